@@ -1,0 +1,25 @@
+// tools/game_files.h
+//
+// The sample game while it is being made. Each step of the builder (the table in tools/main.cpp) adds its files here;
+// nothing is written before all steps have run. A step that cannot go on throws std::runtime_error with a line for
+// the developer.
+#pragma once
+
+#include <map>
+#include <string>
+
+#include "tools/byte_writer.h"
+
+struct GameFiles {
+    std::string source_folder;  // data/
+
+    std::map<std::string, Bytes> packed;    // the archive's entries: names of at most 19 characters, without a folder
+    std::map<std::string, Bytes> loose;     // files beside the archive
+    std::map<std::string, Bytes> settings;  // loose files that become the player's: written only when they are missing
+};
+
+// A text as the game's readers want it, with CR LF at the end of its lines.
+Bytes WithCrLf(std::string_view text);
+
+Bytes ReadWholeFile(const std::string& path);
+void WriteWholeFile(const std::string& path, ByteSpan bytes);  // makes the folders on the way

@@ -1,0 +1,37 @@
+// tools/main.cpp
+//
+// make_game SOURCES FOLDER: makes the sample game, "Range One", from data/ and the recipes in tools/.
+#include <cstdio>
+#include <filesystem>
+
+#include "tools/game_files.h"
+
+namespace {
+
+using Step = void (*)(GameFiles&);
+
+// clang-format off
+const std::vector<Step> kSteps = {
+};
+// clang-format on
+
+void Write(const GameFiles& game, const std::filesystem::path& folder) {
+    std::filesystem::create_directories(folder);
+    for (const auto& [name, bytes] : game.loose) WriteWholeFile(folder / name, bytes);
+    for (const auto& [name, bytes] : game.settings) {
+        if (!std::filesystem::exists(folder / name)) WriteWholeFile(folder / name, bytes);
+    }
+}
+
+}  // namespace
+
+int main(int argc, char** argv) try {
+    if (argc != 3) throw std::runtime_error("usage: make_game SOURCES FOLDER");
+    GameFiles game{argv[1]};
+    for (const Step step : kSteps) step(game);
+    Write(game, argv[2]);
+    return 0;
+} catch (const std::exception& error) {
+    std::fprintf(stderr, "make_game: %s\n", error.what());
+    return 1;
+}
