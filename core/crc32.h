@@ -1,0 +1,10 @@
+// core/crc32.h
+//
+// The game's checksum, for name hashes and for content that a server and its players must share.
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+// CRC-32/MPEG-2. No bytes give 0xFFFFFFFF.
+uint32_t sys_Crc32(std::span<const uint8_t> bytes);

@@ -1,0 +1,10 @@
+// core/seeds.h
+//
+// The numbers that the game's data is scrambled with, shared by the program and the builder of its archives.
+// They keep casual eyes out and nothing more. Changing one makes all data built before unreadable.
+#pragma once
+
+#include <cstdint>
+
+inline constexpr uint32_t kArchiveSeed = 0x6A1E5B07;  // archive entries flagged as scrambled
+inline constexpr uint32_t kTextSeed = 0x1407E3D9;     // scrambled text files: definitions and effects
