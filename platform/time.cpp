@@ -1,0 +1,46 @@
+// platform/time.cpp
+#include "platform/time.h"
+
+#include <chrono>
+#include <ctime>
+#include <thread>
+
+uint32_t pl_Ticks() { return static_cast<uint32_t>(pl_PerfCounter() / (kPerfFrequency / 1000)); }
+
+void pl_Sleep(uint32_t ms) { std::this_thread::sleep_for(std::chrono::milliseconds(ms)); }
+
+uint64_t pl_PerfCounter() {
+    timespec now{};
+    clock_gettime(CLOCK_MONOTONIC, &now);
+    return static_cast<uint64_t>(now.tv_sec) * kPerfFrequency + static_cast<uint64_t>(now.tv_nsec);
+}
+
+uint64_t pl_TimeStampCounter() {
+#if defined(__x86_64__)
+    return __builtin_ia32_rdtsc();
+#else
+    return pl_PerfCounter();
+#endif
+}
+
+PlDateTime pl_LocalTime() {
+    const time_t now = time(nullptr);
+    tm local{};
+    localtime_r(&now, &local);
+    return {local.tm_year + 1900, local.tm_mon + 1, local.tm_mday, local.tm_hour, local.tm_min, local.tm_sec};
+}
+
+// Worked out here because the C library takes the time zone's lock even for UTC.
+PlDateTime pl_UtcTime() {
+    using namespace std::chrono;
+    const auto now = floor<seconds>(system_clock::now());
+    const auto midnight = floor<days>(now);
+    const year_month_day date(midnight);
+    const int second = static_cast<int>((now - midnight).count());
+    return {static_cast<int>(date.year()),
+            static_cast<int>(static_cast<unsigned>(date.month())),
+            static_cast<int>(static_cast<unsigned>(date.day())),
+            second / 3600,
+            second / 60 % 60,
+            second % 60};
+}

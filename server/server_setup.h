@@ -1,0 +1,17 @@
+// server/server_setup.h
+//
+// What the game server prepares when the program starts and saves when it ends.
+#pragma once
+
+inline bool StatsEnabled = true;  // games are reported to the online service
+
+void server_InitGameOverStats();
+
+// From the string tables.
+void server_LoadTeamNames();
+
+// Writes "banned.txt".
+void server_SaveBans();
+
+// Rewrites "punt.log".
+void server_WritePuntLog();

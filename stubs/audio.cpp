@@ -1,0 +1,19 @@
+// stubs/audio.cpp
+//
+// Stands in for audio/ until it is built.
+#include "audio/music.h"
+#include "audio/sound_profiles.h"
+#include "audio/sound_system.h"
+
+void snd_Start(SoundFormat) {}
+void snd_Stop() {}
+void snd_StopAll() {}
+void snd_RestoreDevice() {}
+void snd_TimerTick() {}
+
+void music_Update() {}
+void music_Close() {}
+
+void sfx_ClearProfiles() {}
+void sfx_LoadProfiles(const char*) {}
+void sfx_FreeProfiles() {}

@@ -1,0 +1,13 @@
+// stubs/server.cpp
+//
+// Stands in for server/ until it is built.
+#include "server/admin.h"
+#include "server/server_setup.h"
+
+void server_InitGameOverStats() {}
+void server_LoadTeamNames() {}
+void server_SaveBans() {}
+void server_WritePuntLog() {}
+
+void admin_LoadConfig(const char*) {}
+void admin_Listen(int32_t) {}

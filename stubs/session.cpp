@@ -1,0 +1,55 @@
+// stubs/session.cpp
+//
+// Stands in for session/ until it is built. Of the input layer it keeps only what a player would miss:
+// Escape ends the program, and the cursor can be hidden.
+#include "platform/keys.h"
+#include "platform/mouse.h"
+#include "session/force_feedback.h"
+#include "session/game_loop.h"
+#include "session/joystick.h"
+#include "session/key_actions.h"
+#include "session/keyboard.h"
+#include "session/mouse.h"
+#include "session/player_stats.h"
+#include "session/score_rules.h"
+
+void key_InitQueue() {}
+void key_ClearEvents() {}
+void key_ClearDownState() {}
+void key_FreeCallbacks() {}
+void key_OnKeyDown(const PlMessage& message) {
+    if (message.word == kKeyEscape) GameExitRequest = kExitRequestQuit;
+}
+void key_OnKeyUp(const PlMessage&) {}
+void key_OnChar(const PlMessage&) {}
+bool key_IsScrollLockOn() { return false; }
+bool key_IsCapsLockOn() { return false; }
+bool key_IsNumLockOn() { return false; }
+void key_SetNumLock(bool) {}
+void key_ForceLockKeys() {}
+void key_CapsLockOff() {}
+
+void Mouse_InitState() {}
+void Mouse_FreeCallbacks() {}
+void Mouse_HandleMessage(const PlMessage&, bool) {}
+void Mouse_ShowCursor() {}
+void Mouse_HideCursor() {}
+void Mouse_ShowCursorOnce() {}
+
+void joy_Init() {}
+void joy_Shutdown() {}
+
+bool ff_Init() { return false; }
+void ff_SelectDevice(const FfDeviceId*) {}
+void ff_OnActivate(bool) {}
+void ff_StopAll() {}
+void ff_Shutdown() {}
+void ffb_Init() {}
+void ffb_Clear() {}
+void ffb_Shutdown() {}
+
+void input_OrderActionsById() {}
+
+void score_CreateRules() {}
+void score_FreeRules() {}
+uint32_t stats_GetPlayTime() { return 0; }
