@@ -1,0 +1,56 @@
+// platform/code_page.h
+//
+// The game's texts are 8-bit characters of code page 1252; the machine's typefaces, windows and keyboards speak
+// Unicode.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+// Characters 128 to 159, where the code page differs from the start of Unicode. Its five gaps stand for themselves.
+inline constexpr uint8_t kFirstPageSpecial = 128;
+inline constexpr std::array<char16_t, 32> kPageSpecials = {
+    0x20AC, 0x0081, 0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021, 0x02C6, 0x2030, 0x0160,
+    0x2039, 0x0152, 0x008D, 0x017D, 0x008F, 0x0090, 0x2018, 0x2019, 0x201C, 0x201D, 0x2022,
+    0x2013, 0x2014, 0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x009D, 0x017E, 0x0178,
+};
+
+constexpr char32_t pl_ToUnicode(uint8_t character) {
+    const size_t special = character - kFirstPageSpecial;
+    return special < kPageSpecials.size() ? kPageSpecials[special] : character;
+}
+
+// Nothing for a character that the code page lacks.
+constexpr std::optional<uint8_t> pl_FromUnicode(char32_t code) {
+    for (int character = 0; character <= UINT8_MAX; ++character) {
+        if (pl_ToUnicode(character) == code) return character;
+    }
+    return std::nullopt;
+}
+
+inline std::string pl_ToUtf8(std::string_view text) {
+    std::string utf8;
+    for (const char character : text) {
+        const char32_t code = pl_ToUnicode(character);
+        const int following = code < 0x80 ? 0 : code < 0x800 ? 1 : 2;
+        constexpr uint8_t kLeads[] = {0x00, 0xC0, 0xE0};
+        utf8 += static_cast<char>(kLeads[following] | code >> 6 * following);
+        for (int i = following - 1; i >= 0; --i) utf8 += static_cast<char>(0x80 | (code >> 6 * i & 0x3F));
+    }
+    return utf8;
+}
+
+// Characters that the code page lacks are dropped.
+inline std::string pl_FromUtf8(std::string_view utf8) {
+    std::string text;
+    for (size_t at = 0; at < utf8.size();) {
+        const uint8_t lead = utf8[at++];
+        char32_t code = lead & (lead < 0x80 ? 0x7F : lead < 0xE0 ? 0x1F : 0x0F);
+        while (at < utf8.size() && (utf8[at] & 0xC0) == 0x80) code = code << 6 | (utf8[at++] & 0x3F);
+        if (const std::optional<uint8_t> character = pl_FromUnicode(code)) text += static_cast<char>(*character);
+    }
+    return text;
+}
