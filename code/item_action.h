@@ -1,0 +1,80 @@
+// code/item_action.h
+//
+// Item actions: what happens when a weapon fires, reloads or is raised, or a power-up is taken or comes back.
+// "weapon.def" and "powerup.def" declare them in "action" ... "end" blocks, whose lines their readers hand to
+// action_ParseKeyword. All actions lie in one table for the whole run and never move; declaring a name again
+// resets its entry.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+#include "core/fixed_text.h"
+
+struct DCB;
+struct InvSlot;
+struct ItemAction;
+struct ParseTokens;
+struct SoundSet;
+
+// What an action is run on: a weapon, a power-up, or neither.
+struct ActionSubject {
+    InvSlot* slot = nullptr;
+    DCB* powerup = nullptr;
+};
+
+// The actor holds the weapon, or takes the power-up; there may be none.
+using ActionFn = void (*)(const ItemAction& action, ActionSubject subject, DCB* actor);
+
+// The default routine: plays the sounds, starts the register's ramp and spawns the particle effect.
+void action_Run(const ItemAction& action, ActionSubject subject, DCB* actor);
+
+// A delay of "auto": the weapon's animation decides it.
+inline constexpr int32_t kAutoDelay = -1;
+
+struct ItemAction {
+    FixedText<63> name{};  // "<owner>_<block name>"
+
+    ActionFn routine = action_Run;  // "function"
+    uint32_t parameter = 0;         // the numbers after the routine's name, packed
+    int32_t value = 0;              // "action_value"; to action_Run, the strength of a tank gun's recoil
+
+    int32_t start_delay = 0;  // "delaystart": ticks, or kAutoDelay
+    int32_t delay = 0;        // "delay" or "delayend": likewise
+
+    FixedText<63> anim_name{};  // "anim"
+    int32_t anim_index = -1;    // in the weapon's animation map, once the weapon is finished
+
+    const SoundSet* sound = nullptr;          // "soundset"
+    const SoundSet* closing_sound = nullptr;  // "soundsetend"
+    int32_t echo_count = 0;                   // "dupsound": how often the closing sound plays in all; 0 = once
+    int32_t echo_interval = 0;                // ticks
+
+    uint16_t particle = 0;                // effect number; 0 = none
+    FixedText<17> particle_point_name{};  // "particleuserpoint"
+    uint8_t first_person_point = 0;       // that user point in the weapon's two models, from 1; 0 = none
+    uint8_t third_person_point = 0;
+
+    int32_t control_register = 0;  // "ctrlreg": the register that it ramps; 0 = none
+    int32_t ramp_step = 8192;      // "ctrlreginc"
+
+    const char* text = nullptr;  // "texttoken": shown to the local player
+};
+
+inline constexpr int kMaxActions = 9360;
+
+// The action of that name, without regard to case; null when there is none.
+ItemAction* action_Find(std::string_view name);
+
+// The entry of that name, reset to the defaults; a new one when the name is new. Null when the table is full.
+ItemAction* action_Declare(std::string_view name);
+
+// Takes one line of a block, from "action" to "end". `owner` is the weapon's or power-up's name and may be empty.
+// False after it has reported a wrong line; reading can go on.
+bool action_ParseKeyword(std::string_view owner, const ParseTokens& line);
+
+// The action whose block is being read. Null between blocks, and in a block that was refused.
+ItemAction* action_OpenAction();
+
+// Forgets a block that was left open. Call before reading a file.
+void action_ResetParser();
