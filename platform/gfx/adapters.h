@@ -22,6 +22,8 @@ enum class BackendChoice {
 // Holds for every later Adapters::Open.
 void ChooseBackend(BackendChoice choice);
 
+inline constexpr uint32_t kMaxVideoMemory = 1u << 30;  // more is not reported: the game counts it in 32 bits
+
 struct AdapterId {
     std::string description;  // without version numbers: it stays the same over driver updates
     std::string driver;
@@ -29,7 +31,7 @@ struct AdapterId {
     uint32_t vendor_id = 0, device_id = 0, subsystem_id = 0;  // always 0
     std::array<uint8_t, 16> guid = {};                        // always 0
     uint32_t whql_level = 1;
-    uint32_t video_memory = 0;  // bytes; never 0, at most 1 GB
+    uint32_t video_memory = kMaxVideoMemory;  // bytes; never 0
 };
 
 constexpr uint32_t VertexShaderVersion(uint32_t major, uint32_t minor) { return 0xFFFE0000 | major << 8 | minor; }
@@ -54,6 +56,17 @@ struct Caps {
 
 enum class ResourceType { Surface, Texture, CubeTexture, VolumeTexture };
 
+// What the null adapter says of itself, for trying the game's rules for other cards.
+struct AdapterProfile {
+    AdapterId id = {"No graphics card", "none"};
+    Caps caps;
+    int max_samples = 4;
+    bool makes_devices = true;
+};
+
+// Holds for every later Adapters::Open; `{}` is the usual one.
+void SetNullAdapterProfile(const AdapterProfile& profile);
+
 class GlContext;
 
 class Adapters {
@@ -63,8 +76,8 @@ public:
 
     int Count() const { return 1; }
     bool Draws() const { return context_ != nullptr; }  // false for the null adapter
-    const AdapterId& Id() const { return id_; }
-    const Caps& GetCaps() const { return caps_; }
+    const AdapterId& Id() const { return profile_.id; }
+    const Caps& GetCaps() const { return profile_.caps; }
 
     bool DisplayOk(Format adapter, Format back_buffer) const;
     bool FormatOk(uint32_t usage, ResourceType type, Format format) const;
@@ -72,14 +85,12 @@ public:
     // The number of quality levels of a sample count (2 or more): 1, or 0 when it is not offered.
     int MultisampleLevels(Format format, int samples) const;
 
-    // Null when the parameters are not offered or a device exists already. The device may outlive this object.
+    // Null when the parameters are not offered, or OpenGL serves a device already. The device may outlive this object.
     std::unique_ptr<Device> CreateDevice(const PresentParams& params);
 
 private:
     std::shared_ptr<GlContext> context_;
-    AdapterId id_;
-    Caps caps_;
-    int max_samples_ = 4;
+    AdapterProfile profile_;
 };
 
 }  // namespace gfx

@@ -83,7 +83,7 @@ struct DrawCall;
 
 class Device {
 public:
-    Device(std::unique_ptr<Backend> backend, const PresentParams& params);
+    explicit Device(std::unique_ptr<Backend> backend);  // of no use until its first Reset
     ~Device();
 
     // The frame.
@@ -195,31 +195,37 @@ public:
 
     // OpenGL never loses a device. This lets the game's recovery be tried: Lost, later NotReset, then Reset.
     void ProvokeStatus(DeviceStatus status);
+    // After `successes` more objects, the next `failures` cannot be created, as on a card that is full.
+    void ProvokeCreationFailures(int failures, int successes = 0);
     // Every call from now on is appended to the log (call_log.h); null stops that.
     void Record(CallLog* log) { log_ = log; }
 
 private:
     friend class Resource;
     friend class Buffer;
-    friend class Surface;
-    friend class Texture;
-    friend class Shader;
-    friend class VertexDeclaration;
 
     void ResetStates();
     bool CreateMainSurfaces();
-    void Unbind(const Resource* resource);
+    bool OwnsDefaultPoolObjects() const;
+    void Forget(Resource& resource);
+    template <class T, class... Args>
+    Ref<T> Make(Args&&... args);
+    template <class T>
+    void Change(T& field, const T& value, uint32_t groups);
+    void RecordDraw(const DrawCall& call);
     Ref<Texture> MakeTexture(TextureKind kind, const SurfaceDesc& top, int levels, Pool pool);
     Ref<Surface> MakeSurface(const SurfaceDesc& desc, Pool pool);
-    bool Submit(const DrawCall& call);
+    bool Submit(const DrawCall& call, bool within_buffers);
 
     std::unique_ptr<Backend> backend_;
     PresentParams params_;
-    DeviceStatus status_ = DeviceStatus::Ok;
+    DeviceStatus status_ = DeviceStatus::NotReset;
     DeviceState state_;
     uint32_t changed_ = 0;  // groups of state that the back end has not seen yet
     DeviceStats stats_;
+    uint32_t vertex_size_ = 0;  // of the layout that is set
     CallLog* log_ = nullptr;
+    int successes_before_failure_ = 0, provoked_failures_ = 0;
     std::unordered_set<Resource*> live_;
     Ref<Surface> back_buffer_, main_depth_;
 };

@@ -25,22 +25,27 @@ using Ref = std::shared_ptr<T>;
 // weak_from_this() is for those who remember an object that somebody else owns.
 class Resource : public std::enable_shared_from_this<Resource> {
 public:
+    enum class Type : uint8_t { Buffer, Surface, Texture, Shader, Declaration, Query };
+
     Resource(const Resource&) = delete;
     Resource& operator=(const Resource&) = delete;
-    virtual ~Resource();
+    virtual ~Resource() = default;
 
+    Type GetType() const { return type_; }
     Pool GetPool() const { return pool_; }
 
-    uintptr_t handle = 0;  // the back end's name for the object
+    uintptr_t handle = 0;  // the back end's name for the object; 0 when it has none
 
 protected:
-    Resource(Device& device, Pool pool, size_t bytes);
+    Resource(Device& device, Type type, Pool pool, size_t bytes);
     Backend* GetBackend() const;  // null once the device is gone
+    void Retire();                // for destructors: leaves the device while the object is still whole
 
     Device* device_;
 
 private:
     friend class Device;
+    Type type_;
     Pool pool_;
     size_t bytes_;
 };
@@ -66,7 +71,8 @@ private:
     std::vector<uint8_t> bytes_;
     uint32_t usage_;
     int lock_count_ = 0;
-    size_t written_begin_ = 0, written_end_ = 0;
+    size_t written_begin_ = 0, written_end_ = 0;  // what the open locks may have changed
+    bool discarded_ = false;
 };
 
 class VertexBuffer : public Buffer {
@@ -144,6 +150,7 @@ public:
 
     // Null when there is no such level or face. The surface lives as long as the texture.
     Surface* Level(int level, int face = 0) const;
+    std::span<const std::unique_ptr<Surface>> Surfaces() const { return surfaces_; }  // all levels of all faces
 
 private:
     TextureKind kind_;

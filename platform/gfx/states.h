@@ -9,9 +9,11 @@
 #include <cstdint>
 #include <type_traits>
 
+#include "core/types.h"
+
 namespace gfx {
 
-using Argb = uint32_t;  // 0xAARRGGBB
+using ::Argb;
 
 inline constexpr int kStageCount = 8;
 inline constexpr int kMaxActiveLights = 8;  // further enabled lights are left out, highest slots first
@@ -206,6 +208,7 @@ constexpr int BytesPerPixel(Format format) {
     return format == Format::A8 || format == Format::L8 ? 1 : 0;
 }
 constexpr bool IsColorFormat(Format format) { return BytesPerPixel(format) != 0; }
+constexpr bool IsTargetFormat(Format format) { return BytesPerPixel(format) == 4; }
 constexpr bool IsDepthFormat(Format format) { return format == Format::D24S8 || format == Format::D24X8; }
 
 // Default-pool objects must all be gone before a reset; the others live through it. System textures are

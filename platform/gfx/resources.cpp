@@ -1,0 +1,194 @@
+// platform/gfx/resources.cpp
+#include "platform/gfx/resources.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "platform/gfx/backend.h"
+#include "platform/gfx/note_call.h"
+#include "platform/gfx/shader_code.h"
+
+namespace gfx {
+namespace {
+
+constexpr Argb kOpaque = 0xFF000000;
+constexpr int kDepthBytesPerPixel = 4;
+
+size_t SurfaceBytes(const SurfaceDesc& desc) {
+    const int pixel = IsDepthFormat(desc.format) ? kDepthBytesPerPixel : BytesPerPixel(desc.format);
+    return static_cast<size_t>(desc.width) * desc.height * desc.depth * pixel * std::max(desc.samples, 1);
+}
+
+SurfaceDesc LevelDesc(SurfaceDesc top, int level) {
+    for (int* side : {&top.width, &top.height, &top.depth}) *side = std::max(*side >> level, 1);
+    return top;
+}
+
+int FaceCount(TextureKind kind) { return kind == TextureKind::Cube ? kCubeFaceCount : 1; }
+
+size_t TextureBytes(TextureKind kind, const SurfaceDesc& top, int levels) {
+    size_t bytes = 0;
+    for (int level = 0; level < levels; ++level) bytes += SurfaceBytes(LevelDesc(top, level));
+    return bytes * FaceCount(kind);
+}
+
+uint8_t Luminance(Argb color) {
+    return (54 * (color >> 16 & 0xFF) + 183 * (color >> 8 & 0xFF) + 19 * (color & 0xFF) + 128) >> 8;
+}
+
+void Pack(std::span<const Argb> pixels, Format format, uint8_t* out) {
+    if (BytesPerPixel(format) == sizeof(Argb)) {
+        std::memcpy(out, pixels.data(), pixels.size_bytes());
+        return;
+    }
+    for (const Argb color : pixels) {
+        if (format != Format::A8) *out++ = Luminance(color);
+        if (format != Format::L8) *out++ = color >> 24;
+    }
+}
+
+void Unpack(const uint8_t* in, Format format, std::span<Argb> pixels) {
+    if (BytesPerPixel(format) == sizeof(Argb)) {
+        std::memcpy(pixels.data(), in, pixels.size_bytes());
+        if (format == Format::X8R8G8B8)
+            for (Argb& color : pixels) color |= kOpaque;
+        return;
+    }
+    for (Argb& color : pixels) {
+        color = format != Format::A8 ? *in++ * 0x010101u : 0;
+        color |= format != Format::L8 ? Argb{*in++} << 24 : kOpaque;
+    }
+}
+
+}  // namespace
+
+Resource::Resource(Device& device, Type type, Pool pool, size_t bytes)
+    : device_(&device), type_(type), pool_(pool), bytes_(bytes) {}
+
+Backend* Resource::GetBackend() const { return device_ ? device_->backend_.get() : nullptr; }
+
+void Resource::Retire() {
+    if (device_) device_->Forget(*this);
+}
+
+Buffer::Buffer(Device& device, size_t bytes, uint32_t usage, Pool pool)
+    : Resource(device, Type::Buffer, pool, bytes), bytes_(bytes), usage_(usage) {}
+
+Buffer::~Buffer() { Retire(); }
+
+void* Buffer::Lock(size_t offset, size_t size, uint32_t lock_flags) {
+    if (device_) NoteCall(device_->log_, CallKind::LockBuffer, this, offset, size, lock_flags);
+    if (offset > Size() || size > Size() - offset) return nullptr;
+    if (lock_count_++ == 0) {
+        written_begin_ = Size();
+        written_end_ = 0;
+        discarded_ = false;
+    }
+    if (!(lock_flags & kLockReadOnly)) {
+        written_begin_ = std::min(written_begin_, offset);
+        written_end_ = std::max(written_end_, size ? offset + size : Size());
+        discarded_ |= (lock_flags & (kLockDiscard | kLockNoOverwrite)) == kLockDiscard;
+    }
+    return bytes_.data() + offset;
+}
+
+void Buffer::Unlock() { Unlock(Size()); }
+
+void Buffer::Unlock(size_t bytes_written) {
+    if (lock_count_ == 0 || --lock_count_ > 0 || written_begin_ >= written_end_) return;
+    const size_t end = written_begin_ + std::min(bytes_written, written_end_ - written_begin_);
+    if (handle) GetBackend()->UploadBuffer(*this, written_begin_, end, discarded_);
+}
+
+Surface::Surface(Device& device, const SurfaceDesc& desc, Pool pool, Place place)
+    : Resource(device, Type::Surface, pool, SurfaceBytes(desc)), desc_(desc), place_(place) {}
+
+Surface::~Surface() { Retire(); }
+
+bool Surface::IsOnCard() const { return handle != 0; }
+
+LockedPixels Surface::Lock(uint32_t lock_flags) {
+    const bool writing = !(lock_flags & kLockReadOnly);
+    if (locked_ || !IsColorFormat(desc_.format) || (writing && desc_.samples > 0)) return {};
+    pixels_.resize(PixelCount() * BytesPerPixel(desc_.format));
+    if (IsOnCard() && !(lock_flags & kLockDiscard)) GetBackend()->ReadPixels(*this, pixels_);
+    locked_ = true;
+    locked_for_writing_ = writing;
+    return {pixels_.data(), desc_.width * BytesPerPixel(desc_.format)};
+}
+
+void Surface::Unlock() {
+    if (!locked_) return;
+    locked_ = false;
+    if (!IsOnCard()) return;
+    if (locked_for_writing_) GetBackend()->WritePixels(*this, pixels_);
+    pixels_ = std::vector<uint8_t>();
+}
+
+bool Surface::WriteArgb(std::span<const Argb> pixels) {
+    if (pixels.size() < PixelCount() || desc_.samples > 0 || locked_) return false;
+    pixels = pixels.first(PixelCount());
+    if (IsOnCard() && BytesPerPixel(desc_.format) == sizeof(Argb)) {
+        GetBackend()->WritePixels(*this, {reinterpret_cast<const uint8_t*>(pixels.data()), pixels.size_bytes()});
+        return true;
+    }
+    const LockedPixels locked = Lock(kLockDiscard);
+    if (!locked.bits) return false;
+    Pack(pixels, desc_.format, locked.bits);
+    Unlock();
+    return true;
+}
+
+std::vector<Argb> Surface::ReadArgb() {
+    const LockedPixels locked = Lock(kLockReadOnly);
+    if (!locked.bits) return {};
+    std::vector<Argb> pixels(PixelCount());
+    Unpack(locked.bits, desc_.format, pixels);
+    Unlock();
+    return pixels;
+}
+
+Texture::Texture(Device& device, TextureKind kind, const SurfaceDesc& top, int levels, Pool pool)
+    : Resource(device, Type::Texture, pool, TextureBytes(kind, top, levels)), kind_(kind), level_count_(levels) {
+    for (int face = 0; face < FaceCount(kind); ++face)
+        for (int level = 0; level < levels; ++level)
+            surfaces_.push_back(
+                std::make_unique<Surface>(device, LevelDesc(top, level), pool, Surface::Place{this, level, face}));
+}
+
+Texture::~Texture() { Retire(); }
+
+Surface* Texture::Level(int level, int face) const {
+    if (level < 0 || level >= level_count_ || face < 0 || face >= FaceCount(kind_)) return nullptr;
+    return surfaces_[face * level_count_ + level].get();
+}
+
+Shader::Shader(Device& device, std::shared_ptr<const ShaderCode> code)
+    : Resource(device, Type::Shader, Pool::Managed, 0), code_(std::move(code)) {}
+
+Shader::~Shader() { Retire(); }
+
+ShaderKind Shader::Kind() const {
+    return code_->model == ShaderModel::Vertex11 ? ShaderKind::Vertex : ShaderKind::Pixel;
+}
+
+bool Shader::DeclaresInput(DeclUsage usage) const {
+    return std::ranges::any_of(code_->inputs, [usage](const ShaderInput& input) { return input.usage == usage; });
+}
+
+VertexDeclaration::VertexDeclaration(Device& device, std::span<const VertexElement> elements)
+    : Resource(device, Type::Declaration, Pool::Managed, 0), elements_(elements.begin(), elements.end()) {}
+
+VertexDeclaration::~VertexDeclaration() { Retire(); }
+
+EventQuery::EventQuery(Device& device) : Resource(device, Type::Query, Pool::Default, 0) {}
+
+EventQuery::~EventQuery() { Retire(); }
+
+void EventQuery::Issue() {
+    if (device_) GetBackend()->IssueQuery(*this);
+}
+
+bool EventQuery::IsDone() { return !device_ || GetBackend()->IsQueryDone(*this); }
+
+}  // namespace gfx
