@@ -28,6 +28,7 @@ PlAnswer pl_Box(const PlBox& box);
 // A fault handler may call it.
 void pl_BoxAfterFault(const char* caption, const char* text);
 
-// Somebody can answer a box or a dialog: there is a display, and the program was not told that nobody is there.
+// Somebody can answer a box or a dialog: there is a display, and the program said that a person is at it.
+// The game says so as it starts; a dedicated server takes it back, and tests never say it.
 bool pl_IsAttended();
-void pl_SetUnattended();
+void pl_SetAttended(bool attended);

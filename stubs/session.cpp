@@ -32,9 +32,9 @@ void key_CapsLockOff() {}
 void Mouse_InitState() {}
 void Mouse_FreeCallbacks() {}
 void Mouse_HandleMessage(const PlMessage&, bool) {}
-void Mouse_ShowCursor() {}
-void Mouse_HideCursor() {}
-void Mouse_ShowCursorOnce() {}
+void Mouse_ShowCursor() { pl_ShowCursor(true); }
+void Mouse_HideCursor() { pl_ShowCursor(false); }
+void Mouse_ShowCursorOnce() { pl_ShowCursor(true); }
 
 void joy_Init() {}
 void joy_Shutdown() {}

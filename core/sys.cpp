@@ -1,0 +1,71 @@
+// core/sys.cpp
+#include "core/sys.h"
+
+#include <cstdlib>
+#include <vector>
+
+#include "glib/video.h"
+#include "platform/box.h"
+#include "platform/time.h"
+#include "platform/window.h"
+#include "session/mouse.h"
+
+namespace {
+
+constexpr int kFatalExitCode = -1;
+constexpr size_t kMaxLoadErrors = 64;
+constexpr size_t kMaxDetailLength = 63;
+
+struct ListedError {
+    LoadError kind;
+    std::string module;
+    std::string detail;
+};
+
+std::vector<ListedError> g_load_errors;
+
+const char* TextOf(LoadError kind) {
+    switch (kind) {
+        case LoadError::kOutOfMemory: return "Memory allocation failed";
+        case LoadError::kFileNotFound: return "Critical file not found";
+        case LoadError::kTooMuchMemory: return "Too much memory allocated";
+    }
+    return "";
+}
+
+}  // namespace
+
+uint64_t sys_PerfFrequency() { return kPerfFrequency; }
+
+void sys_FatalExit() {
+    pl_DestroyWindow();
+    std::exit(kFatalExitCode);
+}
+
+void sys_FatalError(std::string_view text) {
+    const std::string kept(text);  // it may belong to a graphics object
+    vid_Shutdown();
+    Mouse_ShowCursor();
+    pl_Box({.caption = "Program Error", .text = kept, .kind = PlBoxKind::kError});
+    sys_FatalExit();
+}
+
+void sys_WarningBox(const char* caption, const char* text) {
+    Mouse_ShowCursor();
+    const PlAnswer answer = pl_Box({.caption = caption != nullptr ? caption : "SOFTWARE WARNING",
+                                    .text = text != nullptr ? text : "NULL",
+                                    .kind = PlBoxKind::kWarningOrCancel});
+    if (answer == PlAnswer::kCancel) sys_FatalExit();
+    Mouse_HideCursor();
+}
+
+void sys_AddError(LoadError kind, std::string_view detail, std::string_view module) {
+    if (g_load_errors.size() == kMaxLoadErrors) return;
+    g_load_errors.push_back({kind, std::string(module), std::string(detail.substr(0, kMaxDetailLength))});
+}
+
+std::optional<std::string> sys_FormatErrors(int index) {
+    if (index < 0 || index >= std::ssize(g_load_errors)) return std::nullopt;
+    const ListedError& error = g_load_errors[index];
+    return error.module + ": " + TextOf(error.kind) + (error.detail.empty() ? "" : " - '" + error.detail + "'") + '\n';
+}

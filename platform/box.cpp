@@ -1,0 +1,75 @@
+// platform/box.cpp
+#include "platform/box.h"
+
+#include <SDL.h>
+#include <spawn.h>
+#include <unistd.h>
+
+#include <cstdio>
+#include <cstring>
+#include <string>
+
+#include "platform/code_page.h"
+#include "platform/program.h"
+#include "platform/sdl_window.h"
+#include "platform/window.h"
+
+namespace {
+
+constexpr SDL_MessageBoxButtonData kButtons[] = {
+    {SDL_MESSAGEBOX_BUTTON_RETURNKEY_DEFAULT, static_cast<int>(PlAnswer::kOk), "OK"},
+    {SDL_MESSAGEBOX_BUTTON_ESCAPEKEY_DEFAULT, static_cast<int>(PlAnswer::kCancel), "Cancel"},
+};
+
+bool g_attended = false;
+
+std::string ForDesktop(std::string_view game_text) {
+    std::string text = pl_ToUtf8(game_text);
+    std::erase(text, '\r');
+    return text;
+}
+
+Uint32 SignOf(PlBoxKind kind) {
+    if (kind == PlBoxKind::kNotice) return SDL_MESSAGEBOX_INFORMATION;
+    return kind == PlBoxKind::kError ? SDL_MESSAGEBOX_ERROR : SDL_MESSAGEBOX_WARNING;
+}
+
+PlAnswer Ask(const std::string& caption, const std::string& text, PlBoxKind kind) {
+    const bool may_cancel = kind == PlBoxKind::kWarningOrCancel;
+    const SDL_MessageBoxData data = {
+        .flags = SignOf(kind) | SDL_MESSAGEBOX_BUTTONS_LEFT_TO_RIGHT,
+        .window = pl_HasWindow() ? pl_SdlWindow() : nullptr,
+        .title = caption.c_str(),
+        .message = text.c_str(),
+        .numbuttons = may_cancel ? 2 : 1,
+        .buttons = kButtons,
+    };
+    int pressed = 0;
+    if (SDL_ShowMessageBox(&data, &pressed) != 0) return PlAnswer::kOk;
+    // Closing the box counts as Cancel.
+    return may_cancel && pressed != static_cast<int>(PlAnswer::kOk) ? PlAnswer::kCancel : PlAnswer::kOk;
+}
+
+}  // namespace
+
+PlAnswer pl_Box(const PlBox& box) {
+    const std::string caption = ForDesktop(box.caption);
+    const std::string text = ForDesktop(box.text);
+    std::fprintf(stderr, "%s%s%s%s", caption.c_str(), caption.empty() ? "" : ": ", text.c_str(),
+                 text.ends_with('\n') ? "" : "\n");
+    return pl_IsAttended() ? Ask(caption, text, box.kind) : PlAnswer::kOk;
+}
+
+void pl_BoxAfterFault(const char* caption, const char* text) {
+    if (g_attended && pl_SdlWindow() != nullptr && pl_HasDisplay()) {
+        const char* const words[] = {"galesworn", kShowBoxOption, caption, text, nullptr};
+        if (posix_spawn(nullptr, kOwnProgram, nullptr, nullptr, const_cast<char**>(words), environ) == 0) return;
+    }
+    for (const char* piece : {caption, ": ", text, "\n"}) {
+        if (write(STDERR_FILENO, piece, std::strlen(piece)) < 0) return;
+    }
+}
+
+bool pl_IsAttended() { return g_attended && pl_HasDisplay(); }
+
+void pl_SetAttended(bool attended) { g_attended = attended; }

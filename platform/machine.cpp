@@ -1,0 +1,30 @@
+// platform/machine.cpp
+#include "platform/machine.h"
+
+#include <sys/utsname.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstdio>
+
+#if defined(__x86_64__)
+#include <cpuid.h>
+#endif
+
+PlCpuLeaf pl_CpuId([[maybe_unused]] uint32_t leaf) {
+    PlCpuLeaf answer;
+#if defined(__x86_64__)
+    __cpuid_count(leaf, 0, answer.eax, answer.ebx, answer.ecx, answer.edx);
+#endif
+    return answer;
+}
+
+int pl_ProcessorCount() { return std::max(static_cast<int>(sysconf(_SC_NPROCESSORS_ONLN)), 1); }
+
+PlSystemVersion pl_SystemVersion() {
+    utsname system = {};
+    uname(&system);
+    PlSystemVersion version = {.name = system.sysname, .release = system.release};
+    std::sscanf(system.release, "%d.%d.%d", &version.major, &version.minor, &version.build);
+    return version;
+}

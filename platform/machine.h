@@ -1,0 +1,26 @@
+// platform/machine.h
+//
+// What the machine says about itself: its processor and its operating system.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+struct PlCpuLeaf {
+    uint32_t eax = 0, ebx = 0, ecx = 0, edx = 0;
+};
+
+// One leaf of the processor's identification. Zeros on a processor that has none.
+PlCpuLeaf pl_CpuId(uint32_t leaf);
+
+int pl_ProcessorCount();
+
+struct PlSystemVersion {
+    std::string name;  // "Linux"
+    int major = 0;
+    int minor = 0;
+    int build = 0;
+    std::string release;  // in full: "6.1.0-18-amd64"
+};
+
+PlSystemVersion pl_SystemVersion();

@@ -1,0 +1,74 @@
+// platform/program.cpp
+#include "platform/program.h"
+
+#include <spawn.h>
+#include <strings.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <climits>
+#include <clocale>
+#include <csignal>
+#include <vector>
+
+#include "platform/box.h"
+#include "platform/crash.h"
+
+namespace {
+
+// What would end a token, or the whole line, outside quotes.
+bool NeedsQuotes(std::string_view word) {
+    return word.find_first_of(" \t,;") != word.npos || word.find("//") != word.npos;
+}
+
+bool IsWebAddress(const std::string& address) {
+    const auto begins = [&](std::string_view scheme) {
+        return address.size() > scheme.size() && strncasecmp(address.c_str(), scheme.data(), scheme.size()) == 0;
+    };
+    const bool printable = std::ranges::all_of(address, [](unsigned char c) { return c >= ' ' && c != 0x7F; });
+    return printable && (begins("http://") || begins("https://"));
+}
+
+}  // namespace
+
+int pl_Main(int argc, char** argv, int (*game)(std::string_view command_line)) {
+    const PlFaultStack fault_stack;
+    pl_SetAttended(true);
+    if (argc == 4 && std::string_view(argv[1]) == kShowBoxOption) {
+        pl_Box({.caption = argv[2], .text = argv[3], .kind = PlBoxKind::kError});
+        return 0;
+    }
+    std::signal(SIGPIPE, SIG_IGN);  // a closed pipe or socket is an error for the writer, not the end of the game
+
+    // The line's length is limited, and the program's folder would only use it up.
+    std::vector<const char*> words = {"galesworn"};
+    if (argc > 1) words.insert(words.end(), argv + 1, argv + argc);
+    return game(pl_JoinCommandLine(words));
+}
+
+std::string pl_JoinCommandLine(std::span<const char* const> words) {
+    std::string line;
+    for (std::string word : words) {
+        std::erase(word, '"');
+        if (!line.empty()) line += ' ';
+        line += NeedsQuotes(word) ? '"' + word + '"' : word;
+    }
+    return line;
+}
+
+std::string pl_ProgramPath() {
+    char path[PATH_MAX];
+    const ssize_t length = readlink(kOwnProgram, path, sizeof path);
+    return length > 0 ? std::string(path, static_cast<size_t>(length)) : std::string();
+}
+
+void pl_UseUserLocale() {
+    std::setlocale(LC_ALL, "");
+    std::setlocale(LC_NUMERIC, "C");
+}
+
+bool pl_OpenWebAddress(const std::string& address) {
+    const char* const words[] = {"xdg-open", address.c_str(), nullptr};
+    return IsWebAddress(address) &&
+           posix_spawnp(nullptr, words[0], nullptr, nullptr, const_cast<char**>(words), environ) == 0;
+}

@@ -1,0 +1,162 @@
+// platform/window.cpp
+#include "platform/window.h"
+
+#include <SDL.h>
+
+#include <algorithm>
+#include <string_view>
+
+#include "platform/message.h"
+#include "platform/mouse.h"
+#include "platform/sdl_input.h"
+#include "platform/sdl_window.h"
+
+namespace {
+
+constexpr char kWindowClass[] = "THGAMECLASS";
+constexpr char kBlindDriver[] = "dummy";
+constexpr PlSize kDesktopWithoutMonitor = {1024, 768};
+
+SDL_Window* g_window = nullptr;
+PlWindowProc g_proc = nullptr;
+bool g_destroying = false;
+PlSize g_picture;
+
+bool IsSet(const char* variable) {
+    const char* value = SDL_getenv(variable);
+    return value != nullptr && *value != '\0';
+}
+
+bool StartDriver(const char* name) {
+    SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, name, SDL_HINT_OVERRIDE);
+    return SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
+}
+
+SDL_Rect MonitorArea() {
+    SDL_Rect area = {0, 0, kDesktopWithoutMonitor.width, kDesktopWithoutMonitor.height};
+    if (!pl_StartVideo()) return area;
+    SDL_GetDisplayBounds(g_window != nullptr ? std::max(SDL_GetWindowDisplayIndex(g_window), 0) : 0, &area);
+    return area;
+}
+
+SDL_Window* OpenWindow(const char* caption, PlArea client, Uint32 flags) {
+    const SDL_Rect monitor = MonitorArea();
+    return SDL_CreateWindow(caption, monitor.x + client.origin.x, monitor.y + client.origin.y, client.size.width,
+                            client.size.height, flags);
+}
+
+}  // namespace
+
+bool pl_StartVideo() {
+    if (SDL_WasInit(SDL_INIT_VIDEO) != 0) return true;
+
+    SDL_SetHint(SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0");        // the window's procedure decides that
+    SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");  // the rest of the desktop keeps its looks
+    SDL_setenv("SDL_VIDEO_X11_WMCLASS", kWindowClass, 0);
+    SDL_setenv("SDL_VIDEO_WAYLAND_WMCLASS", kWindowClass, 0);
+
+    // Left to itself on a server, SDL would take over the text console.
+    const bool may_choose = IsSet("SDL_VIDEODRIVER") || IsSet("DISPLAY") || IsSet("WAYLAND_DISPLAY");
+    return (may_choose && SDL_InitSubSystem(SDL_INIT_VIDEO) == 0) || StartDriver(kBlindDriver);
+}
+
+SDL_Window* pl_SdlWindow() { return g_window; }
+
+PlWindowProc pl_WindowProc() { return g_proc; }
+
+bool pl_HasDisplay() {
+    if (!pl_StartVideo()) return false;
+    const std::string_view driver = SDL_GetCurrentVideoDriver();
+    return driver != kBlindDriver && driver != "offscreen";
+}
+
+PlSize pl_DesktopSize() {
+    const SDL_Rect area = MonitorArea();
+    return {area.w, area.h};
+}
+
+int pl_DesktopDepth() {
+    SDL_DisplayMode mode;
+    const bool known = pl_StartVideo() && SDL_GetDesktopDisplayMode(0, &mode) == 0;
+    return known && SDL_BYTESPERPIXEL(mode.format) == 2 ? 16 : 32;
+}
+
+bool pl_CreateWindow(const char* caption, PlArea client, PlWindowProc proc) {
+    if (g_window != nullptr || !pl_StartVideo()) return false;
+    g_window = OpenWindow(caption, client, SDL_WINDOW_OPENGL);
+    if (g_window == nullptr) g_window = OpenWindow(caption, client, 0);
+    if (g_window == nullptr) return false;
+
+    g_proc = proc;
+    g_picture = client.size;
+    SDL_RaiseWindow(g_window);
+    return true;
+}
+
+void pl_DestroyWindow() {
+    if (!pl_HasWindow()) return;
+    g_destroying = true;
+    pl_GrabMouse(false);
+    SDL_HideWindow(g_window);
+    pl_SendMessage({PlMessageId::kDestroy});
+    g_proc = nullptr;
+    g_destroying = false;
+}
+
+void pl_ReleaseWindow() {
+    pl_DestroyWindow();
+    if (g_window != nullptr) SDL_DestroyWindow(g_window);
+    g_window = nullptr;
+    SDL_Quit();
+}
+
+bool pl_HasWindow() { return g_proc != nullptr && !g_destroying; }
+
+void pl_SetWindowMode(PlSize picture, PlWindowStyle style) {
+    g_picture = picture;
+    if (!pl_HasWindow()) return;
+
+    // Where there is no desktop to fill, the picture is best shown as it is.
+    if (style == PlWindowStyle::kFullScreen && pl_HasDisplay()) {
+        SDL_SetWindowFullscreen(g_window, SDL_WINDOW_FULLSCREEN_DESKTOP);
+        return;
+    }
+    SDL_SetWindowFullscreen(g_window, 0);
+    SDL_SetWindowSize(g_window, picture.width, picture.height);
+}
+
+PlSize pl_PictureSize() { return g_picture; }
+
+PlArea pl_FitPicture(PlSize picture, PlSize surface) {
+    if (picture.width <= 0 || picture.height <= 0) return {{}, surface};
+    PlSize size = surface;
+    if (surface.width * picture.height > surface.height * picture.width) {
+        size.width = surface.height * picture.width / picture.height;
+    } else {
+        size.height = surface.width * picture.height / picture.width;
+    }
+    return {{(surface.width - size.width) / 2, (surface.height - size.height) / 2}, size};
+}
+
+void pl_CentreWindow() {
+    if (!pl_HasWindow() || (SDL_GetWindowFlags(g_window) & SDL_WINDOW_FULLSCREEN) != 0) return;
+    PlSize size;
+    PlPoint frame;
+    SDL_GetWindowSize(g_window, &size.width, &size.height);
+    SDL_GetWindowBordersSize(g_window, &frame.y, &frame.x, nullptr, nullptr);
+    const SDL_Rect monitor = MonitorArea();
+    SDL_SetWindowPosition(g_window, monitor.x + std::max((monitor.w - size.width) >> 1, frame.x),
+                          monitor.y + std::max((monitor.h - size.height) >> 1, frame.y));
+}
+
+void pl_MinimiseWindow() {
+    if (pl_HasWindow()) SDL_MinimizeWindow(g_window);
+}
+
+bool pl_IsWindowMinimised() { return pl_HasWindow() && (SDL_GetWindowFlags(g_window) & SDL_WINDOW_MINIMIZED) != 0; }
+
+void pl_RaiseWindow() {
+    if (!pl_HasWindow()) return;
+    if (pl_IsWindowMinimised()) SDL_RestoreWindow(g_window);
+    SDL_RaiseWindow(g_window);
+}
