@@ -159,6 +159,10 @@ void str_CopyFileName(std::span<char> field, const char* path) {
     str_CopyN(field, backslash ? backslash + 1 : path);
 }
 
+bool str_IsPlainFileName(std::string_view name) {
+    return name.find_first_of("/\\:") == kNowhere && name.find("..") == kNowhere;
+}
+
 std::string sys_ChangeExt(FileExt without_dot, std::string_view path) {
     return std::string(path.substr(0, path.find('.'))).append(".").append(without_dot.text);
 }

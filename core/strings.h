@@ -57,6 +57,9 @@ std::vector<std::string> str_SplitArgs(std::string_view text);
 std::string_view str_CutExtension(std::string_view path);
 void str_CopyFileName(std::span<char> field, const char* path);
 
+// Whether a name from outside stays within the folder that it is looked for in.
+bool str_IsPlainFileName(std::string_view name);
+
 struct FileExt {
     explicit constexpr FileExt(std::string_view extension) : text(extension) {}
     std::string_view text;

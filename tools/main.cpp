@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "tools/game_files.h"
+#include "tools/island/island.h"
 
 namespace {
 
@@ -12,6 +13,7 @@ using Step = void (*)(GameFiles&);
 
 // clang-format off
 const std::vector<Step> kSteps = {
+    BuildIsland,
 };
 // clang-format on
 

@@ -1,0 +1,8 @@
+// stubs/render.cpp
+//
+// Stands in for the parts of the scene renderer that are not built yet.
+#include "render/lights.h"
+#include "render/shadow.h"
+
+void light_ClearAll() {}
+void shadow_SetQuality(int) {}

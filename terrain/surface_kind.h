@@ -1,0 +1,30 @@
+// terrain/surface_kind.h
+//
+// What a surface is made of, for footsteps, impacts and wheels. Char maps, tile strips and models store these numbers.
+#pragma once
+
+#include <cstdint>
+
+// A file may hold any other byte too.
+enum class SurfaceKind : uint8_t {
+    kNull,
+    kDirt,
+    kGrass,
+    kSnow,
+    kCement,
+    kSand,
+    kPackedDirt,
+    kUnderwater,
+    kRailroad,
+    kMud,
+    kIce,
+    kQuicksand,
+    kStone,
+    kWood,
+    kMetal,
+    kGlass,
+    kCloth,
+    kFoliage,
+    kHardMetal,
+    kFlesh,
+};

@@ -1,0 +1,97 @@
+// tools/island/paving.cpp
+//
+// The road bends freely, so each of its tiles gets a cell of the strip to itself. The quay's all share the first.
+#include <stdexcept>
+
+#include "terrain/terrain_def.h"
+#include "terrain/tiles.h"
+#include "tools/island/island.h"
+#include "tools/noise.h"
+
+namespace {
+
+constexpr int kTileMetres = kTileSize / kFixOne;
+constexpr int kCellPixels = 64;
+constexpr int kPixelsPerMetre = kCellPixels / kTileMetres;
+constexpr int kCellsPerRow = 8, kCellRows = 16;
+
+constexpr Vec3 kGravel = {126, 116, 98}, kWheelTrack = {146, 136, 116}, kConcrete = {128, 127, 121};
+
+struct Paving {
+    Picture strip{kCellsPerRow * kCellPixels, kCellRows* kCellPixels, ToArgb(kGravel, 0)};
+    std::vector<TileEntry> tiles;
+    std::string kinds;
+    int cells = 0;
+
+    template <class Painter>
+    uint8_t AddCell(const char* kind, Painter paint) {
+        if (cells == kCellsPerRow * kCellRows) throw std::runtime_error("the island's road needs a larger tile strip");
+        for (int y = 0; y < kCellPixels; ++y) {
+            for (int x = 0; x < kCellPixels; ++x) {
+                strip.At(cells % kCellsPerRow * kCellPixels + x, cells / kCellsPerRow * kCellPixels + y) = paint(x, y);
+            }
+        }
+        kinds += "INDEX_" + std::to_string(cells) + " " + kind + "\n";
+        return static_cast<uint8_t>(cells++);
+    }
+
+    void AddTile(int column, int row, uint8_t cell) { tiles.push_back({column * kFixOne, -row * kFixOne, cell}); }
+};
+
+Argb ConcreteSlabs(int x, int y) {
+    constexpr int kSlab = 4 * kPixelsPerMetre;
+    const bool joint = x % kSlab == 0 || y % kSlab == 0;
+    const float stains = FractalNoise(static_cast<float>(x) / 16, static_cast<float>(y) / 16, 3, kIslandSeed, 4);
+    return ToArgb(kConcrete * (0.95f + 0.1f * WhiteNoise(x / kSlab, y / kSlab, kIslandSeed) + 0.05f * stains -
+                               (joint ? 0.16f : 0)));
+}
+
+Argb GravelRoad(Place place, float off_middle) {
+    const float worn = FractalNoise(place.column / 2.5f, place.row / 2.5f, 3, kIslandSeed + 1);
+    const float in_track = SmoothStep(0.75f, 0.15f, std::abs(off_middle - 1.15f + 0.15f * worn));
+    const float opacity = SmoothStep(kRoadHalfWidth + 0.4f, kRoadHalfWidth - 0.7f, off_middle + 0.5f * worn);
+    return ToArgb(Mix(kGravel, kWheelTrack, in_track) * (1 + 0.06f * worn), 255 * opacity);
+}
+
+void PaveRoadTile(Paving& paving, const Road& road, int column, int row) {
+    const Place corner = PlaceAt(column, row);
+    const Plot plot = {corner, corner + PlaceAt(kTileMetres, kTileMetres)};
+    std::vector<size_t> stretches;
+    for (size_t i = 0; i + 1 < road.size(); ++i) {
+        if (plot.DistanceTo(road[i]) < kTileMetres) stretches.push_back(i);
+    }
+    if (stretches.empty()) return;
+
+    Picture cell(kCellPixels, kCellPixels);
+    cell.Paint([&](int x, int y) {
+        const Place place = corner + (PlaceAt(x, y) + Place{0.5f, 0.5f}) * (1.0f / kPixelsPerMetre);
+        float distance = kTileMetres;
+        for (const size_t i : stretches) distance = std::min(distance, FootOnStretch(road, i, place).distance);
+        return GravelRoad(place, distance);
+    });
+    if (std::ranges::none_of(cell.cells, [](Argb pixel) { return pixel >> 24 > 32; })) return;
+    paving.AddTile(column, row, paving.AddCell("DAV_PACKEDDIRT", [&](int x, int y) { return cell.At(x, y); }));
+}
+
+}  // namespace
+
+void PaveIsland(const Road& road, GameFiles& game) {
+    Paving paving;
+    const uint8_t slabs = paving.AddCell("DAV_CEMENT", ConcreteSlabs);
+    for (int row = 0; row < kMapSize; row += kTileMetres) {
+        for (int column = 0; column < kMapSize; column += kTileMetres) {
+            if (kQuay.DistanceTo(PlaceAt(column + kTileMetres / 2, row + kTileMetres / 2)) == 0) {
+                paving.AddTile(column, row, slabs);
+            } else {
+                PaveRoadTile(paving, road, column, row);
+            }
+        }
+    }
+
+    ByteWriter block;
+    block.Write(TileInfoHeader::For(paving.tiles.size()));
+    for (const TileEntry& tile : paving.tiles) block.Write(tile);
+    game.packed["isle1.til"] = block.bytes;
+    game.packed["isle1t.tga"] = EncodeTga(paving.strip);
+    game.packed["isle1t.dav"] = WithCrLf(paving.kinds);
+}
