@@ -61,6 +61,12 @@ public:
         return field.substr(0, field.find('\0'));
     }
 
+    // A text up to its zero, which is passed too.
+    std::string_view TerminatedText() {
+        const size_t length = AsText(bytes_.subspan(offset_)).find('\0');
+        return length == std::string_view::npos ? AsText(Overrun()) : Text(length + 1);
+    }
+
 private:
     ByteSpan Overrun() {
         overrun_ = true;

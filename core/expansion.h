@@ -37,7 +37,7 @@ extern std::vector<ExpansionInfo> sys_ModList;
 void sys_ScanExpansions();
 
 // Empties sys_ExpansionFolder unless that expansion is there, then sets its files, its search folder and its string
-// table as the override. Call it while no archive is mounted. True when the override table loaded.
+// table as the override. True when the override table loaded.
 bool sys_CheckExpansion();
 const ExpansionFiles& sys_ExpansionFiles();
 

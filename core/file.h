@@ -35,9 +35,6 @@ std::optional<size_t> file_ReadAll(std::string_view name, std::span<uint8_t> buf
 // missing. An archive entry always answers the buffer's size, even past its end.
 std::optional<size_t> file_ReadRange(std::string_view name, std::span<uint8_t> buffer, uint32_t offset);
 
-// The size of what was last loaded whole.
-size_t file_LastLoadSize();
-
 // Reading piece by piece. There is one current file, and an archive has one read position: finish with an entry before
 // asking for another. Bytes come as stored, and reading does not stop at the end of an archive entry.
 bool file_Open(std::string_view name);

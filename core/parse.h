@@ -31,7 +31,7 @@ inline constexpr int kParseNoMemory = 2;
 // the fallback. The texts last until the callback returns.
 struct ParseTokens {
     int count = 0;
-    std::array<const char*, kMaxTokens> tokens{};  // valid below `count`
+    std::array<const char*, kMaxTokens> tokens{"", "", ""};  // valid below `count`; the first three always
     std::string_view file;
     int line_number = 0;
 

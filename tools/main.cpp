@@ -4,8 +4,10 @@
 #include <cstdio>
 #include <filesystem>
 
+#include "tools/archive_writer.h"
 #include "tools/game_files.h"
 #include "tools/island/island.h"
+#include "tools/source_files.h"
 
 namespace {
 
@@ -14,11 +16,12 @@ using Step = void (*)(GameFiles&);
 // clang-format off
 const std::vector<Step> kSteps = {
     BuildIsland,
+    AddSourceFiles,
 };
 // clang-format on
 
 void Write(const GameFiles& game, const std::filesystem::path& folder) {
-    std::filesystem::create_directories(folder);
+    WriteWholeFile(folder / "resource.pff", EncodeArchive(game.packed));
     for (const auto& [name, bytes] : game.loose) WriteWholeFile(folder / name, bytes);
     for (const auto& [name, bytes] : game.settings) {
         if (!std::filesystem::exists(folder / name)) WriteWholeFile(folder / name, bytes);

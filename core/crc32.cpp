@@ -1,0 +1,26 @@
+// core/crc32.cpp
+#include "core/crc32.h"
+
+#include <array>
+
+namespace {
+
+constexpr uint32_t kPolynomial = 0x04C11DB7;
+
+constexpr auto kRemainders = [] {
+    std::array<uint32_t, 256> table{};
+    for (uint32_t byte = 0; byte < table.size(); ++byte) {
+        uint32_t crc = byte << 24;
+        for (int bit = 0; bit < 8; ++bit) crc = (crc << 1) ^ (crc >> 31 ? kPolynomial : 0);
+        table[byte] = crc;
+    }
+    return table;
+}();
+
+}  // namespace
+
+uint32_t sys_Crc32(std::span<const uint8_t> bytes) {
+    uint32_t crc = 0xFFFFFFFF;
+    for (const uint8_t byte : bytes) crc = (crc << 8) ^ kRemainders[(crc >> 24) ^ byte];
+    return crc;
+}

@@ -1,0 +1,47 @@
+// tools/source_files.cpp
+#include "tools/source_files.h"
+
+#include <filesystem>
+#include <stdexcept>
+
+#include "tools/archive_writer.h"
+#include "tools/string_table_writer.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+std::vector<fs::path> FilesUnder(const fs::path& folder) {
+    std::vector<fs::path> files;
+    if (!fs::exists(folder)) return files;
+    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(folder)) {
+        if (entry.is_regular_file() && !entry.path().filename().string().starts_with('.')) files.push_back(entry);
+    }
+    return files;
+}
+
+Bytes Convert(const fs::path& source) {
+    const Bytes bytes = ReadWholeFile(source);
+    const std::string_view text = AsText(bytes);
+    const fs::path extension = source.extension();
+    if (extension == ".strings") return EncodeStringTable(text);
+    if (extension == ".fx" || extension == ".fxh") return EncodeScrambledText(WithCrLf(text));
+    return text.find('\0') == std::string_view::npos ? WithCrLf(text) : bytes;
+}
+
+void Add(std::map<std::string, Bytes>& files, fs::path name, const fs::path& source) try {
+    if (name.extension() == ".strings") name.replace_extension(".bin");
+    if (!files.emplace(name, Convert(source)).second)
+        throw std::runtime_error("the game has " + name.string() + " already");
+} catch (const std::runtime_error& error) {
+    throw std::runtime_error(source.string() + ": " + error.what());
+}
+
+}  // namespace
+
+void AddSourceFiles(GameFiles& game) {
+    const fs::path packed = fs::path(game.source_folder) / "packed";
+    const fs::path loose = fs::path(game.source_folder) / "loose";
+    for (const fs::path& source : FilesUnder(packed)) Add(game.packed, source.filename(), source);
+    for (const fs::path& source : FilesUnder(loose)) Add(game.loose, source.lexically_relative(loose), source);
+}
