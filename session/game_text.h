@@ -1,0 +1,17 @@
+// session/game_text.h
+//
+// The string tables that start-up loads, and that last until the program ends.
+#pragma once
+
+#include <memory>
+
+#include "core/text.h"
+
+struct GameTextTables {
+    std::unique_ptr<TextTable> errors;  // "gameerr.bin"; the game runs without it
+    std::unique_ptr<TextTable> main;    // "gametext.bin"
+    std::unique_ptr<TextTable> voice_macros;
+    std::unique_ptr<TextTable> key_help;
+};
+
+inline GameTextTables GameTexts;
