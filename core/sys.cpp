@@ -6,6 +6,7 @@
 
 #include "glib/video.h"
 #include "platform/box.h"
+#include "platform/files.h"
 #include "platform/time.h"
 #include "platform/window.h"
 #include "session/mouse.h"
@@ -13,6 +14,7 @@
 namespace {
 
 constexpr int kFatalExitCode = -1;
+constexpr size_t kMaxEarlyErrorLength = 1023;
 constexpr size_t kMaxLoadErrors = 64;
 constexpr size_t kMaxDetailLength = 63;
 
@@ -33,7 +35,19 @@ const char* TextOf(LoadError kind) {
     return "";
 }
 
+// With its line end; empty when the text has fewer lines.
+std::string_view LineOf(std::string_view text, int number) {
+    for (;; --number) {
+        const size_t end = text.find('\n');
+        const std::string_view line = end == text.npos ? text : text.substr(0, end + 1);
+        if (number == 0) return line;
+        text.remove_prefix(line.size());
+    }
+}
+
 }  // namespace
+
+std::string sys_GameFolder() { return pl_WorkingFolder(); }
 
 uint64_t sys_PerfFrequency() { return kPerfFrequency; }
 
@@ -57,6 +71,12 @@ void sys_WarningBox(const char* caption, const char* text) {
                                     .kind = PlBoxKind::kWarningOrCancel});
     if (answer == PlAnswer::kCancel) sys_FatalExit();
     Mouse_HideCursor();
+}
+
+void sys_EarlyErrorBox(EarlyError error) {
+    const std::optional<std::string> lines = pl_ReadTextFile("earlyerr.txt");
+    pl_Box({.text = lines ? LineOf(*lines, static_cast<int>(error)).substr(0, kMaxEarlyErrorLength)
+                          : "Error: Unable to open EARLYERR.TXT"});
 }
 
 void sys_AddError(LoadError kind, std::string_view detail, std::string_view module) {
