@@ -1,0 +1,140 @@
+// glib/image_import.cpp
+//
+// The picture records and DDS files. TGA and PCX have files of their own.
+#include "glib/image_import.h"
+
+#include <algorithm>
+
+#include "core/error_log.h"
+#include "core/file.h"
+#include "glib/image_record.h"
+#include "platform/gfx/picture_codec.h"
+
+namespace {
+
+bool IsValid(PffImageSize size) {
+    return size.width >= 1 && size.width <= kMaxImageSide && size.height >= 1 && size.height <= kMaxImageSide;
+}
+
+void SetSize(PffImageInfo& image, PffImageSize size) {
+    image.width = size.width;
+    image.height = size.height;
+    image.pixel_count = size.width * size.height;
+}
+
+template <class Pixel>
+MemArray<Pixel> NewPixels(PffImageSize size, const char* tag) {
+    return IsValid(size) ? mem_AllocArray<Pixel>(size.width * size.height, tag) : MemArray<Pixel>();
+}
+
+// Every other byte at a time, so that each sum has room in the byte above it.
+uint32_t MeanOfFour(uint32_t a, uint32_t b, uint32_t c, uint32_t d) {
+    constexpr uint32_t kEvenBytes = 0x00FF00FF;
+    const auto mean = [&](int shift) {
+        const uint32_t sum = (a >> shift & kEvenBytes) + (b >> shift & kEvenBytes) + (c >> shift & kEvenBytes) +
+                             (d >> shift & kEvenBytes);
+        return (sum >> 2 & kEvenBytes) << shift;
+    };
+    return mean(0) | mean(8);
+}
+
+// The two old rows, or columns, that a new one is made of.
+struct SourcePair {
+    int64_t first, second;
+};
+
+SourcePair SourcesOf(int index, int old_side, int new_side) {
+    const int64_t step = (int64_t{old_side} << 16) / new_side;
+    return {index * step >> 16, (index * step + step / 2) >> 16};
+}
+
+}  // namespace
+
+bool img_AllocPixels(PffImage& image, PffImageSize size, const char* tag) {
+    image.pixels = {};
+    image.pixels = NewPixels<uint32_t>(size, tag);
+    SetSize(image, image.pixels ? size : PffImageSize{});
+    return static_cast<bool>(image.pixels);
+}
+
+bool img_AllocPixels(PffImage8& image, PffImageSize size, const char* tag) {
+    image.pixels = {};
+    image.palette = mem_AllocArray<uint32_t>(kImagePaletteSize, tag);
+    if (image.palette) image.pixels = NewPixels<uint8_t>(size, tag);
+    SetSize(image, image.pixels ? size : PffImageSize{});
+    return static_cast<bool>(image.pixels);
+}
+
+MemBytes img_LoadExpanded(std::string_view name, const char* tag) {
+    MemBytes file = DeCompressBFC(file_Load(name));
+    mem_SetName(file.data(), tag);
+    return file;
+}
+
+ImportResult img_Refuse(std::string_view name) {
+    sys_ReportError("%s: the picture is damaged, or there is no memory for it", std::string(name).c_str());
+    return ImportResult::kUnreadable;
+}
+
+std::string_view img_BaseName(std::string_view path) { return path.substr(path.rfind('\\') + 1); }
+
+std::string_view img_ShortName(std::string_view path) {
+    constexpr size_t kMostCharacters = 8;
+    const std::string_view base = img_BaseName(path);
+    return base.substr(0, std::min(base.find('.'), kMostCharacters));
+}
+
+ImportResult ImportDDSFromPff32(MemBytes& dds_file, std::string_view name) {
+    if (!file_Exists(name)) return ImportResult::kMissing;
+    dds_file = img_LoadExpanded(name, "ImportDDSFromPff32");
+    return dds_file ? ImportResult::kOk : img_Refuse(name);
+}
+
+ImportResult DecompressDDSFromPff32(std::string_view name, PffImage& image) {
+    if (!file_Exists(name)) return ImportResult::kMissing;
+    const std::optional<gfx::Picture> picture = gfx::DecodeDds(img_LoadExpanded(name, "DecompressDDSFromPff32_A"));
+    if (!picture || !img_AllocPixels(image, {picture->width, picture->height}, "DecompressDDSFromPff32_B"))
+        return img_Refuse(name);
+    std::ranges::copy(picture->pixels, image.pixels.begin());
+    return ImportResult::kOk;
+}
+
+void img_Free(PffImage& image) { image = {}; }
+void img_Free(PffImage8& image) { image = {}; }
+
+bool img_Create32(PffImage& image, PffImageSize size) {
+    img_Free(image);
+    return img_AllocPixels(image, size, "img_Create32");
+}
+
+bool img_Create8(PffImage8& image, PffImageSize size) {
+    img_Free(image);
+    if (img_AllocPixels(image, size, "img_Create8")) return true;
+    img_Free(image);
+    return false;
+}
+
+bool img_Resample(PffImage& image, PffImageSize size) {
+    MemArray<uint32_t> pixels = NewPixels<uint32_t>(size, "img_Resample");
+    if (!image.pixels || !pixels) return false;
+
+    uint32_t* out = pixels.data();
+    for (int y = 0; y < size.height; ++y) {
+        const SourcePair rows = SourcesOf(y, image.height, size.height);
+        const uint32_t* upper = &image.pixels[rows.first * image.width];
+        const uint32_t* lower = &image.pixels[rows.second * image.width];
+        for (int x = 0; x < size.width; ++x) {
+            const auto [left, right] = SourcesOf(x, image.width, size.width);
+            *out++ = MeanOfFour(upper[left], upper[right], lower[left], lower[right]);
+        }
+    }
+    image.pixels = std::move(pixels);
+    SetSize(image, size);
+    return true;
+}
+
+size_t img_DataSize(const PffImage& image) { return image.pixels.size() * sizeof(uint32_t); }
+
+size_t img_DataSize(const PffImage8& image) {
+    return image.pixels ? image.pixels.size() + image.palette.size() * sizeof(uint32_t) : 0;
+}

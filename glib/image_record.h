@@ -1,0 +1,23 @@
+// glib/image_record.h
+//
+// What the importers of glib/image_import.h share.
+#pragma once
+
+#include "glib/image_import.h"
+
+inline constexpr size_t kImagePaletteSize = 256;
+inline constexpr uint32_t kImageOpaque = 0xFF000000;
+
+// Replaces the pixels by cleared ones and sets the size; the rest of the record stays. False, and no pixels, when the
+// size makes no sense or there is no room.
+bool img_AllocPixels(PffImage& image, PffImageSize size, const char* tag);
+bool img_AllocPixels(PffImage8& image, PffImageSize size, const char* tag);
+
+// The file, expanded when it is a "BFC1" block.
+MemBytes img_LoadExpanded(std::string_view name, const char* tag);
+
+// Reports the file, and answers kUnreadable.
+ImportResult img_Refuse(std::string_view name);
+
+std::string_view img_BaseName(std::string_view path);
+std::string_view img_ShortName(std::string_view path);  // also without its extension, and at most 8 characters
