@@ -26,7 +26,7 @@ inline constexpr size_t kMaxFxNameLength = 31;
 inline constexpr size_t kMaxFxDisplayNameLength = 127;
 
 // The slots of an entry's parameters, each called in the effect files as it is here. Model files store the numbers
-// of the textures as the kinds of their stages. data/packed/effects/_scene.fx says what the values mean.
+// of the textures as the kinds of their stages. data/packed/effects/scene.fxh says what the values mean.
 enum class FxParam {
     kTexDiffuse1 = 1,
     kTexDiffuse2 = 2,
@@ -190,7 +190,7 @@ void fx_SetFilterLevel(int texfilter_level);
 
 // Builds the library anew: the fixed-function effects, then the files of `folder`; without one, those of
 // `fallback_folder` and of the archives. Of two effects with one name the first stays. Files whose names begin with "_"
-// are only there to be included. A file with a fault is left out, with a box that says why.
+// are passed over. A file with a fault is left out, with a box that says why.
 void fx_BuildLibrary(std::string_view folder, std::string_view fallback_folder);
 void fx_ReleaseAll();
 

@@ -8,6 +8,7 @@
 #include <string_view>
 
 #include "core/types.h"
+#include "glib/caps.h"
 #include "platform/gfx/states.h"
 
 class GEnvCube;
@@ -36,7 +37,9 @@ struct RenderContextState {
     bool view_changed = true;
     bool textures_changed = true;
     bool fog_changed = true;
+    void MarkAllChanged() { view_changed = textures_changed = fog_changed = true; }
 
+    GDisplayCaps caps;    // as of the last render_ResetTransforms
     int cube_detail = 1;  // 0 to 2; set it before render_CreateCubeMaps
 
     // Null while they do not exist.

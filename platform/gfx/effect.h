@@ -75,7 +75,7 @@ public:
     std::span<const Vec4> Rows() const { return rows_; }
     Texture* GetTexture() const { return texture_life_.expired() ? nullptr : texture_; }
 
-    // Later changes, of any parameter, have greater stamps. Setting the value it already has is no change.
+    // Never 0. Later changes, of any parameter, have greater stamps. Setting the value it already has is no change.
     uint64_t ChangeStamp() const { return change_stamp_; }
 
 private:
@@ -88,7 +88,7 @@ private:
     std::vector<Vec4> rows_;
     Texture* texture_ = nullptr;
     std::weak_ptr<Resource> texture_life_;
-    uint64_t change_stamp_ = 0;
+    uint64_t change_stamp_;
 };
 
 using EffectParameters = std::vector<std::shared_ptr<EffectParameter>>;

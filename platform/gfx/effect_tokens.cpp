@@ -1,0 +1,362 @@
+// platform/gfx/effect_tokens.cpp
+#include "platform/gfx/effect_tokens.h"
+
+#include <algorithm>
+#include <charconv>
+#include <map>
+
+namespace gfx {
+namespace {
+
+// Bounds for files that include or expand themselves without end. Honest ones stay far below.
+constexpr int kMaxNesting = 32;
+constexpr size_t kMaxIncludes = 256;
+constexpr size_t kMaxTokensVisited = 200'000;
+
+constexpr size_t kMaxQuotedLength = 40;  // of a token in an error line
+
+bool IsDigit(char c) { return c >= '0' && c <= '9'; }
+bool IsLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_'; }
+
+class Lexer {
+public:
+    Lexer(std::string_view file, std::string_view text) : rest_(text) { place_ = {.file = file, .line = 1}; }
+
+    std::vector<Token> All() {
+        std::vector<Token> tokens;
+        place_.starts_line = true;
+        for (SkipBlanks(); !rest_.empty(); SkipBlanks()) {
+            if (place_.starts_line) in_directive_ = rest_[0] == '#';
+            tokens.push_back(NextToken());
+            place_.starts_line = place_.follows_blank = false;
+        }
+        place_.starts_line = true;
+        tokens.push_back(place_);
+        return tokens;
+    }
+
+private:
+    char At(size_t index) const { return index < rest_.size() ? rest_[index] : '\0'; }
+
+    // How much of what comes next counts as a blank.
+    size_t BlankLength() const {
+        if (rest_.starts_with("//")) return std::min(rest_.find('\n'), rest_.size());
+        if (rest_.starts_with("/*")) {
+            const size_t end = rest_.find("*/", 2);
+            if (end == std::string_view::npos) throw EffectFault(place_, "a comment that begins here never ends");
+            return end + 2;
+        }
+        if (rest_.starts_with("\\\n")) return 2;
+        if (rest_.starts_with("\\\r\n")) return 3;
+        return At(0) == ' ' || At(0) == '\t' || At(0) == '\r' || At(0) == '\n' ? 1 : 0;
+    }
+
+    void SkipBlanks() {
+        while (const size_t length = BlankLength()) {
+            if (rest_[0] == '\n') place_.starts_line = true;
+            place_.follows_blank = true;
+            place_.line += static_cast<int>(std::ranges::count(rest_.substr(0, length), '\n'));
+            rest_.remove_prefix(length);
+        }
+    }
+
+    size_t WordLength() const {
+        size_t length = 1;
+        while (IsLetter(At(length)) || IsDigit(At(length))) ++length;
+        return length;
+    }
+
+    size_t NumberLength() const {
+        for (size_t length = 1;; ++length) {
+            const char c = At(length);
+            const bool exponent_sign = (c == '+' || c == '-') && (At(length - 1) == 'e' || At(length - 1) == 'E');
+            if (!IsLetter(c) && !IsDigit(c) && c != '.' && !exponent_sign) return length;
+        }
+    }
+
+    // Only conditions have operators of two characters: elsewhere ">=" closes an annotation before a value.
+    size_t SymbolLength() const {
+        for (const std::string_view pair : {"&&", "||", "==", "!=", "<=", ">="}) {
+            if (in_directive_ && rest_.starts_with(pair)) return 2;
+        }
+        return 1;
+    }
+
+    Token Cut(Token::Kind kind, size_t length) {
+        Token token = place_;
+        token.kind = kind;
+        token.text = rest_.substr(0, length);
+        rest_.remove_prefix(length);
+        return token;
+    }
+
+    Token NextToken() {
+        if (IsLetter(At(0))) return Cut(Token::Kind::Word, WordLength());
+        if (IsDigit(At(0)) || (At(0) == '.' && IsDigit(At(1)))) return Cut(Token::Kind::Number, NumberLength());
+        if (At(0) == '"') {
+            // A lone quote stays a symbol: it may stand in lines that are switched off.
+            if (const size_t end = rest_.find_first_of("\"\n", 1); At(end) == '"') {
+                Token token = Cut(Token::Kind::String, end + 1);
+                token.text = token.text.substr(1, end - 1);
+                return token;
+            }
+        }
+        return Cut(Token::Kind::Symbol, SymbolLength());
+    }
+
+    std::string_view rest_;
+    Token place_;  // an End token that stands where the next token will
+    bool in_directive_ = false;
+};
+
+struct Operator {
+    std::string_view symbol;
+    int precedence;
+    bool (*holds)(double, double);
+};
+
+constexpr Operator kOperators[] = {
+    {"||", 1, [](double a, double b) { return a != 0 || b != 0; }},
+    {"&&", 2, [](double a, double b) { return a != 0 && b != 0; }},
+    {"==", 3, [](double a, double b) { return a == b; }},
+    {"!=", 3, [](double a, double b) { return a != b; }},
+    {"<", 4, [](double a, double b) { return a < b; }},
+    {">", 4, [](double a, double b) { return a > b; }},
+    {"<=", 4, [](double a, double b) { return a <= b; }},
+    {">=", 4, [](double a, double b) { return a >= b; }},
+};
+
+double ReadCondition(TokenCursor& in, int least_precedence, int depth);
+
+double ReadOperand(TokenCursor& in, int depth) {
+    if (depth > kMaxNesting) throw EffectFault(in.Peek(), "the condition is nested too deeply");
+    if (in.Accept("!")) return ReadOperand(in, depth + 1) == 0;
+    if (in.Accept("(")) {
+        const double value = ReadCondition(in, 0, depth + 1);
+        in.Expect(")");
+        return value;
+    }
+    const Token& token = in.Take();
+    return token.kind == Token::Kind::Word ? 0 : NumberOf(token);  // a word that is left is no macro
+}
+
+double ReadCondition(TokenCursor& in, int least_precedence, int depth) {
+    double value = ReadOperand(in, depth);
+    for (;;) {
+        const auto op = std::ranges::find_if(kOperators, [&](const Operator& o) { return in.Peek().Is(o.symbol); });
+        if (op == std::end(kOperators) || op->precedence < least_precedence) return value;
+        in.Take();
+        value = op->holds(value, ReadCondition(in, op->precedence + 1, depth));
+    }
+}
+
+class Preprocessor {
+public:
+    explicit Preprocessor(const EffectSource& source) : includes_(source.includes) {
+        for (const std::string_view name : source.macros) macros_[name] = {};
+        result_.tokens.push_back(ReadFile(source.name, source.text, 0));
+    }
+
+    TokenList TakeResult() { return std::move(result_); }
+
+private:
+    struct Macro {
+        std::vector<Token> body;
+        bool expanding = false;  // within its own body its name is just a word
+    };
+
+    // One #if with its #elif and #else branches.
+    struct Choice {
+        Token start;
+        bool on = false;       // the lines that follow count
+        bool settled = false;  // no later branch can be taken
+        bool had_else = false;
+    };
+
+    // Answers the file's End token.
+    Token ReadFile(std::string_view name, std::string_view text, int depth) {
+        const std::vector<Token> tokens = Lexer(name, text).All();
+        std::vector<Choice> choices;
+        for (TokenCursor in(tokens); !in.AtEnd();) {
+            const bool on = choices.empty() || choices.back().on;
+            const Token& token = in.Take();
+            Visit(token);
+            if (token.starts_line && token.Is("#")) {
+                const std::vector<Token> line = RestOfLine(token, in);
+                TokenCursor arguments(line);
+                const Token& directive = arguments.Take();
+                if (!Choose(directive, arguments, choices) && on) Obey(directive, arguments, depth);
+            } else if (on) {
+                Expand(token, token, result_.tokens, 0);
+            }
+        }
+        if (!choices.empty()) throw EffectFault(choices.back().start, "there is no #endif for it");
+        return tokens.back();
+    }
+
+    void Visit(const Token& token) {
+        if (++visited_ > kMaxTokensVisited) throw EffectFault(token, "the effect is too long");
+    }
+
+    std::vector<Token> RestOfLine(const Token& hash, TokenCursor& in) {
+        std::vector<Token> line;
+        while (!in.Peek().starts_line) {
+            Visit(in.Peek());
+            line.push_back(in.Take());
+        }
+        line.push_back({.file = hash.file, .line = hash.line});
+        return line;
+    }
+
+    // False for a directive that has nothing to do with choosing lines.
+    bool Choose(const Token& directive, TokenCursor& in, std::vector<Choice>& choices) {
+        if (directive.Is("if") || directive.Is("ifdef") || directive.Is("ifndef")) {
+            choices.push_back({.start = directive, .settled = !choices.empty() && !choices.back().on});
+        } else if (!directive.Is("elif") && !directive.Is("else") && !directive.Is("endif")) {
+            return false;
+        } else if (choices.empty() || (choices.back().had_else && !directive.Is("endif"))) {
+            throw EffectFault(directive, "no #if is open for it");
+        }
+
+        if (directive.Is("endif")) {
+            choices.pop_back();
+            return true;
+        }
+        Choice& choice = choices.back();
+        choice.had_else = directive.Is("else");
+        choice.on = !choice.settled && Holds(directive, in);
+        choice.settled |= choice.on;
+        return true;
+    }
+
+    bool Holds(const Token& directive, TokenCursor& in) {
+        if (directive.Is("else")) return true;
+        if (directive.Is("ifdef")) return macros_.contains(in.ExpectWord().text);
+        if (directive.Is("ifndef")) return !macros_.contains(in.ExpectWord().text);
+
+        const std::vector<Token> condition = ExpandCondition(in);
+        TokenCursor terms(condition);
+        const double value = ReadCondition(terms, 0, 0);
+        if (!terms.AtEnd()) throw EffectFault(terms.Peek(), "unknown operator");
+        return value != 0;
+    }
+
+    std::vector<Token> ExpandCondition(TokenCursor& in) {
+        std::vector<Token> condition;
+        while (!in.AtEnd()) {
+            Token token = in.Take();
+            if (token.Is("defined")) {
+                const bool bracketed = in.Accept("(");
+                token.kind = Token::Kind::Number;
+                token.text = macros_.contains(in.ExpectWord().text) ? "1" : "0";
+                if (bracketed) in.Expect(")");
+            }
+            Expand(token, token, condition, 0);
+        }
+        condition.push_back(in.Peek());
+        return condition;
+    }
+
+    void Obey(const Token& directive, TokenCursor& in, int depth) {
+        if (directive.Is("define")) {
+            Define(in);
+        } else if (directive.Is("undef")) {
+            macros_.erase(in.ExpectWord().text);
+        } else if (directive.Is("include")) {
+            Include(in.Take(), depth);
+        } else if (!directive.Is("pragma")) {
+            throw EffectFault(directive, "unknown directive");
+        }
+    }
+
+    void Define(TokenCursor& in) {
+        const Token& name = in.ExpectWord();
+        if (in.Peek().Is("(") && !in.Peek().follows_blank) throw EffectFault(name, "macros cannot have arguments");
+        Macro& macro = macros_[name.text] = {};
+        while (!in.AtEnd()) macro.body.push_back(in.Take());
+    }
+
+    void Include(const Token& name, int depth) {
+        if (name.kind != Token::Kind::String) throw EffectFault(name, "expected a file name in quotes");
+        if (depth >= kMaxNesting || ++include_count_ > kMaxIncludes) throw EffectFault(name, "too many includes");
+        std::optional<std::string> text = includes_ ? includes_->Read(name.text) : std::nullopt;
+        if (!text) throw EffectFault(name, "the file cannot be read");
+        ReadFile(name.text, result_.included.emplace_back(std::move(*text)), depth + 1);
+    }
+
+    // Appends the token, or what it stands for, as if written at `place`.
+    void Expand(const Token& token, const Token& place, std::vector<Token>& out, int depth) {
+        const auto found = token.kind == Token::Kind::Word ? macros_.find(token.text) : macros_.end();
+        if (found == macros_.end() || found->second.expanding) {
+            out.push_back(token);
+            out.back().file = place.file;
+            out.back().line = place.line;
+            return;
+        }
+        if (depth >= kMaxNesting) throw EffectFault(place, "macros are nested too deeply");
+        Macro& macro = found->second;
+        const size_t first = out.size();
+        macro.expanding = true;
+        for (const Token& part : macro.body) {
+            Visit(place);
+            Expand(part, place, out, depth + 1);
+        }
+        macro.expanding = false;
+        if (out.size() > first) out[first].follows_blank = token.follows_blank;
+    }
+
+    const EffectIncludes* includes_;
+    std::map<std::string_view, Macro> macros_;
+    size_t visited_ = 0;
+    size_t include_count_ = 0;
+    TokenList result_;
+};
+
+}  // namespace
+
+EffectFault::EffectFault(const Token& place, std::string_view problem) {
+    line.append(place.file).append(", line ").append(std::to_string(place.line));
+    if (place.kind != Token::Kind::End) {
+        line += ", \"";
+        for (const char c : place.text.substr(0, kMaxQuotedLength)) line += c >= ' ' && c <= '~' ? c : '?';
+        line += '"';
+    }
+    line.append(": ").append(problem);
+}
+
+double NumberOf(const Token& token) {
+    if (token.kind != Token::Kind::Number) throw EffectFault(token, "expected a number");
+    const char* first = token.text.data();
+    const char* last = first + token.text.size();
+    double value = 0;
+    std::from_chars_result parsed;
+    if (token.text.starts_with("0x") || token.text.starts_with("0X")) {
+        uint32_t word = 0;
+        parsed = std::from_chars(first + 2, last, word, 16);
+        value = word;
+    } else {
+        if (token.text.ends_with('f') || token.text.ends_with('F')) --last;
+        parsed = std::from_chars(first, last, value);
+    }
+    if (parsed.ec != std::errc() || parsed.ptr != last) throw EffectFault(token, "not a number");
+    return value;
+}
+
+bool TokenCursor::Accept(std::string_view word_or_symbol) {
+    if (!Peek().Is(word_or_symbol)) return false;
+    Take();
+    return true;
+}
+
+void TokenCursor::Expect(std::string_view symbol) {
+    if (!Accept(symbol)) throw EffectFault(Peek(), "expected \"" + std::string(symbol) + "\"");
+}
+
+const Token& TokenCursor::ExpectWord() {
+    if (Peek().kind != Token::Kind::Word) throw EffectFault(Peek(), "expected a name");
+    return Take();
+}
+
+TokenList Preprocess(const EffectSource& source) { return Preprocessor(source).TakeResult(); }
+
+}  // namespace gfx

@@ -1,0 +1,65 @@
+// platform/gfx/effect_tokens.h
+//
+// The first step of reading an effect: its text is cut into tokens, comments are dropped, and the preprocessor's
+// directives are carried out. Used by the effect reader only.
+#pragma once
+
+#include <deque>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/gfx/effect.h"
+
+namespace gfx {
+
+struct Token {
+    enum class Kind { Word, Number, String, Symbol, End };
+
+    Kind kind = Kind::End;
+    std::string_view text;  // of a string: what stands between the quotes
+    std::string_view file;  // for a macro's tokens, file and line are where it was used
+    int line = 0;
+    bool starts_line = false;
+    bool follows_blank = false;
+
+    bool Is(std::string_view word_or_symbol) const { return kind != Kind::String && text == word_or_symbol; }
+};
+
+// The first fault ends the reading. It is thrown up to Effect::Create and never leaves it.
+struct EffectFault {
+    EffectFault(const Token& place, std::string_view problem);
+    std::string line;  // `stone.fx, line 12, "ZEnabel": unknown state`
+};
+
+// Decimal, with or without a fraction, an exponent and a closing "f"; or hexadecimal after "0x".
+double NumberOf(const Token& token);
+
+// Walks over tokens whose last one is an End, and stays on that.
+class TokenCursor {
+public:
+    explicit TokenCursor(std::span<const Token> tokens) : next_(tokens.data()) {}
+
+    const Token& Peek() const { return *next_; }
+    bool AtEnd() const { return next_->kind == Token::Kind::End; }
+    const Token& Take() { return AtEnd() ? *next_ : *next_++; }
+
+    // Takes the next token if it is this one.
+    bool Accept(std::string_view word_or_symbol);
+
+    // These take the next token, which must be the one asked for.
+    void Expect(std::string_view symbol);
+    const Token& ExpectWord();
+
+private:
+    const Token* next_;
+};
+
+struct TokenList {
+    std::vector<Token> tokens;
+    std::deque<std::string> included;  // the tokens point into these, and into the source
+};
+
+TokenList Preprocess(const EffectSource& source);
+
+}  // namespace gfx

@@ -1,0 +1,275 @@
+#include "platform/gfx/effect.h"
+
+#include <gmock/gmock.h>
+
+#include <map>
+
+#include "core/math_float.h"
+#include "platform/gfx/adapters.h"
+#include "platform/gfx/call_log.h"
+#include "tests/support/damage.h"
+
+namespace {
+
+using namespace gfx;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+class EffectTest : public testing::Test, public EffectIncludes {
+protected:
+    std::optional<std::string> Read(std::string_view name) const override {
+        const auto found = files.find(name);
+        return found != files.end() ? std::optional(found->second) : std::nullopt;
+    }
+
+    std::unique_ptr<Effect> Compile(std::string_view text, std::vector<std::string_view> macros = {}) {
+        error.clear();
+        return Effect::Create(*device, {"a.fx", text, macros, this}, pool, &error);
+    }
+
+    // Compiles the text and begins the first pass of its first technique.
+    std::unique_ptr<Effect> Start(std::string_view text, std::vector<std::string_view> macros = {}) {
+        std::unique_ptr<Effect> effect = Compile(text, macros);
+        if (!effect) throw std::runtime_error(error);
+        effect->Begin(effect->Techniques()[0]);
+        effect->BeginPass(0);
+        return effect;
+    }
+
+    const DeviceState& State() const { return device->State(); }
+
+    std::unique_ptr<Adapters> adapters = Adapters::Open();
+    std::unique_ptr<Device> device = adapters->CreateDevice({});
+    std::map<std::string_view, std::string> files;
+    EffectPool pool;
+    std::string error;
+};
+
+TEST_F(EffectTest, APassSendsStatesGivenAsNumbersNamesAndParameters) {
+    Start(R"(
+        float4 Tint = {1, 0.5, 0, 2};
+        float Fade = 0.25f;
+        int Reference = 77;
+        float4x4 Scroll = {float4(1, 0, 0, 0), {0, 1, 0, 0}, {0.5, -2.5e-1, 1, 0}, {0, 0, 0, 1}};
+        technique { pass {
+            ZFunc = Never;  zfunc = GREATEREQUAL;
+            AlphaRef = <Reference>;  StencilMask = -1;  FogEnable = TRUE;
+            FogEnd = 250;  FogStart = <Fade>;
+            FogColor = 0x80C0FFEE;  TextureFactor = <Tint>;
+            ColorArg1[3] = Texture | Complement;
+            TexCoordIndex[1] = CameraSpaceReflectionVector | 1;
+            MipMapLodBias[2] = -2;
+            TextureTransform[2] = <Scroll>;
+            MaterialDiffuse = float4(1, 2, 3, <Fade>);  MaterialEmissive = <Tint>;
+            LightDirection[4] = {0, -1, 0};  LightAttenuation2[4] = 3;  LightEnable[4] = true;
+        } })");
+    EXPECT_EQ(State().Get(RS::ZFunc), StateValue(Compare::GreaterEqual).word);
+    EXPECT_EQ(State().Get(RS::AlphaRef), 77);
+    EXPECT_EQ(State().Get(RS::StencilMask), 0xFFFFFFFF);
+    EXPECT_EQ(State().Get(RS::FogEnable), 1);
+    EXPECT_EQ(State().GetFloat(RS::FogEnd), 250);
+    EXPECT_EQ(State().GetFloat(RS::FogStart), 0.25f);
+    EXPECT_EQ(State().Get(RS::FogColor), 0x80C0FFEE);
+    EXPECT_EQ(State().Get(RS::TextureFactor), 0xFFFF8000);
+    EXPECT_EQ(State().Get(3, TS::ColorArg1), 0x12);
+    EXPECT_EQ(State().Get(1, TS::TexCoordIndex), 0x30001);
+    EXPECT_EQ(State().Get(2, SS::MipLodBias), StateValue(-2.0f).word);
+    EXPECT_THAT(State().texture_transforms[2].m[2], ElementsAre(0.5f, -0.25f, 1, 0));
+    EXPECT_EQ(State().material.diffuse, (ColorF{1, 2, 3, 0.25f}));
+    EXPECT_EQ(State().material.emissive, (ColorF{1, 0.5f, 0, 2}));
+    EXPECT_THAT(State().enabled_lights, ElementsAre(4));
+    EXPECT_THAT(State().lights.at(4).light.direction, ElementsAre(0, -1, 0));
+    EXPECT_THAT(State().lights.at(4).light.attenuation, ElementsAre(0, 0, 3));
+}
+
+TEST_F(EffectTest, ThePreprocessorChoosesLinesAndFillsInMacros) {
+    files = {{"outer", "#include \"inner\"\n#define N INNER\n"}, {"inner", "#define INNER 9"}};
+    const struct {
+        const char* lines;
+        uint32_t n;
+    } cases[] = {
+        {"#ifdef GIVEN\n#define N 1\n#else\n#define N 2\n#endif", 1},
+        {"#ifndef GIVEN\n#define N 1\n#else\n#define N 2\n#endif", 2},
+        {"#undef GIVEN\n#if defined(GIVEN)\n#define N 1\n#elif !defined OTHER\n#define N 2\n#elif 1\n#define N "
+         "3\n#endif",
+         2},
+        {"#define N 1\n#if 0\n#if 0\n#else\n#define N 2\n#endif\n#include \"missing\"\ndon't \"\n#endif", 1},
+        {"#define LEVEL 3\n#define N 1\n#if 1 || 0 && 0\n#if (LEVEL >= 3) == 1 && UNKNOWN < 1\n#define N "
+         "2\n#endif\n#endif",
+         2},
+        {"#define N 4 | \\\r\n 8 // | 16\n/* #define N 0\n#define N 0 */", 12},
+        {"#define true true\n#define N GIVEN true", 1},
+        {"  #  include \"outer\"", 9},
+    };
+    for (const auto& c : cases) {
+        Start(std::string(c.lines) + "\ntechnique { pass { AlphaRef = N; } }", {"GIVEN"});
+        EXPECT_EQ(State().Get(RS::AlphaRef), c.n) << c.lines;
+    }
+}
+
+TEST_F(EffectTest, ShadersAreAssembledAndMatricesReachTheirRegistersByColumns) {
+    const auto effect = Start(R"(
+        #define BASE 10
+        float4x3 Bones[2];
+        float4 Lights[2];
+        float Gain = 3;
+        pixelshader Red = asm { ps.1.1
+            mov r0, c2 };
+        technique { pass {
+            VertexShaderConstant[BASE] = <Bones>;
+            VertexShaderConstant[94] = <Lights>;
+            PixelShaderConstant[2] = <Gain>;
+            PixelShader = <Red>;
+            VertexShader = asm {
+                vs_1_1
+                dcl_position v0
+                #ifdef BUMPS
+                dcl_tangent v1
+                #endif
+                m4x4 oPos, v0, c[BASE]  ; a remark
+            };
+        } })",
+                              {"BUMPS"});
+    const Mat4 bones[] = {kMat4Identity, mat4_Translation({7, 8, 9}), mat4_Translation({1, 1, 1})};
+    effect->Parameter("Bones")->SetMatrices(bones);
+    effect->Parameter("Lights")->SetVectors(std::array{Vec4{1, 2, 3, 4}, Vec4{5, 6, 7, 8}});
+    effect->Commit();
+
+    EXPECT_THAT(State().vertex_constants[13], ElementsAre(1, 0, 0, 7));
+    EXPECT_THAT(State().vertex_constants[15], ElementsAre(0, 0, 1, 9));
+    EXPECT_THAT(State().vertex_constants[16], ElementsAre(0, 0, 0, 0));
+    EXPECT_THAT(State().vertex_constants[95], ElementsAre(5, 6, 7, 8));
+    EXPECT_THAT(State().pixel_constants[2], ElementsAre(3, 3, 3, 3));
+    EXPECT_TRUE(effect->Techniques()[0].VertexShaderTakes(DeclUsage::Tangent));
+    EXPECT_FALSE(effect->Techniques()[0].VertexShaderTakes(DeclUsage::Normal));
+
+    // Or the terrain, drawn next, would go through the soldier's shader.
+    ASSERT_TRUE(State().vertex_shader && State().pixel_shader);
+    effect->End();
+    EXPECT_FALSE(State().vertex_shader || State().pixel_shader);
+}
+
+TEST_F(EffectTest, CommitSendsOnlyWhatHasChanged) {
+    const auto effect = Start(R"(
+        matrix World;  float Alpha;  texture Skin;  float Unread;
+        technique { pass {
+            Lighting = false;  WorldTransform = <World>;  MaterialDiffuse = {1, 1, 1, <Alpha>};  Texture[1] = <Skin>;
+        } })");
+    CallLog log;
+    const auto commit = [&] {
+        log.Clear();
+        device->Record(&log);
+        effect->Commit();
+        device->Record(nullptr);
+        std::vector<CallKind> kinds;
+        for (const Call& call : log.calls) kinds.push_back(call.kind);
+        return kinds;
+    };
+    effect->Parameter("World")->SetMatrix(kMat4Identity);
+    EXPECT_THAT(commit(), ElementsAre(CallKind::SetTransform));
+
+    Ref<Texture> skin = device->CreateTexture(4, 4, 1, 0, Format::A8R8G8B8, Pool::Managed);
+    effect->Parameter("World")->SetMatrix(kMat4Identity);
+    effect->Parameter("World")->SetFloat(5);  // the wrong kind
+    effect->Parameter("Unread")->SetFloat(1);
+    effect->Parameter("Alpha")->SetFloat(0.5f);
+    effect->Parameter("Skin")->SetTexture(skin.get());
+    EXPECT_THAT(commit(), ElementsAre(CallKind::SetMaterial, CallKind::SetTexture));
+    EXPECT_EQ(State().textures[1], skin.get());
+    EXPECT_THAT(commit(), ElementsAre());
+
+    // A level's textures go while the effects stay.
+    skin.reset();
+    effect->BeginPass(0);
+    EXPECT_EQ(State().textures[1], nullptr);
+    EXPECT_FALSE(effect->BeginPass(1));
+}
+
+TEST_F(EffectTest, SharedParametersHaveOneValueInAllEffectsOfAPool) {
+    EXPECT_FALSE(Compile("shared texture End; nonsense"));  // must leave no mark on the pool
+    const char* text =
+        "shared float End = 10; float Start = 1; technique { pass { FogEnd = <End>; FogStart = <Start>; } }";
+    const auto first = Start(text);
+    first->Parameter("End")->SetFloat(20);
+    first->Parameter("Start")->SetFloat(2);
+
+    const auto second = Start(text);
+    EXPECT_EQ(State().GetFloat(RS::FogEnd), 20);
+    EXPECT_EQ(State().GetFloat(RS::FogStart), 1);
+    first->Parameter("End")->SetFloat(30);
+    second->Commit();
+    EXPECT_EQ(State().GetFloat(RS::FogEnd), 30);
+
+    EXPECT_FALSE(Compile("shared float4 End; technique {}"));
+    EXPECT_THAT(error, HasSubstr("another type"));
+}
+
+TEST_F(EffectTest, AFaultIsReportedWithItsFileLineAndWord) {
+    files = {{"self", "#include \"self\""}, {"bad", "\n\nfloat 5;"}};
+    const auto in_pass = [](std::string line) { return "float4 V; matrix M; technique { pass {\n" + line + "} }"; };
+    std::string doubling = "#define M0\n";
+    for (int i = 1; i < 30; ++i) {
+        const std::string before = " M" + std::to_string(i - 1);
+        doubling += "#define M" + std::to_string(i) + before + before + "\n";
+    }
+    const struct {
+        std::string text;
+        const char* error;
+    } cases[] = {
+        {in_pass("ZEnabel = 1;"), R"(a.fx, line 2, "ZEnabel": unknown state)"},
+        {in_pass("ZFunc = SrcAlpha;"), R"("SrcAlpha": unknown value for ZFunc)"},
+        {in_pass("ColorOp[8] = Add;"), R"("8": must be from 0 to 7)"},
+        {in_pass("Texture[0] = <Missing>;"), R"("Missing": unknown parameter)"},
+        {in_pass("WorldTransform = <V>;"), "type does not fit"},
+        {in_pass("MaterialDiffuse = {1, 1, 1, 1, 1};"), R"(expected "}")"},
+        {in_pass("VertexShaderConstant[93] = <M>;"), "past the last register"},
+        {in_pass("VertexShader = asm { ps.1.1\nmov r0, c0 };"), "of the other kind"},
+        {in_pass("PixelShader = asm { ps.1.1\njump r0 };"), R"(line 2, "asm": in this shader, line 2)"},
+        {in_pass("PixelShader = compile ps_2_0 Main();"), "high-level shader code is not supported"},
+        {"float4 Main(float4 p : POSITION) : POSITION { return p; }", "high-level shader code is not supported"},
+        {"sampler2D Skin = sampler_state { };", "high-level shader code is not supported"},
+        {"float3 V = {1, 2};", "expected 3 numbers"},
+        {"float A; int A;", "the name is taken"},
+        {"float A[100000000];", "must be from 1 to 256"},
+        {"float A;", "no technique"},
+        {"#include \"bad\"", R"(bad, line 3, "5": expected a name)"},
+        {"#include \"missing\"", R"("missing": the file cannot be read)"},
+        {"#include \"self\"", "too many includes"},
+        {"#define F(x) x", "macros cannot have arguments"},
+        {"\n#ifdef A\n", R"(line 2, "ifdef": there is no #endif)"},
+        {"#if 1\n#else\n#else\n#endif", "line 3"},
+        {"#if " + std::string(5000, '('), "nested too deeply"},
+        {"/* open", "never ends"},
+        {doubling + "M29", "too long"},
+    };
+    for (const auto& c : cases) {
+        EXPECT_FALSE(Compile(c.text)) << c.text;
+        EXPECT_THAT(error, HasSubstr(c.error));
+    }
+}
+
+TEST_F(EffectTest, DamagedTextsAreRefusedWithALineOrCanBeDrawnWith) {
+    files = {{"i", "shared matrix M;"}};
+    const std::string text = R"(#include "i"
+#if defined(A) || 2 > 1
+#define S 1
+#endif
+texture T < string s = "x"; >; float4x3 B[2]; float2 V : P = {1, .5}; float F = -1e9;
+technique N < int t = 0x1; > { pass < bool b = true; > { /**/
+Texture[S] = <T>; TextureTransform[S] = <M>; ColorOp[S] = Add | 1; AlphaRef = <F>; LightDiffuse[7] = {<F>, 2};
+VertexShaderConstant[90] = <B>; PixelShaderConstant[7] = <V>; PixelShader = asm { ps.1.1
+mov r0, c7 }; } })";
+    Start(text);
+    ForEachDamage(Bytes(text.begin(), text.end()), [&](const Bytes& damaged) {
+        pool = {};
+        const std::unique_ptr<Effect> effect = Compile(AsText(damaged));
+        ASSERT_EQ(!effect, !error.empty());
+        if (!effect) return;
+        for (const EffectTechnique& technique : effect->Techniques()) {
+            const int passes = effect->Begin(technique);
+            for (int pass = 0; pass < passes; ++pass) EXPECT_TRUE(effect->BeginPass(pass));
+        }
+    });
+}
+
+}  // namespace
