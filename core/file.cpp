@@ -166,6 +166,16 @@ size_t file_WritePlain(std::span<const uint8_t> bytes) { return g_files.current_
 int64_t file_SeekPlain(int64_t offset, SeekOrigin origin) { return g_files.current_plain.Seek(offset, origin); }
 bool file_ClosePlain() { return g_files.current_plain.Close(); }
 
+bool file_IsSingleFile(std::string_view pattern) {
+    const std::vector<PlFound> found = pl_Find(pattern);
+    return found.size() == 1 && !found[0].folder;
+}
+
+bool file_WriteLine(PlFile& file, std::string_view text) {
+    const std::string line = std::string(text).append("\r\n");
+    return file.Write(AsBytes(line)) == line.size();
+}
+
 void file_Init() { g_files = {}; }
 
 bool file_SetFoldersFirst(bool folders_first) { return std::exchange(g_files.folders_first, folders_first); }

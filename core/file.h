@@ -54,6 +54,12 @@ size_t file_WritePlain(std::span<const uint8_t> bytes);
 int64_t file_SeekPlain(int64_t offset, SeekOrigin origin);
 bool file_ClosePlain();
 
+// Whether exactly one thing on disk matches the name or pattern, and that is no folder.
+bool file_IsSingleFile(std::string_view pattern);
+
+// Writes the text and CR LF. False when not all of it was written.
+bool file_WriteLine(PlFile& file, std::string_view text);
+
 // No archive, no folder, no current file, archives only. The log keeps its switch.
 void file_Init();
 

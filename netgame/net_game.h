@@ -68,3 +68,6 @@ void net_UpdateLogCallbacks();
 
 // Prepares the client's record of the end-of-game statistics.
 void client_InitGameOverStats();
+
+// Clears the packet and byte counts of the running game's links.
+void net_ResetCounters();

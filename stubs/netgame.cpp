@@ -6,6 +6,7 @@
 
 bool net_Init() { return true; }
 void net_Shutdown() {}
+void net_ResetCounters() {}
 void net_UpdateLogCallbacks() {}
 void client_InitGameOverStats() {}
 

@@ -7,6 +7,7 @@
 void server_InitGameOverStats() {}
 void server_LoadTeamNames() {}
 void server_SaveBans() {}
+void server_LoadPcidBans(int32_t) {}
 void server_WritePuntLog() {}
 
 void admin_LoadConfig(const char*) {}

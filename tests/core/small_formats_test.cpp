@@ -3,10 +3,12 @@
 // When these fail, a player loses remembered logins, a character's values or particle effects.
 #include <gmock/gmock.h>
 
+#include "core/file.h"
 #include "core/key_tree.h"
 #include "core/scramble.h"
 #include "core/settings_list.h"
 #include "tests/support/damage.h"
+#include "tests/support/scratch_folder.h"
 
 namespace {
 
@@ -81,6 +83,19 @@ TEST(SettingsList, AFieldTooSmallHoldsWholeEntriesOnly) {
     char text[11];
     EXPECT_FALSE(settings_Write(list, text));
     EXPECT_STREQ(text, "[A]X=1,");
+}
+
+TEST(PlainFiles, LinesEndWithCrLfAndOnlyALoneFileIsSingle) {
+    const ScratchFolder folder;
+    PlFile file = pl_Open("score.ini", PlMode::kCreate);
+    EXPECT_TRUE(file_WriteLine(file, "[Rules]"));
+    file.Close();
+    EXPECT_FALSE(file_WriteLine(file, "lost"));
+    EXPECT_EQ(folder.Read("score.ini"), "[Rules]\r\n");
+
+    folder.PutText("saves/one.bmx", "");
+    EXPECT_TRUE(file_IsSingleFile("SCORE.*"));
+    for (const char* pattern : {"s*", "saves", "none"}) EXPECT_FALSE(file_IsSingleFile(pattern)) << pattern;
 }
 
 }  // namespace
