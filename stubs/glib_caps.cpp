@@ -1,0 +1,4 @@
+// stubs/glib_caps.cpp
+#include "glib/caps.h"
+
+GDisplayCaps GLib::GetDisplayCaps() { return {}; }

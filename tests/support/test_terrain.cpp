@@ -1,0 +1,32 @@
+// tests/support/test_terrain.cpp
+#include "tests/support/test_terrain.h"
+
+#include "terrain/load.h"
+#include "terrain/tiles.h"
+#include "tools/island/storage_writer.h"
+
+SampleIsland::SampleIsland(std::string_view environment) {
+    EXPECT_TRUE(polytrn_LoadDef({"isle1", environment}));
+    polytrn_Load(0);
+    EXPECT_TRUE(polytrn_LoadTileInfo("isle1.til"));
+}
+
+SampleIsland::~SampleIsland() { polytrn_FreeMaps(); }
+
+TestTerrain::~TestTerrain() { polytrn_FreeMaps(); }
+
+void TestTerrain::Load(const Grid<uint16_t>& samples, std::string_view more_keys) const {
+    Put("test.lod", PackLodStorage(samples.cells, {}));
+    PutText("test.trn", std::string("polytrn_colormap c.tga\n"
+                                    "polytrn_detailmap d.tga\n"
+                                    "polytrn_polydata test.lod\n"
+                                    "polytrn_sectorcount 4\n"
+                                    "polytrn_sectors 0 0 0 0\n"
+                                    "polytrn_sectors 0 1 3 0\n"
+                                    "polytrn_sectors 0 2 4 0\n"
+                                    "polytrn_sectors 0 0 0 0\n"
+                                    "polytrn_origin -1 -1\n")
+                            .append(more_keys));
+    EXPECT_TRUE(polytrn_LoadDef({"test"}));
+    polytrn_Load(0);
+}

@@ -1,0 +1,28 @@
+// tests/support/test_terrain.h
+//
+// Ground for tests and benchmarks to stand on, without graphics.
+#pragma once
+
+#include "core/math.h"
+#include "tests/support/scratch_folder.h"
+#include "tools/picture.h"
+
+constexpr FixVec3 Metres(double x, double y, double z) {
+    return {math_FloatToFix(x), math_FloatToFix(y), math_FloatToFix(z)};
+}
+
+// The sample game with "isle1" loaded, road and all, by the settings in GameCfg. The environment file may be empty.
+class SampleIsland : public SampleGame {
+public:
+    explicit SampleIsland(std::string_view environment = "");
+    ~SampleIsland();
+};
+
+// A map made for one test. It lies at x 0 to 1024 and y 0 to -1024, in a ring of empty sectors.
+class TestTerrain : public ScratchFolder {
+public:
+    ~TestTerrain();
+
+    // `samples` is 1,024 square; `more_keys` are further lines of the definition.
+    void Load(const Grid<uint16_t>& samples, std::string_view more_keys = "") const;
+};
