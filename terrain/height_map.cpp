@@ -50,13 +50,6 @@ void BuildLevelFromFiner(int side) {
 
 }  // namespace
 
-GroundSlope polytrn_SlopeAt(MapPoint point) {
-    const auto sample = [point](int rows, int columns) {
-        return polytrn_Sample(polytrn_Neighbor(point, rows, columns));
-    };
-    return {sample(0, 1) - sample(0, -1), sample(1, 0) - sample(-1, 0)};
-}
-
 void polytrn_BuildNormalMap() {
     MemArray<Argb>& normals = TerrainState.normals;
     if (!normals) normals = mem_AllocArray<Argb>(kMapSize * kMapSize, "LodStorageNMap", kLodStorageOwner);

@@ -16,7 +16,12 @@ struct GroundSlope {
     bool operator==(const GroundSlope&) const = default;
 };
 
-GroundSlope polytrn_SlopeAt(MapPoint point);
+inline GroundSlope polytrn_SlopeAt(MapPoint point) {
+    const auto sample = [point](int rows, int columns) {
+        return polytrn_Sample(polytrn_Neighbor(point, rows, columns));
+    };
+    return {sample(0, 1) - sample(0, -1), sample(1, 0) - sample(-1, 0)};
+}
 
 // Without memory there is no normal map.
 void polytrn_BuildNormalMap();

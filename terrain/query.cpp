@@ -19,12 +19,30 @@ constexpr int32_t kHalfUnit = kFixOne / 2;
 constexpr int kCoarseCell = 4, kCoarseSide = kMapSize / kCoarseCell;
 constexpr int kCeilingCell = 16, kCeilingSide = kMapSize / kCeilingCell;
 
-inline std::optional<MapPoint> Locate(int32_t u, int32_t v) {
-    const int image = polytrn_SectorImage(v >> kSectorShift, u >> kSectorShift);
-    if (image == 0) return std::nullopt;
+int ImageAt(int32_t u, int32_t v) { return polytrn_SectorImage(v >> kSectorShift, u >> kSectorShift); }
+
+MapPoint InImage(int image, int32_t u, int32_t v) {
     const MapPoint corner = polytrn_ImageCorner(image);
-    return MapPoint{corner.row + (v >> 16 & (kSectorSize - 1)), corner.column + (u >> 16 & (kSectorSize - 1))};
+    return {corner.row + (v >> 16 & (kSectorSize - 1)), corner.column + (u >> 16 & (kSectorSize - 1))};
 }
+
+inline std::optional<MapPoint> Locate(int32_t u, int32_t v) {
+    const int image = ImageAt(u, v);
+    return image ? std::optional(InImage(image, u, v)) : std::nullopt;
+}
+
+// For many points close together: looks into the sector table only when a point lies in another sector than the last.
+class SectorCursor {
+public:
+    int Image(int32_t u, int32_t v) {
+        if (((u ^ u_) | (v ^ v_)) >> kSectorShift) image_ = ImageAt(u_ = u, v_ = v);
+        return image_;
+    }
+
+private:
+    int32_t u_ = 0, v_ = 0;
+    int image_ = ImageAt(0, 0);
+};
 
 // Turns the world's y into v and back.
 FixVec3 Mirrored(FixVec3 point) { return {point.x, -point.y, point.z}; }
@@ -56,18 +74,21 @@ March StartMarch(FixVec3 start, FixVec3 end, int step_units) {
             share};
 }
 
-bool IsUnderLowestGround(FixVec3 at) {
-    const std::optional<MapPoint> point = Locate(at.x + kFixOne, at.y + kFixOne);
-    if (!point) return at.z <= 0;
-    const int cell = point->row / kCoarseCell * kCoarseSide + point->column / kCoarseCell;
+bool IsUnderLowestGround(FixVec3 at, SectorCursor& sectors) {
+    const int32_t u = at.x + kFixOne, v = at.y + kFixOne;
+    const int image = sectors.Image(u, v);
+    if (image == 0) return at.z <= 0;
+    const MapPoint point = InImage(image, u, v);
+    const int cell = point.row / kCoarseCell * kCoarseSide + point.column / kCoarseCell;
     return at.z <= polytrn_PyramidLevel(kCoarseSide)[cell].low * kHalfUnit;
 }
 
 // The nearest sample rules most points out cheaply.
-bool IsUnderSurface(FixVec3 at) {
-    const std::optional<MapPoint> nearest = Locate(at.x + kHalfUnit, at.y + kHalfUnit);
-    if (!nearest) return at.z <= 0;
-    return at.z <= polytrn_Sample(*nearest) << kSampleShift && at.z <= polytrn_GetHeightInterp(at.x, -at.y);
+inline bool IsUnderSurface(FixVec3 at, SectorCursor& sectors) {
+    const int32_t u = at.x + kHalfUnit, v = at.y + kHalfUnit;
+    const int image = sectors.Image(u, v);
+    if (image == 0) return at.z <= 0;
+    return at.z <= polytrn_Sample(InImage(image, u, v)) << kSampleShift && at.z <= polytrn_GetHeightInterp(at.x, -at.y);
 }
 
 struct FineTrace {
@@ -83,13 +104,14 @@ FineTrace TraceFine(FixVec3 start, FixVec3 end) {
         return {{false, {start.x, start.y, height}}};
     }
 
+    SectorCursor sectors;
     March march = StartMarch(start, end, 1);
     do {
-        if (IsUnderSurface(march.at)) return {{false, Mirrored(march.at)}, Mirrored(march.step)};
+        if (IsUnderSurface(march.at, sectors)) return {{false, Mirrored(march.at)}, Mirrored(march.step)};
     } while (march.Advance());
 
     // A steep segment can go into the ground within what is left of it.
-    return {{!IsUnderSurface(Mirrored(end)), end}, end - Mirrored(march.at)};
+    return {{!IsUnderSurface(Mirrored(end), sectors), end}, end - Mirrored(march.at)};
 }
 
 FixVec3 Shifted(FixVec3 vector, int bits) { return {vector.x >> bits, vector.y >> bits, vector.z >> bits}; }
@@ -199,9 +221,10 @@ GroundTrace polytrn_RayHit(FixVec3 start, FixVec3 end) {
         return {clear, clear ? end : start};
     }
 
+    SectorCursor sectors;
     March march = StartMarch(start, end, kCoarseCell);
     do {
-        if (IsUnderLowestGround(march.at)) return {false, Mirrored(march.at)};
+        if (IsUnderLowestGround(march.at, sectors)) return {false, Mirrored(march.at)};
     } while (march.Advance());
     return {true, end};
 }

@@ -68,7 +68,9 @@ struct MapPoint {
     int row, column;
 };
 
-constexpr int polytrn_Quadrant(MapPoint point) { return point.column / kSectorSize * 2 + point.row / kSectorSize; }
+constexpr int polytrn_Quadrant(MapPoint point) {
+    return (point.column >= kSectorSize) * 2 + (point.row >= kSectorSize);
+}
 
 // The first sample of image 1 to 4.
 constexpr MapPoint polytrn_ImageCorner(int image) {
