@@ -68,6 +68,7 @@ bool combo_LoadDefs();
 
 std::span<const ComboNationality, kMaxNationalities> combo_Nationalities();
 
+bool combo_HasCode(const ComboObj& combo);  // its number fits into one
 ComboCode combo_CodeOf(const ComboObj& combo);
 
 // The combo of that code; null when there is none.
@@ -77,6 +78,7 @@ const ComboObj* combo_Find(ComboCode code);
 const ComboObj* combo_FirstForSide(Alignment alignment);
 
 // The codes of a division's combos, in the order of the file; empty for numbers out of range.
+// Here and in combo_FirstForSide, combos whose number does not fit into a code are passed over.
 std::vector<ComboCode> combo_ListCodes(int nationality, int division);
 
 // The record kept for that key (a player's number, say), filled afresh from the code; an unknown code leaves it at

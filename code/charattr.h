@@ -9,6 +9,8 @@
 
 #include <cstdint>
 #include <optional>
+#include <string>
+#include <vector>
 
 #include "core/flag_set.h"
 
@@ -68,5 +70,6 @@ void charattr_UnpackOptions(uint16_t options);
 // The check value by which server and client compare a class, mixed with a key; 0 for an unused class.
 uint32_t charattr_RecordCrc(int char_class, uint32_t key);
 
-// Draws the debug page that lists the attributes of the local player's class.
-void charattr_DebugClassName(int local_class);
+// The debug page that lists the attributes of the local player's class: its lines, and drawing them.
+std::vector<std::string> charattr_DebugLines(int char_class);
+void charattr_DebugClassName(int char_class);

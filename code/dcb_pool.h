@@ -28,6 +28,14 @@ struct DcbPool {
     int32_t used;  // slots from here on were never handed out since the last clear; freeing does not lower it
     int32_t capacity;
 
+    size_t Bytes() const { return static_cast<size_t>(stride) * static_cast<size_t>(capacity); }
+
+    // An address before the pool gives a huge offset.
+    size_t OffsetOf(const void* address) const {
+        return reinterpret_cast<uintptr_t>(address) - reinterpret_cast<uintptr_t>(base);
+    }
+    bool Holds(const void* address) const { return OffsetOf(address) < Bytes(); }
+
     // The slot of that index, live or free; null outside the pool.
     DCB* Slot(int index) const {
         return index >= 0 && index < capacity ? reinterpret_cast<DCB*>(base + ptrdiff_t{index} * stride) : nullptr;
@@ -51,7 +59,8 @@ const DcbPool& dcb_Pool(PoolId pool);
 DCB* dcb_PoolFindFree(PoolId pool, Reuse reuse);
 
 // Zeroes the whole record of a slot, the pool's own members too, so that nothing of its last owner shows through.
-// Call it on every slot that is taken. Of an object outside the pools it zeroes the DCB.
+// Call it on every slot that is taken, then set what must not stay 0: `seat_riders`, `player_no`, `weapon_index`.
+// Of an object outside the pools it zeroes the DCB.
 void dcb_ClearRecord(DCB& object);
 
 // Sets the used count, held within the pool.

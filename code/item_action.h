@@ -70,8 +70,8 @@ ItemAction* action_Find(std::string_view name);
 ItemAction* action_Declare(std::string_view name);
 
 // Takes one line of a block, from "action" to "end". `owner` is the weapon's or power-up's name and may be empty.
-// False after it has reported a wrong line; reading can go on.
-bool action_ParseKeyword(std::string_view owner, const ParseTokens& line);
+// A wrong line is reported, and reading can go on.
+void action_ParseKeyword(std::string_view owner, const ParseTokens& line);
 
 // The action whose block is being read. Null between blocks, and in a block that was refused.
 ItemAction* action_OpenAction();

@@ -19,6 +19,7 @@
 class GMaterial;
 struct SoundProfile;
 struct SoundSet;
+struct SoundSlot;
 struct TextTable;
 
 // The "id" of a file is the `type_id` plus this.
@@ -177,6 +178,8 @@ struct ItemShot : ItemSound {
 struct ItemSounds {
     const SoundProfile* profile;         // "sound_profile"
     const SoundProfile* female_profile;  // "sound_profileFemale"
+    const SoundSlot* slots;  // of the two profiles, for sfx_ProfileSound; those of "default" for a missing one
+    const SoundSlot* female_slots;
     std::array<ItemSound, 7> loops;      // "soundloop_1" to "soundloop_7"
     ItemSound death;                     // "sounddeath"
     ItemSound door_open, door_close;     // "door_open_sound_id", "door_close_sound_id"

@@ -3,7 +3,13 @@
 // The particle system as a whole: whether it runs, and its end.
 #pragma once
 
+#include <cstdint>
+#include <string_view>
+
 inline bool ParticlesOff = false;
+
+// The number of the effect of that name, from 1; 0 when there is none.
+int32_t ptl_FindEffect(std::string_view name);
 
 // Harmless when there is no manager.
 void ptl_DestroyManager();

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <memory>
+#include <string_view>
 
 #include "core/text.h"
 
@@ -15,3 +16,6 @@ struct GameTextTables {
 };
 
 inline GameTextTables GameTexts;
+
+// The item of that name in any group: the mission's text, else the game's, else the empty text.
+const char* text_GetMission(std::string_view item);

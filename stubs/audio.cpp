@@ -2,6 +2,7 @@
 //
 // Stands in for audio/ until it is built.
 #include "audio/music.h"
+#include "audio/sound_banks.h"
 #include "audio/sound_profiles.h"
 #include "audio/sound_system.h"
 
@@ -14,6 +15,9 @@ void snd_TimerTick() {}
 void music_Update() {}
 void music_Close() {}
 
+const SoundSet* sfx_FindSound(std::string_view) { return nullptr; }
+
+const SoundProfile* sfx_FindProfile(std::string_view) { return nullptr; }
 void sfx_ClearProfiles() {}
 void sfx_LoadProfiles(const char*) {}
 void sfx_FreeProfiles() {}

@@ -1,6 +1,10 @@
 // stubs/effects.cpp
 //
 // Stands in for effects/ until it is built.
+#include "effects/debris.h"
 #include "effects/particle_system.h"
 
+uint8_t debris_KindByName(std::string_view) { return 0; }
+
+int32_t ptl_FindEffect(std::string_view) { return 0; }
 void ptl_DestroyManager() {}

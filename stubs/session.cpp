@@ -6,6 +6,8 @@
 #include "platform/mouse.h"
 #include "session/force_feedback.h"
 #include "session/game_loop.h"
+#include "session/game_text.h"
+#include "session/input_routines.h"
 #include "session/joystick.h"
 #include "session/key_actions.h"
 #include "session/keyboard.h"
@@ -49,6 +51,9 @@ void ffb_Clear() {}
 void ffb_Shutdown() {}
 
 void input_OrderActionsById() {}
+void inputfn_Link(ItemDefS&, std::string_view) {}
+
+const char* text_GetMission(std::string_view) { return ""; }
 
 void score_CreateRules() {}
 void score_FreeRules() {}

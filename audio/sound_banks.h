@@ -1,0 +1,12 @@
+// audio/sound_banks.h
+//
+// The loaded sound banks. Definition files name their sounds by sound set: the layers and variants that make one
+// heard event.
+#pragma once
+
+#include <string_view>
+
+struct SoundSet;
+
+// The first set of that name in the loaded banks, without regard to case; null when there is none.
+const SoundSet* sfx_FindSound(std::string_view name);

@@ -1,0 +1,59 @@
+// code/def_line.cpp
+#include "code/def_line.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/error_log.h"
+
+namespace {
+
+// Digits, with a sign in front and one point at most.
+bool IsNumber(std::string_view word) {
+    if (word.starts_with('-') || word.starts_with('+')) word.remove_prefix(1);
+    const size_t points = std::ranges::count(word, '.');
+    return points <= 1 && word.size() > points && word.find_first_not_of("0123456789.") == std::string_view::npos;
+}
+
+bool CheckPresent(const ParseTokens& line, int index) {
+    if (index == 1 && !line.Has(index)) line.Report(0, "needs a value");
+    return line.Has(index);
+}
+
+void CheckNumber(const ParseTokens& line, int index) {
+    if (CheckPresent(line, index) && !IsNumber(line.Word(index))) line.Report(index, "not a number");
+}
+
+}  // namespace
+
+int32_t def_Int(const ParseTokens& line, int index) {
+    CheckNumber(line, index);
+    return line.Int(index);
+}
+
+double def_Real(const ParseTokens& line, int index) {
+    CheckNumber(line, index);
+    return line.Real(index);
+}
+
+float def_Float(const ParseTokens& line, int index) {
+    CheckNumber(line, index);
+    return line.Float(index);
+}
+
+int32_t def_Scaled(const ParseTokens& line, int index, double factor) {
+    return def_Round(def_Real(line, index) * factor);
+}
+
+int32_t def_Ticks(const ParseTokens& line, int index) { return def_Scaled(line, index, kDefTicksPerSecond); }
+
+int32_t def_Round(double value) { return static_cast<int32_t>(std::llround(value)); }
+
+std::string_view def_Name(const ParseTokens& line, int index, size_t longest) {
+    CheckPresent(line, index);
+    const std::string_view word = line.Word(index);
+    if (word.size() > longest) line.Report(index, "cut to " + std::to_string(longest) + " characters");
+    return word.substr(0, longest);
+}
+
+void DeferredReport::Report() const { sys_ReportError("%s", text_.c_str()); }
