@@ -199,5 +199,6 @@ private:
 
 bool combo_ReadFile(const char* file, AvatarDefs& defs) {
     AvatarReader reader(defs);
-    return ParseASCIIFile(file, [&](const ParseTokens* line, int) { return reader.ReadLine(line); }, kTextSeed) == 0;
+    return ParseASCIIFile(
+               file, [&](const ParseTokens* line, int) { return reader.ReadLine(line); }, kTextSeed) == 0;
 }

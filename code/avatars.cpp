@@ -84,7 +84,8 @@ bool combo_HasCode(const ComboObj& combo) { return combo.number >= 0 && combo.nu
 
 ComboCode combo_CodeOf(const ComboObj& combo) {
     const int side = combo.alignment == Alignment::kEvil ? kEvilBit : 0;
-    return combo.nationality | combo.division << kDivisionShift | (combo.number & kLargestNumber) << kNumberShift | side;
+    return combo.nationality | combo.division << kDivisionShift | (combo.number & kLargestNumber) << kNumberShift |
+           side;
 }
 
 const ComboObj* combo_Find(ComboCode code) { return FindCombo(code); }

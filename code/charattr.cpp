@@ -102,11 +102,14 @@ std::optional<float> StoredAsReal(int char_class, CharAttr attr) {
 }
 
 CharAttrRecord ReadClass(const std::string& section, ConfigContext& config) {
-    const auto first_value = [&](std::string_view key) { return config_GetSectionNextElement(section, key, 1, config); };
+    const auto first_value = [&](std::string_view key) {
+        return config_GetSectionNextElement(section, key, 1, config);
+    };
 
     CharAttrRecord record{};
     for (const auto& field : kRealFields) record.*field.member = first_value(field.word).value_or(ConfigElement{}).real;
-    for (const auto& field : kIntFields) record.*field.member = first_value(field.word).value_or(ConfigElement{}).integer;
+    for (const auto& field : kIntFields)
+        record.*field.member = first_value(field.word).value_or(ConfigElement{}).integer;
 
     int position = 1;
     for (auto name = first_value(kAbilitiesKey); name; name = config_GetElement(kAbilitiesKey, ++position, config)) {
@@ -153,7 +156,8 @@ void ReportWrongLines() {
 
 std::string ClassLabel(int char_class) {
     if (!RecordOf(char_class)) return text_Format("(%d) Invalid Character Type", {char_class});
-    if (char_class < kClassMedic || char_class > kClassEngineer) return text_Format("(%d) class %d", {char_class, char_class});
+    if (char_class < kClassMedic || char_class > kClassEngineer)
+        return text_Format("(%d) class %d", {char_class, char_class});
     return text_Format("(%d) %s", {char_class, kPlayerClassLabels[char_class - kClassMedic]});
 }
 
@@ -234,7 +238,8 @@ std::vector<std::string> charattr_DebugLines(int char_class) {
     for (int kind = 0; kind < kCharAttrCount; ++kind) {
         const auto attr = static_cast<CharAttr>(kind);
         const float value = StoredAsReal(char_class, attr).value_or(0);
-        lines.push_back(text_Format("%03d - %12s Value: %3.2f", {kind, IsAllowed(attr) ? "Is Allowed" : "Not Allowed", value}));
+        lines.push_back(
+            text_Format("%03d - %12s Value: %3.2f", {kind, IsAllowed(attr) ? "Is Allowed" : "Not Allowed", value}));
     }
     return lines;
 }

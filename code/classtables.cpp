@@ -101,7 +101,9 @@ constexpr int32_t kElevatorThinkTicks = 62;
 bool Matches(std::string_view key, std::string_view name) { return str_EqualNoCase(key, name); }
 
 // Some models carry the tag of the tree pieces backwards.
-bool Matches(RenderTag key, RenderTag tag) { return key == (tag == MakeRenderTag("cesp") ? MakeRenderTag("psec") : tag); }
+bool Matches(RenderTag key, RenderTag tag) {
+    return key == (tag == MakeRenderTag("cesp") ? MakeRenderTag("psec") : tag);
+}
 
 template <typename Row, size_t N, typename Key>
 Row* FindRow(Row (&table)[N], Key key) {
@@ -162,11 +164,13 @@ void movefn_Link(std::string_view name, ItemDefS& item) { item.move_fn = Routine
 void aifn_Link(std::string_view name, ItemDefS& item) { item.ai = RoutinesOrFallback(g_ai_classes, name); }
 
 std::string_view movefn_NameOf(MoveFn routine) {
-    return FirstKeyWhere(g_move_classes, [&](MoveFn move) { return move == routine; }, "null");
+    return FirstKeyWhere(
+        g_move_classes, [&](MoveFn move) { return move == routine; }, "null");
 }
 
 std::string_view aifn_NameOf(ThinkFn routine) {
-    return FirstKeyWhere(g_ai_classes, [&](const AiRoutines& ai) { return ai.think == routine; }, "null");
+    return FirstKeyWhere(
+        g_ai_classes, [&](const AiRoutines& ai) { return ai.think == routine; }, "null");
 }
 
 DrawRoutines objdraw_FindClassHandlers(RenderTag tag) { return RoutinesOrFallback(g_draw_classes, tag); }

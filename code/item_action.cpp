@@ -50,8 +50,8 @@ constexpr DefChoice<ActionFn> kRoutines[] = {
 template <typename Found>
 Found Expect(Found found, const ItemAction& action, Line line) {
     if (!found) {
-        line.Report(1, text_Format("Couldn't find %s (%s) for action (%s)",
-                                   {line.Word(0), line.Word(1), action.name.c_str()}));
+        line.Report(
+            1, text_Format("Couldn't find %s (%s) for action (%s)", {line.Word(0), line.Word(1), action.name.c_str()}));
     }
     return found;
 }

@@ -77,7 +77,8 @@ bool item_LoadAll(const char* file, uint32_t seed) {
     if (sys_StartSwitches.folders_first) ReadLooseFiles();
 
     ItemReader reader;
-    const int result = ParseASCIIFile(file, [&](const ParseTokens* line, int) { return reader.ReadLine(line); }, seed);
+    const int result = ParseASCIIFile(
+        file, [&](const ParseTokens* line, int) { return reader.ReadLine(line); }, seed);
     spawnlist_Resolve();
     return result == 0;
 }

@@ -15,21 +15,21 @@ namespace {
 using Item = ItemDefS&;
 using Line = const ParseTokens&;
 
-constexpr int32_t kSpeedPerKmh = 293;            // 16.16 metres a tick
+constexpr int32_t kSpeedPerKmh = 293;             // 16.16 metres a tick
 constexpr int32_t kTurnPerDegreeSecond = 192426;  // angle a tick
 constexpr double kFullTurn = 4294967295.0;
 constexpr int kMaxDoors = 30;
 constexpr int32_t kDefaultDeathTicks = 8 * kDefTicksPerSecond;
 
 constexpr DefChoice<ItemType> kTypes[] = {
-    {"person", ItemType::kPerson},         {"vehicle", ItemType::kVehicle},     {"building", ItemType::kBuilding},
+    {"person", ItemType::kPerson},         {"vehicle", ItemType::kVehicle},    {"building", ItemType::kBuilding},
     {"decoration", ItemType::kDecoration}, {"foliage", ItemType::kDecoration}, {"powerup", ItemType::kObject},
-    {"marker", ItemType::kMarker},         {"object", ItemType::kObject},       {"effect", ItemType::kEffect},
+    {"marker", ItemType::kMarker},         {"object", ItemType::kObject},      {"effect", ItemType::kEffect},
 };
 
 constexpr DefChoice<FoliageKind> kFoliageKinds[] = {
-    {"cactdeb", FoliageKind::kCactus}, {"palmdeb", FoliageKind::kPalm}, {"scrbdeb", FoliageKind::kScrub},
-    {"banadeb", FoliageKind::kBanana}, {"pinedeb", FoliageKind::kPine}, {"cblsdeb", FoliageKind::kCbls},
+    {"cactdeb", FoliageKind::kCactus}, {"palmdeb", FoliageKind::kPalm},  {"scrbdeb", FoliageKind::kScrub},
+    {"banadeb", FoliageKind::kBanana}, {"pinedeb", FoliageKind::kPine},  {"cblsdeb", FoliageKind::kCbls},
     {"spindeb", FoliageKind::kSpin},   {"mrshdeb", FoliageKind::kMarsh},
 };
 
@@ -210,7 +210,8 @@ void ReadHuskSwapTime(Item item, Line line) {
 
 void ReadHuskSwapPoint(Item item, Line line) {
     const bool in_percent = item.husk_swap_ticks == 0;
-    item.husk_swap_at = in_percent ? static_cast<float>(def_Int(line, 1) * 0.01) : def_Float(line, 1) * kDefTicksPerSecond;
+    item.husk_swap_at =
+        in_percent ? static_cast<float>(def_Int(line, 1) * 0.01) : def_Float(line, 1) * kDefTicksPerSecond;
 }
 
 // Each value is a part's number, "_" and a kind of debris: "2_CHUNK_S".
@@ -452,6 +453,7 @@ void item_ReadKeyword(ItemDefS& item, const ParseTokens& line) {
     if (const auto* key = def_FindWord(kPhysicsKeys, keyword)) return ReadPhysics(item.physics, *key, line);
     if (const auto* key = def_FindWord(kWeaponPodKeys, keyword)) return def_Text(item.weapon_pods[key->value], line);
     if (const auto* key = def_FindWord(kShotKeys, keyword)) return ReadShot(item.sounds.shots[key->value], line);
-    if (const auto rest = str_PrefixNoCase(keyword, "soundloop_")) return ReadSoundLoop(item.sounds, parse_Int(*rest), line);
+    if (const auto rest = str_PrefixNoCase(keyword, "soundloop_"))
+        return ReadSoundLoop(item.sounds, parse_Int(*rest), line);
     if (!IsAmong(kIgnoredKeys, keyword)) line.Report(0, "unknown keyword");
 }

@@ -115,7 +115,8 @@ void item_Grow(int extra) {
     if (!block) return;
     ItemDef.blocks_.push_back(static_cast<ItemDefS*>(block));
     if (first) return;
-    sys_ErrLog(text_Format("Items: item memory expanded, allocated %i, used %i", {ItemDef.Capacity(), ItemDef.Count()}));
+    sys_ErrLog(
+        text_Format("Items: item memory expanded, allocated %i, used %i", {ItemDef.Capacity(), ItemDef.Count()}));
 }
 
 int item_AddRecord() {

@@ -180,10 +180,10 @@ struct ItemSounds {
     const SoundProfile* female_profile;  // "sound_profileFemale"
     const SoundSlot* slots;  // of the two profiles, for sfx_ProfileSound; those of "default" for a missing one
     const SoundSlot* female_slots;
-    std::array<ItemSound, 7> loops;      // "soundloop_1" to "soundloop_7"
-    ItemSound death;                     // "sounddeath"
-    ItemSound door_open, door_close;     // "door_open_sound_id", "door_close_sound_id"
-    std::array<ItemShot, 4> shots;       // "dawnshot", "dayshot", "duskshot", "nightshot"
+    std::array<ItemSound, 7> loops;   // "soundloop_1" to "soundloop_7"
+    ItemSound death;                  // "sounddeath"
+    ItemSound door_open, door_close;  // "door_open_sound_id", "door_close_sound_id"
+    std::array<ItemShot, 4> shots;    // "dawnshot", "dayshot", "duskshot", "nightshot"
     bool has_shots;
     int32_t phrase_set;
     int16_t reverb;

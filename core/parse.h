@@ -59,8 +59,7 @@ public:
     ParseCallback(Function function) : function_(function) {}
 
     template <typename Callable>
-    requires(std::is_class_v<Callable> &&
-             std::is_invocable_r_v<int, const Callable&, const ParseTokens*, int>)
+    requires(std::is_class_v<Callable>&& std::is_invocable_r_v<int, const Callable&, const ParseTokens*, int>)
         ParseCallback(const Callable& callable)
         : callable_(&callable), call_([](const void* held, const ParseTokens* line, int line_number) -> int {
               return (*static_cast<const Callable*>(held))(line, line_number);

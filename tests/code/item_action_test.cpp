@@ -1,0 +1,104 @@
+// tests/code/item_action_test.cpp
+#include "code/item_action.h"
+
+#include <gmock/gmock.h>
+
+#include "code/weapon_states.h"
+#include "core/parse.h"
+#include "tests/support/damage.h"
+#include "tests/support/scratch_folder.h"
+#include "tools/game_files.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+class Actions : public testing::Test {
+protected:
+    static void ReadFile(std::string_view owner) {
+        action_ResetParser();
+        const auto read = [&](const ParseTokens* line, int) {
+            if (line) action_ParseKeyword(owner, *line);
+            return 0;
+        };
+        ParseASCIIFile("weapon.def", read, 0);
+    }
+
+    std::string Read(const std::string& text, std::string_view owner = "Rifle") {
+        folder_.PutText("weapon.def", text);
+        return ErrorsOf([&] { ReadFile(owner); });
+    }
+
+    const ScratchFolder folder_;
+};
+
+TEST_F(Actions, ABlockFillsTheActionOfItsOwnerAndStartsAfreshTheNextTime) {
+    EXPECT_EQ(Read("action fire\nfunction WPN_STD_FIRE\ndelaystart 2\ndelayend auto\nanim shoot\nctrlreg door_03\n"
+                   "ctrlreginc 100\ndupsound 3 10\naction_value 7\nparticleuserpoint muzzle\nend\ndelaystart 9"),
+              "");
+    const ItemAction* fire = action_Find("rifle_FIRE");
+    ASSERT_NE(fire, nullptr);
+    EXPECT_EQ(fire->routine, wpn_std_fire);
+    EXPECT_EQ(std::pair(fire->start_delay, fire->delay), std::pair(2, kAutoDelay));
+    EXPECT_EQ(std::pair(fire->control_register, fire->ramp_step), std::pair(19, 100));
+    EXPECT_EQ(std::pair(fire->echo_count, fire->echo_interval), std::pair(3, 10));
+    EXPECT_EQ(fire->anim_name.view(), "shoot");
+    EXPECT_EQ(fire->particle_point_name.view(), "muzzle");
+    EXPECT_EQ(fire->value, 7);
+
+    Read("action Rifle_fire\ndupsound 1 10", "");
+    EXPECT_EQ(action_OpenAction(), fire);
+    EXPECT_EQ(fire->routine, action_Run);
+    EXPECT_EQ(fire->ramp_step, 8192);
+    EXPECT_EQ(fire->echo_count, 0);
+}
+
+TEST_F(Actions, ARoutinesNumbersArePackedIntoOneWord) {
+    const std::pair<const char*, uint32_t> cases[] = {
+        {"", 0},
+        {"-2", 0xFFFFFFFE},
+        {"3 4", 0x00030004},
+        {"3 -1", 0x0003FFFF},
+        {"258 -1 4", 0x0102FF04},
+        {"1 2 3 260", 0x01020304},
+        {"1 2 3 4 5", 0},
+    };
+    for (const auto& [numbers, packed] : cases) {
+        Read(std::string("action fire\nfunction null ") + numbers);
+        EXPECT_EQ(action_OpenAction()->parameter, packed) << numbers;
+    }
+}
+
+TEST_F(Actions, AWrongLineIsReportedAndTheBlockGoesOn) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"ctrlreg LOD_FRAC", "\"LOD_FRAC\": Couldn't find ctrlreg (LOD_FRAC) for action (Rifle_fire)"},
+        {"function fly", "\"fly\": Couldn't find function (fly) for action (Rifle_fire)"},
+        {"soundset NONE", "\"NONE\": Couldn't find soundset (NONE) for action (Rifle_fire)"},
+        {"action recoil", "\"recoil\": Error parsing action recoil: forgot an end"},
+        {"dealy 3", "\"dealy\": unknown keyword"},
+    };
+    for (const auto& [line, report] : cases) {
+        EXPECT_EQ(Read(std::string("action fire\n") + line + "\ndelay 4\nend"),
+                  std::string("weapon.def, line 2, ") + report + "\n");
+        EXPECT_EQ(action_Find("Rifle_fire")->delay, 4);
+        EXPECT_EQ(action_Find("Rifle_fire")->routine, action_Run);
+    }
+}
+
+TEST_F(Actions, ABlockWithTooLongANameIsIgnored) {
+    EXPECT_EQ(Read("action fire\nend", std::string(54, 'w')), "");
+    EXPECT_THAT(Read("action fire\ndelay 4", std::string(55, 'w')), HasSubstr("name too long"));
+    EXPECT_EQ(action_OpenAction(), nullptr);
+}
+
+TEST_F(Actions, DamagedBlocksDoNoHarm) {
+    const Bytes file = WithCrLf("action fire\nfunction null 1 2 3 4\nctrlreg TALK\nanim a\ndelay auto\nend\n");
+    ErrorsOf([&] {
+        ForEachDamage(file, [&](const Bytes& damaged) {
+            folder_.Put("weapon.def", damaged);
+            ReadFile("Rifle");
+        });
+    });
+}
+
+}  // namespace
