@@ -16,6 +16,7 @@
 #include <memory>
 #include <span>
 
+#include "glib/object.h"
 #include "glib/result.h"
 
 namespace gfx {
@@ -75,7 +76,8 @@ private:
     bool HoldsVertices() const;
     bool IsDynamic() const;
     bool MakeOnDevice(const char* operation);
-    void Book(int sign) const;
+    void LogFailure(const char* operation) const;
+    GMemoryUse MemoryUse() const;
 
     Class class_;
     std::shared_ptr<gfx::Buffer> buffer_;

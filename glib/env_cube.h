@@ -42,6 +42,7 @@ public:
 
 private:
     bool IsFillable() const { return texture_ && !loaded_; }
+    void Release();
 
     GFormatIndex format_index_;
     bool own_depth_;

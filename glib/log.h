@@ -19,7 +19,7 @@ void Log(std::string_view text);
 // Cut after 2,047 characters.
 [[gnu::format(printf, 1, 2)]] void Printf(const char* format, ...);
 
-// From now on texts are appended to `sink` and the file is left alone. Null goes back to the file.
+// From now on texts are appended to `sink` and the file is left alone. Null starts the file anew.
 void DivertLog(std::string* sink);
 
 }  // namespace Ghw

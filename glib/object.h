@@ -81,7 +81,7 @@ private:
     std::vector<std::unique_ptr<T>> objects_;
 };
 
-// What memory is taken for. Nobody counts the kinds after IndexBuffers.
+// What memory is taken for.
 enum class GMemoryUse {
     Textures = 1,
     EnvCubes = 4,
@@ -107,6 +107,10 @@ namespace GLib {
 
 void AddMemoryUse(GMemoryUse use, int64_t bytes);
 void SubMemoryUse(GMemoryUse use, int64_t bytes);
+
+// The two figures of the frame. Present starts them anew.
+void AddTextureUse(int64_t bytes, int64_t bytes32);
+void ResetTextureUse();
 
 // In bytes; a texture counts with its top level only.
 int64_t GetMemoryUsage(GMemoryQuery query);

@@ -57,6 +57,8 @@ public:
     static void PostResetCB();
 
 private:
+    void Release();
+
     GFormatIndex format_index_;
     bool own_depth_;
     bool shared_depth_ = false;

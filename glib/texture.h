@@ -78,6 +78,8 @@ protected:
 
     // Books what the texture takes, in place of what it took before. `bytes32` is its size as 32-bit pixels.
     void SetBytes(int64_t bytes, int64_t bytes32);
+    // Lets go of the device's texture, and of its booking.
+    void Drop();
 
     std::shared_ptr<gfx::Texture> texture_;
     int width_ = 0;
@@ -116,7 +118,6 @@ public:
     GResult ReadPixels(std::span<gfx::Argb> pixels, int level = 0) const;
 
 private:
-    void Drop();
     bool Allocate(GSize size, int levels, gfx::Format format, gfx::Pool pool = gfx::Pool::Managed);
     GResult InitFromDds(std::span<const uint8_t> file, uint32_t flags);
 
@@ -167,15 +168,5 @@ void FreeAllTextures();  // flat and volume
 
 // For textures bound past the materials. Null is ignored.
 void CountTextureUse(GTexture* texture);
-void ResetTextureUse();
-
-// Larger pictures are halved until neither side exceeds the width.
-void SetTextureLimits(int max_width, int max_height);
-
-// Each pixel becomes the average of two by two of `source`, which is twice as wide. They may be the same pixels.
-void Downsample2x2(std::span<gfx::Argb> dest, std::span<const gfx::Argb> source, int dest_width, int dest_height);
-
-// Rewrites a wholly opaque DXT5 file as DXT1, in place. False, with the file untouched, for any other.
-bool ConvertDXT5ToDXT1(std::span<uint8_t> dds_file);
 
 }  // namespace GLib

@@ -1,4 +1,0 @@
-// stubs/glib_caps.cpp
-#include "glib/caps.h"
-
-GDisplayCaps GLib::GetDisplayCaps() { return {}; }
