@@ -8,3 +8,6 @@
 // The routines that the actions of "powerup.def" may name. The subject is the power-up, the actor who takes it.
 void powerup_pickup(const ItemAction& action, ActionSubject subject, DCB* actor);
 void powerup_respawn(const ItemAction& action, ActionSubject subject, DCB* actor);
+
+// Releases the definitions. Harmless when there are none.
+void powerup_FreeDefs();

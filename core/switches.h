@@ -35,6 +35,10 @@ struct StartSwitches {
     bool no_punt = false;
     bool punt_log = false;
 
+    // Where the online service's gate is while "_devthar.txt" exists.
+    std::string dev_gate_address;
+    int32_t dev_gate_port = 0;
+
     bool browser_dump = false;
     std::string start_page;  // of the browser, 511 characters at most
 };

@@ -53,6 +53,8 @@ uint64_t sys_PerfFrequency() { return kPerfFrequency; }
 
 void sys_FatalExit() {
     pl_DestroyWindow();
+    vid_Shutdown();
+    pl_ReleaseWindow();
     std::exit(kFatalExitCode);
 }
 

@@ -9,12 +9,14 @@ namespace {
 
 constexpr uint32_t kTimerPeriodMs = 33;
 
-std::mutex g_sound_mutex;
+// Recursive, because an error in starting the sound may close the window, which stops the sound.
+std::recursive_mutex g_sound_mutex;
 
+// It never waits for the lock: whoever holds it may be waiting for the timer to end.
 void sys_TimerProc() {
     if (!SysBlock.has_focus) return;
-    const auto lock = sys_LockSound();
-    snd_TimerTick();
+    const std::unique_lock lock(g_sound_mutex, std::try_to_lock);
+    if (lock) snd_TimerTick();
 }
 
 }  // namespace
@@ -23,7 +25,7 @@ void sys_StartTimer() { pl_StartTimer(kTimerPeriodMs, sys_TimerProc); }
 
 void sys_StopTimer() { pl_StopTimer(); }
 
-std::unique_lock<std::mutex> sys_LockSound() { return std::unique_lock(g_sound_mutex); }
+std::unique_lock<std::recursive_mutex> sys_LockSound() { return std::unique_lock(g_sound_mutex); }
 
 void sys_StopSound() {
     const auto lock = sys_LockSound();

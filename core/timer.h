@@ -7,11 +7,11 @@
 
 void sys_StartTimer();
 
-// No mixer tick runs once this has returned. Never call it with the sound locked.
+// No mixer tick runs once this has returned.
 void sys_StopTimer();
 
 // No mixer tick runs while the lock is held. The game's thread takes it to start, stop or reopen the sound output.
-[[nodiscard]] std::unique_lock<std::mutex> sys_LockSound();
+[[nodiscard]] std::unique_lock<std::recursive_mutex> sys_LockSound();
 
 // Stops the sound output, under the lock.
 void sys_StopSound();

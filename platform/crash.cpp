@@ -195,14 +195,15 @@ std::span<char> pl_FaultReadFile(const char* path) {
 PlFaultFile::PlFaultFile(const char* path) : descriptor_(open(path, O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0666)) {}
 
 PlFaultFile::~PlFaultFile() {
-    if (IsOpen()) close(descriptor_);
+    if (descriptor_ >= 0) close(descriptor_);
 }
 
-void PlFaultFile::Write(std::string_view bytes) {
-    while (IsOpen() && !bytes.empty()) {
+bool PlFaultFile::Write(std::string_view bytes) {
+    while (!bytes.empty()) {
         const ssize_t written = write(descriptor_, bytes.data(), bytes.size());
         if (written < 0 && errno == EINTR) continue;
-        if (written <= 0) return;
+        if (written <= 0) return false;
         bytes.remove_prefix(static_cast<size_t>(written));
     }
+    return descriptor_ >= 0;
 }

@@ -96,8 +96,8 @@ public:
     PlFaultFile(const PlFaultFile&) = delete;
     PlFaultFile& operator=(const PlFaultFile&) = delete;
 
-    bool IsOpen() const { return descriptor_ >= 0; }
-    void Write(std::string_view bytes);
+    // False when the file is not open, or does not take all the bytes.
+    bool Write(std::string_view bytes);
 
 private:
     int descriptor_;

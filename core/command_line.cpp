@@ -1,0 +1,244 @@
+// core/command_line.cpp
+#include "core/command_line.h"
+
+#include <string>
+#include <utility>
+
+#include "core/cpu_info.h"
+#include "core/error_log.h"
+#include "core/expansion.h"
+#include "core/file.h"
+#include "core/memory_status.h"
+#include "core/parse.h"
+#include "core/strings.h"
+#include "core/sys.h"
+#include "effects/particle_system.h"
+#include "glib/ghw.h"
+#include "hud/hud_mode.h"
+#include "netgame/net_game.h"
+#include "netgame/vhu_gate.h"
+#include "platform/box.h"
+#include "platform/instance.h"
+#include "server/server_setup.h"
+#include "session/keyboard.h"
+#include "tarn/tarn_np_manager.h"
+#include "tarn/tarn_system.h"
+
+namespace {
+
+constexpr char kInstanceName[] = "THARBONIC IRONMERE";
+constexpr char kConnectLog[] = "_connectlog.txt";
+constexpr char kPuntLog[] = "_PUNT.TXT";
+constexpr char kDevGateAddress[] = "127.0.0.1";
+constexpr int32_t kDevGatePort = 7597;
+
+constexpr size_t kMaxGatewayLength = 31;
+constexpr size_t kMaxHistoryNameLength = 127;
+constexpr size_t kMaxStartPageLength = 511;
+
+constexpr char kHelp[] =
+    "/d             - Read resources form directory instead of pff.\n"
+    "/r             - Record demo (single player only)\n"
+    "/p filename    - Playback demo.\n"
+    "/l             - Turn on error log.\n"
+    "/s             - Turn on save scores mode.\n"
+    "/vt\t\t\t- record tgas of playback./sys           - Get system information.\n"
+    "/?             - Show this list.";
+
+bool g_num_lock_at_start = false;
+
+using Text = std::string_view;
+
+template <bool StartSwitches::*kFlag>
+void Set(Text) {
+    sys_StartSwitches.*kFlag = true;
+}
+
+template <std::optional<int32_t> VhuGateRecord::*kValue>
+void SetGateValue(Text number) {
+    VhuGate.*kValue = parse_Int(number);
+}
+
+void AddGateway(Text address) {
+    if (VhuGate.gateway_addresses.size() == kMaxGatewayAddresses) return;
+    VhuGate.gateway_addresses.emplace_back(address.substr(0, kMaxGatewayLength));
+}
+
+void SetPostAddress(Text host) { VhuGate.post_ip_address = tarn_ResolveHost(std::string(host).c_str(), true); }
+
+void SetExpansion(Text name) { sys_StartSwitches.expansion = name.substr(0, kMaxExpansionNameLength); }
+
+void SetHistoryName(Text name) { sys_StartSwitches.position_history = name.substr(0, kMaxHistoryNameLength); }
+
+void SetStartPage(Text page) { sys_StartSwitches.start_page = page.substr(0, kMaxStartPageLength); }
+
+void SetConnectLog(bool on) {
+    sys_StartSwitches.connect_log = on;
+    net_UpdateLogCallbacks();
+}
+
+void StartPuntLog(Text) {
+    sys_StartSwitches.punt_log = true;
+    tarn_DeleteFile(kPuntLog);
+    tarn_AppendLine(kPuntLog, tarn_TimeString() + " : START : ");
+}
+
+void StartNetLog(Text = {}) {
+    if (NetGame.manager == nullptr) return;
+    NetGame.manager->net_log.SetFileName("_NETLOG.TXT");
+    NetGame.manager->net_log.Enable(true);
+}
+
+void ServeOnly(Text) {
+    sys_StartSwitches.serve_only = true;
+    sys_StartSwitches.windowed = true;
+    sys_StartSwitches.allow_many = true;
+    pl_SetAttended(false);
+}
+
+void sys_ShowSystemInfo(Text) { pl_Box({.caption = "System Information", .text = sys_DescribeSystem(sys_DetectCpu())}); }
+
+void sys_ShowHelp(Text) { pl_Box({.caption = "Command Line Parameters", .text = kHelp}); }
+
+enum Form {
+    kAlone,
+    kWithArgument,  // takes the next word; does nothing as the last word
+    kPrefix,        // its argument is the rest of the same word
+    kFinal,         // the program ends after it
+};
+
+struct Switch {
+    const char* name;
+    Form form;
+    void (*apply)(Text argument);
+};
+
+// The order counts: an argument is compared with the rows below its switch, and may act as one of them.
+// "/NETFLOW", "/COMDUMP", "/SHOWVESTRAHUB", "/L", "/shadowmap" and "/TD" do nothing, like any unknown word.
+constexpr Switch kSwitches[] = {
+    {"/NETFLOW2", kAlone, [](Text) { VhuGate.net_flow = true; }},
+    {"/INOUT", kAlone, [](Text) { VhuGate.in_out_log = true; }},
+    {"/NOPUNT", kAlone, Set<&StartSwitches::no_punt>},
+    {"/CONNECTLOG", kAlone, [](Text) { SetConnectLog(true); }},
+    {"/NOCONNECTLOG", kAlone, [](Text) { SetConnectLog(false); }},
+    {"/LAN", kAlone, Set<&StartSwitches::lan_only>},
+    {"/UDPVESTRAHUB", kWithArgument, AddGateway},
+    {"/GLSVSSRIMS", kWithArgument, SetGateValue<&VhuGateRecord::glsvssrims>},
+    {"/GLSVSSAGRMS", kWithArgument, SetGateValue<&VhuGateRecord::glsvssagrms>},
+    {"/POSTIPADDRESS", kWithArgument, SetPostAddress},
+    {"/POSTPORTNUMBER", kWithArgument, SetGateValue<&VhuGateRecord::post_ip_port>},
+    {"/USEJUNCTION", kWithArgument, SetGateValue<&VhuGateRecord::use_junction>},
+    {"/CLEARJUNCTION", kWithArgument, SetGateValue<&VhuGateRecord::clear_junction>},
+    {"/D", kAlone, Set<&StartSwitches::folders_first>},
+    {"/FRISK", kAlone, [](Text) { file_EnableLog(true); }},
+    {"/mod", kWithArgument, SetExpansion},
+    {"/exp", kWithArgument, SetExpansion},
+    {"/noreload", kAlone, Set<&StartSwitches::no_reload>},
+    {"/w", kAlone, Set<&StartSwitches::windowed>},
+    {"/HOST", kWithArgument, Set<&StartSwitches::allow_many>},
+    {"/MANY", kAlone, Set<&StartSwitches::allow_many>},
+    {"/PROFILE", kWithArgument, SetHistoryName},
+    {"/sstga", kAlone, Set<&StartSwitches::tga_screenshots>},
+    {"/VHDUMP", kAlone, Set<&StartSwitches::browser_dump>},
+    {"/PUNT.TXT", kAlone, StartPuntLog},
+    {"/PUNTLOG", kAlone, StartPuntLog},
+    {"/S", kAlone, Set<&StartSwitches::save_scores>},
+    {"/sys", kFinal, sys_ShowSystemInfo},
+    {"/?", kFinal, sys_ShowHelp},
+    {"/NOSTAT", kAlone, [](Text) { StatsEnabled = false; }},
+    {"/2", kAlone, [](Text) { sys_StartSwitches.adapter = 1; }},
+    {"/NOPARTICLES", kAlone, [](Text) { ParticlesOff = true; }},
+    {"/NOBLOOD", kAlone, Set<&StartSwitches::no_blood>},
+    {"/NOCASINGS", kAlone, Set<&StartSwitches::no_casings>},
+    {"/NOSMOKE", kAlone, Set<&StartSwitches::no_smoke>},
+    {"/VIDTEST", kAlone, Set<&StartSwitches::video_test>},
+    {"/SERVEONLY", kAlone, ServeOnly},
+    {"/NOHUD", kAlone, [](Text) { HudLevel = 0; }},
+    {"/NETLOG", kAlone, StartNetLog},
+    {"/SYSDUMP", kAlone, [](Text) { SysBlock.dump_enabled = true; }},
+    {"/NOSYSDUMP", kAlone, [](Text) { SysBlock.dump_enabled = false; }},
+    {"/STACKTRACE", kAlone, [](Text) { SysBlock.dump_stack_trace = true; }},
+    {"/NOSTACKTRACE", kAlone, [](Text) { SysBlock.dump_stack_trace = false; }},
+    {"/LOADBAR", kAlone, Set<&StartSwitches::load_bar_digits>},
+    {"/URL", kWithArgument, SetStartPage},
+    {"/STARTUP", kWithArgument, SetStartPage},
+    {"/STARTUPHTM", kWithArgument, SetStartPage},
+    {"/STARTUPURL", kWithArgument, SetStartPage},
+    {"/URL=", kPrefix, SetStartPage},
+    {"/STARTUP=", kPrefix, SetStartPage},
+    {"/STARTUPHTM=", kPrefix, SetStartPage},
+    {"/STARTUPURL=", kPrefix, SetStartPage},
+    {"/AA", kWithArgument, [](Text level) { sys_StartSwitches.antialias_level = parse_Int(level); }},
+};
+
+// False after a final switch.
+bool ReadSwitches(const ParseTokens& words) {
+    for (int at = 1; at < words.count; ++at) {
+        for (const Switch& row : kSwitches) {
+            const std::optional<Text> rest = str_PrefixNoCase(words.Word(at), row.name);
+            if (!rest || (row.form != kPrefix && !rest->empty())) continue;
+            if (row.form == kWithArgument && !words.Has(at + 1)) continue;
+            row.apply(row.form == kWithArgument ? words.Word(++at) : *rest);
+            if (row.form == kFinal) return false;
+        }
+    }
+    return true;
+}
+
+void ReadMarkerFiles() {
+    if (file_IsSingleFile("_devthar.txt")) {
+        sys_StartSwitches.dev_gate_address = kDevGateAddress;
+        sys_StartSwitches.dev_gate_port = kDevGatePort;
+    }
+    if (file_IsSingleFile("_NOSTACKTRACE.TXT")) SysBlock.dump_stack_trace = false;
+    if (file_IsSingleFile("_DONETLOG.TXT")) StartNetLog();
+}
+
+void CheckMachine() {
+    constexpr uint32_t kBelowOneMegabyte = 0xC0000;  // the system keeps some memory to itself
+    const CpuInfo cpu = sys_DetectCpu();
+    SysBlock.physical_memory_mb = (cpu.memory.total_physical + kBelowOneMegabyte) >> 20;
+    if (!cpu.mmx) sys_EarlyErrorBox(EarlyError::kNoMmx);
+}
+
+void StartConnectLog() {
+    const std::pair<const char*, std::string> facts[] = {
+        {"EXE", tarn_ProgramName()}, {"VERSION", sys_VersionText}, {"TITLE", sys_TitleText}, {"VER1", "3"}, {"VER2", "2345"},
+    };
+    tarn_DeleteFile(kConnectLog);
+    tarn_AppendLine(kConnectLog, tarn_TimeString() + " : * * * * CONNECT LOG STARTED * * * *");
+    for (const auto& [key, value] : facts) {
+        tarn_AppendLine(kConnectLog, tarn_TimeString() + " : " + key + " = \"" + value + '"');
+    }
+}
+
+}  // namespace
+
+bool sys_ParseCommandLine(std::string_view command_line) {
+    const int instance = pl_TakeInstance(kInstanceName);
+    if (!net_Init()) {
+        sys_ReportError("The network layer cannot start.");
+        return false;
+    }
+    g_num_lock_at_start = key_IsNumLockOn();
+    key_SetNumLock(true);
+    sys_TrackMemoryStatus();
+
+    if (!ReadSwitches(sys_TokenizeLine(command_line))) return false;
+    if (instance > 1 && !sys_StartSwitches.allow_many) {
+        sys_ReportError("%s is running already; /MANY starts it a second time.", sys_TitleText);
+        pl_RaiseInstance(kInstanceName, 1);
+        return false;
+    }
+
+    ReadMarkerFiles();
+    CheckMachine();
+    if (sys_StartSwitches.connect_log) StartConnectLog();
+    return true;
+}
+
+void sys_RestoreLockKeys() {
+    key_ForceLockKeys();
+    key_SetNumLock(g_num_lock_at_start);
+    key_CapsLockOff();
+}

@@ -1,0 +1,334 @@
+// core/startup.cpp
+#include "core/startup.h"
+
+#include <cinttypes>
+#include <cstdio>
+
+#include "audio/music.h"
+#include "audio/sound_profiles.h"
+#include "audio/sound_system.h"
+#include "browser/external_url.h"
+#include "browser/word_filter.h"
+#include "code/ammodef.h"
+#include "code/avatars.h"
+#include "code/charattr.h"
+#include "code/classtables.h"
+#include "code/dcb_pool.h"
+#include "code/itemdef.h"
+#include "code/object_draw.h"
+#include "code/powerup.h"
+#include "core/byte_reader.h"
+#include "core/command_line.h"
+#include "core/crash_dump.h"
+#include "core/error_log.h"
+#include "core/expansion.h"
+#include "core/file.h"
+#include "core/math.h"
+#include "core/mem.h"
+#include "core/memory_status.h"
+#include "core/seeds.h"
+#include "core/state.h"
+#include "core/sys.h"
+#include "core/timer.h"
+#include "effects/particle_system.h"
+#include "glib/glib.h"
+#include "glib/image_import.h"
+#include "glib/load_screen.h"
+#include "glib/video.h"
+#include "glib/video_test.h"
+#include "hud/hud_mode.h"
+#include "menus/game_cfg.h"
+#include "menus/key_list.h"
+#include "menus/menu_states.h"
+#include "menus/mission_list.h"
+#include "menus/weapon_list.h"
+#include "netgame/net_game.h"
+#include "netgame/vhu_gate.h"
+#include "platform/box.h"
+#include "platform/files.h"
+#include "platform/memory.h"
+#include "platform/time.h"
+#include "server/admin.h"
+#include "server/server_setup.h"
+#include "session/force_feedback.h"
+#include "session/game_loop.h"
+#include "session/game_text.h"
+#include "session/joystick.h"
+#include "session/key_actions.h"
+#include "session/keyboard.h"
+#include "session/mouse.h"
+#include "session/score_rules.h"
+#include "tarn/tarn_np_manager.h"
+
+namespace {
+
+constexpr uint32_t kStringTableOwner = 4096;
+constexpr uint32_t kLeastPageFileMb = 140;
+constexpr int kSpareItems = 256;
+constexpr int32_t kFirstHudDisplayMode = 2;
+constexpr uint32_t kDriverRestMs = 100;  // for a driver to finish what it was told
+
+constexpr char kLowPageFileWarning[] =
+    "Warning:  Your Windows Virtual Memory swap file is less than the minimum recommended size of 140Mb\r\n"
+    "You may have to reduce video detail settings in the game in order to play the game.\r\n"
+    "Please refer to the README.TXT for more information.";
+
+void sys_ExitHook() { GameExitRequest = kExitRequestQuit; }
+
+// The box comes first: it does not wait, and a broken driver may hang.
+void sys_CrashHook(bool dump_saved) {
+    pl_BoxAfterFault("Program Error", dump_saved ? "SYSDUMP.TXT saved" : "SYSDUMP.TXT not saved");
+    vid_Shutdown();
+}
+
+void sys_ShutdownHook() {
+    if (NetGame.manager != nullptr) NetGame.manager->FlushLogs();
+}
+
+void InstallHooks() {
+    SysBlock.exit_hook = sys_ExitHook;
+    SysBlock.crash_hook = sys_CrashHook;
+    SysBlock.shutdown_hook = sys_ShutdownHook;
+    SysBlock.dump_hook = sys_DumpGameState;
+}
+
+bool StartCore() {
+    if (!mem_InitMainHeap() || !mem_InitTempHeap()) {
+        sys_EarlyErrorBox(EarlyError::kNoHeap);
+        return false;
+    }
+    math_InitSinTable();
+    key_InitQueue();
+    file_Init();
+    return true;
+}
+
+void StartControllers() {
+    joy_Init();
+    if (!ff_Init()) GameCfg.force_feedback = false;
+    ff_SelectDevice(nullptr);
+    ffb_Init();
+}
+
+void PrepareRecords() {
+    server_InitGameOverStats();
+    client_InitGameOverStats();
+    objdraw_InitFixedMatrixA();
+    objdraw_InitFixedMatrixB();
+}
+
+std::string FirstTwoCharacters(std::span<const uint8_t> file) {
+    std::string text;
+    for (size_t i = 0; i < 2 && i < file.size() && file[i] != 0; ++i) text += static_cast<char>(file[i]);
+    return text;
+}
+
+void ReadReleaseMarks() {
+    if (const auto assets = pl_ReadFile("assets.cd")) sys_ReleaseMarks.assets_path = FirstTwoCharacters(*assets);
+    const auto channel = pl_ReadFile("CC.BIN");
+    if (!channel) return;
+    sys_ReleaseMarks.channel_code = FirstTwoCharacters(*channel);
+    ByteReader in(*channel);
+    in.Skip(4);
+    sys_ReleaseMarks.channel_word = in.U32();
+}
+
+void MountArchives() {
+    sys_ScanExpansions();
+    sys_ExpansionFolder = sys_StartSwitches.expansion;
+    sys_CheckExpansion();
+    if (!sys_MountArchives()) {
+        sys_EarlyErrorBox(EarlyError::kNoArchive);
+        sys_FatalExit();
+    }
+    if (sys_StartSwitches.folders_first) file_SetFoldersFirst(true);
+}
+
+std::unique_ptr<TextTable> LoadNeededTable(const char* file, const char* complaint) {
+    std::unique_ptr<TextTable> table = text_LoadResource(file, kStringTableOwner);
+    if (table == nullptr) sys_FatalError(complaint);
+    return table;
+}
+
+void LoadStringTables() {
+    GameTexts.errors = text_LoadResource("gameerr.bin", kStringTableOwner);
+    if (GameTexts.errors == nullptr) sys_EarlyErrorBox(EarlyError::kNoErrorStrings);
+    GameTexts.main = LoadNeededTable("gametext.bin", "Unable to load game strings");
+    GameTexts.voice_macros = LoadNeededTable("vmacros.bin", "Unable to load voice macro strings");
+    GameTexts.key_help = LoadNeededTable("keyhelp.bin", "Unable to load keyboard map strings");
+}
+
+void LoadPlayerChoices() {
+    keys_BuildList();
+    wpndef_Load();
+    cfg_Load();  // again: its weapon keys are matched against the list that was just read
+    combo_LoadDefs();
+}
+
+void WarnOfLowPageFile() {
+    if (pl_MemoryStatus().available_commit >> 20 >= kLeastPageFileMb) return;
+    pl_Box({.caption = sys_TitleText, .text = kLowPageFileWarning, .kind = PlBoxKind::kWarning});
+}
+
+bool ChooseVideoDevice() {
+    if (!vid_InitDeviceList() || !vid_ListDevices()) return false;
+    const bool needs_test = !sys_StartSwitches.serve_only && (sys_StartSwitches.video_test || vid_DeviceChanged());
+    if (needs_test && !vid_RunVideoTest()) return false;
+    cfg_ValidateResolution();
+    return true;
+}
+
+void LoadGate() {
+    vhu_LoadGateFile();
+    if (!sys_StartSwitches.dev_gate_address.empty()) VhuGate.server_address = sys_StartSwitches.dev_gate_address;
+    if (sys_StartSwitches.dev_gate_port != 0) VhuGate.server_port = sys_StartSwitches.dev_gate_port;
+}
+
+void LoadItems() {
+    if (!item_LoadAll("items.def", kTextSeed)) sys_FatalError("Unable to load items.def");
+    item_LoadNames(GameTexts.main.get());
+    item_Grow(kSpareItems);
+    item_LinkHandlers();
+    server_LoadTeamNames();
+}
+
+// The settings keep what the device could really do.
+bool SetDisplayMode() {
+    sys_StartSwitches.antialias_level = GameCfg.quality.antialias_mode;
+    if (!vid_SetDisplayMode(GameCfg.game_res)) return false;
+    GameCfg.game_res = VideoSystem.mode;
+    GameCfg.quality.antialias_mode = VideoSystem.antialias;
+    return true;
+}
+
+void TakeOverTheScreen() {
+    sys_PumpMessages();
+    Mouse_HideCursor();
+    key_ForceLockKeys();
+    sys_PumpMessages();
+}
+
+void StartSound() {
+    const auto lock = sys_LockSound();
+    snd_Start({GameCfg.audio_channels, GameCfg.audio_rate});
+}
+
+void StartAdministration() {
+    admin_LoadConfig("admin.cfg");
+    if (GameCfg.remote_admin_port != 0) admin_Listen(GameCfg.remote_admin_port);
+}
+
+// The two lines are all that the host of a server without a display sees of a good run.
+void RunStates() {
+    const std::string with = sys_ExpansionFolder.empty() ? "" : " with the expansion \"" + sys_ExpansionFolder + '"';
+    std::printf("%s %s is running%s.\n", sys_TitleText, sys_VersionText, with.c_str());
+    std::fflush(stdout);
+    state_Run(kMainMenuState);
+    std::printf("%" PRIu64 " ticks and %" PRIu64 " frames.\n", state_Totals.ticks, state_Totals.frames);
+}
+
+void StopSound() {
+    snd_StopAll();
+    music_Close();
+    pl_Sleep(kDriverRestMs);
+    sys_StopSound();
+    pl_Sleep(kDriverRestMs);
+}
+
+void StopControllers() {
+    ffb_Clear();
+    ff_StopAll();
+    ffb_Shutdown();
+    ff_Shutdown();
+    joy_Shutdown();
+}
+
+void StopVideo() {
+    vid_Shutdown();
+    sys_PumpMessages();
+    pl_Sleep(kDriverRestMs);
+}
+
+void WriteLastLogs() {
+    const MemoryExtremes memory = sys_MemoryExtremes();
+    sys_ErrLog(text_Format("Total Memory Used: %iMb", {(memory.most_page_file - memory.least_page_file) >> 20}));
+    if (sys_IsErrLogOn()) server_WritePuntLog();
+}
+
+}  // namespace
+
+void sys_GameMain() {
+    SysBlock.dump_file = "SYSDUMP.TXT";
+    cfg_Load();
+    score_CreateRules();
+    dcb_PoolsAlloc();
+
+    if (sys_Init()) {
+        charattr_Load();
+        HudDisplayMode = kFirstHudDisplayMode;
+        RunStates();
+    }
+
+    cfg_Write();
+    sys_Shutdown();
+    pl_Delete("activesrvr.txt");
+    dcb_PoolsFree();
+    score_FreeRules();
+    mnu_LaunchPendingURL();
+}
+
+bool sys_Init() {
+    if (!StartCore()) return false;
+    StartControllers();
+    sys_PumpMessages();
+    PrepareRecords();
+    ReadReleaseMarks();
+    input_OrderActionsById();
+    wordfilter_Load("filter.txt");  // a loose file: no archive is mounted yet
+    SysBlock.block_screen_saver = true;
+
+    MountArchives();
+    LoadStringTables();
+    LoadPlayerChoices();
+    WarnOfLowPageFile();
+    if (!ChooseVideoDevice()) return false;
+    sfx_ClearProfiles();
+    sfx_LoadProfiles("SndProf.def");
+    LoadGate();
+    LoadItems();
+
+    InstallHooks();
+    if (!SetDisplayMode()) return false;
+    TakeOverTheScreen();
+    StartSound();
+    sys_PumpMessages();
+    vid_ComputeBudgets();
+    vid_RecreateDynamicBuffers();
+
+    missionlist_Build();
+    hiscore_Load();
+    StartAdministration();
+    return true;
+}
+
+void sys_Shutdown() {
+    missionlist_Free();
+    vid_LostDevice();
+    sfx_FreeProfiles();
+    SysBlock.exit_hook = nullptr;
+    powerup_FreeDefs();
+    ammo_FreeAll();
+    item_FreeAll();
+
+    StopSound();
+    ptl_DestroyManager();
+    StopControllers();
+    StopVideo();
+    net_Shutdown();
+    server_SaveBans();
+
+    Mouse_ShowCursor();
+    sys_RestoreLockKeys();
+    WriteLastLogs();
+    sys_UnmountArchives();
+}

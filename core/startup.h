@@ -1,0 +1,14 @@
+// core/startup.h
+//
+// The order in which the rooms come up and go down. The window and the timer exist before all of this
+// (core/entry.h); between the two halves the states run (core/state.h).
+#pragma once
+
+// Reads the settings, starts everything, runs the game from the main menu to its end and shuts everything down.
+void sys_GameMain();
+
+// False when the game cannot run; the player has been told. Missing game data ends the process instead.
+bool sys_Init();
+
+// Also after a sys_Init that failed half way.
+void sys_Shutdown();
