@@ -96,7 +96,9 @@ void ServeOnly(Text) {
     pl_SetAttended(false);
 }
 
-void sys_ShowSystemInfo(Text) { pl_Box({.caption = "System Information", .text = sys_DescribeSystem(sys_DetectCpu())}); }
+void sys_ShowSystemInfo(Text) {
+    pl_Box({.caption = "System Information", .text = sys_DescribeSystem(sys_DetectCpu())});
+}
 
 void sys_ShowHelp(Text) { pl_Box({.caption = "Command Line Parameters", .text = kHelp}); }
 
@@ -203,7 +205,11 @@ void CheckMachine() {
 
 void StartConnectLog() {
     const std::pair<const char*, std::string> facts[] = {
-        {"EXE", tarn_ProgramName()}, {"VERSION", sys_VersionText}, {"TITLE", sys_TitleText}, {"VER1", "3"}, {"VER2", "2345"},
+        {"EXE", tarn_ProgramName()},
+        {"VERSION", sys_VersionText},
+        {"TITLE", sys_TitleText},
+        {"VER1", "3"},
+        {"VER2", "2345"},
     };
     tarn_DeleteFile(kConnectLog);
     tarn_AppendLine(kConnectLog, tarn_TimeString() + " : * * * * CONNECT LOG STARTED * * * *");

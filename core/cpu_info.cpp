@@ -85,10 +85,14 @@ CpuInfo sys_DetectCpu(CpuId cpu_id) {
 
 std::string sys_DescribeSystem(const CpuInfo& info) {
     const PlMemoryStatus& memory = info.memory;
-    return text_Format("OS: %s %i.%i, %s\n", {info.system.name, info.system.major, info.system.minor, info.system.release}) +
+    return text_Format("OS: %s %i.%i, %s\n",
+                       {info.system.name, info.system.major, info.system.minor, info.system.release}) +
            text_Format("Num CPU's: %i\nCPU Vendor: %s\n", {info.processors, info.vendor}) +
-           text_Format("CPU type/family/model/stepping: %i/%i/%i/%i\n", {info.type, info.family, info.model, info.stepping}) +
+           text_Format("CPU type/family/model/stepping: %i/%i/%i/%i\n",
+                       {info.type, info.family, info.model, info.stepping}) +
            DescribeCache(info) + text_Format("\nMMX/3DNow/SIMD: %i/%i/%i\n", {info.mmx, info.amd_3dnow, info.sse}) +
-           text_Format("Physical Mem: %iK\n  Available: %iK\n", {memory.total_physical >> 10, memory.available_physical >> 10}) +
-           text_Format("Page File Mem: %iK\n  Available: %iK", {memory.total_commit >> 10, memory.available_commit >> 10});
+           text_Format("Physical Mem: %iK\n  Available: %iK\n",
+                       {memory.total_physical >> 10, memory.available_physical >> 10}) +
+           text_Format("Page File Mem: %iK\n  Available: %iK",
+                       {memory.total_commit >> 10, memory.available_commit >> 10});
 }

@@ -58,7 +58,8 @@ std::optional<T> Peek(uintptr_t address) {
 
 void WriteHeader(DumpFile& file) {
     const PlDateTime today = pl_UtcTime();
-    file.Print("Context dump of %s (%s) on %d/%d/%d \n", sys_TitleText, sys_VersionText, today.month, today.day, today.year);
+    file.Print("Context dump of %s (%s) on %d/%d/%d \n", sys_TitleText, sys_VersionText, today.month, today.day,
+               today.year);
     file.Print("Use map file %s.map \n", kMapName);
 
     MemStats heap;
@@ -96,9 +97,12 @@ void WriteWholeRegisters(DumpFile& file, const PlFault& fault) {
     const PlRegisters& r = fault.registers;
     const auto& high = r.r8_to_r15;
     const std::pair<const char*, uint64_t> values[] = {
-        {"RAX", r.ax},    {"RBX", r.bx},    {"RCX", r.cx},    {"RDX", r.dx},    {"RSI", r.si},    {"RDI", r.di},
-        {"RBP", r.bp},    {"RSP", r.sp},    {"R8", high[0]},  {"R9", high[1]},  {"R10", high[2]}, {"R11", high[3]},
-        {"R12", high[4]}, {"R13", high[5]}, {"R14", high[6]}, {"R15", high[7]}, {"RIP", r.ip},    {"Address", fault.address},
+        {"RAX", r.ax},    {"RBX", r.bx},    {"RCX", r.cx},
+        {"RDX", r.dx},    {"RSI", r.si},    {"RDI", r.di},
+        {"RBP", r.bp},    {"RSP", r.sp},    {"R8", high[0]},
+        {"R9", high[1]},  {"R10", high[2]}, {"R11", high[3]},
+        {"R12", high[4]}, {"R13", high[5]}, {"R14", high[6]},
+        {"R15", high[7]}, {"RIP", r.ip},    {"Address", fault.address},
     };
     for (int column = 0; const auto& [name, value] : values) {
         file.Print("%3s: %016" PRIx64 "h%c", name, value, ++column % 2 == 0 ? '\n' : '\t');
@@ -137,7 +141,8 @@ void WriteNamedAddress(DumpFile& file, std::span<const MapSymbol> symbols, uint6
     if (symbol != nullptr && address - symbol->address < kLongestFunction) {
         const uint32_t distance = Low(address - symbol->address);
         file.Print(" $%8.8x %.*s (%.*s) (%u bytes [$%x])", Low(symbol->address), static_cast<int>(symbol->name.size()),
-                   symbol->name.data(), static_cast<int>(symbol->object.size()), symbol->object.data(), distance, distance);
+                   symbol->name.data(), static_cast<int>(symbol->object.size()), symbol->object.data(), distance,
+                   distance);
     }
     file.Print("\n");
 }

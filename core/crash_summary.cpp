@@ -49,12 +49,15 @@ void WriteConnection(DumpFile& file) {
 }
 
 void WriteRole(DumpFile& file) {
-    if (NetGame.is_host) file.Print(NetGame.has_local_player ? "server-player\n" : "server\n");
-    else if (NetGame.has_local_player) file.Print("client\n");
+    if (NetGame.is_host)
+        file.Print(NetGame.has_local_player ? "server-player\n" : "server\n");
+    else if (NetGame.has_local_player)
+        file.Print("client\n");
 }
 
 void WriteDuration(DumpFile& file, const char* label, uint32_t seconds) {
-    file.Print("%s: %u %2.2u:%2.2u:%2.2u\n", label, seconds / 86400, seconds / 3600 % 24, seconds / 60 % 60, seconds % 60);
+    file.Print("%s: %u %2.2u:%2.2u:%2.2u\n", label, seconds / 86400, seconds / 3600 % 24, seconds / 60 % 60,
+               seconds % 60);
 }
 
 void WriteGameType(DumpFile& file) {

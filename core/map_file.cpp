@@ -28,8 +28,10 @@ std::span<char> TakeLine(std::span<char>& text) {
 std::string_view TakeWord(std::span<char>& line) {
     size_t read = 0, kept = 0;
     for (bool quoted = false; read < line.size() && (quoted || line[read] != ' '); ++read) {
-        if (line[read] == '"') quoted = !quoted;
-        else line[kept++] = line[read];
+        if (line[read] == '"')
+            quoted = !quoted;
+        else
+            line[kept++] = line[read];
     }
     const std::string_view word(line.data(), kept);
     line = line.subspan(std::min(read + 1, line.size()));

@@ -19,7 +19,7 @@ inline constexpr char sys_VersionText[] = "V1.6.9.2";
 inline constexpr char sys_BuildText[] = "V1.6.9";  // the short form, for the menus
 
 struct SystemBlock {
-    uint32_t start_tick = 0;  // pl_Ticks when the window opened
+    uint32_t start_tick = 0;          // pl_Ticks when the window opened
     uint32_t physical_memory_mb = 0;  // 2,048 at most
 
     std::atomic<bool> has_focus = true;  // the timer's thread reads it
@@ -34,12 +34,12 @@ struct SystemBlock {
     bool dump_enabled = true;
     bool dump_stack_trace = true;
     const char* dump_file = nullptr;  // without a name there is no dump
-    std::string map_file;  // names the functions in the dump
+    std::string map_file;             // names the functions in the dump
 
-    void (*exit_hook)() = nullptr;           // the window was destroyed
+    void (*exit_hook)() = nullptr;                  // the window was destroyed
     void (*crash_hook)(bool dump_saved) = nullptr;  // the program is dying
-    void (*shutdown_hook)() = nullptr;       // the game has ended, in whatever way
-    void (*dump_hook)(DumpFile&) = nullptr;  // adds the game's own lines to the dump
+    void (*shutdown_hook)() = nullptr;              // the game has ended, in whatever way
+    void (*dump_hook)(DumpFile&) = nullptr;         // adds the game's own lines to the dump
 };
 
 inline SystemBlock SysBlock;

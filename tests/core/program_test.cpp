@@ -1,0 +1,123 @@
+// The real program, from its start to its end.
+#include <gmock/gmock.h>
+
+#include <csignal>
+
+#include "platform/time.h"
+#include "tests/support/game_process.h"
+#include "tests/support/scratch_folder.h"
+#include "tools/archive_writer.h"
+#include "tools/string_table_writer.h"
+
+namespace {
+
+using testing::ContainsRegex;
+using testing::HasSubstr;
+using testing::Not;
+
+// The least that the program starts with, but for one file.
+void PutGameWithout(const ScratchFolder& folder, const std::string& missing) {
+    std::map<std::string, Bytes> entries;
+    for (const char* table : {"gameerr.bin", "gametext.bin", "vmacros.bin", "keyhelp.bin"}) {
+        entries[table] = EncodeStringTable("[Menu]\nSTART=Go\n");
+    }
+    entries["items.def"] = {'\r', '\n'};
+    entries.erase(missing);
+    if (missing != "resource.pff") folder.Put("resource.pff", EncodeArchive(entries));
+    folder.PutText("earlyerr.txt", "no mmx\n\nno heap\nno archive\nno error strings\n");
+}
+
+TEST(Program, TicksAndDrawsWithoutADisplayAndEndsCleanlyWhenClosed) {
+    const SampleGame folder;
+    folder.PutText("activesrvr.txt", "left by a server\n");
+    GameProcess game;
+    ASSERT_TRUE(game.WaitUntilRunning()) << game.Output();
+    pl_Sleep(500);
+
+    EXPECT_EQ(game.End(SIGTERM), 0) << game.Output();
+    EXPECT_THAT(game.Output(), ContainsRegex("\n[1-9][0-9]* ticks and [1-9][0-9]* frames"));
+    EXPECT_FALSE(folder.Has("activesrvr.txt"));
+    EXPECT_FALSE(folder.Has("SYSDUMP.TXT"));
+}
+
+TEST(Program, ASecondStartIsRefusedUnlessManyAreAllowed) {
+    const ScratchFolder folder;
+    PutGameWithout(folder, "");
+    GameProcess first;
+    ASSERT_TRUE(first.WaitUntilRunning()) << first.Output();
+
+    GameProcess refused;
+    EXPECT_EQ(refused.WaitForEnd(), 0);
+    EXPECT_THAT(refused.Output(), HasSubstr("running already"));
+    EXPECT_TRUE(GameProcess({"/many"}).WaitUntilRunning());
+
+    // A copy that was killed must not lock the player out.
+    first.End(SIGKILL);
+    EXPECT_TRUE(GameProcess().WaitUntilRunning());
+}
+
+TEST(Program, AnUnknownExpansionIsNone) {
+    const ScratchFolder folder;
+    PutGameWithout(folder, "");
+    folder.Put("expansion/north/north.pff", EncodeArchive({{"north.txt", {'n'}}}));
+
+    GameProcess known({"/MANY", "/exp", "north"}), unknown({"/MANY", "/exp", "south"});
+    ASSERT_TRUE(known.WaitUntilRunning()) << known.Output();
+    ASSERT_TRUE(unknown.WaitUntilRunning()) << unknown.Output();
+    EXPECT_THAT(known.Output(), HasSubstr("is running with the expansion \"north\"."));
+    EXPECT_THAT(unknown.Output(), HasSubstr("is running."));
+    EXPECT_EQ(unknown.End(SIGTERM), 0);
+}
+
+TEST(Program, SaysWhichDataIsMissingAndEndsWithAnError) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"resource.pff", "no archive\n"},
+        {"gametext.bin", "Program Error: Unable to load game strings"},
+        {"vmacros.bin", "Program Error: Unable to load voice macro strings"},
+        {"keyhelp.bin", "Program Error: Unable to load keyboard map strings"},
+        {"items.def", "Program Error: Unable to load items.def"},
+    };
+    for (const auto& [missing, complaint] : cases) {
+        const ScratchFolder folder;
+        PutGameWithout(folder, missing);
+        GameProcess game;
+        EXPECT_EQ(game.WaitForEnd(), 255) << missing << ": " << game.Output();
+        EXPECT_THAT(game.Output(), HasSubstr(complaint));
+    }
+}
+
+TEST(Program, StartsWithoutItsErrorStringsAndFindsLooseFilesOnlyWhenAsked) {
+    const ScratchFolder folder;
+    PutGameWithout(folder, "gameerr.bin");
+    folder.Put("gameerr.bin", EncodeStringTable("[Errors]\nONE=Wrong\n"));
+
+    GameProcess packed({"/MANY"}), loose({"/MANY", "/D"});
+    ASSERT_TRUE(packed.WaitUntilRunning() && loose.WaitUntilRunning());
+    EXPECT_THAT(packed.Output(), HasSubstr("no error strings\n"));
+    EXPECT_THAT(loose.Output(), Not(HasSubstr("no error strings")));
+}
+
+TEST(Program, ACrashLeavesADumpThatNamesTheFunctionsUnlessThatIsSwitchedOff) {
+    const ScratchFolder folder;
+    PutGameWithout(folder, "");
+    const auto crash = [](const std::vector<std::string>& arguments) {
+        GameProcess game(arguments);
+        EXPECT_TRUE(game.WaitUntilRunning());
+        pl_Sleep(200);
+        EXPECT_EQ(game.End(SIGSEGV), -SIGSEGV);
+        return game.Output();
+    };
+
+    EXPECT_THAT(crash({"/NOSYSDUMP"}), Not(HasSubstr("SYSDUMP.TXT saved")));
+    EXPECT_FALSE(folder.Has("SYSDUMP.TXT"));
+
+    EXPECT_THAT(crash({}), HasSubstr("Program Error: SYSDUMP.TXT saved"));
+    const std::string dump = folder.Read("SYSDUMP.TXT");
+    for (const char* part : {"Context dump of Ironmere: Galesworn (V1.6.9.2)", "Allocated:08800000h",
+                             "In menu state...\r\n", "Last Network Packet", "an access violation",
+                             "EIP: ", " state_Run(GameState const&", " sys_GameMain() (galesworn)"}) {
+        EXPECT_THAT(dump, HasSubstr(part));
+    }
+}
+
+}  // namespace
