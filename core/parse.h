@@ -49,6 +49,9 @@ struct ParseTokens {
     void Report(int index, std::string_view problem) const;  // that line, through sys_ReportError
 };
 
+template <class T>
+concept ParseLambda = std::is_class_v<T> && std::is_invocable_r_v<int, const T&, const ParseTokens*, int>;
+
 // Borrows a function or a lambda `int (const ParseTokens* line, int line_number)` for the time of one call.
 // It gets every line that has a token and does not start with "/", then null at the end of the file, and answers 0 to
 // go on. It may read other files meanwhile.
@@ -58,9 +61,8 @@ public:
 
     ParseCallback(Function function) : function_(function) {}
 
-    template <typename Callable>
-    requires(std::is_class_v<Callable>&& std::is_invocable_r_v<int, const Callable&, const ParseTokens*, int>)
-        ParseCallback(const Callable& callable)
+    template <ParseLambda Callable>
+    ParseCallback(const Callable& callable)
         : callable_(&callable), call_([](const void* held, const ParseTokens* line, int line_number) -> int {
               return (*static_cast<const Callable*>(held))(line, line_number);
           }) {}

@@ -1,0 +1,85 @@
+// tests/tools/source_files_test.cpp
+#include "tools/source_files.h"
+
+#include <gmock/gmock.h>
+
+#include "core/parse.h"
+#include "core/text.h"
+#include "tests/support/scratch_folder.h"
+#include "tools/archive_writer.h"
+#include "tools/string_table_writer.h"
+
+using testing::HasSubstr;
+using testing::ThrowsMessage;
+
+namespace {
+
+TEST(SourceFiles, EachKindReachesTheGameInTheFormItsReaderWants) {
+    const ScratchFolder folder;
+    const Bytes binary = {1, '\n', 0};
+    folder.Put("data/packed/defs/items.def", AsBytes("a\nb\r\n"));
+    folder.Put("data/packed/font.fnt", binary);
+    folder.Put("data/packed/glass.fx", AsBytes("pass\n"));
+    folder.Put("data/packed/menu.strings", AsBytes("; note\n[Menu]\nA=x=1\\ny\n[Hud]\n\n[menu]\r\nB=\r\n"));
+    folder.Put("data/loose/docs/read.txt", AsBytes("c\n"));
+    GameFiles game{"data"};
+    AddSourceFiles(game);
+
+    EXPECT_EQ(AsText(game.packed.at("items.def")), "a\r\nb\r\n");
+    EXPECT_EQ(AsText(game.loose.at("docs/read.txt")), "c\r\n");
+    EXPECT_EQ(game.packed.at("font.fnt"), binary);
+
+    Bytes effect = game.packed.at("glass.fx");
+    ASSERT_TRUE(sys_IsScrambledText(effect));
+    sys_DescrambleText(std::span(effect).subspan(4), kTextSeed);
+    EXPECT_EQ(AsText(effect).substr(4), "pass\r\n");
+
+    folder.Mount(game.packed);
+    const auto table = text_LoadResourceKeep("menu.bin");
+    EXPECT_STREQ(text_Find(table.get(), "Menu", "A"), "x=1\ny");
+    EXPECT_STREQ(text_Find(table.get(), "Menu", "B"), "");
+}
+
+TEST(SourceFiles, MistakesStopTheBuildAndSayWhere) {
+    const ScratchFolder folder;
+    const std::pair<const char*, const char*> tables[] = {
+        {"A=1", "a.strings: line 1: an item before the first group"},
+        {"[G]\nA=1\na=2", "line 3: a is in [G] already"},
+        {"[G]\nA", "line 2: neither"},
+        {"[G]\nA=\\", "line 2: unknown escape"},
+        {"[G", "line 1: \"]\" is missing"},
+    };
+    const auto build = [] {
+        GameFiles game{"data"};
+        AddSourceFiles(game);
+    };
+    for (const auto& [source, message] : tables) {
+        folder.PutText("data/packed/a.strings", source);
+        EXPECT_THAT(build, ThrowsMessage<std::runtime_error>(HasSubstr(message)));
+    }
+    folder.Put("data/packed/a.strings", {});
+    folder.Put("data/packed/other/a.bin", {});
+    EXPECT_THAT(build, ThrowsMessage<std::runtime_error>(HasSubstr("a.bin already")));
+
+    for (const char* name : {"twenty_characters.xy", "folder/a", "A"})
+        EXPECT_THROW(EncodeArchive({{"a", {}}, {name, {}}}), std::runtime_error) << name;
+}
+
+TEST(SourceFiles, AStringTableHasTheLayoutOfTheFormat) {
+    ByteWriter expected;
+    for (const uint32_t word : {0, 35, 0, 1, /* the entry */ 0, 0, 0, 0}) expected.U32(word);
+    expected.Text("Go", 3);
+    for (const uint32_t word : {1, 13, 1}) expected.U32(word);
+    expected.Text("Menu", 5);
+    expected.Text("Start", 6);
+    EXPECT_EQ(EncodeStringTable("[Menu]\nStart=Go"), expected.bytes);
+}
+
+TEST(SourceFiles, TheSampleGameHasTheTablesThatStartUpNeeds) {
+    const SampleGame game;
+    for (const char* name : {"gameerr.bin", "gametext.bin", "vmacros.bin", "keyhelp.bin"})
+        EXPECT_NE(text_GetEntry(text_LoadResourceKeep(name).get(), 0), nullptr) << name;
+    EXPECT_TRUE(game.Has("earlyerr.txt"));
+}
+
+}  // namespace
