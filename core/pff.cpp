@@ -67,13 +67,17 @@ void SortByName(MemArray<PffEntry>& entries) {
                              [](const PffEntry& a, const PffEntry& b) { return CompareNames(a.name, b.name) < 0; });
 }
 
-const PffEntry* Search(std::string_view name, std::span<const PffEntry> entries) {
+const PffEntry* Search(std::string_view name, const PffArchive& archive) {
     name = name.substr(0, kMaxKeyLength);
     name = name.substr(0, name.find_last_not_of(' ') + 1);
     if (name.size() > kPffMaxNameLength) return nullptr;
 
     EntryName key;
     SetName(key, name);
+    // The file layer asks who has a name, and then for its size or its bytes.
+    if (archive.last_found && CompareNames(archive.last_found->name, key) == 0) return archive.last_found;
+
+    const std::span<const PffEntry> entries = archive.entries;
     const auto found =
         std::ranges::partition_point(entries, [&](const PffEntry& entry) { return CompareNames(entry.name, key) < 0; });
     return found != entries.end() && CompareNames(found->name, key) == 0 ? &*found : nullptr;
@@ -114,9 +118,9 @@ void pff_Close(PffArchive* archive) {
 }
 
 const PffEntry* pff_FindEntry(std::string_view name, PffArchive& archive) {
-    const PffEntry* entry = Search(name, archive.entries);
-    archive.error = !entry;
-    return entry;
+    archive.last_found = Search(name, archive);
+    archive.error = !archive.last_found;
+    return archive.last_found;
 }
 
 bool pff_Contains(std::string_view name, PffArchive& archive) { return pff_FindEntry(name, archive) != nullptr; }

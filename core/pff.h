@@ -33,6 +33,7 @@ struct PffArchive {
     PlFile file;
     std::string path;
     MemArray<PffEntry> entries;  // sorted by name
+    const PffEntry* last_found = nullptr;
     const PffEntry* current = nullptr;
     int64_t read_position = 0;  // from the current entry's first byte
     bool error = false;         // the last lookup failed
