@@ -3,6 +3,8 @@
 // The particle system as a whole: whether it runs, and its end.
 #pragma once
 
+struct Mat4;
+
 #include <cstdint>
 #include <string_view>
 
@@ -13,3 +15,7 @@ int32_t ptl_FindEffect(std::string_view name);
 
 // Harmless when there is no manager.
 void ptl_DestroyManager();
+
+// Draws the systems that distort the picture behind them, which they find in the slot kSlotDistortion; the matrix
+// leads from camera space to its coordinates. Nothing while particles are off, or without an active manager.
+void ptl_DrawDistortion(const Mat4& screen_projection);

@@ -85,7 +85,8 @@ std::unique_ptr<gfx::Effect> CompileFile(std::span<const std::string_view> own_m
 
     const NeighbourFiles includes(path);
     std::string error;
-    std::unique_ptr<gfx::Effect> effect = gfx::Effect::Create(*device, {path, *text, macros, &includes}, g_pool, &error);
+    std::unique_ptr<gfx::Effect> effect =
+        gfx::Effect::Create(*device, {path, *text, macros, &includes}, g_pool, &error);
     if (!effect) pl_Box({.caption = path, .text = error, .kind = PlBoxKind::kError});
     return effect;
 }
@@ -210,7 +211,8 @@ gfx::EffectParameter* fx_TestRelay() { return g_test_relay; }
 
 void fx_ClearTextures() {
     for (const FxEffect& entry : g_effects) {
-        for (const FxParam cube : {FxParam::kTexCubeNormalize, FxParam::kTexCubeEnvironment, FxParam::kTexCubeRotSpecular}) {
+        for (const FxParam cube :
+             {FxParam::kTexCubeNormalize, FxParam::kTexCubeEnvironment, FxParam::kTexCubeRotSpecular}) {
             entry.Set(cube, nullptr);
         }
     }
@@ -230,7 +232,8 @@ FxEffect* fx_Compile(std::span<const std::string_view> macros, std::string_view 
 
     const bool has_alt_uv = fx_EffectInfo(*effect, "EffectAlt_UV").AsBool();
     const bool is_alt_uv = has_alt_uv && variant == FxVariant::kAltUv;
-    const std::string name = Joined(fx_EffectInfo(*effect, "EffectTag").text, is_alt_uv ? kAltUvSuffix : "", kMaxFxNameLength);
+    const std::string name =
+        Joined(fx_EffectInfo(*effect, "EffectTag").text, is_alt_uv ? kAltUvSuffix : "", kMaxFxNameLength);
     if (fx_FindByName(name) >= 0) return nullptr;  // no fault: that is how an expansion replaces an effect
     if (g_effects.size() == kMaxFxEffects) {
         ReportLeftOut(path, "there are too many effects");

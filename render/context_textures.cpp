@@ -76,7 +76,8 @@ void render_ReleaseCubeMaps() {
     if (gfx::Device* device = GLib::GetDevice()) {
         for (int stage = 0; stage < kCubeStages; ++stage) device->SetTexture(stage, nullptr);
     }
-    for (GEnvCube** cube : {&RenderContext.reflection_cube, &RenderContext.highlight_cube, &RenderContext.normalize_cube}) {
+    for (GEnvCube** cube :
+         {&RenderContext.reflection_cube, &RenderContext.highlight_cube, &RenderContext.normalize_cube}) {
         if (*cube) GLib::FreeEnvCube(std::exchange(*cube, nullptr));
     }
 }
@@ -85,7 +86,8 @@ void render_DrawCubeFaceBackground(int width, int height) {
     gfx::Device* device = GLib::GetDevice();
     if (!device) return;
     const auto corner = [&](float u, float v) {
-        return GVertex2D{.x = u * width, .y = v * height, .z = 0.5f, .rhw = 0.5f, .diffuse = 0xFF606060, .u0 = u, .v0 = v};
+        return GVertex2D{
+            .x = u * width, .y = v * height, .z = 0.5f, .rhw = 0.5f, .diffuse = 0xFF606060, .u0 = u, .v0 = v};
     };
     const GVertex2D quad[] = {corner(0, 0), corner(1, 0), corner(0, 1), corner(1, 1)};
 

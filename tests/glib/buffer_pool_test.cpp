@@ -46,7 +46,8 @@ protected:
 TEST_F(BufferPool, BlocksFollowTheVideoMemoryAndCanBeWrittenWhereRoomWasGiven) {
     const auto hardware = [](uint32_t video_memory) {
         const VbPoolConfig c = vbpool_ConfigFor(video_memory);
-        return std::array{c.hw_vertices.blocks, c.hw_vertices.block_bytes, c.hw_indices.blocks, c.hw_indices.block_bytes};
+        return std::array{c.hw_vertices.blocks, c.hw_vertices.block_bytes, c.hw_indices.blocks,
+                          c.hw_indices.block_bytes};
     };
     EXPECT_EQ(hardware(0), (std::array{4, 2 * kMB, 3, 512 * kKB}));
     EXPECT_EQ(hardware(128 * kMB), (std::array{8, 2 * kMB, 4, 512 * kKB}));
@@ -73,14 +74,14 @@ TEST_F(BufferPool, BlocksFollowTheVideoMemoryAndCanBeWrittenWhereRoomWasGiven) {
 TEST_F(BufferPool, RoomIsTakenFromTheFrontTheTightestGapOrTheEnd) {
     Configure(2, 1000);
     EXPECT_EQ(Place(Mesh(1001)), "none");  // room in an empty block that could never be locked
-    MeshRecord &front = Mesh(90), &first = Mesh(10, 40), &wide = Mesh(200), &second = Mesh(10), &tight = Mesh(100);
-    EXPECT_EQ(Place(front) + Place(first) + Place(second) + Place(Mesh(10)), "[0]0[0]120[0]330[0]440");
+    MeshRecord &front = Mesh(90), &first = Mesh(40, 40), &wide = Mesh(200), &second = Mesh(40), &tight = Mesh(100);
+    EXPECT_EQ(Place(front) + Place(first) + Place(second) + Place(Mesh(40)), "[0]0[0]120[0]360[0]500");
     for (MeshRecord* mesh : {&front, &wide, &tight}) vbpool_FreeOwner(*mesh);
     EXPECT_EQ(Place(front), "none");
 
     EXPECT_EQ(Place(Mesh(95)), "[0]0");
-    EXPECT_EQ(Place(Mesh(95)), "[0]340");
-    EXPECT_EQ(Place(Mesh(199)), "[0]450");  // the gap of 200 lacks the room to align it
+    EXPECT_EQ(Place(Mesh(95)), "[0]400");
+    EXPECT_EQ(Place(Mesh(199)), "[0]540");  // the gap of 200 lacks the room to align it
     EXPECT_EQ(Place(Mesh(400)), "[1]0");
 }
 

@@ -104,7 +104,8 @@ TEST_F(EffectLibrary, LooseFilesComeBeforeTheArchivesAndBadOnesAreLeftOut) {
                                      "Special", "NoNormal"));
     EXPECT_EQ(Named("Stone#UV").display_name, "Loose, UVGen");
     EXPECT_EQ(Named("Stone#UV").features, kFxFeatureAltUv);
-    for (const char* report : {"_ffp.fx", "E_TOO_NEW.FX", "F_BROKEN.FX, line 2, \"Colour\"", "G_PLAIN.FX", "H_SHORT.FX"}) {
+    for (const char* report :
+         {"_ffp.fx", "E_TOO_NEW.FX", "F_BROKEN.FX, line 2, \"Colour\"", "G_PLAIN.FX", "H_SHORT.FX"}) {
         EXPECT_THAT(errors, HasSubstr(report));
     }
 }
@@ -119,7 +120,8 @@ TEST_F(EffectLibrary, AnnotationsBecomeThePassRecords) {
                 mov oPos, v0 };
         }
         pass { } pass { } pass { } pass { } pass { } pass { } pass { }
-    })").Technique(FxType::kNormal);
+    })")
+                                       .Technique(FxType::kNormal);
     EXPECT_EQ(technique.flags, kFxUsesVertexShader | kFxTakesTangents | kFxUsesDeviceLights);
     EXPECT_EQ(technique.pass_count, kMaxFxPasses);
     EXPECT_EQ(technique.passes[0].flags, 0x001);
@@ -167,12 +169,13 @@ TEST_F(EffectLibrary, WhatTheTechniquesReadDecidesFeaturesSortKeyAndSlots) {
 
 TEST_F(EffectLibrary, ADamagedFileIsEnteredOrReported) {
     const size_t heap_before = HeapBytesInUse();
-    ForEachDamage(EffectFile("One", "", "technique < int ttype = 0; > { pass < int zmode = 1; > { } }"), [&](const Bytes& file) {
-        folder.Put("one.fx", file);
-        fx_ReleaseAll();
-        const std::string errors = ErrorsOf([] { fx_Compile({}, "one.fx", FxVariant::kPlain); });
-        EXPECT_NE(errors.empty(), fx_Effects().empty());
-    });
+    ForEachDamage(EffectFile("One", "", "technique < int ttype = 0; > { pass < int zmode = 1; > { } }"),
+                  [&](const Bytes& file) {
+                      folder.Put("one.fx", file);
+                      fx_ReleaseAll();
+                      const std::string errors = ErrorsOf([] { fx_Compile({}, "one.fx", FxVariant::kPlain); });
+                      EXPECT_NE(errors.empty(), fx_Effects().empty());
+                  });
     EXPECT_EQ(HeapBytesInUse(), heap_before);
 }
 
