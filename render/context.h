@@ -13,6 +13,7 @@
 
 class GEnvCube;
 class GTex2D;
+class GTexture;
 
 // Stands wherever 1.0 might: the far end of the viewports, and the depth that is cleared to.
 inline constexpr float kMaxDepth = 0.999969482421875f;
@@ -32,6 +33,9 @@ struct RenderContextState {
 
     float fog_start = 0;  // as last handed to the graphics library
     float fog_end = 0;
+
+    Vec4 color_gain = {1, 1, 1, 1};        // the materials' colour scale: the effects' ColorSrcGlobalGain
+    GTexture* override_texture = nullptr;  // takes the place of every model's diffuse textures
 
     // What the effects have not been told yet. Whoever tells them clears the flag.
     bool view_changed = true;
