@@ -2,6 +2,7 @@
 //
 // Stands in for the terrain's drawing.
 #include "terrain/draw.h"
+#include "terrain/scorches.h"
 #include "terrain/sky.h"
 #include "terrain/tile_cache.h"
 #include "terrain/water.h"

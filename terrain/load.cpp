@@ -22,6 +22,7 @@
 #include "terrain/height_map.h"
 #include "terrain/lod_storage.h"
 #include "terrain/quad_tree.h"
+#include "terrain/scorches.h"
 #include "terrain/tile_cache.h"
 #include "terrain/tiles.h"
 
