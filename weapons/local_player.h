@@ -8,9 +8,9 @@
 struct DCB;
 
 struct LocalPlayerState {
-    DCB* dcb = nullptr;  // null before a mission starts
-    bool night_vision = false;
-    int32_t night_vision_level = 0;  // 0 to 4
+    DCB* dcb = nullptr;    // null before a mission starts
+    bool nvg = false;      // night vision is on
+    int32_t nvg_gain = 0;  // 0 to 4
 };
 
 inline LocalPlayerState LocalPlayer;
