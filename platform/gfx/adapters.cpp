@@ -1,7 +1,8 @@
 // platform/gfx/adapters.cpp
 #include "platform/gfx/adapters.h"
 
-#include "platform/gfx/backend.h"
+#include "platform/gfx/gl_backend.h"
+#include "platform/gfx/gl_context.h"
 
 namespace gfx {
 namespace {
@@ -17,8 +18,9 @@ void SetNullAdapterProfile(const AdapterProfile& profile) { g_null_profile = pro
 
 std::unique_ptr<Adapters> Adapters::Open() {
     auto adapters = std::make_unique<Adapters>();
-    if (g_choice == BackendChoice::OpenGL) return nullptr;
-    adapters->profile_ = g_null_profile;
+    if (g_choice != BackendChoice::Null) adapters->context_ = GlContext::Open(g_choice == BackendChoice::OpenGL);
+    if (g_choice == BackendChoice::OpenGL && !adapters->context_) return nullptr;
+    adapters->profile_ = adapters->context_ ? adapters->context_->Describe() : g_null_profile;
     return adapters;
 }
 
@@ -39,8 +41,9 @@ int Adapters::MultisampleLevels(Format format, int samples) const {
 }
 
 std::unique_ptr<Device> Adapters::CreateDevice(const PresentParams& params) {
-    if (!profile_.makes_devices) return nullptr;
-    auto device = std::make_unique<Device>(std::make_unique<Backend>(profile_));
+    std::unique_ptr<Backend> backend = context_ ? MakeGlBackend(context_, profile_) : std::make_unique<Backend>(profile_);
+    if (!backend || !profile_.makes_devices) return nullptr;
+    auto device = std::make_unique<Device>(std::move(backend));
     return device->Reset(params) ? std::move(device) : nullptr;
 }
 

@@ -156,6 +156,7 @@ void Device::SetSampler(int stage, SS state, StateValue value) {
 void Device::SetTexture(int stage, Texture* texture) {
     NoteCall(log_, CallKind::SetTexture, texture, stage);
     if (!IsStage(stage)) return;
+    if (texture && texture->GetPool() == Pool::System) texture = nullptr;
     const auto kind = [](const Texture* of) { return of ? of->Kind() : TextureKind::Flat; };
     const bool same_kind = kind(texture) == kind(state_.textures[stage]);
     Change(state_.textures[stage], texture, same_kind ? kChangedTextures : kChangedTextures | kChangedProgram);

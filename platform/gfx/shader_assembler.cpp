@@ -212,6 +212,8 @@ bool Assembler::ReadDeclaration(std::string_view usage, std::string_view operand
     if (!ReadRegister(in, kRead, reg)) return false;
     if (reg.file != RegisterFile::Input || !in.AtEnd()) return Fail("expected a v register, found", operand);
     if (std::ranges::count(code_.inputs, reg.index, &ShaderInput::index)) return Fail("second declaration of", operand);
+    for (const ShaderInput& input : code_.inputs)
+        if (input.usage == name->usage && input.usage_index == usage_index) return Fail("second declaration of", usage);
     code_.inputs.push_back({reg.index, name->usage, static_cast<uint8_t>(usage_index)});
     return true;
 }
@@ -276,7 +278,7 @@ bool Assembler::ReadRegister(TextCursor& in, Access access, Register& reg, bool*
     reg = {bank->file, 0};
     if (bank->count == 0) return true;
 
-    std::optional<int> index = in.TakeNumber<int>();
+    std::optional<int> index = in.TakeNumber<uint8_t>();
     if (bank->file == RegisterFile::Constant && in.Take("[")) {
         index = index.value_or(0);
         do {
@@ -290,7 +292,7 @@ bool Assembler::ReadRegister(TextCursor& in, Access access, Register& reg, bool*
         } while (in.Take("+"));
         if (!in.Take("]")) return Fail("bad index in", text);
     }
-    if (!index || *index < 0 || *index >= bank->count) return Fail("no such register", text);
+    if (!index || *index >= bank->count) return Fail("no such register", text);
     reg.index = *index;
     return true;
 }

@@ -1,0 +1,129 @@
+// platform/gfx/gl_programs.cpp
+#include "platform/gfx/gl_programs.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <fstream>
+
+#include "platform/gfx/text_cursor.h"
+
+namespace gfx {
+namespace {
+
+void RecordNewKey(const ProgramKey& key) {
+    const char* const path = std::getenv("GALESWORN_NEW_PROGRAMS");
+    if (!path) return;
+    const std::string text = KeyToText(key);
+    std::ifstream known(path);
+    for (std::string line; std::getline(known, line);)
+        if (line == text) return;
+    if (!(std::ofstream(path, std::ios::app) << text << std::endl)) std::fprintf(stderr, "%s: cannot add a program's key\n", path);
+}
+
+void AttachShader(GLuint program, GLenum type, const std::string& text) {
+    const GLuint shader = glCreateShader(type);
+    const char* const source = text.c_str();
+    glShaderSource(shader, 1, &source, nullptr);
+    glCompileShader(shader);
+    glAttachShader(program, shader);
+    glDeleteShader(shader);  // it goes with the program
+}
+
+void ReportRefusal(GLuint program, const std::string& name) {
+    char log[2048] = "";
+    glGetProgramInfoLog(program, sizeof log, nullptr, log);
+    std::fprintf(stderr, "The OpenGL driver refuses the program \"%s\": %s\n", name.c_str(), log);
+    GLuint shaders[2];
+    GLsizei count = 0;
+    glGetAttachedShaders(program, std::size(shaders), &count, shaders);
+    for (const GLuint shader : std::span(shaders, count)) {
+        glGetShaderInfoLog(shader, sizeof log, nullptr, log);
+        std::fputs(log, stderr);
+    }
+}
+
+}  // namespace
+
+GLuint LinkGlsl(const std::string& vertex_text, const std::string& fragment_text, const std::string& name) {
+    const GLuint program = glCreateProgram();
+    AttachShader(program, GL_VERTEX_SHADER, vertex_text);
+    AttachShader(program, GL_FRAGMENT_SHADER, fragment_text);
+    glLinkProgram(program);
+    GLint linked = GL_FALSE;
+    glGetProgramiv(program, GL_LINK_STATUS, &linked);
+    if (linked) return program;
+    ReportRefusal(program, name);
+    glDeleteProgram(program);
+    return 0;
+}
+
+GlPrograms::~GlPrograms() {
+    glUseProgram(0);
+    for (const auto& [key, pair] : programs_)
+        for (const GlProgram& program : pair) glDeleteProgram(program.name);
+}
+
+GlProgram& GlPrograms::Find(const ProgramKey& key, bool alpha_test, DeviceStats& stats) {
+    GlProgram& program = programs_[key][alpha_test];
+    if (program.tried) return program;
+    Link(program, key, alpha_test, stats);
+    ++stats.programs_linked_late;
+    RecordNewKey(key);
+    return program;
+}
+
+void GlPrograms::LinkList(std::string_view list, DeviceStats& stats) {
+    int number = 0;
+    for (std::string_view line : Split(list, '\n')) {
+        ++number;
+        if (line.ends_with('\r')) line.remove_suffix(1);
+        if (line.empty() || line.starts_with("//")) continue;
+        if (const std::optional<ProgramKey> key = KeyFromText(line)) {
+            waiting_.insert(*key);
+        } else {
+            std::fprintf(stderr, "program list, line %d: not a program's key\n", number);
+        }
+    }
+    LinkWaiting(stats);
+}
+
+void GlPrograms::AddShader(const std::shared_ptr<const ShaderCode>& code, DeviceStats& stats) {
+    if (shaders_.emplace(code->hash, code).second) LinkWaiting(stats);
+}
+
+void GlPrograms::Use(GLuint program) {
+    if (used_ != program) glUseProgram(used_ = program);
+}
+
+const ShaderCode* GlPrograms::FindShader(uint32_t hash) const {
+    const auto found = shaders_.find(hash);
+    return found == shaders_.end() ? nullptr : found->second.get();
+}
+
+void GlPrograms::Link(GlProgram& program, const ProgramKey& key, bool alpha_test, DeviceStats& stats) {
+    const ProgramRecipe recipe = {key, FindShader(key.vertex_shader), FindShader(key.pixel_shader), alpha_test};
+    program.tried = true;
+    program.name = LinkGlsl(VertexGlsl(recipe), FragmentGlsl(recipe), KeyToText(key));
+    if (!program.name) return;
+    ++stats.programs_linked;
+
+    for (size_t i = 0; i < kUniformNames.size(); ++i) program.locations[i] = glGetUniformLocation(program.name, kUniformNames[i]);
+    program.coordinate_stages = std::bit_width(recipe.ReadCoords());
+    if (recipe.vertex_shader) program.vertex_constants = recipe.vertex_shader->constants_read;
+    if (recipe.pixel_shader) program.pixel_constants = recipe.pixel_shader->constants_read;
+    glUseProgram(program.name);
+    for (int stage = 0; stage < kStageCount; ++stage)
+        if (key.Samples(stage)) glUniform1i(glGetUniformLocation(program.name, ("u_texture" + std::to_string(stage)).c_str()), stage);
+    glUseProgram(used_);
+}
+
+void GlPrograms::LinkWaiting(DeviceStats& stats) {
+    std::erase_if(waiting_, [&](const ProgramKey& key) {
+        if ((key.vertex_shader && !FindShader(key.vertex_shader)) || (key.pixel_shader && !FindShader(key.pixel_shader))) return false;
+        for (const bool alpha_test : {false, true})
+            if (GlProgram& program = programs_[key][alpha_test]; !program.tried) Link(program, key, alpha_test, stats);
+        return true;
+    });
+}
+
+}  // namespace gfx

@@ -1,0 +1,24 @@
+// platform/gfx/gl_uniforms.h
+//
+// The device's numbers, on their way into the uniforms of glsl.cpp. Each program keeps its own copy of them,
+// so a clock notes when each uniform last changed, and a program is sent those that changed since it last drew.
+#pragma once
+
+#include "platform/gfx/gl_geometry.h"
+#include "platform/gfx/gl_programs.h"
+
+namespace gfx {
+
+class GlUniforms {
+public:
+    // To be told of every change, also when nothing is drawn.
+    void NoteChanges(uint32_t changed);
+    // The program is in use.
+    void Send(GlProgram& program, const DeviceState& state, const VertexLayout& layout) const;
+
+private:
+    uint64_t clock_ = 0;
+    std::array<uint64_t, kUniformNames.size()> changed_at_ = {};
+};
+
+}  // namespace gfx

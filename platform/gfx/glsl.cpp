@@ -1,0 +1,242 @@
+// platform/gfx/glsl.cpp
+#include "platform/gfx/glsl.h"
+
+#include <algorithm>
+#include <bit>
+
+namespace gfx {
+namespace {
+
+constexpr char kVersion[] = "#version 330 core\n";
+
+constexpr char kVertexCommon[] = R"(
+invariant gl_Position;
+out vec4 diffuse, specular;
+out float clearness;
+uniform vec4 u_viewport[1];  // 2 / width, 2 / height, left, top
+uniform vec4 u_fog[1];       // FogRule, its two numbers, 1 for range fog
+
+// The game's pixel centres are whole numbers, its depth runs from 0 to w, and its y points up.
+vec4 FromClipSpace(vec4 p) {
+    return vec4(vec2(p.x, -p.y) + 0.5 * p.w * u_viewport[0].xy, 2.0 * p.z - p.w, p.w);
+}
+
+float GivenFog(float given) { return u_fog[0].x == 0.0 ? 1.0 : clamp(given, 0.0, 1.0); }
+)";
+
+// For both paths without a shader. COORDINATE_VECTORS is defined in front.
+constexpr char kFixedInputs[] = R"(
+layout(location = 0) in vec4 a_position;
+layout(location = 1) in vec3 a_normal;
+layout(location = 2) in vec4 a_diffuse;
+layout(location = 3) in vec4 a_specular;
+layout(location = 4) in vec3 a_set0;
+layout(location = 5) in vec3 a_set1;
+layout(location = 6) in vec3 a_set2;
+layout(location = 7) in vec3 a_set3;
+uniform vec4 u_coordinates[COORDINATE_VECTORS];  // for each stage: four columns, then its source
+
+vec4 Coordinates(int first, vec3 eye, vec3 normal) {
+    float source = u_coordinates[first + 4].x;
+    vec3 given = source < 2.0 ? (source == 0.0 ? a_set0 : a_set1) : (source == 2.0 ? a_set2 : a_set3);
+    if (source >= 4.0) given = source == 4.0 ? normal : source == 5.0 ? eye : reflect(normalize(eye), normal);
+    return vec4(given, 1.0) * mat4(u_coordinates[first], u_coordinates[first + 1], u_coordinates[first + 2],
+                                   u_coordinates[first + 3]);
+}
+)";
+
+constexpr char kScreenStatements[] = R"(
+    float w = a_position.w == 0.0 ? 1.0 : 1.0 / a_position.w;
+    vec2 place = (a_position.xy + 0.5 - u_viewport[0].zw) * u_viewport[0].xy - 1.0;
+    gl_Position = vec4(place, 2.0 * clamp(a_position.z, 0.0, 1.0) - 1.0, 1.0) * w;
+    diffuse = a_diffuse;
+    specular = a_specular;
+    clearness = GivenFog(a_specular.a);
+    vec3 eye = vec3(0.0, 0.0, 1.0), normal = vec3(0.0);
+)";
+
+constexpr char kWorldDeclarations[] = R"(
+uniform vec4 u_transforms[10];  // columns: four into clip space, three into the camera's, three for normals
+uniform vec4 u_lighting[5];     // the material's three colours, the ambient light, (their three sources, on)
+uniform vec4 u_lights[33];      // their count; then each: (place, 1) or (way to it, 0), (diffuse, range), ambient, fall-off
+
+vec4 SourceColor(int which) {
+    float source = u_lighting[4][which];
+    return source == 0.0 ? u_lighting[which] : source == 1.0 ? a_diffuse : a_specular;
+}
+
+vec4 Lit(vec3 eye, vec3 normal) {
+    vec3 direct = vec3(0.0), ambient = u_lighting[3].rgb;
+    for (int at = 1; at < 1 + 4 * int(u_lights[0].x); at += 4) {
+        vec3 to_light = u_lights[at].xyz - eye * u_lights[at].w;
+        float d = max(length(to_light), 1e-12);
+        float share = d > u_lights[at + 1].w ? 0.0 : 1.0 / max(dot(u_lights[at + 3].xyz, vec3(1.0, d, d * d)), 1e-12);
+        direct += u_lights[at + 1].rgb * (share * max(dot(normal, to_light) / d, 0.0));
+        ambient += u_lights[at + 2].rgb * share;
+    }
+    vec4 surface = SourceColor(0);
+    return clamp(vec4(SourceColor(2).rgb + SourceColor(1).rgb * ambient + surface.rgb * direct, surface.a), 0.0, 1.0);
+}
+
+float Fog(vec3 eye) {
+    vec4 fog = u_fog[0];
+    float d = fog.w == 1.0 ? length(eye) : abs(eye.z);
+    if (fog.x == 2.0) return clamp((fog.y - d) * fog.z, 0.0, 1.0);
+    if (fog.x >= 3.0) return min(exp(-fog.y * d * (fog.x == 4.0 ? fog.y * d : 1.0)), 1.0);
+    return GivenFog(a_specular.a);
+}
+)";
+
+constexpr char kWorldStatements[] = R"(
+    vec4 position = vec4(a_position.xyz, 1.0);
+    gl_Position = FromClipSpace(position * mat4(u_transforms[0], u_transforms[1], u_transforms[2], u_transforms[3]));
+    vec3 eye = position * mat3x4(u_transforms[4], u_transforms[5], u_transforms[6]);
+    vec3 normal = a_normal * mat3(u_transforms[7].xyz, u_transforms[8].xyz, u_transforms[9].xyz);
+    normal *= inversesqrt(max(dot(normal, normal), 1e-30));
+    diffuse = a_diffuse;
+    specular = a_specular;
+    if (u_lighting[4].w == 1.0) {
+        diffuse = Lit(eye, normal);
+        specular.rgb = vec3(0.0);
+    }
+    clearness = Fog(eye);
+)";
+
+constexpr char kShaderResults[] = R"(
+    gl_Position = FromClipSpace(oPos);
+    diffuse = clamp(oD0, 0.0, 1.0);
+    specular = clamp(oD1, 0.0, 1.0);
+    clearness = GivenFog(oFog.x);
+)";
+
+constexpr char kFragmentCommon[] = R"(
+in vec4 diffuse, specular;
+in float clearness;
+out vec4 result;
+uniform vec4 u_pixel[3];  // texture factor; (fog colour, 1 to add specular); (lowest, highest alpha, 1 to pass the others)
+)";
+
+constexpr char kAlphaTest[] = R"(
+    float alpha = floor(color.a * 255.0 + 0.5);
+    if ((alpha >= u_pixel[2].x && alpha <= u_pixel[2].y) == (u_pixel[2].z == 1.0)) discard;
+)";
+
+constexpr char kFogAndResult[] = "    result = vec4(mix(u_pixel[1].rgb, color.rgb, clearness), color.a);\n";
+
+// A, B and C stand for the arguments 0, 1 and 2.
+constexpr std::pair<TexOp, std::string_view> kFormulas[] = {
+    {TexOp::SelectArg1, "B"},
+    {TexOp::SelectArg2, "C"},
+    {TexOp::Modulate, "B * C"},
+    {TexOp::Modulate2x, "min(2.0 * B * C, 1.0)"},
+    {TexOp::Modulate4x, "min(4.0 * B * C, 1.0)"},
+    {TexOp::Add, "min(B + C, 1.0)"},
+    {TexOp::AddSigned, "clamp(B + C - 0.5, 0.0, 1.0)"},
+    {TexOp::Subtract, "max(B - C, 0.0)"},
+    {TexOp::DotProduct3, "vec4(clamp(4.0 * dot(B.rgb - 0.5, C.rgb - 0.5), 0.0, 1.0))"},
+    {TexOp::Lerp, "mix(C, B, A)"},
+};
+
+constexpr const char* kArgumentNames[] = {"diffuse", "color", "texel", "u_pixel[0]", "specular", "temp"};
+constexpr const char* kSamplerTypes[] = {"sampler2D", "samplerCube", "sampler3D"};
+
+// The text once for every stage of a mask, with the stage's number in place of each '#'.
+std::string ForStages(uint8_t stages, std::string_view text) {
+    std::string all;
+    for (int stage = 0; stage < kStageCount; ++stage)
+        if (stages >> stage & 1) std::ranges::replace_copy(text, std::back_inserter(all), '#', static_cast<char>('0' + stage));
+    return all;
+}
+
+std::string Argument(uint8_t arg) {
+    std::string text = kArgumentNames[arg & kArgSourceMask];
+    if (arg & kArgAlphaReplicate) text += ".aaaa";
+    return arg & kArgComplement ? "(1.0 - " + text + ")" : text;
+}
+
+std::string Formula(const Combiner& combiner) {
+    std::string text;
+    for (const char letter : std::ranges::find(kFormulas, static_cast<TexOp>(combiner.op), [](const auto& row) { return row.first; })->second)
+        text += letter >= 'A' && letter <= 'C' ? Argument(combiner.args[letter - 'A']) : std::string(1, letter);
+    return "(" + text + ")";
+}
+
+GlslBody StageChain(const ProgramKey& key) {
+    std::string text = "    vec4 color = diffuse, temp = vec4(0.0), texel;\n";
+    for (int n = 0; n < key.stage_count; ++n) {
+        const StageKey& stage = key.stages[n];
+        const bool fills_alpha = stage.color.op == static_cast<uint8_t>(TexOp::DotProduct3);
+        if (key.Samples(n)) text += "    texel = " + SampleGlsl(key, n, "coord" + std::to_string(n)) + ";\n";
+        text += stage.into_temp ? "    temp" : "    color";
+        text += " = vec4(" + Formula(stage.color) + ".rgb, " + Formula(fills_alpha ? stage.color : stage.alpha) + ".a);\n";
+    }
+    return {"", text + "    color.rgb = min(color.rgb + specular.rgb * u_pixel[1].a, 1.0);\n"};
+}
+
+GlslBody FixedVertexPath(const ProgramRecipe& recipe) {
+    const int stages = std::max<int>(std::bit_width(recipe.ReadCoords()), 1);
+    GlslBody body = {"#define COORDINATE_VECTORS " + std::to_string(stages * kVectorsPerCoordinate) + kFixedInputs, kScreenStatements};
+    if (recipe.key.path == VertexPath::World) {
+        body.declarations += kWorldDeclarations;
+        body.statements = kWorldStatements;
+    }
+    body.statements += ForStages(recipe.ReadCoords(), "    coord# = Coordinates(# * 5, eye, normal);\n");
+    return body;
+}
+
+GlslBody ShaderVertexPath(const ProgramRecipe& recipe) {
+    GlslBody body = TranslateShader(*recipe.vertex_shader, recipe.key);
+    body.statements += kShaderResults + ForStages(recipe.ReadCoords(), "    coord# = vec4(oT#.xyz, 1.0);\n");
+    return body;
+}
+
+std::string WithMain(const std::string& head, const GlslBody& body) {
+    return kVersion + head + body.declarations + "\nvoid main() {\n" + body.statements + "}\n";
+}
+
+static_assert(kVectorsPerCoordinate == 5 && kVectorsPerLight == 4 && kMaxActiveLights == 8, "the texts above count on these");
+
+}  // namespace
+
+std::string VertexGlsl(const ProgramRecipe& recipe) {
+    return WithMain(kVertexCommon + ForStages(recipe.ReadCoords(), "out vec4 coord#;\n"),
+                    recipe.vertex_shader ? ShaderVertexPath(recipe) : FixedVertexPath(recipe));
+}
+
+std::string FragmentGlsl(const ProgramRecipe& recipe) {
+    const ProgramKey& key = recipe.key;
+    std::string head = kFragmentCommon + ForStages(recipe.ReadCoords(), "in vec4 coord#;\n");
+    for (int n = 0; n < kStageCount; ++n)
+        if (key.Samples(n)) head += std::string("uniform ") + kSamplerTypes[static_cast<int>(key.kinds[n])] + " u_texture" + std::to_string(n) + ";\n";
+
+    GlslBody body = recipe.pixel_shader ? TranslateShader(*recipe.pixel_shader, key) : StageChain(key);
+    if (recipe.pixel_shader) body.statements += "    vec4 color = clamp(r0, 0.0, 1.0);\n";
+    if (recipe.alpha_test) body.statements += kAlphaTest;
+    body.statements += kFogAndResult;
+    return WithMain(head, body);
+}
+
+std::string SampleGlsl(const ProgramKey& key, int stage, const std::string& coordinates) {
+    const std::string sampler = "u_texture" + std::to_string(stage);
+    if (key.kinds[stage] == TextureKind::Cube) return "texture(" + sampler + ", " + coordinates + ".xyz)";
+    return "textureProj(" + sampler + ", " + coordinates + ")";
+}
+
+int AttributeLocation(DeclUsage usage, int usage_index) {
+    constexpr int kNone = -1;
+    if (usage == DeclUsage::TexCoord) return usage_index < 4 ? 4 + usage_index : usage_index < kStageCount ? 8 + usage_index : kNone;
+    if (usage == DeclUsage::Color) return usage_index < 2 ? 2 + usage_index : kNone;
+    if (usage_index != 0) return kNone;
+    switch (usage) {
+        case DeclUsage::Position:
+        case DeclUsage::PositionT: return 0;
+        case DeclUsage::Normal: return 1;
+        case DeclUsage::BlendWeight: return 8;
+        case DeclUsage::BlendIndices: return 9;
+        case DeclUsage::Tangent: return 10;
+        case DeclUsage::Binormal: return 11;
+        default: return kNone;
+    }
+}
+
+}  // namespace gfx

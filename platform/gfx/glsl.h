@@ -1,0 +1,49 @@
+// platform/gfx/glsl.h
+//
+// The GLSL text of the program that a key stands for, and the inputs and uniforms that all such programs share.
+// Every target keeps its top row first, so the vertex stage turns y over; nothing else ever does, until Present.
+#pragma once
+
+#include <string>
+
+#include "platform/gfx/program_key.h"
+#include "platform/gfx/shader_code.h"
+
+namespace gfx {
+
+struct ProgramRecipe {
+    ProgramKey key;
+    const ShaderCode* vertex_shader = nullptr;  // those that the key names
+    const ShaderCode* pixel_shader = nullptr;
+    bool alpha_test = false;  // no uniform: a program that can discard loses the card's early depth test
+
+    uint8_t ReadCoords() const { return pixel_shader ? pixel_shader->read_coords : key.sampled_stages; }
+};
+
+std::string VertexGlsl(const ProgramRecipe& recipe);
+std::string FragmentGlsl(const ProgramRecipe& recipe);
+
+// Statements for main(), and what they need in front of it.
+struct GlslBody {
+    std::string declarations, statements;
+};
+// A vertex shader leaves its results in oPos, oD0, oD1, oFog.x and oT0 to oT7; a pixel shader in r0.
+GlslBody TranslateShader(const ShaderCode& code, const ProgramKey& key);
+
+// Reads the texture of a stage at a vec4, whose w divides.
+std::string SampleGlsl(const ProgramKey& key, int stage, const std::string& coordinates);
+
+// Where an element of a vertex arrives; -1 for one that no program reads.
+int AttributeLocation(DeclUsage usage, int usage_index);
+
+// Each is an array of vec4, which gl_uniforms.cpp fills.
+inline constexpr std::array kUniformNames = {"u_viewport", "u_transforms", "u_coordinates", "u_lighting", "u_lights",
+                                             "u_fog",      "u_pixel",      "u_vertex_c",    "u_pixel_c"};
+
+inline constexpr int kVectorsPerCoordinate = 5, kVectorsPerLight = 4;
+
+// The first number of u_fog, and where a stage's coordinates come from (0 to 3 are the vertex's sets).
+enum class FogRule { Off, FromVertex, Linear, Exp, Exp2 };
+enum class CoordinateSource { CameraNormal = 4, CameraPosition, CameraReflection };
+
+}  // namespace gfx
