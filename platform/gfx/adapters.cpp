@@ -41,7 +41,8 @@ int Adapters::MultisampleLevels(Format format, int samples) const {
 }
 
 std::unique_ptr<Device> Adapters::CreateDevice(const PresentParams& params) {
-    std::unique_ptr<Backend> backend = context_ ? MakeGlBackend(context_, profile_) : std::make_unique<Backend>(profile_);
+    std::unique_ptr<Backend> backend =
+        context_ ? MakeGlBackend(context_, profile_) : std::make_unique<Backend>(profile_);
     if (!backend || !profile_.makes_devices) return nullptr;
     auto device = std::make_unique<Device>(std::move(backend));
     return device->Reset(params) ? std::move(device) : nullptr;

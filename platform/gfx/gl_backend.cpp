@@ -45,22 +45,29 @@ public:
     bool Create(Resource& resource) override;
     void Destroy(Resource& resource) override;
 
-    void UploadBuffer(Buffer& buffer, size_t begin, size_t end, bool discard_the_rest) override { geometry_.Upload(buffer, begin, end, discard_the_rest); }
+    void UploadBuffer(Buffer& buffer, size_t begin, size_t end, bool discard_the_rest) override {
+        geometry_.Upload(buffer, begin, end, discard_the_rest);
+    }
     void ReadPixels(Surface& surface, std::span<uint8_t> pixels) override;
-    void WritePixels(Surface& surface, std::span<const uint8_t> pixels) override { surfaces_.WritePixels(surface, pixels); }
+    void WritePixels(Surface& surface, std::span<const uint8_t> pixels) override {
+        surfaces_.WritePixels(surface, pixels);
+    }
     void Stretch(Surface& from, Surface& to, Filter filter) override;
 
     void IssueQuery(EventQuery& query) override;
     bool IsQueryDone(EventQuery& query) override;
 
-    void Clear(const DeviceState& state, const Rect& area, uint32_t flags, Argb color, float z, uint32_t stencil) override;
+    void Clear(const DeviceState& state, const Rect& area, uint32_t flags, Argb color, float z,
+               uint32_t stencil) override;
     void Draw(const DeviceState& state, uint32_t changed, const DrawCall& call, DeviceStats& stats) override;
 
     void Present(Surface& picture, const PresentParams& params) override;
     void SetGammaRamp(std::span<const uint16_t, 256> ramp) override;
 
     void LinkPrograms(std::string_view list, DeviceStats& stats) override { programs_.LinkList(list, stats); }
-    void OnShaderCreated(const Shader& shader, DeviceStats& stats) override { programs_.AddShader(shader.Code(), stats); }
+    void OnShaderCreated(const Shader& shader, DeviceStats& stats) override {
+        programs_.AddShader(shader.Code(), stats);
+    }
 
 private:
     void ApplyChanges(const DeviceState& state, uint32_t changed, DeviceStats& stats);
@@ -145,15 +152,17 @@ void GlBackend::DeleteFence(Resource& query) {
 
 void GlBackend::IssueQuery(EventQuery& query) {
     DeleteFence(query);
-    if (const GLsync fence = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0)) query.handle = reinterpret_cast<uintptr_t>(fence);
+    if (const GLsync fence = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0))
+        query.handle = reinterpret_cast<uintptr_t>(fence);
 }
 
 bool GlBackend::IsQueryDone(EventQuery& query) {
-    return query.handle == kNoFence ||
-           glClientWaitSync(reinterpret_cast<GLsync>(query.handle), GL_SYNC_FLUSH_COMMANDS_BIT, 0) != GL_TIMEOUT_EXPIRED;
+    return query.handle == kNoFence || glClientWaitSync(reinterpret_cast<GLsync>(query.handle),
+                                                        GL_SYNC_FLUSH_COMMANDS_BIT, 0) != GL_TIMEOUT_EXPIRED;
 }
 
-void GlBackend::Clear(const DeviceState& state, const Rect& area, uint32_t flags, Argb color, float z, uint32_t stencil) {
+void GlBackend::Clear(const DeviceState& state, const Rect& area, uint32_t flags, Argb color, float z,
+                      uint32_t stencil) {
     surfaces_.BindTarget(*state.target, state.depth);
     pipeline_.Clear(area, flags, color, z, stencil);
     disturbed_ |= GlPipeline::kDisturbed | kChangedTarget;
@@ -207,7 +216,8 @@ void GlBackend::Present(Surface& picture, const PresentParams& params) {
     if (uses_ramp_) {
         DrawThroughRamp(image, area);
     } else {
-        surfaces_.Blit(image, {area.left, area.bottom, area.right, area.top}, fit.size == size ? Filter::Point : Filter::Linear);
+        surfaces_.Blit(image, {area.left, area.bottom, area.right, area.top},
+                       fit.size == size ? Filter::Point : Filter::Linear);
     }
 
     const bool paced = !params.windowed && params.interval > 0;

@@ -45,12 +45,14 @@ std::array<uint16_t, 4> DriverVersion(std::string_view text) {
 }
 
 uint32_t VideoMemory() {
-    const uint64_t kilobytes = epoxy_has_gl_extension("GL_NVX_gpu_memory_info") ? GlNumber(GL_GPU_MEMORY_INFO_DEDICATED_VIDMEM_NVX) : 0;
+    const uint64_t kilobytes =
+        epoxy_has_gl_extension("GL_NVX_gpu_memory_info") ? GlNumber(GL_GPU_MEMORY_INFO_DEDICATED_VIDMEM_NVX) : 0;
     return kilobytes ? std::min<uint64_t>(kilobytes * 1024, kMaxVideoMemory) : kMaxVideoMemory;
 }
 
 int MaxAnisotropy() {
-    const bool offered = epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic") || epoxy_has_gl_extension("GL_ARB_texture_filter_anisotropic");
+    const bool offered = epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic") ||
+                         epoxy_has_gl_extension("GL_ARB_texture_filter_anisotropic");
     return offered ? std::max(GlNumber(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT), 1) : 1;
 }
 
@@ -63,7 +65,8 @@ std::shared_ptr<GlContext> GlContext::Open(bool hidden_window_will_do) {
     if (SDL_Window* window = pl_SdlWindow(); window && (SDL_GetWindowFlags(window) & SDL_WINDOW_OPENGL)) {
         gl->window_ = window;
     } else if (hidden_window_will_do && pl_StartVideo()) {
-        gl->window_ = SDL_CreateWindow("", 0, 0, kHiddenWindowSize.width, kHiddenWindowSize.height, SDL_WINDOW_OPENGL | SDL_WINDOW_HIDDEN);
+        gl->window_ = SDL_CreateWindow("", 0, 0, kHiddenWindowSize.width, kHiddenWindowSize.height,
+                                       SDL_WINDOW_OPENGL | SDL_WINDOW_HIDDEN);
         gl->owns_window_ = gl->window_ != nullptr;
     } else {
         return nullptr;
@@ -92,7 +95,8 @@ void GlContext::MakeCurrent() {
 
 AdapterProfile GlContext::Describe() const {
     AdapterProfile profile;
-    profile.id = {RendererWithoutVersions(GlText(GL_RENDERER)), "OpenGL " + std::string(GlText(GL_VERSION)), DriverVersion(GlText(GL_VERSION))};
+    profile.id = {RendererWithoutVersions(GlText(GL_RENDERER)), "OpenGL " + std::string(GlText(GL_VERSION)),
+                  DriverVersion(GlText(GL_VERSION))};
     profile.id.video_memory = VideoMemory();
     Caps& caps = profile.caps;
     caps.max_texture_width = caps.max_texture_height = std::min(caps.max_texture_width, GlNumber(GL_MAX_TEXTURE_SIZE));

@@ -27,8 +27,8 @@ void DescribeElement(const VertexElement& element, uint32_t stride, size_t offse
     if (location < 0) return;
     const bool color = element.type == DeclType::Color;
     glEnableVertexAttribArray(location);
-    glVertexAttribPointer(location, color ? GL_BGRA : FloatCount(element.type), color ? GL_UNSIGNED_BYTE : GL_FLOAT, color, stride,
-                          AsOffset(offset + element.offset));
+    glVertexAttribPointer(location, color ? GL_BGRA : FloatCount(element.type), color ? GL_UNSIGNED_BYTE : GL_FLOAT,
+                          color, stride, AsOffset(offset + element.offset));
 }
 
 // OpenGL leaves out a line's last pixel, and is undecided where a line runs midway between two. So the line is made
@@ -89,7 +89,8 @@ void GlGeometry::Destroy(Buffer& buffer) {
 
 void GlGeometry::Upload(Buffer& buffer, size_t begin, size_t end, bool discard_the_rest) {
     BindBuffer(buffer.handle);
-    if (discard_the_rest && (buffer.Usage() & kUsageDynamic)) glBufferData(GL_ARRAY_BUFFER, buffer.Size(), nullptr, GlUsage(buffer));
+    if (discard_the_rest && (buffer.Usage() & kUsageDynamic))
+        glBufferData(GL_ARRAY_BUFFER, buffer.Size(), nullptr, GlUsage(buffer));
     glBufferSubData(GL_ARRAY_BUFFER, begin, end - begin, buffer.Bytes().data() + begin);
 }
 

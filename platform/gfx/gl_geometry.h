@@ -49,7 +49,9 @@ private:
         bool operator==(const ArrayKey&) const = default;
     };
     struct ArrayKeyHash {
-        size_t operator()(const ArrayKey& key) const { return reinterpret_cast<size_t>(key.layout) ^ key.buffer * 31 ^ key.offset << 20; }
+        size_t operator()(const ArrayKey& key) const {
+            return reinterpret_cast<size_t>(key.layout) ^ key.buffer * 31 ^ key.offset << 20;
+        }
     };
     struct VertexArray {
         GLuint name = 0;

@@ -5,12 +5,25 @@ namespace gfx {
 namespace {
 
 // Each table follows its enum, which begins at 1.
-constexpr GLenum kComparisons[] = {GL_NEVER, GL_LESS, GL_EQUAL, GL_LEQUAL, GL_GREATER, GL_NOTEQUAL, GL_GEQUAL, GL_ALWAYS};
-constexpr GLenum kBlendFactors[] = {GL_ZERO, GL_ONE, GL_SRC_COLOR, GL_ONE_MINUS_SRC_COLOR, GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA,
-                                    GL_DST_ALPHA, GL_ONE_MINUS_DST_ALPHA, GL_DST_COLOR, GL_ONE_MINUS_DST_COLOR, GL_SRC_ALPHA_SATURATE};
-constexpr GLenum kStencilOps[] = {GL_KEEP, GL_ZERO, GL_REPLACE, GL_INCR, GL_DECR, GL_INVERT, GL_INCR_WRAP, GL_DECR_WRAP};
+constexpr GLenum kComparisons[] = {GL_NEVER,   GL_LESS,     GL_EQUAL,  GL_LEQUAL,
+                                   GL_GREATER, GL_NOTEQUAL, GL_GEQUAL, GL_ALWAYS};
+constexpr GLenum kBlendFactors[] = {GL_ZERO,
+                                    GL_ONE,
+                                    GL_SRC_COLOR,
+                                    GL_ONE_MINUS_SRC_COLOR,
+                                    GL_SRC_ALPHA,
+                                    GL_ONE_MINUS_SRC_ALPHA,
+                                    GL_DST_ALPHA,
+                                    GL_ONE_MINUS_DST_ALPHA,
+                                    GL_DST_COLOR,
+                                    GL_ONE_MINUS_DST_COLOR,
+                                    GL_SRC_ALPHA_SATURATE};
+constexpr GLenum kStencilOps[] = {GL_KEEP, GL_ZERO,   GL_REPLACE,   GL_INCR,
+                                  GL_DECR, GL_INVERT, GL_INCR_WRAP, GL_DECR_WRAP};
 
-GLenum Look(std::span<const GLenum> table, uint32_t value, GLenum otherwise) { return value - 1 < table.size() ? table[value - 1] : otherwise; }
+GLenum Look(std::span<const GLenum> table, uint32_t value, GLenum otherwise) {
+    return value - 1 < table.size() ? table[value - 1] : otherwise;
+}
 
 GLenum BlendFactor(const DeviceState& state, RS which, GLenum otherwise) {
     const GLenum factor = Look(kBlendFactors, state.Get(which), otherwise);
@@ -51,7 +64,8 @@ void GlPipeline::ApplyStencil(const DeviceState& state) {
     stencil_test_.Set(state.Get(RS::StencilEnable));
     if (!state.Get(RS::StencilEnable)) return;
     const auto op = [&](RS which) { return Look(kStencilOps, state.Get(which), GL_KEEP); };
-    stencil_function_.Set(glStencilFunc, Look(kComparisons, state.Get(RS::StencilFunc), GL_ALWAYS), state.Get(RS::StencilRef) & 0xFF, state.Get(RS::StencilMask));
+    stencil_function_.Set(glStencilFunc, Look(kComparisons, state.Get(RS::StencilFunc), GL_ALWAYS),
+                          state.Get(RS::StencilRef) & 0xFF, state.Get(RS::StencilMask));
     stencil_ops_.Set(glStencilOp, op(RS::StencilFail), op(RS::StencilZFail), op(RS::StencilPass));
     stencil_mask_.Set(glStencilMask, state.Get(RS::StencilWriteMask));
 }
@@ -106,10 +120,13 @@ void GlPipeline::PassEverything() {
     SetFill(GL_FILL);
 }
 
-void GlPipeline::SetViewport(const Rect& area) { viewport_.Set(glViewport, area.left, area.top, area.right - area.left, area.bottom - area.top); }
+void GlPipeline::SetViewport(const Rect& area) {
+    viewport_.Set(glViewport, area.left, area.top, area.right - area.left, area.bottom - area.top);
+}
 
 void GlPipeline::SetColorMask(uint32_t mask) {
-    color_mask_.Set(glColorMask, (mask & kWriteRed) != 0, (mask & kWriteGreen) != 0, (mask & kWriteBlue) != 0, (mask & kWriteAlpha) != 0);
+    color_mask_.Set(glColorMask, (mask & kWriteRed) != 0, (mask & kWriteGreen) != 0, (mask & kWriteBlue) != 0,
+                    (mask & kWriteAlpha) != 0);
 }
 
 void GlPipeline::SetScissor(const Rect& area) {

@@ -18,7 +18,8 @@ public:
     void Apply(const DeviceState& state, uint32_t changed, bool pre_transformed);
 
     // The rest leave the switches as no draw wants them: the groups of kDisturbed must be applied again.
-    static constexpr uint32_t kDisturbed = kChangedBlend | kChangedDepth | kChangedStencil | kChangedRaster | kChangedViewport;
+    static constexpr uint32_t kDisturbed =
+        kChangedBlend | kChangedDepth | kChangedStencil | kChangedRaster | kChangedViewport;
     // Into the bound target.
     void Clear(const Rect& area, uint32_t flags, Argb color, float z, uint32_t stencil);
     // Nothing tests, blends, culls or cuts: for copies.
@@ -55,7 +56,8 @@ private:
     void SetScissor(const Rect& area);
     void SetFill(GLenum mode);
 
-    Switch blend_{GL_BLEND}, depth_test_{GL_DEPTH_TEST}, stencil_test_{GL_STENCIL_TEST}, cull_{GL_CULL_FACE}, scissor_test_{GL_SCISSOR_TEST};
+    Switch blend_{GL_BLEND}, depth_test_{GL_DEPTH_TEST}, stencil_test_{GL_STENCIL_TEST}, cull_{GL_CULL_FACE},
+        scissor_test_{GL_SCISSOR_TEST};
     Sent<GLenum, GLenum> blend_factors_;
     Sent<bool, bool, bool, bool> color_mask_;
     Sent<GLenum> depth_function_, cull_face_, fill_;

@@ -17,7 +17,8 @@ void RecordNewKey(const ProgramKey& key) {
     std::ifstream known(path);
     for (std::string line; std::getline(known, line);)
         if (line == text) return;
-    if (!(std::ofstream(path, std::ios::app) << text << std::endl)) std::fprintf(stderr, "%s: cannot add a program's key\n", path);
+    if (!(std::ofstream(path, std::ios::app) << text << std::endl))
+        std::fprintf(stderr, "%s: cannot add a program's key\n", path);
 }
 
 void AttachShader(GLuint program, GLenum type, const std::string& text) {
@@ -107,19 +108,23 @@ void GlPrograms::Link(GlProgram& program, const ProgramKey& key, bool alpha_test
     if (!program.name) return;
     ++stats.programs_linked;
 
-    for (size_t i = 0; i < kUniformNames.size(); ++i) program.locations[i] = glGetUniformLocation(program.name, kUniformNames[i]);
+    for (size_t i = 0; i < kUniformNames.size(); ++i)
+        program.locations[i] = glGetUniformLocation(program.name, kUniformNames[i]);
     program.coordinate_stages = std::bit_width(recipe.ReadCoords());
     if (recipe.vertex_shader) program.vertex_constants = recipe.vertex_shader->constants_read;
     if (recipe.pixel_shader) program.pixel_constants = recipe.pixel_shader->constants_read;
     glUseProgram(program.name);
     for (int stage = 0; stage < kStageCount; ++stage)
-        if (key.Samples(stage)) glUniform1i(glGetUniformLocation(program.name, ("u_texture" + std::to_string(stage)).c_str()), stage);
+        if (key.Samples(stage))
+            glUniform1i(glGetUniformLocation(program.name, ("u_texture" + std::to_string(stage)).c_str()), stage);
     glUseProgram(used_);
 }
 
 void GlPrograms::LinkWaiting(DeviceStats& stats) {
     std::erase_if(waiting_, [&](const ProgramKey& key) {
-        if ((key.vertex_shader && !FindShader(key.vertex_shader)) || (key.pixel_shader && !FindShader(key.pixel_shader))) return false;
+        if ((key.vertex_shader && !FindShader(key.vertex_shader)) ||
+            (key.pixel_shader && !FindShader(key.pixel_shader)))
+            return false;
         for (const bool alpha_test : {false, true})
             if (GlProgram& program = programs_[key][alpha_test]; !program.tried) Link(program, key, alpha_test, stats);
         return true;

@@ -24,7 +24,9 @@ constexpr GLenum kTextureTargets[] = {GL_TEXTURE_2D, GL_TEXTURE_CUBE_MAP, GL_TEX
 
 const GlFormat& FormatOf(Format format) { return *std::ranges::find(kFormats, format, &GlFormat::format); }
 GLenum TargetOf(const Texture& texture) { return kTextureTargets[static_cast<int>(texture.Kind())]; }
-GLenum BindTargetOf(const Surface& surface) { return surface.GetPlace().texture ? TargetOf(*surface.GetPlace().texture) : GL_TEXTURE_2D; }
+GLenum BindTargetOf(const Surface& surface) {
+    return surface.GetPlace().texture ? TargetOf(*surface.GetPlace().texture) : GL_TEXTURE_2D;
+}
 GlImage& ImageOf(const Surface& surface) { return *reinterpret_cast<GlImage*>(surface.handle); }
 
 // A texture's handle is its name, and this bit for as long as some of its levels may never have been filled.
@@ -41,9 +43,11 @@ bool Succeeds(Make make) {
 void AllocateLevel(const GlImage& image, const SurfaceDesc& desc) {
     const GlFormat& format = FormatOf(desc.format);
     if (image.target == GL_TEXTURE_3D) {
-        glTexImage3D(image.target, image.level, format.internal, desc.width, desc.height, desc.depth, 0, format.layout, GL_UNSIGNED_BYTE, nullptr);
+        glTexImage3D(image.target, image.level, format.internal, desc.width, desc.height, desc.depth, 0, format.layout,
+                     GL_UNSIGNED_BYTE, nullptr);
     } else {
-        glTexImage2D(image.target, image.level, format.internal, desc.width, desc.height, 0, format.layout, GL_UNSIGNED_BYTE, nullptr);
+        glTexImage2D(image.target, image.level, format.internal, desc.width, desc.height, 0, format.layout,
+                     GL_UNSIGNED_BYTE, nullptr);
     }
 }
 
@@ -56,12 +60,14 @@ void Attach(GLenum attachment, const GlImage& image) {
 }
 
 bool Fits(const Surface& depth, const Surface& target) {
-    return depth.Desc().samples == target.Desc().samples && depth.Width() >= target.Width() && depth.Height() >= target.Height();
+    return depth.Desc().samples == target.Desc().samples && depth.Width() >= target.Width() &&
+           depth.Height() >= target.Height();
 }
 
 // Never 0.
 uint64_t SamplerKey(const DeviceState& state, int stage) {
-    uint64_t key = uint64_t{state.Get(stage, SS::MipLodBias)} << 8 | std::min(state.Get(stage, SS::MaxAnisotropy), 0xFFu);
+    uint64_t key =
+        uint64_t{state.Get(stage, SS::MipLodBias)} << 8 | std::min(state.Get(stage, SS::MaxAnisotropy), 0xFFu);
     for (const SS field : {SS::AddressU, SS::AddressV, SS::AddressW, SS::MagFilter, SS::MinFilter, SS::MipFilter})
         key = key << 3 | std::min(state.Get(stage, field), 7u);
     return key << 1 | 1;
@@ -71,7 +77,9 @@ GLuint MakeSampler(const DeviceState& state, int stage, int max_anisotropy) {
     const auto filter = [&](SS field) { return static_cast<Filter>(state.Get(stage, field)); };
     const auto wrap = [&](SS field) {
         const Address address = static_cast<Address>(state.Get(stage, field));
-        return address == Address::Wrap ? GL_REPEAT : address == Address::Mirror ? GL_MIRRORED_REPEAT : GL_CLAMP_TO_EDGE;
+        return address == Address::Wrap     ? GL_REPEAT
+               : address == Address::Mirror ? GL_MIRRORED_REPEAT
+                                            : GL_CLAMP_TO_EDGE;
     };
     // By the filter within a level (point or not), then by the one between levels (none, point, linear).
     constexpr GLint kMinFilters[2][3] = {{GL_NEAREST, GL_NEAREST_MIPMAP_NEAREST, GL_NEAREST_MIPMAP_LINEAR},
@@ -81,12 +89,15 @@ GLuint MakeSampler(const DeviceState& state, int stage, int max_anisotropy) {
     glSamplerParameteri(sampler, GL_TEXTURE_WRAP_S, wrap(SS::AddressU));
     glSamplerParameteri(sampler, GL_TEXTURE_WRAP_T, wrap(SS::AddressV));
     glSamplerParameteri(sampler, GL_TEXTURE_WRAP_R, wrap(SS::AddressW));
-    glSamplerParameteri(sampler, GL_TEXTURE_MAG_FILTER, filter(SS::MagFilter) >= Filter::Linear ? GL_LINEAR : GL_NEAREST);
-    glSamplerParameteri(sampler, GL_TEXTURE_MIN_FILTER,
-                        kMinFilters[filter(SS::MinFilter) >= Filter::Linear][std::min(state.Get(stage, SS::MipFilter), 2u)]);
+    glSamplerParameteri(sampler, GL_TEXTURE_MAG_FILTER,
+                        filter(SS::MagFilter) >= Filter::Linear ? GL_LINEAR : GL_NEAREST);
+    glSamplerParameteri(
+        sampler, GL_TEXTURE_MIN_FILTER,
+        kMinFilters[filter(SS::MinFilter) >= Filter::Linear][std::min(state.Get(stage, SS::MipFilter), 2u)]);
     glSamplerParameterf(sampler, GL_TEXTURE_LOD_BIAS, std::bit_cast<float>(state.Get(stage, SS::MipLodBias)));
     if (filter(SS::MinFilter) == Filter::Anisotropic && max_anisotropy > 1)
-        glSamplerParameterf(sampler, GL_TEXTURE_MAX_ANISOTROPY_EXT, std::clamp<uint32_t>(state.Get(stage, SS::MaxAnisotropy), 1, max_anisotropy));
+        glSamplerParameterf(sampler, GL_TEXTURE_MAX_ANISOTROPY_EXT,
+                            std::clamp<uint32_t>(state.Get(stage, SS::MaxAnisotropy), 1, max_anisotropy));
     return sampler;
 }
 
@@ -120,7 +131,8 @@ GLuint GlSurfaces::MakeTexture(GLenum target, Format format, int levels) {
 GLuint GlSurfaces::MakeFlatTexture(int width, int height, Format format, const void* pixels) {
     const GLuint name = MakeTexture(GL_TEXTURE_2D, format, 1);
     glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, width, height, 0, GL_BGRA, GL_UNSIGNED_BYTE, pixels);
-    for (const GLenum axis : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T}) glTexParameteri(GL_TEXTURE_2D, axis, GL_CLAMP_TO_EDGE);
+    for (const GLenum axis : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
+        glTexParameteri(GL_TEXTURE_2D, axis, GL_CLAMP_TO_EDGE);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
     return name;
 }
@@ -131,8 +143,10 @@ bool GlSurfaces::Create(Texture& texture) {
         texture.handle = name | kMayHaveUnfilledLevels;
         for (const auto& level : texture.Surfaces()) {
             const Surface::Place& place = level->GetPlace();
-            const GLenum target = texture.Kind() == TextureKind::Cube ? GL_TEXTURE_CUBE_MAP_POSITIVE_X + place.face : TargetOf(texture);
-            level->handle = reinterpret_cast<uintptr_t>(new GlImage{name, target, place.level, level->Width(), level->Height()});
+            const GLenum target =
+                texture.Kind() == TextureKind::Cube ? GL_TEXTURE_CUBE_MAP_POSITIVE_X + place.face : TargetOf(texture);
+            level->handle =
+                reinterpret_cast<uintptr_t>(new GlImage{name, target, place.level, level->Width(), level->Height()});
             AllocateLevel(ImageOf(*level), level->Desc());
         }
     });
@@ -151,7 +165,9 @@ bool GlSurfaces::Create(Surface& surface) {
         image.filled = true;  // nothing can be written into it but by drawing
         glGenRenderbuffers(1, &image.name);
         glBindRenderbuffer(GL_RENDERBUFFER, image.name);
-        glRenderbufferStorageMultisample(GL_RENDERBUFFER, desc.samples, IsDepthFormat(desc.format) ? GL_DEPTH24_STENCIL8 : GL_RGBA8, desc.width, desc.height);
+        glRenderbufferStorageMultisample(GL_RENDERBUFFER, desc.samples,
+                                         IsDepthFormat(desc.format) ? GL_DEPTH24_STENCIL8 : GL_RGBA8, desc.width,
+                                         desc.height);
     });
 }
 
@@ -185,15 +201,18 @@ void GlSurfaces::WritePixels(Surface& surface, std::span<const uint8_t> pixels) 
     image.filled = true;
     BindForWork(BindTargetOf(surface), image.name);
     if (image.target == GL_TEXTURE_3D) {
-        glTexSubImage3D(image.target, image.level, 0, 0, 0, desc.width, desc.height, desc.depth, layout, GL_UNSIGNED_BYTE, pixels.data());
+        glTexSubImage3D(image.target, image.level, 0, 0, 0, desc.width, desc.height, desc.depth, layout,
+                        GL_UNSIGNED_BYTE, pixels.data());
     } else {
-        glTexSubImage2D(image.target, image.level, 0, 0, desc.width, desc.height, layout, GL_UNSIGNED_BYTE, pixels.data());
+        glTexSubImage2D(image.target, image.level, 0, 0, desc.width, desc.height, layout, GL_UNSIGNED_BYTE,
+                        pixels.data());
     }
 }
 
 // New storage holds whatever was there before. Nearly all is written before it is used, so only the rest gets zeros.
 void GlSurfaces::Fill(Surface& surface) {
-    if (!ImageOf(surface).filled) WritePixels(surface, std::vector<uint8_t>(surface.PixelCount() * BytesPerPixel(surface.Desc().format)));
+    if (!ImageOf(surface).filled)
+        WritePixels(surface, std::vector<uint8_t>(surface.PixelCount() * BytesPerPixel(surface.Desc().format)));
 }
 
 void GlSurfaces::BindTexture(int stage, const DeviceState& state) {
@@ -230,7 +249,8 @@ const GlImage& GlSurfaces::Resolved(Surface& surface) {
     if (resolved_.width != image.width || resolved_.height != image.height) {
         ForgetFramebuffers(resolved_);
         DeleteTexture(resolved_.name);
-        resolved_ = {MakeFlatTexture(image.width, image.height, Format::A8R8G8B8, nullptr), GL_TEXTURE_2D, 0, image.width, image.height};
+        resolved_ = {MakeFlatTexture(image.width, image.height, Format::A8R8G8B8, nullptr), GL_TEXTURE_2D, 0,
+                     image.width, image.height};
     }
     BindForDrawing(Framebuffer(resolved_, nullptr));
     Blit(image, {0, 0, image.width, image.height}, Filter::Point);

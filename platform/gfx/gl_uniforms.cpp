@@ -17,7 +17,9 @@ using Row = std::array<float, 4>;
 void SendRows(GLint location, std::span<const Row> rows) { glUniform4fv(location, rows.size(), rows.data()->data()); }
 
 template <class Choice>
-float AsFloat(Choice choice) { return static_cast<float>(static_cast<int>(choice)); }
+float AsFloat(Choice choice) {
+    return static_cast<float>(static_cast<int>(choice));
+}
 
 Row RowOf(const ColorF& color) { return {color.r, color.g, color.b, color.a}; }
 Row Column(const Mat4& a, int column) { return {a.m[0][column], a.m[1][column], a.m[2][column], a.m[3][column]}; }
@@ -35,7 +37,8 @@ Mat4 Times(const Mat4& a, const Mat4& b) {
 }
 
 Row Cross(const Row& a, const Row& b, float scale) {
-    return {(a[1] * b[2] - a[2] * b[1]) * scale, (a[2] * b[0] - a[0] * b[2]) * scale, (a[0] * b[1] - a[1] * b[0]) * scale, 0};
+    return {(a[1] * b[2] - a[2] * b[1]) * scale, (a[2] * b[0] - a[0] * b[2]) * scale,
+            (a[0] * b[1] - a[1] * b[0]) * scale, 0};
 }
 
 void SendViewport(GLint location, const Inputs& in) {
@@ -50,14 +53,15 @@ void SendTransforms(GLint location, const Inputs& in) {
     // determinant will do.
     const Row yz = Cross(y, z, 1);
     const float sign = x[0] * yz[0] + x[1] * yz[1] + x[2] * yz[2] < 0 ? -1 : 1;
-    SendRows(location, std::array{Column(to_clip, 0), Column(to_clip, 1), Column(to_clip, 2), Column(to_clip, 3), x, y, z,
-                                  Cross(y, z, sign), Cross(z, x, sign), Cross(x, y, sign)});
+    SendRows(location, std::array{Column(to_clip, 0), Column(to_clip, 1), Column(to_clip, 2), Column(to_clip, 3), x, y,
+                                  z, Cross(y, z, sign), Cross(z, x, sign), Cross(x, y, sign)});
 }
 
 // The program multiplies (source, 1) by four columns and divides by the last; all rules come down to the columns.
 void DescribeCoordinates(const Inputs& in, int stage, std::span<Row, kVectorsPerCoordinate> rows) {
     constexpr int kSetsOfFixedPath = 4;
-    const uint32_t index = in.state.Get(stage, TS::TexCoordIndex), flags = in.state.Get(stage, TS::TextureTransformFlags);
+    const uint32_t index = in.state.Get(stage, TS::TexCoordIndex),
+                   flags = in.state.Get(stage, TS::TextureTransformFlags);
     const uint32_t generated = in.layout.pre_transformed ? 0 : index / kCoordCameraNormal;
     const int set = std::min<uint32_t>(index % kCoordCameraNormal, kSetsOfFixedPath - 1);
     const int count = std::min(flags & ~kTransformProjected, kTransformCount4);
@@ -67,7 +71,8 @@ void DescribeCoordinates(const Inputs& in, int stage, std::span<Row, kVectorsPer
     // A short set is filled up with 1, then 0: the translation of a pair sits in the matrix's third row.
     if (const int size = in.layout.set_sizes[set]; transformed && !generated && size < 3)
         std::ranges::copy(matrix.m[size == 1 ? 1 : 2], matrix.m[3]);
-    for (int column = 0; column < 3; ++column) rows[column] = count == 0 || column < count ? Column(matrix, column) : Row{};
+    for (int column = 0; column < 3; ++column)
+        rows[column] = count == 0 || column < count ? Column(matrix, column) : Row{};
     rows[3] = count > 0 && (flags & kTransformProjected) ? Column(matrix, count - 1) : Row{0, 0, 0, 1};
     rows[4] = {generated ? AsFloat(CoordinateSource::CameraNormal) + generated - 1 : set};
 }
@@ -75,7 +80,8 @@ void DescribeCoordinates(const Inputs& in, int stage, std::span<Row, kVectorsPer
 void SendCoordinates(GLint location, const Inputs& in) {
     std::array<Row, kStageCount * kVectorsPerCoordinate> rows;
     for (int stage = 0; stage < in.program.coordinate_stages; ++stage)
-        DescribeCoordinates(in, stage, std::span(rows).subspan(stage * kVectorsPerCoordinate).first<kVectorsPerCoordinate>());
+        DescribeCoordinates(in, stage,
+                            std::span(rows).subspan(stage * kVectorsPerCoordinate).first<kVectorsPerCoordinate>());
     SendRows(location, std::span(rows).first(in.program.coordinate_stages * kVectorsPerCoordinate));
 }
 
@@ -83,7 +89,8 @@ void SendLighting(GLint location, const Inputs& in) {
     // A colour that the vertices don't have comes from the material.
     const auto source = [&](RS state) {
         const uint32_t color = in.state.Get(state) - static_cast<uint32_t>(ColorSource::Color1);
-        return in.state.Get(RS::ColorVertex) && color < 2 && in.layout.has_color[color] ? AsFloat(in.state.Get(state)) : 0.0f;
+        return in.state.Get(RS::ColorVertex) && color < 2 && in.layout.has_color[color] ? AsFloat(in.state.Get(state))
+                                                                                        : 0.0f;
     };
     const Material& material = in.state.material;
     const Row sources = {source(RS::DiffuseMaterialSource), source(RS::AmbientMaterialSource),
@@ -98,8 +105,8 @@ std::array<Row, kVectorsPerLight> DescribeLight(const Light& light, const Mat4& 
     const bool point = light.type != LightType::Directional;
     const float *at = light.position, *way = light.direction, *fall = light.attenuation;
     return {Times(point ? Row{at[0], at[1], at[2], 1} : Row{-way[0], -way[1], -way[2], 0}, view),
-            Row{light.diffuse.r, light.diffuse.g, light.diffuse.b, point ? light.range : kEndless}, RowOf(light.ambient),
-            point ? Row{fall[0], fall[1], fall[2]} : Row{1}};
+            Row{light.diffuse.r, light.diffuse.g, light.diffuse.b, point ? light.range : kEndless},
+            RowOf(light.ambient), point ? Row{fall[0], fall[1], fall[2]} : Row{1}};
 }
 
 void SendLights(GLint location, const Inputs& in) {
@@ -141,11 +148,16 @@ void SendPixelValues(GLint location, const Inputs& in) {
     Row fog_color = RowOf(ToColorF(in.state.Get(RS::FogColor)));
     fog_color[3] = in.state.Get(RS::SpecularEnable) != 0;
     SendRows(location, std::array{RowOf(ToColorF(in.state.Get(RS::TextureFactor))), fog_color,
-                                  AlphaRange(static_cast<Compare>(in.state.Get(RS::AlphaFunc)), in.state.Get(RS::AlphaRef) & 0xFF)});
+                                  AlphaRange(static_cast<Compare>(in.state.Get(RS::AlphaFunc)),
+                                             in.state.Get(RS::AlphaRef) & 0xFF)});
 }
 
-void SendVertexConstants(GLint location, const Inputs& in) { glUniform4fv(location, in.program.vertex_constants, in.state.vertex_constants[0]); }
-void SendPixelConstants(GLint location, const Inputs& in) { glUniform4fv(location, in.program.pixel_constants, in.state.pixel_constants[0]); }
+void SendVertexConstants(GLint location, const Inputs& in) {
+    glUniform4fv(location, in.program.vertex_constants, in.state.vertex_constants[0]);
+}
+void SendPixelConstants(GLint location, const Inputs& in) {
+    glUniform4fv(location, in.program.pixel_constants, in.state.pixel_constants[0]);
+}
 
 struct UniformRow {
     uint32_t depends_on;
@@ -177,7 +189,8 @@ void GlUniforms::Send(GlProgram& program, const DeviceState& state, const Vertex
     if (program.uniforms_sent_at == clock_) return;
     const Inputs inputs = {state, layout, program};
     for (size_t i = 0; i < kUniforms.size(); ++i)
-        if (changed_at_[i] > program.uniforms_sent_at && program.locations[i] >= 0) kUniforms[i].send(program.locations[i], inputs);
+        if (changed_at_[i] > program.uniforms_sent_at && program.locations[i] >= 0)
+            kUniforms[i].send(program.locations[i], inputs);
     program.uniforms_sent_at = clock_;
 }
 

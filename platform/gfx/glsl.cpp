@@ -144,7 +144,8 @@ constexpr const char* kSamplerTypes[] = {"sampler2D", "samplerCube", "sampler3D"
 std::string ForStages(uint8_t stages, std::string_view text) {
     std::string all;
     for (int stage = 0; stage < kStageCount; ++stage)
-        if (stages >> stage & 1) std::ranges::replace_copy(text, std::back_inserter(all), '#', static_cast<char>('0' + stage));
+        if (stages >> stage & 1)
+            std::ranges::replace_copy(text, std::back_inserter(all), '#', static_cast<char>('0' + stage));
     return all;
 }
 
@@ -156,7 +157,9 @@ std::string Argument(uint8_t arg) {
 
 std::string Formula(const Combiner& combiner) {
     std::string text;
-    for (const char letter : std::ranges::find(kFormulas, static_cast<TexOp>(combiner.op), [](const auto& row) { return row.first; })->second)
+    for (const char letter : std::ranges::find(kFormulas, static_cast<TexOp>(combiner.op), [](const auto& row) {
+                                 return row.first;
+                             })->second)
         text += letter >= 'A' && letter <= 'C' ? Argument(combiner.args[letter - 'A']) : std::string(1, letter);
     return "(" + text + ")";
 }
@@ -168,14 +171,16 @@ GlslBody StageChain(const ProgramKey& key) {
         const bool fills_alpha = stage.color.op == static_cast<uint8_t>(TexOp::DotProduct3);
         if (key.Samples(n)) text += "    texel = " + SampleGlsl(key, n, "coord" + std::to_string(n)) + ";\n";
         text += stage.into_temp ? "    temp" : "    color";
-        text += " = vec4(" + Formula(stage.color) + ".rgb, " + Formula(fills_alpha ? stage.color : stage.alpha) + ".a);\n";
+        text +=
+            " = vec4(" + Formula(stage.color) + ".rgb, " + Formula(fills_alpha ? stage.color : stage.alpha) + ".a);\n";
     }
     return {"", text + "    color.rgb = min(color.rgb + specular.rgb * u_pixel[1].a, 1.0);\n"};
 }
 
 GlslBody FixedVertexPath(const ProgramRecipe& recipe) {
     const int stages = std::max<int>(std::bit_width(recipe.ReadCoords()), 1);
-    GlslBody body = {"#define COORDINATE_VECTORS " + std::to_string(stages * kVectorsPerCoordinate) + kFixedInputs, kScreenStatements};
+    GlslBody body = {"#define COORDINATE_VECTORS " + std::to_string(stages * kVectorsPerCoordinate) + kFixedInputs,
+                     kScreenStatements};
     if (recipe.key.path == VertexPath::World) {
         body.declarations += kWorldDeclarations;
         body.statements = kWorldStatements;
@@ -194,7 +199,8 @@ std::string WithMain(const std::string& head, const GlslBody& body) {
     return kVersion + head + body.declarations + "\nvoid main() {\n" + body.statements + "}\n";
 }
 
-static_assert(kVectorsPerCoordinate == 5 && kVectorsPerLight == 4 && kMaxActiveLights == 8, "the texts above count on these");
+static_assert(kVectorsPerCoordinate == 5 && kVectorsPerLight == 4 && kMaxActiveLights == 8,
+              "the texts above count on these");
 
 }  // namespace
 
@@ -207,7 +213,9 @@ std::string FragmentGlsl(const ProgramRecipe& recipe) {
     const ProgramKey& key = recipe.key;
     std::string head = kFragmentCommon + ForStages(recipe.ReadCoords(), "in vec4 coord#;\n");
     for (int n = 0; n < kStageCount; ++n)
-        if (key.Samples(n)) head += std::string("uniform ") + kSamplerTypes[static_cast<int>(key.kinds[n])] + " u_texture" + std::to_string(n) + ";\n";
+        if (key.Samples(n))
+            head += std::string("uniform ") + kSamplerTypes[static_cast<int>(key.kinds[n])] + " u_texture" +
+                    std::to_string(n) + ";\n";
 
     GlslBody body = recipe.pixel_shader ? TranslateShader(*recipe.pixel_shader, key) : StageChain(key);
     if (recipe.pixel_shader) body.statements += "    vec4 color = clamp(r0, 0.0, 1.0);\n";
@@ -224,7 +232,8 @@ std::string SampleGlsl(const ProgramKey& key, int stage, const std::string& coor
 
 int AttributeLocation(DeclUsage usage, int usage_index) {
     constexpr int kNone = -1;
-    if (usage == DeclUsage::TexCoord) return usage_index < 4 ? 4 + usage_index : usage_index < kStageCount ? 8 + usage_index : kNone;
+    if (usage == DeclUsage::TexCoord)
+        return usage_index < 4 ? 4 + usage_index : usage_index < kStageCount ? 8 + usage_index : kNone;
     if (usage == DeclUsage::Color) return usage_index < 2 ? 2 + usage_index : kNone;
     if (usage_index != 0) return kNone;
     switch (usage) {

@@ -85,7 +85,8 @@ std::string DefinedValue(const ShaderConstant& constant) {
 }
 
 std::string Translator::Declarations() const {
-    std::string text = "uniform vec4 " + ConstantArray() + "[" + std::to_string(std::max(code_.constants_read, 1)) + "];\n";
+    std::string text =
+        "uniform vec4 " + ConstantArray() + "[" + std::to_string(std::max(code_.constants_read, 1)) + "];\n";
     for (const ShaderInput& input : code_.inputs) {
         const std::string location = std::to_string(AttributeLocation(input.usage, input.usage_index));
         text += "layout(location = " + location + ") in vec4 v" + std::to_string(input.index) + ";\n";
@@ -96,13 +97,15 @@ std::string Translator::Declarations() const {
 std::string Translator::Registers() const {
     const std::string temporaries = ZeroRegisters("r", kVertexTempCount);
     if (IsVertex()) return temporaries + ZeroRegisters("oT", kStageCount) + kVertexRegisters;
-    return temporaries + ZeroRegisters("t", kStageCount) + "    vec4 v0 = diffuse, v1 = specular;\n    float row = 0.0;\n";
+    return temporaries + ZeroRegisters("t", kStageCount) +
+           "    vec4 v0 = diffuse, v1 = specular;\n    float row = 0.0;\n";
 }
 
 std::string Translator::Constant(int index, bool relative) const {
     if (!relative) {
         const auto defined = std::ranges::find(code_.constants, index, &ShaderConstant::index);
-        return defined != code_.constants.end() ? DefinedValue(*defined) : ConstantArray() + "[" + std::to_string(index) + "]";
+        return defined != code_.constants.end() ? DefinedValue(*defined)
+                                                : ConstantArray() + "[" + std::to_string(index) + "]";
     }
     const std::string place = "a0 + " + std::to_string(index);
     std::string text = "(";
@@ -147,7 +150,8 @@ std::string Translator::Expression(const Instruction& instruction) const {
         default: break;
     }
     std::string text;
-    for (const char letter : std::ranges::find(kFormulas, instruction.opcode, [](const auto& row) { return row.first; })->second)
+    for (const char letter :
+         std::ranges::find(kFormulas, instruction.opcode, [](const auto& row) { return row.first; })->second)
         text += letter >= 'A' && letter <= 'C' ? Source(instruction.sources[letter - 'A']) : std::string(1, letter);
     return text;
 }

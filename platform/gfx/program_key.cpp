@@ -63,8 +63,8 @@ void AddStage(ProgramKey& key, const StageKey& stage) {
 
 void AddStagesOfState(ProgramKey& key, const DeviceState& state) {
     for (int n = 0; n < kStageCount && state.Get(n, TS::ColorOp) != static_cast<uint32_t>(TexOp::Disable); ++n) {
-        StageKey stage = {CombinerOfState(state, n, TS::ColorOp, {TS::ColorArg0, TS::ColorArg1, TS::ColorArg2}), kHandOn,
-                          state.Get(n, TS::ResultArg) == kArgTemp};
+        StageKey stage = {CombinerOfState(state, n, TS::ColorOp, {TS::ColorArg0, TS::ColorArg1, TS::ColorArg2}),
+                          kHandOn, state.Get(n, TS::ResultArg) == kArgTemp};
         // A dot product of colours fills alpha as well.
         if (stage.color.op != static_cast<uint8_t>(TexOp::DotProduct3))
             stage.alpha = CombinerOfState(state, n, TS::AlphaOp, {TS::AlphaArg0, TS::AlphaArg1, TS::AlphaArg2});
@@ -111,7 +111,9 @@ bool ReadCombiner(TextCursor& in, Combiner& combiner) {
 bool ReadStages(TextCursor& in, ProgramKey& key) {
     while (!in.AtEnd()) {
         StageKey stage;
-        if (key.stage_count == kStageCount || !ReadCombiner(in, stage.color) || !in.Take("/") || !ReadCombiner(in, stage.alpha)) return false;
+        if (key.stage_count == kStageCount || !ReadCombiner(in, stage.color) || !in.Take("/") ||
+            !ReadCombiner(in, stage.alpha))
+            return false;
         stage.into_temp = in.Take(">temp");
         in.Take(" ");
         AddStage(key, stage);
@@ -145,9 +147,12 @@ ProgramKey KeyOfState(const DeviceState& state, bool pre_transformed) {
 }
 
 std::string KeyToText(const ProgramKey& key) {
-    std::string text = key.path == VertexPath::Shader ? HashText("vs:", key.vertex_shader) : key.path == VertexPath::Screen ? "screen" : "world";
+    std::string text = key.path == VertexPath::Shader   ? HashText("vs:", key.vertex_shader)
+                       : key.path == VertexPath::Screen ? "screen"
+                                                        : "world";
     text += ' ';
-    for (int n = 0; n == 0 || key.sampled_stages >> n; ++n) text += key.Samples(n) ? kKindLetters[static_cast<int>(key.kinds[n])] : '-';
+    for (int n = 0; n == 0 || key.sampled_stages >> n; ++n)
+        text += key.Samples(n) ? kKindLetters[static_cast<int>(key.kinds[n])] : '-';
     if (key.pixel_shader) text += HashText(" ps:", key.pixel_shader);
     for (const StageKey& stage : std::span(key.stages).first(key.stage_count))
         text += ' ' + CombinerText(stage.color) + '/' + CombinerText(stage.alpha) + (stage.into_temp ? ">temp" : "");

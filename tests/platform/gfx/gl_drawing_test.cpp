@@ -1,7 +1,7 @@
 // Where things land on the screen, and in what order. When these fail, text is blurred, menus are cut in the wrong
 // place, and the world is inside out.
-#include <cstring>
 #include <algorithm>
+#include <cstring>
 
 #include "tests/platform/gfx/gl_fixture.h"
 
@@ -25,7 +25,8 @@ protected:
 
     // In clip space, clockwise.
     void FillWorld(float left, float top, float right, float bottom, float z, Argb color) {
-        const WorldVertex strip[] = {{left, top, z, color}, {right, top, z, color}, {left, bottom, z, color}, {right, bottom, z, color}};
+        const WorldVertex strip[] = {
+            {left, top, z, color}, {right, top, z, color}, {left, bottom, z, color}, {right, bottom, z, color}};
         device->SetVertexFormat(WorldVertex::kFormat);
         EXPECT_TRUE(device->DrawUp(Prim::TriangleStrip, 2, strip, sizeof(WorldVertex)));
     }
@@ -100,8 +101,10 @@ TEST_F(GlDrawing, DepthAlwaysStillWritesAndWriteOffStillTests) {
 }
 
 TEST_F(GlDrawing, CullingDropsTheTurnThatItNames) {
-    const struct { Cull mode; bool clockwise_shows, other_shows; } cases[] = {
-        {Cull::Ccw, true, false}, {Cull::Cw, false, true}, {Cull::None, true, true}};
+    const struct {
+        Cull mode;
+        bool clockwise_shows, other_shows;
+    } cases[] = {{Cull::Ccw, true, false}, {Cull::Cw, false, true}, {Cull::None, true, true}};
     for (const auto& c : cases) {
         Wipe();
         device->SetRenderState(RS::CullMode, c.mode);
@@ -115,13 +118,15 @@ TEST_F(GlDrawing, CullingDropsTheTurnThatItNames) {
 }
 
 TEST_F(GlDrawing, LinesHoldBothEndPixelsAndNoOthers) {
-    const struct { int x, y, step_x, step_y, steps; } cases[] = {
-        {3, 4, 1, 0, 9}, {12, 4, -1, 0, 9}, {5, 2, 0, 1, 6}, {5, 8, 0, -1, 6}, {2, 2, 1, 1, 7},
-        {9, 9, -1, -1, 7}, {2, 9, 1, -1, 7}, {9, 2, -1, 1, 7}, {7, 7, 0, 0, 0}, {0, 0, 1, 0, 31}};
+    const struct {
+        int x, y, step_x, step_y, steps;
+    } cases[] = {{3, 4, 1, 0, 9},   {12, 4, -1, 0, 9}, {5, 2, 0, 1, 6},  {5, 8, 0, -1, 6}, {2, 2, 1, 1, 7},
+                 {9, 9, -1, -1, 7}, {2, 9, 1, -1, 7},  {9, 2, -1, 1, 7}, {7, 7, 0, 0, 0},  {0, 0, 1, 0, 31}};
     device->SetVertexFormat(ScreenVertex::kFormat);
     for (const auto& c : cases) {
         Wipe();
-        const ScreenVertex line[] = {{float(c.x), float(c.y)}, {float(c.x + c.step_x * c.steps), float(c.y + c.step_y * c.steps)}};
+        const ScreenVertex line[] = {{float(c.x), float(c.y)},
+                                     {float(c.x + c.step_x * c.steps), float(c.y + c.step_y * c.steps)}};
         device->DrawUp(Prim::LineList, 1, line, sizeof(ScreenVertex));
         Picture expected(kSide, kSide, kBlack);
         for (int i = 0; i <= c.steps; ++i) expected.At(c.x + c.step_x * i, c.y + c.step_y * i) = kWhite;
@@ -153,11 +158,17 @@ TEST_F(GlDrawing, ClearObeysViewportAndRectanglesButNoWriteMask) {
 }
 
 TEST_F(GlDrawing, BlendsWithTheFactorsThatAreSet) {
-    const struct { Blend source, dest; Argb expected; } cases[] = {
-        {Blend::One, Blend::Zero, 0x40C08020},          {Blend::One, Blend::One, 0xC0FFE0A0},
-        {Blend::SrcAlpha, Blend::InvSrcAlpha, 0x70606868}, {Blend::One, Blend::SrcAlpha, 0x60D09840},
-        {Blend::DestColor, Blend::Zero, 0x20303010},    {Blend::DestColor, Blend::SrcColor, 0x40606020},
-        {Blend::Zero, Blend::InvSrcColor, 0x60103070},  {Blend::DestAlpha, Blend::Zero, 0x20604010}};
+    const struct {
+        Blend source, dest;
+        Argb expected;
+    } cases[] = {{Blend::One, Blend::Zero, 0x40C08020},
+                 {Blend::One, Blend::One, 0xC0FFE0A0},
+                 {Blend::SrcAlpha, Blend::InvSrcAlpha, 0x70606868},
+                 {Blend::One, Blend::SrcAlpha, 0x60D09840},
+                 {Blend::DestColor, Blend::Zero, 0x20303010},
+                 {Blend::DestColor, Blend::SrcColor, 0x40606020},
+                 {Blend::Zero, Blend::InvSrcColor, 0x60103070},
+                 {Blend::DestAlpha, Blend::Zero, 0x20604010}};
     device->SetRenderState(RS::AlphaBlendEnable, true);
     for (const auto& c : cases) {
         Wipe(0x80406080);
@@ -169,18 +180,21 @@ TEST_F(GlDrawing, BlendsWithTheFactorsThatAreSet) {
 }
 
 TEST_F(GlDrawing, AlphaTestComparesWholeBytes) {
-    const struct { Compare function; bool below, equal, above; } cases[] = {
-        {Compare::Never, false, false, false},      {Compare::Less, true, false, false},
-        {Compare::Equal, false, true, false},       {Compare::LessEqual, true, true, false},
-        {Compare::Greater, false, false, true},     {Compare::NotEqual, true, false, true},
-        {Compare::GreaterEqual, false, true, true}, {Compare::Always, true, true, true}};
+    const struct {
+        Compare function;
+        bool below, equal, above;
+    } cases[] = {{Compare::Never, false, false, false},      {Compare::Less, true, false, false},
+                 {Compare::Equal, false, true, false},       {Compare::LessEqual, true, true, false},
+                 {Compare::Greater, false, false, true},     {Compare::NotEqual, true, false, true},
+                 {Compare::GreaterEqual, false, true, true}, {Compare::Always, true, true, true}};
     device->SetRenderState(RS::AlphaTestEnable, true);
     device->SetRenderState(RS::AlphaRef, 128);
     for (const auto& c : cases) {
         Wipe();
         device->SetRenderState(RS::AlphaFunc, c.function);
         for (int x = 0; x < 3; ++x) Fill({x, 0, x + 1, 1}, Argb(127 + x) << 24 | 0xFF);
-        EXPECT_EQ((std::array{Pixel(0, 0) != kBlack, Pixel(1, 0) != kBlack, Pixel(2, 0) != kBlack}), (std::array{c.below, c.equal, c.above}))
+        EXPECT_EQ((std::array{Pixel(0, 0) != kBlack, Pixel(1, 0) != kBlack, Pixel(2, 0) != kBlack}),
+                  (std::array{c.below, c.equal, c.above}))
             << int(c.function);
     }
 }

@@ -10,17 +10,20 @@
 namespace test {
 
 struct ScreenVertex {
-    static constexpr uint32_t kFormat = gfx::kVertexXyzRhw | gfx::kVertexDiffuse | gfx::kVertexSpecular | gfx::VertexSets(1);
+    static constexpr uint32_t kFormat =
+        gfx::kVertexXyzRhw | gfx::kVertexDiffuse | gfx::kVertexSpecular | gfx::VertexSets(1);
 
     float x, y, z = 0.5f, rhw = 1;
     Argb diffuse = 0xFFFFFFFF, specular = 0xFF000000;
     float u = 0, v = 0;
 };
 
-inline constexpr Argb kBlack = 0xFF000000, kRed = 0xFFFF0000, kGreen = 0xFF00FF00, kBlue = 0xFF0000FF, kWhite = 0xFFFFFFFF;
+inline constexpr Argb kBlack = 0xFF000000, kRed = 0xFFFF0000, kGreen = 0xFF00FF00, kBlue = 0xFF0000FF,
+                      kWhite = 0xFFFFFFFF;
 
 // A strip that runs clockwise and covers exactly the rectangle's pixels, with the whole texture.
-inline std::array<ScreenVertex, 4> QuadOver(const gfx::Rect& rect, Argb diffuse, float z = 0.5f, Argb specular = kBlack) {
+inline std::array<ScreenVertex, 4> QuadOver(const gfx::Rect& rect, Argb diffuse, float z = 0.5f,
+                                            Argb specular = kBlack) {
     const float left = rect.left - 0.5f, top = rect.top - 0.5f, right = rect.right - 0.5f, bottom = rect.bottom - 0.5f;
     return {{{left, top, z, 1, diffuse, specular, 0, 0},
              {right, top, z, 1, diffuse, specular, 1, 0},
@@ -49,9 +52,12 @@ protected:
         device->SetVertexFormat(ScreenVertex::kFormat);
         EXPECT_TRUE(device->DrawUp(gfx::Prim::TriangleStrip, 2, strip.data(), sizeof(ScreenVertex)));
     }
-    void Fill(const gfx::Rect& rect, Argb diffuse = kWhite, float z = 0.5f, Argb specular = kBlack) { DrawStrip(QuadOver(rect, diffuse, z, specular)); }
+    void Fill(const gfx::Rect& rect, Argb diffuse = kWhite, float z = 0.5f, Argb specular = kBlack) {
+        DrawStrip(QuadOver(rect, diffuse, z, specular));
+    }
 
-    gfx::Ref<gfx::Texture> MakeTexture(int width, int height, const std::vector<Argb>& pixels, gfx::Format format = gfx::Format::A8R8G8B8) {
+    gfx::Ref<gfx::Texture> MakeTexture(int width, int height, const std::vector<Argb>& pixels,
+                                       gfx::Format format = gfx::Format::A8R8G8B8) {
         gfx::Ref<gfx::Texture> texture = device->CreateTexture(width, height, 1, 0, format, gfx::Pool::Managed);
         EXPECT_TRUE(texture->Level(0)->WriteArgb(pixels));
         return texture;
