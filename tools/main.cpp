@@ -7,6 +7,7 @@
 #include "tools/archive_writer.h"
 #include "tools/game_files.h"
 #include "tools/island/island.h"
+#include "tools/models/sample_models.h"
 #include "tools/source_files.h"
 
 namespace {
@@ -16,6 +17,7 @@ using Step = void (*)(GameFiles&);
 // clang-format off
 const std::vector<Step> kSteps = {
     BuildIsland,
+    AddSampleModels,
     AddSourceFiles,
 };
 // clang-format on

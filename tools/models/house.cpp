@@ -1,0 +1,163 @@
+// tools/models/house.cpp
+//
+// A cottage of one room, with its door towards +x. Each opening is a portal, so the room is drawn only when it can be
+// seen. Walls are shaped as if they faced +x, and turned into their places.
+#include <cmath>
+
+#include "tools/models/recipes.h"
+
+namespace models {
+namespace {
+
+constexpr int kRoom = 1;
+
+constexpr float kHalfDepth = 2.4f, kHalfWidth = 3.4f;  // of the room
+constexpr float kThickness = 0.3f;                     // of the walls
+constexpr float kFoundation = -1, kFloor = 0.15f, kCeiling = 3, kRidge = 4.9f;
+constexpr float kOuterX = kHalfDepth + kThickness, kOuterY = kHalfWidth + kThickness;
+constexpr Vec3 kLamp = {0, 0, 2.45f};
+
+struct Opening {
+    float from_y, to_y, from_z, to_z;
+
+    bool IsDoor() const { return from_z == kFloor; }
+};
+
+constexpr Opening Window(float y) { return {y - 0.5f, y + 0.5f, 1.1f, 2.3f}; }
+
+struct Wall {
+    float degrees;
+    float inner_x, half_length;
+    std::vector<Opening> openings;  // by rising y
+
+    Mesh Placed(const Mesh& mesh) const { return mesh.Moved({inner_x, 0, 0}).Turned(Axis::kZ, degrees); }
+    Mesh Block(float from_y, float to_y, float from_z, float to_z) const {
+        return Placed(Box({0, from_y, from_z}, {kThickness, to_y, to_z}));
+    }
+};
+
+std::vector<Wall> Walls() {
+    return {{0, kHalfDepth, kHalfWidth, {Window(-2.15f), {-0.6f, 0.6f, kFloor, 2.35f}, Window(2.15f)}},
+            {90, kHalfWidth, kHalfDepth, {Window(0)}},
+            {180, kHalfDepth, kHalfWidth, {}},
+            {270, kHalfWidth, kHalfDepth, {Window(0)}}};
+}
+
+std::vector<Mesh> BlocksAroundOpenings(const Wall& wall) {
+    std::vector<Mesh> blocks;
+    float y = -wall.half_length;
+    for (const Opening& o : wall.openings) {
+        blocks.push_back(wall.Block(y, o.from_y, kFloor, kCeiling));
+        blocks.push_back(wall.Block(o.from_y, o.to_y, o.to_z, kCeiling));
+        if (!o.IsDoor()) blocks.push_back(wall.Block(o.from_y, o.to_y, kFloor, o.from_z));
+        y = o.to_y;
+    }
+    blocks.push_back(wall.Block(y, wall.half_length, kFloor, kCeiling));
+    return blocks;
+}
+
+bool FacesRoom(Vec3 middle, Vec3 normal) {
+    const Vec3 p = middle + normal * 0.01f;
+    return std::abs(p.x) < kHalfDepth && std::abs(p.y) < kHalfWidth && p.z > kFloor && p.z < kCeiling;
+}
+
+// The faces that bound the room are the room's, to look at and to hit; the rest is the outside's.
+void AddMasonry(ModelPlan& house, const Mesh& block, const Paint& outer, const Paint& inner = kPlaster) {
+    const auto [inside, outside] = block.Split(FacesRoom);
+    for (Level& level : house.levels) {
+        level.Add(outer, outside);
+        if (!inside.triangles.empty()) level.Add(inner, inside, kRoom);
+    }
+    house.AddVolume(block);
+    house.AddScreen(GpmSurface::kStone, outside);
+    house.AddScreen(GpmSurface::kStone, inside, kRoom);
+}
+
+void AddJoinery(Level& level, const Wall& wall, const Opening& o) {
+    const float face = kThickness, middle_y = (o.from_y + o.to_y) / 2, half = (o.to_y - o.from_y) / 2;
+    const auto both = [&](const Mesh& left) { return wall.Placed(left.BothSides().Moved({0, middle_y, 0})); };
+    level.Add(kDarkWood, both(Box({face - 0.1f, 0, o.to_z - 0.02f}, {face + 0.05f, half + 0.2f, o.to_z + 0.16f})));
+    level.Add(o.IsDoor() ? kDarkWood : kWhite, both(Box({face - 0.14f, half - 0.06f, o.from_z}, {face + 0.02f, half + 0.02f, o.to_z - 0.02f})));
+    if (o.IsDoor()) return;
+
+    level.Add(kSteel, both(Box({face - 0.16f, 0, o.from_z - 0.06f}, {face + 0.1f, half + 0.1f, o.from_z + 0.02f})));
+    level.Add(kSeaBlue, both(Box({face, half + 0.04f, o.from_z + 0.02f}, {face + 0.05f, half + 0.5f, o.to_z - 0.02f})));
+    level.Add(kWhite, both(Box({face - 0.12f, 0, o.from_z}, {face - 0.08f, 0.02f, o.to_z}) +
+                           Box({face - 0.115f, 0, o.to_z - 0.44f}, {face - 0.085f, half, o.to_z - 0.4f})));
+    for (const float z : {o.from_z + 0.2f, o.to_z - 0.26f}) {
+        if (level.index == 0) level.Add(kGunMetal, both(Box({face, half + 0.02f, z}, {face + 0.06f, half + 0.42f, z + 0.05f})));
+    }
+}
+
+void AddWall(ModelPlan& house, const Wall& wall) {
+    for (const Mesh& block : BlocksAroundOpenings(wall)) AddMasonry(house, block, kPlaster);
+    const float corner = wall.half_length;
+    AddMasonry(house, wall.Placed(Box({0, corner, kFloor}, {kThickness + 0.04f, corner + kThickness + 0.04f, kCeiling})), kStonework);
+    if (wall.openings.empty()) house.AddOccluder(wall.Block(-corner, corner, kFloor, kCeiling));
+
+    for (const Opening& o : wall.openings) {
+        for (Level& level : house.levels) AddJoinery(level, wall, o);
+        const auto place = [&](float y, float z) { return Turned({wall.inner_x + kThickness / 2, y, z}, Axis::kZ, wall.degrees); };
+        house.AddPortal({place(o.from_y, o.from_z), place(o.to_y, o.from_z), place(o.to_y, o.to_z), place(o.from_y, o.to_z)}, kRoom);
+    }
+}
+
+void AddRoof(ModelPlan& house) {
+    AddMasonry(house, Slab({{-kOuterX, kCeiling}, {kOuterX, kCeiling}, {0, kRidge}}, -kOuterY, kOuterY), kPlaster, kPlanks);
+    AddMasonry(house, Box({-1.3f, -2.5f, 3.5f}, {-0.6f, -1.7f, 5.5f}), kStonework);
+
+    const float eaves_x = kOuterX + 0.45f, eaves_z = kRidge - (kRidge - kCeiling) * eaves_x / kOuterX, end = kOuterY + 0.35f;
+    const Mesh slope = Slab({{0, kRidge}, {eaves_x, eaves_z}, {eaves_x, eaves_z + 0.16f}, {0, kRidge + 0.16f}}, -end, end);
+    const Mesh roof = slope.Around(Axis::kZ, 2);
+    const auto [tiles, boards] = roof.Split([](Vec3, Vec3 normal) { return normal.z > 0.5f; });
+    house.AddScreen(GpmSurface::kStone, tiles);
+    for (Level& level : house.levels) {
+        level.Add(kRoofTiles, tiles);
+        level.Add(kDarkWood, boards);
+        level.Add(kRed, Tube({0, -end - 0.02f, kRidge + 0.13f}, {0, end + 0.02f, kRidge + 0.13f}, 0.11f, 0.11f, level.Sides(8)).Smooth());
+        level.Add(kIron, Box({-1.37f, -2.57f, 5.5f}, {-0.53f, -1.63f, 5.6f}));
+        level.Add(kRed, Tube({-0.95f, -2.1f, 5.6f}, {-0.95f, -2.1f, 5.95f}, 0.16f, 0.12f, level.Sides(8)).Smooth());
+    }
+}
+
+void Furnish(ModelPlan& house) {
+    const Vec3 table = {-0.7f, 1.7f, kFloor};
+    const Mesh top = Box({-0.5f, -0.9f, 0.72f}, {0.5f, 0.9f, 0.78f}).Moved(table);
+    const Mesh legs = Box({0.36f, 0.74f, 0}, {0.44f, 0.82f, 0.72f}).BothSides().Around(Axis::kZ, 2).Moved(table);
+    const Mesh bench = Box({-kHalfDepth + 0.05f, 0.6f, kFloor}, {-kHalfDepth + 0.5f, 2.8f, 0.6f});
+    const Mesh hearth = Box({-kHalfDepth, -2.8f, kFloor}, {-kHalfDepth + 0.5f, -1.4f, kCeiling});
+    house.AddSolid(GpmSurface::kWood, top, kRoom);
+    house.AddSolid(GpmSurface::kWood, bench, kRoom);
+    house.AddSolid(GpmSurface::kStone, hearth, kRoom);
+    house.lamps.push_back({kLamp - Vec3{0, 0, 0.15f}, 5, 0xFFFFD9A0, kRoom});
+
+    for (Level& level : house.levels) {
+        level.Add(kPlanks, top + bench, kRoom);
+        level.Add(kStonework, hearth, kRoom);
+        level.Add(kRubber, Box({-kHalfDepth + 0.4f, -2.5f, kFloor}, {-kHalfDepth + 0.52f, -1.7f, 1}), kRoom);
+        level.Add(kLampLight, Ellipsoid(kLamp, {0.08f, 0.08f, 0.08f}, level.Sides(8)), kRoom);
+        level.Add(kDarkWood, legs + Box({-kHalfDepth, 1.1f, kCeiling - 0.18f}, {kHalfDepth, 1.26f, kCeiling}).BothSides(), kRoom);
+        const Mesh shade = Lathe({{0, 0.06f}, {0.26f, 0}, {0.04f, 0.16f}, {0.012f, 0.18f}, {0.012f, kCeiling - kLamp.z}}, level.Sides(12));
+        level.Add(kDarkOlive, shade.Smooth(40).Moved(kLamp), kRoom);
+    }
+}
+
+}  // namespace
+
+ModelPlan House() {
+    ModelPlan house("house", "bldg");
+    house.AddPart({});
+    house.AddLevels({90, 0});
+
+    // The foundation reaches down for sloping ground.
+    AddMasonry(house, Box({-kOuterX - 0.08f, -kOuterY - 0.08f, kFoundation}, {kOuterX + 0.08f, kOuterY + 0.08f, kFloor - 0.03f}), kStonework);
+    AddMasonry(house, Box({-kOuterX, -kOuterY, kFloor - 0.03f}, {kOuterX, kOuterY, kFloor}), kStonework, kPlanks);
+    AddMasonry(house, Box({kOuterX + 0.08f, -0.9f, kFoundation}, {kOuterX + 0.7f, 0.9f, 0.06f}), kStonework);
+    for (const Wall& wall : Walls()) AddWall(house, wall);
+    AddRoof(house);
+    Furnish(house);
+    house.AddRoom(Box({-kHalfDepth, -kHalfWidth, kFloor}, {kHalfDepth + kThickness / 2, kHalfWidth, kCeiling}), kRoom);
+    return house;
+}
+
+}  // namespace models

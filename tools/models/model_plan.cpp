@@ -1,0 +1,68 @@
+// tools/models/model_plan.cpp
+#include "tools/models/model_plan.h"
+
+namespace models {
+namespace {
+
+Mesh Painted(const Mesh& mesh, const Paint& paint) {
+    if (paint.swatch >= 0) {
+        const auto middle = [](int cell) { return (cell + 0.5f) / kPaletteColumns; };
+        return mesh.WithUv({middle(paint.swatch % kPaletteColumns), middle(paint.swatch / kPaletteColumns)});
+    }
+    return paint.metres_per_repeat > 0 ? mesh.Tiled(paint.metres_per_repeat) : mesh;
+}
+
+}  // namespace
+
+void Level::Add(const Paint& paint, const Mesh& mesh, int part) { pieces.push_back({paint, Painted(mesh, paint), part}); }
+
+int Level::Sides(int finest) const {
+    int sides = finest;
+    for (int i = 0; i < index; ++i) sides = sides * 2 / 3;
+    return std::max(4, sides + sides % 2);
+}
+
+Mesh Level::Whole() const {
+    Mesh all;
+    for (const Piece& piece : pieces) all += piece.mesh;
+    return all;
+}
+
+Mesh Level::OfPart(int part) const {
+    Mesh all;
+    for (const Piece& piece : pieces) {
+        if (piece.part == part) all += piece.mesh;
+    }
+    return all;
+}
+
+std::vector<Level>& ModelPlan::AddLevels(const std::vector<int>& switch_sizes) {
+    for (const int size : switch_sizes) levels.push_back({static_cast<int>(levels.size()), size});
+    return levels;
+}
+
+int ModelPlan::AddPart(const Part& part) {
+    parts.push_back(part);
+    return static_cast<int>(parts.size()) - 1;
+}
+
+void ModelPlan::AddVolume(const Mesh& convex, int part) { volumes.push_back({convex, part, GpmVolumeKind::kSolid, 0}); }
+
+void ModelPlan::AddScreen(GpmSurface surface, const Mesh& mesh, int part) { screens.push_back({mesh, part, surface}); }
+
+void ModelPlan::AddSolid(GpmSurface surface, const Mesh& convex, int part) {
+    AddVolume(convex, part);
+    AddScreen(surface, convex, part);
+}
+
+void ModelPlan::AddRoom(const Mesh& convex, int room) {
+    volumes.push_back({convex, room, GpmVolumeKind::kInterior, kGpmInteriorSeesTerrain | kGpmInteriorSeesSky});
+}
+
+void ModelPlan::AddPortal(const Ring& opening, uint8_t room) {
+    occluders.push_back({Polygon(opening), GpmOccluderKind::kExteriorPortal, room, 0});
+}
+
+void ModelPlan::AddOccluder(const Mesh& closed) { occluders.push_back({closed, GpmOccluderKind::kSolid, 0, 0}); }
+
+}  // namespace models

@@ -1,0 +1,120 @@
+// tools/models/model_plan.h
+//
+// A model as a recipe describes it: painted meshes for each level of detail, convex solids to collide with, named
+// points. All of it is in metres and in the world's axes, about the model's origin. WriteModel makes the file.
+//
+//     ModelPlan post("post", "gnrc");
+//     for (Level& level : post.AddLevels({20, 0})) level.Add(kIron, Tube(foot, top, 0.1f, 0.1f, level.Sides(12)));
+//     post.AddSolid(GpmSurface::kMetal, Tube(foot, top, 0.1f, 0.1f, 4));
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "render/gpm_hull_records.h"
+#include "tools/byte_writer.h"
+#include "tools/models/paints.h"
+#include "tools/models/shapes.h"
+
+namespace models {
+
+// A piece of the model that moves, hides or breaks off as one. Part 0 is the body; in a building, part n is room n.
+struct Part {
+    int parent = 0;
+    Vec3 pivot = {};
+
+    // The control registers that turn it about its pivot, by one turn over their range.
+    std::string_view rolled_by;   // about the y axis, its top going forward
+    std::string_view steered_by;  // about the z axis, to the left
+    bool faces_camera = false;
+
+    float hit_radius = 0;  // of a bone; other parts take the sphere about their solids
+};
+
+struct Piece {
+    Paint paint;
+    Mesh mesh;
+    int part;
+};
+
+struct Level {
+    int index;        // 0 is the finest
+    int switch_size;  // it is drawn while the model's radius covers more pixels than this, on a screen 640 wide
+    std::vector<Piece> pieces;
+
+    void Add(const Paint& paint, const Mesh& mesh, int part = 0);
+
+    // How many sides to give something round that has `finest` at close range.
+    int Sides(int finest) const;
+
+    // Every triangle of the level, or of one part.
+    Mesh Whole() const;
+    Mesh OfPart(int part) const;
+};
+
+struct Volume {
+    Mesh shape;  // convex
+    int part;
+    GpmVolumeKind kind;
+    uint32_t flags;
+};
+
+// Triangles for rounds and lines of sight to meet.
+struct Screen {
+    Mesh shape;
+    int part;
+    GpmSurface surface;
+};
+
+struct Occluder {
+    Mesh shape;
+    GpmOccluderKind kind;
+    uint8_t room_a, room_b;
+};
+
+struct Point {
+    std::string name;
+    Vec3 position;
+    Vec3 direction = {1, 0, 0};
+    int part = 0;
+};
+
+struct Lamp {
+    Vec3 position;
+    float radius;
+    Argb color;
+    int part = 0;
+};
+
+struct ModelPlan {
+    ModelPlan(std::string_view model_name, std::string_view tag) : name(model_name), render_tag(tag) {}
+
+    std::vector<Level>& AddLevels(const std::vector<int>& switch_sizes);  // falling, the last one 0
+    int AddPart(const Part& part);                                        // answers its number
+
+    void AddVolume(const Mesh& convex, int part = 0);                     // stops bodies
+    void AddScreen(GpmSurface surface, const Mesh& mesh, int part = 0);   // stops rounds and sight
+    void AddSolid(GpmSurface surface, const Mesh& convex, int part = 0);  // both
+    void AddRoom(const Mesh& convex, int room);
+    void AddPortal(const Ring& opening, uint8_t room);  // to the outside, from which it runs anticlockwise
+    void AddOccluder(const Mesh& closed);
+
+    std::string name;
+    std::string render_tag;  // four characters that choose its draw routine
+    bool skinned = false;    // its pieces then bend where two parts meet
+
+    std::optional<Bounds> body_box;  // the room that it takes up, where that is not the box about its hull
+
+    std::vector<Part> parts = {Part{}};
+    std::vector<Level> levels;
+    std::vector<Volume> volumes;
+    std::vector<Screen> screens;
+    std::vector<Occluder> occluders;
+    std::vector<Point> points;
+    std::vector<Lamp> lamps;
+};
+
+// The bytes of its ".3DI" file.
+Bytes WriteModel(const ModelPlan& plan);
+
+}  // namespace models

@@ -1,0 +1,89 @@
+// tools/models/plants.cpp
+//
+// Trees, whose crown is a part of its own, and the plants that the terrain scatters.
+#include "tools/models/recipes.h"
+#include "tools/noise.h"
+
+namespace models {
+namespace {
+
+struct Clump {
+    Vec3 centre;
+    float radius;
+};
+
+constexpr Clump kOakClumps[] = {
+    {{0.1f, 0, 6.5f}, 1.9f},     {{1.9f, 0.5f, 5}, 1.6f},     {{-1.7f, 1, 5.2f}, 1.65f},
+    {{-0.7f, -1.9f, 4.8f}, 1.55f}, {{0.4f, 2.1f, 4.5f}, 1.35f}, {{1.3f, -1.6f, 5.7f}, 1.35f},
+};
+
+// Sprays of leaves stand out of a clump on all sides and fray its outline. Coarser levels leave some out but move none.
+Mesh SpraysOn(const Clump& clump, const Level& level, uint32_t seed) {
+    constexpr int kSprays = 30;
+    constexpr float kGoldenAngle = 137.5f;
+    Mesh sprays;
+    for (int i = 0; i < kSprays; i += level.index + 1) {
+        const float size = clump.radius * (0.95f + 0.3f * WhiteNoise(i, 0, seed));
+        const Mesh card = Card(size, size).Moved({0, 0, -size / 2}).Turned(Axis::kY, 30 + 45 * WhiteNoise(i, 1, seed));
+        sprays += card.Turned(Axis::kZ, 360 * WhiteNoise(i, 2, seed))
+                      .Moved({0, 0, 0.86f * clump.radius})
+                      .Turned(Axis::kY, 15 + 125.0f * i / kSprays)
+                      .Turned(Axis::kZ, kGoldenAngle * i);
+    }
+    return sprays.Moved(clump.centre);
+}
+
+// Three crossed pictures. The terrain draws plants at half their height, and keeps the fewer of them the more
+// vertices they have.
+ModelPlan Tuft(std::string_view name, const Paint& paint, float width, float height) {
+    ModelPlan tuft(name, "gnrc");
+    const Mesh cards = Card(width, 2 * height).Moved({0.1f * width, 0, 0}).Around(Axis::kZ, 3);
+    tuft.AddLevels({0}).front().Add(paint, cards.WithEachCorner([](Corner& c) { c.normal = {0, 0, 1}; }));
+    return tuft;
+}
+
+}  // namespace
+
+ModelPlan Pine() {
+    constexpr int kTiers = 9;
+    constexpr float kHeight = 11;
+    ModelPlan pine("pine", "tree");
+    const int crown = pine.AddPart({.pivot = {0, 0, 2.2f}});
+    for (Level& level : pine.AddLevels({110, 36, 0})) {
+        level.Add(kBark, Lathe({{0.42f, -0.6f}, {0.27f, 0.4f}, {0.2f, 3}, {0.02f, kHeight - 0.6f}}, level.Sides(10)).Smooth());
+        for (int tier = 0; tier < kTiers; ++tier) {
+            const float up = float(tier) / (kTiers - 1);
+            const float radius = 3.2f - 2.55f * up, depth = 2.3f - 0.9f * up, top = 4.3f + (kHeight - 4.3f) * up;
+            const Mesh skirt = Lathe({{radius, -depth}, {0.45f * radius, -0.58f * depth}, {0, 0}}, level.Sides(12), 4 - tier / 4);
+            const Mesh placed = skirt.Turned(Axis::kZ, 47.0f * tier).Moved({0, 0, top}).Roughened(0.1f * radius, tier);
+            level.Add(kPineBoughs, placed.ShadedFrom({0, 0, top - 1.5f * depth}), crown);
+        }
+    }
+    pine.AddSolid(GpmSurface::kWood, Tube({0, 0, 0}, {0, 0, 8}, 0.32f, 0.1f, 6));
+    pine.AddScreen(GpmSurface::kFoliage, Lathe({{0, 2.4f}, {2.5f, 2.4f}, {0, kHeight}}, 6), crown);
+    return pine;
+}
+
+ModelPlan Oak() {
+    constexpr Vec3 kFork = {0.1f, 0, 2.5f}, kHeart = {0, 0, 4.2f};
+    ModelPlan oak("oak", "tree");
+    const int crown = oak.AddPart({.pivot = kFork});
+    for (Level& level : oak.AddLevels({80, 26, 0})) {
+        const Mesh trunk = Lathe({{0.75f, -0.6f}, {0.44f, 0.35f}, {0.35f, 1.3f}, {0.38f, 2.5f}, {0, 3.2f}}, level.Sides(12));
+        level.Add(kBark, trunk.Smooth().Roughened(0.07f, 5));
+        for (uint32_t seed = 0; const Clump& clump : kOakClumps) {
+            const Vec3 radii = Vec3{1, 1, 0.85f} * (0.86f * clump.radius);
+            level.Add(kBark, Tube(kFork - Vec3{0.05f, 0, 0.4f}, clump.centre, 0.22f, 0.06f, level.Sides(6)).Smooth(95), crown);
+            level.Add(kLeafMass, Ellipsoid(clump.centre, radii, level.Sides(10)).Roughened(0.25f, 9).ShadedFrom(kHeart), crown);
+            level.Add(kLeafSpray, SpraysOn(clump, level, ++seed).ShadedFrom(kHeart), crown);
+        }
+    }
+    oak.AddSolid(GpmSurface::kWood, Tube({0, 0, 0}, {0, 0, 3.2f}, 0.48f, 0.36f, 6));
+    oak.AddScreen(GpmSurface::kFoliage, Ellipsoid({0, 0, 5.5f}, {3.1f, 3.1f, 2.5f}, 8), crown);
+    return oak;
+}
+
+ModelPlan Grass() { return Tuft("grass", kGrassBlades, 2, 0.6f); }
+ModelPlan Bush() { return Tuft("bush", kBushLeaves, 1.9f, 1.3f); }
+
+}  // namespace models

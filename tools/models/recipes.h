@@ -1,0 +1,54 @@
+// tools/models/recipes.h
+//
+// The sample game's models. Each is written to the archive under its plan's name; to add one, write its recipe and
+// give it a row in tools/models/sample_models.cpp. Origins stand on the ground unless it is said otherwise.
+#pragma once
+
+#include "tools/models/model_plan.h"
+
+namespace models {
+
+using Recipe = ModelPlan (*)();
+std::span<const Recipe> Recipes();  // all of those below
+
+// People, with their origin in the pelvis, 0.95 m above their soles
+
+ModelPlan Soldier();
+ModelPlan EnemySoldier();
+ModelPlan SkinnedSoldier();
+
+// Weapons, with their origin in the grip
+
+ModelPlan Rifle();
+ModelPlan FirstPersonRifle();
+
+// Vehicles
+
+ModelPlan Car();
+ModelPlan Truck();
+ModelPlan Boat();        // origin at the waterline
+ModelPlan Helicopter();  // origin in the cabin, 1.3 m above its skids
+
+// What stands about
+
+ModelPlan House();
+ModelPlan Crate();
+ModelPlan Barrel();
+ModelPlan LampPost();
+ModelPlan Pine();
+ModelPlan Oak();
+
+// The terrain's foliage
+
+ModelPlan Grass();
+ModelPlan Bush();
+
+// The sky, drawn 64 m from the eye
+
+ModelPlan Sun();
+ModelPlan Moon();
+ModelPlan SunGlare();
+ModelPlan Star();
+ModelPlan PointOfLight();
+
+}  // namespace models

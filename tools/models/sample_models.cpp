@@ -1,0 +1,26 @@
+// tools/models/sample_models.cpp
+#include "tools/models/sample_models.h"
+
+#include "tools/models/recipes.h"
+#include "tools/models/textures.h"
+
+using namespace models;
+
+namespace {
+
+constexpr Recipe kRecipes[] = {
+    Soldier, EnemySoldier, SkinnedSoldier, Rifle, FirstPersonRifle, Car,  Truck, Boat, Helicopter, House, Crate,
+    Barrel,  LampPost,     Pine,           Oak,   Grass,            Bush, Sun,   Moon, SunGlare,   Star,  PointOfLight,
+};
+
+}  // namespace
+
+std::span<const Recipe> models::Recipes() { return kRecipes; }
+
+void AddSampleModels(GameFiles& game) {
+    for (const Recipe recipe : kRecipes) {
+        const ModelPlan plan = recipe();
+        game.packed[plan.name + ".3di"] = WriteModel(plan);
+    }
+    for (const auto& [name, picture] : PaintTextures()) game.packed[std::string(name)] = EncodeTga(picture);
+}
