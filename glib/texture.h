@@ -69,6 +69,10 @@ public:
     uint32_t Flags() const { return flags_; }
     void SetFlags(uint32_t flags) { flags_ = flags; }
 
+    // The sum of the first half of the bytes that its loader made it from; 0 when the loader gave none.
+    uint32_t Checksum() const { return checksum_; }
+    void SetChecksum(uint32_t checksum) { checksum_ = checksum; }
+
     // Adds it to this frame's figures, once a frame.
     void CountUse();
 
@@ -89,6 +93,7 @@ protected:
 private:
     GMemoryUse use_;
     uint32_t flags_ = 0;
+    uint32_t checksum_ = 0;
     int64_t bytes_ = 0;
     int64_t bytes32_ = 0;
     std::optional<uint32_t> counted_in_frame_;

@@ -2,7 +2,7 @@
 //
 // A model's material: the effect that draws it, the textures that the effect reads, and the controllers that animate
 // its colours and texture coordinates. The reader fills in what the file says; modelgpm_BindMaterial
-// (render/model_textures.h) then finds the effect and loads the textures.
+// (render/material_binding.h) then finds the effect and loads the textures.
 #pragma once
 
 #include <array>
@@ -28,12 +28,12 @@ enum class GpmStageKind : uint8_t {
 enum class GpmTextureSource : uint8_t {
     kImage = 0,
     kSimpleImage = 1,  // never replaced by a .dds; a PCX becomes an alpha mask
-    kExactImage = 2,   // never compressed
+    kMarkedImage = 2,  // like kImage, but always with the flag that TGA images get
     kNormalsFromAlpha = 4,
     kNormalsFromAlpha2 = 5,
     kHorizonFromAlpha = 6,
     kWhiteAmbient = 7,
-    kExactImage2 = 8,
+    kMarkedImage2 = 8,
     kStoredNormals = 16,  // these three are chunk files
     kStoredHorizon = 17,
     kStoredAmbient = 18,

@@ -50,7 +50,7 @@ struct GpmStrip {
     GpmMaterial* material;  // null in a model without materials, which is not drawn
     gfx::Prim primitive;    // a triangle list or a triangle strip
     uint32_t first_index;
-    uint16_t index_count;  // what its primitives use, as far as 16 bits can say
+    uint16_t index_count;  // as the file has it, but no more than its primitives use
     uint16_t primitive_count;
     uint32_t base_vertex;  // added to its indices
     uint32_t vertex_count;
@@ -97,8 +97,7 @@ struct GpmRModel : MeshRecord {
     RenderTag render_tag = 0;  // as the file has it
     int32_t switch_size = 0;   // pixels
 
-    GpmVertexLayout layout;  // of vertex_data
-    bool skinned = false;
+    GpmVertexLayout layout;  // of vertex_data; skinned when its model is
     uint32_t vertex_count = 0;
     MemBytes vertex_data;
     MemArray<uint16_t> indices;

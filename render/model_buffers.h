@@ -23,7 +23,8 @@ void modelgpm_PrepareBuffers(GpmRModel& level, GpmModel& model);
 // The pools are taking this room back from a level of the model.
 void modelgpm_ForgetResource(GpmModel& model, MeshRecord& level, const VbPoolAlloc& room);
 
-// Every level of every model gives its room back, and uploads again at its next draw.
+// Every level of one model, or of all, gives its room back, and uploads again at its next draw.
+void modelgpm_ClearLodState(GpmModel& model);
 void modelgpm_ClearLodState();
 
 struct GpmBufferSizes {

@@ -7,7 +7,9 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <span>
+#include <string>
 #include <string_view>
 
 struct GpmModel;
@@ -30,11 +32,15 @@ void modelgpm_Unload(std::string_view name);  // nothing happens when it is not 
 void modelgpm_UnloadAll();
 void modelgpm_ShutdownReport();  // the same, between levels and at shutdown
 
-// Gives back the model's tables and its room in the buffer pools, and takes it off the list. The record stays, empty.
+// Unloads this model: its tables, its room in the buffer pools and its record. Its textures are not its own, and stay.
 void modelgpm_Free(GpmModel& model);
 
 // Oldest first. Good until the next load or unload.
-std::span<GpmModel* const> modelgpm_LoadedModels();
+std::span<const std::unique_ptr<GpmModel>> modelgpm_LoadedModels();
+
+// Says what is wrong with a model or with something that it needs, unless that has been said since the last
+// modelgpm_UnloadAll.
+void modelgpm_ReportOnce(const std::string& line);
 
 // The first point of that name, in any case of letters. Null without a model, a name or a match.
 const GpmUserpoint* modelgpm_FindUserpointByName(const GpmModel* model, std::string_view name);

@@ -4,7 +4,7 @@
 // sky, effects, the HUD. The graphics layer keeps them under a key made of the names and the variant, so asking again
 // gives the same texture until the level's textures are released. `flags` are those of glib/texture.h.
 //
-// The mdltex_ loaders answer null, without a word, when a file is missing or unreadable.
+// The loaders answer null, without a word, when a file is missing or unreadable.
 #pragma once
 
 #include <cstdint>
@@ -13,10 +13,6 @@
 
 class GTex2D;
 class GTexVolume;
-class GTexture;
-struct GpmMaterial;
-struct GpmModel;
-struct GpmStage;
 
 // Stands before every file name: empty, or ending in a backslash.
 extern std::string ModelTextureFolder;
@@ -38,6 +34,14 @@ GTex2D* mdltex_LoadVariant(std::string_view alpha_image, std::string_view image,
 // The normals of the heights in the blue of a TGA or PCX; `scale` turns a step of height into a slope.
 GTex2D* mdltex_LoadBumpTexture(std::string_view image, int variant, uint32_t flags, float scale);
 
+// The same of the heights in the alpha of a TGA, whose blue becomes the alpha, or in the greys of a PCX. An MDT is a
+// finished normal map.
+GTex2D* mdltex_LoadBumpFromAlpha(std::string_view image, int variant, uint32_t flags, float scale);
+
+// From a TGA only: the horizons of the heights in its alpha (render/height_maps.h), and plain white in its size.
+GTexVolume* mdltex_LoadHorizonFromAlpha(std::string_view image, int variant, uint32_t flags);
+GTex2D* mdltex_LoadWhiteAmbient(std::string_view image, int variant, uint32_t flags);
+
 // The alpha of `alpha_source` as an opaque grey picture; when `image` is a PCX, its greys instead.
 GTex2D* mdltex_LoadAlphaCombined(std::string_view image, std::string_view alpha_source, int variant, uint32_t flags);
 
@@ -46,21 +50,3 @@ GTex2D* mdltex_LoadAlphaCombined(std::string_view image, std::string_view alpha_
 GTex2D* mdltex_LoadAOTexture(std::string_view file, uint32_t flags);
 GTexVolume* mdltex_LoadHZTexture(std::string_view file, uint32_t flags);
 GTex2D* mdltex_LoadNormalTexture(std::string_view file, uint32_t flags);
-
-// Materials
-
-// 0 to 2 halve the stages' textures once or twice; any other keeps them whole. For textures loaded from now on.
-void modelgpm_SetTextureDetail(int detail);
-
-// A grey checker, and one line of report, when the stage's own cannot be made. Null only without a device.
-GTexture* modelgpm_LoadStageTexture(const GpmStage& stage);
-
-// Loads its textures and finds its effect. An unknown effect is reported once, and the library's first stands in.
-void modelgpm_BindMaterial(GpmMaterial& material);
-
-// Needed after the textures were released or the effect library was rebuilt. The second keeps the loading screen alive.
-void modelgpm_RebindModelTextures(GpmModel& model);
-void modelgpm_RebindAllTextures();
-
-// Its materials let go of their textures and effects, which are about to be released.
-void modelgpm_UnbindMaterials(GpmModel& model);

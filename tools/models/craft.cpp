@@ -15,7 +15,7 @@ struct Frame {
 };
 
 constexpr Frame kBoatFrames[] = {
-    {-3.6f, -0.35f, {1.05f, -0.1f}, {1.2f, 0.6f}}, {-1.5f, -0.45f, {1.15f, -0.1f}, {1.33f, 0.6f}},
+    {-3.6f, -0.35f, {1.05f, -0.1f}, {1.2f, 0.6f}},   {-1.5f, -0.45f, {1.15f, -0.1f}, {1.33f, 0.6f}},
     {0.8f, -0.45f, {1.08f, -0.05f}, {1.33f, 0.68f}}, {2.2f, -0.36f, {0.74f, 0.1f}, {1.05f, 0.8f}},
     {3.2f, 0, {0.3f, 0.36f}, {0.55f, 0.93f}},        {3.9f, 0.85f, {0.02f, 0.92f}, {0.05f, 1.03f}},
 };
@@ -45,10 +45,12 @@ void AddBoatHull(Level& level) {
 void AddWheelhouse(Level& level, const Mesh& console) {
     const Vec3 inside = {0, 0, 1.5f};
     const Ring screen = {{1, 0.02f, 1.55f}, {1, 0.7f, 1.55f}, {0.68f, 0.7f, 2.42f}, {0.68f, 0.02f, 2.42f}};
-    level.Add(kNavyPaint, console + Slab({{-0.7f, 0.6f}, {0.5f, 0.6f}, {0.5f, 1.55f}, {-0.45f, 1.55f}}, 0.66f, 0.72f).BothSides());
+    level.Add(kNavyPaint,
+              console + Slab({{-0.7f, 0.6f}, {0.5f, 0.6f}, {0.5f, 1.55f}, {-0.45f, 1.55f}}, 0.66f, 0.72f).BothSides());
     level.Add(kWhite, BevelledBox({-0.85f, -0.82f, 2.42f}, {0.9f, 0.82f, 2.53f}, 0.04f));
     level.Add(kWhite, (Tube(screen[0], screen[3], 0.03f, 0.03f, 4) + Tube(screen[1], screen[2], 0.04f, 0.04f, 4) +
-                       Tube({-0.42f, 0.69f, 1.55f}, {-0.6f, 0.69f, 2.42f}, 0.04f, 0.04f, 4)).BothSides());
+                       Tube({-0.42f, 0.69f, 1.55f}, {-0.6f, 0.69f, 2.42f}, 0.04f, 0.04f, 4))
+                          .BothSides());
     level.Add(kGlass, Pane(screen, 0.02f, inside).BothSides());
     level.Add(kWhite, Tube({0.1f, 0, 2.53f}, {0.1f, 0, 2.7f}, 0.27f, 0.22f, level.Sides(12)).Smooth());
     if (level.index == 0) level.Add(kGunMetal, Tube({-0.6f, 0.6f, 2.5f}, {-0.75f, 0.6f, 3.7f}, 0.018f, 0.008f, 4));
@@ -60,9 +62,10 @@ struct Bulkhead {
 };
 
 constexpr Bulkhead kFuselage[] = {
-    {3.05f, -0.38f, 0.14f, 0.1f}, {2.8f, -0.34f, 0.5f, 0.32f}, {2.35f, -0.24f, 0.78f, 0.54f}, {1.55f, 0, 0.95f, 0.85f},
-    {1.42f, 0.01f, 0.96f, 0.86f}, {0.55f, 0.02f, 1, 0.88f},    {0.35f, 0.02f, 1, 0.88f},      {-0.6f, 0.02f, 0.98f, 0.88f},
-    {-1.3f, 0.1f, 0.84f, 0.76f},  {-2.4f, 0.36f, 0.34f, 0.36f}, {-6.2f, 0.58f, 0.13f, 0.15f},
+    {3.05f, -0.38f, 0.14f, 0.1f}, {2.8f, -0.34f, 0.5f, 0.32f},  {2.35f, -0.24f, 0.78f, 0.54f},
+    {1.55f, 0, 0.95f, 0.85f},     {1.42f, 0.01f, 0.96f, 0.86f}, {0.55f, 0.02f, 1, 0.88f},
+    {0.35f, 0.02f, 1, 0.88f},     {-0.6f, 0.02f, 0.98f, 0.88f}, {-1.3f, 0.1f, 0.84f, 0.76f},
+    {-2.4f, 0.36f, 0.34f, 0.36f}, {-6.2f, 0.58f, 0.13f, 0.15f},
 };
 
 constexpr Vec3 kRotorHub = {0, 0, 1.85f}, kTailHub = {-6.45f, 0.22f, 1.3f};
@@ -77,28 +80,37 @@ bool IsWindow(Vec3 middle, Vec3 normal) {
 void AddAirframe(Level& level) {
     std::vector<Ring> rings;
     const int sides = level.index < 2 ? 18 : 10;  // a corner on the waist, where the windows begin
-    for (const Bulkhead& b : kFuselage) rings.push_back(Oval({b.x, 0, b.z}, {0, b.half_width, b.half_height}, sides, 2.7f));
+    for (const Bulkhead& b : kFuselage)
+        rings.push_back(Oval({b.x, 0, b.z}, {0, b.half_width, b.half_height}, sides, 2.7f));
     const auto [windows, skin] = Loft(rings).Smooth(50).Split(IsWindow);
     level.Add(kGlass, windows);
     level.Add(kArmyPaint, skin);
 
-    const auto cowling = [&](float x, float z, float size) { return Oval({x, 0, z}, {0, size, 0.7f * size}, level.Sides(12), 3); };
-    level.Add(kArmyPaint, Loft({cowling(1.1f, 0.82f, 0.2f), cowling(0.5f, 1, 0.52f), cowling(-1.1f, 1, 0.52f), cowling(-2, 0.72f, 0.22f)}).Smooth(50));
-    level.Add(kArmyPaint, Slab({{-5.55f, 0.6f}, {-6.25f, 0.45f}, {-6.85f, 1.85f}, {-6.45f, 1.85f}}, -0.05f, 0.05f) +
-                              Slab({{-5.8f, 0.55f}, {-6.25f, 0.55f}, {-6.45f, -0.1f}, {-6.25f, -0.1f}}, -0.035f, 0.035f) +
-                              Slab({{-4.5f, 0.52f}, {-4.7f, 0.56f}, {-5.1f, 0.52f}, {-4.7f, 0.48f}}, -1.1f, 1.1f));
-    level.Add(kGunMetal, Tube({-1.1f, 0.38f, 1.05f}, {-1.75f, 0.52f, 1.12f}, 0.17f, 0.14f, level.Sides(10)).Smooth().BothSides());
+    const auto cowling = [&](float x, float z, float size) {
+        return Oval({x, 0, z}, {0, size, 0.7f * size}, level.Sides(12), 3);
+    };
+    level.Add(kArmyPaint, Loft({cowling(1.1f, 0.82f, 0.2f), cowling(0.5f, 1, 0.52f), cowling(-1.1f, 1, 0.52f),
+                                cowling(-2, 0.72f, 0.22f)})
+                              .Smooth(50));
+    level.Add(kArmyPaint,
+              Slab({{-5.55f, 0.6f}, {-6.25f, 0.45f}, {-6.85f, 1.85f}, {-6.45f, 1.85f}}, -0.05f, 0.05f) +
+                  Slab({{-5.8f, 0.55f}, {-6.25f, 0.55f}, {-6.45f, -0.1f}, {-6.25f, -0.1f}}, -0.035f, 0.035f) +
+                  Slab({{-4.5f, 0.52f}, {-4.7f, 0.56f}, {-5.1f, 0.52f}, {-4.7f, 0.48f}}, -1.1f, 1.1f));
+    level.Add(kGunMetal,
+              Tube({-1.1f, 0.38f, 1.05f}, {-1.75f, 0.52f, 1.12f}, 0.17f, 0.14f, level.Sides(10)).Smooth().BothSides());
 
     const float z = kSkids + 0.05f;
     Mesh skid = Rod({{-1.4f, 1.1f, z}, {1.9f, 1.1f, z}, {2.3f, 1.1f, z + 0.22f}}, 0.05f, level.Sides(6));
-    for (const float x : {-0.8f, 1.25f}) skid += Rod({{x, 1.1f, z}, {x, 1, -0.92f}, {x, 0.6f, -0.72f}}, 0.045f, level.Sides(6));
+    for (const float x : {-0.8f, 1.25f})
+        skid += Rod({{x, 1.1f, z}, {x, 1, -0.92f}, {x, 0.6f, -0.72f}}, 0.045f, level.Sides(6));
     level.Add(kGunMetal, skid.Smooth().BothSides());
 }
 
 // Lying flat about the origin, with marked tips.
 void AddRotor(Level& level, int blades, float length, float chord, Axis axis, Vec3 hub, int part) {
     const auto add = [&](const Paint& paint, float from, float to, float half_width, float half_height) {
-        const Mesh flat = Box({from, -half_width, -half_height}, {to, half_width, half_height}).Around(Axis::kZ, blades);
+        const Mesh flat =
+            Box({from, -half_width, -half_height}, {to, half_width, half_height}).Around(Axis::kZ, blades);
         level.Add(paint, flat.Turned(Axis::kX, axis == Axis::kY ? 90 : 0).Moved(hub), part);
     };
     add(kIron, 0, 0.12f * length, chord / 5, chord / 6);
@@ -116,11 +128,13 @@ ModelPlan Boat() {
         AddWheelhouse(level, console);
         level.Add(kSeaBlue, BevelledBox({-3, 0.55f, 0.58f}, {-1.3f, 1.05f, 1}, 0.05f).BothSides());
         level.Add(kGunMetal, (BevelledBox({-4.15f, 0.22f, 0.55f}, {-3.5f, 0.66f, 1.1f}, 0.1f).Smooth() +
-                              Slab({{-3.7f, 0.6f}, {-3.98f, 0.6f}, {-4.05f, -0.6f}, {-3.85f, -0.6f}}, 0.39f, 0.49f)).BothSides());
+                              Slab({{-3.7f, 0.6f}, {-3.98f, 0.6f}, {-4.05f, -0.6f}, {-3.85f, -0.6f}}, 0.39f, 0.49f))
+                                 .BothSides());
     }
     const std::vector<Vec2> midships = {{1, -0.45f}, {1.3f, 0.62f}};
     boat.AddSolid(GpmSurface::kMetal, Loft({Section(-3.6f, midships), Section(1.6f, midships)}));
-    boat.AddSolid(GpmSurface::kMetal, Slab({{1.6f, -0.45f}, {2.9f, -0.2f}, {3.7f, 0.95f}, {1.6f, 0.72f}}, -0.65f, 0.65f));
+    boat.AddSolid(GpmSurface::kMetal,
+                  Slab({{1.6f, -0.45f}, {2.9f, -0.2f}, {3.7f, 0.95f}, {1.6f, 0.72f}}, -0.65f, 0.65f));
     boat.AddSolid(GpmSurface::kMetal, console);
 
     boat.points = {{"drvrx", {-0.05f, 0, 1.4f}}};
@@ -138,17 +152,21 @@ ModelPlan Helicopter() {
     const int tail_rotor = heli.AddPart({.pivot = kTailHub, .rolled_by = "HELO_TAILROTOR"});
     for (Level& level : heli.AddLevels({150, 50, 0})) {
         AddAirframe(level);
-        level.Add(kIron, Tube({0, 0, 1.3f}, kRotorHub + Vec3{0, 0, 0.1f}, 0.13f, 0.08f, level.Sides(8)).Smooth(), rotor);
+        level.Add(kIron, Tube({0, 0, 1.3f}, kRotorHub + Vec3{0, 0, 0.1f}, 0.13f, 0.08f, level.Sides(8)).Smooth(),
+                  rotor);
         level.Add(kIron, Tube({kTailHub.x, 0, kTailHub.z}, kTailHub, 0.08f, 0.05f, level.Sides(6)));
         AddRotor(level, 4, 5.4f, 0.34f, Axis::kZ, kRotorHub, rotor);
         AddRotor(level, 3, 0.85f, 0.16f, Axis::kY, kTailHub, tail_rotor);
     }
-    heli.AddSolid(GpmSurface::kMetal, Slab({{-1.2f, -0.82f}, {2.4f, -0.75f}, {3, -0.35f}, {1.5f, 0.85f}, {-0.6f, 1.35f}, {-2.3f, 0.6f}}, -0.9f, 0.9f));
+    heli.AddSolid(GpmSurface::kMetal,
+                  Slab({{-1.2f, -0.82f}, {2.4f, -0.75f}, {3, -0.35f}, {1.5f, 0.85f}, {-0.6f, 1.35f}, {-2.3f, 0.6f}},
+                       -0.9f, 0.9f));
     heli.AddSolid(GpmSurface::kMetal, Tube({-2.2f, 0, 0.45f}, {-6.5f, 0, 0.65f}, 0.4f, 0.25f, 4));
     heli.AddVolume(Box({-1.4f, -1.15f, kSkids}, {2, 1.15f, -0.8f}));
 
-    heli.points = {{"ctrlx", {1.3f, -0.42f, -0.3f}}, {"sitex", {1.3f, 0.42f, -0.3f}},  {"sitex", {-0.3f, 0.42f, -0.3f}},
-                   {"sitex", {-0.3f, -0.42f, -0.3f}}, {"E1", {0.5f, 2, -0.3f}, {0, 1, 0}}, {"E2", {0.5f, -2, -0.3f}, {0, -1, 0}}};
+    heli.points = {{"ctrlx", {1.3f, -0.42f, -0.3f}},    {"sitex", {1.3f, 0.42f, -0.3f}},
+                   {"sitex", {-0.3f, 0.42f, -0.3f}},    {"sitex", {-0.3f, -0.42f, -0.3f}},
+                   {"E1", {0.5f, 2, -0.3f}, {0, 1, 0}}, {"E2", {0.5f, -2, -0.3f}, {0, -1, 0}}};
     return heli;
 }
 

@@ -77,7 +77,8 @@ void AddJoinery(Level& level, const Wall& wall, const Opening& o) {
     const float face = kThickness, middle_y = (o.from_y + o.to_y) / 2, half = (o.to_y - o.from_y) / 2;
     const auto both = [&](const Mesh& left) { return wall.Placed(left.BothSides().Moved({0, middle_y, 0})); };
     level.Add(kDarkWood, both(Box({face - 0.1f, 0, o.to_z - 0.02f}, {face + 0.05f, half + 0.2f, o.to_z + 0.16f})));
-    level.Add(o.IsDoor() ? kDarkWood : kWhite, both(Box({face - 0.14f, half - 0.06f, o.from_z}, {face + 0.02f, half + 0.02f, o.to_z - 0.02f})));
+    level.Add(o.IsDoor() ? kDarkWood : kWhite,
+              both(Box({face - 0.14f, half - 0.06f, o.from_z}, {face + 0.02f, half + 0.02f, o.to_z - 0.02f})));
     if (o.IsDoor()) return;
 
     level.Add(kSteel, both(Box({face - 0.16f, 0, o.from_z - 0.06f}, {face + 0.1f, half + 0.1f, o.from_z + 0.02f})));
@@ -85,36 +86,48 @@ void AddJoinery(Level& level, const Wall& wall, const Opening& o) {
     level.Add(kWhite, both(Box({face - 0.12f, 0, o.from_z}, {face - 0.08f, 0.02f, o.to_z}) +
                            Box({face - 0.115f, 0, o.to_z - 0.44f}, {face - 0.085f, half, o.to_z - 0.4f})));
     for (const float z : {o.from_z + 0.2f, o.to_z - 0.26f}) {
-        if (level.index == 0) level.Add(kGunMetal, both(Box({face, half + 0.02f, z}, {face + 0.06f, half + 0.42f, z + 0.05f})));
+        if (level.index == 0)
+            level.Add(kGunMetal, both(Box({face, half + 0.02f, z}, {face + 0.06f, half + 0.42f, z + 0.05f})));
     }
 }
 
 void AddWall(ModelPlan& house, const Wall& wall) {
     for (const Mesh& block : BlocksAroundOpenings(wall)) AddMasonry(house, block, kPlaster);
     const float corner = wall.half_length;
-    AddMasonry(house, wall.Placed(Box({0, corner, kFloor}, {kThickness + 0.04f, corner + kThickness + 0.04f, kCeiling})), kStonework);
+    AddMasonry(house,
+               wall.Placed(Box({0, corner, kFloor}, {kThickness + 0.04f, corner + kThickness + 0.04f, kCeiling})),
+               kStonework);
     if (wall.openings.empty()) house.AddOccluder(wall.Block(-corner, corner, kFloor, kCeiling));
 
     for (const Opening& o : wall.openings) {
         for (Level& level : house.levels) AddJoinery(level, wall, o);
-        const auto place = [&](float y, float z) { return Turned({wall.inner_x + kThickness / 2, y, z}, Axis::kZ, wall.degrees); };
-        house.AddPortal({place(o.from_y, o.from_z), place(o.to_y, o.from_z), place(o.to_y, o.to_z), place(o.from_y, o.to_z)}, kRoom);
+        const auto place = [&](float y, float z) {
+            return Turned({wall.inner_x + kThickness / 2, y, z}, Axis::kZ, wall.degrees);
+        };
+        house.AddPortal(
+            {place(o.from_y, o.from_z), place(o.to_y, o.from_z), place(o.to_y, o.to_z), place(o.from_y, o.to_z)},
+            kRoom);
     }
 }
 
 void AddRoof(ModelPlan& house) {
-    AddMasonry(house, Slab({{-kOuterX, kCeiling}, {kOuterX, kCeiling}, {0, kRidge}}, -kOuterY, kOuterY), kPlaster, kPlanks);
+    AddMasonry(house, Slab({{-kOuterX, kCeiling}, {kOuterX, kCeiling}, {0, kRidge}}, -kOuterY, kOuterY), kPlaster,
+               kPlanks);
     AddMasonry(house, Box({-1.3f, -2.5f, 3.5f}, {-0.6f, -1.7f, 5.5f}), kStonework);
 
-    const float eaves_x = kOuterX + 0.45f, eaves_z = kRidge - (kRidge - kCeiling) * eaves_x / kOuterX, end = kOuterY + 0.35f;
-    const Mesh slope = Slab({{0, kRidge}, {eaves_x, eaves_z}, {eaves_x, eaves_z + 0.16f}, {0, kRidge + 0.16f}}, -end, end);
+    const float eaves_x = kOuterX + 0.45f, eaves_z = kRidge - (kRidge - kCeiling) * eaves_x / kOuterX,
+                end = kOuterY + 0.35f;
+    const Mesh slope =
+        Slab({{0, kRidge}, {eaves_x, eaves_z}, {eaves_x, eaves_z + 0.16f}, {0, kRidge + 0.16f}}, -end, end);
     const Mesh roof = slope.Around(Axis::kZ, 2);
     const auto [tiles, boards] = roof.Split([](Vec3, Vec3 normal) { return normal.z > 0.5f; });
     house.AddScreen(GpmSurface::kStone, tiles);
     for (Level& level : house.levels) {
         level.Add(kRoofTiles, tiles);
         level.Add(kDarkWood, boards);
-        level.Add(kRed, Tube({0, -end - 0.02f, kRidge + 0.13f}, {0, end + 0.02f, kRidge + 0.13f}, 0.11f, 0.11f, level.Sides(8)).Smooth());
+        level.Add(kRed, Tube({0, -end - 0.02f, kRidge + 0.13f}, {0, end + 0.02f, kRidge + 0.13f}, 0.11f, 0.11f,
+                             level.Sides(8))
+                            .Smooth());
         level.Add(kIron, Box({-1.37f, -2.57f, 5.5f}, {-0.53f, -1.63f, 5.6f}));
         level.Add(kRed, Tube({-0.95f, -2.1f, 5.6f}, {-0.95f, -2.1f, 5.95f}, 0.16f, 0.12f, level.Sides(8)).Smooth());
     }
@@ -136,8 +149,10 @@ void Furnish(ModelPlan& house) {
         level.Add(kStonework, hearth, kRoom);
         level.Add(kRubber, Box({-kHalfDepth + 0.4f, -2.5f, kFloor}, {-kHalfDepth + 0.52f, -1.7f, 1}), kRoom);
         level.Add(kLampLight, Ellipsoid(kLamp, {0.08f, 0.08f, 0.08f}, level.Sides(8)), kRoom);
-        level.Add(kDarkWood, legs + Box({-kHalfDepth, 1.1f, kCeiling - 0.18f}, {kHalfDepth, 1.26f, kCeiling}).BothSides(), kRoom);
-        const Mesh shade = Lathe({{0, 0.06f}, {0.26f, 0}, {0.04f, 0.16f}, {0.012f, 0.18f}, {0.012f, kCeiling - kLamp.z}}, level.Sides(12));
+        level.Add(kDarkWood,
+                  legs + Box({-kHalfDepth, 1.1f, kCeiling - 0.18f}, {kHalfDepth, 1.26f, kCeiling}).BothSides(), kRoom);
+        const Mesh shade = Lathe(
+            {{0, 0.06f}, {0.26f, 0}, {0.04f, 0.16f}, {0.012f, 0.18f}, {0.012f, kCeiling - kLamp.z}}, level.Sides(12));
         level.Add(kDarkOlive, shade.Smooth(40).Moved(kLamp), kRoom);
     }
 }
@@ -150,7 +165,10 @@ ModelPlan House() {
     house.AddLevels({90, 0});
 
     // The foundation reaches down for sloping ground.
-    AddMasonry(house, Box({-kOuterX - 0.08f, -kOuterY - 0.08f, kFoundation}, {kOuterX + 0.08f, kOuterY + 0.08f, kFloor - 0.03f}), kStonework);
+    AddMasonry(
+        house,
+        Box({-kOuterX - 0.08f, -kOuterY - 0.08f, kFoundation}, {kOuterX + 0.08f, kOuterY + 0.08f, kFloor - 0.03f}),
+        kStonework);
     AddMasonry(house, Box({-kOuterX, -kOuterY, kFloor - 0.03f}, {kOuterX, kOuterY, kFloor}), kStonework, kPlanks);
     AddMasonry(house, Box({kOuterX + 0.08f, -0.9f, kFoundation}, {kOuterX + 0.7f, 0.9f, 0.06f}), kStonework);
     for (const Wall& wall : Walls()) AddWall(house, wall);

@@ -57,8 +57,9 @@ size_t InternPlane(std::vector<Plane>& planes, const Triangle& triangle) {
 // Planes and boxes are taken from the points as the file will hold them.
 Mesh OnHullGrid(const Mesh& mesh) {
     const auto snap = [](float metres) { return std::round(metres * kGpmCVertexOne) / kGpmCVertexOne; };
-    return mesh.WithEachCorner(
-        [&](Corner& c) { c.position = {snap(c.position.x), snap(c.position.y), snap(c.position.z)}; });
+    return mesh.WithEachCorner([&](Corner& c) {
+        c.position = {snap(c.position.x), snap(c.position.y), snap(c.position.z)};
+    });
 }
 
 void AddFaces(HullTables& part, const Screen& screen) {
@@ -168,7 +169,8 @@ Bytes OccluderChunk(const ModelPlan& plan) {
     OccluderTables all;
     std::vector<gpmfile::Occluder> records;
     for (const Occluder& occluder : plan.occluders) {
-        const Mesh shape = occluder.shape.WithEachCorner([](Corner& c) { c.position = ToDevice(c.position); }).InsideOut();
+        const Mesh shape =
+            occluder.shape.WithEachCorner([](Corner& c) { c.position = ToDevice(c.position); }).InsideOut();
         const OccluderTables own = TablesOf(shape);
         const Vec3 centre = shape.Extent().Centre();
         records.push_back({.kind = occluder.kind,

@@ -119,7 +119,9 @@ private:
 
     GpmSkinVertex VertexOf(const Corner& corner, int part, const std::set<int>& bones) const {
         const Blend blend = plan_.skinned ? BlendAt(plan_, part, corner.position) : Blend{part, 0};
-        const auto slot = [&](int bone) { return static_cast<uint8_t>(std::distance(bones.begin(), bones.find(bone))); };
+        const auto slot = [&](int bone) {
+            return static_cast<uint8_t>(std::distance(bones.begin(), bones.find(bone)));
+        };
         const GpmTexCoord uv = {corner.uv.u, corner.uv.v};
         return {ToDevice(corner.position),
                 {1 - blend.share, blend.share, 0},

@@ -152,7 +152,8 @@ Mesh Mesh::Tiled(float metres_per_repeat) const {
         const Vec3 down = vec_Cross(right, normal);
         // Faces that stand round the z axis take the picture up where their neighbour left it. The nudge keeps
         // rounding from tearing a face that looks straight back, where the angle wraps.
-        const float unrolled = lies_flat ? 0 : std::atan2(normal.y + 1e-3f, normal.x) * vec_Dot(triangle[0].position, normal);
+        const float unrolled =
+            lies_flat ? 0 : std::atan2(normal.y + 1e-3f, normal.x) * vec_Dot(triangle[0].position, normal);
         for (Corner& c : triangle) {
             c.uv = {(vec_Dot(c.position, right) + unrolled) / metres_per_repeat,
                     vec_Dot(c.position, down) / metres_per_repeat};

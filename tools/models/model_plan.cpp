@@ -14,7 +14,9 @@ Mesh Painted(const Mesh& mesh, const Paint& paint) {
 
 }  // namespace
 
-void Level::Add(const Paint& paint, const Mesh& mesh, int part) { pieces.push_back({paint, Painted(mesh, paint), part}); }
+void Level::Add(const Paint& paint, const Mesh& mesh, int part) {
+    pieces.push_back({paint, Painted(mesh, paint), part});
+}
 
 int Level::Sides(int finest) const {
     int sides = finest;

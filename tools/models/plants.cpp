@@ -13,7 +13,7 @@ struct Clump {
 };
 
 constexpr Clump kOakClumps[] = {
-    {{0.1f, 0, 6.5f}, 1.9f},     {{1.9f, 0.5f, 5}, 1.6f},     {{-1.7f, 1, 5.2f}, 1.65f},
+    {{0.1f, 0, 6.5f}, 1.9f},       {{1.9f, 0.5f, 5}, 1.6f},     {{-1.7f, 1, 5.2f}, 1.65f},
     {{-0.7f, -1.9f, 4.8f}, 1.55f}, {{0.4f, 2.1f, 4.5f}, 1.35f}, {{1.3f, -1.6f, 5.7f}, 1.35f},
 };
 
@@ -50,11 +50,13 @@ ModelPlan Pine() {
     ModelPlan pine("pine", "tree");
     const int crown = pine.AddPart({.pivot = {0, 0, 2.2f}});
     for (Level& level : pine.AddLevels({110, 36, 0})) {
-        level.Add(kBark, Lathe({{0.42f, -0.6f}, {0.27f, 0.4f}, {0.2f, 3}, {0.02f, kHeight - 0.6f}}, level.Sides(10)).Smooth());
+        level.Add(kBark,
+                  Lathe({{0.42f, -0.6f}, {0.27f, 0.4f}, {0.2f, 3}, {0.02f, kHeight - 0.6f}}, level.Sides(10)).Smooth());
         for (int tier = 0; tier < kTiers; ++tier) {
             const float up = float(tier) / (kTiers - 1);
             const float radius = 3.2f - 2.55f * up, depth = 2.3f - 0.9f * up, top = 4.3f + (kHeight - 4.3f) * up;
-            const Mesh skirt = Lathe({{radius, -depth}, {0.45f * radius, -0.58f * depth}, {0, 0}}, level.Sides(12), 4 - tier / 4);
+            const Mesh skirt =
+                Lathe({{radius, -depth}, {0.45f * radius, -0.58f * depth}, {0, 0}}, level.Sides(12), 4 - tier / 4);
             const Mesh placed = skirt.Turned(Axis::kZ, 47.0f * tier).Moved({0, 0, top}).Roughened(0.1f * radius, tier);
             level.Add(kPineBoughs, placed.ShadedFrom({0, 0, top - 1.5f * depth}), crown);
         }
@@ -69,12 +71,15 @@ ModelPlan Oak() {
     ModelPlan oak("oak", "tree");
     const int crown = oak.AddPart({.pivot = kFork});
     for (Level& level : oak.AddLevels({80, 26, 0})) {
-        const Mesh trunk = Lathe({{0.75f, -0.6f}, {0.44f, 0.35f}, {0.35f, 1.3f}, {0.38f, 2.5f}, {0, 3.2f}}, level.Sides(12));
+        const Mesh trunk =
+            Lathe({{0.75f, -0.6f}, {0.44f, 0.35f}, {0.35f, 1.3f}, {0.38f, 2.5f}, {0, 3.2f}}, level.Sides(12));
         level.Add(kBark, trunk.Smooth().Roughened(0.07f, 5));
         for (uint32_t seed = 0; const Clump& clump : kOakClumps) {
             const Vec3 radii = Vec3{1, 1, 0.85f} * (0.86f * clump.radius);
-            level.Add(kBark, Tube(kFork - Vec3{0.05f, 0, 0.4f}, clump.centre, 0.22f, 0.06f, level.Sides(6)).Smooth(95), crown);
-            level.Add(kLeafMass, Ellipsoid(clump.centre, radii, level.Sides(10)).Roughened(0.25f, 9).ShadedFrom(kHeart), crown);
+            level.Add(kBark, Tube(kFork - Vec3{0.05f, 0, 0.4f}, clump.centre, 0.22f, 0.06f, level.Sides(6)).Smooth(95),
+                      crown);
+            level.Add(kLeafMass, Ellipsoid(clump.centre, radii, level.Sides(10)).Roughened(0.25f, 9).ShadedFrom(kHeart),
+                      crown);
             level.Add(kLeafSpray, SpraysOn(clump, level, ++seed).ShadedFrom(kHeart), crown);
         }
     }

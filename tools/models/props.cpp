@@ -23,7 +23,8 @@ ModelPlan Crate() {
     const Mesh brace = Box({0.46f, -0.58f, -0.04f}, {0.49f, 0.58f, 0.04f}).Turned(Axis::kX, 45).Moved({0, 0, 0.5f});
     for (Level& level : crate.AddLevels({4, 0})) {
         level.Add(kPlanks, Box({-0.47f, -0.47f, 0}, {0.47f, 0.47f, 0.97f}));
-        if (level.index == 0) level.Add(kDarkWood, (post + rail + rail.Moved({0, 0, 0.91f}) + brace).Around(Axis::kZ, 4));
+        if (level.index == 0)
+            level.Add(kDarkWood, (post + rail + rail.Moved({0, 0, 0.91f}) + brace).Around(Axis::kZ, 4));
     }
     crate.AddSolid(GpmSurface::kWood, Box({-0.5f, -0.5f, 0}, {0.5f, 0.5f, 1}));
     return crate;
@@ -35,7 +36,8 @@ ModelPlan Barrel() {
         const int sides = level.Sides(18);
         level.Add(kRedPaint, Lathe({{0, 0}, {0.29f, 0}, {0.29f, 0.87f}, {0, 0.87f}}, sides).Smooth());
         if (level.index == 2) continue;
-        const Mesh hoop = Lathe({{0.275f, 0}, {0.305f, 0.005f}, {0.305f, 0.025f}, {0.275f, 0.03f}, {0.275f, 0}}, sides).Smooth();
+        const Mesh hoop =
+            Lathe({{0.275f, 0}, {0.305f, 0.005f}, {0.305f, 0.025f}, {0.275f, 0.03f}, {0.275f, 0}}, sides).Smooth();
         for (const float z : {0.0f, 0.28f, 0.58f, 0.86f}) level.Add(kGunMetal, hoop.Moved({0, 0, z}));
         level.Add(kSteel, Tube({0.17f, 0, 0.87f}, {0.17f, 0, 0.89f}, 0.035f, 0.035f, 6));
     }
@@ -48,9 +50,18 @@ ModelPlan LampPost() {
     const Vec3 lamp = {0.95f, 0, 4.2f};
     for (Level& level : post.AddLevels({60, 0})) {
         const int sides = level.Sides(10);
-        level.Add(kGunMetal, Lathe({{0.15f, -0.4f}, {0.15f, 0.12f}, {0.1f, 0.2f}, {0.09f, 0.95f}, {0.06f, 1.05f}, {0.04f, 4.1f}}, sides).Smooth(40));
-        level.Add(kGunMetal, Rod({{0, 0, 4.05f}, {0.08f, 0, 4.4f}, {0.35f, 0, 4.62f}, {0.72f, 0, 4.62f}, {0.95f, 0, 4.42f}}, 0.036f, sides).Smooth());
-        level.Add(kDarkOlive, Lathe({{0, 0.04f}, {0.32f, 0}, {0.12f, 0.14f}, {0.07f, 0.27f}, {0, 0.28f}}, level.Sides(14)).Smooth(40).Moved(lamp));
+        level.Add(
+            kGunMetal,
+            Lathe({{0.15f, -0.4f}, {0.15f, 0.12f}, {0.1f, 0.2f}, {0.09f, 0.95f}, {0.06f, 1.05f}, {0.04f, 4.1f}}, sides)
+                .Smooth(40));
+        level.Add(kGunMetal,
+                  Rod({{0, 0, 4.05f}, {0.08f, 0, 4.4f}, {0.35f, 0, 4.62f}, {0.72f, 0, 4.62f}, {0.95f, 0, 4.42f}},
+                      0.036f, sides)
+                      .Smooth());
+        level.Add(kDarkOlive,
+                  Lathe({{0, 0.04f}, {0.32f, 0}, {0.12f, 0.14f}, {0.07f, 0.27f}, {0, 0.28f}}, level.Sides(14))
+                      .Smooth(40)
+                      .Moved(lamp));
         level.Add(kLampLight, Ellipsoid(lamp, {0.13f, 0.13f, 0.11f}, sides));
     }
     post.AddSolid(GpmSurface::kMetal, Tube({0, 0, 0}, {0, 0, 4.3f}, 0.13f, 0.07f, 4));

@@ -9,8 +9,28 @@ using namespace models;
 namespace {
 
 constexpr Recipe kRecipes[] = {
-    Soldier, EnemySoldier, SkinnedSoldier, Rifle, FirstPersonRifle, Car,  Truck, Boat, Helicopter, House, Crate,
-    Barrel,  LampPost,     Pine,           Oak,   Grass,            Bush, Sun,   Moon, SunGlare,   Star,  PointOfLight,
+    Soldier,
+    EnemySoldier,
+    SkinnedSoldier,
+    Rifle,
+    FirstPersonRifle,
+    Car,
+    Truck,
+    Boat,
+    Helicopter,
+    House,
+    Crate,
+    Barrel,
+    LampPost,
+    Pine,
+    Oak,
+    Grass,
+    Bush,
+    Sun,
+    Moon,
+    SunGlare,
+    Star,
+    PointOfLight,
 };
 
 }  // namespace

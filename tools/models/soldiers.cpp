@@ -80,7 +80,8 @@ Mesh Trunk(const Level& level, const std::vector<Slice>& slices, float squarenes
 
 // From one joint to the next, swelling on the way, with a ball that keeps the upper joint closed when it bends.
 Mesh Limb(const Level& level, Vec3 from, Vec3 to, float top, float middle, float bottom) {
-    const Mesh limb = Trunk(level, {{from, top, top}, {from + (to - from) * 0.4f, middle, middle}, {to, bottom, bottom}});
+    const Mesh limb =
+        Trunk(level, {{from, top, top}, {from + (to - from) * 0.4f, middle, middle}, {to, bottom, bottom}});
     return level.index < 2 ? limb + Ellipsoid(from, {top, top, top}, level.Sides(10)) : limb;
 }
 
@@ -95,18 +96,28 @@ void AddPair(Level& level, const Paint& paint, const Mesh& left, BodyPart left_p
 }
 
 void AddTorso(Level& level, const Kit& kit) {
-    level.Add(kit.cloth,
-              Trunk(level, {{{0, 0, -0.15f}, 0.07f, 0.09f}, {{-0.005f, 0, -0.05f}, 0.12f, 0.178f}, {{0, 0, 0.10f}, 0.11f, 0.158f}}, 2.5f),
+    level.Add(
+        kit.cloth,
+        Trunk(level,
+              {{{0, 0, -0.15f}, 0.07f, 0.09f}, {{-0.005f, 0, -0.05f}, 0.12f, 0.178f}, {{0, 0, 0.10f}, 0.11f, 0.158f}},
+              2.5f),
+        kPelvis);
+    level.Add(kit.webbing, Trunk(level, {{{0, 0, 0.04f}, 0.125f, 0.176f}, {{0, 0, 0.09f}, 0.122f, 0.172f}}, 2.5f),
               kPelvis);
-    level.Add(kit.webbing, Trunk(level, {{{0, 0, 0.04f}, 0.125f, 0.176f}, {{0, 0, 0.09f}, 0.122f, 0.172f}}, 2.5f), kPelvis);
-    level.Add(kit.cloth, Trunk(level, {{{0, 0, 0.06f}, 0.105f, 0.153f}, {{0, 0, 0.30f}, 0.112f, 0.162f}}, 2.5f), kSpine);
+    level.Add(kit.cloth, Trunk(level, {{{0, 0, 0.06f}, 0.105f, 0.153f}, {{0, 0, 0.30f}, 0.112f, 0.162f}}, 2.5f),
+              kSpine);
     level.Add(kit.armour, Trunk(level, {{{0, 0, 0.13f}, 0.128f, 0.168f}, {{0, 0, 0.28f}, 0.136f, 0.176f}}, 3), kSpine);
     level.Add(kit.armour,
-              Trunk(level, {{{0, 0, 0.25f}, 0.132f, 0.172f}, {{0.004f, 0, 0.42f}, 0.146f, 0.186f},
-                            {{0, 0, 0.51f}, 0.115f, 0.17f}, {{-0.005f, 0, 0.565f}, 0.07f, 0.08f}}, 3),
+              Trunk(level,
+                    {{{0, 0, 0.25f}, 0.132f, 0.172f},
+                     {{0.004f, 0, 0.42f}, 0.146f, 0.186f},
+                     {{0, 0, 0.51f}, 0.115f, 0.17f},
+                     {{-0.005f, 0, 0.565f}, 0.07f, 0.08f}},
+                    3),
               kChest);
     level.Add(kit.webbing, Pouch(level, {-0.26f, -0.135f, 0.19f}, {-0.12f, 0.135f, 0.50f}, 0.035f), kChest);
-    AddPair(level, kit.cloth, Tube(kCollar, kShoulder, 0.055f, 0.062f, level.Sides(8)).Smooth(), kLeftCollar, kRightCollar);
+    AddPair(level, kit.cloth, Tube(kCollar, kShoulder, 0.055f, 0.062f, level.Sides(8)).Smooth(), kLeftCollar,
+            kRightCollar);
     if (level.index == 2) return;
 
     for (const float y : {-0.12f, -0.037f, 0.046f}) {
@@ -114,49 +125,77 @@ void AddTorso(Level& level, const Kit& kit) {
     }
     level.Add(kit.webbing, Pouch(level, {-0.12f, 0.13f, -0.05f}, {-0.03f, 0.205f, 0.09f}).BothSides(), kPelvis);
     level.Add(kit.webbing,
-              Rod({{0.14f, 0.1f, 0.30f}, {0.143f, 0.105f, 0.43f}, {0.10f, 0.115f, 0.52f}, {0, 0.12f, 0.55f}, {-0.14f, 0.1f, 0.49f}},
-                  0.018f, 4).BothSides(),
+              Rod({{0.14f, 0.1f, 0.30f},
+                   {0.143f, 0.105f, 0.43f},
+                   {0.10f, 0.115f, 0.52f},
+                   {0, 0.12f, 0.55f},
+                   {-0.14f, 0.1f, 0.49f}},
+                  0.018f, 4)
+                  .BothSides(),
               kChest);
 }
 
 void AddHead(Level& level, const Kit& kit) {
     const int sides = level.Sides(14);
     level.Add(kSkin, Tube({-0.005f, 0, 0.53f}, {0.005f, 0, 0.67f}, 0.056f, 0.05f, level.Sides(8)).Smooth(), kNeck);
-    level.Add(kit.cloth, Tube({-0.004f, 0, 0.54f}, {-0.012f, 0, 0.615f}, 0.08f, 0.066f, level.Sides(10)).Smooth(), kNeck);
+    level.Add(kit.cloth, Tube({-0.004f, 0, 0.54f}, {-0.012f, 0, 0.615f}, 0.08f, 0.066f, level.Sides(10)).Smooth(),
+              kNeck);
     level.Add(kSkin,
-              Trunk(level, {{{0.05f, 0, 0.605f}, 0.042f, 0.032f}, {{0.022f, 0, 0.645f}, 0.08f, 0.064f},
-                            {{0.01f, 0, 0.71f}, 0.096f, 0.077f}, {{0.008f, 0, 0.78f}, 0.09f, 0.074f}}),
+              Trunk(level, {{{0.05f, 0, 0.605f}, 0.042f, 0.032f},
+                            {{0.022f, 0, 0.645f}, 0.08f, 0.064f},
+                            {{0.01f, 0, 0.71f}, 0.096f, 0.077f},
+                            {{0.008f, 0, 0.78f}, 0.09f, 0.074f}}),
               kHead);
-    const Mesh helmet = Lathe({{0, 0.01f}, {0.112f, 0}, {0.107f, 0.02f}, {0.098f, 0.06f}, {0.066f, 0.10f}, {0, 0.116f}}, sides);
-    level.Add(kit.armour, helmet.Smooth().Scaled({1.16f, 0.98f, 1}).Turned(Axis::kY, -11).Moved({0.008f, 0, 0.734f}), kHead);
+    const Mesh helmet =
+        Lathe({{0, 0.01f}, {0.112f, 0}, {0.107f, 0.02f}, {0.098f, 0.06f}, {0.066f, 0.10f}, {0, 0.116f}}, sides);
+    level.Add(kit.armour, helmet.Smooth().Scaled({1.16f, 0.98f, 1}).Turned(Axis::kY, -11).Moved({0.008f, 0, 0.734f}),
+              kHead);
     if (level.index > 0) return;
 
     level.Add(kSkin, Slab({{0.098f, 0.722f}, {0.098f, 0.675f}, {0.122f, 0.682f}}, -0.012f, 0.012f).Smooth(95), kHead);
-    level.Add(kRubber, Rod({{0.01f, 0.076f, 0.728f}, {0.066f, 0.06f, 0.726f}, {0.096f, 0.02f, 0.726f}, {0.096f, -0.02f, 0.726f},
-                            {0.066f, -0.06f, 0.726f}, {0.01f, -0.076f, 0.728f}}, 0.017f, 6).Smooth(), kHead);
+    level.Add(kRubber,
+              Rod({{0.01f, 0.076f, 0.728f},
+                   {0.066f, 0.06f, 0.726f},
+                   {0.096f, 0.02f, 0.726f},
+                   {0.096f, -0.02f, 0.726f},
+                   {0.066f, -0.06f, 0.726f},
+                   {0.01f, -0.076f, 0.728f}},
+                  0.017f, 6)
+                  .Smooth(),
+              kHead);
     level.Add(kLeather, Box({0.09f, -0.02f, 0.649f}, {0.1035f, 0.02f, 0.653f}), kHead);
-    level.Add(kit.webbing, Rod({{0, 0.082f, 0.735f}, {0.025f, 0.066f, 0.645f}, {0.06f, 0.03f, 0.603f}, {0.065f, 0, 0.6f}}, 0.007f, 4).BothSides(), kHead);
+    level.Add(kit.webbing,
+              Rod({{0, 0.082f, 0.735f}, {0.025f, 0.066f, 0.645f}, {0.06f, 0.03f, 0.603f}, {0.065f, 0, 0.6f}}, 0.007f, 4)
+                  .BothSides(),
+              kHead);
 }
 
 void AddLimbs(Level& level, const Kit& kit) {
     AddPair(level, kit.cloth, Limb(level, kShoulder, kElbow, 0.066f, 0.063f, 0.051f), kLeftArm, kRightArm);
     AddPair(level, kit.cloth, Limb(level, kElbow, kWrist, 0.051f, 0.052f, 0.037f), kLeftForearm, kRightForearm);
     Mesh glove = Pouch(level, {-0.04f, -0.022f, -0.145f}, {0.044f, 0.022f, 0.01f}, 0.016f);
-    if (level.index == 0) glove += Tube({0.025f, -0.005f, -0.03f}, {0.062f, -0.018f, -0.09f}, 0.017f, 0.012f, 6).Smooth();
+    if (level.index == 0)
+        glove += Tube({0.025f, -0.005f, -0.03f}, {0.062f, -0.018f, -0.09f}, 0.017f, 0.012f, 6).Smooth();
     AddPair(level, kLeather, glove.Turned(Axis::kY, -16).Moved(kWrist), kLeftHand, kRightHand);
 
     const Vec3 boot_top = kAnkle + Vec3{0.006f, -0.003f, 0.12f};
     AddPair(level, kit.cloth, Limb(level, kHip, kKnee, 0.094f, 0.096f, 0.068f), kLeftThigh, kRightThigh);
     AddPair(level, kit.cloth, Limb(level, kKnee, boot_top, 0.068f, 0.071f, 0.06f), kLeftShin, kRightShin);
-    AddPair(level, kLeather, Trunk(level, {{boot_top, 0.054f, 0.05f}, {kAnkle, 0.054f, 0.046f}}), kLeftShin, kRightShin);
+    AddPair(level, kLeather, Trunk(level, {{boot_top, 0.054f, 0.05f}, {kAnkle, 0.054f, 0.046f}}), kLeftShin,
+            kRightShin);
     const auto over_sole = [](float forward, float up) { return Vec3{kAnkle.x + forward, kAnkle.y, kSoles + up}; };
     AddPair(level, kLeather,
-            Trunk(level, {{over_sole(0.06f, 0), 0.145f, 0.056f}, {over_sole(0.06f, 0.045f), 0.14f, 0.054f},
-                          {over_sole(0.015f, 0.085f), 0.08f, 0.048f}, {over_sole(0, 0.12f), 0.052f, 0.044f}}, 2.8f),
+            Trunk(level,
+                  {{over_sole(0.06f, 0), 0.145f, 0.056f},
+                   {over_sole(0.06f, 0.045f), 0.14f, 0.054f},
+                   {over_sole(0.015f, 0.085f), 0.08f, 0.048f},
+                   {over_sole(0, 0.12f), 0.052f, 0.044f}},
+                  2.8f),
             kLeftFoot, kRightFoot);
     if (level.index > 0) return;
 
-    AddPair(level, kit.armour, Ellipsoid(kKnee + Vec3{0.045f, 0, -0.01f}, {0.04f, 0.056f, 0.072f}, 8), kLeftShin, kRightShin);
+    AddPair(level, kit.armour, Ellipsoid(kKnee + Vec3{0.045f, 0, -0.01f}, {0.04f, 0.056f, 0.072f}, 8), kLeftShin,
+            kRightShin);
     AddPair(level, kit.cloth, Pouch(level, {-0.045f, 0.16f, -0.34f}, {0.07f, 0.21f, -0.19f}), kLeftThigh, kRightThigh);
 }
 
@@ -187,12 +226,17 @@ void AddRifle(Level& level, int finest_sides) {
     level.Add(kGunMetal, BevelledBox({-0.06f, -0.02f, 0.032f}, {0.19f, 0.02f, 0.102f}, 0.006f));
     level.Add(kGunMetal, AlongBore(0.19f, kMuzzle, 0.009f, sides) + AlongBore(-0.2f, -0.06f, 0.015f, sides));
     level.Add(kOlive, BevelledBox({0.19f, -0.023f, 0.048f}, {0.43f, 0.023f, 0.1f}, 0.012f));
-    level.Add(kOlive, Slab({{-0.15f, 0.097f}, {-0.29f, 0.097f}, {-0.29f, -0.025f}, {-0.265f, -0.025f}, {-0.15f, 0.052f}}, -0.019f, 0.019f));
-    level.Add(kOlive, Slab({{0.028f, 0.035f}, {-0.018f, 0.035f}, {-0.052f, -0.068f}, {-0.008f, -0.075f}}, -0.015f, 0.015f));
-    level.Add(kRubber, Slab({{0.165f, 0.035f}, {0.1f, 0.035f}, {0.104f, -0.045f}, {0.17f, -0.035f}}, -0.012f, 0.012f) +
-                           Slab({{0.17f, -0.035f}, {0.104f, -0.045f}, {0.126f, -0.125f}, {0.19f, -0.105f}}, -0.012f, 0.012f));
+    level.Add(kOlive,
+              Slab({{-0.15f, 0.097f}, {-0.29f, 0.097f}, {-0.29f, -0.025f}, {-0.265f, -0.025f}, {-0.15f, 0.052f}},
+                   -0.019f, 0.019f));
+    level.Add(kOlive,
+              Slab({{0.028f, 0.035f}, {-0.018f, 0.035f}, {-0.052f, -0.068f}, {-0.008f, -0.075f}}, -0.015f, 0.015f));
+    level.Add(kRubber,
+              Slab({{0.165f, 0.035f}, {0.1f, 0.035f}, {0.104f, -0.045f}, {0.17f, -0.035f}}, -0.012f, 0.012f) +
+                  Slab({{0.17f, -0.035f}, {0.104f, -0.045f}, {0.126f, -0.125f}, {0.19f, -0.105f}}, -0.012f, 0.012f));
     // The sight is a hollow tube, to be looked through.
-    const Mesh sight = Lathe({{0.016f, 0}, {0.02f, 0}, {0.02f, 0.05f}, {0.023f, 0.075f}, {0.019f, 0.075f}, {0.016f, 0}}, sides);
+    const Mesh sight =
+        Lathe({{0.016f, 0}, {0.02f, 0}, {0.02f, 0.05f}, {0.023f, 0.075f}, {0.019f, 0.075f}, {0.016f, 0}}, sides);
     level.Add(kRubber, sight.Smooth(50).Turned(Axis::kY, 90).Moved({0.04f, 0, kSightLine}));
     level.Add(kRubber, Box({0.05f, -0.01f, 0.1f}, {0.1f, 0.01f, 0.12f}));
     if (level.index > 0) return;
@@ -250,10 +294,15 @@ ModelPlan FirstPersonRifle() {
     AddArm(level, {0.3f, 0.008f, 0.036f}, {0.052f, 0.032f, 0.026f}, {0.02f, 0.2f, -0.2f});
     for (int i = 0; i < 4; ++i) {
         const float x = 0.275f + 0.02f * i, z = 0.008f - 0.019f * i;
-        level.Add(kLeather, Rod({{x, 0, 0.034f}, {x + 0.006f, -0.03f, 0.052f}, {x + 0.01f, -0.029f, 0.086f}}, 0.0095f, 8).Smooth());
-        level.Add(kLeather, Rod({{-0.01f, -0.025f, z}, {0.024f + z / 3, -0.012f, z}, {0.018f + z / 3, 0.022f, z}}, 0.0095f, 8).Smooth());
+        level.Add(
+            kLeather,
+            Rod({{x, 0, 0.034f}, {x + 0.006f, -0.03f, 0.052f}, {x + 0.01f, -0.029f, 0.086f}}, 0.0095f, 8).Smooth());
+        level.Add(kLeather,
+                  Rod({{-0.01f, -0.025f, z}, {0.024f + z / 3, -0.012f, z}, {0.018f + z / 3, 0.022f, z}}, 0.0095f, 8)
+                      .Smooth());
     }
-    level.Add(kLeather, Rod({{0.28f, 0.026f, 0.04f}, {0.31f, 0.032f, 0.072f}, {0.35f, 0.027f, 0.086f}}, 0.011f, 8).Smooth());
+    level.Add(kLeather,
+              Rod({{0.28f, 0.026f, 0.04f}, {0.31f, 0.032f, 0.072f}, {0.35f, 0.027f, 0.086f}}, 0.011f, 8).Smooth());
     return rifle;
 }
 

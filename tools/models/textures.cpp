@@ -49,7 +49,8 @@ Block BlockAt(float u, float v, int columns, int rows, uint32_t seed) {
 
 Picture Swatches() {
     return Sampled(64, [](float u, float v) {
-        const size_t swatch = static_cast<int>(v * kPaletteColumns) * kPaletteColumns + static_cast<int>(u * kPaletteColumns);
+        const size_t swatch =
+            static_cast<int>(v * kPaletteColumns) * kPaletteColumns + static_cast<int>(u * kPaletteColumns);
         return 0xFF000000 | kPalette[swatch % std::size(kPalette)];
     });
 }
@@ -81,7 +82,8 @@ Vec3 Planks(float u, float v) {
 
 Vec3 Stonework(float u, float v) {
     const Block stone = BlockAt(u + 0.012f * Mottle(u, v, 8, 41), v + 0.012f * Mottle(u, v, 8, 42), 3, 6, 43);
-    const Vec3 face = Mix(ToRgb(0x74726C), ToRgb(0x9E9888), stone.shade) * (1.05f - 0.12f * stone.v + 0.14f * Mottle(u, v, 16, 44));
+    const Vec3 face =
+        Mix(ToRgb(0x74726C), ToRgb(0x9E9888), stone.shade) * (1.05f - 0.12f * stone.v + 0.14f * Mottle(u, v, 16, 44));
     return Mix(ToRgb(0x57544E), face, SmoothStep(0.03f, 0.11f, stone.Rim(2)));
 }
 
@@ -93,7 +95,8 @@ Vec3 RoofTiles(float u, float v) {
 }
 
 Vec3 Bark(float u, float v) {
-    return Mix(ToRgb(0x382C22), ToRgb(0x6E5A44), SmoothStep(-0.55f, 0.45f, Grain(v, u, 61) + 0.4f * Mottle(u, v, 8, 63)));
+    return Mix(ToRgb(0x382C22), ToRgb(0x6E5A44),
+               SmoothStep(-0.55f, 0.45f, Grain(v, u, 61) + 0.4f * Mottle(u, v, 8, 63)));
 }
 
 // Plants are painted stroke by stroke. Where nothing is painted the picture is clear, but has the plant's colour, so
@@ -110,7 +113,8 @@ public:
         Vec3 at = {foot.u, foot.v, 0};
         for (int i = 0; i <= steps; ++i) {
             const float t = float(i) / steps;
-            Dab(at.x * size, at.y * size, half_width * size * (0.35f + 3.4f * t) * (1 - t), ToArgb(color * (0.8f + 0.35f * t)));
+            Dab(at.x * size, at.y * size, half_width * size * (0.35f + 3.4f * t) * (1 - t),
+                ToArgb(color * (0.8f + 0.35f * t)));
             at += Turned({0, -length / steps, 0}, Axis::kZ, degrees + bend * t);
         }
     }
@@ -160,7 +164,8 @@ Picture LeafCloud(Argb shaded, Argb sunlit, Vec2 heart, Vec2 radii, float spread
         const float lobes = 0.85f + 0.15f * std::sin(degrees / 11);
         const Vec3 way = Turned({0, -lobes * std::sqrt(easel.Random(0, 1)), 0}, Axis::kZ, degrees);
         const Vec3 color = LeafColor(easel, shaded, sunlit, float(i) / kLeaves);
-        easel.Leaf({heart.u + way.x * radii.u, heart.v + way.y * radii.v}, 0.8f * degrees + easel.Random(-40, 40), 0.08f, 0.018f, color);
+        easel.Leaf({heart.u + way.x * radii.u, heart.v + way.y * radii.v}, 0.8f * degrees + easel.Random(-40, 40),
+                   0.08f, 0.018f, color);
     }
     return easel.Done();
 }

@@ -1,0 +1,32 @@
+// tests/support/model_stage.cpp
+#include "tests/support/model_stage.h"
+
+#include <stdexcept>
+
+#include "glib/buffer_pool.h"
+#include "glib/effect_library.h"
+#include "render/model_buffers.h"
+#include "render/model_cache.h"
+
+ModelStage::ModelStage(test::Drawing drawing, GSize size) : glib(drawing, size) {
+    fx_BuildLibrary("", "");
+    vbpool_Init(vbpool_ConfigFor(128 << 20));
+    vbpool_RecreateAll();
+    modelgpm_CreateVertexDecls();
+}
+
+ModelStage::~ModelStage() {
+    modelgpm_FreeVidList();
+    modelgpm_UnloadAll();
+    modelgpm_ReleaseVertexDecls();
+    vbpool_ReleaseAll();
+    fx_ReleaseAll();
+}
+
+GpmModel& ModelStage::Load(const ModelFile& file, const std::string& name) const {
+    modelgpm_Unload(name);
+    folder.Put(name + ".3di", file.Encode());
+    GpmModel* model = modelgpm_LoadByName(name);
+    if (!model) throw std::runtime_error("the model was refused");
+    return *model;
+}
