@@ -17,7 +17,6 @@
 #include "code/itemdef.h"
 #include "code/object_draw.h"
 #include "code/powerup.h"
-#include "core/byte_reader.h"
 #include "core/command_line.h"
 #include "core/crash_dump.h"
 #include "core/error_log.h"
@@ -26,6 +25,7 @@
 #include "core/math.h"
 #include "core/mem.h"
 #include "core/memory_status.h"
+#include "core/release_marks.h"
 #include "core/seeds.h"
 #include "core/state.h"
 #include "core/sys.h"
@@ -115,22 +115,6 @@ void PrepareRecords() {
     client_InitGameOverStats();
     objdraw_InitFixedMatrixA();
     objdraw_InitFixedMatrixB();
-}
-
-std::string FirstTwoCharacters(std::span<const uint8_t> file) {
-    std::string text;
-    for (size_t i = 0; i < 2 && i < file.size() && file[i] != 0; ++i) text += static_cast<char>(file[i]);
-    return text;
-}
-
-void ReadReleaseMarks() {
-    if (const auto assets = pl_ReadFile("assets.cd")) sys_ReleaseMarks.assets_path = FirstTwoCharacters(*assets);
-    const auto channel = pl_ReadFile("CC.BIN");
-    if (!channel) return;
-    sys_ReleaseMarks.channel_code = FirstTwoCharacters(*channel);
-    ByteReader in(*channel);
-    in.Skip(4);
-    sys_ReleaseMarks.channel_word = in.U32();
 }
 
 void MountArchives() {
@@ -282,7 +266,7 @@ bool sys_Init() {
     StartControllers();
     sys_PumpMessages();
     PrepareRecords();
-    ReadReleaseMarks();
+    sys_ReleaseMarks = sys_ReadReleaseMarks();
     input_OrderActionsById();
     wordfilter_Load("filter.txt");  // a loose file: no archive is mounted yet
     SysBlock.block_screen_saver = true;
@@ -291,14 +275,14 @@ bool sys_Init() {
     LoadStringTables();
     LoadPlayerChoices();
     WarnOfLowPageFile();
-    if (!ChooseVideoDevice()) return false;
+    if (sys_QuitFlag || !ChooseVideoDevice()) return false;
     sfx_ClearProfiles();
     sfx_LoadProfiles("SndProf.def");
     LoadGate();
     LoadItems();
 
-    InstallHooks();
-    if (!SetDisplayMode()) return false;
+    InstallHooks();  // until here nobody hears of the window being closed
+    if (sys_QuitFlag || !SetDisplayMode()) return false;
     TakeOverTheScreen();
     StartSound();
     sys_PumpMessages();

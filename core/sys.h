@@ -47,15 +47,6 @@ inline SystemBlock SysBlock;
 // Set when the window is closed. The menus and the renderer stop on it, and the menus clear it.
 inline bool sys_QuitFlag = false;
 
-// Where this copy of the game came from ("CC.BIN", "assets.cd"). Empty and 0 when the files are missing.
-struct ReleaseMarks {
-    std::string channel_code;   // two characters at most; sent with online requests
-    uint32_t channel_word = 0;  // goes into the server's descriptor
-    std::string assets_path;    // two characters at most
-};
-
-inline ReleaseMarks sys_ReleaseMarks;
-
 inline int32_t sys_ScreenWidth() { return SysBlock.display_width; }
 inline int32_t sys_ScreenHeight() { return SysBlock.display_height; }
 

@@ -117,8 +117,10 @@ void pl_ShowCursor(bool shown) {
 }
 
 void pl_GrabMouse(bool grabbed) {
+    const bool let_go = g_grabbed && !grabbed;
     g_grabbed = grabbed;
     ApplyGrab();
+    if (let_go) WarpToPosition();  // the pointer comes back where the game last put it
 }
 
 void pl_MoveMouse(PlPoint position) {
