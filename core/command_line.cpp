@@ -155,6 +155,7 @@ constexpr Switch kSwitches[] = {
     {"/NOSMOKE", kAlone, Set<&StartSwitches::no_smoke>},
     {"/VIDTEST", kAlone, Set<&StartSwitches::video_test>},
     {"/SERVEONLY", kAlone, ServeOnly},
+    {"/FORCE30", kAlone, [](Text) { Ghw::SetPresentIntervalMode(2); }},
     {"/NOHUD", kAlone, [](Text) { HudLevel = 0; }},
     {"/NETLOG", kAlone, StartNetLog},
     {"/SYSDUMP", kAlone, [](Text) { SysBlock.dump_enabled = true; }},
