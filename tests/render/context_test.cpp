@@ -105,4 +105,17 @@ TEST(RenderContext, CubesAndTexturesAreFilledComeBackAfterAResetAndLeaveNothing)
     EXPECT_EQ(glib.Device().LiveObjectCount(), objects_before);
 }
 
+TEST(RenderContext, ACubeFaceIsDarkenedAndBlendingIsLeftAsItsMaterialHasIt) {
+    test::GLibSession glib(test::Drawing::OpenGL, {16, 16});
+    glib.BeginFrame(0xFFFF8000);
+    render_DrawCubeFaceBackground(16, 16);
+    EXPECT_EQ(glib.Pixel(0, 0), 0x603000);
+    EXPECT_EQ(glib.Pixel(15, 15), 0x603000);
+
+    GLib::SelectMaterial(GLib::GetDefaultMaterial(GBuiltIn::Blended), kMatNoDepth);
+    GLib::SetDrawColor(0xFF0000FF);
+    GLib::DrawRect(kWholeTexture, {0, 0, 16, 16});
+    EXPECT_EQ(glib.Pixel(8, 8), 0x0000FF);
+}
+
 }  // namespace
