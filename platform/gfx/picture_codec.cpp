@@ -2,6 +2,7 @@
 #include "platform/gfx/picture_codec.h"
 
 #include <algorithm>
+#include <cstring>
 
 namespace gfx {
 namespace {
@@ -27,29 +28,6 @@ uint8_t Luminance(uint32_t pixel) {
                                 8);
 }
 
-uint32_t UnpackPixel(const uint8_t* in, Format format) {
-    switch (format) {
-        case Format::A8R8G8B8: return in[0] | in[1] << 8 | in[2] << 16 | uint32_t{in[3]} << 24;
-        case Format::X8R8G8B8: return in[0] | in[1] << 8 | in[2] << 16 | kOpaque;
-        case Format::A8: return uint32_t{in[0]} << 24;
-        case Format::L8: return in[0] * kGreyStep | kOpaque;
-        case Format::A8L8: return in[0] * kGreyStep | uint32_t{in[1]} << 24;
-        default: return 0;
-    }
-}
-
-// The pixel's bytes in the format, the first one lowest.
-uint32_t PackPixel(uint32_t pixel, Format format) {
-    switch (format) {
-        case Format::A8R8G8B8: return pixel;
-        case Format::X8R8G8B8: return pixel | kOpaque;
-        case Format::A8: return pixel >> 24;
-        case Format::L8: return Luminance(pixel);
-        case Format::A8L8: return Luminance(pixel) | pixel >> 24 << 8;
-        default: return 0;
-    }
-}
-
 }  // namespace
 
 Picture HalvePicture(const Picture& picture) {
@@ -66,22 +44,34 @@ Picture HalvePicture(const Picture& picture) {
     return half;
 }
 
-std::vector<Argb> UnpackPixels(std::span<const uint8_t> bytes, Format format) {
-    const size_t step = BytesPerPixel(format);
-    if (step == 0) return {};
-    std::vector<Argb> pixels(bytes.size() / step);
-    for (size_t i = 0; i < pixels.size(); ++i) pixels[i] = UnpackPixel(&bytes[i * step], format);
-    return pixels;
+void PackPixels(std::span<const Argb> pixels, Format format, uint8_t* out) {
+    if (BytesPerPixel(format) == sizeof(Argb)) {
+        std::memcpy(out, pixels.data(), pixels.size_bytes());
+        return;
+    }
+    for (const Argb color : pixels) {
+        if (format != Format::A8) *out++ = Luminance(color);
+        if (format != Format::L8) *out++ = color >> 24;
+    }
 }
 
-std::vector<uint8_t> PackPixels(std::span<const Argb> pixels, Format format) {
-    const size_t step = BytesPerPixel(format);
-    std::vector<uint8_t> bytes(pixels.size() * step);
-    for (size_t i = 0; i < pixels.size(); ++i) {
-        const uint32_t packed = PackPixel(pixels[i], format);
-        for (size_t k = 0; k < step; ++k) bytes[i * step + k] = static_cast<uint8_t>(packed >> 8 * k);
+void UnpackPixels(const uint8_t* in, Format format, std::span<Argb> pixels) {
+    if (BytesPerPixel(format) == sizeof(Argb)) {
+        std::memcpy(pixels.data(), in, pixels.size_bytes());
+        if (format == Format::X8R8G8B8)
+            for (Argb& color : pixels) color |= kOpaque;
+        return;
     }
-    return bytes;
+    for (Argb& color : pixels) {
+        color = format != Format::A8 ? *in++ * kGreyStep : 0;
+        color |= format != Format::L8 ? Argb{*in++} << 24 : kOpaque;
+    }
+}
+
+std::vector<Argb> UnpackPixels(std::span<const uint8_t> bytes, Format format) {
+    std::vector<Argb> pixels(IsColorFormat(format) ? bytes.size() / BytesPerPixel(format) : 0);
+    if (!pixels.empty()) UnpackPixels(bytes.data(), format, pixels);
+    return pixels;
 }
 
 std::optional<Picture> DecodePicture(std::span<const uint8_t> file) {

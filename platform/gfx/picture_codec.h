@@ -36,10 +36,12 @@ struct Picture {
 // The next mip level: each pixel is the mean of a 2 x 2 block, rounded. A side of 1 stays 1.
 Picture HalvePicture(const Picture& picture);
 
-// Between 32-bit pixels and tightly packed ones of a colour format (IsColorFormat; any other gives no pixels).
-// Bytes behind the last whole pixel are ignored.
+// Between 32-bit pixels and as many tightly packed ones of a colour format (IsColorFormat).
+void PackPixels(std::span<const Argb> pixels, Format format, uint8_t* out);
+void UnpackPixels(const uint8_t* in, Format format, std::span<Argb> pixels);
+
+// As many whole pixels as the bytes hold; none for what is no colour format.
 std::vector<Argb> UnpackPixels(std::span<const uint8_t> bytes, Format format);
-std::vector<uint8_t> PackPixels(std::span<const Argb> pixels, Format format);
 
 // DDS
 

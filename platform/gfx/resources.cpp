@@ -7,11 +7,11 @@
 #include "platform/gfx/backend.h"
 #include "platform/gfx/note_call.h"
 #include "platform/gfx/shader_code.h"
+#include "platform/gfx/picture_codec.h"
 
 namespace gfx {
 namespace {
 
-constexpr Argb kOpaque = 0xFF000000;
 constexpr int kDepthBytesPerPixel = 4;
 
 size_t SurfaceBytes(const SurfaceDesc& desc) {
@@ -30,34 +30,6 @@ size_t TextureBytes(TextureKind kind, const SurfaceDesc& top, int levels) {
     size_t bytes = 0;
     for (int level = 0; level < levels; ++level) bytes += SurfaceBytes(LevelDesc(top, level));
     return bytes * FaceCount(kind);
-}
-
-uint8_t Luminance(Argb color) {
-    return (54 * (color >> 16 & 0xFF) + 183 * (color >> 8 & 0xFF) + 19 * (color & 0xFF) + 128) >> 8;
-}
-
-void Pack(std::span<const Argb> pixels, Format format, uint8_t* out) {
-    if (BytesPerPixel(format) == sizeof(Argb)) {
-        std::memcpy(out, pixels.data(), pixels.size_bytes());
-        return;
-    }
-    for (const Argb color : pixels) {
-        if (format != Format::A8) *out++ = Luminance(color);
-        if (format != Format::L8) *out++ = color >> 24;
-    }
-}
-
-void Unpack(const uint8_t* in, Format format, std::span<Argb> pixels) {
-    if (BytesPerPixel(format) == sizeof(Argb)) {
-        std::memcpy(pixels.data(), in, pixels.size_bytes());
-        if (format == Format::X8R8G8B8)
-            for (Argb& color : pixels) color |= kOpaque;
-        return;
-    }
-    for (Argb& color : pixels) {
-        color = format != Format::A8 ? *in++ * 0x010101u : 0;
-        color |= format != Format::L8 ? Argb{*in++} << 24 : kOpaque;
-    }
 }
 
 }  // namespace
@@ -134,7 +106,7 @@ bool Surface::WriteArgb(std::span<const Argb> pixels) {
     }
     const LockedPixels locked = Lock(kLockDiscard);
     if (!locked.bits) return false;
-    Pack(pixels, desc_.format, locked.bits);
+    PackPixels(pixels, desc_.format, locked.bits);
     Unlock();
     return true;
 }
@@ -143,7 +115,7 @@ std::vector<Argb> Surface::ReadArgb() {
     const LockedPixels locked = Lock(kLockReadOnly);
     if (!locked.bits) return {};
     std::vector<Argb> pixels(PixelCount());
-    Unpack(locked.bits, desc_.format, pixels);
+    UnpackPixels(locked.bits, desc_.format, pixels);
     Unlock();
     return pixels;
 }

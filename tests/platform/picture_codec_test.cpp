@@ -63,13 +63,15 @@ TEST(PictureCodec, PixelsArePackedAndUnpackedInEveryColourFormat) {
         Argb unpacked;
     } cases[] = {
         {Format::A8R8G8B8, {0x30, 0x20, 0x10, 0x80}, 0x80102030},
-        {Format::X8R8G8B8, {0x30, 0x20, 0x10, 0xFF}, 0xFF102030},
+        {Format::X8R8G8B8, {0x30, 0x20, 0x10, 0x80}, 0xFF102030},
         {Format::A8, {0x80}, 0x80000000},
         {Format::L8, {0x1E}, 0xFF1E1E1E},
         {Format::A8L8, {0x1E, 0x80}, 0x801E1E1E},
     };
     for (const auto& c : cases) {
-        EXPECT_EQ(gfx::PackPixels(std::array{Argb{0x80102030}}, c.format), c.packed);
+        Bytes packed(c.packed.size());
+        gfx::PackPixels(std::array{Argb{0x80102030}}, c.format, packed.data());
+        EXPECT_EQ(packed, c.packed);
         EXPECT_THAT(gfx::UnpackPixels(c.packed, c.format), ElementsAre(c.unpacked));
     }
     EXPECT_TRUE(gfx::UnpackPixels(Bytes(8), Format::Dxt1).empty());
