@@ -6,8 +6,8 @@
 
 #include "platform/gfx/backend.h"
 #include "platform/gfx/note_call.h"
-#include "platform/gfx/shader_code.h"
 #include "platform/gfx/picture_codec.h"
+#include "platform/gfx/shader_code.h"
 
 namespace gfx {
 namespace {

@@ -70,7 +70,8 @@ protected:
     Argb Draw(const FxEffect& fx, FxType type = FxType::kNormal, Vec3 normal = {0, 0, -1}) {
         std::vector<GpmSkinVertex> square;
         for (const auto& [u, v] : {std::pair{0.0f, 0.0f}, {1, 0}, {0, 1}, {1, 1}}) {
-            square.push_back({{2 * u - 1, 1 - 2 * v, 0}, {0.5f, 0.25f, 0.125f}, {1, 5, 9, 15}, normal, {{u, v}, {0.75f, 0}}});
+            square.push_back(
+                {{2 * u - 1, 1 - 2 * v, 0}, {0.5f, 0.25f, 0.125f}, {1, 5, 9, 15}, normal, {{u, v}, {0.75f, 0}}});
         }
         constexpr gfx::VertexElement kLayout[] = {
             {0, DeclType::Float3, DeclUsage::Position},     {12, DeclType::Float3, DeclUsage::BlendWeight},
@@ -113,9 +114,9 @@ TEST_F(SampleEffects, RigidAndSkinnedModelsAreLitFoggedAndShadowedAlike) {
         SCOPED_TRACE(name);
         render_SetFog(1, 500, 1000, 0);
         glib.Device().EnableLight(6, false);
-        EXPECT_TRUE(IsColor(Draw(Prepare(name)), 0x964B26));                                   // sun and mean: 0.375
-        EXPECT_TRUE(IsColor(Draw(Prepare(name), FxType::kNormal, {0, 2, 0}), 0x643219));       // the sky: 0.25
-        EXPECT_TRUE(IsColor(Draw(Prepare(name), FxType::kNormal, {0, -1, 0}), 0x000000));      // the black ground
+        EXPECT_TRUE(IsColor(Draw(Prepare(name)), 0x964B26));                               // sun and mean: 0.375
+        EXPECT_TRUE(IsColor(Draw(Prepare(name), FxType::kNormal, {0, 2, 0}), 0x643219));   // the sky: 0.25
+        EXPECT_TRUE(IsColor(Draw(Prepare(name), FxType::kNormal, {0, -1, 0}), 0x000000));  // the black ground
 
         render_SetFog(1, 50, 150, 0);
         EXPECT_TRUE(IsColor(Draw(Prepare(name)), 0x4B2692));
@@ -158,10 +159,9 @@ TEST_F(SampleEffects, TheTemplatesOptionsBlendGlowAndLayerTextures) {
         float fog_start;
         Argb pixel;
     } cases[] = {
-        {"FF_ST_AB", 500, 0x5B4643},      // half of 150, 75, 38 over the background
-        {"FF_ST_OP_LUM", 500, 0xC83200},  // the texture times its own colour
-        {"FF_ST_AD_LUM", 500, 0x845960},
-        {"FF_ST_AD_LUM", 50, 0x524D60},  // fog takes light away and adds no blue
+        {"FF_ST_AB", 500, 0x5B4643},                                      // half of 150, 75, 38 over the background
+        {"FF_ST_OP_LUM", 500, 0xC83200},                                  // the texture times its own colour
+        {"FF_ST_AD_LUM", 500, 0x845960}, {"FF_ST_AD_LUM", 50, 0x524D60},  // fog takes light away and adds no blue
         {"FF_MT_OP", 500, 0x4B4B4B},
     };
     for (const auto& c : cases) {
