@@ -3,7 +3,7 @@
 
 #include <stdexcept>
 
-#include "platform/gfx/adapters.h"
+#include "tests/support/test_device.h"
 
 namespace test {
 namespace {
@@ -12,10 +12,9 @@ constexpr int kAlphaReference = 128;
 constexpr uint32_t kRgb = 0x00FFFFFF;
 
 GResult InitOn(Drawing drawing) {
-    gfx::ChooseBackend(drawing == Drawing::OpenGL ? gfx::BackendChoice::OpenGL : gfx::BackendChoice::Null);
-    const GResult result = GLib::Init();
-    gfx::ChooseBackend(gfx::BackendChoice::Automatic);
-    return result;
+    const UseOpenGL until_the_adapters_are_open;
+    if (drawing == Drawing::Recorded) gfx::ChooseBackend(gfx::BackendChoice::Null);
+    return GLib::Init();
 }
 
 }  // namespace
