@@ -26,6 +26,7 @@ bool g_attended = false;
 std::string ForDesktop(std::string_view game_text) {
     std::string text = pl_ToUtf8(game_text);
     std::erase(text, '\r');
+    for (size_t at; (at = text.find('\t')) != std::string::npos;) text.replace(at, 1, "    ");  // boxes know no tabs
     return text;
 }
 

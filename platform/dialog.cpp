@@ -1,0 +1,96 @@
+// platform/dialog.cpp
+#include "platform/dialog.h"
+
+#include <SDL.h>
+
+#include <algorithm>
+#include <cassert>
+
+#include "platform/box.h"
+#include "platform/dialog_window.h"
+#include "platform/sdl_window.h"
+#include "platform/screen_cover.h"
+
+namespace {
+
+constexpr int kIdleFrameMs = 50;  // often enough for a blinking caret
+
+bool IsRadio(const PlControl& control) { return control.row.kind == PlControlKind::kRadioButton; }
+
+bool IsInput(const SDL_Event& event) { return event.type >= SDL_KEYDOWN && event.type <= SDL_MOUSEWHEEL; }
+
+// The game's window goes on hearing what happens to it, but no keys and no clicks.
+void Route(const SDL_Event& event, PlDialogWindow& window) {
+    if (window.Take(event) || PlScreenCover::Take(event) || IsInput(event)) return;
+    pl_TakeEvent(event);
+}
+
+void ShowUntilEnded(PlDialog& dialog) {
+    const std::unique_ptr<PlDialogWindow> window = PlDialogWindow::Open(dialog);
+    while (window && !dialog.Result()) {
+        window->Frame();
+        // A frame sees one press or release at most, or a quick click would be lost.
+        SDL_Event event;
+        for (bool more = SDL_WaitEventTimeout(&event, kIdleFrameMs); more; more = SDL_PollEvent(&event)) {
+            Route(event, *window);
+            if (event.type == SDL_QUIT) return;
+            if (event.type != SDL_MOUSEMOTION && IsInput(event)) break;
+        }
+    }
+    if (!window) dialog.ClickDefault();
+}
+
+}  // namespace
+
+PlDialog::PlDialog(const PlDialogLayout& layout, Handler handler)
+    : caption(layout.caption), layout_(layout), handler_(std::move(handler)) {
+    for (const PlControlRow& row : layout.rows) controls_.push_back({row, row.text});
+    handler_(*this, {PlDialogEvent::kOpened});
+}
+
+PlControl* PlDialog::Find(int id) {
+    const auto found = std::ranges::find(controls_, id, [](const PlControl& control) { return control.row.id; });
+    return found == controls_.end() ? nullptr : &*found;
+}
+
+PlControl& PlDialog::Control(int id) {
+    PlControl* control = Find(id);
+    assert(control);
+    return *control;
+}
+
+void PlDialog::CheckRadio(int id) {
+    size_t first = &Control(id) - controls_.data();
+    while (first > 0 && IsRadio(controls_[first - 1])) --first;
+    for (size_t i = first; i < controls_.size() && IsRadio(controls_[i]); ++i) {
+        controls_[i].checked = controls_[i].row.id == id;
+    }
+}
+
+void PlDialog::Notify(PlDialogEvent event) {
+    if (result_) return;
+    if (PlControl* control = Find(event.id)) {
+        if (!control->visible || !control->enabled) return;
+        if (event.kind == PlDialogEvent::kClicked && IsRadio(*control)) CheckRadio(event.id);
+        if (event.kind == PlDialogEvent::kClicked && control->row.kind == PlControlKind::kCheckBox) {
+            control->checked = !control->checked;
+        }
+    }
+    handler_(*this, event);
+}
+
+void PlDialog::ClickDefault() {
+    const auto row = std::ranges::find(layout_.rows, PlControlKind::kDefaultButton, &PlControlRow::kind);
+    if (row != layout_.rows.end()) Notify({PlDialogEvent::kClicked, row->id});
+}
+
+int pl_RunDialog(const PlDialogLayout& layout, PlDialog::Handler handler) {
+    PlDialog dialog(layout, std::move(handler));
+    if (pl_IsAttended()) {
+        ShowUntilEnded(dialog);
+    } else {
+        dialog.ClickDefault();
+    }
+    dialog.Notify({PlDialogEvent::kClicked, kPlCancel});  // unheard when the dialog has ended
+    return dialog.Result().value_or(0);
+}

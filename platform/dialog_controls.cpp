@@ -1,0 +1,147 @@
+// platform/dialog_controls.cpp
+#include "platform/dialog_controls.h"
+
+#include <imgui.h>
+#include <imgui_stdlib.h>
+
+#include "platform/code_page.h"
+#include "platform/dialog_window.h"
+
+namespace {
+
+using Events = std::vector<PlDialogEvent>;
+
+ImVec2 Origin(const PlControlRow& row) { return ImVec2(row.x * kPixelsPerDialogUnit, row.y * kPixelsPerDialogUnit); }
+ImVec2 Size(const PlControlRow& row) {
+    return ImVec2(row.width * kPixelsPerDialogUnit, row.height * kPixelsPerDialogUnit);
+}
+
+std::string Shown(std::string text) {
+    std::erase(text, '\r');
+    return pl_ToUtf8(text);
+}
+
+void WrappedText(const std::string& text, float right) {
+    ImGui::PushTextWrapPos(right);
+    ImGui::TextUnformatted(Shown(text).c_str());
+    ImGui::PopTextWrapPos();
+}
+
+void DrawGroupBox(const PlControl& control) {
+    const std::string title = Shown(control.text);
+    const ImVec2 at = Origin(control.row), size = Size(control.row), title_size = ImGui::CalcTextSize(title.c_str());
+    const float gap = ImGui::GetStyle().ItemInnerSpacing.x;
+    ImDrawList& list = *ImGui::GetWindowDrawList();
+    list.AddRect({at.x, at.y + title_size.y / 2}, {at.x + size.x, at.y + size.y}, ImGui::GetColorU32(ImGuiCol_Border));
+    if (title.empty()) return;
+    list.AddRectFilled({at.x + gap, at.y}, {at.x + title_size.x + 3 * gap, at.y + title_size.y},
+                       ImGui::GetColorU32(ImGuiCol_WindowBg));
+    list.AddText({at.x + 2 * gap, at.y}, ImGui::GetColorU32(ImGuiCol_Text), title.c_str());
+}
+
+// The text of a check box or a radio button wraps beside it, and a click on it counts too.
+bool DrawChoice(const PlControl& control) {
+    bool checked = control.checked;
+    const bool clicked = control.row.kind == PlControlKind::kCheckBox ? ImGui::Checkbox("##box", &checked)
+                                                                      : ImGui::RadioButton("##box", checked);
+    ImGui::SameLine();
+    WrappedText(control.text, Origin(control.row).x + Size(control.row).x);
+    return clicked || ImGui::IsItemClicked();
+}
+
+void DrawTextField(PlControl& control, Events& events) {
+    std::string typed = pl_ToUtf8(control.text);
+    if (ImGui::InputText("##field", &typed)) control.text = pl_FromUtf8(typed);
+    if (ImGui::IsItemDeactivated()) events.push_back({PlDialogEvent::kFocusLost, control.row.id});
+}
+
+void DrawTextView(const PlControl& control) {
+    if (ImGui::BeginChildFrame(ImGui::GetID("view"), Size(control.row))) WrappedText(control.text, 0);
+    ImGui::EndChildFrame();
+}
+
+void DrawItems(PlControl& control, Events& events) {
+    for (int i = 0; i < std::ssize(control.items); ++i) {
+        ImGui::PushID(i);
+        if (ImGui::Selectable(Shown(control.items[i].text).c_str(), i == control.selected,
+                              ImGuiSelectableFlags_AllowDoubleClick)) {
+            control.selected = i;
+            const bool twice = ImGui::IsMouseDoubleClicked(ImGuiMouseButton_Left);
+            events.push_back({twice ? PlDialogEvent::kDoubleClicked : PlDialogEvent::kSelected, control.row.id});
+        }
+        ImGui::PopID();
+    }
+}
+
+void DrawListBox(PlControl& control, Events& events) {
+    if (!ImGui::BeginListBox("##list", Size(control.row))) return;
+    DrawItems(control, events);
+    ImGui::EndListBox();
+}
+
+void DrawDropDown(PlControl& control, Events& events) {
+    const bool chosen = control.selected >= 0 && control.selected < std::ssize(control.items);
+    if (!ImGui::BeginCombo("##list", chosen ? Shown(control.items[control.selected].text).c_str() : "")) return;
+    DrawItems(control, events);
+    ImGui::EndCombo();
+}
+
+void DrawControl(PlControl& control, Events& events) {
+    const PlControlRow& row = control.row;
+    ImGui::SetCursorPos(Origin(row));
+    ImGui::SetNextItemWidth(Size(row).x);
+    bool clicked = false;
+    switch (row.kind) {
+        case PlControlKind::kLabel: WrappedText(control.text, Origin(row).x + Size(row).x); break;
+        case PlControlKind::kGroupBox: DrawGroupBox(control); break;
+        case PlControlKind::kButton:
+        case PlControlKind::kDefaultButton: clicked = ImGui::Button(Shown(control.text).c_str(), Size(row)); break;
+        case PlControlKind::kCheckBox:
+        case PlControlKind::kRadioButton: clicked = DrawChoice(control); break;
+        case PlControlKind::kTextField: DrawTextField(control, events); break;
+        case PlControlKind::kTextView: DrawTextView(control); break;
+        case PlControlKind::kListBox: DrawListBox(control, events); break;
+        case PlControlKind::kDropDown: DrawDropDown(control, events); break;
+    }
+    if (row.kind == PlControlKind::kDefaultButton) ImGui::SetItemDefaultFocus();
+    if (clicked) events.push_back({PlDialogEvent::kClicked, row.id});
+}
+
+bool Pressed(ImGuiKey key) { return ImGui::IsKeyPressed(ImGui::GetKeyIndex(key), false); }
+
+}  // namespace
+
+void pl_SetDialogLook() {
+    ImGui::StyleColorsLight();
+    ImGuiStyle& style = ImGui::GetStyle();
+    style.WindowBorderSize = 0;
+    style.FrameBorderSize = 1;
+    style.FrameRounding = 3;
+    style.Colors[ImGuiCol_Button] = {0.86f, 0.87f, 0.88f, 1};
+    style.Colors[ImGuiCol_ButtonHovered] = {0.78f, 0.85f, 0.94f, 1};
+}
+
+PlDialogInput pl_DrawControls(std::span<PlControl> controls, ImFont* bold_font) {
+    ImGui::SetNextWindowPos({0, 0});
+    ImGui::SetNextWindowSize(ImGui::GetIO().DisplaySize);
+    ImGui::Begin("dialog", nullptr,
+                 ImGuiWindowFlags_NoDecoration | ImGuiWindowFlags_NoMove | ImGuiWindowFlags_NoScrollWithMouse);
+    const bool list_open = ImGui::IsPopupOpen("", ImGuiPopupFlags_AnyPopupId);
+
+    PlDialogInput input;
+    for (PlControl& control : controls) {
+        if (!control.visible) continue;
+        ImGui::PushID(&control);
+        ImGui::PushFont(control.bold ? bold_font : nullptr);
+        ImGui::BeginDisabled(!control.enabled);
+        DrawControl(control, input.events);
+        ImGui::EndDisabled();
+        ImGui::PopFont();
+        ImGui::PopID();
+    }
+    ImGui::End();
+
+    input.enter = !list_open && (Pressed(ImGuiKey_Enter) || Pressed(ImGuiKey_KeyPadEnter));
+    input.escape = !list_open && Pressed(ImGuiKey_Escape);
+    return input;
+}

@@ -1,0 +1,23 @@
+// platform/dialog_controls.h
+//
+// How a dialog's controls look and react, within a frame of Dear ImGui. For platform/dialog_window.cpp.
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "platform/dialog.h"
+
+struct ImFont;
+
+// What the player did in one frame.
+struct PlDialogInput {
+    std::vector<PlDialogEvent> events;
+    bool enter = false;  // and no control used the key
+    bool escape = false;
+};
+
+void pl_SetDialogLook();
+
+// Typing and choosing from lists change the controls at once; clicks are only reported.
+PlDialogInput pl_DrawControls(std::span<PlControl> controls, ImFont* bold_font);

@@ -1,0 +1,44 @@
+// platform/screen_cover.cpp
+#include "platform/screen_cover.h"
+
+#include <SDL.h>
+
+#include <utility>
+
+#include "platform/box.h"
+#include "platform/gl_context_keeper.h"
+#include "platform/sdl_window.h"
+
+namespace {
+
+SDL_Window* g_cover = nullptr;
+
+void Paint() {
+    const GlContextKeeper keeper;
+    SDL_Surface* surface = SDL_GetWindowSurface(g_cover);
+    if (!surface) return;
+    SDL_FillRect(surface, nullptr, SDL_MapRGB(surface->format, 0, 0, 0));
+    SDL_UpdateWindowSurface(g_cover);
+}
+
+}  // namespace
+
+// Not a full-screen window: a desktop would keep that above the dialogs.
+PlScreenCover::PlScreenCover() {
+    SDL_Rect area;
+    if (!pl_IsAttended() || !pl_StartVideo() || SDL_GetDisplayUsableBounds(0, &area) != 0) return;
+    g_cover = SDL_CreateWindow("", area.x, area.y, area.w, area.h, SDL_WINDOW_BORDERLESS | SDL_WINDOW_SKIP_TASKBAR);
+    if (g_cover) Paint();
+}
+
+PlScreenCover::~PlScreenCover() {
+    if (!g_cover) return;
+    const GlContextKeeper keeper;
+    SDL_DestroyWindow(std::exchange(g_cover, nullptr));
+}
+
+bool PlScreenCover::Take(const SDL_Event& event) {
+    if (!g_cover || event.type != SDL_WINDOWEVENT || event.window.windowID != SDL_GetWindowID(g_cover)) return false;
+    if (event.window.event == SDL_WINDOWEVENT_EXPOSED) Paint();
+    return true;
+}
