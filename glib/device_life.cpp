@@ -9,6 +9,7 @@
 #include "glib/frame.h"
 #include "glib/ghw.h"
 #include "glib/hardware.h"
+#include "glib/held.h"
 #include "glib/image.h"
 #include "glib/render_states.h"
 #include "platform/window.h"
@@ -134,6 +135,7 @@ void FreeSharedObjects() {
     GLib::FreeAllImages();
     GLib::FreeAllMaterials();
     GLib::FreeAllTextures();
+    ++GLib::SweepCount;
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include "tools/game_files.h"
 #include "tools/island/island.h"
 #include "tools/models/sample_models.h"
+#include "tools/screens/screens.h"
 #include "tools/source_files.h"
 
 namespace {
@@ -18,6 +19,9 @@ using Step = void (*)(GameFiles&);
 const std::vector<Step> kSteps = {
     BuildIsland,
     AddSampleModels,
+    BuildFonts,
+    BuildLoadingPictures,
+    BuildPanelPictures,
     AddSourceFiles,
 };
 // clang-format on

@@ -1,0 +1,127 @@
+// glib/text_wrap.cpp
+#include "glib/text_wrap.h"
+
+#include <algorithm>
+
+#include "core/math.h"
+#include "glib/font.h"
+
+namespace {
+
+constexpr char kTallLetter = 'I';
+
+struct WrapRules {
+    int width;  // as the font measures, unscaled
+    int line_height;
+    int paragraph_indent = 0;
+    int line_indent = 0;
+};
+
+// The first `length` characters, taken off the text together with the space or the line end that follows them.
+std::string_view TakeAtBreak(std::string_view& text, size_t length) {
+    const std::string_view line = text.substr(0, length);
+    text.remove_prefix(length + 1);
+    if (text.starts_with('\n')) text.remove_prefix(1);
+    return line;
+}
+
+std::string_view TakeWrappedLine(const GFont& font, std::string_view& text, int width) {
+    const std::string_view paragraph = text.substr(0, text.find('\r'));
+    size_t last_space = std::string_view::npos;
+    size_t fitting = 0;
+    while (fitting < paragraph.size()) {
+        if (paragraph[fitting] == ' ') last_space = fitting;
+        // A tag is stepped over whole: half a tag would measure, and draw, as letters.
+        const size_t longer = fitting + std::max<size_t>(font_TagLength(paragraph.substr(fitting)), 1);
+        if (font.MeasureTextUnscaled(paragraph.substr(0, longer)).width > width) {
+            if (last_space != std::string_view::npos) return TakeAtBreak(text, last_space);
+            if (fitting > 0) break;  // else it stays, however narrow the box, or the text would never end
+        }
+        fitting = longer;
+    }
+    if (fitting < text.size() && text[fitting] == '\r') return TakeAtBreak(text, fitting);
+    text.remove_prefix(fitting);
+    return paragraph.substr(0, fitting);
+}
+
+// Calls draw(line, place, alignment flag) for the lines that the box shows.
+template <class Drawer>
+int Wrap(const GFont& font, const TextBox& box, std::string_view text, const WrapRules& rules, Drawer draw) {
+    const gfx::Rect& area = box.area;
+    int x = area.left;
+    uint32_t alignment = 0;
+    if (box.align == WrapAlign::kCentre) {
+        x += (area.right - area.left) / 2;
+        alignment = kTextCentred;
+    } else if (box.align == WrapAlign::kRight) {
+        x = area.right;
+        alignment = kTextRightAligned;
+    }
+
+    int y = area.top;
+    int indent = rules.paragraph_indent;
+    for (int lines = 1; !text.empty(); ++lines) {
+        const std::string_view line = TakeWrappedLine(font, text, rules.width - indent);
+        const bool blank = font.MeasureTextUnscaled(line).width <= 0;
+        const GPoint at = {x + indent, y};
+        indent = blank ? rules.paragraph_indent : rules.line_indent;
+        if (lines <= box.skip_lines) continue;
+
+        draw(line, at, alignment);  // a blank one too, for its tags
+        y += blank ? rules.line_height / 2 : rules.line_height;
+        if (!text.empty() && area.top != area.bottom && y + rules.line_height > area.bottom) return lines;
+    }
+    return 0;
+}
+
+// The last space before the text passes the width. Null when it never does, or no space comes before.
+char* SpaceToBreakAt(const GFont& font, char* text, int width, int used) {
+    char* last_space = nullptr;
+    for (char* at = text; *at; ++at) {
+        if (*at == ' ') last_space = at;
+        used += font.GetCharSize(*at).width + 1;
+        if (used > width) return last_space;
+    }
+    return nullptr;
+}
+
+}  // namespace
+
+int font_Fit(const FontRef& ref, char* text, int width, int used) {
+    if (!ref.font) return 0;
+    int lines = 1;
+    while (ref.font->MeasureTextUnscaled(text).width >= width + used) {
+        char* space = SpaceToBreakAt(*ref.font, text, width, used);
+        if (!space) break;
+        *space = '\0';
+        text = space + 1;
+        used = 2 * ref.font->GetCharSize(' ').width;
+        ++lines;
+    }
+    return lines;
+}
+
+int font_DrawWrapped(GFont* font, const TextBox& box, std::string_view text, WrapIndents indents) {
+    const int width = box.area.right - box.area.left;
+    if (!font || width <= 0) return 0;
+
+    const int tab = font->TabWidth();
+    const WrapRules rules = {width, font->GetCharSize(kTallLetter).height, indents.paragraphs ? tab : 0,
+                             indents.other_lines ? tab : 0};
+    GTextStyle style = {box.color, box.color, tab};
+    return Wrap(*font, box, text, rules, [&](std::string_view line, GPoint at, uint32_t alignment) {
+        font->DrawTextToImage(at, box.color, line, alignment, &style);
+    });
+}
+
+int font_DrawWrappedScaled(const FontRef& ref, const TextBox& box, std::string_view text) {
+    if (!ref.font || ref.scale_x <= 0) return 0;
+    const WrapRules rules = {math_Trunc((box.area.right - box.area.left) / ref.scale_x), font_CharHeight(ref, kTallLetter)};
+    if (rules.width < 1) return 0;
+
+    const Argb color = font_HalveColor(box.color);
+    GTextStyle style = {color, color, ref.font->TabWidth()};
+    return Wrap(*ref.font, box, text, rules, [&](std::string_view line, GPoint at, uint32_t alignment) {
+        ref.font->DrawText(ToFloat(at), color, line, {{ref.scale_x, ref.scale_y}, alignment, kOverlayDepth, &style});
+    });
+}

@@ -1,0 +1,9 @@
+// hud/hud_font.h
+//
+// The font of the head-up display and of the text overlays.
+#pragma once
+
+#include "glib/text_draw.h"
+
+// It has a font only while a game is running.
+inline FontRef HudFont;

@@ -1,0 +1,15 @@
+// tools/screens/screens.h
+//
+// The builder's steps for what the player sees flat on the screen.
+#pragma once
+
+#include "tools/game_files.h"
+
+// The ten fonts that the game asks for by name, all made from the free typefaces of fonts-liberation.
+void BuildFonts(GameFiles& game);
+
+// "loading.pcx" at start-up, "loadscrn.pcx" before a mission and "mnurelod.pcx" after it.
+void BuildLoadingPictures(GameFiles& game);
+
+// The standard box's frame, tile and monogram, and the rim of the damage flash.
+void BuildPanelPictures(GameFiles& game);
