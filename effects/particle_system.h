@@ -19,3 +19,9 @@ void ptl_DestroyManager();
 // Draws the systems that distort the picture behind them, which they find in the slot kSlotDistortion; the matrix
 // leads from camera space to its coordinates. Nothing while particles are off, or without an active manager.
 void ptl_DrawDistortion(const Mat4& screen_projection);
+
+// A level's graphics. These do nothing while particles are off or there is no manager.
+void ptl_InitGfx();  // the buffers
+void ptl_ReleaseGfx();
+void ptl_LoadResources();  // links the definitions, then makes the shaders and loads the textures
+void ptl_FreeResources();  // the textures, then the shaders

@@ -32,8 +32,8 @@ struct Channel {
 
 // A character's room on the canvas.
 struct Cell {
-    int width, height;    // what is shown of it
-    int step_x, step_y;   // to the next cell and to the next row
+    int width, height;   // what is shown of it
+    int step_x, step_y;  // to the next cell and to the next row
     int ink_offset;
 };
 
@@ -116,7 +116,8 @@ std::optional<GFontData> font_Bake(std::string_view face, int point_size, uint32
     if (point_size < 1 || point_size > kCanvasSide) return std::nullopt;
     const int rendering_size = 2 * point_size;
     const PlFaceStyle style = {std::string(face), (build_flags & kFontBold) != 0, (build_flags & kFontItalic) != 0};
-    const auto typeface = PlTypeface::Open(style, (rendering_size * kDotsPerInch + kPointsPerInch / 2) / kPointsPerInch);
+    const auto typeface =
+        PlTypeface::Open(style, (rendering_size * kDotsPerInch + kPointsPerInch / 2) / kPointsPerInch);
     if (!typeface) return std::nullopt;
 
     GFontData font;
@@ -140,8 +141,9 @@ std::optional<GFontData> font_Bake(std::string_view face, int point_size, uint32
             y = 0;
         }
         Stamp(canvas, glyph, x + cell.ink_offset, y);
-        font.metrics.glyphs[character - kFirstGlyph] = {static_cast<int32_t>(font.pages.size()), OnCanvas(x), OnCanvas(y),
-                                                        OnCanvas(x + cell.width), OnCanvas(y + cell.height)};
+        font.metrics.glyphs[character - kFirstGlyph] = {static_cast<int32_t>(font.pages.size()), OnCanvas(x),
+                                                        OnCanvas(y), OnCanvas(x + cell.width),
+                                                        OnCanvas(y + cell.height)};
         x += cell.step_x;
     }
     font.pages.push_back(FinishPage(canvas, build_flags));

@@ -40,7 +40,9 @@ static_assert(sizeof(GFontFileHeader) == 32);
 inline constexpr uint32_t kFontFileMagic = 0x30544E46;  // "FNT0"
 inline constexpr int kFontPlainDesignSize = 800;
 
-constexpr bool font_IsGlyph(uint8_t character) { return character >= kFirstGlyph && (character < 127 || character > 129); }
+constexpr bool font_IsGlyph(uint8_t character) {
+    return character >= kFirstGlyph && (character < 127 || character > 129);
+}
 
 struct GFontMetrics {
     float scale = 1;

@@ -55,7 +55,8 @@ void GImage::FreeTiles() {
 GResult GImage::UploadPixels(std::span<const Argb> pixels, GSize size, GImageFlags flags) {
     if (size.width < 1 || size.height < 1 || std::ssize(pixels) < int64_t{size.width} * size.height) return GERR_FAIL;
     const GDisplayCaps caps = GLib::GetDisplayInfo();
-    const GSize tile_size = {TileSide(size.width, caps.max_texture_width), TileSide(size.height, caps.max_texture_height)};
+    const GSize tile_size = {TileSide(size.width, caps.max_texture_width),
+                             TileSide(size.height, caps.max_texture_height)};
     const int across = TilesAlong(size.width, tile_size.width);
     const int count = across * TilesAlong(size.height, tile_size.height);
     if (count > kMaxImageTiles) return GERR_FAIL;
@@ -71,7 +72,8 @@ GResult GImage::UploadPixels(std::span<const Argb> pixels, GSize size, GImageFla
         const std::vector<Argb> texels = CutTile(pixels, size.width, part, tile_size);
         char name[48];
         std::snprintf(name, sizeof name, "GIMG:%p:%d", static_cast<void*>(this), i);
-        const GPixels record = {texels, GFormatIndex::Argb, tile_size.width, tile_size.height, flags.texture | kTexClamp};
+        const GPixels record = {texels, GFormatIndex::Argb, tile_size.width, tile_size.height,
+                                flags.texture | kTexClamp};
         tiles_.push_back({part, GSheet::Make(name, record, flags.material)});
     }
     return GERR_OK;
@@ -146,12 +148,14 @@ GResult GImage::DrawTransformed(const std::array<GPointF, 4>& corners, Argb colo
     for (const Tile& tile : tiles_) {
         if (rows.first < tile.part.top || rows.first >= tile.part.bottom || !tile.sheet.Select()) continue;
         const GRectF uv = TextureArea(tile, rows);
-        const GPointF texture_corners[] = {{uv.left, uv.top}, {uv.right, uv.top}, {uv.right, uv.bottom}, {uv.left, uv.bottom}};
+        const GPointF texture_corners[] = {
+            {uv.left, uv.top}, {uv.right, uv.top}, {uv.right, uv.bottom}, {uv.left, uv.bottom}};
 
         std::array<GVertex2D, 4 + 2 * kMaxClippedCorners> vertices;
         int count = 0;
         for (const auto [u, v] : texture_corners) {
-            vertices[count] = {corners[count].x, corners[count].y, GLib::GetDrawDepth(), 1, color, kSpecularNoFog, u, v};
+            vertices[count] = {
+                corners[count].x, corners[count].y, GLib::GetDrawDepth(), 1, color, kSpecularNoFog, u, v};
             ++count;
         }
         for (const auto& triangle : kQuadTriangles) {

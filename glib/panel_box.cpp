@@ -62,8 +62,8 @@ void MoveFillOut(PanelBox& box, PffImage& frame) {
             fill.push_back(std::exchange(frame.pixels[y * frame.width + kFill.x * cell.width + x], 0));
         }
     }
-    box.centre = GSheet::Make(TextureName("BoxCtr", box), {fill, GFormatIndex::Argb, cell.width, cell.height, kTexNoEffect},
-                              kMatTintedBlended);
+    box.centre = GSheet::Make(TextureName("BoxCtr", box),
+                              {fill, GFormatIndex::Argb, cell.width, cell.height, kTexNoEffect}, kMatTintedBlended);
 }
 
 void AddTile(PanelBox& box, const PffImage& tile) {
@@ -85,7 +85,8 @@ GRectF Repeated(const GRectF& place, GSize size) {
 
 void DrawQuad(const GRectF& place, Argb color, const GRectF& first, const GRectF& second = {}) {
     const auto corner = [&](float GRectF::*x, float GRectF::*y) {
-        return GVertex2D{place.*x, place.*y, kOverlayDepth, 1, color, kSpecularNoFog, first.*x, first.*y, second.*x, second.*y};
+        return GVertex2D{place.*x,       place.*y, kOverlayDepth, 1,         color,
+                         kSpecularNoFog, first.*x, first.*y,      second.*x, second.*y};
     };
     GLib::DrawPrimitive(gfx::Prim::TriangleStrip,
                         std::array{corner(&GRectF::left, &GRectF::top), corner(&GRectF::right, &GRectF::top),
@@ -108,14 +109,17 @@ GRectF Inset(const gfx::Rect& area, GPointF by) {
 // The largest rectangle of that shape in the middle of the area.
 GRectF FitAspect(const GRectF& area, float aspect) {
     const float width = area.right - area.left, height = area.bottom - area.top;
-    const float spare_x = std::max(width - height * aspect, 0.0f) / 2, spare_y = std::max(height - width / aspect, 0.0f) / 2;
+    const float spare_x = std::max(width - height * aspect, 0.0f) / 2,
+                spare_y = std::max(height - width / aspect, 0.0f) / 2;
     return {area.left + spare_x, area.top + spare_y, area.right - spare_x, area.bottom - spare_y};
 }
 
 // `inner` is what the frame's cells leave free of `outer`.
 void DrawFrame(const PanelBox& box, const GRectF& outer, const GRectF& inner, int title_width, Argb color) {
     float x = outer.left;
-    const auto draw_up_to = [&](float right, Cell cell) { DrawCell(box, cell, {std::exchange(x, right), outer.top, right, inner.top}, color); };
+    const auto draw_up_to = [&](float right, Cell cell) {
+        DrawCell(box, cell, {std::exchange(x, right), outer.top, right, inner.top}, color);
+    };
 
     draw_up_to(inner.left, title_width != 0 ? kTitleLeft : kTopLeft);
     if (title_width != 0) {
@@ -156,7 +160,8 @@ bool box_Create(PanelBox* box, const BoxPictures& pictures, BoxCentre centre_mod
     box->centre_mode = centre_mode;
     box->frame_size = {image.width, image.height};
     MoveFillOut(*box, image);
-    box->frame = GSheet::Make(TextureName("BoxTexA", *box), PixelsOf(image, kTexNoEffect | kTexOneLevel), kMatTintedBlended);
+    box->frame =
+        GSheet::Make(TextureName("BoxTexA", *box), PixelsOf(image, kTexNoEffect | kTexOneLevel), kMatTintedBlended);
 
     if (Import(image, pictures.tile)) AddTile(*box, image);
     if (Import(image, pictures.picture)) {
@@ -181,7 +186,8 @@ void box_Draw(const PanelBox* box, const gfx::Rect& area, const BoxLook& look) {
         DrawCell(*box, kCentre, centre, alpha | kFrameTint);
     }
 
-    if (box->picture.Select(kMatNoDepth)) DrawQuad(FitAspect(centre, box->picture_aspect), alpha | kPictureTint, kWholeTexture);
+    if (box->picture.Select(kMatNoDepth))
+        DrawQuad(FitAspect(centre, box->picture_aspect), alpha | kPictureTint, kWholeTexture);
 
     box->frame.Select(kMatNoDepth);
     DrawFrame(*box, Inset(area, {0, 0}), within_frame, look.title_width, alpha | kFrameTint);

@@ -69,7 +69,8 @@ void CutAt(const Border& border, const Polygon& whole, Polygon& kept) {
         const Corner& current = whole.corners[i];
         const bool inside = Inside(current.vertex, border);
         if (inside != Inside(previous, border)) {
-            GVertex2D cut = inside ? Crossing(current.vertex, previous, border) : Crossing(previous, current.vertex, border);
+            GVertex2D cut =
+                inside ? Crossing(current.vertex, previous, border) : Crossing(previous, current.vertex, border);
             cut.diffuse = previous.diffuse;
             cut.specular = previous.specular;
             kept.Add({cut, kNewCorner});
@@ -110,8 +111,9 @@ GClippedPolygon GLib::ClipPolygon2D(std::span<GVertex2D> vertices, int& vertex_c
 
     GClippedPolygon result;
     for (const Corner& corner : std::span(polygon->corners).first(std::min(polygon->count, kMaxClippedCorners))) {
-        const int index =
-            corner.index == kNewCorner ? ShareOrAppend(corner.vertex, vertices, vertex_count, search_start) : corner.index;
+        const int index = corner.index == kNewCorner
+                              ? ShareOrAppend(corner.vertex, vertices, vertex_count, search_start)
+                              : corner.index;
         if (index == std::ssize(vertices)) return {};
         result.indices[result.count++] = static_cast<uint16_t>(index);
     }

@@ -17,7 +17,7 @@ constexpr int kMaxRingSegments = 95;
 constexpr int kSpokeVertices = 4;
 constexpr int kMaxSegmentIndices = 3 + 6 * (kSpokeVertices - 1);
 
-std::array<GVertex2D, 1 + kSpokeVertices * (kMaxRingSegments + 1)> g_ring_vertices;
+std::array<GVertex2D, 1 + kSpokeVertices*(kMaxRingSegments + 1)> g_ring_vertices;
 std::array<uint16_t, kMaxSegmentIndices * kMaxRingSegments> g_ring_indices;
 
 // Corner `i` of a circle of so many segments. It starts half a step of the sine table in, so that the last corner
@@ -93,7 +93,8 @@ void hud_DrawCircle(const HudCircle& circle, const ScreenRecord& screen) {
 }
 
 void hud_DrawRing(const HudRing& ring, uint32_t material_flags) {
-    const int segments = std::clamp(math_Trunc(ring.radius * 0.33333334f * 12.56638f), kMinRingSegments, kMaxRingSegments);
+    const int segments =
+        std::clamp(math_Trunc(ring.radius * 0.33333334f * 12.56638f), kMinRingSegments, kMaxRingSegments);
     GLib::SelectMaterial(GLib::GetDefaultMaterial(GBuiltIn::Blended), material_flags | kMatNoCull);
     GLib::DrawIndexedPrimitive(gfx::Prim::TriangleList, RingVertices(ring, segments),
                                RingIndices(segments, ring.inner_color != 0));

@@ -26,7 +26,8 @@ bool ClipAxis(GLine& line, int32_t GPoint::*along, int32_t GPoint::*across, int 
     for (GPoint* end : {&line.from, &line.to}) {
         const int edge = std::clamp(end->*along, low, high);
         if (edge == end->*along) continue;
-        const int64_t rise = int64_t{line.to.*across} - line.from.*across, run = int64_t{line.to.*along} - line.from.*along;
+        const int64_t rise = int64_t{line.to.*across} - line.from.*across,
+                      run = int64_t{line.to.*along} - line.from.*along;
         end->*across += static_cast<int32_t>((int64_t{edge} - end->*along) * rise / run);
         end->*along = edge;
     }
@@ -80,8 +81,9 @@ void DrawDigit(GPoint at, GSize size, int digit) {
     const int left = at.x, right = at.x + size.width;
     const int top = at.y, middle = at.y + size.width, bottom = at.y + size.height;
     const GLine segments[] = {
-        {{left + 1, top}, {right, top}},       {{right, top + 1}, {right, middle}},  {{right, middle + 1}, {right, bottom}},
-        {{left + 1, bottom}, {right, bottom}}, {{left, middle + 1}, {left, bottom}}, {{left, top + 1}, {left, middle}},
+        {{left + 1, top}, {right, top}},        {{right, top + 1}, {right, middle}},
+        {{right, middle + 1}, {right, bottom}}, {{left + 1, bottom}, {right, bottom}},
+        {{left, middle + 1}, {left, bottom}},   {{left, top + 1}, {left, middle}},
         {{left + 1, middle}, {right, middle}},
     };
     for (size_t i = 0; i < std::size(segments); ++i) {

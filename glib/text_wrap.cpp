@@ -116,7 +116,8 @@ int font_DrawWrapped(GFont* font, const TextBox& box, std::string_view text, Wra
 
 int font_DrawWrappedScaled(const FontRef& ref, const TextBox& box, std::string_view text) {
     if (!ref.font || ref.scale_x <= 0) return 0;
-    const WrapRules rules = {math_Trunc((box.area.right - box.area.left) / ref.scale_x), font_CharHeight(ref, kTallLetter)};
+    const WrapRules rules = {math_Trunc((box.area.right - box.area.left) / ref.scale_x),
+                             font_CharHeight(ref, kTallLetter)};
     if (rules.width < 1) return 0;
 
     const Argb color = font_HalveColor(box.color);

@@ -33,6 +33,8 @@ struct VideoState {
     bool windowed = false;
     int mode = 0;
     int antialias = 0;
+
+    bool operator==(const VideoState&) const = default;
 };
 
 inline VideoState VideoSystem;

@@ -8,8 +8,8 @@
 
 #include "platform/box.h"
 #include "platform/dialog_window.h"
-#include "platform/sdl_window.h"
 #include "platform/screen_cover.h"
+#include "platform/sdl_window.h"
 
 namespace {
 

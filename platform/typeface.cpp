@@ -95,7 +95,8 @@ PlGlyph PlTypeface::Render(uint8_t character) {
                   .height = static_cast<int>(slot->bitmap.rows)};
     glyph.coverage.resize(glyph.width * glyph.height);
     for (int y = 0; y < glyph.height; ++y) {
-        std::copy_n(slot->bitmap.buffer + y * slot->bitmap.pitch, glyph.width, glyph.coverage.begin() + y * glyph.width);
+        std::copy_n(slot->bitmap.buffer + y * slot->bitmap.pitch, glyph.width,
+                    glyph.coverage.begin() + y * glyph.width);
     }
     return glyph;
 }

@@ -11,3 +11,11 @@ void shadow_RenderAll(bool draw);
 
 // Right after the terrain: lays the shadows on the ground.
 void shadow_DrawReceivers();
+
+// A level's graphics. Freeing what was never made is harmless.
+void shadow_CreateTargets();
+void shadow_FreeTargets();
+void shadow_CreateBuffers();
+void shadow_BuildGridIndices();  // again after a device reset
+void shadow_ReleaseBuffers();
+void shadow_CreateTextures();

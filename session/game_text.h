@@ -19,3 +19,9 @@ inline GameTextTables GameTexts;
 
 // The item of that name in any group: the mission's text, else the game's, else the empty text.
 const char* text_GetMission(std::string_view item);
+
+// A text of the main table; empty when it has none of that name.
+inline const char* text_Get(std::string_view group, std::string_view item) {
+    const char* text = text_Find(GameTexts.main.get(), group, item);
+    return text ? text : "";
+}

@@ -1,20 +1,105 @@
 // stubs/main_menu.cpp
 //
-// Stands in for the main menu until menus/ is built: it shows what there is to show, and ends the program on
-// Escape or when the window closes.
+// Stands in for the main menu until menus/ is built: it shows what there is to show, lets the player try the display
+// modes, and ends the program on Escape or when the window closes.
+#include "stubs/main_menu.h"
+
+#include <algorithm>
+
 #include "core/sys.h"
+#include "core/text.h"
+#include "glib/image_import.h"
+#include "glib/load_screen.h"
+#include "glib/text_draw.h"
+#include "glib/video.h"
+#include "menus/game_cfg.h"
 #include "menus/menu_states.h"
+#include "platform/keys.h"
 #include "session/game_loop.h"
 
 namespace {
 
+constexpr uint32_t kNextSizeKey = kKeyF1 + 1;
+constexpr uint32_t kFullScreenKey = kKeyF1 + 2;
+constexpr DisplayMode kSizes[] = {kMode640x480, kMode1024x768, kMode1280x720, kMode1920x1080};
+
+constexpr Argb kTextColor = 0xFFF6EEDE;
+constexpr int kTicksPerPercent = 2;
+
+VideoState g_wanted;
+FontRef g_font;
+int g_ticks = 0;
+
+// At its own size a font is crisp, so a larger screen gets a larger font, not a stretched one.
+void LoadFont() {
+    font_Release(g_font);
+    g_font = font_Create(HudScreen.height < 700    ? "Arial12b.fnt"
+                         : HudScreen.height < 1000 ? "Arial16b.fnt"
+                                                   : "Arial22.fnt");
+}
+
+int NextSize(int mode) {
+    const auto larger = std::ranges::upper_bound(kSizes, mode);
+    return larger == std::end(kSizes) ? kSizes[0] : *larger;
+}
+
+void FollowWantedMode() {
+    if (g_wanted == VideoSystem) return;
+    if (vid_ChangeDisplayMode(g_wanted)) {
+        GameCfg.game_res = VideoSystem.mode;
+        LoadFont();
+    }
+    g_wanted = VideoSystem;
+}
+
+void Enter() {
+    g_wanted = VideoSystem;
+    g_ticks = 0;
+    PffImage picture;
+    if (ImportPCXFromPff32(picture, "loadscrn.pcx") == ImportResult::kOk) vid_CreateLoadScreen(picture);
+    LoadFont();
+}
+
 int32_t Tick() {
     sys_PumpMessages();
+    ++g_ticks;
     return sys_QuitFlag || GameExitRequest == kExitRequestQuit;
 }
 
-void Draw() {}
+void DrawTexts() {
+    const std::string mode = text_Format(
+        "%d x %d, %s", {HudScreen.width, HudScreen.height, VideoSystem.windowed ? "in a window" : "full screen"});
+    font_DrawLeftScaled(g_font, {24, 734}, kTextColor, mode);
+    font_DrawRightScaled(g_font, {1000, 734}, kTextColor, sys_VersionText);
+    font_DrawCentreScaled(
+        g_font, {512, 704}, kTextColor,
+        "<c7D5934>F2<co>  next size      <c7D5934>F3<co>  window or full screen      <c7D5934>Esc<co>  quit");
+}
+
+void Draw() {
+    FollowWantedMode();
+    if (GLib::CheckDevice() != GERR_OK) return;
+    GLib::BeginScene();
+    GLib::SetClearColor(0);
+    GLib::ClearRect(nullptr, GClear::ColorAndDepth);
+    vid_DrawLoadScreenImage();
+    vid_DrawLoadGauge(std::min(g_ticks / kTicksPerPercent, 100));
+    DrawTexts();
+    GLib::EndScene();
+    GLib::Present();
+}
+
+void Leave() {
+    font_Release(g_font);
+    vid_ReleaseLoadScreen();
+}
 
 }  // namespace
 
-const GameState kMainMenuState = {.name = "MainMenu", .tick = Tick, .draw = Draw, .menu = "startup"};
+void mainmenu_OnKey(uint32_t key) {
+    if (key == kKeyEscape) GameExitRequest = kExitRequestQuit;
+    if (key == kNextSizeKey) g_wanted.mode = NextSize(g_wanted.mode);
+    if (key == kFullScreenKey) g_wanted.windowed = !g_wanted.windowed;
+}
+
+const GameState kMainMenuState = {"MainMenu", Enter, Tick, Draw, Leave, "startup"};

@@ -1,14 +1,9 @@
 // stubs/menus.cpp
 //
 // Stands in for menus/ until it is built.
-#include "menus/game_cfg.h"
 #include "menus/key_list.h"
 #include "menus/mission_list.h"
 #include "menus/weapon_list.h"
-
-void cfg_Load() {}
-bool cfg_Write() { return true; }
-void cfg_ValidateResolution() {}
 
 void keys_BuildList() {}
 void wpndef_Load() {}

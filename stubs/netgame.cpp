@@ -2,6 +2,7 @@
 //
 // Stands in for netgame/ until it is built.
 #include "netgame/net_game.h"
+#include "netgame/status_icons.h"
 #include "netgame/vhu_gate.h"
 
 bool net_Init() { return true; }
@@ -11,3 +12,5 @@ void net_UpdateLogCallbacks() {}
 void client_InitGameOverStats() {}
 
 void vhu_LoadGateFile() {}
+
+void net_LoadStatusIcons() {}

@@ -1,8 +1,7 @@
 // stubs/session.cpp
 //
 // Stands in for session/ until it is built. Of the input layer it keeps only what a player would miss:
-// Escape ends the program, and the cursor can be hidden.
-#include "platform/keys.h"
+// keys reach the main menu, and the cursor can be hidden.
 #include "platform/mouse.h"
 #include "session/force_feedback.h"
 #include "session/game_loop.h"
@@ -14,13 +13,14 @@
 #include "session/mouse.h"
 #include "session/player_stats.h"
 #include "session/score_rules.h"
+#include "stubs/main_menu.h"
 
 void key_InitQueue() {}
 void key_ClearEvents() {}
 void key_ClearDownState() {}
 void key_FreeCallbacks() {}
 void key_OnKeyDown(const PlMessage& message) {
-    if (message.word == kKeyEscape) GameExitRequest = kExitRequestQuit;
+    if (!(message.detail & kKeyDetailWasDown)) mainmenu_OnKey(message.word);
 }
 void key_OnKeyUp(const PlMessage&) {}
 void key_OnChar(const PlMessage&) {}

@@ -42,6 +42,8 @@ void Add(std::map<std::string, Bytes>& files, fs::path name, const fs::path& sou
 void AddSourceFiles(GameFiles& game) {
     const fs::path packed = fs::path(game.source_folder) / "packed";
     const fs::path loose = fs::path(game.source_folder) / "loose";
+    const fs::path settings = fs::path(game.source_folder) / "settings";
     for (const fs::path& source : FilesUnder(packed)) Add(game.packed, source.filename(), source);
     for (const fs::path& source : FilesUnder(loose)) Add(game.loose, source.lexically_relative(loose), source);
+    for (const fs::path& source : FilesUnder(settings)) Add(game.settings, source.filename(), source);
 }

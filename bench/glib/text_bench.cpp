@@ -69,8 +69,9 @@ BENCHMARK(FullScreenOfTextFromReadyVertices)->UseRealTime();
 
 void FullScreenOfWrappedText(benchmark::State& state) {
     const std::string text = Prose(kLines * kLineLength);
-    MeasureFrames(state, test::Drawing::Recorded,
-                  [&](const FontRef& font) { font_DrawWrappedScaled(font, {{0, 0, kScreen.width, 0}}, text); });
+    MeasureFrames(state, test::Drawing::Recorded, [&](const FontRef& font) {
+        font_DrawWrappedScaled(font, {{0, 0, kScreen.width, 0}}, text);
+    });
 }
 BENCHMARK(FullScreenOfWrappedText);
 

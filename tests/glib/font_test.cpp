@@ -190,9 +190,15 @@ TEST(Font, ABadFileIsRefusedAndLeavesTheFontAsItWas) {
         size_t offset;
         uint32_t value;
     } cases[] = {
-        {"magic", 0, 0x31544E46},  {"design size", 4, 0},         {"no pages", 8, 0},
-        {"missing page", 8, 2},    {"17 pages", 8, 17},           {"glyph's page", 32, 1},
-        {"negative page", 32, ~0u}, {"cell off the page", 44, 0x40000000}, {"not a number", 36, 0x7FC00000},
+        {"magic", 0, 0x31544E46},
+        {"design size", 4, 0},
+        {"no pages", 8, 0},
+        {"missing page", 8, 2},
+        {"17 pages", 8, 17},
+        {"glyph's page", 32, 1},
+        {"negative page", 32, ~0u},
+        {"cell off the page", 44, 0x40000000},
+        {"not a number", 36, 0x7FC00000},
     };
     for (const auto& c : cases) {
         ByteWriter bad = {good};

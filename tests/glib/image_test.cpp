@@ -20,7 +20,9 @@ constexpr GImageFlags kUntinted = {kMatColorTexture | kMatNoDepth, kTexOneLevel}
 constexpr Argb kGround = 0x123456;
 
 // Neighbours differ widely, so the least blur shows.
-Argb Texel(int x, int y) { return 0xFF000000 | (x * 97 + y * 57 + 11) % 256 << 16 | (x + y) % 2 * 255 << 8 | y * 83 % 256; }
+Argb Texel(int x, int y) {
+    return 0xFF000000 | (x * 97 + y * 57 + 11) % 256 << 16 | (x + y) % 2 * 255 << 8 | y * 83 % 256;
+}
 
 std::vector<Argb> Pattern(GSize size) {
     std::vector<Argb> pixels;
@@ -89,7 +91,8 @@ TEST(Image, TintsCountDouble) {
     GImage* image = GImage::Create();
     image->UploadPixels(std::array{0xFF6464C8u}, {1, 1}, {kMatTinted | kMatNoDepth});
     glib.BeginFrame();
-    for (const auto& [tint, expected] : {std::pair{kNeutralTint, 0x6464C7u}, {0xFF404040, 0x323264}, {0xFFFFFFFF, 0xC8C8FF}}) {
+    for (const auto& [tint, expected] :
+         {std::pair{kNeutralTint, 0x6464C7u}, {0xFF404040, 0x323264}, {0xFFFFFFFF, 0xC8C8FF}}) {
         image->Draw({0, 0, 1, 1}, tint);
         EXPECT_EQ(glib.Pixel(0, 0), expected);
     }
@@ -161,13 +164,10 @@ TEST_F(PolygonClip, KeepsWhatIsInside) {
         GPointF a, b, c;
         int corners, added;
     } cases[] = {
-        {{1, 1}, {10, 5}, {1, 9}, 3, 0},  // the border is inside
-        {{-5, 1}, {-1, 5}, {-3, 9}, 0, 0},
-        {{-4, 3}, {3, -4}, {-4, -4}, 0, 0},  // passes the corner by
-        {{2, 2}, {14, 5}, {2, 8}, 4, 2},
-        {{-50, -50}, {100, -40}, {5, 90}, 4, 4},
-        {{-2, 5}, {5, -2}, {30, 30}, 7, 7},
-        {{9, 9}, {-4, 6}, {6, -4}, 5, 4},
+        {{1, 1}, {10, 5}, {1, 9}, 3, 0},                                         // the border is inside
+        {{-5, 1}, {-1, 5}, {-3, 9}, 0, 0},  {{-4, 3}, {3, -4}, {-4, -4}, 0, 0},  // passes the corner by
+        {{2, 2}, {14, 5}, {2, 8}, 4, 2},    {{-50, -50}, {100, -40}, {5, 90}, 4, 4},
+        {{-2, 5}, {5, -2}, {30, 30}, 7, 7}, {{9, 9}, {-4, 6}, {6, -4}, 5, 4},
     };
     for (const auto& c : cases) {
         Put({c.a, c.b, c.c});
@@ -175,7 +175,8 @@ TEST_F(PolygonClip, KeepsWhatIsInside) {
         EXPECT_EQ(polygon.count, c.corners) << c.a.x << ", " << c.a.y;
         EXPECT_EQ(count, 3 + c.added) << c.a.x << ", " << c.a.y;
         for (const int index : polygon.Fan()) {
-            EXPECT_TRUE(vertices[index].x >= 0 && vertices[index].x <= 10 && vertices[index].y >= 0 && vertices[index].y <= 10);
+            EXPECT_TRUE(vertices[index].x >= 0 && vertices[index].x <= 10 && vertices[index].y >= 0 &&
+                        vertices[index].y <= 10);
         }
     }
 }
@@ -186,7 +187,8 @@ TEST_F(PolygonClip, NewCornersFollowPerspectiveAndTakeThePreviousCornersColour) 
     vertices[1].u0 = vertices[1].z = 1;
     const GClippedPolygon polygon = GLib::ClipPolygon2D(vertices, count, {0, 1, 2}, 3);
     ASSERT_EQ(polygon.count, 4);
-    EXPECT_EQ(vertices[polygon.indices[1]], (GVertex2D{.x = 10, .y = 2, .z = 0.5f, .rhw = 2, .diffuse = 0, .u0 = 0.75f}));
+    EXPECT_EQ(vertices[polygon.indices[1]],
+              (GVertex2D{.x = 10, .y = 2, .z = 0.5f, .rhw = 2, .diffuse = 0, .u0 = 0.75f}));
     EXPECT_EQ(vertices[polygon.indices[2]].diffuse, 1u);
 }
 

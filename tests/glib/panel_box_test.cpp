@@ -18,9 +18,11 @@ constexpr Argb CellColor(int column, int row) { return 0xFF000020 | (column + 1)
 class PanelBoxes : public testing::Test {
 protected:
     PanelBoxes() {
-        folder.Put("frame.tga", EncodeTga(Picture(128, 128).Paint([](int x, int y) { return CellColor(x / 32, y / 32); })));
+        folder.Put("frame.tga",
+                   EncodeTga(Picture(128, 128).Paint([](int x, int y) { return CellColor(x / 32, y / 32); })));
         folder.Put("red.tga", EncodeTga(Picture(128, 128, 0xFFC00000)));
-        folder.Put("stripes.tga", EncodeTga(Picture(2, 2).Paint([](int x, int) { return x ? 0xFF404040 : 0xFF808080; })));
+        folder.Put("stripes.tga",
+                   EncodeTga(Picture(2, 2).Paint([](int x, int) { return x ? 0xFF404040 : 0xFF808080; })));
         folder.Put("wide.tga", EncodeTga(Picture(8, 2, 0xFF0000FF)));
         folder.Put("tiny.tga", EncodeTga(Picture(3, 8)));
     }
@@ -77,8 +79,12 @@ TEST_F(PanelBoxes, TheTileLiesOnTheScreenAndThePictureKeepsItsShape) {
     ASSERT_TRUE(box_Create(box, {"red.tga", "stripes.tga", "wide.tga"}, BoxCentre::kTiled));
     glib.BeginFrame();
     box_Draw(box, {1, 0, 153, 140}, {});  // the centre is 120 x 92, so the picture 120 x 30
-    ExpectPixels({{{60, 5}, 0xC00000}, {{61, 5}, 0x600000}, {{70, 54}, 0xBF0000}, {{70, 55}, 0xBF0050},
-                  {{70, 84}, 0xBF0050}, {{70, 85}, 0xBF0000}});
+    ExpectPixels({{{60, 5}, 0xC00000},
+                  {{61, 5}, 0x600000},
+                  {{70, 54}, 0xBF0000},
+                  {{70, 55}, 0xBF0050},
+                  {{70, 84}, 0xBF0050},
+                  {{70, 85}, 0xBF0000}});
 }
 
 // Textures are shared by name, so whatever a rebuilt box kept would come back in place of the new picture.
@@ -92,7 +98,8 @@ TEST_F(PanelBoxes, ARebuiltBoxShowsItsNewPicturesAndFreeingLeavesNothing) {
     box_Draw(box, {0, 0, 200, 100}, {});
     ExpectPixels({{{100, 50}, 0xBF0000}});
 
-    for (const char* file : {"tiny.tga", "missing.tga"}) EXPECT_FALSE(box_Create(box_Add(file), {file}, BoxCentre::kTiled));
+    for (const char* file : {"tiny.tga", "missing.tga"})
+        EXPECT_FALSE(box_Create(box_Add(file), {file}, BoxCentre::kTiled));
     for (int i = 3; i < kMaxPanelBoxes; ++i) EXPECT_NE(box_Add("more"), nullptr);
     EXPECT_EQ(box_Add("one too many"), nullptr);
 

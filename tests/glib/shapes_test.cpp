@@ -118,7 +118,11 @@ rrrrrrrrr..#.....#..
 
 TEST(Shapes, ARingIsSolidInItsBandAndFadesWithinAPixel) {
     Sketch sketch({64, 64});
-    hud_DrawRing({.centre = {32, 32}, .radius = 20, .width = 6, .inner_color = 0xFF000000 | kRed, .color = 0xFFFFFFFF,
+    hud_DrawRing({.centre = {32, 32},
+                  .radius = 20,
+                  .width = 6,
+                  .inner_color = 0xFF000000 | kRed,
+                  .color = 0xFFFFFFFF,
                   .scale_x = 0.5f},
                  kMatNoDepth);
     const std::pair<GPoint, Argb> expected[] = {{{32, 32}, kRed},   {{32, 48}, kRed},    {{32, 51}, kWhite},
@@ -141,22 +145,23 @@ TEST(Shapes, AGaugeFillsByItsValueFromTheViewportsCorner) {
     hud_DrawGauge({.at = {0, 0}, .size = {10, 1}}, 50);
     hud_DrawGauge({.at = {0, 7}, .size = {10, 2}, .full_length = 5}, 140);
     sketch.glib.Device().SetViewport({0, 0, 17, 15});
-    EXPECT_EQ(sketch.Text(), "\n"
-                             ".                \n"
-                             ". ============== \n"
-                             ". =            = \n"
-                             ". = gggggg     = \n"
-                             ". =            = \n"
-                             ". ============== \n"
-                             ".                \n"
-                             ".                \n"
-                             ". ============== \n"
-                             ". =      |     = \n"
-                             ". = rrrrrrr    = \n"
-                             ". = rrrrrrr    = \n"
-                             ". =      |     = \n"
-                             ". =======|====== \n"
-                             ".                ");
+    EXPECT_EQ(sketch.Text(),
+              "\n"
+              ".                \n"
+              ". ============== \n"
+              ". =            = \n"
+              ". = gggggg     = \n"
+              ". =            = \n"
+              ". ============== \n"
+              ".                \n"
+              ".                \n"
+              ". ============== \n"
+              ". =      |     = \n"
+              ". = rrrrrrr    = \n"
+              ". = rrrrrrr    = \n"
+              ". =      |     = \n"
+              ". =======|====== \n"
+              ".                ");
 }
 
 TEST(Shapes, SevenSegmentsShowThreeDigitsWithoutALeadingZero) {

@@ -47,8 +47,12 @@ protected:
 
     // In dialog units.
     void Click(int x, int y) {
-        SDL_MouseButtonEvent button = {.type = SDL_MOUSEBUTTONDOWN, .windowID = window->Id(), .button = SDL_BUTTON_LEFT,
-                                       .state = SDL_PRESSED, .x = x * kPixelsPerDialogUnit, .y = y * kPixelsPerDialogUnit};
+        SDL_MouseButtonEvent button = {.type = SDL_MOUSEBUTTONDOWN,
+                                       .windowID = window->Id(),
+                                       .button = SDL_BUTTON_LEFT,
+                                       .state = SDL_PRESSED,
+                                       .x = x * kPixelsPerDialogUnit,
+                                       .y = y * kPixelsPerDialogUnit};
         Send({.button = button});
         button.type = SDL_MOUSEBUTTONUP;
         button.state = SDL_RELEASED;
@@ -90,7 +94,8 @@ TEST_F(DialogWindow, TypingFillsAFieldInTheGamesCodePage) {
     Press(SDL_SCANCODE_ESCAPE);
 
     EXPECT_EQ(dialog.Control(kField).text, "5 \x80");
-    EXPECT_THAT(heard, ElementsAre(PlDialogEvent{PlDialogEvent::kFocusLost, kField}, Clicked(kPlOk), Clicked(kPlCancel)));
+    EXPECT_THAT(heard,
+                ElementsAre(PlDialogEvent{PlDialogEvent::kFocusLost, kField}, Clicked(kPlOk), Clicked(kPlCancel)));
 }
 
 TEST_F(DialogWindow, ListsAreChosenFrom) {

@@ -19,7 +19,8 @@ GFontData TestFontData(int pages) {
         const int page = pages > 1 && kFirstGlyph + i >= 'a';
         const int left = i % kGridColumns * kGridStep, top = i / kGridColumns * kGridStep;
         const float side = kFontPageSide;
-        font.metrics.glyphs[i] = {page, left / side, top / side, (left + kGlyphWidth) / side, (top + kGlyphHeight) / side};
+        font.metrics.glyphs[i] = {page, left / side, top / side, (left + kGlyphWidth) / side,
+                                  (top + kGlyphHeight) / side};
         for (int texel = 0; texel < kGlyphWidth * kGlyphHeight; ++texel) {
             const int x = texel % kGlyphWidth, y = texel / kGlyphWidth;
             if (GlyphHasInk(kFirstGlyph + i, x, y)) font.pages[page][(top + y) * kFontPageSide + left + x] = 0xFFFFFFFF;

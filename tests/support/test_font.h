@@ -12,7 +12,9 @@ namespace test {
 
 inline constexpr int kGlyphWidth = 8, kGlyphHeight = 12, kGlyphAdvance = 10;
 
-constexpr bool GlyphHasInk(char character, int x, int y) { return character != ' ' && (x * x + 3 * y + character) % 5 < 3; }
+constexpr bool GlyphHasInk(char character, int x, int y) {
+    return character != ' ' && (x * x + 3 * y + character) % 5 < 3;
+}
 
 // With two pages, the characters from "a" on lie on the second.
 GFontData TestFontData(int pages = 1);

@@ -17,7 +17,9 @@ void Brush::Dab(int x, int y, float coverage) {
 
 template <class Inside>
 void Brush::Fill(Spot least, Spot most, Inside inside) {
-    const auto pixel = [this](float place, float origin) { return static_cast<int>(std::floor(origin + place * scale_)); };
+    const auto pixel = [this](float place, float origin) {
+        return static_cast<int>(std::floor(origin + place * scale_));
+    };
     const auto sample = [this](int at, int i, float origin) { return (at + (i + 0.5f) / kSamples - origin) / scale_; };
     for (int y = pixel(least.y, origin_.y); y <= pixel(most.y, origin_.y); ++y) {
         for (int x = pixel(least.x, origin_.x); x <= pixel(most.x, origin_.x); ++x) {

@@ -29,10 +29,11 @@ void Stamp(GFontPagePixels& page, const CellPlace& cell, const PlGlyph& glyph, i
 
 Bytes EncodeFont(const GFontData& font) {
     ByteWriter out;
-    out.Write(GFontFileHeader{.magic = kFontFileMagic,
-                              .design_size = static_cast<int32_t>(std::lround(kFontPlainDesignSize / font.metrics.scale)),
-                              .page_count = static_cast<int32_t>(font.pages.size()),
-                              .spacing = font.metrics.spacing});
+    out.Write(
+        GFontFileHeader{.magic = kFontFileMagic,
+                        .design_size = static_cast<int32_t>(std::lround(kFontPlainDesignSize / font.metrics.scale)),
+                        .page_count = static_cast<int32_t>(font.pages.size()),
+                        .spacing = font.metrics.spacing});
     out.Write(font.metrics.glyphs);
     for (const GFontPagePixels& page : font.pages) {
         const auto* texels = reinterpret_cast<const uint8_t*>(page.data());
@@ -66,8 +67,9 @@ GFontData PackTypeface(PlTypeface& typeface) {
             cell.y = 0;
         }
         Stamp(font.pages.back(), cell, glyph, margin);
-        font.metrics.glyphs[character - kFirstGlyph] = {static_cast<int32_t>(font.pages.size() - 1), OnPage(cell.x), OnPage(cell.y),
-                                                        OnPage(cell.x + cell.width), OnPage(cell.y + cell.height)};
+        font.metrics.glyphs[character - kFirstGlyph] = {static_cast<int32_t>(font.pages.size() - 1), OnPage(cell.x),
+                                                        OnPage(cell.y), OnPage(cell.x + cell.width),
+                                                        OnPage(cell.y + cell.height)};
         cell.x += cell.width + kCellGap;
     }
     return font;

@@ -16,11 +16,11 @@ struct FontRecipe {
 };
 
 constexpr FontRecipe kFonts[] = {
-    {"Arial12b.fnt", kPlain, true, 11},     {"Arial14n.fnt", kPlain, false, 12},
-    {"Arial14b.fnt", kPlain, true, 12},     {"Arial16n.fnt", kPlain, false, 14},
-    {"Arial16b.fnt", kPlain, true, 14},     {"Arials18.fnt", kPlain, false, 13},
-    {"Arial22.fnt", kPlain, false, 19},     {"Impac22b.fnt", kHeadline, true, 20},
-    {"Impac38b.fnt", kHeadline, true, 33},  {"couri20b.fnt", kTypewriter, true, 17},
+    {"Arial12b.fnt", kPlain, true, 11},    {"Arial14n.fnt", kPlain, false, 12},
+    {"Arial14b.fnt", kPlain, true, 12},    {"Arial16n.fnt", kPlain, false, 14},
+    {"Arial16b.fnt", kPlain, true, 14},    {"Arials18.fnt", kPlain, false, 13},
+    {"Arial22.fnt", kPlain, false, 19},    {"Impac22b.fnt", kHeadline, true, 20},
+    {"Impac38b.fnt", kHeadline, true, 33}, {"couri20b.fnt", kTypewriter, true, 17},
 };
 
 }  // namespace

@@ -22,7 +22,8 @@ constexpr Vec3 kHeadland = {9, 12, 16};
 constexpr Vec3 kLettering = {246, 238, 222};
 
 // From the top of the picture down to the horizon.
-constexpr Vec3 kSkyBands[] = {{11, 22, 42}, {22, 45, 74}, {52, 76, 104}, {134, 112, 116}, {232, 146, 92}, {250, 178, 104}};
+constexpr Vec3 kSkyBands[] = {{11, 22, 42},    {22, 45, 74},   {52, 76, 104},
+                              {134, 112, 116}, {232, 146, 92}, {250, 178, 104}};
 
 // The island's ridges, from the farthest on.
 struct Ridge {
@@ -85,7 +86,9 @@ void PaintPine(Picture& picture, float x, float height) {
     brush.Line({0, 0}, {0, -0.5f}, 0.035f);
     for (int tier = 0; tier < 9; ++tier) {
         const float y = -0.14f - 0.085f * tier;
-        const auto reach = [&](int side) { return 0.02f * (10 - tier) * (0.8f + 0.45f * WhiteNoise(x, 2 * tier + side, 5)); };
+        const auto reach = [&](int side) {
+            return 0.02f * (10 - tier) * (0.8f + 0.45f * WhiteNoise(x, 2 * tier + side, 5));
+        };
         brush.Polygon({{-reach(0), y + 0.02f}, {0, y - 0.19f}, {reach(1), y + 0.02f}, {0, y - 0.015f}});
     }
 }
@@ -109,8 +112,21 @@ void PaintWatchtower(Picture& picture, float x) {
 
 void PaintHelicopter(Picture& picture, Spot at, float scale, Vec3 color) {
     Brush brush(picture, color, at, scale);
-    brush.Polygon({{30, 3}, {26, -3}, {17, -8}, {8, -9}, {5, -12}, {-10, -12}, {-16, -6}, {-50, -5}, {-57, -17}, {-60, -17},
-                   {-56, -1}, {-18, 3}, {-10, 9}, {20, 9}, {28, 7}});
+    brush.Polygon({{30, 3},
+                   {26, -3},
+                   {17, -8},
+                   {8, -9},
+                   {5, -12},
+                   {-10, -12},
+                   {-16, -6},
+                   {-50, -5},
+                   {-57, -17},
+                   {-60, -17},
+                   {-56, -1},
+                   {-18, 3},
+                   {-10, 9},
+                   {20, 9},
+                   {28, 7}});
     brush.Line({0, -11}, {0, -17}, 2);
     brush.Line({-10, 14}, {24, 14}, 1.4f);
     for (const float x : {-3.0f, 15.0f}) brush.Line({x, 8}, {x, 14}, 1.3f);

@@ -37,7 +37,8 @@ Argb BorderPixel(int x, int y) {
     if (title_row) y -= kPanel;
 
     const bool centre_cell = x / kCell == 1 && y / kCell == 1;
-    const bool over_fill = x >= kFillInsetX && (title_row || x < kPanel - kFillInsetX) && y >= kFillInsetY && y < kPanel - kFillInsetY;
+    const bool over_fill =
+        x >= kFillInsetX && (title_row || x < kPanel - kFillInsetX) && y >= kFillInsetY && y < kPanel - kFillInsetY;
     if (over_fill) return ToArgb(kGlass, centre_cell ? kGlassAlpha : 0);
     if (!title_row) return FramePixel(Depth(x + 0.5f, y + 0.5f, kTop));
 

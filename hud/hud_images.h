@@ -1,0 +1,10 @@
+// hud/hud_images.h
+//
+// The pictures of the head-up display, loaded with a level's resources.
+#pragma once
+
+void hud_LoadTextures();
+void hud_FreeImages();
+
+// The help tips' pictures, and the panel box of their window.
+void hud_LoadTipTextures();
