@@ -182,7 +182,7 @@ public:
 
     // Programs. Each combination of layout, stages and shaders needs one, and linking it takes milliseconds.
 
-    // Links the programs of a list, one key to a line (data/programs.txt says how it is kept up). Those that
+    // Links the programs of a list, one key to a line (data/packed/programs.txt says how it is kept up). Those that
     // need a shader which does not exist yet are linked when it is created.
     void LinkPrograms(std::string_view list);
 
