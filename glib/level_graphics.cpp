@@ -13,6 +13,7 @@
 #include "glib/image.h"
 #include "glib/load_screen.h"
 #include "glib/material.h"
+#include "glib/program_list.h"
 #include "glib/render_target.h"
 #include "hud/hud_images.h"
 #include "menus/game_cfg.h"
@@ -136,6 +137,7 @@ constexpr Step kResourceSteps[] = {
     {framefx_CreateMaterials, kSilent},
     {sky_CreateObjectMaterial, kSilent},
     {hud_LoadTipTextures, kSilent},
+    {vid_LinkPrograms, kSilent},
 };
 // clang-format on
 

@@ -14,15 +14,17 @@ using namespace gfx;
 using namespace test;
 
 TEST(ProgramKey, IsReadBackFromItsTextAndNothingElseIs) {
-    for (const char* line : {"world -", "screen f modulate2x(texture,diffuse)/modulate(texture,diffuse)", "vs:0d0c11aa f-cv ps:0be3a712",
-                             "world -c select2(factor)/select1(current)>temp lerp(1-temp,texture.a,specular)/add(current,temp)"}) {
+    for (const char* line :
+         {"world -", "screen f modulate2x(texture,diffuse)/modulate(texture,diffuse)", "vs:0d0c11aa f-cv ps:0be3a712",
+          "world -c select2(factor)/select1(current)>temp lerp(1-temp,texture.a,specular)/add(current,temp)"}) {
         const std::optional<ProgramKey> key = KeyFromText(line);
         ASSERT_TRUE(key) << line;
         EXPECT_EQ(KeyToText(*key), line);
     }
-    for (const char* line : {"", "moon -", "world", "vs:00000000 -", "world f ps:00000000", "world f", "world fffffffff ps:0be3a712",
-                             "world - select1(texture)/select1(current)", "world - add(diffuse)/select1(current)",
-                             "world - select1(paint)/select1(current)", "world - ps:0be3a712 select1(diffuse)/select1(current)"})
+    for (const char* line :
+         {"", "moon -", "world", "vs:00000000 -", "world f ps:00000000", "world f", "world fffffffff ps:0be3a712",
+          "world - select1(texture)/select1(current)", "world - add(diffuse)/select1(current)",
+          "world - select1(paint)/select1(current)", "world - ps:0be3a712 select1(diffuse)/select1(current)"})
         EXPECT_FALSE(KeyFromText(line)) << line;
 }
 
@@ -59,7 +61,8 @@ TEST_F(GlLinking, KeysMetInPlayAreRecordedOnceAndSpareTheNextRunItsLinks) {
 
     device = TestDevice(BackendChoice::Null);
     device = TestDevice(BackendChoice::OpenGL, kParams);
-    EXPECT_EQ(ErrorsOf([&] { device->LinkPrograms("// kept up\r\n\r\nnonsense\n" + list); }), "program list, line 3: not a program's key\n");
+    EXPECT_EQ(ErrorsOf([&] { device->LinkPrograms("// kept up\r\n\r\nnonsense\n" + list); }),
+              "program list, line 3: not a program's key\n");
     for (const bool alpha_test : {true, false}) {
         DrawThreeMaterials(alpha_test);
         device->Reset(kParams);
@@ -76,7 +79,8 @@ TEST_F(GlLinking, NumbersAndStatesThatCannotShowNeedNoProgramOfTheirOwn) {
     device->SetStage(0, TS::ColorArg2, kArgTexture);
     device->SetStage(2, TS::ColorOp, TexOp::Add);
     device->SetStage(0, TS::TexCoordIndex, kCoordCameraPosition);
-    for (const RS state : {RS::FogEnable, RS::SpecularEnable, RS::AlphaBlendEnable, RS::AlphaRef}) device->SetRenderState(state, 1);
+    for (const RS state : {RS::FogEnable, RS::SpecularEnable, RS::AlphaBlendEnable, RS::AlphaRef})
+        device->SetRenderState(state, 1);
     Fill(kWhole);
     EXPECT_EQ(device->Stats().programs_linked, 1);
 }

@@ -49,17 +49,39 @@ constexpr std::string_view kRestOfVertex = R"(
     mov oFog, c[a0.x + 16].z
 )";
 
-#define NAMED(text) NamedText{#text, text}
-constexpr NamedText kPixelShaders[] = {
-    NAMED(kFrameFxLuminanceShader), NAMED(kFrameFxAverageShader), NAMED(kFrameFxAlphaSumShader), NAMED(kFrameFxBlurShader),
-    NAMED(kFrameFxBoxShader), NAMED(kFrameFxGreenViewShader), NAMED(kTerrainPixelShaderA), NAMED(kTerrainPixelShaderB),
-    NAMED(kTerrainPixelShaderC), NAMED(kTerrainPixelShaderD), NAMED(kTerrainPixelShaderE), NAMED(kTerrainPixelShaderF),
-    NAMED(kTerrainPixelShaderG), NAMED(kTerrainPixelShaderH), NAMED(kWaterPixelShader1), NAMED(kWaterPixelShader2),
-    NAMED(kFoliagePixelShader), NAMED(kTerrainLightPixelShader), NAMED(kOpticGainPixelShader), NAMED(kOpticAveragePixelShader),
-    NAMED(kOpticGreenPixelShader), NAMED(kOpticGlowPixelShader), NAMED(kParticleDistortionPixelShader), NAMED(kRestOfPixel)};
-constexpr NamedText kVertexShaders[] = {
-    NAMED(kSkyVertexShader1), NAMED(kSkyVertexShader2), NAMED(kFoliageNearVertexShader), NAMED(kFoliageCoverVertexShader),
-    NAMED(kParticleVertexShader), NAMED(kParticleDistortionVertexShader), NAMED(kRestOfVertex)};
+#define NAMED(text) \
+    NamedText { #text, text }
+constexpr NamedText kPixelShaders[] = {NAMED(kFrameFxLuminanceShader),
+                                       NAMED(kFrameFxAverageShader),
+                                       NAMED(kFrameFxAlphaSumShader),
+                                       NAMED(kFrameFxBlurShader),
+                                       NAMED(kFrameFxBoxShader),
+                                       NAMED(kFrameFxGreenViewShader),
+                                       NAMED(kTerrainPixelShaderA),
+                                       NAMED(kTerrainPixelShaderB),
+                                       NAMED(kTerrainPixelShaderC),
+                                       NAMED(kTerrainPixelShaderD),
+                                       NAMED(kTerrainPixelShaderE),
+                                       NAMED(kTerrainPixelShaderF),
+                                       NAMED(kTerrainPixelShaderG),
+                                       NAMED(kTerrainPixelShaderH),
+                                       NAMED(kWaterPixelShader1),
+                                       NAMED(kWaterPixelShader2),
+                                       NAMED(kFoliagePixelShader),
+                                       NAMED(kTerrainLightPixelShader),
+                                       NAMED(kOpticGainPixelShader),
+                                       NAMED(kOpticAveragePixelShader),
+                                       NAMED(kOpticGreenPixelShader),
+                                       NAMED(kOpticGlowPixelShader),
+                                       NAMED(kParticleDistortionPixelShader),
+                                       NAMED(kRestOfPixel)};
+constexpr NamedText kVertexShaders[] = {NAMED(kSkyVertexShader1),
+                                        NAMED(kSkyVertexShader2),
+                                        NAMED(kFoliageNearVertexShader),
+                                        NAMED(kFoliageCoverVertexShader),
+                                        NAMED(kParticleVertexShader),
+                                        NAMED(kParticleDistortionVertexShader),
+                                        NAMED(kRestOfVertex)};
 #undef NAMED
 
 class GlShaders : public GlTest {
@@ -98,7 +120,9 @@ protected:
     ShaderMachine DrawWithRandomInputs() {
         ShaderMachine machine;
         machine.sample = [this](int stage, float u, float v) {
-            const auto texel = [](float at) { return static_cast<int>(std::floor(at * kTextureSide)) & (kTextureSide - 1); };
+            const auto texel = [](float at) {
+                return static_cast<int>(std::floor(at * kTextureSide)) & (kTextureSide - 1);
+            };
             return ToFloat4(pictures[stage].At(texel(u), texel(v)));
         };
         for (int n = 0; n < kPixelConstantCount; ++n)
@@ -109,7 +133,8 @@ protected:
             std::copy_n((machine.registers["coord" + std::to_string(n)] = Random(-1, 1)).begin(), 3, vertex.sets[n]);
 
         Vertex triangle[] = {vertex, vertex, vertex};
-        for (int n = 0; n < 3; ++n) triangle[n].position = {n == 1 ? 2.0f * kSide : 0, n == 2 ? 2.0f * kSide : 0, 0.5f, 1};
+        for (int n = 0; n < 3; ++n)
+            triangle[n].position = {n == 1 ? 2.0f * kSide : 0, n == 2 ? 2.0f * kSide : 0, 0.5f, 1};
         device->SetVertexFormat(Vertex::kFormat);
         device->DrawUp(Prim::TriangleList, 1, triangle, sizeof(Vertex));
         return machine;
@@ -165,10 +190,19 @@ protected:
     }
 
     ShaderMachine SetRandomInputs() {
-        const struct { const char* name; DeclUsage usage; int index; } inputs[] = {
-            {"position", DeclUsage::Position, 0},  {"normal", DeclUsage::Normal, 0},          {"color0", DeclUsage::Color, 0},
-            {"texcoord0", DeclUsage::TexCoord, 0}, {"texcoord1", DeclUsage::TexCoord, 1},     {"tangent", DeclUsage::Tangent, 0},
-            {"binormal", DeclUsage::Binormal, 0},  {"blendweight", DeclUsage::BlendWeight, 0}, {"blendindices", DeclUsage::BlendIndices, 0}};
+        const struct {
+            const char* name;
+            DeclUsage usage;
+            int index;
+        } inputs[] = {{"position", DeclUsage::Position, 0},
+                      {"normal", DeclUsage::Normal, 0},
+                      {"color0", DeclUsage::Color, 0},
+                      {"texcoord0", DeclUsage::TexCoord, 0},
+                      {"texcoord1", DeclUsage::TexCoord, 1},
+                      {"tangent", DeclUsage::Tangent, 0},
+                      {"binormal", DeclUsage::Binormal, 0},
+                      {"blendweight", DeclUsage::BlendWeight, 0},
+                      {"blendindices", DeclUsage::BlendIndices, 0}};
         ShaderMachine machine = {{{"oD0", {1, 1, 1, 1}}}};
         for (const auto& input : inputs) {
             const bool is_color = input.usage == DeclUsage::Color || input.usage == DeclUsage::BlendIndices;
@@ -207,8 +241,10 @@ TEST_P(GlVertexShader, EqualsTheInterpreterOnRandomInputs) {
 
         const auto expect = [&](const std::string& name, const Float4& value, int count, bool clamped) {
             for (int i = 0; i < count; ++i) {
-                const float wanted = clamped ? std::clamp(machine.registers[name][i], 0.0f, 1.0f) : machine.registers[name][i];
-                EXPECT_NEAR(value[i], wanted, 1e-3 * std::max(1.0f, std::abs(wanted))) << name << "[" << i << "], round " << round;
+                const float wanted =
+                    clamped ? std::clamp(machine.registers[name][i], 0.0f, 1.0f) : machine.registers[name][i];
+                EXPECT_NEAR(value[i], wanted, 1e-3 * std::max(1.0f, std::abs(wanted)))
+                    << name << "[" << i << "], round " << round;
             }
         };
         const auto [x, y, z, w] = seen.position;
@@ -233,8 +269,12 @@ TEST_F(GlShaders, DefinedConstantHidesTheDevicesOnlyFromItsOwnShader) {
 }
 
 TEST_F(GlShaders, EveryByteOfAColourPicksItsOwnConstantAndFogComesFromTheShader) {
-    struct Vertex { Vec3 position; Argb indices; };
-    const VertexElement elements[] = {{0, DeclType::Float3, DeclUsage::Position}, {12, DeclType::Color, DeclUsage::BlendIndices}};
+    struct Vertex {
+        Vec3 position;
+        Argb indices;
+    };
+    const VertexElement elements[] = {{0, DeclType::Float3, DeclUsage::Position},
+                                      {12, DeclType::Color, DeclUsage::BlendIndices}};
     const auto declaration = device->CreateDeclaration(elements);
     const auto shader = device->CreateShader(
         "vs_1_1\ndcl_position v4\ndcl_blendindices v1\ndef c95, 255, 0.5, 0, 0\n"

@@ -43,11 +43,13 @@ class GlStages : public GlTest {
 protected:
     void SetColor(int stage, TexOp op, const Arguments& arguments) {
         device->SetStage(stage, TS::ColorOp, op);
-        for (int n = 0; const TS arg : {TS::ColorArg0, TS::ColorArg1, TS::ColorArg2}) device->SetStage(stage, arg, arguments[n++]);
+        for (int n = 0; const TS arg : {TS::ColorArg0, TS::ColorArg1, TS::ColorArg2})
+            device->SetStage(stage, arg, arguments[n++]);
     }
     void SetAlpha(int stage, TexOp op, const Arguments& arguments) {
         device->SetStage(stage, TS::AlphaOp, op);
-        for (int n = 0; const TS arg : {TS::AlphaArg0, TS::AlphaArg1, TS::AlphaArg2}) device->SetStage(stage, arg, arguments[n++]);
+        for (int n = 0; const TS arg : {TS::AlphaArg0, TS::AlphaArg1, TS::AlphaArg2})
+            device->SetStage(stage, arg, arguments[n++]);
     }
     void SetBoth(int stage, TexOp op, uint32_t arg1, uint32_t arg2 = kArgCurrent) {
         SetColor(stage, op, {0, arg1, arg2});
@@ -75,7 +77,8 @@ TEST_P(GlStageOperation, EqualsItsFormulaForEveryArgument) {
         for (int round = 0; round < kRounds; ++round) {
             std::array<Argb, kSourceCount> given;
             std::ranges::generate(given, std::ref(random));
-            const Ref<Texture> textures[] = {MakeTexture(1, 1, {given[kArgCurrent]}), MakeTexture(1, 1, {given[kArgTemp]}),
+            const Ref<Texture> textures[] = {MakeTexture(1, 1, {given[kArgCurrent]}),
+                                             MakeTexture(1, 1, {given[kArgTemp]}),
                                              MakeTexture(1, 1, {given[kArgTexture]})};
             for (int stage = 0; stage < 3; ++stage) device->SetTexture(stage, textures[stage].get());
             device->SetRenderState(RS::TextureFactor, given[kArgFactor]);
@@ -141,8 +144,11 @@ TEST_F(GlStages, ScreenVerticesTakeTheirFogFromTheSpecularAlphaAlone) {
 }
 
 TEST_F(GlStages, EveryFormatIsSampledAndReadBackWithItsMissingChannels) {
-    const std::pair<Format, Argb> cases[] = {{Format::A8R8G8B8, 0x40909090}, {Format::X8R8G8B8, 0xFF909090}, {Format::A8, 0x40000000},
-                                             {Format::L8, 0xFF909090},       {Format::A8L8, 0x40909090}};
+    const std::pair<Format, Argb> cases[] = {{Format::A8R8G8B8, 0x40909090},
+                                             {Format::X8R8G8B8, 0xFF909090},
+                                             {Format::A8, 0x40000000},
+                                             {Format::L8, 0xFF909090},
+                                             {Format::A8L8, 0x40909090}};
     Show(kArgTexture);
     for (const auto& [format, expected] : cases) {
         // Three pixels to a row: rows of bytes are not padded.
@@ -167,15 +173,23 @@ TEST_F(GlStages, SamplersWrapClampAndPickTheirLevel) {
 
     auto beyond = QuadOver(kWhole, kWhite);
     for (ScreenVertex& vertex : beyond) vertex.u = 1.2f;
-    for (const auto& [address, expected] : {std::pair{Address::Wrap, kRed}, {Address::Clamp, kWhite}, {Address::Mirror, kWhite}}) {
+    for (const auto& [address, expected] :
+         {std::pair{Address::Wrap, kRed}, {Address::Clamp, kWhite}, {Address::Mirror, kWhite}}) {
         device->SetSampler(0, SS::AddressU, address);
         DrawStrip(beyond);
         EXPECT_EQ(Pixel(), expected);
     }
 
-    const struct { Filter mip; float bias; int side; Argb expected; } cases[] = {
-        {Filter::None, 0, 4, kRed}, {Filter::Point, 0, 4, kGreen}, {Filter::Point, 0, 2, 0},
-        {Filter::Linear, 0, 1, kBlue}, {Filter::Point, -2, 1, kGreen}};
+    const struct {
+        Filter mip;
+        float bias;
+        int side;
+        Argb expected;
+    } cases[] = {{Filter::None, 0, 4, kRed},
+                 {Filter::Point, 0, 4, kGreen},
+                 {Filter::Point, 0, 2, 0},
+                 {Filter::Linear, 0, 1, kBlue},
+                 {Filter::Point, -2, 1, kGreen}};
     for (const auto& c : cases) {
         device->SetSampler(0, SS::MipFilter, c.mip);
         device->SetSampler(0, SS::MipLodBias, c.bias);

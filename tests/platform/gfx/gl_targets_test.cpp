@@ -93,7 +93,8 @@ TEST_F(GlTargets, PresentFitsThePictureUprightIntoTheWindowThroughTheGammaRamp) 
     Fill({0, 0, 4, 4}, 0xFF204080);
     const auto expect_window = [&](Argb corner, Argb top, Argb bottom) {
         EXPECT_TRUE(device->Present());
-        EXPECT_EQ((std::array{WindowPixel(79, 0), WindowPixel(80, 0), WindowPixel(559, 0), WindowPixel(559, 479), WindowPixel(560, 479)}),
+        EXPECT_EQ((std::array{WindowPixel(79, 0), WindowPixel(80, 0), WindowPixel(559, 0), WindowPixel(559, 479),
+                              WindowPixel(560, 479)}),
                   (std::array{kBlack, corner, top, bottom, kBlack}));
     };
     expect_window(0xFF204080, kRed, kGreen);

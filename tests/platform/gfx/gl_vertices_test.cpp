@@ -13,7 +13,8 @@ using namespace gfx;
 using namespace test;
 
 struct Vertex {
-    static constexpr uint32_t kFormat = kVertexXyz | kVertexNormal | kVertexDiffuse | kVertexSpecular | VertexSets(2) | VertexSetOf3(1);
+    static constexpr uint32_t kFormat =
+        kVertexXyz | kVertexNormal | kVertexDiffuse | kVertexSpecular | VertexSets(2) | VertexSetOf3(1);
     Vec3 position, normal;
     Argb diffuse = kWhite, specular = kBlack;
     float pair[2];
@@ -31,7 +32,8 @@ class GlVertices : public GlTest {
 protected:
     GlVertices() {
         constexpr Mat4 kScale = {{{2, 0, 0, 0}, {0, -0.5f, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
-        world = math_Mat4MulF(math_Mat4MulF(kScale, mat4_RotationYawPitchRoll(0.4f, 1.1f, -0.3f)), mat4_Translation({1, 2, 3}));
+        world = math_Mat4MulF(math_Mat4MulF(kScale, mat4_RotationYawPitchRoll(0.4f, 1.1f, -0.3f)),
+                              mat4_Translation({1, 2, 3}));
         device->SetTransform(Xf::World, world);
         device->SetTransform(Xf::View, view);
         device->SetRenderState(RS::ZEnable, false);
@@ -39,18 +41,25 @@ protected:
 
     float Random(float least, float most) { return least + (most - least) * (random() / 4294967296.0); }
     Vec3 RandomVec() { return {Random(-1, 1), Random(-1, 1), Random(-1, 1)}; }
-    ColorF RandomColor(float least, float most) { return {Random(least, most), Random(least, most), Random(least, most), Random(least, most)}; }
-    Vertex RandomVertex() { return {RandomVec(), RandomVec(), Argb(random()), Argb(random()), {Random(0, 1), Random(0, 1)}, RandomVec()}; }
+    ColorF RandomColor(float least, float most) {
+        return {Random(least, most), Random(least, most), Random(least, most), Random(least, most)};
+    }
+    Vertex RandomVertex() {
+        return {RandomVec(), RandomVec(), Argb(random()), Argb(random()), {Random(0, 1), Random(0, 1)}, RandomVec()};
+    }
 
     Vec3 InWorld(const Vertex& vertex) const { return mtx_TransformPoint(world, vertex.position); }
     Vec3 InCamera(const Vertex& vertex) const { return mtx_TransformPoint(view, InWorld(vertex)); }
-    Vec3 WorldNormal(const Vertex& vertex) const { return Unit(mtx_RotateVector(math_Mat4TransposeF(*mat4_Inverse(world)), vertex.normal)); }
+    Vec3 WorldNormal(const Vertex& vertex) const {
+        return Unit(mtx_RotateVector(math_Mat4TransposeF(*mat4_Inverse(world)), vertex.normal));
+    }
 
     // The colour at one vertex: a tiny triangle round it is magnified over the back buffer.
     Argb ColorAt(const Vertex& vertex, uint32_t format = Vertex::kFormat) {
         constexpr float kTiny = 1.0f / 512;
         constexpr Mat4 kMagnify = {{{1 / kTiny, 0, 0, 0}, {0, 1 / kTiny, 0, 0}, {0, 0, 0, 0}, {0, 0, 0.5f, 1}}};
-        const Mat4 back_to_vertex = math_Mat4MulF(*mat4_Inverse(math_Mat4MulF(world, view)), mat4_Translation(-vertex.position));
+        const Mat4 back_to_vertex =
+            math_Mat4MulF(*mat4_Inverse(math_Mat4MulF(world, view)), mat4_Translation(-vertex.position));
         device->SetTransform(Xf::Projection, math_Mat4MulF(back_to_vertex, kMagnify));
         Vertex triangle[] = {vertex, vertex, vertex};
         triangle[0].position += Vec3{-1, 1, 0} * kTiny;
@@ -73,12 +82,18 @@ protected:
 
     Light RandomLight() {
         const Vec3 place = RandomVec() * 6, way = RandomVec();
-        return {random() % 2 ? LightType::Point : LightType::Directional, RandomColor(-0.6f, 1.5f), RandomColor(0, 0.1f),
-                {place.x, place.y, place.z}, {way.x, way.y, way.z}, Random(4, 12), {Random(0.5f, 1), Random(0, 0.1f), Random(0, 0.05f)}};
+        return {random() % 2 ? LightType::Point : LightType::Directional,
+                RandomColor(-0.6f, 1.5f),
+                RandomColor(0, 0.1f),
+                {place.x, place.y, place.z},
+                {way.x, way.y, way.z},
+                Random(4, 12),
+                {Random(0.5f, 1), Random(0, 0.1f), Random(0, 0.05f)}};
     }
 
     // `colors`: diffuse, ambient and emissive, from wherever they come.
-    Argb Reference(const Vertex& vertex, const std::array<Float4, 3>& colors, Argb ambient_state, std::span<const Light> lights) const {
+    Argb Reference(const Vertex& vertex, const std::array<Float4, 3>& colors, Argb ambient_state,
+                   std::span<const Light> lights) const {
         Float4 direct = {}, ambient = ToFloat4(ambient_state);
         for (const Light& light : lights) {
             const bool point = light.type == LightType::Point;
@@ -86,7 +101,8 @@ protected:
             const float d = Length(to_light);
             const float share = !point ? 1 : d > light.range ? 0 : 1 / Dot(VecOf(light.attenuation), {1, d, d * d});
             for (int i = 0; i < 3; ++i) {
-                direct[i] += Channels(light.diffuse)[i] * share * std::max(Dot(WorldNormal(vertex), Unit(to_light)), 0.0f);
+                direct[i] +=
+                    Channels(light.diffuse)[i] * share * std::max(Dot(WorldNormal(vertex), Unit(to_light)), 0.0f);
                 ambient[i] += Channels(light.ambient)[i] * share;
             }
         }
@@ -115,11 +131,14 @@ TEST_F(GlLighting, EqualsTheFormulaForRandomLightsMaterialsAndSources) {
 
         const bool vertex_has_colors = round % 7 != 0, vertex_colors_count = round % 11 != 0;
         device->SetRenderState(RS::ColorVertex, vertex_colors_count);
-        std::array<Float4, 3> colors = {Channels(material.diffuse), Channels(material.ambient), Channels(material.emissive)};
-        for (int n = 0; const RS state : {RS::DiffuseMaterialSource, RS::AmbientMaterialSource, RS::EmissiveMaterialSource}) {
+        std::array<Float4, 3> colors = {Channels(material.diffuse), Channels(material.ambient),
+                                        Channels(material.emissive)};
+        for (int n = 0;
+             const RS state : {RS::DiffuseMaterialSource, RS::AmbientMaterialSource, RS::EmissiveMaterialSource}) {
             const uint32_t source = random() % 3;
             device->SetRenderState(state, source);
-            if (source > 0 && vertex_has_colors && vertex_colors_count) colors[n] = ToFloat4(source == 1 ? vertex.diffuse : vertex.specular);
+            if (source > 0 && vertex_has_colors && vertex_colors_count)
+                colors[n] = ToFloat4(source == 1 ? vertex.diffuse : vertex.specular);
             ++n;
         }
         const Argb seen = ColorAt(vertex, vertex_has_colors ? Vertex::kFormat : kVertexXyz | kVertexNormal);
@@ -154,7 +173,8 @@ TEST_F(GlLighting, FogThickensWithDepthOrRangeAndLeavesAlphaAlone) {
         device->SetRenderState(RS::RangeFogEnable, by_range);
 
         const float d = by_range ? Length(InCamera(vertex)) : InCamera(vertex).z;
-        const float by_mode[] = {ToFloat4(vertex.specular)[3], std::exp(-kDensity * d), std::exp(-kDensity * d * kDensity * d),
+        const float by_mode[] = {ToFloat4(vertex.specular)[3], std::exp(-kDensity * d),
+                                 std::exp(-kDensity * d * kDensity * d),
                                  std::clamp((kEnd - d) / (kEnd - kStart), 0.0f, 1.0f)};
         Float4 expected = ToFloat4(vertex.diffuse);
         for (int i = 0; i < 3; ++i) expected[i] = std::lerp(ToFloat4(kFogColor)[i], expected[i], by_mode[mode]);
@@ -172,24 +192,32 @@ TEST_F(GlVertices, CoordinatesComeFromTheirSourceThroughTheirMatrix) {
     device->SetStage(1, TS::ColorOp, TexOp::SelectArg1);
     device->SetStage(1, TS::AlphaOp, TexOp::SelectArg1);
     for (const SS axis : {SS::AddressU, SS::AddressV}) device->SetSampler(1, axis, Address::Clamp);
-    constexpr Mat4 kMatrix = {{{0.2f, -0.1f, 0.1f, 9}, {0.1f, 0.15f, 0, 9}, {0.02f, 0.03f, 0.05f, 9}, {0.3f, 0.4f, 1.5f, 9}}};
+    constexpr Mat4 kMatrix = {
+        {{0.2f, -0.1f, 0.1f, 9}, {0.1f, 0.15f, 0, 9}, {0.02f, 0.03f, 0.05f, 9}, {0.3f, 0.4f, 1.5f, 9}}};
     device->SetTransform(TextureXf(1), kMatrix);
 
     for (int round = 0; round < 8; ++round) {
         const Vertex vertex = RandomVertex();
         const Vec3 eye = InCamera(vertex), normal = mtx_RotateVector(view, WorldNormal(vertex));
-        const std::pair<uint32_t, Vec3> sources[] = {{0, {vertex.pair[0], vertex.pair[1], 1}}, {1, vertex.triple},
-                                                     {kCoordCameraPosition, eye}, {kCoordCameraNormal, normal},
-                                                     {kCoordCameraReflection, Unit(eye) - normal * (2 * Dot(Unit(eye), normal))}};
+        const std::pair<uint32_t, Vec3> sources[] = {
+            {0, {vertex.pair[0], vertex.pair[1], 1}},
+            {1, vertex.triple},
+            {kCoordCameraPosition, eye},
+            {kCoordCameraNormal, normal},
+            {kCoordCameraReflection, Unit(eye) - normal * (2 * Dot(Unit(eye), normal))}};
         for (const auto& [index, given] : sources) {
             // A pair is (u, v, 1, 0): the matrix's last row has no say.
             const Vec3 moved = index == 0 ? mtx_RotateVector(kMatrix, given) : mtx_TransformPoint(kMatrix, given);
-            const std::pair<uint32_t, Vec3> transforms[] = {{kTransformOff, given}, {kTransformCount2, moved}, {kTransformCount3, moved},
-                                                            {kTransformCount3 | kTransformProjected, moved * (1 / moved.z)}};
+            const std::pair<uint32_t, Vec3> transforms[] = {
+                {kTransformOff, given},
+                {kTransformCount2, moved},
+                {kTransformCount3, moved},
+                {kTransformCount3 | kTransformProjected, moved * (1 / moved.z)}};
             for (const auto& [flags, at] : transforms) {
                 device->SetStage(1, TS::TexCoordIndex, index);
                 device->SetStage(1, TS::TextureTransformFlags, flags);
-                ASSERT_TRUE(IsNear(ColorAt(vertex), ToArgb({at.x, at.y, 0, 1}))) << std::hex << index << ", flags " << flags;
+                ASSERT_TRUE(IsNear(ColorAt(vertex), ToArgb({at.x, at.y, 0, 1})))
+                    << std::hex << index << ", flags " << flags;
             }
         }
     }
@@ -197,7 +225,8 @@ TEST_F(GlVertices, CoordinatesComeFromTheirSourceThroughTheirMatrix) {
 
 TEST_F(GlVertices, CubeFacesAndVolumeLayersLieWhereTheirCoordinatesPoint) {
     const auto cube = device->CreateCube(2, 1, 0, Format::A8R8G8B8, Pool::Managed);
-    for (Argb face = 0; face < kCubeFaceCount; ++face) cube->Level(0, face)->WriteArgb(std::vector<Argb>{face + 1, 0, 0, 0});
+    for (Argb face = 0; face < kCubeFaceCount; ++face)
+        cube->Level(0, face)->WriteArgb(std::vector<Argb>{face + 1, 0, 0, 0});
     const auto volume = device->CreateVolume(1, 1, 2, 1, Format::A8R8G8B8, Pool::Managed);
     volume->Level(0)->WriteArgb(std::vector{kRed, kGreen});
     Show(kArgTexture);

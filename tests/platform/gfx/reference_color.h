@@ -23,7 +23,8 @@ inline Float4 ToFloat4(Argb color) {
 
 inline Argb ToArgb(const Float4& channels) {
     Argb color = 0;
-    for (int i = 0; i < 4; ++i) color |= static_cast<Argb>(std::lround(std::clamp(channels[i], 0.0f, 1.0f) * 255)) << kChannelShifts[i];
+    for (int i = 0; i < 4; ++i)
+        color |= static_cast<Argb>(std::lround(std::clamp(channels[i], 0.0f, 1.0f) * 255)) << kChannelShifts[i];
     return color;
 }
 

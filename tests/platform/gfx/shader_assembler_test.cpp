@@ -40,17 +40,22 @@ TEST(ShaderAssembler, SaysWhatIsWrongAndWhere) {
 TEST(ShaderAssembler, SpacingCaseAndCommentsLeaveTheHashAlone) {
     const uint32_t hash = AssembleShader("ps.1.1\ntex t0\nmul r0.rgb, t0, v0\n+mov r0.a, v0").code.hash;
     EXPECT_NE(hash, 0u);
-    EXPECT_EQ(AssembleShader("\r\n PS.1.1 // old\r\n\r\n\ttex\t\tT0 ; it\r\nmul r0.rgb ,t0,v0\n + mov r0.a, v0\r\n").code.hash, hash);
+    EXPECT_EQ(AssembleShader("\r\n PS.1.1 // old\r\n\r\n\ttex\t\tT0 ; it\r\nmul r0.rgb ,t0,v0\n + mov r0.a, v0\r\n")
+                  .code.hash,
+              hash);
     EXPECT_NE(AssembleShader("ps.1.1\ntex t0\nmul r0.rgb, t0, v1\n+mov r0.a, v0").code.hash, hash);
 }
 
 TEST(ShaderAssembler, DamagedTextIsRefusedOrTranslates) {
     for (const std::string_view whole : {kWaterPixelShader2, kTerrainPixelShaderD, kFoliageCoverVertexShader}) {
-        ForEachDamage(Bytes(whole.begin(), whole.end()), [](const Bytes& text) {
-            const Assembled assembled = AssembleShader(std::string(text.begin(), text.end()));
-            if (!assembled.error.empty()) return;
-            EXPECT_FALSE(TranslateShader(assembled.code, {}).statements.empty());
-        }, 7);
+        ForEachDamage(
+            Bytes(whole.begin(), whole.end()),
+            [](const Bytes& text) {
+                const Assembled assembled = AssembleShader(std::string(text.begin(), text.end()));
+                if (!assembled.error.empty()) return;
+                EXPECT_FALSE(TranslateShader(assembled.code, {}).statements.empty());
+            },
+            7);
     }
 }
 

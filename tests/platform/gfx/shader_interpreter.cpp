@@ -60,7 +60,9 @@ Float4 Read(Registers& registers, std::string operand, int rows_on = 0) {
     return value;
 }
 
-float Dot(const Float4& a, const Float4& b, int count) { return a[0] * b[0] + a[1] * b[1] + a[2] * b[2] + (count == 4 ? a[3] * b[3] : 0); }
+float Dot(const Float4& a, const Float4& b, int count) {
+    return a[0] * b[0] + a[1] * b[1] + a[2] * b[2] + (count == 4 ? a[3] * b[3] : 0);
+}
 
 float Compute(const std::string& name, int i, const Float4& a, const Float4& b, const Float4& c) {
     if (name == "mov") return a[i];
@@ -101,7 +103,8 @@ Float4 Sampled(const Statement& statement, ShaderMachine& machine) {
     const Float4 at = machine.registers[std::string("coord") + statement.operands[statement.word == "texld"][1]];
     if (!statement.Has("m3x2")) return machine.sample(stage, at[0], at[1]);
     const float row = Dot(at, Read(machine.registers, statement.operands[1]), 3);
-    return statement.Has("pad") ? Float4{row} : machine.sample(stage, machine.registers["t" + std::to_string(stage - 1)][0], row);
+    return statement.Has("pad") ? Float4{row}
+                                : machine.sample(stage, machine.registers["t" + std::to_string(stage - 1)][0], row);
 }
 
 }  // namespace
