@@ -45,15 +45,16 @@ void AddBoatHull(Level& level) {
 void AddWheelhouse(Level& level, const Mesh& console) {
     const Vec3 inside = {0, 0, 1.5f};
     const Ring screen = {{1, 0.02f, 1.55f}, {1, 0.7f, 1.55f}, {0.68f, 0.7f, 2.42f}, {0.68f, 0.02f, 2.42f}};
-    level.Add(kNavyPaint,
-              console + Slab({{-0.7f, 0.6f}, {0.5f, 0.6f}, {0.5f, 1.55f}, {-0.45f, 1.55f}}, 0.66f, 0.72f).BothSides());
-    level.Add(kWhite, BevelledBox({-0.85f, -0.82f, 2.42f}, {0.9f, 0.82f, 2.53f}, 0.04f));
-    level.Add(kWhite, (Tube(screen[0], screen[3], 0.03f, 0.03f, 4) + Tube(screen[1], screen[2], 0.04f, 0.04f, 4) +
-                       Tube({-0.42f, 0.69f, 1.55f}, {-0.6f, 0.69f, 2.42f}, 0.04f, 0.04f, 4))
-                          .BothSides());
+    const Mesh wall = Slab({{-0.7f, 0.6f}, {0.5f, 0.6f}, {0.5f, 1.55f}, {-0.45f, 1.55f}}, 0.66f, 0.72f);
+    const Mesh roof = BevelledBox({-0.85f, -0.82f, 2.42f}, {0.9f, 0.82f, 2.53f}, 0.04f);
+    const Mesh posts = Rod({screen[0], screen[3]}, 0.03f, 4) + Rod({screen[1], screen[2]}, 0.04f, 4) +
+                       Rod({{-0.42f, 0.69f, 1.55f}, {-0.6f, 0.69f, 2.42f}}, 0.04f, 4);
+    const Mesh radar = Tube({0.1f, 0, 2.53f}, {0.1f, 0, 2.7f}, 0.27f, 0.22f, level.Sides(12));
+    const Mesh aerial = Tube({-0.6f, 0.6f, 2.5f}, {-0.75f, 0.6f, 3.7f}, 0.018f, 0.008f, 4);
+    level.Add(kNavyPaint, console + wall.BothSides());
+    level.Add(kWhite, roof + posts.BothSides() + radar.Smooth());
     level.Add(kGlass, Pane(screen, 0.02f, inside).BothSides());
-    level.Add(kWhite, Tube({0.1f, 0, 2.53f}, {0.1f, 0, 2.7f}, 0.27f, 0.22f, level.Sides(12)).Smooth());
-    if (level.index == 0) level.Add(kGunMetal, Tube({-0.6f, 0.6f, 2.5f}, {-0.75f, 0.6f, 3.7f}, 0.018f, 0.008f, 4));
+    if (level.index == 0) level.Add(kGunMetal, aerial);
 }
 
 // A cross-section of the helicopter: where, how high its middle is, half its width and half its height.
@@ -86,18 +87,17 @@ void AddAirframe(Level& level) {
     level.Add(kGlass, windows);
     level.Add(kArmyPaint, skin);
 
-    const auto cowling = [&](float x, float z, float size) {
+    const auto ring = [&](float x, float z, float size) {
         return Oval({x, 0, z}, {0, size, 0.7f * size}, level.Sides(12), 3);
     };
-    level.Add(kArmyPaint, Loft({cowling(1.1f, 0.82f, 0.2f), cowling(0.5f, 1, 0.52f), cowling(-1.1f, 1, 0.52f),
-                                cowling(-2, 0.72f, 0.22f)})
-                              .Smooth(50));
-    level.Add(kArmyPaint,
-              Slab({{-5.55f, 0.6f}, {-6.25f, 0.45f}, {-6.85f, 1.85f}, {-6.45f, 1.85f}}, -0.05f, 0.05f) +
-                  Slab({{-5.8f, 0.55f}, {-6.25f, 0.55f}, {-6.45f, -0.1f}, {-6.25f, -0.1f}}, -0.035f, 0.035f) +
-                  Slab({{-4.5f, 0.52f}, {-4.7f, 0.56f}, {-5.1f, 0.52f}, {-4.7f, 0.48f}}, -1.1f, 1.1f));
-    level.Add(kGunMetal,
-              Tube({-1.1f, 0.38f, 1.05f}, {-1.75f, 0.52f, 1.12f}, 0.17f, 0.14f, level.Sides(10)).Smooth().BothSides());
+    const Mesh cowling =
+        Loft({ring(1.1f, 0.82f, 0.2f), ring(0.5f, 1, 0.52f), ring(-1.1f, 1, 0.52f), ring(-2, 0.72f, 0.22f)});
+    const Mesh fin = Slab({{-5.55f, 0.6f}, {-6.25f, 0.45f}, {-6.85f, 1.85f}, {-6.45f, 1.85f}}, -0.05f, 0.05f);
+    const Mesh lower_fin = Slab({{-5.8f, 0.55f}, {-6.25f, 0.55f}, {-6.45f, -0.1f}, {-6.25f, -0.1f}}, -0.035f, 0.035f);
+    const Mesh tailplane = Slab({{-4.5f, 0.52f}, {-4.7f, 0.56f}, {-5.1f, 0.52f}, {-4.7f, 0.48f}}, -1.1f, 1.1f);
+    const Mesh exhaust = Tube({-1.1f, 0.38f, 1.05f}, {-1.75f, 0.52f, 1.12f}, 0.17f, 0.14f, level.Sides(10));
+    level.Add(kArmyPaint, cowling.Smooth(50) + fin + lower_fin + tailplane);
+    level.Add(kGunMetal, exhaust.Smooth().BothSides());
 
     const float z = kSkids + 0.05f;
     Mesh skid = Rod({{-1.4f, 1.1f, z}, {1.9f, 1.1f, z}, {2.3f, 1.1f, z + 0.22f}}, 0.05f, level.Sides(6));
@@ -123,13 +123,14 @@ void AddRotor(Level& level, int blades, float length, float chord, Axis axis, Ve
 ModelPlan Boat() {
     ModelPlan boat("boat", "cveh");
     const Mesh console = Slab({{0.5f, 0.6f}, {1.9f, 0.6f}, {1.7f, 1.15f}, {1, 1.55f}, {0.5f, 1.55f}}, -0.72f, 0.72f);
+    const Mesh bench = BevelledBox({-3, 0.55f, 0.58f}, {-1.3f, 1.05f, 1}, 0.05f);
+    const Mesh motor = BevelledBox({-4.15f, 0.22f, 0.55f}, {-3.5f, 0.66f, 1.1f}, 0.1f).Smooth() +
+                       Slab({{-3.7f, 0.6f}, {-3.98f, 0.6f}, {-4.05f, -0.6f}, {-3.85f, -0.6f}}, 0.39f, 0.49f);
     for (Level& level : boat.AddLevels({110, 36, 0})) {
         AddBoatHull(level);
         AddWheelhouse(level, console);
-        level.Add(kSeaBlue, BevelledBox({-3, 0.55f, 0.58f}, {-1.3f, 1.05f, 1}, 0.05f).BothSides());
-        level.Add(kGunMetal, (BevelledBox({-4.15f, 0.22f, 0.55f}, {-3.5f, 0.66f, 1.1f}, 0.1f).Smooth() +
-                              Slab({{-3.7f, 0.6f}, {-3.98f, 0.6f}, {-4.05f, -0.6f}, {-3.85f, -0.6f}}, 0.39f, 0.49f))
-                                 .BothSides());
+        level.Add(kSeaBlue, bench.BothSides());
+        level.Add(kGunMetal, motor.BothSides());
     }
     const std::vector<Vec2> midships = {{1, -0.45f}, {1.3f, 0.62f}};
     boat.AddSolid(GpmSurface::kMetal, Loft({Section(-3.6f, midships), Section(1.6f, midships)}));

@@ -24,15 +24,18 @@ void AddWheel(Level& level, const Chassis& chassis, Vec3 hub, int part) {
     const auto add = [&](const Paint& paint, const Mesh& flat) {
         level.Add(paint, flat.Turned(Axis::kX, hub.y < 0 ? 90 : -90).Moved(hub), part);
     };
-    add(kRubber,
-        Lathe({{0, -w}, {0.86f * r, -w}, {0.98f * r, -0.6f * w}, {0.98f * r, 0.6f * w}, {0.86f * r, w}, {0.56f * r, w}},
-              sides)
-            .Smooth(50));
-    add(kOlive,
-        Lathe({{0.56f * r, w}, {0.46f * r, 0.4f * w}, {0.2f * r, 0.4f * w}, {0.16f * r, w}, {0, w}}, sides).Smooth(35));
+    const std::vector<Vec2> tyre = {{0, -w},        {0.86f * r, -w}, {0.98f * r, -0.6f * w}, {0.98f * r, 0.6f * w},
+                                    {0.86f * r, w}, {0.56f * r, w}};
+    const std::vector<Vec2> disc = {
+        {0.56f * r, w}, {0.46f * r, 0.4f * w}, {0.2f * r, 0.4f * w}, {0.16f * r, w}, {0, w}};
+    add(kRubber, Lathe(tyre, sides).Smooth(50));
+    add(kOlive, Lathe(disc, sides).Smooth(35));
     if (level.index > 0) return;
-    add(kRubber, Box({0.84f * r, -0.075f * r, -1.03f * w}, {r, 0.075f * r, 1.03f * w}).Around(Axis::kZ, 14));
-    add(kSteel, Box({0.29f * r, -0.035f * r, 0}, {0.36f * r, 0.035f * r, 0.6f * w}).Around(Axis::kZ, 5));
+
+    const Mesh lug = Box({0.84f * r, -0.075f * r, -1.03f * w}, {r, 0.075f * r, 1.03f * w});
+    const Mesh nut = Box({0.29f * r, -0.035f * r, 0}, {0.36f * r, 0.035f * r, 0.6f * w});
+    add(kRubber, lug.Around(Axis::kZ, 14));
+    add(kSteel, nut.Around(Axis::kZ, 5));
 }
 
 // The wheels become parts 1 and up. The box between them is the footprint that the vehicle drives on.
@@ -65,16 +68,16 @@ Mesh Mudguard(float x, float from_z, float top, float reach, float inner_y, floa
 // Bars and two headlamps on a nose that ends at x.
 void AddFace(Level& level, float x, float half_width, float from_z, float to_z) {
     const float lamp_z = (from_z + to_z) / 2 + 0.04f, lamp_y = half_width + 0.15f;
+    const Mesh headlamp = Tube({x, lamp_y, lamp_z}, {x + 0.05f, lamp_y, lamp_z}, 0.1f, 0.085f, level.Sides(12));
     level.Add(kRubber, Box({x, -half_width, from_z}, {x + 0.015f, half_width, to_z}));
-    level.Add(
-        kWhite,
-        Tube({x, lamp_y, lamp_z}, {x + 0.05f, lamp_y, lamp_z}, 0.1f, 0.085f, level.Sides(12)).Smooth().BothSides());
+    level.Add(kWhite, headlamp.Smooth().BothSides());
     if (level.index > 0) return;
+
     for (float z = from_z + 0.05f; z < to_z - 0.04f; z += 0.09f) {
         level.Add(kDarkOlive, Box({x, -half_width, z}, {x + 0.035f, half_width, z + 0.035f}));
     }
-    level.Add(kAmber,
-              Box({x, lamp_y - 0.06f, from_z - 0.02f}, {x + 0.03f, lamp_y + 0.06f, from_z + 0.04f}).BothSides());
+    const Mesh indicator = Box({x, lamp_y - 0.06f, from_z - 0.02f}, {x + 0.03f, lamp_y + 0.06f, from_z + 0.04f});
+    level.Add(kAmber, indicator.BothSides());
 }
 
 Mesh Seat(const Level& level, Vec3 rider) {
@@ -91,68 +94,92 @@ void AddExits(ModelPlan& vehicle, float x, float y) {
     vehicle.points.push_back({"E2", {x, -y, 1}, {0, -1, 0}});
 }
 
+void AddCarBody(Level& level) {
+    const Mesh bonnet = Loft({Section(0.5f, {{0.7f, 0.5f}, {0.78f, 1.1f}, {0.7f, 1.19f}}),
+                              Section(1.9f, {{0.56f, 0.55f}, {0.64f, 1.04f}, {0.56f, 1.12f}})});
+    const Mesh flank = Box({-0.7f, 0.7f, 0.48f}, {0.62f, 0.8f, 0.86f}) +
+                       Slab({{0.62f, 0.86f}, {0.62f, 1.15f}, {0.48f, 1.15f}, {0.3f, 0.86f}}, 0.7f, 0.8f) +
+                       Slab({{-1.9f, 0.86f}, {-0.4f, 0.86f}, {-0.58f, 1.12f}, {-1.9f, 1.12f}}, 0.7f, 0.8f);
+    const Mesh tailgate = Box({-1.9f, -0.7f, 0.55f}, {-1.82f, 0.7f, 1.12f});
+    const Mesh guards =
+        Mudguard(1.25f, 0.55f, 0.9f, 0.68f, 0.55f, 0.94f) + Mudguard(-1.22f, 0.55f, 0.88f, 0.62f, 0.6f, 0.94f);
+    const Mesh floor =
+        Box({-0.7f, -0.7f, 0.46f}, {0.5f, 0.7f, 0.72f}) + Box({-1.82f, -0.62f, 0.5f}, {-0.7f, 0.62f, 0.87f});
+    const Mesh bumpers =
+        Box({1.88f, -0.86f, 0.48f}, {2.04f, 0.86f, 0.61f}) + Box({-2, -0.8f, 0.47f}, {-1.86f, 0.8f, 0.58f});
+    const Mesh spare_tyre = Tube({-2.14f, 0, 0.98f}, {-1.9f, 0, 0.98f}, 0.36f, 0.39f, level.Sides(18));
+    const Mesh spare_disc = Tube({-2.16f, 0, 0.98f}, {-2.1f, 0, 0.98f}, 0.19f, 0.22f, level.Sides(12));
+    const Mesh tail_lamp = Box({-1.93f, 0.6f, 0.9f}, {-1.89f, 0.76f, 1.02f});
+    level.Add(kArmyPaint, bonnet + flank.BothSides() + tailgate);
+    level.Add(kDarkOlive, guards.BothSides() + floor);
+    level.Add(kGunMetal, bumpers);
+    level.Add(kRubber, spare_tyre.Smooth());
+    level.Add(kOlive, spare_disc.Smooth());
+    level.Add(kRed, tail_lamp.BothSides());
+    AddFace(level, 1.9f, 0.3f, 0.7f, 1.04f);
+}
+
 void AddCarCockpit(Level& level, const std::vector<Point>& seats) {
     const int sides = level.Sides(6);
-    level.Add(kDarkOlive, Rod({{0.6f, 0.74f, 1.15f}, {0.42f, 0.7f, 1.76f}}, 0.035f, sides).BothSides() +
-                              Tube({0.42f, -0.72f, 1.75f}, {0.42f, 0.72f, 1.75f}, 0.035f, 0.035f, sides));
-    level.Add(
-        kGunMetal,
-        (Rod({{-0.62f, 0.76f, 1.05f}, {-0.62f, 0.72f, 1.78f}, {-0.62f, 0.6f, 1.9f}, {-0.62f, 0, 1.9f}}, 0.035f, sides) +
-         Rod({{0.42f, 0.68f, 1.76f}, {-0.62f, 0.68f, 1.83f}, {-1.45f, 0.7f, 1.78f}, {-1.8f, 0.76f, 1.08f}}, 0.03f,
-             sides))
-            .Smooth()
-            .BothSides());
+    const Mesh screen_post = Rod({{0.6f, 0.74f, 1.15f}, {0.42f, 0.7f, 1.76f}}, 0.035f, sides);
+    const Mesh screen_top = Rod({{0.42f, -0.72f, 1.75f}, {0.42f, 0.72f, 1.75f}}, 0.035f, sides);
+    const Ring roll_bar = {{-0.62f, 0.76f, 1.05f}, {-0.62f, 0.72f, 1.78f}, {-0.62f, 0.6f, 1.9f}, {-0.62f, 0, 1.9f}};
+    const Ring roof_bar = {{0.42f, 0.68f, 1.76f}, {-0.62f, 0.68f, 1.83f}, {-1.45f, 0.7f, 1.78f}, {-1.8f, 0.76f, 1.08f}};
+    level.Add(kDarkOlive, screen_post.BothSides() + screen_top);
+    level.Add(kGunMetal, (Rod(roll_bar, 0.035f, sides) + Rod(roof_bar, 0.03f, sides)).Smooth().BothSides());
     for (const Point& seat : seats) level.Add(kKhaki, Seat(level, seat.position));
     if (level.index > 0) return;
 
-    const Mesh rim = Lathe({{0.16f, 0}, {0.19f, 0}, {0.19f, 0.03f}, {0.16f, 0.03f}, {0.16f, 0}}, 12).Smooth() +
-                     Box({0, -0.015f, 0}, {0.17f, 0.015f, 0.02f}).Around(Axis::kZ, 3) +
-                     Tube({0, 0, -0.3f}, {}, 0.025f, 0.025f, 6);
-    level.Add(kRubber, rim.Turned(Axis::kY, -58).Moved({0.27f, 0.39f, 1.25f}));
-    level.Add(kDarkOlive, Tube({0.6f, 0, 1.15f}, {0.42f, 0, 1.75f}, 0.02f, 0.02f, 4));
-    level.Add(kGunMetal, (Tube({0.55f, 0.72f, 1.3f}, {0.55f, 0.9f, 1.36f}, 0.012f, 0.012f, 4) +
-                          Box({0.53f, 0.87f, 1.3f}, {0.56f, 0.98f, 1.46f}))
-                             .BothSides());
+    const Mesh rim = Lathe({{0.16f, 0}, {0.19f, 0}, {0.19f, 0.03f}, {0.16f, 0.03f}, {0.16f, 0}}, 12).Smooth();
+    const Mesh spokes = Box({0, -0.015f, 0}, {0.17f, 0.015f, 0.02f}).Around(Axis::kZ, 3);
+    const Mesh column = Rod({{0, 0, -0.3f}, {}}, 0.025f, 6);
+    const Mesh mirror =
+        Rod({{0.55f, 0.72f, 1.3f}, {0.55f, 0.9f, 1.36f}}, 0.012f, 4) + Box({0.53f, 0.87f, 1.3f}, {0.56f, 0.98f, 1.46f});
+    level.Add(kRubber, (rim + spokes + column).Turned(Axis::kY, -58).Moved({0.27f, 0.39f, 1.25f}));
+    level.Add(kDarkOlive, Rod({{0.6f, 0, 1.15f}, {0.42f, 0, 1.75f}}, 0.02f, 4));
+    level.Add(kGunMetal, mirror.BothSides());
 }
 
 void AddTruckCab(Level& level, const Mesh& cab) {
     const Vec3 inside = {1.2f, 0, 2};
-    level.Add(kArmyPaint, cab + Box({0.52f, -1.1f, 2.55f}, {1.86f, 1.1f, 2.61f}));
-    level.Add(
-        kGlass,
-        (Pane({{2, 0, 1.85f}, {2, 1.08f, 1.85f}, {1.78f, 1.08f, 2.55f}, {1.78f, 0, 2.55f}}, 0.07f, inside) +
-         Pane({{0.85f, 1.08f, 1.85f}, {2, 1.08f, 1.85f}, {1.78f, 1.08f, 2.55f}, {0.85f, 1.08f, 2.55f}}, 0.09f, inside))
-            .BothSides());
-    level.Add(kDarkOlive,
-              Lathe({{0.46f, 0}, {0.46f, 0.12f}, {0.38f, 0.12f}, {0.38f, 0.02f}, {0, 0.02f}}, level.Sides(14))
-                  .Smooth(40)
-                  .Moved({1.15f, 0, 2.61f}));
-    level.Add(kGunMetal,
-              Tube({0.1f, 0.85f, 0.82f}, {1.3f, 0.85f, 0.82f}, 0.22f, 0.22f, level.Sides(10)).Smooth().BothSides());
+    const Ring windscreen = {{2, 0, 1.85f}, {2, 1.08f, 1.85f}, {1.78f, 1.08f, 2.55f}, {1.78f, 0, 2.55f}};
+    const Ring side_window = {{0.85f, 1.08f, 1.85f}, windscreen[1], windscreen[2], {0.85f, 1.08f, 2.55f}};
+    const Mesh roof = Box({0.52f, -1.1f, 2.55f}, {1.86f, 1.1f, 2.61f});
+    const Mesh gun_ring =
+        Lathe({{0.46f, 0}, {0.46f, 0.12f}, {0.38f, 0.12f}, {0.38f, 0.02f}, {0, 0.02f}}, level.Sides(14));
+    const Mesh tank = Rod({{0.1f, 0.85f, 0.82f}, {1.3f, 0.85f, 0.82f}}, 0.22f, level.Sides(10));
+    level.Add(kArmyPaint, cab + roof);
+    level.Add(kGlass, (Pane(windscreen, 0.07f, inside) + Pane(side_window, 0.09f, inside)).BothSides());
+    level.Add(kDarkOlive, gun_ring.Smooth(40).Moved({1.15f, 0, 2.61f}));
+    level.Add(kGunMetal, tank.Smooth().BothSides());
     if (level.index > 0) return;
 
-    level.Add(kDarkOlive,
-              (Box({0.86f, 1.08f, 1.1f}, {0.88f, 1.09f, 2.5f}) + Box({0.96f, 1.08f, 1.68f}, {1.12f, 1.11f, 1.72f}))
-                  .BothSides());
-    level.Add(kGunMetal, (Tube({1.9f, 1.05f, 1.95f}, {1.95f, 1.3f, 2.1f}, 0.015f, 0.015f, 4) +
-                          Box({1.93f, 1.25f, 1.95f}, {1.97f, 1.41f, 2.3f}))
-                             .BothSides());
-    level.Add(kIron, Tube({0.47f, -0.98f, 1}, {0.47f, -0.98f, 2.95f}, 0.055f, 0.055f, 8).Smooth());
+    const Mesh door_edge = Box({0.86f, 1.08f, 1.1f}, {0.88f, 1.09f, 2.5f});
+    const Mesh handle = Box({0.96f, 1.08f, 1.68f}, {1.12f, 1.11f, 1.72f});
+    const Mesh mirror =
+        Rod({{1.9f, 1.05f, 1.95f}, {1.95f, 1.3f, 2.1f}}, 0.015f, 4) + Box({1.93f, 1.25f, 1.95f}, {1.97f, 1.41f, 2.3f});
+    const Mesh exhaust = Rod({{0.47f, -0.98f, 1}, {0.47f, -0.98f, 2.95f}}, 0.055f, 8);
+    level.Add(kDarkOlive, (door_edge + handle).BothSides());
+    level.Add(kGunMetal, mirror.BothSides());
+    level.Add(kIron, exhaust.Smooth());
 }
 
-// Planked sides under a canvas that is open at the back.
+// Benches under a canvas that is open at the back. Answers the canvas.
 Mesh AddTruckBed(Level& level) {
     constexpr float kFront = 0.35f, kBack = -3.4f;
     const std::vector<Vec2> hoop = {{1.17f, 1.8f}, {1.17f, 2.6f}, {0.95f, 2.92f}, {0.4f, 3.02f}};
     const Mesh closed = Loft({Section(kBack, hoop), Section(kFront, hoop)}).Smooth(50);
     const Mesh canvas = closed.Split([](Vec3, Vec3 normal) { return normal.x > -0.9f && normal.z > -0.9f; }).first;
+    const Mesh floor = Box({kBack, -1.1f, 1.22f}, {kFront, 1.1f, 1.34f});
+    const Mesh bench = Box({kBack + 0.1f, 0.68f, 1.68f}, {kFront, 1.1f, 1.74f});
+    const Mesh side = Box({kBack, 1.1f, 1.2f}, {kFront, 1.16f, 1.82f});
+    const Mesh headboard = Box({kFront - 0.06f, -1.1f, 1.2f}, {kFront, 1.1f, 1.82f});
+    const Mesh tailgate = Box({kBack - 0.02f, -1.1f, 1.2f}, {kBack + 0.04f, 1.1f, 1.66f});
+    const Mesh tail_lamp = Box({kBack - 0.02f, 0.85f, 1.05f}, {kBack + 0.05f, 1.08f, 1.16f});
     level.Add(kCanvas, canvas + canvas.InsideOut());
-    level.Add(kPlanks, Box({kBack, -1.1f, 1.22f}, {kFront, 1.1f, 1.34f}) +
-                           Box({kBack + 0.1f, 0.68f, 1.68f}, {kFront, 1.1f, 1.74f}).BothSides());
-    level.Add(kArmyPaint, Box({kBack, 1.1f, 1.2f}, {kFront, 1.16f, 1.82f}).BothSides() +
-                              Box({kFront - 0.06f, -1.1f, 1.2f}, {kFront, 1.1f, 1.82f}) +
-                              Box({kBack - 0.02f, -1.1f, 1.2f}, {kBack + 0.04f, 1.1f, 1.66f}));
-    level.Add(kRed, Box({kBack - 0.02f, 0.85f, 1.05f}, {kBack + 0.05f, 1.08f, 1.16f}).BothSides());
+    level.Add(kPlanks, floor + bench.BothSides());
+    level.Add(kArmyPaint, side.BothSides() + headboard + tailgate);
+    level.Add(kRed, tail_lamp.BothSides());
     for (int i = 0; level.index < 2 && i < 6; ++i) {
         const float x = kBack + (kFront - kBack - 0.08f) * i / 5;
         level.Add(kDarkOlive, Box({x, 1.16f, 1.18f}, {x + 0.08f, 1.2f, 1.82f}).BothSides());
@@ -168,23 +195,8 @@ ModelPlan Car() {
                   {"sitex", {-0.2f, -0.39f, 0.98f}},
                   {"sitex", {-1.3f, 0.34f, 1.08f}},
                   {"sitex", {-1.3f, -0.34f, 1.08f}}};
-    const Mesh bonnet = Loft({Section(0.5f, {{0.7f, 0.5f}, {0.78f, 1.1f}, {0.7f, 1.19f}}),
-                              Section(1.9f, {{0.56f, 0.55f}, {0.64f, 1.04f}, {0.56f, 1.12f}})});
     for (Level& level : car.AddLevels({70, 22, 0})) {
-        const Mesh flank = Slab({{-0.7f, 0.48f}, {0.62f, 0.48f}, {0.62f, 0.86f}, {-0.7f, 0.86f}}, 0.7f, 0.8f) +
-                           Slab({{0.62f, 0.86f}, {0.62f, 1.15f}, {0.48f, 1.15f}, {0.3f, 0.86f}}, 0.7f, 0.8f) +
-                           Slab({{-1.9f, 0.86f}, {-0.4f, 0.86f}, {-0.58f, 1.12f}, {-1.9f, 1.12f}}, 0.7f, 0.8f);
-        const Mesh guards =
-            Mudguard(1.25f, 0.55f, 0.9f, 0.68f, 0.55f, 0.94f) + Mudguard(-1.22f, 0.55f, 0.88f, 0.62f, 0.6f, 0.94f);
-        level.Add(kArmyPaint, bonnet + flank.BothSides() + Box({-1.9f, -0.7f, 0.55f}, {-1.82f, 0.7f, 1.12f}));
-        level.Add(kDarkOlive, guards.BothSides() + Box({-0.7f, -0.7f, 0.46f}, {0.5f, 0.7f, 0.72f}) +
-                                  Box({-1.82f, -0.62f, 0.5f}, {-0.7f, 0.62f, 0.87f}));
-        level.Add(kGunMetal,
-                  Box({1.88f, -0.86f, 0.48f}, {2.04f, 0.86f, 0.61f}) + Box({-2, -0.8f, 0.47f}, {-1.86f, 0.8f, 0.58f}));
-        level.Add(kRubber, Tube({-2.14f, 0, 0.98f}, {-1.9f, 0, 0.98f}, 0.36f, 0.39f, level.Sides(18)).Smooth());
-        level.Add(kOlive, Tube({-2.16f, 0, 0.98f}, {-2.1f, 0, 0.98f}, 0.19f, 0.22f, level.Sides(12)).Smooth());
-        level.Add(kRed, Box({-1.93f, 0.6f, 0.9f}, {-1.89f, 0.76f, 1.02f}).BothSides());
-        AddFace(level, 1.9f, 0.3f, 0.7f, 1.04f);
+        AddCarBody(level);
         AddCarCockpit(level, car.points);
     }
     AddChassis(car, {{{1.25f, true}, {-1.22f, false}}, 0.78f, 0.4f, 0.26f});
@@ -199,16 +211,17 @@ ModelPlan Truck() {
     const Mesh cab = Slab({{0.55f, 1.05f}, {2, 1.05f}, {2, 1.85f}, {1.78f, 2.55f}, {0.55f, 2.55f}}, -1.08f, 1.08f);
     const Mesh bonnet = Loft({Section(2, {{0.72f, 0.95f}, {0.76f, 1.68f}, {0.62f, 1.82f}}),
                               Section(3.25f, {{0.68f, 0.95f}, {0.72f, 1.58f}, {0.58f, 1.7f}})});
+    const Mesh mudguard = Mudguard(2.35f, 0.85f, 1.22f, 0.9f, 0.66f, 1.17f);
+    const Mesh mud_flap = Box({-3.15f, 0.7f, 0.5f}, {-3.12f, 1.14f, 1.22f});
+    const Mesh frame = Box({-3.3f, -0.5f, 0.72f}, {3.25f, 0.5f, 1.22f});
+    const Mesh bumper = Box({3.25f, -1.15f, 0.76f}, {3.42f, 1.15f, 0.98f});
     Mesh canvas;
     for (Level& level : truck.AddLevels({110, 36, 0})) {
         AddTruckCab(level, cab);
         canvas = AddTruckBed(level);
         level.Add(kArmyPaint, bonnet);
-        level.Add(kDarkOlive, (Mudguard(2.35f, 0.85f, 1.22f, 0.9f, 0.66f, 1.17f) +
-                               Box({-3.15f, 0.7f, 0.5f}, {-3.12f, 1.14f, 1.22f}))
-                                  .BothSides());
-        level.Add(kGunMetal, Box({-3.3f, -0.5f, 0.72f}, {3.25f, 0.5f, 1.22f}) +
-                                 Box({3.25f, -1.15f, 0.76f}, {3.42f, 1.15f, 0.98f}));
+        level.Add(kDarkOlive, (mudguard + mud_flap).BothSides());
+        level.Add(kGunMetal, frame + bumper);
         AddFace(level, 3.25f, 0.4f, 1.08f, 1.6f);
     }
     AddChassis(truck, {{{2.35f, true}, {-1.15f, false}, {-2.42f, false}}, 0.95f, 0.55f, 0.36f});

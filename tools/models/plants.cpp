@@ -78,7 +78,7 @@ ModelPlan Oak() {
             const Vec3 radii = Vec3{1, 1, 0.85f} * (0.86f * clump.radius);
             level.Add(kBark, Tube(kFork - Vec3{0.05f, 0, 0.4f}, clump.centre, 0.22f, 0.06f, level.Sides(6)).Smooth(95),
                       crown);
-            level.Add(kLeafMass, Ellipsoid(clump.centre, radii, level.Sides(10)).Roughened(0.25f, 9).ShadedFrom(kHeart),
+            level.Add(kLeafMass, Ellipsoid(clump.centre, radii, level.Sides(14)).Roughened(0.25f, 9).ShadedFrom(kHeart),
                       crown);
             level.Add(kLeafSpray, SpraysOn(clump, level, ++seed).ShadedFrom(kHeart), crown);
         }

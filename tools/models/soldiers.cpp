@@ -1,6 +1,6 @@
 // tools/models/soldiers.cpp
 //
-// Soldiers and their rifle. The body is shaped on its left side and mirrored; it stands at ease, looking along x.
+// Soldiers. The body is shaped on its left side and mirrored; it stands at ease, looking along x.
 #include "tools/models/recipes.h"
 
 namespace models {
@@ -71,8 +71,9 @@ struct Slice {
     Vec3 centre;
     float depth, width;  // half of each
 };
+using Slices = std::vector<Slice>;
 
-Mesh Trunk(const Level& level, const std::vector<Slice>& slices, float squareness = 2) {
+Mesh Trunk(const Level& level, const Slices& slices, float squareness = 2) {
     std::vector<Ring> rings;
     for (const Slice& s : slices) rings.push_back(Oval(s.centre, {s.depth, s.width, 0}, level.Sides(12), squareness));
     return Loft(rings).Smooth();
@@ -96,78 +97,60 @@ void AddPair(Level& level, const Paint& paint, const Mesh& left, BodyPart left_p
 }
 
 void AddTorso(Level& level, const Kit& kit) {
-    level.Add(
-        kit.cloth,
-        Trunk(level,
-              {{{0, 0, -0.15f}, 0.07f, 0.09f}, {{-0.005f, 0, -0.05f}, 0.12f, 0.178f}, {{0, 0, 0.10f}, 0.11f, 0.158f}},
-              2.5f),
-        kPelvis);
-    level.Add(kit.webbing, Trunk(level, {{{0, 0, 0.04f}, 0.125f, 0.176f}, {{0, 0, 0.09f}, 0.122f, 0.172f}}, 2.5f),
-              kPelvis);
-    level.Add(kit.cloth, Trunk(level, {{{0, 0, 0.06f}, 0.105f, 0.153f}, {{0, 0, 0.30f}, 0.112f, 0.162f}}, 2.5f),
-              kSpine);
-    level.Add(kit.armour, Trunk(level, {{{0, 0, 0.13f}, 0.128f, 0.168f}, {{0, 0, 0.28f}, 0.136f, 0.176f}}, 3), kSpine);
-    level.Add(kit.armour,
-              Trunk(level,
-                    {{{0, 0, 0.25f}, 0.132f, 0.172f},
-                     {{0.004f, 0, 0.42f}, 0.146f, 0.186f},
-                     {{0, 0, 0.51f}, 0.115f, 0.17f},
-                     {{-0.005f, 0, 0.565f}, 0.07f, 0.08f}},
-                    3),
-              kChest);
-    level.Add(kit.webbing, Pouch(level, {-0.26f, -0.135f, 0.19f}, {-0.12f, 0.135f, 0.50f}, 0.035f), kChest);
-    AddPair(level, kit.cloth, Tube(kCollar, kShoulder, 0.055f, 0.062f, level.Sides(8)).Smooth(), kLeftCollar,
-            kRightCollar);
+    const Slices hips = {
+        {{0, 0, -0.15f}, 0.07f, 0.09f}, {{-0.005f, 0, -0.05f}, 0.12f, 0.178f}, {{0, 0, 0.10f}, 0.11f, 0.158f}};
+    const Slices belt = {{{0, 0, 0.04f}, 0.125f, 0.176f}, {{0, 0, 0.09f}, 0.122f, 0.172f}};
+    const Slices waist = {{{0, 0, 0.06f}, 0.105f, 0.153f}, {{0, 0, 0.30f}, 0.112f, 0.162f}};
+    const Slices lower_vest = {{{0, 0, 0.13f}, 0.128f, 0.168f}, {{0, 0, 0.28f}, 0.136f, 0.176f}};
+    const Slices upper_vest = {{{0, 0, 0.25f}, 0.132f, 0.172f},
+                               {{0.004f, 0, 0.42f}, 0.146f, 0.186f},
+                               {{0, 0, 0.51f}, 0.115f, 0.17f},
+                               {{-0.005f, 0, 0.565f}, 0.07f, 0.08f}};
+    const Mesh pack = Pouch(level, {-0.26f, -0.135f, 0.19f}, {-0.12f, 0.135f, 0.50f}, 0.035f);
+    const Mesh shoulder = Tube(kCollar, kShoulder, 0.055f, 0.062f, level.Sides(8)).Smooth();
+    level.Add(kit.cloth, Trunk(level, hips, 2.5f), kPelvis);
+    level.Add(kit.webbing, Trunk(level, belt, 2.5f), kPelvis);
+    level.Add(kit.cloth, Trunk(level, waist, 2.5f), kSpine);
+    level.Add(kit.armour, Trunk(level, lower_vest, 3), kSpine);
+    level.Add(kit.armour, Trunk(level, upper_vest, 3), kChest);
+    level.Add(kit.webbing, pack, kChest);
+    AddPair(level, kit.cloth, shoulder, kLeftCollar, kRightCollar);
     if (level.index == 2) return;
 
     for (const float y : {-0.12f, -0.037f, 0.046f}) {
         level.Add(kit.webbing, Pouch(level, {0.115f, y, 0.15f}, {0.175f, y + 0.074f, 0.29f}), kSpine);
     }
     level.Add(kit.webbing, Pouch(level, {-0.12f, 0.13f, -0.05f}, {-0.03f, 0.205f, 0.09f}).BothSides(), kPelvis);
-    level.Add(kit.webbing,
-              Rod({{0.14f, 0.1f, 0.30f},
-                   {0.143f, 0.105f, 0.43f},
-                   {0.10f, 0.115f, 0.52f},
-                   {0, 0.12f, 0.55f},
-                   {-0.14f, 0.1f, 0.49f}},
-                  0.018f, 4)
-                  .BothSides(),
-              kChest);
+    const Ring strap = {
+        {0.14f, 0.1f, 0.3f}, {0.143f, 0.105f, 0.43f}, {0.1f, 0.115f, 0.52f}, {0, 0.12f, 0.55f}, {-0.14f, 0.1f, 0.49f}};
+    level.Add(kit.webbing, Rod(strap, 0.018f, 4).BothSides(), kChest);
 }
 
 void AddHead(Level& level, const Kit& kit) {
-    const int sides = level.Sides(14);
-    level.Add(kSkin, Tube({-0.005f, 0, 0.53f}, {0.005f, 0, 0.67f}, 0.056f, 0.05f, level.Sides(8)).Smooth(), kNeck);
-    level.Add(kit.cloth, Tube({-0.004f, 0, 0.54f}, {-0.012f, 0, 0.615f}, 0.08f, 0.066f, level.Sides(10)).Smooth(),
-              kNeck);
-    level.Add(kSkin,
-              Trunk(level, {{{0.05f, 0, 0.605f}, 0.042f, 0.032f},
-                            {{0.022f, 0, 0.645f}, 0.08f, 0.064f},
-                            {{0.01f, 0, 0.71f}, 0.096f, 0.077f},
-                            {{0.008f, 0, 0.78f}, 0.09f, 0.074f}}),
-              kHead);
-    const Mesh helmet =
-        Lathe({{0, 0.01f}, {0.112f, 0}, {0.107f, 0.02f}, {0.098f, 0.06f}, {0.066f, 0.10f}, {0, 0.116f}}, sides);
-    level.Add(kit.armour, helmet.Smooth().Scaled({1.16f, 0.98f, 1}).Turned(Axis::kY, -11).Moved({0.008f, 0, 0.734f}),
-              kHead);
+    const Mesh neck = Tube({-0.005f, 0, 0.53f}, {0.005f, 0, 0.67f}, 0.056f, 0.05f, level.Sides(8));
+    const Mesh scarf = Tube({-0.004f, 0, 0.54f}, {-0.012f, 0, 0.615f}, 0.08f, 0.066f, level.Sides(10));
+    const Slices skull = {{{0.05f, 0, 0.605f}, 0.042f, 0.032f},
+                          {{0.022f, 0, 0.645f}, 0.08f, 0.064f},
+                          {{0.01f, 0, 0.71f}, 0.096f, 0.077f},
+                          {{0.008f, 0, 0.78f}, 0.09f, 0.074f}};
+    const std::vector<Vec2> dome = {{0, 0.01f},      {0.112f, 0},    {0.107f, 0.02f},
+                                    {0.098f, 0.06f}, {0.066f, 0.1f}, {0, 0.116f}};
+    const Mesh helmet = Lathe(dome, level.Sides(14)).Smooth().Scaled({1.16f, 0.98f, 1}).Turned(Axis::kY, -11);
+    level.Add(kSkin, neck.Smooth(), kNeck);
+    level.Add(kit.cloth, scarf.Smooth(), kNeck);
+    level.Add(kSkin, Trunk(level, skull), kHead);
+    level.Add(kit.armour, helmet.Moved({0.008f, 0, 0.734f}), kHead);
     if (level.index > 0) return;
 
-    level.Add(kSkin, Slab({{0.098f, 0.722f}, {0.098f, 0.675f}, {0.122f, 0.682f}}, -0.012f, 0.012f).Smooth(95), kHead);
-    level.Add(kRubber,
-              Rod({{0.01f, 0.076f, 0.728f},
-                   {0.066f, 0.06f, 0.726f},
-                   {0.096f, 0.02f, 0.726f},
-                   {0.096f, -0.02f, 0.726f},
-                   {0.066f, -0.06f, 0.726f},
-                   {0.01f, -0.076f, 0.728f}},
-                  0.017f, 6)
-                  .Smooth(),
-              kHead);
-    level.Add(kLeather, Box({0.09f, -0.02f, 0.649f}, {0.1035f, 0.02f, 0.653f}), kHead);
-    level.Add(kit.webbing,
-              Rod({{0, 0.082f, 0.735f}, {0.025f, 0.066f, 0.645f}, {0.06f, 0.03f, 0.603f}, {0.065f, 0, 0.6f}}, 0.007f, 4)
-                  .BothSides(),
-              kHead);
+    const Mesh nose = Slab({{0.098f, 0.722f}, {0.098f, 0.675f}, {0.122f, 0.682f}}, -0.012f, 0.012f);
+    const Mesh mouth = Box({0.09f, -0.02f, 0.649f}, {0.1035f, 0.02f, 0.653f});
+    const Ring goggles = {
+        {0.01f, 0.076f, 0.728f}, {0.066f, 0.06f, 0.726f}, {0.096f, 0.02f, 0.726f}, {0.096f, 0, 0.726f}};
+    const Ring chin_strap = {{0, 0.082f, 0.735f}, {0.025f, 0.066f, 0.645f}, {0.06f, 0.03f, 0.603f}, {0.065f, 0, 0.6f}};
+    level.Add(kSkin, nose.Smooth(95), kHead);
+    level.Add(kLeather, mouth, kHead);
+    level.Add(kRubber, Rod(goggles, 0.017f, 6).Smooth().BothSides(), kHead);
+    level.Add(kit.webbing, Rod(chin_strap, 0.007f, 4).BothSides(), kHead);
 }
 
 void AddLimbs(Level& level, const Kit& kit) {
@@ -214,59 +197,6 @@ ModelPlan Body(std::string_view name, const Kit& kit) {
     return soldier;
 }
 
-constexpr float kBore = 0.075f, kSightLine = 0.138f;  // above the grip
-constexpr float kMuzzle = 0.6f;
-
-Mesh AlongBore(float from, float to, float radius, int sides) {
-    return Tube({from, 0, kBore}, {to, 0, kBore}, radius, radius, sides).Smooth();
-}
-
-void AddRifle(Level& level, int finest_sides) {
-    const int sides = level.Sides(finest_sides);
-    level.Add(kGunMetal, BevelledBox({-0.06f, -0.02f, 0.032f}, {0.19f, 0.02f, 0.102f}, 0.006f));
-    level.Add(kGunMetal, AlongBore(0.19f, kMuzzle, 0.009f, sides) + AlongBore(-0.2f, -0.06f, 0.015f, sides));
-    level.Add(kOlive, BevelledBox({0.19f, -0.023f, 0.048f}, {0.43f, 0.023f, 0.1f}, 0.012f));
-    level.Add(kOlive,
-              Slab({{-0.15f, 0.097f}, {-0.29f, 0.097f}, {-0.29f, -0.025f}, {-0.265f, -0.025f}, {-0.15f, 0.052f}},
-                   -0.019f, 0.019f));
-    level.Add(kOlive,
-              Slab({{0.028f, 0.035f}, {-0.018f, 0.035f}, {-0.052f, -0.068f}, {-0.008f, -0.075f}}, -0.015f, 0.015f));
-    level.Add(kRubber,
-              Slab({{0.165f, 0.035f}, {0.1f, 0.035f}, {0.104f, -0.045f}, {0.17f, -0.035f}}, -0.012f, 0.012f) +
-                  Slab({{0.17f, -0.035f}, {0.104f, -0.045f}, {0.126f, -0.125f}, {0.19f, -0.105f}}, -0.012f, 0.012f));
-    // The sight is a hollow tube, to be looked through.
-    const Mesh sight =
-        Lathe({{0.016f, 0}, {0.02f, 0}, {0.02f, 0.05f}, {0.023f, 0.075f}, {0.019f, 0.075f}, {0.016f, 0}}, sides);
-    level.Add(kRubber, sight.Smooth(50).Turned(Axis::kY, 90).Moved({0.04f, 0, kSightLine}));
-    level.Add(kRubber, Box({0.05f, -0.01f, 0.1f}, {0.1f, 0.01f, 0.12f}));
-    if (level.index > 0) return;
-
-    level.Add(kRubber, AlongBore(kMuzzle - 0.05f, kMuzzle, 0.013f, sides));
-    level.Add(kRubber, Box({-0.302f, -0.021f, -0.028f}, {-0.29f, 0.021f, 0.1f}));
-    level.Add(kGunMetal, Slab({{0.44f, 0.06f}, {0.47f, 0.06f}, {0.465f, 0.115f}, {0.455f, 0.115f}}, -0.006f, 0.006f));
-    level.Add(kGunMetal, Rod({{0.015f, 0, 0}, {0.075f, 0, 0}, {0.09f, 0, 0.035f}}, 0.004f, 4));
-    level.Add(kIron, Tube({0.05f, 0, 0.035f}, {0.056f, 0, 0.012f}, 0.004f, 0.003f, 4));
-    level.Add(kIron, Box({0.06f, -0.022f, 0.068f}, {0.14f, 0.022f, 0.085f}));
-    for (int i = 0; i < 6; ++i) {
-        const float x = 0.215f + 0.034f * i;
-        level.Add(kRubber, Box({x, -0.0236f, 0.069f}, {x + 0.02f, 0.0236f, 0.079f}));
-        level.Add(kGunMetal, Box({x, -0.009f, 0.1f}, {x + 0.02f, 0.009f, 0.106f}));
-    }
-}
-
-ModelPlan RiflePlan(std::string_view name) {
-    ModelPlan rifle(name, "ewpn");
-    rifle.points = {{"muzzle", {kMuzzle, 0, kBore}}, {"scope", {0.04f, 0, kSightLine}}};
-    return rifle;
-}
-
-// A gloved fist with its sleeve, as the owner sees it.
-void AddArm(Level& level, Vec3 fist, Vec3 fist_radii, Vec3 elbow) {
-    const Vec3 wrist = fist + Unit(elbow - fist) * 0.075f;
-    level.Add(kLeather, Ellipsoid(fist, fist_radii, 12) + Tube(fist, wrist, 0.026f, 0.029f, 12).Smooth());
-    level.Add(kWoodlandCloth, Tube(wrist, elbow, 0.036f, 0.055f, 12).Smooth());
-}
-
 }  // namespace
 
 ModelPlan Soldier() { return Body("soldier", {kWoodlandCloth, kDarkOlive, kKhaki}); }
@@ -278,32 +208,6 @@ ModelPlan SkinnedSoldier() {
     soldier.name = "soldiers";
     soldier.skinned = true;
     return soldier;
-}
-
-ModelPlan Rifle() {
-    ModelPlan rifle = RiflePlan("rifle");
-    for (Level& level : rifle.AddLevels({24, 0})) AddRifle(level, 8);
-    return rifle;
-}
-
-ModelPlan FirstPersonRifle() {
-    ModelPlan rifle = RiflePlan("rifle1p");
-    Level& level = rifle.AddLevels({0}).front();
-    AddRifle(level, 20);
-    AddArm(level, {-0.02f, -0.012f, -0.02f}, {0.045f, 0.028f, 0.05f}, {-0.3f, -0.16f, -0.17f});
-    AddArm(level, {0.3f, 0.008f, 0.036f}, {0.052f, 0.032f, 0.026f}, {0.02f, 0.2f, -0.2f});
-    for (int i = 0; i < 4; ++i) {
-        const float x = 0.275f + 0.02f * i, z = 0.008f - 0.019f * i;
-        level.Add(
-            kLeather,
-            Rod({{x, 0, 0.034f}, {x + 0.006f, -0.03f, 0.052f}, {x + 0.01f, -0.029f, 0.086f}}, 0.0095f, 8).Smooth());
-        level.Add(kLeather,
-                  Rod({{-0.01f, -0.025f, z}, {0.024f + z / 3, -0.012f, z}, {0.018f + z / 3, 0.022f, z}}, 0.0095f, 8)
-                      .Smooth());
-    }
-    level.Add(kLeather,
-              Rod({{0.28f, 0.026f, 0.04f}, {0.31f, 0.032f, 0.072f}, {0.35f, 0.027f, 0.086f}}, 0.011f, 8).Smooth());
-    return rifle;
 }
 
 }  // namespace models
