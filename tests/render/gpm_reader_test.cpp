@@ -369,6 +369,34 @@ TEST_F(GpmReader, FindsFootprintsAndVolumeKinds) {
     EXPECT_EQ(model->collision.lower_footprint, (GpmFootprint{-0x4A000, 0x4A000, -0x4A000, 0x4A000}));
 }
 
+TEST_F(GpmReader, LeavesOutWhatMemoryHasNoRoomFor) {
+    const Bytes file = cart.Encode();
+    int without_level = 0;
+    for (size_t room = 0; room < 6 * file.size(); room += 64) {
+        model = nullptr;
+        MemBytes kept_free = mem_AllocBytes(room, "room");
+        std::vector<MemBytes> ballast;
+        for (size_t size = kMainHeapBytes; size > 0; size /= 2) {
+            while (MemBytes block = mem_AllocBytes(size, "ballast")) ballast.push_back(std::move(block));
+        }
+        kept_free = {};
+        if (!Read(file).empty()) continue;
+        Walk(*model);
+        without_level += !model->levels[0];
+    }
+    EXPECT_GT(without_level, 0);
+    EXPECT_TRUE(model->levels[0] && model->lights);
+}
+
+// In an archive the next file follows at once, and must not be taken for the rest of this one.
+TEST_F(GpmReader, RefusesAnArchiveEntryThatIsCutShort) {
+    const Bytes whole = SmallestFile();
+    const auto cut = whole.end() - 8;
+    folder.Mount({{"a.3di", Bytes(whole.begin(), cut)}, {"b.3di", Bytes(cut, whole.end())}});
+    GpmModel cut_short;
+    EXPECT_EQ(modelgpm_ReadFile("a.3DI", cut_short).fault, "its chunks do not add up");
+}
+
 class DamagedModel : public GpmReader, public testing::WithParamInterface<bool> {};
 
 TEST_P(DamagedModel, IsRefusedOrSafeToUse) {
