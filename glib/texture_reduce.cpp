@@ -33,16 +33,6 @@ int HalvingsToFit(GSize size, int limit) {
     return halvings;
 }
 
-// Two channels at a time, in the low bytes of a word's halves.
-gfx::Argb Average(gfx::Argb a, gfx::Argb b, gfx::Argb c, gfx::Argb d) {
-    constexpr uint32_t kPair = 0x00FF00FF;
-    const auto pair = [=](int shift) {
-        const uint32_t sum = (a >> shift & kPair) + (b >> shift & kPair) + (c >> shift & kPair) + (d >> shift & kPair);
-        return (sum >> 2 & kPair) << shift;
-    };
-    return pair(0) | pair(8);
-}
-
 size_t BlocksOfLevel(const gfx::DdsInfo& info, int level) {
     const auto blocks = [level](int side) { return (std::max(side >> level, 1) + kBlockSide - 1) / kBlockSide; };
     return static_cast<size_t>(blocks(info.width)) * blocks(info.height);
@@ -84,18 +74,7 @@ gfx::Format GLib::ChooseTextureFormat(GFormatIndex index, uint32_t flags, GCompr
     return (flags & kTexCompressHard) && compression.dxt1 && !needs_dxt5 ? gfx::Format::Dxt1 : gfx::Format::Dxt5;
 }
 
-gfx::Picture GLib::Downsample2x2(const gfx::Picture& source) {
-    gfx::Picture half(std::max(source.width / 2, 1), std::max(source.height / 2, 1));
-    const int right = source.width > 1 ? 1 : 0;
-    const int down = source.height > 1 ? 1 : 0;
-    for (int y = 0; y < half.height; ++y) {
-        for (int x = 0; x < half.width; ++x) {
-            half.At(x, y) = Average(source.At(2 * x, 2 * y), source.At(2 * x + right, 2 * y),
-                                    source.At(2 * x, 2 * y + down), source.At(2 * x + right, 2 * y + down));
-        }
-    }
-    return half;
-}
+gfx::Picture GLib::Downsample2x2(const gfx::Picture& source) { return gfx::HalvePicture(source, gfx::Rounding::Down); }
 
 bool GLib::ConvertDXT5ToDXT1(std::span<uint8_t> dds_file) {
     const std::optional<gfx::DdsInfo> info = gfx::ReadDdsInfo(dds_file);

@@ -11,13 +11,13 @@ constexpr uint32_t kOpaque = 0xFF000000;
 constexpr uint32_t kGreyStep = 0x010101;
 
 // Two channels at a time: each has eight spare bits above it for the sum.
-uint32_t MeanOfFour(uint32_t a, uint32_t b, uint32_t c, uint32_t d) {
+uint32_t MeanOfFour(uint32_t a, uint32_t b, uint32_t c, uint32_t d, Rounding rounding) {
     constexpr uint32_t kLanes = 0x00FF00FF;
-    constexpr uint32_t kHalf = 0x00020002;
+    const uint32_t bias = rounding == Rounding::Nearest ? 0x00020002 : 0;
     const auto mean = [&](int shift) {
         const uint32_t sum =
             (a >> shift & kLanes) + (b >> shift & kLanes) + (c >> shift & kLanes) + (d >> shift & kLanes);
-        return ((sum + kHalf) >> 2 & kLanes) << shift;
+        return ((sum + bias) >> 2 & kLanes) << shift;
     };
     return mean(0) | mean(8);
 }
@@ -30,7 +30,7 @@ uint8_t Luminance(uint32_t pixel) {
 
 }  // namespace
 
-Picture HalvePicture(const Picture& picture) {
+Picture HalvePicture(const Picture& picture, Rounding rounding) {
     if (picture.pixels.empty()) return {};
     Picture half(std::max(picture.width / 2, 1), std::max(picture.height / 2, 1));
     const int right = picture.width > 1 ? 1 : 0;
@@ -38,7 +38,7 @@ Picture HalvePicture(const Picture& picture) {
     for (int y = 0; y < half.height; ++y) {
         const uint32_t* block = &picture.pixels[static_cast<size_t>(2 * y) * picture.width];
         for (int x = 0; x < half.width; ++x, block += 2 * right) {
-            half.At(x, y) = MeanOfFour(block[0], block[right], block[down], block[down + right]);
+            half.At(x, y) = MeanOfFour(block[0], block[right], block[down], block[down + right], rounding);
         }
     }
     return half;

@@ -33,8 +33,10 @@ struct Picture {
     bool operator==(const Picture&) const = default;
 };
 
-// The next mip level: each pixel is the mean of a 2 x 2 block, rounded. A side of 1 stays 1.
-Picture HalvePicture(const Picture& picture);
+enum class Rounding { Nearest, Down };
+
+// The next mip level: each pixel is the mean of a 2 x 2 block. A side of 1 stays 1.
+Picture HalvePicture(const Picture& picture, Rounding rounding = Rounding::Nearest);
 
 // Between 32-bit pixels and as many tightly packed ones of a colour format (IsColorFormat).
 void PackPixels(std::span<const Argb> pixels, Format format, uint8_t* out);
