@@ -158,7 +158,7 @@ TEST(GLibFog, EachModeHasItsRangeAndColour) {
         {100, 500, GFogCurve::Linear, 5, Linear, RS::FogEnd, 1500, 0xFF7F7F7F},
         {0, 200, GFogCurve::Exponential, 2, Exp, RS::FogDensity, opacity / 200, 0xFF000000},
         {0, 200, GFogCurve::Exponential, 7, Exp, RS::FogDensity, opacity / 600, 0xFFFFFFFF},
-        {70, 70, GFogCurve::Exponential, 4, Linear, RS::FogEnd, 1001, 0xFF123456},
+        {70, 70, GFogCurve::Exponential, 0, Linear, RS::FogEnd, 1001, 0xFF123456},
         {100, 500, GFogCurve::Linear, 10, None, RS::FogEnd, 1001, 0xFF000000},
         {100, 500, GFogCurve::Linear, 13, None, RS::FogEnd, 1001, 0xFF000000},  // no such mode: nothing changes
     };
