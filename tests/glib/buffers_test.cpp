@@ -23,15 +23,11 @@ TEST(DynamicBuffer, AppendsUntilARunNoLongerFitsOrAFrameBegins) {
         bool new_frame;
         uint32_t ask, use, first, count, flags;
     } steps[] = {
-        {false, 100, 100, 0, 100, kStartOver},
-        {false, 1480, 1480, 100, 1480, kAppend},
-        {false, kRemainder, 4, 1580, 20, kAppend},
-        {false, kRemainder, 1, 1584, 16, kAppend},
+        {false, 100, 100, 0, 100, kStartOver},       {false, 1480, 1480, 100, 1480, kAppend},
+        {false, kRemainder, 4, 1580, 20, kAppend},   {false, kRemainder, 1, 1584, 16, kAppend},
         {false, kRemainder, 5, 0, 1600, kStartOver},  // 15 were left
-        {false, 1595, 9999, 5, 1595, kAppend},
-        {false, 1, 1, 0, 1, kStartOver},
-        {false, 1600, 800, 0, 1600, kStartOver},
-        {true, 4, 4, 0, 4, kStartOver},
+        {false, 1595, 9999, 5, 1595, kAppend},       {false, 1, 1, 0, 1, kStartOver},
+        {false, 1600, 800, 0, 1600, kStartOver},     {true, 4, 4, 0, 4, kStartOver},
     };
     GLibSession glib;
     GDynamicVB ring;
@@ -135,8 +131,9 @@ TEST(BufferFailure, IsLoggedAndLeavesTheBufferUsableAndTheBooksRight) {
     EXPECT_EQ(ring.Init(kStride, 10), GERR_FAIL);
     EXPECT_EQ(fixed.Init(64, {.dynamic = true}), GERR_FAIL);
     EXPECT_EQ(ring.Init(0x10000, 0x10001), GERR_FAIL);  // more bytes than 32 bits hold
-    EXPECT_TRUE(glib.Logged("GDynamicVB::Init() failed!  (10,40)  [ffffffff]\n"
-                            "GStaticVB::Init() failed!  (64,FALSE,TRUE)  [ffffffff]\n"));
+    EXPECT_TRUE(
+        glib.Logged("GDynamicVB::Init() failed!  (10,40)  [ffffffff]\n"
+                    "GStaticVB::Init() failed!  (64,FALSE,TRUE)  [ffffffff]\n"));
 
     ASSERT_EQ(fixed.Init(64), GERR_OK);
     GStaticVB::PreResetCB();

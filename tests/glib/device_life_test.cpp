@@ -146,10 +146,12 @@ TEST(GLibDeviceLoss, ObjectsGoAndComeBackInTheirOrderBetweenTheTwoCallbacks) {
     glib.calls.Clear();
     glib.LoseAndRecoverDevice();
 
-    EXPECT_THAT(NamesIn(glib.calls, CallKind::Release, old_objects),
-                ElementsAre("dynamic indices", "dynamic vertices", "static indices", "static vertices", "target", "cube"));
-    EXPECT_THAT(NamesIn(glib.calls, CallKind::Create, level.DeviceObjects()),
-                ElementsAre("cube", "target", "static vertices", "static indices", "dynamic vertices", "dynamic indices"));
+    EXPECT_THAT(
+        NamesIn(glib.calls, CallKind::Release, old_objects),
+        ElementsAre("dynamic indices", "dynamic vertices", "static indices", "static vertices", "target", "cube"));
+    EXPECT_THAT(
+        NamesIn(glib.calls, CallKind::Create, level.DeviceObjects()),
+        ElementsAre("cube", "target", "static vertices", "static indices", "dynamic vertices", "dynamic indices"));
     EXPECT_EQ(calls_before, 0u);
     EXPECT_EQ(creations_before_second, glib.calls.Of(CallKind::Create).size());
 }
@@ -243,9 +245,10 @@ TEST(GLibLevelEnd, FreesTexturesAndMaterialsButLeavesOwnedObjects) {
     const Level level;
     Ghw::DestroyAllObjects();
 
-    EXPECT_TRUE(glib.Logged("Call to: Ghw.DestroyAllObjects\n1 GTexture objects remaining\n"
-                            "7 GMaterial objects remaining\n1 GEnvCube objects remaining\n"
-                            "1 GTarget objects remaining\n1 <Unknown> objects remaining\n"))
+    EXPECT_TRUE(
+        glib.Logged("Call to: Ghw.DestroyAllObjects\n1 GTexture objects remaining\n"
+                    "7 GMaterial objects remaining\n1 GEnvCube objects remaining\n"
+                    "1 GTarget objects remaining\n1 <Unknown> objects remaining\n"))
         << glib.log;
     EXPECT_EQ(GLib::FindTexture("green"), nullptr);
     EXPECT_EQ(GLib::FindVolumeTexture("horizon"), nullptr);

@@ -101,8 +101,9 @@ TEST(EnvCube, SixCallsRenderWhatSurroundsTheEye) {
             const Vec3 centre = kEye + kDirections[i] * 10;
             const Vec3 across = vec_Normalize(vec_Cross(kDirections[i], {0, 1, 0})) * 2;
             const Vec3 up = vec_Normalize(vec_Cross(kDirections[i], across)) * 2;
-            const Vertex corners[] = {
-                {centre + up * 2, ColorOf(i)}, {centre - up + across * 2, ColorOf(i)}, {centre - up - across * 2, ColorOf(i)}};
+            const Vertex corners[] = {{centre + up * 2, ColorOf(i)},
+                                      {centre - up + across * 2, ColorOf(i)},
+                                      {centre - up - across * 2, ColorOf(i)}};
             GLib::GetDevice()->DrawUp(gfx::Prim::TriangleList, 1, corners, sizeof(Vertex));
         }
     };

@@ -59,7 +59,7 @@ TEST(GLibDraw, VerticesArriveWhetherOrNotTheyFitTheRing) {
         Prim prim;
         int vertices, primitives;
     } cases[] = {
-        {Prim::LineList, 4, 2},        {Prim::LineStrip, 4, 3},       {Prim::TriangleList, 1599, 533},
+        {Prim::LineList, 4, 2},        {Prim::LineStrip, 4, 3},         {Prim::TriangleList, 1599, 533},
         {Prim::TriangleStrip, 58, 56}, {Prim::TriangleFan, 1600, 1598}, {Prim::TriangleList, 3000, 1000},
     };
     GLibSession glib;
@@ -214,7 +214,8 @@ TEST(GLibPixels, MaterialsMixColoursAsTheirFlagsSay) {
         GLib::SetDrawColor(c.diffuse);
         GLib::DrawRect(kWholeTexture, {0, 0, 4, 4});
         GLib::EndScene();
-        EXPECT_LE(test::ColorDistance(glib.Pixel(1, 1), c.expected), 1) << c.what << std::hex << " " << glib.Pixel(1, 1);
+        EXPECT_LE(test::ColorDistance(glib.Pixel(1, 1), c.expected), 1)
+            << c.what << std::hex << " " << glib.Pixel(1, 1);
     }
 }
 

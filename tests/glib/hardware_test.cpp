@@ -40,7 +40,7 @@ TEST(GLibDisplay, PresentIntervalFollowsVsyncUnlessItIsForced) {
         bool windowed, vsync;
         int forced, interval;
     } cases[] = {
-        {true, true, 0, 0},  {true, true, 2, 0},  {false, false, 0, 0}, {false, true, 0, 1},
+        {true, true, 0, 0},   {true, true, 2, 0},  {false, false, 0, 0}, {false, true, 0, 1},
         {false, false, 2, 2}, {false, true, 4, 4}, {false, true, 5, 0},
     };
     GLibSession glib;
@@ -150,15 +150,29 @@ TEST(GLibVendors, KnownCardsGetTheirWorkaroundsAndOthersNone) {
     } cases[] = {
         {0, 0, 0, {}, {}, ""},
         {0x102B, 1, 0, {}, {}, "VENDOR_MATROX\n"},
-        {0x10DE, 0x0110, 620, {}, {.static_vb = true, .multilight = true, .keep_dxt5 = true},
+        {0x10DE,
+         0x0110,
+         620,
+         {},
+         {.static_vb = true, .multilight = true, .keep_dxt5 = true},
          "VENDOR_NVIDIA\nMultilight workaround enabled\nStaticVB workaround enabled\n"},
-        {0x10DE, 0x025F, 4299, {}, {.multipass = true, .keep_dxt5 = true, .nvidia_family_1 = true},
+        {0x10DE,
+         0x025F,
+         4299,
+         {},
+         {.multipass = true, .keep_dxt5 = true, .nvidia_family_1 = true},
          "VENDOR_NVIDIA\nMultipass workaround enabled\n"},
         {0x10DE, 0x0300, 650, {}, {.nvidia_family_2 = true}, "VENDOR_NVIDIA\n"},
         {0x1002, 0x4C49, 0, {}, {.forced_setups = GForcedSetups::AtiB}, "VENDOR_ATI\nTristrip workaround enabled\n"},
         {0x8086, 0x7800, 0, {}, {.no_current_first = true}, "VENDOR_INTEL\n"},
-        {0x1234, 9, 0, kUnnamedDriver,
-         {.no_texture_ops = true, .prefers_three_stages = true, .small_textures = true, .resend_states = true,
+        {0x1234,
+         9,
+         0,
+         kUnnamedDriver,
+         {.no_texture_ops = true,
+          .prefers_three_stages = true,
+          .small_textures = true,
+          .resend_states = true,
           .forced_setups = GForcedSetups::ThreeDfxB},
          "VENDOR_3DFX\n"},
     };

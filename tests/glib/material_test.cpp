@@ -87,7 +87,8 @@ TEST_F(GLibMaterial, FactorCullFlipDepthFunctionAndAlphaTestComeFromOutside) {
     glib.calls.Clear();
     GLib::SetAlphaTest(-128);
     GLib::SetAlphaTest(0);
-    EXPECT_THAT(glib.calls.Sent(RS::AlphaFunc), ElementsAre(Word(gfx::Compare::LessEqual), Word(gfx::Compare::Greater)));
+    EXPECT_THAT(glib.calls.Sent(RS::AlphaFunc),
+                ElementsAre(Word(gfx::Compare::LessEqual), Word(gfx::Compare::Greater)));
     EXPECT_THAT(glib.calls.Sent(RS::AlphaRef), ElementsAre(128, 0));
 }
 
@@ -218,7 +219,8 @@ TEST_F(GLibMaterial, CoordinateModesStayUntilAMaterialHasItsOwn) {
 
 TEST_F(GLibMaterial, StagesThatTheNextSetupDoesNotUseAreDisabled) {
     const GStage lerp = {kTextureAlone, CombineLerp(gfx::kArgFactor, gfx::kArgTexture, gfx::kArgCurrent), true};
-    const GMaterial* three = GLib::CreateShaderMaterial1(nullptr, {3, kBlendOff, {kTextureStage, lerp, kTextureStage}}, 0);
+    const GMaterial* three =
+        GLib::CreateShaderMaterial1(nullptr, {3, kBlendOff, {kTextureStage, lerp, kTextureStage}}, 0);
     const GMaterial* one = GLib::GetDefaultMaterial(GBuiltIn::Solid);
 
     for (int round = 0; round < 2; ++round) {

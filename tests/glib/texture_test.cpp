@@ -157,7 +157,8 @@ TEST_F(GLibTexture, AFadingTextureReachesTheFarPictureButKeepsItsAlpha) {
     ASSERT_EQ(texture.Native()->LevelCount(), 6);
     for (int level = 0; level < 6; ++level) {
         const uint32_t w = weights[level];
-        EXPECT_THAT(LevelOf(texture, level), Each(0x40000000 | 255 * (256 - w) / 256 << 16 | 255 * w / 256 << 8 | w / 2));
+        EXPECT_THAT(LevelOf(texture, level),
+                    Each(0x40000000 | 255 * (256 - w) / 256 << 16 | 255 * w / 256 << 8 | w / 2));
     }
 
     ASSERT_EQ(texture.InitFromPixelsEx({near, GFormatIndex::Argb, 2, 2}, far), GERR_OK);
