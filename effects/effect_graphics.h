@@ -3,10 +3,6 @@
 // What the smaller effects keep on the graphics device while a level is loaded (glib/level_graphics.h).
 #pragma once
 
-// The dynamic buffers that weather, trails and the HUD's fans share: 2,048 vertices and 8,192 indices.
-void c4fx_CreateBuffers();
-void c4fx_ReleaseBuffers();
-
 // Scorch marks.
 void scar_CreateBuffers();
 void scar_ReleaseBuffers();

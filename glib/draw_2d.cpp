@@ -22,18 +22,6 @@ GMaterial* g_line_material = nullptr;
 int g_pen_x = 0;
 int g_pen_y = 0;
 
-int PrimitiveCount(gfx::Prim prim, size_t corners) {
-    const int count = static_cast<int>(corners);
-    switch (prim) {
-        case gfx::Prim::LineList: return count / 2;
-        case gfx::Prim::LineStrip: return count - 1;
-        case gfx::Prim::TriangleList: return count / 3;
-        case gfx::Prim::TriangleStrip:
-        case gfx::Prim::TriangleFan: return count - 2;
-    }
-    return 0;
-}
-
 // Where the elements now begin in the ring. Nothing when it cannot take them.
 template <class Element>
 std::optional<int> Append(GDynamicBuffer& ring, std::span<const Element> elements) {
@@ -80,7 +68,7 @@ void Ghw::ForgetLineMaterial(const GMaterial* material) {
 
 GResult GLib::DrawPrimitive(gfx::Prim prim, std::span<const GVertex2D> vertices) {
     if (!GetDevice()) return GERR_NOT_READY;
-    const int count = PrimitiveCount(prim, vertices.size());
+    const int count = gfx::PrimitiveCount(prim, vertices.size());
     if (count <= 0) return GERR_OK;
 
     const std::optional<int> first = Append(g_vertices, vertices);
@@ -92,7 +80,7 @@ GResult GLib::DrawPrimitive(gfx::Prim prim, std::span<const GVertex2D> vertices)
 GResult GLib::DrawIndexedPrimitive(gfx::Prim prim, std::span<const GVertex2D> vertices,
                                    std::span<const uint16_t> indices) {
     if (!GetDevice()) return GERR_NOT_READY;
-    const int count = PrimitiveCount(prim, indices.size());
+    const int count = gfx::PrimitiveCount(prim, indices.size());
     if (count <= 0 || prim < gfx::Prim::TriangleList || vertices.empty()) return GERR_OK;
 
     const int vertex_count = static_cast<int>(vertices.size());

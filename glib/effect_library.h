@@ -198,6 +198,12 @@ void fx_ReleaseAll();
 // Empty before the first build and without "_ffp.fx".
 std::span<FxEffect> fx_Effects();
 
+// Null for an index that names no entry, or one with nothing to draw with.
+inline const FxEffect* fx_EffectAt(int index) {
+    const std::span<const FxEffect> effects = fx_Effects();
+    return index >= 0 && index < std::ssize(effects) && effects[index].effect ? &effects[index] : nullptr;
+}
+
 // The index, without regard to case; -1 when there is none.
 int fx_FindByName(std::string_view name);
 

@@ -5,6 +5,7 @@
 
 #include "characters/face.h"
 #include "cine/cross_fade.h"
+#include "effects/effect_draw.h"
 #include "effects/effect_graphics.h"
 #include "effects/particle_system.h"
 #include "glib/buffer_pool.h"

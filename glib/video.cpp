@@ -118,7 +118,7 @@ bool vid_ChangeDisplayMode(const VideoState& wanted) {
 void vid_ComputeBudgets() { vbpool_Init(vbpool_ConfigFor(Ghw::GetDeviceRecord().video_memory)); }
 
 void vid_RecreateDynamicBuffers() {
-    drawlist_Reserve();
+    drawlist_Reserve(SceneDrawList);
     vbpool_RecreateAll();
     modelgpm_CreateVertexDecls();
     g_general_vertices.Init(kGeneralVertexSize, kGeneralCapacity);
@@ -133,7 +133,7 @@ void vid_LostDevice() {
     g_general_vertices.Release();
     modelgpm_ReleaseVertexDecls();
     vbpool_ReleaseAll();
-    drawlist_Free();
+    drawlist_Free(SceneDrawList);
 }
 
 GDynamicVB& vid_GeneralVertices() { return g_general_vertices; }

@@ -131,7 +131,3 @@ void drawlist_DrawSorted(DrawList& list, std::span<const DrawItem> items);
 
 // For the bloom: flushes the scene's batches that glow.
 void drawlist_FlushSceneGlow();
-
-// The scene's list.
-void drawlist_Reserve();
-void drawlist_Free();

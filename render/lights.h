@@ -88,8 +88,9 @@ void light_SetAnimator(LightHandle handle, const GpmColorController* animator);
 void light_SetOwner(LightHandle handle, const DCB* owner, int32_t room);
 void light_SetIntensity(LightHandle handle, float intensity);  // below 0.001 it turns dark, above it shines again
 
-const WorldLight* light_Find(LightHandle handle);  // null when it names none
-std::span<const WorldLight> light_Records();       // by index; free ones may lie between
+const WorldLight* light_Find(LightHandle handle);         // null when it names none
+const WorldLight* light_FindShining(LightHandle handle);  // null also while it gives no light
+std::span<const WorldLight> light_Records();              // by index; free ones may lie between
 
 bool light_IsProjector(LightHandle handle);
 bool light_LightsModels(LightHandle handle);

@@ -13,8 +13,6 @@ void ptl_DestroyManager() {}
 void ptl_DrawDistortion(const Mat4&) {}
 void trail_DrawAll() {}
 
-void c4fx_CreateBuffers() {}
-void c4fx_ReleaseBuffers() {}
 void scar_CreateBuffers() {}
 void scar_ReleaseBuffers() {}
 void scar_LoadTexture() {}

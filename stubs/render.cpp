@@ -1,22 +1,16 @@
 // stubs/render.cpp
 //
 // Stands in for the parts of the scene renderer that are not built yet.
-#include "render/drawlist.h"
-#include "render/lights.h"
 #include "render/optics.h"
 #include "render/shadow.h"
 #include "render/thumbnail.h"
+#include "render/visibility.h"
 
-void light_ClearAll() {}
 void shadow_SetQuality(int) {}
-void drawlist_FlushSceneGlow() {}
 
-void drawlist_Reserve() {}
-void drawlist_Free() {}
+bool render_IsPortalLinked(const DCB&, size_t) { return false; }
 
-void light_InitTextures() {}
-void light_ReleaseAll() {}
-
+bool render_IsOpticView() { return false; }
 void optics_CreateTargets() {}
 void optics_FreeTargets() {}
 void optics_CreateShaders() {}

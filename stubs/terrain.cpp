@@ -8,11 +8,14 @@
 #include "terrain/sky.h"
 #include "terrain/terrain_textures.h"
 #include "terrain/tile_cache.h"
+#include "terrain/time_of_day.h"
 #include "terrain/water.h"
 
 void polytrn_RestartEnvCube() {}
 void polytrn_InvalidateAllTiles() {}
+TileLookup polytrn_GetTileTexMatrix(int, int) { return {nullptr, kMat4Identity}; }
 void polytrn_ClearScorches() {}
+Vec3 env_LightDirection() { return {0, 1, 0}; }
 void sky_DrawSunMoon(bool) {}
 void sky_DrawSunHalo(bool, bool) {}
 void water_Draw(WaterPass) {}

@@ -168,6 +168,19 @@ constexpr Xf TextureXf(int stage) { return static_cast<Xf>(static_cast<int>(Xf::
 
 enum class Prim : uint32_t { LineList = 2, LineStrip, TriangleList, TriangleStrip, TriangleFan };
 
+// How many primitives so many vertices or indices make. Not positive when they are too few for one.
+constexpr int PrimitiveCount(Prim prim, size_t corners) {
+    const int count = static_cast<int>(corners);
+    switch (prim) {
+        case Prim::LineList: return count / 2;
+        case Prim::LineStrip: return count - 1;
+        case Prim::TriangleList: return count / 3;
+        case Prim::TriangleStrip:
+        case Prim::TriangleFan: return count - 2;
+    }
+    return 0;
+}
+
 // Only the five colour formats of IsColorFormat, D24S8 and D24X8 can be created; the others have names so
 // that files and logs can speak of them.
 enum class Format : uint32_t {

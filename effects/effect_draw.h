@@ -1,0 +1,23 @@
+// effects/effect_draw.h
+//
+// Drawing for the small effects that build their vertices anew in every frame: coronas, weather, trails.
+#pragma once
+
+#include <span>
+
+#include "core/types.h"
+#include "platform/gfx/states.h"
+
+struct EffectVertex {
+    Vec3 position;
+    Argb diffuse, specular;
+    float u0, v0, u1, v1;
+};
+static_assert(sizeof(EffectVertex) == 36);
+
+// The buffer that they share, while a level is loaded.
+void c4fx_CreateBuffers();
+void c4fx_ReleaseBuffers();
+
+// With the selected material. False without the buffer, and for more than its 2,048 vertices.
+bool c4fx_DrawPrimitives(gfx::Prim prim, std::span<const EffectVertex> vertices);
