@@ -3,6 +3,8 @@
 
 #include <algorithm>
 
+#include "core/math_float.h"
+
 namespace gfx {
 namespace {
 
@@ -30,12 +32,6 @@ Row Times(const Row& v, const Mat4& a) {
     return product;
 }
 
-Mat4 Times(const Mat4& a, const Mat4& b) {
-    Mat4 product;
-    for (int i = 0; i < 4; ++i) std::ranges::copy(Times(std::to_array(a.m[i]), b), product.m[i]);
-    return product;
-}
-
 Row Cross(const Row& a, const Row& b, float scale) {
     return {(a[1] * b[2] - a[2] * b[1]) * scale, (a[2] * b[0] - a[0] * b[2]) * scale,
             (a[0] * b[1] - a[1] * b[0]) * scale, 0};
@@ -47,7 +43,8 @@ void SendViewport(GLint location, const Inputs& in) {
 }
 
 void SendTransforms(GLint location, const Inputs& in) {
-    const Mat4 to_camera = Times(in.state.world, in.state.view), to_clip = Times(to_camera, in.state.projection);
+    const Mat4 to_camera = math_Mat4MulF(in.state.world, in.state.view);
+    const Mat4 to_clip = math_Mat4MulF(to_camera, in.state.projection);
     const Row x = Column(to_camera, 0), y = Column(to_camera, 1), z = Column(to_camera, 2);
     // Normals go through the inverse transpose. They are normalised afterwards, so the cofactors and the sign of the
     // determinant will do.
