@@ -126,7 +126,7 @@ ModelPlan Boat() {
     const Mesh bench = BevelledBox({-3, 0.55f, 0.58f}, {-1.3f, 1.05f, 1}, 0.05f);
     const Mesh motor = BevelledBox({-4.15f, 0.22f, 0.55f}, {-3.5f, 0.66f, 1.1f}, 0.1f).Smooth() +
                        Slab({{-3.7f, 0.6f}, {-3.98f, 0.6f}, {-4.05f, -0.6f}, {-3.85f, -0.6f}}, 0.39f, 0.49f);
-    for (Level& level : boat.AddLevels({110, 36, 0})) {
+    for (Level& level : boat.AddLevels({40, 16, 0})) {
         AddBoatHull(level);
         AddWheelhouse(level, console);
         level.Add(kSeaBlue, bench.BothSides());
@@ -151,7 +151,7 @@ ModelPlan Helicopter() {
     ModelPlan heli("heli", "chel");
     const int rotor = heli.AddPart({.pivot = kRotorHub, .steered_by = "HELO_ROTOR"});
     const int tail_rotor = heli.AddPart({.pivot = kTailHub, .rolled_by = "HELO_TAILROTOR"});
-    for (Level& level : heli.AddLevels({150, 50, 0})) {
+    for (Level& level : heli.AddLevels({90, 36, 0})) {
         AddAirframe(level);
         level.Add(kIron, Tube({0, 0, 1.3f}, kRotorHub + Vec3{0, 0, 0.1f}, 0.13f, 0.08f, level.Sides(8)).Smooth(),
                   rotor);

@@ -195,7 +195,7 @@ ModelPlan Car() {
                   {"sitex", {-0.2f, -0.39f, 0.98f}},
                   {"sitex", {-1.3f, 0.34f, 1.08f}},
                   {"sitex", {-1.3f, -0.34f, 1.08f}}};
-    for (Level& level : car.AddLevels({70, 22, 0})) {
+    for (Level& level : car.AddLevels({26, 12, 0})) {
         AddCarBody(level);
         AddCarCockpit(level, car.points);
     }
@@ -216,7 +216,7 @@ ModelPlan Truck() {
     const Mesh frame = Box({-3.3f, -0.5f, 0.72f}, {3.25f, 0.5f, 1.22f});
     const Mesh bumper = Box({3.25f, -1.15f, 0.76f}, {3.42f, 1.15f, 0.98f});
     Mesh canvas;
-    for (Level& level : truck.AddLevels({110, 36, 0})) {
+    for (Level& level : truck.AddLevels({40, 18, 0})) {
         AddTruckCab(level, cab);
         canvas = AddTruckBed(level);
         level.Add(kArmyPaint, bonnet);

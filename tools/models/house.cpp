@@ -66,7 +66,7 @@ void AddMasonry(ModelPlan& house, const Mesh& block, const Paint& outer, const P
     const auto [inside, outside] = block.Split(FacesRoom);
     for (Level& level : house.levels) {
         level.Add(outer, outside);
-        if (!inside.triangles.empty()) level.Add(inner, inside, kRoom);
+        if (!inside.triangles.empty()) level.Add(inner, inside.Diced(level.index == 0 ? 0.6f : 1.2f), kRoom);
     }
     house.AddVolume(block);
     house.AddScreen(GpmSurface::kStone, outside);
@@ -162,7 +162,7 @@ void Furnish(ModelPlan& house) {
 ModelPlan House() {
     ModelPlan house("house", "bldg");
     house.AddPart({});
-    house.AddLevels({90, 0});
+    house.AddLevels({40, 0});
 
     // The foundation reaches down for sloping ground.
     AddMasonry(

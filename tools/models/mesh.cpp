@@ -31,6 +31,42 @@ Mesh Reversed(Mesh mesh) {
     return mesh;
 }
 
+using Outline = std::vector<Corner>;
+
+Corner Between(const Corner& a, const Corner& b, float t) {
+    return {a.position + (b.position - a.position) * t,
+            Unit(a.normal + (b.normal - a.normal) * t),
+            {a.uv.u + (b.uv.u - a.uv.u) * t, a.uv.v + (b.uv.v - a.uv.v) * t}};
+}
+
+// What lies on one side (1 or -1) of the plane where a coordinate is `at`.
+Outline Clipped(const Outline& outline, float Vec3::*coordinate, float at, float side) {
+    Outline kept;
+    for (size_t i = 0; i < outline.size(); ++i) {
+        const Corner &from = outline[i], &to = outline[(i + 1) % outline.size()];
+        const float start = side * (from.position.*coordinate - at), end = side * (to.position.*coordinate - at);
+        if (start >= 0) kept.push_back(from);
+        if (start * end < 0) kept.push_back(Between(from, to, start / (start - end)));
+    }
+    return kept;
+}
+
+std::vector<Outline> Sliced(const std::vector<Outline>& outlines, float Vec3::*coordinate, float cell) {
+    constexpr float kThinnestSlice = 0.001f;
+    const auto place = [coordinate](const Corner& corner) { return corner.position.*coordinate; };
+    std::vector<Outline> slices;
+    for (Outline rest : outlines) {
+        const auto [first, last] = std::ranges::minmax(rest, {}, place);
+        for (int cut = std::ceil((place(first) + kThinnestSlice) / cell); cut * cell < place(last) - kThinnestSlice;
+             ++cut) {
+            slices.push_back(Clipped(rest, coordinate, cut * cell, -1));
+            rest = Clipped(rest, coordinate, cut * cell, 1);
+        }
+        slices.push_back(rest);
+    }
+    return slices;
+}
+
 }  // namespace
 
 float Length(Vec3 vector) { return std::sqrt(vec_Dot(vector, vector)); }
@@ -141,6 +177,18 @@ Mesh Mesh::Roughened(float amount, uint32_t seed) const {
         const auto push = [&](uint32_t axis) { return SmoothNoise(p.x + 0.7f * p.z, p.y - 0.9f * p.z, seed + axis); };
         c.position += Vec3{push(0), push(1), push(2)} * amount;
     });
+}
+
+Mesh Mesh::Diced(float cell) const {
+    std::vector<Outline> outlines;
+    for (const Triangle& triangle : triangles) outlines.emplace_back(triangle.begin(), triangle.end());
+    for (const auto coordinate : {&Vec3::x, &Vec3::y, &Vec3::z}) outlines = Sliced(outlines, coordinate, cell);
+
+    Mesh diced;
+    for (const Outline& outline : outlines) {
+        for (size_t i = 2; i < outline.size(); ++i) diced.triangles.push_back({outline[0], outline[i - 1], outline[i]});
+    }
+    return diced;
 }
 
 Mesh Mesh::Tiled(float metres_per_repeat) const {

@@ -64,6 +64,9 @@ struct Mesh {
     // Pushes every point up to `amount` out of its place.
     Mesh Roughened(float amount, uint32_t seed) const;
 
+    // Cuts it along a grid of cubes. Light is worked out at corners only, so a lamp needs small faces to show on.
+    Mesh Diced(float cell) const;
+
     // Lays a repeating picture upright on every face.
     Mesh Tiled(float metres_per_repeat) const;
     Mesh WithUv(Vec2 everywhere) const;

@@ -17,12 +17,12 @@ constexpr Clump kOakClumps[] = {
     {{-0.7f, -1.9f, 4.8f}, 1.55f}, {{0.4f, 2.1f, 4.5f}, 1.35f}, {{1.3f, -1.6f, 5.7f}, 1.35f},
 };
 
-// Sprays of leaves stand out of a clump on all sides and fray its outline. Coarser levels leave some out but move none.
+// Sprays of leaves stand out of a clump on all sides and fray its outline. The coarsest level leaves half out.
 Mesh SpraysOn(const Clump& clump, const Level& level, uint32_t seed) {
     constexpr int kSprays = 30;
     constexpr float kGoldenAngle = 137.5f;
     Mesh sprays;
-    for (int i = 0; i < kSprays; i += level.index + 1) {
+    for (int i = 0; i < kSprays; i += level.index < 2 ? 1 : 2) {
         const float size = clump.radius * (0.95f + 0.3f * WhiteNoise(i, 0, seed));
         const Mesh card = Card(size, size).Moved({0, 0, -size / 2}).Turned(Axis::kY, 30 + 45 * WhiteNoise(i, 1, seed));
         sprays += card.Turned(Axis::kZ, 360 * WhiteNoise(i, 2, seed))
@@ -47,16 +47,18 @@ ModelPlan Tuft(std::string_view name, const Paint& paint, float width, float hei
 ModelPlan Pine() {
     constexpr int kTiers = 9;
     constexpr float kHeight = 11;
+    constexpr float kShortOfWrapping = 0.96f;  // else the picture's solid top row shows as specks along the hem
     ModelPlan pine("pine", "tree");
     const int crown = pine.AddPart({.pivot = {0, 0, 2.2f}});
-    for (Level& level : pine.AddLevels({110, 36, 0})) {
+    for (Level& level : pine.AddLevels({70, 28, 0})) {
         level.Add(kBark,
                   Lathe({{0.42f, -0.6f}, {0.27f, 0.4f}, {0.2f, 3}, {0.02f, kHeight - 0.6f}}, level.Sides(10)).Smooth());
         for (int tier = 0; tier < kTiers; ++tier) {
             const float up = float(tier) / (kTiers - 1);
             const float radius = 3.2f - 2.55f * up, depth = 2.3f - 0.9f * up, top = 4.3f + (kHeight - 4.3f) * up;
             const Mesh skirt =
-                Lathe({{radius, -depth}, {0.45f * radius, -0.58f * depth}, {0, 0}}, level.Sides(12), 4 - tier / 4);
+                Lathe({{radius, -depth}, {0.45f * radius, -0.58f * depth}, {0, 0}}, level.Sides(12), 4 - tier / 4)
+                    .WithEachCorner([](Corner& c) { c.uv.v *= kShortOfWrapping; });
             const Mesh placed = skirt.Turned(Axis::kZ, 47.0f * tier).Moved({0, 0, top}).Roughened(0.1f * radius, tier);
             level.Add(kPineBoughs, placed.ShadedFrom({0, 0, top - 1.5f * depth}), crown);
         }
@@ -70,7 +72,7 @@ ModelPlan Oak() {
     constexpr Vec3 kFork = {0.1f, 0, 2.5f}, kHeart = {0, 0, 4.2f};
     ModelPlan oak("oak", "tree");
     const int crown = oak.AddPart({.pivot = kFork});
-    for (Level& level : oak.AddLevels({80, 26, 0})) {
+    for (Level& level : oak.AddLevels({60, 16, 0})) {
         const Mesh trunk =
             Lathe({{0.75f, -0.6f}, {0.44f, 0.35f}, {0.35f, 1.3f}, {0.38f, 2.5f}, {0, 3.2f}}, level.Sides(12));
         level.Add(kBark, trunk.Smooth().Roughened(0.07f, 5));

@@ -32,7 +32,7 @@ ModelPlan Crate() {
 
 ModelPlan Barrel() {
     ModelPlan barrel("barrel", "gnrc");
-    for (Level& level : barrel.AddLevels({24, 8, 0})) {
+    for (Level& level : barrel.AddLevels({20, 5, 0})) {
         const int sides = level.Sides(18);
         level.Add(kRedPaint, Lathe({{0, 0}, {0.29f, 0}, {0.29f, 0.87f}, {0, 0.87f}}, sides).Smooth());
         if (level.index == 2) continue;

@@ -69,7 +69,7 @@ void AddArm(Level& level, Vec3 fist, Vec3 fist_radii, Vec3 elbow) {
 
 ModelPlan Rifle() {
     ModelPlan rifle = RiflePlan("rifle");
-    for (Level& level : rifle.AddLevels({24, 0})) AddRifle(level, 8);
+    for (Level& level : rifle.AddLevels({14, 0})) AddRifle(level, 8);
     return rifle;
 }
 

@@ -188,7 +188,7 @@ ModelPlan Body(std::string_view name, const Kit& kit) {
     for (const auto& bone : kSkeleton) {
         soldier.AddPart({.parent = bone.parent, .pivot = bone.pivot, .hit_radius = bone.hit_radius});
     }
-    for (Level& level : soldier.AddLevels({40, 12, 0})) {
+    for (Level& level : soldier.AddLevels({20, 7, 0})) {
         AddTorso(level, kit);
         AddHead(level, kit);
         AddLimbs(level, kit);
