@@ -33,7 +33,6 @@
 #include "effects/particle_system.h"
 #include "glib/glib.h"
 #include "glib/image_import.h"
-#include "glib/load_screen.h"
 #include "glib/video.h"
 #include "glib/video_test.h"
 #include "hud/hud_mode.h"
@@ -46,6 +45,7 @@
 #include "netgame/vhu_gate.h"
 #include "platform/box.h"
 #include "platform/files.h"
+#include "platform/gfx/device.h"
 #include "platform/memory.h"
 #include "platform/time.h"
 #include "server/admin.h"
@@ -187,6 +187,7 @@ bool SetDisplayMode() {
 
 void TakeOverTheScreen() {
     sys_PumpMessages();
+    sys_ShowLoadingImage();
     Mouse_HideCursor();
     key_ForceLockKeys();
     sys_PumpMessages();
@@ -315,4 +316,10 @@ void sys_Shutdown() {
     sys_RestoreLockKeys();
     WriteLastLogs();
     sys_UnmountArchives();
+}
+
+void sys_ShowLoadingImage() {
+    PffImage picture;
+    if (GLib::GetDevice() == nullptr || ImportPCXFromPff32(picture, "loading.pcx") != ImportResult::kOk) return;
+    GLib::GetDevice()->PresentPicture(picture.pixels, picture.width, picture.height);
 }

@@ -12,3 +12,6 @@ bool sys_Init();
 
 // Also after a sys_Init that failed half way.
 void sys_Shutdown();
+
+// Fills the window with "loading.pcx" until the first frame is drawn. Does nothing when there is no such picture.
+void sys_ShowLoadingImage();

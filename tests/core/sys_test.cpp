@@ -5,9 +5,12 @@
 #include "core/cpu_info.h"
 #include "core/file_copy.h"
 #include "core/release_marks.h"
+#include "core/startup.h"
 #include "core/text_expand.h"
 #include "platform/files.h"
+#include "tests/support/glib_session.h"
 #include "tests/support/scratch_folder.h"
+#include "tools/picture.h"
 
 namespace {
 
@@ -86,6 +89,17 @@ TEST(ReleaseMarks, AreTheFirstBytesOfTheirFilesHoweverShortThoseAre) {
     folder.Put("cc.bin", Bytes{'u'});
     EXPECT_EQ(sys_ReadReleaseMarks().channel_code, "u");
     EXPECT_EQ(sys_ReadReleaseMarks().channel_word, 0u);
+}
+
+TEST(LoadingImage, IsShownOnlyWhenTheGameHasOne) {
+    const ScratchFolder folder;
+    test::GLibSession glib;
+    sys_ShowLoadingImage();
+    EXPECT_EQ(glib.calls.Of(gfx::CallKind::PresentPicture).size(), 0u);
+
+    folder.Put("loading.pcx", EncodePcx(Picture(4, 4, 0xFF336699)));
+    sys_ShowLoadingImage();
+    EXPECT_EQ(glib.calls.Of(gfx::CallKind::PresentPicture).size(), 1u);
 }
 
 TEST(ExpandABC, FillsThreePlaceholdersAndLeavesOtherDollars) {
