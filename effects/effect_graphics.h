@@ -12,6 +12,7 @@ void scar_LoadTexture();
 void ripple_CreateBuffers();
 void ripple_BuildGrid();
 void ripple_ReleaseBuffers();
+void ripple_DrawAll();  // right after the water
 void wake_LoadTextures();
 void wake_FreeTextures();
 

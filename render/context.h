@@ -93,6 +93,7 @@ void render_DisableLighting();
 
 // Fog kinds, as environment files and scripts give them. Any other is linear from start to end.
 inline constexpr int kFogExponential = 0;
+inline constexpr int kFogLinear = 1;
 inline constexpr int kFogFromHalf = 2;     // begins at half the end distance, nearer as `fade` goes from 0 to 1
 inline constexpr int kFogFromQuarter = 3;  // likewise, from a quarter
 

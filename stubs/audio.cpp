@@ -3,6 +3,7 @@
 // Stands in for audio/ until it is built.
 #include "audio/music.h"
 #include "audio/sound_banks.h"
+#include "audio/sound_effects.h"
 #include "audio/sound_profiles.h"
 #include "audio/sound_system.h"
 
@@ -21,3 +22,5 @@ const SoundProfile* sfx_FindProfile(std::string_view) { return nullptr; }
 void sfx_ClearProfiles() {}
 void sfx_LoadProfiles(const char*) {}
 void sfx_FreeProfiles() {}
+
+void sfx_PlayUIParam(int32_t, const SoundSet*, int32_t) {}

@@ -28,3 +28,4 @@ void ptl_InitGfx() {}
 void ptl_ReleaseGfx() {}
 void ptl_LoadResources() {}
 void ptl_FreeResources() {}
+void ripple_DrawAll() {}

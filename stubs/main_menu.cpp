@@ -1,11 +1,13 @@
 // stubs/main_menu.cpp
 //
-// Stands in for the main menu until menus/ is built: it shows what there is to show, lets the player try the display
-// modes, and ends the program on Escape or when the window closes.
+// Stands in for the main menu until menus/ is built: it flies round the sample island, lets the player try the display
+// modes on that and on the loading picture, and ends the program on Escape or when the window closes.
 #include "stubs/main_menu.h"
 
 #include <algorithm>
+#include <utility>
 
+#include "core/switches.h"
 #include "core/sys.h"
 #include "core/text.h"
 #include "glib/image_import.h"
@@ -16,9 +18,11 @@
 #include "menus/menu_states.h"
 #include "platform/keys.h"
 #include "session/game_loop.h"
+#include "stubs/flight.h"
 
 namespace {
 
+constexpr uint32_t kPictureKey = kKeyF1;
 constexpr uint32_t kNextSizeKey = kKeyF1 + 1;
 constexpr uint32_t kFullScreenKey = kKeyF1 + 2;
 constexpr DisplayMode kSizes[] = {kMode640x480, kMode1024x768, kMode1280x720, kMode1920x1080};
@@ -28,7 +32,9 @@ constexpr int kTicksPerPercent = 2;
 
 VideoState g_wanted;
 FontRef g_font;
-int g_ticks = 0;
+int g_picture_ticks = 0;
+bool g_flying = false;
+bool g_picture_wanted = false;
 
 // At its own size a font is crisp, so a larger screen gets a larger font, not a stretched one.
 void LoadFont() {
@@ -54,15 +60,19 @@ void FollowWantedMode() {
 
 void Enter() {
     g_wanted = VideoSystem;
-    g_ticks = 0;
     PffImage picture;
     if (ImportPCXFromPff32(picture, "loadscrn.pcx") == ImportResult::kOk) vid_CreateLoadScreen(picture);
+    g_flying = !sys_StartSwitches.serve_only && flight_Load();
+    g_picture_wanted = false;
     LoadFont();
 }
 
+bool ShowsPicture() { return g_picture_wanted || !g_flying; }
+
 int32_t Tick() {
     sys_PumpMessages();
-    ++g_ticks;
+    g_picture_ticks = ShowsPicture() ? g_picture_ticks + 1 : 0;
+    if (g_flying) flight_Tick();
     return sys_QuitFlag || GameExitRequest == kExitRequestQuit;
 }
 
@@ -71,19 +81,24 @@ void DrawTexts() {
         "%d x %d, %s", {HudScreen.width, HudScreen.height, VideoSystem.windowed ? "in a window" : "full screen"});
     font_DrawLeftScaled(g_font, {24, 734}, kTextColor, mode);
     font_DrawRightScaled(g_font, {1000, 734}, kTextColor, sys_VersionText);
-    font_DrawCentreScaled(
-        g_font, {512, 704}, kTextColor,
-        "<c7D5934>F2<co>  next size      <c7D5934>F3<co>  window or full screen      <c7D5934>Esc<co>  quit");
+    font_DrawCentreScaled(g_font, {512, 704}, kTextColor,
+                          "<c7D5934>F1<co>  island or picture      <c7D5934>F2<co>  next size      "
+                          "<c7D5934>F3<co>  window or full screen      <c7D5934>Esc<co>  quit");
+}
+
+bool BeginPictureFrame() {
+    if (GLib::BeginScene() != GERR_OK) return false;
+    GLib::SetClearColor(0);
+    GLib::ClearRect(nullptr, GClear::ColorAndDepth);
+    vid_DrawLoadScreenImage();
+    vid_DrawLoadGauge(std::min(g_picture_ticks / kTicksPerPercent, 100));
+    return true;
 }
 
 void Draw() {
     FollowWantedMode();
     if (GLib::CheckDevice() != GERR_OK) return;
-    GLib::BeginScene();
-    GLib::SetClearColor(0);
-    GLib::ClearRect(nullptr, GClear::ColorAndDepth);
-    vid_DrawLoadScreenImage();
-    vid_DrawLoadGauge(std::min(g_ticks / kTicksPerPercent, 100));
+    if (!(ShowsPicture() ? BeginPictureFrame() : flight_BeginFrame(flight_Eye()))) return;
     DrawTexts();
     GLib::EndScene();
     GLib::Present();
@@ -92,12 +107,14 @@ void Draw() {
 void Leave() {
     font_Release(g_font);
     vid_ReleaseLoadScreen();
+    if (std::exchange(g_flying, false)) flight_Unload();
 }
 
 }  // namespace
 
 void mainmenu_OnKey(uint32_t key) {
     if (key == kKeyEscape) GameExitRequest = kExitRequestQuit;
+    if (key == kPictureKey) g_picture_wanted = !g_picture_wanted;
     if (key == kNextSizeKey) g_wanted.mode = NextSize(g_wanted.mode);
     if (key == kFullScreenKey) g_wanted.windowed = !g_wanted.windowed;
 }

@@ -1,9 +1,28 @@
 // stubs/render_frame.cpp
 //
-// Stands in for the frame and for the shadows of soldiers and vehicles: there are none, and nothing is reflected.
+// Stands in for the frame and for the shadows of soldiers and vehicles: there are none, and the water
+// mirrors the flight's scenery.
+#include "core/math.h"
+#include "render/drawlist.h"
 #include "render/frame.h"
+#include "render/light_levels.h"
+#include "render/reflection.h"
+#include "render/scene_lights.h"
 #include "render/shadow.h"
+#include "stubs/flight_scenery.h"
+#include "terrain/env_def.h"
 
 void render_EnvCubeFace(const Mat4&, int, int) {}
 void shadow_RenderAll(bool) {}
 void shadow_DrawReceivers() {}
+
+int32_t render_ViewBrightness(const DCB&) { return 0x40; }
+
+void render_VisibilityReflection(bool) {}
+
+void render_ReflectionScene(bool) {
+    render_SetSceneLights(SceneLighting::kNormal);
+    SceneDrawList.clip_matrix = {{{}, {1}, {}, {0.5f - math_FixToFloat(EnvDef.water_level), 0, 0, 1}}};
+    scenery_Draw(kDrawClipped);
+    drawlist_Flush(FlushKind::kAllButGlow, SceneDrawList);
+}

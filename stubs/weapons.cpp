@@ -6,3 +6,10 @@
 
 bool los_TraceObject(LineEnd, LineEnd, int32_t, bool) { return true; }
 bool player_UsesHeatSight() { return false; }
+std::optional<LosSegment> los_InitSegment(FixVec3, FixVec3, int32_t) { return std::nullopt; }
+bool los_TracePool(PoolId, LosSegment&, bool) { return true; }
+
+bool player_GetWeaponZoom() { return false; }
+bool player_GetScopeZoom() { return false; }
+int32_t player_GetZoomLevel() { return 1; }
+bool player_WeaponFlagCheck() { return false; }

@@ -11,6 +11,9 @@
 
 inline constexpr int32_t kClockHour = 1 << 24;
 inline constexpr int32_t kClockDay = 24 * kClockHour;
+inline constexpr int32_t kTicksPerMinute = 62 * 60;  // as the clock counts them
+
+inline constexpr Argb kHeatSightFog = 0x808080;
 
 // A colour that moves towards its target.
 struct EnvColor {
@@ -110,6 +113,5 @@ inline TimeOfDayLabel EnvTimeOfDayLabel = TimeOfDayLabel::kNone;
 
 // The clock's step for a day of so many real minutes; no day is shorter than an hour.
 constexpr int32_t env_ClockStep(int32_t minutes_per_day) {
-    constexpr int64_t kTicksPerMinute = 62 * 60;
-    return static_cast<int32_t>(kClockDay / ((minutes_per_day < 60 ? 60 : minutes_per_day) * kTicksPerMinute));
+    return static_cast<int32_t>(kClockDay / ((minutes_per_day < 60 ? 60 : minutes_per_day) * int64_t{kTicksPerMinute}));
 }

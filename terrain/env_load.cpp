@@ -7,12 +7,11 @@
 #include "core/error_log.h"
 #include "core/math.h"
 #include "core/strings.h"
-#include "terrain/env_def.h"
+#include "terrain/env_color.h"
 
 namespace {
 
 constexpr Argb kDefaultFog = 0xC0C0FF;
-constexpr Argb kGainOfOne = 0x404040;
 
 // What lasts from line to line and from file to file within one load.
 struct Reading {
@@ -175,16 +174,7 @@ EnvKeyTable env_SortKeyframes(Reading& reading) {
 void SetBaseColors(const EnvKeyframe& colors) {
     EnvDef.light.base = colors.sun;
     EnvDef.moon.base = colors.moon;
-    EnvDef.sky.base = colors.sky;
-    EnvDef.ambient.base = colors.ambient;
-    EnvDef.fog.base = colors.fog;
-    EnvDef.sky_fog.base = colors.sky_fog;
-    EnvDef.sky_base.base = colors.sky_base;
-    EnvDef.sky_bright.base = colors.sky_bright;
-    EnvDef.sky_highlight.base = colors.sky_highlight;
-    EnvDef.cloud_base.base = colors.cloud_base;
-    EnvDef.cloud_highlight.base = colors.cloud_highlight;
-    EnvDef.cloud_edge.base = colors.cloud_edge;
+    for (const auto [record, color] : kKeyframeRecords) (EnvDef.*record).base = colors.*color;
 }
 
 }  // namespace

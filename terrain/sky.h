@@ -1,13 +1,29 @@
 // terrain/sky.h
 //
-// The sky: its dome with the clouds, the sun and the moon, and the sphere that lights the environment cube.
+// The sky: its dome with the clouds, the sun and the moon with their glare, and the sphere that lights the environment
+// cube. All of it is drawn round SceneCamera, in the view that is set, with the colours of EnvDef.
+// The video system makes and releases the device's objects with a level's others; what is missing is not drawn.
 #pragma once
 
-// The two discs. For the bloom they fade to black in the fog, and the moon is dimmer.
-void sky_DrawSunMoon(bool for_bloom);
+#include <optional>
 
-// The glare around the sun. With `sample_visibility` it follows how much of the sun the camera can see.
-void sky_DrawSunHalo(bool sample_visibility, bool ignore_depth);
+#include "core/types.h"
+
+// The dome (sky_dome.cpp)
+
+struct SkyPass {
+    bool monochrome = false;  // for the heat sight
+    bool depth_test = false;  // leaves what is drawn already
+};
+
+// With the two discs behind its clouds. It fades into the fog colour that is set.
+void sky_Draw(SkyPass pass);
+
+// The same with the sky's own fog colour; leaves the world's, and the default states.
+void sky_DrawFromFrame(SkyPass pass);
+
+// A half-bright colour as the dome's shaders take it, and as the local player's night vision shows it.
+Vec4 sky_ColorToFloat4(Argb color);
 
 void sky_CreateDomeBuffers();
 void sky_BuildDome();  // at the environment's sky height; again after a device reset
@@ -17,7 +33,38 @@ void sky_ReleaseDomeBuffers();
 void sky_CreateShaders();
 void sky_Release();
 
-// The light sphere.
+// Sun and moon (sky_objects.cpp)
+
+// At a mission's start, and at its end before the model cache lets go of them.
+void sky_LoadModels();
+void sky_ForgetModels();
+
+// The two discs. For the bloom they fade to black in the fog, and the moon is dimmer.
+void sky_DrawSunMoon(bool for_bloom);
+
+// The glare around the sun. With `sample_visibility` it follows, over some frames, how much of the sun can be seen.
+void sky_DrawSunHalo(bool sample_visibility, bool ignore_depth);
+
+// The glare of the sun's mirror image in the water. Call once a frame.
+void sky_DrawSunGlare();
+
+// Where the camera, raised by `drop`, sees that image on the water; nothing from under the water.
+std::optional<FixVec3> sky_SunReflectionPoint(int32_t drop);
+
+struct GlareAmount {
+    int32_t flash;  // the alpha of a white veil
+    int32_t dim;    // 0 to 40: how far the eye closes
+};
+GlareAmount sky_GlareAmount(bool reflected);
+
+// After the world is drawn: who looks into the sun is dazzled, and sees darker for a while.
+void sky_ApplyGlare();
+
+// The light sphere (light_sphere.cpp)
+
+// Adds a highlight of that colour, where the main light stands, to the cube face that is being drawn.
+void sky_DrawIntoCubeFace(Argb color);
+
 void sky_CreateObjectBuffers();
 void sky_FillObjectGeometry();  // again after a device reset
 void sky_ReleaseObjectBuffers();

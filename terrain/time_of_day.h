@@ -1,9 +1,63 @@
 // terrain/time_of_day.h
 //
-// The course of the day.
+// Runs the environment (terrain/env_def.h) in time. A mission's start sets the clock and its rate, then calls
+// env_ResetTargets and env_SnapToTargets; every tick calls env_Tick, and every view env_ApplyLighting.
+// Plain fields of EnvDef are read and written directly; the setters here are those that do more.
 #pragma once
 
-#include "core/types.h"
+#include <optional>
 
-// Towards the sun, or at night the moon; in the device's axes.
+#include "terrain/env_def.h"
+
+// Makes the files' values the targets, and ends quakes, lightning and dimming.
+void env_ResetTargets();
+
+// Puts everything at its target and runs 255 ticks to fill the flicker tables, so the clock moves on a little.
+void env_SnapToTargets();
+
+void env_Tick();
+
+// The clock
+
+// Any number of hours x 2^24 is wrapped into the day. With keyframes the colours follow at once.
+void env_SetTime(int32_t clock);
+
+// The same for a jump in time: the ground's light follows within a few ticks.
+void env_JumpToTime(int32_t clock);
+
+// Real minutes for a day, at least 60; 0 stops the clock.
+void env_SetTodRate(int32_t minutes);
+int32_t env_TodRate();
+
+// Unit vectors towards the sun, the moon, and the one of them that gives the light.
+
+FixVec3 env_SunDirection();
+FixVec3 env_MoonDirection();
+FixVec3 env_LightDirectionFixed();
+
+// The same in the device's axes.
+Vec3 env_SunDirectionF();
+Vec3 env_MoonDirectionF();
 Vec3 env_LightDirection();
+
+// A view
+
+// Hands fog and brightness to the renderer. The heat sight sees grey fog.
+void env_ApplyLighting(bool under_water, bool grey_fog);
+
+// How far one can see, 16.16.
+int32_t env_FogDistance(bool under_water);
+
+// Where a segment crosses the water's surface; nothing when it stays on one side, or lies in it.
+std::optional<FixVec3> env_WaterIntersect(FixVec3 start, FixVec3 end);
+
+// Setting
+
+// Puts a ramp at a value at once, and for good.
+void env_SetRamp(EnvRamp& ramp, float value);
+void env_SetFogDistance(float distance);  // at least 1
+
+void env_SetTerrainColor(Argb color, bool repaint_tiles);
+
+// Takes a record from a saved game, with whatever in it could not be used made harmless.
+void env_Restore(const Environment& saved);

@@ -1,14 +1,41 @@
 // terrain/water.h
 //
-// The water's surface.
+// The water: one endless plane at EnvDef.water_level; a level of 0 means that the map has none.
+// Before a frame's scene begins, the mirrored world is drawn into a target. Within the scene the surface is built in
+// screen space and shows that picture, broken by waves. From a `water_quality` of 2 on it does so with a pixel shader.
 #pragma once
+
+#include "core/types.h"
+
+class GTex2D;
 
 struct WaterPass {
     bool dark_pass = false;  // for the bloom
     bool from_below = false;
 };
 
+// In the view that is set. Draws nothing when the eye is on the other side.
 void water_Draw(WaterPass pass);
+
+// The mirror image for a camera at that place. With `optic` it follows the local player's zoom; without, it has the
+// field of view of SceneCamera, which it leaves as it was. It replaces the terrain's choice of patches.
+void water_RenderReflection(bool optic, const Placement& eye);
+void water_RenderReflectionSaved(bool optic);  // for the chase camera
+
+// As last drawn; under water it lays its pattern on the ground. Null without a level's resources.
+GTex2D* water_GetWaveTexture();
+
+// Since the last call.
+struct WaterStats {
+    int triangles, strip_vertices;
+};
+WaterStats water_TakeStats();
+
+// For the debug pages.
+void water_DrawTargetDebug();
+void water_DrawHorizonDebug();
+
+// With a level's other graphics.
 
 // The target of its reflection.
 void water_CreateTargets();
@@ -18,6 +45,6 @@ void water_FreeTarget();
 void water_CreateBuffer();
 void water_ReleaseBuffer();
 
-// Its textures, materials and shaders.
+// Its textures, materials and shaders; after the target. Lowers `water_quality` to 1 where there are no pixel shaders.
 void water_CreateShaders();
 void water_FreeTextures();

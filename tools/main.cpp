@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "tools/archive_writer.h"
+#include "tools/clouds.h"
 #include "tools/game_files.h"
 #include "tools/island/island.h"
 #include "tools/models/sample_models.h"
@@ -18,6 +19,7 @@ using Step = void (*)(GameFiles&);
 // clang-format off
 const std::vector<Step> kSteps = {
     BuildIsland,
+    PaintClouds,
     AddSampleModels,
     BuildFonts,
     BuildLoadingPictures,

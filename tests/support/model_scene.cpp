@@ -16,7 +16,6 @@
 namespace {
 
 constexpr int kViewDistance = 1000;
-constexpr int kFogLinear = 1;
 
 }  // namespace
 

@@ -1,0 +1,193 @@
+// terrain/sky_objects.cpp
+#include <algorithm>
+#include <bit>
+#include <cmath>
+
+#include "code/dcb_pool.h"
+#include "core/math_float.h"
+#include "effects/control_drivers.h"
+#include "glib/frame_fx.h"
+#include "glib/glib.h"
+#include "render/drawlist.h"
+#include "render/gpm_model.h"
+#include "render/model_cache.h"
+#include "render/screen_quads.h"
+#include "render/view.h"
+#include "terrain/env_color.h"
+#include "terrain/query.h"
+#include "terrain/sky.h"
+#include "terrain/time_of_day.h"
+#include "weapons/line_of_sight.h"
+
+namespace {
+
+struct SkyModels {
+    GpmModel *sun, *moon, *glare, *star, *point_of_light;
+};
+SkyModels g_models;
+
+// A few rays a frame are aimed a little differently each time. The level follows how many of the last ones got through.
+struct Glare {
+    int32_t level;  // 0 to 256
+    uint32_t seen;  // a bit for each ray, the newest highest
+    uint32_t rays;  // so far
+};
+Glare g_sun_glare, g_water_glare;
+
+constexpr int32_t kGlareStep = 16;
+constexpr int32_t kDiscDistance = 64;
+constexpr int32_t kFullFade = 100 * kFixOne;
+
+FixVec3 FromCamera(FixVec3 direction, int32_t distance) {
+    return SceneCamera.position + FixVec3{direction.x * distance, direction.y * distance, direction.z * distance};
+}
+
+int32_t Squared(int32_t value, int times) {
+    for (int i = 0; i < times; ++i) value = math_MulFixRound(value, value);
+    return value;
+}
+
+// 1.0 when the camera looks that way, and falling quickly as it turns away.
+int32_t Facing(FixVec3 direction) { return Squared(std::max(mtx_TransformFixed(SceneCamera.view, direction).x, 0), 2); }
+
+int32_t Faded(int32_t amount) { return amount * ((kFullFade - EnvDef.sun_fade.current) >> 8) / (kFullFade >> 8); }
+
+int32_t BehindClouds(int32_t amount) { return math_MulFixRound(amount, kFixOne - EnvDef.overcast.current); }
+
+// Plus or minus, by a bit of the ray's number.
+int32_t Jitter(const Glare& glare, int bit, int32_t units) {
+    return (glare.rays >> bit & 1 ? units : -units) * kFixOne;
+}
+
+void Load(GpmModel*& model, std::string_view name, GpmLoadOptions options = {}) {
+    if (model || name.empty()) return;
+    ModelLoadOptions = options;
+    model = modelgpm_LoadByName(name);
+    ModelLoadOptions = {};
+}
+
+void AddToList(const GpmModel* model, FixVec3 position, int32_t intensity, uint32_t flags) {
+    if (!model) return;
+    ControlRegisters[ControlDriver("UPL_INTENSITY")].value = std::clamp(intensity, 0, kFixOne);
+    const Mat4 world = mat4_Translation(math_VecToD3D(position));
+    drawlist_DrawModel(model->levels[0].get(), 0, SceneDrawList, {&world, 1}, nullptr, flags | kDrawNoGlow);
+}
+
+void DrawGlare(FixVec3 position, int32_t intensity, bool ignore_depth) {
+    if (!g_models.glare || intensity <= 0) return;
+    AddToList(g_models.glare, position, intensity, ignore_depth ? kDrawDepthAlways : 0);
+    drawlist_Flush(FlushKind::kAllButGlow, SceneDrawList);
+}
+
+bool NoObjectBetween(FixVec3 from, FixVec3 to) {
+    std::optional<LosSegment> segment = los_InitSegment(from, to, 0);
+    const auto is_clear = [&](PoolId pool) { return los_TracePool(pool, *segment, true); };
+    return !segment || (is_clear(PoolId::kStatics) && is_clear(PoolId::kVehicles) && is_clear(PoolId::kPeople));
+}
+
+bool SeesSunInWater(const Glare& glare) {
+    const std::optional<FixVec3> spot = sky_SunReflectionPoint(static_cast<int32_t>(glare.rays % 4) * kFixOne / 4);
+    return spot && polytrn_SegmentHit(*spot, FromCamera(env_SunDirection(), 2048)).clear &&
+           polytrn_SegmentHit(*spot, SceneCamera.position).clear &&
+           NoObjectBetween(*spot + FixVec3{Jitter(glare, 0, 2), 0, Jitter(glare, 1, 2)}, SceneCamera.position);
+}
+
+void SampleSun(Glare& glare, float clearness) {
+    FixVec3 sun = FromCamera(env_SunDirection(), 1024);
+    const FixVec3 raised_eye =
+        SceneCamera.position + FixVec3{0, 0, static_cast<int32_t>(2 + glare.rays % 4) * kFixOne / 2};
+    const bool over_the_hills = polytrn_SegmentHit(raised_eye, sun).clear;
+    for (int ray = 0; ray < 2; ++ray) {
+        ++glare.rays;
+        glare.seen >>= 1;
+        sun += {0, Jitter(glare, 0, 16) + Jitter(glare, 2, 8), Jitter(glare, 1, 16)};
+        if (over_the_hills && NoObjectBetween(sun, SceneCamera.position)) glare.seen |= 0x80;
+    }
+    const int32_t target = math_Trunc(static_cast<float>(32 * std::popcount(glare.seen)) * clearness);
+    if (std::abs(int64_t{target} - glare.level) >= kGlareStep)
+        glare.level += target > glare.level ? kGlareStep : -kGlareStep;
+}
+
+}  // namespace
+
+void sky_LoadModels() {
+    constexpr GpmLoadOptions kWithoutDepth = {.tag = 0x300000};
+    Load(g_models.sun, EnvDef.sun_model);
+    Load(g_models.moon, EnvDef.moon_model);
+    Load(g_models.glare, EnvDef.glare_model, kWithoutDepth);
+    Load(g_models.star, EnvDef.star_model, kWithoutDepth);
+    Load(g_models.point_of_light, "upl.3di", kWithoutDepth);
+}
+
+void sky_ForgetModels() { g_models = {}; }
+
+void sky_DrawSunMoon(bool for_bloom) {
+    drawlist_SetLightEnv(SceneDrawList, nullptr);
+    GLib::SetFogMode(kFogNear + (for_bloom ? kFogBlack : kFogOwnColor));
+    AddToList(g_models.sun, FromCamera(env_SunDirection(), kDiscDistance),
+              BehindClouds((kFullFade - EnvDef.sun_fade.current) / 100), 0);
+
+    const auto view_distance = static_cast<float>(EnvDef.fog_distance.current >> 16);
+    const float through_haze = for_bloom ? view_distance * 0.0002f : (view_distance - 400) * 0.0016666667f;
+    const int32_t moonlight = math_Trunc(static_cast<float>(kFixOne - EnvDef.overcast.current) * through_haze);
+    AddToList(g_models.moon, FromCamera(env_MoonDirection(), kDiscDistance), moonlight, 0);
+    drawlist_Flush(FlushKind::kAllButGlow, SceneDrawList);
+}
+
+void sky_DrawSunHalo(bool sample_visibility, bool ignore_depth) {
+    const float clearness = math_FixToFloat(EnvDef.fog_distance.current) / 1000;
+    if (sample_visibility) SampleSun(g_sun_glare, clearness);
+
+    const FixVec3 sun = env_SunDirection();
+    const int32_t facing = Facing(sun) / 2;
+    int32_t intensity = sample_visibility ? facing * g_sun_glare.level >> 8
+                                          : math_Trunc((clearness + 1) * 0.5f * static_cast<float>(facing));
+    if (framefx_LevelAbove2()) intensity /= 4;  // the bloom adds the rest
+    DrawGlare(FromCamera(sun, kDiscDistance), BehindClouds(Faded(intensity)), ignore_depth);
+}
+
+void sky_DrawSunGlare() {
+    Glare& glare = g_water_glare;
+    ++glare.rays;
+    glare.seen = glare.seen >> 1 | (SeesSunInWater(glare) ? 8 : 0);
+    glare.level += std::clamp(64 * std::popcount(glare.seen) - glare.level, -kGlareStep, kGlareStep);
+
+    const FixVec3 sun = env_SunDirection(), mirrored = {sun.x, sun.y, -sun.z};
+    constexpr int32_t kLeastFacing = 0x7000;
+    DrawGlare(FromCamera(mirrored, 2 * kDiscDistance), Faded((Facing(mirrored) - kLeastFacing) * glare.level >> 8) >> 2,
+              true);
+}
+
+std::optional<FixVec3> sky_SunReflectionPoint(int32_t drop) {
+    const FixVec3 eye = SceneCamera.position, mirrored_eye = {eye.x, eye.y, 2 * EnvDef.water_level - eye.z - drop};
+    if (mirrored_eye.z >= EnvDef.water_level) return std::nullopt;
+    const FixVec3 way = FromCamera(env_SunDirection(), 2048) - mirrored_eye;
+    if (way.z <= 0) return std::nullopt;  // the sun is down
+    const double share = static_cast<double>(EnvDef.water_level - mirrored_eye.z) / way.z;
+    return mirrored_eye + FixVec3{math_Trunc(way.x * share), math_Trunc(way.y * share), math_Trunc(way.z * share)};
+}
+
+GlareAmount sky_GlareAmount(bool reflected) {
+    const std::optional<FixVec3> spot = reflected ? sky_SunReflectionPoint(0) : std::nullopt;
+    if (reflected && !spot) return {};
+    const FixVec3 towards = spot ? math_NormalizeFixed(*spot - SceneCamera.position) : env_SunDirection();
+    const int32_t level = spot ? g_water_glare.level / 4 : g_sun_glare.level;
+
+    const int32_t cosine = std::max(mtx_TransformFixed(SceneCamera.view, towards).x, 0);
+    const auto amount = [level](int32_t share, int32_t most) {
+        return BehindClouds(Faded(std::min((share * level >> 8) * most >> 16, most)));
+    };
+    return {amount(Squared(cosine, 4), 192), amount(Squared(cosine, 6), 40)};
+}
+
+void sky_ApplyGlare() {
+    if (!g_models.sun) return;
+    const GlareAmount direct = sky_GlareAmount(false),
+                      reflected = EnvDef.water_level ? sky_GlareAmount(true) : GlareAmount{};
+    const int32_t flash = std::min(direct.flash + reflected.flash, 192), dim = std::min(direct.dim + reflected.dim, 40);
+    if (flash > 2) render_DrawScreenFlash(static_cast<Argb>(flash) << 24 | 0xFFFFFF, FlashMode::kGlare);
+
+    // The eye closes at once and opens slowly.
+    EnvDef.glare.target = dim > 0 ? kGainOfOne - dim * 3 / 2 * 0x010101 : kGainOfOne;
+    env_FadeStep(dim > 0 ? 8 : 124, EnvDef.glare);
+}

@@ -1,0 +1,126 @@
+// terrain/water_reflection.cpp
+#include "terrain/water_reflection.h"
+
+#include <utility>
+
+#include "characters/chase_camera.h"
+#include "code/dcb.h"
+#include "glib/glib.h"
+#include "glib/material.h"
+#include "glib/render_target.h"
+#include "menus/game_cfg.h"
+#include "render/context.h"
+#include "render/frame.h"
+#include "render/reflection.h"
+#include "render/view.h"
+#include "session/debug_views.h"
+#include "terrain/draw.h"
+#include "terrain/patch_selection.h"
+#include "terrain/sky.h"
+#include "terrain/time_of_day.h"
+#include "terrain/water.h"
+#include "weapons/local_player.h"
+
+namespace {
+
+GTexRT* g_target = nullptr;
+
+bool LooksThroughZoom() { return player_GetWeaponZoom() || player_GetScopeZoom(); }
+
+int32_t OpticFieldOfView() {
+    if (LocalPlayer.binocular_view) return 20 * kFixOne;
+    return LooksThroughZoom() ? 80 * kFixOne / player_GetZoomLevel() : EnvDef.field_of_view.current;
+}
+
+// From below the surface is a window, not a mirror.
+Placement MirroredEye(Placement eye) {
+    if (eye.pos.z >= EnvDef.water_level)
+        eye = {{eye.pos.x, eye.pos.y, 2 * EnvDef.water_level - eye.pos.z}, eye.yaw, -eye.pitch, -eye.roll};
+
+    const InvSlot* weapon = LocalPlayer.dcb ? LocalPlayer.dcb->cur_slot : nullptr;
+    if (LocalPlayer.binocular_view) {
+        eye.yaw += LocalPlayer.jitter[0];
+        eye.pitch += LocalPlayer.jitter[1];
+    } else if (weapon && LooksThroughZoom() && player_WeaponFlagCheck()) {
+        eye.yaw += weapon->zero_angle;
+        eye.pitch += weapon->zero_range;
+    }
+    return eye;
+}
+
+void CoverTarget(GBuiltIn material, Argb color, uint32_t flags) {
+    const auto size = static_cast<float>(g_target->Width());
+    GLib::SetDrawColor(color);
+    GLib::SetDrawDepth(0.1f);
+    GLib::SelectMaterial(GLib::GetDefaultMaterial(material), flags);
+    GLib::DrawRect(kWholeTexture, {-0.5f, -0.5f, size, size});
+}
+
+void DrawMirroredWorld(const TerrainView* terrain, Argb background, bool under_water) {
+    const int size = g_target->Width();
+    render_SetViewport(0, 0, size, size);
+    // The target is square, but it holds the picture of the screen's shape that the surface looks up.
+    render_SetViewProj(SceneCamera.device_view, SceneCamera.FovDegrees(), 1, RenderContext.screen_shape);
+    render_DefaultStates();
+    env_ApplyLighting(false, false);
+    GLib::SetFogColor(background);
+    GLib::SetFogMode(kFogNear);
+    if (terrain) {
+        sky_DrawFromFrame({});
+        polytrn_DrawLit(*terrain);
+    }
+    render_VisibilityReflection(under_water);
+    render_ReflectionScene(under_water);
+
+    // The surface's shader brightens it again; what is added after this can then outshine the rest.
+    if (GameCfg.quality.water_quality > 1) CoverTarget(GBuiltIn::Multiplied, 0xFF404040, kMatNoDepth);
+    if (GameCfg.quality.fbeffects_level > 2) {
+        render_ViewportSky(0, 0, size, size);
+        sky_DrawSunMoon(false);
+        sky_DrawSunHalo(false, false);
+    }
+    render_DisableLighting();
+    CoverTarget(GBuiltIn::Added, 0xFF000000, 0);  // makes it opaque
+}
+
+void RenderFromSceneCamera(bool under_water) {
+    const bool outdoors = !(AreaViewFlags & kAreaNoTerrain);
+    TerrainView terrain = polytrn_CameraView();
+    terrain.clipped = true;
+    terrain.clip_height = math_FixToFloat(EnvDef.water_level) - 0.1f;
+    terrain.under_water = false;  // though the mirrored eye is
+    if (outdoors) polytrn_UpdateTiles(terrain);
+
+    const Argb background = outdoors ? EnvDef.sky_fog.output : 0;
+    if (g_target->Select(background, kMaxDepth) != GERR_OK) return;
+    if (GLib::BeginScene() == GERR_OK) {
+        DrawMirroredWorld(outdoors ? &terrain : nullptr, background, under_water);
+        GLib::EndScene();
+    }
+    g_target->Deselect();
+}
+
+}  // namespace
+
+GTexRT* water_ReflectionTarget() { return g_target; }
+
+void water_RenderReflection(bool optic, const Placement& eye) {
+    if (EnvDef.water_level == 0 || !g_target) return;
+    const TerrainCamera camera_before = SceneCamera;
+    const int size = g_target->Width();
+    view_SetupFrustum(view_WholeScreen(MirroredEye(eye), size, size, optic ? OpticFieldOfView() : SceneCamera.fov),
+                      SceneCamera);
+    RenderFromSceneCamera(eye.pos.z < EnvDef.water_level);
+    SceneCamera = camera_before;
+}
+
+void water_RenderReflectionSaved(bool optic) { water_RenderReflection(optic, ChaseCamera.view); }
+
+void water_CreateTargets() {
+    water_FreeTarget();
+    const int size = DebugViewFlags != 0 || GameCfg.quality.water_quality > 2 ? 512 : 256;
+    g_target = GLib::CreateRenderTargetWithDepth(size, size);
+    g_target->SetFlags(kTexClamp);
+}
+
+void water_FreeTarget() { GLib::FreeRenderTarget(std::exchange(g_target, nullptr)); }
