@@ -25,19 +25,33 @@ std::string_view TakeAtBreak(std::string_view& text, size_t length) {
     return line;
 }
 
+// A tag is stepped over whole: half a tag would measure, and draw, as letters.
+size_t AfterCharacter(std::string_view text, size_t at) { return at + std::max<size_t>(font_TagLength(text.substr(at)), 1); }
+
+size_t AfterWord(std::string_view text, size_t at) {
+    at = AfterCharacter(text, at);
+    while (at < text.size() && text[at] != ' ') at = AfterCharacter(text, at);
+    return at;
+}
+
+// How much of the text fits the width, going by the given steps.
+size_t FittingLength(const GFont& font, std::string_view text, int width, size_t (*step)(std::string_view, size_t)) {
+    size_t length = 0;
+    while (length < text.size()) {
+        const size_t longer = step(text, length);
+        if (font.MeasureTextUnscaled(text.substr(0, longer)).width > width) break;
+        length = longer;
+    }
+    return length;
+}
+
 std::string_view TakeWrappedLine(const GFont& font, std::string_view& text, int width) {
     const std::string_view paragraph = text.substr(0, text.find('\r'));
-    size_t last_space = std::string_view::npos;
-    size_t fitting = 0;
-    while (fitting < paragraph.size()) {
-        if (paragraph[fitting] == ' ') last_space = fitting;
-        // A tag is stepped over whole: half a tag would measure, and draw, as letters.
-        const size_t longer = fitting + std::max<size_t>(font_TagLength(paragraph.substr(fitting)), 1);
-        if (font.MeasureTextUnscaled(paragraph.substr(0, longer)).width > width) {
-            if (last_space != std::string_view::npos) return TakeAtBreak(text, last_space);
-            if (fitting > 0) break;  // else it stays, however narrow the box, or the text would never end
-        }
-        fitting = longer;
+    size_t fitting = FittingLength(font, paragraph, width, AfterWord);
+    if (fitting < paragraph.size()) {
+        if (paragraph[fitting] == ' ') return TakeAtBreak(text, fitting);
+        // One character at least, however narrow the box, or the text would never end.
+        fitting = std::max(FittingLength(font, paragraph, width, AfterCharacter), AfterCharacter(paragraph, 0));
     }
     if (fitting < text.size() && text[fitting] == '\r') return TakeAtBreak(text, fitting);
     text.remove_prefix(fitting);

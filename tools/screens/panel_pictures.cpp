@@ -15,8 +15,9 @@ constexpr Vec3 kGlass = {14, 22, 30};
 constexpr Vec3 kBrass = {214, 168, 104};
 constexpr float kGlassAlpha = 216;
 
-// The game lays the fill from this far in, and the frame over it; where they met, the glass would be twice as dark.
-constexpr int kFillInsetX = 16, kFillInsetY = 24;
+// The game lays the fill from 16 and 24 pixels in, and the frame over it. The frame is clear there, or the glass would
+// be twice as dark, but for one pixel that keeps the seam shut when the panel is scaled.
+constexpr int kFillInsetX = 17, kFillInsetY = 25;
 
 // How far a pixel lies within an edge and the cut corners of the small panel; negative outside it.
 float Depth(float x, float y, float top) {
