@@ -78,7 +78,6 @@ void ExamineAdapter() {
     g_hardware.dxt5 = keeps(gfx::Format::Dxt5);
 
     const gfx::AdapterId& id = g_adapters->Id();
-    g_hardware.certified = id.whql_level != 0;
     g_hardware.guid = id.guid;
     g_hardware.workarounds = Ghw::DetectVendor(id);
 
@@ -151,6 +150,7 @@ GResult GLib::Init() {
         return GERR_NO_D3D;
     }
     g_hardware = {};
+    g_hardware.certified = g_adapters->Id().whql_level != 0;  // the video test asks before there is a device
     for (int adapter = 0; adapter < GetAdapterCount(); ++adapter) LogAdapter(adapter, g_adapters->Id());
     Log(Ghw::kLogBreak);
     return GERR_OK;

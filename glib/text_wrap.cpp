@@ -26,7 +26,9 @@ std::string_view TakeAtBreak(std::string_view& text, size_t length) {
 }
 
 // A tag is stepped over whole: half a tag would measure, and draw, as letters.
-size_t AfterCharacter(std::string_view text, size_t at) { return at + std::max<size_t>(font_TagLength(text.substr(at)), 1); }
+size_t AfterCharacter(std::string_view text, size_t at) {
+    return at + std::max<size_t>(font_TagLength(text.substr(at)), 1);
+}
 
 size_t AfterWord(std::string_view text, size_t at) {
     at = AfterCharacter(text, at);

@@ -99,6 +99,7 @@ bool ChooseAndTestDevice() {
     const VidHardware hardware = ProbeHardware(adapter);
     ChooseSettings(hardware);
     Mouse_ShowCursorOnce();
+    cover.Restore();
 
     if (GameCfg.tested_modes == 0) {
         pl_Box({.text = vid_Text("RESOLUTION_TEST_FAILED"), .kind = PlBoxKind::kError});

@@ -35,11 +35,14 @@ Uint32 SignOf(PlBoxKind kind) {
     return kind == PlBoxKind::kError ? SDL_MESSAGEBOX_ERROR : SDL_MESSAGEBOX_WARNING;
 }
 
+// A box stacks with its owner, so one that belonged to the game's window would be hidden behind a dialog.
+SDL_Window* Owner() { return pl_HasWindow() && SDL_GetKeyboardFocus() == pl_SdlWindow() ? pl_SdlWindow() : nullptr; }
+
 PlAnswer Ask(const std::string& caption, const std::string& text, PlBoxKind kind) {
     const bool may_cancel = kind == PlBoxKind::kWarningOrCancel;
     const SDL_MessageBoxData data = {
         .flags = SignOf(kind) | SDL_MESSAGEBOX_BUTTONS_LEFT_TO_RIGHT,
-        .window = pl_HasWindow() ? pl_SdlWindow() : nullptr,
+        .window = Owner(),
         .title = caption.c_str(),
         .message = text.c_str(),
         .numbuttons = may_cancel ? 2 : 1,

@@ -11,6 +11,8 @@
 
 namespace {
 
+constexpr uint32_t kRaiseMs = 100;  // the desktop raises a window in its own time
+
 SDL_Window* g_cover = nullptr;
 
 void Paint() {
@@ -35,6 +37,13 @@ PlScreenCover::~PlScreenCover() {
     if (!g_cover) return;
     const GlContextKeeper keeper;
     SDL_DestroyWindow(std::exchange(g_cover, nullptr));
+}
+
+void PlScreenCover::Restore() const {
+    if (!g_cover) return;
+    SDL_RaiseWindow(g_cover);
+    SDL_Delay(kRaiseMs);
+    Paint();
 }
 
 bool PlScreenCover::Take(const SDL_Event& event) {

@@ -13,6 +13,9 @@ public:
     PlScreenCover& operator=(const PlScreenCover&) = delete;
     ~PlScreenCover();
 
+    // In front and black again, after other windows have been there.
+    void Restore() const;
+
     // For the event loops of platform/. False for an event that is not the cover's.
     static bool Take(const SDL_Event& event);
 };

@@ -203,6 +203,7 @@ TEST_F(CardTest, APassedTestIsRememberedUntilTheCardChanges) {
     Open({.id = {.description = "A card whose name is longer than is stored",
                  .guid = {0x78, 0x56, 0x34, 0x12, 2, 1, 4, 3, 0xAB}}});
     EXPECT_TRUE(vid_DeviceChanged());
+    EXPECT_THAT(vid_DeviceInformation({.caps = GLib::GetAdapterCaps(0)}), HasSubstr(vid_Text("MEETS_REQUIREMENTS")));
     ASSERT_TRUE(Run());
     EXPECT_EQ(GameCfg.highest_tested_mode, kMode2048x1536);
     EXPECT_EQ(GameCfg.quality_limits.terrain_texdetail, 3);
