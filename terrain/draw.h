@@ -15,7 +15,15 @@
 // The draws show what the last preparation chose. Without a terrain or its graphics they draw nothing.
 #pragma once
 
+#include <array>
+
 #include "terrain/view.h"
+
+// For the debug pages, which clear what they have read.
+struct TerrainCounters {
+    uint32_t tiles_painted = 0, passes = 0, triangles = 0;
+    std::array<uint32_t, 8> patches_by_depth = {};  // drawn since the last polytrn_PrepareFrame
+};
 
 struct TerrainFrameState {
     uint32_t number = 0;  // counts the calls of polytrn_FrameBegin
@@ -26,6 +34,7 @@ struct TerrainFrameState {
     bool force_water = false;  // set by others: the water counts as seen, whatever the ground
 
     FixVec3 env_cube_position = {};  // where the environment cube is drawn from
+    TerrainCounters counters;
 };
 
 inline TerrainFrameState TerrainFrame;

@@ -19,13 +19,8 @@ void TestTerrain::Load(const Grid<uint16_t>& samples, std::string_view more_keys
     Put("test.lod", PackLodStorage(samples.cells, {}));
     PutText("test.trn", std::string("polytrn_colormap c.tga\n"
                                     "polytrn_detailmap d.tga\n"
-                                    "polytrn_polydata test.lod\n"
-                                    "polytrn_sectorcount 4\n"
-                                    "polytrn_sectors 0 0 0 0\n"
-                                    "polytrn_sectors 0 1 3 0\n"
-                                    "polytrn_sectors 0 2 4 0\n"
-                                    "polytrn_sectors 0 0 0 0\n"
-                                    "polytrn_origin -1 -1\n")
+                                    "polytrn_polydata test.lod\n")
+ .append(kSectorsInARingOfSea)
                             .append(more_keys));
     EXPECT_TRUE(polytrn_LoadDef({"test"}));
     polytrn_Load(0);

@@ -11,6 +11,15 @@ constexpr FixVec3 Metres(double x, double y, double z) {
     return {math_FloatToFix(x), math_FloatToFix(y), math_FloatToFix(z)};
 }
 
+// The lines of a definition that put the map at x 0 to 1024 and y 0 to -1024, with empty sectors all round.
+inline constexpr std::string_view kSectorsInARingOfSea =
+    "polytrn_sectorcount 4\n"
+    "polytrn_sectors 0 0 0 0\n"
+    "polytrn_sectors 0 1 3 0\n"
+    "polytrn_sectors 0 2 4 0\n"
+    "polytrn_sectors 0 0 0 0\n"
+    "polytrn_origin -1 -1\n";
+
 // The sample game with "isle1" loaded, road and all, by the settings in GameCfg. The environment file may be empty.
 class SampleIsland : public SampleGame {
 public:

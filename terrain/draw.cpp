@@ -1,0 +1,148 @@
+// terrain/draw.cpp
+//
+// The frame's steps. The passes are in patch_draw.cpp, the plants in foliage_near.cpp.
+#include "terrain/draw.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "characters/chase_camera.h"
+#include "code/dcb.h"
+#include "core/math_float.h"
+#include "glib/ghw.h"
+#include "glib/glib.h"
+#include "menus/game_cfg.h"
+#include "render/context.h"
+#include "render/frame.h"
+#include "render/light_mapping.h"
+#include "render/lights.h"
+#include "render/shadow.h"
+#include "render/view.h"
+#include "session/debug_views.h"
+#include "terrain/env_def.h"
+#include "terrain/patch_selection.h"
+#include "terrain/query.h"
+#include "terrain/terrain_textures.h"
+#include "terrain/water.h"
+#include "weapons/local_player.h"
+
+namespace {
+
+constexpr float kZoomedChoice = 1.33f, kZoomedDraw = 1.66f;  // level-of-detail multipliers
+
+constexpr int kCubeFaces = 6;
+constexpr uint32_t kCubeRefreshCalls = 128;
+
+constexpr Argb kHeatSightSun = 0x101010, kHeatSightAmbient = 0xFFF0F0F0;
+
+bool g_cube_is_drawn = false;
+uint32_t g_cube_calls = 0;
+
+bool ShadowsOn() { return TerrainState.detail.shadow_quality > 0; }
+
+void RestWorldLights() { light_SetSuppressed(GLib::GetDisplayCaps().multilight_workaround); }
+
+// The body of the camera's target is not drawn, but its shadow is.
+void RenderShadowCasters() {
+    DCB* target = std::exchange(ChaseCamera.target, nullptr);
+    shadow_RenderAll(ShadowsOn());
+    ChaseCamera.target = target;
+}
+
+Argb NightVisionAmbient() {
+    const float strength = static_cast<float>(LocalPlayer.nvg_gain + 1) * 0.2f;
+    Argb ambient = EnvDef.sky.output & 0xFF000000;
+    for (const int shift : {0, 8, 16}) {
+        const auto channel = [shift](Argb color) { return static_cast<float>(color >> shift & 0xFF); };
+        const float level = strength * 0.0015625f * 255 * channel(EnvDef.gain.output) +
+                            strength * 0.25f * channel(EnvDef.sky.output);
+        ambient |= static_cast<Argb>(std::clamp(math_Trunc(level), 0, 255)) << shift;
+    }
+    return ambient;
+}
+
+void UpdateLightColors() {
+    const bool own_eyes = !ChaseCamera.IsOutside();
+    if (own_eyes && LocalPlayer.nvg) return polytrn_SetLightColors(EnvDef.light.output, NightVisionAmbient());
+    if (own_eyes && player_UsesHeatSight()) return polytrn_SetLightColors(kHeatSightSun, kHeatSightAmbient);
+    polytrn_SetLightColors(EnvDef.light.output, EnvDef.sky.output);
+}
+
+// Round the player, or the camera while there is none; well clear of the ground.
+FixVec3 EnvCubePosition() {
+    const FixVec3 at = LocalPlayer.dcb ? LocalPlayer.dcb->loc.pos : SceneCamera.position;
+    return {at.x, at.y, std::max(at.z + kFixOne, polytrn_GetHeight(at.x, at.y) + 10 * kFixOne)};
+}
+
+// In the camera's viewport and the projection that is set.
+void DrawGround(const TerrainView& view) {
+    render_ResetFogState();
+    Ghw::SetFilterMode(static_cast<GFilterMode>(std::clamp(GameCfg.quality.texfilter_level, 0, 3) + 1));
+    polytrn_DrawLit(view);
+    if (ShadowsOn()) shadow_DrawReceivers();
+}
+
+void ApplyCameraScaled(float scale_x, float scale_y) {
+    render_SetViewport(SceneCamera.viewport.left, SceneCamera.viewport.top, SceneCamera.width, SceneCamera.height);
+    render_SetViewProj(SceneCamera.device_view, SceneCamera.FovDegrees(), scale_x, scale_y);
+}
+
+}  // namespace
+
+void polytrn_FrameBegin(bool optic) {
+    RestWorldLights();
+    RenderShadowCasters();
+    polytrn_UpdateCamera();
+    // Before the reflection, which paints tiles too: without pixel shaders they keep the light that they were painted in.
+    UpdateLightColors();
+    if (TerrainFrame.reaches_water) water_RenderReflectionSaved(optic);
+    polytrn_UpdateEnvCube();
+    ++TerrainFrame.number;
+}
+
+void polytrn_PrepareFrame(bool zoomed) {
+    TerrainFrame.counters.patches_by_depth = {};
+    polytrn_UpdateTiles(polytrn_CameraView(zoomed ? kZoomedChoice : 1));
+}
+
+void polytrn_UpdateCamera() {
+    const HeightRange heights = polytrn_UpdateBounds(polytrn_CameraView());
+    TerrainFrame.lowest = math_FloatToFix(heights.lowest);
+    TerrainFrame.highest = math_FloatToFix(heights.highest);
+    TerrainFrame.reaches_water =
+        TerrainFrame.force_water || std::min(TerrainFrame.lowest, TerrainFrame.highest) <= EnvDef.water_level;
+}
+
+void polytrn_UpdateEnvCube() {
+    const GDisplayCaps caps = GLib::GetDisplayCaps();
+    if (!caps.Has(kCapsHardwareTransform) || !caps.cube_maps) return;
+    const bool due = ++g_cube_calls % kCubeRefreshCalls == 0;
+    if (g_cube_is_drawn && !due && DebugViewFlags == 0) return;
+
+    const TerrainCamera camera = SceneCamera;  // each face sets up its own
+    TerrainFrame.env_cube_position = EnvCubePosition();
+    light_SetSuppressed(true);
+    for (int face = 0; face < kCubeFaces; ++face)
+        render_UpdateEnvCube(render_EnvCubeFace, math_VecToD3D(TerrainFrame.env_cube_position));
+    RestWorldLights();
+    SceneCamera = camera;
+    g_cube_is_drawn = true;
+}
+
+void polytrn_UpdateCameraCine() { polytrn_UpdateTilesCine(polytrn_CameraView()); }
+
+void polytrn_RestartEnvCube() { g_cube_is_drawn = false; }
+
+void polytrn_DrawViewFlag(bool zoomed) {
+    view_Apply(SceneCamera);
+    DrawGround(polytrn_CameraView(zoomed ? kZoomedDraw : 1));
+}
+
+void polytrn_DrawView() { polytrn_DrawViewFlag(false); }
+
+void polytrn_DrawViewLit(float scale_x, float scale_y) {
+    ApplyCameraScaled(scale_x, scale_y);
+    DrawGround(polytrn_CameraView());
+}
+
+void polytrn_DrawViewLitThumb(float scale_x, float scale_y) { polytrn_DrawViewLit(scale_x, scale_y); }

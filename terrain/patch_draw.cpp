@@ -1,0 +1,125 @@
+// terrain/patch_draw.cpp
+//
+// The passes that put the chosen patches on the screen.
+#include "core/math.h"
+#include "core/math_float.h"
+#include "glib/ghw.h"
+#include "glib/glib.h"
+#include "platform/gfx/device.h"
+#include "render/context.h"
+#include "render/light_passes.h"
+#include "render/light_selection.h"
+#include "terrain/draw.h"
+#include "terrain/ground_graphics.h"
+#include "terrain/patch_cache.h"
+#include "terrain/tile_painter.h"
+
+namespace {
+
+constexpr uint32_t kPatchVertexFormat = gfx::kVertexXyz | gfx::kVertexDiffuse | gfx::VertexSets(2);
+constexpr int kMaxPatchLights = 16;
+constexpr float kCausticsDensity = 8;  // times that the waves' texture repeats across a sector
+constexpr gfx::ColorF kWhite = {1, 1, 1, 1};
+
+// The clip texture turns opaque at u = 0.5, so the ground begins a little above the clip height.
+void SetClipHeight(const TerrainView& view) {
+    Mat4 height_to_u = {};
+    height_to_u.m[1][0] = 1;
+    height_to_u.m[3][0] = 0.45f - view.clip_height;
+    TexTransforms[kMatrixClip] = math_Mat4MulF(math_Mat3InverseF(view.view), height_to_u);
+    GLib::SetAlphaTest(128);
+}
+
+// The vertices bring the detail's coordinates. The blend map lies once across the sector, the second detail as often
+// as the definition says.
+void SetTextureScales(const PatchPlace& place, const TerrainView& view) {
+    const auto scaled = [](float repeats) {
+        Mat4 matrix = kMat4Identity;
+        matrix.m[0][0] = matrix.m[1][1] = repeats / static_cast<float>(TerrainState.def.detail_density);
+        return matrix;
+    };
+    TexTransforms[kMatrixA] = scaled(place.IsFlat() ? 0 : 1);
+    TexTransforms[kMatrixB] =
+        scaled(view.under_water ? kCausticsDensity : static_cast<float>(TerrainState.def.detail_density2));
+}
+
+void DrawGeometry(const PatchGeometry& geometry) {
+    const LodStrip& strip = geometry.strip;
+    const int triangles = strip.is_triangle_strip ? strip.index_count - 2 : strip.index_count / 3;
+    if (triangles <= 0) return;
+    GLib::GetDevice()->DrawIndexed(strip.is_triangle_strip ? gfx::Prim::TriangleStrip : gfx::Prim::TriangleList,
+                                   geometry.base_vertex, 0, strip.vertex_count, geometry.first_index, triangles);
+    TerrainFrame.counters.triangles += triangles;
+}
+
+void DrawPass(GroundPass pass, const PatchGeometry& geometry, const TerrainView& view) {
+    polytrn_SelectPassMaterial(pass, view);
+    const gfx::ColorF light = pass == GroundPass::kLightCombine ? kWhite : Ground.light.whole;
+    if (!view.keep_material) GLib::GetDevice()->SetMaterial({.diffuse = light, .ambient = light});
+    DrawGeometry(geometry);
+}
+
+// Draws the sum of the world lights that fall on the patch. False when none does.
+bool polytrn_LightPasses(const SelectedPatch& patch, const PatchGeometry& geometry) {
+    const GroundRect area = polytrn_TileArea(patch.place);
+    const std::span<const LightHandle> lights = light_FindInBox(
+        {area.x0, area.y0, math_FloatToFix(patch.low)}, {area.x1, area.y1, math_FloatToFix(patch.high)}, kMaxPatchLights);
+    light_ClearContexts();
+
+    bool any = false;
+    for (const LightHandle light : lights) {
+        if (!light_IsInContext(light) || !light_LightsTerrain(light)) continue;
+        const bool shaded = GLib::GetDisplayCaps().Has(kCapsPixelShaders);
+        if (!(shaded ? light_SetTerrainShaderPass : light_SetTerrainFixedPass)(light, !any)) continue;
+        DrawGeometry(geometry);
+        any = true;
+    }
+    return any;
+}
+
+void DrawPatch(const SelectedPatch& patch, const TerrainView& view) {
+    const PatchPlace& place = patch.place;
+    const std::optional<PatchGeometry> geometry = patchcache_Find(place.key, place.depth, patch.morph_step);
+    if (!geometry) return;
+    ++TerrainFrame.counters.patches_by_depth[place.depth];
+
+    render_SetWorldMatrix(
+        mat4_Translation({static_cast<float>(place.row_offset), 0, static_cast<float>(place.column_offset)}));
+    GLib::GetDevice()->SetStream(geometry->vertices, 0, sizeof(PatchVertex));
+    GLib::GetDevice()->SetIndices(geometry->indices);
+    polytrn_BindPatchTextures(place, view);
+    SetTextureScales(place, view);
+
+    const bool takes_lights = TerrainState.split_color_map && !view.clipped && !view.keep_material;
+    if (!takes_lights || !polytrn_LightPasses(patch, *geometry)) return DrawPass(GroundPass::kBase, *geometry, view);
+    DrawPass(GroundPass::kLightCombine, *geometry, view);
+    DrawPass(GroundPass::kDetail, *geometry, view);
+}
+
+void polytrn_DrawPasses(gfx::Device& device, const TerrainView& view) {
+    if (view.clipped) SetClipHeight(view);
+    GLib::SetCullFlip(true);
+    if (view.keep_material) Ghw::ApplyStates();
+    if (view.wireframe) device.SetRenderState(gfx::RS::FillMode, gfx::Fill::Wireframe);
+    device.SetVertexShader(nullptr);
+    device.SetVertexFormat(kPatchVertexFormat);
+
+    for (const SelectedPatch& patch : polytrn_DrawList()) DrawPatch(patch, view);
+
+    if (view.wireframe) device.SetRenderState(gfx::RS::FillMode, gfx::Fill::Solid);
+    GLib::SetCullFlip(false);
+    for (int stage = 0; stage < kMaterialStages; ++stage) device.SetTexture(stage, nullptr);
+    Ghw::ResetStateCache();
+    device.SetPixelShader(nullptr);
+}
+
+}  // namespace
+
+void polytrn_DrawLit(const TerrainView& view) {
+    gfx::Device* device = GLib::GetDevice();
+    if (!device || !Ground.IsReady()) return;
+    device->SetRenderState(gfx::RS::Ambient, 0xFFFFFF);
+    device->SetRenderState(gfx::RS::Lighting, true);
+    polytrn_DrawPasses(*device, view);
+    render_DisableLighting();
+}

@@ -1,0 +1,15 @@
+// terrain/view.cpp
+#include "terrain/view.h"
+
+#include "core/math_float.h"
+#include "render/view.h"
+#include "terrain/env_def.h"
+
+TerrainView polytrn_CameraView(float lod_multiplier) {
+    return {.view = SceneCamera.device_view,
+            .eye = math_VecToD3D(SceneCamera.position),
+            .fov_degrees = SceneCamera.FovDegrees(),
+            .lod_multiplier = lod_multiplier,
+            .far_distance = static_cast<float>(EnvDef.fog_distance.current >> 16),
+            .under_water = SceneCamera.position.z < EnvDef.water_level};
+}
