@@ -103,9 +103,9 @@ void PaintIslandMaps(const IslandShape& island, GameFiles& game) {
     Grid<Cover> covers(kMapSize, kMapSize);
     covers.Paint([&](int x, int y) { return CoverAt(island, x, y); });
 
-    constexpr float kNeutralAlpha = 128;  // the map view multiplies the colours by twice their alpha
+    // Opaque: where there are no pixel shaders, and on the maps, the colours are multiplied by their alpha.
     game.packed["isle1c.tga"] = EncodeTga(
-        Picture(kMapSize, kMapSize).Paint([&](int x, int y) { return ToArgb(covers.At(x, y).color, kNeutralAlpha); }));
+        Picture(kMapSize, kMapSize).Paint([&](int x, int y) { return ToArgb(covers.At(x, y).color); }));
     game.packed["isle1b.tga"] = EncodeTga(HalfSizeMap<Argb>(covers, BlendWeights));
     game.packed["isle1m.pcx"] = EncodePcx(HalfSizeMap<uint8_t>(covers, KindOf), GreyPalette());
     game.packed["isle1f.pcx"] = EncodePcx(HalfSizeMap<uint8_t>(covers, PlantsOn), GreyPalette());

@@ -34,10 +34,10 @@ Mesh SpraysOn(const Clump& clump, const Level& level, uint32_t seed) {
 }
 
 // Three crossed pictures. The terrain draws plants at half their height, and keeps the fewer of them the more
-// vertices they have.
+// vertices they have. The pictures reach into the ground, for their lowest tenth is empty.
 ModelPlan Tuft(std::string_view name, const Paint& paint, float width, float height) {
     ModelPlan tuft(name, "gnrc");
-    const Mesh cards = Card(width, 2 * height).Moved({0.1f * width, 0, 0}).Around(Axis::kZ, 3);
+    const Mesh cards = Card(width, 2 * height).Moved({0.1f * width, 0, -0.22f * height}).Around(Axis::kZ, 3);
     tuft.AddLevels({0}).front().Add(paint, cards.WithEachCorner([](Corner& c) { c.normal = {0, 0, 1}; }));
     return tuft;
 }
@@ -90,7 +90,7 @@ ModelPlan Oak() {
     return oak;
 }
 
-ModelPlan Grass() { return Tuft("grass", kGrassBlades, 2, 0.6f); }
-ModelPlan Bush() { return Tuft("bush", kBushLeaves, 1.9f, 1.3f); }
+ModelPlan Grass() { return Tuft("grass", kGrassBlades, 2, 0.72f); }
+ModelPlan Bush() { return Tuft("bush", kBushLeaves, 1.9f, 1.45f); }
 
 }  // namespace models

@@ -191,16 +191,27 @@ Picture Boughs() {
 // The terrain multiplies its own colour into its plants, so theirs stay close to a middle grey.
 constexpr Argb kShadedPlant = 0x525E48, kSunlitPlant = 0x98A07C;
 
+// The picture repeats, so roots on its lower edge would show as a line along its upper one.
+constexpr float kPlantRoots = 0.9f;
+
+// Dark at the roots and bright at the tips: that is all that sets a plant off from the ground whose colour it has.
+Picture LitFromAbove(Picture plant) {
+    return plant.Paint([&](int x, int y) {
+        const Argb pixel = plant.At(x, y);
+        return ToArgb(ToRgb(pixel) * Mix(1.5f, 0.68f, float(y) / float(plant.height)), float(pixel >> 24));
+    });
+}
+
 Picture GrassTuft() {
     constexpr int kBlades = 110;
     Easel easel(256, 0x00788064, 91);
     for (int i = 0; i < kBlades; ++i) {
-        const float side = easel.Random(-1, 1), length = easel.Random(0.45f, 0.95f) * (1 - 0.55f * side * side);
+        const float side = easel.Random(-1, 1), length = easel.Random(0.4f, 0.85f) * (1 - 0.55f * side * side);
         const Vec3 color = LeafColor(easel, kShadedPlant, kSunlitPlant, float(i) / kBlades);
         const float lean = 5 * side + easel.Random(-5, 5);
-        easel.Leaf({0.5f + 0.38f * side, 0.995f}, lean, length, 0.0055f, color, 2 * lean);
+        easel.Leaf({0.5f + 0.38f * side, kPlantRoots}, lean, length, 0.0055f, color, 2 * lean);
     }
-    return easel.Done();
+    return LitFromAbove(easel.Done());
 }
 
 // Sky pictures are added to the sky, so black is clear. The pattern is given the offset from the middle, -1 to 1.
@@ -250,7 +261,7 @@ std::vector<Texture> PaintTextures() {
         {kLeafSpray.texture, LeafCloud(kShadedLeaf, kSunlitLeaf, {0.5f, 0.5f}, {0.4f, 0.4f}, 360, 72)},
         {kPineBoughs.texture, Boughs()},
         {kGrassBlades.texture, GrassTuft()},
-        {kBushLeaves.texture, LeafCloud(kShadedPlant, kSunlitPlant, {0.5f, 0.94f}, {0.41f, 0.84f}, 170, 73)},
+        {kBushLeaves.texture, LitFromAbove(LeafCloud(kShadedPlant, kSunlitPlant, {0.5f, 0.86f}, {0.41f, 0.76f}, 170, 73))},
         {kSunDisc.texture, Glow(128, SunDisc)},
         {kMoonDisc.texture, Glow(128, MoonDisc)},
         {kGlare.texture, Glow(128, Glare)},
