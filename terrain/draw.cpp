@@ -54,8 +54,8 @@ Argb NightVisionAmbient() {
     Argb ambient = EnvDef.sky.output & 0xFF000000;
     for (const int shift : {0, 8, 16}) {
         const auto channel = [shift](Argb color) { return static_cast<float>(color >> shift & 0xFF); };
-        const float level = strength * 0.0015625f * 255 * channel(EnvDef.gain.output) +
-                            strength * 0.25f * channel(EnvDef.sky.output);
+        const float level =
+            strength * 0.0015625f * 255 * channel(EnvDef.gain.output) + strength * 0.25f * channel(EnvDef.sky.output);
         ambient |= static_cast<Argb>(std::clamp(math_Trunc(level), 0, 255)) << shift;
     }
     return ambient;
@@ -93,7 +93,8 @@ void polytrn_FrameBegin(bool optic) {
     RestWorldLights();
     RenderShadowCasters();
     polytrn_UpdateCamera();
-    // Before the reflection, which paints tiles too: without pixel shaders they keep the light that they were painted in.
+    // Before the reflection, which paints tiles too: without pixel shaders they keep the light that they were painted
+    // in.
     UpdateLightColors();
     if (TerrainFrame.reaches_water) water_RenderReflectionSaved(optic);
     polytrn_UpdateEnvCube();

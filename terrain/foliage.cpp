@@ -34,10 +34,11 @@ constexpr GCombine kTextureTimesDiffuse = Combine(Modulate, kArgTexture, kArgDif
 constexpr GStageSetup kOnSplitTile = {
     .stage_count = 3,
     .blend = kSeeThrough,
-    .stages = {{.alpha = kTextureTimesDiffuse, .color = kTextureTimesDiffuse, .to_temp = true},
-               {.alpha = Combine(SelectArg1, kArgTexture, kArgCurrent), .color = Combine(Modulate4x, kArgTexture, kArgTemp)},
-               {.alpha = Combine(SelectArg1, kArgTemp, kArgCurrent),
-                .color = Combine(Modulate2x, kArgCurrent, kArgCurrent | gfx::kArgAlphaReplicate)}}};
+    .stages = {
+        {.alpha = kTextureTimesDiffuse, .color = kTextureTimesDiffuse, .to_temp = true},
+        {.alpha = Combine(SelectArg1, kArgTexture, kArgCurrent), .color = Combine(Modulate4x, kArgTexture, kArgTemp)},
+        {.alpha = Combine(SelectArg1, kArgTemp, kArgCurrent),
+         .color = Combine(Modulate2x, kArgCurrent, kArgCurrent | gfx::kArgAlphaReplicate)}}};
 
 // The plant, then a tile that is lit already.
 constexpr GStageSetup kOnLitTile = {
@@ -56,7 +57,8 @@ constexpr GStageSetup kDepthOnly = {
 constexpr uint32_t kLeafFlags = kMatAlphaTest | kMatNoCull;
 
 void CreateShaders(gfx::Device& device) {
-    if (GLib::GetDisplayCaps().Has(kCapsVertexShaders)) Foliage.near_shader = device.CreateShader(kFoliageNearVertexShader);
+    if (GLib::GetDisplayCaps().Has(kCapsVertexShaders))
+        Foliage.near_shader = device.CreateShader(kFoliageNearVertexShader);
     Foliage.cover_shader = device.CreateShader(kFoliageCoverVertexShader);
     if (TerrainState.split_color_map) Foliage.pixel_shader = device.CreateShader(kFoliagePixelShader);
 }

@@ -61,7 +61,8 @@ void foliage_WriteBatch(const FoliageType& type, std::span<FoliageVertex> vertic
     for (Argb copy = 0; copy < kBatchCopies; ++copy) {
         for (const GpmVertex& vertex : type.vertices) {
             const Vec3 at = vertex.position;
-            *next++ = {{scale * (at.x - type.centre_x) + 0.5f, kPlantHeightScale * at.y, scale * (at.z - type.centre_z) + 0.5f},
+            *next++ = {{scale * (at.x - type.centre_x) + 0.5f, kPlantHeightScale * at.y,
+                        scale * (at.z - type.centre_z) + 0.5f},
                        vertex.normal,
                        copy * 0x01010101,
                        vertex.uv[0]};

@@ -74,7 +74,8 @@ void WritePlant(const FoliageType& type, MapPoint corner, const PlantSpot& spot,
     }
 }
 
-int foliage_PlaceCell(int type, const PatchPlace& cell, std::span<FoliageVertex> vertices, std::span<uint16_t> indices) {
+int foliage_PlaceCell(int type, const PatchPlace& cell, std::span<FoliageVertex> vertices,
+                      std::span<uint16_t> indices) {
     if (cell.IsFlat() || !TerrainState.foliage_map.bytes) return 0;
     const FoliageType& model = Foliage.types[type];
     int plants = 0;
@@ -138,7 +139,8 @@ void DrawCell(int type, const PatchPlace& cell, bool solid) {
     GlobalTextures[kSlotMain] = model.Texture();
     if (solid) DrawCellPass(type, *slot, model.opaque.Get(), gfx::Compare::LessEqual, kSolidAlpha);
     // After the solid parts only their soft edges are left to draw.
-    DrawCellPass(type, *slot, model.translucent.Get(), solid ? gfx::Compare::Less : gfx::Compare::LessEqual, kFaintestAlpha);
+    DrawCellPass(type, *slot, model.translucent.Get(), solid ? gfx::Compare::Less : gfx::Compare::LessEqual,
+                 kFaintestAlpha);
 }
 
 void DrawLeaf(const SelectedPatch& leaf, bool heat_sight) {
@@ -147,7 +149,8 @@ void DrawLeaf(const SelectedPatch& leaf, bool heat_sight) {
     if (!tile.texture) return;
     GlobalTextures[kSlotDetail] = tile.texture;
 
-    const Mat4 world = mat4_Translation({static_cast<float>(cell.row_offset), 0, static_cast<float>(cell.column_offset)});
+    const Mat4 world =
+        mat4_Translation({static_cast<float>(cell.row_offset), 0, static_cast<float>(cell.column_offset)});
     const float faded = 1 - std::max(leaf.distance - kFadeStart, 0.0f) * kFadePerUnit;
     const float opacity = heat_sight ? faded * kHeatSightOpacity : faded;
     const Vec3 color = PlantColor();
@@ -204,6 +207,7 @@ void foliage_InvalidateCells(int type) { g_caches[type].slots.ForgetAll(); }
 
 void foliage_BuildCellsFor(int type, std::span<const SelectedPatch> leaves) {
     CellCache& cache = g_caches[type];
+    leaves = leaves.last(std::min<size_t>(leaves.size(), cache.slots.Count()));
     cache.slots.NextRound();
     for (const SelectedPatch& leaf : leaves) cache.slots.Use(leaf.place);
 

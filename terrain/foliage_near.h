@@ -7,12 +7,14 @@
 #include "terrain/foliage_types.h"
 #include "terrain/patch_selection.h"
 
-// For a type that grows: as many cells, up to 128, as 16-bit indices can reach. None for a model of over 1,820 vertices.
+// For a type that grows: as many cells, up to 128, as 16-bit indices can reach. None for a model of over 1,820
+// vertices.
 void foliage_InitCellBuffers(int type);
 void foliage_ReleaseCellBuffers(int type);
 void foliage_InvalidateCells(int type);
 
-// Builds the cells that are missing, the last in the list first, and at most 64 in a call.
+// The leaves come farthest first. Builds the missing cells of as many of the nearest as there is room for, 64 in a
+// call.
 void foliage_BuildCellsFor(int type, std::span<const SelectedPatch> leaves);
 
 const FoliageBuffers& foliage_CellBuffers(int type);

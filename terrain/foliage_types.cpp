@@ -15,7 +15,8 @@
 
 namespace {
 
-constexpr uint32_t kFoliageVertexFormat = gfx::kVertexXyz | gfx::kVertexNormal | gfx::kVertexDiffuse | gfx::VertexSets(1);
+constexpr uint32_t kFoliageVertexFormat =
+    gfx::kVertexXyz | gfx::kVertexNormal | gfx::kVertexDiffuse | gfx::VertexSets(1);
 
 constexpr int kSpotsAcross = 6;
 constexpr float kSpotSpacing = 2.6f, kFirstSpot = 1;
@@ -32,7 +33,9 @@ uint32_t foliage_Seed(uint32_t key) {
 // The shaders fog by the depth that the projection leaves: where that begins, and how fast it grows.
 Vec4 FogConstants() {
     const RenderContextState& context = RenderContext;
-    const auto projected = [&](float distance) { return distance * context.projection.m[2][2] + context.projection.m[3][2]; };
+    const auto projected = [&](float distance) {
+        return distance * context.projection.m[2][2] + context.projection.m[3][2];
+    };
     const float start = projected(context.fog_start), range = projected(context.fog_end) - start;
     return {start, range != 0 ? 1 / range : 0, 1, context.fog_end != 0 ? 6 / context.fog_end : 0};
 }

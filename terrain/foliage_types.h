@@ -1,7 +1,7 @@
 // terrain/foliage_types.h
 //
-// What the plants near the camera (terrain/foliage_near.h) and the cover round distant objects (terrain/foliage_cover.h)
-// have in common: the loaded types, their shaders, and the spots on which plants may grow.
+// What the plants near the camera (terrain/foliage_near.h) and the cover round distant objects
+// (terrain/foliage_cover.h) have in common: the loaded types, their shaders, and the spots on which plants may grow.
 #pragma once
 
 #include <array>

@@ -105,7 +105,8 @@ void DrawSector(const MapViewRequest& request, WorldSector sector) {
 void polytrn_DrawMapView(const MapViewRequest& request) {
     if (!(request.scale > 0)) return;
     const GRectF& area = request.area;
-    const float radians = static_cast<float>(static_cast<uint32_t>(request.heading - kMapNorthUp) >> 16) * kRadiansPerStep;
+    const float radians =
+        static_cast<float>(static_cast<uint32_t>(request.heading - kMapNorthUp) >> 16) * kRadiansPerStep;
     g_map = {request.centre,
              request.scale,
              {std::cos(radians), std::sin(radians)},

@@ -66,7 +66,8 @@ bool Decode(PatchCacheLevel& level, int slot, uint32_t key, const LodLevel& stor
 void patchcache_SetDetail(float detail) {
     patchcache_ReleaseAll();
     const float more_slots = (kMostSlots - kFewestSlots) * std::clamp(detail, 0.0f, 1.0f);
-    for (int depth = 0; depth < kLodLevels; ++depth) patchcache_Init(depth, kFewestSlots + static_cast<int>(more_slots));
+    for (int depth = 0; depth < kLodLevels; ++depth)
+        patchcache_Init(depth, kFewestSlots + static_cast<int>(more_slots));
 }
 
 void patchcache_ReleaseAll() {

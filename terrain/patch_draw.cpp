@@ -62,8 +62,9 @@ void DrawPass(GroundPass pass, const PatchGeometry& geometry, const TerrainView&
 // Draws the sum of the world lights that fall on the patch. False when none does.
 bool polytrn_LightPasses(const SelectedPatch& patch, const PatchGeometry& geometry) {
     const GroundRect area = polytrn_TileArea(patch.place);
-    const std::span<const LightHandle> lights = light_FindInBox(
-        {area.x0, area.y0, math_FloatToFix(patch.low)}, {area.x1, area.y1, math_FloatToFix(patch.high)}, kMaxPatchLights);
+    const std::span<const LightHandle> lights =
+        light_FindInBox({area.x0, area.y0, math_FloatToFix(patch.low)}, {area.x1, area.y1, math_FloatToFix(patch.high)},
+                        kMaxPatchLights);
     light_ClearContexts();
 
     bool any = false;

@@ -12,12 +12,12 @@
 
 namespace {
 
-constexpr int kSectorReach = 5;              // to each side of the eye's
+constexpr int kSectorReach = 5;  // to each side of the eye's
 constexpr float kVerticalFovShare = 0.8333333f;
-constexpr float kDistancePerSize = 0.7f;     // a patch is fine enough from this many of its sizes away
-constexpr float kFullDetailReach = 16;       // nearer than this all distances count as 0
+constexpr float kDistancePerSize = 0.7f;  // a patch is fine enough from this many of its sizes away
+constexpr float kFullDetailReach = 16;    // nearer than this all distances count as 0
 constexpr int kFirstFoliageDepth = 3;
-constexpr int kFirstDepthLeftWhole = 3;      // larger nodes are split when much of them lies beside the view
+constexpr int kFirstDepthLeftWhole = 3;  // larger nodes are split when much of them lies beside the view
 constexpr float kNoHeight = 1 << 30;
 
 // A node in the sector that is being walked.

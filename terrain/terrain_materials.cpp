@@ -66,7 +66,8 @@ constexpr GStageSetup kSunIntoColor = {
                {.alpha = kKeepAlpha, .color = CombineLerp(kArgCurrent, kArgFactor | kArgAlphaReplicate, kArgFactor)}}};
 constexpr GStageSetup kSunAlone = {.stage_count = 1, .stages = {kSlopeStage}};
 constexpr GStageSetup kSunsShare = {
-    .stage_count = 2, .stages = {kSlopeStage, {.alpha = kKeepAlpha, .color = Combine(Modulate, kArgFactor, kArgCurrent)}}};
+    .stage_count = 2,
+    .stages = {kSlopeStage, {.alpha = kKeepAlpha, .color = Combine(Modulate, kArgFactor, kArgCurrent)}}};
 
 // The map view
 
@@ -83,12 +84,12 @@ constexpr GStageSetup kMapOfPremultipliedColors = {
                 .color = Combine(Modulate4x, kArgTexture, kArgDiffuse)}}};
 
 // The alpha is the vertices' less the ground's height, plus a half and the factor's.
-constexpr GStageSetup kMapWater = {
-    .stage_count = 2,
-    .blend = kSeeThrough,
-    .stages = {{.alpha = Combine(AddSigned, kArgTexture | kArgComplement, kArgDiffuse),
-                .color = Combine(SelectArg2, kArgTexture, kArgDiffuse)},
-               {.alpha = Combine(Add, kArgFactor, kArgCurrent), .color = Combine(SelectArg2, kArgDiffuse, kArgCurrent)}}};
+constexpr GStageSetup kMapWater = {.stage_count = 2,
+                                   .blend = kSeeThrough,
+                                   .stages = {{.alpha = Combine(AddSigned, kArgTexture | kArgComplement, kArgDiffuse),
+                                               .color = Combine(SelectArg2, kArgTexture, kArgDiffuse)},
+                                              {.alpha = Combine(Add, kArgFactor, kArgCurrent),
+                                               .color = Combine(SelectArg2, kArgDiffuse, kArgCurrent)}}};
 
 constexpr uint32_t kPatchFlags = kMatClampStage0 | kMatFog;
 constexpr uint32_t kOverlayFlags = kMatTinted | kMatAlphaDiffuse;
@@ -235,6 +236,7 @@ void polytrn_SetLightColors(Argb sun_color, Argb ambient_color) {
     const gfx::ColorF whole = {sun.r * kSunOnAverage + ambient.r, sun.g * kSunOnAverage + ambient.g,
                                sun.b * kSunOnAverage + ambient.b, 1};
     const auto share = [](float part, float sum) { return static_cast<Argb>((sum > 0 ? part / sum : 1) * 255); };
-    Ground.light = {sun, ambient, whole,
-                    0xFF000000 | share(ambient.r, whole.r) << 16 | share(ambient.g, whole.g) << 8 | share(ambient.b, whole.b)};
+    Ground.light = {
+        sun, ambient, whole,
+        0xFF000000 | share(ambient.r, whole.r) << 16 | share(ambient.g, whole.g) << 8 | share(ambient.b, whole.b)};
 }

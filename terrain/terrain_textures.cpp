@@ -82,7 +82,9 @@ std::array<GTex2D*, kQuadrants> polytrn_SplitQuadrants(const std::string& name, 
     return textures;
 }
 
-bool CanBeSplit(const PffImage& picture) { return picture.pixels && picture.width == picture.height && picture.width > 1; }
+bool CanBeSplit(const PffImage& picture) {
+    return picture.pixels && picture.width == picture.height && picture.width > 1;
+}
 
 // Detail textures
 
@@ -124,7 +126,9 @@ Vec3 AverageColor(const PffImage& picture) {
     return {mean(red), mean(green), mean(blue)};
 }
 
-bool BlendsDetails() { return TerrainState.def.HasBlendMap() && TerrainState.shader_level != ShaderLevel::kFixedFunction; }
+bool BlendsDetails() {
+    return TerrainState.def.HasBlendMap() && TerrainState.shader_level != ShaderLevel::kFixedFunction;
+}
 
 void LoadDetails() {
     const TerrainDef& def = TerrainState.def;
@@ -237,8 +241,8 @@ void polytrn_LoadTileStrip(const std::string& file) {
 
 void FreeEachTexture() {
     const GroundTextures& t = Ground.textures;
-    for (GTex2D* texture :
-         {t.detail, t.detail_c2, t.detail_c3, t.second_detail, t.bump, t.heights, t.clip, t.checker, t.noise, t.tile_strip})
+    for (GTex2D* texture : {t.detail, t.detail_c2, t.detail_c3, t.second_detail, t.bump, t.heights, t.clip, t.checker,
+                            t.noise, t.tile_strip})
         GLib::FreeTexture(texture);
     for (const auto& quadrants : {t.blend, t.normals, t.colors})
         for (GTex2D* texture : quadrants) GLib::FreeTexture(texture);

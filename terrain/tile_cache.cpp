@@ -58,6 +58,7 @@ void polytrn_CreateTileTextures() {
     for (; made < kTileSlots; ++made) {
         GTexRT* target = g_tiles[made].target = GLib::CreateRenderTargetWithDepth(size, size);
         if (!target->Native()) break;
+        target->SetFlags(kTexClamp);
         target->Select(kUnpainted, kTileClearDepth);
         target->Deselect();
     }

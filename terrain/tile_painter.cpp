@@ -62,7 +62,9 @@ void WriteChannels(uint32_t channels) { GLib::GetDevice()->SetRenderState(gfx::R
 
 // In the frame of the normal map: east, south, up.
 Argb DirectionAsColor(Vec3 direction) {
-    const auto channel = [](float part) { return static_cast<Argb>(std::clamp(math_Trunc((part + 1) * 127.5f), 0, 255)); };
+    const auto channel = [](float part) {
+        return static_cast<Argb>(std::clamp(math_Trunc((part + 1) * 127.5f), 0, 255));
+    };
     return 0xFF000000 | channel(direction.z) << 16 | channel(direction.x) << 8 | channel(direction.y);
 }
 
@@ -74,7 +76,8 @@ void PaintColors(const Canvas& canvas) {
 
 GRectF StripCell(int cell) {
     const int across = Ground.strip_cells.width;
-    const float width = 1.0f / static_cast<float>(across), height = 1.0f / static_cast<float>(Ground.strip_cells.height);
+    const float width = 1.0f / static_cast<float>(across),
+                height = 1.0f / static_cast<float>(Ground.strip_cells.height);
     const float u = static_cast<float>(cell % across) * width, v = static_cast<float>(cell / across) * height;
     return {u, v, u + width, v + height};
 }
@@ -106,7 +109,8 @@ void PaintRoads(const Canvas& canvas) {
     for (const TileEntry& tile : polytrn_Tiles()) {
         const GroundRect rect = {tile.x, tile.y - kTileSize, tile.x + kTileSize, tile.y};
         if (rect.Touches(area))
-            polytrn_DrawTileQuad(canvas.PixelsOf(rect), TerrainState.half_light_color, StripCell(tile.cell), tile.flags);
+            polytrn_DrawTileQuad(canvas.PixelsOf(rect), TerrainState.half_light_color, StripCell(tile.cell),
+                                 tile.flags);
     }
 }
 

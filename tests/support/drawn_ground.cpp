@@ -25,7 +25,8 @@ int32_t AngleOf(double degrees) { return static_cast<int32_t>(static_cast<int64_
 
 }  // namespace
 
-DrawnGround::DrawnGround(const GroundOptions& options) : ModelStage(options.drawing, options.size), size_(options.size) {
+DrawnGround::DrawnGround(const GroundOptions& options)
+    : ModelStage(options.drawing, options.size), size_(options.size) {
     GameCfg.quality = {.terrain_polydetail = options.polydetail,
                        .terrain_texdetail = 3,
                        .shadow_quality = options.shadow_quality,

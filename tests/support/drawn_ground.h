@@ -43,8 +43,8 @@ public:
 
     void LoadIsland();
 
-    // `more_keys` are further lines of the definition. Its pictures are "plain_c.tga" and "plain_d.tga", unless files of
-    // those names have been put already.
+    // `more_keys` are further lines of the definition. Its pictures are "plain_c.tga" and "plain_d.tga", unless files
+    // of those names have been put already.
     void LoadPlain(std::string_view more_keys = "");
 
     void Unload();

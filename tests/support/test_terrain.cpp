@@ -2,8 +2,14 @@
 #include "tests/support/test_terrain.h"
 
 #include "terrain/load.h"
-#include "terrain/tiles.h"
 #include "tools/island/storage_writer.h"
+
+void LayTiles(const std::vector<TileEntry>& tiles) {
+    ByteWriter block;
+    block.Write(TileInfoHeader::For(tiles.size()));
+    for (const TileEntry& tile : tiles) block.Write(tile);
+    EXPECT_TRUE(polytrn_AdoptTileInfo(block.bytes));
+}
 
 SampleIsland::SampleIsland(std::string_view environment) {
     EXPECT_TRUE(polytrn_LoadDef({"isle1", environment}));
@@ -20,7 +26,7 @@ void TestTerrain::Load(const Grid<uint16_t>& samples, std::string_view more_keys
     PutText("test.trn", std::string("polytrn_colormap c.tga\n"
                                     "polytrn_detailmap d.tga\n"
                                     "polytrn_polydata test.lod\n")
- .append(kSectorsInARingOfSea)
+                            .append(kSectorsInARingOfSea)
                             .append(more_keys));
     EXPECT_TRUE(polytrn_LoadDef({"test"}));
     polytrn_Load(0);

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "core/math.h"
+#include "terrain/tiles.h"
 #include "tests/support/scratch_folder.h"
 #include "tools/picture.h"
 
@@ -19,6 +20,9 @@ inline constexpr std::string_view kSectorsInARingOfSea =
     "polytrn_sectors 0 2 4 0\n"
     "polytrn_sectors 0 0 0 0\n"
     "polytrn_origin -1 -1\n";
+
+// In place of the map's own.
+void LayTiles(const std::vector<TileEntry>& tiles);
 
 // The sample game with "isle1" loaded, road and all, by the settings in GameCfg. The environment file may be empty.
 class SampleIsland : public SampleGame {

@@ -10,7 +10,6 @@
 #include "terrain/env_def.h"
 #include "terrain/foliage_near.h"
 #include "terrain/query.h"
-#include "terrain/tiles.h"
 #include "tests/support/drawn_ground.h"
 
 namespace {
@@ -72,14 +71,12 @@ TEST(Foliage, KeepsOffTheRoadsUnlessForcedOn) {
     DrawnGround ground;
     for (const bool forced : {false, true}) {
         ErrorsOf([&] { LoadMeadow(ground, forced ? "attrib forceon\n" : ""); });
-        const struct {
-            TileInfoHeader header = TileInfoHeader::For(1);
-            TileEntry tile = {48 * kFixOne, -592 * kFixOne, 0, 0, 0};
-        } road;
-        polytrn_AdoptTileInfo({reinterpret_cast<const uint8_t*>(&road), sizeof road});
+        LayTiles({{48 * kFixOne, -592 * kFixOne, 0, 0, 0}});
         ground.LookDownOn(56, -600, 35);
         ground.DrawFrame();
-        const auto on_road = [](std::pair<float, float> at) { return std::abs(at.first - 56) < 8 && std::abs(at.second + 600) < 8; };
+        const auto on_road = [](std::pair<float, float> at) {
+            return std::abs(at.first - 56) < 8 && std::abs(at.second + 600) < 8;
+        };
         EXPECT_EQ(std::ranges::any_of(DrawnPlants(ground, 0), on_road), forced);
     }
 }

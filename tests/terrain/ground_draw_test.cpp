@@ -39,7 +39,8 @@ TEST(GroundDraw, EachWorldLightOnAPatchIsAPassAndTwoMoreFinishIt) {
     lamp(100);
     ground.DrawFrame();
     std::vector<bool> blended;
-    for (const gfx::DeviceState& pass : PassesOfThePatch(ground)) blended.push_back(pass.Get(gfx::RS::AlphaBlendEnable));
+    for (const gfx::DeviceState& pass : PassesOfThePatch(ground))
+        blended.push_back(pass.Get(gfx::RS::AlphaBlendEnable));
     EXPECT_EQ(blended, (std::vector{false, true, true, true}));
     EXPECT_EQ(ground.glib.Device().State().pixel_shader, nullptr) << "whoever draws next would be shaded like ground";
 }
@@ -88,7 +89,8 @@ TEST(GroundDraw, TheEnvironmentCubeIsDrawnAtTheStartAndThenNowAndThen) {
     for (int frame = 0; frame < 260; ++frame) {
         TerrainFrame.env_cube_position = {};
         polytrn_UpdateEnvCube();
-        if (TerrainFrame.env_cube_position == Metres(100, -100, DrawnGround::kPlainHeight + 10)) drawn_in.push_back(frame);
+        if (TerrainFrame.env_cube_position == Metres(100, -100, DrawnGround::kPlainHeight + 10))
+            drawn_in.push_back(frame);
     }
     ASSERT_GE(drawn_in.size(), 3u);
     EXPECT_EQ(drawn_in[0], 0);

@@ -12,7 +12,6 @@
 #include "terrain/patch_cache.h"
 #include "terrain/patch_selection.h"
 #include "terrain/scorches.h"
-#include "terrain/tiles.h"
 #include "terrain/time_of_day.h"
 #include "tests/support/drawn_ground.h"
 #include "tests/support/test_device.h"
@@ -25,13 +24,13 @@ Argb Times(Argb color, float factor) { return ToArgb(ToRgb(color) * factor, 0); 
 
 // How the plain, which lies level, shows a colour: twice the light that falls on it.
 float Daylight(bool in_the_sun = true) {
-    return 2 * (ToRgb(DrawnGround::kAmbient).x + in_the_sun * ToRgb(DrawnGround::kSun).x * env_LightDirection().y) / 255;
+    return 2 * (ToRgb(DrawnGround::kAmbient).x + in_the_sun * ToRgb(DrawnGround::kSun).x * env_LightDirection().y) /
+           255;
 }
 
 testing::AssertionResult Near(Argb seen, Argb expected, int tolerance = 4) {
     if (test::ColorDistance(seen, expected) <= tolerance) return testing::AssertionSuccess();
-    return testing::AssertionFailure() << testing::PrintToString((void*)uintptr_t{seen}) << " instead of "
-                                       << testing::PrintToString((void*)uintptr_t{expected});
+    return testing::AssertionFailure() << (testing::Message() << std::hex << seen << " instead of " << expected);
 }
 
 class GroundPicture : public testing::TestWithParam<int> {
@@ -48,17 +47,13 @@ protected:
 TEST_P(GroundPicture, QuadrantsRoadsAndScorchesLieWhereTheyBelong) {
     // Cell 1 of the strip has a red and a blue quarter along its top, and is clear elsewhere.
     ground.folder.Put("strip.tga", EncodeTga(Picture(128, 64).Paint([](int x, int y) {
-        return x < 64 || y >= 32 ? 0 : x < 96 ? 0xFF800000 : 0xFF000080;
-    })));
+                          return x < 64 || y >= 32 ? 0 : x < 96 ? 0xFF800000 : 0xFF000080;
+                      })));
     ground.folder.Put("qburn01.tga", EncodeTga(Picture(8, 8, 0xFF404040)));
     ground.LoadPlain("polytrn_tilestrip strip.tga\n");
-    const struct {
-        TileInfoHeader header = TileInfoHeader::For(3);
-        TileEntry tiles[3] = {{464 * kFixOne, -480 * kFixOne, 1, 0, 0},
-                              {504 * kFixOne, -480 * kFixOne, 1, kTileQuarterTurn, 0},
-                              {544 * kFixOne, -480 * kFixOne, 1, kTileMirrorU | kTileMirrorV, 0}};
-    } roads;
-    polytrn_AdoptTileInfo({reinterpret_cast<const uint8_t*>(&roads), sizeof roads});
+    LayTiles({{464 * kFixOne, -480 * kFixOne, 1, 0, 0},
+              {504 * kFixOne, -480 * kFixOne, 1, kTileQuarterTurn, 0},
+              {544 * kFixOne, -480 * kFixOne, 1, kTileMirrorU | kTileMirrorV, 0}});
     ground.LookDownOn(512, -512, 90);
     ground.DrawFrame();
     polytrn_AddScorchByType(560 * kFixOne, 8, -550 * kFixOne);
@@ -69,11 +64,20 @@ TEST_P(GroundPicture, QuadrantsRoadsAndScorchesLieWhereTheyBelong) {
         double x, y;
         Argb color;
     } spots[] = {
-        {490, -470, plain[0]},    {490, -540, plain[1]}, {534, -470, plain[2]}, {534, -540, plain[3]},
-        {468, -484, 0x800000},    {476, -484, 0x000080}, {468, -492, plain[0]},  // as in the strip
-        {508, -484, 0x000080},    {508, -492, 0x800000}, {516, -484, plain[2]},  // turned to the left
-        {556, -492, 0x800000},    {548, -492, 0x000080},                         // mirrored both ways
-        {568, -534, Times(plain[3], 0.5f)}, {576, -534, plain[3]},
+        {490, -470, plain[0]},
+        {490, -540, plain[1]},
+        {534, -470, plain[2]},
+        {534, -540, plain[3]},
+        {468, -484, 0x800000},
+        {476, -484, 0x000080},
+        {468, -492, plain[0]},  // as in the strip
+        {508, -484, 0x000080},
+        {508, -492, 0x800000},
+        {516, -484, plain[2]},  // turned to the left
+        {556, -492, 0x800000},
+        {548, -492, 0x000080},  // mirrored both ways
+        {568, -534, Times(plain[3], 0.5f)},
+        {576, -534, plain[3]},
     };
     for (const auto& spot : spots) {
         EXPECT_TRUE(Near(ground.ColorAt(Metres(spot.x, spot.y, kLevel)), Times(spot.color, Light())))
@@ -122,7 +126,8 @@ TEST_P(GroundPicture, TheMapShowsTheGroundAndTheWaterWhereMarkersArePlaced) {
     for (const auto& c : cases) {
         EnvDef.water_level = c.water_level * kFixOne;
         ground.glib.BeginFrame(0xFFFF00FF);
-        polytrn_DrawMapView({.centre = Metres(512, -512, 0), .area = {30, 10, 130, 110}, .scale = 10, .heading = c.heading});
+        polytrn_DrawMapView(
+            {.centre = Metres(512, -512, 0), .area = {30, 10, 130, 110}, .scale = 10, .heading = c.heading});
         GLib::EndScene();
         for (int quadrant = 0; quadrant < 4; ++quadrant) {
             const Vec3 at = polytrn_WorldToMapRotated(Metres(256 + quadrant / 2 * 512, -256 - quadrant % 2 * 512, 0));
@@ -139,6 +144,33 @@ TEST_P(GroundPicture, TheMapShowsTheGroundAndTheWaterWhereMarkersArePlaced) {
 }
 
 INSTANTIATE_TEST_SUITE_P(ShaderLevel, GroundPicture, testing::Values(0, 2));
+
+class GroundDetail : public GroundPicture {};
+
+// Version 1.1 finds the three layers in the channels of one picture, 1.4 in three pictures.
+TEST_P(GroundDetail, TheBlendMapChoosesAmongThreeLayers) {
+    const Argb weights[] = {0xFFFF0000, 0xFF00FF00, 0xFF0000FF, 0xFF404000};
+    ground.folder.Put("b.tga",
+                      EncodeTga(Picture(64, 64).Paint([&](int x, int y) { return weights[x / 32 * 2 + y / 32]; })));
+    ground.folder.Put("plain_d.tga", EncodeTga(Picture(8, 8, 0xFF8040A0)));
+    for (const auto& [name, grey] : {std::pair{"c1.tga", 0x80}, {"c2.tga", 0x40}, {"c3.tga", 0xA0}, {"d2.tga", 0x60}})
+        ground.folder.Put(name, EncodeTga(Picture(8, 8, 0xFF000000 | grey * 0x010101)));
+    ground.LoadPlain(
+        "polytrn_detailblendmap b.tga\npolytrn_detailmap2 d2.tga\n"
+        "polytrn_detailmap_c1 c1.tga\npolytrn_detailmap_c2 c2.tga\npolytrn_detailmap_c3 c3.tga\n");
+    ground.LookDownOn(512, -512, 90);
+    ground.DrawFrame();
+
+    // Grey 0x80 changes nothing; the second detail takes a quarter off everywhere.
+    const float layers[] = {1, 0.5f, 1.25f, 0.75f};
+    for (int quadrant = 0; quadrant < 4; ++quadrant) {
+        const FixVec3 spot = Metres(quadrant / 2 ? 540 : 484, quadrant % 2 ? -540 : -484, kLevel);
+        EXPECT_TRUE(
+            Near(ground.ColorAt(spot), Times(DrawnGround::kPlainColors[quadrant], Light() * layers[quadrant] * 0.75f)));
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(ShaderLevel, GroundDetail, testing::Values(1, 2));
 
 TEST(GroundInAMirror, EndsAtTheClipHeight) {
     DrawnGround ground({.drawing = test::Drawing::OpenGL, .size = {64, 48}});

@@ -4,7 +4,6 @@
 #include "terrain/map_view.h"
 #include "terrain/terrain_state.h"
 #include "terrain/terrain_textures.h"
-#include "terrain/tiles.h"
 #include "tests/support/damage.h"
 #include "tests/support/drawn_ground.h"
 
@@ -73,8 +72,9 @@ TEST(GroundTextures, AMapThatCannotBeUsedIsListedAndLeavesTheGroundUndrawn) {
 }
 
 // Each of the map's pictures in turn is the damaged one. Whatever it gives must also be drawn with.
-constexpr std::string TerrainDef::*kPictures[] = {&TerrainDef::color_map, &TerrainDef::blend_map, &TerrainDef::detail_map,
-&TerrainDef::detail_map_dist, &TerrainDef::tile_strip};
+constexpr std::string TerrainDef::*kPictures[] = {&TerrainDef::color_map, &TerrainDef::blend_map,
+                                                  &TerrainDef::detail_map, &TerrainDef::detail_map_dist,
+                                                  &TerrainDef::tile_strip};
 class DamagedGroundPicture : public testing::TestWithParam<size_t> {};
 
 TEST_P(DamagedGroundPicture, GivesAnEntryInTheListOrSomeGround) {
@@ -84,11 +84,7 @@ TEST_P(DamagedGroundPicture, GivesAnEntryInTheListOrSomeGround) {
     ground.LoadPlain("polytrn_detailblendmap b.tga\n");
     ground.glib.Device().Record(nullptr);
     ground.LookDownOn(100, -100, 30);
-    const struct {
-        TileInfoHeader header = TileInfoHeader::For(1);
-        TileEntry tile = {96 * kFixOne, -96 * kFixOne, 255, 7, 0};
-    } road;
-    polytrn_AdoptTileInfo({reinterpret_cast<const uint8_t*>(&road), sizeof road});
+    LayTiles({{96 * kFixOne, -96 * kFixOne, 255, 7, 0}});
     TerrainState.normals = {};  // most of the time would go into these
     TerrainState.def.*kPictures[GetParam()] = "damaged.tga";
 
@@ -100,7 +96,9 @@ TEST_P(DamagedGroundPicture, GivesAnEntryInTheListOrSomeGround) {
             ground.folder.Put("damaged.tga", file);
             const bool list_has_room = LoadErrorCount() < 64;
             const std::string error = ErrorOfBuilding();
-            if (list_has_room) { EXPECT_NE(error.empty(), !Ground.IsReady()); }
+            if (list_has_room) {
+                EXPECT_NE(error.empty(), !Ground.IsReady());
+            }
             ground.DrawFrame();
         });
     });

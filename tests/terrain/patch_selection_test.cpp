@@ -120,11 +120,9 @@ TEST(PatchSelection, PatchesGrowWithTheirDistanceAndMorphOnTheWay) {
         double x;
         int size, morph_step;
     } cases[] = {
-        {60, 64, 0},     // the eye is in it
-        {130, 64, 5},    // 76 away, less the 16 that do not count
-        {200, 64, 15},
-        {260, 256, 0},
-        {600, 512, 3},
+        {60, 64, 0},   // the eye is in it
+        {130, 64, 5},  // 76 away, less the 16 that do not count
+        {200, 64, 15}, {260, 256, 0}, {600, 512, 3},
     };
     for (const auto& c : cases) {
         const SelectedPatch patch = PatchesUnder(Metres(c.x, -544, 0)).at(0);

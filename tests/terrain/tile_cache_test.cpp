@@ -14,7 +14,8 @@ namespace {
 
 // The square of that size with its north-west corner at (column, -row) of the world.
 PatchPlace Square(int row, int column, int depth = 4) {
-    return {polytrn_PatchKey({row, column}), depth, row / kSectorSize * kSectorSize, column / kSectorSize * kSectorSize};
+    return {polytrn_PatchKey({row, column}), depth, row / kSectorSize * kSectorSize,
+            column / kSectorSize * kSectorSize};
 }
 
 PatchPlace Nth(int n) { return Square(n / 16 * 64, n % 16 * 64); }

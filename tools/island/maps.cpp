@@ -104,8 +104,8 @@ void PaintIslandMaps(const IslandShape& island, GameFiles& game) {
     covers.Paint([&](int x, int y) { return CoverAt(island, x, y); });
 
     // Opaque: where there are no pixel shaders, and on the maps, the colours are multiplied by their alpha.
-    game.packed["isle1c.tga"] = EncodeTga(
-        Picture(kMapSize, kMapSize).Paint([&](int x, int y) { return ToArgb(covers.At(x, y).color); }));
+    game.packed["isle1c.tga"] =
+        EncodeTga(Picture(kMapSize, kMapSize).Paint([&](int x, int y) { return ToArgb(covers.At(x, y).color); }));
     game.packed["isle1b.tga"] = EncodeTga(HalfSizeMap<Argb>(covers, BlendWeights));
     game.packed["isle1m.pcx"] = EncodePcx(HalfSizeMap<uint8_t>(covers, KindOf), GreyPalette());
     game.packed["isle1f.pcx"] = EncodePcx(HalfSizeMap<uint8_t>(covers, PlantsOn), GreyPalette());
