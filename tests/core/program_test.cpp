@@ -30,12 +30,18 @@ void PutGameWithout(const ScratchFolder& folder, const std::string& missing) {
 TEST(Program, TicksAndDrawsWithoutADisplayAndEndsCleanlyWhenClosed) {
     const SampleGame folder;
     folder.PutText("activesrvr.txt", "left by a server\n");
-    GameProcess game;
-    ASSERT_TRUE(game.WaitUntilRunning()) << game.Output();
-    pl_Sleep(500);
 
-    EXPECT_EQ(game.End(SIGTERM), 0) << game.Output();
-    EXPECT_THAT(game.Output(), ContainsRegex("\n[1-9][0-9]* ticks and [1-9][0-9]* frames"));
+    // The first frame comes when the island is loaded, and how long that takes depends on the machine's other work.
+    const auto has_drawn = ContainsRegex("\n[1-9][0-9]* ticks and [1-9][0-9]* frames");
+    std::string output;
+    for (uint32_t wait_ms = 2000; wait_ms <= 8000 && !testing::Value(output, has_drawn); wait_ms *= 2) {
+        GameProcess game;
+        ASSERT_TRUE(game.WaitUntilRunning()) << game.Output();
+        pl_Sleep(wait_ms);
+        EXPECT_EQ(game.End(SIGTERM), 0) << game.Output();
+        output = game.Output();
+    }
+    EXPECT_THAT(output, has_drawn);
     EXPECT_FALSE(folder.Has("activesrvr.txt"));
     EXPECT_FALSE(folder.Has("SYSDUMP.TXT"));
 }
