@@ -79,7 +79,7 @@ class DamagedGroundPicture : public testing::TestWithParam<size_t> {};
 
 TEST_P(DamagedGroundPicture, GivesAnEntryInTheListOrSomeGround) {
     DrawnGround ground({.shader_level = 1, .polydetail = 0});
-    const Bytes picture = EncodeTga(Picture(4, 4, 0xFF808080));
+    const Bytes picture = EncodeTga(Picture(2, 2, 0xFF808080));
     ground.folder.Put("b.tga", picture);
     ground.LoadPlain("polytrn_detailblendmap b.tga\n");
     ground.glib.Device().Record(nullptr);
@@ -88,11 +88,8 @@ TEST_P(DamagedGroundPicture, GivesAnEntryInTheListOrSomeGround) {
     TerrainState.normals = {};  // most of the time would go into these
     TerrainState.def.*kPictures[GetParam()] = "damaged.tga";
 
-    // Its header: what comes after that are only pixels.
-    constexpr size_t kHeaderSize = 18;
     ErrorsOf([&] {
-        ForEachDamage(Bytes(picture.begin(), picture.begin() + kHeaderSize), [&](Bytes file) {
-            if (file.size() == kHeaderSize) file.insert(file.end(), picture.begin() + kHeaderSize, picture.end());
+        ForEachDamage(picture, [&](const Bytes& file) {
             ground.folder.Put("damaged.tga", file);
             const bool list_has_room = LoadErrorCount() < 64;
             const std::string error = ErrorOfBuilding();
