@@ -1,11 +1,10 @@
 // render/drawlist.cpp
 //
-// Collecting and sorting. The drawing is in drawlist_draw.cpp.
+// Collecting. The sorting is in drawlist_sort.cpp, the drawing in drawlist_draw.cpp.
 #include "render/drawlist.h"
 
 #include <algorithm>
 #include <bit>
-#include <tuple>
 
 #include "core/math_float.h"
 #include "effects/control_drivers.h"
@@ -220,14 +219,6 @@ void drawlist_Flush(FlushKind kind, DrawList& list) {
     if (kind == FlushKind::kGlow) SortAndDraw(list, list.glow);
     Ghw::ResetStateCache();
     ++list.counters.flushes;
-}
-
-// Among equal keys like batches stand together, so that they share textures and buffers, and those of one model keep
-// the order of its file.
-void drawlist_SortByDepth(std::span<DrawItem> items) {
-    std::ranges::sort(items, {}, [](const DrawItem& item) {
-        return std::tuple(item.key, reinterpret_cast<uintptr_t>(item.batch), item.matrix_index);
-    });
 }
 
 void drawlist_FlushSceneGlow() { drawlist_Flush(FlushKind::kGlow, SceneDrawList); }

@@ -4,6 +4,8 @@
 #include "core/math_float.h"
 #include "glib/material.h"
 #include "render/context.h"
+#include "terrain/env_def.h"
+#include "terrain/sky.h"
 
 namespace {
 
@@ -43,4 +45,10 @@ void render_UpdateEnvCube(GEnvCube::DrawFace draw_face, Vec3 eye) {
     auto lights = std::to_array(kFixedLights);
     for (EnvCubeLight& light : lights) light.direction = vec_Normalize(light.direction);
     cube->FillFromLights(lights);
+}
+
+void light_DrawSkyCubeFace(int edge) {
+    render_DefaultStates();
+    render_DrawCubeFaceBackground(edge, edge);
+    sky_DrawIntoCubeFace(EnvDef.light.output);
 }

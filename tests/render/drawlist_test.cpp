@@ -6,6 +6,7 @@
 #include "characters/chase_camera.h"
 #include "code/dcb.h"
 #include "core/math_float.h"
+#include "core/random.h"
 #include "effects/control_drivers.h"
 #include "glib/effect_library.h"
 #include "glib/texture.h"
@@ -271,6 +272,21 @@ TEST_F(DrawLists, SkinnedPassesMayHaveTheirLightInEachBonesFrame) {
     const auto off = [](Vec4 found, Vec3 expected) { return vec_Length(Vec3{found.x, found.y, found.z} - expected); };
     EXPECT_LT(off(in_bone[0], {-1, 0, 0}), 0.001f);
     EXPECT_LT(off(in_bone[1], {0, 3, 2}), 0.001f);
+}
+
+TEST(DrawListOrder, IsByUnsignedKeyThenByBatchThenAsAdded) {
+    const GpmStrip batches[300] = {};
+    DrawItems items(3000);
+    uint32_t random = 1;
+    for (uint32_t i = 0; i < items.size(); ++i) {
+        const uint32_t key = math_RandStep(random) % 5 * 0x3F010101u;
+        items[i] = {.batch = &batches[math_RandStep(random) % 300], .key = key, .matrix_index = i};
+    }
+    const auto order = [](const DrawItem& item) { return std::tuple(item.key, item.batch, item.matrix_index); };
+    DrawItems expected = items;
+    std::ranges::sort(expected, {}, order);
+    drawlist_SortByDepth(items);
+    EXPECT_TRUE(std::ranges::equal(items, expected, {}, order, order));
 }
 
 TEST(SceneLights, AreTheEnvironmentsUnlessGogglesOrHeatChangeThem) {
