@@ -18,7 +18,7 @@ inline constexpr int32_t kSmallestDrawnRadius = 0xC000;  // 16.16 pixels; a mode
 
 struct LodChoice {
     int level;
-    int32_t blend;  // 16.16: 0 where the next coarser level takes over, 1.0 where the next finer one does
+    int32_t blend;  // 16.16, not clamped: 0 where the coarser level takes over, 1.0 where the finer one does
 };
 
 // `projected_radius` is that of view_SphereClipFlags.

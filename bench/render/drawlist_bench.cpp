@@ -31,7 +31,8 @@ public:
         std::vector<GpmModel*> kinds;
         for (const models::Recipe recipe : models::Recipes().first(kKinds))
             kinds.push_back(modelgpm_LoadByName(recipe().name));
-        for (int i = 0; i < kModels; ++i) things_.push_back({kinds[i % kKinds], Somewhere(), math_RandStep(random_) << 16});
+        for (int i = 0; i < kModels; ++i)
+            things_.push_back({kinds[i % kKinds], Somewhere(), math_RandStep(random_) << 16});
         for (int i = 0; i < kLamps; ++i)
             light_Create(9 * kFixOne, Metres(Somewhere()), kLightForever, 0xFFD9A0, LightMode::kSteady);
     }

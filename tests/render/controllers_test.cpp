@@ -29,10 +29,11 @@ TEST(Waveforms, HaveTheirShapes) {
         uint32_t type, phase;
         int32_t value;
     } cases[] = {
-        {0, 0x4000, 0},          {1, 0x7FFF, 255 * 256},  {1, 0x8000, 0},         {2, 0x0000, 127 * 256},
-        {2, 0xC000, 0},          {3, 0x8000, 254 * 256},  {4, 0x12FF, 0x1200},    {5, 0x1200, 0xED00},
-        {8, 0x2000, 180 * 256},  {9, 0x1000, 180 * 256},  {9, 0x4000, 0},         {12, 0x4000, 0},
-        {0x34, 0x11200, 0x1200}, {10, 0x8A00, 2 * 256}, {10, 0x8A80, (2 + 7) * 128},
+        {0, 0x4000, 0},          {1, 0x7FFF, 255 * 256}, {1, 0x8000, 0},
+        {2, 0x0000, 127 * 256},  {2, 0xC000, 0},         {3, 0x8000, 254 * 256},
+        {4, 0x12FF, 0x1200},     {5, 0x1200, 0xED00},    {8, 0x2000, 180 * 256},
+        {9, 0x1000, 180 * 256},  {9, 0x4000, 0},         {12, 0x4000, 0},
+        {0x34, 0x11200, 0x1200}, {10, 0x8A00, 2 * 256},  {10, 0x8A80, (2 + 7) * 128},
     };
     const WaveTables& tables = wave_SharedTables();
     for (const auto& c : cases) EXPECT_EQ(wave_Lookup(c.type, tables, c.phase), c.value) << &c - cases;
@@ -49,8 +50,8 @@ TEST(Controllers, FollowTheirSource) {
         {{15, 0, 0, 51, 255}, 1, 0},
         {{24, 0, 0, 51, 255}, 0.2f, 51 * 256},
         {{113, kRegister, 0, 51, 255}, 0.4f, 102 * 256},
-        {{17, 0, 64, 0, 255}, 0.99609375f, 255 * 255},  // a quarter into the square wave
-        {{17, 64, 64, 0, 255}, 0, 0},                   // and with an offset, half
+        {{17, 0, 64, 0, 255}, 0.99609375f, 255 * 255},   // a quarter into the square wave
+        {{17, 64, 64, 0, 255}, 0, 0},                    // and with an offset, half
         {{114, 0, 0, 0, 255}, 127 / 256.0f, 127 * 255},  // the sine
     };
     for (const auto& c : cases) {
@@ -103,8 +104,12 @@ TEST(Controllers, ChooseATexturesFrame) {
     using enum RegisterMode;
     material.frame_source = GpmFrameSource::kRegister;
     const std::pair<ControlRegister, int> cases[] = {
-        {{kFixOne / 2, kFraction}, 2}, {{kFixOne, kFraction}, 3}, {{-kFixOne, kFraction}, 0},
-        {{5, kCount}, 1},              {{-1, kCount}, 3},         {{5, RegisterMode{2}}, 0},
+        {{kFixOne / 2, kFraction}, 2},
+        {{kFixOne, kFraction}, 3},
+        {{-kFixOne, kFraction}, 0},
+        {{5, kCount}, 1},
+        {{-1, kCount}, 3},
+        {{5, RegisterMode{2}}, 0},
     };
     for (const auto& [state, frame] : cases) {
         ControlRegisters[kRegister] = state;

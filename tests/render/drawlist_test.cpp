@@ -129,7 +129,8 @@ TEST_F(DrawLists, EachFlushEmptiesOnlyItsOwnLists) {
 }
 
 TEST_F(DrawLists, WhatCannotOrMustNotBeDrawnIsPassedOver) {
-    GpmModel &model = Boxes("parts", models::Finish::kLit, 3), &skinned = Boxes("skinned", models::Finish::kLit, 1, true);
+    GpmModel &model = Boxes("parts", models::Finish::kLit, 3),
+             &skinned = Boxes("skinned", models::Finish::kLit, 1, true);
     Mat4 parts[] = {mat4_Translation({0, 0, 5}), mat4_Translation({0, 0, 6}), mat4_Translation({0, 0, 7})};
     HidePart(parts[1]);
     drawlist_DrawModel(model.levels[0].get(), 0, list, parts, nullptr, 0);
@@ -180,8 +181,9 @@ TEST_F(DrawLists, CullingDepthAndAlphaTestFollowMaterialListAndCall) {
     Add(&solid, {5, 0, 0});
     Add(&solid, {50, 0, 0}, 0, kDrawDepthAlways);
     Add(&leaves, {5, 0, 0});
-    EXPECT_THAT(Flushed(states), ElementsAre(std::tuple(gfx::Cull::Ccw, LessEqual, 0), std::tuple(gfx::Cull::Ccw, Always, 0),
-                                             std::tuple(gfx::Cull::None, LessEqual, 90)));
+    EXPECT_THAT(Flushed(states),
+                ElementsAre(std::tuple(gfx::Cull::Ccw, LessEqual, 0), std::tuple(gfx::Cull::Ccw, Always, 0),
+                            std::tuple(gfx::Cull::None, LessEqual, 90)));
     EXPECT_EQ(gfx::Compare{glib.Device().GetRenderState(RS::AlphaFunc)}, LessEqual);
 
     list.mirrored = true;

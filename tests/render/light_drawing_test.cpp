@@ -40,10 +40,18 @@ TEST(LightTextures, HaveTheirShapes) {
         int row, column;
         Argb color;
     } cases[] = {
-        {"texlight2d", 0, 32, 0},          {"texlight2d", 32, 32, 0xFFFEFEFE},    {"texlight2d", 32, 47, 0xFF5D5D5D},
-        {"texlightspot2d", 63, 32, 0},     {"texlightspot2d", 32, 47, 0xBFBFBFBF}, {"texlightspot1d", 7, 62, 0xFFF8F8F8},
-        {"texlightspot1d", 3, 0, ~0u},     {"texdepthgradw", 2, 10, 0x28000000},   {"texdepthgradt", 2, 0, 0},
-        {"texdepthgradt", 2, 10, 0x28D6D6D6}, {"texdepthgradt", 2, 63, 0xFC000000}, {"texlightcrn", 64, 64, 0xFF666666},
+        {"texlight2d", 0, 32, 0},
+        {"texlight2d", 32, 32, 0xFFFEFEFE},
+        {"texlight2d", 32, 47, 0xFF5D5D5D},
+        {"texlightspot2d", 63, 32, 0},
+        {"texlightspot2d", 32, 47, 0xBFBFBFBF},
+        {"texlightspot1d", 7, 62, 0xFFF8F8F8},
+        {"texlightspot1d", 3, 0, ~0u},
+        {"texdepthgradw", 2, 10, 0x28000000},
+        {"texdepthgradt", 2, 0, 0},
+        {"texdepthgradt", 2, 10, 0x28D6D6D6},
+        {"texdepthgradt", 2, 63, 0xFC000000},
+        {"texlightcrn", 64, 64, 0xFF666666},
         {"texlightcrn", 64, 121, 0xFF000000},
     };
     for (const auto& c : cases) EXPECT_EQ(Texel(*GLib::FindTexture(c.name), c.row, c.column), c.color) << &c - cases;
@@ -74,8 +82,10 @@ protected:
     }
     ~GroundLight() override { render_ReleaseCubeMaps(); }
 
-    void Draw(bool (*set_pass)(LightHandle, bool), std::initializer_list<LightHandle> lights, Argb normal = 0xFF8080FF) {
-        GTex2D* normals = GLib::CreateTextureFromMemory(std::to_string(normal), std::array{normal}, GFormatIndex::Argb, 1, 1, 0);
+    void Draw(bool (*set_pass)(LightHandle, bool), std::initializer_list<LightHandle> lights,
+              Argb normal = 0xFF8080FF) {
+        GTex2D* normals =
+            GLib::CreateTextureFromMemory(std::to_string(normal), std::array{normal}, GFormatIndex::Argb, 1, 1, 0);
         struct Vertex {
             Vec3 position, normal;
         };
@@ -189,8 +199,8 @@ TEST(Projectors, TheFirstFourHaveAMapMaskedToTheirCone) {
     const LightHandle plain = Lamp({}, 1);
     std::vector<LightHandle> projectors;
     for (int i = 0; i < 5; ++i) {
-        projectors.push_back(light_CreateProjector(Metres({10, 0, 0}), 2 * kFixOne, 22 * kFixOne, kMat4Identity, {0, 0, 3},
-                                                   0xFFFFFF, LightMode::kSteady, kLightForever));
+        projectors.push_back(light_CreateProjector(Metres({10, 0, 0}), 2 * kFixOne, 22 * kFixOne, kMat4Identity,
+                                                   {0, 0, 3}, 0xFFFFFF, LightMode::kSteady, kLightForever));
     }
     scene.Begin();
     light_RenderProjectorMaps([](const Vec4&) { GLib::GetDevice()->Clear(gfx::kClearTarget, 0xFFFFFFFF); });

@@ -50,9 +50,10 @@ TEST_F(WorldLights, AgeAsTheirModeSays) {
         int lifetime, ticks;
         float intensity;
     } cases[] = {
-        {kSteady, 31, 30, 1},         {kSteady, 31, 31, kFree},      {kFading, 31, 1, 30 / 31.0f},
-        {kFading, 31, 31, kFree},     {kFadeAndStay, 31, 40, kDark}, {kFading, kLightForever, 100, 1},
-        {kFadeOnceSeen, 31, 20, 1},   {kFading, 0, 1, 0},
+        {kSteady, 31, 30, 1},          {kSteady, 31, 31, kFree},
+        {kFading, 31, 1, 30 / 31.0f},  {kFading, 31, 31, kFree},
+        {kFadeAndStay, 31, 40, kDark}, {kFading, kLightForever, 100, 1},
+        {kFadeOnceSeen, 31, 20, 1},    {kFading, 0, 1, 0},
     };
     for (const auto& c : cases) {
         const LightHandle handle = Timed(c.mode, c.lifetime);
@@ -122,10 +123,8 @@ TEST_F(WorldLights, OwnedOnesShineOnlyOnTheirOwnerOrInTheirRoom) {
         int sub_object;
         std::vector<LightHandle> shining;
     } cases[] = {
-        {nullptr, 0, nullptr, 0, {street}},
-        {&house, 2, &soldier, 0, {street, room_two, torch}},
-        {&house, 1, nullptr, 2, {street}},
-        {&house, 0, nullptr, 2, {street, room_two}},
+        {nullptr, 0, nullptr, 0, {street}}, {&house, 2, &soldier, 0, {street, room_two, torch}},
+        {&house, 1, nullptr, 2, {street}},  {&house, 0, nullptr, 2, {street, room_two}},
         {&house, 0, nullptr, 0, {street}},
     };
     for (const auto& c : cases) {

@@ -25,7 +25,9 @@ int CountDiffering(const Pixels& a, const Pixels& b, int tolerance = 12) {
     return count;
 }
 
-int CountDrawn(const Pixels& pixels) { return CountDiffering(pixels, Pixels(pixels.size(), ModelScene::kBackground), 0); }
+int CountDrawn(const Pixels& pixels) {
+    return CountDiffering(pixels, Pixels(pixels.size(), ModelScene::kBackground), 0);
+}
 
 class ModelPictures : public testing::Test, public ModelScene {
 protected:
@@ -67,7 +69,8 @@ TEST_F(ModelPictures, SunSkyAndLampsLightTheSideThatFacesThem) {
     expect_faces(0x9C4600, 0x004600, 0x008C00);
 
     light = {};
-    light_SetFlags({}, light_Create(100 * kFixOne, Metres({0, -51, 0}), -1, 0x0000FF, LightMode::kSteady), LightFlag::kNoCorona);
+    light_SetFlags({}, light_Create(100 * kFixOne, Metres({0, -51, 0}), -1, 0x0000FF, LightMode::kSteady),
+                   LightFlag::kNoCorona);
     expect_faces(0, 0x00005A, 0);  // 2 x 1.5 / (1 + 15 x (50 / 125)^2) of the paint's blue
 }
 
