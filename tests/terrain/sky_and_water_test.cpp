@@ -1,0 +1,177 @@
+// tests/terrain/sky_and_water_test.cpp
+//
+// When these fail, the sea has gaps or mirrors the wrong thing, or the sun shines through hills.
+#include <gmock/gmock.h>
+
+#include "core/random.h"
+#include "core/strings.h"
+#include "menus/game_cfg.h"
+#include "platform/gfx/device.h"
+#include "render/context.h"
+#include "render/view.h"
+#include "terrain/env_color.h"
+#include "terrain/sky.h"
+#include "terrain/time_of_day.h"
+#include "terrain/water.h"
+#include "terrain/water_rows.h"
+#include "terrain/water_waves.h"
+#include "tests/support/island_flight.h"
+#include "tests/support/test_device.h"
+
+namespace {
+
+constexpr float kSea = 8;
+
+void LookFrom(const Placement& eye) {
+    view_SetupFrustum(view_WholeScreen(eye, 640, 480, 80 * kFixOne), SceneCamera);
+    view_Apply(SceneCamera);
+}
+
+int Brightness(Argb color) { return (color >> 16 & 255) + (color >> 8 & 255) + (color & 255); }
+
+TEST(Waves, TakeTheirShareOfTheRandomStreamAndMoveWithTheTicks) {
+    uint32_t expected = math_RandState = 0x1A10101A;
+    for (int i = 0; i < 16384; ++i) math_RandStep(expected);
+    const WaveField<uint8_t> phases = water_InitWaves();
+    EXPECT_EQ(math_RandState, expected);
+    EXPECT_THAT(std::ranges::minmax(phases), testing::FieldsAre(0, 255));
+
+    static WavePictures now, later;
+    water_Animate({}, 0, now);
+    EXPECT_THAT(now.waves, testing::Each(0xDF808080));
+    EXPECT_THAT(now.bumps, testing::Each(0x008080FF));
+
+    WaveField<uint8_t> one_crest{};
+    one_crest[127] = 64;  // at the right edge: it darkens the first column too
+    water_Animate(one_crest, 0, now);
+    EXPECT_EQ(now.waves[0], 0xE3787878);
+    EXPECT_EQ(now.bumps[1] >> 16, 128u + 2 * 8);
+    water_Animate(one_crest, 64, later);
+    EXPECT_NE(later.waves, now.waves);
+}
+
+TEST(WaterRows, CoverTheWaterInViewAndLieOnIt) {
+    const test::GLibSession glib;
+    struct { Placement eye; bool visible, fills_the_top; } cases[] = {
+        {EyeAt(0, 0, 10, 30), true, false},         {EyeAt(0, 0, 300, 200, -20, 25), true, false},
+        {EyeAt(0, 0, 50, 0, -90), true, true},      {EyeAt(0, 0, 50, 0, -60), true, true},
+        {EyeAt(0, 0, 10, 0, 0, 90), true, false},   {EyeAt(0, 0, 5, 0, 70), true, true},
+        {EyeAt(0, 0, 10, 0, 45), false, false},     {EyeAt(0, 0, 500, 0, 89), false, false},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(&c - cases);
+        LookFrom(c.eye);
+        const std::span<const WaterRow> rows = water_LayRows(kSea, c.eye.pos.z < kSea * kFixOne);
+        ASSERT_EQ(!rows.empty(), c.visible);
+        if (!c.visible) continue;
+
+        for (const WaterRow& row : rows) {
+            const Vec4 seen = math_TransformPoint4F(RenderContext.view_projection, {row.left.world_x, kSea, row.left.world_z});
+            ASSERT_NEAR(320 + 320 * seen.x / seen.w, row.left.screen.x, 0.1);
+            ASSERT_NEAR(240 - 240 * seen.y / seen.w, row.left.screen.y, 0.1);
+        }
+        if (c.eye.roll != 0) continue;
+        const auto [top, bottom] = std::minmax(rows.front().middle.screen.y, rows.back().middle.screen.y);
+        EXPECT_GE(bottom, 479);
+        EXPECT_NEAR(top, c.fills_the_top ? 0 : 240, 1);
+    }
+}
+
+TEST(Sky, TheSunDazzlesOnlyWhoCanSeeIt) {
+    const IslandFlight flight(test::Drawing::Recorded);
+    flight.SetHour(7);
+    const auto stare = [&](const Placement& eye) {
+        flight.Look(eye, 20);
+        return sky_GlareAmount(false);
+    };
+    const Placement at_sea = EyeAt(1100, -500, 12, 20.6, 14.1), behind_the_hill = EyeAt(400, -450, 14, 20.6, 14.1);
+    EXPECT_THAT(stare(at_sea), testing::FieldsAre(testing::Ge(190), testing::Ge(39)));
+    EXPECT_LT(EnvDef.glare.target, 0x080808u);
+    EXPECT_GT(sky_SunReflectionPoint(0)->x, at_sea.pos.x + 14 * kFixOne);
+
+    EnvDef.sun_fade.current = 100 * kFixOne;
+    EXPECT_EQ(sky_GlareAmount(false).flash, 0);
+    EnvDef.sun_fade.current = 0;
+    EXPECT_THAT(stare(behind_the_hill), testing::FieldsAre(0, 0));
+    EXPECT_EQ(EnvDef.glare.target, kGainOfOne);
+
+    flight.Look(EyeAt(1100, -500, 5, 0), 1);
+    EXPECT_EQ(sky_SunReflectionPoint(0), std::nullopt);
+}
+
+TEST(Sky, BothDomesAreDrawnAndGlowTowardsTheSunOnly) {
+    const IslandFlight flight(test::Drawing::OpenGL);
+    flight.SetHour(17.5);
+    const auto sky_at = [&](double heading) {
+        LookFrom(EyeAt(0, 0, 20, heading, 25));
+        GLib::SetClearColor(0xFF00FF);
+        GLib::ClearRect(nullptr, GClear::ColorAndDepth);
+        env_ApplyLighting(false, false);
+        sky_DrawFromFrame({});
+        return test::Screenshot(*GLib::GetDevice()).At(320, 240);
+    };
+    str_CopyN(EnvDef.sky_map1, "none.pcx");  // no clouds in the way
+    sky_CreateShaders();
+    const auto red = [&](double heading) { return static_cast<int>(sky_at(heading) >> 16 & 255); };
+    EXPECT_GT(red(160), red(70) + 30);
+    EXPECT_LE(red(340), red(70));
+
+    EnvDef.advanced_clouds = 0;
+    sky_CreateShaders();
+    EXPECT_EQ(sky_at(0) & 0xFFFFFF, 0xFF00FFu);
+    str_CopyN(EnvDef.sky_map1, "cld_day1.pcx");
+    str_CopyN(EnvDef.sky_map2, "cld_day1b.pcx");
+    sky_CreateShaders();
+    EXPECT_GT(sky_at(0) >> 8 & 255, 100u);
+
+    env_SetRamp(EnvDef.sky_height, 0);
+    EXPECT_EQ(sky_at(0) & 0xFFFFFF, 0xFF00FFu);  // a flat dome lies below the eye
+}
+
+TEST(Sky, TheLightSphereShinesWhereTheSunStands) {
+    const IslandFlight flight(test::Drawing::OpenGL);
+    flight.SetHour(6.1);
+    const auto shine = [](double heading) {
+        LookFrom(EyeAt(0, 0, 20, heading));
+        GLib::SetClearColor(0);
+        GLib::ClearRect(nullptr, GClear::ColorAndDepth);
+        render_DefaultStates();
+        sky_DrawIntoCubeFace(0x808080);
+        return Brightness(test::Screenshot(*GLib::GetDevice()).At(320, 230));
+    };
+    EXPECT_GT(shine(20), 500);
+    EXPECT_LT(shine(200), 30);
+}
+
+class Water : public testing::TestWithParam<void (*)()> {};
+
+TEST_P(Water, MirrorsTheIslandFromAboveAndShowsTheSkyFromBelow) {
+    const IslandFlight flight(test::Drawing::OpenGL, GetParam());
+    flight.SetHour(12);
+
+    // The hill on the islet in the north-west is darker than the sky, and so is the water below it.
+    const gfx::Picture coast = flight.Look(EyeAt(150, -95, 8.6, 270));
+    const auto mean = [&](int x) {
+        int sum = 0;
+        for (int i = 0; i < 400; ++i) sum += Brightness(coast.At(x + i % 20, 250 + i / 20));
+        return sum / 400;
+    };
+    EXPECT_LT(mean(310), mean(5) - 20);
+
+    const gfx::Picture open_sea = flight.Look(EyeAt(-300, -500, 30, 180, -50));
+    EXPECT_GT(water_TakeStats().triangles, 0);
+    for (const Argb pixel : open_sea.pixels) ASSERT_GT(pixel & 255, pixel >> 16 & 255);
+
+    const gfx::Picture diving = flight.Look(EyeAt(-300, -500, 5, 180, 20));
+    EXPECT_GT(Brightness(diving.At(320, 20)), Brightness(diving.At(320, 400)) + 20);
+
+    EnvDef.water_level = 0;
+    water_TakeStats();
+    flight.DrawFrame(EyeAt(-300, -500, 30, 180, -50));
+    EXPECT_EQ(water_TakeStats().triangles, 0);
+}
+
+INSTANTIATE_TEST_SUITE_P(Quality, Water, testing::Values([] {}, [] { GameCfg.quality.shader_usage_level = 0; }),
+                         [](const auto& info) { return info.index == 0 ? "WithShaders" : "Without"; });
+
+}  // namespace
