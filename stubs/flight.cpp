@@ -91,6 +91,7 @@ void DrawBackground(bool under_water) {
     if (under_water) return;
     render_DefaultStates();
     sky_DrawFromFrame({});
+    sky_DrawStars();
 }
 
 void DrawWorld(bool under_water) {

@@ -42,6 +42,9 @@ void sky_ForgetModels();
 // The two discs. For the bloom they fade to black in the fog, and the moon is dimmer.
 void sky_DrawSunMoon(bool for_bloom);
 
+// While the moon is the light: a field of twinkling stars, fading in with it and out with the overcast. After the dome.
+void sky_DrawStars();
+
 // The glare around the sun. With `sample_visibility` it follows, over some frames, how much of the sun can be seen.
 void sky_DrawSunHalo(bool sample_visibility, bool ignore_depth);
 

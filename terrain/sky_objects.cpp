@@ -1,10 +1,13 @@
 // terrain/sky_objects.cpp
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <cmath>
 
+#include "characters/world_update.h"
 #include "code/dcb_pool.h"
 #include "core/math_float.h"
+#include "core/random.h"
 #include "effects/control_drivers.h"
 #include "glib/frame_fx.h"
 #include "glib/glib.h"
@@ -34,8 +37,17 @@ struct Glare {
 };
 Glare g_sun_glare, g_water_glare;
 
+struct Star {
+    FixVec3 offset;  // from the camera
+    uint32_t scale;
+    int32_t brightness;
+    uint32_t twinkle_mask;  // it dims for a moment once in so many, plus one
+};
+std::array<Star, 256> g_stars;
+
 constexpr int32_t kGlareStep = 16;
 constexpr int32_t kDiscDistance = 64;
+constexpr int32_t kStarDistance = 192;
 constexpr int32_t kFullFade = 100 * kFixOne;
 
 FixVec3 FromCamera(FixVec3 direction, int32_t distance) {
@@ -66,10 +78,22 @@ void Load(GpmModel*& model, std::string_view name, GpmLoadOptions options = {}) 
     ModelLoadOptions = {};
 }
 
-void AddToList(const GpmModel* model, FixVec3 position, int32_t intensity, uint32_t flags) {
+// The same sky over every map.
+void ScatterStars() {
+    uint32_t stream = 0xA55B1EED;
+    for (Star& star : g_stars) {
+        const auto signed_random = [&stream] { return 2 * math_RandStep(stream) - kFixOne; };
+        const FixVec3 direction = math_NormalizeFixed({signed_random(), signed_random(), kFixOne / 8 + math_RandStep(stream) / 2});
+        const int32_t magnitude = Squared(math_RandStep(stream), 1);  // few are bright
+        star = {{direction.x * kStarDistance, direction.y * kStarDistance, direction.z * kStarDistance},
+                static_cast<uint32_t>(kFixOne + magnitude), kFixOne / 4 + magnitude * 3 / 4, 31u >> math_RandStep(stream) % 4};
+    }
+}
+
+void AddToList(const GpmModel* model, FixVec3 position, int32_t intensity, uint32_t flags, uint32_t scale = kFixOne) {
     if (!model) return;
     ControlRegisters[ControlDriver("UPL_INTENSITY")].value = std::clamp(intensity, 0, kFixOne);
-    const Mat4 world = mat4_Translation(math_VecToD3D(position));
+    const Mat4 world = math_D3DMatFromPlacementScaled({position}, scale);
     drawlist_DrawModel(model->levels[0].get(), 0, SceneDrawList, {&world, 1}, nullptr, flags | kDrawNoGlow);
 }
 
@@ -117,6 +141,7 @@ void sky_LoadModels() {
     Load(g_models.glare, EnvDef.glare_model, kWithoutDepth);
     Load(g_models.star, EnvDef.star_model, kWithoutDepth);
     Load(g_models.point_of_light, "upl.3di", kWithoutDepth);
+    ScatterStars();
 }
 
 void sky_ForgetModels() { g_models = {}; }
@@ -131,6 +156,17 @@ void sky_DrawSunMoon(bool for_bloom) {
     const float through_haze = for_bloom ? view_distance * 0.0002f : (view_distance - 400) * 0.0016666667f;
     const int32_t moonlight = math_Trunc(static_cast<float>(kFixOne - EnvDef.overcast.current) * through_haze);
     AddToList(g_models.moon, FromCamera(env_MoonDirection(), kDiscDistance), moonlight, 0);
+    drawlist_Flush(FlushKind::kAllButGlow, SceneDrawList);
+}
+
+void sky_DrawStars() {
+    if (!EnvDef.moon_is_light) return;
+    const int32_t darkness = BehindClouds(EnvDef.sun_moon_weight);
+    uint32_t moment = WorldTicks / 8;
+    for (const Star& star : g_stars) {
+        const int32_t brightness = (++moment & star.twinkle_mask) == 0 ? star.brightness * 3 / 4 : star.brightness;
+        AddToList(g_models.star, SceneCamera.position + star.offset, math_MulFix(brightness, darkness), 0, star.scale);
+    }
     drawlist_Flush(FlushKind::kAllButGlow, SceneDrawList);
 }
 

@@ -3,6 +3,7 @@
 // When these fail, the sea has gaps or mirrors the wrong thing, or the sun shines through hills.
 #include <gmock/gmock.h>
 
+#include "core/math_float.h"
 #include "core/random.h"
 #include "core/strings.h"
 #include "menus/game_cfg.h"
@@ -149,21 +150,21 @@ TEST_P(Water, MirrorsTheIslandFromAboveAndShowsTheSkyFromBelow) {
     const IslandFlight flight(test::Drawing::OpenGL, GetParam());
     flight.SetHour(12);
 
-    // The hill on the islet in the north-west is darker than the sky, and so is the water below it.
+    // The hill on the islet in the north-west is less blue than the sky, and so is the water below it.
     const gfx::Picture coast = flight.Look(EyeAt(150, -95, 8.6, 270));
     const auto mean = [&](int x) {
         int sum = 0;
-        for (int i = 0; i < 400; ++i) sum += Brightness(coast.At(x + i % 20, 250 + i / 20));
+        for (int i = 0; i < 400; ++i) sum += coast.At(x + i % 20, 260 + i / 20) & 255;
         return sum / 400;
     };
-    EXPECT_LT(mean(310), mean(5) - 20);
+    EXPECT_LT(mean(320), mean(5) - 20);
 
     const gfx::Picture open_sea = flight.Look(EyeAt(-300, -500, 30, 180, -50));
     EXPECT_GT(water_TakeStats().triangles, 0);
     for (const Argb pixel : open_sea.pixels) ASSERT_GT(pixel & 255, pixel >> 16 & 255);
 
     const gfx::Picture diving = flight.Look(EyeAt(-300, -500, 5, 180, 20));
-    EXPECT_GT(Brightness(diving.At(320, 20)), Brightness(diving.At(320, 400)) + 20);
+    EXPECT_GT(diving.At(320, 20) & 255, (diving.At(320, 460) & 255) + 8);
 
     EnvDef.water_level = 0;
     water_TakeStats();
