@@ -137,6 +137,7 @@ bool flight_Load() {
 
     env_ResetTargets();
     env_SnapToTargets();
+    scenery_Tick();
     vid_DrawLoadProgress(100);
     return true;
 }

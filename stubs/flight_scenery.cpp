@@ -25,6 +25,8 @@ namespace {
 constexpr int32_t kDrivingSpeed = kFixOne / 12;  // in a tick: about 19 km/h
 constexpr double kWheelRound = 2.5;              // metres
 
+constexpr int32_t kSmallestMirrored = 5 * kFixOne;  // pixels of radius; the waves would hide less
+
 std::vector<LightHandle> g_lamps;
 
 // Every line begins: keyword, item id, x, y.
@@ -81,7 +83,8 @@ void DrawObject(const DCB& object, uint32_t draw_flags) {
     const GpmModel& model = *object.graphic;
     const ProjectedSphere seen =
         view_SphereClipFlags(SceneCamera, math_TransformPoint(SceneCamera.view, object.loc.pos), model.radius);
-    if (seen.IsCulled() || seen.radius <= kSmallestDrawnRadius) return;
+    if (seen.IsCulled() || seen.radius <= (draw_flags & kDrawClipped ? kSmallestMirrored : kSmallestDrawnRadius))
+        return;
 
     const FixVec3 reach = {model.radius, model.radius, model.radius};
     light_SetInteriorContext(&object, 1);

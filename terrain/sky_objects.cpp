@@ -83,10 +83,13 @@ void ScatterStars() {
     uint32_t stream = 0xA55B1EED;
     for (Star& star : g_stars) {
         const auto signed_random = [&stream] { return 2 * math_RandStep(stream) - kFixOne; };
-        const FixVec3 direction = math_NormalizeFixed({signed_random(), signed_random(), kFixOne / 8 + math_RandStep(stream) / 2});
+        const FixVec3 direction =
+            math_NormalizeFixed({signed_random(), signed_random(), kFixOne / 8 + math_RandStep(stream) / 2});
         const int32_t magnitude = Squared(math_RandStep(stream), 1);  // few are bright
         star = {{direction.x * kStarDistance, direction.y * kStarDistance, direction.z * kStarDistance},
-                static_cast<uint32_t>(kFixOne + magnitude), kFixOne / 4 + magnitude * 3 / 4, 31u >> math_RandStep(stream) % 4};
+                static_cast<uint32_t>(kFixOne + magnitude),
+                kFixOne / 4 + magnitude * 3 / 4,
+                31u >> math_RandStep(stream) % 4};
     }
 }
 

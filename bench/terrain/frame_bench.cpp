@@ -37,10 +37,12 @@ void IslandFrame(benchmark::State& state, Drawing drawing, Placement eye, void (
     }
     const gfx::DeviceStats& after = GLib::GetDevice()->Stats();
     state.counters["draws"] = {static_cast<double>(after.draws - before.draws), benchmark::Counter::kAvgIterations};
-    state.counters["triangles"] = {static_cast<double>(after.primitives - before.primitives), benchmark::Counter::kAvgIterations};
+    state.counters["triangles"] = {static_cast<double>(after.primitives - before.primitives),
+                                   benchmark::Counter::kAvgIterations};
 }
 
-#define FRAME(...) BENCHMARK_CAPTURE(IslandFrame, __VA_ARGS__)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(30)
+#define FRAME(...) \
+    BENCHMARK_CAPTURE(IslandFrame, __VA_ARGS__)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(30)
 
 FRAME(field_game_alone, Drawing::Recorded, kOnTheField, nullptr);
 FRAME(field, Drawing::OpenGL, kOnTheField, nullptr);

@@ -4,6 +4,8 @@
 // or a black world after changing the resolution.
 #include "stubs/flight.h"
 
+#include <cmath>
+
 #include "menus/game_cfg.h"
 #include "platform/gfx/device.h"
 #include "terrain/env_def.h"
@@ -55,7 +57,8 @@ TEST(Flight, TheGroundHasNoHolesOrCracks) {
     sky_Release();
     EnvDef.water_level = 0;
     EnvDef.fog.output = 0xFF00FF;  // the background; the haze tints the ground, but never that much
-    for (const Placement& eye : {EyeAt(290, -540, 12, 10, -34), EyeAt(520, -420, 130, 200, -45), EyeAt(700, -700, 300, 130, -62)}) {
+    for (const Placement& eye :
+         {EyeAt(290, -540, 12, 10, -34), EyeAt(520, -420, 130, 200, -45), EyeAt(700, -700, 300, 130, -62)}) {
         const gfx::Picture picture = flight.Look(eye);
         EXPECT_EQ(std::ranges::count_if(picture.pixels, [](Argb pixel) { return (pixel & 0xFFFFFF) == 0xFF00FF; }), 0);
     }
@@ -94,7 +97,8 @@ TEST_P(FlightAtQuality, LinksNoProgramAndHasNoDrawRefusedWhileItPlays) {
     const int linked_late = stats.programs_linked_late;
     for (const double hour : {7.0, 23.0}) {
         flight.SetHour(hour);
-        for (const Placement& eye : {kFarm, EyeAt(790, -640, 13, 20, 8), EyeAt(830, -630, 6, 160, 10)}) flight.DrawFrame(eye);
+        for (const Placement& eye : {kFarm, EyeAt(790, -640, 13, 20, 8), EyeAt(830, -630, 6, 160, 10)})
+            flight.DrawFrame(eye);
     }
     EXPECT_EQ(stats.programs_linked_late, linked_late);
     EXPECT_EQ(stats.refused_draws, 0u);

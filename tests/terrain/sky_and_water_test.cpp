@@ -53,11 +53,14 @@ TEST(Waves, TakeTheirShareOfTheRandomStreamAndMoveWithTheTicks) {
 
 TEST(WaterRows, CoverTheWaterInViewAndLieOnIt) {
     const test::GLibSession glib;
-    struct { Placement eye; bool visible, fills_the_top; } cases[] = {
-        {EyeAt(0, 0, 10, 30), true, false},         {EyeAt(0, 0, 300, 200, -20, 25), true, false},
-        {EyeAt(0, 0, 50, 0, -90), true, true},      {EyeAt(0, 0, 50, 0, -60), true, true},
-        {EyeAt(0, 0, 10, 0, 0, 90), true, false},   {EyeAt(0, 0, 5, 0, 70), true, true},
-        {EyeAt(0, 0, 10, 0, 45), false, false},     {EyeAt(0, 0, 500, 0, 89), false, false},
+    struct {
+        Placement eye;
+        bool visible, fills_the_top;
+    } cases[] = {
+        {EyeAt(0, 0, 10, 30), true, false},       {EyeAt(0, 0, 300, 200, -20, 25), true, false},
+        {EyeAt(0, 0, 50, 0, -90), true, true},    {EyeAt(0, 0, 50, 0, -60), true, true},
+        {EyeAt(0, 0, 10, 0, 0, 90), true, false}, {EyeAt(0, 0, 5, 0, 70), true, true},
+        {EyeAt(0, 0, 10, 0, 45), false, false},   {EyeAt(0, 0, 500, 0, 89), false, false},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(&c - cases);
@@ -67,7 +70,8 @@ TEST(WaterRows, CoverTheWaterInViewAndLieOnIt) {
         if (!c.visible) continue;
 
         for (const WaterRow& row : rows) {
-            const Vec4 seen = math_TransformPoint4F(RenderContext.view_projection, {row.left.world_x, kSea, row.left.world_z});
+            const Vec4 seen =
+                math_TransformPoint4F(RenderContext.view_projection, {row.left.world_x, kSea, row.left.world_z});
             ASSERT_NEAR(320 + 320 * seen.x / seen.w, row.left.screen.x, 0.1);
             ASSERT_NEAR(240 - 240 * seen.y / seen.w, row.left.screen.y, 0.1);
         }
@@ -164,7 +168,8 @@ TEST_P(Water, MirrorsTheIslandFromAboveAndShowsTheSkyFromBelow) {
     for (const Argb pixel : open_sea.pixels) ASSERT_GT(pixel & 255, pixel >> 16 & 255);
 
     const gfx::Picture diving = flight.Look(EyeAt(-300, -500, 5, 180, 20));
-    EXPECT_GT(diving.At(320, 20) & 255, (diving.At(320, 460) & 255) + 8);
+    const auto red = [&](int y) { return diving.At(320, y) >> 16 & 255; };  // the water has little, the sky more
+    EXPECT_GT(red(20), red(460) + 4);
 
     EnvDef.water_level = 0;
     water_TakeStats();

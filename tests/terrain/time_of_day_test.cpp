@@ -35,13 +35,19 @@ struct TimeOfDay : testing::Test {
     }
 
     static void BlackAtSixWhiteAtEighteen() {
-        EnvDef.clear_keys = {{{{.time = 6 * kFixOne, .moon = 0x000040}, {.time = 18 * kFixOne, .sun = 0xFFFFFF, .moon = 0x000040, .sky = 0xFFFFFF}}}, 2};
+        EnvDef.clear_keys = {{{{.time = 6 * kFixOne, .moon = 0x000040},
+                               {.time = 18 * kFixOne, .sun = 0xFFFFFF, .moon = 0x000040, .sky = 0xFFFFFF}}},
+                             2};
     }
 };
 
 TEST_F(TimeOfDay, ColoursRunFromKeyframeToKeyframeAndTheMoonTakesTheNight) {
     BlackAtSixWhiteAtEighteen();
-    struct { int32_t clock; Argb light, sky; int32_t weight; } cases[] = {
+    struct {
+        int32_t clock;
+        Argb light, sky;
+        int32_t weight;
+    } cases[] = {
         {Clock(12), 0x808080, 0x808080, kFixOne},
         {Clock(3), 0x000040, 0x404040, kFixOne},  // across midnight
         {Clock(-21), 0x000040, 0x404040, kFixOne},
@@ -71,7 +77,8 @@ TEST_F(TimeOfDay, OvercastBlendsTowardsItsOwnDayIfThereIsOne) {
 
 TEST_F(TimeOfDay, TheSunRisesInTheEastAndTheGroundsLightFollowsIt) {
     env_SetTime(Clock(6));
-    EXPECT_THAT(env_SunDirection(), testing::FieldsAre(testing::Gt(61580), 22414, testing::AllOf(testing::Gt(-8), testing::Lt(8))));
+    EXPECT_THAT(env_SunDirection(),
+                testing::FieldsAre(testing::Gt(61580), 22414, testing::AllOf(testing::Gt(-8), testing::Lt(8))));
     EXPECT_LT(env_MoonDirection().x, -56750);
     env_SetTime(Clock(12));
     EXPECT_NEAR(env_LightDirection().y, 0.9397, 1e-4);
