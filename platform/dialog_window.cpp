@@ -13,6 +13,7 @@
 #include "platform/dialog_controls.h"
 #include "platform/gl_context_keeper.h"
 #include "platform/sdl_window.h"
+#include "platform/side_window.h"
 #include "platform/typeface.h"
 
 namespace {
@@ -95,9 +96,10 @@ std::unique_ptr<PlDialogWindow> PlDialogWindow::Open(PlDialog& dialog) {
     std::unique_ptr<PlDialogWindow> self(new PlDialogWindow(dialog));
     self->window_ = SDL_CreateWindow(pl_ToUtf8(dialog.caption).c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED,
                                      dialog.Layout().width * kPixelsPerDialogUnit,
-                                     dialog.Layout().height * kPixelsPerDialogUnit, 0);
+                                     dialog.Layout().height * kPixelsPerDialogUnit, SDL_WINDOW_HIDDEN);
     if (self->window_) self->renderer_ = SDL_CreateRenderer(self->window_, -1, 0);
     if (!self->renderer_) return nullptr;
+    SDL_ShowWindow(self->window_);  // only now: for its renderer SDL may have destroyed it and made it anew
     SDL_RaiseWindow(self->window_);
 
     self->context_ = ImGui::CreateContext();
@@ -115,7 +117,7 @@ PlDialogWindow::~PlDialogWindow() {
     const GlContextKeeper keeper;
     if (context_) ImGui::DestroyContext(context_);
     if (renderer_) SDL_DestroyRenderer(renderer_);  // takes its textures along
-    if (window_) SDL_DestroyWindow(window_);
+    pl_CloseSideWindow(window_);
 }
 
 void PlDialogWindow::LoadFonts() {

@@ -8,6 +8,7 @@
 #include "platform/box.h"
 #include "platform/gl_context_keeper.h"
 #include "platform/sdl_window.h"
+#include "platform/side_window.h"
 
 namespace {
 
@@ -29,15 +30,14 @@ void Paint() {
 PlScreenCover::PlScreenCover() {
     SDL_Rect area;
     if (!pl_IsAttended() || !pl_StartVideo() || SDL_GetDisplayUsableBounds(0, &area) != 0) return;
-    g_cover = SDL_CreateWindow("", area.x, area.y, area.w, area.h, SDL_WINDOW_BORDERLESS | SDL_WINDOW_SKIP_TASKBAR);
-    if (g_cover) Paint();
+    g_cover = SDL_CreateWindow("", area.x, area.y, area.w, area.h, SDL_WINDOW_BORDERLESS | SDL_WINDOW_SKIP_TASKBAR | SDL_WINDOW_HIDDEN);
+    if (!g_cover) return;
+    Paint();  // the first time, SDL may destroy the window and make it anew: not while the desktop knows of it
+    SDL_ShowWindow(g_cover);
+    Paint();
 }
 
-PlScreenCover::~PlScreenCover() {
-    if (!g_cover) return;
-    const GlContextKeeper keeper;
-    SDL_DestroyWindow(std::exchange(g_cover, nullptr));
-}
+PlScreenCover::~PlScreenCover() { pl_CloseSideWindow(std::exchange(g_cover, nullptr)); }
 
 void PlScreenCover::Restore() const {
     if (!g_cover) return;
