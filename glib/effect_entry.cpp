@@ -43,6 +43,7 @@ constexpr SlotName kSlotNames[] = {
     {FxParam::kVecDepthMaskPlane, "VecDepthMaskPlane"},
     {FxParam::kFogStart, "FogStart"},
     {FxParam::kFogRangeRecip, "FogRangeRecip"},
+    {FxParam::kFogDensity, "FogDensity"},
     {FxParam::kReflectColor, "ReflectColor"},
     {FxParam::kSelfLumColor, "SelfLumColor"},
     {FxParam::kAlphaGenValue, "AlphaGenValue"},

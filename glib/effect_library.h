@@ -61,6 +61,7 @@ enum class FxParam {
     kVecDepthMaskPlane,
     kFogStart,
     kFogRangeRecip,
+    kFogDensity,
 
     kReflectColor = 57,
     kSelfLumColor,

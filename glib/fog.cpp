@@ -45,7 +45,7 @@ FogRange MakeRange(float start, float end, GFogCurve curve) {
     if (curve == GFogCurve::Linear)
         return {.vertex_mode = gfx::Fog::Linear, .by_distance = true, .start = start, .end = end};
 
-    FogRange range = {.start = start, .end = end, .density = static_cast<float>(std::log(kOpacityAtEnd) / end)};
+    FogRange range = {.start = start, .end = end, .density = GLib::FogDensity(end)};
     (GLib::GetDisplayInfo().table_fog ? range.table_mode : range.vertex_mode) = gfx::Fog::Exp;
     return range;
 }
@@ -74,6 +74,8 @@ void GLib::SetFogRange(float start, float end, GFogCurve curve) {
     g_near = start == end ? kOutOfSight : MakeRange(start, end, curve);
     g_far = start == end ? kOutOfSight : MakeRange(start, kFarRangeFactor * end, curve);
 }
+
+float GLib::FogDensity(float end) { return static_cast<float>(std::log(kOpacityAtEnd) / end); }
 
 void GLib::SetFogMode(int mode) {
     if (RangeOf(mode) != RangeOf(g_mode)) SendRange(RangeOf(mode));

@@ -148,6 +148,8 @@ void SetAlphaTest(int reference);
 
 // The range reaches the device when SetFogMode next changes from one range to another.
 void SetFogRange(float start, float end, GFogCurve curve);
+// Of exponential fog that ends there: what lies d metres away keeps e^(-density d) of its colour.
+float FogDensity(float end);
 void SetFogMode(int mode);
 void SetFogColor(gfx::Argb color);
 

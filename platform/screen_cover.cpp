@@ -30,7 +30,8 @@ void Paint() {
 PlScreenCover::PlScreenCover() {
     SDL_Rect area;
     if (!pl_IsAttended() || !pl_StartVideo() || SDL_GetDisplayUsableBounds(0, &area) != 0) return;
-    g_cover = SDL_CreateWindow("", area.x, area.y, area.w, area.h, SDL_WINDOW_BORDERLESS | SDL_WINDOW_SKIP_TASKBAR | SDL_WINDOW_HIDDEN);
+    g_cover = SDL_CreateWindow("", area.x, area.y, area.w, area.h,
+                               SDL_WINDOW_BORDERLESS | SDL_WINDOW_SKIP_TASKBAR | SDL_WINDOW_HIDDEN);
     if (!g_cover) return;
     Paint();  // the first time, SDL may destroy the window and make it anew: not while the desktop knows of it
     SDL_ShowWindow(g_cover);

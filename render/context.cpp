@@ -129,6 +129,7 @@ void render_SetFog(int kind, float start, float end, float fade) {
     GLib::SetFogMode(kFogUnset);
     RenderContext.fog_start = start;
     RenderContext.fog_end = end;
+    RenderContext.fog_density = kind == kFogExponential && end > 0 && start != end ? GLib::FogDensity(end) : 0;
     RenderContext.fog_changed = true;
 }
 

@@ -33,6 +33,7 @@ struct RenderContextState {
 
     float fog_start = 0;  // as last handed to the graphics library
     float fog_end = 0;
+    float fog_density = 0;  // 0 unless the fog is exponential
 
     Vec4 color_gain = {1, 1, 1, 1};        // the materials' colour scale: the effects' ColorSrcGlobalGain
     GTexture* override_texture = nullptr;  // takes the place of every model's diffuse textures

@@ -78,6 +78,7 @@ void SetFog(const FxEffect& fx) {
     const float range = RenderContext.fog_end - RenderContext.fog_start;
     fx.Set(FxParam::kFogStart, RenderContext.fog_start);
     fx.Set(FxParam::kFogRangeRecip, range > 0 ? 1 / range : 0);
+    fx.Set(FxParam::kFogDensity, RenderContext.fog_density);
 }
 
 void SetWorld(const FxEffect& fx, const Mat4& world) {

@@ -46,6 +46,7 @@ protected:
         fx.Set(FxParam::kCameraPos, Vec4{0, 0, 5, 1});
         fx.Set(FxParam::kFogStart, RenderContext.fog_start);
         fx.Set(FxParam::kFogRangeRecip, 1 / (RenderContext.fog_end - RenderContext.fog_start));
+        fx.Set(FxParam::kFogDensity, RenderContext.fog_density);
         fx.Set(FxParam::kDirLightVector, Vec4{0, 0, -1, 0.8f});
         fx.Set(FxParam::kDirLightColor, Vec4{0.25f, 0.25f, 0.25f, 0});
         fx.Set(FxParam::kHemiSkyColor, Vec4{0.25f, 0.25f, 0.25f, 0});
@@ -118,6 +119,8 @@ TEST_F(SampleEffects, RigidAndSkinnedModelsAreLitFoggedAndShadowedAlike) {
         EXPECT_TRUE(IsColor(Draw(Prepare(name), FxType::kNormal, {0, 2, 0}), 0x643219));   // the sky: 0.25
         EXPECT_TRUE(IsColor(Draw(Prepare(name), FxType::kNormal, {0, -1, 0}), 0x000000));  // the black ground
 
+        render_SetFog(kFogExponential, 0, 600, 0);  // 1/64 is left at the end, so half at a sixth of the way
+        EXPECT_TRUE(IsColor(Draw(Prepare(name)), 0x4B2692));
         render_SetFog(1, 50, 150, 0);
         EXPECT_TRUE(IsColor(Draw(Prepare(name)), 0x4B2692));
         EXPECT_TRUE(IsColor(Draw(Prepare(name), FxType::kShadow), 0x000000));

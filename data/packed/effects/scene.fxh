@@ -11,6 +11,7 @@ shared float4x4 MatTexClipPlane;   // from camera space to TexClip1D, whose u is
 shared float4 CameraPos;           // in the world
 shared float FogStart = 0;         // metres
 shared float FogRangeRecip = 0;    // 1 / (where the fog ends - FogStart)
+shared float FogDensity = 0;       // a metre; above 0 the fog is exponential, and the two lines above do not count
 shared float FloatTicks;           // seconds
 shared float4 DirLightVector = {0, 1, 0, 0};  // towards the sun
 shared texture TexClip1D;
