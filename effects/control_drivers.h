@@ -35,11 +35,9 @@ inline constexpr std::array<std::string_view, 96> kControlDriverNames = {
 enum class RegisterMode : int32_t { kFraction = 0, kCount = 1 };
 
 struct ControlRegister {
-    int32_t value;  // 16.16
+    int32_t value;  // a 16.16 fraction, or a whole count
     RegisterMode mode;
 };
-
-inline std::array<ControlRegister, 256> ControlRegisters;
 
 // The register of a driver that the code names. A misspelt name does not compile.
 consteval int ControlDriver(std::string_view name) {
@@ -47,6 +45,14 @@ consteval int ControlDriver(std::string_view name) {
     while (kControlDriverNames.at(index) != name) ++index;
     return index;
 }
+
+// A team's or a camouflage's number is the number of the texture frame that shows it; all else runs from 0 to 1.
+inline constinit std::array<ControlRegister, 256> ControlRegisters = [] {
+    std::array<ControlRegister, 256> registers = {};
+    for (int number = ControlDriver("TEX_TEAM"); number <= ControlDriver("TEX_CAMO3"); ++number)
+        registers[number].mode = RegisterMode::kCount;
+    return registers;
+}();
 
 // The register of a driver that a file names, without regard to case. An unknown name gives 0, like "LOD_FRAC".
 inline int anim_DriverByName(std::string_view name) {

@@ -18,6 +18,7 @@ constexpr int kOriginRow = 3;
 constexpr Vec3 kUp = {0, 1, 0};
 
 std::vector<Mat4> g_matrices;
+std::vector<Mat4> g_earlier_matrices;  // the answer before, which may be this call's inputs or its instance
 
 Vec3 Row(const Mat4& matrix, int row) { return {matrix.m[row][0], matrix.m[row][1], matrix.m[row][2]}; }
 
@@ -127,6 +128,7 @@ std::span<const Mat4> modelgpm_CalcSubObjMatrices(const GpmRModel& level, std::s
     const size_t count = level.sub_objects.size();
     if (level.anims.empty() && !instance && inputs.size() >= count) return inputs.first(count);
 
+    g_matrices.swap(g_earlier_matrices);
     g_matrices.resize(count);
     for (size_t part = 0; part < count; ++part) g_matrices[part] = InputOf(inputs, part);
     Animate(level, inputs);

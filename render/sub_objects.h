@@ -14,7 +14,8 @@ struct GpmRModel;
 inline constexpr bool IsHiddenPart(const Mat4& matrix) { return matrix.m[3][3] == 0; }
 inline constexpr void HidePart(Mat4& matrix) { matrix.m[3][3] = 0; }
 
-// One matrix for each sub-object, good until the next call; they may be the inputs themselves. Sub-objects beyond the
-// inputs take the last one, so a single matrix places a whole model. `instance`, if given, is applied after all else.
+// One matrix for each sub-object; they may be the inputs themselves. They are good until the next call has ended, so a
+// gun can be placed by a part of its carrier. Sub-objects beyond the inputs take the last one, so a single matrix
+// places a whole model. `instance`, if given, is applied after all else.
 std::span<const Mat4> modelgpm_CalcSubObjMatrices(const GpmRModel& level, std::span<const Mat4> inputs,
                                                   const Mat4* instance);

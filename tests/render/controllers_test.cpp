@@ -118,6 +118,17 @@ TEST(Controllers, ChooseATexturesFrame) {
     ControlRegisters[kRegister] = {};
 }
 
+// Else both sides would wear the first team's colours.
+TEST(Controllers, ATeamsOrCamouflagesNumberIsItsFrame) {
+    for (const uint8_t number : {ControlDriver("TEX_TEAM"), ControlDriver("TEX_CAMO1"), ControlDriver("TEX_CAMO3")}) {
+        ControlRegisters[number].value = 2;
+        EXPECT_EQ(mdltex_CurrentFrame(
+                      {.frame_count = 4, .frame_source = GpmFrameSource::kRegister, .frame_register = number}),
+                  2);
+        ControlRegisters[number].value = 0;
+    }
+}
+
 // A body, an arm that is joined to it at (1, 0, 0), and a hand at (3, 0, 0).
 class SubObjects : public testing::Test {
 protected:
@@ -194,6 +205,18 @@ TEST_F(SubObjects, HiddenPartsStayHidden) {
         EXPECT_TRUE(IsHiddenPart(placed[1]));
         EXPECT_EQ(placed[2], instance);
     }
+}
+
+// A gun rides on a part of its carrier, whose matrix has just been computed here.
+TEST_F(SubObjects, MayBePlacedByTheAnswerBefore) {
+    const Mat4 world = mat4_Translation({10, 0, 0});
+    GpmRModel gun;
+    gun.sub_objects = mem_AllocArray<GpmSubObject>(100, "parts");
+
+    const Mat4* arm = &modelgpm_CalcSubObjMatrices(level, {&world, 1}, nullptr)[1];
+    EXPECT_EQ(modelgpm_CalcSubObjMatrices(gun, {}, arm)[99], world);
+    arm = &modelgpm_CalcSubObjMatrices(level, {&world, 1}, nullptr)[1];
+    EXPECT_EQ(modelgpm_CalcSubObjMatrices(gun, {arm, 1}, arm)[99], mat4_Translation({20, 0, 0}));
 }
 
 TEST_F(SubObjects, MayBeMoreThanSixtyFour) {
