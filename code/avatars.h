@@ -92,7 +92,7 @@ void combo_SetupModel(CamoKind camo);
 // or when one of them cannot be loaded.
 bool combo_CreateModel(ComboCode code);
 
-// Forgets the models of every combo, when the model cache has dropped them.
+// Forgets the models of every combo. The model cache calls it when it has dropped them all.
 void combo_ForgetModels();
 
 // Sets the camouflage registers for drawing the first-person arms.

@@ -5,6 +5,7 @@
 #include <set>
 #include <vector>
 
+#include "code/avatars.h"
 #include "core/error_log.h"
 #include "core/strings.h"
 #include "render/gpm_model.h"
@@ -76,6 +77,7 @@ void modelgpm_Unload(std::string_view name) {
 void modelgpm_UnloadAll() {
     while (!g_models.empty()) modelgpm_Free(*g_models.back());
     g_reported.clear();
+    combo_ForgetModels();  // combos outlive missions and menus alike, and load only what they lack
 }
 
 void modelgpm_ShutdownReport() { modelgpm_UnloadAll(); }

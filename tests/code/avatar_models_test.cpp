@@ -32,10 +32,10 @@ TEST(AvatarModels, FollowTheCamouflageAndAreDrawnWithBones) {
     ASSERT_NE(combo.head, nullptr);
     EXPECT_EQ(combo.head->draw_routines[0], DrawBones);
 
-    combo_ForgetModels();
+    // The mission ends, and the menus show the soldier again.
+    modelgpm_UnloadAll();
     EXPECT_EQ(combo.body, nullptr);
     EXPECT_TRUE(combo_CreateModel(0));
-    combo_ForgetModels();
     modelgpm_UnloadAll();
 }
 
