@@ -2,6 +2,7 @@
 #include "code/item_keywords.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "audio/sound_profiles.h"
 #include "code/def_line.h"
@@ -143,6 +144,13 @@ constexpr std::string_view kIgnoredKeys[] = {
 
 bool IsAmong(std::span<const std::string_view> words, std::string_view word) {
     return std::ranges::any_of(words, [&](std::string_view each) { return str_EqualNoCase(each, word); });
+}
+
+// A fortress with "hp 50000" would begin its life destroyed, and its author is to know why.
+int16_t ReadShort(Line line) {
+    const int32_t value = def_Int(line, 1);
+    if (!std::in_range<int16_t>(value)) line.Report(1, "must be from -32768 to 32767");
+    return static_cast<int16_t>(value);
 }
 
 bool IsDrawClass(std::string_view name) { return objdraw_IsClass(MakeRenderTag(name)); }
@@ -330,7 +338,7 @@ constexpr DefKey<ItemDefS> kItemKeys[] = {
     {"sid",       [](Item i, Line l) { def_Text(i.sid, l); }},
     {"textid",    [](Item i, Line l) { def_Text(i.text_id, l); }},
     {"unit_type", [](Item i, Line l) { i.unit_type = def_Int(l, 1); }},
-    {"score",     [](Item i, Line l) { i.score = def_Int(l, 1); }},
+    {"score",     [](Item i, Line l) { i.score = ReadShort(l); }},
     {"type",      ReadType},
     {"attrib:",   ReadAttribs},
 
@@ -351,11 +359,11 @@ constexpr DefKey<ItemDefS> kItemKeys[] = {
     {"virtualdisplay", ReadVirtualDisplay},
     {"light_transfer", ReadLightTransfer},
 
-    {"hp",              [](Item i, Line l) { i.hit_points = def_Int(l, 1); }},
-    {"criticalhp",      [](Item i, Line l) { i.critical_hp = def_Int(l, 1); }},
-    {"criticaldrain",   [](Item i, Line l) { i.critical_drain = def_Int(l, 1); }},
-    {"heatsig",         [](Item i, Line l) { i.heat_signature = def_Int(l, 1); }},
-    {"radarsig",        [](Item i, Line l) { i.radar_signature = def_Int(l, 1); }},
+    {"hp",              [](Item i, Line l) { i.hit_points = ReadShort(l); }},
+    {"criticalhp",      [](Item i, Line l) { i.critical_hp = ReadShort(l); }},
+    {"criticaldrain",   [](Item i, Line l) { i.critical_drain = ReadShort(l); }},
+    {"heatsig",         [](Item i, Line l) { i.heat_signature = ReadShort(l); }},
+    {"radarsig",        [](Item i, Line l) { i.radar_signature = ReadShort(l); }},
     {"armor",           ReadArmor},
     {"damage_reduc_pp", ReadDamageReduction},
 
@@ -369,7 +377,7 @@ constexpr DefKey<ItemDefS> kItemKeys[] = {
     {"deathtime",           ReadDeathTime},
     {"foliagedebris",       ReadFoliageDebris},
 
-    {"mana",                  [](Item i, Line l) { i.mana = def_Int(l, 1); }},
+    {"mana",                  [](Item i, Line l) { i.mana = ReadShort(l); }},
     {"clipsize",              [](Item i, Line l) { i.clip_size = def_Int(l, 1); }},
     {"primary_weapon",        [](Item i, Line l) { def_Text(i.primary_weapon, l); }},
     {"ammo_closeattack",      [](Item i, Line l) { def_Text(i.ammo_closeattack, l); }},

@@ -124,6 +124,7 @@ TEST_F(Items, AWrongLineIsReportedAndTheRestIsKept) {
         {"grafic crate", "\"grafic\": unknown keyword"},
         {"score lots", "\"lots\": not a number"},
         {"score", "\"score\": needs a value"},
+        {"hp 50000", "\"50000\": must be from -32768 to 32767"},
         {"type animal", "\"animal\": unknown type"},
         {"attrib: Snap Shiny", "\"Shiny\": unknown attribute"},
         {"move_function hover", "\"hover\": unknown class"},
