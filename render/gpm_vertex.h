@@ -20,7 +20,8 @@ static_assert(sizeof(GpmVertex) == 40);
 inline constexpr int kGpmPaletteBones = 16;  // the most bones that one batch can follow
 
 // Byte k of blend_indices is the slot, in its batch's palette, of the bone that has weight k; the fourth weight is
-// what the other three leave of 1.
+// what the other three leave of 1. The device reads the four indices as a colour, which divides them by 255 and
+// exchanges bytes 0 and 2; "vs_skin.fxh" undoes both for the skinning effects.
 struct GpmSkinVertex {
     Vec3 position;
     float blend_weights[3];
@@ -29,10 +30,6 @@ struct GpmSkinVertex {
     GpmTexCoord uv[2];
 };
 static_assert(sizeof(GpmSkinVertex) == 56);
-
-// The device reads the four indices as a colour, which divides them by 255 and exchanges bytes 0 and 2. This swizzle
-// gives a skinning shader the index of weight k in component k.
-inline constexpr char kGpmBlendIndexSwizzle[] = "zyxw";
 
 struct GpmTangentFrame {
     Vec3 tangent;

@@ -5,8 +5,8 @@
 //
 //     view_SetupFrustum(view_WholeScreen(eye, width, height, fov), SceneCamera);
 //     view_Apply(SceneCamera);
-//     const ProjectedSphere seen = view_SphereClipFlags(SceneCamera, math_TransformPoint(SceneCamera.view, at),
-//     radius);
+//     const FixVec3 in_view = math_TransformPoint(SceneCamera.view, at);
+//     const ProjectedSphere seen = view_SphereClipFlags(SceneCamera, in_view, radius);
 //
 // View space is the world's kind of frame: x ahead, y to the left, z up.
 #pragma once

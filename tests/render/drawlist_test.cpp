@@ -18,6 +18,8 @@
 #include "render/scene_lights.h"
 #include "render/sub_objects.h"
 #include "terrain/env_def.h"
+#include "terrain/tile_cache.h"
+#include "tests/support/drawn_ground.h"
 #include "tests/support/model_scene.h"
 #include "tools/archive_writer.h"
 #include "weapons/local_player.h"
@@ -274,6 +276,27 @@ TEST_F(DrawLists, SkinnedPassesMayHaveTheirLightInEachBonesFrame) {
     const auto off = [](Vec4 found, Vec3 expected) { return vec_Length(Vec3{found.x, found.y, found.z} - expected); };
     EXPECT_LT(off(in_bone[0], {-1, 0, 0}), 0.001f);
     EXPECT_LT(off(in_bone[1], {0, 3, 2}), 0.001f);
+}
+
+// A soldier who lies in the grass far away takes the colour of the ground under him.
+TEST(DrawListsOnTheGround, AModelDrawnLikeTheTerrainGetsTheTileUnderIt) {
+    DrawnGround ground;
+    ground.LoadPlain();
+    ground.LookDownOn(100, -300, 60);
+    ground.DrawFrame();
+    const TileLookup tile = polytrn_GetTileTexMatrix(300, 100);
+    ASSERT_NE(tile.texture, nullptr);
+
+    const Mat4 world = math_D3DMatFromPlacement({Metres(100.5, -300.5, DrawnGround::kPlainHeight)});
+    DrawList list;
+    ground.glib.BeginFrame();
+    drawlist_DrawModel(modelgpm_LoadByName("crate")->levels[1].get(), 0, list, {&world, 1}, nullptr, kDrawLikeTerrain);
+    ground.glib.calls.Clear();
+    drawlist_Flush(FlushKind::kAllButGlow, list);
+    ASSERT_EQ(ground.glib.calls.draws.size(), 1u);
+    const gfx::DeviceState& device = ground.glib.calls.draws[0].state;
+    EXPECT_EQ(device.textures[0], tile.texture->Native());
+    EXPECT_EQ(std::bit_cast<Vec4>(device.vertex_constants[11]), (Vec4{0, 0, tile.matrix.m[2][0], tile.matrix.m[3][0]}));
 }
 
 TEST(DrawListOrder, IsByUnsignedKeyThenByBatchThenAsAdded) {

@@ -5,6 +5,8 @@
 
 #include "code/dcb.h"
 #include "effects/control_drivers.h"
+#include "glib/caps.h"
+#include "platform/gfx/adapters.h"
 #include "render/context.h"
 #include "render/gpm_controller.h"
 #include "render/light_selection.h"
@@ -201,6 +203,14 @@ TEST_F(WorldLights, DeviceAndShadersGetTheSameLight) {
     EXPECT_EQ(params.position, (Vec4{-2, 3, 1, 0.125f}));
     EXPECT_EQ(params.color, (Vec4{0.99609375f, 0.498046875f, 0.2490234375f, 1}));
     EXPECT_EQ(params.attenuation, (Vec4{1, 0, 0.15f, 1}));
+}
+
+TEST(WorldLightsOfACard, AreRefusedWhereTheDriverCannotDrawThem) {
+    gfx::SetNullAdapterProfile({.id = {.vendor_id = 0x10DE, .device_id = 0x0110}});
+    const test::GLibSession glib;
+    gfx::SetNullAdapterProfile({});
+    ASSERT_TRUE(GLib::GetDisplayCaps().multilight_workaround);
+    EXPECT_EQ(light_Create(kFixOne, {}, kLightForever, 0xFFFFFF, kSteady), kNoLight);
 }
 
 }  // namespace

@@ -93,6 +93,30 @@ TEST_F(ModelPictures, TheSkinnedSoldierBendsLikeTheRigidOne) {
     EXPECT_LT(CountDiffering(bent, posed("soldier", 1.5f)), moved / 3);  // they differ at the knee
 }
 
+// The sample soldier uses only two of the four.
+TEST_F(ModelPictures, EachBlendWeightGoesWithItsOwnIndex) {
+    models::ModelPlan plan("cube", "gnrc");
+    plan.skinned = true;
+    plan.AddPart({.pivot = {9, 9, 9}});
+    models::Level& level = plan.AddLevels({0}).front();
+    for (const int bone : {0, 1}) level.Add(models::kKhaki, models::Box({-1, -1, -1}, {1, 1, 1}), bone);
+    ModelFile file(plan);
+    const Mat4 bones[] = {mat4_Translation({0, 0, -50}), mat4_Translation({0, 0, 5})};  // behind the eye, and before it
+
+    for (int weight = 0; weight < 4; ++weight) {
+        std::array<float, 3> weights = {};
+        std::array<uint8_t, 4> indices = {};
+        if (weight < 3) weights[weight] = 1;
+        indices[weight] = 1;
+        for (size_t vertex = 12; vertex < file.leaves["VERT"].size(); vertex += sizeof(GpmSkinVertex))
+            file.Set("VERT", vertex + 12, weights).Set("VERT", vertex + 24, indices);
+        Begin();
+        drawlist_DrawModel(Load(file).levels[0].get(), 0, SceneDrawList, bones, nullptr, 0);
+        End();
+        EXPECT_TRUE(Shows(48, 36, 0x9C8C66)) << weight;
+    }
+}
+
 TEST_F(ModelPictures, TheCarsWheelsTurnOnTheirAxles) {
     Look({40, 25, 0.4f}, {40, 20, 0.4f}, 55);
     const auto rolled = [&](int32_t share) {

@@ -5,7 +5,10 @@
 
 #include <cmath>
 
+#include "code/avatars.h"
+#include "code/itemdef.h"
 #include "core/math_float.h"
+#include "core/seeds.h"
 #include "effects/control_drivers.h"
 #include "render/gpm_model.h"
 #include "render/material_binding.h"
@@ -75,6 +78,23 @@ TEST_F(SampleModels, AreCompleteAndFaceOutwards) {
             EXPECT_LT(level.indices.size(), model->levels[i - 1]->indices.size());
         }
     }
+}
+
+// A misspelt name would leave that item invisible, and without a hull.
+TEST_F(SampleModels, IncludeEveryOneThatAnItemOrAnAvatarNames) {
+    const std::string errors = ErrorsOf([] {
+        ASSERT_TRUE(item_LoadAll("items.def", kTextSeed) && combo_LoadDefs());
+        for (const ItemDefS& item : ItemDef) {
+            for (const auto& name : {item.graphicName, item.enemyName, item.huskName, item.huskFinalName,
+                                     item.huskShadowName, item.displayName}) {
+                modelgpm_LoadByName(name);
+            }
+        }
+        for (const CamoKind camo : {CamoKind::kDesert, CamoKind::kJungle, CamoKind::kArctic}) combo_SetupModel(camo);
+    });
+    EXPECT_EQ(errors, "");
+    EXPECT_FALSE(modelgpm_LoadedModels().empty());
+    item_FreeAll();
 }
 
 TEST_F(SampleModels, HullsAgreeWithThemselves) {
