@@ -22,6 +22,7 @@
 #include "render/drawlist.h"
 #include "render/light_selection.h"
 #include "render/lod.h"
+#include "render/material_binding.h"
 #include "render/model_cache.h"
 #include "render/scene_lights.h"
 #include "render/screen_quads.h"
@@ -117,6 +118,8 @@ void DrawWorld(bool under_water) {
 
 bool flight_Load() {
     math_SeedMissionStreams();
+    modelgpm_SetTextureDetail(GameCfg.quality.object_texdetail);
+    RenderContext.cube_detail = std::min(GameCfg.quality.object_polydetail, 2);
     vid_DrawLoadProgress(10);
     if (!polytrn_LoadDef({"isle1", "isle1"})) return false;
     polytrn_Load(0);
