@@ -8,6 +8,7 @@
 #include "terrain/height_map.h"
 #include "terrain/load.h"
 #include "terrain/quad_tree.h"
+#include "terrain/query.h"
 #include "tests/support/damage.h"
 #include "tests/support/test_terrain.h"
 #include "tools/island/storage_writer.h"
@@ -17,7 +18,7 @@ namespace {
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-const StoredPatch kTriangle = {{{0, 0}, {512, 0}, {0, 3}}, {0, 1, 2}};
+const StoredPatch kTriangle = {{{0, 0}, {512, 0}, {0, 3}}, AlikeStrips({0, 1, 2})};
 
 std::vector<uint16_t> Ramp(size_t count) {
     std::vector<uint16_t> samples(count);
@@ -28,6 +29,11 @@ std::vector<uint16_t> Ramp(size_t count) {
 struct Decoded {
     std::vector<PatchVertex> vertices;
     std::vector<uint16_t> indices;  // of all strips
+    std::vector<size_t> strip_starts = {0};
+
+    std::span<const uint16_t> Strip(int strip) const {
+        return std::span(indices).first(strip_starts[strip + 1]).subspan(strip_starts[strip]);
+    }
 };
 
 Decoded Decode(uint32_t key, int depth) {
@@ -36,8 +42,10 @@ Decoded Decode(uint32_t key, int depth) {
     patch.vertices.resize(polytrn_LodDecodeVertices(key, level, patch.vertices));
     LodStripReader reader = polytrn_LodBeginStrips(key, level);
     size_t used = 0;
-    for (int strip = 0; strip < kStripsPerPatch; ++strip)
+    for (int strip = 0; strip < kStripsPerPatch; ++strip) {
         used += polytrn_LodReadStrip(reader, std::span(patch.indices).subspan(used)).index_count;
+        patch.strip_starts.push_back(used);
+    }
     patch.indices.resize(used);
     return patch;
 }
@@ -87,7 +95,7 @@ TEST_F(LodStorage, WritesTheHeadersThatStoredFilesHave) {
 
 TEST_F(LodStorage, EachPatchOfALevelCanHaveItsOwnTriangles) {
     StoredLevel level(4, kTriangle);
-    level[2] = {{{0, 0}, {1, 0}, {0, 1}, {1, 1}}, {0, 1, 2, 1, 3, 2}, 9};
+    level[2] = {{{0, 0}, {1, 0}, {0, 1}, {1, 1}}, AlikeStrips({0, 1, 2, 1, 3, 2}, 9)};
     ASSERT_STREQ(Adopt(PackLodStorage(Ramp(32), {{kTriangle}, level})), nullptr);
     EXPECT_EQ(polytrn_LodLevel(1).max_indices, 48);
     EXPECT_EQ(polytrn_LodLevel(2).patch_count, 0);
@@ -95,32 +103,73 @@ TEST_F(LodStorage, EachPatchOfALevelCanHaveItsOwnTriangles) {
     EXPECT_EQ(Decode(polytrn_PatchKey({512, 512}), 1).vertices[1].position, (Vec3{512, 0, 0}));
 }
 
-TEST_F(LodStorage, StitchedPatchesCoverTheirSquareOnceAndFaceUp) {
-    for (int size = 64; size <= 512; size *= 2) {
-        const StoredPatch patch = StitchedPatch(size);
-        int twice_area = 0;
-        for (size_t i = 0; i < patch.triangles.size(); i += 3) {
-            const MapPoint a = patch.vertices[patch.triangles[i]], b = patch.vertices[patch.triangles[i + 1]],
-                           c = patch.vertices[patch.triangles[i + 2]];
-            const int twice = (b.row - a.row) * (c.column - a.column) - (b.column - a.column) * (c.row - a.row);
-            ASSERT_GT(twice, 0);
-            twice_area += twice;
+// Of one strip of a patch of the loaded map.
+struct StripSurvey {
+    int twice_area = 0, facing_down = 0;
+    int border_edges = 0;   // of the length that every neighbour has
+    float worst_miss = 0;  // in units, where the middle of an edge is a vertex of the finest patches
+};
+
+StripSurvey Survey(MapPoint corner, int size, const Decoded& patch, std::span<const uint16_t> indices) {
+    const auto offset = [&](uint16_t index) {
+        const Vec3 position = patch.vertices[index].position;
+        return MapPoint{static_cast<int>(position.x) - corner.row % kSectorSize,
+                        static_cast<int>(position.z) - corner.column % kSectorSize};
+    };
+    StripSurvey survey;
+    for (size_t i = 0; i < indices.size(); i += 3) {
+        const int twice = TwiceArea(offset(indices[i]), offset(indices[i + 1]), offset(indices[i + 2]));
+        survey.twice_area += twice;
+        survey.facing_down += twice <= 0;
+        for (size_t side = 0; side < 3; ++side) {
+            const uint16_t from = indices[i + side], to = indices[i + (side + 1) % 3];
+            const MapPoint a = offset(from), b = offset(to);
+            survey.border_edges += (a.row == b.row && a.row % size == 0 && std::abs(a.column - b.column) == 2) ||
+                                   (a.column == b.column && a.column % size == 0 && std::abs(a.row - b.row) == 2);
+            if ((a.row + b.row) % 4 != 0 || (a.column + b.column) % 4 != 0) continue;
+            const int32_t ground = polytrn_MapHeightInterp((corner.column + (a.column + b.column) / 2) * kFixOne,
+                                                           (corner.row + (a.row + b.row) / 2) * kFixOne);
+            const float drawn = (patch.vertices[from].position.y + patch.vertices[to].position.y) / 2;
+            survey.worst_miss = std::max(survey.worst_miss, std::abs(drawn - math_FixToFloat(ground)));
         }
-        EXPECT_EQ(twice_area, 2 * size * size);
-        EXPECT_EQ(patch.vertices.size(), 31u * 31 + 2 * size);
+    }
+    return survey;
+}
+
+// Otherwise the sky shows between the patches, or a ridge jumps as one walks towards it.
+TEST(SampleIslandPatches, MeetWithoutCracksAndKeepWithinAPixelOfTheGround) {
+    const SampleIsland island;
+    constexpr float kPixelsPerRadian = 763;  // 80 degrees on 1,280 pixels
+    for (int depth = 1; depth < kLodLevels; ++depth) {
+        const int size = kMapSize >> depth;
+        // Those along the ridge; the finest all have the same triangles.
+        for (int row = 256; row < (size == kPatchSize ? 384 : 768); row += size) {
+            const MapPoint corner = {row / size * size, 512};
+            const Decoded patch = Decode(polytrn_PatchKey(corner), depth);
+            for (const int strip : {0, kStripsPerPatch - 1}) {
+                SCOPED_TRACE(testing::Message() << "size " << size << ", row " << corner.row << ", strip " << strip);
+                const StripSurvey survey = Survey(corner, size, patch, patch.Strip(strip));
+                EXPECT_EQ(survey.twice_area, 2 * size * size);
+                EXPECT_EQ(survey.facing_down, 0);
+                EXPECT_EQ(survey.border_edges, 4 * size / 2);
+                const float drawn_from = 0.7f * static_cast<float>(size) * (1 + static_cast<float>(strip) / 8);
+                EXPECT_LT(survey.worst_miss / drawn_from * kPixelsPerRadian, 1);
+            }
+        }
     }
 }
 
 TEST_F(LodStorage, ABadFileLeavesFlatGroundWithoutPatches) {
     const std::pair<StoredPatch, const char*> cases[] = {
-        {{kTriangle.vertices, {0, 1, 2}, 7}, "fewer than 8 strips"},
-        {{kTriangle.vertices, {0, 1, 3}}, "vertex that it does not have"},
+        {{kTriangle.vertices, AlikeStrips({0, 1, 2}, 7)}, "fewer than 8 strips"},
+        {{kTriangle.vertices, AlikeStrips({0, 1, 3})}, "vertex that it does not have"},
     };
     for (const auto& [patch, problem] : cases) {
         EXPECT_THAT(Adopt(PackLodStorage(Ramp(32), {{kTriangle}, {patch}})), HasSubstr(problem));
         EXPECT_EQ(TerrainState.heights[1], 0);
         EXPECT_EQ(polytrn_LodLevel(0).patch_count, 0);
     }
+    EXPECT_THAT(Adopt(PackLodStorage(Ramp(kMapSize * kMapSize + 32), {})), HasSubstr("more heights"));
 }
 
 TEST_F(LodStorage, WhateverADamagedFileLetsLoadCanBeDecoded) {

@@ -1,6 +1,7 @@
 // tools/island/storage_writer.cpp
 #include "tools/island/storage_writer.h"
 
+#include <algorithm>
 #include <bit>
 #include <map>
 #include <stdexcept>
@@ -10,7 +11,6 @@ namespace {
 constexpr size_t kHeightBlock = 32;
 constexpr size_t kIndexRun = 240;
 constexpr int kGridCells = 32;
-constexpr int kBorderStep = 2;
 
 struct BitWriter {
     ByteWriter out;
@@ -41,13 +41,14 @@ struct BitWriter {
         out.Text(tag);
     }
 
-    // Values as differences from their least, in as few bits as they need.
+    // Values as differences from a base, in as few bits as they need.
     void Run(std::span<const uint16_t> values, int base_width) {
-        const auto [least, most] = std::minmax_element(values.begin(), values.end());
-        const int width = std::bit_width<uint32_t>(*most - *least);
+        const auto [least, most] = std::ranges::minmax(values);
+        const uint32_t base = std::min<uint32_t>(least, (1 << base_width) - 1);
+        const int width = std::bit_width(most - base);
         Field(width, 4);
-        Field(*least, base_width);
-        for (const uint16_t value : values) Field(value - *least, width);
+        Field(base, base_width);
+        for (const uint16_t value : values) Field(value - base, width);
     }
 };
 
@@ -60,7 +61,7 @@ void WritePatch(BitWriter& bits, const StoredPatch& patch, bool stands_for_all) 
     bits.Field(0, 20);
     bits.Field(patch.vertices.size(), 16);
     bits.Field(width, 4);
-    bits.Field(patch.strips, 7);
+    bits.Field(patch.strips.size(), 7);
     bits.Field(stands_for_all, 1);
     bits.Field(kIndexRun, 8);
     for (const MapPoint vertex : patch.vertices) {
@@ -69,11 +70,10 @@ void WritePatch(BitWriter& bits, const StoredPatch& patch, bool stands_for_all) 
     }
 
     bits.Align(4);
-    const std::span indices(patch.triangles);
-    for (int strip = 0; strip < patch.strips; ++strip) {
+    for (const std::span<const uint16_t> indices : patch.strips) {
         bits.Align(1);
         bits.Field(indices.size(), 16);
-        bits.Field(patch.vertices.size(), 15);
+        bits.Field(std::ranges::max(indices) + 1, 15);  // the vertices that it needs
         bits.Field(0, 1);  // a triangle list
         for (size_t at = 0; at < indices.size(); at += kIndexRun)
             bits.Run(indices.subspan(at, std::min(kIndexRun, indices.size() - at)), 12);
@@ -84,17 +84,19 @@ class PatchMesher {
 public:
     // In either winding; the game culls those that run the other way round.
     void Triangle(MapPoint a, MapPoint b, MapPoint c) {
-        if ((b.row - a.row) * (c.column - a.column) < (b.column - a.column) * (c.row - a.row)) std::swap(b, c);
+        if (TwiceArea(a, b, c) < 0) std::swap(b, c);
         for (const MapPoint corner : {a, b, c}) {
-            const auto [entry, is_new] = indices_.emplace(polytrn_PatchKey(corner), patch.vertices.size());
-            if (is_new) patch.vertices.push_back(corner);
-            patch.triangles.push_back(entry->second);
+            const auto [entry, is_new] = indices_.emplace(polytrn_PatchKey(corner), vertices_.size());
+            if (is_new) vertices_.push_back(corner);
+            triangles_.push_back(entry->second);
         }
     }
 
-    StoredPatch patch;
+    StoredPatch Patch() const { return {vertices_, AlikeStrips(triangles_)}; }
 
 private:
+    std::vector<MapPoint> vertices_;
+    StoredTriangles triangles_;
     std::map<uint32_t, uint16_t> indices_;
 };
 
@@ -129,12 +131,12 @@ StoredPatch StitchedPatch(int size) {
         }
     }
     for (int side = 0; side < 4; ++side) StitchSide(mesher, size, side);
-    return mesher.patch;
+    return mesher.Patch();
 }
 
 std::vector<StoredLevel> StitchedLevels() {
     // The whole map is never drawn as one patch, but the file must have the level.
-    const StoredPatch whole_map = {{{0, 0}, {kMapSize, 0}, {0, kMapSize}, {kMapSize, kMapSize}}, {0, 1, 2, 1, 3, 2}};
+    const StoredPatch whole_map = {{{0, 0}, {kMapSize, 0}, {0, kMapSize}, {kMapSize, kMapSize}}, AlikeStrips({0, 1, 2, 1, 3, 2})};
     std::vector<StoredLevel> levels = {{whole_map}};
     for (int depth = 1; depth < kLodLevels; ++depth) levels.push_back({StitchedPatch(kMapSize >> depth)});
     return levels;
