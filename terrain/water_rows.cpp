@@ -2,6 +2,7 @@
 #include "terrain/water_rows.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <vector>
 
@@ -15,19 +16,23 @@ constexpr float kHorizonDistance = 2000;  // well beyond any fog
 
 std::vector<WaterRow> g_rows;
 
-struct Horizon {
-    ScreenPoint start;
-    ScreenPoint along;        // to the right
-    ScreenPoint towards_eye;  // one pixel
+// The rows run along the horizon. A row's place is its distance from the viewport's centre, towards the eye.
+struct RowAxes {
+    ScreenPoint along, towards_eye;  // one pixel each
+    float horizon;
+    std::array<float, 4> corners;  // of the viewport, rising
+
+    float First() const { return std::max(horizon, corners.front()); }
+    float Last() const { return corners.back(); }
 };
 
 ScreenPoint Moved(ScreenPoint from, ScreenPoint way, float times) {
     return {from.x + way.x * times, from.y + way.y * times};
 }
 
-ScreenPoint Direction(ScreenPoint from, ScreenPoint to, ScreenPoint fallback) {
+ScreenPoint Direction(ScreenPoint from, ScreenPoint to) {
     const float length = std::hypot(to.x - from.x, to.y - from.y);
-    return length > 0 ? ScreenPoint{(to.x - from.x) / length, (to.y - from.y) / length} : fallback;
+    return length > 0 ? ScreenPoint{(to.x - from.x) / length, (to.y - from.y) / length} : ScreenPoint{1, 0};
 }
 
 struct Screen {
@@ -55,18 +60,20 @@ std::optional<ScreenPoint> Project(const Screen& screen, Vec3 from_eye) {
                        screen.Centre().y + seen.y / seen.z * screen.ScaleY()};
 }
 
-std::optional<ScreenLine> water_ClipLine(const Screen& screen, ScreenPoint through, ScreenPoint along) {
+// For a place from the first row's to the last's.
+ScreenLine water_ClipLine(const Screen& screen, const RowAxes& axes, float place) {
+    constexpr float kMargin = 1.0f / 16;  // so that rounding cannot make a row miss the edge that it lies on
+    const ScreenPoint through = Moved(screen.Centre(), axes.towards_eye, place);
     float from = -INFINITY, to = INFINITY;
     const auto keep_between = [&](float at, float rate, float low, float high) {
-        if (std::abs(rate) < 1e-6f) return at >= low && at <= high;
-        from = std::max(from, std::min((low - at) / rate, (high - at) / rate));
-        to = std::min(to, std::max((low - at) / rate, (high - at) / rate));
-        return from <= to;
+        if (rate == 0) return;
+        const float to_low = (low - kMargin - at) / rate, to_high = (high + kMargin - at) / rate;
+        from = std::max(from, std::min(to_low, to_high));
+        to = std::min(to, std::max(to_low, to_high));
     };
-    if (!keep_between(through.x, along.x, screen.left, screen.right) ||
-        !keep_between(through.y, along.y, screen.top, screen.bottom))
-        return std::nullopt;
-    return ScreenLine{Moved(through, along, from), Moved(through, along, to)};
+    keep_between(through.x, axes.along.x, screen.left, screen.right);
+    keep_between(through.y, axes.along.y, screen.top, screen.bottom);
+    return {Moved(through, axes.along, from), Moved(through, axes.along, to)};
 }
 
 // On the ground; for a camera that looks straight up or down, where the top of its picture points.
@@ -79,22 +86,24 @@ Vec3 Heading() {
     return ahead != Vec3{} ? ahead : level_part({0, 1, 0});
 }
 
-std::optional<Horizon> FindHorizon(const Screen& screen, float level) {
+// Nothing when no water is in view.
+std::optional<RowAxes> FindRowAxes(const Screen& screen, float level) {
     const Vec3 ahead = Heading() * kHorizonDistance, aside = {ahead.z, 0, -ahead.x}, down = {0, level - Eye().y, 0};
     const auto far = Project(screen, down + ahead), beside = Project(screen, down + ahead + aside * 0.5f);
-    const auto nearer = Project(screen, down + ahead * 0.5f);
-    if (!far || !beside || !nearer) return std::nullopt;
+    if (!far || !beside) return std::nullopt;
 
-    Horizon horizon = {*far, Direction(*far, *beside, {1, 0}), Direction(*far, *nearer, {0, 1})};
-    if (water_ClipLine(screen, horizon.start, horizon.along)) return horizon;
-
-    const auto side = [&](ScreenPoint p) {
-        return (p.x - far->x) * horizon.along.y > (p.y - far->y) * horizon.along.x;
+    const ScreenPoint along = Direction(*far, *beside);
+    const ScreenPoint towards_eye = down.y < 0 ? ScreenPoint{-along.y, along.x} : ScreenPoint{along.y, -along.x};
+    const auto place = [&](float x, float y) {
+        return (x - screen.Centre().x) * towards_eye.x + (y - screen.Centre().y) * towards_eye.y;
     };
-    if (side(*nearer) != side(screen.Centre())) return std::nullopt;
-    horizon.start = {horizon.towards_eye.x > 0 ? screen.left : screen.right,
-                     horizon.towards_eye.y > 0 ? screen.top : screen.bottom};
-    return horizon;
+    RowAxes axes = {along,
+                    towards_eye,
+                    place(far->x, far->y),
+                    {place(screen.left, screen.top), place(screen.right, screen.top), place(screen.left, screen.bottom),
+                     place(screen.right, screen.bottom)}};
+    std::ranges::sort(axes.corners);
+    return axes.horizon < axes.Last() ? std::optional(axes) : std::nullopt;
 }
 
 Vec3 RayThrough(const Screen& screen, ScreenPoint pixel) {
@@ -116,32 +125,33 @@ WaterRow RowOn(const Screen& screen, const ScreenLine& line, float level) {
             std::abs(vec_Normalize(RayThrough(screen, line.right)).y)};
 }
 
+// Pixels to the next row.
+float StepAfter(const WaterRow& row, bool from_below) {
+    return from_below ? 4 : std::clamp(std::round(500 / row.left.depth), 2.0f, 9.0f);
+}
+
 }  // namespace
 
 std::optional<ScreenLine> water_FindHorizon(float level) {
     const Screen screen = CurrentScreen();
-    const std::optional<Horizon> horizon = FindHorizon(screen, level);
-    return horizon ? water_ClipLine(screen, horizon->start, horizon->along) : std::nullopt;
+    const std::optional<RowAxes> axes = FindRowAxes(screen, level);
+    return axes ? std::optional(water_ClipLine(screen, *axes, axes->First())) : std::nullopt;
 }
 
 std::span<const WaterRow> water_LayRows(float level, bool from_below) {
     g_rows.clear();
     const Screen screen = CurrentScreen();
-    const std::optional<Horizon> horizon = FindHorizon(screen, level);
-    if (!horizon) return {};
+    const std::optional<RowAxes> axes = FindRowAxes(screen, level);
+    if (!axes) return {};
 
-    ScreenPoint at = horizon->start;
-    for (int step = 4; g_rows.size() < kMaxRows;) {
-        // A step that leaves the viewport is taken back to its edge.
-        std::optional<ScreenLine> line = water_ClipLine(screen, at, horizon->along);
-        for (int back = 1; !line && back < step; ++back) {
-            at = Moved(at, horizon->towards_eye, -1);
-            line = water_ClipLine(screen, at, horizon->along);
-        }
-        if (!line) break;
-        const WaterRow& row = g_rows.emplace_back(RowOn(screen, *line, level));
-        if (!from_below) step = static_cast<int>(std::clamp(std::round(500 / row.left.depth), 2.0f, 9.0f));
-        at = Moved(at, horizon->towards_eye, static_cast<float>(step));
+    // On a large screen the rows move apart, or they would not reach its other side.
+    const float least_step = (axes->Last() - axes->First()) / static_cast<float>(kMaxRows - 1 - axes->corners.size());
+    for (float place = axes->First(); g_rows.size() < kMaxRows;) {
+        const WaterRow& row = g_rows.emplace_back(RowOn(screen, water_ClipLine(screen, *axes, place), level));
+        // A row goes through every corner: a tilted strip would cut it off.
+        const auto next_corner = std::ranges::upper_bound(axes->corners, place);
+        if (next_corner == axes->corners.end()) break;
+        place = std::min(place + std::max(StepAfter(row, from_below), least_step), *next_corner);
     }
     return g_rows;
 }

@@ -82,6 +82,39 @@ TEST(WaterRows, CoverTheWaterInViewAndLieOnIt) {
     }
 }
 
+// Whether the pixel lies in the strip between two rows that follow each other.
+bool IsCovered(std::span<const WaterRow> rows, ScreenPoint pixel) {
+    for (size_t row = 0; row + 1 < rows.size(); ++row) {
+        const ScreenPoint outline[] = {rows[row].left.screen, rows[row].right.screen, rows[row + 1].right.screen,
+                                       rows[row + 1].left.screen};
+        bool inside = false;
+        for (int corner = 0; corner < 4; ++corner) {
+            const ScreenPoint a = outline[corner], b = outline[(corner + 1) % 4];
+            inside ^= (a.y > pixel.y) != (b.y > pixel.y) && pixel.x < a.x + (b.x - a.x) * (pixel.y - a.y) / (b.y - a.y);
+        }
+        if (inside) return true;
+    }
+    return false;
+}
+
+// A boat rolls a little, a helicopter a lot.
+TEST(WaterRows, ReachIntoEveryCornerOfATiltedView) {
+    constexpr int kWidth = 2048, kHeight = 1536;
+    const test::GLibSession glib(test::Drawing::Recorded, {kWidth, kHeight});
+    for (const auto& [height, pitch] : {std::pair{8.5, -90.0}, {40.0, -60.0}, {600.0, -80.0}, {2.0, 60.0}}) {
+        for (const double roll : {0.0, 0.001, 1.0, -3.0, 50.0, 90.0, 179.0, -115.0}) {
+            view_SetupFrustum(view_WholeScreen(EyeAt(0, 0, height, 30, pitch, roll), kWidth, kHeight, 80 * kFixOne),
+                              SceneCamera);
+            view_Apply(SceneCamera);
+            const std::span<const WaterRow> rows = water_LayRows(kSea, height < kSea);
+            for (const float x : {0.25f, kWidth - 0.25f}) {
+                for (const float y : {0.25f, kHeight - 0.25f})
+                    EXPECT_TRUE(IsCovered(rows, {x, y})) << height << " m, roll " << roll << ": " << x << ", " << y;
+            }
+        }
+    }
+}
+
 TEST(Sky, TheSunDazzlesOnlyWhoCanSeeIt) {
     const IslandFlight flight(test::Drawing::Recorded);
     flight.SetHour(7);
