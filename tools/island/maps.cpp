@@ -11,7 +11,7 @@ namespace {
 
 // The day's light brightens these by about a third.
 constexpr Vec3 kLushGrass = {62, 88, 42}, kDryGrass = {108, 112, 60}, kScrub = {44, 64, 38};
-constexpr Vec3 kHeath = {92, 84, 58}, kEarth = {108, 94, 70};
+constexpr Vec3 kHeath = {92, 84, 58}, kEarth = {108, 94, 70}, kPaved = {122, 121, 116};
 constexpr Vec3 kDarkRock = {78, 76, 74}, kPaleRock = {124, 119, 108};
 constexpr Vec3 kDrySand = {172, 158, 120}, kWetSand = {122, 112, 86}, kSeaBed = {30, 58, 66};
 
@@ -67,6 +67,7 @@ Cover CoverAt(const IslandShape& island, int x, int y) {
     color = Mix(color, Mix(kWetSand, kDrySand, SmoothStep(0.05f, 0.5f, above_sea)), cover.sand);
     color = Mix(color, Mix(kDarkRock, kPaleRock, SmoothStep(-0.6f, 0.6f, patchy + speckle / 2)), cover.rock);
     color = color * (1 + 0.07f * speckle * (1 - 0.7f * cover.sand) - 0.08f * std::clamp(relief.hollow, -1.0f, 1.5f));
+    color = Mix(color, kPaved, SmoothStep(2, 0, kQuay.DistanceTo(place)));  // the maps show no tiles
     cover.color = Mix(color, kSeaBed, SmoothStep(kSeaLevel + 0.6f, 0.5f, cover.height));
     return cover;
 }
@@ -103,7 +104,8 @@ void PaintIslandMaps(const IslandShape& island, GameFiles& game) {
     Grid<Cover> covers(kMapSize, kMapSize);
     covers.Paint([&](int x, int y) { return CoverAt(island, x, y); });
 
-    // Opaque: where there are no pixel shaders, and on the maps, the colours are multiplied by their alpha.
+    // Opaque. The alpha is shade painted in beforehand: the maps and the ground without pixel shaders are multiplied by
+    // it, the ground with them is not, so only at 255 do all of them agree.
     game.packed["isle1c.tga"] =
         EncodeTga(Picture(kMapSize, kMapSize).Paint([&](int x, int y) { return ToArgb(covers.At(x, y).color); }));
     game.packed["isle1b.tga"] = EncodeTga(HalfSizeMap<Argb>(covers, BlendWeights));

@@ -1,6 +1,7 @@
 // tools/island/paving.cpp
 //
-// The road bends freely, so each of its tiles gets a cell of the strip to itself. The quay's all share the first.
+// The road bends freely, so each of its tiles gets a cell of the strip to itself. The quay's share one, and those of its wall
+// another.
 #include <stdexcept>
 
 #include "terrain/terrain_def.h"
@@ -16,6 +17,10 @@ constexpr int kPixelsPerMetre = kCellPixels / kTileMetres;
 constexpr int kCellsPerRow = 8, kCellRows = 16;
 
 constexpr Vec3 kGravel = {126, 116, 98}, kWheelTrack = {146, 136, 116}, kConcrete = {128, 127, 121};
+constexpr Vec3 kCoping = {150, 148, 140}, kWallStone = {112, 112, 110}, kSeaweed = {48, 60, 46};
+
+// The wall's tiles lie this far over the quay, so that they do not make stone of the water before it.
+constexpr int kWallOverlap = 9;
 
 struct Paving {
     Picture strip{kCellsPerRow * kCellPixels, kCellRows* kCellPixels, ToArgb(kGravel, 0)};
@@ -46,6 +51,20 @@ Argb ConcreteSlabs(int x, int y) {
                                (joint ? 0.16f : 0)));
 }
 
+// Courses of dressed stone under a coping, overgrown from the water line down.
+Argb QuayWall(int x, int y) {
+    constexpr int kCoursePixels = 3, kBlockPixels = 8;
+    const int from_top = x - kWallOverlap * kPixelsPerMetre + kCoursePixels;
+    const float down = static_cast<float>(from_top - kCoursePixels) / kPixelsPerMetre;
+    if (from_top < 0 || down >= kQuayWallWidth) return ToArgb(kWallStone, 0);
+
+    const int course = from_top / kCoursePixels;
+    const int along = (y + course * kBlockPixels / 2) % kCellPixels;
+    const bool joint = along % kBlockPixels == 0 || from_top % kCoursePixels == kCoursePixels - 1;
+    const float shade = joint ? 0.66f : 0.88f + 0.24f * WhiteNoise(course, along / kBlockPixels, kIslandSeed);
+    return ToArgb(Mix(course == 0 ? kCoping : kWallStone, kSeaweed, 0.85f * SmoothStep(1, 2, down)) * shade);
+}
+
 Argb GravelRoad(Place place, float off_middle) {
     const float worn = FractalNoise(place.column / 2.5f, place.row / 2.5f, 3, kIslandSeed + 1);
     const float in_track = SmoothStep(0.75f, 0.15f, std::abs(off_middle - 1.15f + 0.15f * worn));
@@ -73,6 +92,13 @@ void PaveRoadTile(Paving& paving, const Road& road, int column, int row) {
     paving.AddTile(column, row, paving.AddCell("DAV_PACKEDDIRT", [&](int x, int y) { return cell.At(x, y); }));
 }
 
+void PaveQuayWall(Paving& paving) {
+    const uint8_t stones = paving.AddCell("DAV_STONE", QuayWall);
+    const int column = static_cast<int>(kQuay.south_east.column) - kWallOverlap;
+    for (float row = kQuay.north_west.row; row < kQuay.south_east.row; row += kTileMetres)
+        paving.AddTile(column, static_cast<int>(row), stones);
+}
+
 }  // namespace
 
 void PaveIsland(const Road& road, GameFiles& game) {
@@ -87,6 +113,8 @@ void PaveIsland(const Road& road, GameFiles& game) {
             }
         }
     }
+
+    PaveQuayWall(paving);
 
     ByteWriter block;
     block.Write(TileInfoHeader::For(paving.tiles.size()));

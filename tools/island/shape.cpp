@@ -23,9 +23,15 @@ struct Hill {
 };
 
 constexpr Hill kHills[] = {
-    {kSummit, 72, 165, 200},    {{548, 590}, 42, 130, 165}, {{480, 225}, 38, 150, 125},  // ends in the cliffs of the
-                                                                                         // north coast
-    {{745, 330}, 22, 130, 130}, {{270, 300}, 13, 110, 100}, {{730, 800}, 15, 90, 80},   {{150, 170}, 24, 90, 90},
+    // The ridge, which ends in the cliffs of the north coast.
+    {{548, 590}, 42, 130, 165},
+    {kSummit, 72, 165, 200},
+    {{480, 225}, 38, 150, 125},
+    // Those that stand alone.
+    {{745, 330}, 22, 130, 130},
+    {{270, 300}, 13, 110, 100},
+    {{730, 800}, 15, 90, 80},
+    {{150, 170}, 24, 90, 90},
 };
 
 struct Islet {
@@ -88,9 +94,9 @@ float LevelledHeight(Place p) {
     float height = Mix(NaturalHeight(p), kFieldHeight, SmoothStep(60, 0, kField.DistanceTo(p)));
     height = Mix(height, std::min(height, 3.0f), SmoothStep(34, 0, kBasin.DistanceTo(p)));
 
-    // Towards the basin the quay ends in a wall; towards the land it runs out gently.
-    const float past_wall = p.column - kQuay.south_east.column;
-    return Mix(height, kFieldHeight, SmoothStep(34, 0, kQuay.DistanceTo(p)) * SmoothStep(9, 0, past_wall));
+    // Towards the basin the quay ends in a sloping wall; towards the land it runs out gently.
+    const float down_the_wall = std::clamp((p.column - kQuay.south_east.column) / kQuayWallWidth, 0.0f, 1.0f);
+    return Mix(height, kFieldHeight, SmoothStep(34, 0, kQuay.DistanceTo(p)) * (1 - down_the_wall));
 }
 
 // Cuts every corner again and again, which leaves a smooth curve between the same ends.
