@@ -67,6 +67,23 @@ TEST(Foliage, GrowsWhereTheMapSaysAndAlwaysAlike) {
     EXPECT_EQ(DrawnPlants(ground, 0), grass) << "a player who comes back finds his hiding place";
 }
 
+TEST(Foliage, CellsBeyondSixtyFourOrWithoutABufferWaitForTheNextFrame) {
+    DrawnGround ground;
+    ErrorsOf([&] { LoadMeadow(ground); });
+    std::vector<SelectedPatch> leaves;
+    for (int leaf = 0; leaf < 70; ++leaf)
+        leaves.push_back({{polytrn_PatchKey({leaf / 4 * kLeafSize, leaf % 4 * kLeafSize}), kQuadTreeDepth}});
+    const auto build = [&] {
+        const int before = foliage_CellsBuilt();
+        foliage_BuildCellsFor(0, leaves);
+        return foliage_CellsBuilt() - before;
+    };
+    GStaticVB::PreResetCB();
+    EXPECT_EQ(build(), 0);
+    GStaticVB::PostResetCB();
+    for (const int expected : {64, 6, 0}) EXPECT_EQ(build(), expected);
+}
+
 TEST(Foliage, KeepsOffTheRoadsUnlessForcedOn) {
     DrawnGround ground;
     for (const bool forced : {false, true}) {

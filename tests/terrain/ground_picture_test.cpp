@@ -11,6 +11,7 @@
 #include "terrain/map_view.h"
 #include "terrain/patch_cache.h"
 #include "terrain/patch_selection.h"
+#include "terrain/query.h"
 #include "terrain/scorches.h"
 #include "terrain/time_of_day.h"
 #include "tests/support/drawn_ground.h"
@@ -141,6 +142,21 @@ TEST_P(GroundPicture, TheMapShowsTheGroundAndTheWaterWhereMarkersArePlaced) {
     const Vec3 east = polytrn_WorldToMapRotated(Metres(612, -512, 30));
     EXPECT_LT(vec_Length(east - Vec3{80, 50, 3}), 0.01) << "looking east, east is up";
     EXPECT_EQ(polytrn_WorldToMap(Metres(612, -512, 0), {}), (Vec3{90, 60, 0}));
+}
+
+TEST_P(GroundPicture, TheColourMapsAlphaShadesTheMapButTheGroundOnlyWithoutPixelShaders) {
+    constexpr Argb kColor = 0x806040;
+    ground.folder.Put("plain_c.tga", EncodeTga(Picture(2, 2, 0x80000000 | kColor)));
+    ground.LoadPlain();
+    ground.LookDownOn(100, -100, 60);
+    ground.DrawFrame();
+    EXPECT_TRUE(Near(ground.ColorAt(Metres(100, -100, kLevel)), Times(kColor, GetParam() > 0 ? Light() : Light() / 2)));
+    EXPECT_TRUE(Near(polytrn_GetLitColor(0, 0), 0x80000000 | kColor));
+
+    ground.glib.BeginFrame(0);
+    polytrn_DrawMapView({.centre = Metres(100, -100, 0), .area = {0, 0, 99, 99}, .scale = 1});
+    GLib::EndScene();
+    EXPECT_TRUE(Near(ground.glib.Pixel(50, 50), Times(kColor, 0.5f)));
 }
 
 INSTANTIATE_TEST_SUITE_P(ShaderLevel, GroundPicture, testing::Values(0, 2));

@@ -71,6 +71,14 @@ TEST(GroundTextures, AMapThatCannotBeUsedIsListedAndLeavesTheGroundUndrawn) {
     }
 }
 
+TEST(GroundTextures, TheIslandIsAsBrightWithoutPixelShadersAndAnyStripHasACell) {
+    DrawnGround ground({.shader_level = 0});
+    ground.folder.Put("isle1t.tga", EncodeTga(Picture(8, 8)));
+    ground.LoadIsland();
+    EXPECT_TRUE(std::ranges::all_of(TerrainState.lit_colors, [](Argb color) { return color >> 24 == 255; }));
+    EXPECT_EQ(Ground.strip_cells.width * Ground.strip_cells.height, 1);
+}
+
 // Each of the map's pictures in turn is the damaged one. Whatever it gives must also be drawn with.
 constexpr std::string TerrainDef::*kPictures[] = {&TerrainDef::color_map, &TerrainDef::blend_map,
                                                   &TerrainDef::detail_map, &TerrainDef::detail_map_dist,

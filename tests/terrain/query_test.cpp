@@ -6,6 +6,7 @@
 #include <gmock/gmock.h>
 
 #include "code/dcb.h"
+#include "mission/mission_header.h"
 #include "netgame/net_game.h"
 #include "render/view.h"
 #include "terrain/env_def.h"
@@ -92,6 +93,43 @@ TEST(TerrainQuery, TilesLieOnTheCharMapAndAreLoadedForNetworkGames) {
     EXPECT_EQ(polytrn_GetFoliageByte(M(1000), M(-1000)), 0);
 }
 
+TEST(TerrainQuery, AMissionsOwnTilesComeBeforeTheTerrainsIfTheyCanBeRead) {
+    const TestTerrain terrain;
+    terrain.Load(Numbered(), "polytrn_tileinfo roads\n");
+    for (const auto& [file, count] : {std::pair{"roads.til", 1}, {"raid.til", 2}, {"bare.til", 0}, {"sub/raid.til", 2}}) {
+        ByteWriter block;
+        block.Write(TileInfoHeader::For(count));
+        block.Zeros(count * sizeof(TileEntry));
+        terrain.Put(file, block.bytes);
+    }
+    terrain.Put("spoilt.til", Bytes(40, 7));
+
+    NetGame.networked = true;
+    const std::pair<const char*, size_t> cases[] = {{"raid.bms", 2}, {"bare.bms", 0}, {"spoilt.bms", 1}, {"sub/raid", 1}};
+    for (const auto& [mission, tiles] : cases) {
+        MissionFileName = mission;
+        polytrn_Load(0);
+        EXPECT_EQ(polytrn_Tiles().size(), tiles) << mission;
+    }
+    MissionFileName.clear();
+    NetGame.networked = false;
+}
+
+TEST(TerrainQuery, ASurfaceMapOfAnyShapeIsReadWithinItsBytesOrNotAtAll) {
+    const TestTerrain terrain;
+    const struct {
+        int width, height;
+        SurfaceKind kind;
+    } cases[] = {{1, 1, SurfaceKind::kMud}, {7, 4, SurfaceKind::kMud}, {2048, 2048, SurfaceKind::kDirt}};
+    terrain.Load(Numbered(), "polytrn_charmap kinds.pcx\n");
+    for (const auto& c : cases) {
+        const IndexedPicture kinds(c.width, c.height, static_cast<uint8_t>(SurfaceKind::kMud));
+        terrain.Put("kinds.pcx", EncodePcx(kinds, GreyPalette()));
+        ErrorsOf([] { polytrn_Load(0); });
+        EXPECT_EQ(polytrn_GetTileAttr(M(1023.9), M(-1023.9)), c.kind) << c.width;
+    }
+}
+
 TEST(TerrainQuery, AHillBlocksFromEveryDirectionAndAcrossTheMapsEdges) {
     // Where the four sectors meet, and in a corner, so that the segments begin or end off the map.
     for (const Place top : {Place{512, 512}, Place{60, 964}}) {
@@ -159,7 +197,7 @@ TEST(SampleIslandGround, HasItsFieldHillBeachRoadAndHarbour) {
         const std::pair<Place, SurfaceKind> cases[] = {
             {{240, 600}, SurfaceKind::kGrass},      {{215, 765}, SurfaceKind::kSand},
             {{520, 756}, SurfaceKind::kPackedDirt}, {{776, 600}, SurfaceKind::kCement},
-            {{830, 624}, SurfaceKind::kUnderwater},
+            {{801, 624}, SurfaceKind::kStone},       {{810, 624}, SurfaceKind::kUnderwater},
         };
         for (const auto& [place, kind] : cases)
             EXPECT_EQ(polytrn_GetTileAttr(M(place.column), M(-place.row)), kind) << place.column;

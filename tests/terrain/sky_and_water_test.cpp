@@ -6,6 +6,7 @@
 #include "core/math_float.h"
 #include "core/random.h"
 #include "core/strings.h"
+#include "effects/control_drivers.h"
 #include "menus/game_cfg.h"
 #include "platform/gfx/device.h"
 #include "render/context.h"
@@ -135,6 +136,57 @@ TEST(Sky, TheSunDazzlesOnlyWhoCanSeeIt) {
 
     flight.Look(EyeAt(1100, -500, 5, 0), 1);
     EXPECT_EQ(sky_SunReflectionPoint(0), std::nullopt);
+}
+
+TEST(Sky, TheMoonFadesInTheHazeAndBehindClouds) {
+    const IslandFlight flight(test::Drawing::Recorded);
+    flight.Look(EyeAt(0, 0, 20, 0), 1);
+    const struct {
+        float fog_distance, overcast;
+        bool for_bloom;
+        double intensity;
+    } cases[] = {{400, 0, false, 0}, {700, 0, false, 0.5}, {1000, 0, false, 1}, {1000, 1, false, 0}, {1000, 0, true, 0.2}};
+    for (const auto& c : cases) {
+        env_SetFogDistance(c.fog_distance);
+        env_SetRamp(EnvDef.overcast, c.overcast);
+        sky_DrawSunMoon(c.for_bloom);  // the moon comes last
+        EXPECT_NEAR(ControlRegisters[ControlDriver("UPL_INTENSITY")].value, c.intensity * kFixOne, 2) << &c - cases;
+    }
+}
+
+// A map's files, a script or a saved game can put any number there.
+TEST(Sky, AndSeaAreDrawnWhateverTheirNumbers) {
+    const IslandFlight flight(test::Drawing::Recorded);
+    GLib::GetDevice()->Record(nullptr);
+    const Environment sound = EnvDef;
+    const auto draw = [&] {
+        for (const double height : {5, 12}) flight.DrawFrame(EyeAt(1100, -500, height, 0, -5));
+        env_Tick();
+        EnvDef = sound;
+    };
+    for (int32_t* number : {&EnvDef.fog_distance.current, &EnvDef.sky_height.current, &EnvDef.overcast.current,
+                            &EnvDef.sun_fade.current, &EnvDef.water_level, &EnvDef.fog_type}) {
+        for (const int32_t value : {0, -kFixOne, INT32_MIN, INT32_MAX}) {
+            *number = value;
+            draw();
+        }
+    }
+    for (const float murk : {-1e30f, NAN}) {
+        EnvDef.water_murk = murk;
+        draw();
+    }
+
+    env_SetRamp(EnvDef.fog_distance, 0);
+    gfx::CallLog calls;
+    LookFrom(EyeAt(1100, -500, 12, 0));
+    GLib::GetDevice()->Record(&calls);
+    water_Draw({});
+    GLib::GetDevice()->Record(nullptr);
+    struct Vertex {
+        Vec4 position;
+        uint8_t rest[48];
+    };
+    EXPECT_GT(calls.draws.at(0).Vertices<Vertex>().at(0).position.z, 0.9f) << "no view at all counts as one metre";
 }
 
 TEST(Sky, BothDomesAreDrawnAndGlowTowardsTheSunOnly) {

@@ -150,6 +150,11 @@ TEST_F(TimeOfDay, LightningFlashesInTheSkyAndIsOverWithTheThunder) {
     std::vector<int> blue;
     for (int tick = 0; tick < 17; ++tick, blue.push_back(EnvDef.sky.output & 255)) env_Tick();
     EXPECT_THAT(blue, ElementsAre(0, 0, 0, 0, 0, 100, 100, 100, 100, 127, 127, 100, 100, 127, 127, 0, 0));
+
+    EnvDef.far_flash_countdown = 32;
+    blue.clear();
+    for (int tick = 0; tick < 13; ++tick, blue.push_back(EnvDef.sky.output & 255)) env_Tick();
+    EXPECT_THAT(blue, ElementsAre(100, 100, 100, 75, 75, 100, 100, 75, 50, 25, 25, 0, 0));
 }
 
 TEST_F(TimeOfDay, AQuakeShakesWhatStandsOnTheGround) {
