@@ -99,7 +99,7 @@ constexpr Step kBufferSteps[] = {
     {WithShadows<shadow_CreateBuffers>, 1},
     {sky_CreateDomeBuffers, 2},
     {sky_BuildDome, 3},
-    {water_CreateBuffer, 4},
+    {water_CreateVB, 4},
     {ptl_InitGfx, 6},
     {scar_CreateBuffers, 7},
     {c4fx_CreateBuffers, 8},
@@ -179,7 +179,7 @@ void vid_ReleaseDynamicBuffers() {
     c4fx_ReleaseBuffers();
     scar_ReleaseBuffers();
     ptl_ReleaseGfx();
-    water_ReleaseBuffer();
+    water_ReleaseVB();
     sky_ReleaseDomeBuffers();
     shadow_ReleaseBuffers();
     patchcache_ReleaseAll();

@@ -93,8 +93,7 @@ void polytrn_FrameBegin(bool optic) {
     RestWorldLights();
     RenderShadowCasters();
     polytrn_UpdateCamera();
-    // Before the reflection, which paints tiles too: without pixel shaders they keep the light that they were painted
-    // in.
+    // Before the reflection, which paints tiles too: without pixel shaders the light is painted into them.
     UpdateLightColors();
     if (TerrainFrame.reaches_water) water_RenderReflectionSaved(optic);
     polytrn_UpdateEnvCube();

@@ -13,8 +13,7 @@ void foliage_InitCellBuffers(int type);
 void foliage_ReleaseCellBuffers(int type);
 void foliage_InvalidateCells(int type);
 
-// The leaves come farthest first. Builds the missing cells of as many of the nearest as there is room for, 64 in a
-// call.
+// The leaves come farthest first. Builds the missing cells of the nearest that there is room for, 64 in a call.
 void foliage_BuildCellsFor(int type, std::span<const SelectedPatch> leaves);
 
 const FoliageBuffers& foliage_CellBuffers(int type);

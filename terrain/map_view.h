@@ -13,7 +13,7 @@ struct MapViewRequest {
     GRectF area;                    // screen pixels
     float scale;                    // world units in a pixel
     int32_t heading = kMapNorthUp;  // the direction that points up the screen
-    Argb color = 0xFF404040;        // tints it, 0x40 leaving it as it is; the alpha is its opacity
+    Argb color = 0xFF404040;        // its opacity and tint; 0x40 leaves an opaque colour map as it is
     bool show_water = true;
     bool test_depth = false;
 };

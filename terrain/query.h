@@ -35,7 +35,7 @@ SurfaceKind polytrn_GetTileAttr(int32_t x, int32_t y);
 // Whether a tile touches the square. Mind the second argument: it runs along the map's rows, so it is -y.
 bool polytrn_TilesInSquare(int32_t x, int32_t row, int32_t half_size);
 
-// The colour map in the terrain's light, for dust and debris. Sectors play no part; 0 before the textures are made.
+// The colour map times its alpha and twice the terrain's light. Sectors play no part; 0 before the textures are made.
 Argb polytrn_GetLitColor(int32_t x, int32_t y);
 
 struct GroundTrace {

@@ -31,7 +31,7 @@ SkyModels g_models;
 
 // A few rays a frame are aimed a little differently each time. The level follows how many of the last ones got through.
 struct Glare {
-    int32_t level;  // 0 to 256
+    int32_t level;  // up to kFullGlare
     uint32_t seen;  // a bit for each ray, the newest highest
     uint32_t rays;  // so far
 };
@@ -45,7 +45,12 @@ struct Star {
 };
 std::array<Star, 256> g_stars;
 
-constexpr int32_t kGlareStep = 16;
+constexpr int32_t kFullGlare = 256, kGlareStep = 16;
+constexpr int kSunRaysKept = 8, kWaterRaysKept = 4;
+
+constexpr int32_t kMostFlash = 192, kMostDim = 40;
+constexpr int32_t kTicksToCloseEye = 8, kTicksToOpenEye = 124;
+
 constexpr int32_t kDiscDistance = 64;
 constexpr int32_t kStarDistance = 192;
 constexpr int32_t kFullFade = 100 * kFixOne;
@@ -69,6 +74,12 @@ int32_t BehindClouds(int32_t amount) { return math_MulFixRound(amount, kFixOne -
 // Plus or minus, by a bit of the ray's number.
 int32_t Jitter(const Glare& glare, int bit, int32_t units) {
     return (glare.rays >> bit & 1 ? units : -units) * kFixOne;
+}
+
+// Answers the level that the last so many rays ask for.
+int32_t NoteRay(Glare& glare, bool got_through, int rays_kept) {
+    glare.seen = glare.seen >> 1 | uint32_t{got_through} << (rays_kept - 1);
+    return kFullGlare / rays_kept * std::popcount(glare.seen);
 }
 
 void Load(GpmModel*& model, std::string_view name, GpmLoadOptions options = {}) {
@@ -124,13 +135,13 @@ void SampleSun(Glare& glare, float clearness) {
     const FixVec3 raised_eye =
         SceneCamera.position + FixVec3{0, 0, static_cast<int32_t>(2 + glare.rays % 4) * kFixOne / 2};
     const bool over_the_hills = polytrn_SegmentHit(raised_eye, sun).clear;
+    int32_t in_clear_air = 0;
     for (int ray = 0; ray < 2; ++ray) {
         ++glare.rays;
-        glare.seen >>= 1;
         sun += {0, Jitter(glare, 0, 16) + Jitter(glare, 2, 8), Jitter(glare, 1, 16)};
-        if (over_the_hills && NoObjectBetween(sun, SceneCamera.position)) glare.seen |= 0x80;
+        in_clear_air = NoteRay(glare, over_the_hills && NoObjectBetween(sun, SceneCamera.position), kSunRaysKept);
     }
-    const int32_t target = math_Trunc(static_cast<float>(32 * std::popcount(glare.seen)) * clearness);
+    const int32_t target = math_Trunc(static_cast<float>(in_clear_air) * clearness);
     if (std::abs(int64_t{target} - glare.level) >= kGlareStep)
         glare.level += target > glare.level ? kGlareStep : -kGlareStep;
 }
@@ -188,8 +199,8 @@ void sky_DrawSunHalo(bool sample_visibility, bool ignore_depth) {
 void sky_DrawSunGlare() {
     Glare& glare = g_water_glare;
     ++glare.rays;
-    glare.seen = glare.seen >> 1 | (SeesSunInWater(glare) ? 8 : 0);
-    glare.level += std::clamp(64 * std::popcount(glare.seen) - glare.level, -kGlareStep, kGlareStep);
+    const int32_t target = NoteRay(glare, SeesSunInWater(glare), kWaterRaysKept);
+    glare.level += std::clamp(target - glare.level, -kGlareStep, kGlareStep);
 
     const FixVec3 sun = env_SunDirection(), mirrored = {sun.x, sun.y, -sun.z};
     constexpr int32_t kLeastFacing = 0x7000;
@@ -216,17 +227,17 @@ GlareAmount sky_GlareAmount(bool reflected) {
     const auto amount = [level](int32_t share, int32_t most) {
         return BehindClouds(Faded(std::min((share * level >> 8) * most >> 16, most)));
     };
-    return {amount(Squared(cosine, 4), 192), amount(Squared(cosine, 6), 40)};
+    return {amount(Squared(cosine, 4), kMostFlash), amount(Squared(cosine, 6), kMostDim)};
 }
 
 void sky_ApplyGlare() {
     if (!g_models.sun) return;
     const GlareAmount direct = sky_GlareAmount(false),
                       reflected = EnvDef.water_level ? sky_GlareAmount(true) : GlareAmount{};
-    const int32_t flash = std::min(direct.flash + reflected.flash, 192), dim = std::min(direct.dim + reflected.dim, 40);
+    const int32_t flash = std::min(direct.flash + reflected.flash, kMostFlash);
+    const int32_t dim = std::min(direct.dim + reflected.dim, kMostDim);
     if (flash > 2) render_DrawScreenFlash(static_cast<Argb>(flash) << 24 | 0xFFFFFF, FlashMode::kGlare);
 
-    // The eye closes at once and opens slowly.
     EnvDef.glare.target = dim > 0 ? kGainOfOne - dim * 3 / 2 * 0x010101 : kGainOfOne;
-    env_FadeStep(dim > 0 ? 8 : 124, EnvDef.glare);
+    env_FadeStep(dim > 0 ? kTicksToCloseEye : kTicksToOpenEye, EnvDef.glare);
 }

@@ -40,7 +40,7 @@ using SectorTable = std::array<std::array<uint8_t, kSectorTableSize>, kSectorTab
 struct TerrainDef {
     // File names; empty when not given.
     std::string depth_map;  // never read: the heights are in the storage
-    std::string color_map;
+    std::string color_map;  // its alpha darkens the map view, and the ground where there are no pixel shaders
     std::string detail_map, detail_map_c1, detail_map_c2, detail_map_c3, detail_map2;
     std::string detail_map_dist, detail_map_dist2;  // what the detail textures fade to in the distance
     std::string blend_map;

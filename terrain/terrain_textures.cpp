@@ -74,10 +74,12 @@ std::array<GTex2D*, kQuadrants> polytrn_SplitQuadrants(const std::string& name, 
                                                        uint32_t flags) {
     std::array<GTex2D*, kQuadrants> textures;
     const int half = side / 2;
+    Pixels pixels(static_cast<size_t>(half) * half);
     for (int quadrant = 0; quadrant < kQuadrants; ++quadrant) {
         const std::span<const Argb> part = picture.subspan(quadrant % 2 * half * side + quadrant / 2 * half);
-        textures[quadrant] = PaintTexture(name + std::to_string(quadrant), half, flags,
-                                          [&](int row, int column) { return part[row * side + column]; });
+        for (int row = 0; row < half; ++row) std::ranges::copy(part.subspan(row * side, half), &pixels[row * half]);
+        textures[quadrant] = GLib::CreateTextureFromMemory(name + std::to_string(quadrant), pixels, GFormatIndex::Argb,
+                                                           half, half, flags);
     }
     return textures;
 }

@@ -26,6 +26,14 @@ constexpr int32_t kSunTakesOver = 6 * kFixOne;
 constexpr int32_t kMoonTakesOver = 1228788;  // a moment before 18:45
 constexpr int32_t kHandOverTime = 21840;     // 20 minutes
 
+// An upright circle from east to west on the unit sphere. Angle 0 is its lowest point.
+struct Orbit {
+    int32_t angle_at_midnight;
+    int32_t radius, north;  // 16.16
+};
+constexpr Orbit kSunOrbit = {0, 61583, 22414};                  // 20 degrees to the north
+constexpr Orbit kMoonOrbit = {0x7FFFFF80, 56755, kFixOne / 2};  // 30 degrees, and half a day later
+
 constexpr int32_t kTicksBetweenRelights = 310;
 int32_t g_ticks_to_relight = 0;
 int32_t g_dome_height = 0;  // that the dome was last built for
@@ -84,9 +92,10 @@ void TickColors() {
     for (EnvColor* color : kSceneColors) env_StepColor(*color, EnvDef.gain.output, EnvDef.dim_level);
     FogTheSky();
 
-    EnvDef.lit_color = WeightedSum(EnvDef.light, 181, EnvDef.sky, 257);
-    EnvDef.half_lit_color = WeightedSum(EnvDef.light, 90, EnvDef.sky, 257);
-    EnvDef.base_color = WeightedSum(EnvDef.ceiling, 181, EnvDef.floor, 181);
+    constexpr int kHeadOn = 257, kSlanting = 181;  // in 256ths: the light that falls straight, and at 45 degrees
+    EnvDef.lit_color = WeightedSum(EnvDef.light, kSlanting, EnvDef.sky, kHeadOn);
+    EnvDef.half_lit_color = WeightedSum(EnvDef.light, kSlanting / 2, EnvDef.sky, kHeadOn);
+    EnvDef.base_color = WeightedSum(EnvDef.ceiling, kSlanting, EnvDef.floor, kSlanting);
     EnvDef.underwater_fog_color =
         env_PerChannel([](int water, int lit) { return water * lit >> 7; }, EnvDef.water_color, EnvDef.lit_color);
 
@@ -112,11 +121,10 @@ void SetKeyframeColors(const EnvKeyframe& colors) {
     for (const auto [record, color] : kKeyframeRecords) env_SetColor(EnvDef.*record, colors.*color);
 }
 
-// Both go round a circle that leans to the north, starting at its lowest point.
-FixVec3 OnItsCircle(int32_t angle_at_midnight, int32_t radius, int32_t north) {
+FixVec3 PlaceOn(const Orbit& orbit) {
     constexpr int32_t kAnglePer256thHour = 699050;
-    const SinCos turn = math_SinCos(angle_at_midnight + (EnvDef.clock >> 16) * kAnglePer256thHour);
-    return {math_MulFixRound(turn.sin >> 6, radius), north, math_MulFixRound(-turn.cos >> 6, radius)};
+    const SinCos turn = math_SinCos(orbit.angle_at_midnight + (EnvDef.clock >> 16) * kAnglePer256thHour);
+    return {math_MulFixRound(turn.sin >> 6, orbit.radius), orbit.north, math_MulFixRound(-turn.cos >> 6, orbit.radius)};
 }
 
 void AdaptEye() {
@@ -182,9 +190,9 @@ void env_SetTodRate(int32_t minutes) { EnvDef.clock_step = minutes ? env_ClockSt
 
 int32_t env_TodRate() { return EnvDef.clock_step ? kClockDay / kTicksPerMinute / EnvDef.clock_step : 0; }
 
-FixVec3 env_SunDirection() { return OnItsCircle(0, 61583, 22414); }
+FixVec3 env_SunDirection() { return PlaceOn(kSunOrbit); }
 
-FixVec3 env_MoonDirection() { return OnItsCircle(0x7FFFFF80, 56755, kFixOne / 2); }
+FixVec3 env_MoonDirection() { return PlaceOn(kMoonOrbit); }
 
 FixVec3 env_LightDirectionFixed() { return EnvDef.moon_is_light ? env_MoonDirection() : env_SunDirection(); }
 

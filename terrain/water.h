@@ -42,8 +42,8 @@ void water_CreateTargets();
 void water_FreeTarget();
 
 // Its dynamic buffer of 1,000 vertices.
-void water_CreateBuffer();
-void water_ReleaseBuffer();
+void water_CreateVB();
+void water_ReleaseVB();
 
 // Its textures, materials and shaders; after the target. Lowers `water_quality` to 1 where there are no pixel shaders.
 void water_CreateShaders();

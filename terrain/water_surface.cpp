@@ -187,6 +187,6 @@ void water_DrawSurfaceFF(bool from_below, uint32_t tick) {
 
 WaterStats water_TakeStats() { return std::exchange(g_stats, {}); }
 
-void water_CreateBuffer() { g_vertices.Init(sizeof(WaterVertexPS), 1000); }
+void water_CreateVB() { g_vertices.Init(sizeof(WaterVertexPS), 1000); }
 
-void water_ReleaseBuffer() { g_vertices.Release(); }
+void water_ReleaseVB() { g_vertices.Release(); }

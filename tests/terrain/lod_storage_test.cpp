@@ -106,7 +106,7 @@ TEST_F(LodStorage, EachPatchOfALevelCanHaveItsOwnTriangles) {
 // Of one strip of a patch of the loaded map.
 struct StripSurvey {
     int twice_area = 0, facing_down = 0;
-    int border_edges = 0;   // of the length that every neighbour has
+    int border_edges = 0;  // of the length that every neighbour has
     float worst_miss = 0;  // in units, where the middle of an edge is a vertex of the finest patches
 };
 

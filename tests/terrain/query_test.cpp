@@ -96,7 +96,8 @@ TEST(TerrainQuery, TilesLieOnTheCharMapAndAreLoadedForNetworkGames) {
 TEST(TerrainQuery, AMissionsOwnTilesComeBeforeTheTerrainsIfTheyCanBeRead) {
     const TestTerrain terrain;
     terrain.Load(Numbered(), "polytrn_tileinfo roads\n");
-    for (const auto& [file, count] : {std::pair{"roads.til", 1}, {"raid.til", 2}, {"bare.til", 0}, {"sub/raid.til", 2}}) {
+    for (const auto& [file, count] :
+         {std::pair{"roads.til", 1}, {"raid.til", 2}, {"bare.til", 0}, {"sub/raid.til", 2}}) {
         ByteWriter block;
         block.Write(TileInfoHeader::For(count));
         block.Zeros(count * sizeof(TileEntry));
@@ -105,7 +106,8 @@ TEST(TerrainQuery, AMissionsOwnTilesComeBeforeTheTerrainsIfTheyCanBeRead) {
     terrain.Put("spoilt.til", Bytes(40, 7));
 
     NetGame.networked = true;
-    const std::pair<const char*, size_t> cases[] = {{"raid.bms", 2}, {"bare.bms", 0}, {"spoilt.bms", 1}, {"sub/raid", 1}};
+    const std::pair<const char*, size_t> cases[] = {
+        {"raid.bms", 2}, {"bare.bms", 0}, {"spoilt.bms", 1}, {"sub/raid", 1}};
     for (const auto& [mission, tiles] : cases) {
         MissionFileName = mission;
         polytrn_Load(0);
@@ -197,7 +199,7 @@ TEST(SampleIslandGround, HasItsFieldHillBeachRoadAndHarbour) {
         const std::pair<Place, SurfaceKind> cases[] = {
             {{240, 600}, SurfaceKind::kGrass},      {{215, 765}, SurfaceKind::kSand},
             {{520, 756}, SurfaceKind::kPackedDirt}, {{776, 600}, SurfaceKind::kCement},
-            {{801, 624}, SurfaceKind::kStone},       {{810, 624}, SurfaceKind::kUnderwater},
+            {{801, 624}, SurfaceKind::kStone},      {{810, 624}, SurfaceKind::kUnderwater},
         };
         for (const auto& [place, kind] : cases)
             EXPECT_EQ(polytrn_GetTileAttr(M(place.column), M(-place.row)), kind) << place.column;

@@ -109,8 +109,9 @@ private:
                 Triangle& outer = triangles[edge.beyond];
                 outer.neighbours[std::ranges::find(outer.corners, edge.to) - outer.corners.begin()] = Count();
             }
-            triangles.push_back({{edge.from, edge.to, hub},
-                                 {edge.beyond, fan_triangle(&Edge::from, edge.to), fan_triangle(&Edge::to, edge.from)}});
+            triangles.push_back(
+                {{edge.from, edge.to, hub},
+                 {edge.beyond, fan_triangle(&Edge::from, edge.to), fan_triangle(&Edge::to, edge.from)}});
         }
     }
 };

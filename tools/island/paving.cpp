@@ -1,7 +1,7 @@
 // tools/island/paving.cpp
 //
-// The road bends freely, so each of its tiles gets a cell of the strip to itself. The quay's share one, and those of its wall
-// another.
+// The road bends freely, so each of its tiles gets a cell of the strip to itself. The quay's share one, and those of
+// its wall another.
 #include <stdexcept>
 
 #include "terrain/terrain_def.h"

@@ -74,7 +74,7 @@ void WritePatch(BitWriter& bits, const StoredPatch& patch, bool stands_for_all) 
         bits.Align(1);
         bits.Field(indices.size(), 16);
         bits.Field(std::ranges::max(indices) + 1, 15);  // the vertices that it needs
-        bits.Field(0, 1);  // a triangle list
+        bits.Field(0, 1);                               // a triangle list
         for (size_t at = 0; at < indices.size(); at += kIndexRun)
             bits.Run(indices.subspan(at, std::min(kIndexRun, indices.size() - at)), 12);
     }
@@ -136,7 +136,8 @@ StoredPatch StitchedPatch(int size) {
 
 std::vector<StoredLevel> StitchedLevels() {
     // The whole map is never drawn as one patch, but the file must have the level.
-    const StoredPatch whole_map = {{{0, 0}, {kMapSize, 0}, {0, kMapSize}, {kMapSize, kMapSize}}, AlikeStrips({0, 1, 2, 1, 3, 2})};
+    const StoredPatch whole_map = {{{0, 0}, {kMapSize, 0}, {0, kMapSize}, {kMapSize, kMapSize}},
+                                   AlikeStrips({0, 1, 2, 1, 3, 2})};
     std::vector<StoredLevel> levels = {{whole_map}};
     for (int depth = 1; depth < kLodLevels; ++depth) levels.push_back({StitchedPatch(kMapSize >> depth)});
     return levels;
