@@ -14,13 +14,14 @@
 #include "hud/screen.h"
 #include "menus/game_cfg.h"
 #include "platform/box.h"
+#include "platform/gfx/adapters.h"
 #include "platform/window.h"
+#include "render/context.h"
 #include "render/drawlist.h"
 #include "render/model_buffers.h"
 
 namespace {
 
-constexpr float kClearDepth = 0.99996948f;
 constexpr int kAlphaReference = 128;
 constexpr uint32_t kGeneralVertexSize = 44;
 constexpr uint32_t kGeneralCapacity = 200;
@@ -64,7 +65,7 @@ void PublishMode() {
 
 void BlackenBothBuffers() {
     GLib::SetClearColor(0);
-    GLib::SetClearDepth(kClearDepth);
+    GLib::SetClearDepth(kMaxDepth);
     for (int buffer = 0; buffer < 2; ++buffer) {
         GLib::ClearRect(nullptr, GClear::ColorAndDepth);
         GLib::Present();
@@ -81,7 +82,8 @@ void BuildEffects() {
 }  // namespace
 
 bool vid_InitDeviceList() {
-    if (GLib::Init() == GERR_OK) return true;
+    // The adapter that draws nothing suits a server. A player would sit before an empty window and not know why.
+    if (GLib::Init() == GERR_OK && (GLib::GetD3D()->Draws() || !pl_IsAttended())) return true;
     pl_Box({.caption = vid_Text("INIT3DHWDEVICELIST"), .text = vid_Text("GHWINIT_ERR"), .kind = PlBoxKind::kError});
     return false;
 }

@@ -77,7 +77,7 @@ std::shared_ptr<GlContext> GlContext::Open(bool hidden_window_will_do) {
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
     if (gl->window_) gl->context_ = SDL_GL_CreateContext(gl->window_);
     if (!gl->context_) {
-        std::fprintf(stderr, "OpenGL 3.3 is not available, nothing will be drawn: %s\n", SDL_GetError());
+        std::fprintf(stderr, "OpenGL 3.3 is not available: %s\n", SDL_GetError());
         return nullptr;
     }
     g_context = gl;
