@@ -14,6 +14,9 @@ namespace {
 
 constexpr gfx::Argb kOpaque = 0xFF000000;
 
+// A device that has refused a mode has none until it is reset.
+bool HasTarget() { return GLib::GetDevice() && GLib::GetDevice()->GetTarget(); }
+
 gfx::Picture ReadSurface(gfx::Surface& surface) {
     Ghw::Log("Taking Snapshot\n");
     gfx::Picture picture;
@@ -49,7 +52,7 @@ uint32_t AsShown(gfx::Argb pixel, std::span<const uint16_t, 256> ramp) {
 }  // namespace
 
 GResult GLib::TakeSnapshot(const char* file, GPictureFile type) {
-    if (!GetDevice()) return GERR_NOT_READY;
+    if (!HasTarget()) return GERR_NOT_READY;
     gfx::Picture picture = ReadSurface(*GetDevice()->GetTarget());
     if (picture.pixels.empty()) return GERR_FAIL;
     for (gfx::Argb& pixel : picture.pixels) pixel |= kOpaque;
@@ -59,7 +62,7 @@ GResult GLib::TakeSnapshot(const char* file, GPictureFile type) {
 }
 
 GResult GLib::CaptureBackBuffer(const gfx::Rect* area, std::span<uint32_t> pixels) {
-    if (!GetDevice()) return GERR_NOT_READY;
+    if (!HasTarget()) return GERR_NOT_READY;
     const gfx::Viewport& viewport = GetDevice()->GetViewport();
     const gfx::Rect corner = {0, 0, viewport.width, viewport.height};
     const auto filled = CopyArea(*GetDevice()->GetTarget(), area ? *area : corner, pixels);

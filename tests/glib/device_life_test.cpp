@@ -234,6 +234,11 @@ TEST(GLibModeChange, AModeThatTheDeviceRefusesLeadsBackToTheOldOne) {
     EXPECT_EQ(GLib::ChangeMode({100000, 100000}), GERR_FAIL);
     EXPECT_TRUE(glib.Logged("Failed to reinitialize...  (FFFFFFFF)\n"));
 
+    // Until the next frame there is no back buffer to take a picture of.
+    uint32_t pixels[4];
+    EXPECT_EQ(GLib::CaptureBackBuffer(nullptr, pixels), GERR_NOT_READY);
+    EXPECT_EQ(GLib::TakeSnapshot("unwritten.jpg", GPictureFile::Jpeg), GERR_NOT_READY);
+
     EXPECT_EQ(GLib::CheckDevice(), GERR_FAIL);
     EXPECT_EQ(GLib::CheckDevice(), GERR_OK);
     EXPECT_EQ(GLib::GetViewportRect(), (gfx::Rect{0, 0, 800, 600}));
