@@ -9,10 +9,10 @@
 
 #include "core/types.h"
 #include "glib/caps.h"
+#include "glib/held.h"
 #include "platform/gfx/states.h"
 
 class GEnvCube;
-class GTex2D;
 class GTexture;
 
 // Stands wherever 1.0 might: the far end of the viewports, and the depth that is cleared to.
@@ -51,9 +51,9 @@ struct RenderContextState {
     GEnvCube* reflection_cube = nullptr;  // the surroundings
     GEnvCube* highlight_cube = nullptr;   // a sun's highlight, towards +Z
     GEnvCube* normalize_cube = nullptr;   // each texel is its own direction
-    GTex2D* clip_texture = nullptr;       // transparent where u < 0.5, opaque beyond
-    GTex2D* gray_texture = nullptr;
-    GTex2D* phong_texture = nullptr;  // red, green, blue: u to the powers 4, 16, 64; alpha: v
+    GHeld<GTex2D> clip_texture;       // transparent where u < 0.5, opaque beyond
+    GHeld<GTex2D> gray_texture;
+    GHeld<GTex2D> phong_texture;  // red, green, blue: u to the powers 4, 16, 64; alpha: v
 };
 
 extern RenderContextState RenderContext;

@@ -110,7 +110,7 @@ void render_LoadGsys() {
 }
 
 void render_ReleaseGlibObjects() {
-    for (GTex2D** texture : {&RenderContext.clip_texture, &RenderContext.gray_texture, &RenderContext.phong_texture}) {
-        if (*texture) GLib::FreeTexture(std::exchange(*texture, nullptr));
+    for (GHeld<GTex2D>* texture : {&RenderContext.clip_texture, &RenderContext.gray_texture, &RenderContext.phong_texture}) {
+        GLib::FreeTexture(std::exchange(*texture, {}).Get());
     }
 }

@@ -189,7 +189,7 @@ TEST_F(SampleEffects, TheReflectionShowsOnlyWhatIsAboveTheWater) {
         const FxEffect& fx = Prepare(name);
         const Mat4 water_at_zero = {{{0, 0, 0, 0}, {1, 0, 0, 0}, {0, 0, 0, 0}, {0.5f, 0, 0, 1}}};
         fx.Set(FxParam::kMatTexClipPlane, math_Mat4MulF(RenderContext.inverse_view, water_at_zero));
-        fx.Set(FxParam::kTexClip1D, RenderContext.clip_texture->Native());
+        fx.Set(FxParam::kTexClip1D, RenderContext.clip_texture.Get()->Native());
         Draw(fx, FxType::kClipped);
         EXPECT_NE(glib.Pixel(kSide / 2, kSide / 2 - 2), kBackground) << name;
         EXPECT_EQ(glib.Pixel(kSide / 2, kSide / 2 + 2), kBackground) << name;

@@ -4,6 +4,7 @@
 
 #include "core/math_float.h"
 #include "glib/env_cube.h"
+#include "glib/ghw.h"
 #include "glib/material.h"
 #include "platform/gfx/matrix.h"
 #include "tests/support/dds_file.h"
@@ -83,10 +84,10 @@ TEST(RenderContext, CubesAndTexturesAreFilledComeBackAfterAResetAndLeaveNothing)
     render_CreateCubeMaps();
     render_CreateCubeMaps();
     render_LoadGsys();
-    EXPECT_EQ(texel(RenderContext.clip_texture, 1, 3), 0x007F7F7F);
-    EXPECT_EQ(texel(RenderContext.clip_texture, 2, 0), 0xFF7F7F7F);
-    EXPECT_EQ(texel(RenderContext.phong_texture, 250, 7), 0x07EBB947);
-    EXPECT_EQ(texel(RenderContext.phong_texture, 255, 255), 0xFFFFFFFF);
+    EXPECT_EQ(texel(RenderContext.clip_texture.Get(), 1, 3), 0x007F7F7F);
+    EXPECT_EQ(texel(RenderContext.clip_texture.Get(), 2, 0), 0xFF7F7F7F);
+    EXPECT_EQ(texel(RenderContext.phong_texture.Get(), 250, 7), 0x07EBB947);
+    EXPECT_EQ(texel(RenderContext.phong_texture.Get(), 255, 255), 0xFFFFFFFF);
 
     render_LoadEnvCubeFile("sky.dds");
     EXPECT_FALSE(RenderContext.reflection_cube->IsLoaded());
@@ -103,6 +104,16 @@ TEST(RenderContext, CubesAndTexturesAreFilledComeBackAfterAResetAndLeaveNothing)
     render_ReleaseCubeMaps();
     render_ReleaseGlibObjects();
     EXPECT_EQ(glib.Device().LiveObjectCount(), objects_before);
+}
+
+// A menu page loads them, and the start of a mission sweeps all textures away without a word to the context.
+TEST(RenderContext, ItsTexturesGoWithTheSweepBetweenLevels) {
+    test::GLibSession glib;
+    render_LoadGsys();
+    Ghw::DestroyAllObjects();
+    EXPECT_EQ(RenderContext.clip_texture.Get(), nullptr);
+    EXPECT_EQ(RenderContext.gray_texture.Get(), nullptr);
+    EXPECT_EQ(RenderContext.phong_texture.Get(), nullptr);
 }
 
 TEST(RenderContext, ACubeFaceIsDarkenedAndBlendingIsLeftAsItsMaterialHasIt) {

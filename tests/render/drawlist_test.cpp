@@ -206,11 +206,11 @@ TEST_F(DrawLists, EachInstanceKeepsTheRegistersAndTheTextureItWasAddedWith) {
         ControlRegisters[kRegister].value = value;
         Add(&model, {5, 0, 0});
     }
-    list.Top().override_texture = RenderContext.gray_texture;
+    list.Top().override_texture = RenderContext.gray_texture.Get();
     Add(&model, {5, 0, 0});
     ControlRegisters[kRegister].value = 0;
 
-    gfx::Texture *own = material.stages[0].texture->Native(), *given = RenderContext.gray_texture->Native();
+    gfx::Texture *own = material.stages[0].texture->Native(), *given = RenderContext.gray_texture.Get()->Native();
     EXPECT_THAT(Flushed([](const gfx::DeviceState& d) { return std::pair(d.material.diffuse.a, d.textures[0]); }),
                 ElementsAre(std::pair(0.25f, own), std::pair(0.5f, own), std::pair(0.5f, given)));
 }
