@@ -199,10 +199,10 @@ void fx_ReleaseAll();
 // Empty before the first build and without "_ffp.fx".
 std::span<FxEffect> fx_Effects();
 
-// Null for an index that names no entry, or one with nothing to draw with.
+// Null for an index that names no entry.
 inline const FxEffect* fx_EffectAt(int index) {
     const std::span<const FxEffect> effects = fx_Effects();
-    return index >= 0 && index < std::ssize(effects) && effects[index].effect ? &effects[index] : nullptr;
+    return index >= 0 && index < std::ssize(effects) ? &effects[index] : nullptr;
 }
 
 // The index, without regard to case; -1 when there is none.

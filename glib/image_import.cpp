@@ -27,17 +27,6 @@ MemArray<Pixel> NewPixels(PffImageSize size, const char* tag) {
     return IsValid(size) ? mem_AllocArray<Pixel>(size.width * size.height, tag) : MemArray<Pixel>();
 }
 
-// Every other byte at a time, so that each sum has room in the byte above it.
-uint32_t MeanOfFour(uint32_t a, uint32_t b, uint32_t c, uint32_t d) {
-    constexpr uint32_t kEvenBytes = 0x00FF00FF;
-    const auto mean = [&](int shift) {
-        const uint32_t sum = (a >> shift & kEvenBytes) + (b >> shift & kEvenBytes) + (c >> shift & kEvenBytes) +
-                             (d >> shift & kEvenBytes);
-        return (sum >> 2 & kEvenBytes) << shift;
-    };
-    return mean(0) | mean(8);
-}
-
 // The two old rows, or columns, that a new one is made of.
 struct SourcePair {
     int64_t first, second;
@@ -125,7 +114,7 @@ bool img_Resample(PffImage& image, PffImageSize size) {
         const uint32_t* lower = &image.pixels[rows.second * image.width];
         for (int x = 0; x < size.width; ++x) {
             const auto [left, right] = SourcesOf(x, image.width, size.width);
-            *out++ = MeanOfFour(upper[left], upper[right], lower[left], lower[right]);
+            *out++ = gfx::MeanOfFour(upper[left], upper[right], lower[left], lower[right], gfx::Rounding::Down);
         }
     }
     image.pixels = std::move(pixels);

@@ -10,18 +10,6 @@ namespace {
 constexpr uint32_t kOpaque = 0xFF000000;
 constexpr uint32_t kGreyStep = 0x010101;
 
-// Two channels at a time: each has eight spare bits above it for the sum.
-uint32_t MeanOfFour(uint32_t a, uint32_t b, uint32_t c, uint32_t d, Rounding rounding) {
-    constexpr uint32_t kLanes = 0x00FF00FF;
-    const uint32_t bias = rounding == Rounding::Nearest ? 0x00020002 : 0;
-    const auto mean = [&](int shift) {
-        const uint32_t sum =
-            (a >> shift & kLanes) + (b >> shift & kLanes) + (c >> shift & kLanes) + (d >> shift & kLanes);
-        return ((sum + bias) >> 2 & kLanes) << shift;
-    };
-    return mean(0) | mean(8);
-}
-
 // The weights add up to 256, so that a grey keeps its value.
 uint8_t Luminance(uint32_t pixel) {
     return static_cast<uint8_t>((54 * (pixel >> 16 & 0xFF) + 183 * (pixel >> 8 & 0xFF) + 19 * (pixel & 0xFF) + 128) >>

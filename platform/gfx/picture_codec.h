@@ -35,6 +35,18 @@ struct Picture {
 
 enum class Rounding { Nearest, Down };
 
+// Of each channel. Two are summed at a time: each has eight spare bits above it.
+constexpr Argb MeanOfFour(Argb a, Argb b, Argb c, Argb d, Rounding rounding) {
+    constexpr uint32_t kLanes = 0x00FF00FF;
+    const uint32_t bias = rounding == Rounding::Nearest ? 0x00020002 : 0;
+    const auto mean = [&](int shift) {
+        const uint32_t sum =
+            (a >> shift & kLanes) + (b >> shift & kLanes) + (c >> shift & kLanes) + (d >> shift & kLanes);
+        return ((sum + bias) >> 2 & kLanes) << shift;
+    };
+    return mean(0) | mean(8);
+}
+
 // The next mip level: each pixel is the mean of a 2 x 2 block. A side of 1 stays 1.
 Picture HalvePicture(const Picture& picture, Rounding rounding = Rounding::Nearest);
 

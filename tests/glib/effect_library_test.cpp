@@ -110,6 +110,17 @@ TEST_F(EffectLibrary, LooseFilesComeBeforeTheArchivesAndBadOnesAreLeftOut) {
     }
 }
 
+TEST_F(EffectLibrary, AFullTableTakesNoMoreAndMovesNoEntry) {
+    const auto compile = [&](int number) {
+        folder.Put("next.fx", EffectFile("E" + std::to_string(number)));
+        return fx_Compile({}, "next.fx", FxVariant::kPlain);
+    };
+    const FxEffect* first = compile(0);
+    for (int number = 1; number < kMaxFxEffects; ++number) ASSERT_NE(compile(number), nullptr);
+    EXPECT_THAT(ErrorsOf([&] { EXPECT_EQ(compile(kMaxFxEffects), nullptr); }), testing::HasSubstr("too many effects"));
+    EXPECT_EQ(first, &fx_Effects().front());
+}
+
 TEST_F(EffectLibrary, AnnotationsBecomeThePassRecords) {
     const FxTechnique& technique = Compile(R"(technique < bool useffplights = true; bool usevs = true; > {
         pass < bool light_opp = true; int passrules = 0; bool light_setdir = true; int fogmode = 6; > { }
