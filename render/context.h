@@ -51,7 +51,7 @@ struct RenderContextState {
     GEnvCube* reflection_cube = nullptr;  // the surroundings
     GEnvCube* highlight_cube = nullptr;   // a sun's highlight, towards +Z
     GEnvCube* normalize_cube = nullptr;   // each texel is its own direction
-    GHeld<GTex2D> clip_texture;       // transparent where u < 0.5, opaque beyond
+    GHeld<GTex2D> clip_texture;           // transparent where u < 0.5, opaque beyond
     GHeld<GTex2D> gray_texture;
     GHeld<GTex2D> phong_texture;  // red, green, blue: u to the powers 4, 16, 64; alpha: v
 };

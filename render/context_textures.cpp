@@ -110,7 +110,8 @@ void render_LoadGsys() {
 }
 
 void render_ReleaseGlibObjects() {
-    for (GHeld<GTex2D>* texture : {&RenderContext.clip_texture, &RenderContext.gray_texture, &RenderContext.phong_texture}) {
+    for (GHeld<GTex2D>* texture :
+         {&RenderContext.clip_texture, &RenderContext.gray_texture, &RenderContext.phong_texture}) {
         GLib::FreeTexture(std::exchange(*texture, {}).Get());
     }
 }

@@ -15,6 +15,7 @@ namespace {
 
 constexpr PlSize kHiddenWindowSize = {640, 480};
 constexpr int kMostSamples = 8;
+constexpr std::string_view kSoftwareRenderers[] = {"llvmpipe", "softpipe"};
 
 std::weak_ptr<GlContext> g_context;
 
@@ -50,7 +51,9 @@ uint32_t VideoMemory() {
     return kilobytes ? std::min<uint64_t>(kilobytes * 1024, kMaxVideoMemory) : kMaxVideoMemory;
 }
 
+// On the processor even the least anisotropy makes a frame of the world take ten times as long.
 int MaxAnisotropy() {
+    if (std::ranges::count(kSoftwareRenderers, RendererWithoutVersions(GlText(GL_RENDERER))) != 0) return 1;
     const bool offered = epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic") ||
                          epoxy_has_gl_extension("GL_ARB_texture_filter_anisotropic");
     return offered ? std::max(GlNumber(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT), 1) : 1;

@@ -171,6 +171,15 @@ TEST(GfxAdapter, NameStaysTheSameOverDriverUpdates) {
     EXPECT_EQ(RendererWithoutVersions("Rex 1060/PCIe"), "Rex 1060/PCIe");
 }
 
+// A player without a graphics card who picks the finest texture filter must still get his frames.
+TEST(GfxAdapter, OffersNoAnisotropyOnTheProcessor) {
+    const test::UseOpenGL open_gl;
+    const std::unique_ptr<Adapters> adapters = Adapters::Open();
+    ASSERT_NE(adapters, nullptr);
+    if (adapters->Id().description != "llvmpipe") GTEST_SKIP() << "this machine has a card";
+    EXPECT_EQ(adapters->GetCaps().max_anisotropy, 1);
+}
+
 TEST(GfxFramePacer, ShowsSixtiethsOnAFasterDisplayAndDoesNotRushAfterAStall) {
     using namespace std::chrono_literals;
     constexpr auto kRefresh = 1000000000ns / 144;
