@@ -11,6 +11,8 @@ struct SoundFormat {
     int32_t rate;  // samples in a second
 };
 
+inline bool sfx_SoundOn = false;  // the output runs
+
 void snd_Start(SoundFormat format);
 
 // May be called again and again, and without snd_Start.

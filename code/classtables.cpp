@@ -3,6 +3,7 @@
 
 #include "code/itemdef.h"
 #include "core/strings.h"
+#include "render/gpm_model.h"
 #include "session/input_routines.h"
 
 namespace {
@@ -174,6 +175,13 @@ std::string_view aifn_NameOf(ThinkFn routine) {
 }
 
 DrawRoutines objdraw_FindClassHandlers(RenderTag tag) { return RoutinesOrFallback(g_draw_classes, tag); }
+
+void objdraw_BindModel(GpmModel& model) {
+    for (int level = 0; level < model.level_count; ++level) {
+        model.draw_routines[level] = objdraw_FindClassHandlers(model.render_tags[level]).draw;
+    }
+    model.pose_routine = objdraw_FindClassHandlers(model.render_tags[0]).pose;
+}
 
 RenderTag objdraw_TagOf(DrawFn routine) {
     const auto draws_with_it = [&](const DrawRoutines& routines) { return routines.draw == routine; };

@@ -126,6 +126,9 @@ std::string_view aifn_NameOf(ThinkFn routine);
 // The routines of a tag; those of "gnrc" for an unknown one.
 DrawRoutines objdraw_FindClassHandlers(RenderTag tag);
 
+// Gives a model that has just been read the routines that the tags of its levels name.
+void objdraw_BindModel(GpmModel& model);
+
 // The first tag with that draw routine; kUnknownRenderTag when none has it.
 RenderTag objdraw_TagOf(DrawFn routine);
 

@@ -114,6 +114,7 @@ enum class AmmoFlag : uint32_t {
     kForceTracer = 1u << 15,
     kShotgun = 1u << 16,
     kClaymore = 1u << 17,
+    kInternal = 1u << 18,
     kNoOItems = 1u << 19,
     kNoMItems = 1u << 20,
     kNoDItems = 1u << 21,

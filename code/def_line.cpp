@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "core/error_log.h"
+#include "core/math.h"
 
 namespace {
 
@@ -31,6 +32,10 @@ int32_t def_Int(const ParseTokens& line, int index) {
     return line.Int(index);
 }
 
+int32_t def_Magnitude(const ParseTokens& line, int index) {
+    return std::abs(std::max(def_Int(line, index), -INT32_MAX));
+}
+
 double def_Real(const ParseTokens& line, int index) {
     CheckNumber(line, index);
     return line.Real(index);
@@ -46,6 +51,13 @@ int32_t def_Scaled(const ParseTokens& line, int index, double factor) {
 }
 
 int32_t def_Ticks(const ParseTokens& line, int index) { return def_Scaled(line, index, kDefTicksPerSecond); }
+
+int32_t def_Fixed(const ParseTokens& line, int index) {
+    CheckNumber(line, index);
+    const char* word = line.Word(index);
+    if ((*word == '-' || *word == '+') && IsNumber(word)) line.Report(index, "takes no sign");
+    return math_ParseFixed(word);
+}
 
 int32_t def_Round(double value) { return static_cast<int32_t>(std::llround(value)); }
 

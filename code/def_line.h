@@ -8,6 +8,7 @@
 // The first value of a line is required. Later ones may be left out, and then read as 0 or as the empty text.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -22,10 +23,12 @@ inline constexpr int32_t kDefTicksPerSecond = 62;
 inline constexpr int32_t kDefAnglePerDegree = 11930464;
 
 int32_t def_Int(const ParseTokens& line, int index);
+int32_t def_Magnitude(const ParseTokens& line, int index);  // an integer without its sign
 double def_Real(const ParseTokens& line, int index);
 float def_Float(const ParseTokens& line, int index);
 int32_t def_Scaled(const ParseTokens& line, int index, double factor);  // rounded
 int32_t def_Ticks(const ParseTokens& line, int index);                  // the file gives seconds
+int32_t def_Fixed(const ParseTokens& line, int index);  // 16.16; one with a sign is reported and reads as 0
 
 // To the nearest integer. It wraps, so that an angle may be a full turn.
 int32_t def_Round(double value);
@@ -36,6 +39,12 @@ std::string_view def_Name(const ParseTokens& line, int index, size_t longest);
 template <size_t N>
 void def_Text(FixedText<N>& field, const ParseTokens& line, int index = 1) {
     field = def_Name(line, index, N);
+}
+
+// The line's values in order, each read by one of the operations above.
+template <typename Element, size_t N, typename Read>
+void def_Each(std::array<Element, N>& elements, const ParseTokens& line, Read read) {
+    for (size_t i = 0; i < N; ++i) elements[i] = static_cast<Element>(read(line, static_cast<int>(i) + 1));
 }
 
 // For a line that proves wrong only later, such as the start of a block that never ends.

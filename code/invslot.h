@@ -80,10 +80,18 @@ struct InvSlot {
     uint8_t effect_point;  // user point of the holder's model, from 1
     FlagSet<SlotView> view_flags;
     Placement origin;  // where the last effect appeared
+
+    bool IsAtRest() const { return status.Empty() || status == SlotStatus::kDone; }
+    bool MayChangeState() const { return IsAtRest() || status == SlotStatus::kReplayed; }
+    bool IsSwitching() const { return state == WeaponState::kSwitchTo || state == WeaponState::kSwitchFrom; }
 };
 
 inline constexpr int kWeaponCategories = 12;
 inline constexpr int kWeaponRanks = 65;
 using Inventory = std::array<InvSlot, kWeaponCategories * kWeaponRanks>;
+
+// One count for each ammunition class, or for each ammunition bucket.
+inline constexpr int kAmmoCounters = 128;
+using AmmoCounts = std::array<int32_t, kAmmoCounters>;
 
 constexpr int inv_SlotNumber(int category, int rank) { return category * kWeaponRanks + rank; }

@@ -1,10 +1,10 @@
 // code/item_action.cpp
 //
-// The table of actions and the reader of their blocks.
+// The table of actions and the reader of their blocks. They are run in code/action_run.cpp.
 #include "code/item_action.h"
 
-#include <deque>
 #include <string>
+#include <unordered_map>
 
 #include "audio/sound_banks.h"
 #include "code/def_line.h"
@@ -22,7 +22,7 @@ using Line = const ParseTokens&;
 
 constexpr size_t kLongestFullName = 59;
 
-std::deque<ItemAction> g_actions;  // grows without moving any
+std::unordered_map<std::string, ItemAction> g_actions;  // by name in capitals; grows without moving any
 ItemAction* g_open = nullptr;
 
 constexpr DefChoice<ActionFn> kRoutines[] = {
@@ -118,17 +118,15 @@ void OpenBlock(std::string_view owner, Line line) {
 }  // namespace
 
 ItemAction* action_Find(std::string_view name) {
-    for (ItemAction& action : g_actions) {
-        if (str_EqualNoCase(action.name.view(), name)) return &action;
-    }
-    return nullptr;
+    const auto found = g_actions.find(str_UpperCopy(name));
+    return found == g_actions.end() ? nullptr : &found->second;
 }
 
 ItemAction* action_Declare(std::string_view name) {
     ItemAction fresh;
     fresh.name = name;
-    if (ItemAction* known = action_Find(fresh.name)) return &(*known = fresh);
-    return g_actions.size() < kMaxActions ? &g_actions.emplace_back(fresh) : nullptr;
+    if (g_actions.size() == kMaxActions && !action_Find(fresh.name)) return nullptr;
+    return &(g_actions[str_UpperCopy(fresh.name)] = fresh);
 }
 
 void action_ParseKeyword(std::string_view owner, const ParseTokens& line) {

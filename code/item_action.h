@@ -10,6 +10,7 @@
 #include <string_view>
 
 #include "core/fixed_text.h"
+#include "core/types.h"
 
 struct DCB;
 struct InvSlot;
@@ -26,7 +27,8 @@ struct ActionSubject {
 // The actor holds the weapon, or takes the power-up; there may be none.
 using ActionFn = void (*)(const ItemAction& action, ActionSubject subject, DCB* actor);
 
-// The default routine: plays the sounds, starts the register's ramp and spawns the particle effect.
+// The default routine: plays the sounds, starts the register's ramp and spawns the particle effect. With a
+// weapon's slot it also does what a shot or a recoil does to the weapon, which is how another machine's shot is shown.
 void action_Run(const ItemAction& action, ActionSubject subject, DCB* actor);
 
 // A delay of "auto": the weapon's animation decides it.
@@ -78,3 +80,20 @@ ItemAction* action_OpenAction();
 
 // Forgets a block that was left open. Call before reading a file.
 void action_ResetParser();
+
+// Running an action. The local player hears his own sounds where he is, whatever the position.
+
+void action_PlaySound(const ItemAction& action, const DCB& actor, FixVec3 position);
+void action_PlayClosingSound(const ItemAction& action, const DCB& actor, FixVec3 position);  // with its echoes
+
+// Only the local player is shown the text.
+void action_ShowText(const ItemAction& action, const DCB& actor);
+
+// A ramp takes the action's register up to this and down to 0 again, by the action's step in each tick.
+inline constexpr int32_t kRampTop = 65535;
+
+// Starts a ramp and answers its number; -1 when 30 are running already. It ends with its last way down.
+int action_AddRunning(const ItemAction& action, int32_t repeats, int32_t start_value);
+
+// Once a tick, on a machine with a local player.
+void action_UpdateRunning();

@@ -262,10 +262,6 @@ std::optional<uint8_t> AttachWeapon(Item item, Line line) {
     return weapon - item.attached_weapons.begin() + 1;
 }
 
-void ReadPartNumbers(std::array<uint8_t, 4>& parts, Line line) {
-    for (int i = 0; i < 4; ++i) parts[i] = def_Int(line, 1 + i);
-}
-
 void ReadDefaultAi(Item item, Line line) {
     def_Text(item.default_aip, line);
     item.attrib.Set(ItemAttrib::kAidata);
@@ -391,8 +387,8 @@ constexpr DefKey<ItemDefS> kItemKeys[] = {
     {"addeweapC",             [](Item i, Line l) { if (auto n = AttachWeapon(i, l)) i.controller_weapon = *n; }},
     {"addeweapG",             [](Item i, Line l) { if (auto n = AttachWeapon(i, l)) i.gunner_weapon = *n; }},
 
-    {"rotor_parts",         [](Item i, Line l) { ReadPartNumbers(i.rotor_parts, l); }},
-    {"aux_parts",           [](Item i, Line l) { ReadPartNumbers(i.aux_parts, l); }},
+    {"rotor_parts",         [](Item i, Line l) { def_Each(i.rotor_parts, l, def_Int); }},
+    {"aux_parts",           [](Item i, Line l) { def_Each(i.aux_parts, l, def_Int); }},
     {"hud_image",           [](Item i, Line l) { def_Text(i.hud_image, l); }},
     {"default_aip",         ReadDefaultAi},
     {"pcvehicle_spawnlist", ReadSpawnList},

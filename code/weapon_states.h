@@ -1,7 +1,8 @@
 // code/weapon_states.h
 //
 // What a weapon does in each of its states. An action of "weapon.def" names one of these routines with "function";
-// the subject is the weapon's slot and the actor its holder.
+// the subject is the weapon's slot and the actor its holder. The update (code/weapon_update.h) runs it in the tick that
+// enters the state and in every tick after it. Without a weapon or a holder they do nothing.
 #pragma once
 
 #include "code/item_action.h"

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string_view>
 
 class GMaterial;
 class GTex2D;
@@ -13,3 +14,6 @@ struct HudTexture {
     GMaterial* material;    // null = not loaded
     int32_t width, height;  // texels
 };
+
+// False when the picture cannot be loaded; the record is then left as it was.
+bool hud_LoadTexture(HudTexture& picture, std::string_view file, bool with_alpha);

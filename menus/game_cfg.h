@@ -27,6 +27,8 @@ struct GameSettings {
 
     bool force_feedback = false;
 
+    bool mp_allowsniperscopezoom = true;  // else a sniper's scope stays at its highest magnification
+
     int32_t remote_admin_port = 0;  // 0: no remote administration
 };
 

@@ -46,6 +46,7 @@ struct NetGameContext {
     bool is_host = false;           // runs the world: a server, or a single-player game
     bool has_local_player = false;  // every machine in a game but a dedicated server
     GameType game_type = GameType::kDeathmatch;
+    bool allow_sniper_scope_zoom = true;  // the host's "mp_allowsniperscopezoom"
 
     int32_t server_player_count = 0;  // as the host counts them
     int32_t client_player_count = 0;  // in the list that a client was sent
@@ -53,6 +54,8 @@ struct NetGameContext {
     NetPacketRecord last_packet;
 
     TarnNPManager* manager = nullptr;  // from net_Init to net_Shutdown
+
+    bool IsClient() const { return networked && !is_host; }
 };
 
 inline NetGameContext NetGame;

@@ -2,6 +2,7 @@
 //
 // Stands in for server/ until it is built.
 #include "server/admin.h"
+#include "server/players.h"
 #include "server/server_setup.h"
 
 void server_InitGameOverStats() {}
@@ -12,3 +13,5 @@ void server_WritePuntLog() {}
 
 void admin_LoadConfig(const char*) {}
 void admin_Listen(int32_t) {}
+
+SrvPlayer* server_FindPlayerByObject(const DCB&) { return nullptr; }

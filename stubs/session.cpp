@@ -51,6 +51,8 @@ void ffb_Clear() {}
 void ffb_Shutdown() {}
 
 void input_OrderActionsById() {}
+bool input_GetActionKeyState(int32_t) { return false; }
+void input_DeferAction(int32_t) {}
 void inputfn_Link(ItemDefS&, std::string_view) {}
 
 const char* text_GetMission(std::string_view) { return ""; }

@@ -5,9 +5,25 @@
 
 #include <cstdint>
 
+#include "code/invslot.h"
+#include "core/fixed_text.h"
+
 struct DCB;
 
 struct LocalPlayerState {
+    // His weapons.
+    Inventory* slots = nullptr;       // null before a mission starts
+    InvSlot* chosen_slot = nullptr;   // what he is switching to, or else has in hand
+    InvSlot* special_slot = nullptr;  // the "QuickSwitch" weapon
+    AmmoCounts class_counts = {};     // loose rounds, by ammunition class
+    AmmoCounts bucket_counts = {};    // rounds in shared clips, by ammunition bucket
+    bool aimed = false;               // the weapon is raised to the eye
+    bool aimed_saved = false;         // it was when the reload began, and will be again
+
+    // The line in the middle of the screen, such as what he has just picked up.
+    FixedText<255> centre_text = {};
+    uint32_t centre_text_tick = 0;
+
     DCB* dcb = nullptr;    // null before a mission starts
     bool nvg = false;      // night vision is on
     int32_t nvg_gain = 0;  // 0 to 4
@@ -18,6 +34,17 @@ struct LocalPlayerState {
 };
 
 inline LocalPlayerState LocalPlayer;
+
+inline bool player_IsLocal(const DCB& object) { return &object == LocalPlayer.dcb; }
+
+// Raises his weapon to the eye, or lowers it.
+void player_ToggleAim();
+
+// Moves the first-person weapon up into view, or down out of it.
+void player_StartGunRaise(bool raise);
+
+// Switches to a usable weapon in the category of that slot.
+void player_SwitchWeaponSlot(int slot_number);
 
 // Whether the weapon that he holds or mans shows the world by its heat.
 bool player_UsesHeatSight();

@@ -63,3 +63,13 @@ struct RoundSlot : DCB {
 };
 
 static_assert(std::is_trivial_v<RoundSlot>);
+
+// The id that the next round takes, when the network has named one.
+inline constexpr uint16_t kNoPendingRound = 0xFFFF;
+inline uint16_t rounds_PendingId = kNoPendingRound;
+
+inline constexpr int32_t kRoundGravity = 167;  // what a tick takes from the upward speed
+
+// Slows the round by the drag of so many ticks, or of one step in air or water when that is 0. With `tumble` it also
+// loses its stability below its ammunition's least stable velocity.
+void rounds_ApplyDrag(int32_t ticks, RoundSlot& round, bool tumble);

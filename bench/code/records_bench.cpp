@@ -3,10 +3,14 @@
 // What start-up pays for the definition files, and what a tick pays for merely visiting the objects.
 #include <benchmark/benchmark.h>
 
+#include "code/ammodef.h"
 #include "code/avatars.h"
 #include "code/charattr.h"
 #include "code/itemdef.h"
+#include "code/range_table.h"
 #include "core/seeds.h"
+#include "render/model_cache.h"
+#include "tests/support/armoury.h"
 #include "tests/support/object_pools.h"
 #include "tests/support/scratch_folder.h"
 
@@ -17,16 +21,29 @@ void LoadItems() {
     item_LinkHandlers();
 }
 
+// All five files. With the argument 1 the weapons' models are read anew each time, as when a mission starts.
 void LoadSampleDefinitions(benchmark::State& state) {
     const SampleGame game;
+    const ArmouryScope tables;
     for (auto _ : state) {
+        if (state.range(0)) modelgpm_UnloadAll();
         LoadItems();
         combo_LoadDefs();
         charattr_Load();
+        ammo_FreeAll();
+        LoadArmoury();
     }
-    item_FreeAll();
 }
-BENCHMARK(LoadSampleDefinitions)->Unit(benchmark::kMicrosecond);
+BENCHMARK(LoadSampleDefinitions)->ArgName("models")->Arg(0)->Arg(1)->Unit(benchmark::kMicrosecond);
+
+void BuildSampleRangeTables(benchmark::State& state) {
+    const SampleGame game;
+    const ArmouryScope tables;
+    LoadItems();
+    LoadArmoury();
+    for (auto _ : state) wpn_InitScopeViews();
+}
+BENCHMARK(BuildSampleRangeTables)->Unit(benchmark::kMicrosecond);
 
 // A game of full size.
 void LoadTwoThousandItems(benchmark::State& state) {

@@ -3,11 +3,14 @@
 
 #include <gmock/gmock.h>
 
+#include "code/dcb.h"
 #include "code/weapon_states.h"
 #include "core/parse.h"
+#include "effects/control_drivers.h"
 #include "tests/support/damage.h"
 #include "tests/support/scratch_folder.h"
 #include "tools/game_files.h"
+#include "weapons/local_player.h"
 
 namespace {
 
@@ -99,6 +102,47 @@ TEST_F(Actions, DamagedBlocksDoNoHarm) {
             ReadFile("Rifle");
         });
     });
+}
+
+TEST(ActionRamps, FallFromTheTopWithASubjectAndRiseFirstWithoutOne) {
+    const ItemAction action = {.control_register = ControlDriver("WPN_HAMMER")};
+    const auto readings = [&](ActionSubject subject, int ticks) {
+        DCB actor = {};
+        action_Run(action, subject, &actor);
+        std::vector<int32_t> values;
+        while (std::ssize(values) < ticks) {
+            action_UpdateRunning();
+            values.push_back(ControlRegisters[action.control_register].value);
+        }
+        return values;
+    };
+    InvSlot slot = {};
+    EXPECT_THAT(readings({.slot = &slot}, 10),
+                testing::ElementsAre(65535, 57343, 49151, 40959, 32767, 24575, 16383, 8191, 8191, 8191));
+    EXPECT_THAT(readings({}, 17), testing::ElementsAre(8192, 16384, 24576, 32768, 40960, 49152, 57344, 65535, 57343,
+                                                       49151, 40959, 32767, 24575, 16383, 8191, 8191, 8191));
+}
+
+TEST(ActionRamps, ThirtyRunAtOnceAndARepeatGoesThroughZero) {
+    const ItemAction action = {.control_register = ControlDriver("WPN_TRIGGER"), .ramp_step = 70000};
+    for (int number = 0; number < 30; ++number) EXPECT_EQ(action_AddRunning(action, 2, 0), number);
+    EXPECT_EQ(action_AddRunning(action, 1, 0), -1);
+
+    for (const int32_t expected : {65535, 0, 65535, 65535}) {
+        action_UpdateRunning();
+        EXPECT_EQ(ControlRegisters[action.control_register].value, expected);
+    }
+    EXPECT_EQ(action_AddRunning(action, 1, 0), 0);
+    for (int tick = 0; tick < 2; ++tick) action_UpdateRunning();
+}
+
+TEST(ActionText, IsShownToTheLocalPlayerOnly) {
+    DCB player = {}, other = {};
+    LocalPlayer.dcb = &player;
+    action_ShowText({.text = "Ammunition"}, player);
+    action_ShowText({.text = "Health"}, other);
+    EXPECT_EQ(LocalPlayer.centre_text.view(), "Ammunition");
+    LocalPlayer = {};
 }
 
 }  // namespace

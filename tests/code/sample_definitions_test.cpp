@@ -3,25 +3,29 @@
 // The sample game's own definition files, as the builder packs them.
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <bit>
 #include <set>
 
+#include "code/ammodef.h"
 #include "code/avatars.h"
 #include "code/charattr.h"
 #include "code/itemdef.h"
 #include "core/seeds.h"
-#include "tests/support/scratch_folder.h"
+#include "render/model_cache.h"
+#include "tests/support/armoury.h"
 
 namespace {
 
 class SampleDefinitions : public testing::Test {
 protected:
-    ~SampleDefinitions() override { item_FreeAll(); }
-
     const SampleGame game_;
+    const ArmouryScope tables_;
     const std::string errors_ = ErrorsOf([] {
         EXPECT_TRUE(item_LoadAll("items.def", kTextSeed));
         EXPECT_TRUE(combo_LoadDefs());
         charattr_Load();
+        EXPECT_TRUE(LoadArmoury());
     });
 };
 
@@ -42,6 +46,56 @@ TEST_F(SampleDefinitions, EveryClassHasItsSoldierAndEverySideItsLooks) {
     }
     EXPECT_NE(combo_FirstForSide(Alignment::kGood), nullptr);
     EXPECT_NE(combo_FirstForSide(Alignment::kEvil), nullptr);
+}
+
+// A name that finds nothing falls back on the first record, without a word.
+TEST_F(SampleDefinitions, WhatItemsAndCodeNameIsThere) {
+    for (const ItemDefS& item : ItemDef) {
+        SCOPED_TRACE(item.name.c_str());
+        for (const auto& model : {item.graphicName, item.huskName, item.enemyName}) {
+            EXPECT_TRUE(model.empty() || modelgpm_LoadByName(model));
+        }
+        for (const auto& ammo :
+             {item.ammo_closeattack, item.ammo_marker3, item.ammo_easyrocket, item.ammo_advancedrocket}) {
+            EXPECT_TRUE(ammo.empty() || ammo_FindByName(ammo) != 0);
+        }
+        EXPECT_TRUE(item.primary_weapon.empty() || wpn_FindByName(item.primary_weapon));
+    }
+    for (const int index : std::bit_cast<std::array<int, 12>>(SpecialAmmo)) EXPECT_NE(index, 0);
+}
+
+TEST_F(SampleDefinitions, EveryWeaponFiresAllThatItStartsWithAtThePaceItsCommentPromises) {
+    struct {
+        const char* name;
+        int rounds, ticks_per_shot;  // 0 = every shot needs a reload
+    } const cases[] = {{"WPN_CARBINE", 180, 5}, {"WPN_MARKSMAN", 40, 63}, {"WPN_MACHINE_GUN", 400, 6},
+                       {"WPN_PISTOL", 60, 12},  {"WPN_LAUNCHER", 3, 0},   {"WPN_GRENADE", 2, 0}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        LocalSoldier player;
+        InvSlot& slot = player.Take(c.name);
+        EXPECT_EQ(slot.weapon->launch_point, 1);
+
+        const std::vector<int> shots = player.HoldTrigger(20000);
+        ASSERT_EQ(std::ssize(shots), c.rounds);
+        EXPECT_TRUE(c.ticks_per_shot == 0 || shots[1] - shots[0] == c.ticks_per_shot) << shots[1] - shots[0];
+    }
+}
+
+TEST_F(SampleDefinitions, TheMachineGunOverheatsAfterTwoThirdsOfABelt) {
+    LocalSoldier player;
+    player.Take("WPN_MACHINE_GUN");
+    const std::vector<int> shots = player.HoldTrigger(600);
+    const auto pause = std::ranges::adjacent_find(shots, [](int a, int b) { return b - a > 6; });
+    EXPECT_NEAR(pause - shots.begin(), 67, 5);
+}
+
+TEST_F(SampleDefinitions, TheMedicsKitNeedsNoAmmunition) {
+    LocalSoldier player;
+    InvSlot& kit = player.Take("WPN_MEDIC_KIT");
+    wpn_RequestFireSimple(&kit);
+    player.Tick(64);
+    EXPECT_EQ(kit.state, WeaponState::kRecoil);
 }
 
 }  // namespace

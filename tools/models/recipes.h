@@ -21,6 +21,19 @@ ModelPlan SkinnedSoldier();
 
 ModelPlan Rifle();
 ModelPlan FirstPersonRifle();
+ModelPlan MarksmanRifle();
+ModelPlan FirstPersonMarksmanRifle();
+ModelPlan MachineGun();
+ModelPlan FirstPersonMachineGun();
+ModelPlan Pistol();
+ModelPlan FirstPersonPistol();
+ModelPlan Launcher();
+ModelPlan FirstPersonLauncher();
+ModelPlan Grenade();
+ModelPlan FirstPersonGrenade();
+ModelPlan MedicKit();
+ModelPlan FirstPersonMedicKit();
+ModelPlan Rocket();  // in flight; origin in its middle
 
 // Vehicles
 

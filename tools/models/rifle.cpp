@@ -1,20 +1,13 @@
 // tools/models/rifle.cpp
 //
 // The rifle, as others see it and as its owner does. The barrel lies along x.
+#include "tools/models/gun_parts.h"
 #include "tools/models/recipes.h"
 
 namespace models {
 namespace {
 
-constexpr float kBore = 0.075f, kSightLine = 0.138f;  // above the grip
 constexpr float kMuzzle = 0.6f;
-
-Mesh AlongBore(float from, float to, float radius, int sides) {
-    return Tube({from, 0, kBore}, {to, 0, kBore}, radius, radius, sides).Smooth();
-}
-
-// An outline in the side view, reaching equally far to both sides.
-Mesh Plate(float half_width, const std::vector<Vec2>& outline) { return Slab(outline, -half_width, half_width); }
 
 void AddRifleFittings(Level& level, int sides) {
     const Mesh flash_hider = AlongBore(kMuzzle - 0.05f, kMuzzle, 0.013f, sides);
@@ -58,13 +51,6 @@ ModelPlan RiflePlan(std::string_view name) {
     return rifle;
 }
 
-// A gloved fist with its sleeve, as the owner sees it.
-void AddArm(Level& level, Vec3 fist, Vec3 fist_radii, Vec3 elbow) {
-    const Vec3 wrist = fist + Unit(elbow - fist) * 0.075f;
-    level.Add(kLeather, Ellipsoid(fist, fist_radii, 12) + Tube(fist, wrist, 0.026f, 0.029f, 12).Smooth());
-    level.Add(kWoodlandCloth, Tube(wrist, elbow, 0.036f, 0.055f, 12).Smooth());
-}
-
 }  // namespace
 
 ModelPlan Rifle() {
@@ -77,8 +63,8 @@ ModelPlan FirstPersonRifle() {
     ModelPlan rifle = RiflePlan("rifle1p");
     Level& level = rifle.AddLevels({0}).front();
     AddRifle(level, 20);
-    AddArm(level, {-0.02f, -0.012f, -0.02f}, {0.045f, 0.028f, 0.05f}, {-0.3f, -0.16f, -0.17f});
-    AddArm(level, {0.3f, 0.008f, 0.036f}, {0.052f, 0.032f, 0.026f}, {0.02f, 0.2f, -0.2f});
+    AddRightArm(level);
+    AddLeftArm(level, {0.3f, 0.008f, 0.036f});
     for (int i = 0; i < 4; ++i) {
         const float x = 0.275f + 0.02f * i, z = 0.008f - 0.019f * i;
         level.Add(

@@ -1,0 +1,27 @@
+// code/weapon_play.h
+//
+// Showing the action of a weapon's state, and ending it: what all routines of code/weapon_states.h have in common.
+#pragma once
+
+#include "code/action_effects.h"
+#include "code/invslot.h"
+
+// Whether the local player has this holder's weapon before him, as an animated first-person model.
+bool wpn_IsBeforeTheCamera(const WeaponDef& weapon, const DCB& holder);
+
+// In the tick that enters the state, starts the action's animation, ramp, sound and effect; later it steps the
+// animation.
+void wpn_PlayAction(const ItemAction& action, InvSlot& slot, DCB& holder, Follow follow = Follow::kNo);
+
+// The action's work is done: after its delay the weapon goes on to `next`.
+void wpn_EndAction(const ItemAction& action, InvSlot& slot, const DCB& holder, WeaponState next);
+
+inline bool wpn_IsJustEntered(const InvSlot& slot) {
+    return slot.status == SlotStatus::kEntered || slot.status == SlotStatus::kReplayed;
+}
+
+// Whether the start delay has run out, and the work is still to be done.
+inline bool wpn_IsWorkDue(const InvSlot& slot) { return slot.countdown <= 0 && !slot.status.Has(SlotStatus::kDone); }
+
+// How long the fire loop outlasts an action.
+inline constexpr int32_t kActionFireLoopMargin = 10;

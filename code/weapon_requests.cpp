@@ -1,0 +1,78 @@
+// code/weapon_requests.cpp
+#include "code/weapon_update.h"
+#include "code/weapondef.h"
+#include "session/key_actions.h"
+
+using enum WeaponState;
+
+namespace {
+
+void RequestIfAtRest(InvSlot* slot, WeaponState state) {
+    if (slot && slot->state != state) slot->request = slot->IsAtRest() ? state : kIdle;
+}
+
+}  // namespace
+
+bool wpn_RequestFire(InvSlot* slot, uint8_t mode, int32_t input_action) {
+    if (!slot) return false;
+    slot->fire_mode = mode;
+    if (!slot->weapon) return false;
+
+    const bool automatic = slot->weapon->Has(WeaponFlag::kAuto);
+    if (slot->state == kEmptyIdle) {
+        slot->request = kEmpty;
+        return !automatic;
+    }
+    if (!inv_IsSlotReady(slot)) return false;
+
+    if (slot->state == kFire) {
+        input_DeferAction(input_action);
+    } else {
+        slot->request = kFire;
+    }
+    return true;
+}
+
+bool wpn_RequestFireSimple(InvSlot* slot) { return wpn_RequestFire(slot, 0, kActionFireWeapon); }
+
+// A state is left only for another one, so a reload that is asked for during a reload would never let it end.
+void wpn_RequestReload(InvSlot* slot) {
+    if (!slot || slot->status.Has(SlotStatus::kReloadAsked) || slot->state == kFire || slot->state == kReload) return;
+    if (slot->request == kIdle || slot->request == kEmptyIdle || slot->request == kOverheated) slot->request = kReload;
+}
+
+void wpn_RequestScopeUp(InvSlot* slot) { RequestIfAtRest(slot, kScopeUp); }
+
+void wpn_RequestScopeDown(InvSlot* slot) { RequestIfAtRest(slot, kScopeDown); }
+
+void wpn_RequestSwitchTo(InvSlot* slot) { RequestIfAtRest(slot, kSwitchTo); }
+
+void wpn_RequestSwitchRank(InvSlot* slot) {
+    if (!slot || slot->state == kSwitchRank) return;
+    slot->request = slot->MayChangeState() ? kSwitchRank : kIdle;
+    if (slot->MayChangeState()) slot->countdown = 0;
+}
+
+bool wpn_RequestSwitchFrom(InvSlot* slot) {
+    if (!slot || slot->IsSwitching()) return false;
+    slot->request = slot->MayChangeState() ? kSwitchFrom : kIdle;
+    if (!slot->MayChangeState()) return true;
+
+    slot->countdown = 0;
+    slot->burst_left = 0;
+    slot->switch_progress = 0;
+    slot->state = slot->request_after_switch = kIdle;
+    return true;
+}
+
+bool inv_IsSlotReady(const InvSlot* slot) {
+    if (!slot || !slot->weapon) return false;
+    switch (slot->state) {
+        case kIdle: return true;
+        case kFire:
+        case kRecoil:
+        case kScopeUp:
+        case kScopeDown: return slot->weapon->Has(WeaponFlag::kAuto);
+        default: return false;
+    }
+}

@@ -1,0 +1,88 @@
+// tests/support/armoury.cpp
+#include "tests/support/armoury.h"
+
+#include "code/ammo_counts.h"
+#include "code/ammodef.h"
+#include "code/inventory.h"
+#include "code/itemdef.h"
+#include "core/seeds.h"
+#include "netgame/net_game.h"
+#include "render/model_cache.h"
+#include "session/game_flags.h"
+#include "session/game_loop.h"
+#include "weapons/local_player.h"
+
+bool LoadArmoury() {
+    const bool ammo_read = ammo_LoadDefs("ammo.def");
+    wpn_ResetTable();
+    const bool weapons_read = wpn_LoadDefs("weapon.def", kTextSeed);
+    wpn_ResolveSpecialItems();
+    return ammo_read && weapons_read;
+}
+
+ArmouryScope::~ArmouryScope() {
+    wpn_ResetTable();
+    ammo_FreeAll();
+    item_FreeAll();
+    modelgpm_UnloadAll();
+}
+
+Armoury::Armoury() { item_AddRecord(); }
+
+std::string Armoury::Load(std::string_view weapons, std::string_view ammo) const {
+    folder.PutText("weapon.def", weapons);
+    folder.PutText("ammo.def", ammo);
+    ammo_FreeAll();
+    return ErrorsOf(LoadArmoury);
+}
+
+LocalSoldier::LocalSoldier() {
+    NetGame.is_host = true;
+    GameLoopState.game_tick = 0;
+    soldier.loc.pos.z = 10 * kFixOne;
+    inv_Clear(*slots, soldier);
+    LocalPlayer.dcb = &soldier;
+    LocalPlayer.slots = slots.get();
+}
+
+LocalSoldier::~LocalSoldier() {
+    NetGame.is_host = NetGame.networked = false;
+    LocalPlayer = {};
+    game_Flags = {};
+    game_AutoReload = true;
+}
+
+InvSlot& LocalSoldier::Give(std::string_view name) {
+    WeaponDef& weapon = *wpn_FindByName(name);
+    InvSlot& slot = (*slots)[weapon.SlotNumber()];
+    inv_InitSlot(slot, &soldier, &weapon);
+    inv_SetAmmoCount(soldier, weapon.ammo_class, weapon.start_rounds);
+    inv_RepackClips(weapon.SlotNumber(), soldier);
+    return slot;
+}
+
+InvSlot& LocalSoldier::Take(std::string_view name) {
+    InvSlot& slot = Give(name);
+    slot.status = SlotStatus::kDone;
+    soldier.cur_slot = LocalPlayer.chosen_slot = &slot;
+    return slot;
+}
+
+void LocalSoldier::Tick(int ticks) const {
+    for (; ticks > 0; --ticks) {
+        wpn_UpdateAll();
+        ++GameLoopState.game_tick;
+    }
+}
+
+std::vector<int> LocalSoldier::HoldTrigger(int ticks) const {
+    std::vector<int> shots;
+    for (; ticks > 0; --ticks) {
+        const int tick = static_cast<int>(GameLoopState.game_tick);
+        const int32_t before = inv_LoadedRounds(*soldier.cur_slot, soldier);
+        if (before > 0 && inv_IsSlotReady(soldier.cur_slot)) wpn_RequestFireSimple(soldier.cur_slot);
+        Tick();
+        if (inv_LoadedRounds(*soldier.cur_slot, soldier) < before) shots.push_back(tick);
+    }
+    return shots;
+}
