@@ -8,6 +8,7 @@
 
 #include <random>
 
+#include "bench/yardstick.h"
 #include "core/file.h"
 #include "core/parse.h"
 #include "core/pff.h"
@@ -33,28 +34,28 @@ std::vector<std::string> MountEntries(const ScratchFolder& folder) {
     return names;
 }
 
-void ArchiveLoad(benchmark::State& state) {
+// It may take 1.3 times as long as reading the same bytes from known places into one buffer.
+void ArchiveLoadBesidePread(benchmark::State& state) {
     const ScratchFolder folder;
     const std::vector<std::string> names = MountEntries(folder);
-    for (auto _ : state) {
+    const auto load = [&] {
         for (const std::string& name : names) benchmark::DoNotOptimize(file_Load(name).data());
-    }
-}
-BENCHMARK(ArchiveLoad)->Unit(benchmark::kMillisecond);
+    };
 
-void ArchiveLoadYardstickPread(benchmark::State& state) {
-    const ScratchFolder folder;
     std::vector<PffEntry> entries;
-    for (const std::string& name : MountEntries(folder)) entries.push_back(*pff_FindEntry(name, *file_GetArchive(4)));
+    for (const std::string& name : names) entries.push_back(*pff_FindEntry(name, *file_GetArchive(4)));
     const int archive = open("resource.pff", O_RDONLY);
     Bytes buffer(kLargestEntry);
-    for (auto _ : state) {
+    const auto read = [&] {
         for (const PffEntry& entry : entries)
             benchmark::DoNotOptimize(pread(archive, buffer.data(), entry.size, entry.offset));
-    }
+    };
+
+    CompareWithYardstick(
+        state, [&] { return MillisecondsOf(load); }, [&] { return MillisecondsOf(read); });
     close(archive);
 }
-BENCHMARK(ArchiveLoadYardstickPread)->Unit(benchmark::kMillisecond);
+BENCHMARK(ArchiveLoadBesidePread)->Unit(benchmark::kMillisecond);
 
 // A megabyte that packs about as well as a texture.
 Bytes NoisyRamp() {
@@ -64,26 +65,24 @@ Bytes NoisyRamp() {
     return bytes;
 }
 
-void Expand(benchmark::State& state) {
-    const Bytes packed = EncodeCompressed(NoisyRamp());
-    for (auto _ : state) {
-        MemBytes block = mem_AllocBytes(packed.size(), "bench");
-        std::ranges::copy(packed, block.begin());
-        benchmark::DoNotOptimize(DeCompressBFC(std::move(block)).data());
-    }
-}
-BENCHMARK(Expand)->Unit(benchmark::kMillisecond);
-
-void ExpandYardstickZlib(benchmark::State& state) {
+// It may take 1.05 times as long. Both start from packed bytes that are loaded already.
+void ExpandBesideZlib(benchmark::State& state) {
     Bytes plain = NoisyRamp();
     const Bytes packed = EncodeCompressed(plain);
-    const ByteSpan stream = ByteSpan(packed).subspan(8);
-    for (auto _ : state) {
+    const auto expand = [&] {
+        MemBytes block = mem_AllocBytes(packed.size(), "bench");
+        std::ranges::copy(packed, block.begin());
+        return MillisecondsOf([&] { benchmark::DoNotOptimize(DeCompressBFC(std::move(block)).data()); });
+    };
+    const auto zlib_alone = [&] {
+        const Bytes stream(packed.begin() + 8, packed.end());
         uLongf size = plain.size();
-        benchmark::DoNotOptimize(uncompress(plain.data(), &size, stream.data(), stream.size()));
-    }
+        return MillisecondsOf(
+            [&] { benchmark::DoNotOptimize(uncompress(plain.data(), &size, stream.data(), stream.size())); });
+    };
+    CompareWithYardstick(state, expand, zlib_alone);
 }
-BENCHMARK(ExpandYardstickZlib)->Unit(benchmark::kMillisecond);
+BENCHMARK(ExpandBesideZlib)->Unit(benchmark::kMillisecond);
 
 // Loading included. It should reach 150 MB a second.
 void TokenizeDefinitions(benchmark::State& state) {
