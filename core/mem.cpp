@@ -28,6 +28,7 @@ bool g_old_log_deleted = false;
 struct BlockNames {
     std::deque<std::string> texts;  // name n is texts[n - 1]
     std::unordered_map<std::string_view, uint32_t> numbers;
+    std::pair<std::string_view, uint32_t> latest;  // a loader names block after block alike
 };
 
 // Never destroyed: static objects use the heaps until the very end.
@@ -38,9 +39,15 @@ BlockNames& Names() {
 
 uint32_t NameNumber(std::string_view text) {
     BlockNames& names = Names();
-    if (const auto known = names.numbers.find(text); known != names.numbers.end()) return known->second;
-    const std::string& kept = names.texts.emplace_back(text);
-    return names.numbers[kept] = static_cast<uint32_t>(names.texts.size());
+    if (names.texts.empty() || text != names.latest.first) {
+        auto known = names.numbers.find(text);
+        if (known == names.numbers.end()) {
+            names.texts.emplace_back(text);
+            known = names.numbers.emplace(names.texts.back(), names.texts.size()).first;
+        }
+        names.latest = *known;
+    }
+    return names.latest.second;
 }
 
 uint32_t RoundUp(size_t size, uint32_t step) { return static_cast<uint32_t>((size + step - 1) / step * step); }
@@ -50,54 +57,14 @@ uint8_t* DataOf(MemBlock* block) { return reinterpret_cast<uint8_t*>(block + 1);
 
 PL_READS_POISON bool IsFree(const MemBlock* block) { return block && block->name == kFreeBlockName; }
 
-PL_READS_POISON uint32_t OffsetOf(const MemBlock* block) {
-    return block ? static_cast<uint32_t>(reinterpret_cast<const uint8_t*>(block) - block->heap->base) : kNoBlock;
-}
-
 PL_READS_POISON MemBlock* Previous(const MemBlock* block) { return mem_BlockAt(*block->heap, block->previous); }
 
 PL_READS_POISON MemBlock* Next(const MemBlock* block) {
-    const uint32_t end = OffsetOf(block) + kMemHeaderSize + block->size;
+    const uint32_t end = mem_OffsetOf(block) + kMemHeaderSize + block->size;
     return end < block->heap->size ? mem_BlockAt(*block->heap, end) : nullptr;
 }
 
-// Into the free list after `before`, or at its head when that is null.
-PL_READS_POISON void LinkFree(MemBlock* block, MemBlock* before) {
-    MemHeap& heap = *block->heap;
-    uint32_t& link = before ? before->next_free : heap.free_head;
-    block->previous_free = OffsetOf(before);
-    block->next_free = link;
-    link = OffsetOf(block);
-    if (MemBlock* after = mem_BlockAt(heap, block->next_free)) after->previous_free = link;
-    heap.free_bytes += block->size;
-}
-
-// Answers the free block that stood before it.
-PL_READS_POISON MemBlock* UnlinkFree(MemBlock* block) {
-    MemHeap& heap = *block->heap;
-    MemBlock* before = mem_BlockAt(heap, block->previous_free);
-    (before ? before->next_free : heap.free_head) = block->next_free;
-    if (MemBlock* after = mem_BlockAt(heap, block->next_free)) after->previous_free = block->previous_free;
-    heap.free_bytes -= block->size;
-    return before;
-}
-
-// The nearest free block below this one. Either way to it can be long, so both are walked in step: back over the
-// blocks in use, and up the free list.
-PL_READS_POISON MemBlock* FreeBlockBefore(const MemBlock* block) {
-    const MemHeap& heap = *block->heap;
-    const uint32_t offset = OffsetOf(block);
-    MemBlock* listed = nullptr;
-    for (MemBlock* back = Previous(block); back; back = Previous(back)) {
-        if (IsFree(back)) return back;
-        const uint32_t next_listed = listed ? listed->next_free : heap.free_head;
-        if (next_listed > offset) return listed;
-        listed = mem_BlockAt(heap, next_listed);
-    }
-    return nullptr;
-}
-
-// A free block that is not in the free list yet.
+// A free block that is not in the index yet.
 PL_READS_POISON MemBlock* MakeBlock(MemHeap& heap, uint32_t offset, uint32_t size, uint32_t previous) {
     MemBlock* block = mem_BlockAt(heap, offset);
     block->heap = &heap;
@@ -111,29 +78,29 @@ PL_READS_POISON MemBlock* MakeBlock(MemHeap& heap, uint32_t offset, uint32_t siz
 }
 
 // Cuts a block down to `size` and frees the rest, unless that would be no more than a header.
-PL_READS_POISON void FreeTail(MemBlock* block, uint32_t size, MemBlock* free_before) {
+PL_READS_POISON void FreeTail(MemBlock* block, uint32_t size) {
     if (block->size <= size + kMemHeaderSize) return;
-    const uint32_t offset = OffsetOf(block);
-    LinkFree(MakeBlock(*block->heap, offset + kMemHeaderSize + size, block->size - size - kMemHeaderSize, offset),
-             free_before);
+    const uint32_t offset = mem_OffsetOf(block);
+    const uint32_t rest = block->size - size - kMemHeaderSize;
+    mem_LinkFreeBlock(MakeBlock(*block->heap, offset + kMemHeaderSize + size, rest, offset));
     block->size = size;
 }
 
-// Neither of the two may be in the free list.
+// Neither of the two may be in the index.
 PL_READS_POISON void AbsorbNext(MemBlock* block) {
     block->size += kMemHeaderSize + Next(block)->size;
-    if (MemBlock* next = Next(block)) next->previous = OffsetOf(block);
+    if (MemBlock* next = Next(block)) next->previous = mem_OffsetOf(block);
     --block->heap->block_count;
 }
 
 PL_READS_POISON void* Allocate(MemHeap& heap, size_t size, uint32_t name, uint32_t owner) {
     if (!heap.base || size > heap.size) return nullptr;
     const uint32_t padded = RoundUp(std::max<size_t>(size, 1), kAllocStep);
-    MemBlock* block = mem_BlockAt(heap, heap.free_head);
-    while (block && block->size < padded) block = mem_BlockAt(heap, block->next_free);
+    MemBlock* block = mem_LowestFreeBlock(heap, padded);
     if (!block) return nullptr;
 
-    FreeTail(block, padded, UnlinkFree(block));
+    mem_UnlinkFreeBlock(block);
+    FreeTail(block, padded);
     block->name = name;
     block->owner = owner == kMemOwnerDefault ? heap.default_owner : owner;
     heap.used_bytes += block->size;
@@ -151,9 +118,9 @@ PL_READS_POISON bool GrowInPlace(MemBlock* block, uint32_t size) {
     if (!IsFree(next) || block->size + kMemHeaderSize + next->size < size) return false;
 
     const uint32_t old_size = block->size;
-    MemBlock* free_before = UnlinkFree(next);
+    mem_UnlinkFreeBlock(next);
     AbsorbNext(block);
-    FreeTail(block, size, free_before);
+    FreeTail(block, size);
     block->heap->used_bytes += block->size - old_size;
     return true;
 }
@@ -208,23 +175,19 @@ PL_READS_POISON void mem_Free(void* data) {
     block->owner = kFreeBlockOwner;
     pl_Poison(data, block->size);
 
-    MemBlock* previous = Previous(block);
-    MemBlock* next = Next(block);
-    MemBlock* free_before = nullptr;
-    if (!IsFree(previous) && !IsFree(next)) free_before = FreeBlockBefore(block);
-    if (IsFree(next)) {
-        free_before = UnlinkFree(next);
+    if (MemBlock* next = Next(block); IsFree(next)) {
+        mem_UnlinkFreeBlock(next);
         AbsorbNext(block);
     }
-    if (IsFree(previous)) {
-        free_before = UnlinkFree(previous);
+    if (MemBlock* previous = Previous(block); IsFree(previous)) {
+        mem_UnlinkFreeBlock(previous);
         AbsorbNext(previous);
         block = previous;
     }
-    LinkFree(block, free_before);
+    mem_LinkFreeBlock(block);
 }
 
-void* mem_Realloc(void* data, size_t size) { return mem_HeapRealloc(*g_current_heap, data, size); }
+void* mem_Realloc(void* data, size_t size, int) { return mem_HeapRealloc(*g_current_heap, data, size); }
 
 PL_READS_POISON void mem_SetName(void* data, std::string_view name) {
     if (data && !IsFree(BlockOf(data))) BlockOf(data)->name = NameNumber(name);
@@ -237,31 +200,39 @@ PL_READS_POISON void mem_SetOwner(void* data, uint32_t owner) {
 void mem_SelectTempHeap() { g_saved_heap = std::exchange(g_current_heap, &g_temp_heap); }
 void mem_RestoreHeap() { g_current_heap = g_saved_heap; }
 
-bool mem_InitHeap(MemHeap& heap, uint32_t owner, size_t size) {
+bool mem_InitHeap(MemHeap& heap, uint32_t owner, size_t size, const char*) {
     if (!std::exchange(g_old_log_deleted, true)) pl_Delete("_fastmem.txt");
 
-    heap = {.default_owner = std::max(owner, 1u), .free_head = kNoBlock};
+    heap = {.default_owner = std::max(owner, 1u)};
     if (size < kMemHeaderSize) return true;
-    if (size > kMaxHeapBytes) return false;
+    const std::optional<MemFreeIndex> index = size <= kMaxHeapBytes ? mem_MakeFreeIndex(size) : std::nullopt;
+    if (!index) return false;
     heap.base = static_cast<uint8_t*>(pl_ReserveRegion(size));
-    if (!heap.base) return false;
+    if (!heap.base) {
+        mem_ReleaseFreeIndex(*index);
+        return false;
+    }
 
     heap.size = static_cast<uint32_t>(size);
+    heap.free = *index;
     pl_Poison(heap.base, size);
-    LinkFree(MakeBlock(heap, 0, heap.size - kMemHeaderSize, kNoBlock), nullptr);
+    mem_LinkFreeBlock(MakeBlock(heap, 0, heap.size - kMemHeaderSize, kNoBlock));
     return true;
 }
 
 void* mem_HeapAlloc(MemHeap& heap, size_t size, int, int, const char* name) { return AllocateNamed(heap, size, name); }
 
-void* mem_HeapRealloc(MemHeap& heap, void* data, size_t size) {
+void* mem_HeapRealloc(MemHeap& heap, void* data, size_t size, int) {
     return data ? Reallocate(BlockOf(data), size) : AllocateNamed(heap, size, "");
 }
 
 void mem_HeapFree(MemHeap&, void* data) { mem_Free(data); }
 
 void mem_ReleaseHeap(MemHeap& heap) {
-    if (heap.base) pl_ReleaseRegion(heap.base, heap.size);
+    if (heap.base) {
+        pl_ReleaseRegion(heap.base, heap.size);
+        mem_ReleaseFreeIndex(heap.free);
+    }
     heap = {};
 }
 

@@ -22,12 +22,22 @@ inline constexpr size_t kMemAlignment = 32;  // of every block, whatever alignme
 inline constexpr uint32_t kMemOwnerDefault = 0;  // stands for the heap's own tag
 inline constexpr uint32_t kMemOwnerNobody = 0xFFFFFFFF;
 
+struct MemBlock;
+
+// Where a heap's free blocks are (core/mem_free_index.cpp).
+struct MemFreeIndex {
+    uint32_t zone_count = 0;  // a power of two
+    uint32_t* largest = nullptr;
+    uint32_t* first_in_zone = nullptr;
+    MemBlock* end = nullptr;  // the heap's last block, while it is free
+};
+
 // Its blocks point back at it, so a heap stays where it is while it has a region. Only the memory manager writes it.
 struct MemHeap {
     uint8_t* base = nullptr;
     uint32_t size = 0;
     uint32_t default_owner = 0;
-    uint32_t free_head = 0;  // offset of the lowest free block
+    MemFreeIndex free;
     uint32_t block_count = 0;
     uint32_t used_bytes = 0;  // these two count data, not headers
     uint32_t free_bytes = 0;
@@ -59,7 +69,7 @@ void mem_Free(void* data);
 
 // Grows a block within its heap, in place when it can; blocks never shrink. When there is no room the old block is
 // FREED and the result is null. Null data gives a new block of the current heap.
-void* mem_Realloc(void* data, size_t size);
+void* mem_Realloc(void* data, size_t size, int alignment = 0);
 
 void mem_SetName(void* data, std::string_view name);
 void mem_SetOwner(void* data, uint32_t owner);
@@ -68,10 +78,11 @@ void mem_SetOwner(void* data, uint32_t owner);
 void mem_SelectTempHeap();
 void mem_RestoreHeap();
 
-// A heap of the caller's own. Owner 0 becomes 1; a size of 0 gives a heap that refuses everything.
-bool mem_InitHeap(MemHeap& heap, uint32_t owner, size_t size);
+// A heap of the caller's own. Owner 0 becomes 1; a size of 0 gives a heap that refuses everything. The name
+// is for the reader of the call alone.
+bool mem_InitHeap(MemHeap& heap, uint32_t owner, size_t size, const char* name = nullptr);
 void* mem_HeapAlloc(MemHeap& heap, size_t size, int alignment, int flags, const char* name);
-void* mem_HeapRealloc(MemHeap& heap, void* data, size_t size);
+void* mem_HeapRealloc(MemHeap& heap, void* data, size_t size, int alignment = 0);
 void mem_HeapFree(MemHeap& heap, void* data);
 void mem_ReleaseHeap(MemHeap& heap);
 

@@ -74,31 +74,33 @@ TEST_F(Heap, ABlockGrowsInPlaceOrMovesAndIsFreedWhenItCanDoNeither) {
     EXPECT_EQ(heap.used_bytes, 64u);
 }
 
+// First fit the slow way: over every block from the heap's start.
+PL_READS_POISON void* LowestGap(const MemHeap& heap, size_t size) {
+    for (uint32_t offset = 0; offset < heap.size;) {
+        MemBlock* block = mem_BlockAt(heap, offset);
+        if (block->name == kFreeBlockName && block->size >= size) return block + 1;
+        offset += kMemHeaderSize + block->size;
+    }
+    return nullptr;
+}
+
 // A server runs for weeks on these lists: a lost or doubly given byte would show here.
 TEST(Mem, RandomUseAlwaysTakesTheLowestGapAndKeepsEveryBlockIntact) {
     MemHeap heap;
-    ASSERT_TRUE(mem_InitHeap(heap, 0, 1 << 18));
+    ASSERT_TRUE(mem_InitHeap(heap, 0, 1 << 20));
     std::map<uint8_t*, size_t> live;  // sizes are multiples of 64
     const auto fill = [&](void* data, size_t size) {
         std::memset(data, static_cast<uint8_t>(size / 64), size);
         live[static_cast<uint8_t*>(data)] = size;
     };
-    const auto lowest_sure_gap = [&](size_t size) {
-        uint8_t* gap = heap.base + 32;
-        for (const auto& [data, length] : live) {
-            if (gap + size + 32 <= data) break;
-            gap = data + length + 64;  // the block may own 32 bytes more than it asked for
-        }
-        return gap;
-    };
 
     std::mt19937 random(1);
     for (int step = 0; step < 5000; ++step) {
-        const size_t size = (random() % 12 + 1) * 64;
+        const size_t size = (random() % (step % 8 ? 12 : 200) + 1) * 64;
         if (live.size() < 40 || (live.size() < 90 && random() % 2)) {
-            const uint8_t* latest = lowest_sure_gap(size);
+            const void* lowest = LowestGap(heap, size);
             void* data = mem_HeapAlloc(heap, size, 0, 0, "test");
-            ASSERT_LE(data, latest);
+            ASSERT_EQ(data, lowest);
             fill(data, size);
             continue;
         }
