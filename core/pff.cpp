@@ -3,7 +3,7 @@
 
 #include <algorithm>
 #include <array>
-#include <cstring>
+#include <bit>
 
 #include "core/byte_reader.h"
 #include "core/error_log.h"
@@ -26,15 +26,6 @@ struct PffHeader {
 };
 static_assert(sizeof(PffHeader) == kPffHeaderSize);
 
-// Upper case and filled up with zeros, so that names compare as plain bytes.
-using EntryName = char[kPffMaxNameLength + 1];
-
-void SetName(EntryName& field, std::string_view name) {
-    for (size_t i = 0; i < sizeof field; ++i) field[i] = i < name.size() ? str_UpperChar(name[i]) : '\0';
-}
-
-int CompareNames(const EntryName& a, const EntryName& b) { return std::memcmp(a, b, sizeof a); }
-
 // Answers what is wrong, or null.
 const char* ReadTable(PffArchive& archive) {
     std::array<uint8_t, kPffHeaderSize> header_bytes;
@@ -45,7 +36,8 @@ const char* ReadTable(PffArchive& archive) {
     const uint64_t table_size = uint64_t{header.entry_count} * sizeof(PffEntry);
     if (header.table_offset + table_size > archive.file.Size()) return "its table lies outside the file";
     archive.entries = mem_AllocArray<PffEntry>(header.entry_count, "PFF ENTRIES");
-    if (!archive.entries) return "there is no memory for its table";
+    archive.by_name = mem_AllocArray<const PffEntry*>(std::bit_ceil(2 * archive.entries.size()), "PFF INDEX");
+    if (!archive.entries || !archive.by_name) return "there is no memory for its table";
 
     const std::span table(reinterpret_cast<uint8_t*>(archive.entries.data()), table_size);
     return archive.file.ReadAt(header.table_offset, table) == table_size ? nullptr : "its table cannot be read";
@@ -61,26 +53,36 @@ void DropEntriesOutsideFile(PffArchive& archive) {
     archive.entries.Truncate(archive.entries.size() - dropped);
 }
 
-void SortByName(MemArray<PffEntry>& entries) {
-    for (PffEntry& entry : entries) SetName(entry.name, {entry.name, strnlen(entry.name, kPffMaxNameLength)});
-    std::ranges::stable_sort(entries,
-                             [](const PffEntry& a, const PffEntry& b) { return CompareNames(a.name, b.name) < 0; });
+std::string_view NameOf(const PffEntry& entry) { return entry.name; }
+
+// Where the table has this name, or else the empty place where it belongs. The table is a plain array because reading
+// an entry drives it out of the processor's cache, where the nodes of a std::unordered_map would each be missed.
+size_t PlaceOf(std::string_view name, std::span<const PffEntry* const> table) {
+    const size_t mask = table.size() - 1;
+    size_t place = std::hash<std::string_view>()(name) & mask;
+    while (table[place] && NameOf(*table[place]) != name) place = (place + 1) & mask;
+    return place;
+}
+
+// Of two entries named alike the first in the file is found.
+void IndexByName(PffArchive& archive) {
+    for (PffEntry& entry : archive.entries) {
+        entry.name[kPffMaxNameLength] = '\0';
+        str_Upper(entry.name);
+    }
+    std::ranges::stable_sort(archive.entries, {}, NameOf);
+    for (const PffEntry& entry : archive.entries) {
+        const PffEntry*& place = archive.by_name[PlaceOf(NameOf(entry), archive.by_name)];
+        if (!place) place = &entry;
+    }
 }
 
 const PffEntry* Search(std::string_view name, const PffArchive& archive) {
     name = name.substr(0, kMaxKeyLength);
     name = name.substr(0, name.find_last_not_of(' ') + 1);
-    if (name.size() > kPffMaxNameLength) return nullptr;
-
-    EntryName key;
-    SetName(key, name);
-    // The file layer asks who has a name, and then for its size or its bytes.
-    if (archive.last_found && CompareNames(archive.last_found->name, key) == 0) return archive.last_found;
-
-    const std::span<const PffEntry> entries = archive.entries;
-    const auto found =
-        std::ranges::partition_point(entries, [&](const PffEntry& entry) { return CompareNames(entry.name, key) < 0; });
-    return found != entries.end() && CompareNames(found->name, key) == 0 ? &*found : nullptr;
+    char key[kMaxKeyLength];
+    std::ranges::transform(name, key, str_UpperChar);
+    return archive.by_name[PlaceOf({key, name.size()}, archive.by_name)];
 }
 
 // The buffer has the entry's size.
@@ -107,7 +109,7 @@ PffArchive* pff_Open(std::string_view path) {
         return nullptr;
     }
     DropEntriesOutsideFile(archive);
-    SortByName(archive.entries);
+    IndexByName(archive);
     return new (record) PffArchive(std::move(archive));
 }
 
@@ -118,9 +120,9 @@ void pff_Close(PffArchive* archive) {
 }
 
 const PffEntry* pff_FindEntry(std::string_view name, PffArchive& archive) {
-    archive.last_found = Search(name, archive);
-    archive.error = !archive.last_found;
-    return archive.last_found;
+    const PffEntry* entry = Search(name, archive);
+    archive.error = !entry;
+    return entry;
 }
 
 bool pff_Contains(std::string_view name, PffArchive& archive) { return pff_FindEntry(name, archive) != nullptr; }
