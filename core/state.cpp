@@ -16,6 +16,7 @@ constexpr uint32_t kStepsPerTick = 4;
 constexpr uint32_t kTickTime = kTickMs * kUnitsPerMs;
 constexpr uint32_t kStepTime = kTickTime / kStepsPerTick;
 constexpr uint32_t kLongestPass = kUnitsPerSecond / 2;  // what a stall takes beyond this is lost to the game
+constexpr uint32_t kMostGatheredMs = 1000;  // more than any pass keeps; the units of a pause of days would wrap
 constexpr uint32_t kStatsPeriod = 2 * kUnitsPerSecond;
 constexpr int kMostLockWaits = 500;
 
@@ -58,10 +59,7 @@ private:
     bool RunPass(const GameState& state) {
         GatherTime();
         SmoothTime();
-        for (int waits = 0; GameCfg.lock_framerate != 0 && due_ < kTickTime && waits < kMostLockWaits; ++waits) {
-            clock_.sleep(1);
-            GatherTime();
-        }
+        if (GameCfg.lock_framerate != 0) WaitForATick();
         CountFrame();
         if (state.tick == nullptr) return false;
 
@@ -75,7 +73,7 @@ private:
 
     void GatherTime() {
         const uint32_t now = clock_.now_ms();
-        due_ += std::min(now - last_ms_, kLongestPass) * kUnitsPerMs;  // after a night's sleep it would wrap
+        due_ += std::min(now - last_ms_, kMostGatheredMs) * kUnitsPerMs;
         last_ms_ = now;
     }
 
@@ -88,6 +86,15 @@ private:
         }
         if (state_FrameTime != 0) due_ = (7 * state_FrameTime + due_ + 4) >> 3;
         state_FrameTime = due_;
+    }
+
+    // A fast machine spends most of its time here, so this is where a stall is likeliest to find it.
+    void WaitForATick() {
+        for (int waits = 0; due_ < kTickTime && waits < kMostLockWaits; ++waits) {
+            clock_.sleep(1);
+            GatherTime();
+        }
+        due_ = std::min(due_, kLongestPass);
     }
 
     void CountFrame() {

@@ -12,7 +12,9 @@ namespace {
 using testing::ElementsAre;
 
 uint32_t g_now = 0;
-constexpr LoopClock kTestClock = {[] { return g_now; }, [](uint32_t ms) { g_now += ms; }};
+uint32_t g_oversleep_ms = 0;  // the next sleep takes that much longer
+constexpr LoopClock kTestClock = {[] { return g_now; },
+                                  [](uint32_t ms) { g_now += ms + std::exchange(g_oversleep_ms, 0); }};
 
 struct Pass {
     uint32_t time;  // when it was drawn, from the start
@@ -95,6 +97,16 @@ TEST(Loop, AStallIsMadeUpForByHalfASecondAtMostAndTheGameDoesNotRace) {
     // A shorter one is paid back in full over the next passes, but for what the smoothing holds.
     const auto passes = Play({false, 7000, [](size_t pass) { return pass == 200 ? 400 : 16; }});
     EXPECT_NEAR(TicksBetween(passes, 3200, 6800), 225, 2);
+}
+
+TEST(Loop, AStallWhileTheLockWaitsIsMadeUpForByHalfASecondToo) {
+    const auto passes = Play({true, 12'000, [](size_t pass) {
+                                  g_oversleep_ms = pass == 200 ? 5000 : 0;
+                                  return 1;
+                              }});
+    const auto resumed = std::ranges::max_element(passes, {}, &Pass::ticks);
+    EXPECT_NEAR(resumed->ticks, 31.5, 0.5);
+    EXPECT_NEAR(TicksBetween(passes, resumed->time + 1, resumed->time + 3201), 200, 1);
 }
 
 TEST(Loop, ADrawCanAskNotToBeMadeUpFor) {
