@@ -7,6 +7,7 @@
 #include "core/byte_reader.h"
 #include "core/file_scramble.h"
 #include "core/parse.h"
+#include "core/strings.h"
 
 namespace {
 
@@ -173,10 +174,4 @@ std::optional<std::vector<ConfigSection>> config_ParseBinary(std::span<uint8_t> 
     return BinaryReader(body.first(body.size() - pool_size), body.last(pool_size), string_count).Read();
 }
 
-std::string config_SectionName(std::string_view written) {
-    std::string name(written.substr(0, kMaxConfigSectionName));
-    for (char& c : name) {
-        if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
-    }
-    return name;
-}
+std::string config_SectionName(std::string_view written) { return str_LowerCopy(written.substr(0, kMaxConfigSectionName)); }

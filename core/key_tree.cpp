@@ -2,8 +2,8 @@
 #include "core/key_tree.h"
 
 #include <algorithm>
-#include <cstdlib>
 
+#include "core/parse.h"
 #include "core/strings.h"
 
 namespace {
@@ -20,7 +20,7 @@ std::string_view TakeUntil(std::string_view& text, char mark) {
 
 bool IsSeparator(char c) {
     const char upper = str_UpperChar(c);
-    return !(upper >= 'A' && upper <= 'Z') && !(c >= '0' && c <= '9') && c != '-' && c != '+';
+    return !(upper >= 'A' && upper <= 'Z') && !str_IsDigit(c) && c != '-' && c != '+';
 }
 
 // False when nothing else is left.
@@ -36,9 +36,7 @@ std::string Trimmed(std::string_view text, size_t most) {
     return std::string(text);
 }
 
-KvValue MakeValue(const std::string& text) {
-    return {text, static_cast<int32_t>(std::strtol(text.c_str(), nullptr, 10)), std::strtof(text.c_str(), nullptr)};
-}
+KvValue MakeValue(const std::string& text) { return {text, parse_Int(text), static_cast<float>(parse_Real(text))}; }
 
 std::vector<KvValue> ReadValues(std::string_view text) {
     std::vector<KvValue> values;

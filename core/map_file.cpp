@@ -61,8 +61,7 @@ std::optional<MapSymbol> SymbolOf(const MapLine& line) {
 
 std::string map_MapFileName(std::string_view program_path) {
     const size_t name_start = program_path.rfind('/') + 1;
-    std::string name = sys_ChangeExt(FileExt("map"), program_path.substr(name_start));
-    for (char& c : name) c = c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c;
+    const std::string name = str_LowerCopy(sys_ChangeExt(FileExt("map"), program_path.substr(name_start)));
     return std::string(program_path.substr(0, name_start)) + name;
 }
 

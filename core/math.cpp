@@ -3,6 +3,8 @@
 
 #include <cmath>
 
+#include "core/strings.h"
+
 int32_t math_SinTable[1281];
 
 namespace {
@@ -55,8 +57,6 @@ FixInverse TransposeTimes(const FixMatrix& matrix, int32_t factor) {
 }
 
 int32_t ArcTangent(int32_t y, int32_t x) { return math_RadiansToAngle(std::atan2(y, x)); }
-
-bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 
 template <class Number>
 Number PowerOfMagnitude(Number base, int32_t exponent) {
@@ -181,13 +181,13 @@ FixVec3 math_NormalizeFixed(FixVec3 vector) {
 
 int32_t math_ParseFixed(const char* text) {
     int32_t whole = 0;
-    for (; IsDigit(*text); ++text) whole = whole * 10 + (*text - '0');
+    for (; str_IsDigit(*text); ++text) whole = whole * 10 + (*text - '0');
     if (*text != '.') return whole << 16;
 
     constexpr int32_t kTenth = 0x66666;  // 10.22
     int32_t place = 1 << 24;             // the fraction is summed in 8.24
     int32_t fraction = 127;              // about half of what the last shift drops
-    for (++text; IsDigit(*text); ++text) {
+    for (++text; str_IsDigit(*text); ++text) {
         place = math_MulRot(place, kTenth);
         fraction += (*text - '0') * place;
     }

@@ -99,8 +99,6 @@ SignedDigits SplitSign(std::string_view text) {
     return {negative, text.substr(negative || text.starts_with('+'))};
 }
 
-bool IsDigit(char c) { return c >= '0' && c <= '9'; }
-
 }  // namespace
 
 bool ParseTokens::Is(int index, std::string_view word) const {
@@ -158,13 +156,13 @@ void sys_DescrambleText(std::span<uint8_t> body, uint32_t seed) {
 int32_t parse_Int(std::string_view text) {
     const auto [negative, digits] = SplitSign(text);
     uint32_t value = 0;
-    for (size_t i = 0; i < digits.size() && IsDigit(digits[i]); ++i) value = value * 10 + (digits[i] - '0');
+    for (size_t i = 0; i < digits.size() && str_IsDigit(digits[i]); ++i) value = value * 10 + (digits[i] - '0');
     return static_cast<int32_t>(negative ? 0 - value : value);
 }
 
 double parse_Real(std::string_view text) {
     const auto [negative, digits] = SplitSign(text);
-    if (digits.empty() || !(IsDigit(digits[0]) || digits[0] == '.')) return 0;  // "inf" and "nan" are words here
+    if (digits.empty() || !(str_IsDigit(digits[0]) || digits[0] == '.')) return 0;  // "inf" and "nan" are words here
     double value = 0;
     std::from_chars(digits.data(), digits.data() + digits.size(), value);
     return negative ? -value : value;

@@ -1,9 +1,9 @@
 // core/settings_list.cpp
 #include "core/settings_list.h"
 
-#include <cstdlib>
 #include <cstring>
 
+#include "core/parse.h"
 #include "core/strings.h"
 
 namespace {
@@ -23,21 +23,16 @@ bool Accept(const char*& text, char mark) {
     return true;
 }
 
-void ReadName(const char*& text, std::span<char> field) {
+std::string_view TakeToken(const char*& text) {
     Peek(text);
-    const size_t length = std::strcspn(text, kTokenEnds);
-    str_CopyN(field, {text, length});
-    str_Upper(field.data());
-    text += length;
+    const std::string_view token(text, std::strcspn(text, kTokenEnds));
+    text += token.size();
+    return token;
 }
 
-// A value ends with its digits, so that whatever sticks to them is noticed. A word without digits is 0.
-int32_t ReadValue(const char*& text) {
-    Peek(text);
-    char* end;
-    const long value = std::strtol(text, &end, 10);
-    text = end != text ? end : text + std::strcspn(text, kTokenEnds);
-    return static_cast<int32_t>(value);
+void ReadName(const char*& text, std::span<char> field) {
+    str_CopyN(field, TakeToken(text));
+    str_Upper(field.data());
 }
 
 bool ReadSection(const char*& text, SettingsEntry& entry) {
@@ -74,7 +69,7 @@ bool settings_Read(SettingsList& list, const char* text) {
     while (text && Peek(text)) {
         if (Accept(text, '[') && !ReadSection(text, entry)) return false;
         ReadName(text, entry.name);
-        entry.value = Accept(text, '=') ? ReadValue(text) : 0;
+        entry.value = Accept(text, '=') ? parse_Int(TakeToken(text)) : 0;
         if (list.count == list.room.size()) return false;
         list.room[list.count++] = entry;
         if (!Accept(text, ',') && *text != '[' && *text != '\0') return false;

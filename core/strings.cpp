@@ -4,6 +4,8 @@
 #include <algorithm>
 #include <cstring>
 
+#include "core/parse.h"
+
 namespace {
 
 constexpr char kWhiteSpace[] = " \t\r\n\f";
@@ -27,14 +29,14 @@ std::string_view WithoutLeading(std::string_view text, const char* characters) {
     return text.substr(std::min(text.find_first_not_of(characters), text.size()));
 }
 
-// Takes the digits off the front of a text.
-uint32_t TakeNumber(std::string_view& text, uint32_t base) {
-    const std::string_view digits = std::string_view("0123456789ABCDEF").substr(0, base);
+// Takes the hexadecimal digits off the front of a text.
+uint32_t TakeHex(std::string_view& text) {
+    constexpr std::string_view kDigits = "0123456789ABCDEF";
     uint32_t value = 0;
     for (; !text.empty(); text.remove_prefix(1)) {
-        const size_t digit = digits.find(str_UpperChar(text.front()));
+        const size_t digit = kDigits.find(str_UpperChar(text.front()));
         if (digit == kNowhere) break;
-        value = value * base + static_cast<uint32_t>(digit);
+        value = value * 16 + static_cast<uint32_t>(digit);
     }
     return value;
 }
@@ -49,7 +51,7 @@ void str_CopyN(std::span<char> field, std::string_view source) {
 }
 
 void str_CopyN(std::span<char> field, const char* source) {
-    str_CopyN(field, source ? std::string_view(source, std::find(source, source + field.size(), '\0')) : "");
+    str_CopyN(field, source ? std::string_view(source, strnlen(source, field.size())) : "");
 }
 
 char* str_CatN(std::span<char> field, std::string_view source) {
@@ -67,6 +69,12 @@ std::string str_UpperCopy(std::string_view text) {
     std::string upper(text);
     for (char& c : upper) c = str_UpperChar(c);
     return upper;
+}
+
+std::string str_LowerCopy(std::string_view text) {
+    std::string lower(text);
+    for (char& c : lower) c = str_LowerChar(c);
+    return lower;
 }
 
 bool str_Equal(const char* a, const char* b) { return a && b && std::strcmp(a, b) == 0; }
@@ -175,17 +183,14 @@ uint32_t sys_ParseHex(std::string_view text) {
     text = WithoutLeading(text, " ");
     if (text.size() < 2) return 0;
     text = str_PrefixNoCase(text, "0x").value_or(text);
-    const uint32_t value = TakeNumber(text, 16);
+    const uint32_t value = TakeHex(text);
     return text.empty() || text.front() == ' ' ? value : 0;
 }
 
 int32_t sys_ParseInt(std::string_view text) {
     text = WithoutLeading(text, kWhiteSpace);
-    if (auto digits = str_PrefixNoCase(text, "0x")) return static_cast<int32_t>(TakeNumber(*digits, 16));
-    const bool negative = text.starts_with('-');
-    if (negative || text.starts_with('+')) text.remove_prefix(1);
-    const uint32_t value = TakeNumber(text, 10);
-    return static_cast<int32_t>(negative ? 0 - value : value);
+    if (auto digits = str_PrefixNoCase(text, "0x")) return static_cast<int32_t>(TakeHex(*digits));
+    return parse_Int(text);
 }
 
 std::string sys_ExpandMacros(std::string_view text, std::span<const char* const> arguments) {

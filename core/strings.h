@@ -13,6 +13,8 @@
 #include <vector>
 
 constexpr char str_UpperChar(char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c; }
+constexpr char str_LowerChar(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c; }
+constexpr bool str_IsDigit(char c) { return c >= '0' && c <= '9'; }
 
 // A null source is the empty text.
 void str_CopyN(std::span<char> field, std::string_view source);
@@ -23,6 +25,7 @@ char* str_CatN(std::span<char> field, std::string_view source);
 
 void str_Upper(char* text);
 std::string str_UpperCopy(std::string_view text);
+std::string str_LowerCopy(std::string_view text);
 
 // A null text equals nothing, not even another null text.
 bool str_Equal(const char* a, const char* b);

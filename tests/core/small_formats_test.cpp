@@ -48,6 +48,8 @@ TEST(KeyTree, ReadsSectionsKeysAndValues) {
     EXPECT_THAT(sections[0].keys.at("rate"),
                 ElementsAre(FieldsAre("10", 10, 10), FieldsAre("2.5", 2, 2.5), FieldsAre("5", 5, 5)));
     EXPECT_THAT(sections[0].keys.at("colour"), ElementsAre(FieldsAre("\"grey, pale\"", 0, 0), FieldsAre("-3", -3, -3)));
+    EXPECT_THAT(kvtree_Parse("[A]{k=infantry,nano}")[0].keys.at("k"),
+                ElementsAre(FieldsAre("infantry", 0, 0), FieldsAre("nano", 0, 0)));
     EXPECT_TRUE(kvtree_Parse("no = section;").empty());
     ForEachDamage(ToBytes(kParticles), [](const Bytes& bytes) { EXPECT_LE(kvtree_Parse(AsText(bytes)).size(), 3u); });
 }
@@ -61,6 +63,7 @@ TEST(SettingsList, ReadsAndWritesBack) {
         {"[A:B]X=12,Y=3", true, "[A:B]X=12,Y=3"},
         {" [ a ] x = -5 [B]Y=0", true, "[A]X=-5,[B]Y"},
         {"[A]X=none,", true, "[A]X"},
+        {"[A]X=1.5,Y=2nd,Z=3", true, "[A]X=1,Y=2,Z=3"},
         {nullptr, true, ""},
         {"[A X", false, ""},
         {"X=1;Y=2", false, "[]X=1"},
