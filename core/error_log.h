@@ -1,6 +1,6 @@
 // core/error_log.h
 //
-// The error log "_errlog.txt", which is off unless the command line asks for it.
+// The error log "_errlog.txt", which is off until sys_ErrLogEnable switches it on. No start switch does that.
 #pragma once
 
 #include <string_view>

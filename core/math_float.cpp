@@ -213,8 +213,6 @@ EulerDeg math_Mat3ToEulerDeg(const Mat3& rotation) {
     return {Degrees(heading), Degrees(pitch), Degrees(roll)};
 }
 
-float math_Mat3ToYawDeg(const Mat3& rotation) { return math_Mat3ToEulerDeg(rotation).heading; }
-
 Mat3 math_QuatToMat3(Quat unit) {
     const auto [x, y, z, w] = unit;
     return {{{1 - 2 * (y * y + z * z), 2 * (x * y + z * w), 2 * (x * z - y * w)},

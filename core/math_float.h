@@ -78,7 +78,7 @@ Mat4 math_Mat4FromMat3(const Mat3& rotation);
 
 Mat3 math_Mat3FromEulerDeg(EulerDeg angles);
 EulerDeg math_Mat3ToEulerDeg(const Mat3& rotation);
-float math_Mat3ToYawDeg(const Mat3& rotation);
+inline EulerDeg math_Mat3ToYawDeg(const Mat3& rotation) { return math_Mat3ToEulerDeg(rotation); }  // all three
 
 Mat3 math_QuatToMat3(Quat unit);
 Quat math_Mat3ToQuat(const Mat3& rotation);

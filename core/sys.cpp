@@ -86,6 +86,8 @@ void sys_AddError(LoadError kind, std::string_view detail, std::string_view modu
     g_load_errors.push_back({kind, std::string(module), std::string(detail.substr(0, kMaxDetailLength))});
 }
 
+void sys_ClearErrors() { g_load_errors.clear(); }
+
 std::optional<std::string> sys_FormatErrors(int index) {
     if (index < 0 || index >= std::ssize(g_load_errors)) return std::nullopt;
     const ListedError& error = g_load_errors[index];

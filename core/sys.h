@@ -80,5 +80,8 @@ enum class LoadError { kOutOfMemory = 1, kFileNotFound = 2, kTooMuchMemory = 3 }
 // Adds to the list that the loading screen shows. It keeps the first 64 errors, and 63 characters of a detail.
 void sys_AddError(LoadError kind, std::string_view detail, std::string_view module);
 
+// Call once they were shown: a list that is not empty abandons the next mission too.
+void sys_ClearErrors();
+
 // One error of the list as a line of text; nothing past the end of the list.
 std::optional<std::string> sys_FormatErrors(int index);

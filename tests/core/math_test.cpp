@@ -110,7 +110,7 @@ TEST(FloatMath, RotationsSurviveEulerAnglesAndQuaternions) {
     }
     const Quat east = math_Mat3ToQuat(math_Mat3FromEulerDeg({80, 0, 0}));
     for (const Quat north : {Quat{0, 0, 0, 1}, Quat{0, 0, 0, -1}}) {
-        EXPECT_NEAR(math_Mat3ToYawDeg(math_QuatToMat3(math_QuatSlerp(east, north, 0.25f))), 20, 1e-3);
+        EXPECT_NEAR(math_Mat3ToYawDeg(math_QuatToMat3(math_QuatSlerp(east, north, 0.25f))).heading, 20, 1e-3);
     }
 }
 

@@ -35,17 +35,18 @@ TEST(Boxes, WithNobodyThereAWarningGoesOnAndAFatalErrorEnds) {
 }
 
 TEST(LoadErrors, TheFirst64AreKept) {
-    int first = 0;
-    while (sys_FormatErrors(first)) ++first;
+    sys_AddError(LoadError::kOutOfMemory, "", "An earlier mission");
+    sys_ClearErrors();
     sys_AddError(LoadError::kFileNotFound, "isle1.trn", "Polytrn");
     sys_AddError(LoadError::kOutOfMemory, "", "Polytrn");
     for (int i = 0; i < 70; ++i) sys_AddError(LoadError::kTooMuchMemory, std::string(100, 'd'), "M");
 
-    EXPECT_EQ(sys_FormatErrors(first), "Polytrn: Critical file not found - 'isle1.trn'\n");
-    EXPECT_EQ(sys_FormatErrors(first + 1), "Polytrn: Memory allocation failed\n");
+    EXPECT_EQ(sys_FormatErrors(0), "Polytrn: Critical file not found - 'isle1.trn'\n");
+    EXPECT_EQ(sys_FormatErrors(1), "Polytrn: Memory allocation failed\n");
     EXPECT_EQ(sys_FormatErrors(63), "M: Too much memory allocated - '" + std::string(63, 'd') + "'\n");
     EXPECT_EQ(sys_FormatErrors(64), std::nullopt);
     EXPECT_EQ(sys_FormatErrors(-1), std::nullopt);
+    sys_ClearErrors();
 }
 
 TEST(CpuInfo, ReadsEachMakersLeaves) {
