@@ -3,6 +3,8 @@
 
 #include <gmock/gmock.h>
 
+#include "code/gun_groups.h"
+#include "core/ptr_array.h"
 #include "tests/support/scratch_folder.h"
 
 namespace {
@@ -41,6 +43,31 @@ TEST(Containers, AFullHeapLeavesAnEmptyListThatStillWorks) {
     EXPECT_EQ(list.Count(), 0);
     EXPECT_EQ(list.Add(5), 0);
     EXPECT_THAT(Contents(list), testing::ElementsAre(5));
+}
+
+TEST(Containers, AnOwningArrayDeletesItsNewestObjectFirst) {
+    static std::string deleted;
+    struct Object {
+        char name;
+        ~Object() { deleted += name; }
+    };
+    LockedPtrArray<Object> array = {.owner = this, .lock_count = 2};
+    for (const char name : {'a', 'b', 'c'}) array.elements.emplace_back(new Object{name});
+    ptrarray_DeleteAll(array);
+    EXPECT_EQ(deleted, "cba");
+    EXPECT_THAT(array, testing::FieldsAre(testing::IsEmpty(), nullptr, 0));
+}
+
+// A server goes through thousands of missions.
+TEST(GunGroups, AClearedMissionLeavesNoNumberTakenAndNoMemoryBehind) {
+    const size_t heap_before = HeapBytesInUse();
+    for (const int number : {1, 255}) {
+        GunGroups[number].in_use = true;
+        GunGroups[number].members.Add(nullptr);
+    }
+    mission_FreeSlotTable(GunGroups);
+    EXPECT_TRUE(std::ranges::none_of(GunGroups, &GunGroup::in_use));
+    EXPECT_EQ(HeapBytesInUse(), heap_before);
 }
 
 }  // namespace

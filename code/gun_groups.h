@@ -1,0 +1,23 @@
+// code/gun_groups.h
+//
+// Gun groups: a vehicle and the guns that belong to it, which are reset and removed together. Each member carries the
+// group's number (DCB::gun_group); 0 is no group.
+#pragma once
+
+#include <array>
+
+#include "core/containers.h"
+
+struct DCB;
+
+struct GunGroup {
+    bool in_use = false;  // its number is taken
+    TDynArray<DCB> members;
+};
+
+using GunGroupTable = std::array<GunGroup, 256>;
+
+inline GunGroupTable GunGroups;
+
+// When a mission is cleared: every number is free again, and the lists' memory goes back to the heap.
+void mission_FreeSlotTable(GunGroupTable& table);
