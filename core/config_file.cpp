@@ -174,4 +174,6 @@ std::optional<std::vector<ConfigSection>> config_ParseBinary(std::span<uint8_t> 
     return BinaryReader(body.first(body.size() - pool_size), body.last(pool_size), string_count).Read();
 }
 
-std::string config_SectionName(std::string_view written) { return str_LowerCopy(written.substr(0, kMaxConfigSectionName)); }
+std::string config_SectionName(std::string_view written) {
+    return str_LowerCopy(written.substr(0, kMaxConfigSectionName));
+}

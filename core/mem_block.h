@@ -22,7 +22,7 @@ struct alignas(kMemAlignment) MemBlock {
     uint32_t size;       // of the data
     uint32_t previous;   // the block before it, as an offset into the region
     uint32_t next_free;  // of a free block: the next one above it in its zone, likewise
-    uint32_t name;  // a number for mem_NameText
+    uint32_t name;       // a number for mem_NameText
     uint32_t owner;
 };
 static_assert(sizeof(MemBlock) == kMemAlignment);

@@ -4,6 +4,9 @@
 #include <SDL.h>
 
 #include <algorithm>
+#include <cstdlib>
+#include <optional>
+#include <string>
 #include <string_view>
 
 #include "platform/message.h"
@@ -21,6 +24,31 @@ SDL_Window* g_window = nullptr;
 PlWindowProc g_proc = nullptr;
 bool g_destroying = false;
 PlSize g_picture;
+
+// An input-method editor keeps the letter keys to itself, and the player could not walk. SDL looks for one through the
+// environment as its video part starts; without one, dead keys still make their accents. Afterwards the variables are
+// as they were, for the desktop's browser inherits them.
+class InputMethodsHidden {
+public:
+    InputMethodsHidden() {
+        for (Variable& variable : variables_) {
+            if (const char* value = std::getenv(variable.name)) variable.before = value;
+            setenv(variable.name, variable.meanwhile, 1);
+        }
+    }
+    ~InputMethodsHidden() {
+        for (const Variable& variable : variables_)
+            variable.before ? setenv(variable.name, variable.before->c_str(), 1) : unsetenv(variable.name);
+    }
+
+private:
+    struct Variable {
+        const char* name;
+        const char* meanwhile;
+        std::optional<std::string> before;
+    };
+    Variable variables_[3] = {{"XMODIFIERS", "@im=none"}, {"SDL_IM_MODULE", "none"}, {"IBUS_ADDRESS", "/dev/null"}};
+};
 
 bool IsSet(const char* variable) {
     const char* value = SDL_getenv(variable);
@@ -54,6 +82,8 @@ bool pl_StartVideo() {
     SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");  // the rest of the desktop keeps its looks
     SDL_setenv("SDL_VIDEO_X11_WMCLASS", kWindowClass, 0);
     SDL_setenv("SDL_VIDEO_WAYLAND_WMCLASS", kWindowClass, 0);
+
+    const InputMethodsHidden no_editor;
 
     // Left to itself on a server, SDL would take over the text console.
     const bool may_choose = IsSet("SDL_VIDEODRIVER") || IsSet("DISPLAY") || IsSet("WAYLAND_DISPLAY");

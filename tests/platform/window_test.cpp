@@ -82,6 +82,16 @@ TEST_F(Window, OpensAtItsFirstSizeAndTakesThePicturesLater) {
     EXPECT_FALSE(pl_HasDisplay());
 }
 
+// The browser that the game opens at its end must still find the player's editor.
+TEST_F(Window, HidesTheInputMethodOnlyWhileItStarts) {
+    pl_ReleaseWindow();
+    setenv("XMODIFIERS", "@im=mine", 1);
+    unsetenv("IBUS_ADDRESS");
+    ASSERT_TRUE(sys_CreateMainWindow());
+    EXPECT_STREQ(std::getenv("XMODIFIERS"), "@im=mine");
+    EXPECT_EQ(std::getenv("IBUS_ADDRESS"), nullptr);
+}
+
 // Stored key bindings and edit fields rely on these numbers and this order.
 TEST_F(Window, KeysArriveWithTheirNumbersAndEachCharacterAfterItsKey) {
     constexpr intptr_t kOnce = kKeyDetailOnce, kAgain = kOnce | kKeyDetailWasDown,
