@@ -34,7 +34,7 @@ TEST(Program, TicksAndDrawsWithoutADisplayAndEndsCleanlyWhenClosed) {
     // The first frame comes when the island is loaded, and how long that takes depends on the machine's other work.
     const auto has_drawn = ContainsRegex("\n[1-9][0-9]* ticks and [1-9][0-9]* frames");
     std::string output;
-    for (uint32_t wait_ms = 2000; wait_ms <= 8000 && !testing::Value(output, has_drawn); wait_ms *= 2) {
+    for (uint32_t wait_ms = 2000; wait_ms <= 32'000 && !testing::Value(output, has_drawn); wait_ms *= 2) {
         GameProcess game;
         ASSERT_TRUE(game.WaitUntilRunning()) << game.Output();
         pl_Sleep(wait_ms);
