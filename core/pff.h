@@ -32,8 +32,8 @@ static_assert(sizeof(PffEntry) == 36);
 struct PffArchive {
     PlFile file;
     std::string path;
-    MemArray<PffEntry> entries;            // sorted by name
-    std::vector<const PffEntry*> by_name;  // a hash table, never more than half full
+    MemArray<PffEntry> entries;         // sorted by name
+    MemArray<const PffEntry*> by_name;  // a hash table, never more than half full
     const PffEntry* current = nullptr;
     int64_t read_position = 0;  // from the current entry's first byte
     bool error = false;         // the last lookup failed
