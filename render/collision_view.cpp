@@ -22,7 +22,7 @@ static_assert(sizeof(Vertex) == 44);
 constexpr uint32_t kVertexFormat = gfx::kVertexXyz | gfx::kVertexNormal | gfx::kVertexDiffuse | gfx::VertexSets(2);
 constexpr uint32_t kLeastRoom = 6;  // vertices; with less, what has been written is drawn
 
-// By GpmSurface. Glass and cloth are half clear.
+// By SurfaceKind. Glass and cloth are half clear.
 constexpr Argb kSurfaceColors[] = {
     0xFF404040, 0xFF806000, 0xFF80FF80, 0xFFFFFFFF, 0xFFE0E0E8, 0xFFFF4040, 0xFF806000,
     0xFF0000FF, 0xFF00FFFF, 0xFFC0A020, 0xFFE0E0FF, 0xFFFFD8A0, 0xFFC0C0DC, 0xFFFFE0C0,
@@ -30,7 +30,7 @@ constexpr Argb kSurfaceColors[] = {
 };
 constexpr Argb kOtherSurfaceColor = 0xFF000000;
 
-Vertex VertexOf(const GpmCVertex& point, GpmSurface surface) {
+Vertex VertexOf(const GpmCVertex& point, SurfaceKind surface) {
     const size_t number = static_cast<size_t>(surface);
     return {.position = Vec3{-float(point.y), float(point.z), float(point.x)} * (1.0f / kGpmCVertexOne),
             .color = number < std::size(kSurfaceColors) ? kSurfaceColors[number] : kOtherSurfaceColor};

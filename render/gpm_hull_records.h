@@ -5,6 +5,7 @@
 #pragma once
 
 #include "core/types.h"
+#include "terrain/surface_kind.h"
 
 // Collision: world axes
 
@@ -40,31 +41,6 @@ struct GpmBox {
     friend constexpr bool operator==(const GpmBox&, const GpmBox&) = default;
 };
 
-// What a face is made of. Impact effects are numbered 4 higher. Files may hold other values.
-enum class GpmSurface : uint8_t {
-    kObject,
-    kDirt,
-    kGrass,
-    kSnow,
-    kCement,
-    kSand,
-    kPackedDirt,
-    kWater,
-    kRailroad,
-    kMud,
-    kIce,
-    kQuicksand,
-    kStone,
-    kWood,
-    kMetal,
-    kGlass,
-    kCloth,
-    kFoliage,
-    kHeavyMetal,
-    kFlesh,
-    kBodyArmor,
-};
-
 inline constexpr uint32_t kGpmFaceTwoSided = 0x1;
 inline constexpr uint32_t kGpmFaceIgnoredByLines = 0x2;
 inline constexpr uint32_t kGpmFaceNoScar = 0x4;
@@ -78,7 +54,7 @@ struct GpmCFace {
     int32_t distance;  // as in GpmCPlane
     GpmBox box;
     uint32_t flags;
-    GpmSurface surface;
+    SurfaceKind surface;
     uint8_t spare[3];
 };
 static_assert(sizeof(GpmCFace) == 44);

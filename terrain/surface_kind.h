@@ -7,7 +7,7 @@
 
 // A file may hold any other byte too.
 enum class SurfaceKind : uint8_t {
-    kNull,
+    kNull,  // nothing in particular
     kDirt,
     kGrass,
     kSnow,
@@ -25,6 +25,7 @@ enum class SurfaceKind : uint8_t {
     kGlass,
     kCloth,
     kFoliage,
-    kHardMetal,
+    kHeavyMetal,
     kFlesh,
+    kBodyArmor,  // models only
 };

@@ -19,9 +19,9 @@ TEST(CollisionView, DrawsEveryFaceOnceInTheColourOfItsSurface) {
     ModelStage stage;
     models::ModelPlan plan = BoxPlan();
     const models::Mesh box = models::Box({1, 2, 3}, {2, 3, 4});
-    plan.AddScreen(GpmSurface::kDirt, box);
-    plan.AddScreen(GpmSurface::kGlass, box, plan.AddPart({}));
-    plan.AddScreen(GpmSurface::kFlesh, box, 1);
+    plan.AddScreen(SurfaceKind::kDirt, box);
+    plan.AddScreen(SurfaceKind::kGlass, box, plan.AddPart({}));
+    plan.AddScreen(SurfaceKind::kFlesh, box, 1);
     const GpmModel& model = stage.Load(ModelFile(plan));
     stage.glib.BeginFrame();
     EXPECT_EQ(modelgpm_DrawCollision(model, kMat4Identity), GERR_FAIL);  // the shared buffer does not exist yet

@@ -39,7 +39,7 @@ ModelPlan CartPlan() {
     Level& level = cart.AddLevels({0}).front();
     level.Add(kBoxPaint, Polygon(base));
     level.Add(kBoxPaint, Polygon(base).Moved({1, 2, 3}), wheel);
-    cart.AddSolid(GpmSurface::kMetal, tetrahedron);
+    cart.AddSolid(SurfaceKind::kMetal, tetrahedron);
     cart.AddOccluder(tetrahedron);
     cart.AddPortal(base, 1);
     cart.points.push_back({"Hub", {1, 2, 3}, {0, 1, 0}, wheel});

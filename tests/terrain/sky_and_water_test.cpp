@@ -219,6 +219,24 @@ TEST(Sky, BothDomesAreDrawnAndGlowTowardsTheSunOnly) {
     EXPECT_EQ(sky_at(0) & 0xFFFFFF, 0xFF00FFu);  // a flat dome lies below the eye
 }
 
+TEST(Sky, StarsShineOnlyInAClearNight) {
+    const IslandFlight flight(test::Drawing::OpenGL);
+    const auto starlight = [&](double hour, int32_t overcast) {
+        flight.SetHour(hour);
+        EnvDef.overcast.current = overcast;
+        LookFrom(EyeAt(0, 0, 20, 0, 40));
+        env_ApplyLighting(false, false);
+        GLib::SetClearColor(0);
+        GLib::ClearRect(nullptr, GClear::ColorAndDepth);
+        sky_DrawStars();
+        return std::ranges::count_if(test::Screenshot(*GLib::GetDevice()).pixels,
+                                     [](Argb p) { return Brightness(p) > 60; });
+    };
+    EXPECT_GT(starlight(23, 0), 15);
+    EXPECT_EQ(starlight(23, kFixOne), 0);
+    EXPECT_EQ(starlight(12, 0), 0);
+}
+
 TEST(Sky, TheLightSphereShinesWhereTheSunStands) {
     const IslandFlight flight(test::Drawing::OpenGL);
     flight.SetHour(6.1);

@@ -133,10 +133,10 @@ ModelPlan Boat() {
         level.Add(kGunMetal, motor.BothSides());
     }
     const std::vector<Vec2> midships = {{1, -0.45f}, {1.3f, 0.62f}};
-    boat.AddSolid(GpmSurface::kMetal, Loft({Section(-3.6f, midships), Section(1.6f, midships)}));
-    boat.AddSolid(GpmSurface::kMetal,
+    boat.AddSolid(SurfaceKind::kMetal, Loft({Section(-3.6f, midships), Section(1.6f, midships)}));
+    boat.AddSolid(SurfaceKind::kMetal,
                   Slab({{1.6f, -0.45f}, {2.9f, -0.2f}, {3.7f, 0.95f}, {1.6f, 0.72f}}, -0.65f, 0.65f));
-    boat.AddSolid(GpmSurface::kMetal, console);
+    boat.AddSolid(SurfaceKind::kMetal, console);
 
     boat.points = {{"drvrx", {-0.05f, 0, 1.4f}}};
     for (const float x : {-1.7f, -2.6f}) {
@@ -159,10 +159,10 @@ ModelPlan Helicopter() {
         AddRotor(level, 4, 5.4f, 0.34f, Axis::kZ, kRotorHub, rotor);
         AddRotor(level, 3, 0.85f, 0.16f, Axis::kY, kTailHub, tail_rotor);
     }
-    heli.AddSolid(GpmSurface::kMetal,
+    heli.AddSolid(SurfaceKind::kMetal,
                   Slab({{-1.2f, -0.82f}, {2.4f, -0.75f}, {3, -0.35f}, {1.5f, 0.85f}, {-0.6f, 1.35f}, {-2.3f, 0.6f}},
                        -0.9f, 0.9f));
-    heli.AddSolid(GpmSurface::kMetal, Tube({-2.2f, 0, 0.45f}, {-6.5f, 0, 0.65f}, 0.4f, 0.25f, 4));
+    heli.AddSolid(SurfaceKind::kMetal, Tube({-2.2f, 0, 0.45f}, {-6.5f, 0, 0.65f}, 0.4f, 0.25f, 4));
     heli.AddVolume(Box({-1.4f, -1.15f, kSkids}, {2, 1.15f, -0.8f}));
 
     heli.points = {{"ctrlx", {1.3f, -0.42f, -0.3f}},    {"sitex", {1.3f, 0.42f, -0.3f}},

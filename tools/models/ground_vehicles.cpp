@@ -48,7 +48,7 @@ void AddChassis(ModelPlan& vehicle, const Chassis& chassis) {
                 {.pivot = hub, .rolled_by = "VEHICLE_WHEELS", .steered_by = axle.steered ? "VEHICLE_STEERING" : ""});
             for (Level& level : vehicle.levels) AddWheel(level, chassis, hub, part);
             const Vec3 half_width = {0, chassis.wheel_width / 2, 0};
-            vehicle.AddScreen(GpmSurface::kObject, Tube(hub - half_width, hub + half_width, r, r, 8), part);
+            vehicle.AddScreen(SurfaceKind::kNull, Tube(hub - half_width, hub + half_width, r, r, 8), part);
         }
         for (Level& level : vehicle.levels) level.Add(kRubber, Tube(left, right, 0.15f * r, 0.15f * r, 4));
     }
@@ -200,8 +200,8 @@ ModelPlan Car() {
         AddCarCockpit(level, car.points);
     }
     AddChassis(car, {{{1.25f, true}, {-1.22f, false}}, 0.78f, 0.4f, 0.26f});
-    car.AddSolid(GpmSurface::kMetal, Box({-1.95f, -0.85f, 0.46f}, {2, 0.85f, 0.9f}));
-    car.AddSolid(GpmSurface::kMetal, Box({0.5f, -0.7f, 0.9f}, {1.9f, 0.7f, 1.15f}));
+    car.AddSolid(SurfaceKind::kMetal, Box({-1.95f, -0.85f, 0.46f}, {2, 0.85f, 0.9f}));
+    car.AddSolid(SurfaceKind::kMetal, Box({0.5f, -0.7f, 0.9f}, {1.9f, 0.7f, 1.15f}));
     AddExits(car, -0.2f, 1.6f);
     return car;
 }
@@ -225,10 +225,10 @@ ModelPlan Truck() {
         AddFace(level, 3.25f, 0.4f, 1.08f, 1.6f);
     }
     AddChassis(truck, {{{2.35f, true}, {-1.15f, false}, {-2.42f, false}}, 0.95f, 0.55f, 0.36f});
-    truck.AddSolid(GpmSurface::kMetal, cab);
-    truck.AddSolid(GpmSurface::kMetal, Box({2, -0.72f, 0.76f}, {3.4f, 0.72f, 1.75f}));
-    truck.AddSolid(GpmSurface::kMetal, Box({-3.4f, -1.16f, 0.72f}, {0.55f, 1.16f, 1.34f}));
-    truck.AddScreen(GpmSurface::kCloth, canvas);
+    truck.AddSolid(SurfaceKind::kMetal, cab);
+    truck.AddSolid(SurfaceKind::kMetal, Box({2, -0.72f, 0.76f}, {3.4f, 0.72f, 1.75f}));
+    truck.AddSolid(SurfaceKind::kMetal, Box({-3.4f, -1.16f, 0.72f}, {0.55f, 1.16f, 1.34f}));
+    truck.AddScreen(SurfaceKind::kCloth, canvas);
 
     truck.points = {{"drvrx", {1.05f, 0.5f, 1.6f}}, {"sitex", {1.05f, -0.5f, 1.6f}}};
     for (const float x : {-0.5f, -1.6f, -2.7f}) {

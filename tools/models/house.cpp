@@ -69,8 +69,8 @@ void AddMasonry(ModelPlan& house, const Mesh& block, const Paint& outer, const P
         if (!inside.triangles.empty()) level.Add(inner, inside.Diced(level.index == 0 ? 0.6f : 1.2f), kRoom);
     }
     house.AddVolume(block);
-    house.AddScreen(GpmSurface::kStone, outside);
-    house.AddScreen(GpmSurface::kStone, inside, kRoom);
+    house.AddScreen(SurfaceKind::kStone, outside);
+    house.AddScreen(SurfaceKind::kStone, inside, kRoom);
 }
 
 void AddJoinery(Level& level, const Wall& wall, const Opening& o) {
@@ -121,7 +121,7 @@ void AddRoof(ModelPlan& house) {
         Slab({{0, kRidge}, {eaves_x, eaves_z}, {eaves_x, eaves_z + 0.16f}, {0, kRidge + 0.16f}}, -end, end);
     const Mesh roof = slope.Around(Axis::kZ, 2);
     const auto [tiles, boards] = roof.Split([](Vec3, Vec3 normal) { return normal.z > 0.5f; });
-    house.AddScreen(GpmSurface::kStone, tiles);
+    house.AddScreen(SurfaceKind::kStone, tiles);
     for (Level& level : house.levels) {
         level.Add(kRoofTiles, tiles);
         level.Add(kDarkWood, boards);
@@ -139,9 +139,9 @@ void Furnish(ModelPlan& house) {
     const Mesh legs = Box({0.36f, 0.74f, 0}, {0.44f, 0.82f, 0.72f}).BothSides().Around(Axis::kZ, 2).Moved(table);
     const Mesh bench = Box({-kHalfDepth + 0.05f, 0.6f, kFloor}, {-kHalfDepth + 0.5f, 2.8f, 0.6f});
     const Mesh hearth = Box({-kHalfDepth, -2.8f, kFloor}, {-kHalfDepth + 0.5f, -1.4f, kCeiling});
-    house.AddSolid(GpmSurface::kWood, top, kRoom);
-    house.AddSolid(GpmSurface::kWood, bench, kRoom);
-    house.AddSolid(GpmSurface::kStone, hearth, kRoom);
+    house.AddSolid(SurfaceKind::kWood, top, kRoom);
+    house.AddSolid(SurfaceKind::kWood, bench, kRoom);
+    house.AddSolid(SurfaceKind::kStone, hearth, kRoom);
     house.lamps.push_back({kLamp - Vec3{0, 0, 0.15f}, 5, 0xFFFFD9A0, kRoom});
 
     for (Level& level : house.levels) {

@@ -50,9 +50,9 @@ int ModelPlan::AddPart(const Part& part) {
 
 void ModelPlan::AddVolume(const Mesh& convex, int part) { volumes.push_back({convex, part, GpmVolumeKind::kSolid, 0}); }
 
-void ModelPlan::AddScreen(GpmSurface surface, const Mesh& mesh, int part) { screens.push_back({mesh, part, surface}); }
+void ModelPlan::AddScreen(SurfaceKind surface, const Mesh& mesh, int part) { screens.push_back({mesh, part, surface}); }
 
-void ModelPlan::AddSolid(GpmSurface surface, const Mesh& convex, int part) {
+void ModelPlan::AddSolid(SurfaceKind surface, const Mesh& convex, int part) {
     AddVolume(convex, part);
     AddScreen(surface, convex, part);
 }

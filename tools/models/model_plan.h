@@ -5,7 +5,7 @@
 //
 //     ModelPlan post("post", "gnrc");
 //     for (Level& level : post.AddLevels({20, 0})) level.Add(kIron, Tube(foot, top, 0.1f, 0.1f, level.Sides(12)));
-//     post.AddSolid(GpmSurface::kMetal, Tube(foot, top, 0.1f, 0.1f, 4));
+//     post.AddSolid(SurfaceKind::kMetal, Tube(foot, top, 0.1f, 0.1f, 4));
 #pragma once
 
 #include <optional>
@@ -63,7 +63,7 @@ struct Volume {
 struct Screen {
     Mesh shape;
     int part;
-    GpmSurface surface;
+    SurfaceKind surface;
 };
 
 struct Occluder {
@@ -92,9 +92,9 @@ struct ModelPlan {
     std::vector<Level>& AddLevels(const std::vector<int>& switch_sizes);  // falling, the last one 0
     int AddPart(const Part& part);                                        // answers its number
 
-    void AddVolume(const Mesh& convex, int part = 0);                     // stops bodies
-    void AddScreen(GpmSurface surface, const Mesh& mesh, int part = 0);   // stops rounds and sight
-    void AddSolid(GpmSurface surface, const Mesh& convex, int part = 0);  // both
+    void AddVolume(const Mesh& convex, int part = 0);                      // stops bodies
+    void AddScreen(SurfaceKind surface, const Mesh& mesh, int part = 0);   // stops rounds and sight
+    void AddSolid(SurfaceKind surface, const Mesh& convex, int part = 0);  // both
     void AddRoom(const Mesh& convex, int room);
     void AddPortal(const Ring& opening, uint8_t room);  // to the outside, from which it runs anticlockwise
     void AddOccluder(const Mesh& closed);

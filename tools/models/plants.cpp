@@ -63,8 +63,8 @@ ModelPlan Pine() {
             level.Add(kPineBoughs, placed.ShadedFrom({0, 0, top - 1.5f * depth}), crown);
         }
     }
-    pine.AddSolid(GpmSurface::kWood, Tube({0, 0, 0}, {0, 0, 8}, 0.32f, 0.1f, 6));
-    pine.AddScreen(GpmSurface::kFoliage, Lathe({{0, 2.4f}, {2.5f, 2.4f}, {0, kHeight}}, 6), crown);
+    pine.AddSolid(SurfaceKind::kWood, Tube({0, 0, 0}, {0, 0, 8}, 0.32f, 0.1f, 6));
+    pine.AddScreen(SurfaceKind::kFoliage, Lathe({{0, 2.4f}, {2.5f, 2.4f}, {0, kHeight}}, 6), crown);
     return pine;
 }
 
@@ -85,8 +85,8 @@ ModelPlan Oak() {
             level.Add(kLeafSpray, SpraysOn(clump, level, ++seed).ShadedFrom(kHeart), crown);
         }
     }
-    oak.AddSolid(GpmSurface::kWood, Tube({0, 0, 0}, {0, 0, 3.2f}, 0.48f, 0.36f, 6));
-    oak.AddScreen(GpmSurface::kFoliage, Ellipsoid({0, 0, 5.5f}, {3.1f, 3.1f, 2.5f}, 8), crown);
+    oak.AddSolid(SurfaceKind::kWood, Tube({0, 0, 0}, {0, 0, 3.2f}, 0.48f, 0.36f, 6));
+    oak.AddScreen(SurfaceKind::kFoliage, Ellipsoid({0, 0, 5.5f}, {3.1f, 3.1f, 2.5f}, 8), crown);
     return oak;
 }
 

@@ -26,7 +26,7 @@ ModelPlan Crate() {
         if (level.index == 0)
             level.Add(kDarkWood, (post + rail + rail.Moved({0, 0, 0.91f}) + brace).Around(Axis::kZ, 4));
     }
-    crate.AddSolid(GpmSurface::kWood, Box({-0.5f, -0.5f, 0}, {0.5f, 0.5f, 1}));
+    crate.AddSolid(SurfaceKind::kWood, Box({-0.5f, -0.5f, 0}, {0.5f, 0.5f, 1}));
     return crate;
 }
 
@@ -41,7 +41,7 @@ ModelPlan Barrel() {
         for (const float z : {0.0f, 0.28f, 0.58f, 0.86f}) level.Add(kGunMetal, hoop.Moved({0, 0, z}));
         level.Add(kSteel, Tube({0.17f, 0, 0.87f}, {0.17f, 0, 0.89f}, 0.035f, 0.035f, 6));
     }
-    barrel.AddSolid(GpmSurface::kMetal, Tube({0, 0, 0}, {0, 0, 0.89f}, 0.31f, 0.31f, 8));
+    barrel.AddSolid(SurfaceKind::kMetal, Tube({0, 0, 0}, {0, 0, 0.89f}, 0.31f, 0.31f, 8));
     return barrel;
 }
 
@@ -64,7 +64,7 @@ ModelPlan LampPost() {
                       .Moved(lamp));
         level.Add(kLampLight, Ellipsoid(lamp, {0.13f, 0.13f, 0.11f}, sides));
     }
-    post.AddSolid(GpmSurface::kMetal, Tube({0, 0, 0}, {0, 0, 4.3f}, 0.13f, 0.07f, 4));
+    post.AddSolid(SurfaceKind::kMetal, Tube({0, 0, 0}, {0, 0, 4.3f}, 0.13f, 0.07f, 4));
     post.lamps.push_back({lamp - Vec3{0, 0, 0.2f}, 9, 0xFFFFD9A0});
     return post;
 }
