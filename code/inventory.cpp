@@ -92,8 +92,10 @@ void GiveStartRounds(InvSlot& slot, DCB& holder) {
     Repack(slot, holder);
 }
 
+// Loose and loaded together, or kUnlimitedAmmo.
 int64_t RoundsFor(const InvSlot& slot, DCB& holder) {
-    return int64_t{inv_GetAmmoCount(holder, slot.weapon->ammo_class)} + inv_LoadedRounds(slot, holder);
+    const int64_t loose = inv_GetAmmoCount(holder, slot.weapon->ammo_class);
+    return loose < 0 ? kUnlimitedAmmo : loose + inv_LoadedRounds(slot, holder);
 }
 
 }  // namespace
@@ -183,8 +185,9 @@ int inv_GetClipsAvailable(DCB& holder, const InvSlot& slot) {
     const WeaponDef& weapon = *slot.weapon;
     if (!weapon.HasClips()) return -1;
     if (weapon.clip_size == 0 || weapon.ammo_bucket >= ammo_ClassCount()) return 0;
-    if (inv_GetAmmoCount(holder, weapon.ammo_class) == kUnlimitedAmmo) return kMostClipsShown;
-    return static_cast<int>(std::min<int64_t>(RoundsFor(slot, holder) / weapon.clip_size, kMostClipsShown));
+    const int64_t rounds = RoundsFor(slot, holder);
+    if (rounds == kUnlimitedAmmo) return kMostClipsShown;
+    return static_cast<int>(std::min<int64_t>(rounds / weapon.clip_size, kMostClipsShown));
 }
 
 bool inv_HasStartRounds(int weapon_index, DCB& holder) {

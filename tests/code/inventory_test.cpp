@@ -177,6 +177,13 @@ TEST_F(Inventories, APickUpBringsItsSubclassesOrRefillsTheWeaponThatItIsTheSameA
     EXPECT_FALSE(inv_HasStartRounds(kEveryWeapon, soldier));
 }
 
+// Otherwise he uses up every ammunition box that he touches, for nothing.
+TEST_F(Inventories, AWeaponWithoutALimitAlwaysHasItsStartRounds) {
+    wpn_FindByName("Copy")->start_rounds = kUnlimitedAmmo;
+    EXPECT_EQ(ClipAndLoose(*PickUp("Copy")), std::pair(10, kUnlimitedAmmo));
+    EXPECT_TRUE(inv_HasStartRounds(kEveryWeapon, soldier));
+}
+
 TEST_F(Inventories, SightsStartAtTheWeaponsZeroAndASniperMayBeDeniedHisZoom) {
     wpn_FindByName("Scope")->range_table[2] = 1234;
     soldier.char_class = 6;
