@@ -39,6 +39,7 @@ void Advance(RunningAction& ramp) {
     ramp.value = static_cast<int32_t>(std::clamp<int64_t>(next, 0, kRampTop));
     if (ramp.value != next) ramp.step = -ramp.step;
     ControlRegisters[ramp.action->control_register].value = ramp.value;
+    if (ramp.step == 0) ramp.action = nullptr;  // it would never come down
 }
 
 void ActOnWeapon(const ItemAction& action, InvSlot& slot, DCB& actor) {

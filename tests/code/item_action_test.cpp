@@ -136,6 +136,16 @@ TEST(ActionRamps, ThirtyRunAtOnceAndARepeatGoesThroughZero) {
     for (int tick = 0; tick < 2; ++tick) action_UpdateRunning();
 }
 
+// Otherwise thirty shots of such a weapon stop every trigger and hammer for the rest of the run.
+TEST(ActionRamps, OneWithoutAStepSetsItsRegisterAndMakesRoom) {
+    const ItemAction action = {.control_register = ControlDriver("WPN_TRIGGER"), .ramp_step = 0};
+    for (const int32_t value : {65535, 7}) {
+        EXPECT_EQ(action_AddRunning(action, 1, value), 0);
+        action_UpdateRunning();
+        EXPECT_EQ(ControlRegisters[action.control_register].value, value);
+    }
+}
+
 TEST(ActionText, IsShownToTheLocalPlayerOnly) {
     DCB player = {}, other = {};
     LocalPlayer.dcb = &player;
