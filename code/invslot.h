@@ -37,7 +37,7 @@ enum class SlotStatus : uint8_t {
     kEntered = 0x1,       // in this tick
     kStarted = 0x2,       // animation, sound and effect have begun
     kDone = 0x4,          // the next state may be entered
-    kReplayed = 0x40,     // another machine's shot is being shown: states follow each other at once
+    kReplayed = 0x40,     // another machine's shot is shown, or the gun was left: states follow each other at once
     kReloadAsked = 0x80,  // the host has been asked for the rounds
 };
 

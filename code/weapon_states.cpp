@@ -113,6 +113,9 @@ void Shoot(const Turn& turn) {
 }
 
 void Fire(const Turn& turn) {
+    // That status hides that the shot has been made; the request for its recoil does not.
+    if (turn.slot.status == SlotStatus::kReplayed && turn.slot.request == kRecoil) turn.slot.status = SlotStatus::kDone;
+
     if (turn.slot.status == SlotStatus::kEntered && !wpn_CanFire(turn.slot, turn.holder)) {
         turn.End(turn.slot.request);
         turn.slot.countdown = 0;
@@ -142,11 +145,13 @@ bool IsTriggerHeldForMore(const Turn& turn) {
 }
 
 void Recoil(const Turn& turn) {
+    // With kReplayed the shot has its heat already: from action_Run, or from the tick before.
+    if (turn.slot.status == SlotStatus::kEntered) wpn_AddHeat(turn.slot);
+
     const bool entered = wpn_IsJustEntered(turn.slot);
     turn.Play();
     if (entered) {
         turn.End(turn.slot.request);
-        wpn_AddHeat(turn.slot);
         if (turn.IsLocal()) ChooseWhatFollowsTheShot(turn);
     }
     if (turn.IsLocal() && turn.slot.countdown <= 1 && IsTriggerHeldForMore(turn)) input_DeferAction(kActionFireWeapon);

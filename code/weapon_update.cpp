@@ -105,7 +105,9 @@ void RestoreAimAfterReload(const InvSlot& slot, const DCB& holder) {
 
 void EnterRequestedState(InvSlot& slot, DCB& holder) {
     const bool replayed = slot.status == SlotStatus::kReplayed;
-    if (!slot.IsSwitching()) slot.request_after_switch = slot.state;
+    // A switch takes up what it interrupted, but a gun that was left in a shot must not go off when it is manned again.
+    const bool in_a_shot = slot.state == kFire || slot.state == kRecoil;
+    if (!slot.IsSwitching()) slot.request_after_switch = in_a_shot ? kIdle : slot.state;
     slot.state = slot.request;
     slot.request = kIdle;
     slot.countdown = slot.weapon->Action(slot.state).start_delay;

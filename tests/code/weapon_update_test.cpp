@@ -155,6 +155,28 @@ TEST_F(WeaponStates, AReplayedShotSoundsAndHeatsButCostsNoRound) {
     EXPECT_EQ(std::tuple(slot.fire_loop_ticks, slot.heat_time, slot.clip_rounds), std::tuple(4 + 4 + 62, 313, 3));
 }
 
+// A gun that was left has this status too, and keeps it through the states that it enters.
+TEST_F(WeaponStates, AShotThatKeepsTheReplayedStatusIsMadeOnceAndHeatsOnce) {
+    for (const WeaponState state : {kFire, kRecoil}) {
+        InvSlot& slot = Gun("heat_values 10 2\naction fire\ndelay 3\nend");
+        slot.status = SlotStatus::kReplayed;
+        slot.request = state;
+        Tick(20);
+        EXPECT_EQ(std::pair(slot.state, int{slot.clip_rounds}), std::pair(kIdle, state == kFire ? 2 : 3));
+        EXPECT_EQ(slot.heat_time, state == kFire ? 4 + 313 : 313);
+    }
+}
+
+// The gun of a gunner who was killed stays as he left it.
+TEST_F(WeaponStates, AWeaponThatWasLeftInAShotDoesNotFireWhenItIsRaisedAgain) {
+    InvSlot& slot = Gun();
+    EXPECT_THAT(HoldTrigger(3), ElementsAre(2));
+    wpn_RequestSwitchTo(&slot);
+    TickUntil(kSwitchTo);
+    Tick(100);
+    EXPECT_EQ(std::pair(slot.state, int{slot.clip_rounds}), std::pair(kIdle, 2));
+}
+
 TEST_F(WeaponStates, WaterStopsTheWeaponsThatAreNotMadeForIt) {
     struct {
         const char* flags;
