@@ -39,13 +39,7 @@ bool SeesViewModel(const DCB& holder, const WeaponDef* weapon) {
 }
 
 // Whose model the effect comes out of; null when his seat has lost its vehicle.
-DCB* CarrierOf(const InvSlot* slot, DCB& actor) {
-    if (IsOnViewModel(slot)) return &actor;
-    if (actor.ride_state == SeatKind::kController) return actor.controlled;
-    if (actor.ride_state != SeatKind::kGunner) return &actor;
-    DCB* lender = actor.controlled ? objwpn_WeaponLender(*actor.controlled) : nullptr;
-    return lender ? lender : actor.controlled;
-}
+DCB* CarrierOf(const InvSlot* slot, DCB& actor) { return IsOnViewModel(slot) ? &actor : objwpn_WeaponCarrier(actor); }
 
 EffectPlace AtHolder(const DCB& holder) { return {holder.loc.pos, std::nullopt, nullptr}; }
 

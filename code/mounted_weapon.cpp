@@ -35,6 +35,13 @@ DCB* objwpn_WeaponLender(const DCB& gun) {
     return record && record->gun_mode.Has(GunMode::kUseParentWeapon) ? gun.parent : nullptr;
 }
 
+DCB* objwpn_WeaponCarrier(DCB& holder) {
+    if (holder.ride_state == SeatKind::kController) return holder.controlled;
+    if (holder.ride_state != SeatKind::kGunner) return &holder;
+    DCB* lender = holder.controlled ? objwpn_WeaponLender(*holder.controlled) : nullptr;
+    return lender ? lender : holder.controlled;
+}
+
 InvSlot* objwpn_GetMountedSlot(DCB& object) { return StoreOf(object).slot; }
 
 int32_t* objwpn_GetMountedReserve(DCB& object) { return StoreOf(object).reserve; }

@@ -21,6 +21,10 @@ DCB* objwpn_MannedGun(const DCB& soldier);
 // The parent whose weapon a mounted gun fires in place of its own; null when it fires its own.
 DCB* objwpn_WeaponLender(const DCB& gun);
 
+// The object whose barrels a holder's shots leave: the gun or vehicle that his seat fires, or else he himself. Null
+// when his seat has lost its vehicle.
+DCB* objwpn_WeaponCarrier(DCB& holder);
+
 // What a mounted gun fires, and its rounds outside the clip. Null for any other object.
 InvSlot* objwpn_GetMountedSlot(DCB& object);
 int32_t* objwpn_GetMountedReserve(DCB& object);

@@ -6,6 +6,7 @@
 #include "code/mounted_weapon.h"
 #include "code/weapon_firing.h"
 #include "code/weapondef.h"
+#include "effects/effect_instance.h"
 #include "hud/hud_mode.h"
 #include "render/optics.h"
 #include "weapons/local_player.h"
@@ -22,15 +23,9 @@ bool PlaysInFirstPerson(const InvSlot& slot, const DCB& holder) {
            !render_IsOpticView() && !player_WeaponFlagCheck();
 }
 
-uint8_t EffectPoint(const InvSlot& slot, DCB& holder) {
-    const DCB* gun = objwpn_MannedGun(holder);
-    const DCB& carrier = gun ? *gun : holder;
-    if (slot.weapon->third_person_model || !carrier.graphic) return slot.weapon->launch_point;
-
-    const BarrelPart part = slot.state == WeaponState::kFire     ? BarrelPart::kMuzzle
-                            : slot.state == WeaponState::kRecoil ? BarrelPart::kEjection
-                                                                 : BarrelPart::kBase;
-    return objwpn_BarrelPoint(wpn_Barrel(slot, holder), carrier, part);
+BarrelPart PartThatShows(WeaponState state) {
+    if (state == WeaponState::kFire) return BarrelPart::kMuzzle;
+    return state == WeaponState::kRecoil ? BarrelPart::kEjection : BarrelPart::kBase;
 }
 
 }  // namespace
@@ -41,9 +36,14 @@ bool wpn_IsBeforeTheCamera(const WeaponDef& weapon, const DCB& holder) {
     return is_his && !IsViewElsewhere() && !render_IsOpticView();
 }
 
+uint8_t wpn_EffectPoint(const InvSlot& slot, DCB& holder, WeaponState state) {
+    const DCB* carrier = objwpn_WeaponCarrier(holder);
+    if (slot.weapon->third_person_model || !carrier || !carrier->graphic) return slot.weapon->launch_point;
+    return objwpn_BarrelPoint(wpn_Barrel(slot, holder), *carrier, PartThatShows(state));
+}
+
 void wpn_PlayAction(const ItemAction& action, InvSlot& slot, DCB& holder, Follow follow) {
-    const bool first_person = PlaysInFirstPerson(slot, holder);
-    AnimLayer* anim = first_person && action.anim_index >= 0 ? slot.weapon->anim : nullptr;
+    AnimLayer* anim = PlaysInFirstPerson(slot, holder) && action.anim_index >= 0 ? slot.weapon->anim : nullptr;
     if (!wpn_IsJustEntered(slot)) {
         if (anim && slot.countdown > 0) anim_StepLayer(*anim);
         return;
@@ -52,8 +52,13 @@ void wpn_PlayAction(const ItemAction& action, InvSlot& slot, DCB& holder, Follow
     if (anim) anim_StartSlot(*anim, action.anim_index);
     if (action.control_register != 0) action_AddRunning(action, 1, kRampTop);
     action_PlaySound(action, holder, holder.loc.pos);
-    if (!first_person) slot.effect_point = EffectPoint(slot, holder);
+    slot.effect_point = wpn_EffectPoint(slot, holder, slot.state);
     action_SpawnParticle(action, &slot, holder, follow);
+}
+
+void wpn_StopEffect(EffectInstance*& effect) {
+    if (effect) ptl_InstanceStopChecked(effect);
+    effect = nullptr;
 }
 
 void wpn_EndAction(const ItemAction& action, InvSlot& slot, const DCB& holder, WeaponState next) {

@@ -9,9 +9,16 @@
 // Whether the local player has this holder's weapon before him, as an animated first-person model.
 bool wpn_IsBeforeTheCamera(const WeaponDef& weapon, const DCB& holder);
 
+// The user point at which that state's effect is seen from outside: on the weapon's own model, or else on its
+// carrier's.
+uint8_t wpn_EffectPoint(const InvSlot& slot, DCB& holder, WeaponState state);
+
 // In the tick that enters the state, starts the action's animation, ramp, sound and effect; later it steps the
 // animation.
 void wpn_PlayAction(const ItemAction& action, InvSlot& slot, DCB& holder, Follow follow = Follow::kNo);
+
+// Stops one of a slot's particle effects, if it has one, and forgets it.
+void wpn_StopEffect(EffectInstance*& effect);
 
 // The action's work is done: after its delay the weapon goes on to `next`.
 void wpn_EndAction(const ItemAction& action, InvSlot& slot, const DCB& holder, WeaponState next);

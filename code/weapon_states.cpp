@@ -192,9 +192,11 @@ InvSlot* PendingSlot(const Turn& turn) {
     return chosen && chosen->weapon ? chosen : nullptr;
 }
 
-void TakeInHand(DCB& holder, InvSlot& slot) {
-    holder.cur_slot = &slot;
-    holder.weapon_index = static_cast<uint8_t>(wpn_GetIndexOfRecord(slot.weapon));
+// The weapon that is put away is no longer updated, so its smoke would stay in the air.
+void TakeInHand(const Turn& turn, InvSlot& next) {
+    wpn_StopEffect(turn.slot.heat_effect);
+    turn.holder.cur_slot = &next;
+    turn.holder.weapon_index = static_cast<uint8_t>(wpn_GetIndexOfRecord(next.weapon));
 }
 
 // Moves the weapon a tick's way, and ends the action at the goal. True in that tick. Emplaced weapons are there at
@@ -223,7 +225,7 @@ void SwitchFrom(const Turn& turn) {
     }
     InvSlot* next = PendingSlot(turn);
     if (!next) return;
-    TakeInHand(turn.holder, *next);
+    TakeInHand(turn, *next);
     wpn_RequestSwitchTo(next);
     player_StartGunRaise(true);
     next->switch_progress = kPutAway;
@@ -236,7 +238,7 @@ void SwitchRank(const Turn& turn) {
     if (!turn.slot.status.Has(SlotStatus::kStarted)) return;
 
     if (InvSlot* next = PendingSlot(turn)) {
-        TakeInHand(turn.holder, *next);
+        TakeInHand(turn, *next);
         if (!next->weapon->HasSights()) LocalPlayer.aimed = false;
     }
     turn.slot.countdown = turn.action.delay;

@@ -21,36 +21,33 @@ using enum WeaponState;
 
 namespace {
 
-void StopEffect(EffectInstance*& effect) {
-    if (effect) ptl_InstanceStopChecked(effect);
-    effect = nullptr;
-}
-
 void UpdateActionEffect(InvSlot& slot, DCB& holder) {
     if (!slot.action_effect) return;
-    if (wpn_IsQuenched(slot, holder)) return StopEffect(slot.action_effect);
+    if (wpn_IsQuenched(slot, holder)) return wpn_StopEffect(slot.action_effect);
 
     const ItemAction& action = slot.weapon->Action(slot.action_effect_state);
+    slot.effect_point = wpn_EffectPoint(slot, holder, slot.action_effect_state);
     if (const auto place = action_PlaceOnWeapon(action, &slot, holder)) {
         ptl_MoveInstance(slot.action_effect, place->position, place->direction, 0);
     }
 }
 
-// On the weapon before the camera, or on the gun that is manned or stands alone; else as any effect of the weapon.
+// On the weapon before the camera, or at the muzzle of a mounted gun; else as any effect of the weapon.
 std::optional<EffectPlace> PlaceHeatEffect(const ItemAction& action, InvSlot& slot, DCB& holder) {
     if (slot.view_flags.Has(SlotView::kFirstPerson)) {
         return action_PointPlacement(action.first_person_point, holder, slot.weapon->first_person_model, &slot, true);
     }
-    DCB* gun = objwpn_IsMountedGun(holder) ? &holder : objwpn_MannedGun(holder);
-    if (!gun || slot.weapon->third_person_model) return action_PlaceOnWeapon(action, &slot, holder);
-    const uint8_t muzzle = objwpn_BarrelPoint(wpn_Barrel(slot, holder), *gun, BarrelPart::kMuzzle);
-    return action_PointPlacement(muzzle, *gun, gun->graphic, &slot, false);
+    DCB* gun = objwpn_WeaponCarrier(holder);
+    if (!gun || !objwpn_IsMountedGun(*gun) || slot.weapon->third_person_model) {
+        return action_PlaceOnWeapon(action, &slot, holder);
+    }
+    return action_PointPlacement(wpn_EffectPoint(slot, holder, kFire), *gun, gun->graphic, &slot, false);
 }
 
 void ShowHeat(InvSlot& slot, DCB& holder, int32_t heat) {
     const ItemAction& action = slot.weapon->Action(kOverheated);
     const int64_t threshold = slot.weapon->heat_effect_threshold;
-    if (heat <= threshold || action.particle == 0) return StopEffect(slot.heat_effect);
+    if (heat <= threshold || action.particle == 0) return wpn_StopEffect(slot.heat_effect);
     const std::optional<EffectPlace> place = PlaceHeatEffect(action, slot, holder);
     if (!place) return;
 
@@ -71,7 +68,7 @@ void UpdateHeat(InvSlot& slot, DCB& holder) {
     const int32_t heat = wpn_HeatLevel(slot);
     if (heat == 0 || wpn_IsQuenched(slot, holder)) {
         slot.heat_time = 0;
-        return StopEffect(slot.heat_effect);
+        return wpn_StopEffect(slot.heat_effect);
     }
     if (heat > kHottestToFire && slot.request == kFire) slot.request = kEmpty;
     ShowHeat(slot, holder, heat);

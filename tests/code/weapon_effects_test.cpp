@@ -1,0 +1,331 @@
+// tests/code/weapon_effects_test.cpp
+//
+// What a weapon asks of the other rooms: the shots that it hands on, its sounds, its particle effects, its kick.
+// The linker leads those calls through this file (see CMakeLists.txt). In all other tests they go straight on.
+#include <gmock/gmock.h>
+
+#include <deque>
+
+#include "audio/positional.h"
+#include "audio/sound_system.h"
+#include "code/ammo_counts.h"
+#include "code/ammo_effects.h"
+#include "code/inventory.h"
+#include "code/itemdef.h"
+#include "code/mounted_weapon.h"
+#include "code/weapon_firing.h"
+#include "effects/effect_instance.h"
+#include "mission/placement_rec.h"
+#include "netgame/net_game.h"
+#include "netgame/weapon_messages.h"
+#include "render/gpm_model.h"
+#include "server/players.h"
+#include "session/key_actions.h"
+#include "tests/support/armoury.h"
+#include "weapons/local_player.h"
+
+namespace {
+
+struct SeenEffect : EffectSpawn {
+    bool stopped = false;
+};
+
+struct Witness {
+    std::vector<Shot> shots;
+    std::deque<SeenEffect> effects;  // an instance is the address of its entry
+    std::string sounds;              // a sound set is the address of a letter
+    std::vector<int32_t> echo_ticks;
+    std::vector<std::pair<int32_t, FixVec3>> kicks;
+    std::vector<int32_t> deferred_inputs;
+
+    // Its answers.
+    bool trigger_held = false;
+    bool at_service_point = false;
+    std::unique_ptr<SrvPlayer> server_record;
+
+    void Hear(const SoundSet* set) {
+        if (set) sounds += *reinterpret_cast<const char*>(set);
+    }
+};
+
+Witness* g_witness = nullptr;
+
+SeenEffect& EffectOf(EffectInstance* instance) { return *reinterpret_cast<SeenEffect*>(instance); }
+const SoundSet* Sound(const char* letter) { return reinterpret_cast<const SoundSet*>(letter); }
+
+}  // namespace
+
+// The body that follows stands in for the function of that symbol while there is a witness.
+#define OVERHEAR(symbol, Result, parameters, arguments)                            \
+    extern "C" Result __real_##symbol parameters;                                  \
+    static Result Overhear##symbol parameters;                                     \
+    extern "C" Result __wrap_##symbol parameters {                                 \
+        return g_witness ? Overhear##symbol arguments : __real_##symbol arguments; \
+    }                                                                              \
+    static Result Overhear##symbol parameters
+
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wunused-parameter"
+// clang-format off
+OVERHEAR(_Z15client_SendFireRK4Shot, void, (const Shot& shot), (shot)) {
+    g_witness->shots.push_back(shot);
+}
+OVERHEAR(_Z25server_FindPlayerByObjectRK3DCB, SrvPlayer*, (const DCB& soldier), (soldier)) {
+    return g_witness->server_record.get();
+}
+OVERHEAR(_Z15ptl_SpawnEffectRK11EffectSpawn, EffectInstance*, (const EffectSpawn& spawn), (spawn)) {
+    return reinterpret_cast<EffectInstance*>(&g_witness->effects.emplace_back(SeenEffect{spawn}));
+}
+OVERHEAR(_Z16ptl_MoveInstanceP14EffectInstance7FixVec3St8optionalIS1_Ei, void,
+         (EffectInstance* instance, FixVec3 to, std::optional<FixVec3> direction, int32_t intensity),
+         (instance, to, direction, intensity)) {
+    EffectOf(instance).position = to;
+    EffectOf(instance).intensity = intensity;
+}
+OVERHEAR(_Z23ptl_InstanceStopCheckedP14EffectInstance, void, (EffectInstance* instance), (instance)) {
+    EffectOf(instance).stopped = true;
+}
+OVERHEAR(_Z14sfx_Play3DFullPK3DCBPK8SoundSet7FixVec3, void,
+         (const DCB* source, const SoundSet* set, FixVec3 position), (source, set, position)) {
+    g_witness->Hear(set);
+}
+OVERHEAR(_Z16sfx_PlayAttachedRK3DCBPK8SoundSet, void, (const DCB& owner, const SoundSet* set), (owner, set)) {
+    g_witness->Hear(set);
+}
+OVERHEAR(_Z16sfx_QueueDelayed12DelayedSound7FixVec3iPK8SoundSet, void,
+         (DelayedSound kind, FixVec3 position, int32_t ticks, const SoundSet* set), (kind, position, ticks, set)) {
+    g_witness->echo_ticks.push_back(ticks);
+}
+OVERHEAR(_Z23input_GetActionKeyStatei, bool, (int32_t action), (action)) {
+    return action == kActionFireWeapon && g_witness->trigger_held;
+}
+OVERHEAR(_Z17input_DeferActioni, void, (int32_t action), (action)) {
+    g_witness->deferred_inputs.push_back(action);
+}
+OVERHEAR(_Z16dcb_LinkTeamTestRK3DCB, bool, (const DCB& vehicle), (vehicle)) {
+    return g_witness->at_service_point;
+}
+OVERHEAR(_Z17aiveh_ApplyRecoilR3DCBi7FixVec3, void,
+         (DCB& vehicle, int32_t magnitude, FixVec3 direction), (vehicle, magnitude, direction)) {
+    g_witness->kicks.emplace_back(magnitude, direction);
+}
+OVERHEAR(_Z21objwpn_GetMountMatrixP7InvSlotR3DCBPK12GpmUserpoint, MountPose,
+         (InvSlot* slot, DCB& object, const GpmUserpoint* point), (slot, object, point)) {
+    return {.loc = {.pos = point ? point->position : FixVec3{}}, .direction = {kFixOne, 0, 0}};
+}
+// clang-format on
+#pragma GCC diagnostic pop
+
+namespace {
+
+using enum WeaponState;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+// User point n of the model lies at x = n.
+constexpr uint8_t kMuzzle = 2, kEjection = 3;
+
+class WeaponEffects : public testing::Test, public Armoury, public LocalSoldier, public Witness {
+protected:
+    WeaponEffects() {
+        g_witness = this;
+        model_.userpoints = mem_AllocArray<GpmUserpoint>(3, "points");
+        for (int i = 0; i < 3; ++i) model_.userpoints[i] = {.position = {i + 1, 0, 0}};
+        for (VehicleDcb* object : {&gun_, &tank_}) {
+            object->graphic = &model_;
+            object->loc = soldier.loc;
+        }
+        for (int entry = 0; entry < 12; ++entry) barrels_[entry] = static_cast<uint8_t>(entry % 3 + 1);
+        gun_.parent = &tank_;
+    }
+
+    ~WeaponEffects() override {
+        g_witness = nullptr;
+        sfx_SoundOn = false;
+    }
+
+    // In his hand: a gun that shoots in the tick of the request, recoils from tick 4 and is idle again in tick 9.
+    InvSlot& Gun(const std::string& lines = "") {
+        EXPECT_EQ(Load("ammoclass_max_carry Bullets 999\n"
+                       "weapon Gun\ncategory 3\nround_type Slug\nammoclass Bullets 1\nclipsize 7\nstartrounds 20\n"
+                       "action fire\ndelay 3\naction_value 50\nend\naction recoil\ndelay 4\nend\n"
+                       "action overheated\nend\n" +
+                           lines + "\nend\nweapon Spare\ncategory 2\nend",
+                       "ammo default\nend\nammo Slug\nend"),
+                  "");
+        return Take("Gun");
+    }
+
+    // He takes the seat, and that weapon becomes the one of the gun or of the tank.
+    InvSlot& Man(SeatKind seat, VehicleDcb& object, WeaponDef* weapon) {
+        InvSlot& slot = *objwpn_GetMountedSlot(object);
+        inv_InitSlot(slot, &object, weapon);
+        slot.clip_rounds = 7;
+        soldier.ride_state = seat;
+        soldier.controlled = &object;
+        return *(soldier.cur_slot = &slot);
+    }
+
+    void FireOnce(int ticks = 1) {
+        wpn_RequestFireSimple(soldier.cur_slot);
+        Tick(ticks);
+    }
+
+    static ItemAction& ActionOf(const InvSlot& slot, WeaponState state) {
+        return *slot.weapon->actions[static_cast<size_t>(state)];
+    }
+
+    GpmModel model_;
+    std::array<uint8_t, 13> barrels_ = {};
+    ItemDefS gun_item_ = {.attrib = ItemAttrib::kEWeap};
+    ItemDefS tank_item_ = {.type = ItemType::kVehicle, .attrib = {ItemAttrib::kEWeap, ItemAttrib::kPlayerControl}};
+    VehicleDcb& gun_ = *AsVehicle(&pools.Add(PoolId::kVehicles, &gun_item_));
+    VehicleDcb& tank_ = *AsVehicle(&pools.Add(PoolId::kVehicles, &tank_item_));
+};
+
+TEST_F(WeaponEffects, AShotIsHandedOnOnceWithItsBarrelAndMode) {
+    PlacementRec record = {.record_flags = 0x40};
+    soldier.placement_rec = &record;
+    InvSlot& slot = Gun();
+    wpn_RequestFire(&slot, 200, kActionFireWeapon);
+    Tick(20);
+    ASSERT_EQ(shots.size(), 1u);
+    const Shot& shot = shots[0];
+    EXPECT_EQ(std::tuple(shot.shooter, shot.weapon, shot.ammo_index), std::tuple(&soldier, slot.weapon, 1));
+    EXPECT_EQ(std::tuple(shot.record_flags, shot.flags, shot.mode), std::tuple(0x40u, 2 + 16 * (7 & 3), 200));
+}
+
+// Otherwise every machine of a network game fires the same mine or script shot once more.
+TEST_F(WeaponEffects, AClientLaunchesNothingButTheLocalPlayersRounds) {
+    struct {
+        bool is_host;
+        void (*launch)(const Placement&, DCB*, int);
+        DCB *holder, *shooter;  // null = no shot
+        size_t effects;
+    } const cases[] = {
+        {true, wpn_LaunchRound, &soldier, &gun_, 1},        {false, wpn_LaunchRound, &soldier, nullptr, 0},
+        {true, wpn_PlayFireEffect, &tank_, &tank_, 1},      {false, wpn_PlayFireEffect, &tank_, nullptr, 1},
+        {false, wpn_PlayFireEffect, &soldier, &soldier, 1},
+    };
+    NetGame.networked = true;
+    for (const auto& c : cases) {
+        SCOPED_TRACE(&c - cases);
+        shots.clear();
+        effects.clear();
+        NetGame.is_host = c.is_host;
+        gun_.holder = c.holder;
+        c.launch({}, &gun_, 0);
+        EXPECT_EQ(shots.empty() ? nullptr : shots[0].shooter, c.shooter);
+        EXPECT_EQ(effects.size(), c.effects);
+    }
+}
+
+TEST_F(WeaponEffects, AHeldTriggerAsksForTheNextShotAsTheRecoilEnds) {
+    trigger_held = true;
+    for (const auto& [lines, asks] : {std::pair("flags Auto", true), {"", false}, {"flags Auto\nclipsize 1", false}}) {
+        SCOPED_TRACE(lines);
+        deferred_inputs.clear();
+        Gun(lines);
+        FireOnce(7);
+        EXPECT_THAT(deferred_inputs, IsEmpty());
+        Tick();
+        EXPECT_EQ(deferred_inputs, std::vector<int32_t>(asks, kActionFireWeapon));
+    }
+}
+
+TEST_F(WeaponEffects, AShotSoundsWithItsEchoesAndTheLoopTrailsOff) {
+    sfx_SoundOn = true;
+    InvSlot& slot = Gun("action fire\ndelay 3\ndupsound 3 10\nend");
+    ActionOf(slot, kFire).sound = Sound("B");
+    ActionOf(slot, kFire).closing_sound = Sound("C");
+    slot.weapon->head.set = Sound("H");
+    slot.weapon->fire_loop.set = Sound("-");
+    slot.weapon->trail_off.set = Sound("T");
+    FireOnce(50);
+    EXPECT_EQ(sounds, "BHC---------T");
+    EXPECT_THAT(echo_ticks, ElementsAre(10, 20));
+}
+
+TEST_F(WeaponEffects, TheFlashStaysAtTheMuzzleWhileTheCaseIsThrownOut) {
+    gun_.gun_barrels = barrels_;
+    InvSlot& slot = Man(SeatKind::kGunner, gun_, Gun().weapon);
+    ActionOf(slot, kFire).particle = 1;
+    ActionOf(slot, kRecoil).particle = 2;
+    for (DCB* local_player : {&soldier, static_cast<DCB*>(nullptr)}) {
+        effects.clear();
+        LocalPlayer.dcb = local_player;
+        FireOnce(10);
+        ASSERT_EQ(effects.size(), 2u);
+        EXPECT_EQ(std::pair(effects[0].position.x, effects[1].position.x), (std::pair<int, int>(kMuzzle, kEjection)));
+        effects[0].free_hook(slot.action_effect, effects[0].hook_argument);
+        EXPECT_EQ(slot.action_effect, nullptr);
+    }
+}
+
+// Otherwise flash and smoke come out of the middle of the hull.
+TEST_F(WeaponEffects, AVehiclesOwnGunShowsAtItsBarrelWhoeverFiresIt) {
+    tank_.mount_table = barrels_;
+    gun_.gun_mode = GunMode::kUseParentWeapon;
+    for (const auto& [seat, object] : {std::pair(SeatKind::kController, &tank_), {SeatKind::kGunner, &gun_}}) {
+        effects.clear();
+        InvSlot& slot = Man(seat, *object, Gun("heat_values 10 2").weapon);
+        ActionOf(slot, kFire).particle = 1;
+        ActionOf(slot, kOverheated).particle = 2;
+        FireOnce();
+        EXPECT_EQ(slot.effect_point, kMuzzle);
+        Tick(10);
+        ASSERT_EQ(effects.size(), 2u);
+        EXPECT_EQ(std::pair(effects[0].owner, effects[0].direction.has_value()), (std::pair<DCB*, bool>(&tank_, true)));
+        EXPECT_EQ(effects[1].position.x, kMuzzle);
+    }
+}
+
+TEST_F(WeaponEffects, HeatShowsAboveItsThresholdAndNotWhereAWeaponWasPutAway) {
+    InvSlot& slot = Gun("heat_values 25 100\nheat_effect Smoke 0.5");
+    ActionOf(slot, kOverheated).particle = 1;
+    wpn_AddHeat(slot);
+    Tick();
+    EXPECT_THAT(effects, IsEmpty());
+
+    for (int shot = 0; shot < 2; ++shot) wpn_AddHeat(slot);
+    Tick();
+    ASSERT_EQ(effects.size(), 1u);
+    EXPECT_EQ(effects[0].intensity, (47 * 1057 - 32768) * 65536 / 32767);
+    Tick(15);
+    EXPECT_EQ(std::pair(effects[0].intensity, effects[0].stopped), std::pair(2112, false));
+    Tick();
+    EXPECT_TRUE(effects[0].stopped);
+
+    for (int shot = 0; shot < 3; ++shot) wpn_AddHeat(slot);
+    LocalPlayer.chosen_slot = &Give("Spare");
+    wpn_RequestSwitchFrom(&slot);
+    Tick(100);
+    ASSERT_EQ(effects.size(), 2u);
+    EXPECT_TRUE(effects[1].stopped);
+}
+
+TEST_F(WeaponEffects, OnlyATankIsRockedByItsGunAndNoneFiresAtAServicePoint) {
+    Man(SeatKind::kGunner, gun_, Gun().weapon);
+    soldier.parent = &gun_;
+    FireOnce(10);
+    tank_item_.move_function = "ctank";
+    FireOnce(10);
+    at_service_point = true;
+    FireOnce(10);
+    EXPECT_EQ(shots.size(), 2u);
+    EXPECT_THAT(kicks, ElementsAre(std::pair(50, FixVec3{-kFixOne, 0, 0})));
+}
+
+TEST_F(WeaponEffects, TheHostOfANetworkGameReloadsFromThePlayersRecord) {
+    const InvSlot& local = Gun();
+    NetGame.networked = true;
+    server_record = std::make_unique<SrvPlayer>();
+    InvSlot& kept = server_record->slots[local.weapon->SlotNumber()];
+    inv_InitSlot(kept, &soldier, local.weapon);
+    inv_SetAmmoCount(soldier, local.weapon->ammo_class, 9);
+    inv_RepackClips(local.weapon->SlotNumber(), soldier);
+    EXPECT_EQ(std::tuple(kept.clip_rounds, server_record->class_counts[11], LocalPlayer.class_counts[11]),
+              std::tuple(7, 2, 13));
+}
+
+}  // namespace
