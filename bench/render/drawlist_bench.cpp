@@ -5,6 +5,7 @@
 #include <benchmark/benchmark.h>
 
 #include "core/random.h"
+#include "render/gpm_model.h"
 #include "render/model_cache.h"
 #include "tests/support/model_scene.h"
 #include "tools/models/recipes.h"
@@ -14,6 +15,7 @@ namespace {
 constexpr int kModels = 2000;
 constexpr size_t kKinds = 20;
 constexpr int kLamps = 16;
+constexpr int32_t kSmallestKind = kFixOne * 2 / 5;  // radius; a pistol would vanish in the distance
 
 enum class Order { kSorted, kAsMet };
 
@@ -29,10 +31,12 @@ public:
         scene_.glib.Device().Record(nullptr);
         scene_.Look({0, 0, 10}, {100, 0, 0});
         std::vector<GpmModel*> kinds;
-        for (const models::Recipe recipe : models::Recipes().first(kKinds))
-            kinds.push_back(modelgpm_LoadByName(recipe().name));
+        for (const models::Recipe recipe : models::Recipes()) {
+            GpmModel* model = modelgpm_LoadByName(recipe().name);
+            if (model->radius >= kSmallestKind) kinds.push_back(model);
+        }
         for (int i = 0; i < kModels; ++i)
-            things_.push_back({kinds[i % kKinds], Somewhere(), math_RandStep(random_) << 16});
+            things_.push_back({kinds.at(i % kKinds), Somewhere(), math_RandStep(random_) << 16});
         for (int i = 0; i < kLamps; ++i)
             light_Create(9 * kFixOne, Metres(Somewhere()), kLightForever, 0xFFD9A0, LightMode::kSteady);
     }
