@@ -25,7 +25,8 @@ namespace {
 constexpr int32_t kDrivingSpeed = kFixOne / 12;  // in a tick: about 19 km/h
 constexpr double kWheelRound = 2.5;              // metres
 
-constexpr int32_t kSmallestMirrored = 5 * kFixOne;  // pixels of radius; the waves would hide less
+// Pixels of radius. Anything smaller is lost in the waves.
+constexpr int32_t kSmallestMirrored = 5 * kFixOne;
 
 std::vector<LightHandle> g_lamps;
 
@@ -73,7 +74,7 @@ void ReadWood(const ParseTokens& line) {
         const int32_t bearing = math_Rand16B() << 16;
         const FixVec3 spot = math_DirFromAngles({{Metres(line, 2), Metres(line, 3), 0}, bearing}, out);
         if (polytrn_GetTileAttr(spot.x, spot.y) != SurfaceKind::kGrass) continue;
-        DCB* object = Place(line, PoolId::kStatics, spot.x, spot.y, bearing * 7);
+        DCB* object = Place(line, PoolId::kStatics, spot.x, spot.y, bearing * 7);  // as good as a random turn
         if (!object) return;
         object->loc.pos.z -= kFixOne / 4;  // on a slope the trunk must not stand on one edge
     }
@@ -87,16 +88,17 @@ void DrawObject(const DCB& object, uint32_t draw_flags) {
         return;
 
     const FixVec3 reach = {model.radius, model.radius, model.radius};
-    light_SetInteriorContext(&object, 1);
+    light_SetInteriorContext(&object, 1);  // so that a house's own lamp shines in its first room
     light_FindInBox(object.loc.pos - reach, object.loc.pos + reach, kMaxItemLights);
     if (object.loc.pos.z - model.radius / 4 > EnvDef.water_level) draw_flags &= ~kDrawClipped;
+    if (object.def->type == ItemType::kBuilding) draw_flags |= kDrawRoomsIndoors;
     const Mat4 world = math_D3DMatFromPlacement(object.loc);
     drawlist_DrawModel(model.levels[render_SelectLod(model, seen.radius).level].get(), 0, SceneDrawList, {&world, 1},
-                       nullptr, draw_flags | kDrawRoomsIndoors * (object.def->type == ItemType::kBuilding));
+                       nullptr, draw_flags);
 }
 
 void SetWheels(int32_t turns, int32_t steering) {
-    ControlRegisters[ControlDriver("VEHICLE_WHEELS")].value = turns % kFixOne;
+    ControlRegisters[ControlDriver("VEHICLE_WHEELS")].value = turns;
     ControlRegisters[ControlDriver("VEHICLE_STEERING")].value = steering;
 }
 

@@ -22,6 +22,7 @@ void render_VisibilityReflection(bool) {}
 
 void render_ReflectionScene(bool) {
     render_SetSceneLights(SceneLighting::kNormal);
+    // Height becomes u, with the surface at the clip texture's middle: what is under water has no mirror image.
     SceneDrawList.clip_matrix = {{{}, {1}, {}, {0.5f - math_FixToFloat(EnvDef.water_level), 0, 0, 1}}};
     scenery_Draw(kDrawClipped);
     drawlist_Flush(FlushKind::kAllButGlow, SceneDrawList);
