@@ -14,7 +14,6 @@ namespace {
 using Ammo = AMMODEF&;
 using Line = const ParseTokens&;
 
-constexpr int32_t kAnglePerTickAtOneDegreeASecond = 192426;
 constexpr int32_t kDefaultImpactLightTicks = 10;
 
 constexpr DefChoice<AmmoFlag> kFlags[] = {
@@ -61,7 +60,7 @@ constexpr DefChoice<int32_t> kTracerTypes[] = {
 };
 
 int32_t Ticks(Line line, int index = 1) { return math_MulFixRound(def_Fixed(line, index), kDefTicksPerSecond); }
-int32_t TurnRate(Line line) { return math_MulFixRound(def_Fixed(line, 1), kAnglePerTickAtOneDegreeASecond); }
+int32_t TurnRate(Line line) { return math_MulFixRound(def_Fixed(line, 1), kDefTurnPerDegreeSecond); }
 
 void ReadFlag(Ammo ammo, Line line) {
     if (const auto flag = def_Choose(kFlags, line, 1, "unrecognized flag")) ammo.flags.Set(*flag);

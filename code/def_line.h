@@ -21,6 +21,7 @@
 // Definition files count 62 ticks to the second, although the game runs 62.5.
 inline constexpr int32_t kDefTicksPerSecond = 62;
 inline constexpr int32_t kDefAnglePerDegree = 11930464;
+inline constexpr int32_t kDefTurnPerDegreeSecond = kDefAnglePerDegree / kDefTicksPerSecond;  // angle a tick
 
 int32_t def_Int(const ParseTokens& line, int index);
 int32_t def_Magnitude(const ParseTokens& line, int index);  // an integer without its sign

@@ -16,8 +16,7 @@ namespace {
 using Item = ItemDefS&;
 using Line = const ParseTokens&;
 
-constexpr int32_t kSpeedPerKmh = 293;             // 16.16 metres a tick
-constexpr int32_t kTurnPerDegreeSecond = 192426;  // angle a tick
+constexpr int32_t kSpeedPerKmh = 293;  // 16.16 metres a tick
 constexpr double kFullTurn = 4294967295.0;
 constexpr int kMaxDoors = 30;
 constexpr int32_t kDefaultDeathTicks = 8 * kDefTicksPerSecond;
@@ -117,8 +116,8 @@ constexpr PhysicsKey kPhysicsKeys[] = {
     {"top_heavy", &VehiclePhysics::top_heavy},
     {"torque", &VehiclePhysics::torque},
     {"climb_speed", &VehiclePhysics::climb_speed, kSpeedPerKmh},
-    {"turn_rate", &VehiclePhysics::turn_rate, kTurnPerDegreeSecond},
-    {"turn_rate2", &VehiclePhysics::turn_rate2, kTurnPerDegreeSecond},
+    {"turn_rate", &VehiclePhysics::turn_rate, kDefTurnPerDegreeSecond},
+    {"turn_rate2", &VehiclePhysics::turn_rate2, kDefTurnPerDegreeSecond},
     {"lean", &VehiclePhysics::lean},
     {"lean_velocity", &VehiclePhysics::lean_velocity},
     {"pitch", &VehiclePhysics::pitch},
