@@ -1,3 +1,5 @@
+// bench/glib/effect_bench.cpp
+//
 // What effects and buffer pools cost the processor, on the device that draws nothing.
 #include <benchmark/benchmark.h>
 

@@ -14,7 +14,6 @@
 namespace {
 
 using testing::ElementsAre;
-using testing::HasSubstr;
 
 class Ammo : public testing::Test, public Armoury {
 protected:
