@@ -1,8 +1,6 @@
 // effects/effect_draw.cpp
 #include "effects/effect_draw.h"
 
-#include <algorithm>
-
 #include "glib/buffers.h"
 #include "glib/glib.h"
 #include "platform/gfx/device.h"
@@ -21,14 +19,12 @@ void c4fx_CreateBuffers() { g_vertices.Init(sizeof(EffectVertex), kSharedVertice
 void c4fx_ReleaseBuffers() { g_vertices.Release(); }
 
 bool c4fx_DrawPrimitives(gfx::Prim prim, std::span<const EffectVertex> vertices) {
-    const GLockedRun run = g_vertices.Lock(vertices.size());
-    if (!run) return false;
-    std::ranges::copy(vertices, run.As<EffectVertex>().begin());
-    g_vertices.Unlock();
+    const std::optional<int> first = g_vertices.Append(vertices);
+    if (!first) return false;
 
     gfx::Device& device = *GLib::GetDevice();
     device.SetVertexShader(nullptr);
     device.SetVertexFormat(kEffectVertexFormat);
     device.SetStream(g_vertices.Native(), 0, sizeof(EffectVertex));
-    return device.Draw(prim, run.first, gfx::PrimitiveCount(prim, vertices.size()));
+    return device.Draw(prim, *first, gfx::PrimitiveCount(prim, vertices.size()));
 }

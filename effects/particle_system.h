@@ -3,10 +3,10 @@
 // The particle system as a whole: whether it runs, and its end.
 #pragma once
 
-struct Mat4;
-
 #include <cstdint>
 #include <string_view>
+
+struct Mat4;
 
 inline bool ParticlesOff = false;
 

@@ -12,8 +12,10 @@
 //     }
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <span>
 
 #include "glib/object.h"
@@ -97,6 +99,16 @@ public:
     GResult Unlock();
     // The next lock goes on right after the elements that were used.
     GResult UnlockUsed(uint32_t used);
+
+    // Copies finished elements in, and answers where they begin. Nothing when Lock would fail.
+    template <class Element>
+    std::optional<int> Append(std::span<const Element> elements) {
+        const GLockedRun run = Lock(static_cast<uint32_t>(elements.size()));
+        if (!run) return std::nullopt;
+        std::ranges::copy(elements, run.As<Element>().begin());
+        Unlock();
+        return static_cast<int>(run.first);
+    }
 
     uint32_t Capacity() const { return Size() / stride_; }
 

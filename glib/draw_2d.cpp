@@ -1,5 +1,4 @@
 // glib/draw_2d.cpp
-#include <algorithm>
 #include <utility>
 
 #include "glib/buffers.h"
@@ -21,16 +20,6 @@ float g_draw_depth = 0.5f;
 GMaterial* g_line_material = nullptr;
 int g_pen_x = 0;
 int g_pen_y = 0;
-
-// Where the elements now begin in the ring. Nothing when it cannot take them.
-template <class Element>
-std::optional<int> Append(GDynamicBuffer& ring, std::span<const Element> elements) {
-    const GLockedRun run = ring.Lock(static_cast<uint32_t>(elements.size()));
-    if (!run) return std::nullopt;
-    std::ranges::copy(elements, run.As<Element>().begin());
-    ring.Unlock();
-    return static_cast<int>(run.first);
-}
 
 gfx::Device& PrepareDevice() {
     gfx::Device& device = *GLib::GetDevice();
@@ -71,7 +60,7 @@ GResult GLib::DrawPrimitive(gfx::Prim prim, std::span<const GVertex2D> vertices)
     const int count = gfx::PrimitiveCount(prim, vertices.size());
     if (count <= 0) return GERR_OK;
 
-    const std::optional<int> first = Append(g_vertices, vertices);
+    const std::optional<int> first = g_vertices.Append(vertices);
     gfx::Device& device = PrepareDevice();
     if (!first) return ResultOf(device.DrawUp(prim, count, vertices.data(), sizeof(GVertex2D)));
     return ResultOf(device.Draw(prim, *first, count));
@@ -84,8 +73,8 @@ GResult GLib::DrawIndexedPrimitive(gfx::Prim prim, std::span<const GVertex2D> ve
     if (count <= 0 || prim < gfx::Prim::TriangleList || vertices.empty()) return GERR_OK;
 
     const int vertex_count = static_cast<int>(vertices.size());
-    const std::optional<int> first_vertex = Append(g_vertices, vertices);
-    const std::optional<int> first_index = first_vertex ? Append(g_indices, indices) : std::nullopt;
+    const std::optional<int> first_vertex = g_vertices.Append(vertices);
+    const std::optional<int> first_index = first_vertex ? g_indices.Append(indices) : std::nullopt;
     gfx::Device& device = PrepareDevice();
     if (!first_index) {
         return ResultOf(

@@ -1,7 +1,6 @@
 // glib/frame_fx_pass.cpp
 //
 // Draws one pass of a post effect.
-#include <algorithm>
 #include <cmath>
 #include <cstdlib>
 
@@ -19,11 +18,9 @@ constexpr float kRadiansPerDegree = 0.01745328f;
 
 template <class Vertex, size_t Count>
 void Draw(const std::array<Vertex, Count>& vertices) {
-    const GLockedRun run = FrameFx.quads.Lock(Count);
-    if (!run) return;
-    std::ranges::copy(vertices, run.As<Vertex>().begin());
-    FrameFx.quads.Unlock();
-    GLib::GetDevice()->Draw(Count == 4 ? gfx::Prim::TriangleStrip : gfx::Prim::TriangleFan, run.first, Count - 2);
+    const std::optional<int> first = FrameFx.quads.Append<Vertex>(vertices);
+    if (!first) return;
+    GLib::GetDevice()->Draw(Count == 4 ? gfx::Prim::TriangleStrip : gfx::Prim::TriangleFan, *first, Count - 2);
 }
 
 // The noise moves from frame to frame; by even rows only, so that the dark lines stand still.
