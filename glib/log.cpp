@@ -5,6 +5,7 @@
 #include <cstdio>
 
 #include "core/strings.h"
+#include "core/text.h"
 #include "glib/hardware.h"
 #include "platform/files.h"
 #include "platform/time.h"
@@ -22,9 +23,8 @@ std::string Rule() { return std::string(kRuleLength, '-') + '\n'; }
 
 std::string Header() {
     const PlDateTime now = pl_LocalTime();
-    char title[80];
-    std::snprintf(title, sizeof title, "GHW.TXT - LOG FILE - %i/%i/%i, %i:%02i:%02i\n", now.month, now.day, now.year,
-                  now.hour, now.minute, now.second);
+    const std::string title = text_Format("GHW.TXT - LOG FILE - %i/%i/%i, %i:%02i:%02i\n",
+                                          {now.month, now.day, now.year, now.hour, now.minute, now.second});
     return Rule() + title + Rule() + "GLib4 Release Version\nCompiled for DirectX 9.0b/c\n" + Rule() +
            "OS:        OS_Other\n" + Ghw::ProcessorReport() + Rule();
 }

@@ -1,9 +1,8 @@
 // glib/machine_record.cpp
 //
 // The processor and the memory, as the log and the choice of video settings see them.
-#include <cstdio>
-
 #include "core/cpu_info.h"
+#include "core/text.h"
 #include "glib/ghw.h"
 #include "glib/hardware.h"
 #include "platform/time.h"
@@ -76,15 +75,11 @@ GDeviceRecord Ghw::GetDeviceRecord() {
 
 std::string Ghw::ProcessorReport() {
     std::string report;
-    const auto add = [&report](const char* format, auto... values) {
-        char line[128];
-        std::snprintf(line, sizeof line, format, values...);
-        report += line;
-    };
+    const auto add = [&report](const char* format, auto... values) { report += text_Format(format, {values...}); };
 
     const CpuInfo cpu = sys_DetectCpu();
-    add("CPU class: %s ~%iMhz (%i)  with:%s%s%s\n", cpu.vendor.c_str(), CpuMhz(), cpu.processors,
-        cpu.mmx ? " MMX" : " -", cpu.amd_3dnow ? " 3DNOW" : " -", cpu.sse ? " SIMD" : " -");
+    add("CPU class: %s ~%iMhz (%i)  with:%s%s%s\n", cpu.vendor, CpuMhz(), cpu.processors, cpu.mmx ? " MMX" : " -",
+        cpu.amd_3dnow ? " 3DNOW" : " -", cpu.sse ? " SIMD" : " -");
     add("           %i/%i/%i/%i\n", cpu.type, cpu.family, cpu.model, cpu.stepping);
     if (cpu.cache_known) {
         add("           L1 chip cache: %iK/%iK (code/data)\n", cpu.cache.l1_code_kb, cpu.cache.l1_data_kb);

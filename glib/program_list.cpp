@@ -1,6 +1,7 @@
 // glib/program_list.cpp
 #include "glib/program_list.h"
 
+#include "core/byte_reader.h"
 #include "core/file.h"
 #include "glib/glib.h"
 #include "platform/gfx/device.h"
@@ -8,7 +9,5 @@
 void vid_LinkPrograms() {
     gfx::Device* const device = GLib::GetDevice();
     if (!device || !file_Exists("programs.txt")) return;
-    const MemBytes file = file_Load("programs.txt");
-    const std::span<const uint8_t> list = file;
-    device->LinkPrograms({reinterpret_cast<const char*>(list.data()), list.size()});
+    device->LinkPrograms(AsText(file_Load("programs.txt")));
 }

@@ -2,10 +2,10 @@
 #include "glib/vendor_rules.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <initializer_list>
 
 #include "core/byte_reader.h"
+#include "core/text.h"
 #include "glib/log.h"
 #include "platform/gfx/adapters.h"
 
@@ -122,16 +122,7 @@ GWorkarounds Ghw::DetectVendor(const gfx::AdapterId& id) {
 
 std::string Ghw::GuidText(const std::array<uint8_t, 16>& guid) {
     ByteReader in(guid);
-    const uint32_t first = in.U32();
-    const uint16_t second = in.U16();
-    const uint16_t third = in.U16();
-
-    char part[24];
-    std::snprintf(part, sizeof part, "%08X-%04X-%04X", first, second, third);
-    std::string text = part;
-    while (in.Left() > 0) {
-        std::snprintf(part, sizeof part, "-%02X", in.U8());
-        text += part;
-    }
+    std::string text = text_Format("%08X-%04X-%04X", {in.U32(), in.U16(), in.U16()});
+    while (in.Left() > 0) text += text_Format("-%02X", {in.U8()});
     return text;
 }
