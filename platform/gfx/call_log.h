@@ -49,8 +49,8 @@ enum class CallKind {
 
 struct Call {
     CallKind kind;
-    std::array<uint32_t, 4> args =
-        {};  // the call's integer, enum and float arguments, in its order, as StateValue words
+    // The call's integer, enum and float arguments, in its order, as StateValue words.
+    std::array<uint32_t, 4> args = {};
     const Resource* object = nullptr;  // the object named, or the destination of a copy; it may be gone by now
     bool operator==(const Call&) const = default;
 };

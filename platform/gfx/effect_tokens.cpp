@@ -5,6 +5,8 @@
 #include <charconv>
 #include <map>
 
+#include "core/strings.h"
+
 namespace gfx {
 namespace {
 
@@ -15,7 +17,6 @@ constexpr size_t kMaxTokensVisited = 200'000;
 
 constexpr size_t kMaxQuotedLength = 40;  // of a token in an error line
 
-bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 bool IsLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_'; }
 
 class Lexer {
@@ -62,7 +63,7 @@ private:
 
     size_t WordLength() const {
         size_t length = 1;
-        while (IsLetter(At(length)) || IsDigit(At(length))) ++length;
+        while (IsLetter(At(length)) || str_IsDigit(At(length))) ++length;
         return length;
     }
 
@@ -70,7 +71,7 @@ private:
         for (size_t length = 1;; ++length) {
             const char c = At(length);
             const bool exponent_sign = (c == '+' || c == '-') && (At(length - 1) == 'e' || At(length - 1) == 'E');
-            if (!IsLetter(c) && !IsDigit(c) && c != '.' && !exponent_sign) return length;
+            if (!IsLetter(c) && !str_IsDigit(c) && c != '.' && !exponent_sign) return length;
         }
     }
 
@@ -92,7 +93,7 @@ private:
 
     Token NextToken() {
         if (IsLetter(At(0))) return Cut(Token::Kind::Word, WordLength());
-        if (IsDigit(At(0)) || (At(0) == '.' && IsDigit(At(1)))) return Cut(Token::Kind::Number, NumberLength());
+        if (str_IsDigit(At(0)) || (At(0) == '.' && str_IsDigit(At(1)))) return Cut(Token::Kind::Number, NumberLength());
         if (At(0) == '"') {
             // A lone quote stays a symbol: it may stand in lines that are switched off.
             if (const size_t end = rest_.find_first_of("\"\n", 1); At(end) == '"') {

@@ -1,10 +1,10 @@
 // platform/gfx/shader_assembler.cpp
 #include <algorithm>
-#include <cctype>
 #include <cmath>
 #include <optional>
 #include <span>
 
+#include "core/strings.h"
 #include "platform/gfx/shader_code.h"
 #include "platform/gfx/text_cursor.h"
 
@@ -116,7 +116,7 @@ std::string NormalStatement(std::string_view line) {
     bool word_ended = false;
     for (const unsigned char letter : line) {
         if (letter > ' ') {
-            statement += static_cast<char>(std::tolower(letter));
+            statement += str_LowerChar(static_cast<char>(letter));
         } else if (!word_ended && !statement.empty() && statement != "+") {
             statement += ' ';
             word_ended = true;

@@ -97,11 +97,8 @@ enum class Cull : uint32_t { None = 1, Cw, Ccw };  // which turn, as seen on the
 enum class Fill : uint32_t { Wireframe = 2, Solid };
 enum class Fog : uint32_t { None, Exp, Exp2, Linear };
 enum class StencilOp : uint32_t { Keep = 1, Zero, Replace, IncrSat, DecrSat, Invert, Incr, Decr };
-enum class ColorSource : uint32_t {
-    Material,
-    Color1,
-    Color2
-};  // the device material, the vertex's diffuse or specular
+// The device's material, the vertex's diffuse or its specular colour.
+enum class ColorSource : uint32_t { Material, Color1, Color2 };
 
 inline constexpr uint32_t kWriteRed = 1, kWriteGreen = 2, kWriteBlue = 4, kWriteAlpha = 8;
 inline constexpr uint32_t kWriteRgb = 7, kWriteRgba = 15;
@@ -239,19 +236,14 @@ inline constexpr uint32_t kClearTarget = 1, kClearDepth = 2, kClearStencil = 4;
 
 // Vertex format codes. A vertex holds, in this order: position, normal, diffuse, specular, coordinate sets.
 inline constexpr uint32_t kVertexXyz = 0x002;
-inline constexpr uint32_t kVertexXyzRhw =
-    0x004;  // pre-transformed: target pixels (centres at whole numbers), depth, 1/w
+// Pre-transformed: target pixels (centres at whole numbers), depth, 1/w.
+inline constexpr uint32_t kVertexXyzRhw = 0x004;
 inline constexpr uint32_t kVertexNormal = 0x010, kVertexDiffuse = 0x040, kVertexSpecular = 0x080;
 constexpr uint32_t VertexSets(int count) { return static_cast<uint32_t>(count) << 8; }  // of two floats each, unless:
 constexpr uint32_t VertexSetOf3(int set) { return 1u << (16 + 2 * set); }
 
-enum class DeclType : uint8_t {
-    Float1,
-    Float2,
-    Float3,
-    Float4,
-    Color
-};  // Color: an Argb, read as (r, g, b, a) in 0..1
+// Color is an Argb, read as (r, g, b, a) in 0..1.
+enum class DeclType : uint8_t { Float1, Float2, Float3, Float4, Color };
 enum class DeclUsage : uint8_t {
     Position = 0,
     BlendWeight = 1,

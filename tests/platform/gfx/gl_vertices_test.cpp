@@ -21,9 +21,6 @@ struct Vertex {
     Vec3 triple;
 };
 
-float Dot(Vec3 a, Vec3 b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
-float Length(Vec3 v) { return std::sqrt(Dot(v, v)); }
-Vec3 Unit(Vec3 v) { return v * (1 / Length(v)); }
 Vec3 VecOf(const float (&v)[3]) { return {v[0], v[1], v[2]}; }
 Float4 Channels(const ColorF& color) { return {color.r, color.g, color.b, color.a}; }
 
@@ -51,7 +48,7 @@ protected:
     Vec3 InWorld(const Vertex& vertex) const { return mtx_TransformPoint(world, vertex.position); }
     Vec3 InCamera(const Vertex& vertex) const { return mtx_TransformPoint(view, InWorld(vertex)); }
     Vec3 WorldNormal(const Vertex& vertex) const {
-        return Unit(mtx_RotateVector(math_Mat4TransposeF(*mat4_Inverse(world)), vertex.normal));
+        return vec_Normalize(mtx_RotateVector(math_Mat4TransposeF(*mat4_Inverse(world)), vertex.normal));
     }
 
     // The colour at one vertex: a tiny triangle round it is magnified over the back buffer.
@@ -98,11 +95,11 @@ protected:
         for (const Light& light : lights) {
             const bool point = light.type == LightType::Point;
             const Vec3 to_light = point ? VecOf(light.position) - InWorld(vertex) : -VecOf(light.direction);
-            const float d = Length(to_light);
-            const float share = !point ? 1 : d > light.range ? 0 : 1 / Dot(VecOf(light.attenuation), {1, d, d * d});
+            const float d = vec_Length(to_light);
+            const float share = !point ? 1 : d > light.range ? 0 : 1 / vec_Dot(VecOf(light.attenuation), {1, d, d * d});
             for (int i = 0; i < 3; ++i) {
-                direct[i] +=
-                    Channels(light.diffuse)[i] * share * std::max(Dot(WorldNormal(vertex), Unit(to_light)), 0.0f);
+                direct[i] += Channels(light.diffuse)[i] * share *
+                             std::max(vec_Dot(WorldNormal(vertex), vec_Normalize(to_light)), 0.0f);
                 ambient[i] += Channels(light.ambient)[i] * share;
             }
         }
@@ -172,7 +169,7 @@ TEST_F(GlLighting, FogThickensWithDepthOrRangeAndLeavesAlphaAlone) {
         device->SetRenderState(RS::FogTableMode, as_table ? mode : 0);
         device->SetRenderState(RS::RangeFogEnable, by_range);
 
-        const float d = by_range ? Length(InCamera(vertex)) : InCamera(vertex).z;
+        const float d = by_range ? vec_Length(InCamera(vertex)) : InCamera(vertex).z;
         const float by_mode[] = {ToFloat4(vertex.specular)[3], std::exp(-kDensity * d),
                                  std::exp(-kDensity * d * kDensity * d),
                                  std::clamp((kEnd - d) / (kEnd - kStart), 0.0f, 1.0f)};
@@ -204,7 +201,7 @@ TEST_F(GlVertices, CoordinatesComeFromTheirSourceThroughTheirMatrix) {
             {1, vertex.triple},
             {kCoordCameraPosition, eye},
             {kCoordCameraNormal, normal},
-            {kCoordCameraReflection, Unit(eye) - normal * (2 * Dot(Unit(eye), normal))}};
+            {kCoordCameraReflection, vec_Normalize(eye) - normal * (2 * vec_Dot(vec_Normalize(eye), normal))}};
         for (const auto& [index, given] : sources) {
             // A pair is (u, v, 1, 0): the matrix's last row has no say.
             const Vec3 moved = index == 0 ? mtx_RotateVector(kMatrix, given) : mtx_TransformPoint(kMatrix, given);
