@@ -90,7 +90,9 @@ void light_DrawCoronas(CoronaRooms rooms) {
 
     SquareBatch batch;
     for (const WorldLight& light : light_Records()) {
-        if (HasCorona(light, rooms) && IsNearAndAhead(CentreOf(light))) AddCorona(batch, light, CentreOf(light));
+        if (!HasCorona(light, rooms)) continue;
+        const FixVec3 centre = CentreOf(light);
+        if (IsNearAndAhead(centre)) AddCorona(batch, light, centre);
     }
     batch.Draw();
     GLib::SetFogMode(kFogNear + kFogOwnColor);

@@ -30,7 +30,7 @@ void light_FilterSelected();
 void light_SetD3DLights();
 void light_EnableOne(LightHandle handle);
 void light_DisableD3DLights();  // all of them
-void light_DisableEnabled();    // those that were switched on here; also ends the selection
+void light_DisableEnabled();    // the same, and ends the selection
 
 // Nothing for a light that does not shine.
 std::optional<gfx::Light> light_GetDeviceLight(int index);
