@@ -19,6 +19,7 @@
 #include "render/shadow.h"
 #include "render/view.h"
 #include "session/debug_views.h"
+#include "terrain/env_color.h"
 #include "terrain/env_def.h"
 #include "terrain/patch_selection.h"
 #include "terrain/query.h"
@@ -51,14 +52,10 @@ void RenderShadowCasters() {
 
 Argb NightVisionAmbient() {
     const float strength = static_cast<float>(LocalPlayer.nvg_gain + 1) * 0.2f;
-    Argb ambient = EnvDef.sky.output & 0xFF000000;
-    for (const int shift : {0, 8, 16}) {
-        const auto channel = [shift](Argb color) { return static_cast<float>(color >> shift & 0xFF); };
-        const float level =
-            strength * 0.0015625f * 255 * channel(EnvDef.gain.output) + strength * 0.25f * channel(EnvDef.sky.output);
-        ambient |= static_cast<Argb>(std::clamp(math_Trunc(level), 0, 255)) << shift;
-    }
-    return ambient;
+    const auto amplified = [strength](float sky, float gain) {
+        return math_Trunc(strength * 0.0015625f * 255 * gain + strength * 0.25f * sky);
+    };
+    return (EnvDef.sky.output & 0xFF000000) | env_PerChannel(amplified, EnvDef.sky.output, EnvDef.gain.output);
 }
 
 void UpdateLightColors() {

@@ -69,11 +69,7 @@ void ReadFogColor(Reading& reading, const Line& line) {
 // The compensation undoes the terrain's tint for what is lit through it; 128 is a factor of 1.0.
 void ReadTerrainColor(Reading&, const Line& line) {
     EnvDef.terrain_color = ScaledColor(line, 1);
-    EnvDef.terrain_compensation = 0;
-    for (const int shift : {16, 8, 0}) {
-        const Argb channel = EnvDef.terrain_color >> shift & 255;
-        EnvDef.terrain_compensation |= (channel ? std::min(255 * 128 / channel, 255u) : 128) << shift;
-    }
+    EnvDef.terrain_compensation = env_PerChannel([](int c) { return c ? 255 * 128 / c : 128; }, EnvDef.terrain_color);
 }
 
 void ReadLabel(Reading&, const Line& line) {

@@ -8,6 +8,7 @@
 
 #include "core/math.h"
 #include "render/view.h"
+#include "terrain/env_color.h"
 #include "terrain/tiles.h"
 
 namespace {
@@ -207,11 +208,8 @@ bool polytrn_TilesInSquare(int32_t x, int32_t row, int32_t half_size) { return F
 Argb polytrn_GetLitColor(int32_t x, int32_t y) {
     if (!TerrainState.lit_colors) return 0;
     const Argb texel = TerrainState.lit_colors[(-y >> 16 & (kMapSize - 1)) * kMapSize + (x >> 16 & (kMapSize - 1))];
-    Argb lit = texel & 0xFF000000;
-    for (const int shift : {16, 8, 0}) {
-        lit |= std::min((TerrainState.light_color >> shift & 255) * (texel >> shift & 255) >> 7, 255u) << shift;
-    }
-    return lit;
+    return (texel & 0xFF000000) |
+           env_PerChannel([](int light, int c) { return light * c >> 7; }, TerrainState.light_color, texel);
 }
 
 GroundTrace polytrn_RayHit(FixVec3 start, FixVec3 end) {
