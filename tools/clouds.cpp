@@ -1,7 +1,7 @@
 // tools/clouds.cpp
 //
-// The sky multiplies two pictures that drift at different speeds. The first repeats every 320 m, the second every 683
-// m, so the second carries the clouds' shapes and the first only frays them.
+// The sky multiplies two pictures that drift at different speeds. The first repeats every 320 m, the second every
+// 683 m, so the second carries the clouds' shapes and the first only frays them.
 #include "tools/clouds.h"
 
 #include "tools/noise.h"

@@ -16,6 +16,15 @@ inline Mesh AlongBore(float from, float to, float radius, int sides) {
 // An outline in the side view, reaching equally far to both sides.
 inline Mesh Plate(float half_width, const std::vector<Vec2>& outline) { return Slab(outline, -half_width, half_width); }
 
+// A body of revolution that lies along x, from (radius, x) points.
+inline Mesh Turning(const std::vector<Vec2>& profile, int sides, Vec3 origin) {
+    return Lathe(profile, sides).Smooth(50).Turned(Axis::kY, 90).Moved(origin);
+}
+
+inline Mesh Grip() {
+    return Plate(0.015f, {{0.028f, 0.035f}, {-0.018f, 0.035f}, {-0.052f, -0.068f}, {-0.008f, -0.075f}});
+}
+
 // A gloved fist with its sleeve, as the owner sees it.
 inline void AddArm(Level& level, Vec3 fist, Vec3 fist_radii, Vec3 elbow) {
     const Vec3 wrist = fist + Unit(elbow - fist) * 0.075f;

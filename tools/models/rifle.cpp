@@ -32,16 +32,16 @@ void AddRifle(Level& level, int finest_sides) {
     const Mesh handguard = BevelledBox({0.19f, -0.023f, 0.048f}, {0.43f, 0.023f, 0.1f}, 0.012f);
     const Mesh stock =
         Plate(0.019f, {{-0.15f, 0.097f}, {-0.29f, 0.097f}, {-0.29f, -0.025f}, {-0.265f, -0.025f}, {-0.15f, 0.052f}});
-    const Mesh grip = Plate(0.015f, {{0.028f, 0.035f}, {-0.018f, 0.035f}, {-0.052f, -0.068f}, {-0.008f, -0.075f}});
     const Mesh magazine = Plate(0.012f, {{0.165f, 0.035f}, {0.1f, 0.035f}, {0.104f, -0.045f}, {0.17f, -0.035f}}) +
                           Plate(0.012f, {{0.17f, -0.035f}, {0.104f, -0.045f}, {0.126f, -0.125f}, {0.19f, -0.105f}});
     // A hollow tube, to be looked through.
     const Mesh sight =
-        Lathe({{0.016f, 0}, {0.02f, 0}, {0.02f, 0.05f}, {0.023f, 0.075f}, {0.019f, 0.075f}, {0.016f, 0}}, sides);
+        Turning({{0.016f, 0}, {0.02f, 0}, {0.02f, 0.05f}, {0.023f, 0.075f}, {0.019f, 0.075f}, {0.016f, 0}}, sides,
+                {0.04f, 0, kSightLine});
     const Mesh mount = Box({0.05f, -0.01f, 0.1f}, {0.1f, 0.01f, 0.12f});
     level.Add(kGunMetal, receiver + AlongBore(0.19f, kMuzzle, 0.009f, sides) + AlongBore(-0.2f, -0.06f, 0.015f, sides));
-    level.Add(kOlive, handguard + stock + grip);
-    level.Add(kRubber, magazine + mount + sight.Smooth(50).Turned(Axis::kY, 90).Moved({0.04f, 0, kSightLine}));
+    level.Add(kOlive, handguard + stock + Grip());
+    level.Add(kRubber, magazine + mount + sight);
     if (level.index == 0) AddRifleFittings(level, sides);
 }
 

@@ -16,14 +16,7 @@ struct Weapon {
     std::optional<Vec3> left_hand;
 };
 
-Mesh Grip() { return Plate(0.015f, {{0.028f, 0.035f}, {-0.018f, 0.035f}, {-0.052f, -0.068f}, {-0.008f, -0.075f}}); }
-
 Mesh TriggerGuard() { return Rod({{0.015f, 0, 0}, {0.075f, 0, 0}, {0.09f, 0, 0.04f}}, 0.004f, 4); }
-
-// A body of revolution that lies along x, from (radius, x) points.
-Mesh Turning(const std::vector<Vec2>& profile, int sides, Vec3 origin) {
-    return Lathe(profile, sides).Smooth(50).Turned(Axis::kY, 90).Moved(origin);
-}
 
 void AddMarksmanRifle(Level& level, int sides) {
     const Mesh fore_end = BevelledBox({-0.06f, -0.022f, 0.025f}, {0.42f, 0.022f, 0.074f}, 0.012f);
