@@ -22,10 +22,10 @@ Vec4 Channels(Argb color) {
 
 // Goggles show a little of the light that is there, and make up the rest with the environment's gain.
 void Amplify(LightEnv& env) {
-    const float strength = (LocalPlayer.nvg_gain + 1) * 0.2f;
+    const float strength = player_NvgStrength();
     const auto amplified = [strength](const Vec4& color, Argb gain) {
         const auto channel = [&](float own, int shift) {
-            return 0.25f * strength * own + 0.0015625f * strength * (gain >> shift & 0xFF);
+            return kNvgLightShare * strength * own + kNvgGlow * strength * (gain >> shift & 0xFF);
         };
         return Vec4{channel(color.x, 16), channel(color.y, 8), channel(color.z, 0), 0};
     };

@@ -51,9 +51,9 @@ void RenderShadowCasters() {
 }
 
 Argb NightVisionAmbient() {
-    const float strength = static_cast<float>(LocalPlayer.nvg_gain + 1) * 0.2f;
+    const float strength = player_NvgStrength();
     const auto amplified = [strength](float sky, float gain) {
-        return math_Trunc(strength * 0.0015625f * 255 * gain + strength * 0.25f * sky);
+        return math_Trunc(strength * kNvgGlow * 255 * gain + strength * kNvgLightShare * sky);
     };
     return (EnvDef.sky.output & 0xFF000000) | env_PerChannel(amplified, EnvDef.sky.output, EnvDef.gain.output);
 }

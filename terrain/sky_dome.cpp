@@ -206,8 +206,7 @@ Vec4 sky_ColorToFloat4(Argb color) {
     const gfx::ColorF half = gfx::ToColorF(color);
     const Vec3 rgb = Vec3{half.r, half.g, half.b} * 2;
     if (!LocalPlayer.nvg || ChaseCamera.IsOutside()) return WithOne(rgb);
-    constexpr float kGlow = 0.0015625f;
-    return WithOne((rgb * 0.25f + Vec3{kGlow, kGlow, kGlow}) * (static_cast<float>(LocalPlayer.nvg_gain + 1) * 0.2f));
+    return WithOne((rgb * kNvgLightShare + Vec3{kNvgGlow, kNvgGlow, kNvgGlow}) * player_NvgStrength());
 }
 
 void sky_CreateDomeBuffers() {

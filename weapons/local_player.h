@@ -35,6 +35,12 @@ struct LocalPlayerState {
 
 inline LocalPlayerState LocalPlayer;
 
+// At full strength night vision shows this share of the light that is there, and adds this much for each step of the
+// environment's gain.
+inline constexpr float kNvgLightShare = 0.25f;
+inline constexpr float kNvgGlow = 0.0015625f;
+inline float player_NvgStrength() { return static_cast<float>(LocalPlayer.nvg_gain + 1) * 0.2f; }
+
 inline bool player_IsLocal(const DCB& object) { return &object == LocalPlayer.dcb; }
 
 // Raises his weapon to the eye, or lowers it.

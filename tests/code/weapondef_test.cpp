@@ -26,7 +26,6 @@ namespace {
 using enum WeaponState;
 using testing::Each;
 using testing::ElementsAre;
-using testing::HasSubstr;
 
 class Weapons : public testing::Test, public Armoury {
 protected:
