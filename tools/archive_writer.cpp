@@ -5,10 +5,10 @@
 
 #include <stdexcept>
 
-#include "core/file_scramble.h"
-#include "core/parse.h"
-#include "core/pff.h"
-#include "core/strings.h"
+#include "core/files/file_scramble.h"
+#include "core/files/parse.h"
+#include "core/files/pff.h"
+#include "core/text/strings.h"
 
 namespace {
 

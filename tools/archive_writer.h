@@ -7,7 +7,7 @@
 #include <set>
 #include <string>
 
-#include "core/seeds.h"
+#include "core/files/seeds.h"
 #include "tools/byte_writer.h"
 
 // Throws when a name is empty or too long, has a folder in it, or is there twice in different letter case.

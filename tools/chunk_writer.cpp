@@ -4,7 +4,7 @@
 #include <stdexcept>
 #include <string>
 
-#include "core/chunk.h"
+#include "core/files/chunk.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <sstream>
 #include <stdexcept>
 
-#include "core/strings.h"
+#include "core/text/strings.h"
 
 namespace {
 

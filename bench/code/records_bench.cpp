@@ -3,13 +3,13 @@
 // What start-up pays for the definition files, and what a tick pays for merely visiting the objects.
 #include <benchmark/benchmark.h>
 
-#include "code/ammodef.h"
-#include "code/avatars.h"
-#include "code/charattr.h"
-#include "code/itemdef.h"
-#include "code/range_table.h"
-#include "core/seeds.h"
-#include "render/model_cache.h"
+#include "code/ammo/ammodef.h"
+#include "code/avatars/avatars.h"
+#include "code/avatars/charattr.h"
+#include "code/items/itemdef.h"
+#include "code/weapons/range_table.h"
+#include "core/files/seeds.h"
+#include "render/models/model_cache.h"
 #include "tests/support/armoury.h"
 #include "tests/support/object_pools.h"
 #include "tests/support/scratch_folder.h"

@@ -8,8 +8,8 @@
 
 #include <algorithm>
 
-#include "glib/material.h"
-#include "glib/texture.h"
+#include "glib/materials/material.h"
+#include "glib/textures/texture.h"
 #include "tests/support/glib_session.h"
 #include "tests/support/test_device.h"
 

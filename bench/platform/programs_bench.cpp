@@ -4,9 +4,9 @@
 // disk, so only a first start pays the full price; their own settings switch that off.
 #include <benchmark/benchmark.h>
 
-#include "glib/frame_fx.h"
-#include "glib/program_list.h"
+#include "glib/device/program_list.h"
 #include "platform/gfx/device.h"
+#include "render/frame_fx/frame_fx.h"
 #include "tests/support/model_stage.h"
 
 namespace {

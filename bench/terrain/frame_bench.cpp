@@ -4,17 +4,17 @@
 // a frame on OpenGL is the driver's, and leaving one thing out shows what that thing costs.
 #include <benchmark/benchmark.h>
 
-#include "glib/ghw.h"
+#include "glib/device/ghw.h"
 #include "menus/game_cfg.h"
 #include "platform/gfx/device.h"
 #include "render/context.h"
 #include "stubs/flight.h"
 #include "stubs/flight_scenery.h"
-#include "terrain/env_def.h"
-#include "terrain/foliage.h"
-#include "terrain/patch_cache.h"
-#include "terrain/sky.h"
-#include "terrain/water.h"
+#include "terrain/patches/patch_cache.h"
+#include "terrain/plants/foliage.h"
+#include "terrain/sky/env_def.h"
+#include "terrain/sky/sky.h"
+#include "terrain/water/water.h"
 #include "tests/support/island_flight.h"
 
 namespace {

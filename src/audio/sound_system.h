@@ -1,7 +1,7 @@
 // audio/sound_system.h
 //
 // The sound output and its mixer. The mixer runs on the timer's thread, so whoever starts, stops or restores
-// the output holds sys_LockSound (core/timer.h) meanwhile.
+// the output holds sys_LockSound (core/sound_lock.h) meanwhile.
 #pragma once
 
 #include <cstdint>

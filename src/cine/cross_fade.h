@@ -3,7 +3,7 @@
 // What the cinematics fade between two cameras with. The video system makes and frees it with a level's targets.
 #pragma once
 
-#include "glib/caps.h"
+#include "glib/device/caps.h"
 #include "glib/held.h"
 
 class GTexRT;

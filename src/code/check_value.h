@@ -9,7 +9,7 @@
 #include <type_traits>
 #include <vector>
 
-#include "core/crc32.h"
+#include "core/files/crc32.h"
 #include "core/fixed_text.h"
 #include "core/flag_set.h"
 

@@ -1,9 +1,9 @@
 // code/classtables.cpp
 #include "code/classtables.h"
 
-#include "code/itemdef.h"
-#include "core/strings.h"
-#include "render/gpm_model.h"
+#include "code/items/itemdef.h"
+#include "core/text/strings.h"
+#include "render/models/gpm_model.h"
 #include "session/input_routines.h"
 
 namespace {

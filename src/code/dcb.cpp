@@ -2,7 +2,7 @@
 #include "code/dcb.h"
 
 #include "code/dcb_pool.h"
-#include "code/itemdef.h"
+#include "code/items/itemdef.h"
 #include "core/error_log.h"
 
 namespace {

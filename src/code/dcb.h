@@ -2,7 +2,7 @@
 //
 // The world object. Whatever moves, can be hit, carried, entered or triggered is one DCB: a soldier, a truck, a
 // door, a tree, a mission marker, a bullet. What kind of thing it is stands in its item definition (`def`,
-// code/itemdef.h); the DCB holds what is true of this one thing now.
+// code/items/itemdef.h); the DCB holds what is true of this one thing now.
 //
 //     DCB               what any object may have           markers and waypoints need no more
 //      +- PersonDcb     soldiers                           the pool of people
@@ -22,7 +22,7 @@
 
 #include "code/classtables.h"
 #include "code/dcb_flags.h"
-#include "code/invslot.h"
+#include "code/weapons/invslot.h"
 #include "core/fixed_text.h"
 #include "core/flag_set.h"
 #include "core/types.h"
@@ -126,8 +126,8 @@ struct DCB {
     int8_t team;            // objects of different teams are enemies; kNoTeam, kNobodysTeam
     int8_t home_team;
     uint8_t player_no;   // its owner, or kNoPlayer
-    int32_t char_class;  // of a player's soldier, see code/charattr.h
-    uint16_t avatar;     // of a player's soldier, a combo code, see code/avatars.h
+    int32_t char_class;  // of a player's soldier, see code/avatars/charattr.h
+    uint16_t avatar;     // of a player's soldier, a combo code, see code/avatars/avatars.h
     int16_t heat;        // signatures, in whole units
     int16_t radar;
 

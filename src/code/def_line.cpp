@@ -5,7 +5,7 @@
 #include <cmath>
 
 #include "core/error_log.h"
-#include "core/math.h"
+#include "core/math/math.h"
 
 namespace {
 

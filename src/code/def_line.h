@@ -1,7 +1,7 @@
 // code/def_line.h
 //
 // Reading the values of a line of a definition file, the same way in all of them. Each operation reads what it can,
-// as the line's own operations do (core/parse.h), and reports what is wrong with file, line and word:
+// as the line's own operations do (core/files/parse.h), and reports what is wrong with file, line and word:
 //
 //     items.def, line 12, "lots": not a number
 //
@@ -14,9 +14,9 @@
 #include <string>
 #include <string_view>
 
+#include "core/files/parse.h"
 #include "core/fixed_text.h"
-#include "core/parse.h"
-#include "core/strings.h"
+#include "core/text/strings.h"
 
 // Definition files count 62 ticks to the second, although the game runs 62.5.
 inline constexpr int32_t kDefTicksPerSecond = 62;

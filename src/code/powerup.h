@@ -3,7 +3,7 @@
 // Power-ups: things that lie in the world and give health, ammunition or a weapon to whoever touches them.
 #pragma once
 
-#include "code/item_action.h"
+#include "code/actions/item_action.h"
 
 struct ItemDefS;
 

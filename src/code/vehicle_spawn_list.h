@@ -6,7 +6,7 @@
 
 #include <span>
 
-#include "code/itemdef.h"
+#include "code/items/itemdef.h"
 
 inline constexpr size_t kMaxVehicleSpawnEntries = 32;
 

@@ -7,7 +7,7 @@
 #include <algorithm>
 #include <span>
 
-#include "core/mem.h"
+#include "core/memory/mem.h"
 
 // Plain records. Growing moves them, so a pointer into the list lasts only until the next addition.
 template <class Record>

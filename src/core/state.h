@@ -35,12 +35,6 @@ struct LoopTotals {
     uint64_t frames = 0;
 };
 
-// Where the loop gets its time from.
-struct LoopClock {
-    uint32_t (*now_ms)();
-    void (*sleep)(uint32_t ms);
-};
-
 inline const GameState* state_Current = nullptr;
 inline const GameState* state_Next = nullptr;  // when null as a state ends, the program ends
 
@@ -57,7 +51,3 @@ inline LoopTotals state_Totals;
 // Names the state that follows when the current one ends, and drops waiting key events. Nothing is drawn until
 // then. Null takes a switch back.
 void state_Switch(const GameState* next);
-
-// Runs states until one ends without a successor.
-void state_Run(const GameState& first);
-void state_Run(const GameState& first, const LoopClock& clock);

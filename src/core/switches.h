@@ -1,6 +1,6 @@
 // core/switches.h
 //
-// What the command line asked for. It is read once, before the window opens (core/command_line.h); the rooms
+// What the command line asked for. It is read once, before the window opens (program/command_line.h); the rooms
 // that a switch concerns look here. A switch that only presets some room's own variable is not repeated here.
 #pragma once
 

@@ -1,19 +1,14 @@
 // core/sys.cpp
 #include "core/sys.h"
 
-#include <cstdlib>
 #include <vector>
 
-#include "glib/video.h"
-#include "platform/box.h"
+#include "platform/dialogs/box.h"
 #include "platform/files.h"
 #include "platform/time.h"
-#include "platform/window.h"
-#include "session/mouse.h"
 
 namespace {
 
-constexpr int kFatalExitCode = -1;
 constexpr size_t kMaxEarlyErrorLength = 1023;
 constexpr size_t kMaxLoadErrors = 64;
 constexpr size_t kMaxDetailLength = 63;
@@ -50,30 +45,6 @@ std::string_view LineOf(std::string_view text, int number) {
 std::string sys_GameFolder() { return pl_WorkingFolder(); }
 
 uint64_t sys_PerfFrequency() { return kPerfFrequency; }
-
-void sys_FatalExit() {
-    pl_DestroyWindow();
-    vid_Shutdown();
-    pl_ReleaseWindow();
-    std::exit(kFatalExitCode);
-}
-
-void sys_FatalError(std::string_view text) {
-    const std::string kept(text);  // it may belong to a graphics object
-    vid_Shutdown();
-    Mouse_ShowCursor();
-    pl_Box({.caption = "Program Error", .text = kept, .kind = PlBoxKind::kError});
-    sys_FatalExit();
-}
-
-void sys_WarningBox(const char* caption, const char* text) {
-    Mouse_ShowCursor();
-    const PlAnswer answer = pl_Box({.caption = caption != nullptr ? caption : "SOFTWARE WARNING",
-                                    .text = text != nullptr ? text : "NULL",
-                                    .kind = PlBoxKind::kWarningOrCancel});
-    if (answer == PlAnswer::kCancel) sys_FatalExit();
-    Mouse_HideCursor();
-}
 
 void sys_EarlyErrorBox(EarlyError error) {
     const std::optional<std::string> lines = pl_ReadTextFile("earlyerr.txt");

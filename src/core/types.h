@@ -2,7 +2,7 @@
 //
 // The numbers that every room shares. The world is fixed point: x and y lie flat, z points up, an object looks along
 // its +x, and one unit is a metre. Drawing is floats in the device's left-handed frame: (X, Y, Z) = (-y, z, x).
-// The operations are in core/math.h and core/math_float.h.
+// The operations are in core/math/math.h and core/math/math_float.h.
 #pragma once
 
 #include <cstddef>

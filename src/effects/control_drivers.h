@@ -10,7 +10,7 @@
 #include <cstdint>
 #include <string_view>
 
-#include "core/strings.h"
+#include "core/text/strings.h"
 
 // A driver's place in this list is the number of its register.
 // clang-format off

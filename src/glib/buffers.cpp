@@ -3,7 +3,7 @@
 
 #include <algorithm>
 
-#include "glib/hardware.h"
+#include "glib/device/hardware.h"
 
 namespace {
 

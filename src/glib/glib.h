@@ -19,8 +19,8 @@
 #include <optional>
 #include <span>
 
-#include "glib/caps.h"
-#include "glib/log.h"
+#include "glib/device/caps.h"
+#include "glib/device/log.h"
 #include "glib/object.h"
 #include "glib/result.h"
 #include "platform/gfx/states.h"

@@ -1,8 +1,8 @@
 // glib/held.cpp
 #include "glib/held.h"
 
-#include "glib/material.h"
-#include "glib/texture.h"
+#include "glib/materials/material.h"
+#include "glib/textures/texture.h"
 
 GSheet GSheet::Make(std::string_view name, const GPixels& pixels, uint32_t material_flags) {
     GTex2D* texture =

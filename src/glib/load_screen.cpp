@@ -4,11 +4,11 @@
 #include <algorithm>
 
 #include "core/sys.h"
-#include "glib/image.h"
-#include "glib/image_import.h"
-#include "glib/material_flags.h"
-#include "glib/shapes.h"
-#include "glib/texture.h"
+#include "glib/images/image.h"
+#include "glib/images/image_import.h"
+#include "glib/materials/material_flags.h"
+#include "glib/shapes/shapes.h"
+#include "glib/textures/texture.h"
 #include "platform/time.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include <array>
 #include <numeric>
 
-#include "glib/log.h"
+#include "glib/device/log.h"
 
 namespace {
 

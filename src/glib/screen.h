@@ -1,4 +1,4 @@
-// hud/screen.h
+// glib/screen.h
 //
 // The screen as all 2D drawing sees it. Layouts are written for a virtual screen of 1024 x 768 units, whatever the
 // display mode, and are scaled to pixels when they are drawn.

@@ -3,7 +3,7 @@
 // The font of the head-up display and of the text overlays.
 #pragma once
 
-#include "glib/text_draw.h"
+#include "glib/text/text_draw.h"
 
 // It has a font only while a game is running.
 inline FontRef HudFont;

@@ -1,13 +1,13 @@
-// core/message_list.cpp
-#include "core/message_list.h"
+// hud/message_list.cpp
+#include "hud/message_list.h"
 
 #include <algorithm>
 #include <cstdio>
 
-#include "core/strings.h"
-#include "glib/font.h"
+#include "core/text/strings.h"
+#include "glib/screen.h"
+#include "glib/text/font.h"
 #include "hud/hud_font.h"
-#include "hud/screen.h"
 
 namespace {
 

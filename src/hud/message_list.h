@@ -1,4 +1,4 @@
-// core/message_list.h
+// hud/message_list.h
 //
 // The latest few lines of some running commentary, numbered, at the left of the screen. They leave one by one after
 // eight seconds. The network client keeps such a list for the debug messages that a server sends.

@@ -7,7 +7,7 @@
 #include <cstdint>
 #include <string>
 
-#include "glib/quality.h"
+#include "render/video/quality.h"
 
 struct GameSettings {
     int32_t hw3d_deviceno = 0;

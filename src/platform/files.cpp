@@ -14,7 +14,7 @@
 #include <cstdlib>
 
 #include "core/byte_reader.h"
-#include "core/strings.h"
+#include "core/text/strings.h"
 
 namespace {
 

@@ -11,8 +11,8 @@
 #include <csignal>
 #include <vector>
 
-#include "platform/box.h"
 #include "platform/crash.h"
+#include "platform/dialogs/box.h"
 
 namespace {
 

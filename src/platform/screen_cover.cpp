@@ -5,10 +5,10 @@
 
 #include <utility>
 
-#include "platform/box.h"
+#include "platform/dialogs/box.h"
+#include "platform/dialogs/side_window.h"
 #include "platform/gl_context_keeper.h"
 #include "platform/sdl_window.h"
-#include "platform/side_window.h"
 
 namespace {
 

@@ -1,23 +1,23 @@
-// core/command_line.cpp
-#include "core/command_line.h"
+// program/command_line.cpp
+#include "program/command_line.h"
 
 #include <string>
 #include <utility>
 
-#include "core/cpu_info.h"
 #include "core/error_log.h"
-#include "core/expansion.h"
-#include "core/file.h"
-#include "core/memory_status.h"
-#include "core/parse.h"
-#include "core/strings.h"
+#include "core/files/expansion.h"
+#include "core/files/file.h"
+#include "core/files/parse.h"
+#include "core/machine/cpu_info.h"
+#include "core/memory/memory_status.h"
 #include "core/sys.h"
+#include "core/text/strings.h"
 #include "effects/particle_system.h"
-#include "glib/ghw.h"
+#include "glib/device/ghw.h"
 #include "hud/hud_mode.h"
 #include "netgame/net_game.h"
 #include "netgame/vhu_gate.h"
-#include "platform/box.h"
+#include "platform/dialogs/box.h"
 #include "platform/instance.h"
 #include "server/server_setup.h"
 #include "session/keyboard.h"

@@ -1,4 +1,4 @@
-// core/command_line.h
+// program/command_line.h
 //
 // The first thing that the program does, before there is a window: it reads its switches (into core/switches.h
 // and the rooms' own variables) and its marker files, and makes way for a copy that is running already.

@@ -1,10 +1,10 @@
-// core/crash_summary.cpp
+// program/crash_summary.cpp
 #include <algorithm>
 
-#include "core/crash_dump.h"
-#include "core/expansion.h"
+#include "core/crash/crash_dump.h"
+#include "core/files/expansion.h"
 #include "core/state.h"
-#include "core/strings.h"
+#include "core/text/strings.h"
 #include "netgame/net_game.h"
 #include "session/game_loop.h"
 #include "session/player_stats.h"

@@ -1,21 +1,21 @@
-// core/entry.cpp
-#include "core/entry.h"
+// program/entry.cpp
+#include "program/entry.h"
 
-#include "core/command_line.h"
-#include "core/crash_dump.h"
-#include "core/main_window.h"
-#include "core/map_file.h"
-#include "core/startup.h"
-#include "core/statics.h"
+#include "core/crash/crash_dump.h"
+#include "core/crash/map_file.h"
 #include "core/sys.h"
-#include "core/text.h"
-#include "core/timer.h"
+#include "core/text/text.h"
 #include "netgame/net_game.h"
 #include "platform/crash.h"
 #include "platform/program.h"
 #include "platform/time.h"
 #include "platform/timer.h"
 #include "platform/window.h"
+#include "program/command_line.h"
+#include "program/main_window.h"
+#include "program/startup.h"
+#include "program/statics.h"
+#include "program/timer.h"
 #include "session/mouse.h"
 
 namespace {

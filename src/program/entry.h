@@ -1,7 +1,7 @@
-// core/entry.h
+// program/entry.h
 //
 // The outermost frame of the program: the command line, the window and the timer, and the watch for faults
-// under which the game (core/startup.h) runs.
+// under which the game (program/startup.h) runs.
 #pragma once
 
 #include <string_view>

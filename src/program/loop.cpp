@@ -1,5 +1,5 @@
-// core/state.cpp
-#include "core/state.h"
+// program/loop.cpp
+#include "program/loop.h"
 
 #include <algorithm>
 

@@ -1,13 +1,13 @@
-// core/main_window.cpp
-#include "core/main_window.h"
+// program/main_window.cpp
+#include "program/main_window.h"
 
 #include <string>
 
 #include "audio/sound_system.h"
 #include "core/sys.h"
-#include "core/timer.h"
 #include "platform/message.h"
 #include "platform/window.h"
+#include "program/timer.h"
 #include "session/force_feedback.h"
 #include "session/keyboard.h"
 #include "session/mouse.h"

@@ -1,4 +1,4 @@
-// core/main_window.h
+// program/main_window.h
 //
 // The game's window, and the procedure that hands each of its messages to the room that it concerns.
 // The pump that feeds it is sys_PumpMessages (core/sys.h).

@@ -1,7 +1,7 @@
-// core/startup.h
+// program/startup.h
 //
 // The order in which the rooms come up and go down. The window and the timer exist before all of this
-// (core/entry.h); between the two halves the states run (core/state.h).
+// (program/entry.h); between the two halves the states run (core/state.h).
 #pragma once
 
 // Reads the settings, starts everything, runs the game from the main menu to its end and shuts everything down.

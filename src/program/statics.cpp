@@ -1,11 +1,11 @@
-// core/statics.cpp
-#include "core/statics.h"
+// program/statics.cpp
+#include "program/statics.h"
 
 #include <cstdlib>
 
-#include "core/team_spawn.h"
 #include "netgame/net_game.h"
 #include "platform/instance.h"
+#include "session/team_spawn.h"
 
 namespace {
 

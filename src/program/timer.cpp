@@ -1,5 +1,5 @@
-// core/timer.cpp
-#include "core/timer.h"
+// program/timer.cpp
+#include "program/timer.h"
 
 #include "audio/sound_system.h"
 #include "core/sys.h"

@@ -6,9 +6,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/math_float.h"
+#include "core/math/math_float.h"
 #include "glib/glib.h"
-#include "glib/material.h"
+#include "glib/materials/material.h"
 #include "platform/gfx/device.h"
 #include "platform/gfx/matrix.h"
 

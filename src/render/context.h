@@ -8,7 +8,7 @@
 #include <string_view>
 
 #include "core/types.h"
-#include "glib/caps.h"
+#include "glib/device/caps.h"
 #include "glib/held.h"
 #include "platform/gfx/states.h"
 

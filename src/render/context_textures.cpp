@@ -5,10 +5,10 @@
 #include <utility>
 #include <vector>
 
-#include "core/file.h"
-#include "glib/env_cube.h"
+#include "core/files/file.h"
 #include "glib/glib.h"
-#include "glib/material.h"
+#include "glib/materials/material.h"
+#include "glib/textures/env_cube.h"
 #include "platform/gfx/device.h"
 #include "render/context.h"
 

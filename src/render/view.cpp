@@ -5,9 +5,9 @@
 #include <cmath>
 #include <numbers>
 
-#include "core/math_float.h"
+#include "core/math/math_float.h"
 #include "render/context.h"
-#include "terrain/env_def.h"
+#include "terrain/sky/env_def.h"
 
 namespace {
 

@@ -13,7 +13,7 @@
 
 #include <array>
 
-#include "core/math.h"
+#include "core/math/math.h"
 
 // Pixels; all four sides belong to it.
 struct ViewRect {

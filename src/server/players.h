@@ -3,7 +3,7 @@
 // The host's record of each player.
 #pragma once
 
-#include "code/invslot.h"
+#include "code/weapons/invslot.h"
 
 struct SrvPlayer {
     Inventory slots;

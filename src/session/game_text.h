@@ -6,7 +6,7 @@
 #include <memory>
 #include <string_view>
 
-#include "core/text.h"
+#include "core/text/text.h"
 
 struct GameTextTables {
     std::unique_ptr<TextTable> errors;  // "gameerr.bin"; the game runs without it

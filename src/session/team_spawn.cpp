@@ -1,12 +1,12 @@
-// core/team_spawn.cpp
-#include "core/team_spawn.h"
+// session/team_spawn.cpp
+#include "session/team_spawn.h"
 
 #include <algorithm>
 #include <array>
 #include <vector>
 
 #include "code/dcb_pool.h"
-#include "code/itemdef.h"
+#include "code/items/itemdef.h"
 #include "netgame/net_game.h"
 
 namespace {

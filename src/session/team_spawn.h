@@ -1,4 +1,4 @@
-// core/team_spawn.h
+// session/team_spawn.h
 //
 // The spawn points that teams fight over. They stand in numbered slots, 1 to 30, which form a chain from one
 // team's base to the other's; several points may share a slot. A team may attack only next to what it holds.

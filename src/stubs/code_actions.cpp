@@ -2,9 +2,9 @@
 //
 // Stands in for power-ups, and for the barrels of mounted guns: these fire from their own origin.
 #include "code/dcb.h"
-#include "code/mounted_weapon.h"
 #include "code/powerup.h"
-#include "core/math.h"
+#include "code/weapons/mounted_weapon.h"
+#include "core/math/math.h"
 
 void powerup_pickup(const ItemAction&, ActionSubject, DCB*) {}
 void powerup_respawn(const ItemAction&, ActionSubject, DCB*) {}

@@ -1,7 +1,7 @@
 // stubs/code_tables.cpp
 //
 // Stands in for the tables of code/ that start-up and shutdown touch and that are not built yet.
-#include "code/item_models.h"
+#include "code/items/item_models.h"
 #include "code/object_draw.h"
 #include "code/powerup.h"
 

@@ -1,7 +1,7 @@
 // stubs/effects.cpp
 //
 // Stands in for effects/ until it is built.
-#include "core/math.h"
+#include "core/math/math.h"
 #include "effects/debris.h"
 #include "effects/effect_graphics.h"
 #include "effects/effect_instance.h"
@@ -9,7 +9,7 @@
 #include "effects/particle_system.h"
 #include "effects/scars.h"
 #include "effects/trails.h"
-#include "render/gpm_model.h"
+#include "render/models/gpm_model.h"
 
 uint8_t debris_KindByName(std::string_view) { return 0; }
 

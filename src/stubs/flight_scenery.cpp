@@ -5,20 +5,20 @@
 #include <vector>
 
 #include "code/dcb_pool.h"
-#include "code/itemdef.h"
-#include "core/math_float.h"
-#include "core/parse.h"
+#include "code/items/itemdef.h"
+#include "core/files/parse.h"
+#include "core/math/math_float.h"
 #include "core/random.h"
 #include "effects/control_drivers.h"
-#include "render/controllers.h"
-#include "render/drawlist.h"
-#include "render/gpm_model.h"
-#include "render/light_selection.h"
-#include "render/lod.h"
-#include "render/model_cache.h"
+#include "render/drawing/drawlist.h"
+#include "render/lights/light_selection.h"
+#include "render/models/controllers.h"
+#include "render/models/gpm_model.h"
+#include "render/models/lod.h"
+#include "render/models/model_cache.h"
 #include "render/view.h"
-#include "terrain/env_def.h"
 #include "terrain/query.h"
+#include "terrain/sky/env_def.h"
 
 namespace {
 

@@ -5,11 +5,11 @@
 
 #include <algorithm>
 
-#include "core/parse.h"
-#include "core/text.h"
-#include "glib/caps.h"
-#include "glib/video.h"
+#include "core/files/parse.h"
+#include "core/text/text.h"
+#include "glib/device/caps.h"
 #include "platform/files.h"
+#include "render/video/video.h"
 
 namespace {
 

@@ -9,14 +9,14 @@
 
 #include "core/switches.h"
 #include "core/sys.h"
-#include "core/text.h"
-#include "glib/image_import.h"
+#include "core/text/text.h"
+#include "glib/images/image_import.h"
 #include "glib/load_screen.h"
-#include "glib/text_draw.h"
-#include "glib/video.h"
+#include "glib/text/text_draw.h"
 #include "menus/game_cfg.h"
 #include "menus/menu_states.h"
 #include "platform/keys.h"
+#include "render/video/video.h"
 #include "session/game_loop.h"
 #include "stubs/flight.h"
 

@@ -1,7 +1,7 @@
 // stubs/netgame.cpp
 //
 // Stands in for netgame/ until it is built.
-#include "code/inventory.h"
+#include "code/weapons/inventory.h"
 #include "netgame/net_game.h"
 #include "netgame/status_icons.h"
 #include "netgame/vhu_gate.h"

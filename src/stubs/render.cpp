@@ -1,10 +1,10 @@
 // stubs/render.cpp
 //
 // Stands in for the parts of the scene renderer that are not built yet.
-#include "render/optics.h"
-#include "render/shadow.h"
-#include "render/thumbnail.h"
-#include "render/visibility.h"
+#include "render/optics/optics.h"
+#include "render/scene/thumbnail.h"
+#include "render/scene/visibility.h"
+#include "render/shadows/shadow.h"
 
 void shadow_SetQuality(int) {}
 

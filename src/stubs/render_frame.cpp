@@ -2,15 +2,15 @@
 //
 // Stands in for the frame and for the shadows of soldiers and vehicles: there are none, and the water
 // mirrors the flight's scenery.
-#include "core/math.h"
-#include "render/drawlist.h"
+#include "core/math/math.h"
+#include "render/drawing/drawlist.h"
 #include "render/frame.h"
-#include "render/light_levels.h"
-#include "render/reflection.h"
-#include "render/scene_lights.h"
-#include "render/shadow.h"
+#include "render/lights/light_levels.h"
+#include "render/lights/scene_lights.h"
+#include "render/scene/reflection.h"
+#include "render/shadows/shadow.h"
 #include "stubs/flight_scenery.h"
-#include "terrain/env_def.h"
+#include "terrain/sky/env_def.h"
 
 void render_EnvCubeFace(const Mat4&, int, int) {}
 void shadow_RenderAll(bool) {}

@@ -1,7 +1,7 @@
 // stubs/weapons.cpp
 //
 // Stands in for weapons, ballistics and collision: nothing is in anything's way.
-#include "core/math.h"
+#include "core/math/math.h"
 #include "weapons/line_of_sight.h"
 #include "weapons/local_player.h"
 #include "weapons/rounds.h"

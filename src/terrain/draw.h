@@ -64,7 +64,8 @@ void polytrn_DrawView();  // for cinematics
 void polytrn_DrawViewLit(float scale_x, float scale_y);
 void polytrn_DrawViewLitThumb(float scale_x, float scale_y);
 
-// The ground alone, in the viewport and projection that are set, after polytrn_UpdateTiles (terrain/patch_selection.h).
+// The ground alone, in the viewport and projection that are set, after polytrn_UpdateTiles
+// (terrain/patches/patch_selection.h).
 void polytrn_DrawLit(const TerrainView& view);
 
 enum class WaterSide { kFar, kCamera };

@@ -1,13 +1,13 @@
 // terrain/load.h
 //
-// A mission's terrain from start to end: polytrn_LoadDef (terrain/terrain_def.h), polytrn_Load, and at the end
+// A mission's terrain from start to end: polytrn_LoadDef (terrain/ground/terrain_def.h), polytrn_Load, and at the end
 // polytrn_FreeMaps. This is the ground without graphics; a level's textures and buffers are made after it.
 #pragma once
 
 #include <cstdint>
 
 #include "core/types.h"
-#include "terrain/terrain_def.h"
+#include "terrain/ground/terrain_def.h"
 
 // Loads what the last definition names, in place of the terrain before. A missing or damaged data file leaves flat
 // or plain ground; lack of memory goes into the start-up error list.

@@ -6,10 +6,10 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "core/math.h"
+#include "core/math/math.h"
 #include "render/view.h"
-#include "terrain/env_color.h"
-#include "terrain/tiles.h"
+#include "terrain/ground/tiles.h"
+#include "terrain/sky/env_color.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include <optional>
 
 #include "core/types.h"
-#include "terrain/height_map.h"
+#include "terrain/ground/height_map.h"
 #include "terrain/surface_kind.h"
 
 // The sample at the north-west corner of the point's square: fast, and stepped.

@@ -1,9 +1,9 @@
 // terrain/view.cpp
 #include "terrain/view.h"
 
-#include "core/math_float.h"
+#include "core/math/math_float.h"
 #include "render/view.h"
-#include "terrain/env_def.h"
+#include "terrain/sky/env_def.h"
 
 TerrainView polytrn_CameraView(float lod_multiplier) {
     return {.view = SceneCamera.device_view,

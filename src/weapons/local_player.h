@@ -5,7 +5,7 @@
 
 #include <cstdint>
 
-#include "code/invslot.h"
+#include "code/weapons/invslot.h"
 #include "core/fixed_text.h"
 
 struct DCB;

@@ -3,7 +3,7 @@
 
 #include <gtest/gtest.h>
 
-#include "code/itemdef.h"
+#include "code/items/itemdef.h"
 
 namespace {
 

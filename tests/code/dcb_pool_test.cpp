@@ -5,7 +5,7 @@
 
 #include <cstring>
 
-#include "code/itemdef.h"
+#include "code/items/itemdef.h"
 #include "code/netstream.h"
 #include "tests/support/object_pools.h"
 #include "tests/support/scratch_folder.h"

@@ -7,12 +7,12 @@
 #include <bit>
 #include <set>
 
-#include "code/ammodef.h"
-#include "code/avatars.h"
-#include "code/charattr.h"
-#include "code/itemdef.h"
-#include "core/seeds.h"
-#include "render/model_cache.h"
+#include "code/ammo/ammodef.h"
+#include "code/avatars/avatars.h"
+#include "code/avatars/charattr.h"
+#include "code/items/itemdef.h"
+#include "core/files/seeds.h"
+#include "render/models/model_cache.h"
 #include "tests/support/armoury.h"
 
 namespace {

@@ -3,7 +3,7 @@
 
 #include <gmock/gmock.h>
 
-#include "code/gun_groups.h"
+#include "code/weapons/gun_groups.h"
 #include "core/ptr_array.h"
 #include "tests/support/scratch_folder.h"
 

@@ -5,7 +5,7 @@
 
 #include "core/byte_reader.h"
 #include "core/int_list.h"
-#include "core/mem_buf.h"
+#include "core/memory/mem_buf.h"
 #include "core/sort.h"
 #include "core/tick_stats.h"
 

@@ -2,12 +2,12 @@
 
 #include <gmock/gmock.h>
 
-#include "core/cpu_info.h"
-#include "core/file_copy.h"
+#include "core/files/file_copy.h"
+#include "core/machine/cpu_info.h"
 #include "core/release_marks.h"
-#include "core/startup.h"
-#include "core/text_expand.h"
+#include "core/text/text_expand.h"
 #include "platform/files.h"
+#include "program/startup.h"
 #include "tests/support/glib_session.h"
 #include "tests/support/scratch_folder.h"
 #include "tools/picture.h"

@@ -3,10 +3,10 @@
 // The checksum, the error log, and what the machine says of its memory and caches.
 #include <gmock/gmock.h>
 
-#include "core/cpu_cache.h"
-#include "core/crc32.h"
 #include "core/error_log.h"
-#include "core/memory_status.h"
+#include "core/files/crc32.h"
+#include "core/machine/cpu_cache.h"
+#include "core/memory/memory_status.h"
 #include "tests/support/scratch_folder.h"
 
 using testing::FieldsAre;

@@ -4,7 +4,7 @@
 
 #include <numbers>
 
-#include "core/math_float.h"
+#include "core/math/math_float.h"
 
 namespace {
 

@@ -4,12 +4,12 @@
 #include <SDL.h>
 #include <gmock/gmock.h>
 
-#include "core/main_window.h"
 #include "core/sys.h"
 #include "platform/keys.h"
 #include "platform/message.h"
 #include "platform/mouse.h"
 #include "platform/sdl_window.h"
+#include "program/main_window.h"
 
 void PrintTo(const PlMessage& message, std::ostream* out) {
     *out << std::hex << "{" << static_cast<uint32_t>(message.id) << " " << message.word << " " << message.detail << "}";

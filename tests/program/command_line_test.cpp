@@ -1,4 +1,4 @@
-#include "core/command_line.h"
+#include "program/command_line.h"
 
 #include <gmock/gmock.h>
 

@@ -1,4 +1,4 @@
-#include "core/state.h"
+#include "program/loop.h"
 
 #include <gmock/gmock.h>
 

@@ -2,10 +2,10 @@
 
 #include <gmock/gmock.h>
 
-#include "core/math_float.h"
-#include "glib/env_cube.h"
-#include "glib/ghw.h"
-#include "glib/material.h"
+#include "core/math/math_float.h"
+#include "glib/device/ghw.h"
+#include "glib/materials/material.h"
+#include "glib/textures/env_cube.h"
 #include "platform/gfx/matrix.h"
 #include "tests/support/dds_file.h"
 #include "tests/support/glib_session.h"

@@ -3,12 +3,12 @@
 
 #include <gtest/gtest.h>
 
-#include "core/math_float.h"
+#include "core/math/math_float.h"
 #include "platform/gfx/matrix.h"
 #include "render/context.h"
-#include "render/gpm_model.h"
-#include "render/lod.h"
-#include "terrain/env_def.h"
+#include "render/models/gpm_model.h"
+#include "render/models/lod.h"
+#include "terrain/sky/env_def.h"
 #include "tests/support/model_scene.h"
 
 namespace {

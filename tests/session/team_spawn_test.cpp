@@ -1,9 +1,9 @@
-// tests/core/team_spawn_test.cpp
-#include "core/team_spawn.h"
+// tests/session/team_spawn_test.cpp
+#include "session/team_spawn.h"
 
 #include <gtest/gtest.h>
 
-#include "code/itemdef.h"
+#include "code/items/itemdef.h"
 #include "netgame/net_game.h"
 #include "tests/support/object_pools.h"
 

@@ -8,10 +8,10 @@
 
 #include "menus/game_cfg.h"
 #include "platform/gfx/device.h"
-#include "terrain/env_def.h"
 #include "terrain/query.h"
-#include "terrain/sky.h"
-#include "terrain/water.h"
+#include "terrain/sky/env_def.h"
+#include "terrain/sky/sky.h"
+#include "terrain/water/water.h"
 #include "tests/support/island_flight.h"
 #include "tests/support/test_device.h"
 

@@ -6,8 +6,8 @@
 #include <memory>
 #include <vector>
 
-#include "code/weapon_update.h"
-#include "code/weapondef.h"
+#include "code/weapons/weapon_update.h"
+#include "code/weapons/weapondef.h"
 #include "tests/support/object_pools.h"
 #include "tests/support/scratch_folder.h"
 

@@ -11,7 +11,7 @@
 #include <string>
 #include <vector>
 
-#include "glib/ghw.h"
+#include "glib/device/ghw.h"
 #include "glib/glib.h"
 #include "platform/gfx/call_log.h"
 

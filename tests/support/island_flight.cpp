@@ -3,14 +3,14 @@
 
 #include <stdexcept>
 
-#include "code/itemdef.h"
-#include "core/seeds.h"
+#include "code/items/itemdef.h"
+#include "core/files/seeds.h"
 #include "core/switches.h"
 #include "core/sys.h"
 #include "menus/game_cfg.h"
 #include "stubs/flight.h"
-#include "terrain/tile_cache.h"
-#include "terrain/time_of_day.h"
+#include "terrain/ground/tile_cache.h"
+#include "terrain/sky/time_of_day.h"
 #include "tests/support/test_device.h"
 
 namespace {

@@ -4,8 +4,8 @@
 // island with its sky, sea and scenery.
 #pragma once
 
-#include "glib/video.h"
-#include "platform/gfx/picture_codec.h"
+#include "platform/gfx/pictures/picture_codec.h"
+#include "render/video/video.h"
 #include "tests/support/glib_session.h"
 #include "tests/support/object_pools.h"
 #include "tests/support/test_terrain.h"

@@ -1,7 +1,7 @@
 // tests/support/model_file.cpp
 #include "tests/support/model_file.h"
 
-#include "core/chunk.h"
+#include "core/files/chunk.h"
 #include "tools/chunk_writer.h"
 
 using namespace models;

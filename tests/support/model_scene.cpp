@@ -3,15 +3,15 @@
 
 #include <cmath>
 
-#include "core/math_float.h"
+#include "core/math/math_float.h"
 #include "effects/effect_draw.h"
 #include "render/context.h"
-#include "render/coronas.h"
-#include "render/gpm_model.h"
-#include "render/light_selection.h"
-#include "render/lod.h"
+#include "render/lights/coronas.h"
+#include "render/lights/light_selection.h"
+#include "render/models/gpm_model.h"
+#include "render/models/lod.h"
 #include "render/view.h"
-#include "terrain/env_def.h"
+#include "terrain/sky/env_def.h"
 
 namespace {
 

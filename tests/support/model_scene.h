@@ -9,8 +9,8 @@
 //     scene.End();
 #pragma once
 
-#include "core/math.h"
-#include "render/drawlist.h"
+#include "core/math/math.h"
+#include "render/drawing/drawlist.h"
 #include "tests/support/model_stage.h"
 
 constexpr FixVec3 Metres(Vec3 at) { return {math_FloatToFix(at.x), math_FloatToFix(at.y), math_FloatToFix(at.z)}; }

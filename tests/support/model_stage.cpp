@@ -3,10 +3,10 @@
 
 #include <stdexcept>
 
-#include "glib/buffer_pool.h"
-#include "glib/effect_library.h"
-#include "render/model_buffers.h"
-#include "render/model_cache.h"
+#include "render/drawing/effect_library.h"
+#include "render/models/buffer_pool.h"
+#include "render/models/model_buffers.h"
+#include "render/models/model_cache.h"
 
 ModelStage::ModelStage(test::Drawing drawing, GSize size) : glib(drawing, size) {
     fx_BuildLibrary("", "");

@@ -5,9 +5,9 @@
 #include <filesystem>
 #include <stdexcept>
 
-#include "core/expansion.h"
-#include "core/file.h"
-#include "core/mem_block.h"
+#include "core/files/expansion.h"
+#include "core/files/file.h"
+#include "core/memory/mem_block.h"
 #include "tests/support/build_folder.h"
 #include "tools/archive_writer.h"
 #include "tools/game_files.h"

@@ -13,7 +13,7 @@
 #include <string>
 
 #include "platform/gfx/adapters.h"
-#include "platform/gfx/picture_codec.h"
+#include "platform/gfx/pictures/picture_codec.h"
 
 namespace test {
 

@@ -1,7 +1,7 @@
 // tests/support/test_font.cpp
 #include "tests/support/test_font.h"
 
-#include "core/text.h"
+#include "core/text/text.h"
 #include "tools/screens/font_writer.h"
 
 namespace test {

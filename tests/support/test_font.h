@@ -4,8 +4,8 @@
 // Its glyphs are patterns of opaque white and clear texels, no two neighbours alike.
 #pragma once
 
-#include "glib/font.h"
-#include "glib/text_draw.h"
+#include "glib/text/font.h"
+#include "glib/text/text_draw.h"
 #include "tests/support/glib_session.h"
 
 namespace test {

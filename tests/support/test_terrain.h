@@ -3,8 +3,8 @@
 // Ground for tests and benchmarks to stand on, without graphics.
 #pragma once
 
-#include "core/math.h"
-#include "terrain/tiles.h"
+#include "core/math/math.h"
+#include "terrain/ground/tiles.h"
 #include "tests/support/scratch_folder.h"
 #include "tools/picture.h"
 

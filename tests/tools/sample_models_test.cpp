@@ -5,14 +5,14 @@
 
 #include <cmath>
 
-#include "code/avatars.h"
-#include "code/itemdef.h"
-#include "core/math_float.h"
-#include "core/seeds.h"
+#include "code/avatars/avatars.h"
+#include "code/items/itemdef.h"
+#include "core/files/seeds.h"
+#include "core/math/math_float.h"
 #include "effects/control_drivers.h"
-#include "render/gpm_model.h"
-#include "render/material_binding.h"
-#include "render/model_cache.h"
+#include "render/drawing/material_binding.h"
+#include "render/models/gpm_model.h"
+#include "render/models/model_cache.h"
 #include "tests/support/model_stage.h"
 #include "tools/models/recipes.h"
 

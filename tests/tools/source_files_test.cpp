@@ -3,8 +3,8 @@
 
 #include <gmock/gmock.h>
 
-#include "core/parse.h"
-#include "core/text.h"
+#include "core/files/parse.h"
+#include "core/text/text.h"
 #include "tests/support/scratch_folder.h"
 #include "tools/archive_writer.h"
 #include "tools/string_table_writer.h"

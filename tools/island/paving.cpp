@@ -4,8 +4,8 @@
 // its wall another.
 #include <stdexcept>
 
-#include "terrain/terrain_def.h"
-#include "terrain/tiles.h"
+#include "terrain/ground/terrain_def.h"
+#include "terrain/ground/tiles.h"
 #include "tools/island/island.h"
 #include "tools/noise.h"
 

@@ -1,7 +1,7 @@
 // tools/island/shape.cpp
 //
 // The island's heights: nature first, then what people have levelled and dug.
-#include "terrain/terrain_def.h"
+#include "terrain/ground/terrain_def.h"
 #include "tools/island/island.h"
 #include "tools/noise.h"
 

@@ -3,7 +3,7 @@
 // Writes a terrain's level-of-detail storage: the heights, and the triangles of its patches.
 #pragma once
 
-#include "terrain/lod_storage.h"
+#include "terrain/patches/lod_storage.h"
 #include "tools/byte_writer.h"
 
 // Three indices for each.

@@ -6,7 +6,7 @@
 #include <cmath>
 #include <cstring>
 
-#include "render/gpm_format.h"
+#include "render/models/gpm_format.h"
 #include "tools/chunk_writer.h"
 #include "tools/models/model_plan.h"
 

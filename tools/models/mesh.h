@@ -9,7 +9,7 @@
 #include <array>
 #include <vector>
 
-#include "core/math_float.h"
+#include "core/math/math_float.h"
 
 namespace models {
 

@@ -11,7 +11,7 @@
 #include <optional>
 #include <string>
 
-#include "render/gpm_hull_records.h"
+#include "render/models/gpm_hull_records.h"
 #include "tools/byte_writer.h"
 #include "tools/models/paints.h"
 #include "tools/models/shapes.h"

@@ -3,7 +3,7 @@
 // The model file as a whole, with its header, materials, points and lights.
 #include <stdexcept>
 
-#include "render/gpm_material.h"
+#include "render/models/gpm_material.h"
 #include "tools/models/file_tables.h"
 
 namespace models {

@@ -1,9 +1,9 @@
 // tools/screens/font_writer.h
 //
-// "FNT0" font files (glib/font_data.h).
+// "FNT0" font files (glib/text/font_data.h).
 #pragma once
 
-#include "glib/font_data.h"
+#include "glib/text/font_data.h"
 #include "platform/typeface.h"
 #include "tools/byte_writer.h"
 

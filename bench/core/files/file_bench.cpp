@@ -1,4 +1,4 @@
-// bench/core/file_bench.cpp
+// bench/core/files/file_bench.cpp
 //
 // What loading a mission pays for its files, each beside the least that the same work can cost.
 #include <benchmark/benchmark.h>
@@ -9,9 +9,9 @@
 #include <random>
 
 #include "bench/yardstick.h"
-#include "core/file.h"
-#include "core/parse.h"
-#include "core/pff.h"
+#include "core/files/file.h"
+#include "core/files/parse.h"
+#include "core/files/pff.h"
 #include "tests/support/scratch_folder.h"
 #include "tools/archive_writer.h"
 

@@ -1,9 +1,9 @@
-// bench/core/math_bench.cpp
+// bench/core/math/math_bench.cpp
 //
 // What every moving object pays each tick.
 #include <benchmark/benchmark.h>
 
-#include "core/math.h"
+#include "core/math/math.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-// bench/core/mem_bench.cpp
+// bench/core/memory/mem_bench.cpp
 //
 // The heap through one mission, beside the system's allocator: loading keeps 3,000 blocks of 32 bytes to 64 KB, each
 // made from a file that is freed right after; play replaces 5,000 of them; the end frees all.
@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "bench/yardstick.h"
-#include "core/mem.h"
+#include "core/memory/mem.h"
 
 namespace {
 

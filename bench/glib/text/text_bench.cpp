@@ -1,12 +1,12 @@
-// bench/glib/text_bench.cpp
+// bench/glib/text/text_bench.cpp
 //
 // A screen of 1024 x 768 full of text: 48 lines of 150 characters. With the null device it is the game's own work;
 // with OpenGL the time includes waiting for the pixels. The yardstick draws the same vertices, made beforehand.
 #include <benchmark/benchmark.h>
 
-#include "glib/font.h"
-#include "glib/material.h"
-#include "glib/text_wrap.h"
+#include "glib/materials/material.h"
+#include "glib/text/font.h"
+#include "glib/text/text_wrap.h"
 #include "platform/gfx/device.h"
 #include "tests/support/glib_session.h"
 #include "tests/support/scratch_folder.h"

@@ -1,4 +1,4 @@
-// bench/glib/texture_bench.cpp
+// bench/glib/textures/texture_bench.cpp
 //
 // What a texture costs while a level loads: from pixels or from a compressed file to the card, with its mip levels.
 #include <benchmark/benchmark.h>
@@ -6,7 +6,7 @@
 #include <bit>
 #include <numeric>
 
-#include "glib/texture.h"
+#include "glib/textures/texture.h"
 #include "tests/support/dds_file.h"
 #include "tests/support/glib_session.h"
 

@@ -1,12 +1,12 @@
-// bench/render/drawlist_bench.cpp
+// bench/render/drawing/drawlist_bench.cpp
 //
 // A crowded frame: 2,000 visible models of 20 kinds, strewn over 250 m before the camera, among 16 lamps.
 // Each is culled, given its level of detail and its lights, and sent: sorted, or in the order in which it was met.
 #include <benchmark/benchmark.h>
 
 #include "core/random.h"
-#include "render/gpm_model.h"
-#include "render/model_cache.h"
+#include "render/models/gpm_model.h"
+#include "render/models/model_cache.h"
 #include "tests/support/model_scene.h"
 #include "tools/models/recipes.h"
 

@@ -1,12 +1,12 @@
-// bench/glib/effect_bench.cpp
+// bench/render/drawing/effect_bench.cpp
 //
 // What effects and buffer pools cost the processor, on the device that draws nothing.
 #include <benchmark/benchmark.h>
 
 #include <deque>
 
-#include "glib/buffer_pool.h"
-#include "glib/effect_library.h"
+#include "render/drawing/effect_library.h"
+#include "render/models/buffer_pool.h"
 #include "tests/support/glib_session.h"
 #include "tests/support/scratch_folder.h"
 

@@ -1,14 +1,14 @@
-// bench/render/model_load_bench.cpp
+// bench/render/models/model_load_bench.cpp
 //
 // What a mission's start pays for its models: the sample game's, from its archive.
 #include <benchmark/benchmark.h>
 
-#include "core/file.h"
-#include "glib/texture.h"
-#include "render/gpm_model.h"
-#include "render/material_binding.h"
-#include "render/model_buffers.h"
-#include "render/model_cache.h"
+#include "core/files/file.h"
+#include "glib/textures/texture.h"
+#include "render/drawing/material_binding.h"
+#include "render/models/gpm_model.h"
+#include "render/models/model_buffers.h"
+#include "render/models/model_cache.h"
 #include "tests/support/model_stage.h"
 #include "tools/models/recipes.h"
 

@@ -1,4 +1,4 @@
-// bench/terrain/patch_bench.cpp
+// bench/terrain/patches/patch_bench.cpp
 //
 // The time that a view of the sample island takes to be chosen and made ready, on a device that draws nothing.
 #include <benchmark/benchmark.h>
@@ -6,11 +6,11 @@
 #include <cmath>
 
 #include "terrain/draw.h"
-#include "terrain/foliage.h"
-#include "terrain/patch_cache.h"
-#include "terrain/patch_walk.h"
-#include "terrain/terrain_textures.h"
-#include "terrain/tile_cache.h"
+#include "terrain/ground/terrain_textures.h"
+#include "terrain/ground/tile_cache.h"
+#include "terrain/patches/patch_cache.h"
+#include "terrain/patches/patch_walk.h"
+#include "terrain/plants/foliage.h"
 #include "tests/support/drawn_ground.h"
 
 namespace {

@@ -1,15 +1,15 @@
-// code/action_effects.cpp
-#include "code/action_effects.h"
+// code/actions/action_effects.cpp
+#include "code/actions/action_effects.h"
 
 #include "characters/chase_camera.h"
-#include "code/ammodef.h"
-#include "code/mounted_weapon.h"
-#include "code/weapondef.h"
-#include "core/math.h"
+#include "code/ammo/ammodef.h"
+#include "code/weapons/mounted_weapon.h"
+#include "code/weapons/weapondef.h"
+#include "core/math/math.h"
 #include "effects/effect_instance.h"
 #include "effects/object_effects.h"
-#include "render/gpm_model.h"
-#include "render/optics.h"
+#include "render/models/gpm_model.h"
+#include "render/optics/optics.h"
 #include "weapons/local_player.h"
 #include "weapons/soldier_aim.h"
 

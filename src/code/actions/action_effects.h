@@ -1,4 +1,4 @@
-// code/action_effects.h
+// code/actions/action_effects.h
 //
 // Where an action's particle effect appears: at the muzzle of the weapon before the camera or in a soldier's hands, at
 // the barrel of the gun that he mans, or, for want of a user point, where he stands. Points are numbered from 1;

@@ -1,14 +1,14 @@
-// code/action_run.cpp
+// code/actions/action_run.cpp
 //
 // Running an action: its sounds, its text, the ramp of its register, and the default routine.
 #include <algorithm>
 #include <array>
 
 #include "audio/positional.h"
-#include "code/action_effects.h"
-#include "code/item_action.h"
-#include "code/weapon_firing.h"
-#include "code/weapondef.h"
+#include "code/actions/action_effects.h"
+#include "code/actions/item_action.h"
+#include "code/weapons/weapon_firing.h"
+#include "code/weapons/weapondef.h"
 #include "effects/control_drivers.h"
 #include "session/game_loop.h"
 #include "weapons/local_player.h"

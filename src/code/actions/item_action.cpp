@@ -1,7 +1,7 @@
-// code/item_action.cpp
+// code/actions/item_action.cpp
 //
-// The table of actions and the reader of their blocks. They are run in code/action_run.cpp.
-#include "code/item_action.h"
+// The table of actions and the reader of their blocks. They are run in code/actions/action_run.cpp.
+#include "code/actions/item_action.h"
 
 #include <string>
 #include <unordered_map>
@@ -9,8 +9,8 @@
 #include "audio/sound_banks.h"
 #include "code/def_line.h"
 #include "code/powerup.h"
-#include "code/weapon_states.h"
-#include "core/text.h"
+#include "code/weapons/weapon_states.h"
+#include "core/text/text.h"
 #include "effects/control_drivers.h"
 #include "effects/particle_system.h"
 #include "session/game_text.h"

@@ -1,4 +1,4 @@
-// code/item_action.h
+// code/actions/item_action.h
 //
 // Item actions: what happens when a weapon fires, reloads or is raised, or a power-up is taken or comes back.
 // "weapon.def" and "powerup.def" declare them in "action" ... "end" blocks, whose lines their readers hand to

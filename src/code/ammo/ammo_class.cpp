@@ -1,11 +1,11 @@
-// code/ammo_class.cpp
-#include "code/ammo_class.h"
+// code/ammo/ammo_class.cpp
+#include "code/ammo/ammo_class.h"
 
 #include <string>
 #include <vector>
 
-#include "code/invslot.h"
-#include "core/strings.h"
+#include "code/weapons/invslot.h"
+#include "core/text/strings.h"
 
 namespace {
 

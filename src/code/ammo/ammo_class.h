@@ -1,4 +1,4 @@
-// code/ammo_class.h
+// code/ammo/ammo_class.h
 //
 // Ammunition classes: the pouches that loose rounds are counted in. Weapons of one class draw on the same count, and
 // each class has a limit to what one holder can carry. "weapon.def" declares them by naming them.

@@ -1,11 +1,11 @@
-// code/ammo_counts.cpp
-#include "code/ammo_counts.h"
+// code/ammo/ammo_counts.cpp
+#include "code/ammo/ammo_counts.h"
 
 #include <algorithm>
 
-#include "code/ammo_class.h"
-#include "code/mounted_weapon.h"
-#include "code/weapondef.h"
+#include "code/ammo/ammo_class.h"
+#include "code/weapons/mounted_weapon.h"
+#include "code/weapons/weapondef.h"
 #include "netgame/net_game.h"
 #include "server/players.h"
 #include "session/game_flags.h"

@@ -1,4 +1,4 @@
-// code/ammo_counts.h
+// code/ammo/ammo_counts.h
 //
 // How much ammunition somebody has: loose rounds by ammunition class, and the rounds in his clips. Callers name the
 // holder, and these operations know where his counts are kept:
@@ -14,7 +14,7 @@
 #include <cstdint>
 #include <optional>
 
-#include "code/invslot.h"
+#include "code/weapons/invslot.h"
 
 // A count that neither grows nor shrinks.
 inline constexpr int32_t kUnlimitedAmmo = -1;

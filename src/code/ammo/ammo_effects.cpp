@@ -1,19 +1,19 @@
-// code/ammo_effects.cpp
-#include "code/ammo_effects.h"
+// code/ammo/ammo_effects.cpp
+#include "code/ammo/ammo_effects.h"
 
 #include <algorithm>
 
 #include "audio/positional.h"
 #include "code/dcb.h"
-#include "core/math.h"
+#include "core/math/math.h"
 #include "effects/effect_instance.h"
 #include "effects/object_effects.h"
 #include "effects/scars.h"
 #include "mission/placement_rec.h"
 #include "netgame/net_game.h"
 #include "netgame/weapon_messages.h"
-#include "render/lights.h"
-#include "terrain/env_def.h"
+#include "render/lights/lights.h"
+#include "terrain/sky/env_def.h"
 #include "weapons/local_player.h"
 
 namespace {

@@ -1,4 +1,4 @@
-// code/ammo_effects.h
+// code/ammo/ammo_effects.h
 //
 // What is seen and heard of a round where it hits, and where it is launched without a weapon slot: by a computer
 // soldier, a vehicle, a mine or the mission's script.
@@ -7,7 +7,7 @@
 #include <cstdint>
 #include <optional>
 
-#include "code/ammodef.h"
+#include "code/ammo/ammodef.h"
 
 struct DCB;
 struct RoundQuery;

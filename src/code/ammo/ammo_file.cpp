@@ -1,16 +1,16 @@
-// code/ammo_file.cpp
+// code/ammo/ammo_file.cpp
 //
-// The blocks of "ammo.def" and its effects tables. The keywords of a block are in code/ammo_keywords.cpp.
-#include "code/ammo_file.h"
+// The blocks of "ammo.def" and its effects tables. The keywords of a block are in code/ammo/ammo_keywords.cpp.
+#include "code/ammo/ammo_file.h"
 
 #include <algorithm>
 #include <optional>
 
 #include "audio/sound_banks.h"
-#include "code/ammodef.h"
+#include "code/ammo/ammodef.h"
 #include "code/def_line.h"
 #include "core/error_log.h"
-#include "core/text.h"
+#include "core/text/text.h"
 #include "effects/particle_system.h"
 
 namespace {

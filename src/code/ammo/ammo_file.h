@@ -1,6 +1,6 @@
-// code/ammo_file.h
+// code/ammo/ammo_file.h
 //
-// The reader of "ammo.def", for code/ammodef.cpp.
+// The reader of "ammo.def", for code/ammo/ammodef.cpp.
 #pragma once
 
 #include <cstddef>

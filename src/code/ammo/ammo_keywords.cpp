@@ -1,12 +1,12 @@
-// code/ammo_keywords.cpp
+// code/ammo/ammo_keywords.cpp
 //
 // The keywords inside a definition of "ammo.def".
 #include "audio/sound_banks.h"
-#include "code/ammo_file.h"
-#include "code/ammodef.h"
+#include "code/ammo/ammo_file.h"
+#include "code/ammo/ammodef.h"
 #include "code/def_line.h"
-#include "code/itemdef.h"
-#include "core/math.h"
+#include "code/items/itemdef.h"
+#include "core/math/math.h"
 #include "effects/particle_system.h"
 
 namespace {

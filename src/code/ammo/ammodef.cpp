@@ -1,18 +1,18 @@
-// code/ammodef.cpp
+// code/ammo/ammodef.cpp
 //
-// The table of ammunition. Its file is read in code/ammo_file.cpp.
-#include "code/ammodef.h"
+// The table of ammunition. Its file is read in code/ammo/ammo_file.cpp.
+#include "code/ammo/ammodef.h"
 
 #include <algorithm>
 
 #include "audio/sound_banks.h"
-#include "code/ammo_file.h"
+#include "code/ammo/ammo_file.h"
 #include "code/check_value.h"
-#include "code/item_models.h"
-#include "code/itemdef.h"
+#include "code/items/item_models.h"
+#include "code/items/itemdef.h"
 #include "core/error_log.h"
-#include "core/mem.h"
-#include "core/strings.h"
+#include "core/memory/mem.h"
+#include "core/text/strings.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-// code/ammodef.h
+// code/ammo/ammodef.h
 //
 // The kinds of ammunition: every round, grenade, rocket and blast has one AMMODEF, read from an "ammo" ... "end" block
 // of "ammo.def". The first is the default: failed searches give it, and the others fall back on its velocity, its age

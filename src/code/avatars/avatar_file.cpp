@@ -1,11 +1,11 @@
-// code/avatar_file.cpp
-#include "code/avatar_file.h"
+// code/avatars/avatar_file.cpp
+#include "code/avatars/avatar_file.h"
 
 #include <algorithm>
 #include <utility>
 
 #include "code/def_line.h"
-#include "platform/box.h"
+#include "platform/dialogs/box.h"
 
 namespace {
 

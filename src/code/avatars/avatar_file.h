@@ -1,4 +1,4 @@
-// code/avatar_file.h
+// code/avatars/avatar_file.h
 //
 // Reading "Avatars.def". The file is made of blocks in braces, each brace on a line of its own:
 //
@@ -6,7 +6,7 @@
 //     nationality N NAME { alignment good|evil, division N NAME { combo N HEAD BODY [ARMS] } }
 #pragma once
 
-#include "code/avatars.h"
+#include "code/avatars/avatars.h"
 
 struct AvatarDefs {
     std::array<ComboNationality, kMaxNationalities> nationalities{};

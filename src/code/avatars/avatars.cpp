@@ -1,14 +1,14 @@
-// code/avatars.cpp
-#include "code/avatars.h"
+// code/avatars/avatars.cpp
+#include "code/avatars/avatars.h"
 
 #include <algorithm>
 #include <deque>
 
-#include "code/avatar_file.h"
+#include "code/avatars/avatar_file.h"
 #include "code/classtables.h"
 #include "effects/control_drivers.h"
-#include "render/gpm_model.h"
-#include "render/model_cache.h"
+#include "render/models/gpm_model.h"
+#include "render/models/model_cache.h"
 
 namespace {
 

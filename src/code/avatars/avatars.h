@@ -1,4 +1,4 @@
-// code/avatars.h
+// code/avatars/avatars.h
 //
 // How players' soldiers look. "Avatars.def" defines heads, bodies and first-person arms, and for each division of
 // each nationality the combinations of them ("combos") that a player may choose. Menus, server and clients name

@@ -1,16 +1,16 @@
-// code/charattr.cpp
-#include "code/charattr.h"
+// code/avatars/charattr.cpp
+#include "code/avatars/charattr.h"
 
 #include <algorithm>
 #include <array>
 
 #include "code/def_line.h"
 #include "core/bounded_writer.h"
-#include "core/config.h"
-#include "core/crc32.h"
 #include "core/error_log.h"
-#include "core/math.h"
-#include "core/text.h"
+#include "core/files/config.h"
+#include "core/files/crc32.h"
+#include "core/math/math.h"
+#include "core/text/text.h"
 #include "mission/debug_page.h"
 
 namespace {

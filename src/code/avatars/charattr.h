@@ -1,4 +1,4 @@
-// code/charattr.h
+// code/avatars/charattr.h
 //
 // Character classes (medic, sniper, ...): what each is better at, and which soldier it wears in each camouflage.
 // "charattr.def" defines up to 16 of them, numbered from 1. A server can forbid single attributes for everybody.

@@ -1,12 +1,12 @@
-// code/item_file.cpp
+// code/items/item_file.cpp
 //
-// Reading "items.def": the blocks here, the keywords inside them in code/item_keywords.cpp.
+// Reading "items.def": the blocks here, the keywords inside them in code/items/item_keywords.cpp.
 #include "code/def_line.h"
-#include "code/item_keywords.h"
-#include "code/itemdef.h"
+#include "code/items/item_keywords.h"
+#include "code/items/itemdef.h"
 #include "code/vehicle_spawn_list.h"
 #include "core/switches.h"
-#include "core/text.h"
+#include "core/text/text.h"
 #include "platform/files.h"
 
 namespace {

@@ -1,12 +1,12 @@
-// code/item_keywords.cpp
-#include "code/item_keywords.h"
+// code/items/item_keywords.cpp
+#include "code/items/item_keywords.h"
 
 #include <algorithm>
 #include <utility>
 
 #include "audio/sound_profiles.h"
 #include "code/def_line.h"
-#include "code/itemdef.h"
+#include "code/items/itemdef.h"
 #include "code/vehicle_spawn_list.h"
 #include "effects/debris.h"
 #include "session/input_routines.h"

@@ -1,4 +1,4 @@
-// code/item_keywords.h
+// code/items/item_keywords.h
 //
 // The keywords that may stand between "begin" and "end" in "items.def".
 #pragma once

@@ -1,4 +1,4 @@
-// code/item_models.h
+// code/items/item_models.h
 #pragma once
 
 // Loads the models of an item type, so that objects of it can be created in this mission.

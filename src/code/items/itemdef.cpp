@@ -1,7 +1,7 @@
-// code/itemdef.cpp
+// code/items/itemdef.cpp
 //
-// The table of item definitions, and what is done with its records. The file is read in code/item_file.cpp.
-#include "code/itemdef.h"
+// The table of item definitions, and what is done with its records. The file is read in code/items/item_file.cpp.
+#include "code/items/itemdef.h"
 
 #include <cassert>
 
@@ -9,9 +9,9 @@
 #include "audio/sound_profiles.h"
 #include "code/def_line.h"
 #include "core/error_log.h"
-#include "core/math.h"
-#include "core/mem.h"
-#include "core/text.h"
+#include "core/math/math.h"
+#include "core/memory/mem.h"
+#include "core/text/text.h"
 
 ItemTable ItemDef;
 

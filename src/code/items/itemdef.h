@@ -1,4 +1,4 @@
-// code/itemdef.h
+// code/items/itemdef.h
 //
 // Item definitions: the kinds of thing that can exist in the world. Each soldier, vehicle, building, marker and
 // pick-up has one record in the table ItemDef, read from a "begin" ... "end" block of "items.def"; every object of

@@ -1,5 +1,5 @@
-// code/gun_groups.cpp
-#include "code/gun_groups.h"
+// code/weapons/gun_groups.cpp
+#include "code/weapons/gun_groups.h"
 
 void mission_FreeSlotTable(GunGroupTable& table) {
     for (GunGroup& group : table) {

@@ -1,4 +1,4 @@
-// code/gun_groups.h
+// code/weapons/gun_groups.h
 //
 // Gun groups: a vehicle and the guns that belong to it, which are reset and removed together. Each member carries the
 // group's number (DCB::gun_group); 0 is no group.

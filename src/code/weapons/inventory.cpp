@@ -1,17 +1,17 @@
-// code/inventory.cpp
-#include "code/inventory.h"
+// code/weapons/inventory.cpp
+#include "code/weapons/inventory.h"
 
 #include <algorithm>
 #include <cmath>
 
-#include "code/ammo_class.h"
-#include "code/ammo_counts.h"
-#include "code/charattr.h"
-#include "code/mounted_weapon.h"
-#include "code/weapondef.h"
+#include "code/ammo/ammo_class.h"
+#include "code/ammo/ammo_counts.h"
+#include "code/avatars/charattr.h"
+#include "code/weapons/mounted_weapon.h"
+#include "code/weapons/weapondef.h"
 #include "core/error_log.h"
-#include "core/math.h"
-#include "core/text.h"
+#include "core/math/math.h"
+#include "core/text/text.h"
 #include "menus/game_cfg.h"
 #include "netgame/net_game.h"
 #include "weapons/local_player.h"

@@ -1,4 +1,4 @@
-// code/inventory.h
+// code/weapons/inventory.h
 //
 // Putting weapons into a soldier's slots, and rounds into their clips. A new life begins like this:
 //
@@ -7,13 +7,14 @@
 //     inv_StartRoundsByClass(slots, soldier.char_class, class_counts);
 //     inv_RefillAll(slots, &soldier);
 //
-// The counts themselves are in code/ammo_counts.h; what a slot does from tick to tick is in code/weapon_update.h.
+// The counts themselves are in code/ammo/ammo_counts.h; what a slot does from tick to tick is in
+// code/weapons/weapon_update.h.
 #pragma once
 
 #include <cstdint>
 #include <span>
 
-#include "code/invslot.h"
+#include "code/weapons/invslot.h"
 #include "core/fixed_text.h"
 
 // Weapons

@@ -1,4 +1,4 @@
-// code/invslot.h
+// code/weapons/invslot.h
 //
 // One weapon as somebody holds it: which weapon, what is in its clip, how hot it is and what it is doing just now.
 // A soldier's inventory has a slot for every category and rank of the weapon table; a mounted gun has its slots
@@ -15,7 +15,7 @@ struct DCB;
 struct EffectInstance;
 struct WeaponDef;
 
-// What a weapon can be doing. "weapon.def" may give each state an action (code/item_action.h).
+// What a weapon can be doing. "weapon.def" may give each state an action (code/actions/item_action.h).
 enum class WeaponState : int32_t {
     kIdle,
     kEmptyIdle,

@@ -1,7 +1,7 @@
-// code/mounted_weapon.cpp
-#include "code/mounted_weapon.h"
+// code/weapons/mounted_weapon.cpp
+#include "code/weapons/mounted_weapon.h"
 
-#include "code/itemdef.h"
+#include "code/items/itemdef.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-// code/mounted_weapon.h
+// code/weapons/mounted_weapon.h
 //
 // Guns that are objects of their own, and the guns of vehicles that players drive. Their item has "EWeap", and they
 // keep slot and ammunition in their own record instead of in a soldier's inventory.

@@ -1,14 +1,14 @@
-// code/range_table.cpp
-#include "code/range_table.h"
+// code/weapons/range_table.cpp
+#include "code/weapons/range_table.h"
 
 #include <algorithm>
 #include <cmath>
 
-#include "code/ammodef.h"
+#include "code/ammo/ammodef.h"
 #include "code/def_line.h"
-#include "code/weapondef.h"
-#include "core/math.h"
-#include "terrain/env_def.h"
+#include "code/weapons/weapondef.h"
+#include "core/math/math.h"
+#include "terrain/sky/env_def.h"
 #include "weapons/rounds.h"
 
 namespace {

@@ -1,4 +1,4 @@
-// code/range_table.h
+// code/weapons/range_table.h
 //
 // Zeroing a sight: for each of its settings, the elevation at which the weapon's round comes down at that distance.
 // The elevations are found by flying rounds over level ground, as the game would fly them.

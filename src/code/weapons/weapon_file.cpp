@@ -1,13 +1,13 @@
-// code/weapon_file.cpp
+// code/weapons/weapon_file.cpp
 //
-// The blocks of "weapon.def". The keywords of a weapon are in code/weapon_keywords.cpp, those of an action in
-// code/item_action.cpp.
-#include "code/weapon_file.h"
+// The blocks of "weapon.def". The keywords of a weapon are in code/weapons/weapon_keywords.cpp, those of an action in
+// code/actions/item_action.cpp.
+#include "code/weapons/weapon_file.h"
 
-#include "code/ammo_class.h"
+#include "code/ammo/ammo_class.h"
 #include "code/def_line.h"
 #include "core/error_log.h"
-#include "core/text.h"
+#include "core/text/text.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-// code/weapon_file.h
+// code/weapons/weapon_file.h
 //
 // What the files that read "weapon.def" and keep its table need of each other.
 #pragma once
@@ -7,9 +7,9 @@
 #include <string>
 #include <string_view>
 
-#include "code/charattr.h"
-#include "code/weapon_states.h"
-#include "code/weapondef.h"
+#include "code/avatars/charattr.h"
+#include "code/weapons/weapon_states.h"
+#include "code/weapons/weapondef.h"
 
 struct ParseTokens;
 

@@ -1,14 +1,14 @@
-// code/weapon_finish.cpp
+// code/weapons/weapon_finish.cpp
 //
 // What becomes of a weapon when its block ends.
 #include <algorithm>
 
 #include "characters/anim_map.h"
-#include "code/itemdef.h"
+#include "code/items/itemdef.h"
 #include "code/powerup.h"
-#include "code/weapon_file.h"
+#include "code/weapons/weapon_file.h"
 #include "core/error_log.h"
-#include "core/text.h"
+#include "core/text/text.h"
 
 namespace {
 

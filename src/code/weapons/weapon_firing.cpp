@@ -1,17 +1,17 @@
-// code/weapon_firing.cpp
-#include "code/weapon_firing.h"
+// code/weapons/weapon_firing.cpp
+#include "code/weapons/weapon_firing.h"
 
 #include <algorithm>
 
 #include "audio/positional.h"
-#include "code/ammo_counts.h"
-#include "code/itemdef.h"
-#include "code/mounted_weapon.h"
-#include "code/weapondef.h"
-#include "core/strings.h"
+#include "code/ammo/ammo_counts.h"
+#include "code/items/itemdef.h"
+#include "code/weapons/mounted_weapon.h"
+#include "code/weapons/weapondef.h"
+#include "core/text/strings.h"
 #include "session/game_flags.h"
 #include "session/game_loop.h"
-#include "terrain/env_def.h"
+#include "terrain/sky/env_def.h"
 #include "vehicles/recoil.h"
 #include "vehicles/service_point.h"
 

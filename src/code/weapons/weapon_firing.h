@@ -1,4 +1,4 @@
-// code/weapon_firing.h
+// code/weapons/weapon_firing.h
 //
 // What goes with a shot, be it fired here or shown for another machine: whether it may be fired, the heat that it
 // leaves, the sound of sustained fire, and the kick of a tank's gun. The slot has a weapon.

@@ -1,6 +1,6 @@
-// code/weapon_flags.h
+// code/weapons/weapon_flags.h
 //
-// The two flag words of a weapon (code/weapondef.h), and the names that "flags" lines give their bits.
+// The two flag words of a weapon (code/weapons/weapondef.h), and the names that "flags" lines give their bits.
 #pragma once
 
 #include <cstdint>

@@ -1,19 +1,19 @@
-// code/weapon_keywords.cpp
+// code/weapons/weapon_keywords.cpp
 //
 // The keywords inside a weapon's block of "weapon.def".
 #include <algorithm>
 
 #include "audio/sound_banks.h"
-#include "code/ammo_class.h"
-#include "code/ammodef.h"
+#include "code/ammo/ammo_class.h"
+#include "code/ammo/ammodef.h"
 #include "code/def_line.h"
-#include "code/weapon_file.h"
-#include "core/file.h"
-#include "core/math.h"
-#include "glib/material.h"
-#include "glib/texture.h"
-#include "render/model_cache.h"
-#include "render/model_textures.h"
+#include "code/weapons/weapon_file.h"
+#include "core/files/file.h"
+#include "core/math/math.h"
+#include "glib/materials/material.h"
+#include "glib/textures/texture.h"
+#include "render/models/model_cache.h"
+#include "render/models/model_textures.h"
 #include "session/game_text.h"
 
 namespace {

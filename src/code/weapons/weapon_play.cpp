@@ -1,14 +1,14 @@
-// code/weapon_play.cpp
-#include "code/weapon_play.h"
+// code/weapons/weapon_play.cpp
+#include "code/weapons/weapon_play.h"
 
 #include "characters/anim_map.h"
 #include "characters/chase_camera.h"
-#include "code/mounted_weapon.h"
-#include "code/weapon_firing.h"
-#include "code/weapondef.h"
+#include "code/weapons/mounted_weapon.h"
+#include "code/weapons/weapon_firing.h"
+#include "code/weapons/weapondef.h"
 #include "effects/effect_instance.h"
 #include "hud/hud_mode.h"
-#include "render/optics.h"
+#include "render/optics/optics.h"
 #include "weapons/local_player.h"
 
 namespace {

@@ -1,10 +1,11 @@
-// code/weapon_play.h
+// code/weapons/weapon_play.h
 //
-// Showing the action of a weapon's state, and ending it: what all routines of code/weapon_states.h have in common.
+// Showing the action of a weapon's state, and ending it: what all routines of code/weapons/weapon_states.h have in
+// common.
 #pragma once
 
-#include "code/action_effects.h"
-#include "code/invslot.h"
+#include "code/actions/action_effects.h"
+#include "code/weapons/invslot.h"
 
 // Whether the local player has this holder's weapon before him, as an animated first-person model.
 bool wpn_IsBeforeTheCamera(const WeaponDef& weapon, const DCB& holder);

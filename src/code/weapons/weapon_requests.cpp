@@ -1,6 +1,6 @@
-// code/weapon_requests.cpp
-#include "code/weapon_update.h"
-#include "code/weapondef.h"
+// code/weapons/weapon_requests.cpp
+#include "code/weapons/weapon_update.h"
+#include "code/weapons/weapondef.h"
 #include "session/key_actions.h"
 
 using enum WeaponState;

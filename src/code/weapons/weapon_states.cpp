@@ -1,16 +1,16 @@
-// code/weapon_states.cpp
-#include "code/weapon_states.h"
+// code/weapons/weapon_states.cpp
+#include "code/weapons/weapon_states.h"
 
 #include <algorithm>
 
 #include "characters/anim_map.h"
-#include "code/ammo_counts.h"
-#include "code/inventory.h"
-#include "code/mounted_weapon.h"
-#include "code/weapon_firing.h"
-#include "code/weapon_play.h"
-#include "code/weapon_update.h"
-#include "code/weapondef.h"
+#include "code/ammo/ammo_counts.h"
+#include "code/weapons/inventory.h"
+#include "code/weapons/mounted_weapon.h"
+#include "code/weapons/weapon_firing.h"
+#include "code/weapons/weapon_play.h"
+#include "code/weapons/weapon_update.h"
+#include "code/weapons/weapondef.h"
 #include "hud/hud_mode.h"
 #include "mission/placement_rec.h"
 #include "netgame/net_game.h"

@@ -1,11 +1,11 @@
-// code/weapon_states.h
+// code/weapons/weapon_states.h
 //
 // What a weapon does in each of its states. An action of "weapon.def" names one of these routines with "function";
-// the subject is the weapon's slot and the actor its holder. The update (code/weapon_update.h) runs it in the tick that
-// enters the state and in every tick after it. Without a weapon or a holder they do nothing.
+// the subject is the weapon's slot and the actor its holder. The update (code/weapons/weapon_update.h) runs it in the
+// tick that enters the state and in every tick after it. Without a weapon or a holder they do nothing.
 #pragma once
 
-#include "code/item_action.h"
+#include "code/actions/item_action.h"
 
 void wpn_std_null(const ItemAction& action, ActionSubject subject, DCB* actor);
 void wpn_std_idle(const ItemAction& action, ActionSubject subject, DCB* actor);

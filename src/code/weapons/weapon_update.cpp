@@ -1,18 +1,18 @@
-// code/weapon_update.cpp
+// code/weapons/weapon_update.cpp
 //
-// One tick of a weapon. The requests are in code/weapon_requests.cpp.
-#include "code/weapon_update.h"
+// One tick of a weapon. The requests are in code/weapons/weapon_requests.cpp.
+#include "code/weapons/weapon_update.h"
 
 #include <algorithm>
 
 #include "audio/positional.h"
 #include "audio/sound_system.h"
-#include "code/action_effects.h"
+#include "code/actions/action_effects.h"
 #include "code/dcb_pool.h"
-#include "code/mounted_weapon.h"
-#include "code/weapon_firing.h"
-#include "code/weapon_play.h"
-#include "code/weapondef.h"
+#include "code/weapons/mounted_weapon.h"
+#include "code/weapons/weapon_firing.h"
+#include "code/weapons/weapon_play.h"
+#include "code/weapons/weapondef.h"
 #include "effects/effect_instance.h"
 #include "weapons/local_player.h"
 #include "weapons/rounds.h"

@@ -1,8 +1,9 @@
-// code/weapon_update.h
+// code/weapons/weapon_update.h
 //
-// A weapon in use is always in one of twelve states (code/invslot.h). Input, AI and network only ask for a state; the
-// update enters it once the action of the present one is done, and runs that state's routine (code/weapon_states.h).
-// An action waits for its start delay, does its work, and waits for its delay. A shot goes
+// A weapon in use is always in one of twelve states (code/weapons/invslot.h). Input, AI and network only ask for a
+// state; the update enters it once the action of the present one is done, and runs that state's routine
+// (code/weapons/weapon_states.h). An action waits for its start delay, does its work, and waits for its delay. A shot
+// goes
 //
 //     idle -> fire -> recoil -> idle, or fire again, or reload, or emptyidle
 //

@@ -1,19 +1,19 @@
-// code/weapondef.cpp
+// code/weapons/weapondef.cpp
 //
-// The table of weapons. Its file is read in code/weapon_file.cpp.
-#include "code/weapondef.h"
+// The table of weapons. Its file is read in code/weapons/weapon_file.cpp.
+#include "code/weapons/weapondef.h"
 
 #include <algorithm>
 
 #include "audio/sound_banks.h"
 #include "characters/anim_map.h"
-#include "code/ammo_class.h"
-#include "code/ammodef.h"
+#include "code/ammo/ammo_class.h"
+#include "code/ammo/ammodef.h"
 #include "code/check_value.h"
-#include "code/weapon_file.h"
-#include "core/strings.h"
-#include "render/gpm_model.h"
-#include "render/model_cache.h"
+#include "code/weapons/weapon_file.h"
+#include "core/text/strings.h"
+#include "render/models/gpm_model.h"
+#include "render/models/model_cache.h"
 #include "weapons/local_player.h"
 
 namespace {

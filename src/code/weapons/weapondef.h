@@ -1,4 +1,4 @@
-// code/weapondef.h
+// code/weapons/weapondef.h
 //
 // Weapon definitions: every gun, grenade, tool and vehicle weapon has one WeaponDef, read from a "weapon" ... "end"
 // block of "weapon.def". It says what the weapon is; what is true of one that somebody holds stands in his InvSlot.
@@ -16,9 +16,9 @@
 #include <span>
 #include <string_view>
 
+#include "code/actions/item_action.h"
 #include "code/dcb.h"
-#include "code/item_action.h"
-#include "code/weapon_flags.h"
+#include "code/weapons/weapon_flags.h"
 #include "glib/held.h"
 #include "hud/hud_texture.h"
 
@@ -65,7 +65,7 @@ struct WeaponDef {
 
     // Ammunition.
     int32_t round_type = -1;                   // index of an AMMODEF
-    uint8_t ammo_class = 0;                    // "ammoclass", see code/ammo_class.h ...
+    uint8_t ammo_class = 0;                    // "ammoclass", see code/ammo/ammo_class.h ...
     int32_t rounds_per_unit = 1;               // ... and how much of that class one shot takes; 1 or more
     int32_t clip_size = 1;                     // "clipsize"; -1 = it has no clips
     int32_t ammo_bucket = 0;                   // "ammobucket": a clip that weapons share; 0 = the slot has its own
@@ -103,7 +103,7 @@ struct WeaponDef {
     int32_t initial_zero = 0;              // ... the distance that it starts with; ...
     int32_t min_zero = 0;                  // ... and the lowest setting
     int32_t parallax_distance = 0;         // "scope_paralax_distance": from the bore to the line of sight
-    std::array<int32_t, kRangeTableSize> range_table = {};  // elevations by setting, see code/range_table.h
+    std::array<int32_t, kRangeTableSize> range_table = {};  // elevations by setting, see code/weapons/range_table.h
     int32_t max_range = 0;
     std::array<SightLayer, kMaxSightLayers> sights = {};
     int32_t sight_count = 0;

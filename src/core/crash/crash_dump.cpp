@@ -1,5 +1,5 @@
-// core/crash_dump.cpp
-#include "core/crash_dump.h"
+// core/crash/crash_dump.cpp
+#include "core/crash/crash_dump.h"
 
 #include <algorithm>
 #include <cinttypes>
@@ -7,10 +7,10 @@
 #include <cstdio>
 #include <optional>
 
-#include "core/map_file.h"
-#include "core/mem.h"
+#include "core/crash/map_file.h"
+#include "core/memory/mem.h"
 #include "core/sys.h"
-#include "platform/box.h"
+#include "platform/dialogs/box.h"
 #include "platform/time.h"
 
 namespace {

@@ -1,4 +1,4 @@
-// core/crash_dump.h
+// core/crash/crash_dump.h
 //
 // The report that a crash leaves behind: what the game was doing, the registers, the code and the stack, and
 // the names of the functions on it. It is written inside the fault handler (platform/crash.h), without the

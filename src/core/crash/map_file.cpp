@@ -1,12 +1,12 @@
-// core/map_file.cpp
-#include "core/map_file.h"
+// core/crash/map_file.cpp
+#include "core/crash/map_file.h"
 
 #include <algorithm>
 #include <array>
 #include <charconv>
 #include <optional>
 
-#include "core/strings.h"
+#include "core/text/strings.h"
 #include "platform/crash.h"
 
 namespace {

@@ -1,4 +1,4 @@
-// core/map_file.h
+// core/crash/map_file.h
 //
 // The map file beside the program, which says at what address each function begins. It is read after a crash,
 // so nothing but map_MapFileName uses the allocator.

@@ -1,5 +1,5 @@
-// core/chunk.cpp
-#include "core/chunk.h"
+// core/files/chunk.cpp
+#include "core/files/chunk.h"
 
 #include <array>
 #include <optional>
@@ -7,7 +7,7 @@
 
 #include "core/byte_reader.h"
 #include "core/error_log.h"
-#include "core/file.h"
+#include "core/files/file.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-// core/chunk.h
+// core/files/chunk.h
 //
 // Chunk files, the container of models: a tree of tagged chunks, each holding either bytes or further chunks.
 // chunk_ReadFile reads the whole tree into memory; callers then walk it by tag.
@@ -10,7 +10,7 @@
 #include <string_view>
 #include <vector>
 
-#include "core/mem.h"
+#include "core/memory/mem.h"
 
 inline constexpr size_t kMaxChunkNodes = 2000;  // the root is one of them; a file with more is refused
 

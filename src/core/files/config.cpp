@@ -1,15 +1,15 @@
-// core/config.cpp
-#include "core/config.h"
+// core/files/config.cpp
+#include "core/files/config.h"
 
 #include <algorithm>
 #include <charconv>
 
 #include "core/byte_reader.h"
-#include "core/config_file.h"
 #include "core/error_log.h"
-#include "core/file.h"
-#include "core/math.h"
-#include "core/strings.h"
+#include "core/files/config_file.h"
+#include "core/files/file.h"
+#include "core/math/math.h"
+#include "core/text/strings.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-// core/config.h
+// core/files/config.h
 //
 // Configuration files: "[SECTION]" headers and "key=value, value" lines, as text with CR LF line ends or in the
 // binary "CBIN" form. Select a section, then read its keys.

@@ -1,13 +1,13 @@
-// core/config_file.cpp
-#include "core/config_file.h"
+// core/files/config_file.cpp
+#include "core/files/config_file.h"
 
 #include <algorithm>
 #include <bit>
 
 #include "core/byte_reader.h"
-#include "core/file_scramble.h"
-#include "core/parse.h"
-#include "core/strings.h"
+#include "core/files/file_scramble.h"
+#include "core/files/parse.h"
+#include "core/text/strings.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
-// core/config_file.h
+// core/files/config_file.h
 //
-// The two forms of a configuration file, for core/config.cpp.
+// The two forms of a configuration file, for core/files/config.cpp.
 #pragma once
 
 #include <optional>
@@ -8,7 +8,7 @@
 #include <string_view>
 #include <vector>
 
-#include "core/config.h"
+#include "core/files/config.h"
 
 // Longer ones are cut.
 inline constexpr size_t kMaxConfigSectionName = 127;

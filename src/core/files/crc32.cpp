@@ -1,5 +1,5 @@
-// core/crc32.cpp
-#include "core/crc32.h"
+// core/files/crc32.cpp
+#include "core/files/crc32.h"
 
 #include <array>
 

@@ -1,4 +1,4 @@
-// core/crc32.h
+// core/files/crc32.h
 //
 // The game's checksum, for name hashes and for content that a server and its players must share.
 #pragma once

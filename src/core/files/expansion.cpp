@@ -1,13 +1,13 @@
-// core/expansion.cpp
-#include "core/expansion.h"
+// core/files/expansion.cpp
+#include "core/files/expansion.h"
 
 #include <algorithm>
 #include <array>
 
-#include "core/crc32.h"
-#include "core/file.h"
-#include "core/pff.h"
-#include "core/text.h"
+#include "core/files/crc32.h"
+#include "core/files/file.h"
+#include "core/files/pff.h"
+#include "core/text/text.h"
 
 std::string sys_ExpansionFolder;
 std::vector<ExpansionInfo> sys_ModList;

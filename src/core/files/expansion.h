@@ -1,4 +1,4 @@
-// core/expansion.h
+// core/files/expansion.h
 //
 // Expansions, and the set of archives that the game's data comes from. An expansion NAME is the folder
 // "expansion\NAME" with the archive "NAME.pff" in it; its files win over the game's own.

@@ -1,5 +1,5 @@
-// core/file.cpp
-#include "core/file.h"
+// core/files/file.cpp
+#include "core/files/file.h"
 
 #include <algorithm>
 #include <array>
@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "core/byte_reader.h"
-#include "core/pff.h"
+#include "core/files/pff.h"
 
 namespace {
 

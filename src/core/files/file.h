@@ -1,4 +1,4 @@
-// core/file.h
+// core/files/file.h
 //
 // The file layer: finds the game's data by name, in the search folders and in the registered archives.
 //
@@ -14,7 +14,7 @@
 #include <span>
 #include <string_view>
 
-#include "core/mem.h"
+#include "core/memory/mem.h"
 #include "platform/files.h"
 
 struct PffArchive;

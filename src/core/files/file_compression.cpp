@@ -1,10 +1,10 @@
-// core/file_compression.cpp
+// core/files/file_compression.cpp
 //
 // "BFC1" blocks: the mark, the expanded size, then a zlib stream.
 #include <zlib.h>
 
 #include "core/byte_reader.h"
-#include "core/file.h"
+#include "core/files/file.h"
 
 namespace {
 

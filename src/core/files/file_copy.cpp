@@ -1,5 +1,5 @@
-// core/file_copy.cpp
-#include "core/file_copy.h"
+// core/files/file_copy.cpp
+#include "core/files/file_copy.h"
 
 #include "platform/files.h"
 

@@ -1,4 +1,4 @@
-// core/file_copy.h
+// core/files/file_copy.h
 //
 // Backups of loose files.
 #pragma once

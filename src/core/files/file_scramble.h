@@ -1,4 +1,4 @@
-// core/file_scramble.h
+// core/files/file_scramble.h
 //
 // The two key streams that data files are scrambled with, for the game and for the builder of its archives.
 // Applying one twice gives the bytes back.

@@ -1,10 +1,10 @@
-// core/key_tree.cpp
-#include "core/key_tree.h"
+// core/files/key_tree.cpp
+#include "core/files/key_tree.h"
 
 #include <algorithm>
 
-#include "core/parse.h"
-#include "core/strings.h"
+#include "core/files/parse.h"
+#include "core/text/strings.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-// core/key_tree.h
+// core/files/key_tree.h
 //
 // Reads the block format of the particle definitions:
 //

@@ -1,14 +1,14 @@
-// core/parse.cpp
-#include "core/parse.h"
+// core/files/parse.cpp
+#include "core/files/parse.h"
 
 #include <algorithm>
 #include <charconv>
 
 #include "core/byte_reader.h"
 #include "core/error_log.h"
-#include "core/file.h"
-#include "core/file_scramble.h"
-#include "core/strings.h"
+#include "core/files/file.h"
+#include "core/files/file_scramble.h"
+#include "core/text/strings.h"
 
 namespace {
 

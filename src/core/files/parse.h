@@ -1,4 +1,4 @@
-// core/parse.h
+// core/files/parse.h
 //
 // The reader of definition files: cuts each line into tokens and hands them to a callback that knows the keywords.
 // Blanks, tabs and commas separate, double quotes group, and ";" or "//" starts a comment.
@@ -18,7 +18,7 @@
 #include <string_view>
 #include <type_traits>
 
-#include "core/seeds.h"
+#include "core/files/seeds.h"
 
 inline constexpr int kMaxTokens = 30;        // the rest of a line is dropped
 inline constexpr int kMaxLineLength = 1000;  // likewise

@@ -1,5 +1,5 @@
-// core/pff.cpp
-#include "core/pff.h"
+// core/files/pff.cpp
+#include "core/files/pff.h"
 
 #include <algorithm>
 #include <array>
@@ -7,11 +7,11 @@
 
 #include "core/byte_reader.h"
 #include "core/error_log.h"
-#include "core/file.h"
-#include "core/file_scramble.h"
-#include "core/seeds.h"
-#include "core/strings.h"
-#include "platform/box.h"
+#include "core/files/file.h"
+#include "core/files/file_scramble.h"
+#include "core/files/seeds.h"
+#include "core/text/strings.h"
+#include "platform/dialogs/box.h"
 
 namespace {
 

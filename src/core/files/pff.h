@@ -1,7 +1,7 @@
-// core/pff.h
+// core/files/pff.h
 //
 // Packed archives (".pff"): many named entries in one file, each stored whole and optionally scrambled.
-// The game reads them through the file layer (core/file.h); come here to open one or to list its entries.
+// The game reads them through the file layer (core/files/file.h); come here to open one or to list its entries.
 //
 //     for (const PffEntry& entry : file_GetArchive(slot)->entries) ...
 #pragma once
@@ -12,7 +12,7 @@
 #include <string>
 #include <string_view>
 
-#include "core/mem.h"
+#include "core/memory/mem.h"
 #include "platform/files.h"
 
 inline constexpr uint32_t kPffHeaderSize = 20;

@@ -1,5 +1,5 @@
-// core/scramble.cpp
-#include "core/scramble.h"
+// core/files/scramble.cpp
+#include "core/files/scramble.h"
 
 #include <algorithm>
 

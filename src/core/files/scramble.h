@@ -1,4 +1,4 @@
-// core/scramble.h
+// core/files/scramble.h
 //
 // Scrambles bytes in place under a key text, and back: the browser's stored cookies, the logins of the remote
 // administration, the statistics reports. It keeps a casual reader out and is no encryption, so a file that holds

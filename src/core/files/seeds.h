@@ -1,4 +1,4 @@
-// core/seeds.h
+// core/files/seeds.h
 //
 // The numbers that the game's data is scrambled with, shared by the program and the builder of its archives.
 // They keep casual eyes out and nothing more. Changing one makes all data built before unreadable.

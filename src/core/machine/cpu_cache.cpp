@@ -1,5 +1,5 @@
-// core/cpu_cache.cpp
-#include "core/cpu_cache.h"
+// core/machine/cpu_cache.cpp
+#include "core/machine/cpu_cache.h"
 
 namespace {
 

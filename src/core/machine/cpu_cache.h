@@ -1,4 +1,4 @@
-// core/cpu_cache.h
+// core/machine/cpu_cache.h
 //
 // The cache sizes that a processor reports as descriptor bytes, four to a register.
 #pragma once

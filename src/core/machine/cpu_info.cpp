@@ -1,9 +1,9 @@
-// core/cpu_info.cpp
-#include "core/cpu_info.h"
+// core/machine/cpu_info.cpp
+#include "core/machine/cpu_info.h"
 
 #include <cstring>
 
-#include "core/text.h"
+#include "core/text/text.h"
 
 namespace {
 

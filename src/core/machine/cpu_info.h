@@ -1,4 +1,4 @@
-// core/cpu_info.h
+// core/machine/cpu_info.h
 //
 // The machine that the game runs on: processor, memory and operating system.
 #pragma once
@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <string>
 
-#include "core/cpu_cache.h"
+#include "core/machine/cpu_cache.h"
 #include "platform/machine.h"
 #include "platform/memory.h"
 

@@ -1,9 +1,9 @@
-// core/math.cpp
-#include "core/math.h"
+// core/math/math.cpp
+#include "core/math/math.h"
 
 #include <cmath>
 
-#include "core/strings.h"
+#include "core/text/strings.h"
 
 int32_t math_SinTable[1281];
 

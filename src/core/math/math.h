@@ -1,4 +1,4 @@
-// core/math.h
+// core/math/math.h
 //
 // The fixed-point mathematics of the world: sines, placements as matrices, and points taken through them.
 // Server and clients must reach the same numbers, so each operation keeps to one of the rounding rules at the top.

@@ -1,11 +1,11 @@
-// core/math_float.cpp
-#include "core/math_float.h"
+// core/math/math_float.cpp
+#include "core/math/math_float.h"
 
 #include <algorithm>
 #include <cmath>
 #include <numbers>
 
-#include "core/math.h"
+#include "core/math/math.h"
 
 namespace {
 

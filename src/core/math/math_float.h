@@ -1,4 +1,4 @@
-// core/math_float.h
+// core/math/math_float.h
 //
 // The float mathematics of drawing, and the way there from the fixed-point world and back: (X, Y, Z) = (-y, z, x).
 // Matrices take row vectors (core/types.h). Conversions to fixed point cut the fraction off.

@@ -1,5 +1,5 @@
-// core/mem.cpp
-#include "core/mem.h"
+// core/memory/mem.cpp
+#include "core/memory/mem.h"
 
 #include <algorithm>
 #include <cstring>
@@ -7,7 +7,7 @@
 #include <string>
 #include <unordered_map>
 
-#include "core/mem_block.h"
+#include "core/memory/mem_block.h"
 #include "platform/files.h"
 
 namespace {

@@ -1,4 +1,4 @@
-// core/mem.h
+// core/memory/mem.h
 //
 // The memory manager: first-fit heaps, each over one region, whose blocks carry a name and an owner tag for the
 // memory report. Loaded data comes from the main heap, short-lived buffers from the temporary heap, and a
@@ -24,7 +24,7 @@ inline constexpr uint32_t kMemOwnerNobody = 0xFFFFFFFF;
 
 struct MemBlock;
 
-// Where a heap's free blocks are (core/mem_free_index.cpp).
+// Where a heap's free blocks are (core/memory/mem_free_index.cpp).
 struct MemFreeIndex {
     uint32_t zone_count = 0;  // a power of two
     uint32_t* largest = nullptr;

@@ -1,4 +1,4 @@
-// core/mem_block.h
+// core/memory/mem_block.h
 //
 // The inside of the heaps, for the memory manager and its report alone.
 //
@@ -10,7 +10,7 @@
 #include <optional>
 #include <string_view>
 
-#include "core/mem.h"
+#include "core/memory/mem.h"
 #include "platform/memory.h"
 
 inline constexpr uint32_t kNoBlock = 0xFFFFFFFF;  // in place of an offset

@@ -1,9 +1,9 @@
-// core/mem_buf.cpp
-#include "core/mem_buf.h"
+// core/memory/mem_buf.cpp
+#include "core/memory/mem_buf.h"
 
 #include <algorithm>
 
-#include "core/strings.h"
+#include "core/text/strings.h"
 
 void membuf_Init(MemBuf& buffer) { buffer = {}; }
 

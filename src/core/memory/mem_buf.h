@@ -1,4 +1,4 @@
-// core/mem_buf.h
+// core/memory/mem_buf.h
 //
 // A named byte buffer that grows in steps as it is written, such as the statistics at the end of a game.
 // Its storage is the run time's, not the engine's heaps'. A zero follows the last byte, so that text reads as text.

@@ -1,4 +1,4 @@
-// core/mem_free_index.cpp
+// core/memory/mem_free_index.cpp
 //
 // Finds the lowest free block that fits without a look at every gap before it. A heap is divided into zones, and the
 // free blocks that begin in a zone form a short list, lowest first. The zones are the leaves of a binary tree in an
@@ -9,7 +9,7 @@
 #include <algorithm>
 #include <bit>
 
-#include "core/mem_block.h"
+#include "core/memory/mem_block.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-// core/mem_report.cpp
+// core/memory/mem_report.cpp
 //
 // What the heaps hold: statistics, growth marks and the list of all blocks.
 #include <array>
@@ -7,8 +7,8 @@
 #include <optional>
 #include <string>
 
-#include "core/mem_block.h"
-#include "platform/box.h"
+#include "core/memory/mem_block.h"
+#include "platform/dialogs/box.h"
 #include "platform/files.h"
 
 namespace {

@@ -1,5 +1,5 @@
-// core/memory_status.cpp
-#include "core/memory_status.h"
+// core/memory/memory_status.cpp
+#include "core/memory/memory_status.h"
 
 #include <algorithm>
 

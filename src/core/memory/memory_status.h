@@ -1,4 +1,4 @@
-// core/memory_status.h
+// core/memory/memory_status.h
 //
 // The most and the least memory that the system had left whenever the game looked. Their difference is the
 // "Total Memory Used" of a run.

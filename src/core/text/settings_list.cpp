@@ -1,10 +1,10 @@
-// core/settings_list.cpp
-#include "core/settings_list.h"
+// core/text/settings_list.cpp
+#include "core/text/settings_list.h"
 
 #include <cstring>
 
-#include "core/parse.h"
-#include "core/strings.h"
+#include "core/files/parse.h"
+#include "core/text/strings.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-// core/settings_list.h
+// core/text/settings_list.h
 //
 // Named integers in one line of text, as the online service keeps a character's values: "[A:B]X=12,Y=3" is X and Y
 // of section A, subsection B. The caller brings the room for the entries; nothing here allocates any.

@@ -1,10 +1,10 @@
-// core/strings.cpp
-#include "core/strings.h"
+// core/text/strings.cpp
+#include "core/text/strings.h"
 
 #include <algorithm>
 #include <cstring>
 
-#include "core/parse.h"
+#include "core/files/parse.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-// core/strings.h
+// core/text/strings.h
 //
 // Texts of 8-bit characters: copies into fixed fields, comparing, searching, lines and words, file names, macros.
 // A field is given as a span (a char array will do); it always ends up terminated, and what does not fit is cut.

@@ -1,17 +1,17 @@
-// core/text.cpp
+// core/text/text.cpp
 //
 // A table's file: 16 bytes of header, 16 for each entry (the first four are the offset of its text), the texts, and
 // the group table: a count, for each group the offset of its item names and their number, the groups' names, and the
 // item names of one group after the other.
-#include "core/text.h"
+#include "core/text/text.h"
 
 #include <algorithm>
 #include <span>
 
 #include "core/byte_reader.h"
 #include "core/error_log.h"
-#include "core/file.h"
-#include "core/strings.h"
+#include "core/files/file.h"
+#include "core/text/strings.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-// core/text.h
+// core/text/text.h
 //
 // String tables (".bin"): every text the player reads, kept under a group name and an item name. One table can be
 // the override table, which is asked before any other: that is how an expansion replaces the game's texts.
@@ -15,7 +15,7 @@
 #include <variant>
 #include <vector>
 
-#include "core/mem.h"
+#include "core/memory/mem.h"
 
 struct TextEntry {
     const char* text = "";

@@ -1,5 +1,5 @@
-// core/text_expand.cpp
-#include "core/text_expand.h"
+// core/text/text_expand.cpp
+#include "core/text/text_expand.h"
 
 std::string text_ExpandABC(std::string_view text, const char* a, const char* b, const char* c) {
     const char* const arguments[] = {a, b, c};

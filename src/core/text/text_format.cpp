@@ -1,11 +1,11 @@
-// core/text_format.cpp
+// core/text/text_format.cpp
 //
 // Fills the conversions of a text that cannot be trusted to be a print format.
 #include <algorithm>
 #include <cstdio>
 #include <optional>
 
-#include "core/text.h"
+#include "core/text/text.h"
 
 namespace {
 

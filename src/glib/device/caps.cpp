@@ -1,9 +1,9 @@
-// glib/caps.cpp
-#include "glib/caps.h"
+// glib/device/caps.cpp
+#include "glib/device/caps.h"
 
 #include <algorithm>
 
-#include "glib/hardware.h"
+#include "glib/device/hardware.h"
 
 namespace {
 

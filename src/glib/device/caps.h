@@ -1,4 +1,4 @@
-// glib/caps.h
+// glib/device/caps.h
 //
 // What the graphics adapter can do, in the form in which the game chooses its rendering paths,
 // and the screen sizes that the game offers.

@@ -1,17 +1,17 @@
-// glib/device_life.cpp
+// glib/device/device_life.cpp
 //
 // The life of the graphics device: opened, made, reset into another mode or after a loss, and ended.
 #include <algorithm>
 #include <utility>
 
 #include "glib/buffers.h"
-#include "glib/env_cube.h"
-#include "glib/frame.h"
-#include "glib/ghw.h"
-#include "glib/hardware.h"
+#include "glib/device/frame.h"
+#include "glib/device/ghw.h"
+#include "glib/device/hardware.h"
+#include "glib/device/render_states.h"
 #include "glib/held.h"
-#include "glib/image.h"
-#include "glib/render_states.h"
+#include "glib/images/image.h"
+#include "glib/textures/env_cube.h"
 #include "platform/window.h"
 
 namespace {

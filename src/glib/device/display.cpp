@@ -1,11 +1,11 @@
-// glib/display.cpp
-#include "glib/display.h"
+// glib/device/display.cpp
+#include "glib/device/display.h"
 
 #include <algorithm>
 #include <span>
 
-#include "glib/ghw.h"
-#include "glib/pixel_format.h"
+#include "glib/device/ghw.h"
+#include "glib/textures/pixel_format.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-// glib/display.h
+// glib/device/display.h
 //
 // From a display mode, as the player chooses it, to the formats and parameters that the device is made with.
 // Every step is written into the log, which is what a player sends in when the game does not start.

@@ -1,8 +1,8 @@
-// glib/fog.cpp
+// glib/device/fog.cpp
 #include <cmath>
 
+#include "glib/device/render_states.h"
 #include "glib/glib.h"
-#include "glib/render_states.h"
 #include "platform/gfx/device.h"
 
 namespace {

@@ -1,10 +1,10 @@
-// glib/frame.cpp
-#include "glib/frame.h"
+// glib/device/frame.cpp
+#include "glib/device/frame.h"
 
 #include "glib/buffers.h"
-#include "glib/ghw.h"
-#include "glib/hardware.h"
-#include "glib/render_states.h"
+#include "glib/device/ghw.h"
+#include "glib/device/hardware.h"
+#include "glib/device/render_states.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-// glib/frame.h
+// glib/device/frame.h
 //
 // What the frame and the drawing in screen pixels hold on the device, for the code that makes, resets and ends it.
 #pragma once

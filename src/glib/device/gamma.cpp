@@ -1,8 +1,8 @@
-// glib/gamma.cpp
+// glib/device/gamma.cpp
 #include <algorithm>
 #include <cmath>
 
-#include "glib/frame.h"
+#include "glib/device/frame.h"
 #include "glib/glib.h"
 #include "platform/gfx/device.h"
 

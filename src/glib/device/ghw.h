@@ -1,4 +1,4 @@
-// glib/ghw.h
+// glib/device/ghw.h
 //
 // The hardware side of the graphics library: what is known of the machine and of the display in use, and the
 // handles for those who go to the device past GLib. Whoever sets states on the device directly calls
@@ -9,7 +9,7 @@
 #include <cstdint>
 #include <string>
 
-#include "glib/log.h"
+#include "glib/device/log.h"
 #include "glib/result.h"
 #include "platform/gfx/states.h"
 

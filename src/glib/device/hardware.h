@@ -1,13 +1,13 @@
-// glib/hardware.h
+// glib/device/hardware.h
 //
 // What the library found out about the adapter when it made the device. For the library's own files:
-// the game asks through glib/caps.h and glib/ghw.h.
+// the game asks through glib/device/caps.h and glib/device/ghw.h.
 #pragma once
 
 #include <string>
 
-#include "glib/display.h"
-#include "glib/vendor_rules.h"
+#include "glib/device/display.h"
+#include "glib/device/vendor_rules.h"
 
 struct GHardware {
     int adapter = 0;

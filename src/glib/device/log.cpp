@@ -1,12 +1,12 @@
-// glib/log.cpp
-#include "glib/log.h"
+// glib/device/log.cpp
+#include "glib/device/log.h"
 
 #include <cstdarg>
 #include <cstdio>
 
-#include "core/strings.h"
-#include "core/text.h"
-#include "glib/hardware.h"
+#include "core/text/strings.h"
+#include "core/text/text.h"
+#include "glib/device/hardware.h"
 #include "platform/files.h"
 #include "platform/time.h"
 

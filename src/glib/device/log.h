@@ -1,4 +1,4 @@
-// glib/log.h
+// glib/device/log.h
 //
 // The graphics log, "ghw.txt" in the game's folder. The first line of a run starts the file anew, below a report
 // on the machine. A line that cannot be written is lost without a word.

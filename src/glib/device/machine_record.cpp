@@ -1,10 +1,10 @@
-// glib/machine_record.cpp
+// glib/device/machine_record.cpp
 //
 // The processor and the memory, as the log and the choice of video settings see them.
-#include "core/cpu_info.h"
-#include "core/text.h"
-#include "glib/ghw.h"
-#include "glib/hardware.h"
+#include "core/machine/cpu_info.h"
+#include "core/text/text.h"
+#include "glib/device/ghw.h"
+#include "glib/device/hardware.h"
 #include "platform/time.h"
 
 namespace {

@@ -1,8 +1,8 @@
-// glib/program_list.cpp
-#include "glib/program_list.h"
+// glib/device/program_list.cpp
+#include "glib/device/program_list.h"
 
 #include "core/byte_reader.h"
-#include "core/file.h"
+#include "core/files/file.h"
 #include "glib/glib.h"
 #include "platform/gfx/device.h"
 

@@ -1,10 +1,10 @@
-// glib/render_states.cpp
-#include "glib/render_states.h"
+// glib/device/render_states.cpp
+#include "glib/device/render_states.h"
 
 #include <cstdlib>
 
-#include "glib/ghw.h"
-#include "glib/hardware.h"
+#include "glib/device/ghw.h"
+#include "glib/device/hardware.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
-// glib/render_states.h
+// glib/device/render_states.h
 //
 // The render-state cache, for the library's own files. Materials write what they want into the desired states;
 // Ghw::ApplyStates then sends what differs from the states that the device was last sent.
 #pragma once
 
-#include "glib/material.h"
+#include "glib/materials/material.h"
 
 enum class GStageFilter : uint8_t { Point, Bilinear, Mipmapped };  // the last as the filter mode says
 

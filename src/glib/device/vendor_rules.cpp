@@ -1,12 +1,12 @@
-// glib/vendor_rules.cpp
-#include "glib/vendor_rules.h"
+// glib/device/vendor_rules.cpp
+#include "glib/device/vendor_rules.h"
 
 #include <algorithm>
 #include <initializer_list>
 
 #include "core/byte_reader.h"
-#include "core/text.h"
-#include "glib/log.h"
+#include "core/text/text.h"
+#include "glib/device/log.h"
 #include "platform/gfx/adapters.h"
 
 namespace {

@@ -1,4 +1,4 @@
-// glib/vendor_rules.h
+// glib/device/vendor_rules.h
 //
 // The adapters and drivers that are known to need special treatment, recognised by their identifiers.
 // An adapter that no rule names gets none.

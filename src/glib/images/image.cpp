@@ -1,13 +1,13 @@
-// glib/image.cpp
-#include "glib/image.h"
+// glib/images/image.cpp
+#include "glib/images/image.h"
 
 #include <algorithm>
 #include <bit>
 #include <cstdio>
 
-#include "glib/ghw.h"
-#include "glib/polygon_clip.h"
-#include "glib/texture.h"
+#include "glib/device/ghw.h"
+#include "glib/shapes/polygon_clip.h"
+#include "glib/textures/texture.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-// glib/image.h
+// glib/images/image.h
 //
 // Images: 32-bit pictures of any size, ready to be drawn on the screen. One is kept as a grid of textures that the
 // adapter can hold, and may be a stack of equally high animation frames. GLib owns all images: they go with Destroy,

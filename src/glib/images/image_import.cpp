@@ -1,14 +1,14 @@
-// glib/image_import.cpp
+// glib/images/image_import.cpp
 //
 // The picture records and DDS files. TGA and PCX have files of their own.
-#include "glib/image_import.h"
+#include "glib/images/image_import.h"
 
 #include <algorithm>
 
 #include "core/error_log.h"
-#include "core/file.h"
-#include "glib/image_record.h"
-#include "platform/gfx/picture_codec.h"
+#include "core/files/file.h"
+#include "glib/images/image_record.h"
+#include "platform/gfx/pictures/picture_codec.h"
 
 namespace {
 

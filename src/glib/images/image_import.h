@@ -1,4 +1,4 @@
-// glib/image_import.h
+// glib/images/image_import.h
 //
 // Pictures from the file layer: TGA, PCX and DDS files read into memory, ready to become textures or terrain maps,
 // and PCX files written for snapshots. A record frees its pixels when it goes away.
@@ -11,7 +11,7 @@
 #include <string>
 #include <string_view>
 
-#include "core/mem.h"
+#include "core/memory/mem.h"
 
 inline constexpr uint32_t kImageUsesIndexZero = 0x01;  // 8-bit pictures only
 inline constexpr uint32_t kImagePowerOfTwo = 0x10;     // both sides

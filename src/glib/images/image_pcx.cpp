@@ -1,4 +1,4 @@
-// glib/image_pcx.cpp
+// glib/images/image_pcx.cpp
 //
 // PCX files: a header, then each row's planes one after the other, run-length coded; a picture of one plane ends with
 // its palette.
@@ -8,8 +8,8 @@
 #include <vector>
 
 #include "core/byte_reader.h"
-#include "core/file.h"
-#include "glib/image_record.h"
+#include "core/files/file.h"
+#include "glib/images/image_record.h"
 
 namespace {
 

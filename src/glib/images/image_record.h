@@ -1,9 +1,9 @@
-// glib/image_record.h
+// glib/images/image_record.h
 //
-// What the importers of glib/image_import.h share.
+// What the importers of glib/images/image_import.h share.
 #pragma once
 
-#include "glib/image_import.h"
+#include "glib/images/image_import.h"
 
 inline constexpr size_t kImagePaletteSize = 256;
 inline constexpr uint32_t kImageOpaque = 0xFF000000;

@@ -1,9 +1,9 @@
-// glib/image_tga.cpp
+// glib/images/image_tga.cpp
 #include <algorithm>
 
 #include "core/byte_reader.h"
-#include "core/file.h"
-#include "glib/image_record.h"
+#include "core/files/file.h"
+#include "glib/images/image_record.h"
 
 namespace {
 

@@ -1,14 +1,14 @@
-// glib/material.cpp
-#include "glib/material.h"
+// glib/materials/material.cpp
+#include "glib/materials/material.h"
 
 #include <deque>
 
-#include "glib/frame.h"
-#include "glib/ghw.h"
-#include "glib/hardware.h"
-#include "glib/render_states.h"
-#include "glib/setup_search.h"
-#include "glib/texture.h"
+#include "glib/device/frame.h"
+#include "glib/device/ghw.h"
+#include "glib/device/hardware.h"
+#include "glib/device/render_states.h"
+#include "glib/materials/setup_search.h"
+#include "glib/textures/texture.h"
 
 std::array<GTexture*, kGlobalSlotCount> GlobalTextures = {};
 std::array<Mat4, kTexTransformCount> TexTransforms = {};

@@ -1,4 +1,4 @@
-// glib/material.h
+// glib/materials/material.h
 //
 // A material says how the next draws look: which textures lie on the six stages, how they are combined and
 // blended, where their coordinates come from, and the states of depth, fog, culling and lighting.
@@ -13,10 +13,10 @@
 #include <span>
 
 #include "core/types.h"
-#include "glib/material_flags.h"
+#include "glib/materials/material_flags.h"
+#include "glib/materials/stage_setup.h"
 #include "glib/object.h"
 #include "glib/result.h"
-#include "glib/stage_setup.h"
 
 class GTexture;
 

@@ -1,4 +1,4 @@
-// glib/material_flags.h
+// glib/materials/material_flags.h
 //
 // The flag word of a material: one blend mode, one alpha mode, one colour mode and any of the states, joined by |.
 // Menu pages and weapon definitions store these numbers. "Diffuse" is the vertices' colour, "factor" the colour

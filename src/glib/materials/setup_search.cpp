@@ -1,17 +1,17 @@
-// glib/setup_search.cpp
+// glib/materials/setup_search.cpp
 //
 // A plan lists the variants of the blending and of each stage's alpha and colour. A permutation picks one of each:
 // read as hexadecimal digits, it names the blend variant and then, stage by stage, the alpha and the colour variant.
 // A search counts through the permutations like an odometer.
-#include "glib/setup_search.h"
+#include "glib/materials/setup_search.h"
 
 #include <optional>
 #include <utility>
 #include <vector>
 
-#include "glib/hardware.h"
-#include "glib/material_flags.h"
-#include "glib/setup_variants.h"
+#include "glib/device/hardware.h"
+#include "glib/materials/material_flags.h"
+#include "glib/materials/setup_variants.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
-// glib/setup_search.h
+// glib/materials/setup_search.h
 //
 // From a material's blend, alpha and colour modes to a stage setup. Most modes can be expressed in several ways, and
 // adapters differ in which of them they can run: the variants are tried in a fixed order until one is accepted.
 // When none is, the first is taken all the same, so that every material draws something.
 #pragma once
 
-#include "glib/stage_setup.h"
-#include "glib/vendor_rules.h"
+#include "glib/device/vendor_rules.h"
+#include "glib/materials/stage_setup.h"
 
 struct GSetupJudge {
     GWorkarounds workarounds;

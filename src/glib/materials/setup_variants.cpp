@@ -1,10 +1,10 @@
-// glib/setup_variants.cpp
-#include "glib/setup_variants.h"
+// glib/materials/setup_variants.cpp
+#include "glib/materials/setup_variants.h"
 
 #include <algorithm>
 #include <initializer_list>
 
-#include "glib/material_flags.h"
+#include "glib/materials/material_flags.h"
 
 namespace {
 

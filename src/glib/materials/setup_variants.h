@@ -1,4 +1,4 @@
-// glib/setup_variants.h
+// glib/materials/setup_variants.h
 //
 // The ways in which each blend, alpha and colour mode of a material can be expressed, the most natural first.
 // A mode that does not exist has one variant, which sets nothing.
@@ -6,7 +6,7 @@
 
 #include <span>
 
-#include "glib/stage_setup.h"
+#include "glib/materials/stage_setup.h"
 
 // An argument that stands for the picture so far: the texture on stage 0, the result of the stage before on the others.
 inline constexpr uint32_t kArgSource = gfx::kArgSourceMask;

@@ -1,8 +1,8 @@
-// glib/stage_setup.cpp
-#include "glib/stage_setup.h"
+// glib/materials/stage_setup.cpp
+#include "glib/materials/stage_setup.h"
 
-#include "glib/hardware.h"
-#include "glib/render_states.h"
+#include "glib/device/hardware.h"
+#include "glib/device/render_states.h"
 
 namespace {
 

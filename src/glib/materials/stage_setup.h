@@ -1,4 +1,4 @@
-// glib/stage_setup.h
+// glib/materials/stage_setup.h
 //
 // A stage setup says how a material's textures and colours are combined, and how the result is blended into the
 // target. Most are found from the material's flag word (setup_search.h); a custom material brings its own:

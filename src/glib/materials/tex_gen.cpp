@@ -1,8 +1,8 @@
-// glib/tex_gen.cpp
+// glib/materials/tex_gen.cpp
 //
 // Where the stages take their texture coordinates from.
+#include "glib/device/render_states.h"
 #include "glib/glib.h"
-#include "glib/render_states.h"
 #include "platform/gfx/device.h"
 
 namespace {

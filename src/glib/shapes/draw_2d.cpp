@@ -1,10 +1,10 @@
-// glib/draw_2d.cpp
+// glib/shapes/draw_2d.cpp
 #include <utility>
 
 #include "glib/buffers.h"
-#include "glib/frame.h"
+#include "glib/device/frame.h"
 #include "glib/glib.h"
-#include "glib/material.h"
+#include "glib/materials/material.h"
 #include "platform/gfx/device.h"
 
 namespace {

@@ -1,16 +1,16 @@
-// glib/panel_box.cpp
-#include "glib/panel_box.h"
+// glib/shapes/panel_box.cpp
+#include "glib/shapes/panel_box.h"
 
 #include <algorithm>
 #include <cstdio>
 #include <utility>
 #include <vector>
 
-#include "core/strings.h"
-#include "glib/image_import.h"
-#include "glib/material.h"
-#include "glib/texture.h"
-#include "hud/screen.h"
+#include "core/text/strings.h"
+#include "glib/images/image_import.h"
+#include "glib/materials/material.h"
+#include "glib/screen.h"
+#include "glib/textures/texture.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-// glib/panel_box.h
+// glib/shapes/panel_box.h
 //
 // Framed panels of any size for messages, tips and briefings. The frame's picture is a grid of 4 x 4 cells:
 //

@@ -1,5 +1,5 @@
-// glib/polygon_clip.cpp
-#include "glib/polygon_clip.h"
+// glib/shapes/polygon_clip.cpp
+#include "glib/shapes/polygon_clip.h"
 
 #include <algorithm>
 #include <cfloat>

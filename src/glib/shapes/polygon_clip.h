@@ -1,4 +1,4 @@
-// glib/polygon_clip.h
+// glib/shapes/polygon_clip.h
 //
 // Cuts screen triangles against a rectangle on the processor, so that a map or a turned picture stays in its window.
 #pragma once

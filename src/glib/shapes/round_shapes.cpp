@@ -1,11 +1,11 @@
-// glib/round_shapes.cpp
+// glib/shapes/round_shapes.cpp
 #include <algorithm>
 #include <array>
 #include <cmath>
 
-#include "core/math.h"
-#include "glib/material.h"
-#include "glib/shapes.h"
+#include "core/math/math.h"
+#include "glib/materials/material.h"
+#include "glib/shapes/shapes.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
-// glib/shapes.cpp
+// glib/shapes/shapes.cpp
 //
-// The straight shapes; the round ones are in glib/round_shapes.cpp.
-#include "glib/shapes.h"
+// The straight shapes; the round ones are in glib/shapes/round_shapes.cpp.
+#include "glib/shapes/shapes.h"
 
 #include <algorithm>
 #include <array>
 
-#include "glib/material.h"
+#include "glib/materials/material.h"
 #include "platform/time.h"
 
 namespace {

@@ -1,14 +1,14 @@
-// glib/shapes.h
+// glib/shapes/shapes.h
 //
 // Flat shapes for the HUD, the overlays and the loading screen. Places are pixels, or units of the virtual screen
-// (hud/screen.h) for the operations that say "Scaled". Lines include both their ends.
+// (glib/screen.h) for the operations that say "Scaled". Lines include both their ends.
 #pragma once
 
 #include <optional>
 
 #include "core/types.h"
 #include "glib/points.h"
-#include "hud/screen.h"
+#include "glib/screen.h"
 
 struct GLine {
     GPoint from, to;

@@ -1,11 +1,11 @@
-// glib/font.cpp
-#include "glib/font.h"
+// glib/text/font.cpp
+#include "glib/text/font.h"
 
 #include <cstdio>
 
-#include "glib/glyph_walk.h"
-#include "glib/material_flags.h"
-#include "glib/texture.h"
+#include "glib/materials/material_flags.h"
+#include "glib/text/glyph_walk.h"
+#include "glib/textures/texture.h"
 
 namespace {
 

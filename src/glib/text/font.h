@@ -1,7 +1,8 @@
-// glib/font.h
+// glib/text/font.h
 //
 // Bitmap fonts: measuring text, drawing it on the screen, and blending it into a picture in memory. Texts are 8-bit
-// characters with the tags of glib/text_style.h; a line feed begins a new line. Most callers want glib/text_draw.h.
+// characters with the tags of glib/text/text_style.h; a line feed begins a new line. Most callers want
+// glib/text/text_draw.h.
 //
 // On the screen colours count double: 0xFF7F7F7F is white. A font whose pages went with the sweep between levels
 // still measures, but draws nothing until it is filled again.
@@ -11,12 +12,12 @@
 #include <string_view>
 #include <vector>
 
-#include "glib/caps.h"
-#include "glib/font_data.h"
+#include "glib/device/caps.h"
 #include "glib/held.h"
 #include "glib/object.h"
 #include "glib/points.h"
-#include "glib/text_style.h"
+#include "glib/text/font_data.h"
+#include "glib/text/text_style.h"
 
 // The flags of a draw. Each line is aligned by itself.
 inline constexpr uint32_t kTextCentred = 0x1;

@@ -1,10 +1,10 @@
-// glib/font_baking.cpp
+// glib/text/font_baking.cpp
 //
 // Characters are drawn on a canvas four times a page's size, thickened or outlined there, and averaged down.
 #include <algorithm>
 #include <string>
 
-#include "glib/font_data.h"
+#include "glib/text/font_data.h"
 #include "platform/typeface.h"
 
 namespace {

@@ -1,4 +1,4 @@
-// glib/font_data.h
+// glib/text/font_data.h
 //
 // What a bitmap font consists of, and the two ways to get one: from an "FNT0" file, or baked from one of the machine's
 // typefaces. Nothing here needs the graphics device.

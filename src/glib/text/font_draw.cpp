@@ -1,10 +1,10 @@
-// glib/font_draw.cpp
+// glib/text/font_draw.cpp
 //
 // A font's two ways of drawing: as quads on the device, and texel by texel into memory.
-#include "glib/font.h"
 #include "glib/glib.h"
-#include "glib/glyph_walk.h"
-#include "glib/material.h"
+#include "glib/materials/material.h"
+#include "glib/text/font.h"
+#include "glib/text/glyph_walk.h"
 
 namespace {
 

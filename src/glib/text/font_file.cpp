@@ -1,7 +1,7 @@
-// glib/font_file.cpp
+// glib/text/font_file.cpp
 #include <cstring>
 
-#include "glib/font_data.h"
+#include "glib/text/font_data.h"
 
 namespace {
 

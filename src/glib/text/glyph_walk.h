@@ -1,4 +1,4 @@
-// glib/glyph_walk.h
+// glib/text/glyph_walk.h
 //
 // Where each glyph of a text stands. Measuring and both ways of drawing go through these walks, so they always agree.
 // For the font's own files.
@@ -7,8 +7,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/math.h"
-#include "glib/font.h"
+#include "core/math/math.h"
+#include "glib/text/font.h"
 
 struct PlacedGlyph {
     const GGlyph& glyph;

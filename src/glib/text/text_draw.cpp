@@ -1,12 +1,12 @@
-// glib/text_draw.cpp
-#include "glib/text_draw.h"
+// glib/text/text_draw.cpp
+#include "glib/text/text_draw.h"
 
 #include <string>
 
 #include "core/error_log.h"
-#include "core/file.h"
-#include "core/math.h"
-#include "glib/font.h"
+#include "core/files/file.h"
+#include "core/math/math.h"
+#include "glib/text/font.h"
 
 namespace {
 

@@ -1,16 +1,16 @@
-// glib/text_draw.h
+// glib/text/text_draw.h
 //
 // The game's text: a font with its scale, drawn by alignment at pixels or at places of the virtual screen
-// (hud/screen.h). Colours are given at full brightness. A reference without a font draws nothing and measures 0.
-// Breaking texts into lines is in glib/text_wrap.h.
+// (glib/screen.h). Colours are given at full brightness. A reference without a font draws nothing and measures 0.
+// Breaking texts into lines is in glib/text/text_wrap.h.
 #pragma once
 
 #include <string_view>
 
 #include "core/types.h"
-#include "glib/caps.h"
+#include "glib/device/caps.h"
 #include "glib/points.h"
-#include "hud/screen.h"
+#include "glib/screen.h"
 
 class GFont;
 

@@ -1,10 +1,10 @@
-// glib/text_style.cpp
-#include "glib/text_style.h"
+// glib/text/text_style.cpp
+#include "glib/text/text_style.h"
 
 #include <algorithm>
 #include <utility>
 
-#include "core/strings.h"
+#include "core/text/strings.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-// glib/text_style.h
+// glib/text/text_style.h
 //
 // Tags within a text change how the rest is drawn: <b> <i> <u> switch bold, italic and underline on and <-b> off,
 // <cFF8000> sets a colour and <co> the one the text began with, <t40> sets the tab width. One tag may hold several of

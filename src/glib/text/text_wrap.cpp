@@ -1,10 +1,10 @@
-// glib/text_wrap.cpp
-#include "glib/text_wrap.h"
+// glib/text/text_wrap.cpp
+#include "glib/text/text_wrap.h"
 
 #include <algorithm>
 
-#include "core/math.h"
-#include "glib/font.h"
+#include "core/math/math.h"
+#include "glib/text/font.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-// glib/text_wrap.h
+// glib/text/text_wrap.h
 //
 // Texts broken into lines that fit a width: in place for the message logs, or while they are drawn into a box.
 // In a box a line ends at its last space, within a word that is wider than the box, and at a carriage return with or
@@ -7,7 +7,7 @@
 
 #include <string_view>
 
-#include "glib/text_draw.h"
+#include "glib/text/text_draw.h"
 
 // Ends each line by a zero in place of a space, and answers the number of lines: 0 without a font. `used` pixels of the
 // first line are taken already; later lines leave room for two spaces. A word is never cut.

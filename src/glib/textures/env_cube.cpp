@@ -1,16 +1,16 @@
-// glib/env_cube.cpp
-#include "glib/env_cube.h"
+// glib/textures/env_cube.cpp
+#include "glib/textures/env_cube.h"
 
 #include <algorithm>
 #include <cmath>
 #include <numbers>
 
-#include "core/math_float.h"
-#include "glib/hardware.h"
-#include "glib/material.h"
-#include "glib/target_surfaces.h"
+#include "core/math/math_float.h"
+#include "glib/device/hardware.h"
+#include "glib/materials/material.h"
+#include "glib/textures/target_surfaces.h"
 #include "platform/gfx/matrix.h"
-#include "platform/gfx/picture_codec.h"
+#include "platform/gfx/pictures/picture_codec.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-// glib/env_cube.h
+// glib/textures/env_cube.h
 //
 // Cube textures: what surrounds a model, looked up by direction. A cube is loaded from a file, rendered from the
 // scene a face at a time, or computed. A loaded one never changes again; the others are empty after a device reset
@@ -6,7 +6,7 @@
 #pragma once
 
 #include "core/types.h"
-#include "glib/render_target.h"
+#include "glib/textures/render_target.h"
 
 struct EnvCubeLight {
     Vec3 direction;   // the way the light travels

@@ -1,5 +1,5 @@
-// glib/pixel_format.cpp
-#include "glib/pixel_format.h"
+// glib/textures/pixel_format.cpp
+#include "glib/textures/pixel_format.h"
 
 #include <algorithm>
 #include <iterator>

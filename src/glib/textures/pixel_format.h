@@ -1,4 +1,4 @@
-// glib/pixel_format.h
+// glib/textures/pixel_format.h
 //
 // The pixel formats in which textures are asked for, their sizes and their names.
 #pragma once

@@ -1,9 +1,9 @@
-// glib/render_target.cpp
-#include "glib/render_target.h"
+// glib/textures/render_target.cpp
+#include "glib/textures/render_target.h"
 
-#include "glib/hardware.h"
-#include "glib/material.h"
-#include "glib/target_surfaces.h"
+#include "glib/device/hardware.h"
+#include "glib/materials/material.h"
+#include "glib/textures/target_surfaces.h"
 
 namespace {
 

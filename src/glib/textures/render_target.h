@@ -1,4 +1,4 @@
-// glib/render_target.h
+// glib/textures/render_target.h
 //
 // Textures that are drawn into: reflections, shadows, scopes, terrain tiles, post effects.
 // Select one, draw, Deselect it; then sample it like any texture. For a series, call GLib::SaveRenderTarget once,
@@ -6,7 +6,7 @@
 // again, but empty.
 #pragma once
 
-#include "glib/texture.h"
+#include "glib/textures/texture.h"
 
 namespace gfx {
 class Resource;

@@ -1,14 +1,14 @@
-// glib/snapshot.cpp
+// glib/textures/snapshot.cpp
 //
 // Reading back what has been drawn: screenshots and the pictures of saved games.
 #include <algorithm>
 
-#include "glib/frame.h"
+#include "glib/device/frame.h"
 #include "glib/glib.h"
-#include "glib/render_target.h"
+#include "glib/textures/render_target.h"
 #include "platform/files.h"
 #include "platform/gfx/device.h"
-#include "platform/gfx/picture_codec.h"
+#include "platform/gfx/pictures/picture_codec.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
-// glib/target_surfaces.cpp
-#include "glib/target_surfaces.h"
+// glib/textures/target_surfaces.cpp
+#include "glib/textures/target_surfaces.h"
 
-#include "glib/hardware.h"
+#include "glib/device/hardware.h"
 
 gfx::Format GLib::TargetFormat(GFormatIndex index) {
     return index == GFormatIndex::BackBuffer ? Ghw::Hardware().display.params.color : FormatFromIndex(index);

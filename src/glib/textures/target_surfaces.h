@@ -1,9 +1,9 @@
-// glib/target_surfaces.h
+// glib/textures/target_surfaces.h
 //
 // What render targets and environment cubes have in common: their format and a depth surface of their own.
 #pragma once
 
-#include "glib/pixel_format.h"
+#include "glib/textures/pixel_format.h"
 #include "platform/gfx/resources.h"
 
 namespace GLib {

@@ -1,12 +1,12 @@
-// glib/texture.cpp
+// glib/textures/texture.cpp
 //
 // What all textures share, and the lists of the flat and the layered ones.
-#include "glib/texture.h"
+#include "glib/textures/texture.h"
 
-#include "core/strings.h"
-#include "glib/env_cube.h"
-#include "glib/ghw.h"
-#include "glib/material.h"
+#include "core/text/strings.h"
+#include "glib/device/ghw.h"
+#include "glib/materials/material.h"
+#include "glib/textures/env_cube.h"
 
 namespace {
 

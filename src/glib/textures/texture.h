@@ -1,4 +1,4 @@
-// glib/texture.h
+// glib/textures/texture.h
 //
 // Textures: flat ones made from pixels or from a picture file in memory, and the layered ones of horizon maps.
 // They are shared by name, without regard to case, and live through device resets. GLib owns them: they go with
@@ -12,10 +12,10 @@
 #include <string>
 #include <string_view>
 
-#include "glib/caps.h"
+#include "glib/device/caps.h"
 #include "glib/object.h"
-#include "glib/pixel_format.h"
 #include "glib/result.h"
+#include "glib/textures/pixel_format.h"
 
 namespace gfx {
 class Texture;

@@ -1,12 +1,12 @@
-// glib/texture_pixels.cpp
+// glib/textures/texture_pixels.cpp
 //
 // How flat and layered textures get their pixels.
 #include <algorithm>
 #include <bit>
 
-#include "glib/hardware.h"
-#include "glib/texture.h"
-#include "glib/texture_reduce.h"
+#include "glib/device/hardware.h"
+#include "glib/textures/texture.h"
+#include "glib/textures/texture_reduce.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
-// glib/texture_reduce.cpp
-#include "glib/texture_reduce.h"
+// glib/textures/texture_reduce.cpp
+#include "glib/textures/texture_reduce.h"
 
 #include <algorithm>
 #include <cstring>
 
 #include "core/byte_reader.h"
-#include "glib/texture.h"
+#include "glib/textures/texture.h"
 
 namespace {
 

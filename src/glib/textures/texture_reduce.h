@@ -1,14 +1,15 @@
-// glib/texture_reduce.h
+// glib/textures/texture_reduce.h
 //
 // How a picture is made smaller on its way to the device: how often it is halved, how many mip levels it gets and
-// which format it is kept in. `flags` are those of glib/texture.h, `device_limit` the longest side the device takes.
+// which format it is kept in. `flags` are those of glib/textures/texture.h, `device_limit` the longest side the device
+// takes.
 #pragma once
 
 #include <span>
 
-#include "glib/caps.h"
-#include "glib/pixel_format.h"
-#include "platform/gfx/picture_codec.h"
+#include "glib/device/caps.h"
+#include "glib/textures/pixel_format.h"
+#include "platform/gfx/pictures/picture_codec.h"
 
 // The compressed formats that textures may take.
 struct GCompression {

@@ -1,5 +1,5 @@
-// platform/box.cpp
-#include "platform/box.h"
+// platform/dialogs/box.cpp
+#include "platform/dialogs/box.h"
 
 #include <SDL.h>
 #include <spawn.h>

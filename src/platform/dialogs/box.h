@@ -1,4 +1,4 @@
-// platform/box.h
+// platform/dialogs/box.h
 //
 // Modal message boxes. They work before the window exists and after the graphics device is gone.
 // The text always goes to the error stream too; where nobody can click, that is all, and the answer is OK.

@@ -1,13 +1,13 @@
-// platform/dialog.cpp
-#include "platform/dialog.h"
+// platform/dialogs/dialog.cpp
+#include "platform/dialogs/dialog.h"
 
 #include <SDL.h>
 
 #include <algorithm>
 #include <cassert>
 
-#include "platform/box.h"
-#include "platform/dialog_window.h"
+#include "platform/dialogs/box.h"
+#include "platform/dialogs/dialog_window.h"
 #include "platform/screen_cover.h"
 #include "platform/sdl_window.h"
 

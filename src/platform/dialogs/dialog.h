@@ -1,4 +1,4 @@
-// platform/dialog.h
+// platform/dialogs/dialog.h
 //
 // Dialogs in windows of their own, described as tables of rows. They need no graphics device. The handler is told what
 // the player does; it reads and changes the controls as plain data, and ends the dialog with a result.

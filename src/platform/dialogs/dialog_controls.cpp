@@ -1,11 +1,11 @@
-// platform/dialog_controls.cpp
-#include "platform/dialog_controls.h"
+// platform/dialogs/dialog_controls.cpp
+#include "platform/dialogs/dialog_controls.h"
 
 #include <imgui.h>
 #include <imgui_stdlib.h>
 
 #include "platform/code_page.h"
-#include "platform/dialog_window.h"
+#include "platform/dialogs/dialog_window.h"
 
 namespace {
 

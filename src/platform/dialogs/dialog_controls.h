@@ -1,12 +1,12 @@
-// platform/dialog_controls.h
+// platform/dialogs/dialog_controls.h
 //
-// How a dialog's controls look and react, within a frame of Dear ImGui. For platform/dialog_window.cpp.
+// How a dialog's controls look and react, within a frame of Dear ImGui. For platform/dialogs/dialog_window.cpp.
 #pragma once
 
 #include <span>
 #include <vector>
 
-#include "platform/dialog.h"
+#include "platform/dialogs/dialog.h"
 
 struct ImFont;
 

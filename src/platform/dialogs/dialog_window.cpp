@@ -1,5 +1,5 @@
-// platform/dialog_window.cpp
-#include "platform/dialog_window.h"
+// platform/dialogs/dialog_window.cpp
+#include "platform/dialogs/dialog_window.h"
 
 #include <SDL.h>
 #include <imgui.h>
@@ -9,11 +9,11 @@
 #include <utility>
 
 #include "platform/code_page.h"
-#include "platform/dialog.h"
-#include "platform/dialog_controls.h"
+#include "platform/dialogs/dialog.h"
+#include "platform/dialogs/dialog_controls.h"
+#include "platform/dialogs/side_window.h"
 #include "platform/gl_context_keeper.h"
 #include "platform/sdl_window.h"
-#include "platform/side_window.h"
 #include "platform/typeface.h"
 
 namespace {

@@ -1,4 +1,4 @@
-// platform/dialog_window.h
+// platform/dialogs/dialog_window.h
 //
 // A dialog on the screen, for the other files of platform/: it takes its events and draws itself frame by frame, so it
 // can live in a loop of its own or beside the game. The game's OpenGL context stays the current one.

@@ -1,5 +1,5 @@
-// platform/side_window.cpp
-#include "platform/side_window.h"
+// platform/dialogs/side_window.cpp
+#include "platform/dialogs/side_window.h"
 
 #include <SDL.h>
 

@@ -1,4 +1,4 @@
-// platform/side_window.h
+// platform/dialogs/side_window.h
 //
 // The end of a window beside the game's own: a dialog, or the cover behind it.
 #pragma once

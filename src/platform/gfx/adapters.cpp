@@ -1,8 +1,8 @@
 // platform/gfx/adapters.cpp
 #include "platform/gfx/adapters.h"
 
-#include "platform/gfx/gl_backend.h"
-#include "platform/gfx/gl_context.h"
+#include "platform/gfx/opengl/gl_backend.h"
+#include "platform/gfx/opengl/gl_context.h"
 
 namespace gfx {
 namespace {

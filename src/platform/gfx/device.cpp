@@ -8,8 +8,8 @@
 #include <utility>
 
 #include "platform/gfx/backend.h"
+#include "platform/gfx/effects/shader_code.h"
 #include "platform/gfx/note_call.h"
-#include "platform/gfx/shader_code.h"
 
 namespace gfx {
 namespace {

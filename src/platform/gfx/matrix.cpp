@@ -5,7 +5,7 @@
 #include <cmath>
 #include <utility>
 
-#include "core/math_float.h"
+#include "core/math/math_float.h"
 
 Mat4 mat4_LookAtLH(Vec3 eye, Vec3 target, Vec3 up) {
     const Vec3 z = vec_Normalize(target - eye);

@@ -1,6 +1,6 @@
 // platform/gfx/matrix.h
 //
-// Cameras and projections, and the general matrix helpers that core/math_float.h has no use for.
+// Cameras and projections, and the general matrix helpers that core/math/math_float.h has no use for.
 // The frame is left-handed and vectors are rows. A projection leaves depths of 0 (near) to 1 (far).
 #pragma once
 

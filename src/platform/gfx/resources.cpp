@@ -5,9 +5,9 @@
 #include <cstring>
 
 #include "platform/gfx/backend.h"
+#include "platform/gfx/effects/shader_code.h"
 #include "platform/gfx/note_call.h"
-#include "platform/gfx/picture_codec.h"
-#include "platform/gfx/shader_code.h"
+#include "platform/gfx/pictures/picture_codec.h"
 
 namespace gfx {
 namespace {

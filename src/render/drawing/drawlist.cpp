@@ -1,22 +1,22 @@
-// render/drawlist.cpp
+// render/drawing/drawlist.cpp
 //
 // Collecting. The sorting is in drawlist_sort.cpp, the drawing in drawlist_draw.cpp.
-#include "render/drawlist.h"
+#include "render/drawing/drawlist.h"
 
 #include <algorithm>
 #include <bit>
 
-#include "core/math_float.h"
+#include "core/math/math_float.h"
 #include "effects/control_drivers.h"
-#include "glib/effect_library.h"
-#include "glib/ghw.h"
+#include "glib/device/ghw.h"
 #include "platform/time.h"
 #include "render/context.h"
-#include "render/controllers.h"
-#include "render/gpm_model.h"
-#include "render/light_selection.h"
-#include "render/model_buffers.h"
-#include "render/sub_objects.h"
+#include "render/drawing/effect_library.h"
+#include "render/lights/light_selection.h"
+#include "render/models/controllers.h"
+#include "render/models/gpm_model.h"
+#include "render/models/model_buffers.h"
+#include "render/models/sub_objects.h"
 
 namespace {
 

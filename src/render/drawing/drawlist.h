@@ -1,4 +1,4 @@
-// render/drawlist.h
+// render/drawing/drawlist.h
 //
 // Draw lists. A model is not drawn when it is met: its batches are collected, and drawn later, the opaque ones grouped
 // by effect and roughly from the front, the blended ones from the back.
@@ -15,7 +15,7 @@
 #include <vector>
 
 #include "core/types.h"
-#include "render/lights.h"
+#include "render/lights/lights.h"
 
 class GTexture;
 struct GpmLodState;
@@ -114,9 +114,9 @@ void drawlist_SetLightEnv(DrawList& list, const LightEnv* env);
 DrawState& drawlist_PushTop(DrawList& list);
 void drawlist_Pop(DrawList& list);
 
-// Adds a level of a model with the matrices that modelgpm_CalcSubObjMatrices (render/sub_objects.h) makes of `inputs`
-// and `instance`, the selected world lights, the top state and the control registers as they are now. Its model and
-// textures must last until the flush. A null level adds nothing.
+// Adds a level of a model with the matrices that modelgpm_CalcSubObjMatrices (render/models/sub_objects.h) makes of
+// `inputs` and `instance`, the selected world lights, the top state and the control registers as they are now. Its
+// model and textures must last until the flush. A null level adds nothing.
 void drawlist_DrawModel(GpmRModel* level, uint16_t caller_word, DrawList& list, std::span<const Mat4> inputs,
                         const Mat4* instance, uint32_t flags);
 

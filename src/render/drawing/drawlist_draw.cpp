@@ -1,25 +1,25 @@
-// render/drawlist_draw.cpp
+// render/drawing/drawlist_draw.cpp
 //
 // Sending sorted items to the device, with only what differs from the item before.
 #include <algorithm>
 #include <cmath>
 
-#include "core/math.h"
-#include "core/math_float.h"
+#include "core/math/math.h"
+#include "core/math/math_float.h"
 #include "effects/control_drivers.h"
-#include "glib/effect_library.h"
-#include "glib/ghw.h"
+#include "glib/device/ghw.h"
 #include "glib/glib.h"
-#include "glib/texture.h"
+#include "glib/textures/texture.h"
 #include "platform/gfx/device.h"
 #include "render/context.h"
-#include "render/controllers.h"
-#include "render/drawlist.h"
-#include "render/gpm_model.h"
-#include "render/item_lighting.h"
-#include "render/material_setup.h"
-#include "render/projectors.h"
-#include "terrain/tile_cache.h"
+#include "render/drawing/drawlist.h"
+#include "render/drawing/effect_library.h"
+#include "render/drawing/material_setup.h"
+#include "render/lights/item_lighting.h"
+#include "render/lights/projectors.h"
+#include "render/models/controllers.h"
+#include "render/models/gpm_model.h"
+#include "terrain/ground/tile_cache.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
-// render/drawlist_sort.cpp
+// render/drawing/drawlist_sort.cpp
 //
 // A crowded frame has ten thousand items. Comparing and swapping them would take longer than drawing them, so small
 // tickets are sorted in their place, byte by byte.
 #include <algorithm>
 #include <numeric>
 
-#include "render/drawlist.h"
-#include "render/gpm_model.h"
+#include "render/drawing/drawlist.h"
+#include "render/models/gpm_model.h"
 
 namespace {
 

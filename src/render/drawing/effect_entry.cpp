@@ -1,5 +1,5 @@
-// glib/effect_entry.cpp
-#include "glib/effect_entry.h"
+// render/drawing/effect_entry.cpp
+#include "render/drawing/effect_entry.h"
 
 #include <algorithm>
 #include <bit>

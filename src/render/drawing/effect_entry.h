@@ -1,9 +1,9 @@
-// glib/effect_entry.h
+// render/drawing/effect_entry.h
 //
 // Reads what the renderer needs to know out of a compiled effect. Used by the effect library only.
 #pragma once
 
-#include "glib/effect_library.h"
+#include "render/drawing/effect_library.h"
 
 // Fills the entry's techniques, features, sort key and parameter slots from its effect. Without `pixel_shaders`,
 // techniques that ask for them are passed over. False, with nothing to draw in the entry, when no normal one is left.

@@ -1,18 +1,18 @@
-// glib/effect_library.cpp
-#include "glib/effect_library.h"
+// render/drawing/effect_library.cpp
+#include "render/drawing/effect_library.h"
 
 #include <algorithm>
 #include <vector>
 
 #include "core/error_log.h"
-#include "core/file.h"
-#include "core/parse.h"
-#include "core/pff.h"
-#include "core/strings.h"
-#include "glib/effect_entry.h"
+#include "core/files/file.h"
+#include "core/files/parse.h"
+#include "core/files/pff.h"
+#include "core/text/strings.h"
 #include "glib/glib.h"
-#include "platform/box.h"
+#include "platform/dialogs/box.h"
 #include "render/context.h"
+#include "render/drawing/effect_entry.h"
 
 namespace {
 

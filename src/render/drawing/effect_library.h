@@ -1,4 +1,4 @@
-// glib/effect_library.h
+// render/drawing/effect_library.h
 //
 // The effects that models are drawn with. The library compiles twelve fixed-function effects from the template
 // "_ffp.fx", then every other ".fx" it finds, and keeps for each what the draw lists need without asking the effect:
@@ -18,7 +18,7 @@
 #include <string>
 #include <string_view>
 
-#include "platform/gfx/effect.h"
+#include "platform/gfx/effects/effect.h"
 
 inline constexpr int kMaxFxEffects = 1024;  // further files are left out
 inline constexpr int kMaxFxPasses = 8;      // further passes are never drawn

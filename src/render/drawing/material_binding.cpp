@@ -1,15 +1,15 @@
-// render/material_binding.cpp
-#include "render/material_binding.h"
+// render/drawing/material_binding.cpp
+#include "render/drawing/material_binding.h"
 
 #include <vector>
 
-#include "glib/effect_library.h"
 #include "glib/glib.h"
 #include "glib/load_screen.h"
-#include "glib/texture.h"
-#include "render/gpm_model.h"
-#include "render/model_cache.h"
-#include "render/model_textures.h"
+#include "glib/textures/texture.h"
+#include "render/drawing/effect_library.h"
+#include "render/models/gpm_model.h"
+#include "render/models/model_cache.h"
+#include "render/models/model_textures.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-// render/material_binding.h
+// render/drawing/material_binding.h
 //
 // Gives the materials of models their textures and their effect, which belong to the graphics layer and are released
 // and rebuilt without regard to the models. What cannot be had is replaced by something that shows, and reported once.

@@ -1,18 +1,18 @@
-// render/material_setup.cpp
-#include "render/material_setup.h"
+// render/drawing/material_setup.cpp
+#include "render/drawing/material_setup.h"
 
 #include <algorithm>
 #include <utility>
 
-#include "core/math_float.h"
+#include "core/math/math_float.h"
 #include "effects/control_drivers.h"
-#include "glib/effect_library.h"
-#include "glib/env_cube.h"
+#include "glib/textures/env_cube.h"
 #include "render/context.h"
-#include "render/controllers.h"
-#include "render/gpm_material.h"
-#include "render/light_textures.h"
-#include "terrain/time_of_day.h"
+#include "render/drawing/effect_library.h"
+#include "render/lights/light_textures.h"
+#include "render/models/controllers.h"
+#include "render/models/gpm_material.h"
+#include "terrain/sky/time_of_day.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-// render/material_setup.h
+// render/drawing/material_setup.h
 //
 // Tells an effect what it needs to draw a batch: the material's textures and animated values, the scene's textures,
 // view and fog, and where the batch stands.

@@ -1,9 +1,9 @@
-// render/screen_quads.cpp
-#include "render/screen_quads.h"
+// render/drawing/screen_quads.cpp
+#include "render/drawing/screen_quads.h"
 
 #include "glib/glib.h"
-#include "glib/material.h"
-#include "render/screen_flash.h"
+#include "glib/materials/material.h"
+#include "render/scene/screen_flash.h"
 
 namespace {
 

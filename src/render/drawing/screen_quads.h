@@ -1,4 +1,4 @@
-// render/screen_quads.h
+// render/drawing/screen_quads.h
 //
 // Flat colour over the view: flashes, the tint of the water, the HUD's plain rectangles.
 #pragma once
@@ -12,7 +12,7 @@ enum class FlashMode {
     kMultiply = 0,
     kGlare = 1,  // this and the next are blended by the colour's alpha
     kBlend = 2,
-    kDamage = 3,            // through DamageFlashMaterial (render/screen_flash.h); nothing without it
+    kDamage = 3,            // through DamageFlashMaterial (render/scene/screen_flash.h); nothing without it
     kSelectedMaterial = 4,  // the caller's own
 };
 

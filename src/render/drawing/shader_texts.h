@@ -1,4 +1,4 @@
-// render/shader_texts.h
+// render/drawing/shader_texts.h
 //
 // The pixel shaders of the world lights and the optics, as texts for gfx::Device::CreateShader.
 #pragma once

@@ -1,7 +1,7 @@
-// glib/frame_fx.cpp
+// render/frame_fx/frame_fx.cpp
 //
 // What FrameFX owns, and the copying of the frame. The effects are in frame_fx_effects.cpp.
-#include "glib/frame_fx.h"
+#include "render/frame_fx/frame_fx.h"
 
 #include <algorithm>
 #include <bit>
@@ -9,13 +9,13 @@
 #include <utility>
 #include <vector>
 
-#include "glib/frame_fx_quads.h"
-#include "glib/frame_fx_shaders.h"
-#include "glib/frame_fx_state.h"
 #include "glib/glib.h"
-#include "glib/material.h"
-#include "glib/render_target.h"
+#include "glib/materials/material.h"
+#include "glib/textures/render_target.h"
 #include "platform/gfx/device.h"
+#include "render/frame_fx/frame_fx_quads.h"
+#include "render/frame_fx/frame_fx_shaders.h"
+#include "render/frame_fx/frame_fx_state.h"
 
 FrameFxState FrameFx;
 

@@ -1,4 +1,4 @@
-// glib/frame_fx.h
+// render/frame_fx/frame_fx.h
 //
 // FrameFX: effects on the finished picture of the world, before the HUD is drawn over it.
 // The frame is copied into a texture (framefx_CopyBackBuffer), reduced into two small targets and drawn back over the

@@ -1,4 +1,4 @@
-// glib/frame_fx_effects.cpp
+// render/frame_fx/frame_fx_effects.cpp
 //
 // The six post effects, each a short list of passes.
 #include <algorithm>
@@ -6,18 +6,18 @@
 
 #include "effects/particle_system.h"
 #include "effects/trails.h"
-#include "glib/frame_fx.h"
-#include "glib/frame_fx_state.h"
-#include "glib/ghw.h"
+#include "glib/device/ghw.h"
 #include "glib/glib.h"
-#include "glib/material.h"
-#include "glib/render_target.h"
+#include "glib/materials/material.h"
+#include "glib/textures/render_target.h"
 #include "platform/gfx/device.h"
 #include "platform/time.h"
 #include "render/context.h"
-#include "render/drawlist.h"
-#include "terrain/sky.h"
-#include "terrain/water.h"
+#include "render/drawing/drawlist.h"
+#include "render/frame_fx/frame_fx.h"
+#include "render/frame_fx/frame_fx_state.h"
+#include "terrain/sky/sky.h"
+#include "terrain/water/water.h"
 
 namespace {
 

@@ -1,16 +1,16 @@
-// glib/frame_fx_pass.cpp
+// render/frame_fx/frame_fx_pass.cpp
 //
 // Draws one pass of a post effect.
 #include <cmath>
 #include <cstdlib>
 
-#include "glib/frame_fx_quads.h"
-#include "glib/frame_fx_state.h"
 #include "glib/glib.h"
-#include "glib/material.h"
-#include "glib/render_target.h"
+#include "glib/materials/material.h"
+#include "glib/textures/render_target.h"
 #include "platform/gfx/device.h"
 #include "render/context.h"
+#include "render/frame_fx/frame_fx_quads.h"
+#include "render/frame_fx/frame_fx_state.h"
 
 namespace {
 

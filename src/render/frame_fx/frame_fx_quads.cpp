@@ -1,5 +1,5 @@
-// glib/frame_fx_quads.cpp
-#include "glib/frame_fx_quads.h"
+// render/frame_fx/frame_fx_quads.cpp
+#include "render/frame_fx/frame_fx_quads.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-// glib/frame_fx_quads.h
+// render/frame_fx/frame_fx_quads.h
 //
 // The screen quads of the post effects. Each vertex carries several texture coordinates a small step apart, the taps,
 // so that one pass samples its source several times: twice on fixed-function stages, four times with pixel shaders.

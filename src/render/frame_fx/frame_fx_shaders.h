@@ -1,4 +1,4 @@
-// glib/frame_fx_shaders.h
+// render/frame_fx/frame_fx_shaders.h
 //
 // The pixel shaders of the full-frame effects, as texts for gfx::Device::CreateShader.
 // Stages 0 to 3 are the four taps of the screen quad.

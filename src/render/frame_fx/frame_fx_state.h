@@ -1,4 +1,4 @@
-// glib/frame_fx_state.h
+// render/frame_fx/frame_fx_state.h
 //
 // The inside of FrameFX, shared by its source files: what it owns, and the one kind of pass that all effects are made
 // of.

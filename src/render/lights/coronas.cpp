@@ -1,18 +1,18 @@
-// render/coronas.cpp
-#include "render/coronas.h"
+// render/lights/coronas.cpp
+#include "render/lights/coronas.h"
 
 #include <algorithm>
 #include <cmath>
 
-#include "core/math_float.h"
+#include "core/math/math_float.h"
 #include "effects/effect_draw.h"
 #include "glib/glib.h"
-#include "glib/material.h"
+#include "glib/materials/material.h"
 #include "render/context.h"
-#include "render/controllers.h"
-#include "render/light_textures.h"
-#include "render/lights.h"
-#include "render/object_bounds.h"
+#include "render/lights/light_textures.h"
+#include "render/lights/lights.h"
+#include "render/models/controllers.h"
+#include "render/models/object_bounds.h"
 #include "render/view.h"
 
 namespace {

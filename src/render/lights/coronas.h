@@ -1,4 +1,4 @@
-// render/coronas.h
+// render/lights/coronas.h
 //
 // The soft glow round every world light within 100 m of SceneCamera. Draw them once a frame, after the world.
 #pragma once

@@ -1,9 +1,9 @@
-// render/item_lighting.cpp
-#include "render/item_lighting.h"
+// render/lights/item_lighting.cpp
+#include "render/lights/item_lighting.h"
 
-#include "glib/effect_library.h"
 #include "glib/glib.h"
 #include "platform/gfx/device.h"
+#include "render/drawing/effect_library.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-// render/item_lighting.h
+// render/lights/item_lighting.h
 //
 // The light on the items of a draw list, for drawlist_draw.cpp. Effects with shaders read it from their parameters,
 // the others from the device's lights; both are kept alike here.
@@ -6,8 +6,8 @@
 
 #include <optional>
 
-#include "render/drawlist.h"
-#include "render/light_selection.h"
+#include "render/drawing/drawlist.h"
+#include "render/lights/light_selection.h"
 
 struct FxEffect;
 

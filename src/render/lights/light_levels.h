@@ -1,4 +1,4 @@
-// render/light_levels.h
+// render/lights/light_levels.h
 //
 // How bright it is at places in the world.
 #pragma once

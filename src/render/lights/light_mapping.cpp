@@ -1,11 +1,11 @@
-// render/light_mapping.cpp
-#include "render/light_mapping.h"
+// render/lights/light_mapping.cpp
+#include "render/lights/light_mapping.h"
 
-#include "core/math_float.h"
-#include "glib/material.h"
+#include "core/math/math_float.h"
+#include "glib/materials/material.h"
 #include "render/context.h"
-#include "terrain/env_def.h"
-#include "terrain/sky.h"
+#include "terrain/sky/env_def.h"
+#include "terrain/sky/sky.h"
 
 namespace {
 

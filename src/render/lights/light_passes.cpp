@@ -1,16 +1,16 @@
-// render/light_passes.cpp
-#include "render/light_passes.h"
+// render/lights/light_passes.cpp
+#include "render/lights/light_passes.h"
 
 #include <algorithm>
 
-#include "core/math.h"
-#include "core/math_float.h"
+#include "core/math/math.h"
+#include "core/math/math_float.h"
 #include "glib/glib.h"
-#include "glib/material.h"
+#include "glib/materials/material.h"
 #include "platform/gfx/device.h"
 #include "render/context.h"
-#include "render/light_mapping.h"
-#include "render/light_textures.h"
+#include "render/lights/light_mapping.h"
+#include "render/lights/light_textures.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
-// render/light_passes.h
+// render/lights/light_passes.h
 //
 // World lights on the ground. The terrain draws a patch once more for each light that reaches it, after one of these
 // has selected a material that lays the light's falloff over it. The first light of a patch replaces what is there,
 // the others add to it. Both answer false, and select nothing, for a light that does not shine or without materials.
 #pragma once
 
-#include "render/lights.h"
+#include "render/lights/lights.h"
 
 // Needs lighting switched on: the colour comes from the device's material.
 bool light_SetTerrainFixedPass(LightHandle handle, bool first_pass);

@@ -1,11 +1,11 @@
-// render/light_selection.cpp
-#include "render/light_selection.h"
+// render/lights/light_selection.cpp
+#include "render/lights/light_selection.h"
 
 #include <algorithm>
 #include <vector>
 
-#include "core/math.h"
-#include "core/math_float.h"
+#include "core/math/math.h"
+#include "core/math/math_float.h"
 #include "glib/glib.h"
 #include "platform/gfx/device.h"
 

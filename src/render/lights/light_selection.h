@@ -1,4 +1,4 @@
-// render/light_selection.h
+// render/lights/light_selection.h
 //
 // Which world lights reach a model, a patch of ground or a shadow, and how the device learns of them.
 // Once a frame light_SetD3DLights describes all lights to the device; before each thing is drawn, a selection finds the
@@ -9,7 +9,7 @@
 #include <span>
 
 #include "platform/gfx/states.h"
-#include "render/lights.h"
+#include "render/lights/lights.h"
 
 inline constexpr int kFirstWorldLightSlot = 6;  // of the device's; those below are the scene's
 inline constexpr int kMaxEnabledLights = 4;

@@ -1,16 +1,16 @@
-// render/light_textures.cpp
-#include "render/light_textures.h"
+// render/lights/light_textures.cpp
+#include "render/lights/light_textures.h"
 
 #include <algorithm>
 #include <cmath>
 #include <vector>
 
 #include "glib/glib.h"
-#include "glib/material.h"
-#include "glib/texture.h"
+#include "glib/materials/material.h"
+#include "glib/textures/texture.h"
 #include "platform/gfx/device.h"
 #include "render/context.h"
-#include "render/shader_texts.h"
+#include "render/drawing/shader_texts.h"
 
 namespace {
 

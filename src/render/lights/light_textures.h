@@ -1,7 +1,7 @@
-// render/light_textures.h
+// render/lights/light_textures.h
 //
 // The computed textures and the materials with which world lights are laid over the ground and drawn as coronas.
-// light_InitTextures (render/lights.h) makes them with a level's resources. What could not be made is null.
+// light_InitTextures (render/lights/lights.h) makes them with a level's resources. What could not be made is null.
 #pragma once
 
 #include "glib/held.h"

@@ -1,18 +1,18 @@
-// render/lights.cpp
-#include "render/lights.h"
+// render/lights/lights.cpp
+#include "render/lights/lights.h"
 
 #include <algorithm>
 
-#include "core/math.h"
-#include "core/math_float.h"
+#include "core/math/math.h"
+#include "core/math/math_float.h"
 #include "effects/control_drivers.h"
-#include "glib/caps.h"
+#include "glib/device/caps.h"
 #include "render/context.h"
-#include "render/controllers.h"
-#include "render/light_selection.h"
-#include "render/light_textures.h"
-#include "render/projectors.h"
-#include "terrain/env_def.h"
+#include "render/lights/light_selection.h"
+#include "render/lights/light_textures.h"
+#include "render/lights/projectors.h"
+#include "render/models/controllers.h"
+#include "terrain/sky/env_def.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
-// render/lights.h
+// render/lights/lights.h
 //
 // World lights: the point lights of lamps, fires, flashes and glowing rounds. Anybody may create one, move it and free
-// it; the tick counts them down. A frame shows them on models (render/light_selection.h), on the ground
-// (render/light_passes.h) and as glows (render/coronas.h).
+// it; the tick counts them down. A frame shows them on models (render/lights/light_selection.h), on the ground
+// (render/lights/light_passes.h) and as glows (render/lights/coronas.h).
 //
 // Every operation ignores a handle that names no light, so a failed creation needs no care. But the record of an
 // expired light is used again: who keeps a handle drops it when the effect ends.
@@ -47,7 +47,7 @@ inline constexpr int32_t kLightForever = -1;  // as a lifetime
 inline constexpr int kProjectorSlots = 4;
 inline constexpr int kNoProjectorSlot = -1;
 
-// What a projector light (render/projectors.h) has besides.
+// What a projector light (render/lights/projectors.h) has besides.
 struct LightProjection {
     Mat4 matrix;  // from the world to the clip space of its map
     Vec3 direction;

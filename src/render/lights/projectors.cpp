@@ -1,13 +1,13 @@
-// render/projectors.cpp
-#include "render/projectors.h"
+// render/lights/projectors.cpp
+#include "render/lights/projectors.h"
 
-#include "core/math_float.h"
+#include "core/math/math_float.h"
 #include "glib/glib.h"
-#include "glib/material.h"
-#include "glib/render_target.h"
+#include "glib/materials/material.h"
+#include "glib/textures/render_target.h"
 #include "platform/gfx/device.h"
 #include "render/context.h"
-#include "render/light_textures.h"
+#include "render/lights/light_textures.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
-// render/projectors.h
+// render/lights/projectors.h
 //
-// The shadow maps of projector lights (light_CreateProjector, render/lights.h). In each frame the first four such
-// lights have a map; an effect's projector pass looks up there whether the light reaches a point.
+// The shadow maps of projector lights (light_CreateProjector, render/lights/lights.h). In each frame the first four
+// such lights have a map; an effect's projector pass looks up there whether the light reaches a point.
 #pragma once
 
-#include "render/light_selection.h"
+#include "render/lights/light_selection.h"
 
 class GTexture;
 

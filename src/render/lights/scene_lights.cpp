@@ -1,13 +1,13 @@
-// render/scene_lights.cpp
-#include "render/scene_lights.h"
+// render/lights/scene_lights.cpp
+#include "render/lights/scene_lights.h"
 
 #include "characters/chase_camera.h"
-#include "core/math_float.h"
+#include "core/math/math_float.h"
 #include "platform/gfx/states.h"
-#include "render/drawlist.h"
-#include "render/optics.h"
-#include "terrain/env_def.h"
-#include "terrain/time_of_day.h"
+#include "render/drawing/drawlist.h"
+#include "render/optics/optics.h"
+#include "terrain/sky/env_def.h"
+#include "terrain/sky/time_of_day.h"
 #include "weapons/local_player.h"
 
 namespace {

@@ -1,4 +1,4 @@
-// render/scene_lights.h
+// render/lights/scene_lights.h
 //
 // The light that all models of the world share: the sun or the moon, the sky and the ground.
 #pragma once

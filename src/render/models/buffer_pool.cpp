@@ -1,5 +1,5 @@
-// glib/buffer_pool.cpp
-#include "glib/buffer_pool.h"
+// render/models/buffer_pool.cpp
+#include "render/models/buffer_pool.h"
 
 #include <algorithm>
 #include <array>
@@ -8,7 +8,7 @@
 #include <span>
 #include <utility>
 
-#include "render/model_buffers.h"
+#include "render/models/model_buffers.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-// glib/buffer_pool.h
+// render/models/buffer_pool.h
 //
 // Room for the vertices and indices of model meshes, in a few large static buffers: the pools' blocks.
 // A mesh asks for room (vbpool_Alloc), marks it whenever it draws from it (vbpool_MarkUsed) and must expect to lose it

@@ -1,13 +1,13 @@
-// render/collision_view.cpp
-#include "render/collision_view.h"
+// render/models/collision_view.cpp
+#include "render/models/collision_view.h"
 
 #include "glib/buffers.h"
 #include "glib/glib.h"
-#include "glib/material.h"
-#include "glib/video.h"
+#include "glib/materials/material.h"
 #include "platform/gfx/device.h"
 #include "render/context.h"
-#include "render/gpm_model.h"
+#include "render/models/gpm_model.h"
+#include "render/video/video.h"
 
 namespace {
 

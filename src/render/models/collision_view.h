@@ -1,4 +1,4 @@
-// render/collision_view.h
+// render/models/collision_view.h
 //
 // The developer's view of a model: the faces of its collision hull, coloured by what they are made of.
 #pragma once

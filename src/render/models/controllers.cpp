@@ -1,5 +1,5 @@
-// render/controllers.cpp
-#include "render/controllers.h"
+// render/models/controllers.cpp
+#include "render/models/controllers.h"
 
 #include <algorithm>
 #include <cmath>

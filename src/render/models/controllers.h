@@ -1,10 +1,10 @@
-// render/controllers.h
+// render/models/controllers.h
 //
-// What a model's controllers (render/gpm_controller.h) stand at now: colours, opacity, angles, sliding and turning
-// textures. Each follows a control register, or a waveform that runs with the controllers' clock.
+// What a model's controllers (render/models/gpm_controller.h) stand at now: colours, opacity, angles, sliding and
+// turning textures. Each follows a control register, or a waveform that runs with the controllers' clock.
 #pragma once
 
-#include "render/gpm_controller.h"
+#include "render/models/gpm_controller.h"
 
 // Milliseconds. The draw lists set it whenever they are given a model.
 inline uint32_t ControllerClock = 0;

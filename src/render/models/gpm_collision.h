@@ -1,4 +1,4 @@
-// render/gpm_collision.h
+// render/models/gpm_collision.h
 //
 // A model's collision hull: parts that can move or break off, each with triangles for rounds and lines of sight and
 // with convex volumes for bodies. Lengths are 16.16, in the model's frame and the world's axes.
@@ -7,8 +7,8 @@
 
 #include <span>
 
-#include "core/mem.h"
-#include "render/gpm_hull_records.h"
+#include "core/memory/mem.h"
+#include "render/models/gpm_hull_records.h"
 
 struct GpmCVolume {
     GpmVolumeKind kind;

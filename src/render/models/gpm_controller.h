@@ -1,4 +1,4 @@
-// render/gpm_controller.h
+// render/models/gpm_controller.h
 //
 // Controllers make a value of a model change over time: an angle, a colour, a texture's offset. Each runs from its
 // start to its end value, following either a waveform or one of the global control registers.

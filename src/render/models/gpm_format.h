@@ -1,6 +1,6 @@
-// render/gpm_format.h
+// render/models/gpm_format.h
 //
-// The ".3DI" file, for its reader and its writer: a chunk file (core/chunk.h) with the tag "3DI3" and this tree.
+// The ".3DI" file, for its reader and its writer: a chunk file (core/files/chunk.h) with the tag "3DI3" and this tree.
 //
 //     GHDR                                        the header
 //     MTRL USRP CTRL MTRX                         materials, user points, registers, free matrices; all optional
@@ -10,12 +10,12 @@
 //     LGHT                                        lights
 //
 // All leaves but GHDR, RMDL and CMDL are tables: a count, a word, and the records. Records that are the same in
-// memory are in render/gpm_vertex.h, render/gpm_controller.h and render/gpm_hull_records.h.
+// memory are in render/models/gpm_vertex.h, render/models/gpm_controller.h and render/models/gpm_hull_records.h.
 #pragma once
 
-#include "render/gpm_controller.h"
-#include "render/gpm_hull_records.h"
-#include "render/gpm_vertex.h"
+#include "render/models/gpm_controller.h"
+#include "render/models/gpm_hull_records.h"
+#include "render/models/gpm_vertex.h"
 
 namespace gpmfile {
 

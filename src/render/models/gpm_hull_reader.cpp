@@ -1,7 +1,7 @@
-// render/gpm_hull_reader.cpp
+// render/models/gpm_hull_reader.cpp
 //
 // A model's collision hull and its occluders. Each keeps all of its tables in one block of memory.
-#include "render/gpm_reading.h"
+#include "render/models/gpm_reading.h"
 
 namespace {
 

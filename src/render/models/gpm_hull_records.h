@@ -1,7 +1,7 @@
-// render/gpm_hull_records.h
+// render/models/gpm_hull_records.h
 //
 // The small records of a model's collision hull and of its occluders, which are the same in the file and in memory.
-// render/gpm_collision.h and render/gpm_occluder.h put them together.
+// render/models/gpm_collision.h and render/models/gpm_occluder.h put them together.
 #pragma once
 
 #include "core/types.h"

@@ -1,6 +1,6 @@
-// render/gpm_level_reader.cpp
-#include "core/math.h"
-#include "render/gpm_reading.h"
+// render/models/gpm_level_reader.cpp
+#include "core/math/math.h"
+#include "render/models/gpm_reading.h"
 
 namespace {
 

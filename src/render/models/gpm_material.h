@@ -1,14 +1,14 @@
-// render/gpm_material.h
+// render/models/gpm_material.h
 //
 // A model's material: the effect that draws it, the textures that the effect reads, and the controllers that animate
 // its colours and texture coordinates. The reader fills in what the file says; modelgpm_BindMaterial
-// (render/material_binding.h) then finds the effect and loads the textures.
+// (render/drawing/material_binding.h) then finds the effect and loads the textures.
 #pragma once
 
 #include <array>
 #include <span>
 
-#include "render/gpm_controller.h"
+#include "render/models/gpm_controller.h"
 
 class GTexture;
 

@@ -1,7 +1,7 @@
-// render/gpm_material_reader.cpp
-#include "glib/effect_library.h"
-#include "render/gpm_reading.h"
-#include "render/material_binding.h"
+// render/models/gpm_material_reader.cpp
+#include "render/drawing/effect_library.h"
+#include "render/drawing/material_binding.h"
+#include "render/models/gpm_reading.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
-// render/gpm_model.cpp
-#include "render/gpm_model.h"
+// render/models/gpm_model.cpp
+#include "render/models/gpm_model.h"
 
 #include "core/byte_reader.h"
 

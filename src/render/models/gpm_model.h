@@ -1,7 +1,8 @@
-// render/gpm_model.h
+// render/models/gpm_model.h
 //
 // A loaded ".3DI" model: up to eight levels of detail, their materials, named points, a collision hull, occluders and
-// lights. Models belong to the cache (render/model_cache.h), and are shared by every object that looks like them.
+// lights. Models belong to the cache (render/models/model_cache.h), and are shared by every object that looks like
+// them.
 //
 // What is drawn is in floats and the device's axes; what the game measures is 16.16 in the world's axes. The reader has
 // checked every index in here against its table.
@@ -12,13 +13,13 @@
 #include <string>
 
 #include "code/classtables.h"
-#include "core/mem.h"
-#include "glib/buffer_pool.h"
+#include "core/memory/mem.h"
 #include "platform/gfx/states.h"
-#include "render/gpm_collision.h"
-#include "render/gpm_material.h"
-#include "render/gpm_occluder.h"
-#include "render/gpm_vertex.h"
+#include "render/models/buffer_pool.h"
+#include "render/models/gpm_collision.h"
+#include "render/models/gpm_material.h"
+#include "render/models/gpm_occluder.h"
+#include "render/models/gpm_vertex.h"
 
 namespace gfx {
 class VertexDeclaration;
@@ -40,7 +41,7 @@ struct GpmBinding {
     bool software = false;
 };
 
-// Filled by modelgpm_PrepareBuffers (render/model_buffers.h).
+// Filled by modelgpm_PrepareBuffers (render/models/model_buffers.h).
 struct GpmLodState {
     GpmBinding primary, secondary;
 };

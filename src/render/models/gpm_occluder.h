@@ -1,4 +1,4 @@
-// render/gpm_occluder.h
+// render/models/gpm_occluder.h
 //
 // A model's occluders, simple closed shapes that stand for what cannot be seen through, and its portals, the openings
 // between its rooms. Floats, in the model's frame and the device's axes. The reader has checked every index.
@@ -6,7 +6,7 @@
 
 #include <span>
 
-#include "render/gpm_hull_records.h"
+#include "render/models/gpm_hull_records.h"
 
 struct GpmOccluder {
     GpmOccluderKind kind;

@@ -1,11 +1,11 @@
-// render/gpm_reader.cpp
+// render/models/gpm_reader.cpp
 //
 // The order of the reading, and the model's small tables. Materials, levels and hulls have files of their own.
-#include "render/gpm_reader.h"
+#include "render/models/gpm_reader.h"
 
 #include "effects/control_drivers.h"
-#include "glib/caps.h"
-#include "render/gpm_reading.h"
+#include "glib/device/caps.h"
+#include "render/models/gpm_reading.h"
 
 namespace {
 

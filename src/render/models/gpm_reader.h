@@ -1,6 +1,6 @@
-// render/gpm_reader.h
+// render/models/gpm_reader.h
 //
-// Reads a ".3DI" file (render/gpm_format.h) for the model cache, from which everybody else gets their models.
+// Reads a ".3DI" file (render/models/gpm_format.h) for the model cache, from which everybody else gets their models.
 // A file is refused when a chunk is missing, a count exceeds its table, or an index that will be used leads nowhere.
 #pragma once
 

@@ -1,5 +1,5 @@
-// render/gpm_reading.cpp
-#include "render/gpm_reading.h"
+// render/models/gpm_reading.cpp
+#include "render/models/gpm_reading.h"
 
 #include <cstdarg>
 #include <cstdio>

@@ -1,7 +1,8 @@
-// render/gpm_reading.h
+// render/models/gpm_reading.h
 //
-// What the files of the model reader (render/gpm_reader.h) share; nobody else needs it. A reading remembers its first
-// fault. A table that is missing or too short reads as empty, so each step runs to its end and the reader asks once.
+// What the files of the model reader (render/models/gpm_reader.h) share; nobody else needs it. A reading remembers its
+// first fault. A table that is missing or too short reads as empty, so each step runs to its end and the reader asks
+// once.
 #pragma once
 
 #include <algorithm>
@@ -9,10 +10,10 @@
 #include <vector>
 
 #include "core/byte_reader.h"
-#include "core/chunk.h"
-#include "core/strings.h"
-#include "render/gpm_format.h"
-#include "render/gpm_model.h"
+#include "core/files/chunk.h"
+#include "core/text/strings.h"
+#include "render/models/gpm_format.h"
+#include "render/models/gpm_model.h"
 
 using ChunkTag = const char (&)[5];
 

@@ -1,4 +1,4 @@
-// render/gpm_vertex.h
+// render/models/gpm_vertex.h
 //
 // The vertices of models, laid out alike in the file, in memory and in the device's buffers. They are in the device's
 // axes, in metres. A layout with a tangent frame is the plain one with a GpmTangentFrame behind it.

@@ -1,12 +1,12 @@
-// render/height_maps.cpp
-#include "render/height_maps.h"
+// render/models/height_maps.cpp
+#include "render/models/height_maps.h"
 
 #include <algorithm>
 #include <cmath>
 #include <numbers>
 
-#include "core/math.h"
-#include "core/math_float.h"
+#include "core/math/math.h"
+#include "core/math/math_float.h"
 
 namespace {
 

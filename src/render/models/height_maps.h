@@ -1,4 +1,4 @@
-// render/height_maps.h
+// render/models/height_maps.h
 //
 // What can be computed from a picture of heights that repeats in both directions: its normals, and how high its
 // horizon stands. Rows run from the top down.

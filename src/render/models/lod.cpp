@@ -1,10 +1,10 @@
-// render/lod.cpp
-#include "render/lod.h"
+// render/models/lod.cpp
+#include "render/models/lod.h"
 
 #include <algorithm>
 
-#include "core/math.h"
-#include "render/gpm_model.h"
+#include "core/math/math.h"
+#include "render/models/gpm_model.h"
 
 namespace {
 

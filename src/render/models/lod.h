@@ -1,4 +1,4 @@
-// render/lod.h
+// render/models/lod.h
 //
 // Which level of detail of a model is drawn, by how large the model appears on the screen.
 #pragma once

@@ -1,14 +1,14 @@
-// render/model_buffers.cpp
-#include "render/model_buffers.h"
+// render/models/model_buffers.cpp
+#include "render/models/model_buffers.h"
 
 #include <cstring>
 #include <vector>
 
 #include "glib/glib.h"
 #include "platform/gfx/device.h"
-#include "render/gpm_model.h"
-#include "render/material_binding.h"
-#include "render/model_cache.h"
+#include "render/drawing/material_binding.h"
+#include "render/models/gpm_model.h"
+#include "render/models/model_cache.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
-// render/model_buffers.h
+// render/models/model_buffers.h
 //
 // The device's side of models. A level of detail is copied into the buffer pools when it is first drawn, and again
 // whenever the pools or a lost device have taken its room away. What a draw needs then stands in the level's
-// GpmLodState (render/gpm_model.h).
+// GpmLodState (render/models/gpm_model.h).
 #pragma once
 
 #include <cstddef>

@@ -1,17 +1,17 @@
-// render/model_cache.cpp
-#include "render/model_cache.h"
+// render/models/model_cache.cpp
+#include "render/models/model_cache.h"
 
 #include <algorithm>
 #include <set>
 #include <vector>
 
-#include "code/avatars.h"
+#include "code/avatars/avatars.h"
 #include "core/error_log.h"
-#include "core/strings.h"
-#include "render/gpm_model.h"
-#include "render/gpm_reader.h"
-#include "render/material_binding.h"
-#include "render/model_buffers.h"
+#include "core/text/strings.h"
+#include "render/drawing/material_binding.h"
+#include "render/models/gpm_model.h"
+#include "render/models/gpm_reader.h"
+#include "render/models/model_buffers.h"
 
 GpmLoadOptions ModelLoadOptions;
 

@@ -1,4 +1,4 @@
-// render/model_cache.h
+// render/models/model_cache.h
 //
 // The loaded models. Each is read once, on first use, and shared by all who ask for its name; nobody counts them, so
 // a pointer is good until somebody unloads that model or all of them, which happens when a level ends.

@@ -1,16 +1,16 @@
-// render/model_textures.cpp
-#include "render/model_textures.h"
+// render/models/model_textures.cpp
+#include "render/models/model_textures.h"
 
 #include <algorithm>
 #include <numeric>
 
 #include "core/byte_reader.h"
-#include "core/chunk.h"
-#include "core/file.h"
-#include "core/strings.h"
-#include "glib/image_import.h"
-#include "glib/texture.h"
-#include "render/height_maps.h"
+#include "core/files/chunk.h"
+#include "core/files/file.h"
+#include "core/text/strings.h"
+#include "glib/images/image_import.h"
+#include "glib/textures/texture.h"
+#include "render/models/height_maps.h"
 
 std::string ModelTextureFolder;
 

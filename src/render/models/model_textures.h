@@ -1,8 +1,8 @@
-// render/model_textures.h
+// render/models/model_textures.h
 //
 // Textures from image files, for the materials of models and for whoever else wants one by name: the terrain, the
 // sky, effects, the HUD. The graphics layer keeps them under a key made of the names and the variant, so asking again
-// gives the same texture until the level's textures are released. `flags` are those of glib/texture.h.
+// gives the same texture until the level's textures are released. `flags` are those of glib/textures/texture.h.
 //
 // The loaders answer null, without a word, when a file is missing or unreadable.
 #pragma once
@@ -38,7 +38,7 @@ GTex2D* mdltex_LoadBumpTexture(std::string_view image, int variant, uint32_t fla
 // finished normal map.
 GTex2D* mdltex_LoadBumpFromAlpha(std::string_view image, int variant, uint32_t flags, float scale);
 
-// From a TGA only: the horizons of the heights in its alpha (render/height_maps.h), and plain white in its size.
+// From a TGA only: the horizons of the heights in its alpha (render/models/height_maps.h), and plain white in its size.
 GTexVolume* mdltex_LoadHorizonFromAlpha(std::string_view image, int variant, uint32_t flags);
 GTex2D* mdltex_LoadWhiteAmbient(std::string_view image, int variant, uint32_t flags);
 

@@ -1,15 +1,15 @@
-// render/object_bounds.cpp
-#include "render/object_bounds.h"
+// render/models/object_bounds.cpp
+#include "render/models/object_bounds.h"
 
 #include <algorithm>
 #include <cmath>
 
 #include "code/dcb.h"
 #include "code/dcb_pool.h"
-#include "code/itemdef.h"
-#include "core/math.h"
-#include "render/gpm_model.h"
-#include "render/visibility.h"
+#include "code/items/itemdef.h"
+#include "core/math/math.h"
+#include "render/models/gpm_model.h"
+#include "render/scene/visibility.h"
 #include "weapons/hull_list.h"
 
 namespace {

@@ -1,4 +1,4 @@
-// render/object_bounds.h
+// render/models/object_bounds.h
 //
 // What the visibility tests want to know of an object beforehand: the sphere round it, and whether it can be looked
 // into.

@@ -1,11 +1,11 @@
-// render/occluder_planes.cpp
-#include "render/occluder_planes.h"
+// render/models/occluder_planes.cpp
+#include "render/models/occluder_planes.h"
 
 #include <algorithm>
 #include <array>
 #include <bitset>
 
-#include "core/math_float.h"
+#include "core/math/math_float.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-// render/occluder_planes.h
+// render/models/occluder_planes.h
 //
 // The planes that bound the space that an occluder hides from the eye. Their normals point out of the pyramid in which
 // the eye sees the occluder, and out of the occluder itself.
@@ -6,7 +6,7 @@
 
 #include <span>
 
-#include "render/gpm_occluder.h"
+#include "render/models/gpm_occluder.h"
 
 inline constexpr size_t kMaxOccluderEdges = 128;  // on the silhouette at one time, and likewise faces turned away
 

@@ -1,14 +1,14 @@
-// render/sub_objects.cpp
-#include "render/sub_objects.h"
+// render/models/sub_objects.cpp
+#include "render/models/sub_objects.h"
 
 #include <algorithm>
 #include <numbers>
 #include <vector>
 
-#include "core/math_float.h"
+#include "core/math/math_float.h"
 #include "render/context.h"
-#include "render/controllers.h"
-#include "render/gpm_model.h"
+#include "render/models/controllers.h"
+#include "render/models/gpm_model.h"
 
 namespace {
 

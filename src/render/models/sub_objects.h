@@ -1,4 +1,4 @@
-// render/sub_objects.h
+// render/models/sub_objects.h
 //
 // Where the parts of one model instance are. The game gives each sub-object a matrix (the object's own, or a bone's);
 // the model's controllers then turn, scale and slide the parts about their pivots, children with their parents.

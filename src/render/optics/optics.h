@@ -1,4 +1,4 @@
-// render/optics.h
+// render/optics/optics.h
 //
 // The views through scopes and night-vision goggles.
 #pragma once

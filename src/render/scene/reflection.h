@@ -1,4 +1,4 @@
-// render/reflection.h
+// render/scene/reflection.h
 //
 // The world's objects as the water mirrors them, seen by SceneCamera.
 #pragma once

@@ -1,4 +1,4 @@
-// render/screen_flash.h
+// render/scene/screen_flash.h
 //
 // Flashes of colour over the whole view.
 #pragma once

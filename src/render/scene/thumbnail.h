@@ -1,4 +1,4 @@
-// render/thumbnail.h
+// render/scene/thumbnail.h
 //
 // The small picture of the world that goes with a saved game.
 #pragma once

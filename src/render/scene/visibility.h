@@ -1,4 +1,4 @@
-// render/visibility.h
+// render/scene/visibility.h
 //
 // What can be seen in this frame.
 #pragma once

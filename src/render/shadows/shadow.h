@@ -1,4 +1,4 @@
-// render/shadow.h
+// render/shadows/shadow.h
 //
 // The shadows that soldiers and vehicles throw on the ground.
 #pragma once

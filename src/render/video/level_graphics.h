@@ -1,4 +1,4 @@
-// glib/level_graphics.h
+// render/video/level_graphics.h
 //
 // Everything that a level keeps on the graphics device, made and freed in one fixed order: first the render targets,
 // then the buffers, then textures and shaders. The making steps move the loading gauge on from `base` percent.

@@ -1,13 +1,13 @@
-// glib/quality.cpp
-#include "glib/quality.h"
+// render/video/quality.cpp
+#include "render/video/quality.h"
 
 #include <algorithm>
 
 #include "core/sys.h"
-#include "glib/caps.h"
-#include "glib/ghw.h"
-#include "glib/video.h"
+#include "glib/device/caps.h"
+#include "glib/device/ghw.h"
 #include "menus/game_cfg.h"
+#include "render/video/video.h"
 
 namespace {
 

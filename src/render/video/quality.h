@@ -1,4 +1,4 @@
-// glib/quality.h
+// render/video/quality.h
 //
 // How much detail the game draws, and how much a machine can bear. The player's choice and the highest level that
 // the options menu offers are two records of the same shape, both kept in GameCfg.

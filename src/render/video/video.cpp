@@ -1,24 +1,24 @@
-// glib/video.cpp
-#include "glib/video.h"
+// render/video/video.cpp
+#include "render/video/video.h"
 
 #include <algorithm>
 
 #include "core/sys.h"
-#include "glib/buffer_pool.h"
 #include "glib/buffers.h"
-#include "glib/effect_library.h"
-#include "glib/frame_fx.h"
-#include "glib/ghw.h"
+#include "glib/device/ghw.h"
 #include "glib/glib.h"
-#include "glib/video_report.h"
-#include "hud/screen.h"
+#include "glib/screen.h"
 #include "menus/game_cfg.h"
-#include "platform/box.h"
+#include "platform/dialogs/box.h"
 #include "platform/gfx/adapters.h"
 #include "platform/window.h"
 #include "render/context.h"
-#include "render/drawlist.h"
-#include "render/model_buffers.h"
+#include "render/drawing/drawlist.h"
+#include "render/drawing/effect_library.h"
+#include "render/frame_fx/frame_fx.h"
+#include "render/models/buffer_pool.h"
+#include "render/models/model_buffers.h"
+#include "render/video/video_report.h"
 
 namespace {
 

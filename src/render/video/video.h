@@ -1,8 +1,9 @@
-// glib/video.h
+// render/video/video.h
 //
 // The video system: the graphics device as a whole, driven by the player's settings. Start-up calls, in this order,
-// vid_InitDeviceList, the test of glib/video_test.h, vid_SetDisplayMode, vid_ComputeBudgets and
-// vid_RecreateDynamicBuffers. The loading screen is in glib/load_screen.h, a level's graphics in glib/level_graphics.h.
+// vid_InitDeviceList, the test of render/video/video_test.h, vid_SetDisplayMode, vid_ComputeBudgets and
+// vid_RecreateDynamicBuffers. The loading screen is in glib/load_screen.h, a level's graphics in
+// render/video/level_graphics.h.
 #pragma once
 
 #include <cstdint>
@@ -10,7 +11,7 @@
 class GDynamicIB;
 class GDynamicVB;
 
-// Display modes are numbered; vid_ModeSize (glib/caps.h) has all their sizes.
+// Display modes are numbered; vid_ModeSize (glib/device/caps.h) has all their sizes.
 enum DisplayMode : int {
     kMode640x480 = 1,
     kMode800x600,

@@ -1,11 +1,11 @@
-// glib/video_dialog.cpp
-#include "glib/video_dialog.h"
+// render/video/video_dialog.cpp
+#include "render/video/video_dialog.h"
 
 #include <optional>
 
-#include "core/text.h"
+#include "core/text/text.h"
 #include "menus/game_cfg.h"
-#include "platform/box.h"
+#include "platform/dialogs/box.h"
 
 namespace {
 

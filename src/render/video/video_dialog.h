@@ -1,4 +1,4 @@
-// glib/video_dialog.h
+// render/video/video_dialog.h
 //
 // The dialog in which the player picks a graphics card. It ends with 1 once a qualified card is stored in GameCfg,
 // and with 0 on Cancel.
@@ -6,8 +6,8 @@
 
 #include <span>
 
-#include "glib/video_report.h"
-#include "platform/dialog.h"
+#include "platform/dialogs/dialog.h"
+#include "render/video/video_report.h"
 
 inline constexpr int kMaxListedDevices = 3;
 inline constexpr size_t kStoredDeviceNameLength = 31;

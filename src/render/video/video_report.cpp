@@ -1,10 +1,10 @@
-// glib/video_report.cpp
-#include "glib/video_report.h"
+// render/video/video_report.cpp
+#include "render/video/video_report.h"
 
 #include <array>
 
-#include "glib/video.h"
 #include "menus/game_cfg.h"
+#include "render/video/video.h"
 #include "session/game_text.h"
 
 namespace {

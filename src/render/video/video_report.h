@@ -1,4 +1,4 @@
-// glib/video_report.h
+// render/video/video_report.h
 //
 // What the video test knows of a card, and what it tells the player. The words come from the group "Vidtest" of the
 // main string table.
@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 
-#include "glib/caps.h"
+#include "glib/device/caps.h"
 
 struct GameSettings;
 

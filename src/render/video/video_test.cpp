@@ -1,20 +1,20 @@
-// glib/video_test.cpp
-#include "glib/video_test.h"
+// render/video/video_test.cpp
+#include "render/video/video_test.h"
 
 #include <algorithm>
 #include <vector>
 
 #include "core/byte_reader.h"
-#include "core/file.h"
-#include "core/strings.h"
-#include "core/text.h"
+#include "core/files/file.h"
+#include "core/text/strings.h"
+#include "core/text/text.h"
 #include "glib/glib.h"
-#include "glib/video.h"
-#include "glib/video_dialog.h"
 #include "menus/game_cfg.h"
-#include "platform/box.h"
+#include "platform/dialogs/box.h"
 #include "platform/screen_cover.h"
 #include "platform/window.h"
+#include "render/video/video.h"
+#include "render/video/video_dialog.h"
 #include "session/mouse.h"
 
 namespace {

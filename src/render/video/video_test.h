@@ -1,4 +1,4 @@
-// glib/video_test.h
+// render/video/video_test.h
 //
 // The test of a new graphics card, run at start-up before the display mode is set. The player picks the card in a
 // dialog; the test then finds the display modes that work and the settings that suit, and saves them in "game.cfg".

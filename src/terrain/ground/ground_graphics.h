@@ -1,17 +1,17 @@
-// terrain/ground_graphics.h
+// terrain/ground/ground_graphics.h
 //
-// What the ground is painted and drawn with, as the files of this folder share it. terrain/terrain_textures.h makes
-// and frees all of it; whatever could not be made is null.
+// What the ground is painted and drawn with, as the files of this folder share it. terrain/ground/terrain_textures.h
+// makes and frees all of it; whatever could not be made is null.
 #pragma once
 
 #include <array>
 #include <string_view>
 
-#include "glib/image_import.h"
-#include "glib/material.h"
-#include "glib/texture.h"
-#include "terrain/scorches.h"
-#include "terrain/terrain_def.h"
+#include "glib/images/image_import.h"
+#include "glib/materials/material.h"
+#include "glib/textures/texture.h"
+#include "terrain/ground/scorches.h"
+#include "terrain/ground/terrain_def.h"
 
 struct GroundTextures {
     GTex2D* detail;  // the first of three, where there are c2 and c3

@@ -1,5 +1,5 @@
-// terrain/height_map.cpp
-#include "terrain/height_map.h"
+// terrain/ground/height_map.cpp
+#include "terrain/ground/height_map.h"
 
 #include <algorithm>
 #include <cmath>

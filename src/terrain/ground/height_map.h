@@ -1,4 +1,4 @@
-// terrain/height_map.h
+// terrain/ground/height_map.h
 //
 // What is worked out from the heights once they are loaded: the normal map that lights the ground, and the pyramid
 // of bounds for segment tests and the quad-tree.
@@ -6,7 +6,7 @@
 
 #include <span>
 
-#include "terrain/terrain_state.h"
+#include "terrain/ground/terrain_state.h"
 
 // In height samples, across two world units.
 struct GroundSlope {

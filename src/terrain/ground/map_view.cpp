@@ -1,15 +1,15 @@
-// terrain/map_view.cpp
-#include "terrain/map_view.h"
+// terrain/ground/map_view.cpp
+#include "terrain/ground/map_view.h"
 
 #include <algorithm>
 #include <array>
 #include <cmath>
 
-#include "core/math.h"
-#include "glib/polygon_clip.h"
-#include "terrain/env_def.h"
-#include "terrain/ground_graphics.h"
-#include "terrain/terrain_state.h"
+#include "core/math/math.h"
+#include "glib/shapes/polygon_clip.h"
+#include "terrain/ground/ground_graphics.h"
+#include "terrain/ground/terrain_state.h"
+#include "terrain/sky/env_def.h"
 
 namespace {
 

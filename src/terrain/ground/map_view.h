@@ -1,4 +1,4 @@
-// terrain/map_view.h
+// terrain/ground/map_view.h
 //
 // The ground from above, for the radar and the maps. Draw it, then ask where things of the world lie on it.
 #pragma once

@@ -1,5 +1,5 @@
-// terrain/scorches.cpp
-#include "terrain/scorches.h"
+// terrain/ground/scorches.cpp
+#include "terrain/ground/scorches.h"
 
 #include <cstdlib>
 #include <vector>

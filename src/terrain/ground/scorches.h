@@ -1,11 +1,11 @@
-// terrain/scorches.h
+// terrain/ground/scorches.h
 //
 // Marks that blasts, fires and wrecks leave on the ground. They are painted into its tiles, and stay for the mission.
 #pragma once
 
 #include <span>
 
-#include "terrain/tile_cache.h"
+#include "terrain/ground/tile_cache.h"
 
 // Pictures 0 to 2 are craters; 3 has none.
 inline constexpr int kCraterPictures = 3;

@@ -1,18 +1,18 @@
-// terrain/terrain_def.cpp
-#include "terrain/terrain_def.h"
+// terrain/ground/terrain_def.cpp
+#include "terrain/ground/terrain_def.h"
 
 #include <algorithm>
 #include <bit>
 #include <cmath>
 
 #include "core/error_log.h"
-#include "core/math.h"
-#include "core/parse.h"
-#include "core/strings.h"
+#include "core/files/parse.h"
+#include "core/math/math.h"
+#include "core/text/strings.h"
 #include "menus/game_cfg.h"
 #include "mission/mission_header.h"
 #include "session/debug_views.h"
-#include "terrain/env_load.h"
+#include "terrain/sky/env_load.h"
 
 namespace {
 

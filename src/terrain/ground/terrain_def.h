@@ -1,4 +1,4 @@
-// terrain/terrain_def.h
+// terrain/ground/terrain_def.h
 //
 // A map's terrain as its definition file (".trn") describes it: the names of its data files, which part of the height
 // map lies where in the world, and its plants. The file also holds environment keys, so both are read in one pass.

@@ -1,4 +1,4 @@
-// terrain/terrain_materials.cpp
+// terrain/ground/terrain_materials.cpp
 //
 // The ground's materials and pixel shaders, and the choice among them for a pass.
 #include <algorithm>
@@ -6,11 +6,11 @@
 #include "glib/glib.h"
 #include "platform/gfx/device.h"
 #include "terrain/draw.h"
-#include "terrain/ground_graphics.h"
-#include "terrain/patch_selection.h"
+#include "terrain/ground/ground_graphics.h"
+#include "terrain/ground/terrain_textures.h"
+#include "terrain/patches/patch_selection.h"
 #include "terrain/shader_texts.h"
-#include "terrain/terrain_textures.h"
-#include "terrain/water.h"
+#include "terrain/water/water.h"
 
 namespace {
 

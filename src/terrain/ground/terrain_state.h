@@ -1,4 +1,4 @@
-// terrain/terrain_state.h
+// terrain/ground/terrain_state.h
 //
 // The loaded terrain, as the files of this folder share it, and the way from the world into its maps.
 // Other rooms ask terrain/query.h. Everything that may be missing is an empty array.
@@ -6,9 +6,9 @@
 
 #include <span>
 
-#include "core/mem.h"
+#include "core/memory/mem.h"
 #include "core/types.h"
-#include "terrain/terrain_def.h"
+#include "terrain/ground/terrain_def.h"
 
 // Owner tags in the memory report.
 inline constexpr uint32_t kTerrainOwner = 0xA100;

@@ -1,21 +1,21 @@
-// terrain/terrain_textures.cpp
-#include "terrain/terrain_textures.h"
+// terrain/ground/terrain_textures.cpp
+#include "terrain/ground/terrain_textures.h"
 
 #include <algorithm>
 #include <string>
 #include <vector>
 
 #include "core/error_log.h"
-#include "core/file.h"
+#include "core/files/file.h"
 #include "core/random.h"
-#include "core/strings.h"
 #include "core/sys.h"
+#include "core/text/strings.h"
 #include "glib/held.h"
 #include "menus/game_cfg.h"
-#include "render/model_textures.h"
-#include "terrain/ground_graphics.h"
-#include "terrain/terrain_state.h"
-#include "terrain/tiles.h"
+#include "render/models/model_textures.h"
+#include "terrain/ground/ground_graphics.h"
+#include "terrain/ground/terrain_state.h"
+#include "terrain/ground/tiles.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-// terrain/terrain_textures.h
+// terrain/ground/terrain_textures.h
 //
 // The textures, materials and shaders that the ground is drawn with, made from the map's pictures when a level's
 // render resources are loaded, and the colours of the light that falls on it.

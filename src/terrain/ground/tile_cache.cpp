@@ -1,16 +1,16 @@
-// terrain/tile_cache.cpp
-#include "terrain/tile_cache.h"
+// terrain/ground/tile_cache.cpp
+#include "terrain/ground/tile_cache.h"
 
 #include <array>
 #include <utility>
 
-#include "glib/render_target.h"
+#include "glib/textures/render_target.h"
 #include "terrain/draw.h"
-#include "terrain/env_def.h"
-#include "terrain/ground_graphics.h"
-#include "terrain/patch_selection.h"
+#include "terrain/ground/ground_graphics.h"
+#include "terrain/ground/tile_painter.h"
+#include "terrain/patches/patch_selection.h"
+#include "terrain/sky/env_def.h"
 #include "terrain/slot_table.h"
-#include "terrain/tile_painter.h"
 
 namespace {
 

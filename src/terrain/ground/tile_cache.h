@@ -1,7 +1,8 @@
-// terrain/tile_cache.h
+// terrain/ground/tile_cache.h
 //
 // The textures that the ground's patches are drawn with. Each is a small render target, painted when its patch comes
-// into view (terrain/tile_painter.h) and kept until it is the one unused the longest, or until what it shows changes.
+// into view (terrain/ground/tile_painter.h) and kept until it is the one unused the longest, or until what it shows
+// changes.
 #pragma once
 
 #include <optional>

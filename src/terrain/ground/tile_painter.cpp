@@ -1,18 +1,18 @@
-// terrain/tile_painter.cpp
-#include "terrain/tile_painter.h"
+// terrain/ground/tile_painter.cpp
+#include "terrain/ground/tile_painter.h"
 
 #include <algorithm>
 #include <utility>
 
-#include "core/math.h"
-#include "glib/ghw.h"
+#include "core/math/math.h"
+#include "glib/device/ghw.h"
 #include "glib/glib.h"
-#include "glib/render_target.h"
+#include "glib/textures/render_target.h"
 #include "platform/gfx/device.h"
-#include "terrain/ground_graphics.h"
-#include "terrain/tile_shadows.h"
-#include "terrain/tiles.h"
-#include "terrain/time_of_day.h"
+#include "terrain/ground/ground_graphics.h"
+#include "terrain/ground/tile_shadows.h"
+#include "terrain/ground/tiles.h"
+#include "terrain/sky/time_of_day.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
-// terrain/tile_painter.h
+// terrain/ground/tile_painter.h
 //
 // Paints one tile: the colour map of its area, the roads and scorches on it, and the sunlight with the shadows of what
 // stands there. For the pixel shaders the light goes into the alpha; without them it is multiplied into the colours.
 #pragma once
 
-#include "terrain/patch_selection.h"
-#include "terrain/tile_cache.h"
+#include "terrain/ground/tile_cache.h"
+#include "terrain/patches/patch_selection.h"
 
 class GTexRT;
 

@@ -1,19 +1,19 @@
-// terrain/tile_shadows.cpp
-#include "terrain/tile_shadows.h"
+// terrain/ground/tile_shadows.cpp
+#include "terrain/ground/tile_shadows.h"
 
 #include <algorithm>
 
 #include "code/dcb_pool.h"
-#include "code/itemdef.h"
-#include "core/math.h"
-#include "core/math_float.h"
+#include "code/items/itemdef.h"
+#include "core/math/math.h"
+#include "core/math/math_float.h"
 #include "glib/glib.h"
 #include "render/context.h"
-#include "render/drawlist.h"
-#include "render/gpm_model.h"
-#include "render/light_selection.h"
+#include "render/drawing/drawlist.h"
+#include "render/lights/light_selection.h"
+#include "render/models/gpm_model.h"
+#include "terrain/ground/tile_painter.h"
 #include "terrain/query.h"
-#include "terrain/tile_painter.h"
 
 namespace {
 

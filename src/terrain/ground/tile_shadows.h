@@ -1,4 +1,4 @@
-// terrain/tile_shadows.h
+// terrain/ground/tile_shadows.h
 //
 // The shadows that buildings, trees and the like throw on the ground. They are painted into its tiles, so whoever moves
 // or wrecks such an object has those painted again (polytrn_InvalidateBox).
@@ -6,7 +6,7 @@
 
 #include <vector>
 
-#include "terrain/patch_selection.h"
+#include "terrain/patches/patch_selection.h"
 
 struct DCB;
 

@@ -1,13 +1,13 @@
-// terrain/tiles.cpp
-#include "terrain/tiles.h"
+// terrain/ground/tiles.cpp
+#include "terrain/ground/tiles.h"
 
 #include <algorithm>
 #include <array>
 
-#include "core/file.h"
-#include "core/parse.h"
-#include "core/strings.h"
-#include "terrain/terrain_state.h"
+#include "core/files/file.h"
+#include "core/files/parse.h"
+#include "core/text/strings.h"
+#include "terrain/ground/terrain_state.h"
 
 namespace {
 

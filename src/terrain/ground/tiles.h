@@ -1,4 +1,4 @@
-// terrain/tiles.h
+// terrain/ground/tiles.h
 //
 // Tiles: roads, tracks and pads, 16 units square, each a cell of the tile strip picture painted onto the ground.
 // They come as a "0lit" block: from a ".TIL" file, from the mission, or in chunks from the server.

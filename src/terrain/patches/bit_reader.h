@@ -1,4 +1,4 @@
-// terrain/bit_reader.h
+// terrain/patches/bit_reader.h
 //
 // Reads the terrain storage's packed fields, least significant bit first. Like ByteReader it gives zeros past the end
 // and remembers that it got there.

@@ -1,12 +1,12 @@
-// terrain/lod_storage.cpp
-#include "terrain/lod_storage.h"
+// terrain/patches/lod_storage.cpp
+#include "terrain/patches/lod_storage.h"
 
 #include <array>
 #include <string>
 
 #include "core/error_log.h"
-#include "core/file.h"
-#include "terrain/height_map.h"
+#include "core/files/file.h"
+#include "terrain/ground/height_map.h"
 
 namespace {
 

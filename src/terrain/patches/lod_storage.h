@@ -1,4 +1,4 @@
-// terrain/lod_storage.h
+// terrain/patches/lod_storage.h
 //
 // The file that holds the terrain's shape: the packed height map, perhaps a normal map, and for each level of detail
 // the triangles of the patches that cover the map. The patches stay packed in memory and are decoded when the patch
@@ -9,8 +9,8 @@
 #include <string_view>
 #include <vector>
 
-#include "terrain/bit_reader.h"
-#include "terrain/terrain_state.h"
+#include "terrain/ground/terrain_state.h"
+#include "terrain/patches/bit_reader.h"
 
 inline constexpr int kLodLevels = 5;       // patches of 1,024 samples down to 64
 inline constexpr int kStripsPerPatch = 8;  // from the finest to the coarsest

@@ -1,5 +1,5 @@
-// terrain/patch_cache.cpp
-#include "terrain/patch_cache.h"
+// terrain/patches/patch_cache.cpp
+#include "terrain/patches/patch_cache.h"
 
 #include <algorithm>
 #include <array>

@@ -1,4 +1,4 @@
-// terrain/patch_cache.h
+// terrain/patches/patch_cache.h
 //
 // The vertices and triangles of the ground's patches, decoded from the storage and kept on the device while they are
 // in view. Each depth has one vertex and one index buffer, cut into slots of one patch; the slot that was not asked for
@@ -8,7 +8,7 @@
 #include <optional>
 #include <span>
 
-#include "terrain/lod_storage.h"
+#include "terrain/patches/lod_storage.h"
 
 namespace gfx {
 class IndexBuffer;

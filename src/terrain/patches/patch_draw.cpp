@@ -1,18 +1,18 @@
-// terrain/patch_draw.cpp
+// terrain/patches/patch_draw.cpp
 //
 // The passes that put the chosen patches on the screen.
-#include "core/math.h"
-#include "core/math_float.h"
-#include "glib/ghw.h"
+#include "core/math/math.h"
+#include "core/math/math_float.h"
+#include "glib/device/ghw.h"
 #include "glib/glib.h"
 #include "platform/gfx/device.h"
 #include "render/context.h"
-#include "render/light_passes.h"
-#include "render/light_selection.h"
+#include "render/lights/light_passes.h"
+#include "render/lights/light_selection.h"
 #include "terrain/draw.h"
-#include "terrain/ground_graphics.h"
-#include "terrain/patch_cache.h"
-#include "terrain/tile_painter.h"
+#include "terrain/ground/ground_graphics.h"
+#include "terrain/ground/tile_painter.h"
+#include "terrain/patches/patch_cache.h"
 
 namespace {
 

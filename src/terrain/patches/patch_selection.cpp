@@ -1,17 +1,17 @@
-// terrain/patch_selection.cpp
-#include "terrain/patch_selection.h"
+// terrain/patches/patch_selection.cpp
+#include "terrain/patches/patch_selection.h"
 
 #include <algorithm>
 #include <array>
 #include <climits>
 #include <cmath>
 
-#include "core/math_float.h"
-#include "glib/render_target.h"
-#include "terrain/foliage_near.h"
-#include "terrain/patch_cache.h"
-#include "terrain/patch_walk.h"
-#include "terrain/tile_cache.h"
+#include "core/math/math_float.h"
+#include "glib/textures/render_target.h"
+#include "terrain/ground/tile_cache.h"
+#include "terrain/patches/patch_cache.h"
+#include "terrain/patches/patch_walk.h"
+#include "terrain/plants/foliage_near.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-// terrain/patch_selection.h
+// terrain/patches/patch_selection.h
 //
 // Which patches of ground a view shows, and how fine. The quad-tree of each sector round the eye is walked: what lies
 // outside the view is dropped, the rest is split until it is small enough for its distance. An update also gets the
@@ -7,8 +7,8 @@
 
 #include <span>
 
-#include "terrain/lod_storage.h"
-#include "terrain/quad_tree.h"
+#include "terrain/patches/lod_storage.h"
+#include "terrain/patches/quad_tree.h"
 #include "terrain/view.h"
 
 // A square of the map at its place in the world.

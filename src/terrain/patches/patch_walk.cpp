@@ -1,14 +1,14 @@
-// terrain/patch_walk.cpp
-#include "terrain/patch_walk.h"
+// terrain/patches/patch_walk.cpp
+#include "terrain/patches/patch_walk.h"
 
 #include <algorithm>
 #include <array>
 #include <cmath>
 #include <numbers>
 
-#include "core/math.h"
-#include "core/math_float.h"
-#include "terrain/patch_cache.h"
+#include "core/math/math.h"
+#include "core/math/math_float.h"
+#include "terrain/patches/patch_cache.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
-// terrain/patch_walk.h
+// terrain/patches/patch_walk.h
 //
 // The walk through the quad-trees of the 11 x 11 sectors round the eye. It only chooses: what becomes of the choice
-// is up to terrain/patch_selection.h.
+// is up to terrain/patches/patch_selection.h.
 #pragma once
 
 #include <vector>
 
-#include "terrain/patch_selection.h"
+#include "terrain/patches/patch_selection.h"
 
 // In a view, beyond these numbers, patches and leaves are left out.
 inline constexpr size_t kMaxSelectedPatches = 224;

@@ -1,8 +1,8 @@
-// terrain/quad_tree.cpp
-#include "terrain/quad_tree.h"
+// terrain/patches/quad_tree.cpp
+#include "terrain/patches/quad_tree.h"
 
-#include "core/math_float.h"
-#include "terrain/height_map.h"
+#include "core/math/math_float.h"
+#include "terrain/ground/height_map.h"
 
 namespace {
 

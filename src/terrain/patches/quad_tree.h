@@ -1,9 +1,9 @@
-// terrain/quad_tree.h
+// terrain/patches/quad_tree.h
 //
 // Boxes round the height map's squares, halved again and again down to 16 samples. The choice of patches walks it.
 #pragma once
 
-#include "terrain/terrain_state.h"
+#include "terrain/ground/terrain_state.h"
 
 inline constexpr int kPatchSize = 64;  // the finest patches; smaller nodes only serve the plants near the eye
 inline constexpr int kLeafSize = 16;

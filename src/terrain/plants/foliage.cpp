@@ -1,7 +1,7 @@
-// terrain/foliage.cpp
+// terrain/plants/foliage.cpp
 //
 // Loads and releases the foliage types.
-#include "terrain/foliage.h"
+#include "terrain/plants/foliage.h"
 
 #include <algorithm>
 #include <string>
@@ -9,16 +9,16 @@
 #include "core/error_log.h"
 #include "glib/glib.h"
 #include "platform/gfx/device.h"
-#include "render/gpm_model.h"
-#include "render/model_cache.h"
-#include "render/model_textures.h"
-#include "terrain/foliage_cover.h"
-#include "terrain/foliage_defs.h"
-#include "terrain/foliage_near.h"
-#include "terrain/foliage_types.h"
-#include "terrain/ground_graphics.h"
+#include "render/models/gpm_model.h"
+#include "render/models/model_cache.h"
+#include "render/models/model_textures.h"
+#include "terrain/ground/ground_graphics.h"
+#include "terrain/ground/terrain_state.h"
+#include "terrain/plants/foliage_cover.h"
+#include "terrain/plants/foliage_defs.h"
+#include "terrain/plants/foliage_near.h"
+#include "terrain/plants/foliage_types.h"
 #include "terrain/shader_texts.h"
-#include "terrain/terrain_state.h"
 
 namespace {
 

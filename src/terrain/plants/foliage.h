@@ -1,4 +1,4 @@
-// terrain/foliage.h
+// terrain/plants/foliage.h
 //
 // Grass and bushes. Near the camera they are drawn in full (polytrn_DrawNearFoliage). Further out they stand only
 // around soldiers, and only in the depth buffer: whoever lies in the grass is as hard to see from afar as from close

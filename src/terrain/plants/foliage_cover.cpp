@@ -1,16 +1,16 @@
-// terrain/foliage_cover.cpp
-#include "terrain/foliage_cover.h"
+// terrain/plants/foliage_cover.cpp
+#include "terrain/plants/foliage_cover.h"
 
 #include <cmath>
 
-#include "core/math.h"
-#include "core/math_float.h"
+#include "core/math/math.h"
+#include "core/math/math_float.h"
 #include "glib/glib.h"
-#include "glib/material.h"
+#include "glib/materials/material.h"
 #include "platform/gfx/device.h"
 #include "render/context.h"
 #include "terrain/draw.h"
-#include "terrain/foliage.h"
+#include "terrain/plants/foliage.h"
 #include "terrain/query.h"
 #include "terrain/slot_table.h"
 

@@ -1,5 +1,5 @@
-// terrain/foliage_defs.cpp
-#include "terrain/foliage_defs.h"
+// terrain/plants/foliage_defs.cpp
+#include "terrain/plants/foliage_defs.h"
 
 #include <algorithm>
 

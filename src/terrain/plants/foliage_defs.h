@@ -1,9 +1,9 @@
-// terrain/foliage_defs.h
+// terrain/plants/foliage_defs.h
 //
 // Which plants the loaded map has, and on which values of its foliage map they grow.
 #pragma once
 
-#include "terrain/terrain_def.h"
+#include "terrain/ground/terrain_def.h"
 
 void foliage_CopyDefs(const std::array<FoliageDef, kFoliageTypes>& defs);
 const FoliageDef& foliage_Def(int type);

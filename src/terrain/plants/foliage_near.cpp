@@ -1,25 +1,25 @@
-// terrain/foliage_near.cpp
-#include "terrain/foliage_near.h"
+// terrain/plants/foliage_near.cpp
+#include "terrain/plants/foliage_near.h"
 
 #include <algorithm>
 #include <cmath>
 #include <numbers>
 #include <ranges>
 
-#include "core/math.h"
-#include "core/math_float.h"
-#include "glib/ghw.h"
+#include "core/math/math.h"
+#include "core/math/math_float.h"
+#include "glib/device/ghw.h"
 #include "glib/glib.h"
 #include "platform/gfx/device.h"
 #include "platform/time.h"
 #include "render/context.h"
-#include "render/light_selection.h"
+#include "render/lights/light_selection.h"
 #include "terrain/draw.h"
-#include "terrain/env_def.h"
-#include "terrain/ground_graphics.h"
+#include "terrain/ground/ground_graphics.h"
+#include "terrain/ground/tile_painter.h"
 #include "terrain/query.h"
+#include "terrain/sky/env_def.h"
 #include "terrain/slot_table.h"
-#include "terrain/tile_painter.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
-// terrain/foliage_near.h
+// terrain/plants/foliage_near.h
 //
 // The plants near the camera. Those of one leaf of the quad-tree are a cell: it is built when the leaf comes near, and
 // kept until its room is needed. polytrn_DrawNearFoliage (terrain/draw.h) draws the cells.
 #pragma once
 
-#include "terrain/foliage_types.h"
-#include "terrain/patch_selection.h"
+#include "terrain/patches/patch_selection.h"
+#include "terrain/plants/foliage_types.h"
 
 // For a type that grows: as many cells, up to 128, as 16-bit indices can reach. None for a model of over 1,820
 // vertices.

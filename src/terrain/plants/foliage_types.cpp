@@ -1,16 +1,16 @@
-// terrain/foliage_types.cpp
-#include "terrain/foliage_types.h"
+// terrain/plants/foliage_types.cpp
+#include "terrain/plants/foliage_types.h"
 
 #include <bit>
 
-#include "core/math_float.h"
+#include "core/math/math_float.h"
 #include "core/random.h"
 #include "glib/glib.h"
-#include "glib/texture.h"
+#include "glib/textures/texture.h"
 #include "platform/gfx/device.h"
 #include "render/context.h"
-#include "render/gpm_material.h"
-#include "terrain/foliage_defs.h"
+#include "render/models/gpm_material.h"
+#include "terrain/plants/foliage_defs.h"
 #include "terrain/query.h"
 
 namespace {

@@ -1,7 +1,8 @@
-// terrain/foliage_types.h
+// terrain/plants/foliage_types.h
 //
-// What the plants near the camera (terrain/foliage_near.h) and the cover round distant objects
-// (terrain/foliage_cover.h) have in common: the loaded types, their shaders, and the spots on which plants may grow.
+// What the plants near the camera (terrain/plants/foliage_near.h) and the cover round distant objects
+// (terrain/plants/foliage_cover.h) have in common: the loaded types, their shaders, and the spots on which plants may
+// grow.
 #pragma once
 
 #include <array>
@@ -10,9 +11,9 @@
 
 #include "glib/held.h"
 #include "platform/gfx/resources.h"
-#include "render/gpm_vertex.h"
+#include "render/models/gpm_vertex.h"
+#include "terrain/ground/terrain_def.h"
 #include "terrain/mesh_buffers.h"
-#include "terrain/terrain_def.h"
 
 class GTexture;
 struct GpmMaterial;

@@ -1,5 +1,5 @@
-// terrain/env_color.cpp
-#include "terrain/env_color.h"
+// terrain/sky/env_color.cpp
+#include "terrain/sky/env_color.h"
 
 #include <cstdlib>
 

@@ -1,4 +1,4 @@
-// terrain/env_color.h
+// terrain/sky/env_color.h
 //
 // The arithmetic of the environment's colours. It works channel by channel on bytes and saturates, so that every
 // machine arrives at the same light.
@@ -6,7 +6,7 @@
 
 #include <algorithm>
 
-#include "terrain/env_def.h"
+#include "terrain/sky/env_def.h"
 
 inline constexpr Argb kGainOfOne = 0x404040;
 

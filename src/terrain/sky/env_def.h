@@ -1,8 +1,8 @@
-// terrain/env_def.h
+// terrain/sky/env_def.h
 //
 // The environment of the running map: the clock, the colours of light, sky and fog through the day, water, weather.
-// terrain/env_load.h fills the record and terrain/time_of_day.h moves it on; everybody else reads it, and mission
-// scripts set its targets. A saved game holds it byte for byte. Colours are 0x00RRGGBB.
+// terrain/sky/env_load.h fills the record and terrain/sky/time_of_day.h moves it on; everybody else reads it, and
+// mission scripts set its targets. A saved game holds it byte for byte. Colours are 0x00RRGGBB.
 #pragma once
 
 #include <array>

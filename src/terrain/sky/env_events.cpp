@@ -1,5 +1,5 @@
-// terrain/env_events.cpp
-#include "terrain/env_events.h"
+// terrain/sky/env_events.cpp
+#include "terrain/sky/env_events.h"
 
 #include <bit>
 #include <span>
@@ -7,8 +7,8 @@
 #include "audio/sound_banks.h"
 #include "audio/sound_effects.h"
 #include "code/dcb_pool.h"
-#include "code/itemdef.h"
-#include "terrain/env_color.h"
+#include "code/items/itemdef.h"
+#include "terrain/sky/env_color.h"
 #include "weapons/local_player.h"
 
 namespace {

@@ -1,4 +1,4 @@
-// terrain/env_events.h
+// terrain/sky/env_events.h
 //
 // What happens by chance or by a script's word within env_Tick: the flicker of fires and the wind, quakes, lightning.
 #pragma once

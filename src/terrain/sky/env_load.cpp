@@ -1,13 +1,13 @@
-// terrain/env_load.cpp
-#include "terrain/env_load.h"
+// terrain/sky/env_load.cpp
+#include "terrain/sky/env_load.h"
 
 #include <algorithm>
 #include <utility>
 
 #include "core/error_log.h"
-#include "core/math.h"
-#include "core/strings.h"
-#include "terrain/env_color.h"
+#include "core/math/math.h"
+#include "core/text/strings.h"
+#include "terrain/sky/env_color.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
-// terrain/env_load.h
+// terrain/sky/env_load.h
 //
 // Fills EnvDef from a map's text files. polytrn_LoadDef calls both operations, with its own keys as the hook.
 #pragma once
 
 #include <string_view>
 
-#include "core/parse.h"
-#include "terrain/terrain_def.h"
+#include "core/files/parse.h"
+#include "terrain/ground/terrain_def.h"
 
 void env_SetDefaults();
 

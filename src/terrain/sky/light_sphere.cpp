@@ -1,14 +1,14 @@
-// terrain/light_sphere.cpp
-#include "core/math_float.h"
-#include "glib/env_cube.h"
+// terrain/sky/light_sphere.cpp
+#include "core/math/math_float.h"
 #include "glib/glib.h"
 #include "glib/held.h"
-#include "glib/material.h"
+#include "glib/materials/material.h"
+#include "glib/textures/env_cube.h"
 #include "render/context.h"
 #include "render/view.h"
 #include "terrain/ring_mesh.h"
-#include "terrain/sky.h"
-#include "terrain/time_of_day.h"
+#include "terrain/sky/sky.h"
+#include "terrain/sky/time_of_day.h"
 
 namespace {
 

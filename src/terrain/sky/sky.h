@@ -1,4 +1,4 @@
-// terrain/sky.h
+// terrain/sky/sky.h
 //
 // The sky: its dome with the clouds, the sun and the moon with their glare, and the sphere that lights the environment
 // cube. All of it is drawn round SceneCamera, in the view that is set, with the colours of EnvDef.

@@ -1,20 +1,20 @@
-// terrain/sky_dome.cpp
+// terrain/sky/sky_dome.cpp
 //
 // The dome has two forms. The plain one is two cloud pictures in the cloud colour. The advanced one is a gradient that
 // brightens towards the sun, then the discs, then clouds that the main light shines through.
 #include "characters/chase_camera.h"
-#include "core/math_float.h"
+#include "core/math/math_float.h"
 #include "glib/glib.h"
-#include "glib/material.h"
-#include "glib/texture.h"
+#include "glib/materials/material.h"
+#include "glib/textures/texture.h"
 #include "platform/gfx/device.h"
 #include "render/context.h"
-#include "render/model_textures.h"
+#include "render/models/model_textures.h"
 #include "render/view.h"
 #include "terrain/ring_mesh.h"
 #include "terrain/shader_texts.h"
-#include "terrain/sky.h"
-#include "terrain/time_of_day.h"
+#include "terrain/sky/sky.h"
+#include "terrain/sky/time_of_day.h"
 #include "weapons/local_player.h"
 
 namespace {

@@ -1,4 +1,4 @@
-// terrain/sky_objects.cpp
+// terrain/sky/sky_objects.cpp
 #include <algorithm>
 #include <array>
 #include <bit>
@@ -6,20 +6,20 @@
 
 #include "characters/world_update.h"
 #include "code/dcb_pool.h"
-#include "core/math_float.h"
+#include "core/math/math_float.h"
 #include "core/random.h"
 #include "effects/control_drivers.h"
-#include "glib/frame_fx.h"
 #include "glib/glib.h"
-#include "render/drawlist.h"
-#include "render/gpm_model.h"
-#include "render/model_cache.h"
-#include "render/screen_quads.h"
+#include "render/drawing/drawlist.h"
+#include "render/drawing/screen_quads.h"
+#include "render/frame_fx/frame_fx.h"
+#include "render/models/gpm_model.h"
+#include "render/models/model_cache.h"
 #include "render/view.h"
-#include "terrain/env_color.h"
 #include "terrain/query.h"
-#include "terrain/sky.h"
-#include "terrain/time_of_day.h"
+#include "terrain/sky/env_color.h"
+#include "terrain/sky/sky.h"
+#include "terrain/sky/time_of_day.h"
 #include "weapons/line_of_sight.h"
 
 namespace {

@@ -1,22 +1,22 @@
-// terrain/time_of_day.cpp
-#include "terrain/time_of_day.h"
+// terrain/sky/time_of_day.cpp
+#include "terrain/sky/time_of_day.h"
 
 #include <cstdlib>
 #include <span>
 #include <utility>
 
-#include "core/math.h"
-#include "core/math_float.h"
+#include "core/math/math.h"
+#include "core/math/math_float.h"
 #include "glib/glib.h"
 #include "mission/script_settings.h"
 #include "render/context.h"
-#include "render/light_levels.h"
-#include "render/lights.h"
-#include "terrain/env_color.h"
-#include "terrain/env_events.h"
+#include "render/lights/light_levels.h"
+#include "render/lights/lights.h"
+#include "terrain/ground/tile_cache.h"
 #include "terrain/load.h"
-#include "terrain/sky.h"
-#include "terrain/tile_cache.h"
+#include "terrain/sky/env_color.h"
+#include "terrain/sky/env_events.h"
+#include "terrain/sky/sky.h"
 #include "weapons/local_player.h"
 
 namespace {

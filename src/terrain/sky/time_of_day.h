@@ -1,13 +1,13 @@
-// terrain/time_of_day.h
+// terrain/sky/time_of_day.h
 //
-// Runs the environment (terrain/env_def.h) in time. A mission's start sets the clock and its rate, then calls
+// Runs the environment (terrain/sky/env_def.h) in time. A mission's start sets the clock and its rate, then calls
 // env_ResetTargets and env_SnapToTargets; every tick calls env_Tick, and every view env_ApplyLighting.
 // Plain fields of EnvDef are read and written directly; the setters here are those that do more.
 #pragma once
 
 #include <optional>
 
-#include "terrain/env_def.h"
+#include "terrain/sky/env_def.h"
 
 // Makes the files' values the targets, and ends quakes, lightning and dimming.
 void env_ResetTargets();

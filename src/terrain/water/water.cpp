@@ -1,21 +1,21 @@
-// terrain/water.cpp
-#include "terrain/water.h"
+// terrain/water/water.cpp
+#include "terrain/water/water.h"
 
 #include "characters/world_update.h"
 #include "effects/effect_graphics.h"
 #include "glib/glib.h"
-#include "glib/material.h"
-#include "glib/render_target.h"
+#include "glib/materials/material.h"
+#include "glib/textures/render_target.h"
 #include "menus/game_cfg.h"
 #include "platform/gfx/device.h"
 #include "render/context.h"
 #include "render/view.h"
-#include "terrain/env_def.h"
 #include "terrain/shader_texts.h"
-#include "terrain/water_reflection.h"
-#include "terrain/water_rows.h"
-#include "terrain/water_surface.h"
-#include "terrain/water_waves.h"
+#include "terrain/sky/env_def.h"
+#include "terrain/water/water_reflection.h"
+#include "terrain/water/water_rows.h"
+#include "terrain/water/water_surface.h"
+#include "terrain/water/water_waves.h"
 
 namespace {
 

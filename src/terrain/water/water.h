@@ -1,4 +1,4 @@
-// terrain/water.h
+// terrain/water/water.h
 //
 // The water: one endless plane at EnvDef.water_level; a level of 0 means that the map has none.
 // Before a frame's scene begins, the mirrored world is drawn into a target. Within the scene the surface is built in

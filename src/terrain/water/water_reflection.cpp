@@ -1,24 +1,24 @@
-// terrain/water_reflection.cpp
-#include "terrain/water_reflection.h"
+// terrain/water/water_reflection.cpp
+#include "terrain/water/water_reflection.h"
 
 #include <utility>
 
 #include "characters/chase_camera.h"
 #include "code/dcb.h"
 #include "glib/glib.h"
-#include "glib/material.h"
-#include "glib/render_target.h"
+#include "glib/materials/material.h"
+#include "glib/textures/render_target.h"
 #include "menus/game_cfg.h"
 #include "render/context.h"
 #include "render/frame.h"
-#include "render/reflection.h"
+#include "render/scene/reflection.h"
 #include "render/view.h"
 #include "session/debug_views.h"
 #include "terrain/draw.h"
-#include "terrain/patch_selection.h"
-#include "terrain/sky.h"
-#include "terrain/time_of_day.h"
-#include "terrain/water.h"
+#include "terrain/patches/patch_selection.h"
+#include "terrain/sky/sky.h"
+#include "terrain/sky/time_of_day.h"
+#include "terrain/water/water.h"
 #include "weapons/local_player.h"
 
 namespace {

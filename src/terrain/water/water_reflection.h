@@ -1,4 +1,4 @@
-// terrain/water_reflection.h
+// terrain/water/water_reflection.h
 #pragma once
 
 class GTexRT;

@@ -1,12 +1,12 @@
-// terrain/water_rows.cpp
-#include "terrain/water_rows.h"
+// terrain/water/water_rows.cpp
+#include "terrain/water/water_rows.h"
 
 #include <algorithm>
 #include <array>
 #include <cmath>
 #include <vector>
 
-#include "core/math_float.h"
+#include "core/math/math_float.h"
 #include "render/context.h"
 
 namespace {

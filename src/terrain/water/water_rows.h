@@ -1,4 +1,4 @@
-// terrain/water_rows.h
+// terrain/water/water_rows.h
 //
 // The water's surface has no mesh of its own. Each frame, lines parallel to its horizon are laid across the viewport,
 // from the horizon towards the eye, and each is looked up on the plane. All of it is for the render context's view.

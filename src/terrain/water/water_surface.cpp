@@ -1,18 +1,18 @@
-// terrain/water_surface.cpp
-#include "terrain/water_surface.h"
+// terrain/water/water_surface.cpp
+#include "terrain/water/water_surface.h"
 
 #include <cmath>
 #include <utility>
 #include <vector>
 
-#include "core/math.h"
+#include "core/math/math.h"
 #include "glib/buffers.h"
 #include "glib/glib.h"
 #include "platform/gfx/device.h"
 #include "render/context.h"
-#include "terrain/env_color.h"
-#include "terrain/time_of_day.h"
-#include "terrain/water_rows.h"
+#include "terrain/sky/env_color.h"
+#include "terrain/sky/time_of_day.h"
+#include "terrain/water/water_rows.h"
 
 namespace {
 

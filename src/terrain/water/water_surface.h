@@ -1,10 +1,10 @@
-// terrain/water_surface.h
+// terrain/water/water_surface.h
 //
 // Colours the water's rows and draws them with the material that is selected. The flatter the look, the more the water
 // mirrors; the steeper, the more of the ground shows through it, as far as its murk allows.
 #pragma once
 
-#include "terrain/water.h"
+#include "terrain/water/water.h"
 
 void water_DrawSurfacePS(WaterPass pass);
 

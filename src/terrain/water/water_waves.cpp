@@ -1,5 +1,5 @@
-// terrain/water_waves.cpp
-#include "terrain/water_waves.h"
+// terrain/water/water_waves.cpp
+#include "terrain/water/water_waves.h"
 
 #include <algorithm>
 #include <cmath>

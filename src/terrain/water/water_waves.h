@@ -1,4 +1,4 @@
-// terrain/water_waves.h
+// terrain/water/water_waves.h
 //
 // The waves: a square of points that each bob at a phase of their own, and the two pictures made of them every frame.
 #pragma once

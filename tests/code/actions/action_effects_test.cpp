@@ -1,10 +1,10 @@
-// tests/code/action_effects_test.cpp
+// tests/code/actions/action_effects_test.cpp
 //
 // Which point of which model, on which object, an effect is put at.
-#include "code/action_effects.h"
+#include "code/actions/action_effects.h"
 
-#include "code/itemdef.h"
-#include "render/gpm_model.h"
+#include "code/items/itemdef.h"
+#include "render/models/gpm_model.h"
 #include "tests/support/armoury.h"
 
 namespace {

@@ -1,11 +1,11 @@
-// tests/code/item_action_test.cpp
-#include "code/item_action.h"
+// tests/code/actions/item_action_test.cpp
+#include "code/actions/item_action.h"
 
 #include <gmock/gmock.h>
 
 #include "code/dcb.h"
-#include "code/weapon_states.h"
-#include "core/parse.h"
+#include "code/weapons/weapon_states.h"
+#include "core/files/parse.h"
 #include "effects/control_drivers.h"
 #include "tests/support/damage.h"
 #include "tests/support/scratch_folder.h"

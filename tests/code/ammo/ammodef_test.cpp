@@ -1,11 +1,11 @@
-// tests/code/ammodef_test.cpp
-#include "code/ammodef.h"
+// tests/code/ammo/ammodef_test.cpp
+#include "code/ammo/ammodef.h"
 
 #include <gmock/gmock.h>
 
-#include "code/ammo_effects.h"
-#include "code/itemdef.h"
-#include "render/lights.h"
+#include "code/ammo/ammo_effects.h"
+#include "code/items/itemdef.h"
+#include "render/lights/lights.h"
 #include "tests/support/armoury.h"
 #include "tests/support/damage.h"
 #include "tests/support/glib_session.h"

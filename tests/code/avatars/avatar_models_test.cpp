@@ -1,10 +1,10 @@
-// tests/code/avatar_models_test.cpp
+// tests/code/avatars/avatar_models_test.cpp
 #include <gtest/gtest.h>
 
-#include "code/avatars.h"
+#include "code/avatars/avatars.h"
 #include "code/classtables.h"
-#include "render/gpm_model.h"
-#include "render/model_cache.h"
+#include "render/models/gpm_model.h"
+#include "render/models/model_cache.h"
 #include "tests/support/scratch_folder.h"
 
 namespace {

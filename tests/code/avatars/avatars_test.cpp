@@ -1,5 +1,5 @@
-// tests/code/avatars_test.cpp
-#include "code/avatars.h"
+// tests/code/avatars/avatars_test.cpp
+#include "code/avatars/avatars.h"
 
 #include <gmock/gmock.h>
 

@@ -1,9 +1,9 @@
-// tests/code/charattr_test.cpp
-#include "code/charattr.h"
+// tests/code/avatars/charattr_test.cpp
+#include "code/avatars/charattr.h"
 
 #include <gmock/gmock.h>
 
-#include "core/crc32.h"
+#include "core/files/crc32.h"
 #include "tests/support/damage.h"
 #include "tests/support/scratch_folder.h"
 #include "tools/game_files.h"

@@ -1,14 +1,14 @@
-// tests/code/itemdef_test.cpp
-#include "code/itemdef.h"
+// tests/code/items/itemdef_test.cpp
+#include "code/items/itemdef.h"
 
 #include <gmock/gmock.h>
 
 #include "audio/sound_profiles.h"
 #include "code/vehicle_spawn_list.h"
 #include "core/error_log.h"
-#include "core/seeds.h"
+#include "core/files/seeds.h"
 #include "core/switches.h"
-#include "core/text.h"
+#include "core/text/text.h"
 #include "tests/support/damage.h"
 #include "tests/support/scratch_folder.h"
 #include "tools/game_files.h"

@@ -1,10 +1,10 @@
-// tests/code/inventory_test.cpp
-#include "code/inventory.h"
+// tests/code/weapons/inventory_test.cpp
+#include "code/weapons/inventory.h"
 
-#include "code/ammo_class.h"
-#include "code/ammo_counts.h"
-#include "code/itemdef.h"
-#include "core/math.h"
+#include "code/ammo/ammo_class.h"
+#include "code/ammo/ammo_counts.h"
+#include "code/items/itemdef.h"
+#include "core/math/math.h"
 #include "menus/game_cfg.h"
 #include "netgame/net_game.h"
 #include "session/game_flags.h"

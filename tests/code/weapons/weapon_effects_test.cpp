@@ -1,4 +1,4 @@
-// tests/code/weapon_effects_test.cpp
+// tests/code/weapons/weapon_effects_test.cpp
 //
 // What a weapon asks of the other rooms: the shots that it hands on, its sounds, its particle effects, its kick.
 // The linker leads those calls through this file (see CMakeLists.txt). In all other tests they go straight on.
@@ -8,17 +8,17 @@
 
 #include "audio/positional.h"
 #include "audio/sound_system.h"
-#include "code/ammo_counts.h"
-#include "code/ammo_effects.h"
-#include "code/inventory.h"
-#include "code/itemdef.h"
-#include "code/mounted_weapon.h"
-#include "code/weapon_firing.h"
+#include "code/ammo/ammo_counts.h"
+#include "code/ammo/ammo_effects.h"
+#include "code/items/itemdef.h"
+#include "code/weapons/inventory.h"
+#include "code/weapons/mounted_weapon.h"
+#include "code/weapons/weapon_firing.h"
 #include "effects/effect_instance.h"
 #include "mission/placement_rec.h"
 #include "netgame/net_game.h"
 #include "netgame/weapon_messages.h"
-#include "render/gpm_model.h"
+#include "render/models/gpm_model.h"
 #include "server/players.h"
 #include "session/key_actions.h"
 #include "tests/support/armoury.h"

@@ -1,12 +1,12 @@
-// tests/code/weapon_update_test.cpp
-#include "code/weapon_update.h"
+// tests/code/weapons/weapon_update_test.cpp
+#include "code/weapons/weapon_update.h"
 
 #include <gmock/gmock.h>
 
-#include "code/ammo_counts.h"
-#include "code/inventory.h"
-#include "code/itemdef.h"
-#include "code/weapon_firing.h"
+#include "code/ammo/ammo_counts.h"
+#include "code/items/itemdef.h"
+#include "code/weapons/inventory.h"
+#include "code/weapons/weapon_firing.h"
 #include "hud/hud_mode.h"
 #include "session/game_flags.h"
 #include "session/game_loop.h"

@@ -1,19 +1,19 @@
-// tests/code/weapondef_test.cpp
-#include "code/weapondef.h"
+// tests/code/weapons/weapondef_test.cpp
+#include "code/weapons/weapondef.h"
 
 #include <gmock/gmock.h>
 
 #include <cmath>
 
-#include "code/ammo_class.h"
-#include "code/ammodef.h"
-#include "code/inventory.h"
-#include "code/itemdef.h"
-#include "code/range_table.h"
-#include "code/weapon_file.h"
-#include "core/math.h"
-#include "render/gpm_model.h"
-#include "render/model_cache.h"
+#include "code/ammo/ammo_class.h"
+#include "code/ammo/ammodef.h"
+#include "code/items/itemdef.h"
+#include "code/weapons/inventory.h"
+#include "code/weapons/range_table.h"
+#include "code/weapons/weapon_file.h"
+#include "core/math/math.h"
+#include "render/models/gpm_model.h"
+#include "render/models/model_cache.h"
 #include "tests/support/armoury.h"
 #include "tests/support/damage.h"
 #include "tests/support/glib_session.h"

@@ -1,20 +1,20 @@
-#include "core/crash_dump.h"
+#include "core/crash/crash_dump.h"
 
 #include <gmock/gmock.h>
 
 #include <csignal>
 #include <cstdlib>
 
-#include "core/entry.h"
-#include "core/expansion.h"
-#include "core/map_file.h"
+#include "core/crash/map_file.h"
+#include "core/files/expansion.h"
 #include "core/state.h"
 #include "core/sys.h"
-#include "core/text.h"
+#include "core/text/text.h"
 #include "netgame/net_game.h"
 #include "platform/files.h"
 #include "platform/time.h"
 #include "platform/timer.h"
+#include "program/entry.h"
 #include "session/game_loop.h"
 #include "tests/support/scratch_folder.h"
 

@@ -1,5 +1,5 @@
-// tests/core/chunk_test.cpp
-#include "core/chunk.h"
+// tests/core/files/chunk_test.cpp
+#include "core/files/chunk.h"
 
 #include <gmock/gmock.h>
 

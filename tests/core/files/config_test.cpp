@@ -1,11 +1,11 @@
-// tests/core/config_test.cpp
-#include "core/config.h"
+// tests/core/files/config_test.cpp
+#include "core/files/config.h"
 
 #include <gmock/gmock.h>
 
 #include <bit>
 
-#include "core/file_scramble.h"
+#include "core/files/file_scramble.h"
 #include "tests/support/damage.h"
 #include "tests/support/scratch_folder.h"
 

@@ -1,10 +1,10 @@
-// tests/core/expansion_test.cpp
-#include "core/expansion.h"
+// tests/core/files/expansion_test.cpp
+#include "core/files/expansion.h"
 
 #include <gmock/gmock.h>
 
-#include "core/file.h"
-#include "core/text.h"
+#include "core/files/file.h"
+#include "core/text/text.h"
 #include "tests/support/scratch_folder.h"
 #include "tools/archive_writer.h"
 #include "tools/string_table_writer.h"

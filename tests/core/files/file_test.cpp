@@ -1,10 +1,10 @@
-// tests/core/file_test.cpp
-#include "core/file.h"
+// tests/core/files/file_test.cpp
+#include "core/files/file.h"
 
 #include <gmock/gmock.h>
 
-#include "core/mem_block.h"
-#include "core/pff.h"
+#include "core/files/pff.h"
+#include "core/memory/mem_block.h"
 #include "tests/support/damage.h"
 #include "tests/support/scratch_folder.h"
 #include "tools/archive_writer.h"

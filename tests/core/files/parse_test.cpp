@@ -1,9 +1,9 @@
-// tests/core/parse_test.cpp
-#include "core/parse.h"
+// tests/core/files/parse_test.cpp
+#include "core/files/parse.h"
 
 #include <gmock/gmock.h>
 
-#include "core/mem.h"
+#include "core/memory/mem.h"
 #include "tests/support/damage.h"
 #include "tests/support/scratch_folder.h"
 #include "tools/archive_writer.h"

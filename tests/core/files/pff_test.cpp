@@ -1,11 +1,11 @@
-// tests/core/pff_test.cpp
-#include "core/pff.h"
+// tests/core/files/pff_test.cpp
+#include "core/files/pff.h"
 
 #include <gmock/gmock.h>
 
 #include <filesystem>
 
-#include "core/file_scramble.h"
+#include "core/files/file_scramble.h"
 #include "tests/support/damage.h"
 #include "tests/support/scratch_folder.h"
 #include "tools/archive_writer.h"

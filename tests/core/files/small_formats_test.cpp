@@ -1,12 +1,12 @@
-// tests/core/small_formats_test.cpp
+// tests/core/files/small_formats_test.cpp
 //
 // When these fail, a player loses remembered logins, a character's values or particle effects.
 #include <gmock/gmock.h>
 
-#include "core/file.h"
-#include "core/key_tree.h"
-#include "core/scramble.h"
-#include "core/settings_list.h"
+#include "core/files/file.h"
+#include "core/files/key_tree.h"
+#include "core/files/scramble.h"
+#include "core/text/settings_list.h"
 #include "tests/support/damage.h"
 #include "tests/support/scratch_folder.h"
 

@@ -1,11 +1,11 @@
-// tests/core/math_test.cpp
+// tests/core/math/math_test.cpp
 //
 // When these fail, objects stand or aim differently on the server and on its clients.
-#include "core/math.h"
+#include "core/math/math.h"
 
 #include <gtest/gtest.h>
 
-#include "core/math_float.h"
+#include "core/math/math_float.h"
 #include "core/random.h"
 
 namespace {

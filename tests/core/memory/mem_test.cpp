@@ -1,5 +1,5 @@
-// tests/core/mem_test.cpp
-#include "core/mem.h"
+// tests/core/memory/mem_test.cpp
+#include "core/memory/mem.h"
 
 #include <gmock/gmock.h>
 
@@ -7,7 +7,7 @@
 #include <cstring>
 #include <random>
 
-#include "core/mem_block.h"
+#include "core/memory/mem_block.h"
 #include "tests/support/scratch_folder.h"
 
 using testing::ContainsRegex;

@@ -1,7 +1,7 @@
-// tests/core/strings_test.cpp
+// tests/core/text/strings_test.cpp
 //
 // When these fail, names and chat lines overrun their fields or files are looked for under wrong names.
-#include "core/strings.h"
+#include "core/text/strings.h"
 
 #include <gmock/gmock.h>
 

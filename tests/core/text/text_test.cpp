@@ -1,5 +1,5 @@
-// tests/core/text_test.cpp
-#include "core/text.h"
+// tests/core/text/text_test.cpp
+#include "core/text/text.h"
 
 #include <gmock/gmock.h>
 

@@ -1,4 +1,4 @@
-// tests/glib/device_life_test.cpp
+// tests/glib/device/device_life_test.cpp
 //
 // When these fail, the game does not start, or does not come back from a change of resolution or a lost device.
 #include <gmock/gmock.h>
@@ -6,8 +6,8 @@
 #include <map>
 
 #include "glib/buffers.h"
-#include "glib/env_cube.h"
-#include "glib/material.h"
+#include "glib/materials/material.h"
+#include "glib/textures/env_cube.h"
 #include "platform/gfx/adapters.h"
 #include "tests/support/glib_session.h"
 

@@ -1,14 +1,14 @@
-// tests/glib/frame_test.cpp
+// tests/glib/device/frame_test.cpp
 //
 // When these fail, the HUD and the menus are drawn in the wrong place or not at all, or the fog is wrong.
 #include <gmock/gmock.h>
 
 #include <cmath>
 
-#include "glib/material.h"
-#include "glib/texture.h"
+#include "glib/materials/material.h"
+#include "glib/textures/texture.h"
 #include "platform/files.h"
-#include "platform/gfx/picture_codec.h"
+#include "platform/gfx/pictures/picture_codec.h"
 #include "tests/support/glib_session.h"
 #include "tests/support/scratch_folder.h"
 #include "tests/support/test_device.h"

@@ -1,11 +1,11 @@
-// tests/glib/hardware_test.cpp
+// tests/glib/device/hardware_test.cpp
 //
 // When these fail, the game takes rendering paths that the card cannot run, or "ghw.txt" misleads who reads it.
-#include "glib/hardware.h"
+#include "glib/device/hardware.h"
 
 #include <gmock/gmock.h>
 
-#include "glib/frame.h"
+#include "glib/device/frame.h"
 #include "platform/files.h"
 #include "platform/time.h"
 #include "tests/support/glib_session.h"

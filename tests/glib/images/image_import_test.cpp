@@ -1,5 +1,5 @@
-// tests/glib/image_import_test.cpp
-#include "glib/image_import.h"
+// tests/glib/images/image_import_test.cpp
+#include "glib/images/image_import.h"
 
 #include <gmock/gmock.h>
 

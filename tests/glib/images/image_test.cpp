@@ -1,13 +1,13 @@
-// tests/glib/image_test.cpp
-#include "glib/image.h"
+// tests/glib/images/image_test.cpp
+#include "glib/images/image.h"
 
 #include <gtest/gtest.h>
 
 #include <cfloat>
 
-#include "glib/material_flags.h"
-#include "glib/polygon_clip.h"
-#include "glib/texture.h"
+#include "glib/materials/material_flags.h"
+#include "glib/shapes/polygon_clip.h"
+#include "glib/textures/texture.h"
 #include "platform/gfx/adapters.h"
 #include "tests/support/glib_session.h"
 

@@ -1,11 +1,11 @@
-// tests/glib/material_test.cpp
+// tests/glib/materials/material_test.cpp
 //
 // When these fail, something is drawn with the textures or states of what was drawn before it.
-#include "glib/material.h"
+#include "glib/materials/material.h"
 
 #include <gmock/gmock.h>
 
-#include "glib/render_target.h"
+#include "glib/textures/render_target.h"
 #include "tests/support/glib_session.h"
 
 namespace {

@@ -1,14 +1,14 @@
-// tests/glib/setup_search_test.cpp
+// tests/glib/materials/setup_search_test.cpp
 //
 // When these fail, materials combine their textures and colours wrongly.
-#include "glib/setup_search.h"
+#include "glib/materials/setup_search.h"
 
 #include <gmock/gmock.h>
 
 #include <span>
 
-#include "glib/log.h"
-#include "glib/material_flags.h"
+#include "glib/device/log.h"
+#include "glib/materials/material_flags.h"
 
 namespace {
 

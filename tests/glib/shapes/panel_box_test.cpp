@@ -1,5 +1,5 @@
-// tests/glib/panel_box_test.cpp
-#include "glib/panel_box.h"
+// tests/glib/shapes/panel_box_test.cpp
+#include "glib/shapes/panel_box.h"
 
 #include <gtest/gtest.h>
 

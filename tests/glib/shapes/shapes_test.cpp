@@ -1,12 +1,12 @@
-// tests/glib/shapes_test.cpp
-#include "glib/shapes.h"
+// tests/glib/shapes/shapes_test.cpp
+#include "glib/shapes/shapes.h"
 
 #include <gtest/gtest.h>
 
 #include <map>
 
-#include "core/math.h"
-#include "glib/material_flags.h"
+#include "core/math/math.h"
+#include "glib/materials/material_flags.h"
 #include "platform/gfx/device.h"
 #include "tests/support/glib_session.h"
 #include "tests/support/test_device.h"

@@ -1,5 +1,5 @@
-// tests/glib/font_test.cpp
-#include "glib/font.h"
+// tests/glib/text/font_test.cpp
+#include "glib/text/font.h"
 
 #include <gmock/gmock.h>
 

@@ -1,11 +1,11 @@
-// tests/glib/text_layout_test.cpp
+// tests/glib/text/text_layout_test.cpp
 #include <gtest/gtest.h>
 
 #include <algorithm>
 
-#include "core/message_list.h"
-#include "glib/text_wrap.h"
+#include "glib/text/text_wrap.h"
 #include "hud/hud_font.h"
+#include "hud/message_list.h"
 #include "tests/support/scratch_folder.h"
 #include "tests/support/test_font.h"
 #include "tools/screens/font_writer.h"

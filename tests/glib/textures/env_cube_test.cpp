@@ -1,12 +1,12 @@
-// tests/glib/env_cube_test.cpp
+// tests/glib/textures/env_cube_test.cpp
 //
 // When these fail, highlights and reflections on models lie on the wrong side, or show seams.
-#include "glib/env_cube.h"
+#include "glib/textures/env_cube.h"
 
 #include <gmock/gmock.h>
 
-#include "core/math_float.h"
-#include "glib/material.h"
+#include "core/math/math_float.h"
+#include "glib/materials/material.h"
 #include "tests/support/damage.h"
 #include "tests/support/dds_file.h"
 #include "tests/support/glib_session.h"

@@ -1,11 +1,11 @@
-// tests/glib/render_target_test.cpp
+// tests/glib/textures/render_target_test.cpp
 //
 // When these fail, reflections, shadows or terrain tiles land on the screen, or the screen in one of them.
-#include "glib/render_target.h"
+#include "glib/textures/render_target.h"
 
 #include <gmock/gmock.h>
 
-#include "glib/material.h"
+#include "glib/materials/material.h"
 #include "tests/support/glib_session.h"
 
 namespace {

@@ -1,11 +1,11 @@
-// tests/glib/texture_test.cpp
+// tests/glib/textures/texture_test.cpp
 //
 // When these fail, textures are blurred, skewed or missing, or a damaged picture file takes the game down.
-#include "glib/texture.h"
+#include "glib/textures/texture.h"
 
 #include <gmock/gmock.h>
 
-#include "glib/texture_reduce.h"
+#include "glib/textures/texture_reduce.h"
 #include "tests/support/damage.h"
 #include "tests/support/dds_file.h"
 #include "tests/support/glib_session.h"

@@ -1,11 +1,11 @@
 // Dialogs without a display, fed with the events that a desktop would send.
-#include "platform/dialog.h"
+#include "platform/dialogs/dialog.h"
 
 #include <SDL.h>
 #include <gmock/gmock.h>
 
 #include "platform/code_page.h"
-#include "platform/dialog_window.h"
+#include "platform/dialogs/dialog_window.h"
 #include "platform/window.h"
 
 namespace {

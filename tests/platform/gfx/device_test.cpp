@@ -6,7 +6,7 @@
 
 #include "platform/gfx/call_log.h"
 #include "platform/gfx/frame_pacer.h"
-#include "platform/gfx/gl_context.h"
+#include "platform/gfx/opengl/gl_context.h"
 #include "platform/gfx/vertex_layout.h"
 #include "tests/support/test_device.h"
 

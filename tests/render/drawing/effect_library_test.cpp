@@ -1,4 +1,4 @@
-#include "glib/effect_library.h"
+#include "render/drawing/effect_library.h"
 
 #include <gmock/gmock.h>
 

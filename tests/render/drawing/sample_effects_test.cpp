@@ -1,11 +1,11 @@
 // The sample game's effect files, drawn with as the draw lists do it, on a real device.
 #include <gtest/gtest.h>
 
-#include "core/math_float.h"
-#include "glib/effect_library.h"
-#include "glib/texture.h"
+#include "core/math/math_float.h"
+#include "glib/textures/texture.h"
 #include "render/context.h"
-#include "render/gpm_vertex.h"
+#include "render/drawing/effect_library.h"
+#include "render/models/gpm_vertex.h"
 #include "tests/support/glib_session.h"
 #include "tests/support/scratch_folder.h"
 #include "tests/support/test_device.h"

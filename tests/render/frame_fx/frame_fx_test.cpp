@@ -1,15 +1,15 @@
-#include "glib/frame_fx.h"
+#include "render/frame_fx/frame_fx.h"
 
 #include <gmock/gmock.h>
 
 #include <set>
 
-#include "glib/frame_fx_quads.h"
-#include "glib/frame_fx_state.h"
-#include "glib/material.h"
-#include "glib/render_target.h"
+#include "glib/materials/material.h"
+#include "glib/textures/render_target.h"
 #include "platform/gfx/matrix.h"
 #include "render/context.h"
+#include "render/frame_fx/frame_fx_quads.h"
+#include "render/frame_fx/frame_fx_state.h"
 #include "tests/support/glib_session.h"
 #include "tests/support/test_device.h"
 

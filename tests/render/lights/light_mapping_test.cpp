@@ -1,10 +1,10 @@
-// tests/render/light_mapping_test.cpp
-#include "render/light_mapping.h"
+// tests/render/lights/light_mapping_test.cpp
+#include "render/lights/light_mapping.h"
 
 #include <gmock/gmock.h>
 
-#include "core/math_float.h"
-#include "glib/material.h"
+#include "core/math/math_float.h"
+#include "glib/materials/material.h"
 #include "render/context.h"
 #include "tests/support/glib_session.h"
 

@@ -1,16 +1,16 @@
-// tests/render/lights_test.cpp
-#include "render/lights.h"
+// tests/render/lights/lights_test.cpp
+#include "render/lights/lights.h"
 
 #include <gmock/gmock.h>
 
 #include "code/dcb.h"
 #include "effects/control_drivers.h"
-#include "glib/caps.h"
+#include "glib/device/caps.h"
 #include "platform/gfx/adapters.h"
 #include "render/context.h"
-#include "render/gpm_controller.h"
-#include "render/light_selection.h"
-#include "terrain/env_def.h"
+#include "render/lights/light_selection.h"
+#include "render/models/gpm_controller.h"
+#include "terrain/sky/env_def.h"
 #include "tests/support/model_scene.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "glib/buffer_pool.h"
+#include "render/models/buffer_pool.h"
 
 #include <gtest/gtest.h>
 

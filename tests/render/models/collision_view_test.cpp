@@ -1,11 +1,11 @@
-// tests/render/collision_view_test.cpp
-#include "render/collision_view.h"
+// tests/render/models/collision_view_test.cpp
+#include "render/models/collision_view.h"
 
 #include <gmock/gmock.h>
 
-#include "core/math_float.h"
-#include "glib/video.h"
-#include "render/gpm_model.h"
+#include "core/math/math_float.h"
+#include "render/models/gpm_model.h"
+#include "render/video/video.h"
 #include "tests/support/model_stage.h"
 
 namespace {

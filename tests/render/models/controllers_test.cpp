@@ -1,17 +1,17 @@
-// tests/render/controllers_test.cpp
-#include "render/controllers.h"
+// tests/render/models/controllers_test.cpp
+#include "render/models/controllers.h"
 
 #include <gtest/gtest.h>
 
 #include <numbers>
 
-#include "core/math_float.h"
+#include "core/math/math_float.h"
 #include "effects/control_drivers.h"
 #include "effects/waveforms.h"
 #include "render/context.h"
-#include "render/gpm_model.h"
-#include "render/material_setup.h"
-#include "render/sub_objects.h"
+#include "render/drawing/material_setup.h"
+#include "render/models/gpm_model.h"
+#include "render/models/sub_objects.h"
 
 namespace {
 

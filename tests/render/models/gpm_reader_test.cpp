@@ -1,12 +1,12 @@
-// tests/render/gpm_reader_test.cpp
+// tests/render/models/gpm_reader_test.cpp
 //
 // Offsets in here are written by hand, from the start of a chunk's payload, so that a record that reader and writer
 // both lay out wrongly does not pass.
-#include "render/gpm_reader.h"
+#include "render/models/gpm_reader.h"
 
 #include <gmock/gmock.h>
 
-#include "render/gpm_model.h"
+#include "render/models/gpm_model.h"
 #include "tests/support/damage.h"
 #include "tests/support/model_file.h"
 #include "tests/support/scratch_folder.h"

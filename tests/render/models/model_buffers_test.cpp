@@ -1,12 +1,12 @@
-// tests/render/model_buffers_test.cpp
-#include "render/model_buffers.h"
+// tests/render/models/model_buffers_test.cpp
+#include "render/models/model_buffers.h"
 
 #include <gmock/gmock.h>
 
-#include "glib/effect_library.h"
 #include "platform/gfx/adapters.h"
-#include "render/gpm_model.h"
-#include "render/model_cache.h"
+#include "render/drawing/effect_library.h"
+#include "render/models/gpm_model.h"
+#include "render/models/model_cache.h"
 #include "tests/support/model_stage.h"
 
 namespace {

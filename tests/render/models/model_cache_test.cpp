@@ -1,13 +1,13 @@
-// tests/render/model_cache_test.cpp
-#include "render/model_cache.h"
+// tests/render/models/model_cache_test.cpp
+#include "render/models/model_cache.h"
 
 #include <gmock/gmock.h>
 
-#include "glib/effect_library.h"
-#include "glib/texture.h"
-#include "render/gpm_model.h"
-#include "render/material_binding.h"
-#include "render/model_buffers.h"
+#include "glib/textures/texture.h"
+#include "render/drawing/effect_library.h"
+#include "render/drawing/material_binding.h"
+#include "render/models/gpm_model.h"
+#include "render/models/model_buffers.h"
 #include "tests/support/model_stage.h"
 
 namespace {

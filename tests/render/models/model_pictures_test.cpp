@@ -3,13 +3,13 @@
 
 #include <set>
 
-#include "core/math_float.h"
+#include "core/math/math_float.h"
 #include "effects/control_drivers.h"
-#include "glib/effect_library.h"
 #include "render/context.h"
-#include "render/gpm_model.h"
-#include "render/model_cache.h"
-#include "render/screen_quads.h"
+#include "render/drawing/effect_library.h"
+#include "render/drawing/screen_quads.h"
+#include "render/models/gpm_model.h"
+#include "render/models/model_cache.h"
 #include "tests/support/model_scene.h"
 #include "tests/support/test_device.h"
 

@@ -1,14 +1,14 @@
-// tests/render/model_textures_test.cpp
-#include "render/model_textures.h"
+// tests/render/models/model_textures_test.cpp
+#include "render/models/model_textures.h"
 
 #include <gmock/gmock.h>
 
-#include "core/file.h"
-#include "core/strings.h"
-#include "glib/texture.h"
-#include "render/gpm_material.h"
-#include "render/height_maps.h"
-#include "render/material_binding.h"
+#include "core/files/file.h"
+#include "core/text/strings.h"
+#include "glib/textures/texture.h"
+#include "render/drawing/material_binding.h"
+#include "render/models/gpm_material.h"
+#include "render/models/height_maps.h"
 #include "tests/support/damage.h"
 #include "tests/support/dds_file.h"
 #include "tests/support/glib_session.h"

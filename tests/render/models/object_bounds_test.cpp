@@ -1,11 +1,11 @@
-// tests/render/object_bounds_test.cpp
-#include "render/object_bounds.h"
+// tests/render/models/object_bounds_test.cpp
+#include "render/models/object_bounds.h"
 
 #include <gtest/gtest.h>
 
 #include "code/dcb.h"
-#include "code/itemdef.h"
-#include "render/gpm_model.h"
+#include "code/items/itemdef.h"
+#include "render/models/gpm_model.h"
 #include "tests/support/model_scene.h"
 #include "weapons/hull_list.h"
 

@@ -1,11 +1,11 @@
-// tests/render/occluder_planes_test.cpp
-#include "render/occluder_planes.h"
+// tests/render/models/occluder_planes_test.cpp
+#include "render/models/occluder_planes.h"
 
 #include <gmock/gmock.h>
 
-#include "core/math_float.h"
-#include "render/gpm_model.h"
-#include "render/gpm_reader.h"
+#include "core/math/math_float.h"
+#include "render/models/gpm_model.h"
+#include "render/models/gpm_reader.h"
 #include "tests/support/model_file.h"
 #include "tests/support/scratch_folder.h"
 

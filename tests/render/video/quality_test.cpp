@@ -1,10 +1,10 @@
-// tests/glib/quality_test.cpp
-#include "glib/quality.h"
+// tests/render/video/quality_test.cpp
+#include "render/video/quality.h"
 
 #include <gtest/gtest.h>
 
-#include "glib/video.h"
 #include "menus/game_cfg.h"
+#include "render/video/video.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
-// tests/terrain/definition_test.cpp
+// tests/terrain/ground/definition_test.cpp
 //
 // When these fail, a map loads with the wrong ground, plants or light, or a broken map file ends the game.
 #include <gmock/gmock.h>
 
 #include "mission/mission_header.h"
-#include "terrain/env_def.h"
-#include "terrain/env_load.h"
-#include "terrain/foliage_defs.h"
+#include "terrain/plants/foliage_defs.h"
+#include "terrain/sky/env_def.h"
+#include "terrain/sky/env_load.h"
 #include "tests/support/damage.h"
 #include "tests/support/scratch_folder.h"
 

@@ -1,11 +1,11 @@
 // What the terrain asks of the device and of its neighbours. How that looks is in ground_picture_test.cpp.
 #include "characters/chase_camera.h"
-#include "render/lights.h"
+#include "render/lights/lights.h"
 #include "terrain/draw.h"
-#include "terrain/env_def.h"
-#include "terrain/ground_graphics.h"
-#include "terrain/patch_cache.h"
-#include "terrain/terrain_textures.h"
+#include "terrain/ground/ground_graphics.h"
+#include "terrain/ground/terrain_textures.h"
+#include "terrain/patches/patch_cache.h"
+#include "terrain/sky/env_def.h"
 #include "tests/support/drawn_ground.h"
 #include "weapons/local_player.h"
 

@@ -1,9 +1,9 @@
 #include "core/random.h"
 #include "core/sys.h"
-#include "terrain/ground_graphics.h"
-#include "terrain/map_view.h"
-#include "terrain/terrain_state.h"
-#include "terrain/terrain_textures.h"
+#include "terrain/ground/ground_graphics.h"
+#include "terrain/ground/map_view.h"
+#include "terrain/ground/terrain_state.h"
+#include "terrain/ground/terrain_textures.h"
 #include "tests/support/damage.h"
 #include "tests/support/drawn_ground.h"
 

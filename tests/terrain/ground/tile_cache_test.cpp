@@ -1,13 +1,13 @@
-#include "terrain/tile_cache.h"
+#include "terrain/ground/tile_cache.h"
 
-#include "code/itemdef.h"
-#include "core/math_float.h"
-#include "render/gpm_model.h"
+#include "code/items/itemdef.h"
+#include "core/math/math_float.h"
+#include "render/models/gpm_model.h"
 #include "terrain/draw.h"
-#include "terrain/env_def.h"
-#include "terrain/patch_selection.h"
-#include "terrain/scorches.h"
-#include "terrain/tile_shadows.h"
+#include "terrain/ground/scorches.h"
+#include "terrain/ground/tile_shadows.h"
+#include "terrain/patches/patch_selection.h"
+#include "terrain/sky/env_def.h"
 #include "tests/support/drawn_ground.h"
 
 namespace {

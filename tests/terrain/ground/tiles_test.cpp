@@ -1,7 +1,7 @@
-// tests/terrain/tiles_test.cpp
+// tests/terrain/ground/tiles_test.cpp
 //
 // When these fail, players see different roads than the server, or a server's packet ends a client.
-#include "terrain/tiles.h"
+#include "terrain/ground/tiles.h"
 
 #include "tests/support/damage.h"
 #include "tests/support/scratch_folder.h"

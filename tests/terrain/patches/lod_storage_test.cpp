@@ -1,13 +1,13 @@
-// tests/terrain/lod_storage_test.cpp
+// tests/terrain/patches/lod_storage_test.cpp
 //
 // When these fail, the ground has holes or wrong heights, or a broken map file ends the game.
 #include <gmock/gmock.h>
 
 #include <numeric>
 
-#include "terrain/height_map.h"
+#include "terrain/ground/height_map.h"
 #include "terrain/load.h"
-#include "terrain/quad_tree.h"
+#include "terrain/patches/quad_tree.h"
 #include "terrain/query.h"
 #include "tests/support/damage.h"
 #include "tests/support/test_terrain.h"

@@ -1,4 +1,4 @@
-#include "terrain/patch_cache.h"
+#include "terrain/patches/patch_cache.h"
 
 #include "glib/buffers.h"
 #include "tests/support/drawn_ground.h"

@@ -1,18 +1,18 @@
-#include "terrain/patch_selection.h"
+#include "terrain/patches/patch_selection.h"
 
 #include <algorithm>
 #include <random>
 
-#include "core/math_float.h"
+#include "core/math/math_float.h"
 #include "render/context.h"
 #include "render/view.h"
 #include "terrain/draw.h"
-#include "terrain/env_def.h"
+#include "terrain/ground/tile_cache.h"
 #include "terrain/load.h"
-#include "terrain/patch_cache.h"
-#include "terrain/patch_walk.h"
+#include "terrain/patches/patch_cache.h"
+#include "terrain/patches/patch_walk.h"
 #include "terrain/query.h"
-#include "terrain/tile_cache.h"
+#include "terrain/sky/env_def.h"
 #include "tests/support/drawn_ground.h"
 
 namespace {

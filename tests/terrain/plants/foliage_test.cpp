@@ -1,15 +1,15 @@
-#include "terrain/foliage.h"
+#include "terrain/plants/foliage.h"
 
 #include <set>
 
-#include "core/math_float.h"
+#include "core/math/math_float.h"
 #include "core/random.h"
-#include "glib/texture.h"
+#include "glib/textures/texture.h"
 #include "render/view.h"
 #include "terrain/draw.h"
-#include "terrain/env_def.h"
-#include "terrain/foliage_near.h"
+#include "terrain/plants/foliage_near.h"
 #include "terrain/query.h"
+#include "terrain/sky/env_def.h"
 #include "tests/support/drawn_ground.h"
 
 namespace {

@@ -1,22 +1,22 @@
-// tests/terrain/sky_and_water_test.cpp
+// tests/terrain/sky/sky_and_water_test.cpp
 //
 // When these fail, the sea has gaps or mirrors the wrong thing, or the sun shines through hills.
 #include <gmock/gmock.h>
 
-#include "core/math_float.h"
+#include "core/math/math_float.h"
 #include "core/random.h"
-#include "core/strings.h"
+#include "core/text/strings.h"
 #include "effects/control_drivers.h"
 #include "menus/game_cfg.h"
 #include "platform/gfx/device.h"
 #include "render/context.h"
 #include "render/view.h"
-#include "terrain/env_color.h"
-#include "terrain/sky.h"
-#include "terrain/time_of_day.h"
-#include "terrain/water.h"
-#include "terrain/water_rows.h"
-#include "terrain/water_waves.h"
+#include "terrain/sky/env_color.h"
+#include "terrain/sky/sky.h"
+#include "terrain/sky/time_of_day.h"
+#include "terrain/water/water.h"
+#include "terrain/water/water_rows.h"
+#include "terrain/water/water_waves.h"
 #include "tests/support/island_flight.h"
 #include "tests/support/test_device.h"
 

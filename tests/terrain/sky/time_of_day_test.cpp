@@ -1,13 +1,13 @@
-// tests/terrain/time_of_day_test.cpp
+// tests/terrain/sky/time_of_day_test.cpp
 //
 // When these fail, the light does not fit the hour, or differs between a server and its clients.
-#include "terrain/time_of_day.h"
+#include "terrain/sky/time_of_day.h"
 
 #include <gmock/gmock.h>
 
-#include "code/itemdef.h"
-#include "terrain/env_color.h"
-#include "terrain/env_load.h"
+#include "code/items/itemdef.h"
+#include "terrain/sky/env_color.h"
+#include "terrain/sky/env_load.h"
 #include "tests/support/damage.h"
 #include "tests/support/object_pools.h"
 #include "tests/support/test_terrain.h"

@@ -1,13 +1,13 @@
-// platform/gfx/effect.cpp
+// platform/gfx/effects/effect.cpp
 //
 // Effects at work. Effect::Create, which reads the text, is in effect_reader.cpp.
-#include "platform/gfx/effect.h"
+#include "platform/gfx/effects/effect.h"
 
 #include <algorithm>
 #include <cstring>
 
 #include "platform/gfx/device.h"
-#include "platform/gfx/effect_states.h"
+#include "platform/gfx/effects/effect_states.h"
 
 namespace gfx {
 namespace {

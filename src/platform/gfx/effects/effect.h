@@ -1,4 +1,4 @@
-// platform/gfx/effect.h
+// platform/gfx/effects/effect.h
 //
 // Effects: texts that say how to draw. An effect has parameters, which the game sets, and techniques, each a list of
 // passes; a pass assigns device states from numbers, names and parameters. docs/effects.md describes the language.

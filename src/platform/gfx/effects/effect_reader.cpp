@@ -1,4 +1,4 @@
-// platform/gfx/effect_reader.cpp
+// platform/gfx/effects/effect_reader.cpp
 //
 // From an effect's tokens to its parameters and techniques. The grammar stands in docs/effects.md.
 #include <algorithm>
@@ -6,11 +6,11 @@
 #include <cfloat>
 #include <map>
 
-#include "core/strings.h"
+#include "core/text/strings.h"
 #include "platform/gfx/device.h"
-#include "platform/gfx/effect.h"
-#include "platform/gfx/effect_states.h"
-#include "platform/gfx/effect_tokens.h"
+#include "platform/gfx/effects/effect.h"
+#include "platform/gfx/effects/effect_states.h"
+#include "platform/gfx/effects/effect_tokens.h"
 
 namespace gfx {
 namespace {

@@ -1,10 +1,10 @@
-// platform/gfx/effect_states.cpp
-#include "platform/gfx/effect_states.h"
+// platform/gfx/effects/effect_states.cpp
+#include "platform/gfx/effects/effect_states.h"
 
 #include <algorithm>
 #include <bit>
 
-#include "core/strings.h"
+#include "core/text/strings.h"
 #include "platform/gfx/device.h"
 
 namespace gfx {

@@ -1,4 +1,4 @@
-// platform/gfx/effect_states.h
+// platform/gfx/effects/effect_states.h
 //
 // The states that a pass can assign: what they are called in an effect's text, what values they take, and how an
 // assignment reaches the device. Used by the effect reader and by Effect only.
@@ -10,7 +10,7 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/gfx/effect.h"
+#include "platform/gfx/effects/effect.h"
 
 namespace gfx {
 

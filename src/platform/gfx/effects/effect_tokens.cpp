@@ -1,11 +1,11 @@
-// platform/gfx/effect_tokens.cpp
-#include "platform/gfx/effect_tokens.h"
+// platform/gfx/effects/effect_tokens.cpp
+#include "platform/gfx/effects/effect_tokens.h"
 
 #include <algorithm>
 #include <charconv>
 #include <map>
 
-#include "core/strings.h"
+#include "core/text/strings.h"
 
 namespace gfx {
 namespace {

@@ -1,4 +1,4 @@
-// platform/gfx/effect_tokens.h
+// platform/gfx/effects/effect_tokens.h
 //
 // The first step of reading an effect: its text is cut into tokens, comments are dropped, and the preprocessor's
 // directives are carried out. Used by the effect reader only.
@@ -9,7 +9,7 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/gfx/effect.h"
+#include "platform/gfx/effects/effect.h"
 
 namespace gfx {
 

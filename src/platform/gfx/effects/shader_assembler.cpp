@@ -1,12 +1,12 @@
-// platform/gfx/shader_assembler.cpp
+// platform/gfx/effects/shader_assembler.cpp
 #include <algorithm>
 #include <cmath>
 #include <optional>
 #include <span>
 
-#include "core/strings.h"
-#include "platform/gfx/shader_code.h"
-#include "platform/gfx/text_cursor.h"
+#include "core/text/strings.h"
+#include "platform/gfx/effects/shader_code.h"
+#include "platform/gfx/effects/text_cursor.h"
 
 namespace gfx {
 namespace {

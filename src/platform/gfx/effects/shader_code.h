@@ -1,4 +1,4 @@
-// platform/gfx/shader_code.h
+// platform/gfx/effects/shader_code.h
 //
 // Shaders in assembler (vs_1_1, ps.1.1, ps.1.4), read from their text into checked instructions.
 // Whatever assembles can be translated for the card: all mistakes are found here, with their line.

@@ -1,4 +1,4 @@
-// platform/gfx/text_cursor.h
+// platform/gfx/effects/text_cursor.h
 //
 // Takes a text apart from the left. Shader statements and program keys are read with it.
 #pragma once

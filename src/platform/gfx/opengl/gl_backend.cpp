@@ -1,14 +1,14 @@
-// platform/gfx/gl_backend.cpp
-#include "platform/gfx/gl_backend.h"
+// platform/gfx/opengl/gl_backend.cpp
+#include "platform/gfx/opengl/gl_backend.h"
 
 #include <thread>
 #include <utility>
 
 #include "platform/gfx/frame_pacer.h"
-#include "platform/gfx/gl_context.h"
-#include "platform/gfx/gl_pipeline.h"
-#include "platform/gfx/gl_surfaces.h"
-#include "platform/gfx/gl_uniforms.h"
+#include "platform/gfx/opengl/gl_context.h"
+#include "platform/gfx/opengl/gl_pipeline.h"
+#include "platform/gfx/opengl/gl_surfaces.h"
+#include "platform/gfx/opengl/gl_uniforms.h"
 
 namespace gfx {
 namespace {

@@ -1,4 +1,4 @@
-// platform/gfx/gl_backend.h
+// platform/gfx/opengl/gl_backend.h
 //
 // The back end that draws, with OpenGL 3.3.
 #pragma once

@@ -1,5 +1,5 @@
-// platform/gfx/gl_context.cpp
-#include "platform/gfx/gl_context.h"
+// platform/gfx/opengl/gl_context.cpp
+#include "platform/gfx/opengl/gl_context.h"
 
 #include <SDL.h>
 #include <epoxy/gl.h>
@@ -7,7 +7,7 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "platform/gfx/text_cursor.h"
+#include "platform/gfx/effects/text_cursor.h"
 #include "platform/sdl_window.h"
 
 namespace gfx {

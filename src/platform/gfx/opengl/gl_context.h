@@ -1,4 +1,4 @@
-// platform/gfx/gl_context.h
+// platform/gfx/opengl/gl_context.h
 //
 // The OpenGL 3.3 context, in the game's window or in a hidden one. There is at most one; all who open it share it.
 #pragma once

@@ -1,11 +1,11 @@
-// platform/gfx/gl_geometry.cpp
-#include "platform/gfx/gl_geometry.h"
+// platform/gfx/opengl/gl_geometry.cpp
+#include "platform/gfx/opengl/gl_geometry.h"
 
 #include <algorithm>
 #include <cmath>
 #include <cstring>
 
-#include "platform/gfx/glsl.h"
+#include "platform/gfx/opengl/glsl.h"
 #include "platform/gfx/vertex_layout.h"
 
 namespace gfx {

@@ -1,4 +1,4 @@
-// platform/gfx/gl_geometry.h
+// platform/gfx/opengl/gl_geometry.h
 //
 // Vertices and indices in OpenGL: the buffers, the vertex arrays that describe them, and the draw calls themselves.
 #pragma once

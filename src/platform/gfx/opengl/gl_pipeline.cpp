@@ -1,5 +1,5 @@
-// platform/gfx/gl_pipeline.cpp
-#include "platform/gfx/gl_pipeline.h"
+// platform/gfx/opengl/gl_pipeline.cpp
+#include "platform/gfx/opengl/gl_pipeline.h"
 
 namespace gfx {
 namespace {

@@ -1,4 +1,4 @@
-// platform/gfx/gl_pipeline.h
+// platform/gfx/opengl/gl_pipeline.h
 //
 // OpenGL's own switches: blending, depth, stencil, culling, viewport. Each is remembered as it was sent, so that
 // asking for it again costs no call.

@@ -1,11 +1,11 @@
-// platform/gfx/gl_programs.cpp
-#include "platform/gfx/gl_programs.h"
+// platform/gfx/opengl/gl_programs.cpp
+#include "platform/gfx/opengl/gl_programs.h"
 
 #include <cstdio>
 #include <cstdlib>
 #include <fstream>
 
-#include "platform/gfx/text_cursor.h"
+#include "platform/gfx/effects/text_cursor.h"
 
 namespace gfx {
 namespace {

@@ -1,4 +1,4 @@
-// platform/gfx/gl_programs.h
+// platform/gfx/opengl/gl_programs.h
 //
 // The linked programs, by key. A program stays for the life of the device, also through resets and from level to level.
 //
@@ -11,7 +11,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
-#include "platform/gfx/glsl.h"
+#include "platform/gfx/opengl/glsl.h"
 
 namespace gfx {
 

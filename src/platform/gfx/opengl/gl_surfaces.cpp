@@ -1,5 +1,5 @@
-// platform/gfx/gl_surfaces.cpp
-#include "platform/gfx/gl_surfaces.h"
+// platform/gfx/opengl/gl_surfaces.cpp
+#include "platform/gfx/opengl/gl_surfaces.h"
 
 #include <algorithm>
 

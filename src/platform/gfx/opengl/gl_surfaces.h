@@ -1,4 +1,4 @@
-// platform/gfx/gl_surfaces.h
+// platform/gfx/opengl/gl_surfaces.h
 //
 // Pixels in OpenGL: textures and surfaces, the framebuffers that draw into them, and the copies between them.
 // Work on a texture goes through a unit of its own, so the stages' bindings stay as they are.

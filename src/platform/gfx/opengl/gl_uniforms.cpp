@@ -1,9 +1,9 @@
-// platform/gfx/gl_uniforms.cpp
-#include "platform/gfx/gl_uniforms.h"
+// platform/gfx/opengl/gl_uniforms.cpp
+#include "platform/gfx/opengl/gl_uniforms.h"
 
 #include <algorithm>
 
-#include "core/math_float.h"
+#include "core/math/math_float.h"
 
 namespace gfx {
 namespace {

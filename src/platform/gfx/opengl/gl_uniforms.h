@@ -1,11 +1,11 @@
-// platform/gfx/gl_uniforms.h
+// platform/gfx/opengl/gl_uniforms.h
 //
 // The device's numbers, on their way into the uniforms of glsl.cpp. Each program keeps its own copy of them,
 // so a clock notes when each uniform last changed, and a program is sent those that changed since it last drew.
 #pragma once
 
-#include "platform/gfx/gl_geometry.h"
-#include "platform/gfx/gl_programs.h"
+#include "platform/gfx/opengl/gl_geometry.h"
+#include "platform/gfx/opengl/gl_programs.h"
 
 namespace gfx {
 

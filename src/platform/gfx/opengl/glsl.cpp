@@ -1,5 +1,5 @@
-// platform/gfx/glsl.cpp
-#include "platform/gfx/glsl.h"
+// platform/gfx/opengl/glsl.cpp
+#include "platform/gfx/opengl/glsl.h"
 
 #include <algorithm>
 #include <bit>

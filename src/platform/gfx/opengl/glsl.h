@@ -1,4 +1,4 @@
-// platform/gfx/glsl.h
+// platform/gfx/opengl/glsl.h
 //
 // The GLSL text of the program that a key stands for, and the inputs and uniforms that all such programs share.
 // Every target keeps its top row first, so the vertex stage turns y over; nothing else ever does, until Present.
@@ -6,8 +6,8 @@
 
 #include <string>
 
-#include "platform/gfx/program_key.h"
-#include "platform/gfx/shader_code.h"
+#include "platform/gfx/effects/shader_code.h"
+#include "platform/gfx/opengl/program_key.h"
 
 namespace gfx {
 

@@ -1,4 +1,4 @@
-// platform/gfx/glsl_translator.cpp
+// platform/gfx/opengl/glsl_translator.cpp
 //
 // Assembler shaders as GLSL. Every register is a vec4 of its own name, every instruction one vec4 expression,
 // of which the write mask picks.
@@ -6,7 +6,7 @@
 #include <charconv>
 #include <utility>
 
-#include "platform/gfx/glsl.h"
+#include "platform/gfx/opengl/glsl.h"
 
 namespace gfx {
 namespace {

@@ -1,10 +1,10 @@
-// platform/gfx/program_key.cpp
-#include "platform/gfx/program_key.h"
+// platform/gfx/opengl/program_key.cpp
+#include "platform/gfx/opengl/program_key.h"
 
 #include <cstdio>
 
-#include "platform/gfx/shader_code.h"
-#include "platform/gfx/text_cursor.h"
+#include "platform/gfx/effects/shader_code.h"
+#include "platform/gfx/effects/text_cursor.h"
 
 namespace gfx {
 namespace {

@@ -1,4 +1,4 @@
-// platform/gfx/program_key.h
+// platform/gfx/opengl/program_key.h
 //
 // What tells one program of the card from another: the way vertices go, the kinds of the textures that are read, and
 // the pixel shader or the stage operations. Everything else that a draw depends on is a uniform.

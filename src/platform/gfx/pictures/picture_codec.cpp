@@ -1,5 +1,5 @@
-// platform/gfx/picture_codec.cpp
-#include "platform/gfx/picture_codec.h"
+// platform/gfx/pictures/picture_codec.cpp
+#include "platform/gfx/pictures/picture_codec.h"
 
 #include <algorithm>
 #include <cstring>

@@ -1,4 +1,4 @@
-// platform/gfx/picture_codec.h
+// platform/gfx/pictures/picture_codec.h
 //
 // Pictures in plain memory, and the file formats they come from and go to: DDS, JPEG and PNG.
 // Nothing here touches the device. Whatever a file holds, a decoder hands out 32-bit pixels;

@@ -1,4 +1,4 @@
-// platform/gfx/picture_dds.cpp
+// platform/gfx/pictures/picture_dds.cpp
 //
 // A DDS file is a header of 128 bytes, then face after face, each with all of its levels, largest first.
 #include <algorithm>
@@ -6,7 +6,7 @@
 #include <bit>
 
 #include "core/byte_reader.h"
-#include "platform/gfx/picture_codec.h"
+#include "platform/gfx/pictures/picture_codec.h"
 
 namespace gfx {
 namespace {

@@ -1,4 +1,4 @@
-// platform/gfx/picture_jpeg.cpp
+// platform/gfx/pictures/picture_jpeg.cpp
 //
 // libjpeg reports a failure by a long jump. The functions that set the jump's target own nothing:
 // whatever must be released lives in their callers.
@@ -9,7 +9,7 @@
 // libjpeg's header needs <cstdio> before it.
 #include <jpeglib.h>
 
-#include "platform/gfx/picture_codec.h"
+#include "platform/gfx/pictures/picture_codec.h"
 
 namespace gfx {
 namespace {

@@ -1,4 +1,4 @@
-// platform/gfx/picture_png.cpp
+// platform/gfx/pictures/picture_png.cpp
 //
 // libpng reports a failure by a long jump. The function that sets the jump's target owns nothing:
 // whatever must be released lives in its caller.
@@ -6,7 +6,7 @@
 
 #include <algorithm>
 
-#include "platform/gfx/picture_codec.h"
+#include "platform/gfx/pictures/picture_codec.h"
 
 namespace gfx {
 namespace {

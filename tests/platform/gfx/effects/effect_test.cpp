@@ -1,10 +1,10 @@
-#include "platform/gfx/effect.h"
+#include "platform/gfx/effects/effect.h"
 
 #include <gmock/gmock.h>
 
 #include <map>
 
-#include "core/math_float.h"
+#include "core/math/math_float.h"
 #include "platform/gfx/adapters.h"
 #include "platform/gfx/call_log.h"
 #include "tests/support/damage.h"

@@ -1,7 +1,7 @@
 // Shader texts come out of effect files too: a wrong one must be refused with its line, never reach the driver.
 #include <gtest/gtest.h>
 
-#include "platform/gfx/glsl.h"
+#include "platform/gfx/opengl/glsl.h"
 #include "terrain/shader_texts.h"
 #include "tests/support/damage.h"
 

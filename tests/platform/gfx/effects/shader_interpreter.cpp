@@ -1,5 +1,5 @@
-// tests/platform/gfx/shader_interpreter.cpp
-#include "tests/platform/gfx/shader_interpreter.h"
+// tests/platform/gfx/effects/shader_interpreter.cpp
+#include "tests/platform/gfx/effects/shader_interpreter.h"
 
 #include <sstream>
 #include <stdexcept>

@@ -1,4 +1,4 @@
-// tests/platform/gfx/shader_interpreter.h
+// tests/platform/gfx/effects/shader_interpreter.h
 //
 // Runs a shader's text on the processor, for one vertex or one pixel. It shares nothing with the device's assembler,
 // so that a mistake in reading shows as well as one in translating. It trusts the text.

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "tests/platform/gfx/gl_fixture.h"
+#include "tests/platform/gfx/opengl/gl_fixture.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-// tests/platform/gfx/gl_fixture.h
+// tests/platform/gfx/opengl/gl_fixture.h
 //
 // A small back buffer with alpha on real OpenGL, and rectangles to draw into it.
 #pragma once

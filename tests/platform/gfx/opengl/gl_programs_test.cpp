@@ -1,10 +1,10 @@
 // The list of programs. When these fail, the game hitches at the first sight of each material.
 #include <cstdlib>
 
-#include "glib/program_list.h"
-#include "platform/gfx/program_key.h"
-#include "platform/gfx/text_cursor.h"
-#include "tests/platform/gfx/gl_fixture.h"
+#include "glib/device/program_list.h"
+#include "platform/gfx/effects/text_cursor.h"
+#include "platform/gfx/opengl/program_key.h"
+#include "tests/platform/gfx/opengl/gl_fixture.h"
 #include "tests/support/glib_session.h"
 #include "tests/support/scratch_folder.h"
 

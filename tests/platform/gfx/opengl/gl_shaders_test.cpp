@@ -6,12 +6,12 @@
 #include <random>
 
 #include "effects/shader_texts.h"
-#include "glib/frame_fx_shaders.h"
-#include "platform/gfx/glsl.h"
-#include "render/shader_texts.h"
+#include "platform/gfx/opengl/glsl.h"
+#include "render/drawing/shader_texts.h"
+#include "render/frame_fx/frame_fx_shaders.h"
 #include "terrain/shader_texts.h"
-#include "tests/platform/gfx/gl_fixture.h"
-#include "tests/platform/gfx/shader_interpreter.h"
+#include "tests/platform/gfx/effects/shader_interpreter.h"
+#include "tests/platform/gfx/opengl/gl_fixture.h"
 
 namespace {
 

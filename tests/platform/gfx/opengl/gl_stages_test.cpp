@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <random>
 
-#include "tests/platform/gfx/gl_fixture.h"
+#include "tests/platform/gfx/opengl/gl_fixture.h"
 #include "tests/platform/gfx/reference_color.h"
 
 namespace {

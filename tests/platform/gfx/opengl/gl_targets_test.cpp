@@ -2,7 +2,7 @@
 // effects show nothing, or the picture is stretched.
 #include <epoxy/gl.h>
 
-#include "tests/platform/gfx/gl_fixture.h"
+#include "tests/platform/gfx/opengl/gl_fixture.h"
 
 namespace {
 

@@ -2,9 +2,9 @@
 // the wrong side, the haze is at the wrong distance, and shadows and reflections slide.
 #include <random>
 
-#include "core/math_float.h"
+#include "core/math/math_float.h"
 #include "platform/gfx/matrix.h"
-#include "tests/platform/gfx/gl_fixture.h"
+#include "tests/platform/gfx/opengl/gl_fixture.h"
 #include "tests/platform/gfx/reference_color.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "platform/gfx/picture_codec.h"
+#include "platform/gfx/pictures/picture_codec.h"
 
 #include <gmock/gmock.h>
 #include <png.h>
