@@ -12,10 +12,10 @@
 #include "code/ammo/ammodef.h"
 #include "code/avatars/avatars.h"
 #include "code/avatars/charattr.h"
+#include "code/classes/world_classes.h"
 #include "code/classtables.h"
 #include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
-#include "code/object_draw.h"
 #include "code/powerup.h"
 #include "core/crash/crash_dump.h"
 #include "core/error_log.h"
@@ -113,8 +113,6 @@ void StartControllers() {
 void PrepareRecords() {
     server_InitGameOverStats();
     client_InitGameOverStats();
-    objdraw_InitFixedMatrixA();
-    objdraw_InitFixedMatrixB();
 }
 
 void MountArchives() {
@@ -172,6 +170,7 @@ void LoadItems() {
     if (!item_LoadAll("items.def", kTextSeed)) sys_FatalError("Unable to load items.def");
     item_LoadNames(GameTexts.main.get());
     item_Grow(kSpareItems);
+    worldobj_RegisterClasses();
     item_LinkHandlers();
     server_LoadTeamNames();
 }

@@ -21,3 +21,13 @@ inline GunGroupTable GunGroups;
 
 // When a mission is cleared: every number is free again, and the lists' memory goes back to the heap.
 void mission_FreeSlotTable(GunGroupTable& table);
+
+// Takes the object off its group's list; it keeps the number.
+void objwpn_LeaveGroup(DCB& object);
+
+// Frees the other guns of its group, and takes it out of that. The number is free again once nobody has it.
+void objwpn_GroupRelease(DCB& object);
+
+// When a vehicle is wrecked or put back: the guns of one that players drive are emptied of gunners, straightened and
+// refilled; those of any other are freed.
+void objwpn_ResetGroupGuns(DCB& vehicle);

@@ -1,0 +1,15 @@
+// code/classes/doors.h
+//
+// The think routines of doors, of shooting targets, whose plates are doors that a hit opens, and of effect emitters.
+#pragma once
+
+#include "code/classtables.h"
+
+// kOpen and kClose move all of its doors; kTouched turns those of its `door_touch_bits` that are at rest.
+void door_Think(DCB& door, ThinkEvent event, int32_t argument);
+
+// A round drops the plate that it hit.
+void target_Think(DCB& target, ThinkEvent event, int32_t argument);
+
+// Switches its item's effect on and off, by "particletesttime".
+void emit_Think(DCB& emitter, ThinkEvent event, int32_t argument);

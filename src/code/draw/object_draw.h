@@ -1,0 +1,31 @@
+// code/draw/object_draw.h
+//
+// The draw and pose routines of the object classes (code/classtables.h), as far as other rooms' classes share them.
+// A pose is good until the next pose routine runs.
+#pragma once
+
+#include <span>
+
+#include "code/classtables.h"
+
+// Set in the draw flags for the body of a soldier whose head was drawn before it.
+inline constexpr uint32_t kDrawSecondPart = 0x10000000;
+
+// Runs the pre-draw routine of the object's item, if it has one: the control registers then stand as they do for it.
+void objdraw_RunPreDraw(DCB& object);
+
+// Hands a level to the scene's draw list with one matrix for all of its parts, less those of the mask.
+void objdraw_DrawWhole(GpmRModel& mesh, uint32_t draw_flags, const FixMatrix& matrix, uint32_t hidden_parts = 0);
+
+// "gnrc"
+void objdraw_DrawGeneric(GpmRModel& mesh, uint32_t draw_flags, DCB& object, int level);
+std::span<PartMatrix> objdraw_PoseGeneric(GpmModel& model, DCB& object);
+
+// Every part as the object itself: the pose of all vehicles.
+std::span<PartMatrix> objdraw_PoseVehicle(GpmModel& model, DCB& object);
+
+// A soldier's bones as his animation has them.
+std::span<PartMatrix> objdraw_BuildPartMatrices(GpmModel& model, DCB& soldier);
+
+// For a soldier who is animated: every level of the model, which may be null, is drawn by its bones.
+void modelgpm_BindRenderHooks(GpmModel* model);

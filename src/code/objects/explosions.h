@@ -1,0 +1,25 @@
+// code/objects/explosions.h
+//
+// Explosions at a point: effect, sound and fragments. The host and its clients each play them, and throw the same
+// fragments when their random streams agree. The object, who answers for the damage, may be null.
+#pragma once
+
+#include "core/byte_reader.h"
+#include "core/types.h"
+
+struct DCB;
+
+inline constexpr int kMaxFragments = 8;
+
+// Effect numbers, looked up when a mission starts; 0 = none.
+inline int32_t ExplosionEffect = 0;
+inline int32_t BlastEffect = 0;
+
+void dcb_ExplosionAt(int fragments, const Placement& at, DCB* object);
+
+// With a grenade's kill zone. Its fragments fly only in a single-player game.
+void dcb_BlastAt(const Placement& at, DCB* object, int fragments);
+
+// The message that announces one of the two. Fields missing at its end read as 0; the host ignores it.
+enum class BlastKind : uint8_t { kBlast = 0, kExplosion = 2 };
+void dcb_ClientBlastMessage(ByteSpan body);

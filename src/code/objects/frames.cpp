@@ -1,0 +1,115 @@
+// code/objects/frames.cpp
+#include "code/objects/frames.h"
+
+#include <cmath>
+#include <numbers>
+
+#include "code/items/itemdef.h"
+#include "code/weapons/mounted_weapon.h"
+#include "core/math/math.h"
+#include "render/models/gpm_model.h"
+#include "session/game_loop.h"
+
+namespace {
+
+constexpr int32_t kAimHeight = 3 * kFixOne / 4;  // of a thing that has no point "LOOK"
+
+// Not math_SinCos, whose turn is a little long: a point must come back from another frame where it was.
+SinCos ExactSinCos(int32_t angle) {
+    const double radians = angle * (std::numbers::pi / 2147483648.0);
+    return {math_Trunc(std::sin(radians) * kRotOne), math_Trunc(std::cos(radians) * kRotOne)};
+}
+
+// Turns `a` towards `b`.
+void Turn(int32_t& a, int32_t& b, SinCos by) {
+    const int32_t turned_a = math_MulRot(a, by.cos) - math_MulRot(b, by.sin);
+    b = math_MulRot(a, by.sin) + math_MulRot(b, by.cos);
+    a = turned_a;
+}
+
+void TurnBack(int32_t& a, int32_t& b, SinCos by) { Turn(b, a, by); }
+
+// The point moves between his chest and his eyes, so that those who shoot at it do not all hit the same spot.
+FixVec3 WanderingEye(const DCB& person) {
+    constexpr uint32_t kLowHalf = 0x80, kSidestep = 0x60;
+    const uint32_t beat = GameLoopState.game_tick + static_cast<uint32_t>(person.ssn) * 36;
+    const int lower = beat & kLowHalf ? 1 : 0;
+    const int32_t aside = static_cast<int32_t>(beat & kSidestep);
+    const FixVec3 eye = person.view_offset;
+    return person.loc.pos + FixVec3{(eye.x >> (1 + lower)) + (aside - 64) * 64,
+                                    (eye.y >> (1 + lower)) + (aside - 32) * 64, eye.z >> lower};
+}
+
+}  // namespace
+
+Placement dcb_LocalToWorld(const Placement& local, const Placement& frame) {
+    FixVec3 p = local.pos;
+    Turn(p.y, p.z, ExactSinCos(frame.roll));
+    Turn(p.x, p.z, ExactSinCos(frame.pitch));
+    Turn(p.x, p.y, ExactSinCos(frame.yaw));
+    return {frame.pos + p, local.yaw + frame.yaw, local.pitch, local.roll};
+}
+
+Placement dcb_WorldToLocal(const Placement& world, const Placement& frame) {
+    FixVec3 p = world.pos - frame.pos;
+    TurnBack(p.x, p.y, ExactSinCos(frame.yaw));
+    TurnBack(p.x, p.z, ExactSinCos(frame.pitch));
+    TurnBack(p.y, p.z, ExactSinCos(frame.roll));
+    return {p, world.yaw - frame.yaw, world.pitch, world.roll};
+}
+
+int32_t dcb_Scale(const DCB& object) { return object.own_scale || !object.def ? object.own_scale : object.def->scale; }
+
+FixMatrix dcb_BuildMatrix(const DCB& object) {
+    const int32_t scale = dcb_Scale(object);
+    return scale ? math_MatFromPlacementScaled(object.loc, scale) : math_MatFromPlacement(object.loc);
+}
+
+const FixMatrix& dcb_CurrentMatrix(DCB& object) {
+    if (!object.flags.Has(DcbFlag::kStatic)) object.mat = dcb_BuildMatrix(object);
+    return object.mat;
+}
+
+void dcb_UpdateWorldMatrix(DCB& object) {
+    if (object.flags.Has(DcbFlag::kStatic)) object.mat = dcb_BuildMatrix(object);
+}
+
+GpmModel* dcb_Model(const DCB& object) {
+    return !object.graphic && object.flags.Has(DcbFlag::kDead) ? object.graphicx : object.graphic;
+}
+
+const GpmUserpoint* dcb_Userpoint(const GpmModel* model, int number) {
+    const bool exists = model && number >= 1 && static_cast<size_t>(number) <= model->userpoints.size();
+    return exists ? &model->userpoints[number - 1] : nullptr;
+}
+
+ObjectPoint dcb_GetCentre(const DCB& object) {
+    if (!dcb_Model(object)) return {object.loc.pos, PointSource::kPosition};
+    return {math_TransformPoint(dcb_BuildMatrix(object), object.sphere_centre), PointSource::kSphereCentre};
+}
+
+ObjectPoint dcb_GetViewPoint(DCB& object) {
+    if (dcb_IsPerson(object)) return {WanderingEye(object), PointSource::kEye};
+    const GpmModel* model = dcb_Model(object);
+    if (!model) return {object.loc.pos, PointSource::kPosition};
+
+    const FixMatrix& matrix = dcb_CurrentMatrix(object);
+    const GpmUserpoint* target = object.def ? dcb_Userpoint(model, object.def->target_point) : nullptr;
+    if (target) return {math_TransformPoint(matrix, target->position), PointSource::kUserpoint};
+    return {math_TransformPoint(matrix, object.sphere_centre), PointSource::kSphereCentre};
+}
+
+ObjectPoint dcb_GetAimPoint(DCB& object) {
+    if (dcb_IsPerson(object)) {
+        DCB* gun = objwpn_MannedGun(object);
+        if (!gun || !objwpn_IsMountedGun(*gun)) return {object.loc.pos + object.view_offset, PointSource::kEye};
+        return {objwpn_GetMountMatrix(nullptr, *gun, nullptr).loc.pos, PointSource::kMuzzle};
+    }
+    const GpmModel* model = dcb_Model(object);
+    if (!object.def || !model) return {object.loc.pos, PointSource::kPosition};
+
+    const FixMatrix& matrix = dcb_CurrentMatrix(object);
+    const GpmUserpoint* look = dcb_Userpoint(model, object.def->look_point);
+    if (look) return {math_TransformPoint(matrix, look->position), PointSource::kUserpoint};
+    return {object.loc.pos + FixVec3{0, 0, kAimHeight}, PointSource::kAbovePosition};
+}

@@ -1,0 +1,50 @@
+// code/objects/frames.h
+//
+// An object's own frame, and the few points of it that everybody asks for: where it is seen, where it aims from, and
+// its middle.
+#pragma once
+
+#include "core/types.h"
+
+struct DCB;
+struct GpmModel;
+struct GpmUserpoint;
+
+// Between the frame of something that stands at `frame` and the world. The yaw is carried over; pitch and roll stay.
+Placement dcb_LocalToWorld(const Placement& local, const Placement& frame);
+Placement dcb_WorldToLocal(const Placement& world, const Placement& frame);
+
+// Its own scale, else its item's; 0 = as modelled.
+int32_t dcb_Scale(const DCB& object);
+
+// `loc` and the scale as a matrix. The object's `mat` is not touched.
+FixMatrix dcb_BuildMatrix(const DCB& object);
+
+// Its `mat`, rebuilt first unless the object is static.
+const FixMatrix& dcb_CurrentMatrix(DCB& object);
+
+// After a static object has been moved. Nothing for others, whose matrix is rebuilt whenever it is needed.
+void dcb_UpdateWorldMatrix(DCB& object);
+
+// Its `graphic`, or the wreck of a destroyed object that has none. May be null.
+GpmModel* dcb_Model(const DCB& object);
+
+// The user point of that number, counted from 1; null for a null model and a number that it lacks.
+const GpmUserpoint* dcb_Userpoint(const GpmModel* model, int number);
+
+// The rule that gave a point.
+enum class PointSource { kEye, kUserpoint, kMuzzle, kSphereCentre, kAbovePosition, kPosition };
+
+struct ObjectPoint {
+    FixVec3 pos;
+    PointSource source;
+};
+
+// The middle of its bounding sphere.
+ObjectPoint dcb_GetCentre(const DCB& object);
+
+// Where it sees from and is aimed at. That of a person wanders over his upper body as the ticks go by.
+ObjectPoint dcb_GetViewPoint(DCB& object);
+
+// Where it aims from.
+ObjectPoint dcb_GetAimPoint(DCB& object);

@@ -1,0 +1,38 @@
+// code/objects/mission_actions.h
+//
+// What a mission's events and its script do to objects, which they name by key or by mission group. An object that is
+// not found, or lacks the record that a change needs, is passed over in silence.
+#pragma once
+
+#include <cstdint>
+
+struct DCB;
+
+// Orders to go to a group of waypoints, and which of its points to begin with.
+inline constexpr int32_t kNearestWaypoint = -1;
+void mission_OrderObject(int32_t ssn, int32_t target, int32_t point);
+void mission_OrderGroup(int32_t point, int32_t group, int32_t target);
+
+// On the host only. Key 0 names nothing.
+void mission_RemoveObject(int32_t ssn);
+void mission_RemoveGroup(int32_t group);
+
+// Onto the effect marker of that `marker_key`.
+void mission_MoveObjectToMarker(int32_t marker_key, int32_t ssn);
+void mission_MoveGroupToMarker(int32_t marker_key, int32_t group);
+
+// One change of an object's behaviour. The kinds are those of mission files; an unknown one does nothing.
+struct StateChange {
+    int32_t kind;
+    int32_t value = 0, second = 0, third = 0;
+};
+
+void mission_ApplyState(DCB& object, const StateChange& change);
+void mission_ApplyStateToGroup(int32_t group, const StateChange& change);
+void mission_ApplyStateToObject(int32_t ssn, const StateChange& change);
+
+// To the soldiers of that team who stand in the rectangle, borders included.
+struct StateArea {
+    int32_t min_x, max_x, min_y, max_y;
+};
+void mission_ApplyStateInArea(int team, const StateArea& area, const StateChange& change);
