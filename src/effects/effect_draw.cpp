@@ -8,23 +8,49 @@
 namespace {
 
 constexpr uint32_t kSharedVertices = 2048;
+constexpr uint32_t kSharedIndices = 8192;
 constexpr uint32_t kEffectVertexFormat =
     gfx::kVertexXyz | gfx::kVertexDiffuse | gfx::kVertexSpecular | gfx::VertexSets(2);
 
 GDynamicVB g_vertices;
+GDynamicIB g_indices;
 
-}  // namespace
-
-void c4fx_CreateBuffers() { g_vertices.Init(sizeof(EffectVertex), kSharedVertices); }
-void c4fx_ReleaseBuffers() { g_vertices.Release(); }
-
-bool c4fx_DrawPrimitives(gfx::Prim prim, std::span<const EffectVertex> vertices) {
+// Copies them into the buffer and makes that the device's stream. Answers where they begin.
+std::optional<int> Stream(std::span<const EffectVertex> vertices) {
     const std::optional<int> first = g_vertices.Append(vertices);
-    if (!first) return false;
+    if (!first) return std::nullopt;
 
     gfx::Device& device = *GLib::GetDevice();
     device.SetVertexShader(nullptr);
     device.SetVertexFormat(kEffectVertexFormat);
     device.SetStream(g_vertices.Native(), 0, sizeof(EffectVertex));
-    return device.Draw(prim, *first, gfx::PrimitiveCount(prim, vertices.size()));
+    return first;
+}
+
+}  // namespace
+
+void c4fx_CreateBuffers() {
+    g_vertices.Init(sizeof(EffectVertex), kSharedVertices);
+    g_indices.Init(kSharedIndices);
+}
+
+void c4fx_ReleaseBuffers() {
+    g_vertices.Release();
+    g_indices.Release();
+}
+
+bool c4fx_DrawPrimitives(gfx::Prim prim, std::span<const EffectVertex> vertices) {
+    const std::optional<int> first = Stream(vertices);
+    return first && GLib::GetDevice()->Draw(prim, *first, gfx::PrimitiveCount(prim, vertices.size()));
+}
+
+bool c4fx_DrawIndexed(gfx::Prim prim, std::span<const EffectVertex> vertices, std::span<const uint16_t> indices) {
+    const std::optional<int> first_vertex = Stream(vertices);
+    const std::optional<int> first_index = first_vertex ? g_indices.Append(indices) : std::nullopt;
+    if (!first_index) return false;
+
+    gfx::Device& device = *GLib::GetDevice();
+    device.SetIndices(g_indices.Native());
+    return device.DrawIndexed(prim, *first_vertex, 0, static_cast<int>(vertices.size()), *first_index,
+                              gfx::PrimitiveCount(prim, indices.size()));
 }

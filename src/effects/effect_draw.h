@@ -15,9 +15,16 @@ struct EffectVertex {
 };
 static_assert(sizeof(EffectVertex) == 36);
 
-// The buffer that they share, while a level is loaded.
+// The buffers that they share, while a level is loaded.
 void c4fx_CreateBuffers();
 void c4fx_ReleaseBuffers();
 
 // With the selected material. False without the buffer, and for more than its 2,048 vertices.
 bool c4fx_DrawPrimitives(gfx::Prim prim, std::span<const EffectVertex> vertices);
+
+// The indices count from the first of these vertices. False also for more than 8,192 of them.
+bool c4fx_DrawIndexed(gfx::Prim prim, std::span<const EffectVertex> vertices, std::span<const uint16_t> indices);
+
+inline bool c4fx_DrawDynamic(std::span<const EffectVertex> fan) {
+    return c4fx_DrawPrimitives(gfx::Prim::TriangleFan, fan);
+}

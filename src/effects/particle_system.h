@@ -1,6 +1,7 @@
 // effects/particle_system.h
 //
-// The particle system as a whole: whether it runs, and its end.
+// The particle system as a whole: its definitions, its step and its drawing. Single effects are in
+// effects/effect_instance.h. Everything here does nothing while particles are off or there is no manager.
 #pragma once
 
 #include <cstdint>
@@ -10,17 +11,44 @@ struct Mat4;
 
 inline bool ParticlesOff = false;
 
+// A mission
+
+void ptl_LoadAll();  // makes the manager and reads the definitions
+void ptl_LoadTextures();
+
+// Some effects act differently under water. `has_water` is false on a map without any.
+void ptl_SetWaterLevel(int32_t level, bool has_water);
+
 // The number of the effect of that name, from 1; 0 when there is none.
 int32_t ptl_FindEffect(std::string_view name);
 
-// Harmless when there is no manager.
+// Steps all effects, in the wind and the light of this tick.
+void ptl_Tick();
+
+void ptl_KillAll();
 void ptl_DestroyManager();
 
+// For the debug pages.
+int ptl_InstanceCount();
+int ptl_ParticleCount();
+
+// Drawing
+
+void ptl_SetDetailScale(float scale);  // the share of the particles that is drawn
+bool ptl_ToggleDrawing();              // answers whether they are drawn now
+
+// The effects under the water's surface when the two flags are equal, else those above it.
+void ptl_DrawWaterPass(bool under_water, bool reversed, bool heat_sight);
+
+// Whether ptl_DrawDistortion has anything to draw.
+bool ptl_HasDistortSystem();
+
 // Draws the systems that distort the picture behind them, which they find in the slot kSlotDistortion; the matrix
-// leads from camera space to its coordinates. Nothing while particles are off, or without an active manager.
+// leads from camera space to its coordinates.
 void ptl_DrawDistortion(const Mat4& screen_projection);
 
-// A level's graphics. These do nothing while particles are off or there is no manager.
+// A level's graphics
+
 void ptl_InitGfx();  // the buffers
 void ptl_ReleaseGfx();
 void ptl_LoadResources();  // links the definitions, then makes the shaders and loads the textures

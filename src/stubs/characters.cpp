@@ -2,12 +2,6 @@
 //
 // Stands in for characters/ until it is built.
 #include "characters/anim_map.h"
-#include "characters/face.h"
-
-void face_CreateRenderTargets() {}
-void face_FreeRenderTargets() {}
-void face_CreateGfxAll() {}
-void face_ReleaseGfxAll() {}
 
 AnimLayer* animmap_Load(std::string_view, uint32_t) { return nullptr; }
 int32_t anim_FindActionName(std::string_view) { return -1; }

@@ -36,6 +36,7 @@ struct LevelState {
 
 std::array<WorldLight, kMaxWorldLights> g_lights;
 LevelState g_level;
+uint32_t g_table_age = 0;
 Vec3 g_terrain_compensation = {1, 1, 1};
 
 std::span<WorldLight> Records() { return std::span(g_lights).first(g_level.used); }
@@ -248,7 +249,10 @@ void light_EndFrame() {
 
 uint32_t light_FrameCount() { return g_level.frames; }
 
+uint32_t light_TableAge() { return g_table_age; }
+
 void light_ClearAll() {
+    ++g_table_age;
     light_DisableEnabled();
     g_level = {};
 }
@@ -263,4 +267,5 @@ void light_ReleaseAll() {
     light_FreeProjectorTargets();
     light_FreeTextures();
     g_level.used = 0;
+    ++g_table_age;
 }

@@ -131,6 +131,7 @@ uint32_t light_FrameCount();
 
 // Switches their device lights off and empties the table.
 void light_ClearAll();
+uint32_t light_TableAge();  // changes whenever the table is emptied: older handles then name nothing of their holder's
 
 // With a level's resources: an empty table, and the textures and materials that lights are drawn with.
 void light_InitTextures();

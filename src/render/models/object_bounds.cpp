@@ -9,6 +9,7 @@
 #include "code/items/itemdef.h"
 #include "core/math/math.h"
 #include "render/models/gpm_model.h"
+#include "render/scene/portals.h"
 #include "render/scene/visibility.h"
 #include "weapons/hull_list.h"
 

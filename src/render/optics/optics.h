@@ -1,10 +1,20 @@
 // render/optics/optics.h
 //
-// The views through scopes and night-vision goggles.
+// The views through scopes, binoculars and night-vision goggles, as the rest of the game meets them.
 #pragma once
 
-// Whether the local player looks through a scope or a sight.
+#include <cstdint>
+
+#include "core/types.h"
+
+inline constexpr int32_t kUnaidedFov = 80 * kFixOne;
+
+// Whether the local player looks through a scope or a sight. Unless he is just raising or lowering it, this also sets
+// the target of the environment's field of view: kUnaidedFov, narrowed by a sight's zoom.
 bool render_IsOpticView();
+
+// At start-up: the size of the targets, by whether there are pixel shaders.
+void optics_InitSizes();
 
 void optics_CreateTargets();
 void optics_FreeTargets();

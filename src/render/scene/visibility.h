@@ -6,11 +6,18 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
+#include <optional>
 
 struct DCB;
 
 // By slot of the static things' pool: bit n says that room n is visible. Room 0 is the outside and the shell.
 inline std::array<uint32_t, 1200> BuildingVisibility;
 
-// Whether that occluder of the object's model is a portal that leads straight into another building.
-bool render_IsPortalLinked(const DCB& object, size_t occluder);
+struct Room {
+    DCB* building;
+    int number;
+};
+
+// The room that an entry of DCB::interior_refs names; nothing for 0, and for a slot that does not exist.
+std::optional<Room> render_RoomOf(uint32_t reference);
+std::optional<Room> render_RoomOf(const DCB& object);  // its first

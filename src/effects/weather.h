@@ -1,0 +1,30 @@
+// effects/weather.h
+//
+// Rain, snow and wind. How much falls is the environment's business (EnvDef.weather).
+#pragma once
+
+#include <cstdint>
+
+#include "core/types.h"
+
+struct TerrainCamera;
+
+enum class Precipitation : int32_t { kRain = 0, kSnow = 1 };
+
+inline Precipitation weather_PrecipType = Precipitation::kRain;
+inline FixVec3 weather_Wind = {};  // in a tick
+
+// At a mission's start: rain, no wind, and the drops scattered anew.
+void weather_Reset();
+
+inline void weather_SetType(Precipitation type) { weather_PrecipType = type; }
+
+// From where it blows, in degrees of the compass.
+void weather_SetWind(int32_t direction, int32_t speed);
+void weather_RandomWind();
+
+// Once a tick: the drops fall.
+void weather_Step(FixVec3 camera);
+
+// Drops streak as the camera moves, but not when it jumps: the key changes then.
+void weather_Draw(int32_t view_key, const TerrainCamera& camera);
