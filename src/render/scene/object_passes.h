@@ -16,9 +16,6 @@ struct GpmModel;
 inline uint32_t HiddenRooms = 0;  // of the building that is being drawn: bit n hides sub-object n
 inline int32_t LodBlend = 0;      // of the object that is being drawn: LodChoice::blend
 
-// Among a draw routine's flags: this is the body of a person whose head has just been drawn.
-inline constexpr uint32_t kDrawSecondPart = 0x10000000;
-
 // Sets the registers that depend on where the object stands and on what its AI aims at.
 void objdraw_SetControlRegisters(const DCB& object);
 
