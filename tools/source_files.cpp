@@ -1,6 +1,7 @@
 // tools/source_files.cpp
 #include "tools/source_files.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <stdexcept>
 
@@ -11,17 +12,34 @@ namespace {
 
 namespace fs = std::filesystem;
 
+// A folder that is named like a file stands for that file.
+bool IsFileInPieces(const fs::path& path) { return fs::is_directory(path) && path.has_extension(); }
+
 std::vector<fs::path> FilesUnder(const fs::path& folder) {
     std::vector<fs::path> files;
     if (!fs::exists(folder)) return files;
-    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(folder)) {
-        if (entry.is_regular_file() && !entry.path().filename().string().starts_with('.')) files.push_back(entry);
+    for (fs::recursive_directory_iterator entry(folder), end; entry != end; ++entry) {
+        if (entry->path().filename().string().starts_with('.')) continue;
+        if (IsFileInPieces(*entry)) entry.disable_recursion_pending();
+        if (IsFileInPieces(*entry) || entry->is_regular_file()) files.push_back(*entry);
     }
+    std::ranges::sort(files);
     return files;
 }
 
+Bytes ReadSource(const fs::path& source) {
+    if (!IsFileInPieces(source)) return ReadWholeFile(source);
+    Bytes joined;
+    for (const fs::path& piece : FilesUnder(source)) {
+        const Bytes bytes = ReadWholeFile(piece);
+        joined.insert(joined.end(), bytes.begin(), bytes.end());
+        joined.push_back('\n');
+    }
+    return joined;
+}
+
 Bytes Convert(const fs::path& source) {
-    const Bytes bytes = ReadWholeFile(source);
+    const Bytes bytes = ReadSource(source);
     const std::string_view text = AsText(bytes);
     const fs::path extension = source.extension();
     if (extension == ".strings") return EncodeStringTable(text);
