@@ -26,6 +26,7 @@
 #include "terrain/sky/env_def.h"
 #include "terrain/water/water.h"
 #include "weapons/local_player.h"
+#include "weapons/player/aim.h"
 
 namespace {
 

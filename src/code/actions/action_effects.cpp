@@ -11,6 +11,7 @@
 #include "render/models/gpm_model.h"
 #include "render/optics/optics.h"
 #include "weapons/local_player.h"
+#include "weapons/player/aim.h"
 #include "weapons/soldier_aim.h"
 
 namespace {

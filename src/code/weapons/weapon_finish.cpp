@@ -3,7 +3,7 @@
 // What becomes of a weapon when its block ends.
 #include <algorithm>
 
-#include "characters/anim_map.h"
+#include "characters/animation/anim_map.h"
 #include "code/items/itemdef.h"
 #include "code/powerup.h"
 #include "code/weapons/weapon_file.h"
@@ -92,7 +92,8 @@ int32_t FindFreeTypeId(const WeaponDef& weapon, int own_item) {
 
 void wpn_FinishRecord(WeaponDef& weapon, const WeaponBlock& block) {
     if (!block.anim_file.empty()) {
-        weapon.anim = animmap_Load(block.anim_file, block.seed);
+        AnimMap* map = animmap_Load(block.anim_file, block.seed);
+        weapon.anim = map ? animmap_AddLayer(*map) : nullptr;
         if (!weapon.anim) Report(block, "animadm", block.anim_file, "failed to initialiaze anim object");
     }
     weapon.rounds_per_unit = std::max(weapon.rounds_per_unit, 1);

@@ -1,7 +1,7 @@
 // code/weapons/weapon_play.cpp
 #include "code/weapons/weapon_play.h"
 
-#include "characters/anim_map.h"
+#include "characters/animation/anim_map.h"
 #include "characters/chase_camera.h"
 #include "code/weapons/mounted_weapon.h"
 #include "code/weapons/weapon_firing.h"
@@ -10,6 +10,7 @@
 #include "hud/hud_mode.h"
 #include "render/optics/optics.h"
 #include "weapons/local_player.h"
+#include "weapons/player/aim.h"
 
 namespace {
 

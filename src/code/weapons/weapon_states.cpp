@@ -3,7 +3,7 @@
 
 #include <algorithm>
 
-#include "characters/anim_map.h"
+#include "characters/animation/anim_map.h"
 #include "code/ammo/ammo_counts.h"
 #include "code/weapons/inventory.h"
 #include "code/weapons/mounted_weapon.h"
@@ -18,6 +18,8 @@
 #include "session/game_flags.h"
 #include "session/key_actions.h"
 #include "weapons/local_player.h"
+#include "weapons/player/aim.h"
+#include "weapons/player/weapon_choice.h"
 #include "weapons/soldier_aim.h"
 
 using enum WeaponState;
@@ -84,7 +86,7 @@ void EmptyIdle(const Turn& turn) { Rest(turn, kAnimWeaponEmptyIdle, true); }
 
 void SendShot(const Turn& turn) {
     const int barrel = wpn_Barrel(turn.slot, turn.holder);
-    client_SendFire({.origin = soldier_GetWeaponOrigin(turn.slot, turn.holder),
+    client_SendFire({.origin = soldier_GetWeaponOrigin(&turn.slot, turn.holder),
                      .shooter = &turn.holder,
                      .record_flags = placement_RecordFlags(turn.holder.placement_rec),
                      .ammo_index = turn.weapon.round_type,

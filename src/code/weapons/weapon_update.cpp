@@ -15,6 +15,7 @@
 #include "code/weapons/weapondef.h"
 #include "effects/effect_instance.h"
 #include "weapons/local_player.h"
+#include "weapons/player/aim.h"
 #include "weapons/rounds.h"
 
 using enum WeaponState;

@@ -6,7 +6,7 @@
 #include <algorithm>
 
 #include "audio/sound_banks.h"
-#include "characters/anim_map.h"
+#include "characters/animation/anim_map.h"
 #include "code/ammo/ammo_class.h"
 #include "code/ammo/ammodef.h"
 #include "code/check_value.h"

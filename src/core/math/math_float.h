@@ -48,6 +48,13 @@ Vec3 mtx_TransformPoint(const Mat4& matrix, Vec3 point);
 Vec3 mtx_RotateVector(const Mat4& matrix, Vec3 vector);
 Vec4 math_TransformPoint4F(const Mat4& matrix, Vec3 point);
 
+constexpr Vec3 mtx_Translation(const Mat4& matrix) { return {matrix.m[3][0], matrix.m[3][1], matrix.m[3][2]}; }
+constexpr void mtx_SetTranslation(Mat4& matrix, Vec3 to) {
+    matrix.m[3][0] = to.x;
+    matrix.m[3][1] = to.y;
+    matrix.m[3][2] = to.z;
+}
+
 Mat4 mat4_Translation(Vec3 offset);
 Mat4 mat4_RotationX(float radians);
 Mat4 mat4_RotationY(float radians);

@@ -9,6 +9,7 @@
 #include "terrain/sky/env_def.h"
 #include "terrain/sky/time_of_day.h"
 #include "weapons/local_player.h"
+#include "weapons/player/aim.h"
 
 namespace {
 

@@ -20,6 +20,7 @@
 #include "terrain/sky/time_of_day.h"
 #include "terrain/water/water.h"
 #include "weapons/local_player.h"
+#include "weapons/player/aim.h"
 
 namespace {
 

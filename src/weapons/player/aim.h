@@ -1,0 +1,41 @@
+// weapons/player/aim.h
+//
+// The local player's weapon at the hip and at the eye: raising and lowering it, its zoom and its zero, and what the
+// frame and the display ask about its optics. Without a soldier or a weapon nothing happens, and the answers are false.
+#pragma once
+
+#include <cstdint>
+
+// Raises his weapon to the eye, or lowers it. LocalPlayer.aimed is set when it has arrived there.
+void player_ToggleAim();
+
+// Moves the first-person weapon up into view, or down out of it.
+void player_StartGunRaise(bool raise);
+
+// Forgets a movement to or from the eye, and puts the binoculars away.
+void player_ResetAim();
+
+// Both work only while he looks through the optic.
+void player_StepZoom(int32_t step);
+void player_StepZero(int32_t step);
+
+// The magnification: 1 or more.
+int32_t player_GetZoomLevel();
+
+// Whether he looks through a "Scoped" weapon's optic, or over a "Sighted" one's sights.
+bool player_GetWeaponZoom();
+bool player_GetScopeZoom();
+
+// Whether the weapon's model stays before his eye when it is aimed, in place of the sight marks.
+bool player_WeaponFlagCheck();
+
+// Whether he is reloading a weapon that leaves his eye for it.
+bool player_IsReloading();
+
+// The kinds of optic: "Thermal", "Monitor" and "Inset".
+bool player_UsesHeatSight();
+bool player_UsesMonitorSight();
+bool player_UsesInsetSight();
+
+// Chooses how far beside the aim the binoculars look.
+void player_PickViewJitter();

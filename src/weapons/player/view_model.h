@@ -1,0 +1,23 @@
+// weapons/player/view_model.h
+//
+// The local player's weapon as he sees it: a model before the camera, in his avatar's arms, or the marks of its sights.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+// Works out LocalPlayer.weapon_matrix and weapon_loc from the camera and the gun's pose.
+void player_UpdateWeaponMatrix();
+
+// Draws the model with a projection of its own, at once. The field of view is the frame's, in 16.16 degrees.
+void player_DrawScope(int32_t field_of_view);
+
+// The same with the renderer's field of view, unless he is dead or the gun is hidden.
+void player_DrawScopeIfAllowed();
+
+// Draws the marks over the screen. False when the weapon has none.
+bool player_DrawSights();
+
+// For the developers: the gun editor's line, and how far a shot at his pitch would carry without air.
+std::string player_GunEditText();
+std::string player_RangeText();
