@@ -4,7 +4,7 @@
 #include "code/items/itemdef.h"
 #include "core/text/strings.h"
 #include "render/models/gpm_model.h"
-#include "session/input_routines.h"
+#include "session/input/input_routines.h"
 
 namespace {
 

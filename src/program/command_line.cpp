@@ -20,7 +20,7 @@
 #include "platform/dialogs/box.h"
 #include "platform/instance.h"
 #include "server/server_setup.h"
-#include "session/keyboard.h"
+#include "session/input/keyboard.h"
 #include "tarn/tarn_np_manager.h"
 #include "tarn/tarn_system.h"
 

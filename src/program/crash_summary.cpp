@@ -6,7 +6,7 @@
 #include "core/state.h"
 #include "core/text/strings.h"
 #include "netgame/net_game.h"
-#include "session/game_loop.h"
+#include "session/session.h"
 #include "session/player_stats.h"
 
 namespace {
@@ -73,10 +73,10 @@ void WriteSummary(DumpFile& file) {
     if (NetGame.networked) WriteRole(file);
     file.Print("Number of players: %d, Max players: %d\n",
                NetGame.is_host ? NetGame.server_player_count : NetGame.client_player_count, NetGame.max_players);
-    file.Print("Mission: \"%s\"\n", GameLoopState.name.c_str());
+    file.Print("Mission: \"%s\"\n", RunningMissionName.c_str());
     if (!sys_ExpansionFolder.empty()) file.Print("Expansion: \"%s\"\n", sys_ExpansionFolder.c_str());
     WriteDuration(file, "Server uptime", stats_GetPlayTime() / 1000);
-    WriteDuration(file, "Mission time", GameLoopState.game_tick / kWholeTicksPerSecond);
+    WriteDuration(file, "Mission time", gameTick / kWholeTicksPerSecond);
     if (NetGame.networked) WriteGameType(file);
 }
 

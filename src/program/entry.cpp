@@ -16,7 +16,7 @@
 #include "program/startup.h"
 #include "program/statics.h"
 #include "program/timer.h"
-#include "session/mouse.h"
+#include "session/input/mouse.h"
 
 namespace {
 

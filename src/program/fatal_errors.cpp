@@ -7,7 +7,7 @@
 #include "platform/dialogs/box.h"
 #include "platform/window.h"
 #include "render/video/video.h"
-#include "session/mouse.h"
+#include "session/input/mouse.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include "audio/music.h"
 #include "menus/game_cfg.h"
 #include "platform/time.h"
-#include "session/keyboard.h"
+#include "session/input/keyboard.h"
 
 namespace {
 

@@ -8,9 +8,9 @@
 #include "platform/message.h"
 #include "platform/window.h"
 #include "program/timer.h"
-#include "session/force_feedback.h"
-#include "session/keyboard.h"
-#include "session/mouse.h"
+#include "session/input/force_feedback.h"
+#include "session/input/keyboard.h"
+#include "session/input/mouse.h"
 
 namespace {
 

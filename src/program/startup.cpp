@@ -50,13 +50,13 @@
 #include "render/video/video_test.h"
 #include "server/admin.h"
 #include "server/server_setup.h"
-#include "session/force_feedback.h"
-#include "session/game_loop.h"
+#include "session/input/force_feedback.h"
+#include "session/session.h"
 #include "session/game_text.h"
-#include "session/joystick.h"
-#include "session/key_actions.h"
-#include "session/keyboard.h"
-#include "session/mouse.h"
+#include "session/input/joystick.h"
+#include "session/input/key_actions.h"
+#include "session/input/keyboard.h"
+#include "session/input/mouse.h"
 #include "session/score_rules.h"
 #include "tarn/tarn_np_manager.h"
 
@@ -73,7 +73,7 @@ constexpr char kLowPageFileWarning[] =
     "You may have to reduce video detail settings in the game in order to play the game.\r\n"
     "Please refer to the README.TXT for more information.";
 
-void sys_ExitHook() { GameExitRequest = kExitRequestQuit; }
+void sys_ExitHook() { MissionState = MissionCode::kQuit; }
 
 // The box comes first: it does not wait, and a broken driver may hang.
 void sys_CrashHook(bool dump_saved) {

@@ -9,7 +9,14 @@
 
 enum class GameFlag : uint32_t {
     kUnlimitedAmmo = 0x100,
+    kFrameRateLine = 0x400,
+    kUnnoticedPlayer = 0x800,  // computer soldiers do not see players
+    kTextMarkers = 0x10000,    // every text of the string tables shows as "&"
+    kPreciseHullTraces = 0x40000,
 };
 inline FlagSet<GameFlag> game_Flags = {};
+
+// The developers' word. No key sets a bit of it.
+inline uint32_t game_DebugFlags = 0;
 
 inline bool game_AutoReload = true;

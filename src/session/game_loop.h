@@ -1,18 +1,12 @@
 // session/game_loop.h
 //
-// The "Game Loop" state: the running mission.
+// The "Game Loop" state: the running game. Entering it loads the mission that GameRecord names, every tick moves the
+// whole game on in one fixed order, and leaving it releases the mission. Whoever wants it to end sets MissionState.
 #pragma once
 
-#include <cstdint>
-#include <string>
+#include "core/state.h"
 
-// The menu and game states watch this word and end when it asks them to.
-inline int32_t GameExitRequest = 0;
-inline constexpr int32_t kExitRequestQuit = 2;
+extern const GameState kGameLoopState;
 
-struct RunningMission {
-    std::string name;
-    uint32_t game_tick = 0;  // the ticks that were not paused since the mission began
-};
-
-inline RunningMission GameLoopState;
+// Starts the running mission again without leaving the state. The terrain, the models and the definitions stay.
+void game_RestartMission();

@@ -2,8 +2,6 @@
 //
 // Stands in for the main menu until menus/ is built: it flies round the sample island, lets the player try the display
 // modes on that and on the loading picture, and ends the program on Escape or when the window closes.
-#include "stubs/main_menu.h"
-
 #include <algorithm>
 #include <utility>
 
@@ -15,9 +13,9 @@
 #include "glib/text/text_draw.h"
 #include "menus/game_cfg.h"
 #include "menus/menu_states.h"
-#include "platform/keys.h"
+#include "session/input/keyboard.h"
 #include "render/video/video.h"
-#include "session/game_loop.h"
+#include "session/session.h"
 #include "stubs/flight.h"
 
 namespace {
@@ -69,11 +67,21 @@ void Enter() {
 
 bool ShowsPicture() { return g_picture_wanted || !g_flying; }
 
+void OnKey(uint32_t key) {
+    if (key == kKeyEscape) MissionState = MissionCode::kQuit;
+    if (key == kPictureKey) g_picture_wanted = !g_picture_wanted;
+    if (key == kNextSizeKey) g_wanted.mode = NextSize(g_wanted.mode);
+    if (key == kFullScreenKey) g_wanted.windowed = !g_wanted.windowed;
+}
+
 int32_t Tick() {
     sys_PumpMessages();
+    while (const std::optional<KeyEvent> event = key_GetEvent()) {
+        if (!event->repeat) OnKey(event->key);
+    }
     g_picture_ticks = ShowsPicture() ? g_picture_ticks + 1 : 0;
     if (g_flying) flight_Tick();
-    return sys_QuitFlag || GameExitRequest == kExitRequestQuit;
+    return sys_QuitFlag || MissionState == MissionCode::kQuit;
 }
 
 void DrawTexts() {
@@ -111,12 +119,5 @@ void Leave() {
 }
 
 }  // namespace
-
-void mainmenu_OnKey(uint32_t key) {
-    if (key == kKeyEscape) GameExitRequest = kExitRequestQuit;
-    if (key == kPictureKey) g_picture_wanted = !g_picture_wanted;
-    if (key == kNextSizeKey) g_wanted.mode = NextSize(g_wanted.mode);
-    if (key == kFullScreenKey) g_wanted.windowed = !g_wanted.windowed;
-}
 
 const GameState kMainMenuState = {"MainMenu", Enter, Tick, Draw, Leave, "startup"};

@@ -1,45 +1,24 @@
 // stubs/session.cpp
 //
-// Stands in for session/ until it is built. Of the input layer it keeps only what a player would miss:
-// keys reach the main menu, and the cursor can be hidden.
-#include "platform/mouse.h"
-#include "session/force_feedback.h"
-#include "session/game_loop.h"
-#include "session/game_text.h"
-#include "session/input_routines.h"
-#include "session/joystick.h"
-#include "session/key_actions.h"
-#include "session/keyboard.h"
-#include "session/mouse.h"
+// Stands in for the rest of session/ until it is built.
+#include "session/console.h"
+#include "session/input/bindings.h"
+#include "session/input/force_feedback.h"
+#include "session/input/input_frame.h"
+#include "session/input/input_routines.h"
+#include "session/input/joystick.h"
+#include "session/input/key_names.h"
+#include "session/overlays.h"
+#include "session/screens/game_fonts.h"
+#include "session/screens/key_help.h"
+#include "session/screens/screenshot.h"
 #include "session/player_stats.h"
 #include "session/score_rules.h"
-#include "stubs/main_menu.h"
-
-void key_InitQueue() {}
-void key_ClearEvents() {}
-void key_ClearDownState() {}
-void key_FreeCallbacks() {}
-void key_OnKeyDown(const PlMessage& message) {
-    if (!(message.detail & kKeyDetailWasDown)) mainmenu_OnKey(message.word);
-}
-void key_OnKeyUp(const PlMessage&) {}
-void key_OnChar(const PlMessage&) {}
-bool key_IsScrollLockOn() { return false; }
-bool key_IsCapsLockOn() { return false; }
-bool key_IsNumLockOn() { return false; }
-void key_SetNumLock(bool) {}
-void key_ForceLockKeys() {}
-void key_CapsLockOff() {}
-
-void Mouse_InitState() {}
-void Mouse_FreeCallbacks() {}
-void Mouse_HandleMessage(const PlMessage&, bool) {}
-void Mouse_ShowCursor() { pl_ShowCursor(true); }
-void Mouse_HideCursor() { pl_ShowCursor(false); }
-void Mouse_ShowCursorOnce() { pl_ShowCursor(true); }
+#include "session/spectator.h"
 
 void joy_Init() {}
 void joy_Shutdown() {}
+void joy_Read() {}
 
 bool ff_Init() { return false; }
 void ff_SelectDevice(const FfDeviceId*) {}
@@ -50,12 +29,21 @@ void ffb_Init() {}
 void ffb_Clear() {}
 void ffb_Shutdown() {}
 
-void input_OrderActionsById() {}
-bool input_GetActionKeyState(int32_t) { return false; }
-void input_DeferAction(int32_t) {}
 void inputfn_Link(ItemDefS&, std::string_view) {}
-
-const char* text_GetMission(std::string_view) { return ""; }
+void input_MouseEventToAction(MouseEvent) {}
+bool input_QueueKeyAction(int32_t, bool, MouseEvent) { return false; }
+void key_Init() {}
+void input_Reset() {}
+void key_Frame() {}
+bool key_DoAction(const InputAction&) { return false; }
+void input_ClearState() {}
+void spectate_SetTarget(DCB*) {}
+void spectate_CycleTarget(int) {}
+bool game_ConsoleInput(std::string_view) { return false; }
+void ss_NextFileName() {}
+void key_HelpOpen() {}
+void key_HelpDraw() {}
+std::string key_BindingText(const KeyAction&) { return {}; }
 
 void score_CreateRules() {}
 void score_FreeRules() {}

@@ -9,7 +9,7 @@
 #include "netgame/net_game.h"
 #include "render/models/model_cache.h"
 #include "session/game_flags.h"
-#include "session/game_loop.h"
+#include "session/session.h"
 #include "weapons/local_player.h"
 
 bool LoadArmoury() {
@@ -38,7 +38,7 @@ std::string Armoury::Load(std::string_view weapons, std::string_view ammo) const
 
 LocalSoldier::LocalSoldier() {
     NetGame.is_host = true;
-    GameLoopState.game_tick = 0;
+    gameTick = 0;
     soldier.loc.pos.z = 10 * kFixOne;
     inv_Clear(*slots, soldier);
     LocalPlayer.dcb = &soldier;
@@ -71,14 +71,14 @@ InvSlot& LocalSoldier::Take(std::string_view name) {
 void LocalSoldier::Tick(int ticks) const {
     for (; ticks > 0; --ticks) {
         wpn_UpdateAll();
-        ++GameLoopState.game_tick;
+        ++gameTick;
     }
 }
 
 std::vector<int> LocalSoldier::HoldTrigger(int ticks) const {
     std::vector<int> shots;
     for (; ticks > 0; --ticks) {
-        const int tick = static_cast<int>(GameLoopState.game_tick);
+        const int tick = static_cast<int>(gameTick);
         const int32_t before = inv_LoadedRounds(*soldier.cur_slot, soldier);
         if (before > 0 && inv_IsSlotReady(soldier.cur_slot)) wpn_RequestFireSimple(soldier.cur_slot);
         Tick();

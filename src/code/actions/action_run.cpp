@@ -10,7 +10,7 @@
 #include "code/weapons/weapon_firing.h"
 #include "code/weapons/weapondef.h"
 #include "effects/control_drivers.h"
-#include "session/game_loop.h"
+#include "session/session.h"
 #include "weapons/local_player.h"
 
 namespace {
@@ -84,7 +84,7 @@ void action_PlayClosingSound(const ItemAction& action, const DCB& actor, FixVec3
 void action_ShowText(const ItemAction& action, const DCB& actor) {
     if (!action.text || !player_IsLocal(actor)) return;
     LocalPlayer.centre_text = action.text;
-    LocalPlayer.centre_text_tick = GameLoopState.game_tick;
+    LocalPlayer.centre_text_tick = gameTick;
 }
 
 int action_AddRunning(const ItemAction& action, int32_t repeats, int32_t start_value) {

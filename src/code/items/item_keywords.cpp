@@ -9,7 +9,7 @@
 #include "code/items/itemdef.h"
 #include "code/vehicle_spawn_list.h"
 #include "effects/debris.h"
-#include "session/input_routines.h"
+#include "session/input/input_routines.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include "code/weapons/mounted_weapon.h"
 #include "core/math/math.h"
 #include "render/models/gpm_model.h"
-#include "session/game_loop.h"
+#include "session/session.h"
 
 namespace {
 
@@ -32,7 +32,7 @@ void TurnBack(int32_t& a, int32_t& b, SinCos by) { Turn(b, a, by); }
 // The point moves between his chest and his eyes, so that those who shoot at it do not all hit the same spot.
 FixVec3 WanderingEye(const DCB& person) {
     constexpr uint32_t kLowHalf = 0x80, kSidestep = 0x60;
-    const uint32_t beat = GameLoopState.game_tick + static_cast<uint32_t>(person.ssn) * 36;
+    const uint32_t beat = gameTick + static_cast<uint32_t>(person.ssn) * 36;
     const int lower = beat & kLowHalf ? 1 : 0;
     const int32_t aside = static_cast<int32_t>(beat & kSidestep);
     const FixVec3 eye = person.view_offset;

@@ -10,7 +10,7 @@
 #include "code/weapons/weapondef.h"
 #include "core/text/strings.h"
 #include "session/game_flags.h"
-#include "session/game_loop.h"
+#include "session/session.h"
 #include "terrain/sky/env_def.h"
 #include "vehicles/recoil.h"
 #include "vehicles/service_point.h"
@@ -21,7 +21,7 @@ constexpr int kLongestChainOfParents = 19;  // parents may form a ring
 constexpr int32_t kHottest = 0x12000;
 constexpr int32_t kLongestFireLoop = 20;
 
-int32_t Now() { return static_cast<int32_t>(GameLoopState.game_tick); }
+int32_t Now() { return static_cast<int32_t>(gameTick); }
 
 bool IsBeingServiced(const DCB& holder) {
     const DCB* link = &holder;

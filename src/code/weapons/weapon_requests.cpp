@@ -1,7 +1,7 @@
 // code/weapons/weapon_requests.cpp
 #include "code/weapons/weapon_update.h"
 #include "code/weapons/weapondef.h"
-#include "session/key_actions.h"
+#include "session/input/key_actions.h"
 
 using enum WeaponState;
 

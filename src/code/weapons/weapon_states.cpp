@@ -16,7 +16,7 @@
 #include "netgame/net_game.h"
 #include "netgame/weapon_messages.h"
 #include "session/game_flags.h"
-#include "session/key_actions.h"
+#include "session/input/key_actions.h"
 #include "weapons/local_player.h"
 #include "weapons/player/aim.h"
 #include "weapons/player/weapon_choice.h"

@@ -15,7 +15,7 @@
 #include "platform/window.h"
 #include "render/video/video.h"
 #include "render/video/video_dialog.h"
-#include "session/mouse.h"
+#include "session/input/mouse.h"
 
 namespace {
 

@@ -20,7 +20,7 @@
 #include "netgame/weapon_messages.h"
 #include "render/models/gpm_model.h"
 #include "server/players.h"
-#include "session/key_actions.h"
+#include "session/input/key_actions.h"
 #include "tests/support/armoury.h"
 #include "weapons/local_player.h"
 

@@ -9,7 +9,7 @@
 #include "code/weapons/weapon_firing.h"
 #include "hud/hud_mode.h"
 #include "session/game_flags.h"
-#include "session/game_loop.h"
+#include "session/session.h"
 #include "tests/support/armoury.h"
 #include "weapons/local_player.h"
 
@@ -29,14 +29,14 @@ protected:
                        "action reload\ndelaystart 20\ndelay 5\nend\n" +
                        lines + "\nend\nweapon Spare\ncategory 2\nclipsize -1\n" + spare_lines + "\nend"),
                   "");
-        GameLoopState.game_tick = 0;
+        gameTick = 0;
         return Take("Gun");
     }
 
     // Ticks until the weapon in his hand is in that state, and answers the tick that entered it.
     int TickUntil(WeaponState state) {
         for (int tick = 0; tick < 5000 && soldier.cur_slot->state != state; ++tick) Tick();
-        return static_cast<int>(GameLoopState.game_tick) - 1;
+        return static_cast<int>(gameTick) - 1;
     }
 
     int Loose() { return inv_GetAmmoCount(soldier, soldier.cur_slot->weapon->ammo_class); }
@@ -54,7 +54,7 @@ TEST_F(WeaponStates, OneShotTickByTick) {
     InvSlot& slot = Gun();
     EXPECT_TRUE(wpn_RequestFireSimple(&slot));
     for (const auto& expected : ticks) {
-        SCOPED_TRACE(GameLoopState.game_tick);
+        SCOPED_TRACE(gameTick);
         Tick();
         EXPECT_EQ(std::tuple(slot.state, slot.request, slot.countdown, slot.status.Bits(), slot.clip_rounds),
                   std::tuple(expected.state, expected.request, expected.countdown, expected.status, expected.clip));

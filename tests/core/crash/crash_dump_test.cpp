@@ -15,7 +15,7 @@
 #include "platform/time.h"
 #include "platform/timer.h"
 #include "program/entry.h"
-#include "session/game_loop.h"
+#include "session/session.h"
 #include "tests/support/scratch_folder.h"
 
 namespace {
@@ -132,8 +132,8 @@ TEST_F(CrashDump, SumsUpTheGameAndItsLastPacket) {
                .client_player_count = 9,
                .max_players = 32};
     NetGame.last_packet = {.size = 70, .message_count = 2, .messages = {{{6, 40}, {121, 22}}}};
-    GameLoopState.name = "Range One";
-    GameLoopState.game_tick = 62 * (86400 + 2 * 3600 + 3 * 60 + 4);
+    RunningMissionName = "Range One";
+    gameTick = 62 * (86400 + 2 * 3600 + 3 * 60 + 4);
     sys_ExpansionFolder = "north";
 
     EXPECT_THAT(DumpOf(PlFault{}),

@@ -1,4 +1,4 @@
-// session/force_feedback.h
+// session/input/force_feedback.h
 //
 // Force feedback: the effects played on the joystick, and a status block that other programs may read.
 #pragma once

@@ -1,4 +1,4 @@
-// session/input_routines.h
+// session/input/input_routines.h
 //
 // The classes of "input_function": how a player's keys and mouse act on the object that he controls.
 #pragma once

@@ -1,0 +1,64 @@
+// hud/hud.h
+//
+// The head-up display and the overlay screens, as the rest of the game calls them.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "glib/glib.h"
+#include "glib/screen.h"
+
+struct DCB;
+
+// A mission's start and end.
+void hud_LoadFxDef();  // the layout files; it also forgets all of the mission before
+void hud_ResetOverlays();
+void hud_FindMfdPoints();
+void hud_ResetModels();
+void hud_LoadFont(int screen_width);
+void hud_FreeFont();
+
+// Call once a tick.
+void hud_SmoothPlayerValues();
+
+// The frame draws these, in this order.
+void hud_Draw();
+void hud_DrawMapView();
+void hud_DrawOverlays();
+void hud_DrawOverlays2();
+void hud_DrawTeamRoster();
+void hud_DrawMessageLog();
+
+// A red cross on white, in pixels.
+void hud_DrawBoxShape(const GRectF& area, uint8_t alpha);
+
+// Whom the first-person view and the markers belong to, and what lies under the cross-hair. Either may be null.
+inline DCB* hud_ViewObject = nullptr;
+inline DCB* hud_CrosshairObject = nullptr;
+
+// Null when that soldier shows none.
+const char* hud_GetNameTag(const DCB& soldier);
+
+// Which groups of elements are shown.
+inline std::array<int32_t, 24> HudGroupFlags = {};
+void hud_SetDeclutter(int32_t level);  // 0 to 3
+
+inline uint8_t HudState = 0;            // mission triggers test bit 0
+inline int32_t hud_WaypointSwitch = 1;  // 0 hides the way to the goal; a mission sets it, and saved games keep it
+inline bool HudAlternateDisplay = false;
+
+void hud_CycleMapMode();
+
+inline constexpr int32_t kLeastMapScale = 0x1000, kMostMapScale = 0x100000;
+inline int32_t HudRadarScale = 0x10000;
+inline int32_t HudMapScale = 0x10000;
+
+// Turns the page of the players' list by 1 or -1.
+void hud_CyclePage(int step);
+
+// In pixels. The message lines are wrapped to fit between them.
+struct MessageBoxEdges {
+    int32_t left = 0, right = 600;
+};
+inline MessageBoxEdges HudChatBox, HudConsoleBox;

@@ -1,0 +1,33 @@
+// session/input/bindings.h
+//
+// How keys, mouse and joystick become queued key actions, by the bindings in KeyActions.
+#pragma once
+
+#include <cstdint>
+
+#include "session/input/keyboard.h"
+#include "session/input/mouse.h"
+
+// Gathers the actions that are looked at in every tick. Call when the bindings or the joystick's settings have changed.
+void input_BuildActiveLists();
+
+// Queues the action of a key that went down: one whose modifier is held, else one that has none.
+void input_KeyToAction(const KeyEvent& event);
+
+// Remembers that a key went down, whoever took it, so that its release is noticed.
+void input_MarkKeySeen(const KeyEvent& event);
+void input_ForgetSeenKeys();
+
+// Queues the actions that also want to hear of their key being let go. With `queue` false they are dropped.
+void input_ReleasedKeysToActions(bool queue);
+
+// Offers a button or wheel event to the actions that are bound to the mouse, until one takes it.
+void input_MouseEventToAction(MouseEvent event);
+
+// Queues that action when the event is the one it is bound to. `held` tells which kind of action may take a press.
+bool input_QueueKeyAction(int32_t action, bool held, MouseEvent event);
+
+// These three run once a tick.
+void input_HeldKeysToActions();
+void input_MouseToActions();  // its motion, and its held buttons
+void key_HeldActions();       // the joystick

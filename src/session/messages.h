@@ -1,0 +1,45 @@
+// session/messages.h
+//
+// The lines of text that the player reads during a game, in three lists. Each list keeps the texts as they came, and
+// beside them the lines as the HUD shows them, wrapped to its box. Both are newest first.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string_view>
+
+#include "core/fixed_text.h"
+#include "core/types.h"
+
+inline constexpr int kMsgListLines = 40;
+inline constexpr Argb kMsgWhite = 0xFFFFFFFF;
+inline constexpr int32_t kMsgTicks = 930;
+inline constexpr int32_t kMsgShortTicks = 310;
+
+struct MsgLine {
+    FixedText<119> text;
+    Argb color;
+    int32_t ticks;  // that it is still shown
+};
+
+struct MsgList {
+    std::array<MsgLine, kMsgListLines> history;
+    std::array<MsgLine, kMsgListLines> display;  // line 0 is the end of the newest text
+};
+
+inline MsgList ChatLines;     // chat, and what the mission says
+inline MsgList ConsoleLines;  // answers and status
+inline MsgList ServerLines;   // for the server's screen; they never run out
+
+// A text stays at least three seconds longer than the one before it. Only the chat list takes an empty one.
+void msg_AddChatLine(std::string_view text, Argb color = kMsgWhite, int32_t ticks = kMsgTicks);
+void msg_AddConsoleLine(std::string_view text, Argb color = kMsgWhite, int32_t ticks = kMsgTicks);
+void msg_AddServerLine(std::string_view text, Argb color = kMsgWhite, int32_t ticks = kMsgTicks);
+
+// Wraps the chat and the console list anew, after their boxes or the font have changed. Their lines have then run out.
+void msg_RewrapLines();
+
+// Call once a tick, also while paused.
+void msg_TickLineTimers();
+
+void msg_ClearAllLines();
