@@ -25,4 +25,6 @@ inline constexpr Argb kHudPlainGreen = 0x0000FF00, kHudShadeGreen = 0x41018101, 
 inline Argb HudColor = kHudGreen;  // the chosen one
 
 // A number that names no colour gives white.
-inline void hud_SetColours(int32_t index) { HudColor = index >= 0 && index < std::ssize(kHudColors) ? kHudColors[index] : kHudWhite; }
+inline void hud_SetColours(int32_t index) {
+    HudColor = index >= 0 && index < std::ssize(kHudColors) ? kHudColors[index] : kHudWhite;
+}

@@ -6,8 +6,8 @@
 #include "core/state.h"
 #include "core/text/strings.h"
 #include "netgame/net_game.h"
-#include "session/session.h"
 #include "session/player_stats.h"
+#include "session/session.h"
 
 namespace {
 

@@ -50,14 +50,14 @@
 #include "render/video/video_test.h"
 #include "server/admin.h"
 #include "server/server_setup.h"
-#include "session/input/force_feedback.h"
-#include "session/session.h"
 #include "session/game_text.h"
+#include "session/input/force_feedback.h"
 #include "session/input/joystick.h"
 #include "session/input/key_actions.h"
 #include "session/input/keyboard.h"
 #include "session/input/mouse.h"
 #include "session/score_rules.h"
+#include "session/session.h"
 #include "tarn/tarn_np_manager.h"
 
 namespace {

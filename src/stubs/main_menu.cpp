@@ -13,8 +13,8 @@
 #include "glib/text/text_draw.h"
 #include "menus/game_cfg.h"
 #include "menus/menu_states.h"
-#include "session/input/keyboard.h"
 #include "render/video/video.h"
+#include "session/input/keyboard.h"
 #include "session/session.h"
 #include "stubs/flight.h"
 

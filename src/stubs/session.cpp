@@ -9,11 +9,11 @@
 #include "session/input/joystick.h"
 #include "session/input/key_names.h"
 #include "session/overlays.h"
+#include "session/player_stats.h"
+#include "session/score_rules.h"
 #include "session/screens/game_fonts.h"
 #include "session/screens/key_help.h"
 #include "session/screens/screenshot.h"
-#include "session/player_stats.h"
-#include "session/score_rules.h"
 #include "session/spectator.h"
 
 void joy_Init() {}

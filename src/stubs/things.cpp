@@ -58,7 +58,6 @@ void objdraw_DrawGeneric(GpmRModel&, uint32_t, DCB&, int) {}
 std::span<PartMatrix> objdraw_PoseGeneric(GpmModel&, DCB&) { return {}; }
 std::span<PartMatrix> objdraw_PoseVehicle(GpmModel&, DCB&) { return {}; }
 std::span<PartMatrix> objdraw_BuildPartMatrices(GpmModel&, DCB&) { return {}; }
-void modelgpm_BindRenderHooks(GpmModel*) {}
 void dcb_EnableItemType(int) {}
 void dcb_EnableStandardItems() {}
 const ItemDefS* dcb_StandardItem(StandardItem) { return {}; }

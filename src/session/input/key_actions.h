@@ -104,7 +104,8 @@ struct InputAction {
 inline constexpr int32_t kDeferredMarker = -4370;
 inline constexpr int32_t kCinematicMarker = 0x43494E45;
 
-// Has the action carried out with the next input frame, or with the running one. Each queue holds 32 and drops the rest.
+// Has the action carried out with the next input frame, or with the running one. Each queue holds 32 and drops the
+// rest.
 void input_QueueAction(const InputAction& action);
 std::optional<InputAction> input_PopAction();
 
