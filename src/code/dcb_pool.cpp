@@ -9,6 +9,7 @@
 
 #include "core/sys.h"
 #include "platform/time.h"
+#include "weapons/collide.h"
 
 namespace {
 
@@ -66,11 +67,13 @@ void dcb_PoolsAlloc() {
 }
 
 void dcb_PoolsFree() {
+    collide_ClearLists();
     g_pools = {};
     g_block.reset();
 }
 
 void dcb_PoolsClear() {
+    collide_ClearLists();
     for (DcbPool& pool : g_pools) {
         std::fill_n(pool.base, pool.Bytes(), std::byte{0});
         pool.used = 0;

@@ -41,3 +41,51 @@ inline FixVec3 math_AlongYaw(int32_t yaw, int32_t length) {
 constexpr bool math_WithinBox(FixVec3 v, int32_t reach) {
     return math_Abs(v.x) <= reach && math_Abs(v.y) <= reach && math_Abs(v.z) <= reach;
 }
+
+// The same, and no longer in all either.
+inline bool math_WithinSphere(FixVec3 v, int32_t reach) { return math_WithinBox(v, reach) && math_Length(v) <= reach; }
+
+inline int32_t math_Distance(FixVec3 a, FixVec3 b) { return math_Length(a - b); }
+
+// a / b, cut off towards zero; 0 when b is 0.
+constexpr int32_t math_DivFix(int32_t a, int32_t b) { return b ? static_cast<int32_t>(int64_t{a} * kFixOne / b) : 0; }
+
+// The sum is rounded down once.
+constexpr int32_t math_Dot(FixVec3 a, FixVec3 b) {
+    return static_cast<int32_t>((int64_t{a.x} * b.x + int64_t{a.y} * b.y + int64_t{a.z} * b.z) >> 16);
+}
+
+constexpr FixVec3 math_Scale(FixVec3 v, int32_t factor) {
+    return {math_MulFixRound(v.x, factor), math_MulFixRound(v.y, factor), math_MulFixRound(v.z, factor)};
+}
+
+constexpr FixVec3 math_ShiftRight(FixVec3 v, int bits) { return {v.x >> bits, v.y >> bits, v.z >> bits}; }
+
+// The unit vector of one whose length is known, cut off towards zero; zero for a length of 0.
+// math_NormalizeFixed finds the length itself.
+constexpr FixVec3 math_UnitVector(FixVec3 v, int32_t length) {
+    return {math_DivFix(v.x, length), math_DivFix(v.y, length), math_DivFix(v.z, length)};
+}
+
+// Its faces belong to it.
+struct FixBox {
+    FixVec3 min, max;
+
+    static constexpr FixBox Around(FixVec3 centre, int32_t reach) { return FixBox{centre, centre}.Grown(reach); }
+    static constexpr FixBox Between(FixVec3 a, FixVec3 b) {
+        return {{std::min(a.x, b.x), std::min(a.y, b.y), std::min(a.z, b.z)},
+                {std::max(a.x, b.x), std::max(a.y, b.y), std::max(a.z, b.z)}};
+    }
+
+    constexpr FixBox Grown(int32_t margin) const {
+        return {min - FixVec3{margin, margin, margin}, max + FixVec3{margin, margin, margin}};
+    }
+    constexpr FixVec3 HalfSize() const { return math_ShiftRight(max - min, 1); }
+    constexpr FixVec3 Centre() const { return min + HalfSize(); }
+
+    // With any box that has `min` and `max`.
+    constexpr bool Overlaps(const auto& other) const {
+        return min.x <= other.max.x && max.x >= other.min.x && min.y <= other.max.y && max.y >= other.min.y &&
+               min.z <= other.max.z && max.z >= other.min.z;
+    }
+};

@@ -59,16 +59,23 @@ struct GpmCFace {
 };
 static_assert(sizeof(GpmCFace) == 44);
 
-// Kinds 6, 10, 11, 13 and 16 to 18 only report that they were touched; 0 and 14 are solid.
+// A kind that has no name here is solid.
 enum class GpmVolumeKind : uint32_t {
     kPlain = 0,
     kSolid = 1,  // the only kind that stops a line
     kLadder = 4,
     kContact = 5,
+    kArmoury = 6,
     kVehicleSolid = 7,
     kInterior = 8,
     kDoorTrigger = 9,
+    kCaptureArea = 10,
+    kVehicleBay = 11,
     kConditionalSolid = 12,
+    kServiceFace = 13,
+    kHeavyHazard = 16,
+    kMediumHazard = 17,
+    kLightHazard = 18,
     kConditionalSolid2 = 19,
 };
 

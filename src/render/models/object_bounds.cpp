@@ -11,7 +11,7 @@
 #include "render/models/gpm_model.h"
 #include "render/scene/portals.h"
 #include "render/scene/visibility.h"
-#include "weapons/hull_list.h"
+#include "weapons/collide.h"
 
 namespace {
 
@@ -53,7 +53,8 @@ void render_CalcObjectSphere(DCB& object) {
 }
 
 void render_FlagOccluderKinds() {
-    for (DCB* object : HullList.Statics()) {
+    for (const CollideRow& row : CollideSet.Buildings()) {
+        DCB* object = row.object;
         if (object->graphic && !object->graphic->occluders.empty()) object->exterior_portal = HasOpenPortal(*object);
     }
 }

@@ -118,7 +118,7 @@ void DrawGlare(FixVec3 position, int32_t intensity, bool ignore_depth) {
 }
 
 bool NoObjectBetween(FixVec3 from, FixVec3 to) {
-    std::optional<LosSegment> segment = los_InitSegment(from, to, 0);
+    std::optional<SegmentTrace> segment = los_InitSegment(from, to, 0);
     const auto is_clear = [&](PoolId pool) { return los_TracePool(pool, *segment, true); };
     return !segment || (is_clear(PoolId::kStatics) && is_clear(PoolId::kVehicles) && is_clear(PoolId::kPeople));
 }

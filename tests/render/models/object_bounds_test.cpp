@@ -7,7 +7,7 @@
 #include "code/items/itemdef.h"
 #include "render/models/gpm_model.h"
 #include "tests/support/model_scene.h"
-#include "weapons/hull_list.h"
+#include "weapons/collide.h"
 
 namespace {
 
@@ -51,9 +51,10 @@ TEST(ObjectBounds, StaticHullsWithADoorToTheOutsideAreMarked) {
     bunker.graphic = &closed;
     rock.graphic = &plain;
     bunker.exterior_portal = rock.exterior_portal = 1;
-    HullList = {{&house, &bunker, &rock, &truck}, 3};
+    for (DCB* object : {&house, &bunker, &rock, &truck}) CollideSet.statics.Add({object});
+    CollideSet.building_count = 3;
     render_FlagOccluderKinds();
-    HullList = {};
+    collide_ClearLists();
     EXPECT_TRUE(house.exterior_portal && rock.exterior_portal);
     EXPECT_FALSE(bunker.exterior_portal || truck.exterior_portal);
 }

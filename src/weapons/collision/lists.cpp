@@ -1,0 +1,143 @@
+// weapons/collision/lists.cpp
+//
+// Where the objects are, and who is near whom.
+#include <bit>
+
+#include "code/dcb_pool.h"
+#include "code/items/itemdef.h"
+#include "weapons/collide.h"
+
+namespace {
+
+constexpr int kStripShift = 21;  // 32 m
+
+constexpr size_t kMaxStatics = CollideList::kMaxRows - 1;
+constexpr int32_t kRoundingMargin = 0x1B504;  // a metre for the cut of the radius, 0.71 for that of the position
+
+// How much may happen between two gatherings.
+constexpr int32_t kPersonMargin = 4 * kFixOne;
+constexpr int32_t kMoverMargin = 6 * kFixOne;
+
+std::array<DCB*, kMaxCollidePairs> g_pairs;
+size_t g_pair_count = 0;
+
+void ForEachStrip(auto& strips, int32_t low, int32_t high, auto visit) {
+    const int first = low >> kStripShift;
+    const int last = first + static_cast<int>(std::min<size_t>((high >> kStripShift) - first, strips.size() - 1));
+    for (int strip = first; strip <= last; ++strip) visit(strips[strip & (strips.size() - 1)]);
+}
+
+int32_t WholeMetres(int32_t length) { return length & -kFixOne; }
+
+void ListStatics(bool buildings) {
+    for (DCB& object : dcb_Statics()) {
+        if (!object.def || (object.def->type == ItemType::kBuilding) != buildings) continue;
+        if (CollideSet.statics.Rows().size() == kMaxStatics) return;
+        const FixVec3 pos = object.loc.pos + FixVec3{kFixOne / 2, kFixOne / 2, kFixOne / 2};
+        CollideSet.statics.Add({&object,
+                                {WholeMetres(pos.x), WholeMetres(pos.y), WholeMetres(pos.z)},
+                                WholeMetres(object.bound_radius + kRoundingMargin)});
+    }
+}
+
+bool IsInWorld(const DCB& object) { return object.def && !object.flags.Has(DcbFlag::kHidden); }
+
+void ListPool(PoolId pool, CollideList& list) {
+    list.Clear();
+    for (DCB& object : dcb_Objects(pool)) {
+        if (IsInWorld(object)) list.Add({&object, object.loc.pos, object.bound_radius});
+    }
+}
+
+void GatherPartners(DCB& object, int32_t margin) {
+    const int32_t reach = object.bound_radius + margin;
+    const auto offer = [&](const CollideRow& row) {
+        if (row.object == &object || g_pair_count == g_pairs.size()) return;
+        if (!math_WithinSphere(row.pos - object.loc.pos, reach + row.radius)) return;
+        g_pairs[g_pair_count++] = row.object;
+        ++object.pair_count;
+    };
+
+    object.pair_list = g_pairs.data() + g_pair_count;
+    object.pair_count = 0;
+    const FixBox box = FixBox::Around(object.loc.pos, reach);
+    CollideSet.movers.ForEachIn(box, [&](const CollideRow& row) {
+        if (!row.object->ammo_flags.Has(AmmoFlag::kNoAge)) offer(row);  // a placed charge is in nobody's way
+    });
+    CollideSet.statics.ForEachIn(box, offer);
+}
+
+}  // namespace
+
+void CollideList::Clear() {
+    if (count_ == 0) return;
+    count_ = 0;
+    x_strips_ = y_strips_ = {};
+}
+
+void CollideList::Add(const CollideRow& row) {
+    if (count_ == rows_.size()) return;
+    const auto mark = [index = count_](RowBits& strip) { strip[index / 64] |= uint64_t{1} << index % 64; };
+    ForEachStrip(x_strips_, row.pos.x - row.radius, row.pos.x + row.radius, mark);
+    ForEachStrip(y_strips_, row.pos.y - row.radius, row.pos.y + row.radius, mark);
+    rows_[count_++] = row;
+}
+
+size_t CollideList::Find(const FixBox& box, std::span<uint16_t, kMaxRows> found) const {
+    const size_t words = (count_ + 63) / 64;
+    const auto rows_between = [words](const Strips& strips, int32_t low, int32_t high) {
+        RowBits bits = {};
+        ForEachStrip(strips, low, high, [&](const RowBits& strip) {
+            for (size_t word = 0; word < words; ++word) bits[word] |= strip[word];
+        });
+        return bits;
+    };
+    const RowBits in_x = rows_between(x_strips_, box.min.x, box.max.x);
+    const RowBits in_y = rows_between(y_strips_, box.min.y, box.max.y);
+
+    size_t count = 0;
+    for (size_t word = 0; word < words; ++word) {
+        for (uint64_t bits = in_x[word] & in_y[word]; bits; bits &= bits - 1) {
+            const size_t index = word * 64 + std::countr_zero(bits);
+            if (box.Overlaps(FixBox::Around(rows_[index].pos, rows_[index].radius)))
+                found[count++] = static_cast<uint16_t>(index);
+        }
+    }
+    return count;
+}
+
+void collide_SortObjects() {
+    CollideSet.statics.Clear();
+    ListStatics(true);
+    CollideSet.building_count = CollideSet.statics.Rows().size();
+    ListStatics(false);
+}
+
+void collide_GatherObjects() {
+    ListPool(PoolId::kVehicles, CollideSet.movers);
+    ListPool(PoolId::kPeople, CollideSet.people);
+}
+
+void collide_GatherPairs() {
+    CollideSet.ticks_since_pairs = 0;
+    g_pair_count = 0;
+    for (DCB& person : dcb_People()) GatherPartners(person, kPersonMargin);
+    for (DCB& mover : dcb_Vehicles()) {
+        // The run that it had belongs to another now.
+        mover.pair_count = 0;
+        if (IsInWorld(mover) && !dcb_IsEWeapCarrier(mover)) GatherPartners(mover, kMoverMargin);
+    }
+}
+
+void collide_BuildLists() {
+    collide_SortObjects();
+    collide_GatherObjects();
+    collide_GatherPairs();
+}
+
+void collide_ClearLists() {
+    for (CollideList* list : {&CollideSet.people, &CollideSet.movers, &CollideSet.statics}) list->Clear();
+    CollideSet.building_count = 0;
+    CollideSet.ticks_since_pairs = 0;
+    g_pair_count = 0;
+}
