@@ -8,7 +8,7 @@
 #include "core/math/math.h"
 #include "core/math/math_float.h"
 #include "glib/glib.h"
-#include "mission/script_settings.h"
+#include "mission/script/script_state.h"
 #include "render/context.h"
 #include "render/lights/light_levels.h"
 #include "render/lights/lights.h"

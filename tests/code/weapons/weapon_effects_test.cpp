@@ -184,7 +184,7 @@ protected:
 };
 
 TEST_F(WeaponEffects, AShotIsHandedOnOnceWithItsBarrelAndMode) {
-    PlacementRec record = {.record_flags = 0x40};
+    PlacementRec record = {.flags = FlagSet<PlacementFlag>::FromBits(0x40)};
     soldier.placement_rec = &record;
     InvSlot& slot = Gun();
     wpn_RequestFire(&slot, 200, kActionFireWeapon);

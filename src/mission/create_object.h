@@ -1,0 +1,29 @@
+// mission/create_object.h
+//
+// From a mission's record to a world object. Creating takes what the record says; completing takes what the item and
+// its model say, and is the last step of everyone who makes objects.
+#pragma once
+
+struct DCB;
+struct MissionObjectRec;
+struct TextTable;
+
+// Clears the slot and makes the object in it; its names come from `texts`, which may be null. False, and the slot
+// free, for a record that has no place in this game or in that pool, or whose item does not exist.
+// A player start becomes the local player's soldier.
+bool mission_CreateObject(DCB& slot, const MissionObjectRec& record, const TextTable* texts);
+
+// Completes an object whose item, place, models and routines are set: bounds, matrix, home, shadow and face.
+void dcb_InitFromDef(DCB& object);
+
+// Creates the guns that come with the object's item, among the moving things, as far as there is room.
+void mission_CreateSubObjects(DCB& object);
+
+// At the start of a mission, once the items have their models: completes every object and runs its init routine.
+void mission_InitAllObjects();
+
+// For the loaders: the guns of every object that is not itself attached to something.
+void mission_CreateAllSubObjects();
+
+// For mission_Clear: every placement record is free, and the next object thinks at once.
+void mission_ResetCreation();

@@ -1,0 +1,31 @@
+// mission/dialogs.h
+//
+// Radio dialogs: named runs of spoken lines with subtitles and pauses, from the mission's dialog file and the sound
+// bank of the same name. The host queues a dialog and tells its clients each line as it comes.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+// False, and nothing loaded, when the file is missing or damaged.
+bool dlgmgr_Load(std::string_view file);
+void dlgmgr_Free();
+
+// False when there is no such dialog, or the queue is full.
+bool dlgmgr_PlayByName(std::string_view name);
+
+// Plays one line at once, in the voice of that character class when the bank has it.
+void dlgmgr_PlayLine(std::string_view name, int32_t voice, int32_t line);
+
+// Call once a tick. A line's time starts to count with the first call after a frame was drawn.
+void dlgmgr_Frame(bool frame_drawn);
+
+// Frees the sound of the lines that have ended.
+void dlgmgr_ReleaseAudio();
+
+// Empties the queue, and forgets what was started.
+void dlgmgr_ClearQueue();
+
+// For triggers: dialog 7 is the one named "dlg007".
+bool dlgmgr_IsQueued(int32_t number);
+bool dlgmgr_IsFinished(int32_t number);

@@ -1,0 +1,33 @@
+// mission/groups.cpp
+#include "mission/groups.h"
+
+#include "code/dcb_pool.h"
+
+namespace {
+
+constexpr PoolId kCountedPools[] = {PoolId::kStatics, PoolId::kPeople, PoolId::kVehicles};
+
+}  // namespace
+
+void mission_InitGroupCounts() {
+    for (MissionGroup& group : MissionGroups) group.total = group.ticks = 0;
+    for (const PoolId pool : kCountedPools) {
+        for (const DCB& object : dcb_Objects(pool)) ++mission_Group(object.mission_group).total;
+    }
+    MissionGroups[0].total = 0;
+    for (MissionGroup& group : MissionGroups) group.living = group.total;
+}
+
+void mission_CountGroupsAlive() {
+    for (MissionGroup& group : MissionGroups) {
+        ++group.ticks;
+        group.living = 0;
+    }
+    for (const PoolId pool : kCountedPools) {
+        for (const DCB& object : dcb_Objects(pool)) {
+            if (object.mission_group == 0 || object.flags.Has(DcbFlag::kDead) || object.hit_points <= 0) continue;
+            ++mission_Group(object.mission_group).living;
+        }
+    }
+    MissionGroups[0].living = 0;
+}

@@ -1,0 +1,19 @@
+// mission/script/voice.h
+//
+// The script's voice: one wave file at a time, heard from an object or over the radio, while somebody's lips move.
+#pragma once
+
+struct DCB;
+struct SoundSet;
+
+// Whose face talks; null when nobody's does.
+DCB* wac_Speaker();
+
+// Follows the voice's source, and notices its end. Call once for each frame that is drawn.
+void wac_StreamFrame();
+
+// One of the set's files over the radio. False when the voice is busy, or there is no set or no local player.
+bool voice_PlayForDcb(const SoundSet* set, DCB* speaker);
+
+// One of the set's samples from the object's mouth. False when the voice is busy: it is then played as any sound.
+bool wac_PlayStreamAtObject(const SoundSet* set, DCB& object);
