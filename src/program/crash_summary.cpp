@@ -6,7 +6,7 @@
 #include "core/state.h"
 #include "core/text/strings.h"
 #include "netgame/net_game.h"
-#include "session/player_stats.h"
+#include "session/score/game_summary.h"
 #include "session/session.h"
 
 namespace {

@@ -9,3 +9,6 @@
 void admin_LoadConfig(const char* file);
 
 void admin_Listen(int32_t port);
+
+// Once a tick, in the menus too.
+void admin_Frame();

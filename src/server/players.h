@@ -1,15 +1,88 @@
 // server/players.h
 //
-// The host's record of each player.
+// The host's record of each player. Records never move, and last from his joining to his leaving, through every
+// mission. Only the host has any.
 #pragma once
 
-#include "code/weapons/invslot.h"
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <span>
 
-struct SrvPlayer {
-    Inventory slots;
-    AmmoCounts class_counts;   // loose rounds, by ammunition class
-    AmmoCounts bucket_counts;  // rounds in shared clips, by ammunition bucket
+#include "code/weapons/inventory.h"
+#include "code/weapons/invslot.h"
+#include "core/fixed_text.h"
+#include "netgame/client.h"
+#include "session/game_record.h"
+#include "session/score/player_stats.h"
+
+class TarnNPConnection;
+struct JoinRecord;
+
+inline constexpr int kMaxPlayers = 128;  // a round's id has seven bits for its owner
+inline constexpr int kRankedTargets = 4;
+
+struct RankedTarget {
+    uint16_t handle = 0xFFFF;
+    uint16_t score = 0;
 };
 
-// Null when the object is no player's soldier.
+struct SrvPlayer {
+    DCB* soldier = nullptr;  // between a mission's end and the next start it may name a freed slot
+
+    // Who he is.
+    uint8_t number = 0;
+    int32_t net_id = 0;
+    std::shared_ptr<TarnNPConnection> connection;
+    PlayerState state = PlayerState::kLoading;
+    FixedText<63> name = {};
+    int8_t team = 0;
+    int8_t wanted_team = 0;  // for the next mission; 0 = the same
+    std::array<SideChoice, 2> sides = {};
+    bool spectating = false;
+
+    // What he carries. A single-player game keeps the counts in LocalPlayer: see inv_ArmsOf.
+    LoadoutText loadout = {};
+    std::array<LoadoutEntry, kLoadoutWeapons> items = {};
+    Inventory slots = {};
+    AmmoCounts class_counts = {};                // loose rounds, by ammunition class
+    AmmoCounts bucket_counts = {};               // rounds in shared clips, by ammunition bucket
+    std::array<uint8_t, 256> ammo_variant = {};  // 0 to 2, by the index of the ammunition
+
+    // How he fares.
+    PlayerStats stats;
+    int32_t shot_count = 0;
+    bool hit_confirmed = false;  // and he has not been told yet
+    bool is_protected = false;   // just after a respawn
+    uint32_t zone_bits = 0;      // bit 0: he is in a zone; bit t: in one of team t
+    int32_t alive_ticks = 0;
+    int32_t dead_ticks = 0;
+
+    // As his machine last reported.
+    uint8_t status = 0;
+    std::array<uint8_t, 2> timing = {};
+    std::array<RankedTarget, kRankedTargets> targets = {};
+
+    bool IsInGame() const { return state == PlayerState::kPlaying || state == PlayerState::kInGame; }
+    bool IsLocal() const;  // the host's own player
+    const SideChoice& Side() const { return sides[game_SideOfTeam(team)]; }
+};
+
+// In the order of their numbers.
+std::span<SrvPlayer* const> server_Players();
+
+// Null when there is none.
 SrvPlayer* server_FindPlayerByObject(const DCB& soldier);
+SrvPlayer* server_FindPlayerByNumber(int number);
+SrvPlayer* server_FindPlayerByConnection(const TarnNPConnection& connection);
+SrvPlayer* server_LocalPlayer();
+
+// He gets the lowest free number. Null when there is none.
+SrvPlayer* server_PlayerAdd(const JoinRecord& join, std::shared_ptr<TarnNPConnection> connection);
+
+// Closes his connection. His soldier is the caller's to remove.
+void server_PlayerRemove(SrvPlayer& player);
+void server_ClearPlayerSlots();
+
+// 10, 50, 80 or 100 for at most one, two, three or more playing players.
+int32_t server_PlayerCountPercent();

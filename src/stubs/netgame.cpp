@@ -1,22 +1,43 @@
 // stubs/netgame.cpp
 //
-// Stands in for netgame/ until it is built.
-#include "code/weapons/inventory.h"
+// Stands in for what only a game over a network needs of netgame/, until that is built.
+#include "code/dcb.h"
+#include "netgame/capture_progress.h"
+#include "netgame/client.h"
+#include "netgame/client_requests.h"
 #include "netgame/net_game.h"
 #include "netgame/status_icons.h"
+#include "netgame/vhu_client.h"
 #include "netgame/vhu_gate.h"
-#include "netgame/weapon_messages.h"
 
-bool net_Init() { return true; }
-void net_Shutdown() {}
+void net_RequestCloseWithReason(const char*) {}
 void net_ResetCounters() {}
 void net_UpdateLogCallbacks() {}
 void client_InitGameOverStats() {}
 
-void vhu_LoadGateFile() {}
-
 void net_LoadStatusIcons() {}
+void net_InitStatsRecord() {}
+void net_UpdateBandwidth() {}
+void net_FadeStatusIcons() {}
+void net_DrawStatus() {}
+int32_t net_SecondsSinceReceive() { return 0; }
 
-// As in a single-player game, where this machine is the host. No round flies yet.
-void client_SendFire(const Shot&) {}
-void client_SendReload(DCB& holder, int slot_number) { inv_RepackClips(slot_number, holder); }
+ClientWait client_WaitMissionData() { return ClientWait::kDisconnected; }
+ClientWait client_WaitBeginPlay() { return ClientWait::kDisconnected; }
+std::vector<uint8_t> client_FetchSessionInfo() { return {}; }
+std::vector<uint8_t> client_FetchSessionSetup() { return {}; }
+void client_SendLoadout(int, int, int, const LoadoutText&) {}
+
+void chat_ApplyCodes(std::string_view) {}
+void client_ToggleKillList() {}
+void client_KillListDraw() {}
+void client_DrawGameOverHook() {}
+
+ProgressEntry* obj_FindProgressEntry(const DCB&) { return nullptr; }
+ProgressEntry* obj_NearestProgressEntry(FixVec3, uint32_t) { return nullptr; }
+int32_t obj_CaptureValue(const DCB&) { return kFullyCaptured; }
+
+void vhu_LoadGateFile() {}
+void vhu_Update() {}
+bool vhu_IsConnectionLost() { return false; }
+void vhu_SendHostUpdate() {}

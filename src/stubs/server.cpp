@@ -1,9 +1,14 @@
 // stubs/server.cpp
 //
-// Stands in for server/ until it is built.
+// Stands in for what only a game over a network needs of server/, until that is built.
 #include "server/admin.h"
-#include "server/players.h"
+#include "server/host.h"
+#include "server/host_commands.h"
+#include "server/objects.h"
+#include "server/reports.h"
+#include "server/rotation.h"
 #include "server/server_setup.h"
+#include "server/spawn_points.h"
 
 void server_InitGameOverStats() {}
 void server_LoadTeamNames() {}
@@ -11,7 +16,46 @@ void server_SaveBans() {}
 void server_LoadPcidBans(int32_t) {}
 void server_WritePuntLog() {}
 
+const MissionInfo* server_MissionCycleCurrent() { return nullptr; }
+void server_SwapSidesIfDue() {}
+void server_EnterWaitingPlayers() {}
+void server_RebuildItemIdList() {}
+void server_InitItemRules() {}
+void server_SendServerInfoToAll() {}
+
+void server_SendPlayerState(const DCB&, int32_t) {}
+void server_SendRemoved(const DCB&) {}
+void server_SendPartState(const DCB&, int) {}
+void server_SendDestroyed(const DCB&) {}
+void server_SendBlastEvent(const DCB&) {}
+void server_NotifyGoalEvent(const DCB&, const DCB&) {}
+void server_NotifyKindDestroyed(const DCB&) {}
+
+void psp_ResetList() {}
+void psp_OnEnterArea(DCB&, DCB&) {}
+void spawn_FreeMarkerBudgets() {}
+void spawn_MarkerBudgetAdd(const DCB&) {}
+void spawn_BuildMarkerLists() {}
+void spawn_CollectRespawnables() {}
+void spawn_FreeRespawnables() {}
+
+bool server_AdminStat(std::string_view) { return false; }
+bool server_AdminBan(std::string_view) { return false; }
+void server_PuntByIndex(int, const char*, int32_t) {}
+void server_ShowPlayerLine(int) {}
+void server_ShowDelay(int32_t) {}
+void server_ShowDebugCounts() {}
+void server_ToggleLobbyFlag() {}
+void server_DrawScreen() {}
+void server_ScreenScrollUp() {}
+void server_ScreenScrollDown() {}
+
+void met_StateTimesSetState(ServerPhase) {}
+void met_StartSession() {}
+void met_ReportId() {}
+void met_ReportServerTimes() {}
+void server_LobbyReport() {}
+
 void admin_LoadConfig(const char*) {}
 void admin_Listen(int32_t) {}
-
-SrvPlayer* server_FindPlayerByObject(const DCB&) { return nullptr; }
+void admin_Frame() {}

@@ -9,8 +9,6 @@
 #include "session/input/joystick.h"
 #include "session/input/key_names.h"
 #include "session/overlays.h"
-#include "session/player_stats.h"
-#include "session/score_rules.h"
 #include "session/screens/game_fonts.h"
 #include "session/screens/key_help.h"
 #include "session/screens/screenshot.h"
@@ -44,7 +42,3 @@ void ss_NextFileName() {}
 void key_HelpOpen() {}
 void key_HelpDraw() {}
 std::string key_BindingText(const KeyAction&) { return {}; }
-
-void score_CreateRules() {}
-void score_FreeRules() {}
-uint32_t stats_GetPlayTime() { return 0; }

@@ -1,0 +1,30 @@
+// netgame/capture_progress.h
+//
+// How far the points that are being taken over have got. The host keeps the table and its clients a copy.
+#pragma once
+
+#include <cstdint>
+
+#include "core/types.h"
+
+struct DCB;
+
+struct ProgressBar {
+    int32_t value, start, total, rate;
+    bool active;
+};
+
+struct ProgressEntry {
+    DCB* object;
+    int8_t owner_team;
+    int8_t team;  // who is taking it
+    ProgressBar takeover;
+    ProgressBar camp;
+};
+
+// Null when there is none.
+ProgressEntry* obj_FindProgressEntry(const DCB& object);
+ProgressEntry* obj_NearestProgressEntry(FixVec3 pos, uint32_t filter);
+
+// 16.16: how much of a spawner is its team's. One that nobody fights over is fully held.
+int32_t obj_CaptureValue(const DCB& spawner);

@@ -1,0 +1,94 @@
+// netgame/client.h
+//
+// The player's side of a game: what the host has told him, and his share of every tick and of a mission's start.
+// The player of a single-player game is told things the same way, over the local link.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string_view>
+#include <vector>
+
+#include "core/fixed_text.h"
+#include "core/types.h"
+#include "netgame/messages/to_clients.h"
+
+struct DCB;
+
+// Where a player stands with the host.
+enum class PlayerState : int32_t { kNone = 0, kLoading = 1, kPlaying = 6, kInGame = 7 };
+
+inline constexpr uint8_t kNotRearming = 255;
+
+struct ClientSessionValues {
+    PlayerState state = PlayerState::kNone;
+    bool choosing = false;  // weapons and spawn point, before his first entry: it blocks his keys. Never alone
+    bool respawn_wait = false;
+    bool may_choose_target = false;  // as a spectator
+    bool hidden_observer = false;    // "!Poof!": he walks twice as fast
+
+    bool world_halted = false;
+    FixVec3 reference = {};   // of the last world state
+    int32_t hit_counter = 0;  // not 0 = the host has just confirmed a hit of his
+    uint16_t chosen_spawn = 0xFFFF;
+    int32_t start_countdown = 0;  // seconds
+
+    int32_t armoury_delay = 0;
+    int32_t respawn_value = 0;
+    uint8_t rearm_state = kNotRearming;  // 0 reloading, else waiting
+    uint32_t rearm_mask = ~0u;           // the rearm points that work, by objective number
+    uint32_t objective_mask = ~0u;
+
+    bool kill_list_shown = false;
+    bool got_waypoint_names = false;  // the last thing that a joining client waits for
+    bool disconnected = false;
+    int32_t messages_this_second = 0;
+
+    bool got_vehicle_list = false;
+    ServerVehicleList vehicle_list = {};
+};
+
+inline ClientSessionValues ClientSession;
+
+// Once a tick: the local player's upkeep, and what a network client owes the host.
+void client_NetFrame();
+
+// Puts camera, spectator view and HUD back as they are at a start.
+void client_ResetView();
+
+// A mission's start
+
+void client_FreeServerRecords();   // forgets what the host said of the last mission
+void client_SetupPlayerSlots();    // netgame/player_list.h
+void client_ClearMissionValues();  // after the mission has loaded
+void client_PumpSession();         // net_Pump, on a network client only
+
+// Forbids the character attributes that GameRecord.realism switches off.
+void client_ApplyRealismOptions();
+
+enum class ClientWait { kArrived = 0, kMissionEnded = 1, kAborted = 3, kDisconnected = 4 };
+ClientWait client_WaitMissionData();
+ClientWait client_WaitBeginPlay();
+
+// Ask a network game's host for its two records of the session, and answer their bytes. Empty when the wait ended
+// otherwise.
+std::vector<uint8_t> client_FetchSessionInfo();
+std::vector<uint8_t> client_FetchSessionSetup();
+
+// Texts and overlays
+
+// Runs the line as a key action, found by its name. False when there is none.
+bool client_RunTextCommand(std::string_view line);
+
+// Carries out the control sequences of a line from the server.
+void chat_ApplyCodes(std::string_view text);
+
+void client_OpenWeaponMenu();
+void client_ToggleKillList();
+void client_KillListDraw();
+void client_DrawGameOverHook();
+
+// Objects
+
+// The host says that the object was destroyed: its hit points become 0, and its AI routine hears of it.
+void dcb_SendEventByHandle(int32_t value, uint16_t handle);

@@ -1,0 +1,35 @@
+// netgame/client_requests.h
+//
+// What the player asks of the host, where more is to it than filling a message (netgame/messages/to_host.h).
+// Shots and reloads are in netgame/weapon_messages.h.
+#pragma once
+
+#include <cstdint>
+
+#include "netgame/messages/to_host.h"
+
+struct DCB;
+struct LoadoutText;
+
+// He enters the game. Until the host has handled this, his soldier is hidden and the world stands still.
+void client_SendEnterGame();
+
+// The answer loads the saved game that is pending.
+inline void client_SendMissionStartRequest() { net_SendToHost(ClientStartMission{}); }
+
+inline void client_SendResetIdle() { net_SendToHost(ClientResetIdle{}); }
+inline void client_SendKeyValue57(int32_t value) { net_SendToHost(ClientKeyValue<57>{.value = value}); }
+inline void client_SendKeyValue62(int32_t value) { net_SendToHost(ClientKeyValue<62>{.value = value}); }
+inline void client_SendRadioSpot(uint8_t entry) { net_SendToHost(ClientRadioSpot{.entry = entry}); }
+inline void client_SendRadioMacro(uint8_t entry) { net_SendToHost(ClientRadioMacro{.entry = entry}); }
+
+// The answer sets LocalPlayer's `want_crouch` and `want_prone`.
+inline void client_SendViewMode(Posture posture) { net_SendToHost(ClientSetViewMode{.posture = posture}); }
+
+void client_SendDropWeapon(const DCB& soldier, int weapon_index, FixVec3 pos);
+
+// Asks how a door of the object stands.
+void msg_SendObjectRequest(const DCB& object, int part);
+
+// In a network game only.
+void client_SendLoadout(int slot_number, int team, int char_class, const LoadoutText& loadout);

@@ -1,0 +1,143 @@
+// netgame/messages/to_clients.h
+//
+// What the host sends to the players' machines. Each message is a struct with its id and its fields
+// (tarn/field_buffer.h), and has one row in the table of netgame/client_handlers.cpp.
+//
+//     net_SendMessage(kToOthers, ServerDialogLine{.dialog = name, .line = 2});
+#pragma once
+
+#include "netgame/messages/message.h"
+
+struct SrvPlayer;
+
+// The session
+
+struct ServerMissionStart : EmptyMessage<92> {};
+struct ServerEndSequence : EmptyMessage<29> {};
+
+struct ServerMissionTimer : Message<31> {
+    int32_t ticks;  // -1 = no limit
+    void Fields(auto& io) { io(ticks); }
+};
+
+// Written by stats_PackGameSummary.
+struct ServerGameSummary : RawMessage<88> {};
+
+// Texts and voices
+
+struct ServerConsoleAnswer : Message<6> {
+    FixedText<255> text;
+    void Fields(auto& io) { io(text); }
+};
+
+struct ServerText : Message<20> {
+    uint8_t sender;
+    ChatChannel channel;
+    FixedText<255> text;
+    void Fields(auto& io) { io(sender, channel, text); }
+};
+
+struct ServerRadioVoice : Message<27> {
+    uint16_t speaker;
+    uint8_t entry;
+    bool emote;  // heard around him, not over the radio
+    void Fields(auto& io) { io(speaker, entry, emote); }
+};
+
+struct ServerDialogLine : Message<40> {
+    FixedText<63> dialog;
+    uint16_t line;
+    void Fields(auto& io) { io(dialog, line); }
+};
+
+struct ServerHudMessage : Message<63> {
+    enum class Kind : uint8_t { kObjective, kSystem };
+    Kind kind;
+    int32_t slot, won;  // of an objective
+    int32_t value;
+    uint8_t extra;      // of an objective
+    FixedText<63> key;  // of a system message: its text in the mission's table
+
+    void Fields(auto& io) {
+        io(kind);
+        kind == Kind::kObjective ? io(slot, won, value, extra) : io(value, key);
+    }
+};
+
+// Written by the mission script, and read by wac_ClientCommand.
+struct ServerScriptCommand : RawMessage<35> {};
+
+// The world
+
+struct ServerWorldState : Message<10, TarnDelivery::kUnreliable> {
+    static constexpr uint8_t kWorldHalted = 0x1;
+    static constexpr uint8_t kHitConfirmed = 0x4;
+
+    FixVec3 reference;  // the records' positions count from here
+    uint8_t flags;
+    ByteSpan records;
+    void Fields(auto& io) { io(reference, flags, records); }
+};
+
+struct ServerRemoveObject : Message<18> {
+    uint16_t object;
+    void Fields(auto& io) { io(object); }
+};
+
+// Header and class data as in code/netstream.h: of an object, and of a missile in flight.
+struct ServerObjectState : RawMessage<23, TarnDelivery::kUnreliable> {};
+struct ServerPendingObjectState : RawMessage<68> {};
+
+// Written by the owners of blasts and placed charges.
+struct ServerBlast : RawMessage<33> {};
+struct ServerPlacedCharge : RawMessage<89> {};
+
+// A sound, at a place in whole metres when it has one.
+struct ServerObjectInfo : Message<52> {
+    bool placed;
+    FixedText<31> sound;
+    std::array<int16_t, 3> pos;
+
+    void Fields(auto& io) {
+        io(placed, sound);
+        if (placed) io(pos);
+    }
+};
+
+// One player
+
+struct ServerViewMode : Message<7> {
+    Posture posture;
+    void Fields(auto& io) { io(posture); }
+};
+
+// What a vehicle bay offers.
+struct ServerVehicleList : Message<112> {
+    static constexpr uint8_t kUnlimited = 255;
+    struct Entry {
+        uint32_t item_id;
+        uint8_t in_use;
+        uint8_t allowed;
+        void Fields(auto& io) { io(item_id, in_use, allowed); }
+    };
+    TarnList<Entry, 32> vehicles;
+    void Fields(auto& io) { io(vehicles); }
+};
+
+// Who gets a message: one player, or all that are in the game.
+struct Audience {
+    const SrvPlayer* only = nullptr;
+    bool with_own_player = true;
+};
+inline constexpr Audience kToPlayers = {};
+inline constexpr Audience kToOthers = {.with_own_player = false};  // for what the host has done itself already
+inline Audience ToPlayer(const SrvPlayer& player) { return {.only = &player}; }
+
+// Nothing on a machine that is not the host.
+void net_SendMessage(Audience audience, uint8_t id, ByteSpan body, TarnDelivery delivery);
+
+template <class M>
+void net_SendMessage(Audience audience, const M& message) {
+    const PackedMessage packed(message);
+    if (packed.Ok()) net_SendMessage(audience, M::kId, packed.Bytes(), M::kDelivery);
+}

@@ -1,0 +1,146 @@
+// netgame/messages/to_host.h
+//
+// What a player's machine sends to the host. Each message is a struct with its id and its fields
+// (tarn/field_buffer.h), and has one row in the table of server/requests.cpp.
+//
+//     net_SendToHost(ClientSetViewMode{.posture = Posture::kCrouch});
+#pragma once
+
+#include "netgame/messages/message.h"
+
+// The session
+
+struct ClientConsoleCommand : Message<4> {
+    FixedText<255> line;
+    void Fields(auto& io) { io(line); }
+};
+
+// He has loaded the mission and wants to be in it.
+struct ClientEnterGame : Message<11> {
+    FixedText<63> name;
+    std::array<int32_t, 2> spare;
+    uint32_t version;
+    void Fields(auto& io) { io(name, spare, version); }
+};
+
+struct ClientRequestGameSummary : EmptyMessage<45> {};
+struct ClientStartMission : EmptyMessage<48> {};
+struct ClientResetIdle : EmptyMessage<65> {};
+
+struct ClientConnectionId : Message<72> {
+    int32_t id;
+    void Fields(auto& io) { io(id); }
+};
+
+// Talking
+
+struct ClientChat : Message<13> {
+    ChatChannel channel;
+    FixedText<127> text;
+    void Fields(auto& io) { io(channel, text); }
+};
+
+// An entry of the radio menu and of the emote menu, from 1.
+template <uint8_t kNumber>
+struct ClientSpeak : Message<kNumber> {
+    uint8_t entry;
+    void Fields(auto& io) { io(entry); }
+};
+using ClientRadioSpot = ClientSpeak<19>;
+using ClientRadioMacro = ClientSpeak<20>;
+
+template <uint8_t kNumber>
+struct ClientKeyValue : Message<kNumber> {
+    int32_t value;
+    void Fields(auto& io) { io(value); }
+};
+
+// His soldier
+
+// Header and class data as in code/netstream.h.
+struct ClientObjectState : RawMessage<12, TarnDelivery::kUnreliable> {};
+
+inline constexpr uint16_t kSpawnAtHome = 0xFFFF;
+inline constexpr uint16_t kSpawnNearest = 0xFFFE;
+
+template <uint8_t kNumber>
+struct ClientSpawnRequest : Message<kNumber> {
+    uint16_t point;  // the handle of a spawn point, or one of the two above
+    void Fields(auto& io) { io(point); }
+};
+using ClientRespawn = ClientSpawnRequest<14>;
+using ClientSpectatorRespawn = ClientSpawnRequest<81>;
+
+struct ClientSetViewMode : Message<29> {
+    Posture posture;
+    void Fields(auto& io) { io(posture); }
+};
+
+struct ClientCallMedic : Message<46> {
+    uint16_t soldier;
+    void Fields(auto& io) { io(soldier); }
+};
+
+// Weapons
+
+// A gunner chooses between his gun's own weapon (0) and the vehicle's (1).
+struct ClientUseVehicleWeapon : Message<22> {
+    uint16_t vehicles_weapon;
+    void Fields(auto& io) { io(vehicles_weapon); }
+};
+
+struct ClientDropWeapon : Message<24> {
+    uint16_t soldier;
+    uint16_t item_type;
+    uint8_t weapon_index;
+    FixVec3 pos;
+    int32_t yaw, pitch;
+    bool indoors;
+    void Fields(auto& io) { io(soldier, item_type, weapon_index, pos, yaw, pitch, indoors); }
+};
+
+struct ClientReload : Message<37> {
+    uint16_t holder;
+    int16_t slot_number;
+    void Fields(auto& io) { io(holder, slot_number); }
+};
+
+// Vehicles and other objects
+
+template <uint8_t kNumber>
+struct ClientSeatRequest : Message<kNumber> {
+    uint16_t rider;
+    uint16_t carrier;
+    uint8_t point;  // the seat's user point, from 1; 0 when he leaves
+    uint8_t spare;
+    void Fields(auto& io) { io(rider, carrier, point, spare); }
+};
+using ClientEnterSeat = ClientSeatRequest<38>;
+using ClientLeaveSeat = ClientSeatRequest<39>;
+
+struct ClientRequestVehicleList : EmptyMessage<66> {};
+
+// He was told of an object that he does not know.
+struct ClientRequestObject : Message<15> {
+    uint16_t object;
+    void Fields(auto& io) { io(object); }
+};
+
+struct ClientRequestPart : Message<8> {
+    uint16_t object;
+    uint8_t part;
+    void Fields(auto& io) { io(object, part); }
+};
+
+// Squads
+
+struct ClientRequestFireteamInfo : EmptyMessage<71> {};
+
+// Queues it on this machine's connection; the host's own player has one too. False without a connection.
+bool net_SendToHost(uint8_t id, ByteSpan body, TarnDelivery delivery);
+
+template <class M>
+bool net_SendToHost(const M& message) {
+    const PackedMessage packed(message);
+    return packed.Ok() && net_SendToHost(M::kId, packed.Bytes(), M::kDelivery);
+}

@@ -1,0 +1,37 @@
+// netgame/player_list.h
+//
+// Who is in the game, as every player's machine knows it. The host's own records are in server/players.h.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "core/fixed_text.h"
+
+struct DCB;
+
+inline constexpr uint8_t kNoLeader = 255;
+
+struct ClientPlayerEntry {
+    bool in_use = false;
+    FixedText<63> name = {};
+    FixedText<7> clan_tag = {};
+    int8_t team = 0;
+    DCB* soldier = nullptr;
+    bool spectator = false;
+
+    uint8_t leader = kNoLeader;  // the number of his squad's leader
+    uint8_t fire_team = 0;
+
+    bool muted = false;  // by the host
+    bool voice_ignored = false;
+    bool text_ignored = false;
+};
+
+// By player number. The last entry is the server itself.
+inline std::array<ClientPlayerEntry, 256> client_PlayerList;
+
+// Null when nobody has that number.
+inline ClientPlayerEntry* client_EntryAt(uint8_t player_no) {
+    return client_PlayerList[player_no].in_use ? &client_PlayerList[player_no] : nullptr;
+}

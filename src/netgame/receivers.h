@@ -1,0 +1,47 @@
+// netgame/receivers.h
+//
+// Where messages arrive. Each side has a table with one row for every message that it knows; the row reads the
+// message and hands it to its handler. A message without a row is dropped.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <span>
+
+#include "tarn/connection.h"
+#include "tarn/field_buffer.h"
+
+void server_Receive(TarnNPConnection& from, uint8_t id, ByteSpan body);
+void client_Receive(TarnNPConnection& from, uint8_t id, ByteSpan body);
+
+// What must hold for a message to be handled. Loading pumps the network between its steps, so a handler may run while
+// there is no world.
+enum class Needs : uint8_t {
+    kNothing,
+    kMission,  // it is running
+    kSoldier,  // on the host: that, and the sender is in it with a soldier
+};
+
+// `Sender` is what a handler gets before the message.
+template <class... Sender>
+struct MessageRow {
+    uint8_t id;
+    Needs needs;
+    void (*handle)(Sender..., ByteSpan body);
+
+    template <auto kHandler>
+    static constexpr MessageRow For(Needs needs) {
+        return Make<kHandler>(kHandler, needs);
+    }
+
+    static const MessageRow* Find(std::span<const MessageRow> table, uint8_t id) {
+        const auto row = std::ranges::find(table, id, &MessageRow::id);
+        return row == table.end() ? nullptr : &*row;
+    }
+
+private:
+    template <auto kHandler, class M>
+    static constexpr MessageRow Make(void (*)(Sender..., const M&), Needs needs) {
+        return {M::kId, needs, [](Sender... sender, ByteSpan body) { kHandler(sender..., tarn_ReadFields<M>(body)); }};
+    }
+};

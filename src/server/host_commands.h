@@ -1,0 +1,25 @@
+// server/host_commands.h
+//
+// What the host of a network game can do from his keys and his console, and the screen that he does it on.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+// False when the line is no such command.
+bool server_AdminStat(std::string_view line);
+bool server_AdminBan(std::string_view line);
+
+// Nothing when there is no such player.
+void server_PuntByIndex(int player_no, const char* text_key, int32_t reason);
+void server_ShowPlayerLine(int player_no);  // bars him
+
+void server_ShowDelay(int32_t milliseconds);
+void server_ShowDebugCounts();
+
+// Flips Server.locked.
+void server_ToggleLobbyFlag();
+
+void server_DrawScreen();
+void server_ScreenScrollUp();
+void server_ScreenScrollDown();

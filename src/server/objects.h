@@ -1,0 +1,36 @@
+// server/objects.h
+//
+// What the host does to objects, and tells the other machines of them. Nothing on a machine that is not the host.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+#include "core/types.h"
+
+struct DCB;
+
+// Frees it everywhere, with the charges that a player's soldier has placed. Accepts null.
+void server_RemoveObject(DCB* object);
+
+// Takes the hit points of everything in the box.
+void server_DestroyObjectsInBox(FixVec3 least, FixVec3 most);
+
+// While the owner has placed more than `limit` charges of that item, the one farthest from him goes.
+void server_FindNearestOfKind(const DCB& owner, int32_t item_type_id, int limit);
+
+// A sound for every player, the host's own too.
+void server_SendObjectInfo(std::string_view sound, FixVec3 pos);
+
+// For the other machines, where the host has shown it already.
+void server_SendHudObjective(int32_t slot, bool won, int32_t value, uint8_t extra);
+void server_SendHudMessage(int32_t value, std::string_view text_key);
+
+// These matter in a network game only.
+void server_SendPlayerState(const DCB& object, int32_t value);  // it was destroyed, or has reached that stage
+void server_SendRemoved(const DCB& soldier);                    // he has died
+void server_SendPartState(const DCB& object, int part);         // a door
+void server_SendDestroyed(const DCB& flag);                     // where a capture flag is; nothing for other items
+void server_SendBlastEvent(const DCB& object);
+void server_NotifyGoalEvent(const DCB& carrier, const DCB& goal);  // he has taken it
+void server_NotifyKindDestroyed(const DCB& flag);                  // it has gone home by itself

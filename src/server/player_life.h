@@ -1,0 +1,29 @@
+// server/player_life.h
+//
+// A player's soldier on the host: his weapons, where he appears, and his coming back.
+#pragma once
+
+#include <cstdint>
+
+struct DCB;
+struct SrvPlayer;
+
+// Fills `items` from `loadout`.
+void server_BuildItemNameList(SrvPlayer& player);
+
+// Gives his soldier the weapons and clips of `loadout` in place of those he has, and their weight.
+void server_RefreshLoadout(SrvPlayer& player);
+
+// The soldier has taken a power-up.
+void server_SendPickup(const DCB& powerup, DCB& taker);
+
+// At the spawn point of that handle, if it is his team's; else, as for kNoHandle, at one of his team's starts.
+void server_PlaceAtSpawnPoint(SrvPlayer& player, uint16_t point);
+
+// A new life, with a full loadout.
+void server_RespawnPlayer(SrvPlayer& player, uint16_t point);
+
+void server_MedicHeal(DCB& medic, DCB& patient);
+
+// Brings a dead player back where he lies. The medic, who may be null, scores.
+void server_MedicRevive(DCB& patient, DCB* medic = nullptr);

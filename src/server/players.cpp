@@ -1,0 +1,80 @@
+// server/players.cpp
+#include "server/players.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "netgame/net_game.h"
+#include "netgame/sessions.h"
+#include "tarn/connection.h"
+
+namespace {
+
+std::array<std::unique_ptr<SrvPlayer>, kMaxPlayers> g_by_number;
+std::vector<SrvPlayer*> g_players;  // the same without the gaps
+
+SrvPlayer* FindPlayer(auto matches) {
+    const auto found = std::ranges::find_if(g_players, matches);
+    return found == g_players.end() ? nullptr : *found;
+}
+
+void ListPlayers() {
+    g_players.clear();
+    for (const std::unique_ptr<SrvPlayer>& player : g_by_number) {
+        if (player) g_players.push_back(player.get());
+    }
+    NetGame.server_player_count = static_cast<int32_t>(g_players.size());
+}
+
+}  // namespace
+
+bool SrvPlayer::IsLocal() const { return connection->State() == TarnState::kLocal; }
+
+std::span<SrvPlayer* const> server_Players() { return g_players; }
+
+SrvPlayer* server_FindPlayerByObject(const DCB& soldier) {
+    return FindPlayer([&](const SrvPlayer* player) { return player->soldier == &soldier; });
+}
+
+SrvPlayer* server_FindPlayerByNumber(int number) {
+    return FindPlayer([&](const SrvPlayer* player) { return player->number == number; });
+}
+
+SrvPlayer* server_FindPlayerByConnection(const TarnNPConnection& connection) {
+    return FindPlayer([&](const SrvPlayer* player) { return player->connection.get() == &connection; });
+}
+
+SrvPlayer* server_LocalPlayer() {
+    return FindPlayer([](const SrvPlayer* player) { return player->IsLocal(); });
+}
+
+SrvPlayer* server_PlayerAdd(const JoinRecord& join, std::shared_ptr<TarnNPConnection> connection) {
+    const auto place = std::ranges::find(g_by_number, nullptr, &std::unique_ptr<SrvPlayer>::get);
+    if (place == g_by_number.end()) return nullptr;
+
+    SrvPlayer* player = (*place = std::make_unique<SrvPlayer>()).get();
+    player->number = static_cast<uint8_t>(place - g_by_number.begin());
+    player->net_id = connection->Id();
+    player->connection = std::move(connection);
+    player->name = join.player_name;
+    player->sides = join.sides;
+    player->spectating = join.spectate;
+    ListPlayers();
+    return player;
+}
+
+void server_PlayerRemove(SrvPlayer& player) {
+    player.connection->Close();
+    g_by_number[player.number].reset();
+    ListPlayers();
+}
+
+void server_ClearPlayerSlots() {
+    while (!g_players.empty()) server_PlayerRemove(*g_players.back());
+}
+
+int32_t server_PlayerCountPercent() {
+    constexpr int32_t kPercent[] = {10, 10, 50, 80, 100};
+    const ptrdiff_t playing = std::ranges::count(g_players, PlayerState::kPlaying, &SrvPlayer::state);
+    return kPercent[std::min(playing, std::ssize(kPercent) - 1)];
+}

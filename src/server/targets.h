@@ -1,0 +1,24 @@
+// server/targets.h
+//
+// Shots as the host takes them, and the targets that players look at or mark for others.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "core/types.h"
+#include "server/players.h"
+
+struct Shot;
+
+// Scores the shot and fires its round.
+void server_ClientFiredRound(const Shot& shot);
+
+// What a burst adds to the pitch of its shots. No weapon has such a table.
+constexpr int32_t server_LookupRoundTable(int /*weapon_index*/, int /*shot_number*/) { return 0; }
+
+// He has marked a place, `radius` metres wide, for so many ticks: his team sees it.
+void server_TrackFire(int32_t radius, DCB& shooter, const Placement& place, int32_t ticks);
+
+// The soldiers and vehicles that are most in his view, best first.
+std::array<RankedTarget, kRankedTargets> obj_RankTargetsInView(const DCB& viewer);
