@@ -1,0 +1,47 @@
+// ai/path.h
+//
+// The way round walls and through doors. A mission may come with a node file, a graph of places where a soldier can
+// walk; a path is a chain of its nodes, which its user follows one by one. Without the file there are no paths, and
+// soldiers walk straight.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string_view>
+
+#include "core/types.h"
+
+inline constexpr int kMaxPathNodes = 50;
+
+enum class PathResult { kFound, kNoGraph, kNoWay };
+
+// Plain data: all zero is the empty path.
+struct _AIPath {
+    uint32_t goal;  // node
+    int32_t count;
+    int32_t current;  // the user counts it up as he reaches the nodes
+    std::array<uint32_t, kMaxPathNodes> nodes;
+
+    // The chain from the node nearest to `from`, which is left out, to that nearest to `to`; of a longer one its
+    // beginning. Both must be in sight of their points and have a bit of `mask`. The path is empty unless kFound, and
+    // also when both are one node. Modes are 0 to 3, and all search alike.
+    PathResult FindPath(FixVec3 from, FixVec3 to, uint8_t mask, int mode = 0);
+
+    // Nothing when the path is empty or walked.
+    std::optional<FixVec3> GetCurrentNodePos() const;
+};
+
+// Reads the node file that goes with that mission file, if there is one. False, after a report, when it is damaged;
+// the mission then has no graph.
+bool ainode_Load(std::string_view mission_file);
+void ainode_Free();
+
+struct NearNode {
+    uint32_t node;
+    int32_t distance;
+};
+
+// Fills `found` with nodes around the point that have a bit of `mask`, the nearest first, and answers how many.
+int ainode_Nearest(FixVec3 point, uint8_t mask, std::span<NearNode> found, bool in_sight_only);

@@ -1,0 +1,31 @@
+// ai/route.h
+//
+// The way of a vehicle: its bearing to the next waypoint, the ground beneath it, and what becomes of one that was left
+// standing far from its place.
+#pragma once
+
+#include <cstdint>
+
+struct AiRecord;
+struct AiTarget;
+struct DCB;
+
+// Fills in the target's marker, heading, distance and radius as seen from the object. False when there is nothing to
+// steer to.
+bool ai_TargetHeading(const DCB& object, AiTarget& target);
+
+// One step along the route, for a ground vehicle: sets its goal and speed, or holds it where the route has ended.
+void ai_FollowWaypoint(DCB& object, AiRecord& ai);
+
+// Notes that the vehicle has reached its waypoint and goes on to the next. False when the route stops there.
+bool ai_PassWaypoint(DCB& object, AiRecord& ai);
+
+// The place in that waypoint group of the point nearest to the object; 0 when there is none.
+int32_t ai_NearestGroupPoint(int group, const DCB& object);
+
+// The height at which the object stands on terrain or hulls, sampled `radius` around it or, with 0, right below it.
+// What it meets there becomes the object's `parent`.
+int32_t ai_GroundHeight(DCB& object, int32_t radius);
+
+// Call in every tick in which a player's vehicle has no driver. After a minute alone it blows up, and so comes back.
+void aiveh_AbandonCheck(DCB& vehicle);

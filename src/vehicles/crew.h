@@ -1,0 +1,17 @@
+// vehicles/crew.h
+//
+// Who and what a vehicle carries: riders, and guns.
+#pragma once
+
+#include "code/dcb_flags.h"
+
+struct DCB;
+
+// Puts the rider into the seat at that user point of the vehicle. False when it is taken.
+bool aiveh_EnterSeat(DCB& rider, DCB& vehicle, int seat_point, SeatKind kind);
+
+// Finds the user points that a helicopter's own weapon fires from.
+void aiveh_InitWeaponMounts(DCB& vehicle);
+
+// The move routine of a vehicle with bound guns (AiRecord::guns): moves it, then them.
+void aiveh_PlaceBoundGuns(DCB& vehicle);
