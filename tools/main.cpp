@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "tools/archive_writer.h"
+#include "tools/clips/sample_clips.h"
 #include "tools/clouds.h"
 #include "tools/game_files.h"
 #include "tools/island/island.h"
@@ -21,6 +22,7 @@ const std::vector<Step> kSteps = {
     BuildIsland,
     PaintClouds,
     AddSampleModels,
+    clips::AddSoldierClips,
     BuildFonts,
     BuildLoadingPictures,
     BuildPanelPictures,

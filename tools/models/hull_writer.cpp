@@ -106,7 +106,7 @@ gpmfile::HullObject AddObject(HullTables& hull, Mesh& whole, const ModelPlan& pl
     }
     whole += shapes;
 
-    const Vec3 centre = shapes.Extent().Centre();
+    const Vec3 centre = part.hit_radius > 0 ? part.hit_centre : shapes.Extent().Centre();
     Append(hull.planes, own.planes);
     return {.vertices = Append(hull.vertices, own.vertices),
             .faces = Append(hull.faces, own.faces),

@@ -28,7 +28,9 @@ struct Part {
     std::string_view steered_by;  // about the z axis, to the left
     bool faces_camera = false;
 
-    float hit_radius = 0;  // of a bone; other parts take the sphere about their solids
+    // The sphere of a bone; other parts take the one about their solids.
+    Vec3 hit_centre = {};
+    float hit_radius = 0;
 };
 
 struct Piece {

@@ -17,6 +17,9 @@ ModelPlan Soldier();
 ModelPlan EnemySoldier();
 ModelPlan SkinnedSoldier();
 
+// For computer soldiers: "guard" or "raider" and the name of the weapon in his hand. They have no rows of their own.
+std::vector<ModelPlan> ArmedSoldiers();
+
 // Weapons, with their origin in the grip
 
 ModelPlan Rifle();

@@ -55,5 +55,6 @@ void AddSampleModels(GameFiles& game) {
         const ModelPlan plan = recipe();
         game.packed[plan.name + ".3di"] = WriteModel(plan);
     }
+    for (const ModelPlan& plan : ArmedSoldiers()) game.packed[plan.name + ".3di"] = WriteModel(plan);
     for (const auto& [name, picture] : PaintTextures()) game.packed[std::string(name)] = EncodeTga(picture);
 }

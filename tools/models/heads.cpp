@@ -1,0 +1,35 @@
+// tools/models/heads.cpp
+//
+// The soldiers' heads.
+#include "tools/models/soldier_parts.h"
+
+namespace models {
+
+void AddHead(Level& level, const Kit& kit) {
+    const Mesh neck = Tube({-0.005f, 0, 0.53f}, {0.005f, 0, 0.67f}, 0.056f, 0.05f, level.Sides(8));
+    const Mesh scarf = Tube({-0.004f, 0, 0.54f}, {-0.012f, 0, 0.615f}, 0.08f, 0.066f, level.Sides(10));
+    const Slices skull = {{{0.05f, 0, 0.605f}, 0.042f, 0.032f},
+                          {{0.022f, 0, 0.645f}, 0.08f, 0.064f},
+                          {{0.01f, 0, 0.71f}, 0.096f, 0.077f},
+                          {{0.008f, 0, 0.78f}, 0.09f, 0.074f}};
+    const std::vector<Vec2> dome = {{0, 0.01f},      {0.112f, 0},    {0.107f, 0.02f},
+                                    {0.098f, 0.06f}, {0.066f, 0.1f}, {0, 0.116f}};
+    const Mesh helmet = Lathe(dome, level.Sides(14)).Smooth().Scaled({1.16f, 0.98f, 1}).Turned(Axis::kY, -11);
+    level.Add(kSkin, neck.Smooth(), kPartNeck);
+    level.Add(kit.cloth, scarf.Smooth(), kPartNeck);
+    level.Add(kSkin, Trunk(level, skull), kPartHead);
+    level.Add(kit.armour, helmet.Moved({0.008f, 0, 0.734f}), kPartHead);
+    if (level.index > 0) return;
+
+    const Mesh nose = Slab({{0.098f, 0.722f}, {0.098f, 0.675f}, {0.122f, 0.682f}}, -0.012f, 0.012f);
+    const Mesh mouth = Box({0.09f, -0.02f, 0.649f}, {0.1035f, 0.02f, 0.653f});
+    const Ring goggles = {
+        {0.01f, 0.076f, 0.728f}, {0.066f, 0.06f, 0.726f}, {0.096f, 0.02f, 0.726f}, {0.096f, 0, 0.726f}};
+    const Ring chin_strap = {{0, 0.082f, 0.735f}, {0.025f, 0.066f, 0.645f}, {0.06f, 0.03f, 0.603f}, {0.065f, 0, 0.6f}};
+    level.Add(kSkin, nose.Smooth(95), kPartHead);
+    level.Add(kLeather, mouth, kPartHead);
+    level.Add(kRubber, Rod(goggles, 0.017f, 6).Smooth().BothSides(), kPartHead);
+    level.Add(kit.webbing, Rod(chin_strap, 0.007f, 4).BothSides(), kPartHead);
+}
+
+}  // namespace models
