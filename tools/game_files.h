@@ -16,6 +16,11 @@ struct GameFiles {
     std::map<std::string, Bytes> packed;    // the archive's entries: names of at most 19 characters, without a folder
     std::map<std::string, Bytes> loose;     // files beside the archive
     std::map<std::string, Bytes> settings;  // loose files that become the player's: written only when they are missing
+
+    // Missions are listed only from archives of their own.
+    std::map<std::string, Bytes> missions;     // "localres.pff"
+    std::map<std::string, Bytes> language;     // "language.pff": their texts
+    std::map<std::string, Bytes> mission_kit;  // what they are built from; tests find it beside the game's folder
 };
 
 // A text as the game's readers want it, with CR LF at the end of its lines.

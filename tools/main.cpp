@@ -9,6 +9,7 @@
 #include "tools/clouds.h"
 #include "tools/game_files.h"
 #include "tools/island/island.h"
+#include "tools/missions/mission_builder.h"
 #include "tools/models/sample_models.h"
 #include "tools/screens/screens.h"
 #include "tools/source_files.h"
@@ -27,11 +28,15 @@ const std::vector<Step> kSteps = {
     BuildLoadingPictures,
     BuildPanelPictures,
     AddSourceFiles,
+    BuildMissions,
 };
 // clang-format on
 
 void Write(const GameFiles& game, const std::filesystem::path& folder) {
     WriteWholeFile(folder / "resource.pff", EncodeArchive(game.packed));
+    WriteWholeFile(folder / "localres.pff", EncodeArchive(game.missions));
+    WriteWholeFile(folder / "language.pff", EncodeArchive(game.language));
+    for (const auto& [name, bytes] : game.mission_kit) WriteWholeFile(folder / ".." / "mission_kit" / name, bytes);
     for (const auto& [name, bytes] : game.loose) WriteWholeFile(folder / name, bytes);
     for (const auto& [name, bytes] : game.settings) {
         if (!std::filesystem::exists(folder / name)) WriteWholeFile(folder / name, bytes);

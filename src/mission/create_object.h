@@ -7,6 +7,7 @@
 struct DCB;
 struct MissionObjectRec;
 struct TextTable;
+struct VehicleDcb;
 
 // Clears the slot and makes the object in it; its names come from `texts`, which may be null. False, and the slot
 // free, for a record that has no place in this game or in that pool, or whose item does not exist.
@@ -15,6 +16,14 @@ bool mission_CreateObject(DCB& slot, const MissionObjectRec& record, const TextT
 
 // Completes an object whose item, place, models and routines are set: bounds, matrix, home, shadow and face.
 void dcb_InitFromDef(DCB& object);
+
+// The steps before and after that for an object that is made during a mission, and has its `def`: its item's models,
+// hit points and mana; the init routine of its class.
+void mission_BindToItem(DCB& object);
+void mission_RunInitRoutine(DCB& object);
+
+// For a helicopter that begins in the air.
+void mission_StartRotor(VehicleDcb& helicopter);
 
 // Creates the guns that come with the object's item, among the moving things, as far as there is room.
 void mission_CreateSubObjects(DCB& object);

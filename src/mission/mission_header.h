@@ -37,7 +37,7 @@ enum class MissionFlag : uint32_t {
 enum class Camouflage : uint32_t { kDesert = 0, kJungle = 1, kArctic = 2 };  // a file may hold any other number
 
 inline constexpr int8_t kMissionVersion = 19;  // the oldest that is read
-inline constexpr int kMaxObjectives = 8;       // of either kind; they count from 1
+inline constexpr int kMissionConditions = 8;   // to win, and as many to lose; they count from 1
 
 struct MissionHeader {
     std::array<char, 3> magic;  // "BMS"
@@ -57,7 +57,7 @@ struct MissionHeader {
     std::array<uint8_t, 4> unused_b;
 
     // The number of each objective's texts ("STRWINMSG001"); 0 or 255 ends the list.
-    std::array<uint8_t, kMaxObjectives> win_texts, lose_texts;
+    std::array<uint8_t, kMissionConditions> win_texts, lose_texts;
     std::array<uint8_t, 16> unused_c;
 
     FixedText<25> environment;
@@ -79,7 +79,7 @@ struct MissionHeader {
     std::array<uint8_t, 18> unused_f;
     uint8_t player_class;  // of a single-player game: 1 to 3, anything else stands for 1
     uint8_t saves_allowed;
-    std::array<uint8_t, kMaxObjectives> win_points;  // in hundreds
+    std::array<uint8_t, kMissionConditions> win_points;  // in hundreds
     std::array<uint8_t, 8> unused_g;
     float map_zoom;  // the map starts at 1 less this
 

@@ -82,3 +82,9 @@ struct MissionObjectRec {
 };
 static_assert(sizeof(MissionObjectRec) == 172 && offsetof(MissionObjectRec, alert) == 0x48 &&
               offsetof(MissionObjectRec, ai_name) == 0x70 && offsetof(MissionObjectRec, fire_range) == 0x9C);
+
+// Missions give angles in whole degrees, and headings as a compass does.
+constexpr int32_t mission_Angle(int32_t degrees) {
+    return static_cast<int32_t>(int64_t{degrees} * 65536 / 360 * 65536);
+}
+constexpr int32_t mission_YawOfHeading(int32_t heading) { return mission_Angle(90 - heading); }

@@ -14,26 +14,12 @@
 #include "mission/script/voice.h"
 #include "mission/script/wac.h"
 
-// loader
-bool mission_Open(std::string_view, bool) { return false; }
-bool mission_Load(std::string_view, bool) { return false; }
-void mission_Clear() {}
-uint32_t mission_GetCrc() { return kNoMissionCrc; }
-std::optional<MissionHeader> mission_ReadHeader(std::string_view) { return {}; }
-std::optional<MissionOutline> mission_ReadHeaderArchive(std::string_view) { return {}; }
-std::optional<MissionOutline> mission_ReadHeaderPlain(std::string_view) { return {}; }
-int mission_GameTypeFromFlags(FlagSet<MissionFlag>) { return -1; }
-int32_t mission_TimeBonusScore(int32_t, int32_t) { return 0; }
-void mission_WriteObjectUsage(std::string_view) {}
-std::vector<std::string_view> loadout_Texts(std::string_view) { return {}; }
-bool mission_CreateObject(DCB&, const MissionObjectRec&, const TextTable*) { return false; }
-void dcb_InitFromDef(DCB&) {}
-void mission_CreateSubObjects(DCB&) {}
-void mission_InitAllObjects() {}
-PlacementRec* dcb_AllocPlacementRecord(DCB&) { return nullptr; }
-
 // events
-bool event_Load(ByteReader&) { return true; }
+bool event_Load(ByteReader& in) {
+    const size_t events = in.U32(), triggers = in.U32(), actions = in.U32();
+    in.Skip(events * 24 + (triggers + actions) * 32);
+    return in.Ok();
+}
 void event_Free() {}
 void event_Frame() {}
 void event_RunStartEvents() {}

@@ -65,8 +65,8 @@ struct IslandShape {
 
 IslandShape ShapeIsland();
 
-// The colour, blend, char and foliage maps.
-void PaintIslandMaps(const IslandShape& island, GameFiles& game);
+// The colour, blend, char and foliage maps. Answers the char map: a SurfaceKind for every two metres.
+Grid<uint8_t> PaintIslandMaps(const IslandShape& island, GameFiles& game);
 
 // The tiles of the road and the quay, with their strip picture and its kinds.
 void PaveIsland(const Road& road, GameFiles& game);

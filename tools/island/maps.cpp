@@ -100,7 +100,7 @@ Grid<Cell> HalfSizeMap(const Grid<Cover>& covers, Judge judge) {
 
 }  // namespace
 
-void PaintIslandMaps(const IslandShape& island, GameFiles& game) {
+Grid<uint8_t> PaintIslandMaps(const IslandShape& island, GameFiles& game) {
     Grid<Cover> covers(kMapSize, kMapSize);
     covers.Paint([&](int x, int y) { return CoverAt(island, x, y); });
 
@@ -109,6 +109,8 @@ void PaintIslandMaps(const IslandShape& island, GameFiles& game) {
     game.packed["isle1c.tga"] =
         EncodeTga(Picture(kMapSize, kMapSize).Paint([&](int x, int y) { return ToArgb(covers.At(x, y).color); }));
     game.packed["isle1b.tga"] = EncodeTga(HalfSizeMap<Argb>(covers, BlendWeights));
-    game.packed["isle1m.pcx"] = EncodePcx(HalfSizeMap<uint8_t>(covers, KindOf), GreyPalette());
+    const Grid<uint8_t> kinds = HalfSizeMap<uint8_t>(covers, KindOf);
+    game.packed["isle1m.pcx"] = EncodePcx(kinds, GreyPalette());
     game.packed["isle1f.pcx"] = EncodePcx(HalfSizeMap<uint8_t>(covers, PlantsOn), GreyPalette());
+    return kinds;
 }

@@ -1,0 +1,54 @@
+// tests/tools/mission_builder_test.cpp
+#include <gmock/gmock.h>
+
+#include "core/files/file.h"
+#include "mission/mission.h"
+#include "mission/object_record.h"
+#include "terrain/query.h"
+#include "tests/support/mission_text.h"
+#include "tests/support/test_terrain.h"
+
+namespace {
+
+TEST(MissionBuilder, NamesTheFileAndLineOfAMistake) {
+    MissionKit kit = SampleMissionKit();
+    kit["a.scenery"] = ToBytes("\n\nplace Castle 0 0");
+    kit["b.scenery"] = ToBytes("include b.scenery");
+    const std::pair<const char*, const char*> cases[] = {
+        {"plcae House 0 0", "m, line 2: \"plcae\": unknown statement"},
+        {"include a.scenery", "a.scenery, line 3: \"Castle\": \"items.def\" has no such item"},
+        {"include b.scenery", "b.scenery, line 1: \"b.scenery\": the file includes itself"},
+        {"place House 0", "m, line 2: \"0\": a number must follow"},
+        {"place House 0 0\n  heading north", "m, line 3: \"north\": expected a number"},
+        {"place House 0 0 route nowhere", "m, line 2: \"nowhere\": no route has this name"},
+        {"place House 0 0 as a\nplace House 1 1 as a", "m, line 3: \"a\": another object is named a"},
+        {"name \"Open", "m, line 2: the text has no closing quote"},
+        {"hour 9 30", "m, line 2: \"30\": the statement should have ended"},
+        {"when player dead do\n  lose\n  destroy raidres", "m, line 4: \"raidres\": no action goes on like this"},
+        {"when player deda do lose", "m, line 2: \"deda\": no trigger goes on like this"},
+        {"when always after 40 do win", "m, line 2: \"40\": an event waits from 0 to 32 seconds"},
+    };
+    for (const auto& [text, message] : cases) {
+        EXPECT_THAT([&] { BuildMission("m", std::string("flat 0\n") + text, kit); },
+                    testing::ThrowsMessage<std::runtime_error>(testing::StartsWith(message)));
+    }
+}
+
+// A mission file's heights are absolute: the builder must know the ground as the game does.
+TEST(MissionBuilder, RangeOneIsPackedAndItsThingsStandOnTheIsland) {
+    const SampleIsland island;
+    const MemBytes file = file_Load("range1.bms");
+    ASSERT_TRUE(file && file_Exists("range1.bin"));
+    const MissionHeader header = mission_ReadHeader("range1.bms").value();
+    ByteReader in(file);
+    in.Skip(sizeof header + header.loadout_length + header.item_count * sizeof(MissionObjectRec));
+    ASSERT_GT(header.decoration_count, 200);
+    for (int i = 0; i < header.decoration_count + header.marker_count + header.organic_count; ++i) {
+        const MissionObjectRec record = in.Read<MissionObjectRec>();
+        const int32_t above = record.position.z - polytrn_GetHeightInterp(record.position.x, record.position.y);
+        if (record.type_id == kLocationMarkerId) continue;
+        EXPECT_TRUE(std::abs(above) < 256 || std::abs(above + kFixOne / 4) < 256) << record.type_id << ": " << above;
+    }
+}
+
+}  // namespace

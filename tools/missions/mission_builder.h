@@ -1,0 +1,26 @@
+// tools/missions/mission_builder.h
+//
+// Missions from their readable form, which docs/missions.md describes:
+//
+//     terrain isle1
+//     start 290 -780
+//     place "Galesworn Rifleman" 272 -481 heading 180 side 2 group raiders
+//     when raiders dead do say "Area clear", win
+#pragma once
+
+#include "tools/game_files.h"
+
+// What a mission's text draws on, by file name: "items.def", the files it includes, and "TERRAIN.ground".
+using MissionKit = std::map<std::string, Bytes>;
+
+struct BuiltMission {
+    Bytes file;   // NAME.bms
+    Bytes texts;  // NAME.bin
+};
+
+// Throws std::runtime_error with the file and line of the first mistake.
+BuiltMission BuildMission(const std::string& file_name, std::string_view text, const MissionKit& kit);
+
+// The builder's step for data/missions: each NAME.mission is built, the scenery is kept for them to include, and
+// scripts and projects are packed as they are. It comes after the island and the source files.
+void BuildMissions(GameFiles& game);

@@ -1,0 +1,87 @@
+// tools/missions/mission_plan.h
+//
+// A mission while its text is being read: the records of the file, the texts, and the names that the text gives.
+#pragma once
+
+#include <map>
+#include <set>
+
+#include "mission/areas.h"
+#include "mission/events/event_records.h"
+#include "mission/groups.h"
+#include "mission/object_record.h"
+#include "mission/waypoints.h"
+#include "tools/missions/ground.h"
+#include "tools/missions/statements.h"
+
+inline constexpr int32_t kPlayerKey = 10000;  // the `ssn` that the game gives the player's soldier
+
+// The things of one kind. A text calls one by a name, and leaves its number to the builder, or by its number.
+struct Names {
+    const char* kind;
+    int32_t first, last;
+    std::map<std::string, int32_t> numbers;
+    std::set<int32_t> taken;
+
+    // The next word is a new thing's name or number.
+    int32_t Define(Statement& line);
+
+    // The next word is the name of a thing that is defined, or any number.
+    int32_t Find(Statement& line) const;
+
+    int32_t TakeFree(const Statement& line);
+};
+
+enum ObjectList { kItemList, kDecorationList, kMarkerList, kOrganicList, kObjectLists };  // in the file's order
+
+struct KnownItem {
+    std::string name;
+    int32_t type_id = 0;
+    ObjectList list = kMarkerList;
+};
+
+struct MissionPlan {
+    const MissionKit& kit;
+    std::vector<KnownItem> items;
+    std::optional<Ground> ground;
+
+    MissionHeader header = {};
+    std::string loadout, availability;
+    std::array<std::vector<MissionObjectRec>, kObjectLists> objects;
+    std::array<WaypointGroup, kWaypointGroups> routes = {};
+    std::vector<MissionArea> areas;
+    std::vector<MissionZone> zones;
+    std::vector<MissionEvent> events;
+    std::vector<MissionTrigger> triggers;
+    std::vector<MissionAction> actions;
+    std::map<std::string, std::map<std::string, std::string>> texts;  // by group and item
+
+    Names group_names = {"group", kPlayersGroup + 1, kMissionGroups - 1, {{"player", kPlayersGroup}}};
+    Names object_names = {"object", 1, kPlayerKey - 1, {{"player", kPlayerKey}}};
+    Names marker_names = {"marker", 1, INT16_MAX};
+    Names route_names = {"route", 1, 122};
+    Names area_names = {"area", 1, INT16_MAX};
+    Names event_names = {"event", 0, INT16_MAX};
+    Names objective_names = {"objective", 1, kMissionConditions};
+    Names failure_names = {"failure", 1, kMissionConditions};
+
+    // Sets the item of that name and a number of three digits; adds the group's next one and answers its number.
+    void SetText(const std::string& group, const std::string& item, int number, const std::string& text);
+    int32_t AddText(const std::string& group, const std::string& item, const std::string& text);
+};
+
+// What "items.def" offers.
+std::vector<KnownItem> ReadKnownItems(std::string_view definitions);
+
+// The statements that place things, and those that make events. The keyword has been read.
+void ReadStart(Statement& line, MissionPlan& plan);
+void ReadPlace(Statement& line, MissionPlan& plan);
+void ReadWood(Statement& line, MissionPlan& plan);
+void ReadGoal(Statement& line, MissionPlan& plan);
+void ReadLocation(Statement& line, MissionPlan& plan);
+void ReadMarker(Statement& line, MissionPlan& plan);
+void ReadRoute(Statement& line, MissionPlan& plan);
+void ReadEvent(Statement& line, MissionPlan& plan);
+
+Bytes EncodeMission(const MissionPlan& plan);
+Bytes EncodeMissionTexts(const MissionPlan& plan);
