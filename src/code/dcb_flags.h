@@ -118,6 +118,7 @@ enum class AmmoFlag : uint32_t {
     kNoOItems = 1u << 19,
     kNoMItems = 1u << 20,
     kNoDItems = 1u << 21,
+    kSplashed = 1u << 22,  // set in flight: it goes off on the water, whose splash is all that is seen
     kPriority = 1u << 23,  // keeps its slot when the table of rounds is full
     kClipWater = 1u << 24,
     kDesignateTarget = 1u << 25,

@@ -59,6 +59,7 @@
 #include "session/score/score_rules.h"
 #include "session/session.h"
 #include "tarn/tarn_np_manager.h"
+#include "weapons/ordnance.h"
 
 namespace {
 
@@ -171,6 +172,7 @@ void LoadItems() {
     item_LoadNames(GameTexts.main.get());
     item_Grow(kSpareItems);
     worldobj_RegisterClasses();
+    ord_RegisterClasses();
     item_LinkHandlers();
     server_LoadTeamNames();
 }

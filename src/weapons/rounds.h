@@ -29,6 +29,8 @@ enum class MissileFlag : uint16_t {
     kPhaseChanged = 0x8,  // and the other machines have not been told yet
 };
 
+inline constexpr uint16_t kTerminalPhase = 4;  // the last: it dives at its aim
+
 // The guidance of a rocket or missile.
 struct MissileTail {
     FlagSet<MissileFlag> missile_flags;
@@ -73,7 +75,7 @@ inline constexpr int32_t kRoundGravity = 167;  // what a tick takes from the upw
 
 // The table
 
-// Drops all rounds, flares and kill zones, and works out the drag. Call when a mission starts.
+// Drops all rounds, flares and kill zones. Call when a mission starts.
 void rounds_Init();
 
 // A cleared slot in flight, with a new id. In a full table an old round makes way, one with "Priority" last.
