@@ -100,6 +100,12 @@ struct MissionHeader {
 static_assert(sizeof(MissionHeader) == 616 && offsetof(MissionHeader, environment) == 0xDC &&
               offsetof(MissionHeader, tile_set) == 0x118 && offsetof(MissionHeader, map_zoom) == 0x23C);
 
+inline int32_t mission_WinObjectiveCount(const MissionHeader& header) {
+    int32_t count = 0;
+    while (count < kMaxObjectives && header.win_texts[count] != 0 && header.win_texts[count] != 255) ++count;
+    return count;
+}
+
 // On a client both come from the server.
 inline MissionHeader BmsHeader;
 inline std::string MissionFileName;

@@ -14,6 +14,7 @@
 #include "netgame/messages/to_clients.h"
 
 struct DCB;
+struct InvSlot;
 
 // Where a player stands with the host.
 enum class PlayerState : int32_t { kNone = 0, kLoading = 1, kPlaying = 6, kInGame = 7 };
@@ -24,7 +25,6 @@ struct ClientSessionValues {
     PlayerState state = PlayerState::kNone;
     bool choosing = false;  // weapons and spawn point, before his first entry: it blocks his keys. Never alone
     bool respawn_wait = false;
-    bool may_choose_target = false;  // as a spectator
     bool hidden_observer = false;    // "!Poof!": he walks twice as fast
 
     bool world_halted = false;
@@ -55,6 +55,12 @@ void client_NetFrame();
 
 // Puts camera, spectator view and HUD back as they are at a start.
 void client_ResetView();
+
+// His soldier has come back to life, with a weapon in hand.
+void client_BeginNewLife();
+
+// The host has put that slot into his hands.
+void client_TakeUpSlot(InvSlot& slot);
 
 // A mission's start
 

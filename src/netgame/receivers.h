@@ -20,6 +20,7 @@ enum class Needs : uint8_t {
     kNothing,
     kMission,  // it is running
     kSoldier,  // on the host: that, and the sender is in it with a soldier
+    kRemoteHost,  // on a client: that, and the world is run elsewhere
 };
 
 // `Sender` is what a handler gets before the message.

@@ -26,5 +26,8 @@ inline constexpr int kShotBarrelShift = 4;
 
 void client_SendFire(const Shot& shot);
 
+// Its half for a network client: fires the round here, and tells the host.
+void client_FireForHost(const Shot& shot);
+
 // The host answers with inv_RepackClips.
 void client_SendReload(DCB& holder, int slot_number);

@@ -57,6 +57,8 @@ void server_SendServerInfoToAll();
 // The mission's script and events, the players' timers, and what the players are told.
 void server_Tick();
 
+inline constexpr int32_t kSinglePlayerWon = 1, kSinglePlayerLost = 2;
+
 // The result is the team that has won, 0 for none; alone, 1 is a win and all else a loss. Only the first call counts.
 // One that comes while the mission loads takes effect in its first tick.
 void server_MissionEnd(int32_t result);

@@ -35,6 +35,9 @@ static_assert(sizeof(MissionCounterBlock) == 132);
 
 inline MissionCounterBlock MissionCounters;
 
+// Notes how many objectives the mission has.
+void server_CountObjectives();
+
 // An objective was met. Alone only.
 void server_CountEventScore(int32_t points);
 

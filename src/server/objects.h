@@ -16,7 +16,7 @@ void server_RemoveObject(DCB* object);
 // Takes the hit points of everything in the box.
 void server_DestroyObjectsInBox(FixVec3 least, FixVec3 most);
 
-// While the owner has placed more than `limit` charges of that item, the one farthest from him goes.
+// When the owner has placed more than `limit` charges of that item, the one farthest from him goes.
 void server_FindNearestOfKind(const DCB& owner, int32_t item_type_id, int limit);
 
 // A sound for every player, the host's own too.

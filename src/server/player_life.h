@@ -5,8 +5,20 @@
 
 #include <cstdint>
 
+#include "netgame/messages/message.h"
+
 struct DCB;
+struct PersonDcb;
 struct SrvPlayer;
+
+// Makes a soldier whom the mission has placed his: with a placement record, and the looks that he has chosen.
+void server_AdoptSoldier(SrvPlayer& player, PersonDcb& soldier);
+
+// Once a tick while he has a soldier: his death, and the scores that time brings.
+void server_TickPlayer(SrvPlayer& player);
+
+// Grants it, and tells him so.
+void server_SetPosture(SrvPlayer& player, Posture posture);
 
 // Fills `items` from `loadout`.
 void server_BuildItemNameList(SrvPlayer& player);
@@ -17,7 +29,7 @@ void server_RefreshLoadout(SrvPlayer& player);
 // The soldier has taken a power-up.
 void server_SendPickup(const DCB& powerup, DCB& taker);
 
-// At the spawn point of that handle, if it is his team's; else, as for kNoHandle, at one of his team's starts.
+// At the spawn point of that handle, if it is his team's; else, as for kNoHandle, where he began the mission.
 void server_PlaceAtSpawnPoint(SrvPlayer& player, uint16_t point);
 
 // A new life, with a full loadout.

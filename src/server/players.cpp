@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "code/dcb.h"
 #include "netgame/net_game.h"
 #include "netgame/sessions.h"
 #include "tarn/connection.h"
@@ -27,6 +28,10 @@ void ListPlayers() {
 }
 
 }  // namespace
+
+DCB* SrvPlayer::LiveSoldier() const {
+    return soldier && soldier->type_index != 0 && soldier->flags.Has(DcbFlag::kPlayer) ? soldier : nullptr;
+}
 
 bool SrvPlayer::IsLocal() const { return connection->State() == TarnState::kLocal; }
 

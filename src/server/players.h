@@ -64,6 +64,7 @@ struct SrvPlayer {
     std::array<RankedTarget, kRankedTargets> targets = {};
 
     bool IsInGame() const { return state == PlayerState::kPlaying || state == PlayerState::kInGame; }
+    DCB* LiveSoldier() const;  // null when he has none, or its slot was freed
     bool IsLocal() const;  // the host's own player
     const SideChoice& Side() const { return sides[game_SideOfTeam(team)]; }
 };

@@ -9,11 +9,14 @@ struct DCB;
 // The victim has just been killed or destroyed. Call it once for each death.
 void server_ScoreTeamEvent(DCB& victim, DCB* killer);
 
-// The same for an object of the world, whose item's points go to the attacker.
+// An object of the world has become a wreck: the others are told, and a target of the enemy scores.
 void server_ScoreWithUpdate(DCB& object, DCB* attacker);
 
 // The victim was hit by a round or a blast.
 void server_ScorePlayerEvent(DCB* shooter, DCB& victim);
+
+// A player's soldier has died, of whatever. His `killer` scores now, when all that is known of the kill is noted.
+void server_ScorePlayerDeath(DCB& soldier);
 
 // He has picked a flag up.
 void server_ScoreEvent10(DCB& carrier);

@@ -9,6 +9,7 @@
 #include "netgame/status_icons.h"
 #include "netgame/vhu_client.h"
 #include "netgame/vhu_gate.h"
+#include "netgame/weapon_messages.h"
 
 void net_RequestCloseWithReason(const char*) {}
 void net_ResetCounters() {}
@@ -27,6 +28,7 @@ ClientWait client_WaitBeginPlay() { return ClientWait::kDisconnected; }
 std::vector<uint8_t> client_FetchSessionInfo() { return {}; }
 std::vector<uint8_t> client_FetchSessionSetup() { return {}; }
 void client_SendLoadout(int, int, int, const LoadoutText&) {}
+void client_FireForHost(const Shot&) {}
 
 void chat_ApplyCodes(std::string_view) {}
 void client_ToggleKillList() {}

@@ -149,3 +149,13 @@ Record tarn_ReadFields(ByteSpan bytes) {
     ByteReader in(bytes);
     return tarn_ReadFields<Record>(in);
 }
+
+// Fills a text field of any length in an initialiser: `Chat{.text = AsFixedText{line}}`.
+struct AsFixedText {
+    std::string_view text;
+
+    template <size_t N>
+    operator FixedText<N>() const {
+        return FixedText<N>() = text;
+    }
+};

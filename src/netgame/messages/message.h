@@ -60,3 +60,6 @@ enum class ChatChannel : uint8_t {
 enum class Posture : uint16_t { kCrouch = 169, kProne = 170, kStand = 172 };
 
 inline constexpr uint8_t kServerSender = 255;  // in place of a player's number
+
+// Players and host must have the same.
+inline constexpr uint32_t kGameProtocolVersion = 0x01060902;

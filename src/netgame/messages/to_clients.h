@@ -3,7 +3,7 @@
 // What the host sends to the players' machines. Each message is a struct with its id and its fields
 // (tarn/field_buffer.h), and has one row in the table of netgame/client_handlers.cpp.
 //
-//     net_SendMessage(kToOthers, ServerDialogLine{.dialog = name, .line = 2});
+//     net_SendMessage(kToOthers, ServerDialogLine{.dialog = AsFixedText{name}, .line = 2});
 #pragma once
 
 #include "netgame/messages/message.h"

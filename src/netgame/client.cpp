@@ -1,0 +1,126 @@
+// netgame/client.cpp
+#include "netgame/client.h"
+
+#include "characters/chase_camera.h"
+#include "code/avatars/charattr.h"
+#include "code/dcb_pool.h"
+#include "code/objects/state_messages.h"
+#include "core/files/crc32.h"
+#include "core/files/parse.h"
+#include "core/text/strings.h"
+#include "hud/hud.h"
+#include "menus/in_game_menu.h"
+#include "netgame/messages/to_host.h"
+#include "netgame/net_game.h"
+#include "netgame/player_list.h"
+#include "session/game_record.h"
+#include "session/input/input_frame.h"
+#include "session/overlays.h"
+#include "session/session.h"
+#include "session/spectator.h"
+#include "terrain/env_def.h"
+#include "weapons/local_player.h"
+#include "weapons/player/aim.h"
+#include "weapons/player/weapon_choice.h"
+
+namespace {
+
+constexpr int8_t kOwnSoldierState = 10;  // the kind of state that a client reports
+constexpr int32_t kDestroyedEvent = 4;
+
+void ReportOwnSoldier() {
+    std::array<uint8_t, 64> body;
+    const std::optional<size_t> size = objsync_ClientPackObject(*LocalPlayer.dcb, body, kOwnSoldierState);
+    if (size) net_SendToHost(ClientObjectState{{.body = std::span(body).first(*size)}});
+}
+
+// A cheat has no name in the table, only the checksum of its word.
+bool IsNamed(const KeyAction& action, std::string_view word) {
+    if (action.id == 0) return false;
+    return action.config_name.empty() ? action.phrase_crc != 0 && action.phrase_crc == sys_Crc32(AsBytes(str_LowerCopy(word)))
+                                      : str_EqualNoCase(action.config_name.view(), word);
+}
+
+}  // namespace
+
+void client_NetFrame() {
+    if (!NetGame.has_local_player) return;
+    player_UpdateFrame();
+    if (NetGame.IsClient() && LocalPlayer.dcb && ClientSession.state == PlayerState::kPlaying) ReportOwnSoldier();
+}
+
+void client_ResetView() {
+    Spectator.mode = SpectateMode::kFree;
+    Spectator.target = nullptr;
+    LocalPlayer.fade_count = 0;
+    ClientSession.respawn_wait = false;
+    camera_Reset(GameRecord.chase_view ? kCameraChase : kCameraFirstPerson);
+    hud_ResetOverlays();
+}
+
+void client_BeginNewLife() {
+    LocalPlayer.death_tick = static_cast<int32_t>(gameTick);
+    LocalPlayer.medic_wait = 0;
+    if (player_SelectWeapon(LocalPlayer.wanted_slot)) client_TakeUpSlot(*LocalPlayer.dcb->cur_slot);
+    menu_ResetFlags();
+    client_ResetView();
+}
+
+void client_TakeUpSlot(InvSlot& slot) {
+    player_ResetAim();
+    LocalPlayer.chosen_slot = &slot;
+    player_ResetCrosshair();
+}
+
+void client_FreeServerRecords() { ClientSession = {.state = PlayerState::kLoading}; }
+
+void client_SetupPlayerSlots() {
+    if (NetGame.IsClient()) return;  // the host tells him
+    client_PlayerList.fill({});
+    NetGame.client_player_count = NetGame.has_local_player;
+    if (NetGame.has_local_player) {
+        client_PlayerList[NetGame.local_player_no] = {.in_use = true, .name = AsFixedText{GameRecord.player_name}};
+    }
+}
+
+void client_ClearMissionValues() {
+    ClientSession.hit_counter = 0;
+    ClientSession.world_halted = ClientSession.respawn_wait = false;
+}
+
+void client_PumpSession() {
+    if (NetGame.IsClient()) net_Pump();
+}
+
+void client_ApplyRealismOptions() {
+    const RealismOptions& realism = GameRecord.realism;
+    charattr_SetForbidden(CharAttr::kAbilities, realism.no_char_abilities);
+    charattr_SetForbidden(CharAttr::kRecoilMute, realism.no_weapon_recoil);
+    charattr_SetForbidden(CharAttr::kCrosshairSpreadMute, realism.no_crosshair_spread);
+    charattr_SetForbidden(CharAttr::kScopeMute, realism.no_scope_drift);
+}
+
+bool client_RunTextCommand(std::string_view line) {
+    const std::vector<std::string> words = str_SplitArgs(line);
+    if (words.empty()) return false;
+    const auto action = std::ranges::find_if(KeyActions, [&](const KeyAction& a) { return IsNamed(a, words[0]); });
+    if (action == KeyActions.end()) return false;
+
+    const auto value = [&](size_t index) { return index < words.size() ? parse_Int(words[index]) : 0; };
+    input_DeferAction({action->id, value(1), value(2)});
+    return true;
+}
+
+void client_OpenWeaponMenu() {
+    if (!LocalPlayer.dcb) return;
+    OverlayState.pages.weapon = true;
+    menu_OpenInGame(kWeaponPage);
+}
+
+void dcb_SendEventByHandle(int32_t value, uint16_t handle) {
+    DCB* object = dcb_FromHandle(handle);
+    if (!object || object->type_index == 0) return;
+    object->hit_points = 0;
+    if (object->flags.Has(DcbFlag::kDead) || !object->ai_fn) return;
+    object->ai_fn(*object, kDestroyedEvent, dcb_IsVehicle(*object) ? value & ~1 : value);
+}

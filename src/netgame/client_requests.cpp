@@ -1,0 +1,47 @@
+// netgame/client_requests.cpp
+#include "netgame/client_requests.h"
+
+#include "code/dcb_pool.h"
+#include "code/weapons/inventory.h"
+#include "code/weapons/weapondef.h"
+#include "netgame/client.h"
+#include "netgame/net_game.h"
+#include "netgame/player_list.h"
+#include "netgame/weapon_messages.h"
+#include "server/targets.h"
+#include "session/game_record.h"
+#include "weapons/local_player.h"
+
+void client_SendEnterGame() {
+    ClientSession.state = PlayerState::kPlaying;
+    ClientPlayerEntry& entry = client_PlayerList[NetGame.local_player_no];
+    entry.soldier = LocalPlayer.dcb;
+    entry.team = LocalPlayer.dcb ? LocalPlayer.dcb->team : kNoTeam;
+    net_SendToHost(ClientEnterGame{.name = AsFixedText{GameRecord.player_name}, .version = kGameProtocolVersion});
+}
+
+void client_SendDropWeapon(const DCB& soldier, int weapon_index, FixVec3 pos) {
+    const WeaponDef* weapon = wpn_GetRecord(weapon_index);
+    if (!weapon) return;
+    net_SendToHost(ClientDropWeapon{.soldier = dcb_GetHandle(&soldier),
+                                    .item_type = static_cast<uint16_t>(weapon->pickup_type_id),
+                                    .weapon_index = static_cast<uint8_t>(weapon_index),
+                                    .pos = pos,
+                                    .yaw = soldier.loc.yaw,
+                                    .pitch = soldier.loc.pitch,
+                                    .indoors = soldier.flags.Has(DcbFlag::kIndoors)});
+}
+
+void msg_SendObjectRequest(const DCB& object, int part) {
+    net_SendToHost(ClientRequestPart{.object = dcb_GetHandle(&object), .part = static_cast<uint8_t>(part)});
+}
+
+void client_SendFire(const Shot& shot) { NetGame.IsClient() ? client_FireForHost(shot) : server_ClientFiredRound(shot); }
+
+// A client fills its own clip too, without waiting for the host.
+void client_SendReload(DCB& holder, int slot_number) {
+    if (NetGame.IsClient()) {
+        net_SendToHost(ClientReload{.holder = dcb_GetHandle(&holder), .slot_number = static_cast<int16_t>(slot_number)});
+    }
+    inv_RepackClips(slot_number, holder);
+}

@@ -1,0 +1,204 @@
+// server/host.cpp
+#include "server/host.h"
+
+#include <optional>
+#include <utility>
+
+#include "audio/music.h"
+#include "cine/cinematics.h"
+#include "code/dcb_pool.h"
+#include "code/items/itemdef.h"
+#include "mission/dialogs.h"
+#include "mission/events/events.h"
+#include "mission/groups.h"
+#include "mission/loadout.h"
+#include "mission/script/wac.h"
+#include "netgame/messages/to_clients.h"
+#include "netgame/net_game.h"
+#include "platform/time.h"
+#include "server/dropped_weapons.h"
+#include "server/mission_counters.h"
+#include "server/player_life.h"
+#include "server/players.h"
+#include "server/rearming.h"
+#include "server/reports.h"
+#include "server/settings.h"
+#include "session/score/score_events.h"
+#include "session/session.h"
+
+namespace {
+
+constexpr int32_t kNobodyWon = 0;
+
+std::optional<int32_t> g_early_result;  // of an end that was called for while the mission loaded
+
+void CountDownStartDelay() {
+    if (Server.start_delay > 0 && --Server.start_delay == 0) met_StateTimesSetState(ServerPhase::kRunning);
+}
+
+void RunMissionLogic() {
+    wac_TickObjects();
+    if (!Server.stop_ai && !Server.halted && wac_HasAudience()) wac_Tick();
+    mission_CountGroupsAlive();
+    event_Frame();
+}
+
+// The host's own player sees the world itself, so his message is only its head.
+void SendWorldState(SrvPlayer& player) {
+    const uint8_t halted = Server.halted ? ServerWorldState::kWorldHalted : 0;
+    const uint8_t hit = std::exchange(player.hit_confirmed, false) ? ServerWorldState::kHitConfirmed : 0;
+    net_SendMessage(ToPlayer(player), ServerWorldState{.reference = player.soldier->loc.pos + player.soldier->view_offset,
+                                                       .flags = static_cast<uint8_t>(halted | hit)});
+}
+
+void TickPlayers() {
+    constexpr uint32_t kTicksBetweenStates = 3;
+    for (SrvPlayer* player : server_Players()) {
+        if (!player->IsInGame() || !player->LiveSoldier()) continue;
+        if (Server.mission_running) server_TickPlayer(*player);
+        if ((gameTick + player->number) % kTicksBetweenStates == 0) SendWorldState(*player);
+    }
+}
+
+void ScoreWinners(int32_t team) {
+    if (!NetGame.IsTeamGame()) return;
+    for (const SrvPlayer* player : server_Players()) {
+        const DCB* soldier = player->LiveSoldier();
+        if (soldier && soldier->team == team) {
+            score_Event(NetGame.game_type, soldier, ScoreEvent::kResult, nullptr, kResultWon);
+        }
+    }
+}
+
+void EndSinglePlayerMission(bool won) {
+    MissionRun.result = won ? MissionResult::kWon : MissionResult::kLost;
+    dlgmgr_ClearQueue();
+    won ? cine_StartSuccessSequence() : cine_StartEndSequence();
+    music_PostEvent(static_cast<int32_t>(MissionRun.result));
+}
+
+void EndNetworkMission() {
+    Server.game_over = true;
+    Server.game_over_tick = gameTick;
+    met_StateTimesSetState(ServerPhase::kEnded);
+    net_SendMessage(kToOthers, ServerEndSequence{});
+}
+
+// A network game's players get some time to read the result.
+void LeaveWhenShownLongEnough() {
+    constexpr uint32_t kResultTicks = 15 * kTicksPerSecond;
+    if (MissionState != MissionCode::kRunning) return;
+    if (Server.game_over && gameTick - Server.game_over_tick >= kResultTicks) {
+        MissionState = ServerSettings.replay ? MissionCode::kRestart : MissionCode::kGameOver;
+    } else if (MissionRun.leave_requested) {
+        MissionState = MissionCode::kGameOver;
+    }
+}
+
+void CountGoal(const DCB& object) {
+    constexpr int32_t kFlagOfTeam1 = 4091, kFlagOfTeam2 = 4093;
+    if (object.def->attrib.Has(ItemAttrib::kSearchAndDestroy) && (object.team == 1 || object.team == 2)) {
+        ++Server.targets[object.team - 1];
+    }
+    Server.flags[0] += object.def->type_id == kFlagOfTeam1;
+    Server.flags[1] += object.def->type_id == kFlagOfTeam2;
+}
+
+}  // namespace
+
+void server_FreeMissionLists() {
+    Server = {.missions_started = Server.missions_started,
+              .screen_shown = Server.screen_shown,
+              .screen_list_page = Server.screen_list_page,
+              .last_game = Server.last_game,
+              .locked = Server.locked};
+    g_early_result.reset();
+    MissionCounters = {};
+}
+
+void server_PumpNetwork() {
+    if (NetGame.IsNetworkHost()) net_Pump();
+}
+
+void server_ResetPlayerScores() {
+    for (SrvPlayer* player : server_Players()) player->stats = {};
+    TeamStatsTable.fill({});
+}
+
+void server_SetupLocalPlayer() {
+    SrvPlayer* player = server_LocalPlayer();
+    if (!player) return;
+    player->name = GameRecord.player_name;
+    player->sides = GameRecord.sides;
+    player->loadout = GameRecord.loadout;
+}
+
+void server_InitMissionCounters() {
+    if (!NetGame.is_host) return;
+    server_ResetPlayerScores();
+    Server.start_mark = pl_Ticks();
+    Server.start_delay = NetGame.networked ? ServerSettings.startdelay * kTicksPerSecond : 0;
+}
+
+void server_CreatePlayerObjects() {
+    SrvPlayer* player = NetGame.IsSinglePlayer() ? server_LocalPlayer() : nullptr;
+    if (!player) return;
+    if (MissionWeaponList[0] != '\0') GameRecord.loadout.chars = MissionWeaponList;
+    server_SetupLocalPlayer();
+    for (PersonDcb& soldier : dcb_People()) {
+        if (soldier.flags.Has(DcbFlag::kPlayer) && soldier.net_id == player->net_id) {
+            return server_AdoptSoldier(*player, soldier);
+        }
+    }
+}
+
+void server_CountMissionObjects() {
+    if (!NetGame.is_host) return;
+    server_CountObjectives();
+    for (const PoolId pool : {PoolId::kPeople, PoolId::kVehicles, PoolId::kStatics}) {
+        for (const DCB& object : dcb_Objects(pool)) {
+            if (!object.def) continue;
+            CountGoal(object);
+            if (!object.flags.Has(DcbFlag::kDead)) server_TallyObject(object);
+        }
+    }
+}
+
+void server_Tick() {
+    if (!NetGame.is_host) return;
+    if (g_early_result && Server.mission_running) server_MissionEnd(*std::exchange(g_early_result, std::nullopt));
+    CountDownStartDelay();
+    RunMissionLogic();
+    server_RearmVehicles();
+    server_TickDroppedWeapons();
+    TickPlayers();
+    LeaveWhenShownLongEnough();
+}
+
+void server_MissionEnd(int32_t result) {
+    if (!NetGame.is_host || Server.mission_ended) return;
+    if (!Server.mission_running) {
+        // The start's later steps would wipe the end sequence.
+        if (!g_early_result) g_early_result = result;
+        return;
+    }
+    Server.mission_running = false;
+    Server.mission_ended = true;
+    MissionRun.end_sequence = true;
+    ScoreWinners(result);
+    NetGame.networked ? EndNetworkMission() : EndSinglePlayerMission(result == kSinglePlayerWon);
+}
+
+void server_ForceMissionEnd() {
+    server_MissionEnd(kNobodyWon);
+    if (NetGame.is_host) MissionState = MissionCode::kGameOver;
+}
+
+void server_ResetPlayersForMission() {
+    Server.mission_running = false;
+    for (SrvPlayer* player : server_Players()) {
+        player->soldier = nullptr;
+        player->stats.object = nullptr;
+        player->state = PlayerState::kLoading;
+    }
+}

@@ -1,0 +1,65 @@
+// server/objects.cpp
+#include "server/objects.h"
+
+#include "code/dcb_pool.h"
+#include "code/items/itemdef.h"
+#include "code/objects/lifetime.h"
+#include "code/weapons/placed_charges.h"
+#include "core/math/geometry.h"
+#include "netgame/messages/to_clients.h"
+#include "netgame/net_game.h"
+#include "server/players.h"
+
+void server_RemoveObject(DCB* object) {
+    if (!NetGame.is_host || !object) return;
+    net_SendMessage(kToOthers, ServerRemoveObject{.object = dcb_GetHandle(object)});
+    if (object->flags.Has(DcbFlag::kPlayer)) objwpn_RemovePlacedCharges(*object);
+    if (SrvPlayer* player = server_FindPlayerByObject(*object)) {
+        player->soldier = nullptr;
+        player->stats.object = nullptr;
+    }
+    dcb_Free(object);
+}
+
+void server_DestroyObjectsInBox(FixVec3 least, FixVec3 most) {
+    if (!NetGame.is_host) return;
+    const FixBox box = {least, most};
+    for (const PoolId pool : {PoolId::kPeople, PoolId::kVehicles, PoolId::kStatics}) {
+        for (DCB& object : dcb_Objects(pool)) {
+            if (box.Overlaps(FixBox::Around(object.loc.pos, 0))) object.hit_points = 0;
+        }
+    }
+}
+
+void server_FindNearestOfKind(const DCB& owner, int32_t item_type_id, int limit) {
+    DCB* farthest = nullptr;
+    int count = 0;
+    const auto distance = [&](const DCB& charge) { return math_Distance(charge.loc.pos, owner.loc.pos); };
+    for (DCB& charge : dcb_Vehicles()) {
+        if (charge.holder != &owner || !charge.def || charge.def->type_id != item_type_id) continue;
+        ++count;
+        if (!farthest || distance(charge) > distance(*farthest)) farthest = &charge;
+    }
+    if (count > limit) server_RemoveObject(farthest);
+}
+
+void server_SendObjectInfo(std::string_view sound, FixVec3 pos) {
+    const auto metres = [](int32_t length) { return static_cast<int16_t>(length >> 16); };
+    net_SendMessage(kToPlayers, ServerObjectInfo{.placed = true,
+                                                 .sound = AsFixedText{sound},
+                                                 .pos = {metres(pos.x), metres(pos.y), metres(pos.z)}});
+}
+
+void server_SendHudObjective(int32_t slot, bool won, int32_t value, uint8_t extra) {
+    net_SendMessage(kToOthers, ServerHudMessage{.kind = ServerHudMessage::Kind::kObjective,
+                                                .slot = slot,
+                                                .won = won,
+                                                .value = value,
+                                                .extra = extra});
+}
+
+void server_SendHudMessage(int32_t value, std::string_view text_key) {
+    net_SendMessage(kToOthers, ServerHudMessage{.kind = ServerHudMessage::Kind::kSystem,
+                                                .value = value,
+                                                .key = AsFixedText{text_key}});
+}

@@ -1,0 +1,182 @@
+// server/player_life.cpp
+#include "server/player_life.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "characters/soldier.h"
+#include "code/ammo/ammo_counts.h"
+#include "code/avatars/avatars.h"
+#include "code/objects/hit_points.h"
+#include "code/objects/objectives.h"
+#include "code/dcb_pool.h"
+#include "code/seats/seats.h"
+#include "code/weapons/placed_charges.h"
+#include "code/weapons/weapondef.h"
+#include "menus/settings/weapon_list.h"
+#include "mission/groups.h"
+#include "mission/mission_header.h"
+#include "mission/placement_rec.h"
+#include "netgame/net_game.h"
+#include "server/host.h"
+#include "server/players.h"
+#include "server/scoring.h"
+#include "session/score/score_events.h"
+#include "session/score/score_rules.h"
+#include "session/session.h"
+#include "weapons/collide.h"
+#include "weapons/local_player.h"
+
+namespace {
+
+constexpr int32_t kTicksFromDeathToLoss = 310;
+constexpr int32_t kSecondsBetweenSamples = 10;
+constexpr int kAmmoVariants = 3;
+
+// Loadouts
+
+void GiveClips(DCB& soldier, const WeaponDef& weapon, int32_t clips) {
+    if (clips < 0 || !weapon.HasClips()) return;
+    const int64_t rounds = int64_t{std::min(clips, weapon.max_clips)} * weapon.clip_size * weapon.rounds_per_unit;
+    inv_SetAmmoCount(soldier, weapon.ammo_class, static_cast<int32_t>(std::clamp<int64_t>(rounds, 0, INT32_MAX)));
+}
+
+void ApplyChoices(SrvPlayer& player, DCB& soldier, const LoadoutItem& item) {
+    const WeaponDef* weapon = wpn_FindByName(item.weapon);
+    if (!weapon) return;
+    GiveClips(soldier, *weapon, item.clips);
+    for (const WeaponDef& subclass : wpn_Subclasses(*weapon)) {
+        if (subclass.ammo_class != weapon->ammo_class) GiveClips(soldier, subclass, item.second_clips);
+    }
+    if (static_cast<size_t>(weapon->round_type) < player.ammo_variant.size()) {
+        player.ammo_variant[weapon->round_type] = static_cast<uint8_t>(std::clamp(item.ammo_type, 0, kAmmoVariants - 1));
+    }
+}
+
+// Fire modes of one weapon, and weapons that share their clips, weigh once.
+int32_t CarriedWeight(SrvPlayer& player, DCB& soldier) {
+    std::array<bool, kAmmoCounters> weighed = {};
+    int32_t weight = 0;
+    for (const LoadoutItem& item : loadout_Read(player.loadout)) {
+        if (const WeaponDef* weapon = wpn_FindByName(item.weapon)) weight += weapon->weapon_weight;
+    }
+    for (const InvSlot& slot : player.slots) {
+        if (!slot.weapon || std::exchange(weighed[slot.weapon->ammo_class], true)) continue;
+        weight += slot.weapon->clip_weight * std::min(std::max(inv_GetClipsAvailable(soldier, slot), 0), slot.weapon->max_clips);
+    }
+    return weight;
+}
+
+// Dying and coming back
+
+void TickDead(SrvPlayer& player, DCB& soldier) {
+    if (player.dead_ticks++ == 0) server_ScorePlayerDeath(soldier);
+    const bool final = NetGame.IsSinglePlayer() && !BmsHeader.flags.Has(MissionFlag::kRespawn);
+    if (final && player.dead_ticks == kTicksFromDeathToLoss) server_MissionEnd(kSinglePlayerLost);
+}
+
+void TickAlive(SrvPlayer& player, const DCB& soldier) {
+    player.dead_ticks = 0;
+    if (++player.alive_ticks % kTicksPerSecond != 0) return;
+    const int32_t seconds = player.alive_ticks / kTicksPerSecond;
+    const int32_t quantum = score_GetVar(ScoreVar::kAliveQuantum);
+    if (quantum > 0 && seconds % quantum == 0) score_Event(NetGame.game_type, &soldier, ScoreEvent::kAlive);
+    if (seconds % kSecondsBetweenSamples == 0) score_Event(NetGame.game_type, &soldier, ScoreEvent::kSample);
+}
+
+void BringToLife(SrvPlayer& player, DCB& soldier) {
+    soldier.flags.Clear(DcbFlag::kDead);
+    soldier.killer = nullptr;
+    soldier.death_timer = 0;
+    soldier.flags2.Clear({DcbFlag2::kSharedKill, DcbFlag2::kKnifed, DcbFlag2::kHeadShot});
+    soldier_Reset(soldier);
+    dcb_ResetHitPoints(soldier);
+    collide_GatherPairs();
+    player.dead_ticks = 0;
+    server_SetPosture(player, Posture::kStand);
+}
+
+}  // namespace
+
+void server_AdoptSoldier(SrvPlayer& player, PersonDcb& soldier) {
+    player.soldier = &soldier;
+    player.team = soldier.team;
+    player.alive_ticks = player.dead_ticks = 0;
+
+    soldier.player_no = player.number;
+    if (soldier.mission_group == 0) soldier.mission_group = kPlayersGroup;
+    if (!soldier.placement_rec) dcb_AllocPlacementRecord(soldier);
+    soldier.avatar = player.Side().avatar;
+    soldier.combo = combo_Resolve(player.net_id, soldier.avatar);
+}
+
+void server_TickPlayer(SrvPlayer& player) {
+    DCB& soldier = *player.soldier;
+    soldier.flags.Has(DcbFlag::kDead) ? TickDead(player, soldier) : TickAlive(player, soldier);
+}
+
+void server_SetPosture(SrvPlayer& player, Posture posture) {
+    player.soldier->control_bits.SetIf(posture == Posture::kCrouch, Control::kCrouch);
+    player.soldier->control_bits.SetIf(posture == Posture::kProne, Control::kProne);
+    net_SendMessage(ToPlayer(player), ServerViewMode{.posture = posture});
+}
+
+void server_BuildItemNameList(SrvPlayer& player) { wpndef_WeaponList(player.items, player.loadout); }
+
+void server_RefreshLoadout(SrvPlayer& player) {
+    PersonDcb* soldier = AsPerson(player.LiveSoldier());
+    const std::optional<PlayerArms> arms = soldier ? inv_ArmsOf(*soldier) : std::nullopt;
+    if (!arms) return;
+
+    server_BuildItemNameList(player);
+    inv_Clear(player.slots, *soldier);
+    wpnslots_loadall(*soldier, player.slots, player.items);
+    arms->class_counts = arms->bucket_counts = {};
+    inv_StartRoundsByClass(player.slots, soldier->char_class, arms->class_counts);
+    player.ammo_variant = {};
+    for (const LoadoutItem& item : loadout_Read(player.loadout)) ApplyChoices(player, *soldier, item);
+    inv_RefillAll(player.slots, soldier);
+    soldier->reload_ticks = 0;
+    soldier->carried_weight = CarriedWeight(player, *soldier);
+}
+
+void server_SendPickup(const DCB& powerup, DCB& taker) {
+    SrvPlayer* player = server_FindPlayerByObject(taker);
+    if (player && !player->IsLocal()) inv_GiveWeapon(powerup, player->slots, taker);
+}
+
+void server_PlaceAtSpawnPoint(SrvPlayer& player, uint16_t point) {
+    DCB* soldier = player.soldier;
+    if (!soldier) return;
+    const DCB* place = dcb_FromHandle(point);
+    const bool usable = dcb_ObjectiveIndex(place) >= 0 && place->team == soldier->team;
+    const Placement& at = usable ? place->loc : soldier->start_loc;
+    soldier->loc = soldier->prev_loc = {at.pos, at.yaw, 0, 0};
+    soldier->parent = nullptr;
+}
+
+void server_RespawnPlayer(SrvPlayer& player, uint16_t point) {
+    DCB* soldier = player.LiveSoldier();
+    if (!soldier) return;
+    objwpn_RemovePlacedCharges(*soldier);
+    seat_LeaveIfHost(*soldier);
+    server_PlaceAtSpawnPoint(player, point);
+    BringToLife(player, *soldier);
+    server_RefreshLoadout(player);
+    score_Event(NetGame.game_type, soldier, ScoreEvent::kRespawn);
+    if (player.IsLocal()) client_BeginNewLife();
+}
+
+void server_MedicHeal(DCB& medic, DCB& patient) {
+    if (!NetGame.is_host) return;
+    dcb_HealToMax(patient);
+    score_Event(NetGame.game_type, &medic, ScoreEvent::kHeal, &patient);
+}
+
+void server_MedicRevive(DCB& patient, DCB* medic) {
+    SrvPlayer* player = server_FindPlayerByObject(patient);
+    if (!player || !patient.flags.Has(DcbFlag::kDead) || !Server.mission_running) return;
+    BringToLife(*player, patient);
+    score_Event(NetGame.game_type, medic, ScoreEvent::kRevive, &patient);
+    if (player->IsLocal()) client_BeginNewLife();
+}

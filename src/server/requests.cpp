@@ -1,0 +1,178 @@
+// server/requests.cpp
+//
+// What the host does about the players' messages. The sender is always the connection, never a field of the body, and
+// an object that a body names must be the sender's own.
+#include "code/dcb_pool.h"
+#include "code/items/itemdef.h"
+#include "code/objects/state_messages.h"
+#include "code/seats/seats.h"
+#include "code/vehicle_spawn_list.h"
+#include "code/weapons/mounted_weapon.h"
+#include "code/weapons/weapondef.h"
+#include "core/math/geometry.h"
+#include "mission/mission_header.h"
+#include "netgame/messages/to_clients.h"
+#include "netgame/messages/to_host.h"
+#include "netgame/net_game.h"
+#include "netgame/receivers.h"
+#include "server/chat.h"
+#include "server/dropped_weapons.h"
+#include "server/host.h"
+#include "server/host_commands.h"
+#include "server/objects.h"
+#include "server/player_life.h"
+#include "server/players.h"
+#include "server/settings.h"
+#include "session/score/game_summary.h"
+#include "session/session.h"
+#include "weapons/collide.h"
+
+namespace {
+
+constexpr int32_t kDropReach = 3 * kFixOne;
+
+bool IsHisSoldier(const SrvPlayer& player, uint16_t handle) { return dcb_FromHandle(handle) == player.soldier; }
+bool IsAlive(const SrvPlayer& player) { return !player.soldier->flags.Has(DcbFlag::kDead); }
+
+// The session
+
+// Only the host's own player has the host's rights.
+void OnConsoleCommand(SrvPlayer& player, const ClientConsoleCommand& command) {
+    const std::string_view line = command.line;
+    if (player.IsLocal() && (server_AdminStat(line) || server_AdminBan(line) || client_RunTextCommand(line))) return;
+    net_SendMessage(ToPlayer(player), ServerConsoleAnswer{.text = command.line});
+}
+
+void OnEnterGame(SrvPlayer& player, const ClientEnterGame&) {
+    if (player.IsInGame()) return;
+    player.state = PlayerState::kPlaying;
+    if (DCB* soldier = player.LiveSoldier()) soldier->flags.Clear(DcbFlag::kHidden);
+    collide_GatherObjects();
+    collide_GatherPairs();
+}
+
+void OnStartMission(SrvPlayer& player, const ClientStartMission&) {
+    if (player.IsLocal()) net_SendMessage(ToPlayer(player), ServerMissionStart{});
+}
+
+void OnRequestGameSummary(SrvPlayer& player, const ClientRequestGameSummary&) {
+    stats_GameSummary();
+    std::array<uint8_t, kTarnMaxMessage> buffer;
+    BoundedWriter out(buffer);
+    if (stats_PackGameSummary(GameSummary, out)) net_SendMessage(ToPlayer(player), ServerGameSummary{{.body = out.Written()}});
+}
+
+// Talking
+
+void OnChat(SrvPlayer& player, const ClientChat& chat) { server_RelayChat(player, chat.channel, chat.text); }
+void OnRadioSpot(SrvPlayer& player, const ClientRadioSpot& radio) { server_RelayVoice(player, radio.entry, false); }
+void OnRadioMacro(SrvPlayer& player, const ClientRadioMacro& emote) { server_RelayVoice(player, emote.entry, true); }
+
+// His soldier
+
+void OnObjectState(SrvPlayer& player, const ClientObjectState& state) {
+    objsync_ServerUnpackObject(&player.soldier, state.body);
+}
+
+void OnRespawn(SrvPlayer& player, const ClientRespawn& request) {
+    const bool allowed = NetGame.networked ? !GameRecord.permanent_death : BmsHeader.flags.Has(MissionFlag::kRespawn);
+    const bool waited = player.dead_ticks > ServerSettings.timeout * kTicksPerSecond;
+    if (allowed && waited && !IsAlive(player)) server_RespawnPlayer(player, request.point);
+}
+
+void OnSetViewMode(SrvPlayer& player, const ClientSetViewMode& request) {
+    using enum Posture;
+    const bool known = request.posture == kCrouch || request.posture == kProne || request.posture == kStand;
+    if (known && IsAlive(player)) server_SetPosture(player, request.posture);
+}
+
+// Weapons
+
+void OnUseVehicleWeapon(SrvPlayer& player, const ClientUseVehicleWeapon& request) {
+    VehicleDcb* gun = AsVehicle(objwpn_MannedGun(*player.soldier));
+    if (!gun || !gun->gun_role.Has(GunRole::kServesGunner) || !gun->parent || !objwpn_IsMountedGun(*gun->parent)) return;
+    gun->gun_mode.SetIf(request.vehicles_weapon != 0, GunMode::kUseParentWeapon);
+
+    InvSlot* slot = objwpn_GetMountedSlot(*gun);
+    if (!slot) return;
+    slot->holder = player.soldier;
+    player.soldier->cur_slot = slot;
+    player.soldier->weapon_index = static_cast<uint8_t>(wpn_GetIndexOfRecord(slot->weapon));
+    if (player.IsLocal()) client_TakeUpSlot(*slot);
+}
+
+void OnDropWeapon(SrvPlayer& player, const ClientDropWeapon& drop) {
+    const WeaponDef* weapon = wpn_GetRecord(drop.weapon_index);
+    if (!weapon || !IsHisSoldier(player, drop.soldier) || !IsAlive(player) || player.soldier->controlled) return;
+    if (math_WithinBox(drop.pos - player.soldier->loc.pos, kDropReach)) server_DropWeapon(player, *weapon, drop.pos);
+}
+
+void OnReload(SrvPlayer& player, const ClientReload& request) {
+    DCB* holder = dcb_FromHandle(request.holder);
+    const bool his = holder && (holder == player.soldier || holder == objwpn_MannedGun(*player.soldier));
+    if (his) inv_RepackClips(request.slot_number, *holder);
+}
+
+// Vehicles and other objects
+
+void OnEnterSeat(SrvPlayer& player, const ClientEnterSeat& request) {
+    if (IsHisSoldier(player, request.rider)) seat_EnterRequest({request.rider, request.carrier, request.point});
+}
+
+void OnLeaveSeat(SrvPlayer& player, const ClientLeaveSeat& request) {
+    if (IsHisSoldier(player, request.rider)) seat_Leave(player.soldier->controlled, *player.soldier);
+}
+
+void OnRequestVehicleList(SrvPlayer& player, const ClientRequestVehicleList&) {
+    ServerVehicleList list = {};
+    for (const VehicleSpawnEntry& entry : spawnlist_Entries()) {
+        int in_use = 0;
+        for (const DCB& vehicle : dcb_Vehicles()) {
+            const bool of_type = vehicle.def && vehicle.def->type_id == entry.type_id;
+            in_use += of_type && vehicle.team == player.team && !vehicle.flags.Has(DcbFlag::kDead);
+        }
+        list.vehicles.Add({static_cast<uint32_t>(entry.type_id), static_cast<uint8_t>(std::min(in_use, 254)),
+                           ServerVehicleList::kUnlimited});
+    }
+    net_SendMessage(ToPlayer(player), list);
+}
+
+void OnRequestPart(SrvPlayer&, const ClientRequestPart& request) {
+    const DCB* object = dcb_FromHandle(request.object);
+    if (object && object->def && request.part < object->def->doors.count) server_SendPartState(*object, request.part);
+}
+
+using Row = MessageRow<SrvPlayer&>;
+
+constexpr Row kRequests[] = {
+    Row::For<OnConsoleCommand>(Needs::kNothing),
+    Row::For<OnEnterGame>(Needs::kMission),
+    Row::For<OnStartMission>(Needs::kMission),
+    Row::For<OnRequestGameSummary>(Needs::kNothing),
+    Row::For<OnChat>(Needs::kNothing),
+    Row::For<OnRadioSpot>(Needs::kSoldier),
+    Row::For<OnRadioMacro>(Needs::kSoldier),
+    Row::For<OnObjectState>(Needs::kSoldier),
+    Row::For<OnRespawn>(Needs::kSoldier),
+    Row::For<OnSetViewMode>(Needs::kSoldier),
+    Row::For<OnUseVehicleWeapon>(Needs::kSoldier),
+    Row::For<OnDropWeapon>(Needs::kSoldier),
+    Row::For<OnReload>(Needs::kSoldier),
+    Row::For<OnEnterSeat>(Needs::kSoldier),
+    Row::For<OnLeaveSeat>(Needs::kSoldier),
+    Row::For<OnRequestVehicleList>(Needs::kSoldier),
+    Row::For<OnRequestPart>(Needs::kSoldier),
+};
+
+bool Holds(Needs needs, const SrvPlayer& player) {
+    if (needs == Needs::kNothing) return true;
+    return Server.mission_running && (needs == Needs::kMission || (player.IsInGame() && player.LiveSoldier()));
+}
+
+}  // namespace
+
+void server_Receive(TarnNPConnection& from, uint8_t id, ByteSpan body) {
+    SrvPlayer* player = server_FindPlayerByConnection(from);
+    const Row* row = Row::Find(kRequests, id);
+    if (player && row && Holds(row->needs, *player)) row->handle(*player, body);
+}

@@ -1,0 +1,70 @@
+// server/scoring.cpp
+#include "server/scoring.h"
+
+#include "code/dcb.h"
+#include "code/items/itemdef.h"
+#include "code/objects/carrying.h"
+#include "netgame/net_game.h"
+#include "server/mission_counters.h"
+#include "server/objects.h"
+#include "server/players.h"
+#include "session/score/score_events.h"
+
+namespace {
+
+void Score(const DCB* scorer, ScoreEvent event, const DCB* other = nullptr, int32_t value = 0) {
+    if (NetGame.is_host && scorer) score_Event(NetGame.game_type, scorer, event, other, value);
+}
+
+void ConfirmHit(const DCB* shooter, const DCB& victim) {
+    SrvPlayer* player = shooter && shooter != &victim ? server_FindPlayerByObject(*shooter) : nullptr;
+    if (player) player->hit_confirmed = true;
+}
+
+void ScoreKill(const DCB* killer, const DCB& victim) {
+    if (!killer) return;
+    Score(killer, ScoreEvent::kKill, &victim);
+    Score(killer, ScoreEvent::kKillWeapon, &victim, killer->weapon_index);
+}
+
+}  // namespace
+
+void server_ScoreTeamEvent(DCB& victim, DCB* killer) {
+    if (!NetGame.is_host) return;
+    server_TallyKill(victim, killer);
+    Score(killer, ScoreEvent::kItemPoints, &victim);
+    if (!dcb_IsPerson(victim)) return;
+    ConfirmHit(killer, victim);
+    if (!server_FindPlayerByObject(victim)) ScoreKill(killer, victim);
+}
+
+void server_ScoreWithUpdate(DCB& object, DCB* attacker) {
+    server_SendPlayerState(object, 0);
+    const bool is_target = object.def && object.def->attrib.Has(ItemAttrib::kSearchAndDestroy);
+    if (is_target && attacker && attacker->team != object.team) Score(attacker, ScoreEvent::kTargetDestroyed, &object);
+}
+
+void server_ScorePlayerEvent(DCB* shooter, DCB& victim) {
+    if (!shooter) return;
+    Score(shooter, ScoreEvent::kHit, &victim, shooter->weapon_index);
+    ConfirmHit(shooter, victim);
+}
+
+void server_ScorePlayerDeath(DCB& soldier) {
+    Score(&soldier, ScoreEvent::kKill);
+    ScoreKill(soldier.killer, soldier);
+}
+
+void server_ScoreEvent10(DCB& carrier) { Score(&carrier, ScoreEvent::kFlagPickedUp); }
+
+void server_ReturnCarriedObject(DCB& carrier) {
+    DCB* flag = NetGame.is_host ? carrier.carried : nullptr;
+    if (!flag) return;
+    Score(&carrier, ScoreEvent::kFlagCaptured, flag);
+    dcb_DropCarried(carrier);
+    dcb_ReturnToPlacement(*flag);
+}
+
+void server_SaveFlag(DCB& soldier, DCB& flag) {
+    if (NetGame.is_host && dcb_ReturnToPlacement(flag)) Score(&soldier, ScoreEvent::kFlagSaved, &flag);
+}
