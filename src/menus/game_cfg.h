@@ -177,7 +177,7 @@ struct GameSettings {
     int32_t unlimited_vehicles = 1;
     int32_t choosespawnonbegin = 0;
     int32_t nodefaultspawnpoints = 0;
-    bool mp_allowsniperscopezoom = true;  // else a sniper's scope stays at its highest magnification
+    bool mp_allowsniperscopezoom = false;  // else a sniper's scope stays at its highest magnification
     int32_t mp_permanent_death = 0;
     int32_t mp_3rdperson_driver = 1;
     int32_t mp_NoCharAbilities = 0;

@@ -102,7 +102,7 @@ static_assert(sizeof(MissionHeader) == 616 && offsetof(MissionHeader, environmen
 
 inline int32_t mission_WinObjectiveCount(const MissionHeader& header) {
     int32_t count = 0;
-    while (count < kMaxObjectives && header.win_texts[count] != 0 && header.win_texts[count] != 255) ++count;
+    while (count < kMissionConditions && header.win_texts[count] != 0 && header.win_texts[count] != 255) ++count;
     return count;
 }
 

@@ -18,7 +18,7 @@
 #include "session/overlays.h"
 #include "session/session.h"
 #include "session/spectator.h"
-#include "terrain/env_def.h"
+#include "terrain/sky/env_def.h"
 #include "weapons/local_player.h"
 #include "weapons/player/aim.h"
 #include "weapons/player/weapon_choice.h"
@@ -26,7 +26,6 @@
 namespace {
 
 constexpr int8_t kOwnSoldierState = 10;  // the kind of state that a client reports
-constexpr int32_t kDestroyedEvent = 4;
 
 void ReportOwnSoldier() {
     std::array<uint8_t, 64> body;
@@ -37,8 +36,9 @@ void ReportOwnSoldier() {
 // A cheat has no name in the table, only the checksum of its word.
 bool IsNamed(const KeyAction& action, std::string_view word) {
     if (action.id == 0) return false;
-    return action.config_name.empty() ? action.phrase_crc != 0 && action.phrase_crc == sys_Crc32(AsBytes(str_LowerCopy(word)))
-                                      : str_EqualNoCase(action.config_name.view(), word);
+    return action.config_name.empty()
+               ? action.phrase_crc != 0 && action.phrase_crc == sys_Crc32(AsBytes(str_LowerCopy(word)))
+               : str_EqualNoCase(action.config_name.view(), word);
 }
 
 }  // namespace
@@ -53,6 +53,7 @@ void client_ResetView() {
     Spectator.mode = SpectateMode::kFree;
     Spectator.target = nullptr;
     LocalPlayer.fade_count = 0;
+    EnvDef.dim_level = EnvDef.dim_decay = 0;
     ClientSession.respawn_wait = false;
     camera_Reset(GameRecord.chase_view ? kCameraChase : kCameraFirstPerson);
     hud_ResetOverlays();
@@ -96,7 +97,7 @@ void client_ApplyRealismOptions() {
     const RealismOptions& realism = GameRecord.realism;
     charattr_SetForbidden(CharAttr::kAbilities, realism.no_char_abilities);
     charattr_SetForbidden(CharAttr::kRecoilMute, realism.no_weapon_recoil);
-    charattr_SetForbidden(CharAttr::kCrosshairSpreadMute, realism.no_crosshair_spread);
+    charattr_SetForbidden(CharAttr::kCrosshairMute, realism.no_crosshair_spread);
     charattr_SetForbidden(CharAttr::kScopeMute, realism.no_scope_drift);
 }
 
@@ -122,5 +123,5 @@ void dcb_SendEventByHandle(int32_t value, uint16_t handle) {
     if (!object || object->type_index == 0) return;
     object->hit_points = 0;
     if (object->flags.Has(DcbFlag::kDead) || !object->ai_fn) return;
-    object->ai_fn(*object, kDestroyedEvent, dcb_IsVehicle(*object) ? value & ~1 : value);
+    object->ai_fn(*object, ThinkEvent::kDestroyed, dcb_IsVehicle(*object) ? value & ~1 : value);
 }

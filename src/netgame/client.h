@@ -25,7 +25,7 @@ struct ClientSessionValues {
     PlayerState state = PlayerState::kNone;
     bool choosing = false;  // weapons and spawn point, before his first entry: it blocks his keys. Never alone
     bool respawn_wait = false;
-    bool hidden_observer = false;    // "!Poof!": he walks twice as fast
+    bool hidden_observer = false;  // "!Poof!": he walks twice as fast
 
     bool world_halted = false;
     FixVec3 reference = {};   // of the last world state

@@ -67,7 +67,8 @@ void OnText(const ServerText& line) {
 void OnRadioVoice(const ServerRadioVoice& voice) {
     DCB* speaker = dcb_FromHandle(voice.speaker);
     if (!speaker || !dcb_IsPerson(*speaker)) return;
-    const SoundSet* sound = hud_BuildMacroMessage(*speaker, voice.entry, voice.emote ? MacroKind::kEmote : MacroKind::kRadio);
+    const SoundSet* sound =
+        hud_BuildMacroMessage(*speaker, voice.entry, voice.emote ? MacroKind::kEmote : MacroKind::kRadio);
     voice.emote ? wac_PlayStreamAtObject(sound, *speaker) : voice_PlayForDcb(sound, speaker);
     if (!player_IsLocal(*speaker)) hud_SetTargetObject(speaker);
 }
@@ -125,24 +126,15 @@ void OnVehicleList(const ServerVehicleList& list) {
 using Row = MessageRow<>;
 
 constexpr Row kHandlers[] = {
-    Row::For<OnMissionStart>(Needs::kNothing),
-    Row::For<OnEndSequence>(Needs::kNothing),
-    Row::For<OnMissionTimer>(Needs::kRemoteHost),
-    Row::For<OnGameSummary>(Needs::kNothing),
-    Row::For<OnConsoleAnswer>(Needs::kNothing),
-    Row::For<OnText>(Needs::kNothing),
-    Row::For<OnRadioVoice>(Needs::kMission),
-    Row::For<OnDialogLine>(Needs::kRemoteHost),
-    Row::For<OnHudMessage>(Needs::kRemoteHost),
-    Row::For<OnScriptCommand>(Needs::kRemoteHost),
-    Row::For<OnWorldState>(Needs::kMission),
-    Row::For<OnRemoveObject>(Needs::kRemoteHost),
-    Row::For<OnObjectState>(Needs::kRemoteHost),
-    Row::For<OnPendingObjectState>(Needs::kRemoteHost),
-    Row::For<OnPlacedCharge>(Needs::kRemoteHost),
-    Row::For<OnObjectInfo>(Needs::kMission),
-    Row::For<OnViewMode>(Needs::kMission),
-    Row::For<OnVehicleList>(Needs::kNothing),
+    Row::For<OnMissionStart>(Needs::kNothing),    Row::For<OnEndSequence>(Needs::kNothing),
+    Row::For<OnMissionTimer>(Needs::kRemoteHost), Row::For<OnGameSummary>(Needs::kNothing),
+    Row::For<OnConsoleAnswer>(Needs::kNothing),   Row::For<OnText>(Needs::kNothing),
+    Row::For<OnRadioVoice>(Needs::kMission),      Row::For<OnDialogLine>(Needs::kRemoteHost),
+    Row::For<OnHudMessage>(Needs::kRemoteHost),   Row::For<OnScriptCommand>(Needs::kRemoteHost),
+    Row::For<OnWorldState>(Needs::kMission),      Row::For<OnRemoveObject>(Needs::kRemoteHost),
+    Row::For<OnObjectState>(Needs::kRemoteHost),  Row::For<OnPendingObjectState>(Needs::kRemoteHost),
+    Row::For<OnPlacedCharge>(Needs::kRemoteHost), Row::For<OnObjectInfo>(Needs::kMission),
+    Row::For<OnViewMode>(Needs::kMission),        Row::For<OnVehicleList>(Needs::kNothing),
 };
 
 bool Holds(Needs needs) {

@@ -36,12 +36,15 @@ void msg_SendObjectRequest(const DCB& object, int part) {
     net_SendToHost(ClientRequestPart{.object = dcb_GetHandle(&object), .part = static_cast<uint8_t>(part)});
 }
 
-void client_SendFire(const Shot& shot) { NetGame.IsClient() ? client_FireForHost(shot) : server_ClientFiredRound(shot); }
+void client_SendFire(const Shot& shot) {
+    NetGame.IsClient() ? client_FireForHost(shot) : server_ClientFiredRound(shot);
+}
 
 // A client fills its own clip too, without waiting for the host.
 void client_SendReload(DCB& holder, int slot_number) {
     if (NetGame.IsClient()) {
-        net_SendToHost(ClientReload{.holder = dcb_GetHandle(&holder), .slot_number = static_cast<int16_t>(slot_number)});
+        net_SendToHost(
+            ClientReload{.holder = dcb_GetHandle(&holder), .slot_number = static_cast<int16_t>(slot_number)});
     }
     inv_RepackClips(slot_number, holder);
 }

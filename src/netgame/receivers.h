@@ -18,8 +18,8 @@ void client_Receive(TarnNPConnection& from, uint8_t id, ByteSpan body);
 // there is no world.
 enum class Needs : uint8_t {
     kNothing,
-    kMission,  // it is running
-    kSoldier,  // on the host: that, and the sender is in it with a soldier
+    kMission,     // it is running
+    kSoldier,     // on the host: that, and the sender is in it with a soldier
     kRemoteHost,  // on a client: that, and the world is run elsewhere
 };
 

@@ -264,22 +264,22 @@ std::optional<std::string> pl_ReadTextFile(std::string_view path) {
     return text;
 }
 
-bool pl_WriteFile(std::string_view path, std::span<const uint8_t> bytes) {
+bool pl_WriteFile(std::string_view path, std::span<const uint8_t> bytes, PlReaders readers) {
     const std::string target = FollowLinks(pl_ResolvePath(path));
     const auto old = StatusOf(target);
     if (path.empty() || (old && !S_ISREG(old->st_mode))) return false;
 
     // Several instances of the game may share the folder.
     const std::string beside = target + "." + std::to_string(getpid()) + ".new";
-    const mode_t rights = old ? old->st_mode & 0777 : 0666;
+    const mode_t rights = readers == PlReaders::kOwnerOnly ? 0600 : old ? old->st_mode & 0777 : 0666;
     PlFile file(open(beside.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, rights));
     if (file.Write(bytes) == bytes.size() && file.Close() && rename(beside.c_str(), target.c_str()) == 0) return true;
     unlink(beside.c_str());
     return false;
 }
 
-bool pl_WriteTextFile(std::string_view path, std::string_view text) {
-    return pl_WriteFile(path, AsBytes(WithCrLf(text)));
+bool pl_WriteTextFile(std::string_view path, std::string_view text, PlReaders readers) {
+    return pl_WriteFile(path, AsBytes(WithCrLf(text)), readers);
 }
 
 bool pl_AppendTextFile(std::string_view path, std::string_view text) {

@@ -94,8 +94,9 @@ bool pl_SetWorkingFolder(std::string_view path);
 // place: after a failure (false) the old file is as it was.
 std::optional<std::vector<uint8_t>> pl_ReadFile(std::string_view path);
 std::optional<std::string> pl_ReadTextFile(std::string_view path);
-bool pl_WriteFile(std::string_view path, std::span<const uint8_t> bytes);
-bool pl_WriteTextFile(std::string_view path, std::string_view text);
+enum class PlReaders { kAsBefore, kOwnerOnly };
+bool pl_WriteFile(std::string_view path, std::span<const uint8_t> bytes, PlReaders readers = PlReaders::kAsBefore);
+bool pl_WriteTextFile(std::string_view path, std::string_view text, PlReaders readers = PlReaders::kAsBefore);
 
 // For logs: opens, appends and closes.
 bool pl_AppendTextFile(std::string_view path, std::string_view text);

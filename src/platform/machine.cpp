@@ -1,6 +1,7 @@
 // platform/machine.cpp
 #include "platform/machine.h"
 
+#include <pwd.h>
 #include <sys/utsname.h>
 #include <unistd.h>
 
@@ -27,4 +28,9 @@ PlSystemVersion pl_SystemVersion() {
     PlSystemVersion version = {.name = system.sysname, .release = system.release};
     std::sscanf(system.release, "%d.%d.%d", &version.major, &version.minor, &version.build);
     return version;
+}
+
+std::string pl_UserName() {
+    const passwd* user = getpwuid(getuid());
+    return user ? user->pw_name : "";
 }

@@ -24,3 +24,6 @@ struct PlSystemVersion {
 };
 
 PlSystemVersion pl_SystemVersion();
+
+// The name that the user is logged in under; empty when the system does not tell.
+std::string pl_UserName();

@@ -35,6 +35,7 @@
 #include "menus/menu_states.h"
 #include "menus/settings/key_list.h"
 #include "menus/settings/mission_list.h"
+#include "menus/settings/profile.h"
 #include "menus/settings/weapon_list.h"
 #include "netgame/net_game.h"
 #include "netgame/vhu_gate.h"
@@ -137,6 +138,7 @@ void LoadStringTables() {
     GameTexts.errors = text_LoadResource("gameerr.bin", kStringTableOwner);
     if (GameTexts.errors == nullptr) sys_EarlyErrorBox(EarlyError::kNoErrorStrings);
     GameTexts.main = LoadNeededTable("gametext.bin", "Unable to load game strings");
+    GameTexts.menu = text_LoadResource("game.bin", kStringTableOwner);
     GameTexts.voice_macros = LoadNeededTable("vmacros.bin", "Unable to load voice macro strings");
     GameTexts.key_help = LoadNeededTable("keyhelp.bin", "Unable to load keyboard map strings");
 }
@@ -146,6 +148,7 @@ void LoadPlayerChoices() {
     wpndef_Load();
     cfg_Load();  // again: its weapon keys are matched against the list that was just read
     combo_LoadDefs();
+    profile_Load();
 }
 
 void WarnOfLowPageFile() {
@@ -246,6 +249,7 @@ void WriteLastLogs() {
 void sys_GameMain() {
     SysBlock.dump_file = "SYSDUMP.TXT";
     cfg_Load();
+    if (GameCfg.windowed) sys_StartSwitches.windowed = true;
     score_CreateRules();
     dcb_PoolsAlloc();
 

@@ -11,7 +11,6 @@
 #include "server/objects.h"
 #include "server/players.h"
 #include "session/session.h"
-#include "terrain/query.h"
 #include "weapons/hull_traces.h"
 #include "weapons/local_player.h"
 #include "weapons/player/weapon_choice.h"
@@ -20,6 +19,7 @@ namespace {
 
 constexpr int32_t kReach = 3 * kFixOne / 4;  // over the ground; less than the metre at which he lays it down
 constexpr int32_t kReachInHeight = 2 * kFixOne;
+constexpr int32_t kDeepestFall = 100 * kFixOne;
 constexpr int32_t kTicksUntouchable = 2 * kTicksPerSecond;
 constexpr int32_t kTicksUntilGone = 60 * kTicksPerSecond;
 constexpr uint32_t kTicksBetweenLooks = 4;
@@ -32,9 +32,7 @@ WeaponDef* LyingWeapon(const DCB& object) {
 
 // A point on the floor below, be that the ground or a building's.
 FixVec3 FloorBelow(FixVec3 pos, const DCB& soldier) {
-    FixVec3 floor = {pos.x, pos.y, pos.z - kReachInHeight};
-    objhull_DropTest(soldier, pos, floor);
-    return floor;
+    return {pos.x, pos.y, objhull_DropTest2(soldier, pos - soldier.loc.pos, kDeepestFall)};
 }
 
 VehicleDcb* LayDown(const WeaponDef& weapon, const Placement& loc) {
@@ -88,7 +86,8 @@ bool TryToTake(SrvPlayer& player, const VehicleDcb& lying, WeaponDef& weapon) {
     InvSlot& slot = player.slots[weapon.SlotNumber()];
     if (slot.weapon || math_FlatLength(to) > kReach || math_Abs(to.z) > kReachInHeight) return false;
 
-    for (WeaponDef& subclass : wpn_Subclasses(weapon)) inv_InitSlot(player.slots[subclass.SlotNumber()], soldier, &subclass);
+    for (WeaponDef& subclass : wpn_Subclasses(weapon))
+        inv_InitSlot(player.slots[subclass.SlotNumber()], soldier, &subclass);
     inv_InitSlot(slot, soldier, &weapon);
     inv_AddAmmo(lying.gun_reserve * weapon.rounds_per_unit, *soldier, weapon.ammo_class);
     inv_RepackClips(weapon.SlotNumber(), *soldier);
@@ -121,7 +120,9 @@ void server_TickDroppedWeapons() {
         WeaponDef* weapon = LyingWeapon(object);
         const int32_t age = static_cast<int32_t>(gameTick) - object.state_timer;
         if (!weapon || age < kTicksUntouchable) continue;
-        const bool taken = std::ranges::any_of(server_Players(), [&](SrvPlayer* p) { return TryToTake(*p, object, *weapon); });
-        if (taken || (GameRecord.realism.dropped_weapons_vanish && age >= kTicksUntilGone)) server_RemoveObject(&object);
+        const bool taken =
+            std::ranges::any_of(server_Players(), [&](SrvPlayer* p) { return TryToTake(*p, object, *weapon); });
+        if (taken || (GameRecord.realism.dropped_weapons_vanish && age >= kTicksUntilGone))
+            server_RemoveObject(&object);
     }
 }

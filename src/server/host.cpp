@@ -11,7 +11,6 @@
 #include "mission/dialogs.h"
 #include "mission/events/events.h"
 #include "mission/groups.h"
-#include "mission/loadout.h"
 #include "mission/script/wac.h"
 #include "netgame/messages/to_clients.h"
 #include "netgame/net_game.h"
@@ -47,8 +46,9 @@ void RunMissionLogic() {
 void SendWorldState(SrvPlayer& player) {
     const uint8_t halted = Server.halted ? ServerWorldState::kWorldHalted : 0;
     const uint8_t hit = std::exchange(player.hit_confirmed, false) ? ServerWorldState::kHitConfirmed : 0;
-    net_SendMessage(ToPlayer(player), ServerWorldState{.reference = player.soldier->loc.pos + player.soldier->view_offset,
-                                                       .flags = static_cast<uint8_t>(halted | hit)});
+    net_SendMessage(ToPlayer(player),
+                    ServerWorldState{.reference = player.soldier->loc.pos + player.soldier->view_offset,
+                                     .flags = static_cast<uint8_t>(halted | hit)});
 }
 
 void TickPlayers() {
@@ -143,7 +143,6 @@ void server_InitMissionCounters() {
 void server_CreatePlayerObjects() {
     SrvPlayer* player = NetGame.IsSinglePlayer() ? server_LocalPlayer() : nullptr;
     if (!player) return;
-    if (MissionWeaponList[0] != '\0') GameRecord.loadout.chars = MissionWeaponList;
     server_SetupLocalPlayer();
     for (PersonDcb& soldier : dcb_People()) {
         if (soldier.flags.Has(DcbFlag::kPlayer) && soldier.net_id == player->net_id) {

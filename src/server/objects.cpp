@@ -51,15 +51,14 @@ void server_SendObjectInfo(std::string_view sound, FixVec3 pos) {
 }
 
 void server_SendHudObjective(int32_t slot, bool won, int32_t value, uint8_t extra) {
-    net_SendMessage(kToOthers, ServerHudMessage{.kind = ServerHudMessage::Kind::kObjective,
-                                                .slot = slot,
-                                                .won = won,
-                                                .value = value,
-                                                .extra = extra});
+    net_SendMessage(
+        kToOthers,
+        ServerHudMessage{
+            .kind = ServerHudMessage::Kind::kObjective, .slot = slot, .won = won, .value = value, .extra = extra});
 }
 
 void server_SendHudMessage(int32_t value, std::string_view text_key) {
-    net_SendMessage(kToOthers, ServerHudMessage{.kind = ServerHudMessage::Kind::kSystem,
-                                                .value = value,
-                                                .key = AsFixedText{text_key}});
+    net_SendMessage(
+        kToOthers,
+        ServerHudMessage{.kind = ServerHudMessage::Kind::kSystem, .value = value, .key = AsFixedText{text_key}});
 }

@@ -7,9 +7,9 @@
 #include "characters/soldier.h"
 #include "code/ammo/ammo_counts.h"
 #include "code/avatars/avatars.h"
+#include "code/dcb_pool.h"
 #include "code/objects/hit_points.h"
 #include "code/objects/objectives.h"
-#include "code/dcb_pool.h"
 #include "code/seats/seats.h"
 #include "code/weapons/placed_charges.h"
 #include "code/weapons/weapondef.h"
@@ -49,7 +49,8 @@ void ApplyChoices(SrvPlayer& player, DCB& soldier, const LoadoutItem& item) {
         if (subclass.ammo_class != weapon->ammo_class) GiveClips(soldier, subclass, item.second_clips);
     }
     if (static_cast<size_t>(weapon->round_type) < player.ammo_variant.size()) {
-        player.ammo_variant[weapon->round_type] = static_cast<uint8_t>(std::clamp(item.ammo_type, 0, kAmmoVariants - 1));
+        player.ammo_variant[weapon->round_type] =
+            static_cast<uint8_t>(std::clamp(item.ammo_type, 0, kAmmoVariants - 1));
     }
 }
 
@@ -62,7 +63,8 @@ int32_t CarriedWeight(SrvPlayer& player, DCB& soldier) {
     }
     for (const InvSlot& slot : player.slots) {
         if (!slot.weapon || std::exchange(weighed[slot.weapon->ammo_class], true)) continue;
-        weight += slot.weapon->clip_weight * std::min(std::max(inv_GetClipsAvailable(soldier, slot), 0), slot.weapon->max_clips);
+        weight += slot.weapon->clip_weight *
+                  std::min(std::max(inv_GetClipsAvailable(soldier, slot), 0), slot.weapon->max_clips);
     }
     return weight;
 }

@@ -65,7 +65,7 @@ struct SrvPlayer {
 
     bool IsInGame() const { return state == PlayerState::kPlaying || state == PlayerState::kInGame; }
     DCB* LiveSoldier() const;  // null when he has none, or its slot was freed
-    bool IsLocal() const;  // the host's own player
+    bool IsLocal() const;      // the host's own player
     const SideChoice& Side() const { return sides[game_SideOfTeam(team)]; }
 };
 

@@ -59,7 +59,8 @@ void OnRequestGameSummary(SrvPlayer& player, const ClientRequestGameSummary&) {
     stats_GameSummary();
     std::array<uint8_t, kTarnMaxMessage> buffer;
     BoundedWriter out(buffer);
-    if (stats_PackGameSummary(GameSummary, out)) net_SendMessage(ToPlayer(player), ServerGameSummary{{.body = out.Written()}});
+    if (stats_PackGameSummary(GameSummary, out))
+        net_SendMessage(ToPlayer(player), ServerGameSummary{{.body = out.Written()}});
 }
 
 // Talking
@@ -90,7 +91,8 @@ void OnSetViewMode(SrvPlayer& player, const ClientSetViewMode& request) {
 
 void OnUseVehicleWeapon(SrvPlayer& player, const ClientUseVehicleWeapon& request) {
     VehicleDcb* gun = AsVehicle(objwpn_MannedGun(*player.soldier));
-    if (!gun || !gun->gun_role.Has(GunRole::kServesGunner) || !gun->parent || !objwpn_IsMountedGun(*gun->parent)) return;
+    if (!gun || !gun->gun_role.Has(GunRole::kServesGunner) || !gun->parent || !objwpn_IsMountedGun(*gun->parent))
+        return;
     gun->gun_mode.SetIf(request.vehicles_weapon != 0, GunMode::kUseParentWeapon);
 
     InvSlot* slot = objwpn_GetMountedSlot(*gun);

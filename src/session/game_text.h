@@ -15,6 +15,7 @@ enum class GameType : uint32_t;
 struct GameTextTables {
     std::unique_ptr<TextTable> errors;  // "gameerr.bin"; the game runs without it
     std::unique_ptr<TextTable> main;    // "gametext.bin"
+    std::unique_ptr<TextTable> menu;    // "game.bin"; it runs without this too
     std::unique_ptr<TextTable> voice_macros;
     std::unique_ptr<TextTable> key_help;
     std::unique_ptr<TextTable> mission;  // null when the mission has none

@@ -2,6 +2,7 @@
 //
 // Stands in for hud/ until it is built. Of the overlays it draws only the key help, which is the session's own.
 #include "hud/hud.h"
+#include "hud/voice_macros.h"
 
 #include "hud/hud_images.h"
 #include "hud/hud_texture.h"
@@ -49,3 +50,5 @@ void hud_AnnounceObjective(bool, int32_t, bool, uint8_t) {}
 void hud_ShowSystemMessage(std::string_view, int32_t, std::string_view) {}
 void hud_SetLoseMessage(std::string_view) {}
 void hud_SetMissionResult(std::string_view, bool) {}
+
+const SoundSet* hud_BuildMacroMessage(const DCB&, int, MacroKind) { return nullptr; }

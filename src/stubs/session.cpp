@@ -16,6 +16,7 @@
 
 void joy_Init() {}
 void joy_Shutdown() {}
+bool joy_HasAxis(JoyAxis) { return false; }
 void joy_Read() {}
 
 bool ff_Init() { return false; }

@@ -20,7 +20,7 @@ bool ComesBefore(const DCB* a, const DCB* b) {
 }
 
 void AddObjective(DCB& object) {
-    if (g_objectives.size() == kMaxObjectives) return;
+    if (g_objectives.size() == kMaxListedObjectives) return;
     g_objectives.push_back(&object);
     const FixVec3 at = object.loc.pos;
     g_rect = {std::min(g_rect.min_x, at.x), std::min(g_rect.min_y, at.y), std::max(g_rect.max_x, at.x),

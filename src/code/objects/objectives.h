@@ -9,7 +9,7 @@
 
 struct DCB;
 
-inline constexpr int kMaxObjectives = 64;  // further ones are left out
+inline constexpr int kMaxListedObjectives = 64;  // further ones are left out
 
 // The low bits of DCB::objective_no, by which they are sorted.
 inline constexpr uint8_t kObjectiveOrderMask = 0x1F;

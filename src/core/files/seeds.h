@@ -8,3 +8,7 @@
 
 inline constexpr uint32_t kArchiveSeed = 0x6A1E5B07;  // archive entries flagged as scrambled
 inline constexpr uint32_t kTextSeed = 0x1407E3D9;     // scrambled text files: definitions and effects
+
+// What the online service's pages hide a game's address and a player's check text under.
+inline constexpr char kJoinAddressKey[] = "hcafjbdgeibhacjfdigeb";
+inline constexpr char kJoinCheckKey[] = "ejbgdaichfdjagbeihcfa";

@@ -3,6 +3,7 @@
 // The commands that a player can put on other keys, with their default keys. Each profile has a copy with his own.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <span>
 #include <string_view>
@@ -12,6 +13,9 @@
 struct PlayerProfile;
 
 inline constexpr int kMaxKeyBindings = 190;
+
+// Of the list, and of the profiles that hold it.
+inline constexpr std::array<char, 4> kProfileVersion = {'0', '1', '9', '8'};
 
 // What sets a command off; see KeyAction.
 struct BoundKeys {

@@ -29,9 +29,8 @@ struct MissionInfo {
     std::string movie_name;
 
     // What its header says.
-    int32_t camouflage = 0;
     int32_t player_type = 0;
-    int32_t score_scale = 0;
+    int32_t saves_allowed = 0;
     LoadoutText loadout = {};
     WeaponAvailability weapon_availability = {};
     uint16_t class_mask = kAllClasses;

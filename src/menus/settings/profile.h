@@ -113,6 +113,9 @@ bool profile_Save();
 
 void profile_Reset(PlayerProfile& profile, ProfileLoadouts& loadouts);
 
+// What a new profile starts a mission with.
+LoadoutText profile_DefaultLoadout();
+
 // The current list of commands, with the profile's keys for those that it knows.
 void profile_MergeBindings(PlayerProfile& profile);
 

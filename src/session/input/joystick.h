@@ -32,4 +32,7 @@ void joy_Shutdown();
 // Its names, identities and parts; null without one.
 const PlPad* joy_Selected();
 
+// Whether that one has the axis; false without one.
+bool joy_HasAxis(JoyAxis axis);
+
 void joy_Read();

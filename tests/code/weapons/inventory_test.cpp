@@ -185,6 +185,7 @@ TEST_F(Inventories, AWeaponWithoutALimitAlwaysHasItsStartRounds) {
 }
 
 TEST_F(Inventories, SightsStartAtTheWeaponsZeroAndASniperMayBeDeniedHisZoom) {
+    GameCfg.mp_allowsniperscopezoom = true;
     wpn_FindByName("Scope")->range_table[2] = 1234;
     soldier.char_class = 6;
     const InvSlot& slot = Give("Scope");
