@@ -88,14 +88,14 @@ void Repack(InvSlot& slot, DCB& holder) {
 
 void GiveStartRounds(InvSlot& slot, DCB& holder) {
     inv_SetLoadedRounds(slot, holder, 0);
-    inv_SetAmmoCount(holder, slot.weapon->ammo_class, slot.weapon->start_rounds);
+    inv_SetAmmoCount(holder, slot.weapon->ammo_class, wpn_StartRounds(*slot.weapon, holder.char_class));
     Repack(slot, holder);
 }
 
-// Loose and loaded together, or kUnlimitedAmmo.
-int64_t RoundsFor(const InvSlot& slot, DCB& holder) {
+// Loose and loaded together, each loaded round counting as `units`; or kUnlimitedAmmo.
+int64_t RoundsFor(const InvSlot& slot, DCB& holder, int64_t units) {
     const int64_t loose = inv_GetAmmoCount(holder, slot.weapon->ammo_class);
-    return loose < 0 ? kUnlimitedAmmo : loose + inv_LoadedRounds(slot, holder);
+    return loose < 0 ? kUnlimitedAmmo : loose + inv_LoadedRounds(slot, holder) * units;
 }
 
 }  // namespace
@@ -185,7 +185,7 @@ int inv_GetClipsAvailable(DCB& holder, const InvSlot& slot) {
     const WeaponDef& weapon = *slot.weapon;
     if (!weapon.HasClips()) return -1;
     if (weapon.clip_size == 0 || weapon.ammo_bucket >= ammo_ClassCount()) return 0;
-    const int64_t rounds = RoundsFor(slot, holder);
+    const int64_t rounds = RoundsFor(slot, holder, 1);
     if (rounds == kUnlimitedAmmo) return kMostClipsShown;
     return static_cast<int>(std::min<int64_t>(rounds / weapon.clip_size, kMostClipsShown));
 }
@@ -195,7 +195,7 @@ bool inv_HasStartRounds(int weapon_index, DCB& holder) {
     if (!inventory) return false;
 
     const auto is_full = [&](const InvSlot& slot) {
-        return slot.weapon && RoundsFor(slot, holder) == slot.weapon->start_rounds;
+        return slot.weapon && RoundsFor(slot, holder, slot.weapon->rounds_per_unit) == wpn_StartRounds(*slot.weapon, holder.char_class);
     };
     if (weapon_index == kEveryWeapon) {
         return std::ranges::all_of(*inventory, [&](const InvSlot& slot) { return !slot.weapon || is_full(slot); });

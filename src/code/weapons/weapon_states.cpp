@@ -246,6 +246,11 @@ void SwitchRank(const Turn& turn) {
     turn.slot.countdown = turn.action.delay;
     turn.slot.request = kIdle;
     turn.slot.status = SlotStatus::kDone;
+    if (turn.holder.cur_slot == &turn.slot) return;
+
+    // Nobody updates a weapon that is put away: it would take this switch up again when it is drawn.
+    turn.slot.state = kIdle;
+    turn.slot.countdown = 0;
 }
 
 // Aiming

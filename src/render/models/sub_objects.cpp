@@ -85,15 +85,16 @@ Mat4 UprightToCamera(const Mat4& input, Vec3 pivot) {
     return matrix;
 }
 
-// The source's input turns it; where its pivot is, the parent alone says.
-Mat4 CarriedByParent(const GpmRModel& level, const GpmSubObjAnim& anim, const Mat4& source, const Mat4& parent) {
+// The source's input places it, and it follows whatever the controllers have done to its parent.
+Mat4 CarriedByParent(const GpmRModel& level, const GpmSubObjAnim& anim, std::span<const Mat4> inputs) {
     const Vec3 pivot = level.sub_objects[anim.source].pivot;
     Mat4 matrix = ScaledFromPivot(pivot, ScaleOf(anim));
     if (anim.animated && anim.rotation_kind == GpmRotationKind::kAngles)
         matrix = TurnedByAngles(matrix, anim, level.matrices);
 
-    Mat4 placed = source;
-    SetRow(placed, kOriginRow, mtx_TransformPoint(parent, pivot));
+    const Vec3 own_offset = mtx_TransformPoint(InputOf(inputs, anim.source), pivot) - mtx_TransformPoint(InputOf(inputs, anim.parent), pivot);
+    Mat4 placed = InputOf(inputs, anim.source);
+    SetRow(placed, kOriginRow, mtx_TransformPoint(g_matrices[anim.parent], pivot) + own_offset);
     return Then(matrix, placed);
 }
 
@@ -104,7 +105,7 @@ Mat4 Posed(const GpmRModel& level, size_t part, std::span<const Mat4> inputs) {
         return FacingCamera(InputOf(inputs, part), own_pivot, ScaleOf(anim));
     if (anim.animated && anim.rotation_kind == GpmRotationKind::kUprightToCamera)
         return UprightToCamera(InputOf(inputs, part), own_pivot);
-    return CarriedByParent(level, anim, InputOf(inputs, anim.source), g_matrices[anim.parent]);
+    return CarriedByParent(level, anim, inputs);
 }
 
 void Animate(const GpmRModel& level, std::span<const Mat4> inputs) {

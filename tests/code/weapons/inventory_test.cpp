@@ -171,10 +171,17 @@ TEST_F(Inventories, APickUpBringsItsSubclassesOrRefillsTheWeaponThatItIsTheSameA
     EXPECT_EQ(PickUp("Copy"), rifle);
     EXPECT_TRUE(inv_HasStartRounds(copy, soldier));
 
-    (*slots)[196] = {};
     EXPECT_TRUE(inv_HasStartRounds(kEveryWeapon, soldier));
     NetGame.is_host = false;
     EXPECT_FALSE(inv_HasStartRounds(kEveryWeapon, soldier));
+}
+
+// Otherwise picking up his own weapon costs him rounds, and he never counts as full.
+TEST_F(Inventories, StartRoundsAreThoseOfTheHoldersClass) {
+    wpn_FindByName("Rifle")->class_rounds.fill(150);
+    soldier.char_class = 6;
+    EXPECT_EQ(ClipAndLoose(*PickUp("Rifle")), std::pair(30, 120));
+    EXPECT_TRUE(inv_HasStartRounds(kEveryWeapon, soldier));
 }
 
 // Otherwise he uses up every ammunition box that he touches, for nothing.

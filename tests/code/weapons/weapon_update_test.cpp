@@ -290,6 +290,20 @@ TEST_F(WeaponStates, AnotherRankIsInHandAtOnceAndTheMapFollowsItsScope) {
     EXPECT_FALSE(LocalPlayer.aimed);
 }
 
+TEST_F(WeaponStates, AWeaponPutAwayByARankSwitchIsDrawnLikeAnyOther) {
+    InvSlot& gun = Gun("action switchrank\ndelay 25\nend");
+    InvSlot& spare = *(LocalPlayer.chosen_slot = &Give("Spare"));
+    wpn_RequestSwitchRank(&gun);
+    Tick(2);
+    ASSERT_EQ(soldier.cur_slot, &spare);
+
+    gameTick = 0;
+    LocalPlayer.chosen_slot = &gun;
+    wpn_RequestSwitchFrom(&spare);
+    TickUntil(kSwitchTo);
+    EXPECT_EQ(TickUntil(kIdle), 62);
+}
+
 TEST_F(WeaponStates, ANoSelectWeaponIsNeverUpdated) {
     Gun("flags NoSelect");
     EXPECT_THAT(HoldTrigger(20), IsEmpty());

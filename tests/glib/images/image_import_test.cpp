@@ -108,6 +108,15 @@ TEST(ImageImport, APcxIsReadAsColoursOrAsIndicesWithoutItsPadding) {
     EXPECT_EQ(img_DataSize(indexed), 6u + 1024u);
 }
 
+TEST(ImageImport, APcxOfFourPlanesIsRefused) {
+    const ScratchFolder folder;
+    folder.Mount({{"alpha.pcx", Pcx({2, 1}, 2, 4, Bytes(800, 1))}});
+    PffImage image;
+    PffImage8 indexed;
+    EXPECT_NE(ImportPCXFromPff32(image, "alpha.pcx"), ImportResult::kOk);
+    EXPECT_NE(ImportPCXFromPff(indexed, "alpha.pcx"), ImportResult::kOk);
+}
+
 // The terrain wraps its maps with these masks.
 TEST(ImageImport, SidesThatArePowersOfTwoGetMasks) {
     const ScratchFolder folder;

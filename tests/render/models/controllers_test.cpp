@@ -183,6 +183,14 @@ TEST_F(SubObjects, AParentCarriesItsChildsPivotButDoesNotTurnIt) {
     EXPECT_TRUE(IsAt(Posed(2, {4, 0, 0}), {2, 0, -2}));
 }
 
+// Bones, and the crown of a broken tree, are placed by their own inputs.
+TEST_F(SubObjects, APartKeepsTheOffsetOfItsOwnInput) {
+    const Mat4 inputs[] = {mat4_Translation({100, 0, 0}), mat4_Translation({103, 0, 0}), mat4_Translation({103, 1, 0})};
+    const auto placed = modelgpm_CalcSubObjMatrices(level, inputs, nullptr);
+    EXPECT_TRUE(IsAt(mtx_TransformPoint(placed[1], {}), {103, 0, 0}));
+    EXPECT_TRUE(IsAt(mtx_TransformPoint(placed[2], {}), {103, 1, 0}));
+}
+
 TEST_F(SubObjects, FaceTheCameraAboutTheirPivot) {
     const float degrees_45 = std::numbers::pi_v<float> / 4;
     RenderContext.camera_rotation = math_Mat4MulF(mat4_RotationX(degrees_45), mat4_RotationY(2 * degrees_45));

@@ -14,6 +14,7 @@ namespace {
 constexpr int kMaxNesting = 32;
 constexpr size_t kMaxIncludes = 256;
 constexpr size_t kMaxTokensVisited = 200'000;
+constexpr size_t kMaxBytesVisited = 4 << 20;
 
 constexpr size_t kMaxQuotedLength = 40;  // of a token in an error line
 
@@ -195,8 +196,11 @@ private:
         return tokens.back();
     }
 
-    void Visit(const Token& token) {
-        if (++visited_ > kMaxTokensVisited) throw EffectFault(token, "the effect is too long");
+    void Visit(const Token& token) { Visit(token, token); }
+
+    void Visit(const Token& token, const Token& place) {
+        bytes_visited_ += token.text.size();
+        if (++visited_ > kMaxTokensVisited || bytes_visited_ > kMaxBytesVisited) throw EffectFault(place, "the effect is too long");
     }
 
     std::vector<Token> RestOfLine(const Token& hash, TokenCursor& in) {
@@ -299,7 +303,7 @@ private:
         const size_t first = out.size();
         macro.expanding = true;
         for (const Token& part : macro.body) {
-            Visit(place);
+            Visit(part, place);
             Expand(part, place, out, depth + 1);
         }
         macro.expanding = false;
@@ -309,6 +313,7 @@ private:
     const EffectIncludes* includes_;
     std::map<std::string_view, Macro> macros_;
     size_t visited_ = 0;
+    size_t bytes_visited_ = 0;
     size_t include_count_ = 0;
     TokenList result_;
 };

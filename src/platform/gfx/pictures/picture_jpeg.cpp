@@ -39,6 +39,7 @@ bool Decompress(jpeg_decompress_struct& codec, ErrorTrap& trap, std::span<const 
     jpeg_mem_src(&codec, file.data(), file.size());
     jpeg_read_header(&codec, TRUE);
     if (codec.image_width > kMaxPictureSide || codec.image_height > kMaxPictureSide) return false;
+    if (codec.arith_code) return false;  // it lets a scan of no bytes fill a whole picture
     codec.out_color_space = JCS_EXT_BGRA;
     jpeg_start_decompress(&codec);
     picture.width = static_cast<int>(codec.output_width);

@@ -32,9 +32,17 @@ void AskForArgb(png_structp png, png_infop info) {
     }
 }
 
+// libpng would allocate whatever length a text or a profile claims. tRNS is among those that it always keeps.
+void SkipOptionalChunks(png_structp png) {
+    static constexpr png_byte kWanted[] = "gAMA\0sRGB";
+    png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_NEVER, nullptr, -1);
+    png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_AS_DEFAULT, kWanted, 2);
+}
+
 bool ReadPicture(png_structp png, png_infop info, Picture& picture) {
     if (setjmp(png_jmpbuf(png))) return false;
     png_set_user_limits(png, kMaxPictureSide, kMaxPictureSide);
+    SkipOptionalChunks(png);
     png_read_info(png, info);
     AskForArgb(png, info);
     const int passes = png_set_interlace_handling(png);

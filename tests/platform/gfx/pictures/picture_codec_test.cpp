@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 #include <png.h>
+#include <sys/resource.h>
 
 #include "tests/support/damage.h"
 #include "tests/support/dds_file.h"
@@ -171,6 +172,30 @@ TEST(PictureCodec, WrittenFilesComeBackTheRightWayUp) {
 }
 
 // Pictures come from expansions and from web pages.
+// Pictures come from the web too.
+TEST(PictureCodec, SmallFilesCannotCostGigabytes) {
+    const auto peak_mb = [] {
+        rusage usage;
+        getrusage(RUSAGE_SELF, &usage);
+        return usage.ru_maxrss / 1024;
+    };
+    const long before = peak_mb();
+
+    constexpr size_t kPngHeaderBytes = 33;
+    std::vector<uint8_t> png = gfx::EncodePng(Picture(1, 1));
+    png.resize(kPngHeaderBytes);
+    png.insert(png.end(), {0x7F, 0xFF, 0xFF, 0x00, 't', 'E', 'X', 't'});
+    EXPECT_FALSE(gfx::DecodePng(png));
+
+    // Grey, 8192 x 8192, arithmetic coding, and one scan without any data.
+    std::vector<uint8_t> jpeg = {0xFF, 0xD8, 0xFF, 0xDB, 0, 67, 0};
+    jpeg.resize(jpeg.size() + 64, 1);
+    jpeg.insert(jpeg.end(), {0xFF, 0xC9, 0, 11, 8, 0x20, 0, 0x20, 0, 1, 1, 0x11, 0});
+    jpeg.insert(jpeg.end(), {0xFF, 0xDA, 0, 8, 1, 1, 0, 0, 63, 0, 0xFF, 0xD9});
+    EXPECT_FALSE(gfx::DecodeJpeg(jpeg));
+    EXPECT_LT(peak_mb() - before, 100);
+}
+
 TEST(PictureCodec, DamagedFilesGiveAWholePictureOrNone) {
     const Bytes files[] = {CountingCube(), DdsFile({.code = "DXT5"}, Bytes(16, 7)), DdsFile({2, 2}, Bytes(16, 7)),
                            EncodeJpeg(Gradient(9, 9)), EncodePng(Gradient(9, 9))};
