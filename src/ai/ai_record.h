@@ -45,7 +45,7 @@ struct AiCursor {
     int32_t last_result;  // the maneuver goes on
     int32_t step_ticks;   // spent in it
     int32_t side;         // of the threat: 0 left, 1 right
-    uint16_t wash_zone;   // a helicopter's downwash (effects/wash.h); 0 = none
+    uint16_t wash_zone;   // a helicopter's downwash (effects/wash.h); 0 = none. Its id is the owner's handle
 };
 
 // The user points that something is fired from.
@@ -53,6 +53,9 @@ struct AiMounts {
     int32_t count;
     std::array<const GpmUserpoint*, 16> points;
 };
+
+// The first of the model's user points whose names begin with one of these. The model may be null.
+AiMounts ai_FindMounts(const GpmModel* model, std::initializer_list<std::string_view> prefixes);
 
 struct AiWeapon {
     int32_t rounds;  // left; negative = no limit
@@ -79,6 +82,9 @@ struct BoundGun {
 // In AiRecord::fire_flags, beside the number of the mount.
 inline constexpr uint8_t kMountChosen = 0x80;
 inline constexpr uint8_t kPrimaryFired = 0x40;
+
+// AiRecord::sweep goes from so far on one side of the enemy to so far on the other.
+inline constexpr int32_t kSweepReach = 3 * kFixOne;
 
 struct AiRecord {
     DCB* owner;  // null = the record is free

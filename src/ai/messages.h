@@ -37,6 +37,12 @@ inline constexpr int kMaxAiMessages = 1024;
 // Dropped when the queue is full.
 void ai_PostMessage(AiRecord& to, const AiMessage& message);
 
+// What all living states do with the kinds from kSetAlert on. False for any other kind.
+bool ai_HandleMessage(const AiMessage& message, AiRecord& ai);
+
+// Makes the order's state the next one, and the one that fights end in. Nothing for an order that its type lacks.
+void ai_SetOrder(AiOrder order, AiRecord& ai);
+
 // Delivers those that are due. Call once a tick.
 void ai_MessagesFrame();
 

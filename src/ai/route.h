@@ -17,11 +17,14 @@ bool ai_TargetHeading(const DCB& object, AiTarget& target);
 // One step along the route, for a ground vehicle: sets its goal and speed, or holds it where the route has ended.
 void ai_FollowWaypoint(DCB& object, AiRecord& ai);
 
-// Notes that the vehicle has reached its waypoint and goes on to the next. False when the route stops there.
-bool ai_PassWaypoint(DCB& object, AiRecord& ai);
+// The same for an aircraft, with its altitude.
+void ai_FlyRoute(DCB& object, AiRecord& ai);
 
 // The place in that waypoint group of the point nearest to the object; 0 when there is none.
 int32_t ai_NearestGroupPoint(int group, const DCB& object);
+
+inline constexpr int32_t kNearGround = 5 << 16;
+inline constexpr int32_t kWideGround = 32 << 16;  // what an aircraft keeps clear of
 
 // The height at which the object stands on terrain or hulls, sampled `radius` around it or, with 0, right below it.
 // What it meets there becomes the object's `parent`.

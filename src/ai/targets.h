@@ -11,6 +11,18 @@
 struct AiRecord;
 struct DCB;
 
+// The size of an angle in 256ths of a turn, 0 to 128: the AI's fields of view are no finer.
+constexpr int32_t ai_CoarseAngle(int32_t angle) {
+    const auto steps = static_cast<int32_t>(static_cast<uint32_t>(angle) >> 24);
+    return steps < 128 ? steps : 256 - steps;
+}
+
+// In the same steps. That of an aircraft turns negative from half a turn on.
+constexpr int32_t ai_FieldOfView(int32_t angle, bool flies) { return flies ? angle >> 24 : (angle >> 24) & 0xFF; }
+
+int32_t ai_BearingTo(const DCB& from, const DCB& to);
+int32_t ai_OffNose(const DCB& from, const DCB& to);  // coarse
+
 // Makes `enemy` (null = nobody) the one it attacks. Nothing for an object without AI or placement record.
 void ai_SetTarget(DCB& object, DCB* enemy);
 

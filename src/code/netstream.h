@@ -10,6 +10,7 @@
 
 #include "core/bounded_writer.h"
 #include "core/byte_reader.h"
+#include "core/types.h"
 
 struct DCB;
 
@@ -29,6 +30,7 @@ struct StateStream {
     ByteReader in{{}};       // the class data, when reading
     BoundedWriter out{{}};   // room for it, when writing
     DCB** sender = nullptr;  // where the host keeps the sending player's object, in kHostReads
+    FixVec3 reference = {};  // positions in a world state are relative to it
 
     bool Writing() const { return mode == StateMode::kHostWrites || mode == StateMode::kClientWrites; }
     bool Ok() const { return in.Ok() && out.Ok(); }

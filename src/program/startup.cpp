@@ -4,6 +4,7 @@
 #include <cinttypes>
 #include <cstdio>
 
+#include "ai/ai_record.h"
 #include "audio/music.h"
 #include "audio/sound_profiles.h"
 #include "audio/sound_system.h"
@@ -176,6 +177,7 @@ void LoadItems() {
     item_Grow(kSpareItems);
     worldobj_RegisterClasses();
     ord_RegisterClasses();
+    ai_RegisterClasses();
     item_LinkHandlers();
     server_LoadTeamNames();
 }

@@ -1,0 +1,129 @@
+// ai/messages.cpp
+#include "ai/messages.h"
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "ai/ai_record.h"
+#include "ai/states.h"
+#include "code/dcb.h"
+#include "core/math/geometry.h"
+#include "mission/groups.h"
+#include "mission/placement_rec.h"
+
+using enum AiState;
+
+namespace {
+
+constexpr float kTickSeconds = 0.016f;
+constexpr int32_t kFlareTicks = 93;
+
+struct Queued {
+    AiRecord* to;
+    AiMessage message;
+};
+
+std::vector<Queued> g_queue;
+
+struct OrderRow {
+    AiOrder order;
+    AiState helo, ground;
+};
+
+constexpr OrderRow kOrders[] = {
+    {AiOrder::kFormation, kHeloFormation, kGroundFormation},
+    {AiOrder::kReturnToBase, kHeloReturnToBase, kGroundReturnToBase},
+    {AiOrder::kPretty, kHeloPretty, kGroundPretty},
+    {AiOrder::kLand, kHeloLand, kNone},
+    {AiOrder::kFollowWaypoints, kHeloFollowWp, kGroundFollowWp},
+};
+
+AiState ByType(const AiRecord& ai, AiState helo, AiState ground) {
+    return ai.def->type == AiType::kHelo ? helo : ai.def->type == AiType::kGround ? ground : kNone;
+}
+
+// False when it may not: it stands, lands, or never evades.
+bool Evade(AiRecord& ai) {
+    const AiState evade = ByType(ai, kHeloEvade, kGroundEvade);
+    const bool rests = evade == kHeloEvade ? ai.state == kHeloPretty || ai.state == kHeloLand : ai.state == kGroundPretty;
+    if (evade == kNone || rests || ai.def->evade_flags.Has(AiTactic::kNoAction)) return false;
+    ai.next_state = evade;
+    return true;
+}
+
+// Any change raises the alarm.
+void SetAlert(AiRecord& ai, int32_t level) {
+    if (static_cast<AiAlert>(std::clamp(level, 0, static_cast<int32_t>(AiAlert::kRed))) != ai.alert) {
+        Evade(ai);
+        ai.alert = AiAlert::kRed;
+    }
+    ai.alert_req = ai.alert;
+}
+
+void WarnOfMissile(AiRecord& ai) {
+    if (!ai.def->evade_flags.Has(AiTactic::kCounter) || !Evade(ai)) return;
+    ai.alert = ai.alert_req = AiAlert::kRed;
+    if (mission_IsGroup(ai.owner->mission_group)) MissionGroups[ai.owner->mission_group].state = kAlertRed;
+    ai_AlertNeighbours(*ai.owner);
+    ai.flare_ticks = kFlareTicks;
+}
+
+void SetRemoteFire(AiRecord& ai, bool on) {
+    const AiState combat = ByType(ai, kHeloCombat, kGroundCombat);
+    if (on && combat != kNone && ai.state != combat) ai.next_state = combat;
+    ai.remote_fire = on;
+}
+
+int32_t SpeedOf(int32_t km_per_hour) {
+    return std::max(math_Trunc(km_per_hour * 1000.0 * double{4.4444446e-6f} * kFixOne), 0);
+}
+
+}  // namespace
+
+void ai_PostMessage(AiRecord& to, const AiMessage& message) {
+    if (std::ssize(g_queue) < kMaxAiMessages) g_queue.push_back({&to, message});
+}
+
+bool ai_HandleMessage(const AiMessage& message, AiRecord& ai) {
+    using enum AiMessageKind;
+    const int32_t value = message.value;
+    switch (message.kind) {
+        case kSetAlert: SetAlert(ai, value); break;
+        case kOrder: ai_SetOrder(static_cast<AiOrder>(value), ai); break;
+        case kSetAimSkill: ai.aim_skill = std::clamp(value, 0, kMostAiSkill); break;
+        case kSetDriveSkill: ai.drive_skill = std::clamp(value, 0, kMostAiSkill); break;
+        case kSetCombatSpeed: ai.cruise_speed = SpeedOf(value); break;
+        case kSetPatrolSpeed: ai.patrol_speed = SpeedOf(value); break;
+        case kMissileWarning: WarnOfMissile(ai); break;
+        case kRemoteFire: SetRemoteFire(ai, value != 0); break;
+        case kSetWeaponPitch: ai.weapon_pitch = math_Degrees(value); break;
+        default: return false;
+    }
+    return true;
+}
+
+void ai_SetOrder(AiOrder order, AiRecord& ai) {
+    const auto row = std::ranges::find(kOrders, order, &OrderRow::order);
+    const AiState state = row != std::end(kOrders) ? ByType(ai, row->helo, row->ground) : kNone;
+    if (state != kNone) ai.home_state = ai.next_state = state;
+}
+
+// Delivering may post and drop messages, so each leaves the queue first.
+void ai_MessagesFrame() {
+    for (size_t i = 0; i < g_queue.size();) {
+        if ((g_queue[i].message.delay -= kTickSeconds) > 0) {
+            ++i;
+            continue;
+        }
+        const Queued due = std::exchange(g_queue[i], g_queue.back());
+        g_queue.pop_back();
+        if (due.to->owner) ai_DeliverMessage(*due.to, due.message);
+    }
+}
+
+void ai_DropMessages(const AiRecord* to) {
+    std::erase_if(g_queue, [&](const Queued& queued) { return !to || queued.to == to; });
+}
+
+int ai_MessageCount() { return static_cast<int>(g_queue.size()); }
