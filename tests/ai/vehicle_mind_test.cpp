@@ -1,6 +1,8 @@
 // What a vehicle's AI decides, with nothing moving it.
 #include <gmock/gmock.h>
 
+#include <deque>
+
 #include "ai/ai_record.h"
 #include "ai/gunnery.h"
 #include "ai/messages.h"
@@ -189,7 +191,7 @@ TEST_F(VehicleMind, ItFiresItsRoundsThenFleesAndGoesBackToItsRouteWhenTheEnemyIs
 
 // Otherwise the barrel points one way and the shell flies another.
 TEST_F(VehicleMind, ASlowTurretTurnsFromTheHullsNoseBeforeItFires) {
-    DCB& tank = Vehicle("GROUND", std::string(kHunter) + "primary_flags WEAPON_TURRET WEAPON_SLOW");
+    DCB& tank = Vehicle("GROUND", std::string(kHunter) + "primary_flags WEAPON_TURRET WEAPON_SLOW\n");
     AiRecord& ai = *tank.ai;
     tank.loc.yaw = math_Degrees(80);
     ai.think_interval = 1;

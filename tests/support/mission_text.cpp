@@ -17,5 +17,6 @@ void PutMission(const ScratchFolder& folder, const std::string& name, std::strin
     const BuiltMission built = BuildMission(name + ".mission", text, SampleMissionKit());
     folder.Put(name + ".bms", built.file);
     folder.Put(name + ".bin", built.texts);
+    if (!built.nodes.empty()) folder.Put(name + ".ain", built.nodes);
     if (!script.empty()) folder.PutText(name + ".wac", script);
 }

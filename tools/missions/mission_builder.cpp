@@ -233,6 +233,7 @@ const std::map<std::string_view, StatementKind> kStatements = {
     {"location", {kThings, ReadLocation}},
     {"marker", {kThings, ReadMarker, [](Statement& line, MissionPlan& plan) { plan.marker_names.Define(line); }}},
     {"route", {kRoutes, ReadRoute, [](Statement& line, MissionPlan& plan) { plan.route_names.Define(line); }}},
+    {"way", {kRoutes, ReadWay}},
 
     {"when", {kEvents, ReadEvent, NumberEvent}},
     {"at", {kEvents, ReadEvent, NumberEvent}},
@@ -272,7 +273,7 @@ BuiltMission BuildMission(const std::string& file_name, std::string_view text, c
     for (const Pass pass : {kSettings, kThings, kRoutes, kEvents}) {
         for (Statement& line : lines) Read(line, plan, pass);
     }
-    return {EncodeMission(plan), EncodeMissionTexts(plan)};
+    return {EncodeMission(plan), EncodeMissionTexts(plan), plan.ways.empty() ? Bytes() : EncodeNodeFile(plan.ways)};
 }
 
 void BuildMissions(GameFiles& game) {
@@ -291,5 +292,6 @@ void BuildMissions(GameFiles& game) {
         const BuiltMission built = BuildMission("data/missions/" + name.string(), AsText(bytes), game.mission_kit);
         game.missions[name.stem().string() + ".bms"] = built.file;
         game.language[name.stem().string() + ".bin"] = built.texts;
+        if (!built.nodes.empty()) game.missions[name.stem().string() + ".ain"] = built.nodes;
     }
 }

@@ -13,6 +13,7 @@
 #include "mission/waypoints.h"
 #include "tools/missions/ground.h"
 #include "tools/missions/statements.h"
+#include "tools/node_file_writer.h"
 
 inline constexpr int32_t kPlayerKey = 10000;  // the `ssn` that the game gives the player's soldier
 
@@ -49,6 +50,7 @@ struct MissionPlan {
     std::string loadout, availability;
     std::array<std::vector<MissionObjectRec>, kObjectLists> objects;
     std::array<WaypointGroup, kWaypointGroups> routes = {};
+    std::vector<Walkway> ways;
     std::vector<MissionArea> areas;
     std::vector<MissionZone> zones;
     std::vector<MissionEvent> events;
@@ -81,6 +83,7 @@ void ReadGoal(Statement& line, MissionPlan& plan);
 void ReadLocation(Statement& line, MissionPlan& plan);
 void ReadMarker(Statement& line, MissionPlan& plan);
 void ReadRoute(Statement& line, MissionPlan& plan);
+void ReadWay(Statement& line, MissionPlan& plan);
 void ReadEvent(Statement& line, MissionPlan& plan);
 
 Bytes EncodeMission(const MissionPlan& plan);

@@ -234,3 +234,12 @@ void ReadRoute(Statement& line, MissionPlan& plan) {
         route.points[route.count++] = Add(p, kMarkerList);
     } while (!line.Done());
 }
+
+void ReadWay(Statement& line, MissionPlan& plan) {
+    Walkway& way = plan.ways.emplace_back();
+    do {
+        Placing p = {line, plan};
+        ReadPlaceAndOptions(p);
+        way.push_back(p.record.position);
+    } while (!line.Done());
+}
