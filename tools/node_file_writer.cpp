@@ -44,7 +44,9 @@ uint16_t Split(NodeGraph& graph, std::span<uint32_t> nodes) {
                           .leaf_count = static_cast<uint16_t>(nodes.size())});
     if (nodes.size() <= kMostNodesInLeaf) return index;
 
-    const auto along = [&](SplitAxis axis) { return [&graph, axis](uint32_t node) { return ainode_Along(axis, graph.positions[node]); }; };
+    const auto along = [&](SplitAxis axis) {
+        return [&graph, axis](uint32_t node) { return ainode_Along(axis, graph.positions[node]); };
+    };
     const auto extent = [&](SplitAxis axis) {
         const auto [least, most] = std::ranges::minmax(nodes, {}, along(axis));
         return int64_t{along(axis)(most)} - along(axis)(least);
@@ -76,7 +78,8 @@ Bytes EncodeNodeFile(const std::vector<Walkway>& ways) {
         for (const auto& row : table) out.Write(row);
     };
     out.Text(kNodeFileMagic);
-    for (const size_t count : {graph.flags.size(), graph.links.size(), graph.tree.size(), graph.leaves.size()}) out.U32(count);
+    for (const size_t count : {graph.flags.size(), graph.links.size(), graph.tree.size(), graph.leaves.size()})
+        out.U32(count);
     write(graph.flags);
     write(graph.positions);
     write(graph.link_ranges);

@@ -3,7 +3,8 @@
 // The builder's step for the files that are written by hand. What lies under data/packed goes into the archive under
 // its bare name, whatever folder it is in; what lies under data/loose goes beside the archive with its folders.
 // What lies under data/settings goes there too, but only into a new game folder: after that it is the player's.
-// A folder that is named like a file, such as "items.def", is that file: its pieces, joined in the order of their names.
+// A folder that is named like a file, such as "items.def", is that file: its pieces, joined in the order of their
+// names.
 //
 // On the way NAME.strings becomes the string table NAME.bin, a text (any file without a zero byte) gets CR LF line
 // ends, and effects and what they include (".fx", ".fxh") are scrambled.

@@ -116,7 +116,9 @@ AiMounts ai_FindMounts(const GpmModel* model, std::initializer_list<std::string_
     AiMounts mounts = {};
     if (!model) return mounts;
     for (const GpmUserpoint& point : model->userpoints) {
-        const auto begins_with = [&](std::string_view prefix) { return str_PrefixNoCase(point.name, prefix).has_value(); };
+        const auto begins_with = [&](std::string_view prefix) {
+            return str_PrefixNoCase(point.name, prefix).has_value();
+        };
         if (mounts.count < std::ssize(mounts.points) && std::ranges::any_of(prefixes, begins_with)) {
             mounts.points[mounts.count++] = &point;
         }

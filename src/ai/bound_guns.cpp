@@ -15,7 +15,9 @@ namespace {
 const GpmUserpoint* TakeNearest(AiMounts& free, const FixMatrix& frame, FixVec3 gun) {
     if (free.count == 0) return nullptr;
     const std::span points = std::span(free.points).first(free.count--);
-    const auto distance = [&](const GpmUserpoint* point) { return math_Length(math_TransformPoint(frame, point->position) - gun); };
+    const auto distance = [&](const GpmUserpoint* point) {
+        return math_Length(math_TransformPoint(frame, point->position) - gun);
+    };
     const auto nearest = std::ranges::min_element(points, {}, distance);
     std::rotate(nearest, nearest + 1, points.end());
     return points.back();

@@ -24,7 +24,7 @@ namespace {
 
 constexpr int32_t kVolleyTicks = 187;
 constexpr int32_t kSweepStep = 0x2AA6;
-constexpr int32_t kAimErrorStep = 8947848;      // three quarters of a degree
+constexpr int32_t kAimErrorStep = 8947848;            // three quarters of a degree
 constexpr int32_t kLevelFlareRise = kFixOne * 3 / 8;  // a flare point that looks level throws upwards
 
 // A ground vehicle that has lost its enemy turns, drives straight on between these ticks, and turns again.
@@ -47,7 +47,8 @@ Gun GunOf(AiRecord& ai, AiWeaponChoice choice) {
 }
 
 Placement Sum(const Placement& a, const Placement& b, int32_t sign) {
-    return {sign > 0 ? a.pos + b.pos : a.pos - b.pos, a.yaw + sign * b.yaw, a.pitch + sign * b.pitch, a.roll + sign * b.roll};
+    return {sign > 0 ? a.pos + b.pos : a.pos - b.pos, a.yaw + sign * b.yaw, a.pitch + sign * b.pitch,
+            a.roll + sign * b.roll};
 }
 
 int32_t AimError(const AiRecord& ai) {
@@ -94,10 +95,13 @@ bool FireAtEnemy(DCB& vehicle, AiRecord& ai, Gun gun, const Placement& from, Sig
     return true;
 }
 
-bool FireFresh(DCB& vehicle, AiRecord& ai, Gun gun) { return FireAtEnemy(vehicle, ai, gun, vehicle.loc, Sight::kTraced); }
+bool FireFresh(DCB& vehicle, AiRecord& ai, Gun gun) {
+    return FireAtEnemy(vehicle, ai, gun, vehicle.loc, Sight::kTraced);
+}
 
 bool FireAsTold(DCB& vehicle, AiRecord& ai, Gun gun) {
-    const auto muzzle = gun.IsReady() ? ai_AimWeapon(vehicle, gun.def, gun.state, vehicle.loc, Sight::kTraced) : std::nullopt;
+    const auto muzzle =
+        gun.IsReady() ? ai_AimWeapon(vehicle, gun.def, gun.state, vehicle.loc, Sight::kTraced) : std::nullopt;
     if (muzzle) Launch(vehicle, ai, gun, *muzzle);
     return muzzle.has_value();
 }
@@ -185,7 +189,8 @@ void Attack(DCB& vehicle, AiRecord& ai, const Breed& breed) {
     if (!ai_EvaluateTarget(vehicle) && !ai.enemy) ai_SetTarget(vehicle, before);
     const int32_t off_nose = ai_OffNose(vehicle, *ai.enemy);
     if (!KeepToRoute(vehicle, ai, breed)) breed.pursue(vehicle, ai);
-    if (ai.enemy && off_nose <= (ai_FieldOfView(ai.def->view_fov, breed.flies) | 3) / 2) FireEither(vehicle, ai, FireFresh);
+    if (ai.enemy && off_nose <= (ai_FieldOfView(ai.def->view_fov, breed.flies) | 3) / 2)
+        FireEither(vehicle, ai, FireFresh);
 }
 
 // Aircraft
@@ -214,7 +219,8 @@ void SearchFromTheAir(DCB& vehicle, AiRecord& ai) {
 }
 
 void PursueFromTheAir(DCB& vehicle, AiRecord& ai) {
-    if (ai.def->combat_flags.Has(kFlee) || ai.hold_fire) return ai_FlyAway(vehicle, ai, ai_BearingTo(vehicle, *ai.enemy) + kAboutTurn);
+    if (ai.def->combat_flags.Has(kFlee) || ai.hold_fire)
+        return ai_FlyAway(vehicle, ai, ai_BearingTo(vehicle, *ai.enemy) + kAboutTurn);
     ai_StepManeuver(vehicle, ai);
 }
 
@@ -258,10 +264,21 @@ void PursueOnTheGround(DCB& vehicle, AiRecord& ai) {
 
 }  // namespace
 
-const Breed kHeloBreed = {kHeloFollowWp, kHeloCombat, kHeloEvade, kHeloDying, kHeloPretty, kHeloDead, true,
-                          ReportsHeloDeath, ai_SelectTargetHelo, ai_FlyRoute, SearchFromTheAir, PursueFromTheAir};
-const Breed kGroundBreed = {kGroundFollowWp, kGroundCombat, kGroundEvade, kGroundDying, kGroundPretty, kGroundDead, false,
-                            ReportsGroundDeath, ai_SelectTargetGround, ai_FollowWaypoint, SearchOnTheGround, PursueOnTheGround};
+const Breed kHeloBreed = {
+    kHeloFollowWp, kHeloCombat,      kHeloEvade,          kHeloDying,  kHeloPretty,      kHeloDead,
+    true,          ReportsHeloDeath, ai_SelectTargetHelo, ai_FlyRoute, SearchFromTheAir, PursueFromTheAir};
+const Breed kGroundBreed = {kGroundFollowWp,
+                            kGroundCombat,
+                            kGroundEvade,
+                            kGroundDying,
+                            kGroundPretty,
+                            kGroundDead,
+                            false,
+                            ReportsGroundDeath,
+                            ai_SelectTargetGround,
+                            ai_FollowWaypoint,
+                            SearchOnTheGround,
+                            PursueOnTheGround};
 
 void ai_Engage(DCB& vehicle, AiRecord& ai, DCB& enemy) {
     event_NoteSpotting(vehicle, enemy);
@@ -330,6 +347,8 @@ void ai_DropFlares(DCB& vehicle) {
         FixVec3 direction = point->direction;
         if (direction.z == 0) direction.z = kLevelFlareRise;
         direction = mtx_TransformFixed(frame, direction);
-        wpn_PlayFireEffect({math_TransformPoint(frame, point->position), math_Bearing(direction), math_Elevation(direction)}, &vehicle, ammo);
+        wpn_PlayFireEffect(
+            {math_TransformPoint(frame, point->position), math_Bearing(direction), math_Elevation(direction)}, &vehicle,
+            ammo);
     }
 }

@@ -62,7 +62,9 @@ constexpr DefChoice<AiWeaponFlag> kWeaponFlags[] = {
 using Line = const ParseTokens&;
 
 // An angle may be a full turn or more, so only the low bits count.
-int32_t Wrapped(double value) { return std::abs(value) < 0x1p62 ? static_cast<int32_t>(static_cast<int64_t>(value)) : 0; }
+int32_t Wrapped(double value) {
+    return std::abs(value) < 0x1p62 ? static_cast<int32_t>(static_cast<int64_t>(value)) : 0;
+}
 
 int32_t Angle(Line line) { return Wrapped(line.Real(1) * kOneDegree); }
 int32_t Ticks(Line line) { return Wrapped(line.Real(1) * 62.5); }
@@ -192,7 +194,9 @@ void OrderTargets(AiDef& def) {
     using enum TargetCategory;
     std::array order = {kAir, kGround, kOrganics, kDecorations};
     const bool drives = def.type == AiType::kHelo || def.type == AiType::kGround;
-    const auto priority = [&](TargetCategory category) { return drives ? def.priority[static_cast<int>(category)] : 0; };
+    const auto priority = [&](TargetCategory category) {
+        return drives ? def.priority[static_cast<int>(category)] : 0;
+    };
     for (auto end = order.end(); end != order.begin(); --end) {
         std::iter_swap(std::ranges::max_element(order.begin(), end, {}, priority), end - 1);
     }

@@ -87,7 +87,8 @@ Placement TurretPose(const AiWeaponDef& weapon, FixVec3 muzzle, int32_t bearing,
 
 Placement FromTurnedTurret(DCB& vehicle, const GpmUserpoint* mount, Placement muzzle) {
     const AiRecord& ai = *vehicle.ai;
-    const int yaw_register = ai.def->type == AiType::kHelo ? ControlDriver("HELO_GUNYAW") : ControlDriver("VEHICLE_GUNYAW");
+    const int yaw_register =
+        ai.def->type == AiType::kHelo ? ControlDriver("HELO_GUNYAW") : ControlDriver("VEHICLE_GUNYAW");
     ControlRegisters[yaw_register].value = ai.turret_place.yaw >> 16;
     ControlRegisters[yaw_register + 1].value = ai.turret_place.pitch >> 16;
     if (mount && vehicle.graphic) {

@@ -112,7 +112,9 @@ bool RunStraight(DCB& vehicle, AiRecord& ai) {
 
 // One way, straight on, then the other way.
 void Weave(const DCB& vehicle, AiRecord& ai, int32_t turn, int32_t straight_after, int32_t back_after) {
-    ai.goal.yaw = vehicle.loc.yaw + (ai.combat_ticks <= straight_after ? turn : ai.combat_ticks <= back_after ? 0 : -turn);
+    ai.goal.yaw = vehicle.loc.yaw + (ai.combat_ticks <= straight_after ? turn
+                                     : ai.combat_ticks <= back_after   ? 0
+                                                                       : -turn);
     ai.ai_speed = ai.patrol_speed;
     ai.climb_rate = ai.def->patrol_climb;
 }

@@ -46,7 +46,8 @@ AiState ByType(const AiRecord& ai, AiState helo, AiState ground) {
 // False when it may not: it stands, lands, or never evades.
 bool Evade(AiRecord& ai) {
     const AiState evade = ByType(ai, kHeloEvade, kGroundEvade);
-    const bool rests = evade == kHeloEvade ? ai.state == kHeloPretty || ai.state == kHeloLand : ai.state == kGroundPretty;
+    const bool rests =
+        evade == kHeloEvade ? ai.state == kHeloPretty || ai.state == kHeloLand : ai.state == kGroundPretty;
     if (evade == kNone || rests || ai.def->evade_flags.Has(AiTactic::kNoAction)) return false;
     ai.next_state = evade;
     return true;

@@ -105,9 +105,9 @@ void Apply(DCB& vehicle, VehicleState state, FixVec3 reference) {
     DCB* support = dcb_FromHandle(state.support);
     if (support == &vehicle) return;
     if (support && support->type_index == 0) {
- net_SendToHost(ClientRequestObject{.object = state.support});
- return;
-}
+        net_SendToHost(ClientRequestObject{.object = state.support});
+        return;
+    }
 
     if (support) {
         state.loc = dcb_LocalToWorld(state.loc, support->loc);

@@ -25,7 +25,9 @@ bool IsTree(const NodeGraph& graph) {
 
 bool IsSound(const NodeGraph& graph) {
     const auto is_node = [&](uint32_t node) { return node < graph.positions.size(); };
-    const auto has_links = [&](NodeLinkRange range) { return uint64_t{range.first} + range.count <= graph.links.size(); };
+    const auto has_links = [&](NodeLinkRange range) {
+        return uint64_t{range.first} + range.count <= graph.links.size();
+    };
     return std::ranges::all_of(graph.links, is_node) && std::ranges::all_of(graph.leaves, is_node) &&
            std::ranges::all_of(graph.link_ranges, has_links) && IsTree(graph);
 }

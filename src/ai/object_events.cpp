@@ -50,7 +50,8 @@ Stage StageOf(const DCB& object) {
 }
 
 void FindSupport(DCB& object) {
-    if (!object.parent) object.parent = los_NearestHit(object.loc.pos, object.loc.pos - FixVec3{0, 0, kSupportDepth}, &object);
+    if (!object.parent)
+        object.parent = los_NearestHit(object.loc.pos, object.loc.pos - FixVec3{0, 0, kSupportDepth}, &object);
 }
 
 void Mark(DCB& object, FlagSet<DcbFlag> flags, int32_t think_ticks) {
@@ -73,7 +74,8 @@ void AnnounceWreck(DCB& object, int32_t think_ticks) {
 
 void ShowDestruction(DCB& object) {
     sfx_Play3DFar(object.loc.pos, object.def->sounds.death.set, &object);
-    if (const int32_t effect = object.def->effects.death.effect; effect != 0) ptl_SpawnEffectAt(object.loc.pos, effect, &object);
+    if (const int32_t effect = object.def->effects.death.effect; effect != 0)
+        ptl_SpawnEffectAt(object.loc.pos, effect, &object);
 }
 
 void BreakOnClient(DCB& object, int32_t think_ticks) {
@@ -108,7 +110,8 @@ void ThinkAsExploding(DCB& object, ThinkEvent event, int32_t) {
 void FreeVacatedSeats(DCB& object) {
     for (int entry = 0; entry < kSeatCount; ++entry) {
         const DCB* rider = dcb_FromHandle(object.seat_riders[entry]);
-        if (rider && (rider->controlled != &object || rider->seat != object.def->seat_points[entry])) object.seat_riders[entry] = kNoHandle;
+        if (rider && (rider->controlled != &object || rider->seat != object.def->seat_points[entry]))
+            object.seat_riders[entry] = kNoHandle;
     }
 }
 
@@ -133,7 +136,9 @@ void ThinkAsBreaking(DCB& object, ThinkEvent event, int32_t) {
 
 void Hum(DCB& object) {
     const SoundSet* loop = object.def->sounds.loops[0].set;
-    if (loop) sfx_PlayAttachedEx(object, loop, {.position = object.loc.pos, .velocity = object.vel, .lifetime = 2 * kLoopTicks});
+    if (loop)
+        sfx_PlayAttachedEx(object, loop,
+                           {.position = object.loc.pos, .velocity = object.vel, .lifetime = 2 * kLoopTicks});
     object.think_timer = loop ? kLoopTicks : kIdleTicks;
 }
 
@@ -216,7 +221,8 @@ void worldobj_SelectStateValues(DCB& object, ThinkEvent event, int32_t) {
     if (event != ThinkEvent::kThink || !object.def || !object.def->sounds.has_shots) return;
     const ItemShot& shot = object.def->sounds.shots[worldobj_TimeOfDayPhase(object).phase];
     const GpmUserpoint* point = dcb_Userpoint(dcb_Model(object), object.def->sound_point);
-    sfx_Play3DFar(point ? math_TransformPoint(dcb_CurrentMatrix(object), point->position) : object.loc.pos, shot.set, &object);
+    sfx_Play3DFar(point ? math_TransformPoint(dcb_CurrentMatrix(object), point->position) : object.loc.pos, shot.set,
+                  &object);
     object.think_timer = shot.min_interval + math_MulFixRound(ai_Rand16(), shot.max_interval - shot.min_interval);
 }
 

@@ -153,7 +153,8 @@ void aifn_PlayerEvent(DCB& object, ThinkEvent event, int32_t) {
     }
     if (dies || (event == kDestroyed && NetGame.is_host)) LeaveSeat(*player);
 
-    if (event != kRoundHit && event != kKnife && event != kDestroyed && event != kUnnamedHitEvent) player->flags2.Clear(kHitMarks);
+    if (event != kRoundHit && event != kKnife && event != kDestroyed && event != kUnnamedHitEvent)
+        player->flags2.Clear(kHitMarks);
     NoteRoutePoints(*player);
     player->think_timer = kPlayerThinkTicks;
 }

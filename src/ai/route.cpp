@@ -55,7 +55,8 @@ FixVec3 PlaceOf(const AiTarget& target) {
 // holds its place, when there is no waypoint.
 bool Steer(DCB& vehicle, AiRecord& ai, int32_t speed, bool slows_down) {
     const AiTarget& target = ai.target;
-    if (!ai_TargetHeading(vehicle, ai.target) || (target.distance < target.arrival_radius && !PassWaypoint(vehicle, ai))) {
+    if (!ai_TargetHeading(vehicle, ai.target) ||
+        (target.distance < target.arrival_radius && !PassWaypoint(vehicle, ai))) {
         ai.goal = vehicle.loc;
         ai.ai_speed = 0;
         return false;

@@ -20,8 +20,9 @@ struct ManeuverId {
 };
 
 constexpr ManeuverId kManeuverIds[] = {
-    {Maneuver::kBreakTurn, 0},   {Maneuver::kJink, 1},             {Maneuver::kReverse, 2},           {Maneuver::kBackOff, 3},
-    {Maneuver::kStraightRun, 4}, {Maneuver::kHeloAttack, 0x10000}, {Maneuver::kPlaneAttack, 0x10005},
+    {Maneuver::kBreakTurn, 0},         {Maneuver::kJink, 1},        {Maneuver::kReverse, 2},
+    {Maneuver::kBackOff, 3},           {Maneuver::kStraightRun, 4}, {Maneuver::kHeloAttack, 0x10000},
+    {Maneuver::kPlaneAttack, 0x10005},
 };
 
 // Calls row(offset, members...) for each run of members that lie one after the other.
@@ -30,7 +31,8 @@ void ForEachRun(auto& ai, auto row) {
     auto& [first, second] = ai.attachments;
     row(344, ai.state, ai.next_state, ai.home_state, ai.think_interval, ai.step_ticks, ai.flare_ticks);
     row(372, ai.ground_offset, ai.husk_ground_offset, target.kind, target.group, target.member);
-    row(396, target.point, target.point_radius, target.heading, target.distance, target.arrival_radius, target.waypoint_yaw);
+    row(396, target.point, target.point_radius, target.heading, target.distance, target.arrival_radius,
+        target.waypoint_yaw);
     row(456, ai.turn_step);
     row(468, ai.turn_scale);
     row(476, ai.assigned_target, ai.enemy, ai.attacker, ai.combat_ticks, ai.react_ticks, ai.eval_ticks);

@@ -291,7 +291,8 @@ void HandleEvent(DCB& vehicle, ThinkEvent event, const Breed& breed) {
     TakeEvent(vehicle, ai, event, breed);
 
     const AiState next = ai.next_state;
-    const bool clients_follow = next == breed.route || next == breed.dying || next == breed.parked || next == breed.dead;
+    const bool clients_follow =
+        next == breed.route || next == breed.dying || next == breed.parked || next == breed.dead;
     if (!vehicle.ai || next == ai.state || !(NetGame.is_host || clients_follow)) return;
     ChangeState(vehicle, ai);
     vehicle.think_timer = 0;

@@ -24,7 +24,8 @@ bool MayFly(const DCB& object) { return !object.ai || IsAircraft(object); }
 bool IsPlain(const DCB& object) { return !object.flags.Has(DcbFlag::kPlayer) && !IsAircraft(object); }
 
 bool IsNoticedPlayer(const DCB& object) {
-    return object.flags.Has(DcbFlag::kPlayer) && !(player_IsLocal(object) && game_Flags.Has(GameFlag::kUnnoticedPlayer));
+    return object.flags.Has(DcbFlag::kPlayer) &&
+           !(player_IsLocal(object) && game_Flags.Has(GameFlag::kUnnoticedPlayer));
 }
 
 struct Pass {
@@ -35,10 +36,8 @@ struct Pass {
 
 // Players rank with the aircraft, wherever they are.
 constexpr Pass kPasses[] = {
-    {TargetCategory::kAir, PoolId::kVehicles, MayFly},
-    {TargetCategory::kAir, PoolId::kPeople, IsNoticedPlayer},
-    {TargetCategory::kGround, PoolId::kVehicles, IsPlain},
-    {TargetCategory::kOrganics, PoolId::kPeople, IsPlain},
+    {TargetCategory::kAir, PoolId::kVehicles, MayFly},         {TargetCategory::kAir, PoolId::kPeople, IsNoticedPlayer},
+    {TargetCategory::kGround, PoolId::kVehicles, IsPlain},     {TargetCategory::kOrganics, PoolId::kPeople, IsPlain},
     {TargetCategory::kDecorations, PoolId::kStatics, IsPlain},
 };
 
@@ -52,8 +51,10 @@ bool IsFairGame(const DCB& chooser, const DCB& candidate) {
 
 // 1.0 straight ahead, and less towards the edge; nothing outside the sensor's field. Lengths are whole metres.
 std::optional<int32_t> Centredness(int32_t field, int32_t off_nose, int32_t distance, int32_t reach) {
-    if (static_cast<uint32_t>(off_nose) >= static_cast<uint32_t>((field | 3) / 2) || distance > reach) return std::nullopt;
-    return static_cast<int32_t>(static_cast<uint32_t>(((field | 1) - off_nose) * kFixOne) / static_cast<uint32_t>(field | 1));
+    if (static_cast<uint32_t>(off_nose) >= static_cast<uint32_t>((field | 3) / 2) || distance > reach)
+        return std::nullopt;
+    return static_cast<int32_t>(static_cast<uint32_t>(((field | 1) - off_nose) * kFixOne) /
+                                static_cast<uint32_t>(field | 1));
 }
 
 int32_t CrowdFactor(int attackers) {

@@ -90,28 +90,34 @@ protected:
 
 TEST_F(VehicleMind, ADefinitionIsReadInTheFilesUnits) {
     using enum TargetCategory;
-    folder.PutText("a.aip",
-                   "drive_skill 3\ntype HELO\naim_skill 9\nview_fov 90\nturn_rate 90\npatrol_speed 225\nreact_time 1.5\n"
-                   "combat_climb 5\nsubtype BOAT\nrank\nCOMBAT_FLAGS flee nonsense ATEAM\nsecondary_weap shell\n"
-                   "priority_air 5\npriority_ground 5\npriority_organics 1\npriority_decorations 9\n");
+    folder.PutText(
+        "a.aip",
+        "drive_skill 3\ntype HELO\naim_skill 9\nview_fov 90\nturn_rate 90\npatrol_speed 225\nreact_time 1.5\n"
+        "combat_climb 5\nsubtype BOAT\nrank\nCOMBAT_FLAGS flee nonsense ATEAM\nsecondary_weap shell\n"
+        "priority_air 5\npriority_ground 5\npriority_organics 1\npriority_decorations 9\n");
     const AiDef& def = ai_FindOrLoadDef("a.aip");
     EXPECT_EQ(&ai_FindOrLoadDef("A.AIP"), &def);
-    EXPECT_EQ(std::tuple(def.drive_skill, def.aim_skill, def.view_fov, def.turn_rate), std::tuple(0, 4, 1073741760, 17318415));
+    EXPECT_EQ(std::tuple(def.drive_skill, def.aim_skill, def.view_fov, def.turn_rate),
+              std::tuple(0, 4, 1073741760, 17318415));
     EXPECT_EQ(std::tuple(def.patrol_speed, def.react_time, def.combat_climb), std::tuple(65535, 93, 5242));
-    EXPECT_EQ(std::tuple(def.subtype, def.combat_flags.Bits(), def.secondary.weapon), std::tuple(AiSubtype::kStandard, 0x24u, 1));
+    EXPECT_EQ(std::tuple(def.subtype, def.combat_flags.Bits(), def.secondary.weapon),
+              std::tuple(AiSubtype::kStandard, 0x24u, 1));
     EXPECT_EQ(def.target_order, (std::array{kDecorations, kAir, kGround, kOrganics}));
     EXPECT_EQ(ai_FindOrLoadDef("missing.aip").target_order, (std::array{kAir, kDecorations, kOrganics, kGround}));
 }
 
 TEST_F(VehicleMind, ADamagedDefinitionStillGivesAVehicleThatThinks) {
     Thing(PoolId::kPeople, 50, 0, 2);
-    ForEachDamage(ToBytes(kHunter), [&](const Bytes& lines) {
-        DCB& vehicle = Vehicle("HELO", AsText(lines));
-        Tick(vehicle, 40);
-        ai_FreeRecord(vehicle);
-        vehicle.type_index = 0;
-        ai_ResetAll();
-    }, 2);
+    ForEachDamage(
+        ToBytes(kHunter),
+        [&](const Bytes& lines) {
+            DCB& vehicle = Vehicle("HELO", AsText(lines));
+            Tick(vehicle, 40);
+            ai_FreeRecord(vehicle);
+            vehicle.type_index = 0;
+            ai_ResetAll();
+        },
+        2);
 }
 
 TEST_F(VehicleMind, MessagesComeAfterTheirDelayAndNotToTheRecordsNextOwner) {
@@ -213,7 +219,8 @@ TEST_F(VehicleMind, AHelicopterHitFromAheadJinksAndThenFights) {
     DCB& gunner = Thing(PoolId::kPeople, 400, 10, 2);
     Tell(helicopter, {kHit, dcb_GetHandle(&gunner)});
     const AiRecord& ai = *helicopter.ai;
-    EXPECT_EQ(std::tuple(ai.state, ai.cursor.step, ai.goal.yaw), std::tuple(kHeloEvade, Maneuver::kJink, math_Degrees(90)));
+    EXPECT_EQ(std::tuple(ai.state, ai.cursor.step, ai.goal.yaw),
+              std::tuple(kHeloEvade, Maneuver::kJink, math_Degrees(90)));
     Tick(helicopter, 200);
     EXPECT_LT(math_Abs(ai.goal.yaw), math_Degrees(2));
     Tick(helicopter, 230);
@@ -241,7 +248,8 @@ TEST_F(VehicleMind, ASavedFightGoesOnAndADamagedOneHarmsNothing) {
 
     DCB& loaded = Vehicle("HELO", kHunter);
     ai_LoadRecord(loaded, record);
-    EXPECT_EQ(std::tuple(loaded.ai->enemy, loaded.ai->cursor.step, loaded.ai->primary.rounds), std::tuple(&enemy, Maneuver::kHeloAttack, 2));
+    EXPECT_EQ(std::tuple(loaded.ai->enemy, loaded.ai->cursor.step, loaded.ai->primary.rounds),
+              std::tuple(&enemy, Maneuver::kHeloAttack, 2));
     ai_SaveRecord(loaded, again);
     EXPECT_EQ(again, record);
 

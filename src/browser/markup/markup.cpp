@@ -55,8 +55,11 @@ char16_t NamedCharacter(WideView name) {
     for (const MarkupEntity& entity : kQuoteEntities) {
         if (std::ranges::equal(name, entity.name)) return entity.character;
     }
-    const auto letter = std::ranges::find_if(kLetterEntities, [&](std::string_view known) { return std::ranges::equal(name, known); });
-    return name.empty() || letter == std::end(kLetterEntities) ? 0 : static_cast<char16_t>(kFirstLetter + (letter - kLetterEntities));
+    const auto letter =
+        std::ranges::find_if(kLetterEntities, [&](std::string_view known) { return std::ranges::equal(name, known); });
+    return name.empty() || letter == std::end(kLetterEntities)
+               ? 0
+               : static_cast<char16_t>(kFirstLetter + (letter - kLetterEntities));
 }
 
 // The text begins with "&". Takes the reference off it and answers its character, or 0 for none.
@@ -100,7 +103,9 @@ private:
 
     // Up to white space or one of those.
     WideView TakeWord(WideView stops) {
-        const auto ends = [&](char16_t c) { return kSpaces.find(c) != WideView::npos || stops.find(c) != WideView::npos; };
+        const auto ends = [&](char16_t c) {
+            return kSpaces.find(c) != WideView::npos || stops.find(c) != WideView::npos;
+        };
         return Take(std::ranges::find_if(rest_, ends) - rest_.begin());
     }
 
@@ -200,7 +205,8 @@ std::u16string FromUtf8(ByteSpan bytes) {
         const int length = std::countl_one(bytes[at]);
         uint32_t code = bytes[at++] & (0x7F >> length);
         int taken = 1;
-        for (; taken < length && at < bytes.size() && std::countl_one(bytes[at]) == 1; ++taken) code = code << 6 | (bytes[at++] & 0x3F);
+        for (; taken < length && at < bytes.size() && std::countl_one(bytes[at]) == 1; ++taken)
+            code = code << 6 | (bytes[at++] & 0x3F);
         const bool sound = length == 0 || (taken == length && length <= 3 && length > 1 && code >= 0x80);
         text += sound ? static_cast<char16_t>(code) : kUnknownCharacter;
     }
@@ -217,14 +223,17 @@ std::u16string FromCodePage(ByteSpan bytes) {
 
 bool MarkupAttr::Is(std::string_view wanted) const { return EqualNoCase(name, wanted); }
 
-std::string MarkupAttr::Value() const { return value ? markup_Narrow(WideView(*value).substr(0, value->find(u'"'))) : ""; }
+std::string MarkupAttr::Value() const {
+    return value ? markup_Narrow(WideView(*value).substr(0, value->find(u'"'))) : "";
+}
 
 bool MarkupNode::Is(std::string_view wanted) const { return EqualNoCase(name, wanted); }
 
 std::string MarkupNode::Text() const { return text ? markup_Narrow(*text) : ""; }
 
 const MarkupAttr* MarkupNode::Attribute(std::string_view wanted) const {
-    const auto found = std::ranges::find_if(attributes, [&](const MarkupAttr& attribute) { return attribute.Is(wanted); });
+    const auto found =
+        std::ranges::find_if(attributes, [&](const MarkupAttr& attribute) { return attribute.Is(wanted); });
     return found != attributes.end() ? &*found : nullptr;
 }
 
@@ -243,9 +252,10 @@ MarkupEncoding markup_EncodingOf(ByteSpan file) {
 std::u16string markup_Decode(ByteSpan file) {
     using enum MarkupEncoding;
     const MarkupEncoding encoding = markup_EncodingOf(file);
-    const std::u16string text = encoding == kAnsi   ? FromCodePage(file)
-                                : encoding == kUtf8 ? FromUtf8(file.subspan(kUtf8Mark.size()))
-                                                    : FromUtf16(file.subspan(std::min<size_t>(file.size(), 2)), encoding == kUtf16Big);
+    const std::u16string text = encoding == kAnsi ? FromCodePage(file)
+                                : encoding == kUtf8
+                                    ? FromUtf8(file.subspan(kUtf8Mark.size()))
+                                    : FromUtf16(file.subspan(std::min<size_t>(file.size(), 2)), encoding == kUtf16Big);
     return text.substr(0, text.find(u'\0'));
 }
 
@@ -255,6 +265,7 @@ std::optional<MarkupTree> markup_ParseToTree(ByteSpan file) { return markup_Toke
 
 std::string markup_Narrow(std::u16string_view text) {
     std::string narrow;
-    for (const char16_t character : text) narrow += static_cast<char>(pl_FromUnicode(character).value_or(kUnknownCharacter));
+    for (const char16_t character : text)
+        narrow += static_cast<char>(pl_FromUnicode(character).value_or(kUnknownCharacter));
     return narrow;
 }

@@ -195,7 +195,8 @@ bool inv_HasStartRounds(int weapon_index, DCB& holder) {
     if (!inventory) return false;
 
     const auto is_full = [&](const InvSlot& slot) {
-        return slot.weapon && RoundsFor(slot, holder, slot.weapon->rounds_per_unit) == wpn_StartRounds(*slot.weapon, holder.char_class);
+        return slot.weapon && RoundsFor(slot, holder, slot.weapon->rounds_per_unit) ==
+                                  wpn_StartRounds(*slot.weapon, holder.char_class);
     };
     if (weapon_index == kEveryWeapon) {
         return std::ranges::all_of(*inventory, [&](const InvSlot& slot) { return !slot.weapon || is_full(slot); });

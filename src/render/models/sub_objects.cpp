@@ -92,7 +92,8 @@ Mat4 CarriedByParent(const GpmRModel& level, const GpmSubObjAnim& anim, std::spa
     if (anim.animated && anim.rotation_kind == GpmRotationKind::kAngles)
         matrix = TurnedByAngles(matrix, anim, level.matrices);
 
-    const Vec3 own_offset = mtx_TransformPoint(InputOf(inputs, anim.source), pivot) - mtx_TransformPoint(InputOf(inputs, anim.parent), pivot);
+    const Vec3 own_offset = mtx_TransformPoint(InputOf(inputs, anim.source), pivot) -
+                            mtx_TransformPoint(InputOf(inputs, anim.parent), pivot);
     Mat4 placed = InputOf(inputs, anim.source);
     SetRow(placed, kOriginRow, mtx_TransformPoint(g_matrices[anim.parent], pivot) + own_offset);
     return Then(matrix, placed);

@@ -10,7 +10,8 @@ namespace {
 std::string Outline(const MarkupNode& node) {
     std::string outline = markup_Narrow(node.name);
     for (const MarkupAttr& attribute : node.attributes) {
-        outline += "[" + markup_Narrow(attribute.name) + (attribute.value ? "=" + markup_Narrow(*attribute.value) : "") + "]";
+        outline +=
+            "[" + markup_Narrow(attribute.name) + (attribute.value ? "=" + markup_Narrow(*attribute.value) : "") + "]";
     }
     if (node.text) outline += "{" + node.Text() + "}";
     for (const MarkupNode* child : node.children) outline += "(" + Outline(*child) + ")";
@@ -47,8 +48,9 @@ TEST(Markup, ReadsLenientlyAndRefusesWhatIsCutInsideATag) {
 
 TEST(Markup, EveryEncodingGivesTheSameText) {
     using namespace std::string_view_literals;
-    for (const std::string_view file : {"<A>\x80\xE9"sv, "\xEF\xBB\xBF<A>\xE2\x82\xAC\xC3\xA9"sv,
-                                        "\xFF\xFE<\0A\0>\0\xAC\x20\xE9\0"sv, "\xFE\xFF\0<\0A\0>\x20\xAC\0\xE9\0\0\0x"sv}) {
+    for (const std::string_view file :
+         {"<A>\x80\xE9"sv, "\xEF\xBB\xBF<A>\xE2\x82\xAC\xC3\xA9"sv, "\xFF\xFE<\0A\0>\0\xAC\x20\xE9\0"sv,
+          "\xFE\xFF\0<\0A\0>\x20\xAC\0\xE9\0\0\0x"sv}) {
         EXPECT_EQ(Read(file), "A{\x80\xE9}");
     }
 }
@@ -58,7 +60,8 @@ TEST(Markup, NoDepthAndNoDamageHarmsIt) {
     for (int i = 0; i < 100'000; ++i) deep += "<A>";
     EXPECT_EQ(markup_ParseToTree(AsBytes(deep))->nodes.size(), 100'000u);
     for (const std::string mark : {"", "\xEF\xBB\xBF"}) {
-        ForEachDamage(ToBytes(mark + "<A B='1'><!-- x --><RAW_TEXT>y</RAW_TEXT>&amp;&#9;\xC3\xA9</A>"), markup_ParseToTree);
+        ForEachDamage(ToBytes(mark + "<A B='1'><!-- x --><RAW_TEXT>y</RAW_TEXT>&amp;&#9;\xC3\xA9</A>"),
+                      markup_ParseToTree);
     }
 }
 

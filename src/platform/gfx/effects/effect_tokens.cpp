@@ -200,7 +200,8 @@ private:
 
     void Visit(const Token& token, const Token& place) {
         bytes_visited_ += token.text.size();
-        if (++visited_ > kMaxTokensVisited || bytes_visited_ > kMaxBytesVisited) throw EffectFault(place, "the effect is too long");
+        if (++visited_ > kMaxTokensVisited || bytes_visited_ > kMaxBytesVisited)
+            throw EffectFault(place, "the effect is too long");
     }
 
     std::vector<Token> RestOfLine(const Token& hash, TokenCursor& in) {

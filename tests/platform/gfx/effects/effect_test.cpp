@@ -241,7 +241,9 @@ TEST_F(EffectTest, AFaultIsReportedWithItsFileLineAndWord) {
         {"#if " + std::string(5000, '('), "nested too deeply"},
         {"/* open", "never ends"},
         {doubling + "M29", "too long"},
-        {"#define x " + std::string(8000, 'w') + "\n#define y x x x x x x x x x x\n#define z y y y y y y y y y y\nz z z z z z", "too long"},
+        {"#define x " + std::string(8000, 'w') +
+             "\n#define y x x x x x x x x x x\n#define z y y y y y y y y y y\nz z z z z z",
+         "too long"},
     };
     for (const auto& c : cases) {
         EXPECT_FALSE(Compile(c.text)) << c.text;
