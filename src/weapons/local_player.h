@@ -16,7 +16,6 @@ struct HudMarker;
 struct WeaponDef;
 
 inline constexpr int kMaxGoals = 129;
-inline constexpr int kMaxObjectives = 32;
 inline constexpr int kMaxRadioVoices = 8;
 inline constexpr int32_t kFullFlash = 255;
 
@@ -94,9 +93,8 @@ struct LocalPlayerState {
     DCB* goal = nullptr;  // that the display points to
     int32_t goal_count = 0;
     std::array<DCB*, kMaxGoals> goal_list = {};
-    int32_t objective_count = 0;
-    std::array<DCB*, kMaxObjectives> objective_list = {};
     uint32_t objective_bits = 0;
+    uint32_t finish_tick = 0;  // of the world, when a single-player mission ended: for the time bonus
 
     // Radio voices that wait their turn.
     int32_t radio_tick = 0;  // of the last one

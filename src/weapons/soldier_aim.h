@@ -9,6 +9,9 @@ struct DCB;
 struct GpmUserpoint;
 struct InvSlot;
 
+// Whether he steers a vehicle or mans a gun, and so has no hand free.
+bool soldier_IsAtControls(const DCB& soldier);
+
 // Whether the weapon in his hands is drawn.
 bool soldier_ShowsWeapon(DCB& soldier);
 

@@ -11,6 +11,7 @@
 #include "session/game_flags.h"
 #include "session/session.h"
 #include "weapons/local_player.h"
+#include "weapons/player/gun_pose.h"
 
 bool LoadArmoury() {
     const bool ammo_read = ammo_LoadDefs("ammo.def");
@@ -48,6 +49,7 @@ LocalSoldier::LocalSoldier() {
 LocalSoldier::~LocalSoldier() {
     NetGame.is_host = NetGame.networked = false;
     LocalPlayer = {};
+    AimTransition = RaiseTransition = {};
     game_Flags = {};
     game_AutoReload = true;
 }
@@ -70,6 +72,7 @@ InvSlot& LocalSoldier::Take(std::string_view name) {
 
 void LocalSoldier::Tick(int ticks) const {
     for (; ticks > 0; --ticks) {
+        pose_StepTransitions();
         wpn_UpdateAll();
         ++gameTick;
     }

@@ -11,6 +11,7 @@
 #include "core/math/math_float.h"
 #include "render/models/gpm_model.h"
 #include "weapons/local_player.h"
+#include "weapons/soldier_aim.h"
 
 namespace {
 
@@ -57,9 +58,7 @@ struct Bearing {
 };
 
 bool IsRiding(const DCB& soldier) {
-    const SeatKind seat = soldier.ride_state;
-    return soldier.controlled && soldier.controlled->def && soldier.hit_points >= 1 &&
-           (seat == SeatKind::kController || seat == SeatKind::kGunner || seat == SeatKind::kDriver);
+    return soldier.controlled && soldier.controlled->def && soldier.hit_points >= 1 && soldier_IsAtControls(soldier);
 }
 
 // The gun turns about its mount, so the hands at its rear go the other way.

@@ -33,12 +33,8 @@ void InitSights(InvSlot& slot, const WeaponDef& weapon) {
     slot.zero = static_cast<int16_t>(std::clamp<int64_t>(setting, -1, kRangeTableSize - 1));
     if (weapon.HasSights() && slot.zero >= 0) slot.zero_range = weapon.range_table[slot.zero];
 
-    const int32_t least = IsZoomLocked(slot.holder, weapon) ? weapon.max_mag : weapon.min_mag;
-    slot.zoom = std::min(std::max(weapon.default_mag, least), weapon.max_mag);
-
-    if (weapon.parallax_distance == 0) return;
-    const double distance = std::max(1.0 * slot.zero * weapon.zero_step * kFixOne, kNearestZero);
-    slot.zero_angle = math_RadiansToAngle(std::atan2(weapon.parallax_distance, distance));
+    slot.zoom = std::min(std::max(weapon.default_mag, inv_LeastZoom(slot.holder, weapon)), weapon.max_mag);
+    inv_SetParallax(slot);
 }
 
 void TakeIntoLoadout(DCB& soldier, Inventory& inventory, WeaponDef& weapon) {
@@ -103,6 +99,16 @@ int64_t RoundsFor(const InvSlot& slot, DCB& holder, int64_t units) {
 void inv_InitSlot(InvSlot& slot, DCB* holder, WeaponDef* weapon) {
     slot = {.weapon = weapon, .holder = holder};
     if (weapon) InitSights(slot, *weapon);
+}
+
+int32_t inv_LeastZoom(const DCB* holder, const WeaponDef& weapon) {
+    return IsZoomLocked(holder, weapon) ? weapon.max_mag : weapon.min_mag;
+}
+
+void inv_SetParallax(InvSlot& slot) {
+    if (slot.weapon->parallax_distance == 0) return;
+    const double distance = std::max(1.0 * slot.zero * slot.weapon->zero_step * kFixOne, kNearestZero);
+    slot.zero_angle = math_RadiansToAngle(std::atan2(slot.weapon->parallax_distance, distance));
 }
 
 void inv_Clear(Inventory& inventory, DCB& holder) { inventory.fill({.holder = &holder}); }

@@ -23,6 +23,12 @@
 void inv_InitSlot(InvSlot& slot, DCB* holder, WeaponDef* weapon);
 void inv_Clear(Inventory& inventory, DCB& holder);
 
+// Where the host says so, a sniper's rifle cannot zoom out. The holder may be null.
+int32_t inv_LeastZoom(const DCB* holder, const WeaponDef& weapon);
+
+// Sets `zero_angle` for the zero of a slot that has a weapon.
+void inv_SetParallax(InvSlot& slot);
+
 struct LoadoutEntry {
     FixedText<35> name;  // empty = unused
     WeaponDef* weapon;   // looked up by wpnslots_loadall

@@ -15,6 +15,10 @@ void player_ListGoals();
 // Keeps the goal valid, and goes on to the next when he has reached it. Once a tick.
 void player_UpdateGoal();
 
+// Whether a goal that names teams has all of them in the session's mask.
+enum class GoalTeams { kAnybody, kMatched, kRefused };
+GoalTeams goal_TeamAllowed(const DCB& goal);
+
 // To the next or the previous goal. False when there are fewer than two.
 bool player_StepGoal(int direction);
 

@@ -9,6 +9,8 @@
 #include "core/types.h"
 
 struct DCB;
+struct PlMessage;
+enum class MouseEvent : int32_t;
 
 // Is offered every key action first; false when it is none of his. `value` is an analogue amount, 0 for a plain key;
 // `flag` turns a stepping action round.
@@ -17,12 +19,15 @@ bool player_DoWeaponAction(int32_t id, int32_t value, int32_t value2, int32_t va
 // Turns what is held into the soldier's control word. After the tick's key actions.
 void player_UpdateControls();
 
+// Forgets that the joystick has moved.
+void player_ResetControls();
+
 // Where the object's eye is, looking as it does.
 Placement player_GetViewPoint(DCB& object);
 
 // The mouse's and the keyboard's callbacks while a mission runs.
-void player_MouseEvent(int32_t event);
-void player_UseKeyUp(uint32_t message, uint32_t key);
+void player_MouseEvent(MouseEvent event);
+void player_UseKeyUp(const PlMessage& message);
 
 // Opens the page "WEAPON", or closes the page that is open.
 void player_ToggleWeaponMenu();

@@ -3,16 +3,16 @@
 // The local player's weapon as he sees it: a model before the camera, in his avatar's arms, or the marks of its sights.
 #pragma once
 
-#include <cstdint>
 #include <string>
 
 // Works out LocalPlayer.weapon_matrix and weapon_loc from the camera and the gun's pose.
 void player_UpdateWeaponMatrix();
 
-// Draws the model with a projection of its own, at once. The field of view is the frame's, in 16.16 degrees.
-void player_DrawScope(int32_t field_of_view);
+// Draws the model with a projection of its own, at once. View and viewport are those that are set, and stay;
+// `height_scale` is the `scale_y` of render_SetViewProj.
+void player_DrawScope(float height_scale);
 
-// The same with the renderer's field of view, unless he is dead or the gun is hidden.
+// The same in the shape of the screen, unless he is dead or the gun is hidden.
 void player_DrawScopeIfAllowed();
 
 // Draws the marks over the screen. False when the weapon has none.

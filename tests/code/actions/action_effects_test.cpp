@@ -73,6 +73,7 @@ TEST_F(ActionEffects, ASeatHandsItToTheGunOrVehicleButNotFromTheViewModel) {
     gun_.gun_mode = GunMode::kUseParentWeapon;
     EXPECT_EQ(std::pair(Place().point, Place().position.x), std::pair(hull_.Point(2), tank_.loc.pos.x));
 
+    soldier.cur_slot = &slot_;
     slot_.view_flags = SlotView::kFirstPerson;
     EXPECT_EQ(std::pair(Place().point, Place().position.x), std::pair(view_model_.Point(3), 0));
 

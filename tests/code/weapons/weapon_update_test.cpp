@@ -235,6 +235,7 @@ TEST_F(WeaponStates, AReloadTakesTheWeaponFromTheEyeAndBringsItBack) {
     Tick(20);
     EXPECT_FALSE(LocalPlayer.aimed);
     TickUntil(kIdle);
+    Tick(20);
     EXPECT_TRUE(LocalPlayer.aimed);
     EXPECT_FALSE(LocalPlayer.aimed_saved);
 }

@@ -1,0 +1,183 @@
+// weapons/player/aim.cpp
+#include "weapons/player/aim.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "audio/named_sounds.h"
+#include "audio/sound_effects.h"
+#include "characters/chase_camera.h"
+#include "code/weapons/aiming.h"
+#include "code/weapons/inventory.h"
+#include "code/weapons/weapon_update.h"
+#include "core/math/math.h"
+#include "core/random.h"
+#include "core/text/strings.h"
+#include "hud/tips.h"
+#include "netgame/client_requests.h"
+#include "netgame/net_game.h"
+#include "render/optics/optics.h"
+#include "session/game_record.h"
+#include "terrain/sky/env_def.h"
+#include "weapons/local_player.h"
+#include "weapons/player/gun_pose.h"
+
+using enum WeaponFlag;
+
+namespace {
+
+constexpr uint32_t kInsetAimSteps = 7;
+constexpr uint32_t kRaiseSteps = 31;
+constexpr int32_t kScopeTips = 4, kMortarTips = 2, kDesignatorTips = 2;  // how often each is shown in a run
+constexpr int32_t kJitterReach = 8 * kRotOne;
+
+template <class Flag>
+bool HeldWeaponHas(Flag flag) {
+    const WeaponDef* weapon = player_HeldWeapon();
+    return weapon && weapon->Has(flag);
+}
+
+bool HasElevationTip(const WeaponDef& weapon) { return weapon.flags.HasAll({kScoped, kShowElevation}); }
+bool IsDesignator(const WeaponDef& weapon) { return str_EqualNoCase(weapon.name.view(), "WPN_DESIGNATOR"); }
+
+void ShowAimingTips(const WeaponDef& weapon) {
+    TipCounts& counts = TipPanel.counts;
+    if (HasElevationTip(weapon) && counts.scope < kScopeTips) {
+        hud_ShowTip(counts.scope++ % 2 == 0 ? Tip::kScopeElevation : Tip::kScopeUseBinoculars);
+    }
+    if (weapon.Has(kUseDesignator) && counts.mortar < kMortarTips) {
+        ++counts.mortar;
+        hud_ShowTip(Tip::kMortarUseDesignator);
+    }
+    if (IsDesignator(weapon) && counts.designator < kDesignatorTips) {
+        ++counts.designator;
+        hud_ShowTip(Tip::kDesignatorHelpsMortar);
+    }
+}
+
+bool MayToggleAim(const DCB& soldier, const WeaponDef& weapon) {
+    if (soldier.flags.HasAny({DcbFlag::kAirborne, DcbFlag::kInWater})) return false;
+    if (soldier.ride_state == SeatKind::kController || soldier.ride_state == SeatKind::kDriver) return false;
+    if (weapon.Has(kForceScoped) && LocalPlayer.aimed) return false;
+    if (weapon.Has(WeaponFlag2::kInset) && LocalPlayer.nvg) return false;
+    return weapon.HasSights() && !AimTransition.active;
+}
+
+uint32_t AimSteps(const WeaponDef& weapon) { return weapon.Has(WeaponFlag2::kInset) ? kInsetAimSteps : kAimSteps; }
+
+void LowerFromEye(InvSlot& slot) {
+    const WeaponDef& weapon = *slot.weapon;
+    pose_MoveToRest(weapon, AimTransition.rest ? 1 : AimSteps(weapon));
+    AimTransition.raise = LocalPlayer.aimed = false;
+    EnvDef.field_of_view.target = kUnaidedFov;
+    wpn_RequestScopeDown(&slot);
+    if (HasElevationTip(weapon) || weapon.Has(kUseDesignator) || IsDesignator(weapon)) hud_FadeTip();
+}
+
+void RaiseToEye(InvSlot& slot, DCB& soldier) {
+    // These two flags count as they will when it has arrived: an "OnlyScoped" weapon has them only then.
+    const WeaponDef& weapon = *slot.weapon;
+    if (weapon.Has(kForceCrouch)) client_SendViewMode(Posture::kCrouch);
+    if (weapon.Has(kAbsorbPitch)) soldier.loc.pitch = 0;
+
+    AimTransition.raise = true;
+    pose_MoveToEye(weapon, AimSteps(weapon));
+    wpn_RequestScopeUp(&slot);
+    ShowAimingTips(weapon);
+}
+
+int32_t LowestZero(const WeaponDef& weapon) {
+    if (weapon.min_zero != 0) return std::max(weapon.min_zero, -1);
+    return NetGame.networked && !GameRecord.switches.zero_may_be_off ? 0 : -1;
+}
+
+}  // namespace
+
+void player_ToggleAim() {
+    InvSlot* slot = player_HeldSlot();
+    if (!slot || !MayToggleAim(*LocalPlayer.dcb, *slot->weapon)) return;
+    if (!LocalPlayer.aimed && LocalPlayer.moving_keys && slot->weapon->Has(kScoped)) return;
+
+    // A seat may have handed him this weapon without a switch.
+    AimTransition.slot = slot;
+    LocalPlayer.aimed ? LowerFromEye(*slot) : RaiseToEye(*slot, *LocalPlayer.dcb);
+
+    if (!slot->weapon->Has(kSighted)) return;
+    const bool zooms = AimTransition.raise && !ChaseCamera.IsOutside();
+    EnvDef.field_of_view.target = zooms ? kFixOne / player_GetZoomLevel() * (kUnaidedFov / kFixOne) : kUnaidedFov;
+}
+
+void player_StartGunRaise(bool raise) {
+    InvSlot* slot = player_HeldSlot();
+    if (!slot) return;
+    const WeaponDef& weapon = *slot->weapon;
+    const GunPose lowered = {.position = weapon.pos.position - Vec3{0, 0, kFixOne}};
+    if (raise) {
+        pose_StartTransition(weapon.pos2, RaiseTransition, weapon.Has(kEmplaced) ? 1 : kRaiseSteps, lowered);
+    } else {
+        pose_StartTransition(lowered, RaiseTransition, kRaiseSteps, weapon.pos);
+    }
+    RaiseTransition.slot = slot;
+    RaiseTransition.rest = !raise;
+}
+
+void player_ResetAim() {
+    InvSlot* slot = player_HeldSlot();
+    AimTransition = {.slot = slot && slot->weapon->HasSights() ? slot : nullptr};
+    EnvDef.field_of_view.target = kUnaidedFov;
+    LocalPlayer.binocular_view = LocalPlayer.binoculars = LocalPlayer.nvg_scoped = false;
+}
+
+void player_StepZoom(int32_t step) {
+    InvSlot* slot = player_HeldSlot();
+    if (!slot || !render_IsOpticView()) return;
+    const int32_t least = inv_LeastZoom(LocalPlayer.dcb, *slot->weapon), wanted = slot->zoom + step;
+    const int32_t zoom = wanted < least ? least : std::min(wanted, slot->weapon->max_mag);
+    if (std::exchange(slot->zoom, zoom) != zoom) sfx_PlayUI(sfx_NamedSound("GF_SCOPE"));
+}
+
+void player_StepZero(int32_t step) {
+    InvSlot* slot = player_HeldSlot();
+    if (!slot || slot->weapon->zero_steps == 0 || !render_IsOpticView()) return;
+    const WeaponDef& weapon = *slot->weapon;
+    const int32_t wanted = std::max(std::min(slot->zero + step, weapon.zero_steps), LowestZero(weapon));
+    const auto zero = static_cast<int16_t>(std::min(wanted, kRangeTableSize - 1));
+    if (std::exchange(slot->zero, zero) != zero) sfx_PlayUI(sfx_NamedSound("GF_SCOPE_ZERO"));
+
+    // The barrel rises under the sight, which stays on the target.
+    const int32_t elevation = zero < 0 ? 0 : weapon.range_table[zero];
+    LocalPlayer.dcb->loc.pitch += elevation - std::exchange(slot->zero_range, elevation);
+    inv_SetParallax(*slot);
+}
+
+int32_t player_GetZoomLevel() {
+    InvSlot* slot = player_HeldSlot();
+    if (!slot) return 1;
+    const int32_t most = std::max(slot->weapon->max_mag, 1);
+    slot->zoom = slot->zoom == 0 ? most : std::clamp(slot->zoom, 1, most);
+    return slot->zoom;
+}
+
+bool player_GetWeaponZoom() { return HeldWeaponHas(kScoped) && LocalPlayer.aimed; }
+
+bool player_GetScopeZoom() {
+    return HeldWeaponHas(kSighted) && LocalPlayer.aimed && player_HeldSlot()->state != WeaponState::kSwitchFrom;
+}
+
+bool player_WeaponFlagCheck() { return HeldWeaponHas(kNoCardSwitch) && !HeldWeaponHas(kForceScoped); }
+
+bool player_IsReloading() {
+    const InvSlot* slot = player_HeldSlot();
+    return slot && slot->state == WeaponState::kReload && !slot->weapon->Has(kNoCardSwitch);
+}
+
+bool player_UsesHeatSight() { return HeldWeaponHas(WeaponFlag2::kThermal); }
+bool player_UsesMonitorSight() { return HeldWeaponHas(WeaponFlag2::kMonitor); }
+bool player_UsesInsetSight() { return HeldWeaponHas(WeaponFlag2::kInset); }
+
+void player_PickViewJitter() {
+    const double direction = math_AngleToRadians(math_Rand16() << 16);
+    LocalPlayer.jitter[0] = math_Trunc(std::sin(direction) * kJitterReach);
+    LocalPlayer.jitter[1] = math_Trunc(std::cos(direction) * kJitterReach);
+}

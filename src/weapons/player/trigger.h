@@ -1,0 +1,16 @@
+// weapons/player/trigger.h
+//
+// The local player's fire key: shots, and throws that he winds up for as long as he holds it.
+#pragma once
+
+#include <cstdint>
+
+// The key has gone down or up, or is still held for an automatic weapon (`repeated`). False when it was let go and no
+// throw was held.
+bool player_FireKey(bool repeated);
+
+// Begins to wind up, if what he holds is thrown and ready.
+void player_BeginThrow();
+
+// A tap throws as far as he can; from half a second on the strength grows from a tenth, to all of it after two.
+uint8_t player_ThrowPower(int32_t held_ticks);
