@@ -180,7 +180,7 @@ void objdraw_BindModel(GpmModel& model) {
     for (int level = 0; level < model.level_count; ++level) {
         model.draw_routines[level] = objdraw_FindClassHandlers(model.render_tags[level]).draw;
     }
-    model.pose_routine = objdraw_FindClassHandlers(model.render_tags[0]).pose;
+    model.pose_routine = model.hull_pose_routine = objdraw_FindClassHandlers(model.render_tags[0]).pose;
 }
 
 RenderTag objdraw_TagOf(DrawFn routine) {

@@ -26,6 +26,8 @@ void server_SendObjectInfo(std::string_view sound, FixVec3 pos);
 void server_SendHudObjective(int32_t slot, bool won, int32_t value, uint8_t extra);
 void server_SendHudMessage(int32_t value, std::string_view text_key);
 
+inline constexpr int32_t kWholeObject = -1;  // as a state's value, in place of a part or a stage
+
 // These matter in a network game only.
 void server_SendPlayerState(const DCB& object, int32_t value);  // it was destroyed, or has reached that stage
 void server_SendRemoved(const DCB& soldier);                    // he has died

@@ -152,17 +152,21 @@ Bytes HullChunk(const ModelPlan& plan) {
         objects.push_back(AddObject(hull, whole, plan, part));
     }
 
+    std::vector<FixVec3> offsets;
+    for (const Vec3 offset : plan.offsets) offsets.push_back(ToFix(offset));
+
     const gpmfile::Hull header = {.box = ToFix(plan.body_box.value_or(whole.Extent())),
                                   .vertices = Count(hull.vertices),
                                   .normals = Count(hull.normals),
                                   .faces = Count(hull.faces),
                                   .objects = Count(objects),
+                                  .translations = Count(offsets),
                                   .planes = Count(hull.planes),
                                   .volumes = Count(hull.volumes)};
     return ListChunk("CDTA",
                      {RecordChunk("CMDL", header), TableChunk("CVRT", hull.vertices), TableChunk("CNRM", hull.normals),
                       TableChunk("CFAC", hull.faces), TableChunk("BPLN", hull.planes), TableChunk("BVOL", hull.volumes),
-                      TableChunk("COBJ", objects), TableChunk("CXLT", std::vector<FixVec3>{})});
+                      TableChunk("COBJ", objects), TableChunk("CXLT", offsets)});
 }
 
 Bytes OccluderChunk(const ModelPlan& plan) {

@@ -65,14 +65,20 @@ gpmfile::SubObjectAnim AnimRecord(const Part& part, int number, SharedTables& sh
     gpmfile::SubObjectAnim anim = {.reversed = 1,  // a wheel rolls first and is steered afterwards
                                    .parent = static_cast<uint8_t>(part.parent),
                                    .source = static_cast<uint8_t>(number)};
-    const auto turn = [&](GpmController& controller, std::string_view name, int16_t end) {
+    const auto turn = [&](GpmController& controller, std::string_view name, float degrees) {
         if (name.empty()) return;
         anim.rotation_kind = gpmfile::kRotateByAngles;
-        controller = {kGpmSourceRegister, shared.RegisterOf(name), 0, 0, end};
+        controller = {kGpmSourceRegister, shared.RegisterOf(name), 0, 0,
+                      static_cast<int16_t>(ToFix(degrees / 360, kGpmFullTurn))};
     };
-    turn(anim.rotation[0], part.steered_by, -kGpmFullTurn);  // the device's axes turn the other way
-    turn(anim.rotation[1], part.rolled_by, kGpmFullTurn);
+    turn(anim.rotation[0], part.steered_by, -part.steer_degrees);  // the device's axes turn the other way
+    turn(anim.rotation[1], part.rolled_by, part.roll_degrees);
     if (part.faces_camera) anim.rotation_kind = gpmfile::kRotateToCamera;
+    if (!part.lowered_by.empty()) {
+        anim.slide_kind = gpmfile::kSlideAlongY;
+        anim.slide = {kGpmSourceRegister, shared.RegisterOf(part.lowered_by), 0, 0,
+                      static_cast<int16_t>(ToFix(-part.drop, kGpmUnit))};
+    }
     return anim;
 }
 
@@ -96,7 +102,7 @@ public:
                                        static_cast<uint32_t>(sub_objects.size())};
         std::vector<Bytes> chunks = {RecordChunk("RMDL", header), VertexChunk(), TableChunk("INDX", indices_),
                                      BatchChunk(), TableChunk("ROBJ", sub_objects)};
-        if (std::ranges::any_of(anims, &gpmfile::SubObjectAnim::rotation_kind)) {
+        if (std::ranges::any_of(anims, [](const auto& anim) { return anim.rotation_kind || anim.slide_kind; })) {
             chunks.push_back(TableChunk("PANM", anims));
         }
         return ListChunk("RLOD", chunks);

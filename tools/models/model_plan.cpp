@@ -57,6 +57,10 @@ void ModelPlan::AddSolid(SurfaceKind surface, const Mesh& convex, int part) {
     AddScreen(surface, convex, part);
 }
 
+void ModelPlan::AddTrigger(GpmVolumeKind kind, const Mesh& convex, int part) {
+    volumes.push_back({convex, part, kind, 0});
+}
+
 void ModelPlan::AddRoom(const Mesh& convex, int room) {
     volumes.push_back({convex, room, GpmVolumeKind::kInterior, kGpmInteriorSeesTerrain | kGpmInteriorSeesSky});
 }

@@ -23,10 +23,14 @@ struct Part {
     int parent = 0;
     Vec3 pivot = {};
 
-    // The control registers that turn it about its pivot, by one turn over their range.
+    // The control registers that turn it about its pivot, by so many degrees over their range.
     std::string_view rolled_by;   // about the y axis, its top going forward
     std::string_view steered_by;  // about the z axis, to the left
+    float roll_degrees = 360, steer_degrees = 360;
     bool faces_camera = false;
+
+    std::string_view lowered_by;  // the one that lets it sink ...
+    float drop = 0;               // ... by so many metres
 
     // The sphere of a bone; other parts take the one about their solids.
     Vec3 hit_centre = {};
@@ -94,9 +98,10 @@ struct ModelPlan {
     std::vector<Level>& AddLevels(const std::vector<int>& switch_sizes);  // falling, the last one 0
     int AddPart(const Part& part);                                        // answers its number
 
-    void AddVolume(const Mesh& convex, int part = 0);                      // stops bodies
-    void AddScreen(SurfaceKind surface, const Mesh& mesh, int part = 0);   // stops rounds and sight
-    void AddSolid(SurfaceKind surface, const Mesh& convex, int part = 0);  // both
+    void AddVolume(const Mesh& convex, int part = 0);                       // stops bodies
+    void AddScreen(SurfaceKind surface, const Mesh& mesh, int part = 0);    // stops rounds and sight
+    void AddSolid(SurfaceKind surface, const Mesh& convex, int part = 0);   // both
+    void AddTrigger(GpmVolumeKind kind, const Mesh& convex, int part = 0);  // only tells that it is touched
     void AddRoom(const Mesh& convex, int room);
     void AddPortal(const Ring& opening, uint8_t room);  // to the outside, from which it runs anticlockwise
     void AddOccluder(const Mesh& closed);
@@ -114,6 +119,7 @@ struct ModelPlan {
     std::vector<Occluder> occluders;
     std::vector<Point> points;
     std::vector<Lamp> lamps;
+    std::vector<Vec3> offsets;  // where a palm breaks; what a swivel turns about
 };
 
 // The bytes of its ".3DI" file.

@@ -42,6 +42,31 @@ ModelPlan Tuft(std::string_view name, const Paint& paint, float width, float hei
     return tuft;
 }
 
+// A palm's leaf along +x: it leaves the crown at that slope, arches over, and has a leaflet to each side at every step.
+Mesh Frond(float length, float degrees) {
+    constexpr int kSteps = 9;
+    Mesh left;
+    Vec3 at = {};
+    for (int step = 0; step < kSteps; ++step) {
+        const float along = float(step) / kSteps, reach = length * (0.1f + 0.55f * along * (1 - along));
+        const Vec3 next = at + Turned({length / kSteps, 0, 0}, Axis::kY, 75 * along - degrees - 15);
+        left += Polygon({at, next, next + Vec3{0.1f, reach, -0.45f * reach}});
+        at = next;
+    }
+    return (left + left.InsideOut()).BothSides();
+}
+
+// What stands up from a broken trunk.
+Mesh Splinters(float radius) {
+    Mesh splinters = Tube({0, 0, -0.01f}, {0, 0, 0.02f}, radius, radius, 8);
+    for (int i = 0; i < 7; ++i) {
+        const Vec3 foot = Turned({0.62f * radius, 0, 0}, Axis::kZ, 51.0f * i);
+        const Vec3 tip = foot * 1.2f + Vec3{0, 0, radius * (0.6f + 1.8f * WhiteNoise(i, 0, 3))};
+        splinters += Tube(foot, tip, 0.36f * radius, 0.02f * radius, 4);
+    }
+    return splinters;
+}
+
 }  // namespace
 
 ModelPlan Pine() {
@@ -88,6 +113,51 @@ ModelPlan Oak() {
     oak.AddSolid(SurfaceKind::kWood, Tube({0, 0, 0}, {0, 0, 3.2f}, 0.48f, 0.36f, 6));
     oak.AddScreen(SurfaceKind::kFoliage, Ellipsoid({0, 0, 5.5f}, {3.1f, 3.1f, 2.5f}, 8), crown);
     return oak;
+}
+
+// The parts are those that the class "palm" knows: stump, upper trunk and crown, then the splinters that a break
+// leaves on the stump, under the upper trunk and on top of it.
+ModelPlan Palm() {
+    constexpr Vec3 kLowBreak = {0.12f, 0, 1.7f}, kHighBreak = {0.75f, 0, 6.9f}, kHeart = {0.8f, 0, 7.3f};
+    ModelPlan palm("palm", "psec");
+    const int trunk = palm.AddPart({}), crown = palm.AddPart({});
+    const int on_stump = palm.AddPart({}), under_trunk = palm.AddPart({}), on_trunk = palm.AddPart({});
+    for (Level& level : palm.AddLevels({50, 0})) {
+        const int sides = level.Sides(10);
+        level.Add(kBark, (Tube({0, 0, -0.6f}, {0.02f, 0, 0.4f}, 0.42f, 0.25f, sides) +
+                          Tube({0.02f, 0, 0.4f}, kLowBreak, 0.25f, 0.21f, sides))
+                             .Smooth());
+        level.Add(kBark,
+                  (Tube(kLowBreak, {0.36f, 0, 4.4f}, 0.21f, 0.17f, sides) +
+                   Tube({0.36f, 0, 4.4f}, kHighBreak, 0.17f, 0.15f, sides))
+                      .Smooth(),
+                  trunk);
+        level.Add(kBark, Tube(kHighBreak, kHeart, 0.15f, 0.26f, sides).Smooth(), crown);
+        level.Add(kDarkWood, Ellipsoid({0.24f, 0, -0.2f}, {0.14f, 0.14f, 0.16f}, 6).Around(Axis::kZ, 4).Moved(kHeart),
+                  crown);
+        const Mesh fronds = Frond(3.1f, 5).Around(Axis::kZ, 7) +
+                            Frond(2.7f, 38).Turned(Axis::kZ, 25).Around(Axis::kZ, 6) +
+                            Frond(1.9f, 68).Turned(Axis::kZ, 50).Around(Axis::kZ, 3);
+        level.Add(kLeafMass, fronds.Moved(kHeart), crown);
+        level.Add(kKhaki, Splinters(0.2f).Moved(kLowBreak), on_stump);
+        level.Add(kKhaki, Splinters(0.2f).Turned(Axis::kX, 180).Moved(kLowBreak), under_trunk);
+        level.Add(kKhaki, Splinters(0.14f).Moved(kHighBreak), on_trunk);
+    }
+    palm.AddSolid(SurfaceKind::kWood, Tube({0, 0, 0}, kLowBreak, 0.3f, 0.23f, 6));
+    palm.AddSolid(SurfaceKind::kWood, Tube(kLowBreak, kHighBreak, 0.23f, 0.19f, 6), trunk);
+    palm.AddScreen(SurfaceKind::kWood, Ellipsoid(kHeart, {0.6f, 0.6f, 0.5f}, 6), crown);
+    palm.offsets = {kLowBreak, kHighBreak};
+    return palm;
+}
+
+ModelPlan Stump() {
+    ModelPlan stump("stump", "gnrc");
+    Level& level = stump.AddLevels({0}).front();
+    level.Add(kBark,
+              Lathe({{0.75f, -0.6f}, {0.44f, 0.35f}, {0.38f, 0.8f}, {0, 0.8f}}, 12).Smooth().Roughened(0.05f, 5));
+    level.Add(kKhaki, Splinters(0.35f).Moved({0, 0, 0.78f}));
+    stump.AddSolid(SurfaceKind::kWood, Tube({0, 0, 0}, {0, 0, 0.8f}, 0.48f, 0.38f, 6));
+    return stump;
 }
 
 ModelPlan Grass() { return Tuft("grass", kGrassBlades, 2, 0.72f); }

@@ -54,6 +54,44 @@ ModelPlan LampPost();
 ModelPlan Pine();
 ModelPlan Oak();
 
+// Things that can be brought down, and their wrecks
+
+ModelPlan Hut();
+ModelPlan FallingHut();
+ModelPlan FallenHut();
+ModelPlan Shed();
+ModelPlan ShedRuin();
+ModelPlan Watchtower();
+ModelPlan CraneBase();  // origin 5 m above the ground
+ModelPlan CraneBaseWreck();
+ModelPlan CraneTop();  // origin in the slewing ring, 11 m above the ground
+ModelPlan CraneTopWreck();
+ModelPlan Palm();
+ModelPlan Stump();
+
+// Things that move or do something
+
+ModelPlan Gate();
+ModelPlan LiftPlatform();
+ModelPlan LiftFrame();
+ModelPlan DropTargets();
+ModelPlan GunPost();
+ModelPlan GunPostWreck();
+ModelPlan SpottingScope();
+ModelPlan Generator();
+ModelPlan SteamVent();
+
+// What can be picked up, and what had better not be
+
+ModelPlan FirstAidBox();
+ModelPlan AmmoBox();
+ModelPlan WeaponCase();
+ModelPlan DispatchCase();
+ModelPlan Minefield();
+ModelPlan SmallMineMarker();
+ModelPlan LargeMineMarker();
+ModelPlan MineSign();
+
 // The terrain's foliage
 
 ModelPlan Grass();

@@ -3,6 +3,7 @@
 
 #include "characters/chase_camera.h"
 #include "code/ammo/ammodef.h"
+#include "code/objects/frames.h"
 #include "code/weapons/mounted_weapon.h"
 #include "code/weapons/weapondef.h"
 #include "core/math/math.h"
@@ -16,13 +17,8 @@
 
 namespace {
 
-const GpmUserpoint* PointOf(const GpmModel* model, int number) {
-    const bool exists = model && number >= 1 && static_cast<size_t>(number) <= model->userpoints.size();
-    return exists ? &model->userpoints[number - 1] : nullptr;
-}
-
 const GpmUserpoint* ThirdPersonPoint(const GpmModel* model, const ItemAction& action, int otherwise) {
-    return PointOf(model, action.third_person_point != 0 ? action.third_person_point : otherwise);
+    return dcb_Userpoint(model, action.third_person_point != 0 ? action.third_person_point : otherwise);
 }
 
 bool IsOnViewModel(const InvSlot* slot) { return slot && slot->weapon && slot->view_flags.Has(SlotView::kFirstPerson); }
@@ -81,7 +77,7 @@ EffectPlace WithoutPoint(DCB& holder, int point_number) {
     if (!rider || point_number == 0) return AtHolder(holder);
 
     DCB& vehicle = holder.controlled ? *holder.controlled : holder;
-    const GpmUserpoint* point = PointOf(vehicle.graphic, point_number);
+    const GpmUserpoint* point = dcb_Userpoint(vehicle.graphic, point_number);
     const bool steers_gun = rider->ride_state == SeatKind::kController && objwpn_IsMountedGun(vehicle);
     return steers_gun ? AtMuzzle(vehicle, point) : AtMount(nullptr, vehicle, point);
 }
@@ -138,7 +134,7 @@ EffectPlace action_EffectPlacement(InvSlot* slot, DCB& holder, const ItemAction&
                                    const GpmModel* model) {
     if (IsOnViewModel(slot)) {
         const GpmModel* view_model = slot->weapon->first_person_model;
-        const GpmUserpoint* point = PointOf(view_model, action.first_person_point);
+        const GpmUserpoint* point = dcb_Userpoint(view_model, action.first_person_point);
         return point ? InHands(holder, *view_model, *point, true) : WithoutPoint(holder, action.first_person_point);
     }
     const GpmUserpoint* point = ThirdPersonPoint(model, action, point_number);
@@ -153,7 +149,7 @@ EffectPlace action_EffectPlacement(InvSlot* slot, DCB& holder, const ItemAction&
 
 EffectPlace action_PointPlacement(int point_number, DCB& holder, const GpmModel* model, InvSlot* slot,
                                   bool first_person) {
-    const GpmUserpoint* point = PointOf(model, point_number);
+    const GpmUserpoint* point = dcb_Userpoint(model, point_number);
     if (!point) return AtHolder(holder);
     return first_person ? InHands(holder, *model, *point, true) : AtMount(slot, holder, point);
 }

@@ -22,5 +22,8 @@ void move_Ambient(DCB& object);
 // "upfx": a building's wreck goes up in a blast once it has fallen in.
 void move_StagedDestruction(DCB& object);
 
+// "door": its model is drawn, and collided with, as a door, whatever tag it has.
+void move_Door(DCB& object);
+
 // "ele0": rises by up to 8 m while a soldier stands on it, and sinks back when he has left.
 void move_Lift(DCB& platform);

@@ -14,12 +14,22 @@ inline constexpr uint32_t kDrawSecondPart = 0x10000000;
 // Runs the pre-draw routine of the object's item, if it has one: the control registers then stand as they do for it.
 void objdraw_RunPreDraw(DCB& object);
 
+// That level of a model, or its coarsest. Null for a null model.
+GpmRModel* objdraw_LevelOf(const GpmModel* model, int level);
+
 // Hands a level to the scene's draw list with one matrix for all of its parts, less those of the mask.
 void objdraw_DrawWhole(GpmRModel& mesh, uint32_t draw_flags, const FixMatrix& matrix, uint32_t hidden_parts = 0);
+
+// A pose with that matrix for each part of the model, and those of the mask hidden.
+std::span<PartMatrix> objdraw_PoseWhole(const GpmModel& model, const FixMatrix& matrix, uint32_t hidden_parts = 0);
 
 // "gnrc"
 void objdraw_DrawGeneric(GpmRModel& mesh, uint32_t draw_flags, DCB& object, int level);
 std::span<PartMatrix> objdraw_PoseGeneric(GpmModel& model, DCB& object);
+
+// "door": the registers "DOOR_00" and up say how far its doors are open.
+void objdraw_DrawDoor(GpmRModel& mesh, uint32_t draw_flags, DCB& object, int level);
+std::span<PartMatrix> objdraw_PoseDoor(GpmModel& model, DCB& object);
 
 // Every part as the object itself: the pose of all vehicles.
 std::span<PartMatrix> objdraw_PoseVehicle(GpmModel& model, DCB& object);
@@ -27,5 +37,5 @@ std::span<PartMatrix> objdraw_PoseVehicle(GpmModel& model, DCB& object);
 // A soldier's bones as his animation has them.
 std::span<PartMatrix> objdraw_BuildPartMatrices(GpmModel& model, DCB& soldier);
 
-// For a soldier who is animated: every level of the model, which may be null, is drawn by its bones.
-void modelgpm_BindRenderHooks(GpmModel* model);
+// Enters "gnrc", "bldg", "ewpn", "pwp0", "door", "tree", "trcr" and the soldiers' three in the table.
+void objdraw_RegisterClasses();

@@ -11,14 +11,16 @@ struct DCB;
 
 inline constexpr int kMaxFragments = 8;
 
-// Effect numbers, looked up when a mission starts; 0 = none.
-inline int32_t ExplosionEffect = 0;
-inline int32_t BlastEffect = 0;
+// The attacker of a kill zone that no player's round has made.
+inline constexpr int16_t kWorldAttackerId = 1;
 
 void dcb_ExplosionAt(int fragments, const Placement& at, DCB* object);
 
 // With a grenade's kill zone. Its fragments fly only in a single-player game.
 void dcb_BlastAt(const Placement& at, DCB* object, int fragments);
+
+// The two kill zones of a building that blows up, one for people and one for things, as wide as its item's "kz".
+void dcb_BlowUp(DCB& structure);
 
 // The message that announces one of the two. Fields missing at its end read as 0; the host ignores it.
 enum class BlastKind : uint8_t { kBlast = 0, kExplosion = 2 };

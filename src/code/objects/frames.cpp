@@ -83,6 +83,15 @@ const GpmUserpoint* dcb_Userpoint(const GpmModel* model, int number) {
     return exists ? &model->userpoints[number - 1] : nullptr;
 }
 
+FixVec3 dcb_ModelOffset(const GpmModel& model, size_t index) {
+    return index < model.collision.translations.size() ? model.collision.translations[index] : FixVec3{};
+}
+
+FixVec3 dcb_PartCentre(DCB& object, int part) {
+    if (!object.graphic || part < 0 || part >= std::ssize(object.graphic->collision.objects)) return object.loc.pos;
+    return math_TransformPoint(dcb_CurrentMatrix(object), object.graphic->collision.objects[part].centre);
+}
+
 ObjectPoint dcb_GetCentre(const DCB& object) {
     if (!dcb_Model(object)) return {object.loc.pos, PointSource::kPosition};
     return {math_TransformPoint(dcb_BuildMatrix(object), object.sphere_centre), PointSource::kSphereCentre};

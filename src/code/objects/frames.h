@@ -32,6 +32,12 @@ GpmModel* dcb_Model(const DCB& object);
 // The user point of that number, counted from 1; null for a null model and a number that it lacks.
 const GpmUserpoint* dcb_Userpoint(const GpmModel* model, int number);
 
+// An entry of the model's table of offsets, such as where a palm breaks; the origin when it has none there.
+FixVec3 dcb_ModelOffset(const GpmModel& model, size_t index);
+
+// The middle of a part of its hull, as that lies when nothing has moved; where the object is when it has no such part.
+FixVec3 dcb_PartCentre(DCB& object, int part);
+
 // The rule that gave a point.
 enum class PointSource { kEye, kUserpoint, kMuzzle, kSphereCentre, kAbovePosition, kPosition };
 

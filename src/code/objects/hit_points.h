@@ -14,6 +14,9 @@ int16_t dcb_GetMaxHitPoints(const DCB& object);
 void dcb_HealToMax(DCB& object);  // leaves more than the maximum alone
 void dcb_ResetHitPoints(DCB& object);
 
+// The wreck takes its place. The time is noted unless it has been before.
+void dcb_MarkDestroyed(DCB& object);
+
 enum class DeathKind : int32_t {
     kByPart = 1,       // the pose shows where he was hit, and from which side
     kByDirection = 2,  // only from which side

@@ -10,12 +10,19 @@
 
 struct SrvPlayer;
 
+// Clears a slot for a new object: all zero, but without an owner and with every seat free.
+void dcb_BlankRecord(DCB& object);
+
 // A player's soldier, at one of his spawn points, and still hidden. Null also when no item fits the class.
 PersonDcb* dcb_CreatePlayer(SrvPlayer& player, uint16_t avatar, int32_t char_class);
 
-// A copy of the DCB part, in the pool for its item's type, with a copy of the placement record. The source may be any
-// record, such as a round. Null also for a marker, and when no placement record is left.
+// A copy of the DCB part, or of a whole person, in the pool for its item's type, with a copy of the placement record.
+// The source may be any record, such as a round; its AI, effect, light, shadow, face, seats and load are not copied.
+// Null also for a marker, and when no placement record is left.
 DCB* dcb_Clone(const DCB& object);
+
+// The same over a record that is taken already, which keeps its own placement record and animation.
+void dcb_CopyCommonPart(const DCB& source, DCB& copy);
 
 // Copies of whole prepared records. Only the first takes a slot that has been used before.
 VehicleDcb* dcb_CopyItemTemplate(const VehicleDcb& prepared);

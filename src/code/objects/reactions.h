@@ -6,6 +6,8 @@
 #include "core/types.h"
 
 struct DCB;
+struct EffectInstance;
+struct GpmUserpoint;
 
 // Rocks a helicopter or a ground vehicle that a round faster than 80 m/s (`speed`, 16.16) strikes at that point.
 void dcb_ApplyVehicleImpact(FixVec3 point, DCB& vehicle, FixVec3 direction, int32_t speed);
@@ -15,3 +17,9 @@ void dcb_PartHitSound(int part, DCB& object, FixVec3 position);
 
 // Starts its item's "particlefx" anew: at each of its user points, or else where the object is.
 void dcb_StartEffectEmitters(DCB& object);
+
+// The first of those user points; 0 when its model has none.
+int dcb_FirstEffectPoint(const DCB& object);
+
+// An effect of the object's own, at a point of its model, or with null where it is. Null when none starts.
+EffectInstance* dcb_SpawnEffectAtPoint(DCB& object, int32_t effect, const GpmUserpoint* point);

@@ -6,6 +6,7 @@
 #include "core/types.h"
 
 struct DCB;
+struct InvSlot;
 
 // Makes him the gunner; his own weapon waits in `prev_slot`. A client does so only with `host_decided`. False when he
 // is refused.
@@ -16,3 +17,6 @@ void objwpn_PlaceGunner(DCB& gunner, DCB& gun);
 
 // The camera of a rider: the gun's, when he sits at one that has the point "CAMERA".
 Placement objwpn_GunnerView(DCB& rider);
+
+// Nobody's hands are on the slot any more: what it is waiting for is cut short, and its flash goes out.
+void objwpn_LetGo(InvSlot& slot);

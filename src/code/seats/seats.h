@@ -6,6 +6,7 @@
 #pragma once
 
 #include <optional>
+#include <string_view>
 
 #include "code/dcb.h"
 #include "core/byte_reader.h"
@@ -19,6 +20,7 @@ struct Seat {
 // Asking
 
 // kOnFoot for a point that is no seat.
+SeatKind seat_KindOfName(std::string_view point_name);
 SeatKind seat_KindOfPoint(const DCB& object, int point);
 
 // Where that point is; where the object is when it has no such point.

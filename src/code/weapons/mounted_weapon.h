@@ -10,10 +10,12 @@
 
 #include "core/types.h"
 
+struct AttachedWeapon;
 struct DCB;
 struct GpmModel;
 struct GpmUserpoint;
 struct InvSlot;
+struct VehicleDcb;
 struct WeaponDef;
 
 // Whether its item has "EWeap".
@@ -39,6 +41,9 @@ enum class BarrelPart { kBase, kMuzzle, kEjection };
 
 // A user point of the object's model; 0 for none.
 uint8_t objwpn_BarrelPoint(int barrel, const DCB& object, BarrelPart part);
+
+// Where a point of a model that the object carries lies and looks, with its part as the control registers have it.
+Placement objwpn_PointPlacement(DCB& object, const GpmModel& model, const GpmUserpoint& point);
 
 struct MountPose {
     Placement loc;
@@ -72,6 +77,11 @@ BarrelTable objwpn_FindBarrels(const DCB& object, const WeaponDef* weapon);
 
 // An entry of the object's table; 0 for none.
 uint8_t objwpn_MountPointAt(const DCB& object, int entry);
+
+// What the carrier's item says of the mount that the gun sits on; null without a carrier.
+const AttachedWeapon* objwpn_MountOn(const DCB* carrier, const VehicleDcb& gun);
+
+inline constexpr int8_t kUnknownMountPoint = -1;
 
 // The user point of its parent that a gun sits on; 0 unless players can drive that.
 int objwpn_MountSlot(DCB& gun);

@@ -126,6 +126,7 @@ static_assert(sizeof(SubObject) == 52);
 
 inline constexpr uint8_t kRotateByAngles = 2;
 inline constexpr uint8_t kRotateToCamera = 3;
+inline constexpr uint8_t kSlideAlongY = 2;
 
 struct SubObjectAnim {  // PANM
     uint8_t scale_kind;

@@ -1,0 +1,82 @@
+// code/classes/doors.cpp
+#include "code/classes/doors.h"
+
+#include <utility>
+
+#include "audio/positional.h"
+#include "code/classes/anim_states.h"
+#include "code/items/itemdef.h"
+#include "code/objects/frames.h"
+#include "code/objects/reactions.h"
+#include "core/math/math.h"
+#include "core/random.h"
+#include "effects/effect_instance.h"
+#include "netgame/client_requests.h"
+#include "netgame/net_game.h"
+#include "server/objects.h"
+#include "weapons/impacts.h"
+
+namespace {
+
+using enum PartState;
+
+constexpr int32_t kDoorThinkTicks = 1920;
+constexpr int kLastTargetPart = 30;
+constexpr int32_t kEmitterPause = 15;
+
+// A touch leaves a door alone that is on its way.
+PartState NextState(PartState state, ThinkEvent request) {
+    const bool shut_or_shutting = state == kClosed || state == kClosing;
+    if (request == ThinkEvent::kOpen) return shut_or_shutting ? kOpening : state;
+    if (request == ThinkEvent::kClose) return shut_or_shutting ? state : kClosing;
+    return state == kClosed ? kOpening : state == kOpen ? kClosing : state;
+}
+
+void Move(DCB& object, int door, ThinkEvent request) {
+    AnimState* slot = animstate_OfDoor(object, door);
+    if (!slot) return;
+    const PartState next = NextState(slot->state, request);
+    if (std::exchange(slot->state, next) != next) {
+        const ItemSounds& sounds = object.def->sounds;
+        const FixVec3 leaf = dcb_PartCentre(object, door + object.def->doors.first_door);
+        sfx_Play3DFar(leaf, (next == kOpening ? sounds.door_open : sounds.door_close).set, &object);
+    }
+    NetGame.is_host ? server_SendPartState(object, slot->part) : msg_SendObjectRequest(object, slot->part);
+}
+
+}  // namespace
+
+void door_Think(DCB& door, ThinkEvent event, int32_t) {
+    door.think_timer = kDoorThinkTicks;
+    const VehicleDcb* record = dcb_RequireVehicle(door);
+    const bool is_request = event == ThinkEvent::kOpen || event == ThinkEvent::kClose || event == ThinkEvent::kTouched;
+    if (!record || !door.def || !is_request) return;
+    for (int number = 0; number < door.def->doors.count; ++number) {
+        if (event != ThinkEvent::kTouched || (record->door_touch_bits & PartBit(number))) Move(door, number, event);
+    }
+}
+
+void target_Think(DCB& target, ThinkEvent event, int32_t argument) {
+    if (event != ThinkEvent::kRoundHit) return door_Think(target, event, argument);
+    const int32_t part = rounds_GetLastHit().part;
+    if (!target.def || part < 1 || part > kLastTargetPart) return;
+
+    const int plate = part - target.def->doors.first_door;
+    const AnimState* slot = animstate_OfDoor(target, plate);
+    if (!slot || slot->state != kClosed) return;
+    AsVehicle(&target)->door_touch_bits = PartBit(plate);
+    door_Think(target, ThinkEvent::kTouched, argument);
+}
+
+void emit_Think(DCB& emitter, ThinkEvent event, int32_t) {
+    if (event != ThinkEvent::kThink || !emitter.def || !emitter.graphic) return;
+    if (emitter.effect) {
+        ptl_InstanceFree(std::exchange(emitter.effect, nullptr));
+        emitter.think_timer = kEmitterPause;
+        return;
+    }
+    const ItemEffects& effects = emitter.def->effects;
+    emitter.think_timer = effects.test_time[0] + math_MulFixRound(math_Rand16B(), effects.test_time[1]);
+    const GpmUserpoint* point = dcb_Userpoint(emitter.graphic, dcb_FirstEffectPoint(emitter));
+    if (point) emitter.effect = dcb_SpawnEffectAtPoint(emitter, effects.fx.effect, point);
+}

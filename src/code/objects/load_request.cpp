@@ -1,0 +1,24 @@
+// code/objects/load_request.cpp
+#include "code/objects/load_request.h"
+
+#include <utility>
+
+#include "core/files/file.h"
+#include "netgame/net_game.h"
+#include "session/game_text.h"
+#include "session/messages.h"
+#include "session/session.h"
+
+void game_RequestLoad(std::string_view name) {
+    const FoldersFirstScope saved_games_are_loose;
+    if (NetGame.networked || name.empty() || !file_Exists(name)) return;
+    MissionState = MissionCode::kRestart;
+    LoadRequest.pending = true;
+    LoadRequest.name = name;
+}
+
+void overlay_SaveLoadError() {
+    const LoadStatus status = std::exchange(LoadRequest.status, LoadStatus::kFine);
+    if (status == LoadStatus::kFailed) msg_AddConsoleLine(text_Get("Overlays", "STROVER_LOADGAMEFAIL"));
+    if (status == LoadStatus::kNotFound) msg_AddConsoleLine(text_Get("Overlays", "STROVER_SAVEGAME_FNF"));
+}
