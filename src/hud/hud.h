@@ -51,8 +51,6 @@ inline bool HudAlternateDisplay = false;
 void hud_CycleMapMode();
 
 inline constexpr int32_t kLeastMapScale = 0x1000, kMostMapScale = 0x100000;
-inline int32_t HudRadarScale = 0x10000;
-inline int32_t HudMapScale = 0x10000;
 
 // Turns the page of the players' list by 1 or -1.
 void hud_CyclePage(int step);

@@ -6,3 +6,6 @@
 #include "core/state.h"
 
 extern const GameState kMainMenuState;
+
+// Follows a game, and goes on by MissionState.
+extern const GameState kPostMenuState;

@@ -1,13 +1,28 @@
 // platform/time.cpp
 #include "platform/time.h"
 
+#include <atomic>
 #include <chrono>
 #include <ctime>
 #include <thread>
 
-uint32_t pl_Ticks() { return static_cast<uint32_t>(pl_PerfCounter() / (kPerfFrequency / 1000)); }
+namespace {
 
-void pl_Sleep(uint32_t ms) { std::this_thread::sleep_for(std::chrono::milliseconds(ms)); }
+std::atomic<const PlClock*> g_clock = nullptr;
+
+}  // namespace
+
+uint32_t pl_Ticks() {
+    const PlClock* clock = g_clock;
+    return clock ? clock->ticks() : static_cast<uint32_t>(pl_PerfCounter() / (kPerfFrequency / 1000));
+}
+
+void pl_Sleep(uint32_t ms) {
+    const PlClock* clock = g_clock;
+    clock ? clock->sleep(ms) : std::this_thread::sleep_for(std::chrono::milliseconds(ms));
+}
+
+void pl_SetClock(const PlClock* clock) { g_clock = clock; }
 
 uint64_t pl_PerfCounter() {
     timespec now{};

@@ -19,6 +19,13 @@ uint32_t pl_Ticks();
 
 void pl_Sleep(uint32_t ms);
 
+// Takes the place of the two above, so that a game can be played faster than in real time. Null brings them back.
+struct PlClock {
+    uint32_t (*ticks)();
+    void (*sleep)(uint32_t ms);
+};
+void pl_SetClock(const PlClock* clock);
+
 // A fine clock for timing short stretches of work; it counts kPerfFrequency in a second.
 inline constexpr uint64_t kPerfFrequency = 1'000'000'000;
 uint64_t pl_PerfCounter();

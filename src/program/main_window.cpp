@@ -9,6 +9,7 @@
 #include "platform/window.h"
 #include "program/timer.h"
 #include "session/input/force_feedback.h"
+#include "session/input/input_record.h"
 #include "session/input/keyboard.h"
 #include "session/input/mouse.h"
 
@@ -33,9 +34,11 @@ void OnClose() {
     pl_DestroyWindow();
 }
 
-// The release of a key that was held goes to whichever window has the focus then.
+// The release of a key or button that was held goes to whichever window has the focus then.
 void OnFocus(bool gained) {
     key_ClearDownState();
+    MouseState.buttons = 0;
+    inputHold = false;
     SysBlock.has_focus = gained;
 }
 

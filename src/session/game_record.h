@@ -96,6 +96,7 @@ struct GameRecordValues {
     int32_t hud_detail = 0;
     int32_t crosshairs = 1;
     int32_t crosshairs_color = 2;
+    int32_t optic_crosshair_color = 1;
     int32_t showgun = 3;
     bool chase_view = false;  // he starts behind his soldier
     int32_t view_value = 6;

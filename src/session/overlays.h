@@ -39,7 +39,6 @@ struct OverlayFlags {
     bool full_map = false;
     int32_t full_map_kind = 0;   // 0 or 1
     int32_t friendly_tags = 0;   // off, brief when far, full, brief
-    bool server_screen = false;  // a host who plays sees it in place of the world
     bool spectator_display = false;
     bool advanced_statistics = false;  // on the screen that ends a networked game
 
@@ -55,3 +54,9 @@ void input_ClearState();
 
 // The same, but for one flag of OverlayState.
 void input_ClearStateKeep(bool& kept);
+
+// How far the mouse has moved meanwhile is dropped.
+void game_ToggleCursorMode();
+
+// Ends a pause, and the prompt that came with it.
+void game_Resume();

@@ -1,9 +1,11 @@
 // stubs/vehicles.cpp
 //
 // Stands in for vehicles/ until it is built.
+#include "code/dcb.h"
 #include "vehicles/crew.h"
 #include "vehicles/recoil.h"
 #include "vehicles/service_point.h"
+#include "vehicles/tank_view.h"
 #include "vehicles/wreck.h"
 
 void aiveh_ApplyRecoil(DCB&, int32_t, FixVec3) {}
@@ -24,3 +26,4 @@ void aiveh_GroundDyingEnter(DCB&) {}
 void aiveh_GroundDyingThink(DCB&) {}
 void aiveh_GroundDeadEnter(DCB&) {}
 void aiveh_GroundDeadThink(DCB&) {}
+Placement aiveh_TankGunPoint(DCB& tank) { return tank.loc; }

@@ -108,6 +108,9 @@ struct LocalPlayerState {
 
 inline LocalPlayerState LocalPlayer;
 
+// For trying out a weapon: two key actions raise and lower it.
+inline int32_t wpn_AdjustValue = 0;
+
 // At full strength night vision shows this share of the light that is there, and adds this much for each step of the
 // environment's gain.
 inline constexpr float kNvgLightShare = 0.25f;

@@ -11,6 +11,9 @@
 // Gathers the actions that are looked at in every tick. Call when the bindings or the joystick's settings have changed.
 void input_BuildActiveLists();
 
+// Holds the mouse in the window, and makes its buttons the player's.
+void input_TakeMouse();
+
 // Queues the action of a key that went down: one whose modifier is held, else one that has none.
 void input_KeyToAction(const KeyEvent& event);
 

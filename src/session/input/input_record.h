@@ -35,7 +35,19 @@ struct PlayerInput {
 };
 inline PlayerInput InputRecord;
 
-// A bit for each camera key that was pressed. The mission's triggers test and clear them.
+enum class KeyEventBit : uint32_t {
+    kCameraDown = 0x4,
+    kCameraLeft = 0x10,
+    kCameraRight = 0x40,
+    kCameraIn = 0x80,
+    kCameraUp = 0x100,
+    kCameraOut = 0x200,
+    kViewFirstPerson = 0x4000000,
+    kViewChase = 0x8000000,
+    kViewCockpit = 0x10000000,
+};
+
+// A bit for each of those keys that was pressed. The mission's triggers test and clear them.
 inline uint32_t input_KeyEventMask = 0;
 
 // The "use" key has opened a page and is still down. Meanwhile the player does not move.

@@ -29,7 +29,8 @@ inline bool joy_IsDown(int button) { return button >= 1 && button <= kJoyButtons
 void joy_Init();
 void joy_Shutdown();
 
-// Its names, identities and parts; null without one.
+// Its number in the machine's list; and its name, identity and parts, or null without one.
+inline constexpr int kSelectedPad = 0;
 const PlPad* joy_Selected();
 
 // Whether that one has the axis; false without one.

@@ -1,0 +1,36 @@
+// session/input/action_effects.h
+//
+// What the key actions do that are the session's own, once key_DoAction has let them through.
+#pragma once
+
+#include <span>
+
+#include "session/input/key_actions.h"
+
+struct ActionEffect {
+    constexpr ActionEffect(int32_t id, void (*run)()) : id(id), run(run) {}
+    constexpr ActionEffect(int32_t id, void (*run)(const InputAction&)) : id(id), run_with(run) {}
+
+    int32_t id;
+    void (*run)() = nullptr;
+    void (*run_with)(const InputAction&) = nullptr;
+};
+
+// The tables, by subject. No id is in two of them.
+extern const std::span<const ActionEffect> kGameEffects;  // the mission, overlays, pages and talking
+extern const std::span<const ActionEffect> kViewEffects;  // camera, HUD and the developer's pages
+extern const std::span<const ActionEffect> kHostEffects;
+
+// Nothing for an action that has no row.
+void key_RunEffect(const InputAction& action);
+
+inline bool key_Flip(bool& flag) { return flag = !flag; }
+
+// The effect that is no more than that.
+template <bool& kFlag>
+void key_FlipFlag() {
+    key_Flip(kFlag);
+}
+
+// A text of the group "Misc", as a console line.
+void key_ShowMisc(const char* item);

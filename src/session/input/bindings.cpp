@@ -1,0 +1,231 @@
+// session/input/bindings.cpp
+#include "session/input/bindings.h"
+
+#include <algorithm>
+#include <bitset>
+#include <vector>
+
+#include "core/math/math.h"
+#include "core/sys.h"
+#include "menus/settings/profile.h"
+#include "render/optics/optics.h"
+#include "session/input/joystick.h"
+#include "session/input/key_actions.h"
+#include "session/input/player_state.h"
+#include "session/overlays.h"
+#include "weapons/player/aim.h"
+#include "weapons/player/troop_input.h"
+
+namespace {
+
+constexpr int32_t kMouseScalePerStep = 2048;  // of the sensitivity; 16.16
+constexpr int kHatDirections = 4;
+
+struct ButtonEvents {
+    int16_t button;
+    MouseEvent press, double_click;
+};
+
+constexpr ButtonEvents kButtonEvents[] = {
+    {kBindLeftButton, MouseEvent::kLeftDown, MouseEvent::kLeftDoubleClick},
+    {kBindRightButton, MouseEvent::kRightDown, MouseEvent::kRightDoubleClick},
+    {kBindMiddleButton, MouseEvent::kMiddleDown, MouseEvent::kMiddleDoubleClick},
+};
+
+using ActionList = std::vector<const KeyAction*>;
+
+// In each, the actions that have a modifier come first.
+ActionList g_held, g_mouse, g_joystick;
+std::bitset<kJoyAxes> g_axes_in_use;
+std::bitset<512> g_seen_keys;
+
+const ControlOptions& Controls() { return profile_Active().controls; }
+
+bool Allowed(const KeyAction& action) { return input_ActionAllowed(action.id); }
+bool HasKey(const KeyAction& action, int key) { return action.key1 == key || action.key2 == key; }
+bool HasKeyModifier(const KeyAction& action) { return action.key1_mod != 0 || action.key2_mod != 0; }
+bool HasMouseModifier(const KeyAction& action) { return HasKeyModifier(action) || action.mouse_mod != 0; }
+bool KeyModifierDown(const KeyAction& action) { return key_IsDown(action.key1_mod) || key_IsDown(action.key2_mod); }
+
+bool MouseModifierSatisfied(const KeyAction& action) {
+    return !HasMouseModifier(action) || KeyModifierDown(action) || key_IsDown(action.mouse_mod);
+}
+
+bool IsDrivenBy(const KeyAction& action, int axis) {
+    return g_axes_in_use[axis] && action.flags.Has(static_cast<ActFlag>(static_cast<uint32_t>(ActFlag::kJoyX) << axis));
+}
+
+void QueuePressed(const KeyAction& action) {
+    input_QueueAction({.id = action.id, .alternate = key_IsDown(kKeyShift) || action.flags.Has(ActFlag::kAlwaysAlt)});
+}
+
+ActionList Gather(auto belongs, auto has_modifier) {
+    ActionList list;
+    for (const KeyAction& action : KeyActions) {
+        if (action.id != 0 && belongs(action)) list.push_back(&action);
+    }
+    std::ranges::stable_partition(list, [&](const KeyAction* action) { return has_modifier(*action); });
+    return list;
+}
+
+bool IsJoystickAction(const KeyAction& action) {
+    const bool on_hat = action.joy_button >= kFirstHatButton && action.joy_button < kFirstHatButton + kHatDirections;
+    for (int axis = 0; axis < kJoyAxes; ++axis) {
+        if (IsDrivenBy(action, axis)) return true;  // its axis works with or without the hat
+    }
+    return action.joy_button != 0 && (!on_hat || Controls().hat != 0);
+}
+
+int BindingCodeOf(const KeyEvent& event) { return key_IsKeypadEnter(event) ? kKeyPadEnter : event.key; }
+
+bool TakesKeyPresses(const KeyAction& action) {
+    if (action.flags.Has(input_IsPlayerDead() ? ActFlag::kNeedsLiving : ActFlag::kOnlyDown)) return false;
+    return !action.flags.HasAny({ActFlag::kKeyReleaseOnly, ActFlag::kHeld}) && Allowed(action);
+}
+
+bool IsRaisedBy(const KeyAction& action, bool held, MouseEvent event) {
+    const bool wants_release = action.flags.Has(ActFlag::kMouseRelease);
+    switch (event) {
+        case MouseEvent::kLeftUp: return action.mouse == kBindLeftButton && wants_release;
+        case MouseEvent::kRightUp: return action.mouse == kBindRightButton && wants_release;
+        case MouseEvent::kWheelForward: return action.mouse == kBindWheelForward;
+        case MouseEvent::kWheelBack: return action.mouse == kBindWheelBack;
+        default: break;
+    }
+    return held == action.flags.Has(ActFlag::kHeld) && std::ranges::any_of(kButtonEvents, [&](const ButtonEvents& row) {
+               return row.button == action.mouse && (event == row.press || event == row.double_click);
+           });
+}
+
+// Through an optic the hand moves the view as far on the screen as without.
+int32_t MouseScale() {
+    const int32_t scale = Controls().mouse_sensitivity * kMouseScalePerStep;
+    const bool magnified = (player_GetWeaponZoom() || player_GetScopeZoom()) && render_IsOpticView();
+    return magnified ? scale / std::max(player_GetZoomLevel(), 1) : scale;
+}
+
+void QueueMouseAxis(ActFlag axis, int32_t x, int32_t y) {
+    const auto found = std::ranges::find_if(g_held, [&](const KeyAction* action) {
+        return action->flags.Has(axis) && Allowed(*action) && MouseModifierSatisfied(*action);
+    });
+    if (found != g_held.end()) input_QueueAction({(*found)->id, (*found)->flags.Has(ActFlag::kMouseX) ? x : y});
+}
+
+bool IsInverted(int axis) {
+    if (axis == kJoyAxisY) return Controls().invert_joystick != 0;
+    if (axis == kJoyAxisZ) return Controls().invert_z != 0;
+    return axis == kJoyAxisR && Controls().invert_rotation != 0;
+}
+
+bool input_JoyAxisToAction(const KeyAction& action) {
+    for (int axis = 0; axis < kJoyAxes; ++axis) {
+        const int32_t value = JoyState.axes[axis];
+        if (value == 0 || !IsDrivenBy(action, axis)) continue;
+        input_QueueAction({action.id, IsInverted(axis) ? -value : value});
+        return true;
+    }
+    return false;
+}
+
+void input_JoyButtonToAction(const KeyAction& action) {
+    if (!joy_IsDown(action.joy_button) || (action.joy_button >= kFirstHatButton && Controls().hat == 0)) return;
+    if (!action.flags.Has(ActFlag::kHeld)) {
+        if (JoyState.latched[action.joy_button - 1]) return;
+        JoyState.latched[action.joy_button - 1] = true;
+    }
+    input_QueueAction({action.id});
+}
+
+}  // namespace
+
+void input_BuildActiveLists() {
+    g_axes_in_use.set();
+    g_axes_in_use[kJoyAxisZ] = profile_Active().z_axis != 0;
+    g_axes_in_use[kJoyAxisR] = Controls().rotation_axis != 0;
+
+    g_held = Gather([](const KeyAction& action) { return action.flags.Has(ActFlag::kHeld); },
+                    [](const KeyAction& action) { return HasMouseModifier(action) || action.joy_mod != 0; });
+    g_mouse = Gather([](const KeyAction& action) { return action.mouse != 0; }, HasMouseModifier);
+    g_joystick = Gather(IsJoystickAction, [](const KeyAction& action) { return action.joy_mod != 0; });
+}
+
+void input_TakeMouse() {
+    Mouse_SetCallback([](MouseEvent event) { player_MouseEvent(static_cast<int32_t>(event)); });
+    Mouse_ClipToWindow();
+    input_PollMouse();
+}
+
+void input_KeyToAction(const KeyEvent& event) {
+    const auto first = [&](auto suits) {
+        return std::ranges::find_if(KeyActions, [&](const KeyAction& action) {
+            return HasKey(action, BindingCodeOf(event)) && suits(action) && TakesKeyPresses(action);
+        });
+    };
+    if (const auto modified = first(KeyModifierDown); modified != KeyActions.end())
+        return input_QueueAction({modified->id});
+    const auto plain = first([](const KeyAction& action) { return !HasKeyModifier(action); });
+    if (plain != KeyActions.end()) QueuePressed(*plain);
+}
+
+void input_MarkKeySeen(const KeyEvent& event) { g_seen_keys[BindingCodeOf(event)] = true; }
+void input_ForgetSeenKeys() { g_seen_keys.reset(); }
+
+void input_ReleasedKeysToActions(bool queue) {
+    if (g_seen_keys.none()) return;
+    for (int key = 1; key < std::ssize(g_seen_keys); ++key) {
+        if (!g_seen_keys[key] || key_IsDown(key)) continue;
+        g_seen_keys[key] = false;
+        const auto action = std::ranges::find_if(KeyActions, [&](const KeyAction& row) {
+            return HasKey(row, key) && row.flags.HasAny({ActFlag::kKeyRelease, ActFlag::kKeyReleaseOnly});
+        });
+        if (queue && action != KeyActions.end()) QueuePressed(*action);
+    }
+}
+
+void input_MouseEventToAction(MouseEvent event) {
+    for (const KeyAction* action : g_mouse) {
+        if (Allowed(*action) && MouseModifierSatisfied(*action) && input_QueueKeyAction(action->id, false, event))
+            return;
+    }
+}
+
+bool input_QueueKeyAction(int32_t action, bool held, MouseEvent event) {
+    if (!IsRaisedBy(input_Action(action), held, event)) return false;
+    QueuePressed(input_Action(action));
+    return true;
+}
+
+void input_HeldKeysToActions() {
+    for (const KeyAction* action : g_held) {
+        if ((key_IsDown(action->key1) || key_IsDown(action->key2)) && Allowed(*action)) input_QueueAction({action->id});
+    }
+}
+
+void input_MouseToActions() {
+    if (!SysBlock.has_focus || !SysBlock.active || OverlayState.cursor_mode || Controls().mouse_enabled == 0) return;
+
+    if (MouseState.dx != 0 || MouseState.dy != 0) {
+        const int32_t scale = MouseScale();
+        const int32_t x = math_MulFixRound(MouseState.dx, scale);
+        const int32_t y = math_MulFixRound(Controls().invert_mouse != 0 ? MouseState.dy : -MouseState.dy, scale);
+        if (x != 0 || y != 0) {
+            QueueMouseAxis(ActFlag::kMouseY, x, y);
+            QueueMouseAxis(ActFlag::kMouseX, x, y);
+        }
+    }
+    for (const KeyAction* action : g_held) {
+        const bool modifier_held = action->mouse_mod == 0 || key_IsDown(action->mouse_mod);
+        if ((action->mouse & MouseState.buttons) != 0 && modifier_held && Allowed(*action))
+            input_QueueAction({action->id});
+    }
+}
+
+void key_HeldActions() {
+    if (Controls().joystick_enabled == 0) return;
+    joy_Read();
+    for (const KeyAction* action : g_joystick) {
+        const bool modified = KeyModifierDown(*action) || joy_IsDown(action->joy_mod);
+        if (!Allowed(*action) || (key_IsScrollLockOn() && !modified)) continue;
+        if (!input_JoyAxisToAction(*action)) input_JoyButtonToAction(*action);
+    }
+}

@@ -1,0 +1,62 @@
+// session/input/joystick.cpp
+#include "session/input/joystick.h"
+
+#include <algorithm>
+
+#include "core/math/math.h"
+#include "platform/joystick.h"
+
+namespace {
+
+constexpr int32_t kAxisMiddle = 32768;
+constexpr int32_t kDeadZone = 2048;
+constexpr int32_t kAxisScale = 2182;  // 16.16: what is left beyond the dead zone becomes 1,023
+
+enum HatBit { kUp = 1, kDown = 2, kLeft = 4, kRight = 8 };
+
+struct HatSector {
+    uint16_t up_to;
+    int bits;
+};
+
+constexpr HatSector kHatSectors[] = {
+    {2200, kUp},    {6800, kUp | kRight},   {11200, kRight}, {15000, kDown | kRight},
+    {20200, kDown}, {24800, kDown | kLeft}, {29200, kLeft},  {33800, kUp | kLeft},
+    {kPadHatCentred - 1, kUp}, {kPadHatCentred, 0},
+};
+
+std::vector<PlPad> g_pads;
+
+int16_t Deflection(uint16_t raw) {
+    const int32_t off_centre = raw - kAxisMiddle;
+    return static_cast<int16_t>(math_MulFixRound(off_centre - std::clamp(off_centre, -kDeadZone, kDeadZone), kAxisScale));
+}
+
+}  // namespace
+
+void joy_Init() {
+    JoyState = {};
+    g_pads = pl_PadList();
+}
+
+void joy_Shutdown() {
+    g_pads.clear();
+    pl_PadClose();
+}
+
+const PlPad* joy_Selected() { return g_pads.empty() ? nullptr : &g_pads[kSelectedPad]; }
+
+void joy_Read() {
+    const std::optional<PlPadState> pad = joy_Selected() ? pl_PadRead(kSelectedPad) : std::nullopt;
+    JoyState = {.latched = JoyState.latched};
+    if (pad) {
+        for (int axis = 0; axis < joy_Selected()->axis_count; ++axis)
+            JoyState.axes[axis] = axis < kJoyAxisAux1 ? Deflection(pad->axes[axis]) : static_cast<int16_t>(pad->axes[axis]);
+        for (size_t button = 0; button < pad->buttons.size(); ++button) JoyState.down[button] = pad->buttons[button];
+        for (int hat = 0; hat < kPadHats; ++hat) {
+            const HatSector& sector = *std::ranges::lower_bound(kHatSectors, pad->hats[hat], {}, &HatSector::up_to);
+            JoyState.down |= std::bitset<kJoyButtons>(sector.bits) << (kFirstHatButton - 1 + 4 * hat);
+        }
+    }
+    JoyState.latched &= JoyState.down;
+}

@@ -1,0 +1,109 @@
+// session/spectator.cpp
+#include "session/spectator.h"
+
+#include <algorithm>
+
+#include "characters/chase_camera.h"
+#include "code/dcb_pool.h"
+#include "session/input/input_frame.h"
+#include "weapons/local_player.h"
+
+namespace {
+
+constexpr int32_t kLabelTicks = 186;
+constexpr int64_t kSteepestOrbit = 954437120;  // 80 degrees
+
+// The free camera goes by the first row of a camera action; the follow camera takes all.
+struct Counterpart {
+    int32_t camera, movement;
+};
+
+constexpr Counterpart kCounterparts[] = {
+    {kActionCameraLeft, kActionTurnLeft},   {kActionCameraRight, kActionTurnRight},
+    {kActionCameraUp, kActionLookUp},       {kActionCameraDown, kActionLookDown},
+    {kActionCameraIn, kActionForward},      {kActionCameraOut, kActionBack},
+    {kActionCameraLeft, kActionStrafeLeft}, {kActionCameraRight, kActionStrafeRight},
+};
+
+bool IsOthers(const DCB* object) { return object && object != LocalPlayer.dcb && object->type_index != 0; }
+
+bool IsCandidate(const DCB* object) {
+    return IsOthers(object) && object->flags.Has(DcbFlag::kPlayer) &&
+           !object->flags.HasAny({DcbFlag::kHidden, DcbFlag::kDead});
+}
+
+DCB* NextCandidate(const DCB* start, int step) {
+    for (const PoolId id : kAllPools) {
+        const DcbPool& pool = dcb_Pool(id);
+        const int index = dcb_PoolIndexOf(start, id);
+        for (int visited = 1; index >= 0 && visited <= pool.used; ++visited) {
+            DCB* object = pool.Slot((index + step * visited + pool.used) % pool.used);
+            if (IsCandidate(object)) return object;
+        }
+    }
+    return nullptr;
+}
+
+bool Reissue(int32_t action, int32_t Counterpart::*from, int32_t Counterpart::*to) {
+    const auto row = std::ranges::find(kCounterparts, action, from);
+    if (row == std::end(kCounterparts)) return false;
+    key_DoAction({(*row).*to});
+    return true;
+}
+
+bool Orbit(int32_t value, int32_t action) {
+    const int64_t turn = int64_t{value} * 0x10000;
+    if (action == kActionLookPitch || action == kActionLookPitchReversed) {
+        ChaseCamera.orbit_pitch =
+            static_cast<int32_t>(std::clamp(ChaseCamera.orbit_pitch + turn, -kSteepestOrbit, kSteepestOrbit));
+        return true;
+    }
+    if (action != kActionTurnBy && action != kActionTurnByReversed) return false;
+    ChaseCamera.orbit_yaw -= static_cast<int32_t>(turn);
+    return true;
+}
+
+// So that the view does not jump.
+void PutOwnObjectAtCamera() {
+    if (!LocalPlayer.dcb) return;
+    camera_Update();
+    LocalPlayer.dcb->loc = ChaseCamera.view;
+    LocalPlayer.dcb->loc.pos -= LocalPlayer.dcb->view_offset;
+}
+
+}  // namespace
+
+void spectate_SetTarget(DCB* object) {
+    if (!(Spectator.free_choice ? IsOthers(object) : IsCandidate(object))) return;
+    if (std::exchange(Spectator.mode, SpectateMode::kFollow) == SpectateMode::kFree) Spectator.label_ticks = kLabelTicks;
+    Spectator.target = object;
+}
+
+void spectate_CycleTarget(int direction) {
+    DCB* const before = Spectator.target;
+    if (DCB* next = NextCandidate(before ? before : LocalPlayer.dcb, direction < 0 ? -1 : 1)) Spectator.target = next;
+    if (!IsOthers(Spectator.target)) {
+        Spectator.target = nullptr;
+        Spectator.mode = SpectateMode::kFree;
+    }
+    if (Spectator.target != before) Spectator.label_ticks = kLabelTicks;
+}
+
+bool spectate_MapKeyAction(int32_t value, int32_t action) {
+    if (!Spectator.on) return false;
+    if (Spectator.mode == SpectateMode::kFree) return Reissue(action, &Counterpart::camera, &Counterpart::movement);
+    if (Spectator.target) return Reissue(action, &Counterpart::movement, &Counterpart::camera) || Orbit(value, action);
+    spectate_CycleTarget(1);
+    return false;
+}
+
+void spectate_KeyAction() {
+    if (Spectator.mode == SpectateMode::kFree) {
+        Spectator.mode = SpectateMode::kFollow;
+        if (!IsOthers(Spectator.target)) spectate_CycleTarget(1);
+    } else {
+        if (IsOthers(Spectator.target)) PutOwnObjectAtCamera();
+        Spectator.mode = SpectateMode::kFree;
+    }
+    Spectator.label_ticks = kLabelTicks;
+}
