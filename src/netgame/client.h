@@ -41,7 +41,7 @@ struct ClientSessionValues {
 
     bool kill_list_shown = false;
     int32_t kill_list_page = 0;
-    bool game_over = false;  // the host has sent the result
+    bool game_over = false;           // the host has sent the result
     bool got_waypoint_names = false;  // the last thing that a joining client waits for
     bool disconnected = false;
     int32_t messages_this_second = 0;

@@ -35,9 +35,9 @@ struct Channel {
 };
 
 constexpr Channel kChannels[] = {
-    {kActionTeamChat, "STRMISC_TALKTEAM", key_ChatSend},      {kActionGlobalChat, "STRMISC_TALKGLOBAL", chat_SendAll},
-    {kActionCrewChat, "STRMISC_TALKCREW", chat_SendCrew},     {kActionSquadChat, "STRMISC_TALKSQUAD", chat_SendSquad},
-    {kActionLocalChat, "STRMISC_TALKLOCAL", chat_SendLocal},  {kActionRedChat, "STRMISC_TALKRED", chat_SendRed},
+    {kActionTeamChat, "STRMISC_TALKTEAM", key_ChatSend},     {kActionGlobalChat, "STRMISC_TALKGLOBAL", chat_SendAll},
+    {kActionCrewChat, "STRMISC_TALKCREW", chat_SendCrew},    {kActionSquadChat, "STRMISC_TALKSQUAD", chat_SendSquad},
+    {kActionLocalChat, "STRMISC_TALKLOCAL", chat_SendLocal}, {kActionRedChat, "STRMISC_TALKRED", chat_SendRed},
     {kActionBlueChat, "STRMISC_TALKBLUE", chat_SendBlue},
 };
 

@@ -5,8 +5,8 @@
 
 #include "core/files/crc32.h"
 #include "core/sys.h"
-#include "core/text/text.h"
 #include "core/text/strings.h"
+#include "core/text/text.h"
 #include "menus/settings/key_list.h"
 #include "mission/mission.h"
 #include "mission/script/wac.h"
@@ -30,7 +30,10 @@ struct Command {
 constexpr Command kCommands[] = {
     {"SAVEKEYS", [] { keys_DumpList(); }},
     {"SAVENFO", [] { mission_WriteObjectUsage("debug.nfo"); }},
-    {"VERSION", [] { msg_AddConsoleLine(text_Format("Version %s  - %s", {sys_VersionText, sys_BuildText})); }},
+    {"VERSION",
+     [] {
+         msg_AddConsoleLine(text_Format("Version %s  - %s", {sys_VersionText, sys_BuildText}));
+     }},
 };
 
 std::optional<uint32_t> g_last_line_ms;

@@ -54,8 +54,8 @@ SessionInfoValues game_ParseSessionInfo(ByteSpan bytes);
 // A record with nothing but the limits.
 SessionSetupRecord game_InitSessionInfo();
 
-// Steps of a mission's start: the host fills the record, a client waits for it. When the wait ends otherwise, the record
-// stays as it was.
+// Steps of a mission's start: the host fills the record, a client waits for it. When the wait ends otherwise, the
+// record stays as it was.
 void game_ExchangeSessionInfo();
 void game_SetupSessionRecord();
 

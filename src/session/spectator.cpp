@@ -2,6 +2,7 @@
 #include "session/spectator.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "characters/chase_camera.h"
 #include "code/dcb_pool.h"
@@ -19,9 +20,8 @@ struct Counterpart {
 };
 
 constexpr Counterpart kCounterparts[] = {
-    {kActionCameraLeft, kActionTurnLeft},   {kActionCameraRight, kActionTurnRight},
-    {kActionCameraUp, kActionLookUp},       {kActionCameraDown, kActionLookDown},
-    {kActionCameraIn, kActionForward},      {kActionCameraOut, kActionBack},
+    {kActionCameraLeft, kActionTurnLeft},   {kActionCameraRight, kActionTurnRight},   {kActionCameraUp, kActionLookUp},
+    {kActionCameraDown, kActionLookDown},   {kActionCameraIn, kActionForward},        {kActionCameraOut, kActionBack},
     {kActionCameraLeft, kActionStrafeLeft}, {kActionCameraRight, kActionStrafeRight},
 };
 
@@ -75,7 +75,8 @@ void PutOwnObjectAtCamera() {
 
 void spectate_SetTarget(DCB* object) {
     if (!(Spectator.free_choice ? IsOthers(object) : IsCandidate(object))) return;
-    if (std::exchange(Spectator.mode, SpectateMode::kFollow) == SpectateMode::kFree) Spectator.label_ticks = kLabelTicks;
+    if (std::exchange(Spectator.mode, SpectateMode::kFollow) == SpectateMode::kFree)
+        Spectator.label_ticks = kLabelTicks;
     Spectator.target = object;
 }
 

@@ -3,19 +3,19 @@
 // Stands in for the menus until menus/ is built: one page, on which the player chooses a mission and the display mode.
 // When the program has just started and he presses no key, the sample mission starts by itself.
 #include <algorithm>
+#include <utility>
 
-#include "core/text/strings.h"
 #include "core/switches.h"
 #include "core/sys.h"
+#include "core/text/strings.h"
 #include "glib/images/image_import.h"
 #include "glib/load_screen.h"
 #include "glib/text/text_draw.h"
-#include "render/video/video.h"
 #include "menus/game_cfg.h"
 #include "menus/menu_states.h"
 #include "menus/settings/mission_list.h"
-#include "menus/settings/profile.h"
 #include "menus/settings/single_player.h"
+#include "render/video/video.h"
 #include "session/game_loop.h"
 #include "session/game_record.h"
 #include "session/game_text.h"
@@ -75,7 +75,6 @@ void FollowWantedMode() {
 
 void Enter() {
     if (std::exchange(g_first_visit, false)) {
-        profile_Load();
         MainMenu.mission_file = kSampleMission;
         if (sys_StartSwitches.serve_only || !missionlist_Find(kSampleMission)) g_ticks_to_start = 0;
     }

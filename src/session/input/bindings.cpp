@@ -150,7 +150,7 @@ void input_BuildActiveLists() {
 }
 
 void input_TakeMouse() {
-    Mouse_SetCallback([](MouseEvent event) { player_MouseEvent(static_cast<int32_t>(event)); });
+    Mouse_SetCallback(player_MouseEvent);
     Mouse_ClipToWindow();
     input_PollMouse();
 }

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "core/math/geometry.h"
 #include "core/sys.h"
@@ -27,8 +28,8 @@ struct EventKick {
 
 // In the order in which they play: the last one is felt.
 constexpr EventKick kEventKicks[] = {
-    {&FfStatusBlock::timer2, 0x7FFFFF80, 1000, 600}, {&FfStatusBlock::timer7, 0, 1000, 800},
-    {&FfStatusBlock::timer6, 0, 1000, 800},          {&FfStatusBlock::timer3, 0, 1000, 200},
+    {&FfStatusBlock::timer2, 0x7FFFFF80, 1000, 600},  {&FfStatusBlock::timer7, 0, 1000, 800},
+    {&FfStatusBlock::timer6, 0, 1000, 800},           {&FfStatusBlock::timer3, 0, 1000, 200},
     {&FfStatusBlock::timer4, 0x55555500, 2000, 2000}, {&FfStatusBlock::timer5, 0xAAAAAB00, 2000, 2000},
 };
 
@@ -68,12 +69,15 @@ void Publish() {
 void PlayRaisedEvents() {
     if (FfStatus.hit_timer == kFfRaised) ffb_Kick(FfStatus.hit_direction, kHitDuration, FfStatus.hit_strength, true);
     for (const EventKick& kick : kEventKicks) {
-        if (FfStatus.*kick.timer == kFfRaised) ffb_Kick(static_cast<int32_t>(kick.angle), kick.duration, kick.strength, false);
+        if (FfStatus.*kick.timer == kFfRaised)
+            ffb_Kick(static_cast<int32_t>(kick.angle), kick.duration, kick.strength, false);
     }
 }
 
 void CountEventsDown(uint32_t ticks) {
-    const auto count_down = [&](uint8_t& timer) { timer = static_cast<uint8_t>(timer - std::min<uint32_t>(timer, ticks)); };
+    const auto count_down = [&](uint8_t& timer) {
+        timer = static_cast<uint8_t>(timer - std::min<uint32_t>(timer, ticks));
+    };
     count_down(FfStatus.hit_timer);
     for (const EventKick& kick : kEventKicks) count_down(FfStatus.*kick.timer);
 }

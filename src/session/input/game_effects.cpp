@@ -1,5 +1,6 @@
 // session/input/game_effects.cpp
 #include <algorithm>
+#include <utility>
 
 #include "audio/named_sounds.h"
 #include "audio/sound_effects.h"

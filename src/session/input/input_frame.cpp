@@ -1,6 +1,8 @@
 // session/input/input_frame.cpp
 #include "session/input/input_frame.h"
 
+#include <utility>
+
 #include "characters/chase_camera.h"
 #include "cine/cinematics.h"
 #include "code/dcb.h"
@@ -26,10 +28,6 @@
 namespace {
 
 int g_key_callback_slot = kNoCallbackSlot;
-
-void OnKeyMessage(const PlMessage& message) {
-    player_UseKeyUp(static_cast<uint32_t>(message.id), static_cast<uint32_t>(message.word));
-}
 
 // Null while he has no soldier.
 const InputRoutines* PlayersRoutines() {
@@ -95,7 +93,7 @@ void OwnUpTo(const KeyAction& row) {
 void key_Init() {
     input_SetActionLock(false);
     key_SetCallBack(nullptr, g_key_callback_slot);
-    key_SetCallBack(OnKeyMessage, g_key_callback_slot);
+    key_SetCallBack(player_UseKeyUp, g_key_callback_slot);
     input_BuildActiveLists();
     input_TakeMouse();
     input_Reset();

@@ -20,16 +20,24 @@ struct HatSector {
 };
 
 constexpr HatSector kHatSectors[] = {
-    {2200, kUp},    {6800, kUp | kRight},   {11200, kRight}, {15000, kDown | kRight},
-    {20200, kDown}, {24800, kDown | kLeft}, {29200, kLeft},  {33800, kUp | kLeft},
-    {kPadHatCentred - 1, kUp}, {kPadHatCentred, 0},
+    {2200, kUp},
+    {6800, kUp | kRight},
+    {11200, kRight},
+    {15000, kDown | kRight},
+    {20200, kDown},
+    {24800, kDown | kLeft},
+    {29200, kLeft},
+    {33800, kUp | kLeft},
+    {kPadHatCentred - 1, kUp},
+    {kPadHatCentred, 0},
 };
 
 std::vector<PlPad> g_pads;
 
 int16_t Deflection(uint16_t raw) {
     const int32_t off_centre = raw - kAxisMiddle;
-    return static_cast<int16_t>(math_MulFixRound(off_centre - std::clamp(off_centre, -kDeadZone, kDeadZone), kAxisScale));
+    return static_cast<int16_t>(
+        math_MulFixRound(off_centre - std::clamp(off_centre, -kDeadZone, kDeadZone), kAxisScale));
 }
 
 }  // namespace
@@ -51,7 +59,8 @@ void joy_Read() {
     JoyState = {.latched = JoyState.latched};
     if (pad) {
         for (int axis = 0; axis < joy_Selected()->axis_count; ++axis)
-            JoyState.axes[axis] = axis < kJoyAxisAux1 ? Deflection(pad->axes[axis]) : static_cast<int16_t>(pad->axes[axis]);
+            JoyState.axes[axis] =
+                axis < kJoyAxisAux1 ? Deflection(pad->axes[axis]) : static_cast<int16_t>(pad->axes[axis]);
         for (size_t button = 0; button < pad->buttons.size(); ++button) JoyState.down[button] = pad->buttons[button];
         for (int hat = 0; hat < kPadHats; ++hat) {
             const HatSector& sector = *std::ranges::lower_bound(kHatSectors, pad->hats[hat], {}, &HatSector::up_to);
@@ -60,3 +69,5 @@ void joy_Read() {
     }
     JoyState.latched &= JoyState.down;
 }
+
+bool joy_HasAxis(JoyAxis axis) { return joy_Selected() && axis < joy_Selected()->axis_count; }

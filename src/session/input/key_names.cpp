@@ -2,6 +2,7 @@
 #include "session/input/key_names.h"
 
 #include <algorithm>
+#include <span>
 
 #include "session/game_text.h"
 #include "session/input/key_actions.h"
@@ -45,8 +46,8 @@ constexpr Named kModifiers[] = {
     {kKeyCtrl, "Ctrl-", "XXCtrl - "}, {kKeyAlt, "Alt-", "XXAlt - "}, {kKeyShift, "Shift-", "XXShift - "}};
 
 constexpr Named kMouseInputs[] = {
-    {kBindLeftButton, "LBUTTON", "XXmouse 1"},      {kBindRightButton, "RBUTTON", "XXmouse 2"},
-    {kBindMiddleButton, "MBUTTON", "XXmouse 3"},    {kBindWheelForward, "MWHLUP", "XXMouse Whl Up"},
+    {kBindLeftButton, "LBUTTON", "XXmouse 1"},    {kBindRightButton, "RBUTTON", "XXmouse 2"},
+    {kBindMiddleButton, "MBUTTON", "XXmouse 3"},  {kBindWheelForward, "MWHLUP", "XXMouse Whl Up"},
     {kBindWheelBack, "MWHLDN", "XXMouse Whl Dn"},
 };
 
@@ -89,7 +90,8 @@ std::string key_BindingText(const KeyAction& action) {
     if (action.key2 != 0 && (modified || action.key1 == 0))
         AddChoice(text, TextOf(kModifiers, action.key2_mod) + key_Name(action.key2));
     if (action.mouse != 0)
-        AddChoice(text, (action.mouse_mod != 0 ? key_Name(action.mouse_mod) + '-' : "") + TextOf(kMouseInputs, action.mouse));
+        AddChoice(text,
+                  (action.mouse_mod != 0 ? key_Name(action.mouse_mod) + '-' : "") + TextOf(kMouseInputs, action.mouse));
     if (action.flags.Has(ActFlag::kAlwaysAlt)) text += " *";
     return text.substr(0, kLongestBindingText);
 }

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <utility>
 
 #include "code/dcb.h"
 #include "code/objects/load_request.h"

@@ -70,7 +70,8 @@ int32_t NextChatChannel() {
 }
 
 void Open(EntryMode mode, EntryDone done, int max_length, std::string_view prompt, std::string_view line) {
-    g_entry = {mode, std::string(prompt.substr(0, kLongestLine)), "", static_cast<size_t>(std::min(max_length, kLongestLine)), done};
+    g_entry = {mode, std::string(prompt.substr(0, kLongestLine)), "",
+               static_cast<size_t>(std::min(max_length, kLongestLine)), done};
     SetLine(line);
 }
 

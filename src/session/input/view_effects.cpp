@@ -1,5 +1,6 @@
 // session/input/view_effects.cpp
 #include <algorithm>
+#include <utility>
 
 #include "characters/chase_camera.h"
 #include "effects/particle_system.h"
@@ -99,7 +100,8 @@ void CircleTarget(const InputAction& action) {
 void TiltCamera(const InputAction& action) {
     if (DebugPage.shown) return;
     const bool up = action.id == kActionCameraUp;
-    ChaseCamera.orbit_pitch = std::clamp(ChaseCamera.orbit_pitch + (up ? -kOrbitStep : kOrbitStep), kLowestOrbit, kHighestOrbit);
+    ChaseCamera.orbit_pitch =
+        std::clamp(ChaseCamera.orbit_pitch + (up ? -kOrbitStep : kOrbitStep), kLowestOrbit, kHighestOrbit);
     Note(up ? KeyEventBit::kCameraUp : KeyEventBit::kCameraDown);
 }
 

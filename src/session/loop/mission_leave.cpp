@@ -21,7 +21,6 @@
 #include "effects/trails.h"
 #include "effects/weather.h"
 #include "glib/device/ghw.h"
-#include "render/video/level_graphics.h"
 #include "glib/load_screen.h"
 #include "glib/shapes/panel_box.h"
 #include "hud/hud.h"
@@ -36,6 +35,7 @@
 #include "netgame/client.h"
 #include "render/context.h"
 #include "render/models/model_cache.h"
+#include "render/video/level_graphics.h"
 #include "server/host.h"
 #include "server/spawn_points.h"
 #include "session/game_loop.h"
@@ -210,7 +210,7 @@ constexpr SessionStep kLeaveSteps[] = {
 };
 
 constexpr SessionStep kRestartSteps[] = {
-    {Always, trackrec_Close}, {Always, UnloadSounds},  {Always, rounds_Init},   {Always, FreePeople},
+    {Always, trackrec_Close},  {Always, UnloadSounds},  {Always, rounds_Init},   {Always, FreePeople},
     {Always, face_ClearSlots}, {Always, mission_Clear}, {Always, ForgetObjects}, {Always, ptl_KillAll},
 };
 

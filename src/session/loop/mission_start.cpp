@@ -2,6 +2,7 @@
 #include "session/loop/mission_start.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "ai/ai_record.h"
 #include "ai/path.h"
@@ -23,8 +24,8 @@
 #include "code/weapons/weapondef.h"
 #include "core/error_log.h"
 #include "core/files/expansion.h"
-#include "core/random.h"
 #include "core/files/seeds.h"
+#include "core/random.h"
 #include "core/sys.h"
 #include "core/text/strings.h"
 #include "effects/debris.h"
@@ -34,7 +35,6 @@
 #include "effects/trails.h"
 #include "effects/wash.h"
 #include "effects/weather.h"
-#include "render/video/level_graphics.h"
 #include "glib/load_screen.h"
 #include "hud/hud.h"
 #include "hud/hud_colors.h"
@@ -59,12 +59,13 @@
 #include "netgame/vhu_client.h"
 #include "platform/time.h"
 #include "render/context.h"
+#include "render/drawing/material_binding.h"
 #include "render/frame.h"
 #include "render/models/model_cache.h"
-#include "render/models/model_textures.h"
 #include "render/models/object_bounds.h"
 #include "render/optics/optics.h"
 #include "render/scene/portals.h"
+#include "render/video/level_graphics.h"
 #include "server/host.h"
 #include "server/mission_counters.h"
 #include "server/reports.h"

@@ -3,6 +3,7 @@
 
 #include "core/text/strings.h"
 #include "effects/weather.h"
+#include "glib/glib.h"
 #include "glib/load_screen.h"
 #include "mission/mission.h"
 #include "mission/mission_header.h"

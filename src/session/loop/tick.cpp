@@ -3,6 +3,8 @@
 // The "Game Loop" state: one tick of the whole game, and one frame.
 #include "session/loop/tick.h"
 
+#include <utility>
+
 #include "audio/music.h"
 #include "audio/positional.h"
 #include "audio/sound_banks.h"
@@ -35,6 +37,7 @@
 #include "session/input/input_frame.h"
 #include "session/input/input_record.h"
 #include "session/input/keyboard.h"
+#include "session/input/mouse.h"
 #include "session/input/mouse_shares.h"
 #include "session/loop/mission_leave.h"
 #include "session/loop/mission_start.h"

@@ -47,7 +47,9 @@ void game_ReleaseFonts() {
     GameFonts = {};
 }
 
-void ui_CreateStdBox() { box_Create(box_Add(kStdBox), {"border.tga", "boxtile.tga", "monogram.tga"}, BoxCentre::kTiled); }
+void ui_CreateStdBox() {
+    box_Create(box_Add(kStdBox), {"border.tga", "boxtile.tga", "monogram.tga"}, BoxCentre::kTiled);
+}
 
 void ui_DrawStdBox(const ScreenRecord& screen, const gfx::Rect& area, std::string_view title, Argb color) {
     BoxLook look = {.alpha = static_cast<uint8_t>(color >> 24), .scale = screen.width / kBoxDesignWidth};

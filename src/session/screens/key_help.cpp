@@ -61,7 +61,8 @@ void key_HelpTitle() {
     if (g_pages.empty()) return;
     g_text.page_line = text_Format(text_GetAlt2("Text", "PAGE", "!Page %i of %i"), {g_page + 1, g_pages.size()});
     for (const KeyAction& action : g_pages[g_page])
-        g_text.rows.push_back({key_BindingText(action), text_GetAlt2("Text", action.config_name, action.label.c_str())});
+        g_text.rows.push_back(
+            {key_BindingText(action), text_GetAlt2("Text", action.config_name, action.label.c_str())});
 }
 
 }  // namespace

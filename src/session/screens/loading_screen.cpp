@@ -8,11 +8,11 @@
 #include "core/state.h"
 #include "core/sys.h"
 #include "core/text/strings.h"
-#include "glib/text/font.h"
 #include "glib/images/image.h"
 #include "glib/images/image_import.h"
 #include "glib/load_screen.h"
 #include "glib/materials/material_flags.h"
+#include "glib/text/font.h"
 #include "glib/text/text_wrap.h"
 #include "glib/textures/texture.h"
 #include "netgame/net_game.h"
@@ -94,7 +94,8 @@ GImage* LoadArrow() {
     PffImage picture;
     ImportTGAFromPff32(picture, "newarow1.tga");  // without it there is no arrow
     GImage* arrow = GImage::Create();
-    arrow->UploadPixels(picture.pixels, {picture.width, picture.height}, {kMatTintedBlended | kMatNoDepth, kTexOneLevel});
+    arrow->UploadPixels(picture.pixels, {picture.width, picture.height},
+                        {kMatTintedBlended | kMatNoDepth, kTexOneLevel});
     arrow->SetLabel(":newarow1.tga");
     return arrow;
 }
@@ -110,12 +111,16 @@ void DrawPrompt(const GImage& arrow) {
 // A quick click is over again by the time that the buttons are looked at.
 bool g_clicked = false;
 
-void NoteClick(MouseEvent) { g_clicked |= (MouseState.buttons & (kMouseWordLeft | kMouseWordRight | kMouseWordMiddle)) != 0; }
+void NoteClick(MouseEvent) {
+    g_clicked |= (MouseState.buttons & (kMouseWordLeft | kMouseWordRight | kMouseWordMiddle)) != 0;
+}
 
 }  // namespace
 
 LoadingTexts load_GetGameTypeText(bool coloured) {
-    const auto tagged = [&](std::string_view text) { return (coloured && !text.empty() ? "<cFFFFFF>" : "") + std::string(text); };
+    const auto tagged = [&](std::string_view text) {
+        return (coloured && !text.empty() ? "<cFFFFFF>" : "") + std::string(text);
+    };
     return {tagged(SessionInfo.server_name), tagged(SessionInfo.mission_name),
             tagged(game_GameTypeName(NetGame.game_type, GameTypeForm::kForLoadingScreen))};
 }
@@ -159,7 +164,8 @@ bool load_ShowErrors() {
     }
     ShowPicture([] {
         for (int index = 0; const std::optional<std::string> line = sys_FormatErrors(index); ++index)
-            font_DrawLeftScaled(GameFonts.bold, {kErrorsAt.x, kErrorsAt.y + kErrorLineHeight * index}, kErrorColor, *line);
+            font_DrawLeftScaled(GameFonts.bold, {kErrorsAt.x, kErrorsAt.y + kErrorLineHeight * index}, kErrorColor,
+                                *line);
     });
     for (uint32_t pause = 0; pause < kErrorPauses && !sys_QuitFlag; ++pause) {
         sys_PumpMessages();

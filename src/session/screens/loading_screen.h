@@ -19,7 +19,8 @@ void load_DrawLoadingScreen();
 // That was the mission's own, which the player is given time to look at.
 bool load_HasOwnPicture();
 
-// Shows it until a key or a mouse button is pressed, or the window closed. It leaves the mouse free and without callback.
+// Shows it until a key or a mouse button is pressed, or the window closed. It leaves the mouse free and without
+// callback.
 void load_WaitForContinue();
 
 // When errors were listed during the load, shows them for five seconds, forgets them and answers true.

@@ -5,8 +5,8 @@
 
 #include "core/files/file.h"
 #include "core/switches.h"
-#include "core/text/text.h"
 #include "core/text/strings.h"
+#include "core/text/text.h"
 #include "glib/glib.h"
 
 namespace {

@@ -1,0 +1,288 @@
+// tests/support/scripted_player.cpp
+#include "tests/support/scripted_player.h"
+
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <filesystem>
+
+#include "code/objects/frames.h"
+#include "core/math/geometry.h"
+#include "core/text/strings.h"
+#include "glib/glib.h"
+#include "menus/menu_states.h"
+#include "menus/settings/mission_list.h"
+#include "menus/settings/profile.h"
+#include "platform/crash.h"
+#include "platform/program.h"
+#include "session/game_loop.h"
+#include "session/input/mouse.h"
+#include "session/loop/mission_start.h"
+#include "session/session.h"
+#include "stubs/main_menu.h"
+#include "tests/support/stepped_program.h"
+#include "weapons/local_player.h"
+#include "weapons/player/aim.h"
+
+namespace {
+
+constexpr unsigned kMostRealSeconds = 1200;  // a play that hangs is ended by the alarm
+
+struct ButtonMessages {
+    uint32_t bit;
+    PlMessageId down, up;
+};
+
+constexpr ButtonMessages kButtons[] = {{kMouseWordLeft, PlMessageId::kLeftDown, PlMessageId::kLeftUp},
+                                       {kMouseWordRight, PlMessageId::kRightDown, PlMessageId::kRightUp},
+                                       {kMouseWordMiddle, PlMessageId::kMiddleDown, PlMessageId::kMiddleUp}};
+
+const char* PictureFolder() { return std::getenv("GALESWORN_PICTURES"); }
+
+// 0 for a key that types nothing.
+char CharacterOf(int key) {
+    if (key == kKeyBackquote) return '`';
+    if (key == kKeyBackslash) return '\\';
+    const bool as_it_is = key == kKeyEnter || key == kKeyEscape || key == kKeyBackspace || key == kKeyTab ||
+                          key == kKeySpace || (key >= '0' && key <= '9') || (key >= 'A' && key <= 'Z');
+    return as_it_is ? str_LowerChar(static_cast<char>(key)) : '\0';
+}
+
+// How far one count of the mouse turns the view, as he has learnt it.
+double TurnOfACount() {
+    const int zoom = player_GetWeaponZoom() || player_GetScopeZoom() ? player_GetZoomLevel() : 1;
+    return profile_Active().controls.mouse_sensitivity / 4.0 * 0x10000 / zoom;
+}
+
+}  // namespace
+
+void PlayAlone(void (*story)()) {
+    const testing::UnitTest& run = *testing::UnitTest::GetInstance();
+    if (run.test_to_run_count() == 1) {
+        alarm(kMostRealSeconds);
+        return story();
+    }
+    const testing::TestInfo& test = *run.current_test_info();
+    const std::string filter = std::string("--gtest_filter=") + test.test_suite_name() + '.' + test.name();
+    const std::string program = pl_ProgramPath();
+    const char* const words[] = {program.c_str(), filter.c_str(), "--gtest_brief=1", nullptr};
+    pid_t child = 0;
+    int status = -1;
+    std::fflush(nullptr);
+    ASSERT_EQ(posix_spawn(&child, words[0], nullptr, nullptr, const_cast<char**>(words), environ), 0);
+    waitpid(child, &status, 0);
+    EXPECT_EQ(status, 0) << "the play has failed: see above";
+}
+
+ScriptedPlayer::ScriptedPlayer(const PlayOptions& options) : options_(options) {
+    setenv("SDL_VIDEODRIVER", options.opengl || PictureFolder() ? "offscreen" : "dummy", 1);
+    setenv("SDL_AUDIODRIVER", "dummy", 0);
+    setenv("XDG_RUNTIME_DIR", folder_.Path().c_str(), 1);
+}
+
+ScriptedPlayer::~ScriptedPlayer() {
+    if (!program_) return;
+    CloseWindow();
+    EXPECT_TRUE(WaitUntil([&] { return HasEnded(); }, Seconds(10), 8)) << "the program does not end";
+}
+
+void ScriptedPlayer::Launch() {
+    if (program_) return;
+    program_ = std::make_unique<SteppedProgram>("/MANY /w /D " + options_.switches, options_.ticks_per_frame * kTickMs);
+    program_->Run(0);
+    pl_SetFaultHandler(nullptr);  // a crash is the sanitizer's or the debugger's to explain
+    WaitUntil([&] { return IsInMenu(); });
+    Press(kKeyShift);  // or the menu starts the sample mission by itself
+}
+
+bool ScriptedPlayer::StartMission(const std::string& file) {
+    Launch();
+    const auto is_chosen = [&] { return str_EqualNoCase(MainMenu.mission_file, file); };
+    for (size_t left = missionlist_Entries().size(); left > 0 && !is_chosen(); --left) Press(kKeyDown);
+    if (!IsInMenu() || !is_chosen()) return false;
+    Press(kKeyEnter);
+    return WaitForMission();
+}
+
+bool ScriptedPlayer::WaitForMission() {
+    for (int presses = 0; presses < Seconds(10) && !IsInMission() && !IsInMenu() && !HasEnded(); ++presses)
+        Press(kKeyShift);
+    return IsInMission();
+}
+
+bool ScriptedPlayer::RestartMission() {
+    Press(kKeyPause);
+    const uint32_t ticks_before = SessionClock.all_ticks;
+    Press('R');
+    return IsInMission() && SessionClock.all_ticks < ticks_before;
+}
+
+bool ScriptedPlayer::LeaveMission() {
+    Press(kKeyPause);
+    Press('Y');
+    return WaitUntil([&] { return IsInMenu(); }, Seconds(1));
+}
+
+bool ScriptedPlayer::IsInMenu() const { return state_Current == &kMainMenuState; }
+bool ScriptedPlayer::IsInMission() const { return state_Current == &kGameLoopState && game_MissionStarted; }
+bool ScriptedPlayer::HasEnded() const { return program_ && program_->HasEnded(); }
+
+PersonDcb& ScriptedPlayer::Soldier() const {
+    PersonDcb* soldier = AsPerson(LocalPlayer.dcb);
+    if (!soldier) throw std::runtime_error("the player has no soldier");
+    return *soldier;
+}
+
+void ScriptedPlayer::Wait(int ticks) {
+    Launch();
+    program_->Run(ticks * kTickMs);
+    moved_ = {};
+}
+
+bool ScriptedPlayer::WaitUntil(const std::function<bool()>& condition, int most_ticks, int step) {
+    for (int waited = 0; !condition(); waited += step) {
+        if (waited >= most_ticks || HasEnded()) return false;
+        Wait(step);
+    }
+    return true;
+}
+
+void ScriptedPlayer::PostKey(int key, char character) {
+    Launch();
+    pl_PostMessage({PlMessageId::kKeyDown, static_cast<uintptr_t>(key), kKeyDetailOnce});
+    if (character != '\0') pl_PostMessage({PlMessageId::kChar, static_cast<uint8_t>(character), kKeyDetailOnce});
+}
+
+void ScriptedPlayer::Hold(int key) { PostKey(key, CharacterOf(key)); }
+
+void ScriptedPlayer::Release(int key) {
+    pl_PostMessage({PlMessageId::kKeyUp, static_cast<uintptr_t>(key), kKeyDetailOnce | kKeyDetailWasDown});
+}
+
+void ScriptedPlayer::Press(int key, int modifier) {
+    if (modifier != kKeyNone) Hold(modifier);
+    Hold(key);
+    Wait(2);
+    Release(key);
+    if (modifier != kKeyNone) Release(modifier);
+    Wait(2);
+}
+
+void ScriptedPlayer::Type(const std::string& text) {
+    for (const char character : text) {
+        const int key = std::isalnum(static_cast<uint8_t>(character)) ? str_UpperChar(character) : int{kKeyAngle};
+        PostKey(key, character);
+        Release(key);
+        Wait(1);
+    }
+}
+
+void ScriptedPlayer::TypeLine(const std::string& text) {
+    Type(text);
+    Press(kKeyEnter);
+}
+
+void ScriptedPlayer::PostMouse(PlMessageId id, int wheel) {
+    Launch();
+    const int x = MouseState.x + moved_.x, y = MouseState.y + moved_.y;
+    pl_PostMessage({id, held_ | static_cast<uint32_t>(wheel) << 16, y * 0x10000 | (x & 0xFFFF)});
+}
+
+void ScriptedPlayer::MoveMouse(int dx, int dy) {
+    moved_ = {moved_.x + dx, moved_.y + dy};
+    PostMouse(PlMessageId::kMouseMove);
+}
+
+void ScriptedPlayer::PointAt(PlPoint pixel) {
+    MoveMouse(pixel.x - MouseState.x - moved_.x, pixel.y - MouseState.y - moved_.y);
+}
+
+void ScriptedPlayer::Hold(Button button) {
+    held_ |= kButtons[static_cast<int>(button)].bit;
+    PostMouse(kButtons[static_cast<int>(button)].down);
+}
+
+void ScriptedPlayer::Release(Button button) {
+    held_ &= ~kButtons[static_cast<int>(button)].bit;
+    PostMouse(kButtons[static_cast<int>(button)].up);
+}
+
+void ScriptedPlayer::Click(Button button) {
+    Hold(button);
+    Wait(2);
+    Release(button);
+    Wait(2);
+}
+
+void ScriptedPlayer::TurnWheel(int notches) { PostMouse(PlMessageId::kMouseWheel, notches * kWheelNotch); }
+
+void ScriptedPlayer::SetFocus(bool focused) {
+    if (!focused) held_ = 0;
+    pl_PostMessage({PlMessageId::kActivateApp, focused});
+    pl_PostMessage({PlMessageId::kActivate, focused});
+    pl_PostMessage({focused ? PlMessageId::kSetFocus : PlMessageId::kKillFocus});
+}
+
+void ScriptedPlayer::CloseWindow() { pl_PostMessage({PlMessageId::kClose}); }
+
+// One move of the hand. True when he is as near as the mouse can bring him already.
+bool ScriptedPlayer::TurnTowards(int32_t yaw, int32_t pitch) {
+    const auto counts = [](int32_t turn) { return static_cast<int>(std::lround(-turn / TurnOfACount())); };
+    const int dx = counts(yaw - Soldier().loc.yaw), dy = counts(pitch - Soldier().loc.pitch);
+    if (dx == 0 && dy == 0) return true;
+    MoveMouse(dx, profile_Active().controls.invert_mouse ? -dy : dy);
+    Wait(1);  // the movement is handed on in two ticks
+    Wait(1);
+    return false;
+}
+
+bool ScriptedPlayer::Face(int32_t yaw, int32_t pitch) {
+    for (int moves = 0; moves < 8 && IsInMission(); ++moves) {
+        if (TurnTowards(yaw, pitch)) return true;
+    }
+    return false;
+}
+
+bool ScriptedPlayer::AimAt(FixVec3 point) {
+    if (!IsInMission()) return false;
+    const FixVec3 line = point - (Soldier().loc.pos + Soldier().view_offset);
+    return Face(math_Bearing(line), math_Elevation(line));
+}
+
+bool ScriptedPlayer::WalkTo(FixVec3 point, double within_metres, int most_ticks) {
+    const auto can_walk = [&] { return IsInMission() && !Soldier().flags.Has(DcbFlag::kDead); };
+    const auto way = [&] { return point - Soldier().loc.pos; };
+    const auto has_arrived = [&] { return math_FlatLength(way()) <= within_metres * kFixOne; };
+    if (can_walk()) Face(math_Bearing(way()));
+    Hold('W');
+    for (const uint64_t end = state_Totals.ticks + most_ticks;
+         can_walk() && !has_arrived() && state_Totals.ticks < end;) {
+        const bool far = math_FlatLength(way()) > (within_metres + 5) * kFixOne;
+        TurnTowards(math_Bearing(way()), 0);
+        Wait(far ? 24 : 2);
+    }
+    Release('W');
+    Wait(1);
+    return can_walk() && has_arrived();
+}
+
+bool ScriptedPlayer::ShootDead(DCB& target, int most_ticks) {
+    const auto is_dead = [&] { return target.hit_points <= 0 || target.flags.Has(DcbFlag::kDead); };
+    for (const uint64_t end = state_Totals.ticks + most_ticks; IsInMission() && state_Totals.ticks < end;) {
+        if (is_dead()) return true;
+        AimAt(dcb_IsPerson(target) ? target.loc.pos + math_Scale(target.view_offset, kFixOne / 2)
+                                   : dcb_GetCentre(target).pos);
+        Click();
+        Wait(12);
+    }
+    return false;
+}
+
+void ScriptedPlayer::Picture(const std::string& name) {
+    if (!PictureFolder()) return;
+    std::filesystem::create_directories(PictureFolder());
+    EXPECT_EQ(GLib::TakeSnapshot((std::string(PictureFolder()) + '/' + name + ".png").c_str(), GPictureFile::Png),
+              GERR_OK);
+}
