@@ -115,7 +115,7 @@ private:
         std::vector<Batch> run;
         for (const Piece& piece : level_.pieces) {
             const int owner = plan_.skinned ? 0 : piece.part;
-            if (owner != sub_object || (piece.paint.finish == Finish::kSkyGlow) != blended) continue;
+            if (owner != sub_object || piece.paint.IsBlended() != blended) continue;
             AddToBatches(run, piece, shared_.MaterialOf(piece.paint),
                          plan_.skinned ? BonesOf(plan_, piece) : std::set{piece.part});
         }

@@ -16,6 +16,7 @@ constexpr std::string_view kSkyIntensityRegister = "UPL_INTENSITY";
 
 std::string_view EffectName(Finish finish, bool skinned) {
     if (skinned) return "SKIN_ST_OP";
+    if (finish == Finish::kClear) return "FF_ST_AB";
     if (finish == Finish::kSelfLit) return "FF_ST_OP_LUM";
     return finish == Finish::kSkyGlow ? "FF_ST_AD_LUM" : "FF_ST_OP";
 }
@@ -27,7 +28,8 @@ gpmfile::Material MaterialRecord(const Paint& paint, bool skinned, SharedTables&
     material.stages[0].kind = gpmfile::kStageDiffuse;
 
     switch (paint.finish) {
-        case Finish::kLit: break;
+        case Finish::kLit:
+        case Finish::kClear: break;
         case Finish::kCutOut:
             material.render_bits = gpmfile::kAlphaTest | gpmfile::kTwoSided;
             material.alpha_reference = kCutOutAlpha;

@@ -13,6 +13,7 @@ namespace models {
 enum class Finish {
     kLit,
     kCutOut,   // two-sided, and nothing where the picture's alpha is low
+    kClear,    // lets as much through as the picture's alpha says
     kSelfLit,  // as bright by night as by day
     kSkyGlow,  // added to what lies behind, as strongly as the sky asks
 };
@@ -23,6 +24,7 @@ struct Paint {
     float metres_per_repeat = 0;  // above 0 the picture is tiled over the shape; else the shape says where it goes
     int swatch = -1;              // a colour of the palette
 
+    bool IsBlended() const { return finish == Finish::kClear || finish == Finish::kSkyGlow; }
     bool SharesMaterialWith(const Paint& other) const { return texture == other.texture && finish == other.finish; }
 };
 
@@ -70,6 +72,8 @@ inline constexpr Paint kStonework = {"stonework.tga", Finish::kLit, 1.2f};
 inline constexpr Paint kRoofTiles = {"rooftiles.tga", Finish::kLit, 2};
 inline constexpr Paint kBark = {"bark.tga", Finish::kLit, 0.9f};
 inline constexpr Paint kLeafMass = {"leafmass.tga", Finish::kLit, 2.2f};
+
+inline constexpr Paint kWindowPane = {"windowpane.tga", Finish::kClear, 1.5f};
 
 inline constexpr Paint kLeafSpray = {"leafspray.tga", Finish::kCutOut};
 inline constexpr Paint kPineBoughs = {"boughs.tga", Finish::kCutOut};

@@ -16,6 +16,29 @@ ModelPlan SkySprite(std::string_view name, const Paint& paint, float size) {
 
 }  // namespace
 
+// It faces +x. The pane is a part of its own, which goes when it is hit.
+ModelPlan GlazedWall() {
+    ModelPlan wall("glazedwall", "bldg");
+    const int pane = wall.AddPart({});
+    const Mesh pier = Box({-0.2f, 0.8f, -0.6f}, {0.2f, 3, 2.5f});
+    const Mesh blocks[] = {pier, pier.Mirrored(), Box({-0.2f, -0.8f, -0.6f}, {0.2f, 0.8f, 0.8f}),
+                           Box({-0.2f, -0.8f, 2.1f}, {0.2f, 0.8f, 2.5f})};
+    const Mesh glass = Box({-0.005f, -0.8f, 0.8f}, {0.005f, 0.8f, 2.1f});
+    const Mesh frame = Box({-0.05f, 0.74f, 0.8f}, {0.05f, 0.8f, 2.1f}) + Box({-0.05f, 0, 2.04f}, {0.05f, 0.74f, 2.1f}) +
+                       Box({-0.24f, 0, 0.8f}, {0.24f, 0.8f, 0.85f});
+
+    Level& level = wall.AddLevels({0}).front();
+    for (const Mesh& block : blocks) {
+        level.Add(kStonework, block);
+        wall.AddSolid(SurfaceKind::kStone, block);
+    }
+    level.Add(kWhite, frame.BothSides());
+    level.Add(kRoofTiles, Box({-0.26f, -3.06f, 2.5f}, {0.26f, 3.06f, 2.58f}));
+    level.Add(kWindowPane, glass, pane);
+    wall.AddSolid(SurfaceKind::kGlass, glass, pane);
+    return wall;
+}
+
 ModelPlan Crate() {
     ModelPlan crate("crate", "gnrc");
     const Mesh post = Box({0.41f, 0.41f, 0}, {0.5f, 0.5f, 1});

@@ -38,6 +38,15 @@ ModelPlan MedicKit();
 ModelPlan FirstPersonMedicKit();
 ModelPlan Rocket();  // in flight; origin in its middle
 
+// Ordnance in flight, and charges as they lie
+
+ModelPlan Shell();
+ModelPlan BurningFlare();
+ModelPlan ThrownStone();
+ModelPlan LaidSatchel();
+ModelPlan LaidClaymore();
+ModelPlan LaidMine();
+
 // Vehicles
 
 ModelPlan Car();
@@ -48,6 +57,7 @@ ModelPlan Helicopter();  // origin in the cabin, 1.3 m above its skids
 // What stands about
 
 ModelPlan House();
+ModelPlan GlazedWall();
 ModelPlan Crate();
 ModelPlan Barrel();
 ModelPlan LampPost();

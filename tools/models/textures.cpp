@@ -214,6 +214,12 @@ Picture GrassTuft() {
     return LitFromAbove(easel.Done());
 }
 
+Picture WindowPane() {
+    Picture pane = Weathered(0x9CC0CC, 0xD8E4E4, 0.5f);
+    for (Argb& pixel : pane.cells) pixel = (pixel & 0xFFFFFF) | 0x50000000;
+    return pane;
+}
+
 // Sky pictures are added to the sky, so black is clear. The pattern is given the offset from the middle, -1 to 1.
 template <class Pattern>
 Picture Glow(int size, Pattern pattern) {
@@ -257,6 +263,7 @@ std::vector<Texture> PaintTextures() {
         {kStonework.texture, Opaque(128, Stonework)},
         {kRoofTiles.texture, Opaque(128, RoofTiles)},
         {kBark.texture, Opaque(128, Bark)},
+        {kWindowPane.texture, WindowPane()},
         {kLeafMass.texture, LeafMass()},
         {kLeafSpray.texture, LeafCloud(kShadedLeaf, kSunlitLeaf, {0.5f, 0.5f}, {0.4f, 0.4f}, 360, 72)},
         {kPineBoughs.texture, Boughs()},
