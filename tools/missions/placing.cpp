@@ -90,7 +90,7 @@ const std::map<std::string_view, void (*)(Placing&)> kOptions = {
     {"until", ReadGoalEvent},
     {"effect", [](Placing& p) { CopyText(p, p.record.effect_name, p.record.effect_name.size() - 1); }},
     {"marker", [](Placing& p) { p.record.order_point = p.plan.marker_names.Find(p.line); }},
-    {"aims_at", [](Placing& p) { p.record.target_key = p.plan.marker_names.Find(p.line); }},
+    {"aims_at", [](Placing& p) { p.record.target_key = p.plan.object_names.Find(p.line); }},
     {"objective", [](Placing& p) { p.record.objective_no = Byte(p); }},
     {"budget", [](Placing& p) { p.record.budget = Byte(p); }},
 };

@@ -24,7 +24,8 @@ void SatchelShape(Level& level, int sides) {
     const Mesh strap = Box({-0.094f, 0.05f, -0.002f}, {0.094f, 0.075f, 0.084f});
     level.Add(kKhaki, BevelledBox({-0.09f, -0.13f, 0}, {0.09f, 0.13f, 0.08f}, 0.018f));
     level.Add(kLeather, strap.BothSides());
-    level.Add(kGunMetal, Box({-0.03f, -0.025f, 0.08f}, {0.03f, 0.025f, 0.1f}) + Upright({0.02f, 0, 0.1f}, 0.07f, 0.002f, 4));
+    level.Add(kGunMetal,
+              Box({-0.03f, -0.025f, 0.08f}, {0.03f, 0.025f, 0.1f}) + Upright({0.02f, 0, 0.1f}, 0.07f, 0.002f, 4));
     level.Add(kRed, Upright({-0.012f, 0, 0.1f}, 0.006f, 0.007f, sides));
 }
 
@@ -61,7 +62,9 @@ void AddKnife(Level& level, int sides) {
     const auto forward = [](const Mesh& upright) { return upright.Turned(Axis::kY, 55); };
     level.Add(kRubber, forward(Upright({0, 0, -0.06f}, 0.11f, 0.014f, sides)));
     level.Add(kGunMetal, forward(Box({-0.028f, -0.008f, 0.05f}, {0.028f, 0.008f, 0.058f})));
-    level.Add(kSteel, forward(Plate(0.002f, {{-0.014f, 0.058f}, {0.016f, 0.058f}, {0.016f, 0.17f}, {-0.01f, 0.23f}, {-0.014f, 0.18f}})));
+    level.Add(kSteel,
+              forward(Plate(
+                  0.002f, {{-0.014f, 0.058f}, {0.016f, 0.058f}, {0.016f, 0.17f}, {-0.01f, 0.23f}, {-0.014f, 0.18f}})));
 }
 
 void AddMissileLauncher(Level& level, int sides) {
@@ -74,7 +77,8 @@ void AddMissileLauncher(Level& level, int sides) {
 
     // An open frame to look through, beside the tube.
     const Mesh bar = Box({0.16f, -0.022f, 0.018f}, {0.166f, 0.022f, 0.022f});
-    level.Add(kGunMetal, bar.Around(Axis::kX, 4).Moved({0, 0.075f, kSightLine}) + Box({0.14f, 0.03f, 0.1f}, {0.19f, 0.08f, 0.116f}));
+    level.Add(kGunMetal, bar.Around(Axis::kX, 4).Moved({0, 0.075f, kSightLine}) +
+                             Box({0.14f, 0.03f, 0.1f}, {0.19f, 0.08f, 0.116f}));
 }
 
 void AddMortar(Level& level, int sides) {
@@ -106,20 +110,25 @@ void AddDetonator(Level& level, int sides) {
 
 void AddRadio(Level& level, int sides) {
     level.Add(kOlive, BevelledBox({-0.02f, -0.03f, -0.06f}, {0.022f, 0.034f, 0.12f}, 0.006f));
-    level.Add(kRubber, Box({-0.022f, -0.02f, 0.045f}, {0, 0.024f, 0.08f}) + Upright({0, 0.018f, 0.12f}, 0.2f, 0.004f, sides));
+    level.Add(kRubber,
+              Box({-0.022f, -0.02f, 0.045f}, {0, 0.024f, 0.08f}) + Upright({0, 0.018f, 0.12f}, 0.2f, 0.004f, sides));
     level.Add(kAmber, Box({-0.022f, -0.02f, 0.09f}, {0, 0.024f, 0.108f}));
 }
 
 ModelPlan Shell() {
     return Loose("shell", [](Level& level, int sides) {
         const Mesh fin = Plate(0.002f, {{-0.16f, 0.008f}, {-0.1f, 0.008f}, {-0.13f, 0.03f}, {-0.16f, 0.03f}});
-        level.Add(kDarkOlive, Turning({{0, -0.16f}, {0.01f, -0.16f}, {0.012f, -0.06f}, {0.03f, 0.02f}, {0.026f, 0.08f}, {0, 0.14f}}, sides, {}));
+        level.Add(kDarkOlive,
+                  Turning({{0, -0.16f}, {0.01f, -0.16f}, {0.012f, -0.06f}, {0.03f, 0.02f}, {0.026f, 0.08f}, {0, 0.14f}},
+                          sides, {}));
         level.Add(kIron, fin.Around(Axis::kX, 4));
     });
 }
 
 ModelPlan BurningFlare() {
-    return Loose("flarelit", [](Level& level, int sides) { level.Add(kLampLight, Ellipsoid({}, {0.09f, 0.09f, 0.09f}, sides)); });
+    return Loose("flarelit", [](Level& level, int sides) {
+        level.Add(kLampLight, Ellipsoid({}, {0.09f, 0.09f, 0.09f}, sides));
+    });
 }
 
 ModelPlan ThrownStone() { return Loose("stonefly", AddStone); }
