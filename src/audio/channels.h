@@ -6,6 +6,7 @@
 
 #include <cstdint>
 #include <string_view>
+#include <vector>
 
 struct DCB;
 struct Sample;
@@ -42,6 +43,14 @@ ChannelHandle snd_StopChannel(ChannelHandle handle);
 
 // How loud the script's voice is just now, smoothed: 0 to 1,023. Mouths move with it.
 int32_t sfx_VoiceLevel();
+
+// For the debug page.
+struct MixerReport {
+    int32_t speaker_mode, quality, voices_on;
+    std::vector<int32_t> speakers;  // eight volumes for each channel
+    std::vector<int32_t> effects;   // four values for each channel
+};
+MixerReport snd_MixerReport();
 
 // The setting of the local player's surroundings.
 void snd_SetReverbLevel(int32_t level);

@@ -23,6 +23,7 @@ void sfx_LoadBank(std::string_view file, int bank);
 
 // The first set of that name in the loaded banks, without regard to case; null when there is none.
 const SoundSet* sfx_FindSound(std::string_view name);
+const SoundSet* sfx_FindSoundByHash(uint32_t hash);  // the sys_NameHash of its name
 
 void sfx_PurgeIdle(int32_t seconds);  // unloads the samples of sets that were not played for so long
 void sfx_UnloadSamples();

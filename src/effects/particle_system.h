@@ -21,6 +21,7 @@ void ptl_SetWaterLevel(int32_t level, bool has_water);
 
 // The number of the effect of that name, from 1; 0 when there is none.
 int32_t ptl_FindEffect(std::string_view name);
+int32_t ptl_FindEffectByHash(uint32_t hash);  // the sys_NameHash of its name
 
 // Steps all effects, in the wind and the light of this tick.
 void ptl_Tick();

@@ -6,8 +6,6 @@
 
 #include <cstdint>
 
-#include "core/fixed_text.h"
-
 struct ServerValues {
     bool mission_running = false;  // from the end of its loading to its end
     bool mission_ended = false;
@@ -22,9 +20,6 @@ struct ServerValues {
 
     int32_t targets[2] = {};  // to destroy, of teams 1 and 2
     int32_t flags[2] = {};    // of items 4091 and 4093
-
-    // What the script's `lose` has to say on the summary.
-    FixedText<1023> end_texts[2] = {};
 
     // Switches of the host's keys.
     bool screen_shown = false;

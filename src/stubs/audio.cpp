@@ -18,6 +18,7 @@ ChannelHandle snd_ChannelHandleValid(ChannelHandle) { return {}; }
 ChannelHandle snd_StopChannel(ChannelHandle) { return {}; }
 int32_t sfx_VoiceLevel() { return 0; }
 void snd_SetReverbLevel(int32_t) {}
+MixerReport snd_MixerReport() { return {}; }
 int32_t snd_GetReverbLevel() { return 0; }
 
 bool music_Play(std::string_view, std::string_view, std::string_view) { return false; }
@@ -45,6 +46,7 @@ void sfx_SpeedLoops(int32_t, const DCB&, int32_t, int32_t) {}
 void sfx_VehicleLoop(int32_t, const DCB&, int32_t, int32_t, int32_t, bool, int32_t) {}
 
 void sfx_LoadBank(std::string_view, int) {}
+const SoundSet* sfx_FindSoundByHash(uint32_t) { return nullptr; }
 const SoundSet* sfx_FindSound(std::string_view) { return nullptr; }
 void sfx_PurgeIdle(int32_t) {}
 void sfx_UnloadSamples() {}

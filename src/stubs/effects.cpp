@@ -54,6 +54,7 @@ void ptl_FreeObjectEffect(const DCB&, int32_t) {}
 void ptl_LoadAll() {}
 void ptl_LoadTextures() {}
 void ptl_SetWaterLevel(int32_t, bool) {}
+int32_t ptl_FindEffectByHash(uint32_t) { return 0; }
 int32_t ptl_FindEffect(std::string_view) { return 0; }
 void ptl_Tick() {}
 void ptl_KillAll() {}

@@ -13,6 +13,9 @@ inline constexpr int32_t kNearestWaypoint = -1;
 void mission_OrderObject(int32_t ssn, int32_t target, int32_t point);
 void mission_OrderGroup(int32_t point, int32_t group, int32_t target);
 
+// The same for an object that has a placement record. It stays in its seat.
+void mission_GiveOrder(DCB& object, int32_t target, int32_t point);
+
 // On the host only. Key 0 names nothing.
 void mission_RemoveObject(int32_t ssn);
 void mission_RemoveGroup(int32_t group);
@@ -20,6 +23,10 @@ void mission_RemoveGroup(int32_t group);
 // Onto the effect marker of that `marker_key`.
 void mission_MoveObjectToMarker(int32_t marker_key, int32_t ssn);
 void mission_MoveGroupToMarker(int32_t marker_key, int32_t group);
+
+// The first effect marker of that key; null when there is none.
+const DCB* mission_FindEffectMarker(int32_t marker_key);
+void mission_PutOnMarker(DCB& object, const DCB& marker);
 
 // One change of an object's behaviour. The kinds are those of mission files; an unknown one does nothing.
 struct StateChange {

@@ -3,6 +3,9 @@
 
 #include <array>
 
+#include "core/byte_reader.h"
+#include "core/text/strings.h"
+
 namespace {
 
 constexpr uint32_t kPolynomial = 0x04C11DB7;
@@ -24,3 +27,5 @@ uint32_t sys_Crc32(std::span<const uint8_t> bytes) {
     for (const uint8_t byte : bytes) crc = (crc << 8) ^ kRemainders[(crc >> 24) ^ byte];
     return crc;
 }
+
+uint32_t sys_NameHash(std::string_view name) { return sys_Crc32(AsBytes(str_UpperCopy(name))); }

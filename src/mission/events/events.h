@@ -10,7 +10,6 @@
 #include "core/memory/mem.h"
 #include "mission/events/event_records.h"
 
-// A saved game keeps all of it.
 struct MissionEventState {
     MemArray<MissionEvent> events;
     MemArray<MissionTrigger> triggers;
@@ -20,7 +19,10 @@ struct MissionEventState {
     uint32_t wins_shown = 0, losses_shown = 0;
     uint32_t wins_met = 0, losses_met = 0;
 
-    uint32_t parity = 1;  // flips with every load
+    uint32_t parity = 1;  // flips with every load. A saved game keeps all up to here
+
+    uint32_t keys_left = 0;      // the pending key events, less those that the event being tested has taken
+    int32_t rounds_outside = 0;  // of the schedule, since the player was last within the mission's boundaries
 };
 
 inline MissionEventState MissionEvents;

@@ -3,8 +3,19 @@
 // The script's voice: one wave file at a time, heard from an object or over the radio, while somebody's lips move.
 #pragma once
 
+#include <cstdint>
+#include <optional>
+#include <string_view>
+
 struct DCB;
 struct SoundSet;
+
+// Ends what is being said, and plays the file at the source: over the radio when that is the local player. Without a
+// range (16.16) the last one holds. False when the file cannot be played, or is not one of the game's folder.
+bool wac_Speak(std::string_view file, DCB& source, DCB* speaker, std::optional<int32_t> range = std::nullopt);
+
+bool wac_IsSpeaking();
+void wac_StopVoice();
 
 // Whose face talks; null when nobody's does.
 DCB* wac_Speaker();

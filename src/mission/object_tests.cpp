@@ -1,0 +1,66 @@
+// mission/object_tests.cpp
+#include "mission/object_tests.h"
+
+#include "code/dcb.h"
+#include "code/objects/frames.h"
+#include "core/math/geometry.h"
+#include "weapons/line_of_sight.h"
+#include "weapons/local_player.h"
+
+namespace {
+
+constexpr int32_t kNearSight = 20 * kFixOne;  // this close, only the ground and the buildings count
+constexpr int32_t kHalfView = 0x15555541;     // 30 degrees
+
+// Whether the target is the first, or one of the next so many of its parents.
+bool LeadsTo(const DCB* first, const DCB& target, int links) {
+    for (; first && links > 0; first = first->parent, --links) {
+        if (first == &target) return true;
+    }
+    return false;
+}
+
+int32_t Distance(FixVec3 a, FixVec3 b) {
+    const double length = std::hypot(double{1} * a.x - b.x, double{1} * a.y - b.y, double{1} * a.z - b.z);
+    return static_cast<int32_t>(std::lround(std::min(length, double{kLongestLength})));
+}
+
+bool LineIsClear(DCB& a, DCB& b, int32_t distance) {
+    const LineEnd from = {dcb_GetViewPoint(a).pos, &a}, to = {dcb_GetViewPoint(b).pos, &b};
+    return distance <= kNearSight ? los_CheckPair(from, to, 0) : los_TraceFrom(from, to, 0);
+}
+
+const DCB* LivingPlayer() {
+    return LocalPlayer.dcb && !LocalPlayer.dcb->flags.Has(DcbFlag::kDead) ? LocalPlayer.dcb : nullptr;
+}
+
+}  // namespace
+
+bool mission_IsOn(const DCB& object, const DCB& carrier) { return LeadsTo(object.parent, carrier, 3); }
+
+int32_t mission_Distance(const DCB& a, const DCB& b) { return Distance(a.loc.pos, b.loc.pos); }
+
+bool mission_HasLineTo(DCB& a, DCB& b, int32_t distance) {
+    return mission_Distance(a, b) <= distance && LineIsClear(a, b, distance);
+}
+
+bool mission_Sees(DCB& a, DCB& b, int32_t distance) {
+    const FixVec3 from = a.loc.pos + a.sphere_centre, to = b.loc.pos + b.sphere_centre;
+    return Distance(from, to) <= distance && math_AngleBetween(math_Bearing(to - from), a.loc.yaw) < kHalfView &&
+           LineIsClear(a, b, distance);
+}
+
+bool mission_PlayerRides(const DCB& object) { return LivingPlayer() && LeadsTo(LocalPlayer.dcb->parent, object, 2); }
+
+bool mission_PlayerSitsIn(const DCB& object) {
+    return LivingPlayer() && LeadsTo(LocalPlayer.dcb->controlled, object, 2);
+}
+
+bool mission_PlayerDrives(const DCB& object) {
+    if (!mission_PlayerSitsIn(object)) return false;
+    return LocalPlayer.dcb->ride_state == SeatKind::kController || LocalPlayer.dcb->ride_state == SeatKind::kDriver;
+}
+
+bool mission_PlayerMans(const DCB& object) {
+    return mission_PlayerSitsIn(object) && LocalPlayer.dcb->ride_state == SeatKind::kGunner;
+}

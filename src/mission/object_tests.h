@@ -1,0 +1,23 @@
+// mission/object_tests.h
+//
+// What both the events and the script ask about objects. Distances are 16.16 metres.
+#pragma once
+
+#include <cstdint>
+
+struct DCB;
+
+// It stands on, rides in or is mounted on the other, itself or through at most two things between them.
+bool mission_IsOn(const DCB& object, const DCB& carrier);
+
+int32_t mission_Distance(const DCB& a, const DCB& b);
+
+// Within that distance and with nothing between them; for Sees also within 30 degrees of the way that `a` faces.
+bool mission_HasLineTo(DCB& a, DCB& b, int32_t distance);
+bool mission_Sees(DCB& a, DCB& b, int32_t distance);
+
+// About the local player; false when he is dead, or there is none.
+bool mission_PlayerRides(const DCB& object);   // he stands on it, or on something that does
+bool mission_PlayerSitsIn(const DCB& object);  // he has a seat of it, or of one of its guns
+bool mission_PlayerDrives(const DCB& object);
+bool mission_PlayerMans(const DCB& object);

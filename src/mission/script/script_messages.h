@@ -1,0 +1,10 @@
+// mission/script/script_messages.h
+//
+// Commands that every machine must carry out travel as the command's row (16 bits) and its arguments: an object as its
+// handle, a text with its zero, anything else as 32 bits. wac_ClientCommand (mission/script/wac.h) is the other end.
+#pragma once
+
+struct WacArguments;
+struct WacCommand;
+
+void wac_SendCommand(const WacCommand& command, const WacArguments& arguments);
