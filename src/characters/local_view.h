@@ -9,5 +9,8 @@ void player_LookKeys();
 void player_ViewSway();
 void player_FreeFly();
 
+// Forgets where he stood, when he is a new soldier.
+void player_ResetViewSway();
+
 // Lets go of all keys and stops him: a menu or a prompt takes over.
 void player_CancelAction();

@@ -25,6 +25,8 @@ inline constexpr uint8_t kAlertRed = 2;
 // PlacementRec::order: 1 to 122 are waypoint groups, and from here on it is an order about an object.
 inline constexpr int32_t kFirstObjectOrder = 123;
 inline constexpr int32_t kOrderFollow = 125;
+inline constexpr int32_t kOrderHoldGround = 126;
+inline constexpr int32_t kOrderFollowPlayer = 127;
 
 struct PlacementRec {
     DCB* object;  // null = the record is free

@@ -10,6 +10,7 @@
 #include "audio/sound_system.h"
 #include "browser/external_url.h"
 #include "browser/word_filter.h"
+#include "characters/soldier.h"
 #include "code/ammo/ammodef.h"
 #include "code/avatars/avatars.h"
 #include "code/avatars/charattr.h"
@@ -178,6 +179,7 @@ void LoadItems() {
     worldobj_RegisterClasses();
     ord_RegisterClasses();
     ai_RegisterClasses();
+    soldier_RegisterClasses();
     item_LinkHandlers();
     server_LoadTeamNames();
 }

@@ -79,6 +79,15 @@ gpmfile::SubObjectAnim AnimRecord(const Part& part, int number, SharedTables& sh
         anim.slide = {kGpmSourceRegister, shared.RegisterOf(part.lowered_by), 0, 0,
                       static_cast<int16_t>(ToFix(-part.drop, kGpmUnit))};
     }
+
+    const auto grow = [&](GpmController& controller, std::string_view name) {
+        if (name.empty()) return;
+        anim.scale_kind = gpmfile::kScalePerAxis;
+        controller = {kGpmSourceRegister, shared.RegisterOf(name), 0, 0, kGpmUnit};
+    };
+    grow(anim.scale[0], part.spread_by);
+    grow(anim.scale[1], part.raised_by);
+    grow(anim.scale[2], part.spread_by);
     return anim;
 }
 
@@ -102,7 +111,8 @@ public:
                                        static_cast<uint32_t>(sub_objects.size())};
         std::vector<Bytes> chunks = {RecordChunk("RMDL", header), VertexChunk(), TableChunk("INDX", indices_),
                                      BatchChunk(), TableChunk("ROBJ", sub_objects)};
-        if (std::ranges::any_of(anims, [](const auto& anim) { return anim.rotation_kind || anim.slide_kind; })) {
+        const auto moves = [](const auto& anim) { return anim.rotation_kind || anim.scale_kind || anim.slide_kind; };
+        if (std::ranges::any_of(anims, moves)) {
             chunks.push_back(TableChunk("PANM", anims));
         }
         return ListChunk("RLOD", chunks);

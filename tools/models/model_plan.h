@@ -32,6 +32,10 @@ struct Part {
     std::string_view lowered_by;  // the one that lets it sink ...
     float drop = 0;               // ... by so many metres
 
+    // The control registers that let it grow out of its pivot, from nothing to its full size.
+    std::string_view raised_by;  // along z
+    std::string_view spread_by;  // along x and y
+
     // The sphere of a bone; other parts take the one about their solids.
     Vec3 hit_centre = {};
     float hit_radius = 0;

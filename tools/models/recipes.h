@@ -20,6 +20,13 @@ ModelPlan SkinnedSoldier();
 // For computer soldiers: "guard" or "raider" and the name of the weapon in his hand. They have no rows of their own.
 std::vector<ModelPlan> ArmedSoldiers();
 
+// What is drawn with a soldier
+
+ModelPlan Canopy();      // origin in his pelvis
+ModelPlan Goggles();     // origin between his eyes
+ModelPlan Binoculars();  // origin in his left hand
+ModelPlan ParachutePack();
+
 // Weapons, with their origin in the grip
 
 ModelPlan Rifle();
@@ -58,6 +65,7 @@ ModelPlan Helicopter();  // origin in the cabin, 1.3 m above its skids
 
 ModelPlan House();
 ModelPlan GlazedWall();
+ModelPlan Lookout();  // with a ladder on its +x side
 ModelPlan Crate();
 ModelPlan Barrel();
 ModelPlan LampPost();

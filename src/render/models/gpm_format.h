@@ -124,6 +124,7 @@ struct SubObject {  // ROBJ
 };
 static_assert(sizeof(SubObject) == 52);
 
+inline constexpr uint8_t kScalePerAxis = 2;
 inline constexpr uint8_t kRotateByAngles = 2;
 inline constexpr uint8_t kRotateToCamera = 3;
 inline constexpr uint8_t kSlideAlongY = 2;

@@ -1,0 +1,63 @@
+// characters/computer/computer_tick.cpp
+//
+// One tick of a computer soldier. A client only follows the host's states, and animates him.
+#include "characters/computer/decision.h"
+#include "characters/soldier.h"
+#include "netgame/net_game.h"
+#include "session/session.h"
+
+namespace {
+
+constexpr uint32_t kBeatShift = 36;  // for each step of `ssn`
+
+void WakeWithHisSpawner(PersonDcb& soldier) {
+    if (NetGame.is_host && soldier.spawner && !trooper_IsLockedOut(soldier)) soldier.flags.Clear(DcbFlag::kHidden);
+}
+
+void Ride(const SoldierTick& tick) {
+    soldier_HoldSeat(tick);
+    trooper_FireMountedGun(tick);
+    if (tick.Every(8) && tick.soldier.controlled) {
+        soldier_GroundContact(tick.soldier, tick.motion);
+        tick.soldier.parent = tick.soldier.controlled;
+    }
+    soldier_PlaceHead(tick);
+}
+
+void MoveOnFoot(SoldierTick& tick, bool fires, std::optional<FixVec3> rope_hold) {
+    trooper_Turn(tick);
+    soldier_PlaceHead(tick);
+    if (!tick.Every(2)) soldier_PlayMarkerSounds(tick);
+    trooper_Fire(tick, fires);
+    if (!rope_hold || !trooper_HangOnRope(tick.soldier, *rope_hold)) trooper_Locomote(tick);
+}
+
+}  // namespace
+
+void soldier_MoveOrg1(DCB& object) {
+    PersonDcb* person = dcb_RequirePerson(object);
+    if (!person || !object.def || !object.anim_main || SessionClock.frozen) return;
+    PersonDcb& soldier = *person;
+    WakeWithHisSpawner(soldier);
+    if (soldier.flags.Has(DcbFlag::kHidden)) return;
+
+    soldier.anim_upper_request = soldier.anim_request;
+    soldier.anim_upper_queued = soldier.anim_queued;
+    SoldierTick tick = soldier_BeginTick(soldier, gameTick + kBeatShift * static_cast<uint32_t>(soldier.ssn), false);
+    if (!soldier_FollowNetwork(tick) || !soldier_DieOrDecay(tick)) return;
+
+    if (tick.Every(8)) soldier_TiltBody(tick);
+    const std::optional<FixVec3> rope_hold = trooper_FindRopeHold(soldier);
+    soldier_MoveWithCarrier(tick);
+
+    const bool decides = tick.Every(kDecisionTicks) && NetGame.is_host && !soldier_IsDead(soldier);
+    const bool fires = decides && trooper_Decide(tick, rope_hold);
+    soldier_ShakeOffRecoil(soldier);
+    soldier_RollHead(tick);
+
+    if (soldier_IsRiding(soldier)) {
+        Ride(tick);
+    } else {
+        MoveOnFoot(tick, fires, rope_hold);
+    }
+}

@@ -1,0 +1,106 @@
+// characters/soldier/smoothing.cpp
+//
+// A soldier whom another machine moves goes to each state that arrives in small steps, instead of jumping there.
+// A new state is known by `net_tick` 0; `net_target`, `net_yaw` and `net_pitch` are then turned into steps in place.
+#include <span>
+
+#include "characters/soldier/steps.h"
+#include "netgame/net_game.h"
+#include "weapons/local_player.h"
+
+namespace {
+
+constexpr int16_t kStaleTicks = 512;
+constexpr int32_t kTooFarToSlide = math_Metres(2);
+constexpr int32_t kPlayerTolerance = 0x2AAA;
+constexpr int32_t kFallingSpeed = 0x686;
+
+constexpr int16_t kHostTicks = 10;
+constexpr int16_t kOwnMovingTicks = 48;  // the host's echo of the client's own soldier corrects him gently
+
+struct Spread {
+    int32_t below;  // distance
+    int16_t ticks;
+};
+constexpr Spread kPlayerSpreads[] = {{0x3000, 6},  {0x4000, 7},   {0x5000, 8},    {0x6000, 9},
+                                     {0x7000, 7},  {0x8000, 8},   {0xA000, 10},   {0xC000, 12},
+                                     {0xE000, 14}, {0x10000, 16}, {INT32_MAX, 18}};
+constexpr Spread kTrooperSpreads[] = {{0x2000, 0}, {0x2AAA, 3}, {0x4000, 4}, {0x5555, 5}, {0x8000, 8}, {INT32_MAX, 16}};
+
+int16_t TicksFor(std::span<const Spread> table, int32_t distance) {
+    return std::ranges::find_if(table, [=](const Spread& row) { return distance < row.below; })->ticks;
+}
+
+int16_t PlayerTicks(const PersonDcb& soldier, FixVec3 way) {
+    if (math_Length(way) < kPlayerTolerance) return 0;
+    if (NetGame.is_host) return kHostTicks;
+    if (player_IsLocal(soldier)) return soldier.control_bits.Has(Control::kMoving) ? kOwnMovingTicks : kStaleTicks;
+    return TicksFor(kPlayerSpreads, math_FlatLength(way));
+}
+
+int32_t TurnTicks() { return NetGame.is_host ? 2 : 12; }
+
+int32_t StepOf(int32_t way, int32_t ticks) { return ticks ? (way + ticks / 2) / ticks : 0; }
+
+// His own ground contact and gravity know his height better than the network does.
+void SpareHeight(PersonDcb& soldier, FixVec3 way) {
+    FixVec3& step = soldier.net_target;
+    if (NetGame.is_host) {
+        step.z = 0;
+        if (math_Abs(soldier.vel.z) > kFallingSpeed) step = {};
+    } else if (math_Abs(way.z) < 2 * kPlayerTolerance + 1) {
+        step.z = math_Abs(way.z) < kPlayerTolerance ? 0 : step.z >> 1;
+    }
+}
+
+// The host takes no such leap from a client.
+void Leap(const SoldierTick& tick) {
+    PersonDcb& soldier = tick.soldier;
+    if (!NetGame.is_host) {
+        soldier.loc.pos = soldier.net_target;
+        if (tick.of_player && !player_IsLocal(soldier)) {
+            soldier.loc.yaw = soldier.net_yaw;
+            soldier.loc.pitch = soldier.net_pitch;
+        }
+    }
+    soldier.net_target = {};
+    soldier.net_yaw = soldier.net_pitch = soldier.net_ticks = 0;
+}
+
+void PlanSteps(const SoldierTick& tick) {
+    PersonDcb& soldier = tick.soldier;
+    const FixVec3 way = soldier.net_target - soldier.loc.pos;
+    if (math_Length(way) > kTooFarToSlide) return Leap(tick);
+
+    const int16_t ticks = tick.of_player ? PlayerTicks(soldier, way) : TicksFor(kTrooperSpreads, math_Length(way));
+    soldier.net_ticks = ticks;
+    soldier.net_target = {StepOf(way.x, ticks), StepOf(way.y, ticks), StepOf(way.z, ticks)};
+    if (!tick.of_player) return;
+
+    SpareHeight(soldier, way);
+    soldier.net_yaw = StepOf(soldier.net_yaw - soldier.loc.yaw, TurnTicks());
+    soldier.net_pitch = StepOf(soldier.net_pitch - soldier.loc.pitch, TurnTicks());
+}
+
+}  // namespace
+
+bool soldier_FollowNetwork(const SoldierTick& tick) {
+    PersonDcb& soldier = tick.soldier;
+    const bool local = player_IsLocal(soldier);
+    const bool moved_here = tick.of_player ? NetGame.is_host && local : NetGame.is_host || local;
+    if (moved_here) return true;
+
+    if (soldier.net_tick == 0) PlanSteps(tick);
+    if (tick.of_player && !local && soldier.net_tick < TurnTicks()) {
+        soldier.loc.yaw += soldier.net_yaw;
+        soldier.loc.pitch += soldier.net_pitch;
+    }
+    if (soldier.net_tick < soldier.net_ticks) soldier.loc.pos += soldier.net_target;
+
+    if (soldier.net_tick < kStaleTicks) {
+        ++soldier.net_tick;
+        return true;
+    }
+    if (soldier_ActionIs(soldier, AnimFlag::kLocomotion)) soldier.anim_request = kAnimIdle;
+    return NetGame.is_host;
+}

@@ -1,0 +1,54 @@
+// tools/models/soldier_gear.cpp
+//
+// What the game draws with a soldier while he uses it, and the pack that his parachute comes in.
+#include "tools/models/recipes.h"
+
+namespace models {
+
+ModelPlan Canopy() {
+    constexpr float kShoulders = 0.5f, kSkirt = 5.2f, kRadius = 3;
+    ModelPlan canopy("canopy", "gnrc");
+    const int cloth = canopy.AddPart({.pivot = {0, 0, kShoulders}, .raised_by = "PARA", .spread_by = "PARA_O"});
+    for (Level& level : canopy.AddLevels({40, 0})) {
+        const int gores = level.Sides(16);
+        const Mesh dome =
+            Lathe({{kRadius, 0}, {kRadius * 1.03f, 0.5f}, {2.6f, 1.3f}, {1.6f, 1.9f}, {0.3f, 2.15f}}, gores)
+                .Smooth()
+                .Moved({0, 0, kSkirt});
+        level.Add(kCanvas, dome + dome.InsideOut(), cloth);
+        const Mesh line = Tube({0.15f, 0, kShoulders}, {kRadius, 0, kSkirt}, 0.008f, 0.012f, 3);
+        level.Add(kKhaki, line.Around(Axis::kZ, gores), cloth);
+    }
+    return canopy;
+}
+
+ModelPlan Goggles() {
+    ModelPlan goggles("goggles", "gnrc");
+    Level& level = goggles.AddLevels({0}).front();
+    level.Add(kGunMetal, BevelledBox({0, -0.055f, -0.04f}, {0.04f, 0.055f, 0.015f}, 0.008f));
+    level.Add(kGunMetal, Box({0, -0.012f, 0.015f}, {0.03f, 0.012f, 0.06f}));
+    level.Add(kRubber, Tube({0.04f, 0.03f, -0.015f}, {0.1f, 0.03f, -0.015f}, 0.018f, 0.022f, 8).Smooth().BothSides());
+    level.Add(kGlass, Tube({0.1f, 0.03f, -0.015f}, {0.102f, 0.03f, -0.015f}, 0.017f, 0.017f, 8).BothSides());
+    return goggles;
+}
+
+ModelPlan Binoculars() {
+    ModelPlan binoculars("binocs", "gnrc");
+    Level& level = binoculars.AddLevels({0}).front();
+    level.Add(kDarkOlive, Tube({-0.04f, 0.04f, 0}, {0.08f, 0.04f, 0}, 0.024f, 0.03f, 8).Smooth().BothSides());
+    level.Add(kRubber, Tube({-0.075f, 0.032f, 0}, {-0.04f, 0.032f, 0}, 0.017f, 0.015f, 8).Smooth().BothSides());
+    level.Add(kGlass, Tube({0.08f, 0.04f, 0}, {0.082f, 0.04f, 0}, 0.025f, 0.025f, 8).BothSides());
+    level.Add(kGunMetal, Box({-0.03f, -0.02f, -0.008f}, {0.03f, 0.02f, 0.008f}));
+    return binoculars;
+}
+
+ModelPlan ParachutePack() {
+    ModelPlan pack("chutepack", "ewpn");
+    Level& level = pack.AddLevels({0}).front();
+    level.Add(kCanvas, BevelledBox({-0.25f, -0.17f, 0}, {0.25f, 0.17f, 0.18f}, 0.04f));
+    level.Add(kLeather, Box({-0.255f, 0.07f, -0.005f}, {0.255f, 0.11f, 0.185f}).BothSides());
+    level.Add(kRed, Box({0.1f, -0.03f, 0.18f}, {0.14f, 0.03f, 0.195f}));
+    return pack;
+}
+
+}  // namespace models
