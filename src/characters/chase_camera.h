@@ -23,6 +23,8 @@ struct ChaseCameraState {
     SeatKind target_ride_state = {};  // as of the last camera_Update
     Placement view = {};              // where the camera stands in this frame
 
+    bool chases_vehicles = false;  // the view keys set it: at the controls he is seen from behind
+
     FixVec3 focus = {};  // the smoothed point that it follows
 
     // Chasing a target on foot. The view keys change them.

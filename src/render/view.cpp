@@ -17,12 +17,13 @@ SinCos SinCosOf(double radians) {
     return {math_Trunc(std::sin(radians) * kRotOne), math_Trunc(std::cos(radians) * kRotOne)};
 }
 
-void SetLens(TerrainCamera& camera) {
+void SetLens(TerrainCamera& camera, float height_scale) {
     const double half_fov = camera.fov / 2 * std::numbers::pi / (180.0 * kFixOne);
     camera.focal_length = math_Trunc(camera.width / 2 / std::tan(half_fov) + 0.5);
 
     const SinCos across = SinCosOf(half_fov);
-    const SinCos up = SinCosOf(std::atan2((camera.height + 1) / 2, camera.focal_length));
+    const SinCos up =
+        SinCosOf(std::atan2((camera.height + 1) / 2 * std::max<double>(height_scale, 1), camera.focal_length));
     camera.near_plane = {{kRotOne, 0, 0}, kViewNearDistance};
     camera.side_planes = {{
         {{across.sin, -across.cos, 0}, 0},
@@ -86,7 +87,7 @@ void view_SetupFrustum(const ViewParams& request, TerrainCamera& camera) {
     camera.centre_x_fix = camera.centre_x * kFixOne;
     camera.centre_y_fix = camera.centre_y * kFixOne;
 
-    SetLens(camera);
+    SetLens(camera, request.height_scale);
     SetMatrices(camera);
 }
 

@@ -25,6 +25,9 @@ struct ViewParams {
     int screen_width, screen_height;
     ViewRect viewport;
     int32_t fov;  // horizontal; degrees, 16.16
+
+    // Where pixels are not square, the picture may be so many times as high as the viewport's shape says.
+    float height_scale = 1;
 };
 
 constexpr ViewParams view_WholeScreen(const Placement& eye, int width, int height, int32_t fov) {

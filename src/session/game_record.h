@@ -44,6 +44,7 @@ enum class GameAttribute : uint32_t {
     kNoTracers = 0x1,
     kTeamChange = 0x4,
     kNoFriendlyFireWarning = 0x8,
+    kFirstPersonOnly = 0x40,
     kNoFriendlyFire = 0x200,
     kNoFriendlyTags = 0x400,
     kTeamTriggersClaymores = 0x8000,

@@ -33,6 +33,9 @@ float vec_Length(Vec3 vector);
 Vec3 vec_Normalize(Vec3 vector);  // a zero vector stays zero
 Vec4 vec4_DivScalar(Vec4 vector, float divisor);
 
+constexpr Plane plane_Through(Vec3 point, Vec3 normal) {
+    return {normal.x, normal.y, normal.z, -vec_Dot(normal, point)};
+}
 constexpr float plane_DistanceF(const Plane& plane, Vec3 p) {
     return plane.a * p.x + plane.b * p.y + plane.c * p.z + plane.d;
 }

@@ -81,8 +81,12 @@ bool img_Create8(PffImage8& image, PffImageSize size);
 // Each new pixel is the mean of four old ones. After false nothing has changed.
 bool img_Resample(PffImage& image, PffImageSize size);
 
+// What stands in a PCX header's sixteen colours, which no 24-bit picture uses.
+enum class SmallPalette { kZeros, kGreys };
+
 // As a 24-bit PCX on a plain path. After a failure an older file of that name is as it was.
-ImageWriteResult img_WriteFile(const PffImage& image, std::string_view path);
+ImageWriteResult img_WriteFile(const PffImage& image, std::string_view path,
+                               SmallPalette palette = SmallPalette::kZeros);
 
 // In bytes, with the palette.
 size_t img_DataSize(const PffImage& image);

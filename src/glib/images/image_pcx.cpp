@@ -161,11 +161,13 @@ ImportResult ImportPCXFromPff(PffImage8& image, std::string_view name) {
     return ImportResult::kOk;
 }
 
-ImageWriteResult img_WriteFile(const PffImage& image, std::string_view path) {
+ImageWriteResult img_WriteFile(const PffImage& image, std::string_view path, SmallPalette palette) {
     if (!image.pixels) return ImageWriteResult::kNoPixels;
-    const PcxHeader header = {.x_max = static_cast<uint16_t>(image.width - 1),
-                              .y_max = static_cast<uint16_t>(image.height - 1),
-                              .bytes_per_line = static_cast<uint16_t>(image.width + image.width % 2)};
+    PcxHeader header = {.x_max = static_cast<uint16_t>(image.width - 1),
+                        .y_max = static_cast<uint16_t>(image.height - 1),
+                        .bytes_per_line = static_cast<uint16_t>(image.width + image.width % 2)};
+    for (size_t i = 0; palette == SmallPalette::kGreys && i < sizeof header.small_palette; ++i)
+        header.small_palette[i] = static_cast<uint8_t>(15 - i / 3);
     MemBytes line = mem_TempBytes(kColorPlanes * header.bytes_per_line);
     if (!line) return ImageWriteResult::kNoMemory;
     std::ranges::fill(line, 0);

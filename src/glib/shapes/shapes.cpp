@@ -126,10 +126,10 @@ void hud_DrawLineScaled(const GLine& line, Argb color, const ScreenRecord& scree
     if (seen) DrawLineWith(GBuiltIn::Solid, ToPixels(*seen, screen), color, 0xFF);
 }
 
-std::optional<LineEnd> hud_ClipLineEnd(const GLine& line, const ScreenRecord& screen) {
+std::optional<ScreenLineEnd> hud_ClipLineEnd(const GLine& line, const ScreenRecord& screen) {
     const std::optional<GLine> seen = hud_ClipLine(line, kVirtualScreen);
     if (!seen) return std::nullopt;
-    return LineEnd{hud_ScaleXY(seen->to, screen), seen->to != line.to};
+    return ScreenLineEnd{hud_ScaleXY(seen->to, screen), seen->to != line.to};
 }
 
 void hud_DrawClippedFrame(const gfx::Rect& frame, Argb color, const ScreenRecord& screen) {

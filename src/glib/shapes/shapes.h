@@ -34,11 +34,11 @@ void hud_DrawClippedLineScaledAlpha(const GLine& line, Argb color, uint8_t alpha
 void hud_DrawLineScaled(const GLine& line, Argb color, const ScreenRecord& screen = HudScreen);
 
 // For markers that point off the screen: where a virtual line ends on it, in pixels. Nothing when it misses the screen.
-struct LineEnd {
+struct ScreenLineEnd {
     GPoint pixel;
     bool moved;  // to the screen's edge
 };
-std::optional<LineEnd> hud_ClipLineEnd(const GLine& line, const ScreenRecord& screen = HudScreen);
+std::optional<ScreenLineEnd> hud_ClipLineEnd(const GLine& line, const ScreenRecord& screen = HudScreen);
 
 // Rectangles of lines: all four of their edges are drawn.
 void hud_DrawClippedFrame(const gfx::Rect& frame, Argb color, const ScreenRecord& screen = HudScreen);

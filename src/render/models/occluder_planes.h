@@ -4,11 +4,31 @@
 // the eye sees the occluder, and out of the occluder itself.
 #pragma once
 
+#include <array>
 #include <span>
 
 #include "render/models/gpm_occluder.h"
 
 inline constexpr size_t kMaxOccluderEdges = 128;  // on the silhouette at one time, and likewise faces turned away
+
+// The edges that only one of a set of faces has.
+class GpmOutline {
+public:
+    bool Add(const GpmOccluderFace& face);  // false when there is no room for its edges
+    std::span<const uint16_t> Edges() const { return std::span(edges_).first(count_); }
+
+private:
+    bool Toggle(uint16_t edge);
+
+    std::array<uint16_t, kMaxOccluderEdges> edges_;
+    size_t count_ = 0;
+};
+
+// Through the eye and an edge of an outline. It faces outwards when the outline's faces are turned to the eye.
+Plane modelgpm_EdgePlane(const Mat4& transform, const GpmOccluder& occluder, Vec3 eye, uint16_t edge);
+
+// Of a portal that has faces: the way from its room A into its room B, of length 1.
+Vec3 modelgpm_PortalNormal(const Mat4& transform, const GpmOccluder& portal);
 
 // The leading parts of the caller's two arrays.
 struct GpmOccluderPlanes {

@@ -25,10 +25,13 @@ float render_FadeStages(DCB& object);
 // With its own model or its wreck, unless one is given. The radius is that of view_SphereClipFlags.
 void render_DrawObject(int32_t projected_radius, GpmModel* model, DCB& object, uint32_t draw_flags);
 
+// The same for whatever may be a player's soldier, whose head and body are two models.
+void render_DrawInParts(int32_t projected_radius, DCB& object, uint32_t draw_flags);
+
 // The passes
 
-// While set, buildings and objects that reach below the water are cut off there.
-inline bool ClipAtWater = false;
+// With `on`, buildings and objects that reach below the water are cut off there from now on.
+void render_SetWaterClip(bool on);
 
 void render_DrawHullObjects();
 void render_DrawVisibleObjects();

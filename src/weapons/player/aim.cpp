@@ -181,3 +181,5 @@ void player_PickViewJitter() {
     LocalPlayer.jitter[0] = math_Trunc(std::sin(direction) * kJitterReach);
     LocalPlayer.jitter[1] = math_Trunc(std::cos(direction) * kJitterReach);
 }
+
+bool player_IsAimMoving() { return AimTransition.active; }

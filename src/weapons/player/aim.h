@@ -15,6 +15,9 @@ void player_StartGunRaise(bool raise);
 // Forgets a movement to or from the eye, and puts the binoculars away.
 void player_ResetAim();
 
+// Whether it is on its way to the eye, or from it.
+bool player_IsAimMoving();
+
 // Both work only while he looks through the optic.
 void player_StepZoom(int32_t step);
 void player_StepZero(int32_t step);

@@ -72,7 +72,7 @@ TEST(Shapes, LinesAreCutAtTheClipRectangle) {
     constexpr ScreenRecord kScreen = ScreenRecord::OfSize(800, 600);
     EXPECT_FALSE(hud_ClipLineEnd({{-9, 5}, {-1, 9}}, kScreen));
     EXPECT_FALSE(hud_ClipLineEnd({{-9, 384}, {512, 384}}, kScreen)->moved);
-    const LineEnd end = *hud_ClipLineEnd({{512, 384}, {2000, 384}}, kScreen);
+    const ScreenLineEnd end = *hud_ClipLineEnd({{512, 384}, {2000, 384}}, kScreen);
     EXPECT_TRUE(end.moved && end.pixel == (GPoint{799, 300}));
 }
 

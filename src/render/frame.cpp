@@ -1,0 +1,217 @@
+// render/frame.cpp
+//
+// The steps of a frame. The world's own order is in scene/world_scene.cpp.
+#include "render/frame.h"
+
+#include <utility>
+
+#include "characters/chase_camera.h"
+#include "characters/face.h"
+#include "cine/cinematics.h"
+#include "code/dcb.h"
+#include "core/state.h"
+#include "core/sys.h"
+#include "effects/scars.h"
+#include "glib/device/ghw.h"
+#include "hud/hud.h"
+#include "hud/hud_mode.h"
+#include "hud/tips.h"
+#include "menus/game_cfg.h"
+#include "menus/in_game_menu.h"
+#include "mission/script/voice.h"
+#include "netgame/client.h"
+#include "netgame/net_game.h"
+#include "netgame/status_icons.h"
+#include "platform/time.h"
+#include "render/context.h"
+#include "render/drawing/drawlist.h"
+#include "render/models/buffer_pool.h"
+#include "render/optics/goggles.h"
+#include "render/optics/inset_scope.h"
+#include "render/scene/screen_effects.h"
+#include "render/scene/world_scene.h"
+#include "session/game_flags.h"
+#include "session/overlays.h"
+#include "session/session.h"
+#include "session/spectator.h"
+#include "terrain/draw.h"
+#include "terrain/sky/sky.h"
+#include "terrain/sky/time_of_day.h"
+#include "weapons/local_player.h"
+#include "weapons/player/aim.h"
+#include "weapons/soldier_aim.h"
+
+namespace {
+
+constexpr uint32_t kLongestWaitMs = 500;
+
+struct Frame {
+    PlayerView view;
+    ViewParams params;
+};
+
+PlayerView g_last_view;
+
+bool IsDead() { return LocalPlayer.dcb->flags.Has(DcbFlag::kDead); }
+
+void ResetForFrame() {
+    drawlist_Reset(SceneDrawList);
+    vbpool_FrameUpdate();
+    Ghw::ResetStateCache();
+    if (game_DebugFlags & kDebugNoTerrain) AreaViewFlags |= kAreaNoTerrain;
+
+    // The window may change its size in any frame, and a wide one is wide whatever the setting says.
+    render_SetViewport(0, 0, HudScreen.width, HudScreen.height);
+    render_SetAspect(GameCfg.quality.display_16x9 || HudScreen.width * 2 > HudScreen.height * 3);
+}
+
+Frame PlaceCamera() {
+    render_ChooseCameraMode();
+    const PlayerView view = render_FindPlayerView();
+    if (view.optic == Optic::kBinoculars && g_last_view.optic != Optic::kBinoculars) player_PickViewJitter();
+    wac_StreamFrame();
+    camera_Update();
+    env_ApplyLighting(false, view.thermal);
+    return {view, render_ViewThrough(view.optic == Optic::kInset ? Optic::kNone : view.optic)};
+}
+
+// Shadows, the water's mirror image, faces, the goggles' picture and the ground's tiles.
+void DrawIntoTargets(const Frame& frame) {
+    render_SetUpView(frame.params);
+    polytrn_FrameBegin(frame.view.optic != Optic::kInset);
+    face_Draw();
+    if (frame.view.night_vision) return optics_RenderNightVision(frame.view, !g_last_view.night_vision);
+    render_SetUpView(frame.params);
+    if (!(AreaViewFlags & kAreaNoTerrain)) polytrn_PrepareFrame(frame.view.optic == Optic::kScope);
+}
+
+void DrawPlainWorld(const Frame& frame) {
+    const PlayerView& view = frame.view;
+    render_ClearView(view.thermal ? kHeatSightFog : render_BackgroundColor());
+    render_DrawWorldView({.draw_ground = view.IsMagnified() ? render_DrawMagnifiedGround : polytrn_DrawView,
+                          .pass = {.main_view = true, .thermal = view.thermal},
+                          .own_weapon = view.shows_weapon});
+    render_DistortPicture();
+    if (view.optic == Optic::kInset) {
+        render_InsetScope();
+        render_SetUpView(frame.params);
+    }
+    render_DisableLighting();
+    render_FilterPicture(view);
+    render_DrawOpticOverlay(view.optic);
+}
+
+void DrawWorld(const Frame& frame) {
+    render_SetUpView(frame.params);
+    if (frame.view.night_vision)
+        optics_ShowNightVision(frame.view.optic);
+    else
+        DrawPlainWorld(frame);
+    if (!Spectator.on) render_DrawWaypointLabels();
+}
+
+bool WaitsToComeBack() {
+    return ClientSession.respawn_wait || (IsDead() && (NetGame.networked || game_DebugFlags & kDebugDeathMenu));
+}
+
+bool ShowsHud() {
+    if (!ChaseCamera.IsOutside() || Spectator.on) return !IsDead() && !OverlayState.help;
+    return ChaseCamera.mode == kCameraChase && soldier_IsAtControls(*LocalPlayer.dcb);
+}
+
+void DrawHudOrDeathMenu() {
+    if (NetGame.networked) hud_DrawMessageLog();
+    if (WaitsToComeBack()) {
+        if (MissionRun.end_sequence || menu_IsOpenInGame() || OverlayState.pages.death) return;
+        menu_OpenInGame(kDeathPage);
+        OverlayState.pages.death = true;
+    } else if (OverlayState.pages.death) {
+        menu_ResetFlags();
+    } else if (ShowsHud()) {
+        hud_Draw();
+    }
+}
+
+void DrawMapAndTips() {
+    if (HudMapMode == MapMode::kClosed) return hud_DrawTips(false);
+    if (IsDead()) {
+        HudMapMode = MapMode::kClosed;
+        return;
+    }
+    render_DisableLighting();
+    hud_DrawMapView();
+    hud_DrawTips(true);
+}
+
+bool DrawPlayersView(const Frame& frame) {
+    DrawIntoTargets(frame);
+    if (GLib::BeginScene() != GERR_OK) return false;
+    if (GameCfg.reduce_mouselag) Ghw::IssueFrameQuery();
+    DrawWorld(frame);
+    DrawHudOrDeathMenu();
+    if (!Spectator.on) render_DrawPlayerFlashes();
+    sky_ApplyGlare();
+    DrawMapAndTips();
+    return true;
+}
+
+bool DrawCinematicView(const Frame& frame) {
+    render_SetUpView(frame.params);
+    cine_RenderExtraViewsHook();
+    if (GLib::BeginScene() != GERR_OK) return false;
+    cine_RenderMainViewHook();
+    return true;
+}
+
+void DrawOverlays() {
+    if (NetGame.has_local_player) client_DrawGameOverHook();
+    render_DrawScreenBorder();
+    cine_RenderOverlayHook();
+    hud_DrawOverlays();
+    if (menu_IsOpenInGame()) {
+        if (NetGame.networked && OverlayState.pages.menu) hud_DrawTeamRoster();
+        menu_DrawInGame();
+    }
+    hud_DrawOverlays2();
+    if (HudDisplayMode == 0) net_DrawStatus();
+}
+
+// Left alone, a driver queues several frames, and the picture follows the mouse that much later.
+void WaitForTheCard() {
+    const uint32_t start = pl_Ticks();
+    while (!Ghw::IsFrameQueryDone() && !sys_QuitFlag && pl_Ticks() - start < kLongestWaitMs) {
+        sys_PumpMessages();
+        pl_Sleep(0);
+    }
+}
+
+void Present() {
+    if (render_StartFrames > 0) {
+        render_ClearView(0);
+        --render_StartFrames;
+        state_SkipDrawTime = true;
+    }
+    GLib::EndScene();
+    GLib::Present();
+    if (GameCfg.reduce_mouselag) WaitForTheCard();
+}
+
+}  // namespace
+
+void render_Frame() {
+    if (GLib::CheckDevice() != GERR_OK || !LocalPlayer.dcb) return;
+
+    ResetForFrame();
+    const Frame frame = PlaceCamera();
+    render_PrepareWorldLights();
+    scar_BeginFrame();
+
+    const bool cinematic = cine_IsPlaying() || menu_CoversScreen();
+    if (!(cinematic ? DrawCinematicView(frame) : DrawPlayersView(frame))) return;
+    g_last_view = frame.view;
+    light_EndFrame();
+
+    DrawOverlays();
+    Present();
+    drawlist_SaveState(SceneDrawList);
+}

@@ -1,0 +1,135 @@
+// render/scene/draw_object.cpp
+//
+// One object: which of its models, at which level, through which routine. The passes are in object_passes.cpp.
+#include <algorithm>
+
+#include "ai/ai_record.h"
+#include "ai/definition.h"
+#include "code/avatars/avatars.h"
+#include "code/draw/object_draw.h"
+#include "code/items/itemdef.h"
+#include "effects/control_drivers.h"
+#include "effects/scars.h"
+#include "render/drawing/drawlist.h"
+#include "render/models/collision_view.h"
+#include "render/models/gpm_model.h"
+#include "render/models/lod.h"
+#include "render/scene/object_passes.h"
+#include "render/scene/shown_model.h"
+#include "session/game_flags.h"
+#include "session/session.h"
+#include "terrain/sky/env_def.h"
+
+namespace {
+
+constexpr int kDestroyStages = 5;
+constexpr int32_t kUsualStageLength = 50, kUsualStageSpacing = 25;  // ticks
+
+void SetRegister(int number, int32_t value) { ControlRegisters[number].value = value; }
+
+void SetCamo(const CamoValues& camo) {
+    for (int number = ControlDriver("TEX_CAMO1"); const uint8_t value : camo) SetRegister(number++, value);
+}
+
+int32_t TicksSinceDeath(const DCB& object) { return static_cast<int32_t>(gameTick) - object.death_tick; }
+
+// Answers the level that was drawn, if any.
+std::optional<int> DrawModel(int32_t projected_radius, GpmModel& model, DCB& object, uint32_t draw_flags) {
+    SetRegister(ControlDriver("TEX_TEAM"), object.team);
+    if (projected_radius <= kSmallestDrawnRadius) return std::nullopt;
+
+    const LodChoice choice = render_SelectLod(model, projected_radius);
+    int level = choice.level;
+    while (level > 0 && !(model.levels[level] && model.draw_routines[level])) --level;
+    const DrawFn draw = object.def && object.def->draw_fn ? object.def->draw_fn : model.draw_routines[level];
+    if (!draw || !model.levels[level]) return std::nullopt;
+
+    LodBlend = choice.blend;
+    draw(*model.levels[level], draw_flags, object, level);
+    return level;
+}
+
+// A wreck may change into a second one. For a while both are drawn, and the first fades away by its registers.
+void DrawHuskTransition(int32_t projected_radius, DCB& object, uint32_t draw_flags) {
+    const ItemDefS& item = *object.def;
+    const float progress = render_FadeStages(object);
+    const float since_swap = static_cast<float>(TicksSinceDeath(object)) - item.husk_swap_ticks;
+    const bool by_time = item.husk_swap_ticks != 0;
+
+    if (by_time ? since_swap >= std::max(item.husk_swap_at, 0.0f) : progress >= 1)
+        object.graphicx = std::exchange(object.husk_final, nullptr);
+    else if (by_time ? since_swap >= 0 : progress >= item.husk_swap_at)
+        DrawModel(projected_radius, *object.husk_final, object, draw_flags & kDrawUnderWater);
+}
+
+}  // namespace
+
+void objdraw_SetControlRegisters(const DCB& object) {
+    const FixVec3 at = object.loc.pos;
+    const int place = ((at.x >> 14) + (at.y >> 14) + (at.z >> 15) + EnvDef.flicker_index) & 255;
+    SetRegister(ControlDriver("FLICKER"), EnvDef.flicker_a[place]);
+    SetRegister(ControlDriver("SWING"), EnvDef.flicker_b[place]);
+
+    const AiRecord* ai = object.ai;
+    if (!ai) return;
+    const AiType type = ai->def ? ai->def->type : AiType::kNone;
+    if (type == AiType::kGround || type == AiType::kHelo) {
+        const bool flies = type == AiType::kHelo;
+        SetRegister(flies ? ControlDriver("HELO_GUNYAW") : ControlDriver("VEHICLE_GUNYAW"), ai->turret_place.yaw >> 16);
+        SetRegister(flies ? ControlDriver("HELO_GUNPITCH") : ControlDriver("VEHICLE_GUNPITCH"),
+                    ai->turret_place.pitch >> 16);
+    }
+    if (!object.def || !object.def->attrib.Has(ItemAttrib::kFastRope))
+        SetRegister(ControlDriver("VEHICLE_SPECIAL1"), ai->attachments[0].position);
+    SetRegister(ControlDriver("VEHICLE_SPECIAL2"), ai->attachments[1].position);
+}
+
+float render_FadeStages(DCB& object) {
+    constexpr int kWhole = ControlDriver("OBJECT_DESTROY"), kFirstStage = ControlDriver("OBJECT_DESTROY01");
+    if (object.destroy_delay != 0 && TicksSinceDeath(object) >= object.destroy_delay) {
+        object.destroy_delay = 0;
+        object.death_tick = static_cast<int32_t>(gameTick);
+    }
+    const auto timing = [&](size_t which, int32_t usual) {
+        return static_cast<float>(
+            object.def && object.def->destroy_timing[which] > 0 ? object.def->destroy_timing[which] : usual);
+    };
+    const float length = timing(1, kUsualStageLength), spacing = timing(2, kUsualStageSpacing);
+    const auto ticks = static_cast<float>(object.destroy_delay != 0 ? 0 : TicksSinceDeath(object));
+    const float progress = ticks / (length + (kDestroyStages - 1) * spacing);
+
+    const auto set_share = [](int number, float share) {
+        SetRegister(number, math_FloatToFix(std::clamp(share, 0.0f, 1.0f)));
+    };
+    set_share(kWhole, progress);
+    for (int stage = 0; stage < kDestroyStages; ++stage)
+        set_share(kFirstStage + stage, (ticks - stage * spacing) / length);
+    return progress;
+}
+
+void render_DrawObject(int32_t projected_radius, GpmModel* model, DCB& object, uint32_t draw_flags) {
+    if (!model) model = render_ShownModel(object);
+    if (!model) return;
+    if (game_Flags.Has(GameFlag::kCollisionView)) {
+        modelgpm_DrawCollision(*model, render_WorldMatrix(object));
+        return;
+    }
+
+    if (object.loc.pos.z < EnvDef.water_level) draw_flags |= kDrawUnderWater;
+    if (render_ShowsWreck(object) && object.husk_final && object.def)
+        DrawHuskTransition(projected_radius, object, draw_flags);
+    const std::optional<int> level = DrawModel(projected_radius, *model, object, draw_flags);
+    if (level && object.scar_mesh && !(draw_flags & kDrawShadow) && !game_Flags.Has(GameFlag::kNoScars))
+        scar_DrawObject(object, *level);
+}
+
+void render_DrawInParts(int32_t projected_radius, DCB& object, uint32_t draw_flags) {
+    const ResolvedCombo* combo = object.combo;
+    if (!combo || !combo->body || !combo->head) return render_DrawObject(projected_radius, nullptr, object, draw_flags);
+
+    SetCamo(combo->head_camo);
+    render_DrawObject(projected_radius, combo->head, object, draw_flags);
+    SetCamo(combo->body_camo);
+    light_SetOwnerContext(&object, 0);
+    render_DrawObject(projected_radius, combo->body, object, draw_flags | kDrawSecondPart);
+}
