@@ -24,6 +24,8 @@ const std::vector<Step> kSteps = {
     PaintClouds,
     AddSampleModels,
     clips::AddSoldierClips,
+    clips::AddWeaponClips,
+    BuildSightPictures,
     BuildFonts,
     BuildLoadingPictures,
     BuildPanelPictures,

@@ -1,6 +1,7 @@
 // tests/support/armoury.cpp
 #include "tests/support/armoury.h"
 
+#include "characters/animation/anim_map.h"
 #include "code/ammo/ammo_counts.h"
 #include "code/ammo/ammodef.h"
 #include "code/items/itemdef.h"
@@ -15,6 +16,7 @@
 
 bool LoadArmoury() {
     const bool ammo_read = ammo_LoadDefs("ammo.def");
+    animmap_Init();
     wpn_ResetTable();
     const bool weapons_read = wpn_LoadDefs("weapon.def", kTextSeed);
     wpn_ResolveSpecialItems();
@@ -26,6 +28,7 @@ ArmouryScope::~ArmouryScope() {
     ammo_FreeAll();
     item_FreeAll();
     modelgpm_UnloadAll();
+    animmap_Shutdown();
 }
 
 Armoury::Armoury() { item_AddRecord(); }

@@ -24,7 +24,7 @@ class SampleModels : public testing::Test, public ModelStage {
 protected:
     static std::vector<const GpmModel*> All() {
         std::vector<const GpmModel*> all;
-        for (const auto recipe : models::Recipes()) all.push_back(&Named(recipe().name));
+        for (const models::ModelPlan& plan : models::AllPlans()) all.push_back(&Named(plan.name));
         return all;
     }
 

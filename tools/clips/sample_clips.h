@@ -11,4 +11,7 @@ namespace clips {
 // computer soldiers, by what their model has in its hand.
 void AddSoldierClips(GameFiles& game);
 
+// A map for each first-person weapon, named like its model without the "1p".
+void AddWeaponClips(GameFiles& game);
+
 }  // namespace clips

@@ -3,12 +3,18 @@
 
 #include "tools/models/gun_parts.h"
 #include "tools/models/recipes.h"
+#include "tools/models/view_rig.h"
 
 namespace models {
 namespace {
 
 Mesh Upright(Vec3 foot, float height, float radius, int sides) {
     return Tube(foot, foot + Vec3{0, 0, height}, radius, radius, sides).Smooth();
+}
+
+Mesh ShellBody(int sides) {
+    return Turning({{0, -0.16f}, {0.01f, -0.16f}, {0.012f, -0.06f}, {0.03f, 0.02f}, {0.026f, 0.08f}, {0, 0.14f}}, sides,
+                   {});
 }
 
 // Moves what `add_shape` adds.
@@ -75,6 +81,11 @@ void AddMissileLauncher(Level& level, int sides) {
     level.Add(kAmber, Turning({{0.05f, 0.3f}, {0.05f, 0.33f}}, sides, axis));
     level.Add(kGunMetal, Grip() + BevelledBox({0.08f, -0.025f, 0}, {0.28f, 0.025f, 0.05f}, 0.008f));
 
+    if (sides >= kCloseUpSides) {
+        level.Add(kWhite, Turning({{0, -0.05f}, {0.034f, -0.05f}, {0.034f, 0.36f}, {0, 0.45f}}, sides, axis),
+                  kViewMagazine);
+    }
+
     // An open frame to look through, beside the tube.
     const Mesh bar = Box({0.16f, -0.022f, 0.018f}, {0.166f, 0.022f, 0.022f});
     level.Add(kGunMetal, bar.Around(Axis::kX, 4).Moved({0, 0.075f, kSightLine}) +
@@ -89,6 +100,11 @@ void AddMortar(Level& level, int sides) {
     level.Add(kKhaki, Tube(foot + along * 0.36f, foot + along * 0.54f, 0.04f, 0.04f, sides).Smooth());
     level.Add(kGunMetal, Upright(foot - Vec3{0, 0, 0.03f}, 0.03f, 0.1f, sides) + Grip() +
                              Rod({{0, 0, 0.03f}, foot + along * 0.42f}, 0.012f, sides));
+    if (sides < kCloseUpSides) return;
+
+    // The shell that he loads, as it lies in the mouth.
+    const Frame in_mouth = {mouth - along * 0.15f, Facing(along, {0, 0, 1})};
+    level.Add(kDarkOlive, in_mouth * ShellBody(sides), kViewMagazine);
 }
 
 void AddFlare(Level& level, int sides) {
@@ -118,9 +134,7 @@ void AddRadio(Level& level, int sides) {
 ModelPlan Shell() {
     return Loose("shell", [](Level& level, int sides) {
         const Mesh fin = Plate(0.002f, {{-0.16f, 0.008f}, {-0.1f, 0.008f}, {-0.13f, 0.03f}, {-0.16f, 0.03f}});
-        level.Add(kDarkOlive,
-                  Turning({{0, -0.16f}, {0.01f, -0.16f}, {0.012f, -0.06f}, {0.03f, 0.02f}, {0.026f, 0.08f}, {0, 0.14f}},
-                          sides, {}));
+        level.Add(kDarkOlive, ShellBody(sides));
         level.Add(kIron, fin.Around(Axis::kX, 4));
     });
 }

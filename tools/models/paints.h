@@ -32,8 +32,8 @@ inline constexpr std::string_view kPaletteTexture = "palette.tga";
 inline constexpr int kPaletteColumns = 8;
 
 inline constexpr Argb kPalette[] = {
-    0x1E2022, 0x33373B, 0x5A6066, 0x9BA1A4, 0xE4E0D4, 0x2F4658, 0x48523A, 0x646B48,
-    0x9C8C66, 0x3B3026, 0x6B4E32, 0xC8997A, 0x9A3324, 0xD9A436, 0x3F6272, 0xFFE9B8,
+    0x1E2022, 0x33373B, 0x5A6066, 0x9BA1A4, 0xE4E0D4, 0x2F4658, 0x48523A, 0x646B48, 0x9C8C66,
+    0x3B3026, 0x6B4E32, 0xC8997A, 0x9A3324, 0xD9A436, 0x3F6272, 0xFFE9B8, 0x57503E, 0xFF2A1A,
 };
 
 // The compiler refuses a colour that is not in the palette.
@@ -58,6 +58,8 @@ inline constexpr Paint kSkin = Plain(0xC8997A);
 inline constexpr Paint kRed = Plain(0x9A3324);
 inline constexpr Paint kAmber = Plain(0xD9A436);
 inline constexpr Paint kSeaBlue = Plain(0x3F6272);
+inline constexpr Paint kGlove = Plain(0x57503E);
+inline constexpr Paint kSightDot = Plain(0xFF2A1A, Finish::kSelfLit);
 inline constexpr Paint kLampLight = Plain(0xFFE9B8, Finish::kSelfLit);
 
 inline constexpr Paint kWoodlandCloth = {"camowood.tga", Finish::kLit, 0.7f};

@@ -9,7 +9,7 @@
 namespace models {
 
 using Recipe = ModelPlan (*)();
-std::span<const Recipe> Recipes();  // all of those below
+std::vector<ModelPlan> AllPlans();  // of those below
 
 // People, with their origin in the pelvis, 0.95 m above their soles
 
@@ -17,7 +17,7 @@ ModelPlan Soldier();
 ModelPlan EnemySoldier();
 ModelPlan SkinnedSoldier();
 
-// For computer soldiers: "guard" or "raider" and the name of the weapon in his hand. They have no rows of their own.
+// For computer soldiers: "guard" or "raider" and the name of the weapon in his hand.
 std::vector<ModelPlan> ArmedSoldiers();
 
 // What is drawn with a soldier
@@ -29,20 +29,13 @@ ModelPlan ParachutePack();
 
 // Weapons, with their origin in the grip
 
-ModelPlan Rifle();
-ModelPlan FirstPersonRifle();
-ModelPlan MarksmanRifle();
-ModelPlan FirstPersonMarksmanRifle();
-ModelPlan MachineGun();
-ModelPlan FirstPersonMachineGun();
-ModelPlan Pistol();
-ModelPlan FirstPersonPistol();
-ModelPlan Launcher();
-ModelPlan FirstPersonLauncher();
-ModelPlan Grenade();
-ModelPlan FirstPersonGrenade();
-ModelPlan MedicKit();
-ModelPlan FirstPersonMedicKit();
+// Those of the table in tools/models/weapons.cpp: as others see them, and as "NAME1p" before their owner's camera.
+ModelPlan HeldWeapon(std::string_view name);
+ModelPlan FirstPersonWeapon(std::string_view name);
+std::vector<ModelPlan> HeldWeapons();  // all of both kinds
+
+ModelPlan GuardArms();
+ModelPlan RaiderArms();
 ModelPlan Rocket();  // in flight; origin in its middle
 
 // Ordnance in flight, and charges as they lie

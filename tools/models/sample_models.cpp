@@ -16,20 +16,8 @@ constexpr Recipe kRecipes[] = {
     Goggles,
     Binoculars,
     ParachutePack,
-    Rifle,
-    FirstPersonRifle,
-    MarksmanRifle,
-    FirstPersonMarksmanRifle,
-    MachineGun,
-    FirstPersonMachineGun,
-    Pistol,
-    FirstPersonPistol,
-    Launcher,
-    FirstPersonLauncher,
-    Grenade,
-    FirstPersonGrenade,
-    MedicKit,
-    FirstPersonMedicKit,
+    GuardArms,
+    RaiderArms,
     Rocket,
     Shell,
     BurningFlare,
@@ -89,13 +77,14 @@ constexpr Recipe kRecipes[] = {
 
 }  // namespace
 
-std::span<const Recipe> models::Recipes() { return kRecipes; }
+std::vector<ModelPlan> models::AllPlans() {
+    std::vector<ModelPlan> plans = HeldWeapons();
+    std::ranges::move(ArmedSoldiers(), std::back_inserter(plans));
+    for (const Recipe recipe : kRecipes) plans.push_back(recipe());
+    return plans;
+}
 
 void AddSampleModels(GameFiles& game) {
-    for (const Recipe recipe : kRecipes) {
-        const ModelPlan plan = recipe();
-        game.packed[plan.name + ".3di"] = WriteModel(plan);
-    }
-    for (const ModelPlan& plan : ArmedSoldiers()) game.packed[plan.name + ".3di"] = WriteModel(plan);
+    for (const ModelPlan& plan : AllPlans()) game.packed[plan.name + ".3di"] = WriteModel(plan);
     for (const auto& [name, picture] : PaintTextures()) game.packed[std::string(name)] = EncodeTga(picture);
 }

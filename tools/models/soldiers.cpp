@@ -98,7 +98,7 @@ Mesh Fist(const Level& level) {
 void AddLimbs(Level& level, const Kit& kit) {
     AddPair(level, kit.cloth, Limb(level, kShoulder, kElbow, 0.066f, 0.063f, 0.051f), kPartLeftArm, kPartRightArm);
     AddPair(level, kit.cloth, Limb(level, kElbow, kWrist, 0.051f, 0.052f, 0.037f), kPartLeftForearm, kPartRightForearm);
-    AddPair(level, kLeather, (RightGripAtRest() * Fist(level)).Mirrored(), kPartLeftHand, kPartRightHand);
+    AddPair(level, kGlove, (RightGripAtRest() * Fist(level)).Mirrored(), kPartLeftHand, kPartRightHand);
 
     const Vec3 boot_top = kAnkle + Vec3{0.006f, -0.003f, 0.12f};
     AddPair(level, kit.cloth, Limb(level, kHip, kKnee, 0.094f, 0.096f, 0.068f), kPartLeftThigh, kPartRightThigh);
@@ -162,9 +162,9 @@ ModelPlan EnemySoldier() { return Body("soldierb", kRaiderKit); }
 
 std::vector<ModelPlan> ArmedSoldiers() {
     std::vector<ModelPlan> soldiers;
-    for (const Recipe weapon : {Rifle, MarksmanRifle, MachineGun, Pistol, Launcher}) {
-        soldiers.push_back(Armed("guard", kGuardKit, weapon()));
-        soldiers.push_back(Armed("raider", kRaiderKit, weapon()));
+    for (const std::string_view weapon : {"rifle", "marksman", "mgun", "pistol", "launcher"}) {
+        soldiers.push_back(Armed("guard", kGuardKit, HeldWeapon(weapon)));
+        soldiers.push_back(Armed("raider", kRaiderKit, HeldWeapon(weapon)));
     }
     return soldiers;
 }

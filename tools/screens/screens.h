@@ -13,3 +13,6 @@ void BuildLoadingPictures(GameFiles& game);
 
 // The standard box's frame, tile and monogram, and the rim of the damage flash.
 void BuildPanelPictures(GameFiles& game);
+
+// What "sights" lines of "weapon.def" lay over the screen.
+void BuildSightPictures(GameFiles& game);

@@ -31,8 +31,8 @@ public:
         scene_.glib.Device().Record(nullptr);
         scene_.Look({0, 0, 10}, {100, 0, 0});
         std::vector<GpmModel*> kinds;
-        for (const models::Recipe recipe : models::Recipes()) {
-            GpmModel* model = modelgpm_LoadByName(recipe().name);
+        for (const models::ModelPlan& plan : models::AllPlans()) {
+            GpmModel* model = modelgpm_LoadByName(plan.name);
             if (model->radius >= kSmallestKind) kinds.push_back(model);
         }
         for (int i = 0; i < kModels; ++i)

@@ -16,7 +16,7 @@ namespace {
 
 std::vector<std::string> SampleNames() {
     std::vector<std::string> names;
-    for (const models::Recipe recipe : models::Recipes()) names.push_back(recipe().name + ".3di");
+    for (const models::ModelPlan& plan : models::AllPlans()) names.push_back(plan.name + ".3di");
     return names;
 }
 

@@ -42,8 +42,8 @@ protected:
     }
 
     void PutRifleModels() const {
-        folder.Put("rifle.3di", models::WriteModel(models::Rifle()));
-        folder.Put("rifle1p.3di", models::WriteModel(models::FirstPersonRifle()));
+        folder.Put("rifle.3di", models::WriteModel(models::HeldWeapon("rifle")));
+        folder.Put("rifle1p.3di", models::WriteModel(models::FirstPersonWeapon("rifle")));
     }
 };
 

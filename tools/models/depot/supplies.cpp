@@ -52,7 +52,7 @@ ModelPlan AmmoBox() {
 
 ModelPlan WeaponCase() {
     SmallModel box = Case("guncase", kPlanks, {0.22f, 0.7f, 0.11f});
-    const ModelPlan rifle = MarksmanRifle();
+    const ModelPlan rifle = HeldWeapon("marksman");
     for (const Piece& piece : rifle.levels.front().pieces) {
         box.levels.front().pieces.push_back(
             {piece.paint, piece.mesh.Turned(Axis::kX, 90).Turned(Axis::kZ, 90).Moved({-0.04f, -0.2f, 0.25f}), 0});
