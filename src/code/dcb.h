@@ -70,7 +70,7 @@ struct SquibTail {
     int32_t rate;       // ticks between two hits
     int32_t last_shot;  // tick
     int32_t steps;      // hits left on this line
-    int32_t next_key;   // `marker_key` of the marker that goes on from here
+    int32_t next_key;   // `ssn` of what is set off at the end
     int32_t error;      // how far a hit may stray from the line
     WeaponDef* weapon;
     FixVec3 apex;    // where the shots seem to come from
@@ -226,7 +226,7 @@ struct DCB {
 
     // Markers.
     int32_t marker_key;
-    int32_t target_key;   // `marker_key` of the next marker, or of the one a squib aims at
+    int32_t target_key;   // `ssn` of the marker that a squib aims at, or of what follows after that one
     int16_t marker_mode;  // 3 = a player's waypoint, 0 = not shown
     int32_t name_no;
     int32_t location;  // index of a place name

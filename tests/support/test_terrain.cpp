@@ -21,9 +21,9 @@ SampleIsland::~SampleIsland() { polytrn_FreeMaps(); }
 
 TestTerrain::~TestTerrain() { polytrn_FreeMaps(); }
 
-void TestTerrain::Load(const Grid<uint16_t>& samples, std::string_view more_keys) const {
-    Put("test.lod", PackLodStorage(samples.cells, {}));
-    PutText("test.trn", std::string("polytrn_colormap c.tga\n"
+void LoadTestGround(const ScratchFolder& folder, const Grid<uint16_t>& samples, std::string_view more_keys) {
+    folder.Put("test.lod", PackLodStorage(samples.cells, {}));
+    folder.PutText("test.trn", std::string("polytrn_colormap c.tga\n"
                                     "polytrn_detailmap d.tga\n"
                                     "polytrn_polydata test.lod\n")
                             .append(kSectorsInARingOfSea)

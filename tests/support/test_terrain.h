@@ -32,10 +32,14 @@ public:
 };
 
 // A map made for one test. It lies at x 0 to 1024 and y 0 to -1024, in a ring of empty sectors.
+// `samples` is 1,024 square; `more_keys` are further lines of the definition.
+void LoadTestGround(const ScratchFolder& folder, const Grid<uint16_t>& samples, std::string_view more_keys = "");
+
 class TestTerrain : public ScratchFolder {
 public:
     ~TestTerrain();
 
-    // `samples` is 1,024 square; `more_keys` are further lines of the definition.
-    void Load(const Grid<uint16_t>& samples, std::string_view more_keys = "") const;
+    void Load(const Grid<uint16_t>& samples, std::string_view more_keys = "") const {
+        LoadTestGround(*this, samples, more_keys);
+    }
 };

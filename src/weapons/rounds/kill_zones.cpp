@@ -23,7 +23,7 @@ namespace {
 constexpr float kRadiusAtUserpoint = 5;
 constexpr int32_t kKnifeBonus = kFixOne;
 
-// Lines of sight are raised and walls made thinner by so much, because a blast starts right at a surface.
+// A blast starts right at a surface, or a little within it. So much of its way is free, and so high above the ground.
 constexpr int32_t kBlastClearance = kFixOne / 4, kKnifeClearance = kFixOne / 8;
 
 constexpr std::string_view kGlassSets[] = {"GLASS1", "GLASS2", "GLASS3", "GLASS4"};
@@ -50,6 +50,13 @@ bool IsShieldedByVehicle(const DCB& person) {
     if (!seat || person.ride_state == SeatKind::kOnFoot) return false;
     if (person.ride_state == SeatKind::kGunner) return seat->parent && dcb_IsVehicle(*seat->parent);
     return !seat->def || dcb_IsVehicle(*seat);
+}
+
+// Walls count at their full thickness: made thinner by the clearance, an ordinary one would be gone.
+bool IsUncovered(LineEnd victim, FixVec3 centre, int32_t clearance) {
+    const Segment way = Segment::Between(centre, victim.point);
+    return los_TerrainClear(victim, {centre}, -clearance) &&
+           los_TraceObject(victim, {way.At(std::min(clearance, way.length))}, 0, false);
 }
 
 class Zone {
@@ -118,7 +125,7 @@ private:
         // What he sits in counts as cover like anything else.
         DCB* seat = std::exchange(person.controlled, nullptr);
         const int32_t clearance = Is(KillZone::kKnife) ? kKnifeClearance : kBlastClearance;
-        const bool in_sight = los_CheckPair({person.loc.pos, &person}, {Centre()}, -clearance);
+        const bool in_sight = IsUncovered({person.loc.pos, &person}, Centre(), clearance);
         person.controlled = seat;
         return in_sight;
     }
@@ -160,7 +167,7 @@ private:
     void ReachMover(DCB& mover) {
         if (mover.flags.Has(DcbFlag::kIndestructible) || mover.bound_radius == 0 || IsSpared(mover)) return;
         const FixVec3 up = {0, 0, kBlastClearance};
-        if (!los_CheckPair({mover.loc.pos + up, &mover}, {Centre() + up}, -kBlastClearance)) return;
+        if (!IsUncovered({mover.loc.pos + up, &mover}, Centre() + up, kBlastClearance)) return;
 
         // A tree falls away from where it was last.
         if (mover.hit_points > 0 && aifn_NameOf(mover.ai_fn) == "tree") mover.prev_loc.pos = Centre();
