@@ -12,6 +12,7 @@
 #include "session/game_flags.h"
 #include "session/session.h"
 #include "weapons/local_player.h"
+#include "weapons/rounds.h"
 #include "weapons/player/gun_pose.h"
 
 bool LoadArmoury() {
@@ -50,6 +51,7 @@ LocalSoldier::LocalSoldier() {
 }
 
 LocalSoldier::~LocalSoldier() {
+    rounds_Init();  // those that he has fired
     NetGame.is_host = NetGame.networked = false;
     LocalPlayer = {};
     AimTransition = RaiseTransition = {};

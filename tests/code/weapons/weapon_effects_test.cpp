@@ -1,7 +1,7 @@
 // tests/code/weapons/weapon_effects_test.cpp
 //
-// What a weapon asks of the other rooms: the shots that it hands on, its sounds, its particle effects, its kick.
-// The linker leads those calls through this file (see CMakeLists.txt). In all other tests they go straight on.
+// What a weapon asks of the other rooms: its rounds, its sounds, its particle effects, its kick. Sounds, particles,
+// vehicles and the shots of a client are overheard: the linker leads those calls through this file (see CMakeLists.txt).
 #include <gmock/gmock.h>
 
 #include <deque>
@@ -17,12 +17,16 @@
 #include "effects/effect_instance.h"
 #include "mission/placement_rec.h"
 #include "netgame/net_game.h"
+#include "netgame/sessions.h"
 #include "netgame/weapon_messages.h"
 #include "render/models/gpm_model.h"
 #include "server/players.h"
 #include "session/input/key_actions.h"
+#include "session/input/mouse.h"
+#include "tarn/connection.h"
 #include "tests/support/armoury.h"
 #include "weapons/local_player.h"
+#include "weapons/rounds.h"
 
 namespace {
 
@@ -31,17 +35,14 @@ struct SeenEffect : EffectSpawn {
 };
 
 struct Witness {
-    std::vector<Shot> shots;
+    std::vector<Shot> shots_for_host;
     std::deque<SeenEffect> effects;  // an instance is the address of its entry
     std::string sounds;              // a sound set is the address of a letter
     std::vector<int32_t> echo_ticks;
     std::vector<std::pair<int32_t, FixVec3>> kicks;
-    std::vector<int32_t> deferred_inputs;
 
-    // Its answers.
-    bool trigger_held = false;
+    // Its answer.
     bool at_service_point = false;
-    std::unique_ptr<SrvPlayer> server_record;
 
     void Hear(const SoundSet* set) {
         if (set) sounds += *reinterpret_cast<const char*>(set);
@@ -67,11 +68,8 @@ const SoundSet* Sound(const char* letter) { return reinterpret_cast<const SoundS
 #pragma GCC diagnostic push
 #pragma GCC diagnostic ignored "-Wunused-parameter"
 // clang-format off
-OVERHEAR(_Z15client_SendFireRK4Shot, void, (const Shot& shot), (shot)) {
-    g_witness->shots.push_back(shot);
-}
-OVERHEAR(_Z25server_FindPlayerByObjectRK3DCB, SrvPlayer*, (const DCB& soldier), (soldier)) {
-    return g_witness->server_record.get();
+OVERHEAR(_Z18client_FireForHostRK4Shot, void, (const Shot& shot), (shot)) {
+    g_witness->shots_for_host.push_back(shot);
 }
 OVERHEAR(_Z15ptl_SpawnEffectRK11EffectSpawn, EffectInstance*, (const EffectSpawn& spawn), (spawn)) {
     return reinterpret_cast<EffectInstance*>(&g_witness->effects.emplace_back(SeenEffect{spawn}));
@@ -96,22 +94,12 @@ OVERHEAR(_Z16sfx_QueueDelayed12DelayedSound7FixVec3iPK8SoundSet, void,
          (DelayedSound kind, FixVec3 position, int32_t ticks, const SoundSet* set), (kind, position, ticks, set)) {
     g_witness->echo_ticks.push_back(ticks);
 }
-OVERHEAR(_Z23input_GetActionKeyStatei, bool, (int32_t action), (action)) {
-    return action == kActionFireWeapon && g_witness->trigger_held;
-}
-OVERHEAR(_Z17input_DeferActioni, void, (int32_t action), (action)) {
-    g_witness->deferred_inputs.push_back(action);
-}
 OVERHEAR(_Z16dcb_LinkTeamTestRK3DCB, bool, (const DCB& vehicle), (vehicle)) {
     return g_witness->at_service_point;
 }
 OVERHEAR(_Z17aiveh_ApplyRecoilR3DCBi7FixVec3, void,
          (DCB& vehicle, int32_t magnitude, FixVec3 direction), (vehicle, magnitude, direction)) {
     g_witness->kicks.emplace_back(magnitude, direction);
-}
-OVERHEAR(_Z21objwpn_GetMountMatrixP7InvSlotR3DCBPK12GpmUserpoint, MountPose,
-         (InvSlot* slot, DCB& object, const GpmUserpoint* point), (slot, object, point)) {
-    return {.loc = {.pos = point ? point->position : FixVec3{}}, .direction = {kFixOne, 0, 0}};
 }
 // clang-format on
 #pragma GCC diagnostic pop
@@ -129,6 +117,7 @@ class WeaponEffects : public testing::Test, public Armoury, public LocalSoldier,
 protected:
     WeaponEffects() {
         g_witness = this;
+        rounds_Init();
         model_.userpoints = mem_AllocArray<GpmUserpoint>(3, "points");
         for (int i = 0; i < 3; ++i) model_.userpoints[i] = {.position = {i + 1, 0, 0}};
         for (VehicleDcb* object : {&gun_, &tank_}) {
@@ -142,6 +131,9 @@ protected:
     ~WeaponEffects() override {
         g_witness = nullptr;
         sfx_SoundOn = false;
+        MouseState = {};
+        input_ClearActionQueues();
+        server_ClearPlayerSlots();
     }
 
     // In his hand: a gun that shoots in the tick of the request, recoils from tick 4 and is idle again in tick 9.
@@ -151,7 +143,7 @@ protected:
                        "action fire\ndelay 3\naction_value 50\nend\naction recoil\ndelay 4\nend\n"
                        "action overheated\nend\n" +
                            lines + "\nend\nweapon Spare\ncategory 2\nend",
-                       "ammo default\nend\nammo Slug\nend"),
+                       "ammo default\nend\nammo Slug\nvelocity 62\nmax_age 1\nend"),
                   "");
         return Take("Gun");
     }
@@ -171,6 +163,8 @@ protected:
         Tick(ticks);
     }
 
+    static const RoundSlot& FirstRound() { return *rounds_GetSlot(1); }
+
     static ItemAction& ActionOf(const InvSlot& slot, WeaponState state) {
         return *slot.weapon->actions[static_cast<size_t>(state)];
     }
@@ -183,14 +177,25 @@ protected:
     VehicleDcb& tank_ = *AsVehicle(&pools.Add(PoolId::kVehicles, &tank_item_));
 };
 
-TEST_F(WeaponEffects, AShotIsHandedOnOnceWithItsBarrelAndMode) {
+TEST_F(WeaponEffects, AShotBecomesOneRoundWithThePowerOfItsRequest) {
+    InvSlot& slot = Gun("flags PowerThrow");
+    wpn_RequestFire(&slot, 200, kActionFireWeapon);
+    Tick(20);
+    ASSERT_EQ(rounds_CountActive(), 1);
+    const RoundSlot& round = FirstRound();
+    EXPECT_EQ(std::tuple(round.holder, round.cur_slot, round.ammo_type), std::tuple(&soldier, &slot, 1));
+    EXPECT_EQ(round.vel, (FixVec3{200 << 8, 0, 0}));
+}
+
+TEST_F(WeaponEffects, AClientHandsItsShotOnOnceWithItsBarrelAndMode) {
     PlacementRec record = {.flags = FlagSet<PlacementFlag>::FromBits(0x40)};
     soldier.placement_rec = &record;
     InvSlot& slot = Gun();
+    NetGame = {.networked = true};
     wpn_RequestFire(&slot, 200, kActionFireWeapon);
     Tick(20);
-    ASSERT_EQ(shots.size(), 1u);
-    const Shot& shot = shots[0];
+    ASSERT_EQ(shots_for_host.size(), 1u);
+    const Shot& shot = shots_for_host[0];
     EXPECT_EQ(std::tuple(shot.shooter, shot.weapon, shot.ammo_index), std::tuple(&soldier, slot.weapon, 1));
     EXPECT_EQ(std::tuple(shot.record_flags, shot.flags, shot.mode), std::tuple(0x40u, 2 + 16 * (7 & 3), 200));
 }
@@ -207,29 +212,36 @@ TEST_F(WeaponEffects, AClientLaunchesNothingButTheLocalPlayersRounds) {
         {true, wpn_PlayFireEffect, &tank_, &tank_, 1},      {false, wpn_PlayFireEffect, &tank_, nullptr, 1},
         {false, wpn_PlayFireEffect, &soldier, &soldier, 1},
     };
+    Gun();
     NetGame.networked = true;
     for (const auto& c : cases) {
         SCOPED_TRACE(&c - cases);
-        shots.clear();
+        rounds_Init();
+        shots_for_host.clear();
         effects.clear();
         NetGame.is_host = c.is_host;
         gun_.holder = c.holder;
         c.launch({}, &gun_, 0);
-        EXPECT_EQ(shots.empty() ? nullptr : shots[0].shooter, c.shooter);
+        EXPECT_EQ(shots_for_host.empty() ? FirstRound().holder : shots_for_host[0].shooter, c.shooter);
+        EXPECT_EQ(rounds_CountActive(), c.is_host);
         EXPECT_EQ(effects.size(), c.effects);
     }
 }
 
 TEST_F(WeaponEffects, AHeldTriggerAsksForTheNextShotAsTheRecoilEnds) {
-    trigger_held = true;
+    MouseState.buttons = input_Action(kActionFireWeapon).mouse;
+    const auto next_input = [] {
+        input_FlushDeferred();
+        return input_PopAction().value_or(InputAction{}).id;
+    };
     for (const auto& [lines, asks] : {std::pair("flags Auto", true), {"", false}, {"flags Auto\nclipsize 1", false}}) {
         SCOPED_TRACE(lines);
-        deferred_inputs.clear();
         Gun(lines);
         FireOnce(7);
-        EXPECT_THAT(deferred_inputs, IsEmpty());
+        EXPECT_EQ(next_input(), 0);
         Tick();
-        EXPECT_EQ(deferred_inputs, std::vector<int32_t>(asks, kActionFireWeapon));
+        EXPECT_EQ(next_input(), asks ? kActionFireWeapon : 0);
+        EXPECT_EQ(next_input(), 0);
     }
 }
 
@@ -312,14 +324,15 @@ TEST_F(WeaponEffects, OnlyATankIsRockedByItsGunAndNoneFiresAtAServicePoint) {
     FireOnce(10);
     at_service_point = true;
     FireOnce(10);
-    EXPECT_EQ(shots.size(), 2u);
+    EXPECT_EQ(rounds_CountActive(), 2);
     EXPECT_THAT(kicks, ElementsAre(std::pair(50, FixVec3{-kFixOne, 0, 0})));
 }
 
 TEST_F(WeaponEffects, TheHostOfANetworkGameReloadsFromThePlayersRecord) {
     const InvSlot& local = Gun();
     NetGame.networked = true;
-    server_record = std::make_unique<SrvPlayer>();
+    SrvPlayer* server_record = server_PlayerAdd({}, std::make_shared<TarnNPConnection>(1, nullptr));
+    server_record->soldier = &soldier;
     InvSlot& kept = server_record->slots[local.weapon->SlotNumber()];
     inv_InitSlot(kept, &soldier, local.weapon);
     inv_SetAmmoCount(soldier, local.weapon->ammo_class, 9);
