@@ -14,7 +14,8 @@ class CrowdedField : public Battlefield {
 public:
     // Half of them stand and half may move, until those two pools are full; the rest are markers.
     explicit CrowdedField(int64_t objects) {
-        constexpr const char* kItems[] = {"House", "Crate", "Oak", "Fuel Barrel", "Pine", "Crate", "Lamp Post", "Scout Car"};
+        constexpr const char* kItems[] = {"House", "Crate", "Oak",       "Fuel Barrel",
+                                          "Pine",  "Crate", "Lamp Post", "Scout Car"};
         for (int i = 0; i < objects; ++i) Place(i < 2400 ? kItems[i % 8] : "Effect", Anywhere(0), i);
         for (int i = 0; i < 64; ++i) {
             const FixVec3 spot = Anywhere(0) - At(0, 0, 0);
@@ -72,7 +73,9 @@ void SoldierLooksForEnemies(benchmark::State& state) {
     using enum SightFlag;
     for (auto _ : state) {
         DCB& asker = field.AnySoldier();
-        const SightQuery query = {asker.loc, &asker, {kEyes, kPeople, kVehicles, kStatics}, SightMode::kSoldier, {}, {}, {250 * kFixOne}, asker.team};
+        const SightQuery query = {asker.loc,           &asker,    {kEyes, kPeople, kVehicles, kStatics},
+                                  SightMode::kSoldier, {},        {},
+                                  {250 * kFixOne},     asker.team};
         benchmark::DoNotOptimize(los_GatherTargets(query));
     }
 }

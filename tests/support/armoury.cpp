@@ -12,8 +12,8 @@
 #include "session/game_flags.h"
 #include "session/session.h"
 #include "weapons/local_player.h"
-#include "weapons/rounds.h"
 #include "weapons/player/gun_pose.h"
+#include "weapons/rounds.h"
 
 bool LoadArmoury() {
     const bool ammo_read = ammo_LoadDefs("ammo.def");

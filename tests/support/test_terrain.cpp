@@ -24,10 +24,10 @@ TestTerrain::~TestTerrain() { polytrn_FreeMaps(); }
 void LoadTestGround(const ScratchFolder& folder, const Grid<uint16_t>& samples, std::string_view more_keys) {
     folder.Put("test.lod", PackLodStorage(samples.cells, {}));
     folder.PutText("test.trn", std::string("polytrn_colormap c.tga\n"
-                                    "polytrn_detailmap d.tga\n"
-                                    "polytrn_polydata test.lod\n")
-                            .append(kSectorsInARingOfSea)
-                            .append(more_keys));
+                                           "polytrn_detailmap d.tga\n"
+                                           "polytrn_polydata test.lod\n")
+                                   .append(kSectorsInARingOfSea)
+                                   .append(more_keys));
     EXPECT_TRUE(polytrn_LoadDef({"test"}));
     polytrn_Load(0);
 }

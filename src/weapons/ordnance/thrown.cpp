@@ -83,9 +83,9 @@ void SoundBounce(const RoundSlot& round, SurfaceKind surface) {
 // With its carrier it moves from where it was, so that the carrier's own way is not taken for a flight through it.
 void RideOnParent(RoundSlot& round) {
     if (!round.parent) return;
-    const FixVec3 before = round.loc.pos;
+    const FixVec3 own_way = round.loc.pos - round.prev_loc.pos;
     dcb_FollowLink(round);
-    round.prev_loc.pos += round.loc.pos - before;
+    round.prev_loc.pos = round.loc.pos - own_way;
 }
 
 RoundQuery StepOf(const RoundSlot& round) { return rounds_QueryFor(round, round.prev_loc.pos, round.loc.pos); }

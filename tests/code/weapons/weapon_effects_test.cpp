@@ -1,7 +1,8 @@
 // tests/code/weapons/weapon_effects_test.cpp
 //
 // What a weapon asks of the other rooms: its rounds, its sounds, its particle effects, its kick. Sounds, particles,
-// vehicles and the shots of a client are overheard: the linker leads those calls through this file (see CMakeLists.txt).
+// vehicles and the shots of a client are overheard: the linker leads those calls through this file (see
+// CMakeLists.txt).
 #include <gmock/gmock.h>
 
 #include <deque>
@@ -229,6 +230,7 @@ TEST_F(WeaponEffects, AClientLaunchesNothingButTheLocalPlayersRounds) {
 }
 
 TEST_F(WeaponEffects, AHeldTriggerAsksForTheNextShotAsTheRecoilEnds) {
+    input_OrderActionsById();
     MouseState.buttons = input_Action(kActionFireWeapon).mouse;
     const auto next_input = [] {
         input_FlushDeferred();

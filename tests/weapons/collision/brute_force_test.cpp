@@ -59,7 +59,9 @@ double FirstFace(const GpmCModel& hull, Point from, Point to, double margin) {
     return nearest;
 }
 
-double Outside(const GpmCPlane& plane, Point p) { return Scaled(plane, kGpmCNormalOne).Dot(p) + InMetres(plane.distance); }
+double Outside(const GpmCPlane& plane, Point p) {
+    return Scaled(plane, kGpmCNormalOne).Dot(p) + InMetres(plane.distance);
+}
 
 double FirstSolid(const GpmCModel& hull, Point from, Point to, double margin) {
     double nearest = kNever;
@@ -83,7 +85,8 @@ bool BallTouches(const GpmCModel& hull, Point centre, double radius) {
         const Point below = Scaled(volume.box.min, kFixOne) - centre, above = centre - Scaled(volume.box.max, kFixOne);
         return volume.kind == GpmVolumeKind::kSolid &&
                std::max({below.x, below.y, below.z, above.x, above.y, above.z}) < radius &&
-               std::ranges::all_of(volume.planes, [&](const GpmCPlane& side) { return Outside(side, centre) < radius; });
+               std::ranges::all_of(volume.planes,
+                                   [&](const GpmCPlane& side) { return Outside(side, centre) < radius; });
     });
 }
 
@@ -92,8 +95,8 @@ protected:
     // `check` answers whether the case was a hit; nothing for one that grazes.
     void ForAllModels(auto check) {
         int x = 0, hits = 0, misses = 0;
-        for (const char* item : {"House", "Glazed Wall", "Crate", "Fuel Barrel", "Lamp Post", "Oak", "Pine", "Scout Car",
-                                 "Gun Truck", "Patrol Boat", "Light Helicopter"}) {
+        for (const char* item : {"House", "Glazed Wall", "Crate", "Fuel Barrel", "Lamp Post", "Oak", "Pine",
+                                 "Scout Car", "Gun Truck", "Patrol Boat", "Light Helicopter"}) {
             SCOPED_TRACE(item);
             x += 70;
             DCB& object = Place(item, At(x, 0, 100), x);
@@ -111,8 +114,11 @@ protected:
     // In the box of its hull, grown by so much.
     FixVec3 Near(const DCB& object, double margin) {
         const GpmBox& box = object.graphic->collision.box;
-        const auto pick = [&](int32_t low, int32_t high) { return Between(InMetres(low) - margin, InMetres(high) + margin); };
-        const FixVec3 local = Metres(pick(box.min.x, box.max.x), pick(box.min.y, box.max.y), pick(box.min.z, box.max.z));
+        const auto pick = [&](int32_t low, int32_t high) {
+            return Between(InMetres(low) - margin, InMetres(high) + margin);
+        };
+        const FixVec3 local =
+            Metres(pick(box.min.x, box.max.x), pick(box.min.y, box.max.y), pick(box.min.z, box.max.z));
         return math_TransformPoint(math_MatFromPlacement(object.loc), local);
     }
 

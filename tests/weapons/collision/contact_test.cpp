@@ -149,7 +149,8 @@ TEST_F(Collision, AnOpenDoorLetsThroughAllButThoseForWhomDoorsAreSolid) {
     EXPECT_TRUE(Drop(gate, 0.5).touched) << "it has no slot";
     animstate_AttachDoors(gate);
     using enum PartState;
-    for (const auto& [state, blocks] : {std::pair(kClosed, true), {kOpening, false}, {kOpen, false}, {kClosing, true}}) {
+    for (const auto& [state, blocks] :
+         {std::pair(kClosed, true), {kOpening, false}, {kOpen, false}, {kClosing, true}}) {
         animstate_OfDoor(gate, 0)->state = state;
         EXPECT_EQ(Drop(gate, 0.5).touched, blocks);
         EXPECT_TRUE(Drop(gate, 0.5, ContactMode::kSolidDoors).touched);

@@ -102,12 +102,13 @@ protected:
     }
 
     PersonDcb& asker_ = PlaceSoldier(0, 0, 1);
-    SightQuery query_ = {.eye = asker_.loc,
-                         .asker = &asker_,
-                         .flags = {SightFlag::kEyes, SightFlag::kPeople, SightFlag::kVehicles, SightFlag::kMarkedHostile},
-                         .mode = SightMode::kSoldier,
-                         .eyes = {300 * kFixOne},
-                         .team = 1};
+    SightQuery query_ = {
+        .eye = asker_.loc,
+        .asker = &asker_,
+        .flags = {SightFlag::kEyes, SightFlag::kPeople, SightFlag::kVehicles, SightFlag::kMarkedHostile},
+        .mode = SightMode::kSoldier,
+        .eyes = {300 * kFixOne},
+        .team = 1};
 };
 
 TEST_F(Sight, FindsTheEnemiesInViewThoseAheadFirst) {
@@ -144,8 +145,12 @@ TEST_F(Sight, EachSensorHasItsConeAndItsSignature) {
         int16_t heat, radar;
         bool seen;
     } const cases[] = {
-        {kHeat, wide, 110, 0, true},   {kHeat, wide, 90, 0, false}, {kHeat, narrow, 110, 0, false},
-        {kRadar, wide, 0, 0, true},    {kRadar, wide, 0, 90, false}, {kEyes, narrow, 0, 0, true},
+        {kHeat, wide, 110, 0, true},
+        {kHeat, wide, 90, 0, false},
+        {kHeat, narrow, 110, 0, false},
+        {kRadar, wide, 0, 0, true},
+        {kRadar, wide, 0, 90, false},
+        {kEyes, narrow, 0, 0, true},
         {{kEyes, kEyesCone}, narrow, 0, 0, false},
     };
     for (const auto& c : cases) {
@@ -176,9 +181,12 @@ TEST_F(Sight, TheModesScoreAsTheyShould) {
         int degrees;
         std::optional<int32_t> score;
     } const cases[] = {
-        {kAny, enemy, 0, 0},           {SightMode{77}, enemy, 0, -1600},
-        {kSoldier, enemy, 59, -1600},  {kSoldier, enemy, 61, -3200},
-        {kVehiclesFirst, enemy, 0, -3200}, {kVehiclesFirst, truck, 0, -400},
+        {kAny, enemy, 0, 0},
+        {SightMode{77}, enemy, 0, -1600},
+        {kSoldier, enemy, 59, -1600},
+        {kSoldier, enemy, 61, -3200},
+        {kVehiclesFirst, enemy, 0, -3200},
+        {kVehiclesFirst, truck, 0, -400},
         {kSmallestAngle, enemy, 2, -math_Degrees(2)},
         {kMissilesOnly, enemy, 0, std::nullopt},
         {kHottest, enemy, 1, 20 - 2913},

@@ -24,11 +24,16 @@ protected:
         target.ai_fn = nullptr;
         target.hit_points = 30000;
         target.speed = metres_a_second * kFixOne / 62;
-        target.move_fn = [](DCB& self) { self.loc.pos.y += self.speed; };
+        target.move_fn = [](DCB& self) {
+            self.prev_loc = self.loc;
+            self.loc.pos.y += self.speed;
+        };
         return target;
     }
 
-    RoundSlot& Launch(const char* ammo, FixVec3 towards) { return *Fire(ammo, Aimed(At(0, 0, 1.6), towards), &gunner_); }
+    RoundSlot& Launch(const char* ammo, FixVec3 towards) {
+        return *Fire(ammo, Aimed(At(0, 0, 1.6), towards), &gunner_);
+    }
 
     PersonDcb& gunner_ = PlaceSoldier(0, 0, 1);
 };
@@ -48,7 +53,8 @@ TEST_F(Missiles, AnAirFlareDrawsASeekerOff) {
     const RoundSlot& missile = Launch("AMMO_SEEKER", helicopter.loc.pos);
     ASSERT_EQ(missile.missile.target, &helicopter);
     Tick(10);
-    const RoundSlot& flare = *Fire("AMMO_AIR_FLARE", {helicopter.loc.pos - Metres(0, 4, 0), -kQuarterTurn}, &helicopter);
+    const RoundSlot& flare =
+        *Fire("AMMO_AIR_FLARE", {helicopter.loc.pos - Metres(0, 4, 0), -kQuarterTurn}, &helicopter);
     EXPECT_TRUE(rounds_IsFlare(&flare));
     Follow(missile);
     EXPECT_EQ(missile.missile.target, nullptr);
@@ -104,7 +110,8 @@ TEST_F(Missiles, TheHostsNewsReachAClientAndDamagedNewsChangeNothing) {
     EXPECT_FALSE(read(kPhase, Bytes(phase.begin(), phase.end() - 1)) || read(MissileNews{9}, phase));
     EXPECT_EQ(copy.missile.phase, 0);
     EXPECT_TRUE(read(kPhase, phase));
-    EXPECT_EQ(std::tuple(copy.missile.target, copy.missile.phase, copy.missile.aim), std::tuple(sent.missile.target, 2, sent.missile.aim));
+    EXPECT_EQ(std::tuple(copy.missile.target, copy.missile.phase, copy.missile.aim),
+              std::tuple(sent.missile.target, 2, sent.missile.aim));
     phase[1] = 0x7F;
     phase[2] = 200;
     EXPECT_TRUE(read(kPhase, phase));
@@ -206,7 +213,8 @@ TEST_F(Squibs, WalkTheirShotsToTheMarkerAndSetOffTheNext) {
     mission_TriggerObject(1);
     for (int tick = 1; tick < 200; ++tick) {
         Tick();
-        for (size_t i = 0; i < hit_at.size(); ++i) hit_at[i] = hit_at[i] || line[i]->hit_points == 1000 ? hit_at[i] : tick;
+        for (size_t i = 0; i < hit_at.size(); ++i)
+            hit_at[i] = hit_at[i] || line[i]->hit_points == 1000 ? hit_at[i] : tick;
     }
     EXPECT_THAT(hit_at, ElementsAre(15, 60, 90 + 45, 0));
     for (const DCB& walker : dcb_Vehicles()) ADD_FAILURE() << walker.ssn << " still walks";

@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 
 #include "characters/animation/body_parts.h"
+#include "code/objects/lifetime.h"
 #include "netgame/net_game.h"
 #include "terrain/sky/env_def.h"
 #include "tests/support/battlefield.h"
@@ -47,10 +48,12 @@ TEST_F(Thrown, NothingFallsThroughAFloorOrRollsThroughAWall) {
         Ammo(ammo).kz_damage = 0;
         for (int i = 0; i < 60; ++i) {
             const Placement hand = {At(2.5 - i % 6, 0, 21), math_Degrees(i * 37), math_Degrees(10 - i * 7 % 100)};
-            const RoundSlot& round = *rounds_Fire({.loc = hand, .ammo = ammo_FindByName(ammo), .speed_scale = static_cast<uint8_t>(4 * i + 2)});
+            const RoundSlot& round = *rounds_Fire(
+                {.loc = hand, .ammo = ammo_FindByName(ammo), .speed_scale = static_cast<uint8_t>(4 * i + 2)});
             ASSERT_LT(Follow(round), 600) << ammo << i;
             ASSERT_TRUE(math_WithinBox(round.loc.pos - At(0, 0, 20), 3 * kFixOne)) << ammo << i;
-            ASSERT_NEAR(round.loc.pos.z, At(0, 0, 20.05).z, kFixOne / 3) << ammo << i;
+            ASSERT_NEAR(round.loc.pos.z, At(0, 0, 20.05).z, kFixOne / 25) << ammo << i;
+            for (DCB& charge : dcb_Vehicles()) dcb_Free(&charge);  // or the next lands on it
         }
     }
 }
@@ -74,7 +77,10 @@ TEST_F(Thrown, AStoneHurtsOnceAndFallsOffHim) {
 
 TEST_F(Thrown, ASatchelRidesOnWhatItLandsOnUntilItsOwnerFiresIt) {
     DCB& crate = Place("Crate", At(1, 0, 0));
-    crate.move_fn = [](DCB& self) { self.loc.pos.y += self.speed; };
+    crate.move_fn = [](DCB& self) {
+        self.prev_loc = self.loc;
+        self.loc.pos.y += self.speed;
+    };
     DCB* satchel = Lay("satchel", At(0, 0, 1.2));
     ASSERT_TRUE(satchel);
     EXPECT_EQ(satchel->parent, &crate);

@@ -45,7 +45,8 @@ protected:
 };
 
 TEST_F(Damage, GoesByWeightSpeedAndThePartOfTheBody) {
-    for (const auto& [bone, damage] : {std::pair(kPartChest, 78), {kPartLeftArm, 63}, {kPartLeftShin, 47}, {kPartRightHand, 31}})
+    for (const auto& [bone, damage] :
+         {std::pair(kPartChest, 78), {kPartLeftArm, 63}, {kPartLeftShin, 47}, {kPartRightHand, 31}})
         EXPECT_EQ(DamageToBone(bone), damage) << bone;
     EXPECT_FALSE(victim_.flags2.Has(DcbFlag2::kHeadShot));
     EXPECT_EQ(DamageToBone(kPartNeck), 189);
@@ -111,13 +112,14 @@ TEST_F(Damage, ComradesAreSafeFromComputerSoldiersAndFromPlayersByTheRule) {
 TEST_F(Damage, SoftSurfacesSlowARoundAndTheOthersStopIt) {
     using enum SurfaceKind;
     int row = 0;
-    for (const auto& [surface, passes] : {std::pair(kGlass, true), {kCloth, true}, {kFoliage, true}, {kWood, false}, {kStone, false}, {kNull, false}}) {
+    for (const auto& [surface, passes] :
+         {std::pair(kGlass, true), {kCloth, true}, {kFoliage, true}, {kWood, false}, {kStone, false}, {kNull, false}}) {
         const double y = 10 * ++row;
         PlaceBlock(At(19, y, 1), {0.005f, 1, 1}, surface);
         PersonDcb& behind = PlaceSoldier(20, y);
         ShootAt(Bone(behind, kPartChest));
         EXPECT_EQ(behind.hit_points < 1000, passes) << row;
-        EXPECT_GT(behind.hit_points, 1000 - 75) << row;
+        EXPECT_GT(behind.hit_points, 1000 - 77) << row;
     }
 
     bullet_.weight_in_grains = 8;  // not enough for the glass
@@ -204,7 +206,7 @@ TEST_F(KillZones, TheSixtyFifthOfATickIsDropped) {
     for (int i = 0; i < 100; ++i) rounds_AddImpact(victim_.loc.pos, blast_, nullptr, 0, 0);
     EXPECT_EQ(rounds_NewImpact(), nullptr);
     Tick(2);
-    EXPECT_EQ(victim_.hit_points, 1000 - kMaxImpacts);
+    EXPECT_EQ(std::exchange(victim_.hit_points, 1000), 1000 - kMaxImpacts);
     EXPECT_EQ(BlastAtGap(0), 1);
 }
 

@@ -38,7 +38,8 @@ double StandardDragCoefficient(double mach) {
     constexpr std::pair<double, double> kCurve[] = {
         {1.0, 0.4805}, {1.05, 0.5427}, {1.1, 0.5883}, {1.15, 0.6191}, {1.2, 0.6393}, {1.3, 0.6589}, {1.4, 0.6625},
         {1.5, 0.6573}, {1.6, 0.6474},  {1.8, 0.6210}, {2.0, 0.5934},  {2.2, 0.5685}, {2.5, 0.5397}, {3.0, 0.5133}};
-    const auto* above = std::ranges::find_if(kCurve + 1, std::end(kCurve) - 1, [&](auto row) { return row.first > mach; });
+    const auto* above =
+        std::ranges::find_if(kCurve + 1, std::end(kCurve) - 1, [&](auto row) { return row.first > mach; });
     return std::lerp(above[-1].second, above->second, (mach - above[-1].first) / (above->first - above[-1].first));
 }
 
@@ -73,7 +74,8 @@ TEST_F(RoundFlight, ARifleRoundSlowsAndDropsAsTheStandardProjectileDoes) {
         std::printf("%3.0f m: %.1f m/s for %.1f, %.3f m of drop for %.3f\n", range, game.speed, exact.speed, game.drop,
                     exact.drop);
         EXPECT_NEAR(game.speed, exact.speed, exact.speed * 0.01);
-        EXPECT_NEAR(game.drop, exact.drop, 0.01 + exact.drop * 0.04);
+        // It moves before it falls, which leaves it half a tick behind.
+        EXPECT_NEAR(game.drop, exact.drop, 0.01 + exact.drop * 0.05);
     }
 }
 
@@ -89,7 +91,8 @@ TEST_F(RoundFlight, ItMovesThenFallsThenIsSlowed) {
     Tick();
     EXPECT_EQ(in_air.vel, (FixVec3{946425, 0, -166}));
 
-    for (const auto& [speed, entry] : {std::pair(100, 1596), {300, 20840}, {340, 39610}, {600, 160342}, {1218, 531174}, {1219, 0}}) {
+    for (const auto& [speed, entry] :
+         {std::pair(100, 1596), {300, 20840}, {340, 39610}, {600, 160342}, {1218, 531174}, {1219, 0}}) {
         RoundSlot probe = in_air;
         const int32_t before = rounds_PerTick(speed) + 1;
         probe.vel = {before, 0, 0};
@@ -119,9 +122,15 @@ TEST_F(RoundFlight, ItEndsInTheGroundInTheWaterOrOfOldAge) {
     EnvDef.water_level = At(0, 0, 80).z;
     const RoundSlot& into_water = Shoot(Aimed(At(0, 0, 90), At(1, 0, 0)));
     Tick();
-    EXPECT_NEAR(InMetres(math_Length(into_water.vel)) * 62, 900 / 8, 10);
-    EXPECT_LE(Follow(into_water), bullet_.max_age / 2 + 1);
-    EXPECT_GT(into_water.loc.pos.z, At(0, 0, 30).z);
+    const int32_t speed = math_Length(into_water.vel);
+    EXPECT_NEAR(InMetres(speed) * 62, 900 / 8, 10);
+    EXPECT_EQ(into_water.think_timer, bullet_.max_age / 2 - 1);
+    RoundSlot in_air = into_water;
+    in_air.loc = kHighAndLevel;
+    rounds_ApplyDrag(25, in_air, false);
+    Tick();
+    EXPECT_NEAR(into_water.vel.z, in_air.vel.z - kRoundGravity, 50);
+    EXPECT_LT(math_Length(into_water.vel), speed);
 }
 
 TEST_F(RoundFlight, IdsCarryThePlayersNumberOrAreThoseOfTheNetwork) {
