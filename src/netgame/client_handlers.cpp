@@ -9,6 +9,7 @@
 #include "audio/sound_banks.h"
 #include "audio/sound_effects.h"
 #include "code/dcb_pool.h"
+#include "code/objects/explosions.h"
 #include "code/objects/lifetime.h"
 #include "code/objects/load_request.h"
 #include "code/objects/state_messages.h"
@@ -102,6 +103,12 @@ void OnObjectState(const ServerObjectState& state) { objsync_ClientUnpackObject(
 void OnPendingObjectState(const ServerPendingObjectState& state) { objsync_ClientUnpackPending(state.body); }
 void OnPlacedCharge(const ServerPlacedCharge& charge) { dcb_ClientCreateFromMsg(charge.body); }
 
+void OnBlast(const ServerBlast& blast) {
+    const Placement at = {blast.pos, blast.yaw << 16, 0, 0};
+    if (blast.kind == BlastKind::kBlast) dcb_BlastAt(at, dcb_FromHandle(blast.owner), blast.fragments);
+    if (blast.kind == BlastKind::kExplosion) dcb_ExplosionAt(blast.fragments, at, dcb_FromHandle(blast.owner));
+}
+
 void OnObjectInfo(const ServerObjectInfo& info) {
     const SoundSet* sound = sfx_FindSound(info.sound);
     if (!info.placed) return sfx_PlayUI(sound);
@@ -133,7 +140,8 @@ constexpr Row kHandlers[] = {
     Row::For<OnHudMessage>(Needs::kRemoteHost),   Row::For<OnScriptCommand>(Needs::kRemoteHost),
     Row::For<OnWorldState>(Needs::kMission),      Row::For<OnRemoveObject>(Needs::kRemoteHost),
     Row::For<OnObjectState>(Needs::kRemoteHost),  Row::For<OnPendingObjectState>(Needs::kRemoteHost),
-    Row::For<OnPlacedCharge>(Needs::kRemoteHost), Row::For<OnObjectInfo>(Needs::kMission),
+    Row::For<OnPlacedCharge>(Needs::kRemoteHost), Row::For<OnBlast>(Needs::kRemoteHost),
+    Row::For<OnObjectInfo>(Needs::kMission),
     Row::For<OnViewMode>(Needs::kMission),        Row::For<OnVehicleList>(Needs::kNothing),
 };
 

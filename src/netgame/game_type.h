@@ -27,6 +27,9 @@ constexpr bool game_IsKingOfTheHill(GameType type) {
     return type == GameType::kKingOfTheHill || type == GameType::kTeamKingOfTheHill;
 }
 
+// The items of the flags that are captured.
+inline constexpr int32_t kFlagOfTeam1 = 4091, kFlagOfTeam2 = 4093, kFlagOfNobody = 4095;
+
 // From the number that mission_GameTypeFromFlags answers.
 constexpr GameType game_TypeFromNumber(int number) {
     using enum GameType;

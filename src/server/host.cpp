@@ -96,7 +96,6 @@ void LeaveWhenShownLongEnough() {
 }
 
 void CountGoal(const DCB& object) {
-    constexpr int32_t kFlagOfTeam1 = 4091, kFlagOfTeam2 = 4093;
     if (object.def->attrib.Has(ItemAttrib::kSearchAndDestroy) && (object.team == 1 || object.team == 2)) {
         ++Server.targets[object.team - 1];
     }

@@ -19,7 +19,7 @@ struct ServerValues {
     bool halted = false;
 
     int32_t targets[2] = {};  // to destroy, of teams 1 and 2
-    int32_t flags[2] = {};    // of items 4091 and 4093
+    int32_t flags[2] = {};    // to capture, likewise
 
     // Switches of the host's keys.
     bool screen_shown = false;

@@ -3,6 +3,7 @@
 
 #include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
+#include "code/objects/explosions.h"
 #include "code/objects/lifetime.h"
 #include "code/weapons/placed_charges.h"
 #include "core/math/geometry.h"
@@ -41,6 +42,16 @@ void server_FindNearestOfKind(const DCB& owner, int32_t item_type_id, int limit)
         if (!farthest || distance(charge) > distance(*farthest)) farthest = &charge;
     }
     if (count > limit) server_RemoveObject(farthest);
+}
+
+void server_SendBlastEvent(const DCB& object) {
+    if (!NetGame.is_host) return;
+    net_SendMessage(kToOthers, ServerBlast{.kind = BlastKind::kBlast,
+                                           .fragments = kMaxFragments,
+                                           .owner = dcb_GetHandle(object.killer),
+                                           .pos = object.loc.pos,
+                                           .yaw = static_cast<int16_t>(object.loc.yaw >> 16)});
+    dcb_BlastAt(object.loc, object.killer, kMaxFragments);
 }
 
 void server_SendObjectInfo(std::string_view sound, FixVec3 pos) {

@@ -19,6 +19,9 @@ void server_DestroyObjectsInBox(FixVec3 least, FixVec3 most);
 // When the owner has placed more than `limit` charges of that item, the one farthest from him goes.
 void server_FindNearestOfKind(const DCB& owner, int32_t item_type_id, int limit);
 
+// It blows up, on every machine. Who destroyed it answers for the damage.
+void server_SendBlastEvent(const DCB& object);
+
 // A sound for every player, the host's own too.
 void server_SendObjectInfo(std::string_view sound, FixVec3 pos);
 
@@ -33,6 +36,5 @@ void server_SendPlayerState(const DCB& object, int32_t value);  // it was destro
 void server_SendRemoved(const DCB& soldier);                    // he has died
 void server_SendPartState(const DCB& object, int part);         // a door
 void server_SendDestroyed(const DCB& flag);                     // where a capture flag is; nothing for other items
-void server_SendBlastEvent(const DCB& object);
 void server_NotifyGoalEvent(const DCB& carrier, const DCB& goal);  // he has taken it
 void server_NotifyKindDestroyed(const DCB& flag);                  // it has gone home by itself

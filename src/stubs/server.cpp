@@ -27,7 +27,6 @@ void server_SendPlayerState(const DCB&, int32_t) {}
 void server_SendRemoved(const DCB&) {}
 void server_SendPartState(const DCB&, int) {}
 void server_SendDestroyed(const DCB&) {}
-void server_SendBlastEvent(const DCB&) {}
 void server_NotifyGoalEvent(const DCB&, const DCB&) {}
 void server_NotifyKindDestroyed(const DCB&) {}
 

@@ -9,6 +9,7 @@
 #include "netgame/messages/message.h"
 
 struct SrvPlayer;
+enum class BlastKind : uint8_t;
 
 // The session
 
@@ -88,8 +89,16 @@ struct ServerRemoveObject : Message<18> {
 struct ServerObjectState : RawMessage<23, TarnDelivery::kUnreliable> {};
 struct ServerPendingObjectState : RawMessage<68> {};
 
-// Written by the owners of blasts and placed charges.
-struct ServerBlast : RawMessage<33> {};
+struct ServerBlast : Message<33> {
+    BlastKind kind;
+    int8_t fragments;
+    uint16_t owner;
+    FixVec3 pos;
+    int16_t yaw;  // its upper half
+    void Fields(auto& io) { io(kind, fragments, owner, pos, yaw); }
+};
+
+// Read by dcb_ClientCreateFromMsg.
 struct ServerPlacedCharge : RawMessage<89> {};
 
 // A sound, at a place in whole metres when it has one.

@@ -15,7 +15,6 @@ namespace {
 using S = PlayerStats;
 using Counter = int32_t PlayerStats::*;
 
-constexpr int32_t kFlagOfTeam1 = 4091, kFlagOfTeam2 = 4093, kNeutralFlag = 4095;
 constexpr uint32_t kInAZone = 0x1;
 
 // Experience
@@ -173,7 +172,7 @@ void CountCapture(const Scoring& s) {
     Party winner = s.scorer;
     winner.team = flag == kFlagOfTeam1   ? stats_OfTeam(2)
                   : flag == kFlagOfTeam2 ? stats_OfTeam(1)
-                  : flag == kNeutralFlag ? winner.team
+                  : flag == kFlagOfNobody ? winner.team
                                          : nullptr;
     winner.Each([&](PlayerStats& stats) { s.Reward(stats, &S::flags_captured, ScoreVar::kFlagCapture); });
 }
