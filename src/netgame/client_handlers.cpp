@@ -141,8 +141,8 @@ constexpr Row kHandlers[] = {
     Row::For<OnWorldState>(Needs::kMission),      Row::For<OnRemoveObject>(Needs::kRemoteHost),
     Row::For<OnObjectState>(Needs::kRemoteHost),  Row::For<OnPendingObjectState>(Needs::kRemoteHost),
     Row::For<OnPlacedCharge>(Needs::kRemoteHost), Row::For<OnBlast>(Needs::kRemoteHost),
-    Row::For<OnObjectInfo>(Needs::kMission),
-    Row::For<OnViewMode>(Needs::kMission),        Row::For<OnVehicleList>(Needs::kNothing),
+    Row::For<OnObjectInfo>(Needs::kMission),      Row::For<OnViewMode>(Needs::kMission),
+    Row::For<OnVehicleList>(Needs::kNothing),
 };
 
 bool Holds(Needs needs) {

@@ -4,9 +4,11 @@
 #include <memory>
 
 #include "netgame/client.h"
+#include "netgame/discovery.h"
 #include "netgame/messages/to_host.h"
 #include "netgame/receivers.h"
 #include "netgame/sessions.h"
+#include "netgame/status_icons.h"
 #include "server/players.h"
 #include "tarn/tarn_np_manager.h"
 
@@ -25,6 +27,7 @@ bool net_Init() {
 
 void net_Shutdown() {
     net_CloseConnection();
+    net_TearDownSocket();
     NetGame.manager = nullptr;
     g_manager.reset();
 }
@@ -40,7 +43,9 @@ void net_SetRole(SessionRole role) {
 }
 
 void net_Pump() {
-    if (g_manager) g_manager->Pump();
+    if (!g_manager) return;
+    g_manager->SetLoading(ClientSession.state == PlayerState::kLoading);
+    g_manager->Pump();
 }
 
 int32_t net_GetLocalConnectionId() { return net_IsClientConnected() ? g_connection->Id() : 0; }
@@ -50,17 +55,10 @@ bool net_IsClientConnected() { return g_connection && g_connection->IsOpen(); }
 void net_CloseConnection() {
     if (g_connection) g_connection->Close();
     g_connection.reset();
+    if (g_manager) g_manager->StopHosting();
     server_ClearPlayerSlots();
     ClientSession = {};
 }
-
-bool net_SetUpSocket(SocketMode mode) {
-    const bool needs_no_socket = mode == SocketMode::kSinglePlayer;
-    NetGame.socket_mode = needs_no_socket ? mode : SocketMode::kNone;
-    return needs_no_socket;
-}
-
-void net_TearDownSocket() { NetGame.socket_mode = SocketMode::kNone; }
 
 CreateResult net_CreateSession(const SessionDescription& description, const JoinRecord& host) {
     if (!NetGame.is_host) return CreateResult::kRefused;
@@ -73,7 +71,16 @@ CreateResult net_CreateSession(const SessionDescription& description, const Join
     const TarnLocalLink link = g_manager->OpenLocalLink(server_Receive, client_Receive);
     g_connection = link.client_end;
     if (NetGame.has_local_player) NetGame.local_player_no = server_PlayerAdd(host, link.host_end)->number;
+    if (NetGame.networked) net_OfferSession(description);
     return CreateResult::kOk;
+}
+
+void net_RequestCloseWithReason(const char* reason) {
+    if (NetGame.IsClient() && g_connection) g_connection->Close({.text = AsFixedText{reason}});
+}
+
+int32_t net_SecondsSinceReceive() {
+    return net_IsClientConnected() && g_connection->Link() ? g_connection->Link()->SilentMs() / 1000 : 0;
 }
 
 bool net_SendToHost(uint8_t id, ByteSpan body, TarnDelivery delivery) {

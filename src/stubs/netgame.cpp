@@ -11,7 +11,6 @@
 #include "netgame/vhu_gate.h"
 #include "netgame/weapon_messages.h"
 
-void net_RequestCloseWithReason(const char*) {}
 void net_ResetCounters() {}
 void net_UpdateLogCallbacks() {}
 void client_InitGameOverStats() {}
@@ -21,7 +20,6 @@ void net_InitStatsRecord() {}
 void net_UpdateBandwidth() {}
 void net_FadeStatusIcons() {}
 void net_DrawStatus() {}
-int32_t net_SecondsSinceReceive() { return 0; }
 
 ClientWait client_WaitMissionData() { return ClientWait::kDisconnected; }
 ClientWait client_WaitBeginPlay() { return ClientWait::kDisconnected; }

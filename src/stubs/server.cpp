@@ -4,6 +4,7 @@
 #include "server/admin.h"
 #include "server/host.h"
 #include "server/host_commands.h"
+#include "server/joining.h"
 #include "server/objects.h"
 #include "server/reports.h"
 #include "server/rotation.h"
@@ -15,6 +16,8 @@ void server_LoadTeamNames() {}
 void server_SaveBans() {}
 void server_LoadPcidBans(int32_t) {}
 void server_WritePuntLog() {}
+
+TarnVerdict server_AdmitPlayer(const TarnApplicant&) { return {.accepted = false}; }
 
 const MissionInfo* server_MissionCycleCurrent() { return nullptr; }
 void server_SwapSidesIfDue() {}

@@ -1,17 +1,24 @@
 // tarn/tarn_np_manager.h
 //
-// The network library's manager: it moves the messages of every connection, and owns the log. It has no thread:
-// all receiving happens inside Pump, and that is where the receivers run.
+// The network library's manager: it owns the machine's one socket, moves the messages of every connection, answers
+// searches and joins while it hosts, and keeps the log. It has no thread: all receiving happens inside Pump, and that
+// is where the receivers run.
+//
+//     manager.OpenSocket(ports);                       manager.OpenSocket(ports);
+//     manager.StartHosting({describe, admit, receive}); connection = manager.Join(address, request, receive);
+//     for (;;) manager.Pump();                         while (connection->State() == kJoining) manager.Pump();
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <vector>
 
+#include "platform/time.h"
 #include "tarn/connection.h"
+#include "tarn/doorman.h"
+#include "tarn/enumerator.h"
 #include "tarn/tarn_log.h"
-
-// Whoever uses a connection shares it with the manager, so a receiver may close the one that it is called for.
-using TarnConnectionRef = std::shared_ptr<TarnNPConnection>;
+#include "tarn/udp_link.h"
 
 struct TarnLocalLink {
     TarnConnectionRef host_end;
@@ -20,24 +27,84 @@ struct TarnLocalLink {
 
 inline constexpr uint16_t kTarnLocalConnectionId = 1;
 
+// Somebody who wants in, and has shown that he is at his address.
+struct TarnApplicant {
+    TarnConnectionRef connection;  // open already; keep it to let him in
+    uint64_t challenge;
+    ByteSpan request;
+};
+
+struct TarnVerdict {
+    bool accepted = false;
+    std::vector<uint8_t> answer;
+};
+
+struct TarnHosting {
+    std::function<TarnSessionRecord()> describe;  // the manager gives it its id
+    std::function<TarnVerdict(const TarnApplicant&)> admit;
+    TarnNPConnection::Receiver receiver;
+};
+
 class TarnNPManager {
 public:
+    ~TarnNPManager();
+
     // Two open ends that need no socket.
     TarnLocalLink OpenLocalLink(TarnNPConnection::Receiver host, TarnNPConnection::Receiver client);
 
-    // Hands over what has arrived, and never waits. What the receivers send meanwhile is left for the next call;
-    // a call from inside a receiver does nothing.
-    void Pump();
+    // On the first of these that is free. False when none is.
+    bool OpenSocket(std::span<const PlAddress> choices);
 
-    // The most that a datagram may hold.
-    void SetPacketSize(int32_t bytes) { packet_size_ = bytes; }
+    // Ends hosting, the search and every connection over it.
+    void CloseSocket();
+    PlAddress Address() const;  // all 0 without a socket
+
+    void StartHosting(TarnHosting hosting);
+    void StopHosting() { host_.reset(); }  // those who are in stay
+
+    // It is joining until a Pump brings the host's answer. Null without a socket.
+    TarnConnectionRef Join(PlAddress host, TarnRequestMaker request, TarnNPConnection::Receiver receiver,
+                           uint32_t now = pl_Ticks());
+
+    // Hands over what has arrived, sends what is due, and never waits. What the receivers send over a local link is
+    // left for the next call; a call from inside a receiver does nothing.
+    void Pump(uint32_t now = pl_Ticks());
+
+    // The sending half alone, for what was queued since.
+    void Flush(uint32_t now = pl_Ticks());
+
+    // The most that a packet of later connections may hold; the smaller of the two sides' sizes counts.
+    void SetPacketSize(int32_t bytes);
+
+    // While either side loads, a silence may last longer.
+    void SetLoading(bool loading) { loading_ = loading; }
 
     void FlushLogs() { net_log.Flush(); }
 
+    TarnNPEnumerator enumerator;
     TarnLog net_log;
 
 private:
+    struct Host {
+        TarnHosting hosting;
+        uint64_t session_id;
+        TarnDoorman doorman;
+    };
+
+    void ReceiveDatagrams(uint32_t now);
+    void Route(const TarnHead& head, const PlDatagram& datagram, uint32_t now);
+    void AnswerStranger(TarnKind kind, PlAddress from, ByteSpan payload, uint32_t now);
+    std::vector<uint8_t> Admit(PlAddress from, const TarnJoin& join, uint32_t now);
+    TarnNPConnection* FindByPeer(PlAddress peer) const;
+    uint16_t NextConnectionId();
+    void Dispatch();
+    void Log(const TarnNPConnection& connection, std::string_view event);
+
+    std::shared_ptr<const PlDatagramSocket> socket_;
+    std::shared_ptr<Host> host_;
     std::vector<TarnConnectionRef> connections_;
-    int32_t packet_size_ = 1300;
+    uint16_t last_id_ = kTarnLocalConnectionId;
+    size_t packet_size_ = 1300;
+    bool loading_ = false;
     bool pumping_ = false;
 };

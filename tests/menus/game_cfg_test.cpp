@@ -71,10 +71,11 @@ TEST_F(GameCfgFile, IsWrittenInItsColumnsForItsOwnerAlone) {
     GameCfg.windowed = 1;
     ASSERT_TRUE(cfg_Write());
     const std::string text = folder.Read("game.cfg");
-    EXPECT_TRUE(text.starts_with("// game.cfg\r\n//\r\n\r\n// GENERAL\r\nversion           = 26\r\n\r\n// DISPLAY\r\n"));
-    for (const char* line : {"\nwindowed             = 1\r", "\ngamma                = 1.0\r",
-                             "\nmplanserverportmax = \"32787\"\r", "\nmpvoting_percent        = 0.660000\r",
-                             "\navail_wpn_M4AUTO           = 3\r\n\r\n// MAP"}) {
+    EXPECT_TRUE(
+        text.starts_with("// game.cfg\r\n//\r\n\r\n// GENERAL\r\nversion           = 26\r\n\r\n// DISPLAY\r\n"));
+    for (const char* line :
+         {"\nwindowed             = 1\r", "\ngamma                = 1.0\r", "\nmplanserverportmax = \"32787\"\r",
+          "\nmpvoting_percent        = 0.660000\r", "\navail_wpn_M4AUTO           = 3\r\n\r\n// MAP"}) {
         EXPECT_THAT(text, HasSubstr(line));
     }
     struct stat status = {};
@@ -98,7 +99,8 @@ TEST_F(GameCfgFile, WhatWasWrittenIsReadBack) {
     GameCfg = {};
     cfg_Load();
     EXPECT_EQ(GameCfg.servermsg, "Say 'hi'; see http://x, twice mpreset = 1");
-    EXPECT_EQ(std::tuple(GameCfg.game_res, GameCfg.lan_client_ports.delta, GameCfg.enable_slotmachine), std::tuple(9, 3, 1));
+    EXPECT_EQ(std::tuple(GameCfg.game_res, GameCfg.lan_client_ports.delta, GameCfg.enable_slotmachine),
+              std::tuple(9, 3, 1));
     ASSERT_TRUE(cfg_Write());
     EXPECT_EQ(folder.Read("game.cfg"), first);
 }
@@ -111,7 +113,10 @@ std::string Hidden(std::string text, std::string_view key) {
 }
 
 TEST(JoinParams, AreDecodedAndCut) {
-    const std::string place = Hidden("192.168.100.200:32768" "999", kJoinAddressKey);
+    const std::string place = Hidden(
+        "192.168.100.200:32768"
+        "999",
+        kJoinAddressKey);
     const auto join = cfg_ParseJoinParams("x?NK=" + place + "&CK=" + Hidden("4711", kJoinCheckKey) +
                                           "&NI=" + std::string(99, 'n') + "&LN=12&GS=srv");
     ASSERT_TRUE(join);

@@ -63,10 +63,14 @@ end
 TEST_F(MissionList, AVariantTakesOnlyItsClipsAndFollowsItsWeaponsAvailability) {
     const auto rows = wpndef_Rows();
     ASSERT_EQ(rows.size(), 4u);
-    EXPECT_EQ(std::tuple(rows[1].clip_size, rows[1].weapon_class, rows[1].team_filter.Bits(), rows[1].char_filter.Bits()),
-              std::tuple(30, WeaponClass::kPrimary, 2u, 5u));
+    EXPECT_EQ(
+        std::tuple(rows[1].clip_size, rows[1].weapon_class, rows[1].team_filter.Bits(), rows[1].char_filter.Bits()),
+        std::tuple(30, WeaponClass::kPrimary, 2u, 5u));
     EXPECT_EQ(std::tuple(rows[2].clip_size, rows[2].selectable, rows[3].is_variant), std::tuple(1, false, false));
-    const WeaponAvailability values = wpndef_SetAvailability("wpn_rifle\0-1\0WPN_RIFLE_GL\0" "0\0WPN_GONE\0" "0\0"sv);
+    const WeaponAvailability values = wpndef_SetAvailability(
+        "wpn_rifle\0-1\0WPN_RIFLE_GL\0"
+        "0\0WPN_GONE\0"
+        "0\0"sv);
     EXPECT_THAT(std::span(values).first(4), testing::ElementsAre(1, 3, 3, 1));
 }
 
@@ -85,7 +89,8 @@ TEST_F(MissionList, HoldsTheFolderAndTheArchivesByName) {
     pff_Close(archive);
 
     std::vector<std::tuple<std::string, std::string, bool, GameType>> listed;
-    for (const MissionInfo& m : missionlist_Entries()) listed.emplace_back(m.file_name, m.title, m.loose_file, m.game_type);
+    for (const MissionInfo& m : missionlist_Entries())
+        listed.emplace_back(m.file_name, m.title, m.loose_file, m.game_type);
     EXPECT_THAT(listed, testing::ElementsAre(std::tuple("A.BMS", "Of a", false, GameType::kCoopVariant),
                                              std::tuple("b.bms", "Of b", true, GameType::kCoop),
                                              std::tuple("c.d.bms", "Of c.d", true, GameType::kCoop)));

@@ -26,7 +26,9 @@ struct ProfileFiles : testing::Test {
         profile_Load();
     }
 
-    static KeyBinding& BindingOf(int16_t code) { return *std::ranges::find(profile_Active().bindings, code, &KeyBinding::code); }
+    static KeyBinding& BindingOf(int16_t code) {
+        return *std::ranges::find(profile_Active().bindings, code, &KeyBinding::code);
+    }
 
     ScratchFolder folder;
 };
@@ -47,7 +49,8 @@ TEST_F(ProfileFiles, ANameAKeyAndALoadoutOutliveTheProgram) {
     const LoadoutItem items[] = {{"WPN_X", 3, 1, 2}};
     profile_ActiveLoadouts().start = loadout_Write(items);
     ASSERT_TRUE(profile_Save());
-    EXPECT_EQ(std::pair(folder.Read("player.sav").size(), folder.Read("weapon.sav").size()), std::pair(77424ul, 337996ul));
+    EXPECT_EQ(std::pair(folder.Read("player.sav").size(), folder.Read("weapon.sav").size()),
+              std::pair(77424ul, 337996ul));
     EXPECT_TRUE(folder.Read("weapon.sav").starts_with("FPBC0198"));
 
     StartProgram();
@@ -79,7 +82,8 @@ TEST_F(ProfileFiles, AShortOrForeignFileIsIgnoredAndADamagedOneDoesNoHarm) {
         EXPECT_NE(profile_Active().name.view(), "Wren");
     }
     for (const char filler : {'\x7F', '\xFF', '0'}) {
-        for (const char* file : {"player.sav", "weapon.sav"}) folder.Put(file, AsBytes("FPBC0198" + std::string(400000, filler)));
+        for (const char* file : {"player.sav", "weapon.sav"})
+            folder.Put(file, AsBytes("FPBC0198" + std::string(400000, filler)));
         profile_Load();
         profile_CopyStartValues();
         cfg_ApplyToGame();
@@ -101,7 +105,8 @@ TEST_F(ProfileFiles, AnEditedDumpOfTheKeysServesAsTheirDefaults) {
     const std::vector<KeyBinding> before(keys_List().begin(), keys_List().end());
 
     StartProgram();
-    for (size_t i = 0; i < before.size(); ++i) EXPECT_EQ(keys_List()[i].keys == before[i].keys, before[i].code != kForward) << i;
+    for (size_t i = 0; i < before.size(); ++i)
+        EXPECT_EQ(keys_List()[i].keys == before[i].keys, before[i].code != kForward) << i;
     EXPECT_EQ(BindingOf(kForward).keys.key1, 'I');
 }
 

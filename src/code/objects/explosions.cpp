@@ -57,14 +57,3 @@ void dcb_BlowUp(DCB& structure) {
                          structure.def ? structure.def->kz : 0);
     }
 }
-
-void dcb_ClientBlastMessage(ByteSpan body) {
-    if (NetGame.is_host) return;
-    ByteReader in(body);
-    const BlastKind kind = in.Read<BlastKind>();
-    const int fragments = in.I8();
-    DCB* object = dcb_FromHandle(in.U16());
-    const Placement at = {{in.I32(), in.I32(), in.I32()}, in.U16() << 16, 0, 0};
-    if (kind == BlastKind::kBlast) dcb_BlastAt(at, object, fragments);
-    if (kind == BlastKind::kExplosion) dcb_ExplosionAt(fragments, at, object);
-}

@@ -4,7 +4,6 @@
 // fragments when their random streams agree. The object, who answers for the damage, may be null.
 #pragma once
 
-#include "core/byte_reader.h"
 #include "core/types.h"
 
 struct DCB;
@@ -22,6 +21,5 @@ void dcb_BlastAt(const Placement& at, DCB* object, int fragments);
 // The two kill zones of a building that blows up, one for people and one for things, as wide as its item's "kz".
 void dcb_BlowUp(DCB& structure);
 
-// The message that announces one of the two. Fields missing at its end read as 0; the host ignores it.
+// For the message that announces one of the two.
 enum class BlastKind : uint8_t { kBlast = 0, kExplosion = 2 };
-void dcb_ClientBlastMessage(ByteSpan body);

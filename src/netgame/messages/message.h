@@ -7,8 +7,8 @@
 #include <array>
 #include <cstdint>
 
-#include "tarn/connection.h"
 #include "tarn/field_buffer.h"
+#include "tarn/message.h"
 
 template <uint8_t kNumber, TarnDelivery kHow = TarnDelivery::kReliable>
 struct Message {

@@ -170,10 +170,10 @@ void CountHit(const Scoring& s) {
 void CountCapture(const Scoring& s) {
     const int32_t flag = s.other.object && s.other.object->def ? s.other.object->def->type_id : 0;
     Party winner = s.scorer;
-    winner.team = flag == kFlagOfTeam1   ? stats_OfTeam(2)
-                  : flag == kFlagOfTeam2 ? stats_OfTeam(1)
+    winner.team = flag == kFlagOfTeam1    ? stats_OfTeam(2)
+                  : flag == kFlagOfTeam2  ? stats_OfTeam(1)
                   : flag == kFlagOfNobody ? winner.team
-                                         : nullptr;
+                                          : nullptr;
     winner.Each([&](PlayerStats& stats) { s.Reward(stats, &S::flags_captured, ScoreVar::kFlagCapture); });
 }
 

@@ -5,6 +5,7 @@
 #include "code/items/itemdef.h"
 #include "netgame/sessions.h"
 #include "server/players.h"
+#include "tarn/connection.h"
 #include "tests/support/object_pools.h"
 #include "tests/support/scratch_folder.h"
 
@@ -34,7 +35,9 @@ struct ScoreEvents : testing::Test {
         return player;
     }
 
-    static bool Kill(GameType type, const DCB* killer, const DCB* victim) { return score_Event(type, killer, ScoreEvent::kKill, victim); }
+    static bool Kill(GameType type, const DCB* killer, const DCB* victim) {
+        return score_Event(type, killer, ScoreEvent::kKill, victim);
+    }
 
     ScratchFolder folder;
     ObjectPools pools;
@@ -62,7 +65,8 @@ TEST_F(ScoreEvents, AKillCountsByWhoTheVictimWas) {
         EXPECT_TRUE(Kill(c.type, ann.soldier, c.victim));
         const PlayerStats& s = ann.stats;
         EXPECT_EQ((std::array{s.enemy_kills, s.friendly_kills, s.suicides, s.deaths, s.experience}),
-                  c.enemy_friendly_suicides_deaths_points) << &c - cases;
+                  c.enemy_friendly_suicides_deaths_points)
+            << &c - cases;
         EXPECT_EQ(TeamStatsTable[1].experience, c.type == kDeathmatch ? 0 : s.experience);
     }
 }
@@ -71,7 +75,8 @@ TEST_F(ScoreEvents, FeatsAndZonesAddToAKill) {
     cid.soldier->flags2.Set(DcbFlag2::kHeadShot);
     cid.soldier->carried = &Add(flag, 0);
     Kill(kCaptureTheFlag, ann.soldier, cid.soldier);
-    EXPECT_EQ(std::tuple(ann.stats.experience, ann.stats.headshot_kills, ann.stats.flag_carrier_kills), std::tuple(15, 1, 1));
+    EXPECT_EQ(std::tuple(ann.stats.experience, ann.stats.headshot_kills, ann.stats.flag_carrier_kills),
+              std::tuple(15, 1, 1));
 
     ann.zone_bits = 1 | 1 << 2;  // in Cid's zone
     cid.zone_bits = 1 | 1 << 2;

@@ -37,8 +37,9 @@ TEST_F(ScoreIni, ABlockChangesTheValuesThatItNamesAndReplacesTheColumns) {
     const GameTypeRules& rules = Load(
         "gametype \"tdm\"\nVAR \"enemykill\" 9\nV/R FIRE 1\nFIELD NUMDEATHS 1\nFIELD NOSUCH 1\nVAR HIT\n"
         "GAMETYPE NOSUCH\nVAR DEATH 4\nVERSION 36\n");
-    EXPECT_EQ(std::tuple(rules.Var(ScoreVar::kEnemyKill), rules.Var(ScoreVar::kHeadshotKill), rules.Var(ScoreVar::kDeath)),
-              std::tuple(9, 5, 0));
+    EXPECT_EQ(
+        std::tuple(rules.Var(ScoreVar::kEnemyKill), rules.Var(ScoreVar::kHeadshotKill), rules.Var(ScoreVar::kDeath)),
+        std::tuple(9, 5, 0));
     EXPECT_THAT(rules.columns, testing::ElementsAre(ScoreColumn{ScoreField::kDeaths, 1}));
 
     std::string crowded = "VERSION 36\nGAMETYPE TDM\n";

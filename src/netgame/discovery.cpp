@@ -1,0 +1,118 @@
+// netgame/discovery.cpp
+//
+// The socket's ports, the search, and the host's answer to it.
+#include "netgame/discovery.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "core/files/expansion.h"
+#include "core/text/strings.h"
+#include "netgame/receivers.h"
+#include "netgame/sessions.h"
+#include "platform/secrets.h"
+#include "server/joining.h"
+#include "server/players.h"
+#include "server/settings.h"
+#include "tarn/tarn_system.h"
+
+namespace {
+
+constexpr size_t kMostPortsSearched = 64;
+
+std::vector<PlAddress> AddressesOf(uint32_t ip, const PortRange& ports) {
+    std::vector<PlAddress> addresses;
+    const int32_t step = std::clamp<int32_t>(ports.delta, 1, UINT16_MAX);
+    for (int32_t port = std::max(ports.min, 1); port <= std::min<int32_t>(ports.max, UINT16_MAX); port += step) {
+        addresses.push_back({ip, static_cast<uint16_t>(port)});
+    }
+    if (ports.random && !addresses.empty())
+        std::ranges::rotate(addresses, addresses.begin() + pl_RandomSecret() % addresses.size());
+    return addresses;
+}
+
+const PortRange& PortsOf(SocketMode mode) {
+    if (mode == SocketMode::kLanHost) return GameCfg.lan_server_ports;
+    return mode == SocketMode::kLanClient ? GameCfg.lan_client_ports : GameCfg.online_ports;
+}
+
+void Search(std::initializer_list<uint32_t> ips, const PortRange& ports) {
+    std::vector<PlAddress> places;
+    for (const uint32_t ip : ips) {
+        const std::vector<PlAddress> addresses = AddressesOf(ip, ports);
+        places.insert(places.end(), addresses.begin(),
+                      addresses.begin() + std::min(addresses.size(), kMostPortsSearched));
+    }
+    if (NetGame.manager) NetGame.manager->enumerator.Start(std::move(places));
+}
+
+TarnSessionRecord Describe(const SessionDescription& description) {
+    return {.name = AsFixedText{description.name},
+            .short_text = AsFixedText{GameRecord.game_title},
+            .long_text = AsFixedText{ServerSettings.servermsg},
+            .players = static_cast<uint8_t>(server_Players().size()),
+            .max_players = static_cast<uint8_t>(description.max_players),
+            .game_type = static_cast<uint32_t>(NetGame.game_type),
+            .flags = net_GetSessionFlags().Bits(),
+            .expansion = AsFixedText{sys_ExpansionFolder},
+            .version = kGameProtocolVersion};
+}
+
+}  // namespace
+
+bool net_SetUpSocket(SocketMode mode) {
+    if (mode == NetGame.socket_mode) return true;
+    net_TearDownSocket();
+    if (mode != SocketMode::kNone && mode != SocketMode::kSinglePlayer) {
+        const uint32_t ip = tarn_ParseIp(GameCfg.mpipaddressstring).value_or(0);
+        if (!NetGame.manager || !NetGame.manager->OpenSocket(AddressesOf(ip, PortsOf(mode)))) return false;
+    }
+    NetGame.socket_mode = mode;
+    return true;
+}
+
+void net_TearDownSocket() {
+    if (NetGame.manager) NetGame.manager->CloseSocket();
+    NetGame.socket_mode = SocketMode::kNone;
+}
+
+FlagSet<SessionFlag> net_GetSessionFlags() {
+    const bool spectators = ServerSettings.mpnumspectatorsmax != 0;
+    FlagSet<SessionFlag> flags = {};
+    flags.SetIf(!ServerSettings.mphostgamepassword.empty(), SessionFlag::kPassword);
+    flags.SetIf(!ServerSettings.mphostsidepassworda.empty(), SessionFlag::kSidePasswordA);
+    flags.SetIf(!ServerSettings.mphostsidepasswordb.empty(), SessionFlag::kSidePasswordB);
+    flags.SetIf(spectators, SessionFlag::kSpectators);
+    flags.SetIf(spectators && !ServerSettings.mphostspectatorpassword.empty(), SessionFlag::kSpectatorPassword);
+    return flags;
+}
+
+void net_OfferSession(const SessionDescription& description) {
+    NetGame.manager->StartHosting(
+        {[description] { return Describe(description); }, server_AdmitPlayer, server_Receive});
+}
+
+void net_StartSessionSearch() { Search({kTarnBroadcastAddress, kPlLoopback}, GameCfg.lan_search_ports); }
+
+void net_StartSessionSearch(PlAddress host) {
+    Search({host.ip}, host.port != 0 ? PortRange{host.port, host.port} : GameCfg.lan_search_ports);
+}
+
+void net_StopSessionSearch() {
+    if (NetGame.manager) NetGame.manager->enumerator.Stop();
+}
+
+std::span<const TarnNPSession> net_DiscoveredSessions() {
+    return NetGame.manager ? NetGame.manager->enumerator.Sessions() : std::span<const TarnNPSession>();
+}
+
+void net_ClearDiscoveredSessions() {
+    if (NetGame.manager) NetGame.manager->enumerator.ClearSessions();
+}
+
+const TarnNPSession* net_FindSessionByName(std::string_view id_text) {
+    for (const TarnNPSession& session : net_DiscoveredSessions()) {
+        if (str_EqualNoCase(session.IdText(), id_text)) return &session;
+    }
+    return nullptr;
+}

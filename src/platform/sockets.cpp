@@ -1,0 +1,124 @@
+// platform/sockets.cpp
+#include "platform/sockets.h"
+
+#include <netinet/in.h>
+#include <poll.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <cerrno>
+
+namespace {
+
+constexpr int kNeverWaits = SOCK_NONBLOCK | SOCK_CLOEXEC;
+constexpr int kReceiveBufferBytes = 1 << 20;  // a full server's packets of a second or two, while it loads
+constexpr int kBacklog = 16;
+
+struct SystemAddress {
+    sockaddr_in in = {};
+    socklen_t size = sizeof in;
+
+    SystemAddress() = default;
+    explicit SystemAddress(PlAddress address) : in{AF_INET, htons(address.port), {htonl(address.ip)}, {}} {}
+
+    sockaddr* Raw() { return reinterpret_cast<sockaddr*>(&in); }
+    PlAddress Ours() const { return {ntohl(in.sin_addr.s_addr), ntohs(in.sin_port)}; }
+};
+
+void SetOption(int descriptor, int option, int value) {
+    setsockopt(descriptor, SOL_SOCKET, option, &value, sizeof value);
+}
+
+bool Bind(int descriptor, PlAddress local) {
+    SystemAddress address(local);
+    return bind(descriptor, address.Raw(), address.size) == 0;
+}
+
+}  // namespace
+
+PlSocket::~PlSocket() {
+    if (descriptor_ >= 0) close(descriptor_);
+}
+
+PlAddress PlSocket::LocalAddress() const {
+    SystemAddress address;
+    getsockname(descriptor_, address.Raw(), &address.size);
+    return address.Ours();
+}
+
+PlDatagramSocket PlDatagramSocket::OpenUdp(PlAddress local) {
+    PlDatagramSocket udp(socket(AF_INET, SOCK_DGRAM | kNeverWaits, 0));
+    SetOption(udp.descriptor_, SO_BROADCAST, 1);
+    SetOption(udp.descriptor_, SO_RCVBUF, kReceiveBufferBytes);
+    return Bind(udp.descriptor_, local) ? std::move(udp) : PlDatagramSocket();
+}
+
+PlDatagramSocket PlDatagramSocket::OpenEcho() {
+    return PlDatagramSocket(socket(AF_INET, SOCK_DGRAM | kNeverWaits, IPPROTO_ICMP));
+}
+
+bool PlDatagramSocket::Send(PlAddress to, std::span<const uint8_t> bytes) const {
+    SystemAddress address(to);
+    return sendto(descriptor_, bytes.data(), bytes.size(), 0, address.Raw(), address.size) >= 0;
+}
+
+std::optional<PlDatagram> PlDatagramSocket::Receive(std::span<uint8_t> buffer) const {
+    SystemAddress from;
+    const ssize_t size = recvfrom(descriptor_, buffer.data(), buffer.size(), 0, from.Raw(), &from.size);
+    if (size < 0) return std::nullopt;
+    return PlDatagram{from.Ours(), buffer.first(static_cast<size_t>(size))};
+}
+
+PlStream PlStream::Connect(PlAddress to) {
+    PlStream stream(socket(AF_INET, SOCK_STREAM | kNeverWaits, 0), to);
+    SystemAddress address(to);
+    if (connect(stream.descriptor_, address.Raw(), address.size) == 0) return stream;
+    stream.error_ = errno;
+    stream.state_ = stream.error_ == EINPROGRESS ? PlStreamState::kConnecting : PlStreamState::kFailed;
+    return stream;
+}
+
+PlStreamState PlStream::State() {
+    pollfd writable = {descriptor_, POLLOUT, 0};
+    if (state_ == PlStreamState::kConnecting && poll(&writable, 1, 0) > 0) {
+        socklen_t size = sizeof error_;
+        getsockopt(descriptor_, SOL_SOCKET, SO_ERROR, &error_, &size);
+        state_ = error_ == 0 ? PlStreamState::kOpen : PlStreamState::kFailed;
+    }
+    return state_;
+}
+
+size_t PlStream::Send(std::span<const uint8_t> bytes) {
+    if (State() != PlStreamState::kOpen) return 0;
+    return Outcome(send(descriptor_, bytes.data(), bytes.size(), MSG_NOSIGNAL));
+}
+
+size_t PlStream::Receive(std::span<uint8_t> buffer) {
+    if (State() != PlStreamState::kOpen || buffer.empty()) return 0;
+    const ssize_t size = recv(descriptor_, buffer.data(), buffer.size(), 0);
+    if (size == 0) state_ = PlStreamState::kClosedByPeer;
+    return Outcome(size);
+}
+
+size_t PlStream::Outcome(ptrdiff_t result) {
+    if (result >= 0) return static_cast<size_t>(result);
+    if (errno != EAGAIN && errno != EINTR) {
+        error_ = errno;
+        state_ = PlStreamState::kFailed;
+    }
+    return 0;
+}
+
+PlListener PlListener::Open(PlAddress local) {
+    PlListener listener(socket(AF_INET, SOCK_STREAM | kNeverWaits, 0));
+    SetOption(listener.descriptor_, SO_REUSEADDR, 1);  // a server that is restarted gets its port back at once
+    const bool listens = Bind(listener.descriptor_, local) && listen(listener.descriptor_, kBacklog) == 0;
+    return listens ? std::move(listener) : PlListener();
+}
+
+std::optional<PlStream> PlListener::Accept() const {
+    SystemAddress from;
+    const int descriptor = accept4(descriptor_, from.Raw(), &from.size, kNeverWaits);
+    if (descriptor < 0) return std::nullopt;
+    return PlStream(descriptor, from.Ours());
+}

@@ -1,0 +1,52 @@
+#include "netgame/discovery.h"
+
+#include <gtest/gtest.h>
+
+#include "netgame/sessions.h"
+#include "server/settings.h"
+#include "tarn/tarn_np_manager.h"
+
+namespace {
+
+struct Discovery : testing::Test {
+    Discovery() {
+        net_Init();
+        GameCfg.mpipaddressstring = "127.0.0.1";
+    }
+    ~Discovery() override {
+        net_Shutdown();
+        GameCfg = ServerSettings = {};
+        NetGame = {};
+    }
+};
+
+TEST_F(Discovery, AHostTakesTheFirstFreePortAndIsFoundThereUntilItCloses) {
+    const PlDatagramSocket other_host = PlDatagramSocket::OpenUdp({kPlLoopback});
+    const int32_t taken = other_host.LocalAddress().port;
+    GameCfg.lan_server_ports = {taken, taken};
+    EXPECT_FALSE(net_SetUpSocket(SocketMode::kLanHost));
+    GameCfg.lan_server_ports = GameCfg.lan_search_ports = {taken, taken + 19};
+    ASSERT_TRUE(net_SetUpSocket(SocketMode::kLanHost));
+
+    net_SetConnectType(ConnectType::kLan);
+    net_SetRole(SessionRole::kPlayingHost);
+    ServerSettings.mphostgamepassword = "secret";
+    ASSERT_EQ(net_CreateSession({"Evening", 16, GameType::kFlagball}, {"Wren"}), CreateResult::kOk);
+    const auto search = [] {
+        net_ClearDiscoveredSessions();
+        net_StartSessionSearch({kPlLoopback});
+        for (int i = 0; i < 3; ++i) net_Pump();
+        return net_DiscoveredSessions().size();
+    };
+    ASSERT_EQ(search(), 1u);
+    const TarnNPSession& found = net_DiscoveredSessions()[0];
+    EXPECT_EQ(std::tuple(found.record.name.view(), found.record.players, found.record.max_players, found.record.flags),
+              std::tuple("Evening", 1, 16, 0x8u));
+    EXPECT_GT(found.address.port, taken);
+    EXPECT_EQ(net_FindSessionByName(found.IdText()), &found);
+
+    net_CloseConnection();
+    EXPECT_EQ(search(), 0u);
+}
+
+}  // namespace

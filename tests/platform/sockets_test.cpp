@@ -1,0 +1,51 @@
+#include "platform/sockets.h"
+
+#include <gtest/gtest.h>
+
+#include <vector>
+
+#include "platform/time.h"
+
+namespace {
+
+bool Soon(auto condition) {
+    for (int waits = 0; waits < 5000; ++waits, pl_Sleep(1)) {
+        if (condition()) return true;
+    }
+    return false;
+}
+
+TEST(Sockets, AStreamCarriesMoreThanItsBuffersHoldWithoutWaiting) {
+    const PlListener listener = PlListener::Open({kPlLoopback});
+    EXPECT_FALSE(listener.Accept());
+    EXPECT_FALSE(PlListener::Open(listener.LocalAddress()));
+    PlStream client = PlStream::Connect(listener.LocalAddress());
+    std::optional<PlStream> server;
+    ASSERT_TRUE(Soon([&] { return (server = listener.Accept()).has_value(); }));
+    EXPECT_EQ(server->Peer(), client.LocalAddress());
+
+    std::vector<uint8_t> bytes(1 << 20, 7);
+    size_t sent = 0, received = 0;
+    while (const size_t taken = client.Send(bytes)) sent += taken;
+    EXPECT_EQ(client.State(), PlStreamState::kOpen);
+    client = PlStream();
+    EXPECT_TRUE(Soon([&] { return received += server->Receive(bytes), server->State() != PlStreamState::kOpen; }));
+    EXPECT_EQ(std::pair(received, server->State()), std::pair(sent, PlStreamState::kClosedByPeer));
+}
+
+// Writing to a peer that has gone must not kill the program with a signal.
+TEST(Sockets, AStreamFailsWhenNobodyListensOrThePeerHasGone) {
+    PlListener listener = PlListener::Open({kPlLoopback});
+    const PlAddress address = listener.LocalAddress();
+    PlStream abandoned = PlStream::Connect(address);
+    ASSERT_TRUE(Soon([&] { return listener.Accept().has_value(); }));
+    const uint8_t byte[] = {1};
+    EXPECT_TRUE(Soon([&] { return abandoned.Send(byte), abandoned.State() == PlStreamState::kFailed; }));
+
+    listener = PlListener();
+    PlStream refused = PlStream::Connect(address);
+    EXPECT_TRUE(Soon([&] { return refused.State() == PlStreamState::kFailed; }));
+    EXPECT_NE(refused.ErrorCode(), 0);
+}
+
+}  // namespace

@@ -1,0 +1,206 @@
+// The host of a single-player game, seen from the player's seat.
+#include <gmock/gmock.h>
+#include <sys/socket.h>
+
+#include <filesystem>
+#include <random>
+
+#include "code/ammo/ammo_counts.h"
+#include "code/dcb_pool.h"
+#include "code/objects/search.h"
+#include "code/weapons/weapondef.h"
+#include "mission/script/script_state.h"
+#include "netgame/messages/to_host.h"
+#include "server/host.h"
+#include "server/mission_counters.h"
+#include "server/players.h"
+#include "session/input/input_frame.h"
+#include "session/messages.h"
+#include "session/session.h"
+#include "tests/support/mission_text.h"
+#include "tests/support/scripted_player.h"
+#include "weapons/local_player.h"
+
+namespace {
+
+constexpr int kConsoleKey = 192;
+constexpr std::string_view kYard = R"(
+terrain isle1
+weapon WPN_CARBINE
+weapon WPN_PISTOL
+start 264 -655 heading 0
+place "Galesworn Rifleman" 264 -640 heading 0 side 2 group raiders key 11 blind
+)";
+
+bool Start(ScriptedPlayer& player, std::string_view more = "", std::string_view script = "") {
+    PutMission(player.Folder(), "yard", std::string(kYard).append(more), script);
+    if (!player.StartMission("yard.bms")) return false;
+    player.Wait(Seconds(1));
+    return true;
+}
+
+void Console(ScriptedPlayer& player, const std::string& line) {
+    player.Press(kConsoleKey);
+    player.TypeLine(line);
+    player.Wait(5);
+}
+
+int32_t Loaded(ScriptedPlayer& player) { return inv_LoadedRounds(*player.Soldier().cur_slot, player.Soldier()); }
+
+int NetworkSockets() {
+    int count = 0;
+    for (const auto& entry : std::filesystem::directory_iterator("/proc/self/fd")) {
+        const int descriptor = std::stoi(entry.path().filename());
+        int family = 0;
+        socklen_t size = sizeof family;
+        count += getsockopt(descriptor, SOL_SOCKET, SO_DOMAIN, &family, &size) == 0 && family == AF_INET;
+    }
+    return count;
+}
+
+}  // namespace
+
+PLAY(LocalHost, LetsHimInWithoutASocketAndGrantsPosturesAndReloads) {
+    ScriptedPlayer player;
+    ASSERT_TRUE(Start(player));
+    player.Wait(200);
+    EXPECT_EQ(std::tuple(NetworkSockets(), wac_Humans, server_LocalPlayer()->soldier),
+              std::tuple(0, 1, &player.Soldier()));
+    EXPECT_GT(player.Soldier().carried_weight, 0);
+    EXPECT_NE(player.Soldier().combo, nullptr);
+
+    for (const auto& [key, crouches, lies] : {std::tuple('X', true, false), {'Z', false, true}, {'C', false, false}}) {
+        player.Press(key);
+        player.Wait(Seconds(1.5));
+        const FlagSet<Control> bits = player.Soldier().control_bits;
+        EXPECT_EQ(std::pair(bits.Has(Control::kCrouch), bits.Has(Control::kProne)), std::pair(crouches, lies)) << key;
+    }
+
+    const int32_t full = Loaded(player);
+    ASSERT_TRUE(player.Face(player.Soldier().loc.yaw, kQuarterTurn / 2));
+    player.Click();
+    player.Wait(Seconds(1));
+    EXPECT_EQ(server_LocalPlayer()->stats.shots_fired, full - Loaded(player));
+    EXPECT_LT(Loaded(player), full);
+    player.Press('R');
+    EXPECT_TRUE(player.WaitUntil([&] { return Loaded(player) == full; }, Seconds(6)));
+}
+
+PLAY(LocalHost, CountsAKillByScoreIniAndEndsTheMissionWon) {
+    ScriptedPlayer player;
+    player.Folder().PutText("score.ini", "VERSION 36\nGAMETYPE COOP\nVAR ENEMYKILL 70\nVAR HEADSHOTKILL 0\n");
+    ASSERT_TRUE(Start(
+        player, "objective clear \"Clear\" \"Cleared\" points 300\nwhen raiders dead after 2 do achieve clear, win\n"));
+    ASSERT_TRUE(player.ShootDead(*dcb_FindByKey(11)));
+    const PlayerStats stats = server_LocalPlayer()->stats;
+    EXPECT_EQ(std::tuple(stats.enemy_kills, stats.experience, stats.deaths), std::tuple(1, 70, 0));
+    EXPECT_TRUE(player.WaitUntil([] { return ClientSession.hit_counter > 0; }, 10));
+
+    ASSERT_TRUE(player.WaitUntil([] { return Server.mission_ended; }));
+    const MissionStats& figures = MissionCounters.stats;
+    EXPECT_EQ(MissionRun.result, MissionResult::kWon);
+    EXPECT_EQ(std::tuple(figures.enemies[0], figures.enemy_total, figures.bonus_earned, figures.bonus_possible,
+                         figures.points[0]),
+              std::tuple(1, 1, 1, 1, 300));
+}
+
+PLAY(LocalHost, ADeathThatNoEventNoticesLosesAfterFiveSeconds) {
+    ScriptedPlayer player;
+    ASSERT_TRUE(Start(player));
+    player.Soldier().hit_points = 0;
+    player.Wait(Seconds(2));
+    Console(player, "restart");
+    EXPECT_TRUE(player.Soldier().flags.Has(DcbFlag::kDead)) << "this mission has no respawn";
+    EXPECT_EQ(std::pair(server_LocalPlayer()->stats.deaths, Server.mission_ended), std::pair(1, false));
+    EXPECT_TRUE(player.WaitUntil([] { return MissionRun.result == MissionResult::kLost; }, Seconds(4)));
+}
+
+// The start's later steps would wipe its end sequence.
+PLAY(LocalHost, AnEndDuringTheStartWaitsForTheFirstTick) {
+    ScriptedPlayer player;
+    PutMission(player.Folder(), "yard", std::string(kYard) + "at start do win\n");
+    player.StartMission("yard.bms");
+    EXPECT_TRUE(player.WaitUntil([] { return MissionRun.result == MissionResult::kWon; }, Seconds(1)));
+}
+
+PLAY(LocalHost, WhereTheMissionAllowsItHeComesBackArmedAtHisStart) {
+    ScriptedPlayer player;
+    ASSERT_TRUE(Start(player, "respawn\n"));
+    const FixVec3 start = player.Soldier().loc.pos;
+    const int32_t full = Loaded(player), hit_points = player.Soldier().hit_points;
+    ASSERT_TRUE(player.WalkTo(Metres(274, -660)));
+    player.Click();
+    player.Press('Z');
+    player.Wait(Seconds(1));
+    player.Soldier().hit_points = 0;
+    player.Wait(Seconds(8));
+    Console(player, "restart");
+    player.Wait(Seconds(2));
+    player.Picture("respawned");
+
+    PersonDcb& soldier = player.Soldier();
+    EXPECT_EQ(std::tuple(soldier.flags.Has(DcbFlag::kDead), soldier.hit_points, Loaded(player), LocalPlayer.want_prone),
+              std::tuple(false, hit_points, full, false));
+    EXPECT_NEAR(soldier.loc.pos.x, start.x, kFixOne);
+    EXPECT_TRUE(player.ShootDead(*dcb_FindByKey(11)));
+}
+
+PLAY(LocalHost, ADroppedWeaponLiesThereUntilHeTakesItBackWithNoRoundGained) {
+    ScriptedPlayer player;
+    ASSERT_TRUE(Start(player));
+    PersonDcb& soldier = player.Soldier();
+    InvSlot& slot = *soldier.cur_slot;
+    const WeaponDef* carbine = slot.weapon;
+    const auto rounds = [&] {
+        return inv_GetAmmoCount(soldier, carbine->ammo_class) + inv_LoadedRounds(slot, soldier);
+    };
+    const int32_t before = rounds();
+    const FixVec3 ahead = soldier.loc.pos + Metres(0, 3);
+
+    input_QueueAction({kActionDropWeapon});  // it has no key of its own
+    player.Wait(Seconds(3));
+    ASSERT_TRUE(player.AimAt(soldier.loc.pos + Metres(0, 1, -1)));
+    player.Picture("dropped");
+    EXPECT_EQ(slot.weapon, nullptr);
+    EXPECT_EQ(player_HeldWeapon(), wpn_FindByName("WPN_PISTOL"));
+
+    ASSERT_TRUE(player.WalkTo(ahead, 0.5));
+    ASSERT_EQ(slot.weapon, carbine);
+    EXPECT_EQ(rounds(), before);
+}
+
+PLAY(LocalHost, HisChatComesBackAndAnUnknownCommandIsAnswered) {
+    ScriptedPlayer player;
+    ASSERT_TRUE(Start(player));
+    net_SendToHost(ClientChat{.channel = ChatChannel::kAll, .text = AsFixedText{"he\x07llo"}});
+    net_SendToHost(ClientChat{.channel = ChatChannel::kServer, .text = AsFixedText{"I am the server"}});
+    Console(player, "nosuch 1");
+    EXPECT_EQ(ChatLines.history[0].text.view(), GameRecord.player_name + ": hello");
+    EXPECT_THAT(std::string(ConsoleLines.history[0].text), testing::HasSubstr("nosuch"));
+}
+
+PLAY(LocalHost, NoMessageOfAnyLengthUpsetsEitherSideOrMovesAnothersSoldier) {
+    ScriptedPlayer player;
+    ASSERT_TRUE(Start(player, "place \"Scout Car\" 266.5 -640 heading 0 key 20\n"));
+    const DCB& other = *dcb_FindByKey(11);
+    for (uint8_t point = 0; point < 20; ++point) {
+        net_SendToHost(ClientEnterSeat{
+            .rider = dcb_GetHandle(&other), .carrier = dcb_GetHandle(dcb_FindByKey(20)), .point = point});
+    }
+    player.Wait(2);
+    EXPECT_EQ(other.controlled, nullptr);
+
+    std::minstd_rand random;
+    for (size_t length = 0; length < 200; ++length) {
+        for (uint8_t id = 0; id < 128; ++id) {
+            std::vector<uint8_t> body(length);
+            for (uint8_t& byte : body)
+                byte = random() % 2 ? static_cast<uint8_t>(random()) : random() % 3;  // often a handle
+            net_SendToHost(id, body, TarnDelivery::kReliable);
+            if (id != ServerEndSequence::kId) net_SendMessage(kToPlayers, id, body, TarnDelivery::kReliable);
+        }
+        player.Wait(1);
+    }
+    EXPECT_TRUE(player.IsInMission());
+    EXPECT_FALSE(other.flags.Has(DcbFlag::kDead));
+}
