@@ -16,8 +16,8 @@ Named* FindByName(std::vector<Named>& list, std::string_view name) {
 }
 
 std::string Unescape(std::string_view written) {
-    constexpr std::string_view kLetters = "nrt\\";
-    constexpr std::string_view kMeanings = "\n\r\t\\";
+    constexpr std::string_view kLetters = "nrts\\";
+    constexpr std::string_view kMeanings = "\n\r\t \\";
     std::string text;
     for (size_t i = 0; i < written.size(); ++i) {
         if (written[i] != '\\') {
@@ -39,7 +39,9 @@ StringGroup& OpenGroup(std::vector<StringGroup>& groups, std::string_view line) 
 }
 
 void AddItem(StringGroup* group, std::string_view line) {
-    const size_t equals = line.find('=');
+    const bool escaped = line.starts_with('\\');
+    line.remove_prefix(escaped);
+    const size_t equals = line.find('=', escaped);
     if (equals == 0 || equals == std::string_view::npos) throw std::runtime_error("neither [group] nor item=text");
     if (!group) throw std::runtime_error("an item before the first group");
     const std::string name(line.substr(0, equals));

@@ -7,7 +7,8 @@
 //     START=Start the mission
 //     QUIT=Leave the game?\nYour progress is lost.
 //
-// A text is all that follows the first "="; "\n", "\r", "\t" and "\\" in it are what they are in C.
+// A text is all that follows the first "="; "\n", "\r", "\t" and "\\" in it are what they are in C, and "\s" is a
+// blank. A backslash before an item's name lets it begin with any character, such as ";" or "=".
 #pragma once
 
 #include <string>

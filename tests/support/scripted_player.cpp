@@ -78,6 +78,10 @@ void PlayAlone(void (*story)()) {
 
 ScriptedPlayer::ScriptedPlayer(const PlayOptions& options) : options_(options) {
     setenv("SDL_VIDEODRIVER", options.opengl || PictureFolder() ? "offscreen" : "dummy", 1);
+    if (!options.display.empty()) {
+        setenv("SDL_VIDEODRIVER", "x11", 1);
+        setenv("DISPLAY", options.display.c_str(), 1);
+    }
     setenv("SDL_AUDIODRIVER", "dummy", 0);
     setenv("XDG_RUNTIME_DIR", folder_.Path().c_str(), 1);
 }
@@ -104,6 +108,14 @@ bool ScriptedPlayer::StartMission(const std::string& file) {
     if (!IsInMenu() || !is_chosen()) return false;
     Press(kKeyEnter);
     return WaitForMission();
+}
+
+void ScriptedPlayer::WhileLoading(std::function<void()> act) {
+    Launch();
+    program_->on_clock_read = [act]() mutable {
+        const bool loading = state_Current == &kGameLoopState && !game_MissionStarted;
+        if (loading && act) std::exchange(act, nullptr)();
+    };
 }
 
 bool ScriptedPlayer::WaitForMission() {

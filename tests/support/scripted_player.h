@@ -25,6 +25,7 @@
 #include "code/dcb.h"
 #include "platform/keys.h"
 #include "platform/message.h"
+#include "tests/support/metres.h"
 #include "tests/support/scratch_folder.h"
 
 // A test in a process of its own, as the program can run only once in one.
@@ -37,13 +38,10 @@ void PlayAlone(void (*story)());
 
 constexpr int Seconds(double seconds) { return static_cast<int>(seconds * 62.5); }
 
-constexpr FixVec3 Metres(double x, double y, double z = 0) {
-    return {static_cast<int32_t>(x * kFixOne), static_cast<int32_t>(y * kFixOne), static_cast<int32_t>(z * kFixOne)};
-}
-
 struct PlayOptions {
     std::string switches = "";  // of the command line
     bool opengl = false;
+    std::string display = "";  // an X server to open a real window on
     int ticks_per_frame = 8;  // at most, within one wait; up to 30
 };
 
@@ -62,6 +60,9 @@ public:
 
     // From the main menu, and past the continue prompt. False when it does not come to run.
     bool StartMission(const std::string& file = "range1.bms");
+
+    // Does that once, while the next loading screen is shown. It must not wait.
+    void WhileLoading(std::function<void()> act);
 
     // By the pause prompt's letters. False when the mission does not run again, or the menu does not come.
     bool RestartMission();

@@ -27,7 +27,7 @@ thread_local SteppedProgram* t_program = nullptr;
 
 SteppedProgram::SteppedProgram(std::string command_line, uint32_t frame_ms)
     : command_line_(std::move(command_line)), frame_ms_(frame_ms) {
-    static constexpr PlClock kClock = {[] { return g_now_ms.load(); }, Sleep};
+    static constexpr PlClock kClock = {Now, Sleep};
     t_program = this;
     pl_SetClock(&kClock);
 
@@ -61,6 +61,11 @@ void SteppedProgram::Main() {
     sys_Main(self.command_line_);
     self.ended_ = true;
     Switch(self.program_, self.caller_);
+}
+
+uint32_t SteppedProgram::Now() {
+    if (t_program && t_program->inside_ && t_program->on_clock_read) t_program->on_clock_read();
+    return g_now_ms;
 }
 
 void SteppedProgram::Sleep(uint32_t ms) {

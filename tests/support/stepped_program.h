@@ -7,7 +7,7 @@
 #include <ucontext.h>
 
 #include <cstdint>
-#include <span>
+#include <functional>
 #include <string>
 
 class SteppedProgram {
@@ -23,6 +23,9 @@ public:
 
     bool HasEnded() const { return ended_; }
 
+    // Runs inside the program whenever that looks at the clock, as it does while it loads.
+    std::function<void()> on_clock_read;
+
 private:
     struct Side {
         ucontext_t context;
@@ -31,6 +34,7 @@ private:
     };
 
     static void Main();
+    static uint32_t Now();
     static void Sleep(uint32_t ms);
     static void Switch(Side& from, Side& to);
 

@@ -5,12 +5,9 @@
 
 #include "core/math/math.h"
 #include "terrain/ground/tiles.h"
+#include "tests/support/metres.h"
 #include "tests/support/scratch_folder.h"
 #include "tools/picture.h"
-
-constexpr FixVec3 Metres(double x, double y, double z) {
-    return {math_FloatToFix(x), math_FloatToFix(y), math_FloatToFix(z)};
-}
 
 // The lines of a definition that put the map at x 0 to 1024 and y 0 to -1024, with empty sectors all round.
 inline constexpr std::string_view kSectorsInARingOfSea =

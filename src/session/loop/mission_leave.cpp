@@ -15,6 +15,7 @@
 #include "code/items/itemdef.h"
 #include "code/objects/lifetime.h"
 #include "code/objects/objectives.h"
+#include "code/powerup.h"
 #include "effects/debris.h"
 #include "effects/particle_system.h"
 #include "effects/scars.h"
@@ -165,6 +166,7 @@ constexpr SessionStep kLeaveSteps[] = {
     {Always, server_PumpNetwork},
     {Always, client_FreeServerRecords},
     {Always, ammo_FreeAll},
+    {Always, powerup_FreeDefs},
     {Host, spawn_FreeRespawnables},
     {Always, trail_FreeAll},
     {Always, menu_CloseInGame},

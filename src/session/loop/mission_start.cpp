@@ -89,7 +89,6 @@
 #include "session/saved_game.h"
 #include "session/score/game_summary.h"
 #include "session/screens/game_fonts.h"
-#include "session/screens/key_help.h"
 #include "session/screens/loading_screen.h"
 #include "session/session.h"
 #include "session/session_info.h"
@@ -195,7 +194,6 @@ void ForgetLastMission() {
     game_LoadAborted = false;
     client_FreeServerRecords();
     server_FreeMissionLists();
-    Server.mission_running = false;
     GLib::Log(Ghw::kLogBreak);
     GLib::Log("Zuviro_Reziz()\n");
     sys_PumpMessages();
@@ -223,7 +221,6 @@ bool CheckMissionName() {
 
 void ApplySettings() {
     cfg_ApplyToGame();
-    key_HelpOpen();
     RenderContext.cube_detail = std::min(GameCfg.quality.object_polydetail, 2);
     render_ResetTransforms(1024);
     render_SetAspect(GameCfg.quality.display_16x9 != 0);
@@ -234,9 +231,8 @@ void RenewWeaponChoice() {
     const MissionInfo* entry = server_MissionCycleCurrent();
     GameRecord.weapon_availability = entry ? entry->weapon_availability : wpndef_SetAvailability();
     if (entry) GameRecord.class_mask = entry->class_mask;
-    GameRecord.loadout = entry ? entry->loadout : profile_ActiveLoadouts().start;
-    if (GameRecord.loadout.empty()) GameRecord.loadout = profile_ActiveLoadouts().start;
-    if (GameRecord.loadout.empty()) GameRecord.loadout = loadout_Write({{LoadoutItem{"WPN_M4AUTO"}}});
+    const LoadoutText& own = profile_ActiveLoadouts().start;
+    GameRecord.loadout = entry && !entry->loadout.empty() ? entry->loadout : own.empty() ? profile_DefaultLoadout() : own;
 }
 
 // The session's record tells the players the mission's name before it is loaded.

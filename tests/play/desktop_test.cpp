@@ -1,0 +1,166 @@
+// The game in a real window, on an X server of its own, under keys and a mouse that come from outside the program.
+#include <gmock/gmock.h>
+#include <signal.h>
+#include <spawn.h>
+#include <sys/prctl.h>
+#include <sys/wait.h>
+
+#include "core/files/file.h"
+#include "core/math/geometry.h"
+#include "core/sys.h"
+#include "platform/time.h"
+#include "session/game_loop.h"
+#include "session/input/keyboard.h"
+#include "session/input/mouse.h"
+#include "session/session.h"
+#include "tests/support/scripted_player.h"
+
+namespace {
+
+class XServer {
+public:
+    XServer() {
+        int pipe_ends[2];
+        if (pipe(pipe_ends) != 0) throw std::runtime_error("no pipe");
+        pid_ = fork();
+        if (pid_ == 0) {
+            prctl(PR_SET_PDEATHSIG, SIGTERM);
+            execlp("Xvfb", "Xvfb", "-displayfd", std::to_string(pipe_ends[1]).c_str(), "-screen", "0", "1600x1200x24",
+                   "-nolisten", "tcp", "-noreset", nullptr);
+            _exit(127);
+        }
+        close(pipe_ends[1]);
+        for (char digit = 0; read(pipe_ends[0], &digit, 1) == 1 && digit != '\n';) display_ += digit;
+        close(pipe_ends[0]);
+        if (display_ == ":") throw std::runtime_error("Xvfb does not start");
+    }
+    ~XServer() {
+        kill(pid_, SIGTERM);
+        waitpid(pid_, nullptr, 0);
+    }
+
+    const std::string& Display() const { return display_; }
+
+private:
+    pid_t pid_ = 0;
+    std::string display_ = ":";
+};
+
+// Answers what it prints.
+std::string Xdo(const std::string& words) {
+    std::FILE* pipe = popen(("xdotool " + words).c_str(), "r");
+    std::string output;
+    for (int next = 0; (next = std::fgetc(pipe)) != EOF;) output += static_cast<char>(next);
+    EXPECT_EQ(pclose(pipe), 0) << words;
+    return output;
+}
+
+struct Desktop {
+    Desktop() { player.Folder().PutText("game.cfg", "version = 26\nhw3d_res640x480 = 1\ngame_res = 1\n"); }
+
+    // There is no window manager to hand the focus out.
+    void Open() {
+        player.Launch();
+        window = std::to_string(std::stol(Xdo("search --class THGAMECLASS")));
+        Do("mousemove --window " + window + " 100 100 windowfocus " + window);
+        ASSERT_TRUE(Until([] { return SysBlock.has_focus.load(); }));
+    }
+
+    void Do(const std::string& words) {
+        Xdo(words);
+        player.Wait(1);
+    }
+
+    // The window layer takes real time to believe in a change of focus.
+    bool Until(const std::function<bool()>& condition) {
+        return player.WaitUntil([&] { return pl_Sleep(20), condition(); }, 500);
+    }
+
+    XServer server;
+    ScriptedPlayer player{{.display = server.Display()}};
+    std::string window;
+};
+
+PLAY(Desktop, TheViewFollowsTheMouseAndLosingTheFocusLetsGoOfAll) {
+    Desktop desktop;
+    ScriptedPlayer& player = desktop.player;
+    desktop.Open();
+    desktop.Do("key Return");
+    ASSERT_TRUE(desktop.Until([&] { return player.IsInMission(); }));
+    player.Wait(Seconds(1));
+    const auto view = [&] { return std::pair(player.Soldier().loc.yaw, player.Soldier().loc.pitch); };
+    const auto start = view();
+    EXPECT_EQ(start, std::pair(kQuarterTurn, 0)) << "taking the mouse has turned him";
+
+    // Far beyond the window's edge and back, every count turning him equally.
+    constexpr int32_t kCount = 32 << 16;
+    int32_t counts = 0;
+    for (const int step : {300, 300, 300, 300, 1, -7, -597, -597}) {
+        desktop.Do("mousemove_relative -- " + std::to_string(step) + " 0");
+        player.Wait(3);
+        counts += step;
+        EXPECT_EQ(view(), std::pair(start.first - counts * kCount, start.second)) << counts;
+    }
+    desktop.Do("mousemove_relative -- 0 -20");
+    player.Wait(Seconds(1));
+    const auto turned = view();
+    EXPECT_EQ(turned, std::pair(start.first, start.second + 20 * kCount));
+
+    desktop.Do("keydown w mousedown 2");
+    ASSERT_TRUE(desktop.Until([] { return key_IsDown('W') && MouseState.buttons != 0; }));
+    EXPECT_THAT(Xdo("mousemove 5 5 getmouselocation"), testing::Not(testing::StartsWith("x:5 y:5 ")));
+
+    desktop.Do("windowfocus " + std::to_string(std::stol(Xdo("search --maxdepth 0 --name ''"))));
+    ASSERT_TRUE(desktop.Until([] { return !SysBlock.has_focus; }));
+    EXPECT_FALSE(key_IsDown('W') || MouseState.buttons != 0);
+    player.Wait(Seconds(1));
+    const auto left_at = view();
+    EXPECT_THAT(Xdo("mouseup 2 keyup w mousemove 5 5 getmouselocation"), testing::StartsWith("x:5 y:5 "));
+    desktop.Do("mousemove --window " + desktop.window + " 600 400");
+
+    desktop.Do("windowfocus " + desktop.window);
+    ASSERT_TRUE(desktop.Until([] { return SysBlock.has_focus.load(); }));
+    player.Wait(8);
+    EXPECT_EQ(view(), left_at) << "coming back has turned him";
+
+    desktop.Do("key alt+F4");
+    EXPECT_TRUE(desktop.Until([&] { return player.HasEnded(); }));
+}
+
+PLAY(Desktop, ClosingTheWindowEndsTheLoadingScreen) {
+    Desktop desktop;
+    desktop.Open();
+    desktop.player.WhileLoading([] { Xdo("key alt+F4"); });
+    desktop.Do("key Return");
+    EXPECT_TRUE(desktop.Until([&] { return desktop.player.HasEnded(); }));
+    EXPECT_THAT(desktop.player.Folder().Read("ghw.txt"), testing::HasSubstr("Mission loading aborted 5"));
+}
+
+PLAY(Desktop, TheContinuePromptWaitsForAClickOrTheClosingOfTheWindow) {
+    Desktop desktop;
+    ScriptedPlayer& player = desktop.player;
+    player.Folder().Put("range1.pcx", file_Load("loadscrn.pcx"));
+    desktop.Open();
+    const auto come_to_the_prompt = [&] {
+        desktop.Do("key Return");
+        ASSERT_TRUE(desktop.Until([] { return state_Current == &kGameLoopState; }));
+        player.Wait(Seconds(2));
+        ASSERT_FALSE(player.IsInMission());
+    };
+    come_to_the_prompt();
+    desktop.Do("mousemove --window " + desktop.window + " 500 300");
+    EXPECT_TRUE(desktop.Until([] { return MouseState.x == 500 && MouseState.y == 300; }));
+    player.Wait(1);
+    player.Picture("continue_prompt");
+    desktop.Do("click 1");
+    ASSERT_TRUE(desktop.Until([&] { return player.IsInMission(); }));
+    player.Wait(8);
+    EXPECT_EQ(player.Soldier().loc.yaw, kQuarterTurn);
+
+    ASSERT_TRUE(player.LeaveMission());
+    come_to_the_prompt();
+    desktop.Do("key alt+F4");
+    EXPECT_TRUE(desktop.Until([&] { return player.HasEnded(); }));
+}
+
+}  // namespace
