@@ -75,18 +75,18 @@ void Note(KeyEventBit key) { input_KeyEventMask |= static_cast<uint32_t>(key); }
 
 void ViewFirstPerson() {
     GameRecord.showgun &= ~kGunShown;
-    GameRecord.chase_view = false;
+    ChaseCamera.chases_vehicles = false;
     Note(KeyEventBit::kViewFirstPerson);
 }
 
 void ViewCockpit() {
     GameRecord.showgun |= kGunShown;
-    GameRecord.chase_view = false;
+    ChaseCamera.chases_vehicles = false;
     Note(KeyEventBit::kViewCockpit);
 }
 
 void ViewChase() {
-    GameRecord.chase_view = true;
+    ChaseCamera.chases_vehicles = true;
     Note(KeyEventBit::kViewChase);
 }
 
