@@ -1,7 +1,6 @@
 // The game in a real window, on an X server of its own, under keys and a mouse that come from outside the program.
 #include <gmock/gmock.h>
 #include <signal.h>
-#include <spawn.h>
 #include <sys/prctl.h>
 #include <sys/wait.h>
 
@@ -25,6 +24,7 @@ public:
         pid_ = fork();
         if (pid_ == 0) {
             prctl(PR_SET_PDEATHSIG, SIGTERM);
+            std::ignore = std::freopen("/dev/null", "w", stderr);  // it complains of each display that is taken
             execlp("Xvfb", "Xvfb", "-displayfd", std::to_string(pipe_ends[1]).c_str(), "-screen", "0", "1600x1200x24",
                    "-nolisten", "tcp", "-noreset", nullptr);
             _exit(127);
@@ -110,7 +110,7 @@ PLAY(Desktop, TheViewFollowsTheMouseAndLosingTheFocusLetsGoOfAll) {
     ASSERT_TRUE(desktop.Until([] { return key_IsDown('W') && MouseState.buttons != 0; }));
     EXPECT_THAT(Xdo("mousemove 5 5 getmouselocation"), testing::Not(testing::StartsWith("x:5 y:5 ")));
 
-    desktop.Do("windowfocus " + std::to_string(std::stol(Xdo("search --maxdepth 0 --name ''"))));
+    desktop.Do("windowfocus 0");  // nobody's
     ASSERT_TRUE(desktop.Until([] { return !SysBlock.has_focus; }));
     EXPECT_FALSE(key_IsDown('W') || MouseState.buttons != 0);
     player.Wait(Seconds(1));

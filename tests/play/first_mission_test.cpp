@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "code/dcb_pool.h"
+#include "core/math/geometry.h"
 #include "menus/settings/profile.h"
 #include "server/players.h"
 #include "session/input/key_actions.h"
@@ -12,7 +13,6 @@
 #include "stubs/main_menu.h"
 #include "tests/support/scripted_player.h"
 #include "tests/support/virtual_joystick.h"
-#include "core/math/geometry.h"
 #include "weapons/local_player.h"
 
 namespace {
@@ -43,17 +43,19 @@ PLAY(FirstMission, HeWalksToTheFarmAndWins) {
     EXPECT_TRUE(player.WaitUntil([&] { return RoundsInClip() == full_clip; }, Seconds(6), 8));
 
     ASSERT_TRUE(player.WalkTo(Metres(262, -596)));
-    const int32_t standing_eye = player.Soldier().view_offset.z;
+    const auto eye_height = [&] { return player.Soldier().loc.pos.z + player.Soldier().view_offset.z; };
+    const int32_t standing_eye = eye_height();
     player.Press('X');
     player.Wait(Seconds(1));
-    EXPECT_LT(player.Soldier().view_offset.z, standing_eye - kFixOne / 4);
+    EXPECT_LT(eye_height(), standing_eye - kFixOne / 4);
     player.Click(Button::kRight);
     player.Wait(Seconds(1));
     player.Picture("before_the_farm");
 
     for (PersonDcb* enemy : Enemies()) {
         while (!player.ShootDead(*enemy, Seconds(5))) {
-            ASSERT_TRUE(player.WalkTo(enemy->loc.pos, math_FlatLength(enemy->loc.pos - player.Soldier().loc.pos) / kFixOne - 15));
+            ASSERT_TRUE(player.WalkTo(enemy->loc.pos,
+                                      math_FlatLength(enemy->loc.pos - player.Soldier().loc.pos) / kFixOne - 15));
         }
     }
     player.Wait(Seconds(0.5));

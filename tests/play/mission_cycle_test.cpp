@@ -5,8 +5,6 @@
 #include <random>
 
 #include "code/dcb_pool.h"
-#include "core/files/crc32.h"
-#include "core/files/file.h"
 #include "core/random.h"
 #include "core/sys.h"
 #include "glib/glib.h"
@@ -165,8 +163,10 @@ PLAY(MissionCycle, OneThatFailsToLoadSaysWhyAndTheNextStarts) {
     folder.Put("noground.bms", AsBytes(bytes.replace(bytes.find("isle1"), 5, "isle9")));
     std::filesystem::remove("gone.bms");
 
-    for (const auto& [file, named] : {std::pair{"gone.bms", "gone.bms"}, {"noground.bms", "isle9"},
-                                      {"short.bms", "short.bms"}, {"garbled.bms", "garbled.bms"}}) {
+    for (const auto& [file, named] : {std::pair{"gone.bms", "gone.bms"},
+                                      {"noground.bms", "isle9"},
+                                      {"short.bms", "short.bms"},
+                                      {"garbled.bms", "garbled.bms"}}) {
         EXPECT_THAT(ErrorsOf([&] { EXPECT_FALSE(player.StartMission(file)); }), HasSubstr(named));
         EXPECT_THAT(MainMenu.message, HasSubstr("Error - Mission requires")) << file;
         ASSERT_TRUE(player.StartMission("good.bms")) << "after " << file;
@@ -195,8 +195,8 @@ PLAY(MissionCycle, EscapeAbandonsTheLoadAndANameWithAPathIsRefused) {
     ASSERT_TRUE(player.StartMission());
     GameRecord.mission_file = "../range1.bms";
     MissionState = MissionCode::kNextMission;
-    EXPECT_THAT(ErrorsOf([&] { player.Wait(8); }), HasSubstr("no name for a mission"));
-    EXPECT_TRUE(player.IsInMenu());
+    EXPECT_THAT(ErrorsOf([&] { EXPECT_TRUE(player.WaitUntil([&] { return player.IsInMenu(); }, 8)); }),
+                HasSubstr("no name for a mission"));
 }
 
 PLAY(MissionCycle, WithoutAPlayerStartTheKeysDoNoHarmAndHeCanLeave) {

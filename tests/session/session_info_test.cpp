@@ -28,8 +28,13 @@ TEST(SessionInfoRecord, TravelsAsTaggedFields) {
 
 // A host may send anything.
 TEST(SessionInfoRecord, UnknownFieldsArePassedAndLongOrLyingOnesCut) {
-    const std::string bytes = std::string("WEATHER\0\x02\0\0\0ab" "servername\0\x28\0\0\0"sv) + std::string(40, 'n') +
-                              std::string("GAMETYPE\0\x01\0\0\0\x07" "CUSTOMTEXT\0\xFF\xFF\xFF\xFFHello"sv);
+    const std::string bytes = std::string(
+                                  "WEATHER\0\x02\0\0\0ab"
+                                  "servername\0\x28\0\0\0"sv) +
+                              std::string(40, 'n') +
+                              std::string(
+                                  "GAMETYPE\0\x01\0\0\0\x07"
+                                  "CUSTOMTEXT\0\xFF\xFF\xFF\xFFHello"sv);
     const SessionInfoValues read = game_ParseSessionInfo(AsBytes(bytes));
     EXPECT_EQ(read.server_name.view(), std::string(31, 'n'));
     EXPECT_EQ(read.game_type, GameType{});

@@ -16,7 +16,8 @@ using Talking = PlayerAtKeys;
 std::vector<std::string> g_entered;
 
 void OpenLine(int size = 60, int32_t id = kNoEntryId) {
-    input_BeginTextEntry(size, ">", "", [](const char* line) { g_entered.push_back(line ? line : "(cancelled)"); }, id);
+    input_BeginTextEntry(
+        size, ">", "", [](const char* line) { g_entered.push_back(line ? line : "(cancelled)"); }, id);
 }
 
 std::vector<std::string> Shown(const MsgList& list) {
@@ -53,7 +54,8 @@ TEST_F(Talking, EarlierLinesAndMacrosAreRecalled) {
     profile_Active().macros[1] = "Cover me";
     OpenLine();
     std::vector<std::string> recalled;
-    for (const int key : std::vector<int>{kKeyUp, kKeyDown, kKeyDown, kKeyDown, kKeyDown, kKeyDown, kKeyDown, kKeyF1 + 1}) {
+    for (const int key :
+         std::vector<int>{kKeyUp, kKeyDown, kKeyDown, kKeyDown, kKeyDown, kKeyDown, kKeyDown, kKeyF1 + 1}) {
         Press(key);
         recalled.push_back(input_TextEntry().line);
     }
@@ -66,7 +68,8 @@ TEST_F(Talking, ChatNeedsANetworkAndABackslashChangesTheChannel) {
     EXPECT_FALSE(input_IsTyping());
 
     net_SetConnectType(ConnectType::kLan);
-    for (const auto& [type, next] : {std::pair{GameType::kTeamDeathmatch, kActionTeamChat}, {GameType::kDeathmatch, kActionGlobalChat}}) {
+    for (const auto& [type, next] :
+         {std::pair{GameType::kTeamDeathmatch, kActionTeamChat}, {GameType::kDeathmatch, kActionGlobalChat}}) {
         NetGame.game_type = type;
         Press('T');
         Type("hello\\");

@@ -42,7 +42,7 @@ struct PlayOptions {
     std::string switches = "";  // of the command line
     bool opengl = false;
     std::string display = "";  // an X server to open a real window on
-    int ticks_per_frame = 8;  // at most, within one wait; up to 30
+    int ticks_per_frame = 8;   // at most, within one wait; up to 30
 };
 
 enum class Button { kLeft, kRight, kMiddle };

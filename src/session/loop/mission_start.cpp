@@ -232,7 +232,9 @@ void RenewWeaponChoice() {
     GameRecord.weapon_availability = entry ? entry->weapon_availability : wpndef_SetAvailability();
     if (entry) GameRecord.class_mask = entry->class_mask;
     const LoadoutText& own = profile_ActiveLoadouts().start;
-    GameRecord.loadout = entry && !entry->loadout.empty() ? entry->loadout : own.empty() ? profile_DefaultLoadout() : own;
+    GameRecord.loadout = entry && !entry->loadout.empty() ? entry->loadout
+                         : own.empty()                    ? profile_DefaultLoadout()
+                                                          : own;
 }
 
 // The session's record tells the players the mission's name before it is loaded.

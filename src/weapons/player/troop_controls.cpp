@@ -77,6 +77,16 @@ FlagSet<Control> ControlWord() {
     return word;
 }
 
+// Only vehicles are steered by degrees. On foot, a stick that is pushed more than half way counts as the key.
+void PressKeysByStick() {
+    const auto press = [](int16_t axis, InputBit below, InputBit above) {
+        if (std::abs(axis) > kFullAxis / 2) InputRecord.buttons.Set(axis < 0 ? below : above);
+    };
+    if (!IsHeld(kForward) && !IsHeld(kBack)) press(InputRecord.forward_axis, kForward, kBack);
+    press(InputRecord.strafe_axis, kStrafeLeft, kStrafeRight);
+    press(InputRecord.turn_axis, kTurnLeft, kTurnRight);
+}
+
 void PassAxes(DCB& soldier) {
     const auto scaled = [](int16_t axis) { return static_cast<int8_t>(axis / kAxisDivisor); };
     soldier.ctrl_extra = {};
@@ -97,6 +107,7 @@ void PassAxes(DCB& soldier) {
 void player_UpdateControls() {
     DCB* soldier = LocalPlayer.dcb;
     if (!soldier) return;
+    if (soldier->ride_state == SeatKind::kOnFoot) PressKeysByStick();
     if (objwpn_FlagTest(WeaponFlag::kNoMove, soldier->cur_slot)) {
         InputRecord.buttons.Clear(kWalkKeys);
         InputRecord.buttons.Clear(kLeanKeys);

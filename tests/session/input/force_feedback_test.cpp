@@ -14,7 +14,7 @@ class ForceFeedback : public testing::Test {
 protected:
     ForceFeedback() {
         math_InitSinTable();
-        for (int number = 0; FfEffect& effect : device.effects) effect.number = number++;
+        for (int number = 0; FfEffect & effect : device.effects) effect.number = number++;
         ff_UseDevice(&device);
         GameCfg.force_feedback = true;
         profile_Active().controls.force_feedback = 1;

@@ -19,7 +19,8 @@ void MouseMessage(PlMessageId id, uint32_t word = 0) { Mouse_HandleMessage({id, 
 TEST_F(KeyActionsTest, TheDefaultsAreCompleteAndNoTwoPressesCollide) {
     EXPECT_EQ(std::ranges::count_if(KeyActions, [](const KeyAction& row) { return !row.label.empty(); }), 118);
     for (const KeyAction& row : KeyActions) {
-        if (row.key1 == 0 || row.flags.HasAny({ActFlag::kHeld, ActFlag::kOnlyDown}) || !row.modes.Has(ActMode::kPlaying))
+        if (row.key1 == 0 || row.flags.HasAny({ActFlag::kHeld, ActFlag::kOnlyDown}) ||
+            !row.modes.Has(ActMode::kPlaying))
             continue;
         if (row.key1_mod != 0) Down(row.key1_mod);
         input_KeyToAction({.key = static_cast<uint8_t>(row.key1)});

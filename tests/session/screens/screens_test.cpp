@@ -80,7 +80,10 @@ TEST(Screenshot, PacketsRunAcrossRowsFromTheBottomUp) {
         ss_WriteTga("shot.any", pixels, size);
         return folder.Read("shot.tga").substr(18);
     };
-    EXPECT_EQ(packets({0x414141, 0x424242, 0x434343, 0xFF434343, 0x434343}, {5, 1}), "\x01" "AAABBB\x82" "CCC");
+    EXPECT_EQ(packets({0x414141, 0x424242, 0x434343, 0xFF434343, 0x434343}, {5, 1}),
+              "\x01"
+              "AAABBB\x82"
+              "CCC");
     EXPECT_EQ(packets(std::vector<uint32_t>(300, 0x717273), {20, 15}), "\xFFsrq\xFFsrq\xABsrq");
 
     std::vector<uint32_t> pixels;
