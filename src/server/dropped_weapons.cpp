@@ -35,6 +35,8 @@ FixVec3 FloorBelow(FixVec3 pos, const DCB& soldier) {
     return {pos.x, pos.y, objhull_DropTest2(soldier, pos - soldier.loc.pos, kDeepestFall)};
 }
 
+Placement OnItsSide(FixVec3 floor, int32_t yaw) { return {floor + FixVec3{0, 0, kFixOne / 16}, yaw, 0, kQuarterTurn}; }
+
 VehicleDcb* LayDown(const WeaponDef& weapon, const Placement& loc) {
     VehicleDcb prepared = {};
     prepared.type_index = item_IndexById(weapon.pickup_type_id);
@@ -103,7 +105,7 @@ void server_DropWeapon(SrvPlayer& player, const WeaponDef& held, FixVec3 pos) {
     InvSlot& slot = player.slots[weapon.SlotNumber()];
     if (slot.weapon != &weapon || held.Has(WeaponFlag::kNotDroppable) || GameRecord.realism.no_drop_weapons) return;
 
-    VehicleDcb* lying = LayDown(weapon, {FloorBelow(pos, soldier), soldier.loc.yaw, 0, 0});
+    VehicleDcb* lying = LayDown(weapon, OnItsSide(FloorBelow(pos, soldier), soldier.loc.yaw));
     if (!lying) return;
     if (weapon.HasClips()) {
         lying->gun_reserve = inv_LoadedRounds(slot, soldier);

@@ -27,7 +27,7 @@ constexpr int kConsoleKey = 192;
 constexpr std::string_view kYard = R"(
 terrain isle1
 weapon WPN_CARBINE
-weapon WPN_PISTOL
+weapon WPN_PISTOL 2
 start 264 -655 heading 0
 place "Galesworn Rifleman" 264 -640 heading 0 side 2 group raiders key 11 blind
 )";
@@ -66,6 +66,8 @@ PLAY(LocalHost, LetsHimInWithoutASocketAndGrantsPosturesAndReloads) {
     player.Wait(200);
     EXPECT_EQ(std::tuple(NetworkSockets(), wac_Humans, server_LocalPlayer()->soldier),
               std::tuple(0, 1, &player.Soldier()));
+    const InvSlot& pistol = (*LocalPlayer.slots)[wpn_FindByName("WPN_PISTOL")->SlotNumber()];
+    EXPECT_EQ(inv_GetClipsAvailable(player.Soldier(), pistol), 2) << "as the mission says";
     EXPECT_GT(player.Soldier().carried_weight, 0);
     EXPECT_NE(player.Soldier().combo, nullptr);
 
