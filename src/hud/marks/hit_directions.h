@@ -1,0 +1,30 @@
+// hud/marks/hit_directions.h
+//
+// From which side the player was hit, or nearly: for a second a slice of a ring round the radar blinks.
+// hud_AddHitDirection (hud/markers.h) reports them.
+#pragma once
+
+#include <bitset>
+#include <cstdint>
+
+#include "glib/screen.h"
+
+struct HitRing {
+    std::bitset<24> hit, missed;  // by slice
+};
+
+struct HitRings {
+    HitRing wide;    // 12 slices
+    HitRing narrow;  // 24, for snipers
+};
+const HitRings& hud_LitHitRings();
+
+// Ages the hits and the markers by the ticks since the last call, and lights the slices as HudContext's object, facing
+// `yaw`, sees them.
+void hud_TimeStep(uint32_t tick, int32_t yaw);
+
+// Round that window of the virtual screen.
+void hud_DrawHitRings(const gfx::Rect& window);
+
+// The next step then only takes the time.
+void hud_ClearHitDirections();
