@@ -53,6 +53,9 @@ void face_SetAnimState(FaceHandle handle, FaceState state);  // what it shows wh
 // Shown in place of that for about so many ticks.
 void face_QueueState(FaceHandle handle, FaceState state, int32_t ticks);
 
+// Nothing for a handle that names no slot.
+std::optional<FaceState> face_ShownState(FaceHandle handle);
+
 // Holds the eyes at a deflection, -1 to 1 each way, for so many ticks.
 void face_FixEyes(FaceHandle handle, float x, float y, int32_t ticks);
 

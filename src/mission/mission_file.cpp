@@ -134,6 +134,7 @@ uint32_t ChecksumOf(std::string_view file) {
 
 // Reads the file up to its objects, and makes its header the mission's.
 std::optional<MissionOutline> Begin(std::string_view file, const MemBytes& bytes, ByteReader& in) {
+    MissionFileName = std::string(file);
     std::optional<MissionOutline> outline = ReadOutline(in);
     if (outline)
         AdoptHeader(outline->header);

@@ -106,6 +106,6 @@ inline int32_t mission_WinObjectiveCount(const MissionHeader& header) {
     return count;
 }
 
-// On a client both come from the server.
+// The loaders set both; on a client they come from the server.
 inline MissionHeader BmsHeader;
 inline std::string MissionFileName;

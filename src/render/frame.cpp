@@ -18,6 +18,7 @@
 #include "hud/tips.h"
 #include "menus/game_cfg.h"
 #include "menus/in_game_menu.h"
+#include "mission/debug_page.h"
 #include "mission/script/voice.h"
 #include "netgame/client.h"
 #include "netgame/net_game.h"
@@ -173,6 +174,7 @@ void DrawOverlays() {
         menu_DrawInGame();
     }
     hud_DrawOverlays2();
+    debug_DrawPage();
     if (HudDisplayMode == 0) net_DrawStatus();
 }
 

@@ -8,6 +8,10 @@
 #include "audio/sound_effects.h"
 #include "audio/sound_profiles.h"
 #include "audio/sound_system.h"
+#include "core/text/strings.h"
+#include "core/text/text.h"
+#include "mission/dialogs.h"
+#include "mission/mission_header.h"
 
 Sample* snd_LoadSample(std::string_view) { return nullptr; }
 void snd_FreeSample(Sample*) {}
@@ -72,8 +76,8 @@ void sfx_UnmuteUI() {}
 void sfx_PlayUI(const SoundSet*) {}
 void sfx_PlayUIParam(int32_t, const SoundSet*, int32_t) {}
 bool sfx_MarkRecent(const void*, int32_t) { return false; }
-bool sfx_PlayDialogueLine(int32_t) { return false; }
-void sfx_LoadMissionVoices() {}
+bool sfx_PlayDialogueLine(int32_t number) { return number != 0 && dlgmgr_PlayByName(text_Format("dlg%03i", {number})); }
+void sfx_LoadMissionVoices() { dlgmgr_Load(sys_ChangeExt(FileExt("dbf"), MissionFileName)); }
 void sfx_TickDelayed() {}
 void sfx_Tick() {}
 void sfx_StopTracked() {}

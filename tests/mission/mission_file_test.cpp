@@ -172,6 +172,7 @@ TEST(MissionFile, ObjectsGetTheirNamesOrdersGunsAndDoors) {
 
     EXPECT_EQ(std::pair(Object(2).hit_points, Object(2).destroy_state), std::pair(int16_t{1}, kIndestructibleState));
     EXPECT_EQ(animstate_OfDoor(Object(2), 0), nullptr);
+    EXPECT_NE(animstate_OfDoor(Object(3), 1), nullptr);
 
     const DCB& soldier = Object(4);
     const PlacementRec& orders = *soldier.placement_rec;
@@ -223,6 +224,16 @@ TEST(MissionFile, TheLoadoutIsCompletedAndFiltered) {
     std::string endless;
     while (endless.size() < 4000) endless += "W\0001\0002\0"sv;
     EXPECT_EQ(loadout_Normalise(endless).size(), 2044u);
+
+    const SmallWorld world;
+    world.PutText("weapon.def", "weapon WPN_A\nend\nweapon WPN_B\nend\n");
+    wpndef_Load();
+    const Bytes file = world.Build("weapon WPN_A 2\nweapon wpn_b 3\nweapon WPN_UNKNOWN");
+    ASSERT_TRUE(world.LoadFile(file));
+    EXPECT_EQ(loadout_Read(GameRecord.loadout), (std::vector<LoadoutItem>{{"WPN_KNIFE"}}));
+    GameRecord.weapon_availability[wpndef_FindByName("WPN_B").value()] = kWeaponAlways;
+    ASSERT_TRUE(world.LoadFile(file));
+    EXPECT_EQ(loadout_Read(GameRecord.loadout), (std::vector<LoadoutItem>{{"wpn_b", 3}}));
 }
 
 TEST(MissionFile, GameTypeTimeBonusAndUsageReport) {

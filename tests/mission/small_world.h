@@ -6,6 +6,7 @@
 #include <gmock/gmock.h>
 
 #include "code/objects/search.h"
+#include "session/messages.h"
 #include "tests/support/mission_text.h"
 #include "tests/support/object_pools.h"
 #include "tests/support/test_terrain.h"
@@ -64,3 +65,6 @@ private:
 // Fails the test when there is none.
 DCB& Object(int32_t ssn);
 void Kill(DCB& object);
+
+// The oldest first.
+std::vector<std::string> LinesOf(const MsgList& list);

@@ -46,7 +46,9 @@ GameProcess::GameProcess(const std::vector<std::string>& arguments) {
 GameProcess::~GameProcess() { End(SIGKILL); }
 
 bool GameProcess::WaitUntilRunning() {
-    const auto runs = [&] { return Output().find(std::string(sys_VersionText) + " is running") != std::string::npos; };
+    const auto runs = [&] {
+        return Output().find(std::string(sys_VersionText).append(" is running")) != std::string::npos;
+    };
     WaitUntil([&] { return HasEnded() || runs(); });
     return !HasEnded() && runs();
 }

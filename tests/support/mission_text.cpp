@@ -17,6 +17,7 @@ void PutMission(const ScratchFolder& folder, const std::string& name, std::strin
     const BuiltMission built = BuildMission(name + ".mission", text, SampleMissionKit());
     folder.Put(name + ".bms", built.file);
     folder.Put(name + ".bin", built.texts);
+    if (!built.dialogs.empty()) folder.Put(name + ".dbf", built.dialogs);
     if (!built.nodes.empty()) folder.Put(name + ".ain", built.nodes);
     if (!script.empty()) folder.PutText(name + ".wac", script);
 }

@@ -197,6 +197,7 @@ const std::map<std::string_view, StatementKind> kStatements = {
     {"designer", SETTING(plan.header.designer = line.Text(31))},
     {"briefing", {kSettings, ReadBriefing}},
     {"text", {kSettings, ReadText}},
+    {"dialog", {kSettings, ReadDialog}},
     {"game", SETTING(plan.header.flags.Set(ReadChoice(line, kGames)))},
     {"respawn", SETTING(plan.header.flags.Set(MissionFlag::kRespawn))},
     {"saves", SETTING(plan.header.saves_allowed = line.Whole(1, 9))},
@@ -273,7 +274,8 @@ BuiltMission BuildMission(const std::string& file_name, std::string_view text, c
     for (const Pass pass : {kSettings, kThings, kRoutes, kEvents}) {
         for (Statement& line : lines) Read(line, plan, pass);
     }
-    return {EncodeMission(plan), EncodeMissionTexts(plan), plan.ways.empty() ? Bytes() : EncodeNodeFile(plan.ways)};
+    return {EncodeMission(plan), EncodeMissionTexts(plan), EncodeDialogs(plan),
+            plan.ways.empty() ? Bytes() : EncodeNodeFile(plan.ways)};
 }
 
 void BuildMissions(GameFiles& game) {
@@ -292,6 +294,7 @@ void BuildMissions(GameFiles& game) {
         const BuiltMission built = BuildMission("data/missions/" + name.string(), AsText(bytes), game.mission_kit);
         game.missions[name.stem().string() + ".bms"] = built.file;
         game.language[name.stem().string() + ".bin"] = built.texts;
+        if (!built.dialogs.empty()) game.missions[name.stem().string() + ".dbf"] = built.dialogs;
         if (!built.nodes.empty()) game.missions[name.stem().string() + ".ain"] = built.nodes;
     }
 }

@@ -14,9 +14,10 @@
 using MissionKit = std::map<std::string, Bytes>;
 
 struct BuiltMission {
-    Bytes file;   // NAME.bms
-    Bytes texts;  // NAME.bin
-    Bytes nodes;  // NAME.ain; none without a "way"
+    Bytes file;     // NAME.bms
+    Bytes texts;    // NAME.bin
+    Bytes dialogs;  // NAME.dbf; none without a "dialog"
+    Bytes nodes;    // NAME.ain; none without a "way"
 };
 
 // Throws std::runtime_error with the file and line of the first mistake.

@@ -41,6 +41,11 @@ struct KnownItem {
     ObjectList list = kMarkerList;
 };
 
+struct SpokenLine {
+    std::string sample;
+    uint8_t pause;  // before it, in tenths of a second
+};
+
 struct MissionPlan {
     const MissionKit& kit;
     std::vector<KnownItem> items;
@@ -51,6 +56,7 @@ struct MissionPlan {
     std::array<std::vector<MissionObjectRec>, kObjectLists> objects;
     std::array<WaypointGroup, kWaypointGroups> routes = {};
     std::vector<Walkway> ways;
+    std::map<int32_t, std::vector<SpokenLine>> dialogs;  // by number
     std::vector<MissionArea> areas;
     std::vector<MissionZone> zones;
     std::vector<MissionEvent> events;
@@ -84,7 +90,9 @@ void ReadLocation(Statement& line, MissionPlan& plan);
 void ReadMarker(Statement& line, MissionPlan& plan);
 void ReadRoute(Statement& line, MissionPlan& plan);
 void ReadWay(Statement& line, MissionPlan& plan);
+void ReadDialog(Statement& line, MissionPlan& plan);
 void ReadEvent(Statement& line, MissionPlan& plan);
 
 Bytes EncodeMission(const MissionPlan& plan);
 Bytes EncodeMissionTexts(const MissionPlan& plan);
+Bytes EncodeDialogs(const MissionPlan& plan);  // empty without any

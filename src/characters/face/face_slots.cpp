@@ -131,3 +131,8 @@ std::string face_FileName(std::string_view name, std::string_view extension) {
     name.remove_prefix(name.find_last_of("\\/") + 1);
     return std::string(name.substr(0, name.find('.'))).append(".").append(extension);
 }
+
+std::optional<FaceState> face_ShownState(FaceHandle handle) {
+    const FaceSlot* slot = face_Slot(handle);
+    return slot ? std::optional(slot->current) : std::nullopt;
+}

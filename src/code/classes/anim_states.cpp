@@ -28,9 +28,9 @@ void animstate_AttachDoors(DCB& object) {
     if (!record || !object.def) return;
     const ItemDoors& doors = object.def->doors;
     record->door_slot = kNoAnimState;
+    if (animstate_Slots().size() + doors.count > kMaxAnimStates) return;
     for (int door = 0; door < doors.count; ++door) {
         const int index = animstate_Alloc();
-        if (index == kNoAnimState) return;
         if (door == 0) record->door_slot = static_cast<int16_t>(index);
         g_slots[index] = {.speed = doors.open_rate, .max_angle = doors.max_angle, .object = &object, .part = door + 1};
     }

@@ -32,7 +32,8 @@ void animstate_Clear();
 // Those that have been handed out.
 std::span<AnimState> animstate_Slots();
 
-// Gives a new object one closed slot for each door of its item, as far as they last, and sets its `door_slot`.
+// Gives a new object one closed slot for each door of its item, or none when too few are left, and sets its
+// `door_slot`.
 void animstate_AttachDoors(DCB& object);
 void animstate_DetachDoors(const DCB& object);
 

@@ -11,6 +11,7 @@
 #include "code/objects/search.h"
 #include "code/seats/seats.h"
 #include "core/math/geometry.h"
+#include "mission/object_record.h"
 #include "mission/placement_rec.h"
 #include "netgame/net_game.h"
 #include "server/objects.h"
@@ -19,8 +20,6 @@
 namespace {
 
 using enum PoolId;
-
-constexpr int32_t kEffectMarkerId = 6088;
 
 void GiveOrder(DCB& object, int32_t target, int32_t point) {
     PlacementRec& record = *object.placement_rec;
@@ -40,25 +39,9 @@ void OrderSoldier(DCB& soldier, int32_t target, int32_t point, bool gets_out) {
     GiveOrder(soldier, target, point);
 }
 
-void OrderVehicle(DCB& vehicle, int32_t target, int32_t point) {
-    GiveOrder(vehicle, target, point);
-    AiRecord* ai = vehicle.ai;
-    if (!ai) return;
-    ai_TargetHeading(vehicle, ai->target);
-    const int32_t pace = std::max((ai->turn_scale >> 15) + 32, 1);
-    ai->turn_step = math_AngleBetween(vehicle.loc.yaw, ai->target.heading) / pace * 32;
-}
-
 DCB* FindOrderable(PoolId pool, int32_t ssn) {
     for (DCB& object : dcb_Objects(pool)) {
         if (object.ssn == ssn && object.placement_rec) return &object;
-    }
-    return nullptr;
-}
-
-const DCB* FindMarker(int32_t marker_key) {
-    for (const DCB& marker : dcb_Objects(kMarkers)) {
-        if (marker.def && marker.def->type_id == kEffectMarkerId && marker.marker_key == marker_key) return &marker;
     }
     return nullptr;
 }
@@ -73,7 +56,7 @@ void PutAt(DCB& object, const DCB& marker) {
 
 void mission_OrderObject(int32_t ssn, int32_t target, int32_t point) {
     if (DCB* soldier = FindOrderable(kPeople, ssn)) return OrderSoldier(*soldier, target, point, true);
-    if (DCB* vehicle = FindOrderable(kVehicles, ssn)) OrderVehicle(*vehicle, target, point);
+    if (DCB* vehicle = FindOrderable(kVehicles, ssn)) mission_GiveOrder(*vehicle, target, point);
 }
 
 void mission_OrderGroup(int32_t point, int32_t group, int32_t target) {
@@ -81,8 +64,17 @@ void mission_OrderGroup(int32_t point, int32_t group, int32_t target) {
         if (!member.placement_rec) return;
         member.flags.Clear(DcbFlag::kHasFired);
         if (AsPerson(&member)) return OrderSoldier(member, target, point, !member.flags.Has(DcbFlag::kPlayer));
-        OrderVehicle(member, target, point);
+        mission_GiveOrder(member, target, point);
     });
+}
+
+void mission_GiveOrder(DCB& object, int32_t target, int32_t point) {
+    GiveOrder(object, target, point);
+    AiRecord* ai = object.ai;
+    if (!ai) return;
+    ai_TargetHeading(object, ai->target);
+    const int32_t pace = std::max((ai->turn_scale >> 15) + 32, 1);
+    ai->turn_step = math_AngleBetween(object.loc.yaw, ai->target.heading) / pace * 32;
 }
 
 void mission_RemoveObject(int32_t ssn) {
@@ -97,22 +89,13 @@ void mission_RemoveGroup(int32_t group) {
 }
 
 void mission_MoveObjectToMarker(int32_t marker_key, int32_t ssn) {
-    const DCB* marker = FindMarker(marker_key);
+    const DCB* marker = mission_FindEffectMarker(marker_key);
     DCB* object = dcb_FindByKeyInPools({kPeople, kVehicles, kStatics}, ssn);
-    if (!marker || !object) return;
-
-    PutAt(*object, *marker);
-    object->prev_loc = marker->loc;
-    if (AsPerson(object)) {
-        object->flags.SetIf(marker->flags.Has(DcbFlag::kParachuteOpen), DcbFlag::kParachuteOpen);
-        return soldier_Reset(*object);
-    }
-    collide_BuildLists();
-    collide_ResolveObject(*object);
+    if (marker && object) mission_PutOnMarker(*object, *marker);
 }
 
 void mission_MoveGroupToMarker(int32_t marker_key, int32_t group) {
-    const DCB* marker = FindMarker(marker_key);
+    const DCB* marker = mission_FindEffectMarker(marker_key);
     if (!marker) return;
     dcb_ForEachInGroup({kPeople, kVehicles, kStatics}, group, [&](DCB& member) {
         PutAt(member, *marker);
@@ -120,4 +103,22 @@ void mission_MoveGroupToMarker(int32_t marker_key, int32_t group) {
     });
     collide_BuildLists();
     dcb_ForEachInGroup({kPeople, kVehicles, kStatics}, group, collide_ResolveObject);
+}
+
+const DCB* mission_FindEffectMarker(int32_t marker_key) {
+    for (const DCB& marker : dcb_Objects(kMarkers)) {
+        if (marker.def && marker.def->type_id == kEffectMarkerId && marker.marker_key == marker_key) return &marker;
+    }
+    return nullptr;
+}
+
+void mission_PutOnMarker(DCB& object, const DCB& marker) {
+    PutAt(object, marker);
+    object.prev_loc = marker.loc;
+    if (AsPerson(&object)) {
+        object.flags.SetIf(marker.flags.Has(DcbFlag::kParachuteOpen), DcbFlag::kParachuteOpen);
+        return soldier_Reset(object);
+    }
+    collide_BuildLists();
+    collide_ResolveObject(object);
 }

@@ -1,0 +1,152 @@
+// Missions with a plot, played: events, scripts, projects, the radio and reinforcements.
+#include <gmock/gmock.h>
+
+#include "code/objects/search.h"
+#include "menus/settings/profile.h"
+#include "mission/debug/script_pages.h"
+#include "mission/debug_page.h"
+#include "mission/events/reinforcements.h"
+#include "mission/object_tests.h"
+#include "session/input/action_ids.h"
+#include "session/input/input_frame.h"
+#include "session/messages.h"
+#include "session/session.h"
+#include "terrain/sky/env_def.h"
+#include "tests/support/build_folder.h"
+#include "tests/support/mission_text.h"
+#include "tests/support/project_file.h"
+#include "tests/support/scripted_player.h"
+
+namespace {
+
+// One raider, 25 m ahead on the field. He sees 15 m: the player shoots him from here, or walks up and is shot.
+constexpr std::string_view kDuel = R"(
+terrain isle1
+weapon WPN_CARBINE
+start 280 -600
+place "Galesworn Rifleman" 280 -575 heading 180 side 2 group 2 key 11 sight 15 fires 15 accuracy 100 interval 1
+)";
+
+constexpr std::string_view kDuelProject = R"(<VELD_PROJECT>
+<TERRAIN><TERRAIN_FILE>isle1</TERRAIN_FILE><ENVIRONMENT_FILE>isle1</ENVIRONMENT_FILE><TIME_OF_DAY>0x90000</TIME_OF_DAY></TERRAIN>
+<MARKER><TYPE_ID>5305</TYPE_ID><TEAM>1</TEAM><POSITION><X>600</X><Z>280</Z><THETA>90</THETA></POSITION></MARKER>
+<AI><ID>11</ID><TYPE_ID>5203</TYPE_ID><TEAM>2</TEAM><VISION_RANGE>15</VISION_RANGE><FIRE_TIMER>1</FIRE_TIMER>
+  <ACCURACY1>100</ACCURACY1><ACCURACY2>100</ACCURACY2><POSITION><X>575</X><Z>280</Z><THETA>-90</THETA></POSITION></AI>
+</VELD_PROJECT>)";
+
+constexpr std::string_view kProjectScript = "IF SSNdead 11 ENTER win 1 END\nIF SSNdead Player ENTER win 2 END";
+
+bool HasResult() { return MissionRun.result != MissionResult::kOpen; }
+
+bool WasSaid(const MsgList& list, std::string_view text) {
+    return std::ranges::any_of(list.history,
+                               [text](const MsgLine& line) { return line.text.view().starts_with(text); });
+}
+
+void WinThenLose(ScriptedPlayer& player, const std::string& file) {
+    player.Launch();
+    profile_ActiveLoadouts().start = loadout_Write({{{"WPN_CARBINE"}}});  // a project hands out no weapons
+    ASSERT_TRUE(player.StartMission(file));
+    player.Wait(Seconds(2));
+    player.Picture("duel");
+    ASSERT_FALSE(HasResult());
+    player.ShootDead(*dcb_FindByKey(11));
+    player.WaitUntil(HasResult, Seconds(3));
+    ASSERT_EQ(MissionRun.result, MissionResult::kWon);
+    for (int tries = 0; tries < 20 && !player.WaitUntil([&] { return player.IsInMenu(); }, Seconds(1), 8); ++tries)
+        player.Press(kKeyEscape);
+
+    ASSERT_TRUE(player.StartMission(file));
+    ASSERT_FALSE(HasResult());
+    player.WalkTo(Metres(280, -585));
+    player.WaitUntil(HasResult, Seconds(60));
+    EXPECT_EQ(MissionRun.result, MissionResult::kLost);
+}
+
+// What stands in the guide's block of that kind.
+std::string ExampleOf(const std::string& kind) {
+    const std::string guide(AsText(ReadWholeFile(BuildFolder() + "/missions.md")));
+    const size_t start = guide.find('\n', guide.find("```" + kind));
+    return guide.substr(start, guide.find("```", start) - start);
+}
+
+}  // namespace
+
+PLAY(MissionPlot, IsWonAndLostByEvents) {
+    ScriptedPlayer player;
+    PutMission(player.Folder(), "duel",
+               std::string(kDuel).append("when group 2 dead do win\nwhen player dead do lose"));
+    WinThenLose(player, "duel.bms");
+}
+
+PLAY(MissionPlot, IsWonAndLostByScript) {
+    ScriptedPlayer player;
+    PutMission(player.Folder(), "duel", kDuel,
+               "IF groupdead 2 ENTER text \"Area clear\" win 1 END\nIF groupdead 1 ENTER lose 0 END");
+    WinThenLose(player, "duel.bms");
+}
+
+PLAY(MissionPlot, IsWonAndLostAsAProject) {
+    ScriptedPlayer player;
+    player.Folder().PutText("duel.npj", kDuelProject);
+    player.Folder().PutText("duel.wac", kProjectScript);
+    WinThenLose(player, "duel.npj");
+    EXPECT_EQ(EnvDef.clock / kClockHour, 9);
+}
+
+PLAY(MissionPlot, IsWonAndLostAsACompressedProject) {
+    ScriptedPlayer player;
+    player.Folder().Put("duel.npz", CompressProject(kDuelProject, "Duel"));
+    player.Folder().PutText("duel.wac", kProjectScript);
+    WinThenLose(player, "duel.npz");
+}
+
+PLAY(MissionPlot, TheExampleOfTheGuidePlaysAsItReads) {
+    ScriptedPlayer player;
+    PutMission(player.Folder(), "toll", ExampleOf("mission"), ExampleOf("wac"));
+    ASSERT_TRUE(player.StartMission("toll.bms"));
+    EXPECT_TRUE(player.ShootDead(*dcb_FindByKey(11)));
+    player.WalkTo(Metres(280, -588));
+    EXPECT_TRUE(player.WaitUntil([] { return WasSaid(ConsoleLines, "They have seen you!"); }, Seconds(1)));
+    EXPECT_TRUE(WasSaid(ChatLines, "That was their chief.") && EnvDef.weather.target > 0);
+    for (DCB& soldier : dcb_People()) {
+        if (soldier.team == 2) player.ShootDead(soldier);
+    }
+    player.WaitUntil(HasResult, Seconds(4));
+    EXPECT_EQ(MissionRun.result, MissionResult::kWon);
+    EXPECT_TRUE(WasSaid(ChatLines, "Seconds taken: "));
+}
+
+PLAY(MissionPlot, TheFirstTrooperOfAParadropReachesHisManWhileTheRadioTalks) {
+    ScriptedPlayer player;
+    PutMission(player.Folder(), "drop", R"(
+        terrain isle1
+        start 280 -600
+        place "Guard Rifleman" 280 -592 side 1 as pilot key 11
+        marker field 290 -570
+        dialog 1 call "Two men are down on the field." pause 1 order "Cover them."
+        when always after 1 do paradrop for pilot at field, play dialog 1)");
+    ASSERT_TRUE(player.StartMission("drop.bms"));
+    ASSERT_TRUE(player.WaitUntil([] { return event_InsertionsSave().slots[0].reached; }, Seconds(60)));
+    player.Picture("paradrop");
+    EXPECT_LT(mission_Distance(*dcb_FindByKey(12000), *dcb_FindByKey(11)), 2 * kFixOne);
+    EXPECT_EQ(ChatLines.history[0].text.view(), "Cover them.");
+    EXPECT_TRUE(player.WaitUntil([] { return !dcb_FindByKey(11) && !event_InsertionsRunning(); }, Seconds(8)));
+}
+
+PLAY(MissionPlot, AScriptWithAMistakeStartsAndTheDebugPagesShowIt) {
+    ScriptedPlayer player;
+    PutMission(player.Folder(), "duel", kDuel,
+               "VAR Wave\nIF [first] past 1 ENTER Wave = 2 V3 = 7 END\nIF never THEN kil 2 END");
+    ASSERT_TRUE(player.StartMission("duel.bms"));
+    player.Wait(Seconds(3));
+    key_DoAction({kActionDebugMode});
+    for (int page = 0; page <= kLastScriptPage; key_DoAction({kActionDebugNextPage}), ++page) {
+        player.Wait(1);
+        if (page == kFirstScriptPage) {
+            EXPECT_EQ(wac_DebugPage()[1].text, "duel.wac (3) Unknown 'KIL'");
+        }
+        if (page <= 1 || page >= kFirstScriptPage) player.Picture("debug_page_" + std::to_string(page));
+    }
+    EXPECT_TRUE(DebugPage.shown && player.IsInMission());
+}
