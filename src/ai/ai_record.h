@@ -157,6 +157,7 @@ struct AiRecord {
     int32_t rope_end;    // height that soldiers slide down to
     uint8_t sound_flags;
     int32_t sound_ticks;
+    int32_t track_travel, prev_speed, prev_yaw_rate;  // a tank's, for its clatter and its swivelling
     int32_t rand16;
 };
 

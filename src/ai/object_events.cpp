@@ -16,6 +16,7 @@
 #include "server/objects.h"
 #include "server/scoring.h"
 #include "session/session.h"
+#include "vehicles/crew.h"
 #include "vehicles/wreck.h"
 #include "weapons/impacts.h"
 #include "weapons/line_of_sight.h"
@@ -107,17 +108,9 @@ void ThinkAsExploding(DCB& object, ThinkEvent event, int32_t) {
     }
 }
 
-void FreeVacatedSeats(DCB& object) {
-    for (int entry = 0; entry < kSeatCount; ++entry) {
-        const DCB* rider = dcb_FromHandle(object.seat_riders[entry]);
-        if (rider && (rider->controlled != &object || rider->seat != object.def->seat_points[entry]))
-            object.seat_riders[entry] = kNoHandle;
-    }
-}
-
 // "gnrl": it breaks at once, and may have seats.
 void ThinkAsBreaking(DCB& object, ThinkEvent event, int32_t) {
-    FreeVacatedSeats(object);
+    aiveh_FreeVacatedSeats(object);
     const Stage stage = StageOf(object);
     if (stage == Stage::kWrecked) {
         object.think_timer = 32 * kHalfSecond;

@@ -62,6 +62,7 @@
 #include "session/score/score_rules.h"
 #include "session/session.h"
 #include "tarn/tarn_np_manager.h"
+#include "vehicles/vehicle_classes.h"
 #include "weapons/ordnance.h"
 
 namespace {
@@ -179,6 +180,7 @@ void LoadItems() {
     worldobj_RegisterClasses();
     ord_RegisterClasses();
     ai_RegisterClasses();
+    aiveh_RegisterClasses();
     soldier_RegisterClasses();
     item_LinkHandlers();
     server_LoadTeamNames();

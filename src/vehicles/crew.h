@@ -10,7 +10,14 @@ struct DCB;
 // Puts the rider into the seat at that user point of the vehicle. False when it is taken.
 bool aiveh_EnterSeat(DCB& rider, DCB& vehicle, int seat_point, SeatKind kind);
 
-// Finds the user points that a helicopter's own weapon fires from.
+// Empties the seats whose riders are elsewhere by now.
+void aiveh_FreeVacatedSeats(DCB& vehicle);
+
+// On the host: the passengers and the driver die, or are thrown off.
+void aiveh_KillOccupants(DCB& vehicle);
+void aiveh_EjectRiders(DCB& vehicle);
+
+// Loads an aircraft's own weapon, and finds the user points that it fires from.
 void aiveh_InitWeaponMounts(DCB& vehicle);
 
 // The move routine of a vehicle with bound guns (AiRecord::guns): moves it, then them.

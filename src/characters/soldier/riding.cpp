@@ -3,6 +3,7 @@
 // A soldier moves and turns with whatever he stands on, and is held in a seat that he has taken.
 #include "characters/model_points.h"
 #include "characters/soldier/steps.h"
+#include "code/objects/frames.h"
 #include "code/seats/gunner.h"
 #include "code/seats/seats.h"
 #include "mission/placement_rec.h"
@@ -19,14 +20,6 @@ constexpr int32_t kBikeStanding = 200;
 constexpr int32_t kSeatedLeanRate = 0x1400000;
 constexpr int32_t kSeatedAimRate = 0x2000000;
 constexpr int32_t kMostDriverTicks = 240;
-
-// The offset is taken 256 times as fine, or he would creep across the deck of a ship that keeps turning.
-FixVec3 TurnedWith(const DCB& carrier, FixVec3 offset) {
-    const auto fine = [](int32_t value) { return value * 256 + 127; };
-    const FixInverse before = math_MatTransposeInv(math_MatFromPlacement(carrier.prev_loc));
-    const FixVec3 aboard = mtx_TransformFixed(before, {fine(offset.x), fine(offset.y), fine(offset.z)});
-    return math_ShiftRight(mtx_TransformFixed(math_MatFromPlacement(carrier.loc), aboard), 8);
-}
 
 // A driver's view steers his vehicle, so that it must not be turned by it as well.
 bool SteersByView(const PersonDcb& soldier, const DCB& carrier) {
@@ -138,7 +131,7 @@ void soldier_MoveWithCarrier(const SoldierTick& tick) {
     if (turn.yaw == 0 && turn.pitch == 0 && turn.roll == 0) return;
 
     const FixVec3 knees_to_pelvis = {0, 0, tick.motion.h / 2};
-    soldier.loc.pos = now.pos + TurnedWith(carrier, soldier.loc.pos - knees_to_pelvis - now.pos) + knees_to_pelvis;
+    soldier.loc.pos = now.pos + dcb_TurnedWith(carrier, soldier.loc.pos - knees_to_pelvis - now.pos) + knees_to_pelvis;
     TurnWithCarrier(tick, carrier, turn);
 }
 

@@ -119,6 +119,10 @@ std::span<Mat4> objdraw_WholeMatrices(const GpmRModel& mesh, const FixMatrix& ma
     return g_draw_matrices;
 }
 
+bool objdraw_IsShadowPass() { return SceneDrawList.Top().flags & (kDrawShadow | kDrawOpaqueShadow); }
+
+uint16_t objdraw_ShadowWord(const DCB& object) { return objdraw_IsShadowPass() ? 0 : object.shadow_id; }
+
 void objdraw_RunPreDraw(DCB& object) {
     const GpmModel* model = dcb_Model(object);
     if (!object.def || !object.def->pre_draw_fn || !model || !model->levels[0]) return;

@@ -11,6 +11,10 @@
 // Set in the draw flags for the body of a soldier whose head was drawn before it.
 inline constexpr uint32_t kDrawSecondPart = 0x10000000;
 
+bool objdraw_IsShadowPass();
+// What the draw list is told of an object that has a shadow of its own: nothing while shadows are drawn.
+uint16_t objdraw_ShadowWord(const DCB& object);
+
 // Runs the pre-draw routine of the object's item, if it has one: the control registers then stand as they do for it.
 void objdraw_RunPreDraw(DCB& object);
 

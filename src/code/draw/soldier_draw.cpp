@@ -48,8 +48,6 @@ struct Drawing {
     }
 };
 
-bool IsShadowPass() { return SceneDrawList.Top().flags & (kDrawShadow | kDrawOpaqueShadow); }
-
 bool IsSeenThroughHisEyes(const DCB& soldier) {
     return ChaseCamera.target == &soldier && !ChaseCamera.IsOutside() && !(cine_IsPlaying() && cine_UsesOwnCamera());
 }
@@ -70,7 +68,7 @@ void DrawBody(Drawing& drawing, GpmRModel& mesh) {
         if (soldier.hit_parts & PartBit(part)) HidePart(bones[part]);
     }
     face_SetCurrent(soldier.face_id);
-    drawlist_DrawModel(&mesh, IsShadowPass() ? 0 : soldier.shadow_id, SceneDrawList, bones, nullptr, drawing.flags);
+    drawlist_DrawModel(&mesh, objdraw_ShadowWord(soldier), SceneDrawList, bones, nullptr, drawing.flags);
     face_ClearCurrent();
 }
 
@@ -96,7 +94,7 @@ void DrawWeapon(const Drawing& drawing) {
     if (!weapon || !soldier_ShowsWeapon(soldier)) return;
     soldier.weapon_rec = weapon;
     const GpmModel* model = weapon->third_person_model;
-    if (model && (IsShadowPass() || !IsTooSmallToSee(*model, drawing.points.held)))
+    if (model && (objdraw_IsShadowPass() || !IsTooSmallToSee(*model, drawing.points.held)))
         drawing.Add(model, drawing.points.held);
 }
 

@@ -6,6 +6,7 @@
 
 #include "code/items/itemdef.h"
 #include "code/weapons/mounted_weapon.h"
+#include "core/math/geometry.h"
 #include "core/math/math.h"
 #include "render/models/gpm_model.h"
 #include "session/session.h"
@@ -121,4 +122,12 @@ ObjectPoint dcb_GetAimPoint(DCB& object) {
     const GpmUserpoint* look = dcb_Userpoint(model, object.def->look_point);
     if (look) return {math_TransformPoint(matrix, look->position), PointSource::kUserpoint};
     return {object.loc.pos + FixVec3{0, 0, kAimHeight}, PointSource::kAbovePosition};
+}
+
+// The offset is taken 256 times as fine, or he would creep across the deck of a ship that keeps turning.
+FixVec3 dcb_TurnedWith(const DCB& carrier, FixVec3 offset) {
+    const auto fine = [](int32_t value) { return value * 256 + 127; };
+    const FixInverse before = math_MatTransposeInv(math_MatFromPlacement(carrier.prev_loc));
+    const FixVec3 aboard = mtx_TransformFixed(before, {fine(offset.x), fine(offset.y), fine(offset.z)});
+    return math_ShiftRight(mtx_TransformFixed(math_MatFromPlacement(carrier.loc), aboard), 8);
 }

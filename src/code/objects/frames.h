@@ -54,3 +54,6 @@ ObjectPoint dcb_GetViewPoint(DCB& object);
 
 // Where it aims from.
 ObjectPoint dcb_GetAimPoint(DCB& object);
+
+// An offset from the carrier, turned as the carrier has turned in this tick.
+FixVec3 dcb_TurnedWith(const DCB& carrier, FixVec3 offset);

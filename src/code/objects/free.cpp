@@ -44,10 +44,8 @@ void LookAway(DCB& object) {
 }
 
 void ReleaseLooks(DCB& object) {
-    if (dcb_IsVehicle(object)) {
-        aiveh_ResetBlend(object);
-        aiveh_ReleaseEmitters(object);
-    }
+    aiveh_ResetBlend(object);
+    aiveh_StopEffects(object);
     anim_DetachFromDcb(object);
     face_DetachFromDcb(object);
     scar_RemoveObject(object);

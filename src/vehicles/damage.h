@@ -1,0 +1,23 @@
+// vehicles/damage.h
+//
+// What a vehicle does to itself: crashes, falls, drowning. Nobody answers for it, and only the host counts it.
+#pragma once
+
+#include "code/dcb.h"
+#include "netgame/net_game.h"
+
+inline void aiveh_Destroy(DCB& vehicle) {
+    vehicle.hit_points = 0;
+    vehicle.killer = nullptr;
+}
+
+inline void aiveh_Hurt(DCB& vehicle, double damage) {
+    if (!NetGame.is_host || vehicle.hit_points <= 0 || damage < 1) return;
+    if (damage >= vehicle.hit_points) return aiveh_Destroy(vehicle);
+    vehicle.hit_points = static_cast<int16_t>(vehicle.hit_points - static_cast<int>(damage));
+}
+
+// Whether collisions and falls count.
+inline bool aiveh_IsFragile(const DCB& vehicle) {
+    return NetGame.is_host && !vehicle.flags.Has(DcbFlag::kIndestructible);
+}
