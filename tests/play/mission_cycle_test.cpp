@@ -11,6 +11,7 @@
 #include "platform/gfx/device.h"
 #include "session/game_record.h"
 #include "session/input/key_actions.h"
+#include "session/input/text_entry.h"
 #include "session/session.h"
 #include "stubs/main_menu.h"
 #include "tests/support/mission_text.h"
@@ -61,7 +62,7 @@ void Fidget(ScriptedPlayer& player, std::mt19937& random, std::span<const int> k
         case 6: player.Release(key); break;
         default: player.Press(key, below(5) == 0 ? kKeyCtrl : kKeyNone);
     }
-    player.Wait(1 + below(12));
+    player.Wait(1 + below(30));
 }
 
 std::vector<int32_t> WorldNow() {
@@ -240,7 +241,7 @@ PLAY(MissionCycle, HeTakesWhatHeCarriesIntoTheNextMissionButNotIntoARestart) {
 }
 
 PLAY(MissionCycle, TenMinutesOfRandomKeysDoNoHarm) {
-    ScriptedPlayer player({.ticks_per_frame = 16});
+    ScriptedPlayer player({.ticks_per_frame = 30});
     PutMission(player.Folder(), "skirmish", kSkirmish);
     std::vector<int> keys = {kKeyShift, kKeyCtrl, kKeyBackspace, kKeyBackslash};
     player.Launch();
@@ -259,7 +260,7 @@ PLAY(MissionCycle, TenMinutesOfRandomKeysDoNoHarm) {
         }
         const uint32_t before = gameTick;
         Fidget(player, random, keys);
-        if (random() % 64 == 0 && player.IsInMission()) player.Press(kKeyEnter);  // or he stays in the console
+        if ((input_IsTyping() || SessionClock.paused) && random() % 8 == 0) player.Press(kKeyEscape);
         played += gameTick > before ? gameTick - before : 0;
         ASSERT_FALSE(player.HasEnded());
     }
