@@ -33,6 +33,9 @@ void menu_DrawInGame();
 // Asks the open page to close, and forgets which were opened.
 void menu_ResetFlags();
 
+// Gives the weapon page the loadouts of the local player's side to work on.
+void profile_SelectSideLoadout();
+
 // A mission has started: the command map is loaded ahead, and the menu will open with its first page.
 void menu_PrepareInGame();
 

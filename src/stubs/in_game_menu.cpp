@@ -16,5 +16,6 @@ void menu_InGameToggle() {}
 void menu_VehicleListTick() {}
 void menu_DrawInGame() {}
 void menu_ResetFlags() {}
+void profile_SelectSideLoadout() {}
 void menu_PrepareInGame() {}
 void menu_UpdateCaches() {}

@@ -132,11 +132,11 @@ protected:
 };
 
 TEST_F(MessageLines, AllLinesOfATextStayAndTheNewerTextOutlastsThem) {
-    msg_AddChatLine("take the farmyard tonight", kMsgWhite, 10);
+    msg_AddChatLine("take the farm tomorrow", kMsgWhite, 10);
     msg_AddChatLine("now", kMsgWhite, 10);
     msg_AddConsoleLine("");
     msg_AddServerLine("up");
-    EXPECT_THAT(Shown(ChatLines), ElementsAre("take the", "  farmyard", "  tonight", "now"));
+    EXPECT_THAT(Shown(ChatLines), ElementsAre("take the", "  farm", "  tomorrow", "now"));
     EXPECT_THAT(Shown(ConsoleLines), ElementsAre());
 
     for (int tick = 0; tick < 371; ++tick) msg_TickLineTimers();
@@ -147,7 +147,7 @@ TEST_F(MessageLines, AllLinesOfATextStayAndTheNewerTextOutlastsThem) {
 
     HudChatBox = {0, 500};
     msg_RewrapLines();
-    EXPECT_EQ(ChatLines.display[1].text.view(), "take the farmyard tonight");
+    EXPECT_EQ(ChatLines.display[1].text.view(), "take the farm tomorrow");
 }
 
 TEST_F(MessageLines, AnEndlessTextFillsTheDisplayAndNoMore) {

@@ -681,6 +681,7 @@ constexpr SessionStep kStartSteps[] = {
     {Host, ListSpawnPoints},
     {Recording, RecordPlayers},
     {Always, server_InitItemRules},
+    {Playing, profile_SelectSideLoadout},
     {Playing, EnterGame},
     {Host, server_SendServerInfoToAll},
     {Client, WaitForWaypointNames},
