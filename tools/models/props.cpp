@@ -16,7 +16,7 @@ ModelPlan SkySprite(std::string_view name, const Paint& paint, float size) {
 
 }  // namespace
 
-// It faces +x. The pane is a part of its own, which goes when it is hit.
+// It faces +x. The pane is a part of its own, so that it is heard to break.
 ModelPlan GlazedWall() {
     ModelPlan wall("glazedwall", "bldg");
     const int pane = wall.AddPart({});

@@ -78,8 +78,7 @@ void Shake(DCB& target, const RoundSlot& round, FixVec3 point, const RoundQuery&
     }
     if (target.flags.Has(DcbFlag::kHusk)) return;
 
-    // Part 0 is the building itself, and stays whatever happens to the glass in it.
-    if (hit.hit_material == SurfaceKind::kGlass && target.def->type == ItemType::kBuilding && hit.hit_subowner != 0) {
+    if (hit.hit_material == SurfaceKind::kGlass && target.def->type == ItemType::kBuilding) {
         dcb_PartHitSound(hit.hit_subowner, target, point);
         target.hit_parts |= PartBit(hit.hit_subowner);
     }
