@@ -7,6 +7,8 @@
 #include "code/weapons/weapondef.h"
 #include "mission/placement_rec.h"
 #include "terrain/query.h"
+#include "terrain/sky/sky.h"
+#include "terrain/sky/time_of_day.h"
 #include "tests/support/mission_text.h"
 #include "tests/support/scripted_player.h"
 #include "weapons/collision/posed_hull.h"
@@ -103,6 +105,19 @@ PLAY(Shooting, OneShotKillsInTheHeadAndNotInTheFoot) {
     EXPECT_FALSE(IsUnhurt(1) || IsDown(1));
     player.ShootAt(Bone(2, kPartHead));
     EXPECT_TRUE(IsDown(2));
+}
+
+// The sun's rays are traced like any line, and his eye lies within his own sphere.
+PLAY(Shooting, TheSunDazzlesHimUnlessARoofIsInTheWay) {
+    PlayerInField player("WPN_CARBINE", "place House 262 -650 heading 180\n");
+    const auto stare = [&] {
+        player.Face(math_Bearing(env_SunDirection()), math_Elevation(env_SunDirection()));
+        for (int frame = 0; frame < 60; ++frame) player.Wait(1);
+        return sky_GlareAmount(false).flash;
+    };
+    EXPECT_GT(stare(), 100);
+    ASSERT_TRUE(player.WalkTo(Metres(262, -650), 0.5));
+    EXPECT_EQ(stare(), 0);
 }
 
 PLAY(Ordnance, TheKnifeKillsOnlyAtArmsLength) {

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "characters/world_update.h"
+#include "characters/chase_camera.h"
 #include "code/dcb_pool.h"
 #include "core/math/math_float.h"
 #include "core/random.h"
@@ -119,6 +120,7 @@ void DrawGlare(FixVec3 position, int32_t intensity, bool ignore_depth) {
 
 bool NoObjectBetween(FixVec3 from, FixVec3 to) {
     std::optional<SegmentTrace> segment = los_InitSegment(from, to, 0);
+    if (segment && !ChaseCamera.IsOutside()) segment->skip.back() = ChaseCamera.target;  // the eye is within him
     const auto is_clear = [&](PoolId pool) { return los_TracePool(pool, *segment, true); };
     return !segment || (is_clear(PoolId::kStatics) && is_clear(PoolId::kVehicles) && is_clear(PoolId::kPeople));
 }

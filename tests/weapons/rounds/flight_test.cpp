@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 
 #include "code/objects/lifetime.h"
+#include "code/weapons/range_table.h"
 #include "mission/placement_rec.h"
 #include "netgame/net_game.h"
 #include "session/game_record.h"
@@ -98,6 +99,16 @@ TEST_F(RoundFlight, ItMovesThenFallsThenIsSlowed) {
         probe.vel = {before, 0, 0};
         rounds_ApplyDrag(1, probe, false);
         EXPECT_EQ(before - probe.vel.x, entry / 62) << speed;
+    }
+}
+
+TEST_F(RoundFlight, TheRangeTableBringsItBackToTheMuzzlesHeight) {
+    WeaponDef rifle = {.round_type = request_.ammo};
+    wpn_BuildRangeTable(rifle, 6, 100 * kFixOne);
+    for (const int hundreds : {1, 3, 6}) {
+        const RoundSlot& round = Shoot({kHighAndLevel.pos, 0, rifle.range_table[hundreds]});
+        while (round.loc.pos.x < At(100 * hundreds, 0, 0).x) Tick();
+        EXPECT_NEAR(InMetres(round.loc.pos.z - kHighAndLevel.pos.z), 0, 0.04 * hundreds);
     }
 }
 
