@@ -4,8 +4,8 @@
 #include <bit>
 #include <cmath>
 
-#include "characters/world_update.h"
 #include "characters/chase_camera.h"
+#include "characters/world_update.h"
 #include "code/dcb_pool.h"
 #include "core/math/math_float.h"
 #include "core/random.h"

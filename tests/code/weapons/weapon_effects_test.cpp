@@ -1,8 +1,7 @@
 // tests/code/weapons/weapon_effects_test.cpp
 //
-// What a weapon asks of the other rooms: its rounds, its sounds, its particle effects, its kick. Sounds, particles,
-// vehicles and the shots of a client are overheard: the linker leads those calls through this file (see
-// CMakeLists.txt).
+// What a weapon asks of the other rooms: its rounds, its sounds, its particle effects, its kick. Sounds, particles
+// and the shots of a client are overheard: the linker leads those calls through this file (see CMakeLists.txt).
 #include <gmock/gmock.h>
 
 #include <deque>
@@ -40,10 +39,6 @@ struct Witness {
     std::deque<SeenEffect> effects;  // an instance is the address of its entry
     std::string sounds;              // a sound set is the address of a letter
     std::vector<int32_t> echo_ticks;
-    std::vector<std::pair<int32_t, FixVec3>> kicks;
-
-    // Its answer.
-    bool at_service_point = false;
 
     void Hear(const SoundSet* set) {
         if (set) sounds += *reinterpret_cast<const char*>(set);
@@ -94,13 +89,6 @@ OVERHEAR(_Z16sfx_PlayAttachedRK3DCBPK8SoundSet, void, (const DCB& owner, const S
 OVERHEAR(_Z16sfx_QueueDelayed12DelayedSound7FixVec3iPK8SoundSet, void,
          (DelayedSound kind, FixVec3 position, int32_t ticks, const SoundSet* set), (kind, position, ticks, set)) {
     g_witness->echo_ticks.push_back(ticks);
-}
-OVERHEAR(_Z16dcb_LinkTeamTestRK3DCB, bool, (const DCB& vehicle), (vehicle)) {
-    return g_witness->at_service_point;
-}
-OVERHEAR(_Z17aiveh_ApplyRecoilR3DCBi7FixVec3, void,
-         (DCB& vehicle, int32_t magnitude, FixVec3 direction), (vehicle, magnitude, direction)) {
-    g_witness->kicks.emplace_back(magnitude, direction);
 }
 // clang-format on
 #pragma GCC diagnostic pop
@@ -322,12 +310,16 @@ TEST_F(WeaponEffects, OnlyATankIsRockedByItsGunAndNoneFiresAtAServicePoint) {
     Man(SeatKind::kGunner, gun_, Gun().weapon);
     soldier.parent = &gun_;
     FireOnce(10);
+    EXPECT_EQ(tank_.recoil_force, 0);
     tank_item_.move_function = "ctank";
     FireOnce(10);
-    at_service_point = true;
+    EXPECT_EQ(std::pair(tank_.recoil_force, tank_.recoil_dir), std::pair(50, FixVec3{-kFixOne, 0, 0}));
+
+    ItemDefS pad_item = {.attrib2 = ItemAttrib2::kFarp};
+    tank_.parent = &pools.Add(PoolId::kStatics, &pad_item);
+    tank_.flags2.Set(DcbFlag2::kOnServiceFace);
     FireOnce(10);
     EXPECT_EQ(rounds_CountActive(), 2);
-    EXPECT_THAT(kicks, ElementsAre(std::pair(50, FixVec3{-kFixOne, 0, 0})));
 }
 
 TEST_F(WeaponEffects, TheHostOfANetworkGameReloadsFromThePlayersRecord) {
