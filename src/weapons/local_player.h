@@ -18,6 +18,8 @@ struct WeaponDef;
 inline constexpr int kMaxGoals = 129;
 inline constexpr int kMaxRadioVoices = 8;
 inline constexpr int32_t kFullFlash = 255;
+inline constexpr int32_t kMostNvgGain = 4;
+inline constexpr int32_t kSightDotSizes = 3;
 
 struct LocalPlayerState {
     DCB* dcb = nullptr;  // null before a mission starts

@@ -125,7 +125,7 @@ Clip Falling(const Arms& arms) {
 }
 
 Clip UnderCanopy() {
-    const Arms on_risers = BothHands({{{0.06f, -0.27f, 0.36f}, Angles(0, 75)}, {0.6f, -1, -0.3f}});
+    const Arms on_risers = BothHands({{{0.08f, -0.32f, 0.3f}, Angles(0, 75)}, {0.6f, -1, -0.3f}});
     return Looped(64, [&](float time) { return Solve(Hanging(on_risers, 0.06f * Sine(time))); });
 }
 

@@ -33,6 +33,9 @@ Mesh Pin(float x, float z, float half_length, float radius = 0.0035f) {
     return Tube({x, -half_length, z}, {x, half_length, z}, radius, radius, 8).Smooth();
 }
 
+// A speck that faces the eye. It is shaped large, since shapes leave out faces that are as small as its.
+Mesh Dot(Vec3 place, float radius) { return Ellipsoid({}, {0.3f, 1, 1}, 10).Scaled({radius, radius, radius}).Moved(place); }
+
 // A hollow tube to be looked through, with the dot in it.
 void AddReflexSight(Level& level, int sides) {
     const Vec3 rear = {0.05f, 0, kSightLine};
@@ -52,7 +55,7 @@ void AddReflexSight(Level& level, int sides) {
     const Mesh turret = Tube({0, 0, 0.0202f}, {0, 0, 0.028f}, 0.007f, 0.007f, 12).Smooth();
     level.Add(kGunMetal, (turret + turret.Turned(Axis::kX, 90)).Moved(rear + Vec3{0.022f, 0, 0}));
     level.Add(kIron, Pin(0.073f, 0.11f, 0.018f, 0.0045f));
-    level.Add(kSightDot, Ellipsoid(rear + Vec3{0.04f, 0, 0}, {0.0006f, 0.0006f, 0.0006f}, 8));
+    level.Add(kSightDot, Dot(rear + Vec3{0.04f, 0, 0}, 0.0009f));
 }
 
 void AddRifleFittings(Level& level, int sides) {
@@ -179,8 +182,8 @@ void AddPistol(Level& level, int sides) {
     level.Add(kGunMetal, frame + Grip() + Trigger() + AlongBore(0.06f, 0.154f, 0.006f, sides));
     if (!IsCloseUp(sides)) return;
 
-    const Mesh dots = Ellipsoid({0.138f, 0, 0.0898f}, {0.0005f, 0.0013f, 0.0013f}, 8) +
-                      Ellipsoid({-0.034f, 0.0056f, 0.0895f}, {0.0005f, 0.001f, 0.001f}, 8).BothSides();
+    const Mesh dots = Dot({0.138f, 0, 0.0898f}, 0.0014f) +
+                      Dot({-0.034f, 0.0056f, 0.0895f}, 0.0011f).BothSides();
     const Mesh magazine =
         Plate(0.011f, {{0.02f, 0.03f}, {-0.014f, 0.03f}, {-0.047f, -0.068f}, {-0.013f, -0.074f}}) +
         Plate(0.016f, {{-0.005f, -0.074f}, {-0.054f, -0.066f}, {-0.056f, -0.074f}, {-0.005f, -0.082f}});

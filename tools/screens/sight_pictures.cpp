@@ -29,7 +29,7 @@ bool IsCrossHair(float along, float across) {
 // The launcher's open frame, close before the eye, on its stalk.
 bool IsFrame(float x, float y) {
     const float out = std::max(std::abs(x), std::abs(y));
-    return (out > 150 && out < 176) || (y > 150 && x > -60 + (y - 150) * 0.2f && x < 176 + (y - 150));
+    return (out > 150 && out < 176) || (y > 150 && x > 60 + (y - 150) * 0.35f && x < 176 + (y - 150) * 0.7f);
 }
 
 bool IsLadder(float x, float y) {

@@ -40,9 +40,8 @@ using Action = const InputAction&;
 constexpr int32_t kSteepestLook = 0x38E38E00;  // 80 degrees; half of it upwards when he lies
 constexpr int32_t kGlance = 0x1259E68;
 constexpr int32_t kZoomStep = 2;
-constexpr int32_t kMostNvgGain = 4;
 constexpr int32_t kLeastScopeScale = 128, kMostScopeScale = 511, kScopeScaleStep = 16;
-constexpr int32_t kGunDisplayModes = 4, kHudDetailLevels = 4, kDotSizes = 3;
+constexpr int32_t kGunDisplayModes = 4, kHudDetailLevels = 4;
 constexpr int16_t kCheatHealth = 0x4000, kCheatMana = 0x2000;
 constexpr int32_t kFromAutoRun = 1;  // in val3
 
@@ -287,7 +286,7 @@ constexpr TroopAction kTroopActions[] = {
     {kActionStepZoom,            [](Action a) { player_StepZoom(a.alternate ? -kZoomStep : kZoomStep); }},
     {kActionScopeZeroUp,         [](Action) { player_StepZero(1); }},
     {kActionScopeZeroDown,       [](Action) { player_StepZero(-1); }},
-    {kActionDotSize,             [](Action) { StepRound(LocalPlayer.sight_dot, kDotSizes); }},
+    {kActionDotSize,             [](Action) { StepRound(LocalPlayer.sight_dot, kSightDotSizes); }},
     {kActionScopeScale,          ScopeScale},
     {kActionBinoculars,          Binoculars},
     {kActionNightVision,         NightVision},
