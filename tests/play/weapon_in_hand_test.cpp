@@ -7,9 +7,7 @@
 #include "mission/debug_page.h"
 #include "render/optics/optics.h"
 #include "session/input/key_actions.h"
-#include "tests/support/build_folder.h"
 #include "tests/support/mission_text.h"
-#include "tools/game_files.h"
 #include "tests/support/scripted_player.h"
 #include "weapons/local_player.h"
 #include "weapons/player/aim.h"
@@ -33,7 +31,7 @@ void FireWithSightsOn(ScriptedPlayer& player, FixVec3 point) {
     const InvSlot& slot = *player_HeldSlot();
     for (int correction = 0; correction < 3; ++correction) {
         const FixVec3 line = point - (player.Soldier().loc.pos + player.Soldier().view_offset);
-        player.Face(math_Bearing(line) - slot.zero_angle, math_Elevation(line) + slot.zero_range);
+        player.Face(math_Bearing(line), math_Elevation(line) + slot.zero_range);
     }
     player.Click();
     player.Wait(Seconds(2));
@@ -156,7 +154,8 @@ void TryOut(ScriptedPlayer& player, InvSlot& slot, const std::string& picture) {
     ASSERT_TRUE(player.WaitUntil([&] { return slot.state == due || slot.state == WeaponState::kRecoil; }, 10));
     player.Wait(std::min(slot.weapon->Action(WeaponState::kFire).start_delay, 14));
     player.Picture(picture + "_firing");
-    player.WaitUntil([&] { return slot.state == WeaponState::kIdle || slot.state == WeaponState::kReload; }, Seconds(3), 16);
+    player.WaitUntil([&] { return slot.state == WeaponState::kIdle || slot.state == WeaponState::kReload; }, Seconds(3),
+                     16);
     if (!slot.weapon->HasClips() || due == WeaponState::kEmpty || player_HeldSlot() != &slot) return;
 
     player.Press('R');
@@ -168,15 +167,18 @@ void TryOut(ScriptedPlayer& player, InvSlot& slot, const std::string& picture) {
 
 }  // namespace
 
-// With GALESWORN_PICTURES this is the album of all weapons: at 4:3, or with GALESWORN_WIDE in the sample game's 16:9.
+// With GALESWORN_PICTURES this is the album of all weapons: at 16:9, or with GALESWORN_NARROW at 4:3.
 PLAY(WeaponInHand, EveryWeaponIsRaisedFiredAndReloaded) {
     ScriptedPlayer player({.ticks_per_frame = 30});
-    if (std::getenv("GALESWORN_WIDE")) {
-        for (const char* file : {"game.cfg", "_VIDTEST.TXT"}) player.Folder().Put(file, ReadWholeFile(BuildFolder() + "/game/" + file));
+    if (std::getenv("GALESWORN_NARROW")) {
+        player.Folder().PutText("game.cfg", player.Folder().Read("game.cfg") + "game_res = 3
+display_16x9 = 0
+");
     }
     std::string mission = "include isle1.scenery\nstart 266 -600\n";
-    for (const char* name : {"KNIFE", "PISTOL", "CARBINE", "MARKSMAN", "MACHINE_GUN", "LAUNCHER", "SEEKER", "TOP_ATTACK", "GUIDED", "GRENADE",
-                             "STONE", "AIR_FLARE", "GROUND_FLARE", "MEDIC_KIT", "SATCHEL", "CLAYMORE", "MINE", "MORTAR"}) {
+    for (const char* name :
+         {"KNIFE", "PISTOL", "CARBINE", "MARKSMAN", "MACHINE_GUN", "LAUNCHER", "SEEKER", "TOP_ATTACK", "GUIDED",
+          "GRENADE", "STONE", "AIR_FLARE", "GROUND_FLARE", "MEDIC_KIT", "SATCHEL", "CLAYMORE", "MINE", "MORTAR"}) {
         mission.append("weapon WPN_").append(name).append("\n");
     }
     ASSERT_TRUE(Start(player, mission));

@@ -34,7 +34,9 @@ Mesh Pin(float x, float z, float half_length, float radius = 0.0035f) {
 }
 
 // A speck that faces the eye. It is shaped large, since shapes leave out faces that are as small as its.
-Mesh Dot(Vec3 place, float radius) { return Ellipsoid({}, {0.3f, 1, 1}, 10).Scaled({radius, radius, radius}).Moved(place); }
+Mesh Dot(Vec3 place, float radius) {
+    return Ellipsoid({}, {0.3f, 1, 1}, 10).Scaled({radius, radius, radius}).Moved(place);
+}
 
 // A hollow tube to be looked through, with the dot in it.
 void AddReflexSight(Level& level, int sides) {
@@ -182,8 +184,7 @@ void AddPistol(Level& level, int sides) {
     level.Add(kGunMetal, frame + Grip() + Trigger() + AlongBore(0.06f, 0.154f, 0.006f, sides));
     if (!IsCloseUp(sides)) return;
 
-    const Mesh dots = Dot({0.138f, 0, 0.0898f}, 0.0014f) +
-                      Dot({-0.034f, 0.0056f, 0.0895f}, 0.0011f).BothSides();
+    const Mesh dots = Dot({0.138f, 0, 0.0898f}, 0.0014f) + Dot({-0.034f, 0.0056f, 0.0895f}, 0.0011f).BothSides();
     const Mesh magazine =
         Plate(0.011f, {{0.02f, 0.03f}, {-0.014f, 0.03f}, {-0.047f, -0.068f}, {-0.013f, -0.074f}}) +
         Plate(0.016f, {{-0.005f, -0.074f}, {-0.054f, -0.066f}, {-0.056f, -0.074f}, {-0.005f, -0.082f}});

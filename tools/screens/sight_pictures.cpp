@@ -32,10 +32,10 @@ bool IsFrame(float x, float y) {
     return (out > 150 && out < 176) || (y > 150 && x > 60 + (y - 150) * 0.35f && x < 176 + (y - 150) * 0.7f);
 }
 
-bool IsLadder(float x, float y) {
-    const bool is_level = std::abs(y) < 1 && std::abs(x) > 30 && std::abs(x) < 150;
-    const bool is_rung = y > 30 && y < 140 && std::fmod(y + 1, 34.0f) < 2 && std::abs(x) < 24 - y / 10;
-    return is_level || is_rung || (std::abs(x) < 1 && y > 30 && y < 150);
+// Rockets fly straight, so the ticks are for leading what moves.
+bool IsLeadScale(float x, float y) {
+    const float out = std::abs(x);
+    return out > 30 && out < 150 && (std::abs(y) < 1 || (std::fmod(out, 30.0f) < 2 && std::abs(y) < 7));
 }
 
 // Its tip is the point of aim.
@@ -47,6 +47,6 @@ void BuildSightPictures(GameFiles& game) {
     game.packed["crosshairs.tga"] =
         Mark(1024, 0x060606, [](float x, float y) { return IsCrossHair(x, y) || IsCrossHair(y, x); });
     game.packed["sightframe.tga"] = Mark(512, 0x16181A, [](float x, float y) { return IsFrame(x * 1.5f, y * 1.5f); });
-    game.packed["sightladder.tga"] = Mark(512, 0x16181A, IsLadder);
+    game.packed["leadscale.tga"] = Mark(512, 0x16181A, IsLeadScale);
     game.packed["chevron.tga"] = Mark(64, 0xFF9A2E, IsChevron);
 }

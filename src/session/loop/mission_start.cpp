@@ -21,6 +21,7 @@
 #include "code/objects/load_request.h"
 #include "code/objects/objectives.h"
 #include "code/powerup.h"
+#include "code/weapons/range_table.h"
 #include "code/weapons/weapondef.h"
 #include "core/error_log.h"
 #include "core/files/expansion.h"
@@ -361,6 +362,7 @@ void PrepareWeapons() {
     wpn_PreloadSounds();
     ammo_PreloadSounds();
     wpn_ResolveSpecialItems();
+    wpn_InitScopeViews();  // it flies trial rounds, so the drag must have been worked out
 }
 
 void SendLoadout(int slot_number) {

@@ -9,7 +9,6 @@
 
 namespace {
 
-
 // Where each member lies. What is left out is written as 0 and not read: it belongs to the running program.
 template <class Record, class Io>
 void Layout(Record& p, Io& io) {
@@ -64,7 +63,8 @@ struct Reader {
     void Get(DCB*& object) { object = dcb_FromHandle(static_cast<DcbHandle>(in.U32())); }
     void Get(InvSlot*& slot) {
         const uint32_t number = in.U32();
-        slot = number != 0 && LocalPlayer.slots && number < LocalPlayer.slots->size() ? &(*LocalPlayer.slots)[number] : nullptr;
+        slot = number != 0 && LocalPlayer.slots && number < LocalPlayer.slots->size() ? &(*LocalPlayer.slots)[number]
+                                                                                      : nullptr;
     }
     template <size_t kCount>
     void Get(std::array<DCB*, kCount>& objects) {

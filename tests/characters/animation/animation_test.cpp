@@ -18,7 +18,8 @@ using testing::ElementsAre;
 // One bone at rest, walking at 1.5 m a second. Laid out by hand, so that it does not depend on our own writer.
 Bytes SmallestFile(uint32_t rate = 31, uint32_t frames = 32, uint16_t flags = 1) {
     ByteWriter out;
-    for (const uint32_t word : {0u, 0u, rate, frames, uint32_t{flags}, 1u, 80u, 180u, 276u, 1u, 0u, 0u, 0u, 0u, frames, 0u, 228u, frames, 0u, 80u}) {
+    for (const uint32_t word : {0u, 0u, rate, frames, uint32_t{flags}, 1u, 80u,  180u,   276u, 1u,
+                                0u, 0u, 0u,   0u,     frames,          0u, 228u, frames, 0u,   80u}) {
         out.U32(word);
     }
     out.Text("ROOT", 64);
@@ -34,14 +35,18 @@ Bytes SmallestFile(uint32_t rate = 31, uint32_t frames = 32, uint16_t flags = 1)
 
 // It is told from others by its height.
 clips::Clip Still(float height, int frames = 4, bool loops = true, int bones = 1) {
-    return {.loops = loops, .frames = std::vector(frames + 1, clips::ClipFrame{.bones = std::vector<models::Frame>(bones), .height = height})};
+    return {.loops = loops,
+            .frames = std::vector(frames + 1,
+                                  clips::ClipFrame{.bones = std::vector<models::Frame>(bones), .height = height})};
 }
 
 class Animation : public testing::Test {
 protected:
     ~Animation() override { animmap_Shutdown(); }
 
-    void Put(const std::string& name, const clips::Clip& clip) const { folder_.Put(name + ".bad", clips::EncodeClip(clip)); }
+    void Put(const std::string& name, const clips::Clip& clip) const {
+        folder_.Put(name + ".bad", clips::EncodeClip(clip));
+    }
 
     PersonDcb& Soldier(std::string_view map_text) {
         folder_.PutText("man.adm", map_text);
@@ -91,7 +96,8 @@ TEST_F(Animation, AWalkBlendsInAndThenMovesHimAtItsPace) {
     for (int tick = 0; tick < 62; ++tick) steps.push_back((last = Play(soldier, kAnimWalkForward, 1)).x);
     EXPECT_THAT(std::span(steps).first(3), ElementsAre(104, 209, 314));
     EXPECT_EQ(std::accumulate(steps.begin(), steps.end(), 0), 86460);
-    EXPECT_EQ(std::tuple(last.x, last.y, last.z, last.h, last.p, last.markers.Bits()), std::tuple(1572, 0, 0, 62259, 108134, 1u));
+    EXPECT_EQ(std::tuple(last.x, last.y, last.z, last.h, last.p, last.markers.Bits()),
+              std::tuple(1572, 0, 0, 62259, 108134, 1u));
 }
 
 TEST_F(Animation, ATrackWrapsOrIsHeldAtItsEnd) {
@@ -101,8 +107,11 @@ TEST_F(Animation, ATrackWrapsOrIsHeldAtItsEnd) {
         int ticks;
         float phase;
         bool moves;
-    } cases[] = {{30, 30, 1, 62, 0.99999928f, true}, {30, 30, 1, 63, 0.0161283f, true}, {31, 32, 1, 64, 0, true},
-                 {30, 30, 0, 99, 0.99999f, false},   {0, 30, 1, 99, 0, true}};
+    } cases[] = {{30, 30, 1, 62, 0.99999928f, true},
+                 {30, 30, 1, 63, 0.0161283f, true},
+                 {31, 32, 1, 64, 0, true},
+                 {30, 30, 0, 99, 0.99999f, false},
+                 {0, 30, 1, 99, 0, true}};
     for (const auto& c : cases) {
         folder_.Put("clip.bad", SmallestFile(c.rate, c.frames, c.flags));
         const auto file = bonefile_LoadBonesFile("clip.bad");
@@ -148,7 +157,8 @@ TEST_F(Animation, ARunnerDivesThroughTheTransitionOnlyWhereHisMapHasOne) {
 
     Play(soldier, kAnimWalkForward, 20);
     Play(soldier, kAnimCrouchForward, 1);
-    EXPECT_EQ(std::pair(soldier.anim_main->action, soldier.anim_main->player.blend_ticks), std::pair(+kAnimCrouchForward, 14));
+    EXPECT_EQ(std::pair(soldier.anim_main->action, soldier.anim_main->player.blend_ticks),
+              std::pair(+kAnimCrouchForward, 14));
 }
 
 // Else he would hang in the air when he kneels, or stay at the foot of a ladder.

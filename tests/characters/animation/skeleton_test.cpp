@@ -71,7 +71,8 @@ TEST_F(Skeleton, TwistsFromHipsToHandsAndEachLegStepsByItself) {
     soldier.loc.yaw = math_Degrees(40);
     soldier.step_yaw_a = math_Degrees(-7);
     soldier.step_yaw_b = math_Degrees(9);
-    EXPECT_THAT(YawsOfParts(soldier), ElementsAre(0, 20, 30, 30, 30, 30, 30, -7, 9, 30, 30, -7, 9, 30, 40, 30, 30, -7, 9));
+    EXPECT_THAT(YawsOfParts(soldier),
+                ElementsAre(0, 20, 30, 30, 30, 30, 30, -7, 9, 30, 30, -7, 9, 30, 40, 30, 30, -7, 9));
 
     soldier.anim_request = kAnimIdleProne;
     EXPECT_THAT(YawsOfParts(soldier), ElementsAre(0, 0, 0, 0, 0, 30, 30, -7, 9, 30, 30, -7, 9, 0, 40, 30, 30, -7, 9));
@@ -81,7 +82,8 @@ TEST_F(Skeleton, TwistsFromHipsToHandsAndEachLegStepsByItself) {
     soldier.ride_state = SeatKind::kDriver;
     EXPECT_THAT(YawsOfParts(soldier), ElementsAre(0, 0, 0, 0, 0, 0, 0, -7, 9, 0, 0, -7, 9, 40, 40, 0, 0, -7, 9));
     soldier.ride_state = SeatKind::kGunner;
-    EXPECT_THAT(YawsOfParts(soldier), ElementsAre(0, 0, 0, -10, -10, -10, -10, -7, 9, -10, -10, -7, 9, 40, 40, -10, -10, -7, 9));
+    EXPECT_THAT(YawsOfParts(soldier),
+                ElementsAre(0, 0, 0, -10, -10, -10, -10, -7, 9, -10, -10, -7, 9, 40, 40, -10, -10, -7, 9));
     mount.sounds.phrase_set = 3;
     EXPECT_THAT(YawsOfParts(soldier), ElementsAre(0, 0, 0, 0, 0, 0, 0, -7, 9, 0, 0, -7, 9, 0, 0, 0, 0, -7, 9));
 }
@@ -89,7 +91,9 @@ TEST_F(Skeleton, TwistsFromHipsToHandsAndEachLegStepsByItself) {
 TEST_F(Skeleton, HisEyeGoesWithHisPlaceAndHisView) {
     DCB& soldier = Soldier("soldier");
     soldier.loc.pos = {10 * kFixOne, 20 * kFixOne, kFixOne};
-    const auto off = [&](Vec3 expected) { return vec_Length(InWorld(mtx_Translation(anim_ComputeBodyPoints(soldier).head)) - expected); };
+    const auto off = [&](Vec3 expected) {
+        return vec_Length(InWorld(mtx_Translation(anim_ComputeBodyPoints(soldier).head)) - expected);
+    };
     EXPECT_LT(off({10.105f, 20, 1.77f}), 0.001f);
     soldier.loc.yaw = soldier.prev_loc.yaw = kQuarterTurn;
     EXPECT_LT(off({10, 20.105f, 1.77f}), 0.001f);
@@ -131,15 +135,20 @@ TEST_F(Skeleton, OnLevelGroundFeetNeitherSlideNorSink) {
         Tick(soldier, action, action, 20);
         float lowest = 1, most_slip = 0;
         for (const float along : {-0.075f, 0.185f}) {  // heel and toes
-            const auto sole = [&] { return Place(soldier, kPartLeftFoot, {models::kAnkle.x + along, models::kAnkle.y, models::kSoles}); };
+            const auto sole = [&] {
+                return Place(soldier, kPartLeftFoot, {models::kAnkle.x + along, models::kAnkle.y, models::kSoles});
+            };
             std::optional<Vec3> set_down;
             for (int tick = 0; tick < 128; ++tick) {
                 Tick(soldier, action, action);
                 const Vec3 now = sole();
                 lowest = std::min(lowest, now.z);
-                if (now.z > 0.003f) set_down.reset();
-                else if (set_down) most_slip = std::max(most_slip, vec_Length(now - *set_down));
-                else set_down = now;
+                if (now.z > 0.003f)
+                    set_down.reset();
+                else if (set_down)
+                    most_slip = std::max(most_slip, vec_Length(now - *set_down));
+                else
+                    set_down = now;
             }
         }
         EXPECT_NEAR(lowest, -0.005f, 0.01f);

@@ -6,7 +6,10 @@
 #include <gmock/gmock.h>
 
 #include "code/ammo/ammo_counts.h"
+#include "code/items/itemdef.h"
 #include "core/math/geometry.h"
+#include "mission/placement_rec.h"
+#include "netgame/net_game.h"
 #include "render/optics/optics.h"
 #include "session/game_record.h"
 #include "session/input/input_record.h"
@@ -21,9 +24,6 @@
 #include "weapons/player/troop_input.h"
 #include "weapons/player/weapon_choice.h"
 #include "weapons/soldier_aim.h"
-#include "code/items/itemdef.h"
-#include "mission/placement_rec.h"
-#include "netgame/net_game.h"
 
 namespace {
 
@@ -115,8 +115,16 @@ TEST_F(Hands, WalkingKeysGiveOneOfEightDirectionsAndOpposedOnesCancel) {
     const struct {
         std::initializer_list<int32_t> keys;
         uint32_t word;
-    } cases[] = {{{kF}, 8},     {{kF, kL}, 9}, {{kB, kL}, 11},    {{kB, kR}, 13},     {{kR}, 14}, {{kF, kR}, 15},
-                 {{kF, kB}, 0}, {{kF, kB, kL}, 10}, {{kF, kL, kR}, 8}, {{kF, kB, kL, kR}, 0},
+    } cases[] = {{{kF}, 8},
+                 {{kF, kL}, 9},
+                 {{kB, kL}, 11},
+                 {{kB, kR}, 13},
+                 {{kR}, 14},
+                 {{kF, kR}, 15},
+                 {{kF, kB}, 0},
+                 {{kF, kB, kL}, 10},
+                 {{kF, kL, kR}, 8},
+                 {{kF, kB, kL, kR}, 0},
                  {{kActionJump, kActionLeanRight, kActionTurnLeft, kActionLookDown}, 0x90A0}};
     for (const auto& c : cases) {
         HoldKeys(c.keys);
@@ -222,7 +230,11 @@ TEST_F(Hands, WalkingTakesAScopeFromTheEyeAndKeepsItDown) {
 
 TEST_F(Hands, TheWheelZoomsAndTheZeroRaisesTheBarrelWithinTheirLimits) {
     InvSlot& slot = ThroughTheScope();
-    for (const auto& [key, zoom] : {std::pair(kActionNextWeapon, 2), {kActionPreviousWeapon, 4}, {kActionStepZoom, 6}, {kActionStepZoom, 8}, {kActionStepZoom, 8}}) {
+    for (const auto& [key, zoom] : {std::pair(kActionNextWeapon, 2),
+                                    {kActionPreviousWeapon, 4},
+                                    {kActionStepZoom, 6},
+                                    {kActionStepZoom, 8},
+                                    {kActionStepZoom, 8}}) {
         Key(key);
         EXPECT_EQ(player_GetZoomLevel(), zoom);
     }
@@ -256,7 +268,8 @@ TEST_F(Hands, FlashesFadeAndAShadeSettles) {
     LocalPlayer.fade_count = 255;
     LocalPlayer.whiteout = 3;
     for (int tick = 0; tick < 100; ++tick) player_UpdateFrame();
-    EXPECT_EQ(std::tuple(LocalPlayer.hit_flash, LocalPlayer.hurt_level, LocalPlayer.whiteout, LocalPlayer.fade_count), std::tuple(55, 0, 0, 196));
+    EXPECT_EQ(std::tuple(LocalPlayer.hit_flash, LocalPlayer.hurt_level, LocalPlayer.whiteout, LocalPlayer.fade_count),
+              std::tuple(55, 0, 0, 196));
 }
 
 TEST_F(Hands, AShotLeavesFromHisEyeAndHisAimEndsAtTheWater) {
@@ -281,7 +294,8 @@ TEST_F(Hands, HeTakesHisWeaponsAndRoundsIntoTheNextMission) {
     LocalPlayer = {.dcb = &soldier, .slots = slots.get()};
     player_AdoptLocalSlots();
     ASSERT_EQ(soldier.cur_slot, &held);
-    EXPECT_EQ(std::tuple(held.clip_rounds, held.state, inv_GetAmmoCount(soldier, held.weapon->ammo_class)), std::tuple(2, WeaponState::kIdle, loose));
+    EXPECT_EQ(std::tuple(held.clip_rounds, held.state, inv_GetAmmoCount(soldier, held.weapon->ammo_class)),
+              std::tuple(2, WeaponState::kIdle, loose));
 }
 
 TEST_F(Hands, HisRecordIsSavedInItsFixedLayoutAndAnyBytesReadBackSafely) {
@@ -293,7 +307,15 @@ TEST_F(Hands, HisRecordIsSavedInItsFixedLayoutAndAnyBytesReadBackSafely) {
     LocalPlayer.gun_offset.roll = 8;
     LocalPlayer.centre_text_tick = 9;
     LocalPlayerImage image = player_WriteImage();
-    for (const auto& [offset, word] : {std::pair(20, 325), {1052, 7}, {1208, 1}, {1240, 0xFFFF}, {1384, 8}, {1388, 0x100}, {1432, 0x3000}, {1948, 0x3000}, {12624, 9}}) {
+    for (const auto& [offset, word] : {std::pair(20, 325),
+                                       {1052, 7},
+                                       {1208, 1},
+                                       {1240, 0xFFFF},
+                                       {1384, 8},
+                                       {1388, 0x100},
+                                       {1432, 0x3000},
+                                       {1948, 0x3000},
+                                       {12624, 9}}) {
         EXPECT_EQ(ByteReader(std::span(image).subspan(offset)).I32(), word) << offset;
     }
 
