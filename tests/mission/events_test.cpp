@@ -155,6 +155,7 @@ TEST(Events, EveryActionHasItsEffect) {
         {"show clear, show objective 3, hide clear, show alive",
          SO(MissionEvents.wins_shown == 8 && MissionEvents.losses_shown == 2)},
         {"lights 2 off", SO(light_SaveSwitches()[2] == 0), GIVEN(light_SetGroupSwitch(true, 2))},
+        {"action 28 37 3 1", SO(std::exchange(HudGroupFlags[2], 0) == 1)},
         {"forget keys", SO(input_KeyEventMask == 0), GIVEN(input_KeyEventMask = 5)},
         {"action 40 0 0", SO(std::exchange(hud_WaypointSwitch, 1) == 0)},
     };

@@ -4,12 +4,14 @@
 #include "ai/messages.h"
 #include "characters/animation/actions.h"
 #include "code/items/itemdef.h"
+#include "core/bounded_writer.h"
 #include "core/text/strings.h"
 #include "effects/particle_system.h"
 #include "effects/weather.h"
 #include "mission/events/events.h"
 #include "mission/groups.h"
 #include "mission/script/command_table.h"
+#include "mission/script/script_messages.h"
 #include "mission/script/wac.h"
 #include "netgame/net_game.h"
 #include "server/host.h"
@@ -217,6 +219,15 @@ TEST(ScriptCommands, EachTakesAnyNumberForAnyArgument) {
             }
         }
     }
+}
+
+TEST(ScriptCommands, TravelAsTheirRowAndArguments) {
+    std::array<uint8_t, 64> buffer;
+    BoundedWriter out(buffer);
+    wac_WriteCommand(out, *wac_FindCommand("SSNwave"), {{0x1005, 0, 7}, "abc"});
+    EXPECT_EQ(AsText(out.Written()),
+              "\x34\0\x05\x10"
+              "abc\0\x07\0\0\0"sv);
 }
 
 TEST(ScriptCommands, AClientRunsThoseThatAreNetworkedAndNoOthers) {

@@ -134,6 +134,19 @@ PLAY(MissionPlot, TheFirstTrooperOfAParadropReachesHisManWhileTheRadioTalks) {
     EXPECT_TRUE(player.WaitUntil([] { return !dcb_FindByKey(11) && !event_InsertionsRunning(); }, Seconds(8)));
 }
 
+PLAY(MissionPlot, AScriptSeatsASoldier) {
+    ScriptedPlayer player;
+    PutMission(player.Folder(), "ride", R"(
+        terrain isle1
+        start 280 -600
+        place "Guard Rifleman" 280 -595 side 1 key 11
+        place "Scout Car" 290 -570 side 1 key 20)",
+               "IF ontick 2 THEN ssn2ssn 11 20 ssnuse 11 END");
+    ASSERT_TRUE(player.StartMission("ride.bms"));
+    const DCB& soldier = *dcb_FindByKey(11);
+    EXPECT_TRUE(player.WaitUntil([&] { return soldier.controlled == dcb_FindByKey(20); }, Seconds(4)));
+}
+
 PLAY(MissionPlot, AScriptWithAMistakeStartsAndTheDebugPagesShowIt) {
     ScriptedPlayer player;
     PutMission(player.Folder(), "duel", kDuel,

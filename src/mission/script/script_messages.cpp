@@ -20,10 +20,7 @@ std::string ReadText(ByteReader& in) {
 
 }  // namespace
 
-void wac_SendCommand(const WacCommand& command, const WacArguments& arguments) {
-    if (!NetGame.networked) return;
-    std::array<uint8_t, 2 + 4 * (kLongestText + 1)> buffer;
-    BoundedWriter out(buffer);
+void wac_WriteCommand(BoundedWriter& out, const WacCommand& command, const WacArguments& arguments) {
     out.U16(static_cast<uint16_t>(wac_RowOf(command)));
     for (size_t i = 0; i < command.argument_count; ++i) {
         if (wac_IsText(command.kinds[i])) {
@@ -35,6 +32,13 @@ void wac_SendCommand(const WacCommand& command, const WacArguments& arguments) {
             out.I32(arguments.values[i]);
         }
     }
+}
+
+void wac_SendCommand(const WacCommand& command, const WacArguments& arguments) {
+    if (!NetGame.networked) return;
+    std::array<uint8_t, 2 + 4 * (kLongestText + 1)> buffer;
+    BoundedWriter out(buffer);
+    wac_WriteCommand(out, command, arguments);
     net_SendMessage(kToPlayers, ServerScriptCommand{{.body = out.Written()}});
 }
 
