@@ -90,8 +90,10 @@ void dcb_InitFromDef(DCB& object) {
         object.flags.Set(DcbFlag::kVehicleItem);
         if (VehicleDcb* vehicle = AsVehicle(&object)) vehicle->body_blend.matrix = math_MatIdentityAt({});
     }
-    if (object.graphic) FindUserpoints(item, *object.graphic);
-    if (object.graphic && !object.graphic->collision.objects.empty()) MeasureBounds(object);
+    if (object.graphic) {
+        FindUserpoints(item, *object.graphic);
+        MeasureBounds(object);  // also a hull without parts has a box: a minefield's says how far it reaches
+    }
     SettleAtHome(object);
     object.heat = item.heat_signature;
     object.radar = item.radar_signature;

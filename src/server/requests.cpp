@@ -117,12 +117,16 @@ void OnReload(SrvPlayer& player, const ClientReload& request) {
 
 // Vehicles and other objects
 
-void OnEnterSeat(SrvPlayer& player, const ClientEnterSeat& request) {
-    if (IsHisSoldier(player, request.rider)) seat_EnterRequest({request.rider, request.carrier, request.point});
+// These two are taken unread, since one that is cut short must not count as ending in zeros.
+
+void OnEnterSeat(SrvPlayer& player, const RawMessage<ClientEnterSeat::kId>& message) {
+    const std::optional<SeatRequest> request = seat_ReadRequest(message.body);
+    if (request && IsHisSoldier(player, request->rider)) seat_EnterRequest(*request);
 }
 
-void OnLeaveSeat(SrvPlayer& player, const ClientLeaveSeat& request) {
-    if (IsHisSoldier(player, request.rider)) seat_Leave(player.soldier->controlled, *player.soldier);
+void OnLeaveSeat(SrvPlayer& player, const RawMessage<ClientLeaveSeat::kId>& message) {
+    const std::optional<SeatRequest> request = seat_ReadRequest(message.body);
+    if (request && IsHisSoldier(player, request->rider)) seat_Leave(player.soldier->controlled, *player.soldier);
 }
 
 void OnRequestVehicleList(SrvPlayer& player, const ClientRequestVehicleList&) {

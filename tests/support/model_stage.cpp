@@ -8,14 +8,14 @@
 #include "render/models/model_buffers.h"
 #include "render/models/model_cache.h"
 
-ModelStage::ModelStage(test::Drawing drawing, GSize size) : glib(drawing, size) {
+ModelDevice::ModelDevice(test::Drawing drawing, GSize size) : glib(drawing, size) {
     fx_BuildLibrary("", "");
     vbpool_Init(vbpool_ConfigFor(128 << 20));
     vbpool_RecreateAll();
     modelgpm_CreateVertexDecls();
 }
 
-ModelStage::~ModelStage() {
+ModelDevice::~ModelDevice() {
     modelgpm_FreeVidList();
     modelgpm_UnloadAll();
     modelgpm_ReleaseVertexDecls();

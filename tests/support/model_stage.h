@@ -10,13 +10,22 @@
 
 struct GpmModel;
 
+// All of that but the files.
+struct ModelDevice {
+    explicit ModelDevice(test::Drawing drawing = test::Drawing::Recorded, GSize size = {640, 480});
+    ~ModelDevice();
+
+    test::GLibSession glib;
+};
+
 struct ModelStage {
-    explicit ModelStage(test::Drawing drawing = test::Drawing::Recorded, GSize size = {640, 480});
-    ~ModelStage();
+    explicit ModelStage(test::Drawing drawing = test::Drawing::Recorded, GSize size = {640, 480})
+        : graphics(drawing, size) {}
 
     // Through the cache, in place of an earlier model of that name. Throws when it is refused.
     GpmModel& Load(const ModelFile& file, const std::string& name = "test") const;
 
     SampleGame folder;
-    test::GLibSession glib;
+    ModelDevice graphics;
+    test::GLibSession& glib = graphics.glib;
 };

@@ -109,6 +109,7 @@ void CutLinks(DCB& other, const DCB& gone) {
     const auto cut = [&](auto&... links) { ((links = links == &gone ? nullptr : links), ...); };
     if (!dcb_IsEWeapCarrier(other)) cut(other.parent);  // a mounted gun looks for itself whether its mount is freed
     cut(other.killer, other.attached_to, other.holder, other.carried, other.start_parent);
+    if (PlacementRec* orders = other.placement_rec) cut(orders->lock_target, orders->order_obj);
     if (VehicleDcb* record = AsVehicle(&other)) {
         cut(record->last_gunner, record->crane_partner, record->gun_slot.holder, record->veh_slot.holder);
     } else if (PersonDcb* person = AsPerson(&other)) {

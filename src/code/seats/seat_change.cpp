@@ -164,6 +164,12 @@ void seat_SendLeaveRequest(DCB& rider, DCB* vehicle) {
         net_SendToHost(ClientLeaveSeat{.rider = dcb_GetHandle(&rider), .carrier = dcb_GetHandle(vehicle)});
 }
 
+std::optional<SeatRequest> seat_ReadRequest(ByteSpan body) {
+    if (body.size() < kSeatRequestBytes) return std::nullopt;
+    ByteReader in(body);
+    return SeatRequest{in.U16(), in.U16(), in.U8()};
+}
+
 bool seat_EnterRequest(const SeatRequest& request) {
     DCB* rider = AsPerson(dcb_FromHandle(request.rider));
     DCB* carrier = AsVehicle(dcb_FromHandle(request.carrier));

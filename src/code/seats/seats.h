@@ -71,6 +71,10 @@ struct SeatRequest {
     DcbHandle rider, carrier;
     uint8_t point;  // 0 in a request to leave
 };
+inline constexpr size_t kSeatRequestBytes = 6;
+
+// Nothing for a body that is too short. Whether the rider is the sender's own soldier is for the caller to check.
+std::optional<SeatRequest> seat_ReadRequest(ByteSpan body);
 
 // False when it is refused.
 bool seat_EnterRequest(const SeatRequest& request);

@@ -28,7 +28,7 @@ bool IsPlacedCharge(const DCB& object) {
 
 void Settle(DCB& charge) { charge.move_fn = charge.parent ? move_FollowLink : nullptr; }
 
-// Its items are indexes into ItemDef.
+// The message has type ids; here they are indexes into ItemDef, and 0 for one that is unknown.
 struct Announcement {
     int plain_item;
     DCB* thrower;
@@ -54,17 +54,20 @@ DCB* LiveObject(DcbHandle handle) {
 }
 
 Announcement Read(ByteReader& in) {
-    return {in.U16(),
-            LiveObject(in.U16()),
+    const auto item = [&] { return item_IndexById(in.U16()); };
+    const auto object = [&] { return LiveObject(in.U16()); };
+    const auto angle = [&] { return in.U16() << 16; };
+    return {item(),
+            object(),
+            item(),
+            item(),
             in.U16(),
-            in.U16(),
-            in.U16(),
-            LiveObject(in.U16()),
-            {{in.I32(), in.I32(), in.I32()}, in.U16() << 16, in.U16() << 16, in.U16() << 16}};
+            object(),
+            {{in.I32(), in.I32(), in.I32()}, angle(), angle(), angle()}};
 }
 
 void MakeFromItem(DCB& charge, int item_index) {
-    if (item_index <= 0 || item_index >= ItemDef.Count()) return;
+    if (item_index == 0) return;
     dcb_EnableItemType(item_index);
     charge.type_index = item_index;
     item_ApplyToObject(charge);
