@@ -167,14 +167,9 @@ void TryOut(ScriptedPlayer& player, InvSlot& slot, const std::string& picture) {
 
 }  // namespace
 
-// With GALESWORN_PICTURES this is the album of all weapons: at 16:9, or with GALESWORN_NARROW at 4:3.
+// With GALESWORN_PICTURES this is the album of all weapons. A hidden screen is 4:3; GALESWORN_WIDE opens a 16:9 window.
 PLAY(WeaponInHand, EveryWeaponIsRaisedFiredAndReloaded) {
-    ScriptedPlayer player({.ticks_per_frame = 30});
-    if (std::getenv("GALESWORN_NARROW")) {
-        player.Folder().PutText("game.cfg", player.Folder().Read("game.cfg") + "game_res = 3
-display_16x9 = 0
-");
-    }
+    ScriptedPlayer player({.switches = std::getenv("GALESWORN_WIDE") ? "/W" : "", .ticks_per_frame = 30});
     std::string mission = "include isle1.scenery\nstart 266 -600\n";
     for (const char* name :
          {"KNIFE", "PISTOL", "CARBINE", "MARKSMAN", "MACHINE_GUN", "LAUNCHER", "SEEKER", "TOP_ATTACK", "GUIDED",
