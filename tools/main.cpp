@@ -29,6 +29,7 @@ const std::vector<Step> kSteps = {
     BuildFonts,
     BuildLoadingPictures,
     BuildPanelPictures,
+    BuildOpticPictures,
     AddSourceFiles,
     BuildMissions,
 };

@@ -8,14 +8,12 @@
 #include "menus/game_cfg.h"
 #include "platform/gfx/device.h"
 #include "render/context.h"
-#include "stubs/flight.h"
-#include "stubs/flight_scenery.h"
 #include "terrain/patches/patch_cache.h"
 #include "terrain/plants/foliage.h"
 #include "terrain/sky/env_def.h"
 #include "terrain/sky/sky.h"
 #include "terrain/water/water.h"
-#include "tests/support/island_flight.h"
+#include "tests/support/island_view.h"
 
 namespace {
 
@@ -25,12 +23,12 @@ constexpr Placement kOnTheField = EyeAt(246, -520, 12.2, 57);
 constexpr Placement kOffTheHarbour = EyeAt(900, -620, 11, 180, 5);
 
 void IslandFrame(benchmark::State& state, Drawing drawing, Placement eye, void (*leave_out)()) {
-    const IslandFlight flight(drawing, [] { GameCfg.game_res = kMode1280x720; });
+    const IslandView island(drawing, [] { GameCfg.game_res = kMode1280x720; });
     if (leave_out) leave_out();
-    flight.Look(eye);
+    island.Look(eye);
     const gfx::DeviceStats before = GLib::GetDevice()->Stats();
     for (auto _ : state) {
-        flight.DrawFrame(eye);
+        island.DrawFrame(eye);
         Ghw::IssueFrameQuery();
         while (!Ghw::IsFrameQueryDone()) {
         }
@@ -50,15 +48,14 @@ FRAME(field_without_ground, Drawing::OpenGL, kOnTheField, patchcache_ReleaseAll)
 FRAME(field_without_plants, Drawing::OpenGL, kOnTheField, foliage_Release);
 FRAME(field_without_sky, Drawing::OpenGL, kOnTheField, sky_Release);
 FRAME(field_without_mirror, Drawing::OpenGL, kOnTheField, water_FreeTarget);
-FRAME(field_without_models, Drawing::OpenGL, kOnTheField, scenery_Clear);
 FRAME(harbour, Drawing::OpenGL, kOffTheHarbour, nullptr);
 FRAME(harbour_without_water, Drawing::OpenGL, kOffTheHarbour, [] { EnvDef.water_level = 0; });
 
 void IslandLoad(benchmark::State& state, Drawing drawing) {
-    const IslandFlight flight(drawing);
+    const IslandView island(drawing);
     for (auto _ : state) {
-        flight_Unload();
-        flight_Load();
+        island.Unload();
+        island.Load();
     }
 }
 BENCHMARK_CAPTURE(IslandLoad, game_alone, Drawing::Recorded)->Unit(benchmark::kMillisecond)->UseRealTime();

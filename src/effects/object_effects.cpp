@@ -20,9 +20,9 @@ constexpr int32_t kFlashTicks = 5;
 
 // What the flags of a model's lamp become.
 constexpr std::pair<uint8_t, LightFlag> kLampFlags[] = {
-    {0x1, LightFlag::kNoCorona},
-    {0x2, LightFlag::kSparesTerrain},
-    {0x4, LightFlag::kSparesModels},
+    {kGpmLightNoCorona, LightFlag::kNoCorona},
+    {kGpmLightSparesTerrain, LightFlag::kSparesTerrain},
+    {kGpmLightSparesModels, LightFlag::kSparesModels},
 };
 
 // An object's record has room for one handle, a model for many lamps.

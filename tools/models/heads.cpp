@@ -1,9 +1,18 @@
 // tools/models/heads.cpp
 //
 // The soldiers' heads.
+#include "tools/models/faces.h"
 #include "tools/models/soldier_parts.h"
 
 namespace models {
+namespace {
+
+// The face's picture, laid on from the front.
+Mesh WithFace(const Mesh& mesh) {
+    return mesh.WithEachCorner([](Corner& corner) { corner.uv = PlaceInFace(corner.position); });
+}
+
+}  // namespace
 
 void AddHead(Level& level, const Kit& kit) {
     const Mesh neck = Tube({-0.005f, 0, 0.53f}, {0.005f, 0, 0.67f}, 0.056f, 0.05f, level.Sides(8));
@@ -17,17 +26,20 @@ void AddHead(Level& level, const Kit& kit) {
     const Mesh helmet = Lathe(dome, level.Sides(14)).Smooth().Scaled({1.16f, 0.98f, 1}).Turned(Axis::kY, -11);
     level.Add(kSkin, neck.Smooth(), kPartNeck);
     level.Add(kit.cloth, scarf.Smooth(), kPartNeck);
-    level.Add(kSkin, Trunk(level, skull), kPartHead);
+    const auto [front, back] = Trunk(level, skull).Split([](Vec3, Vec3 normal) { return normal.x > 0.1f; });
+    level.Add(kit.face, WithFace(front), kPartHead);
+    level.Add(kSkin, back, kPartHead);
     level.Add(kit.armour, helmet.Moved({0.008f, 0, 0.734f}), kPartHead);
     if (level.index > 0) return;
 
     const Mesh nose = Slab({{0.098f, 0.722f}, {0.098f, 0.675f}, {0.122f, 0.682f}}, -0.012f, 0.012f);
-    const Mesh mouth = Box({0.09f, -0.02f, 0.649f}, {0.1035f, 0.02f, 0.653f});
-    const Ring goggles = {
-        {0.01f, 0.076f, 0.728f}, {0.066f, 0.06f, 0.726f}, {0.096f, 0.02f, 0.726f}, {0.096f, 0, 0.726f}};
+    const Ring goggles = {// pushed up on the helmet
+                          {0, 0.098f, 0.772f},
+                          {0.076f, 0.07f, 0.786f},
+                          {0.108f, 0.025f, 0.794f},
+                          {0.11f, 0, 0.794f}};
     const Ring chin_strap = {{0, 0.082f, 0.735f}, {0.025f, 0.066f, 0.645f}, {0.06f, 0.03f, 0.603f}, {0.065f, 0, 0.6f}};
-    level.Add(kSkin, nose.Smooth(95), kPartHead);
-    level.Add(kLeather, mouth, kPartHead);
+    level.Add(kit.face, WithFace(nose.Smooth(95)), kPartHead);
     level.Add(kRubber, Rod(goggles, 0.017f, 6).Smooth().BothSides(), kPartHead);
     level.Add(kit.webbing, Rod(chin_strap, 0.007f, 4).BothSides(), kPartHead);
 }

@@ -174,7 +174,8 @@ ModelPlan House() {
     for (const Wall& wall : Walls()) AddWall(house, wall);
     AddRoof(house);
     Furnish(house);
-    house.AddRoom(Box({-kHalfDepth, -kHalfWidth, kFloor}, {kHalfDepth + kThickness / 2, kHalfWidth, kCeiling}), kRoom);
+    constexpr float kReachX = kHalfDepth - kRoomMargin, kReachY = kHalfWidth - kRoomMargin;
+    house.AddRoom(Box({-kReachX, -kReachY, kFloor}, {kReachX, kReachY, kCeiling}), kRoom);
     return house;
 }
 

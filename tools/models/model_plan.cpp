@@ -61,12 +61,18 @@ void ModelPlan::AddTrigger(GpmVolumeKind kind, const Mesh& convex, int part) {
     volumes.push_back({convex, part, kind, 0});
 }
 
-void ModelPlan::AddRoom(const Mesh& convex, int room) {
-    volumes.push_back({convex, room, GpmVolumeKind::kInterior, kGpmInteriorSeesTerrain | kGpmInteriorSeesSky});
+void ModelPlan::AddRoom(const Mesh& convex, int room, Outlook outlook) {
+    const uint32_t sees = outlook == Outlook::kOpen ? kGpmInteriorSeesTerrain | kGpmInteriorSeesSky : 0;
+    volumes.push_back({convex, room, GpmVolumeKind::kInterior, sees});
 }
 
-void ModelPlan::AddPortal(const Ring& opening, uint8_t room) {
-    occluders.push_back({Polygon(opening), GpmOccluderKind::kExteriorPortal, room, 0});
+void ModelPlan::AddPortal(const Ring& opening, uint8_t room, uint8_t beyond) {
+    const auto kind = beyond == 0 ? GpmOccluderKind::kExteriorPortal : GpmOccluderKind::kInteriorPortal;
+    occluders.push_back({Polygon(opening), kind, room, beyond});
+}
+
+void ModelPlan::AddWindowOccluder(const Mesh& closed) {
+    occluders.push_back({closed, GpmOccluderKind::kWithOpenings, 0, 0});
 }
 
 void ModelPlan::AddOccluder(const Mesh& closed) { occluders.push_back({closed, GpmOccluderKind::kSolid, 0, 0}); }

@@ -82,6 +82,13 @@ struct Occluder {
     uint8_t room_a, room_b;
 };
 
+// A room below the ground must be sealed: the terrain is then neither drawn nor stood on while one is in it.
+enum class Outlook { kOpen, kSealed };
+
+// The camera is in every room within half a metre of it. So that this ends within the wall, a room's volume keeps
+// this far from its walls.
+inline constexpr float kRoomMargin = 0.3f;
+
 struct Point {
     std::string name;
     Vec3 position;
@@ -94,6 +101,7 @@ struct Lamp {
     float radius;
     Argb color;
     int part = 0;
+    bool corona = true;
 };
 
 struct ModelPlan {
@@ -106,9 +114,10 @@ struct ModelPlan {
     void AddScreen(SurfaceKind surface, const Mesh& mesh, int part = 0);    // stops rounds and sight
     void AddSolid(SurfaceKind surface, const Mesh& convex, int part = 0);   // both
     void AddTrigger(GpmVolumeKind kind, const Mesh& convex, int part = 0);  // only tells that it is touched
-    void AddRoom(const Mesh& convex, int room);
-    void AddPortal(const Ring& opening, uint8_t room);  // to the outside, from which it runs anticlockwise
+    void AddRoom(const Mesh& convex, int room, Outlook outlook = Outlook::kOpen);
+    void AddPortal(const Ring& opening, uint8_t room, uint8_t beyond = 0);  // anticlockwise as seen from `beyond`
     void AddOccluder(const Mesh& closed);
+    void AddWindowOccluder(const Mesh& closed);  // hides all but what shows through the portals
 
     std::string name;
     std::string render_tag;  // four characters that choose its draw routine

@@ -4,6 +4,7 @@
 #include <stdexcept>
 
 #include "render/models/gpm_material.h"
+#include "render/models/gpm_model.h"
 #include "tools/models/file_tables.h"
 
 namespace models {
@@ -30,6 +31,7 @@ gpmfile::Material MaterialRecord(const Paint& paint, bool skinned, SharedTables&
     switch (paint.finish) {
         case Finish::kLit:
         case Finish::kClear: break;
+        case Finish::kFace: material.stages[0].flags = gpmfile::kStageTakesOverride; break;
         case Finish::kCutOut:
             material.render_bits = gpmfile::kAlphaTest | gpmfile::kTwoSided;
             material.alpha_reference = kCutOutAlpha;
@@ -71,6 +73,7 @@ Bytes LightChunk(const ModelPlan& plan) {
         records.push_back({.start = {.position = ToFix(lamp.position),
                                      .radius = lamp.radius,
                                      .color = {kGpmSourceConstant, 0, 0, lamp.color, lamp.color},
+                                     .flags = lamp.corona ? uint8_t{0} : kGpmLightNoCorona,
                                      .sub_object = static_cast<uint8_t>(lamp.part)},
                            .direction = {0, 0, -kFixOne},
                            .matrix = kMat4Identity});

@@ -15,6 +15,7 @@ enum class Finish {
     kCutOut,   // two-sided, and nothing where the picture's alpha is low
     kClear,    // lets as much through as the picture's alpha says
     kSelfLit,  // as bright by night as by day
+    kFace,     // lit; gives way to the animated face of whoever wears it
     kSkyGlow,  // added to what lies behind, as strongly as the sky asks
 };
 
@@ -71,11 +72,16 @@ inline constexpr Paint kCanvas = {"canvas.tga", Finish::kLit, 2};
 inline constexpr Paint kPlanks = {"planks.tga", Finish::kLit, 1};
 inline constexpr Paint kPlaster = {"plaster.tga", Finish::kLit, 3};
 inline constexpr Paint kStonework = {"stonework.tga", Finish::kLit, 1.2f};
+inline constexpr Paint kConcrete = {"concrete.tga", Finish::kLit, 2.4f};
 inline constexpr Paint kRoofTiles = {"rooftiles.tga", Finish::kLit, 2};
 inline constexpr Paint kBark = {"bark.tga", Finish::kLit, 0.9f};
 inline constexpr Paint kLeafMass = {"leafmass.tga", Finish::kLit, 2.2f};
 
 inline constexpr Paint kWindowPane = {"windowpane.tga", Finish::kClear, 1.5f};
+
+// Painted in tools/models/faces.cpp.
+inline constexpr Paint kGuardFace = {"faceguard.tga", Finish::kFace};
+inline constexpr Paint kRaiderFace = {"faceraider.tga", Finish::kFace};
 
 inline constexpr Paint kLeafSpray = {"leafspray.tga", Finish::kCutOut};
 inline constexpr Paint kPineBoughs = {"boughs.tga", Finish::kCutOut};

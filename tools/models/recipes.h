@@ -57,6 +57,8 @@ ModelPlan Helicopter();  // origin in the cabin, 1.3 m above its skids
 // What stands about
 
 ModelPlan House();
+ModelPlan RelayStation();
+ModelPlan YardWall();
 ModelPlan GlazedWall();
 ModelPlan Lookout();  // with a ladder on its +x side
 ModelPlan Crate();

@@ -1,6 +1,7 @@
 // tools/models/sample_models.cpp
 #include "tools/models/sample_models.h"
 
+#include "tools/models/faces.h"
 #include "tools/models/recipes.h"
 #include "tools/models/textures.h"
 
@@ -30,6 +31,8 @@ constexpr Recipe kRecipes[] = {
     Boat,
     Helicopter,
     House,
+    RelayStation,
+    YardWall,
     GlazedWall,
     Lookout,
     Crate,
@@ -85,6 +88,10 @@ std::vector<ModelPlan> models::AllPlans() {
 }
 
 void AddSampleModels(GameFiles& game) {
-    for (const ModelPlan& plan : AllPlans()) game.packed[plan.name + ".3di"] = WriteModel(plan);
+    for (const ModelPlan& plan : AllPlans()) {
+        game.packed[plan.name + ".3di"] = WriteModel(plan);
+        AddFaceFile(game, plan);
+    }
+    AddFacePictures(game);
     for (const auto& [name, picture] : PaintTextures()) game.packed[std::string(name)] = EncodeTga(picture);
 }

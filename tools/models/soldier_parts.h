@@ -9,7 +9,7 @@
 namespace models {
 
 struct Kit {
-    Paint cloth, armour, webbing;
+    Paint cloth, armour, webbing, face;
 };
 
 struct Slice {

@@ -32,8 +32,8 @@ constexpr struct {
 // margin.
 constexpr float BoneRadius(BodyPart part, float reach) { return (reach - 0.05f) / (part == kPartHead ? 0.65f : 0.45f); }
 
-constexpr Kit kGuardKit = {kWoodlandCloth, kDarkOlive, kKhaki};
-constexpr Kit kRaiderKit = {kSlateCloth, kGunMetal, kIron};
+constexpr Kit kGuardKit = {kWoodlandCloth, kDarkOlive, kKhaki, kGuardFace};
+constexpr Kit kRaiderKit = {kSlateCloth, kGunMetal, kIron, kRaiderFace};
 
 // From one joint to the next, swelling on the way, with a ball that keeps the upper joint closed when it bends.
 Mesh Limb(const Level& level, Vec3 from, Vec3 to, float top, float middle, float bottom) {

@@ -229,6 +229,15 @@ Picture Glow(int size, Pattern pattern) {
     });
 }
 
+// Poured between boards, which left their seams and the holes of their ties.
+Vec3 Concrete(float u, float v) {
+    const Block slab = BlockAt(u, v, 2, 4, 131);
+    const float seam = SmoothStep(0, 0.025f, slab.Rim(2));
+    const float tie = SmoothStep(0.02f, 0.035f, std::hypot(2 * (std::abs(slab.u - 0.5f) - 0.3f), slab.v - 0.5f));
+    const float stains = 0.07f * Mottle(u, v, 4, 132) + 0.04f * Mottle(u, v, 48, 133) + 0.04f * Grain(v, u, 134);
+    return ToRgb(0xA2A098) * ((0.96f + 0.06f * slab.shade + stains) * (0.82f + 0.18f * seam) * (0.7f + 0.3f * tie));
+}
+
 Vec3 SunDisc(Vec3, float r) {
     return ToRgb(0xFFFAE8) * SmoothStep(0.25f, 0.2f, r) + ToRgb(0xFFD890) * (0.9f * std::exp(-4.5f * r));
 }
@@ -261,6 +270,7 @@ std::vector<Texture> PaintTextures() {
         {kPlaster.texture, Weathered(0xD8D0BC, 0xB0A488, 0.7f)},
         {kPlanks.texture, Opaque(128, Planks)},
         {kStonework.texture, Opaque(128, Stonework)},
+        {kConcrete.texture, Opaque(256, Concrete)},
         {kRoofTiles.texture, Opaque(128, RoofTiles)},
         {kBark.texture, Opaque(128, Bark)},
         {kWindowPane.texture, WindowPane()},

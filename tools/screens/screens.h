@@ -11,6 +11,9 @@ void BuildFonts(GameFiles& game);
 // "loading.pcx" at start-up, "loadscrn.pcx" before a mission and "mnurelod.pcx" after it.
 void BuildLoadingPictures(GameFiles& game);
 
+// The frames of binoculars and night-vision goggles, with the cross-hair of the one and the gain scale of the other.
+void BuildOpticPictures(GameFiles& game);
+
 // The standard box's frame, tile and monogram, and the rim of the damage flash.
 void BuildPanelPictures(GameFiles& game);
 

@@ -68,7 +68,9 @@ void DrawBody(Drawing& drawing, GpmRModel& mesh) {
         if (soldier.hit_parts & PartBit(part)) HidePart(bones[part]);
     }
     face_SetCurrent(soldier.face_id);
+    drawlist_PushTop(SceneDrawList).override_texture = CurrentFace.color;
     drawlist_DrawModel(&mesh, objdraw_ShadowWord(soldier), SceneDrawList, bones, nullptr, drawing.flags);
+    drawlist_Pop(SceneDrawList);
     face_ClearCurrent();
 }
 

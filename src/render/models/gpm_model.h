@@ -131,6 +131,9 @@ struct GpmCtrlReg {
 };
 
 // A lamp that every object with this model carries.
+// GpmLight::flags
+inline constexpr uint8_t kGpmLightNoCorona = 0x1, kGpmLightSparesTerrain = 0x2, kGpmLightSparesModels = 0x4;
+
 struct GpmLight {
     FixVec3 position;
     float radius;  // metres

@@ -47,8 +47,11 @@ bool MayBeInView(FixVec3 position, int32_t radius, float height_doubt = 0) {
     });
 }
 
-// The row spares a look at the object itself. A lift may have moved since it was made.
-bool MayBeInView(const CollideRow& row) { return MayBeInView(row.pos, row.radius, kHighestLift); }
+// The row spares a look at the object itself. A lift may have moved since it was made, and what has no hull has the
+// least radius whatever its size.
+bool MayBeInView(const CollideRow& row) {
+    return MayBeInView(row.pos, row.radius, kHighestLift) || (row.radius <= kFixOne && row.object->bound_radius == 0);
+}
 
 // In 16.16 pixels; nothing when the sphere is out of view.
 std::optional<int32_t> ProjectedRadius(FixVec3 centre, int32_t radius) {

@@ -17,7 +17,7 @@
 #include "terrain/water/water.h"
 #include "terrain/water/water_rows.h"
 #include "terrain/water/water_waves.h"
-#include "tests/support/island_flight.h"
+#include "tests/support/island_view.h"
 #include "tests/support/test_device.h"
 
 namespace {
@@ -117,10 +117,10 @@ TEST(WaterRows, ReachIntoEveryCornerOfATiltedView) {
 }
 
 TEST(Sky, TheSunDazzlesOnlyWhoCanSeeIt) {
-    const IslandFlight flight(test::Drawing::Recorded);
-    flight.SetHour(7);
+    const IslandView island(test::Drawing::Recorded);
+    island.SetHour(7);
     const auto stare = [&](const Placement& eye) {
-        flight.Look(eye, 20);
+        island.Look(eye, 20);
         return sky_GlareAmount(false);
     };
     const Placement at_sea = EyeAt(1100, -500, 12, 20.6, 14.1), behind_the_hill = EyeAt(400, -450, 14, 20.6, 14.1);
@@ -134,13 +134,13 @@ TEST(Sky, TheSunDazzlesOnlyWhoCanSeeIt) {
     EXPECT_THAT(stare(behind_the_hill), testing::FieldsAre(0, 0));
     EXPECT_EQ(EnvDef.glare.target, kGainOfOne);
 
-    flight.Look(EyeAt(1100, -500, 5, 0), 1);
+    island.Look(EyeAt(1100, -500, 5, 0), 1);
     EXPECT_EQ(sky_SunReflectionPoint(0), std::nullopt);
 }
 
 TEST(Sky, TheMoonFadesInTheHazeAndBehindClouds) {
-    const IslandFlight flight(test::Drawing::Recorded);
-    flight.Look(EyeAt(0, 0, 20, 0), 1);
+    const IslandView island(test::Drawing::Recorded);
+    island.Look(EyeAt(0, 0, 20, 0), 1);
     const struct {
         float fog_distance, overcast;
         bool for_bloom;
@@ -157,11 +157,11 @@ TEST(Sky, TheMoonFadesInTheHazeAndBehindClouds) {
 
 // A map's files, a script or a saved game can put any number there.
 TEST(Sky, AndSeaAreDrawnWhateverTheirNumbers) {
-    const IslandFlight flight(test::Drawing::Recorded);
+    const IslandView island(test::Drawing::Recorded);
     GLib::GetDevice()->Record(nullptr);
     const Environment sound = EnvDef;
     const auto draw = [&] {
-        for (const double height : {5, 12}) flight.DrawFrame(EyeAt(1100, -500, height, 0, -5));
+        for (const double height : {5, 12}) island.DrawFrame(EyeAt(1100, -500, height, 0, -5));
         env_Tick();
         EnvDef = sound;
     };
@@ -191,8 +191,8 @@ TEST(Sky, AndSeaAreDrawnWhateverTheirNumbers) {
 }
 
 TEST(Sky, BothDomesAreDrawnAndGlowTowardsTheSunOnly) {
-    const IslandFlight flight(test::Drawing::OpenGL);
-    flight.SetHour(17.5);
+    const IslandView island(test::Drawing::OpenGL);
+    island.SetHour(17.5);
     const auto sky_at = [&](double heading) {
         LookFrom(EyeAt(0, 0, 20, heading, 25));
         GLib::SetClearColor(0xFF00FF);
@@ -220,9 +220,9 @@ TEST(Sky, BothDomesAreDrawnAndGlowTowardsTheSunOnly) {
 }
 
 TEST(Sky, StarsShineOnlyInAClearNight) {
-    const IslandFlight flight(test::Drawing::OpenGL);
+    const IslandView island(test::Drawing::OpenGL);
     const auto starlight = [&](double hour, int32_t overcast) {
-        flight.SetHour(hour);
+        island.SetHour(hour);
         EnvDef.overcast.current = overcast;
         LookFrom(EyeAt(0, 0, 20, 0, 40));
         env_ApplyLighting(false, false);
@@ -238,8 +238,8 @@ TEST(Sky, StarsShineOnlyInAClearNight) {
 }
 
 TEST(Sky, TheLightSphereShinesWhereTheSunStands) {
-    const IslandFlight flight(test::Drawing::OpenGL);
-    flight.SetHour(6.1);
+    const IslandView island(test::Drawing::OpenGL);
+    island.SetHour(6.1);
     const auto shine = [](double heading) {
         LookFrom(EyeAt(0, 0, 20, heading));
         GLib::SetClearColor(0);
@@ -255,11 +255,11 @@ TEST(Sky, TheLightSphereShinesWhereTheSunStands) {
 class Water : public testing::TestWithParam<void (*)()> {};
 
 TEST_P(Water, MirrorsTheIslandFromAboveAndShowsTheSkyFromBelow) {
-    const IslandFlight flight(test::Drawing::OpenGL, GetParam());
-    flight.SetHour(12);
+    const IslandView island(test::Drawing::OpenGL, GetParam());
+    island.SetHour(12);
 
     // The hill on the islet in the north-west is less blue than the sky, and so is the water below it.
-    const gfx::Picture coast = flight.Look(EyeAt(150, -95, 8.6, 270));
+    const gfx::Picture coast = island.Look(EyeAt(150, -95, 8.6, 270));
     const auto mean = [&](int x) {
         int sum = 0;
         for (int i = 0; i < 400; ++i) sum += coast.At(x + i % 20, 260 + i / 20) & 255;
@@ -267,17 +267,17 @@ TEST_P(Water, MirrorsTheIslandFromAboveAndShowsTheSkyFromBelow) {
     };
     EXPECT_LT(mean(320), mean(5) - 20);
 
-    const gfx::Picture open_sea = flight.Look(EyeAt(-300, -500, 30, 180, -50));
+    const gfx::Picture open_sea = island.Look(EyeAt(-300, -500, 30, 180, -50));
     EXPECT_GT(water_TakeStats().triangles, 0);
     for (const Argb pixel : open_sea.pixels) ASSERT_GT(pixel & 255, pixel >> 16 & 255);
 
-    const gfx::Picture diving = flight.Look(EyeAt(-300, -500, 5, 180, 20));
+    const gfx::Picture diving = island.Look(EyeAt(-300, -500, 5, 180, 20));
     const auto red = [&](int y) { return diving.At(320, y) >> 16 & 255; };  // the water has little, the sky more
     EXPECT_GT(red(20), red(460) + 4);
 
     EnvDef.water_level = 0;
     water_TakeStats();
-    flight.DrawFrame(EyeAt(-300, -500, 30, 180, -50));
+    island.DrawFrame(EyeAt(-300, -500, 30, 180, -50));
     EXPECT_EQ(water_TakeStats().triangles, 0);
 }
 

@@ -1,7 +1,7 @@
-// tests/support/island_flight.h
+// tests/support/island_view.h
 //
 // The whole world as the program has it after its start: the sample game with its settings, the video system, and the
-// island with its sky, sea and scenery.
+// island with its sky and sea. The game's own frame draws it, for a player who is nothing but an eye; nothing ticks.
 #pragma once
 
 #include "platform/gfx/pictures/picture_codec.h"
@@ -10,16 +10,27 @@
 #include "tests/support/object_pools.h"
 #include "tests/support/test_terrain.h"
 
-class IslandFlight {
+class IslandView {
 public:
     // `adjust` may change GameCfg before anything is made of it. Throws when the island cannot be loaded.
-    explicit IslandFlight(test::Drawing drawing, void (*adjust)() = nullptr);
-    ~IslandFlight();
+    explicit IslandView(test::Drawing drawing, void (*adjust)() = nullptr);
+    ~IslandView();
 
-    // Stops the clock at that hour and lets the light and the lamps settle.
+    // As a mission's start and end do. The constructor has loaded it.
+    bool Load() const;
+    void Unload() const;
+
+    // An object of the sample game's item of that name, at rest. Its height counts from the ground, or from the sea.
+    DCB& Place(std::string_view item, Placement where) const;
+
+    // Call when all are placed: lists them, finds their rooms and lights their lamps.
+    void Settle() const;
+
+    // Stops the clock at that hour and lets the light settle.
     void SetHour(double hour) const;
 
-    void DrawFrame(const Placement& eye) const;
+    // With the AreaViewFlags of the room that the eye is in, unless others are given.
+    void DrawFrame(const Placement& eye, std::optional<uint32_t> area_flags = std::nullopt) const;
 
     // After enough frames for the ground's tiles and the sun's glare to be as they will stay.
     gfx::Picture Look(const Placement& eye, int frames = 2) const;
@@ -28,6 +39,7 @@ public:
 
 private:
     ObjectPools pools_;
+    mutable DCB eye_ = {};
 };
 
 // Degrees; a heading of 0 looks east, one of 90 north.
@@ -37,3 +49,6 @@ constexpr Placement EyeAt(double x, double y, double z, double heading, double p
     };
     return {Metres(x, y, z), angle(heading), angle(pitch), angle(roll)};
 }
+
+// Those that differ by more than a rounding.
+int PixelsThatDiffer(const gfx::Picture& a, const gfx::Picture& b);
