@@ -12,6 +12,7 @@
 #include "tools/missions/mission_builder.h"
 #include "tools/models/sample_models.h"
 #include "tools/screens/screens.h"
+#include "tools/sounds/sample_sounds.h"
 #include "tools/source_files.h"
 
 namespace {
@@ -30,6 +31,7 @@ const std::vector<Step> kSteps = {
     BuildLoadingPictures,
     BuildPanelPictures,
     BuildOpticPictures,
+    BuildSounds,
     AddSourceFiles,
     BuildMissions,
 };

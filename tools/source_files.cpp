@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <fstream>
 #include <stdexcept>
 
 #include "tools/archive_writer.h"
@@ -27,11 +28,28 @@ std::vector<fs::path> FilesUnder(const fs::path& folder) {
     return files;
 }
 
+// The piece lies in data/packed/NAME.def.
+Bytes WithPasted(const fs::path& piece) {
+    constexpr std::string_view kWord = "paste ";
+    ByteWriter out;
+    std::ifstream in(piece);
+    for (std::string line; std::getline(in, line);) {
+        const std::string_view words =
+            std::string_view(line).substr(std::min(line.find_first_not_of(' '), line.size()));
+        if (words.starts_with(kWord)) {
+            out.Append(ReadWholeFile(piece.parent_path() / "../../pasted" / words.substr(kWord.size())));
+        } else {
+            out.Text(line + '\n');
+        }
+    }
+    return out.bytes;
+}
+
 Bytes ReadSource(const fs::path& source) {
     if (!IsFileInPieces(source)) return ReadWholeFile(source);
     Bytes joined;
     for (const fs::path& piece : FilesUnder(source)) {
-        const Bytes bytes = ReadWholeFile(piece);
+        const Bytes bytes = WithPasted(piece);
         joined.insert(joined.end(), bytes.begin(), bytes.end());
         joined.push_back('\n');
     }

@@ -4,7 +4,7 @@
 // its bare name, whatever folder it is in; what lies under data/loose goes beside the archive with its folders.
 // What lies under data/settings goes there too, but only into a new game folder: after that it is the player's.
 // A folder that is named like a file, such as "items.def", is that file: its pieces, joined in the order of their
-// names.
+// names. In such a piece the line "paste NAME" stands for the text of data/pasted/NAME.
 //
 // On the way NAME.strings becomes the string table NAME.bin, a text (any file without a zero byte) gets CR LF line
 // ends, and effects and what they include (".fx", ".fxh") are scrambled.

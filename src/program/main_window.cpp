@@ -5,6 +5,7 @@
 
 #include "audio/sound_system.h"
 #include "core/sys.h"
+#include "platform/audio_out.h"
 #include "platform/message.h"
 #include "platform/window.h"
 #include "program/timer.h"
@@ -40,6 +41,7 @@ void OnFocus(bool gained) {
     MouseState.buttons = 0;
     inputHold = false;
     SysBlock.has_focus = gained;
+    pl_SetAudible(gained);
 }
 
 void OnPlayerReturns() {

@@ -1,6 +1,7 @@
 // tests/support/armoury.cpp
 #include "tests/support/armoury.h"
 
+#include "audio/sound_banks.h"
 #include "characters/animation/anim_map.h"
 #include "code/ammo/ammo_counts.h"
 #include "code/ammo/ammodef.h"
@@ -16,6 +17,7 @@
 #include "weapons/rounds.h"
 
 bool LoadArmoury() {
+    sfx_LoadBank("game.lwf", 0);
     const bool ammo_read = ammo_LoadDefs("ammo.def");
     animmap_Init();
     wpn_ResetTable();
@@ -30,6 +32,7 @@ ArmouryScope::~ArmouryScope() {
     item_FreeAll();
     modelgpm_UnloadAll();
     animmap_Shutdown();
+    sfx_FreeBanks();
 }
 
 Armoury::Armoury() { item_AddRecord(); }

@@ -1,0 +1,106 @@
+// audio/mixer/output.cpp
+#include <algorithm>
+#include <vector>
+
+#include "audio/mixer/reverb.h"
+#include "audio/mixer/speakers.h"
+#include "audio/sound_system.h"
+#include "core/sound_lock.h"
+#include "core/sys.h"
+#include "platform/audio_out.h"
+
+namespace {
+
+constexpr int32_t kDefaultRate = 22050;
+constexpr int32_t kLowestRate = 4000, kHighestRate = 192000;
+constexpr uint32_t kSmallestShare = 32;  // of the lead: less waits for the next tick
+
+struct Output {
+    SoundFormat format = {};
+    uint32_t lead = 0;  // frames that are kept ready; the ring holds twice as many
+    uint32_t written = 0;
+    std::vector<int16_t> mixed;
+    bool wanted = false;  // between the start and the stop
+};
+
+Output g_output;
+
+// Not while the player is away. sfx_SoundOn is left to the game's thread.
+bool snd_CreateDevice() {
+    pl_CloseAudio();
+    g_output.written = 0;
+    return SysBlock.active && pl_OpenAudio(g_output.format.rate, Speakers.channels, 2 * g_output.lead);
+}
+
+void snd_ReleaseDevice() {
+    sfx_SoundOn = g_output.wanted = false;
+    pl_CloseAudio();
+}
+
+void snd_FillBuffer(uint32_t cursor) {
+    const uint32_t ring = 2 * g_output.lead;
+    uint32_t queued = (g_output.written + ring - cursor) % ring;
+    if (queued > g_output.lead) {
+        // The cursor has overtaken what was written.
+        g_output.written = cursor;
+        queued = 0;
+    }
+    const uint32_t missing = g_output.lead - queued;
+    if (missing < g_output.lead / kSmallestShare) return;
+
+    const std::span<int16_t> samples = std::span(g_output.mixed).first(missing * Speakers.channels);
+    mix_Render(samples);
+    pl_WriteAudio(g_output.written, samples);
+    g_output.written = (g_output.written + missing) % ring;
+}
+
+}  // namespace
+
+void snd_Start(SoundFormat format) {
+    const auto lock = sys_LockSound();
+    snd_ReleaseDevice();
+    if (format.rate == 0) format.rate = kDefaultRate;
+    snd_SetupSpeakers(format.channels);
+    if (Speakers.channels == 0 || format.rate < kLowestRate || format.rate > kHighestRate) return;
+
+    mix_Init(format.rate);
+    snd_LoadReverbDef();
+    g_output = {.format = format, .lead = static_cast<uint32_t>(format.rate / 5), .wanted = true};
+    g_output.mixed.resize(g_output.lead * Speakers.channels);
+    sfx_SoundOn = snd_CreateDevice();
+}
+
+void snd_Stop() {
+    const auto lock = sys_LockSound();
+    snd_StopAll();
+    snd_ReleaseDevice();
+}
+
+// A start that was refused because the player was away is made good too.
+void snd_RestoreDevice() {
+    const auto lock = sys_LockSound();
+    if (g_output.wanted) sfx_SoundOn = snd_CreateDevice();
+}
+
+void snd_TimerTick() {
+    const auto lock = sys_LockSound();
+    if (!sfx_SoundOn) return;
+    if (const std::optional<uint32_t> cursor = pl_AudioCursor()) return snd_FillBuffer(*cursor);
+    snd_CreateDevice();
+}
+
+MixerReport snd_MixerReport() {
+    const auto lock = sys_LockSound();
+    MixerReport report = {.speaker_mode = g_output.format.channels, .quality = g_output.format.rate};
+    const auto add_row = [&](const std::array<int16_t, kBuses>& buses) {
+        for (int bus = 0; bus < kBuses; ++bus)
+            (bus < kSpeakerBuses ? report.speakers : report.effects).push_back(buses[bus] >> 7);
+    };
+    add_row(mix_Meters());
+    for (const MixerChannel& channel : snd_Channel) {
+        if (channel.IsIdle()) continue;
+        ++report.voices_on;
+        add_row(channel.gains);
+    }
+    return report;
+}

@@ -1,0 +1,123 @@
+// tools/sounds/sample_sounds.cpp
+#include "tools/sounds/sample_sounds.h"
+
+#include "tools/sounds/sound_files.h"
+
+namespace {
+
+constexpr uint32_t kPositional = 0x1, kEitherView = 0x6, kInTurn = 0x10;
+
+struct Voice {
+    std::string prefix;
+    float pitch;
+};
+
+struct Recipes {
+    std::vector<SoundRecipe> sounds;
+    std::vector<RecipeLine> sets;
+    std::vector<Voice> voices;
+};
+
+using SampleFiles = std::map<std::string, std::vector<std::string>>;  // the takes of each
+
+std::string ReadSource(const GameFiles& game, const std::string& name) {
+    return std::string(AsText(ReadWholeFile(game.source_folder + "/sounds/" + name)));
+}
+
+Recipes ReadRecipes(const GameFiles& game, const std::string& name) {
+    Recipes recipes;
+    for (const RecipeLine& line : SplitRecipe(ReadSource(game, name))) {
+        const std::string& keyword = line.Word(0);
+        if (keyword == "sample" || keyword == "piece") {
+            recipes.sounds.push_back({line});
+        } else if (keyword == "set") {
+            recipes.sets.push_back(line);
+        } else if (keyword == "voice") {
+            recipes.voices.push_back({line.Word(1), line.Number(2)});
+        } else {
+            if (recipes.sounds.empty()) line.Fail("a part before any sound");
+            recipes.sounds.back().parts.push_back(line);
+        }
+    }
+    return recipes;
+}
+
+SampleFiles AddSamples(GameFiles& game, const Recipes& recipes) {
+    SampleFiles files;
+    for (const SoundRecipe& recipe : recipes.sounds) {
+        const int rate = static_cast<int>(recipe.head.Value("rate", 22050));
+        for (int take = 1; take <= recipe.head.Value("takes", 1); ++take) {
+            const std::string file = recipe.head.Word(1) + std::to_string(take) + ".wav";
+            game.packed[file] = EncodeWave(Synthesise(recipe, rate, take), rate);
+            files[recipe.head.Word(1)].push_back(file);
+        }
+    }
+    return files;
+}
+
+// The pieces between "=" and each "+".
+std::vector<RecipeLine> LayersOf(const RecipeLine& set) {
+    std::vector<RecipeLine> layers;
+    for (const std::string& word : set.words) {
+        if (word == "=" || word == "+") {
+            layers.push_back({{}, set.number});
+        } else if (!layers.empty()) {
+            layers.back().words.push_back(word);
+        }
+    }
+    return layers;
+}
+
+SetPlan PlanOf(const RecipeLine& line, const SampleFiles& files) {
+    const float vary = line.Value("vary", 0);
+    SetPlan set = {.pitch = 1 - vary, .pitch_range = 2 * vary};
+    for (const RecipeLine& layer : LayersOf(line)) {
+        if (!files.contains(layer.Word(0))) line.Fail("no sample " + layer.Word(0));
+        set.layers.push_back({.files = files.at(layer.Word(0)),
+                              .flags = kEitherView | kInTurn | (layer.Has("centred") ? 0 : kPositional),
+                              .near_range = static_cast<int>(layer.Value("near", 0)),
+                              .far_range = static_cast<int>(layer.Value("far", 60)),
+                              .volume = static_cast<int>(layer.Value("volume", 255)),
+                              .pitch = layer.Value("pitch", 1)});
+        set.range = std::max(set.range, set.layers.back().far_range);
+    }
+    return set;
+}
+
+// A name that begins with "*" stands for one set in each voice.
+void AddBank(GameFiles& game, const std::string& name) {
+    const Recipes recipes = ReadRecipes(game, name + ".sounds");
+    const SampleFiles files = AddSamples(game, recipes);
+    std::vector<SetPlan> sets;
+    for (const RecipeLine& line : recipes.sets) {
+        for (size_t i = 1; line.Word(i) != "="; ++i) {
+            const bool voiced = line.Word(i).starts_with('*');
+            for (const Voice& voice : voiced ? recipes.voices : std::vector<Voice>{{"", 1}}) {
+                sets.push_back(PlanOf(line, files));
+                sets.back().name = voice.prefix + line.Word(i).substr(voiced);
+                sets.back().pitch *= voice.pitch;
+            }
+        }
+    }
+    game.packed[name + ".lwf"] = EncodeSoundBank(sets);
+}
+
+void AddMusic(GameFiles& game, const std::string& name, const std::string& file) {
+    std::vector<MusicPiece> pieces;
+    std::vector<std::string> names;
+    for (const SoundRecipe& recipe : ReadRecipes(game, name + ".music").sounds) {
+        names.push_back(recipe.head.Word(1));
+        pieces.push_back({names.back(), Synthesise(recipe, kMusicRate, 1, Hearing::kLeft),
+                          Synthesise(recipe, kMusicRate, 2, Hearing::kRight)});
+    }
+    game.loose[file + ".SBF"] = EncodeMusicBank(pieces);
+    game.packed[file + ".BIN"] = AssembleMusicScript(ReadSource(game, name + ".script"), names);
+}
+
+}  // namespace
+
+void BuildSounds(GameFiles& game) {
+    AddBank(game, "game");
+    AddMusic(game, "game", "GAMEMUS");
+    AddMusic(game, "menu", "MENUMUS");
+}
