@@ -54,7 +54,7 @@ void MoveShadow(DCB& object) {
 // What it rides on has to have moved before it.
 void UpdateWithCarriers(DCB& object, int carriers) {
     if (carriers > 0 && object.parent && !object.parent->updated) UpdateWithCarriers(*object.parent, carriers - 1);
-    obj_UpdateOne(&object);
+    if (!object.updated) obj_UpdateOne(&object);
 }
 
 void UpdateVehicles() {

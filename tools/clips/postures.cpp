@@ -99,7 +99,8 @@ Clip Firing(const Arms& aimed, std::initializer_list<int> shot_frames) {
         stance.chest = Angles(-2 * kick, 2 * kick) * stance.chest;
         return Solve(stance);
     };
-    return Once(kFrames, pose_at).Marked(AnimMarker::kFireMain, shot_frames);
+    // At close range one attack follows another, and an action that is asked for again does not start anew.
+    return Looped(kFrames, pose_at).Marked(AnimMarker::kFireMain, shot_frames);
 }
 
 Clip Flinching(const Arms& arms, float heading) {

@@ -11,8 +11,12 @@ constexpr float kFoundation = -1, kPlatform = 5, kParapet = 5.9f;
 constexpr float kLadderHalfWidth = 0.3f, kRungStep = 0.3f;
 constexpr float kLadderX = kHalf + 0.1f;
 
-// The game takes a ladder's top to be a metre below the end of its volume.
-constexpr float kLadderEnd = kPlatform + 1;
+// Who stands on the platform has to touch the ladder's volume; he then hangs a metre below its end, where the wall
+// must still hold him off.
+constexpr float kLadderEnd = kPlatform + 0.55f;
+
+// A climber presses a quarter of a metre into what is before him.
+constexpr float kGuardX = kLadderX + 0.2f;
 
 Mesh Ladder(const Level& level) {
     const int sides = level.Sides(6);
@@ -37,7 +41,7 @@ Mesh ClimbVolume() {
                 {x, kLadderHalfWidth, kLadderEnd},
                 {x, -kLadderHalfWidth, kLadderEnd}};
     };
-    return Loft({side(kLadderX + 0.05f), side(kHalf)});
+    return Loft({side(kGuardX + 0.1f), side(kHalf)});
 }
 
 }  // namespace
@@ -52,6 +56,8 @@ ModelPlan Lookout() {
         level.Add(kIron, Ladder(level).Smooth());
     }
     for (const Mesh& solid : {shaft, back, side, side.Mirrored()}) tower.AddSolid(SurfaceKind::kStone, solid);
+    const Mesh guard = Box({kHalf, -kLadderHalfWidth, kFoundation}, {kGuardX, kLadderHalfWidth, kPlatform});
+    tower.volumes.push_back({guard, 0, GpmVolumeKind::kPlain, 0});
     tower.volumes.push_back({ClimbVolume(), 0, GpmVolumeKind::kLadder, 0});
     return tower;
 }

@@ -5,8 +5,10 @@
 
 namespace models {
 
+// The game draws it turned round: its +x is behind him.
 ModelPlan Canopy() {
     constexpr float kShoulders = 0.5f, kSkirt = 5.2f, kRadius = 3;
+    constexpr Vec3 kGather = {0, 0.35f, 1.5f};
     ModelPlan canopy("canopy", "gnrc");
     const int cloth = canopy.AddPart({.pivot = {0, 0, kShoulders}, .raised_by = "PARA", .spread_by = "PARA_O"});
     for (Level& level : canopy.AddLevels({40, 0})) {
@@ -16,8 +18,14 @@ ModelPlan Canopy() {
                 .Smooth()
                 .Moved({0, 0, kSkirt});
         level.Add(kCanvas, dome + dome.InsideOut(), cloth);
-        const Mesh line = Tube({0.15f, 0, kShoulders}, {kRadius, 0, kSkirt}, 0.008f, 0.012f, 3);
-        level.Add(kKhaki, line.Around(Axis::kZ, gores), cloth);
+
+        // The lines gather well above his head, so that he does not look out through a cage.
+        Mesh rigging = Tube({0.1f, 0.2f, kShoulders}, kGather, 0.012f, 0.012f, 4);
+        for (int gore = 0; gore < gores / 2; ++gore) {
+            const float degrees = (static_cast<float>(gore) + 0.5f) * 360 / static_cast<float>(gores);
+            rigging += Tube(kGather, Turned({kRadius, 0, kSkirt}, Axis::kZ, degrees), 0.003f, 0.01f, 3);
+        }
+        level.Add(kKhaki, rigging.BothSides(), cloth);
     }
     return canopy;
 }

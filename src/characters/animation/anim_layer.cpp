@@ -56,10 +56,10 @@ void StartRequest(AnimLayer& layer, Wishes wishes, uint32_t start_ticks) {
     BlendTo(layer, layer.map->TakeNext(layer.action), blend_ticks, start_ticks);
 }
 
-// A queued action waits for the end of the loop or the file.
+// A queued action waits for the end of the loop or the file. A file may have ended before anything was queued.
 void WaitForQueued(AnimLayer& layer, Wishes wishes) {
     AnimTrack& track = layer.player.Leading();
-    if (!track.flags.Has(TrackFlag::kFinished)) return track.flags.Set(TrackFlag::kFinishAsked);
+    if (!track.flags.HasAny({TrackFlag::kFinished, TrackFlag::kHeld})) return track.flags.Set(TrackFlag::kFinishAsked);
     wishes.request = std::exchange(wishes.queued, kAnimReset);
     track.flags = track.file->flags;
 }

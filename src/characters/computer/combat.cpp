@@ -43,6 +43,10 @@ DCB* AttackerInSight(const Decision& decision) {
     return los_CheckPair({soldier.loc.pos, &soldier}, {attacker->loc.pos, attacker}, 0) ? attacker : nullptr;
 }
 
+bool IsAliveBeyond(const DCB& soldier, const DCB* enemy, int32_t range) {
+    return enemy && enemy->hit_points > 0 && math_Distance(enemy->loc.pos, soldier.loc.pos) > range;
+}
+
 // Hunting
 
 bool MayLeaveHisPlace(const PlacementRec& record) { return record.close_range < record.sight_range; }
@@ -125,8 +129,9 @@ void trooper_SearchForEnemy(Decision& decision) {
     PersonDcb& soldier = decision.soldier;
     DCB*& locked = decision.record.lock_target;
     const uint32_t turn = decision.tick.beat / 32 % 4;
+    const int32_t range = SearchRange(decision, turn);
 
-    DCB* enemy = LookForEnemy(decision, SearchRange(decision, turn));
+    DCB* enemy = LookForEnemy(decision, range);
     if (!enemy && (turn == 0 || !locked)) enemy = AttackerInSight(decision);
     soldier.last_attacker = nullptr;
 
@@ -136,7 +141,8 @@ void trooper_SearchForEnemy(Decision& decision) {
         soldier.target_obj = enemy;
         if (soldier.alert_count < kAlarmedEnough) soldier.alert_count += kAlarmOfAFind;
     }
-    locked = enemy;
+    // A short search says nothing about an enemy beyond it.
+    if (enemy || turn == 0 || !IsAliveBeyond(soldier, locked, range)) locked = enemy;
     soldier.flags.Clear(DcbFlag::kHasFired);
 }
 

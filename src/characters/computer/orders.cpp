@@ -63,8 +63,9 @@ void FollowThePlayer(Decision& decision) {
 
 bool HeadForWaypoint(Decision& decision, Intent intent) {
     const DCB* marker = mission_Waypoint(decision.record.order, decision.record.order_key);
-    if (marker) HeadFor(decision, marker->loc.pos + FixVec3{0, 0, kKneeHigh}, marker->bound_radius, intent);
-    return marker;
+    if (!marker || marker->type_index == 0) return false;
+    HeadFor(decision, marker->loc.pos + FixVec3{0, 0, kKneeHigh}, marker->bound_radius, intent);
+    return true;
 }
 
 void PassWaypoint(Decision& decision, const WaypointGroup& route) {
@@ -193,8 +194,12 @@ void TakeThePost(const Approach& approach, const Placement& post) {
     const int32_t askew = math_AngleBetween(soldier_BodyYaw(soldier), post.yaw);
     if (askew >= kFacingThePost) return;
 
+    // He takes it anew with every decision, which must not cut an attack short.
+    if (approach.decision.Knows(kAnimGuard)) {
+        approach.decision.action = kAnimGuard;
+        if (!soldier.flags.Has(kOnGuard)) soldier.anim_request = kAnimGuard;
+    }
     soldier.flags.Set(kOnGuard);
-    if (approach.decision.Knows(kAnimGuard)) soldier.anim_request = approach.decision.action = kAnimGuard;
     soldier.goal_point = post.pos;
     soldier.attached_to = &soldier;
     if (askew >= kSquareToThePost) return;
