@@ -19,7 +19,8 @@ void TickOfAFight(benchmark::State& state) {
     for (int i = 0; i < soldiers / 2; ++i) {
         ground.Place(i % 8 == 0 ? "House" : "Crate", At(25 + i * 7 % 30, 3 * i, 0), 25 * i);
         for (const int team : {1, 2}) {
-            PlacementRec& record = *ground.PlaceTrooper(At(team == 1 ? 0 : 80, 3 * i, 0), team == 1 ? 0 : 180, team).placement_rec;
+            PlacementRec& record =
+                *ground.PlaceTrooper(At(team == 1 ? 0 : 80, 3 * i, 0), team == 1 ? 0 : 180, team).placement_rec;
             record.alert = kAlertRed;
             record.close_range = 20 * kFixOne;
             record.aim_error = record.aim_error_new = 15;
@@ -38,6 +39,12 @@ void TickOfAFight(benchmark::State& state) {
     }
     state.counters["rounds_in_flight"] = static_cast<double>(rounds) / static_cast<double>(ticks);
 }
-BENCHMARK(TickOfAFight)->ArgName("soldiers")->Arg(32)->Arg(64)->Arg(128)->Iterations(8 * kTicksOfAnAssault)->Unit(benchmark::kMillisecond);
+BENCHMARK(TickOfAFight)
+    ->ArgName("soldiers")
+    ->Arg(32)
+    ->Arg(64)
+    ->Arg(128)
+    ->Iterations(8 * kTicksOfAnAssault)
+    ->Unit(benchmark::kMillisecond);
 
 }  // namespace

@@ -38,6 +38,3 @@ void soldier_SettlePose(DCB& object);
 
 // Takes up the pose again after a saved game was loaded.
 void anim_SettleAfterLoad(DCB& object);
-
-// No person remembers the object any longer as attacker, driver, target or something to look at.
-void soldier_ForgetObject(const DCB& object);

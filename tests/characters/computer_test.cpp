@@ -19,7 +19,9 @@ using enum DcbFlag;
 
 class Trooper : public testing::Test, public DrillGround {
 protected:
-    static double MetresFrom(const DCB& object, FixVec3 place) { return InMetres(math_FlatLength(object.loc.pos - place)); }
+    static double MetresFrom(const DCB& object, FixVec3 place) {
+        return InMetres(math_FlatLength(object.loc.pos - place));
+    }
     static double Height(const DCB& object) { return InMetres(object.loc.pos.z - At(0, 0, 0).z); }
 
     static void Send(PersonDcb& trooper, const DCB& object, int32_t order = kFirstObjectOrder) {
@@ -152,6 +154,23 @@ TEST_F(Trooper, TakesAPostFacesAsItSaysAndKeepsItInAFight) {
     EXPECT_TRUE(TickUntil([&] { return sentry.fired_at; }, 400));
     Tick(400);
     EXPECT_LT(MetresFrom(sentry, At(-3, 0, 0)), 0.05);
+}
+
+TEST_F(Trooper, BoardsWhenOrderedAndDiesWithTheVehicle) {
+    DCB& truck = Place("Gun Truck", At(0, 0, 0), 0, 1);
+    truck.ssn = 50;
+    truck.move_fn = nullptr;
+    PersonDcb &rider = PlaceTrooper(At(-15, 4, 0)), &culprit = PlaceDummy(At(300, 0, 0));
+    Send(rider, truck);
+    ASSERT_TRUE(TickUntil([&] { return rider.controlled == &truck; }, 1500));
+
+    truck.killer = &culprit;
+    truck.graphicx = PlaceProp(At(600, 0, 0), {1, 1, 1}).graphic;  // a wreck without seats
+    truck.flags.Set({kDead, kHusk});
+    Tick(2);
+    EXPECT_TRUE(rider.flags.Has(kDead));
+    EXPECT_EQ(rider.controlled, nullptr);
+    EXPECT_EQ(rider.killer, &culprit);
 }
 
 TEST_F(Trooper, StandsWhenHisOrdersLeadNowhere) {

@@ -45,7 +45,8 @@ TEST_F(Hits, StunLongerFromTheFrontAndFromStrangers) {
         int32_t steps, dim_decay;
     } cases[] = {{3, nullptr, 48, 105}, {-3, nullptr, 36, 105}, {3, &trooper, 2, 264}, {-3, &trooper, 1, 352}};
     for (const auto& c : cases) {
-        for (DCB* victim : {&player, &trooper}) soldier_HitKnockback(1, *victim, Knockback::kStun, At(c.from_x, 0, 0), c.attacker);
+        for (DCB* victim : {&player, &trooper})
+            soldier_HitKnockback(1, *victim, Knockback::kStun, At(c.from_x, 0, 0), c.attacker);
         EXPECT_EQ(trooper.state_timer, c.steps);
         EXPECT_EQ(EnvDef.dim_decay, c.dim_decay);
     }
@@ -67,7 +68,8 @@ TEST_F(Hits, AProbeIsShownTheShortestWayOutOfATurnedBlock) {
 TEST_F(Hits, AGrenadeComesBackFromAFaceWithAThirdOfItsSpeed) {
     DCB& block = PlaceProp(At(0, 0, 1), {1, 1, 1});
     const GpmCObject& part = block.graphic->collision.objects[0];
-    const auto top = std::ranges::find_if(part.faces, [&](const GpmCFace& face) { return part.normals[face.normal].z > 0; });
+    const auto top =
+        std::ranges::find_if(part.faces, [&](const GpmCFace& face) { return part.normals[face.normal].z > 0; });
     DCB grenade = {.vel = {1000, 0, -1000}};
     dcb_BounceOffHull(block, 0, static_cast<int>(top - part.faces.begin()), grenade);
     EXPECT_EQ(grenade.vel, (FixVec3{900, 0, 333}));

@@ -60,7 +60,8 @@ TEST_F(Moving, HisBodyFollowsHisViewLegByLeg) {
     EXPECT_NEAR(InDegrees(player.prev_loc.yaw), 28.44, 0.02) << "beyond 30 degrees it does not wait";
     player.loc.yaw = math_Degrees(-170);
     Tick();
-    EXPECT_NEAR(InDegrees(player.prev_loc.yaw), 122.5, 0.02) << "and it never lags by more than 67.5, across the wrap too";
+    EXPECT_NEAR(InDegrees(player.prev_loc.yaw), 122.5, 0.02)
+        << "and it never lags by more than 67.5, across the wrap too";
 }
 
 TEST_F(Moving, KeysPostureAndLoadChooseHisAction) {
@@ -147,8 +148,8 @@ TEST_F(Moving, NothingTakesHimThroughAWall) {
                 if (tick == blast_at) soldier_HitKnockback(0, *soldier, Knockback::kBlast, At(0, 0, 0), nullptr);
                 const FixVec3 at = soldier->loc.pos - At(0, 0, 0);
                 ASSERT_TRUE(math_WithinBox({at.x, at.y, 0}, 2 * kFixOne))
-                    << (soldier == &player ? "player" : "trooper") << ", bout " << bout << ", tick " << tick << ", keys "
-                    << std::hex << player.control_bits.Bits();
+                    << (soldier == &player ? "player" : "trooper") << ", bout " << bout << ", tick " << tick
+                    << ", keys " << std::hex << player.control_bits.Bits();
             }
         }
     }
@@ -189,7 +190,10 @@ TEST_F(Moving, AFastVehicleOfTheEnemyRunsHimOver) {
         double metres_a_second;
         int team;
         int32_t action;
-    } cases[] = {{Metres(0, 1, 0), 12, 2, 179}, {Metres(-1, 0, 0), 12, 2, 178}, {Metres(0, 1, 0), 5, 2, 0}, {Metres(0, 1, 0), 12, 1, 0}};
+    } cases[] = {{Metres(0, 1, 0), 12, 2, 179},
+                 {Metres(-1, 0, 0), 12, 2, 178},
+                 {Metres(0, 1, 0), 5, 2, 0},
+                 {Metres(0, 1, 0), 12, 1, 0}};
     for (double x = 0; const auto& c : cases) {
         x += 100;
         PersonDcb &victim = PlaceTrooper(At(x, 0, 0)), &driver = PlaceSoldier(x, 200);
@@ -201,6 +205,27 @@ TEST_F(Moving, AFastVehicleOfTheEnemyRunsHimOver) {
         Tick(60);
         EXPECT_EQ(victim.flags.Has(kDead) ? victim.anim_request : 0, c.action) << x;
         EXPECT_EQ(victim.killer, c.action ? &driver : nullptr);
+    }
+}
+
+TEST_F(Moving, ASeatsNameChoosesHisPosture) {
+    const struct {
+        const char* name;
+        int32_t speed, roll_degrees, action;
+    } cases[] = {{"sitex05", 0, 0, 81},     {"sitex", 0, 0, 76},     {"sitex31", 0, 0, 76},
+                 {"sitexAb", 0, 0, 76},     {"sitex24", 0, 20, 107}, {"sitex24", -900, 20, 108},
+                 {"sitex24", 900, 20, 109}, {"sitex24", 900, 0, 100}};
+    PersonDcb& player = PlacePlayer(At(0, 0, 0));
+    for (const auto& c : cases) {
+        DCB& vehicle = PlaceProp(At(5, 0, 1), {1, 1, 0.2f}, {{c.name, {1, 0, 0}, {0, 1, 0}}});
+        vehicle.speed = c.speed;
+        vehicle.loc.roll = vehicle.prev_loc.roll = math_Degrees(c.roll_degrees);
+        seat_Enter(1, vehicle, player);
+        Tick(5);
+        EXPECT_EQ(player.anim_request, c.action) << c.name;
+        EXPECT_LT(math_Distance(player.loc.pos, At(6, 0, 1)), 16);
+        EXPECT_NEAR(InDegrees(player.prev_loc.yaw), 90, 0.01);
+        seat_LeaveIfHost(player);
     }
 }
 

@@ -49,8 +49,11 @@ protected:
         const bool as_host = mode == StateMode::kHostWrites;
         PlayHost(as_host);
         Bytes buffer(room);
-        StateStream stream = {.object = soldier, .mode = mode, .kind = as_host ? kSoldierWorldState : kSoldierOwnState,
-                              .out = BoundedWriter(buffer), .reference = kReference};
+        StateStream stream = {.object = soldier,
+                              .mode = mode,
+                              .kind = as_host ? kSoldierWorldState : kSoldierOwnState,
+                              .out = BoundedWriter(buffer),
+                              .reference = kReference};
         const bool written = soldier.def->ai.net(stream);
         EXPECT_EQ(written, stream.Ok());
         buffer.resize(stream.out.Written().size());
@@ -60,8 +63,11 @@ protected:
     static bool Follow(DCB& soldier, const Bytes& state, StateMode mode = StateMode::kClientReads) {
         const bool as_host = mode == StateMode::kHostReads;
         PlayHost(as_host);
-        StateStream stream = {.object = soldier, .mode = mode, .kind = as_host ? kSoldierOwnState : kSoldierWorldState,
-                              .in = ByteReader(state), .reference = kReference};
+        StateStream stream = {.object = soldier,
+                              .mode = mode,
+                              .kind = as_host ? kSoldierOwnState : kSoldierWorldState,
+                              .in = ByteReader(state),
+                              .reference = kReference};
         return soldier.def->ai.net(stream) && stream.Ok();
     }
 
@@ -152,6 +158,19 @@ TEST_F(NetState, ATwinDiesAndComesBackWithHim) {
     EXPECT_EQ(twin.anim_request, kAnimIdle);
 }
 
+TEST_F(NetState, ATwinTakesHisSeat) {
+    DCB& bench = PlaceProp(At(5, 0, 1), {1, 1, 0.2f}, {{"sitex", {1, 0, 0.3f}}});
+    PersonDcb &original = PlaceOtherPlayer(At(0, 0, 0)), &twin = PlaceOtherPlayer(At(0, 0, 0));
+    seat_Enter(1, bench, original);
+    const Bytes seated = Describe(original);
+    seat_LeaveIfHost(original);
+
+    Follow(twin, seated);
+    EXPECT_EQ(twin.controlled, &bench);
+    Follow(twin, Describe(original));
+    EXPECT_EQ(twin.controlled, nullptr);
+}
+
 TEST_F(NetState, TheHostFollowsAClientsOwnSoldierWhileHeLives) {
     PersonDcb &copy = PlaceOtherPlayer(At(0, 0, 0)), &own = PlacePlayer(At(1, 0.5, 0), 33);
     Admit(copy);
@@ -189,7 +208,7 @@ TEST_F(NetState, ASoldierSlidesToANearStateAndOnAClientLeapsToAFarOne) {
         int32_t way;
         int ticks;
         int32_t step;
-    } cases[] = {{false, 0x5000, 9, 2276}, {false, -0x5000, 9, -2275}, {true, 0x5000, 10, 2048},
+    } cases[] = {{false, 0x5000, 9, 2276}, {false, -0x5000, 9, -2275},   {true, 0x5000, 10, 2048},
                  {false, 0x2000, 0, 0},    {false, 0x30000, 1, 0x30000}, {true, 0x30000, 0, 0}};
     PersonDcb& soldier = PlaceOtherPlayer(At(0, 0, 0));
     Tick(20);
@@ -228,7 +247,8 @@ TEST_F(NetState, ARecordIsWrittenWholeOrNotAtAllAndOnlyInItsModes) {
 TEST_F(NetState, NoDamagedStateHarmsTheReader) {
     DCB& truck = Place("Gun Truck", At(10, 0, 0));
     truck.move_fn = nullptr;
-    PersonDcb &other = PlaceOtherPlayer(At(0, 0, 0)), &trooper = PlaceTrooper(At(0, 5, 0)), &own = PlacePlayer(At(0, 9, 0));
+    PersonDcb &other = PlaceOtherPlayer(At(0, 0, 0)), &trooper = PlaceTrooper(At(0, 5, 0)),
+              &own = PlacePlayer(At(0, 9, 0));
     Admit(other);
     for (PersonDcb* soldier : {&other, &trooper, &own}) soldier->def->attrib.Set(ItemAttrib::kLeaveCorpse);
 

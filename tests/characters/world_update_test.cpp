@@ -12,7 +12,7 @@ namespace {
 
 using testing::ElementsAre;
 
-std::vector<int32_t> g_moved;     // by `ssn`
+std::vector<int32_t> g_moved;      // by `ssn`
 std::vector<uint32_t> g_thoughts;  // by tick
 
 class WorldUpdate : public testing::Test, public DrillGround {

@@ -219,7 +219,8 @@ PLAY(ComputerSoldier, TwoSquadsLeftAloneFightItOut) {
     Onlooker player(mission);
     const auto standing = [&](int team) {
         int count = 0;
-        for (const PersonDcb& person : dcb_People()) count += person.team == team && person.hit_points > 0 && &person != &player.Soldier();
+        for (const PersonDcb& person : dcb_People())
+            count += person.team == team && person.hit_points > 0 && &person != &player.Soldier();
         return count;
     };
     EXPECT_TRUE(player.WaitUntil([&] { return standing(1) == 0 || standing(2) == 0; }, Seconds(180), 30));

@@ -115,7 +115,9 @@ PLAY(Soldier, LeansAndJumpsOnceForEachPress) {
 
 PLAY(Soldier, SwimsDivesAndWadesAshore) {
     Recruit player("start 262 -790 heading 180");
-    const auto eye_over_water = [&] { return InMetres(player.Position().z + player.Soldier().view_offset.z - EnvDef.water_level); };
+    const auto eye_over_water = [&] {
+        return InMetres(player.Position().z + player.Soldier().view_offset.z - EnvDef.water_level);
+    };
     player.Hold('W');
     ASSERT_TRUE(player.WaitUntil([&] { return player.Is(kInWater); }, Seconds(60), 4));
     ASSERT_TRUE(player.WaitUntil([&] { return player.PelvisHeight() > 4; }, Seconds(120), 16));
@@ -236,7 +238,9 @@ PLAY(Soldier, CannotPassAWallHoweverHeRunsAtIt) {
         const FixVec3 at = player.Position() - house.loc.pos;
         return std::abs(InMetres(at.x)) < 2.7 && std::abs(InMetres(at.y)) < 3.7;
     };
-    const auto is_past_the_wall = [&] { return InMetres(player.Position().x - house.loc.pos.x) > -2.7; };  // or its corner
+    const auto is_past_the_wall = [&] {
+        return InMetres(player.Position().x - house.loc.pos.x) > -2.7;
+    };  // or its corner
 
     for (const int posture : {'C', 'X', 'Z'}) {
         for (const double aside : {0.0, 1.3, -2.2, 3.5, -3.7}) {

@@ -34,7 +34,8 @@ PersonDcb& DrillGround::PlacePlayer(FixVec3 feet, int yaw_degrees) const {
 }
 
 PersonDcb& DrillGround::PlaceTrooper(FixVec3 feet, int yaw_degrees, int team) const {
-    PersonDcb& trooper = *AsPerson(&Place(team == 1 ? "Guard Rifleman" : "Galesworn Rifleman", feet, yaw_degrees, team));
+    PersonDcb& trooper =
+        *AsPerson(&Place(team == 1 ? "Guard Rifleman" : "Galesworn Rifleman", feet, yaw_degrees, team));
     trooper.ssn = ++g_last_key;
     PlacementRec& record = *trooper.placement_rec;
     record.sight_range = record.close_range = 100 * kFixOne;
@@ -44,7 +45,8 @@ PersonDcb& DrillGround::PlaceTrooper(FixVec3 feet, int yaw_degrees, int team) co
     return trooper;
 }
 
-DCB& DrillGround::PlaceProp(FixVec3 position, Vec3 half_size, const std::vector<models::Point>& points, ItemType type) const {
+DCB& DrillGround::PlaceProp(FixVec3 position, Vec3 half_size, const std::vector<models::Point>& points,
+                            ItemType type) const {
     models::ModelPlan plan("prop", "gnrc");
     plan.AddLevels({0}).front().Add(models::kIron, models::Box(-half_size, half_size));
     plan.AddSolid(SurfaceKind::kMetal, models::Box(-half_size, half_size));

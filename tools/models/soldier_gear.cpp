@@ -2,6 +2,7 @@
 //
 // What the game draws with a soldier while he uses it, and the pack that his parachute comes in.
 #include "tools/models/recipes.h"
+#include "tools/models/rotation.h"
 
 namespace models {
 
@@ -47,6 +48,10 @@ ModelPlan Binoculars() {
     level.Add(kRubber, Tube({-0.075f, 0.032f, 0}, {-0.04f, 0.032f, 0}, 0.017f, 0.015f, 8).Smooth().BothSides());
     level.Add(kGlass, Tube({0.08f, 0.04f, 0}, {0.082f, 0.04f, 0}, 0.025f, 0.025f, 8).BothSides());
     level.Add(kGunMetal, Box({-0.03f, -0.02f, -0.008f}, {0.03f, 0.02f, 0.008f}));
+
+    // The game lays them into his left hand at an angle of its own. This brings them before his eyes when he raises it.
+    const Frame in_the_hand = {{0.028f, -0.1f, -0.069f}, Facing({-0.192f, 0.081f, 0.978f}, {-0.973f, 0.117f, -0.201f})};
+    for (Piece& piece : level.pieces) piece.mesh = in_the_hand * piece.mesh;
     return binoculars;
 }
 

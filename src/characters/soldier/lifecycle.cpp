@@ -138,12 +138,24 @@ void Forget(DCB*& link, const DCB& object) {
     if (link == &object) link = nullptr;
 }
 
+void BeForgottenByPeople(const DCB& soldier) {
+    for (PersonDcb& other : dcb_People()) {
+        if (&other == &soldier) continue;
+        if (other.target_obj == &soldier) soldier_SetTargetPoint(other, {});
+        for (DCB** link : {&other.last_attacker, &other.holder, &other.fired_at, &other.look_target, &other.look_last,
+                           &other.look_last2}) {
+            Forget(*link, soldier);
+        }
+        if (other.placement_rec) Forget(other.placement_rec->lock_target, soldier);
+    }
+}
+
 void ShakeOffFollowers(PersonDcb& soldier) {
     if (soldier.controlled) seat_Leave(soldier.controlled, soldier);
     for (DCB& vehicle : dcb_Vehicles()) {
         if (vehicle.placement_rec) Forget(vehicle.placement_rec->lock_target, soldier);
     }
-    soldier_ForgetObject(soldier);
+    BeForgottenByPeople(soldier);
 }
 
 }  // namespace
@@ -265,15 +277,3 @@ void soldier_SettlePose(DCB& object) {
 }
 
 void anim_SettleAfterLoad(DCB& object) { Animate(object, kTicksAfterLoading); }
-
-void soldier_ForgetObject(const DCB& object) {
-    for (PersonDcb& other : dcb_People()) {
-        if (&other == &object) continue;
-        if (other.target_obj == &object) soldier_SetTargetPoint(other, {});
-        for (DCB** link : {&other.last_attacker, &other.holder, &other.fired_at, &other.look_target, &other.look_last,
-                           &other.look_last2}) {
-            Forget(*link, object);
-        }
-        if (other.placement_rec) Forget(other.placement_rec->lock_target, object);
-    }
-}
