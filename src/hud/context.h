@@ -10,7 +10,7 @@
 #include <span>
 
 #include "code/dcb_flags.h"
-#include "core/types.h"
+#include "core/math/geometry.h"
 
 struct DCB;
 struct InvSlot;
@@ -123,6 +123,5 @@ using HudSavedState = std::array<uint8_t, 16>;
 HudSavedState hud_SaveState();
 bool hud_LoadState(std::span<const uint8_t> section);
 
-// Distances, held below what an int32_t can take.
-int32_t hud_GroundDistance(FixVec3 a, FixVec3 b);
-int32_t hud_Distance(FixVec3 a, FixVec3 b);
+inline int32_t hud_GroundDistance(FixVec3 a, FixVec3 b) { return math_FlatLength(a - b); }
+inline int32_t hud_Distance(FixVec3 a, FixVec3 b) { return math_Distance(a, b); }

@@ -54,7 +54,7 @@ void hud_DrawTurnedPicture(const HudTexture& picture, Argb color, GPointF centre
 enum class DepthTest : bool { kNo, kYes };
 
 // A red cross on white.
-void hud_DrawBoxShape(const GRectF& area, uint8_t alpha, DepthTest depth);
+void hud_DrawBoxShape(const GRectF& area, uint8_t alpha, DepthTest depth = DepthTest::kNo);
 
 struct ShapeColors {
     Argb fill, outline;

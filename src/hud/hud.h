@@ -14,7 +14,6 @@ struct DCB;
 // A mission's start and end.
 void hud_LoadFxDef();  // the layout files; it also forgets all of the mission before
 void hud_ResetOverlays();
-void hud_FindMfdPoints();
 void hud_ResetModels();
 void hud_LoadFont(int screen_width);
 void hud_FreeFont();
@@ -30,9 +29,6 @@ void hud_DrawOverlays2();
 void hud_DrawTeamRoster();
 void hud_DrawMessageLog();
 
-// A red cross on white, in pixels.
-void hud_DrawBoxShape(const GRectF& area, uint8_t alpha);
-
 // Whom the first-person view and the markers belong to, and what lies under the cross-hair. Either may be null.
 inline DCB* hud_ViewObject = nullptr;
 inline DCB* hud_CrosshairObject = nullptr;
@@ -40,13 +36,12 @@ inline DCB* hud_CrosshairObject = nullptr;
 // Null when that soldier shows none.
 const char* hud_GetNameTag(const DCB& soldier);
 
-// Which groups of elements are shown.
-inline std::array<int32_t, 24> HudGroupFlags = {};
-void hud_SetDeclutter(int32_t level);  // 0 to 3
+// Shows the groups of elements that belong to that detail level, 0 to 3.
+void hud_SetDeclutter(int32_t level);
 
 inline uint8_t HudState = 0;            // mission triggers test bit 0
 inline int32_t hud_WaypointSwitch = 1;  // 0 hides the way to the goal; a mission sets it, and saved games keep it
-inline bool HudAlternateDisplay = false;
+inline bool HudAlternateDisplay = false;  // for laying out: elements show that have nothing to tell
 
 void hud_CycleMapMode();
 

@@ -6,7 +6,6 @@
 #include <cstdint>
 
 inline int32_t HudLevel = 3;  // 0: nothing
-inline int32_t HudDisplayMode = 0;
 
 // Which of the two map screens covers the view.
 enum class MapMode : int32_t { kClosed = 0, kFirst = 2, kSecond = 3 };

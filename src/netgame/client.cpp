@@ -8,6 +8,7 @@
 #include "core/files/crc32.h"
 #include "core/files/parse.h"
 #include "core/text/strings.h"
+#include "hud/context.h"
 #include "hud/hud.h"
 #include "menus/in_game_menu.h"
 #include "netgame/messages/to_host.h"
@@ -56,6 +57,7 @@ void client_ResetView() {
     EnvDef.dim_level = EnvDef.dim_decay = 0;
     ClientSession.respawn_wait = false;
     camera_Reset(GameRecord.chase_view ? kCameraChase : kCameraFirstPerson);
+    hud_Reset();
     hud_ResetOverlays();
 }
 

@@ -22,6 +22,9 @@ struct ClientPlayerEntry {
 
     uint8_t leader = kNoLeader;  // the number of his squad's leader
     uint8_t fire_team = 0;
+    uint8_t squad = 0;           // its colour, from 1; 0 = he is in none
+    uint8_t revive_seconds = 0;  // left to a medic, while he lies fallen
+    bool calls_medic = false;
 
     bool muted = false;  // by the host
     bool voice_ignored = false;

@@ -32,7 +32,8 @@
 #include "effects/particle_system.h"
 #include "glib/glib.h"
 #include "glib/images/image_import.h"
-#include "hud/hud_mode.h"
+#include "hud/marks/name_tags.h"
+#include "session/overlays.h"
 #include "menus/game_cfg.h"
 #include "menus/menu_states.h"
 #include "menus/settings/key_list.h"
@@ -70,7 +71,6 @@ namespace {
 constexpr uint32_t kStringTableOwner = 4096;
 constexpr uint32_t kLeastPageFileMb = 140;
 constexpr int kSpareItems = 256;
-constexpr int32_t kFirstHudDisplayMode = 2;
 constexpr uint32_t kDriverRestMs = 100;  // for a driver to finish what it was told
 
 constexpr char kLowPageFileWarning[] =
@@ -261,7 +261,7 @@ void sys_GameMain() {
 
     if (sys_Init()) {
         charattr_Load();
-        HudDisplayMode = kFirstHudDisplayMode;
+        OverlayState.friendly_tags = static_cast<int32_t>(TagMode::kFull);
         RunStates();
     }
 

@@ -32,6 +32,7 @@
 #include "render/scene/screen_effects.h"
 #include "render/scene/world_scene.h"
 #include "session/game_flags.h"
+#include "session/game_record.h"
 #include "session/overlays.h"
 #include "session/session.h"
 #include "session/spectator.h"
@@ -175,7 +176,7 @@ void DrawOverlays() {
     }
     hud_DrawOverlays2();
     debug_DrawPage();
-    if (HudDisplayMode == 0) net_DrawStatus();
+    if (HudLevel != 0 && GameRecord.hud_detail == 0) net_DrawStatus();
 }
 
 // Left alone, a driver queues several frames, and the picture follows the mouse that much later.

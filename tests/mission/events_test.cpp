@@ -5,6 +5,7 @@
 
 #include "ai/messages.h"
 #include "code/ammo/ammodef.h"
+#include "hud/context.h"
 #include "hud/hud.h"
 #include "mission/areas.h"
 #include "mission/dialogs.h"
@@ -155,7 +156,7 @@ TEST(Events, EveryActionHasItsEffect) {
         {"show clear, show objective 3, hide clear, show alive",
          SO(MissionEvents.wins_shown == 8 && MissionEvents.losses_shown == 2)},
         {"lights 2 off", SO(light_SaveSwitches()[2] == 0), GIVEN(light_SetGroupSwitch(true, 2))},
-        {"action 28 37 3 1", SO(std::exchange(HudGroupFlags[2], 0) == 1)},
+        {"action 28 37 3 1", SO(std::exchange(HudTimers[2], 0) == 1)},
         {"forget keys", SO(input_KeyEventMask == 0), GIVEN(input_KeyEventMask = 5)},
         {"action 40 0 0", SO(std::exchange(hud_WaypointSwitch, 1) == 0)},
     };

@@ -7,6 +7,7 @@
 #include "code/objects/mission_queries.h"
 #include "code/objects/search.h"
 #include "effects/effect_instance.h"
+#include "hud/context.h"
 #include "hud/hud.h"
 #include "hud/mission_messages.h"
 #include "mission/events/events.h"
@@ -90,10 +91,10 @@ void PlayDialog(int32_t number, bool after_the_end) {
     if (NetGame.has_local_player && (after_the_end || !Server.mission_ended)) sfx_PlayDialogueLine(number);
 }
 
-void ChangeInterface(InterfaceChange change, uint32_t hud_group, int32_t value) {
+void ChangeInterface(InterfaceChange change, uint32_t timer, int32_t value) {
     if (change == InterfaceChange::kForgetKeyEvents) input_KeyEventMask = 0;
-    if (change != InterfaceChange::kHudGroup || hud_group - 1 >= HudGroupFlags.size()) return;
-    HudGroupFlags[hud_group - 1] = value;
+    if (change != InterfaceChange::kHudGroup || timer - 1 >= HudTimers.size()) return;
+    HudTimers[timer - 1] = value;
     hud_SetDeclutter(0);
 }
 

@@ -406,7 +406,8 @@ void CreateLevelBuffers() {
 void LoadLevelTextures() { vid_LoadLevelResources(72, NetGame.IsDedicated()); }
 
 void LoadFontsAndBox() {
-    game_LoadFonts(HudScreen.width);
+    // By the width alone, lines would overlap on a wide screen.
+    game_LoadFonts(std::min(HudScreen.width, HudScreen.height * 4 / 3));
     ui_CreateStdBox();
 }
 
@@ -650,7 +651,6 @@ constexpr SessionStep kStartSteps[] = {
     {Always, server_CreatePlayerObjects},
     {Playing, InitLocalPlayer},
     {All<Networked, Playing>, SendHeldLoadout},
-    {Always, hud_FindMfdPoints},
     {Always, ResetCamera},
     {Always, input_Reset},
     {Always, ListObjectsForCollision},

@@ -21,7 +21,7 @@ struct SmallFonts {
 SmallFonts SmallFontsFor(int screen_width) {
     if (screen_width <= 640) return {"Arial12b.fnt", "Arial14n.fnt", 640};
     if (screen_width >= 1024) return {"Arial16b.fnt", "Arial16n.fnt", 1024};
-    return {"Arial14b.fnt", "Arial14n.fnt", screen_width == 800 ? 800 : 640};
+    return {"Arial14b.fnt", "Arial14n.fnt", screen_width >= 800 ? 800 : 640};
 }
 
 bool InGame() { return state_Current == &kGameLoopState; }

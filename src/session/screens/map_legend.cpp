@@ -2,6 +2,7 @@
 //
 // The help map: what the symbols on the map stand for.
 #include "glib/images/image.h"
+#include "hud/draw.h"
 #include "hud/hud.h"
 #include "hud/hud_colors.h"
 #include "hud/hud_images.h"

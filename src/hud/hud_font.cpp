@@ -1,0 +1,32 @@
+// hud/hud_font.cpp
+#include "hud/hud_font.h"
+
+#include "core/math/math.h"
+#include "hud/hud.h"
+#include "hud/layout.h"
+#include "session/screens/game_fonts.h"
+
+namespace {
+
+constexpr int kLowResolution = 640;
+
+// In virtual units. The panel of past messages shows both lists side by side.
+constexpr int32_t kMessageLeft = 24, kMessageRight = 496;
+
+}  // namespace
+
+void hud_LoadFont(int screen_width) {
+    const std::string& file = screen_width <= kLowResolution ? HudPos.font_low : HudPos.font_high;
+    HudFont = file.empty() ? FontRef{} : font_Create(file);
+    if (!HudFont.font) HudFont = GameFonts.bold;
+    if (!HudFont.font || HudFont.scale_x <= 0) return;
+
+    // Lines are wrapped by the font's unscaled widths.
+    HudChatBox = HudConsoleBox = {math_Trunc(hud_ScaleX(kMessageLeft) / HudFont.scale_x),
+                                  math_Trunc(hud_ScaleX(kMessageRight) / HudFont.scale_x)};
+}
+
+void hud_FreeFont() {
+    if (HudFont.font != GameFonts.bold.font) font_Release(HudFont);
+    HudFont = {};
+}

@@ -1,0 +1,99 @@
+// hud/marks/hit_directions.cpp
+#include "hud/marks/hit_directions.h"
+
+#include <algorithm>
+#include <numbers>
+#include <optional>
+
+#include "code/dcb.h"
+#include "hud/context.h"
+#include "hud/draw.h"
+#include "hud/map/radar.h"
+#include "hud/textures.h"
+#include "session/game_record.h"
+#include "session/session.h"
+
+namespace {
+
+enum class HitKind : int32_t { kHit = 0, kMissed = 1, kSniperHit = 2, kSniperMissed = 3, kAllRound = 255 };
+
+struct HitDirection {
+    FixVec3 source;
+    int32_t ticks;  // 0 = the slot is free
+    HitKind kind;
+};
+
+struct RingShape {
+    uint32_t slices;
+    uint32_t first_angle, step;  // by which the picture is turned
+};
+constexpr RingShape kWideRing = {12, 0xD5555580, 0x15555540}, kNarrowRing = {24, 0u - 0x35555520, 0x0AAAAAA0};
+
+constexpr uint32_t kHalfSliceBack = 0xF5555800;
+constexpr uint32_t kBlinkBit = 0x8;
+constexpr float kRingReach = 1.25f;  // of the radar's radius
+constexpr Argb kHitColor = 0xFFFF2020, kMissedColor = 0xFF808020;
+
+std::array<HitDirection, 128> g_hits = {};
+HitRings g_rings;
+std::optional<uint32_t> g_last_tick;
+
+bool AreShown() { return !GameRecord.attributes.Has(GameAttribute::kNoTracers); }
+
+void Light(const HitDirection& hit, FixVec3 player, int32_t yaw) {
+    const FixVec3 way = hit.source - player;
+    const uint32_t turn = kHalfSliceBack + static_cast<uint32_t>(math_Atan2(way.x, -way.y)) - static_cast<uint32_t>(yaw);
+    const auto slice = [&](const RingShape& ring) { return (turn >> 16) * ring.slices >> 16; };
+    switch (hit.kind) {
+        case HitKind::kHit: g_rings.wide.hit.set(slice(kWideRing)); break;
+        case HitKind::kMissed: g_rings.wide.missed.set(slice(kWideRing)); break;
+        case HitKind::kSniperHit: g_rings.narrow.hit.set(slice(kNarrowRing)); break;
+        case HitKind::kSniperMissed: g_rings.narrow.missed.set(slice(kNarrowRing)); break;
+        case HitKind::kAllRound: g_rings.wide.hit = (1u << kWideRing.slices) - 1; break;
+    }
+}
+
+void DrawRing(const HitRing& lit, const RingShape& shape, const HudTexture& picture, const gfx::Rect& window) {
+    const GPoint centre = {(window.left + window.right) / 2, (window.top + window.bottom) / 2};
+    const float half_size = kRingReach * static_cast<float>(centre.x - window.left);
+    for (uint32_t i = 0; i < shape.slices; ++i) {
+        if (!lit.hit[i] && !lit.missed[i]) continue;
+        const double radians = ((shape.first_angle + i * shape.step) >> 16) * (2 * std::numbers::pi / 65536);
+        hud_DrawTurnedPicture(picture, lit.hit[i] ? kHitColor : kMissedColor, ToFloat(centre), half_size, radians);
+    }
+}
+
+}  // namespace
+
+void hud_AddHitDirection(FixVec3 source, const DCB*, int32_t kind) {
+    const auto slot = std::ranges::find(g_hits, 0, &HitDirection::ticks);
+    if (AreShown() && slot != g_hits.end()) *slot = {source, kTicksPerSecond, static_cast<HitKind>(kind)};
+}
+
+const HitRings& hud_LitHitRings() { return g_rings; }
+
+void hud_TimeStep(uint32_t tick, int32_t yaw) {
+    if (g_last_tick == tick) return;
+    const int32_t elapsed = std::max(static_cast<int32_t>(tick - g_last_tick.value_or(tick)), 0);
+    g_last_tick = tick;
+
+    g_rings = {};
+    for (HitDirection& hit : g_hits) {
+        hit.ticks = std::max(hit.ticks - elapsed, 0);
+        if (hit.ticks > 0 && HudContext.object) Light(hit, HudContext.object->loc.pos, yaw);
+    }
+    hud_AgeMarkers(elapsed);
+}
+
+void hud_DrawHitRings(const gfx::Rect& window) {
+    if (!HudPictures.hit_slice.material || !HudPictures.narrow_hit_slice.material) return;
+    if (!AreShown() || !(SessionClock.running_ticks & kBlinkBit)) return;
+    DrawRing(g_rings.wide, kWideRing, HudPictures.hit_slice, hud_ScaleRect(window));
+    DrawRing(g_rings.narrow, kNarrowRing, HudPictures.narrow_hit_slice, hud_ScaleRect(window));
+}
+
+void hud_ClearHitDirections() {
+    g_hits = {};
+    g_rings = {};
+    g_last_tick.reset();
+}

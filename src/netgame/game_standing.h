@@ -1,0 +1,30 @@
+// netgame/game_standing.h
+//
+// How the game stands, as the host keeps telling its players. The head-up display shows it.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+struct DCB;
+
+// In "Team King of the Hill".
+struct ZoneHold {
+    int32_t seconds = 0;   // that the team has held the zone
+    int32_t soldiers = 0;  // that it has there now
+};
+
+struct GameStandingValues {
+    std::array<ZoneHold, 2> holds = {};  // of teams 1 and 2
+    int32_t time_limit = 0;              // minutes; a host goes by its own setting
+    DCB* flag_carrier = nullptr;         // in the games with one flag
+
+    // Of the last list of players' names.
+    int32_t listed = 0;
+    int32_t spectators = 0;  // among them
+    int32_t survivors = 0;
+    bool counts_survivors = false;
+
+    int16_t breath_used = 0;  // by the local player under water, in quarters of a second
+};
+inline GameStandingValues GameStanding;
