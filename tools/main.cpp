@@ -8,6 +8,7 @@
 #include "tools/clips/sample_clips.h"
 #include "tools/clouds.h"
 #include "tools/game_files.h"
+#include "tools/hud/hud_pictures.h"
 #include "tools/island/island.h"
 #include "tools/missions/mission_builder.h"
 #include "tools/models/sample_models.h"
@@ -32,6 +33,9 @@ const std::vector<Step> kSteps = {
     BuildPanelPictures,
     BuildOpticPictures,
     BuildSounds,
+    BuildHudMarks,
+    BuildHudIcons,
+    BuildMapSymbols,
     AddSourceFiles,
     BuildMissions,
 };

@@ -30,7 +30,7 @@ constexpr float kNearPlane = 0.05f, kFovDegrees = 45;
 constexpr float kModelDistance = 2.414215f;  // from where a model two units wide fills that view
 
 constexpr int kFirstPowerItem = 3;
-constexpr int32_t kPlenty = 40;           // with fewer, the icon blinks ...
+constexpr int32_t kPlenty = 40;             // with fewer, the icon blinks ...
 constexpr uint32_t kBlinkShownBits = 0x18;  // ... and is gone for 8 ticks in 32
 constexpr int kGridCells = 10, kFirstRow = 4, kIconsInColumn = 4;
 

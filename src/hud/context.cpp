@@ -15,6 +15,7 @@
 #include "effects/control_drivers.h"
 #include "hud/hud.h"
 #include "hud/hud_colors.h"
+#include "hud/layout.h"
 #include "hud/markers.h"
 #include "mission/placement_rec.h"
 #include "netgame/client.h"

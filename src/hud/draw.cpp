@@ -45,7 +45,9 @@ void DrawPicture(const HudTexture& picture, Argb color, const gfx::Rect& area, G
     GLib::DrawPrimitive(gfx::Prim::TriangleStrip, strip);
 }
 
-GPointF Inset(float texels, GSize size) { return {texels / std::max(size.width, 1), texels / std::max(size.height, 1)}; }
+GPointF Inset(float texels, GSize size) {
+    return {texels / std::max(size.width, 1), texels / std::max(size.height, 1)};
+}
 
 // False when it lay within 0 to `limit` already.
 bool PushInside(int32_t& low, int32_t& high, int32_t limit) {

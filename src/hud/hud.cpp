@@ -33,7 +33,7 @@
 
 namespace {
 
-constexpr int32_t kElementsShown = 0x2;                    // in HudLevel
+constexpr int32_t kElementsShown = 0x2;                       // in HudLevel
 constexpr int32_t kShowsInstrument = 0x1, kShowsRadar = 0x2;  // in GameRecord.showgun
 
 constexpr int32_t kGridOriginType = 2043;

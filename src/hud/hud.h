@@ -39,8 +39,8 @@ const char* hud_GetNameTag(const DCB& soldier);
 // Shows the groups of elements that belong to that detail level, 0 to 3.
 void hud_SetDeclutter(int32_t level);
 
-inline uint8_t HudState = 0;            // mission triggers test bit 0
-inline int32_t hud_WaypointSwitch = 1;  // 0 hides the way to the goal; a mission sets it, and saved games keep it
+inline uint8_t HudState = 0;              // mission triggers test bit 0
+inline int32_t hud_WaypointSwitch = 1;    // 0 hides the way to the goal; a mission sets it, and saved games keep it
 inline bool HudAlternateDisplay = false;  // for laying out: elements show that have nothing to tell
 
 void hud_CycleMapMode();

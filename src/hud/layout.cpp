@@ -64,7 +64,9 @@ void Read(Argb* field, Line line) { *field = Channels(line, 4); }
 void Read(Rgb field, Line line) { *field.color = Channels(line, 3); }
 void Read(GPoint* field, Line line) { *field = Point(line, 1); }
 void Read(Pair field, Line line) { *field.first = Number(line, 1), *field.second = Number(line, 2); }
-void Read(gfx::Rect* field, Line line) { *field = {Number(line, 1), Number(line, 2), Number(line, 3), Number(line, 4)}; }
+void Read(gfx::Rect* field, Line line) {
+    *field = {Number(line, 1), Number(line, 2), Number(line, 3), Number(line, 4)};
+}
 void Read(HudBox* field, Line line) { *field = {Number(line, 1), Number(line, 2), Number(line, 3), Number(line, 4)}; }
 void Read(HudPicturePlace* field, Line line) { *field = {line.Word(1), Point(line, 2)}; }
 void Read(HudTextPlace* field, Line line) { *field = {Point(line, 1), Number(line, 3) != 0, hud_AlignWord(line, 4)}; }

@@ -31,7 +31,7 @@ constexpr struct {
     const char* item;
     Argb color;
 } kTeams[] = {
-    {"strcli19", kHudGreen}, {"strcli05", kHudLightBlue}, {"strcli06", kHudRed},
+    {"strcli19", kHudGreen},  {"strcli05", kHudLightBlue}, {"strcli06", kHudRed},
     {"strcli17", 0xFFFFFF00}, {"strcli18", 0xFFFF027F},
 };
 
@@ -45,7 +45,7 @@ void DrawZoneLine() {
     if (!hud_Shows(HudGroup::kZone) || !game_IsKingOfTheHill(NetGame.game_type)) return;
     if (hud_ZoneDepth(*LocalPlayer.dcb) == 0) return;
     const auto [first, second] = GameStanding.holds;
-    const Argb color = first.seconds == second.seconds ? kHudGreen
+    const Argb color = first.seconds == second.seconds  ? kHudGreen
                        : first.seconds > second.seconds ? kTeam1Leads
                                                         : kTeam2Leads;
     hud_DrawTextScaled(GameFonts.title, HudPos.zone_info.at, color, text_Get("Overlays", "STROVER53"),

@@ -49,9 +49,7 @@ int32_t g_shown_range = 0;
 
 // The digits roll towards the range, and slow down as they near it.
 int32_t RollStep(int32_t distance) {
-    constexpr struct {
-        int32_t from, step;
-    } kSteps[] = {{112, 111}, {34, 33}, {12, 11}, {4, 3}, {1, 1}};
+    constexpr struct { int32_t from, step; } kSteps[] = {{112, 111}, {34, 33}, {12, 11}, {4, 3}, {1, 1}};
     if (distance > kLongestRange) return distance;
     for (const auto [from, step] : kSteps) {
         if (distance >= from) return step;
@@ -125,8 +123,9 @@ void hud_DrawBreathBar() {
 
     const auto [at, hidden, align] = HudPos.breath;
     const Argb color = used > most - kLastBreaths ? kOutOfBreath : kHudGreen;
-    const int32_t left =
-        at.x - (align == HudAlign::kRight ? kBreathBar.width : align == HudAlign::kCentre ? kBreathBar.width / 2 : 0);
+    const int32_t left = at.x - (align == HudAlign::kRight    ? kBreathBar.width
+                                 : align == HudAlign::kCentre ? kBreathBar.width / 2
+                                                              : 0);
     if (used < most) {
         hud_DrawFillBar(hud_ScaleRect({left, at.y, left + kBreathBar.width, at.y + kBreathBar.height}), {color, color},
                         1 - static_cast<float>(used) / static_cast<float>(most), BarGrows::kFromMiddle);

@@ -142,8 +142,8 @@ bool AimsAtFriend(const DCB& viewer) {
 
 void DrawFriendlyCross(GPoint at) {
     for (const auto [x, y] : {GPoint{-1, -1}, GPoint{-1, 1}, GPoint{1, 1}, GPoint{1, -1}}) {
-        hud_DrawLineScaled(
-            {{at.x + x * kCrossFrom, at.y + y * kCrossFrom}, {at.x + x * kCrossTo, at.y + y * kCrossTo}}, kHudRed);
+        hud_DrawLineScaled({{at.x + x * kCrossFrom, at.y + y * kCrossFrom}, {at.x + x * kCrossTo, at.y + y * kCrossTo}},
+                           kHudRed);
     }
 }
 
@@ -158,7 +158,8 @@ void hud_DrawWorldMarkers(DCB& viewer) {
         DrawMountedSight(viewer);
     else
         DrawCrosshair(viewer, at);
-    if (!GameRecord.attributes.Has(GameAttribute::kNoFriendlyFireWarning) && AimsAtFriend(viewer)) DrawFriendlyCross(at);
+    if (!GameRecord.attributes.Has(GameAttribute::kNoFriendlyFireWarning) && AimsAtFriend(viewer))
+        DrawFriendlyCross(at);
 }
 
 void hud_DrawGunAimPip() {

@@ -42,7 +42,8 @@ bool AreShown() { return !GameRecord.attributes.Has(GameAttribute::kNoTracers); 
 
 void Light(const HitDirection& hit, FixVec3 player, int32_t yaw) {
     const FixVec3 way = hit.source - player;
-    const uint32_t turn = kHalfSliceBack + static_cast<uint32_t>(math_Atan2(way.x, -way.y)) - static_cast<uint32_t>(yaw);
+    const uint32_t turn =
+        kHalfSliceBack + static_cast<uint32_t>(math_Atan2(way.x, -way.y)) - static_cast<uint32_t>(yaw);
     const auto slice = [&](const RingShape& ring) { return (turn >> 16) * ring.slices >> 16; };
     switch (hit.kind) {
         case HitKind::kHit: g_rings.wide.hit.set(slice(kWideRing)); break;

@@ -58,9 +58,9 @@ constexpr struct {
     int32_t type_id;
     FlagSymbol symbol;
 } kFlagSymbols[] = {
-    {kFlagOfTeam1, {kFlagFrame, kMapBlue}}, {kFlagOfTeam2, {kFlagFrame, kMapRed}},
+    {kFlagOfTeam1, {kFlagFrame, kMapBlue}},   {kFlagOfTeam2, {kFlagFrame, kMapRed}},
     {kFlagOfNobody, {kFlagFrame, kMapGreen}}, {4098, {kFlagBayFrame, kMapBlue}},
-    {4100, {kFlagBayFrame, kMapRed}}, {4102, {kFlagBayFrame, kMapGreen}},
+    {4100, {kFlagBayFrame, kMapRed}},         {4102, {kFlagBayFrame, kMapGreen}},
     {4103, {kFlagBayFrame, kMapGreen}},
 };
 
@@ -120,7 +120,8 @@ Argb FriendColor(const DCB& soldier, const ClientPlayerEntry* player) {
 
 // Nothing when he has no tag.
 std::optional<Argb> TagColor(const DCB& soldier, const ClientPlayerEntry* player) {
-    if (Spectator.on) return soldier.team == 1 ? HudPos.blue_tag_color : soldier.team == 2 ? HudPos.red_tag_color : kMapGreen;
+    if (Spectator.on)
+        return soldier.team == 1 ? HudPos.blue_tag_color : soldier.team == 2 ? HudPos.red_tag_color : kMapGreen;
     if (soldier.team == LocalPlayer.dcb->team) return FriendColor(soldier, player);
     return HudEnemyTags ? std::optional(kEnemyColor) : std::nullopt;
 }
@@ -198,7 +199,8 @@ void hud_DrawNameTag(const DCB& soldier, const ClientPlayerEntry* player) {
     const int32_t fade = std::clamp((distance / kFixOne - kFadeFrom) * kMostFade / kFadeLength, 0, kMostFade);
     const FontRef& font = player && Spectator.on && Spectator.target == &soldier ? GameFonts.title : GameFonts.plain;
     const int32_t size = font_CharHeight(font, '0');
-    const Tag tag = {soldier, player, font, size, {seen.pixel.x, seen.pixel.y - size}, hud_WithAlpha(*color, 255 - fade)};
+    const Tag tag = {
+        soldier, player, font, size, {seen.pixel.x, seen.pixel.y - size}, hud_WithAlpha(*color, 255 - fade)};
 
     const auto mode = static_cast<TagMode>(OverlayState.friendly_tags);
     const TagText name = NameOf(soldier, player);

@@ -62,7 +62,8 @@ public:
 
     void Add(Argb paint, std::initializer_list<GPointF> corners) {
         for (const GPointF at : corners)
-            vertices_[count_++] = {.x = at.x, .y = at.y, .z = kOverlayDepth, .diffuse = paint, .specular = kSpecularNoFog};
+            vertices_[count_++] = {
+                .x = at.x, .y = at.y, .z = kOverlayDepth, .diffuse = paint, .specular = kSpecularNoFog};
     }
 
     void Draw(gfx::Prim prim) {
@@ -89,10 +90,12 @@ void DrawFlagGauge(GPoint at, float camp, Figures& figures) {
 
     const float upper = top + (1 - camp) * 0.7f * height, lower = upper + 0.15f * height;
     for (const float rim : {1.0f, 0.0f}) {
-        figures.Add(rim != 0 ? figures.shadow : figures.color,
-                    {{pole - 1, upper - rim}, {left - 2 * rim, (upper + lower) / 2}, {pole - 1, lower + rim},
-                     {pole, foot - rim}, {left + 0.1f * width - 2 * rim, bottom + rim},
-                     {left + 0.9f * width + 2 * rim, bottom + rim}});
+        figures.Add(rim != 0 ? figures.shadow : figures.color, {{pole - 1, upper - rim},
+                                                                {left - 2 * rim, (upper + lower) / 2},
+                                                                {pole - 1, lower + rim},
+                                                                {pole, foot - rim},
+                                                                {left + 0.1f * width - 2 * rim, bottom + rim},
+                                                                {left + 0.9f * width + 2 * rim, bottom + rim}});
     }
     figures.Draw(gfx::Prim::TriangleList);
 }
@@ -124,7 +127,8 @@ void DrawCounts(GPoint at, const DCB& point) {
 }
 
 std::string DistanceText(const DCB& point) {
-    const int32_t metres = std::max(hud_GroundDistance(Player().loc.pos, point.loc.pos) - point.bound_radius, 0) / kFixOne;
+    const int32_t metres =
+        std::max(hud_GroundDistance(Player().loc.pos, point.loc.pos) - point.bound_radius, 0) / kFixOne;
     return metres <= 1000 ? text_Format("%1dm", {metres}) : text_Format("%01.2fk", {metres * 0.001});
 }
 
@@ -135,8 +139,9 @@ bool IsInZone(const DCB& point) {
 }
 
 void DrawBackground(GPoint corner, int team, PanelFrame frame) {
-    const GHeld<GImage>& held =
-        team == 1 ? HudPictures.blue_panel : team == 2 ? HudPictures.red_panel : HudPictures.neutral_panel;
+    const GHeld<GImage>& held = team == 1   ? HudPictures.blue_panel
+                                : team == 2 ? HudPictures.red_panel
+                                            : HudPictures.neutral_panel;
     if (const GImage* image = held.Get())
         image->DrawStretched(hud_ScaleRect({corner.x, corner.y, corner.x + kPanelSize, corner.y + kPanelSize}),
                              kNeutralTint, frame);

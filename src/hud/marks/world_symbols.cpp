@@ -90,7 +90,8 @@ void DrawShape(Stalk& stalk, int32_t depth, const WorldSymbol& symbol) {
         case SymbolShape::kTriangleDown: return DrawTriangleDown(stalk, color);
         case SymbolShape::kChevrons: return DrawChevrons(stalk, color);
         case SymbolShape::kSquare:
-            return hud_DrawQuad({stalk.At(-1, 1), stalk.At(1, 1), stalk.At(1, 3), stalk.At(-1, 3)}, {kShapeFill, color});
+            return hud_DrawQuad({stalk.At(-1, 1), stalk.At(1, 1), stalk.At(1, 3), stalk.At(-1, 3)},
+                                {kShapeFill, color});
         case SymbolShape::kHelicopter: return DrawLogo(HudPictures.helicopter_logo, stalk, depth, symbol);
         case SymbolShape::kCar: return DrawLogo(HudPictures.car_logo, stalk, depth, symbol);
         case SymbolShape::kBoat: return DrawLogo(HudPictures.boat_logo, stalk, depth, symbol);

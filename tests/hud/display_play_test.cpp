@@ -1,0 +1,129 @@
+// The head-up display in the running game. HUD_RES=number of a "game_res" gives the pictures another size.
+#include <gmock/gmock.h>
+
+#include "code/dcb_pool.h"
+#include "code/items/itemdef.h"
+#include "code/weapons/weapondef.h"
+#include "core/files/parse.h"
+#include "hud/context.h"
+#include "hud/hud.h"
+#include "hud/markers.h"
+#include "hud/marks/hit_directions.h"
+#include "hud/textures.h"
+#include "session/game_record.h"
+#include "session/session.h"
+#include "tests/support/metres.h"
+#include "tests/support/mission_text.h"
+#include "tests/support/scripted_player.h"
+#include "weapons/local_player.h"
+
+namespace {
+
+constexpr char kYard[] = R"(
+    terrain isle1
+    include isle1.scenery
+    start 264 -655 heading 0
+    weapon WPN_CARBINE
+    weapon WPN_PISTOL
+    weapon WPN_GRENADE
+    weapon WPN_MEDIC_KIT
+    weapon WPN_SATCHEL
+    weapon WPN_MORTAR
+    goal "The farm" 274 -486 radius 10
+    place "Guard Rifleman" 261 -640 heading 180 side 1
+    place "Scout Car" 267 -654 heading 0
+    when always after 1 do say "The farm is ahead. Take the car, or walk if you would rather not be heard on the way."
+)";
+
+bool StartInTheYard(ScriptedPlayer& player) {
+    if (const char* mode = std::getenv("HUD_RES"))
+        player.Folder().PutText("game.cfg", player.Folder().Read("game.cfg") + "game_res = " + mode + "\r\n");
+    PutMission(player.Folder(), "yard", kYard);
+    return player.StartMission("yard.bms");
+}
+
+DCB& Named(PoolId pool, std::string_view item) {
+    for (DCB& object : dcb_Objects(pool)) {
+        if (object.def->name.view() == item && !player_IsLocal(object)) return object;
+    }
+    throw std::runtime_error("no " + std::string(item));
+}
+
+PLAY(HudInPlay, FollowsHimOnFootAndIntoACar) {
+    ScriptedPlayer player;
+    ASSERT_TRUE(StartInTheYard(player));
+    player.Wait(Seconds(2));
+    player.Picture("hud_on_foot");
+    ASSERT_NE(HudContext.weapon, nullptr);
+    EXPECT_EQ(HudContext.loaded, 30);
+    EXPECT_EQ(HudContext.goal_number, 1);
+    for (const HudTexture& picture : {HudPictures.crosshair, HudPictures.stances[5], HudContext.weapon->hud_icon})
+        EXPECT_NE(picture.material, nullptr);
+
+    player.Click();
+    player.Press('X');
+    player.Soldier().hit_points /= 2;
+    DCB& comrade = Named(PoolId::kPeople, "Guard Rifleman");
+    ASSERT_TRUE(player.AimAt(comrade.loc.pos));
+    player_DamageFeedback(nullptr, player.Soldier().loc.pos - Metres(0, 30));
+    player.Wait(Seconds(0.6));
+    player.WaitUntil([] { return SessionClock.running_ticks % 16 == 12; });
+    player.Picture("hud_hit_facing_friend");
+    EXPECT_LT(HudContext.loaded, 30);
+    EXPECT_EQ(HudContext.stance, StanceIcon::kCrouching);
+    EXPECT_NEAR(HudContext.health, kFixOne / 2, kFixOne / 20);
+    EXPECT_EQ(hud_CrosshairObject, &comrade);
+    EXPECT_TRUE(hud_LitHitRings().wide.hit[8]) << "from behind";
+
+    player.Press('C');
+    player.Press('B');
+    player.Wait(Seconds(1.5));
+    player.Picture("hud_binoculars");
+    player.Press('B');
+    DCB& car = Named(PoolId::kVehicles, "Scout Car");
+    ASSERT_TRUE(player.AimAt(car.loc.pos + Metres(0, 0, 1)));
+    player.Wait(Seconds(1));
+    player.Picture("hud_free_seat");
+    player.Press('G');
+    ASSERT_TRUE(player.WaitUntil([&] { return HudContext.vehicle == &car; }, Seconds(3), 8));
+    player.Wait(Seconds(1));
+    player.Picture("hud_in_car");
+    EXPECT_EQ(HudContext.stance, StanceIcon::kSeated);
+    EXPECT_NE(car.def->hud.interface.material, nullptr);
+
+    // Materials go with the level: the next mission must find no stale ones.
+    ASSERT_TRUE(player.LeaveMission());
+    EXPECT_EQ(HudPictures.crosshair.material, nullptr);
+    ASSERT_TRUE(player.StartMission("yard.bms"));
+    player.Wait(Seconds(0.5));
+    EXPECT_NE(HudPictures.crosshair.material, nullptr);
+}
+
+PLAY(HudInPlay, GoesOnWithoutPicturesAndWithAnyNumbersInItsLayout) {
+    ScriptedPlayer player;
+    ASSERT_TRUE(StartInTheYard(player));
+    player.Wait(Seconds(1.5));
+    HudAlternateDisplay = true;
+
+    std::vector<std::string> keywords;
+    const auto collect = [&](const ParseTokens* line, int) {
+        if (line && !std::string_view(line->Word(0)).starts_with("HUDDECLUT")) keywords.push_back(line->Word(0));
+        return 0;
+    };
+    ParseASCIIFile("hudpos.def", collect, 0);
+    ASSERT_GT(keywords.size(), 50u);
+    for (const char* values :
+         {"", " 2147483647 2147483647 0 2147483647", " -2147483648 5 -2147483648 x", " 7 -1 0 1"}) {
+        for (const std::string& keyword : keywords) hud_PosDefKeyword(sys_TokenizeLine(keyword + values));
+        player.Wait(2);
+    }
+
+    hud_ForgetTextures();
+    const uint32_t before = gameTick;
+    player.Click();
+    player.Wait(Seconds(0.5));
+    EXPECT_GT(gameTick, before);
+    EXPECT_LT(HudContext.loaded, 30);
+}
+
+}  // namespace

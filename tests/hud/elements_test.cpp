@@ -1,0 +1,201 @@
+// Single elements, from a context that the test fills: where they point, and what they write.
+#include <gmock/gmock.h>
+
+#include "code/items/itemdef.h"
+#include "code/weapons/weapondef.h"
+#include "hud/context.h"
+#include "hud/draw.h"
+#include "hud/hud.h"
+#include "hud/hud_font.h"
+#include "hud/instruments/instruments.h"
+#include "hud/instruments/status_texts.h"
+#include "hud/layout.h"
+#include "hud/markers.h"
+#include "hud/marks/hit_directions.h"
+#include "hud/marks/name_tags.h"
+#include "hud/projection.h"
+#include "netgame/player_list.h"
+#include "render/view.h"
+#include "session/messages.h"
+#include "session/overlays.h"
+#include "session/screens/game_fonts.h"
+#include "tests/support/glib_session.h"
+#include "tests/support/metres.h"
+#include "tests/support/object_pools.h"
+#include "tests/support/test_font.h"
+#include "weapons/local_player.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+// He stands at the origin and looks east.
+class HudElements : public testing::Test {
+protected:
+    explicit HudElements(test::Drawing drawing = test::Drawing::Recorded, GSize size = {1024, 768})
+        : glib(drawing, size) {
+        HudScreen = ScreenRecord::OfSize(size.width, size.height);
+        GameFonts.bold = GameFonts.plain = HudFont = font.ref;
+        soldier_item.type = ItemType::kPerson;
+        soldier_item.hit_points = 100;
+        HudContext = {.object = LocalPlayer.dcb = &AddSoldier({})};
+        view_SetupFrustum(view_WholeScreen({}, size.width, size.height, 80 * kFixOne), SceneCamera);
+        hud_BeginProjection({kFixOne / 8, 0, 0});
+        hud_Reset();
+        glib.BeginFrame();
+    }
+
+    ~HudElements() override {
+        GameFonts = {};
+        HudFont = {};
+        HudPos = {};
+        HudContext = {};
+        LocalPlayer.dcb = nullptr;
+        OverlayState = {};
+        client_PlayerList = {};
+        msg_ClearAllLines();
+    }
+
+    DCB& AddSoldier(FixVec3 at) {
+        DCB& soldier = pools.Add(PoolId::kPeople, &soldier_item);
+        soldier.loc.pos = at;
+        soldier.hit_points = 100;
+        return soldier;
+    }
+
+    std::string Written(void (*draw)()) {
+        glib.calls = {};
+        draw();
+        return test::DrawnLines(glib.calls);
+    }
+
+    test::GLibSession glib;
+    test::TestFont font;
+    ObjectPools pools;
+    ItemDefS soldier_item = {};
+};
+
+TEST_F(HudElements, APointIsProjectedOrPinnedToTheSideThatItLeftBy) {
+    SceneCamera.focal_length = 600;
+    SceneCamera.centre_x = 512, SceneCamera.centre_y = 384;
+    const ScreenPoint ahead = hud_ProjectToScreen({10 * kFixOne, kFixOne, kFixOne / 2});
+    EXPECT_TRUE(ahead.InView());
+    EXPECT_EQ(ahead.pixel, (GPoint{452, 354}));
+
+    const ScreenPoint left = hud_ProjectToScreen({10 * kFixOne, 50 * kFixOne, 0});
+    EXPECT_EQ(left.flags, kPinnedLeft);
+    EXPECT_EQ(left.pixel, (GPoint{0, 384}));
+    const ScreenPoint below = hud_ProjectToScreen({10 * kFixOne, 0, -50 * kFixOne});
+    EXPECT_EQ(below.flags, kPinnedBottom);
+    EXPECT_EQ(below.pixel, (GPoint{512, 768}));
+    EXPECT_FALSE(hud_ProjectToScreen({-10 * kFixOne, 0, 0}).InView());
+
+    EXPECT_TRUE(hud_DrawWorldLine({-kFixOne, 0, 0}, {9 * kFixOne, kFixOne, 0}, kOpaque, 0));
+    EXPECT_FALSE(hud_DrawWorldLine({-kFixOne, 0, 0}, {0, kFixOne, 0}, kOpaque, 0));
+}
+
+TEST_F(HudElements, AHitLightsItsSliceForASecondWhicheverWayHeFaces) {
+    const struct {
+        FixVec3 source;
+        int32_t yaw;
+        size_t slice;  // 2 is ahead, and they count to the left
+    } cases[] = {{{kFixOne, 0, 0}, 0, 2},
+                 {{0, kFixOne, 0}, 0, 5},
+                 {{-kFixOne, 0, 0}, 0, 8},
+                 {{kFixOne, 0, 0}, kQuarterTurn, 11}};
+    for (const auto& c : cases) {
+        hud_Reset();
+        hud_AddHitDirection(c.source, nullptr, 0);
+        hud_TimeStep(9000, c.yaw);  // long after the mission's start
+        hud_TimeStep(9061, c.yaw);
+        EXPECT_EQ(hud_LitHitRings().wide.hit.to_ulong(), 1u << c.slice);
+        hud_TimeStep(9062, c.yaw);
+        EXPECT_TRUE(hud_LitHitRings().wide.hit.none());
+    }
+}
+
+TEST_F(HudElements, TheAmmunitionIsCountedAsTheWeaponHoldsIt) {
+    const struct {
+        int32_t clip_size, loaded, reserve;
+        const char* written;
+    } cases[] = {{30, 7, 90, "5,6:7/90"}, {1, 1, 3, "5,6:3"}, {-1, -1, -1, ""}, {30, -1, -1, ""}};
+    WeaponDef weapon;
+    HudPos.ammo_count.at = {5, 6};
+    for (const auto& c : cases) {
+        weapon.clip_size = c.clip_size;
+        HudContext.weapon = &weapon, HudContext.loaded = c.loaded, HudContext.reserve = c.reserve;
+        EXPECT_EQ(Written(hud_DrawWeaponName), c.written);
+    }
+}
+
+TEST_F(HudElements, ChatLinesFadeAndCloseUpAndKeepTheirBrackets) {
+    HudPos.declutter_masks[static_cast<size_t>(HudGroup::kChat)] = 1;
+    hud_SetDeclutter(0);
+    const char* texts[] = {"<b>", "gone", "a"};
+    const int32_t ticks[] = {186, 0, 93};
+    for (int i = 0; i < 3; ++i) {
+        ChatLines.display[i] = {{}, kMsgWhite, ticks[i]};
+        ChatLines.display[i].text = texts[i];
+    }
+    EXPECT_EQ(Written(hud_DrawMessageLog), "0,0:a|0,18:<b>");
+    const std::vector<test::DrawnGlyph> glyphs = test::DrawnGlyphs(glib.calls);
+    EXPECT_EQ(glyphs.front().color, 0x7F7F7F7Fu);
+    EXPECT_EQ(glyphs.back().color, 0xFF7F7F7Fu);
+}
+
+TEST_F(HudElements, AFriendsTagHasTheColourOfHisHealthAndFadesWithDistance) {
+    const struct {
+        int metres, hit_points, squad, team;
+        TagMode mode;
+        Argb color;  // 0: no tag
+    } cases[] = {
+        {40, 100, 0, 0, TagMode::kFull, 0xFF00FF00}, {170, 74, 0, 0, TagMode::kFull, 0x9FFFFF00},
+        {400, 10, 0, 0, TagMode::kFull, 0x3FFF0000}, {20, 100, 3, 0, TagMode::kFull, 0xFFFFCC99},
+        {20, 60, 3, 0, TagMode::kFull, 0xFFB28E6B},  {20, 100, 200, 0, TagMode::kFull, 0xFF00FF00},
+        {300, 100, 0, 0, TagMode::kNearOnly, 0},     {20, 100, 0, 2, TagMode::kFull, 0},
+        {-20, 100, 0, 0, TagMode::kFull, 0},
+    };
+    HudPos.tag_colors = {0xFF0000, 0xFFFF00, 0x00FF00};
+    DCB& other = AddSoldier({});
+    other.flags.Set(DcbFlag::kPlayer);
+    ClientPlayerEntry& entry = client_PlayerList[1] = {.in_use = true, .soldier = &other};
+    entry.name = "Jo";
+    entry.clan_tag = "B";
+    for (const auto& c : cases) {
+        other.loc.pos.x = c.metres * kFixOne, other.hit_points = c.hit_points, other.team = c.team;
+        entry.squad = c.squad;
+        OverlayState.friendly_tags = static_cast<int32_t>(c.mode);
+        Written(hud_DrawNameTags);
+        std::string letters;
+        for (const test::DrawnGlyph& glyph : test::DrawnGlyphs(glib.calls)) {
+            if (glyph.character != ' ') letters += glyph.character;
+            EXPECT_EQ(glyph.color, font_HalveColor(c.color)) << c.metres;
+        }
+        EXPECT_EQ(letters, c.color ? "Jo<B>" : "") << c.metres;
+    }
+}
+
+TEST_F(HudElements, TheHeightGaugeWritesFeet) {
+    HudPos.height_top = 300, HudPos.height_length = 100, HudPos.height_left = HudPos.height_right = 100;
+    HudContext.height_above_ground = 100 * kFixOne;
+    EXPECT_THAT(Written(hud_DrawHeightGauge), HasSubstr(":304"));
+}
+
+class HudPixels : public HudElements {
+protected:
+    HudPixels() : HudElements(test::Drawing::OpenGL, {1280, 720}) {}
+};
+
+TEST_F(HudPixels, TheHealthBarIsAsLongAsHisHealthAndHasItsColour) {
+    HudPos.health = {24, 740, 174, 752};
+    HudPos.health_border = 0xFF808080;
+    HudPos.health_colors = {0xFFFF0000, 0xFFFFFF00, 0xFF00FF00};
+    HudContext.object->hit_points = 50;
+    HudContext = dcb_FillHudInfo(*HudContext.object);
+    hud_DrawHealthBar();
+    const std::vector<uint32_t> pixels = glib.Pixels();
+    const std::pair<int, uint32_t> row[] = {{30, 0x808080}, {31, 0xFFFF00}, {123, 0xFFFF00}, {124, 0}, {218, 0x808080}};
+    for (const auto& [x, color] : row) EXPECT_EQ(pixels[700 * 1280 + x], color) << x;
+}
+
+}  // namespace
