@@ -2,10 +2,13 @@
 #include "code/ammo/ammo_counts.h"
 #include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
+#include "code/weapons/inventory.h"
 #include "code/weapons/weapondef.h"
 #include "core/math/geometry.h"
 #include "mission/debug_page.h"
+#include "render/context.h"
 #include "render/optics/optics.h"
+#include "render/video/video.h"
 #include "session/input/key_actions.h"
 #include "tests/support/mission_text.h"
 #include "tests/support/scripted_player.h"
@@ -156,7 +159,9 @@ void TryOut(ScriptedPlayer& player, InvSlot& slot, const std::string& picture) {
     player.Picture(picture + "_firing");
     player.WaitUntil([&] { return slot.state == WeaponState::kIdle || slot.state == WeaponState::kReload; }, Seconds(3),
                      16);
-    if (!slot.weapon->HasClips() || due == WeaponState::kEmpty || player_HeldSlot() != &slot) return;
+    if (!slot.weapon->HasClips() || !inv_CanUse(slot, player.Soldier()) || due == WeaponState::kEmpty ||
+        player_HeldSlot() != &slot)
+        return;
 
     player.Press('R');
     player.Wait(slot.weapon->Action(WeaponState::kReload).start_delay * 2 / 3);
@@ -167,16 +172,20 @@ void TryOut(ScriptedPlayer& player, InvSlot& slot, const std::string& picture) {
 
 }  // namespace
 
-// With GALESWORN_PICTURES this is the album of all weapons. A hidden screen is 4:3; GALESWORN_WIDE opens a 16:9 window.
+// With GALESWORN_PICTURES this is the album of all weapons. A hidden screen is 4:3; GALESWORN_WIDE makes it 16:9.
 PLAY(WeaponInHand, EveryWeaponIsRaisedFiredAndReloaded) {
-    ScriptedPlayer player({.switches = std::getenv("GALESWORN_WIDE") ? "/W" : "", .ticks_per_frame = 30});
+    ScriptedPlayer player({.ticks_per_frame = 30});
     std::string mission = "include isle1.scenery\nstart 266 -600\n";
-    for (const char* name :
-         {"KNIFE", "PISTOL", "CARBINE", "MARKSMAN", "MACHINE_GUN", "LAUNCHER", "SEEKER", "TOP_ATTACK", "GUIDED",
-          "GRENADE", "STONE", "AIR_FLARE", "GROUND_FLARE", "MEDIC_KIT", "SATCHEL", "CLAYMORE", "MINE", "MORTAR"}) {
+    for (const char* name : {"KNIFE", "PISTOL", "CARBINE", "MARKSMAN", "MACHINE_GUN", "LAUNCHER", "SEEKER",
+                             "TOP_ATTACK", "GUIDED", "GRENADE", "STONE", "AIR_FLARE", "GROUND_FLARE", "MEDIC_KIT",
+                             "SATCHEL", "CLAYMORE", "MINE", "MORTAR", "RADIO"}) {
         mission.append("weapon WPN_").append(name).append("\n");
     }
     ASSERT_TRUE(Start(player, mission));
+    if (std::getenv("GALESWORN_WIDE")) {
+        ASSERT_TRUE(vid_ChangeDisplayMode({true, kMode1280x720}));
+        render_SetAspect(true);
+    }
     player.Soldier().flags.Set(DcbFlag::kIndestructible);
     DebugPage.shown = true;
     player.Wait(1);

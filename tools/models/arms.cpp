@@ -14,7 +14,7 @@ Mesh Finger(const std::vector<Vec3>& joints, float radius) {
     Mesh finger;
     for (size_t i = 0; i < joints.size(); ++i) {
         const float here = radius * (1 - 0.07f * static_cast<float>(i));
-        finger += Ellipsoid(joints[i], {here, here, here}, 8);
+        finger += Ellipsoid(joints[i], Vec3{here, here, here} * 1.1f, 12);
         if (i > 0) finger += Tube(joints[i - 1], joints[i], here + 0.07f * radius, here, 8).Smooth();
     }
     return finger;
