@@ -31,6 +31,7 @@ const std::vector<Step> kSteps = {
     BuildFonts,
     BuildLoadingPictures,
     BuildPanelPictures,
+    BuildMarkPictures,
     BuildOpticPictures,
     BuildSounds,
     BuildHudMarks,

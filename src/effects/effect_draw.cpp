@@ -1,16 +1,17 @@
 // effects/effect_draw.cpp
 #include "effects/effect_draw.h"
 
+#include "core/math/geometry.h"
 #include "glib/buffers.h"
 #include "glib/glib.h"
 #include "platform/gfx/device.h"
+#include "render/view.h"
+#include "terrain/sky/env_def.h"
 
 namespace {
 
 constexpr uint32_t kSharedVertices = 2048;
 constexpr uint32_t kSharedIndices = 8192;
-constexpr uint32_t kEffectVertexFormat =
-    gfx::kVertexXyz | gfx::kVertexDiffuse | gfx::kVertexSpecular | gfx::VertexSets(2);
 
 GDynamicVB g_vertices;
 GDynamicIB g_indices;
@@ -28,6 +29,17 @@ std::optional<int> Stream(std::span<const EffectVertex> vertices) {
 }
 
 }  // namespace
+
+Argb c4fx_Color() { return EnvDef.half_lit_color | 0xFF000000; }
+
+std::optional<int32_t> c4fx_SeenRadius(FixVec3 centre, int32_t radius) {
+    const FixVec3 away = centre - SceneCamera.position;
+    if (std::max(math_Abs(away.x), math_Abs(away.y)) > int64_t{EnvDef.fog_distance.current} + radius)
+        return std::nullopt;
+    const ProjectedSphere seen =
+        view_SphereClipFlags(SceneCamera, math_TransformPoint(SceneCamera.view, centre), radius);
+    return seen.IsCulled() ? std::nullopt : std::optional(seen.radius);
+}
 
 void c4fx_CreateBuffers() {
     g_vertices.Init(sizeof(EffectVertex), kSharedVertices);

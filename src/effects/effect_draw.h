@@ -3,6 +3,7 @@
 // Drawing for the small effects that build their vertices anew in every frame: coronas, weather, trails.
 #pragma once
 
+#include <optional>
 #include <span>
 
 #include "core/types.h"
@@ -14,6 +15,15 @@ struct EffectVertex {
     float u0, v0, u1, v1;
 };
 static_assert(sizeof(EffectVertex) == 36);
+
+inline constexpr uint32_t kEffectVertexFormat =
+    gfx::kVertexXyz | gfx::kVertexDiffuse | gfx::kVertexSpecular | gfx::VertexSets(2);
+
+// The light of the day on what is drawn unlit; 0x7F7F7F leaves a texture as it is.
+Argb c4fx_Color();
+
+// In 16.16 pixels; nothing when SceneCamera does not see the sphere.
+std::optional<int32_t> c4fx_SeenRadius(FixVec3 centre, int32_t radius);
 
 // The buffers that they share, while a level is loaded.
 void c4fx_CreateBuffers();

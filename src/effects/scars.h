@@ -4,7 +4,6 @@
 #pragma once
 
 #include <cstdint>
-#include <string_view>
 
 #include "core/types.h"
 
@@ -17,9 +16,6 @@ void scar_ClearAll();
 // Breaks the pane at that position, or else leaves a hole or a scorch. Nothing for scar type 0 or without a hit.
 void scar_OnHit(DCB& object, const RoundQuery* hit, FixVec3 position, int32_t scar_type);
 
-// For the panes of one material, "GLASS1" to "GLASS4", within the radius.
-void scar_GlassExplosion(std::string_view material, DCB& object, FixVec3 centre, int32_t radius);
-
 // When the object is freed, destroyed or replaced.
 void scar_RemoveObject(DCB& object);
 
@@ -28,4 +24,4 @@ void scar_RemoveObject(DCB& object);
 void scar_BeginFrame();
 void scar_CollectVisible();
 void scar_DrawObject(DCB& object, int level);  // its broken panes, right after that level of its model
-void scar_DrawPass();                          // the decals
+void scar_DrawPass();                          // all that was collected

@@ -31,3 +31,9 @@ struct WashForce {
 
 // Of the first zone that blows at the position.
 std::optional<WashForce> wash_PointForce(FixVec3 position);
+
+// The zone that a particle there belongs to: the one that is spraying it, or else the nearest that reaches it.
+WashHandle wash_FoliagePush(FixVec3 position);
+
+// Its velocity, in metres a second, blown outwards and kept off the ground.
+FixVec3 wash_ParticlePush(WashHandle handle, FixVec3 position, FixVec3 velocity);

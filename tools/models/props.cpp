@@ -39,6 +39,26 @@ ModelPlan GlazedWall() {
     return wall;
 }
 
+// Glass cracks only in models that the game knows by name (effects/scars/hits.cpp).
+ModelPlan GlassShelter() {
+    ModelPlan shelter("eurhr1", "bldg");
+    const Mesh post = Box({-0.04f, 1.5f, -0.5f}, {0.04f, 1.58f, 2.4f});
+    const Mesh roof = Box({-0.15f, -1.7f, 2.4f}, {1.4f, 1.7f, 2.48f});
+    const Mesh glass = Box({-0.005f, -1.5f, 0.2f}, {0.005f, 1.5f, 2.4f});
+
+    Level& level = shelter.AddLevels({0}).front();
+    for (const Mesh& bar :
+         {post, post.Mirrored(), post.Moved({1.25f, 0, 0}), post.Mirrored().Moved({1.25f, 0, 0}), roof}) {
+        level.Add(kIron, bar);
+        shelter.AddSolid(SurfaceKind::kMetal, bar);
+    }
+    const int pane = shelter.AddPart({});
+    level.Add(kWindowPane, glass, pane);
+    shelter.AddSolid(SurfaceKind::kGlass, glass, pane);
+    shelter.points = {{"GLASS", {0, 0, 1.3f}}};
+    return shelter;
+}
+
 ModelPlan Crate() {
     ModelPlan crate("crate", "gnrc");
     const Mesh post = Box({0.41f, 0.41f, 0}, {0.5f, 0.5f, 1});

@@ -60,6 +60,7 @@ ModelPlan House();
 ModelPlan RelayStation();
 ModelPlan YardWall();
 ModelPlan GlazedWall();
+ModelPlan GlassShelter();
 ModelPlan Lookout();  // with a ladder on its +x side
 ModelPlan Crate();
 ModelPlan Barrel();

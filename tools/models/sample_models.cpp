@@ -34,6 +34,7 @@ constexpr Recipe kRecipes[] = {
     RelayStation,
     YardWall,
     GlazedWall,
+    GlassShelter,
     Lookout,
     Crate,
     Barrel,

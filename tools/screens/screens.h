@@ -17,5 +17,8 @@ void BuildOpticPictures(GameFiles& game);
 // The standard box's frame, tile and monogram, and the rim of the damage flash.
 void BuildPanelPictures(GameFiles& game);
 
+// Scars, broken glass, drops, ripples and the smoke of trails.
+void BuildMarkPictures(GameFiles& game);
+
 // What "sights" lines of "weapon.def" lay over the screen.
 void BuildSightPictures(GameFiles& game);

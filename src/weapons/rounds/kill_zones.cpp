@@ -9,7 +9,6 @@
 #include "code/objects/frames.h"
 #include "core/text/strings.h"
 #include "effects/effect_instance.h"
-#include "effects/scars.h"
 #include "mission/placement_rec.h"
 #include "netgame/net_game.h"
 #include "server/scoring.h"
@@ -25,8 +24,6 @@ constexpr int32_t kKnifeBonus = kFixOne;
 
 // A blast starts right at a surface, or a little within it. So much of its way is free, and so high above the ground.
 constexpr int32_t kBlastClearance = kFixOne / 4, kKnifeClearance = kFixOne / 8;
-
-constexpr std::string_view kGlassSets[] = {"GLASS1", "GLASS2", "GLASS3", "GLASS4"};
 
 std::array<ImpactRecord, kMaxImpacts> g_impacts;
 size_t g_impact_count = 0;
@@ -182,7 +179,6 @@ private:
         const int32_t gap = math_Length(excess(offset.x, half.x), excess(offset.y, half.y), excess(offset.z, half.z));
         if (gap > radius_) return;
 
-        for (const std::string_view glass : kGlassSets) scar_GlassExplosion(glass, thing, Centre(), ammo_.kz_maxradius);
         Strike(thing, gap);
     }
 

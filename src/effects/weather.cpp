@@ -1,0 +1,163 @@
+// effects/weather.cpp
+//
+// The drops live in a box about the camera, and one that leaves it comes back on the other side.
+#include "effects/weather.h"
+
+#include <array>
+#include <numbers>
+#include <utility>
+#include <vector>
+
+#include "core/math/math_float.h"
+#include "core/random.h"
+#include "effects/effect_draw.h"
+#include "effects/effect_graphics.h"
+#include "glib/glib.h"
+#include "glib/materials/material.h"
+#include "glib/textures/texture.h"
+#include "render/context.h"
+#include "render/models/model_textures.h"
+#include "render/view.h"
+#include "terrain/query.h"
+#include "terrain/sky/env_def.h"
+#include "weapons/line_of_sight.h"
+
+namespace {
+
+constexpr int32_t kDrops = 3072, kLeastStrength = 49;
+constexpr size_t kBatchVertices = 768;
+constexpr FixVec3 kBox = {32 * kFixOne, 32 * kFixOne, 16 * kFixOne};
+constexpr int32_t kSnowFall = kFixOne / 32, kRainFall = kFixOne * 3 / 16;  // in a tick
+constexpr int32_t kHighestRoof = 200 * kFixOne;
+
+struct WeatherDrop {
+    FixVec3 position;
+    int32_t floor;  // below it the drop is hidden
+};
+
+struct WeatherState {
+    std::array<WeatherDrop, kDrops> drops;
+    int32_t view_key;
+    FixVec3 camera;
+    int32_t fallen;  // since the last drawing
+};
+
+// A drop is one triangle. Rain grows with its distance, or it would be thinner than a pixel.
+struct DropShape {
+    Vec3 apex, half_base;
+    float growth;
+};
+
+WeatherState g_weather;
+GHeld<GMaterial> g_rain, g_snow;
+
+bool IsSnow() { return weather_PrecipType == Precipitation::kSnow; }
+bool IsFalling() { return EnvDef.weather.current >= kLeastStrength; }
+
+void weather_ScatterDrops() {
+    for (WeatherDrop& drop : g_weather.drops)
+        drop.position = {math_Rand16B() * 32, math_Rand16B() * 32, math_Rand16B() * 16};
+}
+
+int32_t FloorAt(int32_t x, int32_t y) {
+    const int32_t ground = std::max(polytrn_GetHeightInterp(x, y), EnvDef.water_level);
+    return std::max(ground, los_TraceSimple({x, y, ground + kHighestRoof}, {x, y, ground}, nullptr).point.z);
+}
+
+void weather_WrapDrops(std::span<WeatherDrop> drops, FixVec3 camera) {
+    const FixVec3 corner = camera - math_ShiftRight(kBox, 1);
+    for (WeatherDrop& drop : drops) {
+        const FixVec3 within = drop.position - corner;
+        const FixVec3 wrapped =
+            corner + FixVec3{within.x & (kBox.x - 1), within.y & (kBox.y - 1), within.z & (kBox.z - 1)};
+        if (wrapped != drop.position) drop = {wrapped, FloorAt(wrapped.x, wrapped.y)};
+    }
+}
+
+Vec3 NoLongerThan(Vec3 vector, float length) {
+    return vec_Length(vector) > length ? vec_Normalize(vector) * length : vector;
+}
+
+DropShape ShapeFor(int32_t view_key, const TerrainCamera& camera) {
+    const FixVec3 before = std::exchange(g_weather.camera, camera.position);
+    const bool jumped = std::exchange(g_weather.view_key, view_key) != view_key;
+    const Vec3 fall = {0, math_FixToFloat(std::exchange(g_weather.fallen, 0)), 0};
+    const Vec3 right = mtx_RotateVector(camera.camera_rotation, {1, 0, 0}),
+               up = mtx_RotateVector(camera.camera_rotation, {0, 1, 0});
+    if (IsSnow()) return {up * 0.05f, right * 0.025f, 0};
+    const Vec3 motion = jumped ? Vec3{} : math_VecToD3D(camera.position - before);
+    return {Vec3{0, 0.1f, 0} + NoLongerThan(motion, 0.2f) + NoLongerThan(fall, 0.1f), right * 0.01f, 0.05f};
+}
+
+GMaterial* LoadMaterial(std::string_view image) {
+    GTex2D* texture = mdltex_LoadNamed(image, 0, kTexNoEffect);
+    GMaterial* material = texture ? GLib::CreateMaterial(texture, kMatTintedBlended) : nullptr;
+    if (!material) return nullptr;
+    material->ClearStateBit4();
+    material->SetLighting(false);
+    return material;
+}
+
+int32_t AngleOfCompass(int32_t degrees) { return static_cast<int32_t>((90 - int64_t{degrees}) * 65536 / 360 << 16); }
+
+void Blow(int32_t angle, int32_t speed) {
+    const int32_t in_a_tick = static_cast<int32_t>(int64_t{speed} * 65536000 / 234000);
+    const double radians = static_cast<uint32_t>(angle) * (2 * std::numbers::pi / 4294967296.0);
+    weather_Wind = {math_MulRot(math_Trunc(std::cos(radians) * (1 << 22)), in_a_tick),
+                    math_MulRot(math_Trunc(std::sin(radians) * (1 << 22)), in_a_tick), 0};
+}
+
+}  // namespace
+
+void weather_Reset() {
+    g_weather = {};
+    weather_Wind = {};
+    weather_SetType(Precipitation::kRain);
+    weather_ScatterDrops();
+}
+
+void weather_SetWind(int32_t direction, int32_t speed) { Blow(AngleOfCompass(direction) + INT32_MIN, speed); }
+
+void weather_RandomWind() {
+    const int32_t direction = (math_Rand16() * 360 + 0x8000) >> 16;
+    Blow(AngleOfCompass(direction), math_Rand16() >> 11);
+}
+
+void weather_Step(FixVec3) {
+    if (!IsFalling()) return;
+    const int32_t fall = IsSnow() ? kSnowFall : kRainFall;
+    for (WeatherDrop& drop : g_weather.drops) drop.position.z -= fall;
+    g_weather.fallen += fall;
+}
+
+void weather_LoadTextures() {
+    g_rain = LoadMaterial("eraindrp.tga");
+    g_snow = LoadMaterial("jsnwflk.tga");
+}
+
+void weather_Draw(int32_t view_key, const TerrainCamera& camera) {
+    const GMaterial* material = (IsSnow() ? g_snow : g_rain).Get();
+    if (!IsFalling() || !material) return;
+    const auto drops =
+        std::span(g_weather.drops).first((std::min(EnvDef.weather.current, kFixOne) * kDrops + 0x8000) >> 16);
+    weather_WrapDrops(drops, camera.position);
+    const DropShape shape = ShapeFor(view_key, camera);
+
+    render_SetWorldMatrix(kMat4Identity);
+    GLib::SelectMaterial(material, kMatUnlit | kMatNoCull | kMatNoDepthWrite);
+    const Argb color = c4fx_Color();
+    static std::vector<EffectVertex> batch;
+    for (const WeatherDrop& drop : drops) {
+        if (drop.position.z >= drop.floor) {
+            const Vec3 at = math_VecToD3D(drop.position);
+            const float grown = shape.growth * vec_Length(math_VecToD3D(drop.position - camera.position));
+            const Vec3 side = shape.half_base * (1 + 2 * grown);
+            batch.insert(batch.end(), {{at + shape.apex * (1 + grown), color, kSpecularNoFog, 0.5f, 0},
+                                       {at - side, color, kSpecularNoFog, 0, 1},
+                                       {at + side, color, kSpecularNoFog, 1, 1}});
+        }
+        if (batch.empty() || (batch.size() < kBatchVertices && &drop != &drops.back())) continue;
+        c4fx_DrawPrimitives(gfx::Prim::TriangleList, batch);
+        batch.clear();
+    }
+}

@@ -1,0 +1,185 @@
+// Weather, ripples, trails, scars, wash and debris. With GALESWORN_PICTURES=folder what they show is kept there.
+#include <gtest/gtest.h>
+
+#include "code/dcb.h"
+#include "core/math/geometry.h"
+#include "effects/debris.h"
+#include "effects/ripples.h"
+#include "effects/scars.h"
+#include "effects/trails.h"
+#include "effects/wash.h"
+#include "effects/weather.h"
+#include "platform/time.h"
+#include "session/session.h"
+#include "terrain/query.h"
+#include "terrain/sky/env_def.h"
+#include "tests/support/island_view.h"
+#include "tests/support/test_device.h"
+#include "weapons/round_query.h"
+
+namespace {
+
+void Repeat(int times, void (*step)()) {
+    while (times-- > 0) step();
+}
+
+TEST(Weather, TheWindBlowsFromItsDirection) {
+    weather_SetWind(45, 31);
+    EXPECT_EQ(weather_Wind, (FixVec3{-6140, -6140, 0}));
+    weather_SetWind(90, 10);
+    EXPECT_EQ(weather_Wind, (FixVec3{-2800, 0, 0}));
+    weather_SetWind(180, 100);
+    EXPECT_NEAR(weather_Wind.y, 28006, 1);
+    weather_Reset();
+}
+
+TEST(Trails, AFullPoolRecoversEvenFromRoundsThatNeverFlew) {
+    trail_InitPool();
+    std::vector<Trail*> trails;
+    while (Trail* trail = trail_Alloc(trails.size() % 14)) trails.push_back(trail);
+    ASSERT_EQ(trails.size(), 256u);
+    for (size_t i = 0; i < trails.size(); ++i) {
+        for (size_t point = 0; point < i; ++point) trail_AddPoint(trails[i], Metres(point, 0));
+        if (i != 7) trail_End(trails[i]);
+    }
+    Repeat(2 * 112, trail_UpdateAll);
+    int free = 0;
+    while (trail_Alloc(1)) ++free;
+    EXPECT_EQ(free, 255);
+    trail_FreeAll();
+}
+
+TEST(Wash, BlowsOutwardsUnderARotorThatIsFastEnough) {
+    wash_Reset();
+    const WashHandle zone = wash_Alloc(12 * kFixOne, 5, 12 * kFixOne, 0);
+    const auto blow = [&](int32_t strength) {
+        wash_SetTransform(math_MatIdentityAt(Metres(0, 0, 20)), 30 * kFixOne, zone, 5, strength, kFixOne);
+    };
+    blow(8191);
+    EXPECT_FALSE(wash_PointForce(Metres(0, 9, 1)) || wash_FindNearest(Metres(0, 0, 19), 15 * kFixOne));
+
+    blow(kFixOne);
+    wash_Free(zone, 6);
+    EXPECT_EQ(wash_PointForce(Metres(0, 9, 1)).value().falloff, kFixOne * 3 / 4);
+    EXPECT_FALSE(wash_PointForce(Metres(0, 37, 1)));
+    EXPECT_TRUE(wash_FindNearest(Metres(0, 9, 1), 15 * kFixOne));
+    EXPECT_FALSE(wash_FindNearest(Metres(0, 9, 21), 15 * kFixOne));
+    const FixVec3 pushed = wash_ParticlePush(wash_FoliagePush(Metres(0, 9, 1)), Metres(0, 9, 1), {0, 0, -kFixOne});
+    EXPECT_EQ(pushed, (FixVec3{0, kFixOne * 3 / 16, 0}));
+
+    for (uint16_t id = 1; id < 127; ++id) ASSERT_NE(wash_Alloc(1, id, 1, 1), kNoWash);
+    EXPECT_EQ(wash_Alloc(1, 200, 1, 1), kNoWash);
+    wash_Free(zone, 5);
+    EXPECT_EQ(wash_Alloc(1, 200, 1, 1), zone);
+    wash_Reset();
+}
+
+// The grass sways by the clock.
+constexpr PlClock kStoppedClock = {[] { return 1000u; }, [](uint32_t) {}};
+
+class Shown : public testing::Test {
+protected:
+    Shown() {
+        island_.SetHour(11);
+        pl_SetClock(&kStoppedClock);
+    }
+    ~Shown() override {
+        pl_SetClock(nullptr);
+        scar_ClearAll();
+        debris_Clear();
+        trail_FreeAll();
+    }
+
+    // In the field above the south beach, looking north.
+    void StandInTheField() {
+        eye_ = EyeAt(262, -660, math_FixToFloat(polytrn_GetHeightInterp(262 << 16, -656 << 16)) + 1.5, 90);
+        island_.Settle();
+        before_ = island_.Look(eye_, 3);
+    }
+
+    FixVec3 Ahead(double right, double ahead, double up = 0) const { return eye_.pos + Metres(right, ahead, up); }
+
+    int PixelsChanged(const std::string& name = "") const {
+        const gfx::Picture now = island_.Look(eye_, 1);
+        if (const char* folder = getenv("GALESWORN_PICTURES"); folder && !name.empty())
+            test::SavePng(now, folder + ('/' + name) + ".png");
+        return PixelsThatDiffer(before_, now);
+    }
+
+    void Shoot(DCB& object, FixVec3 beyond, int32_t scar_type = 1) const {
+        RoundQuery query = *rounds_InitQuery(eye_.pos, beyond);
+        ASSERT_TRUE(rounds_HitTestModel(object, query, FaceSides::kFrontOnly).hit);
+        scar_OnHit(object, &query, query.HitPoint(), scar_type);
+    }
+
+    IslandView island_{test::Drawing::OpenGL};
+    Placement eye_ = {};
+    gfx::Picture before_;
+};
+
+TEST_F(Shown, ScarsLieOnWallsAndGlassCracksOnce) {
+    DCB& wall = island_.Place("Glazed Wall", EyeAt(259, -656, 0, 90));
+    DCB& shelter = island_.Place("Glass Shelter", EyeAt(264, -656, 0, 90));
+    StandInTheField();
+    const int unrest = PixelsChanged();
+    Shoot(wall, Ahead(-2, 8), 2);
+    EXPECT_LT(PixelsChanged(), unrest + 50);
+    for (int shot = 0; shot < 12; ++shot) Shoot(wall, Ahead(-1 - shot * 0.45, 8, shot % 3 * 0.5 - 0.5));
+    const int with_holes = PixelsChanged();
+    EXPECT_GT(with_holes, unrest + 300);
+
+    Shoot(shelter, Ahead(4, 8));
+    const int with_cracks = PixelsChanged("scars");
+    EXPECT_GT(with_cracks, with_holes + 1000);
+    Shoot(shelter, Ahead(4.5, 8));
+    EXPECT_NEAR(PixelsChanged(), with_cracks, 100);
+
+    for (int shot = 0; shot < 300; ++shot) Shoot(wall, Ahead(-2, 8));
+    scar_RemoveObject(shelter);
+    EXPECT_LT(PixelsChanged(), with_holes / 2);  // the first holes have given way
+    scar_RemoveObject(wall);
+    EXPECT_LT(PixelsChanged(), unrest + 50);
+}
+
+TEST_F(Shown, TrailsDropsAndDebrisComeAndGo) {
+    DCB& crate = island_.Place("Crate", EyeAt(262, -700, 0, 0));
+    StandInTheField();
+    const int unrest = PixelsChanged() + 100;
+    for (int type = 1; type <= 12; ++type) {
+        Trail* trail = trail_Alloc(type);
+        for (int point = 0; point < 40; ++point) trail_AddPoint(trail, Ahead(point * 0.5 - 10, 16, type * 0.6 - 1));
+        trail_End(trail);
+    }
+    EXPECT_GT(PixelsChanged("trails"), unrest + 5000);
+    Repeat(2 * 112, trail_UpdateAll);
+
+    debris_Alloc() = {.model = crate.graphic, .loc = {Ahead(0, 6)}, .radius = kFixOne};
+    EXPECT_GT(PixelsChanged(), unrest + 1000);
+    Repeat(256, [] { debris_Alloc(); });
+    EXPECT_LT(PixelsChanged(), unrest);
+
+    weather_Reset();
+    EnvDef.weather.current = 0xFFFF;
+    weather_Step(eye_.pos);
+    EXPECT_GT(PixelsChanged("rain"), unrest + 1000);
+    weather_SetType(Precipitation::kSnow);
+    EXPECT_GT(PixelsChanged("snow"), unrest + 150);
+    EnvDef.weather.current = 48;
+    EXPECT_LT(PixelsChanged(), unrest);
+    weather_Reset();
+}
+
+TEST_F(Shown, ARotorOverTheSeaRaisesRipples) {
+    eye_ = EyeAt(262, -940, 20, 90, -22);
+    before_ = island_.Look(eye_, 3);
+    const int unrest = PixelsChanged() + 100;
+    const WashHandle zone = wash_Alloc(12 * kFixOne, 1, 12 * kFixOne, kFixOne);
+    wash_SetTransform(math_MatIdentityAt(Metres(262, -910, 14)), 30 * kFixOne, zone, 1, kFixOne, 1);
+    Repeat(32, [] { ++gameTick, ripple_Animate(), wash_Update(); });
+    EXPECT_GT(PixelsChanged("ripples"), unrest + 5000);
+    wash_Reset();
+    Repeat(32, ripple_Animate);
+    EXPECT_LT(PixelsChanged(), unrest);
+}
+
+}  // namespace
