@@ -7,6 +7,7 @@
 
 #include "characters/chase_camera.h"
 #include "characters/face.h"
+#include "characters/soldier/body.h"
 #include "cine/cinematics.h"
 #include "code/dcb.h"
 #include "core/state.h"
@@ -41,7 +42,6 @@
 #include "terrain/sky/time_of_day.h"
 #include "weapons/local_player.h"
 #include "weapons/player/aim.h"
-#include "weapons/soldier_aim.h"
 
 namespace {
 
@@ -118,7 +118,7 @@ bool WaitsToComeBack() {
 
 bool ShowsHud() {
     if (!ChaseCamera.IsOutside() || Spectator.on) return !IsDead() && !OverlayState.help;
-    return ChaseCamera.mode == kCameraChase && soldier_IsAtControls(*LocalPlayer.dcb);
+    return ChaseCamera.mode == kCameraChase && soldier_Steers(*LocalPlayer.dcb);
 }
 
 void DrawHudOrDeathMenu() {

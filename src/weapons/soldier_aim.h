@@ -9,7 +9,7 @@ struct DCB;
 struct GpmUserpoint;
 struct InvSlot;
 
-// Whether he steers a vehicle or mans a gun, and so has no hand free.
+// Whether he steers a vehicle or mans a gun, and so has no hand free. Without the guns: soldier_Steers.
 bool soldier_IsAtControls(const DCB& soldier);
 
 // Whether the weapon in his hands is drawn.

@@ -9,6 +9,7 @@
 
 #include "audio/sound_banks.h"
 #include "characters/camera/views.h"
+#include "characters/soldier/body.h"
 #include "code/dcb.h"
 #include "session/game_flags.h"
 #include "session/session.h"
@@ -16,7 +17,6 @@
 #include "terrain/sky/env_def.h"
 #include "weapons/local_player.h"
 #include "weapons/player/aim.h"
-#include "weapons/soldier_aim.h"
 
 namespace {
 
@@ -112,7 +112,7 @@ Placement camera_LookAlong(FixVec3 from, FixVec3 direction) {
     return {from, yaw, math_Atan2(direction.z, ahead), 0};
 }
 
-DCB* camera_DrivenVehicle(const DCB& target) { return soldier_IsAtControls(target) ? target.controlled : nullptr; }
+DCB* camera_DrivenVehicle(const DCB& target) { return soldier_Steers(target) ? target.controlled : nullptr; }
 
 void camera_Clear() {
     const ChaseCameraState before = ChaseCamera;

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "characters/face.h"
+#include "characters/soldier/body.h"
 #include "code/dcb.h"
 #include "glib/device/ghw.h"
 #include "glib/materials/material.h"
@@ -18,7 +19,6 @@
 #include "session/game_record.h"
 #include "terrain/draw.h"
 #include "weapons/local_player.h"
-#include "weapons/soldier_aim.h"
 
 namespace {
 
@@ -80,7 +80,7 @@ void DrawCrossHair(GPoint centre, GPoint gap) {
 // Civilians count as friends.
 bool IsMarkedAsFriend(const DCB* object) {
     const DCB& player = *LocalPlayer.dcb;
-    if (!AsPerson(object) || soldier_IsAtControls(player)) return false;
+    if (!AsPerson(object) || soldier_Steers(player)) return false;
     if (GameRecord.attributes.Has(GameAttribute::kNoFriendlyFireWarning)) return false;
     if (NetGame.networked && !NetGame.IsTeamGame()) return false;
     return object->team == player.team || (object->team != 1 && object->team != 2);

@@ -2,13 +2,13 @@
 //
 // Whether the local player looks through his weapon's optic.
 #include "characters/chase_camera.h"
+#include "characters/soldier/body.h"
 #include "code/dcb.h"
 #include "code/weapons/weapondef.h"
 #include "render/optics/optics.h"
 #include "terrain/sky/env_def.h"
 #include "weapons/local_player.h"
 #include "weapons/player/aim.h"
-#include "weapons/soldier_aim.h"
 
 namespace {
 
@@ -29,7 +29,7 @@ bool HasEyeAtOptic(const DCB& player, const WeaponDef& weapon) {
 bool render_IsOpticView() {
     const DCB* player = LocalPlayer.dcb;
     const WeaponDef* weapon = player_HeldWeapon();
-    if (!player || !weapon || soldier_IsAtControls(*player)) return false;
+    if (!player || !weapon || soldier_Steers(*player)) return false;
     if (player_IsReloading() && !player_WeaponFlagCheck()) return false;
 
     const bool looks = HasEyeAtOptic(*player, *weapon);

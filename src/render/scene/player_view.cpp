@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "characters/chase_camera.h"
+#include "characters/soldier/body.h"
 #include "code/dcb.h"
 #include "code/weapons/weapondef.h"
 #include "glib/screen.h"
@@ -17,7 +18,6 @@
 #include "weapons/local_player.h"
 #include "weapons/player/aim.h"
 #include "weapons/player/view_model.h"
-#include "weapons/soldier_aim.h"
 
 namespace {
 
@@ -27,7 +27,7 @@ int32_t CameraModeFor(const DCB& player) {
     if (Spectator.on) return Spectator.mode == SpectateMode::kFollow ? kCameraChase : kCameraFirstPerson;
     if (player.flags.Has(DcbFlag::kDead) || (MissionRun.end_sequence && !player.controlled)) return kCameraDeathView;
     if (NetGame.networked && GameRecord.attributes.Has(GameAttribute::kFirstPersonOnly)) return kCameraFirstPerson;
-    return ChaseCamera.chases_vehicles && soldier_IsAtControls(player) ? kCameraChase : kCameraFirstPerson;
+    return ChaseCamera.chases_vehicles && soldier_Steers(player) ? kCameraChase : kCameraFirstPerson;
 }
 
 Optic WeaponOptic() {

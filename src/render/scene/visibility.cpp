@@ -136,7 +136,9 @@ void render_CollectPoolObjects(PoolId pool, Filter wanted) {
 
 bool IsShown(const RoundSlot& round) {
     if (round.type_index == 0 || !round.graphic || round.flags.Has(DcbFlag::kHidden)) return false;
-    if (round.think_timer == round.max_life) return false;  // it has not left the muzzle
+
+    // One that has not aged has not left the muzzle; but a thrown charge never ages.
+    if (round.think_timer == round.max_life && !round.ammo_flags.Has(AmmoFlag::kNoAge)) return false;
     return round.think_timer <= 0 || int64_t{math_Length(round.vel)} * round.think_timer >= kShortestFlightLeft;
 }
 

@@ -8,6 +8,7 @@
 #include "audio/named_sounds.h"
 #include "audio/sound_effects.h"
 #include "characters/chase_camera.h"
+#include "characters/soldier/body.h"
 #include "code/weapons/aiming.h"
 #include "code/weapons/inventory.h"
 #include "code/weapons/weapon_update.h"
@@ -58,7 +59,7 @@ void ShowAimingTips(const WeaponDef& weapon) {
 
 bool MayToggleAim(const DCB& soldier, const WeaponDef& weapon) {
     if (soldier.flags.HasAny({DcbFlag::kAirborne, DcbFlag::kInWater})) return false;
-    if (soldier.ride_state == SeatKind::kController || soldier.ride_state == SeatKind::kDriver) return false;
+    if (soldier_Steers(soldier)) return false;
     if (weapon.Has(kForceScoped) && LocalPlayer.aimed) return false;
     if (weapon.Has(WeaponFlag2::kInset) && LocalPlayer.nvg) return false;
     return weapon.HasSights() && !AimTransition.active;
@@ -88,8 +89,8 @@ void RaiseToEye(InvSlot& slot, DCB& soldier) {
 }
 
 int32_t LowestZero(const WeaponDef& weapon) {
-    if (weapon.min_zero != 0) return std::max(weapon.min_zero, -1);
-    return NetGame.networked && !GameRecord.switches.zero_may_be_off ? 0 : -1;
+    const int32_t by_the_rules = NetGame.networked && !GameRecord.switches.zero_may_be_off ? 0 : -1;
+    return weapon.min_zero != 0 ? std::max(weapon.min_zero, by_the_rules) : by_the_rules;
 }
 
 }  // namespace

@@ -94,6 +94,7 @@ bool player_ReadImage(const LocalPlayerImage& image) {
     if (!AsPerson(read.dcb)) return false;
 
     read.goal_count = std::clamp(read.goal_count, 0, kMaxGoals);
+    read.wanted_slot = std::clamp(read.wanted_slot, 0, kWeaponCategories * kWeaponRanks - 1);
     read.nvg_gain = std::clamp(read.nvg_gain, 0, kMostNvgGain);
     read.sight_dot = std::clamp(read.sight_dot, 0, kSightDotSizes - 1);
     for (int32_t* flash : {&read.hurt_level, &read.hit_flash, &read.whiteout, &read.fade_count}) {

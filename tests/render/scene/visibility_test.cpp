@@ -167,6 +167,10 @@ TEST(Visibility, HillsDistanceAndFlagsKeepObjectsOut) {
         render_CollectVisible();
         EXPECT_EQ(IsDrawn(round), shown) << ticks_left;
     }
+    round.think_timer = round.max_life;
+    round.ammo_flags = AmmoFlag::kNoAge;
+    render_CollectVisible();
+    EXPECT_TRUE(IsDrawn(round)) << "a thrown charge is seen flying, though it does not age";
     rounds_Init();
 }
 

@@ -228,6 +228,18 @@ TEST_F(Hands, WalkingTakesAScopeFromTheEyeAndKeepsItDown) {
     EXPECT_FALSE(LocalPlayer.aimed);
 }
 
+// When this fails, the scopes and heat sights of mounted guns show nothing.
+TEST_F(Hands, AGunnerLooksThroughHisOpticAndOneWhoSteersDoesNot) {
+    ThroughTheScope();
+    for (const auto& [seat, looks] : {std::pair(SeatKind::kPassenger, true),
+                                      {SeatKind::kGunner, true},
+                                      {SeatKind::kController, false},
+                                      {SeatKind::kDriver, false}}) {
+        soldier.ride_state = seat;
+        EXPECT_EQ(render_IsOpticView(), looks) << static_cast<int>(seat);
+    }
+}
+
 TEST_F(Hands, TheWheelZoomsAndTheZeroRaisesTheBarrelWithinTheirLimits) {
     InvSlot& slot = ThroughTheScope();
     for (const auto& [key, zoom] : {std::pair(kActionNextWeapon, 2),
@@ -327,6 +339,7 @@ TEST_F(Hands, HisRecordIsSavedInItsFixedLayoutAndAnyBytesReadBackSafely) {
     EXPECT_FALSE(player_ReadImage(image));
     image[0] = image[1] = 0;
     ASSERT_TRUE(player_ReadImage(image));
+    EXPECT_LT(LocalPlayer.wanted_slot, std::ssize(*slots));
     player_UpdateFrame();
     EXPECT_EQ(LocalPlayer.special_slot, nullptr);
 }
