@@ -12,6 +12,7 @@
 #include "tools/island/island.h"
 #include "tools/missions/mission_builder.h"
 #include "tools/models/sample_models.h"
+#include "tools/particles.h"
 #include "tools/screens/screens.h"
 #include "tools/sounds/sample_sounds.h"
 #include "tools/source_files.h"
@@ -32,6 +33,7 @@ const std::vector<Step> kSteps = {
     BuildLoadingPictures,
     BuildPanelPictures,
     BuildMarkPictures,
+    PaintParticles,
     BuildOpticPictures,
     BuildSounds,
     BuildHudMarks,

@@ -16,6 +16,9 @@ bool img_AllocPixels(PffImage8& image, PffImageSize size, const char* tag);
 // The file, expanded when it is a "BFC1" block.
 MemBytes img_LoadExpanded(std::string_view name, const char* tag);
 
+// A TGA file that is in memory. False when its header makes no sense.
+bool img_DecodeTga(PffImage& image, std::span<const uint8_t> file);
+
 // Reports the file, and answers kUnreadable.
 ImportResult img_Refuse(std::string_view name);
 

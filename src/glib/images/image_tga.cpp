@@ -95,10 +95,14 @@ ImportResult ImportTGAFromPff32(PffImage& image, std::string_view name) {
     image.flags = 0;
 
     const MemBytes file = img_LoadExpanded(name, "ImportTGAFromPff32_A");
+    return img_DecodeTga(image, file) ? ImportResult::kOk : img_Refuse(name);
+}
+
+bool img_DecodeTga(PffImage& image, std::span<const uint8_t> file) {
     ByteReader in(file);
     const TgaHeader header = ReadHeader(in);
-    if (!in.Ok() || !img_AllocPixels(image, header.size, "ImportTGAFromPff32_B")) return img_Refuse(name);
+    if (!in.Ok() || !img_AllocPixels(image, header.size, "ImportTGAFromPff32_B")) return false;
     Decode(in, header, image.pixels);
     FlipRows(image);
-    return ImportResult::kOk;
+    return true;
 }

@@ -1,0 +1,108 @@
+// Particle effects in the running game, in the field above the south beach. The player looks along y.
+#include "code/weapons/weapondef.h"
+#include "effects/particle_system.h"
+#include "effects/particles/definition_files.h"
+#include "effects/particles/manager.h"
+#include "glib/glib.h"
+#include "platform/gfx/device.h"
+#include "terrain/query.h"
+#include "tests/support/mission_text.h"
+#include "tests/support/scripted_player.h"
+#include "vehicles/body/emitters.h"
+#include "weapons/local_player.h"
+
+namespace {
+
+void StartInField(ScriptedPlayer& player, const std::string& more = "hour 11\n") {
+    PutMission(player.Folder(), "field",
+               "terrain isle1\nweapon WPN_CARBINE\nweapon WPN_GRENADE\nstart 262 -660 heading 0\n" + more);
+    ASSERT_TRUE(player.StartMission("field.bms"));
+    player.Wait(Seconds(2));
+}
+
+FixVec3 Ground(double right, double ahead) {
+    FixVec3 place = Metres(262 + right, -660 + ahead);
+    place.z = polytrn_GetHeightInterp(place.x, place.y);
+    return place;
+}
+
+bool Plays(std::string_view part_of_name) {
+    return std::ranges::any_of(ptl_Manager()->live, [&](const EffectInstance* instance) {
+        return instance->def->name.find(part_of_name) != std::string::npos;
+    });
+}
+
+}  // namespace
+
+// Otherwise the player sees a grey puff, a bare square or nothing where an effect was meant.
+PLAY(Particles, EveryEffectThatTheGameNamesIsDefinedAndHasItsPictures) {
+    ScriptedPlayer player;
+    StartInField(player);
+    for (const std::string_view name : {kSmokeEffect, kSmallFire, kMediumFire, kLargeFire}) ptl_FindEffect(name);
+    for (const std::string name :
+         {"FlashPop", "ShockWaterBrdg", "BldDustExp", "BldFireExp", "BldGlassExp", "BldPaperExp"})
+        ptl_FindEffect("Effect_" + name);
+
+    ParticleLibrary& library = ptl_Manager()->library;
+    EXPECT_TRUE(library.ResolveDefs());
+    ParticleLibrary written;
+    DefinitionReader(written).ReadAll("ptl\\", ".ptu");
+    for (const EffectDef& effect : library.effects) EXPECT_TRUE(written.FindEffect(effect.name)) << effect.name;
+    for (const ParticleDef& def : library.particles) EXPECT_TRUE(def.IsUsable()) << def.name;
+    for (const PtlTexRef& picture : library.textures.pictures) EXPECT_TRUE(picture.page) << picture.name;
+}
+
+PLAY(Particles, AShotFlashesAndRaisesDustAndAGrenadeBurstsAndAllOfItEnds) {
+    ScriptedPlayer player;
+    StartInField(player);
+    ASSERT_TRUE(player.AimAt(Ground(0, 7)));
+    player.Hold(Button::kLeft);
+    EXPECT_TRUE(player.WaitUntil([] { return Plays("Muzzle"); }, Seconds(1)));
+    player.Picture("flash");
+    player.Wait(1);
+    player.Picture("flash_later");
+    EXPECT_TRUE(player.WaitUntil([] { return Plays("BullV"); }, Seconds(1)));
+    player.Wait(12);
+    player.Release(Button::kLeft);
+    player.Picture("impact");
+
+    player.Wait(Seconds(1));
+    player.Press('0' + wpn_FindByName("WPN_GRENADE")->category);
+    player.Wait(Seconds(2));
+    ASSERT_TRUE(player.AimAt(Ground(0, 12)));
+    player.Click();
+    ASSERT_TRUE(player.WaitUntil([] { return Plays("Exp"); }, Seconds(8), 2));
+    for (const int ticks : {6, 16, 50}) {
+        player.Wait(ticks);
+        player.Picture("grenade_" + std::to_string(ticks));
+    }
+    EXPECT_GT(ptl_ParticleCount(), 20);
+    EXPECT_TRUE(player.WaitUntil([] { return ptl_InstanceCount() == 0; }, Seconds(8), 16));
+    EXPECT_EQ(ptl_Manager()->world.pool_bytes_left, kParticlePoolBytes);
+}
+
+PLAY(Particles, ImpactsBlastsAndFiresAreDrawn) {
+    ScriptedPlayer player;
+    StartInField(player);
+    const auto show = [&](std::string name, std::vector<std::string> effects, double apart, double ahead,
+                          std::vector<int> waits) {
+        player.AimAt(Ground(0, ahead) + FixVec3{0, 0, static_cast<int32_t>(apart * kFixOne / 2)});
+        double right = -apart * (effects.size() - 1) / 2;
+        for (const std::string& effect : effects) {
+            EXPECT_TRUE(ptl_SpawnEffect({.name = "Effect_" + effect, .position = Ground(right, ahead)})) << effect;
+            right += apart;
+        }
+        for (const int ticks : waits) {
+            player.Wait(ticks);
+            player.Picture(name + "_" + std::to_string(ticks));
+        }
+        const uint64_t before = GLib::GetDevice()->Stats().primitives;
+        ptl_DrawWaterPass(false, true, false);
+        EXPECT_GT(GLib::GetDevice()->Stats().primitives, before) << name;
+        ptl_KillAll();
+    };
+    show("impacts", {"BullVDirt", "BullVStone", "BullVMetal", "BullVWood", "WaterSplash", "BullVFlesh"}, 1, 6, {4, 10});
+    show("blasts", {"DirtExp", "VehicleExp", "WaterExp"}, 11, 26, {8, 18, 60});
+    show("fires", {"vehicleFireSmall", "WreckFire", "smkSigB", "Boat01Steam"}, 4.5, 14, {200});
+    EXPECT_EQ(GLib::GetDevice()->Stats().refused_draws, 0u);
+}
