@@ -7,6 +7,7 @@
 #include <stdexcept>
 
 #include "tools/archive_writer.h"
+#include "tools/likeness.h"
 #include "tools/string_table_writer.h"
 
 namespace {
@@ -61,6 +62,7 @@ Bytes Convert(const fs::path& source) {
     const std::string_view text = AsText(bytes);
     const fs::path extension = source.extension();
     if (extension == ".strings") return EncodeStringTable(text);
+    if (extension == ".def" && IsFileInPieces(source)) return WithCrLf(WithLikenessesWrittenOut(text));
     if (extension == ".fx" || extension == ".fxh") return EncodeScrambledText(WithCrLf(text));
     return text.find('\0') == std::string_view::npos ? WithCrLf(text) : bytes;
 }

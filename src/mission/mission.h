@@ -25,9 +25,10 @@ bool mission_Load(std::string_view file, bool loose);
 // Empties the object pools, the events and every table of the mission.
 void mission_Clear();
 
-// Of the file that mission_Open read, for the host to compare with its players' and for saved games.
+// Of the file that mission_Open or npz_LoadMission read, for the host to compare with its players' and for saved games.
 inline constexpr uint32_t kNoMissionCrc = 0xCCCCCCCC;  // the file layer did not find it
 uint32_t mission_GetCrc();
+void mission_TakeCrc(std::string_view file);
 
 // The header alone, leaving the running mission as it is. Loose files win over the archives.
 std::optional<MissionHeader> mission_ReadHeader(std::string_view file);

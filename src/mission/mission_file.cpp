@@ -146,7 +146,7 @@ std::optional<MissionOutline> Begin(std::string_view file, const MemBytes& bytes
 }  // namespace
 
 bool mission_Open(std::string_view file, bool loose) {
-    g_crc = ChecksumOf(file);
+    mission_TakeCrc(file);
     const MemBytes bytes = Load(file, loose);
     ByteReader in(bytes);
     return Begin(file, bytes, in).has_value();
@@ -169,6 +169,8 @@ bool mission_Load(std::string_view file, bool loose) {
 }
 
 uint32_t mission_GetCrc() { return g_crc; }
+
+void mission_TakeCrc(std::string_view file) { g_crc = ChecksumOf(file); }
 
 std::optional<MissionHeader> mission_ReadHeader(std::string_view file) {
     const FoldersFirstScope loose_files_win;

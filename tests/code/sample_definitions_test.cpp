@@ -12,6 +12,7 @@
 #include "code/avatars/charattr.h"
 #include "code/items/itemdef.h"
 #include "core/files/seeds.h"
+#include "menus/settings/profile.h"
 #include "render/models/model_cache.h"
 #include "tests/support/armoury.h"
 
@@ -62,6 +63,23 @@ TEST_F(SampleDefinitions, WhatItemsAndCodeNameIsThere) {
         EXPECT_TRUE(item.primary_weapon.empty() || wpn_FindByName(item.primary_weapon));
     }
     for (const int index : std::bit_cast<std::array<int, 12>>(SpecialAmmo)) EXPECT_NE(index, 0);
+}
+
+// Otherwise a mission that hands out no weapons, and every network game, leaves him with a knife.
+TEST_F(SampleDefinitions, EveryKitOfANewProfileHasItsWeaponsEachInASlotOfItsOwn) {
+    profile_Reset(profile_Active(), profile_ActiveLoadouts());
+    std::vector<LoadoutText> kits = {profile_ActiveLoadouts().start};
+    for (SideLoadouts& side : profile_ActiveLoadouts().sides) {
+        for (int of_class = kClassMedic; of_class <= kClassEngineer; ++of_class) kits.push_back(side.ListOf(of_class));
+    }
+    for (const LoadoutText& kit : kits) {
+        std::set<int> slots;
+        for (const LoadoutItem& item : loadout_Read(kit)) {
+            const WeaponDef* weapon = wpn_FindByName(item.weapon);
+            EXPECT_TRUE(weapon && slots.insert(weapon->SlotNumber()).second) << item.weapon;
+        }
+        EXPECT_GE(slots.size(), 7u);
+    }
 }
 
 TEST_F(SampleDefinitions, EveryWeaponFiresAllThatItStartsWithAtThePaceItsCommentPromises) {

@@ -114,6 +114,7 @@ TEST(Script, ReportsItsFirstMistakeAndRunsAllTheSame) {
         {"ENDX\nTHEN", "(2) Unknown 'ENDX'"},
         {"5 = 6", "(2) Unknown '5'"},
         {"SSNMin 11 far", "(2)   SSNMin (ssn, distance)"},
+        {"VAR a IF 1 AND (past) a THEN END", "(2)   past (seconds)"},  // as an instruction, `a` jumps back for ever
         {"inc", "(2)   inc (variable)"},
         {"inc V300", "(2) V# too big"},
         {"killSSN 99", "(2) Unknown SSN"},

@@ -2,7 +2,6 @@
 #include <gmock/gmock.h>
 
 #include "code/objects/search.h"
-#include "menus/settings/profile.h"
 #include "mission/debug/script_pages.h"
 #include "mission/debug_page.h"
 #include "mission/events/reinforcements.h"
@@ -44,8 +43,6 @@ bool WasSaid(const MsgList& list, std::string_view text) {
 }
 
 void WinThenLose(ScriptedPlayer& player, const std::string& file) {
-    player.Launch();
-    profile_ActiveLoadouts().start = loadout_Write({{{"WPN_CARBINE"}}});  // a project hands out no weapons
     ASSERT_TRUE(player.StartMission(file));
     player.Wait(Seconds(2));
     player.Picture("duel");

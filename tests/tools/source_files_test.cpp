@@ -7,6 +7,7 @@
 #include "core/text/text.h"
 #include "tests/support/scratch_folder.h"
 #include "tools/archive_writer.h"
+#include "tools/likeness.h"
 #include "tools/string_table_writer.h"
 
 using testing::HasSubstr;
@@ -41,6 +42,14 @@ TEST(SourceFiles, EachKindReachesTheGameInTheFormItsReaderWants) {
     const auto table = text_LoadResourceKeep("menu.bin");
     EXPECT_STREQ(text_Find(table.get(), "Menu", "A"), "x=1\ny");
     EXPECT_STREQ(text_Find(table.get(), "Menu", "B"), "");
+}
+
+TEST(SourceFiles, ADefinitionThatIsLikeAnotherGetsTheLinesThatItLacks) {
+    const std::string model = "weapon A\n  rank 1\n  flags X\n  flags Y\n  action fire\n    flags Z\n  end\nend\n";
+    EXPECT_EQ(WithLikenessesWrittenOut("weapon B\n  like A\n  flags X\nend\n" + model),
+              "weapon B\n  rank 1\n  action fire\n    flags Z\n  end\n  flags X\nend\n" + model);
+    for (const char* mistake : {"weapon B\n  like A\nend", "weapon B\n  like B\nend"})
+        EXPECT_THROW(WithLikenessesWrittenOut(mistake), std::runtime_error) << mistake;
 }
 
 TEST(SourceFiles, MistakesStopTheBuildAndSayWhere) {

@@ -76,11 +76,31 @@ Picture Vignette() {
     });
 }
 
+// The mouse's pointer; its tip is the picture's corner.
+Picture Pointer() {
+    constexpr int kSide = 32;
+    const auto shape = [](float edge_width) {
+        constexpr Spot kTip = {2, 2}, kHeel = {2, 23}, kNotch = {8, 17}, kWing = {17, 17};
+        Picture mask(kSide, kSide, 0xFF000000);
+        Brush brush(mask, {255, 255, 255});
+        brush.Polygon({kTip, kHeel, kNotch, kWing});
+        if (edge_width == 0) return mask;
+        for (const auto& [from, to] : {std::pair(kTip, kHeel), {kHeel, kNotch}, {kNotch, kWing}, {kWing, kTip}})
+            brush.Line(from, to, edge_width);
+        return mask;
+    };
+    const Picture fill = shape(0), edged = shape(3);
+    return Picture(kSide, kSide).Paint([&](int x, int y) {
+        return ToArgb(Mix(kGlass, kBrass, ToRgb(fill.At(x, y)).x / 255), ToRgb(edged.At(x, y)).x);
+    });
+}
+
 }  // namespace
 
 void BuildPanelPictures(GameFiles& game) {
     game.packed["border.tga"] = EncodeTga(Picture(4 * kCell, 4 * kCell).Paint(BorderPixel));
     game.packed["boxtile.tga"] = EncodeTga(BrushedMetal());
     game.packed["monogram.tga"] = EncodeTga(Monogram());
+    game.packed["newarow1.tga"] = EncodeTga(Pointer());
     game.packed["vignette.tga"] = EncodeTga(Vignette());
 }

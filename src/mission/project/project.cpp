@@ -183,6 +183,7 @@ void AdoptTiles(std::span<const TileEntry> tiles) {
 bool npz_LoadMission(std::string_view file, bool loose) {
     Clear();
     MissionFileName = std::string(file);
+    mission_TakeCrc(file);
     const char* problem = ReadDocument(npz_LoadDocument(file, loose));
     if (!problem) return true;
     sys_ReportError("%s: %s", std::string(file).c_str(), problem);

@@ -84,6 +84,7 @@ struct Compiler {
 };
 
 bool CompileFile(std::string_view file, WacOutput& out, bool included);
+bool CompileArgument(Compiler& c, const std::string& token);
 
 WacPlace Here(const Compiler& c) { return {c.file, c.scanner.Line()}; }
 void Report(const Compiler& c, std::string_view mistake) { wac_Report(Here(c), mistake); }
@@ -116,6 +117,7 @@ void CloseInnermost(Compiler& c) {
     const Pending outside = c.parentheses.back().outside;
     c.parentheses.pop_back();
     if (!outside.Any()) return;
+    CompileArgument(c, "");  // an argument that came after this word would be run as an instruction
     Emit(c, wac_Word(WacOp::kPop, static_cast<uint32_t>(outside.joined_by.op) | (outside.negated ? kWacPopNot : 0)));
     c.pending = {};
     c.push = false;

@@ -57,9 +57,7 @@ bool LoadProject(StartKind kind) {
 
 }  // namespace
 
-bool game_IsProject() {
-    return str_SuffixNoCase(GameRecord.mission_file, ".npz") || str_SuffixNoCase(GameRecord.mission_file, ".npj");
-}
+bool game_IsProject() { return !str_SuffixNoCase(GameRecord.mission_file, ".bms"); }
 
 bool game_LoadWorld(StartKind kind) { return game_IsProject() ? LoadProject(kind) : LoadMissionFile(kind); }
 

@@ -6,7 +6,7 @@
 
 #include "session/loop/mission_start.h"
 
-// The mission file is an editor's project.
+// The mission file is an editor's project: any that is not a ".bms".
 bool game_IsProject();
 
 // From the mission file, on the host.

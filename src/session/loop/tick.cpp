@@ -153,7 +153,7 @@ constexpr SessionStep kTickSteps[] = {
     {Always, StaysInState},
     {Always, net_Pump},
     {Always, vhu_Update},
-    {All<Networked, SecondBegins>, CheckConnection},
+    {SecondBegins, CheckConnection},
     {Unpaused, AdvanceGameTick},
     {Always, AdvanceClocks},
     {All<Host, Running>, CountTimeLimitDown},

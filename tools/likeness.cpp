@@ -1,0 +1,64 @@
+// tools/likeness.cpp
+#include "tools/likeness.h"
+
+#include <algorithm>
+#include <span>
+#include <sstream>
+#include <stdexcept>
+#include <vector>
+
+namespace {
+
+struct Line {
+    std::string text, keyword, value;
+    size_t indent;
+};
+
+using Lines = std::span<const Line>;
+
+std::vector<Line> LinesOf(std::string_view text) {
+    std::vector<Line> lines;
+    std::istringstream in{std::string(text)};
+    for (std::string row; std::getline(in, row);) {
+        Line& line = lines.emplace_back(row, "", "", row.find_first_not_of(" \t"));
+        std::istringstream(row) >> line.keyword >> line.value;
+    }
+    return lines;
+}
+
+bool IsOuter(const Line& line) { return line.indent == 0 && !line.keyword.starts_with(';'); }
+
+// The lines between the outer ones that stand around lines[at].
+Lines BlockAround(Lines lines, size_t at) {
+    size_t first = at;
+    while (first > 0 && !IsOuter(lines[first - 1])) --first;
+    return {lines.begin() + first, std::find_if(lines.begin() + at, lines.end(), IsOuter)};
+}
+
+Lines BlockNamed(Lines lines, const std::string& name) {
+    const auto head = std::ranges::find_if(lines, [&](const Line& line) { return IsOuter(line) && line.value == name; });
+    if (head == lines.end()) throw std::runtime_error("like " + name + ": nothing has that name");
+    return BlockAround(lines, head - lines.begin() + 1);
+}
+
+std::string Likeness(Lines lines, size_t at) {
+    const Line& like = lines[at];
+    const Lines own = BlockAround(lines, at);
+    std::string text;
+    for (const Line& line : BlockNamed(lines, like.value)) {
+        if (line.keyword == "like") throw std::runtime_error("like " + like.value + ": that is itself like another");
+        const bool replaced = line.indent == like.indent && std::ranges::count(own, line.keyword, &Line::keyword) > 0;
+        if (!replaced) text += line.text + '\n';
+    }
+    return text;
+}
+
+}  // namespace
+
+std::string WithLikenessesWrittenOut(std::string_view text) {
+    const std::vector<Line> lines = LinesOf(text);
+    std::string whole;
+    for (size_t at = 0; at < lines.size(); ++at)
+        whole += lines[at].keyword == "like" ? Likeness(lines, at) : lines[at].text + '\n';
+    return whole;
+}
