@@ -36,7 +36,8 @@ Lines BlockAround(Lines lines, size_t at) {
 }
 
 Lines BlockNamed(Lines lines, const std::string& name) {
-    const auto head = std::ranges::find_if(lines, [&](const Line& line) { return IsOuter(line) && line.value == name; });
+    const auto head =
+        std::ranges::find_if(lines, [&](const Line& line) { return IsOuter(line) && line.value == name; });
     if (head == lines.end()) throw std::runtime_error("like " + name + ": nothing has that name");
     return BlockAround(lines, head - lines.begin() + 1);
 }

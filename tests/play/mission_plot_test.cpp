@@ -1,16 +1,22 @@
 // Missions with a plot, played: events, scripts, projects, the radio and reinforcements.
 #include <gmock/gmock.h>
 
+#include "audio/music.h"
+#include "characters/face.h"
 #include "code/objects/search.h"
 #include "mission/debug/script_pages.h"
 #include "mission/debug_page.h"
 #include "mission/events/reinforcements.h"
 #include "mission/object_tests.h"
+#include "mission/script/values.h"
+#include "mission/script/voice.h"
+#include "mission/script/wac.h"
 #include "session/input/action_ids.h"
 #include "session/input/input_frame.h"
 #include "session/messages.h"
 #include "session/session.h"
 #include "terrain/sky/env_def.h"
+#include "tests/audio/ear.h"
 #include "tests/support/build_folder.h"
 #include "tests/support/mission_text.h"
 #include "tests/support/project_file.h"
@@ -65,6 +71,19 @@ std::string ExampleOf(const std::string& kind) {
     const std::string guide(AsText(ReadWholeFile(BuildFolder() + "/missions.md")));
     const size_t start = guide.find('\n', guide.find("```" + kind));
     return guide.substr(start, guide.find("```", start) - start);
+}
+
+// Half a second of what the mixer plays.
+Recording Listen(ScriptedPlayer& player) {
+    constexpr int kTicksPerPull = 4, kValuesPerPull = 2 * (44100 * kTicksPerPull * 16 / 1000);
+    Recording heard = {2};
+    for (int tick = 0; tick < Seconds(0.5); tick += kTicksPerPull) {
+        player.Wait(kTicksPerPull);
+        snd_TimerTick();
+        heard.samples.resize(heard.samples.size() + kValuesPerPull);
+        pl_PullAudio(std::span(heard.samples).last(kValuesPerPull));
+    }
+    return heard;
 }
 
 }  // namespace
@@ -129,6 +148,42 @@ PLAY(MissionPlot, TheFirstTrooperOfAParadropReachesHisManWhileTheRadioTalks) {
     EXPECT_LT(mission_Distance(*dcb_FindByKey(12000), *dcb_FindByKey(11)), 2 * kFixOne);
     EXPECT_EQ(ChatLines.history[0].text.view(), "Cover them.");
     EXPECT_TRUE(player.WaitUntil([] { return !dcb_FindByKey(11) && !event_InsertionsRunning(); }, Seconds(8)));
+}
+
+PLAY(MissionPlot, AScriptIsHeardFromWhereItSpeaksAndPullsFaces) {
+    constexpr int kLeft = 0, kRight = 1;
+    pl_SetAudioByHand(true);
+    ScriptedPlayer player;
+    player.Folder().Put("call.wav", EncodeWave(Tone(882, 30000), 44100));
+    PutMission(player.Folder(), "talk", R"(
+        terrain isle1
+        start 280 -600
+        place "Guard Rifleman" 275 -600 side 1 key 11
+        marker right 285 -600)");
+    ASSERT_TRUE(player.StartMission("talk.bms"));
+    music_SetVolume(0);
+    const auto hear = [&](std::string_view line) {
+        for (int tries = 0; tries < 10 && Listen(player).Loudness(kLeft) > 5;) ++tries;
+        EXPECT_FALSE(wac_IsSpeaking());
+        wac_RunConsoleLine(line);
+        EXPECT_EQ(WacNames.error, "");
+        return Listen(player);
+    };
+
+    const Recording spoken = hear("SSNwave 11 \"call.wav\" 40");
+    EXPECT_GT(spoken.Loudness(kLeft), std::max(2 * spoken.Loudness(kRight), 100.0));
+    EXPECT_EQ(wac_Speaker(), dcb_FindByKey(11));
+    const Recording radio = hear("SSNradio 11 \"call.wav\"");
+    EXPECT_GT(radio.Loudness(kRight), std::max(0.8 * radio.Loudness(kLeft), 100.0));
+    const Recording at_soldier = hear("SS2SSN SHOT_PISTOL 11");
+    EXPECT_GT(at_soldier.Loudness(kLeft), std::max(2 * at_soldier.Loudness(kRight), 100.0));
+    const Recording at_marker = hear("sound2tgt SHOT_PISTOL 1");
+    EXPECT_GT(at_marker.Loudness(kRight), std::max(2 * at_marker.Loudness(kLeft), 100.0));
+    EXPECT_GT(hear("sound SHOT_PISTOL 5 0").Loudness(kLeft), 100);
+
+    wac_RunConsoleLine("ssnface 11 disgust");
+    EXPECT_TRUE(player.WaitUntil([] { return face_ShownState(dcb_FindByKey(11)->face_id) == FaceState::kDisgust; },
+                                 Seconds(1)));
 }
 
 PLAY(MissionPlot, AScriptSeatsASoldier) {
