@@ -1,6 +1,7 @@
 // The computer soldier's rules that the sample missions do not bring about.
 #include <gmock/gmock.h>
 
+#include "characters/animation/skeleton.h"
 #include "characters/hit_reaction.h"
 #include "characters/model_points.h"
 #include "characters/soldier/body.h"
@@ -171,6 +172,42 @@ TEST_F(Trooper, BoardsWhenOrderedAndDiesWithTheVehicle) {
     EXPECT_TRUE(rider.flags.Has(kDead));
     EXPECT_EQ(rider.controlled, nullptr);
     EXPECT_EQ(rider.killer, &culprit);
+}
+
+TEST_F(Trooper, TheEscortsFetchABodyAndDragItBackwardsToTheirTransport) {
+    TeachRiflemen("anim_dragger_idle r_kneel\r\nanim_dragger_walk s_sneak_b\r\nanim_draggee r_prone");
+    DCB& transport = PlaceProp(At(0, 0, 3), {0.3f, 0.3f, 0.3f});
+    PersonDcb &casualty = PlaceTrooper(At(20, 5, 0)), &bearer = PlaceTrooper(At(10, 0, 0)),
+              &guard = PlaceTrooper(At(10, -10, 0));
+    transport.ssn = 11000;
+    bearer.ssn = 12000;
+    guard.ssn = 12001;
+    casualty.def->attrib.Set(ItemAttrib::kLeaveCorpse);
+    casualty.hit_points = 0;
+    Send(bearer, casualty, kOrderFollow);
+    Tick(900);
+    EXPECT_LT(MetresFrom(bearer, math_VecFromD3DMatrixPos(anim_ComputeBodyPoints(casualty).head)), 0.5);
+
+    casualty.drag_link = bearer.drag_link = &bearer;
+    for (PersonDcb* escort : {&bearer, &guard}) Send(*escort, transport, kOrderFollow);
+    Tick(400);
+    EXPECT_EQ(std::pair(bearer.anim_request, casualty.anim_request), std::pair(+kAnimDraggerWalk, +kAnimDraggee));
+    EXPECT_LT(math_AngleBetween(bearer.prev_loc.yaw, math_Bearing(bearer.loc.pos - At(0, -4, 0))), math_Degrees(10));
+    for (int tick = 0; tick < 2000; ++tick, Tick()) {
+        ASSERT_LT(MetresFrom(casualty, bearer.loc.pos), 1.5) << tick;
+        ASSERT_NEAR(Height(casualty), 0.5, 0.5) << tick;
+    }
+    EXPECT_EQ(bearer.anim_request, kAnimDraggerIdle);
+    EXPECT_LT(MetresFrom(bearer, At(0, 0.75, 0)), 1.25);
+    EXPECT_LT(MetresFrom(guard, transport.loc.pos), 2.5);
+    EXPECT_FALSE(soldier_ActionIs(guard, AnimFlag::kLocomotion));
+
+    bearer.hit_points = 0;
+    Tick(100);
+    const FixVec3 left_at = casualty.loc.pos;
+    bearer.loc.pos.x += 5 * kFixOne;
+    Tick(100);
+    EXPECT_LT(MetresFrom(casualty, left_at), 0.1);
 }
 
 TEST_F(Trooper, StandsWhenHisOrdersLeadNowhere) {

@@ -7,9 +7,14 @@
 #include "characters/local_view.h"
 #include "characters/soldier.h"
 #include "characters/soldier/body.h"
+#include "code/objects/carrying.h"
 #include "code/objects/frames.h"
+#include "code/objects/lifetime.h"
 #include "code/seats/seats.h"
+#include "code/weapons/invslot.h"
+#include "code/weapons/weapondef.h"
 #include "mission/areas.h"
+#include "netgame/net_game.h"
 #include "session/game_record.h"
 #include "session/session.h"
 #include "session/spectator.h"
@@ -253,6 +258,69 @@ TEST_F(Moving, HeTakesTheEnemysFlagAndNotHisOwn) {
     player.hit_points = 0;
     Tick();
     EXPECT_EQ(player.carried, nullptr);
+}
+
+TEST_F(Moving, ABaseTakesOnlyTheRightFlagFromItsOwnTeam) {
+    const struct {
+        int32_t base, flag;
+        int8_t team;
+        GameType game;
+        bool captured;
+    } cases[] = {{4098, 4093, 1, GameType::kCaptureTheFlag, true},    {4100, 4093, 1, GameType::kCaptureTheFlag, false},
+                 {4100, 4091, 2, GameType::kCaptureTheFlag, true},    {4098, 4095, 2, GameType::kFlagball, false},
+                 {4098, 4095, 2, GameType::kDeathmatchVariant, true}, {4102, 4095, 4, GameType::kFlagball, true},
+                 {4103, 4095, 3, GameType::kFlagball, true},          {4103, 4091, 3, GameType::kFlagball, false}};
+    DCB &base = PlaceVolume(GpmVolumeKind::kContact), &flag = PlaceProp(At(50, 0, 1), {0.1f, 0.1f, 1});
+    base.def->attrib.Set(ItemAttrib::kMovecb);
+    PlacementRec home = {.home = flag.loc.pos};
+    flag.placement_rec = &home;
+    PersonDcb& player = PlacePlayer(At(0, 0, 0));
+    player.control_bits = Control::kMoving;
+    const GameType usual = NetGame.game_type;
+    for (const auto& c : cases) {
+        base.def->type_id = c.base;
+        flag.def->type_id = c.flag;
+        player.team = c.team;
+        NetGame.game_type = c.game;
+        dcb_PickUp(flag, player);
+        Tick(2);
+        EXPECT_EQ(player.carried == nullptr, c.captured) << c.base << " " << c.flag;
+        EXPECT_EQ(flag.flags.Has(kHidden), !c.captured);
+        EXPECT_LT(math_FlatLength(flag.loc.pos - home.home), kFixOne);
+    }
+    NetGame.game_type = usual;
+    flag.placement_rec = nullptr;
+}
+
+TEST_F(Moving, HisSightsLockOnAFarEnemyVehicleOnly) {
+    const struct {
+        double metres;
+        int8_t team;
+        uint8_t unit_type;
+        int16_t rounds;
+        bool only_scoped, locks;
+    } cases[] = {{200, 2, 1, 1, false, true},  {60, 2, 1, 1, false, false},  {200, 1, 1, 1, false, false},
+                 {200, 2, 3, 1, false, false}, {200, 2, 1, 0, false, false}, {80, 2, 10, 1, false, true},
+                 {200, 2, 1, 1, true, false}};
+    WeaponDef launcher = {};
+    launcher.flags2.Set(WeaponFlag2::kViewLock);
+    PersonDcb& player = PlacePlayer(At(0, 0, 0));
+    InvSlot slot = {.weapon = &launcher, .holder = &player};
+    player.cur_slot = &slot;
+    for (const auto& c : cases) {
+        DCB& tank = PlaceProp(At(c.metres, 0, 2), {2, 2, 2});
+        tank.team = c.team;
+        tank.def->unit_type = c.unit_type;
+        slot.clip_rounds = c.rounds;
+        launcher.flags2.SetIf(c.only_scoped, WeaponFlag2::kOnlyLockScoped);
+        Tick(32);
+        EXPECT_EQ(player.look_target, &tank);
+        EXPECT_NEAR(InMetres(LocalPlayer.scope_range), c.metres, 0.1);
+        EXPECT_EQ(player.placement_rec->lock_on, c.locks) << &c - cases;
+        EXPECT_EQ(player.placement_rec->lock_target, c.locks ? &tank : nullptr);
+        dcb_Free(&tank);
+    }
+    player.cur_slot = nullptr;
 }
 
 TEST_F(Moving, TheLastZoneThatHoldsHimCounts) {

@@ -145,8 +145,8 @@ void anim_DetachFromDcb(DCB& object) {
 bool anim_SetUpFromItem(DCB& person) {
     AnimMap* map = person.def ? animmap_Load(person.def->anim_def, kTextSeed) : nullptr;
     if (map) {
-        modelgpm_BindRenderHooks(person.def->graphic);
-        modelgpm_BindRenderHooks(person.def->enemy_model);
+        for (GpmModel* model : {person.def->graphic, person.def->graphicx, person.def->enemy_model})
+            modelgpm_BindRenderHooks(model);
         if (!person.anim_main) anim_AttachToDcb(person, *map);
     }
     return person.anim_main != nullptr;

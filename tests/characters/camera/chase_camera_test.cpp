@@ -89,6 +89,15 @@ TEST_F(Camera, FollowsADrivenVehicleAlsoWhenItJumpsAcrossTheMap) {
     EXPECT_LT(math_AngleBetween(view.yaw, kQuarterTurn), math_Degrees(1));
 }
 
+TEST_F(Camera, StaysWithAGunnerAndNotWithHisGun) {
+    DCB gun = {.loc = {Metres(11, 20, 0)}, .bound_radius = 2 * kFixOne};
+    camera_SetTarget(&soldier_, kCameraChase);
+    const Placement on_foot = Settled();
+    soldier_.controlled = &gun;
+    soldier_.ride_state = SeatKind::kGunner;
+    EXPECT_EQ(Settled(), on_foot);
+}
+
 TEST_F(Camera, AFixedPointMovesUpWhenHeGetsFarAway) {
     camera_SetTarget(&soldier_, kCameraFixedPoint);
     const FixVec3 first = Settled().pos;
