@@ -185,8 +185,8 @@ bool LookForEnemy(DCB& vehicle, AiRecord& ai, const Breed& breed) {
 }
 
 void Attack(DCB& vehicle, AiRecord& ai, const Breed& breed) {
-    DCB* before = ai.enemy;
-    if (!ai_EvaluateTarget(vehicle) && !ai.enemy) ai_SetTarget(vehicle, before);
+    ai_EvaluateTarget(vehicle);
+    if (!ai.enemy) return;  // it has lost sight of him, and searches from now on
     const int32_t off_nose = ai_OffNose(vehicle, *ai.enemy);
     if (!KeepToRoute(vehicle, ai, breed)) breed.pursue(vehicle, ai);
     if (ai.enemy && off_nose <= (ai_FieldOfView(ai.def->view_fov, breed.flies) | 3) / 2)

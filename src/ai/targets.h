@@ -36,5 +36,6 @@ void ai_FindByKey(AiRecord& ai, int32_t key);
 DCB* ai_SelectTargetGround(DCB& object);
 DCB* ai_SelectTargetHelo(DCB& object);
 
-// Every four seconds of a fight, chooses the enemy anew and answers him. Null in between.
+// Every four seconds of a fight, chooses the enemy anew and answers him. Null in between, and when nobody is in
+// sight: it then has no enemy.
 DCB* ai_EvaluateTarget(DCB& object);

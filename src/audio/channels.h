@@ -43,6 +43,7 @@ ChannelHandle snd_StopChannel(ChannelHandle handle);
 
 // How loud the script's voice is just now, smoothed: 0 to 1,023. Mouths move with it.
 int32_t sfx_VoiceLevel();
+int32_t sfx_QuickVoiceLevel();  // less smoothed: the speaker's name tag flickers with it
 
 // For the debug page.
 struct MixerReport {

@@ -195,6 +195,23 @@ TEST_F(VehicleMind, ItFiresItsRoundsThenFleesAndGoesBackToItsRouteWhenTheEnemyIs
     }
 }
 
+// Otherwise whoever has once been seen keeps a convoy at combat speed for the rest of the mission.
+TEST_F(VehicleMind, ItGivesUpAnEnemyWhomItNoLongerSees) {
+    for (const char* type : {"GROUND", "HELO"}) {
+        for (const char* tactics : {"", "COMBAT_FLAGS FOLLOW_WP\n"}) {
+            SCOPED_TRACE(std::string(type) + tactics);
+            DCB& vehicle = Vehicle(type, std::string(kHunter) + "primary_ammo -1\n" + tactics);
+            DCB& enemy = Thing(PoolId::kPeople, 100, 0, 2);
+            Tick(vehicle, 600);
+            ASSERT_EQ(vehicle.ai->enemy, &enemy);
+
+            enemy.loc.pos.x = -100 * kFixOne;
+            Tick(vehicle, 1000);
+            EXPECT_EQ(std::pair(vehicle.ai->state, enemy.attackers), std::pair(vehicle.ai->home_state, int16_t{0}));
+        }
+    }
+}
+
 // Otherwise the barrel points one way and the shell flies another.
 TEST_F(VehicleMind, ASlowTurretTurnsFromTheHullsNoseBeforeItFires) {
     DCB& tank = Vehicle("GROUND", std::string(kHunter) + "primary_flags WEAPON_TURRET WEAPON_SLOW\n");

@@ -181,6 +181,25 @@ TEST(SoundOutput, WithoutADeviceNobodyWaitsForASound) {
     snd_Stop();
 }
 
+TEST(SoundOutput, SoundsEndWhileTheDeviceIsGoneAndItIsOpenedAgain) {
+    const Ear ear;
+    const LoadedSample tone(Tone(882, 22050));
+    const ChannelHandle line = snd_PlayOnChannel(kDialogueChannel, tone.sample, 0, 255, 0, kNormalPitch, nullptr);
+    pl_CloseAudio();
+    pl_SetAudioByHand(false);
+    setenv("SDL_AUDIODRIVER", "none such", 1);
+    for (int tick = 0; tick < 20; ++tick) {
+        EXPECT_TRUE(tick > 10 || snd_ChannelHandleValid(line));
+        snd_TimerTick();
+    }
+    unsetenv("SDL_AUDIODRIVER");
+    EXPECT_FALSE(snd_ChannelHandleValid(line));
+
+    pl_SetAudioByHand(true);
+    for (int tick = 0; tick < 30; ++tick) snd_TimerTick();
+    EXPECT_TRUE(pl_AudioCursor());
+}
+
 TEST(Reverb, ReadsItsOddNumbersAndNamesTheLineOfAnError) {
     const std::string good = "title\r\n; note\r\n20H, 1F\r\n128\r\n1 2\r\n\r\n-5\r\n255,0 rest\r\n";
     EXPECT_EQ(mix_LoadReverbPresets(good), std::nullopt);

@@ -141,6 +141,17 @@ TEST_F(Shown, ScarsLieOnWallsAndGlassCracksOnce) {
     EXPECT_LT(PixelsChanged(), unrest + 50);
 }
 
+TEST_F(Shown, ATruckStillTakesScarsAfterAWholeTownHas) {
+    DCB& truck = island_.Place("Gun Truck", EyeAt(262, -655, 0, 0));
+    std::vector<DCB*> town;
+    for (int house = 0; house < 130; ++house) town.push_back(&island_.Place("Glazed Wall", EyeAt(262, -664, 0, 90)));
+    StandInTheField();
+    for (DCB* wall : town) Shoot(*wall, Ahead(0.5, -8));
+    const int unrest = PixelsChanged();
+    for (int shot = 0; shot < 8; ++shot) Shoot(truck, Ahead(shot * 0.3 - 1, 8, -0.6));
+    EXPECT_GT(PixelsChanged(), unrest + 200);
+}
+
 TEST_F(Shown, TrailsDropsAndDebrisComeAndGo) {
     DCB& crate = island_.Place("Crate", EyeAt(262, -700, 0, 0));
     StandInTheField();

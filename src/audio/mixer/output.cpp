@@ -14,13 +14,15 @@ namespace {
 constexpr int32_t kDefaultRate = 22050;
 constexpr int32_t kLowestRate = 4000, kHighestRate = 192000;
 constexpr uint32_t kSmallestShare = 32;  // of the lead: less waits for the next tick
+constexpr uint32_t kTimerTicksPerSecond = 30;
 
 struct Output {
     SoundFormat format = {};
     uint32_t lead = 0;  // frames that are kept ready; the ring holds twice as many
     uint32_t written = 0;
     std::vector<int16_t> mixed;
-    bool wanted = false;  // between the start and the stop
+    uint32_t ticks_unheard = 0;  // since the device was lost
+    bool wanted = false;         // between the start and the stop
 };
 
 Output g_output;
@@ -52,6 +54,16 @@ void snd_FillBuffer(uint32_t cursor) {
     mix_Render(samples);
     pl_WriteAudio(g_output.written, samples);
     g_output.written = (g_output.written + missing) % ring;
+}
+
+// Sounds go on and end as if they were heard, since dialogs wait for that. Opening a device is slow and holds the
+// game's thread up, so it is tried only once a second.
+void PlayUnheard() {
+    if (g_output.ticks_unheard++ % kTimerTicksPerSecond == 0 && snd_CreateDevice()) {
+        g_output.ticks_unheard = 0;
+        return;
+    }
+    mix_Render(std::span(g_output.mixed).first(g_output.format.rate / kTimerTicksPerSecond * Speakers.channels));
 }
 
 }  // namespace
@@ -86,7 +98,7 @@ void snd_TimerTick() {
     const auto lock = sys_LockSound();
     if (!sfx_SoundOn) return;
     if (const std::optional<uint32_t> cursor = pl_AudioCursor()) return snd_FillBuffer(*cursor);
-    snd_CreateDevice();
+    PlayUnheard();
 }
 
 MixerReport snd_MixerReport() {

@@ -35,11 +35,11 @@ struct Mixer {
     std::array<int32_t, kBuses> sums = {};
     std::array<std::array<int16_t, 2>, kWindowFrames> back = {};
     std::array<int16_t, kBuses> peaks = {}, meters = {};
-    int32_t voice_rise = 0, quick_voice_level = 0;
+    int32_t voice_rise = 0;
 };
 
 Mixer g_mixer;
-std::atomic<int32_t> g_voice_level = 0;
+std::atomic<int32_t> g_quick_voice_level = 0, g_voice_level = 0;
 
 int16_t Saturate(int32_t value) { return static_cast<int16_t>(std::clamp(value, -32768, 32767)); }
 int16_t Add(int16_t a, int16_t b) { return Saturate(a + b); }
@@ -135,8 +135,8 @@ void FollowVoice(int16_t value) {
     if (value > g_mixer.voice_rise) g_mixer.voice_rise += kVoiceStep;
     if (g_mixer.frame % kVoiceFrames != 0) return;
     const int32_t energy = std::clamp((g_mixer.voice_rise * g_mixer.voice_rise >> 15) - kVoiceFloor, 0, kLoudestVoice);
-    g_mixer.quick_voice_level = (energy + g_mixer.quick_voice_level) >> 1;
-    g_voice_level = (g_mixer.quick_voice_level + g_voice_level) >> 1;
+    g_quick_voice_level = (energy + g_quick_voice_level) >> 1;
+    g_voice_level = (g_quick_voice_level + g_voice_level) >> 1;
     g_mixer.voice_rise = 0;
 }
 
@@ -164,7 +164,7 @@ void WriteFrame(const Buses& y, int16_t* out) {
 
 void mix_Init(int32_t output_rate) {
     g_mixer = {.rate_ratio = static_cast<uint32_t>(int64_t{kFullRate} * 65536 / output_rate)};
-    g_voice_level = 0;
+    g_quick_voice_level = g_voice_level = 0;
     for (int channel = 0; channel < kMixerChannels; ++channel) {
         snd_StopChannelIndex(channel);
         mix_ChannelAdvance(channel);
@@ -206,3 +206,5 @@ void mix_ChannelGains(int channel) {
 std::array<int16_t, kBuses> mix_Meters() { return g_mixer.meters; }
 
 int32_t sfx_VoiceLevel() { return g_voice_level; }
+
+int32_t sfx_QuickVoiceLevel() { return g_quick_voice_level; }

@@ -16,6 +16,7 @@
 namespace {
 
 constexpr size_t kDecalsInAList = 256, kMostOwnLists = 128;
+constexpr size_t kListsLeftForMovers = 32;  // walls never give theirs back
 
 // In the world, or in the frame of its part.
 struct Square {
@@ -51,11 +52,13 @@ std::vector<ScarList> g_own_lists;
 
 // Marks in the world's list stay where they are, so it takes none of what can move.
 ScarList* scar_FindList(DCB& object) {
-    const bool is_static = dcb_PoolIndexOf(&object, PoolId::kStatics) >= 0;
     const auto own = std::ranges::find(g_own_lists, &object, &ScarList::owner);
     if (own != g_own_lists.end()) return &*own;
-    if (g_own_lists.size() < kMostOwnLists) return &g_own_lists.emplace_back(&object);
-    return is_static && !object.def->attrib.Has(ItemAttrib::kDoor) ? &g_world : nullptr;
+
+    const size_t free_lists = kMostOwnLists - g_own_lists.size();
+    const bool moves = dcb_PoolIndexOf(&object, PoolId::kStatics) < 0 || object.def->attrib.Has(ItemAttrib::kDoor);
+    if (!moves && free_lists <= kListsLeftForMovers) return &g_world;
+    return free_lists > 0 ? &g_own_lists.emplace_back(&object) : nullptr;
 }
 
 // Its two largest components change places.

@@ -127,7 +127,7 @@ std::optional<Argb> TagColor(const DCB& soldier, const ClientPlayerEntry* player
 }
 
 Argb WithVoice(Argb color) {
-    const uint32_t loudness = (sfx_VoiceLevel() & 0x3FF) << 6;
+    const uint32_t loudness = (sfx_QuickVoiceLevel() & 0x3FF) << 6;
     return EachChannel(color, [&](uint32_t c) { return std::min((c * 257 / 2 + loudness) >> 8, 255u); });
 }
 
