@@ -182,6 +182,11 @@ void hud_SetTargetObject(DCB* object) {
     HudTargetTicks = has_called ? soldier->marked_time * kTicksPerSecond : kSpotTicks;
 }
 
+uint8_t hud_SpotAlpha() {
+    constexpr int32_t kFadeTicks = 3 * kTicksPerSecond;
+    return HudSpot.object ? static_cast<uint8_t>(std::clamp(HudTargetTicks, 0, kFadeTicks) * 255 / kFadeTicks) : 0;
+}
+
 void hud_UpdateTrackedObject(const DCB& object) {
     size_t index = 0;
     while (index < g_tracked_count && g_tracked[index].object != &object) ++index;

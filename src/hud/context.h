@@ -81,6 +81,9 @@ struct HudSpotState {
 };
 inline HudSpotState HudSpot;
 
+// It fades over its last three seconds; 0 when there is none.
+uint8_t hud_SpotAlpha();
+
 // The guided missiles that have flown since the last frame.
 struct HudTracked {
     const DCB* object;

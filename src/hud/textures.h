@@ -27,6 +27,8 @@ struct HudPictureSet {
     // Vehicle bays and objectives.
     HudTexture helicopter_logo, car_logo, boat_logo, attack_emblem, defend_emblem;
     GHeld<GImage> blue_panel, red_panel, neutral_panel;
+
+    HudTexture keyboard_tip, gameplay_tip;
 };
 inline HudPictureSet HudPictures = {};
 

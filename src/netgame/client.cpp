@@ -9,7 +9,6 @@
 #include "core/files/parse.h"
 #include "core/text/strings.h"
 #include "hud/context.h"
-#include "hud/hud.h"
 #include "menus/in_game_menu.h"
 #include "netgame/messages/to_host.h"
 #include "netgame/net_game.h"
@@ -58,7 +57,6 @@ void client_ResetView() {
     ClientSession.respawn_wait = false;
     camera_Reset(GameRecord.chase_view ? kCameraChase : kCameraFirstPerson);
     hud_Reset();
-    hud_ResetOverlays();
 }
 
 void client_BeginNewLife() {

@@ -6,6 +6,8 @@
 #include <array>
 #include <cstdint>
 
+#include "core/fixed_text.h"
+
 struct DCB;
 
 // In "Team King of the Hill".
@@ -26,5 +28,21 @@ struct GameStandingValues {
     bool counts_survivors = false;
 
     int16_t breath_used = 0;  // by the local player under water, in quarters of a second
+
+    FixedText<1024> briefing = {}, other_briefing = {};  // on a client
 };
 inline GameStandingValues GameStanding;
+
+struct GameOverValues {
+    struct Leader {
+        FixedText<32> name;
+        int32_t score;
+    };
+    int32_t winner = 0;  // a team
+    bool no_winner = false;
+    std::array<int32_t, 2> side_scores = {};
+    std::array<Leader, 3> leaders = {};  // the best first
+    uint32_t time = 0;                   // pl_Ticks, when the game ended
+    bool has_statistics = false;
+};
+inline GameOverValues GameOverResult;

@@ -2,6 +2,7 @@
 //
 // Stands in for what only a game over a network needs of netgame/, until that is built.
 #include "code/dcb.h"
+#include "hud/hud.h"
 #include "netgame/capture_progress.h"
 #include "netgame/client.h"
 #include "netgame/client_requests.h"
@@ -41,3 +42,5 @@ void vhu_LoadGateFile() {}
 void vhu_Update() {}
 bool vhu_IsConnectionLost() { return false; }
 void vhu_SendHostUpdate() {}
+
+void hud_CyclePage(int) {}

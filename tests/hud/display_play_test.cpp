@@ -7,10 +7,14 @@
 #include "core/files/parse.h"
 #include "hud/context.h"
 #include "hud/hud.h"
-#include "hud/markers.h"
+#include "hud/hud_mode.h"
+#include "hud/map/map_symbols.h"
+#include "hud/map/marker_tables.h"
 #include "hud/marks/hit_directions.h"
 #include "hud/textures.h"
 #include "session/game_record.h"
+#include "session/messages.h"
+#include "session/overlays.h"
 #include "session/session.h"
 #include "tests/support/metres.h"
 #include "tests/support/mission_text.h"
@@ -29,10 +33,12 @@ constexpr char kYard[] = R"(
     weapon WPN_MEDIC_KIT
     weapon WPN_SATCHEL
     weapon WPN_MORTAR
+    briefing "A landing party has settled in at the farm." "Take it back."
+    objective farm "Take the farm back" "The farm is ours again."
     goal "The farm" 274 -486 radius 10
     place "Guard Rifleman" 261 -640 heading 180 side 1
     place "Scout Car" 267 -654 heading 0
-    when always after 1 do say "The farm is ahead. Take the car, or walk if you would rather not be heard on the way."
+    when always after 1 do show farm, say "The farm is ahead. Take the car, or walk if you would rather not be heard on the way."
 )";
 
 bool StartInTheYard(ScriptedPlayer& player) {
@@ -97,6 +103,48 @@ PLAY(HudInPlay, FollowsHimOnFootAndIntoACar) {
     ASSERT_TRUE(player.StartMission("yard.bms"));
     player.Wait(Seconds(0.5));
     EXPECT_NE(HudPictures.crosshair.material, nullptr);
+}
+
+PLAY(HudInPlay, TheMapsShowWhereThingsAreAndTheKeysOpenTheOverlays) {
+    ScriptedPlayer player;
+    ASSERT_TRUE(StartInTheYard(player));
+    player.Wait(Seconds(1.5));
+    DCB& car = Named(PoolId::kVehicles, "Scout Car");
+    ASSERT_NE(hud_FindMarker(car), nullptr);
+    EXPECT_EQ(hud_FindMarker(car)->kind, kFrameCar);
+    EXPECT_THAT(ChatLines.history[0].text.c_str(), testing::HasSubstr("Take the farm"));
+
+    // The goal lies to the north: up the radar when he faces that way, and to its left when he faces east.
+    for (const auto& [yaw, way] : {std::pair(0, GPoint{-1, 0}), std::pair(kQuarterTurn, GPoint{0, -1})}) {
+        ASSERT_TRUE(player.Face(yaw));
+        player.Wait(8);
+        const GPointF own = hud_MapPoint(player.Soldier().loc.pos), goal = hud_MapPoint(HudContext.goal);
+        const float length = std::hypot(goal.x - own.x, goal.y - own.y);
+        EXPECT_NEAR((goal.x - own.x) / length, way.x, 0.1);
+        EXPECT_NEAR((goal.y - own.y) / length, way.y, 0.1);
+    }
+
+    const auto show = [&](int key, int modifier, const char* picture) {
+        player.Press(key, modifier);
+        player.Wait(2);
+        player.Picture(picture);
+    };
+    show('M', kKeyNone, "hud_map");
+    EXPECT_EQ(HudMapMode, MapMode::kFirst);
+    show('M', kKeyNone, "hud_full_map");
+    player.Press('M');
+    show('O', kKeyNone, "hud_objectives");
+    EXPECT_TRUE(OverlayState.goals);
+    show('I', kKeyNone, "hud_briefing");
+    show('J', kKeyNone, "hud_messages");
+    player.Press('J');
+    OverlayState.score = OverlayState.mission_prompt = true;
+    player.Wait(2);
+    player.Picture("hud_score");
+    OverlayState.score = OverlayState.mission_prompt = false;
+    OverlayState.radio_menu = true;
+    player.Wait(2);
+    player.Picture("hud_radio");
 }
 
 PLAY(HudInPlay, GoesOnWithoutPicturesAndWithAnyNumbersInItsLayout) {

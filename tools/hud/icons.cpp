@@ -170,11 +170,10 @@ Picture CornerShade() {
     constexpr struct {
         Spot centre, reach;
         float depth;
-    } kPatches[] = {{{40, 760}, {300, 210}, 0.4f},
-                    {{990, 740}, {290, 210}, 0.5f},
-                    {{160, 0}, {520, 170}, 0.36f},
-                    {{512, 775}, {330, 100}, 0.3f},
-                    {{1000, 200}, {230, 170}, 0.3f}};
+    } kPatches[] = {{{40, 760}, {340, 230}, 0.35f},
+                    {{990, 740}, {330, 230}, 0.45f},
+                    {{512, 775}, {330, 100}, 0.25f},
+                    {{300, -20}, {1500, 330}, 0.3f}};
     return Picture(1024, 768).Paint([&](int x, int y) {
         float shade = 0;
         for (const auto& [centre, reach, depth] : kPatches) {

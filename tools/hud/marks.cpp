@@ -115,6 +115,18 @@ void AddObjectivePictures(GameFiles& game) {
     }
 }
 
+// A key's cap, and a lamp.
+void AddTipIcons(GameFiles& game) {
+    constexpr Vec3 kBrass = {214, 168, 104};
+    Stencil key(64, 64), lamp(64, 64);
+    key.Stroke({{-20, -20}, {20, -20}, {20, 20}, {-20, 20}, {-20, -20}}, 4)
+        .Stroke({{-8, 0}, {0, -9}, {8, 0}}, 4)
+        .Stroke({{0, -8}, {0, 10}}, 4);
+    lamp.Ring({0, -7}, 13, 17).Box(-7, 12, 7, 16).Box(-5, 19, 5, 23);
+    game.packed["k_tip.tga"] = EncodeTga(Tinted(key.Finish(kWhite), kBrass));
+    game.packed["g_tip.tga"] = EncodeTga(Tinted(lamp.Finish(kWhite), kBrass));
+}
+
 }  // namespace
 
 void BuildHudMarks(GameFiles& game) {
@@ -123,5 +135,6 @@ void BuildHudMarks(GameFiles& game) {
     game.packed["compring.tga"] = EncodeTga(CompassRing());
     game.packed["dmgslice.tga"] = EncodeTga(HitSlice(-15, 15));
     game.packed["dmgslc_n.tga"] = EncodeTga(HitSlice(-15, 0));
+    AddTipIcons(game);
     game.packed["BNumbers.tga"] = EncodeTga(RangeDigits());
 }

@@ -98,7 +98,8 @@ Picture Pointer() {
 }  // namespace
 
 void BuildPanelPictures(GameFiles& game) {
-    game.packed["border.tga"] = EncodeTga(Picture(4 * kCell, 4 * kCell).Paint(BorderPixel));
+    game.packed["border.tga"] = game.packed["border3.tga"] =
+        EncodeTga(Picture(4 * kCell, 4 * kCell).Paint(BorderPixel));
     game.packed["boxtile.tga"] = EncodeTga(BrushedMetal());
     game.packed["monogram.tga"] = EncodeTga(Monogram());
     game.packed["newarow1.tga"] = EncodeTga(Pointer());

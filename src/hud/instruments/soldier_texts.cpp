@@ -38,8 +38,6 @@ constexpr int32_t kBreathsPerSecond = 4, kLastBreaths = 10 * kBreathsPerSecond;
 constexpr GSize kBreathBar = {200, 10};
 constexpr Argb kOutOfBreath = 0xFFFF0000;
 
-constexpr int32_t kGridSquare = 300 * kFixOne;
-
 // Item types.
 constexpr int32_t kBayOfTeam1 = 4098, kBayOfTeam2 = 4100;
 constexpr int32_t kFlags[] = {kFlagOfTeam1, kFlagOfTeam2, kFlagOfNobody, 4096, 4097};
@@ -159,13 +157,7 @@ void hud_DrawWaypointInfo() {
 }
 
 void hud_DrawGridReference(Argb color, GPoint at) {
-    if (!LocalPlayer.dcb) return;
-    const FixVec3 marker = hud_GoalMarkerObject ? hud_GoalMarkerObject->loc.pos : FixVec3{};
-    const int32_t east = LocalPlayer.dcb->loc.pos.x - marker.x / kGridSquare * kGridSquare;
-    const int32_t north = LocalPlayer.dcb->loc.pos.y - marker.y / kGridSquare * kGridSquare;
-    const int32_t row = math_Trunc(std::ceil(static_cast<double>(north) / kGridSquare - 1));
-    hud_DrawTextAt(color, text_Format("(%s,%d)", {hud_GridColumnLabel(east - kGridSquare / 2), row}), at,
-                   HudAlign::kRight);
+    if (LocalPlayer.dcb) hud_DrawTextAt(color, hud_GridReference(LocalPlayer.dcb->loc.pos), at, HudAlign::kRight);
 }
 
 std::string hud_GetWaypointName(const DCB& waypoint) {

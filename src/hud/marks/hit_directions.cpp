@@ -31,7 +31,6 @@ constexpr RingShape kWideRing = {12, 0xD5555580, 0x15555540}, kNarrowRing = {24,
 
 constexpr uint32_t kHalfSliceBack = 0xF5555800;
 constexpr uint32_t kBlinkBit = 0x8;
-constexpr float kRingReach = 1.25f;  // of the radar's radius
 constexpr Argb kHitColor = 0xFFFF2020, kMissedColor = 0xFF808020;
 
 std::array<HitDirection, 128> g_hits = {};
@@ -41,10 +40,7 @@ std::optional<uint32_t> g_last_tick;
 bool AreShown() { return !GameRecord.attributes.Has(GameAttribute::kNoTracers); }
 
 void Light(const HitDirection& hit, FixVec3 player, int32_t yaw) {
-    const FixVec3 way = hit.source - player;
-    const uint32_t turn =
-        kHalfSliceBack + static_cast<uint32_t>(math_Atan2(way.x, -way.y)) - static_cast<uint32_t>(yaw);
-    const auto slice = [&](const RingShape& ring) { return (turn >> 16) * ring.slices >> 16; };
+    const auto slice = [&](const RingShape& ring) { return hud_SliceOf(hit.source - player, yaw, ring.slices); };
     switch (hit.kind) {
         case HitKind::kHit: g_rings.wide.hit.set(slice(kWideRing)); break;
         case HitKind::kMissed: g_rings.wide.missed.set(slice(kWideRing)); break;
@@ -73,6 +69,13 @@ void hud_AddHitDirection(FixVec3 source, const DCB*, int32_t kind) {
 
 const HitRings& hud_LitHitRings() { return g_rings; }
 
+bool hud_HitsBlinkOn() { return AreShown() && SessionClock.running_ticks & kBlinkBit; }
+
+uint32_t hud_SliceOf(FixVec3 way, int32_t yaw, uint32_t slices) {
+    const uint32_t turn = kHalfSliceBack + static_cast<uint32_t>(math_Atan2(way.x, -way.y) - yaw);
+    return (turn >> 16) * slices >> 16;
+}
+
 void hud_TimeStep(uint32_t tick, int32_t yaw) {
     if (g_last_tick == tick) return;
     const int32_t elapsed = std::max(static_cast<int32_t>(tick - g_last_tick.value_or(tick)), 0);
@@ -88,7 +91,7 @@ void hud_TimeStep(uint32_t tick, int32_t yaw) {
 
 void hud_DrawHitRings(const gfx::Rect& window) {
     if (!HudPictures.hit_slice.material || !HudPictures.narrow_hit_slice.material) return;
-    if (!AreShown() || !(SessionClock.running_ticks & kBlinkBit)) return;
+    if (!hud_HitsBlinkOn()) return;
     DrawRing(g_rings.wide, kWideRing, HudPictures.hit_slice, hud_ScaleRect(window));
     DrawRing(g_rings.narrow, kNarrowRing, HudPictures.narrow_hit_slice, hud_ScaleRect(window));
 }

@@ -7,6 +7,7 @@
 #include <bitset>
 #include <cstdint>
 
+#include "core/types.h"
 #include "glib/screen.h"
 
 struct HitRing {
@@ -18,6 +19,12 @@ struct HitRings {
     HitRing narrow;  // 24, for snipers
 };
 const HitRings& hud_LitHitRings();
+bool hud_HitsBlinkOn();
+
+inline constexpr float kRingReach = 1.25f;  // of the radar's radius
+
+// The slice of a ring that lies that way from one who faces `yaw`. They count to the left.
+uint32_t hud_SliceOf(FixVec3 way, int32_t yaw, uint32_t slices);
 
 // Ages the hits and the markers by the ticks since the last call, and lights the slices as HudContext's object, facing
 // `yaw`, sees them.

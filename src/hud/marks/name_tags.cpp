@@ -16,6 +16,7 @@
 #include "hud/hud.h"
 #include "hud/hud_colors.h"
 #include "hud/layout.h"
+#include "hud/map/map_symbols.h"
 #include "hud/projection.h"
 #include "mission/script/voice.h"
 #include "netgame/net_game.h"
@@ -50,18 +51,16 @@ constexpr Argb kSquadColors[] = {  // from squad 1
 };
 // clang-format on
 
-constexpr Argb kMapBlue = 0xFF304080, kMapRed = 0xFF802020, kMapGreen = 0xFF208020;
 constexpr Argb kEnemyColor = 0x00FF00FF;
-constexpr int kFlagFrame = 2, kFlagBayFrame = 6, kWantsRideFrame = 23;
 
 constexpr struct {
     int32_t type_id;
     FlagSymbol symbol;
 } kFlagSymbols[] = {
-    {kFlagOfTeam1, {kFlagFrame, kMapBlue}},   {kFlagOfTeam2, {kFlagFrame, kMapRed}},
-    {kFlagOfNobody, {kFlagFrame, kMapGreen}}, {4098, {kFlagBayFrame, kMapBlue}},
-    {4100, {kFlagBayFrame, kMapRed}},         {4102, {kFlagBayFrame, kMapGreen}},
-    {4103, {kFlagBayFrame, kMapGreen}},
+    {kFlagOfTeam1, {kFrameFlag, kMapBlue}},   {kFlagOfTeam2, {kFrameFlag, kMapRed}},
+    {kFlagOfNobody, {kFrameFlag, kMapGreen}}, {4098, {kFrameFlagBay, kMapBlue}},
+    {4100, {kFrameFlagBay, kMapRed}},         {4102, {kFrameFlagBay, kMapGreen}},
+    {4103, {kFrameFlagBay, kMapGreen}},
 };
 
 constexpr int32_t kAboveHead = kFixOne / 4;
@@ -104,9 +103,7 @@ Argb EachChannel(Argb color, Change change) {
 // While a medic can still save him he is blue, and he pulses when he has called for one.
 Argb FallenColor(const ClientPlayerEntry* player) {
     if (!player || player->revive_seconds == 0) return kHudGrey;
-    if (!player->calls_medic) return kHudLightBlue;
-    const uint32_t phase = (SessionClock.running_ticks - 8) & 63, white = phase > 32 ? 63 - phase : phase;
-    return EachChannel(kHudLightBlue, [&](uint32_t c) { return c + ((255 - c) * white >> 5); });
+    return hud_TowardsWhite(kHudLightBlue, player->calls_medic ? hud_Pulse() : 0);
 }
 
 Argb FriendColor(const DCB& soldier, const ClientPlayerEntry* player) {
@@ -143,7 +140,7 @@ bool ShowsRideSymbol(const DCB& soldier) {
 }
 
 void DrawRideSymbol(const Tag& tag, GPoint centre) {
-    hud_DrawSymbolRotated(kHudLightBlue, {centre.x - 0.5f, centre.y - 0.5f}, tag.size * 0.5f, 0, kWantsRideFrame);
+    hud_DrawSymbolRotated(kHudLightBlue, {centre.x - 0.5f, centre.y - 0.5f}, tag.size * 0.5f, 0, kFrameWantsRide);
 }
 
 int SecondsToSaveHim(const Tag& tag) {
@@ -254,7 +251,7 @@ std::optional<FlagSymbol> hud_FlagSymbol(const DCB& object) {
     if (NetGame.game_type != GameType::kCaptureTheFlag && NetGame.game_type != GameType::kFlagball) return std::nullopt;
     for (const auto& [type_id, symbol] : kFlagSymbols) {
         if (type_id != object.def->type_id) continue;
-        const bool enemy_has_it = symbol.frame == kFlagFrame && object.holder && object.holder->team != HudContext.team;
+        const bool enemy_has_it = symbol.frame == kFrameFlag && object.holder && object.holder->team != HudContext.team;
         if (!enemy_has_it) return symbol;
     }
     return std::nullopt;

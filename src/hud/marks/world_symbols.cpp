@@ -110,12 +110,6 @@ void DrawLabels(const Stalk& stalk, const WorldSymbol& symbol) {
     draw(symbol.bottom, 4);
 }
 
-// Null for a free record, a target's, and one whose object is gone.
-DCB* MarkedObject(const HudMarker& marker) {
-    DCB* object = marker.flags & kMarkerTarget ? nullptr : dcb_FromHandle(marker.handle);
-    return object && object->def ? object : nullptr;
-}
-
 void DrawCampBar(FixVec3 point, const ProgressEntry& progress) {
     const GPoint foot = hud_ProjectWorldPoint(point).pixel, size = hud_ScaleXY({36, 8});
     const int32_t top = foot.y + hud_ScaleX(20);
@@ -172,7 +166,7 @@ bool hud_DrawWorldSymbol(FixVec3 point, const WorldSymbol& symbol) {
 
 void hud_DrawObjectiveSymbols() {
     for (const HudMarker& marker : hud_Markers()) {
-        DCB* object = marker.parameter >= kKnownObjective ? MarkedObject(marker) : nullptr;
+        DCB* object = marker.parameter >= kKnownObjective ? hud_MarkedObject(marker) : nullptr;
         if (object && object->def->attrib.Has(ItemAttrib::kSpawnPoint) && object->objective_no != 0)
             DrawObjectiveSymbol(*object);
     }
@@ -180,7 +174,7 @@ void hud_DrawObjectiveSymbols() {
 
 void hud_DrawVehicleClassSymbols() {
     for (const HudMarker& marker : hud_Markers()) {
-        const DCB* object = marker.handle != kNoHandle ? MarkedObject(marker) : nullptr;
+        const DCB* object = marker.handle != kNoHandle ? hud_MarkedObject(marker) : nullptr;
         if (!object || !object->def->attrib2.Has(ItemAttrib2::kVehicleBay)) continue;
         if (object->team == LocalPlayer.dcb->team || object->team == kNoTeam) DrawBaySymbol(*object);
     }

@@ -32,6 +32,7 @@
 #include "server/admin.h"
 #include "server/host.h"
 #include "server/host_commands.h"
+#include "server/map_markers.h"
 #include "session/game_loop.h"
 #include "session/input/force_feedback.h"
 #include "session/input/input_frame.h"
@@ -165,6 +166,7 @@ constexpr SessionStep kTickSteps[] = {
     {Always, sfx_Tick},
     {Always, menu_VehicleListTick},
     {All<Host, Unpaused>, server_Tick},
+    {All<Host, Running>, server_FeedOwnMarkers},
     {HeapCheckIsDue, RelieveFullHeap},
     {WorldMoves, UpdateWorld},
     {Always, trail_UpdateAll},

@@ -1,0 +1,101 @@
+// What the host says of the map and the radio, whatever it says.
+#include <gtest/gtest.h>
+
+#include "code/items/itemdef.h"
+#include "code/weapons/weapondef.h"
+#include "hud/map/radar.h"
+#include "hud/overlays/overlay.h"
+#include "hud/voice_macros.h"
+#include "server/map_markers.h"
+#include "tests/support/object_pools.h"
+#include "weapons/local_player.h"
+
+namespace {
+
+class HudMarkers : public testing::Test {
+protected:
+    HudMarkers() { hud_ResetMarkers(); }
+    ~HudMarkers() override { hud_ResetMarkers(); }
+
+    ObjectPools pools;
+    ItemDefS item = {.type = ItemType::kVehicle};
+    DCB& truck = pools.Add(PoolId::kVehicles, &item);
+    const DcbHandle handle = dcb_GetHandle(&truck);
+};
+
+TEST_F(HudMarkers, AnUpdateWithAnUnknownColourIsIgnored) {
+    const std::pair<uint8_t, std::optional<Argb>> cases[] = {{10, 0xFF304080}, {16, 0xFFFFFFFF}, {25, 0},
+                                                             {26, {}},         {31, {}},         {32, {}},
+                                                             {33, 0xFFFFFFFF}, {41, 0xFF3F3F3F}, {42, {}}};
+    for (const auto& [index, color] : cases) {
+        hud_ResetMarkers();
+        hud_ApplyMarkerUpdate({.handle = handle, .color_index = index});
+        const HudMarker* marker = hud_FindMarker(truck);
+        EXPECT_EQ(marker ? std::optional(marker->color) : std::nullopt, color) << int{index};
+    }
+}
+
+TEST_F(HudMarkers, AListEndsWithItsBytesAndOnlyWhatMovesGrowsOld) {
+    DCB& house = pools.Add(PoolId::kStatics, &item);
+    const std::vector<uint8_t> list = {200, 0x00, 0x10, 10, 0, 0, 0, 0x00, 0x20, 0, 0, kMarkerFixed, 0, 0xFF, 0xFF, 1};
+    hud_ApplyMarkerList(list);
+    hud_AgeMarkers(kMarkerTicks - 1);
+    EXPECT_NE(hud_FindMarker(truck), nullptr);
+    hud_AgeMarkers(1);
+    EXPECT_EQ(hud_FindMarker(truck), nullptr);
+    EXPECT_NE(hud_FindMarker(house), nullptr);
+}
+
+TEST_F(HudMarkers, AReportLastsItsTimeAndLeavesTheImpactMarkerAlone) {
+    LocalPlayer.impact_marker = hud_AddMarker({.handle = kNoHandle, .kind = kDesignatedTarget, .flags = kMarkerTarget});
+    hud_SetTargetMarker(&truck, {5 * kFixOne, 0, 0}, 3, 100, 1);
+    EXPECT_EQ(LocalPlayer.impact_marker->kind, kDesignatedTarget);
+    hud_AgeMarkers(99);
+    EXPECT_EQ(hud_FindNearestTargetMarker({}, 1, 0).value().distance, 5 * kFixOne);
+    EXPECT_FALSE(hud_FindNearestTargetMarker({}, 1, 2));
+    hud_AgeMarkers(1);
+    EXPECT_FALSE(hud_FindNearestTargetMarker({}, 1, 0));
+    hud_ResetMarkers();
+    EXPECT_EQ(LocalPlayer.impact_marker, nullptr);
+}
+
+TEST_F(HudMarkers, TheEnemysThingsAreNotOnTheMapButHisObjectivesAre) {
+    truck.team = 2;
+    EXPECT_TRUE(server_MarkerFor(truck, 2));
+    EXPECT_FALSE(server_MarkerFor(truck, 1));
+    item.attrib.Set(ItemAttrib::kSpawnPoint);
+    truck.objective_no = 3;
+    EXPECT_EQ(server_MarkerFor(truck, 1).value().parameter, kToAttack | 3);
+    item.attrib.Set(ItemAttrib::kNoHud);
+    EXPECT_FALSE(server_MarkerFor(truck, 2));
+}
+
+TEST_F(HudMarkers, ARadioCallSuitsTheSpeakersSeat) {
+    DCB speaker = {.ride_state = SeatKind::kDriver, .controlled = &truck};
+    item.unit_type = 2;
+    EXPECT_EQ(hud_MacroKey(speaker, 10, MacroKind::kRadio), "RAD_WL_2");
+    EXPECT_EQ(hud_FindMacroMessage(speaker, 10)->kind, 5);
+    EXPECT_EQ(hud_FindMacroMessage(speaker, 1), nullptr);
+
+    WeaponDef weapon;
+    weapon.name = "50CAL";
+    InvSlot slot = {.weapon = &weapon};
+    DCB gun = {.parent = &truck};
+    const DCB gunner = {.ride_state = SeatKind::kGunner, .controlled = &gun, .cur_slot = &slot};
+    EXPECT_EQ(hud_MacroKey(gunner, 9, MacroKind::kRadio), "RAD_TN_COMM1");
+
+    item.unit_type = 12;
+    speaker.ride_state = SeatKind::kPassenger;
+    EXPECT_EQ(hud_MacroKey(speaker, 8, MacroKind::kEmote), "EMO_WL_PASS3");
+}
+
+TEST(HudTexts, GridColumnsAreLetteredBothWaysFromTheOrigin) {
+    const std::pair<int, const char*> cases[] = {{10, "A"}, {7799, "Z"}, {7800, "AA"}, {-10, "ZZ"}, {-310, "ZY"}};
+    for (const auto& [metres, label] : cases) EXPECT_EQ(hud_GridColumnLabel(metres * kFixOne), label);
+}
+
+TEST(HudTexts, ATipsUnknownOrUnendedKeyNameShowsAsQuestionMarks) {
+    EXPECT_EQ(hud_ExpandTipText("a\\tb$nothing$\\nc$open"), "a\tb???\nc???");
+}
+
+}  // namespace
