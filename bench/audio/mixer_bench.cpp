@@ -1,7 +1,7 @@
 // A second of sound with every channel busy. A hundredth of a core is 10 ms.
 #include <benchmark/benchmark.h>
 
-#include "tests/audio/ear.h"
+#include "tests/support/ear.h"
 
 namespace {
 

@@ -1,6 +1,8 @@
 // stubs/netgame.cpp
 //
 // Stands in for what only a game over a network needs of netgame/, until that is built.
+#include "stubs/netgame.h"
+
 #include "code/dcb.h"
 #include "hud/hud.h"
 #include "netgame/capture_progress.h"
@@ -27,7 +29,7 @@ ClientWait client_WaitBeginPlay() { return ClientWait::kDisconnected; }
 std::vector<uint8_t> client_FetchSessionInfo() { return {}; }
 std::vector<uint8_t> client_FetchSessionSetup() { return {}; }
 void client_SendLoadout(int, int, int, const LoadoutText&) {}
-void client_FireForHost(const Shot&) {}
+void client_FireForHost(const Shot& shot) { UnsentShots.push_back(shot); }
 
 void chat_ApplyCodes(std::string_view) {}
 void client_ToggleKillList() {}

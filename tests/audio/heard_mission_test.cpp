@@ -4,7 +4,7 @@
 #include <numeric>
 
 #include "audio/music.h"
-#include "tests/audio/ear.h"
+#include "tests/support/ear.h"
 #include "tests/support/scripted_player.h"
 #include "tools/game_files.h"
 

@@ -3,8 +3,8 @@
 
 #include "audio/mixer/reverb.h"
 #include "audio/mixer/stream.h"
-#include "tests/audio/ear.h"
 #include "tests/support/damage.h"
+#include "tests/support/ear.h"
 #include "tests/support/scratch_folder.h"
 
 namespace {

@@ -13,8 +13,8 @@
 #include "core/files/file.h"
 #include "core/math/geometry.h"
 #include "session/session.h"
-#include "tests/audio/ear.h"
 #include "tests/support/damage.h"
+#include "tests/support/ear.h"
 #include "tests/support/metres.h"
 #include "tests/support/scratch_folder.h"
 

@@ -1,20 +1,21 @@
 // tests/code/weapons/weapon_effects_test.cpp
 //
-// What a weapon asks of the other rooms: its rounds, its sounds, its particle effects, its kick. Sounds, particles
-// and the shots of a client are overheard: the linker leads those calls through this file (see CMakeLists.txt).
+// What a weapon asks of the other rooms: its rounds, its sounds, its particle effects, its kick.
 #include <gmock/gmock.h>
 
-#include <deque>
-
 #include "audio/positional.h"
-#include "audio/sound_system.h"
+#include "audio/sound_banks.h"
+#include "audio/sound_effects.h"
 #include "code/ammo/ammo_counts.h"
 #include "code/ammo/ammo_effects.h"
 #include "code/items/itemdef.h"
 #include "code/weapons/inventory.h"
 #include "code/weapons/mounted_weapon.h"
 #include "code/weapons/weapon_firing.h"
-#include "effects/effect_instance.h"
+#include "core/math/math_float.h"
+#include "effects/particle_system.h"
+#include "effects/particles/definition_files.h"
+#include "effects/particles/manager.h"
 #include "mission/placement_rec.h"
 #include "netgame/net_game.h"
 #include "netgame/sessions.h"
@@ -23,75 +24,13 @@
 #include "server/players.h"
 #include "session/input/key_actions.h"
 #include "session/input/mouse.h"
+#include "session/session.h"
+#include "stubs/netgame.h"
 #include "tarn/connection.h"
 #include "tests/support/armoury.h"
+#include "tests/support/ear.h"
 #include "weapons/local_player.h"
 #include "weapons/rounds.h"
-
-namespace {
-
-struct SeenEffect : EffectSpawn {
-    bool stopped = false;
-};
-
-struct Witness {
-    std::vector<Shot> shots_for_host;
-    std::deque<SeenEffect> effects;  // an instance is the address of its entry
-    std::string sounds;              // a sound set is the address of a letter
-    std::vector<int32_t> echo_ticks;
-
-    void Hear(const SoundSet* set) {
-        if (set) sounds += *reinterpret_cast<const char*>(set);
-    }
-};
-
-Witness* g_witness = nullptr;
-
-SeenEffect& EffectOf(EffectInstance* instance) { return *reinterpret_cast<SeenEffect*>(instance); }
-const SoundSet* Sound(const char* letter) { return reinterpret_cast<const SoundSet*>(letter); }
-
-}  // namespace
-
-// The body that follows stands in for the function of that symbol while there is a witness.
-#define OVERHEAR(symbol, Result, parameters, arguments)                            \
-    extern "C" Result __real_##symbol parameters;                                  \
-    static Result Overhear##symbol parameters;                                     \
-    extern "C" Result __wrap_##symbol parameters {                                 \
-        return g_witness ? Overhear##symbol arguments : __real_##symbol arguments; \
-    }                                                                              \
-    static Result Overhear##symbol parameters
-
-#pragma GCC diagnostic push
-#pragma GCC diagnostic ignored "-Wunused-parameter"
-// clang-format off
-OVERHEAR(_Z18client_FireForHostRK4Shot, void, (const Shot& shot), (shot)) {
-    g_witness->shots_for_host.push_back(shot);
-}
-OVERHEAR(_Z15ptl_SpawnEffectRK11EffectSpawn, EffectInstance*, (const EffectSpawn& spawn), (spawn)) {
-    return reinterpret_cast<EffectInstance*>(&g_witness->effects.emplace_back(SeenEffect{spawn}));
-}
-OVERHEAR(_Z16ptl_MoveInstanceP14EffectInstance7FixVec3St8optionalIS1_Ei, void,
-         (EffectInstance* instance, FixVec3 to, std::optional<FixVec3> direction, int32_t intensity),
-         (instance, to, direction, intensity)) {
-    EffectOf(instance).position = to;
-    EffectOf(instance).intensity = intensity;
-}
-OVERHEAR(_Z23ptl_InstanceStopCheckedP14EffectInstance, void, (EffectInstance* instance), (instance)) {
-    EffectOf(instance).stopped = true;
-}
-OVERHEAR(_Z14sfx_Play3DFullPK3DCBPK8SoundSet7FixVec3, void,
-         (const DCB* source, const SoundSet* set, FixVec3 position), (source, set, position)) {
-    g_witness->Hear(set);
-}
-OVERHEAR(_Z16sfx_PlayAttachedRK3DCBPK8SoundSet, void, (const DCB& owner, const SoundSet* set), (owner, set)) {
-    g_witness->Hear(set);
-}
-OVERHEAR(_Z16sfx_QueueDelayed12DelayedSound7FixVec3iPK8SoundSet, void,
-         (DelayedSound kind, FixVec3 position, int32_t ticks, const SoundSet* set), (kind, position, ticks, set)) {
-    g_witness->echo_ticks.push_back(ticks);
-}
-// clang-format on
-#pragma GCC diagnostic pop
 
 namespace {
 
@@ -102,13 +41,32 @@ using testing::IsEmpty;
 // User point n of the model lies at x = n.
 constexpr uint8_t kMuzzle = 2, kEjection = 3;
 
-class WeaponEffects : public testing::Test, public Armoury, public LocalSoldier, public Witness {
+// The rate tells the intensity: 1 at none, 201 at full.
+constexpr char kParticles[] =
+    "[particledef]\n{\nid = puff;\nflags = EMITVECTOR;\nemit_dur = 1;\nemit_rate = 101;\nemit_rate_adj = 100;\nage = "
+    "1;\n}\n"
+    "[effectdef]\n{\nid = one;\npdefs = puff;\n}\n[effectdef]\n{\nid = two;\npdefs = puff;\n}\n";
+
+// Nothing steps the particles here, so every effect stays in the list.
+const std::vector<EffectInstance*>& Effects() { return ptl_Manager()->live; }
+const ParticleSystem& Emitter(size_t effect) { return *Effects().at(effect)->systems.at(0); }
+int PlaceOf(size_t effect) { return math_VecFromD3D(Emitter(effect).position).x; }
+double IntensityOf(size_t effect) { return (1 / Emitter(effect).clock.interval - 1) / 200 * kFullIntensity; }
+bool IsStopped(size_t effect) { return Emitter(effect).clock.left == 0; }
+
+class WeaponEffects : public testing::Test, public Armoury, public LocalSoldier {
 protected:
     WeaponEffects() {
-        g_witness = this;
+        folder.PutText("ptl/test.ptl", kParticles);
+        auto manager = std::make_unique<ParticleManager>();
+        DefinitionReader(manager->library).ReadAll("ptl\\", ".ptu");
+        EXPECT_TRUE(manager->library.ResolveDefs());
+        ptl_SetManager(std::move(manager));
+        EXPECT_EQ(ptl_FindEffect("one"), 1);
+        EXPECT_EQ(ptl_FindEffect("two"), 2);
         rounds_Init();
         model_.userpoints = mem_AllocArray<GpmUserpoint>(3, "points");
-        for (int i = 0; i < 3; ++i) model_.userpoints[i] = {.position = {i + 1, 0, 0}};
+        for (int i = 0; i < 3; ++i) model_.userpoints[i] = {.position = {i + 1, 0, 0}, .direction = {kFixOne, 0, 0}};
         for (VehicleDcb* object : {&gun_, &tank_}) {
             object->graphic = &model_;
             object->loc = soldier.loc;
@@ -118,8 +76,8 @@ protected:
     }
 
     ~WeaponEffects() override {
-        g_witness = nullptr;
-        sfx_SoundOn = false;
+        ptl_DestroyManager();
+        UnsentShots.clear();
         MouseState = {};
         input_ClearActionQueues();
         server_ClearPlayerSlots();
@@ -132,7 +90,7 @@ protected:
                        "action fire\ndelay 3\naction_value 50\nend\naction recoil\ndelay 4\nend\n"
                        "action overheated\nend\n" +
                            lines + "\nend\nweapon Spare\ncategory 2\nend",
-                       "ammo default\nend\nammo Slug\nvelocity 62\nmax_age 1\nend"),
+                       "ammo default\nai_launcheffect one\nend\nammo Slug\nvelocity 62\nmax_age 1\nend"),
                   "");
         return Take("Gun");
     }
@@ -183,8 +141,8 @@ TEST_F(WeaponEffects, AClientHandsItsShotOnOnceWithItsBarrelAndMode) {
     NetGame = {.networked = true};
     wpn_RequestFire(&slot, 200, kActionFireWeapon);
     Tick(20);
-    ASSERT_EQ(shots_for_host.size(), 1u);
-    const Shot& shot = shots_for_host[0];
+    ASSERT_EQ(UnsentShots.size(), 1u);
+    const Shot& shot = UnsentShots[0];
     EXPECT_EQ(std::tuple(shot.shooter, shot.weapon, shot.ammo_index), std::tuple(&soldier, slot.weapon, 1));
     EXPECT_EQ(std::tuple(shot.record_flags, shot.flags, shot.mode), std::tuple(0x40u, 2 + 16 * (7 & 3), 200));
 }
@@ -206,14 +164,14 @@ TEST_F(WeaponEffects, AClientLaunchesNothingButTheLocalPlayersRounds) {
     for (const auto& c : cases) {
         SCOPED_TRACE(&c - cases);
         rounds_Init();
-        shots_for_host.clear();
-        effects.clear();
+        UnsentShots.clear();
+        ptl_KillAll();
         NetGame.is_host = c.is_host;
         gun_.holder = c.holder;
         c.launch({}, &gun_, 0);
-        EXPECT_EQ(shots_for_host.empty() ? FirstRound().holder : shots_for_host[0].shooter, c.shooter);
+        EXPECT_EQ(UnsentShots.empty() ? FirstRound().holder : UnsentShots[0].shooter, c.shooter);
         EXPECT_EQ(rounds_CountActive(), c.is_host);
-        EXPECT_EQ(effects.size(), c.effects);
+        EXPECT_EQ(Effects().size(), c.effects);
     }
 }
 
@@ -236,16 +194,36 @@ TEST_F(WeaponEffects, AHeldTriggerAsksForTheNextShotAsTheRecoilEnds) {
 }
 
 TEST_F(WeaponEffects, AShotSoundsWithItsEchoesAndTheLoopTrailsOff) {
-    sfx_SoundOn = true;
-    InvSlot& slot = Gun("action fire\ndelay 3\ndupsound 3 10\nend");
-    ActionOf(slot, kFire).sound = Sound("B");
-    ActionOf(slot, kFire).closing_sound = Sound("C");
-    slot.weapon->head.set = Sound("H");
-    slot.weapon->fire_loop.set = Sound("-");
-    slot.weapon->trail_off.set = Sound("T");
-    FireOnce(50);
-    EXPECT_EQ(sounds, "BHC---------T");
-    EXPECT_THAT(echo_ticks, ElementsAre(10, 20));
+    const Ear ear;
+    std::vector<SetPlan> sets;
+    for (const std::string name : {"begin", "close", "head", "loop", "tail"}) {
+        folder.Put(name + ".wav", EncodeWave(Tone(882, 50), 44100));
+        sets.push_back({name, {{.files = {name + ".wav"}, .far_range = 200}}, 200});
+    }
+    folder.Put("game.lwf", EncodeSoundBank(sets));
+    InvSlot& slot = Gun("action fire\ndelay 3\nsoundset begin\nsoundsetend close\ndupsound 3 15\nend");
+    slot.weapon->head.set = sfx_FindSound("head");
+    slot.weapon->fire_loop.set = sfx_FindSound("loop");
+    slot.weapon->trail_off.set = sfx_FindSound("tail");
+    sfx_SetListener(soldier.loc);
+
+    std::map<std::string, std::vector<int>> heard;  // in which ticks
+    wpn_RequestFireSimple(&slot);
+    for (int tick = 0; tick < 50; ++tick) {
+        sfx_TickDelayed();
+        Tick();
+        sfx_Update(gameTick);
+        for (const SetPlan& set : sets) {
+            if (snd_CountSampleUsers(sndtrig_PickSample(sfx_FindSound(set.name))->sample) != 0)
+                heard[set.name].push_back(tick);
+        }
+        ear.Hear(700);
+    }
+    EXPECT_THAT(heard["begin"], ElementsAre(0));
+    EXPECT_THAT(heard["head"], ElementsAre(0));
+    EXPECT_THAT(heard["close"], ElementsAre(0, 15, 30));
+    EXPECT_THAT(heard["tail"], ElementsAre(10));
+    EXPECT_EQ(heard["loop"].size(), 9u + AttachedLoop().lifetime);
 }
 
 TEST_F(WeaponEffects, TheFlashStaysAtTheMuzzleWhileTheCaseIsThrownOut) {
@@ -254,12 +232,12 @@ TEST_F(WeaponEffects, TheFlashStaysAtTheMuzzleWhileTheCaseIsThrownOut) {
     ActionOf(slot, kFire).particle = 1;
     ActionOf(slot, kRecoil).particle = 2;
     for (DCB* local_player : {&soldier, static_cast<DCB*>(nullptr)}) {
-        effects.clear();
+        ptl_KillAll();
         LocalPlayer.dcb = local_player;
         FireOnce(10);
-        ASSERT_EQ(effects.size(), 2u);
-        EXPECT_EQ(std::pair(effects[0].position.x, effects[1].position.x), (std::pair<int, int>(kMuzzle, kEjection)));
-        effects[0].free_hook(slot.action_effect, effects[0].hook_argument);
+        ASSERT_EQ(Effects().size(), 2u);
+        EXPECT_EQ(std::pair(PlaceOf(0), PlaceOf(1)), (std::pair<int, int>(kMuzzle, kEjection)));
+        ptl_KillAll();
         EXPECT_EQ(slot.action_effect, nullptr);
     }
 }
@@ -269,16 +247,17 @@ TEST_F(WeaponEffects, AVehiclesOwnGunShowsAtItsBarrelWhoeverFiresIt) {
     tank_.mount_table = barrels_;
     gun_.gun_mode = GunMode::kUseParentWeapon;
     for (const auto& [seat, object] : {std::pair(SeatKind::kController, &tank_), {SeatKind::kGunner, &gun_}}) {
-        effects.clear();
+        ptl_KillAll();
         InvSlot& slot = Man(seat, *object, Gun("heat_values 10 2").weapon);
         ActionOf(slot, kFire).particle = 1;
         ActionOf(slot, kOverheated).particle = 2;
         FireOnce();
         EXPECT_EQ(slot.effect_point, kMuzzle);
         Tick(10);
-        ASSERT_EQ(effects.size(), 2u);
-        EXPECT_EQ(std::pair(effects[0].owner, effects[0].direction.has_value()), (std::pair<DCB*, bool>(&tank_, true)));
-        EXPECT_EQ(effects[1].position.x, kMuzzle);
+        ASSERT_EQ(Effects().size(), 2u);
+        EXPECT_EQ(Effects()[0]->owner, &tank_);
+        EXPECT_GT(Emitter(0).direction.z, 0.99f);  // ahead
+        EXPECT_EQ(PlaceOf(1), kMuzzle);
     }
 }
 
@@ -287,23 +266,24 @@ TEST_F(WeaponEffects, HeatShowsAboveItsThresholdAndNotWhereAWeaponWasPutAway) {
     ActionOf(slot, kOverheated).particle = 1;
     wpn_AddHeat(slot);
     Tick();
-    EXPECT_THAT(effects, IsEmpty());
+    EXPECT_THAT(Effects(), IsEmpty());
 
     for (int shot = 0; shot < 2; ++shot) wpn_AddHeat(slot);
     Tick();
-    ASSERT_EQ(effects.size(), 1u);
-    EXPECT_EQ(effects[0].intensity, (47 * 1057 - 32768) * 65536 / 32767);
+    ASSERT_EQ(Effects().size(), 1u);
+    EXPECT_NEAR(IntensityOf(0), (47 * 1057 - 32768) * 65536 / 32767, 1);
     Tick(15);
-    EXPECT_EQ(std::pair(effects[0].intensity, effects[0].stopped), std::pair(2112, false));
+    EXPECT_NEAR(IntensityOf(0), 2112, 1);
+    EXPECT_FALSE(IsStopped(0));
     Tick();
-    EXPECT_TRUE(effects[0].stopped);
+    EXPECT_TRUE(IsStopped(0));
 
     for (int shot = 0; shot < 3; ++shot) wpn_AddHeat(slot);
     LocalPlayer.chosen_slot = &Give("Spare");
     wpn_RequestSwitchFrom(&slot);
     Tick(100);
-    ASSERT_EQ(effects.size(), 2u);
-    EXPECT_TRUE(effects[1].stopped);
+    ASSERT_EQ(Effects().size(), 2u);
+    EXPECT_TRUE(IsStopped(1));
 }
 
 TEST_F(WeaponEffects, OnlyATankIsRockedByItsGunAndNoneFiresAtAServicePoint) {

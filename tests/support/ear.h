@@ -1,4 +1,4 @@
-// tests/audio/ear.h
+// tests/support/ear.h
 //
 // Listens to the mixer: the sound runs, and the test takes the device's place.
 #pragma once
