@@ -66,10 +66,11 @@ TEST_F(Fixtures, DoorsWithoutASlotStayShutAndMoveNobodyElses) {
     VehicleDcb& first = PlaceThing("Drop Targets", At(0, 0, 0));
     while (std::ssize(animstate_Slots()) < kMaxAnimStates - 1) animstate_Alloc();
     VehicleDcb &partly = PlaceThing("Drop Targets", At(0, 9, 0)), &late = PlaceThing("Drop Targets", At(0, 19, 0));
+    EXPECT_EQ(animstate_Alloc(), kMaxAnimStates - 1);  // one slot is no use to three doors
     EXPECT_EQ(animstate_Alloc(), kNoAnimState);
     for (VehicleDcb* stand : {&partly, &late}) stand->ai_fn(*stand, ThinkEvent::kOpen, 0);
     Hit(late, 2, 10);
-    EXPECT_EQ(std::ranges::count(animstate_Slots(), kOpening, &AnimState::state), 1);
+    EXPECT_EQ(std::ranges::count(animstate_Slots(), kOpening, &AnimState::state), 0);
     EXPECT_EQ(animstate_OfDoor(first, 0)->state, kClosed);
 }
 
