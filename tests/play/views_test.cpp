@@ -67,6 +67,7 @@ public:
         WhileLoading([this] { linked_by_the_menu_ = GLib::GetDevice()->Stats().programs_linked_late; });
         EXPECT_TRUE(StartMission("views.bms"));
         EXPECT_TRUE(vid_ChangeDisplayMode({true, kMode640x480}));
+        quality.display_16x9 = 0;  // or everything is squeezed, for a monitor that would stretch it
         Wait(Seconds(2));
     }
 
