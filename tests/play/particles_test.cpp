@@ -3,6 +3,7 @@
 #include "effects/particle_system.h"
 #include "effects/particles/definition_files.h"
 #include "effects/particles/manager.h"
+#include "mission/script/wac.h"
 #include "glib/glib.h"
 #include "platform/gfx/device.h"
 #include "terrain/query.h"
@@ -79,6 +80,21 @@ PLAY(Particles, AShotFlashesAndRaisesDustAndAGrenadeBurstsAndAllOfItEnds) {
     EXPECT_GT(ptl_ParticleCount(), 20);
     EXPECT_TRUE(player.WaitUntil([] { return ptl_InstanceCount() == 0; }, Seconds(8), 16));
     EXPECT_EQ(ptl_Manager()->world.pool_bytes_left, kParticlePoolBytes);
+}
+
+PLAY(Particles, EventsAndScriptsStartTheirs) {
+    ScriptedPlayer player;
+    StartInField(player, "marker signal 262 -640 effect Effect_smkSigB\nwhen always after 1 do start effect signal\n");
+    EXPECT_TRUE(Plays("smkSigB"));
+    const std::pair<const char*, const char*> cases[] = {
+        {"targetfx 1", "smkSigB"}, {"fx2tgt Effect_DirtExp 1", "DirtExp"}, {"fxrain Effect_WaterExp", "WaterExp"}};
+    for (const auto& [line, effect] : cases) {
+        ptl_KillAll();
+        player.Wait(1);
+        ASSERT_FALSE(Plays(effect));
+        wac_RunConsoleLine(line);
+        EXPECT_TRUE(Plays(effect)) << line;
+    }
 }
 
 PLAY(Particles, ImpactsBlastsAndFiresAreDrawn) {
