@@ -12,6 +12,7 @@
 #include "code/avatars/charattr.h"
 #include "code/items/itemdef.h"
 #include "core/files/seeds.h"
+#include "effects/particle_system.h"
 #include "menus/settings/profile.h"
 #include "render/models/model_cache.h"
 #include "tests/support/armoury.h"
@@ -20,9 +21,12 @@ namespace {
 
 class SampleDefinitions : public testing::Test {
 protected:
+    ~SampleDefinitions() override { ptl_DestroyManager(); }
+
     const SampleGame game_;
     const ArmouryScope tables_;
     const std::string errors_ = ErrorsOf([] {
+        ptl_LoadAll();
         EXPECT_TRUE(item_LoadAll("items.def", kTextSeed));
         EXPECT_TRUE(combo_LoadDefs());
         charattr_Load();
