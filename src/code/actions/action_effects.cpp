@@ -90,16 +90,19 @@ void action_SpawnParticle(const ItemAction& action, InvSlot* slot, DCB& actor, F
     if (!place) return;
     if (slot && !slot->view_flags.Has(SlotView::kKeepOrigin)) slot->origin.pos = place->position;
 
-    EffectInstance* instance = ptl_SpawnEffect({.number = action.particle,
-                                                .owner = CarrierOf(slot, actor),
-                                                .position = place->position,
-                                                .direction = place->direction,
-                                                .free_hook = slot && follow == Follow::kYes ? wpn_EffectEnded : nullptr,
-                                                .hook_argument = slot});
-    if (!slot || !slot->weapon || slot->state != WeaponState::kFire) return;
+    const bool fires = slot && slot->weapon && slot->state == WeaponState::kFire;
+    EffectInstance* instance =
+        ptl_SpawnEffect({.number = action.particle,
+                         .owner = CarrierOf(slot, actor),
+                         .position = place->position,
+                         .direction = place->direction,
+                         .free_hook = fires && follow == Follow::kYes ? wpn_EffectEnded : nullptr,
+                         .hook_argument = slot});
+    if (!fires) return;
 
     if (ammo_GetDef(slot->weapon->round_type).muzzle_light) c4fx_AttachEmitter(actor, place->position);
     if (follow == Follow::kYes) {
+        ptl_SetFreeHook(slot->action_effect, nullptr, nullptr);
         slot->action_effect = instance;
         slot->action_effect_state = slot->state;
     }

@@ -59,6 +59,7 @@ void wpn_PlayAction(const ItemAction& action, InvSlot& slot, DCB& holder, Follow
 
 void wpn_StopEffect(EffectInstance*& effect) {
     if (effect) ptl_InstanceStopChecked(effect);
+    ptl_SetFreeHook(effect, nullptr, nullptr);  // its last particles may outlive the slot
     effect = nullptr;
 }
 
