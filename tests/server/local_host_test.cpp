@@ -206,3 +206,14 @@ PLAY(LocalHost, NoMessageOfAnyLengthUpsetsEitherSideOrMovesAnothersSoldier) {
     EXPECT_TRUE(player.IsInMission());
     EXPECT_FALSE(other.flags.Has(DcbFlag::kDead));
 }
+PLAY(LocalHost, HeBoardsAVehicleAndTheHostLetsHimOut) {
+    ScriptedPlayer player;
+    ASSERT_TRUE(Start(player, "place \"Scout Car\" 266.5 -655 heading 0 key 20\n"));
+    ASSERT_TRUE(player.AimAt(dcb_FindByKey(20)->loc.pos + Metres(0, 0, 1)));
+    player.Press('G');
+    ASSERT_TRUE(player.WaitUntil([&] { return player.Soldier().controlled != nullptr; }, Seconds(2)));
+    player.Wait(Seconds(2));
+    player.Press('G');
+    EXPECT_TRUE(player.WaitUntil([&] { return player.Soldier().controlled == nullptr; }, Seconds(2)));
+}
+
