@@ -56,13 +56,19 @@ int32_t AimError(const AiRecord& ai) {
     return error % 2 != 0 ? error : -error;
 }
 
+// A round spares its shooter and what he sits in. With nobody at the controls the vehicle itself must be the shooter,
+// or it would fly into its own rockets.
+void Shoot(DCB& vehicle, const Placement& muzzle, int ammo) {
+    (vehicle.holder ? wpn_PlayFireEffect : wpn_LaunchRound)(muzzle, &vehicle, ammo);
+}
+
 void Launch(DCB& vehicle, AiRecord& ai, Gun gun, const Placement& muzzle) {
     if (gun.state.rounds > 0) --gun.state.rounds;
     gun.state.reload = 0;
     ai.last_weapon = gun.choice;
     if (gun.choice == AiWeaponChoice::kPrimary) ai.fire_flags |= kPrimaryFired;
     vehicle.weapon_index = gun.def.weapon;
-    wpn_PlayFireEffect(muzzle, &vehicle, gun.def.weapon);
+    Shoot(vehicle, muzzle, gun.def.weapon);
 }
 
 std::optional<Placement> Aim(DCB& vehicle, AiRecord& ai, Gun gun, const Placement& from, Sight sight) {

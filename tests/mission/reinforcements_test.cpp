@@ -38,6 +38,7 @@ TEST(Reinforcements, AHelicopterFetchesItsManAndLeaves) {
     world.Tick(20);
     EXPECT_EQ(State(), kHover);
     Transport().loc.pos = Transport().prev_loc.pos = Metres(300, -300, 12);
+    Transport().flags.Clear(DcbFlag::kAirborne);
     world.Tick();
     EXPECT_EQ(std::tuple(State(), Medic().placement_rec->order_obj, Escort().placement_rec->order_obj),
               std::tuple(kMeet, &Raider(), &Medic()));

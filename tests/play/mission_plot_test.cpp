@@ -3,6 +3,7 @@
 
 #include "audio/music.h"
 #include "characters/face.h"
+#include "code/items/itemdef.h"
 #include "code/objects/search.h"
 #include "mission/debug/script_pages.h"
 #include "mission/debug_page.h"
@@ -184,6 +185,37 @@ PLAY(MissionPlot, AScriptIsHeardFromWhereItSpeaksAndPullsFaces) {
     wac_RunConsoleLine("ssnface 11 disgust");
     EXPECT_TRUE(player.WaitUntil([] { return face_ShownState(dcb_FindByKey(11)->face_id) == FaceState::kDisgust; },
                                  Seconds(1)));
+}
+
+PLAY(MissionPlot, AHelicopterComesOverTheRidgeLandsAndTakesItsManAway) {
+    using enum InsertionState;
+    ScriptedPlayer player({.ticks_per_frame = 30});
+    PutMission(player.Folder(), "lift", R"(
+        terrain isle1
+        start 270 -590 heading 30
+        place "Guard Rifleman" 280 -580 side 1 as pilot key 11
+        marker field 320 -568
+        when always do destroy pilot
+        when always after 1 do helicopter for pilot at field)");
+    ASSERT_TRUE(player.StartMission("lift.bms"));
+    const auto comes_to = [&](InsertionState state) {
+        return player.WaitUntil([&] { 
+            return event_InsertionsSave().slots[0].state == state; }, Seconds(45), 30);
+    };
+    const auto is_aboard = [](int32_t key) {
+        return mission_Distance(*dcb_FindByKey(key), *dcb_FindByKey(11000)) < 4 * kFixOne;
+    };
+    ASSERT_TRUE(comes_to(kHover));
+    ASSERT_TRUE(is_aboard(12000) && is_aboard(12001));
+    ASSERT_TRUE(comes_to(kTalk));
+    player.AimAt(dcb_FindByKey(11000)->loc.pos);
+    player.Picture("insertion");
+    EXPECT_TRUE(event_InsertionsSave().slots[0].reached);
+    ASSERT_TRUE(comes_to(kLeave));
+    EXPECT_TRUE(is_aboard(12000) && is_aboard(12001) && is_aboard(11));
+    EXPECT_EQ(dcb_FindByKey(11000)->hit_points, dcb_FindByKey(11000)->def->hit_points);
+    ASSERT_TRUE(comes_to(kFinished));
+    EXPECT_FALSE(dcb_FindByKey(11));
 }
 
 PLAY(MissionPlot, AScriptSeatsASoldier) {

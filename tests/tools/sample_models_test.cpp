@@ -159,8 +159,8 @@ TEST_F(SampleModels, TheCarRestsAndRollsOnItsWheels) {
                   std::tuple(113, ControlDriver("VEHICLE_WHEELS"), 16384));
         EXPECT_EQ(level.anims[wheel].source, wheel);
         const FixVec3 hub = car.collision.objects[wheel].pivot;
-        EXPECT_EQ(hub.x, wheel <= 2 ? print.max_x : print.min_x);
-        EXPECT_EQ(hub.y, wheel % 2 ? print.max_y : print.min_y);
+        EXPECT_NEAR(hub.x, wheel <= 2 ? print.max_x - hub.z : print.min_x + hub.z, 2);
+        EXPECT_NEAR(hub.y, wheel % 2 ? print.max_y : print.min_y, kFixOne / 7);
     }
     EXPECT_EQ(modelgpm_MatchUserpoints(&car, "sitex"), 0b1110);
 }

@@ -62,6 +62,15 @@ void AddSeats(MapWriter& map, const Carry& carry) {
     map.Add(kAnimSit24Stop, "astride", Breathing(Astride()), kAnimBurn - kAnimSit24Stop);
 }
 
+// One goes backwards, bent low; the other lies as he fell.
+void AddDragging(MapWriter& map, const Carry& carry) {
+    map.Add(kAnimDraggerIdle, "kneel", Breathing(Kneeling(carry.ready)));
+    map.Add(kAnimDraggerWalk, "drag", Walking(kSneak, 180, carry.ready));
+    ClipFrame lying = Dying(Fall::kKnockedOver, 180, RifleCarry().ready).frames.back();
+    lying.velocity = {};
+    map.Add(kAnimDraggee, "dragged", {.loops = true, .frames = {lying, lying, lying}});
+}
+
 // What players and computer soldiers both do.
 void AddCommonMoves(MapWriter& map, const Carry& carry) {
     const Clip standing = Breathing(Standing(carry.ready));
@@ -90,6 +99,7 @@ void AddCommonMoves(MapWriter& map, const Carry& carry) {
     map.Add(kAnimSwimRight, "swim_r", Swimming(-90));
     map.Add(kAnimSwimBack, "swim_b", Swimming(180));
     AddSeats(map, carry);
+    AddDragging(map, carry);
     AddDeaths(map);
 }
 

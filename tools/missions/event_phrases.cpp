@@ -78,7 +78,11 @@ std::vector<Phrase> Conditions() {
 }
 
 // The kinds of state change, after "set WHO".
-const std::pair<std::string, uint32_t> kStateChanges[] = {
+const struct {
+    std::string words;
+    uint32_t kind;
+    std::vector<int32_t> preset = {};
+} kStateChanges[] = {
     {"alert red", 5},
     {"alert yellow", 22},
     {"alert green", 6},
@@ -94,6 +98,11 @@ const std::pair<std::string, uint32_t> kStateChanges[] = {
     {"target <object>", 44},
     {"speed <number>", 30},
     {"combat_speed <number>", 29},
+    {"landing", 28, {4}},
+    {"patrolling", 28, {5}},
+    {"rope out", 34, {1, 1, 3 * kFixOne}},
+    {"rope in", 34, {1, -1, 3 * kFixOne}},
+    {"on rope of <object>", 31},
     {"indestructible <switch>", 43},
 };
 
@@ -148,7 +157,7 @@ std::vector<Phrase> Actions() {
         {"variable <number> - <number>", Action::kChangeVariable, VariableChange::kSubtract},
     };
     for (const auto& [who, type] : kWhoseState) {
-        for (const auto& [words, kind] : kStateChanges) phrases.push_back({who + words, type, kind});
+        for (const auto& [words, kind, preset] : kStateChanges) phrases.push_back({who + words, type, kind, preset});
     }
     return phrases;
 }

@@ -1,6 +1,6 @@
 // tools/models/craft.cpp
 //
-// The boat and the helicopter. A seat's point is where the rider's pelvis goes.
+// The boat and the aircraft. A seat's point is where the rider's pelvis goes; a number in its name is his posture.
 #include <cmath>
 
 #include "tools/models/recipes.h"
@@ -118,6 +118,19 @@ void AddRotor(Level& level, int blades, float length, float chord, Axis axis, Ve
     add(kAmber, 0.93f * length, length, chord / 2, chord / 16);
 }
 
+// They are parts 1 and 2.
+void AddRotors(ModelPlan& heli, Vec3 hub, float length, Vec3 tail_hub) {
+    const int rotor = heli.AddPart({.pivot = hub, .steered_by = "HELO_ROTOR"});
+    const int tail_rotor = heli.AddPart({.pivot = tail_hub, .rolled_by = "HELO_TAILROTOR"});
+    for (Level& level : heli.levels) {
+        const Mesh mast = Tube(hub - Vec3{0, 0, 0.55f}, hub + Vec3{0, 0, 0.1f}, 0.13f, 0.08f, level.Sides(8));
+        level.Add(kIron, mast.Smooth(), rotor);
+        level.Add(kIron, Tube({tail_hub.x, 0, tail_hub.z}, tail_hub, 0.08f, 0.05f, level.Sides(6)));
+        AddRotor(level, 4, length, 0.34f, Axis::kZ, hub, rotor);
+        AddRotor(level, 3, length / 6.35f, 0.16f, Axis::kY, tail_hub, tail_rotor);
+    }
+}
+
 }  // namespace
 
 ModelPlan Boat() {
@@ -138,10 +151,12 @@ ModelPlan Boat() {
                   Slab({{1.6f, -0.45f}, {2.9f, -0.2f}, {3.7f, 0.95f}, {1.6f, 0.72f}}, -0.65f, 0.65f));
     boat.AddSolid(SurfaceKind::kMetal, console);
 
-    boat.points = {{"drvrx", {-0.05f, 0, 1.4f}}};
+    boat.points = {{"drvrx01", {-0.05f, 0, 1.4f}}};
     for (const float x : {-1.7f, -2.6f}) {
         for (const float side : {1.0f, -1.0f}) boat.points.push_back({"sitex", {x, 0.8f * side, 1.12f}, {0, -side, 0}});
     }
+    boat.points.push_back({"WAKE", {-4.1f, 0, 0}, {-1, 0, 0}});
+    boat.points.push_back({"GUN", {3.05f, 0, 0.85f}});
     boat.points.push_back({"E1", {-1, 2.1f, 1}, {0, 1, 0}});
     boat.points.push_back({"E2", {-1, -2.1f, 1}, {0, -1, 0}});
     return boat;
@@ -149,26 +164,93 @@ ModelPlan Boat() {
 
 ModelPlan Helicopter() {
     ModelPlan heli("heli", "chel");
-    const int rotor = heli.AddPart({.pivot = kRotorHub, .steered_by = "HELO_ROTOR"});
-    const int tail_rotor = heli.AddPart({.pivot = kTailHub, .rolled_by = "HELO_TAILROTOR"});
-    for (Level& level : heli.AddLevels({90, 36, 0})) {
-        AddAirframe(level);
-        level.Add(kIron, Tube({0, 0, 1.3f}, kRotorHub + Vec3{0, 0, 0.1f}, 0.13f, 0.08f, level.Sides(8)).Smooth(),
-                  rotor);
-        level.Add(kIron, Tube({kTailHub.x, 0, kTailHub.z}, kTailHub, 0.08f, 0.05f, level.Sides(6)));
-        AddRotor(level, 4, 5.4f, 0.34f, Axis::kZ, kRotorHub, rotor);
-        AddRotor(level, 3, 0.85f, 0.16f, Axis::kY, kTailHub, tail_rotor);
-    }
+    for (Level& level : heli.AddLevels({90, 36, 0})) AddAirframe(level);
+    AddRotors(heli, kRotorHub, 5.4f, kTailHub);
     heli.AddSolid(SurfaceKind::kMetal,
                   Slab({{-1.2f, -0.82f}, {2.4f, -0.75f}, {3, -0.35f}, {1.5f, 0.85f}, {-0.6f, 1.35f}, {-2.3f, 0.6f}},
                        -0.9f, 0.9f));
     heli.AddSolid(SurfaceKind::kMetal, Tube({-2.2f, 0, 0.45f}, {-6.5f, 0, 0.65f}, 0.4f, 0.25f, 4));
     heli.AddVolume(Box({-1.4f, -1.15f, kSkids}, {2, 1.15f, -0.8f}));
 
-    heli.points = {{"ctrlx", {1.3f, -0.42f, -0.3f}},    {"sitex", {1.3f, 0.42f, -0.3f}},
+    heli.points = {{"ctrlx01", {1.3f, -0.42f, -0.3f}},    {"sitex", {1.3f, 0.42f, -0.3f}},
                    {"sitex", {-0.3f, 0.42f, -0.3f}},    {"sitex", {-0.3f, -0.42f, -0.3f}},
                    {"E1", {0.5f, 2, -0.3f}, {0, 1, 0}}, {"E2", {0.5f, -2, -0.3f}, {0, -1, 0}}};
     return heli;
+}
+
+ModelPlan Gunship() {
+    ModelPlan gunship = Helicopter();
+    gunship.name = "gunship";
+    for (Level& level : gunship.levels) {
+        const Mesh pod = Tube({-0.6f, 1.6f, -0.45f}, {1, 1.6f, -0.45f}, 0.22f, 0.24f, level.Sides(10)).Smooth();
+        level.Add(kDarkOlive, (pod + Box({-0.3f, 0.9f, -0.25f}, {0.5f, 1.7f, -0.17f})).BothSides());
+        level.Add(kGunMetal, Tube({2.3f, 0, -0.85f}, {3.5f, 0, -0.85f}, 0.09f, 0.04f, level.Sides(8)).Smooth());
+    }
+    gunship.points = {{"prim1", {1.4f, 1.6f, -0.45f}}, {"prim2", {1.4f, -1.6f, -0.45f}}, {"sec", {3.6f, 0, -0.85f}}};
+    return gunship;
+}
+
+// Those who are fetched by it expect its floor, and the way in on its right, where they are here.
+ModelPlan Transport() {
+    constexpr float kWheels = -2.72f, kFloor = -2.47f, kCeiling = -0.35f, kSide = 1.35f, kDoor = 2.3f;
+    ModelPlan heli("transport", "chel");
+    const auto section = [](float x, float half_width, float bottom, float top) {
+        const float corner = 0.2f * (top - bottom);
+        return Section(x, {{0.8f * half_width, bottom}, {half_width, bottom + corner}, {half_width, top - corner}, {0.8f * half_width, top}});
+    };
+    const Ring front = section(kDoor, kSide, kFloor - 0.1f, kCeiling + 0.1f);
+    const Ring rear = section(-kDoor, kSide, kFloor - 0.1f, kCeiling + 0.1f);
+    const Mesh nose = Loft({front, section(3.3f, 1.25f, -2.55f, -0.4f), section(4.5f, 1, -2.5f, -1.45f), section(5.3f, 0.45f, -2.3f, -1.8f)});
+    const Mesh tail = Loft({section(-9.2f, 0.15f, -1.1f, -0.7f), section(-4.2f, 0.55f, -1.6f, -0.5f), rear});
+    const Mesh floor = Box({-kDoor, -kSide, kWheels}, {kDoor, kSide, kFloor});
+    const Mesh roof = BevelledBox({-kDoor, -kSide, kCeiling - 0.1f}, {kDoor, kSide, kCeiling + 0.15f}, 0.1f);
+    const Mesh wall = Box({-kDoor, kSide - 0.08f, kFloor}, {kDoor, kSide, kCeiling});
+    const Mesh fin = Slab({{-8.3f, -0.9f}, {-9.3f, -1.1f}, {-10.1f, 1}, {-9.5f, 1}}, -0.07f, 0.07f);
+    const Mesh tailplane = Box({-8.9f, -1.7f, -0.95f}, {-8.1f, 1.7f, -0.88f});
+    const auto [windows, skin] = nose.Split([](Vec3 middle, Vec3) { return middle.x > 3.3f && middle.x < 4.5f && middle.z > -1.5f; });
+    for (Level& level : heli.AddLevels({90, 0})) {
+        const Mesh engine = Tube({-2.6f, 0.55f, 0.05f}, {1.2f, 0.55f, 0.05f}, 0.33f, 0.42f, level.Sides(10)).Smooth();
+        level.Add(kArmyPaint, skin + tail + roof + wall + fin + tailplane);
+        level.Add(kGlass, windows);
+        level.Add(kGunMetal, floor);
+        level.Add(kDarkOlive, engine.BothSides() + Rod({{0, -0.8f, -0.2f}, {0, -2, -0.2f}}, 0.05f, 6));
+    }
+    AddRotors(heli, {0, 0, 0.85f}, 7.6f, {-9.7f, 0.25f, 0.6f});
+    for (const Mesh& block : {floor, roof, wall, Box({kDoor, -1.2f, kWheels}, {4.8f, 1.2f, -0.6f}),
+                              Box({-3.6f, -1.1f, kWheels}, {-kDoor, 1.1f, -0.4f}), Box({-9.3f, -0.35f, -1.2f}, {-3.6f, 0.35f, -0.6f})}) {
+        heli.AddSolid(SurfaceKind::kMetal, block);
+    }
+    heli.points = {{"attach", {0, -1.9f, -0.25f}}};
+    return heli;
+}
+
+ModelPlan Aeroplane() {
+    constexpr Bulkhead kBody[] = {{3.7f, 0, 0.4f, 0.4f},   {2.9f, 0, 0.58f, 0.62f},     {0.6f, 0, 0.62f, 0.72f},
+                                  {-1.5f, 0.08f, 0.48f, 0.58f}, {-4.9f, 0.3f, 0.1f, 0.16f}};
+    constexpr Vec3 kSpinner = {3.85f, 0, 0};
+    const auto airfoil = [](float y, float z, float front, float chord) {
+        return Ring{{front, y, z}, {front - 0.3f * chord, y, z + 0.08f * chord}, {front - chord, y, z}, {front - 0.3f * chord, y, z - 0.04f * chord}};
+    };
+    const Mesh wing = Loft({airfoil(0, -0.4f, 2, 2.3f), airfoil(5.6f, 0.05f, 1.6f, 1.2f)});
+    const Mesh tailplane = Loft({airfoil(0, 0.35f, -3.7f, 1.2f), airfoil(2, 0.35f, -4.1f, 0.7f)});
+    const Mesh fin = Slab({{-3.4f, 0.4f}, {-4.9f, 0.3f}, {-5.1f, 1.9f}, {-4.5f, 1.9f}}, -0.05f, 0.05f);
+    ModelPlan plane("plane", "cpln");
+    const int propeller = plane.AddPart({.pivot = kSpinner});
+    for (Level& level : plane.AddLevels({60, 0})) {
+        std::vector<Ring> rings;
+        for (const Bulkhead& b : kBody) rings.push_back(Oval({b.x, 0, b.z}, {0, b.half_width, b.half_height}, level.Sides(14)));
+        const Mesh pod = Tube({0.2f, 2.6f, -0.5f}, {1.9f, 2.6f, -0.5f}, 0.17f, 0.19f, level.Sides(8)).Smooth();
+        const Mesh wheel = Tube({1.4f, 1.3f, -1.2f}, {1.4f, 1.5f, -1.2f}, 0.3f, 0.3f, level.Sides(10)) + Rod({{1.4f, 1.4f, -1.2f}, {1.3f, 1.3f, -0.3f}}, 0.05f, 4);
+        level.Add(kNavyPaint, Loft(rings).Smooth(50) + (wing + tailplane).BothSides() + fin);
+        level.Add(kGlass, Ellipsoid({0.5f, 0, 0.62f}, {1.3f, 0.42f, 0.48f}, level.Sides(12)).Smooth());
+        level.Add(kGunMetal, (pod + wheel).BothSides());
+        level.Add(kRed, Tube({3.7f, 0, 0}, {4.3f, 0, 0}, 0.3f, 0.03f, level.Sides(10)).Smooth(), propeller);
+        level.Add(kWindowPane, Tube(kSpinner, kSpinner + Vec3{0.01f, 0, 0}, 1.3f, 1.3f, level.Sides(20)), propeller);
+    }
+    plane.AddSolid(SurfaceKind::kMetal, Box({-4.9f, -0.55f, -0.6f}, {3.8f, 0.55f, 0.8f}));
+    plane.AddVolume(Box({-2.5f, -1.5f, -1.5f}, {2, 1.5f, -0.5f}));
+    plane.points = {{"prim1", {2.3f, 2.6f, -0.5f}}, {"prim2", {2.3f, -2.6f, -0.5f}}};
+    return plane;
 }
 
 }  // namespace models

@@ -1,6 +1,6 @@
 // tools/models/ground_vehicles.cpp
 //
-// The car and the truck. A seat's point is where the rider's pelvis goes.
+// What runs on wheels. A seat's point is where the rider's pelvis goes; a number in its name is his posture.
 #include "tools/models/recipes.h"
 
 namespace models {
@@ -52,7 +52,9 @@ void AddChassis(ModelPlan& vehicle, const Chassis& chassis) {
         }
         for (Level& level : vehicle.levels) level.Add(kRubber, Tube(left, right, 0.15f * r, 0.15f * r, 4));
     }
-    vehicle.AddVolume(Box({rear, -chassis.half_track, 0}, {front, chassis.half_track, 1.3f * r}));
+    const float side = chassis.half_track + chassis.wheel_width / 2;
+    vehicle.AddVolume(Box({rear - r, -side, 0}, {front + r, side, 1.3f * r}));
+    for (const float y : {side, -side}) vehicle.points.push_back({"DUST", {rear - r, y, 0.1f}, {-1, 0, 0}});
 }
 
 // Three plates over a wheel on the left.
@@ -191,7 +193,7 @@ Mesh AddTruckBed(Level& level) {
 
 ModelPlan Car() {
     ModelPlan car("car", "cveh");
-    car.points = {{"drvrx", {-0.2f, 0.39f, 0.98f}},
+    car.points = {{"drvrx01", {-0.2f, 0.39f, 0.98f}},
                   {"sitex", {-0.2f, -0.39f, 0.98f}},
                   {"sitex", {-1.3f, 0.34f, 1.08f}},
                   {"sitex", {-1.3f, -0.34f, 1.08f}}};
@@ -230,14 +232,87 @@ ModelPlan Truck() {
     truck.AddSolid(SurfaceKind::kMetal, Box({-3.4f, -1.16f, 0.72f}, {0.55f, 1.16f, 1.34f}));
     truck.AddScreen(SurfaceKind::kCloth, canvas);
 
-    truck.points = {{"drvrx", {1.05f, 0.5f, 1.6f}}, {"sitex", {1.05f, -0.5f, 1.6f}}};
+    truck.points.insert(truck.points.begin(), {{"drvrx01", {1.05f, 0.5f, 1.6f}}, {"sitex", {1.05f, -0.5f, 1.6f}}});
     for (const float x : {-0.5f, -1.6f, -2.7f}) {
         for (const float side : {1.0f, -1.0f})
             truck.points.push_back({"sitex", {x, 0.85f * side, 1.86f}, {0, -side, 0}});
     }
-    truck.points.push_back({"UseGun", {1.15f, 0, 2.6f}});
+    truck.points.push_back({"GUN", {1.75f, 0, 1.75f}});
     AddExits(truck, 1.2f, 2);
     return truck;
+}
+
+ModelPlan Motorbike() {
+    const Chassis wheels = {{}, 0, 0.34f, 0.12f};
+    constexpr Vec3 kFront = {0.74f, 0, 0.34f}, kRear = {-0.72f, 0, 0.34f}, kHead = {0.42f, 0, 1.02f};
+    ModelPlan bike("bike", "cveh");
+    const int front = bike.AddPart({.pivot = kFront, .rolled_by = "VEHICLE_WHEELS"});
+    const int rear = bike.AddPart({.pivot = kRear, .rolled_by = "VEHICLE_WHEELS"});
+    const Vec3 aside = {0, 0.09f, 0};
+    const Mesh frame = Rod({kFront + aside, kHead + aside}, 0.022f, 6) +
+                       Rod({kRear + aside, {-0.15f, 0.09f, 0.4f}, {0.25f, 0.07f, 0.42f}, kHead}, 0.022f, 6) +
+                       Rod({kRear + aside, {-0.5f, 0.09f, 0.76f}}, 0.028f, 6) +
+                       Rod({kHead, {0.36f, 0.18f, 1.12f}, {0.28f, 0.38f, 1.12f}}, 0.016f, 6);
+    const Mesh guards =
+        Mudguard(kFront.x, 0.56f, 0.72f, 0.33f, -0.07f, 0.07f) + Mudguard(kRear.x, 0.56f, 0.73f, 0.4f, -0.09f, 0.09f);
+    for (Level& level : bike.AddLevels({14, 0})) {
+        AddWheel(level, wheels, kFront, front);
+        AddWheel(level, wheels, kRear, rear);
+        level.Add(kSteel, frame.BothSides() + Rod({{0.2f, -0.17f, 0.36f}, {-0.9f, -0.17f, 0.48f}}, 0.035f, 6));
+        level.Add(kGunMetal, BevelledBox({-0.2f, -0.14f, 0.3f}, {0.26f, 0.14f, 0.7f}, 0.05f));
+        level.Add(kArmyPaint, Ellipsoid({0.12f, 0, 0.84f}, {0.3f, 0.16f, 0.14f}, level.Sides(12)).Smooth() + guards);
+        level.Add(kLeather, BevelledBox({-0.75f, -0.13f, 0.76f}, {-0.12f, 0.13f, 0.86f}, 0.04f));
+        level.Add(kWhite, Tube({0.48f, 0, 0.95f}, {0.6f, 0, 0.95f}, 0.06f, 0.09f, level.Sides(10)).Smooth());
+    }
+    bike.AddVolume(Box({-1.06f, -0.25f, 0}, {1.08f, 0.25f, 1.18f}));
+    bike.AddScreen(SurfaceKind::kMetal, Box({-0.9f, -0.15f, 0.25f}, {0.7f, 0.15f, 0.9f}));
+    bike.points = {{"drvrx24", {-0.3f, 0, 0.98f}}, {"DUST", {-1, 0, 0.1f}, {-1, 0, 0}}};
+    AddExits(bike, -0.3f, 1);
+    return bike;
+}
+
+ModelPlan Amphibian() {
+    ModelPlan atv("atv", "cveh");
+    const Mesh tub = Slab({{-1.5f, 0.3f}, {1.1f, 0.3f}, {1.8f, 0.85f}, {-1.65f, 0.85f}}, -0.66f, 0.66f);
+    const Mesh bow = Slab({{0.6f, 0.85f}, {1.8f, 0.85f}, {1.6f, 1.05f}, {0.6f, 1.2f}}, -0.9f, 0.9f);
+    const Mesh coaming = Box({-1.65f, 0.66f, 0.78f}, {0.6f, 0.92f, 1.12f}).BothSides() +
+                         Box({-1.7f, -0.92f, 0.85f}, {-1.25f, 0.92f, 1.15f});
+    atv.points = {{"drvrx01", {-0.1f, 0.33f, 1.1f}}, {"sitex", {-0.1f, -0.33f, 1.1f}}, {"sitex", {-0.95f, 0, 1.1f}}};
+    for (Level& level : atv.AddLevels({26, 12, 0})) {
+        level.Add(kDarkOlive, tub);
+        level.Add(kArmyPaint, bow + coaming);
+        level.Add(kGunMetal, Rod({{0.62f, 0.85f, 1.15f}, {0.5f, 0.8f, 1.5f}, {0.5f, 0, 1.5f}}, 0.03f, 6).BothSides());
+        for (const Point& seat : atv.points) level.Add(kKhaki, Seat(level, seat.position));
+    }
+    AddChassis(atv, {{{0.9f, true}, {0, false}, {-0.9f, false}}, 0.8f, 0.37f, 0.28f});
+    atv.AddSolid(SurfaceKind::kMetal, Box({-1.65f, -0.9f, 0.35f}, {1.7f, 0.9f, 0.95f}));
+    atv.AddSolid(SurfaceKind::kMetal, bow);
+    AddExits(atv, -0.1f, 1.6f);
+    return atv;
+}
+
+// A mine's road locomotive, which carries its hopper on its back.
+ModelPlan Train() {
+    ModelPlan train("train", "cveh");
+    const Mesh frame = Box({-4.4f, -1, 0.8f}, {4.4f, 1, 1.4f});
+    const Mesh hood = BevelledBox({2.2f, -0.85f, 1.4f}, {4.3f, 0.85f, 2.5f}, 0.15f);
+    const Mesh cab = Box({0.6f, -1.25f, 1.4f}, {2.2f, 1.25f, 3.4f});
+    const std::vector<Vec2> trough = {{0.8f, 1.4f}, {1.35f, 2.9f}};
+    const Mesh hopper = Loft({Section(-4.3f, trough), Section(0.4f, trough)});
+    const Ring screen = {{2.2f, 0, 2.55f}, {2.2f, 1.25f, 2.55f}, {2.2f, 1.25f, 3.35f}, {2.2f, 0, 3.35f}};
+    const Ring window = {{0.9f, 1.25f, 2.55f}, screen[1], screen[2], {0.9f, 1.25f, 3.35f}};
+    const Vec3 inside = {1.4f, 0, 2.8f};
+    for (Level& level : train.AddLevels({50, 20, 0})) {
+        level.Add(kGunMetal, frame + Tube({3.4f, 0, 2.5f}, {3.4f, 0, 3.3f}, 0.14f, 0.18f, level.Sides(10)).Smooth());
+        level.Add(kRedPaint, hood + cab);
+        level.Add(kGlass, (Pane(screen, 0.1f, inside) + Pane(window, 0.1f, inside)).BothSides());
+        level.Add(kIron, hopper);
+        level.Add(kStonework, Ellipsoid({-1.95f, 0, 2.8f}, {2.2f, 1.15f, 0.6f}, level.Sides(12)).Roughened(0.1f, 7));
+        AddFace(level, 4.3f, 0.45f, 1.6f, 2.2f);
+    }
+    AddChassis(train, {{{3.1f, true}, {-1.6f, false}, {-3.2f, false}}, 1.2f, 0.68f, 0.4f});
+    for (const Mesh& block : {frame, hood, cab, hopper}) train.AddSolid(SurfaceKind::kMetal, block);
+    return train;
 }
 
 }  // namespace models

@@ -51,8 +51,21 @@ ModelPlan LaidMine();
 
 ModelPlan Car();
 ModelPlan Truck();
+ModelPlan Motorbike();
+ModelPlan Amphibian();
+ModelPlan Train();
+ModelPlan Tank();
+ModelPlan TankHull();
+ModelPlan TankTurret();
+ModelPlan SwivelGun();
 ModelPlan Boat();        // origin at the waterline
 ModelPlan Helicopter();  // origin in the cabin, 1.3 m above its skids
+ModelPlan Gunship();  // likewise
+ModelPlan Transport();  // origin under the rotor, 2.72 m above the ground
+ModelPlan Aeroplane();  // origin in the cockpit, 1.5 m above its wheels
+
+// The wreck "NAME_x", whose parts from 1 to `loose_parts` may fly off.
+ModelPlan BurntOut(const ModelPlan& whole, int loose_parts);
 
 // What stands about
 

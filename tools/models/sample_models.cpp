@@ -26,10 +26,10 @@ constexpr Recipe kRecipes[] = {
     LaidSatchel,
     LaidClaymore,
     LaidMine,
-    Car,
-    Truck,
-    Boat,
-    Helicopter,
+    TankHull,
+    TankTurret,
+    SwivelGun,
+    Gunship,
     House,
     RelayStation,
     YardWall,
@@ -79,12 +79,21 @@ constexpr Recipe kRecipes[] = {
     PointOfLight,
 };
 
+constexpr struct {
+    Recipe recipe;
+    int loose_parts;
+} kVehicles[] = {{Car, 4}, {Truck, 6}, {Motorbike, 2}, {Amphibian, 6}, {Train, 6}, {Tank, 1}, {Boat, 0}, {Helicopter, 2}, {Transport, 2}, {Aeroplane, 1}};
+
 }  // namespace
 
 std::vector<ModelPlan> models::AllPlans() {
     std::vector<ModelPlan> plans = HeldWeapons();
     std::ranges::move(ArmedSoldiers(), std::back_inserter(plans));
     for (const Recipe recipe : kRecipes) plans.push_back(recipe());
+    for (const auto& vehicle : kVehicles) {
+        plans.push_back(vehicle.recipe());
+        plans.push_back(BurntOut(plans.back(), vehicle.loose_parts));
+    }
     return plans;
 }
 

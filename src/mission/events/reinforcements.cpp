@@ -19,6 +19,7 @@
 #include "render/models/object_bounds.h"
 #include "server/objects.h"
 #include "session/session.h"
+#include "terrain/query.h"
 #include "weapons/collide.h"
 #include "weapons/local_player.h"
 
@@ -39,6 +40,7 @@ constexpr int32_t Metres(double metres) { return math_FloatToFix(metres); }
 // From the marker to where the transport appears, and vanishes again.
 constexpr FixVec3 kFarAway = {Metres(600), 0, Metres(80)};
 constexpr int32_t kApproachHeight = Metres(35), kHoverHeight = Metres(20), kClimbHeight = Metres(55);
+constexpr int32_t kLookAhead = Metres(240), kDescent = Metres(1), kFirmlyDown = Metres(0.25);
 constexpr int32_t kCruiseSpeed = 120, kApproachSpeed = 20;  // km/h
 constexpr int32_t kTalkTicks = 5 * kTicksPerSecond;
 
@@ -131,6 +133,7 @@ DCB* event_SpawnTransport(FixVec3 destination, const DCB& caller) {
     Complete(*transport, caller);
     render_CalcObjectSphere(*transport);
     mission_StartRotor(*transport);
+    transport->flags.Set(DcbFlag::kAirborne);
     return transport;
 }
 
@@ -164,6 +167,7 @@ InsertionSlot* Start(int32_t caller_ssn, int32_t marker_key, bool by_air) {
     DCB* transport = by_air ? event_SpawnTransport(marker->loc.pos, *caller) : nullptr;
     const DCB* first = SpawnAboard(kTrooperA, transport, -Metres(0.125), *marker, *caller);
     const DCB* second = SpawnAboard(kTrooperB, transport, Metres(0.125), *marker, *caller);
+    collide_GatherObjects();  // with the transport, whose floor carries the troopers
     collide_GatherPairs();
     caller->state_timer = by_air ? 30000 : 10000;
     InsertionSlot& slot = g_insertions.slots[g_insertions.count++];
@@ -177,7 +181,28 @@ void FlyTo(Party& party, FixVec3 point) {
     if (!party.pilot) return;
     party.pilot->target.kind = GoalKind::kPoint;
     party.pilot->target.point = point;
-    party.pilot->lift_height = kHoverHeight;
+}
+
+// High enough for the hills on its way to the point.
+int32_t SafeAltitude(FixVec3 at, FixVec3 point) {
+    int32_t altitude = point.z;
+    for (int32_t ahead = 0; ahead < std::min(math_FlatLength(point - at), kLookAhead); ahead += kLookAhead / 16) {
+        const FixVec3 spot = at + math_AlongYaw(math_Bearing(point - at), ahead);
+        altitude = std::max(altitude, polytrn_GetHeightInterp(spot.x, spot.y) + kHoverHeight);
+    }
+    return altitude;
+}
+
+// With nobody at its controls it knows only a height above the ground, so that is set anew in every tick. It comes
+// down gently, and stands from its arrival until all are aboard.
+void SetHeight(Party& party) {
+    const VehicleDcb* transport = AsVehicle(party.transport);
+    if (!transport || !party.pilot) return;
+    const FixVec3 at = transport->loc.pos;
+    const bool lands = party.slot.state == kHover || party.slot.state < kApproach;
+    const int32_t wanted = lands ? transport->ground_z : SafeAltitude(at, party.pilot->target.point);
+    const int32_t height = std::max(wanted, at.z - kDescent) - transport->ground_z;
+    party.pilot->lift_height = height > 0 ? height : -kFirmlyDown;  // with 0 its rotor would stop
 }
 
 void SetSpeed(Party& party, int32_t speed) {
@@ -237,7 +262,7 @@ void Arrive(Party& party) {
     party.slot.state = kHover;
 }
 
-// It turns its door to the caller, and lets the troopers out once it has stopped sinking.
+// It turns its door to the caller, and lets the troopers out once it stands.
 void Hover(Party& party) {
     constexpr int32_t kDoorSide = 0x42000000;
     if (!party.transport || !party.caller) return SendToCaller(party);
@@ -245,7 +270,7 @@ void Hover(Party& party) {
     party.slot.heading = kDoorSide + math_Bearing(party.caller->loc.pos - at);
     KeepHeading(party);
     FlyTo(party, party.slot.destination + math_AlongYaw(party.slot.heading, Metres(30)));
-    if (at.z == party.transport->prev_loc.pos.z && at.z < party.slot.destination.z + kApproachHeight)
+    if (at.z == party.transport->prev_loc.pos.z && !party.transport->flags.Has(DcbFlag::kAirborne))
         SendToCaller(party);
 }
 
@@ -306,6 +331,7 @@ void Leave(Party& party) {
 
 void Advance(InsertionSlot& slot) {
     Party party = {slot};
+    SetHeight(party);
     switch (slot.state) {
         case kApproach:
         case kArrive: return Arrive(party);

@@ -43,6 +43,26 @@ void AddHeavyGun(SmallModel& post, int part, auto place) {
     post.Add(kOlive, place(BevelledBox({-0.08f, 0.075f, -0.14f}, {0.08f, 0.33f, 0.05f}, 0.01f)), part);
 }
 
+// The gun's angles count to the right and downwards.
+void AddGunInFork(SmallModel& post) {
+    const int fork = post.AddPart({.pivot = kTrunnion, .steered_by = "EWEAP_GUNYAW", .steer_degrees = -360});
+    post.Add(kDarkOlive,
+             (Box({-0.06f, 0.07f, -0.2f}, {0.06f, 0.09f, 0.03f}).BothSides() +
+              Box({-0.07f, -0.09f, -0.22f}, {0.07f, 0.09f, -0.18f}))
+                 .Moved(kTrunnion),
+             fork);
+
+    const int gun = post.AddPart(
+        {.pivot = kTrunnion, .rolled_by = "EWEAP_GUNPITCH", .steered_by = "EWEAP_GUNYAW", .steer_degrees = -360});
+    AddHeavyGun(post, gun, [](const Mesh& mesh) { return mesh.Moved(kTrunnion); });
+    post.AddScreen(SurfaceKind::kMetal, Box({-0.45f, -0.07f, -0.06f}, {1.2f, 0.07f, 0.11f}).Moved(kTrunnion), gun);
+
+    post.points = {{"UseGun", {-0.95f, 0, 0.95f}, {1, 0, 0}, fork},
+                   {"CAMERA", kTrunnion + Vec3{-0.85f, 0, 0.26f}, {1, 0, 0}, gun},
+                   {"MUZZLE", kTrunnion + Vec3{1.32f, 0, 0.03f}, {1, 0, 0}, gun},
+                   {"EJECT", kTrunnion + Vec3{0, -0.07f, 0}, {0, -1, 0}, gun}};
+}
+
 }  // namespace
 
 // A piece of wall along y, whose door is part 1 and swings towards -x.
@@ -123,29 +143,19 @@ ModelPlan DropTargets() {
     return stand;
 }
 
-// The gun's angles count to the right and downwards.
 ModelPlan GunPost() {
     SmallModel post("gunpost", "ewep");
     AddSandbags(post);
     post.Add(kDarkOlive, Tripod(0.75f, 0.6f, 0.035f));
     post.AddBlock(kDarkOlive, SurfaceKind::kMetal, Tube({0, 0, 0}, {0, 0, 1.05f}, 0.06f, 0.06f, 8));
+    AddGunInFork(post);
+    return post;
+}
 
-    const int fork = post.AddPart({.pivot = kTrunnion, .steered_by = "EWEAP_GUNYAW", .steer_degrees = -360});
-    post.Add(kDarkOlive,
-             (Box({-0.06f, 0.07f, -0.2f}, {0.06f, 0.09f, 0.03f}).BothSides() +
-              Box({-0.07f, -0.09f, -0.22f}, {0.07f, 0.09f, -0.18f}))
-                 .Moved(kTrunnion),
-             fork);
-
-    const int gun = post.AddPart(
-        {.pivot = kTrunnion, .rolled_by = "EWEAP_GUNPITCH", .steered_by = "EWEAP_GUNYAW", .steer_degrees = -360});
-    AddHeavyGun(post, gun, [](const Mesh& mesh) { return mesh.Moved(kTrunnion); });
-    post.AddScreen(SurfaceKind::kMetal, Box({-0.45f, -0.07f, -0.06f}, {1.2f, 0.07f, 0.11f}).Moved(kTrunnion), gun);
-
-    post.points = {{"UseGun", {-0.95f, 0, 0.95f}, {1, 0, 0}, fork},
-                   {"CAMERA", kTrunnion + Vec3{-0.85f, 0, 0.26f}, {1, 0, 0}, gun},
-                   {"MUZZLE", kTrunnion + Vec3{1.32f, 0, 0.03f}, {1, 0, 0}, gun},
-                   {"EJECT", kTrunnion + Vec3{0, -0.07f, 0}, {0, -1, 0}, gun}};
+ModelPlan SwivelGun() {
+    SmallModel post("swivelgun", "ewep");
+    post.Add(kDarkOlive, Tube({0, 0, 0}, {0, 0, 1.05f}, 0.06f, 0.06f, 8));
+    AddGunInFork(post);
     return post;
 }
 

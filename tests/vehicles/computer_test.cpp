@@ -1,0 +1,200 @@
+// The computer at the controls, in missions on the proving ground, and what becomes of a vehicle that is destroyed.
+#include <gmock/gmock.h>
+
+#include "ai/ai_record.h"
+#include "code/objects/search.h"
+#include "code/seats/seats.h"
+#include "core/math/geometry.h"
+#include "mission/events/relations.h"
+#include "server/settings.h"
+#include "session/session.h"
+#include "tests/support/proving_ground.h"
+#include "vehicles/damage.h"
+
+
+namespace {
+
+class Computer : public testing::Test, public ProvingGround {
+protected:
+    static DCB& Key(int32_t key) { return *dcb_FindByKey(key); }
+    static double Between(const DCB& a, FixVec3 b) { return InMetres(math_FlatLength(a.loc.pos - b)); }
+    static void Run(double seconds) {
+        RunUntil([] { return false; }, seconds);
+    }
+    static bool HasEndedItsRoute(const DCB& vehicle) {
+        return vehicle.ai->target.kind == GoalKind::kNone && KmPerHour(vehicle) < 1;
+    }
+};
+
+TEST_F(Computer, AConvoyFollowsItsRouteAndNobodyRunsIntoTheOneAhead) {
+    Start(R"(
+        route road once 300 -400 radius 8, 380 -340 radius 8, 480 -340 radius 8
+        place "Gun Truck" 300 -470 side 2 key 20 route road
+        place "Scout Car" 300 -490 side 2 key 21 route road
+        place "Tank"      300 -510 side 2 key 22 route road
+        place "Galesworn Rifleman" 296 -470 side 2 key 10
+        place "Galesworn Rifleman" 296 -490 side 2 key 11
+        place "Galesworn Rifleman" 296 -510 side 2 key 12
+        at start do set object 20 speed 23)",
+          "IF past 0 ENTER ssn2ssn 10 20 ssn2ssn 11 21 ssn2ssn 12 22 END");
+    double least_gap = 100;
+    ASSERT_TRUE(RunUntil(
+        [&] {
+            if (Key(20).ai->target.kind != GoalKind::kNone) least_gap = std::min({least_gap, Between(Key(20), Key(21).loc.pos), Between(Key(21), Key(22).loc.pos)});
+            return HasEndedItsRoute(Key(20));
+        },
+        90));
+    EXPECT_LT(Between(Key(20), Metres(480, -340)), 10);
+    EXPECT_LT(Between(Key(22), Key(20).loc.pos), 30);
+    EXPECT_GT(least_gap, 5.5);
+    for (const int32_t key : {20, 21, 22}) EXPECT_EQ(Key(key).hit_points, Key(key).def->hit_points);
+}
+
+TEST_F(Computer, EachReachesTheEndOfItsRoute) {
+    Start(R"(
+        route line once 300 -400 radius 8, 380 -360 radius 8
+        route lane once 900 -400 radius 12, 960 -340 radius 12
+        route path once 500 -400 radius 8, 440 -340 radius 8
+        route ford once 800 -600 radius 8, 880 -620 radius 8
+        place "Ore Train" 300 -470 key 20 route line
+        place "Patrol Boat" 900 -470 z 8 key 21 route lane
+        place "Motorbike" 500 -470 key 22 route path
+        place "Amphibian" 760 -600 heading 90 key 23 route ford
+        place "Guard Rifleman" 900 -470 key 11
+        place "Guard Rifleman" 497 -470 key 12
+        place "Guard Rifleman" 760 -596 key 13
+        at start do set object 20 patrolling)",
+          "IF past 0 ENTER ssn2ssn 11 21 ssn2ssn 12 22 ssn2ssn 13 23 END IF past 1 ENTER ssnuse 11 END");
+    Run(50);
+    for (const auto& [key, end] :
+         {std::pair(20, Metres(380, -360)), {21, Metres(960, -340)}, {22, Metres(440, -340)}, {23, Metres(880, -620)}}) {
+        EXPECT_TRUE(HasEndedItsRoute(Key(key))) << key;
+        EXPECT_LT(Between(Key(key), end), 15) << key;
+    }
+}
+
+TEST_F(Computer, APilotTakesOffFliesHisRouteAndLandsAtItsEnd) {
+    Start(R"(
+        route tour once 300 -350 above 30 radius 20, 450 -300 above 30 radius 20, 560 -420 radius 40
+        place "Light Helicopter" 300 -500 key 20 route tour
+        place "Guard Rifleman" 296 -500 key 11)",
+          "IF past 0 ENTER ssn2ssn 11 20 END");
+    const DCB& helicopter = Key(20);
+    ASSERT_TRUE(RunUntil([&] { return HeightAboveGround(helicopter) > 20; }, 45));
+    ASSERT_TRUE(RunUntil([&] { return !helicopter.flags.Has(DcbFlag::kAirborne) && KmPerHour(helicopter) < 1; }, 90));
+    EXPECT_LT(Between(helicopter, Metres(560, -420)), 8);
+    EXPECT_EQ(helicopter.hit_points, helicopter.def->hit_points);
+}
+
+TEST_F(Computer, EachHunterFindsAndKillsItsPrey) {
+    Start(R"(
+        route west 200 -250 radius 10, 200 -600 radius 10
+        route middle 450 -250 above 25 radius 25, 450 -650 above 25 radius 25
+        route east 730 -150 above 25 radius 40, 730 -650 above 25 radius 40
+        place "Galesworn Tank" 200 -640 side 2 group hunters key 20 route west
+        place "Gunship" 450 -690 above 25 hover side 2 group hunters key 21 route middle ai gunship
+        place "Strike Plane" 730 -690 above 25 hover side 2 group hunters key 22 route east ai plane
+        place "Ore Train" 170 -350 side 1 key 30
+        place "Ore Train" 470 -350 side 1 key 31
+        place "Ore Train" 750 -200 side 1 key 32
+        at start do set hunters patrolling, set object 20 target object 30, set object 21 target object 31,
+            set object 22 target object 32)");
+    EXPECT_TRUE(RunUntil([] { return Key(30).hit_points <= 0 && Key(31).hit_points <= 0 && Key(32).hit_points <= 0; }, 150));
+    for (const int32_t hunter : {20, 21, 22}) {
+        EXPECT_LE(Key(hunter + 10).hit_points, 0) << hunter;
+        EXPECT_GT(Key(hunter).hit_points, 0) << hunter;
+    }
+}
+
+TEST_F(Computer, AGunshipThatIsShotAtEvades) {
+    Start(R"(
+        route beat 450 -250 above 25 radius 25, 450 -650 above 25 radius 25
+        place "Gunship" 450 -500 above 25 hover side 2 key 21 route beat ai gunship
+        at start do set object 21 patrolling)");
+    Run(2);
+    const DCB& gunship = Key(21);
+    DCB& gunner = PlaceSoldier(350, -100, 1);
+    Fire("AMMO_762", Aimed(gunship.loc.pos + Metres(0, 6, 0), gunship.loc.pos), &gunner);
+    ASSERT_TRUE(RunUntil([&] { return gunship.ai->state == AiState::kHeloEvade; }, 1));
+    EXPECT_TRUE(RunUntil([&] { return Between(gunship, {Metres(450, 0).x, gunship.loc.pos.y}) > 15; }, 15));
+}
+
+TEST_F(Computer, SoldiersComeDownTheRope) {
+    Start(R"(
+        place "Rescue Helicopter" 300 -500 above 25 hover key 20 ai H_BHawkN
+        place "Guard Rifleman" 300 -500 above 23.6 key 11
+        at start do set object 20 rope out
+        when always after 5 do set object 11 on rope of object 20)");
+    Key(20).ai->lift_height = 15 * kFixOne;
+    const DCB& soldier = Key(11);
+    Run(4);
+    ASSERT_EQ(soldier.parent, &Key(20));
+    EXPECT_TRUE(RunUntil([&] { return soldier.loc.pos.z < At(0, 0, 1.3).z; }, 15));
+    Run(1);
+    EXPECT_EQ(soldier.hit_points, soldier.def->hit_points);
+}
+
+TEST_F(Computer, AMineStopsATruck) {
+    Start(R"(
+        route road once 300 -300 radius 8
+        place "Gun Truck" 300 -470 side 2 key 20 route road
+        place "Galesworn Rifleman" 296 -470 side 2 key 10)",
+          "IF past 0 ENTER ssn2ssn 10 20 END");
+    ServerSettings.unlimited_vehicles = 1;
+    const FixVec3 mine = Metres(300, -420, 11);
+    Fire("AV_Mine", Aimed(mine, mine - Metres(0, 0, 1)), &PlaceSoldier(0, 0, 1));
+    const DCB& truck = Key(20);
+    ASSERT_TRUE(RunUntil([&] { return truck.flags.Has(DcbFlag::kHusk); }, 30));
+    Run(8);
+    EXPECT_LT(Between(truck, mine), 20);
+}
+
+TEST_F(Computer, AWreckLiesWithoutItsRidersAndOneThatPlayersDriveComesBack) {
+    Start(R"(
+        place "Scout Car" 200 -500 key 20
+        place "Gun Truck" 250 -500 key 21
+        place "Tank" 300 -500 key 22
+        place "Motorbike" 350 -500 key 23
+        place "Amphibian" 400 -500 key 24
+        place "Light Helicopter" 450 -500 key 25
+        place "Patrol Boat" 900 -500 z 8 key 26
+        place "Ore Train" 500 -500 key 27
+        place "Strike Plane" 550 -500 above 25 hover key 28 ai plane
+        place "Gunship" 600 -500 above 25 hover key 29 ai gunship)");
+    ServerSettings.unlimited_vehicles = 1;
+    std::vector<DCB*> riders;
+    for (int32_t key = 20; key <= 26; ++key) {
+        while (const std::optional<Seat> seat = seat_FindFree(nullptr, Key(key))) {
+            DCB& rider = Place("Guard Rifleman", Key(key).loc.pos);
+            seat_Enter(seat->point, *seat->carrier, rider);
+            ASSERT_TRUE(rider.controlled);
+            riders.push_back(&rider);
+        }
+    }
+    Run(1);
+    for (int32_t key = 20; key <= 29; ++key) {
+        Key(key).loc.pos.y += 20 * kFixOne;
+        aiveh_Destroy(Key(key));
+    }
+    Run(12);
+    for (int32_t key = 20; key <= 29; ++key) {
+        EXPECT_TRUE(Key(key).flags.Has(DcbFlag::kHusk)) << key;
+        if (key != 26) { EXPECT_NEAR(HeightAboveGround(Key(key)), 0, 1.5) << key; }
+    }
+    for (const DCB* rider : riders) {
+        EXPECT_FALSE(rider->controlled);
+        EXPECT_LT(InMetres(rider->loc.pos.z), 13.5);
+    }
+
+    Run(20);
+    for (int32_t key = 20; key <= 29; ++key) {
+        const DCB& vehicle = Key(key);
+        EXPECT_EQ(vehicle.hit_points, key <= 26 ? vehicle.def->hit_points : 0) << key;
+        if (key <= 26) { EXPECT_LT(Between(vehicle, vehicle.start_loc.pos), 1) << key; }
+    }
+    ServerSettings.unlimited_vehicles = 0;
+    aiveh_Destroy(Key(20));
+    EXPECT_TRUE(RunUntil([] { return !dcb_FindByKey(20); }, 5));
+}
+
+}  // namespace

@@ -1,0 +1,151 @@
+// The player at the controls, on the island.
+#include <gmock/gmock.h>
+
+#include "ai/ai_record.h"
+#include "code/objects/search.h"
+#include "code/seats/seats.h"
+#include "core/math/geometry.h"
+#include "code/weapons/mounted_weapon.h"
+#include "tests/support/mission_text.h"
+#include "tests/support/proving_ground.h"
+#include "tests/support/scripted_player.h"
+
+
+namespace {
+
+constexpr int kFirstPersonKey = kKeyF1 + 1, kChaseKey = kKeyF4;
+
+class Trip {
+public:
+    // The vehicle has the key 20.
+    Trip(std::string name, const std::string& mission) : name_(std::move(name)) {
+        PutMission(player.Folder(), "trip", mission + "\nterrain isle1\nweapon WPN_CARBINE");
+        started_ = player.StartMission("trip.bms");
+    }
+
+    static VehicleDcb& Vehicle() { return *AsVehicle(dcb_FindByKey(20)); }
+
+    bool Board() {
+        if (!started_) return false;
+        player.Wait(Seconds(1));
+        player.AimAt(seat_MountMatrix(Vehicle(), Vehicle().def->seat_points[kControlSeat]));
+        player.Picture(name_ + "_parked");
+        player.Press('G');
+        if (!player.WaitUntil([&] { return player.Soldier().controlled; }, Seconds(2), 4)) return false;
+        player.Press(kChaseKey);
+        return TakeSeat('1') == &Vehicle() && Vehicle().holder == &player.Soldier();
+    }
+
+    // Answers what he then sits in.
+    DCB* TakeSeat(char digit) {
+        player.Press(digit, kKeyCtrl);
+        player.Wait(Seconds(0.5));
+        return player.Soldier().controlled;
+    }
+
+    // It goes where he looks. False when he has not come past every point.
+    bool Steer(std::initializer_list<FixVec3> course) {
+        player.Hold('W');
+        const bool arrived = std::ranges::all_of(course, [&](FixVec3 point) { return HeadFor(point); });
+        player.Picture(name_ + "_under_way");
+        player.Release('W');
+        return arrived && player.WaitUntil([] { return KmPerHour(Vehicle()) < 1; }, Seconds(25), 30);
+    }
+
+    // With the gun in the second seat, at what has the key 30.
+    bool ShootFromGun() {
+        DCB* gun = TakeSeat('2');
+        if (!gun || gun->parent != &Vehicle()) return false;
+        player.Press(kFirstPersonKey);
+        const DCB& target = *dcb_FindByKey(30);
+        for (int shot = 0; shot < 4 && target.hit_points == target.def->hit_points; ++shot) {
+            // A gun leans with its vehicle, so he goes by where the barrel points.
+            const Placement barrel = objwpn_GetMountMatrix(nullptr, *gun, nullptr).loc, view = player.Soldier().loc;
+            const FixVec3 way = target.loc.pos + Metres(0, 0, 1) - barrel.pos;
+            player.Face(view.yaw + math_Bearing(way) - barrel.yaw, view.pitch + math_Elevation(way) - barrel.pitch);
+            player.Wait(Seconds(1.5));
+            player.Hold(Button::kLeft);
+            player.Wait(Seconds(0.5));
+            player.Picture(name_ + "_firing");
+            player.Release(Button::kLeft);
+        }
+        player.Wait(Seconds(4));  // until his hands are free
+        return target.hit_points < target.def->hit_points;
+    }
+
+    void GetOutAndWalkAway() {
+        EXPECT_EQ(Vehicle().hit_points, Vehicle().def->hit_points);
+        for (int tries = 0; tries < 4 && player.Soldier().controlled; ++tries) {
+            player.Face(Vehicle().loc.yaw + math_Degrees(-60 * tries), math_Degrees(20));  // a seat in view, he would take
+            player.Press('G');
+            player.Wait(Seconds(0.5));
+        }
+        ASSERT_FALSE(player.Soldier().controlled);
+        const FixVec3 at = player.Soldier().loc.pos;
+        EXPECT_TRUE(player.WalkTo(at + math_AlongYaw(math_Bearing(at - Vehicle().loc.pos), 8 * kFixOne), 1.5, Seconds(15)));
+        EXPECT_EQ(player.Soldier().hit_points, player.Soldier().def->hit_points);
+    }
+
+    ScriptedPlayer player{{.ticks_per_frame = 30}};
+
+private:
+    bool HeadFor(FixVec3 point) {
+        for (int look = 0; look < 200; ++look) {
+            if (math_FlatLength(point - Vehicle().loc.pos) < 18 * kFixOne) return true;
+            player.Face(math_Bearing(point - Vehicle().loc.pos));
+            player.Wait(12);
+        }
+        return false;
+    }
+
+    std::string name_;
+    bool started_ = false;
+};
+
+// Down the road from the farm, and along the coast.
+void DriveTheRoad(const std::string& name, const std::string& item, bool armed = false) {
+    Trip trip(name, "start 293.3 -541 heading 90\nplace \"" + item + "\" 296 -540 heading 165 key 20\n" +
+                        (armed ? "place \"Gun Truck\" 470 -752 side 2 key 30\n" : ""));
+    ASSERT_TRUE(trip.Board());
+    ASSERT_TRUE(trip.Steer({Metres(316, -610), Metres(356, -684), Metres(420, -732)}));
+    if (armed) { EXPECT_TRUE(trip.ShootFromGun()); }
+    trip.GetOutAndWalkAway();
+}
+
+}  // namespace
+
+PLAY(Driving, TheCar) { DriveTheRoad("car", "Scout Car"); }
+PLAY(Driving, TheTruck) { DriveTheRoad("truck", "Gun Truck", true); }
+PLAY(Driving, TheTank) { DriveTheRoad("tank", "Tank", true); }
+PLAY(Driving, TheMotorbike) { DriveTheRoad("bike", "Motorbike"); }
+PLAY(Driving, TheAmphibian) { DriveTheRoad("atv", "Amphibian"); }
+
+PLAY(Driving, TheBoat) {
+    Trip trip("boat", R"(
+        start 850 -624 z 9.6 heading 90
+        place "Patrol Boat" 852 -624 z 8 heading 90 key 20
+        place "Patrol Boat" 930 -790 z 8 side 2 key 30)");
+    ASSERT_TRUE(trip.Board());
+    ASSERT_TRUE(trip.Steer({Metres(930, -624), Metres(960, -700), Metres(940, -750)}));
+    EXPECT_TRUE(trip.ShootFromGun());
+    EXPECT_EQ(trip.TakeSeat('3'), &Trip::Vehicle());
+    trip.GetOutAndWalkAway();
+}
+
+PLAY(Driving, TheHelicopter) {
+    Trip trip("helicopter", "start 293.3 -541 heading 90\nplace \"Light Helicopter\" 296 -540 heading 165 key 20");
+    ScriptedPlayer& player = trip.player;
+    ASSERT_TRUE(trip.Board());
+    const DCB& helicopter = Trip::Vehicle();
+    player.Hold('E');
+    ASSERT_TRUE(player.WaitUntil([&] { return HeightAboveGround(helicopter) > 25; }, Seconds(30), 15));
+    player.Release('E');
+    player.Press('X');  // at half speed
+    ASSERT_TRUE(trip.Steer({Metres(316, -610), Metres(340, -660)}));
+    player.Hold('Q');
+    ASSERT_TRUE(player.WaitUntil([&] { return !helicopter.flags.Has(DcbFlag::kAirborne); }, Seconds(20), 15));
+    player.Wait(Seconds(1));
+    player.Release('Q');
+    EXPECT_EQ(trip.TakeSeat('2'), &helicopter);
+    trip.GetOutAndWalkAway();
+}

@@ -1,0 +1,208 @@
+// What every class of vehicle must do, whoever drives it.
+#include <gmock/gmock.h>
+
+#include <random>
+
+#include "ai/ai_record.h"
+#include "ai/net_state.h"
+#include "code/netstream.h"
+#include "code/objects/lifetime.h"
+#include "core/math/geometry.h"
+#include "mission/create_object.h"
+#include "netgame/net_game.h"
+#include "server/settings.h"
+#include "session/session.h"
+#include "tests/support/damage.h"
+#include "tests/support/proving_ground.h"
+#include "vehicles/wreck.h"
+
+
+namespace {
+
+enum class InWater { kDrowns, kFloats };
+
+struct Class {
+    const char* name;
+    const char* item;
+    double top_km_per_hour;  // 0 = nobody can drive it
+    InWater in_water = InWater::kDrowns;
+    bool flies = false;
+
+    bool IsBoat() const { return std::string_view(name) == "Boat"; }
+};
+
+void PrintTo(const Class& vehicle_class, std::ostream* out) { *out << vehicle_class.name; }
+
+const Class kClasses[] = {
+    {"Car", "Scout Car", 100},
+    {"Truck", "Gun Truck", 70},
+    {"Tank", "Tank", 45},
+    {"Motorbike", "Motorbike", 90},
+    {"Amphibian", "Amphibian", 55, InWater::kFloats},
+    {"Boat", "Patrol Boat", 65, InWater::kFloats},
+    {"Helicopter", "Light Helicopter", 190, InWater::kDrowns, true},
+    {"Plane", "Strike Plane", 0, InWater::kDrowns, true},
+    {"Train", "Ore Train", 0},
+};
+
+class EachClass : public testing::TestWithParam<Class>, public ProvingGround {
+protected:
+    const Class& kind = GetParam();
+
+    // A boat on the lake, any other on the plain.
+    VehicleDcb& AtHome(double above = 0) const { return Park(kind.item, kind.IsBoat() ? 820 : 300, 0, 90, above); }
+
+
+    // Straight on: by a player's keys, or by its own mind.
+    void SetOff(VehicleDcb& vehicle) const {
+        if (kind.top_km_per_hour == 0) return Send(vehicle, vehicle.loc.pos + math_AlongYaw(vehicle.loc.yaw, 400 * kFixOne));
+        Hold(Man(vehicle), Keys::kAhead);
+        if (kind.flies) vehicle.ai->lift_height = 4 * kFixOne;
+    }
+
+    void Send(VehicleDcb& vehicle, FixVec3 point) const {
+        AiRecord& ai = *vehicle.ai;
+        ai.target = {.kind = GoalKind::kPoint, .point = point};
+        ai.state = ai.next_state = ai.home_state = kind.flies ? AiState::kHeloFollowWp : AiState::kGroundFollowWp;
+        if (!kind.flies) return;
+        mission_StartRotor(vehicle);
+        ai.lift_height = 4 * kFixOne;
+    }
+
+    // The most that it moves and tilts from where it is now.
+    static std::pair<double, double> Unrest(const DCB& vehicle, int ticks) {
+        const Placement start = vehicle.loc;
+        int32_t moved = 0, tilted = 0;
+        for (; ticks > 0; --ticks) {
+            Tick();
+            moved = std::max(moved, math_Length(vehicle.loc.pos - start.pos));
+            tilted = std::max({tilted, math_AngleBetween(vehicle.loc.pitch, start.pitch),
+                               math_AngleBetween(vehicle.loc.roll, start.roll), math_AngleBetween(vehicle.loc.yaw, start.yaw)});
+        }
+        return {InMetres(moved), 1.0 * tilted / kOneDegree};
+    }
+};
+
+INSTANTIATE_TEST_SUITE_P(Vehicles, EachClass, testing::ValuesIn(kClasses), testing::PrintToStringParamName());
+
+using testing::Lt;
+using testing::Pair;
+
+TEST_P(EachClass, StaysWhereItIsParked) {
+    const VehicleDcb& vehicle = kind.IsBoat() ? AtHome() : Park(kind.item, -50, 0, 30);
+    const FixVec3 put = vehicle.loc.pos;
+    Tick(kind.flies ? 2500 : 400);  // an aircraft settles on a slope very gently
+    EXPECT_THAT(Unrest(vehicle, 1000), Pair(Lt(kind.IsBoat() ? 0.05 : 0.01), Lt(0.1)));
+    EXPECT_LT(InMetres(math_Length(vehicle.loc.pos - put)), 0.4);
+    EXPECT_EQ(vehicle.hit_points, vehicle.def->hit_points);
+    if (!kind.IsBoat()) { EXPECT_NEAR(1.0 * vehicle.loc.pitch / kOneDegree, -13, 1); }
+}
+
+TEST_P(EachClass, ComesToRestAfterAFallOfFiveMetres) {
+    const VehicleDcb& vehicle = AtHome(5);
+    Tick(700);
+    EXPECT_THAT(Unrest(vehicle, 200), Pair(Lt(kind.IsBoat() ? 0.05 : 0.01), Lt(0.1)));
+    EXPECT_NEAR(HeightAboveGround(vehicle), kind.IsBoat() ? 7.4 : 0, 0.2);
+    EXPECT_TRUE(vehicle.hit_points > 0 && !vehicle.crashed);
+}
+
+TEST_P(EachClass, IsStoppedByAWall) {
+    VehicleDcb& vehicle = AtHome();
+    const FixVec3 wall = vehicle.loc.pos + Metres(0, 70, 0);
+    PlaceBlock(wall, {60, 2, 30});
+    SetOff(vehicle);
+    int32_t furthest = INT32_MIN;
+    for (int tick = 0; tick < 1500 && vehicle.type_index != 0; ++tick) {
+        Tick();
+        furthest = std::max(furthest, vehicle.loc.pos.y - wall.y);
+    }
+    EXPECT_THAT(InMetres(furthest), testing::AllOf(testing::Gt(-8), Lt(-1)));
+}
+
+TEST_P(EachClass, FloatsOrDrownsInDeepWater) {
+    const VehicleDcb& vehicle = Park(kind.item, 850, 0, 0, 1.5);
+    const bool drowned = RunUntil([&] { return vehicle.hit_points <= 0; }, 45);
+    EXPECT_EQ(drowned, kind.in_water == InWater::kDrowns);
+    EXPECT_TRUE(vehicle.flags.Has(DcbFlag::kInWater));
+    if (!drowned) { EXPECT_NEAR(HeightAboveGround(vehicle), 7.5, 0.3); }
+}
+
+TEST_P(EachClass, GathersSpeedTurnsTheWayItIsSteeredAndStops) {
+    if (kind.top_km_per_hour == 0) return;
+    VehicleDcb& vehicle = AtHome();
+    SetOff(vehicle);
+    if (kind.flies) vehicle.ai->lift_height = 12 * kFixOne;
+    DCB& driver = *vehicle.holder;
+    Tick(560);
+    EXPECT_THAT(KmPerHour(vehicle) / kind.top_km_per_hour, testing::AllOf(testing::Gt(0.6), Lt(1.1)));
+    EXPECT_LT(math_AngleBetween(vehicle.loc.yaw, math_Degrees(90)), kOneDegree);
+
+    Hold(driver, Keys::kAheadLeft);
+    Tick(125);
+    EXPECT_GT(math_Bearing(vehicle.vel) - math_Degrees(90), math_Degrees(kind.flies ? 3 : 15));
+    Hold(driver, Keys::kNone);
+    Tick(kind.flies ? 1200 : 500);
+    EXPECT_LT(KmPerHour(vehicle), 1);
+    EXPECT_EQ(vehicle.hit_points, vehicle.def->hit_points);
+}
+
+// It begins anew when it has left the map, is wrecked or on its roof, and now and then in case it is stuck.
+TEST_P(EachClass, TenMinutesOfAnyControlsNeverPutItUnderTheGround) {
+    VehicleDcb& vehicle = Park(kind.item, kind.IsBoat() ? 800 : 620, kind.IsBoat() ? 0 : -300);
+    vehicle.respawn_count = 1;
+    ServerSettings.unlimited_vehicles = 1;
+    DCB* driver = nullptr;
+    std::mt19937 random(16);
+    double lowest = 0, fastest = 0, travelled = 0;
+    for (int second = 0; second < 600; ++second) {
+        const bool lost = !math_WithinBox(vehicle.loc.pos - At(412, -12, 0), 470 * kFixOne);
+        if (second % 100 == 0 || lost || vehicle.hit_points <= 0 || vehicle.crashed) {
+            if (driver) dcb_Free(driver);
+            vehicle.loc = vehicle.start_loc;
+            aiveh_Restore(vehicle);
+            Tick(70);
+            driver = kind.top_km_per_hour != 0 ? &Man(vehicle) : nullptr;
+        }
+        const auto keys = random() % 3 != 0 ? std::array{Keys::kAhead, Keys::kAheadLeft, Keys::kAheadRight}[random() % 3]
+                                            : static_cast<Keys>(random() % 9);
+        if (driver) Hold(*driver, keys, FlagSet<Control>::FromBits(random() & random() & 0x3E0));
+        if (!driver && second % 10 == 0) Send(vehicle, At(random() % 700, -1.0 * (random() % 450), 0));
+        for (int tick = 0; tick < 62 && vehicle.hit_points > 0; ++tick) {
+            Tick();
+            if (vehicle.hit_points <= 0) break;
+            lowest = std::min(lowest, HeightAboveGround(vehicle));
+            fastest = std::max(fastest, InMetres(math_Length(vehicle.loc.pos - vehicle.prev_loc.pos)));
+            travelled += KmPerHour(vehicle) / 225;
+        }
+    }
+    EXPECT_GT(lowest, -0.75);
+    EXPECT_LT(fastest, 1.5);
+    EXPECT_GT(travelled, 1000);
+}
+
+// A client's vehicle must survive whatever it is told.
+TEST_P(EachClass, NoDamageToItsNetworkRecordHarmsAClient) {
+    VehicleDcb& vehicle = AtHome();
+    SetOff(vehicle);
+    Tick(120);
+    uint8_t body[32];
+    StateStream out = {vehicle, StateMode::kHostWrites, kVehicleStateKind};
+    out.out = BoundedWriter(body);
+    out.reference = vehicle.loc.pos;
+    ASSERT_TRUE(ai_NetPackVehicle(out));
+    const Bytes record(out.out.Written().begin(), out.out.Written().end());
+    const auto hear = [&](const Bytes& bytes) {
+        StateStream in = {vehicle, StateMode::kClientReads, kVehicleStateKind, ByteReader(bytes)};
+        in.reference = out.reference;
+        ai_NetPackVehicle(in);
+        Tick(8);
+    };
+
+    NetGame.is_host = false;
+    ForEachDamage(record, hear);
+    hear(record);
+    EXPECT_FALSE(vehicle.flags.Has(DcbFlag::kDead));
+    EXPECT_LT(InMetres(math_FlatLength(vehicle.net_target - out.reference)), 0.1);
+}
+
+}  // namespace

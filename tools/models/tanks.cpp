@@ -1,0 +1,102 @@
+// tools/models/tanks.cpp
+//
+// One tank in two forms: the players' hull carries its turret as a gun of its own, the computer's is in one piece.
+#include "tools/models/recipes.h"
+
+namespace models {
+namespace {
+
+constexpr Vec3 kRing = {-0.3f, 0, 1.5f};
+constexpr Vec3 kTrunnion = {0.9f, 0, 0.4f};  // from the ring
+constexpr float kBarrel = 3.6f;
+
+void AddHull(ModelPlan& tank) {
+    const Mesh hull = Slab({{-2.9f, 0.45f}, {2.4f, 0.45f}, {3.15f, 1}, {2.9f, 1.1f}, {-3.1f, 1.1f}}, -1.1f, 1.1f);
+    const Mesh deck = Slab({{-3.1f, 1.05f}, {3.05f, 1.05f}, {1.9f, 1.5f}, {-3, 1.5f}}, -1.62f, 1.62f);
+    const Mesh track =
+        Slab({{-2.4f, 0}, {2.3f, 0}, {3.05f, 0.6f}, {2.9f, 1.02f}, {-2.9f, 1.02f}, {-3.05f, 0.6f}}, 1.1f, 1.58f);
+    for (Level& level : tank.AddLevels({30, 0})) {
+        level.Add(kArmyPaint, hull + deck);
+        level.Add(kRubber, track.BothSides());
+        level.Add(kDarkOlive, Tube({1.45f, 0.9f, 1.5f}, {1.45f, 0.9f, 1.57f}, 0.36f, 0.33f, level.Sides(12)));
+        for (float x = -2.85f; x < -1.9f; x += 0.2f) level.Add(kGunMetal, Box({x, -1, 1.5f}, {x + 0.1f, 1, 1.53f}));
+        level.Add(kWhite, Tube({2.6f, 1.3f, 1.3f}, {2.75f, 1.3f, 1.3f}, 0.1f, 0.09f, level.Sides(8)).BothSides());
+    }
+    tank.AddSolid(SurfaceKind::kMetal, Box({-3, -1.6f, 0}, {3, 1.6f, 1.05f}));
+    tank.AddSolid(SurfaceKind::kMetal, deck);
+    for (const float y : {1.35f, -1.35f}) tank.points.push_back({"DUST", {-2.9f, y, 0.1f}, {-1, 0, 0}});
+}
+
+void AddRoadWheels(ModelPlan& tank) {
+    for (const float side : {1.0f, -1.0f}) {
+        for (const float x : {-2.2f, -1.32f, -0.44f, 0.44f, 1.32f, 2.2f}) {
+            const Vec3 hub = {x, 1.6f * side, 0.48f};
+            const int part = tank.AddPart({.pivot = hub, .rolled_by = side > 0 ? "VEHICLE_WHEELS00" : "VEHICLE_WHEELS01"});
+            const Mesh bolts = Box({0.18f, -0.05f, -0.04f}, {0.26f, 0.05f, 0.04f}).Around(Axis::kY, 5);
+            for (Level& level : tank.levels) {
+                level.Add(kOlive, Tube({0, -0.03f, 0}, {0, 0.03f, 0}, 0.38f, 0.38f, level.Sides(12)).Moved(hub), part);
+                if (level.index == 0) level.Add(kGunMetal, bolts.Moved(hub), part);
+            }
+        }
+    }
+}
+
+Mesh TurretShell() {
+    return Loft({Oval({-0.2f, 0, 0}, {1.45f, 1.2f, 0}, 8, 3), Oval({-0.3f, 0, 0.75f}, {1.15f, 0.9f, 0}, 8, 3)});
+}
+
+void AddTurret(ModelPlan& plan, Vec3 ring, int turret, int gun) {
+    const auto tube = [&](float from, float to, float radius, int sides) {
+        return Tube({from, 0, 0}, {to, 0, 0}, radius, radius, sides).Smooth().Moved(ring + kTrunnion);
+    };
+    for (Level& level : plan.levels) {
+        const int sides = level.Sides(12);
+        level.Add(kArmyPaint, TurretShell().Moved(ring), turret);
+        level.Add(kDarkOlive, Tube({-0.4f, 0, 0.75f}, {-0.4f, 0, 0.88f}, 0.42f, 0.4f, sides).Moved(ring), turret);
+        level.Add(kDarkOlive, tube(-0.1f, 0.55f, 0.26f, sides) + tube(1.7f, 2.2f, 0.14f, sides), gun);
+        level.Add(kGunMetal, tube(0.5f, kBarrel, 0.09f, sides), gun);
+    }
+    plan.AddScreen(SurfaceKind::kMetal, TurretShell().Moved(ring), turret);
+}
+
+}  // namespace
+
+ModelPlan TankHull() {
+    ModelPlan tank("tankhull", "tank");
+    AddHull(tank);
+    AddRoadWheels(tank);
+    tank.points.insert(tank.points.begin(), {{"drvrx01", {1.45f, 0.9f, 1.15f}},
+                   {"TURRET", kRing},
+                   {"E1", {0.5f, 2.5f, 1}, {0, 1, 0}},
+                   {"E2", {0.5f, -2.5f, 1}, {0, -1, 0}}});
+    return tank;
+}
+
+// A manned gun's angles count to the right and downwards.
+ModelPlan TankTurret() {
+    ModelPlan plan("turret", "ewep");
+    plan.AddLevels({15, 0});
+    const int turret = plan.AddPart({.steered_by = "EWEAP_GUNYAW", .steer_degrees = -360});
+    const int gun = plan.AddPart({.parent = turret, .pivot = kTrunnion, .rolled_by = "EWEAP_GUNPITCH", .steered_by = "EWEAP_GUNYAW", .steer_degrees = -360});
+    for (Level& level : plan.levels) level.Add(kGunMetal, Tube({}, {0, 0, 0.05f}, 1, 1, 8));
+    AddTurret(plan, {}, turret, gun);
+    plan.points = {{"UseGun", {-0.4f, 0, 0.55f}, {1, 0, 0}, turret},
+                   {"CAMERA", kTrunnion + Vec3{0.1f, 0, 0.5f}, {1, 0, 0}, gun},
+                   {"MUZZLE", kTrunnion + Vec3{kBarrel, 0, 0}, {1, 0, 0}, gun}};
+    return plan;
+}
+
+// The computer's angles count to the right and upwards.
+ModelPlan Tank() {
+    ModelPlan tank("tank", "tank");
+    AddHull(tank);
+    const int turret = tank.AddPart({.pivot = kRing, .steered_by = "VEHICLE_GUNYAW", .steer_degrees = -360});
+    const int gun = tank.AddPart(
+        {.parent = turret, .pivot = kRing + kTrunnion, .rolled_by = "VEHICLE_GUNPITCH", .steered_by = "VEHICLE_GUNYAW", .roll_degrees = -360, .steer_degrees = -360});
+    AddTurret(tank, kRing, turret, gun);
+    AddRoadWheels(tank);
+    tank.points.push_back({"prim", kRing + kTrunnion + Vec3{kBarrel, 0, 0}, {1, 0, 0}, gun});
+    return tank;
+}
+
+}  // namespace models

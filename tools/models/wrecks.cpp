@@ -1,0 +1,36 @@
+// tools/models/wrecks.cpp
+#include "tools/models/recipes.h"
+
+namespace models {
+namespace {
+
+constexpr float kDent = 0.06f;
+
+bool IsPaintedWith(const Piece& piece, const Paint& paint) {
+    return piece.paint.SharesMaterialWith(paint) && piece.paint.swatch == paint.swatch;
+}
+
+// A part that does not fly off by itself goes with the one that it hangs on.
+int PieceOf(const ModelPlan& whole, int part, int loose_parts) {
+    while (part > loose_parts) part = whole.parts[part].parent;
+    return part;
+}
+
+}  // namespace
+
+// It has no seats, which is what puts the riders out.
+ModelPlan BurntOut(const ModelPlan& whole, int loose_parts) {
+    ModelPlan wreck(whole.name + "_x", whole.render_tag);
+    for (int part = 1; part <= loose_parts; ++part) wreck.AddPart({.pivot = whole.parts[part].pivot});
+
+    Level& level = wreck.AddLevels({0}).front();
+    for (const Piece& piece : whole.levels[whole.levels.size() / 2].pieces) {
+        if (IsPaintedWith(piece, kCanvas)) continue;
+        const Paint& soot = piece.paint.swatch < 0 ? kLeather : kRubber;
+        level.Add(soot, piece.mesh.Roughened(kDent, 1), PieceOf(whole, piece.part, loose_parts));
+    }
+    for (const Volume& volume : whole.volumes) wreck.AddSolid(SurfaceKind::kMetal, volume.shape);
+    return wreck;
+}
+
+}  // namespace models
