@@ -21,8 +21,8 @@ void TickOfTwentyVehicles(benchmark::State& state) {
     }
     ground.Tick(200);
     for (auto _ : state) ground.Tick();
-    state.counters["moving"] =
-        static_cast<double>(std::ranges::count_if(vehicles, [](const DCB* vehicle) { return KmPerHour(*vehicle) > 5; }));
+    state.counters["moving"] = static_cast<double>(
+        std::ranges::count_if(vehicles, [](const DCB* vehicle) { return KmPerHour(*vehicle) > 5; }));
 }
 BENCHMARK(TickOfTwentyVehicles)->Iterations(1000)->Unit(benchmark::kMicrosecond);
 

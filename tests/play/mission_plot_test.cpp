@@ -199,8 +199,7 @@ PLAY(MissionPlot, AHelicopterComesOverTheRidgeLandsAndTakesItsManAway) {
         when always after 1 do helicopter for pilot at field)");
     ASSERT_TRUE(player.StartMission("lift.bms"));
     const auto comes_to = [&](InsertionState state) {
-        return player.WaitUntil([&] { 
-            return event_InsertionsSave().slots[0].state == state; }, Seconds(45), 30);
+        return player.WaitUntil([&] { return event_InsertionsSave().slots[0].state == state; }, Seconds(45), 30);
     };
     const auto is_aboard = [](int32_t key) {
         return mission_Distance(*dcb_FindByKey(key), *dcb_FindByKey(11000)) < 4 * kFixOne;

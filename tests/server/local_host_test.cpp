@@ -216,4 +216,3 @@ PLAY(LocalHost, HeBoardsAVehicleAndTheHostLetsHimOut) {
     player.Press('G');
     EXPECT_TRUE(player.WaitUntil([&] { return player.Soldier().controlled == nullptr; }, Seconds(2)));
 }
-

@@ -162,7 +162,7 @@ TEST_F(SampleModels, TheCarRestsAndRollsOnItsWheels) {
         EXPECT_NEAR(hub.x, wheel <= 2 ? print.max_x - hub.z : print.min_x + hub.z, 2);
         EXPECT_NEAR(hub.y, wheel % 2 ? print.max_y : print.min_y, kFixOne / 7);
     }
-    EXPECT_EQ(modelgpm_MatchUserpoints(&car, "sitex"), 0b1110);
+    EXPECT_EQ(modelgpm_MatchUserpoints(&car, "sitex"), 0b11100);
 }
 
 TEST_F(SampleModels, SoldiersHaveTheAgreedSkeleton) {

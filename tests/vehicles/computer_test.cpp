@@ -11,7 +11,6 @@
 #include "tests/support/proving_ground.h"
 #include "vehicles/damage.h"
 
-
 namespace {
 
 class Computer : public testing::Test, public ProvingGround {
@@ -40,7 +39,8 @@ TEST_F(Computer, AConvoyFollowsItsRouteAndNobodyRunsIntoTheOneAhead) {
     double least_gap = 100;
     ASSERT_TRUE(RunUntil(
         [&] {
-            if (Key(20).ai->target.kind != GoalKind::kNone) least_gap = std::min({least_gap, Between(Key(20), Key(21).loc.pos), Between(Key(21), Key(22).loc.pos)});
+            if (Key(20).ai->target.kind != GoalKind::kNone)
+                least_gap = std::min({least_gap, Between(Key(20), Key(21).loc.pos), Between(Key(21), Key(22).loc.pos)});
             return HasEndedItsRoute(Key(20));
         },
         90));
@@ -66,8 +66,10 @@ TEST_F(Computer, EachReachesTheEndOfItsRoute) {
         at start do set object 20 patrolling)",
           "IF past 0 ENTER ssn2ssn 11 21 ssn2ssn 12 22 ssn2ssn 13 23 END IF past 1 ENTER ssnuse 11 END");
     Run(50);
-    for (const auto& [key, end] :
-         {std::pair(20, Metres(380, -360)), {21, Metres(960, -340)}, {22, Metres(440, -340)}, {23, Metres(880, -620)}}) {
+    for (const auto& [key, end] : {std::pair(20, Metres(380, -360)),
+                                   {21, Metres(960, -340)},
+                                   {22, Metres(440, -340)},
+                                   {23, Metres(880, -620)}}) {
         EXPECT_TRUE(HasEndedItsRoute(Key(key))) << key;
         EXPECT_LT(Between(Key(key), end), 15) << key;
     }
@@ -99,7 +101,8 @@ TEST_F(Computer, EachHunterFindsAndKillsItsPrey) {
         place "Ore Train" 750 -200 side 1 key 32
         at start do set hunters patrolling, set object 20 target object 30, set object 21 target object 31,
             set object 22 target object 32)");
-    EXPECT_TRUE(RunUntil([] { return Key(30).hit_points <= 0 && Key(31).hit_points <= 0 && Key(32).hit_points <= 0; }, 150));
+    EXPECT_TRUE(
+        RunUntil([] { return Key(30).hit_points <= 0 && Key(31).hit_points <= 0 && Key(32).hit_points <= 0; }, 150));
     for (const int32_t hunter : {20, 21, 22}) {
         EXPECT_LE(Key(hunter + 10).hit_points, 0) << hunter;
         EXPECT_GT(Key(hunter).hit_points, 0) << hunter;
@@ -179,7 +182,9 @@ TEST_F(Computer, AWreckLiesWithoutItsRidersAndOneThatPlayersDriveComesBack) {
     Run(12);
     for (int32_t key = 20; key <= 29; ++key) {
         EXPECT_TRUE(Key(key).flags.Has(DcbFlag::kHusk)) << key;
-        if (key != 26) { EXPECT_NEAR(HeightAboveGround(Key(key)), 0, 1.5) << key; }
+        if (key != 26) {
+            EXPECT_NEAR(HeightAboveGround(Key(key)), 0, 1.5) << key;
+        }
     }
     for (const DCB* rider : riders) {
         EXPECT_FALSE(rider->controlled);
@@ -190,7 +195,9 @@ TEST_F(Computer, AWreckLiesWithoutItsRidersAndOneThatPlayersDriveComesBack) {
     for (int32_t key = 20; key <= 29; ++key) {
         const DCB& vehicle = Key(key);
         EXPECT_EQ(vehicle.hit_points, key <= 26 ? vehicle.def->hit_points : 0) << key;
-        if (key <= 26) { EXPECT_LT(Between(vehicle, vehicle.start_loc.pos), 1) << key; }
+        if (key <= 26) {
+            EXPECT_LT(Between(vehicle, vehicle.start_loc.pos), 1) << key;
+        }
     }
     ServerSettings.unlimited_vehicles = 0;
     aiveh_Destroy(Key(20));

@@ -4,12 +4,12 @@
 #include "ai/ai_record.h"
 #include "code/objects/search.h"
 #include "code/seats/seats.h"
-#include "core/math/geometry.h"
 #include "code/weapons/mounted_weapon.h"
+#include "core/math/geometry.h"
+#include "server/settings.h"
 #include "tests/support/mission_text.h"
 #include "tests/support/proving_ground.h"
 #include "tests/support/scripted_player.h"
-
 
 namespace {
 
@@ -76,13 +76,15 @@ public:
     void GetOutAndWalkAway() {
         EXPECT_EQ(Vehicle().hit_points, Vehicle().def->hit_points);
         for (int tries = 0; tries < 4 && player.Soldier().controlled; ++tries) {
-            player.Face(Vehicle().loc.yaw + math_Degrees(-60 * tries), math_Degrees(20));  // a seat in view, he would take
+            player.Face(Vehicle().loc.yaw + math_Degrees(-60 * tries),
+                        math_Degrees(20));  // a seat in view, he would take
             player.Press('G');
             player.Wait(Seconds(0.5));
         }
         ASSERT_FALSE(player.Soldier().controlled);
         const FixVec3 at = player.Soldier().loc.pos;
-        EXPECT_TRUE(player.WalkTo(at + math_AlongYaw(math_Bearing(at - Vehicle().loc.pos), 8 * kFixOne), 1.5, Seconds(15)));
+        EXPECT_TRUE(
+            player.WalkTo(at + math_AlongYaw(math_Bearing(at - Vehicle().loc.pos), 8 * kFixOne), 1.5, Seconds(15)));
         EXPECT_EQ(player.Soldier().hit_points, player.Soldier().def->hit_points);
     }
 
@@ -108,7 +110,9 @@ void DriveTheRoad(const std::string& name, const std::string& item, bool armed =
                         (armed ? "place \"Gun Truck\" 470 -752 side 2 key 30\n" : ""));
     ASSERT_TRUE(trip.Board());
     ASSERT_TRUE(trip.Steer({Metres(316, -610), Metres(356, -684), Metres(420, -732)}));
-    if (armed) { EXPECT_TRUE(trip.ShootFromGun()); }
+    if (armed) {
+        EXPECT_TRUE(trip.ShootFromGun());
+    }
     trip.GetOutAndWalkAway();
 }
 
@@ -148,4 +152,29 @@ PLAY(Driving, TheHelicopter) {
     player.Release('Q');
     EXPECT_EQ(trip.TakeSeat('2'), &helicopter);
     trip.GetOutAndWalkAway();
+}
+
+PLAY(Driving, EveryWreckOnLandBurns) {
+    ScriptedPlayer player({.ticks_per_frame = 30});
+    PutMission(player.Folder(), "yard", R"(
+        terrain isle1
+        start 280 -612 heading 0
+        place "Motorbike" 274 -592 heading 90 group yard key 20
+        place "Scout Car" 281 -590 heading 90 group yard key 21
+        place "Amphibian" 289 -591 heading 120 group yard key 22
+        place "Galesworn Tank" 268 -580 heading 120 group yard key 23
+        place "Ore Train" 282 -575 heading 100 group yard key 24
+        place "Strike Plane" 298 -578 above 1.5 heading 220 group yard key 25
+        place "Gunship" 258 -565 above 1.3 heading 120 group yard key 26
+        when always after 2 do destroy yard)");
+    ASSERT_TRUE(player.StartMission("yard.bms"));
+    ServerSettings.unlimited_vehicles = 1;
+    player.Wait(Seconds(1));
+    player.Picture("yard");
+    player.Wait(Seconds(9));
+    player.Picture("wrecks");
+    for (int32_t key = 20; key <= 26; ++key) {
+        const VehicleDcb* wreck = AsVehicle(dcb_FindByKey(key));
+        EXPECT_TRUE(wreck && wreck->flags.Has(DcbFlag::kHusk) && wreck->other_fx[0]) << key;
+    }
 }

@@ -16,7 +16,6 @@
 #include "tests/support/proving_ground.h"
 #include "vehicles/wreck.h"
 
-
 namespace {
 
 enum class InWater { kDrowns, kFloats };
@@ -52,10 +51,10 @@ protected:
     // A boat on the lake, any other on the plain.
     VehicleDcb& AtHome(double above = 0) const { return Park(kind.item, kind.IsBoat() ? 820 : 300, 0, 90, above); }
 
-
     // Straight on: by a player's keys, or by its own mind.
     void SetOff(VehicleDcb& vehicle) const {
-        if (kind.top_km_per_hour == 0) return Send(vehicle, vehicle.loc.pos + math_AlongYaw(vehicle.loc.yaw, 400 * kFixOne));
+        if (kind.top_km_per_hour == 0)
+            return Send(vehicle, vehicle.loc.pos + math_AlongYaw(vehicle.loc.yaw, 400 * kFixOne));
         Hold(Man(vehicle), Keys::kAhead);
         if (kind.flies) vehicle.ai->lift_height = 4 * kFixOne;
     }
@@ -77,7 +76,8 @@ protected:
             Tick();
             moved = std::max(moved, math_Length(vehicle.loc.pos - start.pos));
             tilted = std::max({tilted, math_AngleBetween(vehicle.loc.pitch, start.pitch),
-                               math_AngleBetween(vehicle.loc.roll, start.roll), math_AngleBetween(vehicle.loc.yaw, start.yaw)});
+                               math_AngleBetween(vehicle.loc.roll, start.roll),
+                               math_AngleBetween(vehicle.loc.yaw, start.yaw)});
         }
         return {InMetres(moved), 1.0 * tilted / kOneDegree};
     }
@@ -95,7 +95,9 @@ TEST_P(EachClass, StaysWhereItIsParked) {
     EXPECT_THAT(Unrest(vehicle, 1000), Pair(Lt(kind.IsBoat() ? 0.05 : 0.01), Lt(0.1)));
     EXPECT_LT(InMetres(math_Length(vehicle.loc.pos - put)), 0.4);
     EXPECT_EQ(vehicle.hit_points, vehicle.def->hit_points);
-    if (!kind.IsBoat()) { EXPECT_NEAR(1.0 * vehicle.loc.pitch / kOneDegree, -13, 1); }
+    if (!kind.IsBoat()) {
+        EXPECT_NEAR(1.0 * vehicle.loc.pitch / kOneDegree, -13, 1);
+    }
 }
 
 TEST_P(EachClass, ComesToRestAfterAFallOfFiveMetres) {
@@ -124,7 +126,9 @@ TEST_P(EachClass, FloatsOrDrownsInDeepWater) {
     const bool drowned = RunUntil([&] { return vehicle.hit_points <= 0; }, 45);
     EXPECT_EQ(drowned, kind.in_water == InWater::kDrowns);
     EXPECT_TRUE(vehicle.flags.Has(DcbFlag::kInWater));
-    if (!drowned) { EXPECT_NEAR(HeightAboveGround(vehicle), 7.5, 0.3); }
+    if (!drowned) {
+        EXPECT_NEAR(HeightAboveGround(vehicle), 7.5, 0.3);
+    }
 }
 
 TEST_P(EachClass, GathersSpeedTurnsTheWayItIsSteeredAndStops) {
@@ -163,8 +167,9 @@ TEST_P(EachClass, TenMinutesOfAnyControlsNeverPutItUnderTheGround) {
             Tick(70);
             driver = kind.top_km_per_hour != 0 ? &Man(vehicle) : nullptr;
         }
-        const auto keys = random() % 3 != 0 ? std::array{Keys::kAhead, Keys::kAheadLeft, Keys::kAheadRight}[random() % 3]
-                                            : static_cast<Keys>(random() % 9);
+        const auto keys = random() % 3 != 0
+                              ? std::array{Keys::kAhead, Keys::kAheadLeft, Keys::kAheadRight}[random() % 3]
+                              : static_cast<Keys>(random() % 9);
         if (driver) Hold(*driver, keys, FlagSet<Control>::FromBits(random() & random() & 0x3E0));
         if (!driver && second % 10 == 0) Send(vehicle, At(random() % 700, -1.0 * (random() % 450), 0));
         for (int tick = 0; tick < 62 && vehicle.hit_points > 0; ++tick) {

@@ -172,7 +172,7 @@ ModelPlan Helicopter() {
     heli.AddSolid(SurfaceKind::kMetal, Tube({-2.2f, 0, 0.45f}, {-6.5f, 0, 0.65f}, 0.4f, 0.25f, 4));
     heli.AddVolume(Box({-1.4f, -1.15f, kSkids}, {2, 1.15f, -0.8f}));
 
-    heli.points = {{"ctrlx01", {1.3f, -0.42f, -0.3f}},    {"sitex", {1.3f, 0.42f, -0.3f}},
+    heli.points = {{"ctrlx01", {1.3f, -0.42f, -0.3f}},  {"sitex", {1.3f, 0.42f, -0.3f}},
                    {"sitex", {-0.3f, 0.42f, -0.3f}},    {"sitex", {-0.3f, -0.42f, -0.3f}},
                    {"E1", {0.5f, 2, -0.3f}, {0, 1, 0}}, {"E2", {0.5f, -2, -0.3f}, {0, -1, 0}}};
     return heli;
@@ -196,18 +196,23 @@ ModelPlan Transport() {
     ModelPlan heli("transport", "chel");
     const auto section = [](float x, float half_width, float bottom, float top) {
         const float corner = 0.2f * (top - bottom);
-        return Section(x, {{0.8f * half_width, bottom}, {half_width, bottom + corner}, {half_width, top - corner}, {0.8f * half_width, top}});
+        return Section(x, {{0.8f * half_width, bottom},
+                           {half_width, bottom + corner},
+                           {half_width, top - corner},
+                           {0.8f * half_width, top}});
     };
     const Ring front = section(kDoor, kSide, kFloor - 0.1f, kCeiling + 0.1f);
     const Ring rear = section(-kDoor, kSide, kFloor - 0.1f, kCeiling + 0.1f);
-    const Mesh nose = Loft({front, section(3.3f, 1.25f, -2.55f, -0.4f), section(4.5f, 1, -2.5f, -1.45f), section(5.3f, 0.45f, -2.3f, -1.8f)});
+    const Mesh nose = Loft({front, section(3.3f, 1.25f, -2.55f, -0.4f), section(4.5f, 1, -2.5f, -1.45f),
+                            section(5.3f, 0.45f, -2.3f, -1.8f)});
     const Mesh tail = Loft({section(-9.2f, 0.15f, -1.1f, -0.7f), section(-4.2f, 0.55f, -1.6f, -0.5f), rear});
     const Mesh floor = Box({-kDoor, -kSide, kWheels}, {kDoor, kSide, kFloor});
     const Mesh roof = BevelledBox({-kDoor, -kSide, kCeiling - 0.1f}, {kDoor, kSide, kCeiling + 0.15f}, 0.1f);
     const Mesh wall = Box({-kDoor, kSide - 0.08f, kFloor}, {kDoor, kSide, kCeiling});
     const Mesh fin = Slab({{-8.3f, -0.9f}, {-9.3f, -1.1f}, {-10.1f, 1}, {-9.5f, 1}}, -0.07f, 0.07f);
     const Mesh tailplane = Box({-8.9f, -1.7f, -0.95f}, {-8.1f, 1.7f, -0.88f});
-    const auto [windows, skin] = nose.Split([](Vec3 middle, Vec3) { return middle.x > 3.3f && middle.x < 4.5f && middle.z > -1.5f; });
+    const auto [windows, skin] =
+        nose.Split([](Vec3 middle, Vec3) { return middle.x > 3.3f && middle.x < 4.5f && middle.z > -1.5f; });
     for (Level& level : heli.AddLevels({90, 0})) {
         const Mesh engine = Tube({-2.6f, 0.55f, 0.05f}, {1.2f, 0.55f, 0.05f}, 0.33f, 0.42f, level.Sides(10)).Smooth();
         level.Add(kArmyPaint, skin + tail + roof + wall + fin + tailplane);
@@ -216,8 +221,9 @@ ModelPlan Transport() {
         level.Add(kDarkOlive, engine.BothSides() + Rod({{0, -0.8f, -0.2f}, {0, -2, -0.2f}}, 0.05f, 6));
     }
     AddRotors(heli, {0, 0, 0.85f}, 7.6f, {-9.7f, 0.25f, 0.6f});
-    for (const Mesh& block : {floor, roof, wall, Box({kDoor, -1.2f, kWheels}, {4.8f, 1.2f, -0.6f}),
-                              Box({-3.6f, -1.1f, kWheels}, {-kDoor, 1.1f, -0.4f}), Box({-9.3f, -0.35f, -1.2f}, {-3.6f, 0.35f, -0.6f})}) {
+    for (const Mesh& block :
+         {floor, roof, wall, Box({kDoor, -1.2f, kWheels}, {4.8f, 1.2f, -0.6f}),
+          Box({-3.6f, -1.1f, kWheels}, {-kDoor, 1.1f, -0.4f}), Box({-9.3f, -0.35f, -1.2f}, {-3.6f, 0.35f, -0.6f})}) {
         heli.AddSolid(SurfaceKind::kMetal, block);
     }
     heli.points = {{"attach", {0, -1.9f, -0.25f}}};
@@ -225,11 +231,17 @@ ModelPlan Transport() {
 }
 
 ModelPlan Aeroplane() {
-    constexpr Bulkhead kBody[] = {{3.7f, 0, 0.4f, 0.4f},   {2.9f, 0, 0.58f, 0.62f},     {0.6f, 0, 0.62f, 0.72f},
-                                  {-1.5f, 0.08f, 0.48f, 0.58f}, {-4.9f, 0.3f, 0.1f, 0.16f}};
+    constexpr Bulkhead kBody[] = {{3.7f, 0, 0.4f, 0.4f},
+                                  {2.9f, 0, 0.58f, 0.62f},
+                                  {0.6f, 0, 0.62f, 0.72f},
+                                  {-1.5f, 0.08f, 0.48f, 0.58f},
+                                  {-4.9f, 0.3f, 0.1f, 0.16f}};
     constexpr Vec3 kSpinner = {3.85f, 0, 0};
     const auto airfoil = [](float y, float z, float front, float chord) {
-        return Ring{{front, y, z}, {front - 0.3f * chord, y, z + 0.08f * chord}, {front - chord, y, z}, {front - 0.3f * chord, y, z - 0.04f * chord}};
+        return Ring{{front, y, z},
+                    {front - 0.3f * chord, y, z + 0.08f * chord},
+                    {front - chord, y, z},
+                    {front - 0.3f * chord, y, z - 0.04f * chord}};
     };
     const Mesh wing = Loft({airfoil(0, -0.4f, 2, 2.3f), airfoil(5.6f, 0.05f, 1.6f, 1.2f)});
     const Mesh tailplane = Loft({airfoil(0, 0.35f, -3.7f, 1.2f), airfoil(2, 0.35f, -4.1f, 0.7f)});
@@ -238,9 +250,11 @@ ModelPlan Aeroplane() {
     const int propeller = plane.AddPart({.pivot = kSpinner});
     for (Level& level : plane.AddLevels({60, 0})) {
         std::vector<Ring> rings;
-        for (const Bulkhead& b : kBody) rings.push_back(Oval({b.x, 0, b.z}, {0, b.half_width, b.half_height}, level.Sides(14)));
+        for (const Bulkhead& b : kBody)
+            rings.push_back(Oval({b.x, 0, b.z}, {0, b.half_width, b.half_height}, level.Sides(14)));
         const Mesh pod = Tube({0.2f, 2.6f, -0.5f}, {1.9f, 2.6f, -0.5f}, 0.17f, 0.19f, level.Sides(8)).Smooth();
-        const Mesh wheel = Tube({1.4f, 1.3f, -1.2f}, {1.4f, 1.5f, -1.2f}, 0.3f, 0.3f, level.Sides(10)) + Rod({{1.4f, 1.4f, -1.2f}, {1.3f, 1.3f, -0.3f}}, 0.05f, 4);
+        const Mesh wheel = Tube({1.4f, 1.3f, -1.2f}, {1.4f, 1.5f, -1.2f}, 0.3f, 0.3f, level.Sides(10)) +
+                           Rod({{1.4f, 1.4f, -1.2f}, {1.3f, 1.3f, -0.3f}}, 0.05f, 4);
         level.Add(kNavyPaint, Loft(rings).Smooth(50) + (wing + tailplane).BothSides() + fin);
         level.Add(kGlass, Ellipsoid({0.5f, 0, 0.62f}, {1.3f, 0.42f, 0.48f}, level.Sides(12)).Smooth());
         level.Add(kGunMetal, (pod + wheel).BothSides());

@@ -60,9 +60,9 @@ ModelPlan TankTurret();
 ModelPlan SwivelGun();
 ModelPlan Boat();        // origin at the waterline
 ModelPlan Helicopter();  // origin in the cabin, 1.3 m above its skids
-ModelPlan Gunship();  // likewise
-ModelPlan Transport();  // origin under the rotor, 2.72 m above the ground
-ModelPlan Aeroplane();  // origin in the cockpit, 1.5 m above its wheels
+ModelPlan Gunship();     // likewise
+ModelPlan Transport();   // origin under the rotor, 2.72 m above the ground
+ModelPlan Aeroplane();   // origin in the cockpit, 1.5 m above its wheels
 
 // The wreck "NAME_x", whose parts from 1 to `loose_parts` may fly off.
 ModelPlan BurntOut(const ModelPlan& whole, int loose_parts);

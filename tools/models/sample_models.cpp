@@ -26,10 +26,8 @@ constexpr Recipe kRecipes[] = {
     LaidSatchel,
     LaidClaymore,
     LaidMine,
-    TankHull,
     TankTurret,
     SwivelGun,
-    Gunship,
     House,
     RelayStation,
     YardWall,
@@ -82,7 +80,8 @@ constexpr Recipe kRecipes[] = {
 constexpr struct {
     Recipe recipe;
     int loose_parts;
-} kVehicles[] = {{Car, 4}, {Truck, 6}, {Motorbike, 2}, {Amphibian, 6}, {Train, 6}, {Tank, 1}, {Boat, 0}, {Helicopter, 2}, {Transport, 2}, {Aeroplane, 1}};
+} kVehicles[] = {{Car, 4},      {Truck, 6},   {Motorbike, 2}, {Amphibian, 6},  {Train, 6},     {Tank, 1},
+                 {TankHull, 0}, {Gunship, 2}, {Boat, 0},      {Helicopter, 2}, {Transport, 2}, {Aeroplane, 1}};
 
 }  // namespace
 
@@ -92,6 +91,8 @@ std::vector<ModelPlan> models::AllPlans() {
     for (const Recipe recipe : kRecipes) plans.push_back(recipe());
     for (const auto& vehicle : kVehicles) {
         plans.push_back(vehicle.recipe());
+        std::vector<Point>& points = plans.back().points;
+        points.insert(points.begin(), {"Other", {0, 0, 0.6f}, {0, 0, 1}});  // where its wreck will burn
         plans.push_back(BurntOut(plans.back(), vehicle.loose_parts));
     }
     return plans;

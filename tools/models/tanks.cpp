@@ -31,7 +31,8 @@ void AddRoadWheels(ModelPlan& tank) {
     for (const float side : {1.0f, -1.0f}) {
         for (const float x : {-2.2f, -1.32f, -0.44f, 0.44f, 1.32f, 2.2f}) {
             const Vec3 hub = {x, 1.6f * side, 0.48f};
-            const int part = tank.AddPart({.pivot = hub, .rolled_by = side > 0 ? "VEHICLE_WHEELS00" : "VEHICLE_WHEELS01"});
+            const int part =
+                tank.AddPart({.pivot = hub, .rolled_by = side > 0 ? "VEHICLE_WHEELS00" : "VEHICLE_WHEELS01"});
             const Mesh bolts = Box({0.18f, -0.05f, -0.04f}, {0.26f, 0.05f, 0.04f}).Around(Axis::kY, 5);
             for (Level& level : tank.levels) {
                 level.Add(kOlive, Tube({0, -0.03f, 0}, {0, 0.03f, 0}, 0.38f, 0.38f, level.Sides(12)).Moved(hub), part);
@@ -66,9 +67,9 @@ ModelPlan TankHull() {
     AddHull(tank);
     AddRoadWheels(tank);
     tank.points.insert(tank.points.begin(), {{"drvrx01", {1.45f, 0.9f, 1.15f}},
-                   {"TURRET", kRing},
-                   {"E1", {0.5f, 2.5f, 1}, {0, 1, 0}},
-                   {"E2", {0.5f, -2.5f, 1}, {0, -1, 0}}});
+                                             {"TURRET", kRing},
+                                             {"E1", {0.5f, 2.5f, 1}, {0, 1, 0}},
+                                             {"E2", {0.5f, -2.5f, 1}, {0, -1, 0}}});
     return tank;
 }
 
@@ -77,7 +78,11 @@ ModelPlan TankTurret() {
     ModelPlan plan("turret", "ewep");
     plan.AddLevels({15, 0});
     const int turret = plan.AddPart({.steered_by = "EWEAP_GUNYAW", .steer_degrees = -360});
-    const int gun = plan.AddPart({.parent = turret, .pivot = kTrunnion, .rolled_by = "EWEAP_GUNPITCH", .steered_by = "EWEAP_GUNYAW", .steer_degrees = -360});
+    const int gun = plan.AddPart({.parent = turret,
+                                  .pivot = kTrunnion,
+                                  .rolled_by = "EWEAP_GUNPITCH",
+                                  .steered_by = "EWEAP_GUNYAW",
+                                  .steer_degrees = -360});
     for (Level& level : plan.levels) level.Add(kGunMetal, Tube({}, {0, 0, 0.05f}, 1, 1, 8));
     AddTurret(plan, {}, turret, gun);
     plan.points = {{"UseGun", {-0.4f, 0, 0.55f}, {1, 0, 0}, turret},
@@ -91,8 +96,12 @@ ModelPlan Tank() {
     ModelPlan tank("tank", "tank");
     AddHull(tank);
     const int turret = tank.AddPart({.pivot = kRing, .steered_by = "VEHICLE_GUNYAW", .steer_degrees = -360});
-    const int gun = tank.AddPart(
-        {.parent = turret, .pivot = kRing + kTrunnion, .rolled_by = "VEHICLE_GUNPITCH", .steered_by = "VEHICLE_GUNYAW", .roll_degrees = -360, .steer_degrees = -360});
+    const int gun = tank.AddPart({.parent = turret,
+                                  .pivot = kRing + kTrunnion,
+                                  .rolled_by = "VEHICLE_GUNPITCH",
+                                  .steered_by = "VEHICLE_GUNYAW",
+                                  .roll_degrees = -360,
+                                  .steer_degrees = -360});
     AddTurret(tank, kRing, turret, gun);
     AddRoadWheels(tank);
     tank.points.push_back({"prim", kRing + kTrunnion + Vec3{kBarrel, 0, 0}, {1, 0, 0}, gun});

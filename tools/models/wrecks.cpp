@@ -18,7 +18,7 @@ int PieceOf(const ModelPlan& whole, int part, int loose_parts) {
 
 }  // namespace
 
-// It has no seats, which is what puts the riders out.
+// Effects and riders know points by their numbers: it keeps the first, for its fire, and no seat, which puts them out.
 ModelPlan BurntOut(const ModelPlan& whole, int loose_parts) {
     ModelPlan wreck(whole.name + "_x", whole.render_tag);
     for (int part = 1; part <= loose_parts; ++part) wreck.AddPart({.pivot = whole.parts[part].pivot});
@@ -30,6 +30,7 @@ ModelPlan BurntOut(const ModelPlan& whole, int loose_parts) {
         level.Add(soot, piece.mesh.Roughened(kDent, 1), PieceOf(whole, piece.part, loose_parts));
     }
     for (const Volume& volume : whole.volumes) wreck.AddSolid(SurfaceKind::kMetal, volume.shape);
+    wreck.points = {whole.points.front()};
     return wreck;
 }
 

@@ -270,8 +270,7 @@ void Hover(Party& party) {
     party.slot.heading = kDoorSide + math_Bearing(party.caller->loc.pos - at);
     KeepHeading(party);
     FlyTo(party, party.slot.destination + math_AlongYaw(party.slot.heading, Metres(30)));
-    if (at.z == party.transport->prev_loc.pos.z && !party.transport->flags.Has(DcbFlag::kAirborne))
-        SendToCaller(party);
+    if (at.z == party.transport->prev_loc.pos.z && !party.transport->flags.Has(DcbFlag::kAirborne)) SendToCaller(party);
 }
 
 void Meet(Party& party) {
