@@ -138,10 +138,10 @@ PLAY(HudInPlay, TheMapsShowWhereThingsAreAndTheKeysOpenTheOverlays) {
     show('I', kKeyNone, "hud_briefing");
     show('J', kKeyNone, "hud_messages");
     player.Press('J');
-    OverlayState.score = OverlayState.mission_prompt = true;
+    OverlayState.score = true;
     player.Wait(2);
     player.Picture("hud_score");
-    OverlayState.score = OverlayState.mission_prompt = false;
+    OverlayState.score = false;
     OverlayState.radio_menu = true;
     player.Wait(2);
     player.Picture("hud_radio");

@@ -173,7 +173,8 @@ Picture CornerShade() {
     } kPatches[] = {{{40, 760}, {340, 230}, 0.35f},
                     {{990, 740}, {330, 230}, 0.45f},
                     {{512, 775}, {330, 100}, 0.25f},
-                    {{300, -20}, {1500, 330}, 0.3f}};
+                    {{300, -20}, {1500, 330}, 0.3f},
+                    {{975, 250}, {180, 50}, 0.35f}};
     return Picture(1024, 768).Paint([&](int x, int y) {
         float shade = 0;
         for (const auto& [centre, reach, depth] : kPatches) {
