@@ -16,6 +16,7 @@
 #include "hud/hud.h"
 #include "hud/hud_colors.h"
 #include "hud/layout.h"
+#include "hud/map/marker_tables.h"
 #include "hud/markers.h"
 #include "mission/placement_rec.h"
 #include "netgame/client.h"
@@ -198,3 +199,15 @@ void hud_UpdateTrackedObject(const DCB& object) {
 std::span<const HudTracked> hud_TrackedObjects() { return std::span(g_tracked).first(g_tracked_count); }
 
 void hud_ClearTrackedObjects() { g_tracked_count = 0; }
+
+void hud_ForgetObject(const DCB& object) {
+    for (DCB** link : {&hud_ViewObject, &hud_CrosshairObject, &hud_GoalMarkerObject, &HudContext.target}) {
+        if (*link == &object) *link = nullptr;
+    }
+    if (HudContext.object == &object || HudContext.vehicle == &object) HudContext = {};
+    if (HudSpot.object == &object) {
+        HudSpot = {};
+        HudTargetTicks = 0;
+    }
+    hud_ForgetMarkersOf(object);
+}

@@ -56,6 +56,9 @@ inline HudContextState HudContext;
 
 HudContextState dcb_FillHudInfo(DCB& object);
 
+// The object is being freed: the display must not take the next owner of its slot for it.
+void hud_ForgetObject(const DCB& object);
+
 // Health
 
 enum class HealthClass : uint8_t { kBad, kMiddle, kGood };

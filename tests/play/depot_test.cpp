@@ -93,6 +93,8 @@ PLAY(Depot, TheLiftTakesHimUpToTheDispatches) {
     ASSERT_TRUE(player.EnterYard() && player.WalkTo(Metres(254, -618), 0.3));
     player.Look(Metres(262, -618, 14), "lift_below");
     ASSERT_TRUE(player.WalkOnto(kLift));
+    player.Wait(Seconds(3));
+    player.Look(Metres(250, -620, 10), "lift_rising");
     EXPECT_TRUE(player.WaitUntil([] { return Height(Thing(kLift)) == 8; }, Seconds(10)));
     EXPECT_NEAR(Height(player.Soldier()), 9.1, 0.2);
     player.Look(Thing(kDispatches).loc.pos, "lift_above");
@@ -102,8 +104,6 @@ PLAY(Depot, TheLiftTakesHimUpToTheDispatches) {
     player.Look(Metres(250, -580, 12), "from_the_lookout");
     EXPECT_TRUE(player.WaitUntil([] { return Height(Thing(kLift)) == 0; }, Seconds(10)));
     EXPECT_NEAR(Height(player.Soldier()), 9.1, 0.2);
-    player.Press(kKeyF4);
-    player.Wait(Seconds(1));
     player.Picture("carrying");
 }
 
@@ -165,10 +165,8 @@ PLAY(Depot, HeFiresTheGunUntilItIsTooHotAndLeavesItWithHisOwnRifle) {
     player.Wait(Seconds(3));
     EXPECT_LT(left - gun.clip_rounds, 15) << "a cool gun fires 26 in that time";
     player.Release(Button::kLeft);
-    player.Press(kKeyF4);
     player.Wait(Seconds(1));
-    player.Picture("gunner");
-    player.Press(kKeyF1 + 1);
+    player.Picture("gun_hot");
 
     player.Press('G');
     EXPECT_TRUE(player.WaitUntil([&] { return player.Holds("WPN_CARBINE"); }, Seconds(3)));
@@ -202,7 +200,8 @@ PLAY(Depot, HisRifleDropsATargetBreaksAPalmAndSetsTheBarrelsOff) {
     EXPECT_TRUE(player.FireAt(dcb_GetCentre(first).pos, [&] { return first.hit_points <= 0; }));
     EXPECT_EQ(next.hit_points, untouched);
     EXPECT_TRUE(player.WaitUntil([] { return !dcb_FindByKey(kBarrel) && !dcb_FindByKey(kNextBarrel); }, Seconds(3)));
-    player.Wait(Seconds(1));
+    player.Picture("barrels_bursting");
+    player.Wait(Seconds(3));
     player.Picture("barrels_gone");
 }
 
@@ -219,6 +218,8 @@ PLAY(Depot, TheGunBringsTheHutTheTowerAndTheCraneDownAndWins) {
     EXPECT_TRUE(player.FireAt(dcb_PartCentre(Thing(kTower), 1), [] { return IsDown(kTower); }));
     player.Wait(24);
     player.Picture("tower_falling");
+    player.Wait(16);
+    player.Picture("tower_landing");
 
     EXPECT_TRUE(player.FireAt(Thing(kCraneBase).loc.pos, [] { return IsDown(kCraneBase); }));
     player.Wait(16);

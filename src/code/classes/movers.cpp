@@ -34,7 +34,7 @@ bool HasPhysics(const DCB& object) { return object.def && object.def->physics.ph
 // An offset is turned at 256 times its size, or rounding would walk it off its place tick by tick. One too long for
 // that is turned as it is.
 FixVec3 TurnedWith(const DCB& link, FixVec3 offset) {
-    const int32_t zoom = math_WithinBox(offset, 64 * kFixOne) ? 256 : 1, half = zoom / 2;
+    const int32_t zoom = math_WithinBox(offset, 64 * kFixOne) ? 256 : 1, half = (zoom - 1) / 2;
     const auto turn_of = [](const Placement& loc) { return Placement{{}, loc.yaw, loc.pitch, loc.roll}; };
     const Placement zoomed = {{offset.x * zoom + half, offset.y * zoom + half, offset.z * zoom + half}};
     const FixVec3 turned = dcb_LocalToWorld(dcb_WorldToLocal(zoomed, turn_of(link.prev_loc)), turn_of(link.loc)).pos;

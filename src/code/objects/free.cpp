@@ -14,6 +14,7 @@
 #include "code/objects/lifetime.h"
 #include "code/objects/load_request.h"
 #include "code/objects/objectives.h"
+#include "code/objects/reactions.h"
 #include "code/seats/seats.h"
 #include "code/weapons/gun_groups.h"
 #include "code/weapons/weapon_play.h"
@@ -23,6 +24,7 @@
 #include "effects/effect_instance.h"
 #include "effects/object_effects.h"
 #include "effects/scars.h"
+#include "hud/context.h"
 #include "mission/placement_rec.h"
 #include "netgame/net_game.h"
 #include "render/shadows/shadow.h"
@@ -50,6 +52,7 @@ void ReleaseLooks(DCB& object) {
     face_DetachFromDcb(object);
     scar_RemoveObject(object);
     ptl_DetachFromObject(object);
+    dcb_StopEffectEmitters(object);
     shadow_Free(object);
     obj_FreeLights(object);
     animstate_DetachDoors(object);
@@ -127,6 +130,7 @@ void Forget(const DCB& object) {
     sfx_ForgetObject(object);
     debris_RemoveSoundEmitters(object);
     player_ForgetObject(object);
+    hud_ForgetObject(object);
 }
 
 }  // namespace

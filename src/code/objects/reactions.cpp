@@ -52,8 +52,13 @@ int dcb_FirstEffectPoint(const DCB& object) {
     return number <= kEffectPoints && dcb_Userpoint(object.graphic, number) ? number : 0;
 }
 
+void dcb_StopEffectEmitters(const DCB& object) {
+    if (object.def && object.def->effects.fx.effect != 0) ptl_StopObjectEffect(object, object.def->effects.fx.effect);
+}
+
 void dcb_StartEffectEmitters(DCB& object) {
     ptl_InstanceStopChecked(std::exchange(object.effect, nullptr));
+    dcb_StopEffectEmitters(object);
     if (!object.def || object.def->effects.fx.effect == 0) return;
 
     const ItemEffect& idle = object.def->effects.fx;

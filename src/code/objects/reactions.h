@@ -18,6 +18,9 @@ void dcb_PartHitSound(int part, DCB& object, FixVec3 position);
 // Starts its item's "particlefx" anew: at each of its user points, or else where the object is.
 void dcb_StartEffectEmitters(DCB& object);
 
+// Stops them at every point. The object's `effect` is only the last of them.
+void dcb_StopEffectEmitters(const DCB& object);
+
 // The first of those user points; 0 when its model has none.
 int dcb_FirstEffectPoint(const DCB& object);
 

@@ -33,10 +33,14 @@ struct AlertKind {
 };
 constexpr AlertKind kAlertKinds[] = {{5, kAlertRed}, {6, kAlertGreen}, {22, kAlertYellow}};
 
-template <int kBit>
-void SetRecordBit(PlacementRec& record, Change change) {
-    record.flags.SetIf(change.value != 0, static_cast<PlacementFlag>(1u << kBit));
+template <PlacementFlag kFlag>
+void SetRecordFlag(PlacementRec& record, Change change) {
+    record.flags.SetIf(change.value != 0, kFlag);
 }
+
+// The bits that no rule reads have no names.
+template <int kBit>
+constexpr auto SetRecordBit = SetRecordFlag<static_cast<PlacementFlag>(1u << kBit)>;
 
 void SetCoward(PlacementRec& record, Change change) {
     SetRecordBit<17>(record, {});
@@ -64,9 +68,9 @@ constexpr Rule<PlacementRec> kRecordRules[] = {
     {12, [](PlacementRec& r, Change c) { r.further_time = c.value * kTicksPerSecond; }},
     {13, [](PlacementRec& r, Change c) { r.angle = c.value * 256 / 360; }},
     {14, SetRecordBit<8>},
-    {15, SetRecordBit<0>},   // blind
-    {16, SetRecordBit<9>},   // hostile to all
-    {17, SetRecordBit<10>},  // may climb
+    {15, SetRecordFlag<PlacementFlag::kBlind>},
+    {16, SetRecordFlag<PlacementFlag::kHostileToAll>},
+    {17, SetRecordFlag<PlacementFlag::kMayClimb>},
     {18, SetRecordBit<11>},
     {19, SetRecordBit<21>},
     {20, SetRecordBit<15>},

@@ -90,6 +90,18 @@ void hud_ResetMarkers() {
     LocalPlayer.impact_marker = nullptr;
 }
 
+void hud_ForgetMarkersOf(const DCB& object) {
+    const DcbHandle handle = dcb_GetHandle(&object);
+    std::ranges::replace_if(
+        std::span(g_markers).first(kMoving + kFixed), [&](const HudMarker& marker) { return marker.handle == handle; },
+        kFreeMarker);
+    for (TargetTrack& track : g_tracks) {
+        if (track.object != &object) continue;
+        if (track.marker) *track.marker = kFreeMarker;
+        track = {};
+    }
+}
+
 void hud_ApplyMarkerUpdate(const MarkerUpdate& update) {
     const DCB* object = dcb_FromHandle(update.handle);
     const std::optional<Argb> color = ColorOf(update.color_index);

@@ -43,3 +43,6 @@ const HudMarker* hud_FindMarker(const DCB& object);
 int hud_MarkerLayer(const HudMarker& marker);  // 0 to 3; the higher is drawn later
 
 void hud_AgeMarkers(int32_t elapsed_ticks);
+
+// Its markers and its report go, or they would pass to the next owner of its slot.
+void hud_ForgetMarkersOf(const DCB& object);

@@ -4,13 +4,19 @@
 
 #include "code/avatars/charattr.h"
 #include "code/objects/carrying.h"
+#include "code/objects/reactions.h"
 #include "code/seats/seats.h"
 #include "code/weapons/gun_groups.h"
 #include "code/weapons/mounted_weapon.h"
+#include "hud/context.h"
+#include "hud/hud.h"
+#include "hud/map/radar.h"
+#include "hud/markers.h"
 #include "mission/placement_rec.h"
 #include "netgame/net_game.h"
 #include "server/players.h"
 #include "tests/code/yard.h"
+#include "tests/effects/particles/particle_stage.h"
 #include "weapons/local_player.h"
 
 namespace {
@@ -60,6 +66,43 @@ TEST_F(Lifetime, FreeingWhatHePlacedLeavesHimInHisSeat) {
     charge.holder = &soldier;
     dcb_Free(&charge);
     EXPECT_EQ(soldier.controlled, &gun);
+}
+
+TEST_F(Lifetime, TheDisplayForgetsWhatIsFreedAndNothingElse) {
+    DCB &player = PlacePlayer(0, 0), &enemy = PlaceSoldier(9, 0), &gun = Place("Gun Post", At(1, 0, 0));
+    hud_ViewObject = HudContext.object = &player;
+    hud_CrosshairObject = hud_GoalMarkerObject = HudContext.target = HudSpot.object = &enemy;
+    HudContext.vehicle = &gun;
+    hud_ResetMarkers();
+    for (const DCB* marked : {&enemy, &gun}) hud_AddMarker({.handle = dcb_GetHandle(marked)});
+    hud_SetTargetMarker(&enemy, At(50, 0, 0), 5, 100, 1);
+    ASSERT_TRUE(hud_FindNearestTargetMarker({}, 1, kNoTeam));
+
+    dcb_Free(&enemy);
+    EXPECT_FALSE(hud_FindNearestTargetMarker({}, 1, kNoTeam));
+    EXPECT_EQ(std::ranges::count(hud_Markers(), dcb_GetHandle(&enemy), &HudMarker::handle), 0);
+    EXPECT_NE(hud_FindMarker(gun), nullptr);
+    EXPECT_FALSE(hud_CrosshairObject || hud_GoalMarkerObject || HudContext.target || HudSpot.object);
+    EXPECT_EQ(HudContext.vehicle, &gun);
+    dcb_Free(&gun);
+    EXPECT_EQ(HudContext.vehicle, nullptr);
+    EXPECT_EQ(std::exchange(hud_ViewObject, nullptr), &player);
+}
+
+// Or a house with two chimneys leaves one of them smoking in the air.
+TEST_F(Lifetime, AllEmittersEndWithTheirObject) {
+    const ParticleStage stage(Emitter("smoke", "flags = FOREVEREMIT;emit_rate = 90;age = 0.1"));
+    DCB& thing = Place("Gun Post", At(0, 0, 0));
+    thing.def->effects.fx.effect = ptl_FindEffect("smoke");
+    thing.def->effects.fx.points = 0b11;
+    for (int start = 0; start < 2; ++start) {
+        dcb_StartEffectEmitters(thing);
+        stage.Run(30);
+        EXPECT_EQ(ptl_InstanceCount(), 2);
+    }
+    dcb_Free(&thing);
+    stage.Run(30);
+    EXPECT_EQ(ptl_InstanceCount(), 0);
 }
 
 TEST_F(Lifetime, ACloneSharesNothingThatFreeingItWouldTakeAway) {
