@@ -9,7 +9,9 @@
 #include "characters/face.h"
 #include "characters/soldier.h"
 #include "code/classes/anim_states.h"
+#include "code/classes/structures.h"
 #include "code/dcb_pool.h"
+#include "code/items/itemdef.h"
 #include "code/objects/carrying.h"
 #include "code/objects/lifetime.h"
 #include "code/objects/load_request.h"
@@ -45,6 +47,12 @@ void LookAway(DCB& object) {
     if (ChaseCamera.target == &object) ChaseCamera.target = player_IsLocal(object) ? nullptr : LocalPlayer.dcb;
 }
 
+// Such a shadow is painted into the ground's tiles, and stays until they are made again.
+bool ShadesTheGround(const DCB& object) {
+    return object.def &&
+           (object.def->attrib2.Has(ItemAttrib2::kStaticShadow) || dcb_PoolIndexOf(&object, PoolId::kStatics) >= 0);
+}
+
 void ReleaseLooks(DCB& object) {
     aiveh_ResetBlend(object);
     aiveh_StopEffects(object);
@@ -54,6 +62,7 @@ void ReleaseLooks(DCB& object) {
     ptl_DetachFromObject(object);
     dcb_StopEffectEmitters(object);
     shadow_Free(object);
+    if (ShadesTheGround(object)) worldobj_RepaintGround(object);
     obj_FreeLights(object);
     animstate_DetachDoors(object);
 }
