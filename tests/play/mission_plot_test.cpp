@@ -1,12 +1,14 @@
 // Missions with a plot, played: events, scripts, projects, the radio and reinforcements.
 #include <gmock/gmock.h>
 
+#include "ai/ai_record.h"
 #include "audio/music.h"
 #include "characters/face.h"
 #include "code/items/itemdef.h"
 #include "code/objects/search.h"
 #include "mission/debug/script_pages.h"
 #include "mission/debug_page.h"
+#include "mission/dialogs.h"
 #include "mission/events/reinforcements.h"
 #include "mission/object_tests.h"
 #include "mission/script/values.h"
@@ -96,6 +98,29 @@ PLAY(MissionPlot, IsWonAndLostByEvents) {
     WinThenLose(player, "duel.bms");
 }
 
+PLAY(MissionPlot, HeIsToldHisOrdersAndHowTheyWentAndVehiclesTheirSpeeds) {
+    ScriptedPlayer player;
+    PutMission(player.Folder(), "orders", R"(
+        terrain isle1
+        start 280 -600
+        objective road "Open the road" "The road is open."
+        failure quiet "Keep quiet" "They heard you."
+        place "Scout Car" 270 -600 side 1 key 20
+        at start do show road, show quiet, achieve road, fail quiet)");
+    ASSERT_TRUE(player.StartMission("orders.bms"));
+    wac_RunConsoleLine("ssnpspd 20 45 ssncspd 20 90");
+    player.Wait(Seconds(1));
+    const AiRecord& driver = *dcb_FindByKey(20)->ai;
+    EXPECT_NEAR(driver.patrol_speed, 0.2 * kFixOne, 1);  // metres in a tick
+    EXPECT_NEAR(driver.cruise_speed, 0.4 * kFixOne, 1);
+
+    wac_RunConsoleLine("lose 1");
+    std::vector<std::string> told;
+    for (const MsgLine& line : std::span(ChatLines.history).first(7)) told.insert(told.begin(), line.text.c_str());
+    EXPECT_THAT(told, testing::ElementsAre("New objective:", "Open the road", "New objective:", "Keep quiet",
+                                           "The road is open.", "They heard you.", "You have killed one of your own."));
+}
+
 PLAY(MissionPlot, IsWonAndLostByScript) {
     ScriptedPlayer player;
     PutMission(player.Folder(), "duel", kDuel,
@@ -156,11 +181,13 @@ PLAY(MissionPlot, AScriptIsHeardFromWhereItSpeaksAndPullsFaces) {
     pl_SetAudioByHand(true);
     ScriptedPlayer player;
     player.Folder().Put("call.wav", EncodeWave(Tone(882, 30000), 44100));
+    player.Folder().Put("talk.lwf", EncodeSoundBank({{"unused", {{.files = {"call.wav"}}}}}));
     PutMission(player.Folder(), "talk", R"(
         terrain isle1
         start 280 -600
         place "Guard Rifleman" 275 -600 side 1 key 11
-        marker right 285 -600)");
+        marker right 285 -600
+        dialog 1 call "Base here." silent "Out.")");
     ASSERT_TRUE(player.StartMission("talk.bms"));
     music_SetVolume(0);
     const auto hear = [&](std::string_view line) {
@@ -181,7 +208,19 @@ PLAY(MissionPlot, AScriptIsHeardFromWhereItSpeaksAndPullsFaces) {
     const Recording at_marker = hear("sound2tgt SHOT_PISTOL 1");
     EXPECT_GT(at_marker.Loudness(kRight), std::max(2 * at_marker.Loudness(kLeft), 100.0));
     EXPECT_GT(hear("sound SHOT_PISTOL 5 0").Loudness(kLeft), 100);
+    EXPECT_GT(hear("wave \"call.wav\"").Loudness(kLeft), 100);
 
+    // The second line waits for the end of the first one's sound, two thirds of a second.
+    hear("");
+    ASSERT_TRUE(dlgmgr_PlayByName("dlg001"));
+    EXPECT_GT(Listen(player).Loudness(kLeft), 100);
+    EXPECT_STREQ(ChatLines.history[0].text.c_str(), "Base here.");
+    for (int i = 0; i < 2; ++i) Listen(player);
+    EXPECT_STREQ(ChatLines.history[0].text.c_str(), "Out.");
+
+    wac_RunConsoleLine("face disgust");
+    EXPECT_TRUE(
+        player.WaitUntil([&] { return face_ShownState(player.Soldier().face_id) == FaceState::kDisgust; }, Seconds(1)));
     wac_RunConsoleLine("ssnface 11 disgust");
     EXPECT_TRUE(player.WaitUntil([] { return face_ShownState(dcb_FindByKey(11)->face_id) == FaceState::kDisgust; },
                                  Seconds(1)));
