@@ -1,4 +1,6 @@
 // Particle effects in the running game, in the field above the south beach. The player looks along y.
+#include "code/objects/lifetime.h"
+#include "code/objects/search.h"
 #include "code/weapons/weapondef.h"
 #include "effects/particle_system.h"
 #include "effects/particles/definition_files.h"
@@ -121,4 +123,27 @@ PLAY(Particles, ImpactsBlastsAndFiresAreDrawn) {
     show("blasts", {"DirtExp", "VehicleExp", "WaterExp"}, 11, 26, {8, 18, 60});
     show("fires", {"vehicleFireSmall", "WreckFire", "smkSigB", "Boat01Steam"}, 4.5, 14, {200});
     EXPECT_EQ(GLib::GetDevice()->Stats().refused_draws, 0u);
+}
+
+PLAY(Particles, AWreckBurnsAndLeavesNothingBehindWhenItIsTakenAway) {
+    ScriptedPlayer player({.ticks_per_frame = 30});
+    StartInField(player, "hour 11\nweapon WPN_LAUNCHER\nplace \"Scout Car\" 262 -638 heading 70 side 2 key 1\n");
+    DCB& car = *dcb_FindByKey(1);
+    player.Press('0' + wpn_FindByName("WPN_LAUNCHER")->category);
+    player.Wait(Seconds(2));
+    player.Click(Button::kRight);
+    player.Wait(Seconds(1));
+    ASSERT_TRUE(player.AimAt(Ground(0, 22) + Metres(0, 0, 0.7)));
+    player.Click();
+    ASSERT_TRUE(player.WaitUntil([] { return Plays("VehicleExp"); }, Seconds(15), 10));
+    player.Click(Button::kRight);
+    player.Wait(20);
+    player.Picture("wrecked");
+    player.Wait(Seconds(6));
+    player.Picture("wreck");
+    EXPECT_TRUE(Plays("WreckFire"));
+
+    dcb_Free(&car);
+    for (int tick = 0; tick < Seconds(10); ++tick) ptl_Tick();
+    EXPECT_FALSE(Plays("WreckFire"));
 }
