@@ -112,6 +112,9 @@ void DriveTheRoad(const std::string& name, const std::string& item, bool armed =
     ASSERT_TRUE(trip.Steer({Metres(316, -610), Metres(356, -684), Metres(420, -732)}));
     if (armed) {
         EXPECT_TRUE(trip.ShootFromGun());
+    } else if (Trip::Vehicle().def->seat_points[0] != 0) {
+        trip.TakeSeat('2');
+        EXPECT_EQ(trip.player.Soldier().ride_state, SeatKind::kPassenger);
     }
     trip.GetOutAndWalkAway();
 }
