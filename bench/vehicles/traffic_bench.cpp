@@ -8,7 +8,7 @@ namespace {
 
 // A tick of the whole world, in which they drive, sail and fly in circles.
 void TickOfTwentyVehicles(benchmark::State& state) {
-    constexpr const char* kItems[] = {"Scout Car", "Gun Truck", "Tank", "Motorbike", "Amphibian", "Light Helicopter"};
+    constexpr const char* kItems[] = {"Light Helicopter", "Scout Car", "Gun Truck", "Tank", "Motorbike", "Amphibian"};
     const ProvingGround ground;
     std::vector<VehicleDcb*> vehicles;
     for (int i = 0; i < 20; ++i) {
