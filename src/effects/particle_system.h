@@ -23,6 +23,9 @@ void ptl_SetWaterLevel(int32_t level, bool has_water);
 int32_t ptl_FindEffect(std::string_view name);
 int32_t ptl_FindEffectByHash(uint32_t hash);  // the sys_NameHash of its name
 
+// False with particles off and on a dedicated server, where no name is found and that is no error.
+bool ptl_AreWanted();
+
 // Steps all effects, in the wind and the light of this tick.
 void ptl_Tick();
 

@@ -52,7 +52,9 @@ PLAY(Hosting, ADedicatedServerRunsItsTimeLimitAndHandsTheClockOnWithoutLeavingAn
     PutMission(player.Folder(), "arena", kArena);
     std::vector<std::pair<size_t, int>> held;
     for (int mission = 0; mission < 3; ++mission) {
-        ASSERT_TRUE(Host(player, SessionRole::kDedicated));
+        const std::string errors = ErrorsOf([&] { EXPECT_TRUE(Host(player, SessionRole::kDedicated)); });
+        EXPECT_THAT(errors, testing::Not(testing::HasSubstr(".def")));  // it loads no particles, and misses none
+        ASSERT_TRUE(player.IsInMission());
         EXPECT_EQ(EnvDef.clock / kClockHour, mission == 0 ? 9 : 18);
         EXPECT_EQ(SessionInfo.server_name.view(), "Harbour");
         EXPECT_EQ(SessionInfo.mission_name.view(), "The Arena");

@@ -94,7 +94,7 @@ constexpr DefKey<ItemAction> kActionKeys[] = {
     {"soundset",          [](Action a, Line l) { a.sound = Expect(sfx_FindSound(l.Word(1)), a, l); }},
     {"soundsetend",       [](Action a, Line l) { a.closing_sound = Expect(sfx_FindSound(l.Word(1)), a, l); }},
     {"dupsound",          ReadEchoes},
-    {"particle",          [](Action a, Line l) { a.particle = Expect(ptl_FindEffect(l.Word(1)), a, l); }},
+    {"particle",          [](Action a, Line l) { a.particle = ptl_AreWanted() ? Expect(ptl_FindEffect(l.Word(1)), a, l) : 0; }},
     {"particleuserpoint", [](Action a, Line l) { def_Text(a.particle_point_name, l); }},
     {"ctrlreg",           [](Action a, Line l) { a.control_register = Expect(anim_DriverByName(l.Word(1)), a, l); }},
     {"ctrlreginc",        [](Action a, Line l) { a.ramp_step = def_Int(l, 1); }},

@@ -43,7 +43,7 @@ void ReadRow(AmmoEffects& rows, const ParseTokens& line) {
     row.given = true;
     if (!line.Is(1, "none")) {
         row.particle = static_cast<uint16_t>(ptl_FindEffect(line.Word(1)));
-        if (row.particle == 0) line.Report(1, "unknown particle id");
+        if (row.particle == 0 && ptl_AreWanted()) line.Report(1, "unknown particle id");
     }
     if (!line.Is(2, "none")) row.sound = sfx_FindSound(line.Word(2));
 }

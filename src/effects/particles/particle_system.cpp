@@ -17,6 +17,7 @@
 #include "glib/device/ghw.h"
 #include "glib/glib.h"
 #include "menus/game_cfg.h"
+#include "netgame/net_game.h"
 #include "platform/program.h"
 #include "terrain/sky/env_def.h"
 
@@ -98,6 +99,8 @@ void ptl_ResolveStockEffects() {
     }
     manager->library.ResolveDefs();
 }
+
+bool ptl_AreWanted() { return !ParticlesOff && !NetGame.IsDedicated(); }
 
 void ptl_Tick() {
     ParticleManager* manager = ptl_Manager();
