@@ -52,7 +52,6 @@ Bytes ReadSource(const fs::path& source) {
     for (const fs::path& piece : FilesUnder(source)) {
         const Bytes bytes = WithPasted(piece);
         joined.insert(joined.end(), bytes.begin(), bytes.end());
-        joined.push_back('\n');
     }
     return joined;
 }

@@ -61,6 +61,7 @@ TEST(PatchSelection, EveryPointInViewHasOnePatchWithItsGeometryAndItsTile) {
             // A cut to another place: the tiles of the last one are held for a frame more.
             ground.Prepare();
             ground.Prepare();
+            view_Apply(SceneCamera);  // drawing the environment cube leaves the view of its last face
 
             for (int probe = 0; probe < 1500; ++probe) {
                 const double reach = probe % 2 ? 100 : 1000;

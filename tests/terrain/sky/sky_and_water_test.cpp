@@ -269,7 +269,9 @@ TEST_P(Water, MirrorsTheIslandFromAboveAndShowsTheSkyFromBelow) {
 
     const gfx::Picture open_sea = island.Look(EyeAt(-300, -500, 30, 180, -50));
     EXPECT_GT(water_TakeStats().triangles, 0);
-    for (const Argb pixel : open_sea.pixels) ASSERT_GT(pixel & 255, pixel >> 16 & 255);
+    for (int y = 1; y < open_sea.height - 1; ++y) {  // within the frame's black border
+        for (int x = 1; x < open_sea.width - 1; ++x) ASSERT_GT(open_sea.At(x, y) & 255, open_sea.At(x, y) >> 16 & 255);
+    }
 
     const gfx::Picture diving = island.Look(EyeAt(-300, -500, 5, 180, 20));
     const auto red = [&](int y) { return diving.At(320, y) >> 16 & 255; };  // the water has little, the sky more
