@@ -175,7 +175,6 @@ TEST_F(Trooper, BoardsWhenOrderedAndDiesWithTheVehicle) {
 }
 
 TEST_F(Trooper, TheEscortsFetchABodyAndDragItBackwardsToTheirTransport) {
-    TeachRiflemen("anim_dragger_idle r_kneel\r\nanim_dragger_walk s_sneak_b\r\nanim_draggee r_prone");
     DCB& transport = PlaceProp(At(0, 0, 3), {0.3f, 0.3f, 0.3f});
     PersonDcb &casualty = PlaceTrooper(At(20, 5, 0)), &bearer = PlaceTrooper(At(10, 0, 0)),
               &guard = PlaceTrooper(At(10, -10, 0));
@@ -194,7 +193,7 @@ TEST_F(Trooper, TheEscortsFetchABodyAndDragItBackwardsToTheirTransport) {
     EXPECT_EQ(std::pair(bearer.anim_request, casualty.anim_request), std::pair(+kAnimDraggerWalk, +kAnimDraggee));
     EXPECT_LT(math_AngleBetween(bearer.prev_loc.yaw, math_Bearing(bearer.loc.pos - At(0, -4, 0))), math_Degrees(10));
     for (int tick = 0; tick < 2000; ++tick, Tick()) {
-        ASSERT_LT(MetresFrom(casualty, bearer.loc.pos), 1.5) << tick;
+        ASSERT_LT(MetresFrom(casualty, bearer.loc.pos), 2) << tick;  // his hips, at arm's length and half his own
         ASSERT_NEAR(Height(casualty), 0.5, 0.5) << tick;
     }
     EXPECT_EQ(bearer.anim_request, kAnimDraggerIdle);

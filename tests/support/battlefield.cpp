@@ -8,6 +8,7 @@
 #include "code/items/item_models.h"
 #include "core/files/seeds.h"
 #include "core/random.h"
+#include "effects/particle_system.h"
 #include "mission/create_object.h"
 #include "mission/mission.h"
 #include "mission/object_record.h"
@@ -72,7 +73,9 @@ Battlefield::Battlefield() {
     soldier_RegisterClasses();
     ord_RegisterClasses();
     item_LinkHandlers();
+    const bool particles_were_off = std::exchange(ParticlesOff, true);  // so that none is missed
     EXPECT_TRUE(LoadArmoury());
+    ParticlesOff = particles_were_off;
     rounds_Init();
 }
 
