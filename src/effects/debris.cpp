@@ -16,12 +16,12 @@
 #include "render/drawing/drawlist.h"
 #include "render/models/gpm_model.h"
 #include "render/models/lod.h"
+#include "session/session.h"
 #include "terrain/sky/env_def.h"
 
 namespace {
 
 constexpr size_t kMostEmitters = 256;
-constexpr int32_t kTicksPerSecond = 62;
 constexpr int kCoarsestLevel = 3;
 
 struct SoundEmitter {

@@ -14,12 +14,12 @@
 #include "code/dcb.h"
 #include "core/sound_lock.h"
 #include "platform/time.h"
+#include "session/session.h"
 
 namespace {
 
 constexpr size_t kMostAttached = 767, kMostCandidates = 64;
 constexpr int32_t kLoopVolume = 255;
-constexpr double kTicksPerSecond = 62;
 
 // One layer of a loop.
 struct Attached {
@@ -113,7 +113,7 @@ uint32_t DopplerPitch(const AttachedLoop& loop) {
     const FixVec3 apart = sfx_Listener.pos - loop.position;
     const double closing =
         (Metres(apart) - Metres(apart + sfx_ListenerMovement - loop.velocity)) / std::max<int>(loop.doppler_divisor, 1);
-    const double sound = sfx_SpeedOfSound / kTicksPerSecond;
+    const double sound = sfx_SpeedOfSound / double{kTicksPerSecond};
     if (closing == 0) return loop.pitch;
     if (closing >= sound / 2) return loop.pitch * 2;
     if (closing <= -sound / 2) return loop.pitch / 2;

@@ -8,12 +8,12 @@
 #include "audio/sound_system.h"
 #include "audio/world/listener.h"
 #include "core/math/geometry.h"
+#include "session/session.h"
 
 namespace {
 
 constexpr int32_t kFullVolume = 255;
 constexpr int32_t kNearestDelayed = 30;  // metres
-constexpr int32_t kTicksPerSecond = 62;
 
 struct Delayed {
     int32_t ticks;  // 0 = free
