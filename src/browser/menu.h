@@ -1,0 +1,190 @@
+// browser/menu.h
+//
+// The browser. It owns the screens that are built from pages, knows the current one and the way back, hands it the
+// mouse and the keys, draws it, and tells the game what happens. It knows nothing of the game.
+//
+// The game makes one browser, and its pages register what they want to hear:
+//     _GameMenu* menu = mnu_Create(width, height, "3", 0);
+//     menu->AddHandler({}, {}, kAllEvents, OnBrowserEvent, 0);                              // host events
+//     menu->AddHandler("OPTIONS", "ACCEPT", WndMask(kWndActivate), OnAccept, 0);            // a window of a page
+//     menu->LoadPage("main.mnu", "STARTUP");
+//     menu->SetScreen("STARTUP");
+// and later, since a page may lack any window or give it another class:
+//     if (auto* list = menu->Find<_ListWnd>("OPTIONS", "SIZES")) list->SelectItem(0);
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "browser/window.h"
+
+// What happens, for the handlers that name neither a screen nor a window. They come as WndCodes with a HostMsg.
+enum HostEvent : uint32_t {
+    kScreenBuilt = 3,      // name: the screen, as in the next three
+    kScreenDestroyed = 4,  // with the browser
+    kScreenEntered = 5,
+    kScreenLeft = 6,
+    kJoinTitle = 7,      // text: a page's title with join parameters
+    kFetchFailed = 8,    // nothing
+    kJoinRecord = 9,     // value: the number of a server's record; text: its field names and values
+    kAppMessage = 10,    // text
+    kRestartTitle = 11,  // text: a page's title
+    kLanSearch = 12,
+    kLanJoin = 13,        // value: the row
+    kWindowChanged = 14,  // from: the window; name: its name; text: its screen; value: 1 replaced, 0 deleted
+};
+struct HostMsg : WndMsg {
+    std::string_view text;
+    intptr_t value = 0;
+    const void* data = nullptr;  // of the codes whose senders say so
+};
+inline constexpr uint32_t kAllEvents = 0xFFFFFFFF;
+
+// The name is null (no value) for any.
+using OptionalName = std::optional<std::string_view>;
+using NamedText = std::pair<std::string, std::string>;
+
+struct MarkupTree;
+struct PageData;
+
+class _GameMenu {
+public:
+    _GameMenu(int width, int height);
+    ~_GameMenu();
+    _GameMenu(const _GameMenu&) = delete;
+    _GameMenu& operator=(const _GameMenu&) = delete;
+
+    // Pages and screens. A page that has not changed since the screen was built is not built again, and its windows
+    // keep their state. False, without any change, for a page that is missing, empty or broken.
+    bool LoadPage(std::string_view file, std::string_view screen = {});
+    bool LoadPageText(std::string_view text, std::string_view screen = {}, PageOrigin origin = PageOrigin::kLocal);
+    bool LoadDefines(std::string_view file);  // %NAME% in the pages loaded from then on
+
+    bool SetScreen(std::string_view name, bool push = false);  // false when there is none of that name
+    void LeaveScreen();                                        // no screen is current then
+    std::string_view GetScreenName() const;                    // empty without one
+    std::optional<int> GetScreenMusicVar() const;
+
+    // Windows. Without a screen's name the current one is meant.
+    _Window* FindWindow(OptionalName screen, std::string_view window);
+    template <class Wnd>
+    Wnd* Find(OptionalName screen, std::string_view window) {
+        return dynamic_cast<Wnd*>(FindWindow(screen, window));
+    }
+    void DeleteWindow(OptionalName screen, std::string_view window);
+    // Builds the first WINDOW of the text under the parent.
+    bool ReplaceWindow(std::string_view markup, std::string_view screen, std::string_view parent, PageOrigin origin);
+
+    // The way back. A mark ends what PopScreen can reach.
+    void PushHistory(std::string_view screen);
+    void PushHistoryMark();
+    void PopScreen(bool go = true);
+    void PopToHistoryMark(bool go = true);
+    void ClearHistory();
+    void EnableHistory(bool enabled) { history_enabled_ = enabled; }
+
+    // Variables that pages share, without regard to case.
+    void SetVariable(std::string_view name, std::optional<std::string_view> value);
+    std::optional<std::string> GetVariable(std::string_view name) const;
+
+    // Handlers reach the windows that are there and those that are made later. Without a window's name every window of
+    // the screen is meant, without a screen's name every screen; with neither, the handler hears the host events.
+    // Adding one again changes its mask.
+    void AddHandler(OptionalName screen, OptionalName window, uint32_t mask, WndHandler handler, intptr_t context = 0);
+    void InstallHandlers();
+    void RaiseEvent(HostEvent event, const HostMsg& message = {});
+    void Broadcast(MenuNotice notice, MenuNoticeData data = {});
+
+    bool AddHotkey(std::string_view screen, WndHotkey key, _Window* window);
+    void ClearHotkeys(std::string_view screen);
+    bool RebuildHotkeys(std::string_view screen);
+    bool PressHotkey(WndHotkey key);  // clicks the first active window that has it
+
+    // Each frame, and for each message of the window's procedure (platform/message.h).
+    void OnMouse(uint32_t message, int wheel = 0);  // the wheel: 1 forward, -1 back
+    void OnKey(uint32_t message, uint32_t key, uint32_t key_data);
+    int Update();  // answers the pointer's picture, 0 for none
+    void Draw();
+
+    void SetCursor(int frame, std::string_view image, uint32_t render_flags);  // in place of the page's own
+    void ResetCursor();
+    void SetSoundLevel(uint8_t level) { sound_level_ = level; }
+    uint8_t GetSoundLevel() const { return sound_level_; }
+
+    // Page units to pixels and back.
+    void SetResolution(int width, int height);
+    WndRect ScaleRect(const WndRect& units) const;
+    WndRect UnscaleRect(const WndRect& pixels) const;
+    GPoint UnscalePoint(GPoint pixels) const;
+    GPointF GetScale() const { return {scale_x_, scale_y_}; }
+
+    // A text of a string file; the key itself when it is not there.
+    std::string GetText(std::string_view string_file, std::string_view key) const;
+
+    // The network.
+    void OpenURL(std::string_view url, bool external = false, PageOrigin origin = PageOrigin::kLocal);
+    void SubmitForm(std::string_view url, int form);
+    // Reads a page-data file of the game and does what it says, with the names in it replaced by their values.
+    bool LoadDataFile(std::string_view file, std::span<const NamedText> values = {});
+    void SetPendingBaseURL(std::string_view url) { pending_base_url_ = url; }
+    const std::string& GetBaseURL() const { return base_url_; }
+    void CancelRefresh() { refresh_url_.clear(); }
+    void AppMessage(std::string_view text);
+
+    // Cookies of the base URL.
+    std::optional<std::string> GetCookie(std::string_view name) const;
+    std::string CollectCookies(std::string_view prefix) const;
+    void SetCookie(std::string_view name, std::string_view value);
+    bool SaveCookies(std::string_view file) const;
+    bool LoadCookies(std::string_view file);
+
+    // The server list of the online service.
+    void LoadServerList(std::string_view url, bool then_ping);
+    void PingServers();
+
+private:
+    struct Screen {
+        std::string name;
+        std::vector<_Window*> windows;  // the last one is on top
+        std::vector<std::pair<WndHotkey, _Window*>> hotkeys;
+        std::optional<int> music_var;
+        uint32_t page_crc = 0;
+    };
+    struct Handler {
+        std::optional<std::string> screen, window;
+        uint32_t mask;
+        WndHandler handler;
+        intptr_t context;
+    };
+
+    Screen* FindScreen(std::string_view name);
+    void ApplyPageData(std::string_view template_text, std::vector<NamedText> values, PageOrigin origin);
+
+    float scale_x_, scale_y_;
+    bool mouse_claimed_ = false;  // by a window, in this frame
+    Screen* current_ = nullptr;
+    std::vector<std::unique_ptr<Screen>> screens_;  // the newest first: it hides older ones of its name
+    std::vector<Handler> handlers_;
+    std::vector<std::optional<std::string>> history_;  // a mark has no name
+    bool history_enabled_ = true;
+    std::vector<std::pair<std::string, std::optional<std::string>>> variables_;
+    std::vector<NamedText> defines_;
+    std::string base_url_, pending_base_url_, refresh_url_;
+    uint8_t sound_level_ = 255;
+
+    friend class _Window;
+    friend void wnd_Delete(_Window* window);
+};
+
+// Makes the browser and fills its caches. The game's version is what the server table compares servers with.
+enum MenuFlags : uint32_t { kMenuSessionLog = 1 };
+_GameMenu* mnu_Create(int width, int height, std::string_view game_version, uint32_t flags);
+void mnu_Destroy(_GameMenu* menu);
+
+// Gives back fonts, pictures and sounds when the game leaves its menus. They come back when they are next used.
+void mnu_UpdateCaches();
