@@ -1,0 +1,26 @@
+// browser/http/cookies.h
+//
+// What web servers ask the browser to remember. Cookies go with every request; those whose name begins with
+// "PERSISTENT" hold the player's login, outlast the program in a file, and go only to the domain that set them.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "browser/web_text.h"
+#include "core/byte_reader.h"
+
+void cookie_Clear();
+
+// As if a server at `url` had set it.
+void cookie_Set(std::string_view url, std::string_view name, std::string_view value);
+
+std::optional<std::string> cookie_Get(std::string_view name);
+std::vector<NamedValue> cookie_Match(std::string_view name_pattern);  // as in web_WildMatch
+
+// The persistent ones as bytes for the cookie file, and back. Damaged bytes give the cookies before the damage.
+std::vector<uint8_t> cookie_Save(bool remember_login);
+void cookie_Load(ByteSpan bytes);
