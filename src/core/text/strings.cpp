@@ -91,6 +91,14 @@ bool str_EqualNoCase(std::string_view a, std::string_view b) {
     return std::equal(a.begin(), a.end(), b.begin(), b.end(), SameLetter);
 }
 
+int str_CompareNoCase(std::string_view a, std::string_view b) {
+    const auto by_letter = [](char x, char y) {
+        return static_cast<uint8_t>(str_LowerChar(x)) <=> static_cast<uint8_t>(str_LowerChar(y));
+    };
+    const auto order = std::lexicographical_compare_three_way(a.begin(), a.end(), b.begin(), b.end(), by_letter);
+    return order < 0 ? -1 : order > 0;
+}
+
 std::optional<std::string_view> str_PrefixNoCase(std::string_view text, std::string_view prefix) {
     if (!str_EqualNoCase(text.substr(0, prefix.size()), prefix)) return std::nullopt;
     return text.substr(prefix.size());

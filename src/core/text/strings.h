@@ -32,6 +32,9 @@ bool str_Equal(const char* a, const char* b);
 bool str_EqualNoCase(const char* a, const char* b);
 bool str_EqualNoCase(std::string_view a, std::string_view b);
 
+// For sorting: negative when a comes before b, 0 when they are equal but for case.
+int str_CompareNoCase(std::string_view a, std::string_view b);
+
 // What follows the prefix, or precedes the suffix; nothing when the text does not have it.
 std::optional<std::string_view> str_PrefixNoCase(std::string_view text, std::string_view prefix);
 std::optional<std::string_view> str_SuffixNoCase(std::string_view text, std::string_view suffix);
