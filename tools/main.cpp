@@ -10,6 +10,7 @@
 #include "tools/game_files.h"
 #include "tools/hud/hud_pictures.h"
 #include "tools/island/island.h"
+#include "tools/menus/menus.h"
 #include "tools/missions/mission_builder.h"
 #include "tools/models/sample_models.h"
 #include "tools/particles.h"
@@ -31,6 +32,8 @@ const std::vector<Step> kSteps = {
     BuildSightPictures,
     BuildFonts,
     BuildLoadingPictures,
+    BuildMenuPictures,
+    BuildMenuFonts,
     BuildPanelPictures,
     BuildMarkPictures,
     PaintParticles,
@@ -40,6 +43,7 @@ const std::vector<Step> kSteps = {
     BuildHudIcons,
     BuildMapSymbols,
     AddSourceFiles,
+    BuildMenuPages,
     BuildMissions,
 };
 // clang-format on

@@ -1,0 +1,97 @@
+// What a developer writes in data/menus becomes pages that the browser can read, and his slips are named.
+#include "tools/menus/page_writer.h"
+
+#include <gtest/gtest.h>
+
+#include "browser/markup/markup.h"
+
+namespace {
+
+struct Written {
+    MarkupTree tree;
+    MenuTexts texts;
+};
+
+Written Write(std::string_view source) {
+    Written written;
+    const auto pages = WritePages({{"a.mnu", ReadPageSource(source, "a.pages")}}, written.texts);
+    written.tree = markup_ParseToTree(AsBytes(pages.at("a.mnu"))).value();
+    return written;
+}
+
+const MarkupNode* FindWindow(const MarkupNode& node, std::string_view name) {
+    const MarkupAttr* its_name = node.Attribute("NAME");
+    if (node.Is("WINDOW") && its_name && its_name->Value() == name) return &node;
+    for (const MarkupNode* child : node.children) {
+        if (const MarkupNode* found = FindWindow(*child, name)) return found;
+    }
+    return nullptr;
+}
+
+std::string Edge(const MarkupNode* window, std::string_view edge) {
+    return window->Child("POSITION")->Child(edge)->Text();
+}
+
+TEST(PageWriter, RowsStandOneBelowTheOtherWithTheirLabelsBesideThem) {
+    const Written page = Write(
+        "screen HOME\n"
+        "    rows 10 20 300 step 30 label 100\n"
+        "        edit FIRST \"First name\"\n"
+        "        edit SECOND \"Second\"\n");
+    const MarkupNode& screen = *page.tree.roots.at(0);
+    EXPECT_EQ(Edge(FindWindow(screen, "FIRST"), "LEFT"), "110");
+    EXPECT_EQ(Edge(FindWindow(screen, "SECOND"), "TOP"), "50");
+    EXPECT_EQ(Edge(FindWindow(screen, "FIRST_L"), "LEFT"), "10");
+}
+
+TEST(PageWriter, ATabShowsItsOwnWindowAndHidesThoseOfTheOthers) {
+    const Written page = Write(
+        "screen HOME\n"
+        "    tab A \"a\" 0 0 9 9 opens ONE\n"
+        "    tab B \"b\" 9 0 18 9 opens TWO\n");
+    std::string actions;
+    for (const MarkupNode* child : FindWindow(*page.tree.roots.at(0), "B")->children) {
+        if (child->Is("ACTION")) actions += child->Attribute("STATE")->Value() + " " + child->Text() + "; ";
+    }
+    EXPECT_EQ(actions, "SHOW TWO; HIDE ONE; ");
+}
+
+TEST(PageWriter, OneNameMaySayAnotherThingOnAnotherScreen) {
+    const Written page = Write(
+        "screen ONE\n    button BACK \"Back\" 0 0 9 9\n"
+        "screen TWO\n    button BACK \"Cancel\" 0 0 9 9\n"
+        "screen THREE\n    button BACK \"Back\" 0 0 9 9\n");
+    const auto key = [&](int screen) {
+        return FindWindow(*page.tree.roots.at(screen), "BACK")->Child("STRING")->Text();
+    };
+    EXPECT_EQ(key(0), "BACK");
+    EXPECT_EQ(key(1), "TWO.BACK");
+    EXPECT_EQ(key(2), "BACK");
+}
+
+TEST(PageWriter, NamesTheLineOfASlip) {
+    const struct {
+        const char* line;
+        const char* problem;
+    } cases[] = {
+        {"buton OK 0 0 9 9", "no such kind"},
+        {"button OK 0 0 9", "needs left"},
+        {"button OK 9 0 9 9", "no size"},
+        {"button OK 0 0 9 9 -> NOWHERE", "no screen NOWHERE"},
+        {"button HOME 0 0 9 9", "of that name"},
+        {"use NOTHING", "no such piece"},
+        {"button OK 0 0 9 9 max x", "x is no number"},
+        {"rows 1 2", "needs left, top and right"},
+    };
+    for (const auto& slip : cases) {
+        try {
+            Write("screen HOME\n    " + std::string(slip.line) + "\n");
+            ADD_FAILURE() << slip.line;
+        } catch (const std::runtime_error& error) {
+            EXPECT_NE(std::string(error.what()).find("a.pages, line 2"), std::string::npos) << error.what();
+            EXPECT_NE(std::string(error.what()).find(slip.problem), std::string::npos) << error.what();
+        }
+    }
+}
+
+}  // namespace

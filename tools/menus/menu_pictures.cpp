@@ -1,0 +1,137 @@
+// tools/menus/menu_pictures.cpp
+#include <algorithm>
+#include <cmath>
+
+#include "tools/menus/menus.h"
+#include "tools/screens/brush.h"
+#include "tools/screens/font_writer.h"
+#include "tools/screens/scene.h"
+
+namespace {
+
+constexpr Vec3 kGlass = {18, 28, 38};
+constexpr Vec3 kBrass = {214, 168, 104};
+constexpr int kFrameHeight = 32;
+
+// The middle of the scene: pages are stretched to the screen, and this is in proportion on a wide one.
+Picture WideScene() {
+    const Picture scene = PaintScene();
+    constexpr int kSkipped = 116 * kSceneDetail;
+    return Picture(scene.width, scene.width * 9 / 16).Paint([&](int x, int y) { return scene.At(x, y + kSkipped); });
+}
+
+Picture Titled(Picture picture) {
+    const float middle = picture.width * 0.5f;
+    const auto large = OpenTypeface({"Liberation Sans Narrow", true}, 150);
+    Brush shadow(picture, kSceneShadow, {middle + 4, 40});
+    shadow.opacity = 0.45f;
+    shadow.Text(*large, "IRONMERE", 24);
+    Brush(picture, kSceneLettering, {middle, 36}).Text(*large, "IRONMERE", 24);
+    Brush(picture, kSceneSunrise).Line({middle - 440, 202}, {middle + 440, 202}, 4);
+    Brush(picture, kSceneLettering, {middle, 216}).Text(*OpenTypeface({"Liberation Sans", true}, 34), "GALESWORN", 16);
+    return picture;
+}
+
+// The states of a button one below the other: as it is, disabled, under the pointer, pressed.
+struct Look {
+    Vec3 fill;
+    float fill_alpha;
+    Vec3 rim;
+    float rim_alpha;
+};
+
+template <class Painter>
+Bytes Frames(int width, int count, Painter paint) {
+    return EncodeTga(Picture(width, count * kFrameHeight).Paint([&](int x, int y) {
+        return paint(y / kFrameHeight, x + 0.5f, y % kFrameHeight + 0.5f);
+    }));
+}
+
+float InFromEdge(float x, float y, int width) { return std::min({x, width - x, y, kFrameHeight - y}); }
+
+Bytes Buttons() {
+    constexpr Look kLooks[] = {{kGlass, 200, kBrass, 130},
+                               {kGlass, 110, {90, 96, 100}, 70},
+                               {{74, 62, 46}, 225, kBrass, 255},
+                               {{120, 92, 56}, 240, {255, 226, 176}, 255}};
+    constexpr int kWidth = 256;
+    return Frames(kWidth, 4, [&](int state, float x, float y) {
+        const Look& look = kLooks[state];
+        const float rim = SmoothStep(1.6f, 0.9f, InFromEdge(x, y, kWidth));
+        const Vec3 fill = Mix(look.fill, look.fill * 1.35f, 1 - y / kFrameHeight);
+        return ToArgb(Mix(fill, look.rim, rim), Mix(look.fill_alpha, look.rim_alpha, rim));
+    });
+}
+
+// A bar of light that fades out to the right.
+Bytes Entries() {
+    constexpr int kWidth = 256;
+    return Frames(kWidth, 2, [&](int state, float x, float) {
+        const float glow = SmoothStep(kWidth, 0, x) * (state == 1 ? 210 : 130);
+        return x < 4 ? ToArgb({255, 214, 150}) : ToArgb(kBrass, glow);
+    });
+}
+
+Bytes Tabs() {
+    constexpr Look kLooks[] = {{kGlass, 120, kBrass, 0},
+                               {kGlass, 60, kBrass, 0},
+                               {{74, 62, 46}, 190, kBrass, 120},
+                               {{30, 40, 50}, 235, kBrass, 255}};
+    return Frames(256, 4, [&](int state, float, float y) {
+        const Look& look = kLooks[state];
+        const float line = SmoothStep(3.4f, 2.6f, y);
+        return ToArgb(Mix(look.fill, look.rim, line),
+                      Mix(look.fill_alpha, std::max(look.rim_alpha, look.fill_alpha), line));
+    });
+}
+
+Bytes CheckBoxes() {
+    constexpr Look kLooks[] = {{kGlass, 190, {174, 180, 184}, 160},
+                               {kGlass, 90, {90, 96, 100}, 90},
+                               {{44, 54, 64}, 220, kBrass, 255},
+                               {kGlass, 220, kBrass, 255}};
+    const Picture tick = [] {
+        Picture mask(kFrameHeight, kFrameHeight, 0xFF000000);
+        Brush brush(mask, {255, 255, 255});
+        brush.Line({7, 16}, {13.5f, 23}, 4.5f);
+        brush.Line({12, 23}, {25, 8}, 4.5f);
+        return mask;
+    }();
+    return Frames(kFrameHeight, 4, [&](int state, float x, float y) {
+        const Look& look = kLooks[state];
+        const float rim = SmoothStep(2.4f, 1.4f, InFromEdge(x, y, kFrameHeight));
+        const float ticked = state == 3 ? ToRgb(tick.At(x, y)).x / 255 : 0;
+        const float bright = std::max(rim, ticked);
+        return ToArgb(Mix(look.fill, ticked > rim ? Vec3{255, 214, 150} : look.rim, bright),
+                      Mix(look.fill_alpha, look.rim_alpha, bright));
+    });
+}
+
+}  // namespace
+
+void BuildMenuPictures(GameFiles& game) {
+    const Picture scene = WideScene();
+    game.packed["mnutitle.pcx"] = EncodePcx(Titled(scene));
+    game.packed["mnuback.pcx"] = EncodePcx(AtDusk(Halved(scene)));
+    game.packed["mnubutn.tga"] = Buttons();
+    game.packed["mnuntry.tga"] = Entries();
+    game.packed["mnutab.tga"] = Tabs();
+    game.packed["mnuchek.tga"] = CheckBoxes();
+}
+
+void BuildMenuFonts(GameFiles& game) {
+    constexpr int kFiner = 2;
+    struct Recipe {
+        const char* file;
+        const char* family;
+        bool bold;
+        int em;  // in page units
+    };
+    for (const Recipe& font : {Recipe{"menutext.fnt", "Liberation Sans Narrow", false, 14},
+                               {"menubold.fnt", "Liberation Sans Narrow", true, 14},
+                               {"menuhead.fnt", "Liberation Sans Narrow", true, 21}}) {
+        GFontData data = PackTypeface(*OpenTypeface({font.family, font.bold}, font.em * kFiner));
+        data.metrics.scale = 1.0f / kFiner;
+        game.packed[font.file] = EncodeFont(data);
+    }
+}

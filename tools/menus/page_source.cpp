@@ -1,0 +1,101 @@
+// tools/menus/page_source.cpp
+#include "tools/menus/page_source.h"
+
+#include <algorithm>
+#include <charconv>
+#include <sstream>
+#include <stdexcept>
+
+namespace {
+
+std::optional<int> NumberIn(const std::string& word) {
+    int value;
+    const auto [end, error] = std::from_chars(word.data(), word.data() + word.size(), value);
+    return error == std::errc() && *end == '\0' ? std::optional(value) : std::nullopt;
+}
+
+std::vector<PageWord> SplitWords(std::string_view line) {
+    std::vector<PageWord> words;
+    for (size_t at = 0; (at = line.find_first_not_of(' ', at)) != line.npos && line[at] != ';';) {
+        const bool quoted = line[at] == '"';
+        const size_t from = at + quoted;
+        const size_t end = std::min(line.find(quoted ? '"' : ' ', from), line.size());
+        words.push_back({std::string(line.substr(from, end - from)), quoted});
+        at = end + quoted;
+        if (at >= line.size()) break;
+    }
+    return words;
+}
+
+struct OpenLine {
+    size_t indent;
+    std::vector<PageLine>* parts;
+};
+
+}  // namespace
+
+void PageLine::Fail(const std::string& problem) const {
+    throw std::runtime_error(place + " (" + words.front().text + "): " + problem);
+}
+
+const std::string& PageLine::Word(size_t index) const {
+    if (index >= words.size()) Fail("a word is missing");
+    return words[index].text;
+}
+
+std::optional<std::string> PageLine::Text() const {
+    const auto text = std::ranges::find(words, true, &PageWord::quoted);
+    return text == words.end() ? std::nullopt : std::optional(text->text);
+}
+
+std::vector<std::string> PageLine::AllAfter(std::string_view key) const {
+    std::vector<std::string> found;
+    for (size_t i = 2; i < words.size(); ++i) {
+        if (!words[i].quoted && words[i].text == key) found.push_back(Word(i + 1));
+    }
+    return found;
+}
+
+std::optional<std::string> PageLine::After(std::string_view key) const {
+    const std::vector<std::string> found = AllAfter(key);
+    return found.empty() ? std::nullopt : std::optional(found.front());
+}
+
+bool PageLine::Has(std::string_view key) const {
+    return std::ranges::any_of(words, [&](const PageWord& word) { return !word.quoted && word.text == key; });
+}
+
+std::optional<int> PageLine::NumberAfter(std::string_view key) const {
+    const std::optional<std::string> word = After(key);
+    if (!word) return std::nullopt;
+    const std::optional<int> number = NumberIn(*word);
+    if (!number) Fail(*word + " is no number");
+    return number;
+}
+
+std::vector<int> PageLine::Numbers() const {
+    std::vector<int> numbers;
+    for (size_t i = 1; i < words.size(); ++i) {
+        const std::optional<int> number = words[i].quoted ? std::nullopt : NumberIn(words[i].text);
+        if (number) numbers.push_back(*number);
+        if (!number && (i > 1 && !words[i].quoted)) break;
+    }
+    return numbers;
+}
+
+std::vector<PageLine> ReadPageSource(std::string_view text, const std::string& file) {
+    std::vector<PageLine> top;
+    std::vector<OpenLine> open;
+    std::istringstream in{std::string(text)};
+    std::string line;
+    for (int number = 1; std::getline(in, line); ++number) {
+        PageLine next = {SplitWords(line), {}, file + ", line " + std::to_string(number)};
+        if (next.words.empty()) continue;
+        const size_t indent = line.find_first_not_of(' ');
+        while (!open.empty() && open.back().indent >= indent) open.pop_back();
+        std::vector<PageLine>& parts = open.empty() ? top : *open.back().parts;
+        parts.push_back(std::move(next));
+        open.push_back({indent, &parts.back().parts});
+    }
+    return top;
+}

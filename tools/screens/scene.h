@@ -1,0 +1,18 @@
+// tools/screens/scene.h
+//
+// The island at sunrise, seen from a headland with a watchtower: the picture behind the loading screens and the menus.
+#pragma once
+
+#include "tools/picture.h"
+
+inline constexpr int kSceneDetail = 2;  // the scene is composed as 800 x 600, and painted so many times finer
+
+inline constexpr Vec3 kSceneLettering = {246, 238, 222};
+inline constexpr Vec3 kSceneSunrise = {250, 178, 104};
+inline constexpr Vec3 kSceneShadow = {9, 12, 16};
+
+Picture PaintScene();
+
+Picture AtDusk(Picture picture);
+
+Picture Halved(const Picture& picture);
