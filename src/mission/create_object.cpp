@@ -1,6 +1,8 @@
 // mission/create_object.cpp
 #include "mission/create_object.h"
 
+#include <vector>
+
 #include "code/classes/anim_states.h"
 #include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
@@ -39,6 +41,7 @@ constexpr std::pair<int, int> kPlacementBits[] = {{0, 0},   {8, 13},  {9, 16}, {
 std::array<PlacementRec, kPlacementRecords> g_placements;
 int32_t g_stagger = 0;
 bool g_player_placed = false;
+std::vector<PlayerStart> g_player_starts;
 
 std::string_view TextIn(std::span<const char> field) {
     const std::string_view text(field.data(), field.size());
@@ -75,12 +78,19 @@ bool FitsPool(const DCB& slot, const ItemDefS& item) {
 
 // 0 for a record that is refused.
 int ChooseItem(const DCB& slot, const MissionObjectRec& record, int32_t type_id) {
-    if (!FitsPlayerCount(record)) return 0;
+    const bool host_has_it = NetGame.IsClient();
+    if (!host_has_it && !FitsPlayerCount(record)) return 0;
     const int index = item_IndexById(type_id);
-    if (index != 0 && FitsPool(slot, ItemDef[index])) return FitsTeams(record, ItemDef[index]) ? index : 0;
+    if (index != 0 && FitsPool(slot, ItemDef[index]))
+        return host_has_it || FitsTeams(record, ItemDef[index]) ? index : 0;
     sys_ReportError("%s: item %d %s", MissionFileName.c_str(), type_id,
                     index ? "stands in the wrong list of the mission" : "is not in \"items.def\"");
     return 0;
+}
+
+Placement PlaceOf(const MissionObjectRec& record) {
+    return {record.position, mission_YawOfHeading(record.heading), mission_Angle(record.pitch),
+            mission_Angle(record.roll)};
 }
 
 void TakeIdentity(DCB& object, int item_index, const MissionObjectRec& record) {
@@ -91,8 +101,7 @@ void TakeIdentity(DCB& object, int item_index, const MissionObjectRec& record) {
     object.think_timer = g_stagger % kStaggerSpan;
     g_stagger += kStaggerStep;
 
-    object.loc = {record.position, mission_YawOfHeading(record.heading), mission_Angle(record.pitch),
-                  mission_Angle(record.roll)};
+    object.loc = PlaceOf(record);
     object.ssn = record.ssn;
     object.team = static_cast<int8_t>(record.team);
     object.mission_group = record.group;
@@ -229,6 +238,7 @@ bool mission_CreateObject(DCB& slot, const MissionObjectRec& record, const TextT
     dcb_ClearRecord(slot);
     // A second soldier of the player's would count as a human, and keep his group alive.
     const bool is_start = record.type_id == kPlayerStartId;
+    if (is_start && NetGame.networked) g_player_starts.push_back({PlaceOf(record), record.team});
     if (is_start && (NetGame.networked || g_player_placed)) return false;
     const int32_t char_class = GameRecord.SideOf(record.team).char_class;
     const int item_index = ChooseItem(slot, record, is_start ? kClassSoldierIdBase + char_class : record.type_id);
@@ -280,4 +290,7 @@ void mission_ResetCreation() {
     g_placements = {};
     g_stagger = 0;
     g_player_placed = false;
+    g_player_starts.clear();
 }
+
+std::span<const PlayerStart> mission_PlayerStarts() { return g_player_starts; }

@@ -4,6 +4,11 @@
 // its model say, and is the last step of everyone who makes objects.
 #pragma once
 
+#include <cstdint>
+#include <span>
+
+#include "core/types.h"
+
 struct DCB;
 struct MissionObjectRec;
 struct TextTable;
@@ -11,8 +16,16 @@ struct VehicleDcb;
 
 // Clears the slot and makes the object in it; its names come from `texts`, which may be null. False, and the slot
 // free, for a record that has no place in this game or in that pool, or whose item does not exist.
-// A player start becomes the local player's soldier.
+// A player start becomes the local player's soldier; in a network game it is only noted. What the host has announced
+// has its place by that.
 bool mission_CreateObject(DCB& slot, const MissionObjectRec& record, const TextTable* texts);
+
+// In a network game.
+struct PlayerStart {
+    Placement loc;
+    int32_t team;
+};
+std::span<const PlayerStart> mission_PlayerStarts();
 
 // Completes an object whose item, place, models and routines are set: bounds, matrix, home, shadow and face.
 void dcb_InitFromDef(DCB& object);

@@ -73,7 +73,10 @@ void client_TakeUpSlot(InvSlot& slot) {
     player_ResetCrosshair();
 }
 
-void client_FreeServerRecords() { ClientSession = {.state = PlayerState::kLoading}; }
+void client_FreeServerRecords() {
+    ClientSession = {.state = PlayerState::kLoading};
+    for (ClientPlayerEntry& entry : client_PlayerList) entry.soldier = nullptr;
+}
 
 void client_SetupPlayerSlots() {
     if (NetGame.IsClient()) return;  // the host tells him

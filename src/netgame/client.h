@@ -41,9 +41,14 @@ struct ClientSessionValues {
 
     bool kill_list_shown = false;
     int32_t kill_list_page = 0;
-    bool game_over = false;           // the host has sent the result
-    bool got_waypoint_names = false;  // the last thing that a joining client waits for
+    bool game_over = false;  // the host has sent the result
     bool disconnected = false;
+
+    // What a network client waits for while it loads.
+    bool got_info = false, got_setup = false, got_mission = false, got_world = false, got_welcome = false;
+    bool mission_ended = false;               // meanwhile
+    int32_t clock = 0, clock_step = 0;        // the time of day in the game that he joins
+    std::vector<TarnMessage> early_messages;  // about the world, which wait until he is in it
     int32_t messages_this_second = 0;
 
     bool got_vehicle_list = false;
@@ -74,14 +79,19 @@ void client_PumpSession();         // net_Pump, on a network client only
 // Forbids the character attributes that GameRecord.realism switches off.
 void client_ApplyRealismOptions();
 
-enum class ClientWait { kArrived = 0, kMissionEnded = 1, kAborted = 3, kDisconnected = 4 };
-ClientWait client_WaitMissionData();
-ClientWait client_WaitBeginPlay();
+// On a network client. Each asks the host for something and waits for it; the host answers once his own mission runs.
 
-// Ask a network game's host for its two records of the session, and answer their bytes. Empty when the wait ended
-// otherwise.
+enum class ClientWait { kArrived = 0, kMissionEnded = 1, kAborted = 3, kDisconnected = 4 };
+ClientWait client_WaitMissionData();  // header, rules and places
+ClientWait client_WaitBeginPlay();    // tiles and objects
+ClientWait client_WaitWelcome();      // after client_SendEnterGame
+
+// The host's two records of the session. Empty when the wait ended otherwise.
 std::vector<uint8_t> client_FetchSessionInfo();
 std::vector<uint8_t> client_FetchSessionSetup();
+
+// What the host has said of the world while it was still loading here.
+void client_TakeEarlyMessages();
 
 // Texts and overlays
 

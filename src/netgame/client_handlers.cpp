@@ -3,17 +3,22 @@
 // What a player's machine does about the host's messages. The host's own player gets them too; what would change the
 // world is left out for him, since the host has done it already.
 #include <algorithm>
+#include <utility>
 
 #include "audio/named_sounds.h"
 #include "audio/positional.h"
 #include "audio/sound_banks.h"
 #include "audio/sound_effects.h"
+#include "code/ammo/ammo_counts.h"
+#include "code/classes/anim_states.h"
 #include "code/dcb_pool.h"
 #include "code/objects/explosions.h"
 #include "code/objects/lifetime.h"
 #include "code/objects/load_request.h"
 #include "code/objects/state_messages.h"
+#include "code/weapons/inventory.h"
 #include "code/weapons/placed_charges.h"
+#include "code/weapons/weapondef.h"
 #include "core/text/text.h"
 #include "hud/markers.h"
 #include "hud/mission_messages.h"
@@ -22,23 +27,46 @@
 #include "mission/script/voice.h"
 #include "mission/script/wac.h"
 #include "netgame/client.h"
+#include "netgame/fired_rounds.h"
+#include "netgame/joining.h"
+#include "netgame/loading.h"
 #include "netgame/net_game.h"
 #include "netgame/player_list.h"
 #include "netgame/receivers.h"
+#include "netgame/world_records.h"
+#include "platform/time.h"
+#include "server/players.h"
 #include "session/game_text.h"
 #include "session/messages.h"
 #include "session/saved_game.h"
 #include "session/score/game_summary.h"
 #include "session/session.h"
 #include "weapons/local_player.h"
+#include "weapons/player/weapon_choice.h"
 
 namespace {
 
 constexpr int32_t kHitCounterStart = 10;
 
+// Coming in
+
+void OnQueuePlace(const ServerQueuePlace& queue) {
+    if (Joining.stage != JoinStage::kQueued) Joining.waiting_since = pl_Ticks();
+    Joining.stage = JoinStage::kQueued;
+    Joining.place = queue.place;
+    Joining.queue_length = queue.length;
+}
+
+void OnAdmission(const ServerAdmission& admission) {
+    if (NetGame.is_host) return;
+    NetGame.local_player_no = admission.player_no & (kMaxPlayers - 1);
+    Joining = {.stage = JoinStage::kAdmitted};
+}
+
 // The session
 
 void OnMissionStart(const ServerMissionStart&) {
+    ClientSession.mission_ended = NetGame.IsClient();
     const bool loaded = LoadRequest.pending && game_LoadSaved();
     if (!loaded && (LoadRequest.pending || NetGame.IsClient())) MissionState = MissionCode::kRestart;
     LoadRequest.pending = false;
@@ -49,6 +77,20 @@ void OnMissionTimer(const ServerMissionTimer& timer) { missionTimer = timer.tick
 
 void OnGameSummary(const ServerGameSummary& summary) {
     if (!NetGame.is_host) GameSummary = stats_UnpackGameSummary(summary.body);
+}
+
+void OnPlayerEntry(const ServerPlayerEntry& told) {
+    ClientPlayerEntry& entry = client_PlayerList[told.player_no];
+    if (entry.in_use != told.in_use) {
+        entry = {.in_use = told.in_use};
+        NetGame.client_player_count += told.in_use ? 1 : -1;
+    }
+    DCB* soldier = dcb_FromHandle(told.soldier);
+    entry.name = told.name;
+    entry.clan_tag = told.clan_tag;
+    entry.team = told.team;
+    entry.soldier = soldier && soldier->type_index != 0 ? soldier : nullptr;
+    entry.spectator = told.spectator;
 }
 
 // Texts and voices
@@ -96,9 +138,30 @@ void OnWorldState(const ServerWorldState& state) {
     ClientSession.world_halted = state.flags & ServerWorldState::kWorldHalted;
     ClientSession.hit_counter = hit ? kHitCounterStart : std::max(ClientSession.hit_counter - 1, 0);
     ClientSession.chosen_spawn = kNoHandle;
+    if (!NetGame.is_host) net_TakeWorldRecords(state.records, state.reference);
 }
 
-void OnRemoveObject(const ServerRemoveObject& removal) { dcb_Free(dcb_FromHandle(removal.object)); }
+void OnRemoveObject(const ServerRemoveObject& removal) {
+    DCB* object = dcb_FromHandle(removal.object);
+    if (!object || object->type_index == 0) return;
+    for (ClientPlayerEntry& entry : client_PlayerList) {
+        if (entry.soldier == object) entry.soldier = nullptr;
+    }
+    dcb_Free(object);
+    if (object == LocalPlayer.dcb) LocalPlayer.dcb = nullptr;
+}
+
+void OnObjectEvent(const ServerObjectEvent& event) { dcb_SendEventByHandle(event.value, event.object); }
+
+void OnPart(const ServerPart& part) {
+    const DCB* object = dcb_FromHandle(part.object);
+    AnimState* slot = object && object->type_index != 0 ? animstate_OfDoor(*object, part.part - 1) : nullptr;
+    if (!slot || slot->object != object || part.state > static_cast<uint8_t>(PartState::kClosing)) return;
+    slot->state = PartState{part.state};
+    slot->position = std::clamp(part.position, 0, kPartFullyOpen);
+}
+
+void OnRoundFired(const ServerRoundFired& shot) { net_FireAgain(shot.round, 0); }
 void OnObjectState(const ServerObjectState& state) { objsync_ClientUnpackObject(state.body); }
 void OnPendingObjectState(const ServerPendingObjectState& state) { objsync_ClientUnpackPending(state.body); }
 void OnPlacedCharge(const ServerPlacedCharge& charge) { dcb_ClientCreateFromMsg(charge.body); }
@@ -125,6 +188,30 @@ void OnViewMode(const ServerViewMode& granted) {
     sfx_PlayUI(crouch ? sfx_NamedSound("TO_CROUCH") : prone ? sfx_NamedSound("TO_PRONE") : sfx_NamedSound("TO_STAND"));
 }
 
+// What he holds already goes on doing what it does.
+void OnInventory(const ServerInventory& told) {
+    if (!LocalPlayer.dcb || !LocalPlayer.slots) return;
+    DCB& soldier = *LocalPlayer.dcb;
+    Inventory& slots = *LocalPlayer.slots;
+    std::array<const ServerInventory::Slot*, std::tuple_size_v<Inventory>> by_number = {};
+    for (const ServerInventory::Slot& slot : told.slots.Items()) {
+        if (slot.number < by_number.size()) by_number[slot.number] = &slot;
+    }
+    for (size_t number = 0; number < slots.size(); ++number) {
+        WeaponDef* weapon = by_number[number] ? wpn_GetRecord(by_number[number]->weapon) : nullptr;
+        if (slots[number].weapon != weapon) inv_InitSlot(slots[number], &soldier, weapon);
+        if (weapon) slots[number].clip_rounds = by_number[number]->clip_rounds;
+    }
+    LocalPlayer.class_counts = LocalPlayer.bucket_counts = {};
+    for (const ServerInventory::Count& count : told.counts.Items()) {
+        AmmoCounts& counts = count.item < kAmmoCounters ? LocalPlayer.class_counts : LocalPlayer.bucket_counts;
+        counts[count.item % kAmmoCounters] = std::max(count.rounds, kUnlimitedAmmo);
+    }
+    if (told.new_life) return client_BeginNewLife();
+    if (!player_HeldWeapon() && !soldier.controlled && player_SelectWeapon(kAnySlot))
+        player_SelectSlot(*soldier.cur_slot);
+}
+
 void OnVehicleList(const ServerVehicleList& list) {
     ClientSession.vehicle_list = list;
     ClientSession.got_vehicle_list = true;
@@ -132,22 +219,58 @@ void OnVehicleList(const ServerVehicleList& list) {
 
 using Row = MessageRow<>;
 
+constexpr size_t kMostEarlyMessages = 8192;
+
 constexpr Row kHandlers[] = {
-    Row::For<OnMissionStart>(Needs::kNothing),    Row::For<OnEndSequence>(Needs::kNothing),
-    Row::For<OnMissionTimer>(Needs::kRemoteHost), Row::For<OnGameSummary>(Needs::kNothing),
-    Row::For<OnConsoleAnswer>(Needs::kNothing),   Row::For<OnText>(Needs::kNothing),
-    Row::For<OnRadioVoice>(Needs::kMission),      Row::For<OnDialogLine>(Needs::kRemoteHost),
-    Row::For<OnHudMessage>(Needs::kRemoteHost),   Row::For<OnScriptCommand>(Needs::kRemoteHost),
-    Row::For<OnWorldState>(Needs::kMission),      Row::For<OnRemoveObject>(Needs::kRemoteHost),
-    Row::For<OnObjectState>(Needs::kRemoteHost),  Row::For<OnPendingObjectState>(Needs::kRemoteHost),
-    Row::For<OnPlacedCharge>(Needs::kRemoteHost), Row::For<OnBlast>(Needs::kRemoteHost),
-    Row::For<OnObjectInfo>(Needs::kMission),      Row::For<OnViewMode>(Needs::kMission),
+    Row::For<OnQueuePlace>(Needs::kNothing),
+    Row::For<OnAdmission>(Needs::kNothing),
+    Row::For<client_TakeSessionInfo>(Needs::kNothing),
+    Row::For<client_TakeSessionSetup>(Needs::kNothing),
+    Row::For<client_TakeRules>(Needs::kNothing),
+    Row::For<client_TakeBriefings>(Needs::kNothing),
+    Row::For<client_TakePlaces>(Needs::kNothing),
+    Row::For<client_TakeMissionHeader>(Needs::kNothing),
+    Row::For<client_TakeTiles>(Needs::kNothing),
+    Row::For<client_TakeObjects>(Needs::kObjects),
+    Row::For<client_TakeBeginPlay>(Needs::kNothing),
+    Row::For<client_TakeWelcome>(Needs::kNothing),
+    Row::For<OnPlayerEntry>(Needs::kNothing),
+    Row::For<OnObjectEvent>(Needs::kRemoteHost),
+    Row::For<OnPart>(Needs::kRemoteHost),
+    Row::For<OnRoundFired>(Needs::kRemoteHost),
+    Row::For<OnInventory>(Needs::kRemoteHost),
+    Row::For<OnMissionStart>(Needs::kNothing),
+    Row::For<OnEndSequence>(Needs::kNothing),
+    Row::For<OnMissionTimer>(Needs::kRemoteHost),
+    Row::For<OnGameSummary>(Needs::kNothing),
+    Row::For<OnConsoleAnswer>(Needs::kNothing),
+    Row::For<OnText>(Needs::kNothing),
+    Row::For<OnRadioVoice>(Needs::kMission),
+    Row::For<OnDialogLine>(Needs::kRemoteHost),
+    Row::For<OnHudMessage>(Needs::kRemoteHost),
+    Row::For<OnScriptCommand>(Needs::kRemoteHost),
+    Row::For<OnWorldState>(Needs::kMission),
+    Row::For<OnRemoveObject>(Needs::kRemoteHost),
+    Row::For<OnObjectState>(Needs::kRemoteHost),
+    Row::For<OnPendingObjectState>(Needs::kRemoteHost),
+    Row::For<OnPlacedCharge>(Needs::kRemoteHost),
+    Row::For<OnBlast>(Needs::kRemoteHost),
+    Row::For<OnObjectInfo>(Needs::kMission),
+    Row::For<OnViewMode>(Needs::kMission),
     Row::For<OnVehicleList>(Needs::kNothing),
 };
 
 bool Holds(Needs needs) {
     if (needs == Needs::kNothing) return true;
-    return ClientSession.state == PlayerState::kPlaying && (needs == Needs::kMission || !NetGame.is_host);
+    if (ClientSession.state == PlayerState::kPlaying) return needs == Needs::kMission || !NetGame.is_host;
+    return needs == Needs::kObjects && NetGame.IsClient() && !ClientSession.got_world;
+}
+
+// He has the world, but is not in it yet.
+bool MayWait(const Row& row) {
+    return NetGame.IsClient() && ClientSession.got_world && ClientSession.state == PlayerState::kLoading &&
+           (row.needs == Needs::kRemoteHost || row.needs == Needs::kObjects) &&
+           row.delivery == TarnDelivery::kReliable && ClientSession.early_messages.size() < kMostEarlyMessages;
 }
 
 }  // namespace
@@ -155,5 +278,15 @@ bool Holds(Needs needs) {
 void client_Receive(TarnNPConnection&, uint8_t id, ByteSpan body) {
     ++ClientSession.messages_this_second;
     const Row* row = Row::Find(kHandlers, id);
-    if (row && Holds(row->needs)) row->handle(body);
+    if (!row) return;
+    if (Holds(row->needs)) {
+        row->handle(body);
+    } else if (MayWait(*row)) {
+        ClientSession.early_messages.push_back({id, {body.begin(), body.end()}});
+    }
+}
+
+void client_TakeEarlyMessages() {
+    for (const TarnMessage& message : std::exchange(ClientSession.early_messages, {}))
+        Row::Find(kHandlers, message.id)->handle(message.body);
 }

@@ -4,12 +4,15 @@
 #include "code/dcb_pool.h"
 #include "code/weapons/inventory.h"
 #include "code/weapons/weapondef.h"
+#include "netgame/check_values.h"
 #include "netgame/client.h"
+#include "netgame/fired_rounds.h"
 #include "netgame/net_game.h"
 #include "netgame/player_list.h"
 #include "netgame/weapon_messages.h"
 #include "server/targets.h"
 #include "session/game_record.h"
+#include "session/session_info.h"
 #include "weapons/local_player.h"
 
 void client_SendEnterGame() {
@@ -18,6 +21,9 @@ void client_SendEnterGame() {
     entry.soldier = LocalPlayer.dcb;
     entry.team = LocalPlayer.dcb ? LocalPlayer.dcb->team : kNoTeam;
     net_SendToHost(ClientEnterGame{.name = AsFixedText{GameRecord.player_name}, .version = kGameProtocolVersion});
+    if (!NetGame.IsClient()) return;
+    net_SendToHost(net_CheckValues(SessionInfo.mission_file));
+    client_TakeEarlyMessages();
 }
 
 void client_SendDropWeapon(const DCB& soldier, int weapon_index, FixVec3 pos) {
@@ -38,6 +44,23 @@ void msg_SendObjectRequest(const DCB& object, int part) {
 
 void client_SendFire(const Shot& shot) {
     NetGame.IsClient() ? client_FireForHost(shot) : server_ClientFiredRound(shot);
+}
+
+void client_FireForHost(const Shot& shot) {
+    const RoundSlot* round = net_FireShot(shot, static_cast<int16_t>(net_GetLocalConnectionId()));
+    if (shot.shooter && player_IsLocal(*shot.shooter))
+        net_SendToHost(ClientFireRound{.round = net_DescribeShot(shot, round)});
+}
+
+void client_SendLoadout(int slot_number, int team, int char_class, const LoadoutText& loadout) {
+    if (!NetGame.networked) return;
+    size_t used = loadout.chars.size();
+    while (used > 0 && loadout.chars[used - 1] == '\0') --used;
+    const std::span<const char> text = std::span(loadout.chars).first(std::min(used + 2, loadout.chars.size()));
+    net_SendToHost(ClientSetLoadout{.team = static_cast<int8_t>(team),
+                                    .char_class = static_cast<uint8_t>(char_class),
+                                    .slot_number = static_cast<int16_t>(slot_number),
+                                    .loadout = AsBytes({text.data(), text.size()})});
 }
 
 // A client fills its own clip too, without waiting for the host.

@@ -3,12 +3,16 @@
 
 #include <memory>
 
+#include "menus/game_cfg.h"
 #include "netgame/client.h"
 #include "netgame/discovery.h"
+#include "netgame/joining.h"
 #include "netgame/messages/to_host.h"
+#include "netgame/player_list.h"
 #include "netgame/receivers.h"
 #include "netgame/sessions.h"
 #include "netgame/status_icons.h"
+#include "server/joining.h"
 #include "server/players.h"
 #include "tarn/tarn_np_manager.h"
 
@@ -46,6 +50,7 @@ void net_Pump() {
     if (!g_manager) return;
     g_manager->SetLoading(ClientSession.state == PlayerState::kLoading);
     g_manager->Pump();
+    ClientSession.disconnected = NetGame.IsClient() && g_connection && g_connection->State() == TarnState::kClosed;
 }
 
 int32_t net_GetLocalConnectionId() { return net_IsClientConnected() ? g_connection->Id() : 0; }
@@ -56,6 +61,7 @@ void net_CloseConnection() {
     if (g_connection) g_connection->Close();
     g_connection.reset();
     if (g_manager) g_manager->StopHosting();
+    server_ForgetQueue();
     server_ClearPlayerSlots();
     ClientSession = {};
 }
@@ -75,6 +81,28 @@ CreateResult net_CreateSession(const SessionDescription& description, const Join
     return CreateResult::kOk;
 }
 
+bool net_JoinSession(const TarnNPSession& session, const JoinRecord& player) {
+    if (!g_manager || NetGame.is_host) return false;
+    net_CloseConnection();
+    g_manager->SetPacketSize(GameCfg.mpmaxpacketsize);
+    Joining = {.stage = JoinStage::kVerifying};
+    client_PlayerList.fill({});
+    NetGame.client_player_count = 0;
+    const auto request = [player](uint64_t challenge) { return net_MakeJoinRequest(player, challenge); };
+    g_connection = g_manager->Join(session.address, request, client_Receive);
+    return g_connection != nullptr;
+}
+
+JoinProgress net_GetJoinProgress() {
+    if (!g_connection) return {};
+    JoinProgress progress = Joining;
+    if (g_connection->State() == TarnState::kJoining) progress.stage = JoinStage::kConnecting;
+    if (g_connection->State() == TarnState::kClosed) progress.stage = JoinStage::kFailed;
+    return progress;
+}
+
+std::string net_ReportConnectError() { return g_connection ? net_DescribeEnding(*g_connection) : ""; }
+
 void net_RequestCloseWithReason(const char* reason) {
     if (NetGame.IsClient() && g_connection) g_connection->Close({.text = AsFixedText{reason}});
 }
@@ -89,7 +117,9 @@ bool net_SendToHost(uint8_t id, ByteSpan body, TarnDelivery delivery) {
 
 void net_SendMessage(Audience audience, uint8_t id, ByteSpan body, TarnDelivery delivery) {
     for (SrvPlayer* player : server_Players()) {
-        const bool chosen = audience.only ? player == audience.only : player->IsInGame();
+        // What he missed between the world's being sent and his entering it would never be made good.
+        const bool prepares = player->has_world && delivery == TarnDelivery::kReliable;
+        const bool chosen = audience.only ? player == audience.only : player->IsInGame() || prepares;
         if (chosen && (audience.with_own_player || !player->IsLocal())) {
             player->connection->SendMessage(id, body, delivery);
         }

@@ -18,9 +18,11 @@ void client_Receive(TarnNPConnection& from, uint8_t id, ByteSpan body);
 // there is no world.
 enum class Needs : uint8_t {
     kNothing,
-    kMission,     // it is running
-    kSoldier,     // on the host: that, and the sender is in it with a soldier
-    kRemoteHost,  // on a client: that, and the world is run elsewhere
+    kMission,       // it is running
+    kMissionLater,  // on the host: that, and until then the message waits
+    kSoldier,       // on the host: it is running, and the sender is in it with a soldier
+    kRemoteHost,    // on a client: he plays, and the world is run elsewhere. While he still loads it, the message waits
+    kObjects,       // the same, but while the world is sent to him it is handled at once
 };
 
 // `Sender` is what a handler gets before the message.
@@ -28,6 +30,7 @@ template <class... Sender>
 struct MessageRow {
     uint8_t id;
     Needs needs;
+    TarnDelivery delivery;
     void (*handle)(Sender..., ByteSpan body);
 
     template <auto kHandler>
@@ -43,6 +46,7 @@ struct MessageRow {
 private:
     template <auto kHandler, class M>
     static constexpr MessageRow Make(void (*)(Sender..., const M&), Needs needs) {
-        return {M::kId, needs, [](Sender... sender, ByteSpan body) { kHandler(sender..., tarn_ReadFields<M>(body)); }};
+        return {M::kId, needs, M::kDelivery,
+                [](Sender... sender, ByteSpan body) { kHandler(sender..., tarn_ReadFields<M>(body)); }};
     }
 };

@@ -18,3 +18,12 @@ uint64_t pl_KeyedHash(const PlHashKey& key, std::span<const uint8_t> bytes) {
                      reinterpret_cast<const uint8_t*>(key.data()));
     return hash;
 }
+
+PlSha256 pl_HashSha256(std::span<const uint8_t> bytes) {
+    PlSha256 hash;
+    static_assert(sizeof hash == crypto_hash_sha256_BYTES);
+    crypto_hash_sha256(hash.data(), bytes.data(), bytes.size());
+    return hash;
+}
+
+bool pl_IsSameHash(const PlSha256& a, const PlSha256& b) { return sodium_memcmp(a.data(), b.data(), a.size()) == 0; }

@@ -8,7 +8,9 @@
 #include "code/weapons/weapondef.h"
 #include "core/math/geometry.h"
 #include "mission/create_object.h"
+#include "server/loading.h"
 #include "server/objects.h"
+#include "server/player_life.h"
 #include "server/players.h"
 #include "session/session.h"
 #include "weapons/hull_traces.h"
@@ -93,6 +95,7 @@ bool TryToTake(SrvPlayer& player, const VehicleDcb& lying, WeaponDef& weapon) {
     inv_InitSlot(slot, soldier, &weapon);
     inv_AddAmmo(lying.gun_reserve * weapon.rounds_per_unit, *soldier, weapon.ammo_class);
     inv_RepackClips(weapon.SlotNumber(), *soldier);
+    server_SendInventory(player, false);
     if (player.IsLocal() && !player_HeldWeapon()) player_SelectWeapon(weapon.SlotNumber());
     return true;
 }
@@ -111,9 +114,11 @@ void server_DropWeapon(SrvPlayer& player, const WeaponDef& held, FixVec3 pos) {
         lying->gun_reserve = inv_LoadedRounds(slot, soldier);
         inv_SetLoadedRounds(slot, soldier, 0);
     }
+    server_AnnounceObject(*lying);
     EmptySlot(slot, soldier);
     for (const WeaponDef& subclass : wpn_Subclasses(weapon)) EmptySlot(player.slots[subclass.SlotNumber()], soldier);
     ChooseAnotherWeapon(player, soldier);
+    server_SendInventory(player, false);
 }
 
 void server_TickDroppedWeapons() {

@@ -16,12 +16,15 @@
 #include "netgame/net_game.h"
 #include "platform/time.h"
 #include "server/dropped_weapons.h"
+#include "server/joining.h"
 #include "server/mission_counters.h"
+#include "server/player_entries.h"
 #include "server/player_life.h"
 #include "server/players.h"
 #include "server/rearming.h"
 #include "server/reports.h"
 #include "server/settings.h"
+#include "server/world_state.h"
 #include "session/score/score_events.h"
 #include "session/session.h"
 
@@ -42,21 +45,12 @@ void RunMissionLogic() {
     event_Frame();
 }
 
-// The host's own player sees the world itself, so his message is only its head.
-void SendWorldState(SrvPlayer& player) {
-    const uint8_t halted = Server.halted ? ServerWorldState::kWorldHalted : 0;
-    const uint8_t hit = std::exchange(player.hit_confirmed, false) ? ServerWorldState::kHitConfirmed : 0;
-    net_SendMessage(ToPlayer(player),
-                    ServerWorldState{.reference = player.soldier->loc.pos + player.soldier->view_offset,
-                                     .flags = static_cast<uint8_t>(halted | hit)});
-}
-
 void TickPlayers() {
     constexpr uint32_t kTicksBetweenStates = 3;
     for (SrvPlayer* player : server_Players()) {
-        if (!player->IsInGame() || !player->LiveSoldier()) continue;
-        if (Server.mission_running) server_TickPlayer(*player);
-        if ((gameTick + player->number) % kTicksBetweenStates == 0) SendWorldState(*player);
+        if (!player->IsInGame()) continue;
+        if (Server.mission_running && player->LiveSoldier()) server_TickPlayer(*player);
+        if ((gameTick + player->number) % kTicksBetweenStates == 0) server_SendWorldState(*player);
     }
 }
 
@@ -116,7 +110,9 @@ void server_FreeMissionLists() {
 }
 
 void server_PumpNetwork() {
-    if (NetGame.IsNetworkHost()) net_Pump();
+    if (!NetGame.IsNetworkHost()) return;
+    net_Pump();
+    server_TickJoining();
 }
 
 void server_ResetPlayerScores() {
@@ -140,9 +136,13 @@ void server_InitMissionCounters() {
 }
 
 void server_CreatePlayerObjects() {
-    SrvPlayer* player = NetGame.IsSinglePlayer() ? server_LocalPlayer() : nullptr;
+    SrvPlayer* player = NetGame.is_host ? server_LocalPlayer() : nullptr;
     if (!player) return;
     server_SetupLocalPlayer();
+    if (NetGame.networked) {
+        server_GiveSoldier(*player);
+        return server_SendPlayerList(*player);
+    }
     for (PersonDcb& soldier : dcb_People()) {
         if (soldier.flags.Has(DcbFlag::kPlayer) && soldier.net_id == player->net_id) {
             return server_AdoptSoldier(*player, soldier);
@@ -165,6 +165,8 @@ void server_CountMissionObjects() {
 void server_Tick() {
     if (!NetGame.is_host) return;
     if (g_early_result && Server.mission_running) server_MissionEnd(*std::exchange(g_early_result, std::nullopt));
+    server_TickJoining();
+    server_AnswerEarlyRequests();
     CountDownStartDelay();
     RunMissionLogic();
     server_RearmVehicles();
@@ -198,5 +200,6 @@ void server_ResetPlayersForMission() {
         player->soldier = nullptr;
         player->stats.object = nullptr;
         player->state = PlayerState::kLoading;
+        player->has_world = false;
     }
 }

@@ -49,6 +49,9 @@ void server_SendServerInfoToAll();
 
 // Playing
 
+// Requests that came while the mission loaded.
+void server_AnswerEarlyRequests();
+
 // The mission's script and events, the players' timers, and what the players are told.
 void server_Tick();
 

@@ -1,8 +1,24 @@
 // server/joining.h
 //
-// Who is let into a network game.
+// Who is let into a network game. When it is full, those who may come in wait in a queue.
 #pragma once
+
+#include <cstdint>
+#include <string_view>
 
 #include "tarn/tarn_np_manager.h"
 
+struct SrvPlayer;
+
 TarnVerdict server_AdmitPlayer(const TarnApplicant& applicant);
+
+// Once a tick, and while the host loads: notices who has gone, and lets the queue move up.
+void server_TickJoining();
+
+// For the next game, too.
+void server_ForgetQueue();
+
+// His soldier goes, the others hear of it, and his place is free.
+void server_DropPlayer(SrvPlayer& player);
+
+bool server_IsBarred(uint32_t ip, std::string_view machine_id);

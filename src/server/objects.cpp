@@ -1,6 +1,7 @@
 // server/objects.cpp
 #include "server/objects.h"
 
+#include "code/classes/anim_states.h"
 #include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
 #include "code/objects/explosions.h"
@@ -9,7 +10,9 @@
 #include "core/math/geometry.h"
 #include "netgame/messages/to_clients.h"
 #include "netgame/net_game.h"
+#include "server/player_entries.h"
 #include "server/players.h"
+#include "server/world_state.h"
 
 void server_RemoveObject(DCB* object) {
     if (!NetGame.is_host || !object) return;
@@ -18,8 +21,27 @@ void server_RemoveObject(DCB* object) {
     if (SrvPlayer* player = server_FindPlayerByObject(*object)) {
         player->soldier = nullptr;
         player->stats.object = nullptr;
+        if (NetGame.networked) server_AnnouncePlayer(*player);
     }
     dcb_Free(object);
+}
+
+void server_SendPlayerState(const DCB& object, int32_t value) {
+    if (NetGame.IsNetworkHost())
+        net_SendMessage(kToOthers, ServerObjectEvent{.object = dcb_GetHandle(&object), .value = value});
+}
+
+void server_SendRemoved(const DCB& soldier) {
+    if (NetGame.IsNetworkHost()) server_HurryState(soldier);
+}
+
+void server_SendPartState(const DCB& object, int part) {
+    const AnimState* slot = NetGame.IsNetworkHost() ? animstate_OfDoor(object, part - 1) : nullptr;
+    if (!slot) return;
+    net_SendMessage(kToOthers, ServerPart{.object = dcb_GetHandle(&object),
+                                          .part = static_cast<uint8_t>(part),
+                                          .state = static_cast<uint8_t>(slot->state),
+                                          .position = slot->position});
 }
 
 void server_DestroyObjectsInBox(FixVec3 least, FixVec3 most) {

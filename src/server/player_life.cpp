@@ -9,21 +9,29 @@
 #include "code/avatars/avatars.h"
 #include "code/dcb_pool.h"
 #include "code/objects/hit_points.h"
+#include "code/objects/lifetime.h"
 #include "code/objects/objectives.h"
 #include "code/seats/seats.h"
 #include "code/weapons/placed_charges.h"
 #include "code/weapons/weapondef.h"
+#include "core/math/geometry.h"
+#include "menus/settings/profile.h"
 #include "menus/settings/weapon_list.h"
+#include "mission/create_object.h"
 #include "mission/groups.h"
 #include "mission/mission_header.h"
 #include "mission/placement_rec.h"
+#include "netgame/messages/to_clients.h"
 #include "netgame/net_game.h"
 #include "server/host.h"
+#include "server/loading.h"
+#include "server/player_entries.h"
 #include "server/players.h"
 #include "server/scoring.h"
 #include "session/score/score_events.h"
 #include "session/score/score_rules.h"
 #include "session/session.h"
+#include "terrain/query.h"
 #include "weapons/collide.h"
 #include "weapons/local_player.h"
 
@@ -32,8 +40,15 @@ namespace {
 constexpr int32_t kTicksFromDeathToLoss = 310;
 constexpr int32_t kSecondsBetweenSamples = 10;
 constexpr int kAmmoVariants = 3;
+constexpr int32_t kStartSpacing = 3 * kFixOne / 2;
 
 // Loadouts
+
+bool IsAllowed(std::string_view weapon) {
+    if (!wpn_FindByName(weapon)) return false;
+    const std::optional<int> row = wpndef_FindByName(weapon);
+    return !row || GameRecord.weapon_availability[*row] != kWeaponNever;
+}
 
 void GiveClips(DCB& soldier, const WeaponDef& weapon, int32_t clips) {
     if (clips < 0 || !weapon.HasClips()) return;
@@ -67,6 +82,33 @@ int32_t CarriedWeight(SrvPlayer& player, DCB& soldier) {
                   std::min(std::max(inv_GetClipsAvailable(soldier, slot), 0), slot.weapon->max_clips);
     }
     return weight;
+}
+
+// Where he begins
+
+// His own choice, else the team with fewer players.
+int8_t ChooseTeam(const SrvPlayer& player) {
+    if (player.wanted_team == 1 || player.wanted_team == 2) return player.wanted_team;
+    if (player.team == 1 || player.team == 2) return player.team;
+    const auto size_of = [](int8_t team) { return std::ranges::count(server_Players(), team, &SrvPlayer::team); };
+    return size_of(1) <= size_of(2) ? 1 : 2;
+}
+
+// Beside each other, so that nobody stands in anybody.
+Placement StartOf(const SrvPlayer& player) {
+    std::vector<PlayerStart> starts(mission_PlayerStarts().begin(), mission_PlayerStarts().end());
+    const auto is_others = [&](const PlayerStart& start) { return start.team != player.team; };
+    if (!std::ranges::all_of(starts, is_others)) std::erase_if(starts, is_others);
+    if (starts.empty()) return player.soldier->start_loc;
+
+    const size_t round = player.number / starts.size();
+    Placement start = starts[player.number % starts.size()].loc;
+    if (round > 0) {
+        start.pos += math_AlongYaw(static_cast<int32_t>(round) * (kQuarterTurn / 2),
+                                   kStartSpacing * static_cast<int32_t>(1 + (round - 1) / 8));
+    }
+    start.pos.z = std::max(start.pos.z, polytrn_GetHeightInterp(start.pos.x, start.pos.y));
+    return start;
 }
 
 // Dying and coming back
@@ -112,6 +154,23 @@ void server_AdoptSoldier(SrvPlayer& player, PersonDcb& soldier) {
     soldier.combo = combo_Resolve(player.net_id, soldier.avatar);
 }
 
+void server_GiveSoldier(SrvPlayer& player) {
+    if (player.LiveSoldier() || player.spectating) return;
+    player.team = ChooseTeam(player);
+    player.wanted_team = 0;
+    const SideChoice& side = player.Side();
+    PersonDcb* soldier = dcb_CreatePlayer(player, side.avatar, side.char_class);
+    if (!soldier) return;
+    soldier->name = player.name.view();
+    soldier->loadout = side.voice;
+    player.alive_ticks = player.dead_ticks = 0;
+    player.stats.object = soldier;
+    if (player.loadout.empty()) player.loadout = profile_DefaultLoadout();
+    server_RefreshLoadout(player);
+    server_AnnounceObject(*soldier);
+    server_AnnouncePlayer(player);
+}
+
 void server_TickPlayer(SrvPlayer& player) {
     DCB& soldier = *player.soldier;
     soldier.flags.Has(DcbFlag::kDead) ? TickDead(player, soldier) : TickAlive(player, soldier);
@@ -121,6 +180,12 @@ void server_SetPosture(SrvPlayer& player, Posture posture) {
     player.soldier->control_bits.SetIf(posture == Posture::kCrouch, Control::kCrouch);
     player.soldier->control_bits.SetIf(posture == Posture::kProne, Control::kProne);
     net_SendMessage(ToPlayer(player), ServerViewMode{.posture = posture});
+}
+
+LoadoutText server_AllowedLoadout(const LoadoutText& wanted) {
+    std::vector<LoadoutItem> items = loadout_Read(wanted);
+    std::erase_if(items, [](const LoadoutItem& item) { return !IsAllowed(item.weapon); });
+    return items.empty() ? profile_DefaultLoadout() : loadout_Write(items);
 }
 
 void server_BuildItemNameList(SrvPlayer& player) { wpndef_WeaponList(player.items, player.loadout); }
@@ -140,11 +205,33 @@ void server_RefreshLoadout(SrvPlayer& player) {
     inv_RefillAll(player.slots, soldier);
     soldier->reload_ticks = 0;
     soldier->carried_weight = CarriedWeight(player, *soldier);
+    server_SendInventory(player, false);
+}
+
+void server_SendInventory(const SrvPlayer& player, bool new_life) {
+    if (!NetGame.IsNetworkHost() || player.IsLocal()) return;
+    ServerInventory inventory = {.new_life = new_life};
+    for (size_t number = 0; number < player.slots.size(); ++number) {
+        const InvSlot& slot = player.slots[number];
+        if (slot.weapon) {
+            inventory.slots.Add({static_cast<uint16_t>(number), static_cast<uint8_t>(wpn_GetIndexOfRecord(slot.weapon)),
+                                 slot.clip_rounds});
+        }
+    }
+    for (int item = 0; item < kAmmoCounters; ++item) {
+        if (player.class_counts[item] != 0)
+            inventory.counts.Add({static_cast<uint8_t>(item), player.class_counts[item]});
+        if (player.bucket_counts[item] != 0)
+            inventory.counts.Add({static_cast<uint8_t>(item + kAmmoCounters), player.bucket_counts[item]});
+    }
+    net_SendMessage(ToPlayer(player), inventory);
 }
 
 void server_SendPickup(const DCB& powerup, DCB& taker) {
     SrvPlayer* player = server_FindPlayerByObject(taker);
-    if (player && !player->IsLocal()) inv_GiveWeapon(powerup, player->slots, taker);
+    if (!player || player->IsLocal()) return;
+    inv_GiveWeapon(powerup, player->slots, taker);
+    server_SendInventory(*player, false);
 }
 
 void server_PlaceAtSpawnPoint(SrvPlayer& player, uint16_t point) {
@@ -152,7 +239,7 @@ void server_PlaceAtSpawnPoint(SrvPlayer& player, uint16_t point) {
     if (!soldier) return;
     const DCB* place = dcb_FromHandle(point);
     const bool usable = dcb_ObjectiveIndex(place) >= 0 && place->team == soldier->team;
-    const Placement& at = usable ? place->loc : soldier->start_loc;
+    const Placement at = usable ? place->loc : NetGame.networked ? StartOf(player) : soldier->start_loc;
     soldier->loc = soldier->prev_loc = {at.pos, at.yaw, 0, 0};
     soldier->parent = nullptr;
 }
@@ -165,6 +252,7 @@ void server_RespawnPlayer(SrvPlayer& player, uint16_t point) {
     server_PlaceAtSpawnPoint(player, point);
     BringToLife(player, *soldier);
     server_RefreshLoadout(player);
+    server_SendInventory(player, true);
     score_Event(NetGame.game_type, soldier, ScoreEvent::kRespawn);
     if (player.IsLocal()) client_BeginNewLife();
 }

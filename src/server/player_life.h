@@ -8,11 +8,15 @@
 #include "netgame/messages/message.h"
 
 struct DCB;
+struct LoadoutText;
 struct PersonDcb;
 struct SrvPlayer;
 
 // Makes a soldier whom the mission has placed his: with a placement record, and the looks that he has chosen.
 void server_AdoptSoldier(SrvPlayer& player, PersonDcb& soldier);
+
+// Makes him one in a network game, hidden until he enters it. Nothing for a spectator, and for who has one already.
+void server_GiveSoldier(SrvPlayer& player);
 
 // Once a tick while he has a soldier: his death, and the scores that time brings.
 void server_TickPlayer(SrvPlayer& player);
@@ -20,11 +24,17 @@ void server_TickPlayer(SrvPlayer& player);
 // Grants it, and tells him so.
 void server_SetPosture(SrvPlayer& player, Posture posture);
 
+// Without the weapons that this game's rules keep from players; the default one when none is left.
+LoadoutText server_AllowedLoadout(const LoadoutText& wanted);
+
 // Fills `items` from `loadout`.
 void server_BuildItemNameList(SrvPlayer& player);
 
-// Gives his soldier the weapons and clips of `loadout` in place of those he has, and their weight.
+// Gives his soldier the weapons and clips of `loadout` in place of those he has, and their weight. His machine is told.
 void server_RefreshLoadout(SrvPlayer& player);
+
+// Tells his machine what he carries, unless that is this one.
+void server_SendInventory(const SrvPlayer& player, bool new_life);
 
 // The soldier has taken a power-up.
 void server_SendPickup(const DCB& powerup, DCB& taker);

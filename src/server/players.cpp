@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "code/dcb.h"
+#include "netgame/messages/joining.h"
 #include "netgame/net_game.h"
 #include "netgame/sessions.h"
 #include "tarn/connection.h"
@@ -68,14 +69,14 @@ SrvPlayer* server_PlayerAdd(const JoinRecord& join, std::shared_ptr<TarnNPConnec
     return player;
 }
 
-void server_PlayerRemove(SrvPlayer& player) {
-    player.connection->Close();
+void server_PlayerRemove(SrvPlayer& player, NetReason reason) {
+    player.connection->Close({.code = static_cast<int32_t>(reason)});
     g_by_number[player.number].reset();
     ListPlayers();
 }
 
 void server_ClearPlayerSlots() {
-    while (!g_players.empty()) server_PlayerRemove(*g_players.back());
+    while (!g_players.empty()) server_PlayerRemove(*g_players.back(), NetReason::kGameEnded);
 }
 
 int32_t server_PlayerCountPercent() {

@@ -8,6 +8,8 @@
 #include <cstdint>
 #include <memory>
 #include <span>
+#include <string>
+#include <vector>
 
 #include "code/weapons/inventory.h"
 #include "code/weapons/invslot.h"
@@ -15,7 +17,9 @@
 #include "netgame/client.h"
 #include "session/game_record.h"
 #include "session/score/player_stats.h"
+#include "tarn/message.h"
 
+enum class NetReason : int32_t;
 class TarnNPConnection;
 struct JoinRecord;
 
@@ -40,6 +44,12 @@ struct SrvPlayer {
     int8_t wanted_team = 0;  // for the next mission; 0 = the same
     std::array<SideChoice, 2> sides = {};
     bool spectating = false;
+    std::string machine_id = {};  // see JoinRequest; may be empty
+
+    // What his machine knows.
+    bool has_world = false;                        // every object of the running mission, and hears what changes
+    std::vector<TarnMessage> early_requests = {};  // that wait for the mission to run
+    std::vector<uint32_t> told_at = {};            // by pool and slot, when he last had an object's state
 
     // What he carries. A single-player game keeps the counts in LocalPlayer: see inv_ArmsOf.
     LoadoutText loadout = {};
@@ -52,6 +62,8 @@ struct SrvPlayer {
     // How he fares.
     PlayerStats stats;
     int32_t shot_count = 0;
+    int32_t shot_debt = 0;  // ticks of firing that he is ahead of his weapons
+    uint32_t last_shot_tick = 0;
     bool hit_confirmed = false;  // and he has not been told yet
     bool is_protected = false;   // just after a respawn
     uint32_t zone_bits = 0;      // bit 0: he is in a zone; bit t: in one of team t
@@ -82,8 +94,8 @@ SrvPlayer* server_LocalPlayer();
 SrvPlayer* server_PlayerAdd(const JoinRecord& join, std::shared_ptr<TarnNPConnection> connection);
 
 // Closes his connection. His soldier is the caller's to remove.
-void server_PlayerRemove(SrvPlayer& player);
-void server_ClearPlayerSlots();
+void server_PlayerRemove(SrvPlayer& player, NetReason reason);
+void server_ClearPlayerSlots();  // the game has ended
 
 // 10, 50, 80 or 100 for at most one, two, three or more playing players.
 int32_t server_PlayerCountPercent();

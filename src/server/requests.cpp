@@ -2,6 +2,9 @@
 //
 // What the host does about the players' messages. The sender is always the connection, never a field of the body, and
 // an object that a body names must be the sender's own.
+#include <algorithm>
+#include <utility>
+
 #include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
 #include "code/objects/state_messages.h"
@@ -10,7 +13,10 @@
 #include "code/weapons/mounted_weapon.h"
 #include "code/weapons/weapondef.h"
 #include "core/math/geometry.h"
+#include "core/switches.h"
 #include "mission/mission_header.h"
+#include "netgame/check_values.h"
+#include "netgame/messages/joining.h"
 #include "netgame/messages/to_clients.h"
 #include "netgame/messages/to_host.h"
 #include "netgame/net_game.h"
@@ -19,10 +25,12 @@
 #include "server/dropped_weapons.h"
 #include "server/host.h"
 #include "server/host_commands.h"
+#include "server/loading.h"
 #include "server/objects.h"
 #include "server/player_life.h"
 #include "server/players.h"
 #include "server/settings.h"
+#include "server/targets.h"
 #include "session/score/game_summary.h"
 #include "session/session.h"
 #include "weapons/collide.h"
@@ -33,6 +41,19 @@ constexpr int32_t kDropReach = 3 * kFixOne;
 
 bool IsHisSoldier(const SrvPlayer& player, uint16_t handle) { return dcb_FromHandle(handle) == player.soldier; }
 bool IsAlive(const SrvPlayer& player) { return !player.soldier->flags.Has(DcbFlag::kDead); }
+
+// Loading a mission
+
+void OnRequestSessionInfo(SrvPlayer& player, const ClientRequestSessionInfo&) { server_SendSessionInfo(player); }
+void OnRequestSessionSetup(SrvPlayer& player, const ClientRequestSessionSetup&) { server_SendSessionSetup(player); }
+void OnRequestMission(SrvPlayer& player, const ClientRequestMission&) { server_SendMission(player); }
+void OnRequestWorld(SrvPlayer& player, const ClientRequestWorld&) { server_SendWorld(player); }
+
+void OnCheckValues(SrvPlayer& player, const ClientCheckValues& values) {
+    if (player.IsLocal() || sys_StartSwitches.no_punt) return;
+    if (!net_IsSameData(values, net_CheckValues(GameRecord.mission_file)))
+        player.connection->Close({.code = static_cast<int32_t>(NetReason::kOtherFiles)});
+}
 
 // The session
 
@@ -45,10 +66,13 @@ void OnConsoleCommand(SrvPlayer& player, const ClientConsoleCommand& command) {
 
 void OnEnterGame(SrvPlayer& player, const ClientEnterGame&) {
     if (player.IsInGame()) return;
+    // He has loaded another mission than this: the word of its start reached him at a bad moment.
+    if (!player.IsLocal() && !player.has_world) return net_SendMessage(ToPlayer(player), ServerMissionStart{});
     player.state = PlayerState::kPlaying;
     if (DCB* soldier = player.LiveSoldier()) soldier->flags.Clear(DcbFlag::kHidden);
     collide_GatherObjects();
     collide_GatherPairs();
+    if (!player.IsLocal()) server_SendWelcome(player);
 }
 
 void OnStartMission(SrvPlayer& player, const ClientStartMission&) {
@@ -88,6 +112,23 @@ void OnSetViewMode(SrvPlayer& player, const ClientSetViewMode& request) {
 }
 
 // Weapons
+
+void OnFireRound(SrvPlayer& player, const ClientFireRound& shot) { server_TakeRemoteShot(player, shot.round); }
+
+// What he asks for in the middle of a fight holds from his next life on.
+void OnSetLoadout(SrvPlayer& player, const ClientSetLoadout& request) {
+    LoadoutText loadout = {};
+    const size_t size = std::min(request.loadout.size(), loadout.chars.size() - 2);
+    std::copy_n(request.loadout.begin(), size, loadout.chars.begin());
+    const auto char_class = static_cast<int>(request.char_class);
+    if (char_class >= kClassMedic && char_class <= kClassEngineer && (GameRecord.class_mask >> char_class & 1))
+        player.sides[game_SideOfTeam(player.team)].char_class = request.char_class;
+    player.loadout = server_AllowedLoadout(loadout);
+
+    const DCB* soldier = player.LiveSoldier();
+    const bool fights = player.IsInGame() && soldier && !soldier->flags.Has(DcbFlag::kInArmoury);
+    if (soldier && !fights) server_RefreshLoadout(player);
+}
 
 void OnUseVehicleWeapon(SrvPlayer& player, const ClientUseVehicleWeapon& request) {
     VehicleDcb* gun = AsVehicle(objwpn_MannedGun(*player.soldier));
@@ -143,16 +184,28 @@ void OnRequestVehicleList(SrvPlayer& player, const ClientRequestVehicleList&) {
     net_SendMessage(ToPlayer(player), list);
 }
 
+void OnRequestObject(SrvPlayer& player, const ClientRequestObject& request) {
+    const DCB* object = dcb_FromHandle(request.object);
+    if (player.has_world && object && object->type_index != 0) server_SendObject(player, *object);
+}
+
 void OnRequestPart(SrvPlayer&, const ClientRequestPart& request) {
     const DCB* object = dcb_FromHandle(request.object);
-    if (object && object->def && request.part < object->def->doors.count) server_SendPartState(*object, request.part);
+    const bool exists = object && object->def && request.part >= 1 && request.part <= object->def->doors.count;
+    if (exists) server_SendPartState(*object, request.part);
 }
 
 using Row = MessageRow<SrvPlayer&>;
 
 constexpr Row kRequests[] = {
     Row::For<OnConsoleCommand>(Needs::kNothing),
-    Row::For<OnEnterGame>(Needs::kMission),
+    Row::For<OnRequestSessionInfo>(Needs::kMissionLater),
+    Row::For<OnRequestSessionSetup>(Needs::kMissionLater),
+    Row::For<OnRequestMission>(Needs::kMissionLater),
+    Row::For<OnRequestWorld>(Needs::kMissionLater),
+    Row::For<OnEnterGame>(Needs::kMissionLater),
+    Row::For<OnCheckValues>(Needs::kMissionLater),
+    Row::For<OnSetLoadout>(Needs::kMissionLater),
     Row::For<OnStartMission>(Needs::kMission),
     Row::For<OnRequestGameSummary>(Needs::kNothing),
     Row::For<OnChat>(Needs::kNothing),
@@ -161,24 +214,43 @@ constexpr Row kRequests[] = {
     Row::For<OnObjectState>(Needs::kSoldier),
     Row::For<OnRespawn>(Needs::kSoldier),
     Row::For<OnSetViewMode>(Needs::kSoldier),
+    Row::For<OnFireRound>(Needs::kSoldier),
     Row::For<OnUseVehicleWeapon>(Needs::kSoldier),
     Row::For<OnDropWeapon>(Needs::kSoldier),
     Row::For<OnReload>(Needs::kSoldier),
     Row::For<OnEnterSeat>(Needs::kSoldier),
     Row::For<OnLeaveSeat>(Needs::kSoldier),
     Row::For<OnRequestVehicleList>(Needs::kSoldier),
-    Row::For<OnRequestPart>(Needs::kSoldier),
+    Row::For<OnRequestObject>(Needs::kMission),
+    Row::For<OnRequestPart>(Needs::kMission),
 };
 
 bool Holds(Needs needs, const SrvPlayer& player) {
     if (needs == Needs::kNothing) return true;
-    return Server.mission_running && (needs == Needs::kMission || (player.IsInGame() && player.LiveSoldier()));
+    return Server.mission_running && (needs != Needs::kSoldier || (player.IsInGame() && player.LiveSoldier()));
 }
+
+constexpr size_t kMostEarlyRequests = 64;
 
 }  // namespace
 
 void server_Receive(TarnNPConnection& from, uint8_t id, ByteSpan body) {
     SrvPlayer* player = server_FindPlayerByConnection(from);
     const Row* row = Row::Find(kRequests, id);
-    if (player && row && Holds(row->needs, *player)) row->handle(*player, body);
+    if (!player || !row) return;
+    const bool waits =
+        row->needs == Needs::kMissionLater && (!Server.mission_running || !player->early_requests.empty());
+    if (waits && player->early_requests.size() < kMostEarlyRequests) {
+        player->early_requests.push_back({id, {body.begin(), body.end()}});
+    } else if (!waits && Holds(row->needs, *player)) {
+        row->handle(*player, body);
+    }
+}
+
+void server_AnswerEarlyRequests() {
+    if (!Server.mission_running) return;
+    for (SrvPlayer* player : server_Players()) {
+        for (const TarnMessage& request : std::exchange(player->early_requests, {}))
+            server_Receive(*player->connection, request.id, request.body);
+    }
 }

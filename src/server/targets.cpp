@@ -3,13 +3,18 @@
 
 #include <algorithm>
 
+#include "code/ammo/ammo_counts.h"
 #include "code/dcb_pool.h"
+#include "code/weapons/mounted_weapon.h"
 #include "code/weapons/weapondef.h"
 #include "core/math/geometry.h"
 #include "hud/markers.h"
+#include "netgame/fired_rounds.h"
+#include "netgame/messages/to_clients.h"
 #include "netgame/net_game.h"
 #include "netgame/weapon_messages.h"
 #include "session/score/score_events.h"
+#include "session/session.h"
 #include "weapons/rounds.h"
 
 namespace {
@@ -17,6 +22,52 @@ namespace {
 constexpr int32_t kViewRange = 1000 * kFixOne;
 constexpr int32_t kViewAngle = math_Degrees(45);
 constexpr int32_t kDesignatedKind = 1;
+
+void CountShot(SrvPlayer& player, const WeaponDef* weapon) {
+    ++player.shot_count;
+    player.is_protected = false;
+    score_Event(NetGame.game_type, player.soldier, ScoreEvent::kShot, nullptr, wpn_GetIndexOfRecord(weapon));
+}
+
+// A player's shots as his own machine sends them
+
+// The upper bits of a round's id are its owner's number.
+bool IsHisRound(const SrvPlayer& player, uint16_t id) {
+    constexpr int kOwnerShift = 9;
+    return id == kNoPendingRound || id >> kOwnerShift == player.number;
+}
+
+// He may be a moment ahead of what is known of him here, the more so in a vehicle.
+bool IsWhereHeIs(const DCB& soldier, FixVec3 muzzle) {
+    const int32_t reach = (soldier.controlled || soldier.parent ? 40 : 12) * kFixOne;
+    return math_WithinSphere(muzzle - soldier.loc.pos, reach);
+}
+
+// In his hands, or on the gun that he mans. Null when he has no such weapon.
+InvSlot* SlotInHand(SrvPlayer& player, const WeaponDef& weapon) {
+    if (DCB* gun = objwpn_MannedGun(*player.soldier)) {
+        InvSlot* slot = objwpn_GetMountedSlot(*gun);
+        return slot && slot->weapon == &weapon ? slot : nullptr;
+    }
+    InvSlot& slot = player.slots[weapon.SlotNumber()];
+    return slot.weapon == &weapon ? &slot : nullptr;
+}
+
+bool HasRound(const InvSlot& slot, DCB& soldier) {
+    return slot.weapon->HasClips() ? inv_LoadedRounds(slot, soldier) != 0
+                                   : inv_HasAmmo(soldier, slot.weapon->ammo_class);
+}
+
+// Shots that a slow line has held up come together: he may be a second ahead.
+bool KeepsToItsRate(SrvPlayer& player, const WeaponDef& weapon) {
+    const auto passed =
+        static_cast<int32_t>(std::min<uint32_t>(gameTick - player.last_shot_tick, 10 * kTicksPerSecond));
+    player.last_shot_tick = gameTick;
+    player.shot_debt = std::max(player.shot_debt - passed, 0);
+    if (player.shot_debt > kTicksPerSecond) return false;
+    player.shot_debt += std::max(weapon.fire_cycle, 1);
+    return true;
+}
 
 // 0 out of view; it grows as the object comes nearer and closer to the line of sight.
 uint16_t ViewScore(const DCB& viewer, const DCB& object) {
@@ -32,20 +83,27 @@ uint16_t ViewScore(const DCB& viewer, const DCB& object) {
 
 void server_ClientFiredRound(const Shot& shot) {
     SrvPlayer* player = shot.shooter ? server_FindPlayerByObject(*shot.shooter) : nullptr;
-    if (player) {
-        ++player->shot_count;
-        player->is_protected = false;
-        score_Event(NetGame.game_type, shot.shooter, ScoreEvent::kShot, nullptr, wpn_GetIndexOfRecord(shot.weapon));
+    if (player) CountShot(*player, shot.weapon);
+    const RoundSlot* round = net_FireShot(shot, static_cast<int16_t>(player ? player->net_id : 0));
+    if (NetGame.IsNetworkHost()) net_SendMessage(kToOthers, ServerRoundFired{.round = net_DescribeShot(shot, round)});
+}
+
+void server_TakeRemoteShot(SrvPlayer& player, const FiredRound& fired) {
+    const WeaponDef* weapon = wpn_GetRecord(fired.weapon_index);
+    const bool his = fired.shooter == dcb_GetHandle(player.soldier) && IsHisRound(player, fired.id);
+    if (!his || !weapon || weapon->round_type != fired.ammo_index || !IsWhereHeIs(*player.soldier, fired.pos)) return;
+    InvSlot* slot = SlotInHand(player, *weapon);
+    if (player.soldier->flags.Has(DcbFlag::kDead) || !slot || !HasRound(*slot, *player.soldier) ||
+        !KeepsToItsRate(player, *weapon))
+        return;
+
+    inv_UseRound(*slot, *player.soldier);
+    CountShot(player, weapon);
+    net_FireAgain(fired, static_cast<int16_t>(player.net_id));
+    for (const SrvPlayer* other : server_Players()) {
+        if (other != &player && !other->IsLocal() && other->has_world)
+            net_SendMessage(ToPlayer(*other), ServerRoundFired{.round = fired});
     }
-    const bool thrown = shot.weapon && shot.weapon->Has(WeaponFlag::kPowerThrow);
-    rounds_Fire({.loc = shot.origin,
-                 .shooter = shot.shooter,
-                 .ammo = shot.ammo_index,
-                 .weapon = shot.weapon,
-                 .aimed = shot.shooter && shot.shooter->flags.Has(DcbFlag::kWeaponRaised),
-                 .speed_scale = thrown ? shot.mode : uint8_t{0},
-                 .attacker_id = static_cast<int16_t>(player ? player->net_id : 0),
-                 .ignore_obj = shot.shooter ? shot.shooter->controlled : nullptr});
 }
 
 void server_TrackFire(int32_t radius, DCB& shooter, const Placement& place, int32_t ticks) {

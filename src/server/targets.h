@@ -9,10 +9,15 @@
 #include "core/types.h"
 #include "server/players.h"
 
+struct FiredRound;
 struct Shot;
 
-// Scores the shot and fires its round.
+// Scores the shot, fires its round, and tells the other machines.
 void server_ClientFiredRound(const Shot& shot);
+
+// The same for a shot that a player's machine has fired. Refused when it cannot be his: from too far away, with a
+// weapon that he does not hold, without a round for it, or faster than it fires.
+void server_TakeRemoteShot(SrvPlayer& player, const FiredRound& fired);
 
 // What a burst adds to the pitch of its shots. No weapon has such a table.
 constexpr int32_t server_LookupRoundTable(int /*weapon_index*/, int /*shot_number*/) { return 0; }

@@ -1,8 +1,6 @@
 // stubs/netgame.cpp
 //
 // Stands in for what only a game over a network needs of netgame/, until that is built.
-#include "stubs/netgame.h"
-
 #include "code/dcb.h"
 #include "hud/hud.h"
 #include "netgame/capture_progress.h"
@@ -12,7 +10,6 @@
 #include "netgame/status_icons.h"
 #include "netgame/vhu_client.h"
 #include "netgame/vhu_gate.h"
-#include "netgame/weapon_messages.h"
 
 void net_ResetCounters() {}
 void net_UpdateLogCallbacks() {}
@@ -23,13 +20,6 @@ void net_InitStatsRecord() {}
 void net_UpdateBandwidth() {}
 void net_FadeStatusIcons() {}
 void net_DrawStatus() {}
-
-ClientWait client_WaitMissionData() { return ClientWait::kDisconnected; }
-ClientWait client_WaitBeginPlay() { return ClientWait::kDisconnected; }
-std::vector<uint8_t> client_FetchSessionInfo() { return {}; }
-std::vector<uint8_t> client_FetchSessionSetup() { return {}; }
-void client_SendLoadout(int, int, int, const LoadoutText&) {}
-void client_FireForHost(const Shot& shot) { UnsentShots.push_back(shot); }
 
 void chat_ApplyCodes(std::string_view) {}
 void client_ToggleKillList() {}

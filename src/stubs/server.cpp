@@ -7,7 +7,6 @@
 #include "server/joining.h"
 #include "server/objects.h"
 #include "server/reports.h"
-#include "server/rotation.h"
 #include "server/server_setup.h"
 #include "server/spawn_points.h"
 
@@ -17,18 +16,13 @@ void server_SaveBans() {}
 void server_LoadPcidBans(int32_t) {}
 void server_WritePuntLog() {}
 
-TarnVerdict server_AdmitPlayer(const TarnApplicant&) { return {.accepted = false}; }
+bool server_IsBarred(uint32_t, std::string_view) { return false; }
 
-const MissionInfo* server_MissionCycleCurrent() { return nullptr; }
-void server_SwapSidesIfDue() {}
 void server_EnterWaitingPlayers() {}
 void server_RebuildItemIdList() {}
 void server_InitItemRules() {}
 void server_SendServerInfoToAll() {}
 
-void server_SendPlayerState(const DCB&, int32_t) {}
-void server_SendRemoved(const DCB&) {}
-void server_SendPartState(const DCB&, int) {}
 void server_SendDestroyed(const DCB&) {}
 void server_NotifyGoalEvent(const DCB&, const DCB&) {}
 void server_NotifyKindDestroyed(const DCB&) {}

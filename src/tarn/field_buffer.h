@@ -9,7 +9,7 @@
 //         void Fields(auto& io) { io(channel, text); }
 //     };
 //
-//     number, enumeration   little-endian, as wide as its type; a bool is one byte
+//     number, enumeration   little-endian, as wide as its type; a bool is one byte, a FlagSet its word
 //     FixedText             its characters and a zero; a longer text is cut when read
 //     std::array            its elements
 //     TarnList              a count byte and so many elements; a longer list is cut when read
@@ -27,6 +27,7 @@
 #include "core/bounded_writer.h"
 #include "core/byte_reader.h"
 #include "core/fixed_text.h"
+#include "core/flag_set.h"
 #include "core/types.h"
 
 template <class T, size_t kMost>
@@ -57,6 +58,12 @@ public:
 private:
     void Put(TarnNumber auto& number) { out_.Append({reinterpret_cast<const uint8_t*>(&number), sizeof number}); }
     void Put(FixVec3& v) { (*this)(v.x, v.y, v.z); }
+
+    template <class Flag>
+    void Put(FlagSet<Flag>& flags) {
+        auto word = flags.Bits();
+        Put(word);
+    }
     void Put(ByteSpan& rest) { out_.Append(rest); }
 
     template <size_t N>
@@ -99,6 +106,11 @@ private:
         }
     }
     void Get(FixVec3& v) { (*this)(v.x, v.y, v.z); }
+
+    template <class Flag>
+    void Get(FlagSet<Flag>& flags) {
+        flags = FlagSet<Flag>::FromBits(in_.Read<typename FlagSet<Flag>::Word>());
+    }
     void Get(ByteSpan& rest) { rest = in_.Take(in_.Left()); }
 
     template <size_t N>

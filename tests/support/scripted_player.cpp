@@ -149,7 +149,12 @@ PersonDcb& ScriptedPlayer::Soldier() const {
 
 void ScriptedPlayer::Wait(int ticks) {
     Launch();
-    program_->Run(ticks * kTickMs);
+    for (int left = ticks; company && left > 0; --left) {
+        company->BeginTicks(1);
+        program_->Run(kTickMs);
+        company->EndTicks();
+    }
+    if (!company) program_->Run(ticks * kTickMs);
     moved_ = {};
 }
 

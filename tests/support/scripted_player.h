@@ -45,6 +45,14 @@ struct PlayOptions {
     int ticks_per_frame = 8;   // at most, within one wait; up to 30
 };
 
+// Something whose time goes on with the player's, tick by tick: another machine, or the line between the two.
+class Company {
+public:
+    virtual ~Company() = default;
+    virtual void BeginTicks(int ticks) = 0;
+    virtual void EndTicks() = 0;
+};
+
 enum class Button { kLeft, kRight, kMiddle };
 
 class ScriptedPlayer {
@@ -78,6 +86,8 @@ public:
     // Time. Conditions are asked after every `step` ticks; false when the time runs out first.
     void Wait(int ticks);
     bool WaitUntil(const std::function<bool()>& condition, int most_ticks = Seconds(30), int step = 1);
+
+    Company* company = nullptr;
 
     // Keys, numbered as in platform/keys.h. Only Press and Type take time.
     void Hold(int key);

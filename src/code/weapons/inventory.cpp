@@ -175,7 +175,7 @@ void inv_UseRound(InvSlot& slot, DCB& holder) {
     if (!slot.weapon) return;
     if (slot.weapon->HasClips()) {
         inv_SetLoadedRounds(slot, holder, std::max(inv_LoadedRounds(slot, holder) - 1, 0));
-    } else if (objwpn_MannedGun(holder)) {
+    } else {
         inv_TakeAmmo(holder, slot.weapon->ammo_class, slot.weapon->rounds_per_unit);
     }
 }

@@ -55,7 +55,7 @@ void inv_RepackClips(int slot_number, DCB& holder);
 void inv_RefillAll(Inventory& inventory, DCB* holder);
 void inv_ResetAmmo(Inventory& inventory, DCB& holder);
 
-// Takes a shot's round from the clip. A manned gun without clips takes it from its reserve.
+// Takes a shot's round from the clip. A weapon without clips takes it from the loose rounds.
 void inv_UseRound(InvSlot& slot, DCB& holder);
 
 // Whether there is anything for the slot's weapon to fire, in the clip or loose.

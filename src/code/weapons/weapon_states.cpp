@@ -103,7 +103,7 @@ void Shoot(const Turn& turn) {
     SendShot(turn);
     if (!slot.weapon) return;  // on the host the shot has been dealt with by now, and may have cost him his weapons
 
-    if (turn.weapon.HasClips()) inv_UseRound(slot, turn.holder);
+    inv_UseRound(slot, turn.holder);
     if (turn.weapon.Has(WeaponFlag::kBurst))
         slot.burst_left = (slot.burst_left > 0 ? slot.burst_left : kBurstRounds) - 1;
     slot.request = kRecoil;

@@ -43,6 +43,19 @@ private:
     BoundedWriter out_{buffer_};
 };
 
+// A round as every machine fires it: the muzzle has the scatter already.
+struct FiredRound {
+    uint16_t shooter;
+    uint16_t id;
+    uint8_t weapon_index;  // 255: not from a weapon's slot
+    int16_t ammo_index;
+    uint8_t flags;  // of a Shot (netgame/weapon_messages.h)
+    uint8_t mode;
+    FixVec3 pos;
+    int16_t yaw, pitch;  // their upper halves
+    void Fields(auto& io) { io(shooter, id, weapon_index, ammo_index, flags, mode, pos, yaw, pitch); }
+};
+
 enum class ChatChannel : uint8_t {
     kAll = 1,
     kTeam = 2,

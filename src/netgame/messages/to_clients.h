@@ -11,7 +11,76 @@
 struct SrvPlayer;
 enum class BlastKind : uint8_t;
 
+// Coming in
+
+// The game is full, and he is so far down the queue.
+struct ServerQueuePlace : Message<2> {
+    uint16_t place, length;  // from 1
+    void Fields(auto& io) { io(place, length); }
+};
+
+struct ServerAdmission : Message<3> {
+    uint8_t player_no;
+    void Fields(auto& io) { io(player_no); }
+};
+
+// Loading a mission, in the order in which they come
+
+struct ServerSessionInfo : RawMessage<96> {};    // written by game_BuildSessionInfo
+struct ServerSessionSetup : RawMessage<100> {};  // a SessionSetupRecord
+
+struct ServerRules : Message<16> {
+    enum Switch : uint8_t {
+        kPermanentDeath = 0x1,
+        kSpectators = 0x2,
+        kScopeZoom = 0x4,
+        kNoDropWeapons = 0x8,
+        kGpsIcons = 0x10,
+    };
+    uint16_t class_mask;
+    std::array<uint8_t, 255> availability;  // by row of the weapon list
+    uint16_t char_options;                  // charattr_PackOptions
+    uint32_t attributes;                    // GameAttribute
+    uint8_t switches;
+    int32_t clock, clock_step;
+    int32_t time_limit;  // minutes
+    void Fields(auto& io) {
+        io(class_mask, availability, char_options, attributes, switches, clock, clock_step, time_limit);
+    }
+};
+
+struct ServerBriefings : Message<9> {
+    FixedText<1023> briefing, other;
+    void Fields(auto& io) { io(briefing, other); }
+};
+
+// Several of them, from number `first` on: MissionArea, MissionZone, or the names of locations.
+struct ServerPlaces : Message<34> {
+    enum class Kind : uint8_t { kAreas, kZones, kLocations };
+    Kind kind;
+    uint8_t first;
+    ByteSpan records;
+    void Fields(auto& io) { io(kind, first, records); }
+};
+
+struct ServerMissionHeader : RawMessage<17> {};  // a MissionHeader
+struct ServerTiles : RawMessage<69> {};          // written by polytrn_SendTileData
+struct ServerObjects : RawMessage<11> {};        // one ObjectRecord behind the other
+struct ServerBeginPlay : EmptyMessage<26> {};
+struct ServerWelcome : EmptyMessage<15> {};  // he has entered the game, and knows all that he needs
+
 // The session
+
+struct ServerPlayerEntry : Message<5> {
+    uint8_t player_no;
+    bool in_use;
+    FixedText<63> name;
+    FixedText<7> clan_tag;
+    int8_t team;
+    uint16_t soldier;
+    bool spectator;
+    void Fields(auto& io) { io(player_no, in_use, name, clan_tag, team, soldier, spectator); }
+};
 
 struct ServerMissionStart : EmptyMessage<92> {};
 struct ServerEndSequence : EmptyMessage<29> {};
@@ -85,6 +154,27 @@ struct ServerRemoveObject : Message<18> {
     void Fields(auto& io) { io(object); }
 };
 
+// It was destroyed, or has reached that stage of it.
+struct ServerObjectEvent : Message<28> {
+    uint16_t object;
+    int32_t value;
+    void Fields(auto& io) { io(object, value); }
+};
+
+struct ServerPart : Message<12> {
+    uint16_t object;
+    uint8_t part;  // from 1
+    uint8_t state;
+    int32_t position;
+    void Fields(auto& io) { io(object, part, state, position); }
+};
+
+// A shot that was fired elsewhere.
+struct ServerRoundFired : Message<4> {
+    FiredRound round;
+    void Fields(auto& io) { io(round); }
+};
+
 // Header and class data as in code/netstream.h: of an object, and of a missile in flight.
 struct ServerObjectState : RawMessage<23, TarnDelivery::kUnreliable> {};
 struct ServerPendingObjectState : RawMessage<68> {};
@@ -118,6 +208,25 @@ struct ServerObjectInfo : Message<52> {
 struct ServerViewMode : Message<7> {
     Posture posture;
     void Fields(auto& io) { io(posture); }
+};
+
+// What he carries now.
+struct ServerInventory : Message<19> {
+    struct Slot {
+        uint16_t number;
+        uint8_t weapon;
+        int16_t clip_rounds;
+        void Fields(auto& io) { io(number, weapon, clip_rounds); }
+    };
+    struct Count {
+        uint8_t item;  // an ammunition class, or from 128 on a bucket
+        int32_t rounds;
+        void Fields(auto& io) { io(item, rounds); }
+    };
+    TarnList<Slot, 255> slots;
+    TarnList<Count, 255> counts;
+    bool new_life;
+    void Fields(auto& io) { io(slots, counts, new_life); }
 };
 
 // What a vehicle bay offers.

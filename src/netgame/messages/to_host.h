@@ -32,6 +32,20 @@ struct ClientConnectionId : Message<72> {
     void Fields(auto& io) { io(id); }
 };
 
+// Loading a mission. The host answers once his own runs.
+
+struct ClientRequestSessionInfo : EmptyMessage<51> {};
+struct ClientRequestSessionSetup : EmptyMessage<55> {};
+struct ClientRequestMission : EmptyMessage<9> {};  // its header, rules and places
+struct ClientRequestWorld : EmptyMessage<10> {};   // its objects, his own soldier among them
+
+// Check values of the game data that he plays with, each in the order of its table.
+struct ClientCheckValues : Message<5> {
+    uint32_t mission;
+    uint32_t weapons, ammunition, classes;
+    void Fields(auto& io) { io(mission, weapons, ammunition, classes); }
+};
+
 // Talking
 
 struct ClientChat : Message<13> {
@@ -82,6 +96,20 @@ struct ClientCallMedic : Message<46> {
 };
 
 // Weapons
+
+struct ClientFireRound : Message<6> {
+    FiredRound round;
+    void Fields(auto& io) { io(round); }
+};
+
+// What he wants to carry: before he enters the game, in an armoury, or for his next life.
+struct ClientSetLoadout : Message<47> {
+    int8_t team;
+    uint8_t char_class;
+    int16_t slot_number;  // to take in hand
+    ByteSpan loadout;     // a LoadoutText, as far as it is used
+    void Fields(auto& io) { io(team, char_class, slot_number, loadout); }
+};
 
 // A gunner chooses between his gun's own weapon (0) and the vehicle's (1).
 struct ClientUseVehicleWeapon : Message<22> {

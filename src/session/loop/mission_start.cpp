@@ -68,6 +68,7 @@
 #include "render/scene/portals.h"
 #include "render/video/level_graphics.h"
 #include "server/host.h"
+#include "server/loading.h"
 #include "server/mission_counters.h"
 #include "server/reports.h"
 #include "server/rotation.h"
@@ -155,7 +156,7 @@ bool GoesOnAfter(ClientWait wait, int checkpoint) {
         state_Switch(&kGameLoopState);
         return AbortedAt(checkpoint);
     }
-    Abandon(MissionCode::kLeft);
+    Abandon(wait == ClientWait::kDisconnected ? MissionCode::kFirstDisconnect : MissionCode::kLeft);
     return AbortedAt(checkpoint + 1);
 }
 
@@ -172,7 +173,6 @@ void ResetNetworkCounters() {
     game_RestartTickCounters();
     net_ResetCounters();
     net_InitStatsRecord();
-    ClientSession.got_waypoint_names = false;
     vhu_Update();
 }
 
@@ -186,6 +186,7 @@ void AskForFireteams() {
 void OpenPositionHistory() { trackrec_Open(sys_StartSwitches.position_history); }
 
 void BeginHosting() {
+    server_TellMissionStart();
     met_StateTimesSetState(ServerPhase::kLoading);
     ++Server.missions_started;
     if (const MissionInfo* entry = server_MissionCycleCurrent()) NetGame.game_type = entry->game_type;
@@ -246,6 +247,7 @@ bool ReadHeaderAhead() {
 void LoadMissionStrings() { game_LoadMissionStrings(GameRecord.mission_file); }
 
 bool TakeMissionOfHost() {
+    if (ClientSession.disconnected) return Abandon(MissionCode::kFirstDisconnect);
     if (game_LoadAborted) return Abandon(MissionCode::kLeft);
     NetGame.game_type = SessionInfo.game_type;
     GameRecord.mission_file = SessionInfo.mission_file;
@@ -531,13 +533,9 @@ void EnterGame() {
     sys_PumpMessages();
 }
 
-void WaitForWaypointNames() {
+void WaitForWelcome() {
     key_ClearEvents();
-    while (!ClientSession.got_waypoint_names && !ClientSession.disconnected && !game_CheckLoadAbort()) {
-        net_Pump();
-        vhu_Update();
-        pl_Sleep(1);
-    }
+    client_WaitWelcome();
 }
 
 void Complete() {
@@ -686,7 +684,7 @@ constexpr SessionStep kStartSteps[] = {
     {Playing, profile_SelectSideLoadout},
     {Playing, EnterGame},
     {Host, server_SendServerInfoToAll},
-    {Client, WaitForWaypointNames},
+    {Client, WaitForWelcome},
     {Always, Complete},
 };
 

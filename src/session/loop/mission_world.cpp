@@ -8,6 +8,7 @@
 #include "mission/mission.h"
 #include "mission/mission_header.h"
 #include "mission/project/project.h"
+#include "netgame/client.h"
 #include "netgame/net_game.h"
 #include "render/context.h"
 #include "server/host.h"
@@ -87,7 +88,10 @@ void game_SetSkyAndClock() {
     if (BmsHeader.flags.Has(MissionFlag::kFogDistance)) EnvDef.fog_distance.base = BmsHeader.fog_distance;
     if (BmsHeader.flags.Has(MissionFlag::kFogColor)) EnvDef.fog.base = BmsHeader.fog_color;
 
-    if (NetGame.IsNetworkHost() && ServerSettings.mptodcontinuity && PreviousMission.clock_carried) {
+    if (NetGame.IsClient()) {
+        env_JumpToTime(ClientSession.clock);
+        EnvDef.clock_step = ClientSession.clock_step;
+    } else if (NetGame.IsNetworkHost() && ServerSettings.mptodcontinuity && PreviousMission.clock_carried) {
         env_JumpToTime(PreviousMission.clock);
         EnvDef.clock_step = PreviousMission.clock_step;
     } else {

@@ -103,6 +103,8 @@ bool StaysInState() { return state_Next == nullptr; }
 void CheckConnection() {
     if (NetGame.connect_type == ConnectType::kOnline && vhu_IsConnectionLost())
         MissionState = MissionCode::kOnlineServiceLost;
+    if (ClientSession.disconnected && MissionState == MissionCode::kRunning)
+        MissionState = MissionCode::kFirstDisconnect;
     net_UpdateBandwidth();
 }
 

@@ -25,7 +25,6 @@
 #include "session/input/key_actions.h"
 #include "session/input/mouse.h"
 #include "session/session.h"
-#include "stubs/netgame.h"
 #include "tarn/connection.h"
 #include "tests/support/armoury.h"
 #include "tests/support/ear.h"
@@ -77,7 +76,6 @@ protected:
 
     ~WeaponEffects() override {
         ptl_DestroyManager();
-        UnsentShots.clear();
         MouseState = {};
         input_ClearActionQueues();
         server_ClearPlayerSlots();
@@ -134,17 +132,14 @@ TEST_F(WeaponEffects, AShotBecomesOneRoundWithThePowerOfItsRequest) {
     EXPECT_EQ(round.vel, (FixVec3{200 << 8, 0, 0}));
 }
 
-TEST_F(WeaponEffects, AClientHandsItsShotOnOnceWithItsBarrelAndMode) {
-    PlacementRec record = {.flags = FlagSet<PlacementFlag>::FromBits(0x40)};
-    soldier.placement_rec = &record;
-    InvSlot& slot = Gun();
+TEST_F(WeaponEffects, AClientFiresItsShotOnceAndAtOnce) {
+    Gun("flags PowerThrow");
     NetGame = {.networked = true};
-    wpn_RequestFire(&slot, 200, kActionFireWeapon);
+    wpn_RequestFire(soldier.cur_slot, 200, kActionFireWeapon);
     Tick(20);
-    ASSERT_EQ(UnsentShots.size(), 1u);
-    const Shot& shot = UnsentShots[0];
-    EXPECT_EQ(std::tuple(shot.shooter, shot.weapon, shot.ammo_index), std::tuple(&soldier, slot.weapon, 1));
-    EXPECT_EQ(std::tuple(shot.record_flags, shot.flags, shot.mode), std::tuple(0x40u, 2 + 16 * (7 & 3), 200));
+    ASSERT_EQ(rounds_CountActive(), 1);
+    EXPECT_EQ(std::tuple(FirstRound().holder, FirstRound().ammo_type), std::tuple(&soldier, 1));
+    EXPECT_EQ(FirstRound().vel, (FixVec3{200 << 8, 0, 0}));
 }
 
 // Otherwise every machine of a network game fires the same mine or script shot once more.
@@ -164,13 +159,12 @@ TEST_F(WeaponEffects, AClientLaunchesNothingButTheLocalPlayersRounds) {
     for (const auto& c : cases) {
         SCOPED_TRACE(&c - cases);
         rounds_Init();
-        UnsentShots.clear();
         ptl_KillAll();
         NetGame.is_host = c.is_host;
         gun_.holder = c.holder;
         c.launch({}, &gun_, 0);
-        EXPECT_EQ(UnsentShots.empty() ? FirstRound().holder : UnsentShots[0].shooter, c.shooter);
-        EXPECT_EQ(rounds_CountActive(), c.is_host);
+        EXPECT_EQ(FirstRound().holder, c.shooter);
+        EXPECT_EQ(rounds_CountActive(), c.shooter != nullptr);
         EXPECT_EQ(Effects().size(), c.effects);
     }
 }

@@ -1,0 +1,83 @@
+// netgame/joining.cpp
+#include "netgame/joining.h"
+
+#include <algorithm>
+
+#include "core/files/expansion.h"
+#include "core/text/text.h"
+#include "netgame/messages/joining.h"
+#include "session/game_text.h"
+#include "tarn/udp_link.h"
+
+namespace {
+
+struct ReasonText {
+    NetReason reason;
+    const char* item;  // of the error texts
+    const char* otherwise;
+};
+
+constexpr ReasonText kReasons[] = {
+    {NetReason::kGameEnded, "CVGAMEENDED", "The host has ended the game"},
+    {NetReason::kPunted, "CVPUNTED", "You were removed from the game"},
+    {NetReason::kBarred, "CVBARRED", "You are barred from this server"},
+    {NetReason::kOtherVersion, "CVVERSION", "The host runs another version of the game"},
+    {NetReason::kOtherExpansion, "CVEXPANSION", "The host plays with another expansion"},
+    {NetReason::kPassword, "CVBADPW", "Wrong game password"},
+    {NetReason::kSidePassword, "CVBADSIDEPW", "Wrong side password"},
+    {NetReason::kSpectatorPassword, "CVBADSPECTATORPW", "Wrong spectator password"},
+    {NetReason::kNoSpectators, "CVNOSPECTATORS", "There is no room for spectators"},
+    {NetReason::kFull, "CVFULL", "The game is full"},
+    {NetReason::kLocked, "CVLOCKED", "The host lets nobody in at present"},
+    {NetReason::kOtherFiles, "CVFILES", "Your game files are not the host's"},
+};
+
+std::string ErrorText(const char* item, const char* otherwise) {
+    const char* text = text_FindItem(GameTexts.errors.get(), item);
+    return text ? text : otherwise;
+}
+
+std::string TextOf(NetReason reason, std::string_view hosts_words) {
+    const auto row = std::ranges::find(kReasons, reason, &ReasonText::reason);
+    const std::string text =
+        row == std::end(kReasons) ? ErrorText("CVREFUSED", "The host refuses") : ErrorText(row->item, row->otherwise);
+    return hosts_words.empty() ? text : text + ": " + std::string(hosts_words);
+}
+
+}  // namespace
+
+PlSha256 net_ProvePassword(uint64_t challenge, std::string_view password) {
+    std::string bytes(reinterpret_cast<const char*>(&challenge), sizeof challenge);
+    bytes += password;
+    return pl_HashSha256(AsBytes(bytes));
+}
+
+std::vector<uint8_t> net_MakeJoinRequest(const JoinRecord& player, uint64_t challenge) {
+    JoinRequest request = {.version = kGameProtocolVersion,
+                           .expansion = AsFixedText{sys_ExpansionFolder},
+                           .expansion_version = sys_ExpansionFiles().version,
+                           .game_password = net_ProvePassword(challenge, player.game_password),
+                           .side_password = net_ProvePassword(challenge, player.side_password),
+                           .spectator_password = net_ProvePassword(challenge, player.spectator_password),
+                           .name = AsFixedText{player.player_name},
+                           .wanted_team = static_cast<int8_t>(player.wanted_team),
+                           .spectate = player.spectate,
+                           .auto_medic = GameRecord.auto_medic};
+    for (size_t side = 0; side < request.sides.size(); ++side) {
+        const SideChoice& choice = player.sides[side];
+        request.sides[side] = {choice.char_class, choice.avatar, choice.voice};
+    }
+    const PackedMessage packed(request);
+    return {packed.Bytes().begin(), packed.Bytes().end()};
+}
+
+std::string net_DescribeEnding(const TarnNPConnection& connection) {
+    if (!connection.Ending()) return "";
+    const auto& [cause, reason] = *connection.Ending();
+    switch (cause) {
+        case TarnCause::kRefused: return TextOf(tarn_ReadFields<JoinAnswer>(connection.Link()->Answer()).reason, "");
+        case TarnCause::kClosedByPeer: return TextOf(NetReason{reason.code}, reason.text);
+        case TarnCause::kClosedHere: return "";
+        default: return ErrorText("CVLOST", "The connection to the host was lost");
+    }
+}

@@ -1,0 +1,219 @@
+// netgame/object_records.cpp
+#include "netgame/object_records.h"
+
+#include <algorithm>
+
+#include "characters/animation/anim_map.h"
+#include "code/avatars/avatars.h"
+#include "code/avatars/charattr.h"
+#include "code/classes/anim_states.h"
+#include "code/dcb_pool.h"
+#include "code/items/item_models.h"
+#include "code/items/itemdef.h"
+#include "code/objects/lifetime.h"
+#include "code/weapons/weapondef.h"
+#include "mission/areas.h"
+#include "mission/create_object.h"
+#include "mission/object_record.h"
+#include "mission/placement_rec.h"
+#include "netgame/net_game.h"
+#include "weapons/collide.h"
+#include "weapons/local_player.h"
+#include "weapons/player/goals.h"
+
+namespace {
+
+// These are worked out by each machine for itself.
+constexpr FlagSet<DcbFlag> kOwnFlags = {DcbFlag::kStatic, DcbFlag::kSeatChangeAsked};
+
+DCB* AtHandle(DcbHandle handle) {
+    DCB* object = dcb_FromHandle(handle);
+    return object && object->type_index != 0 ? object : nullptr;
+}
+
+// A ring of carriers would never be walked to its end.
+bool LeadsTo(const DCB* carrier, const DCB& object) {
+    constexpr int kLongestChain = 8;
+    for (int links = 0; carrier; carrier = carrier->parent) {
+        if (carrier == &object || ++links > kLongestChain) return true;
+    }
+    return false;
+}
+
+void DescribeThing(const VehicleDcb& thing, ObjectRecord& record) {
+    if (thing.placement_rec) record.ai_name = thing.placement_rec->ai_name;
+    record.riders = thing.seat_riders;
+    record.mount_index = thing.mount_index;
+    record.weapon_index = thing.weapon_index;
+    record.gun_rounds = thing.gun_reserve;
+    for (int door = 0; const AnimState* slot = animstate_OfDoor(thing, door); ++door) {
+        if (slot->object != &thing || !record.doors.Add({static_cast<uint8_t>(slot->state), slot->position})) break;
+    }
+}
+
+void TakeIdentity(DCB& object, const ObjectRecord& record) {
+    object.loc = object.prev_loc = {record.pos, record.yaw, record.pitch, record.roll};
+    object.flags = record.flags;
+    object.flags.Clear(kOwnFlags);
+    object.flags2 = record.flags2;
+    object.hit_points = record.hit_points;
+    object.team = record.team;
+    object.home_team = record.home_team;
+    object.player_no = record.player_no;
+    object.capture = record.capture;
+    object.zone_radius = record.zone_radius;
+    object.own_scale = record.own_scale;
+    object.hit_parts = record.hit_parts;
+    object.hidden_parts = record.hidden_parts;
+    object.name = record.name;
+    // The other may not have come yet: its slot does not change.
+    object.parent = dcb_FromHandle(record.parent);
+    object.holder = dcb_FromHandle(record.holder);
+    if (LeadsTo(object.parent, object)) object.parent = nullptr;
+}
+
+void TakePerson(PersonDcb& soldier, const ObjectRecord& record) {
+    soldier.net_id = record.net_id;
+    soldier.char_class = std::min<uint8_t>(record.char_class, kClassEngineer);
+    soldier.loadout = record.voice;
+    soldier.weapon_index = record.weapon_index;
+    soldier.avatar = record.avatar;
+    if (!soldier.placement_rec) dcb_AllocPlacementRecord(soldier);
+    if (soldier.flags.Has(DcbFlag::kPlayer)) soldier.combo = combo_Resolve(soldier.player_no, soldier.avatar);
+}
+
+void TakeThing(VehicleDcb& thing, const ObjectRecord& record) {
+    if (thing.placement_rec) thing.placement_rec->ai_name = record.ai_name;
+    thing.seat_riders = record.riders;
+    thing.mount_index = record.mount_index;
+    thing.weapon_index = record.weapon_index;
+    thing.gun_reserve = record.gun_rounds;
+    for (int door = 0; door < record.doors.count; ++door) {
+        AnimState* slot = animstate_OfDoor(thing, door);
+        if (!slot || slot->object != &thing) break;
+        slot->state = record.doors.items[door].state <= static_cast<uint8_t>(PartState::kClosing)
+                          ? PartState{record.doors.items[door].state}
+                          : PartState::kClosed;
+        slot->position = std::clamp(record.doors.items[door].position, 0, kPartFullyOpen);
+    }
+}
+
+void TakeMarker(DCB& marker, const ObjectRecord& record) {
+    marker.marker_key = record.marker_key;
+    marker.target_key = record.target_key;
+    marker.name_no = record.name_no;
+    marker.location = std::clamp(record.location, 0, kMaxLocations - 1);
+    marker.bound_radius = record.bound_radius;
+    marker.state_timer = record.wait;
+    marker.marker_mode = record.marker_mode;
+    marker.goal_claim = record.goal_event;
+    marker.goal_teams = record.goal_teams;
+    marker.goal_chain = record.goal_chain;
+    marker.effect_name = record.effect_name;
+}
+
+void Complete(DCB& object, const ObjectRecord& record) {
+    dcb_EnableItemType(object.type_index);
+    mission_BindToItem(object);
+    // A weapon that lies about.
+    if (const WeaponDef* weapon = object.graphic ? nullptr : wpn_GetRecord(object.weapon_index))
+        object.graphic = weapon->third_person_model;
+    object.destroy_delay = object.def->destroy_timing[0];
+    PersonDcb* person = AsPerson(&object);
+    if (person) anim_SetUpFromItem(*person);
+    dcb_InitFromDef(object);
+    mission_RunInitRoutine(object);
+    object.flags = record.flags;
+    object.hit_points = record.hit_points;
+    collide_GatherObjects();
+    collide_GatherPairs();
+}
+
+}  // namespace
+
+ObjectRecord net_DescribeObject(const DCB& object) {
+    ObjectRecord record = {.handle = dcb_GetHandle(&object),
+                           .type_id = static_cast<uint16_t>(object.def->type_id),
+                           .pos = object.loc.pos,
+                           .yaw = object.loc.yaw,
+                           .pitch = object.loc.pitch,
+                           .roll = object.loc.roll,
+                           .flags = object.flags,
+                           .flags2 = object.flags2,
+                           .hit_points = object.hit_points,
+                           .team = object.team,
+                           .home_team = object.home_team,
+                           .group = object.mission_group,
+                           .ssn = object.ssn,
+                           .parent = dcb_GetHandle(object.parent),
+                           .holder = dcb_GetHandle(object.holder),
+                           .player_no = object.player_no,
+                           .gun_group = object.gun_group,
+                           .objective_no = object.objective_no,
+                           .budget = object.budget,
+                           .zone_radius = object.zone_radius,
+                           .capture = object.capture,
+                           .own_scale = object.own_scale,
+                           .hit_parts = object.hit_parts,
+                           .hidden_parts = object.hidden_parts,
+                           .name = object.name};
+    if (const PersonDcb* soldier = AsPerson(&object)) {
+        record.net_id = soldier->net_id;
+        record.char_class = static_cast<uint8_t>(soldier->char_class);
+        record.voice = soldier->loadout;
+        record.weapon_index = soldier->weapon_index;
+        record.avatar = soldier->avatar;
+    } else if (const VehicleDcb* thing = AsVehicle(&object)) {
+        DescribeThing(*thing, record);
+    } else {
+        record.marker_key = object.marker_key;
+        record.target_key = object.target_key;
+        record.name_no = object.name_no;
+        record.location = object.location;
+        record.bound_radius = object.bound_radius;
+        record.wait = object.state_timer;
+        record.marker_mode = object.marker_mode;
+        record.goal_event = object.goal_claim;
+        record.goal_teams = object.goal_teams;
+        record.goal_chain = object.goal_chain;
+        record.effect_name = object.effect_name;
+    }
+    return record;
+}
+
+DCB* net_PlaceObject(const ObjectRecord& record) {
+    if (DCB* former = AtHandle(record.handle)) dcb_Free(former);
+    DCB* slot = dcb_ClaimHandle(record.handle);
+    const MissionObjectRec placed = {.type_id = record.type_id,
+                                     .ssn = record.ssn,
+                                     .team = static_cast<uint8_t>(record.team),
+                                     .group = static_cast<int8_t>(record.group),
+                                     .gun_group = record.gun_group,
+                                     .objective_no = record.objective_no,
+                                     .budget = record.budget};
+    if (!slot || !mission_CreateObject(*slot, placed, nullptr)) return nullptr;
+
+    slot->mission_group = record.group;
+    TakeIdentity(*slot, record);
+    if (PersonDcb* soldier = AsPerson(slot)) {
+        TakePerson(*soldier, record);
+    } else if (VehicleDcb* thing = AsVehicle(slot)) {
+        TakeThing(*thing, record);
+    } else {
+        TakeMarker(*slot, record);
+    }
+    return slot;
+}
+
+void net_AddObject(const ObjectRecord& record) {
+    // He was told of it and asked for it at the same time.
+    const DCB* known = AtHandle(record.handle);
+    if (known && known->def && known->def->type_id == record.type_id && known->net_id == record.net_id &&
+        known->ssn == record.ssn)
+        return;
+    DCB* object = net_PlaceObject(record);
+    if (!object) return;
+    Complete(*object, record);
+    const bool own = object->flags.Has(DcbFlag::kPlayer) && object->net_id == net_GetLocalConnectionId();
+    if (own) player_initPlayer(true);
+}

@@ -1,0 +1,31 @@
+// server/player_entries.cpp
+#include "server/player_entries.h"
+
+#include "code/dcb_pool.h"
+#include "netgame/messages/to_clients.h"
+#include "server/players.h"
+
+namespace {
+
+ServerPlayerEntry EntryOf(const SrvPlayer& player) {
+    return {.player_no = player.number,
+            .in_use = true,
+            .name = player.name,
+            .team = player.team,
+            .soldier = dcb_GetHandle(player.LiveSoldier()),
+            .spectator = player.spectating};
+}
+
+// Those who still load are told too: they have the list already.
+void TellEverybody(const ServerPlayerEntry& entry) {
+    for (const SrvPlayer* listener : server_Players()) net_SendMessage(ToPlayer(*listener), entry);
+}
+
+}  // namespace
+
+void server_AnnouncePlayer(const SrvPlayer& player) { TellEverybody(EntryOf(player)); }
+void server_AnnounceDeparture(const SrvPlayer& player) { TellEverybody({.player_no = player.number}); }
+
+void server_SendPlayerList(const SrvPlayer& to) {
+    for (const SrvPlayer* player : server_Players()) net_SendMessage(ToPlayer(to), EntryOf(*player));
+}

@@ -1,0 +1,57 @@
+// server/rotation.cpp
+#include "server/rotation.h"
+
+#include <vector>
+
+#include "menus/settings/mission_list.h"
+#include "netgame/net_game.h"
+#include "server/host.h"
+#include "server/players.h"
+#include "server/settings.h"
+
+namespace {
+
+std::vector<MissionInfo> g_rotation;
+size_t g_current = 0;
+bool g_second_half = false;
+
+bool EndsHere() { return Server.last_game || (g_current + 1 == g_rotation.size() && !ServerSettings.replay); }
+bool HasSecondHalf() { return g_rotation[g_current].repeat && !g_second_half; }
+
+}  // namespace
+
+void server_MissionCycleReset() {
+    g_rotation.clear();
+    g_current = 0;
+    g_second_half = false;
+}
+
+void server_MissionCycleAdd(const MissionInfo& mission) { g_rotation.push_back(mission); }
+size_t server_MissionCycleLength() { return g_rotation.size(); }
+const MissionInfo* server_MissionCycleCurrent() { return g_rotation.empty() ? nullptr : &g_rotation[g_current]; }
+
+const MissionInfo* server_MissionCycleNext() {
+    if (g_rotation.empty()) return nullptr;
+    if (HasSecondHalf()) {
+        g_second_half = true;
+    } else if (EndsHere()) {
+        return nullptr;
+    } else {
+        g_second_half = false;
+        g_current = (g_current + 1) % g_rotation.size();
+    }
+    return &g_rotation[g_current];
+}
+
+void server_PlayMission(const MissionInfo& mission) {
+    GameRecord.mission_file = mission.file_name;
+    GameRecord.loose_file = mission.loose_file;
+    NetGame.game_type = mission.game_type;
+}
+
+void server_SwapSidesIfDue() {
+    if (g_rotation.empty() || !HasSecondHalf()) return;
+    for (SrvPlayer* player : server_Players()) {
+        if (player->team == 1 || player->team == 2) player->wanted_team = static_cast<int8_t>(3 - player->team);
+    }
+}

@@ -1,0 +1,13 @@
+// server/world_state.h
+//
+// Where everything is that moves, as one player's machine is told it some twenty times a second.
+#pragma once
+
+struct DCB;
+struct SrvPlayer;
+
+// What he should know most comes first, as much as one packet holds; the rest follows in the next.
+void server_SendWorldState(SrvPlayer& player);
+
+// Something has happened to it that everybody should see in his next state.
+void server_HurryState(const DCB& object);
