@@ -36,17 +36,6 @@ void sndc_Clear();
 
 // Fonts
 
-// A window's text colours, one pair for each mouse state, in the order in which pages name them.
-struct FontColors {
-    struct Pair {
-        Argb text = 0;
-        Argb back = 0;
-    };
-    Pair normal, mouse_over, selected, disabled;
-
-    Argb Text(int mouse_state) const;  // 0 normal, 1 disabled, 2 mouse over, 3 pressed
-};
-
 // Flags of the operations below.
 inline constexpr uint32_t kFontcRaw = kTextRaw;      // tags are drawn, not obeyed
 inline constexpr uint32_t kFontcOwnAlpha = 0x10000;  // else texts are opaque
@@ -62,21 +51,29 @@ int fontc_Find(std::string_view name);
 GSize fontc_Measure(int font, std::string_view text, PageScale scale = {}, uint32_t flags = 0);
 GSize fontc_CharSize(int font, char character);
 
+// The longest beginning of a text that is no wider than that.
+struct FontCut {
+    std::string_view text;
+    GSize size;
+};
+FontCut fontc_Cut(int font, std::string_view text, int width);
+
 // One line, whose top left corner is `at`.
 void fontc_Draw(int font, std::string_view text, GPoint at, Argb color, PageScale scale, uint32_t flags = 0);
 
 struct FontLine {
     GPoint at;
     FontAlign align = FontAlign::kLeft;
-    int mark = -1;  // the character at this place is underlined: a hot key, or at the text's end the caret
+    int mark = -1;  // the character at this place is underlined: a hot key, or at
+                    // the text's end the caret
     uint32_t flags = 0;
 };
 
 // Answers where the line began.
 GPoint fontc_DrawLine(int font, std::string_view text, Argb color, PageScale scale, const FontLine& line);
 
-// A block of lines, each as long as the box is wide. They end at a blank, within a word that is wider than the box,
-// and at a line feed.
+// A block of lines, each as long as the box is wide. They end at a blank, within a word that is wider than the box, and
+// at a line feed.
 struct FontBox {
     GPoint at;
     GSize size;  // a side of 0 has no end
@@ -126,8 +123,7 @@ bool imgc_Select(int image, uint32_t material_flags = 0);  // for the next draws
 int imgc_Compose(std::string_view name, int first, int second, uint32_t format, int second_key);
 int imgc_FromPixels(std::string_view name, std::span<const Argb> pixels, GSize size, const ImageOptions& options);
 
-// Makes `target` a copy of a part of `source`. Fails for a part that leaves it.
-bool imgc_CopyRegion(int target, int source, GPoint at, GSize size);
+int imgc_CopyRegion(std::string_view name, int source, const gfx::Rect& part, const ImageOptions& options);
 
 void imgc_Release();
 void imgc_Clear();

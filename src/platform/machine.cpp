@@ -12,6 +12,8 @@
 #include <cpuid.h>
 #endif
 
+#include "platform/files.h"
+
 PlCpuLeaf pl_CpuId([[maybe_unused]] uint32_t leaf) {
     PlCpuLeaf answer;
 #if defined(__x86_64__)
@@ -28,6 +30,19 @@ PlSystemVersion pl_SystemVersion() {
     PlSystemVersion version = {.name = system.sysname, .release = system.release};
     std::sscanf(system.release, "%d.%d.%d", &version.major, &version.minor, &version.build);
     return version;
+}
+
+PlVolume pl_SystemVolume() {
+    std::string identity = pl_ReadTextFile("/etc/machine-id").value_or("");
+    if (identity.empty()) {
+        utsname system = {};
+        uname(&system);
+        identity = system.nodename;
+    }
+    constexpr uint32_t kFnvStart = 2166136261, kFnvPrime = 16777619;
+    PlVolume volume = {.serial = kFnvStart};
+    for (const char c : identity) volume.serial = (volume.serial ^ static_cast<uint8_t>(c)) * kFnvPrime;
+    return volume;
 }
 
 std::string pl_UserName() {

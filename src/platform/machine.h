@@ -25,5 +25,15 @@ struct PlSystemVersion {
 
 PlSystemVersion pl_SystemVersion();
 
+// The volume that the system lies on, as far as it tells one machine from another.
+struct PlVolume {
+    uint32_t serial = 0;
+    uint32_t longest_name = 255;
+    uint32_t flags = 0;
+    std::string name;
+    std::string file_system;
+};
+PlVolume pl_SystemVolume();
+
 // The name that the user is logged in under; empty when the system does not tell.
 std::string pl_UserName();

@@ -3,7 +3,8 @@
 // Everything that the browser fetches: pages, pictures, server lists, answers to forms, and local "file" addresses.
 // Documents asked for with `keep` stay in the folder "cache", also for the next run, and are then answered at once.
 //
-//     cache_Get(base_url, "news.php", {}, [](std::string_view url, ByteSpan data) { ... });
+//     cache_Get(base_url, "news.php", {}, [](std::string_view url, ByteSpan
+//     data) { ... });
 //
 // Nothing here waits: answers come in cache_Poll, or, for what is there already, before cache_Get returns.
 #pragma once
@@ -22,12 +23,16 @@ struct CacheOptions {
     bool keep = false;
     bool serial = false;         // one such request at a time
     bool progress = false;       // also call whenever more has arrived, each time with all of it
-    bool may_read_file = false;  // "file" addresses: only for a reference in one of the game's own files
+    bool may_read_file = false;  // "file" addresses: only for a reference in one
+                                 // of the game's own files
 };
 
 // `url` may be relative to `base_url`. False, and no call, when it cannot even be asked for.
 bool cache_Get(std::string_view base_url, std::string_view url, const CacheOptions& options, CacheWaiter waiter);
 bool cache_Post(std::string_view base_url, std::string_view url, std::string_view form_body, CacheWaiter waiter);
+
+// Where a document is kept: "cache\\" and the address without its query.
+std::string cache_FileName(std::string_view base_url, std::string_view url);
 
 // Ends the fetches of this address without a call, and forgets what was kept of it.
 void cache_Forget(std::string_view base_url, std::string_view url);

@@ -13,10 +13,28 @@
 #include "browser/web_text.h"
 #include "core/byte_reader.h"
 
+struct Cookie {
+    std::string name;
+    std::string value;
+    std::string expires;  // kept, and not looked at
+    std::string path;
+    std::string domain;
+    bool secure = false;
+};
+
+// The value of a "Set-Cookie" line. Nothing when it is none.
+std::optional<Cookie> http_ParseCookie(std::string_view line);
+
 void cookie_Clear();
+
+// What the server at `url` has set. It takes the place of an earlier one of its name and path.
+void cookie_Store(std::string_view url, Cookie cookie);
 
 // As if a server at `url` had set it.
 void cookie_Set(std::string_view url, std::string_view name, std::string_view value);
+
+// What goes with a request to that host.
+std::vector<NamedValue> cookie_ForHost(std::string_view host);
 
 std::optional<std::string> cookie_Get(std::string_view name);
 std::vector<NamedValue> cookie_Match(std::string_view name_pattern);  // as in web_WildMatch

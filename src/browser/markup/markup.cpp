@@ -47,21 +47,6 @@ bool EqualNoCase(WideView wide, std::string_view narrow) {
     });
 }
 
-// 0 for an unknown name.
-char16_t NamedCharacter(WideView name) {
-    for (const MarkupEntity& entity : kAnyCaseEntities) {
-        if (EqualNoCase(name, entity.name)) return entity.character;
-    }
-    for (const MarkupEntity& entity : kQuoteEntities) {
-        if (std::ranges::equal(name, entity.name)) return entity.character;
-    }
-    const auto letter =
-        std::ranges::find_if(kLetterEntities, [&](std::string_view known) { return std::ranges::equal(name, known); });
-    return name.empty() || letter == std::end(kLetterEntities)
-               ? 0
-               : static_cast<char16_t>(kFirstLetter + (letter - kLetterEntities));
-}
-
 // The text begins with "&". Takes the reference off it and answers its character, or 0 for none.
 char16_t markup_DecodeEntity(WideView& text) {
     if (text.starts_with(u"&#")) {
@@ -71,7 +56,7 @@ char16_t markup_DecodeEntity(WideView& text) {
         return static_cast<char16_t>(code);
     }
     const size_t end = text.substr(0, kLongestEntityName + 2).find(u';');
-    const char16_t named = end != WideView::npos ? NamedCharacter(text.substr(1, end - 1)) : 0;
+    const char16_t named = end != WideView::npos ? markup_NamedCharacter(text.substr(1, end - 1)) : 0;
     text.remove_prefix(named != 0 ? end + 1 : 1);
     return named != 0 ? named : u'&';
 }
@@ -257,6 +242,20 @@ std::u16string markup_Decode(ByteSpan file) {
                                     ? FromUtf8(file.subspan(kUtf8Mark.size()))
                                     : FromUtf16(file.subspan(std::min<size_t>(file.size(), 2)), encoding == kUtf16Big);
     return text.substr(0, text.find(u'\0'));
+}
+
+char16_t markup_NamedCharacter(WideView name) {
+    for (const MarkupEntity& entity : kAnyCaseEntities) {
+        if (EqualNoCase(name, entity.name)) return entity.character;
+    }
+    for (const MarkupEntity& entity : kQuoteEntities) {
+        if (std::ranges::equal(name, entity.name)) return entity.character;
+    }
+    const auto letter =
+        std::ranges::find_if(kLetterEntities, [&](std::string_view known) { return std::ranges::equal(name, known); });
+    return name.empty() || letter == std::end(kLetterEntities)
+               ? 0
+               : static_cast<char16_t>(kFirstLetter + (letter - kLetterEntities));
 }
 
 std::optional<MarkupTree> markup_Tokenize(std::u16string_view text) { return Tokenizer(text).Run(); }

@@ -58,5 +58,8 @@ std::u16string markup_Decode(ByteSpan file);
 std::optional<MarkupTree> markup_Tokenize(std::u16string_view text);
 std::optional<MarkupTree> markup_ParseToTree(ByteSpan file);
 
+// What "&name;" stands for; 0 for an unknown name.
+char16_t markup_NamedCharacter(std::u16string_view name);
+
 // In code page 1252; what it lacks becomes "?".
 std::string markup_Narrow(std::u16string_view text);

@@ -12,3 +12,6 @@ inline constexpr uint32_t kTextSeed = 0x1407E3D9;     // scrambled text files: d
 // What the online service's pages hide a game's address and a player's check text under.
 inline constexpr char kJoinAddressKey[] = "hcafjbdgeibhacjfdigeb";
 inline constexpr char kJoinCheckKey[] = "ejbgdaichfdjagbeihcfa";
+
+// What its list of game servers is scrambled under.
+inline constexpr char kServerListKey[] = "5830271946720358194637";

@@ -1,0 +1,269 @@
+// browser/caches/pictures.cpp
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "browser/caches.h"
+#include "browser/http/cache.h"
+#include "core/files/file.h"
+#include "core/math/math.h"
+#include "core/text/strings.h"
+#include "glib/images/image.h"
+#include "glib/images/image_import.h"
+#include "glib/materials/material.h"
+#include "glib/text/text_draw.h"
+#include "glib/textures/texture.h"
+#include "platform/gfx/pictures/picture_codec.h"
+
+namespace {
+
+constexpr char kPlaceholderFile[] = "temp_art.png";
+
+enum class Source { kFile, kDownload, kMemory, kPair };
+
+struct CachedPicture {
+    std::string name;  // the file's, also for one from the web
+    ImageOptions options;
+    Source source = Source::kFile;
+    bool failed = false;
+    GSize size;
+    GHeld<GImage> sprite;  // either this or the sheet, when it is built
+    GSheet sheet;
+    std::vector<Argb> pixels = {};  // kMemory
+    int first = 0, second = 0;      // kPair
+    int second_key = 0;
+
+    bool IsBuilt() const { return sprite.Get() || sheet.material.Get(); }
+};
+
+std::vector<CachedPicture> g_pictures;
+CachedPicture g_placeholder;  // drawn for those that are still on their way
+
+std::optional<gfx::Picture> ToPicture(ImportResult result, const PffImage& image) {
+    if (result != ImportResult::kOk) return std::nullopt;
+    gfx::Picture picture(image.width, image.height);
+    std::ranges::copy(image.pixels, picture.pixels.begin());
+    return picture;
+}
+
+std::optional<gfx::Picture> LoadTga(std::string_view file) {
+    PffImage image;
+    return ToPicture(ImportTGAFromPff32(image, file), image);
+}
+std::optional<gfx::Picture> LoadPcx(std::string_view file) {
+    PffImage image;
+    return ToPicture(ImportPCXFromPff32(image, file), image);
+}
+std::optional<gfx::Picture> LoadPng(std::string_view file) { return gfx::DecodePng(file_Load(file)); }
+
+constexpr struct {
+    std::string_view extension;
+    std::optional<gfx::Picture> (*load)(std::string_view file);
+} kPictureKinds[] = {{".tga", LoadTga}, {".pcx", LoadPcx}, {".png", LoadPng}};
+
+std::optional<gfx::Picture> LoadPicture(std::string_view file) {
+    const FoldersFirstScope loose_pictures_win;
+    for (const auto& kind : kPictureKinds) {
+        if (str_SuffixNoCase(file, kind.extension)) return kind.load(file);
+    }
+    return std::nullopt;
+}
+
+// Textures are shared by name, and two pictures of one name may differ.
+std::string TextureName(const CachedPicture& picture) {
+    static uint32_t g_textures_made = 0;
+    return "page:" + std::to_string(++g_textures_made) + ":" + picture.name;
+}
+
+void Free(CachedPicture& picture) {
+    GImage::Destroy(picture.sprite.Get());
+    picture.sprite = {};
+    picture.sheet.Free();
+}
+
+bool Upload(CachedPicture& picture, std::span<const Argb> pixels, GSize size) {
+    Free(picture);
+    picture.size = size;
+    const ImageOptions& options = picture.options;
+    if (options.as_texture) {
+        const GPixels record = {pixels, GFormatIndex::Argb, size.width, size.height,
+                                options.texture_flags | kTexOneLevel};
+        picture.sheet = GSheet::Make(TextureName(picture), record, options.format);
+        return picture.IsBuilt();
+    }
+    GImage* sprite = GImage::Create();
+    sprite->SetLabel(picture.name);
+    const GImageFlags flags = {options.format, kTexNoEffect | kTexOneLevel};
+    const int frame_height = options.frame_height > 0 ? options.frame_height : size.height;
+    if (sprite->UploadAnimated(pixels, size, frame_height, flags) != GERR_OK) {
+        GImage::Destroy(sprite);
+        return false;
+    }
+    picture.sprite = sprite;
+    return true;
+}
+
+bool BuildFromFile(CachedPicture& picture) {
+    const std::optional<gfx::Picture> loaded = LoadPicture(picture.name);
+    return loaded && Upload(picture, loaded->pixels, {loaded->width, loaded->height});
+}
+
+CachedPicture* Ready(int index);
+
+bool BuildPair(CachedPicture& picture) {
+    const CachedPicture* first = Ready(picture.first);
+    const CachedPicture* second = Ready(picture.second);
+    if (!first || !second) return false;
+    GTex2D* textures[] = {first->sheet.texture.Get(), second->sheet.texture.Get()};
+    if (!textures[0] || !textures[1]) return false;
+    picture.sheet.material =
+        GLib::CreateMaterialPair(textures[0], textures[1], picture.options.format, picture.second_key);
+    picture.size = first->size;
+    return picture.IsBuilt();
+}
+
+bool Build(CachedPicture& picture) {
+    switch (picture.source) {
+        case Source::kFile: return BuildFromFile(picture);
+        case Source::kDownload: return false;
+        case Source::kMemory: return Upload(picture, picture.pixels, picture.size);
+        case Source::kPair: return BuildPair(picture);
+    }
+    return false;
+}
+
+// Null when it cannot be had.
+CachedPicture* Ready(int index) {
+    if (index < 1 || index > std::ssize(g_pictures)) return nullptr;
+    CachedPicture& picture = g_pictures[index - 1];
+    if (picture.source == Source::kDownload) {
+        if (!g_placeholder.IsBuilt() && !g_placeholder.failed) g_placeholder.failed = !BuildFromFile(g_placeholder);
+        return g_placeholder.IsBuilt() ? &g_placeholder : nullptr;
+    }
+    return picture.IsBuilt() || Build(picture) ? &picture : nullptr;
+}
+
+// 0 when there is none.
+int Find(std::string_view name, uint32_t format) {
+    const auto found = std::ranges::find_if(g_pictures, [&](const CachedPicture& picture) {
+        return picture.options.format == format && str_EqualNoCase(picture.name, name);
+    });
+    return found == g_pictures.end() ? 0 : static_cast<int>(found - g_pictures.begin()) + 1;
+}
+
+// Its number, or 0 when it cannot be built.
+int Add(CachedPicture picture) {
+    if (!Build(picture)) return 0;
+    g_pictures.push_back(std::move(picture));
+    return static_cast<int>(g_pictures.size());
+}
+
+void OnDownloaded(const std::string& file, bool arrived) {
+    for (CachedPicture& picture : g_pictures) {
+        if (picture.source != Source::kDownload || picture.name != file) continue;
+        picture.failed = !arrived || !BuildFromFile(picture);
+        if (!picture.failed) picture.source = Source::kFile;
+    }
+}
+
+bool Fetch(std::string_view url, const std::string& file) {
+    return cache_Get({}, url, {.keep = true},
+                     [file](std::string_view, ByteSpan data) { OnDownloaded(file, !data.empty()); });
+}
+
+int LoadFromWeb(std::string_view url, const ImageOptions& options) {
+    const std::string file = cache_FileName({}, url);
+    if (const int known = Find(file, options.format)) {
+        CachedPicture& picture = g_pictures[known - 1];
+        if (std::exchange(picture.failed, false) && !Fetch(url, file)) picture.failed = true;
+        return known;
+    }
+    // It may be there before Fetch returns, so it must be listed by then.
+    g_pictures.push_back({.name = file, .options = options, .source = Source::kDownload});
+    const int added = static_cast<int>(g_pictures.size());
+    if (Fetch(url, file)) return added;
+    g_pictures.pop_back();
+    return 0;
+}
+
+}  // namespace
+
+void imgc_Init() {
+    imgc_Clear();
+    g_placeholder.name = kPlaceholderFile;
+    g_placeholder.failed = !BuildFromFile(g_placeholder);
+}
+
+int imgc_Load(std::string_view name, const ImageOptions& options) {
+    ImageOptions standard = options;
+    standard.format |= kImageStandard;
+    if (standard.from_web) return LoadFromWeb(name, standard);
+    const int known = Find(name, standard.format);
+    return known ? known : Add({.name = std::string(name), .options = standard});
+}
+
+GSize imgc_Size(int image) {
+    const CachedPicture* picture = Ready(image);
+    return picture ? picture->size : GSize{};
+}
+
+void imgc_Draw(int image, const gfx::Rect& area, PageScale scale, int frame, Argb tint) {
+    const CachedPicture* picture = Ready(image);
+    const GImage* sprite = picture ? picture->sprite.Get() : nullptr;
+    if (!sprite) return;
+    const gfx::Rect pixels = {math_Trunc(area.left * scale.x), math_Trunc(area.top * scale.y),
+                              math_Trunc(area.right * scale.x), math_Trunc(area.bottom * scale.y)};
+    sprite->DrawStretched(pixels, font_HalveColor(tint), frame);
+}
+
+bool imgc_Select(int image, uint32_t material_flags) {
+    const CachedPicture* picture = Ready(image);
+    return picture && picture->sheet.Select(material_flags);
+}
+
+int imgc_Compose(std::string_view name, int first, int second, uint32_t format, int second_key) {
+    const int known = Find(name, format);
+    if (known && g_pictures[known - 1].first == first && g_pictures[known - 1].second == second) return known;
+    return Add({.name = std::string(name),
+                .options = {.format = format, .as_texture = true},
+                .source = Source::kPair,
+                .first = first,
+                .second = second,
+                .second_key = second_key});
+}
+
+int imgc_FromPixels(std::string_view name, std::span<const Argb> pixels, GSize size, const ImageOptions& options) {
+    if (size.width < 1 || size.height < 1) return 0;
+    CachedPicture picture = {.name = std::string(name), .options = options, .source = Source::kMemory, .size = size};
+    picture.options.as_texture = true;
+    picture.pixels.assign(pixels.begin(), pixels.end());
+    picture.pixels.resize(size_t(size.width) * size.height);
+    return Add(std::move(picture));
+}
+
+int imgc_CopyRegion(std::string_view name, int source, const gfx::Rect& part, const ImageOptions& options) {
+    const CachedPicture* picture = Ready(source);
+    if (!picture || part.left < 0 || part.top < 0 || part.left >= part.right || part.top >= part.bottom) return 0;
+    const GTex2D* texture = picture->sheet.texture.Get();
+    const GSize size = texture ? texture->GetSize() : GSize{};
+    if (part.right > size.width || part.bottom > size.height) return 0;
+
+    std::vector<Argb> all(size_t(size.width) * size.height), cut;
+    if (GLib::ReadTexturePixels(texture, all) != GERR_OK) return 0;
+    for (int y = part.top; y < part.bottom; ++y) {
+        const auto row = all.begin() + y * size.width;
+        cut.insert(cut.end(), row + part.left, row + part.right);
+    }
+    return imgc_FromPixels(name, cut, {part.right - part.left, part.bottom - part.top}, options);
+}
+
+void imgc_Release() {
+    for (CachedPicture& picture : g_pictures) Free(picture);
+    Free(g_placeholder);
+}
+
+void imgc_Clear() {
+    imgc_Release();
+    g_pictures.clear();
+    g_placeholder = {};
+}

@@ -1,0 +1,112 @@
+#include <gmock/gmock.h>
+
+#include "browser/http/server_page.h"
+#include "browser/http/server_stream.h"
+#include "core/files/scramble.h"
+#include "core/files/seeds.h"
+#include "tests/support/damage.h"
+
+namespace {
+
+std::string Joined(const std::vector<NamedValue>& values) {
+    std::string text;
+    for (const NamedValue& value : values) text += value.name + "=" + value.value + ";";
+    return text;
+}
+
+constexpr char kReply[] = R"(<html><head><title>  [HOSTKEY=1] &amp; more</title>
+<META http-equiv="refresh" content="30; url='next.php?a=1'"></head>
+<PW3_TEMPLATE FILE="t.mnx"><INPUT NAME=lost VALUE=0>
+<PW3_FORM VALUE=1><FORM NAME="f" ACTION="/go"><P><I>x</I><INPUT TYPE=hidden NAME=a VALUE=1><input name=b value="2 >"></FORM></PW3_FORM>
+junk<PW3_SUBST NAME=@X@>x &amp; y&#33;&Eacute;&unknown;</PW3_SUBST>
+<PW3_DEFINE NAME=@GO@ SOURCE=F><PW3_DEFINE NAME=a><PW3_DEFINE NAME=none>
+<PW3_COND NAME=@C@ IF="EXISTS @x@" THEN=yes ELSE=no><PW3_COND NAME=@D@ IF="EXISTS @Y@" THEN=yes ELSE=no>
+<PW3_GLOBAL NAME=KEY>value</PW3_GLOBAL></PW3_FORM></PW3_SUBST>)";
+
+TEST(ServerPage, CarriesItsDataInTags) {
+    const PageData page = page_Read(kReply);
+    EXPECT_EQ(page.title, "  [HOSTKEY=1] & more");
+    EXPECT_EQ(page.refresh_url, "next.php?a=1");
+    EXPECT_EQ(page.refresh_seconds, 30);
+    EXPECT_EQ(page.template_name, "t.mnx");
+    EXPECT_EQ(Joined(page.substitutions), "@X@=x & y!\xC9&unknown;;@GO@=/go;a=1;@C@=yes;@D@=no;");
+    EXPECT_EQ(Joined(page.globals), "KEY=value;");
+    ASSERT_EQ(page.forms.size(), 1u);
+    ASSERT_EQ(page.forms[0].inputs.size(), 2u);
+    EXPECT_EQ(page.forms[0].inputs[0].name + page.forms[0].inputs[0].value, "b2 >");
+
+    EXPECT_TRUE(page_Read("").substitutions.empty());
+}
+
+// What breaks without it: a page from the network stops or ends the game.
+TEST(ServerPage, SurvivesDamageAndEndlessNesting) {
+    ForEachDamage(ToBytes(kReply), [](const Bytes& bytes) { page_Read(AsText(bytes)); });
+    std::string deep;
+    for (int i = 0; i < 200'000; ++i) deep += "<P><PW3_COND NAME=a IF='EXISTS b'></BR>";
+    EXPECT_FALSE(page_Read(deep).substitutions.empty());
+}
+
+void AddChunk(ByteWriter& stream, std::string_view tag, Bytes payload) {
+    scramble_Encode(payload, kServerListKey);
+    stream.Text(tag);
+    stream.U32(payload.size());
+    stream.Append(payload);
+}
+
+Bytes TextsChunk(int count, std::string_view texts) {
+    ByteWriter payload;
+    payload.U16(count);
+    payload.Text(texts);
+    return payload.bytes;
+}
+
+Bytes ListOfTwo() {
+    using namespace std::string_view_literals;
+    ByteWriter stream, version, servers;
+    version.U32(0x10000);
+    AddChunk(stream, "GSB ", version.bytes);
+    AddChunk(stream, "FLDS", TextsChunk(2, "NAME\0MAP\0"sv));
+    AddChunk(stream, "LATR", {1, 2, 3});
+    servers.U16(2);
+    servers.U32(7);
+    servers.U32(0x7F000001);
+    servers.Text("Alpha\0isle1\0\2\0Ann\0Bob\0"sv);
+    servers.U32(8);
+    servers.U32(0x7F000002);
+    servers.Text("Beta\0isle2\0\0\0"sv);
+    AddChunk(stream, "SVRS", servers.bytes);
+    AddChunk(stream, "XXXX", {});
+    return stream.bytes;
+}
+
+std::string Read(ByteSpan bytes, size_t step, ServerList& list) {
+    ServerStream stream;
+    std::string events;
+    for (size_t size = step; size < bytes.size() + step; size += step) {
+        const ByteSpan received = bytes.first(std::min(size, bytes.size()));
+        while (const auto event = stream.Next(received, list)) events += "CRE"[static_cast<int>(*event)];
+    }
+    return events;
+}
+
+TEST(ServerStream, GivesTheSameListHoweverItArrives) {
+    const Bytes bytes = ListOfTwo();
+    for (const size_t step : {size_t{1}, bytes.size()}) {
+        ServerList list;
+        list.records.resize(3);
+        EXPECT_EQ(Read(bytes, step, list), "CRE");
+        ASSERT_EQ(list.records.size(), 2u);
+        EXPECT_THAT(list.fields, testing::ElementsAre("NAME", "MAP"));
+        EXPECT_THAT(list.records[0].values, testing::ElementsAre("Alpha", "isle1"));
+        EXPECT_THAT(list.records[0].players, testing::ElementsAre("Ann", "Bob"));
+        EXPECT_EQ(list.records[1].address, 0x7F000002u);
+        EXPECT_THAT(list.pings, testing::ElementsAre(-1, -1));
+        EXPECT_EQ(list.total_players, 2);
+    }
+    ForEachDamage(bytes, [](const Bytes& damaged) {
+        ServerList list;
+        Read(damaged, damaged.size() + 1, list);
+    });
+}
+
+}  // namespace

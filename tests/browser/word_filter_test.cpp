@@ -1,0 +1,58 @@
+#include "browser/word_filter.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/support/scratch_folder.h"
+
+namespace {
+
+class WordFilter : public testing::Test {
+protected:
+    WordFilter() {
+        folder.PutText("filter.txt",
+                       "[WORDS]\nITEM=foxtrot,S\nITEM=rascal,OR\nITEM=harmless\n["
+                       "EXCLUSIONS]\nITEM=rascally\n");
+        wordfilter_Load("filter.txt");
+        wordfilter_SetLevel(4);
+    }
+    ~WordFilter() override {
+        wordfilter_SetLevel(16);
+        wordfilter_Load("missing.txt");
+    }
+
+    const ScratchFolder folder;
+};
+
+TEST_F(WordFilter, FindsAListedWordInDisguise) {
+    const struct {
+        const char* line;
+        bool found;
+    } cases[] = {
+        {"a foxtrot", true},
+        {"PHOXTROT", true},
+        {"f0xtrot!", true},
+        {"ffooxxxtrrot", false},
+        {"fffoxxxtrrot", true},
+        {"f.o.x.t.r.o.t", true},
+        {"harmless", false},
+        {"you rascal", true},
+        {"rascally rabbit", false},
+        {"", false},
+        {"    ", false},
+    };
+    for (const auto& c : cases) EXPECT_EQ(wordfilter_Filter(c.line).Any(), c.found) << c.line;
+    const WordHits hits = wordfilter_Filter("rascal");
+    EXPECT_TRUE(hits.o > 0 && hits.r > 0 && hits.s == 0);
+}
+
+// What breaks without it: one long word in the list, or one chat line, stops the server.
+TEST_F(WordFilter, ManyWaysToReadATextTakeNoLongTime) {
+    std::string many;
+    for (int i = 0; i < 60; ++i) many += "ceyah";
+    folder.PutText("filter.txt", "[WORDS]\nITEM=" + many + ",S\nITEM=" + many + "x,S\n");
+    wordfilter_Load("filter.txt");
+    wordfilter_SetLevel(99);
+    wordfilter_Filter(many + many + many);
+}
+
+}  // namespace
