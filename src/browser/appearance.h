@@ -11,6 +11,7 @@
 #include "browser/markup/markup.h"
 #include "browser/text_colors.h"
 #include "browser/window_messages.h"
+#include "glib/device/caps.h"
 
 struct WndLook {
     bool defined = false;
@@ -47,6 +48,9 @@ struct WndLayout {
 
     // False when it is another attribute.
     bool Read(const MarkupAttr& attribute);
+
+    // The top left corner of something of that size in the area.
+    GPoint Place(const WndRect& area, GSize size) const;
 };
 
 // The names of FLAGS, joined: "STANDARD+ALPHATEST". An unknown name adds nothing.

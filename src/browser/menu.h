@@ -21,7 +21,10 @@
 #include <utility>
 #include <vector>
 
+#include "browser/http/server_stream.h"
+#include "browser/web_text.h"
 #include "browser/window.h"
+#include "tarn/ping_manager.h"
 
 // What happens, for the handlers that name neither a screen nor a window. They come as WndCodes with a HostMsg.
 enum HostEvent : uint32_t {
@@ -29,32 +32,31 @@ enum HostEvent : uint32_t {
     kScreenDestroyed = 4,  // with the browser
     kScreenEntered = 5,
     kScreenLeft = 6,
-    kJoinTitle = 7,      // text: a page's title with join parameters
-    kFetchFailed = 8,    // nothing
-    kJoinRecord = 9,     // value: the number of a server's record; text: its field names and values
-    kAppMessage = 10,    // text
-    kRestartTitle = 11,  // text: a page's title
-    kLanSearch = 12,
-    kLanJoin = 13,        // value: the row
-    kWindowChanged = 14,  // from: the window; name: its name; text: its screen; value: 1 replaced, 0 deleted
+    kJoinTitle = 7,       // text: a page's title with join parameters
+    kFetchFailed = 8,     // nothing
+    kJoinRecord = 9,      // from: the server table; value: the server's ServerRecord::id
+    kAppMessage = 10,     // text
+    kRestartTitle = 11,   // text: a page's title
+    kLanJoin = 12,        // from: the list; text: the session's name; id: its id
+    kLanSearch = 13,      // nothing
+    kWindowChanged = 14,  // from, name: the window; text: its screen; value: 1 made, 0 about to be deleted
 };
 struct HostMsg : WndMsg {
     std::string_view text;
     intptr_t value = 0;
-    const void* data = nullptr;  // of the codes whose senders say so
+    std::string_view id;
 };
 inline constexpr uint32_t kAllEvents = 0xFFFFFFFF;
 
 // The name is null (no value) for any.
 using OptionalName = std::optional<std::string_view>;
-using NamedText = std::pair<std::string, std::string>;
 
 struct MarkupTree;
 struct PageData;
 
 class _GameMenu {
 public:
-    _GameMenu(int width, int height);
+    _GameMenu(int width, int height, std::string_view game_version);
     ~_GameMenu();
     _GameMenu(const _GameMenu&) = delete;
     _GameMenu& operator=(const _GameMenu&) = delete;
@@ -115,8 +117,9 @@ public:
     void ResetCursor();
     void SetSoundLevel(uint8_t level) { sound_level_ = level; }
     uint8_t GetSoundLevel() const { return sound_level_; }
+    const std::string& GetGameVersion() const { return game_version_; }
 
-    // Page units to pixels and back.
+    // Page units to pixels and back. Every page is 800 by 600.
     void SetResolution(int width, int height);
     WndRect ScaleRect(const WndRect& units) const;
     WndRect UnscaleRect(const WndRect& pixels) const;
@@ -130,15 +133,16 @@ public:
     void OpenURL(std::string_view url, bool external = false, PageOrigin origin = PageOrigin::kLocal);
     void SubmitForm(std::string_view url, int form);
     // Reads a page-data file of the game and does what it says, with the names in it replaced by their values.
-    bool LoadDataFile(std::string_view file, std::span<const NamedText> values = {});
+    bool LoadDataFile(std::string_view file, std::span<const NamedValue> values = {});
     void SetPendingBaseURL(std::string_view url) { pending_base_url_ = url; }
     const std::string& GetBaseURL() const { return base_url_; }
     void CancelRefresh() { refresh_url_.clear(); }
+    void OnPageReply(std::string_view url, std::string_view reply);
     void AppMessage(std::string_view text);
 
     // Cookies of the base URL.
     std::optional<std::string> GetCookie(std::string_view name) const;
-    std::string CollectCookies(std::string_view prefix) const;
+    std::vector<NamedValue> CollectCookies(std::string_view name_pattern) const;  // as in web_WildMatch
     void SetCookie(std::string_view name, std::string_view value);
     bool SaveCookies(std::string_view file) const;
     bool LoadCookies(std::string_view file);
@@ -146,6 +150,12 @@ public:
     // The server list of the online service.
     void LoadServerList(std::string_view url, bool then_ping);
     void PingServers();
+    const ServerList& GetServerList() const { return servers_; }
+    void BroadcastServerData() { Broadcast(MenuNotice::kServerData); }
+
+    // The games on the local network, for a page's LAN_LIST.
+    void SetLanSessions(std::vector<LanSession> sessions);
+    const std::vector<LanSession>& GetLanList() const { return lan_sessions_; }
 
 private:
     struct Screen {
@@ -162,20 +172,48 @@ private:
         intptr_t context;
     };
 
-    Screen* FindScreen(std::string_view name);
-    void ApplyPageData(std::string_view template_text, std::vector<NamedText> values, PageOrigin origin);
+    Screen* FindScreen(OptionalName name);
+    std::unique_ptr<Screen> BuildScreen(const MarkupNode& element, PageOrigin origin);
+    void Attach(_Window& window, std::string_view screen);
+    std::optional<MarkupTree> ParsePage(std::string_view text) const;
+    static void Install(const Handler& handler, Screen& screen);
+    void InstallHandlers(Screen& screen);
+    void ForgetDeleted();  // from the screens and their hot keys
+    void ApplyTemplate(std::string_view text, const std::vector<NamedValue>& values, PageOrigin origin);
+    void Refresh();
+    void ReadServerList(ByteSpan received);
+    void CollectPings();
+    void UpdateWindows();
 
+    GPoint MousePosition() const;  // page units
+    bool IsLeftButtonDown() const;
+
+    std::string game_version_;
     float scale_x_, scale_y_;
     bool mouse_claimed_ = false;  // by a window, in this frame
-    Screen* current_ = nullptr;
+    bool press_waits_ = false;    // for an update to see it: a click can be shorter than a frame
+    int window_cursor_ = 0;       // of the window under the mouse
+    int custom_cursor_ = 0, custom_cursor_frame_ = 0;
+
     std::vector<std::unique_ptr<Screen>> screens_;  // the newest first: it hides older ones of its name
+    Screen* current_ = nullptr;
     std::vector<Handler> handlers_;
     std::vector<std::optional<std::string>> history_;  // a mark has no name
     bool history_enabled_ = true;
     std::vector<std::pair<std::string, std::optional<std::string>>> variables_;
-    std::vector<NamedText> defines_;
-    std::string base_url_, pending_base_url_, refresh_url_;
+    std::vector<NamedValue> defines_;
+
+    std::string base_url_, pending_base_url_;
+    std::string refresh_url_;
+    uint32_t refresh_tick_ = 0;
+    bool request_in_flight_ = false;
     uint8_t sound_level_ = 255;
+
+    ServerList servers_;
+    ServerStream server_stream_;
+    bool ping_after_load_ = false;
+    TarnPingManager pings_;
+    std::vector<LanSession> lan_sessions_;
 
     friend class _Window;
     friend void wnd_Delete(_Window* window);

@@ -24,7 +24,7 @@ public:
 
 protected:
     // Draws another text in the same place and way, as a combo box does with its item's.
-    void DrawText(std::string_view text, int hot_letter = -1);
+    void DrawText(std::string_view text, int hot_letter = -1) const;
     void FitToText();  // gives a window that the page left without a width or a height those of its text
     std::string LookUp(std::string_view key) const;
 
@@ -35,7 +35,7 @@ protected:
     bool wraps_ = false;
 
 private:
-    void MarkHotLetter();
+    WndHotkey HotLetterKey() const;
 };
 
 // A text that can be pressed. While it is, it holds the mouse. Its TOGGLE_STRING takes turns with its text.

@@ -15,6 +15,7 @@
 #pragma once
 
 #include <array>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -105,7 +106,7 @@ public:
     bool IsEnabled() const { return enabled_; }
     bool IsActive() const;  // can be worked just now
     bool IsMouseOver() const { return state_ == WndState::kMouseOver || state_ == WndState::kSelected; }
-    void SetState(WndState state);
+    void SetState(WndState state) { state_ = state; }  // until the next update
     WndState GetState() const { return state_; }
     void BringToFront();
 
@@ -117,6 +118,7 @@ public:
     void SetMouseWatcher();
     static void KillFocus();
     static void EndModal();  // ends the capture
+    static _Window* GetMouseWatcher();
     static void ClearMouseWatcher();
     static void ClearOverlay();
 
@@ -161,6 +163,10 @@ public:
     void ClearHotkeys() { hotkeys_.clear(); }
 
 protected:
+    // Reads an element into a window that is a member of this one, and that its own Create joins later. Meanwhile it
+    // has this window's font and texts.
+    bool ReadPart(_Window& part, const MarkupNode& element);
+
     // The steps of Draw, for a class that draws something of its own in between.
     bool BeginDraw();  // sets the clip; false when there is nothing to draw
     void EndDraw();    // takes the clip back
@@ -168,6 +174,7 @@ protected:
     void DrawLook(const WndLook& look, const WndRect& on_screen);
     void DrawOwnLook();  // the one of its state
     void DrawChildren();
+    WndState ShownState() const { return looks_[state_].defined ? state_ : WndState::kNormal; }  // for its text
     void FillRect(Argb color, const WndRect& on_screen) const;
 
     bool IsOwn(std::string_view sender) const { return sender == name_; }
@@ -181,17 +188,34 @@ private:
         uint32_t mask;
         WndHandler handler;
         intptr_t context;
+        bool operator==(const Listener&) const = default;
     };
-    enum Sound { kSilent, kMouseIn, kMouseOut, kPicked };
+    enum SoundEvent { kMouseIn, kMouseOut, kPicked };
     struct SoundSlot {
         std::string trigger;
         int sound = 0;  // of the sound cache
     };
-    struct Pointing;  // what an update finds out about the mouse
+    struct Pointing {  // what the mouse does to it in a frame
+        bool over = false;
+        bool activates = false;
+        WndState state = WndState::kNormal;
+    };
 
+    void ReadAttributes(const MarkupNode& element);
+    bool ReadSound(const MarkupNode& element);
     void RunActions();
+    void RunTabActions();
     void RunAction(const _WindowAction& action);
-    void PlaySoundOf(Sound event);
+    void Obey(const _WindowAction& action);  // of another window
+    Pointing FindPointing();
+    void PlaySounds(const Pointing& pointing);
+    void PlaySoundOf(SoundEvent event) const;
+    void DrawOutline(Argb color, const WndRect& on_screen) const;
+    void ClaimOverlay();
+    void CarryOutToFront();
+    void LeaveRoles();
+    void ForEachInTree(const std::function<void(_Window&)>& visit);
+    const _Window& FontOwner() const;
 
     std::string name_;
     std::string screen_name_;
@@ -214,10 +238,10 @@ private:
     int cursor_ = 0;
     TextColors colors_;
     std::unique_ptr<WndFrame> frame_;
-    std::array<SoundSlot, 4> sounds_;
-    Sound last_sound_ = kSilent;
-    std::vector<Listener> listeners_;  // the newest first
-    uint32_t listener_changes_ = 0;
+    std::array<SoundSlot, 3> sounds_;  // by SoundEvent
+    bool mouse_is_over_ = false;
+    std::optional<gfx::Viewport> viewport_before_;  // while it draws with a clip
+    std::vector<Listener> listeners_;               // the newest first
     std::vector<_WindowAction> actions_;
     std::vector<WndHotkey> hotkeys_;
 

@@ -1,0 +1,113 @@
+// browser/menu_frame.cpp
+//
+// The browser in each frame: mouse and keys, the update, drawing.
+#include <algorithm>
+
+#include "browser/caches.h"
+#include "browser/http/cache.h"
+#include "browser/menu.h"
+#include "browser/window_roles.h"
+#include "platform/message.h"
+#include "session/input/mouse.h"
+
+namespace {
+
+constexpr uint32_t kFirstMouseMessage = static_cast<uint32_t>(PlMessageId::kMouseMove);
+constexpr uint32_t kLastMouseMessage = static_cast<uint32_t>(PlMessageId::kMouseWheel);
+
+}  // namespace
+
+GPoint _GameMenu::MousePosition() const { return UnscalePoint({MouseState.x, MouseState.y}); }
+
+bool _GameMenu::IsLeftButtonDown() const { return press_waits_ || (MouseState.buttons & kMouseWordLeft); }
+
+void _GameMenu::OnMouse(uint32_t message, int wheel) {
+    if (!current_ || message < kFirstMouseMessage || message > kLastMouseMessage) return;
+    const DispatchScope scope;
+    const auto code = static_cast<WndCode>(kWndMouseMove + (message - kFirstMouseMessage));
+    if (code == kWndLeftDown || code == kWndLeftDouble) press_waits_ = true;
+
+    MouseMsg mouse;
+    mouse.at = MousePosition();
+    mouse.buttons = code == kWndWheel ? wheel : static_cast<int>(MouseState.buttons);
+
+    _Window* watcher = WndRoles.mouse_watcher;
+    if (watcher) watcher->Send(code, mouse);
+    if (_Window* capture = WndRoles.capture) {
+        if (capture != watcher) capture->Send(code, mouse);
+    } else if (_Window* overlay = wnd_ShownOverlay()) {
+        overlay->OnMouse(code, mouse);
+    } else if (current_) {
+        const std::vector<_Window*> windows = current_->windows;
+        for (size_t i = windows.size(); i-- > 0 && !WndRoles.capture;) windows[i]->OnMouse(code, mouse);
+    }
+}
+
+void _GameMenu::OnKey(uint32_t message, uint32_t key, uint32_t key_data) {
+    const bool is_key = message == static_cast<uint32_t>(PlMessageId::kKeyDown);
+    if (!current_ || (!is_key && message != static_cast<uint32_t>(PlMessageId::kChar))) return;
+    const DispatchScope scope;
+    _Window* focus = WndRoles.focus;
+    if (!focus) {
+        PressHotkey({static_cast<int>(key), is_key});
+        return;
+    }
+    KeyMsg message_of_key;
+    message_of_key.key = static_cast<int>(key);
+    message_of_key.repeat = std::max<int>(key_data & 0xFFFF, 1);
+    message_of_key.flags = static_cast<int>(key_data >> 16);
+    focus->Send(is_key ? kWndKeyDown : kWndChar, message_of_key);
+}
+
+int _GameMenu::Update() {
+    window_cursor_ = 0;
+    if (current_) {
+        cache_Poll();
+        Refresh();
+        CollectPings();
+        mouse_claimed_ = false;
+        UpdateWindows();
+        press_waits_ = false;
+    }
+    wnd_FreeDeleted();
+    return window_cursor_;
+}
+
+void _GameMenu::UpdateWindows() {
+    const DispatchScope scope;
+    if (!current_) return;
+    const std::vector<_Window*> windows = current_->windows;
+    if (_Window* overlay = wnd_ShownOverlay()) {
+        overlay->Update();
+    } else {
+        for (size_t i = windows.size(); i-- > 0;) windows[i]->Update();
+    }
+    if (!current_) return;
+    for (_Window* window : current_->windows) window->CarryOutToFront();
+
+    if (!window_cursor_ && WndRoles.capture) window_cursor_ = WndRoles.capture->GetCursor();
+    for (size_t i = 0; i < current_->windows.size() && !window_cursor_; ++i) {
+        window_cursor_ = current_->windows[i]->GetCursor();
+    }
+}
+
+void _GameMenu::Draw() {
+    if (!current_) return;
+    const DispatchScope scope;
+    const std::vector<_Window*> windows = current_->windows;
+    for (_Window* window : windows) window->Draw();
+
+    const int cursor = custom_cursor_ ? custom_cursor_ : window_cursor_;
+    const GSize size = imgc_Size(cursor);
+    const gfx::Rect place = {MouseState.x, MouseState.y, MouseState.x + size.width, MouseState.y + size.height};
+    imgc_Draw(cursor, place, {1, 1}, custom_cursor_ ? custom_cursor_frame_ : 0);
+}
+
+void _GameMenu::SetCursor(int frame, std::string_view image, uint32_t render_flags) {
+    ImageOptions options;
+    options.format = render_flags | kImageTransparent;
+    custom_cursor_ = imgc_Load(image, options);
+    custom_cursor_frame_ = frame;
+}
+
+void _GameMenu::ResetCursor() { custom_cursor_ = 0; }
