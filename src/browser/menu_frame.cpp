@@ -41,6 +41,7 @@ void _GameMenu::OnMouse(uint32_t message, int wheel) {
         const std::vector<_Window*> windows = current_->windows;
         for (size_t i = windows.size(); i-- > 0 && !WndRoles.capture;) windows[i]->OnMouse(code, mouse);
     }
+    if (code == kWndLeftDown || code == kWndLeftDouble) WndRoles.pressed = WndRoles.capture;
 }
 
 void _GameMenu::OnKey(uint32_t message, uint32_t key, uint32_t key_data) {

@@ -73,8 +73,8 @@ _Window::~_Window() {
 }
 
 void _Window::LeaveRoles() {
-    for (_Window** role :
-         {&WndRoles.focus, &WndRoles.capture, &WndRoles.mouse_watcher, &WndRoles.overlay, &WndRoles.under_mouse}) {
+    for (_Window** role : {&WndRoles.focus, &WndRoles.capture, &WndRoles.mouse_watcher, &WndRoles.overlay,
+                           &WndRoles.under_mouse, &WndRoles.pressed}) {
         if (*role == this) *role = nullptr;
     }
 }
@@ -174,7 +174,8 @@ _Window::Pointing _Window::FindPointing() {
     }
     if (!found.over && !clicked_) return found;
 
-    const bool button_down = menu && menu->IsLeftButtonDown();
+    const bool may_be_pressed = !WndRoles.pressed || WndRoles.pressed == this;
+    const bool button_down = menu && may_be_pressed && menu->IsLeftButtonDown();
     if (clicked_ || (state_ == WndState::kSelected && !button_down)) {
         found.activates = true;
         found.state = WndState::kMouseOver;

@@ -174,8 +174,9 @@ protected:
     void DrawLook(const WndLook& look, const WndRect& on_screen);
     void DrawOwnLook();  // the one of its state
     void DrawChildren();
-    WndState ShownState() const { return looks_[state_].defined ? state_ : WndState::kNormal; }  // for its text
     void FillRect(Argb color, const WndRect& on_screen) const;
+    // Whose colour its text has.
+    virtual WndState ShownState() const { return looks_[state_].defined ? state_ : WndState::kNormal; }
 
     bool IsOwn(std::string_view sender) const { return sender == name_; }
     float scale_x_ = 1, scale_y_ = 1;  // pixels in a page unit

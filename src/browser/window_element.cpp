@@ -2,6 +2,17 @@
 //
 // What a page's WINDOW element says about any window, and which class it makes.
 #include "browser/caches.h"
+#include "browser/controls/check_box.h"
+#include "browser/controls/combo_box.h"
+#include "browser/controls/edit.h"
+#include "browser/controls/gopher.h"
+#include "browser/controls/lan_list.h"
+#include "browser/controls/list.h"
+#include "browser/controls/radio.h"
+#include "browser/controls/scroll_bar.h"
+#include "browser/controls/server_table.h"
+#include "browser/controls/spin_list.h"
+#include "browser/controls/table.h"
 #include "browser/menu.h"
 #include "browser/static_text.h"
 #include "browser/window.h"
@@ -140,8 +151,11 @@ struct WindowClass {
 };
 
 constexpr WindowClass kClasses[] = {
-    {"STATIC", Make<_StaticWnd>},
-    {"BUTTON", Make<_ButtonWnd>},
+    {"STATIC", Make<_StaticWnd>}, {"BUTTON", Make<_ButtonWnd>},        {"SCROLL", Make<_ScrollWnd>},
+    {"EDIT", Make<_EditWnd>},     {"MULTILINE_EDIT", Make<_MEditWnd>}, {"RADIO", Make<_RadioWnd>},
+    {"LIST", Make<_ListWnd>},     {"SPINLIST", Make<_SpinListWnd>},    {"CHECKBOX", Make<_CheckWnd>},
+    {"TABLE", Make<_TableWnd>},   {"GLB_TABLE", Make<_GLBTableWnd>},   {"COMBOBOX", Make<_ComboWnd>},
+    {"LAN_LIST", Make<_LanWnd>},  {"GOPHER", Make<_GopherWnd>},
 };
 
 _Window* MakeOfType(std::string_view type) {

@@ -13,6 +13,7 @@ struct WindowRoles {
     _Window* mouse_watcher = nullptr;  // also hears all of the mouse
     _Window* overlay = nullptr;        // a MODAL window: only its tree can be worked
     _Window* under_mouse = nullptr;    // in this frame
+    _Window* pressed = nullptr;        // took the last press, so no other is clicked by it
 };
 inline WindowRoles WndRoles;
 

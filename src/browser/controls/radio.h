@@ -35,6 +35,9 @@ public:
     void HandleMessage(std::string_view sender, WndCode code, const WndMsg& message) override;
     void Draw() override;
 
+protected:
+    WndState ShownState() const override { return checked_ ? WndState::kSelected : _ButtonWnd::ShownState(); }
+
 private:
     bool checked_ = false;
     int group_ = 0;

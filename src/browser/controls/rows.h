@@ -75,4 +75,4 @@ private:
 };
 
 // The whole number that a text begins with: "12 ms" has 12. Nothing for a text that begins with anything else.
-std::optional<int> rows_LeadingNumber(std::string_view text);
+std::optional<int64_t> rows_LeadingNumber(std::string_view text);
