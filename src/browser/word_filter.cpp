@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "core/files/config.h"
+#include "core/files/file.h"
 #include "core/text/strings.h"
 
 namespace {
@@ -268,6 +269,7 @@ void CountHits(std::string_view sounds, WordHits& hits) {
 void wordfilter_Load(const char* file) {
     g_words.clear();
     g_exclusions.clear();
+    const FoldersFirstScope host_may_change_it;
     ConfigContext config;
     if (!config_Load(file, config)) return;
     ReadItems(config, "WORDS", ListWord);

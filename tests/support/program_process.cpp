@@ -1,0 +1,68 @@
+// tests/support/program_process.cpp
+#include "tests/support/program_process.h"
+
+#include <fcntl.h>
+#include <spawn.h>
+#include <sys/wait.h>
+
+#include <csignal>
+
+#include "platform/files.h"
+#include "platform/time.h"
+
+namespace {
+
+constexpr uint32_t kPatienceMs = 60'000;
+
+template <typename Condition>
+void WaitUntil(Condition condition) {
+    for (const uint32_t start = pl_Ticks(); !condition() && pl_Ticks() - start < kPatienceMs;) pl_Sleep(5);
+}
+
+}  // namespace
+
+ProgramProcess::ProgramProcess(const std::string& program, const std::vector<std::string>& arguments) {
+    static int started = 0;
+    output_file_ = pl_WorkingFolder() + "/output" + std::to_string(++started) + ".txt";
+
+    std::vector<const char*> words = {program.c_str()};
+    for (const std::string& argument : arguments) words.push_back(argument.c_str());
+    words.push_back(nullptr);
+    const char* const environment[] = {"XDG_RUNTIME_DIR=.", nullptr};
+
+    posix_spawn_file_actions_t streams;
+    posix_spawn_file_actions_init(&streams);
+    posix_spawn_file_actions_addopen(&streams, 1, output_file_.c_str(), O_WRONLY | O_CREAT | O_APPEND, 0600);
+    posix_spawn_file_actions_adddup2(&streams, 1, 2);
+    const int error = posix_spawnp(&pid_, words[0], &streams, nullptr, const_cast<char**>(words.data()),
+                                   const_cast<char**>(environment));
+    posix_spawn_file_actions_destroy(&streams);
+    if (error != 0) ending_ = 127;
+}
+
+ProgramProcess::~ProgramProcess() { End(SIGKILL); }
+
+bool ProgramProcess::WaitForOutput(std::string_view text) {
+    const auto written = [&] { return Output().find(text) != std::string::npos; };
+    WaitUntil([&] { return HasEnded() || written(); });
+    return !HasEnded() && written();
+}
+
+std::optional<int> ProgramProcess::WaitForEnd() {
+    WaitUntil([&] { return HasEnded(); });
+    return ending_;
+}
+
+std::optional<int> ProgramProcess::End(int signal) {
+    if (!HasEnded()) kill(pid_, signal);
+    return WaitForEnd();
+}
+
+std::string ProgramProcess::Output() const { return pl_ReadTextFile(output_file_).value_or(""); }
+
+bool ProgramProcess::HasEnded() {
+    if (int status = 0; !ending_ && waitpid(pid_, &status, WNOHANG) == pid_) {
+        ending_ = WIFEXITED(status) ? WEXITSTATUS(status) : -WTERMSIG(status);
+    }
+    return ending_.has_value();
+}
