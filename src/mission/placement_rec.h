@@ -55,7 +55,7 @@ struct PlacementRec {
     DCB* order_obj;         // that object
     FixedText<16> ai_name;  // a vehicle's AI definition; empty = its item's
 
-    // Missions and actions set these and saved games keep them, but no rule reads them.
+    // Missions and actions set these, but no rule reads them.
     std::array<int32_t, 2> ai_values;
     std::array<int32_t, 2> skill;  // 16.16 shares
     int32_t angle;                 // 256 to the turn

@@ -60,6 +60,7 @@
 #include "session/input/keyboard.h"
 #include "session/input/mouse.h"
 #include "session/overlays.h"
+#include "session/saves/saved_object.h"
 #include "session/score/score_rules.h"
 #include "session/session.h"
 #include "tarn/tarn_np_manager.h"
@@ -178,6 +179,7 @@ void LoadItems() {
     item_LoadNames(GameTexts.main.get());
     item_Grow(kSpareItems);
     worldobj_RegisterClasses();
+    save_RegisterClasses();
     ord_RegisterClasses();
     ai_RegisterClasses();
     aiveh_RegisterClasses();

@@ -28,6 +28,7 @@
 #include "server/player_entries.h"
 #include "server/players.h"
 #include "server/scoring.h"
+#include "session/position_history.h"
 #include "session/score/score_events.h"
 #include "session/score/score_rules.h"
 #include "session/session.h"
@@ -254,6 +255,7 @@ void server_RespawnPlayer(SrvPlayer& player, uint16_t point) {
     server_RefreshLoadout(player);
     server_SendInventory(player, true);
     score_Event(NetGame.game_type, soldier, ScoreEvent::kRespawn);
+    trackrec_WritePbrk(*soldier);
     if (player.IsLocal()) client_BeginNewLife();
 }
 

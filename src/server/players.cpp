@@ -8,6 +8,7 @@
 #include "netgame/messages/joining.h"
 #include "netgame/net_game.h"
 #include "netgame/sessions.h"
+#include "session/position_history.h"
 #include "tarn/connection.h"
 
 namespace {
@@ -70,6 +71,7 @@ SrvPlayer* server_PlayerAdd(const JoinRecord& join, std::shared_ptr<TarnNPConnec
 }
 
 void server_PlayerRemove(SrvPlayer& player, NetReason reason) {
+    if (const DCB* soldier = player.LiveSoldier()) trackrec_WritePrem(*soldier);
     player.connection->Close({.code = static_cast<int32_t>(reason)});
     g_by_number[player.number].reset();
     ListPlayers();

@@ -1,6 +1,8 @@
 // session/saved_game.h
 //
-// Saved games of a single-player mission. One is loaded by restarting its mission and laying the saved state over it.
+// Saved games of a single-player mission. Each is a file in the working folder with a picture beside it, in one of the
+// ten slots that a player has for a mission. One is loaded by restarting its mission and laying the saved state over
+// it: game_RequestLoad (code/objects/load_request.h) asks for that. What a file holds is in session/saves/.
 #pragma once
 
 #include <cstdint>
@@ -10,6 +12,8 @@
 
 // To load when the next mission has started; -1: none.
 inline int32_t SaveSlotAtStart = -1;
+
+inline constexpr int32_t kNextSaveSlot = -1;
 
 struct SaveHeader {
     std::string description;
@@ -23,10 +27,18 @@ std::string save_MakeFileName(int32_t player_index, std::string_view mission_fil
 // Nothing when the file is missing or no saved game.
 std::optional<SaveHeader> save_CheckFile(std::string_view file);
 
-// False, with the slot as it was, when the game could not be saved.
+// Of those ten slots.
+int save_CountSlots(int32_t player_index, std::string_view mission_file);
+
+// These answer how many they deleted. A saved game's picture goes with it.
+int save_DeleteMissionSaves(int32_t player_index, std::string_view mission_file);
+int save_DeleteAll();
+
+// Tells the player how it went. False, with the slot as it was and no save spent, when the game could not be saved;
+// nothing is said in a network game and to a dead player.
 bool game_Save(int32_t slot, std::string_view description);
 
-// Lays the game that LoadRequest names over the mission that has just started.
+// Lays the game that LoadRequest names over the mission that has just started, and tells the player how that went.
 bool game_LoadSaved();
 
 // Asks for that slot of the running mission to be loaded.

@@ -19,6 +19,7 @@ void game_RequestLoad(std::string_view name) {
 
 void overlay_SaveLoadError() {
     const LoadStatus status = std::exchange(LoadRequest.status, LoadStatus::kFine);
-    if (status == LoadStatus::kFailed) msg_AddConsoleLine(text_Get("Overlays", "STROVER_LOADGAMEFAIL"));
-    if (status == LoadStatus::kNotFound) msg_AddConsoleLine(text_Get("Overlays", "STROVER_SAVEGAME_FNF"));
+    if (status == LoadStatus::kFine) return;
+    const char* item = status == LoadStatus::kFailed ? "STROVER_LOADGAMEFAIL" : "STROVER_SAVEGAME_FNF";
+    msg_AddConsoleLine(text_Get("Overlays", item), LoadRequest.message_color);
 }

@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "core/fixed_text.h"
+#include "core/types.h"
 
 enum class LoadStatus : int32_t { kFine = 0, kFailed = 1, kNotFound = 2 };
 
@@ -14,6 +15,7 @@ struct LoadRequestState {
     bool pending = false;  // from the request until the game has been read
     FixedText<31> name = {};
     LoadStatus status = LoadStatus::kFine;
+    Argb message_color = 0xFFFFFFFF;  // of all that is said about saving and loading
 };
 
 inline LoadRequestState LoadRequest;

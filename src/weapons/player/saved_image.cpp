@@ -3,9 +3,7 @@
 
 #include <algorithm>
 
-#include "code/dcb_pool.h"
-#include "code/weapons/weapondef.h"
-#include "weapons/local_player.h"
+#include "code/saved_fields.h"
 
 namespace {
 
@@ -30,66 +28,18 @@ void Layout(Record& p, Io& io) {
     io(12368, p.centre_text, p.centre_text_tick);
 }
 
-// Both take members that follow each other from an offset. A switch, an object and a slot take a word each.
-struct Writer {
-    LocalPlayerImage image = {};
-    size_t at = 0;
-
-    template <class Plain>
-    void Put(const Plain& value) {
-        std::memcpy(&image[at], &value, sizeof value);
-        at += sizeof value;
-    }
-    void Put(bool on) { Put<int32_t>(on); }
-    void Put(DCB* object) { Put<uint32_t>(dcb_GetHandle(object)); }
-    void Put(InvSlot* slot) { Put<int32_t>(slot && slot->weapon ? slot->weapon->SlotNumber() : 0); }
-    template <size_t kCount>
-    void Put(const std::array<DCB*, kCount>& objects) {
-        for (DCB* object : objects) Put(object);
-    }
-
-    void operator()(size_t offset, const auto&... members) { at = offset, (Put(members), ...); }
-    void Bytes(size_t offset, const auto&... switches) { at = offset, (Put<uint8_t>(switches), ...); }
-};
-
-struct Reader {
-    ByteReader in;
-
-    template <class Plain>
-    void Get(Plain& value) {
-        std::memcpy(&value, in.Take(sizeof value).data(), sizeof value);
-    }
-    void Get(bool& on) { on = in.I32() != 0; }
-    void Get(DCB*& object) { object = dcb_FromHandle(static_cast<DcbHandle>(in.U32())); }
-    void Get(InvSlot*& slot) {
-        const uint32_t number = in.U32();
-        slot = number != 0 && LocalPlayer.slots && number < LocalPlayer.slots->size() ? &(*LocalPlayer.slots)[number]
-                                                                                      : nullptr;
-    }
-    template <size_t kCount>
-    void Get(std::array<DCB*, kCount>& objects) {
-        for (DCB*& object : objects) Get(object);
-    }
-    template <size_t kLength>
-    void Get(FixedText<kLength>& text) {
-        text = in.Text(kLength + 1);
-    }
-
-    void operator()(size_t offset, auto&... members) { in.Seek(offset), (Get(members), ...); }
-    void Bytes(size_t offset, auto&... switches) { in.Seek(offset), ((switches = in.U8() != 0), ...); }
-};
-
 }  // namespace
 
 LocalPlayerImage player_WriteImage() {
-    Writer writer;
+    LocalPlayerImage image = {};
+    SavedWriter writer(image);
     Layout(LocalPlayer, writer);
-    return writer.image;
+    return image;
 }
 
 bool player_ReadImage(const LocalPlayerImage& image) {
     LocalPlayerState read = {.slots = LocalPlayer.slots, .chosen_slot = LocalPlayer.chosen_slot};
-    Reader reader = {ByteReader(image)};
+    SavedReader reader(image);
     Layout(read, reader);
     if (!AsPerson(read.dcb)) return false;
 

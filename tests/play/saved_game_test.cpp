@@ -1,0 +1,458 @@
+// He saves in the middle of things, ends the program, and goes on where he was.
+#include <gmock/gmock.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <filesystem>
+
+#include "audio/music.h"
+#include "code/classes/anim_states.h"
+#include "code/objects/load_request.h"
+#include "code/objects/search.h"
+#include "code/seats/seats.h"
+#include "code/weapons/weapondef.h"
+#include "core/math/geometry.h"
+#include "menus/game_cfg.h"
+#include "mission/events/events.h"
+#include "mission/script/script_state.h"
+#include "server/mission_counters.h"
+#include "session/messages.h"
+#include "session/saved_game.h"
+#include "session/saves/save_file.h"
+#include "session/session.h"
+#include "stubs/main_menu.h"
+#include "terrain/sky/env_def.h"
+#include "tests/support/mission_text.h"
+#include "tests/support/scripted_player.h"
+#include "weapons/local_player.h"
+#include "weapons/rounds.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+enum Key { kFirstGuard = 11, kSecondGuard, kLastGuard, kCar = 20, kTarget, kGun = 30, kGate = 40, kBox = 50 };
+
+constexpr std::string_view kToll = R"(
+terrain isle1
+include isle1.scenery
+hour 17
+day_minutes 60
+saves 9
+weapon WPN_CARBINE
+weapon WPN_PISTOL
+weapon WPN_GRENADE
+objective road "Open the road" "The road is open." points 500 final
+failure alive "Stay alive" "You fell on the road." final
+start 262 -700 heading 0
+place "Galesworn Rifleman" 272 -664 heading 180 side 2 group guards key 11 blind
+place "Galesworn Rifleman" 276 -662 heading 180 side 2 group guards key 12 blind
+place "Galesworn Rifleman" 280 -600 heading 180 side 2 group guards key 13 accuracy 5 first_shots 5
+place "Scout Car"   262 -710 heading 270 side 1 key 20
+place "Scout Car"   300 -680 heading 90 side 2 key 21
+place "Gun Post"    268 -698 heading 0 key 30
+place "Yard Gate"   252 -692 heading 180 key 40
+place "First Aid Box" 252 -686 key 50
+when always after 1 do show road
+event opened when guards dead do achieve road
+when opened fired after 2 do win
+when player dead do fail alive, lose)";
+
+constexpr std::string_view kTollScript = "VAR Seconds\nIF groupalive 1 THEN inc Seconds END\nV7 = 70\n";
+
+VehicleDcb& Thing(int key) { return *AsVehicle(dcb_FindByKey(key)); }
+
+bool IsHisRound(const RoundSlot& round) { return rounds_IsActive(round) && round.holder == LocalPlayer.dcb; }
+
+// What a player would notice if it had changed. It travels from run to run as text.
+struct Situation {
+    std::map<std::string, int64_t> exact;
+    std::map<std::string, int64_t> near;  // in 1/100; the game has run on for a moment
+
+    void Note(const std::string& name, FixVec3 place) {
+        near[name + ".x"] = place.x * 100ll / kFixOne;
+        near[name + ".y"] = place.y * 100ll / kFixOne;
+        near[name + ".z"] = place.z * 100ll / kFixOne;
+    }
+};
+
+Situation SituationNow() {
+    Situation now;
+    const DCB& soldier = *LocalPlayer.dcb;
+    now.exact = {{"health", soldier.hit_points},
+                 {"seat", static_cast<int>(soldier.ride_state)},
+                 {"weapon", player_HeldWeapon() ? wpn_GetIndexOfRecord(player_HeldWeapon()) : -1},
+                 {"clip", player_HeldSlot() ? player_HeldSlot()->clip_rounds : -1},
+                 {"in the air", std::ranges::count_if(rounds_GetTable(), IsHisRound)},
+                 {"script", WacState.v[7]},
+                 {"objectives shown", MissionEvents.wins_shown},
+                 {"objectives met", MissionEvents.wins_met},
+                 {"gate", animstate_OfDoor(Thing(kGate), 0)->position != 0},
+                 {"saves left", MissionCounters.saves_left},
+                 {"music", music_GetVar(kMusicVarHealth)}};
+    for (int i = 0; i < kAmmoCounters; ++i) {
+        if (LocalPlayer.class_counts[i] != 0) now.exact["class " + std::to_string(i)] = LocalPlayer.class_counts[i];
+    }
+    now.Note("player", soldier.loc.pos);
+    now.near["hour"] = EnvDef.clock * 100ll / kClockHour;
+    now.near["seconds"] = 100ll * gameTick / kTicksPerSecond;
+    for (const int key : {kFirstGuard, kSecondGuard, kLastGuard, kCar, kTarget, kGun, kBox}) {
+        const std::string name = std::to_string(key);
+        const DCB* object = dcb_FindByKey(key);
+        now.exact[name + " is there"] = object != nullptr;
+        if (!object) continue;
+        now.exact[name + " is dead"] = object->flags.Has(DcbFlag::kDead);
+        now.exact[name + " is a wreck"] = object->flags.Has(DcbFlag::kHusk);
+        now.exact[name + " health"] = object->hit_points;
+        now.Note(name, object->loc.pos);
+    }
+    return now;
+}
+
+void Store(const std::string& file) {
+    const Situation now = SituationNow();
+    std::ofstream out(file);
+    for (const auto* values : {&now.exact, &now.near}) {
+        out << values->size() << '\n';
+        for (const auto& [name, value] : *values) out << value << ' ' << name << '\n';
+    }
+}
+
+Situation Recall(const std::string& file) {
+    Situation then;
+    std::ifstream in(file);
+    for (auto* values : {&then.exact, &then.near}) {
+        size_t count = 0;
+        in >> count;
+        for (; count > 0; --count) {
+            int64_t value;
+            std::string name;
+            in >> value >> std::ws;
+            std::getline(in, name);
+            (*values)[name] = value;
+        }
+    }
+    return then;
+}
+
+class Traveller : public ScriptedPlayer {
+public:
+    using ScriptedPlayer::ScriptedPlayer;
+
+    bool StartAtToll() {
+        PutMission(Folder(), "toll", kToll, kTollScript);
+        return StartMission("toll.bms");
+    }
+
+    // By the pause prompt, as he would.
+    void Save(const std::string& name) {
+        Press(kKeyPause);
+        Store(name + ".txt");
+        Press('S');
+        Type(name);
+        Picture("saving_" + name);
+        Press(kKeyEnter);
+    }
+
+    bool Load(int slot) {
+        Press(kKeyPause);
+        Wait(4);
+        Picture("loading_" + std::to_string(slot));
+        Hold('0' + slot);
+        const bool asked = WaitUntil([] { return LoadRequest.pending; }, 8);
+        Release('0' + slot);
+        return asked && WaitUntil([&] { return IsInMission() && !LoadRequest.pending; }, Seconds(10));
+    }
+
+    // What stands otherwise than when he saved.
+    std::string WhatChanged(const std::string& name) const {
+        Situation then = Recall(name + ".txt");
+        --then.exact["saves left"];
+        const Situation now = SituationNow();
+        std::string changes;
+        const auto tell = [&](const std::string& what, int64_t before, int64_t after) {
+            changes += what + ": " + std::to_string(before) + " -> " + std::to_string(after) + "\n";
+        };
+        for (const auto& [what, value] : then.exact) {
+            const auto found = now.exact.find(what);
+            if (found == now.exact.end() || found->second != value)
+                tell(what, value, found == now.exact.end() ? -999 : found->second);
+        }
+        for (const auto& [what, value] : then.near) {
+            const auto found = now.near.find(what);
+            if (found == now.near.end() || std::abs(found->second - value) > 100)
+                tell(what, value, found == now.near.end() ? -999 : found->second);
+        }
+        return changes;
+    }
+};
+
+// In a process of its own, so that nothing but the files that it leaves in that folder outlives it.
+bool InAnEarlierRun(const std::filesystem::path& kept, const std::function<void(Traveller&)>& story) {
+    std::filesystem::create_directories(kept);
+    const pid_t run = fork();
+    if (run == 0) {
+        {
+            Traveller player;
+            story(player);
+            for (const auto& file : std::filesystem::directory_iterator(player.Folder().Path())) {
+                if (std::set<std::string>{".bmx", ".pcx", ".txt", ".sph"}.contains(file.path().extension()))
+                    std::filesystem::copy(file, kept, std::filesystem::copy_options::overwrite_existing);
+            }
+        }
+        std::fflush(nullptr);
+        _exit(testing::Test::HasFailure());
+    }
+    int status = -1;
+    waitpid(run, &status, 0);
+    return status == 0;
+}
+
+struct KeptFolder {
+    std::filesystem::path path =
+        std::filesystem::temp_directory_path() / ("galesworn_saves_" + std::to_string(getpid()));
+    ~KeptFolder() { std::filesystem::remove_all(path); }
+};
+
+void TakeFilesFrom(const std::filesystem::path& kept, const ScratchFolder& folder) {
+    for (const auto& file : std::filesystem::directory_iterator(kept))
+        std::filesystem::copy(file, folder.Path(), std::filesystem::copy_options::overwrite_existing);
+}
+
+PLAY(SavedGame, GoesOnTheNextEveningWhereHeWas) {
+    const KeptFolder kept;
+    ASSERT_TRUE(InAnEarlierRun(kept.path, [](Traveller& player) {
+        ASSERT_TRUE(player.StartAtToll());
+        player.Wait(Seconds(2));
+
+        // In a fight, with one of them dead, a car burnt out and the gate open.
+        ASSERT_TRUE(player.ShootDead(*dcb_FindByKey(kFirstGuard)));
+        mission_TriggerObject(kTarget);
+        player.Wait(Seconds(8));
+        ASSERT_TRUE(player.WalkTo(Metres(252, -699), 1) && player.WalkTo(Metres(252, -688), 1));
+        ASSERT_TRUE(player.ShootDead(*dcb_FindByKey(kSecondGuard)));
+        player.Wait(Seconds(1));
+        player.Picture("fight_before");
+        player.Save("fight");
+
+        // With a grenade in the air.
+        player.Press('0' + wpn_FindByName("WPN_GRENADE")->category);
+        player.Wait(Seconds(2));
+        player.AimAt(Metres(262, -660, 16));
+        player.Click();
+        EXPECT_TRUE(player.WaitUntil([] { return std::ranges::any_of(rounds_GetTable(), IsHisRound); }, Seconds(3)));
+        player.Save("grenade");
+        player.Press('2');
+        player.Wait(Seconds(6));
+
+        // At the gun, some rounds later.
+        ASSERT_TRUE(player.WalkTo(Metres(268, -699.6), 0.4));
+        player.AimAt(Thing(kGun).loc.pos + Metres(0, 0, 1));
+        player.Press('G');
+        ASSERT_TRUE(player.WaitUntil([] { return player_HeldSlot() == &Thing(kGun).gun_slot; }, Seconds(4)));
+        player.Wait(Seconds(2));
+        player.Hold(Button::kLeft);
+        player.Wait(Seconds(1));
+        player.Release(Button::kLeft);
+        player.Wait(Seconds(2));
+        player.Save("gun");
+        player.Press('G');
+        ASSERT_TRUE(player.WaitUntil([&] { return !player.Soldier().controlled; }, Seconds(3)));
+        player.Wait(Seconds(2));
+
+        // At the wheel.
+        seat_Enter(seat_FindFree(&player.Soldier(), Thing(kCar)).value().point, Thing(kCar), player.Soldier());
+        player.Hold('W');
+        player.Wait(Seconds(3));
+        EXPECT_GT(Thing(kCar).speed, 0);
+        player.Picture("car_before");
+        player.Save("car");
+        player.Release('W');
+    }));
+
+    Traveller player;
+    TakeFilesFrom(kept.path, player.Folder());
+    ASSERT_TRUE(player.StartAtToll());
+    const char* const names[] = {"fight", "grenade", "gun", "car"};
+    for (int slot = 4; slot >= 1; --slot) {
+        const std::string name = names[slot - 1];
+        ASSERT_TRUE(player.Load(slot)) << name;
+        EXPECT_EQ(player.WhatChanged(name), "") << name;
+        player.Wait(Seconds(1));
+        player.Picture(name + "_after");
+        ASSERT_TRUE(player.IsInMission()) << name;
+    }
+
+    // And he can win from there.
+    while (player.IsInMission() && !player.ShootDead(*dcb_FindByKey(kLastGuard), Seconds(5)))
+        ASSERT_TRUE(player.WalkTo(dcb_FindByKey(kLastGuard)->loc.pos, 45)) << MainMenu.message;
+    ASSERT_TRUE(player.WaitUntil([&] { return player.IsInMenu(); }, Seconds(10), 8));
+    EXPECT_EQ(MainMenu.message, "Mission accomplished");
+}
+
+PLAY(SavedGame, TheMissionsLimitHoldsAndAnOldSaveIsReplacedOnlyByAWholeOne) {
+    Traveller player;
+    std::string mission(kToll);
+    PutMission(player.Folder(), "short", mission.replace(mission.find("saves 9"), 7, "saves 2"));
+    ASSERT_TRUE(player.StartMission("short.bms"));
+    const std::string first = save_MakeFileName(GameCfg.player_index, "short.bms", 1);
+    const std::string second = save_MakeFileName(GameCfg.player_index, "short.bms", 2);
+    const auto was_said = [](const char* text) {
+        return std::ranges::any_of(ConsoleLines.history, [&](const MsgLine& line) { return line.text.view() == text; });
+    };
+    player.Wait(Seconds(1));
+    player.Save("one");
+    const std::string old = player.Folder().Read(first);
+    EXPECT_EQ(save_CheckFile(first).value().description, "one");
+
+    // The disk is full, and then the folder is not his any more.
+    player.Wait(Seconds(1));
+    std::signal(SIGXFSZ, SIG_IGN);
+    const rlimit full = {old.size() / 2, RLIM_INFINITY};
+    setrlimit(RLIMIT_FSIZE, &full);
+    EXPECT_FALSE(game_Save(1, "two"));
+    const rlimit roomy = {RLIM_INFINITY, RLIM_INFINITY};
+    setrlimit(RLIMIT_FSIZE, &roomy);
+    EXPECT_TRUE(was_said("The saved game could not be written. Is the disk full?"));
+    EXPECT_EQ(player.Folder().Read(first), old);
+    EXPECT_EQ(MissionCounters.saves_left, 1);
+
+    // Somebody ends the program while it saves.
+    size_t ended_early = 0;
+    for (int moment = 0; moment < 40; ++moment) {
+        const pid_t run = fork();
+        if (run == 0) {
+            game_Save(1, "three");
+            _exit(0);
+        }
+        usleep(moment * 1000);
+        kill(run, SIGKILL);
+        int status = 0;
+        waitpid(run, &status, 0);
+        ended_early += WIFSIGNALED(status);
+        const std::string now = player.Folder().Read(first);
+        ASSERT_TRUE(now == old || now.size() == old.size()) << now.size();
+        ASSERT_TRUE(save_CheckFile(first)) << moment;
+    }
+    EXPECT_GT(ended_early, 5u);
+
+    player.Save("four");
+    EXPECT_EQ(save_CheckFile(second).value().description, "four");
+    player.Save("five");
+    EXPECT_TRUE(was_said("You have no saves left in this mission."));
+    EXPECT_EQ(save_CountSlots(GameCfg.player_index, "short.bms"), 2);
+    EXPECT_EQ(save_DeleteMissionSaves(GameCfg.player_index, "short.bms"), 2);
+}
+
+PLAY(SavedGame, ADamagedOneIsRefusedWithAMessageAndTheGameGoesOn) {
+    Traveller player;
+    ASSERT_TRUE(player.StartAtToll());
+    player.Wait(Seconds(2));
+    player.Save("good");
+    const std::string name = save_MakeFileName(GameCfg.player_index, "toll.bms", 1);
+    const std::string good = player.Folder().Read(name);
+    std::string other_mission = good, no_save = good;
+    other_mission[56] ^= 1;
+    no_save[4] = 'X';
+
+    for (const std::string& bytes : {good.substr(0, good.size() - 1), good.substr(0, 2000), other_mission, no_save}) {
+        player.Folder().Put(name, AsBytes(bytes));
+        EXPECT_THAT(ErrorsOf([&] { EXPECT_TRUE(player.Load(1)); }), HasSubstr(name));
+        player.Wait(4);
+        EXPECT_LT(gameTick, 60u) << "the mission begins anew";
+        EXPECT_THAT(ConsoleLines.history[0].text.c_str(), HasSubstr("could not be loaded"));
+        EXPECT_TRUE(player.WalkTo(Metres(262, -698), 1, Seconds(5)));
+    }
+    player.Folder().Put(name, AsBytes(good));
+    ASSERT_TRUE(player.Load(1));
+    EXPECT_EQ(player.WhatChanged("good"), "");
+}
+
+// The format has no checksum, so such a file may load. Each is laid over what the last one left.
+PLAY(SavedGame, ChangedBytesDoNoHarm) {
+    Traveller player({.ticks_per_frame = 30});
+    ASSERT_TRUE(player.StartAtToll());
+    player.Wait(Seconds(1));
+    player.Save("good");
+    const std::string good = player.Folder().Read(save_MakeFileName(GameCfg.player_index, "toll.bms", 1));
+    const char* seed = std::getenv("GALESWORN_SEED");
+    std::mt19937 random(seed ? std::atoi(seed) : 1);
+    int loaded = 0;
+    for (int round = 0; round < 150; ++round) {
+        std::string bytes = good;
+        for (int change = random() % 4; change >= 0; --change) {
+            // Objects fill most of the file, and zeros most of the rest.
+            size_t at = random() % bytes.size();
+            for (int tries = 0; tries < 20 && bytes[at] == '\0'; ++tries) at = random() % bytes.size();
+            bytes[at] = static_cast<char>(random());
+        }
+        if (player.IsInMenu()) {
+            ASSERT_TRUE(player.StartMission("toll.bms"));
+        }
+        loaded += save_ApplyFile(AsBytes(bytes)).empty();
+        player.Wait(60);
+        ASSERT_FALSE(player.HasEnded());
+    }
+    EXPECT_GT(loaded, 50);
+}
+
+struct HistoryRecord {
+    std::string tag;
+    ByteSpan body;
+};
+
+std::vector<HistoryRecord> RecordsOf(const std::string& file) {
+    std::vector<HistoryRecord> records;
+    for (ByteReader in(AsBytes(file)); in.Left() > 0;) {
+        const std::string tag(AsText(in.Take(4)));
+        const size_t length = in.U16();
+        in.Skip(2);
+        records.push_back({tag, in.Take(length - 8)});
+        if (!in.Ok()) throw std::runtime_error("the history ends in a record " + tag);
+    }
+    return records;
+}
+
+PLAY(PositionHistory, TellsWhoWasWhereAtEveryEighthTick) {
+    Traveller player({.switches = "/PROFILE walk"});
+    player.Folder().PutText("walk.sph", "of another day");
+    ASSERT_TRUE(player.StartAtToll());
+    std::map<uint32_t, FixVec3> places;
+    for (int i = 0; i < 100; ++i) {
+        if (i == 20) player.Hold('W');
+        player.Wait(1);
+        if (gameTick % 8 == 7) places[gameTick / 8] = player.Soldier().loc.pos;
+    }
+    player.Release('W');
+    const int32_t id = player.Soldier().net_id;
+    ASSERT_TRUE(player.RestartMission());
+
+    const std::string history = player.Folder().Read("walk1.sph");
+    const std::vector<HistoryRecord> records = RecordsOf(history);
+    ASSERT_GT(records.size(), 50u);
+    EXPECT_EQ(records.front().tag, "NGEB");
+    EXPECT_EQ(records.back().tag, "DNE.");
+    std::set<std::string> names;
+    uint32_t frame = 0;
+    size_t found = 0;
+    for (const auto& [tag, body] : records) {
+        ByteReader in(body);
+        if (tag == "FEDP") {
+            in.Skip(12);
+            names.insert(std::string(in.TerminatedText()));
+        } else if (tag == "GEBF") {
+            frame = in.U32();
+        } else if (tag == "TADP" && in.I32() == id && places.contains(frame)) {
+            const int32_t y = -in.I32(), z = in.I32(), x = in.I32();
+            EXPECT_EQ((FixVec3{x, y, z}), places[frame]) << frame;
+            ++found;
+        }
+    }
+    EXPECT_EQ(names, (std::set<std::string>{player.Soldier().name.c_str(), "#11", "#12", "#13"}));
+    EXPECT_GE(found, 11u);
+    EXPECT_TRUE(player.Folder().Has("walk2.sph"));
+}
+
+}  // namespace
