@@ -170,6 +170,7 @@ void server_GiveSoldier(SrvPlayer& player) {
     server_RefreshLoadout(player);
     server_AnnounceObject(*soldier);
     server_AnnouncePlayer(player);
+    trackrec_AddPlayer(*soldier);
 }
 
 void server_TickPlayer(SrvPlayer& player) {
