@@ -34,6 +34,7 @@ const std::vector<Step> kSteps = {
     BuildLoadingPictures,
     BuildMenuPictures,
     BuildMenuFonts,
+    BuildSummaryPictures,
     BuildPanelPictures,
     BuildMarkPictures,
     PaintParticles,

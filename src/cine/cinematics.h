@@ -30,6 +30,12 @@ Placement cine_CameraPos();
 // True when the cinematic keeps that key action from the game.
 bool cine_OnKey(int32_t action);
 
+// In place of the world as the player sees it, the frame shows the cinematic's views, or the editor's.
+bool cine_CoversScreen();
+
+// The editor has given the mouse to the desktop's pointer.
+bool cine_FreesMouse();
+
 // While one plays, the frame calls these: before its scene begins, right after, and with the overlays.
 void cine_RenderExtraViewsHook();
 void cine_RenderMainViewHook();

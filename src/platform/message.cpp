@@ -7,6 +7,7 @@
 #include <deque>
 #include <mutex>
 
+#include "platform/dialogs/dialog_window.h"
 #include "platform/instance.h"
 #include "platform/keys.h"
 #include "platform/sdl_input.h"
@@ -63,7 +64,7 @@ void RunSysCommand(uintptr_t command) {
 }  // namespace
 
 void pl_TakeEvent(const SDL_Event& event) {
-    if (!pl_HasWindow()) return;
+    if (PlDialogWindow::TakeForAny(event) || !pl_HasWindow()) return;
     if (event.type == SDL_QUIT) pl_PostMessage({PlMessageId::kClose});  // also SIGTERM and SIGINT
     if (event.type == SDL_WINDOWEVENT) TakeWindowEvent(event.window);
     pl_TakeKeyEvent(event);

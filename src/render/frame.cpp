@@ -209,7 +209,7 @@ void render_Frame() {
     render_PrepareWorldLights();
     scar_BeginFrame();
 
-    const bool cinematic = cine_IsPlaying() || menu_CoversScreen();
+    const bool cinematic = cine_CoversScreen() || menu_CoversScreen();
     if (!(cinematic ? DrawCinematicView(frame) : DrawPlayersView(frame))) return;
     g_last_view = frame.view;
     light_EndFrame();

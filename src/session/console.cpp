@@ -3,6 +3,7 @@
 
 #include <optional>
 
+#include "cine/editor/editor.h"
 #include "core/files/crc32.h"
 #include "core/sys.h"
 #include "core/text/strings.h"
@@ -28,6 +29,10 @@ struct Command {
 };
 
 constexpr Command kCommands[] = {
+    {"CINEDIT",
+     [] {
+         if (!NetGame.networked) cine_ToggleEditor();
+     }},
     {"SAVEKEYS", [] { keys_DumpList(); }},
     {"SAVENFO", [] { mission_WriteObjectUsage("debug.nfo"); }},
     {"VERSION",

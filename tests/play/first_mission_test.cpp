@@ -62,7 +62,8 @@ PLAY(FirstMission, HeWalksToTheFarmAndWins) {
     player.Picture("farm_taken");
     EXPECT_EQ(server_LocalPlayer()->stats.enemy_kills, 3);
 
-    ASSERT_TRUE(player.WaitUntil([&] { return player.IsInMenu(); }, Seconds(10), 8));
+    ASSERT_TRUE(player.WaitUntil([] { return MissionRun.end_sequence; }, Seconds(10), 8));
+    ASSERT_TRUE(player.LeaveSummary());
     EXPECT_EQ(MainMenu.message, "Mission accomplished");
 }
 
@@ -71,7 +72,8 @@ PLAY(FirstMission, HeStandsInTheOpenAndLoses) {
     ASSERT_TRUE(player.StartMission());
     player.WalkTo(Metres(258, -600));
     player.WalkTo(Metres(262, -520));
-    EXPECT_TRUE(player.WaitUntil([&] { return player.IsInMenu(); }, Seconds(90), 30));
+    EXPECT_TRUE(player.WaitUntil([] { return MissionRun.end_sequence; }, Seconds(90), 30));
+    ASSERT_TRUE(player.LeaveSummary());
     EXPECT_EQ(MainMenu.message, "Mission failed");
     EXPECT_EQ(player.Folder().Read("score.ini").size(), 15192u);
 }

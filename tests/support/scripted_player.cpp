@@ -8,6 +8,8 @@
 #include <cstdlib>
 #include <filesystem>
 
+#include "cine/cinematics.h"
+#include "cine/player.h"
 #include "code/objects/frames.h"
 #include "core/math/geometry.h"
 #include "core/text/strings.h"
@@ -121,6 +123,7 @@ void ScriptedPlayer::WhileLoading(std::function<void()> act) {
 bool ScriptedPlayer::WaitForMission() {
     for (int presses = 0; presses < Seconds(10) && !IsInMission() && !IsInMenu() && !HasEnded(); ++presses)
         Press(kKeyShift);
+    if (!options_.opening) cine_Clear();
     return IsInMission();
 }
 
@@ -134,6 +137,14 @@ bool ScriptedPlayer::RestartMission() {
 bool ScriptedPlayer::LeaveMission() {
     Press(kKeyPause);
     Press('Y');
+    return WaitUntil([&] { return IsInMenu(); }, Seconds(1));
+}
+
+bool ScriptedPlayer::LeaveSummary(const std::string& picture) {
+    if (!WaitUntil([] { return CinePlayer.summary.built; }, Seconds(10), 8)) return false;
+    Wait(Seconds(14));
+    Picture(picture);
+    Press(kKeyEscape);
     return WaitUntil([&] { return IsInMenu(); }, Seconds(1));
 }
 

@@ -43,6 +43,7 @@ struct PlayOptions {
     bool opengl = false;
     std::string display = "";  // an X server to open a real window on
     int ticks_per_frame = 8;   // at most, within one wait; up to 30
+    bool opening = false;      // he watches what a mission opens with; else he begins at once
 };
 
 // Something whose time goes on with the player's, tick by tick: another machine, or the line between the two.
@@ -75,6 +76,9 @@ public:
     // By the pause prompt's letters. False when the mission does not run again, or the menu does not come.
     bool RestartMission();
     bool LeaveMission();
+
+    // From the summary of a mission that has ended, once it is complete. Its picture gets that name.
+    bool LeaveSummary(const std::string& picture = "summary");
 
     bool IsInMenu() const;
     bool IsInMission() const;

@@ -5,6 +5,7 @@
 #include "tools/missions/mission_builder.h"
 
 #include <filesystem>
+#include <set>
 
 #include "mission/loadout.h"
 #include "tools/missions/mission_plan.h"
@@ -34,6 +35,9 @@ const std::map<std::string_view, ZoneKind> kZoneKinds = {
     {"reverb", ZoneKind::kReverb}, {"location", ZoneKind::kLocation}, {"music", ZoneKind::kMusic},
 };
 
+// Scripts, projects and cinematics.
+const std::set<std::string> kTextsAsTheyAre = {".wac", ".npj", ".cin", ".end"};
+
 template <class Value>
 Value ReadChoice(Statement& line, const std::map<std::string_view, Value>& choices) {
     std::string all;
@@ -53,15 +57,18 @@ void ReadTerrain(Statement& line, MissionPlan& plan) {
 
 void ReadName(Statement& line, MissionPlan& plan) { plan.header.name = plan.texts["Info"]["TITLE"] = line.Text(31); }
 
-// Each further text is a new paragraph.
-void ReadBriefing(Statement& line, MissionPlan& plan) {
-    std::string& briefing = plan.texts["Info"]["BRIEFING"] = line.Text();
-    while (!line.Done()) briefing += "\n" + line.Text();
+// Each further text is a new line.
+std::string ReadLines(Statement& line) {
+    std::string lines = line.Text();
+    while (!line.Done()) lines += "\n" + line.Text();
+    return lines;
 }
+
+void ReadBriefing(Statement& line, MissionPlan& plan) { plan.texts["Info"]["BRIEFING"] = ReadLines(line); }
 
 void ReadText(Statement& line, MissionPlan& plan) {
     const std::string group = line.Text(), item = line.Text();
-    plan.texts[group][item] = line.Text();
+    plan.texts[group][item] = ReadLines(line);
 }
 
 void ReadFog(Statement& line, MissionPlan& plan) {
@@ -287,7 +294,7 @@ void BuildMissions(GameFiles& game) {
     game.mission_kit["items.def"] = game.packed.at("items.def");
     for (const auto& [name, bytes] : sources) {
         if (name.extension() == ".scenery") game.mission_kit[name] = bytes;
-        if (name.extension() == ".wac" || name.extension() == ".npj") game.missions[name] = WithCrLf(AsText(bytes));
+        if (kTextsAsTheyAre.contains(name.extension())) game.missions[name] = WithCrLf(AsText(bytes));
     }
     for (const auto& [name, bytes] : sources) {
         if (name.extension() != ".mission") continue;

@@ -11,6 +11,9 @@ void BuildFonts(GameFiles& game);
 // "loading.pcx" at start-up, "loadscrn.pcx" before a mission and "mnurelod.pcx" after it.
 void BuildLoadingPictures(GameFiles& game);
 
+// "im_epil.tga" behind the figures of a mission that was won, and "im_epil2.tga" behind the end of a lost one.
+void BuildSummaryPictures(GameFiles& game);
+
 // The frames of binoculars and night-vision goggles, with the cross-hair of the one and the gain scale of the other.
 void BuildOpticPictures(GameFiles& game);
 

@@ -131,15 +131,23 @@ void hud_DrawQuitPrompt() {
     font_DrawCentreScaled(GameFonts.large, {512, 364}, kHudGreen, hud_OverlayText(item));
 }
 
-void hud_DrawSaveSlots() {
-    std::vector<std::optional<std::string>> slots;
-    for (int slot = 1; slot <= MissionCounters.saves_allowed; ++slot) slots.push_back(hud_SaveSlotInfo(slot));
-    const auto saved = static_cast<int32_t>(slots.size() - std::ranges::count(slots, std::optional<std::string>()));
-    if (saved == 0) return;
+std::vector<std::string> hud_SavedGames() {
+    std::vector<std::string> lines;
+    for (int slot = 1; slot <= MissionCounters.saves_allowed; ++slot) {
+        if (const std::optional<std::string> line = hud_SaveSlotInfo(slot)) lines.push_back(*line);
+    }
+    return lines;
+}
 
-    hud_DrawOverlayBox({128, 60, 896, 140 + kSlotStep * saved}, hud_OverlayText("STROVER_SLOTTITLE_LOAD"));
-    for (int i = 0; i < std::ssize(slots); ++i) {
-        if (slots[i])
-            font_DrawLeftScaled(GameFonts.bold, {200, 104 + kSlotStep * i}, kHudGreen, *slots[i], kFontNoTags);
+void hud_DrawSaveSlots() {
+    const std::vector<std::string> saved = hud_SavedGames();
+    if (saved.empty()) return;
+
+    int32_t y = 104;
+    hud_DrawOverlayBox({128, 60, 896, 140 + kSlotStep * static_cast<int32_t>(saved.size())},
+                       hud_OverlayText("STROVER_SLOTTITLE_LOAD"));
+    for (const std::string& line : saved) {
+        font_DrawLeftScaled(GameFonts.bold, {200, y}, kHudGreen, line, kFontNoTags);
+        y += kSlotStep;
     }
 }

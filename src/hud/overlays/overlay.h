@@ -6,6 +6,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "glib/screen.h"
 #include "hud/hud_colors.h"
@@ -25,7 +26,8 @@ void hud_DrawBriefing();
 void hud_DrawObjectives(GPoint at);
 void hud_DrawScorePanel();
 void hud_DrawQuitPrompt();
-void hud_DrawSaveSlots();  // nothing without a saved game
+void hud_DrawSaveSlots();                   // nothing without a saved game
+std::vector<std::string> hud_SavedGames();  // a line for each that the mission has
 
 // A game over the network
 void hud_DrawServerInfo();

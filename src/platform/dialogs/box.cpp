@@ -21,6 +21,12 @@ constexpr SDL_MessageBoxButtonData kButtons[] = {
     {SDL_MESSAGEBOX_BUTTON_ESCAPEKEY_DEFAULT, static_cast<int>(PlAnswer::kCancel), "Cancel"},
 };
 
+constexpr SDL_MessageBoxButtonData kYesAndNo[] = {
+    {0, static_cast<int>(PlAnswer::kOk), "Yes"},
+    {SDL_MESSAGEBOX_BUTTON_RETURNKEY_DEFAULT | SDL_MESSAGEBOX_BUTTON_ESCAPEKEY_DEFAULT,
+     static_cast<int>(PlAnswer::kCancel), "No"},
+};
+
 bool g_attended = false;
 
 std::string ForDesktop(std::string_view game_text) {
@@ -31,25 +37,27 @@ std::string ForDesktop(std::string_view game_text) {
 }
 
 Uint32 SignOf(PlBoxKind kind) {
-    if (kind == PlBoxKind::kNotice) return SDL_MESSAGEBOX_INFORMATION;
+    if (kind == PlBoxKind::kNotice || kind == PlBoxKind::kQuestion) return SDL_MESSAGEBOX_INFORMATION;
     return kind == PlBoxKind::kError ? SDL_MESSAGEBOX_ERROR : SDL_MESSAGEBOX_WARNING;
 }
 
 // A box stacks with its owner, so one that belonged to the game's window would be hidden behind a dialog.
 SDL_Window* Owner() { return pl_HasWindow() && SDL_GetKeyboardFocus() == pl_SdlWindow() ? pl_SdlWindow() : nullptr; }
 
+PlAnswer Unanswered(PlBoxKind kind) { return kind == PlBoxKind::kQuestion ? PlAnswer::kCancel : PlAnswer::kOk; }
+
 PlAnswer Ask(const std::string& caption, const std::string& text, PlBoxKind kind) {
-    const bool may_cancel = kind == PlBoxKind::kWarningOrCancel;
+    const bool may_cancel = kind == PlBoxKind::kWarningOrCancel || kind == PlBoxKind::kQuestion;
     const SDL_MessageBoxData data = {
         .flags = SignOf(kind) | SDL_MESSAGEBOX_BUTTONS_LEFT_TO_RIGHT,
         .window = Owner(),
         .title = caption.c_str(),
         .message = text.c_str(),
         .numbuttons = may_cancel ? 2 : 1,
-        .buttons = kButtons,
+        .buttons = kind == PlBoxKind::kQuestion ? kYesAndNo : kButtons,
     };
     int pressed = 0;
-    if (SDL_ShowMessageBox(&data, &pressed) != 0) return PlAnswer::kOk;
+    if (SDL_ShowMessageBox(&data, &pressed) != 0) return Unanswered(kind);
     // Closing the box counts as Cancel.
     return may_cancel && pressed != static_cast<int>(PlAnswer::kOk) ? PlAnswer::kCancel : PlAnswer::kOk;
 }
@@ -61,7 +69,7 @@ PlAnswer pl_Box(const PlBox& box) {
     const std::string text = ForDesktop(box.text);
     std::fprintf(stderr, "%s%s%s%s", caption.c_str(), caption.empty() ? "" : ": ", text.c_str(),
                  text.ends_with('\n') ? "" : "\n");
-    return pl_IsAttended() ? Ask(caption, text, box.kind) : PlAnswer::kOk;
+    return pl_IsAttended() ? Ask(caption, text, box.kind) : Unanswered(box.kind);
 }
 
 void pl_BoxAfterFault(const char* caption, const char* text) {

@@ -1,7 +1,7 @@
 // platform/dialogs/box.h
 //
 // Modal message boxes. They work before the window exists and after the graphics device is gone.
-// The text always goes to the error stream too; where nobody can click, that is all, and the answer is OK.
+// The text always goes to the error stream too; where nobody can click, that is all, and the answer is OK, or No.
 #pragma once
 
 #include <string_view>
@@ -11,6 +11,7 @@ enum class PlBoxKind {
     kWarning,          // OK, with a warning sign
     kError,            // OK, with an error sign
     kWarningOrCancel,  // OK and Cancel, with a warning sign
+    kQuestion,         // Yes (kOk) and No (kCancel), which Enter and Escape choose
 };
 
 enum class PlAnswer { kOk, kCancel };

@@ -7,6 +7,7 @@
 #include <cassert>
 
 #include "platform/dialogs/box.h"
+#include "platform/dialogs/dialog_controls.h"
 #include "platform/dialogs/dialog_window.h"
 #include "platform/screen_cover.h"
 #include "platform/sdl_window.h"
@@ -14,12 +15,14 @@
 namespace {
 
 constexpr int kIdleFrameMs = 50;  // often enough for a blinking caret
+constexpr uint32_t kSideFrameMs = 30;
+constexpr int kMostSideFrames = 8;  // of one call, for a burst of keys
 
 bool IsRadio(const PlControl& control) { return control.row.kind == PlControlKind::kRadioButton; }
 
 bool IsInput(const SDL_Event& event) { return event.type >= SDL_KEYDOWN && event.type <= SDL_MOUSEWHEEL; }
 
-// The game's window goes on hearing what happens to it, but no keys and no clicks.
+// The other windows go on hearing what happens to them, but no keys and no clicks.
 void Route(const SDL_Event& event, PlDialogWindow& window) {
     if (window.Take(event) || PlScreenCover::Take(event) || IsInput(event)) return;
     pl_TakeEvent(event);
@@ -29,22 +32,41 @@ void ShowUntilEnded(PlDialog& dialog) {
     const std::unique_ptr<PlDialogWindow> window = PlDialogWindow::Open(dialog);
     while (window && !dialog.Result()) {
         window->Frame();
-        // A frame sees one press or release at most, or a quick click would be lost.
         SDL_Event event;
-        for (bool more = SDL_WaitEventTimeout(&event, kIdleFrameMs); more; more = SDL_PollEvent(&event)) {
+        const int patience = window->HasInput() || dialog.Result() ? 0 : kIdleFrameMs;
+        for (bool more = SDL_WaitEventTimeout(&event, patience); more; more = SDL_PollEvent(&event)) {
             Route(event, *window);
             if (event.type == SDL_QUIT) return;
-            if (event.type != SDL_MOUSEMOTION && IsInput(event)) break;
         }
     }
     if (!window) dialog.ClickDefault();
 }
 
+bool IsOfMenu(const PlControlRow& row) {
+    return row.kind == PlControlKind::kMenu || row.kind == PlControlKind::kMenuItem;
+}
+
 }  // namespace
+
+std::optional<intptr_t> PlControl::SelectedValue() const {
+    if (selected < 0 || selected >= std::ssize(items)) return std::nullopt;
+    return items[selected].value;
+}
+
+void PlControl::SortItems() {
+    const std::optional<intptr_t> value = SelectedValue();
+    std::ranges::stable_sort(items, {}, &PlListItem::text);
+    if (value) selected = static_cast<int>(std::ranges::find(items, *value, &PlListItem::value) - items.begin());
+}
 
 PlDialog::PlDialog(const PlDialogLayout& layout, Handler handler)
     : caption(layout.caption), layout_(layout), handler_(std::move(handler)) {
-    for (const PlControlRow& row : layout.rows) controls_.push_back({row, row.text});
+    const int bar = std::ranges::any_of(layout.rows, IsOfMenu) ? kMenuBarHeight : 0;
+    layout_.height += bar;
+    for (const PlControlRow& row : layout.rows) {
+        controls_.push_back({row, row.text});
+        controls_.back().row.y += bar;
+    }
     handler_(*this, {PlDialogEvent::kOpened});
 }
 
@@ -57,6 +79,19 @@ PlControl& PlDialog::Control(int id) {
     PlControl* control = Find(id);
     assert(control);
     return *control;
+}
+
+PlModelessDialog::PlModelessDialog(const PlDialogLayout& layout, PlDialog::Handler handler)
+    : dialog_(layout, std::move(handler)), window_(pl_IsAttended() ? PlDialogWindow::Open(dialog_) : nullptr) {}
+
+PlModelessDialog::~PlModelessDialog() = default;
+
+void PlModelessDialog::Frame() {
+    if (!window_ || (SDL_GetTicks() - last_frame_ms_ < kSideFrameMs && !window_->HasInput())) return;
+    last_frame_ms_ = SDL_GetTicks();
+    int frames = 0;
+    do window_->Frame();
+    while (window_->HasInput() && ++frames < kMostSideFrames);
 }
 
 void PlDialog::CheckRadio(int id) {

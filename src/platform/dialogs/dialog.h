@@ -11,6 +11,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <memory>
 #include <optional>
 #include <span>
 #include <string>
@@ -31,9 +32,12 @@ enum class PlControlKind {
     kTextView,  // several lines, read only
     kListBox,
     kDropDown,
+    kMenu,      // of the bar at the top; the items in the rows that follow are its own
+    kMenuItem,  // a click is reported; `checked` puts a mark before it
 };
 
-// Places and sizes are in dialog units, an eighth of a line of text each.
+// Places and sizes are in dialog units, an eighth of a line of text each; a menu bar lies above them. In the texts of
+// buttons and menus "&&" stands for "&", and a single one marks a letter.
 struct PlControlRow {
     int id;
     PlControlKind kind;
@@ -59,8 +63,15 @@ struct PlControl {
     bool enabled = true;
     bool bold = false;
     bool checked = false;
-    std::vector<PlListItem> items;  // of a list box or a drop-down list
-    int selected = -1;              // among the items; -1: none
+    std::vector<PlListItem> items;        // of a list box or a drop-down list
+    std::span<const int> tab_stops = {};  // of a list box; dialog units from its left side
+    int selected = -1;                    // among the items; -1: none
+
+    // Of the selected item; nothing without one.
+    std::optional<intptr_t> SelectedValue() const;
+
+    // By text. The same item stays selected.
+    void SortItems();
 };
 
 struct PlDialogEvent {
@@ -82,6 +93,7 @@ public:
 
     // The id must be in the table.
     PlControl& Control(int id);
+    PlControl* Find(int id);  // null when it is not
     std::span<PlControl> Controls() { return controls_; }
 
     // Checks one radio button and clears the others of its group.
@@ -100,8 +112,6 @@ public:
     std::string caption;
 
 private:
-    PlControl* Find(int id);
-
     PlDialogLayout layout_;
     Handler handler_;
     std::vector<PlControl> controls_;
@@ -111,3 +121,21 @@ private:
 // Shows the dialog until the handler ends it, and answers its result. Where nobody can click, the default button is
 // clicked at once, then Cancel; a dialog that neither of them ends answers 0.
 int pl_RunDialog(const PlDialogLayout& layout, PlDialog::Handler handler);
+
+// A dialog that stays open beside the running game. Its handler runs only within Frame.
+class PlModelessDialog {
+public:
+    // Without a window where nobody can click or the machine gives none; it then hears nothing after kOpened.
+    PlModelessDialog(const PlDialogLayout& layout, PlDialog::Handler handler);
+    ~PlModelessDialog();
+
+    // Call every tick. Draws the dialog now and then, and tells the handler what was done to it.
+    void Frame();
+
+    PlDialog& Dialog() { return dialog_; }
+
+private:
+    PlDialog dialog_;
+    std::unique_ptr<class PlDialogWindow> window_;
+    uint32_t last_frame_ms_ = 0;
+};

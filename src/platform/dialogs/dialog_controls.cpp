@@ -4,6 +4,8 @@
 #include <imgui.h>
 #include <imgui_stdlib.h>
 
+#include <algorithm>
+
 #include "platform/code_page.h"
 #include "platform/dialogs/dialog_window.h"
 
@@ -19,6 +21,16 @@ ImVec2 Size(const PlControlRow& row) {
 std::string Shown(std::string text) {
     std::erase(text, '\r');
     return pl_ToUtf8(text);
+}
+
+// Without the marks of letters.
+std::string Label(const std::string& text) {
+    std::string label;
+    for (size_t i = 0; i < text.size(); ++i) {
+        if (text[i] == '&' && ++i == text.size()) break;
+        label += text[i];
+    }
+    return Shown(label);
 }
 
 void WrappedText(const std::string& text, float right) {
@@ -60,11 +72,26 @@ void DrawTextView(const PlControl& control) {
     ImGui::EndChildFrame();
 }
 
+// Each part after a tab begins at the next stop.
+void DrawInColumns(const std::string& text, std::span<const int> tab_stops) {
+    const float left = ImGui::GetItemRectMin().x;
+    size_t begin = 0;
+    for (size_t column = 0; column <= tab_stops.size() && begin <= text.size(); ++column) {
+        const size_t end = std::min(text.find('\t', begin), text.size());
+        ImGui::SameLine(column == 0 ? left : left + tab_stops[column - 1] * kPixelsPerDialogUnit);
+        ImGui::TextUnformatted(Shown(text.substr(begin, end - begin)).c_str());
+        begin = end + 1;
+    }
+}
+
 void DrawItems(PlControl& control, Events& events) {
     for (int i = 0; i < std::ssize(control.items); ++i) {
+        const bool in_columns = !control.tab_stops.empty();
         ImGui::PushID(i);
-        if (ImGui::Selectable(Shown(control.items[i].text).c_str(), i == control.selected,
-                              ImGuiSelectableFlags_AllowDoubleClick)) {
+        const bool pressed = ImGui::Selectable(in_columns ? "##row" : Shown(control.items[i].text).c_str(),
+                                               i == control.selected, ImGuiSelectableFlags_AllowDoubleClick);
+        if (in_columns) DrawInColumns(control.items[i].text, control.tab_stops);
+        if (pressed) {
             control.selected = i;
             const bool twice = ImGui::IsMouseDoubleClicked(ImGuiMouseButton_Left);
             events.push_back({twice ? PlDialogEvent::kDoubleClicked : PlDialogEvent::kSelected, control.row.id});
@@ -95,16 +122,39 @@ void DrawControl(PlControl& control, Events& events) {
         case PlControlKind::kLabel: WrappedText(control.text, Origin(row).x + Size(row).x); break;
         case PlControlKind::kGroupBox: DrawGroupBox(control); break;
         case PlControlKind::kButton:
-        case PlControlKind::kDefaultButton: clicked = ImGui::Button(Shown(control.text).c_str(), Size(row)); break;
+        case PlControlKind::kDefaultButton: clicked = ImGui::Button(Label(control.text).c_str(), Size(row)); break;
         case PlControlKind::kCheckBox:
         case PlControlKind::kRadioButton: clicked = DrawChoice(control); break;
         case PlControlKind::kTextField: DrawTextField(control, events); break;
         case PlControlKind::kTextView: DrawTextView(control); break;
         case PlControlKind::kListBox: DrawListBox(control, events); break;
         case PlControlKind::kDropDown: DrawDropDown(control, events); break;
+        case PlControlKind::kMenu:
+        case PlControlKind::kMenuItem: break;
     }
     if (row.kind == PlControlKind::kDefaultButton) ImGui::SetItemDefaultFocus();
     if (clicked) events.push_back({PlDialogEvent::kClicked, row.id});
+}
+
+// Draws the menu that the first control names, and answers what follows it.
+std::span<PlControl> DrawMenu(std::span<PlControl> controls, Events& events) {
+    const bool open = ImGui::BeginMenu(Label(controls.front().text).c_str());
+    size_t next = 1;
+    for (; next < controls.size() && controls[next].row.kind == PlControlKind::kMenuItem; ++next) {
+        const PlControl& item = controls[next];
+        if (open && ImGui::MenuItem(Label(item.text).c_str(), nullptr, item.checked, item.enabled))
+            events.push_back({PlDialogEvent::kClicked, item.row.id});
+    }
+    if (open) ImGui::EndMenu();
+    return controls.subspan(next);
+}
+
+void DrawMenuBar(std::span<PlControl> controls, Events& events) {
+    if (!ImGui::BeginMenuBar()) return;
+    while (!controls.empty()) {
+        controls = controls.front().row.kind == PlControlKind::kMenu ? DrawMenu(controls, events) : controls.subspan(1);
+    }
+    ImGui::EndMenuBar();
 }
 
 bool Pressed(ImGuiKey key) { return ImGui::IsKeyPressed(ImGui::GetKeyIndex(key), false); }
@@ -124,11 +174,15 @@ void pl_SetDialogLook() {
 PlDialogInput pl_DrawControls(std::span<PlControl> controls, ImFont* bold_font) {
     ImGui::SetNextWindowPos({0, 0});
     ImGui::SetNextWindowSize(ImGui::GetIO().DisplaySize);
+    const bool has_menus = std::ranges::any_of(
+        controls, [](const PlControl& control) { return control.row.kind == PlControlKind::kMenu; });
     ImGui::Begin("dialog", nullptr,
-                 ImGuiWindowFlags_NoDecoration | ImGuiWindowFlags_NoMove | ImGuiWindowFlags_NoScrollWithMouse);
+                 ImGuiWindowFlags_NoDecoration | ImGuiWindowFlags_NoMove | ImGuiWindowFlags_NoScrollWithMouse |
+                     (has_menus ? ImGuiWindowFlags_MenuBar : 0));
     const bool list_open = ImGui::IsPopupOpen("", ImGuiPopupFlags_AnyPopupId);
 
     PlDialogInput input;
+    if (has_menus) DrawMenuBar(controls, input.events);
     for (PlControl& control : controls) {
         if (!control.visible) continue;
         ImGui::PushID(&control);

@@ -10,6 +10,8 @@
 
 struct ImFont;
 
+inline constexpr int kMenuBarHeight = 12;  // dialog units
+
 // What the player did in one frame.
 struct PlDialogInput {
     std::vector<PlDialogEvent> events;

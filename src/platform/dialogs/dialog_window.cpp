@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <utility>
+#include <vector>
 
 #include "platform/code_page.h"
 #include "platform/dialogs/dialog.h"
@@ -44,6 +45,8 @@ constexpr std::pair<ImGuiKey, SDL_Scancode> kKeys[] = {
     {ImGuiKey_Z, SDL_SCANCODE_Z},
 };
 static_assert(SDL_NUM_SCANCODES <= sizeof ImGuiIO::KeysDown);
+
+std::vector<PlDialogWindow*> g_open;
 
 uint32_t WindowOf(const SDL_Event& event) {
     switch (event.type) {
@@ -110,10 +113,12 @@ std::unique_ptr<PlDialogWindow> PlDialogWindow::Open(PlDialog& dialog) {
     for (const auto& [key, scancode] : kKeys) io.KeyMap[key] = scancode;
     pl_SetDialogLook();
     self->LoadFonts();
+    g_open.push_back(self.get());
     return self;
 }
 
 PlDialogWindow::~PlDialogWindow() {
+    std::erase(g_open, this);
     const GlContextKeeper keeper;
     if (context_) ImGui::DestroyContext(context_);
     if (renderer_) SDL_DestroyRenderer(renderer_);  // takes its textures along
@@ -136,7 +141,24 @@ void PlDialogWindow::LoadFonts() {
 
 bool PlDialogWindow::Take(const SDL_Event& event) {
     if (WindowOf(event) != Id()) return false;
-    ImGui::SetCurrentContext(context_);
+    waiting_.push_back(event);
+    return true;
+}
+
+bool PlDialogWindow::TakeForAny(const SDL_Event& event) {
+    return std::ranges::any_of(g_open, [&](PlDialogWindow* window) { return window->Take(event); });
+}
+
+void PlDialogWindow::TakeWaiting() {
+    while (!waiting_.empty()) {
+        const SDL_Event event = waiting_.front();
+        waiting_.pop_front();
+        Apply(event);
+        if (event.type != SDL_MOUSEMOTION && event.type != SDL_WINDOWEVENT) return;
+    }
+}
+
+void PlDialogWindow::Apply(const SDL_Event& event) {
     ImGuiIO& io = ImGui::GetIO();
     switch (event.type) {
         case SDL_KEYDOWN:
@@ -149,16 +171,14 @@ bool PlDialogWindow::Take(const SDL_Event& event) {
             io.MousePos = ImVec2(event.button.x, event.button.y);
             if (event.button.button == SDL_BUTTON_LEFT) io.MouseDown[0] = event.button.state == SDL_PRESSED;
             break;
-        case SDL_WINDOWEVENT:
-            if (event.window.event == SDL_WINDOWEVENT_CLOSE) dialog_.Notify({PlDialogEvent::kClicked, kPlCancel});
-            break;
+        case SDL_WINDOWEVENT: closes_ |= event.window.event == SDL_WINDOWEVENT_CLOSE; break;
     }
-    return true;
 }
 
 void PlDialogWindow::Frame() {
     ImGui::SetCurrentContext(context_);
     ImGuiIO& io = ImGui::GetIO();
+    TakeWaiting();
     const PlDialogLayout& layout = dialog_.Layout();
     io.DisplaySize = ImVec2(layout.width * kPixelsPerDialogUnit, layout.height * kPixelsPerDialogUnit);
     const uint32_t now = SDL_GetTicks();
@@ -169,11 +189,14 @@ void PlDialogWindow::Frame() {
     ImGui::Render();
     Present();
 
-    // Only now, for a handler may open a box or another dialog; keys that are let go meanwhile would stay down.
+    // Only now, for a handler may open a box or another dialog; what is let go meanwhile would stay down.
     if (input.enter || input.escape) std::ranges::fill(io.KeysDown, false);
-    for (const PlDialogEvent& event : input.events) dialog_.Notify(event);
+    for (const PlDialogEvent& event : input.events) {
+        if (event.kind == PlDialogEvent::kDoubleClicked) io.MouseDown[0] = false;
+        dialog_.Notify(event);
+    }
     if (input.enter) dialog_.ClickDefault();
-    if (input.escape) dialog_.Notify({PlDialogEvent::kClicked, kPlCancel});
+    if (input.escape || std::exchange(closes_, false)) dialog_.Notify({PlDialogEvent::kClicked, kPlCancel});
 }
 
 void PlDialogWindow::Present() {

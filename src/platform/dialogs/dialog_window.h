@@ -4,7 +4,10 @@
 // can live in a loop of its own or beside the game. The game's OpenGL context stays the current one.
 #pragma once
 
+#include <SDL_events.h>
+
 #include <cstdint>
+#include <deque>
 #include <memory>
 
 class PlDialog;
@@ -13,7 +16,6 @@ struct ImGuiContext;
 struct SDL_Renderer;
 struct SDL_Texture;
 struct SDL_Window;
-union SDL_Event;
 
 inline constexpr int kPixelsPerDialogUnit = 2;
 
@@ -28,21 +30,30 @@ public:
     // False for an event that is not this window's.
     bool Take(const SDL_Event& event);
 
-    // Draws the controls, then tells the dialog what the events since the last frame did to them.
+    // For whichever window it is meant for, of all that are open.
+    static bool TakeForAny(const SDL_Event& event);
+
+    // Draws the controls, then tells the dialog what the waiting events did to them. One press or release is seen in a
+    // frame, or a quick click would be lost.
     void Frame();
+    bool HasInput() const { return !waiting_.empty(); }
 
     uint32_t Id() const;
 
 private:
     explicit PlDialogWindow(PlDialog& dialog) : dialog_(dialog) {}
     void LoadFonts();
+    void TakeWaiting();
+    void Apply(const SDL_Event& event);
     void Present();
 
     PlDialog& dialog_;
+    std::deque<SDL_Event> waiting_;
     SDL_Window* window_ = nullptr;
     SDL_Renderer* renderer_ = nullptr;
     SDL_Texture* glyphs_ = nullptr;
     ImGuiContext* context_ = nullptr;
     ImFont* bold_font_ = nullptr;
     uint32_t last_frame_tick_ = 0;
+    bool closes_ = false;  // by its close box
 };

@@ -10,6 +10,7 @@
 #include "characters/chase_camera.h"
 #include "characters/face.h"
 #include "cine/cinematics.h"
+#include "cine/editor/editor.h"
 #include "code/ammo/ammodef.h"
 #include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
@@ -187,6 +188,7 @@ constexpr SessionStep kLeaveSteps[] = {
     {Always, modelgpm_ShutdownReport},
 
     // The mission.
+    {Always, cine_CloseEditor},
     {Always, cine_Clear},
     {Always, cine_FreeFonts},
     {Always, polytrn_FreeMaps},

@@ -12,6 +12,7 @@
 #include "characters/chase_camera.h"
 #include "characters/world_update.h"
 #include "cine/cinematics.h"
+#include "cine/editor/editor.h"
 #include "code/dcb_pool.h"
 #include "code/weapons/weapon_update.h"
 #include "core/memory/mem.h"
@@ -85,7 +86,7 @@ void ShareOutMouse() {
         g_mouse_shares = {};
     } else if (state_FirstTick) {
         sys_PumpMessages();
-        if (menu_IsOpenInGame()) {
+        if (menu_IsOpenInGame() || cine_FreesMouse()) {
             g_mouse_shares = {};
         } else {
             input_PollMouse();
@@ -127,6 +128,7 @@ void CountTimeLimitDown() {
 void TakeInput() {
     if (menu_IsOpenInGame()) return menu_InGameToggle();
     key_Frame();
+    cine_EditorTick();
     if (!inputHold) return;
     InputRecord = {};
     if (DCB* soldier = LocalPlayer.dcb) {

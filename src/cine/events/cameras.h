@@ -1,0 +1,96 @@
+// cine/events/cameras.h
+//
+// The events that move one of the cinematic's cameras from one place to another. The ends of a path may be linked to
+// objects, which the camera then follows, looks at, or shakes by. There are two kinds of event with the same path: the
+// editor's, which scripts are written from, and the one that a game plays.
+#pragma once
+
+#include <array>
+
+#include "cine/event.h"
+#include "cine/player.h"
+#include "core/types.h"
+
+struct DCB;
+
+// An object by its key in the mission. One that has been freed since is none any more.
+struct CineObjectRef {
+    int32_t key = 0;
+    DCB* object = nullptr;
+
+    void Find(int32_t wanted_key);
+    DCB* Get() const;
+};
+
+enum class CinePositionMode : int32_t { kSet = 0, kRelative = 1, kAttached = 2 };
+enum class CineAngleMode : int32_t { kSet = 0, kLinked = 1, kTarget = 2, kShaky = 3 };
+
+// In the order in which scripts list them.
+struct CineAngles {
+    int32_t yaw = 0, pitch = 0, roll = 0;
+};
+
+struct CineObjectLink {
+    CinePositionMode position_mode = CinePositionMode::kSet;
+    CineObjectRef position_object;
+    FixVec3 offset = {};  // from the object; kAttached: in its own frame
+
+    CineAngleMode angle_mode = CineAngleMode::kSet;
+    CineObjectRef angle_object;
+    CineAngles angles = {};  // added to the object's or to the line of sight; kShaky: how far it shakes
+    CineAngles base = {};    // kShaky: about these
+};
+
+enum class CineCurve : int32_t { kLinear = 0, kEaseIn = 1, kEaseOut = 2, kSCurve = 3 };  // any other is linear
+
+// A place on the way, with what it is linked to.
+struct CineCameraEnd {
+    Placement at = {};
+    CineObjectLink link;
+};
+
+struct CineCameraPath {
+    int32_t camera = 0;
+    CineCameraEnd begin, end;
+    int32_t fov = kCineFov;
+    CineCurve curve = CineCurve::kLinear;
+    float curve_parameter = 0;  // kept for the author
+
+    Placement current = {};
+};
+
+struct CineMoveCamera final : CineEvent {
+    CineCameraPath path;
+
+    CineEventType GetType() const override { return CineEventType::kMoveCamera; }
+    void Begin() override;
+    void Update() override;
+    const char* BlockName() const override { return "MOVECAMERA"; }
+    void Write(std::string& script) const override;
+    void EditGizmo() const override;
+};
+
+struct CinePlayCamera final : CineEvent {
+    CineCameraPath path;
+
+    CinePlayCamera() { generated = true; }
+    CineEventType GetType() const override { return CineEventType::kPlayCamera; }
+    void Update() override;
+};
+
+// A start before the first tick is cut off.
+CinePlayCamera& cine_NewPlayCamera(CineSpan span, const CineCameraPath& path);
+CineMoveCamera& cine_NewMoveCamera(CineSpan span, const CineCameraPath& path);
+
+// Puts the end where its link says. `seen_from` is where the camera is now.
+void cine_ResolveObjectLink(CineCameraEnd& end, FixVec3 seen_from);
+
+// The direction from one point to another, without a roll.
+CineAngles cine_LookAt(FixVec3 from, FixVec3 to);
+
+// The editor's camera event in force for that camera at the editor's clock: the one that started last within 4,095
+// ticks, else the first in the list. Null when the camera has none.
+CineMoveCamera* cine_FindCameraMove(int32_t camera);
+
+// Of the earliest of them; 0 without any.
+int32_t cine_FirstCameraIndex();

@@ -1,0 +1,28 @@
+// cine/script/script.h
+//
+// Cinematics as text files: a block for each event, its keys indented, and a few lines for the author before them.
+//
+//     PRIMARYCAMERA_INDEX CAMERA1
+//
+//     BEGIN LETTERBOX
+//         TICKS_START    0
+//         TICKS_DURATION 62
+//         FADETYPE       FADEIN
+//     END
+//
+// A key that a block leaves out keeps the value that the last block gave it, and FADETYPE, FONTINDEX and CINDEX share
+// one value: write all of them. docs/missions.md lists the keys.
+#pragma once
+
+#include <string_view>
+
+// Adds the file's events to the cinematic and prepares them. An empty name is the mission's own file. The reading ends
+// at a block that a game does not play. While the editor is open all blocks are read, and cameras can be edited.
+void cine_Load(std::string_view file);
+
+// Writes the whole cinematic to that path.
+bool cine_SaveTo(std::string_view path);
+
+// Writes it under its own name, which the player is asked for with the folder of the backups when that is not known,
+// and keeps up to 100 earlier ones there. False, with the old file as it was, when it cannot be written.
+bool cine_Save();

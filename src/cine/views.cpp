@@ -1,0 +1,100 @@
+// cine/views.cpp
+#include "cine/views.h"
+
+#include <utility>
+
+#include "characters/chase_camera.h"
+#include "characters/face.h"
+#include "cine/cinematics.h"
+#include "cine/cross_fade.h"
+#include "cine/editor/edit_mode.h"
+#include "cine/player.h"
+#include "glib/device/ghw.h"
+#include "glib/textures/render_target.h"
+#include "render/context.h"
+#include "render/frame.h"
+#include "render/scene/player_view.h"
+#include "render/scene/screen_effects.h"
+#include "render/scene/world_scene.h"
+#include "terrain/draw.h"
+#include "terrain/ground/terrain_textures.h"
+#include "terrain/sky/env_def.h"
+#include "terrain/sky/time_of_day.h"
+
+namespace {
+
+bool IsPlayersOwnView() { return CinePlayer.camera == 0 && !CineEditor.mode_on; }
+
+// The area flags speak of the player's own room.
+class ScopedAreaView {
+public:
+    ScopedAreaView() : before_(std::exchange(AreaViewFlags, IsPlayersOwnView() ? AreaViewFlags : 0)) {}
+    ~ScopedAreaView() { AreaViewFlags = before_; }
+
+private:
+    uint32_t before_;
+};
+
+// The other camera's picture, small and soft, which the cross-fade lays over the current one's.
+void RenderCrossFade() {
+    GTexRT* target = CineTarget.target;
+    const GRectF& picture = CinePlayer.screen.picture;
+    if (!target || picture.right <= picture.left) return;
+
+    const float shape = (picture.bottom - picture.top) / (picture.right - picture.left);
+    const ScopedScreen screen(kCineTargetSize.width, kCineTargetSize.height, shape);
+    render_SetUpView(view_WholeScreen(CinePlayer.views[CinePlayer.cross_fade.other_camera], HudScreen.width,
+                                      HudScreen.height, CinePlayer.cross_fade.other_fov));
+    polytrn_PrepareFrame(false);
+    if (target->Select(render_BackgroundColor(), kMaxDepth) != GERR_OK) return;
+    if (GLib::BeginScene() == GERR_OK) {
+        render_DrawWorldView({.draw_ground = [] { polytrn_DrawViewLit(1, RenderContext.aspect_scale); }});
+        GLib::EndScene();
+    }
+    target->Deselect();
+    Ghw::ResetStateCache();
+}
+
+}  // namespace
+
+void cine_PrepareView(const ViewParams& view) {
+    const ScopedAreaView area;
+    render_SetUpView(view);
+    env_ApplyLighting(false, false);
+    polytrn_FrameBegin(false);
+    polytrn_SetLightColors(EnvDef.light.output, EnvDef.sky.output);  // not as the player's goggles show it
+    face_Draw();
+    render_SetUpView(view);
+    if (!(AreaViewFlags & kAreaNoTerrain)) polytrn_PrepareFrame(false);
+}
+
+void cine_DrawWorld(CineWorldView what) {
+    const ScopedAreaView area;
+    render_ClearView(render_BackgroundColor());
+    render_DrawWorldView({.draw_ground = polytrn_DrawView, .pass = {.main_view = true}, .own_weapon = what.own_weapon});
+    render_DisableLighting();
+}
+
+void cine_PrepareOutput(ViewParams area) {
+    CinePlayer.views[0] = ChaseCamera.view;
+    if (CinePlayer.cross_fade.on) RenderCrossFade();
+    area.eye = CinePlayer.views[CinePlayer.camera];
+    area.fov = CinePlayer.fov;
+    cine_PrepareView(area);
+}
+
+void cine_RenderExtraViewsHook() {
+    if (cine_IsPlaying()) cine_PrepareOutput(view_WholeScreen({}, HudScreen.width, HudScreen.height, 0));
+}
+
+void cine_RenderMainViewHook() {
+    if (!cine_IsPlaying() || CinePlayer.views_off) return;
+    cine_DrawWorld({.own_weapon = CinePlayer.camera == 0 && render_FindPlayerView().shows_weapon});
+    render_DistortPicture();
+    render_FilterPicture({});
+}
+
+void cine_RenderOverlayHook() {
+    if (cine_IsPlaying()) cine_DrawOverlays();
+    if (CineEditor.mode_on) cine_EditModeDraw();
+}

@@ -1,0 +1,163 @@
+// The running cinematic: its clock, its cameras and bars, and the editor's ways of telling the time.
+#include "cine/player.h"
+
+#include <gmock/gmock.h>
+
+#include "cine/cinematics.h"
+#include "cine/editor/editor.h"
+#include "cine/editor/event_dialogs.h"
+#include "cine/editor/event_types.h"
+#include "cine/events/cameras.h"
+#include "cine/events/fades.h"
+#include "cine/events/texts.h"
+#include "core/math/geometry.h"
+#include "session/game_text.h"
+#include "tests/support/scratch_folder.h"
+#include "tools/string_table_writer.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+class Cinematic : public testing::Test {
+protected:
+    Cinematic() {
+        CinePlayer = {};
+        CineEditor = {};
+    }
+    ~Cinematic() override {
+        cine_Clear();
+        CinePlayer = {};
+        CineEditor = {};
+        GameTexts = {};
+    }
+
+    static void Play(int ticks) {
+        while (ticks-- > 0) cine_Tick();
+    }
+
+    ScratchFolder folder;
+};
+
+TEST(CineScreen, BarsLeaveAWidePicture) {
+    const struct {
+        int width, height, bar;
+    } cases[] = {{1024, 768, 96}, {1280, 1024, 152}, {800, 600, 75},
+                 {1280, 768, 24}, {1920, 1080, 0},   {1920, 800, -140}};
+    for (const auto& [width, height, bar] : cases) {
+        const CineScreen screen = cine_ScreenOf({0, 0, width, height});
+        EXPECT_EQ(screen.top_bar.bottom, bar) << width;
+        EXPECT_EQ(screen.picture.bottom, height - bar) << width;
+    }
+}
+
+TEST(CineTime, IsWrittenAndReadAlike) {
+    const std::pair<int32_t, const char*> cases[] = {
+        {62, "00:00:62"}, {63, "00:01:01"}, {100, "00:01:38"}, {187, "00:02:62"}};
+    for (const auto& [ticks, text] : cases) EXPECT_EQ(cine_FormatTicks(ticks), text);
+    for (int32_t ticks = 0; ticks < 20'000; ++ticks) ASSERT_EQ(cine_ParseTicks(cine_FormatTicks(ticks)), ticks);
+    EXPECT_EQ(cine_ParseTicks("2"), 7500);
+    EXPECT_EQ(cine_ParseTicks("0:0:5"), 5);
+    EXPECT_EQ(cine_ParseTicks("soon"), 0);
+}
+
+TEST_F(Cinematic, BarsStayAfterTheyHaveComeAndAreGoneAfterTheyHaveLeft) {
+    cine_New<CineLetterbox>({0, 10}).fade = CineFade::kIn;
+    cine_New<CineLetterbox>({20, 10}).fade = CineFade::kOut;
+    CinePlayer.tick = -1;
+    Play(6);
+    EXPECT_TRUE(CinePlayer.bars.fading);
+    EXPECT_NEAR(CinePlayer.bars.opacity, 0.6, 0.01);
+    Play(10);
+    EXPECT_TRUE(CinePlayer.bars.shown);
+    Play(20);
+    EXPECT_FALSE(CinePlayer.bars.shown || CinePlayer.bars.fading);
+}
+
+TEST_F(Cinematic, ItEndsWithItsLastEvent) {
+    cine_New<CineLetterbox>({0, 5});
+    CinePlayer.playing = true;
+    CinePlayer.tick = -1;
+    for (int tick = 0; tick < 5; ++tick) {
+        cine_Frame();
+        EXPECT_TRUE(cine_IsPlaying()) << tick;
+    }
+    cine_Frame();
+    EXPECT_FALSE(cine_IsPlaying());
+}
+
+TEST_F(Cinematic, ATextLastsAsLongAsItsTyping) {
+    folder.Put("t.bin", EncodeStringTable("[CineText]\nSHORT=ab\nLINES=a\\nb\nLONG=a\\nb\\nc\\nd\n"));
+    GameTexts.mission = text_LoadResourceKeep("t.bin");
+    const std::pair<const char*, int32_t> cases[] = {{"SHORT", 70}, {"LINES", 82}, {"LONG", 62 + 3 * 4 + 2 * 12}};
+    for (const auto& [id, ticks] : cases) {
+        auto& typed = cine_New<CineTeletype>({0, 10});
+        typed.SetText(id);
+        EXPECT_EQ(typed.span.duration, ticks) << id;
+    }
+}
+
+TEST_F(Cinematic, ACameraTurnsTheShortWayAlongItsCurve) {
+    const struct {
+        CineCurve curve;
+        float part;  // of the way, at half the time
+    } cases[] = {{CineCurve::kLinear, 0.5f},
+                 {CineCurve::kEaseIn, 0.2929f},
+                 {CineCurve::kEaseOut, 0.7071f},
+                 {CineCurve::kSCurve, 0.5f},
+                 {static_cast<CineCurve>(7), 0.5f}};
+    for (const auto& [curve, part] : cases) {
+        cine_Clear();
+        CineCameraPath path = {.camera = 2, .curve = curve};
+        path.end.at = {{100 * kFixOne, 0, 0}, -kQuarterTurn, 0, 0};
+        cine_NewPlayCamera({0, 100}, path);
+        CinePlayer.tick = -1;
+        Play(51);
+        const Placement& view = CinePlayer.views[2];
+        EXPECT_NEAR(view.pos.x / double{kFixOne}, 100 * part, 0.1);
+        EXPECT_NEAR(view.yaw / double{kQuarterTurn}, -part, 0.001);
+        EXPECT_EQ(CinePlayer.updated, (std::array{true, false, true, false}));
+    }
+}
+
+// The clock goes back by playing all of it again, and shots take effect on the way.
+TEST_F(Cinematic, TheEditorsClockGoesBothWays) {
+    cine_New<CineLetterbox>({10, 10}).fade = CineFade::kIn;
+    cine_EditorSeek(-1);
+    EXPECT_EQ(std::pair(CineEditor.tick, CinePlayer.tick), std::pair(0, 0));
+    cine_EditorSeek(25);
+    EXPECT_TRUE(CinePlayer.bars.shown);
+    cine_EditorSeek(-20);
+    EXPECT_EQ(CineEditor.tick, 5);
+    EXPECT_FALSE(CinePlayer.bars.shown);
+}
+
+TEST_F(Cinematic, TheMarkersCamerasFollowOneAnother) {
+    cine_NewFromCamera(2);
+    cine_RemoveSystemEvents();
+    std::vector<std::pair<int32_t, int32_t>> spans;
+    for (const auto& event : CinePlayer.events) spans.emplace_back(event->span.start, event->span.End());
+    EXPECT_THAT(spans,
+                ElementsAre(std::pair(0, 682), std::pair(558, 682), std::pair(558, 1240), std::pair(1147, 1240)));
+}
+
+// Where nobody can click, a dialog is opened and its OK pressed at once: that alone must change nothing.
+TEST_F(Cinematic, ADialogStoresWhatItShows) {
+    for (const bool ticks : {false, true}) {
+        CinePlayer.editor_flags.SetIf(ticks, CineEditorFlag::kShowTicks);
+        for (int type = 1; type <= kInsertedTypes; ++type) {
+            CineEditor.tick = 100 + type;
+            CineEvent& event = cine_NewDefaultEvent(static_cast<CineEventType>(type));
+            std::string before, after;
+            event.Write(before);
+            const CineSpan span = event.span;
+            EXPECT_TRUE(cine_EditEvent(event));
+            event.Write(after);
+            EXPECT_EQ(std::pair(event.span.start, event.span.duration), std::pair(span.start, span.duration));
+            const bool is_image = type == 1;  // which gets a colour behind it
+            EXPECT_TRUE(after == before || is_image) << type << after;
+        }
+    }
+}
+
+}  // namespace

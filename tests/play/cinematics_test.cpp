@@ -1,0 +1,79 @@
+// What a mission opens with and ends in, as the player sees it.
+#include "cine/cinematics.h"
+#include "cine/player.h"
+#include "session/session.h"
+#include "tests/support/mission_text.h"
+#include "tests/support/scripted_player.h"
+
+namespace {
+
+PLAY(Cinematics, TheOpeningLeadsToTheBeachAndIsNotShownAgain) {
+    ScriptedPlayer player({.opengl = true, .opening = true});
+    ASSERT_TRUE(player.StartMission());
+    const FixVec3 start = player.Soldier().loc.pos;
+    player.Hold('W');
+    for (int second = 1; second < 11; ++second) {
+        player.Wait(Seconds(1));
+        player.Picture("opening_" + std::to_string(second));
+    }
+    EXPECT_TRUE(cine_IsPlaying());
+    EXPECT_EQ(player.Soldier().loc.pos, start) << "he has walked during the opening";
+    player.Release('W');
+    EXPECT_TRUE(player.WaitUntil([] { return !cine_IsPlaying(); }, Seconds(4)));
+    player.Wait(Seconds(0.5));
+    player.Picture("after_opening");
+    EXPECT_TRUE(player.WalkTo(start + Metres(0, 5)));
+
+    ASSERT_TRUE(player.RestartMission());
+    player.Wait(4);
+    EXPECT_FALSE(cine_IsPlaying());
+}
+
+PLAY(Cinematics, AnImpatientPlayerBeginsAtOnceOrLeaves) {
+    ScriptedPlayer player({.opening = true});
+    ASSERT_TRUE(player.StartMission());
+    player.Wait(Seconds(2));
+    ASSERT_TRUE(cine_IsPlaying());
+    player.Press('R');
+    player.Wait(4);
+    EXPECT_TRUE(player.IsInMission());
+    EXPECT_FALSE(cine_IsPlaying());
+
+    ASSERT_TRUE(player.LeaveMission());
+    ASSERT_TRUE(player.StartMission());
+    player.Wait(Seconds(2));
+    player.Press(kKeyEscape);
+    EXPECT_TRUE(player.WaitUntil([&] { return player.IsInMenu(); }, Seconds(1)));
+}
+
+constexpr std::string_view kQuickEnd = R"(
+name "Quick end"
+terrain isle1
+include isle1.scenery
+start 262 -600 heading 0
+objective farm "Take the farm back" "The farm is ours again." points 1000 final
+failure alive "Stay alive" "You fell on the way to the farm." final
+when always after 1 do )";
+
+PLAY(Cinematics, AWonMissionEndsInItsFiguresAndALostOneCanBePlayedAgain) {
+    ScriptedPlayer player;
+    PutMission(player.Folder(), "won", std::string(kQuickEnd) + "achieve farm, win");
+    PutMission(player.Folder(), "lost", std::string(kQuickEnd) + "fail alive, lose");
+
+    ASSERT_TRUE(player.StartMission("won.bms"));
+    ASSERT_TRUE(player.WaitUntil([] { return MissionRun.end_sequence; }, Seconds(3)));
+    player.Wait(Seconds(1));
+    player.Picture("won_last_look");
+    ASSERT_TRUE(player.LeaveSummary("won"));
+
+    ASSERT_TRUE(player.StartMission("lost.bms"));
+    ASSERT_TRUE(player.WaitUntil([] { return CinePlayer.summary.built; }, Seconds(10)));
+    EXPECT_TRUE(SessionClock.frozen);
+    player.Press('R');
+    ASSERT_TRUE(player.WaitUntil([&] { return player.IsInMission() && !MissionRun.end_sequence; }, Seconds(2)));
+    EXPECT_FALSE(SessionClock.frozen);
+    ASSERT_TRUE(player.WaitUntil([] { return MissionRun.end_sequence; }, Seconds(3)));
+    EXPECT_TRUE(player.LeaveSummary("lost"));
+}
+
+}  // namespace
