@@ -42,14 +42,32 @@ Lines BlockNamed(Lines lines, const std::string& name) {
     return BlockAround(lines, head - lines.begin() + 1);
 }
 
+// A line, with those that stand further in after it, up to its own "end".
+Lines WithInnerBlock(Lines block, size_t at) {
+    const size_t indent = block[at].indent;
+    const auto after = block.begin() + at + 1;
+    if (after == block.end() || after->keyword.empty() || after->indent <= indent) return block.subspan(at, 1);
+    const auto end =
+        std::find_if(after, block.end(), [&](const Line& l) { return !l.keyword.empty() && l.indent <= indent; });
+    return {block.begin() + at, end == block.end() ? end : end + 1};
+}
+
 std::string Likeness(Lines lines, size_t at) {
     const Line& like = lines[at];
-    const Lines own = BlockAround(lines, at);
+    const Lines own = BlockAround(lines, at), model = BlockNamed(lines, like.value);
     std::string text;
-    for (const Line& line : BlockNamed(lines, like.value)) {
-        if (line.keyword == "like") throw std::runtime_error("like " + like.value + ": that is itself like another");
-        const bool replaced = line.indent == like.indent && std::ranges::count(own, line.keyword, &Line::keyword) > 0;
-        if (!replaced) text += line.text + '\n';
+    for (size_t next = 0; next < model.size();) {
+        const Lines part = WithInnerBlock(model, next);
+        const Line& first = part.front();
+        if (first.keyword == "like") throw std::runtime_error("like " + like.value + ": that is itself like another");
+        const bool replaced = std::ranges::any_of(own, [&](const Line& line) {
+            return line.indent == first.indent && line.keyword == first.keyword &&
+                   (part.size() == 1 || line.value == first.value);
+        });
+        if (!replaced) {
+            for (const Line& line : part) text += line.text + '\n';
+        }
+        next += part.size();
     }
     return text;
 }

@@ -29,6 +29,7 @@ const std::vector<Step> kSteps = {
     AddSampleModels,
     clips::AddSoldierClips,
     clips::AddWeaponClips,
+    clips::AddPortraitClips,
     BuildSightPictures,
     BuildFonts,
     BuildLoadingPictures,

@@ -29,7 +29,12 @@ std::vector<fs::path> FilesUnder(const fs::path& folder) {
     return files;
 }
 
-// The piece lies in data/packed/NAME.def.
+// Of the sources in whose folder "packed" the piece lies.
+fs::path PastedFolder(fs::path piece) {
+    while (piece.filename() != "packed" && piece.has_relative_path()) piece = piece.parent_path();
+    return piece.parent_path() / "pasted";
+}
+
 Bytes WithPasted(const fs::path& piece) {
     constexpr std::string_view kWord = "paste ";
     ByteWriter out;
@@ -38,7 +43,7 @@ Bytes WithPasted(const fs::path& piece) {
         const std::string_view words =
             std::string_view(line).substr(std::min(line.find_first_not_of(' '), line.size()));
         if (words.starts_with(kWord)) {
-            out.Append(ReadWholeFile(piece.parent_path() / "../../pasted" / words.substr(kWord.size())));
+            out.Append(ReadWholeFile(PastedFolder(piece) / words.substr(kWord.size())));
         } else {
             out.Text(line + '\n');
         }

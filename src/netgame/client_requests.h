@@ -26,6 +26,11 @@ inline void client_SendRadioMacro(uint8_t entry) { net_SendToHost(ClientRadioMac
 // The answer sets LocalPlayer's `want_crouch` and `want_prone`.
 inline void client_SendViewMode(Posture posture) { net_SendToHost(ClientSetViewMode{.posture = posture}); }
 
+// An entry of code/vehicle_spawn_list.h, from the bay that he stands on.
+inline void client_SendVehicleRequest(int entry, uint16_t bay) {
+    net_SendToHost(ClientRequestVehicle{.entry = static_cast<uint8_t>(entry), .bay = bay});
+}
+
 void client_SendDropWeapon(const DCB& soldier, int weapon_index, FixVec3 pos);
 
 // Asks how a door of the object stands.

@@ -31,6 +31,7 @@
 #include "server/players.h"
 #include "server/settings.h"
 #include "server/targets.h"
+#include "server/vehicle_delivery.h"
 #include "session/score/game_summary.h"
 #include "session/session.h"
 #include "weapons/collide.h"
@@ -189,6 +190,12 @@ void OnRequestObject(SrvPlayer& player, const ClientRequestObject& request) {
     if (player.has_world && object && object->type_index != 0) server_SendObject(player, *object);
 }
 
+void OnRequestVehicle(SrvPlayer& player, const ClientRequestVehicle& request) {
+    const DCB* bay = dcb_FromHandle(request.bay);
+    if (bay && bay == player.soldier->parent && IsAlive(player))
+        server_DeliverVehicle(*bay, request.entry, player.team);
+}
+
 void OnRequestPart(SrvPlayer&, const ClientRequestPart& request) {
     const DCB* object = dcb_FromHandle(request.object);
     const bool exists = object && object->def && request.part >= 1 && request.part <= object->def->doors.count;
@@ -223,6 +230,7 @@ constexpr Row kRequests[] = {
     Row::For<OnRequestVehicleList>(Needs::kSoldier),
     Row::For<OnRequestObject>(Needs::kMission),
     Row::For<OnRequestPart>(Needs::kMission),
+    Row::For<OnRequestVehicle>(Needs::kSoldier),
 };
 
 bool Holds(Needs needs, const SrvPlayer& player) {

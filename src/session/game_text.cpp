@@ -51,6 +51,11 @@ const char* text_GetAlt2(std::string_view group, std::string_view item, const ch
     return GameTexts.main ? Or(text_Find(GameTexts.key_help.get(), group, item), fallback) : fallback;
 }
 
+std::string text_GetMenu(std::string_view group, std::string_view item) {
+    const char* text = text_Find(GameTexts.menu.get(), group, item);
+    return text ? text : text_Format("??%s??", {item});
+}
+
 const char* text_GetExtra(std::string_view group, std::string_view item) {
     return Or(text_Find(GameTexts.mission.get(), group, item), "");
 }

@@ -6,6 +6,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <string>
 #include <string_view>
 
 #include "core/text/text.h"
@@ -29,6 +30,9 @@ const char* text_GetAlt(std::string_view group, std::string_view item, const cha
 
 // From the key help table.
 const char* text_GetAlt2(std::string_view group, std::string_view item, const char* fallback);
+
+// From the menus' table; "??ITEM??" when it lacks the text.
+std::string text_GetMenu(std::string_view group, std::string_view item);
 
 // From the mission's table; else empty.
 const char* text_GetExtra(std::string_view group, std::string_view item);

@@ -90,8 +90,10 @@ TEST_F(SampleDefinitions, EveryWeaponFiresAllThatItStartsWithAtThePaceItsComment
     struct {
         const char* name;
         int rounds, ticks_per_shot;  // 0 = every shot needs a reload
-    } const cases[] = {{"WPN_CARBINE", 180, 5}, {"WPN_MARKSMAN", 40, 63}, {"WPN_MACHINE_GUN", 400, 6},
-                       {"WPN_PISTOL", 60, 12},  {"WPN_LAUNCHER", 3, 0},   {"WPN_GRENADE", 2, 0}};
+    } const cases[] = {{"WPN_CARBINE", 240, 5},  {"WPN_MARKSMAN", 40, 63},    {"WPN_MACHINE_GUN", 400, 6},
+                       {"WPN_PISTOL", 60, 12},   {"WPN_LAUNCHER", 3, 0},      {"WPN_GRENADE", 3, 0},
+                       {"WPN_AK47AUTO", 240, 6}, {"WPN_SR25", 60, 32},        {"WPN_PKM", 400, 5},
+                       {"WPN_357", 36, 23},      {"WPN_RemmingtonSG", 28, 43}};
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         LocalSoldier player;

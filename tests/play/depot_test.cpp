@@ -169,7 +169,7 @@ PLAY(Depot, HeFiresTheGunUntilItIsTooHotAndLeavesItWithHisOwnRifle) {
     player.Picture("gun_hot");
 
     player.Press('G');
-    EXPECT_TRUE(player.WaitUntil([&] { return player.Holds("WPN_CARBINE"); }, Seconds(3)));
+    EXPECT_TRUE(player.WaitUntil([&] { return player.Holds("WPN_M4AUTO"); }, Seconds(3)));
     EXPECT_FALSE(player.Soldier().controlled || Thing(kGun).holder);
     EXPECT_TRUE(player.WalkTo(Metres(250, -616), 0.5, Seconds(5)));
     const int loaded = player.Soldier().cur_slot->clip_rounds;

@@ -48,6 +48,8 @@ TEST(SourceFiles, ADefinitionThatIsLikeAnotherGetsTheLinesThatItLacks) {
     const std::string model = "weapon A\n  rank 1\n  flags X\n  flags Y\n  action fire\n    flags Z\n  end\nend\n";
     EXPECT_EQ(WithLikenessesWrittenOut("weapon B\n  like A\n  flags X\nend\n" + model),
               "weapon B\n  rank 1\n  action fire\n    flags Z\n  end\n  flags X\nend\n" + model);
+    EXPECT_EQ(WithLikenessesWrittenOut("weapon B\n  like A\n  action fire\n    delay 1\n  end\nend\n" + model),
+              "weapon B\n  rank 1\n  flags X\n  flags Y\n  action fire\n    delay 1\n  end\nend\n" + model);
     for (const char* mistake : {"weapon B\n  like A\nend", "weapon B\n  like B\nend"})
         EXPECT_THROW(WithLikenessesWrittenOut(mistake), std::runtime_error) << mistake;
 }

@@ -11,6 +11,9 @@ namespace clips {
 // computer soldiers, by what their model has in its hand.
 void AddSoldierClips(GameFiles& game);
 
+// What the soldier on the profile page does, and the bones that he does it with.
+void AddPortraitClips(GameFiles& game);
+
 // A map for each first-person weapon, named like its model without the "1p".
 void AddWeaponClips(GameFiles& game);
 

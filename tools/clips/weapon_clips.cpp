@@ -242,6 +242,72 @@ void AddPistolClips(GameFiles& game) {
                              {{{-0.036f, 0, -0.095f}, Angles(-30, -10)}, 20}, {-0.32f, 0, -0.95f}, rest.left));
 }
 
+// He pumps it after every shot, and feeds three shells in from below.
+void AddShotgunClips(GameFiles& game) {
+    const Rig rest = WithLeft({}, {Frame{{0.05f, 0, -0.014f}} * LeftHandAtRest(), 12});
+    const auto pumped = [&](const Rig& rig, float back) {
+        return WithBoltAt(WithLeft(rig, {Frame{{-back, 0, 0}} * rig.left.grip, rig.left.open}), -back);
+    };
+    const Rig kicked = rest.Carried({-0.05f, 0, 0.008f}, 0, 5, 2), lowered = rest.Carried({0.02f, 0.01f, 0}, 3, 3, -8);
+    MapWriter map = BeginMap(game, "shotgun", rest, rest, kShotgunSightLine);
+    map.Add(kFire, "fire", Through(2, {{0, kicked}}));
+    map.Add(kRecoil, "recoil",
+            Through(19, {{0, kicked},
+                         {0.3f, lowered},
+                         {0.5f, pumped(lowered, 0.09f)},
+                         {0.6f, pumped(lowered, 0.09f)},
+                         {0.78f, pumped(lowered, 0)},
+                         {1, rest}}));
+
+    const Rig shown = rest.Carried({0.05f, 0.04f, 0.05f}, 18, 16, 42);
+    const Hand on_shell = {{{0.1f, 0.004f, 0.028f}, Angles(-30, 20)}, 24};
+    const auto shell = [&](const Frame& moved) { return WithMagazineAt(shown, on_shell, moved); };
+    const Rig fetched = shell({{0, 0.04f, -0.4f}}), offered = shell({{-0.02f, 0, -0.03f}}), home = shell({});
+    map.Add(kReload, "reload",
+            Through(84, {{0, rest},
+                         {0.12f, fetched},
+                         {0.22f, offered},
+                         {0.27f, home},
+                         {0.38f, fetched},
+                         {0.47f, offered},
+                         {0.52f, home},
+                         {0.63f, fetched},
+                         {0.72f, offered},
+                         {0.77f, home},
+                         {0.86f, shown},
+                         {0.99f, rest}}));
+}
+
+// The cylinder swings out to the left, is shaken empty, filled, and struck home.
+void AddRevolverClips(GameFiles& game) {
+    const Rig rest = WithLeft({}, {{{0.012f, 0.006f, -0.026f}, Angles(-14, -32)}, 6});
+    MapWriter map = BeginMap(game, "revolver", rest, rest, kPistolSightLine);
+    const Rig kicked = rest.Carried({-0.03f, 0, 0.008f}, 0, 14);
+    map.Add(kFire, "fire", Through(2, {{0, kicked}}));
+    map.Add(kRecoil, "recoil", Through(9, {{0, kicked}, {0.2f, rest.Carried({-0.02f, 0, 0.008f}, 0, 16)}, {1, rest}}));
+
+    const Rig up = rest.Carried({-0.02f, 0.03f, 0.06f}, 24, 48, 10),
+              level = rest.Carried({0, 0.03f, 0.05f}, 26, -14, 24);
+    const auto opened = [](const Rig& rig, float degrees, const Hand& left) {
+        return WithLeft(rig, left).With(&Rig::magazine, Hinged({0, 0, kBore - 0.035f}, Angles(0, 0, -degrees)));
+    };
+    const Hand aside = {{{0.03f, 0.045f, 0.045f}, Angles(-35, 10)}, 30},
+               behind = {{{-0.03f, 0.05f, 0.05f}, Angles(-35, 10)}, 20};
+    map.Add(kReload, "reload",
+            Through(64, {{0, rest},
+                         {0.14f, opened(level, 0, aside)},
+                         {0.2f, opened(level, 85, aside)},
+                         {0.3f, opened(up, 85, aside)},
+                         {0.36f, opened(up.Carried({0, 0, 0.02f}, 24, 52, 10), 85, aside)},
+                         {0.42f, opened(up, 85, aside)},
+                         {0.52f, opened(level, 85, Away())},
+                         {0.66f, opened(level, 85, behind)},
+                         {0.74f, opened(level, 85, behind)},
+                         {0.82f, opened(level, 85, aside)},
+                         {0.87f, opened(level, 0, aside)},
+                         {1, rest}}));
+}
+
 // It is loaded at its mouth, which he lowers towards himself.
 void AddLauncherClips(GameFiles& game, std::string_view name, const Hand& support, int reload_frames) {
     const Rig rest = WithLeft({}, support);
@@ -359,6 +425,8 @@ void AddWeaponClips(GameFiles& game) {
     AddMarksmanClips(game);
     AddMachineGunClips(game);
     AddPistolClips(game);
+    AddShotgunClips(game);
+    AddRevolverClips(game);
     AddLauncherClips(game, "launcher", {{{0.214f, 0, -0.008f}, Angles(-15, -17)}}, 104);
     AddLauncherClips(game, "missile", {{{0.22f, 0, 0.024f}, LeftHandAtRest().turn}, 20}, 124);
     AddMortarClips(game);

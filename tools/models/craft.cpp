@@ -162,6 +162,34 @@ ModelPlan Boat() {
     return boat;
 }
 
+ModelPlan Dinghy() {
+    ModelPlan dinghy("Dzdiac1", "cveh");
+    const std::vector<Vec3> tube = {
+        {-2.35f, 0.72f, 0.12f}, {0.9f, 0.72f, 0.14f}, {1.6f, 0.6f, 0.22f}, {2.05f, 0.36f, 0.34f}, {2.25f, 0, 0.4f}};
+    const Mesh floor = Slab({{-1.95f, -0.08f}, {1.5f, -0.02f}, {1.9f, 0.14f}, {1.5f, 0.04f}, {-1.95f, 0}}, -0.6f, 0.6f);
+    const Mesh transom = Box({-2, -0.55f, -0.1f}, {-1.92f, 0.55f, 0.42f});
+    const Mesh motor = BevelledBox({-2.5f, -0.17f, 0.42f}, {-2, 0.17f, 0.85f}, 0.07f).Smooth() +
+                       Slab({{-2.12f, 0.45f}, {-2.32f, 0.45f}, {-2.36f, -0.5f}, {-2.2f, -0.5f}}, -0.05f, 0.05f);
+    for (Level& level : dinghy.AddLevels({18, 0})) {
+        const int sides = level.Sides(14);
+        const Mesh cone = Tube({-2.35f, 0.72f, 0.12f}, {-2.7f, 0.72f, 0.16f}, 0.25f, 0.06f, sides);
+        level.Add(kGunMetal, (Rod(tube, 0.25f, sides) + cone).Smooth().BothSides());
+        level.Add(kPlanks, floor + transom);
+        level.Add(kRubber, motor + Rod({{-2.05f, 0, 0.7f}, {-1.5f, 0.1f, 0.76f}}, 0.022f, 6));
+        level.Add(kDarkOlive,
+                  Box({-0.6f, -0.55f, 0.2f}, {-0.3f, 0.55f, 0.27f}) + Box({0.6f, -0.55f, 0.2f}, {0.9f, 0.55f, 0.27f}));
+        if (level.index > 0) continue;
+        std::vector<Vec3> line;
+        for (int i = 0; i <= 12; ++i)
+            line.push_back({-1.8f + 0.22f * static_cast<float>(i), 0.96f, i % 2 == 0 ? 0.24f : 0.15f});
+        level.Add(kWhite, Rod(line, 0.012f, 4).BothSides());
+    }
+    dinghy.AddVolume(Box({-2.3f, -0.9f, -0.1f}, {2, 0.9f, 0.4f}));
+    dinghy.points = {{"drvrx01", {-1.3f, 0.4f, 0.5f}}};
+    dinghy.body_box = dinghy.levels.front().Whole().Extent();
+    return dinghy;
+}
+
 ModelPlan Helicopter() {
     ModelPlan heli("heli", "chel");
     for (Level& level : heli.AddLevels({90, 36, 0})) AddAirframe(level);

@@ -315,4 +315,99 @@ ModelPlan Train() {
     return train;
 }
 
+ModelPlan Buggy() {
+    ModelPlan buggy("Dbuggy1", "cveh");
+    buggy.points = {{"drvrx01", {-0.1f, 0.34f, 0.78f}}, {"sitex", {-0.1f, -0.34f, 0.78f}}};
+    const Mesh nose = Loft({Section(0.95f, {{0.52f, 0.38f}, {0.56f, 0.76f}, {0.44f, 0.86f}}),
+                            Section(1.85f, {{0.3f, 0.44f}, {0.32f, 0.6f}, {0.24f, 0.66f}})});
+    const Mesh tub = Box({-0.85f, -0.62f, 0.34f}, {0.95f, 0.62f, 0.44f}) +
+                     Slab({{-0.85f, 0.4f}, {0.95f, 0.4f}, {0.95f, 0.76f}, {-0.85f, 0.6f}}, 0.58f, 0.64f).BothSides();
+    const Ring cage = {{0.95f, 0.58f, 0.8f},
+                       {0.4f, 0.54f, 1.58f},
+                       {-0.6f, 0.54f, 1.62f},
+                       {-1.45f, 0.5f, 0.85f},
+                       {-1.7f, 0.42f, 0.45f}};
+    const Ring brace = {{-0.6f, 0.54f, 1.62f}, {-0.75f, 0.6f, 0.5f}, {-1.45f, 0.5f, 0.85f}};
+    for (Level& level : buggy.AddLevels({16, 0})) {
+        const int sides = level.Sides(8);
+        const Mesh hoops = Rod({{0.4f, -0.54f, 1.58f}, {0.4f, 0.54f, 1.58f}}, 0.028f, sides) +
+                           Rod({{-0.6f, -0.54f, 1.62f}, {-0.6f, 0.54f, 1.62f}}, 0.028f, sides) +
+                           Rod({{-1.45f, -0.5f, 0.85f}, {-1.45f, 0.5f, 0.85f}}, 0.028f, sides);
+        const Mesh lamp = Tube({0.46f, 0.3f, 1.68f}, {0.54f, 0.3f, 1.68f}, 0.07f, 0.09f, level.Sides(12)).Smooth();
+        level.Add(kArmyPaint, nose + tub);
+        level.Add(kGunMetal, (Rod(cage, 0.03f, sides) + Rod(brace, 0.026f, sides)).Smooth().BothSides() + hoops);
+        level.Add(kIron,
+                  BevelledBox({-1.65f, -0.32f, 0.45f}, {-0.95f, 0.32f, 0.9f}, 0.06f) +
+                      Rod({{-1.3f, 0.3f, 0.7f}, {-1.9f, 0.3f, 0.75f}, {-1.95f, 0.3f, 1}}, 0.04f, sides).BothSides());
+        level.Add(kWhite, lamp.BothSides());
+        for (const Point& seat : buggy.points) level.Add(kLeather, Seat(level, seat.position));
+    }
+    AddChassis(buggy, {{{1.45f, true}, {-1.35f, false}}, 0.84f, 0.42f, 0.32f});
+    buggy.body_box = buggy.levels.front().Whole().Extent();
+    return buggy;
+}
+
+ModelPlan Quad() {
+    ModelPlan quad("Datv1", "cveh");
+    const Mesh guards =
+        Mudguard(0.62f, 0.56f, 0.8f, 0.4f, 0.26f, 0.6f) + Mudguard(-0.62f, 0.56f, 0.8f, 0.4f, 0.26f, 0.6f);
+    const Mesh body = Loft({Section(0.15f, {{0.14f, 0.6f}, {0.2f, 0.84f}, {0.12f, 0.94f}}),
+                            Section(0.95f, {{0.16f, 0.6f}, {0.2f, 0.76f}, {0.1f, 0.84f}})});
+    for (Level& level : quad.AddLevels({14, 0})) {
+        const int sides = level.Sides(6);
+        const Mesh bars = Rod({{0.4f, 0, 0.9f}, {0.28f, 0, 1.1f}, {0.22f, 0.36f, 1.12f}}, 0.016f, sides);
+        Mesh racks;
+        for (const float y : {0.1f, 0.3f})
+            racks += Rod({{0.4f, y, 0.9f}, {0.95f, y, 0.9f}}, 0.012f, 4) +
+                     Rod({{-1, y, 0.92f}, {-0.5f, y, 0.92f}}, 0.012f, 4);
+        level.Add(kGunMetal, BevelledBox({-0.5f, -0.2f, 0.28f}, {0.55f, 0.2f, 0.62f}, 0.05f));
+        level.Add(kArmyPaint, body + guards.BothSides());
+        level.Add(kLeather, BevelledBox({-0.62f, -0.16f, 0.76f}, {0.2f, 0.16f, 0.89f}, 0.04f).Smooth());
+        level.Add(kSteel, (bars + racks).BothSides());
+        level.Add(kWhite,
+                  Tube({0.93f, 0.11f, 0.74f}, {0.99f, 0.11f, 0.74f}, 0.06f, 0.055f, level.Sides(10)).BothSides());
+    }
+    AddChassis(quad, {{{0.62f, true}, {-0.62f, false}}, 0.46f, 0.3f, 0.26f});
+    quad.points.insert(quad.points.begin(), {"drvrx24", {-0.25f, 0, 1}});
+    quad.body_box = quad.levels.front().Whole().Extent();
+    return quad;
+}
+
+ModelPlan EstateCar() {
+    ModelPlan car("Dsuv1", "cveh");
+    const Vec3 inside = {-0.6f, 0, 1.3f};
+    const Mesh body =
+        Slab({{-2.25f, 0.5f}, {2.15f, 0.46f}, {2.2f, 0.95f}, {0.95f, 1.12f}, {-2.28f, 1.14f}}, -0.88f, 0.88f);
+    const Mesh cabin =
+        Loft({Section(-2.2f, {{0.86f, 1.1f}, {0.72f, 1.78f}}), Section(0.2f, {{0.86f, 1.1f}, {0.72f, 1.78f}}),
+              Section(0.95f, {{0.86f, 1.08f}, {0.8f, 1.12f}})});
+    const auto pane = [&](float from, float to, float from_top, float to_top) {
+        return Pane({{from, 0.86f, 1.12f}, {to, 0.86f, 1.12f}, {to_top, 0.724f, 1.76f}, {from_top, 0.724f, 1.76f}},
+                    0.04f, inside);
+    };
+    const Ring windscreen = {
+        {0.92f, -0.8f, 1.13f}, {0.92f, 0.8f, 1.13f}, {0.22f, 0.7f, 1.765f}, {0.22f, -0.7f, 1.765f}};
+    const Mesh guards =
+        Mudguard(1.4f, 0.55f, 0.92f, 0.58f, 0.6f, 0.94f) + Mudguard(-1.35f, 0.55f, 0.92f, 0.58f, 0.6f, 0.94f);
+    for (Level& level : car.AddLevels({26, 0})) {
+        level.Add(kNavyPaint, body + cabin);
+        level.Add(kGunMetal, guards.BothSides() + Box({2.1f, -0.9f, 0.42f}, {2.3f, 0.9f, 0.62f}) +
+                                 Box({-2.38f, -0.88f, 0.44f}, {-2.2f, 0.88f, 0.62f}));
+        level.Add(kGlass, (pane(-0.55f, 0.18f, -0.55f, 0.18f) + pane(-1.3f, -0.62f, -1.3f, -0.62f) +
+                           pane(-2.12f, -1.38f, -2.12f, -1.38f))
+                                  .BothSides() +
+                              Pane(windscreen, 0.05f, inside));
+        level.Add(kRed, Box({-2.3f, 0.7f, 0.8f}, {-2.26f, 0.84f, 1.05f}).BothSides());
+        AddFace(level, 2.18f, 0.38f, 0.62f, 0.92f);
+        if (level.index == 0) {
+            const Mesh rail =
+                Rod({{-2, 0.62f, 1.78f}, {-1.95f, 0.62f, 1.86f}, {0, 0.62f, 1.86f}, {0.05f, 0.62f, 1.78f}}, 0.02f, 6);
+            level.Add(kSteel, rail.BothSides() + Box({-0.35f, 0.88f, 0.98f}, {-0.2f, 0.9f, 1.01f}).BothSides());
+        }
+    }
+    AddChassis(car, {{{1.4f, true}, {-1.35f, false}}, 0.78f, 0.4f, 0.25f});
+    car.body_box = car.levels.front().Whole().Extent();
+    return car;
+}
+
 }  // namespace models

@@ -64,6 +64,12 @@ ModelPlan Gunship();     // likewise
 ModelPlan Transport();   // origin under the rotor, 2.72 m above the ground
 ModelPlan Aeroplane();   // origin in the cockpit, 1.5 m above its wheels
 
+// Only shown in the menus' item database, after whose files they are named.
+ModelPlan Buggy();
+ModelPlan Quad();
+ModelPlan EstateCar();
+ModelPlan Dinghy();  // origin at the waterline
+
 // The wreck "NAME_x", whose parts from 1 to `loose_parts` may fly off.
 ModelPlan BurntOut(const ModelPlan& whole, int loose_parts);
 
@@ -74,7 +80,9 @@ ModelPlan RelayStation();
 ModelPlan YardWall();
 ModelPlan GlazedWall();
 ModelPlan GlassShelter();
-ModelPlan Lookout();  // with a ladder on its +x side
+ModelPlan Lookout();    // with a ladder on its +x side
+ModelPlan Armoury();    // a tent, open towards +x
+ModelPlan MotorPool();  // a pad to stand on; what he calls for comes to its +x side
 ModelPlan Crate();
 ModelPlan Barrel();
 ModelPlan LampPost();

@@ -58,6 +58,12 @@ constexpr Recipe kRecipes[] = {
     GunPost,
     GunPostWreck,
     SpottingScope,
+    Armoury,
+    MotorPool,
+    Buggy,
+    Quad,
+    EstateCar,
+    Dinghy,
     Generator,
     SteamVent,
     FirstAidBox,
@@ -83,6 +89,14 @@ constexpr struct {
 } kVehicles[] = {{Car, 4},      {Truck, 6},   {Motorbike, 2}, {Amphibian, 6},  {Train, 6},     {Tank, 1},
                  {TankHull, 0}, {Gunship, 2}, {Boat, 0},      {Helicopter, 2}, {Transport, 2}, {Aeroplane, 1}};
 
+// What else some of them are known as: the menus' item database asks for these files.
+constexpr std::pair<std::string_view, std::string_view> kNamesakes[] = {
+    {"car", "Dhum1"},        {"truck", "DTruck1"},    {"heli", "DAH61"},    {"transport", "Dchnk1"},
+    {"atv", "Dlcac1"},       {"boat", "Dmrk51"},      {"knife", "M9K_3rd"}, {"heavypis", "colt_3rd"},
+    {"pistol", "M9_3RD"},    {"shotgun", "shtg_3RD"}, {"rifle", "M4_3RD"},  {"longrifle", "m16_3RD"},
+    {"selfload", "M21_3RD"}, {"marksman", "M24_3RD"},
+};
+
 }  // namespace
 
 std::vector<ModelPlan> models::AllPlans() {
@@ -103,6 +117,8 @@ void AddSampleModels(GameFiles& game) {
         game.packed[plan.name + ".3di"] = WriteModel(plan);
         AddFaceFile(game, plan);
     }
+    for (const auto& [model, other_name] : kNamesakes)
+        game.packed[std::string(other_name) + ".3di"] = game.packed.at(std::string(model) + ".3di");
     AddFacePictures(game);
     for (const auto& [name, picture] : PaintTextures()) game.packed[std::string(name)] = EncodeTga(picture);
 }

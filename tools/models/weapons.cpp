@@ -13,19 +13,35 @@
 namespace models {
 namespace {
 
+enum Views { kBothViews, kOnlyHeld };
+
 struct Weapon {
     std::string_view name;
     void (*add_shape)(Level& level, int sides);
     Vec3 muzzle = {};
     Vec3 sight = {};
+    Views views = kBothViews;
 };
 
+constexpr Vec3 kReflexSight = {0.05f, 0, kSightLine}, kEyepiece = {-0.05f, 0, kSightLine};
+
+// clang-format off
 constexpr Weapon kWeapons[] = {
-    {"rifle", AddRifle, {0.6f, 0, kBore}, {0.05f, 0, kSightLine}},
-    {"marksman", AddMarksmanRifle, {0.82f, 0, kBore}, {-0.05f, 0, kSightLine}},
-    {"mgun", AddMachineGun, {0.72f, 0, kBore}, {-0.05f, 0, kSightLine}},
-    {"pistol", AddPistol, {0.156f, 0, kBore}, {-0.03f, 0, kPistolSightLine}},
+    {"rifle", [](Level& l, int sides) { AddGuardRifle(l, sides, {kOlive, 0.43f, 0.6f}); }, {0.6f, 0, kBore}, kReflexSight},
+    {"longrifle", [](Level& l, int sides) { AddGuardRifle(l, sides, {kRubber, 0.47f, 0.72f, true}); }, {0.72f, 0, kBore}, kReflexSight},
+    {"selfload", [](Level& l, int sides) { AddGuardRifle(l, sides, {kKhaki, 0.5f, 0.76f, true, true}); }, {0.76f, 0, kBore}, kEyepiece},
+    {"raidgun", [](Level& l, int sides) { AddRaiderRifle(l, sides, {kDarkWood, 0.37f, 0.58f}); }, {0.58f, 0, kBore}, kReflexSight},
+    {"raidlite", [](Level& l, int sides) { AddRaiderRifle(l, sides, {kRubber, 0.37f, 0.54f}); }, {0.54f, 0, kBore}, kReflexSight},
+    {"raidmark", [](Level& l, int sides) { AddRaiderRifle(l, sides, {kDarkWood, 0.42f, 0.82f, true, true}); }, {0.82f, 0, kBore}, kEyepiece},
+    {"marksman", [](Level& l, int sides) { AddBoltRifle(l, sides, {kDarkWood, 0.82f}); }, {0.82f, 0, kBore}, kEyepiece},
+    {"shotgun", AddShotgun, {0.62f, 0, kBore}, {-0.02f, 0, kShotgunSightLine}},
+    {"mgun", [](Level& l, int sides) { AddMachineGun(l, sides, kRubber); }, {0.72f, 0, kBore}, kEyepiece},
+    {"raidmgun", [](Level& l, int sides) { AddMachineGun(l, sides, kDarkWood); }, {0.72f, 0, kBore}, kEyepiece},
+    {"pistol", [](Level& l, int sides) { AddPistol(l, sides, {kIron, kGunMetal}); }, {0.156f, 0, kBore}, {-0.03f, 0, kPistolSightLine}},
+    {"heavypis", [](Level& l, int sides) { AddPistol(l, sides, {kSteel, kDarkWood}); }, {0.156f, 0, kBore}, {-0.03f, 0, kPistolSightLine}},
+    {"revolver", AddRevolver, {0.21f, 0, kBore}, {-0.03f, 0, kPistolSightLine}},
     {"launcher", AddLauncher, {0.45f, 0, kBore}, {0.1f, kLauncherSightAside, kSightLine}},
+    {"raidlnch", AddRaiderLauncher, {0.6f, 0, kBore}, {0.1f, kLauncherSightAside, kSightLine}},
     {"grenade", AddGrenade},
     {"medkit", AddMedicKit, {0.11f, 0, 0}},
     {"knife", AddKnife, {0.18f, 0, 0.14f}},
@@ -38,7 +54,15 @@ constexpr Weapon kWeapons[] = {
     {"mine", AddMine},
     {"detonator", AddDetonator},
     {"radio", AddRadio},
+
+    // Nobody carries these yet: the menus' item database shows them.
+    {"CR15_3RD", [](Level& l, int sides) { AddGuardRifle(l, sides, {kRubber, 0.36f, 0.5f}); }, {0.5f, 0, kBore}, kReflexSight, kOnlyHeld},
+    {"CR203_3RD", [](Level& l, int sides) { AddGuardRifle(l, sides, {kRubber, 0.36f, 0.52f, false, false, true}); }, {0.52f, 0, kBore}, kReflexSight, kOnlyHeld},
+    {"m203_3RD", [](Level& l, int sides) { AddGuardRifle(l, sides, {kOlive, 0.47f, 0.72f, true, false, true}); }, {0.72f, 0, kBore}, kReflexSight, kOnlyHeld},
+    {"w300_3RD", [](Level& l, int sides) { AddBoltRifle(l, sides, {kOlive, 0.9f}); }, {0.9f, 0, kBore}, kEyepiece, kOnlyHeld},
+    {"M82_3RD", [](Level& l, int sides) { AddBoltRifle(l, sides, {kGunMetal, 1.02f, true}); }, {1.02f, 0, kBore}, kEyepiece, kOnlyHeld},
 };
+// clang-format on
 
 const Weapon& Named(std::string_view name) {
     const auto* found = std::ranges::find(kWeapons, name, &Weapon::name);
@@ -77,8 +101,10 @@ ModelPlan FirstPersonWeapon(std::string_view name) {
 
 std::vector<ModelPlan> HeldWeapons() {
     std::vector<ModelPlan> plans;
-    for (const Weapon& weapon : kWeapons)
-        plans.insert(plans.end(), {HeldWeapon(weapon.name), FirstPersonWeapon(weapon.name)});
+    for (const Weapon& weapon : kWeapons) {
+        plans.push_back(HeldWeapon(weapon.name));
+        if (weapon.views == kBothViews) plans.push_back(FirstPersonWeapon(weapon.name));
+    }
     return plans;
 }
 

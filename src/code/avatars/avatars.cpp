@@ -134,8 +134,6 @@ void combo_ForgetModels() {
     for (auto& [key, resolved] : g_resolved) resolved.head = resolved.body = resolved.arms = nullptr;
 }
 
-void combo_SetDrawVariant(const ResolvedCombo& combo) {
-    ControlRegisters[ControlDriver("TEX_CAMO1")].value = combo.arms_camo[0];
-    ControlRegisters[ControlDriver("TEX_CAMO2")].value = combo.arms_camo[1];
-    ControlRegisters[ControlDriver("TEX_CAMO3")].value = combo.arms_camo[2];
+void combo_SetCamo(const CamoValues& camo) {
+    for (int number = ControlDriver("TEX_CAMO1"); const uint8_t value : camo) ControlRegisters[number++].value = value;
 }

@@ -95,5 +95,5 @@ bool combo_CreateModel(ComboCode code);
 // Forgets the models of every combo. The model cache calls it when it has dropped them all.
 void combo_ForgetModels();
 
-// Sets the camouflage registers for drawing the first-person arms.
-void combo_SetDrawVariant(const ResolvedCombo& combo);
+// Sets the camouflage registers for drawing one of his pieces.
+void combo_SetCamo(const CamoValues& camo);

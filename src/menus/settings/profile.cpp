@@ -172,11 +172,8 @@ void profile_Reset(PlayerProfile& profile, ProfileLoadouts& loadouts) {
     profile = {.version = kProfileVersion, .flags = kProfileUnnamed};
     ResetOptions(profile);
     profile_MergeBindings(profile);
-    for (int number = 0; number < kChatMacros; ++number) {
-        const std::string item = text_Format("MACRO_%d", {number});
-        const char* text = text_Find(GameTexts.menu.get(), "Macros", item);
-        profile.macros[number] = text ? std::string(text) : text_Format("??%s??", {item});
-    }
+    for (int number = 0; number < kChatMacros; ++number)
+        profile.macros[number] = text_GetMenu("Macros", text_Format("MACRO_%d", {number}));
     ResetLoadouts(loadouts);
 }
 

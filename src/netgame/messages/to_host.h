@@ -148,6 +148,12 @@ using ClientLeaveSeat = ClientSeatRequest<39>;
 
 struct ClientRequestVehicleList : EmptyMessage<66> {};
 
+struct ClientRequestVehicle : Message<7> {
+    uint8_t entry;  // of code/vehicle_spawn_list.h
+    uint16_t bay;
+    void Fields(auto& io) { io(entry, bay); }
+};
+
 // He was told of an object that he does not know.
 struct ClientRequestObject : Message<15> {
     uint16_t object;

@@ -27,10 +27,6 @@ constexpr int32_t kUsualStageLength = 50, kUsualStageSpacing = 25;  // ticks
 
 void SetRegister(int number, int32_t value) { ControlRegisters[number].value = value; }
 
-void SetCamo(const CamoValues& camo) {
-    for (int number = ControlDriver("TEX_CAMO1"); const uint8_t value : camo) SetRegister(number++, value);
-}
-
 int32_t TicksSinceDeath(const DCB& object) { return static_cast<int32_t>(gameTick) - object.death_tick; }
 
 // Answers the level that was drawn, if any.
@@ -127,9 +123,9 @@ void render_DrawInParts(int32_t projected_radius, DCB& object, uint32_t draw_fla
     const ResolvedCombo* combo = object.combo;
     if (!combo || !combo->body || !combo->head) return render_DrawObject(projected_radius, nullptr, object, draw_flags);
 
-    SetCamo(combo->head_camo);
+    combo_SetCamo(combo->head_camo);
     render_DrawObject(projected_radius, combo->head, object, draw_flags);
-    SetCamo(combo->body_camo);
+    combo_SetCamo(combo->body_camo);
     light_SetOwnerContext(&object, 0);
     render_DrawObject(projected_radius, combo->body, object, draw_flags | kDrawSecondPart);
 }

@@ -3,6 +3,8 @@
 // The steps of a mission's start that go over all its objects, in the order in which they run.
 #pragma once
 
+struct DCB;
+
 // Loads the models of every item that the mission has or may bring in, and binds the objects to them.
 void game_EnableMissionItems();
 
@@ -20,5 +22,8 @@ void game_ResolveItemEffects();
 
 // Puts the vehicles that players may drive on what lies under them, and notes that as the place where they come back.
 void game_SettleVehicles();
+
+// The same for one that comes in later. The collision lists must have it already.
+void game_SettleVehicle(DCB& vehicle);
 
 void game_SetObjectiveSide();

@@ -72,7 +72,7 @@ void SetRegisters(const InvSlot& slot, const DCB& soldier) {
     objdraw_SetControlRegisters(soldier);
     ControlRegisters[ControlDriver("TEX_TEAM")].value = soldier.team;
     ControlRegisters[ControlDriver("HEAT_GLOW")].value = std::clamp(wpn_HeatLevel(slot), 0, kFixOne);
-    if (soldier.combo) combo_SetDrawVariant(*soldier.combo);
+    if (soldier.combo) combo_SetCamo(soldier.combo->arms_camo);
 }
 
 // The arms have no bones of their own: their parts go with the weapon's parts of the same numbers.

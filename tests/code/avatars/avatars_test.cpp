@@ -98,7 +98,7 @@ TEST_F(Avatars, EachKeyKeepsOneRecordThatFollowsItsCode) {
     EXPECT_EQ(combo_Resolve(256, 0x8A43), nullptr);
 
     EXPECT_EQ(record->voice, 11);
-    combo_SetDrawVariant(*record);
+    combo_SetCamo(record->arms_camo);
     EXPECT_EQ(ControlRegisters[93].value, 4);
     EXPECT_EQ(ControlRegisters[95].value, 6);
 
