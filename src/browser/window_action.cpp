@@ -81,7 +81,9 @@ void _Window::RunAction(const _WindowAction& action) {
             LetGo();
             _Window* source = action.field.empty() ? nullptr : menu->FindWindow({}, action.field);
             const std::string url = action.field.empty() ? action.text : source ? source->GetValue().value_or("") : "";
-            menu->OpenURL(url, action.external_browser, origin_);
+            // A page from the network may have written the value that a button of the game's own opens.
+            const bool remote = source && source->GetOrigin() == PageOrigin::kRemote;
+            menu->OpenURL(url, action.external_browser, remote ? PageOrigin::kRemote : origin_);
             break;
         }
         case _WindowAction::kFormPost:

@@ -5,12 +5,14 @@
 #include <filesystem>
 
 #include "browser/caches.h"
+#include "browser/controls/server_table.h"
 #include "browser/http/cookies.h"
 #include "browser/static_text.h"
 #include "platform/gfx/pictures/picture_codec.h"
 #include "platform/time.h"
 #include "tests/support/page_player.h"
 #include "tests/support/program_process.h"
+#include "tests/support/server_list_file.h"
 
 namespace {
 
@@ -111,6 +113,31 @@ TEST(Online, PagesFormsPicturesAndTheLoginWorkWithAForeignServer) {
     server.Stop();
     page->OpenURL("/cgi-bin/echo.py");
     EXPECT_TRUE(FramesUntil(page, [&] { return failures == 1; }));
+}
+
+TEST(Online, ServerListFillsItsTableWhichIsSortedFilteredAndJoinedFrom) {
+    PagePlayer page("<WINDOW TYPE=GLB_TABLE NAME=servers>" + At(0, 0, 800, 300) + "<GLB_TABLE>" + At(0, 0, 800, 100) +
+                    "<COLUMN COUNT=2><HEADER FIELD=Name COLUMN=0></HEADER><HEADER FIELD=Players COLUMN=1></HEADER>"
+                    "</COLUMN></GLB_TABLE><TARGET>join</TARGET></WINDOW>");
+    PythonServer server(*page.folder);
+    ServerList list = {.fields = {"Name", "Players", "VER1"}};
+    for (uint32_t i = 0; i < 500; ++i)
+        list.records.push_back({i, kPlLoopback, {"server " + std::to_string(i), std::to_string(i % 32), "3"}, {}});
+    page.folder->Put("www/list.bin", EncodeServerList(list));
+    static intptr_t joined;
+    joined = -1;
+    page->AddHandler({}, {}, kAllEvents, [](WndCode code, const WndMsg& message, intptr_t) {
+        if (code == static_cast<WndCode>(kJoinRecord)) joined = static_cast<const HostMsg&>(message).value;
+    });
+
+    page->LoadServerList(server.Url("/list.bin"), false);
+    auto& table = page.Get<_TableWnd>("GLB_TABLE");
+    ASSERT_TRUE(FramesUntil(page, [&] { return table.GetRowCount() == 500; })) << table.GetRowCount();
+    page.Get<_GLBTableWnd>("servers").ApplyFilter("NUM 1 >= 31");
+    table.SortByColumn(0);
+    page.Frame();
+    page.DoubleClick({10, 18});
+    EXPECT_EQ(joined % 32, 31);
 }
 
 }  // namespace

@@ -2,9 +2,8 @@
 
 #include "browser/http/server_page.h"
 #include "browser/http/server_stream.h"
-#include "core/files/scramble.h"
-#include "core/files/seeds.h"
 #include "tests/support/damage.h"
+#include "tests/support/server_list_file.h"
 
 namespace {
 
@@ -46,38 +45,9 @@ TEST(ServerPage, SurvivesDamageAndEndlessNesting) {
     EXPECT_FALSE(page_Read(deep).substitutions.empty());
 }
 
-void AddChunk(ByteWriter& stream, std::string_view tag, Bytes payload) {
-    scramble_Encode(payload, kServerListKey);
-    stream.Text(tag);
-    stream.U32(payload.size());
-    stream.Append(payload);
-}
-
-Bytes TextsChunk(int count, std::string_view texts) {
-    ByteWriter payload;
-    payload.U16(count);
-    payload.Text(texts);
-    return payload.bytes;
-}
-
-Bytes ListOfTwo() {
-    using namespace std::string_view_literals;
-    ByteWriter stream, version, servers;
-    version.U32(0x10000);
-    AddChunk(stream, "GSB ", version.bytes);
-    AddChunk(stream, "FLDS", TextsChunk(2, "NAME\0MAP\0"sv));
-    AddChunk(stream, "LATR", {1, 2, 3});
-    servers.U16(2);
-    servers.U32(7);
-    servers.U32(0x7F000001);
-    servers.Text("Alpha\0isle1\0\2\0Ann\0Bob\0"sv);
-    servers.U32(8);
-    servers.U32(0x7F000002);
-    servers.Text("Beta\0isle2\0\0\0"sv);
-    AddChunk(stream, "SVRS", servers.bytes);
-    AddChunk(stream, "XXXX", {});
-    return stream.bytes;
-}
+const ServerList kTwoServers = {
+    .fields = {"NAME", "MAP"},
+    .records = {{7, 0x7F000001, {"Alpha", "isle1"}, {"Ann", "Bob"}}, {8, 0x7F000002, {"Beta", "isle2"}, {}}}};
 
 std::string Read(ByteSpan bytes, size_t step, ServerList& list) {
     ServerStream stream;
@@ -90,7 +60,7 @@ std::string Read(ByteSpan bytes, size_t step, ServerList& list) {
 }
 
 TEST(ServerStream, GivesTheSameListHoweverItArrives) {
-    const Bytes bytes = ListOfTwo();
+    const Bytes bytes = EncodeServerList(kTwoServers);
     for (const size_t step : {size_t{1}, bytes.size()}) {
         ServerList list;
         list.records.resize(3);
