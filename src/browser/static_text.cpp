@@ -44,7 +44,8 @@ std::string _StaticWnd::LookUp(std::string_view key) const {
 }
 
 void _StaticWnd::SetText(std::string_view text) {
-    if (hot_letter_ >= 0) RemoveHotkey(HotLetterKey());
+    if (hotkey_) RemoveHotkey(*hotkey_);
+    hotkey_.reset();
     hot_letter_ = -1;
     text_ = text;
     const size_t mark = text_.find(kHotMark);
@@ -52,10 +53,9 @@ void _StaticWnd::SetText(std::string_view text) {
     text_.erase(mark, kHotMark.size());
     if (mark == text_.size()) return;
     hot_letter_ = static_cast<int>(mark);
-    AddHotkey(HotLetterKey());
+    hotkey_ = {static_cast<uint8_t>(text_[mark]), false};
+    AddHotkey(*hotkey_);
 }
-
-WndHotkey _StaticWnd::HotLetterKey() const { return {static_cast<uint8_t>(text_[hot_letter_]), false}; }
 
 void _StaticWnd::SetTextByKey(std::string_view key) { SetText(LookUp(key)); }
 void _StaticWnd::SetTextInt(int number) { SetText(std::to_string(number)); }
@@ -128,7 +128,10 @@ void _ButtonWnd::HandleMessage(std::string_view sender, WndCode code, const WndM
     if (IsOwn(sender)) {
         if (code == kWndLeftDown || code == kWndLeftDouble) {
             SetCapture();
-            if (!toggle_text_.empty()) std::swap(text_, toggle_text_);
+            if (!toggle_text_.empty()) {
+                std::swap(text_, toggle_text_);
+                std::swap(hot_letter_, toggle_hot_letter_);
+            }
         } else if (code == kWndLeftUp) {
             EndModal();
         }

@@ -35,7 +35,7 @@ protected:
     bool wraps_ = false;
 
 private:
-    WndHotkey HotLetterKey() const;
+    std::optional<WndHotkey> hotkey_;  // of the hot letter
 };
 
 // A text that can be pressed. While it is, it holds the mouse. Its TOGGLE_STRING takes turns with its text.
@@ -49,4 +49,5 @@ public:
 
 private:
     std::string toggle_text_;
+    int toggle_hot_letter_ = -1;
 };

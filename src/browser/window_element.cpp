@@ -9,10 +9,12 @@
 #include "browser/controls/lan_list.h"
 #include "browser/controls/list.h"
 #include "browser/controls/radio.h"
+#include "browser/controls/radio_edit.h"
 #include "browser/controls/scroll_bar.h"
 #include "browser/controls/server_table.h"
 #include "browser/controls/spin_list.h"
 #include "browser/controls/table.h"
+#include "browser/marquee.h"
 #include "browser/menu.h"
 #include "browser/static_text.h"
 #include "browser/window.h"
@@ -151,11 +153,12 @@ struct WindowClass {
 };
 
 constexpr WindowClass kClasses[] = {
-    {"STATIC", Make<_StaticWnd>}, {"BUTTON", Make<_ButtonWnd>},        {"SCROLL", Make<_ScrollWnd>},
-    {"EDIT", Make<_EditWnd>},     {"MULTILINE_EDIT", Make<_MEditWnd>}, {"RADIO", Make<_RadioWnd>},
-    {"LIST", Make<_ListWnd>},     {"SPINLIST", Make<_SpinListWnd>},    {"CHECKBOX", Make<_CheckWnd>},
-    {"TABLE", Make<_TableWnd>},   {"GLB_TABLE", Make<_GLBTableWnd>},   {"COMBOBOX", Make<_ComboWnd>},
-    {"LAN_LIST", Make<_LanWnd>},  {"GOPHER", Make<_GopherWnd>},
+    {"STATIC", Make<_StaticWnd>},       {"BUTTON", Make<_ButtonWnd>},        {"SCROLL", Make<_ScrollWnd>},
+    {"EDIT", Make<_EditWnd>},           {"MULTILINE_EDIT", Make<_MEditWnd>}, {"RADIO", Make<_RadioWnd>},
+    {"LIST", Make<_ListWnd>},           {"SPINLIST", Make<_SpinListWnd>},    {"CHECKBOX", Make<_CheckWnd>},
+    {"TABLE", Make<_TableWnd>},         {"GLB_TABLE", Make<_GLBTableWnd>},   {"RADIOEDIT", Make<_RadioEditWnd>},
+    {"MARQUEE_WND", Make<_MarqueeWnd>}, {"COMBOBOX", Make<_ComboWnd>},       {"LAN_LIST", Make<_LanWnd>},
+    {"GOPHER", Make<_GopherWnd>},
 };
 
 _Window* MakeOfType(std::string_view type) {

@@ -11,6 +11,12 @@
 #include "tests/support/test_font.h"
 #include "tools/screens/font_writer.h"
 
+namespace {
+
+const char* const g_pictures = std::getenv("GALESWORN_PICTURES");
+
+}  // namespace
+
 std::string At(int left, int top, int right, int bottom) {
     return text_Format("<POSITION><LEFT>%d</LEFT><TOP>%d</TOP><RIGHT>%d</RIGHT><BOTTOM>%d</BOTTOM></POSITION>",
                        {left, top, right, bottom});
@@ -18,7 +24,7 @@ std::string At(int left, int top, int right, int bottom) {
 
 PagePlayer::PagePlayer(std::string_view windows, const PageStage& stage)
     : folder(stage.sample_game ? std::make_unique<SampleGame>() : std::make_unique<ScratchFolder>()),
-      glib(stage.opengl ? test::Drawing::OpenGL : test::Drawing::Recorded, stage.display) {
+      glib(stage.for_pictures && g_pictures ? test::Drawing::OpenGL : test::Drawing::Recorded, stage.display) {
     folder->Put("test.fnt", EncodeFont(test::TestFontData()));
     MouseState = {};
     menu_ = mnu_Create(stage.display.width, stage.display.height, "3", 0);
@@ -83,6 +89,11 @@ void PagePlayer::Click(GPoint at) {
     Frame(2);
 }
 
+void PagePlayer::ClickOn(std::string_view name) {
+    const WndRect place = Get(name).ScreenRect();
+    Click({(place.left + place.right) / 2, (place.top + place.bottom) / 2});
+}
+
 std::string PagePlayer::Heard() { return std::exchange(heard_, {}); }
 
 void PagePlayer::Draw() {
@@ -99,8 +110,8 @@ std::string PagePlayer::Drawn() {
 
 void PagePlayer::Save(const std::string& name) {
     Draw();
-    if (const char* pictures = std::getenv("GALESWORN_PICTURES")) {
-        EXPECT_TRUE(test::SavePng(test::Screenshot(glib.Device()), std::string(pictures) + "/" + name + ".png"));
+    if (g_pictures) {
+        EXPECT_TRUE(test::SavePng(test::Screenshot(glib.Device()), std::string(g_pictures) + "/" + name + ".png"));
     }
 }
 

@@ -22,8 +22,8 @@ std::string At(int left, int top, int right, int bottom);
 
 struct PageStage {
     GSize display = {800, 600};
-    bool opengl = false;       // for Save
-    bool sample_game = false;  // with its files, and its defines
+    bool for_pictures = false;  // really drawn, when GALESWORN_PICTURES names a folder for Save
+    bool sample_game = false;   // with its files, and its defines
     PageOrigin origin = PageOrigin::kLocal;
 };
 
@@ -48,7 +48,8 @@ public:
     void Type(std::string_view text);
 
     void Frame(int count = 1);
-    void Click(GPoint at);  // with the frames that it takes
+    void Click(GPoint at);                // with the frames that it takes
+    void ClickOn(std::string_view name);  // its middle
 
     // The names of the windows that were activated since the last time, joined by blanks.
     std::string Heard();
@@ -57,7 +58,6 @@ public:
     // The filled areas of a frame, each "left,top,right,bottom=colour", joined by blanks.
     std::string Fills();
 
-    // A picture of a frame, to look at, in the folder that GALESWORN_PICTURES names.
     void Save(const std::string& name);
 
     const std::unique_ptr<ScratchFolder> folder;

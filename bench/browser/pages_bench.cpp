@@ -1,0 +1,33 @@
+// bench/browser/pages_bench.cpp
+//
+// What opening a page costs the player, on the device that draws nothing, with its pictures and fonts loaded.
+#include <benchmark/benchmark.h>
+
+#include "core/files/file.h"
+#include "core/text/text.h"
+#include "tests/support/page_player.h"
+
+namespace {
+
+// The largest page of the sample game, with all its screens.
+void BuildPage(benchmark::State& state) {
+    PagePlayer page("", {.sample_game = true});
+    const MemBytes file = file_Load("main.mnu");
+    for (auto _ : state) benchmark::DoNotOptimize(page->LoadPageText(AsText(file)));
+    state.counters["bytes"] = static_cast<double>(file.size());
+}
+BENCHMARK(BuildPage)->Iterations(50)->Unit(benchmark::kMillisecond);
+
+void UpdateAndDrawPage(benchmark::State& state) {
+    PagePlayer page("", {.sample_game = true});
+    page->LoadPage("main.mnu", "OPTIONS");
+    page->SetScreen("OPTIONS");
+    page.MoveTo({400, 300});
+    for (auto _ : state) {
+        page->Update();
+        page->Draw();
+    }
+}
+BENCHMARK(UpdateAndDrawPage)->Unit(benchmark::kMicrosecond);
+
+}  // namespace
