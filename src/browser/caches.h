@@ -37,11 +37,10 @@ void sndc_Clear();
 // Fonts
 
 // Flags of the operations below.
-inline constexpr uint32_t kFontcRaw = kTextRaw;      // tags are drawn, not obeyed
-inline constexpr uint32_t kFontcOwnAlpha = 0x10000;  // else texts are opaque
-inline constexpr uint32_t kFontcLinePerParagraph =
-    0x20000;                                             // the rest of a paragraph that had to be broken is left out
-inline constexpr uint32_t kFontcStopAtBottom = 0x40000;  // of the box
+inline constexpr uint32_t kFontcRaw = kTextRaw;              // tags are drawn, not obeyed
+inline constexpr uint32_t kFontcOwnAlpha = 0x10000;          // else texts are opaque
+inline constexpr uint32_t kFontcLinePerParagraph = 0x20000;  // what does not fit into its line is left out
+inline constexpr uint32_t kFontcStopAtBottom = 0x40000;      // of the box
 
 enum class FontAlign { kLeft, kCentre, kRight };  // of a line to its x
 
@@ -64,8 +63,7 @@ void fontc_Draw(int font, std::string_view text, GPoint at, Argb color, PageScal
 struct FontLine {
     GPoint at;
     FontAlign align = FontAlign::kLeft;
-    int mark = -1;  // the character at this place is underlined: a hot key, or at
-                    // the text's end the caret
+    int mark = -1;  // the character at this place is underlined: a hot key, or the caret
     uint32_t flags = 0;
 };
 
@@ -105,6 +103,8 @@ struct ImageOptions {
     bool from_web = false;                // the name is a URL; until it is there, "temp_art.png" is drawn
     bool as_texture = false;              // for imgc_Select and imgc_Compose, and not for imgc_Draw
     uint32_t texture_flags = 0;           // kTex... bits
+
+    bool operator==(const ImageOptions&) const = default;
 };
 
 // Once at the start of the browser.
@@ -118,11 +118,11 @@ GSize imgc_Size(int image);  // in pixels; 0 x 0 when the picture cannot be had
 // Stretches one frame over an area in page units. White shows the picture as it is.
 void imgc_Draw(int image, const gfx::Rect& area, PageScale scale, int frame = 0, Argb tint = 0xFFFFFFFF);
 
-// Those loaded as textures. Each picture made here is known by its name and format like the others.
-bool imgc_Select(int image, uint32_t material_flags = 0);  // for the next draws
+// Pictures that are textures: chosen for the next draws, and made from two others, from pixels or from a part of
+// another. 0 when one cannot be made.
+bool imgc_Select(int image, uint32_t material_flags = 0);
 int imgc_Compose(std::string_view name, int first, int second, uint32_t format, int second_key);
 int imgc_FromPixels(std::string_view name, std::span<const Argb> pixels, GSize size, const ImageOptions& options);
-
 int imgc_CopyRegion(std::string_view name, int source, const gfx::Rect& part, const ImageOptions& options);
 
 void imgc_Release();

@@ -3,6 +3,7 @@
 
 #include <string>
 
+#include "browser/word_filter.h"
 #include "code/dcb_pool.h"
 #include "core/math/geometry.h"
 #include "netgame/messages/to_clients.h"
@@ -34,6 +35,12 @@ bool Hears(const SrvPlayer& listener, const SrvPlayer& speaker, ChatChannel chan
     }
 }
 
+bool HasListedWord(std::string_view text) {
+    constexpr int kReadings = 4;  // enough for a disguise that others can still read
+    wordfilter_SetLevel(kReadings);
+    return wordfilter_Filter(text).Any();
+}
+
 void SendOn(ChatChannel channel, const SrvPlayer& speaker, const auto& message) {
     for (const SrvPlayer* listener : server_Players()) {
         if (listener->IsInGame() && Hears(*listener, speaker, channel)) net_SendMessage(ToPlayer(*listener), message);
@@ -45,7 +52,10 @@ void SendOn(ChatChannel channel, const SrvPlayer& speaker, const auto& message) 
 void server_RelayChat(const SrvPlayer& speaker, ChatChannel channel, std::string_view text) {
     std::string line = std::string(speaker.name.view()) + ": " + std::string(text);
     std::erase_if(line, [](char c) { return static_cast<uint8_t>(c) < ' '; });
-    SendOn(channel, speaker, ServerText{.sender = speaker.number, .channel = channel, .text = AsFixedText{line}});
+    const ServerText message = {.sender = speaker.number, .channel = channel, .text = AsFixedText{line}};
+    if (!HasListedWord(text)) return SendOn(channel, speaker, message);
+    // Only he himself gets to read it, so he has no reason to look for another disguise.
+    if (Hears(speaker, speaker, channel)) net_SendMessage(ToPlayer(speaker), message);
 }
 
 void server_RelayVoice(const SrvPlayer& speaker, uint8_t entry, bool emote) {

@@ -10,7 +10,8 @@
 
 struct SrvPlayer;
 
-// Without control characters, and behind his name. Nothing on a channel that is not the players'.
+// Without control characters, and behind his name. Nothing on a channel that is not the players', and to nobody but
+// himself with a word that "filter.txt" lists.
 void server_RelayChat(const SrvPlayer& speaker, ChatChannel channel, std::string_view text);
 
 // An entry of the radio menu goes to his team, an emote to those around him.

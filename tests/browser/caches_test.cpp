@@ -150,6 +150,7 @@ TEST_F(PictureCache, ShowsAPictureAsItIsAndAnewAfterARelease) {
     const int frames = imgc_Load("red.png", {.format = kImageTransparent | kMatNoCull, .frame_height = 2});
     EXPECT_EQ(Drawn(frames, 1), 0xF00000u);
     EXPECT_EQ(Drawn(frames, 2), 0u);
+    EXPECT_NE(imgc_Load("red.png", {.format = kImageTransparent | kMatNoCull}), frames) << "a window without frames";
 }
 
 TEST_F(PictureCache, WebPictureIsThePlaceholderUntilItHasArrived) {

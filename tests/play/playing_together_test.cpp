@@ -4,10 +4,12 @@
 #include "code/dcb_pool.h"
 #include "code/objects/search.h"
 #include "netgame/client.h"
+#include "netgame/messages/to_host.h"
 #include "netgame/net_game.h"
 #include "netgame/player_list.h"
 #include "netgame/sessions.h"
 #include "server/players.h"
+#include "session/messages.h"
 #include "session/session.h"
 #include "tests/support/network_game.h"
 #include "weapons/local_player.h"
@@ -82,4 +84,22 @@ PLAY(PlayingTogether, TheySeeEachOtherMoveAndShoot) {
         EXPECT_FALSE(here.hidden || there.hidden);
         EXPECT_LT(MetresApart(here, there), 0.2);
     }
+}
+
+// What breaks without it: one player insults all the others, and the host's list of words does nothing.
+PLAY(PlayingTogether, TheyHearOneAnotherButNoListedWord) {
+    OtherMachine host;
+    const uint16_t port = host.Do(kHost);
+    ASSERT_NE(port, 0);
+    ScriptedPlayer guest;
+    guest.company = &host;
+    ASSERT_TRUE(JoinGame(guest, {kPlLoopback, port})) << net_ReportConnectError();
+    ASSERT_TRUE(EnterGame(guest));
+
+    for (const char* text : {"hello", "you 1di0t"})
+        net_SendToHost(ClientChat{.channel = ChatChannel::kAll, .text = AsFixedText{text}});
+    guest.Wait(Seconds(1));
+    const auto last_line = [](ScriptedPlayer&, int) { return ChatLines.history[0].text; };
+    EXPECT_THAT(std::string(ChatLines.history[0].text.view()), testing::EndsWith(": you 1di0t"));
+    EXPECT_THAT(std::string(host.Do(last_line, 0).view()), testing::EndsWith(": hello"));
 }

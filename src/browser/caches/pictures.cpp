@@ -144,15 +144,18 @@ CachedPicture* Ready(int index) {
 }
 
 // 0 when there is none.
-int Find(std::string_view name, uint32_t format) {
+int Find(const CachedPicture& wanted) {
     const auto found = std::ranges::find_if(g_pictures, [&](const CachedPicture& picture) {
-        return picture.options.format == format && str_EqualNoCase(picture.name, name);
+        return picture.options == wanted.options && picture.first == wanted.first && picture.second == wanted.second &&
+               picture.pixels == wanted.pixels && (wanted.pixels.empty() || picture.size == wanted.size) &&
+               str_EqualNoCase(picture.name, wanted.name);
     });
     return found == g_pictures.end() ? 0 : static_cast<int>(found - g_pictures.begin()) + 1;
 }
 
 // Its number, or 0 when it cannot be built.
-int Add(CachedPicture picture) {
+int FindOrAdd(CachedPicture picture) {
+    if (const int known = Find(picture)) return known;
     if (!Build(picture)) return 0;
     g_pictures.push_back(std::move(picture));
     return static_cast<int>(g_pictures.size());
@@ -173,13 +176,14 @@ bool Fetch(std::string_view url, const std::string& file) {
 
 int LoadFromWeb(std::string_view url, const ImageOptions& options) {
     const std::string file = cache_FileName({}, url);
-    if (const int known = Find(file, options.format)) {
+    const CachedPicture wanted = {.name = file, .options = options, .source = Source::kDownload};
+    if (const int known = Find(wanted)) {
         CachedPicture& picture = g_pictures[known - 1];
         if (std::exchange(picture.failed, false) && !Fetch(url, file)) picture.failed = true;
         return known;
     }
     // It may be there before Fetch returns, so it must be listed by then.
-    g_pictures.push_back({.name = file, .options = options, .source = Source::kDownload});
+    g_pictures.push_back(wanted);
     const int added = static_cast<int>(g_pictures.size());
     if (Fetch(url, file)) return added;
     g_pictures.pop_back();
@@ -198,8 +202,7 @@ int imgc_Load(std::string_view name, const ImageOptions& options) {
     ImageOptions standard = options;
     standard.format |= kImageStandard;
     if (standard.from_web) return LoadFromWeb(name, standard);
-    const int known = Find(name, standard.format);
-    return known ? known : Add({.name = std::string(name), .options = standard});
+    return FindOrAdd({.name = std::string(name), .options = standard});
 }
 
 GSize imgc_Size(int image) {
@@ -222,14 +225,12 @@ bool imgc_Select(int image, uint32_t material_flags) {
 }
 
 int imgc_Compose(std::string_view name, int first, int second, uint32_t format, int second_key) {
-    const int known = Find(name, format);
-    if (known && g_pictures[known - 1].first == first && g_pictures[known - 1].second == second) return known;
-    return Add({.name = std::string(name),
-                .options = {.format = format, .as_texture = true},
-                .source = Source::kPair,
-                .first = first,
-                .second = second,
-                .second_key = second_key});
+    return FindOrAdd({.name = std::string(name),
+                      .options = {.format = format, .as_texture = true},
+                      .source = Source::kPair,
+                      .first = first,
+                      .second = second,
+                      .second_key = second_key});
 }
 
 int imgc_FromPixels(std::string_view name, std::span<const Argb> pixels, GSize size, const ImageOptions& options) {
@@ -238,7 +239,7 @@ int imgc_FromPixels(std::string_view name, std::span<const Argb> pixels, GSize s
     picture.options.as_texture = true;
     picture.pixels.assign(pixels.begin(), pixels.end());
     picture.pixels.resize(size_t(size.width) * size.height);
-    return Add(std::move(picture));
+    return FindOrAdd(std::move(picture));
 }
 
 int imgc_CopyRegion(std::string_view name, int source, const gfx::Rect& part, const ImageOptions& options) {

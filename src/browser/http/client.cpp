@@ -124,9 +124,7 @@ std::string RequestText(const HttpRequest& request, Secrets secrets) {
     }
     std::string text = "GET " + whole_path;
     if (!path.empty()) text += HeadText(request.parts.query) + CacheBreaker(request);
-    text += " HTTP/1.0\r\nHost: " + host +
-            "\r\nAccept: image/jpeg, image/x-pcx, image/pcx, image/png, "
-            "text/html\r\n" +
+    text += " HTTP/1.0\r\nHost: " + host + "\r\nAccept: image/jpeg, image/x-pcx, image/pcx, image/png, text/html\r\n" +
             kAgent;
     if (request.options.if_modified_since != 0)
         text += "If-Modified-Since: " + http_FormatDate(request.options.if_modified_since) + "\r\n";
