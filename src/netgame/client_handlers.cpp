@@ -28,6 +28,7 @@
 #include "mission/script/wac.h"
 #include "netgame/client.h"
 #include "netgame/fired_rounds.h"
+#include "netgame/game_standing.h"
 #include "netgame/joining.h"
 #include "netgame/loading.h"
 #include "netgame/net_game.h"
@@ -91,6 +92,9 @@ void OnPlayerEntry(const ServerPlayerEntry& told) {
     entry.team = told.team;
     entry.soldier = soldier && soldier->type_index != 0 ? soldier : nullptr;
     entry.spectator = told.spectator;
+    GameStanding.listed = NetGame.client_player_count;
+    GameStanding.spectators =
+        static_cast<int32_t>(std::ranges::count(client_PlayerList, true, &ClientPlayerEntry::spectator));
 }
 
 // Texts and voices

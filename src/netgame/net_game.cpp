@@ -12,6 +12,7 @@
 #include "netgame/receivers.h"
 #include "netgame/sessions.h"
 #include "netgame/status_icons.h"
+#include "server/host.h"
 #include "server/joining.h"
 #include "server/players.h"
 #include "tarn/tarn_np_manager.h"
@@ -48,7 +49,7 @@ void net_SetRole(SessionRole role) {
 
 void net_Pump() {
     if (!g_manager) return;
-    g_manager->SetLoading(ClientSession.state == PlayerState::kLoading);
+    g_manager->SetLoading(NetGame.is_host ? !Server.mission_running : ClientSession.state == PlayerState::kLoading);
     g_manager->Pump();
     ClientSession.disconnected = NetGame.IsClient() && g_connection && g_connection->State() == TarnState::kClosed;
 }

@@ -45,6 +45,12 @@ void RunMissionLogic() {
     event_Frame();
 }
 
+// Only the host counts the time limit down.
+void TellTheTime() {
+    if (NetGame.IsNetworkHost() && gameTick % kTicksPerSecond == 0)
+        net_SendMessage(kToOthers, ServerMissionTimer{.ticks = missionTimer});
+}
+
 void TickPlayers() {
     constexpr uint32_t kTicksBetweenStates = 3;
     for (SrvPlayer* player : server_Players()) {
@@ -172,6 +178,7 @@ void server_Tick() {
     server_RearmVehicles();
     server_TickDroppedWeapons();
     TickPlayers();
+    TellTheTime();
     LeaveWhenShownLongEnough();
 }
 

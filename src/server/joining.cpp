@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <deque>
 
+#include "code/avatars/avatars.h"
 #include "core/files/expansion.h"
 #include "core/text/strings.h"
 #include "netgame/messages/joining.h"
@@ -94,7 +95,9 @@ JoinRecord RecordOf(const JoinRequest& request, uint64_t challenge) {
     for (size_t side = 0; side < record.sides.size(); ++side) {
         const SideChoiceFields& choice = request.sides[side];
         const auto char_class = std::clamp<uint8_t>(choice.char_class, kClassMedic, kClassEngineer);
-        record.sides[side] = {char_class, choice.avatar, choice.voice};
+        const ComboObj* combo = combo_Find(choice.avatar);
+        if (!combo) combo = combo_FirstForSide(static_cast<Alignment>(side));
+        record.sides[side] = {char_class, combo ? combo_CodeOf(*combo) : choice.avatar, choice.voice};
     }
     return record;
 }

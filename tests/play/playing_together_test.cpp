@@ -1,6 +1,7 @@
 // Two whole programs in one game.
 #include <gmock/gmock.h>
 
+#include "code/ammo/ammo_counts.h"
 #include "code/dcb_pool.h"
 #include "code/objects/search.h"
 #include "netgame/client.h"
@@ -65,25 +66,150 @@ constexpr auto kHost = [](ScriptedPlayer& player) { return HostMission(player, k
 
 }  // namespace
 
-PLAY(PlayingTogether, TheySeeEachOtherMoveAndShoot) {
+// The same object on both machines.
+void ExpectSame(const Seen& here, const Seen& there, double within_metres) {
+    EXPECT_EQ(std::tuple(here.there, here.dead, here.hidden), std::tuple(there.there, there.dead, there.hidden));
+    EXPECT_LT(MetresApart(here, there), within_metres);
+}
+
+void MeetMoveShootDriveAndDie(const LineQuality& quality) {
     OtherMachine host;
     const uint16_t port = host.Do(kHost);
     ASSERT_NE(port, 0);
     host.Do([](ScriptedPlayer& there) { there.Wait(Seconds(1)); });
 
+    LossyRelay line({kPlLoopback, port}, quality);
+    HostAndLine company(host, line);
     ScriptedPlayer guest;
-    guest.company = &host;
-    ASSERT_TRUE(JoinGame(guest, {kPlLoopback, port})) << net_ReportConnectError();
+    guest.company = &company;
+    ASSERT_TRUE(JoinGame(guest, {kPlLoopback, port}, &line)) << net_ReportConnectError();
     ASSERT_TRUE(EnterGame(guest));
     guest.Wait(Seconds(1));
+    const auto compare = [&](double within_metres) {
+        for (const int number : {0, 1}) {
+            SCOPED_TRACE(number);
+            ExpectSame(LookAtPlayer(guest, number), host.Do(kLookAtPlayer, number), within_metres);
+        }
+        ExpectSame(LookAtKey(guest, 20), host.Do(kLookAtKey, 20), within_metres);
+    };
+    compare(0.2);
 
-    for (const int number : {0, 1}) {
-        const Seen here = LookAtPlayer(guest, number), there = host.Do(kLookAtPlayer, number);
-        SCOPED_TRACE(number);
-        EXPECT_TRUE(here.there && there.there);
-        EXPECT_FALSE(here.hidden || there.hidden);
-        EXPECT_LT(MetresApart(here, there), 0.2);
+    // He walks, and stops.
+    const Seen start = LookAtPlayer(guest, 1);
+    ASSERT_TRUE(guest.WalkTo(start.pos + Metres(0, 6)));
+    guest.Wait(Seconds(1));
+    EXPECT_GT(MetresApart(LookAtPlayer(guest, 1), start), 4);
+    compare(0.4);
+
+    // He shoots the host's player, who comes back.
+    ASSERT_TRUE(guest.AimAt(LookAtPlayer(guest, 0).pos + Metres(0, 0, 1)));
+    guest.Picture("guest_aims");
+    host.Do([](ScriptedPlayer& there) { there.Picture("host_is_aimed_at"); });
+    const bool killed = guest.WaitUntil(
+        [&] {
+            guest.AimAt(LookAtPlayer(guest, 0).pos + Metres(0, 0, 1));
+            guest.Click();
+            return host.Do(kLookAtPlayer, 0).dead;
+        },
+        Seconds(20), 12);
+    EXPECT_TRUE(killed);
+    guest.Wait(Seconds(1));
+    compare(0.5);
+    guest.Picture("host_has_died");
+    EXPECT_EQ(host.Do([](ScriptedPlayer&) { return server_FindPlayerByNumber(1)->stats.enemy_kills; }), 1);
+
+    // He drives away.
+    const Seen car = LookAtKey(guest, 20);
+    ASSERT_TRUE(guest.WalkTo(car.pos, 3));
+    ASSERT_TRUE(guest.AimAt(car.pos + Metres(0, 0, 1)));
+    guest.Press('G');
+    ASSERT_TRUE(guest.WaitUntil([&] { return guest.Soldier().controlled; }, Seconds(4)));
+    guest.Press('1', kKeyCtrl);  // to the wheel
+    ASSERT_TRUE(guest.WaitUntil([&] { return guest.Soldier().ride_state == SeatKind::kDriver; }, Seconds(4)));
+    guest.Hold('W');
+    guest.Wait(Seconds(4));
+    guest.Picture("guest_drives");
+    guest.Release('W');
+    guest.Wait(Seconds(3));
+    EXPECT_GT(MetresApart(LookAtKey(guest, 20), car), 5);
+    compare(1);
+}
+
+// He is in the game, and a second has passed.
+struct Guest {
+    explicit Guest(SessionRole role = SessionRole::kPlayingHost) {
+        port = host.Do([](ScriptedPlayer& there, SessionRole r) { return HostMission(there, kArena, r); }, role);
+        host.Do([](ScriptedPlayer& there) { there.Wait(Seconds(1)); });
+        player.company = &host;
+        in = port != 0 && JoinGame(player, {kPlLoopback, port}) && EnterGame(player);
+        player.Wait(Seconds(1));
     }
+
+    OtherMachine host;
+    ScriptedPlayer player;
+    uint16_t port;
+    bool in;
+};
+
+PLAY(PlayingTogether, OneWhoDiesComesBackArmedAndOneWhoVanishesFreesHisPlace) {
+    Guest guest(SessionRole::kDedicated);
+    ASSERT_TRUE(guest.in) << net_ReportConnectError();
+    ScriptedPlayer& player = guest.player;
+    const auto rounds = [&] { return inv_LoadedRounds(*player.Soldier().cur_slot, player.Soldier()); };
+    const int32_t full = rounds();
+    player.Click();
+    player.Wait(Seconds(1));
+    EXPECT_LT(rounds(), full);
+
+    guest.host.Do([](ScriptedPlayer&) { server_FindPlayerByNumber(0)->soldier->hit_points = 0; });
+    ASSERT_TRUE(player.WaitUntil([&] { return player.Soldier().flags.Has(DcbFlag::kDead); }, Seconds(2)));
+    player.Wait(Seconds(7));
+    net_SendToHost(ClientRespawn{.point = kSpawnAtHome});
+    ASSERT_TRUE(player.WaitUntil([&] { return !player.Soldier().flags.Has(DcbFlag::kDead); }, Seconds(2)));
+    player.Wait(Seconds(2));
+    EXPECT_EQ(rounds(), full);
+    const FixVec3 back = player.Soldier().loc.pos;
+    ASSERT_TRUE(player.WalkTo(back + Metres(0, 5)));
+    player.Wait(Seconds(1));
+    ExpectSame(LookAtPlayer(player, 0), guest.host.Do(kLookAtPlayer, 0), 0.4);
+
+    // His machine goes silent.
+    player.company = nullptr;
+    guest.host.Do([](ScriptedPlayer& there) { there.Wait(Seconds(40)); });
+    EXPECT_TRUE(guest.host.Do([](ScriptedPlayer&) { return server_Players().empty(); }));
+    EXPECT_FALSE(guest.host.Do(kLookAtPlayer, 0).there);
+}
+
+PLAY(PlayingTogether, TheNextMissionBeginsForBothAndTheHostsEndEndsTheGame) {
+    Guest guest;
+    ASSERT_TRUE(guest.in) << net_ReportConnectError();
+    ScriptedPlayer& player = guest.player;
+    ASSERT_TRUE(player.WalkTo(player.Soldier().loc.pos + Metres(0, 5)));
+    guest.host.Begin([](ScriptedPlayer& there) {
+        MissionState = MissionCode::kNextMission;
+        return there.WaitUntil([&] { return there.IsInMission() && gameTick > 0 && gameTick < 100; }, Seconds(20));
+    });
+    player.company = nullptr;
+    player.Wait(Seconds(0.2));
+    ASSERT_TRUE(guest.host.Finish<bool>());
+    player.company = &guest.host;
+    ASSERT_TRUE(player.WaitUntil([&] { return player.IsInMission() && gameTick < 100; }, Seconds(20)));
+    player.Wait(Seconds(2));
+    for (const int number : {0, 1}) ExpectSame(LookAtPlayer(player, number), guest.host.Do(kLookAtPlayer, number), 0.4);
+
+    guest.host.Do([](ScriptedPlayer& there) {
+        MissionState = MissionCode::kLeft;
+        there.WaitUntil([&] { return there.IsInMenu(); });
+        net_CloseConnection();
+    });
+    EXPECT_TRUE(player.WaitUntil([&] { return player.IsInMenu(); }, Seconds(5)));
+    EXPECT_THAT(net_ReportConnectError(), testing::HasSubstr("ended"));
+}
+
+PLAY(PlayingTogether, TheySeeEachOtherMoveShootDriveAndDie) { MeetMoveShootDriveAndDie({}); }
+
+PLAY(PlayingTogether, ALineThatLosesDoublesAndReordersChangesNothing) {
+    MeetMoveShootDriveAndDie({.lost_percent = 5, .doubled_percent = 2, .delay_ms = 40, .jitter_ms = 20});
 }
 
 // What breaks without it: one player insults all the others, and the host's list of words does nothing.

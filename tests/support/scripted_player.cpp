@@ -160,9 +160,10 @@ PersonDcb& ScriptedPlayer::Soldier() const {
 
 void ScriptedPlayer::Wait(int ticks) {
     Launch();
-    for (int left = ticks; company && left > 0; --left) {
-        company->BeginTicks(1);
-        program_->Run(kTickMs);
+    for (int left = ticks; company && left > 0; left -= 2) {
+        const int step = std::min(left, 2);
+        company->BeginTicks(step);
+        program_->Run(step * kTickMs);
         company->EndTicks();
     }
     if (!company) program_->Run(ticks * kTickMs);
