@@ -23,6 +23,7 @@ void UpdateAndDrawPage(benchmark::State& state) {
     page->LoadPage("main.mnu", "OPTIONS");
     page->SetScreen("OPTIONS");
     page.MoveTo({400, 300});
+    page.glib.Device().Record(nullptr);
     for (auto _ : state) {
         page->Update();
         page->Draw();
