@@ -222,8 +222,10 @@ void _GLBTableWnd::AddServerRow(int record, std::string_view player, const Chara
     }
     if (is_restricted && character.is_restricted) Restrict(row, record, character);
 
+    // A field that the list lacks restricts nothing.
     const std::string_view version = GetMenu()->GetGameVersion();
-    if (!version.empty() && list.Value(record, "VER1") != version) table_.SetRowTextEnabled(row, false);
+    const int served = list.FindField("VER1");
+    if (!version.empty() && served >= 0 && list.Value(record, served) != version) table_.SetRowTextEnabled(row, false);
     const int needed = list.FindField("Expbits");
     if (needed >= 0 && !(character.experience_bits & sys_ParseInt(list.Value(record, needed)))) {
         table_.SetRowColor(row, kTooInexperienced);
@@ -399,6 +401,7 @@ void _GLBTableWnd::FillPlayers(int record) {
 // Messages
 
 void _GLBTableWnd::Update() {
+    info_button_.Enable(table_.GetSelectedRow() >= 0);
     _Window::Update();
     if (std::exchange(pings_are_new_, false)) ShowPings();
 }
@@ -433,5 +436,4 @@ void _GLBTableWnd::HandleMessage(std::string_view sender, WndCode code, const Wn
     if (sender == table_.GetName() && code == kWndItemChosen && !target_.empty()) Join(target_);
     if (sender == info_button_.GetName() && code == kWndActivate) ShowDetails(!shows_details_);
     _Window::HandleMessage(sender, code, message);
-    info_button_.Enable(table_.GetSelectedRow() >= 0);
 }

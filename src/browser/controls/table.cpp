@@ -214,6 +214,7 @@ void _TableWnd::ClearFilters(int column) {
     if (column < 0) {
         for (TableColumn& any : columns_) any.filters.clear();
         for (TableRow& row : rows_) row.filtered_out = false;
+        filters_are_stale_ = true;  // for the scroll bar, which must reach them again
     } else if (HasColumn(column)) {
         columns_[column].filters.clear();
         ApplyFilters();

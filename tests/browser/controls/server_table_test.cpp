@@ -68,6 +68,9 @@ TEST(ServerTable, ShowsFieldsPingsAndWhoMayEnter) {
     Serve(page, kServers);
     EXPECT_EQ(Cells(table, 4), "100 500 999 500 ");
     EXPECT_TRUE(table.IsRowTextEnabled(0));
+
+    Serve(page, {.fields = {"Name"}, .records = {{1, 0, {"bare"}, {}}}});
+    EXPECT_TRUE(table.IsRowTextEnabled(0)) << "a list without versions restricts nobody";
 }
 
 TEST(ServerTable, ShowsAServersDetailsAndJoinsIt) {

@@ -85,6 +85,13 @@ TEST(Table, LeavesOutWhatItsFiltersLeaveOut) {
     table.AddFilterNumber(0, _WindowAction::kLess, 99);
     table.ClearFilters(-1);
     EXPECT_EQ(Order(table), "0123");
+    page.Drawn();
+    EXPECT_FALSE(page.Get("TABLEWND_SCROLL").IsVisible());
+    Fill(table, "a,1;b,2;c,3;d,4");
+    table.AddFilterPattern("a*", 0);
+    table.ClearFilters(-1);
+    page.Drawn();
+    EXPECT_TRUE(page.Get("TABLEWND_SCROLL").IsVisible()) << "else the last rows are out of reach";
 }
 
 TEST(Table, ShowsItsRowsUnderTheirTitlesAndOnASecondLineWhereTheyAreTooWide) {
