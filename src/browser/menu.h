@@ -52,7 +52,6 @@ inline constexpr uint32_t kAllEvents = 0xFFFFFFFF;
 using OptionalName = std::optional<std::string_view>;
 
 struct MarkupTree;
-struct PageData;
 
 class _GameMenu {
 public:

@@ -14,9 +14,10 @@
 #include "core/text/strings.h"
 
 bool _GameMenu::LoadDefines(std::string_view file) {
-    defines_.clear();
     const std::optional<std::string> text = cache_ReadFile(file);
-    return text && defines_Parse(*text, defines_);
+    if (!text || text->empty()) return false;
+    defines_.clear();
+    return defines_Parse(*text, defines_);
 }
 
 bool _GameMenu::LoadPage(std::string_view file, std::string_view screen) {

@@ -364,7 +364,7 @@ bool _Window::Show(bool visible) {
     if (modal_ && visible) {
         BringToFront();
         WndRoles.overlay = this;
-    } else if (modal_) {
+    } else if (WndRoles.overlay == this) {
         ClearOverlay();
     }
     return before;

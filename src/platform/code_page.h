@@ -25,8 +25,9 @@ constexpr char32_t pl_ToUnicode(uint8_t character) {
 
 // Nothing for a character that the code page lacks.
 constexpr std::optional<uint8_t> pl_FromUnicode(char32_t code) {
-    for (int character = 0; character <= UINT8_MAX; ++character) {
-        if (pl_ToUnicode(character) == code) return character;
+    if (code <= UINT8_MAX && pl_ToUnicode(static_cast<uint8_t>(code)) == code) return static_cast<uint8_t>(code);
+    for (size_t special = 0; special < kPageSpecials.size(); ++special) {
+        if (kPageSpecials[special] == code) return static_cast<uint8_t>(kFirstPageSpecial + special);
     }
     return std::nullopt;
 }

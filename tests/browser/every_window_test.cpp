@@ -175,7 +175,7 @@ TEST(EveryWindow, IsBuiltFromWhatIsLeftOfADamagedPage) {
         page.Click({260, 68});
         page->Draw();
     };
-    ForEachDamage(Bytes(text.begin(), text.end()), work, 29);
+    ForEachDamage(Bytes(text.begin(), text.end()), work, 101);
 }
 
 }  // namespace

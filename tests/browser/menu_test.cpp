@@ -143,7 +143,7 @@ TEST_F(Browser, SurvivesDamagedAndEndlessPages) {
         page.Frame();
         page.Drawn();
     };
-    ForEachDamage(Bytes(text.begin(), text.end()), load, 5);
+    ForEachDamage(Bytes(text.begin(), text.end()), load, 9);
 
     std::string deep;
     for (int i = 0; i < 10000; ++i) deep += "<WINDOW TYPE=PANEL NAME=w>" + At(0, 0, 9, 9);
