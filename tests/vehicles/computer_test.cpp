@@ -128,7 +128,8 @@ TEST_F(Computer, SoldiersComeDownTheRope) {
         place "Rescue Helicopter" 300 -500 above 25 hover key 20 ai H_BHawkN
         place "Guard Rifleman" 300 -500 above 23.6 key 11
         at start do set object 20 rope out
-        when always after 5 do set object 11 on rope of object 20)");
+        when always after 5 do set object 11 on rope of object 20
+        when always after 20 do set object 20 rope in)");
     Key(20).ai->lift_height = 15 * kFixOne;
     const DCB& soldier = Key(11);
     Run(4);
@@ -136,6 +137,25 @@ TEST_F(Computer, SoldiersComeDownTheRope) {
     EXPECT_TRUE(RunUntil([&] { return soldier.loc.pos.z < At(0, 0, 1.3).z; }, 15));
     Run(1);
     EXPECT_EQ(soldier.hit_points, soldier.def->hit_points);
+    const AiRecord& ai = *Key(20).ai;
+    EXPECT_LT(ai.rope_end, At(0, 0, 2).z);
+    EXPECT_TRUE(RunUntil([&] { return ai.rope_end == ai.rope_level; }, 15));
+}
+
+TEST_F(Computer, APilotLandsWhereHeIsTold) {
+    Start(R"(
+        route tour 300 -350 above 30 radius 20, 450 -300 above 30 radius 20
+        place "Light Helicopter" 300 -500 key 20 route tour
+        place "Guard Rifleman" 296 -500 key 11
+        when object 20 reached tour point 1 do set object 20 landing)",
+          "IF past 0 ENTER ssn2ssn 11 20 END");
+    const DCB& helicopter = Key(20);
+    ASSERT_TRUE(RunUntil([&] { return helicopter.ai->state == AiState::kHeloLand; }, 60));
+    EXPECT_GT(HeightAboveGround(helicopter), 15);
+    Run(20);
+    EXPECT_LT(HeightAboveGround(helicopter), 0.1);
+    EXPECT_LT(KmPerHour(helicopter), 1);
+    EXPECT_EQ(helicopter.hit_points, helicopter.def->hit_points);
 }
 
 TEST_F(Computer, AMineStopsATruck) {

@@ -10,6 +10,7 @@
 #include "tests/support/mission_text.h"
 #include "tests/support/proving_ground.h"
 #include "tests/support/scripted_player.h"
+#include "tools/island/island.h"
 
 namespace {
 
@@ -119,7 +120,78 @@ void DriveTheRoad(const std::string& name, const std::string& item, bool armed =
     trip.GetOutAndWalkAway();
 }
 
+// Somebody who has never played: he looks at the way ahead three times a second, and knows only the keys.
+class Newcomer {
+public:
+    explicit Newcomer(ScriptedPlayer& player) : player_(player) {}
+
+    void SteerTowards(FixVec3 point) {
+        const VehicleDcb& vehicle = Trip::Vehicle();
+        const int32_t error = math_Bearing(point - vehicle.loc.pos) - vehicle.loc.yaw;
+        const int turn = error > math_Degrees(5) ? 'A' : error < -math_Degrees(5) ? 'D' : 0;
+        HoldOnly(math_Abs(error) < math_Degrees(15) ? 'W' : 0, turn);
+    }
+
+    void HoldOnly(int key, int another = 0) {
+        for (const int held : {held_[0], held_[1]}) {
+            if (held != 0 && held != key && held != another) player_.Release(held);
+        }
+        for (const int wanted : {key, another}) {
+            if (wanted != 0 && wanted != held_[0] && wanted != held_[1]) player_.Hold(wanted);
+        }
+        held_ = {key, another};
+        player_.Wait(Seconds(0.33));
+    }
+
+private:
+    ScriptedPlayer& player_;
+    std::array<int, 2> held_ = {};
+};
+
 }  // namespace
+
+PLAY(Driving, ANewcomerKeepsTheCarOnTheRoad) {
+    constexpr double kLookAhead = 20;
+    Trip trip("first_drive", "start 293.3 -541 heading 90\nplace \"Scout Car\" 296 -540 heading 165 key 20");
+    ASSERT_TRUE(trip.Board());
+    Road road = ShapeIsland().road;
+    std::erase_if(road, [](Place place) { return place.row < 540; });  // it begins behind him
+    Newcomer newcomer(trip.player);
+    double furthest_off = 0, top_speed = 0;
+    size_t next = 0;
+    for (int looks = 0; looks < 300 && next + 1 < road.size(); ++looks) {
+        const FixVec3 at = Trip::Vehicle().loc.pos;
+        const Place here = {static_cast<float>(InMetres(at.x)), static_cast<float>(-InMetres(at.y))};
+        while (next + 1 < road.size() && Distance(road[next], here) < kLookAhead) ++next;
+        double off = kLookAhead;
+        for (size_t i = next > 12 ? next - 12 : 0; i < next; ++i)
+            off = std::min<double>(off, FootOnStretch(road, i, here).distance);
+        furthest_off = std::max(furthest_off, off);
+        top_speed = std::max(top_speed, KmPerHour(Trip::Vehicle()));
+        newcomer.SteerTowards(Metres(road[next].column, -road[next].row));
+    }
+    EXPECT_EQ(next + 1, road.size());
+    EXPECT_LT(furthest_off, kRoadHalfWidth + 1.5);  // two wheels on the grass
+    EXPECT_GT(top_speed, 90);
+    EXPECT_EQ(Trip::Vehicle().hit_points, Trip::Vehicle().def->hit_points);
+}
+
+PLAY(Driving, ANewcomerLandsTheHelicopter) {
+    Trip trip("first_flight", "start 293.3 -541 heading 90\nplace \"Light Helicopter\" 296 -540 heading 165 key 20");
+    ASSERT_TRUE(trip.Board());
+    const VehicleDcb& helicopter = Trip::Vehicle();
+    const FixVec3 meadow = Metres(250, -600);
+    Newcomer newcomer(trip.player);
+    int looks = 0;
+    const auto patience = [&] { return ++looks < 200; };
+    while (patience() && HeightAboveGround(helicopter) < 20) newcomer.HoldOnly('E');
+    while (patience() && math_FlatLength(meadow - helicopter.loc.pos) > 35 * kFixOne) newcomer.SteerTowards(meadow);
+    while (patience() && helicopter.flags.Has(DcbFlag::kAirborne)) newcomer.HoldOnly('Q');
+    newcomer.HoldOnly(0);
+    EXPECT_FALSE(helicopter.flags.Has(DcbFlag::kAirborne));
+    EXPECT_LT(math_FlatLength(meadow - helicopter.loc.pos), 30 * kFixOne);
+    EXPECT_EQ(helicopter.hit_points, helicopter.def->hit_points);
+}
 
 PLAY(Driving, TheCar) { DriveTheRoad("car", "Scout Car"); }
 PLAY(Driving, TheTruck) { DriveTheRoad("truck", "Gun Truck", true); }

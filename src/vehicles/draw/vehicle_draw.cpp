@@ -89,6 +89,9 @@ FixMatrix MatrixOf(const GpmRModel& mesh, DCB& vehicle) {
     return math_MatMul(frame, math_MatIdentityAt(-math_VecFromD3D(pivot)));
 }
 
+// Without a model of its wreck nothing is left to see of a vehicle that has lost parts.
+bool HasVanished(const DCB& vehicle) { return vehicle.hidden_parts != 0 && !vehicle.graphicx && !vehicle.husk_final; }
+
 struct Hiding {
     bool hidden;
     uint8_t part;  // 0 = the item names none
@@ -104,6 +107,7 @@ void Draw(GpmRModel& mesh, uint32_t draw_flags, DCB& vehicle, uint16_t shadow,
 }
 
 void aiveh_DrawVehicle(GpmRModel& mesh, uint32_t draw_flags, DCB& vehicle, int level) {
+    if (HasVanished(vehicle)) return;
     PreDraw<aiveh_PoseVehicle>(mesh, draw_flags, vehicle, level);
     Draw(mesh, draw_flags, vehicle, objdraw_ShadowWord(vehicle));
 }
@@ -119,7 +123,7 @@ void aiveh_TankDraw(GpmRModel& mesh, uint32_t draw_flags, DCB& tank, int) {
 // Rotors have a part with blades, for when they are slow, and one that is a blur.
 void aiveh_DrawHelicopter(GpmRModel& mesh, uint32_t draw_flags, DCB& object, int) {
     const VehicleDcb* helicopter = AsVehicle(&object);
-    if (!helicopter) return;
+    if (!helicopter || HasVanished(object)) return;
     if (object.def->attrib.Has(ItemAttrib::kFastRope)) aiveh_DrawFastRope(object);
     aiveh_PoseHelicopter(*helicopter);
     const auto &rotor = object.def->rotor_parts, &aux = object.def->aux_parts;
@@ -135,7 +139,7 @@ void aiveh_DrawHelicopter(GpmRModel& mesh, uint32_t draw_flags, DCB& object, int
 
 void aiveh_DrawPlane(GpmRModel& mesh, uint32_t draw_flags, DCB& object, int) {
     const VehicleDcb* plane = AsVehicle(&object);
-    if (!plane) return;
+    if (!plane || HasVanished(object)) return;
     aiveh_PosePlane(*plane);
     const auto &rotor = object.def->rotor_parts, &aux = object.def->aux_parts;
     const bool fast = plane->rotor_speed > kBlursFrom, slow = plane->rotor_speed < kBlursFrom,

@@ -103,8 +103,9 @@ void drive_TurnWheels(Drive& drive, int32_t target) {
 
 void drive_Roll(Drive& drive, FixVec3 way) {
     VehicleDcb& vehicle = drive.vehicle;
+    const int32_t speed = vehicle.speed;  // what a slide brakes shows in the next tick
     if (!SlidesOn(drive)) EndSlide(vehicle);
-    const FixVec3 velocity = math_Scale(drive.IsSliding() ? vehicle.slide_dir : way, vehicle.speed);
+    const FixVec3 velocity = math_Scale(drive.IsSliding() ? vehicle.slide_dir : way, speed);
     vehicle.vel = {velocity.x, velocity.y, vehicle.tumbling ? vehicle.vel.z : velocity.z};
 }
 

@@ -109,6 +109,7 @@ void FlyToWaypoint(VehicleDcb& aircraft, FixVec3 waypoint) {
 
 void FlyByAi(VehicleDcb& aircraft) {
     AiRecord& ai = *aircraft.ai;
+    if (ai.state == kHeloPretty && ai.home_state == kHeloLand) return HoldDown(aircraft, kGentlyDown);  // as told
     if (ai.state == kHeloPretty) ai_ForceState(ai, kHeloFollowWp);
     ai.ai_heading_copy = ai.ai_heading;
     ai.want_speed = ai.ai_speed;
