@@ -63,7 +63,7 @@ PLAY(Cinematics, AWonMissionEndsInItsFiguresAndALostOneCanBePlayedAgain) {
     ASSERT_TRUE(player.StartMission("won.bms"));
     ASSERT_TRUE(player.WaitUntil([] { return MissionRun.end_sequence; }, Seconds(3)));
     player.Wait(Seconds(1));
-    player.Picture("won_last_look");
+    player.Picture("last_look");
     ASSERT_TRUE(player.LeaveSummary("won"));
 
     ASSERT_TRUE(player.StartMission("lost.bms"));

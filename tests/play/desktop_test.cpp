@@ -4,9 +4,13 @@
 #include <sys/prctl.h>
 #include <sys/wait.h>
 
+#include "cine/cinematics.h"
+#include "cine/editor/editor.h"
+#include "cine/player.h"
 #include "core/files/file.h"
 #include "core/math/geometry.h"
 #include "core/sys.h"
+#include "platform/dialogs/box.h"
 #include "platform/time.h"
 #include "session/game_loop.h"
 #include "session/input/keyboard.h"
@@ -66,6 +70,14 @@ struct Desktop {
         ASSERT_TRUE(Until([] { return SysBlock.has_focus.load(); }));
     }
 
+    // From the menu, and past the opening.
+    bool StartMission() {
+        Do("key Return");
+        const bool runs = Until([this] { return player.IsInMission(); });
+        cine_Clear();
+        return runs;
+    }
+
     void Do(const std::string& words) {
         Xdo(words);
         player.Wait(1);
@@ -85,8 +97,7 @@ PLAY(Desktop, TheViewFollowsTheMouseAndLosingTheFocusLetsGoOfAll) {
     Desktop desktop;
     ScriptedPlayer& player = desktop.player;
     desktop.Open();
-    desktop.Do("key Return");
-    ASSERT_TRUE(desktop.Until([&] { return player.IsInMission(); }));
+    ASSERT_TRUE(desktop.StartMission());
     player.Wait(Seconds(1));
     const auto view = [&] { return std::pair(player.Soldier().loc.yaw, player.Soldier().loc.pitch); };
     const auto start = view();
@@ -154,6 +165,7 @@ PLAY(Desktop, TheContinuePromptWaitsForAClickOrTheClosingOfTheWindow) {
     player.Picture("continue_prompt");
     desktop.Do("click 1");
     ASSERT_TRUE(desktop.Until([&] { return player.IsInMission(); }));
+    cine_Clear();
     player.Wait(8);
     EXPECT_EQ(player.Soldier().loc.yaw, kQuarterTurn);
 
@@ -161,6 +173,39 @@ PLAY(Desktop, TheContinuePromptWaitsForAClickOrTheClosingOfTheWindow) {
     come_to_the_prompt();
     desktop.Do("key alt+F4");
     EXPECT_TRUE(desktop.Until([&] { return player.HasEnded(); }));
+}
+
+// The game waits while a dialog is open, so what is done in it is done beside the game.
+void DoInDialog(const std::string& words) { EXPECT_EQ(std::system(("(sleep 3; xdotool " + words + ") &").c_str()), 0); }
+
+std::string ClickAt(int x, int y) {
+    return "mousemove " + std::to_string(x) + " " + std::to_string(y) + " sleep 0.5 mousedown 1 sleep 0.5 mouseup 1 ";
+}
+
+PLAY(Desktop, AnAuthorSavesACinematicAndTheMissionOpensWithIt) {
+    Desktop desktop;
+    ScriptedPlayer& player = desktop.player;
+    desktop.Open();
+    pl_SetAttended(true);
+    ASSERT_TRUE(desktop.StartMission());
+    player.Wait(Seconds(1));
+    player.Press(kKeyBackquote);
+    player.TypeLine("cinedit");
+    ASSERT_TRUE(CineEditor.open);
+    player.Press(kKeyF4);
+
+    const GPoint window = {473, 466}, question = {520, 406};  // both in the middle of the screen
+    // "Letterbox", and OK in both dialogs.
+    DoInDialog(ClickAt(680, 596) + "sleep 1 " + ClickAt(921, 546) + "sleep 2 " + ClickAt(921, 546));
+    desktop.Do(ClickAt(window.x + 106, window.y + 50));  // "Insert Event"
+    ASSERT_TRUE(desktop.Until([] { return CinePlayer.events.size() == 1; }));
+
+    DoInDialog(ClickAt(question.x + 382, question.y + 362));  // "Save" in the dialog that asks where to
+    desktop.Do(ClickAt(window.x + 106, window.y + 242));      // "Save, Exit && Restart"
+    EXPECT_TRUE(desktop.Until([] { return !CineEditor.open && cine_IsPlaying(); }));
+    EXPECT_EQ(CinePlayer.events.size(), 1u);
+    EXPECT_THAT(player.Folder().Read("range1.cin"), testing::HasSubstr("BEGIN LETTERBOX"));
+    pl_SetAttended(false);
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "characters/chase_camera.h"
 #include "cine/cinematics.h"
@@ -22,6 +23,7 @@ namespace {
 constexpr float kWidestZoom = 0.25f, kClosestZoom = 4;
 
 CineKeyRepeat g_keys;
+bool g_typing = false;
 
 bool Shift() { return key_IsDown(kKeyShift); }
 bool Ctrl() { return key_IsDown(kKeyCtrl); }
@@ -250,7 +252,9 @@ void cine_EditModeStop() {
 
 void cine_EditModeTick() {
     if (CineEditor.line_timer > 0) --CineEditor.line_timer;
-    if (input_IsTyping()) return g_keys.Hold();  // what is down belongs to the text
+    const bool typed = std::exchange(g_typing, input_IsTyping());
+    if (typed || g_typing) g_keys.Hold();  // what is down belongs to the text, and so does the Enter that ends it
+    if (g_typing) return;
 
     cine_StepPrompts();
     if (g_keys.GoesDown(kKeyEnter)) Enter();

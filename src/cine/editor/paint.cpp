@@ -1,7 +1,9 @@
 // cine/editor/paint.cpp
 #include "cine/editor/paint.h"
 
+#include "glib/images/image.h"
 #include "glib/materials/material.h"
+#include "glib/screen.h"
 
 namespace {
 
@@ -22,7 +24,7 @@ void cine_FillLabelled(const gfx::Rect& area, Argb rgb, std::string_view label) 
     cine_Fill({area.left + 1, area.top + 1, area.right - 1, area.bottom - 1}, Opaque(rgb));
     const GSize size = GLib::MeasureText(CineFonts.small, label);
     const GPoint at = {(area.left + area.right) / 2, (area.top + area.bottom - size.height) / 2};
-    GLib::DrawText(CineFonts.small, ToFloat(at), 0xFF000000, label, {.flags = kTextCentred, .z = 0.5f});
+    GLib::DrawText(CineFonts.small, ToFloat(at), 0xFF000000, label, {.flags = kTextCentred, .z = kOverlayDepth});
 }
 
 void cine_DrawFrame(const gfx::Rect& area, Argb color) {
@@ -35,4 +37,9 @@ void cine_DrawFrame(const gfx::Rect& area, Argb color) {
                                 {area.left, area.bottom - 1},
                                 {area.left, area.top}})
         GLib::LineTo(corner.x, corner.y);
+}
+
+void cine_Write(GPoint at, std::string_view text) {
+    GLib::DrawText(CineFonts.plain, ToFloat({at.x + 1, at.y + 1}), 0xFF000000, text, {.z = kOverlayDepth});
+    GLib::DrawText(CineFonts.plain, ToFloat(at), kNeutralTint, text, {.z = kOverlayDepth});
 }

@@ -16,8 +16,6 @@ struct CineScreenFonts {
 };
 inline CineScreenFonts CineFonts;
 
-inline constexpr Argb kCineTextColor = 0xFF7F7F7F;  // white, as fonts draw it
-
 void cine_Fill(const gfx::Rect& area, Argb color);
 
 // In its colour with darker edges, and with a black label in its middle.
@@ -25,9 +23,8 @@ void cine_FillLabelled(const gfx::Rect& area, Argb rgb, std::string_view label);
 
 void cine_DrawFrame(const gfx::Rect& area, Argb color);
 
-inline void cine_Write(GPoint at, std::string_view text, Argb color = kCineTextColor) {
-    GLib::DrawText(CineFonts.plain, ToFloat(at), color, text, {.z = 0.5f});
-}
+// White with a shadow, so that it can be read on any picture.
+void cine_Write(GPoint at, std::string_view text);
 
 // The strip and the time line, by themselves (cine/editor/strip.cpp, time_line.cpp).
 void cine_DrawStrip(const gfx::Rect& area);

@@ -161,7 +161,7 @@ void cine_DrawEditorMessages() {
 
 void cine_CreateScreenFonts() {
     CineFonts = {GLib::CreateFont(), GLib::CreateFont()};
-    if (CineFonts.plain) CineFonts.plain->InitFromGdi("Arial", 14, kFontOutlined);
+    if (CineFonts.plain) CineFonts.plain->InitFromGdi("Arial", 14, kFontBold);
     if (CineFonts.small) CineFonts.small->InitFromGdi("Arial", 10, kFontBold);
 }
 

@@ -74,7 +74,7 @@ void DrawTextView(const PlControl& control) {
 
 // Each part after a tab begins at the next stop.
 void DrawInColumns(const std::string& text, std::span<const int> tab_stops) {
-    const float left = ImGui::GetItemRectMin().x;
+    const float left = ImGui::GetStyle().FramePadding.x;
     size_t begin = 0;
     for (size_t column = 0; column <= tab_stops.size() && begin <= text.size(); ++column) {
         const size_t end = std::min(text.find('\t', begin), text.size());

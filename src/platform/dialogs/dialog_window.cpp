@@ -110,6 +110,7 @@ std::unique_ptr<PlDialogWindow> PlDialogWindow::Open(PlDialog& dialog) {
     ImGuiIO& io = ImGui::GetIO();
     io.IniFilename = nullptr;
     io.ConfigFlags |= ImGuiConfigFlags_NavEnableKeyboard;
+    io.MouseDoubleClickTime = 0.5f;
     for (const auto& [key, scancode] : kKeys) io.KeyMap[key] = scancode;
     pl_SetDialogLook();
     self->LoadFonts();

@@ -1,0 +1,84 @@
+// An author works on a mission's opening with the edit mode's keys. The editor's window is tried in desktop_test.cpp.
+#include <gmock/gmock.h>
+
+#include "cine/cinematics.h"
+#include "cine/editor/editor.h"
+#include "cine/events/cameras.h"
+#include "cine/events/fades.h"
+#include "cine/player.h"
+#include "session/input/text_entry.h"
+#include "tests/support/scripted_player.h"
+
+namespace {
+
+void ToggleEditor(ScriptedPlayer& player) {
+    player.Wait(Seconds(1));  // a line within a second of the last is dropped
+    player.Press(kKeyBackquote);
+    player.TypeLine("cinedit");
+}
+
+template <class Event>
+Event& Last() {
+    return dynamic_cast<Event&>(*CinePlayer.events.back());
+}
+
+PLAY(CinematicEditor, KeysMakeShotsAndFadesAndSaveThem) {
+    ScriptedPlayer player;
+    ASSERT_TRUE(player.StartMission());
+    const FixVec3 start = player.Soldier().loc.pos;
+    ToggleEditor(player);
+    ASSERT_TRUE(CineEditor.open);
+    EXPECT_GE(CinePlayer.events.size(), 8u) << "the mission's opening is there to be changed";
+    player.Press(kKeyF4);
+    EXPECT_TRUE(CinePlayer.events.empty());
+
+    for (const int key : {int{'N'}, int{kKeyRightBracket}, int{kKeyEnter}}) player.Press(key);
+    player.PointAt({320, 400});
+    player.Click();
+    player.Press(kKeyEnter);
+    ASSERT_EQ(CinePlayer.events.size(), 1u);
+    EXPECT_EQ(Last<CineLetterbox>().fade, CineFade::kOut);
+    EXPECT_EQ(Last<CineLetterbox>().span.duration, 62);
+
+    player.Press(kKeyRight, kKeyShift);
+    player.Press(kKeyRight, kKeyShift);
+    EXPECT_EQ(CineEditor.tick, 63);
+    player.Press('N');
+    player.Press(kKeyRightBracket);
+    player.Press(kKeyRightBracket);
+    player.Press(kKeyEnter);
+    ASSERT_TRUE(input_IsTyping());
+    player.TypeLine("2");
+    for (int question = 0; question < 3; ++question) player.Press(kKeyEnter);
+    ASSERT_EQ(CinePlayer.events.size(), 2u);
+    player.Hold('W');
+    player.Wait(20);
+    player.Release('W');
+    player.Press('2', kKeyShift);
+    const CineCameraPath path = Last<CineMoveCamera>().path;
+    EXPECT_EQ(std::pair(path.camera, Last<CineMoveCamera>().span.start), std::pair(2, 63));
+    EXPECT_NE(path.begin.at.pos, path.end.at.pos);
+
+    player.Press('N');
+    player.Press(kKeyEnter);
+    player.Type("i");  // does not load anew
+    player.Press(kKeyEscape);
+    EXPECT_FALSE(CineEditor.new_type || input_IsTyping());
+    EXPECT_EQ(CinePlayer.events.size(), 2u);
+
+    player.Press('T');
+    EXPECT_EQ(CineEditor.lines.back(), "CINE File Saved.");
+    EXPECT_THAT(player.Folder().Read("range1.cin"), testing::HasSubstr("CINDEX         CAMERA2"));
+    player.Press(kKeyF4);
+    player.Press('I');
+    ASSERT_EQ(CinePlayer.events.size(), 2u);
+    EXPECT_NEAR(Last<CineMoveCamera>().path.end.at.pos.x, path.end.at.pos.x, kFixOne / 500);
+
+    EXPECT_EQ(player.Soldier().loc.pos, start) << "the keys have moved him";
+    ToggleEditor(player);
+    EXPECT_FALSE(CineEditor.open);
+    EXPECT_TRUE(player.Folder().Has("range1.oln"));
+    EXPECT_TRUE(player.WalkTo(start + Metres(0, 5)));
+}
+
+}  // namespace
