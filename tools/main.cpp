@@ -36,6 +36,7 @@ const std::vector<Step> kSteps = {
     BuildMenuPictures,
     BuildMenuFonts,
     BuildSummaryPictures,
+    BuildIntroFilm,
     BuildPanelPictures,
     BuildMarkPictures,
     PaintParticles,

@@ -5,6 +5,8 @@
 
 #include <array>
 #include <cstdint>
+#include <string>
+#include <vector>
 
 #include "core/fixed_text.h"
 
@@ -43,6 +45,15 @@ struct GameOverValues {
     std::array<int32_t, 2> side_scores = {};
     std::array<Leader, 3> leaders = {};  // the best first
     uint32_t time = 0;                   // pl_Ticks, when the game ended
+
+    // What everybody did, for the page of results.
+    struct PlayerRow {
+        std::string name;
+        int32_t team;
+        std::vector<int32_t> values;  // by `fields`; -1 is none
+    };
     bool has_statistics = false;
+    std::vector<int32_t> fields;  // numbers of ScoreField, a column each
+    std::vector<PlayerRow> players;
 };
 inline GameOverValues GameOverResult;

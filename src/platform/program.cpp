@@ -1,6 +1,7 @@
 // platform/program.cpp
 #include "platform/program.h"
 
+#include <fcntl.h>
 #include <spawn.h>
 #include <strings.h>
 #include <unistd.h>
@@ -72,3 +73,18 @@ bool pl_OpenWebAddress(const std::string& address) {
     return IsWebAddress(address) &&
            posix_spawnp(nullptr, words[0], nullptr, nullptr, const_cast<char**>(words), environ) == 0;
 }
+
+bool pl_StartProgram(const std::string& path, std::span<const char* const> words, const std::string& output_file) {
+    std::vector<const char*> arguments = {path.c_str()};
+    arguments.insert(arguments.end(), words.begin(), words.end());
+    arguments.push_back(nullptr);
+    posix_spawn_file_actions_t files;
+    posix_spawn_file_actions_init(&files);
+    posix_spawn_file_actions_addopen(&files, STDOUT_FILENO, output_file.c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0644);
+    const int result =
+        posix_spawn(nullptr, path.c_str(), &files, nullptr, const_cast<char**>(arguments.data()), environ);
+    posix_spawn_file_actions_destroy(&files);
+    return result == 0;
+}
+
+int pl_ProcessNumber() { return getpid(); }

@@ -24,6 +24,10 @@ std::string pl_ProgramPath();
 // Texts follow the user's language, but numbers are always written with a point.
 void pl_UseUserLocale();
 
+// Starts a program of the game's folder, whose output goes to a file. False when it isn't there or does not start.
+bool pl_StartProgram(const std::string& path, std::span<const char* const> words, const std::string& output_file);
+int pl_ProcessNumber();  // of this one
+
 // Opens an http or https address in the desktop's browser. The address may come from a fetched page, so anything
 // else is refused (false).
 bool pl_OpenWebAddress(const std::string& address);

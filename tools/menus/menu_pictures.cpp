@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "tools/menus/menus.h"
+#include "tools/menus/title_picture.h"
 #include "tools/screens/brush.h"
 #include "tools/screens/font_writer.h"
 #include "tools/screens/scene.h"
@@ -13,11 +14,11 @@ constexpr Vec3 kGlass = {18, 28, 38};
 constexpr Vec3 kBrass = {214, 168, 104};
 constexpr int kFrameHeight = 32;
 
-// The middle of the scene: pages are stretched to the screen, and this is in proportion on a wide one.
 Picture WideScene() {
     const Picture scene = PaintScene();
-    constexpr int kSkipped = 116 * kSceneDetail;
-    return Picture(scene.width, scene.width * 9 / 16).Paint([&](int x, int y) { return scene.At(x, y + kSkipped); });
+    return Picture(scene.width, scene.width * 9 / 16).Paint([&](int x, int y) {
+        return scene.At(x, y + kTitleSkippedRows);
+    });
 }
 
 Picture Titled(Picture picture) {
@@ -107,16 +108,34 @@ Bytes CheckBoxes() {
     });
 }
 
+// What the pointer becomes while the game is busy.
+Bytes Hourglass() {
+    constexpr int kSide = 32;
+    const auto shape = [](float grow) {
+        Picture mask(kSide, kSide, 0xFF000000);
+        Brush brush(mask, {255, 255, 255});
+        brush.Polygon({{6 - grow, 4 - grow}, {24 + grow, 4 - grow}, {15 + grow, 15}, {15 - grow, 15}});
+        brush.Polygon({{15 - grow, 15}, {15 + grow, 15}, {24 + grow, 26 + grow}, {6 - grow, 26 + grow}});
+        return mask;
+    };
+    const Picture fill = shape(0.5f), edged = shape(2.5f);
+    return EncodeTga(Picture(kSide, kSide).Paint([&](int x, int y) {
+        return ToArgb(Mix(kGlass, kBrass, ToRgb(fill.At(x, y)).x / 255), ToRgb(edged.At(x, y)).x);
+    }));
+}
+
 }  // namespace
 
+Picture PaintTitle() { return Titled(WideScene()); }
+
 void BuildMenuPictures(GameFiles& game) {
-    const Picture scene = WideScene();
-    game.packed["mnutitle.pcx"] = EncodePcx(Titled(scene));
-    game.packed["mnuback.pcx"] = EncodePcx(AtDusk(Halved(scene)));
+    game.packed["mnutitle.pcx"] = EncodePcx(PaintTitle());
+    game.packed["mnuback.pcx"] = EncodePcx(AtDusk(Halved(WideScene())));
     game.packed["mnubutn.tga"] = Buttons();
     game.packed["mnuntry.tga"] = Entries();
     game.packed["mnutab.tga"] = Tabs();
     game.packed["mnuchek.tga"] = CheckBoxes();
+    game.packed["hourglas.tga"] = Hourglass();
 }
 
 void BuildMenuFonts(GameFiles& game) {

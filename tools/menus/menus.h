@@ -11,5 +11,8 @@ void BuildMenuPages(GameFiles& game);
 
 void BuildMenuPictures(GameFiles& game);
 
+// "prolog.bik", which the game shows when it is first started.
+void BuildIntroFilm(GameFiles& game);
+
 // Finer than the HUD's, as the pages are stretched to the screen.
 void BuildMenuFonts(GameFiles& game);

@@ -1,6 +1,8 @@
 // tools/sounds/sample_sounds.cpp
 #include "tools/sounds/sample_sounds.h"
 
+#include <stdexcept>
+
 #include "tools/sounds/sound_files.h"
 
 namespace {
@@ -121,4 +123,11 @@ void BuildSounds(GameFiles& game) {
     AddBank(game, "menu");
     AddMusic(game, "game", "GAMEMUS");
     AddMusic(game, "menu", "MENUMUS");
+}
+
+Signal SynthesisePiece(const GameFiles& game, const std::string& file, const std::string& name, int rate) {
+    for (const SoundRecipe& recipe : ReadRecipes(game, file).sounds) {
+        if (recipe.head.Word(1) == name) return Synthesise(recipe, rate, 1);
+    }
+    throw std::runtime_error(file + " has no piece " + name);
 }

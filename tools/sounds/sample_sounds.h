@@ -4,5 +4,9 @@
 #pragma once
 
 #include "tools/game_files.h"
+#include "tools/sounds/synth.h"
 
 void BuildSounds(GameFiles& game);
+
+// One piece of a file there, for whoever needs it in another form.
+Signal SynthesisePiece(const GameFiles& game, const std::string& file, const std::string& name, int rate);

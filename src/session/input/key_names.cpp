@@ -83,15 +83,19 @@ std::string key_Name(int key) {
     return text_GetAlt2("Keys", name.item, name.fallback.c_str());
 }
 
+std::string key_NameWithModifier(int key, int modifier) { return TextOf(kModifiers, modifier) + key_Name(key); }
+
+std::string key_MouseInputName(int input) { return TextOf(kMouseInputs, input); }
+
 std::string key_BindingText(const KeyAction& action) {
     const bool modified = (action.key1 != 0 && action.key1_mod != 0) || (action.key2 != 0 && action.key2_mod != 0);
     std::string text;
-    if (action.key1 != 0) text = TextOf(kModifiers, action.key1_mod) + key_Name(action.key1);
+    if (action.key1 != 0) text = key_NameWithModifier(action.key1, action.key1_mod);
     if (action.key2 != 0 && (modified || action.key1 == 0))
-        AddChoice(text, TextOf(kModifiers, action.key2_mod) + key_Name(action.key2));
+        AddChoice(text, key_NameWithModifier(action.key2, action.key2_mod));
     if (action.mouse != 0)
         AddChoice(text,
-                  (action.mouse_mod != 0 ? key_Name(action.mouse_mod) + '-' : "") + TextOf(kMouseInputs, action.mouse));
+                  (action.mouse_mod != 0 ? key_Name(action.mouse_mod) + '-' : "") + key_MouseInputName(action.mouse));
     if (action.flags.Has(ActFlag::kAlwaysAlt)) text += " *";
     return text.substr(0, kLongestBindingText);
 }
