@@ -78,6 +78,9 @@ std::string menu_Text(std::string_view group, const TextTable* table, std::strin
 // Shows a text on the page of the online service, which tells whatever ended a game, with the way back to this one.
 void menu_ShowError(std::string_view text);
 
+// Shows a frame of the main menu at once, before something that takes a while.
+void menu_DrawNow();
+
 // Ends the menus, and the program with them.
 void menu_EndProgram();
 

@@ -9,3 +9,6 @@ extern const GameState kMainMenuState;
 
 // Follows a game, and goes on by MissionState.
 extern const GameState kPostMenuState;
+
+// Ends the menus for good, wherever the program was left from. May be called again and again.
+void menu_Shutdown();

@@ -151,7 +151,7 @@ void movie_PlayFile(std::string_view file) {
 }
 
 void menu_PlayIntro() {
-    if (Menu.skip_intro) return;
+    if (Menu.skip_intro || sys_StartSwitches.serve_only) return;
     for (const char* file : {"prolog.bik", "intro.bik"}) movie_PlayFile(OfExpansion(file));
     for (PlayerProfile& profile : Profiles) profile.intro = 0;
     profile_Save();

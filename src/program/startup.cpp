@@ -310,6 +310,7 @@ bool sys_Init() {
 }
 
 void sys_Shutdown() {
+    menu_Shutdown();
     missionlist_Free();
     vid_LostDevice();
     sfx_FreeProfiles();

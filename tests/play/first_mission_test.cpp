@@ -10,7 +10,6 @@
 #include "session/overlays.h"
 #include "session/screens/key_help.h"
 #include "session/session.h"
-#include "stubs/main_menu.h"
 #include "tests/support/scripted_player.h"
 #include "tests/support/virtual_joystick.h"
 #include "weapons/local_player.h"
@@ -64,7 +63,7 @@ PLAY(FirstMission, HeWalksToTheFarmAndWins) {
 
     ASSERT_TRUE(player.WaitUntil([] { return MissionRun.end_sequence; }, Seconds(10), 8));
     ASSERT_TRUE(player.LeaveSummary());
-    EXPECT_EQ(MainMenu.message, "Mission accomplished");
+    EXPECT_EQ(MissionRun.result, MissionResult::kWon);
 }
 
 PLAY(FirstMission, HeStandsInTheOpenAndLoses) {
@@ -74,7 +73,7 @@ PLAY(FirstMission, HeStandsInTheOpenAndLoses) {
     player.WalkTo(Metres(262, -520));
     EXPECT_TRUE(player.WaitUntil([] { return MissionRun.end_sequence; }, Seconds(90), 30));
     ASSERT_TRUE(player.LeaveSummary());
-    EXPECT_EQ(MainMenu.message, "Mission failed");
+    EXPECT_EQ(MissionRun.result, MissionResult::kLost);
     EXPECT_EQ(player.Folder().Read("score.ini").size(), 15192u);
 }
 

@@ -8,12 +8,12 @@
 #include "core/random.h"
 #include "core/sys.h"
 #include "glib/glib.h"
+#include "menus/menu.h"
 #include "platform/gfx/device.h"
 #include "session/game_record.h"
 #include "session/input/key_actions.h"
 #include "session/input/text_entry.h"
 #include "session/session.h"
-#include "stubs/main_menu.h"
 #include "tests/support/mission_text.h"
 #include "tests/support/scripted_player.h"
 #include "weapons/local_player.h"
@@ -169,7 +169,7 @@ PLAY(MissionCycle, OneThatFailsToLoadSaysWhyAndTheNextStarts) {
                                       {"short.bms", "short.bms"},
                                       {"garbled.bms", "garbled.bms"}}) {
         EXPECT_THAT(ErrorsOf([&] { EXPECT_FALSE(player.StartMission(file)); }), HasSubstr(named));
-        EXPECT_THAT(MainMenu.message, HasSubstr("Error - Mission requires")) << file;
+        EXPECT_THAT(menu_GetText({}, "VESTRAHUB"), HasSubstr("needs files")) << file;
         ASSERT_TRUE(player.StartMission("good.bms")) << "after " << file;
         player.Wait(Seconds(0.5));
         ASSERT_TRUE(player.LeaveMission());

@@ -22,7 +22,6 @@
 #include "session/saved_game.h"
 #include "session/saves/save_file.h"
 #include "session/session.h"
-#include "stubs/main_menu.h"
 #include "terrain/sky/env_def.h"
 #include "tests/support/mission_text.h"
 #include "tests/support/scripted_player.h"
@@ -287,9 +286,9 @@ PLAY(SavedGame, GoesOnTheNextEveningWhereHeWas) {
 
     // And he can win from there.
     while (player.IsInMission() && !player.ShootDead(*dcb_FindByKey(kLastGuard), Seconds(5)))
-        ASSERT_TRUE(player.WalkTo(dcb_FindByKey(kLastGuard)->loc.pos, 45)) << MainMenu.message;
+        ASSERT_TRUE(player.WalkTo(dcb_FindByKey(kLastGuard)->loc.pos, 45));
     ASSERT_TRUE(player.WaitUntil([&] { return player.IsInMenu(); }, Seconds(10), 8));
-    EXPECT_EQ(MainMenu.message, "Mission accomplished");
+    EXPECT_EQ(MissionRun.result, MissionResult::kWon);
 }
 
 PLAY(SavedGame, TheMissionsLimitHoldsAndAnOldSaveIsReplacedOnlyByAWholeOne) {

@@ -8,12 +8,14 @@
 #include <cstdlib>
 #include <filesystem>
 
+#include "browser/controls/list.h"
 #include "cine/cinematics.h"
 #include "cine/player.h"
 #include "code/objects/frames.h"
 #include "core/math/geometry.h"
 #include "core/text/strings.h"
 #include "glib/glib.h"
+#include "menus/menu.h"
 #include "menus/menu_states.h"
 #include "menus/settings/mission_list.h"
 #include "menus/settings/profile.h"
@@ -23,7 +25,6 @@
 #include "session/input/mouse.h"
 #include "session/loop/mission_start.h"
 #include "session/session.h"
-#include "stubs/main_menu.h"
 #include "tests/support/stepped_program.h"
 #include "weapons/local_player.h"
 #include "weapons/player/aim.h"
@@ -85,6 +86,7 @@ ScriptedPlayer::ScriptedPlayer(const PlayOptions& options) : options_(options) {
         setenv("DISPLAY", options.display.c_str(), 1);
     }
     setenv("SDL_AUDIODRIVER", "dummy", 0);
+    if (!options.films) std::filesystem::remove("prolog.bik");
     setenv("XDG_RUNTIME_DIR", folder_.Path().c_str(), 1);
 }
 
@@ -100,16 +102,40 @@ void ScriptedPlayer::Launch() {
     program_->Run(0);
     pl_SetFaultHandler(nullptr);  // a crash is the sanitizer's or the debugger's to explain
     WaitUntil([&] { return IsInMenu(); });
-    Press(kKeyShift);  // or the menu starts the sample mission by itself
 }
 
 bool ScriptedPlayer::StartMission(const std::string& file) {
     Launch();
-    const auto is_chosen = [&] { return str_EqualNoCase(MainMenu.mission_file, file); };
-    for (size_t left = missionlist_Entries().size(); left > 0 && !is_chosen(); --left) Press(kKeyDown);
-    if (!IsInMenu() || !is_chosen()) return false;
-    Press(kKeyEnter);
-    return WaitForMission();
+    const auto is_shown = [](const char* screen) { return str_EqualNoCase(Menu.browser->GetScreenName(), screen); };
+    if (is_shown("VH_MULTI_PLAYER")) ClickWindow("BACK");
+    if (is_shown("STARTUP")) ClickWindow("SP");
+    const MissionInfo* mission = missionlist_Find(file);
+    const auto* list = menu_Find<_ListWnd>({}, "IA_LIST");
+    for (int item = 0; mission && list && item < list->GetItemCount(); ++item) {
+        if (list->GetItemValue(item) != mission - missionlist_Entries().data()) continue;
+        return ClickWindow("IA_LIST", item) && ClickWindow("ACCEPT") && WaitForMission();
+    }
+    return false;
+}
+
+bool ScriptedPlayer::ClickWindow(const std::string& name, int item) {
+    Launch();
+    const auto find = [&] { return menu_Find<_Window>({}, name); };
+    return WaitUntil([&] { return find() != nullptr; }, Seconds(1)) && ClickWindow(*find(), item);
+}
+
+bool ScriptedPlayer::ClickWindow(_Window& window, int item) {
+    if (!WaitUntil([&] { return window.IsActive(); }, Seconds(1))) return false;
+    WndRect place = window.ScreenRect();
+    if (auto* list = dynamic_cast<_ListWnd*>(&window); list && item >= 0) {
+        list->ScrollTo(item);
+        place = list->PlaceOfItem(item);
+    }
+    const WndRect pixels = Menu.browser->ScaleRect(place);
+    PointAt({(pixels.left + pixels.right) / 2, (pixels.top + pixels.bottom) / 2});
+    Wait(1);
+    Click();
+    return true;
 }
 
 void ScriptedPlayer::WhileLoading(std::function<void()> act) {

@@ -28,6 +28,8 @@
 #include "tests/support/metres.h"
 #include "tests/support/scratch_folder.h"
 
+class _Window;
+
 // A test in a process of its own, as the program can run only once in one.
 #define PLAY(suite, name)                                    \
     void suite##_##name##_Story();                           \
@@ -41,6 +43,7 @@ constexpr int Seconds(double seconds) { return static_cast<int>(seconds * 62.5);
 struct PlayOptions {
     std::string switches = "";  // of the command line
     bool opengl = false;
+    bool films = false;        // those before the title
     std::string display = "";  // an X server to open a real window on
     int ticks_per_frame = 8;   // at most, within one wait; up to 30
     bool opening = false;      // he watches what a mission opens with; else he begins at once
@@ -66,6 +69,11 @@ public:
 
     // Starts the program and waits for its main menu. Whatever else the player does first, does this too.
     void Launch();
+
+    // Clicks a window of the menus' current page by its name, once it can be worked. False when it can't. Of a list,
+    // the item of that number is clicked.
+    bool ClickWindow(const std::string& name, int item = -1);
+    bool ClickWindow(_Window& window, int item = -1);
 
     // From the main menu, and past the continue prompt. False when it does not come to run.
     bool StartMission(const std::string& file = "range1.bms");

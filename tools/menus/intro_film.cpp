@@ -47,7 +47,7 @@ Picture Blend(const Picture& from, const Picture& to, float share) {
 }  // namespace
 
 void BuildIntroFilm(GameFiles& game) {
-    const Picture scene = PaintScene();
+    const Picture& scene = PaintScene();
     const Picture plain = Frame(scene, kLastView, 1), titled = Halved(PaintTitle());
     FilmWriter film(kWidth, kHeight, SynthesisePiece(game, "film.music", "prologue", kFilmSoundRate));
     for (int i = 0; i < kSeconds * kFilmRate; ++i) {

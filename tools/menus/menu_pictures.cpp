@@ -15,7 +15,7 @@ constexpr Vec3 kBrass = {214, 168, 104};
 constexpr int kFrameHeight = 32;
 
 Picture WideScene() {
-    const Picture scene = PaintScene();
+    const Picture& scene = PaintScene();
     return Picture(scene.width, scene.width * 9 / 16).Paint([&](int x, int y) {
         return scene.At(x, y + kTitleSkippedRows);
     });
@@ -108,6 +108,28 @@ Bytes CheckBoxes() {
     });
 }
 
+// Fields that open or step: with arrows, of which each points away from the middle or, at the right, down.
+Bytes Fields(bool steps) {
+    constexpr Look kLooks[] = {{{24, 36, 48}, 160, {174, 180, 184}, 110},
+                               {{20, 28, 36}, 96, {90, 96, 100}, 60},
+                               {{40, 56, 72}, 208, kBrass, 255},
+                               {{52, 74, 94}, 240, kBrass, 255}};
+    constexpr int kWidth = 256;
+    Picture arrows(kWidth, kFrameHeight, 0xFF000000);
+    Brush brush(arrows, {255, 255, 255});
+    if (steps) {
+        brush.Polygon({{8, 16}, {15, 10}, {15, 22}});
+        brush.Polygon({{kWidth - 8, 16}, {kWidth - 15, 10}, {kWidth - 15, 22}});
+    } else {
+        brush.Polygon({{kWidth - 20, 13}, {kWidth - 8, 13}, {kWidth - 14, 21}});
+    }
+    return Frames(kWidth, 4, [&](int state, float x, float y) {
+        const Look& look = kLooks[state];
+        const float bright = std::max(SmoothStep(1.6f, 0.9f, InFromEdge(x, y, kWidth)), ToRgb(arrows.At(x, y)).x / 255);
+        return ToArgb(Mix(look.fill, look.rim, bright), Mix(look.fill_alpha, look.rim_alpha, bright));
+    });
+}
+
 // What the pointer becomes while the game is busy.
 Bytes Hourglass() {
     constexpr int kSide = 32;
@@ -130,11 +152,14 @@ Picture PaintTitle() { return Titled(WideScene()); }
 
 void BuildMenuPictures(GameFiles& game) {
     game.packed["mnutitle.pcx"] = EncodePcx(PaintTitle());
+    game.packed["mnutitl4.pcx"] = EncodePcx(Titled(PaintScene()));  // for screens of 4:3
     game.packed["mnuback.pcx"] = EncodePcx(AtDusk(Halved(WideScene())));
     game.packed["mnubutn.tga"] = Buttons();
     game.packed["mnuntry.tga"] = Entries();
     game.packed["mnutab.tga"] = Tabs();
     game.packed["mnuchek.tga"] = CheckBoxes();
+    game.packed["mnucomb.tga"] = Fields(false);
+    game.packed["mnuspin.tga"] = Fields(true);
     game.packed["hourglas.tga"] = Hourglass();
 }
 

@@ -43,17 +43,17 @@ constexpr WindowKind kKinds[] = {
     {"heading",  "STATIC",   "HEADING",  Caption::kInside, "VJUSTIFY=CENTER"},
     {"text",     "STATIC",   "TEXT",     Caption::kInside, "WRAP", "", 60},
     {"button",   "BUTTON",   "BUTTON",   Caption::kInside, "JUSTIFY=CENTER VJUSTIFY=CENTER"},
-    {"entry",    "BUTTON",   "ENTRY",    Caption::kInside, "VJUSTIFY=CENTER EDGE=14"},
+    {"entry",    "BUTTON",   "ENTRY",    Caption::kInside, "VJUSTIFY=CENTER JUSTIFY=14"},
     {"tab",      "RADIO",    "TAB",      Caption::kInside, "JUSTIFY=CENTER VJUSTIFY=CENTER"},
     {"radio",    "RADIO",    "TAB",      Caption::kInside, "JUSTIFY=CENTER VJUSTIFY=CENTER"},
     {"check",    "CHECKBOX", "CHECK",    Caption::kBeside},
     {"scroll",   "SCROLL",   "SLIDER",   Caption::kBeside, "", "", 14},
     {"edit",     "EDIT",     "FIELD",    Caption::kBeside, "VJUSTIFY=CENTER EDGE=6"},
     {"number",   "EDIT",     "FIELD",    Caption::kBeside, "VJUSTIFY=CENTER EDGE=6", " NUMBER"},
-    {"spin",     "SPINLIST", "FIELD",    Caption::kBeside},
-    {"combo",    "COMBOBOX", "FIELD",    Caption::kBeside, "VJUSTIFY=CENTER EDGE=6"},
+    {"spin",     "SPINLIST", "SPIN",     Caption::kBeside},
+    {"combo",    "COMBOBOX", "COMBO",    Caption::kBeside, "VJUSTIFY=CENTER JUSTIFY=6"},
     {"list",     "LIST",     "LIST",     Caption::kBeside},
-    {"table",    "TABLE",    "LIST",     Caption::kBeside},
+    {"table",    "TABLE",    "",         Caption::kBeside},
 };
 
 struct Option {
@@ -70,6 +70,7 @@ constexpr Option kWindowActions[] = {{"shows", "SHOW"}, {"hides", "HIDE"}, {"ena
 constexpr int kLabelHeight = 18;
 constexpr int kScrollBarWidth = 14;
 constexpr int kItemHeight = 18;
+constexpr int kTableMargin = 6;
 
 std::string Element(const std::string& name, const std::string& text) {
     return "<" + name + ">" + text + "</" + name + ">";
@@ -174,6 +175,11 @@ private:
                String(name + "_L", text, "VJUSTIFY=CENTER") + "</WINDOW>\n";
     }
 
+    // A table's texts begin at its very edge.
+    static std::string Backdrop(const std::string& name, const PageRect& at) {
+        return "<WINDOW TYPE=STATIC NAME=" + name + "_B>" + Position(at) + "%LIST%</WINDOW>\n";
+    }
+
     std::string String(const std::string& name, const std::string& text, const std::string& place) {
         return "<STRING TYPE=ID " + place + ">" + texts_.KeyOf(screen_, name, text) + "</STRING>";
     }
@@ -205,6 +211,10 @@ private:
             line.Fail("needs left, top, right and bottom");
         }
 
+        if (kind->type == std::string_view("TABLE")) {
+            out += Backdrop(name, at);
+            at.left += kTableMargin;
+        }
         out += "<WINDOW TYPE=" + std::string(kind->type) + " NAME=" + name + kind->attributes + Attributes(line) + ">" +
                Position(at) + Style(line.After("style").value_or(kind->style)) + Picture(line);
         if (kind->caption == Caption::kInside && text) {

@@ -149,9 +149,7 @@ void PaintHeadland(Picture& picture) {
     PaintWatchtower(picture, 148);
 }
 
-}  // namespace
-
-Picture PaintScene() {
+Picture PaintWhole() {
     Picture above(kWidth * kFine, kHeight * kFine);
     above.Paint(
         [](int x, int y) { return y < kHorizon * kFine ? ToArgb(Sky(x / float(kFine), y / float(kFine))) : 0; });
@@ -168,6 +166,13 @@ Picture PaintScene() {
     PaintHelicopter(scene, {652, 272}, 0.8f, {30, 30, 42});
     PaintHelicopter(scene, {500, 296}, 0.42f, {84, 66, 72});
     PaintHeadland(scene);
+    return scene;
+}
+
+}  // namespace
+
+const Picture& PaintScene() {
+    static const Picture scene = PaintWhole();
     return scene;
 }
 

@@ -11,7 +11,7 @@ inline constexpr Vec3 kSceneLettering = {246, 238, 222};
 inline constexpr Vec3 kSceneSunrise = {250, 178, 104};
 inline constexpr Vec3 kSceneShadow = {9, 12, 16};
 
-Picture PaintScene();
+const Picture& PaintScene();  // it is painted once
 
 Picture AtDusk(Picture picture);
 

@@ -110,6 +110,15 @@ void _ListWnd::EnableItem(int index, bool enabled) {
     }
 }
 
+WndRect _ListWnd::PlaceOfItem(int index) const {
+    int row = -top_;
+    for (int i = 0; i < std::min(index, GetItemCount()); ++i) row += IsShown(i);
+    WndRect place = ScreenRect();
+    place.top += row * RowHeight();
+    place.bottom = place.top + RowHeight();
+    return place;
+}
+
 void _ListWnd::ScrollTo(int index) {
     if (!HasRow(index)) return;
     int above = 0;

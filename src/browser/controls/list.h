@@ -41,6 +41,7 @@ public:
     void ShowItem(int index, bool shown);
     void EnableItem(int index, bool enabled);
     void ScrollTo(int index);
+    WndRect PlaceOfItem(int index) const;  // from the page's corner; outside the list while it is scrolled away
     void SortItems(ItemOrder order = ItemOrder::kByText, bool ascending = true);
     void SetScrollWidth(int width) { scroll_width_ = width; }  // left free beside the items for the scroll bar
     void Relayout() override;

@@ -1,0 +1,84 @@
+// menus/game_data.cpp
+#include "menus/game_data.h"
+
+#include <optional>
+#include <string>
+#include <utility>
+
+#include "audio/music.h"
+#include "audio/sound_profiles.h"
+#include "audio/sound_system.h"
+#include "code/items/itemdef.h"
+#include "core/files/expansion.h"
+#include "core/files/file.h"
+#include "core/files/seeds.h"
+#include "core/sound_lock.h"
+#include "core/sys.h"
+#include "core/text/strings.h"
+#include "menus/game_cfg.h"
+#include "menus/menu.h"
+#include "menus/menu_states.h"
+#include "menus/settings/mission_list.h"
+#include "menus/settings/profile.h"
+#include "menus/settings/weapon_list.h"
+#include "session/game_text.h"
+
+namespace {
+
+constexpr int kSpareItems = 256;
+
+std::optional<std::string> g_noted_expansion;
+
+void MountExpansion(std::string_view folder) {
+    sys_UnmountArchives();
+    file_ClearSearchFolders();
+    sys_ExpansionFolder = folder;
+    sys_CheckExpansion();
+    if (sys_MountArchives()) return;
+    sys_EarlyErrorBox(EarlyError::kNoArchive);
+    sys_FatalExit();
+}
+
+void LoadDefinitions() {
+    sfx_FreeProfiles();
+    sfx_LoadProfiles("SndProf.def");
+    if (!item_LoadAll("items.def", kTextSeed)) sys_FatalError("Unable to load items.def");
+    item_LoadNames(GameTexts.main.get());
+    item_Grow(kSpareItems);
+    item_LinkHandlers();
+}
+
+}  // namespace
+
+void data_SwitchExpansion(std::string_view folder) {
+    hiscore_Save();
+    const std::string wanted(folder);  // it may lie in what is unloaded
+    MountExpansion(wanted);
+    if (Menu.browser) {
+        mnu_UpdateCaches();
+        Menu.browser->LoadDefines("menu_style.mns");
+    }
+    wpndef_Load();
+    profile_Load();
+    missionlist_Build();
+    hiscore_Load();
+    LoadDefinitions();
+}
+
+void data_NoteExpansion() { g_noted_expansion = sys_ExpansionFolder; }
+
+void data_RestoreExpansion() {
+    const std::optional<std::string> noted = std::exchange(g_noted_expansion, std::nullopt);
+    if (noted && !str_EqualNoCase(*noted, sys_ExpansionFolder)) data_SwitchExpansion(*noted);
+}
+
+void data_ReloadFromMenu(std::string_view folder) {
+    cfg_Write();
+    music_Close();
+    Menu.music_started = false;
+    snd_StopAll();
+    Menu.destroy_on_leave = true;
+    kMainMenuState.leave();
+    data_SwitchExpansion(folder);
+    kMainMenuState.enter();
+}

@@ -1,0 +1,191 @@
+// menus/main_menu.cpp
+//
+// The state "MainMenu": the browser between the games, and what it tells the game.
+#include <utility>
+
+#include "audio/music.h"
+#include "core/files/expansion.h"
+#include "core/state.h"
+#include "core/sys.h"
+#include "core/text/strings.h"
+#include "glib/device/frame.h"
+#include "glib/glib.h"
+#include "menus/game_cfg.h"
+#include "menus/game_data.h"
+#include "menus/menu.h"
+#include "menus/menu_input.h"
+#include "menus/menu_states.h"
+#include "menus/movies.h"
+#include "menus/options/options.h"
+#include "menus/pages.h"
+#include "menus/settings/mission_list.h"
+#include "menus/settings/profile.h"
+#include "menus/updater.h"
+#include "render/video/video.h"
+#include "server/admin.h"
+#include "session/game_text.h"
+#include "session/input/keyboard.h"
+#include "session/screens/game_fonts.h"
+#include "session/session.h"
+
+namespace {
+
+constexpr char kCookieFile[] = "vh_cdata.coo";
+constexpr char kGameVersion[] = "3";
+constexpr char kOnlineScreen[] = "VH_MULTI_PLAYER";
+constexpr float kFarthestDepth = 0.999f;
+
+// The browser's events
+
+void FollowScreenMusic() {
+    if (const std::optional<int> value = Menu.browser->GetScreenMusicVar()) music_SetVar(kMusicVarBuilding, *value);
+}
+
+void Run(void (*routine)()) {
+    if (routine) routine();
+}
+
+void OnScreenEvent(HostEvent event, std::string_view screen) {
+    if (const MenuPage* page = menu_PageOf(screen)) {
+        if (event == kScreenBuilt) Run(page->load);
+        if (event == kScreenDestroyed) Run(page->release);
+        if (event == kScreenEntered) Run(page->show);
+        if (event == kScreenLeft) Run(page->hide);
+    }
+    if (event == kScreenEntered) FollowScreenMusic();
+}
+
+void OnBrowserEvent(WndCode code, const WndMsg& message, intptr_t) {
+    const auto event = static_cast<HostEvent>(code);
+    switch (event) {
+        case kScreenBuilt:
+        case kScreenDestroyed:
+        case kScreenEntered:
+        case kScreenLeft: return OnScreenEvent(event, message.name);
+        case kFetchFailed: return menu_ShowError(menu_Text("MP Errors", GameTexts.errors.get(), "ERR_CANTOPENURL"));
+        case kAppMessage:
+            if (str_EqualNoCase(static_cast<const HostMsg&>(message).text, "UPDATE")) menu_LaunchUpdater();
+            return;
+        default: return;
+    }
+}
+
+// The state
+
+void StartMusic() {
+    state_MusicActive = true;
+    if (Menu.music_started) return;
+    const ExpansionFiles& files = sys_ExpansionFiles();
+    music_Play(files.menu_music_bank, files.menu_music_script, "music");
+    music_SetVolume(GameCfg.music_volume);
+    Menu.music_started = true;
+}
+
+void MakeBrowser() {
+    Menu.browser = mnu_Create(HudScreen.width, HudScreen.height, kGameVersion,
+                              sys_StartSwitches.browser_dump ? uint32_t{kMenuSessionLog} : 0);
+    Menu.browser->LoadDefines("menu_style.mns");
+    Menu.browser->LoadCookies(kCookieFile);
+    Menu.browser->AddHandler({}, {}, kAllEvents, OnBrowserEvent);
+    Menu.browser->LoadPage("main.mnu");
+    Menu.browser->SetScreen("STARTUP", true);
+}
+
+void ComeBack() {
+    Menu.browser->SetResolution(HudScreen.width, HudScreen.height);
+    Menu.browser->PopToHistoryMark(true);
+    const bool return_to_online = std::exchange(Menu.return_to_online, false);
+    if (!Menu.pending_error.empty()) {
+        menu_ShowError(std::exchange(Menu.pending_error, {}));
+    } else if (return_to_online) {
+        Menu.browser->PopScreen(true);
+    }
+}
+
+void Enter() {
+    cfg_Load();
+    GameCfg.quality_limits = vid_SettingLimits();
+    GLib::SetGamma(GameCfg.gamma);
+    profile_Load();
+    if (std::exchange(Menu.play_intro, false)) menu_PlayIntro();
+
+    state_Switch(nullptr);
+    MissionState = MissionCode::kRunning;
+    Menu.redraw = false;
+    StartMusic();
+    game_LoadFonts(HudScreen.width);
+    menu_OpenBackgroundMovies();
+    Menu.browser ? ComeBack() : MakeBrowser();
+    Menu.browser->SetSoundLevel(static_cast<uint8_t>(GameCfg.SFXLevel));
+    menu_TakeInput();
+}
+
+// Whoever closes the window means what "EXIT" says.
+void SaveBeforeTheEnd() {
+    profile_Save();
+    cfg_Write();
+    Menu.destroy_on_leave = true;
+}
+
+int32_t Tick() {
+    sys_PumpMessages();
+    if (sys_QuitFlag || MissionState == MissionCode::kQuit) {
+        SaveBeforeTheEnd();
+        state_Switch(nullptr);
+        return 1;
+    }
+    if (state_Next) return 1;
+    Menu.browser->Update();
+    Menu.redraw = true;
+    options_Tick();
+    admin_Frame();
+    if (Menu.reload_requested && options_State() == OptionsState::kNone) {
+        Menu.reload_requested = false;
+        data_ReloadFromMenu(Menu.next_expansion);
+    }
+    return state_Next != nullptr;
+}
+
+void Draw() {
+    if (!Menu.browser || !Menu.redraw || GLib::CheckDevice() != GERR_OK) return;
+    GLib::SetClearDepth(kFarthestDepth);
+    GLib::SetClearColor(0);
+    if (GLib::BeginScene() != GERR_OK) return;
+    GLib::ClearRect(nullptr, GClear::ColorAndDepth);
+    movie_DrawAll();
+    Menu.browser->Draw();
+    Menu.redraw = false;
+    GLib::EndScene();
+    GLib::Present();
+}
+
+void Leave() {
+    game_ReleaseFonts();
+    menu_CloseBackgroundMovies();
+    menu_ReleaseInput();
+    mnu_UpdateCaches();
+    Menu.redraw = state_MusicActive = false;
+    if (std::exchange(Menu.destroy_on_leave, false)) {
+        menu_Shutdown();
+    } else {
+        Menu.return_to_online = str_EqualNoCase(Menu.browser->GetScreenName(), kOnlineScreen);
+        Menu.browser->PushHistoryMark();
+        Menu.browser->LeaveScreen();
+    }
+    hiscore_Save();
+}
+
+}  // namespace
+
+const GameState kMainMenuState = {"MainMenu", Enter, Tick, Draw, Leave, "startup"};
+
+void menu_Shutdown() {
+    if (!Menu.browser) return;
+    Menu.browser->SaveCookies(kCookieFile);
+    mnu_Destroy(std::exchange(Menu.browser, nullptr));
+}
+
+void menu_DrawNow() {
+    Menu.redraw = true;
+    Draw();
+}

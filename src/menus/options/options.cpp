@@ -1,0 +1,277 @@
+// menus/options/options.cpp
+#include "menus/options/options.h"
+
+#include <algorithm>
+
+#include "audio/music.h"
+#include "audio/sound_system.h"
+#include "browser/controls/list.h"
+#include "browser/controls/scroll_bar.h"
+#include "browser/controls/spin_list.h"
+#include "cine/player.h"
+#include "core/sound_lock.h"
+#include "core/text/text.h"
+#include "glib/glib.h"
+#include "glib/screen.h"
+#include "hud/textures.h"
+#include "menus/game_cfg.h"
+#include "menus/in_game_menu.h"
+#include "menus/menu.h"
+#include "menus/movies.h"
+#include "menus/options/control_mapping.h"
+#include "menus/options/settings_rows.h"
+#include "menus/settings/profile.h"
+#include "netgame/net_game.h"
+#include "platform/time.h"
+#include "render/video/video.h"
+#include "session/game_record.h"
+#include "session/input/input_frame.h"
+#include "session/screens/game_fonts.h"
+#include "session/session.h"
+
+namespace {
+
+constexpr uint32_t kAskingMs = 10000;
+
+struct OptionsPage {
+    OptionsState state = OptionsState::kNone;
+    VideoState wanted, before;
+    int32_t wide_before = 0;  // display_16x9
+    bool changed = false;     // the device took the new mode
+    uint32_t deadline = 0;    // pl_Ticks
+    float gamma_before = 1;
+};
+OptionsPage g_page;
+
+// The display
+
+bool IsWide(int mode) { return vid_ModeSize(mode).width * 2 > vid_ModeSize(mode).height * 3; }
+
+bool ChangeTo(const VideoState& mode) {
+    if (!vid_ChangeDisplayMode(mode)) return false;
+    Menu.browser->SetResolution(HudScreen.width, HudScreen.height);
+    game_ReleaseFonts();
+    game_LoadFonts(HudScreen.width);
+    if (Menu.in_game_open) {
+        cine_ComputeLetterbox();
+    } else {
+        menu_CloseBackgroundMovies();
+        menu_OpenBackgroundMovies();
+        menu_ShowBackgroundMovies(false, true);
+    }
+    return true;
+}
+
+void SelectMode(int mode) {
+    if (_ListWnd* list = menu_ListOf({}, "RESOLUTION")) list->SelectByValue(mode);
+}
+
+void GoBack() {
+    if (g_page.changed) ChangeTo(g_page.before);
+    GameCfg.quality.display_16x9 = g_page.wide_before;
+    g_page.wanted = VideoSystem;
+    g_page.state = OptionsState::kNone;
+    SelectMode(VideoSystem.mode);
+    menu_Show({}, "QUERY_WINDOW", false);
+}
+
+// The settings are kept, and so is the mode.
+void Finish() {
+    GameCfg.game_res = VideoSystem.mode;
+    GameCfg.quality.antialias_mode = VideoSystem.antialias;
+    cfg_Write();
+    if (!Menu.in_game_open) return Menu.browser->PopScreen();
+    menu_Show({}, "OPTIONS_WRAPPER", false);
+    menu_Show({}, "MAIN_WRAPPER", true);
+    key_Init();
+    menu_ResetFlags();
+    if (!NetGame.networked) SessionClock.paused = false;
+}
+
+void ChangeMode() {
+    g_page.before = VideoSystem;
+    g_page.changed = ChangeTo(g_page.wanted);
+    g_page.state = OptionsState::kAsking;
+    g_page.deadline = pl_Ticks() + kAskingMs;
+}
+
+void AskWhetherToKeepIt() {
+    if (!menu_Find<_Window>({}, "QUERY_WINDOW")) return;
+    const auto left = static_cast<int32_t>(g_page.deadline - pl_Ticks());
+    if (!g_page.changed || left < 0) {
+        GoBack();
+        menu_Show({}, "ERROR_WINDOW");
+        return;
+    }
+    menu_SetText({}, "STATIC_QUESTION", text_Format(menu_PageText("KEEP_REZ_TIMER"), {std::min(left / 1000 + 1, 10)}));
+    menu_Show({}, "QUERY_WINDOW");
+}
+
+void OnAnswer(WndCode code, const WndMsg&, intptr_t keep) {
+    if (code != kWndActivate || g_page.state != OptionsState::kAsking) return;
+    if (!keep) return GoBack();
+    g_page.state = OptionsState::kNone;
+    menu_Show({}, "QUERY_WINDOW", false);
+    Finish();
+}
+
+void OnResolution(WndCode code, const WndMsg& message, intptr_t) {
+    if (code != kWndItemPressed) return;
+    g_page.wanted.mode = static_cast<int>(static_cast<const ItemMsg&>(message).value);
+    if (auto* shape = menu_Find<_SpinListWnd>({}, "16x9DISPLAY")) shape->SelectByValue(IsWide(g_page.wanted.mode));
+}
+
+void FillResolutions() {
+    _ListWnd* list = menu_ListOf({}, "RESOLUTION");
+    if (!list) return;
+    list->DeleteItem(-1);
+    for (int mode = 1; mode <= kVideoModeCount; ++mode) {
+        const GSize size = vid_ModeSize(mode);
+        const std::string key = text_Format("RES_%dx%d", {size.width, size.height});
+        if (GameCfg.tested_modes & vid_ModeBit(mode)) list->AddItem(menu_PageText(key), mode);
+    }
+    list->SelectByValue(VideoSystem.mode);
+}
+
+void FillAntialias() {
+    _ListWnd* list = menu_ListOf({}, "ANTIALIAS");
+    if (!list) return;
+    // How the levels are named, by how many the device has.
+    constexpr const char* kNames[][4] = {{"AA_LOW"},
+                                         {"AA_LOW", "AA_HIGH"},
+                                         {"AA_LOW", "AA_MEDIUM", "AA_HIGH"},
+                                         {"AA_LOW", "AA_MEDIUM", "AA_HIGH", "AA_HIGHEST"}};
+    const int levels = std::clamp(GLib::GetDisplayInfo().antialias_modes, 0, 4);
+    list->DeleteItem(-1);
+    list->AddItem(menu_PageText("TT_OFF"), 0);
+    for (int level = 1; level <= levels; ++level) list->AddItem(menu_PageText(kNames[levels - 1][level - 1]), level);
+    list->SelectByValue(VideoSystem.antialias);
+    menu_Enable({}, "ANTIALIAS", levels >= 1);
+}
+
+// What acts at once
+
+void OnGamma(WndCode code, const WndMsg& message, intptr_t) {
+    if (code != kWndScrolled) return;
+    GameCfg.gamma = static_cast<const ItemMsg&>(message).value * 0.1f;
+    GLib::SetGamma(GameCfg.gamma);
+}
+
+void OnMusicVolume(WndCode code, const WndMsg& message, intptr_t) {
+    if (code == kWndScrolled) music_SetVolume(static_cast<int32_t>(static_cast<const ItemMsg&>(message).value));
+}
+
+void OnEffectsVolume(WndCode code, const WndMsg& message, intptr_t) {
+    if (code == kWndScrolled)
+        Menu.browser->SetSoundLevel(static_cast<uint8_t>(static_cast<const ItemMsg&>(message).value));
+}
+
+void FollowJoystick() {
+    const bool enabled = menu_IsChecked({}, "ENABLE_JOYSTICK");
+    menu_Enable({}, "INVERT_JOYSTICK", enabled);
+    menu_Enable({}, "ENABLE_FORCE_FEEDBACK", enabled && GameCfg.force_feedback);
+}
+
+void OnJoystick(WndCode code, const WndMsg&, intptr_t) {
+    if (code == kWndActivate) FollowJoystick();
+}
+
+void FillGamma() {
+    g_page.gamma_before = GameCfg.gamma;
+    auto* bar = menu_Find<_ScrollWnd>({}, "GAMMA");
+    if (!bar) return;
+    bar->SetPageSize(2);
+    bar->SetRange(5, 20);
+    bar->SetPos(static_cast<int>(GameCfg.gamma * 10));  // as floats: 0.7 is 7
+}
+
+// A running mission takes up what it was started with.
+void TellTheMission() {
+    GameRecord.effects_volume = GameCfg.SFXLevel;
+    GameRecord.dialogue_volume = GameCfg.DialogueLevel;
+    GameRecord.auto_medic = profile_Active().auto_medic_off == 0;
+    hud_LoadCrosshair();
+}
+
+void RestartSound() {
+    const auto lock = sys_LockSound();
+    snd_Stop();
+    snd_Start({GameCfg.audio_channels, GameCfg.audio_rate});
+}
+
+void ApplyChangedVideo(const QualitySettings& before) {
+    const bool filter = before.texfilter_level != GameCfg.quality.texfilter_level;
+    const bool shaders = before.shader_usage_level != GameCfg.quality.shader_usage_level;
+    if (!filter && !shaders) return;
+    Menu.browser->SetCursor(0, "hourglas.tga", kStandardTransparent);
+    if (!Menu.in_game_open) menu_DrawNow();
+    if (filter) vid_ApplyFilterLevel();
+    if (shaders) vid_ApplyShaderLevel();
+    Menu.browser->ResetCursor();
+}
+
+}  // namespace
+
+OptionsState options_State() { return g_page.state; }
+void options_SetState(OptionsState state) { g_page.state = state; }
+
+void options_Tick() {
+    switch (g_page.state) {
+        case OptionsState::kNone: return;
+        case OptionsState::kCatchingKey: return ctlmap_Catch();
+        case OptionsState::kModePending: return ChangeMode();
+        case OptionsState::kAsking: return AskWhetherToKeepIt();
+    }
+}
+
+void options_Listen(std::string_view screen) {
+    menu_Listen(screen, {{"GAMMA", kWndScrolled, OnGamma},
+                         {"MUSICVOLUME", kWndScrolled, OnMusicVolume},
+                         {"SOUNDFXVOLUME", kWndScrolled, OnEffectsVolume},
+                         {"RESOLUTION", kWndItemPressed, OnResolution},
+                         {"ENABLE_JOYSTICK", kWndActivate, OnJoystick},
+                         {"QUERY_YES", kWndActivate, OnAnswer, 1},
+                         {"QUERY_NO", kWndActivate, OnAnswer, 0}});
+    ctlmap_Listen(screen);
+    g_page.state = OptionsState::kNone;
+}
+
+void options_Fill() {
+    g_page.wanted = VideoSystem;
+    FillResolutions();
+    FillAntialias();
+    FillGamma();
+    options_FillQuality(GameCfg.quality);
+    options_FillValues();
+    FollowJoystick();
+    ctlmap_Load();
+}
+
+void options_Store() {
+    if (g_page.state != OptionsState::kNone) return;
+    const QualitySettings before = GameCfg.quality;
+    const auto sound_before = std::pair(GameCfg.audio_channels, GameCfg.audio_rate);
+    options_ReadQuality(GameCfg.quality);
+    options_ReadValues();
+    ctlmap_Store();
+    ApplyChangedVideo(before);
+    if (sound_before != std::pair(GameCfg.audio_channels, GameCfg.audio_rate)) RestartSound();
+    if (Menu.in_game_open) TellTheMission();
+    profile_Save();
+    profile_CopyStartValues();
+
+    if (const _ListWnd* list = menu_ListOf({}, "ANTIALIAS"); list && list->GetSelectedCount() != 0)
+        g_page.wanted.antialias = static_cast<int>(list->GetSelectedValue());
+    if (g_page.wanted == VideoSystem) return Finish();
+    g_page.wide_before = before.display_16x9;
+    if (g_page.wanted.mode != VideoSystem.mode && !menu_Find<_Window>({}, "16x9DISPLAY"))
+        GameCfg.quality.display_16x9 = IsWide(g_page.wanted.mode);
+    g_page.state = OptionsState::kModePending;
+}
+
+void options_UndoLiveChanges() {
+    GameCfg.gamma = g_page.gamma_before;
+    GLib::SetGamma(GameCfg.gamma);
+    music_SetVolume(GameCfg.music_volume);
+    Menu.browser->SetSoundLevel(static_cast<uint8_t>(GameCfg.SFXLevel));
+}

@@ -1,0 +1,31 @@
+// menus/options/options.h
+//
+// What the options of the title and those of a running mission have in common: the windows and their settings, and a
+// change of the display mode, which goes back by itself when nobody says within ten seconds that he can see it.
+#pragma once
+
+#include <string_view>
+
+enum class OptionsState {
+    kNone,
+    kCatchingKey,  // for a command (control_mapping.h)
+    kModePending,  // the display mode changes with the next frame
+    kAsking,       // whether to keep it
+};
+OptionsState options_State();
+void options_SetState(OptionsState state);
+
+// Once for each frame of the menus.
+void options_Tick();
+
+// Registers what both screens hear: the bars that act at once, the questions and the commands' keys.
+void options_Listen(std::string_view screen);
+
+// Shows every setting in its window, on the current screen.
+void options_Fill();
+
+// Takes them from the windows that are there, and then leaves the screen, or changes the display mode first.
+void options_Store();
+
+// Brightness and volumes as they were when the screen came.
+void options_UndoLiveChanges();

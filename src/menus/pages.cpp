@@ -1,0 +1,19 @@
+// menus/pages.cpp
+#include "menus/pages.h"
+
+#include "core/text/strings.h"
+#include "menus/options/options_page.h"
+#include "menus/pages/in_game_page.h"
+#include "menus/pages/single_player_page.h"
+#include "menus/pages/startup_page.h"
+#include "menus/pages/statistics_page.h"
+
+const MenuPage* menu_PageOf(std::string_view screen) {
+    static const MenuPage* const kMenuPages[] = {
+        &kStartupPage, &kSinglePlayerPage, &kOptionsPage, &kInGamePageCode, &kStatisticsPageCode,
+    };
+    for (const MenuPage* page : kMenuPages) {
+        if (str_EqualNoCase(screen, page->screen)) return page;
+    }
+    return nullptr;
+}

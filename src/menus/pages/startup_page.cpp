@@ -1,0 +1,47 @@
+// menus/pages/startup_page.cpp
+#include "menus/pages/startup_page.h"
+
+#include "core/sys.h"
+#include "glib/screen.h"
+#include "menus/movies.h"
+#include "menus/updater.h"
+#include "netgame/net_game.h"
+#include "netgame/sessions.h"
+
+namespace {
+
+constexpr char kScreen[] = "STARTUP";
+
+void OnExit(WndCode code, const WndMsg&, intptr_t) {
+    if (code == kWndActivate) menu_EndProgram();
+}
+
+void OnUpdate(WndCode code, const WndMsg&, intptr_t) {
+    if (code == kWndActivate) menu_LaunchUpdater();
+}
+
+void Load() { menu_Listen(kScreen, {{"EXIT", kWndActivate, OnExit}, {"UPDATE", kWndActivate, OnUpdate}}); }
+
+// The page's own picture is in proportion on a wide screen.
+void FitPicture() {
+    const bool wide = HudScreen.width * 2 > HudScreen.height * 3;
+    if (auto* page = menu_Find<_Window>(kScreen, kScreen))
+        page->SetAppearanceImage({WndState::kNormal}, wide ? "mnutitle.pcx" : "mnutitl4.pcx", kStandardTransparent);
+}
+
+// Whoever is back at the title has left every game.
+void Show() {
+    if (!Menu.return_to_online) {
+        net_CloseConnection();
+        net_SetRole(SessionRole::kNone);
+        net_SetConnectType(ConnectType::kNone);
+        net_TearDownSocket();
+    }
+    FitPicture();
+    menu_SetText(kScreen, "VERSION", sys_VersionText);
+    menu_ShowBackgroundMovies(true, false);
+}
+
+}  // namespace
+
+const MenuPage kStartupPage = {.screen = kScreen, .load = Load, .show = Show};

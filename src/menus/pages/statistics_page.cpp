@@ -1,0 +1,95 @@
+// menus/pages/statistics_page.cpp
+#include "menus/pages/statistics_page.h"
+
+#include <algorithm>
+
+#include "browser/controls/table.h"
+#include "core/text/text.h"
+#include "menus/in_game_menu.h"
+#include "netgame/game_standing.h"
+#include "netgame/net_game.h"
+#include "session/game_text.h"
+#include "session/input/input_frame.h"
+
+namespace {
+
+constexpr char kScreen[] = "STAT";
+constexpr int kNameWidth = 150;
+constexpr Argb kBlue = 0xFF00AFFF, kRed = 0xFFFF0000;
+constexpr intptr_t kAllTeams = 0;
+
+std::string ColumnTitle(int field) {
+    // The last three have the texts of others.
+    const int text = field == 30 ? 33 : field == 31 ? 27 : field == 32 ? 34 : field;
+    if (field < 1 || field > 32) return text_Format("Unk entry %d", {field});
+    const std::string key = text_Format("STROVER_STATFIELDSMALL%02d", {text});
+    return text_GetAlt("Overlays", key, ('!' + key).c_str());
+}
+
+std::string CellText(int field, int32_t value) {
+    if (field < 1 || field > 32) return "??";
+    if (value == -1) return "-";
+    if (field == 5) return text_Format("%2i:%02i", {value / 60, value % 60});
+    return std::to_string(value);
+}
+
+void FillColumns(_TableWnd& table) {
+    const std::vector<int32_t>& fields = GameOverResult.fields;
+    const int others = static_cast<int>(fields.size());
+    table.ReserveColumns(others + 1);
+    table.SetColumn(0, false, kNameWidth, menu_PageText("NAME"));
+    for (int i = 0; i < others; ++i)
+        table.SetColumn(i + 1, true, (table.Width() - kNameWidth) / others, ColumnTitle(fields[i]));
+}
+
+void FillTable() {
+    auto* table = menu_Find<_TableWnd>(kScreen, "RESULTLIST");
+    if (!table) return;
+    table->DeleteRow(-1);
+    FillColumns(*table);
+    for (const GameOverValues::PlayerRow& player : GameOverResult.players) {
+        if (player.team == 0) continue;
+        const int row = table->AddRow(player.name, player.team);
+        table->SetRowColor(row, player.team == 1 ? kBlue : kRed);
+        for (size_t i = 0; i < std::min(player.values.size(), GameOverResult.fields.size()); ++i)
+            table->SetCellText(row, CellText(GameOverResult.fields[i], player.values[i]), static_cast<int>(i) + 1);
+    }
+    if (GameOverResult.fields.empty()) return;
+    table->SetColumnSortDir(1, false);
+    table->SortByColumn(1);
+}
+
+void OnTab(WndCode code, const WndMsg&, intptr_t team) {
+    auto* table = menu_Find<_TableWnd>(kScreen, "RESULTLIST");
+    if (code != kWndActivate || !table) return;
+    for (int row = 0; row < table->GetRowCount(); ++row)
+        table->ShowRow(row, team == kAllTeams || table->GetRowValue(row) == team);
+}
+
+void OnConfirm(WndCode code, const WndMsg&, intptr_t) {
+    if (code != kWndActivate) return;
+    menu_ResetFlags();
+    key_DoAction({kActionExit});
+}
+
+void Load() {
+    menu_Listen(kScreen, {{"RADIO_TAB_OVERALL", kWndActivate, OnTab, kAllTeams},
+                          {"RADIO_TAB_REDTEAM", kWndActivate, OnTab, 2},
+                          {"RADIO_TAB_BLUETEAM", kWndActivate, OnTab, 1},
+                          {"CONFIRM_YES", kWndActivate, OnConfirm}});
+}
+
+void Show() {
+    FillTable();
+    const bool teams = NetGame.IsTeamGame();
+    for (const char* tab : {"RADIO_TAB_OVERALL", "RADIO_TAB_REDTEAM", "RADIO_TAB_BLUETEAM"})
+        menu_Show(kScreen, tab, teams);
+    menu_SetChecked(kScreen, "RADIO_TAB_OVERALL", teams);
+    Menu.keys_in_menu = true;
+}
+
+void Hide() { Menu.keys_in_menu = false; }
+
+}  // namespace
+
+const MenuPage kStatisticsPageCode = {.screen = kScreen, .load = Load, .show = Show, .hide = Hide};

@@ -1,0 +1,71 @@
+// menus/post_game.cpp
+//
+// The state "Post Menu": one tick after every game, which reads how it ended and chooses what follows.
+#include "audio/music.h"
+#include "core/state.h"
+#include "core/sys.h"
+#include "menus/game_data.h"
+#include "menus/menu.h"
+#include "menus/menu_states.h"
+#include "netgame/net_game.h"
+#include "netgame/sessions.h"
+#include "server/rotation.h"
+#include "session/game_loop.h"
+#include "session/game_text.h"
+#include "session/session.h"
+#include "session/session_info.h"
+
+namespace {
+
+constexpr char kErrorGroup[] = "Generic Error Strings";
+constexpr char kBadMission[] = "Error - Mission requires assets or an expansion that is not present";
+
+std::string WhatWentWrong() {
+    const TextTable* errors = GameTexts.errors.get();
+    if (MissionState == MissionCode::kSystemError) return menu_Text(kErrorGroup, errors, "STRE_SYSTEM");
+    if (MissionState == MissionCode::kBadMission) {
+        const char* text = text_Find(errors, kErrorGroup, "STRE_BADMISSION");
+        return text ? text : kBadMission;
+    }
+    const bool disconnected =
+        MissionState >= MissionCode::kFirstDisconnect && MissionState <= MissionCode::kLastDisconnect;
+    return disconnected ? net_ReportConnectError() : "";
+}
+
+void LeaveNetwork() {
+    net_CloseConnection();
+    net_TearDownSocket();
+    net_SetConnectType(ConnectType::kNone);
+}
+
+// A host goes on to the next mission of his rotation, unless he has left himself.
+bool PlaysOn() {
+    if (!NetGame.IsNetworkHost() || MissionState == MissionCode::kLeft || !Menu.pending_error.empty()) return false;
+    const MissionInfo* next = server_MissionCycleNext();
+    if (!next) return false;
+    server_PlayMission(*next);
+    MissionState = MissionCode::kRunning;
+    state_Switch(&kGameLoopState);
+    return true;
+}
+
+int32_t Tick() {
+    const bool ends = sys_QuitFlag || MissionState == MissionCode::kQuit;
+    Menu.pending_error = WhatWentWrong();
+    if (!ends && PlaysOn()) return 1;
+    if (!NetGame.networked) music_SetVar(kMusicVarBuildingType, MissionState == MissionCode::kLeft ? 2 : 1);
+    game_EndSessionCleanup();
+    LeaveNetwork();
+    if (ends) {
+        state_Switch(nullptr);
+        return 1;
+    }
+    Menu.skip_intro = true;
+    data_RestoreExpansion();
+    state_Switch(&kMainMenuState);
+    return 1;
+}
+
+}  // namespace
+
+const GameState kPostMenuState = {"Post Menu", nullptr, Tick};

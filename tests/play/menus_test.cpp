@@ -1,0 +1,142 @@
+// The menus, worked as a player works them: from the title into a mission and back, and what he sets there stays.
+#include <gmock/gmock.h>
+
+#include "browser/controls/combo_box.h"
+#include "browser/controls/table.h"
+#include "menus/game_cfg.h"
+#include "menus/in_game_menu.h"
+#include "menus/menu.h"
+#include "menus/options/options.h"
+#include "menus/settings/profile.h"
+#include "render/video/video.h"
+#include "session/session.h"
+#include "tests/support/scripted_player.h"
+
+namespace {
+
+std::string_view ScreenName() { return Menu.browser->GetScreenName(); }
+
+// He looks at every tab of a page.
+void LookAtTabs(ScriptedPlayer& player, const std::string& page, std::initializer_list<const char*> tabs) {
+    for (const char* tab : tabs) {
+        EXPECT_TRUE(player.ClickWindow(tab)) << tab;
+        player.Wait(4);
+        player.Picture(page + '_' + tab);
+    }
+}
+
+PLAY(Menus, EveryPageIsReachedFromTheTitle) {
+    ScriptedPlayer player;
+    player.Launch();
+    player.Wait(10);
+    EXPECT_EQ(ScreenName(), "STARTUP");
+    player.Picture("startup");
+
+    ASSERT_TRUE(player.ClickWindow("SP"));
+    EXPECT_FALSE(menu_Find<_Window>({}, "ACCEPT")->IsEnabled());
+    ASSERT_TRUE(player.ClickWindow("IA_LIST", 0));
+    EXPECT_NE(menu_GetText({}, "BRIEFING"), "");
+    player.Wait(4);
+    player.Picture("single_player");
+    player.Press(kKeyEscape);
+    EXPECT_EQ(ScreenName(), "STARTUP");
+
+    ASSERT_TRUE(player.ClickWindow("OPT"));
+    player.Wait(4);
+    LookAtTabs(player, "options", {"RADIO_TAB_AUDIO", "RADIO_TAB_CONTROLS", "RADIO_TAB_GAME", "RADIO_TAB_VIDEO"});
+    ASSERT_TRUE(player.ClickWindow("RESOLUTION"));
+    player.Wait(4);
+    player.Picture("options_list");
+    ASSERT_TRUE(player.ClickWindow("BACK"));
+    EXPECT_EQ(ScreenName(), "STARTUP");
+
+    ASSERT_TRUE(player.ClickWindow("EXIT"));
+    EXPECT_TRUE(player.WaitUntil([&] { return player.HasEnded(); }, Seconds(5)));
+}
+
+PLAY(Menus, ADisplayModeThatNobodyKeepsGoesBack) {
+    ScriptedPlayer player;
+    player.Launch();
+    const VideoState before = VideoSystem;
+    const auto choose = [&](int mode) {
+        ASSERT_TRUE(player.ClickWindow("OPT"));
+        _ListWnd* modes = menu_ListOf({}, "RESOLUTION");
+        ASSERT_TRUE(modes);
+        for (int item = 0; item < modes->GetItemCount(); ++item) {
+            if (modes->GetItemValue(item) != mode) continue;
+            ASSERT_TRUE(player.ClickWindow("RESOLUTION"));
+            ASSERT_TRUE(player.ClickWindow(*modes, item));
+        }
+        ASSERT_TRUE(player.ClickWindow("ACCEPT"));
+        player.Wait(8);
+        EXPECT_EQ(VideoSystem.mode, mode);
+    };
+    choose(kMode1024x768);
+    player.Picture("mode_question");
+    player.Wait(Seconds(11));
+    EXPECT_EQ(VideoSystem, before);
+    EXPECT_EQ(GameCfg.game_res, before.mode);
+    EXPECT_TRUE(menu_Find<_Window>({}, "ERROR_WINDOW")->IsVisible());
+    ASSERT_TRUE(player.ClickWindow("OK"));
+    ASSERT_TRUE(player.ClickWindow("BACK"));
+
+    choose(kMode1024x768);
+    ASSERT_TRUE(player.ClickWindow("QUERY_YES"));
+    EXPECT_EQ(ScreenName(), "STARTUP");
+    EXPECT_EQ(GameCfg.game_res, kMode1024x768);
+    EXPECT_THAT(player.Folder().Read("game.cfg"), testing::ContainsRegex("game_res +=? 3"));
+}
+
+PLAY(Menus, EscapeOpensAndClosesTheMenuOfAMission) {
+    ScriptedPlayer player;
+    ASSERT_TRUE(player.StartMission());
+    player.Wait(30);
+    player.Press(kKeyEscape);
+    EXPECT_TRUE(menu_IsOpenInGame());
+    EXPECT_TRUE(SessionClock.paused);
+    player.Wait(4);
+    player.Picture("ingame");
+    player.Press(kKeyEscape);
+    EXPECT_FALSE(menu_IsOpenInGame());
+    EXPECT_FALSE(SessionClock.paused);
+
+    player.Press(kKeyEscape);
+    ASSERT_TRUE(player.ClickWindow("OPT_OPEN"));
+    LookAtTabs(player, "ingame", {"RADIO_TAB_CONTROLS", "RADIO_TAB_GAME", "RADIO_TAB_VIDEO"});
+    ASSERT_TRUE(player.ClickWindow("OPT_ACCEPT"));
+    player.Wait(3);
+    EXPECT_FALSE(menu_IsOpenInGame());
+    EXPECT_FALSE(SessionClock.paused);
+
+    player.Press(kKeyEscape);
+    ASSERT_TRUE(player.ClickWindow("ABORT"));
+    player.Wait(4);
+    player.Picture("ingame_leave");
+    ASSERT_TRUE(player.ClickWindow("CONFIRM_YES"));
+    ASSERT_TRUE(player.WaitUntil([&] { return player.IsInMenu(); }, Seconds(2)));
+    player.Wait(2);
+    EXPECT_EQ(ScreenName(), "SINGLE_PLAYER");
+    player.Press(kKeyEscape);
+    EXPECT_EQ(ScreenName(), "STARTUP");
+}
+
+PLAY(Menus, AReboundKeyIsStillBoundWhenTheMenuComesBack) {
+    ScriptedPlayer player;
+    player.Launch();
+    ASSERT_TRUE(player.ClickWindow("OPT"));
+    ASSERT_TRUE(player.ClickWindow("RADIO_TAB_CONTROLS"));
+    auto* table = menu_Find<_TableWnd>({}, "CONTROL_MAPPING");
+    ASSERT_TRUE(table);
+    const auto command = static_cast<size_t>(table->GetRowValue(0));
+    table->Send(kWndItemChosen, ItemMsg{{table, table->GetName()}, 0, 0, static_cast<intptr_t>(command)});
+    player.Wait(1);
+    EXPECT_EQ(options_State(), OptionsState::kCatchingKey);
+    player.Press(kKeyF1 + 8);
+    EXPECT_EQ(options_State(), OptionsState::kNone);
+    ASSERT_TRUE(player.ClickWindow("ACCEPT"));
+    profile_Load();  // as a new start does
+    const BoundKeys& keys = profile_Active().bindings[command].keys;
+    EXPECT_TRUE(keys.key1 == kKeyF1 + 8 || keys.key2 == kKeyF1 + 8);
+}
+
+}  // namespace
