@@ -42,6 +42,7 @@
 #include "session/saved_game.h"
 #include "session/score/game_summary.h"
 #include "session/session.h"
+#include "session/spectator.h"
 #include "weapons/local_player.h"
 #include "weapons/player/weapon_choice.h"
 
@@ -92,6 +93,7 @@ void OnPlayerEntry(const ServerPlayerEntry& told) {
     entry.team = told.team;
     entry.soldier = soldier && soldier->type_index != 0 ? soldier : nullptr;
     entry.spectator = told.spectator;
+    if (NetGame.IsClient() && told.player_no == NetGame.local_player_no) Spectator.on = told.spectator;
     GameStanding.listed = NetGame.client_player_count;
     GameStanding.spectators =
         static_cast<int32_t>(std::ranges::count(client_PlayerList, true, &ClientPlayerEntry::spectator));

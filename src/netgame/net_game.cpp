@@ -15,6 +15,7 @@
 #include "server/host.h"
 #include "server/joining.h"
 #include "server/players.h"
+#include "session/spectator.h"
 #include "tarn/tarn_np_manager.h"
 
 namespace {
@@ -65,6 +66,7 @@ void net_CloseConnection() {
     server_ForgetQueue();
     server_ClearPlayerSlots();
     ClientSession = {};
+    Spectator.on = false;
 }
 
 CreateResult net_CreateSession(const SessionDescription& description, const JoinRecord& host) {

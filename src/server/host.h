@@ -41,7 +41,6 @@ void server_InitMissionCounters();
 // Alone: takes the soldier that the mission's player start has made, and completes him.
 void server_CreatePlayerObjects();
 
-void server_EnterWaitingPlayers();
 void server_CountMissionObjects();  // once `mission_running` is set
 void server_RebuildItemIdList();
 void server_InitItemRules();

@@ -89,9 +89,13 @@ int32_t CarriedWeight(SrvPlayer& player, DCB& soldier) {
 
 // His own choice, else the team with fewer players.
 int8_t ChooseTeam(const SrvPlayer& player) {
+    if (player.spectating) return kNoTeam;
     if (player.wanted_team == 1 || player.wanted_team == 2) return player.wanted_team;
     if (player.team == 1 || player.team == 2) return player.team;
-    const auto size_of = [](int8_t team) { return std::ranges::count(server_Players(), team, &SrvPlayer::team); };
+    const auto size_of = [](int8_t team) {
+        return std::ranges::count_if(server_Players(),
+                                     [=](const SrvPlayer* other) { return other->team == team && !other->spectating; });
+    };
     return size_of(1) <= size_of(2) ? 1 : 2;
 }
 
@@ -156,7 +160,7 @@ void server_AdoptSoldier(SrvPlayer& player, PersonDcb& soldier) {
 }
 
 void server_GiveSoldier(SrvPlayer& player) {
-    if (player.LiveSoldier() || player.spectating) return;
+    if (player.LiveSoldier()) return;
     player.team = ChooseTeam(player);
     player.wanted_team = 0;
     const SideChoice& side = player.Side();

@@ -15,7 +15,7 @@ struct SrvPlayer;
 // Makes a soldier whom the mission has placed his: with a placement record, and the looks that he has chosen.
 void server_AdoptSoldier(SrvPlayer& player, PersonDcb& soldier);
 
-// Makes him one in a network game, hidden until he enters it. Nothing for a spectator, and for who has one already.
+// Makes him one in a network game, hidden until he enters it; a spectator's stays so. Nothing for who has one already.
 void server_GiveSoldier(SrvPlayer& player);
 
 // Once a tick while he has a soldier: his death, and the scores that time brings.

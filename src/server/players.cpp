@@ -65,6 +65,7 @@ SrvPlayer* server_PlayerAdd(const JoinRecord& join, std::shared_ptr<TarnNPConnec
     player->connection = std::move(connection);
     player->name = join.player_name;
     player->sides = join.sides;
+    player->wanted_team = static_cast<int8_t>(std::clamp(join.wanted_team, 0, 2));
     player->spectating = join.spectate;
     ListPlayers();
     return player;

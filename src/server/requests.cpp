@@ -32,6 +32,7 @@
 #include "server/settings.h"
 #include "server/targets.h"
 #include "server/vehicle_delivery.h"
+#include "server/world_state.h"
 #include "session/score/game_summary.h"
 #include "session/session.h"
 #include "weapons/collide.h"
@@ -70,7 +71,10 @@ void OnEnterGame(SrvPlayer& player, const ClientEnterGame&) {
     // He has loaded another mission than this: the word of its start reached him at a bad moment.
     if (!player.IsLocal() && !player.has_world) return net_SendMessage(ToPlayer(player), ServerMissionStart{});
     player.state = PlayerState::kPlaying;
-    if (DCB* soldier = player.LiveSoldier()) soldier->flags.Clear(DcbFlag::kHidden);
+    if (DCB* soldier = player.LiveSoldier()) {
+        soldier->flags.SetIf(player.spectating, DcbFlag::kHidden);
+        server_HurryState(*soldier);
+    }
     collide_GatherObjects();
     collide_GatherPairs();
     if (!player.IsLocal()) server_SendWelcome(player);

@@ -35,7 +35,8 @@ struct Candidate {
 };
 
 bool IsAtRest(const DCB& object) {
-    return dcb_IsVehicle(object) && !object.holder && object.speed == 0 && object.vel == FixVec3{};
+    const bool parked = dcb_IsVehicle(object) && !object.holder && object.speed == 0 && object.vel == FixVec3{};
+    return parked || object.flags.Has(DcbFlag::kHidden);
 }
 
 int32_t IntervalOf(const DCB& object, FixVec3 eye) {

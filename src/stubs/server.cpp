@@ -18,7 +18,6 @@ void server_WritePuntLog() {}
 
 bool server_IsBarred(uint32_t, std::string_view) { return false; }
 
-void server_EnterWaitingPlayers() {}
 void server_RebuildItemIdList() {}
 void server_InitItemRules() {}
 void server_SendServerInfoToAll() {}

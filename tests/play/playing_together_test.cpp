@@ -4,12 +4,14 @@
 #include "code/ammo/ammo_counts.h"
 #include "code/dcb_pool.h"
 #include "code/objects/search.h"
+#include "core/switches.h"
 #include "netgame/client.h"
 #include "netgame/messages/to_host.h"
 #include "netgame/net_game.h"
 #include "netgame/player_list.h"
 #include "netgame/sessions.h"
 #include "server/players.h"
+#include "server/settings.h"
 #include "session/messages.h"
 #include "session/session.h"
 #include "tests/support/network_game.h"
@@ -135,6 +137,13 @@ void MeetMoveShootDriveAndDie(const LineQuality& quality) {
     compare(1);
 }
 
+// Random bodies that often hold a handle, a small number or a count.
+std::vector<uint8_t> Garbage(std::minstd_rand& random, size_t length) {
+    std::vector<uint8_t> body(length);
+    for (uint8_t& byte : body) byte = random() % 2 ? static_cast<uint8_t>(random()) : random() % 3;
+    return body;
+}
+
 // He is in the game, and a second has passed.
 struct Guest {
     explicit Guest(SessionRole role = SessionRole::kPlayingHost) {
@@ -228,4 +237,73 @@ PLAY(PlayingTogether, TheyHearOneAnotherButNoListedWord) {
     const auto last_line = [](ScriptedPlayer&, int) { return ChatLines.history[0].text; };
     EXPECT_THAT(std::string(ChatLines.history[0].text.view()), testing::EndsWith(": you 1di0t"));
     EXPECT_THAT(std::string(host.Do(last_line, 0).view()), testing::EndsWith(": hello"));
+}
+
+PLAY(PlayingTogether, NoMessageOfAnyLengthHurtsTheHostOrMovesItsPlayer) {
+    Guest guest;
+    ASSERT_TRUE(guest.in) << net_ReportConnectError();
+    const Seen before = guest.host.Do(kLookAtPlayer, 0);
+    guest.host.Do([](ScriptedPlayer&) { sys_StartSwitches.no_punt = true; });  // or wrong check values end it at once
+    std::minstd_rand random;
+    for (size_t length = 0; length < 120; length += 1 + length / 16) {
+        for (uint8_t id = 0; id < 128; ++id) {
+            const TarnDelivery how = id % 2 ? TarnDelivery::kReliable : TarnDelivery::kUnreliable;
+            net_SendToHost(id, Garbage(random, length), how);
+        }
+        guest.player.Wait(2);
+    }
+    guest.player.Wait(Seconds(1));
+    EXPECT_TRUE(net_IsClientConnected());
+    const Seen after = guest.host.Do(kLookAtPlayer, 0);
+    ExpectSame(after, before, 0.1);
+    EXPECT_EQ(after.hit_points, before.hit_points);
+    EXPECT_TRUE(guest.host.Do([](ScriptedPlayer& there) { return there.IsInMission(); }));
+}
+
+PLAY(PlayingTogether, NoMessageOfAHostileHostHurtsAPlayersMachine) {
+    Guest guest;
+    ASSERT_TRUE(guest.in) << net_ReportConnectError();
+    for (int length = 0; length < 120; length += 1 + length / 16) {
+        guest.host.Do(
+            [](ScriptedPlayer&, int bytes) {
+                static std::minstd_rand random;
+                for (uint8_t id = 0; id < 128; ++id) {
+                    if (id != ServerMissionStart::kId && id != ServerEndSequence::kId)
+                        net_SendMessage(kToOthers, id, Garbage(random, bytes), TarnDelivery::kReliable);
+                }
+            },
+            length);
+        guest.player.Wait(2);
+    }
+    guest.player.Wait(Seconds(1));
+    EXPECT_FALSE(guest.player.HasEnded());
+    EXPECT_TRUE(net_IsClientConnected());
+}
+
+PLAY(PlayingTogether, ALateJoinerFindsWrecksAndASpectatorIsSeenByNobody) {
+    OtherMachine host;
+    const uint16_t port = host.Do(kHost);
+    ASSERT_NE(port, 0);
+    host.Do([](ScriptedPlayer& there) {
+        there.Wait(Seconds(1));
+        dcb_FindByKey(20)->hit_points = 0;
+        there.Wait(Seconds(8));
+        ServerSettings.mpnumspectatorsmax = 1;
+    });
+    ScriptedPlayer guest;
+    guest.company = &host;
+    ASSERT_TRUE(JoinGame(guest, {kPlLoopback, port}, nullptr, {.player_name = "Eve", .spectate = true}));
+    ASSERT_TRUE(EnterGame(guest));
+    guest.Wait(Seconds(1));
+    ASSERT_TRUE(host.Do(kLookAtKey, 20).dead);
+    ExpectSame(LookAtKey(guest, 20), host.Do(kLookAtKey, 20), 0.2);
+    EXPECT_EQ(dcb_FindByKey(20)->flags.Has(DcbFlag::kHusk),
+              host.Do([](ScriptedPlayer&) { return dcb_FindByKey(20)->flags.Has(DcbFlag::kHusk); }));
+
+    const Seen start = LookAtPlayer(guest, 1);
+    guest.Hold('W');
+    guest.Wait(Seconds(2));
+    guest.Release('W');
+    EXPECT_TRUE(LookAtPlayer(guest, 1).hidden && host.Do(kLookAtPlayer, 1).hidden);
+    EXPECT_GT(MetresApart(LookAtPlayer(guest, 1), start), 1);
 }

@@ -36,7 +36,7 @@ uint16_t HostMission(ScriptedPlayer& player, std::string_view mission_text, Sess
     return EnterLoop(player) ? NetGame.manager->Address().port : 0;
 }
 
-bool JoinGame(ScriptedPlayer& player, PlAddress host, const LossyRelay* relay) {
+bool JoinGame(ScriptedPlayer& player, PlAddress host, const LossyRelay* relay, const JoinRecord& record) {
     player.Launch();
     GameCfg.mpipaddressstring = "127.0.0.1";
     net_SetConnectType(ConnectType::kLan);
@@ -53,7 +53,6 @@ bool JoinGame(ScriptedPlayer& player, PlAddress host, const LossyRelay* relay) {
     net_StopSessionSearch();
     if (relay) session.address = relay->Address();
 
-    JoinRecord record = {.player_name = "Ben", .game_password = GameCfg.join_password};
     if (!net_JoinSession(session, record)) return false;
     pump_until([] { return !net_GetJoinProgress().IsUnderWay(); });
     return net_GetJoinProgress().stage == JoinStage::kAdmitted;

@@ -5,17 +5,17 @@
 
 #include <string_view>
 
+#include "netgame/sessions.h"
 #include "platform/sockets.h"
 #include "tests/support/lossy_relay.h"
 #include "tests/support/other_machine.h"
-
-enum class SessionRole : int32_t;
 
 // On this machine. Answers the port; 0 when the mission does not come to run.
 uint16_t HostMission(ScriptedPlayer& player, std::string_view mission_text, SessionRole role);
 
 // Finds the host at its port and joins it. Given a relay, everything goes through that. False when he is not let in.
-bool JoinGame(ScriptedPlayer& player, PlAddress host, const LossyRelay* relay = nullptr);
+bool JoinGame(ScriptedPlayer& player, PlAddress host, const LossyRelay* relay = nullptr,
+              const JoinRecord& record = {.player_name = "Ben"});
 
 // And enters the mission that runs there.
 bool EnterGame(ScriptedPlayer& player);

@@ -652,7 +652,6 @@ constexpr SessionStep kStartSteps[] = {
     {Always, ResetCamera},
     {Always, input_Reset},
     {Always, ListObjectsForCollision},
-    {Host, server_EnterWaitingPlayers},
     {Always, StartScriptAndSky},
     {Always, game_StartObjectEffects},
     {First, Progress<100>},

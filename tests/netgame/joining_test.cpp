@@ -1,0 +1,129 @@
+// Who gets into a game, as the joiner learns it.
+#include "netgame/joining.h"
+
+#include <gtest/gtest.h>
+
+#include "netgame/messages/joining.h"
+#include "netgame/messages/to_clients.h"
+#include "server/joining.h"
+#include "server/players.h"
+#include "server/settings.h"
+#include "tarn/tarn_np_manager.h"
+
+namespace {
+
+// This program hosts. The joiners have the network library alone.
+struct AtTheDoor : testing::Test {
+    AtTheDoor() {
+        net_Init();
+        GameCfg.mpipaddressstring = "127.0.0.1";
+        GameCfg.lan_server_ports = {32768, 60000};
+        net_SetConnectType(ConnectType::kLan);
+        net_SetRole(SessionRole::kPlayingHost);
+        net_SetUpSocket(SocketMode::kLanHost);
+    }
+    ~AtTheDoor() override {
+        net_Shutdown();
+        GameCfg = ServerSettings = {};
+        NetGame = {};
+    }
+
+    void Host(int max_players) { net_CreateSession({"Evening", max_players, GameType::kTeamDeathmatch}, {"Wren"}); }
+
+    struct Joiner {
+        TarnNPManager manager;
+        TarnConnectionRef connection;
+    };
+
+    std::unique_ptr<Joiner> Join(const JoinRecord& record) {
+        auto joiner = std::make_unique<Joiner>();
+        joiner->manager.OpenSocket(std::array{PlAddress{kPlLoopback}});
+        joiner->connection = joiner->manager.Join(
+            NetGame.manager->Address(), [&](uint64_t challenge) { return net_MakeJoinRequest(record, challenge); },
+            [](TarnNPConnection&, uint8_t, ByteSpan) {});
+        Pump(*joiner);
+        return joiner;
+    }
+
+    static void Pump(Joiner& joiner) {
+        for (int i = 0; i < 8; ++i) {
+            joiner.manager.Pump();
+            net_Pump();
+            server_TickJoining();
+        }
+    }
+
+    // kNone when he is in, or in the queue.
+    static NetReason AnswerTo(const Joiner& joiner) {
+        return tarn_ReadFields<JoinAnswer>(joiner.connection->Link()->Answer()).reason;
+    }
+};
+
+TEST_F(AtTheDoor, EachPasswordIsAskedForAndASideOpensToWhoKnowsIts) {
+    ServerSettings.mphostgamepassword = "harbour";
+    ServerSettings.mphostsidepassworda = "blue";
+    ServerSettings.mphostsidepasswordb = "red";
+    ServerSettings.mpnumspectatorsmax = 1;
+    ServerSettings.mphostspectatorpassword = "look";
+    Host(16);
+    struct {
+        JoinRecord record;
+        NetReason reason;
+    } const cases[] = {
+        {{.player_name = "A", .side_password = "blue"}, NetReason::kPassword},
+        {{.player_name = "B", .game_password = "Harbour", .side_password = "blue"}, NetReason::kPassword},
+        {{.player_name = "C", .game_password = "harbour"}, NetReason::kSidePassword},
+        {{.player_name = "D", .spectate = true, .game_password = "harbour"}, NetReason::kSpectatorPassword},
+        {{.player_name = "E", .wanted_team = 1, .game_password = "harbour", .side_password = "red"}, NetReason::kNone},
+        {{.player_name = "F", .spectate = true, .game_password = "harbour", .spectator_password = "look"},
+         NetReason::kNone},
+    };
+    std::vector<std::unique_ptr<Joiner>> joiners;
+    for (const auto& c : cases)
+        EXPECT_EQ(AnswerTo(*joiners.emplace_back(Join(c.record))), c.reason) << c.record.player_name;
+    ASSERT_EQ(server_Players().size(), 3u);
+    EXPECT_EQ(server_Players()[1]->wanted_team, 2) << "he asked for the other side";
+    EXPECT_TRUE(server_Players()[2]->spectating);
+}
+
+TEST_F(AtTheDoor, AFullGameHasAQueueThatMovesUp) {
+    ServerSettings.mpuselineupqueue = true;
+    ServerSettings.mplineupqueuesize = 1;
+    Host(2);
+    const auto first = Join({.player_name = "First"});
+    EXPECT_EQ(server_Players().size(), 2u);
+    const auto second = Join({.player_name = "Second"});
+    EXPECT_EQ(server_Players().size(), 2u);
+    EXPECT_EQ(AnswerTo(*Join({.player_name = "Third"})), NetReason::kFull);
+
+    first->connection->Close();
+    Pump(*second);
+    ASSERT_EQ(server_Players().size(), 2u);
+    EXPECT_EQ(server_Players()[1]->name.view(), "Second");
+}
+
+TEST_F(AtTheDoor, NothingThatHeSaysBeforeTheMissionRunsDoesAnything) {
+    Host(4);
+    const auto joiner = Join({.player_name = "Mallory"});
+    ASSERT_EQ(server_Players().size(), 2u);
+    std::minstd_rand random;
+    for (size_t length = 0; length < 300; length += 1 + length / 8) {
+        std::vector<uint8_t> body(length);
+        for (uint8_t& byte : body) byte = static_cast<uint8_t>(random());
+        for (uint8_t id = 0; id < 128; ++id) joiner->connection->SendMessage(id, body);
+        Pump(*joiner);
+    }
+    ASSERT_EQ(server_Players().size(), 2u);
+    EXPECT_EQ(server_Players()[1]->state, PlayerState::kLoading);
+    EXPECT_LE(server_Players()[1]->early_requests.size(), 64u);
+}
+
+// A name may not speak for somebody else, or colour the others' screens.
+TEST_F(AtTheDoor, ANameKeepsNoControlCharactersOrTags) {
+    Host(4);
+    const auto joiner = Join({.player_name = "\x07<cFF0000>Wren\n"});
+    ASSERT_EQ(server_Players().size(), 2u);
+    EXPECT_EQ(server_Players()[1]->name.view(), "cFF0000Wren");
+}
+
+}  // namespace
