@@ -25,6 +25,7 @@
 
 namespace {
 
+constexpr uint32_t kTicksBetweenReports = 2;
 constexpr int8_t kOwnSoldierState = 10;  // the kind of state that a client reports
 
 void ReportOwnSoldier() {
@@ -46,7 +47,8 @@ bool IsNamed(const KeyAction& action, std::string_view word) {
 void client_NetFrame() {
     if (!NetGame.has_local_player) return;
     player_UpdateFrame();
-    if (NetGame.IsClient() && LocalPlayer.dcb && ClientSession.state == PlayerState::kPlaying) ReportOwnSoldier();
+    const bool due = gameTick % kTicksBetweenReports == 0 && LocalPlayer.dcb;
+    if (due && NetGame.IsClient() && ClientSession.state == PlayerState::kPlaying) ReportOwnSoldier();
 }
 
 void client_ResetView() {

@@ -22,7 +22,8 @@ enum class Needs : uint8_t {
     kMissionLater,  // on the host: that, and until then the message waits
     kSoldier,       // on the host: it is running, and the sender is in it with a soldier
     kRemoteHost,    // on a client: he plays, and the world is run elsewhere. While he still loads it, the message waits
-    kObjects,       // the same, but while the world is sent to him it is handled at once
+    kRemoteNow,     // the same, for what is over by then
+    kObjects,       // as kRemoteHost, but while the world is sent to him it is handled at once
 };
 
 // `Sender` is what a handler gets before the message.

@@ -27,6 +27,9 @@ namespace {
 constexpr size_t kRecordBytes = 3600;  // in one message
 constexpr size_t kTileChunkBytes = 650;
 
+// An honest machine loads a mission once, or twice when the host's word of it came at a bad moment.
+constexpr int32_t kMostWorlds = 8;
+
 template <class Record>
 ByteSpan BytesOf(std::span<const Record> records) {
     return {reinterpret_cast<const uint8_t*>(records.data()), records.size_bytes()};
@@ -120,6 +123,7 @@ void server_TellMissionStart() {
     for (SrvPlayer* player : server_Players()) {
         if (player->IsLocal()) continue;
         player->has_world = false;
+        player->worlds_sent = 0;
         player->early_requests.clear();
         net_SendMessage(ToPlayer(*player), ServerMissionStart{});
     }
@@ -143,6 +147,7 @@ void server_SendMission(const SrvPlayer& player) {
 }
 
 void server_SendWorld(SrvPlayer& player) {
+    if (++player.worlds_sent > kMostWorlds) return;
     SendTiles(player);
     server_GiveSoldier(player);
     {

@@ -47,6 +47,9 @@ struct SrvPlayer {
     std::string machine_id = {};  // see JoinRequest; may be empty
 
     // What his machine knows.
+    int32_t worlds_sent = 0;  // in this mission
+    int32_t requests = 0;     // in this second
+    uint32_t requests_since = 0;
     bool has_world = false;                        // every object of the running mission, and hears what changes
     std::vector<TarnMessage> early_requests = {};  // that wait for the mission to run
     std::vector<uint32_t> told_at = {};            // by pool and slot, when he last had an object's state

@@ -21,6 +21,7 @@
 #include "netgame/messages/to_host.h"
 #include "netgame/net_game.h"
 #include "netgame/receivers.h"
+#include "platform/time.h"
 #include "server/chat.h"
 #include "server/dropped_weapons.h"
 #include "server/host.h"
@@ -244,12 +245,23 @@ bool Holds(Needs needs, const SrvPlayer& player) {
 
 constexpr size_t kMostEarlyRequests = 64;
 
+// Ten times what a player's machine sends in the heaviest fight. What goes beyond would only slow the others' game.
+bool IsFlooding(SrvPlayer& player) {
+    constexpr int32_t kMostRequestsInASecond = 1500;
+    const uint32_t now = pl_Ticks();
+    if (now - player.requests_since >= 1000) {
+        player.requests_since = now;
+        player.requests = 0;
+    }
+    return !player.IsLocal() && ++player.requests > kMostRequestsInASecond;
+}
+
 }  // namespace
 
 void server_Receive(TarnNPConnection& from, uint8_t id, ByteSpan body) {
     SrvPlayer* player = server_FindPlayerByConnection(from);
     const Row* row = Row::Find(kRequests, id);
-    if (!player || !row) return;
+    if (!player || !row || IsFlooding(*player)) return;
     const bool waits =
         row->needs == Needs::kMissionLater && (!Server.mission_running || !player->early_requests.empty());
     if (waits && player->early_requests.size() < kMostEarlyRequests) {

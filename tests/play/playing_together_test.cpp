@@ -250,7 +250,7 @@ PLAY(PlayingTogether, NoMessageOfAnyLengthHurtsTheHostOrMovesItsPlayer) {
             const TarnDelivery how = id % 2 ? TarnDelivery::kReliable : TarnDelivery::kUnreliable;
             net_SendToHost(id, Garbage(random, length), how);
         }
-        guest.player.Wait(2);
+        guest.player.Wait(8);
     }
     guest.player.Wait(Seconds(1));
     EXPECT_TRUE(net_IsClientConnected());
