@@ -1,6 +1,7 @@
 // What a mission opens with and ends in, as the player sees it.
 #include "cine/cinematics.h"
 #include "cine/player.h"
+#include "core/files/file.h"
 #include "session/session.h"
 #include "tests/support/mission_text.h"
 #include "tests/support/scripted_player.h"
@@ -58,12 +59,16 @@ when always after 1 do )";
 PLAY(Cinematics, AWonMissionEndsInItsFiguresAndALostOneCanBePlayedAgain) {
     ScriptedPlayer player;
     PutMission(player.Folder(), "won", std::string(kQuickEnd) + "achieve farm, win");
+    player.Folder().Put("won.end", file_Load("range1.end"));
     PutMission(player.Folder(), "lost", std::string(kQuickEnd) + "fail alive, lose");
 
     ASSERT_TRUE(player.StartMission("won.bms"));
     ASSERT_TRUE(player.WaitUntil([] { return MissionRun.end_sequence; }, Seconds(3)));
-    player.Wait(Seconds(1));
-    player.Picture("last_look");
+    player.Wait(Seconds(1.5));
+    player.Picture("closing");
+    EXPECT_TRUE(cine_IsPlaying() && cine_UsesOwnCamera());
+    player.Wait(Seconds(2));
+    player.Picture("closing_later");
     ASSERT_TRUE(player.LeaveSummary("won"));
 
     ASSERT_TRUE(player.StartMission("lost.bms"));

@@ -5,11 +5,13 @@
 #include <spawn.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <cstring>
 #include <string>
 
 #include "platform/code_page.h"
+#include "platform/dialogs/dialog.h"
 #include "platform/program.h"
 #include "platform/sdl_window.h"
 #include "platform/window.h"
@@ -46,7 +48,38 @@ SDL_Window* Owner() { return pl_HasWindow() && SDL_GetKeyboardFocus() == pl_SdlW
 
 PlAnswer Unanswered(PlBoxKind kind) { return kind == PlBoxKind::kQuestion ? PlAnswer::kCancel : PlAnswer::kOk; }
 
-PlAnswer Ask(const std::string& caption, const std::string& text, PlBoxKind kind) {
+// Where the desktop has no boxes of its own.
+PlAnswer AskInDialog(const PlBox& box) {
+    using enum PlControlKind;
+    constexpr int kWidth = 260, kCharactersInLine = 54, kText = 10;
+    int lines = 0;
+    for (size_t begin = 0, end; begin <= box.text.size(); begin = end + 1) {
+        end = std::min(box.text.find('\n', begin), box.text.size());
+        lines += 1 + static_cast<int>(end - begin) / kCharactersInLine;
+    }
+    const bool question = box.kind == PlBoxKind::kQuestion;
+    const bool may_cancel = question || box.kind == PlBoxKind::kWarningOrCancel;
+    const int y = 18 + 9 * lines;
+    const PlControlRow rows[] = {
+        {kText, kLabel, "", 10, 8, kWidth - 20, y - 10},
+        {kPlOk, question ? kButton : kDefaultButton, question ? "Yes" : "OK", kWidth - (may_cancel ? 116 : 60), y, 50,
+         14},
+        {kPlCancel, question ? kDefaultButton : kButton, question ? "No" : "Cancel", kWidth - 60, y, 50, 14},
+    };
+    const auto hear = [&](PlDialog& dialog, PlDialogEvent event) {
+        if (event.kind == PlDialogEvent::kOpened) {
+            dialog.caption = box.caption;
+            dialog.Control(kText).text = box.text;
+        }
+        if (event.Clicked(kPlOk)) dialog.End(static_cast<int>(PlAnswer::kOk));
+        if (event.Clicked(kPlCancel)) dialog.End(static_cast<int>(may_cancel ? PlAnswer::kCancel : PlAnswer::kOk));
+    };
+    const PlDialogLayout layout = {"", kWidth, y + 22, std::span(rows).first(may_cancel ? 3 : 2)};
+    return static_cast<PlAnswer>(pl_RunDialog(layout, hear));
+}
+
+PlAnswer Ask(const PlBox& box, const std::string& caption, const std::string& text) {
+    const PlBoxKind kind = box.kind;
     const bool may_cancel = kind == PlBoxKind::kWarningOrCancel || kind == PlBoxKind::kQuestion;
     const SDL_MessageBoxData data = {
         .flags = SignOf(kind) | SDL_MESSAGEBOX_BUTTONS_LEFT_TO_RIGHT,
@@ -57,7 +90,7 @@ PlAnswer Ask(const std::string& caption, const std::string& text, PlBoxKind kind
         .buttons = kind == PlBoxKind::kQuestion ? kYesAndNo : kButtons,
     };
     int pressed = 0;
-    if (SDL_ShowMessageBox(&data, &pressed) != 0) return Unanswered(kind);
+    if (SDL_ShowMessageBox(&data, &pressed) != 0) return AskInDialog(box);
     // Closing the box counts as Cancel.
     return may_cancel && pressed != static_cast<int>(PlAnswer::kOk) ? PlAnswer::kCancel : PlAnswer::kOk;
 }
@@ -69,7 +102,7 @@ PlAnswer pl_Box(const PlBox& box) {
     const std::string text = ForDesktop(box.text);
     std::fprintf(stderr, "%s%s%s%s", caption.c_str(), caption.empty() ? "" : ": ", text.c_str(),
                  text.ends_with('\n') ? "" : "\n");
-    return pl_IsAttended() ? Ask(caption, text, box.kind) : Unanswered(box.kind);
+    return pl_IsAttended() ? Ask(box, caption, text) : Unanswered(box.kind);
 }
 
 void pl_BoxAfterFault(const char* caption, const char* text) {
