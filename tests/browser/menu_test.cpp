@@ -190,4 +190,17 @@ TEST(PageDefines, AreReadLineByLine) {
               "13 4 %none% 5% %A <RAW_TEXT>%A%</RAW_TEXT>1");
 }
 
+TEST(PageDefines, AndTemplatesSurviveDamage) {
+    const std::string style = "A 1 \\\n 2 // x\n#if 1\nB <RAW_TEXT>%A%</RAW_TEXT>\n#else\nC 1\n#endif\n";
+    ForEachDamage(Bytes(style.begin(), style.end()), [](const Bytes& damaged) {
+        std::vector<NamedValue> defines;
+        defines_Parse(AsText(damaged), defines);
+        defines_Apply(AsText(damaged), defines);
+    });
+    const std::string page = "{A:1 B:2 <W>@X@</W>} {C:3}";
+    ForEachDamage(Bytes(page.begin(), page.end()), [](const Bytes& damaged) {
+        for (const TemplateBlock& block : template_Read(AsText(damaged))) template_Fill(block.markup, block.pairs);
+    });
+}
+
 }  // namespace
