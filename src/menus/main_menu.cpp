@@ -18,6 +18,7 @@
 #include "menus/movies.h"
 #include "menus/options/options.h"
 #include "menus/pages.h"
+#include "menus/player/character_preview.h"
 #include "menus/settings/mission_list.h"
 #include "menus/settings/profile.h"
 #include "menus/updater.h"
@@ -138,6 +139,7 @@ int32_t Tick() {
     Menu.browser->Update();
     Menu.redraw = true;
     options_Tick();
+    charpreview_Frame();
     admin_Frame();
     if (Menu.reload_requested && options_State() == OptionsState::kNone) {
         Menu.reload_requested = false;

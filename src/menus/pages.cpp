@@ -7,10 +7,15 @@
 #include "menus/pages/single_player_page.h"
 #include "menus/pages/startup_page.h"
 #include "menus/pages/statistics_page.h"
+#include "menus/player/item_database.h"
+#include "menus/player/loadout_page.h"
+#include "menus/player/profile_page.h"
+#include "menus/player/vehicle_page.h"
 
 const MenuPage* menu_PageOf(std::string_view screen) {
     static const MenuPage* const kMenuPages[] = {
-        &kStartupPage, &kSinglePlayerPage, &kOptionsPage, &kInGamePageCode, &kStatisticsPageCode,
+        &kStartupPage, &kSinglePlayerPage, &kOptionsPage, &kInGamePageCode,  &kStatisticsPageCode,
+        &kProfilePage, &kItemDatabasePage, &kLoadoutPage, &kVehicleListPage,
     };
     for (const MenuPage* page : kMenuPages) {
         if (str_EqualNoCase(screen, page->screen)) return page;

@@ -7,7 +7,7 @@
 namespace clips {
 namespace {
 
-constexpr Limb kHangingHand = {{{0.05f, -0.27f, -0.5f}, {}}, {-1, -0.35f, 0}};
+constexpr Limb kHangingHand = {{{0.02f, -0.25f, -0.6f}, {}}, {-1, -0.35f, 0}};
 
 Arms AtHisSides() {
     Limb hand = kHangingHand;

@@ -1,6 +1,8 @@
 // browser/controls/combo_box.cpp
 #include "browser/controls/combo_box.h"
 
+#include <algorithm>
+
 #include "core/text/strings.h"
 
 _ComboWnd::_ComboWnd() {
@@ -12,6 +14,7 @@ void _ComboWnd::Create(std::string_view name, _Window* parent, const WndRect& re
     _StaticWnd::Create(name, parent, rect, element);
     list.Create("LISTBOX_WND", this, list.GetRect(), nullptr);
     list.Show(false);
+    most_list_height_ = list.Height();
     drop_button_.Create("DROPBTN_WND", this, {}, nullptr);
 }
 
@@ -37,6 +40,7 @@ void _ComboWnd::HandleMessage(std::string_view sender, WndCode code, const WndMs
         } else {
             if (_Window* open = GetMouseWatcher()) open->SendActivate();  // which closes it
             SetMouseWatcher();
+            FitList();
             list.BringToFront();
         }
     }
@@ -46,6 +50,14 @@ void _ComboWnd::HandleMessage(std::string_view sender, WndCode code, const WndMs
         ClearMouseWatcher();
     }
     _StaticWnd::HandleMessage(sender, code, message);
+}
+
+void _ComboWnd::FitList() {
+    const int needed = list.GetContentHeight();
+    WndRect rect = list.GetRect();
+    rect.bottom = rect.top + (needed > 0 ? std::min(needed, most_list_height_) : most_list_height_);
+    list.SetRect(rect);
+    list.Relayout();
 }
 
 void _ComboWnd::Draw() {

@@ -1,0 +1,123 @@
+// tests/menus/player_pages_test.cpp
+//
+// The player's pages of the sample game, worked by the mouse.
+#include "browser/controls/combo_box.h"
+#include "code/avatars/avatars.h"
+#include "core/files/seeds.h"
+#include "menus/game_cfg.h"
+#include "menus/menu.h"
+#include "menus/player/character_preview.h"
+#include "menus/player/item_database.h"
+#include "menus/player/profile_page.h"
+#include "menus/settings/profile.h"
+#include "menus/settings/weapon_list.h"
+#include "session/game_text.h"
+#include "tests/support/model_stage.h"
+#include "tests/support/page_player.h"
+
+namespace {
+
+class PlayerPages : public testing::Test {
+protected:
+    explicit PlayerPages(const PageStage& stage = {.sample_game = true})
+        : player_(std::make_unique<PagePlayer>("", stage)) {
+        GameTexts.menu = text_LoadResourceKeep("game.bin");
+        Menu.browser = player_->operator->();
+        GameCfg = {};
+        EXPECT_TRUE(combo_LoadDefs());
+        wpndef_Load();
+        profile_Load();
+    }
+    ~PlayerPages() override {
+        if (page_ && page_->hide) page_->hide();
+        Menu.browser = nullptr;
+        player_.reset();
+        GameTexts.menu.reset();
+    }
+
+    void Open(const MenuPage& page, const char* file) {
+        page_ = &page;
+        ASSERT_TRUE(Menu.browser->LoadPage(file, page.screen));
+        Menu.browser->SetScreen(page.screen);
+        page.load();
+        page.show();
+        player_->Frame();
+    }
+
+    static _ListWnd& List(std::string_view window) { return *menu_ListOf({}, window); }
+    static std::string Chosen(std::string_view window) {
+        return std::string(List(window).GetItemText(List(window).GetSelectedIndex()));
+    }
+
+    // As a click on the item does.
+    void Choose(std::string_view window, std::string_view text) {
+        _ListWnd& list = List(window);
+        for (int item = 0; item < list.GetItemCount(); ++item) {
+            if (list.GetItemText(item) != text) continue;
+            list.SelectItem(-1, false);
+            list.SelectItem(item);
+            auto& combo = player_->Get<_ComboWnd>(window);
+            ItemMsg message;
+            message.from = &combo, message.name = window, message.index = item, message.value = list.GetItemValue(item);
+            combo.Send(kWndItemPressed, message);
+            return;
+        }
+        FAIL() << window << " has no item " << text;
+    }
+
+    static std::vector<LoadoutItem> Kit(int side, int of_class) {
+        return loadout_Read(profile_ActiveLoadouts().sides[side].ListOf(of_class));
+    }
+
+    std::unique_ptr<PagePlayer> player_;
+    const MenuPage* page_ = nullptr;
+};
+
+// He finds his kit as it is, changes it, and has the change when he comes back.
+TEST_F(PlayerPages, TheProfileKeepsWhatIsChosenForEachSideAndClass) {
+    Open(kProfilePage, "player.mnu");
+    EXPECT_EQ(Chosen("PRIMARY"), "Carbine");
+    EXPECT_EQ(Chosen("PRIMARY_AMMO1"), "240 - 5.56 mm");
+    EXPECT_EQ(Chosen("ACCESSORY"), "Satchel charges");
+    EXPECT_EQ(List("PRIMARY").GetItemText(0), "None");
+
+    Choose("PRIMARY", "Burst rifle");
+    Choose("PRIMARY_AMMO1", "60 - 5.56 mm");
+    Choose("GRENADE_AMMO1", "0 - grenades");
+    menu_Find<_ButtonWnd>({}, "SIDE_RED")->SendActivate();
+    EXPECT_EQ(Chosen("PRIMARY"), "Assault rifle");
+    Choose("PLAYERCLASS", "Marksman");
+    EXPECT_EQ(Chosen("SECONDARY"), "Revolver");
+
+    const std::vector<LoadoutItem> kit = Kit(0, kClassRifleman);
+    EXPECT_EQ(kit[0].weapon, "WPN_KNIFE");
+    EXPECT_EQ(kit[1], (LoadoutItem{"WPN_M16BURST", 2, -1, -1}));
+    EXPECT_EQ(Kit(1, kClassRifleman)[0].weapon, "WPN_KNIFE2");
+}
+
+TEST_F(PlayerPages, ANameOfLettersIsHisAndOneWithABlankAtItsEndIsNone) {
+    Open(kProfilePage, "player.mnu");
+    menu_SetText({}, "PLAYERNAME", "");
+    player_->Get("PLAYERNAME").SetFocus();
+    player_->Type("Jo#e B.");
+    EXPECT_EQ(profile_Active().name.view(), "Joe B.");
+    EXPECT_EQ(Chosen("PLAYER"), "Profile 1 (Joe B.)");
+    player_->Type(" ");
+    menu_Find<_ButtonWnd>({}, "ACCEPT")->SendActivate();
+    EXPECT_EQ(Chosen("PLAYER"), "Profile 1 (No name)");
+}
+
+// Weights are pounds: what is shown must be what he is slowed down by.
+TEST_F(PlayerPages, TheWeightFollowsEveryChoice) {
+    Open(kProfilePage, "player.mnu");
+    const auto weight = [] { return std::stof(menu_GetText({}, "STATIC_TOTAL_WEIGHT").substr(7)); };
+    for (const char* window : {"PRIMARY", "SECONDARY", "ACCESSORY"}) Choose(window, "None");
+    for (const char* window : {"GRENADE_AMMO1", "GRENADE_AMMO2", "GRENADE_AMMO3"})
+        Choose(window, List(window).GetItemText(0));
+    EXPECT_EQ(weight(), 0);
+    Choose("PRIMARY", "Carbine");
+    Choose("PRIMARY_AMMO1", "60 - 5.56 mm");
+    EXPECT_NEAR(weight(), 6.8f + 2 * 1.1f, 0.05f);
+}
+
+}  // namespace

@@ -1,0 +1,125 @@
+// The player's pages in the running game: his soldier on the title's page, the armoury and the motor pool in a mission.
+#include "browser/controls/combo_box.h"
+#include "code/dcb_pool.h"
+#include "code/items/itemdef.h"
+#include "code/weapons/inventory.h"
+#include "code/weapons/weapondef.h"
+#include "menus/in_game_menu.h"
+#include "menus/menu.h"
+#include "menus/settings/profile.h"
+#include "tests/support/scripted_player.h"
+#include "weapons/local_player.h"
+
+namespace {
+
+// Opens a combo box and clicks the item of that text.
+bool Choose(ScriptedPlayer& player, const std::string& window, std::string_view text) {
+    if (!player.ClickWindow(window)) return false;
+    _ListWnd* list = menu_ListOf({}, window);
+    for (int item = 0; list && item < list->GetItemCount(); ++item) {
+        if (list->GetItemText(item) != text) continue;
+        player.Wait(2);
+        list->ScrollTo(item);
+        const WndRect pixels = Menu.browser->ScaleRect(list->PlaceOfItem(item));
+        player.PointAt({(pixels.left + pixels.right) / 2, (pixels.top + pixels.bottom) / 2});
+        player.Wait(1);
+        player.Click();
+        return true;
+    }
+    return false;
+}
+
+bool Holds(std::string_view weapon) { return player_HeldWeapon() && player_HeldWeapon()->name.view() == weapon; }
+
+PLAY(PlayersPages, AreReachedFromTheTitleAndKeepWhatHeSets) {
+    ScriptedPlayer player;
+    player.Launch();
+    ASSERT_TRUE(player.ClickWindow("PLAYER"));
+    player.Wait(100);
+    player.Picture("profile");
+    EXPECT_TRUE(Choose(player, "PLAYERCLASS", "Engineer"));
+    EXPECT_TRUE(Choose(player, "ACCESSORY", "Vehicle mines"));
+    player.Wait(10);
+    player.Picture("profile_engineer");
+    ASSERT_TRUE(player.ClickWindow("ACCEPT"));
+    EXPECT_EQ(Menu.browser->GetScreenName(), "STARTUP");
+    const SideLoadouts& half = profile_ActiveLoadouts().sides[0];
+    EXPECT_EQ(half.char_class, kClassEngineer);
+    EXPECT_EQ(loadout_Read(half.lists[kClassEngineer - kClassMedic])[3].weapon, "WPN_MINE");
+
+    ASSERT_TRUE(player.ClickWindow("ITEMS"));
+    player.Wait(10);
+    player.Picture("showroom");
+    ASSERT_TRUE(player.ClickWindow("ITEM_LIST", 5));
+    player.Wait(40);
+    player.Picture("showroom_helicopter");
+    ASSERT_TRUE(player.ClickWindow("BACK"));
+    ASSERT_TRUE(player.StartMission()) << "the pages have given the renderer back";
+    player.Wait(20);
+    player.Picture("mission_after_pages");
+}
+
+PLAY(Armoury, GivesHimTheWeaponsThatHeChooses) {
+    ScriptedPlayer player;
+    ASSERT_TRUE(player.StartMission());
+    EXPECT_TRUE(Holds("WPN_M4AUTO"));
+    ASSERT_TRUE(player.WalkTo(Metres(254.6, -764), 0.5));
+    player.Wait(20);
+    player.Picture("armoury");
+    player.Press('G');
+    ASSERT_TRUE(player.WaitUntil(menu_IsOpenInGame, Seconds(2)));
+    player.Wait(4);
+    player.Picture("armoury_page");
+    EXPECT_TRUE(Choose(player, "PRIMARY", "Burst rifle"));
+    EXPECT_TRUE(Choose(player, "PRIMARY_AMMO1", "90 - 5.56 mm"));
+    EXPECT_TRUE(Choose(player, "SECONDARY", "Shotgun"));
+    player.Picture("armoury_chosen");
+    ASSERT_TRUE(player.ClickWindow("ACCEPT"));
+    EXPECT_TRUE(player.WaitUntil([] { return !menu_IsOpenInGame(); }, Seconds(1)));
+
+    EXPECT_TRUE(player.WaitUntil([&] { return Holds("WPN_M16BURST"); }, Seconds(3)));
+    EXPECT_EQ(inv_GetClipsAvailable(player.Soldier(), *player_HeldSlot()), 3);
+    player.Wait(Seconds(1));
+    player.Picture("burst_rifle");
+    player.Press('2');
+    EXPECT_TRUE(player.WaitUntil([&] { return Holds("WPN_RemmingtonSG"); }, Seconds(3)));
+    player.Wait(Seconds(1));
+    player.Picture("shotgun");
+    player.Hold(Button::kRight);
+    player.Wait(30);
+    player.Release(Button::kRight);
+    player.Picture("shotgun_aimed");
+    player.Click();
+    player.Wait(14);
+    player.Picture("shotgun_pumped");
+}
+
+PLAY(MotorPool, SendsTheVehicleThatHeCallsFor) {
+    ScriptedPlayer player;
+    ASSERT_TRUE(player.StartMission("depot.bms"));
+    ASSERT_TRUE(player.WalkTo(Metres(259, -634), 0.6));
+    player.Wait(10);
+    player.Picture("motor_pool");
+    player.Press('G');
+    ASSERT_TRUE(player.WaitUntil(menu_IsOpenInGame, Seconds(2)));
+    ASSERT_TRUE(player.WaitUntil([] { return menu_ListOf({}, "ITEM_LIST")->GetItemCount() == 5; }, Seconds(3)));
+    ASSERT_TRUE(player.ClickWindow("ITEM_LIST", 2));
+    player.Wait(10);
+    player.Picture("motor_pool_page");
+    const auto motorbike = []() -> const DCB* {
+        for (const DCB& vehicle : dcb_Vehicles()) {
+            if (vehicle.def && vehicle.def->name.view() == "Motorbike") return &vehicle;
+        }
+        return nullptr;
+    };
+    ASSERT_FALSE(motorbike());
+    ASSERT_TRUE(player.ClickWindow("ACCEPT"));
+    ASSERT_TRUE(player.WaitUntil(motorbike, Seconds(2)));
+    ASSERT_TRUE(player.AimAt(motorbike()->loc.pos));
+    player.Picture("motor_pool_delivery");
+    ASSERT_TRUE(player.WalkTo(motorbike()->loc.pos, 1.6, Seconds(15)));
+    player.Press('G');
+    EXPECT_TRUE(player.WaitUntil([&] { return player.Soldier().controlled == motorbike(); }, Seconds(3)));
+}
+
+}  // namespace
