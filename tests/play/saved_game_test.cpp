@@ -8,6 +8,7 @@
 #include <filesystem>
 
 #include "audio/music.h"
+#include "cine/player.h"
 #include "code/classes/anim_states.h"
 #include "code/objects/load_request.h"
 #include "code/objects/search.h"
@@ -287,8 +288,26 @@ PLAY(SavedGame, GoesOnTheNextEveningWhereHeWas) {
     // And he can win from there.
     while (player.IsInMission() && !player.ShootDead(*dcb_FindByKey(kLastGuard), Seconds(5)))
         ASSERT_TRUE(player.WalkTo(dcb_FindByKey(kLastGuard)->loc.pos, 45));
-    ASSERT_TRUE(player.WaitUntil([&] { return player.IsInMenu(); }, Seconds(10), 8));
+    ASSERT_TRUE(player.WaitUntil([] { return CinePlayer.summary.built; }, Seconds(10), 8));
     EXPECT_EQ(MissionRun.result, MissionResult::kWon);
+}
+
+PLAY(SavedGame, ADigitTakesHimBackFromTheLostMissionsSummary) {
+    Traveller player;
+    ASSERT_TRUE(player.StartAtToll());
+    player.Wait(Seconds(2));
+    player.Save("before");
+    player.Soldier().hit_points = 0;
+    ASSERT_TRUE(player.WaitUntil([] { return CinePlayer.summary.built; }, Seconds(30), 8));
+    EXPECT_EQ(MissionRun.result, MissionResult::kLost);
+    player.Wait(Seconds(14));
+    player.Picture("lost");
+    player.Press('1');
+    ASSERT_TRUE(player.WaitUntil([&] { return player.IsInMission() && !LoadRequest.pending; }, Seconds(10)));
+    EXPECT_EQ(player.WhatChanged("before"), "");
+    player.Wait(Seconds(2));
+    EXPECT_TRUE(player.IsInMission() && MissionRun.result == MissionResult::kOpen);
+    player.Picture("again");
 }
 
 PLAY(SavedGame, TheMissionsLimitHoldsAndAnOldSaveIsReplacedOnlyByAWholeOne) {

@@ -73,8 +73,9 @@ void hud_DrawInputLine(int32_t margin, int32_t y) {
     font_DrawLeftScaled(GameFonts.bold, {margin + 32, y + 24}, color.value_or(kHudGreen), TypedText(), kFontNoTags);
 }
 
-void hud_DrawCommandLine(int32_t line) {
-    font_DrawLeftScaled(GameFonts.title, {230, 80 + 30 * line}, kHudWhite, TypedText(), kFontNoTags);
+void hud_DrawSaveName() {
+    hud_DrawOverlayBox({280, 332, 744, 436}, input_TextEntry().prompt);
+    font_DrawLeftScaled(GameFonts.title, {320, 372}, kHudWhite, TypedText(), kFontNoTags);
 }
 
 void hud_DrawServerLines(GPoint at) {

@@ -47,7 +47,7 @@ std::string hud_EndGameCondText(int32_t kind, int32_t value, std::string_view fo
 void hud_DrawChatOverlay();
 void hud_DrawConsoleMessages();
 void hud_DrawInputLine(int32_t margin, int32_t y);
-void hud_DrawCommandLine(int32_t line);
+void hud_DrawSaveName();              // while the player types it
 void hud_DrawServerLines(GPoint at);  // on the dedicated server's screen
 void hud_DrawPlayerNotice();
 void hud_DrawEmoteMenu();

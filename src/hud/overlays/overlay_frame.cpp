@@ -80,7 +80,7 @@ void DrawRearmPrompt() {
 
 void DrawTextEntry(const TextEntryState& entry) {
     if (entry.mode == EntryMode::kSaveName)
-        hud_DrawCommandLine(entry.save_slot);
+        hud_DrawSaveName();
     else if (entry.mode != EntryMode::kNone)
         hud_DrawInputLine(kEntryMargin, HudLayoutValues.entry_line_y);
 }
@@ -108,7 +108,7 @@ void hud_DrawOverlays() {
     if (OverlayState.briefing) NetGame.networked ? hud_DrawServerInfo() : hud_DrawBriefing();
     if (OverlayState.goals) hud_DrawObjectives({15, HudLayoutValues.hud_top + 240});
     key_HelpDraw();
-    if (IsSparse() || !OverlayState.mission_prompt) return;
+    if (IsSparse() || !OverlayState.mission_prompt || input_TextEntry().mode == EntryMode::kSaveName) return;
     hud_DrawQuitPrompt();
     if (!NetGame.networked) hud_DrawSaveSlots();
 }

@@ -63,7 +63,8 @@ void Restart() {
 
 void AskForSaveName() {
     const int slot = MissionCounters.saves_allowed - MissionCounters.saves_left + 1;
-    input_BeginSaveNameEntry([](const char*) {}, kSaveNameLength, "", "", slot);
+    input_BeginSaveNameEntry([](const char*) {}, kSaveNameLength, text_Get("Overlays", "STROVER_SLOTTITLE_SAVE"), "",
+                             slot);
 }
 
 bool MissionPromptKey(int key) {
