@@ -5,12 +5,15 @@
 #include "code/dcb_pool.h"
 #include "code/objects/search.h"
 #include "core/switches.h"
+#include "menus/settings/mission_list.h"
 #include "netgame/client.h"
 #include "netgame/messages/to_host.h"
 #include "netgame/net_game.h"
 #include "netgame/player_list.h"
 #include "netgame/sessions.h"
+#include "server/host.h"
 #include "server/players.h"
+#include "server/rotation.h"
 #include "server/settings.h"
 #include "session/messages.h"
 #include "session/session.h"
@@ -194,25 +197,28 @@ PLAY(PlayingTogether, TheNextMissionBeginsForBothAndTheHostsEndEndsTheGame) {
     ASSERT_TRUE(guest.in) << net_ReportConnectError();
     ScriptedPlayer& player = guest.player;
     ASSERT_TRUE(player.WalkTo(player.Soldier().loc.pos + Metres(0, 5)));
-    guest.host.Begin([](ScriptedPlayer& there) {
-        MissionState = MissionCode::kNextMission;
-        return there.WaitUntil([&] { return there.IsInMission() && gameTick > 0 && gameTick < 100; }, Seconds(20));
+    guest.host.Do([](ScriptedPlayer&) {
+        server_MissionCycleReset();
+        for (int i = 0; i < 2; ++i)
+            server_MissionCycleAdd({.file_name = "arena.bms", .game_type = GameType::kTeamDeathmatch});
+        server_MissionEnd(1);
     });
-    player.company = nullptr;
-    player.Wait(Seconds(0.2));
-    ASSERT_TRUE(guest.host.Finish<bool>());
-    player.company = &guest.host;
-    ASSERT_TRUE(player.WaitUntil([&] { return player.IsInMission() && gameTick < 100; }, Seconds(20)));
+    ASSERT_TRUE(player.WaitUntil([] { return MissionRun.end_sequence; }, Seconds(1)));
+    ASSERT_TRUE(player.WaitUntil([&] { return player.IsInMission() && !MissionRun.end_sequence; }, Seconds(60), 4));
     player.Wait(Seconds(2));
     for (const int number : {0, 1}) ExpectSame(LookAtPlayer(player, number), guest.host.Do(kLookAtPlayer, number), 0.4);
 
     guest.host.Do([](ScriptedPlayer& there) {
         MissionState = MissionCode::kLeft;
         there.WaitUntil([&] { return there.IsInMenu(); });
-        net_CloseConnection();
     });
-    EXPECT_TRUE(player.WaitUntil([&] { return player.IsInMenu(); }, Seconds(5)));
-    EXPECT_THAT(net_ReportConnectError(), testing::HasSubstr("ended"));
+    std::string why;
+    const auto is_back = [&] {
+        if (why.empty()) why = net_ReportConnectError();
+        return player.IsInMenu();
+    };
+    EXPECT_TRUE(player.WaitUntil(is_back, Seconds(5)));
+    EXPECT_THAT(why, testing::HasSubstr("ended"));
 }
 
 PLAY(PlayingTogether, TheySeeEachOtherMoveShootDriveAndDie) { MeetMoveShootDriveAndDie({}); }
