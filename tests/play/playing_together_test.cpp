@@ -4,6 +4,8 @@
 #include "code/ammo/ammo_counts.h"
 #include "code/dcb_pool.h"
 #include "code/objects/search.h"
+#include "code/weapons/weapondef.h"
+#include "core/math/geometry.h"
 #include "core/switches.h"
 #include "menus/settings/mission_list.h"
 #include "netgame/client.h"
@@ -15,10 +17,12 @@
 #include "server/players.h"
 #include "server/rotation.h"
 #include "server/settings.h"
+#include "session/input/input_frame.h"
 #include "session/messages.h"
 #include "session/session.h"
 #include "tests/support/network_game.h"
 #include "weapons/local_player.h"
+#include "weapons/player/weapon_choice.h"
 
 namespace {
 
@@ -30,7 +34,8 @@ weapon WPN_CARBINE
 weapon WPN_PISTOL
 start 262 -770
 start 262 -750 side 2
-place "Scout Car" 268 -760 key 20)";
+place "Scout Car" 268 -760 key 20
+place "Gun Truck" 248 -748 key 21)";
 
 // What one machine knows of a soldier or a vehicle.
 struct Seen {
@@ -162,6 +167,55 @@ struct Guest {
     uint16_t port;
     bool in;
 };
+
+PLAY(PlayingTogether, AGuestCrouchesDropsHisWeaponAndFiresAMountedGun) {
+    Guest guest;
+    ASSERT_TRUE(guest.in) << net_ReportConnectError();
+    ScriptedPlayer& player = guest.player;
+    player.Press('X');
+    player.Wait(Seconds(1));
+    EXPECT_TRUE(guest.host.Do([](ScriptedPlayer&) {
+        const DCB& soldier = *server_FindPlayerByNumber(1)->soldier;
+        return soldier.control_bits.Has(Control::kCrouch) && soldier.anim_request != 0;
+    }));
+    player.Press('C');
+
+    // It lies there for everybody, until he walks over it.
+    const WeaponDef* held = player_HeldWeapon();
+    const auto count_things = [](ScriptedPlayer&) {
+        int count = 0;
+        for ([[maybe_unused]] const VehicleDcb& thing : dcb_Vehicles()) ++count;
+        return count;
+    };
+    const int before = count_things(player);
+    input_QueueAction({kActionDropWeapon});
+    player.Wait(Seconds(3));
+    EXPECT_NE(player_HeldWeapon(), held);
+    EXPECT_EQ(count_things(player), before + 1);
+    EXPECT_EQ(guest.host.Do(count_things), before + 1);
+    const FixVec3 ahead = player.Soldier().loc.pos + math_AlongYaw(player.Soldier().loc.yaw, 3 * kFixOne);
+    ASSERT_TRUE(player.WalkTo(ahead, 0.7));
+    player.Wait(Seconds(1));
+    EXPECT_EQ(count_things(player), before);
+    EXPECT_NE((*LocalPlayer.slots)[held->SlotNumber()].weapon, nullptr);
+
+    // The second seat of the truck has the gun.
+    DCB& truck = *dcb_FindByKey(21);
+    ASSERT_TRUE(player.WalkTo(truck.loc.pos, 4));
+    ASSERT_TRUE(player.AimAt(truck.loc.pos + Metres(0, 0, 1.5)));
+    player.Press('G');
+    ASSERT_TRUE(player.WaitUntil([&] { return player.Soldier().controlled; }, Seconds(4)));
+    player.Press('2', kKeyCtrl);
+    ASSERT_TRUE(player.WaitUntil([&] { return player.Soldier().ride_state == SeatKind::kGunner; }, Seconds(4)));
+    player.Wait(Seconds(2));
+    const auto shots = [](ScriptedPlayer&) { return server_FindPlayerByNumber(1)->shot_count; };
+    const int shots_before = guest.host.Do(shots);
+    player.Hold(Button::kLeft);
+    player.Wait(Seconds(1));
+    player.Release(Button::kLeft);
+    player.Wait(Seconds(0.5));
+    EXPECT_GT(guest.host.Do(shots), shots_before);
+}
 
 PLAY(PlayingTogether, OneWhoDiesComesBackArmedAndOneWhoVanishesFreesHisPlace) {
     Guest guest(SessionRole::kDedicated);
