@@ -102,6 +102,8 @@ bool TryToTake(SrvPlayer& player, const VehicleDcb& lying, WeaponDef& weapon) {
 
 }  // namespace
 
+bool server_IsDroppedWeapon(const DCB& object) { return LyingWeapon(object) != nullptr; }
+
 void server_DropWeapon(SrvPlayer& player, const WeaponDef& held, FixVec3 pos) {
     DCB& soldier = *player.soldier;
     const WeaponDef& weapon = MainWeapon(held);

@@ -6,11 +6,14 @@
 
 #include "core/types.h"
 
+struct DCB;
 struct SrvPlayer;
 struct WeaponDef;
 
 // Takes it from him with its sub-classes. Nothing when he does not carry it, may not drop it, or there is no room.
 void server_DropWeapon(SrvPlayer& player, const WeaponDef& weapon, FixVec3 pos);
+
+bool server_IsDroppedWeapon(const DCB& object);
 
 // Once a tick, on the host.
 void server_TickDroppedWeapons();

@@ -11,6 +11,7 @@
 #include "netgame/messages/to_clients.h"
 #include "netgame/net_game.h"
 #include "netgame/object_records.h"
+#include "server/dropped_weapons.h"
 #include "server/player_entries.h"
 #include "server/player_life.h"
 #include "server/players.h"
@@ -153,7 +154,9 @@ void server_SendWorld(SrvPlayer& player) {
     {
         ObjectSender sender(player);
         for (const PoolId pool : kAllPools) {
-            for (const DCB& object : dcb_Objects(pool)) sender.Add(object);
+            for (const DCB& object : dcb_Objects(pool)) {
+                if (!server_IsDroppedWeapon(object)) sender.Add(object);
+            }
         }
     }
     server_SendPlayerList(player);
@@ -163,6 +166,10 @@ void server_SendWorld(SrvPlayer& player) {
 }
 
 void server_SendWelcome(const SrvPlayer& player) {
+    // Their items come with the weapons, which a client reads after the objects.
+    for (const DCB& object : dcb_Vehicles()) {
+        if (server_IsDroppedWeapon(object)) server_SendObject(player, object);
+    }
     net_SendMessage(ToPlayer(player), ServerMissionTimer{.ticks = missionTimer});
     net_SendMessage(ToPlayer(player), ServerWelcome{});
 }

@@ -340,13 +340,14 @@ PLAY(PlayingTogether, NoMessageOfAHostileHostHurtsAPlayersMachine) {
     EXPECT_TRUE(net_IsClientConnected());
 }
 
-PLAY(PlayingTogether, ALateJoinerFindsWrecksAndASpectatorIsSeenByNobody) {
+PLAY(PlayingTogether, ALateJoinerFindsWrecksAndWeaponsAndASpectatorIsSeenByNobody) {
     OtherMachine host;
     const uint16_t port = host.Do(kHost);
     ASSERT_NE(port, 0);
     host.Do([](ScriptedPlayer& there) {
         there.Wait(Seconds(1));
         dcb_FindByKey(20)->hit_points = 0;
+        input_QueueAction({kActionDropWeapon});
         there.Wait(Seconds(8));
         ServerSettings.mpnumspectatorsmax = 1;
     });
@@ -359,6 +360,13 @@ PLAY(PlayingTogether, ALateJoinerFindsWrecksAndASpectatorIsSeenByNobody) {
     ExpectSame(LookAtKey(guest, 20), host.Do(kLookAtKey, 20), 0.2);
     EXPECT_EQ(dcb_FindByKey(20)->flags.Has(DcbFlag::kHusk),
               host.Do([](ScriptedPlayer&) { return dcb_FindByKey(20)->flags.Has(DcbFlag::kHusk); }));
+
+    const auto lying = [](ScriptedPlayer&) {
+        int count = 0;
+        for (const VehicleDcb& thing : dcb_Vehicles()) count += dcb_IsPowerup(thing) && thing.graphic;
+        return count;
+    };
+    EXPECT_EQ(std::pair(lying(guest), host.Do(lying)), std::pair(1, 1));
 
     const Seen start = LookAtPlayer(guest, 1);
     guest.Hold('W');
