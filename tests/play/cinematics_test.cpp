@@ -58,9 +58,9 @@ when always after 1 do )";
 
 PLAY(Cinematics, AWonMissionEndsInItsFiguresAndALostOneCanBePlayedAgain) {
     ScriptedPlayer player;
-    PutMission(player.Folder(), "won", std::string(kQuickEnd) + "achieve farm, win");
+    PutMission(player.Folder(), "won", std::string(kQuickEnd).append("achieve farm, win"));
     player.Folder().Put("won.end", file_Load("range1.end"));
-    PutMission(player.Folder(), "lost", std::string(kQuickEnd) + "fail alive, lose");
+    PutMission(player.Folder(), "lost", std::string(kQuickEnd).append("fail alive, lose"));
 
     ASSERT_TRUE(player.StartMission("won.bms"));
     ASSERT_TRUE(player.WaitUntil([] { return MissionRun.end_sequence; }, Seconds(3)));
