@@ -70,6 +70,7 @@ int32_t Take(MountedStore store, int32_t rounds) {
 }
 
 BarrelPart PartInUse(const InvSlot& slot) {
+    if (slot.view_flags.Has(SlotView::kAimingSight)) return BarrelPart::kBase;
     if (slot.state == WeaponState::kFire && slot.request == WeaponState::kRecoil) return BarrelPart::kMuzzle;
     return slot.state == WeaponState::kRecoil ? BarrelPart::kEjection : BarrelPart::kBase;
 }
@@ -149,7 +150,7 @@ MountPose objwpn_GetMuzzleMatrix(DCB& object) {
     VehicleDcb* vehicle = AsVehicle(&object);
     if (!vehicle) return PoseAt(object.loc);
     InvSlot& slot = vehicle->veh_slot;
-    const BarrelPart part = slot.view_flags.Has(SlotView::kAimingSight) ? BarrelPart::kBase : PartInUse(slot);
+    const BarrelPart part = PartInUse(slot);
     uint8_t point = BarrelPointOf(slot, object, part);
     if (point == 0 && part == BarrelPart::kEjection) point = BarrelPointOf(slot, object, BarrelPart::kMuzzle);
 
