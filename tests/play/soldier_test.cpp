@@ -5,6 +5,7 @@
 #include "code/items/itemdef.h"
 #include "code/objects/search.h"
 #include "core/math/geometry.h"
+#include "netgame/game_standing.h"
 #include "terrain/query.h"
 #include "terrain/sky/env_def.h"
 #include "tests/support/mission_text.h"
@@ -128,10 +129,13 @@ PLAY(Soldier, SwimsDivesAndWadesAshore) {
     player.Face(kSouth, math_Degrees(-60));
     player.Wait(Seconds(3));
     EXPECT_LT(eye_over_water(), -1.5);
+    EXPECT_GT(GameStanding.breath_used, 4);
     player.Face(kNorth);
     player.Picture("diving");
     player.Release('W');
     EXPECT_TRUE(player.WaitUntil([&] { return eye_over_water() > 0; }, Seconds(20))) << "he floats up by himself";
+    player.Wait(2);
+    EXPECT_EQ(GameStanding.breath_used, 0);
 
     player.Hold('W');
     ASSERT_TRUE(player.WaitUntil([&] { return !player.Is(kInWater); }, Seconds(150), 16));

@@ -18,7 +18,9 @@ void ChangeSeatIfAsked(PersonDcb& soldier) {
     seat_UseVehicleKey(soldier);
 }
 
-void LookAndListen(PersonDcb& soldier) {
+void LookAndListen(const SoldierTick& tick) {
+    PersonDcb& soldier = tick.soldier;
+    player_UseAir(tick);
     player_HearRain(soldier);
     player_SoundLock(soldier);
     player_LookKeys();
@@ -70,7 +72,7 @@ void soldier_MoveOrg2(DCB& object) {
 
     soldier_ShowActionOnFace(soldier);
     player_CountTimers(tick);
-    if (local) LookAndListen(soldier);
+    if (local) LookAndListen(tick);
     player_TurnBodyAfterView(tick);
     player_LimitViewPitch(soldier);
 

@@ -125,6 +125,7 @@ void player_SoundLock(const PersonDcb& soldier);
 void player_AddMotionError(PersonDcb& soldier);
 void player_Breathe(const SoldierTick& tick);
 void player_ResetBreathing();
+void player_UseAir(const SoldierTick& tick);  // under water
 
 // surroundings.cpp
 

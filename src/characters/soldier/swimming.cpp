@@ -5,6 +5,7 @@
 #include "code/weapons/weapondef.h"
 #include "effects/effect_instance.h"
 #include "effects/stock_effects.h"
+#include "netgame/game_standing.h"
 #include "netgame/net_game.h"
 #include "server/objects.h"
 #include "session/session.h"
@@ -73,6 +74,17 @@ void SwimAsPlayer(const SoldierTick& tick) {
 }
 
 }  // namespace
+
+// One breath fills him again.
+void player_UseAir(const SoldierTick& tick) {
+    constexpr uint32_t kQuarterSecond = 16;
+    int16_t& used = GameStanding.breath_used;
+    const PersonDcb& soldier = tick.soldier;
+    if (!soldier.flags.Has(kInWater) || soldier.flags.Has(kDead) || soldier_Eye(soldier).z >= EnvDef.water_level)
+        used = 0;
+    else if (tick.Every(kQuarterSecond) && used < INT16_MAX)
+        ++used;
+}
 
 void soldier_Swim(const SoldierTick& tick) {
     PersonDcb& soldier = tick.soldier;
