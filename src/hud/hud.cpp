@@ -82,9 +82,9 @@ void DrawAim(DCB& player) {
 void DrawElements(DCB& player) {
     const bool plays = !Spectator.on;
     if (plays && GameRecord.showgun & kShowsInstrument && HudContext.slot) hud_DrawInstrumentModel();
-    hud_DrawGameInfo();
     DrawAim(player);
     hud_DrawPanels();
+    hud_DrawGameInfo();
     hud_DrawFlagCarrier();
     hud_DrawSpecModeLabel();
     if (plays) LocalPlayer.binocular_view ? hud_DrawRangeReadout() : hud_DrawScopeInfo();

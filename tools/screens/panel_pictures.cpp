@@ -58,7 +58,7 @@ Picture BrushedMetal() {
 // A sight's rings round a "1". It is added to the panel, so black is nothing.
 Picture Monogram() {
     Picture picture(256, 256, 0xFF000000);
-    Brush brush(picture, {120, 130, 140}, {128, 128});
+    Brush brush(picture, {58, 64, 70}, {128, 128});
     brush.Ring({0, 0}, 98, 106);
     brush.Ring({0, 0}, 74, 77);
     for (const Spot way : {Spot{1, 0}, {-1, 0}, {0, 1}, {0, -1}}) {

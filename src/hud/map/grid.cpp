@@ -65,7 +65,7 @@ void hud_DrawMapGrid(const gfx::Rect& window, FixVec3 centre, uint8_t opacity) {
         if (corner.x / kSquare % label_every == 0 && middle.x > left + 2 * height)
             font_DrawCentreOpaque(font, {math_Trunc(middle.x), window.top + 2}, kLabelColor,
                                   hud_GridColumnLabel(inside.x));
-        if (corner.y / kSquare % label_every == 0 && middle.y > top + height)
+        if (corner.y / kSquare % label_every == 0 && middle.y > top + height && middle.y < bottom - height)
             font_DrawLeftOpaque(font, {window.left + 4, math_Trunc(middle.y) - height / 2}, kLabelColor,
                                 std::to_string(RowOf(inside.y)));
     }

@@ -302,7 +302,7 @@ void DrawPlaces(const HudMapRecord& map) {
         if (type == kZoneMarkerType) hud_DrawZoneCircle(marker);
         if (type == kPlaceMarkerType && map.labels && marker.location >= 0 &&
             marker.location < MissionPlaces.location_count)
-            Label(marker, kPlaceNameColor, MissionPlaces.location_names[marker.location]);
+            Label(marker, kPlaceNameColor, MissionPlaces.location_names[marker.location], 1);  // under a goal's symbol
     }
     if (!map.labels || !map.waypoint_names) return;
     for (const DCB& waypoint : dcb_Objects(PoolId::kWaypoints)) {

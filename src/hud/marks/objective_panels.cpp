@@ -195,7 +195,9 @@ void hud_DrawTakeoverText(const Row& row) {
     const char* text = row.state.alert == RowState::kUnderAttack
                            ? text_GetAlt("Overlays", "STROVER_UNDERATTACK", "!Under\nAttack!!")
                            : text_GetAlt("Overlays", "STROVER_READYFORTAKEOVER", "!Ready for\nTakeover!");
-    font_DrawRightScaled(HudFont, {row.start.x - 4, row.start.y + 12}, row.state.color, text);
+    const GPoint at = {row.start.x - 4, row.start.y + 12};
+    font_DrawRightScaled(HudFont, {at.x + 1, at.y + 1}, kHudBlack, text);  // or the sky would swallow it
+    font_DrawRightScaled(HudFont, at, row.state.color, text);
 }
 
 // The box
@@ -287,11 +289,12 @@ void hud_DrawObjectiveInfo() {
     DrawHeadline(at, object);
 
     at.y += 32;
-    const bool is_held = progress->team == progress->owner_team && progress->camp.active;
-    DrawProgressBar(at, is_being_taken ? hud_ProgressShare(progress->takeover) : is_held, *progress,
-                    is_point && is_being_taken);
-    const char* status = is_being_taken ? TakeoverText(object) : "";
-    if (is_being_taken) at.y += kBarStep;
+    const char* status = "";
+    if (is_being_taken) {
+        DrawProgressBar(at, hud_ProgressShare(progress->takeover), *progress, is_point);
+        at.y += kBarStep;
+        status = TakeoverText(object);
+    }
     if (is_point) {
         const ProgressBar& camp = progress->camp;
         DrawProgressBar(at, hud_ProgressShare(camp), *progress, camp.active && camp.rate != 0);

@@ -129,19 +129,20 @@ void hud_GameOverScreen() {
 
 void hud_DrawGameResult() {
     hud_DrawOverlayBox({8, HudLayoutValues.hud_top + 8, 1015, HudLayoutValues.hud_bottom - 8});
+    const int32_t line_step = std::max(kLineStep, hud_UnscaleXY({0, font_CharHeight(GameFonts.large, '0')}).y);
     int32_t y = 300;
     const auto write = [&](std::string_view text, uint32_t flags = 0) {
         font_DrawCentreScaled(GameFonts.large, {kVirtualWidth / 2, y}, kHudGreen, text, flags);
     };
     const auto write_score = [&](std::string_view name, int32_t score) {
         write(text_Format("%s : %d", {name, score}), kFontNoTags);
-        y += kLineStep;
+        y += line_step;
     };
 
     const std::string headline = Headline(), second = SecondLine();
     write(headline.empty() ? hud_OverlayText("STROVER1", "!Mission Completed") : headline);
     if (!second.empty()) y = 350, write(second);
-    y += kLineStep;
+    y += line_step;
     if (NetGame.IsTeamGame() && NetGame.game_type != GameType::kCoopVariant) {
         for (const int side : {1, 2}) write_score(SideName(side), GameOverResult.side_scores[side - 1]);
     } else if (!NetGame.IsTeamGame()) {
@@ -149,7 +150,7 @@ void hud_DrawGameResult() {
             if (!name.empty()) write_score(name, score);
         }
     }
-    y += kLineStep;
+    y += line_step;
     const int32_t seconds = std::max(missionTimer, 0) / kTicksPerSecond;
     write(text_Format("%s : %d:%02d:%02d", {hud_OverlayText("STROVER_GAMETIME", "!Game time"), seconds / 3600,
                                             seconds / 60 % 60, seconds % 60}));

@@ -50,7 +50,7 @@ void DrawMenuPrompt(const DCB& player) {
     const auto draw = [](const char* form) {
         DrawPrompt(text_Format(form, {key_BindingText(input_Action(kActionUse))}));
     };
-    if (ClientSession.start_countdown != 0) {
+    if (GameRecord.switches.weapon_page_anywhere) {
         if (!menu_IsOpenInGame()) draw(hud_OverlayText("STROVER_ARMORY_INFO"));
         return;
     }
