@@ -3,6 +3,7 @@
 // How far the points that are being taken over have got. The host keeps the table and its clients a copy.
 #pragma once
 
+#include <array>
 #include <cstdint>
 
 #include "core/types.h"
@@ -21,6 +22,8 @@ struct ProgressEntry {
     ProgressBar takeover;
     ProgressBar camp;
 };
+
+inline std::array<ProgressEntry, 128> CaptureProgress = {};  // free where there is no object
 
 // Null when there is none.
 ProgressEntry* obj_FindProgressEntry(const DCB& object);

@@ -1,7 +1,10 @@
 // stubs/netgame.cpp
 //
 // Stands in for what only a game over a network needs of netgame/, until that is built.
+#include <algorithm>
+
 #include "code/dcb.h"
+#include "core/math/geometry.h"
 #include "hud/hud.h"
 #include "netgame/capture_progress.h"
 #include "netgame/client.h"
@@ -26,8 +29,21 @@ void client_ToggleKillList() {}
 void client_KillListDraw() {}
 void client_DrawGameOverHook() {}
 
-ProgressEntry* obj_FindProgressEntry(const DCB&) { return nullptr; }
-ProgressEntry* obj_NearestProgressEntry(FixVec3, uint32_t) { return nullptr; }
+ProgressEntry* obj_FindProgressEntry(const DCB& object) {
+    const auto found = std::ranges::find(CaptureProgress, &object, &ProgressEntry::object);
+    return found != CaptureProgress.end() ? &*found : nullptr;
+}
+
+ProgressEntry* obj_NearestProgressEntry(FixVec3 pos, uint32_t) {
+    ProgressEntry* nearest = nullptr;
+    for (ProgressEntry& entry : CaptureProgress) {
+        if (entry.object &&
+            (!nearest || math_Distance(entry.object->loc.pos, pos) < math_Distance(nearest->object->loc.pos, pos)))
+            nearest = &entry;
+    }
+    return nearest;
+}
+
 int32_t obj_CaptureValue(const DCB&) { return kFullyCaptured; }
 
 void vhu_LoadGateFile() {}

@@ -1,13 +1,19 @@
 // The head-up display in the running game. HUD_RES=number of a "game_res" gives the pictures another size.
 #include <gmock/gmock.h>
 
+#include <filesystem>
+#include <random>
+
 #include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
 #include "code/weapons/weapondef.h"
 #include "core/files/parse.h"
+#include "core/text/strings.h"
 #include "hud/context.h"
 #include "hud/hud.h"
 #include "hud/hud_mode.h"
+#include "hud/instruments/message_lines.h"
+#include "hud/layout.h"
 #include "hud/map/map_symbols.h"
 #include "hud/map/marker_tables.h"
 #include "hud/marks/hit_directions.h"
@@ -19,6 +25,8 @@
 #include "tests/support/metres.h"
 #include "tests/support/mission_text.h"
 #include "tests/support/scripted_player.h"
+#include "tools/game_files.h"
+#include "tools/hud/hud_pictures.h"
 #include "weapons/local_player.h"
 
 namespace {
@@ -147,7 +155,68 @@ PLAY(HudInPlay, TheMapsShowWhereThingsAreAndTheKeysOpenTheOverlays) {
     player.Picture("hud_radio");
 }
 
-PLAY(HudInPlay, GoesOnWithoutPicturesAndWithAnyNumbersInItsLayout) {
+// He knows nothing but what the radar and the line beside it show him.
+PLAY(HudInPlay, LeadsHimFromGoalToGoalWhicheverWayHeFaces) {
+    ScriptedPlayer player;
+    PutMission(player.Folder(), "way", R"(
+        terrain isle1
+        start 262 -690 heading 200
+        goal "The cairn" 290 -650 radius 5
+        goal "The dry well" 240 -625 radius 5
+        goal "The field" 262 -590 radius 5)");
+    ASSERT_TRUE(player.StartMission("way.bms"));
+    player.Wait(Seconds(1));
+    player.Picture("way_start");
+
+    const auto clockwise_from_up = [&] {
+        const GPointF own = hud_MapPoint(player.Soldier().loc.pos), goal = hud_MapPoint(HudContext.goal);
+        return math_Atan2(goal.x - own.x, own.y - goal.y);
+    };
+    player.Hold('W');
+    for (int number = 1; number < 3; ++number) {
+        EXPECT_EQ(HudContext.goal_number, number);
+        player.Face(player.Soldier().loc.yaw + kQuarterTurn * number);
+        for (int glances = 0; glances < 200 && HudContext.goal_number == number; ++glances) {
+            player.Face(player.Soldier().loc.yaw - clockwise_from_up());
+            player.Wait(16);
+        }
+        player.Picture("way_" + std::to_string(number));
+    }
+    EXPECT_EQ(HudContext.goal_number, 3);
+    EXPECT_LT(math_FlatLength(player.Soldier().loc.pos - Metres(240, -625)), 8 * kFixOne);
+}
+
+// Its archive has none of the display's pictures, nor its layout.
+PLAY(HudInPlay, AGameWithoutItsFilesPlaysOn) {
+    ScriptedPlayer player;
+    GameFiles pictures;
+    BuildHudMarks(pictures);
+    BuildHudIcons(pictures);
+    BuildMapSymbols(pictures);
+    pictures.packed["hudpos.def"];
+    ASSERT_GT(pictures.packed.size(), 40u);
+    std::string archive = player.Folder().Read("resource.pff");
+    for (const auto& [name, bytes] : pictures.packed) {
+        const size_t entry = archive.find(str_UpperCopy(name) + '\0');
+        ASSERT_NE(entry, std::string::npos) << name;
+        archive[entry] = '-';
+    }
+    std::filesystem::remove("resource.pff");  // a link
+    player.Folder().Put("resource.pff", AsBytes(archive));
+
+    ASSERT_TRUE(StartInTheYard(player));
+    player.Wait(Seconds(1));
+    EXPECT_EQ(HudPictures.crosshair.material, nullptr);
+    EXPECT_EQ(HudPos.radar.right, 0);
+    player.Press('M');
+    player.Press('O');
+    player.Click();
+    player.Wait(Seconds(1));
+    player.Picture("hud_without_files");
+    EXPECT_LT(HudContext.loaded, 30);
+}
+
+PLAY(HudInPlay, GoesOnWhateverItIsToldAndWithoutPictures) {
     ScriptedPlayer player;
     ASSERT_TRUE(StartInTheYard(player));
     player.Wait(Seconds(1.5));
@@ -164,6 +233,24 @@ PLAY(HudInPlay, GoesOnWithoutPicturesAndWithAnyNumbersInItsLayout) {
          {"", " 2147483647 2147483647 0 2147483647", " -2147483648 5 -2147483648 x", " 7 -1 0 1"}) {
         for (const std::string& keyword : keywords) hud_PosDefKeyword(sys_TokenizeLine(keyword + values));
         player.Wait(2);
+    }
+    hud_LoadFxDef();
+
+    // Markers of any content, and long texts with whatever a text can hold.
+    std::minstd_rand random;
+    std::vector<uint8_t> list(1 + 40 * 6);
+    std::string text;
+    for (int round = 0; round < 60; ++round) {
+        for (uint8_t& byte : list) byte = static_cast<uint8_t>(random() >> 8);
+        for (size_t i = 2; i < list.size(); i += 6) list[i] = static_cast<uint8_t>(list[i] % 5 << 4);  // their pools
+        hud_ApplyMarkerList(list);
+        text += "%s%n <cFF <b> \t\xFF" + std::string(round * 4, 'W');
+        msg_AddChatLine(text);
+        hud_SetOrder(round % 3, text);
+        LocalPlayer.centre_text = text;
+        LocalPlayer.centre_text_tick = gameTick;
+        if (round % 20 == 0) player.Press('M');
+        player.Wait(1);
     }
 
     hud_ForgetTextures();

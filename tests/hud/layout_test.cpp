@@ -5,8 +5,10 @@
 
 #include "code/items/itemdef.h"
 #include "core/files/parse.h"
+#include "core/files/seeds.h"
 #include "hud/context.h"
 #include "hud/hud.h"
+#include "tests/support/scratch_folder.h"
 
 namespace {
 
@@ -56,6 +58,38 @@ TEST_F(HudLayoutFile, ShowsAGroupAtTheLevelsThatItsLineNames) {
         EXPECT_EQ(hud_Shows(HudGroup::kRadar), level == 3) << level;
         EXPECT_FALSE(hud_Shows(HudGroup::kHealth));
     }
+}
+
+// Cut off anywhere, or with any byte changed. What the next mission reads is right again.
+TEST_F(HudLayoutFile, ForgetsTheDamageOfAnEarlierFile) {
+    const SampleGame game;
+    std::vector<std::string> lines;
+    const auto collect = [&](const ParseTokens* line, int) {
+        std::string text;
+        for (int i = 0; line && i < line->count; ++i) text += line->Word(i) + std::string(" ");
+        lines.push_back(text);
+        return 0;
+    };
+    ParseASCIIFile("hudpos.def", collect, kTextSeed);
+    ASSERT_GT(lines.size(), 100u);
+
+    hud_ReadLayoutFiles();
+    const auto read = [] { return std::tuple(HudPos.radar, HudPos.weapon_name.at, HudPos.health, HudPos.text_color); };
+    const auto whole = read();
+    for (const std::string& line : lines) {
+        for (size_t at = 0; at < line.size(); ++at) {
+            hud_PosDefKeyword(sys_TokenizeLine(line.substr(0, at)));
+            for (const char wrong : {' ', '-', '9', '"', '\xFF'}) {
+                std::string damaged = line;
+                damaged[at] = wrong;
+                hud_PosDefKeyword(sys_TokenizeLine(damaged));
+                hud_FxDefKeyword(sys_TokenizeLine(damaged));
+            }
+        }
+    }
+    EXPECT_NE(read(), whole);
+    hud_ReadLayoutFiles();
+    EXPECT_EQ(read(), whole);
 }
 
 TEST(HudState, ASavedRecordOfAnotherSizeIsRefused) {
