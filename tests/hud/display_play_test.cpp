@@ -107,6 +107,7 @@ PLAY(HudInPlay, FollowsHimOnFootAndIntoACar) {
 
     // Materials go with the level: the next mission must find no stale ones.
     ASSERT_TRUE(player.LeaveMission());
+    player.Wait(Seconds(0.5));
     EXPECT_EQ(HudPictures.crosshair.material, nullptr);
     ASSERT_TRUE(player.StartMission("yard.bms"));
     player.Wait(Seconds(0.5));

@@ -98,6 +98,7 @@ public:
         Wait(8);
         Press('G');
         EXPECT_TRUE(WaitUntil([&] { return HudContext.vehicle == &vehicle; }, Seconds(4), 8)) << key;
+        Wait(Seconds(0.5));
         Press(seat, kKeyCtrl);
         Wait(Seconds(1.5));
     }

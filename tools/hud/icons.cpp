@@ -188,7 +188,7 @@ Picture CornerShade() {
                     {{990, 740}, {330, 230}, 0.45f},
                     {{512, 775}, {330, 100}, 0.25f},
                     {{300, -20}, {1500, 330}, 0.3f},
-                    {{975, 250}, {180, 50}, 0.35f}};
+                    {{1000, 250}, {260, 90}, 0.16f}};
     return Picture(1024, 768).Paint([&](int x, int y) {
         float shade = 0;
         for (const auto& [centre, reach, depth] : kPatches) {
