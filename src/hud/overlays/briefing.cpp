@@ -141,9 +141,9 @@ void hud_DrawServerInfo() {
              0);
 
     const int32_t top = HudLayoutValues.hud_top;
-    font_DrawCentreScaled(GameFonts.bold, {512, top + 650}, kHudWhite,
+    font_DrawCentreScaled(GameFonts.bold, {512, top + 638}, kHudWhite,
                           text_Format(text_GetAlt2("Text", "PAGE", "!Page %i of %i"), {page + 1, kServerPages}));
-    font_DrawCentreScaled(GameFonts.bold, {512, top + 668}, kHudWhite,
+    font_DrawCentreScaled(GameFonts.bold, {512, top + 656}, kHudWhite,
                           text_GetAlt2("Text", "CHANGE_SCREEN", "!PgUp and PgDn to change pages"));
 }
 
