@@ -30,10 +30,10 @@ void menu_OpenInGame(const InGamePage& page, void (*prepare)()) {
 
 void menu_CloseInGame() {
     if (!Menu.in_game_open) return;
+    Menu.browser->LeaveScreen();  // the page may hold the mouse, and gives it back to the menu
     menu_ReleaseInput();
     Menu.in_game_open = Menu.close_requested = Menu.redraw = false;
     mnu_UpdateCaches();
-    Menu.browser->LeaveScreen();
     Menu.browser->PopToHistoryMark(false);
     OverlayState.pages = {};
     Mouse_ClipToWindow();

@@ -1,17 +1,28 @@
 // tests/menus/player_pages_test.cpp
 //
 // The player's pages of the sample game, worked by the mouse.
+#include "audio/sound_effects.h"
+#include "browser/controls/check_box.h"
 #include "browser/controls/combo_box.h"
+#include "browser/controls/scroll_bar.h"
+#include "browser/controls/spin_list.h"
+#include "browser/controls/table.h"
 #include "code/avatars/avatars.h"
 #include "core/files/seeds.h"
 #include "menus/game_cfg.h"
 #include "menus/menu.h"
+#include "menus/options/options.h"
+#include "menus/options/options_page.h"
+#include "menus/pages/in_game_page.h"
 #include "menus/player/character_preview.h"
 #include "menus/player/item_database.h"
 #include "menus/player/profile_page.h"
 #include "menus/settings/profile.h"
 #include "menus/settings/weapon_list.h"
+#include "render/video/video.h"
+#include "session/game_flags.h"
 #include "session/game_text.h"
+#include "session/input/key_actions.h"
 #include "tests/support/model_stage.h"
 #include "tests/support/page_player.h"
 
@@ -118,6 +129,27 @@ TEST_F(PlayerPages, TheWeightFollowsEveryChoice) {
     Choose("PRIMARY", "Carbine");
     Choose("PRIMARY_AMMO1", "60 - 5.56 mm");
     EXPECT_NEAR(weight(), 6.8f + 2 * 1.1f, 0.05f);
+}
+
+// Options
+
+void Activate(_Window& button) { button.Send(kWndActivate, {&button, button.GetName()}); }
+
+// The last click on the table may have been a mistake: he accepts, or leaves the page, all the same.
+TEST_F(PlayerPages, ACommandThatWaitsForItsKeyHoldsNothingUp) {
+    input_OrderActionsById();
+    keys_BuildList();
+    profile_Load();
+    Open(kOptionsPage, "main.mnu");
+    auto& table = player_->Get<_TableWnd>("CONTROL_MAPPING");
+    const auto leave = [] { kOptionsPage.hide(); };
+    const auto accept = [&] { Activate(player_->Get("ACCEPT")); };
+    for (const std::function<void()>& go : {std::function<void()>(leave), std::function<void()>(accept)}) {
+        table.Send(kWndItemChosen, ItemMsg{{&table, table.GetName()}, 0, 0, table.GetRowValue(0)});
+        ASSERT_EQ(options_State(), OptionsState::kCatchingKey);
+        go();
+        EXPECT_EQ(options_State(), OptionsState::kNone);
+    }
 }
 
 }  // namespace

@@ -220,6 +220,10 @@ void ctlmap_Store() {
     std::ranges::copy(g_map.bindings, profile_Active().bindings.begin());
 }
 
+void ctlmap_GiveUp() {
+    if (g_map.caught) EndCatching();
+}
+
 void ctlmap_Listen(std::string_view screen) {
     menu_Listen(screen, {{"KEYBOARD", kWndActivate, OnView, static_cast<intptr_t>(View::kKeyboard)},
                          {"MOUSE", kWndActivate, OnView, static_cast<intptr_t>(View::kMouse)},

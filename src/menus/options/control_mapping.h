@@ -16,6 +16,9 @@
 void ctlmap_Load();
 void ctlmap_Store();
 
+// The screen goes: a command that still waits for its key keeps the one it has.
+void ctlmap_GiveUp();
+
 void ctlmap_Listen(std::string_view screen);
 
 // Once for each frame while the options are in that state.

@@ -248,7 +248,7 @@ void options_Fill() {
 }
 
 void options_Store() {
-    if (g_page.state != OptionsState::kNone) return;
+    if (g_page.state == OptionsState::kModePending || g_page.state == OptionsState::kAsking) return;
     const QualitySettings before = GameCfg.quality;
     const auto sound_before = std::pair(GameCfg.audio_channels, GameCfg.audio_rate);
     options_ReadQuality(GameCfg.quality);

@@ -5,6 +5,7 @@
 #include "core/files/expansion.h"
 #include "core/text/strings.h"
 #include "menus/movies.h"
+#include "menus/options/control_mapping.h"
 #include "menus/options/options.h"
 #include "menus/options/settings_rows.h"
 #include "menus/settings/profile.h"
@@ -93,4 +94,4 @@ void Show() {
 
 }  // namespace
 
-const MenuPage kOptionsPage = {.screen = kScreen, .load = Load, .show = Show};
+const MenuPage kOptionsPage = {.screen = kScreen, .load = Load, .show = Show, .hide = ctlmap_GiveUp};

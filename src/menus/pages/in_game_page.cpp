@@ -5,6 +5,7 @@
 
 #include "audio/sound_system.h"
 #include "menus/in_game_menu.h"
+#include "menus/options/control_mapping.h"
 #include "menus/options/options.h"
 #include "netgame/net_game.h"
 #include "session/input/input_frame.h"
@@ -85,6 +86,7 @@ void Show() {
 }
 
 void Hide() {
+    ctlmap_GiveUp();
     OverlayState.pages.menu = false;
     Resume();
 }
