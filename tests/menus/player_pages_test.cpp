@@ -152,4 +152,15 @@ TEST_F(PlayerPages, ACommandThatWaitsForItsKeyHoldsNothingUp) {
     }
 }
 
+TEST_F(PlayerPages, ARunningMissionTakesUpWhatHeAccepts) {
+    Menu.in_game_open = true;
+    Open(kInGamePageCode, "game.mnu");
+    player_->Get<_ScrollWnd>("SOUNDFXVOLUME").SetPos(7);
+    player_->Get<_CheckWnd>("OPTIONS_AUTORELOAD").SetChecked(false);
+    Activate(player_->Get("OPT_ACCEPT"));
+    Menu.in_game_open = false;
+    EXPECT_EQ(std::exchange(sfx_EffectsVolume, 255), 7);
+    EXPECT_FALSE(std::exchange(game_AutoReload, true));
+}
+
 }  // namespace

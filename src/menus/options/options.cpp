@@ -4,12 +4,14 @@
 #include <algorithm>
 
 #include "audio/music.h"
+#include "audio/sound_effects.h"
 #include "audio/sound_system.h"
 #include "browser/controls/list.h"
 #include "browser/controls/scroll_bar.h"
 #include "browser/controls/spin_list.h"
 #include "cine/player.h"
 #include "core/sound_lock.h"
+#include "core/switches.h"
 #include "core/text/text.h"
 #include "glib/glib.h"
 #include "glib/screen.h"
@@ -24,6 +26,7 @@
 #include "netgame/net_game.h"
 #include "platform/time.h"
 #include "render/video/video.h"
+#include "session/game_flags.h"
 #include "session/game_record.h"
 #include "session/input/input_frame.h"
 #include "session/screens/game_fonts.h"
@@ -187,8 +190,9 @@ void FillGamma() {
 
 // A running mission takes up what it was started with.
 void TellTheMission() {
-    GameRecord.effects_volume = GameCfg.SFXLevel;
-    GameRecord.dialogue_volume = GameCfg.DialogueLevel;
+    sfx_EffectsVolume = GameRecord.effects_volume = GameCfg.SFXLevel;
+    sfx_DialogueVolume = GameRecord.dialogue_volume = GameCfg.DialogueLevel;
+    game_AutoReload = profile_Active().auto_reload && !sys_StartSwitches.no_reload;
     GameRecord.auto_medic = profile_Active().auto_medic_off == 0;
     hud_LoadCrosshair();
 }
