@@ -8,6 +8,7 @@
 #include "menus/in_game_menu.h"
 #include "netgame/game_standing.h"
 #include "netgame/net_game.h"
+#include "session/game_record.h"
 #include "session/game_text.h"
 #include "session/input/input_frame.h"
 
@@ -42,6 +43,12 @@ void FillColumns(_TableWnd& table) {
         table.SetColumn(i + 1, true, (table.Width() - kNameWidth) / others, ColumnTitle(fields[i]));
 }
 
+void SelectLocalPlayer(_TableWnd& table) {
+    for (int row = 0; row < table.GetRowCount(); ++row) {
+        if (table.GetCell(row, 0)->text == GameRecord.player_name) table.SelectRow(row);
+    }
+}
+
 void FillTable() {
     auto* table = menu_Find<_TableWnd>(kScreen, "RESULTLIST");
     if (!table) return;
@@ -54,9 +61,11 @@ void FillTable() {
         for (size_t i = 0; i < std::min(player.values.size(), GameOverResult.fields.size()); ++i)
             table->SetCellText(row, CellText(GameOverResult.fields[i], player.values[i]), static_cast<int>(i) + 1);
     }
-    if (GameOverResult.fields.empty()) return;
-    table->SetColumnSortDir(1, false);
-    table->SortByColumn(1);
+    if (!GameOverResult.fields.empty()) {
+        table->SetColumnSortDir(1, false);
+        table->SortByColumn(1);
+    }
+    SelectLocalPlayer(*table);
 }
 
 void OnTab(WndCode code, const WndMsg&, intptr_t team) {
