@@ -181,7 +181,6 @@ void ListWeapons() {
 void Choose(int slot, int row) {
     _ListWnd* list = List(NameOf(slot));
     if (!list) return;
-    list->SelectItem(-1, false);
     list->SelectByValue(row);
     if (list->GetSelectedCount() == 0) list->SelectItem(0);  // it may not be carried any more
 }
