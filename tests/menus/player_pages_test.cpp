@@ -135,6 +135,26 @@ TEST_F(PlayerPages, TheWeightFollowsEveryChoice) {
 
 void Activate(_Window& button) { button.Send(kWndActivate, {&button, button.GetName()}); }
 
+// He tries a mode and turns a volume down. The mode is refused; the volume stays.
+TEST_F(PlayerPages, ARefusedDisplayModeTakesNoOtherSettingWithIt) {
+    GameCfg.tested_modes = vid_ModeBit(kMode1024x768) | vid_ModeBit(kMode1920x1080);
+    VideoSystem.mode = GameCfg.game_res = kMode1024x768;
+    Open(kOptionsPage, "main.mnu");
+    auto& shape = player_->Get<_SpinListWnd>("16x9DISPLAY");
+    Choose("RESOLUTION", "1920 x 1080");
+    EXPECT_EQ(shape.GetSelectedValue(), 1);
+    player_->Get<_ScrollWnd>("SOUNDFXVOLUME").SetPos(7);
+    Activate(player_->Get("ACCEPT"));
+    options_Tick();
+    ASSERT_EQ(options_State(), OptionsState::kAsking);
+
+    Activate(player_->Get("QUERY_NO"));
+    EXPECT_EQ(List("RESOLUTION").GetSelectedValue(), kMode1024x768);
+    EXPECT_EQ(shape.GetSelectedValue(), 0);  // or the next "Accept" would stretch the old mode
+    cfg_Load();
+    EXPECT_EQ(GameCfg.SFXLevel, 7);
+}
+
 // The last click on the table may have been a mistake: he accepts, or leaves the page, all the same.
 TEST_F(PlayerPages, ACommandThatWaitsForItsKeyHoldsNothingUp) {
     input_OrderActionsById();

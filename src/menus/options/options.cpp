@@ -65,8 +65,18 @@ bool ChangeTo(const VideoState& mode) {
     return true;
 }
 
-void SelectMode(int mode) {
-    if (_ListWnd* list = menu_ListOf({}, "RESOLUTION")) list->SelectByValue(mode);
+void SelectIn(std::string_view window, int value) {
+    if (_ListWnd* list = menu_ListOf({}, window)) list->SelectByValue(value);
+}
+
+void ShowMode(int mode, bool wide) {
+    SelectIn("RESOLUTION", mode);
+    if (auto* shape = menu_Find<_SpinListWnd>({}, "16x9DISPLAY")) shape->SelectByValue(wide);
+}
+
+void ChooseMode(int mode) {
+    g_page.wanted.mode = mode;
+    ShowMode(mode, IsWide(mode));
 }
 
 void GoBack() {
@@ -74,8 +84,10 @@ void GoBack() {
     GameCfg.quality.display_16x9 = g_page.wide_before;
     g_page.wanted = VideoSystem;
     g_page.state = OptionsState::kNone;
-    SelectMode(VideoSystem.mode);
+    ShowMode(VideoSystem.mode, g_page.wide_before != 0);
+    SelectIn("ANTIALIAS", VideoSystem.antialias);
     menu_Show({}, "QUERY_WINDOW", false);
+    cfg_Write();  // whatever else he accepted with the mode
 }
 
 // The settings are kept, and so is the mode.
@@ -91,15 +103,15 @@ void Finish() {
     if (!NetGame.networked) SessionClock.paused = false;
 }
 
-void ChangeMode() {
+void TryMode() {
     g_page.before = VideoSystem;
     g_page.changed = ChangeTo(g_page.wanted);
     g_page.state = OptionsState::kAsking;
     g_page.deadline = pl_Ticks() + kAskingMs;
 }
 
+// Where the page has no such question, or has gone, nobody can answer: the mode goes back when the time is up.
 void AskWhetherToKeepIt() {
-    if (!menu_Find<_Window>({}, "QUERY_WINDOW")) return;
     const auto left = static_cast<int32_t>(g_page.deadline - pl_Ticks());
     if (!g_page.changed || left < 0) {
         GoBack();
@@ -119,9 +131,7 @@ void OnAnswer(WndCode code, const WndMsg&, intptr_t keep) {
 }
 
 void OnResolution(WndCode code, const WndMsg& message, intptr_t) {
-    if (code != kWndItemPressed) return;
-    g_page.wanted.mode = static_cast<int>(static_cast<const ItemMsg&>(message).value);
-    if (auto* shape = menu_Find<_SpinListWnd>({}, "16x9DISPLAY")) shape->SelectByValue(IsWide(g_page.wanted.mode));
+    if (code == kWndItemPressed) ChooseMode(static_cast<int>(static_cast<const ItemMsg&>(message).value));
 }
 
 void FillResolutions() {
@@ -223,7 +233,7 @@ void options_Tick() {
     switch (g_page.state) {
         case OptionsState::kNone: return;
         case OptionsState::kCatchingKey: return ctlmap_Catch();
-        case OptionsState::kModePending: return ChangeMode();
+        case OptionsState::kModePending: return TryMode();
         case OptionsState::kAsking: return AskWhetherToKeepIt();
     }
 }
@@ -257,6 +267,7 @@ void options_Store() {
     const auto sound_before = std::pair(GameCfg.audio_channels, GameCfg.audio_rate);
     options_ReadQuality(GameCfg.quality);
     options_ReadValues();
+    g_page.gamma_before = GameCfg.gamma;
     ctlmap_Store();
     ApplyChangedVideo(before);
     if (sound_before != std::pair(GameCfg.audio_channels, GameCfg.audio_rate)) RestartSound();

@@ -27,5 +27,5 @@ void options_Fill();
 // Takes them from the windows that are there, and then leaves the screen, or changes the display mode first.
 void options_Store();
 
-// Brightness and volumes as they were when the screen came.
+// Brightness and volumes as they were when the screen came, or as he last accepted them.
 void options_UndoLiveChanges();
