@@ -261,6 +261,10 @@ void options_Fill() {
     ctlmap_Load();
 }
 
+void options_ProposeMode(int mode) {
+    if (GameCfg.tested_modes & vid_ModeBit(mode)) ChooseMode(mode);
+}
+
 void options_Store() {
     if (g_page.state == OptionsState::kModePending || g_page.state == OptionsState::kAsking) return;
     const QualitySettings before = GameCfg.quality;

@@ -24,6 +24,9 @@ void options_Listen(std::string_view screen);
 // Shows every setting in its window, on the current screen.
 void options_Fill();
 
+// Chooses a display mode for him, unless this machine has not passed its test.
+void options_ProposeMode(int mode);
+
 // Takes them from the windows that are there, and then leaves the screen, or changes the display mode first.
 void options_Store();
 

@@ -53,9 +53,11 @@ void ChooseMod() {
     Menu.next_expansion = folder;
 }
 
-void OnPreset(WndCode code, const WndMsg&, intptr_t bias) {
+void OnPreset(WndCode code, const WndMsg&, intptr_t context) {
     if (code != kWndActivate) return;
-    options_FillQuality(vid_DetectPresets(static_cast<QualityBias>(bias)));
+    const auto bias = static_cast<QualityBias>(context);
+    options_FillQuality(vid_DetectPresets(bias));
+    options_ProposeMode(vid_RecommendedMode(bias));
 }
 
 void OnAccept(WndCode code, const WndMsg&, intptr_t) {
