@@ -6,6 +6,7 @@
 #include "cine/events/cameras.h"
 #include "cine/events/fades.h"
 #include "cine/player.h"
+#include "platform/files.h"
 #include "session/input/text_entry.h"
 #include "tests/support/scripted_player.h"
 
@@ -25,9 +26,9 @@ Event& Last() {
 PLAY(CinematicEditor, KeysMakeShotsAndFadesAndSaveThem) {
     ScriptedPlayer player;
     ASSERT_TRUE(player.StartMission());
-    const FixVec3 start = player.Soldier().loc.pos;
     ToggleEditor(player);
     ASSERT_TRUE(CineEditor.open);
+    const FixVec3 start = player.Soldier().loc.pos;
     EXPECT_GE(CinePlayer.events.size(), 8u) << "the mission's opening is there to be changed";
     player.Press(kKeyF4);
     EXPECT_TRUE(CinePlayer.events.empty());
@@ -68,7 +69,7 @@ PLAY(CinematicEditor, KeysMakeShotsAndFadesAndSaveThem) {
 
     player.Press('T');
     EXPECT_EQ(CineEditor.lines.back(), "CINE File Saved.");
-    EXPECT_THAT(player.Folder().Read("range1.cin"), testing::HasSubstr("CINDEX         CAMERA2"));
+    EXPECT_THAT(pl_ReadTextFile("range1.cin").value_or(""), testing::HasSubstr("CINDEX         CAMERA2"));
     player.Press(kKeyF4);
     player.Press('I');
     ASSERT_EQ(CinePlayer.events.size(), 2u);
@@ -77,7 +78,7 @@ PLAY(CinematicEditor, KeysMakeShotsAndFadesAndSaveThem) {
     EXPECT_EQ(player.Soldier().loc.pos, start) << "the keys have moved him";
     ToggleEditor(player);
     EXPECT_FALSE(CineEditor.open);
-    EXPECT_TRUE(player.Folder().Has("range1.oln"));
+    EXPECT_TRUE(pl_FileInfo("range1.oln"));
     EXPECT_TRUE(player.WalkTo(start + Metres(0, 5)));
 }
 

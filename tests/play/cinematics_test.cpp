@@ -41,6 +41,7 @@ PLAY(Cinematics, AnImpatientPlayerBeginsAtOnceOrLeaves) {
     EXPECT_FALSE(cine_IsPlaying());
 
     ASSERT_TRUE(player.LeaveMission());
+    player.Wait(Seconds(0.5));  // the menu comes back
     ASSERT_TRUE(player.StartMission());
     player.Wait(Seconds(2));
     player.Press(kKeyEscape);

@@ -72,7 +72,7 @@ struct Desktop {
 
     // From the menu, and past the opening.
     bool StartMission() {
-        Do("key Return");
+        player.ChooseMission();
         const bool runs = Until([this] { return player.IsInMission(); });
         cine_Clear();
         return runs;
@@ -142,7 +142,7 @@ PLAY(Desktop, ClosingTheWindowEndsTheLoadingScreen) {
     Desktop desktop;
     desktop.Open();
     desktop.player.WhileLoading([] { Xdo("key alt+F4"); });
-    desktop.Do("key Return");
+    desktop.player.ChooseMission();
     EXPECT_TRUE(desktop.Until([&] { return desktop.player.HasEnded(); }));
     EXPECT_THAT(desktop.player.Folder().Read("ghw.txt"), testing::HasSubstr("Mission loading aborted 5"));
 }
@@ -153,7 +153,7 @@ PLAY(Desktop, TheContinuePromptWaitsForAClickOrTheClosingOfTheWindow) {
     player.Folder().Put("range1.pcx", file_Load("loadscrn.pcx"));
     desktop.Open();
     const auto come_to_the_prompt = [&] {
-        desktop.Do("key Return");
+        desktop.player.ChooseMission();
         ASSERT_TRUE(desktop.Until([] { return state_Current == &kGameLoopState; }));
         player.Wait(Seconds(2));
         ASSERT_FALSE(player.IsInMission());
@@ -170,6 +170,7 @@ PLAY(Desktop, TheContinuePromptWaitsForAClickOrTheClosingOfTheWindow) {
     EXPECT_EQ(player.Soldier().loc.yaw, kQuarterTurn);
 
     ASSERT_TRUE(player.LeaveMission());
+    player.Wait(Seconds(0.5));  // the menu comes back
     come_to_the_prompt();
     desktop.Do("key alt+F4");
     EXPECT_TRUE(desktop.Until([&] { return player.HasEnded(); }));
@@ -204,7 +205,7 @@ PLAY(Desktop, AnAuthorSavesACinematicAndTheMissionOpensWithIt) {
     desktop.Do(ClickAt(window.x + 106, window.y + 242));      // "Save, Exit && Restart"
     EXPECT_TRUE(desktop.Until([] { return !CineEditor.open && cine_IsPlaying(); }));
     EXPECT_EQ(CinePlayer.events.size(), 1u);
-    EXPECT_THAT(player.Folder().Read("range1.cin"), testing::HasSubstr("BEGIN LETTERBOX"));
+    EXPECT_THAT(pl_ReadTextFile("range1.cin").value_or(""), testing::HasSubstr("BEGIN LETTERBOX"));
     pl_SetAttended(false);
 }
 

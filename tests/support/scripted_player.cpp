@@ -104,16 +104,20 @@ void ScriptedPlayer::Launch() {
     WaitUntil([&] { return IsInMenu(); });
 }
 
-bool ScriptedPlayer::StartMission(const std::string& file) {
+bool ScriptedPlayer::StartMission(const std::string& file) { return ChooseMission(file) && WaitForMission(); }
+
+bool ScriptedPlayer::ChooseMission(const std::string& file) {
     Launch();
     const auto is_shown = [](const char* screen) { return str_EqualNoCase(Menu.browser->GetScreenName(), screen); };
     if (is_shown("VH_MULTI_PLAYER")) ClickWindow("BACK");
     if (is_shown("STARTUP")) ClickWindow("SP");
     const MissionInfo* mission = missionlist_Find(file);
-    const auto* list = menu_Find<_ListWnd>({}, "IA_LIST");
+    const _ListWnd* list = nullptr;
+    WaitUntil([&] { return (list = menu_Find<_ListWnd>({}, "IA_LIST")) != nullptr; }, Seconds(1));
     for (int item = 0; mission && list && item < list->GetItemCount(); ++item) {
         if (list->GetItemValue(item) != mission - missionlist_Entries().data()) continue;
-        return ClickWindow("IA_LIST", item) && ClickWindow("ACCEPT") && WaitForMission();
+        return ClickWindow("IA_LIST", item) && ClickWindow("ACCEPT") &&
+               WaitUntil([&] { return !IsInMenu(); }, Seconds(1));
     }
     return false;
 }

@@ -77,6 +77,7 @@ public:
 
     // From the main menu, and past the continue prompt. False when it does not come to run.
     bool StartMission(const std::string& file = "range1.bms");
+    bool ChooseMission(const std::string& file = "range1.bms");  // does not wait for it to load
 
     // Does that once, while the next loading screen is shown. It must not wait.
     void WhileLoading(std::function<void()> act);
