@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "audio/music.h"
+#include "mission/dialogs.h"
 #include "tests/support/ear.h"
 #include "tests/support/scripted_player.h"
 #include "tools/game_files.h"
@@ -12,7 +13,7 @@ namespace {
 
 constexpr int kTicksPerPull = 4;
 
-PLAY(HeardMission, StepsShotsAndMusicComeOutClean) {
+PLAY(HeardMission, StepsShotsMusicAndTheRadioComeOutClean) {
     pl_SetAudioByHand(true);
     ScriptedPlayer player;
     ASSERT_TRUE(player.StartMission());
@@ -50,6 +51,12 @@ PLAY(HeardMission, StepsShotsAndMusicComeOutClean) {
     pl_PullAudio(unfocused);
     EXPECT_THAT(unfocused, testing::Each(0));
     player.SetFocus(true);
+
+    player.Release(Button::kLeft);
+    listen(2);
+    const double quiet = listen(0.5);
+    ASSERT_TRUE(dlgmgr_PlayByName("dlg001"));
+    EXPECT_GT(listen(1.5), 5 * quiet + 100);  // the radio
 
     const auto [lowest, highest] = std::ranges::minmax(all.samples);
     EXPECT_GT(lowest, INT16_MIN);

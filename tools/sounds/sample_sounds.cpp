@@ -121,6 +121,7 @@ void AddMusic(GameFiles& game, const std::string& name, const std::string& file)
 void BuildSounds(GameFiles& game) {
     AddBank(game, "game");
     AddBank(game, "menu");
+    AddBank(game, "range1");
     AddMusic(game, "game", "GAMEMUS");
     AddMusic(game, "menu", "MENUMUS");
 }

@@ -6,6 +6,7 @@
 #include <numbers>
 
 #include "tools/noise.h"
+#include "tools/sounds/speech.h"
 
 namespace {
 
@@ -15,8 +16,8 @@ constexpr float kDecaysToSilence = 7;
 constexpr float kEdgeSeconds = 0.01f, kLoopOverlapSeconds = 0.1f;
 constexpr float kNoFilter = 0;
 
-enum class Source { kNoise, kGrains, kSine, kSaw, kSquare, kPulse };
-constexpr std::string_view kSourceNames[] = {"noise", "grains", "sine", "saw", "square", "pulse"};
+enum class Source { kNoise, kGrains, kSine, kSaw, kSquare, kPulse, kSpeech };
+constexpr std::string_view kSourceNames[] = {"noise", "grains", "sine", "saw", "square", "pulse", "speech"};
 
 // From the first value to the second, fast at first.
 struct Glide {
@@ -32,6 +33,7 @@ struct Part {
     float attack, hold, decay;
     float level;
     float beat, beat_depth, waver;
+    Signal speech;  // in place of what a source makes value by value
 };
 
 // A state-variable filter, which stays calm while its frequency moves.
@@ -105,13 +107,15 @@ float Oscillate(Source source, float phase, float step, uint32_t& random) {
         case Source::kSaw: return Saw(phase, step);
         case Source::kSquare: return Saw(phase, step) - Saw(phase < 0.5f ? phase + 0.5f : phase - 0.5f, step);
         case Source::kPulse: return phase < 0.3f ? (1 + noise) * 2 * (1 - phase / 0.3f) - 0.3f : -0.3f;
+        case Source::kSpeech: break;
     }
     return 0;
 }
 
 void Play(const Part& part, std::span<float> out, int rate, uint32_t seed) {
     const float seconds = part.attack + part.hold + kDecaysToSilence * part.decay;
-    const size_t count = std::min(out.size(), static_cast<size_t>(seconds * rate));
+    size_t count = std::min(out.size(), static_cast<size_t>(seconds * rate));
+    if (part.source == Source::kSpeech) count = std::min(count, part.speech.size());
     Filter low, high, band;
     float phase = 0, loudness = 0;
     uint32_t random = static_cast<uint32_t>(WhiteNoise(0, 0, seed) * 1e9f);
@@ -124,13 +128,13 @@ void Play(const Part& part, std::span<float> out, int rate, uint32_t seed) {
         if (part.high.from != kNoFilter) high.Tune(part.high.At(left), 0.7f, rate);
         if (part.band.from != kNoFilter) band.Tune(part.band.At(left) * wavering, part.sharpness, rate);
 
-        for (float& sum : out.subspan(start, std::min<size_t>(kControlEvery, count - start))) {
-            float value = Oscillate(part.source, phase, step, random);
+        for (size_t i = start; i < std::min(start + kControlEvery, count); ++i) {
+            float value = part.source == Source::kSpeech ? part.speech[i] : Oscillate(part.source, phase, step, random);
             phase += phase + step < 1 ? step : step - 1;
             if (part.low.from != kNoFilter) value = low.Run(value).low;
             if (part.high.from != kNoFilter) value = high.Run(value).high;
             if (part.band.from != kNoFilter) value = band.Run(value).band;
-            sum += value * (loudness += rise);
+            out[i] += value * (loudness += rise);
         }
     }
 }
@@ -143,6 +147,14 @@ float PitchOfNote(const RecipeLine& line, const std::string& note) {
     return 440 * std::exp2(note.back() - '4' + (static_cast<int>(tone) + shift - 9) / 12.0f);
 }
 
+// "speech en-gb+m3 175 ... words Over and out."
+Signal SpeechOf(const RecipeLine& line, int rate) {
+    std::string words;
+    for (auto word = std::ranges::find(line.words, "words"); word != line.words.end() && ++word != line.words.end();)
+        words += *word + ' ';
+    return Speak(words, line.Word(1), static_cast<int>(line.Number(2)), rate);
+}
+
 // Once, or once for each of its notes.
 void AddPart(const RecipeLine& line, Signal& out, int rate, uint32_t seed, Hearing ear) {
     std::vector<std::string> notes = {"x"};
@@ -153,6 +165,7 @@ void AddPart(const RecipeLine& line, Signal& out, int rate, uint32_t seed, Heari
         const size_t start = static_cast<size_t>((line.Value("at", 0) + i * line.Value("step", 0)) * rate);
         if (note == "." || start >= out.size()) continue;
         Part part = ReadPart(line, ear);
+        if (part.source == Source::kSpeech) part.speech = SpeechOf(line, rate);
         if (note != "x") part.pitch.from = part.pitch.to = PitchOfNote(line, note) * line.Value("tune", 1);
         Play(part, std::span(out).subspan(start), rate, seed + static_cast<uint32_t>(i));
     }
