@@ -104,10 +104,15 @@ void ScriptedPlayer::Launch() {
     WaitUntil([&] { return IsInMenu(); });
 }
 
-bool ScriptedPlayer::StartMission(const std::string& file) { return ChooseMission(file) && WaitForMission(); }
+bool ScriptedPlayer::StartMission(const std::string& file) {
+    if (!ChooseMission(file) || !WaitForMission()) return false;
+    Wait(4);  // he comes to stand
+    return true;
+}
 
 bool ScriptedPlayer::ChooseMission(const std::string& file) {
     Launch();
+    if (!WaitUntil([&] { return IsInMenu(); }, Seconds(1))) return false;
     const auto is_shown = [](const char* screen) { return str_EqualNoCase(Menu.browser->GetScreenName(), screen); };
     if (is_shown("VH_MULTI_PLAYER")) ClickWindow("BACK");
     if (is_shown("STARTUP")) ClickWindow("SP");
@@ -136,8 +141,12 @@ bool ScriptedPlayer::ClickWindow(_Window& window, int item) {
         place = list->PlaceOfItem(item);
     }
     const WndRect pixels = Menu.browser->ScaleRect(place);
-    PointAt({(pixels.left + pixels.right) / 2, (pixels.top + pixels.bottom) / 2});
-    Wait(1);
+    const PlPoint middle = {(pixels.left + pixels.right) / 2, (pixels.top + pixels.bottom) / 2};
+    // After a mission its last move of the pointer may still be on its way.
+    for (int tries = 0; tries < 5 && (MouseState.x != middle.x || MouseState.y != middle.y); ++tries) {
+        PointAt(middle);
+        Wait(2);
+    }
     Click();
     return true;
 }
@@ -178,7 +187,9 @@ bool ScriptedPlayer::LeaveSummary(const std::string& picture) {
     return WaitUntil([&] { return IsInMenu(); }, Seconds(1));
 }
 
-bool ScriptedPlayer::IsInMenu() const { return state_Current == &kMainMenuState; }
+bool ScriptedPlayer::IsInMenu() const {
+    return state_Current == &kMainMenuState && Menu.browser && !Menu.browser->GetScreenName().empty();
+}
 bool ScriptedPlayer::IsInMission() const { return state_Current == &kGameLoopState && game_MissionStarted; }
 bool ScriptedPlayer::HasEnded() const { return program_ && program_->HasEnded(); }
 

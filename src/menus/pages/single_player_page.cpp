@@ -1,10 +1,12 @@
 // menus/pages/single_player_page.cpp
 #include "menus/pages/single_player_page.h"
 
+#include <algorithm>
 #include <optional>
 
 #include "browser/controls/list.h"
 #include "core/state.h"
+#include "core/text/strings.h"
 #include "menus/game_data.h"
 #include "menus/movies.h"
 #include "menus/settings/mission_list.h"
@@ -20,6 +22,13 @@ constexpr char kScreen[] = "SINGLE_PLAYER";
 const MissionInfo* MissionOf(intptr_t number) {
     const std::span<const MissionInfo> missions = missionlist_Entries();
     return number >= 0 && number < std::ssize(missions) ? &missions[number] : nullptr;
+}
+
+// Archives have their names in capitals, and an author's files beside the game are named after the mission.
+std::string FileNameOf(const MissionInfo& mission) {
+    std::string name = mission.file_name;
+    if (!mission.loose_file) std::ranges::transform(name, name.begin(), str_LowerChar);
+    return name;
 }
 
 void OnList(WndCode code, const WndMsg& message, intptr_t) {
@@ -74,7 +83,7 @@ void sp_StartGame(int number) {
 
     data_NoteExpansion();
     Menu.music_started = false;
-    if (!sp_HostMission(mission->file_name)) return;
+    if (!sp_HostMission(FileNameOf(*mission))) return;
     server_ResetTimers();
     MissionState = MissionCode::kRunning;
     state_Switch(&kGameLoopState);
