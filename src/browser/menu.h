@@ -184,8 +184,8 @@ private:
     void CollectPings();
     void UpdateWindows();
 
-    GPoint MousePosition() const;  // page units
-    bool IsLeftButtonDown() const;
+    GPoint MousePosition() const;                // page units
+    bool IsHeldOn(const _Window& window) const;  // the left mouse button
 
     std::string game_version_;
     float scale_x_, scale_y_;

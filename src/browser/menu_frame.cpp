@@ -19,17 +19,24 @@ constexpr uint32_t kLastMouseMessage = static_cast<uint32_t>(PlMessageId::kMouse
 
 GPoint _GameMenu::MousePosition() const { return UnscalePoint({MouseState.x, MouseState.y}); }
 
-bool _GameMenu::IsLeftButtonDown() const { return press_waits_ || (MouseState.buttons & kMouseWordLeft); }
+// A button that was pressed beside the window, or before this screen was there, is none of its business.
+bool _GameMenu::IsHeldOn(const _Window& window) const {
+    if (!press_waits_ && !(MouseState.buttons & kMouseWordLeft)) return false;
+    if (WndRoles.pressed && WndRoles.pressed != &window) return false;
+    return WndRoles.pressed_at && window.HitTest(*WndRoles.pressed_at, false);
+}
 
 void _GameMenu::OnMouse(uint32_t message, int wheel) {
     if (!current_ || message < kFirstMouseMessage || message > kLastMouseMessage) return;
     const DispatchScope scope;
     const auto code = static_cast<WndCode>(kWndMouseMove + (message - kFirstMouseMessage));
-    if (code == kWndLeftDown || code == kWndLeftDouble) press_waits_ = true;
-
     MouseMsg mouse;
     mouse.at = MousePosition();
     mouse.buttons = code == kWndWheel ? wheel : static_cast<int>(MouseState.buttons);
+    if (code == kWndLeftDown || code == kWndLeftDouble) {
+        press_waits_ = true;
+        WndRoles.pressed_at = mouse.at;
+    }
 
     _Window* watcher = WndRoles.mouse_watcher;
     if (watcher) watcher->Send(code, mouse);

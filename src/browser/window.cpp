@@ -174,8 +174,7 @@ _Window::Pointing _Window::FindPointing() {
     }
     if (!found.over && !clicked_) return found;
 
-    const bool may_be_pressed = !WndRoles.pressed || WndRoles.pressed == this;
-    const bool button_down = menu && may_be_pressed && menu->IsLeftButtonDown();
+    const bool button_down = menu && menu->IsHeldOn(*this);
     if (clicked_ || (state_ == WndState::kSelected && !button_down)) {
         found.activates = true;
         found.state = WndState::kMouseOver;

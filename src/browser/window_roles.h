@@ -4,6 +4,10 @@
 // when no message is under way.
 #pragma once
 
+#include <optional>
+
+#include "glib/points.h"
+
 class _Window;
 
 // A window that is freed leaves all of these.
@@ -14,6 +18,7 @@ struct WindowRoles {
     _Window* overlay = nullptr;        // a MODAL window: only its tree can be worked
     _Window* under_mouse = nullptr;    // in this frame
     _Window* pressed = nullptr;        // took the last press, so no other is clicked by it
+    std::optional<GPoint> pressed_at;  // where that press was, in page units; none since the screen has changed
 };
 inline WindowRoles WndRoles;
 

@@ -43,6 +43,24 @@ TEST(PageWindow, IsClickedByAReleaseAfterAPressOnIt) {
 
     page.Click({70, 20});
     EXPECT_EQ(page.Heard(), "b") << "shorter than a frame";
+
+    page.MoveTo({300, 300});
+    page.Press();
+    page.Frame();
+    page.MoveTo({70, 20});
+    page.Frame();
+    page.Release();
+    page.Frame(2);
+    EXPECT_EQ(page.Heard(), "") << "pressed elsewhere";
+
+    // A player who still holds the trigger when his menu opens must not leave the mission by letting go.
+    page.MoveTo({70, 20});
+    page.Press();
+    page->SetScreen("page");
+    page.Frame(2);
+    page.Release();
+    page.Frame(2);
+    EXPECT_EQ(page.Heard(), "") << "pressed on another screen";
 }
 
 TEST(PageWindow, IsNotClickedWhileItIsHiddenDisabledOrBehindAModalWindow) {
