@@ -60,6 +60,12 @@ void _ComboWnd::FitList() {
     list.Relayout();
 }
 
+// The page was left while the list was open: then nobody would close it.
+void _ComboWnd::Update() {
+    if (GetMouseWatcher() != this) list.Show(false);
+    _StaticWnd::Update();
+}
+
 void _ComboWnd::Draw() {
     if (!BeginDraw()) return;
     DrawFrame();

@@ -212,6 +212,11 @@ TEST(ComboBox, OpensItsListAndShowsWhatWasPicked) {
     EXPECT_TRUE(b.list.IsVisible());
     page.Click({500, 500});
     EXPECT_FALSE(b.list.IsVisible());
+
+    page.Click({10, 10});
+    page->SetScreen("page");  // left by a hot key, and entered again
+    page.Frame();
+    EXPECT_FALSE(a.list.IsVisible());
 }
 
 }  // namespace
