@@ -106,14 +106,15 @@ void _StaticWnd::DrawText(std::string_view text, int hot_letter) const {
         return;
     }
     // A block that is wider than its window begins at the left, however it is justified.
+    const GSize box = {room, Height()};
     GSize size = fontc_Measure(GetFont(), text);
     size.width += 2 * edge_;
-    size.height = fontc_CharSize(GetFont(), 'W').height * fontc_CountLines(GetFont(), text, {Width(), Height()}).total;
+    size.height = fontc_CharSize(GetFont(), 'W').height * fontc_CountLines(GetFont(), text, box, scale).total;
     WndLayout layout = layout_;
     if (size.width >= layout.x_offset + Width()) layout.across = WndLayout::kStart;
     GPoint at = layout.Place(area, size);
     at.x += edge_;
-    fontc_DrawWrapped(GetFont(), text, color, scale, {.at = at, .size = {Width(), Height()}});
+    fontc_DrawWrapped(GetFont(), text, color, scale, {.at = at, .size = box});
 }
 
 bool _ButtonWnd::ParseElement(const MarkupNode& element) {

@@ -197,11 +197,12 @@ GSize _MEditWnd::TextBox() const {
 }
 
 void _MEditWnd::Relayout() {
+    const PageScale scale = {scale_x_, scale_y_};
     scroll_.Show(false);
-    FontLineCount lines = fontc_CountLines(GetFont(), text_, TextBox());
+    FontLineCount lines = fontc_CountLines(GetFont(), text_, TextBox(), scale);
     if (lines.total > lines.visible) {
         scroll_.Show(true);
-        lines = fontc_CountLines(GetFont(), text_, TextBox());
+        lines = fontc_CountLines(GetFont(), text_, TextBox(), scale);
     }
     scroll_.SetPageSize(lines.visible - 1);
     scroll_.SetRange(0, lines.total - lines.visible);
