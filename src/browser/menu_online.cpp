@@ -75,7 +75,6 @@ void _GameMenu::OnPageReply(std::string_view url, std::string_view reply) {
     const PageData page = page_Read(reply);
     refresh_url_ = page.refresh_url;
     refresh_tick_ = pl_Ticks() + std::clamp(page.refresh_seconds, 0, kLongestDelay) * 1000;
-    request_in_flight_ = !refresh_url_.empty();
     for (const NamedValue& global : page.globals) SetVariable(global.name, global.value);
     base_url_ = url;
 
@@ -91,9 +90,10 @@ void _GameMenu::OnPageReply(std::string_view url, std::string_view reply) {
     CacheOptions options;
     options.may_read_file = OriginOf(url) == PageOrigin::kLocal;
     const auto on_template = [this, values = template_ValuesOf(page)](std::string_view from, ByteSpan text) {
+        if (text.empty()) RaiseEvent(kFetchFailed, {{}, {}, 1});
         ApplyTemplate(AsText(text), values, OriginOf(from));
     };
-    cache_Get(base_url_, page.template_name, options, on_template);
+    if (!cache_Get(base_url_, page.template_name, options, on_template)) on_template(page.template_name, {});
 }
 
 void _GameMenu::Refresh() {
