@@ -89,8 +89,8 @@ std::string url_Escape(std::string_view text) {
     constexpr char kDigits[] = "0123456789ABCDEF";
     std::string escaped;
     for (const char c : text) {
-        const bool plain = str_IsDigit(c) || (str_UpperChar(c) >= 'A' && str_UpperChar(c) <= 'Z');
-        if (plain) {
+        const bool letter = str_UpperChar(c) >= 'A' && str_UpperChar(c) <= 'Z';
+        if (letter || str_IsDigit(c) || c == '-' || c == '_' || c == '.') {
             escaped += c;
         } else {
             escaped += {'%', kDigits[static_cast<uint8_t>(c) >> 4], kDigits[c & 0xF]};

@@ -25,6 +25,6 @@ UrlParts url_Split(std::string_view url);
 // its folder.
 std::string url_Resolve(std::string_view base, std::string_view reference);
 
-// For a value in a query or a form: letters and digits stay, everything else becomes "%" and two digits.
+// For a value in a query or a form: letters, digits and "-_." stay, everything else becomes "%" and two digits.
 std::string url_Escape(std::string_view text);
 std::string url_Unescape(std::string_view text);

@@ -53,7 +53,7 @@ TEST(Url, IsTakenApartAndResolvedAgainstTheServersRoot) {
     };
     for (const auto& c : cases) EXPECT_EQ(url_Resolve(c.base, c.reference), c.whole);
 
-    EXPECT_EQ(url_Escape("a b&1\xE9"), "a%20b%261%E9");
+    EXPECT_EQ(url_Escape("a-b c&1\xE9"), "a-b%20c%261%E9");
     EXPECT_EQ(url_Unescape("a%20b%2"), "a b%2");
     EXPECT_EQ(url_Unescape("%e9+%"), "\xE9+%");
 }
