@@ -43,7 +43,8 @@ void WebServer::Serve(Visitor& visitor) {
         visitor.unsent = answer_(visitor.request);
         visitor.answered = true;
     }
-    visitor.unsent.erase(0, visitor.stream.Send(AsBytes(visitor.unsent)));
+    const std::string_view next = std::string_view(visitor.unsent).substr(0, bytes_at_once);
+    visitor.unsent.erase(0, visitor.stream.Send(AsBytes(next)));
 }
 
 bool WebServer::ServeUntil(const std::function<bool()>& done) {

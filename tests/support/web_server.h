@@ -28,6 +28,7 @@ public:
 
     std::vector<std::string> requests;  // whole, in their order
     bool closes = true;                 // after an answer
+    size_t bytes_at_once = SIZE_MAX;    // of an answer, each time it is served
 
 private:
     struct Visitor {

@@ -152,6 +152,27 @@ TEST_F(HttpClient, GivesUpASilentServerAfterAMinuteAndGoesOn) {
     EXPECT_TRUE(sound.ServeUntil([&] { return alive.body == "hello"; }));
 }
 
+// What breaks without it: a page that comes slowly holds up the menu, or is given up although it comes.
+TEST_F(HttpClient, WaitsForAByteASecondWhileOthersAreServed) {
+    const TestClock clock;
+    const std::string page(200, 'x');
+    WebServer slow([&](const std::string&) { return "HTTP/1.0 200 OK\r\nContent-Length: 200\r\n\r\n" + page; });
+    slow.bytes_at_once = 1;
+    WebServer sound([](const std::string&) { return "HTTP/1.0 200 OK\r\n\r\nhello"; });
+    Outcome dripping, quick;
+    http_Get(slow.Url("/"), {}, KeepIn(dripping));
+    ASSERT_TRUE(slow.ServeUntil([&] { return slow.requests.size() == 1; }));
+    http_Get(sound.Url("/"), {}, KeepIn(quick));
+    ASSERT_TRUE(sound.ServeUntil([&] { return quick.body == "hello"; }));
+    EXPECT_EQ(dripping.calls, 0);
+
+    ASSERT_TRUE(slow.ServeUntil([&] {
+        g_ticks += 1000;
+        return dripping.calls > 0;
+    }));
+    EXPECT_EQ(dripping.body, page);
+}
+
 TEST_F(HttpClient, RefusedConnectionsFailAndCancelledRequestsStaySilent) {
     std::string gone;
     {
