@@ -26,6 +26,7 @@ void menu_OpenInGame(const InGamePage& page, void (*prepare)()) {
     Menu.close_requested = false;
     menu_TakeInput();
     Mouse_Unclip();
+    Mouse_CenterCursor();
 }
 
 void menu_CloseInGame() {
