@@ -1,6 +1,10 @@
 // tools/picture.cpp
 #include "tools/picture.h"
 
+#include <zlib.h>
+
+#include <stdexcept>
+
 namespace {
 
 Argb Channel(float value) { return static_cast<Argb>(std::clamp(value + 0.5f, 0.0f, 255.0f)); }
@@ -58,6 +62,41 @@ Bytes EncodeTga(const Picture& picture) {
     for (int y = picture.height - 1; y >= 0; --y) {
         out.Append({reinterpret_cast<const uint8_t*>(&picture.At(0, y)), picture.width * sizeof(Argb)});
     }
+    return out.bytes;
+}
+
+Bytes EncodePng(const Picture& picture) {
+    ByteWriter out;
+    const auto big_endian = [](uint32_t value) {
+        return Bytes{uint8_t(value >> 24), uint8_t(value >> 16), uint8_t(value >> 8), uint8_t(value)};
+    };
+    const auto chunk = [&](std::string_view type, ByteSpan data) {
+        out.Append(big_endian(static_cast<uint32_t>(data.size())));
+        const size_t start = out.Size();
+        out.Text(type);
+        out.Append(data);
+        out.Append(big_endian(crc32(0, out.bytes.data() + start, out.Size() - start)));
+    };
+    ByteWriter head, rows;
+    head.Append(big_endian(picture.width));
+    head.Append(big_endian(picture.height));
+    head.Append(Bytes{8, 6, 0, 0, 0});  // bits of a channel; red, green, blue and alpha
+    for (int y = 0; y < picture.height; ++y) {
+        rows.U8(0);  // as it is, not as a difference
+        for (int x = 0; x < picture.width; ++x) {
+            const Argb color = picture.At(x, y);
+            rows.Append(big_endian(color << 8 | color >> 24));
+        }
+    }
+    uLongf size = compressBound(rows.Size());
+    Bytes packed(size);
+    if (compress(packed.data(), &size, rows.bytes.data(), rows.Size()) != Z_OK) throw std::runtime_error("zlib failed");
+    packed.resize(size);
+
+    out.Text("\x89PNG\r\n\x1A\n");
+    chunk("IHDR", head.bytes);
+    chunk("IDAT", packed);
+    chunk("IEND", {});
     return out.bytes;
 }
 

@@ -47,5 +47,6 @@ float SmoothStep(float from, float to, float value);
 Palette GreyPalette();
 
 Bytes EncodeTga(const Picture& picture);                                 // 32 bits
+Bytes EncodePng(const Picture& picture);                                 // the same
 Bytes EncodePcx(const Picture& picture);                                 // 24 bits
 Bytes EncodePcx(const IndexedPicture& picture, const Palette& palette);  // 8 bits

@@ -146,6 +146,18 @@ Bytes Hourglass() {
     }));
 }
 
+// Stands for a picture of a web page until that has arrived: a framed sun over a hill.
+Bytes ArtToCome() {
+    constexpr int kSide = 64;
+    return EncodePng(Picture(kSide, kSide).Paint([](int x, int y) {
+        const float in = std::min({x, y, kSide - 1 - x, kSide - 1 - y}) + 0.5f;
+        const float sun = SmoothStep(9, 7.5f, std::hypot(x - 42.0f, y - 24.0f));
+        const float hill = SmoothStep(-1, 1, y - 44 + 10 * std::cos((x - 22) * 0.09f));
+        const float bright = std::max({SmoothStep(3, 2, in), 0.6f * sun, 0.35f * hill});
+        return ToArgb(Mix(kGlass, kBrass, bright), 200);
+    }));
+}
+
 }  // namespace
 
 Picture PaintTitle() { return Titled(WideScene()); }
@@ -161,6 +173,7 @@ void BuildMenuPictures(GameFiles& game) {
     game.packed["mnucomb.tga"] = Fields(false);
     game.packed["mnuspin.tga"] = Fields(true);
     game.packed["hourglas.tga"] = Hourglass();
+    game.packed["temp_art.png"] = ArtToCome();
 }
 
 void BuildMenuFonts(GameFiles& game) {
