@@ -237,8 +237,8 @@ bool UseCurrentFacing(PlDialog& dialog, const EndFields& fields, CineCameraEnd& 
     if (!object) return false;
     CineAngles from = AnglesOf(object->loc);
     if (mode == CineAngleMode::kTarget) {
-        const CineAngles sight = cine_LookAt(end.at.pos, object->loc.pos);
-        from = {sight.yaw, sight.pitch, from.roll};
+        const FixVec3 eye = end.at.pos, target = object->loc.pos;
+        from = {cine_YawTowards(eye, target), cine_PitchTowards(eye, target, facing.yaw), from.roll};
     }
     end.link.angles = {facing.yaw - from.yaw, facing.pitch - from.pitch, facing.roll - from.roll};
     ShowAngles(dialog, fields.angle_offset, end.link.angles);

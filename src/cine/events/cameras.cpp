@@ -69,8 +69,9 @@ void ResolveAngles(CineCameraEnd& end, FixVec3 seen_from) {
         const Placement& of_object = object->loc;
         end.at = {end.at.pos, of_object.yaw + yaw, of_object.pitch + pitch, of_object.roll + roll};
     } else if (end.link.angle_mode == CineAngleMode::kTarget) {
-        const CineAngles sight = cine_LookAt(seen_from, object->loc.pos);
-        end.at = {end.at.pos, sight.yaw + yaw, sight.pitch + pitch, roll};
+        const FixVec3 target = object->loc.pos;
+        const int32_t facing = cine_YawTowards(seen_from, target) + yaw;
+        end.at = {end.at.pos, facing, cine_PitchTowards(seen_from, target, facing) + pitch, roll};
     } else if (end.link.angle_mode == CineAngleMode::kShaky) {
         end.at = {end.at.pos, Shaken(0, base.yaw, yaw), Shaken(1, base.pitch, pitch), Shaken(2, base.roll, roll)};
     }
@@ -174,11 +175,14 @@ void cine_ResolveObjectLink(CineCameraEnd& end, FixVec3 seen_from) {
     ResolveAngles(end, seen_from);
 }
 
-CineAngles cine_LookAt(FixVec3 from, FixVec3 to) {
+int32_t cine_YawTowards(FixVec3 from, FixVec3 to) {
+    return math_RadiansToAngle(std::atan2(to.y - from.y, to.x - from.x));
+}
+
+int32_t cine_PitchTowards(FixVec3 from, FixVec3 to, int32_t yaw) {
     const FixVec3 d = to - from;
-    const int32_t yaw = math_RadiansToAngle(std::atan2(d.y, d.x));
     const int32_t ahead = math_MulRot(d.x, math_Cos(yaw)) + math_MulRot(d.y, math_Sin(yaw));
-    return {yaw, math_RadiansToAngle(std::atan2(d.z, ahead)), 0};
+    return math_RadiansToAngle(std::atan2(d.z, ahead));
 }
 
 CineMoveCamera* cine_FindCameraMove(int32_t camera) {

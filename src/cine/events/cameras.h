@@ -85,8 +85,10 @@ CineMoveCamera& cine_NewMoveCamera(CineSpan span, const CineCameraPath& path);
 // Puts the end where its link says. `seen_from` is where the camera is now.
 void cine_ResolveObjectLink(CineCameraEnd& end, FixVec3 seen_from);
 
-// The direction from one point to another, without a roll.
-CineAngles cine_LookAt(FixVec3 from, FixVec3 to);
+// From one point to another. The pitch is that of a camera which faces `yaw`: what it has at its side then still is at
+// the middle's height in its picture.
+int32_t cine_YawTowards(FixVec3 from, FixVec3 to);
+int32_t cine_PitchTowards(FixVec3 from, FixVec3 to, int32_t yaw);
 
 // The editor's camera event in force for that camera at the editor's clock: the one that started last within 4,095
 // ticks, else the first in the list. Null when the camera has none.
