@@ -2,6 +2,7 @@
 #include "cine/events/texts.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "audio/named_sounds.h"
 #include "audio/sound_effects.h"
@@ -134,7 +135,8 @@ void CineCounter::Update() {
         return;
     }
     if (running_ == target || target == 0) return;
-    running_ = target > 0 ? std::min(running_ + step, target) : std::max(running_ - step, target);
+    const int32_t stride = std::abs(step);
+    running_ = target > 0 ? std::min(running_ + stride, target) : std::max(running_ - stride, target);
     if (running_ == target) sfx_PlayUI(sfx_NamedSound("TEXT_END"));
     delay_ = kKeyDelay;
 }

@@ -64,7 +64,7 @@ struct CineCounter final : CineEvent {
 
     std::string label;
     int32_t count = kNone, total = kNone;
-    int32_t target = kNone, step = kNone;  // without both no number runs
+    int32_t target = kNone, step = kNone;  // without both no number is seen to run; the line only ticks as it comes
     float label_x = 0, value_x = 0, running_x = 0, y = 0;
 
     CineEventType GetType() const override { return CineEventType::kCounter; }
