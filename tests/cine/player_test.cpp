@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 
 #include "cine/cinematics.h"
+#include "cine/editor/edit_mode.h"
 #include "cine/editor/editor.h"
 #include "cine/editor/event_dialogs.h"
 #include "cine/editor/event_types.h"
@@ -12,6 +13,7 @@
 #include "cine/events/texts.h"
 #include "core/math/geometry.h"
 #include "session/game_text.h"
+#include "session/input/text_entry.h"
 #include "tests/support/scratch_folder.h"
 #include "tools/string_table_writer.h"
 
@@ -118,6 +120,27 @@ TEST_F(Cinematic, ACameraTurnsTheShortWayAlongItsCurve) {
         EXPECT_NEAR(view.yaw / double{kQuarterTurn}, -part, 0.001);
         EXPECT_EQ(CinePlayer.updated, (std::array{true, false, true, false}));
     }
+}
+
+// A shot may keep its target at one side of the picture. The target must not slip below the middle there.
+TEST(CineSight, ATargetAtTheSideStaysAtTheMiddlesHeight) {
+    math_InitSinTable();
+    const FixVec3 target = {10 * kFixOne, 0, 10 * kFixOne};
+    const std::pair<int32_t, double> cases[] = {{0, 45}, {kQuarterTurn / 3 * 2, 63.435}, {-kQuarterTurn / 2, 54.736}};
+    for (const auto& [yaw, degrees] : cases)
+        EXPECT_NEAR(cine_PitchTowards({}, target, yaw) / double{kQuarterTurn} * 90, degrees, 0.3) << yaw;
+}
+
+// The window deletes the event while the game still asks for one of its fields.
+TEST_F(Cinematic, AnAnswerForADeletedEventIsDropped) {
+    CineEvent& event = cine_New<CineImageFade>({0, 62});
+    CineEditor.selected = event.id;
+    CineEditor.mouse_free = true;
+    cine_OpenField();
+    ASSERT_TRUE(input_IsTyping());
+    cine_Unlink(event);
+    key_EditLine({.key = kKeyEnter, .character = kKeyEnter});
+    EXPECT_FALSE(CineEditor.prompt_open || input_IsTyping());
 }
 
 // The clock goes back by playing all of it again, and shots take effect on the way.

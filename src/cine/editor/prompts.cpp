@@ -113,10 +113,11 @@ void TakeAnswer(const CineAnswer& answer) {
     cine_EndPrompt();
 }
 
-// Escape takes the question back, and with it the new event.
+// Escape takes the question back, and with it the new event. The window may have deleted the selected one meanwhile.
 void cine_PromptAnswer(const char* line) {
     if (!CineEditor.prompt_open) return;
-    if (line) return TakeAnswer(AnswerOf(OpenPrompt(), line));
+    const bool is_wanted = CineEditor.new_type || cine_SelectedEvent();
+    if (line && is_wanted) return TakeAnswer(AnswerOf(OpenPrompt(), line));
     CineEditor.new_type.reset();
     CineEditor.asking = false;
     cine_EndPrompt();
