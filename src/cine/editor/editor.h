@@ -71,7 +71,7 @@ struct CineEditorState {
     bool prompt_open = false;
     CinePick pick = CinePick::kNone;
     int32_t picked_fade = 1;
-    CineBar held_bar = {};  // under the cursor, or dragged
+    CineBar held_bar = {};  // whose edge is under the cursor, or dragged
     CineEdge edge = CineEdge::kNone;
     bool dragging = false;
 };

@@ -37,15 +37,20 @@ void ChangeDragged(CineMoveCamera& shot, Change change) {
     shot.Update();
 }
 
-void FindBarUnderCursor() {
-    CineEditor.held_bar = {};
+CineEdge EdgeAt(const CineBar& bar, GPoint at) {
+    if (at.x < bar.left || at.x > bar.right || at.y < bar.top || at.y > bar.bottom) return CineEdge::kNone;
+    if (at.x > bar.right - kEdgePixels) return CineEdge::kEnd;
+    return at.x < bar.left + kEdgePixels ? CineEdge::kStart : CineEdge::kNone;
+}
+
+// Of bars that lie over one another, the one whose edge is there.
+void FindEdgeUnderCursor() {
     CineEditor.edge = CineEdge::kNone;
-    const GPoint at = CineEditor.cursor;
     for (const CineBar& bar : CineEditor.bars) {
-        if (at.x < bar.left || at.x > bar.right || at.y < bar.top || at.y > bar.bottom) continue;
+        const CineEdge edge = EdgeAt(bar, CineEditor.cursor);
+        if (edge == CineEdge::kNone) continue;
         CineEditor.held_bar = bar;
-        if (at.x < bar.left + kEdgePixels) CineEditor.edge = CineEdge::kStart;
-        if (at.x > bar.right - kEdgePixels) CineEditor.edge = CineEdge::kEnd;
+        CineEditor.edge = edge;
     }
 }
 
@@ -67,7 +72,7 @@ void PointAndDrag() {
         if (held) CineEditor.picked_fade = cine_IsInLowerHalf(CineEditor.cursor) ? 2 : 1;
         return;
     }
-    if (!CineEditor.dragging) FindBarUnderCursor();
+    if (!CineEditor.dragging) FindEdgeUnderCursor();
     CineEditor.dragging = held && CineEditor.edge != CineEdge::kNone;
     if (CineEditor.dragging) PullEdge();
 }
