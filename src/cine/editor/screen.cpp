@@ -1,6 +1,7 @@
 // cine/editor/screen.cpp
 #include "cine/editor/screen.h"
 
+#include <optional>
 #include <string>
 #include <utility>
 
@@ -8,6 +9,7 @@
 #include "cine/editor/edit_mode.h"
 #include "cine/editor/event_types.h"
 #include "cine/editor/paint.h"
+#include "cine/events/fades.h"
 #include "cine/player.h"
 #include "cine/views.h"
 #include "core/text/text.h"
@@ -83,15 +85,25 @@ void WriteMode(const gfx::Rect& area) {
     if (selected && CineEditor.shows_fields) cine_Write({area.right - 188, area.top + 26}, "[Properties]");
 }
 
-void DrawFadePick(const gfx::Rect& area) {
+// The one that is being picked, or the selected event's among its properties.
+std::optional<CineFade> ShownFade() {
+    if (CineEditor.pick == CinePick::kFade) return static_cast<CineFade>(CineEditor.picked_fade);
+    const CineEvent* event = CineEditor.shows_fields ? cine_SelectedEvent() : nullptr;
+    if (!event) return std::nullopt;
+    if (event->GetType() == CineEventType::kImageFade) return static_cast<const CineImageFade*>(event)->fade;
+    if (event->GetType() == CineEventType::kLetterbox) return static_cast<const CineLetterbox*>(event)->fade;
+    return std::nullopt;
+}
+
+void DrawFades(const gfx::Rect& area, CineFade picked) {
     const int middle = (area.top + area.bottom) / 2;
-    const auto name = [](const char* text, int fade) {
-        return std::string(text) + (CineEditor.picked_fade == fade ? "              SELECTED" : "");
+    const auto name = [&](const char* text, CineFade fade) {
+        return std::string(text) + (picked == fade ? "              SELECTED" : "");
     };
     cine_Fill({area.left, area.top, area.right, middle - 5}, kFadeInColor);
     cine_Fill({area.left, middle + 5, area.right, area.bottom}, kFadeOutColor);
-    cine_Write({area.left + 36, area.top + 36}, name("Fade-in", 1));
-    cine_Write({area.left + 36, middle + 46}, name("Fadeout", 2));
+    cine_Write({area.left + 36, area.top + 36}, name("Fade-in", CineFade::kIn));
+    cine_Write({area.left + 36, middle + 46}, name("Fadeout", CineFade::kOut));
 }
 
 void DrawEditorView(const gfx::Rect& area) {
@@ -103,7 +115,7 @@ void DrawEditorView(const gfx::Rect& area) {
     WriteClock(area);
     WritePlace(area);
     WriteMode(area);
-    if (CineEditor.pick == CinePick::kFade) DrawFadePick(area);
+    if (const std::optional<CineFade> fade = ShownFade()) DrawFades(area, *fade);
 }
 
 void DrawCameraView(int camera, const gfx::Rect& area) {
@@ -132,6 +144,7 @@ void DrawOutput(const gfx::Rect& area) {
 
     cine_DrawFrame(area, 0xFFFFFFFF);
     cine_Write({area.left + 2, area.top + 2}, "Output");
+    WritePlace(area);
 }
 
 void DrawAllCameras(const gfx::Rect& area) {
