@@ -112,6 +112,7 @@ void cine_Start(std::string_view file) {
     CinePlayer.playing = true;
     CinePlayer.tick = -1;
     CinePlayer.screen_fade.on = false;
+    CinePlayer.cross_fade = {};  // the last cinematic may have been left in the middle of one
     CinePlayer.bars = {};
     CinePlayer.ending = CineEnding::kNone;
     cine_SetFileName(file);
