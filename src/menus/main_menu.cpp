@@ -111,7 +111,6 @@ void Enter() {
     if (std::exchange(Menu.play_intro, false)) menu_PlayIntro();
 
     state_Switch(nullptr);
-    MissionState = MissionCode::kRunning;
     Menu.redraw = false;
     StartMusic();
     game_LoadFonts(HudScreen.width);
