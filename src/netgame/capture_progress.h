@@ -28,6 +28,3 @@ inline std::array<ProgressEntry, 128> CaptureProgress = {};  // free where there
 // Null when there is none.
 ProgressEntry* obj_FindProgressEntry(const DCB& object);
 ProgressEntry* obj_NearestProgressEntry(FixVec3 pos, uint32_t filter);
-
-// 16.16: how much of a spawner is its team's. One that nobody fights over is fully held.
-int32_t obj_CaptureValue(const DCB& spawner);

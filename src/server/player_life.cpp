@@ -10,14 +10,11 @@
 #include "code/dcb_pool.h"
 #include "code/objects/hit_points.h"
 #include "code/objects/lifetime.h"
-#include "code/objects/objectives.h"
 #include "code/seats/seats.h"
 #include "code/weapons/placed_charges.h"
 #include "code/weapons/weapondef.h"
-#include "core/math/geometry.h"
 #include "menus/settings/profile.h"
 #include "menus/settings/weapon_list.h"
-#include "mission/create_object.h"
 #include "mission/groups.h"
 #include "mission/mission_header.h"
 #include "mission/placement_rec.h"
@@ -28,11 +25,11 @@
 #include "server/player_entries.h"
 #include "server/players.h"
 #include "server/scoring.h"
+#include "server/starts.h"
 #include "session/position_history.h"
 #include "session/score/score_events.h"
 #include "session/score/score_rules.h"
 #include "session/session.h"
-#include "terrain/query.h"
 #include "weapons/collide.h"
 #include "weapons/local_player.h"
 
@@ -41,7 +38,6 @@ namespace {
 constexpr int32_t kTicksFromDeathToLoss = 310;
 constexpr int32_t kSecondsBetweenSamples = 10;
 constexpr int kAmmoVariants = 3;
-constexpr int32_t kStartSpacing = 3 * kFixOne / 2;
 
 // Loadouts
 
@@ -85,8 +81,6 @@ int32_t CarriedWeight(SrvPlayer& player, DCB& soldier) {
     return weight;
 }
 
-// Where he begins
-
 // His own choice, else the team with fewer players.
 int8_t ChooseTeam(const SrvPlayer& player) {
     if (player.spectating) return kNoTeam;
@@ -97,23 +91,6 @@ int8_t ChooseTeam(const SrvPlayer& player) {
                                      [=](const SrvPlayer* other) { return other->team == team && !other->spectating; });
     };
     return size_of(1) <= size_of(2) ? 1 : 2;
-}
-
-// Beside each other, so that nobody stands in anybody.
-Placement StartOf(const SrvPlayer& player) {
-    std::vector<PlayerStart> starts(mission_PlayerStarts().begin(), mission_PlayerStarts().end());
-    const auto is_others = [&](const PlayerStart& start) { return start.team != player.team; };
-    if (!std::ranges::all_of(starts, is_others)) std::erase_if(starts, is_others);
-    if (starts.empty()) return player.soldier->start_loc;
-
-    const size_t round = player.number / starts.size();
-    Placement start = starts[player.number % starts.size()].loc;
-    if (round > 0) {
-        start.pos += math_AlongYaw(static_cast<int32_t>(round) * (kQuarterTurn / 2),
-                                   kStartSpacing * static_cast<int32_t>(1 + (round - 1) / 8));
-    }
-    start.pos.z = std::max(start.pos.z, polytrn_GetHeightInterp(start.pos.x, start.pos.y));
-    return start;
 }
 
 // Dying and coming back
@@ -243,9 +220,7 @@ void server_SendPickup(const DCB& powerup, DCB& taker) {
 void server_PlaceAtSpawnPoint(SrvPlayer& player, uint16_t point) {
     DCB* soldier = player.soldier;
     if (!soldier) return;
-    const DCB* place = dcb_FromHandle(point);
-    const bool usable = dcb_ObjectiveIndex(place) >= 0 && place->team == soldier->team;
-    const Placement at = usable ? place->loc : NetGame.networked ? StartOf(player) : soldier->start_loc;
+    const Placement at = server_ChooseStart(player, point);
     soldier->loc = soldier->prev_loc = {at.pos, at.yaw, 0, 0};
     soldier->parent = nullptr;
 }

@@ -49,11 +49,6 @@ int SlotOf(const DCB& object) { return object.objective_no & kSlotBits; }
 
 SlotMask SlotBit(const DCB& object) { return SlotMask{1} << SlotOf(object); }
 
-int TeamOfBase(const ItemDefS& marker) {
-    const auto base = std::ranges::find(kBaseMarkers, marker.type_id, &BaseMarker::type_id);
-    return base == std::end(kBaseMarkers) ? 0 : base->team;
-}
-
 void NoteInTeamMask(const DCB& object) {
     if (IsCounted(object.team)) g_lists.teams[object.team].mask |= SlotBit(object);
 }
@@ -76,7 +71,7 @@ SlotMask SlotsWithOthers(int team) {
 void spawn_Rebuild() {
     spawn_Clear();
     for (const DCB& marker : dcb_Objects(PoolId::kMarkers)) {
-        if (marker.def && SlotOf(marker) != 0) g_lists.teams[TeamOfBase(*marker.def)].base_slot = SlotOf(marker);
+        if (marker.def && SlotOf(marker) != 0) g_lists.teams[spawn_TeamOfBase(marker)].base_slot = SlotOf(marker);
     }
     for (const PoolId pool : {PoolId::kVehicles, PoolId::kStatics}) {
         for (DCB& object : dcb_Objects(pool)) {
@@ -105,6 +100,12 @@ void spawn_AssignOrders() {
 void spawn_BuildTeamMasks() {
     for (TeamSlots& team : g_lists.teams) team.mask = 0;
     for (const SpawnEntry& entry : g_lists.entries) NoteInTeamMask(*entry.object);
+}
+
+int spawn_TeamOfBase(const DCB& marker) {
+    if (!marker.def) return 0;
+    const auto base = std::ranges::find(kBaseMarkers, marker.def->type_id, &BaseMarker::type_id);
+    return base == std::end(kBaseMarkers) ? 0 : base->team;
 }
 
 int spawn_CountTeam(int team) {

@@ -30,6 +30,9 @@ void spawn_BuildTeamMasks();
 
 int spawn_CountTeam(int team);
 
+// Whose base the marker stands for; 0 = none.
+int spawn_TeamOfBase(const DCB& marker);
+
 // The team that holds every point, in the game types that are won that way.
 std::optional<int> spawn_AllSameTeam();
 

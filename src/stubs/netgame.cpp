@@ -44,8 +44,6 @@ ProgressEntry* obj_NearestProgressEntry(FixVec3 pos, uint32_t) {
     return nearest;
 }
 
-int32_t obj_CaptureValue(const DCB&) { return kFullyCaptured; }
-
 void vhu_LoadGateFile() {}
 void vhu_Update() {}
 bool vhu_IsConnectionLost() { return false; }
