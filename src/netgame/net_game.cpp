@@ -15,6 +15,7 @@
 #include "server/host.h"
 #include "server/joining.h"
 #include "server/players.h"
+#include "server/server_setup.h"
 #include "session/spectator.h"
 #include "tarn/tarn_np_manager.h"
 
@@ -74,6 +75,7 @@ CreateResult net_CreateSession(const SessionDescription& description, const Join
     if (!g_manager) return CreateResult::kNoNetwork;
     if (NetGame.socket_mode == SocketMode::kNone) return CreateResult::kCannotHost;
     net_CloseConnection();
+    stats_ResetGameCounters();
 
     NetGame.game_type = description.game_type;
     NetGame.max_players = description.max_players + !NetGame.has_local_player;

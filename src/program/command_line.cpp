@@ -19,6 +19,7 @@
 #include "netgame/vhu_gate.h"
 #include "platform/dialogs/box.h"
 #include "platform/instance.h"
+#include "server/bans.h"
 #include "server/server_setup.h"
 #include "session/input/keyboard.h"
 #include "tarn/tarn_np_manager.h"
@@ -28,7 +29,6 @@ namespace {
 
 constexpr char kInstanceName[] = "THARBONIC IRONMERE";
 constexpr char kConnectLog[] = "_connectlog.txt";
-constexpr char kPuntLog[] = "_PUNT.TXT";
 constexpr char kDevGateAddress[] = "127.0.0.1";
 constexpr int32_t kDevGatePort = 7597;
 
@@ -79,8 +79,8 @@ void SetConnectLog(bool on) {
 
 void StartPuntLog(Text) {
     sys_StartSwitches.punt_log = true;
-    tarn_DeleteFile(kPuntLog);
-    tarn_AppendLine(kPuntLog, tarn_TimeString() + " : START : ");
+    tarn_DeleteFile(kPuntTraceFile);
+    tarn_AppendLine(kPuntTraceFile, tarn_TimeString() + " : START : ");
 }
 
 void StartNetLog(Text = {}) {

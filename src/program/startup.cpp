@@ -52,6 +52,7 @@
 #include "render/video/video.h"
 #include "render/video/video_test.h"
 #include "server/admin.h"
+#include "server/bans.h"
 #include "server/server_setup.h"
 #include "session/game_text.h"
 #include "session/input/force_feedback.h"
@@ -211,6 +212,7 @@ void StartSound() {
 }
 
 void StartAdministration() {
+    server_LoadBans();
     admin_LoadConfig("admin.cfg");
     if (GameCfg.remote_admin_port != 0) admin_Listen(GameCfg.remote_admin_port);
 }

@@ -12,6 +12,7 @@
 #include "netgame/net_game.h"
 #include "netgame/sessions.h"
 #include "platform/time.h"
+#include "server/bans.h"
 #include "server/host.h"
 #include "server/objects.h"
 #include "server/player_entries.h"

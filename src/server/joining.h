@@ -3,9 +3,6 @@
 // Who is let into a network game. When it is full, those who may come in wait in a queue.
 #pragma once
 
-#include <cstdint>
-#include <string_view>
-
 #include "tarn/tarn_np_manager.h"
 
 struct SrvPlayer;
@@ -20,5 +17,3 @@ void server_ForgetQueue();
 
 // His soldier goes, the others hear of it, and his place is free.
 void server_DropPlayer(SrvPlayer& player);
-
-bool server_IsBarred(uint32_t ip, std::string_view machine_id);

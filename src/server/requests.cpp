@@ -22,6 +22,7 @@
 #include "netgame/net_game.h"
 #include "netgame/receivers.h"
 #include "platform/time.h"
+#include "server/bans.h"
 #include "server/chat.h"
 #include "server/dropped_weapons.h"
 #include "server/host.h"
@@ -55,7 +56,7 @@ void OnRequestWorld(SrvPlayer& player, const ClientRequestWorld&) { server_SendW
 void OnCheckValues(SrvPlayer& player, const ClientCheckValues& values) {
     if (player.IsLocal() || sys_StartSwitches.no_punt) return;
     if (!net_IsSameData(values, net_CheckValues(GameRecord.mission_file)))
-        player.connection->Close({.code = static_cast<int32_t>(NetReason::kOtherFiles)});
+        server_Punt(player, NetReason::kOtherFiles, "", "other game files");
 }
 
 // The session

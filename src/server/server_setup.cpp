@@ -2,8 +2,9 @@
 #include "server/server_setup.h"
 
 #include "netgame/net_game.h"
+#include "server/bans.h"
 
-void stats_ResetGameCounters(int32_t save_flag) {
-    server_LoadPcidBans(save_flag);
+void stats_ResetGameCounters() {
+    server_LoadPcidBans();
     net_ResetCounters();
 }

@@ -4,7 +4,6 @@
 #include "server/admin.h"
 #include "server/host.h"
 #include "server/host_commands.h"
-#include "server/joining.h"
 #include "server/objects.h"
 #include "server/reports.h"
 #include "server/server_setup.h"
@@ -12,11 +11,6 @@
 
 void server_InitGameOverStats() {}
 void server_LoadTeamNames() {}
-void server_SaveBans() {}
-void server_LoadPcidBans(int32_t) {}
-void server_WritePuntLog() {}
-
-bool server_IsBarred(uint32_t, std::string_view) { return false; }
 
 void server_RebuildItemIdList() {}
 void server_InitItemRules() {}
@@ -34,13 +28,8 @@ void spawn_BuildMarkerLists() {}
 void spawn_CollectRespawnables() {}
 void spawn_FreeRespawnables() {}
 
-bool server_AdminStat(std::string_view) { return false; }
-bool server_AdminBan(std::string_view) { return false; }
-void server_PuntByIndex(int, const char*, int32_t) {}
-void server_ShowPlayerLine(int) {}
 void server_ShowDelay(int32_t) {}
 void server_ShowDebugCounts() {}
-void server_ToggleLobbyFlag() {}
 void server_DrawScreen() {}
 void server_ScreenScrollUp() {}
 void server_ScreenScrollDown() {}

@@ -1,14 +1,17 @@
 // Who gets into a game, as the joiner learns it.
 #include "netgame/joining.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "netgame/messages/joining.h"
 #include "netgame/messages/to_clients.h"
+#include "server/bans.h"
+#include "server/host_commands.h"
 #include "server/joining.h"
 #include "server/players.h"
 #include "server/settings.h"
 #include "tarn/tarn_np_manager.h"
+#include "tests/support/scratch_folder.h"
 
 namespace {
 
@@ -100,6 +103,48 @@ TEST_F(AtTheDoor, AFullGameHasAQueueThatMovesUp) {
     Pump(*second);
     ASSERT_EQ(server_Players().size(), 2u);
     EXPECT_EQ(server_Players()[1]->name.view(), "Second");
+}
+
+TEST_F(AtTheDoor, OneWhoIsBarredIsPutOutAndStaysOutAfterARestart) {
+    const ScratchFolder folder;
+    folder.PutText("banned.txt", "10.0.0.7 \"Old; // foe\"\n");
+    server_LoadBans();
+    Host(4);
+    const auto joiner = Join({.player_name = "Mallory"});
+    ASSERT_EQ(server_Players().size(), 2u);
+    for (const char* line : {"ban", "ban 0", "ban 1x", "ban 99", "bandage 1"}) server_AdminBan(line);
+    Pump(*joiner);
+    ASSERT_EQ(server_Players().size(), 2u) << "nobody was named, or the host himself";
+
+    EXPECT_TRUE(server_AdminBan("ban 1"));
+    Pump(*joiner);
+    EXPECT_EQ(server_Players().size(), 1u);
+    ASSERT_TRUE(joiner->connection->Ending());
+    EXPECT_EQ(joiner->connection->Ending()->reason.code, static_cast<int32_t>(NetReason::kBarred));
+
+    server_LoadBans();
+    EXPECT_EQ(AnswerTo(*Join({.player_name = "Mallory"})), NetReason::kBarred);
+    EXPECT_TRUE(server_IsBarred(0x0A000007, ""));
+    EXPECT_THAT(folder.Read("banned.txt"), testing::HasSubstr("10.0.0.7 \"Old; // foe\""));
+    server_WritePuntLog();
+    EXPECT_THAT(folder.Read("punt.log"), testing::HasSubstr("Mallory : 127.0.0.1 : barred"));
+
+    folder.PutText("banned.txt", "");
+    server_LoadBans();
+    EXPECT_EQ(AnswerTo(*Join({.player_name = "Mallory"})), NetReason::kNone);
+}
+
+TEST_F(AtTheDoor, APuntedPlayerReadsWhyAndMayComeAgain) {
+    const ScratchFolder folder;
+    Host(4);
+    const auto joiner = Join({.player_name = "Mallory"});
+    server_PuntByIndex(0, "ComIdPunt", 33);
+    server_PuntByIndex(1, "ComIdPunt", 33);
+    Pump(*joiner);
+    ASSERT_EQ(server_Players().size(), 1u);
+    ASSERT_TRUE(joiner->connection->Ending());
+    EXPECT_EQ(joiner->connection->Ending()->reason.code, static_cast<int32_t>(NetReason::kPunted));
+    EXPECT_EQ(AnswerTo(*Join({.player_name = "Mallory"})), NetReason::kNone);
 }
 
 TEST_F(AtTheDoor, NothingThatHeSaysBeforeTheMissionRunsDoesAnything) {

@@ -1,0 +1,71 @@
+// server/host_commands.cpp
+#include "server/host_commands.h"
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "core/files/parse.h"
+#include "core/text/strings.h"
+#include "core/text/text.h"
+#include "netgame/messages/joining.h"
+#include "netgame/messages/to_clients.h"
+#include "netgame/net_game.h"
+#include "server/bans.h"
+#include "server/host.h"
+#include "server/players.h"
+#include "session/game_text.h"
+#include "session/messages.h"
+#include "tarn/tarn_np_manager.h"
+#include "tarn/tarn_system.h"
+
+namespace {
+
+void ListPlayer(const SrvPlayer& player) {
+    const TarnUdpLink* link = player.connection->Link();
+    msg_AddConsoleLine(text_Format("%i %s %s team %i kills %i deaths %i",
+                                   {player.number, player.name.view(), link ? tarn_IpToText(link->Peer().ip) : "host",
+                                    player.team, player.stats.enemy_kills, player.stats.deaths}));
+}
+
+}  // namespace
+
+bool server_AdminStat(std::string_view line) {
+    const std::vector<std::string> words = str_SplitArgs(line);
+    if (!NetGame.IsNetworkHost() || words.size() != 1 || !str_EqualNoCase(words[0], "stat")) return false;
+    msg_AddConsoleLine(text_Format("%i players", {server_Players().size()}));
+    for (const SrvPlayer* player : server_Players()) ListPlayer(*player);
+    return true;
+}
+
+bool server_AdminBan(std::string_view line) {
+    const std::vector<std::string> words = str_SplitArgs(line);
+    if (!NetGame.IsNetworkHost() || words.size() != 2 || !str_EqualNoCase(words[0], "ban")) return false;
+    const bool is_number = words[1].size() <= 3 && std::ranges::all_of(words[1], str_IsDigit);
+    const SrvPlayer* player = is_number ? server_FindPlayerByNumber(parse_Int(words[1])) : nullptr;
+    if (!player || player->IsLocal()) {
+        msg_AddConsoleLine("ban: no such player; \"stat\" lists their numbers");
+        return true;
+    }
+    server_ShowPlayerLine(player->number);
+    server_Punt(*player, NetReason::kBarred, "", "barred");
+    return true;
+}
+
+void server_PuntByIndex(int player_no, const char* text_key, int32_t reason) {
+    const SrvPlayer* player = NetGame.IsNetworkHost() ? server_FindPlayerByNumber(player_no) : nullptr;
+    if (!player) return;
+    const char* text = text_FindItem(GameTexts.main.get(), text_key);
+    server_Punt(*player, NetReason::kPunted, text ? text : "", text_Format("%s %i", {text_key, reason}));
+}
+
+void server_ShowPlayerLine(int player_no) {
+    const SrvPlayer* player = NetGame.IsNetworkHost() ? server_FindPlayerByNumber(player_no) : nullptr;
+    if (!player || !server_Bar(*player)) return;
+    const std::string text = text_GetAlt("Server", "STRSRV18", "Barred from this server:");
+    net_SendMessage(ToPlayer(*player),
+                    ServerText{.sender = kServerSender, .channel = ChatChannel::kServer, .text = AsFixedText{text}});
+    msg_AddConsoleLine(text_Format("%s %s", {text, player->name.view()}));
+}
+
+void server_ToggleLobbyFlag() { Server.locked = !Server.locked; }
