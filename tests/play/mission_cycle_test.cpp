@@ -190,7 +190,7 @@ PLAY(MissionCycle, EscapeAbandonsTheLoadAndANameWithAPathIsRefused) {
     ScriptedPlayer player;
     player.WhileLoading([&] { player.Hold(kKeyEscape); });
     EXPECT_FALSE(player.StartMission());
-    EXPECT_EQ(MissionState, MissionCode::kLeft);
+    EXPECT_TRUE(player.IsInMenu());
     player.Release(kKeyEscape);
 
     ASSERT_TRUE(player.StartMission());

@@ -135,6 +135,7 @@ bool ScriptedPlayer::ClickWindow(const std::string& name, int item) {
 
 bool ScriptedPlayer::ClickWindow(_Window& window, int item) {
     if (!WaitUntil([&] { return window.IsActive(); }, Seconds(1))) return false;
+    Wait(1);  // a menu that has just opened puts the mouse in the middle
     WndRect place = window.ScreenRect();
     if (auto* list = dynamic_cast<_ListWnd*>(&window); list && item >= 0) {
         list->ScrollTo(item);
