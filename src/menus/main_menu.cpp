@@ -16,6 +16,8 @@
 #include "menus/menu_input.h"
 #include "menus/menu_states.h"
 #include "menus/movies.h"
+#include "menus/multiplayer/hosting.h"
+#include "menus/multiplayer/pages.h"
 #include "menus/options/options.h"
 #include "menus/pages.h"
 #include "menus/player/character_preview.h"
@@ -108,6 +110,7 @@ void Enter() {
     GameCfg.quality_limits = vid_SettingLimits();
     GLib::SetGamma(GameCfg.gamma);
     profile_Load();
+    if (sys_StartSwitches.serve_only) return host_ServeOnly();
     if (std::exchange(Menu.play_intro, false)) menu_PlayIntro();
 
     state_Switch(nullptr);
@@ -139,6 +142,7 @@ int32_t Tick() {
     Menu.redraw = true;
     options_Tick();
     charpreview_Frame();
+    lan_Tick();
     admin_Frame();
     if (Menu.reload_requested && options_State() == OptionsState::kNone) {
         Menu.reload_requested = false;
@@ -161,6 +165,7 @@ void Draw() {
 }
 
 void Leave() {
+    if (!Menu.browser) return;  // a server has no pages
     game_ReleaseFonts();
     menu_CloseBackgroundMovies();
     menu_ReleaseInput();

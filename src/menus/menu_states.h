@@ -7,6 +7,9 @@
 
 extern const GameState kMainMenuState;
 
+// Opens or joins a network game; see menus/multiplayer/pre_game.h.
+extern const GameState kPreMenuState;
+
 // Follows a game, and goes on by MissionState.
 extern const GameState kPostMenuState;
 

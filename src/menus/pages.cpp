@@ -2,6 +2,7 @@
 #include "menus/pages.h"
 
 #include "core/text/strings.h"
+#include "menus/multiplayer/pages.h"
 #include "menus/options/options_page.h"
 #include "menus/pages/in_game_page.h"
 #include "menus/pages/single_player_page.h"
@@ -14,8 +15,9 @@
 
 const MenuPage* menu_PageOf(std::string_view screen) {
     static const MenuPage* const kMenuPages[] = {
-        &kStartupPage, &kSinglePlayerPage, &kOptionsPage, &kInGamePageCode,  &kStatisticsPageCode,
-        &kProfilePage, &kItemDatabasePage, &kLoadoutPage, &kVehicleListPage,
+        &kStartupPage,        &kSinglePlayerPage, &kOptionsPage,      &kInGamePageCode,
+        &kStatisticsPageCode, &kProfilePage,      &kItemDatabasePage, &kLoadoutPage,
+        &kVehicleListPage,    &kLanPage,          &kHostPage,         &kPreGamePage,
     };
     for (const MenuPage* page : kMenuPages) {
         if (str_EqualNoCase(screen, page->screen)) return page;

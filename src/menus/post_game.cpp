@@ -2,7 +2,9 @@
 //
 // The state "Post Menu": one tick after every game, which reads how it ended and chooses what follows.
 #include "audio/music.h"
+#include "core/error_log.h"
 #include "core/state.h"
+#include "core/switches.h"
 #include "core/sys.h"
 #include "menus/game_data.h"
 #include "menus/menu.h"
@@ -38,6 +40,18 @@ void LeaveNetwork() {
     net_SetConnectType(ConnectType::kNone);
 }
 
+// A server without a player goes on after a mission that can't be played, until none can. Each may be due twice.
+void PassOverFailure() {
+    static size_t g_failures = 0;
+    if (Menu.pending_error.empty()) {
+        g_failures = 0;
+        return;
+    }
+    sys_ReportError("%s: %s", GameRecord.mission_file.c_str(), Menu.pending_error.c_str());
+    if (++g_failures >= 2 * server_MissionCycleLength()) sys_FatalError(Menu.pending_error);
+    Menu.pending_error.clear();
+}
+
 // A host goes on to the next mission of his rotation, unless he has left himself.
 bool PlaysOn() {
     if (!NetGame.IsNetworkHost() || MissionState == MissionCode::kLeft || !Menu.pending_error.empty()) return false;
@@ -52,6 +66,7 @@ bool PlaysOn() {
 int32_t Tick() {
     const bool ends = sys_QuitFlag || MissionState == MissionCode::kQuit;
     Menu.pending_error = WhatWentWrong();
+    if (!ends && sys_StartSwitches.serve_only) PassOverFailure();
     if (!ends && PlaysOn()) return 1;
     if (!NetGame.networked) music_SetVar(kMusicVarBuildingType, MissionState == MissionCode::kLeft ? 2 : 1);
     game_EndSessionCleanup();

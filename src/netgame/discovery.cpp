@@ -102,6 +102,8 @@ void net_StopSessionSearch() {
     if (NetGame.manager) NetGame.manager->enumerator.Stop();
 }
 
+bool net_IsSearching() { return NetGame.manager && NetGame.manager->enumerator.IsSearching(); }
+
 std::span<const TarnNPSession> net_DiscoveredSessions() {
     return NetGame.manager ? NetGame.manager->enumerator.Sessions() : std::span<const TarnNPSession>();
 }

@@ -33,6 +33,7 @@ void net_OfferSession(const SessionDescription& description);
 void net_StartSessionSearch();
 void net_StartSessionSearch(PlAddress host);
 void net_StopSessionSearch();
+bool net_IsSearching();
 
 // In the order found; an entry keeps its place until the list is cleared.
 std::span<const TarnNPSession> net_DiscoveredSessions();

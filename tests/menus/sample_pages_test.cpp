@@ -12,7 +12,8 @@
 
 namespace {
 
-constexpr const char* kPages[] = {"main.mnu", "game.mnu", "stat.mnu", "player.mnu", "weapon.mnu", "vehicle.mnu"};
+constexpr const char* kPages[] = {"main.mnu", "lan.mnu",    "pre.mnu",    "game.mnu",
+                                  "stat.mnu", "player.mnu", "weapon.mnu", "vehicle.mnu"};
 
 std::string ReadText(const std::string& file) {
     const MemBytes bytes = file_Load(file);

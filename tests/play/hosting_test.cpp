@@ -1,4 +1,4 @@
-// A mission's start, tick and end in the roles of a networked game's host. No menu leads there yet, and nobody joins.
+// A mission's start, tick and end in the roles of a networked game's host. Nobody joins.
 #include <gmock/gmock.h>
 
 #include "core/files/file.h"
@@ -48,7 +48,7 @@ bool Host(ScriptedPlayer& player, SessionRole role) {
 }
 
 PLAY(Hosting, ADedicatedServerRunsItsTimeLimitAndHandsTheClockOnWithoutLeavingAnythingOver) {
-    ScriptedPlayer player({.switches = "/SERVEONLY"});
+    ScriptedPlayer player;
     PutMission(player.Folder(), "arena", kArena);
     std::vector<std::pair<size_t, int>> held;
     for (int mission = 0; mission < 3; ++mission) {

@@ -1,0 +1,16 @@
+// menus/multiplayer/pre_game.h
+//
+// The state between the menus and a network game: it opens the game that this machine hosts, or joins another's, and
+// meanwhile tells the player how far it is and asks him what the host wants to know. Then the game begins; when the
+// player gives up, the menus come back.
+//
+// Both take effect when the running state ends. The network's role and socket must be set (netgame/sessions.h).
+#pragma once
+
+struct TarnNPSession;
+
+// Plays the rotation (server/rotation.h).
+void premenu_Host();
+
+// A host that the search has found.
+void premenu_Join(const TarnNPSession& session);

@@ -1,0 +1,113 @@
+// Two whole programs that find each other through their pages, and a server that nobody sits at.
+#include <gmock/gmock.h>
+#include <unistd.h>
+
+#include "browser/controls/list.h"
+#include "browser/controls/table.h"
+#include "core/text/text.h"
+#include "menus/game_cfg.h"
+#include "menus/menu.h"
+#include "netgame/net_game.h"
+#include "netgame/player_list.h"
+#include "netgame/sessions.h"
+#include "server/players.h"
+#include "server/rotation.h"
+#include "session/session.h"
+#include "session/session_info.h"
+#include "tests/support/other_machine.h"
+
+namespace {
+
+// Other tests host at the same time.
+std::string NameOf(int number) { return text_Format("Harbour %d", {number}); }
+
+int ItemThatBegins(const char* window, std::string_view text) {
+    const auto* list = menu_Find<_ListWnd>({}, window);
+    for (int item = 0; list && item < list->GetItemCount(); ++item) {
+        if (list->GetItemText(item).starts_with(text)) return item;
+    }
+    return -1;
+}
+
+// Before what stands there.
+bool TypeInto(ScriptedPlayer& player, const char* edit, const std::string& text) {
+    if (!player.ClickWindow(edit)) return false;
+    player.Type(text);
+    return true;
+}
+
+bool HostThroughThePages(ScriptedPlayer& player, int number) {
+    player.Launch();
+    if (!player.ClickWindow("MP") || !player.ClickWindow("HOST")) return false;
+    player.Wait(2);
+    EXPECT_FALSE(menu_Find<_Window>({}, "START_GAME")->IsActive());
+    EXPECT_EQ(ItemThatBegins("MISSION_LIST", "Range One"), -1);  // for one player
+    const int mission = ItemThatBegins("MISSION_LIST", "The Farm Gate");
+    if (mission < 0 || !player.ClickWindow("MISSION_LIST", mission) || !player.ClickWindow("ADD_MISSIONS"))
+        return false;
+    EXPECT_TRUE(TypeInto(player, "GAME_NAME", NameOf(number)));
+    EXPECT_TRUE(TypeInto(player, "SERVER_PASSWORD", "tide"));
+    player.Wait(2);
+    player.Picture("host_page");
+    return player.ClickWindow("START_GAME") && player.WaitUntil([&] { return player.IsInMission(); }, Seconds(60));
+}
+
+bool FindGame(ScriptedPlayer& player, int number) {
+    if (!player.ClickWindow("LAN_SEARCH")) return false;
+    int game = -1;
+    const auto is_found = [&] { return (game = ItemThatBegins("LAN_GAME_LIST", NameOf(number))) >= 0; };
+    if (!player.WaitUntil(is_found, Seconds(20)) || !player.ClickWindow("LAN_GAME_LIST", game)) return false;
+    player.Wait(2);
+    player.Picture("lan_page");
+    return player.ClickWindow("LAN_JOINGAME");
+}
+
+std::string Message() { return menu_GetText("PRE_GAME_MENU", "MESSAGES"); }
+
+PLAY(LanPages, OneHostsAndAnotherFindsAndJoinsHim) {
+    OtherMachine host;
+    const int number = getpid();
+    ASSERT_TRUE(host.Do([](ScriptedPlayer& there, int id) { return HostThroughThePages(there, id); }, number));
+    ScriptedPlayer guest;
+    guest.company = &host;
+    guest.Launch();
+    ASSERT_TRUE(guest.ClickWindow("MP"));
+    ASSERT_TRUE(FindGame(guest, number));
+
+    // A wrong password is told, and leads back to the list.
+    ASSERT_TRUE(TypeInto(guest, "GAME_PASSWORD", "ebb"));
+    guest.Picture("password_question");
+    ASSERT_TRUE(guest.ClickWindow("ACCEPT"));
+    EXPECT_TRUE(guest.WaitUntil([] { return Message() == "Wrong game password"; }, Seconds(5))) << Message();
+    guest.Picture("refused");
+    ASSERT_TRUE(guest.ClickWindow("ABORT_CANCEL"));
+    ASSERT_TRUE(guest.WaitUntil([&] { return guest.IsInMenu(); }, Seconds(2)));
+    guest.Wait(4);
+    EXPECT_EQ(Menu.browser->GetScreenName(), "LAN_MULTI_PLAYER");
+
+    ASSERT_TRUE(FindGame(guest, number));
+    ASSERT_TRUE(TypeInto(guest, "GAME_PASSWORD", "tide"));
+    ASSERT_TRUE(guest.ClickWindow("ACCEPT"));
+    ASSERT_TRUE(guest.WaitUntil([&] { return guest.IsInMission(); }, Seconds(60), 4)) << Message();
+    guest.Wait(Seconds(1));
+    guest.Picture("in_the_game");
+    EXPECT_EQ(host.Do([](ScriptedPlayer&) { return static_cast<int>(server_Players().size()); }), 2);
+    EXPECT_EQ(SessionInfo.mission_name.view(), "The Farm Gate");
+}
+
+PLAY(LanPages, AServerHostsByItselfAndPlaysOn) {
+    ScriptedPlayer server({.switches = "/SERVEONLY"});
+    server.Launch();
+    ASSERT_TRUE(server.WaitUntil([&] { return server.IsInMission(); }, Seconds(60)));
+    EXPECT_TRUE(NetGame.IsDedicated());
+    EXPECT_GE(server_MissionCycleLength(), 1u);
+    EXPECT_EQ(Menu.browser, nullptr);
+
+    // A mission that can't be played is passed over.
+    MissionState = MissionCode::kBadMission;
+    ASSERT_TRUE(server.WaitUntil([&] { return !server.IsInMission(); }, Seconds(5)));
+    ASSERT_TRUE(server.WaitUntil([&] { return server.IsInMission(); }, Seconds(60)));
+    EXPECT_TRUE(NetGame.IsDedicated());
+}
+
+}  // namespace
