@@ -1,5 +1,5 @@
 // Everything that the display can show, one after the other. With GALESWORN_PICTURES=folder it is a tour to look at:
-// HUD_RES=number of a "game_res" chooses the size, and HUD_HOUR=hour the light.
+// HUD_HOUR=hour chooses the light.
 #include <gtest/gtest.h>
 
 #include "code/ammo/ammo_counts.h"
@@ -14,13 +14,19 @@
 #include "hud/instruments/message_lines.h"
 #include "hud/layout.h"
 #include "hud/markers.h"
+#include "menus/menu.h"
+#include "menus/options/options.h"
 #include "netgame/capture_progress.h"
 #include "netgame/client.h"
 #include "netgame/game_standing.h"
 #include "netgame/net_game.h"
+#include "render/frame.h"
+#include "render/video/video.h"
 #include "session/game_record.h"
+#include "session/messages.h"
 #include "session/overlays.h"
 #include "session/session.h"
+#include "session/spectator.h"
 #include "tests/support/metres.h"
 #include "tests/support/mission_text.h"
 #include "tests/support/network_game.h"
@@ -33,6 +39,7 @@ namespace {
 constexpr const char* kYard = R"(
     terrain isle1
     include isle1.scenery
+    saves 5
     start 264 -655 heading 0
     weapon WPN_MARKSMAN
     weapon WPN_PISTOL
@@ -61,16 +68,28 @@ std::string Setting(const char* variable, const char* otherwise) {
 // A tour takes minutes, and without pictures there is nothing to see.
 bool IsWatched() { return std::getenv("GALESWORN_PICTURES") != nullptr; }
 
-void UseSize(const ScriptedPlayer& player) {
-    const std::string size = Setting("HUD_RES", "3");  // up to 3 the screen is not wide
-    player.Folder().PutText("game.cfg", player.Folder().Read("game.cfg") + "game_res = " + size +
-                                            "\r\ndisplay_16x9 = " + (size < "4" ? "0" : "1") + "\r\n");
-}
+class Photographer : public ScriptedPlayer {
+public:
+    Photographer() { Folder().PutText("game.cfg", Folder().Read("game.cfg") + "game_res = 1\r\ndisplay_16x9 = 0\r\n"); }
 
-class Tourist : public ScriptedPlayer {
+    // The same moment at each size, as if he chose them on the options page.
+    void Picture(const std::string& name) {
+        if (!IsWatched()) return;
+        for (const int mode : {kMode1920x1080, kMode1280x720, kMode1024x768, kMode640x480}) {
+            VideoState wanted = VideoSystem;
+            wanted.mode = mode;
+            const bool in_page = std::exchange(Menu.in_game_open, true);  // else the title's films would begin
+            ASSERT_TRUE(options_ChangeMode(wanted));
+            Menu.in_game_open = in_page;
+            render_Frame();
+            ScriptedPlayer::Picture(std::to_string(HudScreen.width) + "_" + name);
+        }
+    }
+};
+
+class Tourist : public Photographer {
 public:
     Tourist() {
-        UseSize(*this);
         PutMission(Folder(), "tour", kYard + ("    hour " + Setting("HUD_HOUR", "11")));
         if (!StartMission("tour.bms")) throw std::runtime_error("the mission does not start");
         Soldier().flags.Set(DcbFlag::kIndestructible);
@@ -90,12 +109,17 @@ public:
         Wait(Seconds(1));
     }
 
-    void Board(int key, char seat) {
+    DCB& StepUpTo(int key) {
         DCB& vehicle = *dcb_FindByKey(key);
         Soldier().loc.pos = Soldier().prev_loc.pos = vehicle.loc.pos + Metres(3.5, 0, 0.5);
         Wait(8);
         AimAt(seat_MountMatrix(vehicle, vehicle.def->seat_points[kControlSeat]));
         Wait(8);
+        return vehicle;
+    }
+
+    void Board(int key, char seat) {
+        DCB& vehicle = StepUpTo(key);
         Press('G');
         EXPECT_TRUE(WaitUntil([&] { return HudContext.vehicle == &vehicle; }, Seconds(4), 8)) << key;
         Wait(Seconds(0.5));
@@ -154,11 +178,20 @@ PLAY(HudTour, OnFoot) {
     player.Wait(Seconds(1.5));
     player.Show("throw");
     player.Release(Button::kLeft);
+
+    player_DamageFeedback(nullptr, player.Soldier().loc.pos - Metres(3, 20));
+    player.Show("hit_from_behind");
 }
 
 PLAY(HudTour, InVehicles) {
     if (!IsWatched()) GTEST_SKIP();
     Tourist player;
+    player.StepUpTo(20);
+    player.Show("free_seat");
+    player.Board(20, '1');
+    player.Show("car_driver");
+    player.Leave();
+
     player.Board(21, '1');
     player.Show("tank_driver");
     player.Press('2', kKeyCtrl);
@@ -198,6 +231,8 @@ PLAY(HudTour, Overlays) {
     show('I', kKeyNone, "briefing");
     show('J', kKeyNone, "messages");
     player.Press('J');
+    for (const char* line : {"Marten joined the game", "The host has changed the mission's time to 20 minutes"})
+        msg_AddServerLine(line);
     player.Press(kKeyBackquote, kKeyCtrl);
     player.Type("players");
     player.Picture("console");
@@ -222,6 +257,18 @@ PLAY(HudTour, Overlays) {
     player.Picture("every_element");
     HudAlternateDisplay = false;
     show(kKeyPause, kKeyNone, "quit_prompt");
+    for (const char* name : {"Before the farm", "In the car"}) {
+        player.Press('S');
+        player.Type(name);
+        player.Press(kKeyEnter);
+        player.Wait(Seconds(1));
+        player.Press(kKeyPause);
+    }
+    player.Wait(4);
+    player.Picture("save_slots");
+    player.Press('S');
+    player.Type("The widest name is this");
+    player.Picture("save_name");
 }
 
 DCB& Point(int key, int group, int team, int own, int others) {
@@ -237,8 +284,7 @@ DCB& Point(int key, int group, int team, int own, int others) {
 // What the other machines would say is written into the records that keep it.
 PLAY(HudTour, TeamGames) {
     if (!IsWatched()) GTEST_SKIP();
-    ScriptedPlayer player;
-    UseSize(player);
+    Photographer player;
     ASSERT_NE(HostMission(player, R"(
         name "The Arena"
         game team_deathmatch
@@ -249,7 +295,8 @@ PLAY(HudTour, TeamGames) {
         place Crate 262 -680 key 31
         place Crate 290 -660 key 32
         place Crate 230 -640 key 33
-        place Crate 262 -600 key 34)",
+        place Crate 262 -600 key 34
+        place "Guard Rifleman" 268 -690 heading 180 side 1 key 35 called "Marten")",
                           SessionRole::kPlayingHost),
               0);
     player.Face(kQuarterTurn);
@@ -298,8 +345,25 @@ PLAY(HudTour, TeamGames) {
     hud_SetOrder(1, "Bravo: hold the farm");
     player.Wait(4);
     player.Picture("net_orders");
-    ClientSession.disconnected = true;
+    player.Press(kKeyEscape);
     player.Wait(4);
+    player.Picture("net_roster");
+    player.Press(kKeyEscape);
+    player.Wait(4);
+
+    Spectator = {.on = true};
+    spectate_KeyAction();
+    player.Wait(4);
+    player.Picture("net_spectator");
+    DCB& other = *dcb_FindByKey(35);
+    other.flags.Set(DcbFlag::kPlayer);
+    spectate_SetTarget(&other);
+    player.Wait(4);
+    player.Picture("net_spectator_follows");
+    other.flags.Clear(DcbFlag::kPlayer);
+    Spectator = {};
+
+    ClientSession.disconnected = true;  // the next tick finds the host at home
     player.Picture("net_disconnected");
     ClientSession.disconnected = false;
     GameOverResult = {.winner = own, .side_scores = {12, 7}};
@@ -322,10 +386,9 @@ Bytes Instrument() {
 }
 
 PLAY(HudTour, TheInstrumentModel) {
-    ScriptedPlayer player;
+    Photographer player;
     player.Folder().PutText("hudfx.def", "3DIHud dial.3di\n3DIPower1 dial.3di\n3DIPower2 missing.3di\n");
     player.Folder().Put("dial.3di", Instrument());
-    UseSize(player);
     PutMission(player.Folder(), "tour", kYard);
     ASSERT_TRUE(player.StartMission("tour.bms"));
     player_TakeItemCount(player.Soldier(), 3, -50);

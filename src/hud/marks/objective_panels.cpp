@@ -237,9 +237,11 @@ void DrawHeadline(GPoint at, const DCB& object) {
                                  ? hud_ObjectiveName(object)
                                  : text_Format(text_Get("Overlays", "STROVER_PSP"), {LetterOf(object)});
     const int32_t distance = std::max(hud_Distance(Player().loc.pos, object.loc.pos) - object.bound_radius / 2, 0);
-    font_DrawLeftScaled(GameFonts.title, at, kHeadlineColor, name);
-    font_DrawRightScaled(GameFonts.title, {at.x + 230, at.y}, kHeadlineColor, text_Format("%dm", {distance / kFixOne}));
-    hud_DrawLineScaled({{at.x, at.y + 26}, {at.x + 240, at.y + 26}}, kRuleColor);
+    const int32_t rule = at.y + 26;  // the texts stand on it; on a wide screen they are higher than that
+    const int32_t top = std::min(at.y, rule - hud_UnscaleXY({0, font_CharHeight(GameFonts.title, '0')}).y);
+    font_DrawLeftScaled(GameFonts.title, {at.x, top}, kHeadlineColor, name);
+    font_DrawRightScaled(GameFonts.title, {at.x + 230, top}, kHeadlineColor, text_Format("%dm", {distance / kFixOne}));
+    hud_DrawLineScaled({{at.x, rule}, {at.x + 240, rule}}, kRuleColor);
 }
 
 // With `pace`, how many soldiers speed it stands behind it.

@@ -139,7 +139,7 @@ void hud_ResetOverlays() {
 
 void hud_DrawStartTimer() {
     const int32_t seconds = HudAlternateDisplay ? kTestCountdown : ClientSession.start_countdown;
-    if (seconds == 0) return;
+    if (seconds == 0 || ClientSession.disconnected) return;  // that notice needs the room, and nothing starts any more
     const auto [x, y, width, height] = HudPos.start_timer;
     hud_DrawOverlayBox({x, y, x + width, y + height});
 

@@ -50,21 +50,6 @@ OptionsPage g_page;
 
 bool IsWide(int mode) { return vid_ModeSize(mode).width * 2 > vid_ModeSize(mode).height * 3; }
 
-bool ChangeTo(const VideoState& mode) {
-    if (!vid_ChangeDisplayMode(mode)) return false;
-    Menu.browser->SetResolution(HudScreen.width, HudScreen.height);
-    game_ReleaseFonts();
-    game_LoadFonts(HudScreen.width);
-    if (Menu.in_game_open) {
-        cine_ComputeLetterbox();
-    } else {
-        menu_CloseBackgroundMovies();
-        menu_OpenBackgroundMovies();
-        menu_ShowBackgroundMovies(false, true);
-    }
-    return true;
-}
-
 void SelectIn(std::string_view window, int value) {
     if (_ListWnd* list = menu_ListOf({}, window)) list->SelectByValue(value);
 }
@@ -80,7 +65,7 @@ void ChooseMode(int mode) {
 }
 
 void GoBack() {
-    if (g_page.changed) ChangeTo(g_page.before);
+    if (g_page.changed) options_ChangeMode(g_page.before);
     GameCfg.quality.display_16x9 = g_page.wide_before;
     g_page.wanted = VideoSystem;
     g_page.state = OptionsState::kNone;
@@ -105,7 +90,7 @@ void Finish() {
 
 void TryMode() {
     g_page.before = VideoSystem;
-    g_page.changed = ChangeTo(g_page.wanted);
+    g_page.changed = options_ChangeMode(g_page.wanted);
     g_page.state = OptionsState::kAsking;
     g_page.deadline = pl_Ticks() + kAskingMs;
 }
@@ -263,6 +248,21 @@ void options_Fill() {
 
 void options_ProposeMode(int mode) {
     if (GameCfg.tested_modes & vid_ModeBit(mode)) ChooseMode(mode);
+}
+
+bool options_ChangeMode(const VideoState& mode) {
+    if (!vid_ChangeDisplayMode(mode)) return false;
+    Menu.browser->SetResolution(HudScreen.width, HudScreen.height);
+    game_ReleaseFonts();
+    game_LoadFonts(HudScreen.width);
+    if (Menu.in_game_open) {
+        cine_ComputeLetterbox();
+    } else {
+        menu_CloseBackgroundMovies();
+        menu_OpenBackgroundMovies();
+        menu_ShowBackgroundMovies(false, true);
+    }
+    return true;
 }
 
 void options_Store() {

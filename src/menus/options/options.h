@@ -6,6 +6,8 @@
 
 #include <string_view>
 
+struct VideoState;
+
 enum class OptionsState {
     kNone,
     kCatchingKey,  // for a command (control_mapping.h)
@@ -26,6 +28,9 @@ void options_Fill();
 
 // Chooses a display mode for him, unless this machine has not passed its test.
 void options_ProposeMode(int mode);
+
+// At once, and with it the fonts and whatever else goes by the screen's size. False when the device refuses.
+bool options_ChangeMode(const VideoState& mode);
 
 // Takes them from the windows that are there, and then leaves the screen, or changes the display mode first.
 void options_Store();
