@@ -294,10 +294,18 @@ event done when variable 0 = 1 do say "Done")");
     LocalPlayer.goal = LocalPlayer.goal_list[1];
     WacState.v[0] = 1;
     world.Tick(4);
-    std::string done;
-    for (const DCB& goal : dcb_Objects(PoolId::kMarkers)) done += goal.goal_done ? goal.name.view() : "";
-    EXPECT_EQ(done, "BC");
+    const auto done = [] {
+        std::string names;
+        for (const DCB& goal : dcb_Objects(PoolId::kMarkers)) names += goal.goal_done ? goal.name.view() : "";
+        return names;
+    };
+    EXPECT_EQ(done(), "BC");
     EXPECT_EQ(LocalPlayer.goal->name.view(), "D");
+
+    // A saved game is laid over a mission that has just started.
+    for (DCB& goal : dcb_Objects(PoolId::kMarkers)) goal.goal_done = 0;
+    event_RestoreGoals();
+    EXPECT_EQ(done(), "BC");
 }
 
 TEST(Events, RelationsEndAtTheirTables) {

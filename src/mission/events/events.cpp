@@ -180,6 +180,12 @@ void event_NotifyFired(const MissionEvent& event) {
     player_CurrentGoal();
 }
 
+void event_RestoreGoals() {
+    for (const MissionEvent& event : MissionEvents.events) {
+        if (event.fired && event.action_timer == 0) event_NotifyFired(event);
+    }
+}
+
 bool event_HasReinforcements() {
     return std::ranges::any_of(MissionEvents.actions, [](const MissionAction& action) {
         const Reinforcement kind{action.subtype};

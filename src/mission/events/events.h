@@ -53,6 +53,9 @@ void event_DoAction(const MissionAction& action);
 // Ticks off the local player's goals that this event completes.
 void event_NotifyFired(const MissionEvent& event);
 
+// The same for all events that have acted: a saved game knows them, but not the goals.
+void event_RestoreGoals();
+
 // Whether any action calls for reinforcements, whose items the mission then needs.
 bool event_HasReinforcements();
 
