@@ -10,8 +10,19 @@ namespace {
 
 constexpr char kTallLetter = 'I';
 
+// Measures without the scale of the screen. A tab's width is given in pixels of the screen.
+struct Ruler {
+    const GFont& font;
+    float scale_x = 1;
+
+    int operator()(std::string_view text) const {
+        const GTextStyle style = {.tab_width = math_Trunc(font.TabWidth() / scale_x)};
+        return font.MeasureText(text, {}, &style).width;
+    }
+};
+
 struct WrapRules {
-    int width;  // as the font measures, unscaled
+    int width;  // as the ruler measures
     int line_height;
     int paragraph_indent = 0;
     int line_indent = 0;
@@ -37,23 +48,23 @@ size_t AfterWord(std::string_view text, size_t at) {
 }
 
 // How much of the text fits the width, going by the given steps.
-size_t FittingLength(const GFont& font, std::string_view text, int width, size_t (*step)(std::string_view, size_t)) {
+size_t FittingLength(const Ruler& measure, std::string_view text, int width, size_t (*step)(std::string_view, size_t)) {
     size_t length = 0;
     while (length < text.size()) {
         const size_t longer = step(text, length);
-        if (font.MeasureTextUnscaled(text.substr(0, longer)).width > width) break;
+        if (measure(text.substr(0, longer)) > width) break;
         length = longer;
     }
     return length;
 }
 
-std::string_view TakeWrappedLine(const GFont& font, std::string_view& text, int width) {
+std::string_view TakeWrappedLine(const Ruler& measure, std::string_view& text, int width) {
     const std::string_view paragraph = text.substr(0, text.find('\r'));
-    size_t fitting = FittingLength(font, paragraph, width, AfterWord);
+    size_t fitting = FittingLength(measure, paragraph, width, AfterWord);
     if (fitting < paragraph.size()) {
         if (paragraph[fitting] == ' ') return TakeAtBreak(text, fitting);
         // One character at least, however narrow the box, or the text would never end.
-        fitting = std::max(FittingLength(font, paragraph, width, AfterCharacter), AfterCharacter(paragraph, 0));
+        fitting = std::max(FittingLength(measure, paragraph, width, AfterCharacter), AfterCharacter(paragraph, 0));
     }
     if (fitting < text.size() && text[fitting] == '\r') return TakeAtBreak(text, fitting);
     text.remove_prefix(fitting);
@@ -62,7 +73,7 @@ std::string_view TakeWrappedLine(const GFont& font, std::string_view& text, int 
 
 // Calls draw(line, place, alignment flag) for the lines that the box shows.
 template <class Drawer>
-int Wrap(const GFont& font, const TextBox& box, std::string_view text, const WrapRules& rules, Drawer draw) {
+int Wrap(const Ruler& measure, const TextBox& box, std::string_view text, const WrapRules& rules, Drawer draw) {
     const gfx::Rect& area = box.area;
     int x = area.left;
     uint32_t alignment = 0;
@@ -77,8 +88,8 @@ int Wrap(const GFont& font, const TextBox& box, std::string_view text, const Wra
     int y = area.top;
     int indent = rules.paragraph_indent;
     for (int lines = 1; !text.empty(); ++lines) {
-        const std::string_view line = TakeWrappedLine(font, text, rules.width - indent);
-        const bool blank = font.MeasureTextUnscaled(line).width <= 0;
+        const std::string_view line = TakeWrappedLine(measure, text, rules.width - indent);
+        const bool blank = measure(line) <= 0;
         const GPoint at = {x + indent, y};
         indent = blank ? rules.paragraph_indent : rules.line_indent;
         if (lines <= box.skip_lines) continue;
@@ -125,7 +136,7 @@ int font_DrawWrapped(GFont* font, const TextBox& box, std::string_view text, Wra
     const WrapRules rules = {width, font->GetCharSize(kTallLetter).height, indents.paragraphs ? tab : 0,
                              indents.other_lines ? tab : 0};
     GTextStyle style = {box.color, box.color, tab};
-    return Wrap(*font, box, text, rules, [&](std::string_view line, GPoint at, uint32_t alignment) {
+    return Wrap({*font}, box, text, rules, [&](std::string_view line, GPoint at, uint32_t alignment) {
         font->DrawTextToImage(at, box.color, line, alignment, &style);
     });
 }
@@ -138,7 +149,7 @@ int font_DrawWrappedScaled(const FontRef& ref, const TextBox& box, std::string_v
 
     const Argb color = font_HalveColor(box.color);
     GTextStyle style = {color, color, ref.font->TabWidth()};
-    return Wrap(*ref.font, box, text, rules, [&](std::string_view line, GPoint at, uint32_t alignment) {
+    return Wrap({*ref.font, ref.scale_x}, box, text, rules, [&](std::string_view line, GPoint at, uint32_t alignment) {
         ref.font->DrawText(ToFloat(at), color, line, {{ref.scale_x, ref.scale_y}, alignment, kOverlayDepth, &style});
     });
 }

@@ -141,7 +141,7 @@ void hud_DrawGameResult() {
 
     const std::string headline = Headline(), second = SecondLine();
     write(headline.empty() ? hud_OverlayText("STROVER1", "!Mission Completed") : headline);
-    if (!second.empty()) y = 350, write(second);
+    if (!second.empty()) y = std::max(350, y + line_step), write(second);
     y += line_step;
     if (NetGame.IsTeamGame() && NetGame.game_type != GameType::kCoopVariant) {
         for (const int side : {1, 2}) write_score(SideName(side), GameOverResult.side_scores[side - 1]);

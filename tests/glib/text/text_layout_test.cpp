@@ -136,6 +136,15 @@ TEST_F(TextLayout, AFullBoxStopsAndTheNextDrawGoesOn) {
     }
 }
 
+TEST_F(TextLayout, ATabTakesAsMuchOfALargeScreensLineAsItIsDrawnWide) {
+    font.ref.scale_x = font.ref.scale_y = 2;
+    font_SetTabWidth(font.ref, 40);
+    font_DrawWrappedScaled(font.ref, {{0, 0, 70, 0}}, "a\tb");
+    const auto glyphs = DrawnGlyphs(glib.calls);
+    ASSERT_EQ(glyphs.size(), 2u);
+    EXPECT_EQ(glyphs[0].at.y, glyphs[1].at.y);
+}
+
 TEST_F(TextLayout, WrapsIntoAPictureWithIndents) {
     constexpr int kSide = 64;
     std::vector<Argb> wrapped(kSide * kSide), by_hand(kSide * kSide);
