@@ -208,10 +208,10 @@ PLAY(HudTour, InVehicles) {
 
     player.Board(22, '1');
     player.Show("helicopter_pilot");
-    player.Hold('W');
-    player.WaitUntil([] { return HudContext.height_above_ground > 15 * kFixOne; }, Seconds(25), 8);
+    player.Hold('E');
+    EXPECT_TRUE(player.WaitUntil([] { return HudContext.height_above_ground > 15 * kFixOne; }, Seconds(25), 8));
     player.Show("helicopter_flying");
-    player.Release('W');
+    player.Release('E');
 }
 
 PLAY(HudTour, Overlays) {
