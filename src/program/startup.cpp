@@ -326,6 +326,7 @@ void sys_Shutdown() {
     StopControllers();
     StopVideo();
     net_Shutdown();
+    admin_Close();
     server_SaveBans();
 
     Mouse_ShowCursor();

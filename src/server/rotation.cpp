@@ -1,8 +1,12 @@
 // server/rotation.cpp
 #include "server/rotation.h"
 
+#include <algorithm>
+#include <optional>
+#include <utility>
 #include <vector>
 
+#include "core/text/strings.h"
 #include "menus/settings/mission_list.h"
 #include "netgame/net_game.h"
 #include "server/host.h"
@@ -13,6 +17,7 @@ namespace {
 
 std::vector<MissionInfo> g_rotation;
 size_t g_current = 0;
+std::optional<size_t> g_chosen;  // to come next
 bool g_second_half = false;
 
 bool EndsHere() { return Server.last_game || (g_current + 1 == g_rotation.size() && !ServerSettings.replay); }
@@ -23,6 +28,7 @@ bool HasSecondHalf() { return g_rotation[g_current].repeat && !g_second_half; }
 void server_MissionCycleReset() {
     g_rotation.clear();
     g_current = 0;
+    g_chosen.reset();
     g_second_half = false;
 }
 
@@ -30,9 +36,20 @@ void server_MissionCycleAdd(const MissionInfo& mission) { g_rotation.push_back(m
 size_t server_MissionCycleLength() { return g_rotation.size(); }
 const MissionInfo* server_MissionCycleCurrent() { return g_rotation.empty() ? nullptr : &g_rotation[g_current]; }
 
+bool server_MissionCycleChooseNext(std::string_view file_name) {
+    const auto found = std::ranges::find_if(
+        g_rotation, [&](const MissionInfo& mission) { return str_EqualNoCase(mission.file_name, file_name); });
+    if (found == g_rotation.end()) return false;
+    g_chosen = found - g_rotation.begin();
+    return true;
+}
+
 const MissionInfo* server_MissionCycleNext() {
     if (g_rotation.empty()) return nullptr;
-    if (HasSecondHalf()) {
+    if (g_chosen && !Server.last_game) {
+        g_second_half = false;
+        g_current = *std::exchange(g_chosen, std::nullopt);
+    } else if (HasSecondHalf()) {
         g_second_half = true;
     } else if (EndsHere()) {
         return nullptr;

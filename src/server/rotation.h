@@ -5,6 +5,7 @@
 #pragma once
 
 #include <cstddef>
+#include <string_view>
 
 struct MissionInfo;
 
@@ -21,6 +22,9 @@ const MissionInfo* server_MissionCycleCurrent();
 // where it is, after the last mission of a rotation that does not begin again, and when the host has called the last
 // game. To be played, it is named by GameRecord: server_PlayMission.
 const MissionInfo* server_MissionCycleNext();
+
+// The mission of that file comes next, whatever the order. False when it is not in the rotation.
+bool server_MissionCycleChooseNext(std::string_view file_name);
 
 // Makes it the game's mission: GameRecord's file, NetGame's game type.
 void server_PlayMission(const MissionInfo& mission);

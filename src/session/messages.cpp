@@ -35,6 +35,7 @@ void Push(std::array<MsgLine, kMsgListLines>& lines, std::string_view text, Argb
 }
 
 void Add(MsgList& list, const MessageBoxEdges& box, std::string_view text, Argb color, int32_t ticks) {
+    ++list.texts;
     const int32_t shown_ticks = std::max(ticks, list.display[0].ticks + kReadingTicks);
     const std::vector<std::string> lines = Wrap(text, box);
     Push(list.history, std::string(text), color, ticks);  // a copy: the text may be one of the list's own

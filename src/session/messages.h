@@ -23,6 +23,7 @@ struct MsgLine {
 };
 
 struct MsgList {
+    uint32_t texts = 0;  // that it was ever given
     std::array<MsgLine, kMsgListLines> history;
     std::array<MsgLine, kMsgListLines> display;  // line 0 is the end of the newest text
 };

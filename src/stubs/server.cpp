@@ -1,7 +1,6 @@
 // stubs/server.cpp
 //
 // Stands in for what only a game over a network needs of server/, until that is built.
-#include "server/admin.h"
 #include "server/host.h"
 #include "server/host_commands.h"
 #include "server/objects.h"
@@ -39,7 +38,3 @@ void met_StartSession() {}
 void met_ReportId() {}
 void met_ReportServerTimes() {}
 void server_LobbyReport() {}
-
-void admin_LoadConfig(const char*) {}
-void admin_Listen(int32_t) {}
-void admin_Frame() {}

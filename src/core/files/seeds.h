@@ -13,5 +13,8 @@ inline constexpr uint32_t kTextSeed = 0x1407E3D9;     // scrambled text files: d
 inline constexpr char kJoinAddressKey[] = "hcafjbdgeibhacjfdigeb";
 inline constexpr char kJoinCheckKey[] = "ejbgdaichfdjagbeihcfa";
 
+// What an administrator's login travels under. His password is not in it.
+inline constexpr char kAdminLoginKey[] = "bhdgafciejbhacgdfiejb";
+
 // What its list of game servers is scrambled under.
 inline constexpr char kServerListKey[] = "5830271946720358194637";

@@ -1,0 +1,122 @@
+// The remote administration, as a client on this machine meets it.
+#include "server/admin.h"
+
+#include <gmock/gmock.h>
+
+#include "menus/game_cfg.h"
+#include "menus/settings/mission_list.h"
+#include "netgame/net_game.h"
+#include "platform/sockets.h"
+#include "platform/time.h"
+#include "server/rotation.h"
+#include "tarn/admin_login.h"
+#include "tests/support/scratch_folder.h"
+
+namespace {
+
+using testing::HasSubstr;
+using testing::Not;
+using testing::StartsWith;
+
+const AdminUser& Wren() {
+    static const AdminUser user = *admin_MakeUser("wren", "heron");  // takes its second once
+    return user;
+}
+
+struct Administration : testing::Test {
+    Administration() {
+        GameCfg.mpipaddressstring = "127.0.0.1";
+        Listen("127.0.*.1");
+    }
+    ~Administration() override {
+        admin_Close();
+        server_MissionCycleReset();
+        GameCfg = {};
+        NetGame = {};
+    }
+
+    void Listen(const std::string& from) {
+        folder.PutText("admin.cfg", "[USER]\nwren " + admin_ToHex(Wren().salt) + ' ' + admin_ToHex(Wren().key) +
+                                        "\n[IP]\n" + from + '\n');
+        admin_LoadConfig("admin.cfg");
+        address = PlListener::Open({kPlLoopback}).LocalAddress();  // a free port
+        admin_Listen(address.port);
+    }
+
+    // Everything that the server says to these lines.
+    std::string Ask(PlStream& stream, const std::string& lines) const {
+        std::array<uint8_t, 4096> buffer;
+        std::string heard;
+        size_t sent = 0;
+        for (int quiet = 0; quiet < 30; ++quiet, pl_Sleep(1)) {
+            if (sent < lines.size()) sent += stream.Send(AsBytes(lines).subspan(sent));
+            admin_Frame();
+            const size_t size = stream.Receive(buffer);
+            heard.append(buffer.begin(), buffer.begin() + size);
+            if (size > 0) quiet = 0;
+        }
+        return heard;
+    }
+
+    static std::string LoginFor(const std::string& salt_line, const std::string& password) {
+        const std::string salt = salt_line.substr(5, 32), challenge = salt_line.substr(38, 64);
+        return "LOGIN " + admin_MakeLogin("wren", password, salt, challenge).value_or("") + '\n';
+    }
+
+    const ScratchFolder folder;
+    PlAddress address;
+};
+
+TEST_F(Administration, HeLogsInChoosesTheNextMissionAndZeroesTheScores) {
+    server_MissionCycleAdd({.file_name = "a.bms"});
+    server_MissionCycleAdd({.file_name = "b.bms"});
+    server_MissionCycleAdd({.file_name = "c.bms"});
+    PlStream stream = PlStream::Connect(address);
+    EXPECT_EQ(Ask(stream, "NEXTMISSION c.bms\n"), "NO log in first\n");
+    const std::string login = LoginFor(Ask(stream, "USER wren\n"), "heron");
+    EXPECT_EQ(Ask(stream, login), "OK\n");
+    EXPECT_EQ(Ask(stream, "NEXTMISSION x.bms\nNEXTMISSION C.bms\nZEROSCORE\nREBOOT\n"),
+              "NO\nOK\nNO\nNO such command\n");
+    EXPECT_EQ(server_MissionCycleNext()->file_name, "c.bms");
+    EXPECT_THAT(Ask(stream, "CMD   version\n"), testing::AllOf(StartsWith("OK\n- Version"), HasSubstr("\n")));
+
+    const std::string log = folder.Read("admin_log.txt");
+    EXPECT_THAT(log, HasSubstr("127.0.0.1 : wren : CMD version"));
+    EXPECT_THAT(log, Not(HasSubstr(login.substr(6, 40))));
+
+    PlStream replay = PlStream::Connect(address);
+    Ask(replay, "USER wren\n");
+    EXPECT_EQ(Ask(replay, login), "NO login\n") << "a login is good for one challenge only";
+}
+
+TEST_F(Administration, ThreeWrongLoginsShutTheAddressOut) {
+    PlStream stream = PlStream::Connect(address);
+    const std::string unknown = Ask(stream, "USER robin\n");
+    EXPECT_EQ(unknown.size(), Ask(stream, "USER wren\n").size());
+    EXPECT_EQ(unknown.substr(0, 37), Ask(stream, "USER robin\n").substr(0, 37)) << "as if there were such a user";
+    EXPECT_EQ(Ask(stream, LoginFor(Ask(stream, "USER wren\n"), "Heron")), "NO login\n");
+    EXPECT_EQ(Ask(stream, "LOGIN\nLOGIN 00\nLOGIN 00\n"), "NO login\nNO login\n");
+    EXPECT_EQ(stream.State(), PlStreamState::kClosedByPeer);
+    PlStream again = PlStream::Connect(address);
+    EXPECT_EQ(Ask(again, "USER wren\n"), "");
+}
+
+TEST_F(Administration, ItTakesNoEndlessLineNoNinthVisitorAndNobodyFromElsewhere) {
+    PlStream stream = PlStream::Connect(address);
+    EXPECT_EQ(Ask(stream, std::string(5000, 'x')), "");
+    EXPECT_NE(stream.State(), PlStreamState::kOpen);
+
+    std::vector<PlStream> visitors(9);
+    for (PlStream& visitor : visitors) {
+        visitor = PlStream::Connect(address);
+        Ask(visitor, "");
+    }
+    EXPECT_THAT(Ask(visitors[7], "USER wren\n"), StartsWith("SALT "));
+    EXPECT_EQ(Ask(visitors[8], "USER wren\n"), "");
+
+    Listen("10.*.*.*");
+    stream = PlStream::Connect(address);
+    EXPECT_EQ(Ask(stream, "USER wren\n"), "");
+}
+
+}  // namespace
