@@ -34,6 +34,7 @@
 #include "server/settings.h"
 #include "server/targets.h"
 #include "server/vehicle_delivery.h"
+#include "server/votes.h"
 #include "server/world_state.h"
 #include "session/score/game_summary.h"
 #include "session/session.h"
@@ -99,6 +100,8 @@ void OnRequestGameSummary(SrvPlayer& player, const ClientRequestGameSummary&) {
 void OnChat(SrvPlayer& player, const ClientChat& chat) { server_RelayChat(player, chat.channel, chat.text); }
 void OnRadioSpot(SrvPlayer& player, const ClientRadioSpot& radio) { server_RelayVoice(player, radio.entry, false); }
 void OnRadioMacro(SrvPlayer& player, const ClientRadioMacro& emote) { server_RelayVoice(player, emote.entry, true); }
+
+void OnVoteKick(SrvPlayer& player, const ClientVoteKick& vote) { server_VoteKick(player, vote.player_no); }
 
 // His soldier
 
@@ -222,6 +225,7 @@ constexpr Row kRequests[] = {
     Row::For<OnStartMission>(Needs::kMission),
     Row::For<OnRequestGameSummary>(Needs::kNothing),
     Row::For<OnChat>(Needs::kNothing),
+    Row::For<OnVoteKick>(Needs::kNothing),
     Row::For<OnRadioSpot>(Needs::kSoldier),
     Row::For<OnRadioMacro>(Needs::kSoldier),
     Row::For<OnObjectState>(Needs::kSoldier),

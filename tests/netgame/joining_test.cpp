@@ -10,6 +10,7 @@
 #include "server/joining.h"
 #include "server/players.h"
 #include "server/settings.h"
+#include "server/votes.h"
 #include "tarn/tarn_np_manager.h"
 #include "tests/support/scratch_folder.h"
 
@@ -145,6 +146,28 @@ TEST_F(AtTheDoor, APuntedPlayerReadsWhyAndMayComeAgain) {
     ASSERT_TRUE(joiner->connection->Ending());
     EXPECT_EQ(joiner->connection->Ending()->reason.code, static_cast<int32_t>(NetReason::kPunted));
     EXPECT_EQ(AnswerTo(*Join({.player_name = "Mallory"})), NetReason::kNone);
+}
+
+TEST_F(AtTheDoor, PlayersVoteOneOutWhenEnoughOfThemAgree) {
+    ServerSettings.mpvoting = 1;
+    ServerSettings.mpvoting_min_players = 4;
+    ServerSettings.mpvoting_percent = 0.5f;
+    Host(8);
+    std::vector<std::unique_ptr<Joiner>> joiners;
+    for (const char* name : {"Ann", "Ben", "Mallory"}) joiners.push_back(Join({.player_name = name}));
+    const auto vote = [&](int voter, int against) {
+        server_VoteKick(*server_FindPlayerByNumber(voter), against);
+        Pump(*joiners[0]);
+    };
+    for (const auto& [voter, against] : {std::pair(1, 3), {1, 3}, {3, 3}, {2, 0}, {1, 0}, {2, 1}, {2, 99}})
+        vote(voter, against);
+    EXPECT_EQ(server_Players().size(), 4u) << "one vote each, and none against oneself or the host";
+    vote(2, 3);
+    ASSERT_EQ(server_Players().size(), 3u);
+    EXPECT_EQ(server_FindPlayerByNumber(3), nullptr);
+    vote(1, 2);
+    vote(0, 2);
+    EXPECT_EQ(server_Players().size(), 3u) << "they are too few now";
 }
 
 TEST_F(AtTheDoor, NothingThatHeSaysBeforeTheMissionRunsDoesAnything) {

@@ -63,6 +63,11 @@ struct ClientSpeak : Message<kNumber> {
 using ClientRadioSpot = ClientSpeak<19>;
 using ClientRadioMacro = ClientSpeak<20>;
 
+struct ClientVoteKick : Message<63> {
+    uint8_t player_no;
+    void Fields(auto& io) { io(player_no); }
+};
+
 template <uint8_t kNumber>
 struct ClientKeyValue : Message<kNumber> {
     int32_t value;

@@ -1,0 +1,10 @@
+// server/votes.h
+//
+// Players may vote one of them out, where the host's settings allow it ("mpvoting").
+#pragma once
+
+struct SrvPlayer;
+
+// His vote takes the place of his earlier one, and counts for "mpvoting_period" seconds. When enough of the players
+// agree, the one that they have named is put out.
+void server_VoteKick(const SrvPlayer& voter, int player_no);
