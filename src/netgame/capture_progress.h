@@ -11,8 +11,11 @@
 struct DCB;
 
 struct ProgressBar {
-    int32_t value, start, total, rate;
+    int32_t value, start, total, rate;  // it grows by `rate` in each tick; `start` is what the host last said
     bool active;
+
+    void Fields(auto& io) { io(value, start, total, rate, active); }
+    bool operator==(const ProgressBar&) const = default;
 };
 
 struct ProgressEntry {
@@ -21,10 +24,20 @@ struct ProgressEntry {
     int8_t team;  // who is taking it
     ProgressBar takeover;
     ProgressBar camp;
+
+    bool operator==(const ProgressEntry&) const = default;
 };
 
 inline std::array<ProgressEntry, 128> CaptureProgress = {};  // free where there is no object
 
 // Null when there is none.
 ProgressEntry* obj_FindProgressEntry(const DCB& object);
+
+// Of the points in whose zone that is, and those that are being taken.
 ProgressEntry* obj_NearestProgressEntry(FixVec3 pos, uint32_t filter);
+
+// A client lets the bars grow between the host's words.
+void obj_AdvanceProgress();
+
+// The point is that team's from now on. Who has won or lost it hears so.
+void obj_TakeOver(DCB& point, int8_t team);

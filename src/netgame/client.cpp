@@ -10,6 +10,8 @@
 #include "core/text/strings.h"
 #include "hud/context.h"
 #include "menus/in_game_menu.h"
+#include "netgame/capture_progress.h"
+#include "netgame/game_standing.h"
 #include "netgame/messages/to_host.h"
 #include "netgame/net_game.h"
 #include "netgame/player_list.h"
@@ -47,6 +49,7 @@ bool IsNamed(const KeyAction& action, std::string_view word) {
 void client_NetFrame() {
     if (!NetGame.has_local_player) return;
     player_UpdateFrame();
+    if (NetGame.IsClient()) obj_AdvanceProgress();
     const bool due = gameTick % kTicksBetweenReports == 0 && LocalPlayer.dcb;
     if (due && NetGame.IsClient() && ClientSession.state == PlayerState::kPlaying) ReportOwnSoldier();
 }
@@ -77,6 +80,10 @@ void client_TakeUpSlot(InvSlot& slot) {
 
 void client_FreeServerRecords() {
     ClientSession = {.state = PlayerState::kLoading};
+    GameOverResult = {};
+    CaptureProgress = {};
+    GameStanding.holds = {};
+    GameStanding.flag_carrier = nullptr;
     for (ClientPlayerEntry& entry : client_PlayerList) entry.soldier = nullptr;
 }
 

@@ -12,7 +12,10 @@
 #include "code/ammo/ammo_counts.h"
 #include "code/classes/anim_states.h"
 #include "code/dcb_pool.h"
+#include "code/items/itemdef.h"
+#include "code/objects/carrying.h"
 #include "code/objects/explosions.h"
+#include "code/objects/frames.h"
 #include "code/objects/lifetime.h"
 #include "code/objects/load_request.h"
 #include "code/objects/state_messages.h"
@@ -43,6 +46,7 @@
 #include "session/score/game_summary.h"
 #include "session/session.h"
 #include "session/spectator.h"
+#include "weapons/collide.h"
 #include "weapons/local_player.h"
 #include "weapons/player/weapon_choice.h"
 
@@ -97,6 +101,72 @@ void OnPlayerEntry(const ServerPlayerEntry& told) {
     GameStanding.listed = NetGame.client_player_count;
     GameStanding.spectators =
         static_cast<int32_t>(std::ranges::count(client_PlayerList, true, &ClientPlayerEntry::spectator));
+}
+
+// The game type's rules
+
+void OnCapturePoint(const ServerCapturePoint& told) {
+    DCB* point = dcb_FromHandle(told.point);
+    const bool changes_hands = point && point->def && point->def->attrib.Has(ItemAttrib::kChangeTeam);
+    if (!changes_hands || told.owner < 0 || told.owner > 4) return;
+    ProgressEntry* entry = obj_FindProgressEntry(*point);
+    if (!entry) {
+        const auto free = std::ranges::find(CaptureProgress, nullptr, &ProgressEntry::object);
+        if (free == CaptureProgress.end()) return;
+        entry = &*free;
+    }
+    *entry = {point, told.owner, told.team, told.takeover, told.camp};
+    point->zone_own = told.own;
+    point->zone_others = told.others;
+    obj_TakeOver(*point, told.owner);
+}
+
+void OnZoneHolds(const ServerZoneHolds& told) { GameStanding.holds = told.holds; }
+
+void OnFlag(const ServerFlag& told) {
+    DCB* flag = dcb_FromHandle(told.flag);
+    if (!flag || !dcb_IsGameFlag(*flag)) return;
+    PersonDcb* carrier = AsPerson(dcb_FromHandle(told.carrier));
+    if (flag->holder && flag->holder != carrier && flag->holder->carried == flag) dcb_DropCarried(*flag->holder);
+    if (!carrier) {
+        flag->holder = nullptr;
+        flag->loc = {told.pos, told.yaw, 0, 0};
+        flag->flags.SetIf(told.hidden, DcbFlag::kHidden);
+        dcb_UpdateWorldMatrix(*flag);
+        collide_ResolveObject(*flag);
+    } else if (carrier->carried != flag) {
+        dcb_DropCarried(*carrier);
+        dcb_PickUp(*flag, *carrier);
+    }
+    if (flag->def->type_id == kFlagOfNobody) GameStanding.flag_carrier = carrier;
+}
+
+// For the doer himself, his team, and the others.
+void OnFlagNews(const ServerFlagNews& news) {
+    static constexpr NamedSoundName kSounds[][3] = {{"FLAG_PU_P", "FLAG_PU_T", "FLAG_PU_OT"},
+                                                    {"FLAG_SV_P", "FLAG_SV_T", "FLAG_SV_OT"},
+                                                    {"FLAG_WIN_P", "FLAG_WIN_T", "FLAG_WIN_OT"}};
+    if (!LocalPlayer.dcb || static_cast<size_t>(news.deed) >= std::size(kSounds)) return;
+    const int listener = dcb_FromHandle(news.doer) == LocalPlayer.dcb                 ? 0
+                         : NetGame.IsTeamGame() && news.team == LocalPlayer.dcb->team ? 1
+                                                                                      : 2;
+    sfx_PlayUI(sfx_NamedSound(kSounds[static_cast<size_t>(news.deed)][listener]));
+}
+
+void OnPlayerResult(const ServerPlayerResult& told) {
+    if (GameOverResult.players.size() >= kMaxPlayers) return;
+    const std::span<const int32_t> values = told.values.Items();
+    GameOverResult.players.push_back({std::string(told.name.view()), told.team, {values.begin(), values.end()}});
+}
+
+void OnGameResult(const ServerGameResult& told) {
+    GameOverResult.winner = told.winner;
+    GameOverResult.no_winner = told.no_winner;
+    GameOverResult.side_scores = told.side_scores;
+    GameOverResult.leaders = told.leaders;
+    GameOverResult.fields.assign(told.fields.Items().begin(), told.fields.Items().end());
+    GameOverResult.time = pl_Ticks();
+    GameOverResult.has_statistics = true;
 }
 
 // Texts and voices
@@ -249,6 +319,12 @@ constexpr Row kHandlers[] = {
     Row::For<OnEndSequence>(Needs::kNothing),
     Row::For<OnMissionTimer>(Needs::kRemoteHost),
     Row::For<OnGameSummary>(Needs::kNothing),
+    Row::For<OnCapturePoint>(Needs::kRemoteHost),
+    Row::For<OnZoneHolds>(Needs::kRemoteHost),
+    Row::For<OnFlag>(Needs::kRemoteHost),
+    Row::For<OnFlagNews>(Needs::kMission),
+    Row::For<OnPlayerResult>(Needs::kRemoteHost),
+    Row::For<OnGameResult>(Needs::kRemoteHost),
     Row::For<OnConsoleAnswer>(Needs::kNothing),
     Row::For<OnText>(Needs::kNothing),
     Row::For<OnRadioVoice>(Needs::kMission),

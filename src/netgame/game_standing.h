@@ -16,11 +16,12 @@ struct DCB;
 struct ZoneHold {
     int32_t seconds = 0;   // that the team has held the zone
     int32_t soldiers = 0;  // that it has there now
+    void Fields(auto& io) { io(seconds, soldiers); }
 };
 
 struct GameStandingValues {
     std::array<ZoneHold, 2> holds = {};  // of teams 1 and 2
-    int32_t time_limit = 0;              // minutes; a host goes by its own setting
+    int32_t koth_limit = 0;              // minutes of holding; a host goes by its own setting
     DCB* flag_carrier = nullptr;         // in the games with one flag
 
     // Of the last list of players' names.
@@ -39,6 +40,7 @@ struct GameOverValues {
     struct Leader {
         FixedText<32> name;
         int32_t score;
+        void Fields(auto& io) { io(name, score); }
     };
     int32_t winner = 0;  // a team
     bool no_winner = false;

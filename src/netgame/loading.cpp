@@ -97,7 +97,7 @@ void client_TakeRules(const ServerRules& rules) {
     GameRecord.realism.no_drop_weapons = has(ServerRules::kNoDropWeapons);
     GameRecord.realism.gps_icons = has(ServerRules::kGpsIcons);
     NetGame.allow_sniper_scope_zoom = has(ServerRules::kScopeZoom);
-    GameStanding.time_limit = rules.time_limit;
+    GameStanding.koth_limit = rules.koth_limit;
     ClientSession.clock = rules.clock;
     ClientSession.clock_step = rules.clock_step;
 }

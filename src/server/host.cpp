@@ -16,6 +16,7 @@
 #include "netgame/net_game.h"
 #include "platform/time.h"
 #include "server/dropped_weapons.h"
+#include "server/game_rules.h"
 #include "server/joining.h"
 #include "server/mission_counters.h"
 #include "server/player_entries.h"
@@ -24,7 +25,9 @@
 #include "server/rearming.h"
 #include "server/reports.h"
 #include "server/settings.h"
+#include "server/spawn_points.h"
 #include "server/world_state.h"
+#include "server/zones.h"
 #include "session/score/score_events.h"
 #include "session/session.h"
 
@@ -61,7 +64,11 @@ void TickPlayers() {
 }
 
 void ScoreWinners(int32_t team) {
+    using enum GameType;
+    const GameType type = NetGame.game_type;
     if (!NetGame.IsTeamGame()) return;
+    const bool counts_wins = type == kTeamDeathmatch || type == kTeamKingOfTheHill || type == kCaptureTheFlag;
+    if (counts_wins && team >= 1 && team <= std::ssize(Server.team_wins)) ++Server.team_wins[team - 1];
     for (const SrvPlayer* player : server_Players()) {
         const DCB* soldier = player->LiveSoldier();
         if (soldier && soldier->team == team) {
@@ -77,10 +84,11 @@ void EndSinglePlayerMission(bool won) {
     music_PostEvent(static_cast<int32_t>(MissionRun.result));
 }
 
-void EndNetworkMission() {
+void EndNetworkMission(int32_t winner) {
     Server.game_over = true;
     Server.game_over_tick = gameTick;
     met_StateTimesSetState(ServerPhase::kEnded);
+    server_ShowResult(winner);
     net_SendMessage(kToOthers, ServerEndSequence{});
 }
 
@@ -107,6 +115,7 @@ void CountGoal(const DCB& object) {
 
 void server_FreeMissionLists() {
     Server = {.missions_started = Server.missions_started,
+              .team_wins = Server.team_wins,
               .screen_shown = Server.screen_shown,
               .screen_list_page = Server.screen_list_page,
               .last_game = Server.last_game,
@@ -122,7 +131,10 @@ void server_PumpNetwork() {
 }
 
 void server_ResetPlayerScores() {
-    for (SrvPlayer* player : server_Players()) player->stats = {};
+    for (SrvPlayer* player : server_Players()) {
+        player->stats = {};
+        player->zone_seconds = 0;
+    }
     TeamStatsTable.fill({});
 }
 
@@ -178,6 +190,9 @@ void server_Tick() {
     server_RearmVehicles();
     server_TickDroppedWeapons();
     TickPlayers();
+    server_TickTakeovers();
+    server_TickZones();
+    server_TickGameRules();
     TellTheTime();
     LeaveWhenShownLongEnough();
 }
@@ -193,7 +208,7 @@ void server_MissionEnd(int32_t result) {
     Server.mission_ended = true;
     MissionRun.end_sequence = true;
     ScoreWinners(result);
-    NetGame.networked ? EndNetworkMission() : EndSinglePlayerMission(result == kSinglePlayerWon);
+    NetGame.networked ? EndNetworkMission(result) : EndSinglePlayerMission(result == kSinglePlayerWon);
 }
 
 void server_ForceMissionEnd() {

@@ -4,6 +4,7 @@
 // on a machine that is not the host.
 #pragma once
 
+#include <array>
 #include <cstdint>
 
 struct ServerValues {
@@ -14,6 +15,7 @@ struct ServerValues {
     int32_t start_delay = 0;  // ticks; network games only
     uint32_t start_mark = 0;  // pl_Ticks when the mission began
     int32_t missions_started = 0;
+    std::array<int32_t, 4> team_wins = {};  // of teams 1 to 4, in all missions of the game
 
     bool stop_ai = false;  // these two hold the mission's script
     bool halted = false;

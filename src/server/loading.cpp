@@ -12,10 +12,12 @@
 #include "netgame/net_game.h"
 #include "netgame/object_records.h"
 #include "server/dropped_weapons.h"
+#include "server/objects.h"
 #include "server/player_entries.h"
 #include "server/player_life.h"
 #include "server/players.h"
 #include "server/settings.h"
+#include "server/spawn_points.h"
 #include "session/game_record.h"
 #include "session/game_text.h"
 #include "session/session.h"
@@ -45,7 +47,7 @@ ServerRules Rules() {
                          .attributes = GameRecord.attributes.Bits(),
                          .clock = EnvDef.clock,
                          .clock_step = EnvDef.clock_step,
-                         .time_limit = ServerSettings.time_limit};
+                         .koth_limit = ServerSettings.koth_limit};
     for (size_t row = 0; row < rules.availability.size(); ++row)
         rules.availability[row] = static_cast<uint8_t>(GameRecord.weapon_availability[row]);
     rules.switches = static_cast<uint8_t>(flag(GameRecord.permanent_death, ServerRules::kPermanentDeath) |
@@ -170,6 +172,8 @@ void server_SendWelcome(const SrvPlayer& player) {
     for (const DCB& object : dcb_Vehicles()) {
         if (server_IsDroppedWeapon(object)) server_SendObject(player, object);
     }
+    server_SendFlags(player);
+    server_SendCapturePoints(player);
     net_SendMessage(ToPlayer(player), ServerMissionTimer{.ticks = missionTimer});
     net_SendMessage(ToPlayer(player), ServerWelcome{});
 }

@@ -9,6 +9,8 @@
 #include "core/types.h"
 
 struct DCB;
+struct SrvPlayer;
+enum class FlagDeed : uint8_t;
 
 // Frees it everywhere, with the charges that a player's soldier has placed. Accepts null.
 void server_RemoveObject(DCB* object);
@@ -38,3 +40,5 @@ void server_SendPartState(const DCB& object, int part);            // a door
 void server_SendDestroyed(const DCB& flag);                        // where a capture flag is; nothing for other items
 void server_NotifyGoalEvent(const DCB& carrier, const DCB& goal);  // he has taken it
 void server_NotifyKindDestroyed(const DCB& flag);                  // it has gone home by itself
+void server_SendFlagNews(FlagDeed deed, const DCB& doer);
+void server_SendFlags(const SrvPlayer& to);  // where they are, to one who has just come

@@ -70,6 +70,7 @@ struct SrvPlayer {
     bool hit_confirmed = false;  // and he has not been told yet
     bool is_protected = false;   // just after a respawn
     uint32_t zone_bits = 0;      // bit 0: he is in a zone; bit t: in one of team t
+    int32_t zone_seconds = 0;    // that he has stood in zones, in this mission
     int32_t alive_ticks = 0;
     int32_t dead_ticks = 0;
 

@@ -4,6 +4,7 @@
 #include "code/dcb.h"
 #include "code/items/itemdef.h"
 #include "code/objects/carrying.h"
+#include "netgame/messages/to_clients.h"
 #include "netgame/net_game.h"
 #include "server/mission_counters.h"
 #include "server/objects.h"
@@ -63,8 +64,11 @@ void server_ReturnCarriedObject(DCB& carrier) {
     Score(&carrier, ScoreEvent::kFlagCaptured, flag);
     dcb_DropCarried(carrier);
     dcb_ReturnToPlacement(*flag);
+    server_SendFlagNews(FlagDeed::kCaptured, carrier);
 }
 
 void server_SaveFlag(DCB& soldier, DCB& flag) {
-    if (NetGame.is_host && dcb_ReturnToPlacement(flag)) Score(&soldier, ScoreEvent::kFlagSaved, &flag);
+    if (!NetGame.is_host || !dcb_ReturnToPlacement(flag)) return;
+    Score(&soldier, ScoreEvent::kFlagSaved, &flag);
+    server_SendFlagNews(FlagDeed::kSaved, soldier);
 }

@@ -5,12 +5,17 @@
 #pragma once
 
 struct DCB;
+struct SrvPlayer;
 
-// Forgets who stands in which capture area.
+// Lists the mission's points (netgame/capture_progress.h).
 void psp_ResetList();
 
 // The soldier stands in the object's area in this tick.
 void psp_OnEnterArea(DCB& area, DCB& soldier);
+
+// Once a tick: points are taken, and their camps grow and fall.
+void server_TickTakeovers();
+void server_SendCapturePoints(const SrvPlayer& to);  // to one who has just come
 
 // How many vehicles of each kind a team may have: as many as the mission gave it.
 void spawn_FreeMarkerBudgets();

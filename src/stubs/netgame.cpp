@@ -1,12 +1,7 @@
 // stubs/netgame.cpp
 //
 // Stands in for what only a game over a network needs of netgame/, until that is built.
-#include <algorithm>
-
-#include "code/dcb.h"
-#include "core/math/geometry.h"
 #include "hud/hud.h"
-#include "netgame/capture_progress.h"
 #include "netgame/client.h"
 #include "netgame/client_requests.h"
 #include "netgame/net_game.h"
@@ -28,21 +23,6 @@ void chat_ApplyCodes(std::string_view) {}
 void client_ToggleKillList() {}
 void client_KillListDraw() {}
 void client_DrawGameOverHook() {}
-
-ProgressEntry* obj_FindProgressEntry(const DCB& object) {
-    const auto found = std::ranges::find(CaptureProgress, &object, &ProgressEntry::object);
-    return found != CaptureProgress.end() ? &*found : nullptr;
-}
-
-ProgressEntry* obj_NearestProgressEntry(FixVec3 pos, uint32_t) {
-    ProgressEntry* nearest = nullptr;
-    for (ProgressEntry& entry : CaptureProgress) {
-        if (entry.object &&
-            (!nearest || math_Distance(entry.object->loc.pos, pos) < math_Distance(nearest->object->loc.pos, pos)))
-            nearest = &entry;
-    }
-    return nearest;
-}
 
 void vhu_LoadGateFile() {}
 void vhu_Update() {}

@@ -3,7 +3,6 @@
 // Stands in for what only a game over a network needs of server/, until that is built.
 #include "server/host.h"
 #include "server/host_commands.h"
-#include "server/objects.h"
 #include "server/reports.h"
 #include "server/server_setup.h"
 #include "server/spawn_points.h"
@@ -15,12 +14,6 @@ void server_RebuildItemIdList() {}
 void server_InitItemRules() {}
 void server_SendServerInfoToAll() {}
 
-void server_SendDestroyed(const DCB&) {}
-void server_NotifyGoalEvent(const DCB&, const DCB&) {}
-void server_NotifyKindDestroyed(const DCB&) {}
-
-void psp_ResetList() {}
-void psp_OnEnterArea(DCB&, DCB&) {}
 void spawn_FreeMarkerBudgets() {}
 void spawn_MarkerBudgetAdd(const DCB&) {}
 void spawn_BuildMarkerLists() {}

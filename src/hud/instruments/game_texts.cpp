@@ -53,7 +53,7 @@ void DrawZoneLine() {
 }
 
 void DrawHoldTimes() {
-    const int32_t minutes = NetGame.is_host ? ServerSettings.koth_limit : GameStanding.time_limit;
+    const int32_t minutes = NetGame.is_host ? ServerSettings.koth_limit : GameStanding.koth_limit;
     for (int row = 0; row < std::ssize(GameStanding.holds); ++row) {
         const ZoneHold& hold = GameStanding.holds[row];
         const int32_t left = minutes * 60 - hold.seconds;

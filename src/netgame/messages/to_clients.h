@@ -6,6 +6,8 @@
 //     net_SendMessage(kToOthers, ServerDialogLine{.dialog = AsFixedText{name}, .line = 2});
 #pragma once
 
+#include "netgame/capture_progress.h"
+#include "netgame/game_standing.h"
 #include "netgame/messages/message.h"
 
 struct SrvPlayer;
@@ -43,9 +45,9 @@ struct ServerRules : Message<16> {
     uint32_t attributes;                    // GameAttribute
     uint8_t switches;
     int32_t clock, clock_step;
-    int32_t time_limit;  // minutes
+    int32_t koth_limit;  // minutes of holding the zone
     void Fields(auto& io) {
-        io(class_mask, availability, char_options, attributes, switches, clock, clock_step, time_limit);
+        io(class_mask, availability, char_options, attributes, switches, clock, clock_step, koth_limit);
     }
 };
 
@@ -92,6 +94,59 @@ struct ServerMissionTimer : Message<31> {
 
 // Written by stats_PackGameSummary.
 struct ServerGameSummary : RawMessage<88> {};
+
+// The game type's rules
+
+// A point that teams take over, whenever anything about it has changed.
+struct ServerCapturePoint : Message<13> {
+    uint16_t point;
+    int8_t owner, team;   // whose it is, and who is busy there
+    uint8_t own, others;  // soldiers there
+    ProgressBar takeover, camp;
+    void Fields(auto& io) { io(point, owner, team, own, others, takeover, camp); }
+};
+
+struct ServerZoneHolds : Message<41> {
+    std::array<ZoneHold, 2> holds;
+    void Fields(auto& io) { io(holds); }
+};
+
+// Where a flag is that is captured, whenever that has changed.
+struct ServerFlag : Message<47> {
+    uint16_t flag;
+    bool hidden;
+    uint16_t carrier;
+    FixVec3 pos;
+    int32_t yaw;
+    void Fields(auto& io) { io(flag, hidden, carrier, pos, yaw); }
+};
+
+// Saved: sent home by its own team, or come home by itself. The doer is then the flag.
+enum class FlagDeed : uint8_t { kTaken, kSaved, kCaptured };
+
+struct ServerFlagNews : Message<43> {
+    FlagDeed deed;
+    uint16_t doer;
+    int8_t team;  // the doer's
+    void Fields(auto& io) { io(deed, doer, team); }
+};
+
+// The end: first what each player did, then the result. The values are in the order of the result's fields.
+struct ServerPlayerResult : Message<24> {
+    FixedText<63> name;
+    int8_t team;
+    TarnList<int32_t, 34> values;
+    void Fields(auto& io) { io(name, team, values); }
+};
+
+struct ServerGameResult : Message<21> {
+    int8_t winner;
+    bool no_winner;
+    std::array<int32_t, 2> side_scores;
+    std::array<GameOverValues::Leader, 3> leaders;
+    TarnList<uint8_t, 34> fields;  // numbers of ScoreField
+    void Fields(auto& io) { io(winner, no_winner, side_scores, leaders, fields); }
+};
 
 // Texts and voices
 

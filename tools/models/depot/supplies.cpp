@@ -1,6 +1,8 @@
 // tools/models/depot/supplies.cpp
 //
 // What a soldier picks up by walking into it, and a minefield with its markers.
+#include <cmath>
+
 #include "tools/models/depot/framework.h"
 
 namespace models {
@@ -34,7 +36,51 @@ ModelPlan MineMarker(std::string_view name, float radius, const Paint& pennant) 
     return marker;
 }
 
+// A flag on a pole, two metres high, that hangs in soft folds.
+ModelPlan Flag(std::string_view name, const Paint& cloth) {
+    SmallModel flag(name, "gnrc");
+    flag.Add(kWhite, Tube({0, 0, 0}, {0, 0, 2.1f}, 0.02f, 0.015f, 8).Smooth());
+    flag.Add(kAmber, Ellipsoid({0, 0, 2.12f}, {0.035f, 0.035f, 0.035f}, 8));
+    constexpr int kFolds = 8;
+    constexpr float kLength = 1.1f;
+    const auto edge = [&](int fold, float height) {
+        const float way = static_cast<float>(fold) / kFolds;
+        return Vec3{way * kLength, 0.09f * way * std::sin(way * 9), height - 0.12f * way * way};
+    };
+    for (int fold = 0; fold < kFolds; ++fold) {
+        const Ring strip = {edge(fold, 1.35f), edge(fold + 1, 1.35f), edge(fold + 1, 2.05f), edge(fold, 2.05f)};
+        flag.Add(cloth, Polygon(strip) + Polygon({strip.rbegin(), strip.rend()}));
+    }
+    AddPickupZone(flag);
+    return flag;
+}
+
 }  // namespace
+
+ModelPlan BlueFlag() { return Flag("blueflag", kSeaBlue); }
+ModelPlan RedFlag() { return Flag("redflag", kRed); }
+ModelPlan PaleFlag() { return Flag("paleflag", kWhite); }
+
+// A low round plinth. Whoever carries a flag walks up to it.
+ModelPlan FlagStand() {
+    SmallModel stand("flagstand", "gnrc");
+    stand.Add(kIron, Lathe({{0.9f, -0.2f}, {0.9f, 0.05f}, {0.8f, 0.1f}, {0, 0.1f}}, 20).Smooth(40));
+    stand.Add(kAmber, Lathe({{0.3f, 0.1f}, {0.3f, 0.13f}, {0, 0.13f}}, 16).Smooth(40));
+    stand.AddTrigger(GpmVolumeKind::kContact, Box({-0.8f, -0.8f, 0}, {0.8f, 0.8f, 1.1f}));
+    return stand;
+}
+
+// A mast over a ring of sandbags, open to the front. Who stands about it takes it over.
+ModelPlan Outpost() {
+    SmallModel post("outpost", "gnrc");
+    post.AddBlock(kWhite, SurfaceKind::kMetal, Tube({0, 0, -0.5f}, {0, 0, 7}, 0.08f, 0.05f, 8).Smooth());
+    for (int bag = 1; bag < 12; ++bag) {
+        const Mesh wall = BevelledBox({1.8f, -0.52f, -0.3f}, {2.2f, 0.52f, 0.8f}, 0.12f);
+        post.AddBlock(kKhaki, SurfaceKind::kDirt, wall.Turned(Axis::kZ, 30.0f * static_cast<float>(bag)));
+    }
+    post.AddTrigger(GpmVolumeKind::kCaptureArea, Box({-5, -5, -1}, {5, 5, 3}));
+    return post;
+}
 
 ModelPlan FirstAidBox() {
     SmallModel box = Case("aidbox", kWhite, {0.2f, 0.3f, 0.14f});

@@ -1,0 +1,156 @@
+// server/game_rules.cpp
+#include "server/game_rules.h"
+
+#include <algorithm>
+#include <optional>
+#include <vector>
+
+#include "code/dcb_pool.h"
+#include "code/items/itemdef.h"
+#include "netgame/game_standing.h"
+#include "netgame/messages/to_clients.h"
+#include "netgame/net_game.h"
+#include "platform/time.h"
+#include "server/host.h"
+#include "server/players.h"
+#include "server/settings.h"
+#include "session/score/player_stats.h"
+#include "session/session.h"
+#include "session/team_spawn.h"
+
+namespace {
+
+constexpr int kNobody = 0;
+
+constexpr int EnemyOf(int team) { return 3 - team; }
+
+// How the sides stand
+
+bool IsWonByHolding(GameType type) {
+    return type == GameType::kAdvanceAndSecure || type == GameType::kConquerAndControl;
+}
+
+bool IsWonByDestroying(GameType type) {
+    return type == GameType::kSearchAndDestroy || type == GameType::kAttackAndDefend;
+}
+
+int32_t ScoreOf(const SrvPlayer& player) {
+    return stats_GetRankValue(NetGame.game_type, player.stats, player.zone_seconds);
+}
+
+int32_t ScoreOf(int team) {
+    if (IsWonByHolding(NetGame.game_type)) return spawn_CountTeam(team);
+    return stats_GetRankValue(NetGame.game_type, *stats_OfTeam(team), GameStanding.holds[team - 1].seconds);
+}
+
+// The best first.
+std::vector<const SrvPlayer*> Ranking() {
+    std::vector<const SrvPlayer*> players(server_Players().begin(), server_Players().end());
+    std::erase_if(players, [](const SrvPlayer* player) { return player->spectating; });
+    std::ranges::stable_sort(players, std::ranges::greater(), [](const SrvPlayer* player) { return ScoreOf(*player); });
+    return players;
+}
+
+bool HasTargets(int team) {
+    for (const PoolId pool : {PoolId::kVehicles, PoolId::kStatics}) {
+        for (const DCB& object : dcb_Objects(pool)) {
+            const bool is_target = object.def && object.def->attrib.Has(ItemAttrib::kSearchAndDestroy);
+            if (is_target && object.team == team && !object.flags.Has(DcbFlag::kDead)) return true;
+        }
+    }
+    return false;
+}
+
+// Who has won. Nothing while the game is open
+
+// The score that wins at once; 0 = none does.
+int32_t Goal(int team) {
+    using enum GameType;
+    switch (NetGame.game_type) {
+        case kDeathmatch:
+        case kTeamDeathmatch: return ServerSettings.max_kills;
+        case kKingOfTheHill:
+        case kTeamKingOfTheHill: return ServerSettings.koth_limit * 60;
+        case kDeathmatchVariant:
+        case kFlagball: return ServerSettings.max_score;
+        case kCaptureTheFlag: return Server.flags[EnemyOf(team) - 1];
+        default: return 0;
+    }
+}
+
+bool HasWon(int team) {
+    const int enemy = EnemyOf(team);
+    if (IsWonByHolding(NetGame.game_type)) return spawn_AllSameTeam() == team;
+    if (IsWonByDestroying(NetGame.game_type)) return Server.targets[enemy - 1] > 0 && !HasTargets(enemy);
+    return Goal(team) > 0 && ScoreOf(team) >= Goal(team);
+}
+
+int LeadingTeam() {
+    // Who attacks has lost when the time is up.
+    if (NetGame.game_type == GameType::kAttackAndDefend && (Server.targets[0] == 0) != (Server.targets[1] == 0))
+        return Server.targets[0] > 0 ? 1 : 2;
+    const int32_t first = ScoreOf(1), second = ScoreOf(2);
+    return first == second ? kNobody : first > second ? 1 : 2;
+}
+
+std::optional<int> Winner() {
+    const bool time_is_up = missionTimer == 0;
+    if (!NetGame.IsTeamGame()) {
+        const std::vector<const SrvPlayer*> players = Ranking();
+        const bool reached = !players.empty() && Goal(1) > 0 && ScoreOf(*players.front()) >= Goal(1);
+        return reached || time_is_up ? std::optional(kNobody) : std::nullopt;
+    }
+    for (const int team : {1, 2}) {
+        if (HasWon(team)) return team;
+    }
+    return time_is_up ? std::optional(LeadingTeam()) : std::nullopt;
+}
+
+// The result
+
+void NoteStatistics(const std::vector<const SrvPlayer*>& players) {
+    const GameTypeRules* rules = score_GetGameTypeRules(NetGame.game_type);
+    if (!rules) return;
+    for (const ScoreColumn& column : rules->columns)
+        GameOverResult.fields.push_back(static_cast<int32_t>(column.field));
+    for (const SrvPlayer* player : players) {
+        GameOverValues::PlayerRow row = {std::string(player->name.view()), player->team, {}};
+        for (const ScoreColumn& column : rules->columns)
+            row.values.push_back(stats_GetFieldValue(player->stats, column.field));
+        GameOverResult.players.push_back(std::move(row));
+    }
+}
+
+void TellResult() {
+    const GameOverValues& result = GameOverResult;
+    for (const GameOverValues::PlayerRow& player : result.players) {
+        ServerPlayerResult row = {.name = AsFixedText{player.name}, .team = static_cast<int8_t>(player.team)};
+        for (const int32_t value : player.values) row.values.Add(value);
+        net_SendMessage(kToOthers, row);
+    }
+    ServerGameResult told = {.winner = static_cast<int8_t>(result.winner),
+                             .no_winner = result.no_winner,
+                             .side_scores = result.side_scores,
+                             .leaders = result.leaders};
+    for (const int32_t field : result.fields) told.fields.Add(static_cast<uint8_t>(field));
+    net_SendMessage(kToOthers, told);
+}
+
+}  // namespace
+
+void server_TickGameRules() {
+    const bool is_open = NetGame.IsNetworkHost() && Server.mission_running && Server.start_delay <= 0;
+    if (!is_open || game_IsCoop(NetGame.game_type) || gameTick % kTicksPerSecond != 0) return;
+    if (const std::optional<int> winner = Winner()) server_MissionEnd(*winner);
+}
+
+void server_ShowResult(int32_t winner) {
+    const std::vector<const SrvPlayer*> players = Ranking();
+    GameOverResult = {.winner = winner, .side_scores = {ScoreOf(1), ScoreOf(2)}, .time = pl_Ticks()};
+    for (size_t i = 0; i < std::min(players.size(), GameOverResult.leaders.size()); ++i)
+        GameOverResult.leaders[i] = {AsFixedText{players[i]->name.view()}, ScoreOf(*players[i])};
+    GameOverResult.no_winner = NetGame.IsTeamGame() ? winner == kNobody : GameOverResult.leaders[0].score <= 0;
+    NoteStatistics(players);
+    GameOverResult.has_statistics = true;
+    TellResult();
+}

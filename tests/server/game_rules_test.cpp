@@ -1,0 +1,103 @@
+// How games between players are won.
+#include <gmock/gmock.h>
+
+#include "code/dcb_pool.h"
+#include "code/items/itemdef.h"
+#include "code/objects/carrying.h"
+#include "code/objects/search.h"
+#include "netgame/game_standing.h"
+#include "netgame/net_game.h"
+#include "server/host.h"
+#include "server/players.h"
+#include "server/scoring.h"
+#include "server/settings.h"
+#include "session/score/score_events.h"
+#include "session/session.h"
+#include "tests/support/network_game.h"
+#include "tests/support/scripted_player.h"
+
+namespace {
+
+using enum GameType;
+
+// The host's player, of team 1, stands in the zone.
+constexpr std::string_view kGround = R"(
+game team_deathmatch
+terrain isle1
+start 262 -770
+place "Capture Zone" 262 -770 radius 10
+place "Red Flag" 262 -740 side 2 key 30
+place "Crate" 262 -730 side 2 key 31
+place "Galesworn Rifleman" 262 -700 side 2 key 32 blind)";
+
+DCB& Soldier() { return *server_LocalPlayer()->soldier; }
+
+void Kill() { score_Event(NetGame.game_type, &Soldier(), ScoreEvent::kKill, dcb_FindByKey(32)); }
+void HoldLongEnough() { GameStanding.holds[0].seconds = server_LocalPlayer()->zone_seconds = 59; }
+
+void BringFlag() {
+    dcb_PickUp(*dcb_FindByKey(30), Soldier());
+    server_ReturnCarriedObject(Soldier());
+}
+
+void DestroyTarget() {
+    dcb_FindByKey(31)->def->attrib.Set(ItemAttrib::kSearchAndDestroy);
+    Server.targets[1] = 1;
+    dcb_FindByKey(31)->flags.Set(DcbFlag::kDead);
+}
+
+// Plays on as if nobody had won yet.
+void Reopen(GameType type) {
+    server_ResetPlayerScores();
+    GameOverResult = {};
+    GameStanding.holds = {};
+    Server.mission_running = true;
+    Server.mission_ended = Server.game_over = MissionRun.end_sequence = false;
+    Server.targets[0] = Server.targets[1] = 0;
+    NetGame.game_type = type;
+    missionTimer = 600 * kTicksPerSecond;
+}
+
+}  // namespace
+
+PLAY(GameRules, EachGameTypeEndsByItsOwnRuleOrWhenTheTimeIsUp) {
+    ScriptedPlayer player;
+    ASSERT_NE(HostMission(player, kGround, SessionRole::kPlayingHost), 0);
+    player.Wait(Seconds(1));
+    ServerSettings.max_kills = 2;
+    ServerSettings.koth_limit = 1;
+    ServerSettings.max_score = 1;
+    ServerSettings.startdelay = Server.start_delay = 0;
+    const struct {
+        GameType type;
+        void (*deed)();
+        int times;
+        bool time_is_up;
+        bool ends;
+        int32_t winner, score;
+    } cases[] = {
+        {kTeamDeathmatch, Kill, 1, false, false, 0, 0},
+        {kTeamDeathmatch, Kill, 2, false, true, 1, 2},
+        {kTeamDeathmatch, Kill, 1, true, true, 1, 1},
+        {kTeamDeathmatch, Kill, 0, true, true, 0, 0},
+        {kDeathmatch, Kill, 2, false, true, 0, 2},
+        {kTeamKingOfTheHill, HoldLongEnough, 1, false, true, 1, 60},
+        {kKingOfTheHill, HoldLongEnough, 1, false, true, 0, 60},
+        {kCaptureTheFlag, BringFlag, 1, false, true, 1, 1},
+        {kSearchAndDestroy, DestroyTarget, 1, false, true, 1, 0},
+        {kCoopVariant, Kill, 2, true, false, 0, 0},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(testing::Message() << std::hex << static_cast<uint32_t>(c.type) << " " << c.times);
+        Reopen(c.type);
+        for (int i = 0; i < c.times; ++i) c.deed();
+        if (c.time_is_up) missionTimer = 1;
+        player.Wait(Seconds(1.1));
+        EXPECT_EQ(Server.game_over, c.ends);
+        if (!c.ends) continue;
+        const GameOverValues& result = GameOverResult;
+        EXPECT_EQ(std::tuple(result.winner, result.no_winner), std::tuple(c.winner, c.score == 0 && c.winner == 0));
+        EXPECT_EQ(NetGame.IsTeamGame() ? result.side_scores[0] : result.leaders[0].score, c.score);
+        EXPECT_EQ(result.players.size(), 1u);
+    }
+}
