@@ -4,6 +4,7 @@
 #include "browser/controls/list.h"
 #include "core/files/expansion.h"
 #include "core/text/strings.h"
+#include "menus/game_cfg.h"
 #include "menus/movies.h"
 #include "menus/options/control_mapping.h"
 #include "menus/options/options.h"
@@ -50,7 +51,7 @@ void ChooseMod() {
     Menu.reload_requested = !str_EqualNoCase(folder, sys_ExpansionFolder);
     if (!Menu.reload_requested) return;
     profile_Save();
-    Menu.next_expansion = folder;
+    Menu.next_expansion = GameCfg.expansion = folder;
 }
 
 void OnPreset(WndCode code, const WndMsg&, intptr_t context) {

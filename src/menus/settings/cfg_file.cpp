@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <span>
 
+#include "core/files/expansion.h"
 #include "core/files/parse.h"
 #include "core/switches.h"
 #include "core/text/strings.h"
@@ -147,7 +148,7 @@ const Row kMap[] = {KEY(map_infrared), KEY(map_iff), KEY(map_AWAC)};
 
 const Row kSystem[] = {
     KEY(player_index, WithinOr<0, kProfileCount - 1, 0>),
-    KEY(preempt_pff), TEXT(country, 7), TEXT(msg, 23), KEY(play_exit_credits), KEY(no_anim), KEY(AltLock),
+    TEXT(expansion, kMaxExpansionNameLength), KEY(preempt_pff), TEXT(country, 7), TEXT(msg, 23), KEY(play_exit_credits), KEY(no_anim), KEY(AltLock),
     KEY(AltLockType),
 };
 // clang-format on
