@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <new>
 
 #include "platform/gfx/backend.h"
 #include "platform/gfx/effects/shader_code.h"
@@ -44,7 +45,12 @@ void Resource::Retire() {
 }
 
 Buffer::Buffer(Device& device, size_t bytes, uint32_t usage, Pool pool)
-    : Resource(device, Type::Buffer, pool, bytes), bytes_(bytes), usage_(usage) {}
+    : Resource(device, Type::Buffer, pool, bytes),
+      bytes_(static_cast<uint8_t*>(std::calloc(std::max<size_t>(bytes, 1), 1))),
+      size_(bytes),
+      usage_(usage) {
+    if (!bytes_) throw std::bad_alloc();
+}
 
 Buffer::~Buffer() { Retire(); }
 
@@ -61,7 +67,7 @@ void* Buffer::Lock(size_t offset, size_t size, uint32_t lock_flags) {
         written_end_ = std::max(written_end_, size ? offset + size : Size());
         discarded_ |= (lock_flags & (kLockDiscard | kLockNoOverwrite)) == kLockDiscard;
     }
-    return bytes_.data() + offset;
+    return bytes_.get() + offset;
 }
 
 void Buffer::Unlock() { Unlock(Size()); }

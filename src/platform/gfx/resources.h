@@ -6,6 +6,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdlib>
 #include <memory>
 #include <span>
 #include <vector>
@@ -63,12 +64,17 @@ public:
     // Unlock for those who locked more than they wrote: only the first bytes of the range travel to the card.
     void Unlock(size_t bytes_written);
 
-    size_t Size() const { return bytes_.size(); }
+    size_t Size() const { return size_; }
     uint32_t Usage() const { return usage_; }
-    std::span<const uint8_t> Bytes() const { return bytes_; }
+    std::span<const uint8_t> Bytes() const { return {bytes_.get(), size_}; }
 
 private:
-    std::vector<uint8_t> bytes_;
+    struct Free {
+        void operator()(uint8_t* bytes) const { std::free(bytes); }
+    };
+    // From calloc: the zeros of a large pool that is never filled cost nothing.
+    std::unique_ptr<uint8_t[], Free> bytes_;
+    size_t size_;
     uint32_t usage_;
     int lock_count_ = 0;
     size_t written_begin_ = 0, written_end_ = 0;  // what the open locks may have changed

@@ -66,7 +66,7 @@ void GlGeometry::Create(Buffer& buffer) {
     glGenBuffers(1, &name);
     buffer.handle = name;
     BindBuffer(name);
-    glBufferData(GL_ARRAY_BUFFER, buffer.Size(), buffer.Bytes().data(), GlUsage(buffer));
+    glBufferData(GL_ARRAY_BUFFER, buffer.Size(), nullptr, GlUsage(buffer));  // nothing was written to it yet
 }
 
 void GlGeometry::Create(VertexDeclaration& declaration) {
