@@ -29,7 +29,7 @@ PLAY(Starts, ATeamBeginsAtItsBaseAndNobodyInAnybody) {
         game team_deathmatch
         terrain isle1
         start 262 -770
-        place "Red Base" 262 -700
+        place "Team 2 Base" 262 -700
         place "Galesworn Rifleman" 262 -700 blind)",
                           SessionRole::kPlayingHost),
               0);

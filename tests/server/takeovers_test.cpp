@@ -18,8 +18,8 @@ PLAY(Takeovers, ACampFallsThenThePointThenItsNewHoldersSetUpTheirs) {
         game advance_and_secure
         terrain isle1
         start 262 -770
-        place "Blue Base" 262 -775 objective 1
-        place "Red Base" 262 -600 objective 3
+        place "Team 1 Base" 262 -775 objective 1
+        place "Team 2 Base" 262 -600 objective 3
         place "Outpost" 262 -766 side 2 objective 2 radius 10 key 40
         place "Outpost" 262 -600 side 2 objective 3 radius 10 key 41
         place "Outpost" 262 -820 side 1 objective 1 radius 10 key 42)",
