@@ -7,6 +7,7 @@
 
 #include <cstdlib>
 #include <filesystem>
+#include <optional>
 
 #include "browser/controls/list.h"
 #include "cine/cinematics.h"
@@ -20,6 +21,7 @@
 #include "menus/settings/mission_list.h"
 #include "menus/settings/profile.h"
 #include "platform/crash.h"
+#include "platform/gfx/device.h"
 #include "platform/program.h"
 #include "session/game_loop.h"
 #include "session/input/mouse.h"
@@ -154,9 +156,12 @@ bool ScriptedPlayer::ClickWindow(_Window& window, int item) {
 
 void ScriptedPlayer::WhileLoading(std::function<void()> act) {
     Launch();
-    program_->on_clock_read = [act]() mutable {
+    program_->on_clock_read = [act, before = std::optional<uint64_t>()]() mutable {
         const bool loading = state_Current == &kGameLoopState && !game_MissionStarted;
-        if (loading && act) std::exchange(act, nullptr)();
+        if (!loading || !act) return;
+        const uint64_t pictures = GLib::GetDevice()->Stats().presents;
+        if (!before) before = pictures;
+        if (pictures > *before) std::exchange(act, nullptr)();
     };
 }
 

@@ -79,7 +79,7 @@ public:
     bool StartMission(const std::string& file = "range1.bms");
     bool ChooseMission(const std::string& file = "range1.bms");  // does not wait for it to load
 
-    // Does that once, while the next loading screen is shown. It must not wait.
+    // Does that once, when the next loading screen has been drawn. It must not wait.
     void WhileLoading(std::function<void()> act);
 
     // By the pause prompt's letters. False when the mission does not run again, or the menu does not come.

@@ -337,7 +337,7 @@ TEST_F(Hands, HisRecordIsSavedInItsFixedLayoutAndAnyBytesReadBackSafely) {
 
     image.fill(0x7F);
     EXPECT_FALSE(player_ReadImage(image));
-    image[0] = image[1] = 0;
+    std::fill_n(image.begin(), 4, 0);  // the handle of his soldier
     ASSERT_TRUE(player_ReadImage(image));
     EXPECT_LT(LocalPlayer.wanted_slot, std::ssize(*slots));
     player_UpdateFrame();
