@@ -1,0 +1,45 @@
+#include "menus/map_view.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct MapOnAPage : testing::Test {
+    MapOnAPage() { window.SetRect({100, 100, 500, 400}); }
+
+    void Mouse(WndCode code, GPoint at, int buttons) {
+        MouseMsg message;
+        message.at = at;
+        message.buttons = buttons;
+        mapview_OnMouse(view, window, code, message);
+    }
+
+    _Window window;
+    MapView view;
+};
+
+// The ground under the pointer stays under it, or the player can't find his way on the map.
+TEST_F(MapOnAPage, FollowsTheDraggingHand) {
+    Mouse(kWndLeftDown, {200, 200}, 1);
+    Mouse(kWndMouseMove, {210, 205}, 1);
+    const float unit = mapview_MetresPerUnit(view, window) * kFixOne;
+    EXPECT_NEAR(view.pan.x, -10 * unit, 2);
+    EXPECT_NEAR(view.pan.y, 5 * unit, 2);
+
+    const FixVec3 before = view.pan;
+    Mouse(kWndMouseMove, {300, 300}, 0);  // the button came up outside the window
+    Mouse(kWndMouseMove, {310, 300}, 1);
+    EXPECT_EQ(view.pan, before);
+}
+
+TEST_F(MapOnAPage, ZoomsWithinItsLimits) {
+    for (int i = 0; i < 40; ++i) Mouse(kWndWheel, {}, 1);
+    EXPECT_EQ(view.zoom, kNearestMap);
+    Mouse(kWndRightDown, {400, 200}, 2);
+    Mouse(kWndMouseMove, {300, 200}, 2);
+    EXPECT_NEAR(view.zoom, kNearestMap * 1.6467f, 0.001f);
+    Mouse(kWndMouseMove, {-4000, 200}, 2);
+    EXPECT_EQ(view.zoom, kFarthestMap);
+}
+
+}  // namespace
