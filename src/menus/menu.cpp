@@ -4,9 +4,11 @@
 #include "browser/controls/check_box.h"
 #include "browser/controls/combo_box.h"
 #include "browser/controls/radio.h"
+#include "code/avatars/charattr.h"
 #include "core/state.h"
 #include "core/text/strings.h"
 #include "core/text/text.h"
+#include "session/game_text.h"
 #include "session/session.h"
 
 _ListWnd* menu_ListOf(OptionalName screen, std::string_view window) {
@@ -54,6 +56,13 @@ std::string menu_PageText(std::string_view key) {
 std::string menu_Text(std::string_view group, const TextTable* table, std::string_view key) {
     const char* text = text_Find(table, group, key);
     return text ? text : "??" + std::string(key) + "??";
+}
+
+std::string menu_ClassName(int char_class) {
+    constexpr const char* kKeys[] = {"CHARCLASS_MEDIC", "CHARCLASS_SNIPER", "CHARCLASS_GUNNER", "CHARCLASS_RIFLEMAN",
+                                     "CHARCLASS_ENGINEER"};
+    const bool has_name = char_class >= kClassMedic && char_class <= kClassEngineer;
+    return has_name ? text_GetMenu("Menu", kKeys[char_class - kClassMedic]) : "";
 }
 
 void menu_ShowError(std::string_view text) {

@@ -75,6 +75,9 @@ std::string menu_PageText(std::string_view key);
 // Texts of a string table; "??KEY??" when it has none.
 std::string menu_Text(std::string_view group, const TextTable* table, std::string_view key);
 
+// What the pages call a character class; empty for those of games for one player.
+std::string menu_ClassName(int char_class);
+
 // Shows a text on the page of the online service, which tells whatever ended a game, with the way back to this one.
 void menu_ShowError(std::string_view text);
 

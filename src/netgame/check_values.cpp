@@ -30,8 +30,7 @@ ClientCheckValues net_CheckValues(std::string_view mission_file) {
             .classes = Fold(kClassEngineer + 1, [](int number) { return charattr_RecordCrc(number, kClassKey); })};
 }
 
-bool net_IsSameData(const ClientCheckValues& players, const ClientCheckValues& hosts) {
-    const bool same_mission = players.mission == hosts.mission || players.mission == kNoMissionCrc;
-    return same_mission && players.weapons == hosts.weapons && players.ammunition == hosts.ammunition &&
-           players.classes == hosts.classes;
+WrongData net_CompareData(const ClientCheckValues& players, const ClientCheckValues& hosts) {
+    return {players.mission != hosts.mission && players.mission != kNoMissionCrc, players.weapons != hosts.weapons,
+            players.ammunition != hosts.ammunition, players.classes != hosts.classes};
 }

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "browser/http/machine_id.h"
 #include "core/files/expansion.h"
 #include "core/text/text.h"
 #include "netgame/messages/joining.h"
@@ -30,11 +31,21 @@ constexpr ReasonText kReasons[] = {
     {NetReason::kFull, "CVFULL", "The game is full"},
     {NetReason::kLocked, "CVLOCKED", "The host lets nobody in at present"},
     {NetReason::kOtherFiles, "CVFILES", "Your game files are not the host's"},
+    {NetReason::kSameMachine, "CVSAMEMACHINE", "Somebody plays there from this machine already"},
 };
 
 std::string ErrorText(const char* item, const char* otherwise) {
     const char* text = text_FindItem(GameTexts.errors.get(), item);
     return text ? text : otherwise;
+}
+
+// The id itself opens this machine's cookie file, so hosts get a hash of it.
+std::string HashedMachineId() {
+    constexpr size_t kHashBytes = 16;
+    const PlSha256 hash = pl_HashSha256(web_MachineId(pl_SystemVolume()));
+    std::string digits;
+    for (const uint8_t byte : std::span(hash).first(kHashBytes)) digits += text_Format("%02x", {byte});
+    return digits;
 }
 
 std::string TextOf(NetReason reason, std::string_view hosts_words) {
@@ -56,6 +67,7 @@ std::vector<uint8_t> net_MakeJoinRequest(const JoinRecord& player, uint64_t chal
     JoinRequest request = {.version = kGameProtocolVersion,
                            .expansion = AsFixedText{sys_ExpansionFolder},
                            .expansion_version = sys_ExpansionFiles().version,
+                           .machine_id = AsFixedText{HashedMachineId()},
                            .game_password = net_ProvePassword(challenge, player.game_password),
                            .side_password = net_ProvePassword(challenge, player.side_password),
                            .spectator_password = net_ProvePassword(challenge, player.spectator_password),

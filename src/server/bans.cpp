@@ -97,7 +97,7 @@ bool server_Bar(const SrvPlayer& player) {
 void server_Punt(const SrvPlayer& player, NetReason reason, std::string_view text, std::string_view cause) {
     if (player.IsLocal() || !player.connection->IsOpen()) return;
     const std::string line = tarn_TimeString() + " : " + std::string(player.name.view()) + " : " +
-                             tarn_IpToText(AddressOf(player)) + " : " + std::string(cause);
+                             tarn_IpToText(AddressOf(player)) + " : " + player.machine_id + " : " + std::string(cause);
     if (g_punts.size() == kMostPuntsKept) g_punts.pop_front();
     g_punts.push_back(line);
     if (sys_StartSwitches.punt_log) tarn_AppendLine(kPuntTraceFile, line);

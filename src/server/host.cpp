@@ -116,6 +116,8 @@ void CountGoal(const DCB& object) {
 void server_FreeMissionLists() {
     Server = {.missions_started = Server.missions_started,
               .team_wins = Server.team_wins,
+              .wrong_data_punted = Server.wrong_data_punted,
+              .wrong_data_let_in = Server.wrong_data_let_in,
               .screen_shown = Server.screen_shown,
               .screen_list_page = Server.screen_list_page,
               .last_game = Server.last_game,

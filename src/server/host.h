@@ -17,6 +17,9 @@ struct ServerValues {
     int32_t missions_started = 0;
     std::array<int32_t, 4> team_wins = {};  // of teams 1 to 4, in all missions of the game
 
+    // Players whose mission, weapons, ammunition or classes were not the host's, since the program started.
+    std::array<int32_t, 4> wrong_data_punted = {}, wrong_data_let_in = {};
+
     bool stop_ai = false;  // these two hold the mission's script
     bool halted = false;
 

@@ -68,4 +68,13 @@ void server_ShowPlayerLine(int player_no) {
     msg_AddConsoleLine(text_Format("%s %s", {text, player->name.view()}));
 }
 
+void server_ShowDebugCounts() {
+    if (!NetGame.IsNetworkHost()) return;
+    const auto& punted = Server.wrong_data_punted;
+    const auto& let_in = Server.wrong_data_let_in;
+    msg_AddConsoleLine(
+        text_Format("1:%i 2:%i 3:%i 4:%i 5:%i 6:%i 7:%i 8:%i",
+                    {punted[0], punted[1], punted[2], punted[3], let_in[0], let_in[1], let_in[2], let_in[3]}));
+}
+
 void server_ToggleLobbyFlag() { Server.locked = !Server.locked; }

@@ -15,7 +15,7 @@ void server_PuntByIndex(int player_no, const char* text_key, int32_t reason);
 void server_ShowPlayerLine(int player_no);  // bars him
 
 void server_ShowDelay(int32_t milliseconds);
-void server_ShowDebugCounts();
+void server_ShowDebugCounts();  // players with wrong data: 1 to 4 were put out, 5 to 8 stayed (ServerValues)
 
 // Flips Server.locked.
 void server_ToggleLobbyFlag();

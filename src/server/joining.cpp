@@ -54,15 +54,27 @@ int OpenSides(const JoinRequest& request, uint64_t challenge) {
            Knows(request.side_password, challenge, ServerSettings.mphostsidepasswordb) << 1;
 }
 
+// One whose line has broken comes back before the host has given him up.
 bool IsHereAlready(std::string_view machine_id) {
+    constexpr uint32_t kMsUntilMissed = 3000;
     if (machine_id.empty() || !ServerSettings.mphostpuntplayerswithsamepcids) return false;
-    return std::ranges::any_of(server_Players(),
-                               [&](const SrvPlayer* player) { return player->machine_id == machine_id; });
+    return std::ranges::any_of(server_Players(), [&](const SrvPlayer* player) {
+        const TarnUdpLink* link = player->connection->Link();
+        return player->machine_id == machine_id && link && link->SilentMs() < kMsUntilMissed;
+    });
+}
+
+void DropMissed(std::string_view machine_id) {
+    if (machine_id.empty() || !ServerSettings.mphostpuntplayerswithsamepcids) return;
+    for (const SrvPlayer* player : server_Players()) {
+        if (player->machine_id == machine_id)
+            player->connection->Close({.code = static_cast<int32_t>(NetReason::kSameMachine)});
+    }
 }
 
 NetReason Judge(const JoinRequest& request, uint64_t challenge, uint32_t ip) {
     if (server_IsBarred(ip, request.machine_id)) return NetReason::kBarred;
-    if (IsHereAlready(request.machine_id)) return NetReason::kPunted;
+    if (IsHereAlready(request.machine_id)) return NetReason::kSameMachine;
     if (request.version != kGameProtocolVersion) return NetReason::kOtherVersion;
     if (!str_EqualNoCase(request.expansion, sys_ExpansionFolder) ||
         request.expansion_version != sys_ExpansionFiles().version)
@@ -130,6 +142,7 @@ TarnVerdict server_AdmitPlayer(const TarnApplicant& applicant) {
     const PackedMessage packed(answer);
     const TarnVerdict verdict = {answer.reason == NetReason::kNone, {packed.Bytes().begin(), packed.Bytes().end()}};
     if (verdict.accepted) {
+        DropMissed(request.machine_id);
         g_queue.push_back(
             {applicant.connection, RecordOf(request, applicant.challenge), std::string(request.machine_id.view())});
         server_TickJoining();

@@ -55,8 +55,12 @@ void OnRequestMission(SrvPlayer& player, const ClientRequestMission&) { server_S
 void OnRequestWorld(SrvPlayer& player, const ClientRequestWorld&) { server_SendWorld(player); }
 
 void OnCheckValues(SrvPlayer& player, const ClientCheckValues& values) {
-    if (player.IsLocal() || sys_StartSwitches.no_punt) return;
-    if (!net_IsSameData(values, net_CheckValues(GameRecord.mission_file)))
+    if (player.IsLocal()) return;
+    const WrongData wrong = net_CompareData(values, net_CheckValues(GameRecord.mission_file));
+    const bool may_stay = sys_StartSwitches.no_punt;
+    auto& counts = may_stay ? Server.wrong_data_let_in : Server.wrong_data_punted;
+    for (size_t kind = 0; kind < wrong.size(); ++kind) counts[kind] += wrong[kind];
+    if (std::ranges::count(wrong, true) > 0 && !may_stay)
         server_Punt(player, NetReason::kOtherFiles, "", "other game files");
 }
 

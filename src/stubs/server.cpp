@@ -21,7 +21,6 @@ void spawn_CollectRespawnables() {}
 void spawn_FreeRespawnables() {}
 
 void server_ShowDelay(int32_t) {}
-void server_ShowDebugCounts() {}
 void server_DrawScreen() {}
 void server_ScreenScrollUp() {}
 void server_ScreenScrollDown() {}

@@ -25,6 +25,7 @@ struct AtTheDoor : testing::Test {
         net_SetConnectType(ConnectType::kLan);
         net_SetRole(SessionRole::kPlayingHost);
         net_SetUpSocket(SocketMode::kLanHost);
+        ServerSettings.mphostpuntplayerswithsamepcids = false;
     }
     ~AtTheDoor() override {
         net_Shutdown();
@@ -128,11 +129,24 @@ TEST_F(AtTheDoor, OneWhoIsBarredIsPutOutAndStaysOutAfterARestart) {
     EXPECT_TRUE(server_IsBarred(0x0A000007, ""));
     EXPECT_THAT(folder.Read("banned.txt"), testing::HasSubstr("10.0.0.7 \"Old; // foe\""));
     server_WritePuntLog();
-    EXPECT_THAT(folder.Read("punt.log"), testing::HasSubstr("Mallory : 127.0.0.1 : barred"));
+    EXPECT_THAT(folder.Read("punt.log"), testing::HasSubstr("Mallory : 127.0.0.1 : "));
 
     folder.PutText("banned.txt", "");
     server_LoadBans();
     EXPECT_EQ(AnswerTo(*Join({.player_name = "Mallory"})), NetReason::kNone);
+}
+
+TEST_F(AtTheDoor, AMachineIsBarredByItsIdAndCountsOnce) {
+    const ScratchFolder folder;
+    ServerSettings.mphostpuntplayerswithsamepcids = true;
+    Host(4);
+    const auto joiner = Join({.player_name = "Mallory"});
+    ASSERT_EQ(server_Players().size(), 2u);
+    EXPECT_EQ(AnswerTo(*Join({.player_name = "Twin"})), NetReason::kSameMachine);
+
+    folder.PutText("banlist.txt", server_Players()[1]->machine_id + "\n");
+    Host(4);
+    EXPECT_EQ(AnswerTo(*Join({.player_name = "Mallory"})), NetReason::kBarred);
 }
 
 TEST_F(AtTheDoor, APuntedPlayerReadsWhyAndMayComeAgain) {

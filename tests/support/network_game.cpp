@@ -27,6 +27,7 @@ uint16_t HostMission(ScriptedPlayer& player, std::string_view mission_text, Sess
     player.Launch();
     PutMission(player.Folder(), "arena", mission_text);
     GameCfg.mpipaddressstring = "127.0.0.1";
+    GameCfg.mphostpuntplayerswithsamepcids = false;
     GameRecord.mission_file = "arena.bms";
     net_SetConnectType(ConnectType::kLan);
     net_SetRole(role);

@@ -181,13 +181,8 @@ const AvailabilityTable kClasses = {"CLASS_LIST", GameCfg.avail_class, kClassSta
 const AvailabilityTable kWeapons = {"WEAPON_LIST", GameCfg.avail_wpn, kWeaponStates};
 
 void ListClasses() {
-    constexpr std::pair<int, const char*> kNames[] = {{kClassMedic, "CHARCLASS_MEDIC"},
-                                                      {kClassSniper, "CHARCLASS_SNIPER"},
-                                                      {kClassGunner, "CHARCLASS_GUNNER"},
-                                                      {kClassRifleman, "CHARCLASS_RIFLEMAN"},
-                                                      {kClassEngineer, "CHARCLASS_ENGINEER"}};
     if (_TableWnd* table = Table(kClasses.window)) table->DeleteRow(-1);
-    for (const auto& [number, key] : kNames) kClasses.AddRow(text_GetMenu("Menu", key), number);
+    for (int number = kClassMedic; number <= kClassEngineer; ++number) kClasses.AddRow(menu_ClassName(number), number);
 }
 
 void ListWeapons() {

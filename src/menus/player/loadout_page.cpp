@@ -23,8 +23,6 @@ namespace {
 
 constexpr char kScreen[] = "WEAPON";
 constexpr int kClasses = 16;
-constexpr const char* kClassTexts[] = {"CHARCLASS_MEDIC", "CHARCLASS_SNIPER", "CHARCLASS_GUNNER", "CHARCLASS_RIFLEMAN",
-                                       "CHARCLASS_ENGINEER"};
 
 int g_loaded_side = -1;
 int g_class = kClassRifleman;
@@ -139,8 +137,8 @@ void Load() {
     auto* list = menu_Find<_SpinListWnd>(kScreen, "PLAYER_CLASS");
     if (!list) return;
     list->DeleteItem(-1);
-    for (int char_class = kClassMedic; const char* text : kClassTexts)
-        list->InsertItem(text_GetMenu("Menu", text), char_class++);
+    for (int char_class = kClassMedic; char_class <= kClassEngineer; ++char_class)
+        list->InsertItem(menu_ClassName(char_class), char_class);
 }
 
 }  // namespace

@@ -26,7 +26,8 @@ enum class NetReason : int32_t {
     kNoSpectators,
     kFull,
     kLocked,
-    kOtherFiles,  // his game data are not the host's
+    kOtherFiles,   // his game data are not the host's
+    kSameMachine,  // somebody else plays from his
 };
 
 // Of the challenge of this handshake and the password: worth nothing in any other.
