@@ -12,6 +12,7 @@
 #include "menus/in_game_menu.h"
 #include "netgame/capture_progress.h"
 #include "netgame/game_standing.h"
+#include "netgame/line_quality.h"
 #include "netgame/messages/to_host.h"
 #include "netgame/net_game.h"
 #include "netgame/player_list.h"
@@ -50,7 +51,7 @@ void client_NetFrame() {
     if (!NetGame.has_local_player) return;
     player_UpdateFrame();
     if (NetGame.IsClient()) obj_AdvanceProgress();
-    const bool due = gameTick % kTicksBetweenReports == 0 && LocalPlayer.dcb;
+    const bool due = gameTick % (kTicksBetweenReports + net_OwnLine.level) == 0 && LocalPlayer.dcb;
     if (due && NetGame.IsClient() && ClientSession.state == PlayerState::kPlaying) ReportOwnSoldier();
 }
 

@@ -7,6 +7,7 @@
 #include "netgame/client.h"
 #include "netgame/discovery.h"
 #include "netgame/joining.h"
+#include "netgame/line_quality.h"
 #include "netgame/messages/to_host.h"
 #include "netgame/player_list.h"
 #include "netgame/receivers.h"
@@ -67,6 +68,7 @@ void net_CloseConnection() {
     server_ForgetQueue();
     server_ClearPlayerSlots();
     ClientSession = {};
+    net_OwnLine = {};
     Spectator.on = false;
 }
 
@@ -112,9 +114,9 @@ void net_RequestCloseWithReason(const char* reason) {
     if (NetGame.IsClient() && g_connection) g_connection->Close({.text = AsFixedText{reason}});
 }
 
-int32_t net_SecondsSinceReceive() {
-    return net_IsClientConnected() && g_connection->Link() ? g_connection->Link()->SilentMs() / 1000 : 0;
-}
+const TarnUdpLink* net_HostLink() { return net_IsClientConnected() ? g_connection->Link() : nullptr; }
+
+int32_t net_SecondsSinceReceive() { return net_HostLink() ? net_HostLink()->SilentMs() / 1000 : 0; }
 
 bool net_SendToHost(uint8_t id, ByteSpan body, TarnDelivery delivery) {
     return g_connection && g_connection->SendMessage(id, body, delivery);

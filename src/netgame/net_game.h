@@ -13,6 +13,7 @@
 #include "netgame/game_type.h"
 
 class TarnNPManager;
+class TarnUdpLink;
 
 enum class ConnectType : int32_t { kNone = 0, kOnline = 1, kLan = 2, kDirect = 3 };
 enum class SessionRole : int32_t { kNone = 0, kDedicated = 1, kClient = 2, kPlayingHost = 3 };
@@ -76,6 +77,9 @@ int32_t net_GetLocalConnectionId();
 
 bool net_IsClientConnected();
 
+// From this machine's player to the host. Null when the host is here, or there is none.
+const TarnUdpLink* net_HostLink();
+
 // Leaves the game, and on a host ends it.
 void net_CloseConnection();
 
@@ -88,5 +92,3 @@ void net_UpdateLogCallbacks();
 // Prepares the client's record of the end-of-game statistics.
 void client_InitGameOverStats();
 
-// Clears the packet and byte counts of the running game's links.
-void net_ResetCounters();

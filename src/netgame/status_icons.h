@@ -1,7 +1,7 @@
 // netgame/status_icons.h
 //
-// How good the connection is, and the icons that warn of a bad one. The video system destroys them with a level's
-// resources.
+// The icons that warn a player of a bad line to the host (netgame/line_quality.h). The video system destroys them with
+// a level's resources.
 #pragma once
 
 #include <array>
@@ -16,13 +16,10 @@ inline std::array<GHeld<GImage>, 3> NetStatusIcons;
 // "neticon1.tga" to "neticon3.tga", in a networked game only.
 void net_LoadStatusIcons();
 
-// At a mission's start.
+// At a mission's start: no icon shows.
 void net_InitStatsRecord();
 
-// Once a second in a networked game: adapts the send rates, and gives the icons their level.
-void net_UpdateBandwidth();
-
-// Once a tick in a networked game.
+// Once a tick in a networked game: they come and go slowly.
 void net_FadeStatusIcons();
 
 void net_DrawStatus();

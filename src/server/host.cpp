@@ -59,7 +59,8 @@ void TickPlayers() {
     for (SrvPlayer* player : server_Players()) {
         if (!player->IsInGame()) continue;
         if (Server.mission_running && player->LiveSoldier()) server_TickPlayer(*player);
-        if ((gameTick + player->number) % kTicksBetweenStates == 0) server_SendWorldState(*player);
+        const uint32_t interval = kTicksBetweenStates + player->line.level;
+        if ((gameTick + player->number) % interval == 0) server_SendWorldState(*player);
     }
 }
 

@@ -15,6 +15,7 @@
 #include "code/weapons/invslot.h"
 #include "core/fixed_text.h"
 #include "netgame/client.h"
+#include "netgame/line_quality.h"
 #include "session/game_record.h"
 #include "session/score/player_stats.h"
 #include "tarn/message.h"
@@ -53,6 +54,7 @@ struct SrvPlayer {
     bool has_world = false;                        // every object of the running mission, and hears what changes
     std::vector<TarnMessage> early_requests = {};  // that wait for the mission to run
     std::vector<uint32_t> told_at = {};            // by pool and slot, when he last had an object's state
+    LineState line = {};
 
     // What he carries. A single-player game keeps the counts in LocalPlayer: see inv_ArmsOf.
     LoadoutText loadout = {};

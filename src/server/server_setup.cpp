@@ -1,7 +1,7 @@
 // server/server_setup.cpp
 #include "server/server_setup.h"
 
-#include "netgame/net_game.h"
+#include "netgame/line_quality.h"
 #include "server/bans.h"
 
 void stats_ResetGameCounters() {

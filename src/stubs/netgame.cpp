@@ -5,19 +5,11 @@
 #include "netgame/client.h"
 #include "netgame/client_requests.h"
 #include "netgame/net_game.h"
-#include "netgame/status_icons.h"
 #include "netgame/vhu_client.h"
 #include "netgame/vhu_gate.h"
 
-void net_ResetCounters() {}
 void net_UpdateLogCallbacks() {}
 void client_InitGameOverStats() {}
-
-void net_LoadStatusIcons() {}
-void net_InitStatsRecord() {}
-void net_UpdateBandwidth() {}
-void net_FadeStatusIcons() {}
-void net_DrawStatus() {}
 
 void chat_ApplyCodes(std::string_view) {}
 void client_ToggleKillList() {}

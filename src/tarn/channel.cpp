@@ -105,6 +105,7 @@ void TarnChannel::NoteArrival(uint32_t sequence) {
         newest_received_ = sequence;
     }
     ++received_since_ack_;
+    ++arrivals_;
 }
 
 std::optional<uint32_t> TarnChannel::Acknowledge(uint32_t sequence) {

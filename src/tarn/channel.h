@@ -55,6 +55,7 @@ public:
     bool MustAcknowledgeNow() const;
 
     uint32_t RoundTrip() const { return round_trip_; }
+    uint32_t LostPackets() const { return newest_received_ - arrivals_; }  // on their way here
 
 private:
     static constexpr size_t kWindow = 128;  // reliable blocks in flight
@@ -98,6 +99,7 @@ private:
 
     uint32_t newest_received_ = 0;
     uint32_t received_bits_ = 0;
+    uint32_t arrivals_ = 0;
     bool owes_ack_ = false;
     int received_since_ack_ = 0;
     uint16_t expected_number_ = 0;

@@ -43,6 +43,7 @@ public:
 
     uint32_t RoundTrip() const { return channel_ ? channel_->RoundTrip() : 0; }
     uint32_t SilentMs() const { return now_ - heard_at_; }
+    uint32_t LostPackets() const { return channel_ ? channel_->LostPackets() : 0; }  // on their way here
     size_t LongestUnreliable() const { return channel_ ? channel_->PieceSize() : 0; }
     const TarnTraffic& Sent() const { return sent_; }
     const TarnTraffic& Received() const { return received_; }

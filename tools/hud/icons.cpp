@@ -166,6 +166,13 @@ const Icon kSmallIcons[] = {
     {"H_flag", [](Stencil& s) { s.Stroke({{-10, -13}, {-10, 13}}, 2.5f).Polygon({{-8, -13}, {13, -6}, {-8, 2}}); }},
     {"H_docmnt", [](Stencil& s) { s.Polygon({{-10, -13}, {4, -13}, {10, -7}, {10, 13}, {-10, 13}}).Ink(0).Box(-6, -4, 6, -2).Box(-6, 1, 6, 3).Box(-6, 6, 2, 8); }},
 };
+
+// In 24 x 24: a mast, its waves, and that it has no contact.
+const Icon kLineIcons[] = {
+    {"neticon1", [](Stencil& s) { s.Stroke({{-6, 10}, {0, -4}, {6, 10}}, 2).Stroke({{-3, 4}, {3, 4}}, 1.5f).Disc({0, -6}, 3); }},
+    {"neticon2", [](Stencil& s) { s.Ring({-12, -4}, 6, 8).Ring({-12, -4}, 11, 13).Ring({-12, -4}, 16, 18); }},
+    {"neticon3", [](Stencil& s) { s.Stroke({{-7, -7}, {7, 7}}, 3.5f).Stroke({{-7, 7}, {7, -7}}, 3.5f); }},
+};
 // clang-format on
 
 Picture Painted(Cut cut, Stencil stencil, float brightness = kWhite) {
@@ -215,6 +222,7 @@ void BuildHudIcons(GameFiles& game) {
     add("badge1", Tinted(Painted(kStances[6].cut, Stencil(128, 128)), {64, 80, 127}));
     add("badge2", Tinted(Painted(kStances[7].cut, Stencil(128, 128)), {127, 40, 40}));
     for (const auto& [name, cut] : kSmallIcons) add(name, Painted(cut, Stencil(32, 32), kGrey));
+    for (const auto& [name, cut] : kLineIcons) add(name, Painted(cut, Stencil(24, 24)));
     for (const auto& [name, cut] : kWeapons) {
         add(std::string("hi_") + name, Bare(cut, Stencil(128, 64)));
         add(std::string("hs_") + name, SlotPicture(cut));

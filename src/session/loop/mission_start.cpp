@@ -56,6 +56,7 @@
 #include "mission/script/wac.h"
 #include "netgame/client.h"
 #include "netgame/client_requests.h"
+#include "netgame/line_quality.h"
 #include "netgame/status_icons.h"
 #include "netgame/vhu_client.h"
 #include "platform/time.h"

@@ -25,6 +25,7 @@
 #include "mission/dialogs.h"
 #include "mission/script/wac.h"
 #include "netgame/client.h"
+#include "netgame/line_quality.h"
 #include "netgame/status_icons.h"
 #include "netgame/vhu_client.h"
 #include "platform/time.h"
