@@ -49,7 +49,9 @@ bool HostThroughThePages(ScriptedPlayer& player, int number) {
     EXPECT_TRUE(TypeInto(player, "SERVER_PASSWORD", "tide"));
     player.Wait(2);
     player.Picture("host_page");
-    return player.ClickWindow("START_GAME") && player.WaitUntil([&] { return player.IsInMission(); }, Seconds(60));
+    if (!player.ClickWindow("START_GAME")) return false;
+    if (GameCfg.mpnumspectatorsmax != 0 && !player.ClickWindow("ACCEPT")) return false;  // he plays himself
+    return player.WaitUntil([&] { return player.IsInMission(); }, Seconds(60));
 }
 
 bool FindGame(ScriptedPlayer& player, int number) {
@@ -93,6 +95,47 @@ PLAY(LanPages, OneHostsAndAnotherFindsAndJoinsHim) {
     guest.Picture("in_the_game");
     EXPECT_EQ(host.Do([](ScriptedPlayer&) { return static_cast<int>(server_Players().size()); }), 2);
     EXPECT_EQ(SessionInfo.mission_name.view(), "The Farm Gate");
+}
+
+PLAY(LanPages, ASideAndTheSpectatorsHaveTheirPasswords) {
+    OtherMachine host;
+    const int number = getpid();
+    ASSERT_TRUE(host.Do(
+        [](ScriptedPlayer& there, int id) {
+            there.Launch();
+            GameCfg.mphostsidepassworda = "blue";
+            GameCfg.mphostsidepasswordb = "red";
+            GameCfg.mphostspectatorpassword = "look";
+            GameCfg.mpnumspectatorsmax = -1;
+            return HostThroughThePages(there, id);
+        },
+        number));
+    ScriptedPlayer guest;
+    guest.company = &host;
+    guest.Launch();
+    ASSERT_TRUE(guest.ClickWindow("MP"));
+
+    const auto answer = [&](const char* edit, const std::string& text) {
+        return TypeInto(guest, edit, text) && guest.ClickWindow("ACCEPT");
+    };
+    ASSERT_TRUE(FindGame(guest, number));
+    ASSERT_TRUE(answer("GAME_PASSWORD", "tide"));
+    ASSERT_TRUE(guest.ClickWindow("SPECTATE"));
+    guest.Picture("spectate_question");
+    ASSERT_TRUE(guest.ClickWindow("ACCEPT"));
+    ASSERT_TRUE(answer("TEAM_PASSWORD", "red"));
+    EXPECT_TRUE(guest.WaitUntil([] { return Message().starts_with("Wrong"); }, Seconds(5))) << Message();
+    ASSERT_TRUE(guest.ClickWindow("ABORT_CANCEL"));
+    ASSERT_TRUE(guest.WaitUntil([&] { return guest.IsInMenu(); }, Seconds(2)));
+    guest.Wait(4);
+
+    ASSERT_TRUE(FindGame(guest, number));
+    ASSERT_TRUE(answer("GAME_PASSWORD", "tide"));
+    ASSERT_TRUE(guest.ClickWindow("ACCEPT"));
+    guest.Picture("side_question");
+    ASSERT_TRUE(answer("TEAM_PASSWORD", "red"));
+    ASSERT_TRUE(guest.WaitUntil([&] { return guest.IsInMission(); }, Seconds(60), 4)) << Message();
+    EXPECT_EQ(host.Do([](ScriptedPlayer&) { return int{server_FindPlayerByNumber(1)->team}; }), 2);
 }
 
 PLAY(LanPages, AServerHostsByItselfAndPlaysOn) {

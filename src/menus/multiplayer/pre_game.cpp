@@ -244,6 +244,7 @@ void Enter() {
     Menu.browser->LoadPage("pre.mnu", kScreen);
     Menu.browser->SetScreen(kScreen);
     for (const char* edit : {"GAME_PASSWORD", "TEAM_PASSWORD"}) menu_SetText(kScreen, edit, "");
+    menu_SetChecked(kScreen, "SPECTATE", false);
     Ask(Question::kNone);
     menu_TakeInput();
 }
