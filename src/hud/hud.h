@@ -47,9 +47,6 @@ void hud_CycleMapMode();
 
 inline constexpr int32_t kLeastMapScale = 0x1000, kMostMapScale = 0x100000;
 
-// Turns the page of the players' list by 1 or -1.
-void hud_CyclePage(int step);
-
 // In pixels. The message lines are wrapped to fit between them.
 struct MessageBoxEdges {
     int32_t left = 0, right = 600;

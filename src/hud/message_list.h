@@ -23,6 +23,9 @@ struct MessageList {
     int32_t last_number = 0;
 };
 
+// Those messages. The console command "CLIENTDEBUGMESSAGELIST" shows them.
+inline MessageList ClientDebugMessages = {.shown = false};
+
 // A full list drops its oldest line, and a long text its end.
 const MessageLine& msglist_Add(MessageList& list, std::string_view text, uint32_t now = pl_Ticks());
 

@@ -1,6 +1,8 @@
 // netgame/client.cpp
 #include "netgame/client.h"
 
+#include <algorithm>
+
 #include "characters/chase_camera.h"
 #include "code/avatars/charattr.h"
 #include "code/dcb_pool.h"
@@ -9,6 +11,7 @@
 #include "core/files/parse.h"
 #include "core/text/strings.h"
 #include "hud/context.h"
+#include "hud/message_list.h"
 #include "menus/in_game_menu.h"
 #include "netgame/capture_progress.h"
 #include "netgame/game_standing.h"
@@ -45,11 +48,20 @@ bool IsNamed(const KeyAction& action, std::string_view word) {
                : str_EqualNoCase(action.config_name.view(), word);
 }
 
+// Where nobody comes back, everybody wants to know how many are left.
+void CountSurvivors() {
+    GameStanding.counts_survivors = NetGame.networked && GameRecord.permanent_death;
+    GameStanding.survivors = static_cast<int32_t>(std::ranges::count_if(client_PlayerList, [](const auto& player) {
+        return player.in_use && !player.spectator && player.soldier && !player.soldier->flags.Has(DcbFlag::kDead);
+    }));
+}
+
 }  // namespace
 
 void client_NetFrame() {
     if (!NetGame.has_local_player) return;
     player_UpdateFrame();
+    if (gameTick % kTicksPerSecond == 0) CountSurvivors();
     if (NetGame.IsClient()) obj_AdvanceProgress();
     const bool due = gameTick % (kTicksBetweenReports + net_OwnLine.level) == 0 && LocalPlayer.dcb;
     if (due && NetGame.IsClient() && ClientSession.state == PlayerState::kPlaying) ReportOwnSoldier();
@@ -85,7 +97,10 @@ void client_FreeServerRecords() {
     CaptureProgress = {};
     GameStanding.holds = {};
     GameStanding.flag_carrier = nullptr;
-    for (ClientPlayerEntry& entry : client_PlayerList) entry.soldier = nullptr;
+    for (ClientPlayerEntry& entry : client_PlayerList) {
+        entry.soldier = nullptr;
+        entry.scores = {};
+    }
 }
 
 void client_SetupPlayerSlots() {
@@ -123,6 +138,10 @@ bool client_RunTextCommand(std::string_view line) {
     const auto value = [&](size_t index) { return index < words.size() ? parse_Int(words[index]) : 0; };
     input_DeferAction({action->id, value(1), value(2)});
     return true;
+}
+
+void client_DrawGameOverHook() {
+    if (ClientDebugMessages.count > 0) msglist_Draw(ClientDebugMessages);
 }
 
 void client_OpenWeaponMenu() {

@@ -98,12 +98,7 @@ void client_TakeEarlyMessages();
 // Runs the line as a key action, found by its name. False when there is none.
 bool client_RunTextCommand(std::string_view line);
 
-// Carries out the control sequences of a line from the server.
-void chat_ApplyCodes(std::string_view text);
-
 void client_OpenWeaponMenu();
-void client_ToggleKillList();
-void client_KillListDraw();
 void client_DrawGameOverHook();
 
 // Objects

@@ -22,10 +22,13 @@
 #include "code/weapons/inventory.h"
 #include "code/weapons/placed_charges.h"
 #include "code/weapons/weapondef.h"
+#include "core/files/parse.h"
+#include "core/text/strings.h"
 #include "core/text/text.h"
 #include "hud/markers.h"
 #include "hud/mission_messages.h"
 #include "hud/voice_macros.h"
+#include "menus/game_cfg.h"
 #include "mission/dialogs.h"
 #include "mission/script/voice.h"
 #include "mission/script/wac.h"
@@ -40,11 +43,13 @@
 #include "netgame/world_records.h"
 #include "platform/time.h"
 #include "server/players.h"
+#include "session/chat.h"
 #include "session/game_text.h"
 #include "session/messages.h"
 #include "session/saved_game.h"
 #include "session/score/game_summary.h"
 #include "session/session.h"
+#include "session/session_info.h"
 #include "session/spectator.h"
 #include "weapons/collide.h"
 #include "weapons/local_player.h"
@@ -101,6 +106,24 @@ void OnPlayerEntry(const ServerPlayerEntry& told) {
     GameStanding.listed = NetGame.client_player_count;
     GameStanding.spectators =
         static_cast<int32_t>(std::ranges::count(client_PlayerList, true, &ClientPlayerEntry::spectator));
+}
+
+// For a little, for more, and for much experience.
+void PlayFanfare(int32_t gain) {
+    const auto [low, high] = SessionInfo.fanfare;
+    if (gain <= 0 || low == 0 || low >= high) return;
+    sfx_PlayUI(gain < low    ? sfx_NamedSound("PU_STATMESSAGE")
+               : gain < high ? sfx_NamedSound("NEW_GOAL")
+                             : sfx_NamedSound("PROMOTION"));
+}
+
+void OnScores(const ServerScores& told) {
+    for (const ServerScores::Cell& cell : told.cells.Items()) {
+        if (cell.field >= kScoreFields) continue;
+        const int32_t before = std::exchange(client_PlayerList[cell.player_no].scores[cell.field], cell.value);
+        const bool own = cell.player_no == NetGame.local_player_no;
+        if (own && cell.field == static_cast<uint8_t>(ScoreField::kExperience)) PlayFanfare(cell.value - before);
+    }
 }
 
 // The game type's rules
@@ -171,16 +194,55 @@ void OnGameResult(const ServerGameResult& told) {
 
 // Texts and voices
 
+std::string NameOf(const DCB& soldier) {
+    const auto player = std::ranges::find(client_PlayerList, &soldier, &ClientPlayerEntry::soldier);
+    return std::string(player != client_PlayerList.end() ? player->name.view() : soldier.name.view());
+}
+
 void OnConsoleAnswer(const ServerConsoleAnswer& answer) {
     const char* form = text_GetAlt("Client", "STRCLI_UNKNOWNCOMMAND", "Unknown command: %s");
     msg_AddConsoleLine(text_Format(form, {answer.text.view()}));
 }
 
-void OnText(const ServerText& line) {
-    const ClientPlayerEntry* sender = client_EntryAt(line.sender);
-    if (sender && (sender->muted || (sender->text_ignored && !MissionRun.end_sequence))) return;
-    if (line.sender == kServerSender) chat_ApplyCodes(line.text);
-    msg_AddChatLine(line.text);
+void OnText(const ServerText& line) { chat_AddPlayerLine(line.sender, line.channel, line.text); }
+
+void OnKill(const ServerKill& kill) {
+    const DCB *killer = dcb_FromHandle(kill.killer), *victim = dcb_FromHandle(kill.victim);
+    if (killer && killer != victim && killer == LocalPlayer.dcb && GameCfg.hitfeedback) {
+        const bool head_shot = kill.manner == ServerKill::kHeadShot;
+        sfx_PlayUI(head_shot ? sfx_NamedSound("HEADSHOTTONE") : sfx_NamedSound("KILLTONE"));
+    }
+    if (!kill.announced || !victim) return;
+    const bool alone = !killer || killer == victim;
+    const char* item = alone                                                  ? "STRCLI_DIED"
+                       : NetGame.IsTeamGame() && killer->team == victim->team ? "STRCLI_KILLEDOWN"
+                       : kill.manner == ServerKill::kHeadShot                 ? "STRCLI_KILLEDHEAD"
+                       : kill.manner == ServerKill::kKnifed                   ? "STRCLI_KNIFED"
+                                                                              : "STRCLI_KILLED";
+    const std::string form = text_Get("Client", item);
+    msg_AddConsoleLine(alone ? text_Format(form, {NameOf(*victim)})
+                             : text_Format(form, {NameOf(*killer), NameOf(*victim)}));
+}
+
+struct TextCommand {
+    std::string_view word;
+    void (*run)(int32_t value);
+};
+
+constexpr TextCommand kTextCommands[] = {
+    {"SPECTATORTARGET", [](int32_t handle) { spectate_SetTarget(dcb_FromHandle(static_cast<uint16_t>(handle))); }},
+    {"SU", [](int32_t value) { Spectator.free_choice = static_cast<uint8_t>(value) != 0; }},
+    {"SETCEASEFIRE", [](int32_t value) { MissionRun.cease_fire = value != 0; }},
+    {"!Poof!", [](int32_t) { ClientSession.hidden_observer = true; }},
+    {"!Unpoof!", [](int32_t) { ClientSession.hidden_observer = false; }},
+};
+
+void client_TextCommand(const ServerTextCommand& order) {
+    const std::vector<std::string> words = str_SplitArgs(order.line);
+    if (words.empty()) return;
+    const auto command = std::ranges::find_if(
+        kTextCommands, [&](const TextCommand& row) { return str_EqualNoCase(row.word, words[0]); });
+    if (command != std::end(kTextCommands)) command->run(words.size() > 1 ? parse_Int(words[1]) : 0);
 }
 
 void OnRadioVoice(const ServerRadioVoice& voice) {
@@ -212,6 +274,7 @@ void OnWorldState(const ServerWorldState& state) {
     const bool hit = state.flags & ServerWorldState::kHitConfirmed;
     ClientSession.reference = state.reference;
     ClientSession.world_halted = state.flags & ServerWorldState::kWorldHalted;
+    if (hit && NetGame.networked && GameCfg.hitfeedback) sfx_PlayUI(sfx_NamedSound("HITTONE"));
     ClientSession.hit_counter = hit ? kHitCounterStart : std::max(ClientSession.hit_counter - 1, 0);
     ClientSession.chosen_spawn = kNoHandle;
     if (!NetGame.is_host) net_TakeWorldRecords(state.records, state.reference);
@@ -248,6 +311,15 @@ void OnBlast(const ServerBlast& blast) {
     if (blast.kind == BlastKind::kExplosion) dcb_ExplosionAt(blast.fragments, at, dcb_FromHandle(blast.owner));
 }
 
+void OnTargetReports(const ServerTargetReports& told) {
+    for (const ServerTargetReports::Report& report : told.reports.Items()) {
+        DCB* object = dcb_FromHandle(report.object);
+        const FixVec3 place = {report.pos[0] * kFixOne, report.pos[1] * kFixOne, report.pos[2] * kFixOne};
+        if (object && object->type_index != 0)
+            hud_SetTargetMarker(object, place, report.radius, report.seconds * kTicksPerSecond, report.kind);
+    }
+}
+
 void OnObjectInfo(const ServerObjectInfo& info) {
     const SoundSet* sound = sfx_FindSound(info.sound);
     if (!info.placed) return sfx_PlayUI(sound);
@@ -255,6 +327,16 @@ void OnObjectInfo(const ServerObjectInfo& info) {
 }
 
 // This player
+
+void OnWaits(const ServerWaits& told) {
+    const PlayerWaits& waits = told.waits;
+    const bool begins_to_choose = waits.choosing && !ClientSession.choosing;
+    ClientSession.choosing = waits.choosing;
+    ClientSession.start_countdown = waits.start_countdown;
+    ClientSession.armoury_delay = waits.armoury_delay;
+    ClientSession.rearm_state = waits.rearm_state;
+    if (begins_to_choose) client_OpenWeaponMenu();
+}
 
 void OnViewMode(const ServerViewMode& granted) {
     const bool crouch = granted.posture == Posture::kCrouch, prone = granted.posture == Posture::kProne;
@@ -311,6 +393,7 @@ constexpr Row kHandlers[] = {
     Row::For<client_TakeBeginPlay>(Needs::kNothing),
     Row::For<client_TakeWelcome>(Needs::kNothing),
     Row::For<OnPlayerEntry>(Needs::kNothing),
+    Row::For<OnScores>(Needs::kNothing),
     Row::For<OnObjectEvent>(Needs::kRemoteHost),
     Row::For<OnPart>(Needs::kRemoteHost),
     Row::For<OnRoundFired>(Needs::kRemoteNow),
@@ -327,6 +410,8 @@ constexpr Row kHandlers[] = {
     Row::For<OnGameResult>(Needs::kRemoteHost),
     Row::For<OnConsoleAnswer>(Needs::kNothing),
     Row::For<OnText>(Needs::kNothing),
+    Row::For<client_TextCommand>(Needs::kNothing),
+    Row::For<OnKill>(Needs::kMission),
     Row::For<OnRadioVoice>(Needs::kMission),
     Row::For<OnDialogLine>(Needs::kRemoteNow),
     Row::For<OnHudMessage>(Needs::kRemoteNow),
@@ -338,6 +423,8 @@ constexpr Row kHandlers[] = {
     Row::For<OnPlacedCharge>(Needs::kRemoteHost),
     Row::For<OnBlast>(Needs::kRemoteNow),
     Row::For<OnObjectInfo>(Needs::kMission),
+    Row::For<OnTargetReports>(Needs::kRemoteNow),
+    Row::For<OnWaits>(Needs::kMission),
     Row::For<OnViewMode>(Needs::kMission),
     Row::For<OnVehicleList>(Needs::kNothing),
 };

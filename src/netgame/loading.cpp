@@ -98,6 +98,7 @@ void client_TakeRules(const ServerRules& rules) {
     GameRecord.realism.gps_icons = has(ServerRules::kGpsIcons);
     NetGame.allow_sniper_scope_zoom = has(ServerRules::kScopeZoom);
     GameStanding.koth_limit = rules.koth_limit;
+    hud_ScoreTable.assign(rules.score_columns.Items().begin(), rules.score_columns.Items().end());
     ClientSession.clock = rules.clock;
     ClientSession.clock_step = rules.clock_step;
 }

@@ -3,6 +3,7 @@
 
 #include <memory>
 
+#include "core/switches.h"
 #include "menus/game_cfg.h"
 #include "netgame/client.h"
 #include "netgame/discovery.h"
@@ -38,6 +39,12 @@ void net_Shutdown() {
     net_TearDownSocket();
     NetGame.manager = nullptr;
     g_manager.reset();
+}
+
+void net_UpdateLogCallbacks() {
+    if (!g_manager) return;
+    g_manager->connect_log.SetFileName("_connectlog.txt");
+    g_manager->connect_log.Enable(sys_StartSwitches.connect_log);
 }
 
 void net_SetConnectType(ConnectType type) {

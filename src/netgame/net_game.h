@@ -86,9 +86,8 @@ void net_CloseConnection();
 // Tells the host why this player goes. Nothing in a single-player game, which ends by itself.
 void net_RequestCloseWithReason(const char* reason);
 
-// Makes the network library's log callbacks follow sys_StartSwitches.connect_log.
+// Has comings and goings written to "_connectlog.txt", or no longer, by sys_StartSwitches.connect_log.
 void net_UpdateLogCallbacks();
 
 // Prepares the client's record of the end-of-game statistics.
 void client_InitGameOverStats();
-

@@ -208,8 +208,9 @@ DCB* net_PlaceObject(const ObjectRecord& record) {
 void net_AddObject(const ObjectRecord& record) {
     // He was told of it and asked for it at the same time.
     const DCB* known = AtHandle(record.handle);
+    const PersonDcb* soldier = known ? AsPerson(known) : nullptr;
     if (known && known->def && known->def->type_id == record.type_id && known->net_id == record.net_id &&
-        known->ssn == record.ssn)
+        known->ssn == record.ssn && (!soldier || soldier->char_class == record.char_class))
         return;
     DCB* object = net_PlaceObject(record);
     if (!object) return;

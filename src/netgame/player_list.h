@@ -7,6 +7,7 @@
 #include <cstdint>
 
 #include "core/fixed_text.h"
+#include "session/score/score_rules.h"
 
 struct DCB;
 
@@ -29,6 +30,9 @@ struct ClientPlayerEntry {
     bool muted = false;  // by the host
     bool voice_ignored = false;
     bool text_ignored = false;
+
+    std::array<int32_t, kScoreFields> scores = {};  // by ScoreField
+    int32_t ScoreIn(size_t field) const { return field < scores.size() ? scores[field] : 0; }
 };
 
 // By player number. The last entry is the server itself.

@@ -5,7 +5,11 @@
 
 #include "browser/word_filter.h"
 #include "code/dcb_pool.h"
+#include "code/items/itemdef.h"
 #include "core/math/geometry.h"
+#include "core/text/text.h"
+#include "mission/areas.h"
+#include "mission/object_record.h"
 #include "netgame/messages/to_clients.h"
 #include "netgame/net_game.h"
 #include "server/players.h"
@@ -47,10 +51,33 @@ void SendOn(ChatChannel channel, const SrvPlayer& speaker, const auto& message) 
     }
 }
 
+// The name of the nearest place around him; empty where there is none.
+std::string_view PlaceOf(const DCB& soldier) {
+    std::string_view name;
+    int32_t nearest = INT32_MAX;
+    for (const DCB& marker : dcb_Objects(PoolId::kMarkers)) {
+        if (!marker.def || marker.def->type_id != kLocationMarkerId || marker.location < 0 ||
+            marker.location >= MissionPlaces.location_count)
+            continue;
+        const int32_t distance = math_Distance(marker.loc.pos, soldier.loc.pos);
+        if (distance > marker.bound_radius || distance >= nearest) continue;
+        nearest = distance;
+        name = MissionPlaces.location_names[marker.location];
+    }
+    return name;
+}
+
+// His team reads where he is.
+std::string SpeakerName(const SrvPlayer& speaker, ChatChannel channel) {
+    const DCB* soldier = speaker.LiveSoldier();
+    const std::string_view place = soldier && channel == ChatChannel::kTeam ? PlaceOf(*soldier) : "";
+    return place.empty() ? std::string(speaker.name.view()) : text_Format("%s (%s)", {speaker.name.view(), place});
+}
+
 }  // namespace
 
 void server_RelayChat(const SrvPlayer& speaker, ChatChannel channel, std::string_view text) {
-    std::string line = std::string(speaker.name.view()) + ": " + std::string(text);
+    std::string line = SpeakerName(speaker, channel) + ": " + std::string(text);
     std::erase_if(line, [](char c) { return static_cast<uint8_t>(c) < ' '; });
     const ServerText message = {.sender = speaker.number, .channel = channel, .text = AsFixedText{line}};
     if (!HasListedWord(text)) return SendOn(channel, speaker, message);

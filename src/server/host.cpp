@@ -24,6 +24,7 @@
 #include "server/players.h"
 #include "server/rearming.h"
 #include "server/reports.h"
+#include "server/score_list.h"
 #include "server/settings.h"
 #include "server/spawn_points.h"
 #include "server/world_state.h"
@@ -152,6 +153,7 @@ void server_SetupLocalPlayer() {
 void server_InitMissionCounters() {
     if (!NetGame.is_host) return;
     server_ResetPlayerScores();
+    score_SelectGameRules();
     Server.start_mark = pl_Ticks();
     Server.start_delay = NetGame.networked ? ServerSettings.startdelay * kTicksPerSecond : 0;
 }
@@ -196,6 +198,7 @@ void server_Tick() {
     server_TickTakeovers();
     server_TickZones();
     server_TickGameRules();
+    server_TickScores();
     TellTheTime();
     LeaveWhenShownLongEnough();
 }
@@ -226,5 +229,9 @@ void server_ResetPlayersForMission() {
         player->stats.object = nullptr;
         player->state = PlayerState::kLoading;
         player->has_world = false;
+        player->told_scores = {};
+        player->told_waits = {.rearm_state = kNotRearming};
+        player->choosing = false;
+        player->armoury_opens = 0;
     }
 }

@@ -16,6 +16,7 @@
 #include "server/player_entries.h"
 #include "server/player_life.h"
 #include "server/players.h"
+#include "server/score_list.h"
 #include "server/settings.h"
 #include "server/spawn_points.h"
 #include "session/game_record.h"
@@ -48,6 +49,7 @@ ServerRules Rules() {
                          .clock = EnvDef.clock,
                          .clock_step = EnvDef.clock_step,
                          .koth_limit = ServerSettings.koth_limit};
+    for (const ScoreColumn& column : hud_ScoreTable) rules.score_columns.Add(column);
     for (size_t row = 0; row < rules.availability.size(); ++row)
         rules.availability[row] = static_cast<uint8_t>(GameRecord.weapon_availability[row]);
     rules.switches = static_cast<uint8_t>(flag(GameRecord.permanent_death, ServerRules::kPermanentDeath) |
@@ -174,6 +176,7 @@ void server_SendWelcome(const SrvPlayer& player) {
     }
     server_SendFlags(player);
     server_SendCapturePoints(player);
+    server_SendScores(player);
     net_SendMessage(ToPlayer(player), ServerMissionTimer{.ticks = missionTimer});
     net_SendMessage(ToPlayer(player), ServerWelcome{});
 }

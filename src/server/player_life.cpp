@@ -24,6 +24,7 @@
 #include "server/loading.h"
 #include "server/player_entries.h"
 #include "server/players.h"
+#include "server/rearming.h"
 #include "server/scoring.h"
 #include "server/starts.h"
 #include "session/position_history.h"
@@ -122,6 +123,21 @@ void BringToLife(SrvPlayer& player, DCB& soldier) {
     server_SetPosture(player, Posture::kStand);
 }
 
+// Rounded up, so that 0 is the moment itself.
+int32_t SecondsOf(int32_t ticks) { return (std::max(ticks, 0) + kTicksPerSecond - 1) / kTicksPerSecond; }
+
+void TellWaits(SrvPlayer& player) {
+    const auto until_armoury = static_cast<int32_t>(player.armoury_opens - gameTick);
+    const PlayerWaits waits = {
+        .choosing = player.choosing,
+        .start_countdown = static_cast<uint16_t>(std::min(SecondsOf(Server.start_delay), UINT16_MAX + 0)),
+        .armoury_delay = static_cast<uint8_t>(player.armoury_opens ? std::min(SecondsOf(until_armoury), 255) : 0),
+        .rearm_state = server_RearmStateOf(*player.soldier)};
+    if (waits == player.told_waits) return;
+    player.told_waits = waits;
+    net_SendMessage(ToPlayer(player), ServerWaits{.waits = waits});
+}
+
 }  // namespace
 
 void server_AdoptSoldier(SrvPlayer& player, PersonDcb& soldier) {
@@ -157,6 +173,7 @@ void server_GiveSoldier(SrvPlayer& player) {
 void server_TickPlayer(SrvPlayer& player) {
     DCB& soldier = *player.soldier;
     soldier.flags.Has(DcbFlag::kDead) ? TickDead(player, soldier) : TickAlive(player, soldier);
+    TellWaits(player);
 }
 
 void server_SetPosture(SrvPlayer& player, Posture posture) {
@@ -178,6 +195,7 @@ void server_RefreshLoadout(SrvPlayer& player) {
     const std::optional<PlayerArms> arms = soldier ? inv_ArmsOf(*soldier) : std::nullopt;
     if (!arms) return;
 
+    if (NetGame.networked && dcb_ChangeClass(*soldier, player.Side().char_class)) server_AnnounceObject(*soldier);
     server_BuildItemNameList(player);
     inv_Clear(player.slots, *soldier);
     wpnslots_loadall(*soldier, player.slots, player.items);

@@ -54,7 +54,11 @@ struct SrvPlayer {
     bool has_world = false;                        // every object of the running mission, and hears what changes
     std::vector<TarnMessage> early_requests = {};  // that wait for the mission to run
     std::vector<uint32_t> told_at = {};            // by pool and slot, when he last had an object's state
+    PlayerWaits told_waits = {.rearm_state = kNotRearming};
     LineState line = {};
+
+    // What everybody's machine knows of him, by ScoreField.
+    std::array<int32_t, kScoreFields> told_scores = {};
 
     // What he carries. A single-player game keeps the counts in LocalPlayer: see inv_ArmsOf.
     LoadoutText loadout = {};
@@ -71,6 +75,8 @@ struct SrvPlayer {
     uint32_t last_shot_tick = 0;
     bool hit_confirmed = false;  // and he has not been told yet
     bool is_protected = false;   // just after a respawn
+    bool choosing = false;       // weapons and spawn point, before he first appears
+    uint32_t armoury_opens = 0;  // the tick in which it serves him again
     uint32_t zone_bits = 0;      // bit 0: he is in a zone; bit t: in one of team t
     int32_t zone_seconds = 0;    // that he has stood in zones, in this mission
     int32_t alive_ticks = 0;

@@ -2,15 +2,45 @@
 #include "server/rearming.h"
 
 #include <algorithm>
+#include <optional>
+#include <vector>
 
 #include "code/dcb_pool.h"
 #include "code/objects/objectives.h"
 #include "code/weapons/mounted_weapon.h"
 #include "code/weapons/weapondef.h"
+#include "netgame/client.h"
+#include "netgame/net_game.h"
+#include "server/settings.h"
 #include "session/session.h"
 #include "vehicles/service_point.h"
 
 namespace {
+
+// Guns that have been filled up, and when they may be again.
+struct Served {
+    const DCB* gun;
+    uint32_t ready;
+};
+std::vector<Served> g_served;
+
+int32_t TicksToWait(const DCB& gun) {
+    const auto served = std::ranges::find(g_served, &gun, &Served::gun);
+    return served == g_served.end() ? 0 : static_cast<int32_t>(served->ready - gameTick);
+}
+
+void NoteServed(const DCB& gun) {
+    const int32_t seconds = NetGame.networked ? ServerSettings.farp_reuse_time : 0;
+    if (seconds > 0) g_served.push_back({&gun, gameTick + static_cast<uint32_t>(seconds) * kTicksPerSecond});
+}
+
+// Also when a new mission's clock has begun.
+void ForgetOldGuns() {
+    std::erase_if(g_served, [](const Served& served) {
+        const auto left = static_cast<int64_t>(served.ready) - gameTick;
+        return left <= 0 || left > int64_t{ServerSettings.farp_reuse_time} * kTicksPerSecond;
+    });
+}
 
 // A weapon's "farpinfo" is so many rounds in every so many ticks; without it, a clip in a second.
 void Rearm(VehicleDcb& gun) {
@@ -21,15 +51,31 @@ void Rearm(VehicleDcb& gun) {
     if (gameTick % static_cast<uint32_t>(ticks > 0 ? ticks : kTicksPerSecond) != 0) return;
 
     const DCB* vehicle = is_vehicle ? &gun : gun.parent;
-    if (!vehicle || !dcb_LinkTeamTest(*vehicle) || objwpn_HasStartRounds(gun)) return;
+    if (!vehicle || !dcb_LinkTeamTest(*vehicle) || objwpn_HasStartRounds(gun) || TicksToWait(gun) > 0) return;
     (is_vehicle ? objwpn_AddToClip2 : objwpn_AddToClip)(gun, rounds > 0 ? rounds : std::max(weapon->clip_size, 1));
+    if (objwpn_HasStartRounds(gun)) NoteServed(gun);
 }
 
 }  // namespace
 
 void server_RearmVehicles() {
     if (dcb_Farps().empty()) return;
+    ForgetOldGuns();
     for (VehicleDcb& object : dcb_Vehicles()) {
         if (objwpn_IsMountedGun(object) && !object.flags.Has(DcbFlag::kDead)) Rearm(object);
     }
+}
+
+uint8_t server_RearmStateOf(const DCB& driver) {
+    const bool steers = driver.ride_state == SeatKind::kController || driver.ride_state == SeatKind::kDriver;
+    const DCB* vehicle = steers ? driver.controlled : nullptr;
+    if (!vehicle || dcb_Farps().empty() || !dcb_LinkTeamTest(*vehicle)) return kNotRearming;
+    std::optional<int32_t> least;
+    for (VehicleDcb& gun : dcb_Vehicles()) {
+        const bool lacks_rounds = (&gun == vehicle || gun.parent == vehicle) && objwpn_IsMountedGun(gun) &&
+                                  !gun.flags.Has(DcbFlag::kDead) && !objwpn_HasStartRounds(gun);
+        if (lacks_rounds) least = std::min(least.value_or(INT32_MAX), std::max(TicksToWait(gun), 0));
+    }
+    if (!least) return kNotRearming;
+    return static_cast<uint8_t>(std::min((*least + kTicksPerSecond - 1) / kTicksPerSecond, kNotRearming - 1));
 }

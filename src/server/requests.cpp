@@ -78,8 +78,9 @@ void OnEnterGame(SrvPlayer& player, const ClientEnterGame&) {
     // He has loaded another mission than this: the word of its start reached him at a bad moment.
     if (!player.IsLocal() && !player.has_world) return net_SendMessage(ToPlayer(player), ServerMissionStart{});
     player.state = PlayerState::kPlaying;
+    player.choosing = NetGame.networked && ServerSettings.choosespawnonbegin != 0 && !player.spectating;
     if (DCB* soldier = player.LiveSoldier()) {
-        soldier->flags.SetIf(player.spectating, DcbFlag::kHidden);
+        soldier->flags.SetIf(player.spectating || player.choosing, DcbFlag::kHidden);
         server_HurryState(*soldier);
     }
     collide_GatherObjects();
@@ -114,6 +115,10 @@ void OnObjectState(SrvPlayer& player, const ClientObjectState& state) {
 }
 
 void OnRespawn(SrvPlayer& player, const ClientRespawn& request) {
+    if (std::exchange(player.choosing, false)) {
+        player.soldier->flags.Clear(DcbFlag::kHidden);
+        return server_RespawnPlayer(player, request.point);
+    }
     const bool allowed = NetGame.networked ? !GameRecord.permanent_death : BmsHeader.flags.Has(MissionFlag::kRespawn);
     const bool waited = player.dead_ticks > ServerSettings.timeout * kTicksPerSecond;
     if (allowed && waited && !IsAlive(player)) server_RespawnPlayer(player, request.point);
@@ -140,8 +145,12 @@ void OnSetLoadout(SrvPlayer& player, const ClientSetLoadout& request) {
     player.loadout = server_AllowedLoadout(loadout);
 
     const DCB* soldier = player.LiveSoldier();
-    const bool fights = player.IsInGame() && soldier && !soldier->flags.Has(DcbFlag::kInArmoury);
-    if (soldier && !fights) server_RefreshLoadout(player);
+    const bool fights = player.IsInGame() && !player.choosing;
+    const bool at_armoury = soldier && soldier->flags.Has(DcbFlag::kInArmoury) && gameTick >= player.armoury_opens;
+    if (!soldier || (fights && !at_armoury)) return;
+    server_RefreshLoadout(player);
+    if (fights && NetGame.networked)
+        player.armoury_opens = gameTick + std::max(ServerSettings.armory_reuse_time, 0) * kTicksPerSecond;
 }
 
 void OnUseVehicleWeapon(SrvPlayer& player, const ClientUseVehicleWeapon& request) {

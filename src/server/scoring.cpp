@@ -1,7 +1,7 @@
 // server/scoring.cpp
 #include "server/scoring.h"
 
-#include "code/dcb.h"
+#include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
 #include "code/objects/carrying.h"
 #include "netgame/messages/to_clients.h"
@@ -9,6 +9,7 @@
 #include "server/mission_counters.h"
 #include "server/objects.h"
 #include "server/players.h"
+#include "server/settings.h"
 #include "session/score/score_events.h"
 
 namespace {
@@ -28,6 +29,23 @@ void ScoreKill(const DCB* killer, const DCB& victim) {
     Score(killer, ScoreEvent::kKillWeapon, &victim, killer->weapon_index);
 }
 
+void TellKill(const DCB* killer, const DCB& victim) {
+    const FlagSet<DcbFlag2> how = victim.flags2;
+    const bool is_player = victim.flags.Has(DcbFlag::kPlayer);
+    const ServerKill kill = {.killer = dcb_GetHandle(killer),
+                             .victim = dcb_GetHandle(&victim),
+                             .manner = how.Has(DcbFlag2::kKnifed)     ? ServerKill::kKnifed
+                                       : how.Has(DcbFlag2::kHeadShot) ? ServerKill::kHeadShot
+                                                                      : ServerKill::kPlain,
+                             .announced = is_player && ServerSettings.deathmes != 0};
+    const SrvPlayer* player = killer ? server_FindPlayerByObject(*killer) : nullptr;
+    if (!NetGame.IsNetworkHost()) return;
+    if (kill.announced)
+        net_SendMessage(kToPlayers, kill);
+    else if (player)
+        net_SendMessage(ToPlayer(*player), kill);
+}
+
 }  // namespace
 
 void server_ScoreTeamEvent(DCB& victim, DCB* killer) {
@@ -36,7 +54,9 @@ void server_ScoreTeamEvent(DCB& victim, DCB* killer) {
     Score(killer, ScoreEvent::kItemPoints, &victim);
     if (!dcb_IsPerson(victim)) return;
     ConfirmHit(killer, victim);
-    if (!server_FindPlayerByObject(victim)) ScoreKill(killer, victim);
+    if (server_FindPlayerByObject(victim)) return;  // his death is scored when his machine's soldier has fallen
+    ScoreKill(killer, victim);
+    TellKill(killer, victim);
 }
 
 void server_ScoreWithUpdate(DCB& object, DCB* attacker) {
@@ -54,6 +74,7 @@ void server_ScorePlayerEvent(DCB* shooter, DCB& victim) {
 void server_ScorePlayerDeath(DCB& soldier) {
     Score(&soldier, ScoreEvent::kKill);
     ScoreKill(soldier.killer, soldier);
+    TellKill(soldier.killer, soldier);
 }
 
 void server_ScoreEvent10(DCB& carrier) { Score(&carrier, ScoreEvent::kFlagPickedUp); }

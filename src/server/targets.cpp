@@ -91,7 +91,12 @@ void server_ClientFiredRound(const Shot& shot) {
 void server_TakeRemoteShot(SrvPlayer& player, const FiredRound& fired) {
     const WeaponDef* weapon = wpn_GetRecord(fired.weapon_index);
     const bool his = fired.shooter == dcb_GetHandle(player.soldier) && IsHisRound(player, fired.id);
-    if (!his || !weapon || weapon->round_type != fired.ammo_index || !IsWhereHeIs(*player.soldier, fired.pos)) return;
+    if (!his || !weapon || weapon->round_type != fired.ammo_index) return;
+    if (!IsWhereHeIs(*player.soldier, fired.pos)) {
+        return net_SendMessage(ToPlayer(player), ServerText{.sender = kServerSender,
+                                                            .channel = ChatChannel::kDebug,
+                                                            .text = AsFixedText{"RoundFired: Rejected - Too far"}});
+    }
     InvSlot* slot = SlotInHand(player, *weapon);
     if (player.soldier->flags.Has(DcbFlag::kDead) || !slot || !HasRound(*slot, *player.soldier) ||
         !KeepsToItsRate(player, *weapon))
@@ -107,8 +112,20 @@ void server_TakeRemoteShot(SrvPlayer& player, const FiredRound& fired) {
 }
 
 void server_TrackFire(int32_t radius, DCB& shooter, const Placement& place, int32_t ticks) {
-    const SrvPlayer* own = server_LocalPlayer();
-    if (own && own->team == shooter.team) hud_SetTargetMarker(&shooter, place.pos, radius, ticks, kDesignatedKind);
+    const auto metres = [](int32_t length) { return static_cast<int16_t>(length / kFixOne); };
+    ServerTargetReports reports = {};
+    reports.reports.Add({.object = dcb_GetHandle(&shooter),
+                         .pos = {metres(place.pos.x), metres(place.pos.y), metres(place.pos.z)},
+                         .seconds = static_cast<uint16_t>(std::clamp(ticks / kTicksPerSecond, 0, UINT16_MAX)),
+                         .kind = kDesignatedKind,
+                         .radius = static_cast<uint8_t>(std::clamp(radius, 0, UINT8_MAX))});
+    for (const SrvPlayer* player : server_Players()) {
+        if (player->team != shooter.team || !player->IsInGame()) continue;
+        if (player->IsLocal())
+            hud_SetTargetMarker(&shooter, place.pos, radius, ticks, kDesignatedKind);
+        else
+            net_SendMessage(ToPlayer(*player), reports);
+    }
 }
 
 std::array<RankedTarget, kRankedTargets> obj_RankTargetsInView(const DCB& viewer) {

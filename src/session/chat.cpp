@@ -8,6 +8,7 @@
 #include "audio/named_sounds.h"
 #include "audio/sound_effects.h"
 #include "hud/hud_colors.h"
+#include "hud/message_list.h"
 #include "netgame/client.h"
 #include "netgame/messages/to_clients.h"
 #include "netgame/messages/to_host.h"
@@ -83,11 +84,7 @@ void Announce(const char* text) {
     ServerText message = {.sender = kServerSender, .channel = ChatChannel::kServer};
     message.text = text;
     net_SendMessage(kToPlayers, message);
-
-    const ClientPlayerEntry* server = client_EntryAt(kServerSender);
-    if (server && (server->muted || (server->text_ignored && !MissionRun.end_sequence))) return;
-    chat_ApplyCodes(text);
-    msg_AddChatLine(text, kHudWhite);
+    chat_AddPlayerLine(kServerSender, ChatChannel::kServer, text);
 }
 
 void SendAsPlayer(ChatChannel channel, Argb refused_color, const char* text) {
@@ -102,6 +99,19 @@ void SendAsAnybody(ChatChannel channel, const char* text) {
 
 void SendAsServer(ChatChannel channel, const char* text) {
     if (MaySend(text, channel, kHudLightBlue) && !NetGame.has_local_player) SendToHost(channel, text);
+}
+
+// The colours in which the lines are typed.
+Argb ColorOf(ChatChannel channel) {
+    switch (channel) {
+        case ChatChannel::kTeam: return kHudGreen;
+        case ChatChannel::kAll:
+        case ChatChannel::kRedTeam:
+        case ChatChannel::kBlueTeam: return kHudLightBlue;
+        case ChatChannel::kCrew: return kHudCyan;
+        case ChatChannel::kSquad: return kHudMagenta;
+        default: return kHudWhite;
+    }
 }
 
 }  // namespace
@@ -128,6 +138,22 @@ void chat_SendSquad(const char* text) { SendAsAnybody(ChatChannel::kSquad, text)
 void chat_SendLocal(const char* text) { SendAsPlayer(ChatChannel::kLocal, kHudWhite, text); }
 void chat_SendRed(const char* text) { SendAsServer(ChatChannel::kRedTeam, text); }
 void chat_SendBlue(const char* text) { SendAsServer(ChatChannel::kBlueTeam, text); }
+
+void chat_AddPlayerLine(uint8_t sender, ChatChannel channel, std::string_view text) {
+    const ClientPlayerEntry* entry = client_EntryAt(sender);
+    if (entry && (entry->muted || (entry->text_ignored && !MissionRun.end_sequence))) return;
+    if (channel == ChatChannel::kDebug) {
+        msglist_Add(ClientDebugMessages, text);
+    } else {
+        msg_AddChatLine(sender == kServerSender ? chat_ApplyCodes(text) : std::string(text), ColorOf(channel));
+    }
+}
+
+std::string chat_ApplyCodes(std::string_view text) {
+    std::string shown(text);
+    if (std::erase(shown, '\a') > 0) sfx_PlayUI(sfx_NamedSound("PU_STATMESSAGE"));
+    return shown;
+}
 
 bool con_ChatRepeatFilter(std::string_view text) {
     text = text.substr(0, kChatLineSize - 1);

@@ -4,7 +4,10 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 #include <string_view>
+
+enum class ChatChannel : uint8_t;
 
 // Opens the text entry for that channel, if the player may talk on it now.
 void chat_OpenLine(int32_t action);
@@ -24,6 +27,12 @@ void chat_SendBlue(const char* text);
 
 // True, and the text is remembered, unless it is such a repetition.
 bool con_ChatRepeatFilter(std::string_view text);
+
+// Shows a line that somebody has sent, unless he is muted or ignored. Debug messages go to their own list.
+void chat_AddPlayerLine(uint8_t sender, ChatChannel channel, std::string_view text);
+
+// Carries out the control codes of a line from the server, and answers the line without them. "\a" rings.
+std::string chat_ApplyCodes(std::string_view text);
 
 // The session's clock has started again.
 void chat_Reset();

@@ -8,6 +8,7 @@
 #include "core/sys.h"
 #include "core/text/strings.h"
 #include "core/text/text.h"
+#include "hud/message_list.h"
 #include "menus/settings/key_list.h"
 #include "mission/mission.h"
 #include "mission/script/wac.h"
@@ -28,7 +29,14 @@ struct Command {
     void (*run)();
 };
 
+void ToggleDebugMessages() {
+    ClientDebugMessages.shown = !ClientDebugMessages.shown;
+    msg_AddConsoleLine(
+        text_Format("CLIENTDEBUGMESSAGELIST:  %s", {ClientDebugMessages.shown ? "Enabled" : "Disabled"}));
+}
+
 constexpr Command kCommands[] = {
+    {"CLIENTDEBUGMESSAGELIST", ToggleDebugMessages},
     {"CINEDIT",
      [] {
          if (!NetGame.networked) cine_ToggleEditor();

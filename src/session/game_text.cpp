@@ -6,6 +6,7 @@
 #include "core/files/file.h"
 #include "core/text/strings.h"
 #include "netgame/net_game.h"
+#include "server/objects.h"
 #include "session/game_flags.h"
 #include "session/messages.h"
 
@@ -80,7 +81,10 @@ const char* game_GameTypeName(GameType type, GameTypeForm form) {
 }
 
 bool game_ShowTriggeredText(int32_t id) {
-    const std::string_view text = text_GetExtra("Triggered Text", text_Format("ID%03i", {id}));
+    const std::string item = text_Format("ID%03i", {id});
+    const std::string_view text = text_GetExtra("Triggered Text", item);
+    if (text.empty()) return false;
     msg_AddConsoleLine(text);
-    return !text.empty();
+    if (NetGame.IsNetworkHost()) server_SendHudMessage(0, item);
+    return true;
 }

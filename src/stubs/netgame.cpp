@@ -1,24 +1,15 @@
 // stubs/netgame.cpp
 //
 // Stands in for what only a game over a network needs of netgame/, until that is built.
-#include "hud/hud.h"
 #include "netgame/client.h"
 #include "netgame/client_requests.h"
 #include "netgame/net_game.h"
 #include "netgame/vhu_client.h"
 #include "netgame/vhu_gate.h"
 
-void net_UpdateLogCallbacks() {}
 void client_InitGameOverStats() {}
-
-void chat_ApplyCodes(std::string_view) {}
-void client_ToggleKillList() {}
-void client_KillListDraw() {}
-void client_DrawGameOverHook() {}
 
 void vhu_LoadGateFile() {}
 void vhu_Update() {}
 bool vhu_IsConnectionLost() { return false; }
 void vhu_SendHostUpdate() {}
-
-void hud_CyclePage(int) {}

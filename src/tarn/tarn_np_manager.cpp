@@ -184,7 +184,11 @@ void TarnNPManager::Dispatch() {
 }
 
 void TarnNPManager::Log(const TarnNPConnection& connection, std::string_view event) {
-    if (!connection.link_ || !net_log.IsOn()) return;
+    if (!connection.link_ || !(net_log.IsOn() || connect_log.IsOn())) return;
     const PlAddress peer = connection.link_->Peer();
-    net_log.Line(text_Format("connection %u, %s:%u, %s", {connection.Id(), tarn_IpToText(peer.ip), peer.port, event}));
+    const std::string line =
+        text_Format("connection %u, %s:%u, %s", {connection.Id(), tarn_IpToText(peer.ip), peer.port, event});
+    net_log.Line(line);
+    connect_log.Line(line);
+    connect_log.Flush();
 }

@@ -79,10 +79,14 @@ public:
     // While either side loads, a silence may last longer.
     void SetLoading(bool loading) { loading_ = loading; }
 
-    void FlushLogs() { net_log.Flush(); }
+    void FlushLogs() {
+        net_log.Flush();
+        connect_log.Flush();
+    }
 
     TarnNPEnumerator enumerator;
     TarnLog net_log;
+    TarnLog connect_log;  // others write to its file too
 
 private:
     struct Host {

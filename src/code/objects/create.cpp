@@ -37,24 +37,32 @@ int SoldierItemIndex(int32_t char_class) {
     return item_IndexById(charattr_GetItemType(char_class, camouflage));
 }
 
+void BecomeItem(PersonDcb& soldier, int item_index) {
+    soldier.type_index = item_index;
+    soldier.def = &ItemDef[item_index];
+    soldier.move_fn = soldier.def->move_fn;
+}
+
 void BindToPlayer(PersonDcb& soldier, SrvPlayer& player, int item_index) {
     player.soldier = &soldier;
     soldier.player_no = player.number;
     soldier.net_id = player.net_id;
     soldier.team = player.team;
-    soldier.type_index = item_index;
-    soldier.def = &ItemDef[item_index];
-    soldier.move_fn = soldier.def->move_fn;
+    BecomeItem(soldier, item_index);
     soldier.flags.Set({DcbFlag::kPlayer, DcbFlag::kHidden});
 }
 
-void GiveBody(PersonDcb& soldier) {
+void Dress(PersonDcb& soldier) {
     dcb_EnableItemType(soldier.type_index);
     const ItemDefS& item = *soldier.def;
     soldier.graphic = item.graphic;
     soldier.graphicx = item.graphicx;
     soldier.husk_final = item.husk_final;
     soldier.destroy_delay = item.destroy_timing[0];
+}
+
+void GiveBody(PersonDcb& soldier) {
+    Dress(soldier);
     dcb_AllocPlacementRecord(soldier);
     dcb_InitFromDef(soldier);
     anim_SetUpFromItem(soldier);
@@ -155,6 +163,17 @@ PersonDcb* dcb_CreatePlayer(SrvPlayer& player, uint16_t avatar, int32_t char_cla
     soldier->avatar = avatar;
     soldier->combo = combo_Resolve(player.number, avatar);
     return soldier;
+}
+
+bool dcb_ChangeClass(PersonDcb& soldier, int32_t char_class) {
+    const int item_index = SoldierItemIndex(char_class);
+    if (item_index == 0 || soldier.char_class == char_class) return false;
+    soldier.char_class = char_class;
+    if (item_index == soldier.type_index) return true;
+    BecomeItem(soldier, item_index);
+    Dress(soldier);
+    anim_SetUpFromItem(soldier);
+    return true;
 }
 
 DCB* dcb_Clone(const DCB& object) {

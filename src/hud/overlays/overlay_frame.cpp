@@ -10,6 +10,7 @@
 #include "hud/hud_mode.h"
 #include "hud/instruments/message_lines.h"
 #include "hud/instruments/status_texts.h"
+#include "hud/kill_list.h"
 #include "hud/layout.h"
 #include "hud/overlays/overlay.h"
 #include "menus/in_game_menu.h"

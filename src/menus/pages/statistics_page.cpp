@@ -4,13 +4,12 @@
 #include <algorithm>
 
 #include "browser/controls/table.h"
-#include "core/text/text.h"
 #include "menus/in_game_menu.h"
 #include "netgame/game_standing.h"
 #include "netgame/net_game.h"
 #include "session/game_record.h"
-#include "session/game_text.h"
 #include "session/input/input_frame.h"
+#include "session/score/score_texts.h"
 
 namespace {
 
@@ -19,28 +18,14 @@ constexpr int kNameWidth = 150;
 constexpr Argb kBlue = 0xFF00AFFF, kRed = 0xFFFF0000;
 constexpr intptr_t kAllTeams = 0;
 
-std::string ColumnTitle(int field) {
-    // The last three have the texts of others.
-    const int text = field == 30 ? 33 : field == 31 ? 27 : field == 32 ? 34 : field;
-    if (field < 1 || field > 32) return text_Format("Unk entry %d", {field});
-    const std::string key = text_Format("STROVER_STATFIELDSMALL%02d", {text});
-    return text_GetAlt("Overlays", key, ('!' + key).c_str());
-}
-
-std::string CellText(int field, int32_t value) {
-    if (field < 1 || field > 32) return "??";
-    if (value == -1) return "-";
-    if (field == 5) return text_Format("%2i:%02i", {value / 60, value % 60});
-    return std::to_string(value);
-}
-
 void FillColumns(_TableWnd& table) {
     const std::vector<int32_t>& fields = GameOverResult.fields;
     const int others = static_cast<int>(fields.size());
     table.ReserveColumns(others + 1);
     table.SetColumn(0, false, kNameWidth, menu_PageText("NAME"));
     for (int i = 0; i < others; ++i)
-        table.SetColumn(i + 1, true, (table.Width() - kNameWidth) / others, ColumnTitle(fields[i]));
+        table.SetColumn(i + 1, true, (table.Width() - kNameWidth) / others,
+                        score_ColumnTitle(fields[i], TitleLength::kShort));
 }
 
 void SelectLocalPlayer(_TableWnd& table) {
@@ -59,7 +44,8 @@ void FillTable() {
         const int row = table->AddRow(player.name, player.team);
         table->SetRowColor(row, player.team == 1 ? kBlue : kRed);
         for (size_t i = 0; i < std::min(player.values.size(), GameOverResult.fields.size()); ++i)
-            table->SetCellText(row, CellText(GameOverResult.fields[i], player.values[i]), static_cast<int>(i) + 1);
+            table->SetCellText(row, score_CellText(GameOverResult.fields[i], player.values[i]),
+                               static_cast<int>(i) + 1);
     }
     if (!GameOverResult.fields.empty()) {
         table->SetColumnSortDir(1, false);

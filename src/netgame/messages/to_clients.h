@@ -9,6 +9,7 @@
 #include "netgame/capture_progress.h"
 #include "netgame/game_standing.h"
 #include "netgame/messages/message.h"
+#include "session/score/score_rules.h"
 
 struct SrvPlayer;
 enum class BlastKind : uint8_t;
@@ -46,8 +47,9 @@ struct ServerRules : Message<16> {
     uint8_t switches;
     int32_t clock, clock_step;
     int32_t koth_limit;  // minutes of holding the zone
+    TarnList<ScoreColumn, kMaxScoreColumns> score_columns;
     void Fields(auto& io) {
-        io(class_mask, availability, char_options, attributes, switches, clock, clock_step, koth_limit);
+        io(class_mask, availability, char_options, attributes, switches, clock, clock_step, koth_limit, score_columns);
     }
 };
 
@@ -82,6 +84,18 @@ struct ServerPlayerEntry : Message<5> {
     uint16_t soldier;
     bool spectator;
     void Fields(auto& io) { io(player_no, in_use, name, clan_tag, team, soldier, spectator); }
+};
+
+// What has changed in the players' scores.
+struct ServerScores : Message<32> {
+    struct Cell {
+        uint8_t player_no;
+        uint8_t field;  // a ScoreField
+        int32_t value;
+        void Fields(auto& io) { io(player_no, field, value); }
+    };
+    TarnList<Cell, 255> cells;
+    void Fields(auto& io) { io(cells); }
 };
 
 struct ServerMissionStart : EmptyMessage<92> {};
@@ -160,6 +174,21 @@ struct ServerText : Message<20> {
     ChatChannel channel;
     FixedText<255> text;
     void Fields(auto& io) { io(sender, channel, text); }
+};
+
+// "SPECTATORTARGET 4103" and the like: what the host orders by word.
+struct ServerTextCommand : Message<36> {
+    FixedText<127> line;
+    void Fields(auto& io) { io(line); }
+};
+
+// Somebody has died.
+struct ServerKill : Message<37> {
+    enum Manner : uint8_t { kPlain, kHeadShot, kKnifed };
+    uint16_t killer, victim;
+    Manner manner;
+    bool announced;  // else only the killer hears of it
+    void Fields(auto& io) { io(killer, victim, manner, announced); }
 };
 
 struct ServerRadioVoice : Message<27> {
@@ -246,6 +275,20 @@ struct ServerBlast : Message<33> {
 // Read by dcb_ClientCreateFromMsg.
 struct ServerPlacedCharge : RawMessage<89> {};
 
+// Places that somebody has designated, in whole metres.
+struct ServerTargetReports : Message<107> {
+    struct Report {
+        uint16_t object;
+        std::array<int16_t, 3> pos;
+        uint16_t seconds;
+        uint8_t kind;
+        uint8_t radius;
+        void Fields(auto& io) { io(object, pos, seconds, kind, radius); }
+    };
+    TarnList<Report, 251> reports;
+    void Fields(auto& io) { io(reports); }
+};
+
 // A sound, at a place in whole metres when it has one.
 struct ServerObjectInfo : Message<52> {
     bool placed;
@@ -259,6 +302,22 @@ struct ServerObjectInfo : Message<52> {
 };
 
 // One player
+
+// What he has to wait for.
+struct PlayerWaits {
+    bool choosing;             // weapons and spawn point, before he first appears
+    uint16_t start_countdown;  // the rest are seconds, but for the rearm state's 0 and 255
+    uint8_t armoury_delay;
+    uint8_t rearm_state;
+    void Fields(auto& io) { io(choosing, start_countdown, armoury_delay, rearm_state); }
+    bool operator==(const PlayerWaits&) const = default;
+};
+
+// Whenever they have changed.
+struct ServerWaits : Message<38> {
+    PlayerWaits waits;
+    void Fields(auto& io) { io(waits); }
+};
 
 struct ServerViewMode : Message<7> {
     Posture posture;

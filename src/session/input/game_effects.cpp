@@ -9,6 +9,7 @@
 #include "code/objects/carrying.h"
 #include "code/objects/objectives.h"
 #include "core/text/text_expand.h"
+#include "hud/kill_list.h"
 #include "hud/tips.h"
 #include "menus/in_game_menu.h"
 #include "menus/settings/profile.h"

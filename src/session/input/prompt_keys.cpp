@@ -11,7 +11,7 @@
 #include "code/seats/seats.h"
 #include "core/text/strings.h"
 #include "glib/load_screen.h"
-#include "hud/hud.h"
+#include "hud/kill_list.h"
 #include "menus/game_cfg.h"
 #include "mission/mission_header.h"
 #include "netgame/client.h"
@@ -122,7 +122,7 @@ bool GameOverKey(int key) {
 
 bool NetworkListKey(int key) {
     if (ClientSession.kill_list_shown && PageStep(key) != 0) {
-        ClientSession.kill_list_page += PageStep(key);
+        hud_CyclePage(PageStep(key));
         return true;
     }
     if (!input_ShowsServerScreen() || (PageStep(key) == 0 && key != kKeyEnter)) return false;

@@ -130,7 +130,7 @@ void TakeInput() {
     if (menu_IsOpenInGame()) return menu_InGameToggle();
     key_Frame();
     cine_EditorTick();
-    if (!inputHold) return;
+    if (!inputHold && ClientSession.start_countdown == 0) return;
     InputRecord = {};
     if (DCB* soldier = LocalPlayer.dcb) {
         const FlagSet<Control> posture = {Control::kProne, Control::kCrouch};

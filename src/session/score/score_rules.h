@@ -46,6 +46,7 @@ enum class ScoreField : int32_t {
     kEnemySniperKills,
     kLfpTakeovers,
 };
+inline constexpr size_t kScoreFields = 33;
 
 // The values: experience points, but for the two quanta (seconds) and the two distances.
 enum class ScoreVar : int32_t {
@@ -95,6 +96,7 @@ struct ScoreColumn {
     uint8_t shown;  // 0 = only in the table's small layout
 
     bool operator==(const ScoreColumn&) const = default;
+    void Fields(auto& io) { io(field, shown); }
 };
 inline constexpr size_t kMaxScoreColumns = 34;
 

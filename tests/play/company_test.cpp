@@ -1,0 +1,203 @@
+// What a player sees, reads and hears of the others in a game over the network.
+#include <gmock/gmock.h>
+
+#include "code/dcb_pool.h"
+#include "core/switches.h"
+#include "hud/kill_list.h"
+#include "hud/message_list.h"
+#include "menus/game_cfg.h"
+#include "menus/in_game_menu.h"
+#include "netgame/client.h"
+#include "netgame/line_quality.h"
+#include "netgame/messages/to_host.h"
+#include "netgame/net_game.h"
+#include "netgame/player_list.h"
+#include "server/host.h"
+#include "server/players.h"
+#include "server/settings.h"
+#include "session/messages.h"
+#include "session/overlays.h"
+#include "session/session.h"
+#include "tests/support/mission_text.h"
+#include "tests/support/network_game.h"
+#include "weapons/local_player.h"
+#include "weapons/player/weapon_choice.h"
+
+namespace {
+
+using testing::EndsWith;
+
+constexpr std::string_view kShore = R"(
+name "The Shore"
+game team_deathmatch
+terrain isle1
+weapon WPN_CARBINE
+weapon WPN_PISTOL
+location "The jetty" 262 -750 radius 15
+start 262 -770
+start 262 -750 side 2)";
+
+constexpr int kKills = static_cast<int>(ScoreField::kEnemyKills), kDeaths = static_cast<int>(ScoreField::kDeaths);
+
+constexpr std::string_view kRelief = R"(
+name "The Relief"
+game coop
+terrain isle1
+weapon WPN_CARBINE
+start 262 -770
+start 262 -750
+place "Guard Rifleman" 262 -700 heading 180 side 2 key 30
+objective farm "Take the farm back" "The farm is ours again."
+when always after 5 do show farm, say "The farm is ahead.")";
+
+struct Rules {
+    std::string_view mission = kShore;
+    void (*set)() = [] {};  // before the host applies his settings
+};
+
+// He has joined, a second ago.
+struct Game {
+    explicit Game(const Rules& rules = {}, const LineQuality* quality = nullptr) {
+        const uint16_t port = host.Do(
+            [](ScriptedPlayer& there, Rules wanted) {
+                there.Launch();
+                wanted.set();
+                const uint16_t at = HostMission(there, wanted.mission, SessionRole::kPlayingHost);
+                there.Wait(Seconds(1));
+                return at;
+            },
+            rules);
+        if (quality) {
+            line = std::make_unique<LossyRelay>(PlAddress{kPlLoopback, port}, *quality);
+            both = std::make_unique<HostAndLine>(host, *line);
+        }
+        player.company = both ? static_cast<Company*>(both.get()) : &host;
+        PutMission(player.Folder(), "arena", rules.mission);
+        in = port != 0 && JoinGame(player, {kPlLoopback, port}, line.get()) && EnterGame(player);
+        player.Wait(Seconds(1));
+    }
+
+    void Pictures(const char* name) {
+        player.Picture(std::string("guest_") + name);
+        host.Do([](ScriptedPlayer& there, const char* what) { there.Picture(std::string("host_") + what); }, name);
+    }
+
+    OtherMachine host;
+    std::unique_ptr<LossyRelay> line;
+    std::unique_ptr<HostAndLine> both;
+    ScriptedPlayer player;
+    bool in;
+};
+
+constexpr auto kLastChatLine = [](ScriptedPlayer&) { return ChatLines.history[0].text; };
+constexpr auto kLastNews = [](ScriptedPlayer&) { return ConsoleLines.history[0].text; };
+constexpr auto kScore = [](ScriptedPlayer&, int player, int field) {
+    return client_PlayerList[player].ScoreIn(static_cast<size_t>(field));
+};
+
+PLAY(InCompany, EverybodyReadsWhoHasKilledWhomAndWhatEachHasDone) {
+    Game game;
+    ASSERT_TRUE(game.in) << net_ReportConnectError();
+    ASSERT_TRUE(game.player.ShootDead(*client_PlayerList[0].soldier));
+    game.player.Wait(Seconds(3));
+    EXPECT_THAT(std::string(ConsoleLines.history[0].text.view()), testing::StartsWith("Ben "));
+    EXPECT_EQ(game.host.Do(kLastNews).view(), ConsoleLines.history[0].text.view());
+    EXPECT_EQ(std::pair(kScore(game.player, 1, kKills), kScore(game.player, 0, kDeaths)), std::pair(1, 1));
+    EXPECT_EQ(std::pair(game.host.Do(kScore, 1, kKills), game.host.Do(kScore, 0, kDeaths)), std::pair(1, 1));
+
+    game.player.Press(kKeyTab);
+    EXPECT_TRUE(ClientSession.kill_list_shown);
+    game.player.Wait(4);
+    game.Pictures("scores");
+    OverlayState.advanced_statistics = true;
+    game.player.Wait(4);
+    game.player.Picture("guest_every_score");
+    game.player.Press(kKeyTab);
+    EXPECT_FALSE(ClientSession.kill_list_shown);
+}
+
+PLAY(InCompany, ATeamReadsWhereItsSpeakerStands) {
+    Game game;
+    ASSERT_TRUE(game.in) << net_ReportConnectError();
+    net_SendToHost(ClientChat{.channel = ChatChannel::kTeam, .text = AsFixedText{"here"}});
+    game.player.Wait(Seconds(0.5));
+    EXPECT_EQ(ChatLines.history[0].text.view(), "Ben (The jetty): here");
+    EXPECT_THAT(std::string(game.host.Do(kLastChatLine).view()), testing::Not(EndsWith("here")));
+
+    // What the server says rings, and its debug messages keep to themselves.
+    game.host.Do([](ScriptedPlayer&) {
+        for (const auto& [channel, text] :
+             {std::pair(ChatChannel::kServer, "The gate\a opens"), {ChatChannel::kDebug, "checked"}})
+            net_SendMessage(kToOthers,
+                            ServerText{.sender = kServerSender, .channel = channel, .text = AsFixedText{text}});
+        net_SendMessage(kToOthers, ServerTextCommand{.line = AsFixedText{"SETCEASEFIRE 1"}});
+    });
+    game.player.Wait(Seconds(0.5));
+    EXPECT_EQ(ChatLines.history[0].text.view(), "The gate opens");
+    EXPECT_STREQ(ClientDebugMessages.lines[0].text, "checked");
+    EXPECT_TRUE(MissionRun.cease_fire);
+}
+
+PLAY(InCompany, NobodyMovesBeforeTheStart) {
+    Game game({.set = [] { GameCfg.startdelay = 20; }});
+    ASSERT_TRUE(game.in) << net_ReportConnectError();
+    EXPECT_GT(ClientSession.start_countdown, 0);
+    EXPECT_LT(ClientSession.start_countdown, 20);
+    const FixVec3 start = game.player.Soldier().loc.pos;
+    game.player.Hold('W');
+    game.player.Wait(Seconds(1));
+    EXPECT_EQ(game.player.Soldier().loc.pos, start);
+    game.Pictures("countdown");
+    ASSERT_TRUE(game.player.WaitUntil([] { return ClientSession.start_countdown == 0; }, Seconds(20)));
+    game.player.Wait(Seconds(1));
+    EXPECT_NE(game.player.Soldier().loc.pos, start);
+}
+
+PLAY(InCompany, ANewcomerChoosesHisClassAndWeaponsBeforeHeAppears) {
+    Game game({.set = [] { GameCfg.choosespawnonbegin = 1; }});
+    ASSERT_TRUE(game.in) << net_ReportConnectError();
+    ScriptedPlayer& player = game.player;
+    ASSERT_TRUE(ClientSession.choosing && OverlayState.pages.weapon);
+    const auto is_hidden = [](ScriptedPlayer&) {
+        return server_FindPlayerByNumber(1)->soldier->flags.Has(DcbFlag::kHidden);
+    };
+    EXPECT_TRUE(game.host.Do(is_hidden));
+    game.Pictures("choosing");
+    ASSERT_TRUE(player.ClickWindow("ACCEPT"));
+    player.Wait(Seconds(0.5));
+    player.Press(kKeySpace);
+    ASSERT_TRUE(player.WaitUntil([] { return !ClientSession.choosing; }, Seconds(2)));
+    player.Wait(Seconds(1));
+    EXPECT_FALSE(game.host.Do(is_hidden));
+    EXPECT_NE(player_HeldWeapon(), nullptr);
+    game.Pictures("has_chosen");
+}
+
+PLAY(InCompany, ACooperativeMissionGivesEverybodyItsOrders) {
+    Game game({.mission = kRelief});
+    ASSERT_TRUE(game.in) << net_ReportConnectError();
+    game.player.Wait(Seconds(8));
+    std::vector<std::string> read;
+    for (int line = 0; line < 3; ++line) read.emplace_back(ChatLines.history[line].text.view());
+    EXPECT_THAT(read, testing::ElementsAre("The farm is ahead.", "Take the farm back", "New objective:"));
+    EXPECT_EQ(game.host.Do(kLastChatLine).view(), "Take the farm back");
+    EXPECT_EQ(game.host.Do(kLastNews).view(), "The farm is ahead.");
+    game.player.Press('O');
+    game.player.Wait(4);
+    game.Pictures("orders");
+}
+
+PLAY(InCompany, ABadLineShowsAndIsSparedUntilItIsGoodAgain) {
+    const LineQuality bad = {.lost_percent = 30, .delay_ms = 150};
+    Game game({}, &bad);
+    ASSERT_TRUE(game.in) << net_ReportConnectError();
+    game.player.Wait(Seconds(6));
+    EXPECT_GE(net_OwnLine.level, 2u);
+    EXPECT_GE(game.host.Do([](ScriptedPlayer&) { return server_FindPlayerByNumber(1)->line.level; }), 2u);
+    game.Pictures("bad_line");
+    game.line->quality = {};
+    game.player.Wait(Seconds(10));
+    EXPECT_LE(net_OwnLine.level, 1u);
+}
+
+}  // namespace
