@@ -21,6 +21,8 @@
 
 namespace {
 
+constexpr int32_t kLongestDelayMs = 100;
+
 void ListPlayer(const SrvPlayer& player) {
     const TarnUdpLink* link = player.connection->Link();
     msg_AddConsoleLine(text_Format("%i %s %s team %i kills %i deaths %i",
@@ -66,6 +68,13 @@ void server_ShowPlayerLine(int player_no) {
     net_SendMessage(ToPlayer(*player),
                     ServerText{.sender = kServerSender, .channel = ChatChannel::kServer, .text = AsFixedText{text}});
     msg_AddConsoleLine(text_Format("%s %s", {text, player->name.view()}));
+}
+
+void server_ShowDelay(int32_t milliseconds) {
+    if (!NetGame.IsNetworkHost()) return;
+    const int32_t delay = std::clamp(milliseconds, 0, kLongestDelayMs);
+    NetGame.manager->SetSendDelay(delay);
+    msg_AddConsoleLine(text_Format("Delay set to %ldms", {delay}));
 }
 
 void server_ShowDebugCounts() {

@@ -2,7 +2,6 @@
 //
 // Stands in for what only a game over a network needs of server/, until that is built.
 #include "server/host.h"
-#include "server/host_commands.h"
 #include "server/reports.h"
 #include "server/server_setup.h"
 #include "server/spawn_points.h"
@@ -19,11 +18,6 @@ void spawn_MarkerBudgetAdd(const DCB&) {}
 void spawn_BuildMarkerLists() {}
 void spawn_CollectRespawnables() {}
 void spawn_FreeRespawnables() {}
-
-void server_ShowDelay(int32_t) {}
-void server_DrawScreen() {}
-void server_ScreenScrollUp() {}
-void server_ScreenScrollDown() {}
 
 void met_StateTimesSetState(ServerPhase) {}
 void met_StartSession() {}

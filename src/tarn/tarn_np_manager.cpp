@@ -87,6 +87,8 @@ void TarnNPManager::Pump(uint32_t now) {
 void TarnNPManager::Flush(uint32_t now) {
     if (!socket_) return;
     enumerator.Send(*socket_, now);
+    if (now - sent_at_ < send_delay_) return;
+    sent_at_ = now;
     for (const TarnConnectionRef& connection : connections_) {
         if (connection->link_) connection->link_->Send(now, loading_);
     }

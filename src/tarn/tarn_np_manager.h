@@ -76,6 +76,9 @@ public:
     // The most that a packet of later connections may hold; the smaller of the two sides' sizes counts.
     void SetPacketSize(int32_t bytes);
 
+    // Connections send at most once in so many milliseconds, so that there are fewer packets.
+    void SetSendDelay(uint32_t ms) { send_delay_ = ms; }
+
     // While either side loads, a silence may last longer.
     void SetLoading(bool loading) { loading_ = loading; }
 
@@ -109,6 +112,7 @@ private:
     std::vector<TarnConnectionRef> connections_;
     uint16_t last_id_ = kTarnLocalConnectionId;
     size_t packet_size_ = 1300;
+    uint32_t send_delay_ = 0, sent_at_ = 0;
     bool loading_ = false;
     bool pumping_ = false;
 };
