@@ -10,6 +10,7 @@
 #include "menus/menu.h"
 #include "menus/menu_input.h"
 #include "menus/options/options.h"
+#include "menus/pages/death_page.h"
 #include "session/input/input_frame.h"
 #include "session/input/mouse.h"
 #include "session/overlays.h"
@@ -49,6 +50,7 @@ void menu_InGameToggle() {
     Menu.browser->Update();
     Menu.redraw = true;
     options_Tick();
+    death_Update();
     if (Menu.keys_in_menu) key_Frame();
 }
 

@@ -4,6 +4,7 @@
 #include "core/text/strings.h"
 #include "menus/multiplayer/pages.h"
 #include "menus/options/options_page.h"
+#include "menus/pages/death_page.h"
 #include "menus/pages/in_game_page.h"
 #include "menus/pages/single_player_page.h"
 #include "menus/pages/startup_page.h"
@@ -15,9 +16,9 @@
 
 const MenuPage* menu_PageOf(std::string_view screen) {
     static const MenuPage* const kMenuPages[] = {
-        &kStartupPage,        &kSinglePlayerPage, &kOptionsPage,      &kInGamePageCode,
-        &kStatisticsPageCode, &kProfilePage,      &kItemDatabasePage, &kLoadoutPage,
-        &kVehicleListPage,    &kLanPage,          &kHostPage,         &kPreGamePage,
+        &kStartupPage, &kSinglePlayerPage, &kOptionsPage,   &kInGamePageCode,  &kStatisticsPageCode,
+        &kProfilePage, &kItemDatabasePage, &kLoadoutPage,   &kVehicleListPage, &kLanPage,
+        &kHostPage,    &kPreGamePage,      &kDeathPageCode,
     };
     for (const MenuPage* page : kMenuPages) {
         if (str_EqualNoCase(screen, page->screen)) return page;

@@ -80,6 +80,8 @@ void client_ResetView() {
 void client_BeginNewLife() {
     LocalPlayer.death_tick = static_cast<int32_t>(gameTick);
     LocalPlayer.medic_wait = 0;
+    ClientSession.spawns = {};
+    ClientSession.respawn_value = 0;
     if (player_SelectWeapon(LocalPlayer.wanted_slot)) client_TakeUpSlot(*LocalPlayer.dcb->cur_slot);
     menu_ResetFlags();
     client_ResetView();

@@ -51,6 +51,8 @@ struct ClientSessionValues {
     std::vector<TarnMessage> early_messages;  // about the world, which wait until he is in it
     int32_t messages_this_second = 0;
 
+    ServerSpawnPoints spawns = {};  // while he is dead
+
     bool got_vehicle_list = false;
     ServerVehicleList vehicle_list = {};
 };

@@ -25,7 +25,7 @@
 #include "core/files/parse.h"
 #include "core/text/strings.h"
 #include "core/text/text.h"
-#include "hud/markers.h"
+#include "hud/map/marker_tables.h"
 #include "hud/mission_messages.h"
 #include "hud/voice_macros.h"
 #include "menus/game_cfg.h"
@@ -266,6 +266,7 @@ void OnHudMessage(const ServerHudMessage& message) {
     }
 }
 
+void OnMapMarkers(const ServerMapMarkers& markers) { hud_ApplyMarkerList(markers.body); }
 void OnScriptCommand(const ServerScriptCommand& command) { wac_ClientCommand(command.body); }
 
 // The world
@@ -276,7 +277,7 @@ void OnWorldState(const ServerWorldState& state) {
     ClientSession.world_halted = state.flags & ServerWorldState::kWorldHalted;
     if (hit && NetGame.networked && GameCfg.hitfeedback) sfx_PlayUI(sfx_NamedSound("HITTONE"));
     ClientSession.hit_counter = hit ? kHitCounterStart : std::max(ClientSession.hit_counter - 1, 0);
-    ClientSession.chosen_spawn = kNoHandle;
+    if (LocalPlayer.dcb && !LocalPlayer.dcb->flags.Has(DcbFlag::kDead)) ClientSession.chosen_spawn = kNoHandle;
     if (!NetGame.is_host) net_TakeWorldRecords(state.records, state.reference);
 }
 
@@ -370,6 +371,12 @@ void OnInventory(const ServerInventory& told) {
         player_SelectSlot(*soldier.cur_slot);
 }
 
+void OnSpawnPoints(const ServerSpawnPoints& told) {
+    ClientSession.spawns = told;
+    ClientSession.respawn_value = told.seconds_at_point;
+    ClientSession.chosen_spawn = told.point;
+}
+
 void OnVehicleList(const ServerVehicleList& list) {
     ClientSession.vehicle_list = list;
     ClientSession.got_vehicle_list = true;
@@ -415,6 +422,7 @@ constexpr Row kHandlers[] = {
     Row::For<OnRadioVoice>(Needs::kMission),
     Row::For<OnDialogLine>(Needs::kRemoteNow),
     Row::For<OnHudMessage>(Needs::kRemoteNow),
+    Row::For<OnMapMarkers>(Needs::kRemoteHost),
     Row::For<OnScriptCommand>(Needs::kRemoteHost),
     Row::For<OnWorldState>(Needs::kMission),
     Row::For<OnRemoveObject>(Needs::kRemoteHost),
@@ -426,6 +434,7 @@ constexpr Row kHandlers[] = {
     Row::For<OnTargetReports>(Needs::kRemoteNow),
     Row::For<OnWaits>(Needs::kMission),
     Row::For<OnViewMode>(Needs::kMission),
+    Row::For<OnSpawnPoints>(Needs::kMission),
     Row::For<OnVehicleList>(Needs::kNothing),
 };
 

@@ -13,6 +13,7 @@
 #include "platform/time.h"
 #include "server/host.h"
 #include "server/players.h"
+#include "server/respawning.h"
 #include "server/settings.h"
 #include "session/score/player_stats.h"
 #include "session/session.h"
@@ -93,7 +94,35 @@ int LeadingTeam() {
     return first == second ? kNobody : first > second ? 1 : 2;
 }
 
+struct Muster {
+    int players = 0, standing = 0;  // who live, or may come back
+};
+
+// Of all teams for kNobody.
+Muster Count(int team) {
+    Muster muster;
+    for (const SrvPlayer* player : server_Players()) {
+        const DCB* soldier = player->IsInGame() ? player->LiveSoldier() : nullptr;
+        if (!soldier || (player->spectating && !player->is_out) || (team != kNobody && player->team != team)) continue;
+        const bool is_dead = player->is_out || soldier->flags.Has(DcbFlag::kDead);
+        ++muster.players;
+        muster.standing += !is_dead || server_MayComeBack(*player);
+    }
+    return muster;
+}
+
+// Where the fallen don't come back, the last ones standing have won.
+std::optional<int> LastStanding() {
+    const Muster all = Count(kNobody), blue = Count(1), red = Count(2);
+    if (all.standing == all.players) return std::nullopt;
+    if (!NetGame.IsTeamGame()) return all.standing <= 1 ? std::optional(kNobody) : std::nullopt;
+    if (all.standing == 0) return LeadingTeam();
+    if (blue.players == 0 || red.players == 0) return std::nullopt;
+    return blue.standing == 0 ? std::optional(2) : red.standing == 0 ? std::optional(1) : std::nullopt;
+}
+
 std::optional<int> Winner() {
+    if (const std::optional<int> last = LastStanding()) return last;
     const bool time_is_up = missionTimer == 0;
     if (!NetGame.IsTeamGame()) {
         const std::vector<const SrvPlayer*> players = Ranking();

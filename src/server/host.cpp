@@ -194,6 +194,7 @@ void server_Tick() {
     RunMissionLogic();
     server_RearmVehicles();
     server_TickDroppedWeapons();
+    spawn_TickRespawnables();
     TickPlayers();
     server_TickTakeovers();
     server_TickZones();
@@ -233,5 +234,6 @@ void server_ResetPlayersForMission() {
         player->told_waits = {.rearm_state = kNotRearming};
         player->choosing = false;
         player->armoury_opens = 0;
+        player->told_markers.clear();
     }
 }

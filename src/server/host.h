@@ -23,8 +23,9 @@ struct ServerValues {
     bool stop_ai = false;  // these two hold the mission's script
     bool halted = false;
 
-    int32_t targets[2] = {};  // to destroy, of teams 1 and 2
-    int32_t flags[2] = {};    // to capture, likewise
+    int32_t targets[2] = {};                  // to destroy, of teams 1 and 2
+    int32_t flags[2] = {};                    // to capture, likewise
+    std::array<int32_t, 2> lives_spent = {};  // by teams 1 and 2
 
     // Switches of the host's keys.
     bool screen_shown = false;
@@ -47,9 +48,6 @@ void server_InitMissionCounters();
 void server_CreatePlayerObjects();
 
 void server_CountMissionObjects();  // once `mission_running` is set
-void server_RebuildItemIdList();
-void server_InitItemRules();
-void server_SendServerInfoToAll();
 
 // Playing
 

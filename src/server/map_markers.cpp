@@ -1,12 +1,17 @@
 // server/map_markers.cpp
 #include "server/map_markers.h"
 
+#include <algorithm>
+#include <array>
+#include <vector>
+
 #include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
 #include "code/objects/objectives.h"
 #include "hud/map/map_symbols.h"
+#include "netgame/messages/to_clients.h"
+#include "server/players.h"
 #include "session/session.h"
-#include "weapons/local_player.h"
 
 namespace {
 
@@ -34,6 +39,48 @@ std::optional<MapFrame> FrameOf(const DCB& object) {
     return std::nullopt;
 }
 
+// By handle, which are in order.
+std::vector<MarkerUpdate> MarkersOf(int team) {
+    std::vector<MarkerUpdate> markers;
+    for (const PoolId pool : {PoolId::kPeople, PoolId::kVehicles, PoolId::kStatics}) {
+        for (const DCB& object : dcb_Objects(pool)) {
+            if (const auto update = server_MarkerFor(object, team)) markers.push_back(*update);
+        }
+    }
+    return markers;
+}
+
+void Tell(const SrvPlayer& player, std::span<const MarkerUpdate> news) {
+    if (player.IsLocal()) return static_cast<void>(std::ranges::for_each(news, hud_ApplyMarkerUpdate));
+    while (!news.empty()) {
+        std::array<uint8_t, 1 + UINT8_MAX * sizeof(MarkerUpdate)> buffer;
+        BoundedWriter out(buffer);
+        const size_t count = std::min<size_t>(news.size(), UINT8_MAX);
+        out.U8(static_cast<uint8_t>(count));
+        for (const MarkerUpdate& update : news.first(count)) hud_WriteMarkerUpdate(out, update);
+        net_SendMessage(ToPlayer(player), ServerMapMarkers{{.body = out.Written()}});
+        news = news.subspan(count);
+    }
+}
+
+void Feed(SrvPlayer& player) {
+    std::vector<MarkerUpdate> now = MarkersOf(player.team);
+    std::vector<MarkerUpdate>& told = player.told_markers;
+    const bool all_again = player.IsLocal() || told.empty() || gameTick - player.markers_told_at >= kMarkerTicks / 2;
+    if (all_again) player.markers_told_at = gameTick;
+
+    std::vector<MarkerUpdate> news;
+    for (const MarkerUpdate& before : told) {
+        if (!std::ranges::binary_search(now, before.handle, {}, &MarkerUpdate::handle))
+            news.push_back({.handle = before.handle, .flags = kMarkerNone});
+    }
+    for (const MarkerUpdate& update : now) {
+        if (all_again || !std::ranges::binary_search(told, update)) news.push_back(update);
+    }
+    told = std::move(now);
+    Tell(player, news);
+}
+
 }  // namespace
 
 std::optional<MarkerUpdate> server_MarkerFor(const DCB& object, int team) {
@@ -54,17 +101,9 @@ std::optional<MarkerUpdate> server_MarkerFor(const DCB& object, int team) {
     return update;
 }
 
-void server_FeedOwnMarkers() {
-    if (!LocalPlayer.dcb || gameTick % kFeedTicks != 1) return;
-    const int team = LocalPlayer.dcb->team;
-    for (const HudMarker& marker : hud_Markers()) {
-        const DCB* object = marker.flags & kMarkerTarget ? nullptr : dcb_FromHandle(marker.handle);
-        if (object && (object->type_index == 0 || !server_MarkerFor(*object, team)))
-            hud_ApplyMarkerUpdate({.handle = marker.handle, .flags = kMarkerNone});
-    }
-    for (const PoolId pool : {PoolId::kPeople, PoolId::kVehicles, PoolId::kStatics}) {
-        for (const DCB& object : dcb_Objects(pool)) {
-            if (const auto update = server_MarkerFor(object, team)) hud_ApplyMarkerUpdate(*update);
-        }
+void server_FeedMarkers() {
+    for (SrvPlayer* player : server_Players()) {
+        const bool due = player->IsInGame() && (gameTick + player->number) % kFeedTicks == 1;
+        if (due && player->soldier) Feed(*player);
     }
 }

@@ -11,5 +11,6 @@
 // Nothing when that team does not see the object.
 std::optional<MarkerUpdate> server_MarkerFor(const DCB& object, int team);
 
-// Call once a tick: keeps the markers of the host's own player up.
-void server_FeedOwnMarkers();
+// Once a tick: keeps up the markers of all players, the host's own too. They are told what has changed, and everything
+// again before it fades from their maps.
+void server_FeedMarkers();

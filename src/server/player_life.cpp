@@ -25,6 +25,7 @@
 #include "server/player_entries.h"
 #include "server/players.h"
 #include "server/rearming.h"
+#include "server/respawning.h"
 #include "server/scoring.h"
 #include "server/starts.h"
 #include "session/position_history.h"
@@ -47,6 +48,19 @@ bool IsAllowed(std::string_view weapon) {
     const std::optional<int> row = wpndef_FindByName(weapon);
     return !row || GameRecord.weapon_availability[*row] != kWeaponNever;
 }
+
+// All of it when nothing else would be left.
+LoadoutText Without(const LoadoutText& loadout, auto is_unwanted) {
+    std::vector<LoadoutItem> items = loadout_Read(loadout);
+    std::erase_if(items, [&](const LoadoutItem& item) {
+        const std::optional<int> row = wpndef_FindByName(item.weapon);
+        return row && is_unwanted(*row);
+    });
+    return items.empty() ? loadout : loadout_Write(items);
+}
+
+bool IsForArmouries(int row) { return GameRecord.weapon_availability[row] == kWeaponInArmoury; }
+bool IsPrimary(int row) { return wpndef_Rows()[row].weapon_class == WeaponClass::kPrimary; }
 
 void GiveClips(DCB& soldier, const WeaponDef& weapon, int32_t clips) {
     if (clips < 0 || !weapon.HasClips()) return;
@@ -98,6 +112,7 @@ int8_t ChooseTeam(const SrvPlayer& player) {
 
 void TickDead(SrvPlayer& player, DCB& soldier) {
     if (player.dead_ticks++ == 0) server_ScorePlayerDeath(soldier);
+    server_TickFallen(player);
     const bool final = NetGame.IsSinglePlayer() && !BmsHeader.flags.Has(MissionFlag::kRespawn);
     if (final && player.dead_ticks == kTicksFromDeathToLoss) server_MissionEnd(kSinglePlayerLost);
 }
@@ -120,6 +135,7 @@ void BringToLife(SrvPlayer& player, DCB& soldier) {
     dcb_ResetHitPoints(soldier);
     collide_GatherPairs();
     player.dead_ticks = 0;
+    player.waits_to_return = false;
     server_SetPosture(player, Posture::kStand);
 }
 
@@ -196,6 +212,8 @@ void server_RefreshLoadout(SrvPlayer& player) {
     if (!arms) return;
 
     if (NetGame.networked && dcb_ChangeClass(*soldier, player.Side().char_class)) server_AnnounceObject(*soldier);
+    if (NetGame.networked && !soldier->flags.Has(DcbFlag::kInArmoury))
+        player.loadout = Without(player.loadout, IsForArmouries);
     server_BuildItemNameList(player);
     inv_Clear(player.slots, *soldier);
     wpnslots_loadall(*soldier, player.slots, player.items);
@@ -250,6 +268,8 @@ void server_RespawnPlayer(SrvPlayer& player, uint16_t point) {
     seat_LeaveIfHost(*soldier);
     server_PlaceAtSpawnPoint(player, point);
     BringToLife(player, *soldier);
+    if (NetGame.networked && GameRecord.realism.no_respawn_with_primary)
+        player.loadout = Without(player.loadout, IsPrimary);
     server_RefreshLoadout(player);
     server_SendInventory(player, true);
     score_Event(NetGame.game_type, soldier, ScoreEvent::kRespawn);

@@ -14,6 +14,7 @@
 #include "code/weapons/inventory.h"
 #include "code/weapons/invslot.h"
 #include "core/fixed_text.h"
+#include "hud/map/marker_tables.h"
 #include "netgame/client.h"
 #include "netgame/line_quality.h"
 #include "session/game_record.h"
@@ -54,6 +55,8 @@ struct SrvPlayer {
     bool has_world = false;                        // every object of the running mission, and hears what changes
     std::vector<TarnMessage> early_requests = {};  // that wait for the mission to run
     std::vector<uint32_t> told_at = {};            // by pool and slot, when he last had an object's state
+    std::vector<MarkerUpdate> told_markers = {};   // on his map, by handle
+    uint32_t markers_told_at = 0;                  // all of them
     PlayerWaits told_waits = {.rearm_state = kNotRearming};
     LineState line = {};
 
@@ -81,6 +84,12 @@ struct SrvPlayer {
     int32_t zone_seconds = 0;    // that he has stood in zones, in this mission
     int32_t alive_ticks = 0;
     int32_t dead_ticks = 0;
+
+    // While he is dead (server/respawning.h).
+    bool waits_to_return = false;  // he has named a place
+    bool is_out = false;           // for the rest of the mission; he watches
+    uint16_t return_point = 0xFFFF;
+    int32_t penalty_ticks = 0;  // that he lies longer than others
 
     // As his machine last reported.
     uint8_t status = 0;

@@ -14,7 +14,6 @@
 #include "code/weapons/weapondef.h"
 #include "core/math/geometry.h"
 #include "core/switches.h"
-#include "mission/mission_header.h"
 #include "netgame/check_values.h"
 #include "netgame/messages/joining.h"
 #include "netgame/messages/to_clients.h"
@@ -31,7 +30,9 @@
 #include "server/objects.h"
 #include "server/player_life.h"
 #include "server/players.h"
+#include "server/respawning.h"
 #include "server/settings.h"
+#include "server/spawn_points.h"
 #include "server/targets.h"
 #include "server/vehicle_delivery.h"
 #include "server/votes.h"
@@ -114,15 +115,7 @@ void OnObjectState(SrvPlayer& player, const ClientObjectState& state) {
     objsync_ServerUnpackObject(&player.soldier, state.body);
 }
 
-void OnRespawn(SrvPlayer& player, const ClientRespawn& request) {
-    if (std::exchange(player.choosing, false)) {
-        player.soldier->flags.Clear(DcbFlag::kHidden);
-        return server_RespawnPlayer(player, request.point);
-    }
-    const bool allowed = NetGame.networked ? !GameRecord.permanent_death : BmsHeader.flags.Has(MissionFlag::kRespawn);
-    const bool waited = player.dead_ticks > ServerSettings.timeout * kTicksPerSecond;
-    if (allowed && waited && !IsAlive(player)) server_RespawnPlayer(player, request.point);
-}
+void OnRespawn(SrvPlayer& player, const ClientRespawn& request) { server_AskForRespawn(player, request.point); }
 
 void OnSetViewMode(SrvPlayer& player, const ClientSetViewMode& request) {
     using enum Posture;
@@ -194,15 +187,13 @@ void OnLeaveSeat(SrvPlayer& player, const RawMessage<ClientLeaveSeat::kId>& mess
 }
 
 void OnRequestVehicleList(SrvPlayer& player, const ClientRequestVehicleList&) {
+    const auto byte = [](int32_t count) {
+        return static_cast<uint8_t>(std::min<int32_t>(count, ServerVehicleList::kUnlimited));
+    };
     ServerVehicleList list = {};
     for (const VehicleSpawnEntry& entry : spawnlist_Entries()) {
-        int in_use = 0;
-        for (const DCB& vehicle : dcb_Vehicles()) {
-            const bool of_type = vehicle.def && vehicle.def->type_id == entry.type_id;
-            in_use += of_type && vehicle.team == player.team && !vehicle.flags.Has(DcbFlag::kDead);
-        }
-        list.vehicles.Add({static_cast<uint32_t>(entry.type_id), static_cast<uint8_t>(std::min(in_use, 254)),
-                           ServerVehicleList::kUnlimited});
+        const VehicleCount count = spawn_VehiclesFor(player.team, entry.type_id);
+        list.vehicles.Add({static_cast<uint32_t>(entry.type_id), byte(count.left), byte(count.total)});
     }
     net_SendMessage(ToPlayer(player), list);
 }

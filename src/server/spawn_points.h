@@ -4,6 +4,8 @@
 // The chain that the points form is in session/team_spawn.h.
 #pragma once
 
+#include <cstdint>
+
 struct DCB;
 struct SrvPlayer;
 
@@ -17,10 +19,19 @@ void psp_OnEnterArea(DCB& area, DCB& soldier);
 void server_TickTakeovers();
 void server_SendCapturePoints(const SrvPlayer& to);  // to one who has just come
 
-// How many vehicles of each kind a team may have: as many as the mission gave it.
+// What a team may call for at its vehicle bays. While lost vehicles come back ("unlimited_vehicles") that is any
+// number; else as many of each kind as the mission has placed for it, or names as a vehicle's budget, and what is lost
+// is lost.
+inline constexpr int32_t kAnyNumberOfVehicles = 255;
+struct VehicleCount {
+    int32_t left = 0, total = 0;
+};
 void spawn_FreeMarkerBudgets();
-void spawn_MarkerBudgetAdd(const DCB& vehicle);
-void spawn_BuildMarkerLists();
+void spawn_MarkerBudgetAdd(const DCB& vehicle);  // one that the mission has placed
+VehicleCount spawn_VehiclesFor(int team, int32_t type_id);
+void spawn_TakeVehicle(int team, int32_t type_id);
 
+// Mounted guns that stand by themselves come back too, in games between players.
 void spawn_CollectRespawnables();
 void spawn_FreeRespawnables();
+void spawn_TickRespawnables();  // once a tick

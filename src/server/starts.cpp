@@ -78,9 +78,10 @@ Placement ChooseHome(const SrvPlayer& player) {
     return FreePlace(homes, 0, player);
 }
 
+// One with a camp is closed until that stands.
 bool IsOpenTo(const SrvPlayer& player, const DCB* point) {
     return dcb_ObjectiveIndex(point) >= 0 && point->team == player.soldier->team && !point->flags.Has(DcbFlag::kDead) &&
-           point->capture >= kFullyCaptured;
+           (point->objective_no == 0 || point->capture >= kFullyCaptured);
 }
 
 const DCB* NearestPoint(const SrvPlayer& player) {
@@ -94,9 +95,15 @@ const DCB* NearestPoint(const SrvPlayer& player) {
 
 }  // namespace
 
-Placement server_ChooseStart(const SrvPlayer& player, uint16_t point) {
-    const bool nearest = point == kSpawnNearest || (point == kSpawnAtHome && ServerSettings.nodefaultspawnpoints != 0);
-    const DCB* place = nearest ? NearestPoint(player) : dcb_FromHandle(point);
-    if (IsOpenTo(player, place)) return FreePlace({&place->loc, 1}, place->bound_radius, player);
+const DCB* server_OpenPoint(const SrvPlayer& player, uint16_t choice) {
+    const bool nearest =
+        choice == kSpawnNearest || (choice == kSpawnAtHome && ServerSettings.nodefaultspawnpoints != 0);
+    const DCB* point = nearest ? NearestPoint(player) : dcb_FromHandle(choice);
+    return IsOpenTo(player, point) ? point : nullptr;
+}
+
+Placement server_ChooseStart(const SrvPlayer& player, uint16_t choice) {
+    if (const DCB* point = server_OpenPoint(player, choice))
+        return FreePlace({&point->loc, 1}, point->bound_radius, player);
     return NetGame.networked ? ChooseHome(player) : player.soldier->start_loc;
 }

@@ -7,9 +7,13 @@
 
 #include "core/types.h"
 
+struct DCB;
 struct SrvPlayer;
 
-// For his soldier, who exists already. The point is the handle of a spawn point, kSpawnNearest or kSpawnAtHome; one
-// that his team does not hold stands for home. Home is where the mission has a start or a base marker for his team, or
+// The spawn point that a player's choice stands for: a point's handle, kSpawnNearest or kSpawnAtHome. Null for home,
+// and for a point that his team does not hold.
+const DCB* server_OpenPoint(const SrvPlayer& player, uint16_t choice);
+
+// For his soldier, who exists already. Home is where the mission has a start or a base marker for his team, or
 // for anybody where there are no teams: there, he begins far from the others.
-Placement server_ChooseStart(const SrvPlayer& player, uint16_t point);
+Placement server_ChooseStart(const SrvPlayer& player, uint16_t choice);

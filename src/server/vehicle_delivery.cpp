@@ -9,6 +9,7 @@
 #include "core/math/geometry.h"
 #include "mission/create_object.h"
 #include "mission/placement_rec.h"
+#include "server/spawn_points.h"
 #include "session/loop/mission_items.h"
 #include "weapons/collide.h"
 
@@ -35,10 +36,12 @@ bool IsClear(FixVec3 place) {
 bool server_DeliverVehicle(const DCB& bay, size_t entry, int team) {
     const FixVec3 place = bay.loc.pos + math_AlongYaw(bay.loc.yaw, kWayFromBay) + FixVec3{0, 0, kFixOne};
     if (!IsOffered(bay, entry, team) || !IsClear(place)) return false;
+    const int32_t type_id = spawnlist_Entries()[entry].type_id;
+    if (spawn_VehiclesFor(team, type_id).left == 0) return false;
 
     PlacementRec orders = {};
     VehicleDcb prepared = {};
-    prepared.type_index = item_IndexById(spawnlist_Entries()[entry].type_id);
+    prepared.type_index = item_IndexById(type_id);
     if (prepared.type_index == 0) return false;
     dcb_EnableItemType(prepared.type_index);
     prepared.def = &ItemDef[prepared.type_index];
@@ -62,5 +65,6 @@ bool server_DeliverVehicle(const DCB& bay, size_t entry, int team) {
     collide_GatherObjects();
     collide_GatherPairs();
     game_SettleVehicle(*vehicle);
+    spawn_TakeVehicle(team, type_id);
     return true;
 }

@@ -125,6 +125,11 @@ void hud_ApplyMarkerList(ByteSpan list) {
         hud_ApplyMarkerUpdate({in.U16(), in.U8(), in.U8(), in.U8(), in.U8()});
 }
 
+void hud_WriteMarkerUpdate(BoundedWriter& out, const MarkerUpdate& update) {
+    out.U16(update.handle);
+    for (const uint8_t byte : {update.kind, update.color_index, update.flags, update.parameter}) out.U8(byte);
+}
+
 void hud_SetTargetMarker(DCB* object, FixVec3 position, int32_t radius_metres, int32_t ticks, int32_t kind) {
     if (!object || ticks <= 0) return;
     auto track = std::ranges::find(g_tracks, object, &TargetTrack::object);

@@ -8,6 +8,7 @@
 #include <cstdint>
 #include <span>
 
+#include "core/bounded_writer.h"
 #include "core/byte_reader.h"
 #include "hud/markers.h"
 
@@ -20,13 +21,15 @@ inline constexpr uint8_t kReportedTarget = 253, kDesignatedTarget = 254;  // kin
 struct MarkerUpdate {
     uint16_t handle;
     uint8_t kind, color_index, flags, parameter;
+    auto operator<=>(const MarkerUpdate&) const = default;
 };
 
 // Adds, renews or removes the object's marker. Nothing happens without such an object or such a colour.
 void hud_ApplyMarkerUpdate(const MarkerUpdate& update);
 
-// A count, then that many updates; it ends where the bytes do.
+// A count, then that many updates as written here; it ends where the bytes do.
 void hud_ApplyMarkerList(ByteSpan list);
+void hud_WriteMarkerUpdate(BoundedWriter& out, const MarkerUpdate& update);
 
 // Every record of the three tables, the free ones too; and each table.
 std::span<const HudMarker> hud_Markers();

@@ -35,13 +35,13 @@ std::string EntryText(const VehicleSpawnEntry& entry) {
     for (const auto& vehicle : ClientSession.vehicle_list.vehicles.Items()) {
         if (vehicle.item_id == static_cast<uint32_t>(entry.type_id)) counts = vehicle;
     }
-    if (counts.in_use == 0 && counts.allowed == 0) return {};
+    if (counts.left == 0 && counts.total == 0) return {};
     const auto text = [](uint8_t count) {
         return count == ServerVehicleList::kUnlimited ? std::string("inf") : std::to_string(count);
     };
-    if (counts.in_use == ServerVehicleList::kUnlimited)
-        return text_Format("%s   (%s)", {entry.name.view(), text(counts.in_use)});
-    return text_Format("%s   (%s/%s)", {entry.name.view(), text(counts.in_use), text(counts.allowed)});
+    if (counts.left == ServerVehicleList::kUnlimited)
+        return text_Format("%s   (%s)", {entry.name.view(), text(counts.left)});
+    return text_Format("%s   (%s/%s)", {entry.name.view(), text(counts.left), text(counts.total)});
 }
 
 void Fill() {

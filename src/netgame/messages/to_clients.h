@@ -221,6 +221,9 @@ struct ServerHudMessage : Message<63> {
 // Written by the mission script, and read by wac_ClientCommand.
 struct ServerScriptCommand : RawMessage<35> {};
 
+// Read by hud_ApplyMarkerList.
+struct ServerMapMarkers : RawMessage<64> {};
+
 // The world
 
 struct ServerWorldState : Message<10, TarnDelivery::kUnreliable> {
@@ -303,6 +306,23 @@ struct ServerObjectInfo : Message<52> {
 
 // One player
 
+// While he is dead, each second and whenever he chooses: how long he must wait, where, and who waits with him.
+struct ServerSpawnPoints : Message<14> {
+    struct Waiting {
+        uint8_t player_no;
+        uint16_t point;  // a handle; kNoHandle is his team's start, here and below
+        void Fields(auto& io) { io(player_no, point); }
+        bool operator==(const Waiting&) const = default;
+    };
+    bool may_return;
+    bool may_choose;          // his team holds points that he can come back at
+    uint16_t seconds_to_lie;  // before he may come back anywhere
+    uint16_t seconds_at_point;
+    uint16_t point;  // that he has chosen
+    TarnList<Waiting, 128> waiting;
+    void Fields(auto& io) { io(may_return, may_choose, seconds_to_lie, seconds_at_point, point, waiting); }
+};
+
 // What he has to wait for.
 struct PlayerWaits {
     bool choosing;             // weapons and spawn point, before he first appears
@@ -348,9 +368,9 @@ struct ServerVehicleList : Message<112> {
     static constexpr uint8_t kUnlimited = 255;
     struct Entry {
         uint32_t item_id;
-        uint8_t in_use;
-        uint8_t allowed;
-        void Fields(auto& io) { io(item_id, in_use, allowed); }
+        uint8_t left;
+        uint8_t total;
+        void Fields(auto& io) { io(item_id, left, total); }
     };
     TarnList<Entry, 32> vehicles;
     void Fields(auto& io) { io(vehicles); }

@@ -175,6 +175,9 @@ struct ClientRequestPart : Message<8> {
 
 struct ClientRequestFireteamInfo : EmptyMessage<71> {};
 
+// To the other side, while he is not fighting.
+struct ClientChangeTeam : EmptyMessage<77> {};
+
 // Queues it on this machine's connection; the host's own player has one too. False without a connection.
 bool net_SendToHost(uint8_t id, ByteSpan body, TarnDelivery delivery);
 

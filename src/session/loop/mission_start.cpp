@@ -314,7 +314,6 @@ void CountVehicleBudgets() {
     for (const VehicleDcb& object : dcb_Vehicles()) {
         if (dcb_IsVehicle(object)) spawn_MarkerBudgetAdd(object);
     }
-    spawn_BuildMarkerLists();
 }
 
 void LogMission() {
@@ -673,17 +672,14 @@ constexpr SessionStep kStartSteps[] = {
     {Always, render_FlagOccluderKinds},
     {Always, BlackenFirstFrames},
     {Host, ReportRunning},
-    {Host, server_RebuildItemIdList},
     {Host, game_SettleVehicles},
     {Always, AllowSaves},
     {Always, game_SetObjectiveSide},
     {Always, AskForSavedGame},
     {Host, ListSpawnPoints},
     {Recording, RecordPlayers},
-    {Always, server_InitItemRules},
     {Playing, profile_SelectSideLoadout},
     {Playing, EnterGame},
-    {Host, server_SendServerInfoToAll},
     {Client, WaitForWelcome},
     {Always, Complete},
 };

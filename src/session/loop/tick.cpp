@@ -171,7 +171,7 @@ constexpr SessionStep kTickSteps[] = {
     {Always, sfx_Tick},
     {Always, menu_VehicleListTick},
     {All<Host, Unpaused>, server_Tick},
-    {All<Host, Running>, server_FeedOwnMarkers},
+    {All<Host, Running>, server_FeedMarkers},
     {HeapCheckIsDue, RelieveFullHeap},
     {WorldMoves, UpdateWorld},
     {Always, trail_UpdateAll},
