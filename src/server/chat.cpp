@@ -6,8 +6,10 @@
 #include "browser/word_filter.h"
 #include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
+#include "code/seats/seats.h"
 #include "core/math/geometry.h"
 #include "core/text/text.h"
+#include "glib/text/text_style.h"
 #include "mission/areas.h"
 #include "mission/object_record.h"
 #include "netgame/messages/to_clients.h"
@@ -19,11 +21,7 @@ namespace {
 constexpr int32_t kEarshot = 50 * kFixOne;
 constexpr uint8_t kMenuEntries = 10;
 
-// What he rides in, be it at a gun on it.
-const DCB* VehicleOf(const DCB* soldier) {
-    const DCB* seat = soldier ? soldier->controlled : nullptr;
-    return seat && !dcb_IsVehicle(*seat) && seat->parent ? seat->parent : seat;
-}
+const DCB* VehicleOf(const DCB* soldier) { return soldier ? seat_VehicleOf(soldier->controlled) : nullptr; }
 
 bool Hears(const SrvPlayer& listener, const SrvPlayer& speaker, ChatChannel channel) {
     const DCB *here = speaker.LiveSoldier(), *there = listener.LiveSoldier();
@@ -43,6 +41,26 @@ bool HasListedWord(std::string_view text) {
     constexpr int kReadings = 4;  // enough for a disguise that others can still read
     wordfilter_SetLevel(kReadings);
     return wordfilter_Filter(text).Any();
+}
+
+// Nobody's own machine sends one line within 8 ticks of another.
+bool MaySpeak(SrvPlayer& speaker) {
+    constexpr int32_t kTicksOfALine = 8;
+    return speaker.IsLocal() || speaker.words.Spend(kTicksOfALine, 4 * kTicksOfALine);
+}
+
+// Without control sequences, which only the server's lines may hold, and without colours.
+std::string PlainText(std::string_view text) {
+    std::string plain;
+    while (!text.empty()) {
+        if (const size_t tag = font_TagLength(text)) {
+            text.remove_prefix(tag);
+            continue;
+        }
+        if (static_cast<uint8_t>(text[0]) >= ' ') plain += text[0];
+        text.remove_prefix(1);
+    }
+    return plain;
 }
 
 void SendOn(ChatChannel channel, const SrvPlayer& speaker, const auto& message) {
@@ -76,17 +94,18 @@ std::string SpeakerName(const SrvPlayer& speaker, ChatChannel channel) {
 
 }  // namespace
 
-void server_RelayChat(const SrvPlayer& speaker, ChatChannel channel, std::string_view text) {
-    std::string line = SpeakerName(speaker, channel) + ": " + std::string(text);
-    std::erase_if(line, [](char c) { return static_cast<uint8_t>(c) < ' '; });
+void server_RelayChat(SrvPlayer& speaker, ChatChannel channel, std::string_view text) {
+    if (!MaySpeak(speaker)) return;
+    const std::string plain = PlainText(text), line = SpeakerName(speaker, channel) + ": " + plain;
     const ServerText message = {.sender = speaker.number, .channel = channel, .text = AsFixedText{line}};
-    if (!HasListedWord(text)) return SendOn(channel, speaker, message);
+    if (!HasListedWord(plain)) return SendOn(channel, speaker, message);
     // Only he himself gets to read it, so he has no reason to look for another disguise.
     if (Hears(speaker, speaker, channel)) net_SendMessage(ToPlayer(speaker), message);
 }
 
-void server_RelayVoice(const SrvPlayer& speaker, uint8_t entry, bool emote) {
+void server_RelayVoice(SrvPlayer& speaker, uint8_t entry, bool emote) {
     if (entry < 1 || entry > kMenuEntries || speaker.soldier->flags.Has(DcbFlag::kDead)) return;
+    if (!MaySpeak(speaker)) return;
     SendOn(emote ? ChatChannel::kLocal : ChatChannel::kTeam, speaker,
            ServerRadioVoice{.speaker = dcb_GetHandle(speaker.soldier), .entry = entry, .emote = emote});
 }

@@ -10,9 +10,9 @@
 
 struct SrvPlayer;
 
-// Without control characters, and behind his name. Nothing on a channel that is not the players', and to nobody but
-// himself with a word that "filter.txt" lists.
-void server_RelayChat(const SrvPlayer& speaker, ChatChannel channel, std::string_view text);
+// Without control characters and tags, and behind his name. Nothing on a channel that is not the players', and to
+// nobody but himself with a word that "filter.txt" lists. What comes faster than anybody types or chooses is dropped.
+void server_RelayChat(SrvPlayer& speaker, ChatChannel channel, std::string_view text);
 
 // An entry of the radio menu goes to his team, an emote to those around him.
-void server_RelayVoice(const SrvPlayer& speaker, uint8_t entry, bool emote);
+void server_RelayVoice(SrvPlayer& speaker, uint8_t entry, bool emote);

@@ -129,6 +129,7 @@ void server_TellMissionStart() {
         if (player->IsLocal()) continue;
         player->has_world = false;
         player->worlds_sent = 0;
+        player->is_checked = false;
         player->early_requests.clear();
         net_SendMessage(ToPlayer(*player), ServerMissionStart{});
     }

@@ -17,6 +17,7 @@
 #include "hud/map/marker_tables.h"
 #include "netgame/client.h"
 #include "netgame/line_quality.h"
+#include "server/allowance.h"
 #include "session/game_record.h"
 #include "session/score/player_stats.h"
 #include "tarn/message.h"
@@ -50,6 +51,7 @@ struct SrvPlayer {
 
     // What his machine knows.
     int32_t worlds_sent = 0;  // in this mission
+    bool is_checked = false;  // and his game data have been compared in it
     int32_t requests = 0;     // in this second
     uint32_t requests_since = 0;
     bool has_world = false;                        // every object of the running mission, and hears what changes
@@ -74,8 +76,8 @@ struct SrvPlayer {
     // How he fares.
     PlayerStats stats;
     int32_t shot_count = 0;
-    int32_t shot_debt = 0;  // ticks of firing that he is ahead of his weapons
-    uint32_t last_shot_tick = 0;
+    Allowance shots, words;
+    Allowance corrections;       // of where he is, by his own machine
     bool hit_confirmed = false;  // and he has not been told yet
     bool is_protected = false;   // just after a respawn
     bool choosing = false;       // weapons and spawn point, before he first appears

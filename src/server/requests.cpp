@@ -44,6 +44,7 @@
 namespace {
 
 constexpr int32_t kDropReach = 3 * kFixOne;
+constexpr int32_t kSeatReach = 8 * kFixOne;
 
 bool IsHisSoldier(const SrvPlayer& player, uint16_t handle) { return dcb_FromHandle(handle) == player.soldier; }
 bool IsAlive(const SrvPlayer& player) { return !player.soldier->flags.Has(DcbFlag::kDead); }
@@ -55,8 +56,9 @@ void OnRequestSessionSetup(SrvPlayer& player, const ClientRequestSessionSetup&) 
 void OnRequestMission(SrvPlayer& player, const ClientRequestMission&) { server_SendMission(player); }
 void OnRequestWorld(SrvPlayer& player, const ClientRequestWorld&) { server_SendWorld(player); }
 
+// Once in a mission, for the host reads the mission's file to know its own.
 void OnCheckValues(SrvPlayer& player, const ClientCheckValues& values) {
-    if (player.IsLocal()) return;
+    if (player.IsLocal() || std::exchange(player.is_checked, true)) return;
     const WrongData wrong = net_CompareData(values, net_CheckValues(GameRecord.mission_file));
     const bool may_stay = sys_StartSwitches.no_punt;
     auto& counts = may_stay ? Server.wrong_data_let_in : Server.wrong_data_punted;
@@ -174,11 +176,20 @@ void OnReload(SrvPlayer& player, const ClientReload& request) {
 
 // Vehicles and other objects
 
+// He changes over within his vehicle, or boards what is near. Either may have moved on since he asked.
+bool IsInReach(const DCB& soldier, const SeatRequest& request) {
+    DCB* carrier = dcb_FromHandle(request.carrier);
+    if (!carrier || !carrier->def) return false;
+    return (soldier.controlled && seat_VehicleOf(soldier.controlled) == seat_VehicleOf(carrier)) ||
+           math_WithinSphere(seat_MountMatrix(*carrier, request.point) - soldier.loc.pos, kSeatReach);
+}
+
 // These two are taken unread, since one that is cut short must not count as ending in zeros.
 
 void OnEnterSeat(SrvPlayer& player, const RawMessage<ClientEnterSeat::kId>& message) {
     const std::optional<SeatRequest> request = seat_ReadRequest(message.body);
-    if (request && IsHisSoldier(player, request->rider)) seat_EnterRequest(*request);
+    if (request && IsHisSoldier(player, request->rider) && IsInReach(*player.soldier, *request))
+        seat_EnterRequest(*request);
 }
 
 void OnLeaveSeat(SrvPlayer& player, const RawMessage<ClientLeaveSeat::kId>& message) {
@@ -232,9 +243,9 @@ constexpr Row kRequests[] = {
     Row::For<OnVoteKick>(Needs::kNothing),
     Row::For<OnRadioSpot>(Needs::kSoldier),
     Row::For<OnRadioMacro>(Needs::kSoldier),
-    Row::For<OnObjectState>(Needs::kSoldier),
+    Row::For<OnObjectState>(Needs::kPresence),
     Row::For<OnRespawn>(Needs::kSoldier),
-    Row::For<OnSetViewMode>(Needs::kSoldier),
+    Row::For<OnSetViewMode>(Needs::kPresence),
     Row::For<OnFireRound>(Needs::kSoldier),
     Row::For<OnUseVehicleWeapon>(Needs::kSoldier),
     Row::For<OnDropWeapon>(Needs::kSoldier),
@@ -249,7 +260,9 @@ constexpr Row kRequests[] = {
 
 bool Holds(Needs needs, const SrvPlayer& player) {
     if (needs == Needs::kNothing) return true;
-    return Server.mission_running && (needs != Needs::kSoldier || (player.IsInGame() && player.LiveSoldier()));
+    if (!Server.mission_running) return false;
+    const bool present = player.IsInGame() && player.LiveSoldier();
+    return needs == Needs::kSoldier ? present && !player.spectating : needs != Needs::kPresence || present;
 }
 
 constexpr size_t kMostEarlyRequests = 64;

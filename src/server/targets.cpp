@@ -58,17 +58,6 @@ bool HasRound(const InvSlot& slot, DCB& soldier) {
                                    : inv_HasAmmo(soldier, slot.weapon->ammo_class);
 }
 
-// Shots that a slow line has held up come together: he may be a second ahead.
-bool KeepsToItsRate(SrvPlayer& player, const WeaponDef& weapon) {
-    const auto passed =
-        static_cast<int32_t>(std::min<uint32_t>(gameTick - player.last_shot_tick, 10 * kTicksPerSecond));
-    player.last_shot_tick = gameTick;
-    player.shot_debt = std::max(player.shot_debt - passed, 0);
-    if (player.shot_debt > kTicksPerSecond) return false;
-    player.shot_debt += std::max(weapon.fire_cycle, 1);
-    return true;
-}
-
 // 0 out of view; it grows as the object comes nearer and closer to the line of sight.
 uint16_t ViewScore(const DCB& viewer, const DCB& object) {
     const FixVec3 to = object.loc.pos - viewer.loc.pos;
@@ -99,7 +88,7 @@ void server_TakeRemoteShot(SrvPlayer& player, const FiredRound& fired) {
     }
     InvSlot* slot = SlotInHand(player, *weapon);
     if (player.soldier->flags.Has(DcbFlag::kDead) || !slot || !HasRound(*slot, *player.soldier) ||
-        !KeepsToItsRate(player, *weapon))
+        !player.shots.Spend(std::max(weapon->fire_cycle, 1), kTicksPerSecond))
         return;
 
     inv_UseRound(*slot, *player.soldier);

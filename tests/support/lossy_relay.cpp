@@ -16,6 +16,7 @@ void LossyRelay::Pump(uint32_t now) {
             client_ = datagram->from;
             from_client.push_back(bytes);
         }
+        if (on_datagram) on_datagram(bytes, upwards);
         if (!bytes.empty() && Chance(quality.damaged_percent)) bytes[random_() % bytes.size()] ^= 1 + random_() % 255;
         for (int copies = Chance(quality.lost_percent) ? 0 : 1 + Chance(quality.doubled_percent); copies > 0;
              --copies) {

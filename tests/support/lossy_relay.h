@@ -5,6 +5,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <random>
 #include <vector>
 
@@ -30,7 +31,8 @@ public:
     void Inject(std::span<const uint8_t> datagram) const { socket_.Send(host_, datagram); }
 
     LineQuality quality;
-    std::vector<std::vector<uint8_t>> from_client;  // everything that he has sent
+    std::function<void(std::vector<uint8_t>& datagram, bool upwards)> on_datagram;  // may change it
+    std::vector<std::vector<uint8_t>> from_client;                                  // everything that he has sent
     size_t longest_datagram = 0;
 
 private:

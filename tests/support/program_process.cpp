@@ -4,8 +4,10 @@
 #include <fcntl.h>
 #include <spawn.h>
 #include <sys/wait.h>
+#include <unistd.h>
 
 #include <csignal>
+#include <fstream>
 
 #include "platform/files.h"
 #include "platform/time.h"
@@ -56,6 +58,16 @@ std::optional<int> ProgramProcess::WaitForEnd() {
 std::optional<int> ProgramProcess::End(int signal) {
     if (!HasEnded()) kill(pid_, signal);
     return WaitForEnd();
+}
+
+double ProgramProcess::CpuSeconds() const {
+    constexpr int kUserTime = 14;  // fields of the line, counted from 1
+    std::ifstream file("/proc/" + std::to_string(pid_) + "/stat");
+    std::string word;
+    for (int field = 1; field < kUserTime; ++field) file >> word;
+    long user = 0, system = 0;
+    file >> user >> system;
+    return static_cast<double>(user + system) / static_cast<double>(sysconf(_SC_CLK_TCK));
 }
 
 std::string ProgramProcess::Output() const { return pl_ReadTextFile(output_file_).value_or(""); }

@@ -23,6 +23,9 @@ public:
     // Sends the signal and waits for the end.
     std::optional<int> End(int signal);
 
+    // The processor's time that it has used.
+    double CpuSeconds() const;
+
     // Both streams, so far.
     std::string Output() const;
 

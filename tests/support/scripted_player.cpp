@@ -100,7 +100,8 @@ ScriptedPlayer::~ScriptedPlayer() {
 
 void ScriptedPlayer::Launch() {
     if (program_) return;
-    program_ = std::make_unique<SteppedProgram>("/MANY /w /D " + options_.switches, options_.ticks_per_frame * kTickMs);
+    program_ = std::make_unique<SteppedProgram>("/MANY /w /D " + options_.switches, options_.ticks_per_frame * kTickMs,
+                                                options_.clock);
     program_->Run(0);
     pl_SetFaultHandler(nullptr);                             // a crash is the sanitizer's or the debugger's to explain
     WaitUntil([&] { return IsInMenu() || IsInMission(); });  // a server goes on by itself

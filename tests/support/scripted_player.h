@@ -43,10 +43,11 @@ constexpr int Seconds(double seconds) { return static_cast<int>(seconds * 62.5);
 struct PlayOptions {
     std::string switches = "";  // of the command line
     bool opengl = false;
-    bool films = false;        // those before the title
-    std::string display = "";  // an X server to open a real window on
-    int ticks_per_frame = 8;   // at most, within one wait; up to 30
-    bool opening = false;      // he watches what a mission opens with; else he begins at once
+    bool films = false;          // those before the title
+    std::string display = "";    // an X server to open a real window on
+    int ticks_per_frame = 8;     // at most, within one wait; up to 30
+    bool opening = false;        // he watches what a mission opens with; else he begins at once
+    uint32_t clock = 1'000'000;  // the milliseconds at which his machine's clock begins
 };
 
 // Something whose time goes on with the player's, tick by tick: another machine, or the line between the two.

@@ -20,13 +20,14 @@ namespace {
 
 constexpr size_t kStackBytes = 16 << 20;
 
-std::atomic<uint32_t> g_now_ms = 1'000'000;
+std::atomic<uint32_t> g_now_ms = 0;
 thread_local SteppedProgram* t_program = nullptr;
 
 }  // namespace
 
-SteppedProgram::SteppedProgram(std::string command_line, uint32_t frame_ms)
+SteppedProgram::SteppedProgram(std::string command_line, uint32_t frame_ms, uint32_t now_ms)
     : command_line_(std::move(command_line)), frame_ms_(frame_ms) {
+    g_now_ms = now_ms;
     static constexpr PlClock kClock = {Now, Sleep};
     t_program = this;
     pl_SetClock(&kClock);
@@ -71,8 +72,12 @@ uint32_t SteppedProgram::Now() {
 void SteppedProgram::Sleep(uint32_t ms) {
     SteppedProgram* self = t_program;
     if (!self || !self->inside_) return std::this_thread::sleep_for(std::chrono::milliseconds(ms));
-    while (g_now_ms >= self->stop_ms_) Switch(self->program_, self->caller_);
-    g_now_ms += std::max(ms, std::min(self->stop_ms_ - g_now_ms, self->frame_ms_));
+    for (uint32_t slept = 0; slept < std::max(ms, 1u);) {
+        while (static_cast<int32_t>(g_now_ms - self->stop_ms_) >= 0) Switch(self->program_, self->caller_);
+        const uint32_t step = std::min(self->stop_ms_ - g_now_ms, std::max(self->frame_ms_, ms - slept));
+        g_now_ms += step;
+        slept += step;
+    }
 }
 
 // Not swapcontext: the sanitizer warns of that on every run.

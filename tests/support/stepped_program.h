@@ -13,7 +13,8 @@
 class SteppedProgram {
 public:
     // No sleep is stretched beyond `frame_ms`, so that is the most that one pass of its loop makes up for.
-    SteppedProgram(std::string command_line, uint32_t frame_ms);
+    // The clock begins at `now_ms`.
+    SteppedProgram(std::string command_line, uint32_t frame_ms, uint32_t now_ms);
     SteppedProgram(const SteppedProgram&) = delete;
     SteppedProgram& operator=(const SteppedProgram&) = delete;
     ~SteppedProgram();

@@ -6,6 +6,7 @@
 
 #include "characters/soldier/steps.h"
 #include "netgame/net_game.h"
+#include "server/players.h"
 #include "weapons/local_player.h"
 
 namespace {
@@ -84,6 +85,15 @@ void PlanSteps(const SoldierTick& tick) {
 
 }  // namespace
 
+// His machine may know better where a player is. Honest ones differ by little, and if their word always counted, others
+// would run on that alone.
+bool MayBeCorrected(const PersonDcb& soldier) {
+    constexpr int32_t kTicksForAMetre = 4 * kTicksPerSecond, kMostMetresAtOnce = 3;
+    SrvPlayer* player = NetGame.is_host ? server_FindPlayerByObject(soldier) : nullptr;
+    return !player || player->corrections.Spend(math_MulFixRound(math_FlatLength(soldier.net_target), kTicksForAMetre),
+                                                kMostMetresAtOnce * kTicksForAMetre);
+}
+
 bool soldier_FollowNetwork(const SoldierTick& tick) {
     PersonDcb& soldier = tick.soldier;
     const bool local = player_IsLocal(soldier);
@@ -95,7 +105,7 @@ bool soldier_FollowNetwork(const SoldierTick& tick) {
         soldier.loc.yaw += soldier.net_yaw;
         soldier.loc.pitch += soldier.net_pitch;
     }
-    if (soldier.net_tick < soldier.net_ticks) soldier.loc.pos += soldier.net_target;
+    if (soldier.net_tick < soldier.net_ticks && MayBeCorrected(soldier)) soldier.loc.pos += soldier.net_target;
 
     if (soldier.net_tick < kStaleTicks) {
         ++soldier.net_tick;

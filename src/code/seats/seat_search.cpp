@@ -167,6 +167,10 @@ SeatPlaces seat_GunSeatList(DCB& object) {
     return list;
 }
 
+const DCB* seat_VehicleOf(const DCB* carrier) {
+    return carrier && !dcb_IsVehicle(*carrier) && carrier->parent ? carrier->parent : carrier;
+}
+
 bool seat_HasEnemyRider(const DCB& object, const DCB& viewer) {
     const DCB* whole = dcb_IsEWeapCarrier(object) && object.parent ? object.parent : &object;
     for (const PersonDcb& soldier : dcb_People()) {

@@ -48,6 +48,9 @@ struct SeatPlaces {
 };
 SeatPlaces seat_GunSeatList(DCB& object);
 
+// The vehicle that a seat's carrier belongs to, be it a gun on it. Null for null.
+const DCB* seat_VehicleOf(const DCB* carrier);
+
 bool seat_HasEnemyRider(const DCB& object, const DCB& viewer);
 int seat_CountRiders(const DCB& object);  // also those who only stand on it
 bool seat_NearMount(const DCB& object);   // within 8 m of where it was put

@@ -1,0 +1,323 @@
+// Players who cheat, and hosts who do. Nobody else may notice, and nothing may break.
+//
+// GALESWORN_ROUNDS=1000 makes the random ones last for hours; each round has its own seed.
+#include <gmock/gmock.h>
+
+#include "code/ammo/ammo_counts.h"
+#include "code/dcb_pool.h"
+#include "code/items/itemdef.h"
+#include "code/objects/search.h"
+#include "code/seats/seats.h"
+#include "code/weapons/weapondef.h"
+#include "core/math/geometry.h"
+#include "core/switches.h"
+#include "netgame/client.h"
+#include "netgame/net_game.h"
+#include "server/host.h"
+#include "server/player_life.h"
+#include "server/players.h"
+#include "server/settings.h"
+#include "session/input/input_frame.h"
+#include "session/session.h"
+#include "tests/support/bare_player.h"
+#include "tests/support/forger.h"
+#include "tests/support/network_game.h"
+
+namespace {
+
+constexpr std::string_view kArena = R"(
+name "The Arena"
+game team_deathmatch
+terrain isle1
+weapon WPN_CARBINE
+weapon WPN_PISTOL
+start 262 -770
+start 262 -650 side 2
+place "Scout Car" 268 -760 key 20
+place "Gun Truck" 248 -748 key 21)";
+
+int Rounds(int usual) {
+    const char* rounds = std::getenv("GALESWORN_ROUNDS");
+    return rounds ? std::atoi(rounds) : usual;
+}
+
+// What another player would miss.
+struct Belongings {
+    FixVec3 pos;
+    int16_t hit_points;
+    int8_t team;
+    const DCB* vehicle;
+    std::vector<std::pair<const WeaponDef*, int>> weapons;
+    AmmoCounts class_counts;
+    std::string name;
+    bool operator==(const Belongings&) const = default;
+};
+
+Belongings Look(const SrvPlayer& player) {
+    Belongings all = {
+        player.soldier->loc.pos, player.soldier->hit_points,     player.team, player.soldier->controlled, {},
+        player.class_counts,     std::string(player.name.view())};
+    for (const InvSlot& slot : player.slots) {
+        if (slot.weapon) all.weapons.emplace_back(slot.weapon, slot.clip_rounds);
+    }
+    return all;
+}
+
+// This process hosts. Wren minds his own business, Mallory does not.
+class Hosted : public Company {
+public:
+    explicit Hosted(SessionRole role = SessionRole::kDedicated) {
+        port = HostMission(host, kArena, role);
+        sys_StartSwitches.no_punt = true;  // or wrong check values would end it at once
+        ServerSettings.mpnumspectatorsmax = 4;
+        wren = Join({.player_name = "Wren"});
+        wren->acts = false;
+        host.company = this;
+        WaitUntilPlaying(*wren);
+    }
+
+    void BeginTicks(int) override {}
+    void EndTicks() override {
+        for (BarePlayer* player : {wren.get(), mallory.get()}) {
+            if (player) player->Pump();
+        }
+    }
+
+    std::unique_ptr<BarePlayer> Join(const JoinRecord& record) const {
+        return std::make_unique<BarePlayer>(PlAddress{kPlLoopback, port}, record);
+    }
+
+    void LetMalloryIn(const JoinRecord& record = {.player_name = "Mallory", .wanted_team = 2}) {
+        mallory = Join(record);
+        mallory->acts = false;
+        WaitUntilPlaying(*mallory);
+    }
+
+    void WaitUntilPlaying(const BarePlayer& player) {
+        ASSERT_TRUE(host.WaitUntil([&] { return player.IsPlaying(); }, Seconds(60), 2));
+        host.Wait(Seconds(1));
+    }
+
+    SrvPlayer& RecordOf(const BarePlayer& player) const { return *server_FindPlayerByNumber(player.number); }
+
+    ScriptedPlayer host;
+    uint16_t port = 0;
+    std::unique_ptr<BarePlayer> wren, mallory;
+};
+
+// Every message in every length, with random bodies in which handles and small numbers abound.
+class Storm {
+public:
+    explicit Storm(uint32_t seed) : random_(seed) {}
+
+    // `pause` keeps him below what the host takes from one client in a second.
+    void Blow(BarePlayer& mallory, uint16_t victim, size_t longest, auto pause) {
+        for (size_t length = 0; length < longest; length += 1 + length / 16) {
+            for (uint8_t id = 0; id < 128; ++id) {
+                const TarnDelivery how = random_() % 2 ? TarnDelivery::kReliable : TarnDelivery::kUnreliable;
+                mallory.Say(id, Body(length, mallory.soldier, victim), how);
+            }
+            pause();
+        }
+    }
+
+private:
+    std::vector<uint8_t> Body(size_t length, uint16_t own, uint16_t victim) {
+        std::vector<uint8_t> body;
+        const auto put = [&](uint32_t value, int width) {
+            for (int i = 0; i < width; ++i) body.push_back(static_cast<uint8_t>(value >> 8 * i));
+        };
+        while (body.size() < length) {
+            switch (random_() % 6) {
+                case 0: put(own, 2); break;
+                case 1: put(victim, 2); break;
+                case 2: put(static_cast<uint32_t>(random_() % 5 << 12 | random_() % 24), 2); break;
+                case 3: put(random_() % 4, 1 << random_() % 3); break;
+                case 4: put(~0u, 1 << random_() % 3); break;
+                case 5: put(static_cast<uint32_t>(random_()), 4); break;
+            }
+        }
+        body.resize(length);
+        return body;
+    }
+
+    std::minstd_rand random_;
+};
+
+}  // namespace
+
+PLAY(HostilePeers, NothingThatAPlayerSaysInAnyStateHurtsTheOthers) {
+    Hosted game;
+    const Belongings before = Look(game.RecordOf(*game.wren));
+    struct {
+        const char* name;
+        void (*begin)(Hosted& game);
+    } const states[] = {
+        {"has not loaded",
+         [](Hosted& g) {
+             g.mallory = g.Join({.player_name = "Mallory"});
+             g.mallory->loads = false;
+             g.host.Wait(Seconds(1));
+         }},
+        {"plays", [](Hosted& g) { g.LetMalloryIn(); }},
+        {"sits at the wheel",
+         [](Hosted& g) {
+             g.LetMalloryIn();
+             DCB& soldier = *g.RecordOf(*g.mallory).soldier;
+             soldier.loc.pos = dcb_FindByKey(20)->loc.pos + Metres(2, 0);
+             seat_Enter(dcb_FindByKey(20)->def->seat_points[kControlSeat], *dcb_FindByKey(20), soldier);
+         }},
+        {"is dead",
+         [](Hosted& g) {
+             g.LetMalloryIn();
+             g.RecordOf(*g.mallory).soldier->hit_points = 0;
+             g.host.Wait(8);
+         }},
+        {"looks on", [](Hosted& g) { g.LetMalloryIn({.player_name = "Mallory", .spectate = true}); }},
+    };
+    for (int round = 0; round < Rounds(1); ++round) {
+        Storm storm(round + 1);
+        for (const auto& state : states) {
+            SCOPED_TRACE(testing::Message() << "who " << state.name << ", round " << round);
+            state.begin(game);
+            storm.Blow(*game.mallory, game.wren->soldier, 150, [&] { game.host.Wait(8); });
+            game.host.Wait(Seconds(1));
+            ASSERT_TRUE(game.host.IsInMission() && game.wren->IsPlaying());
+            EXPECT_EQ(Look(game.RecordOf(*game.wren)), before);
+            game.mallory->Leave();
+            game.host.Wait(4);
+        }
+    }
+}
+
+// Each is something that only a changed program would send.
+PLAY(HostilePeers, NobodyUsesWhatIsNotHisOrWhatHeHasNot) {
+    Hosted game;
+    game.LetMalloryIn();
+    BarePlayer &mallory = *game.mallory, &wren = *game.wren;
+    SrvPlayer& record = game.RecordOf(mallory);
+    const Belongings before = Look(game.RecordOf(wren));
+    DCB& car = *dcb_FindByKey(20);
+    const uint8_t wheel = car.def->seat_points[kControlSeat];
+    const auto rifle = std::ranges::find(mallory.inventory.slots.items, 30, &ServerInventory::Slot::clip_rounds);
+    const InvSlot& slot = record.slots[rifle->number];
+    const FiredRound good = {.shooter = mallory.soldier,
+                             .id = static_cast<uint16_t>(mallory.number << 9),
+                             .weapon_index = static_cast<uint8_t>(wpn_GetIndexOfRecord(slot.weapon)),
+                             .ammo_index = static_cast<int16_t>(slot.weapon->round_type),
+                             .pos = mallory.eye};
+    const auto shots_of = [&](FiredRound round, int count = 1) {
+        const int32_t earlier = record.shot_count;
+        for (int i = 0; i < count; ++i) {
+            mallory.Say(ClientFireRound{.round = round});
+            game.host.Wait(10);
+        }
+        return record.shot_count - earlier;
+    };
+    ASSERT_EQ(shots_of(good), 1);
+
+    FiredRound bad = good;
+    bad.shooter = wren.soldier;
+    EXPECT_EQ(shots_of(bad), 0) << "with another's hands";
+    bad = good;
+    bad.id = static_cast<uint16_t>(wren.number << 9);
+    EXPECT_EQ(shots_of(bad), 0) << "in another's name";
+    bad = good;
+    bad.pos += Metres(0, 30);
+    EXPECT_EQ(shots_of(bad), 0) << "from afar";
+    bad = good;
+    ++bad.ammo_index;
+    EXPECT_EQ(shots_of(bad), 0) << "with other ammunition";
+    bad = good;
+    const auto absent = std::ranges::find_if(
+        wpn_Records(), [&](const WeaponDef& w) { return w.HasClips() && !record.slots[w.SlotNumber()].weapon; });
+    bad.weapon_index = static_cast<uint8_t>(wpn_GetIndexOfRecord(&*absent));
+    bad.ammo_index = static_cast<int16_t>(wpn_GetRecord(bad.weapon_index)->round_type);
+    EXPECT_EQ(shots_of(bad), 0) << "with a weapon that he does not carry";
+    EXPECT_LE(shots_of(good, 40), slot.weapon->clip_size) << "out of an empty clip";
+
+    mallory.Say(ClientReload{.holder = wren.soldier, .slot_number = 0});
+    mallory.Say(ClientDropWeapon{.soldier = wren.soldier, .weapon_index = good.weapon_index, .pos = wren.eye});
+    mallory.Say(ClientEnterSeat{.rider = wren.soldier, .carrier = dcb_GetHandle(&car), .point = wheel});
+    mallory.Say(ClientEnterSeat{.rider = mallory.soldier, .carrier = dcb_GetHandle(&car), .point = wheel});
+    mallory.Say(ClientConsoleCommand{.line = AsFixedText{"ban 0"}});
+    mallory.Say(ClientStartMission{});
+    game.host.Wait(8);
+    EXPECT_EQ(record.soldier->controlled, nullptr) << "the car stands 100 metres away";
+    EXPECT_EQ(Look(game.RecordOf(wren)), before);
+
+    // He says that he is a little farther on, again and again, and runs no faster for it.
+    const auto run = [&](FixVec3 lie) {
+        mallory.acts = true;
+        mallory.lie = lie;
+        const FixVec3 start = record.soldier->loc.pos;
+        game.host.Wait(Seconds(3));
+        return math_FlatLength(record.soldier->loc.pos - start) / double(kFixOne);
+    };
+    const double honest = run({});
+    EXPECT_GT(honest, 4);
+    EXPECT_LT(run(Metres(0, 1.9)), honest + 5);
+    EXPECT_LT(run(Metres(0, 1)), honest + 2);
+}
+
+// A spectator sees everything, so he must not be able to do anything.
+PLAY(HostilePeers, ASpectatorNeitherShootsNorBoardsNorTalksForOthers) {
+    Hosted game;
+    game.LetMalloryIn({.player_name = "Mallory", .spectate = true});
+    BarePlayer& mallory = *game.mallory;
+    SrvPlayer& record = game.RecordOf(mallory);
+    DCB& car = *dcb_FindByKey(20);
+    record.soldier->loc.pos = car.loc.pos + Metres(2, 0);
+    mallory.acts = mallory.shoots = true;
+    mallory.Say(ClientEnterSeat{
+        .rider = mallory.soldier, .carrier = dcb_GetHandle(&car), .point = car.def->seat_points[kControlSeat]});
+    game.host.Wait(Seconds(1));
+    EXPECT_EQ(record.shot_count, 0);
+    EXPECT_EQ(record.soldier->controlled, nullptr);
+}
+
+// The words of honest programs, spoilt on their way up or down, from the join to the middle of a fight.
+void PlayWithSpoiltWords(int up, int down, int rounds) {
+    OtherMachine host;
+    const uint16_t port = host.Do([](ScriptedPlayer& there) {
+        const uint16_t opened = HostMission(there, kArena, SessionRole::kPlayingHost);
+        sys_StartSwitches.no_punt = true;
+        there.Wait(Seconds(1));
+        return opened;
+    });
+    ASSERT_NE(port, 0);
+    ScriptedPlayer guest;
+    int played = 0;
+    for (int round = 0; round < rounds; ++round) {
+        SCOPED_TRACE(testing::Message() << "round " << round);
+        Forger forger(round + 1);
+        LossyRelay line({kPlLoopback, port}, {});
+        line.on_datagram = [&](std::vector<uint8_t>& datagram, bool upwards) { forger.Forge(datagram, upwards); };
+        HostAndLine company(host, line);
+        guest.company = &company;
+        // In every other round he gets into the game undisturbed, and sees more of it.
+        const auto spoil = [&] { forger.up = up, forger.down = down; };
+        if (round % 2 == 0) spoil();
+        if (JoinGame(guest, {kPlLoopback, port}, &line) && EnterGame(guest)) {
+            spoil();
+            ++played;
+            for (const int key : {'W', 'X', 'G', 'R', '2', 'W', 'C', 'F'}) {
+                if (!guest.IsInMission()) break;
+                guest.Hold(key);
+                guest.Click();
+                guest.Wait(Seconds(0.5));
+                guest.Release(key);
+            }
+        }
+        forger.up = forger.down = 0;
+        MissionState = MissionCode::kLeft;
+        ASSERT_TRUE(guest.WaitUntil([&] { return guest.IsInMenu(); }, Seconds(40), 4));
+        ASSERT_TRUE(host.Do([](ScriptedPlayer& there) { return there.IsInMission(); }));
+        EXPECT_GT(forger.forged, 0);
+        guest.company = &host;
+    }
+    EXPECT_GT(played, 0);
+}
+
+PLAY(HostilePeers, AHostTakesSpoiltWordsFromThePlayerWhoJoins) { PlayWithSpoiltWords(10, 0, Rounds(2)); }
+PLAY(HostilePeers, APlayerTakesSpoiltWordsFromHisHost) { PlayWithSpoiltWords(0, 30, Rounds(4)); }
