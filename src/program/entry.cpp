@@ -3,6 +3,7 @@
 
 #include "core/crash/crash_dump.h"
 #include "core/crash/map_file.h"
+#include "core/switches.h"
 #include "core/sys.h"
 #include "core/text/text.h"
 #include "netgame/net_game.h"
@@ -28,7 +29,7 @@ void sys_InitTiming() {
 
 void RunGame() {
     sys_InitTiming();
-    sys_StartTimer();
+    if (!sys_StartSwitches.serve_only) sys_StartTimer();  // it is for the sound
     SysBlock.map_file = map_MapFileName(pl_ProgramPath());
     pl_SetFaultHandler(sys_ExceptionFilter);
 

@@ -5,6 +5,7 @@
 
 #include "audio/music.h"
 #include "menus/game_cfg.h"
+#include "netgame/net_game.h"
 #include "platform/time.h"
 #include "session/input/keyboard.h"
 
@@ -19,6 +20,10 @@ constexpr uint32_t kLongestPass = kUnitsPerSecond / 2;  // what a stall takes be
 constexpr uint32_t kMostGatheredMs = 1000;  // more than any pass keeps; the units of a pause of days would wrap
 constexpr uint32_t kStatsPeriod = 2 * kUnitsPerSecond;
 constexpr int kMostLockWaits = 500;
+constexpr uint32_t kTicksInABundle = 16;
+
+// While nobody plays there, a server lives its ticks in bundles: waking up costs it more than they do.
+bool IsIdleServer() { return NetGame.IsDedicated() && NetGame.server_player_count == 0; }
 
 // What the next LoopStats are made from.
 struct StatsPeriod {
@@ -59,7 +64,7 @@ private:
     bool RunPass(const GameState& state) {
         GatherTime();
         SmoothTime();
-        if (GameCfg.lock_framerate != 0) WaitForATick();
+        if (GameCfg.lock_framerate != 0 || NetGame.IsDedicated()) WaitForATick();
         CountFrame();
         if (state.tick == nullptr) return false;
 
@@ -90,8 +95,9 @@ private:
 
     // A fast machine spends most of its time here, so this is where a stall is likeliest to find it.
     void WaitForATick() {
-        for (int waits = 0; due_ < kTickTime && waits < kMostLockWaits; ++waits) {
-            clock_.sleep(1);
+        const uint32_t enough = kTickTime * (IsIdleServer() ? kTicksInABundle : 1);
+        for (int waits = 0; due_ < enough && waits < kMostLockWaits; ++waits) {
+            clock_.sleep((enough - due_ + kUnitsPerMs - 1) / kUnitsPerMs);
             GatherTime();
         }
         due_ = std::min(due_, kLongestPass);

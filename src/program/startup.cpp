@@ -207,6 +207,7 @@ void TakeOverTheScreen() {
 }
 
 void StartSound() {
+    if (sys_StartSwitches.serve_only) return;
     const auto lock = sys_LockSound();
     snd_Start({GameCfg.audio_channels, GameCfg.audio_rate});
 }
