@@ -44,7 +44,7 @@ bool Host(ScriptedPlayer& player, SessionRole role) {
     server_ResetTimers();
     MissionState = MissionCode::kRunning;
     state_Switch(&kGameLoopState);
-    return player.WaitUntil([&] { return player.IsInMission() && gameTick > 0; }, 8);
+    return player.WaitUntil([&] { return player.IsInMission() && gameTick > 0; }, Seconds(1));
 }
 
 PLAY(Hosting, ADedicatedServerRunsItsTimeLimitAndHandsTheClockOnWithoutLeavingAnythingOver) {
@@ -66,9 +66,9 @@ PLAY(Hosting, ADedicatedServerRunsItsTimeLimitAndHandsTheClockOnWithoutLeavingAn
 
         // Escape asks before it ends the game for everybody.
         player.Press(kKeyEscape);
-        ASSERT_TRUE(player.IsInMission() && OverlayState.mission_prompt);
+        ASSERT_TRUE(player.WaitUntil([] { return OverlayState.mission_prompt; }, Seconds(1)));
         player.Press('Y');
-        ASSERT_TRUE(player.WaitUntil([&] { return player.IsInMenu(); }, 8));
+        ASSERT_TRUE(player.WaitUntil([&] { return player.IsInMenu(); }, Seconds(1)));
         held.push_back({HeapBytesInUse(), GObject::LiveCount()});
     }
     EXPECT_EQ(held[2], held[1]);

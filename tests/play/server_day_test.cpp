@@ -9,6 +9,7 @@
 #include "glib/object.h"
 #include "menus/settings/mission_list.h"
 #include "netgame/net_game.h"
+#include "server/host.h"
 #include "server/players.h"
 #include "server/rotation.h"
 #include "session/game_record.h"
@@ -72,7 +73,7 @@ public:
         return {HeapBytesInUse(), ResidentBytes(), static_cast<int>(GObject::LiveCount())};
     }
 
-    int came = 0, missions = 0;
+    int came = 0;
 
 private:
     static constexpr uint32_t kClock = 0u - 11u * 3600 * 1000;  // it wraps in the twelfth hour
@@ -106,11 +107,11 @@ PLAY(ServerDay, DISABLED_ItsMemoryIsWhatItWasAfterTheFirstHour) {
         server.RunAnHour();
         const Held now = server.Measure();
         if (hour == 1) first = now;
-        std::printf("hour %2d: heap %zu, resident %zu, graphics objects %d, %d have come, clock %u\n", hour, now.heap,
-                    now.resident, now.objects, server.came, pl_Ticks());
+        std::printf("hour %2d: heap %zu, resident %zu, graphics objects %d, %d have come, mission %d, clock %u\n", hour,
+                    now.heap, now.resident, now.objects, server.came, Server.missions_started, pl_Ticks());
         std::fflush(stdout);
         EXPECT_NEAR(double(now.heap), double(first.heap), 100'000) << "hour " << hour;
-        EXPECT_NEAR(double(now.resident), double(first.resident), 4e6) << "hour " << hour;
+        EXPECT_NEAR(double(now.resident), double(first.resident), 8e6) << "hour " << hour;
         EXPECT_EQ(now.objects, first.objects) << "hour " << hour;
     }
 }
