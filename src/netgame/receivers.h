@@ -20,8 +20,8 @@ enum class Needs : uint8_t {
     kNothing,
     kMission,       // it is running
     kMissionLater,  // on the host: that, and until then the message waits
-    kSoldier,       // on the host: it is running, and the sender takes part in it with a soldier
-    kPresence,      // the same, or he looks on as a spectator
+    kSoldier,       // on the host: it is running, and the sender is in it with a soldier whom the others see
+    kPresence,      // the same, or he only looks on, or has not chosen yet where he comes in
     kRemoteHost,    // on a client: he plays, and the world is run elsewhere. While he still loads it, the message waits
     kRemoteNow,     // the same, for what is over by then
     kObjects,       // as kRemoteHost, but while the world is sent to him it is handled at once

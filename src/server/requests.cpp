@@ -244,7 +244,7 @@ constexpr Row kRequests[] = {
     Row::For<OnRadioSpot>(Needs::kSoldier),
     Row::For<OnRadioMacro>(Needs::kSoldier),
     Row::For<OnObjectState>(Needs::kPresence),
-    Row::For<OnRespawn>(Needs::kSoldier),
+    Row::For<OnRespawn>(Needs::kPresence),
     Row::For<OnSetViewMode>(Needs::kPresence),
     Row::For<OnFireRound>(Needs::kSoldier),
     Row::For<OnUseVehicleWeapon>(Needs::kSoldier),
@@ -252,7 +252,7 @@ constexpr Row kRequests[] = {
     Row::For<OnReload>(Needs::kSoldier),
     Row::For<OnEnterSeat>(Needs::kSoldier),
     Row::For<OnLeaveSeat>(Needs::kSoldier),
-    Row::For<OnRequestVehicleList>(Needs::kSoldier),
+    Row::For<OnRequestVehicleList>(Needs::kPresence),
     Row::For<OnRequestObject>(Needs::kMission),
     Row::For<OnRequestPart>(Needs::kMission),
     Row::For<OnRequestVehicle>(Needs::kSoldier),
@@ -261,8 +261,9 @@ constexpr Row kRequests[] = {
 bool Holds(Needs needs, const SrvPlayer& player) {
     if (needs == Needs::kNothing) return true;
     if (!Server.mission_running) return false;
-    const bool present = player.IsInGame() && player.LiveSoldier();
-    return needs == Needs::kSoldier ? present && !player.spectating : needs != Needs::kPresence || present;
+    const DCB* soldier = player.IsInGame() ? player.LiveSoldier() : nullptr;
+    if (needs == Needs::kSoldier) return soldier && !soldier->flags.Has(DcbFlag::kHidden);
+    return needs != Needs::kPresence || soldier;
 }
 
 constexpr size_t kMostEarlyRequests = 64;
