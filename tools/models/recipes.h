@@ -96,6 +96,8 @@ ModelPlan FallingHut();
 ModelPlan FallenHut();
 ModelPlan Shed();
 ModelPlan ShedRuin();
+ModelPlan RadioMast();
+ModelPlan RadioMastWreck();
 ModelPlan Watchtower();
 ModelPlan CraneBase();  // origin 5 m above the ground
 ModelPlan CraneBaseWreck();
@@ -125,7 +127,8 @@ ModelPlan DispatchCase();
 ModelPlan BlueFlag();
 ModelPlan RedFlag();
 ModelPlan PaleFlag();
-ModelPlan FlagStand();
+ModelPlan BlueFlagStand();
+ModelPlan RedFlagStand();
 ModelPlan Outpost();
 ModelPlan Minefield();
 ModelPlan SmallMineMarker();

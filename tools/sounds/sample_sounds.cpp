@@ -1,6 +1,8 @@
 // tools/sounds/sample_sounds.cpp
 #include "tools/sounds/sample_sounds.h"
 
+#include <filesystem>
+#include <set>
 #include <stdexcept>
 
 #include "tools/sounds/sound_files.h"
@@ -119,9 +121,12 @@ void AddMusic(GameFiles& game, const std::string& name, const std::string& file)
 }  // namespace
 
 void BuildSounds(GameFiles& game) {
-    AddBank(game, "game");
-    AddBank(game, "menu");
-    AddBank(game, "range1");
+    // The game's, the menus', and one for each mission in which somebody speaks.
+    std::set<std::string> banks;
+    for (const std::filesystem::path& file : std::filesystem::directory_iterator(game.source_folder + "/sounds")) {
+        if (file.extension() == ".sounds") banks.insert(file.stem());
+    }
+    for (const std::string& bank : banks) AddBank(game, bank);
     AddMusic(game, "game", "GAMEMUS");
     AddMusic(game, "menu", "MENUMUS");
 }

@@ -67,6 +67,21 @@ Mesh Rubble(int stones, float spread, uint32_t seed) {
 
 constexpr float kShedHalf = 2.2f, kShedHeight = 2.7f;
 
+constexpr int kMastStoreys = 6;
+constexpr float kMastFoot = 0.2f, kMastStoreyHeight = 1.45f;
+
+Mesh MastStorey(int storey) {
+    const auto half = [](int at) { return 0.5f - 0.07f * static_cast<float>(at); };
+    const float from = kMastFoot + kMastStoreyHeight * static_cast<float>(storey);
+    return Lattice(from, from + kMastStoreyHeight, half(storey), half(storey + 1), 0.045f);
+}
+
+void AddMastFoot(SmallModel& mast, const Paint& cabinet) {
+    mast.AddBlock(kConcrete, SurfaceKind::kCement, Box({-0.9f, -0.9f, -0.8f}, {1.9f, 0.9f, kMastFoot}));
+    mast.AddBlock(cabinet, SurfaceKind::kMetal, BevelledBox({0.9f, -0.6f, kMastFoot}, {1.6f, 0.6f, 1.5f}, 0.03f));
+    mast.Add(kGunMetal, Box({1.6f, -0.45f, 0.9f}, {1.62f, 0.45f, 1.3f}) + Beam({0.9f, 0, 1}, {0.3f, 0, 0.8f}, 0.03f));
+}
+
 // The crane's top comes to rest as far above the ground as its base reaches further up than down.
 constexpr float kCraneGround = -5, kCraneFooting = kCraneGround - 0.4f, kCraneRing = 6, kMastHalf = 0.75f;
 
@@ -155,6 +170,34 @@ ModelPlan ShedRuin() {
     ruin.Add(kStonework, Rubble(26, 3, 11));
     ruin.Add(kGunMetal, Rubble(10, 1.6f, 12));
     return ruin;
+}
+
+// A mast with a dish, in the colours that warn aircraft, and the cabinet that feeds it.
+ModelPlan RadioMast() {
+    SmallModel mast("radiomast", "bldg");
+    AddMastFoot(mast, kArmyPaint);
+    for (int storey = 0; storey < kMastStoreys; ++storey)
+        mast.Add(storey % 2 == 0 ? kRedPaint : kWhite, MastStorey(storey));
+    mast.AddSolid(SurfaceKind::kMetal, Frustum(kMastFoot, kMastFoot + kMastStoreys * kMastStoreyHeight, 0.55f, 0.1f));
+    const Mesh bowl = Lathe({{0.7f, 0.24f}, {0.5f, 0.12f}, {0.25f, 0.03f}, {0, 0}}, 16).Smooth();
+    mast.Add(kWhite, (bowl + bowl.InsideOut()).Turned(Axis::kY, 80).Moved({0.35f, 0, 6.2f}));
+    mast.Add(kGunMetal, Beam({0.35f, 0, 6.2f}, {0.95f, 0, 6.3f}, 0.03f) + Tube({0, 0, 9}, {0, 0, 11}, 0.03f, 0.01f, 6));
+    mast.Add(kLampLight, Ellipsoid({0, 0, 9.1f}, {0.09f, 0.09f, 0.12f}, 8));
+    return mast;
+}
+
+// It has snapped above its second storey and lies beside its foot.
+ModelPlan RadioMastWreck() {
+    SmallModel wreck("radiomast_x", "bldg");
+    AddMastFoot(wreck, kGunMetal);
+    for (int storey = 0; storey < kMastStoreys; ++storey) {
+        const bool stands = storey < 2;
+        const Mesh piece = MastStorey(storey);
+        wreck.Add(kIron, stands ? piece.Turned(Axis::kX, 4) : piece.Turned(Axis::kX, 83).Moved({0.3f, 1.6f, 0.15f}));
+    }
+    wreck.AddSolid(SurfaceKind::kMetal, Frustum(kMastFoot, kMastFoot + 2 * kMastStoreyHeight, 0.55f, 0.4f));
+    wreck.Add(kGunMetal, Rubble(12, 1.5f, 21).Moved({0.8f, 0, 0}));
+    return wreck;
 }
 
 // Four sections, one on top of the other, which break off one by one.

@@ -36,23 +36,56 @@ ModelPlan MineMarker(std::string_view name, float radius, const Paint& pennant) 
     return marker;
 }
 
-// A flag on a pole, two metres high, that hangs in soft folds.
+// It flies from a pole at the origin, in soft folds, and is seen from both sides.
+Mesh HangingCloth(float length, float bottom, float top) {
+    constexpr int kFolds = 8;
+    const auto edge = [&](int fold, float height) {
+        const float way = static_cast<float>(fold) / kFolds;
+        return Vec3{way * length, 0.09f * way * std::sin(way * 9), height - 0.12f * way * way};
+    };
+    Mesh cloth;
+    for (int fold = 0; fold < kFolds; ++fold) {
+        const Ring strip = {edge(fold, bottom), edge(fold + 1, bottom), edge(fold + 1, top), edge(fold, top)};
+        cloth += Polygon(strip) + Polygon({strip.rbegin(), strip.rend()});
+    }
+    return cloth;
+}
+
+// On a pole two metres high.
 ModelPlan Flag(std::string_view name, const Paint& cloth) {
     SmallModel flag(name, "gnrc");
     flag.Add(kWhite, Tube({0, 0, 0}, {0, 0, 2.1f}, 0.02f, 0.015f, 8).Smooth());
     flag.Add(kAmber, Ellipsoid({0, 0, 2.12f}, {0.035f, 0.035f, 0.035f}, 8));
-    constexpr int kFolds = 8;
-    constexpr float kLength = 1.1f;
-    const auto edge = [&](int fold, float height) {
-        const float way = static_cast<float>(fold) / kFolds;
-        return Vec3{way * kLength, 0.09f * way * std::sin(way * 9), height - 0.12f * way * way};
-    };
-    for (int fold = 0; fold < kFolds; ++fold) {
-        const Ring strip = {edge(fold, 1.35f), edge(fold + 1, 1.35f), edge(fold + 1, 2.05f), edge(fold, 2.05f)};
-        flag.Add(cloth, Polygon(strip) + Polygon({strip.rbegin(), strip.rend()}));
-    }
+    flag.Add(cloth, HangingCloth(1.1f, 1.35f, 2.05f));
     AddPickupZone(flag);
     return flag;
+}
+
+// A stone mound that rises out of the grass, with a ring in its team's colour. Whoever carries a flag walks up to it.
+ModelPlan FlagStand(std::string_view name, const Paint& ring) {
+    constexpr float kTop = 0.3f;
+    SmallModel stand(name, "gnrc");
+    stand.AddBlock(kConcrete, SurfaceKind::kStone, Tube({0, 0, -0.3f}, {0, 0, kTop}, 1.9f, 1.1f, 16));
+    stand.Add(ring, Lathe({{0.95f, kTop}, {0.9f, kTop + 0.03f}, {0.6f, kTop + 0.03f}, {0.55f, kTop}}, 20));
+    stand.AddTrigger(GpmVolumeKind::kContact, Box({-0.8f, -0.8f, 0}, {0.8f, 0.8f, 1.4f}));
+    return stand;
+}
+
+// Three courses, each laid over the joints of the one below.
+void AddSandbags(SmallModel& post) {
+    constexpr int kBags = 18;
+    const Mesh bag = BevelledBox({1.82f, -0.36f, 0}, {2.18f, 0.36f, 0.27f}, 0.09f);
+    for (int course = 0; course < 3; ++course) {
+        for (int number = 1; number < kBags - course % 2; ++number) {
+            const float at = 360.0f / kBags * (static_cast<float>(number) + (course % 2 ? 0.5f : 0));
+            const Paint& sack = (number + course) % 3 == 0 ? kCanvas : kKhaki;
+            post.Add(sack, bag.Moved({0, 0, 0.25f * static_cast<float>(course) - 0.02f}).Turned(Axis::kZ, at));
+        }
+    }
+    for (int wall = 1; wall < 12; ++wall) {
+        const Mesh solid = Box({1.8f, -0.52f, -0.3f}, {2.2f, 0.52f, 0.78f});
+        post.AddSolid(SurfaceKind::kDirt, solid.Turned(Axis::kZ, 30.0f * static_cast<float>(wall)));
+    }
 }
 
 }  // namespace
@@ -61,23 +94,23 @@ ModelPlan BlueFlag() { return Flag("blueflag", kSeaBlue); }
 ModelPlan RedFlag() { return Flag("redflag", kRed); }
 ModelPlan PaleFlag() { return Flag("paleflag", kWhite); }
 
-// A low round plinth. Whoever carries a flag walks up to it.
-ModelPlan FlagStand() {
-    SmallModel stand("flagstand", "gnrc");
-    stand.Add(kIron, Lathe({{0.9f, -0.2f}, {0.9f, 0.05f}, {0.8f, 0.1f}, {0, 0.1f}}, 20).Smooth(40));
-    stand.Add(kAmber, Lathe({{0.3f, 0.1f}, {0.3f, 0.13f}, {0, 0.13f}}, 16).Smooth(40));
-    stand.AddTrigger(GpmVolumeKind::kContact, Box({-0.8f, -0.8f, 0}, {0.8f, 0.8f, 1.1f}));
-    return stand;
-}
+ModelPlan BlueFlagStand() { return FlagStand("bluestand", kSeaBlue); }
+ModelPlan RedFlagStand() { return FlagStand("redstand", kRed); }
 
-// A mast over a ring of sandbags, open to the front. Who stands about it takes it over.
+// A signal mast over a ring of sandbags, open to the front. Who stands about it takes it over.
 ModelPlan Outpost() {
     SmallModel post("outpost", "gnrc");
     post.AddBlock(kWhite, SurfaceKind::kMetal, Tube({0, 0, -0.5f}, {0, 0, 7}, 0.08f, 0.05f, 8).Smooth());
-    for (int bag = 1; bag < 12; ++bag) {
-        const Mesh wall = BevelledBox({1.8f, -0.52f, -0.3f}, {2.2f, 0.52f, 0.8f}, 0.12f);
-        post.AddBlock(kKhaki, SurfaceKind::kDirt, wall.Turned(Axis::kZ, 30.0f * static_cast<float>(bag)));
-    }
+    post.Add(kWhite, Beam({0, -1.1f, 5.6f}, {0, 1.1f, 5.6f}, 0.03f));
+    post.Add(kIron, Beam({0, -1.1f, 5.6f}, {0, 0, 6.6f}, 0.012f) + Beam({0, 1.1f, 5.6f}, {0, 0, 6.6f}, 0.012f));
+    post.Add(kAmber, HangingCloth(1.3f, 5.8f, 6.8f));
+    post.Add(kLampLight, Ellipsoid({0, 1.05f, 5.42f}, {0.09f, 0.09f, 0.13f}, 8));
+    post.Add(kLampLight, Ellipsoid({0, -1.05f, 5.42f}, {0.09f, 0.09f, 0.13f}, 8));
+
+    AddSandbags(post);
+    post.AddBlock(kArmyPaint, SurfaceKind::kMetal, BevelledBox({-1.3f, -0.5f, 0}, {-0.8f, 0.5f, 0.7f}, 0.03f));
+    post.Add(kGunMetal, BevelledBox({-1.2f, -0.25f, 0.7f}, {-0.9f, 0.25f, 0.98f}, 0.02f));
+    post.Add(kIron, Tube({-1.05f, 0.2f, 0.98f}, {-1.05f, 0.2f, 2.3f}, 0.012f, 0.005f, 5));
     post.AddTrigger(GpmVolumeKind::kCaptureArea, Box({-5, -5, -1}, {5, 5, 3}));
     return post;
 }
