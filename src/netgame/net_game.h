@@ -88,6 +88,3 @@ void net_RequestCloseWithReason(const char* reason);
 
 // Has comings and goings written to "_connectlog.txt", or no longer, by sys_StartSwitches.connect_log.
 void net_UpdateLogCallbacks();
-
-// Prepares the client's record of the end-of-game statistics.
-void client_InitGameOverStats();

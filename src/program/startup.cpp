@@ -117,11 +117,6 @@ void StartControllers() {
     ffb_Init();
 }
 
-void PrepareRecords() {
-    server_InitGameOverStats();
-    client_InitGameOverStats();
-}
-
 void MountArchives() {
     sys_ScanExpansions();
     sys_ExpansionFolder = sys_StartSwitches.expansion.empty() ? GameCfg.expansion : sys_StartSwitches.expansion;
@@ -186,7 +181,6 @@ void LoadItems() {
     aiveh_RegisterClasses();
     soldier_RegisterClasses();
     item_LinkHandlers();
-    server_LoadTeamNames();
 }
 
 // The settings keep what the device could really do.
@@ -282,7 +276,6 @@ bool sys_Init() {
     if (!StartCore()) return false;
     StartControllers();
     sys_PumpMessages();
-    PrepareRecords();
     sys_ReleaseMarks = sys_ReadReleaseMarks();
     input_OrderActionsById();
     wordfilter_Load("filter.txt");  // a loose file: no archive is mounted yet

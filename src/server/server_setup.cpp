@@ -3,8 +3,11 @@
 
 #include "netgame/line_quality.h"
 #include "server/bans.h"
+#include "server/host.h"
 
 void stats_ResetGameCounters() {
+    Server.team_wins = {};
+    Server.last_game = Server.locked = false;
     server_LoadPcidBans();
     net_ResetCounters();
 }

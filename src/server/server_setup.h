@@ -5,10 +5,6 @@
 
 inline bool StatsEnabled = true;  // games are reported to the online service
 
-void server_InitGameOverStats();
-
-// From the string tables.
-void server_LoadTeamNames();
-
-// A game begins with fresh traffic counts, and with the machines that "banlist.txt" now bars.
+// A game begins open to all, with no team's wins, with fresh traffic counts, and with the machines that "banlist.txt"
+// now bars.
 void stats_ResetGameCounters();

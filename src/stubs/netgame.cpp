@@ -7,8 +7,6 @@
 #include "netgame/vhu_client.h"
 #include "netgame/vhu_gate.h"
 
-void client_InitGameOverStats() {}
-
 void vhu_LoadGateFile() {}
 void vhu_Update() {}
 bool vhu_IsConnectionLost() { return false; }

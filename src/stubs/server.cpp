@@ -2,10 +2,6 @@
 //
 // Stands in for what only a game over a network needs of server/, until that is built.
 #include "server/reports.h"
-#include "server/server_setup.h"
-
-void server_InitGameOverStats() {}
-void server_LoadTeamNames() {}
 
 void met_StateTimesSetState(ServerPhase) {}
 void met_StartSession() {}
