@@ -37,50 +37,9 @@ start 262 -750 side 2
 place "Scout Car" 268 -760 key 20
 place "Gun Truck" 248 -748 key 21)";
 
-// What one machine knows of a soldier or a vehicle.
-struct Seen {
-    FixVec3 pos;
-    int32_t yaw;
-    int16_t hit_points;
-    bool there, dead, hidden;
-};
-
-Seen Look(const DCB* object) {
-    if (!object || object->type_index == 0) return {};
-    return {object->loc.pos,
-            object->loc.yaw,
-            object->hit_points,
-            true,
-            object->flags.Has(DcbFlag::kDead),
-            object->flags.Has(DcbFlag::kHidden)};
-}
-
-// By number.
-Seen LookAtPlayer(ScriptedPlayer&, int number) {
-    for (const PersonDcb& soldier : dcb_People()) {
-        if (soldier.flags.Has(DcbFlag::kPlayer) && soldier.player_no == number) return Look(&soldier);
-    }
-    return {};
-}
-
-Seen LookAtKey(ScriptedPlayer&, int key) { return Look(dcb_FindByKey(key)); }
-
-double MetresApart(const Seen& a, const Seen& b) {
-    const FixVec3 way = a.pos - b.pos;
-    return std::hypot(way.x, way.y, way.z) / kFixOne;
-}
-
-constexpr auto kLookAtPlayer = [](ScriptedPlayer& player, int number) { return LookAtPlayer(player, number); };
-constexpr auto kLookAtKey = [](ScriptedPlayer& player, int key) { return LookAtKey(player, key); };
 constexpr auto kHost = [](ScriptedPlayer& player) { return HostMission(player, kArena, SessionRole::kPlayingHost); };
 
 }  // namespace
-
-// The same object on both machines.
-void ExpectSame(const Seen& here, const Seen& there, double within_metres) {
-    EXPECT_EQ(std::tuple(here.there, here.dead, here.hidden), std::tuple(there.there, there.dead, there.hidden));
-    EXPECT_LT(MetresApart(here, there), within_metres);
-}
 
 void MeetMoveShootDriveAndDie(const LineQuality& quality) {
     OtherMachine host;
@@ -98,26 +57,26 @@ void MeetMoveShootDriveAndDie(const LineQuality& quality) {
     const auto compare = [&](double within_metres) {
         for (const int number : {0, 1}) {
             SCOPED_TRACE(number);
-            ExpectSame(LookAtPlayer(guest, number), host.Do(kLookAtPlayer, number), within_metres);
+            ExpectSame(LookAtPlayer(number), host.Do(kLookAtPlayer, number), within_metres);
         }
-        ExpectSame(LookAtKey(guest, 20), host.Do(kLookAtKey, 20), within_metres);
+        ExpectSame(LookAtKey(20), host.Do(kLookAtKey, 20), within_metres);
     };
     compare(0.2);
 
     // He walks, and stops.
-    const Seen start = LookAtPlayer(guest, 1);
+    const Seen start = LookAtPlayer(1);
     ASSERT_TRUE(guest.WalkTo(start.pos + Metres(0, 6)));
     guest.Wait(Seconds(1));
-    EXPECT_GT(MetresApart(LookAtPlayer(guest, 1), start), 4);
+    EXPECT_GT(MetresApart(LookAtPlayer(1), start), 4);
     compare(0.4);
 
     // He shoots the host's player, who comes back.
-    ASSERT_TRUE(guest.AimAt(LookAtPlayer(guest, 0).pos + Metres(0, 0, 1)));
+    ASSERT_TRUE(guest.AimAt(LookAtPlayer(0).pos + Metres(0, 0, 1)));
     guest.Picture("guest_aims");
     host.Do([](ScriptedPlayer& there) { there.Picture("host_is_aimed_at"); });
     const bool killed = guest.WaitUntil(
         [&] {
-            guest.AimAt(LookAtPlayer(guest, 0).pos + Metres(0, 0, 1));
+            guest.AimAt(LookAtPlayer(0).pos + Metres(0, 0, 1));
             guest.Click();
             return host.Do(kLookAtPlayer, 0).dead;
         },
@@ -129,7 +88,7 @@ void MeetMoveShootDriveAndDie(const LineQuality& quality) {
     EXPECT_EQ(host.Do([](ScriptedPlayer&) { return server_FindPlayerByNumber(1)->stats.enemy_kills; }), 1);
 
     // He drives away.
-    const Seen car = LookAtKey(guest, 20);
+    const Seen car = LookAtKey(20);
     ASSERT_TRUE(guest.WalkTo(car.pos, 3));
     ASSERT_TRUE(guest.AimAt(car.pos + Metres(0, 0, 1)));
     guest.Press('G');
@@ -141,7 +100,7 @@ void MeetMoveShootDriveAndDie(const LineQuality& quality) {
     guest.Picture("guest_drives");
     guest.Release('W');
     guest.Wait(Seconds(3));
-    EXPECT_GT(MetresApart(LookAtKey(guest, 20), car), 5);
+    EXPECT_GT(MetresApart(LookAtKey(20), car), 5);
     compare(1);
 }
 
@@ -237,7 +196,7 @@ PLAY(PlayingTogether, OneWhoDiesComesBackArmedAndOneWhoVanishesFreesHisPlace) {
     const FixVec3 back = player.Soldier().loc.pos;
     ASSERT_TRUE(player.WalkTo(back + Metres(0, 5)));
     player.Wait(Seconds(1));
-    ExpectSame(LookAtPlayer(player, 0), guest.host.Do(kLookAtPlayer, 0), 0.4);
+    ExpectSame(LookAtPlayer(0), guest.host.Do(kLookAtPlayer, 0), 0.4);
 
     // His machine goes silent.
     player.company = nullptr;
@@ -260,7 +219,7 @@ PLAY(PlayingTogether, TheNextMissionBeginsForBothAndTheHostsEndEndsTheGame) {
     ASSERT_TRUE(player.WaitUntil([] { return MissionRun.end_sequence; }, Seconds(1)));
     ASSERT_TRUE(player.WaitUntil([&] { return player.IsInMission() && !MissionRun.end_sequence; }, Seconds(60), 4));
     player.Wait(Seconds(2));
-    for (const int number : {0, 1}) ExpectSame(LookAtPlayer(player, number), guest.host.Do(kLookAtPlayer, number), 0.4);
+    for (const int number : {0, 1}) ExpectSame(LookAtPlayer(number), guest.host.Do(kLookAtPlayer, number), 0.4);
 
     guest.host.Do([](ScriptedPlayer& there) {
         MissionState = MissionCode::kLeft;
@@ -357,7 +316,7 @@ PLAY(PlayingTogether, ALateJoinerFindsWrecksAndWeaponsAndASpectatorIsSeenByNobod
     ASSERT_TRUE(EnterGame(guest));
     guest.Wait(Seconds(1));
     ASSERT_TRUE(host.Do(kLookAtKey, 20).dead);
-    ExpectSame(LookAtKey(guest, 20), host.Do(kLookAtKey, 20), 0.2);
+    ExpectSame(LookAtKey(20), host.Do(kLookAtKey, 20), 0.2);
     EXPECT_EQ(dcb_FindByKey(20)->flags.Has(DcbFlag::kHusk),
               host.Do([](ScriptedPlayer&) { return dcb_FindByKey(20)->flags.Has(DcbFlag::kHusk); }));
 
@@ -368,10 +327,10 @@ PLAY(PlayingTogether, ALateJoinerFindsWrecksAndWeaponsAndASpectatorIsSeenByNobod
     };
     EXPECT_EQ(std::pair(lying(guest), host.Do(lying)), std::pair(1, 1));
 
-    const Seen start = LookAtPlayer(guest, 1);
+    const Seen start = LookAtPlayer(1);
     guest.Hold('W');
     guest.Wait(Seconds(2));
     guest.Release('W');
-    EXPECT_TRUE(LookAtPlayer(guest, 1).hidden && host.Do(kLookAtPlayer, 1).hidden);
-    EXPECT_GT(MetresApart(LookAtPlayer(guest, 1), start), 1);
+    EXPECT_TRUE(LookAtPlayer(1).hidden && host.Do(kLookAtPlayer, 1).hidden);
+    EXPECT_GT(MetresApart(LookAtPlayer(1), start), 1);
 }

@@ -4,7 +4,9 @@
 #pragma once
 
 #include <string_view>
+#include <vector>
 
+#include "menus/settings/mission_list.h"
 #include "netgame/sessions.h"
 #include "platform/sockets.h"
 #include "tests/support/lossy_relay.h"
@@ -12,6 +14,9 @@
 
 // On this machine. Answers the port; 0 when the mission does not come to run.
 uint16_t HostMission(ScriptedPlayer& player, std::string_view mission_text, SessionRole role);
+
+// The same with missions that exist already: the sample game's, or some that were put into the player's folder.
+uint16_t HostRotation(ScriptedPlayer& player, const std::vector<MissionInfo>& missions, SessionRole role);
 
 // Finds the host at its port and joins it. Given a relay, everything goes through that. False when he is not let in.
 bool JoinGame(ScriptedPlayer& player, PlAddress host, const LossyRelay* relay = nullptr,
@@ -31,3 +36,23 @@ private:
     OtherMachine& host_;
     LossyRelay& line_;
 };
+
+// What one machine knows of a soldier or a thing.
+struct Seen {
+    FixVec3 pos;
+    int32_t yaw;
+    int16_t hit_points;
+    int8_t team;
+    bool there, dead, hidden;
+    int carrier_no;  // the player who carries it; -1 = nobody
+};
+
+Seen LookAtPlayer(int number);
+Seen LookAtKey(int key);  // placed by the mission
+inline constexpr auto kLookAtPlayer = [](ScriptedPlayer&, int number) { return LookAtPlayer(number); };
+inline constexpr auto kLookAtKey = [](ScriptedPlayer&, int key) { return LookAtKey(key); };
+
+double MetresApart(const Seen& a, const Seen& b);
+
+// The same object on both machines.
+void ExpectSame(const Seen& here, const Seen& there, double within_metres);

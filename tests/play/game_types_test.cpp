@@ -1,0 +1,305 @@
+// The game types between two whole programs: what is taken is taken for both, and both read the same result.
+#include <gmock/gmock.h>
+
+#include "browser/controls/table.h"
+#include "characters/animation/actions.h"
+#include "code/classes/anim_states.h"
+#include "code/dcb_pool.h"
+#include "code/items/itemdef.h"
+#include "code/objects/search.h"
+#include "core/text/text.h"
+#include "menus/game_cfg.h"
+#include "menus/in_game_menu.h"
+#include "menus/menu.h"
+#include "menus/settings/mission_list.h"
+#include "mission/object_record.h"
+#include "netgame/capture_progress.h"
+#include "netgame/game_standing.h"
+#include "netgame/net_game.h"
+#include "server/host.h"
+#include "server/players.h"
+#include "session/session.h"
+#include "tarn/field_buffer.h"
+#include "tests/support/mission_text.h"
+#include "tests/support/network_game.h"
+
+namespace {
+
+constexpr int32_t kStandOfTeam1 = 4098;
+constexpr int kBlueFlag = 30, kRedFlag = 31, kGate = 32, kPoint = 40;
+
+constexpr std::string_view kFlags = R"(
+name "Two Flags"
+game capture_the_flag
+terrain isle1
+weapon WPN_CARBINE
+start 262 -770
+start 262 -745 side 2
+place "Blue Flag"       255 -760  side 1 above 0.3 key 30
+place "Blue Flag Stand" 255 -760  side 1
+place "Red Flag"        262 -750  side 2 above 0.3 key 31
+place "Red Flag Stand"  262 -750  side 2
+place "Yard Gate"       262 -764  heading 180 key 32)";
+
+constexpr std::string_view kOutpost = R"(
+name "One Point"
+game advance_and_secure
+terrain isle1
+weapon WPN_CARBINE
+start 262 -790
+start 262 -745 side 2
+place Outpost       262 -755  key 40 objective 2 called "The dune"
+place "Team 1 Base" 262 -790  objective 2
+place "Team 2 Base" 262 -740  objective 2)";
+
+using Page = FixedText<1000>;
+
+constexpr auto kResult = [](ScriptedPlayer&) -> Page {
+    const GameOverValues& result = GameOverResult;
+    std::string text = text_Format("team %d, %d : %d, none %d", {result.winner, result.side_scores[0],
+                                                                 result.side_scores[1], int{result.no_winner}});
+    for (const auto& [name, score] : result.leaders) text += text_Format(", %s %d", {name.view(), score});
+    return AsFixedText{text};
+};
+
+// As the page shows it; empty until it is open.
+constexpr auto kStatistics = [](ScriptedPlayer&) -> Page {
+    const auto* table = menu_IsOpenInGame() ? menu_Find<_TableWnd>("STAT", "RESULTLIST") : nullptr;
+    std::string text;
+    for (int row = 0; table && row < table->GetRowCount(); ++row) {
+        for (int column = 0; column < table->GetColumnCount(); ++column)
+            text += table->GetCell(row, column)->text.value_or("") + ' ';
+        text += '\n';
+    }
+    return AsFixedText{text};
+};
+
+constexpr auto kDoorOpening = [](ScriptedPlayer&) { return animstate_OfDoor(*dcb_FindByKey(kGate), 0)->position; };
+
+// The result is there, the page after it is open, and both say the same on either machine.
+void ExpectSameEnd(ScriptedPlayer& guest, OtherMachine& host, std::string_view result) {
+    ASSERT_TRUE(guest.WaitUntil([] { return MissionRun.end_sequence; }, Seconds(4)));
+    guest.Wait(Seconds(1));
+    guest.Picture("result");
+    EXPECT_THAT(std::string(kResult(guest).view()), testing::StartsWith(result));
+    EXPECT_EQ(kResult(guest).view(), host.Do(kResult).view());
+    guest.Wait(Seconds(7));
+    guest.Picture("statistics");
+    EXPECT_FALSE(kStatistics(guest).empty());
+    EXPECT_EQ(kStatistics(guest).view(), host.Do(kStatistics).view());
+}
+
+bool EnterNextMission(ScriptedPlayer& guest) {
+    return guest.WaitUntil([&] { return guest.IsInMission() && !MissionRun.end_sequence; }, Seconds(60), 4);
+}
+
+void CaptureAFlagThenAPoint(const LineQuality& quality) {
+    OtherMachine host;
+    const uint16_t port = host.Do([](ScriptedPlayer& there) {
+        there.Launch();
+        GameCfg.teamchange_time = 4;
+        PutMission(there.Folder(), "flags", kFlags);
+        PutMission(there.Folder(), "outpost", kOutpost);
+        return HostRotation(there,
+                            {{.file_name = "flags.bms", .game_type = GameType::kCaptureTheFlag},
+                             {.file_name = "outpost.bms", .game_type = GameType::kAdvanceAndSecure, .repeat = true}},
+                            SessionRole::kPlayingHost);
+    });
+    ASSERT_NE(port, 0);
+
+    // The host's player opens the gate and takes the red flag before anybody else is there.
+    ASSERT_TRUE(host.Do([](ScriptedPlayer& there) {
+        there.Wait(Seconds(1));
+        return there.WalkTo(LookAtKey(kRedFlag).pos, 0.8);
+    }));
+    ASSERT_EQ(host.Do(kLookAtKey, kRedFlag).carrier_no, 0);
+
+    LossyRelay line({kPlLoopback, port}, quality);
+    HostAndLine company(host, line);
+    ScriptedPlayer guest;
+    guest.company = &company;
+    ASSERT_TRUE(JoinGame(guest, {kPlLoopback, port}, &line)) << net_ReportConnectError();
+    ASSERT_TRUE(EnterGame(guest));
+    guest.Wait(Seconds(1));
+    const auto compare = [&](double within_metres) {
+        for (const int key : {kBlueFlag, kRedFlag}) {
+            SCOPED_TRACE(key);
+            ExpectSame(LookAtKey(key), host.Do(kLookAtKey, key), within_metres);
+        }
+    };
+    compare(0.2);
+    EXPECT_EQ(kDoorOpening(guest), host.Do(kDoorOpening));
+
+    // He carries it off, and loses it with his life. The guest saves it.
+    host.Do([](ScriptedPlayer& there) {
+        there.WalkTo(LookAtKey(kRedFlag).pos + Metres(-6, 0));
+        there.Soldier().hit_points = 0;
+    });
+    guest.Wait(Seconds(2));
+    EXPECT_EQ(LookAtKey(kRedFlag).carrier_no, -1);
+    EXPECT_FALSE(LookAtKey(kRedFlag).hidden);
+    compare(0.5);
+    guest.Picture("flag_lies_there");
+    const FixVec3 lost = LookAtKey(kRedFlag).pos;
+    ASSERT_TRUE(guest.WalkTo(lost, 0.5));
+    guest.Wait(Seconds(1));
+    EXPECT_GT(MetresApart(LookAtKey(kRedFlag), {.pos = lost}), 4);
+    compare(0.2);
+
+    // He takes the other one, and brings it home.
+    ASSERT_TRUE(guest.WalkTo(LookAtKey(kBlueFlag).pos, 0.5));
+    guest.Wait(Seconds(1));
+    EXPECT_EQ(LookAtKey(kBlueFlag).carrier_no, 1);
+    compare(1);
+    guest.Picture("flag_is_carried");
+    ASSERT_TRUE(guest.WalkTo(LookAtKey(kRedFlag).pos, 0.5));
+    ExpectSameEnd(guest, host, "team 2, 0 : 1, none 0, Ben 1");
+
+    // The next mission has a point to take.
+    ASSERT_TRUE(EnterNextMission(guest));
+    guest.Wait(Seconds(1));
+    ASSERT_EQ(NetGame.game_type, GameType::kAdvanceAndSecure);
+    ASSERT_TRUE(guest.WalkTo(LookAtKey(kPoint).pos + Metres(0, 4)));
+    guest.Wait(Seconds(2));
+    const ProgressEntry* progress = obj_FindProgressEntry(*dcb_FindByKey(kPoint));
+    ASSERT_NE(progress, nullptr);
+    EXPECT_GT(progress->takeover.value, 0);
+    EXPECT_EQ(progress->team, 2);
+    guest.Picture("takeover");
+    ASSERT_TRUE(guest.WaitUntil([] { return LookAtKey(kPoint).team == 2; }, Seconds(5)));
+    EXPECT_EQ(host.Do(kLookAtKey, kPoint).team, 2);
+    ExpectSameEnd(guest, host, "team 2, 0 : 1, none 0");
+    EXPECT_EQ(host.Do([](ScriptedPlayer&) { return Server.team_wins; }), (std::array<int32_t, 4>{0, 1, 0, 0}));
+
+    // Its second half, with the sides changed.
+    ASSERT_TRUE(EnterNextMission(guest));
+    guest.Wait(Seconds(1));
+    ASSERT_EQ(NetGame.game_type, GameType::kAdvanceAndSecure);
+    for (const int number : {0, 1}) {
+        EXPECT_EQ(LookAtPlayer(number).team, 2 - number);
+        ExpectSame(LookAtPlayer(number), host.Do(kLookAtPlayer, number), 0.4);
+    }
+}
+
+// The sample game's missions between players, each ended by its own rule.
+
+void PutAt(ScriptedPlayer& player, const DCB& thing, double metres_south = 0) {
+    player.Soldier().loc.pos = thing.loc.pos - Metres(0, metres_south);
+    player.Wait(4);
+}
+
+DCB& Find(int32_t type_id, int team = kNoTeam) {
+    for (const PoolId pool : {PoolId::kVehicles, PoolId::kStatics, PoolId::kMarkers}) {
+        for (DCB& object : dcb_Objects(pool)) {
+            if (object.def && object.def->type_id == type_id && (team == kNoTeam || object.team == team)) return object;
+        }
+    }
+    throw std::runtime_error("the mission has no " + std::to_string(type_id));
+}
+
+void KillTheGuest(ScriptedPlayer& host) {
+    PersonDcb& guest = *AsPerson(server_FindPlayerByNumber(1)->soldier);
+    guest.killer = &host.Soldier();
+    guest.death_action = kAnimDeathPungi;
+    guest.hit_points = 0;
+}
+
+void HoldTheZone(ScriptedPlayer& host) {
+    PutAt(host, Find(kZoneMarkerId));
+    GameStanding.holds[0].seconds = server_LocalPlayer()->zone_seconds = 57;
+    host.Wait(Seconds(4));
+}
+
+void BringTheFlag(ScriptedPlayer& host) {
+    const bool is_flagball = NetGame.game_type == GameType::kFlagball;
+    const DCB &flag = Find(is_flagball ? kFlagOfNobody : kFlagOfTeam2), &stand = Find(kStandOfTeam1);
+    PutAt(host, flag, 3);
+    EXPECT_TRUE(host.WalkTo(flag.loc.pos, 0.5, Seconds(4)));
+    EXPECT_EQ(flag.holder, &host.Soldier());
+    PutAt(host, stand, 3);
+    host.WalkTo(stand.loc.pos, 0.5, Seconds(4));  // the game may be over before he is quite there
+}
+
+void BringDownTheMasts(ScriptedPlayer& host) {
+    for (DCB& object : dcb_Objects(PoolId::kStatics)) {
+        if (!object.def || !object.def->attrib.Has(ItemAttrib::kSearchAndDestroy) || object.team != 2) continue;
+        object.killer = &host.Soldier();
+        object.hit_points = 0;
+        object.ai_fn(object, ThinkEvent::kRoundHit, 0);
+    }
+}
+
+// From his own end of the chain to the other.
+void TakeEveryPoint(ScriptedPlayer& host) {
+    for (int slot = 1; slot <= 5; ++slot) {
+        for (const ProgressEntry& entry : CaptureProgress) {
+            if (!entry.object || entry.object->objective_no != slot) continue;
+            PutAt(host, *entry.object, 4);
+            EXPECT_TRUE(host.WaitUntil([&] { return entry.object->team == 1; }, Seconds(8))) << slot;
+        }
+    }
+}
+
+void BeatTheGarrisonAndThePatrol(ScriptedPlayer& host) {
+    for (const int group : {2, 3}) {
+        for (PersonDcb& soldier : dcb_People()) {
+            if (soldier.mission_group == group) soldier.hit_points = 0;
+        }
+        host.Wait(Seconds(8));
+    }
+}
+
+struct Ending {
+    const char* mission_file;
+    GameType type;
+    void (*deed)(ScriptedPlayer& host);
+    const char* result;
+};
+constexpr Ending kEndings[] = {
+    {"quay.bms", GameType::kDeathmatch, KillTheGuest, "team 0, "},
+    {"hilltop.bms", GameType::kKingOfTheHill, HoldTheZone, "team 0, "},
+    {"farmgate.bms", GameType::kTeamDeathmatch, KillTheGuest, "team 1, 1 : 0, none 0"},
+    {"headland.bms", GameType::kTeamKingOfTheHill, HoldTheZone, "team 1, 60 : 0, none 0"},
+    {"cape.bms", GameType::kCaptureTheFlag, BringTheFlag, "team 1, 1 : 0, none 0"},
+    {"lowwater.bms", GameType::kFlagball, BringTheFlag, "team 1, 1 : 0, none 0"},
+    {"twocamps.bms", GameType::kSearchAndDestroy, BringDownTheMasts, "team 1, "},
+    {"aerial.bms", GameType::kAttackAndDefend, BringDownTheMasts, "team 1, "},
+    {"southroad.bms", GameType::kAdvanceAndSecure, TakeEveryPoint, "team 1, 5 : 0, none 0"},
+    {"fourposts.bms", GameType::kConquerAndControl, TakeEveryPoint, "team 1, 4 : 0, none 0"},
+    {"nighttide.bms", GameType::kCoopVariant, BeatTheGarrisonAndThePatrol, "team 1, "},
+};
+
+}  // namespace
+
+PLAY(GameTypes, AFlagAndAPointAreTakenForBothOnABadLineToo) {
+    CaptureAFlagThenAPoint({.lost_percent = 5, .delay_ms = 100, .jitter_ms = 20});
+}
+
+PLAY(GameTypes, EachSampleMissionEndsByItsOwnRuleForBoth) {
+    OtherMachine host;
+    const uint16_t port = host.Do([](ScriptedPlayer& there) {
+        there.Launch();
+        GameCfg.max_kills = GameCfg.max_score = GameCfg.koth_limit = GameCfg.teamchange_time = 1;
+        std::vector<MissionInfo> missions;
+        for (const Ending& ending : kEndings) missions.push_back(*missionlist_Find(ending.mission_file));
+        return HostRotation(there, missions, SessionRole::kPlayingHost);
+    });
+    ASSERT_NE(port, 0);
+    ScriptedPlayer guest;
+    guest.company = &host;
+    ASSERT_TRUE(JoinGame(guest, {kPlLoopback, port})) << net_ReportConnectError();
+    ASSERT_TRUE(EnterGame(guest));
+    for (const Ending& ending : kEndings) {
+        SCOPED_TRACE(ending.mission_file);
+        guest.Wait(Seconds(1));
+        guest.Picture(ending.mission_file);
+        EXPECT_EQ(NetGame.game_type, ending.type);
+        host.Do([](ScriptedPlayer& there, void (*deed)(ScriptedPlayer&)) { deed(there); }, ending.deed);
+        ASSERT_TRUE(guest.WaitUntil([] { return MissionRun.end_sequence; }, Seconds(8)));
+        EXPECT_THAT(std::string(kResult(guest).view()), testing::StartsWith(ending.result));
+        EXPECT_EQ(kResult(guest).view(), host.Do(kResult).view());
+
+        host.Do([](ScriptedPlayer&) { MissionState = MissionCode::kGameOver; });  // they need no time to read it
+        ASSERT_TRUE(EnterNextMission(guest));
+    }
+}
