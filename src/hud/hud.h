@@ -28,6 +28,7 @@ void hud_DrawOverlays();
 void hud_DrawOverlays2();
 void hud_DrawTeamRoster();
 void hud_DrawMessageLog();
+void hud_DrawMessageLog(const gfx::Rect& window);  // the latest of the chat, in a window of a page
 
 // Whom the first-person view and the markers belong to, and what lies under the cross-hair. Either may be null.
 inline DCB* hud_ViewObject = nullptr;

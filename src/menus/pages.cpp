@@ -2,6 +2,7 @@
 #include "menus/pages.h"
 
 #include "core/text/strings.h"
+#include "menus/command_map/command_map.h"
 #include "menus/multiplayer/pages.h"
 #include "menus/options/options_page.h"
 #include "menus/pages/death_page.h"
@@ -16,9 +17,9 @@
 
 const MenuPage* menu_PageOf(std::string_view screen) {
     static const MenuPage* const kMenuPages[] = {
-        &kStartupPage, &kSinglePlayerPage, &kOptionsPage,   &kInGamePageCode,  &kStatisticsPageCode,
-        &kProfilePage, &kItemDatabasePage, &kLoadoutPage,   &kVehicleListPage, &kLanPage,
-        &kHostPage,    &kPreGamePage,      &kDeathPageCode,
+        &kStartupPage, &kSinglePlayerPage, &kOptionsPage,   &kInGamePageCode,     &kStatisticsPageCode,
+        &kProfilePage, &kItemDatabasePage, &kLoadoutPage,   &kVehicleListPage,    &kLanPage,
+        &kHostPage,    &kPreGamePage,      &kDeathPageCode, &kCommandMapPageCode,
     };
     for (const MenuPage* page : kMenuPages) {
         if (str_EqualNoCase(screen, page->screen)) return page;

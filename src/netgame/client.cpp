@@ -56,6 +56,12 @@ void CountSurvivors() {
     }));
 }
 
+void CountDownForMedics() {
+    for (ClientPlayerEntry& entry : client_PlayerList) {
+        if (entry.revive_seconds > 0 && --entry.revive_seconds == 0) entry.calls_medic = false;
+    }
+}
+
 }  // namespace
 
 void client_NetFrame() {
@@ -63,6 +69,7 @@ void client_NetFrame() {
     player_UpdateFrame();
     if (gameTick % kTicksPerSecond == 0) CountSurvivors();
     if (NetGame.IsClient()) obj_AdvanceProgress();
+    if (gameTick % kTicksPerSecond == 0) CountDownForMedics();
     const bool due = gameTick % (kTicksBetweenReports + net_OwnLine.level) == 0 && LocalPlayer.dcb;
     if (due && NetGame.IsClient() && ClientSession.state == PlayerState::kPlaying) ReportOwnSoldier();
 }

@@ -9,6 +9,7 @@
 #include "audio/positional.h"
 #include "audio/sound_banks.h"
 #include "audio/sound_effects.h"
+#include "audio/sound_profiles.h"
 #include "code/ammo/ammo_counts.h"
 #include "code/classes/anim_states.h"
 #include "code/dcb_pool.h"
@@ -29,10 +30,13 @@
 #include "hud/mission_messages.h"
 #include "hud/voice_macros.h"
 #include "menus/game_cfg.h"
+#include "menus/in_game_menu.h"
+#include "menus/settings/profile.h"
 #include "mission/dialogs.h"
 #include "mission/script/voice.h"
 #include "mission/script/wac.h"
 #include "netgame/client.h"
+#include "netgame/client_requests.h"
 #include "netgame/fired_rounds.h"
 #include "netgame/game_standing.h"
 #include "netgame/joining.h"
@@ -40,6 +44,7 @@
 #include "netgame/net_game.h"
 #include "netgame/player_list.h"
 #include "netgame/receivers.h"
+#include "netgame/squads.h"
 #include "netgame/world_records.h"
 #include "platform/time.h"
 #include "server/players.h"
@@ -90,8 +95,17 @@ void OnGameSummary(const ServerGameSummary& summary) {
     if (!NetGame.is_host) GameSummary = stats_UnpackGameSummary(summary.body);
 }
 
+// What he has chosen to carry there.
+void GoOverTo(int8_t team) {
+    SideLoadouts& side = profile_ActiveLoadouts().sides[game_SideOfTeam(team)];
+    GameRecord.loadout = side.ListOf(side.char_class);
+    client_SendLoadout(LocalPlayer.wanted_slot, team, side.char_class, GameRecord.loadout);
+    profile_SelectSideLoadout();
+}
+
 void OnPlayerEntry(const ServerPlayerEntry& told) {
     ClientPlayerEntry& entry = client_PlayerList[told.player_no];
+    const ClientPlayerEntry before = entry;
     if (entry.in_use != told.in_use) {
         entry = {.in_use = told.in_use};
         NetGame.client_player_count += told.in_use ? 1 : -1;
@@ -102,6 +116,16 @@ void OnPlayerEntry(const ServerPlayerEntry& told) {
     entry.team = told.team;
     entry.soldier = soldier && soldier->type_index != 0 ? soldier : nullptr;
     entry.spectator = told.spectator;
+    entry.leader = told.leader;
+    entry.fire_team = told.fire_team;
+    entry.revive_seconds = told.revive_seconds;
+    entry.calls_medic = told.calls_medic;
+    if (NetGame.IsClient() && entry.soldier) entry.soldier->team = told.team;
+    client_TakeSquadChange(told.player_no, before);
+    const bool own = told.player_no == NetGame.local_player_no && NetGame.has_local_player;
+    if (own && before.team != told.team && ClientSession.state == PlayerState::kPlaying) GoOverTo(told.team);
+    if (entry.calls_medic && !before.calls_medic && entry.soldier)
+        sfx_Play3DFull(entry.soldier, sfx_VoiceSound(entry.soldier, VoiceKey::kMedicRequest), entry.soldier->loc.pos);
     if (NetGame.IsClient() && told.player_no == NetGame.local_player_no) Spectator.on = told.spectator;
     GameStanding.listed = NetGame.client_player_count;
     GameStanding.spectators =
@@ -401,6 +425,10 @@ constexpr Row kHandlers[] = {
     Row::For<client_TakeWelcome>(Needs::kNothing),
     Row::For<OnPlayerEntry>(Needs::kNothing),
     Row::For<OnScores>(Needs::kNothing),
+    Row::For<client_TakeOrder>(Needs::kMission),
+    Row::For<client_TakeGoCode>(Needs::kMission),
+    Row::For<client_TakeWaypoint>(Needs::kMission),
+    Row::For<client_TakeWaypointRemoval>(Needs::kMission),
     Row::For<OnObjectEvent>(Needs::kRemoteHost),
     Row::For<OnPart>(Needs::kRemoteHost),
     Row::For<OnRoundFired>(Needs::kRemoteNow),

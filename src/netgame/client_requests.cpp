@@ -24,6 +24,27 @@ void client_SendEnterGame() {
     if (!NetGame.IsClient()) return;
     net_SendToHost(net_CheckValues(SessionInfo.mission_file));
     client_TakeEarlyMessages();
+    net_SendToHost(ClientRequestGameSummary{});
+}
+
+void client_SendRecruit(uint8_t player_no) {
+    net_SendToHost(ClientRecruit{.player_no = player_no, .leader = NetGame.local_player_no});
+}
+
+void client_SendOrder(std::string_view text, const OrderRecipients& to) {
+    net_SendToHost(ClientIssueOrder{.text = AsFixedText{text}, .kind = to.kind, .members = to.members});
+}
+
+void client_SendCreateWaypoint(uint8_t to, const DCB& waypoint) {
+    net_SendToHost(ClientCreateWaypoint{.to = to,
+                                        .waypoint = {.handle = dcb_GetHandle(&waypoint),
+                                                     .x = waypoint.loc.pos.x,
+                                                     .y = waypoint.loc.pos.y,
+                                                     .name = AsFixedText{waypoint.name}}});
+}
+
+void client_SendRemoveWaypoint(const DCB& waypoint) {
+    net_SendToHost(ClientRemoveWaypoint{.waypoint = dcb_GetHandle(&waypoint)});
 }
 
 void client_SendDropWeapon(const DCB& soldier, int weapon_index, FixVec3 pos) {

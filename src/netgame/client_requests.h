@@ -5,6 +5,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string_view>
 
 #include "netgame/messages/to_host.h"
 
@@ -30,6 +31,21 @@ inline void client_SendViewMode(Posture posture) { net_SendToHost(ClientSetViewM
 inline void client_SendVehicleRequest(int entry, uint16_t bay) {
     net_SendToHost(ClientRequestVehicle{.entry = static_cast<uint8_t>(entry), .bay = bay});
 }
+
+// The command map's. Players are named by their numbers; his own in client_SendJoinFireteam leaves the squad.
+inline void client_SendJoinFireteam(uint8_t player_no) { net_SendToHost(ClientJoinFireteam{.player_no = player_no}); }
+void client_SendRecruit(uint8_t player_no);
+
+// To those who follow him. An empty text takes the order back.
+struct OrderRecipients {
+    OrderKind kind = OrderKind::kToPlayer;
+    PlayerNumbers members = {};
+};
+void client_SendOrder(std::string_view text, const OrderRecipients& to);
+
+// He has placed it himself.
+void client_SendCreateWaypoint(uint8_t to, const DCB& waypoint);
+void client_SendRemoveWaypoint(const DCB& waypoint);
 
 void client_SendDropWeapon(const DCB& soldier, int weapon_index, FixVec3 pos);
 

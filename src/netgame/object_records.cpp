@@ -210,7 +210,8 @@ void net_AddObject(const ObjectRecord& record) {
     const DCB* known = AtHandle(record.handle);
     const PersonDcb* soldier = known ? AsPerson(known) : nullptr;
     if (known && known->def && known->def->type_id == record.type_id && known->net_id == record.net_id &&
-        known->ssn == record.ssn && (!soldier || soldier->char_class == record.char_class))
+        known->ssn == record.ssn &&
+        (!soldier || (soldier->char_class == record.char_class && soldier->avatar == record.avatar)))
         return;
     DCB* object = net_PlaceObject(record);
     if (!object) return;

@@ -21,19 +21,26 @@ struct ClientPlayerEntry {
     DCB* soldier = nullptr;
     bool spectator = false;
 
-    uint8_t leader = kNoLeader;  // the number of his squad's leader
-    uint8_t fire_team = 0;
-    uint8_t squad = 0;           // its colour, from 1; 0 = he is in none
+    uint8_t leader = kNoLeader;  // the number of him whom he follows
+    uint8_t fire_team = 0;       // of his leader's, from 1; 0 = none
     uint8_t revive_seconds = 0;  // left to a medic, while he lies fallen
     bool calls_medic = false;
-
     bool muted = false;  // by the host
+
+    // What this machine's player has chosen on the command map.
+    uint8_t color = 0;  // that he is marked with (hud_SquadColor), from 1; 0 = his side's
     bool voice_ignored = false;
     bool text_ignored = false;
+    bool voted_out = false;  // he has this player's vote
 
     std::array<int32_t, kScoreFields> scores = {};  // by ScoreField
     int32_t ScoreIn(size_t field) const { return field < scores.size() ? scores[field] : 0; }
 };
+
+// Two players, each by his number and his leader's: one leads the other, or both follow the same.
+constexpr bool net_AreInOneSquad(uint8_t a, uint8_t leader_of_a, uint8_t b, uint8_t leader_of_b) {
+    return leader_of_a == b || leader_of_b == a || (leader_of_a != kNoLeader && leader_of_a == leader_of_b);
+}
 
 // By player number. The last entry is the server itself.
 inline std::array<ClientPlayerEntry, 256> client_PlayerList;

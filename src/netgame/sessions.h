@@ -35,6 +35,7 @@ struct JoinRecord {
     std::array<SideChoice, 2> sides = {};
     int32_t wanted_team = -1;  // -1 = any
     bool spectate = false;
+    bool auto_medic = true;
 
     // What he was told of a game that asks for it. They never leave this machine.
     std::string game_password = {}, side_password = {}, spectator_password = {};

@@ -15,6 +15,7 @@
 #include "netgame/messages/to_clients.h"
 #include "netgame/net_game.h"
 #include "server/players.h"
+#include "server/squads.h"
 
 namespace {
 
@@ -31,36 +32,10 @@ bool Hears(const SrvPlayer& listener, const SrvPlayer& speaker, ChatChannel chan
         case ChatChannel::kHiddenAction: return true;
         case ChatChannel::kTeam: return himself || (NetGame.IsTeamGame() && listener.team == speaker.team);
         case ChatChannel::kCrew: return himself || (VehicleOf(here) && VehicleOf(here) == VehicleOf(there));
-        case ChatChannel::kSquad: return himself;
+        case ChatChannel::kSquad: return himself || server_AreInOneSquad(listener, speaker);
         case ChatChannel::kLocal: return here && there && math_WithinSphere(there->loc.pos - here->loc.pos, kEarshot);
         default: return false;
     }
-}
-
-bool HasListedWord(std::string_view text) {
-    constexpr int kReadings = 4;  // enough for a disguise that others can still read
-    wordfilter_SetLevel(kReadings);
-    return wordfilter_Filter(text).Any();
-}
-
-// Nobody's own machine sends one line within 8 ticks of another.
-bool MaySpeak(SrvPlayer& speaker) {
-    constexpr int32_t kTicksOfALine = 8;
-    return speaker.IsLocal() || speaker.words.Spend(kTicksOfALine, 4 * kTicksOfALine);
-}
-
-// Without control sequences, which only the server's lines may hold, and without colours.
-std::string PlainText(std::string_view text) {
-    std::string plain;
-    while (!text.empty()) {
-        if (const size_t tag = font_TagLength(text)) {
-            text.remove_prefix(tag);
-            continue;
-        }
-        if (static_cast<uint8_t>(text[0]) >= ' ') plain += text[0];
-        text.remove_prefix(1);
-    }
-    return plain;
 }
 
 void SendOn(ChatChannel channel, const SrvPlayer& speaker, const auto& message) {
@@ -94,18 +69,42 @@ std::string SpeakerName(const SrvPlayer& speaker, ChatChannel channel) {
 
 }  // namespace
 
+bool server_MaySay(std::string_view text) {
+    constexpr int kReadings = 4;  // enough for a disguise that others can still read
+    wordfilter_SetLevel(kReadings);
+    return !wordfilter_Filter(text).Any();
+}
+
+bool server_MaySpeak(SrvPlayer& speaker) {
+    constexpr int32_t kTicksOfALine = 8;
+    return speaker.IsLocal() || speaker.words.Spend(kTicksOfALine, 4 * kTicksOfALine);
+}
+
+std::string server_PlainText(std::string_view text) {
+    std::string plain;
+    while (!text.empty()) {
+        if (const size_t tag = font_TagLength(text)) {
+            text.remove_prefix(tag);
+            continue;
+        }
+        if (static_cast<uint8_t>(text[0]) >= ' ') plain += text[0];
+        text.remove_prefix(1);
+    }
+    return plain;
+}
+
 void server_RelayChat(SrvPlayer& speaker, ChatChannel channel, std::string_view text) {
-    if (!MaySpeak(speaker)) return;
-    const std::string plain = PlainText(text), line = SpeakerName(speaker, channel) + ": " + plain;
+    if (!server_MaySpeak(speaker)) return;
+    const std::string plain = server_PlainText(text), line = SpeakerName(speaker, channel) + ": " + plain;
     const ServerText message = {.sender = speaker.number, .channel = channel, .text = AsFixedText{line}};
-    if (!HasListedWord(plain)) return SendOn(channel, speaker, message);
+    if (server_MaySay(plain)) return SendOn(channel, speaker, message);
     // Only he himself gets to read it, so he has no reason to look for another disguise.
     if (Hears(speaker, speaker, channel)) net_SendMessage(ToPlayer(speaker), message);
 }
 
 void server_RelayVoice(SrvPlayer& speaker, uint8_t entry, bool emote) {
     if (entry < 1 || entry > kMenuEntries || speaker.soldier->flags.Has(DcbFlag::kDead)) return;
-    if (!MaySpeak(speaker)) return;
+    if (!server_MaySpeak(speaker)) return;
     SendOn(emote ? ChatChannel::kLocal : ChatChannel::kTeam, speaker,
            ServerRadioVoice{.speaker = dcb_GetHandle(speaker.soldier), .entry = entry, .emote = emote});
 }

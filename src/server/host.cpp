@@ -148,6 +148,7 @@ void server_SetupLocalPlayer() {
     player->name = GameRecord.player_name;
     player->sides = GameRecord.sides;
     player->loadout = GameRecord.loadout;
+    player->auto_medic = GameRecord.auto_medic;
 }
 
 void server_InitMissionCounters() {

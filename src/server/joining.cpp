@@ -18,6 +18,7 @@
 #include "server/player_entries.h"
 #include "server/players.h"
 #include "server/settings.h"
+#include "server/squads.h"
 
 namespace {
 
@@ -104,7 +105,8 @@ JoinRecord RecordOf(const JoinRequest& request, uint64_t challenge) {
     const int open = OpenSides(request, challenge);
     JoinRecord record = {.player_name = CleanName(request.name),
                          .wanted_team = open == 3 ? std::clamp<int>(request.wanted_team, -1, 2) : open,
-                         .spectate = request.spectate};
+                         .spectate = request.spectate,
+                         .auto_medic = request.auto_medic};
     for (size_t side = 0; side < record.sides.size(); ++side) {
         const SideChoiceFields& choice = request.sides[side];
         const auto char_class = std::clamp<uint8_t>(choice.char_class, kClassMedic, kClassEngineer);
@@ -168,6 +170,7 @@ void server_TickJoining() {
 void server_ForgetQueue() { g_queue.clear(); }
 
 void server_DropPlayer(SrvPlayer& player) {
+    server_LeaveSquads(player);
     server_RemoveObject(player.LiveSoldier());
     server_AnnounceDeparture(player);
     server_PlayerRemove(player, NetReason::kLeft);

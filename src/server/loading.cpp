@@ -159,6 +159,7 @@ void server_SendWorld(SrvPlayer& player) {
     {
         ObjectSender sender(player);
         for (const PoolId pool : kAllPools) {
+            if (pool == PoolId::kWaypoints) continue;  // a squad's own
             for (const DCB& object : dcb_Objects(pool)) {
                 if (!server_IsDroppedWeapon(object)) sender.Add(object);
             }

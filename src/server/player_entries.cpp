@@ -4,6 +4,7 @@
 #include "code/dcb_pool.h"
 #include "netgame/messages/to_clients.h"
 #include "server/players.h"
+#include "session/session.h"
 
 namespace {
 
@@ -13,7 +14,11 @@ ServerPlayerEntry EntryOf(const SrvPlayer& player) {
             .name = player.name,
             .team = player.team,
             .soldier = dcb_GetHandle(player.LiveSoldier()),
-            .spectator = player.spectating};
+            .spectator = player.spectating,
+            .leader = player.leader,
+            .fire_team = player.fire_team,
+            .revive_seconds = static_cast<uint8_t>(player.medic_ticks / kTicksPerSecond),
+            .calls_medic = player.calls_medic};
 }
 
 // Those who still load are told too: they have the list already.

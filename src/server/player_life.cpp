@@ -22,11 +22,13 @@
 #include "netgame/net_game.h"
 #include "server/host.h"
 #include "server/loading.h"
+#include "server/medics.h"
 #include "server/player_entries.h"
 #include "server/players.h"
 #include "server/rearming.h"
 #include "server/respawning.h"
 #include "server/scoring.h"
+#include "server/squads.h"
 #include "server/starts.h"
 #include "session/position_history.h"
 #include "session/score/score_events.h"
@@ -111,7 +113,11 @@ int8_t ChooseTeam(const SrvPlayer& player) {
 // Dying and coming back
 
 void TickDead(SrvPlayer& player, DCB& soldier) {
-    if (player.dead_ticks++ == 0) server_ScorePlayerDeath(soldier);
+    if (player.dead_ticks++ == 0) {
+        server_ScorePlayerDeath(soldier);
+        server_BeginWaitForMedic(player);
+    }
+    server_TickWaitForMedic(player);
     server_TickFallen(player);
     const bool final = NetGame.IsSinglePlayer() && !BmsHeader.flags.Has(MissionFlag::kRespawn);
     if (final && player.dead_ticks == kTicksFromDeathToLoss) server_MissionEnd(kSinglePlayerLost);
@@ -126,17 +132,15 @@ void TickAlive(SrvPlayer& player, const DCB& soldier) {
     if (seconds % kSecondsBetweenSamples == 0) score_Event(NetGame.game_type, &soldier, ScoreEvent::kSample);
 }
 
-void BringToLife(SrvPlayer& player, DCB& soldier) {
-    soldier.flags.Clear(DcbFlag::kDead);
-    soldier.killer = nullptr;
-    soldier.death_timer = 0;
-    soldier.flags2.Clear({DcbFlag2::kSharedKill, DcbFlag2::kKnifed, DcbFlag2::kHeadShot});
-    soldier_Reset(soldier);
-    dcb_ResetHitPoints(soldier);
-    collide_GatherPairs();
-    player.dead_ticks = 0;
-    player.waits_to_return = false;
-    server_SetPosture(player, Posture::kStand);
+// On the other side he looks as he has chosen for that.
+void DressForSide(SrvPlayer& player) {
+    PersonDcb& soldier = *AsPerson(player.soldier);
+    const SideChoice& side = player.Side();
+    if (!NetGame.networked || soldier.avatar == side.avatar) return;
+    soldier.avatar = side.avatar;
+    soldier.combo = combo_Resolve(player.number, side.avatar);
+    soldier.loadout = side.voice;
+    server_AnnounceObject(soldier);
 }
 
 // Rounded up, so that 0 is the moment itself.
@@ -181,6 +185,7 @@ void server_GiveSoldier(SrvPlayer& player) {
     player.stats.object = soldier;
     if (player.loadout.empty()) player.loadout = profile_DefaultLoadout();
     server_RefreshLoadout(player);
+    server_PartFromEnemies(player);
     server_AnnounceObject(*soldier);
     server_AnnouncePlayer(player);
     trackrec_AddPlayer(*soldier);
@@ -261,13 +266,29 @@ void server_PlaceAtSpawnPoint(SrvPlayer& player, uint16_t point) {
     soldier->parent = nullptr;
 }
 
+void server_BringToLife(SrvPlayer& player) {
+    DCB& soldier = *player.soldier;
+    soldier.flags.Clear(DcbFlag::kDead);
+    soldier.killer = nullptr;
+    soldier.death_timer = 0;
+    soldier.flags2.Clear({DcbFlag2::kSharedKill, DcbFlag2::kKnifed, DcbFlag2::kHeadShot});
+    soldier_Reset(soldier);
+    dcb_ResetHitPoints(soldier);
+    collide_GatherPairs();
+    player.dead_ticks = player.medic_ticks = 0;
+    player.calls_medic = player.waits_to_return = false;
+    server_SetPosture(player, Posture::kStand);
+    server_AnnouncePlayer(player);
+}
+
 void server_RespawnPlayer(SrvPlayer& player, uint16_t point) {
     DCB* soldier = player.LiveSoldier();
     if (!soldier) return;
     objwpn_RemovePlacedCharges(*soldier);
     seat_LeaveIfHost(*soldier);
     server_PlaceAtSpawnPoint(player, point);
-    BringToLife(player, *soldier);
+    server_BringToLife(player);
+    DressForSide(player);
     if (NetGame.networked && GameRecord.realism.no_respawn_with_primary)
         player.loadout = Without(player.loadout, IsPrimary);
     server_RefreshLoadout(player);
@@ -275,18 +296,4 @@ void server_RespawnPlayer(SrvPlayer& player, uint16_t point) {
     score_Event(NetGame.game_type, soldier, ScoreEvent::kRespawn);
     trackrec_WritePbrk(*soldier);
     if (player.IsLocal()) client_BeginNewLife();
-}
-
-void server_MedicHeal(DCB& medic, DCB& patient) {
-    if (!NetGame.is_host) return;
-    dcb_HealToMax(patient);
-    score_Event(NetGame.game_type, &medic, ScoreEvent::kHeal, &patient);
-}
-
-void server_MedicRevive(DCB& patient, DCB* medic) {
-    SrvPlayer* player = server_FindPlayerByObject(patient);
-    if (!player || !patient.flags.Has(DcbFlag::kDead) || !Server.mission_running) return;
-    BringToLife(*player, patient);
-    score_Event(NetGame.game_type, medic, ScoreEvent::kRevive, &patient);
-    if (player->IsLocal()) client_BeginNewLife();
 }

@@ -45,7 +45,5 @@ void server_PlaceAtSpawnPoint(SrvPlayer& player, uint16_t point);
 // A new life, with a full loadout.
 void server_RespawnPlayer(SrvPlayer& player, uint16_t point);
 
-void server_MedicHeal(DCB& medic, DCB& patient);
-
-// Brings a dead player back where he lies. The medic, who may be null, scores.
-void server_MedicRevive(DCB& patient, DCB* medic = nullptr);
+// His soldier, who is dead, lives again where he lies, with what he carried.
+void server_BringToLife(SrvPlayer& player);

@@ -67,6 +67,7 @@ SrvPlayer* server_PlayerAdd(const JoinRecord& join, std::shared_ptr<TarnNPConnec
     player->sides = join.sides;
     player->wanted_team = static_cast<int8_t>(std::clamp(join.wanted_team, 0, 2));
     player->spectating = join.spectate;
+    player->auto_medic = join.auto_medic;
     ListPlayers();
     return player;
 }

@@ -17,6 +17,7 @@
 #include "hud/map/marker_tables.h"
 #include "netgame/client.h"
 #include "netgame/line_quality.h"
+#include "netgame/player_list.h"
 #include "server/allowance.h"
 #include "session/game_record.h"
 #include "session/score/player_stats.h"
@@ -47,6 +48,10 @@ struct SrvPlayer {
     int8_t wanted_team = 0;  // for the next mission; 0 = the same
     std::array<SideChoice, 2> sides = {};
     bool spectating = false;
+    bool auto_medic = true;        // he calls for one as soon as he falls
+    uint32_t team_changed_at = 0;  // pl_Ticks; 0 = he has not changed it
+    uint8_t leader = kNoLeader;    // server/squads.h
+    uint8_t fire_team = 0;
     std::string machine_id = {};  // see JoinRequest; may be empty
 
     // What his machine knows.
@@ -86,6 +91,8 @@ struct SrvPlayer {
     int32_t zone_seconds = 0;    // that he has stood in zones, in this mission
     int32_t alive_ticks = 0;
     int32_t dead_ticks = 0;
+    int32_t medic_ticks = 0;  // left to a medic, while he lies fallen
+    bool calls_medic = false;
 
     // While he is dead (server/respawning.h).
     bool waits_to_return = false;  // he has named a place

@@ -27,13 +27,17 @@
 #include "server/host.h"
 #include "server/host_commands.h"
 #include "server/loading.h"
+#include "server/medics.h"
 #include "server/objects.h"
+#include "server/player_entries.h"
 #include "server/player_life.h"
 #include "server/players.h"
 #include "server/respawning.h"
 #include "server/settings.h"
 #include "server/spawn_points.h"
+#include "server/squads.h"
 #include "server/targets.h"
+#include "server/team_change.h"
 #include "server/vehicle_delivery.h"
 #include "server/votes.h"
 #include "server/world_state.h"
@@ -174,6 +178,47 @@ void OnReload(SrvPlayer& player, const ClientReload& request) {
     if (his) inv_RepackClips(request.slot_number, *holder);
 }
 
+// Squads. Everybody hears of each change, so nobody may change anything faster than he could speak.
+
+void OnRequestFireteamInfo(SrvPlayer& player, const ClientRequestFireteamInfo&) {
+    if (server_MaySpeak(player)) server_SendPlayerList(player);
+}
+
+void OnRecruit(SrvPlayer& player, const ClientRecruit& request) {
+    if (request.leader == player.number && server_MaySpeak(player)) server_Recruit(player, request.player_no);
+}
+
+void OnJoinFireteam(SrvPlayer& player, const ClientJoinFireteam& request) {
+    if (server_MaySpeak(player)) server_JoinSquad(player, request.player_no);
+}
+
+void OnSetFireteams(SrvPlayer& player, const ClientSetFireteams& request) {
+    if (server_MaySpeak(player)) server_SetFireTeam(player, request.fire_team, request.members.Items());
+}
+
+void OnIssueOrder(SrvPlayer& player, const ClientIssueOrder& order) {
+    server_RelayOrder(player, order.text, order.kind, order.members.Items());
+}
+
+void OnGoCode(SrvPlayer& player, const ClientGoCode& go) {
+    if (go.player_no == player.number) server_RelayGoCode(player, go.code);
+}
+
+void OnCreateWaypoint(SrvPlayer& player, const ClientCreateWaypoint& created) {
+    // He sends all that he has to one who joins his squad.
+    if (player.IsLocal() || player.words.Spend(2, 64)) server_RelayWaypoint(player, created.to, created.waypoint);
+}
+
+void OnRemoveWaypoint(SrvPlayer& player, const ClientRemoveWaypoint& removal) {
+    server_RelayWaypointRemoval(player, removal.waypoint);
+}
+
+void OnChangeTeam(SrvPlayer& player, const ClientChangeTeam&) { server_ChangeTeam(player); }
+
+void OnCallMedic(SrvPlayer& player, const ClientCallMedic& call) {
+    if (IsHisSoldier(player, call.soldier)) server_CallMedic(player);
+}
+
 // Vehicles and other objects
 
 // He changes over within his vehicle, or boards what is near. Either may have moved on since he asked.
@@ -241,6 +286,16 @@ constexpr Row kRequests[] = {
     Row::For<OnRequestGameSummary>(Needs::kNothing),
     Row::For<OnChat>(Needs::kNothing),
     Row::For<OnVoteKick>(Needs::kNothing),
+    Row::For<OnRequestFireteamInfo>(Needs::kNothing),
+    Row::For<OnRecruit>(Needs::kNothing),
+    Row::For<OnJoinFireteam>(Needs::kNothing),
+    Row::For<OnSetFireteams>(Needs::kNothing),
+    Row::For<OnIssueOrder>(Needs::kSoldier),
+    Row::For<OnGoCode>(Needs::kSoldier),
+    Row::For<OnCreateWaypoint>(Needs::kSoldier),
+    Row::For<OnRemoveWaypoint>(Needs::kSoldier),
+    Row::For<OnChangeTeam>(Needs::kPresence),
+    Row::For<OnCallMedic>(Needs::kSoldier),
     Row::For<OnRadioSpot>(Needs::kSoldier),
     Row::For<OnRadioMacro>(Needs::kSoldier),
     Row::For<OnObjectState>(Needs::kPresence),

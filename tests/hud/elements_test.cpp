@@ -163,7 +163,7 @@ TEST_F(HudElements, AFriendsTagHasTheColourOfHisHealthAndFadesWithDistance) {
     entry.clan_tag = "B";
     for (const auto& c : cases) {
         other.loc.pos.x = c.metres * kFixOne, other.hit_points = c.hit_points, other.team = c.team;
-        entry.squad = c.squad;
+        entry.color = c.squad;
         OverlayState.friendly_tags = static_cast<int32_t>(c.mode);
         Written(hud_DrawNameTags);
         std::string letters;

@@ -10,6 +10,7 @@
 #include <optional>
 
 #include "browser/controls/list.h"
+#include "browser/controls/table.h"
 #include "cine/cinematics.h"
 #include "cine/player.h"
 #include "code/objects/frames.h"
@@ -144,6 +145,20 @@ bool ScriptedPlayer::ClickWindow(_Window& window, int item) {
         list->ScrollTo(item);
         place = list->PlaceOfItem(item);
     }
+    ClickPlace(place);
+    return true;
+}
+
+bool ScriptedPlayer::ClickCell(const std::string& table, int row, int column) {
+    const auto* window = menu_Find<_TableWnd>({}, table);
+    if (!window || !window->GetCell(row, column) || !WaitUntil([&] { return window->IsActive(); }, Seconds(1)))
+        return false;
+    Wait(1);
+    ClickPlace(window->PlaceOfCell(row, column));
+    return true;
+}
+
+void ScriptedPlayer::ClickPlace(const WndRect& place) {
     const WndRect pixels = Menu.browser->ScaleRect(place);
     const PlPoint middle = {(pixels.left + pixels.right) / 2, (pixels.top + pixels.bottom) / 2};
     // After a mission its last move of the pointer may still be on its way.
@@ -152,7 +167,6 @@ bool ScriptedPlayer::ClickWindow(_Window& window, int item) {
         Wait(2);
     }
     Click();
-    return true;
 }
 
 void ScriptedPlayer::WhileLoading(std::function<void()> act) {

@@ -23,6 +23,7 @@
 #include <string>
 
 #include "code/dcb.h"
+#include "platform/gfx/states.h"
 #include "platform/keys.h"
 #include "platform/message.h"
 #include "tests/support/metres.h"
@@ -75,6 +76,9 @@ public:
     // the item of that number is clicked.
     bool ClickWindow(const std::string& name, int item = -1);
     bool ClickWindow(_Window& window, int item = -1);
+
+    // The same for a cell of a table.
+    bool ClickCell(const std::string& table, int row, int column);
 
     // From the main menu, and past the continue prompt. False when it does not come to run.
     bool StartMission(const std::string& file = "range1.bms");
@@ -131,6 +135,7 @@ public:
     void Picture(const std::string& name);
 
 private:
+    void ClickPlace(const gfx::Rect& place);  // of a page
     void PostMouse(PlMessageId id, int wheel = 0);
     void PostKey(int key, char character);
     bool TurnTowards(int32_t yaw, int32_t pitch);

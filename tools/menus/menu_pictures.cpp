@@ -86,25 +86,43 @@ Bytes Tabs() {
     });
 }
 
+Picture Strokes(std::initializer_list<std::pair<Spot, Spot>> lines) {
+    Picture mask(kFrameHeight, kFrameHeight, 0xFF000000);
+    Brush brush(mask, {255, 255, 255});
+    for (const auto& [from, to] : lines) brush.Line(from, to, 4.5f);
+    return mask;
+}
+
+// One with the strokes in it, or without.
+uint32_t BoxPixel(const Look& look, const Picture* strokes, float x, float y) {
+    const float rim = SmoothStep(2.4f, 1.4f, InFromEdge(x, y, kFrameHeight));
+    const float ticked = strokes ? ToRgb(strokes->At(x, y)).x / 255 : 0;
+    const float bright = std::max(rim, ticked);
+    return ToArgb(Mix(look.fill, ticked > rim ? Vec3{255, 214, 150} : look.rim, bright),
+                  Mix(look.fill_alpha, look.rim_alpha, bright));
+}
+
+constexpr Look kBoxLooks[] = {{kGlass, 190, {174, 180, 184}, 160},
+                              {kGlass, 90, {90, 96, 100}, 90},
+                              {{44, 54, 64}, 220, kBrass, 255},
+                              {kGlass, 220, kBrass, 255}};
+
+Picture Tick() { return Strokes({{{7, 16}, {13.5f, 23}}, {{12, 23}, {25, 8}}}); }
+
 Bytes CheckBoxes() {
-    constexpr Look kLooks[] = {{kGlass, 190, {174, 180, 184}, 160},
-                               {kGlass, 90, {90, 96, 100}, 90},
-                               {{44, 54, 64}, 220, kBrass, 255},
-                               {kGlass, 220, kBrass, 255}};
-    const Picture tick = [] {
-        Picture mask(kFrameHeight, kFrameHeight, 0xFF000000);
-        Brush brush(mask, {255, 255, 255});
-        brush.Line({7, 16}, {13.5f, 23}, 4.5f);
-        brush.Line({12, 23}, {25, 8}, 4.5f);
-        return mask;
-    }();
+    const Picture tick = Tick();
     return Frames(kFrameHeight, 4, [&](int state, float x, float y) {
-        const Look& look = kLooks[state];
-        const float rim = SmoothStep(2.4f, 1.4f, InFromEdge(x, y, kFrameHeight));
-        const float ticked = state == 3 ? ToRgb(tick.At(x, y)).x / 255 : 0;
-        const float bright = std::max(rim, ticked);
-        return ToArgb(Mix(look.fill, ticked > rim ? Vec3{255, 214, 150} : look.rim, bright),
-                      Mix(look.fill_alpha, look.rim_alpha, bright));
+        return BoxPixel(kBoxLooks[state], state == 3 ? &tick : nullptr, x, y);
+    });
+}
+
+// For a cell of a table, which leaves it some air.
+Bytes CellBox(const Look& look, const Picture* strokes) {
+    constexpr float kAir = 4, kGrowth = kFrameHeight / (kFrameHeight - 2 * kAir);
+    return Frames(kFrameHeight, 1, [&](int, float x, float y) {
+        const float in_x = (x - kAir) * kGrowth, in_y = (y - kAir) * kGrowth;
+        const bool inside = std::min({in_x, in_y, kFrameHeight - in_x, kFrameHeight - in_y}) > 0;
+        return inside ? BoxPixel(look, strokes, in_x, in_y) : 0;
     });
 }
 
@@ -170,6 +188,10 @@ void BuildMenuPictures(GameFiles& game) {
     game.packed["mnuntry.tga"] = Entries();
     game.packed["mnutab.tga"] = Tabs();
     game.packed["mnuchek.tga"] = CheckBoxes();
+    const Picture tick = Tick(), cross = Strokes({{{9, 9}, {23, 23}}, {{23, 9}, {9, 23}}});
+    game.packed["mnubox0.tga"] = CellBox(kBoxLooks[0], nullptr);
+    game.packed["mnubox1.tga"] = CellBox(kBoxLooks[3], &tick);
+    game.packed["mnudrop.tga"] = CellBox(kBoxLooks[0], &cross);
     game.packed["mnucomb.tga"] = Fields(false);
     game.packed["mnuspin.tga"] = Fields(true);
     game.packed["hourglas.tga"] = Hourglass();

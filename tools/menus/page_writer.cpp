@@ -47,9 +47,11 @@ constexpr WindowKind kKinds[] = {
     {"tab",      "RADIO",    "TAB",      Caption::kInside, "JUSTIFY=CENTER VJUSTIFY=CENTER"},
     {"radio",    "RADIO",    "TAB",      Caption::kInside, "JUSTIFY=CENTER VJUSTIFY=CENTER"},
     {"check",    "CHECKBOX", "CHECK",    Caption::kBeside},
+    {"toggle",   "CHECKBOX", "BUTTON",   Caption::kInside, "JUSTIFY=CENTER VJUSTIFY=CENTER", " AS_BUTTON"},
     {"scroll",   "SCROLL",   "SLIDER",   Caption::kBeside, "", "", 14},
     {"edit",     "EDIT",     "FIELD",    Caption::kBeside, "VJUSTIFY=CENTER EDGE=6"},
     {"number",   "EDIT",     "FIELD",    Caption::kBeside, "VJUSTIFY=CENTER EDGE=6", " NUMBER"},
+    {"page",     "MULTILINE_EDIT", "LIST", Caption::kNone, "EDGE=8"},
     {"spin",     "SPINLIST", "SPIN",     Caption::kBeside},
     {"combo",    "COMBOBOX", "COMBO",    Caption::kBeside, "VJUSTIFY=CENTER JUSTIFY=6"},
     {"list",     "LIST",     "LIST",     Caption::kBeside},
@@ -258,6 +260,8 @@ private:
                                            ListContents(line, {0, 0, at.Width(), height}));
         }
         if (type == "TABLE") return Columns(line) + ListContents(line, at);
+        if (type == "MULTILINE_EDIT")
+            return Element("SCROLLBAR", Position({at.Width() - kScrollBarWidth, 0, at.Width(), at.Height()}) + "%BAR%");
         std::string out;
         if (const auto group = line.After("group")) out += Element("GROUP", *group);
         if (type == "PANEL") out += "\n" + WriteParts(line, at);
@@ -304,9 +308,15 @@ private:
             if (!part.Text() || width.size() != 1) part.Fail("needs a text and a width");
             const std::string key = texts_.KeyOf(screen_, line.Word(1) + "_C" + Number(count), *part.Text());
             const std::string justify = part.Has("centre") ? "CENTER" : part.Has("right") ? "RIGHT" : "LEFT";
+            const std::vector<PageLine>& pictures = part.parts;
+            const char* drawing = part.Has("drawn") ? " CUSTOM_DRAW" : pictures.empty() ? "" : " BITMAP_TEXT";
             headers += "<HEADER COLUMN=" + Number(count) + " WIDTH=" + Number(width[0]) +
                        " TYPE=ID JUSTIFY=" + justify + ">" + key + "</HEADER><BODY COLUMN=" + Number(count) +
-                       " JUSTIFY=" + justify + (part.Has("drawn") ? " CUSTOM_DRAW" : "") + "></BODY>";
+                       " JUSTIFY=" + justify + drawing + (pictures.empty() ? "" : " SCALE_BITMAP") + "></BODY>";
+            for (const PageLine& picture : pictures) {
+                headers += "<SUBST FILE VALUE=" + picture.Word(1) + " COLUMN=" + Number(count) + ">" + picture.Word(2) +
+                           "</SUBST>";
+            }
             ++count;
         }
         return count == 0 ? "" : "<COLUMN COUNT=" + Number(count) + ">" + headers + "</COLUMN>";

@@ -89,6 +89,8 @@ public:
     void SetRowTextEnabled(int row, bool enabled);                          // else in the colour of disabled texts
     bool IsRowTextEnabled(int row) const { return HasRow(row) && rows_[row].text_enabled; }
 
+    WndRect PlaceOfCell(int row, int column) const;  // from the page's corner; outside the table while scrolled away
+
     int GetColumnCount() const { return static_cast<int>(columns_.size()); }
     bool ReserveColumns(int count);  // from 1 to kMaxTableColumns; keeps what is in those that stay
     // Drops the column's filters. The cells' layout becomes that of the title.

@@ -87,6 +87,13 @@ void _TableWnd::DrawRows() {
     }
 }
 
+WndRect _TableWnd::PlaceOfCell(int row, int column) const {
+    if (!HasRow(row) || !HasColumn(column)) return {};
+    int line = -top_;
+    for (int above = 0; above < row; ++above) line += IsShown(above);
+    return ToScreenRect(Moved(RowPlaces()[column], {0, LineHeight() + line * RowPitch()}));
+}
+
 void _TableWnd::DrawCell(int row, int column, int parts) {
     if (!HasColumn(column) || (row != -1 && !HasRow(row))) return;
     if (row == -1) {
@@ -97,9 +104,7 @@ void _TableWnd::DrawCell(int row, int column, int parts) {
         }
         return;
     }
-    int line = -top_;
-    for (int above = 0; above < row; ++above) line += IsShown(above);
-    const WndRect area = ToScreenRect(Moved(RowPlaces()[column], {0, LineHeight() + line * RowPitch()}));
+    const WndRect area = PlaceOfCell(row, column);
     if (IsEmpty(area)) return;
     if (parts & kRowLook) DrawLook(row_looks_[rows_[row].state], area);
     if (parts & kContent) DrawContent(rows_[row], column, area);

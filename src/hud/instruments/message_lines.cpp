@@ -53,6 +53,16 @@ void hud_DrawMessageLog() {
     DrawLines(ConsoleLines, HudPos.system_text, Fades::kNo);
 }
 
+void hud_DrawMessageLog(const gfx::Rect& window) {
+    const int step = std::max(font_CharHeight(GameFonts.bold, 'W'), 1);
+    GPoint at = {window.left, window.bottom - step};
+    for (const MsgLine& line : ChatLines.display) {
+        if (at.y < window.top) return;
+        font_DrawLeftOpaque(GameFonts.bold, at, line.color, line.text, kFontNoTags);
+        at.y -= step;
+    }
+}
+
 void hud_SetOrder(unsigned line, std::string_view text) {
     if (line >= HudOrders.size()) return;
     HudOrders[line] = text;

@@ -57,6 +57,7 @@ struct HudMapRecord {
     float metres_per_pixel;
     bool is_radar = false;  // round, with letters and rings in place of grid and names
     bool grid = true, labels = true, waypoint_names = true;
+    bool crosses_player = false;
     uint8_t grid_opacity = 64, player_alpha = 96;
 
     DistanceAhead goal = {}, spot = {};
@@ -346,17 +347,6 @@ void DrawRadarSurround(const HudMapRecord& map) {
     if (!HudPos.goal_distance_hidden) DrawDistance(map.goal, HudPos.text_color | kOpaque, "%03dm");
 }
 
-void hud_DrawMap(HudMapRecord map) {
-    if (!CanBeDrawn(map)) return;
-    {
-        const WindowScope scope(map);
-        DrawGround(map);
-        if (HudMapIcons.Get()) DrawSymbols(map);
-    }
-    if (map.is_radar) DrawRadarSurround(map);
-    DrawDistance(map.spot, map.spot_color, "%dm");
-}
-
 void DrawOwnPlace(const GRectF& area) {
     const DCB& player = *HudContext.object;
     const Argb plain = player.team == 1 ? 0x704040FF : player.team == 2 ? 0x70FF4040 : 0x70A0A0A0;
@@ -364,6 +354,18 @@ void DrawOwnPlace(const GRectF& area) {
     const GPointF at = hud_MapPoint(player.loc.pos);
     hud_DrawMapLine({area.left, at.y}, color, {area.right, at.y}, color, kMatNoDepth | kMatUnlit);
     hud_DrawMapLine({at.x, area.top}, color, {at.x, area.bottom}, color, kMatNoDepth | kMatUnlit);
+}
+
+void hud_DrawMap(HudMapRecord map) {
+    if (!CanBeDrawn(map)) return;
+    {
+        const WindowScope scope(map);
+        DrawGround(map);
+        if (HudMapIcons.Get()) DrawSymbols(map);
+        if (map.crosses_player) DrawOwnPlace(map.Window().area);
+    }
+    if (map.is_radar) DrawRadarSurround(map);
+    DrawDistance(map.spot, map.spot_color, "%dm");
 }
 
 }  // namespace
@@ -399,6 +401,7 @@ void hud_DrawMapView(const HudMapView& view) {
          .grid = view.grid,
          .labels = view.labels,
          .waypoint_names = view.waypoint_names,
+         .crosses_player = view.crosses_player,
          .grid_opacity = 128,
          .player_alpha = 255});
 }

@@ -72,7 +72,7 @@ void DrawFallenPlayer(const ClientPlayerEntry& player, const MapWindow& map, Arg
 
 void DrawPlayer(const ClientPlayerEntry& player, const MapWindow& map, uint8_t alpha) {
     const DCB& soldier = *player.soldier;
-    const std::optional<Argb> squad = hud_SquadColor(player.squad);
+    const std::optional<Argb> squad = hud_SquadColor(player.color);
     const Argb color = squad ? font_HalveColor(*squad) : hud_MapTeamColor(soldier.team);
     const int32_t turn = map.heading - soldier.loc.yaw;
     const uint8_t spot_alpha = HudSpot.object == &soldier ? hud_SpotAlpha() : 0;

@@ -19,6 +19,7 @@ void hud_DrawRadar();
 struct HudMapView {
     gfx::Rect window;  // pixels
     bool grid = true, waypoint_names = true, labels = true;
+    bool crosses_player = false;         // with a line down and one across
     std::optional<FixVec3> centre = {};  // else the player
     std::optional<float> scale = {};     // else that of the map screens; 1 shows 328 m across
 };

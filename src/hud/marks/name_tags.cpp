@@ -108,7 +108,7 @@ Argb FallenColor(const ClientPlayerEntry* player) {
 
 Argb FriendColor(const DCB& soldier, const ClientPlayerEntry* player) {
     const HealthClass health = hud_ClassifyFraction(hud_HealthFraction(soldier));
-    const std::optional<Argb> squad = hud_SquadColor(player ? player->squad : 0);
+    const std::optional<Argb> squad = hud_SquadColor(player ? player->color : 0);
     if (health == HealthClass::kGood && squad) return *squad;
     if (health == HealthClass::kMiddle && squad) return EachChannel(*squad, [](uint32_t c) { return c * 0.7; });
     if (health == HealthClass::kBad && soldier.flags.Has(DcbFlag::kDead)) return FallenColor(player);

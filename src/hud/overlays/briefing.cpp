@@ -1,6 +1,8 @@
 // hud/overlays/briefing.cpp
 //
 // The pages behind the briefing key: a mission's briefing, or a server's description, rules and scoring.
+#include <climits>
+
 #include "code/dcb.h"
 #include "code/objects/objectives.h"
 #include "core/text/text.h"
@@ -58,14 +60,13 @@ void DrawPage(const gfx::Rect& area, std::string_view text, int skip_lines) {
         OverlayState.briefing_marks[OverlayState.briefing_page + 1] = next;
 }
 
-std::string Header() {
+std::string Header(std::string_view mission) {
     const uint32_t seconds = stats_GetPlayTime() / 1000;
-    const std::string mission = text_Format("%s (%s)", {GameSummary.mission_name.view(), GameRecord.mission_file});
     const std::string uptime =
         text_Format("%d %02d:%02d:%02d", {seconds / 86400, seconds / 3600 % 24, seconds / 60 % 60, seconds % 60});
     const std::pair<const char*, std::string> rows[] = {
         {hud_OverlayText("STROVER_SERVERNAME", "!Servername:"), GameSummary.server_name.c_str()},
-        {hud_OverlayText("STROVER_MISSIONNAME", "!Missionname:"), mission},
+        {hud_OverlayText("STROVER_MISSIONNAME", "!Missionname:"), std::string(mission)},
         {hud_OverlayText("STROVER_UPTIME", "!Uptime:"), uptime},
         {hud_OverlayText("STROVER_GAMETYPE", "!Gametype:"), game_GameTypeName(NetGame.game_type, GameTypeForm::kLong)},
         {hud_OverlayText("STROVER_MAXPLAYERSALLOWED", "!Max Players:"), std::to_string(GameSummary.max_players)},
@@ -74,7 +75,17 @@ std::string Header() {
     };
     std::string text;
     for (const auto& [label, value] : rows) text += text_Format("%s\t%s\r\n", {label, value});
-    return text + "\r\n\r\n\r\n\r\n\r\n";
+    return text;
+}
+
+std::string WinConditions() {
+    std::string text;
+    for (const SummaryExtra& extra : GameSummary.extras.Items()) {
+        text += text_Format("%s\t%s\r\n",
+                            {text.empty() ? hud_OverlayText("STROVER_ENDGAMECOND_TITLEWIN", "!Win Condition:") : "",
+                             hud_EndGameCondText(static_cast<int32_t>(extra.kind), extra.value, "%d")});
+    }
+    return text;
 }
 
 std::string ValueText(const char* stem, int index) {
@@ -108,14 +119,14 @@ std::string Scoring() {
     return text_Format("%s\r\n%s\r\n%s", {points, hud_OverlayText("STROVER_RULEPENALTIES", "!Penalties:"), penalties});
 }
 
-std::string Explanations(int skipped) {
+std::string Explanations(int skipped, int most) {
     std::string text;
     int place = -skipped;
     for (const int sign : {1, -1}) {
         for (int i = 0; i < std::ssize(GameSummary.vars); ++i) {
             if (int64_t{GameSummary.vars[i]} * sign <= 0) continue;
             const std::string name = ValueText("STROVER_STATVAR", i);
-            if (place >= 0 && place < kExplainedOnPage && !name.empty())
+            if (place >= 0 && place < most && !name.empty())
                 text += text_Format("<b>%s<-b>\r\n%s\r\n\r\n", {name, ValueText("STROVER_STATVAREXP", i)});
             ++place;
         }
@@ -135,9 +146,10 @@ void hud_DrawServerInfo() {
     if (!GameSummary.valid) return;
     const int page = OverlayState.briefing_page;
     font_SetTabWidth(GameFonts.bold, hud_ScaleX(kTabStop));
+    const std::string mission = text_Format("%s (%s)", {GameSummary.mission_name.view(), GameRecord.mission_file});
     DrawPage({212, 114, 812, 644},
-             page < 2 ? Header() + (page == 0 ? hud_RulesText(false) : Scoring())
-                      : Explanations((page - 2) * kExplainedOnPage),
+             page < 2 ? Header(mission) + "\r\n\r\n\r\n\r\n\r\n" + (page == 0 ? hud_RulesText(false) : Scoring())
+                      : Explanations((page - 2) * kExplainedOnPage, kExplainedOnPage),
              0);
 
     const int32_t top = HudLayoutValues.hud_top;
@@ -145,6 +157,12 @@ void hud_DrawServerInfo() {
                           text_Format(text_GetAlt2("Text", "PAGE", "!Page %i of %i"), {page + 1, kServerPages}));
     font_DrawCentreScaled(GameFonts.bold, {512, top + 656}, kHudWhite,
                           text_GetAlt2("Text", "CHANGE_SCREEN", "!PgUp and PgDn to change pages"));
+}
+
+std::string hud_GameInfoText() {
+    constexpr const char* kGap = "\r\n\r\n\r\n";
+    return Header(GameSummary.mission_name) + WinConditions() + kGap + hud_RulesText(false) + "\r\n" + kGap +
+           Scoring() + kGap + Explanations(0, INT_MAX);
 }
 
 std::string hud_RulesText(bool alternative) {

@@ -40,6 +40,9 @@ void hud_ResetGameOver();
 // The rules of the running game for the player's side, and the mission's briefing: with `alternative`, its other one.
 std::string hud_RulesText(bool alternative);
 
+// All that GameSummary tells of the running game: how it is won, its rules, and what earns points and why.
+std::string hud_GameInfoText();
+
 // The line for one of GameSummary's limits. A kind that has no text of its own takes `form`.
 std::string hud_EndGameCondText(int32_t kind, int32_t value, std::string_view form);
 

@@ -95,4 +95,7 @@ void Hide() {
 
 const MenuPage kInGamePageCode = {.screen = kScreen, .load = Load, .show = Show, .hide = Hide};
 
-void menu_PrepareInGame() { g_opens_with_main = true; }
+void menu_PrepareInGame() {
+    g_opens_with_main = true;
+    if (Menu.browser) Menu.browser->LoadPage(kCommandMapPage.file, kCommandMapPage.screen);
+}

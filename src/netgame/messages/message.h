@@ -56,6 +56,15 @@ struct FiredRound {
     void Fields(auto& io) { io(shooter, id, weapon_index, ammo_index, flags, mode, pos, yaw, pitch); }
 };
 
+// A named place that a player shows to his squad. Its handle is that on his own machine: together with his number it
+// names the waypoint everywhere.
+struct PlayerWaypoint {
+    uint16_t handle;
+    int32_t x, y;
+    FixedText<31> name;
+    void Fields(auto& io) { io(handle, x, y, name); }
+};
+
 enum class ChatChannel : uint8_t {
     kAll = 1,
     kTeam = 2,

@@ -83,7 +83,12 @@ struct ServerPlayerEntry : Message<5> {
     int8_t team;
     uint16_t soldier;
     bool spectator;
-    void Fields(auto& io) { io(player_no, in_use, name, clan_tag, team, soldier, spectator); }
+    uint8_t leader, fire_team;
+    uint8_t revive_seconds;
+    bool calls_medic;
+    void Fields(auto& io) {
+        io(player_no, in_use, name, clan_tag, team, soldier, spectator, leader, fire_team, revive_seconds, calls_medic);
+    }
 };
 
 // What has changed in the players' scores.
@@ -223,6 +228,33 @@ struct ServerScriptCommand : RawMessage<35> {};
 
 // Read by hud_ApplyMarkerList.
 struct ServerMapMarkers : RawMessage<64> {};
+
+// Squads
+
+// What the leader wants of him alone (line 0) and of his fire team (line 1). Empty: nothing any more.
+struct ServerOrder : Message<114> {
+    uint8_t line;
+    FixedText<127> text;
+    void Fields(auto& io) { io(line, text); }
+};
+
+struct ServerGoCode : Message<53> {
+    uint8_t player_no, code;
+    void Fields(auto& io) { io(player_no, code); }
+};
+
+// From a player of his squad.
+struct ServerWaypoint : Message<51> {
+    uint8_t player_no;
+    PlayerWaypoint waypoint;
+    void Fields(auto& io) { io(player_no, waypoint); }
+};
+
+struct ServerRemoveWaypoint : Message<54> {
+    uint8_t player_no;
+    uint16_t waypoint;
+    void Fields(auto& io) { io(player_no, waypoint); }
+};
 
 // The world
 

@@ -171,9 +171,57 @@ struct ClientRequestPart : Message<8> {
     void Fields(auto& io) { io(object, part); }
 };
 
-// Squads
+// Squads (server/squads.h). Other players are named by their numbers; orders and go codes reach only those who follow
+// the sender.
 
 struct ClientRequestFireteamInfo : EmptyMessage<71> {};
+
+struct ClientRecruit : Message<70> {
+    uint8_t player_no, leader;
+    void Fields(auto& io) { io(player_no, leader); }
+};
+
+struct ClientJoinFireteam : Message<67> {
+    uint8_t player_no;  // whom to follow; his own: he leaves his squad
+    void Fields(auto& io) { io(player_no); }
+};
+
+using PlayerNumbers = TarnList<uint8_t, 128>;
+
+struct ClientSetFireteams : Message<69> {
+    uint8_t fire_team;  // 0 = none
+    PlayerNumbers members;
+    void Fields(auto& io) { io(fire_team, members); }
+};
+
+enum class OrderKind : uint8_t { kToPlayer, kToFireteam };
+
+struct ClientIssueOrder : Message<68> {
+    FixedText<127> text;  // empty = the order is taken back
+    OrderKind kind;
+    PlayerNumbers members;
+    void Fields(auto& io) { io(text, kind, members); }
+};
+
+struct ClientGoCode : Message<75> {
+    uint8_t player_no;  // his own
+    uint8_t code;       // of menus/go_codes.h
+    void Fields(auto& io) { io(player_no, code); }
+};
+
+inline constexpr uint8_t kWholeSquad = 255;
+
+// A waypoint that he has placed on the command map.
+struct ClientCreateWaypoint : Message<23> {
+    uint8_t to;  // a player of his squad, or kWholeSquad
+    PlayerWaypoint waypoint;
+    void Fields(auto& io) { io(to, waypoint); }
+};
+
+struct ClientRemoveWaypoint : Message<79> {
+    uint16_t waypoint;
+    void Fields(auto& io) { io(waypoint); }
+};
 
 // To the other side, while he is not fighting.
 struct ClientChangeTeam : EmptyMessage<77> {};

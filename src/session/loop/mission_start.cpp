@@ -40,6 +40,7 @@
 #include "hud/hud.h"
 #include "hud/hud_colors.h"
 #include "hud/tips.h"
+#include "menus/command_map/command_map.h"
 #include "menus/game_cfg.h"
 #include "menus/in_game_menu.h"
 #include "menus/menu_states.h"
@@ -197,6 +198,7 @@ void ForgetLastMission() {
     game_LoadAborted = false;
     client_FreeServerRecords();
     server_FreeMissionLists();
+    cmap_ForgetPlans();
     GLib::Log(Ghw::kLogBreak);
     GLib::Log("Zuviro_Reziz()\n");
     sys_PumpMessages();

@@ -7,7 +7,7 @@
 #include "code/objects/reactions.h"
 #include "core/random.h"
 #include "netgame/net_game.h"
-#include "server/player_life.h"
+#include "server/medics.h"
 #include "server/scoring.h"
 #include "server/settings.h"
 #include "weapons/collision/posed_hull.h"
