@@ -18,6 +18,7 @@
 #include "menus/movies.h"
 #include "menus/multiplayer/hosting.h"
 #include "menus/multiplayer/pages.h"
+#include "menus/online/online.h"
 #include "menus/options/options.h"
 #include "menus/pages.h"
 #include "menus/player/character_preview.h"
@@ -35,7 +36,6 @@ namespace {
 
 constexpr char kCookieFile[] = "vh_cdata.coo";
 constexpr char kGameVersion[] = "3";
-constexpr char kOnlineScreen[] = "VH_MULTI_PLAYER";
 constexpr float kFarthestDepth = 0.999f;
 
 // The browser's events
@@ -58,16 +58,34 @@ void OnScreenEvent(HostEvent event, std::string_view screen) {
     if (event == kScreenEntered) FollowScreenMusic();
 }
 
+// The service may send a host's page of its own.
+void OnWindowChanged(const HostMsg& change) {
+    const bool was_made = change.value != 0;
+    if (!was_made || !str_EqualNoCase(change.text, kOnlineScreen)) return;
+    if (str_EqualNoCase(change.name, "HOSTMNX")) {
+        kHostPage.load();
+        kHostPage.show();
+    }
+    online_OnWindow(change.name);
+}
+
 void OnBrowserEvent(WndCode code, const WndMsg& message, intptr_t) {
     const auto event = static_cast<HostEvent>(code);
+    const auto& host = static_cast<const HostMsg&>(message);
     switch (event) {
         case kScreenBuilt:
         case kScreenDestroyed:
         case kScreenEntered:
         case kScreenLeft: return OnScreenEvent(event, message.name);
+        case kJoinTitle: return online_OnJoinTitle(host.text);
+        case kJoinRecord: return online_OnServerChosen(std::to_string(host.value));
+        case kRestartTitle: return menu_LeaveOnlineService();
+        case kLanSearch: return online_OnLanSearch();
+        case kLanJoin: return online_OnLanJoin(host.id);
+        case kWindowChanged: return OnWindowChanged(host);
         case kFetchFailed: return menu_ShowError(menu_Text("MP Errors", GameTexts.errors.get(), "ERR_CANTOPENURL"));
         case kAppMessage:
-            if (str_EqualNoCase(static_cast<const HostMsg&>(message).text, "UPDATE")) menu_LaunchUpdater();
+            if (str_EqualNoCase(host.text, "UPDATE")) menu_LaunchUpdater();
             return;
         default: return;
     }
@@ -97,11 +115,11 @@ void MakeBrowser() {
 void ComeBack() {
     Menu.browser->SetResolution(HudScreen.width, HudScreen.height);
     Menu.browser->PopToHistoryMark(true);
-    const bool return_to_online = std::exchange(Menu.return_to_online, false);
     if (!Menu.pending_error.empty()) {
         menu_ShowError(std::exchange(Menu.pending_error, {}));
-    } else if (return_to_online) {
+    } else if (Menu.return_to_online) {
         Menu.browser->PopScreen(true);
+        online_OpenStartPage();
     }
 }
 
@@ -143,6 +161,7 @@ int32_t Tick() {
     options_Tick();
     charpreview_Frame();
     lan_Tick();
+    online_Tick();
     admin_Frame();
     if (Menu.reload_requested && options_State() == OptionsState::kNone) {
         Menu.reload_requested = false;

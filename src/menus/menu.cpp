@@ -8,6 +8,7 @@
 #include "core/state.h"
 #include "core/text/strings.h"
 #include "core/text/text.h"
+#include "menus/online/online.h"
 #include "session/game_text.h"
 #include "session/session.h"
 
@@ -67,8 +68,10 @@ std::string menu_ClassName(int char_class) {
 
 void menu_ShowError(std::string_view text) {
     if (Menu.browser == nullptr) return;
+    online_StopConnecting();
     const NamedValue message = {"@ERROR_MSG@", std::string(text)};
-    if (!Menu.browser->SetScreen("VH_MULTI_PLAYER", true)) return;
+    Menu.browser->LoadPage("mp.mnu", kOnlineScreen);
+    if (!str_EqualNoCase(Menu.browser->GetScreenName(), kOnlineScreen)) Menu.browser->SetScreen(kOnlineScreen, true);
     Menu.browser->LoadDataFile("vh_error.mnx", {&message, 1});
 }
 

@@ -4,6 +4,7 @@
 #include "core/text/strings.h"
 #include "menus/command_map/command_map.h"
 #include "menus/multiplayer/pages.h"
+#include "menus/online/online.h"
 #include "menus/options/options_page.h"
 #include "menus/pages/death_page.h"
 #include "menus/pages/in_game_page.h"
@@ -19,7 +20,7 @@ const MenuPage* menu_PageOf(std::string_view screen) {
     static const MenuPage* const kMenuPages[] = {
         &kStartupPage, &kSinglePlayerPage, &kOptionsPage,   &kInGamePageCode,     &kStatisticsPageCode,
         &kProfilePage, &kItemDatabasePage, &kLoadoutPage,   &kVehicleListPage,    &kLanPage,
-        &kHostPage,    &kPreGamePage,      &kDeathPageCode, &kCommandMapPageCode,
+        &kHostPage,    &kPreGamePage,      &kDeathPageCode, &kCommandMapPageCode, &kOnlinePage,
     };
     for (const MenuPage* page : kMenuPages) {
         if (str_EqualNoCase(screen, page->screen)) return page;

@@ -10,6 +10,7 @@
 #include "menus/menu.h"
 #include "menus/menu_states.h"
 #include "netgame/net_game.h"
+#include "netgame/online/service.h"
 #include "netgame/sessions.h"
 #include "server/rotation.h"
 #include "session/game_loop.h"
@@ -29,12 +30,14 @@ std::string WhatWentWrong() {
         const char* text = text_Find(errors, kErrorGroup, "STRE_BADMISSION");
         return text ? text : kBadMission;
     }
+    if (MissionState == MissionCode::kOnlineServiceLost) return menu_Text("MP Errors", errors, "CVONLINELOST");
     const bool disconnected =
         MissionState >= MissionCode::kFirstDisconnect && MissionState <= MissionCode::kLastDisconnect;
     return disconnected ? net_ReportConnectError() : "";
 }
 
 void LeaveNetwork() {
+    vhu_StopHostingOrPlaying();
     net_CloseConnection();
     net_TearDownSocket();
     net_SetConnectType(ConnectType::kNone);

@@ -20,17 +20,6 @@ namespace {
 
 constexpr size_t kMostPortsSearched = 64;
 
-std::vector<PlAddress> AddressesOf(uint32_t ip, const PortRange& ports) {
-    std::vector<PlAddress> addresses;
-    const int32_t step = std::clamp<int32_t>(ports.delta, 1, UINT16_MAX);
-    for (int32_t port = std::max(ports.min, 1); port <= std::min<int32_t>(ports.max, UINT16_MAX); port += step) {
-        addresses.push_back({ip, static_cast<uint16_t>(port)});
-    }
-    if (ports.random && !addresses.empty())
-        std::ranges::rotate(addresses, addresses.begin() + pl_RandomSecret() % addresses.size());
-    return addresses;
-}
-
 const PortRange& PortsOf(SocketMode mode) {
     if (mode == SocketMode::kLanHost) return GameCfg.lan_server_ports;
     return mode == SocketMode::kLanClient ? GameCfg.lan_client_ports : GameCfg.online_ports;
@@ -39,7 +28,7 @@ const PortRange& PortsOf(SocketMode mode) {
 void Search(std::initializer_list<uint32_t> ips, const PortRange& ports) {
     std::vector<PlAddress> places;
     for (const uint32_t ip : ips) {
-        const std::vector<PlAddress> addresses = AddressesOf(ip, ports);
+        const std::vector<PlAddress> addresses = net_AddressesOf(ip, ports);
         places.insert(places.end(), addresses.begin(),
                       addresses.begin() + std::min(addresses.size(), kMostPortsSearched));
     }
@@ -60,12 +49,23 @@ TarnSessionRecord Describe(const SessionDescription& description) {
 
 }  // namespace
 
+std::vector<PlAddress> net_AddressesOf(uint32_t ip, const PortRange& ports) {
+    std::vector<PlAddress> addresses;
+    const int32_t step = std::clamp<int32_t>(ports.delta, 1, UINT16_MAX);
+    for (int32_t port = std::max(ports.min, 1); port <= std::min<int32_t>(ports.max, UINT16_MAX); port += step) {
+        addresses.push_back({ip, static_cast<uint16_t>(port)});
+    }
+    if (ports.random && !addresses.empty())
+        std::ranges::rotate(addresses, addresses.begin() + pl_RandomSecret() % addresses.size());
+    return addresses;
+}
+
 bool net_SetUpSocket(SocketMode mode) {
     if (mode == NetGame.socket_mode) return true;
     net_TearDownSocket();
     if (mode != SocketMode::kNone && mode != SocketMode::kSinglePlayer) {
         const uint32_t ip = tarn_ParseIp(GameCfg.mpipaddressstring).value_or(0);
-        if (!NetGame.manager || !NetGame.manager->OpenSocket(AddressesOf(ip, PortsOf(mode)))) return false;
+        if (!NetGame.manager || !NetGame.manager->OpenSocket(net_AddressesOf(ip, PortsOf(mode)))) return false;
     }
     NetGame.socket_mode = mode;
     return true;

@@ -6,10 +6,12 @@
 #include <cstdint>
 #include <span>
 #include <string_view>
+#include <vector>
 
 #include "core/flag_set.h"
 #include "tarn/enumerator.h"
 
+struct PortRange;
 struct SessionDescription;
 
 // In a session's record: what a joiner will be asked.
@@ -27,6 +29,9 @@ FlagSet<SessionFlag> net_GetSessionFlags();
 // Answers searches and joins from now on. The record's short text is the mission's title, its long one the host's
 // message.
 void net_OfferSession(const SessionDescription& description);
+
+// An address for each port of the range, in the order to try them in.
+std::vector<PlAddress> net_AddressesOf(uint32_t ip, const PortRange& ports);
 
 // Both search for half a minute: the local network and this machine, or one address. Port 0 stands for all that
 // hosts take.

@@ -74,7 +74,8 @@ std::vector<uint8_t> net_MakeJoinRequest(const JoinRecord& player, uint64_t chal
                            .name = AsFixedText{player.player_name},
                            .wanted_team = static_cast<int8_t>(player.wanted_team),
                            .spectate = player.spectate,
-                           .auto_medic = GameRecord.auto_medic};
+                           .auto_medic = GameRecord.auto_medic,
+                           .online_id = player.online_id};
     for (size_t side = 0; side < request.sides.size(); ++side) {
         const SideChoice& choice = player.sides[side];
         request.sides[side] = {choice.char_class, choice.avatar, choice.voice};

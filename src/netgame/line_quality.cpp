@@ -5,7 +5,7 @@
 
 #include "core/text/text.h"
 #include "netgame/net_game.h"
-#include "netgame/vhu_gate.h"
+#include "netgame/online/gate.h"
 #include "server/players.h"
 #include "tarn/connection.h"
 #include "tarn/tarn_log.h"

@@ -12,7 +12,7 @@
 #include "netgame/messages/to_host.h"
 #include "netgame/net_game.h"
 #include "netgame/object_records.h"
-#include "netgame/vhu_client.h"
+#include "netgame/online/service.h"
 #include "platform/time.h"
 #include "session/game_record.h"
 #include "session/loop/mission_start.h"

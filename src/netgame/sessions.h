@@ -36,6 +36,7 @@ struct JoinRecord {
     int32_t wanted_team = -1;  // -1 = any
     bool spectate = false;
     bool auto_medic = true;
+    uint32_t online_id = 0;  // as the online service calls him in this game
 
     // What he was told of a game that asks for it. They never leave this machine.
     std::string game_password = {}, side_password = {}, spectator_password = {};

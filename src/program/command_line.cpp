@@ -16,7 +16,7 @@
 #include "glib/device/ghw.h"
 #include "hud/hud_mode.h"
 #include "netgame/net_game.h"
-#include "netgame/vhu_gate.h"
+#include "netgame/online/gate.h"
 #include "platform/dialogs/box.h"
 #include "platform/instance.h"
 #include "server/bans.h"

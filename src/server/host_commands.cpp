@@ -11,6 +11,7 @@
 #include "netgame/messages/joining.h"
 #include "netgame/messages/to_clients.h"
 #include "netgame/net_game.h"
+#include "netgame/online/service.h"
 #include "server/bans.h"
 #include "server/host.h"
 #include "server/players.h"
@@ -86,4 +87,7 @@ void server_ShowDebugCounts() {
                     {punted[0], punted[1], punted[2], punted[3], let_in[0], let_in[1], let_in[2], let_in[3]}));
 }
 
-void server_ToggleLobbyFlag() { Server.locked = !Server.locked; }
+void server_ToggleLobbyFlag() {
+    Server.locked = !Server.locked;
+    vhu_SendHostUpdate();
+}

@@ -56,26 +56,23 @@ int OpenSides(const JoinRequest& request, uint64_t challenge) {
 }
 
 // One whose line has broken comes back before the host has given him up.
-bool IsHereAlready(std::string_view machine_id) {
+bool IsMissed(const SrvPlayer& player) {
     constexpr uint32_t kMsUntilMissed = 3000;
-    if (machine_id.empty() || !ServerSettings.mphostpuntplayerswithsamepcids) return false;
-    return std::ranges::any_of(server_Players(), [&](const SrvPlayer* player) {
-        const TarnUdpLink* link = player->connection->Link();
-        return player->machine_id == machine_id && link && link->SilentMs() < kMsUntilMissed;
-    });
+    const TarnUdpLink* link = player.connection->Link();
+    return link && link->SilentMs() >= kMsUntilMissed;
 }
 
-void DropMissed(std::string_view machine_id) {
-    if (machine_id.empty() || !ServerSettings.mphostpuntplayerswithsamepcids) return;
-    for (const SrvPlayer* player : server_Players()) {
-        if (player->machine_id == machine_id)
-            player->connection->Close({.code = static_cast<int32_t>(NetReason::kSameMachine)});
-    }
+// Who plays from that machine, unless any number may.
+SrvPlayer* FindMachine(std::string_view machine_id) {
+    if (machine_id.empty() || !ServerSettings.mphostpuntplayerswithsamepcids) return nullptr;
+    const auto found = std::ranges::find(server_Players(), machine_id, &SrvPlayer::machine_id);
+    return found == server_Players().end() ? nullptr : *found;
 }
 
 NetReason Judge(const JoinRequest& request, uint64_t challenge, uint32_t ip) {
     if (server_IsBarred(ip, request.machine_id)) return NetReason::kBarred;
-    if (IsHereAlready(request.machine_id)) return NetReason::kSameMachine;
+    const SrvPlayer* same_machine = FindMachine(request.machine_id);
+    if (same_machine && !IsMissed(*same_machine)) return NetReason::kSameMachine;
     if (request.version != kGameProtocolVersion) return NetReason::kOtherVersion;
     if (!str_EqualNoCase(request.expansion, sys_ExpansionFolder) ||
         request.expansion_version != sys_ExpansionFiles().version)
@@ -106,7 +103,8 @@ JoinRecord RecordOf(const JoinRequest& request, uint64_t challenge) {
     JoinRecord record = {.player_name = CleanName(request.name),
                          .wanted_team = open == 3 ? std::clamp<int>(request.wanted_team, -1, 2) : open,
                          .spectate = request.spectate,
-                         .auto_medic = request.auto_medic};
+                         .auto_medic = request.auto_medic,
+                         .online_id = request.online_id};
     for (size_t side = 0; side < record.sides.size(); ++side) {
         const SideChoiceFields& choice = request.sides[side];
         const auto char_class = std::clamp<uint8_t>(choice.char_class, kClassMedic, kClassEngineer);
@@ -144,7 +142,8 @@ TarnVerdict server_AdmitPlayer(const TarnApplicant& applicant) {
     const PackedMessage packed(answer);
     const TarnVerdict verdict = {answer.reason == NetReason::kNone, {packed.Bytes().begin(), packed.Bytes().end()}};
     if (verdict.accepted) {
-        DropMissed(request.machine_id);
+        if (const SrvPlayer* missed = FindMachine(request.machine_id))
+            missed->connection->Close({.code = static_cast<int32_t>(NetReason::kSameMachine)});
         g_queue.push_back(
             {applicant.connection, RecordOf(request, applicant.challenge), std::string(request.machine_id.view())});
         server_TickJoining();

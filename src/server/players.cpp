@@ -68,6 +68,7 @@ SrvPlayer* server_PlayerAdd(const JoinRecord& join, std::shared_ptr<TarnNPConnec
     player->wanted_team = static_cast<int8_t>(std::clamp(join.wanted_team, 0, 2));
     player->spectating = join.spectate;
     player->auto_medic = join.auto_medic;
+    player->online_id = join.online_id;
     ListPlayers();
     return player;
 }

@@ -53,6 +53,7 @@ struct SrvPlayer {
     uint8_t leader = kNoLeader;    // server/squads.h
     uint8_t fire_team = 0;
     std::string machine_id = {};  // see JoinRequest; may be empty
+    uint32_t online_id = 0;       // likewise 0
 
     // What his machine knows.
     int32_t worlds_sent = 0;  // in this mission

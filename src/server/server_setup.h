@@ -1,6 +1,6 @@
 // server/server_setup.h
 //
-// What the game server prepares when the program starts and saves when it ends.
+// What holds for all games that this program hosts.
 #pragma once
 
 inline bool StatsEnabled = true;  // games are reported to the online service

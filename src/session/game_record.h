@@ -8,7 +8,9 @@
 #include <array>
 #include <cstdint>
 #include <string>
+#include <vector>
 
+#include "browser/web_text.h"
 #include "code/avatars/charattr.h"
 #include "core/flag_set.h"
 #include "menus/settings/loadout_text.h"
@@ -81,6 +83,7 @@ struct GameRecordValues {
     std::array<SideChoice, 2> sides = {};
     LoadoutText loadout = {};  // what he starts with; a single-player mission puts its own list here
     std::string country;
+    std::vector<NamedValue> online_values;  // what the online service keeps of him
 
     // What he may have and do.
     WeaponAvailability weapon_availability = {};

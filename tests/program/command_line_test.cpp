@@ -7,7 +7,7 @@
 #include "core/sys.h"
 #include "effects/particle_system.h"
 #include "hud/hud_mode.h"
-#include "netgame/vhu_gate.h"
+#include "netgame/online/gate.h"
 #include "platform/program.h"
 #include "server/server_setup.h"
 #include "tests/support/scratch_folder.h"

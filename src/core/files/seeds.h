@@ -13,6 +13,10 @@ inline constexpr uint32_t kTextSeed = 0x1407E3D9;     // scrambled text files: d
 inline constexpr char kJoinAddressKey[] = "hcafjbdgeibhacjfdigeb";
 inline constexpr char kJoinCheckKey[] = "ejbgdaichfdjagbeihcfa";
 
+// What a remembered login to its pages is hidden under, and the game's own datagrams to it.
+inline constexpr char kRememberedLoginKey[] = "IC1DJ2H8X8G4A39R4C34Z4EYM6FBI3:QI5PDH0YMZ7R5UAJ24L41";
+inline constexpr char kOnlineServiceKey[] = "cjfadhbgieajcfhbdigea";
+
 // What an administrator's login travels under. His password is not in it.
 inline constexpr char kAdminLoginKey[] = "bhdgafciejbhacgdfiejb";
 

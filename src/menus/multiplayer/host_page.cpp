@@ -8,13 +8,16 @@
 #include "browser/controls/list.h"
 #include "browser/controls/spin_list.h"
 #include "browser/controls/table.h"
+#include "core/text/strings.h"
 #include "core/text/text.h"
 #include "menus/game_cfg.h"
 #include "menus/movies.h"
 #include "menus/multiplayer/hosting.h"
 #include "menus/multiplayer/pages.h"
+#include "menus/online/online.h"
 #include "menus/settings/mission_list.h"
 #include "menus/settings/weapon_list.h"
+#include "netgame/net_game.h"
 #include "session/game_text.h"
 
 namespace {
@@ -107,6 +110,19 @@ void OnSpeed(WndCode code, const WndMsg& message, intptr_t) {
     if (code == kWndSpinChanged) ShowRecommendation(static_cast<int32_t>(static_cast<const ItemMsg&>(message).value));
 }
 
+// The service lists games by country: the first three letters of an item.
+constexpr size_t kCountryLetters = 3;
+
+void ShowCountry() {
+    auto* places = menu_Find<_SpinListWnd>(kScreen, "GAME_LOCATION");
+    const std::string_view own = std::string_view(GameCfg.country).substr(0, kCountryLetters);
+    for (int item = 0; places && item < places->GetItemCount(); ++item) {
+        if (!str_EqualNoCase(places->GetItemText(item), own)) continue;
+        places->SetSelectedIndex(item);
+        return;
+    }
+}
+
 void FillPage() {
     for (const TextRow& row : kTexts) menu_SetText(kScreen, row.window, GameCfg.*row.text);
     for (const NumberRow& row : kNumbers) ShowNumber(row.window, GameCfg.*row.number);
@@ -114,6 +130,8 @@ void FillPage() {
     for (const AttributeRow& row : kAttributes) ShowNumber(row.window, attributes.Has(row.attribute) != row.forbids);
     ShowNumber("ALLOW_SPECTATORS", GameCfg.mpnumspectatorsmax != 0);
     ShowNumber("TOD_CONTINUITY", GameCfg.mptodcontinuity);
+    ShowNumber("SERVER_LANONLY", GameCfg.mpvestrahubhostlanonly);
+    ShowCountry();
     ShowRecommendation(GameCfg.vhisptype);
 }
 
@@ -131,6 +149,9 @@ void ReadPage() {
     GameCfg.mpattrib = static_cast<int32_t>(attributes.Bits());
     GameCfg.mpnumspectatorsmax = SpectatorsFor(ReadNumber("ALLOW_SPECTATORS", GameCfg.mpnumspectatorsmax) != 0);
     GameCfg.mptodcontinuity = ReadNumber("TOD_CONTINUITY", GameCfg.mptodcontinuity) != 0;
+    GameCfg.mpvestrahubhostlanonly = ReadNumber("SERVER_LANONLY", GameCfg.mpvestrahubhostlanonly) != 0;
+    if (const auto* places = menu_Find<_SpinListWnd>(kScreen, "GAME_LOCATION"))
+        GameCfg.country = std::string_view(places->GetSelectedText()).substr(0, kCountryLetters);
     cfg_Clamp();
 }
 
@@ -345,14 +366,12 @@ void ListMissions() {
 
 // The page
 
+bool IsOnline() { return GameCfg.networkconnecttype == static_cast<int32_t>(ConnectType::kOnline); }
+
 void OnStart(WndCode code, const WndMsg&, intptr_t) {
-    const _TableWnd* rotation = Table("SELECTED_MISSIONS");
-    if (code != kWndActivate || !rotation) return;
+    if (code != kWndActivate) return;
     ReadPage();
-    std::vector<int> missions;
-    for (int row = 0; row < rotation->GetRowCount(); ++row)
-        missions.push_back(static_cast<int>(rotation->GetRowValue(row)));
-    host_Start(missions);
+    IsOnline() ? online_AskToHost() : host_Start(hostpage_Missions(), ConnectType::kLan);
 }
 
 // The settings keep what he entered.
@@ -381,6 +400,8 @@ void Load() {
 }
 
 void Show() {
+    for (const char* window : {"STATIC_GAME_LOCATION", "GAME_LOCATION", "STATIC_SERVER_LANONLY", "SERVER_LANONLY"})
+        menu_Show(kScreen, window, IsOnline());
     FillPage();
     ListClasses();
     ListWeapons();
@@ -392,3 +413,11 @@ void Show() {
 }  // namespace
 
 const MenuPage kHostPage = {.screen = kScreen, .load = Load, .show = Show};
+
+std::vector<int> hostpage_Missions() {
+    std::vector<int> missions;
+    const _TableWnd* rotation = Table("SELECTED_MISSIONS");
+    for (int row = 0; rotation && row < rotation->GetRowCount(); ++row)
+        missions.push_back(static_cast<int>(rotation->GetRowValue(row)));
+    return missions;
+}

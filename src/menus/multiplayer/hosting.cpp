@@ -20,12 +20,12 @@ bool host_CanSwapSides(const MissionInfo& mission) {
     return game_IsTeamGame(mission.game_type) && !game_IsCoop(mission.game_type);
 }
 
-void host_Start(std::span<const int> missions) {
+void host_Start(std::span<const int> missions, ConnectType type) {
     server_MissionCycleReset();
     for (const int number : missions) server_MissionCycleAdd(missionlist_Entries()[number]);
-    net_SetConnectType(ConnectType::kLan);
+    net_SetConnectType(type);
     net_SetRole(GameCfg.dedicated ? SessionRole::kDedicated : SessionRole::kPlayingHost);
-    net_SetUpSocket(SocketMode::kLanHost);
+    net_SetUpSocket(type == ConnectType::kOnline ? SocketMode::kOnline : SocketMode::kLanHost);
     premenu_Host();
 }
 
@@ -40,5 +40,5 @@ void host_ServeOnly() {
         missions.push_back(number);
     }
     if (missions.empty()) sys_FatalError("There is no mission that can be hosted");
-    host_Start(missions);
+    host_Start(missions, ConnectType::kLan);
 }

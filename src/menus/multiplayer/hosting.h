@@ -1,13 +1,15 @@
 // menus/multiplayer/hosting.h
 //
-// Hosting on the local network, by the settings and a choice of missions: what the host's page does, and a dedicated
+// Hosting, by the settings and a choice of missions: what the host's page does, and a dedicated
 // server ("/SERVEONLY") by itself.
 #pragma once
 
+#include <cstdint>
 #include <span>
 #include <string>
 
 struct MissionInfo;
+enum class ConnectType : int32_t;
 
 // The others are for one player.
 bool host_CanHost(const MissionInfo& mission);
@@ -18,7 +20,7 @@ std::string host_TitleOf(const MissionInfo& mission);
 bool host_CanSwapSides(const MissionInfo& mission);
 
 // Fills the rotation and goes on to the game. A socket that can't be opened is told there.
-void host_Start(std::span<const int> missions);
+void host_Start(std::span<const int> missions, ConnectType type);
 
 // With all missions that can be hosted, whatever the settings say of the kind of game. Ends the program when there is
 // none.

@@ -6,6 +6,7 @@
 
 #include "audio/music.h"
 #include "core/files/expansion.h"
+#include "core/files/parse.h"
 #include "core/switches.h"
 #include "core/sys.h"
 #include "core/text/strings.h"
@@ -18,13 +19,17 @@
 #include "menus/multiplayer/pages.h"
 #include "menus/settings/profile.h"
 #include "netgame/discovery.h"
+#include "netgame/online/service.h"
 #include "netgame/sessions.h"
 #include "platform/time.h"
+#include "server/reports.h"
 #include "server/rotation.h"
 #include "session/game_loop.h"
 #include "session/game_text.h"
 #include "session/session.h"
 #include "session/session_info.h"
+#include "tarn/tarn_system.h"
+#include "tarn/udp_link.h"
 
 namespace {
 
@@ -33,7 +38,7 @@ constexpr char kProgressTexts[] = "Generic Strings";
 constexpr char kStartErrors[] = "Generic Error Strings";
 constexpr char kNetworkErrors[] = "MP Errors";
 
-enum class Step { kBegin, kAsk, kOpen, kJoining, kFailed };
+enum class Step { kBegin, kFind, kAsk, kOpen, kJoining, kFailed };
 
 enum class Question : uint32_t {
     kNone = 0x1,
@@ -44,7 +49,8 @@ enum class Question : uint32_t {
 };
 
 struct PreGame {
-    std::optional<TarnNPSession> host;  // whom to join; without one this machine hosts
+    std::optional<OnlineGame> online;   // where to look for `host`
+    std::optional<TarnNPSession> host;  // whom to join; without either this machine hosts
     FlagSet<SessionFlag> flags = {};
     Step step = Step::kBegin;
     Question question = Question::kNone;
@@ -156,9 +162,37 @@ void ApplySettings() {
     cfg_ApplyToGame();
     g_game.player.player_name = GameRecord.player_name;
     g_game.player.sides = GameRecord.sides;
+    if (g_game.online) g_game.player.online_id = static_cast<uint32_t>(parse_Int(g_game.online->player_id));
+}
+
+// The service's pages write these, and the player may have come by an old one.
+void LookForHost() {
+    constexpr size_t kShortestAddress = 8;
+    const std::optional<uint32_t> ip = tarn_ParseIp(g_game.online->address);
+    const int32_t port = parse_Int(g_game.online->port);
+    if (!ip || g_game.online->address.size() < kShortestAddress || port < 1 || port > UINT16_MAX)
+        return Fail(Text(kNetworkErrors, "CVSTATCLIENTERR"));
+    net_SetConnectType(ConnectType::kOnline);
+    net_SetRole(SessionRole::kClient);
+    if (!net_SetUpSocket(SocketMode::kOnline)) return Fail(Text(kStartErrors, "STRE_NOINITPRO"));
+    net_ClearDiscoveredSessions();
+    net_StartSessionSearch({*ip, static_cast<uint16_t>(port)});
+    SayProgress("PRE_ENUMSESSION");
+    g_game.step = Step::kFind;
+}
+
+void FollowSearch() {
+    if (!net_DiscoveredSessions().empty()) {
+        g_game.host = net_DiscoveredSessions()[0];
+        net_StopSessionSearch();
+        g_game.step = Step::kBegin;
+    } else if (!net_IsSearching()) {
+        Fail(Text(kNetworkErrors, "CVUNABLETOCREATE"));
+    }
 }
 
 void Begin() {
+    if (g_game.online && !g_game.host) return LookForHost();
     if (g_game.host) {
         g_game.flags = FlagSet<SessionFlag>::FromBits(g_game.host->record.flags);
     } else {
@@ -217,13 +251,24 @@ std::string DescribeQueue(const JoinProgress& progress) {
            text_Format(Text(kProgressTexts, "WAITTIMEDISPLAY"), {seconds / 3600, seconds / 60 % 60, seconds % 60});
 }
 
+// The service wants to know how far its players are from their hosts, but not from everybody who tries again.
+void ReportPing() {
+    static std::optional<uint32_t> g_reported_at;
+    constexpr uint32_t kMsInMinute = 60'000;
+    const int32_t minutes = g_game.online ? g_game.online->report_minutes : 0;
+    if (minutes <= 0 || (g_reported_at && (pl_Ticks() - *g_reported_at) / kMsInMinute < static_cast<uint32_t>(minutes)))
+        return;
+    g_reported_at = pl_Ticks();
+    if (const TarnUdpLink* line = net_HostLink()) met_ReportPing(line->RoundTrip());
+}
+
 void FollowJoin() {
     const JoinProgress progress = net_GetJoinProgress();
     switch (progress.stage) {
         case JoinStage::kConnecting: return SayProgress("PRE_CONNECTING");
         case JoinStage::kVerifying: return SayProgress("PRE_VERIFYING");
         case JoinStage::kQueued: return Say(DescribeQueue(progress));
-        case JoinStage::kAdmitted: return EnterGame();
+        case JoinStage::kAdmitted: return ReportPing(), EnterGame();
         case JoinStage::kNone:
         case JoinStage::kFailed: return Fail(net_ReportConnectError());
     }
@@ -257,8 +302,10 @@ int32_t Tick() {
     }
     if (state_Next) return 1;
     net_Pump();
+    vhu_Update();
     switch (g_game.step) {
         case Step::kBegin: Begin(); break;
+        case Step::kFind: FollowSearch(); break;
         case Step::kOpen: g_game.host ? Join() : Host(); break;
         case Step::kJoining: FollowJoin(); break;
         case Step::kAsk:
@@ -287,6 +334,11 @@ const MenuPage kPreGamePage = {.screen = kScreen, .load = Load};
 
 void premenu_Host() {
     g_game = {};
+    state_Switch(&kPreMenuState);
+}
+
+void premenu_JoinOnline(const OnlineGame& game) {
+    g_game = {.online = game};
     state_Switch(&kPreMenuState);
 }
 

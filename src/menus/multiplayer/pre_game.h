@@ -7,6 +7,9 @@
 // Both take effect when the running state ends. The network's role and socket must be set (netgame/sessions.h).
 #pragma once
 
+#include <cstdint>
+#include <string>
+
 struct TarnNPSession;
 
 // Plays the rotation (server/rotation.h).
@@ -14,3 +17,11 @@ void premenu_Host();
 
 // A host that the search has found.
 void premenu_Join(const TarnNPSession& session);
+
+// A host that the online service named. He is looked for at that address alone.
+struct OnlineGame {
+    std::string address, port;
+    std::string player_id;       // as the service calls the player there
+    int32_t report_minutes = 0;  // between reports of his ping; 0: none
+};
+void premenu_JoinOnline(const OnlineGame& game);

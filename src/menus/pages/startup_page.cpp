@@ -4,8 +4,10 @@
 #include "core/sys.h"
 #include "glib/screen.h"
 #include "menus/movies.h"
+#include "menus/online/online.h"
 #include "menus/updater.h"
 #include "netgame/net_game.h"
+#include "netgame/online/service.h"
 #include "netgame/sessions.h"
 
 namespace {
@@ -20,7 +22,15 @@ void OnUpdate(WndCode code, const WndMsg&, intptr_t) {
     if (code == kWndActivate) menu_LaunchUpdater();
 }
 
-void Load() { menu_Listen(kScreen, {{"EXIT", kWndActivate, OnExit}, {"UPDATE", kWndActivate, OnUpdate}}); }
+void OnOnline(WndCode code, const WndMsg&, intptr_t) {
+    if (code == kWndActivate) online_OpenStartPage();
+}
+
+void Load() {
+    menu_Listen(kScreen, {{"EXIT", kWndActivate, OnExit},
+                          {"UPDATE", kWndActivate, OnUpdate},
+                          {"VH_MULTI_PLAYER", kWndActivate, OnOnline}});
+}
 
 // The page's own picture is in proportion on a wide screen.
 void FitPicture() {
@@ -32,6 +42,7 @@ void FitPicture() {
 // Whoever is back at the title has left every game.
 void Show() {
     if (!Menu.return_to_online) {
+        vhu_Disconnect();
         net_CloseConnection();
         net_SetRole(SessionRole::kNone);
         net_SetConnectType(ConnectType::kNone);

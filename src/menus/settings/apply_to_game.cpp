@@ -8,6 +8,7 @@
 #include "core/switches.h"
 #include "core/text/text.h"
 #include "menus/game_cfg.h"
+#include "menus/menu.h"
 #include "menus/settings/mission_list.h"
 #include "menus/settings/profile.h"
 #include "netgame/net_game.h"
@@ -59,6 +60,23 @@ void ApplyPlayer(const PlayerProfile& profile, const MissionInfo& mission) {
         GameRecord.sides[side] = {static_cast<uint8_t>(NetGame.networked ? char_class : player_type),
                                   combo ? combo_CodeOf(*combo) : chosen.avatar,
                                   profile.voices[side] == 0 && combo ? combo->voice : profile.voices[side]};
+    }
+}
+
+// In an online game he is the character that he chose on the service's pages.
+void ApplyOnlineValues() {
+    constexpr size_t kLongestName = 31;
+    constexpr size_t kLongestList = 2048;
+    GameRecord.online_values.clear();
+    if (NetGame.connect_type != ConnectType::kOnline || !Menu.browser) return;
+    const std::string name = Menu.browser->GetCookie("CHAR").value_or("").substr(0, kLongestName);
+    if (!name.empty()) GameRecord.player_name = name;
+    for (const char* pattern : {"VH*", "AFF*", "PUB*"}) {
+        size_t length = 0;
+        for (NamedValue& value : Menu.browser->CollectCookies(pattern)) {
+            length += value.name.size() + value.value.size();
+            if (length <= kLongestList) GameRecord.online_values.push_back(std::move(value));
+        }
     }
 }
 
@@ -137,6 +155,7 @@ void cfg_ApplyToGame() {
 
     ApplyDisplay(profile);
     ApplyPlayer(profile, mission);
+    ApplyOnlineValues();
     ApplyLoadout(mission);
     ApplyRules(profile);
     ApplyTitles(mission);

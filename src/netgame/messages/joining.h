@@ -52,10 +52,11 @@ struct JoinRequest {
     int8_t wanted_team;  // -1 = any
     bool spectate;
     bool auto_medic;
+    uint32_t online_id;  // for the service, which gave it to him; 0 when he came without it
 
     void Fields(auto& io) {
         io(version, expansion, expansion_version, machine_id, game_password, side_password, spectator_password);
-        io(name, sides, wanted_team, spectate, auto_medic);
+        io(name, sides, wanted_team, spectate, auto_medic, online_id);
     }
 };
 

@@ -1,0 +1,136 @@
+// netgame/online/service.cpp
+#include "netgame/online/service.h"
+
+#include <algorithm>
+
+#include "browser/http/url.h"
+#include "core/files/expansion.h"
+#include "core/files/parse.h"
+#include "core/sys.h"
+#include "core/text/strings.h"
+#include "netgame/online/gate.h"
+#include "server/host.h"
+#include "server/reports.h"
+#include "session/game_record.h"
+
+namespace {
+
+constexpr int32_t kNoHub = -1, kUnknownHub = -2, kNoAnswer = -3, kLastError = -23;
+constexpr uint32_t kMsBetweenSigns = 20'000;  // of a player
+constexpr uint32_t kLeastMsBetweenReports = 1000;
+
+struct Client {
+    VhuState state = VhuState::kOff;
+    std::optional<int32_t> result;  // of connecting
+    bool lost = false;
+    std::string session;  // as the hub calls this connection
+    VhuTicket ticket;
+    VhuQuestion question;  // one at a time
+    uint32_t told_at = 0;
+    bool tell_now = false;
+};
+Client g_client;
+
+bool Ask(VhuLines lines) {
+    const std::string hub = vhu_GateValues().hub;
+    lines.insert(lines.begin(), {"session", g_client.session});
+    return g_client.question.Ask({&hub, 1}, std::move(lines));
+}
+
+int32_t Judge(VhuQuestion::State state) {
+    if (state == VhuQuestion::State::kUnknownHost) return kUnknownHub;
+    if (state != VhuQuestion::State::kAnswered) return kNoAnswer;
+    return std::max(-std::abs(parse_Int(vhu_ValueOf(g_client.question.Answer(), "error"))), kLastError);
+}
+
+void EndConnecting(int32_t result) {
+    g_client.result = result;
+    g_client.state = result == 0 ? VhuState::kConnected : VhuState::kOff;
+    g_client.session = vhu_ValueOf(g_client.question.Answer(), "session");
+    g_client.told_at = pl_Ticks();
+}
+
+uint32_t MsBetweenSigns() {
+    if (g_client.state != VhuState::kHosting) return kMsBetweenSigns;
+    const VhuGateValues values = vhu_GateValues();
+    const int32_t interval = Server.game_over ? values.glsvssagrms : values.glsvssrims;
+    return std::max(static_cast<uint32_t>(std::max(interval, 0)), kLeastMsBetweenReports);
+}
+
+// A sign of life, with whatever the service shows of him.
+void Tell() {
+    VhuLines lines = {{"ask", "here"}};
+    if (g_client.state == VhuState::kPlaying) {
+        lines = {{"ask", "play"}, {"check", g_client.ticket.key}, {"server", g_client.ticket.server}};
+    } else if (g_client.state == VhuState::kHosting) {
+        server_LobbyReport();
+        lines = {{"ask", "host"}, {"key", g_client.ticket.key}};
+        lines.insert(lines.end(), VhuListing.begin(), VhuListing.end());
+    }
+    if (g_client.state != VhuState::kConnected)
+        lines.insert(lines.end(), GameRecord.online_values.begin(), GameRecord.online_values.end());
+    Ask(std::move(lines));
+    g_client.told_at = pl_Ticks();
+    g_client.tell_now = false;
+}
+
+}  // namespace
+
+void vhu_BeginConnect() {
+    if (g_client.state != VhuState::kOff) return;
+    g_client = {.state = VhuState::kConnecting};
+    if (vhu_GateValues().hub.empty()) return EndConnecting(kNoHub);
+    if (!Ask({{"ask", "connect"}, {"version", sys_VersionText}, {"expansion", sys_ExpansionFolder}}))
+        EndConnecting(kNoAnswer);
+}
+
+std::optional<int32_t> vhu_ConnectResult() {
+    if (g_client.state == VhuState::kConnecting) return std::nullopt;
+    return g_client.state == VhuState::kOff ? g_client.result.value_or(kNoAnswer) : 0;
+}
+
+VhuState vhu_GetState() { return g_client.state; }
+
+std::string vhu_ExpandStartupUrl(std::string_view url) {
+    std::string expanded(url);
+    const NamedValue values[] = {
+        {"@SESSION@", g_client.session}, {"@VERSION@", sys_VersionText}, {"@EXP@", sys_ExpansionFolder}};
+    for (const auto& [name, value] : values) str_ReplaceNoCase(expanded, name, url_Escape(value));
+    return expanded;
+}
+
+bool vhu_StartHostingOrPlaying(VhuState what, const VhuTicket& ticket) {
+    const bool is_connected = g_client.state > VhuState::kConnecting;
+    if (!is_connected) return what != VhuState::kHosting;
+    g_client.state = what;
+    g_client.ticket = ticket;
+    g_client.tell_now = what == VhuState::kPlaying;  // a host has no game yet
+    return true;
+}
+
+void vhu_StopHostingOrPlaying() {
+    if (g_client.state <= VhuState::kConnected) return;
+    g_client.state = VhuState::kConnected;
+    Tell();
+}
+
+void vhu_Update() {
+    if (g_client.state == VhuState::kOff) return;
+    const VhuQuestion::State state = g_client.question.Poll();
+    if (state == VhuQuestion::State::kWaiting) return;
+    if (g_client.state == VhuState::kConnecting) return EndConnecting(Judge(state));
+    if (state != VhuQuestion::State::kNone && Judge(state) != 0) {
+        g_client = {.lost = true};
+        return;
+    }
+    if (g_client.tell_now || pl_Ticks() - g_client.told_at >= MsBetweenSigns()) Tell();
+}
+
+void vhu_Disconnect() {
+    if (g_client.state > VhuState::kConnecting && Ask({{"ask", "leave"}})) g_client.question.Poll();
+    g_client = {};
+}
+
+bool vhu_IsConnectionLost() { return g_client.lost; }
+
+void vhu_SendHostUpdate() { g_client.tell_now = true; }

@@ -1,0 +1,63 @@
+// Where the online service is, and what is believed of its answers.
+#include <gtest/gtest.h>
+
+#include <array>
+
+#include "netgame/net_game.h"
+#include "netgame/online/gate.h"
+#include "netgame/online/question.h"
+#include "netgame/online/service.h"
+#include "tests/support/scratch_folder.h"
+
+namespace {
+
+struct Gate : testing::Test {
+    ~Gate() override { VhuGate = {}; }
+
+    // Asks once, and lets the server say something.
+    VhuQuestion::State AnswerWith(const VhuLines& lines, std::string_view head = kVhuHead, bool with_number = true) {
+        const std::string name = "127.0.0.1:" + std::to_string(server.LocalAddress().port);
+        question.Ask({&name, 1}, {{"ask", "gate"}});
+        question.Poll(0);
+        std::array<uint8_t, 4096> buffer;
+        const std::optional<PlDatagram> asked = server.Receive(buffer);
+        if (!asked) return VhuQuestion::State::kNone;
+        VhuLines answer = lines;
+        if (with_number)
+            answer.push_back({"request", std::string(vhu_ValueOf(*vhu_Unpack(kVhuHead, asked->bytes), "request"))});
+        server.Send(asked->from, vhu_Pack(head, answer));
+        return question.Poll(1);
+    }
+
+    const ScratchFolder folder;
+    PlDatagramSocket server = PlDatagramSocket::OpenUdp({kPlLoopback, 0});
+    VhuQuestion question;
+};
+
+TEST_F(Gate, TheFileSaysWhereItIsAndTheCommandLineHasTheLastWord) {
+    EXPECT_EQ(vhu_GateStart(), VhuGateError::kNotSetUp);
+    VhuGate.post_ip_port = 7000;
+    folder.PutText("gt.ssc", "SERVER = gate.example\r\nPORT = 7600\r\nPOSTIPADDRESS = 10.0.0.9\r\nPOSTIPPORT = 1\r\n");
+    vhu_LoadGateFile();
+    EXPECT_EQ(VhuGate.server_address, "gate.example");
+    EXPECT_EQ(VhuGate.server_port, 7600);
+    EXPECT_EQ(vhu_GateValues().post_ip_address, 0x0A000009u);
+    EXPECT_EQ(vhu_GateValues().post_ip_port, 7000);
+}
+
+TEST_F(Gate, OnlyAnAnswerToTheQuestionCounts) {
+    using enum VhuQuestion::State;
+    EXPECT_EQ(AnswerWith({{"hub", "a"}}, kVhuHead, false), kWaiting);
+    EXPECT_EQ(AnswerWith({{"hub", "a"}}, "METPROTOCOL"), kWaiting);
+    EXPECT_EQ(AnswerWith({{"hub", "a\nstarturl=b"}}), kAnswered);
+    EXPECT_EQ(vhu_ValueOf(question.Answer(), "HUB"), "a starturl=b");
+    EXPECT_EQ(vhu_ValueOf(question.Answer(), "starturl"), "");
+
+    // It is asked fifteen times.
+    const std::string nobody = "127.0.0.1:9";
+    question.Ask({&nobody, 1}, {});
+    for (uint32_t second = 0; second < 15; ++second) EXPECT_EQ(question.Poll(second * 1000), kWaiting) << second;
+    EXPECT_EQ(question.Poll(15'000), kNoAnswer);
+}
+
+}  // namespace

@@ -1,0 +1,131 @@
+// The online service's pages, played against a small service of the tests.
+#include <gmock/gmock.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <thread>
+
+#include "browser/controls/list.h"
+#include "browser/controls/table.h"
+#include "core/text/text.h"
+#include "menus/menu.h"
+#include "menus/online/online.h"
+#include "netgame/net_game.h"
+#include "server/players.h"
+#include "session/session.h"
+#include "session/session_info.h"
+#include "tests/support/online_service.h"
+#include "tests/support/other_machine.h"
+
+namespace {
+
+// The service answers in real time.
+bool WaitForService(ScriptedPlayer& player, const std::function<bool()>& condition, int most_ticks = Seconds(60)) {
+    return player.WaitUntil([&] { return std::this_thread::sleep_for(std::chrono::milliseconds(2)), condition(); },
+                            most_ticks);
+}
+
+bool HasWindow(const char* name) { return menu_Find<_Window>(kOnlineScreen, name) != nullptr; }
+
+bool Fill(ScriptedPlayer& player, const char* edit, const char* text) {
+    if (!player.ClickWindow(edit)) return false;
+    player.Type(text);
+    return true;
+}
+
+bool LogIn(ScriptedPlayer& player, const char* password) {
+    return WaitForService(player, [] { return HasWindow("LOGIN"); }) && Fill(player, "NAME", OnlineService::kName) &&
+           Fill(player, "PASSWORD", password) && player.ClickWindow("LOGIN");
+}
+
+bool HostThroughTheService(ScriptedPlayer& player) {
+    player.Launch();
+    if (!player.ClickWindow("VH_MULTI_PLAYER") || !LogIn(player, OnlineService::kPassword)) return false;
+    if (!WaitForService(player, [] { return HasWindow("HOST"); }) || !player.ClickWindow("HOST")) return false;
+    player.Wait(2);
+    const auto* missions = menu_Find<_ListWnd>({}, "MISSION_LIST");
+    if (!missions || missions->GetItemCount() == 0) return false;
+    if (!player.ClickWindow("MISSION_LIST", 0) || !player.ClickWindow("ADD_MISSIONS")) return false;
+    player.Picture("online_host_page");
+    return player.ClickWindow("START_GAME") && WaitForService(player, [&] { return player.IsInMission(); });
+}
+
+int CountServers() {
+    const auto* table = menu_Find<_TableWnd>(kOnlineScreen, "GLB_TABLE");
+    return table ? table->GetRowCount() : 0;
+}
+
+// Below the titles of the columns.
+void ChooseFirstServer(ScriptedPlayer& player) {
+    constexpr int kToFirstRow = 24;
+    const WndRect table = menu_Find<_TableWnd>(kOnlineScreen, "GLB_TABLE")->ScreenRect();
+    const WndRect place = Menu.browser->ScaleRect({table.left + 20, table.top + kToFirstRow, 0, 0});
+    player.PointAt({place.left, place.top});
+    player.Wait(2);
+    player.Click();
+}
+
+PLAY(OnlinePages, OneHostsThroughTheServiceAndAnotherLogsInAndJoinsHimFromTheList) {
+    OnlineService service;
+    const PlayOptions options = {.switches = service.Switches()};
+    OtherMachine host(options);
+    service.Start();
+    ASSERT_TRUE(host.Do([](ScriptedPlayer& there) { return HostThroughTheService(there); }));
+
+    ScriptedPlayer guest(options);
+    guest.Launch();
+    ASSERT_TRUE(guest.ClickWindow("VH_MULTI_PLAYER"));
+    guest.Picture("connecting");
+    ASSERT_TRUE(LogIn(guest, "galleon"));
+    ASSERT_TRUE(
+        WaitForService(guest, [] { return menu_GetText(kOnlineScreen, "LOGIN_NEWS") == "That is not right."; }));
+    guest.Picture("login_page");
+    ASSERT_TRUE(LogIn(guest, OnlineService::kPassword));
+    ASSERT_TRUE(WaitForService(guest, [] { return CountServers() == 1; }));
+    guest.Wait(Seconds(1));
+    guest.Picture("server_list");
+    EXPECT_EQ(menu_GetText(kOnlineScreen, "MAIN_ACTIVE_NAME"), OnlineService::kCharacter);
+
+    guest.company = &host;
+    ChooseFirstServer(guest);
+    ASSERT_TRUE(guest.ClickWindow("JOIN"));
+    ASSERT_TRUE(WaitForService(guest, [&] { return guest.IsInMission(); }))
+        << menu_GetText("PRE_GAME_MENU", "MESSAGES");
+    EXPECT_EQ(host.Do([](ScriptedPlayer&) { return static_cast<int>(server_Players().size()); }), 2);
+    guest.Wait(Seconds(5));
+    const OnlineService::Heard heard = service.GetHeard();
+    ASSERT_EQ(heard.hosts.size(), 1u);
+    EXPECT_EQ(vhu_ValueOf(heard.hosts[0], "players"), "2");
+    EXPECT_FALSE(heard.players.empty());
+    EXPECT_FALSE(heard.statistics.empty());
+}
+
+PLAY(OnlinePages, ASilentServiceIsToldOfAndALoginIsRememberedWithoutItsPassword) {
+    OnlineService service;
+    service.answers = false;
+    service.Start();
+    ScriptedPlayer player({.switches = service.Switches()});
+    player.Launch();
+    ASSERT_TRUE(player.ClickWindow("VH_MULTI_PLAYER"));
+    ASSERT_TRUE(WaitForService(player, [] { return HasWindow("MESSAGE"); }));
+    EXPECT_EQ(menu_GetText(kOnlineScreen, "MESSAGE"), "The online service's gate does not answer.");
+    player.Picture("no_answer");
+    ASSERT_TRUE(player.ClickWindow("BACK"));
+    player.Wait(2);
+    EXPECT_EQ(Menu.browser->GetScreenName(), "STARTUP");
+
+    service.answers = true;
+    ASSERT_TRUE(player.ClickWindow("VH_MULTI_PLAYER"));
+    ASSERT_TRUE(LogIn(player, OnlineService::kPassword));
+    ASSERT_TRUE(WaitForService(player, [] { return HasWindow("SERVERS"); }));
+    ASSERT_TRUE(player.ClickWindow("BACK") && player.ClickWindow("VH_MULTI_PLAYER"));
+    ASSERT_TRUE(WaitForService(player, [] { return HasWindow("LOGIN"); }));
+    player.Picture("remembered_login");
+    EXPECT_EQ(menu_GetText(kOnlineScreen, "NAME"), OnlineService::kName);
+    EXPECT_EQ(menu_GetText(kOnlineScreen, "PASSWORD"), "");
+    ASSERT_TRUE(player.ClickWindow("LOGIN"));
+    EXPECT_TRUE(WaitForService(player, [] { return HasWindow("SERVERS"); }));
+    EXPECT_THAT(service.GetHeard().logins.back(), testing::Not(testing::HasSubstr(OnlineService::kPassword)));
+}
+
+}  // namespace

@@ -1,0 +1,56 @@
+// tests/support/online_service.h
+//
+// A small online service on 127.0.0.1: the gate and the hub, the address for statistics, and a web server with a page
+// to log in on, one with the list of servers, and those that begin a game. It shows how a real one would work
+// (docs/online.md). Its thread serves from Start on, which comes after the other machines were made:
+//
+//     OnlineService service;
+//     OtherMachine host({.switches = service.Switches()});
+//     service.Start();
+#pragma once
+
+#include <atomic>
+#include <mutex>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "netgame/online/question.h"
+#include "tests/support/web_server.h"
+
+class OnlineService {
+public:
+    OnlineService();
+    void Start();
+
+    std::string Switches() const;  // for a command line that finds it
+
+    // The only account.
+    static constexpr char kName[] = "wren", kPassword[] = "galley", kCharacter[] = "Quay-Wren";
+
+    // What the game has told so far.
+    struct Heard {
+        std::vector<VhuLines> hosts;    // as each last described his game
+        std::vector<VhuLines> players;  // who said what he plays
+        std::vector<VhuLines> statistics;
+        std::vector<std::string> logins;  // the forms
+    };
+    Heard GetHeard() const;
+
+    std::atomic<bool> answers = true;  // else the gate and the hub are silent
+
+private:
+    void Serve();
+    VhuLines Answer(const VhuLines& question);
+    void TakeHost(const VhuLines& host);
+    std::string Page(const std::string& request);
+    std::string LogIn(const std::string& form) const;
+    std::string ServerListOf() const;
+    std::string JoinTitle(size_t host) const;
+
+    PlDatagramSocket socket_;
+    WebServer web_;
+    mutable std::mutex lock_;  // of `heard_`
+    Heard heard_;
+    std::jthread thread_;
+};
