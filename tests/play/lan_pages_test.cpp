@@ -2,8 +2,13 @@
 #include <gmock/gmock.h>
 #include <unistd.h>
 
+#include <chrono>
+#include <csignal>
+#include <thread>
+
 #include "browser/controls/list.h"
 #include "browser/controls/table.h"
+#include "core/files/expansion.h"
 #include "core/text/text.h"
 #include "menus/game_cfg.h"
 #include "menus/menu.h"
@@ -14,7 +19,9 @@
 #include "server/rotation.h"
 #include "session/session.h"
 #include "session/session_info.h"
+#include "tests/support/game_process.h"
 #include "tests/support/other_machine.h"
+#include "tools/archive_writer.h"
 
 namespace {
 
@@ -136,6 +143,87 @@ PLAY(LanPages, ASideAndTheSpectatorsHaveTheirPasswords) {
     ASSERT_TRUE(answer("TEAM_PASSWORD", "red"));
     ASSERT_TRUE(guest.WaitUntil([&] { return guest.IsInMission(); }, Seconds(60), 4)) << Message();
     EXPECT_EQ(host.Do([](ScriptedPlayer&) { return int{server_FindPlayerByNumber(1)->team}; }), 2);
+}
+
+PLAY(LanPages, WhoFindsAGameFullWaitsForAPlace) {
+    OtherMachine host;
+    const int number = getpid();
+    ASSERT_TRUE(host.Do(
+        [](ScriptedPlayer& there, int id) {
+            there.Launch();
+            GameCfg.mpmaxplayers = 1;
+            return HostThroughThePages(there, id);
+        },
+        number));
+    ScriptedPlayer guest;
+    guest.company = &host;
+    guest.Launch();
+    ASSERT_TRUE(guest.ClickWindow("MP") && FindGame(guest, number));
+    ASSERT_TRUE(TypeInto(guest, "GAME_PASSWORD", "tide") && guest.ClickWindow("ACCEPT"));
+    const auto says = [](std::string_view text) { return Message().find(text) != std::string::npos; };
+    ASSERT_TRUE(guest.WaitUntil([&] { return says("You are the next. Waiting for 00:00:03"); }, Seconds(8)))
+        << Message();
+    guest.Picture("queue");
+
+    host.Do([](ScriptedPlayer&) { ++NetGame.max_players; });
+    EXPECT_TRUE(guest.WaitUntil([&] { return guest.IsInMission(); }, Seconds(60), 4)) << Message();
+}
+
+void InstallExpansion(ScriptedPlayer& player) {
+    player.Folder().Put("expansion/north/north.pff", EncodeArchive({{"north.txt", {'n'}}}));
+}
+
+// Both have the expansion, and only the host plays with it.
+PLAY(LanPages, AGuestTakesUpHisHostsExpansionForOneGame) {
+    OtherMachine host({.switches = "/exp north"});
+    const int number = getpid();
+    ASSERT_TRUE(host.Do(
+        [](ScriptedPlayer& there, int id) {
+            InstallExpansion(there);
+            return HostThroughThePages(there, id);
+        },
+        number));
+    ScriptedPlayer guest;
+    InstallExpansion(guest);
+    guest.company = &host;
+    guest.Launch();
+    ASSERT_EQ(sys_ExpansionFolder, "");
+    ASSERT_TRUE(guest.ClickWindow("MP") && FindGame(guest, number));
+    ASSERT_TRUE(TypeInto(guest, "GAME_PASSWORD", "tide") && guest.ClickWindow("ACCEPT"));
+    ASSERT_TRUE(guest.WaitUntil([&] { return guest.IsInMission(); }, Seconds(60), 4)) << Message();
+    EXPECT_EQ(sys_ExpansionFolder, "north");
+    guest.Wait(Seconds(1));
+
+    MissionState = MissionCode::kLeft;
+    ASSERT_TRUE(guest.WaitUntil([&] { return guest.IsInMenu(); }, Seconds(5)));
+    EXPECT_EQ(sys_ExpansionFolder, "");
+}
+
+// The server is the real program, in real time.
+PLAY(LanPages, AServerThatIsToldToEndTellsItsGuests) {
+    ScriptedPlayer guest({.switches = "/MANY"});
+    const int number = getpid();
+    const auto wait_until = [&](const std::function<bool()>& condition, int most_ticks = Seconds(60)) {
+        constexpr std::chrono::milliseconds kTick(16);
+        return guest.WaitUntil([&] { return std::this_thread::sleep_for(kTick), condition(); }, most_ticks);
+    };
+    const std::string settings = guest.Folder().Read("game.cfg") + "game_name = \"" + NameOf(number) + "\"\r\n";
+    guest.Folder().Put("game.cfg", AsBytes(settings));
+    GameProcess server({"/SERVEONLY", "/MANY"});
+    ASSERT_TRUE(server.WaitUntilRunning()) << server.Output();
+    guest.Launch();
+    ASSERT_TRUE(guest.ClickWindow("MP") && guest.ClickWindow("LAN_SEARCH"));
+    int game = -1;
+    ASSERT_TRUE(wait_until([&] { return (game = ItemThatBegins("LAN_GAME_LIST", NameOf(number))) >= 0; }));
+    ASSERT_TRUE(guest.ClickWindow("LAN_GAME_LIST", game) && guest.ClickWindow("LAN_JOINGAME"));
+    ASSERT_TRUE(wait_until([&] { return guest.IsInMission(); })) << Message() << server.Output();
+
+    wait_until([] { return false; }, Seconds(1));
+    EXPECT_EQ(server.End(SIGTERM), 0) << server.Output();
+    ASSERT_TRUE(wait_until([&] { return guest.IsInMenu(); }, Seconds(5)));
+    guest.Wait(2);
+    EXPECT_EQ(menu_GetText("VH_MULTI_PLAYER", "MESSAGE"), "The host has ended the game.");
+    guest.Picture("server_has_ended");
 }
 
 PLAY(LanPages, AServerHostsByItselfAndPlaysOn) {

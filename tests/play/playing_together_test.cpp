@@ -7,6 +7,7 @@
 #include "code/weapons/weapondef.h"
 #include "core/math/geometry.h"
 #include "core/switches.h"
+#include "menus/menu.h"
 #include "menus/settings/mission_list.h"
 #include "netgame/client.h"
 #include "netgame/messages/to_host.h"
@@ -203,6 +204,17 @@ PLAY(PlayingTogether, OneWhoDiesComesBackArmedAndOneWhoVanishesFreesHisPlace) {
     guest.host.Do([](ScriptedPlayer& there) { there.Wait(Seconds(40)); });
     EXPECT_TRUE(guest.host.Do([](ScriptedPlayer&) { return server_Players().empty(); }));
     EXPECT_FALSE(guest.host.Do(kLookAtPlayer, 0).there);
+}
+
+PLAY(PlayingTogether, AHostWhoVanishesIsToldOfInTheMenu) {
+    Guest guest;
+    ASSERT_TRUE(guest.in) << net_ReportConnectError();
+    ScriptedPlayer& player = guest.player;
+    player.company = nullptr;
+    ASSERT_TRUE(player.WaitUntil([&] { return player.IsInMenu(); }, Seconds(40), 8));
+    player.Wait(2);
+    EXPECT_EQ(menu_GetText("VH_MULTI_PLAYER", "MESSAGE"), "The connection to the host was lost.");
+    ASSERT_TRUE(player.ClickWindow("BACK"));
 }
 
 PLAY(PlayingTogether, TheNextMissionBeginsForBothAndTheHostsEndEndsTheGame) {
