@@ -112,8 +112,9 @@ void DrawWorld(const Frame& frame) {
     if (!Spectator.on) render_DrawWaypointLabels();
 }
 
+// Alone he comes back at once.
 bool WaitsToComeBack() {
-    return ClientSession.respawn_wait || (IsDead() && (NetGame.networked || game_DebugFlags & kDebugDeathMenu));
+    return (NetGame.networked || game_DebugFlags & kDebugDeathMenu) && (ClientSession.respawn_wait || IsDead());
 }
 
 bool ShowsHud() {

@@ -47,7 +47,7 @@ int32_t ScoreOf(int team) {
 // The best first.
 std::vector<const SrvPlayer*> Ranking() {
     std::vector<const SrvPlayer*> players(server_Players().begin(), server_Players().end());
-    std::erase_if(players, [](const SrvPlayer* player) { return player->spectating; });
+    std::erase_if(players, [](const SrvPlayer* player) { return player->spectating && !player->is_out; });
     std::ranges::stable_sort(players, std::ranges::greater(), [](const SrvPlayer* player) { return ScoreOf(*player); });
     return players;
 }

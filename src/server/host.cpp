@@ -24,6 +24,7 @@
 #include "server/players.h"
 #include "server/rearming.h"
 #include "server/reports.h"
+#include "server/respawning.h"
 #include "server/score_list.h"
 #include "server/settings.h"
 #include "server/spawn_points.h"
@@ -236,5 +237,6 @@ void server_ResetPlayersForMission() {
         player->choosing = false;
         player->armoury_opens = 0;
         player->told_markers.clear();
+        server_EndWatching(*player);
     }
 }

@@ -123,6 +123,8 @@ void OnObjectState(SrvPlayer& player, const ClientObjectState& state) {
 
 void OnRespawn(SrvPlayer& player, const ClientRespawn& request) { server_AskForRespawn(player, request.point); }
 
+void OnSpectatorRespawn(SrvPlayer& player, const ClientSpectatorRespawn&) { server_AskToWatch(player); }
+
 void OnSetViewMode(SrvPlayer& player, const ClientSetViewMode& request) {
     using enum Posture;
     const bool known = request.posture == kCrouch || request.posture == kProne || request.posture == kStand;
@@ -300,6 +302,7 @@ constexpr Row kRequests[] = {
     Row::For<OnRadioMacro>(Needs::kSoldier),
     Row::For<OnObjectState>(Needs::kPresence),
     Row::For<OnRespawn>(Needs::kPresence),
+    Row::For<OnSpectatorRespawn>(Needs::kPresence),
     Row::For<OnSetViewMode>(Needs::kPresence),
     Row::For<OnFireRound>(Needs::kSoldier),
     Row::For<OnUseVehicleWeapon>(Needs::kSoldier),

@@ -6,6 +6,7 @@
 
 #include "code/dcb_pool.h"
 #include "code/objects/objectives.h"
+#include "code/seats/seats.h"
 #include "mission/mission_header.h"
 #include "netgame/messages/to_clients.h"
 #include "netgame/messages/to_host.h"
@@ -15,7 +16,9 @@
 #include "server/players.h"
 #include "server/settings.h"
 #include "server/starts.h"
+#include "server/world_state.h"
 #include "session/session.h"
+#include "session/spectator.h"
 
 namespace {
 
@@ -90,6 +93,27 @@ void server_AskForRespawn(SrvPlayer& player, uint16_t point) {
     const DCB* nearest = point == kSpawnNearest ? server_OpenPoint(player, point) : nullptr;
     player.return_point = nearest ? dcb_GetHandle(nearest) : point == kSpawnNearest ? kSpawnAtHome : point;
     if (NetGame.networked) TellHowHeStands(player);
+}
+
+void server_AskToWatch(SrvPlayer& player) {
+    DCB* soldier = player.LiveSoldier();
+    const bool is_out = soldier && soldier->flags.Has(DcbFlag::kDead) && GameRecord.permanent_death;
+    if (!is_out || !GameRecord.spectators_allowed) return;
+    player.spectating = player.is_out = true;
+    seat_LeaveIfHost(*soldier);
+    server_BringToLife(player);
+    soldier->flags.Set(DcbFlag::kHidden);
+    server_HurryState(*soldier);
+    server_SendInventory(player, true);
+    if (!player.IsLocal()) return;
+    Spectator.on = true;
+    client_BeginNewLife();
+}
+
+void server_EndWatching(SrvPlayer& player) {
+    if (!std::exchange(player.is_out, false)) return;
+    player.spectating = false;
+    if (player.IsLocal()) Spectator.on = false;
 }
 
 void server_TickFallen(SrvPlayer& player) {

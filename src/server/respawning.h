@@ -16,5 +16,9 @@ bool server_MayComeBack(const SrvPlayer& player);
 // once.
 void server_AskForRespawn(SrvPlayer& player, uint16_t point);
 
+// Where death is for good, the fallen may look on for the rest of the mission, if the host has spectators.
+void server_AskToWatch(SrvPlayer& player);
+void server_EndWatching(SrvPlayer& player);  // the mission is over
+
 // Once a tick while he is dead: brings him back when it is time, and tells him each second how he stands.
 void server_TickFallen(SrvPlayer& player);

@@ -14,7 +14,9 @@
 #include "netgame/sessions.h"
 #include "server/players.h"
 #include "server/settings.h"
+#include "session/game_record.h"
 #include "session/session.h"
+#include "session/spectator.h"
 #include "tests/support/network_game.h"
 
 namespace {
@@ -30,17 +32,21 @@ start 262 -750 side 2
 place "Outpost" 300 -780 side 1 key 10
 place "Outpost" 230 -740 side 2 key 11
 place "Gun Post" 250 -790 side 1 key 12
-place "Scout Car" 268 -760 key 20)";
+place "Motor Pool" 280 -765
+place "Scout Car" 268 -760 side 1 key 20 budget 3)";
 
 struct Game {
-    Game() {
-        port = host.Do([](ScriptedPlayer& there) {
-            const uint16_t at = HostMission(there, kValley, SessionRole::kDedicated);
-            there.Wait(Seconds(1));
-            return at;
-        });
+    explicit Game(SessionRole role = SessionRole::kDedicated) {
+        port = host.Do(
+            [](ScriptedPlayer& there, SessionRole wanted) {
+                const uint16_t at = HostMission(there, kValley, wanted);
+                there.Wait(Seconds(1));
+                return at;
+            },
+            role);
         player.company = &host;
-        in = port != 0 && JoinGame(player, {kPlLoopback, port}) && EnterGame(player);
+        const JoinRecord ben = {.player_name = "Ben", .wanted_team = 1};
+        in = port != 0 && JoinGame(player, {kPlLoopback, port}, nullptr, ben) && EnterGame(player);
         player.Wait(Seconds(1));
     }
 
@@ -94,6 +100,30 @@ PLAY(ComingBack, TheFallenChoosesHisPlaceOnThePageAndWaitsThere) {
     EXPECT_LT(math_FlatLength(player.Soldier().loc.pos - dcb_FindByKey(10)->loc.pos), 20 * kFixOne);
 }
 
+PLAY(ComingBack, WhereDeathIsForGoodTheFallenLookOnUntilNobodyStands) {
+    Game game(SessionRole::kPlayingHost);
+    ASSERT_TRUE(game.in) << net_ReportConnectError();
+    ScriptedPlayer& player = game.player;
+    game.host.Do([](ScriptedPlayer&) {
+        GameRecord.permanent_death = GameRecord.spectators_allowed = true;
+        server_FindPlayerByNumber(1)->soldier->hit_points = 0;
+    });
+    GameRecord.permanent_death = GameRecord.spectators_allowed = true;
+    ASSERT_TRUE(player.WaitUntil([&] { return player.Soldier().flags.Has(DcbFlag::kDead); }, Seconds(2)));
+    player.Wait(Seconds(5));
+    player.Picture("out_for_good");
+    player.Press(kKeySpace);
+    EXPECT_TRUE(player.WaitUntil([] { return Spectator.on; }, Seconds(2)));
+    player.Wait(Seconds(2));
+    player.Picture("looking_on");
+    EXPECT_FALSE(menu_IsOpenInGame());
+    EXPECT_TRUE(game.host.Do(
+        [](ScriptedPlayer&) { return server_FindPlayerByNumber(1)->soldier->flags.Has(DcbFlag::kHidden); }));
+    EXPECT_FALSE(MissionRun.end_sequence);
+    game.host.Do([](ScriptedPlayer&) { server_LocalPlayer()->soldier->hit_points = 0; });
+    EXPECT_TRUE(player.WaitUntil([] { return MissionRun.end_sequence; }, Seconds(4)));
+}
+
 PLAY(ComingBack, LostVehiclesAndGunsStandThereAgainForEverybody) {
     Game game;
     ASSERT_TRUE(game.in) << net_ReportConnectError();
@@ -109,6 +139,43 @@ PLAY(ComingBack, LostVehiclesAndGunsStandThereAgainForEverybody) {
             game.host.Do([](ScriptedPlayer&, int k) { return !dcb_FindByKey(k)->flags.Has(DcbFlag::kDead); }, key));
         EXPECT_LT(math_FlatLength(dcb_FindByKey(key)->loc.pos - start), 2 * kFixOne);
     }
+}
+
+// What breaks without it: a motor pool that serves the host's own player alone.
+PLAY(ComingBack, AGuestCallsForAnotherCarAndDrivesIt) {
+    Game game;
+    ASSERT_TRUE(game.in) << net_ReportConnectError();
+    ScriptedPlayer& player = game.player;
+    game.host.Do([](ScriptedPlayer&) { ServerSettings.unlimited_vehicles = 0; });
+    ASSERT_TRUE(player.WalkTo(Metres(280, -765), 0.6));
+    player.Press('G');
+    ASSERT_TRUE(player.WaitUntil(menu_IsOpenInGame, Seconds(2)));
+    const _ListWnd* offers = menu_ListOf({}, "ITEM_LIST");
+    ASSERT_TRUE(player.WaitUntil([&] { return offers->GetItemCount() > 0; }, Seconds(3)));
+    EXPECT_EQ(offers->GetItemCount(), 1) << "the mission gives his side no other kind";
+    EXPECT_THAT(std::string(offers->GetItemText(0)), testing::HasSubstr("(2/3)"));
+    player.Picture("motor_pool");
+    ASSERT_TRUE(player.ClickWindow("ACCEPT"));
+
+    const auto other_car = [] {
+        const DCB* first = dcb_FindByKey(20);
+        for (const DCB& vehicle : dcb_Vehicles()) {
+            if (&vehicle != first && vehicle.def == first->def) return &vehicle;
+        }
+        return static_cast<const DCB*>(nullptr);
+    };
+    ASSERT_TRUE(player.WaitUntil(other_car, Seconds(4)));
+    ASSERT_TRUE(player.WalkTo(other_car()->loc.pos, 3));
+    ASSERT_TRUE(player.AimAt(other_car()->loc.pos + Metres(0, 0, 1)));
+    player.Press('G');
+    ASSERT_TRUE(player.WaitUntil([&] { return player.Soldier().controlled == other_car(); }, Seconds(4)));
+    player.Press('1', kKeyCtrl);
+    player.Wait(Seconds(2));
+    const FixVec3 start = other_car()->loc.pos;
+    player.Hold('W');
+    player.Wait(Seconds(4));
+    player.Release('W');
+    EXPECT_GT(math_FlatLength(other_car()->loc.pos - start), 4 * kFixOne);
 }
 
 // The host decides what a player's map shows, or he would see the enemy's trucks on it.

@@ -210,6 +210,7 @@ void ShowMedic() {
 
 void ShowReturn() {
     const ServerSpawnPoints& spawns = ClientSession.spawns;
+    if (IsDead() && !spawns.may_return) return Say("STATIC_INSTRUCTIONS_MSG", Overlay("STROVER_NOLIVES"));
     Say("STATIC_RESPAWN_MSG1",
         spawns.seconds_to_lie > 0 ? Countdown("STROVER_PENALTYTIMER", spawns.seconds_to_lie) : ChosenPointText());
     Say("STATIC_PSPRESPAWN_MSG1", Countdown("STROVER_PSPRESPAWN", spawns.seconds_at_point));
