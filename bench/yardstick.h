@@ -8,6 +8,7 @@
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
+#include <ctime>
 #include <vector>
 
 #include "platform/time.h"
@@ -17,6 +18,13 @@ double MillisecondsOf(Work work) {
     const uint64_t start = pl_PerfCounter();
     work();
     return (pl_PerfCounter() - start) * 1000.0 / kPerfFrequency;
+}
+
+// The processor's time of this thread or of the whole program, which a busy machine disturbs less than the clock.
+inline double CpuMilliseconds(clockid_t whose) {
+    timespec spent;
+    clock_gettime(whose, &spent);
+    return static_cast<double>(spent.tv_sec) * 1e3 + static_cast<double>(spent.tv_nsec) / 1e6;
 }
 
 inline double MedianOf(std::vector<double> values) {

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int kStripShift = 21;  // 32 m
+constexpr int kStripShift = 20;  // 16 m
 
 constexpr size_t kMaxStatics = CollideList::kMaxRows - 1;
 constexpr int32_t kRoundingMargin = 0x1B504;  // a metre for the cut of the radius, 0.71 for that of the position
@@ -84,20 +84,25 @@ void CollideList::Add(const CollideRow& row) {
 }
 
 size_t CollideList::Find(const FixBox& box, std::span<uint16_t, kMaxRows> found) const {
-    const size_t words = (count_ + 63) / 64;
-    const auto rows_between = [words](const Strips& strips, int32_t low, int32_t high) {
-        RowBits bits = {};
-        ForEachStrip(strips, low, high, [&](const RowBits& strip) {
-            for (size_t word = 0; word < words; ++word) bits[word] |= strip[word];
-        });
-        return bits;
+    // Every round asks several times a tick, so no set of bits is copied: each word is joined where it is looked at.
+    struct Between {
+        std::array<const RowBits*, std::tuple_size_v<Strips>> strips;
+        size_t count = 0;
+
+        Between(const Strips& all, int32_t low, int32_t high) {
+            ForEachStrip(all, low, high, [&](const RowBits& strip) { strips[count++] = &strip; });
+        }
+        uint64_t Word(size_t word) const {
+            uint64_t bits = 0;
+            for (size_t i = 0; i < count; ++i) bits |= (*strips[i])[word];
+            return bits;
+        }
     };
-    const RowBits in_x = rows_between(x_strips_, box.min.x, box.max.x);
-    const RowBits in_y = rows_between(y_strips_, box.min.y, box.max.y);
+    const Between in_x(x_strips_, box.min.x, box.max.x), in_y(y_strips_, box.min.y, box.max.y);
 
     size_t count = 0;
-    for (size_t word = 0; word < words; ++word) {
-        for (uint64_t bits = in_x[word] & in_y[word]; bits; bits &= bits - 1) {
+    for (size_t word = 0; word < (count_ + 63) / 64; ++word) {
+        for (uint64_t bits = in_x.Word(word) & in_y.Word(word); bits; bits &= bits - 1) {
             const size_t index = word * 64 + std::countr_zero(bits);
             if (box.Overlaps(FixBox::Around(rows_[index].pos, rows_[index].radius)))
                 found[count++] = static_cast<uint16_t>(index);
