@@ -35,13 +35,13 @@ void server_SendRemoved(const DCB& soldier) {
     if (NetGame.IsNetworkHost()) server_HurryState(soldier);
 }
 
-void server_SendPartState(const DCB& object, int part) {
+void server_SendPartState(const DCB& object, int part, const SrvPlayer* to) {
     const AnimState* slot = NetGame.IsNetworkHost() ? animstate_OfDoor(object, part - 1) : nullptr;
     if (!slot) return;
-    net_SendMessage(kToOthers, ServerPart{.object = dcb_GetHandle(&object),
-                                          .part = static_cast<uint8_t>(part),
-                                          .state = static_cast<uint8_t>(slot->state),
-                                          .position = slot->position});
+    net_SendMessage(to ? ToPlayer(*to) : kToOthers, ServerPart{.object = dcb_GetHandle(&object),
+                                                               .part = static_cast<uint8_t>(part),
+                                                               .state = static_cast<uint8_t>(slot->state),
+                                                               .position = slot->position});
 }
 
 void server_DestroyObjectsInBox(FixVec3 least, FixVec3 most) {

@@ -34,9 +34,9 @@ void server_SendHudMessage(int32_t value, std::string_view text_key);
 inline constexpr int32_t kWholeObject = -1;  // as a state's value, in place of a part or a stage
 
 // These matter in a network game only.
-void server_SendPlayerState(const DCB& object, int32_t value);     // it was destroyed, or has reached that stage
-void server_SendRemoved(const DCB& soldier);                       // he has died
-void server_SendPartState(const DCB& object, int part);            // a door
+void server_SendPlayerState(const DCB& object, int32_t value);  // it was destroyed, or has reached that stage
+void server_SendRemoved(const DCB& soldier);                    // he has died
+void server_SendPartState(const DCB& object, int part, const SrvPlayer* to = nullptr);  // a door; null: to all
 void server_SendDestroyed(const DCB& flag);                        // where a capture flag is; nothing for other items
 void server_NotifyGoalEvent(const DCB& carrier, const DCB& goal);  // he has taken it
 void server_NotifyKindDestroyed(const DCB& flag);                  // it has gone home by itself

@@ -267,10 +267,10 @@ void OnRequestVehicle(SrvPlayer& player, const ClientRequestVehicle& request) {
         server_DeliverVehicle(*bay, request.entry, player.team);
 }
 
-void OnRequestPart(SrvPlayer&, const ClientRequestPart& request) {
+void OnRequestPart(SrvPlayer& player, const ClientRequestPart& request) {
     const DCB* object = dcb_FromHandle(request.object);
     const bool exists = object && object->def && request.part >= 1 && request.part <= object->def->doors.count;
-    if (exists) server_SendPartState(*object, request.part);
+    if (exists) server_SendPartState(*object, request.part, &player);
 }
 
 using Row = MessageRow<SrvPlayer&>;
