@@ -18,6 +18,7 @@
 #include "netgame/net_game.h"
 #include "server/host.h"
 #include "server/players.h"
+#include "session/messages.h"
 #include "session/session.h"
 #include "tarn/field_buffer.h"
 #include "tests/support/mission_text.h"
@@ -87,6 +88,11 @@ void ExpectSameEnd(ScriptedPlayer& guest, OtherMachine& host, std::string_view r
     guest.Picture("statistics");
     EXPECT_FALSE(kStatistics(guest).empty());
     EXPECT_EQ(kStatistics(guest).view(), host.Do(kStatistics).view());
+}
+
+bool HasRead(std::string_view text) {
+    return std::ranges::any_of(
+        ChatLines.history, [&](const MsgLine& line) { return line.text.view().find(text) != std::string_view::npos; });
 }
 
 bool EnterNextMission(ScriptedPlayer& guest) {
@@ -298,6 +304,10 @@ PLAY(GameTypes, EachSampleMissionEndsByItsOwnRuleForBoth) {
         ASSERT_TRUE(guest.WaitUntil([] { return MissionRun.end_sequence; }, Seconds(8)));
         EXPECT_THAT(std::string(kResult(guest).view()), testing::StartsWith(ending.result));
         EXPECT_EQ(kResult(guest).view(), host.Do(kResult).view());
+        if (game_IsCoop(ending.type)) {
+            EXPECT_TRUE(HasRead("The quay is clear.")) << "the radio";
+            EXPECT_TRUE(HasRead("Seconds taken for the quay")) << "the script";
+        }
 
         host.Do([](ScriptedPlayer&) { MissionState = MissionCode::kGameOver; });  // they need no time to read it
         ASSERT_TRUE(EnterNextMission(guest));
