@@ -140,12 +140,13 @@ std::optional<int> Winner() {
 void NoteStatistics(const std::vector<const SrvPlayer*>& players) {
     const GameTypeRules* rules = score_GetGameTypeRules(NetGame.game_type);
     if (!rules) return;
-    for (const ScoreColumn& column : rules->columns)
-        GameOverResult.fields.push_back(static_cast<int32_t>(column.field));
+    for (const ScoreColumn& column : rules->columns) {
+        if (column.shown) GameOverResult.fields.push_back(static_cast<int32_t>(column.field));
+    }
     for (const SrvPlayer* player : players) {
         GameOverValues::PlayerRow row = {std::string(player->name.view()), player->team, {}};
-        for (const ScoreColumn& column : rules->columns)
-            row.values.push_back(stats_GetFieldValue(player->stats, column.field));
+        for (const int32_t field : GameOverResult.fields)
+            row.values.push_back(stats_GetFieldValue(player->stats, ScoreField{field}));
         GameOverResult.players.push_back(std::move(row));
     }
 }
