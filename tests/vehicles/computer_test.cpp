@@ -137,6 +137,8 @@ TEST_F(Computer, SoldiersComeDownTheRope) {
     EXPECT_TRUE(RunUntil([&] { return soldier.loc.pos.z < At(0, 0, 1.3).z; }, 15));
     Run(1);
     EXPECT_EQ(soldier.hit_points, soldier.def->hit_points);
+    EXPECT_FALSE(soldier.attached_to) << "he has not let go";
+    EXPECT_GT(soldier.loc.pos.z, At(0, 0, 0.5).z) << "he has sunk into the ground";
     const AiRecord& ai = *Key(20).ai;
     EXPECT_LT(ai.rope_end, At(0, 0, 2).z);
     EXPECT_TRUE(RunUntil([&] { return ai.rope_end == ai.rope_level; }, 15));

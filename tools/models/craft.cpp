@@ -258,6 +258,14 @@ ModelPlan Transport() {
     return heli;
 }
 
+// The same with somebody at the controls, who can hold it low enough for the rope.
+ModelPlan TroopCarrier() {
+    ModelPlan heli = Transport();
+    heli.name = "carrier";
+    heli.points.push_back({"ctrlx01", {3.4f, -0.45f, -1.7f}});
+    return heli;
+}
+
 ModelPlan Aeroplane() {
     constexpr Bulkhead kBody[] = {{3.7f, 0, 0.4f, 0.4f},
                                   {2.9f, 0, 0.58f, 0.62f},

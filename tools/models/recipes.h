@@ -62,7 +62,8 @@ ModelPlan Boat();        // origin at the waterline
 ModelPlan Helicopter();  // origin in the cabin, 1.3 m above its skids
 ModelPlan Gunship();     // likewise
 ModelPlan Transport();   // origin under the rotor, 2.72 m above the ground
-ModelPlan Aeroplane();   // origin in the cockpit, 1.5 m above its wheels
+ModelPlan TroopCarrier();
+ModelPlan Aeroplane();  // origin in the cockpit, 1.5 m above its wheels
 
 // Only shown in the menus' item database, after whose files they are named.
 ModelPlan Buggy();
@@ -83,6 +84,8 @@ ModelPlan GlassShelter();
 ModelPlan Lookout();    // with a ladder on its +x side
 ModelPlan Armoury();    // a tent, open towards +x
 ModelPlan MotorPool();  // a pad to stand on; what he calls for comes to its +x side
+ModelPlan Coaster();    // origin at the waterline; she lies with her left side at a quay
+ModelPlan Container();
 ModelPlan Crate();
 ModelPlan Barrel();
 ModelPlan LampPost();

@@ -34,6 +34,8 @@ constexpr Recipe kRecipes[] = {
     GlazedWall,
     GlassShelter,
     Lookout,
+    Coaster,
+    Container,
     Crate,
     Barrel,
     LampPost,
@@ -94,8 +96,9 @@ constexpr Recipe kRecipes[] = {
 constexpr struct {
     Recipe recipe;
     int loose_parts;
-} kVehicles[] = {{Car, 4},      {Truck, 6},   {Motorbike, 2}, {Amphibian, 6},  {Train, 6},     {Tank, 1},
-                 {TankHull, 0}, {Gunship, 2}, {Boat, 0},      {Helicopter, 2}, {Transport, 2}, {Aeroplane, 1}};
+} kVehicles[] = {{Car, 4},       {Truck, 6},        {Motorbike, 2}, {Amphibian, 6}, {Train, 6},
+                 {Tank, 1},      {TankHull, 0},     {Gunship, 2},   {Boat, 0},      {Helicopter, 2},
+                 {Transport, 2}, {TroopCarrier, 2}, {Aeroplane, 1}};
 
 // What else some of them are known as: the menus' item database asks for these files.
 constexpr std::pair<std::string_view, std::string_view> kNamesakes[] = {

@@ -7,6 +7,7 @@
 #include "characters/soldier/steps.h"
 #include "code/dcb_pool.h"
 #include "mission/placement_rec.h"
+#include "vehicles/draw/rope.h"
 #include "weapons/local_player.h"
 
 namespace {
@@ -24,6 +25,7 @@ constexpr int32_t kQueueAhead = 0x14000, kQueueWidth = 0x12000;
 
 constexpr int32_t kRopeReach = 0x24000, kOnTheRope = 0x4000, kRopeEndZone = 0xC000;
 constexpr int32_t kRopeGravity = 0xA7, kFastestSlide = -0x4800;
+constexpr int32_t kFeetDown = kFixOne;  // his middle above the ground, when he lets go
 
 // He looks up to climb up, and down to climb down.
 bool MeansToClimb(const PersonDcb& player, const ClimbContact& ladder) {
@@ -143,6 +145,12 @@ bool trooper_HangOnRope(PersonDcb& soldier, FixVec3 hold) {
     FixVec3& at = soldier.loc.pos;
     const int32_t distance = math_FlatLength(hold - at);
     if (distance >= kRopeReach) return false;
+    if (at.z <= hold.z + kFeetDown && aiveh_RopeIsOnTheGround(*soldier.attached_to)) {
+        soldier.attached_to = nullptr;
+        soldier.attach_index = 0;
+        soldier.vel.z = 0;
+        return false;
+    }
 
     soldier.vel.x = soldier.vel.y = 0;
     if (distance < kOnTheRope) at = {hold.x, hold.y, at.z};

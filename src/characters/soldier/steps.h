@@ -100,7 +100,7 @@ void trooper_Climb(PersonDcb& soldier, const ClimbContact& ladder);
 
 // Where he holds the rope that he is attached to; nothing without one.
 std::optional<FixVec3> trooper_FindRopeHold(PersonDcb& soldier);
-bool trooper_HangOnRope(PersonDcb& soldier, FixVec3 hold);  // false while he is too far from it
+bool trooper_HangOnRope(PersonDcb& soldier, FixVec3 hold);  // false while he is too far from it, and once he lets go
 
 // swimming.cpp
 

@@ -138,6 +138,7 @@ void drive_MoveAttachments(VehicleDcb& vehicle) {
     if (!vehicle.def->attrib.Has(ItemAttrib::kFastRope)) return;
     if (const std::optional<Placement> hook = model_FindNode(vehicle, "attach")) {
         ai.rope_level = hook->pos.z;
-        ai.rope_end = hook->pos.z - kRopeSegments * aiveh_RopeSegmentLength(ai);
+        const int32_t length = kRopeSegments * aiveh_RopeSegmentLength(ai);
+        ai.rope_end = std::max(hook->pos.z - length, vehicle.ground_z - ai.ground_offset);
     }
 }

@@ -182,7 +182,8 @@ ModelPlan RadioMast() {
     const Mesh bowl = Lathe({{0.7f, 0.24f}, {0.5f, 0.12f}, {0.25f, 0.03f}, {0, 0}}, 16).Smooth();
     mast.Add(kWhite, (bowl + bowl.InsideOut()).Turned(Axis::kY, 80).Moved({0.35f, 0, 6.2f}));
     mast.Add(kGunMetal, Beam({0.35f, 0, 6.2f}, {0.95f, 0, 6.3f}, 0.03f) + Tube({0, 0, 9}, {0, 0, 11}, 0.03f, 0.01f, 6));
-    mast.Add(kLampLight, Ellipsoid({0, 0, 9.1f}, {0.09f, 0.09f, 0.12f}, 8));
+    mast.Add(kSightDot, Ellipsoid({0, 0, 9.1f}, {0.09f, 0.09f, 0.12f}, 8));
+    mast.lamps.push_back({{0, 0, 9.3f}, 5, 0xFFFF3020});
     return mast;
 }
 
