@@ -14,6 +14,7 @@
 #include "cine/cinematics.h"
 #include "cine/player.h"
 #include "code/objects/frames.h"
+#include "code/seats/gunner.h"
 #include "core/math/geometry.h"
 #include "core/text/strings.h"
 #include "glib/glib.h"
@@ -338,7 +339,7 @@ bool ScriptedPlayer::Face(int32_t yaw, int32_t pitch) {
 
 bool ScriptedPlayer::AimAt(FixVec3 point) {
     if (!IsInMission()) return false;
-    const FixVec3 line = point - (Soldier().loc.pos + Soldier().view_offset);
+    const FixVec3 line = point - objwpn_GunnerView(Soldier()).pos;
     return Face(math_Bearing(line), math_Elevation(line));
 }
 
