@@ -275,7 +275,7 @@ void OnRadioVoice(const ServerRadioVoice& voice) {
     const SoundSet* sound =
         hud_BuildMacroMessage(*speaker, voice.entry, voice.emote ? MacroKind::kEmote : MacroKind::kRadio);
     voice.emote ? wac_PlayStreamAtObject(sound, *speaker) : voice_PlayForDcb(sound, speaker);
-    if (!player_IsLocal(*speaker)) hud_SetTargetObject(speaker);
+    if (voice.concerns && !player_IsLocal(*speaker)) hud_SetTargetObject(speaker);
 }
 
 void OnDialogLine(const ServerDialogLine& line) {

@@ -10,12 +10,14 @@
 #include "core/math/geometry.h"
 #include "core/text/text.h"
 #include "glib/text/text_style.h"
+#include "hud/voice_macros.h"
 #include "mission/areas.h"
 #include "mission/object_record.h"
 #include "netgame/messages/to_clients.h"
 #include "netgame/net_game.h"
 #include "server/players.h"
 #include "server/squads.h"
+#include "server/targets.h"
 
 namespace {
 
@@ -36,6 +38,12 @@ bool Hears(const SrvPlayer& listener, const SrvPlayer& speaker, ChatChannel chan
         case ChatChannel::kLocal: return here && there && math_WithinSphere(there->loc.pos - here->loc.pos, kEarshot);
         default: return false;
     }
+}
+
+// Of so many metres; 0 is any distance.
+bool IsWithin(const SrvPlayer& listener, const SrvPlayer& speaker, int32_t metres) {
+    const DCB* there = listener.LiveSoldier();
+    return metres == 0 || (there && math_Distance(there->loc.pos, speaker.soldier->loc.pos) / kFixOne <= metres);
 }
 
 void SendOn(ChatChannel channel, const SrvPlayer& speaker, const auto& message) {
@@ -105,6 +113,15 @@ void server_RelayChat(SrvPlayer& speaker, ChatChannel channel, std::string_view 
 void server_RelayVoice(SrvPlayer& speaker, uint8_t entry, bool emote) {
     if (entry < 1 || entry > kMenuEntries || speaker.soldier->flags.Has(DcbFlag::kDead)) return;
     if (!server_MaySpeak(speaker)) return;
-    SendOn(emote ? ChatChannel::kLocal : ChatChannel::kTeam, speaker,
-           ServerRadioVoice{.speaker = dcb_GetHandle(speaker.soldier), .entry = entry, .emote = emote});
+    const MacroRecord* call = emote ? nullptr : hud_FindMacroMessage(*speaker.soldier, entry);
+    const auto [reach, seconds, report_kind] = call ? call->parameters : std::array<int32_t, 3>();
+    for (const SrvPlayer* listener : server_Players()) {
+        if (!listener->IsInGame() || !Hears(*listener, speaker, emote ? ChatChannel::kLocal : ChatChannel::kTeam))
+            continue;
+        net_SendMessage(ToPlayer(*listener), ServerRadioVoice{.speaker = dcb_GetHandle(speaker.soldier),
+                                                              .entry = entry,
+                                                              .emote = emote,
+                                                              .concerns = IsWithin(*listener, speaker, reach)});
+    }
+    if (seconds > 0) server_ReportEnemy(*speaker.soldier, seconds, report_kind);
 }

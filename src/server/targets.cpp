@@ -68,6 +68,32 @@ uint16_t ViewScore(const DCB& viewer, const DCB& object) {
     return static_cast<uint16_t>(centred * near * UINT16_MAX);
 }
 
+struct TargetReport {
+    DCB& object;
+    FixVec3 pos;
+    int32_t radius;  // metres
+    int32_t ticks;
+    int32_t kind;
+};
+
+void TellTeam(int8_t team, const TargetReport& report) {
+    const auto metres = [](int32_t length) { return static_cast<int16_t>(length / kFixOne); };
+    const auto& [object, pos, radius, ticks, kind] = report;
+    ServerTargetReports told = {};
+    told.reports.Add({.object = dcb_GetHandle(&object),
+                      .pos = {metres(pos.x), metres(pos.y), metres(pos.z)},
+                      .seconds = static_cast<uint16_t>(std::clamp(ticks / kTicksPerSecond, 0, UINT16_MAX + 0)),
+                      .kind = static_cast<uint8_t>(kind),
+                      .radius = static_cast<uint8_t>(std::clamp(radius, 0, UINT8_MAX + 0))});
+    for (const SrvPlayer* player : server_Players()) {
+        if (player->team != team || !player->IsInGame()) continue;
+        if (player->IsLocal())
+            hud_SetTargetMarker(&object, pos, radius, ticks, kind);
+        else
+            net_SendMessage(ToPlayer(*player), told);
+    }
+}
+
 }  // namespace
 
 void server_ClientFiredRound(const Shot& shot) {
@@ -101,19 +127,14 @@ void server_TakeRemoteShot(SrvPlayer& player, const FiredRound& fired) {
 }
 
 void server_TrackFire(int32_t radius, DCB& shooter, const Placement& place, int32_t ticks) {
-    const auto metres = [](int32_t length) { return static_cast<int16_t>(length / kFixOne); };
-    ServerTargetReports reports = {};
-    reports.reports.Add({.object = dcb_GetHandle(&shooter),
-                         .pos = {metres(place.pos.x), metres(place.pos.y), metres(place.pos.z)},
-                         .seconds = static_cast<uint16_t>(std::clamp(ticks / kTicksPerSecond, 0, UINT16_MAX)),
-                         .kind = kDesignatedKind,
-                         .radius = static_cast<uint8_t>(std::clamp(radius, 0, UINT8_MAX))});
-    for (const SrvPlayer* player : server_Players()) {
-        if (player->team != shooter.team || !player->IsInGame()) continue;
-        if (player->IsLocal())
-            hud_SetTargetMarker(&shooter, place.pos, radius, ticks, kDesignatedKind);
-        else
-            net_SendMessage(ToPlayer(*player), reports);
+    TellTeam(shooter.team, {shooter, place.pos, radius, ticks, kDesignatedKind});
+}
+
+void server_ReportEnemy(const DCB& spotter, int32_t seconds, int32_t report_kind) {
+    for (const RankedTarget& target : obj_RankTargetsInView(spotter)) {
+        DCB* object = dcb_FromHandle(target.handle);
+        if (!object || object->team == spotter.team || object->team == kNoTeam) continue;
+        return TellTeam(spotter.team, {*object, object->loc.pos, 0, seconds * kTicksPerSecond, report_kind});
     }
 }
 

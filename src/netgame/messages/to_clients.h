@@ -199,8 +199,9 @@ struct ServerKill : Message<37> {
 struct ServerRadioVoice : Message<27> {
     uint16_t speaker;
     uint8_t entry;
-    bool emote;  // heard around him, not over the radio
-    void Fields(auto& io) { io(speaker, entry, emote); }
+    bool emote;     // heard around him, not over the radio
+    bool concerns;  // the listener: the speaker is pointed out to him
+    void Fields(auto& io) { io(speaker, entry, emote, concerns); }
 };
 
 struct ServerDialogLine : Message<40> {
