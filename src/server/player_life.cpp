@@ -98,9 +98,10 @@ int32_t CarriedWeight(SrvPlayer& player, DCB& soldier) {
     return weight;
 }
 
-// His own choice, else the team with fewer players.
+// All are on one side in a co-operative game. Else it is his own choice, or the team with fewer players.
 int8_t ChooseTeam(const SrvPlayer& player) {
     if (player.spectating) return kNoTeam;
+    if (game_IsCoop(NetGame.game_type)) return 1;
     if (player.wanted_team == 1 || player.wanted_team == 2) return player.wanted_team;
     if (player.team == 1 || player.team == 2) return player.team;
     const auto size_of = [](int8_t team) {
@@ -216,9 +217,11 @@ void server_RefreshLoadout(SrvPlayer& player) {
     const std::optional<PlayerArms> arms = soldier ? inv_ArmsOf(*soldier) : std::nullopt;
     if (!arms) return;
 
-    if (NetGame.networked && dcb_ChangeClass(*soldier, player.Side().char_class)) server_AnnounceObject(*soldier);
-    if (NetGame.networked && !soldier->flags.Has(DcbFlag::kInArmoury))
-        player.loadout = Without(player.loadout, IsForArmouries);
+    if (NetGame.networked) {
+        soldier->char_class = player.Side().char_class;
+        dcb_DressForClass(*soldier);
+        if (!soldier->flags.Has(DcbFlag::kInArmoury)) player.loadout = Without(player.loadout, IsForArmouries);
+    }
     server_BuildItemNameList(player);
     inv_Clear(player.slots, *soldier);
     wpnslots_loadall(*soldier, player.slots, player.items);

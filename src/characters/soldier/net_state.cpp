@@ -3,15 +3,13 @@
 
 #include "characters/soldier.h"
 #include "characters/soldier/body.h"
-#include "code/avatars/charattr.h"
 #include "code/dcb_pool.h"
-#include "code/items/item_models.h"
 #include "code/netstream.h"
 #include "code/objects/frames.h"
+#include "code/objects/lifetime.h"
 #include "code/seats/seats.h"
 #include "code/weapons/weapondef.h"
 #include "core/state.h"
-#include "mission/mission_header.h"
 #include "netgame/client.h"
 #include "netgame/messages/to_host.h"
 #include "netgame/net_game.h"
@@ -255,24 +253,6 @@ void FollowOtherPlayer(PersonDcb& soldier, const PlayerWorldState& state) {
     soldier.weapon_rec = wpn_GetRecord(state.weapon_index);
 }
 
-// He wears the uniform of his class and of the mission's country.
-void DressForHisClass(PersonDcb& soldier) {
-    constexpr CharAttr kByCamouflage[] = {CharAttr::kDesertItem, CharAttr::kJungleItem, CharAttr::kArcticItem};
-    const auto camouflage = static_cast<size_t>(BmsHeader.camouflage);
-    if (camouflage >= std::size(kByCamouflage)) return;
-    const int index = item_IndexById(charattr_GetItemType(soldier.char_class, kByCamouflage[camouflage]));
-    if (index == 0 || index == soldier.type_index) return;
-
-    dcb_EnableItemType(index);
-    ItemDefS& item = ItemDef[index];
-    soldier.type_index = index;
-    soldier.def = &item;
-    soldier.graphic = item.graphic;
-    soldier.graphicx = item.graphicx;
-    modelgpm_BindRenderHooks(item.graphic);
-    modelgpm_BindRenderHooks(item.graphicx);
-}
-
 void FollowTrooper(PersonDcb& soldier, const TrooperState& state, FixVec3 reference) {
     const std::optional<Arrival> arrival = FollowPlace(soldier, state.place, state.seat, 0, reference);
     if (!arrival) return;
@@ -299,7 +279,8 @@ void FollowPlayer(PersonDcb& soldier, const PlayerWorldState& state, FixVec3 ref
     } else if (!FlagSet<DcbFlag>::FromBits(state.flags).Has(kDead)) {
         soldier.hit_points = std::max<int16_t>(soldier.hit_points, 1);  // only the host says when he dies
     }
-    DressForHisClass(soldier);
+    soldier.char_class = state.health_and_class & 0xF;
+    dcb_DressForClass(soldier);
     Take(soldier.flags, state.flags, local ? kTakenByHimself : kTakenByOthers);
 }
 

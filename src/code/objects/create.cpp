@@ -37,32 +37,24 @@ int SoldierItemIndex(int32_t char_class) {
     return item_IndexById(charattr_GetItemType(char_class, camouflage));
 }
 
-void BecomeItem(PersonDcb& soldier, int item_index) {
-    soldier.type_index = item_index;
-    soldier.def = &ItemDef[item_index];
-    soldier.move_fn = soldier.def->move_fn;
-}
-
 void BindToPlayer(PersonDcb& soldier, SrvPlayer& player, int item_index) {
     player.soldier = &soldier;
     soldier.player_no = player.number;
     soldier.net_id = player.net_id;
     soldier.team = player.team;
-    BecomeItem(soldier, item_index);
+    soldier.type_index = item_index;
+    soldier.def = &ItemDef[item_index];
+    soldier.move_fn = soldier.def->move_fn;
     soldier.flags.Set({DcbFlag::kPlayer, DcbFlag::kHidden});
 }
 
-void Dress(PersonDcb& soldier) {
+void GiveBody(PersonDcb& soldier) {
     dcb_EnableItemType(soldier.type_index);
     const ItemDefS& item = *soldier.def;
     soldier.graphic = item.graphic;
     soldier.graphicx = item.graphicx;
     soldier.husk_final = item.husk_final;
     soldier.destroy_delay = item.destroy_timing[0];
-}
-
-void GiveBody(PersonDcb& soldier) {
-    Dress(soldier);
     dcb_AllocPlacementRecord(soldier);
     dcb_InitFromDef(soldier);
     anim_SetUpFromItem(soldier);
@@ -165,15 +157,17 @@ PersonDcb* dcb_CreatePlayer(SrvPlayer& player, uint16_t avatar, int32_t char_cla
     return soldier;
 }
 
-bool dcb_ChangeClass(PersonDcb& soldier, int32_t char_class) {
-    const int item_index = SoldierItemIndex(char_class);
-    if (item_index == 0 || soldier.char_class == char_class) return false;
-    soldier.char_class = char_class;
-    if (item_index == soldier.type_index) return true;
-    BecomeItem(soldier, item_index);
-    Dress(soldier);
-    anim_SetUpFromItem(soldier);
-    return true;
+void dcb_DressForClass(PersonDcb& soldier) {
+    const int index = SoldierItemIndex(soldier.char_class);
+    if (index == 0 || index == soldier.type_index) return;
+    dcb_EnableItemType(index);
+    ItemDefS& item = ItemDef[index];
+    soldier.type_index = index;
+    soldier.def = &item;
+    soldier.graphic = item.graphic;
+    soldier.graphicx = item.graphicx;
+    modelgpm_BindRenderHooks(item.graphic);
+    modelgpm_BindRenderHooks(item.graphicx);
 }
 
 DCB* dcb_Clone(const DCB& object) {

@@ -16,8 +16,8 @@ void dcb_BlankRecord(DCB& object);
 // A player's soldier, at one of his spawn points, and still hidden. Null also when no item fits the class.
 PersonDcb* dcb_CreatePlayer(SrvPlayer& player, uint16_t avatar, int32_t char_class);
 
-// Dresses a player's soldier as one of another class. False when he is of that class, or no item fits it.
-bool dcb_ChangeClass(PersonDcb& soldier, int32_t char_class);
+// Gives a player's soldier the uniform of his class and of the mission's country.
+void dcb_DressForClass(PersonDcb& soldier);
 
 // A copy of the DCB part, or of a whole person, in the pool for its item's type, with a copy of the placement record.
 // The source may be any record, such as a round; its AI, effect, light, shadow, face, seats and load are not copied.
