@@ -13,6 +13,7 @@
 #include <string_view>
 
 #include "mission/mission_header.h"
+#include "netgame/game_type.h"
 
 // Takes the file's checksum and reads its header into BmsHeader. False, with a line that says why, when the file is
 // missing or no mission.
@@ -45,6 +46,10 @@ std::optional<MissionOutline> mission_ReadHeaderPlain(std::string_view path);
 // 1 team deathmatch, 2 co-operative, 3 team king of the hill, 4 king of the hill, 5 search and destroy, 6 attack and
 // defend, 7 capture the flag, 8 flagball, 9 advance and secure, 10 conquer and control, 11 deathmatch; -1 for none.
 int mission_GameTypeFromFlags(FlagSet<MissionFlag> flags);
+
+inline GameType mission_GameType(const MissionHeader& header) {
+    return game_TypeFromNumber(mission_GameTypeFromFlags(header.flags));
+}
 
 // A fifth of the score, in the share of the mission's time limit that is left.
 int32_t mission_TimeBonusScore(int32_t elapsed_ticks, int32_t score);

@@ -52,7 +52,7 @@ void Add(std::string_view file, bool loose, bool with_texts) {
     mission.file_name = file;
     mission.loose_file = loose;
     mission.title = outline->header.name;
-    mission.game_type = game_TypeFromNumber(mission_GameTypeFromFlags(outline->header.flags));
+    mission.game_type = mission_GameType(outline->header);
     mission.player_type = outline->header.player_class;
     mission.saves_allowed = outline->header.saves_allowed;
     mission.loadout = loadout_Write(loadout_Read(outline->loadout));

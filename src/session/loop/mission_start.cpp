@@ -242,9 +242,12 @@ void RenewWeaponChoice() {
                                                           : own;
 }
 
-// The session's record tells the players the mission's name before it is loaded.
+// The session's record tells the players the mission's name and its game type before it is loaded.
 bool ReadHeaderAhead() {
-    return game_IsProject() || mission_Open(GameRecord.mission_file, GameRecord.loose_file) || BadMission();
+    if (game_IsProject()) return true;
+    if (!mission_Open(GameRecord.mission_file, GameRecord.loose_file)) return BadMission();
+    NetGame.game_type = mission_GameType(BmsHeader);
+    return true;
 }
 
 void LoadMissionStrings() { game_LoadMissionStrings(GameRecord.mission_file); }

@@ -42,7 +42,7 @@ bool LoadMissionFile(StartKind kind) {
     game_SetWind();
     vid_DrawLoadProgress(26);
     if (!mission_Load(GameRecord.mission_file, GameRecord.loose_file)) return false;
-    NetGame.game_type = game_TypeFromNumber(mission_GameTypeFromFlags(BmsHeader.flags));
+    NetGame.game_type = mission_GameType(BmsHeader);
     return true;
 }
 
