@@ -355,12 +355,12 @@ void OnObjectInfo(const ServerObjectInfo& info) {
 
 void OnWaits(const ServerWaits& told) {
     const PlayerWaits& waits = told.waits;
-    const bool begins_to_choose = waits.choosing && !ClientSession.choosing;
-    ClientSession.choosing = waits.choosing;
     ClientSession.start_countdown = waits.start_countdown;
     ClientSession.armoury_delay = waits.armoury_delay;
     ClientSession.rearm_state = waits.rearm_state;
-    if (begins_to_choose) client_OpenWeaponMenu();
+    if (std::exchange(ClientSession.choosing, waits.choosing) == waits.choosing) return;
+    ClientSession.respawn_wait = waits.choosing;  // behind the weapons he finds the page of places
+    if (waits.choosing) client_OpenWeaponMenu();
 }
 
 void OnViewMode(const ServerViewMode& granted) {

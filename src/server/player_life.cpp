@@ -157,6 +157,7 @@ void TellWaits(SrvPlayer& player) {
     if (waits == player.told_waits) return;
     player.told_waits = waits;
     net_SendMessage(ToPlayer(player), ServerWaits{.waits = waits});
+    if (player.choosing) server_TellSpawnPoints(player);
 }
 
 }  // namespace

@@ -30,6 +30,7 @@ bool HasLivesLeft(int team) {
 }
 
 int32_t TicksToLie(const SrvPlayer& player) {
+    if (player.choosing) return 0;
     const int32_t wait = std::max(ServerSettings.timeout, 0) * kTicksPerSecond + player.penalty_ticks;
     return std::max(wait - player.dead_ticks, 0);
 }
@@ -52,20 +53,6 @@ uint16_t SecondsOf(int32_t ticks) {
     return static_cast<uint16_t>(std::min((ticks + kTicksPerSecond - 1) / kTicksPerSecond, UINT16_MAX + 0));
 }
 
-void TellHowHeStands(const SrvPlayer& player) {
-    const DCB* point = PointOf(player);
-    ServerSpawnPoints told = {.may_return = server_MayComeBack(player),
-                              .may_choose = server_OpenPoint(player, kSpawnNearest) != nullptr,
-                              .seconds_to_lie = SecondsOf(TicksToLie(player)),
-                              .seconds_at_point = SecondsOf(TicksToNextMen(point)),
-                              .point = dcb_GetHandle(point)};
-    for (const SrvPlayer* other : server_Players()) {
-        const bool waits = other->waits_to_return && other->team == player.team;
-        if (waits) told.waiting.Add({.player_no = other->number, .point = dcb_GetHandle(PointOf(*other))});
-    }
-    net_SendMessage(ToPlayer(player), told);
-}
-
 void ComeBack(SrvPlayer& player) {
     player.waits_to_return = false;
     player.penalty_ticks = 0;
@@ -80,6 +67,20 @@ bool server_MayComeBack(const SrvPlayer& player) {
     return !GameRecord.permanent_death && HasLivesLeft(player.team);
 }
 
+void server_TellSpawnPoints(const SrvPlayer& player) {
+    const DCB* point = PointOf(player);
+    ServerSpawnPoints told = {.may_return = server_MayComeBack(player),
+                              .may_choose = server_OpenPoint(player, kSpawnNearest) != nullptr,
+                              .seconds_to_lie = SecondsOf(TicksToLie(player)),
+                              .seconds_at_point = SecondsOf(TicksToNextMen(point)),
+                              .point = dcb_GetHandle(point)};
+    for (const SrvPlayer* other : server_Players()) {
+        const bool waits = other->waits_to_return && other->team == player.team;
+        if (waits) told.waiting.Add({.player_no = other->number, .point = dcb_GetHandle(PointOf(*other))});
+    }
+    net_SendMessage(ToPlayer(player), told);
+}
+
 void server_AskForRespawn(SrvPlayer& player, uint16_t point) {
     DCB* soldier = player.LiveSoldier();
     if (!soldier) return;
@@ -92,7 +93,7 @@ void server_AskForRespawn(SrvPlayer& player, uint16_t point) {
     // The nearest point is chosen now, so that he sees which one it is.
     const DCB* nearest = point == kSpawnNearest ? server_OpenPoint(player, point) : nullptr;
     player.return_point = nearest ? dcb_GetHandle(nearest) : point == kSpawnNearest ? kSpawnAtHome : point;
-    if (NetGame.networked) TellHowHeStands(player);
+    if (NetGame.networked) server_TellSpawnPoints(player);
 }
 
 void server_AskToWatch(SrvPlayer& player) {
@@ -119,5 +120,5 @@ void server_EndWatching(SrvPlayer& player) {
 void server_TickFallen(SrvPlayer& player) {
     if (player.waits_to_return && TicksToLie(player) == 0 && TicksToNextMen(PointOf(player)) == 0)
         return ComeBack(player);
-    if (NetGame.networked && player.dead_ticks % kTicksPerSecond == 1) TellHowHeStands(player);
+    if (NetGame.networked && player.dead_ticks % kTicksPerSecond == 1) server_TellSpawnPoints(player);
 }

@@ -12,6 +12,9 @@ struct SrvPlayer;
 
 bool server_MayComeBack(const SrvPlayer& player);
 
+// Where he may appear, and when. The fallen are told each second.
+void server_TellSpawnPoints(const SrvPlayer& player);
+
 // The point is as in ClientRespawn; one that is not open to him stands for home. Who has only just come appears at
 // once.
 void server_AskForRespawn(SrvPlayer& player, uint16_t point);

@@ -1,12 +1,15 @@
 // What a player sees, reads and hears of the others in a game over the network.
 #include <gmock/gmock.h>
 
+#include "browser/controls/spin_list.h"
 #include "code/dcb_pool.h"
 #include "core/switches.h"
 #include "hud/kill_list.h"
+#include "hud/markers.h"
 #include "hud/message_list.h"
 #include "menus/game_cfg.h"
 #include "menus/in_game_menu.h"
+#include "menus/menu.h"
 #include "netgame/client.h"
 #include "netgame/line_quality.h"
 #include "netgame/messages/to_host.h"
@@ -17,6 +20,7 @@
 #include "server/settings.h"
 #include "session/messages.h"
 #include "session/overlays.h"
+#include "session/score/game_summary.h"
 #include "session/session.h"
 #include "tests/support/mission_text.h"
 #include "tests/support/network_game.h"
@@ -46,7 +50,7 @@ terrain isle1
 weapon WPN_CARBINE
 start 262 -770
 start 262 -750
-place "Guard Rifleman" 262 -700 heading 180 side 2 key 30
+place "Guard Rifleman" 262 -700 heading 180 side 2 key 30 blind
 objective farm "Take the farm back" "The farm is ours again."
 when always after 5 do show farm, say "The farm is ahead.")";
 
@@ -163,13 +167,23 @@ PLAY(InCompany, ANewcomerChoosesHisClassAndWeaponsBeforeHeAppears) {
     };
     EXPECT_TRUE(game.host.Do(is_hidden));
     game.Pictures("choosing");
+    const auto* classes = menu_Find<_SpinListWnd>({}, "PLAYER_CLASS");
+    const int before = classes->GetSelectedValue();
+    ASSERT_TRUE(player.ClickWindow("PLAYER_CLASS"));
+    const int chosen = classes->GetSelectedValue();
+    ASSERT_NE(chosen, before);
+    player.Picture("guest_other_class");
     ASSERT_TRUE(player.ClickWindow("ACCEPT"));
     player.Wait(Seconds(0.5));
+    EXPECT_TRUE(OverlayState.pages.death);
+    player.Picture("guest_where_to_appear");
     player.Press(kKeySpace);
     ASSERT_TRUE(player.WaitUntil([] { return !ClientSession.choosing; }, Seconds(2)));
     player.Wait(Seconds(1));
     EXPECT_FALSE(game.host.Do(is_hidden));
     EXPECT_NE(player_HeldWeapon(), nullptr);
+    EXPECT_EQ(player.Soldier().char_class, chosen);
+    EXPECT_EQ(game.host.Do([](ScriptedPlayer&) { return server_FindPlayerByNumber(1)->soldier->char_class; }), chosen);
     game.Pictures("has_chosen");
 }
 
@@ -185,6 +199,25 @@ PLAY(InCompany, ACooperativeMissionGivesEverybodyItsOrders) {
     game.player.Press('O');
     game.player.Wait(4);
     game.Pictures("orders");
+    game.player.Press('O');
+
+    // An enemy whom he calls out is on everybody's map.
+    net_SendToHost(ClientRadioSpot{.entry = 7});
+    game.player.Wait(Seconds(0.5));
+    const auto is_marked = [](ScriptedPlayer& player) {
+        return hud_FindNearestTargetMarker(player.Soldier().loc.pos, 3, 2).has_value();
+    };
+    EXPECT_TRUE(is_marked(game.player) && game.host.Do(is_marked));
+    game.Pictures("enemy_sighted");
+
+    game.player.Press('I');
+    game.player.Wait(Seconds(0.5));
+    EXPECT_TRUE(GameSummary.valid);
+    for (const char* page : {"server_info", "scoring"}) {
+        game.player.Picture(std::string("guest_") + page);
+        game.player.Press(kKeyPageDown);
+        game.player.Wait(4);
+    }
 }
 
 PLAY(InCompany, ABadLineShowsAndIsSparedUntilItIsGoodAgain) {

@@ -10,6 +10,7 @@
 #include "code/objects/objectives.h"
 #include "core/math/geometry.h"
 #include "core/text/text.h"
+#include "hud/context.h"
 #include "hud/map/marker_tables.h"
 #include "hud/map/radar.h"
 #include "hud/overlays/overlay.h"
@@ -17,6 +18,7 @@
 #include "menus/map_view.h"
 #include "netgame/capture_progress.h"
 #include "netgame/client.h"
+#include "netgame/game_standing.h"
 #include "netgame/messages/to_host.h"
 #include "netgame/net_game.h"
 #include "netgame/player_list.h"
@@ -219,12 +221,6 @@ void ShowReturn() {
     ShowInstructions();
 }
 
-int CountSurvivors() {
-    return static_cast<int>(std::ranges::count_if(client_PlayerList, [](const ClientPlayerEntry& player) {
-        return player.in_use && !player.spectator && player.soldier && !player.soldier->flags.Has(DcbFlag::kDead);
-    }));
-}
-
 void ShowEndOfHisGame() {
     Say("STATIC_INSTRUCTIONS_MSG", Overlay("STROVER_PERMANENTDEATH"));
     Say("STATIC_INSTRUCTIONS2_MSG",
@@ -233,7 +229,8 @@ void ShowEndOfHisGame() {
     const int32_t seconds = missionTimer / kTicksPerSecond;
     Say("STATIC_RESPAWN_MSG1", text_Format("%s %s%i:%02i:%02i", {Overlay("STROVER50"), kRed, seconds / 3600,
                                                                  seconds / 60 % 60, seconds % 60}));
-    Say("STATIC_PSPRESPAWN_MSG1", text_Format("%s %s%i", {text_Get("Client", "STRCLI25"), kRed, CountSurvivors()}));
+    Say("STATIC_PSPRESPAWN_MSG1",
+        text_Format("%s %s%i", {text_Get("Client", "STRCLI25"), kRed, GameStanding.survivors}));
 }
 
 // What else he can do
@@ -276,6 +273,8 @@ void Show() {
                                "STATIC_LIST_TITLE", "SPAWNPOINTS_LIST"})
         menu_Show(kScreen, window, !IsOutForGood());
     menu_Show(kScreen, "DEATH_SHROUD", false);
+    // A newcomer has not seen the display yet, from which the map takes its viewer.
+    if (!HudContext.object && LocalPlayer.dcb) HudContext = dcb_FillHudInfo(*LocalPlayer.dcb);
     FrameMap();
     menu_Show(kScreen, "SWAP_TEAMS",
               NetGame.networked && NetGame.IsTeamGame() && !game_IsCoop(NetGame.game_type) && OwnTeam() != kNoTeam &&

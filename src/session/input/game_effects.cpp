@@ -150,7 +150,8 @@ void Toggle() {
 
 void ToggleBriefing() {
     Toggle<&OverlayFlags::briefing>();
-    if (NetGame.networked || !OverlayState.briefing) return;
+    if (!OverlayState.briefing) return;
+    if (NetGame.networked) return void(net_SendToHost(ClientRequestGameSummary{}));
     OverlayState.briefing_page = 0;
     OverlayState.briefing_marks = {};
 }
