@@ -47,6 +47,9 @@ bool HostThroughTheService(ScriptedPlayer& player) {
     if (!missions || missions->GetItemCount() == 0) return false;
     if (!player.ClickWindow("MISSION_LIST", 0) || !player.ClickWindow("ADD_MISSIONS")) return false;
     player.Picture("online_host_page");
+    if (!player.ClickWindow("RADIO_TAB_HOST_RULES") || !player.ClickWindow("GAME_LOCATION")) return false;
+    player.Wait(2);
+    player.Picture("online_host_rules");
     return player.ClickWindow("START_GAME") && WaitForService(player, [&] { return player.IsInMission(); });
 }
 
@@ -98,6 +101,20 @@ PLAY(OnlinePages, OneHostsThroughTheServiceAndAnotherLogsInAndJoinsHimFromTheLis
     EXPECT_EQ(vhu_ValueOf(heard.hosts[0], "players"), "2");
     EXPECT_FALSE(heard.players.empty());
     EXPECT_FALSE(heard.statistics.empty());
+
+    // The host loses the service, which ends an online game. The guest's way back leads to the service.
+    service.answers = false;
+    ASSERT_TRUE(guest.WaitUntil([&] { return guest.IsInMenu(); }, Seconds(45), 8));
+    guest.company = nullptr;
+    guest.Wait(2);
+    EXPECT_EQ(menu_GetText(kOnlineScreen, "MESSAGE"), "The host has ended the game.");
+    EXPECT_TRUE(host.Do([](ScriptedPlayer& there) {
+        there.Wait(2);
+        return menu_GetText(kOnlineScreen, "MESSAGE") == "The connection to the online service was lost.";
+    }));
+    service.answers = true;
+    ASSERT_TRUE(guest.ClickWindow("BACK"));
+    EXPECT_TRUE(WaitForService(guest, [] { return HasWindow("LOGIN"); }));
 }
 
 PLAY(OnlinePages, ASilentServiceIsToldOfAndALoginIsRememberedWithoutItsPassword) {
@@ -106,6 +123,8 @@ PLAY(OnlinePages, ASilentServiceIsToldOfAndALoginIsRememberedWithoutItsPassword)
     service.Start();
     ScriptedPlayer player({.switches = service.Switches()});
     player.Launch();
+    player.Wait(8);
+    player.Picture("title_with_online");
     ASSERT_TRUE(player.ClickWindow("VH_MULTI_PLAYER"));
     ASSERT_TRUE(WaitForService(player, [] { return HasWindow("MESSAGE"); }));
     EXPECT_EQ(menu_GetText(kOnlineScreen, "MESSAGE"), "The online service's gate does not answer.");
