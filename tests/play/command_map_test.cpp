@@ -16,10 +16,12 @@
 #include "netgame/messages/to_host.h"
 #include "netgame/player_list.h"
 #include "server/players.h"
+#include "session/console.h"
 #include "session/game_record.h"
 #include "session/input/input_frame.h"
 #include "session/messages.h"
 #include "session/session.h"
+#include "tests/support/bare_player.h"
 #include "tests/support/network_game.h"
 #include "weapons/local_player.h"
 #include "weapons/player/weapon_choice.h"
@@ -44,6 +46,8 @@ constexpr int kAnn = 0, kBen = 1;  // their numbers
 uint16_t HostAsMedic(ScriptedPlayer& player) {
     player.Launch();
     GameCfg.mpattrib |= static_cast<int32_t>(GameAttribute::kTeamChange);
+    GameCfg.mpvoting = 1;
+    GameCfg.mpvoting_min_players = 3;
     for (SideLoadouts& side : profile_ActiveLoadouts().sides) side.char_class = kClassMedic;
     return HostMission(player, kCamp, SessionRole::kPlayingHost);
 }
@@ -186,6 +190,37 @@ PLAY(CommandMap, TellsOfThePlayersAndTheRulesAndCarriesTheChat) {
         [](ScriptedPlayer&) { net_SendToHost(ClientChat{.channel = ChatChannel::kAll, .text = AsFixedText{"yes?"}}); });
     ben.Wait(Seconds(1));
     EXPECT_EQ(ChatLines.texts, lines);
+}
+
+// Two of three name Mallory, who has joined from Ben's machine. Then Ann, who hosts, has had enough of Ben too.
+PLAY(CommandMap, ThePlayersVoteOneOutAndTheHostBarsAnother) {
+    Friends game;
+    ASSERT_TRUE(game.in) << net_ReportConnectError();
+    ScriptedPlayer& ben = game.ben;
+    BarePlayer mallory({kPlLoopback, game.port}, {.player_name = "Mallory"});
+    const auto wait_for_mallory = [&](auto condition) {
+        return ben.WaitUntil([&] { return mallory.Pump(), condition(); }, Seconds(20), 2);
+    };
+    ASSERT_TRUE(wait_for_mallory([&] { return mallory.IsPlaying(); }));
+
+    constexpr auto vote = [](ScriptedPlayer& player) {
+        return OpenMap(player) && player.ClickWindow("RADIO_TAB_PLAYERS") &&
+               player.ClickCell("PLAYERLIST", RowOf("PLAYERLIST", 2), 4);
+    };
+    ASSERT_TRUE(vote(ben));
+    ben.Wait(Seconds(1));
+    ben.Picture("voting");
+    mallory.Pump();
+    EXPECT_TRUE(mallory.IsOpen());
+    ASSERT_TRUE(game.ann.Do(vote));
+    EXPECT_TRUE(wait_for_mallory([&] { return !mallory.IsOpen(); }));
+    EXPECT_TRUE(ben.WaitUntil([] { return !client_EntryAt(2); }, Seconds(2)));
+
+    game.ann.Do([](ScriptedPlayer&) { game_ConsoleInput("ban 1"); });
+    EXPECT_TRUE(ben.WaitUntil([&] { return ben.IsInMenu(); }, Seconds(5)));
+    EXPECT_EQ(game.ann.Do([](ScriptedPlayer&) { return static_cast<int>(server_Players().size()); }), 1);
+    ben.Wait(8);
+    ben.Picture("barred");
 }
 
 PLAY(Friends, AMedicBringsAFallenPlayerBack) {

@@ -19,6 +19,9 @@
 #include "server/rotation.h"
 #include "session/session.h"
 #include "session/session_info.h"
+#include "session/spectator.h"
+#include "tarn/tarn_np_manager.h"
+#include "tests/support/bare_player.h"
 #include "tests/support/game_process.h"
 #include "tests/support/other_machine.h"
 #include "tools/archive_writer.h"
@@ -145,28 +148,68 @@ PLAY(LanPages, ASideAndTheSpectatorsHaveTheirPasswords) {
     EXPECT_EQ(host.Do([](ScriptedPlayer&) { return int{server_FindPlayerByNumber(1)->team}; }), 2);
 }
 
-PLAY(LanPages, WhoFindsAGameFullWaitsForAPlace) {
+// The other machine, and a player without one.
+struct HostAndWren : Company {
+    explicit HostAndWren(OtherMachine& machine) : host(machine) {}
+    void BeginTicks(int ticks) override { host.BeginTicks(ticks); }
+    void EndTicks() override {
+        host.EndTicks();
+        if (wren) wren->Pump();
+    }
+
+    OtherMachine& host;
+    std::unique_ptr<BarePlayer> wren;
+};
+
+PLAY(LanPages, AFullGameIsWatchedOrWaitedFor) {
     OtherMachine host;
     const int number = getpid();
     ASSERT_TRUE(host.Do(
         [](ScriptedPlayer& there, int id) {
             there.Launch();
-            GameCfg.mpmaxplayers = 1;
+            GameCfg.mpmaxplayers = 2;
+            GameCfg.mpuselineupqueue = true;
+            GameCfg.mplineupqueuesize = GameCfg.mpnumspectatorsmax = 1;
+            GameCfg.mphostpuntplayerswithsamepcids = false;
             return HostThroughThePages(there, id);
         },
         number));
+    const auto port = [](ScriptedPlayer&) { return NetGame.manager->Address().port; };
+    HostAndWren company(host);
     ScriptedPlayer guest;
-    guest.company = &host;
+    guest.company = &company;
     guest.Launch();
-    ASSERT_TRUE(guest.ClickWindow("MP") && FindGame(guest, number));
-    ASSERT_TRUE(TypeInto(guest, "GAME_PASSWORD", "tide") && guest.ClickWindow("ACCEPT"));
+    company.wren = std::make_unique<BarePlayer>(PlAddress{kPlLoopback, host.Do(port)},
+                                                JoinRecord{.player_name = "Wren", .game_password = "tide"});
+    ASSERT_TRUE(guest.WaitUntil([&] { return company.wren->IsPlaying(); }, Seconds(20)));
+
+    // There is room for one who only looks on.
+    const auto ask_for = [&](bool to_watch) {
+        return FindGame(guest, number) && TypeInto(guest, "GAME_PASSWORD", "tide") && guest.ClickWindow("ACCEPT") &&
+               (!to_watch || guest.ClickWindow("SPECTATE")) && guest.ClickWindow("ACCEPT");
+    };
+    ASSERT_TRUE(guest.ClickWindow("MP") && ask_for(true));
+    ASSERT_TRUE(guest.WaitUntil([&] { return guest.IsInMission(); }, Seconds(60), 4)) << Message();
+    guest.Wait(Seconds(1));
+    guest.Picture("watching");
+    EXPECT_TRUE(Spectator.on);
+    EXPECT_TRUE(host.Do([](ScriptedPlayer&) { return server_FindPlayerByNumber(2)->spectating; }));
+
+    // He would rather play, and has to wait until Wren goes.
+    guest.Press(kKeyEscape);
+    ASSERT_TRUE(guest.ClickWindow("ABORT") && guest.ClickWindow("CONFIRM_YES"));
+    ASSERT_TRUE(guest.WaitUntil([&] { return guest.IsInMenu(); }, Seconds(5)));
+    guest.Wait(8);
+    ASSERT_TRUE(ask_for(false));
     const auto says = [](std::string_view text) { return Message().find(text) != std::string::npos; };
     ASSERT_TRUE(guest.WaitUntil([&] { return says("You are the next. Waiting for 00:00:03"); }, Seconds(8)))
         << Message();
     guest.Picture("queue");
-
-    host.Do([](ScriptedPlayer&) { ++NetGame.max_players; });
-    EXPECT_TRUE(guest.WaitUntil([&] { return guest.IsInMission(); }, Seconds(60), 4)) << Message();
+    EXPECT_EQ(net_GetJoinProgress().stage, JoinStage::kQueued) << Message();
+    EXPECT_FALSE(guest.IsInMission());
+    company.wren->Leave();
+    ASSERT_TRUE(guest.WaitUntil([&] { return guest.IsInMission(); }, Seconds(60), 4)) << Message();
+    EXPECT_FALSE(Spectator.on);
 }
 
 void InstallExpansion(ScriptedPlayer& player) {
