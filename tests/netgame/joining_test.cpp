@@ -10,6 +10,7 @@
 #include "server/joining.h"
 #include "server/players.h"
 #include "server/settings.h"
+#include "server/squads.h"
 #include "server/votes.h"
 #include "tarn/tarn_np_manager.h"
 #include "tests/support/scratch_folder.h"
@@ -105,6 +106,40 @@ TEST_F(AtTheDoor, AFullGameHasAQueueThatMovesUp) {
     Pump(*second);
     ASSERT_EQ(server_Players().size(), 2u);
     EXPECT_EQ(server_Players()[1]->name.view(), "Second");
+}
+
+// What breaks without it: a ring of leaders, or enemies who hear each other's plans.
+TEST_F(AtTheDoor, ASquadHasOneHeadAndNoEnemies) {
+    GameCfg.mphostpuntplayerswithsamepcids = ServerSettings.mphostpuntplayerswithsamepcids = false;
+    Host(8);
+    NetGame.game_type = GameType::kTeamDeathmatch;
+    std::vector<std::unique_ptr<Joiner>> joiners;
+    for (const char* name : {"Ben", "Cat", "Eve"}) joiners.push_back(Join({.player_name = name}));
+    ASSERT_EQ(server_Players().size(), 4u);
+    SrvPlayer &ann = *server_Players()[0], &ben = *server_Players()[1], &cat = *server_Players()[2],
+              &eve = *server_Players()[3];
+    ann.team = ben.team = cat.team = 1;
+    eve.team = 2;
+
+    server_Recruit(ann, ben.number);
+    server_Recruit(ben, cat.number);
+    server_Recruit(ann, cat.number);  // she follows Ben
+    server_Recruit(eve, ann.number);
+    server_Recruit(ann, 99);
+    server_JoinSquad(ann, cat.number);  // at the end of her own line
+    server_JoinSquad(eve, ann.number);
+    EXPECT_EQ(std::tuple(ann.leader, ben.leader, cat.leader, eve.leader),
+              std::tuple(kNoLeader, ann.number, ben.number, kNoLeader));
+
+    const uint8_t both[] = {ben.number, cat.number};
+    server_SetFireTeam(ann, 2, both);
+    server_SetFireTeam(ann, 9, both);
+    EXPECT_EQ(std::pair(ben.fire_team, cat.fire_team), std::pair<uint8_t, uint8_t>(2, 0));
+
+    joiners[0]->connection->Close();  // Ben goes
+    Pump(*joiners[1]);
+    ASSERT_EQ(server_Players().size(), 3u);
+    EXPECT_EQ(cat.leader, kNoLeader);
 }
 
 TEST_F(AtTheDoor, OneWhoIsBarredIsPutOutAndStaysOutAfterARestart) {

@@ -73,7 +73,8 @@ const CellMsg* DrawnTable::Pressed(WndCode code, const WndMsg& message) {
 void DrawnTable::Draw(const CellMsg& cell, void (*between)(_TableWnd&, const CellMsg&)) {
     _TableWnd* table = Find();
     if (!table) return;
-    if (cell.row < 0) cmap_FillPixels(kTitleBand, cell.pixels);
+    const WndRect& area = cell.pixels;
+    if (cell.row < 0) cmap_FillPixels(kTitleBand, {area.left, area.top + 1, area.right, area.bottom});
     table->DrawCell(cell.row, cell.column, _TableWnd::kRowLook);
     if (between && cell.row >= 0) between(*table, cell);
     table->DrawCell(cell.row, cell.column, _TableWnd::kContent);
