@@ -272,6 +272,8 @@ void client_TextCommand(const ServerTextCommand& order) {
 void OnRadioVoice(const ServerRadioVoice& voice) {
     DCB* speaker = dcb_FromHandle(voice.speaker);
     if (!speaker || !dcb_IsPerson(*speaker)) return;
+    const ClientPlayerEntry* entry = client_EntryAt(speaker->player_no);
+    if (entry && entry->soldier == speaker && entry->voice_ignored) return;
     const SoundSet* sound =
         hud_BuildMacroMessage(*speaker, voice.entry, voice.emote ? MacroKind::kEmote : MacroKind::kRadio);
     voice.emote ? wac_PlayStreamAtObject(sound, *speaker) : voice_PlayForDcb(sound, speaker);

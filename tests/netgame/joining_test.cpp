@@ -134,7 +134,8 @@ TEST_F(AtTheDoor, ASquadHasOneHeadAndNoEnemies) {
     const uint8_t both[] = {ben.number, cat.number};
     server_SetFireTeam(ann, 2, both);
     server_SetFireTeam(ann, 9, both);
-    EXPECT_EQ(std::pair(ben.fire_team, cat.fire_team), std::pair<uint8_t, uint8_t>(2, 0));
+    EXPECT_EQ(ben.fire_team, 2);
+    EXPECT_EQ(cat.fire_team, 0) << "she is not in it";
 
     joiners[0]->connection->Close();  // Ben goes
     Pump(*joiners[1]);

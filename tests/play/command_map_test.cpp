@@ -190,6 +190,15 @@ PLAY(CommandMap, TellsOfThePlayersAndTheRulesAndCarriesTheChat) {
         [](ScriptedPlayer&) { net_SendToHost(ClientChat{.channel = ChatChannel::kAll, .text = AsFixedText{"yes?"}}); });
     ben.Wait(Seconds(1));
     EXPECT_EQ(ChatLines.texts, lines);
+    constexpr auto call = [](ScriptedPlayer&) { net_SendToHost(ClientRadioSpot{.entry = 1}); };
+    game.ann.Do(call);
+    ben.Wait(Seconds(1));
+    const uint32_t called = ChatLines.texts;
+    EXPECT_GT(called, lines) << "he still wants her voice";
+    ASSERT_TRUE(ben.ClickCell("PLAYERLIST", RowOf("PLAYERLIST", kAnn), 3));
+    game.ann.Do(call);
+    ben.Wait(Seconds(1));
+    EXPECT_EQ(ChatLines.texts, called);
 }
 
 // Two of three name Mallory, who has joined from Ben's machine. Then Ann, who hosts, has had enough of Ben too.
