@@ -84,7 +84,7 @@ void ExpectSameEnd(ScriptedPlayer& guest, OtherMachine& host, std::string_view r
     guest.Picture("result");
     EXPECT_THAT(std::string(kResult(guest).view()), testing::StartsWith(result));
     EXPECT_EQ(kResult(guest).view(), host.Do(kResult).view());
-    guest.Wait(Seconds(7));
+    guest.Wait(Seconds(5.5));
     guest.Picture("statistics");
     EXPECT_FALSE(kStatistics(guest).empty());
     EXPECT_EQ(kStatistics(guest).view(), host.Do(kStatistics).view());
@@ -95,7 +95,9 @@ bool HasRead(std::string_view text) {
         ChatLines.history, [&](const MsgLine& line) { return line.text.view().find(text) != std::string_view::npos; });
 }
 
-bool EnterNextMission(ScriptedPlayer& guest) {
+// They need no time to read the result.
+bool EnterNextMission(ScriptedPlayer& guest, OtherMachine& host) {
+    host.Do([](ScriptedPlayer&) { MissionState = MissionCode::kGameOver; });
     return guest.WaitUntil([&] { return guest.IsInMission() && !MissionRun.end_sequence; }, Seconds(60), 4);
 }
 
@@ -162,7 +164,7 @@ void CaptureAFlagThenAPoint(const LineQuality& quality) {
     ExpectSameEnd(guest, host, "team 2, 0 : 1, none 0, Ben 1");
 
     // The next mission has a point to take.
-    ASSERT_TRUE(EnterNextMission(guest));
+    ASSERT_TRUE(EnterNextMission(guest, host));
     guest.Wait(Seconds(1));
     ASSERT_EQ(NetGame.game_type, GameType::kAdvanceAndSecure);
     ASSERT_TRUE(guest.WalkTo(LookAtKey(kPoint).pos + Metres(0, 4)));
@@ -178,7 +180,7 @@ void CaptureAFlagThenAPoint(const LineQuality& quality) {
     EXPECT_EQ(host.Do([](ScriptedPlayer&) { return Server.team_wins; }), (std::array<int32_t, 4>{0, 1, 0, 0}));
 
     // Its second half, with the sides changed.
-    ASSERT_TRUE(EnterNextMission(guest));
+    ASSERT_TRUE(EnterNextMission(guest, host));
     guest.Wait(Seconds(1));
     ASSERT_EQ(NetGame.game_type, GameType::kAdvanceAndSecure);
     for (const int number : {0, 1}) {
@@ -308,8 +310,6 @@ PLAY(GameTypes, EachSampleMissionEndsByItsOwnRuleForBoth) {
             EXPECT_TRUE(HasRead("The quay is clear.")) << "the radio";
             EXPECT_TRUE(HasRead("Seconds taken for the quay")) << "the script";
         }
-
-        host.Do([](ScriptedPlayer&) { MissionState = MissionCode::kGameOver; });  // they need no time to read it
-        ASSERT_TRUE(EnterNextMission(guest));
+        ASSERT_TRUE(EnterNextMission(guest, host));
     }
 }
