@@ -270,7 +270,7 @@ void Show() {
     g_items.clear();
     if (_ListWnd* list = menu_ListOf(kScreen, "SPAWNPOINTS_LIST")) list->DeleteItem(-1);
     for (const char* window : {"STATIC_MEDIC_MSG1", "STATIC_CALLMEDIC_MSG", "STATIC_INSTRUCTIONS2_MSG",
-                               "STATIC_LIST_TITLE", "SPAWNPOINTS_LIST"})
+                               "STATIC_LIST_TITLE", "SPAWNPOINTS_LIST", "MEDIC_BOX"})
         menu_Show(kScreen, window, !IsOutForGood());
     menu_Show(kScreen, "DEATH_SHROUD", false);
     // A newcomer has not seen the display yet, from which the map takes its viewer.
