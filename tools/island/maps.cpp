@@ -30,6 +30,13 @@ float Noise(int x, int y, float feature_size, int octaves, uint32_t salt) {
                         kIslandSeed * 200 + salt);
 }
 
+// Where no tiles are drawn, the slabs must do with a metre for each pixel.
+Vec3 PavedAt(int x, int y) {
+    constexpr int kSlab = 4;
+    const bool joint = x % kSlab == 0 || y % kSlab == 0;
+    return kPaved * (0.96f + 0.08f * WhiteNoise(x / kSlab, y / kSlab, kIslandSeed) - (joint ? 0.09f : 0));
+}
+
 struct Relief {
     float steepness;  // metres of rise in a metre
     float hollow;     // metres below the land round it
@@ -68,7 +75,7 @@ Cover CoverAt(const IslandShape& island, int x, int y) {
     color = Mix(color, Mix(kWetSand, kDrySand, SmoothStep(0.05f, 0.5f, above_sea)), cover.sand);
     color = Mix(color, Mix(kDarkRock, kPaleRock, SmoothStep(-0.6f, 0.6f, patchy + speckle / 2)), cover.rock);
     color = color * (1 + 0.07f * speckle * (1 - 0.7f * cover.sand) - 0.08f * std::clamp(relief.hollow, -1.0f, 1.5f));
-    color = Mix(color, kPaved, SmoothStep(2, 0, kQuay.DistanceTo(place)));  // the maps show no tiles
+    color = Mix(color, PavedAt(x, y), SmoothStep(2, 0, kQuay.DistanceTo(place)));  // the maps show no tiles
     cover.color = Mix(color, kSeaBed, SmoothStep(kSeaLevel + 0.6f, 0.5f, cover.height));
     return cover;
 }
