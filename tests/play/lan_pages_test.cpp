@@ -15,8 +15,10 @@
 #include "netgame/net_game.h"
 #include "netgame/player_list.h"
 #include "netgame/sessions.h"
+#include "platform/message.h"
 #include "server/players.h"
 #include "server/rotation.h"
+#include "session/input/mouse.h"
 #include "session/session.h"
 #include "session/session_info.h"
 #include "session/spectator.h"
@@ -75,6 +77,40 @@ bool FindGame(ScriptedPlayer& player, int number) {
 }
 
 std::string Message() { return menu_GetText("PRE_GAME_MENU", "MESSAGES"); }
+
+// The second click of two comes as a message of its own.
+bool DoubleClickItem(ScriptedPlayer& player, const char* list, int item) {
+    if (!player.ClickWindow(list, item)) return false;
+    pl_PostMessage({PlMessageId::kLeftDoubleClick, 0, MouseState.y * 0x10000 | MouseState.x});
+    player.Wait(2);
+    player.Release(Button::kLeft);
+    player.Wait(2);
+    return true;
+}
+
+std::vector<std::string> Rotation() {
+    const auto* table = menu_Find<_TableWnd>({}, "SELECTED_MISSIONS");
+    std::vector<std::string> titles;
+    for (int row = 0; table && row < table->GetRowCount(); ++row)
+        titles.emplace_back(table->GetCell(row, 0)->text.value_or(""));
+    return titles;
+}
+
+PLAY(LanPages, TheRotationKeepsItsOrderWhileThePageIsLeft) {
+    ScriptedPlayer player;
+    player.Launch();
+    ASSERT_TRUE(player.ClickWindow("MP") && player.ClickWindow("HOST"));
+    player.Wait(2);
+    const auto* offered = menu_Find<_ListWnd>({}, "MISSION_LIST");
+    const std::string first(offered->GetItemText(1)), second(offered->GetItemText(0));
+    ASSERT_TRUE(DoubleClickItem(player, "MISSION_LIST", 1));
+    ASSERT_TRUE(DoubleClickItem(player, "MISSION_LIST", 0));
+    EXPECT_THAT(Rotation(), testing::ElementsAre(first, second));
+    ASSERT_TRUE(player.ClickWindow("BACK") && player.ClickWindow("HOST"));
+    player.Wait(2);
+    EXPECT_THAT(Rotation(), testing::ElementsAre(first, second));
+    EXPECT_TRUE(menu_Find<_Window>({}, "START_GAME")->IsActive());
+}
 
 PLAY(LanPages, OneHostsAndAnotherFindsAndJoinsHim) {
     OtherMachine host;

@@ -308,8 +308,12 @@ void OnRemove(WndCode code, const WndMsg&, intptr_t) {
     if (code == kWndActivate) RemoveChosen();
 }
 
-void OnOffered(WndCode code, const WndMsg&, intptr_t) {
-    if (code == kWndItemChosen) AddChosen();
+// The first click of the two has chosen the item, the second takes that back.
+void OnOffered(WndCode code, const WndMsg& message, intptr_t) {
+    _ListWnd* list = Offered();
+    if (code != kWndItemChosen || !list) return;
+    list->SelectItem(static_cast<const ItemMsg&>(message).index);
+    AddChosen();
 }
 
 void OnRotationCell(WndCode code, const WndMsg& message, intptr_t) {
@@ -336,10 +340,19 @@ void OnGameType(WndCode code, const WndMsg& message, intptr_t) {
     if (_ListWnd* list = Offered()) list->ScrollTo(0);
 }
 
+// Unless the list of missions has changed: then none of them is selected any more.
+void KeepRotation() {
+    std::vector<int> missions = hostpage_Missions();
+    const std::span<MissionInfo> listed = missionlist_Entries();
+    std::erase_if(missions, [&](int number) { return number >= std::ssize(listed) || !listed[number].selected; });
+    for (MissionInfo& mission : listed) mission.selected = false;
+    if (_TableWnd* rotation = Table("SELECTED_MISSIONS")) rotation->DeleteRow(-1);
+    for (const int number : missions) AddToRotation(number);
+}
+
 // The missions that can be hosted, and the game types that there are among them.
 void ListMissions() {
     _ListWnd* list = Offered();
-    _TableWnd* rotation = Table("SELECTED_MISSIONS");
     auto* types = menu_Find<_SpinListWnd>(kScreen, "GAME_TYPE");
     const auto show_type = [&](int value, bool shown) {
         for (int item = 0; types && item < types->GetItemCount(); ++item) {
@@ -347,13 +360,11 @@ void ListMissions() {
         }
     };
     if (list) list->DeleteItem(-1);
-    if (rotation) rotation->DeleteRow(-1);
     show_type(kAllGameTypes, false);
     const std::span<const MissionInfo> missions = missionlist_Entries();
     for (int number = 0; number < std::ssize(missions); ++number) {
         if (!host_CanHost(missions[number])) continue;
         if (list) list->AddItem(host_TitleOf(missions[number]), number);
-        if (missions[number].selected) AddToRotation(number);
         show_type(FilterOf(missions[number].game_type), true);
     }
     g_game_type = kAllGameTypes;
@@ -405,6 +416,7 @@ void Show() {
     FillPage();
     ListClasses();
     ListWeapons();
+    KeepRotation();
     ListMissions();
     CheckStart();
     menu_ShowBackgroundMovies(false, true);
