@@ -40,7 +40,8 @@ bool Ask(VhuLines lines) {
 int32_t Judge(VhuQuestion::State state) {
     if (state == VhuQuestion::State::kUnknownHost) return kUnknownHub;
     if (state != VhuQuestion::State::kAnswered) return kNoAnswer;
-    return std::max(-std::abs(parse_Int(vhu_ValueOf(g_client.question.Answer(), "error"))), kLastError);
+    const int32_t error = parse_Int(vhu_ValueOf(g_client.question.Answer(), "error"));
+    return -std::abs(std::clamp(error, kLastError, -kLastError));
 }
 
 void EndConnecting(int32_t result) {
