@@ -22,6 +22,7 @@
 namespace {
 
 constexpr int kNobody = 0;
+constexpr int kEnemyOfPlayers = 2;  // in co-operative missions
 
 constexpr int EnemyOf(int team) { return 3 - team; }
 
@@ -53,7 +54,7 @@ std::vector<const SrvPlayer*> Ranking() {
 }
 
 bool HasTargets(int team) {
-    for (const PoolId pool : {PoolId::kVehicles, PoolId::kStatics}) {
+    for (const PoolId pool : {PoolId::kPeople, PoolId::kVehicles, PoolId::kStatics}) {
         for (const DCB& object : dcb_Objects(pool)) {
             const bool is_target = object.def && object.def->attrib.Has(ItemAttrib::kSearchAndDestroy);
             if (is_target && object.team == team && !object.flags.Has(DcbFlag::kDead)) return true;
@@ -129,10 +130,15 @@ std::optional<int> Winner() {
         const bool reached = !players.empty() && Goal(1) > 0 && ScoreOf(*players.front()) >= Goal(1);
         return reached || time_is_up ? std::optional(kNobody) : std::nullopt;
     }
-    for (const int team : {1, 2}) {
-        if (HasWon(team)) return team;
-    }
-    return time_is_up ? std::optional(LeadingTeam()) : std::nullopt;
+    const bool first = HasWon(1), second = HasWon(2);
+    if (first != second) return first ? 1 : 2;
+    return first || time_is_up ? std::optional(LeadingTeam()) : std::nullopt;
+}
+
+// No event of the mission need notice that nobody is left who could go on.
+std::optional<int> CoopWinner() {
+    const Muster all = Count(kNobody);
+    return all.players > 0 && all.standing == 0 ? std::optional(kEnemyOfPlayers) : std::nullopt;
 }
 
 // The result
@@ -170,8 +176,9 @@ void TellResult() {
 
 void server_TickGameRules() {
     const bool is_open = NetGame.IsNetworkHost() && Server.mission_running && Server.start_delay <= 0;
-    if (!is_open || game_IsCoop(NetGame.game_type) || gameTick % kTicksPerSecond != 0) return;
-    if (const std::optional<int> winner = Winner()) server_MissionEnd(*winner);
+    if (!is_open || gameTick % kTicksPerSecond != 0) return;
+    const std::optional<int> winner = game_IsCoop(NetGame.game_type) ? CoopWinner() : Winner();
+    if (winner) server_MissionEnd(*winner);
 }
 
 void server_ShowResult(int32_t winner) {

@@ -1,7 +1,7 @@
 // server/game_rules.h
 //
 // How a game between players is won: by its game type's own rule, or by who leads when the time is up.
-// Co-operative missions are decided by their events and scripts alone.
+// Co-operative missions are decided by their events and scripts, and lost when nobody is left who may come back.
 #pragma once
 
 #include <cstdint>

@@ -12,6 +12,7 @@
 #include "mission/events/events.h"
 #include "mission/groups.h"
 #include "mission/script/wac.h"
+#include "netgame/game_standing.h"
 #include "netgame/messages/to_clients.h"
 #include "netgame/net_game.h"
 #include "platform/time.h"
@@ -141,6 +142,7 @@ void server_ResetPlayerScores() {
         player->zone_seconds = 0;
     }
     TeamStatsTable.fill({});
+    GameStanding.holds = {};
 }
 
 void server_SetupLocalPlayer() {
@@ -234,8 +236,11 @@ void server_ResetPlayersForMission() {
         player->has_world = false;
         player->told_scores = {};
         player->told_waits = {.rearm_state = kNotRearming};
-        player->choosing = false;
+        player->choosing = player->waits_to_return = player->calls_medic = false;
         player->armoury_opens = 0;
+        player->medic_ticks = player->penalty_ticks = 0;
+        // All were on one side there: a team game that comes next shares them out again.
+        if (NetGame.networked && game_IsCoop(NetGame.game_type)) player->team = kNoTeam;
         player->told_markers.clear();
         server_EndWatching(*player);
     }

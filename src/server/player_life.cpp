@@ -279,7 +279,7 @@ void server_BringToLife(SrvPlayer& player) {
     soldier_Reset(soldier);
     dcb_ResetHitPoints(soldier);
     collide_GatherPairs();
-    player.dead_ticks = player.medic_ticks = 0;
+    player.dead_ticks = player.medic_ticks = player.penalty_ticks = 0;
     player.calls_medic = player.waits_to_return = false;
     server_SetPosture(player, Posture::kStand);
     server_AnnouncePlayer(player);

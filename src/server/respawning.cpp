@@ -54,8 +54,6 @@ uint16_t SecondsOf(int32_t ticks) {
 }
 
 void ComeBack(SrvPlayer& player) {
-    player.waits_to_return = false;
-    player.penalty_ticks = 0;
     if (player.team == 1 || player.team == 2) ++Server.lives_spent[player.team - 1];
     server_RespawnPlayer(player, player.return_point);
 }

@@ -9,10 +9,13 @@
 #include "netgame/net_game.h"
 #include "server/host.h"
 #include "server/players.h"
+#include "server/respawning.h"
 #include "server/scoring.h"
 #include "server/settings.h"
 #include "session/score/score_events.h"
 #include "session/session.h"
+#include "tests/support/bare_player.h"
+#include "tests/support/mission_text.h"
 #include "tests/support/network_game.h"
 #include "tests/support/scripted_player.h"
 
@@ -100,4 +103,48 @@ PLAY(GameRules, EachGameTypeEndsByItsOwnRuleOrWhenTheTimeIsUp) {
         EXPECT_EQ(NetGame.IsTeamGame() ? result.side_scores[0] : result.leaders[0].score, c.score);
         EXPECT_EQ(result.players.size(), 1u);
     }
+}
+
+// Who fell in a co-operative mission neither waits nor lies penalised in the team game behind it.
+PLAY(GameRules, ACoopMissionIsLostWhenNobodyMayComeBackAndLeavesNothingToTheNext) {
+    struct Guests : Company {
+        void BeginTicks(int) override {}
+        void EndTicks() override { wren->Pump(); }
+        std::unique_ptr<BarePlayer> wren;
+    } guests;
+    ScriptedPlayer player;
+    player.Launch();
+    PutMission(player.Folder(), "quay", "game coop\nterrain isle1\nstart 262 -770");
+    PutMission(player.Folder(), "arena", kGround);
+    const uint16_t port = HostRotation(player,
+                                       {{.file_name = "quay.bms", .game_type = kCoopVariant},
+                                        {.file_name = "arena.bms", .game_type = kTeamDeathmatch}},
+                                       SessionRole::kPlayingHost);
+    ASSERT_NE(port, 0);
+    guests.wren = std::make_unique<BarePlayer>(PlAddress{kPlLoopback, port});
+    guests.wren->acts = false;
+    player.company = &guests;
+    ASSERT_TRUE(player.WaitUntil([&] { return guests.wren->IsPlaying(); }, Seconds(60), 2));
+
+    ServerSettings.timeout = 60;
+    SrvPlayer &ann = *server_LocalPlayer(), &wren = *server_FindPlayerByNumber(guests.wren->number);
+    for (SrvPlayer* fallen : {&ann, &wren}) {
+        EXPECT_EQ(fallen->team, 1);
+        fallen->soldier->flags.Set(DcbFlag::kDead);
+        server_AskForRespawn(*fallen, 0xFFFF);
+        fallen->penalty_ticks = 1;
+    }
+    player.Wait(Seconds(1.1));
+    EXPECT_FALSE(Server.game_over) << "they may come back";
+    ServerSettings.max_team_lives = 0;
+    player.Wait(Seconds(1.1));
+    EXPECT_EQ(std::pair(Server.game_over, GameOverResult.winner), std::pair(true, 2));
+
+    MissionState = MissionCode::kGameOver;
+    ASSERT_TRUE(
+        player.WaitUntil([&] { return NetGame.game_type == kTeamDeathmatch && wren.IsInGame(); }, Seconds(60), 2));
+    EXPECT_NE(ann.team, wren.team);
+    for (const SrvPlayer* again : {&ann, &wren})
+        EXPECT_EQ(std::tuple(again->waits_to_return, again->penalty_ticks, again->medic_ticks),
+                  std::tuple(false, 0, 0));
 }
