@@ -51,7 +51,8 @@ void server_TickZones() {
     std::array<int32_t, 2> present = {};
     for (SrvPlayer* player : server_Players()) {
         const DCB* soldier = player->IsInGame() && !player->spectating ? player->LiveSoldier() : nullptr;
-        player->zone_bits = soldier && !soldier->flags.Has(DcbFlag::kDead) ? ZonesAt(soldier->loc.pos) : 0;
+        player->zone_bits =
+            soldier && !soldier->flags.HasAny({DcbFlag::kDead, DcbFlag::kHidden}) ? ZonesAt(soldier->loc.pos) : 0;
         if (player->zone_bits == 0) continue;
         CountSecond(*player);
         if (player->team == 1 || player->team == 2) ++present[player->team - 1];

@@ -123,7 +123,8 @@ void AdvanceClocks() {
 }
 
 void CountTimeLimitDown() {
-    if (Server.start_delay == 0 && missionTimer > 0) --missionTimer;
+    // The result says whether the game was won in time.
+    if (Server.start_delay == 0 && !Server.game_over && missionTimer > 0) --missionTimer;
 }
 
 void TakeInput() {
