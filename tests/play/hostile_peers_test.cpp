@@ -191,6 +191,23 @@ PLAY(HostilePeers, NothingThatAPlayerSaysInAnyStateHurtsTheOthers) {
     }
 }
 
+// The world is half there, and the network is served between the steps.
+PLAY(HostilePeers, NothingThatAPlayerSaysWhileTheHostLoadsHurtsIt) {
+    Hosted game(SessionRole::kPlayingHost);
+    game.LetMalloryIn();
+    for (int round = 0; round < Rounds(1); ++round) {
+        Storm storm(round + 1);
+        bool has_spoken = false;
+        game.host.WhileLoading([&] {
+            storm.Blow(*game.mallory, game.wren->soldier, 24, [&] { game.mallory->Pump(); });
+            has_spoken = true;
+        });
+        MissionState = MissionCode::kNextMission;
+        ASSERT_TRUE(game.host.WaitUntil([&] { return has_spoken && game.host.IsInMission(); }, Seconds(60), 2));
+        game.WaitUntilPlaying(*game.wren);
+    }
+}
+
 // Each is something that only a changed program would send.
 PLAY(HostilePeers, NobodyUsesWhatIsNotHisOrWhatHeHasNot) {
     Hosted game;
