@@ -71,6 +71,7 @@ public:
         port = HostMission(host, kArena, role);
         sys_StartSwitches.no_punt = true;  // or wrong check values would end it at once
         ServerSettings.mpnumspectatorsmax = 4;
+        missionTimer = -1;  // the long run takes longer than a mission
         wren = Join({.player_name = "Wren"});
         wren->acts = false;
         host.company = this;
@@ -330,8 +331,12 @@ PLAY(HostilePeers, HostAndPlayerTakeEachOthersSpoiltWords) {
             }
         }
         forger.up = forger.down = 0;
-        MissionState = MissionCode::kLeft;
-        ASSERT_TRUE(guest.WaitUntil([&] { return guest.IsInMenu(); }, Seconds(40), 4));
+        // A host may keep him waiting for ever, but not from going.
+        for (int tries = 0; tries < 300 && !guest.IsInMenu(); ++tries) {
+            if (guest.IsInMission()) MissionState = MissionCode::kLeft;
+            guest.IsInMission() ? guest.Wait(8) : guest.Press(kKeyEscape);
+        }
+        ASSERT_TRUE(guest.IsInMenu());
         ASSERT_TRUE(host.Do([](ScriptedPlayer& there) { return there.IsInMission(); }));
         EXPECT_GT(forger.forged, 0);
         guest.company = &host;
