@@ -32,7 +32,8 @@ constexpr size_t kRecordBytes = 3600;  // in one message
 constexpr size_t kTileChunkBytes = 650;
 
 // An honest machine loads a mission once, or twice when the host's word of it came at a bad moment.
-constexpr int32_t kMostWorlds = 8;
+constexpr int32_t kMostLoadingRequests = 16;  // four are a load
+bool MayLoad(SrvPlayer& player) { return ++player.loading_requests <= kMostLoadingRequests; }
 
 template <class Record>
 ByteSpan BytesOf(std::span<const Record> records) {
@@ -128,22 +129,25 @@ void server_TellMissionStart() {
     for (SrvPlayer* player : server_Players()) {
         if (player->IsLocal()) continue;
         player->has_world = false;
-        player->worlds_sent = 0;
+        player->loading_requests = 0;
         player->is_checked = false;
         player->early_requests.clear();
         net_SendMessage(ToPlayer(*player), ServerMissionStart{});
     }
 }
 
-void server_SendSessionInfo(const SrvPlayer& player) {
+void server_SendSessionInfo(SrvPlayer& player) {
+    if (!MayLoad(player)) return;
     net_SendMessage(ToPlayer(player), ServerSessionInfo{{.body = HostedRecords.info_bytes}});
 }
 
-void server_SendSessionSetup(const SrvPlayer& player) {
+void server_SendSessionSetup(SrvPlayer& player) {
+    if (!MayLoad(player)) return;
     net_SendMessage(ToPlayer(player), ServerSessionSetup{{.body = BytesOf(SessionSetup)}});
 }
 
-void server_SendMission(const SrvPlayer& player) {
+void server_SendMission(SrvPlayer& player) {
+    if (!MayLoad(player)) return;
     net_SendMessage(ToPlayer(player), Rules());
     net_SendMessage(ToPlayer(player), Briefings());
     SendTable(player, ServerPlaces::Kind::kAreas, mission_Areas());
@@ -153,7 +157,7 @@ void server_SendMission(const SrvPlayer& player) {
 }
 
 void server_SendWorld(SrvPlayer& player) {
-    if (++player.worlds_sent > kMostWorlds) return;
+    if (!MayLoad(player)) return;
     SendTiles(player);
     server_GiveSoldier(player);
     {

@@ -10,9 +10,9 @@ struct SrvPlayer;
 // The host begins to load a mission, and so must everybody else.
 void server_TellMissionStart();
 
-void server_SendSessionInfo(const SrvPlayer& player);
-void server_SendSessionSetup(const SrvPlayer& player);
-void server_SendMission(const SrvPlayer& player);
+void server_SendSessionInfo(SrvPlayer& player);
+void server_SendSessionSetup(SrvPlayer& player);
+void server_SendMission(SrvPlayer& player);
 
 // All objects, his own soldier among them; from then on he is told of every change.
 void server_SendWorld(SrvPlayer& player);

@@ -56,9 +56,9 @@ struct SrvPlayer {
     uint32_t online_id = 0;       // likewise 0
 
     // What his machine knows.
-    int32_t worlds_sent = 0;  // in this mission
-    bool is_checked = false;  // and his game data have been compared in it
-    int32_t requests = 0;     // in this second
+    int32_t loading_requests = 0;  // in this mission
+    bool is_checked = false;       // and his game data have been compared in it
+    int32_t requests = 0;          // in this second
     uint32_t requests_since = 0;
     bool has_world = false;                        // every object of the running mission, and hears what changes
     std::vector<TarnMessage> early_requests = {};  // that wait for the mission to run
