@@ -4,6 +4,8 @@
 #include <algorithm>
 
 #include "core/text/text.h"
+#include "glib/materials/material.h"
+#include "glib/textures/texture.h"
 #include "hud/draw.h"
 #include "hud/hud_images.h"
 #include "hud/layout.h"
@@ -25,7 +27,8 @@ int32_t WantedAlpha(int32_t icon) { return std::clamp((static_cast<int32_t>(net_
 void net_LoadStatusIcons() {
     if (!NetGame.networked) return;
     for (size_t i = 0; i < NetStatusIcons.size(); ++i) {
-        if (!NetStatusIcons[i].Get()) NetStatusIcons[i] = hud_LoadImage(text_Format("neticon%d.tga", {i + 1}), {});
+        if (NetStatusIcons[i].Get()) continue;
+        NetStatusIcons[i] = hud_LoadImage(text_Format("neticon%d.tga", {i + 1}), {kMatTintedBlended, kTexNoEffect});
     }
 }
 
@@ -46,6 +49,6 @@ void net_DrawStatus() {
         const auto [left, top] = HudPos.network_icons[i];
         const auto [right, bottom] = GPoint{left + image->Size().width, top + image->Size().height};
         image->Draw({hud_ScaleX(left), hud_ScaleY(top), hud_ScaleX(right), hud_ScaleY(bottom)},
-                    hud_WithAlpha(kColors[i], static_cast<uint32_t>(g_alpha[i])));
+                    hud_WithAlpha(hud_HalfBright(kColors[i]), static_cast<uint32_t>(g_alpha[i])));
     }
 }
