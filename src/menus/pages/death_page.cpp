@@ -88,6 +88,8 @@ void FrameMap() {
 void OnMapDraw(WndCode code, const WndMsg& message, intptr_t) {
     const _Window* window = menu_Find<_Window>(kScreen, "MAP");
     if (code != kWndCustomDraw || !window || !LocalPlayer.dcb) return;
+    // A newcomer has not seen the display yet, from which the map takes its viewer.
+    if (!HudContext.object) HudContext = dcb_FillHudInfo(*LocalPlayer.dcb);
     const WndRect& pixels = static_cast<const RectMsg&>(message).rect;
     const float units = static_cast<float>(window->Width()) / static_cast<float>(pixels.right - pixels.left);
     hud_DrawMenuMap(pixels, LocalPlayer.dcb->loc.pos + g_map.pan, mapview_MetresPerUnit(g_map, *window) * units);
@@ -280,8 +282,6 @@ void Show() {
                                "STATIC_LIST_TITLE", "SPAWNPOINTS_LIST", "MEDIC_BOX"})
         menu_Show(kScreen, window, !IsOutForGood());
     menu_Show(kScreen, "DEATH_SHROUD", false);
-    // A newcomer has not seen the display yet, from which the map takes its viewer.
-    if (!HudContext.object && LocalPlayer.dcb) HudContext = dcb_FillHudInfo(*LocalPlayer.dcb);
     FrameMap();
     menu_Show(kScreen, "SWAP_TEAMS",
               NetGame.networked && NetGame.IsTeamGame() && !game_IsCoop(NetGame.game_type) && OwnTeam() != kNoTeam &&
