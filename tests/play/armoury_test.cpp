@@ -96,7 +96,7 @@ PLAY(Armoury, GivesHimTheWeaponsThatHeChooses) {
 
 PLAY(MotorPool, SendsTheVehicleThatHeCallsFor) {
     ScriptedPlayer player;
-    ASSERT_TRUE(player.StartMission("depot.bms"));
+    ASSERT_TRUE(player.StartMission("yard.bms"));
     ASSERT_TRUE(player.WalkTo(Metres(259, -634), 0.6));
     player.Wait(10);
     player.Picture("motor_pool");

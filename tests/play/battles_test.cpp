@@ -109,11 +109,11 @@ struct Spacing {
 
 }  // namespace
 
-// The numbers are the keys of data/missions/harbour.mission.
+// The numbers are the keys of data/missions/seaport.mission.
 PLAY(Battles, TheHarbourIsRaidedByNight) {
     enum { kMast = 1, kShed, kBoat };
     Fighter player;
-    ASSERT_TRUE(player.StartMission("harbour.bms"));
+    ASSERT_TRUE(player.StartMission("seaport.bms"));
     ASSERT_TRUE(player.WalkTo(Metres(818, -735), 2));
     player.Fight(10, 60);
     ASSERT_TRUE(player.WalkTo(Metres(812, -700), 2));
@@ -149,12 +149,12 @@ PLAY(Battles, TheHarbourIsRaidedByNight) {
     EXPECT_TRUE(player.WaitUntil(IsWon, Seconds(5)));
 }
 
-// The numbers are the keys of data/missions/convoy.mission.
+// The numbers are the keys of data/missions/train.mission.
 PLAY(Battles, TheOreTrainIsBroughtToTheShip) {
     enum { kLead = 20, kTruck, kTrain, kTank };
     Fighter player;
     Spacing spacing = {{kLead, kTruck, kTrain, kTank}};
-    ASSERT_TRUE(player.StartMission("convoy.bms"));
+    ASSERT_TRUE(player.StartMission("train.bms"));
     ASSERT_TRUE(player.Board(kTruck));
     player.Press('2', kKeyCtrl);
     ASSERT_TRUE(player.WaitUntil([] { return player_HeldSlot()->weapon == wpn_FindByName("WPN_TRUCK_MG"); }, 60));

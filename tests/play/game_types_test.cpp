@@ -274,7 +274,7 @@ constexpr Ending kEndings[] = {
     {"aerial.bms", GameType::kAttackAndDefend, BringDownTheMasts, "team 1, "},
     {"southroad.bms", GameType::kAdvanceAndSecure, TakeEveryPoint, "team 1, 5 : 0, none 0"},
     {"fourposts.bms", GameType::kConquerAndControl, TakeEveryPoint, "team 1, 4 : 0, none 0"},
-    {"nighttide.bms", GameType::kCoopVariant, BeatTheGarrisonAndThePatrol, "team 1, "},
+    {"tide.bms", GameType::kCoopVariant, BeatTheGarrisonAndThePatrol, "team 1, "},
 };
 
 }  // namespace
