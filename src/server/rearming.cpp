@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "code/dcb_pool.h"
@@ -23,6 +24,7 @@ struct Served {
     uint32_t ready;
 };
 std::vector<Served> g_served;
+uint32_t g_last_tick = 0;
 
 int32_t TicksToWait(const DCB& gun) {
     const auto served = std::ranges::find(g_served, &gun, &Served::gun);
@@ -34,12 +36,10 @@ void NoteServed(const DCB& gun) {
     if (seconds > 0) g_served.push_back({&gun, gameTick + static_cast<uint32_t>(seconds) * kTicksPerSecond});
 }
 
-// Also when a new mission's clock has begun.
+// All of them when a new mission's clock has begun: the same slots hold other guns.
 void ForgetOldGuns() {
-    std::erase_if(g_served, [](const Served& served) {
-        const auto left = static_cast<int64_t>(served.ready) - gameTick;
-        return left <= 0 || left > int64_t{ServerSettings.farp_reuse_time} * kTicksPerSecond;
-    });
+    const bool new_clock = gameTick < std::exchange(g_last_tick, gameTick);
+    std::erase_if(g_served, [=](const Served& served) { return new_clock || served.ready <= gameTick; });
 }
 
 // A weapon's "farpinfo" is so many rounds in every so many ticks; without it, a clip in a second.

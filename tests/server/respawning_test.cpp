@@ -81,6 +81,23 @@ PLAY(Respawning, WithoutEndlessVehiclesATeamHasWhatTheMissionGivesIt) {
     EXPECT_TRUE(player.WaitUntil([] { return !dcb_FindByKey(20); }, Seconds(40), 8));
 }
 
+PLAY(Respawning, AGunThatStandsByItselfComesBack) {
+    ScriptedPlayer player;
+    ASSERT_NE(HostMission(player, std::string(kCamp) + "\n place \"Gun Post\" 275 -770 side 2 key 30",
+                          SessionRole::kPlayingHost),
+              0);
+    const auto stands = [] {
+        const DCB* gun = dcb_FindByKey(30);
+        return gun && !gun->flags.Has(DcbFlag::kDead) && gun->hit_points > 0;
+    };
+    ASSERT_TRUE(stands());
+    dcb_FindByKey(30)->hit_points = 0;
+    ASSERT_TRUE(player.WaitUntil(
+        [&] { return !stands() && (!dcb_FindByKey(30) || dcb_FindByKey(30)->flags.Has(DcbFlag::kDead)); },
+        Seconds(10)));
+    EXPECT_TRUE(player.WaitUntil(stands, Seconds(40), 8));
+}
+
 // What a dedicated server's host sees, and his keys.
 PLAY(Respawning, TheHostsScreenShowsTheGame) {
     ScriptedPlayer player;

@@ -31,6 +31,7 @@ constexpr Base kBases[] = {
     {4098, 1, kTeam2Flag}, {4100, 2, kTeam1Flag}, {4102, 4, kNeutralFlag}, {4103, 3, kNeutralFlag}};
 
 void TouchFlag(DCB& flag, PersonDcb& soldier) {
+    if (flag.holder) return;  // those who were near when it was taken still meet it for some ticks
     const int32_t type_id = flag.def->type_id;
     if (type_id != kNeutralFlag && soldier.team == (type_id == kTeam1Flag ? 1 : 2))
         return server_SaveFlag(soldier, flag);
