@@ -62,6 +62,12 @@ bool FitsPlayerCount(const MissionObjectRec& record) {
     return !record.flags.Has(RecordFlag::kSinglePlayerOnly);
 }
 
+// Games against each other may be played without computer soldiers. Players' soldiers are not made from records there.
+bool FitsHostsChoice(const ItemDefS& item) {
+    const bool is_unwanted = NetGame.networked && !game_IsCoop(NetGame.game_type) && !ServerSettings.enable_ai;
+    return !is_unwanted || item.type != ItemType::kPerson;
+}
+
 bool FitsTeams(const MissionObjectRec& record, const ItemDefS& item) {
     const bool four_teams = ServerSettings.mp_numteams == 4;
     if (!item.attrib.Has(ItemAttrib::kFourTeam)) return four_teams || (record.team != 3 && record.team != 4);
@@ -82,7 +88,7 @@ int ChooseItem(const DCB& slot, const MissionObjectRec& record, int32_t type_id)
     if (!host_has_it && !FitsPlayerCount(record)) return 0;
     const int index = item_IndexById(type_id);
     if (index != 0 && FitsPool(slot, ItemDef[index]))
-        return host_has_it || FitsTeams(record, ItemDef[index]) ? index : 0;
+        return host_has_it || (FitsTeams(record, ItemDef[index]) && FitsHostsChoice(ItemDef[index])) ? index : 0;
     sys_ReportError("%s: item %d %s", MissionFileName.c_str(), type_id,
                     index ? "stands in the wrong list of the mission" : "is not in \"items.def\"");
     return 0;

@@ -4,12 +4,15 @@
 #include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
 #include "code/objects/carrying.h"
+#include "netgame/messages/joining.h"
 #include "netgame/messages/to_clients.h"
 #include "netgame/net_game.h"
+#include "server/bans.h"
 #include "server/mission_counters.h"
 #include "server/objects.h"
 #include "server/players.h"
 #include "server/settings.h"
+#include "session/game_text.h"
 #include "session/score/score_events.h"
 
 namespace {
@@ -27,6 +30,14 @@ void ScoreKill(const DCB* killer, const DCB& victim) {
     if (!killer) return;
     Score(killer, ScoreEvent::kKill, &victim);
     Score(killer, ScoreEvent::kKillWeapon, &victim, killer->weapon_index);
+}
+
+// Who has killed more of his own side than the host allows has to go.
+void JudgeFriendlyKill(const DCB* killer, const DCB& victim) {
+    const SrvPlayer* player = killer && killer != &victim ? server_FindPlayerByObject(*killer) : nullptr;
+    const bool was_friend = NetGame.IsNetworkHost() && NetGame.IsTeamGame() && player && killer->team == victim.team;
+    if (was_friend && player->stats.friendly_kills > ServerSettings.numallowablefriendlykills)
+        server_Punt(*player, NetReason::kPunted, text_Get("Server", "STRSRV_TEAMKILLER"), "killed his own side");
 }
 
 void TellKill(const DCB* killer, const DCB& victim) {
@@ -75,6 +86,7 @@ void server_ScorePlayerDeath(DCB& soldier) {
     Score(&soldier, ScoreEvent::kKill);
     ScoreKill(soldier.killer, soldier);
     TellKill(soldier.killer, soldier);
+    JudgeFriendlyKill(soldier.killer, soldier);
 }
 
 void server_ScoreEvent10(DCB& carrier) { Score(&carrier, ScoreEvent::kFlagPickedUp); }

@@ -15,6 +15,7 @@
 #include "mission/placement_rec.h"
 #include "mission/waypoints.h"
 #include "netgame/net_game.h"
+#include "server/settings.h"
 #include "session/game_record.h"
 #include "tests/mission/small_world.h"
 #include "tests/support/damage.h"
@@ -142,6 +143,18 @@ TEST(MissionFile, ARecordThatHasNoPlaceInThisGameLeavesItsSlotFree) {
         EXPECT_THAT(ErrorsOf([&] { world.LoadFile(file); }), HasSubstr(std::to_string(unknown_or_a_soldier)));
         EXPECT_EQ(LiveIn(PoolId::kVehicles), 0);
     }
+}
+
+TEST(MissionFile, AHostMayDoWithoutComputerSoldiersButNotInACooperativeGame) {
+    const SmallWorld world;
+    NetGame.networked = true;
+    ServerSettings.enable_ai = 0;
+    for (const auto& [type, people] : {std::pair(GameType::kTeamDeathmatch, 0), {GameType::kCoopVariant, 1}}) {
+        NetGame.game_type = type;
+        ASSERT_TRUE(world.LoadFile(world.Build("flat 0\nplace Raider 0 0\nplace Jeep 0 0")));
+        EXPECT_EQ(std::pair(LiveIn(PoolId::kPeople), LiveIn(PoolId::kVehicles)), std::pair(people, 1));
+    }
+    ServerSettings = {};
 }
 
 TEST(MissionFile, ObjectsGetTheirNamesOrdersGunsAndDoors) {

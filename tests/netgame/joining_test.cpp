@@ -3,15 +3,18 @@
 
 #include <gmock/gmock.h>
 
+#include "code/dcb.h"
 #include "netgame/messages/joining.h"
 #include "netgame/messages/to_clients.h"
 #include "server/bans.h"
 #include "server/host_commands.h"
 #include "server/joining.h"
 #include "server/players.h"
+#include "server/scoring.h"
 #include "server/settings.h"
 #include "server/squads.h"
 #include "server/votes.h"
+#include "session/score/score_rules.h"
 #include "tarn/tarn_np_manager.h"
 #include "tests/support/scratch_folder.h"
 
@@ -218,6 +221,32 @@ TEST_F(AtTheDoor, PlayersVoteOneOutWhenEnoughOfThemAgree) {
     vote(1, 2);
     vote(0, 2);
     EXPECT_EQ(server_Players().size(), 3u) << "they are too few now";
+}
+
+TEST_F(AtTheDoor, WhoKillsTooManyOfHisOwnSideIsPutOut) {
+    const ScratchFolder folder;
+    score_CreateRules();
+    ServerSettings.numallowablefriendlykills = 1;
+    Host(4);
+    const auto joiner = Join({.player_name = "Mallory"});
+    const auto victim = std::make_unique<DCB>(), killer = std::make_unique<DCB>();
+    server_FindPlayerByNumber(0)->soldier = victim.get();
+    server_FindPlayerByNumber(1)->soldier = killer.get();
+    victim->killer = killer.get();
+    for (DCB* soldier : {victim.get(), killer.get()}) soldier->flags.Set(DcbFlag::kPlayer);
+    const auto kill_one_of = [&](int8_t team) {
+        killer->team = 1;
+        victim->team = team;
+        server_ScorePlayerDeath(*victim);
+        Pump(*joiner);
+        return server_Players().size();
+    };
+    EXPECT_EQ(kill_one_of(2), 2u);
+    EXPECT_EQ(kill_one_of(2), 2u);
+    EXPECT_EQ(kill_one_of(1), 2u);
+    EXPECT_EQ(kill_one_of(1), 1u);
+    for (SrvPlayer* player : server_Players()) player->soldier = nullptr;
+    score_FreeRules();
 }
 
 TEST_F(AtTheDoor, NothingThatHeSaysBeforeTheMissionRunsDoesAnything) {
