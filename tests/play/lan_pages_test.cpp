@@ -110,6 +110,9 @@ PLAY(LanPages, TheRotationKeepsItsOrderWhileThePageIsLeft) {
     player.Wait(2);
     EXPECT_THAT(Rotation(), testing::ElementsAre(first, second));
     EXPECT_TRUE(menu_Find<_Window>({}, "START_GAME")->IsActive());
+    ASSERT_TRUE(player.ClickWindow("RADIO_TAB_HOST_RULES"));
+    player.Wait(2);
+    player.Picture("host_rules");
 }
 
 PLAY(LanPages, OneHostsAndAnotherFindsAndJoinsHim) {
