@@ -17,9 +17,6 @@ namespace {
 // The fixed pass knows no slopes, and so takes what an average one gets. Its stages double.
 constexpr float kFixedPassShare = 0.66f * 0.5f;
 
-// From the light to the edge of the falloff in the shader pass, where the slope dims it too.
-constexpr double kShaderPassReach = 1.25;
-
 const GMaterial* MaterialOf(const LightPassMaterials& materials, bool first_pass) {
     return (first_pass ? materials.first : materials.following).Get();
 }
@@ -58,7 +55,8 @@ bool light_SetTerrainShaderPass(LightHandle handle, bool first_pass) {
     const GMaterial* material = MaterialOf(LightGraphics.shader_pass, first_pass);
     if (!light || !material) return false;
 
-    const int32_t reach = math_Trunc(std::min<double>(light->radius * kShaderPassReach, INT32_MAX));
+    // The slope dims it too, so the falloff ends further out.
+    const int32_t reach = math_Trunc(std::min<double>(double{kLightPassReach} * light->radius, INT32_MAX));
     mdltex_SetTexMatrices(light->position, reach);
     TexTransforms[kMatrixLightVector] = WayToLight(math_VecToD3D(light->position), 0.5f / math_FixToFloat(reach));
     light_FillTextureSlots();

@@ -12,3 +12,6 @@ bool light_SetTerrainFixedPass(LightHandle handle, bool first_pass);
 
 // Needs pixel shaders, and the ground's normals in the global slot kSlotBump.
 bool light_SetTerrainShaderPass(LightHandle handle, bool first_pass);
+
+// Beyond so many of its radii a light adds nothing in either pass.
+inline constexpr float kLightPassReach = 1.25f;

@@ -1,6 +1,9 @@
 // terrain/patches/patch_draw.cpp
 //
 // The passes that put the chosen patches on the screen.
+#include <algorithm>
+#include <vector>
+
 #include "core/math/math.h"
 #include "core/math/math_float.h"
 #include "glib/device/ghw.h"
@@ -19,6 +22,7 @@ namespace {
 constexpr uint32_t kPatchVertexFormat = gfx::kVertexXyz | gfx::kVertexDiffuse | gfx::VertexSets(2);
 constexpr int kMaxPatchLights = 16;
 constexpr float kCausticsDensity = 8;  // times that the waves' texture repeats across a sector
+constexpr int kTrianglesPerRun = 32;   // even: a strip's every other triangle is turned round
 constexpr gfx::ColorF kWhite = {1, 1, 1, 1};
 
 // The clip texture turns opaque at u = 0.5, so the ground begins a little above the clip height.
@@ -43,13 +47,64 @@ void SetTextureScales(const PatchPlace& place, const TerrainView& view) {
         scaled(view.under_water ? kCausticsDensity : static_cast<float>(TerrainState.def.detail_density2));
 }
 
-void DrawGeometry(const PatchGeometry& geometry) {
+int TriangleCount(const LodStrip& strip) {
+    return std::max(strip.is_triangle_strip ? strip.index_count - 2 : strip.index_count / 3, 0);
+}
+
+void DrawTriangles(const PatchGeometry& geometry, int first, int count) {
+    if (count <= 0) return;
     const LodStrip& strip = geometry.strip;
-    const int triangles = strip.is_triangle_strip ? strip.index_count - 2 : strip.index_count / 3;
-    if (triangles <= 0) return;
     GLib::GetDevice()->DrawIndexed(strip.is_triangle_strip ? gfx::Prim::TriangleStrip : gfx::Prim::TriangleList,
-                                   geometry.base_vertex, 0, strip.vertex_count, geometry.first_index, triangles);
-    TerrainFrame.counters.triangles += triangles;
+                                   geometry.base_vertex, 0, strip.vertex_count,
+                                   geometry.first_index + (strip.is_triangle_strip ? first : 3 * first), count);
+    TerrainFrame.counters.triangles += count;
+}
+
+void DrawGeometry(const PatchGeometry& geometry) { DrawTriangles(geometry, 0, TriangleCount(geometry.strip)); }
+
+// A few triangles that follow one another, and the ground that they cover in the patch's sector.
+struct TriangleRun {
+    int first, count;
+    Vec3 low, high;
+};
+
+std::vector<TriangleRun> RunsOf(const PatchGeometry& geometry) {
+    const auto* vertices =
+        reinterpret_cast<const PatchVertex*>(geometry.vertices->Bytes().data()) + geometry.base_vertex;
+    const auto* indices = reinterpret_cast<const uint16_t*>(geometry.indices->Bytes().data()) + geometry.first_index;
+    const bool is_strip = geometry.strip.is_triangle_strip;
+    const int triangles = TriangleCount(geometry.strip);
+
+    std::vector<TriangleRun> runs;
+    for (int first = 0; first < triangles; first += kTrianglesPerRun) {
+        const int count = std::min(kTrianglesPerRun, triangles - first);
+        const std::span corners(indices + (is_strip ? first : 3 * first), is_strip ? count + 2 : 3 * count);
+        TriangleRun run = {first, count, vertices[corners[0]].position, vertices[corners[0]].position};
+        for (const uint16_t corner : corners) {
+            const Vec3 at = vertices[corner].position;
+            run.low = {std::min(run.low.x, at.x), 0, std::min(run.low.z, at.z)};
+            run.high = {std::max(run.high.x, at.x), 0, std::max(run.high.z, at.z)};
+        }
+        runs.push_back(run);
+    }
+    return runs;
+}
+
+// What a light adds to is a small part of most patches.
+void DrawWithinReach(const WorldLight& light, const SelectedPatch& patch, const PatchGeometry& geometry,
+                     std::span<const TriangleRun> runs) {
+    const float reach = math_FixToFloat(light.radius) * kLightPassReach;
+    const Vec3 offset = {static_cast<float>(patch.place.row_offset), 0, static_cast<float>(patch.place.column_offset)};
+    const Vec3 at = math_VecToD3D(light.position) - offset;
+    const auto is_reached = [&](const TriangleRun& run) {
+        return run.low.x <= at.x + reach && run.high.x >= at.x - reach && run.low.z <= at.z + reach &&
+               run.high.z >= at.z - reach;
+    };
+    for (auto run = std::ranges::find_if(runs, is_reached); run != runs.end();) {
+        const auto end = std::find_if_not(run, runs.end(), is_reached);
+        DrawTriangles(geometry, run->first, (end - 1)->first + (end - 1)->count - run->first);
+        run = std::find_if(end, runs.end(), is_reached);
+    }
 }
 
 void DrawPass(GroundPass pass, const PatchGeometry& geometry, const TerrainView& view) {
@@ -68,11 +123,17 @@ bool polytrn_LightPasses(const SelectedPatch& patch, const PatchGeometry& geomet
     light_ClearContexts();
 
     bool any = false;
+    std::vector<TriangleRun> runs;
     for (const LightHandle light : lights) {
         if (!light_IsInContext(light) || !light_LightsTerrain(light)) continue;
         const bool shaded = GLib::GetDisplayCaps().Has(kCapsPixelShaders);
         if (!(shaded ? light_SetTerrainShaderPass : light_SetTerrainFixedPass)(light, !any)) continue;
-        DrawGeometry(geometry);
+        if (!any) {
+            DrawGeometry(geometry);  // it replaces what is there
+        } else {
+            if (runs.empty()) runs = RunsOf(geometry);
+            DrawWithinReach(*light_FindShining(light), patch, geometry, runs);
+        }
         any = true;
     }
     return any;

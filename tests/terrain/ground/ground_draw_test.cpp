@@ -11,12 +11,20 @@
 
 namespace {
 
-// The draws of the patch whose north-west corner is at (64, -64).
+// Draws of one pass follow one another: a light's takes several when what it reaches is not in one piece.
+bool IsOfTheSamePass(const gfx::DeviceState& a, const gfx::DeviceState& b) {
+    return a.pixel_shader == b.pixel_shader && a.texture_transforms == b.texture_transforms &&
+           a.Get(gfx::RS::AlphaBlendEnable) == b.Get(gfx::RS::AlphaBlendEnable);
+}
+
+// Of the patch whose north-west corner is at (64, -64).
 std::vector<gfx::DeviceState> PassesOfThePatch(const DrawnGround& ground) {
     std::vector<gfx::DeviceState> passes;
     for (const gfx::RecordedDraw& draw : ground.glib.calls.draws) {
-        const Vec3 first = draw.Vertices<PatchVertex>().at(100).position;
-        if (first.x > 64 - 1 && first.x < 128 && first.z > 64 - 1 && first.z < 128) passes.push_back(draw.state);
+        const std::vector vertices = draw.Vertices<PatchVertex>();
+        const Vec3 at = vertices.at(std::min<size_t>(100, vertices.size() / 2)).position;
+        const bool on_patch = at.x > 64 - 1 && at.x < 128 && at.z > 64 - 1 && at.z < 128;
+        if (on_patch && (passes.empty() || !IsOfTheSamePass(passes.back(), draw.state))) passes.push_back(draw.state);
     }
     return passes;
 }
