@@ -125,11 +125,11 @@ PLAY(ComingBack, WhereDeathIsForGoodTheFallenLookOnUntilNobodyStands) {
 }
 
 PLAY(ComingBack, WithoutLivesLeftOnlyAMedicCanHelpTheFallen) {
-    Game game;
+    Game game(SessionRole::kPlayingHost);  // the game goes on while he stands
     ASSERT_TRUE(game.in) << net_ReportConnectError();
     game.host.Do([](ScriptedPlayer&) {
         ServerSettings.max_team_lives = 0;
-        server_FindPlayerByNumber(0)->soldier->hit_points = 0;
+        server_FindPlayerByNumber(1)->soldier->hit_points = 0;
     });
     game.player.Wait(Seconds(6));
     game.player.Picture("no_lives");
@@ -139,6 +139,7 @@ PLAY(ComingBack, WithoutLivesLeftOnlyAMedicCanHelpTheFallen) {
     game.player.Wait(Seconds(2));
     EXPECT_TRUE(shows("STATIC_MEDIC_MSG1"));
     EXPECT_NE(menu_GetText("DEATH", "STATIC_MEDIC_MSG1"), wait);
+    EXPECT_FALSE(MissionRun.end_sequence);
 }
 
 PLAY(ComingBack, LostVehiclesAndGunsStandThereAgainForEverybody) {
