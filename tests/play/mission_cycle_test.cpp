@@ -1,6 +1,5 @@
 // Missions that start, fail to start, restart and follow each other, for as long as somebody likes.
 #include <gmock/gmock.h>
-#include <malloc.h>
 
 #include <random>
 
@@ -15,10 +14,9 @@
 #include "session/input/text_entry.h"
 #include "session/session.h"
 #include "tests/support/mission_text.h"
+#include "tests/support/run_time_heap.h"
 #include "tests/support/scripted_player.h"
 #include "weapons/local_player.h"
-
-extern "C" [[gnu::weak]] size_t __sanitizer_get_current_allocated_bytes();
 
 namespace {
 
@@ -120,10 +118,6 @@ Holdings Held() {
     for (const PoolId pool : kAllPools) objects += dcb_Pool(pool).used;
     return {HeapBytesInUse(), static_cast<size_t>(GObject::LiveCount()),
             static_cast<size_t>(GLib::GetDevice()->LiveObjectCount()), objects};
-}
-
-size_t RunTimeBytes() {
-    return __sanitizer_get_current_allocated_bytes ? __sanitizer_get_current_allocated_bytes() : mallinfo2().uordblks;
 }
 
 PLAY(MissionCycle, TwentyStartsRestartsAndLeavesLeaveNothingOver) {

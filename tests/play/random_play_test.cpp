@@ -25,6 +25,8 @@
 #include "session/input/key_actions.h"
 #include "session/input/text_entry.h"
 #include "session/session.h"
+#include "tests/support/network_game.h"
+#include "tests/support/run_time_heap.h"
 #include "tests/support/scripted_player.h"
 #include "weapons/local_player.h"
 
@@ -38,7 +40,7 @@ uint32_t SeedFromEnvironment() {
 }
 
 struct Held {
-    size_t heap;
+    size_t heap, run_time_bytes;
     int graphics_objects, device_objects;
 };
 
@@ -87,6 +89,17 @@ public:
         return Start(files[next_mission_++ % files.size()]);
     }
 
+    // With nobody else there.
+    bool HostAnyGame() {
+        constexpr const char* kFiles[] = {"quay.bms",      "hilltop.bms",  "farmgate.bms", "headland.bms",
+                                          "cape.bms",      "lowwater.bms", "twocamps.bms", "aerial.bms",
+                                          "southroad.bms", "fourposts.bms"};
+        const MissionInfo* mission = missionlist_Find(kFiles[next_hosted_++ % std::size(kFiles)]);
+        if (!mission || !GoToTitle()) return false;
+        Tell("hosts " + mission->file_name);
+        return HostRotation(*this, {*mission}, SessionRole::kPlayingHost) != 0;
+    }
+
     bool Start(const std::string& file) {
         Tell(file);
         if (!ChooseMission(file)) return false;
@@ -98,6 +111,7 @@ public:
         const uint64_t end = state_Totals.ticks + Seconds(seconds);
         while (state_Totals.ticks < end && !IsInMenu() && !HasEnded()) {
             alarm(kMostRealSecondsOfAStep);
+            const uint32_t before = gameTick;
             if (IsInMission() && Below(40) == 0) {
                 DoSomethingBig();
             } else if (menu_IsOpenInGame() && Below(2) == 0) {
@@ -106,6 +120,8 @@ public:
                 Fidget();
             }
             if ((input_IsTyping() || SessionClock.paused) && Below(8) == 0) Press(kKeyEscape);
+            if (IsInMission() && LocalPlayer.dcb && Soldier().hit_points > 0 && gameTick > before)
+                ticks_alive += gameTick - before;
         }
         LetGo();
     }
@@ -116,8 +132,8 @@ public:
         for (int tries = 0; tries < 60 && !HasEnded(); ++tries) {
             if (IsInMenu() && Menu.browser->GetScreenName() == "STARTUP") return true;
             if (IsInMission() && !menu_IsOpenInGame() && !input_IsTyping() && LeaveMission()) continue;
-            if (IsInMenu() && tries % 8 == 7) ClickAnything();
-            Press(kKeyEscape);
+            if ((IsInMenu() || menu_IsOpenInGame()) && tries % 8 == 7) ClickAnything();
+            Press(WndRoles.focus ? kKeyEnter : kKeyEscape);  // a field that is typed into has all keys
             Wait(10);
         }
         ADD_FAILURE() << "he is stuck on " << Menu.browser->GetScreenName() << ", where he can work " << Workable();
@@ -131,13 +147,14 @@ public:
         options_ChangeMode(first_mode_);
         EXPECT_TRUE(Start("range1.bms"));
         EXPECT_TRUE(GoToTitle());
-        const Held held = {HeapBytesInUse(), static_cast<int>(GObject::LiveCount()),
+        const Held held = {HeapBytesInUse(), RunTimeBytes(), static_cast<int>(GObject::LiveCount()),
                            static_cast<int>(GLib::GetDevice()->LiveObjectCount())};
         options_ChangeMode(before);
         return held;
     }
 
     bool talks = false;
+    uint64_t ticks_alive = 0;  // in missions that were not paused
 
 private:
     static std::string Workable() {
@@ -261,7 +278,7 @@ private:
     std::vector<int> keys_;
     std::vector<std::string> commands_;
     std::string page_;
-    size_t next_mission_ = 0;
+    size_t next_mission_ = 0, next_hosted_ = 0;
     VideoState first_mode_;
 };
 
@@ -284,12 +301,16 @@ PLAY(RandomPlay, DISABLED_AnHourOfItDoesNoHarmAndLeavesNothingOver) {
         child.RoamMenus(150);
         ASSERT_TRUE(child.StartAnyMission());
         child.RoamMission(180);
+        ASSERT_TRUE(child.HostAnyGame());
+        child.RoamMission(60);
         if (round % 4 != 1) continue;
         const Held now = child.Measure();
         if (round == 1) first = now;
-        std::printf("seed %u, %4.0f s: heap %zu, graphics objects %d, device objects %d\n", seed,
-                    state_Totals.ticks / 62.5, now.heap, now.graphics_objects, now.device_objects);
+        std::printf("seed %u, %4.0f s: heap %zu, run time %zu, graphics objects %d, device objects %d, alive %.0f s\n",
+                    seed, state_Totals.ticks / 62.5, now.heap, now.run_time_bytes, now.graphics_objects,
+                    now.device_objects, child.ticks_alive / 62.5);
         EXPECT_NEAR(double(now.heap), double(first.heap), 200'000);
+        EXPECT_LT(now.run_time_bytes, first.run_time_bytes + 1'000'000);
         EXPECT_EQ(now.graphics_objects, first.graphics_objects);
         EXPECT_EQ(now.device_objects, first.device_objects);
     }
