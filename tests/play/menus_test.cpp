@@ -108,7 +108,15 @@ PLAY(Menus, EscapeOpensAndClosesTheMenuOfAMission) {
     EXPECT_FALSE(menu_IsOpenInGame());
     EXPECT_FALSE(SessionClock.paused);
 
+    // Each step back by the same key.
     player.Press(kKeyEscape);
+    for (const auto& [opens, opened] : {std::pair{"OPT_OPEN", "OPTIONS_WRAPPER"}, {"ABORT", "CONFIRM"}}) {
+        ASSERT_TRUE(player.ClickWindow(opens));
+        player.Press(kKeyEscape);
+        EXPECT_FALSE(menu_Find<_Window>({}, opened)->IsVisible());
+        EXPECT_TRUE(menu_IsOpenInGame());
+    }
+
     ASSERT_TRUE(player.ClickWindow("ABORT"));
     player.Wait(4);
     player.Picture("ingame_leave");
