@@ -58,8 +58,11 @@ std::optional<TarnPacket> TarnChannel::NextPacket(uint32_t now) {
     std::vector<uint8_t> payload;
     std::vector<uint16_t> blocks;
     const uint32_t patience = std::max(kLeastResendMs, 2 * round_trip_);
+    size_t bytes_in_flight = 0;
     for (size_t i = 0; i < std::min(reliable_.size(), kWindow); ++i) {
+        if (bytes_in_flight >= kFullPacketsInFlight * piece_size_) break;
         Outgoing& outgoing = reliable_[i];
+        bytes_in_flight += kBlockHeadBytes + outgoing.block.bytes.size();
         if (outgoing.acknowledged || (outgoing.sent_at && now - *outgoing.sent_at < patience)) continue;
         if (!Pack(outgoing.block, payload)) break;
         outgoing.sent_at = now;

@@ -46,6 +46,9 @@ public:
     // The full sequence that the head's most likely stands for. Nothing when that has come already, or is too old.
     std::optional<uint32_t> NewSequence(uint16_t sequence) const;
 
+    // Nothing sent later has come yet.
+    bool IsNewest(uint32_t sequence) const { return static_cast<int32_t>(sequence - newest_received_) > 0; }
+
     // Takes a packet with such a sequence, and appends the messages that are now complete. False when it breaks the
     // rules, which no honest peer does.
     bool Receive(const TarnHead& head, uint32_t sequence, ByteSpan payload, uint32_t now,
@@ -58,7 +61,8 @@ public:
     uint32_t LostPackets() const { return newest_received_ - arrivals_; }  // on their way here
 
 private:
-    static constexpr size_t kWindow = 128;  // reliable blocks in flight
+    // Reliable blocks in flight: so many small ones, or as much as fills so many packets.
+    static constexpr size_t kWindow = 1024, kFullPacketsInFlight = 128;
 
     struct Block {
         bool reliable = false;

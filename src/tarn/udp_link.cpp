@@ -38,7 +38,7 @@ void TarnUdpLink::Receive(const TarnHead& head, std::span<uint8_t> datagram, uin
     if (!payload) return;
 
     heard_at_ = now;
-    peer_loading_ = head.loading;
+    if (channel_->IsNewest(*sequence)) peer_loading_ = head.loading;
     received_ = {received_.packets + 1, received_.bytes + datagram.size()};
     if (head.kind == TarnKind::kClose) {
         failure_ = {TarnCause::kClosedByPeer, tarn_ReadFields<TarnReason>(*payload)};

@@ -115,6 +115,19 @@ TEST_F(UdpLink, OnABadLineReliableMessagesArriveOnceAndInOrderAndOthersNeverLate
     }
 }
 
+// Else the shots of a full server would throw out whoever plays from far away.
+TEST_F(UdpLink, ABadLineCarriesTheSmallMessagesOfABigFight) {
+    relay->quality = kBadLine;
+    ASSERT_TRUE(Join());
+    constexpr size_t kTicks = 1250, kShotsInATick = 10;
+    for (size_t tick = 0; tick < kTicks; ++tick) {
+        for (size_t shot = 0; shot < kShotsInATick; ++shot) host_end->SendMessage(kSure, Body(25));
+        Run(16);
+    }
+    Run(2000);
+    EXPECT_EQ(g_client.sure.size(), kTicks * kShotsInATick);
+}
+
 // Else a join's object records would take twice the line that they need.
 TEST_F(UdpLink, OnAGoodLineABurstIsSentOnce) {
     relay->quality.delay_ms = 20;
