@@ -78,6 +78,8 @@ public:
         WaitUntilPlaying(*wren);
     }
 
+    ~Hosted() override { host.company = nullptr; }  // it goes last, and ticks once more
+
     void BeginTicks(int) override {}
     void EndTicks() override {
         for (BarePlayer* player : {wren.get(), mallory.get()}) {
