@@ -60,7 +60,10 @@ ClientWait client_WaitMissionData() {
     return Ask<ClientRequestMission>(ClientSession.got_mission);
 }
 
-ClientWait client_WaitBeginPlay() { return Ask<ClientRequestWorld>(ClientSession.got_world); }
+ClientWait client_WaitBeginPlay() {
+    ClientSession.early_messages.clear();  // this world has all of it already
+    return Ask<ClientRequestWorld>(ClientSession.got_world);
+}
 ClientWait client_WaitWelcome() { return WaitFor(ClientSession.got_welcome); }
 
 std::vector<uint8_t> client_FetchSessionInfo() {

@@ -72,7 +72,7 @@ void net_CloseConnection() {
     if (g_connection) g_connection->Close();
     g_connection.reset();
     if (g_manager) g_manager->StopHosting();
-    server_ForgetQueue();
+    server_CloseQueue();
     server_ClearPlayerSlots();
     ClientSession = {};
     net_OwnLine = {};

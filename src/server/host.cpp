@@ -232,6 +232,7 @@ void server_ResetPlayersForMission() {
     for (SrvPlayer* player : server_Players()) {
         player->soldier = nullptr;
         player->stats.object = nullptr;
+        if (NetGame.networked && game_IsCoop(NetGame.game_type)) player->team = 0;  // nobody chose the one they shared
         player->state = PlayerState::kLoading;
         player->has_world = false;
         player->told_scores = {};

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <utility>
 
 #include "code/avatars/avatars.h"
 #include "core/files/expansion.h"
@@ -33,8 +34,11 @@ struct Applicant {
 std::deque<Applicant> g_queue;
 uint32_t g_queue_told_at = 0;
 
+// One who is out watches only until the next mission, and his place stays his.
 int CountPlayers(bool spectating) {
-    return static_cast<int>(std::ranges::count(server_Players(), spectating, &SrvPlayer::spectating));
+    return static_cast<int>(std::ranges::count_if(server_Players(), [=](const SrvPlayer* player) {
+        return (player->spectating && !player->is_out) == spectating;
+    }));
 }
 
 // The dedicated server's own place is not for players.
@@ -59,7 +63,7 @@ int OpenSides(const JoinRequest& request, uint64_t challenge) {
 bool IsMissed(const SrvPlayer& player) {
     constexpr uint32_t kMsUntilMissed = 3000;
     const TarnUdpLink* link = player.connection->Link();
-    return link && link->SilentMs() >= kMsUntilMissed;
+    return link && (!player.connection->IsOpen() || link->SilentMs() >= kMsUntilMissed);
 }
 
 // Who plays from that machine, unless any number may.
@@ -166,7 +170,10 @@ void server_TickJoining() {
     TellPlaces();
 }
 
-void server_ForgetQueue() { g_queue.clear(); }
+void server_CloseQueue() {
+    for (const Applicant& applicant : std::exchange(g_queue, {}))
+        applicant.connection->Close({.code = static_cast<int32_t>(NetReason::kGameEnded)});
+}
 
 void server_DropPlayer(SrvPlayer& player) {
     server_LeaveSquads(player);

@@ -12,8 +12,8 @@ TarnVerdict server_AdmitPlayer(const TarnApplicant& applicant);
 // Once a tick, and while the host loads: notices who has gone, and lets the queue move up.
 void server_TickJoining();
 
-// For the next game, too.
-void server_ForgetQueue();
+// The game has ended, and those who wait for a place are told.
+void server_CloseQueue();
 
 // His soldier goes, the others hear of it, and his place is free.
 void server_DropPlayer(SrvPlayer& player);

@@ -180,6 +180,8 @@ void server_SendWelcome(const SrvPlayer& player) {
     for (const DCB& object : dcb_Vehicles()) {
         if (server_IsDroppedWeapon(object)) server_SendObject(player, object);
     }
+    // Soldiers who came while he loaded are only there now, so he could not tell whose they were.
+    server_SendPlayerList(player);
     server_SendFlags(player);
     server_SendCapturePoints(player);
     server_SendScores(player);

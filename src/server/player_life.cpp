@@ -177,7 +177,7 @@ void server_AdoptSoldier(SrvPlayer& player, PersonDcb& soldier) {
 void server_GiveSoldier(SrvPlayer& player) {
     if (player.LiveSoldier()) return;
     player.team = ChooseTeam(player);
-    player.wanted_team = 0;
+    if (!game_IsCoop(NetGame.game_type)) player.wanted_team = 0;
     const SideChoice& side = player.Side();
     PersonDcb* soldier = dcb_CreatePlayer(player, side.avatar, side.char_class);
     if (!soldier) return;

@@ -60,9 +60,10 @@ void OnRequestSessionSetup(SrvPlayer& player, const ClientRequestSessionSetup&) 
 void OnRequestMission(SrvPlayer& player, const ClientRequestMission&) { server_SendMission(player); }
 void OnRequestWorld(SrvPlayer& player, const ClientRequestWorld&) { server_SendWorld(player); }
 
-// Once in a mission, for the host reads the mission's file to know its own.
+// Once in a mission, for the host reads the mission's file to know its own. Without its world he means the last one,
+// which ended while he still loaded it.
 void OnCheckValues(SrvPlayer& player, const ClientCheckValues& values) {
-    if (player.IsLocal() || std::exchange(player.is_checked, true)) return;
+    if (player.IsLocal() || !player.has_world || std::exchange(player.is_checked, true)) return;
     const WrongData wrong = net_CompareData(values, net_CheckValues(GameRecord.mission_file));
     const bool may_stay = sys_StartSwitches.no_punt;
     auto& counts = may_stay ? Server.wrong_data_let_in : Server.wrong_data_punted;

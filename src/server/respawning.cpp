@@ -116,7 +116,9 @@ void server_EndWatching(SrvPlayer& player) {
 }
 
 void server_TickFallen(SrvPlayer& player) {
-    if (player.waits_to_return && TicksToLie(player) == 0 && TicksToNextMen(PointOf(player)) == 0)
+    // His team may have spent its last life on somebody else meanwhile.
+    if (player.waits_to_return && TicksToLie(player) == 0 && TicksToNextMen(PointOf(player)) == 0 &&
+        server_MayComeBack(player))
         return ComeBack(player);
     if (NetGame.networked && player.dead_ticks % kTicksPerSecond == 1) server_TellSpawnPoints(player);
 }

@@ -68,7 +68,7 @@ void server_PlayMission(const MissionInfo& mission) {
 
 void server_SwapSidesIfDue() {
     const bool other_is_next = g_chosen && !Server.last_game;
-    if (g_rotation.empty() || other_is_next || !HasSecondHalf()) return;
+    if (g_rotation.empty() || other_is_next || !HasSecondHalf() || game_IsCoop(NetGame.game_type)) return;
     for (SrvPlayer* player : server_Players()) {
         if (player->team == 1 || player->team == 2) player->wanted_team = static_cast<int8_t>(3 - player->team);
     }

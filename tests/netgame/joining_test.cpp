@@ -6,7 +6,9 @@
 #include "code/dcb.h"
 #include "netgame/messages/joining.h"
 #include "netgame/messages/to_clients.h"
+#include "netgame/messages/to_host.h"
 #include "server/bans.h"
+#include "server/host.h"
 #include "server/host_commands.h"
 #include "server/joining.h"
 #include "server/players.h"
@@ -109,6 +111,40 @@ TEST_F(AtTheDoor, AFullGameHasAQueueThatMovesUp) {
     Pump(*second);
     ASSERT_EQ(server_Players().size(), 2u);
     EXPECT_EQ(server_Players()[1]->name.view(), "Second");
+
+    const auto fourth = Join({.player_name = "Fourth"});
+    EXPECT_TRUE(fourth->connection->IsOpen());
+    net_CloseConnection();
+    Pump(*fourth);
+    EXPECT_FALSE(fourth->connection->IsOpen()) << "he would wait for ever";
+}
+
+// Whoever is out watches until the mission ends, and needs his place in the next.
+TEST_F(AtTheDoor, OneWhoIsOutKeepsHisPlace) {
+    Host(2);
+    const auto first = Join({.player_name = "First"});
+    ASSERT_EQ(server_Players().size(), 2u);
+    server_Players()[1]->spectating = server_Players()[1]->is_out = true;
+    const auto second = Join({.player_name = "Second"});
+    EXPECT_EQ(server_Players().size(), 2u);
+}
+
+// The host may go on to the next mission just when somebody has loaded the last one.
+TEST_F(AtTheDoor, NobodyIsPuntedForTheFilesOfAMissionThatIsOver) {
+    Host(4);
+    const auto joiner = Join({.player_name = "First"});
+    ASSERT_EQ(server_Players().size(), 2u);
+    Server.mission_running = true;
+    const auto send_values = [&] {
+        joiner->connection->SendMessage(ClientCheckValues::kId, PackedMessage(ClientCheckValues{.weapons = 1}).Bytes());
+        Pump(*joiner);
+    };
+    send_values();
+    EXPECT_EQ(server_Players().size(), 2u);
+    server_Players()[1]->has_world = true;
+    send_values();
+    EXPECT_EQ(server_Players().size(), 1u);
+    Server = {};
 }
 
 // What breaks without it: a ring of leaders, or enemies who hear each other's plans.

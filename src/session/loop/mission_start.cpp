@@ -533,6 +533,11 @@ void RecordPlayers() {
 // Only one pump: the answer to a request for a saved game must wait for the first tick.
 void EnterGame() {
     sys_PumpMessages();
+    // The host went on to the next mission while the last steps ran: the first tick follows him.
+    if (ClientSession.mission_ended) {
+        MissionState = MissionCode::kRestart;
+        return;
+    }
     client_SendEnterGame();
     net_Pump();
     sys_PumpMessages();
