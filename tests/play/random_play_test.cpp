@@ -131,7 +131,8 @@ public:
         LetGo();
         for (int tries = 0; tries < 60 && !HasEnded(); ++tries) {
             if (IsInMenu() && Menu.browser->GetScreenName() == "STARTUP") return true;
-            if (IsInMission() && !menu_IsOpenInGame() && !input_IsTyping() && LeaveMission()) continue;
+            const auto* leave = menu_IsOpenInGame() ? menu_Find<_Window>({}, "ABORT") : nullptr;
+            if (leave && leave->IsActive() && ClickWindow("ABORT") && ClickWindow("CONFIRM_YES")) continue;
             if ((IsInMenu() || menu_IsOpenInGame()) && tries % 8 == 7) ClickAnything();
             Press(WndRoles.focus ? kKeyEnter : kKeyEscape);  // a field that is typed into has all keys
             Wait(10);
