@@ -163,7 +163,7 @@ PLAY(MissionCycle, OneThatFailsToLoadSaysWhyAndTheNextStarts) {
                                       {"short.bms", "short.bms"},
                                       {"garbled.bms", "garbled.bms"}}) {
         EXPECT_THAT(ErrorsOf([&] { EXPECT_FALSE(player.StartMission(file)); }), HasSubstr(named));
-        EXPECT_THAT(menu_GetText({}, "VESTRAHUB"), HasSubstr("needs files")) << file;
+        EXPECT_THAT(menu_GetText({}, "MESSAGE"), HasSubstr("needs files")) << file;
         ASSERT_TRUE(player.StartMission("good.bms")) << "after " << file;
         player.Wait(Seconds(0.5));
         ASSERT_TRUE(player.LeaveMission());
@@ -208,6 +208,7 @@ PLAY(MissionCycle, WithoutAPlayerStartTheKeysDoNoHarmAndHeCanLeave) {
     }
     player.Click();
     player.Wait(Seconds(10));
+    if (Menu.browser->GetScreenName() == "CMAP") player.Press(kKeyEscape);  // the command map has the keys
     EXPECT_TRUE(player.IsInMenu() || player.LeaveMission());
     EXPECT_TRUE(player.StartMission());
 }
