@@ -71,11 +71,10 @@ struct LocalPlayerState {
     bool nvg_scoped = false;        // switching it on took the weapon from his eye
 
     // His screen. The three flashes fade from at most kFullFlash.
-    int32_t hurt_level = 0;
+    int32_t hurt_level = 0;  // shakes his view
     int32_t hit_flash = 0;   // red
     int32_t whiteout = 0;    // white
     int32_t fade_count = 0;  // a shade that the host sets and clears
-    int32_t view_shake = 0;  // ticks
     int32_t lock_warn = 0;   // ticks left of the warning of a missile
     int32_t play_phase = 0;  // of the game loop's drawing
 

@@ -34,7 +34,7 @@ constexpr Flash kFarFlashes[] = {{31, 200}, {28, 150}, {26, 200}, {24, 150}, {23
 constexpr Lightning kNearLightning = {kNearFlashes, 0, kFixOne};
 constexpr Lightning kFarLightning = {kFarFlashes, 128, 10 * kFixOne};
 
-constexpr int32_t kViewShakeTicks = 32;
+constexpr int32_t kShakenView = 32;  // as much as a wound
 
 // The environment's own stream, saved with it: 0 to 4,095.
 int32_t Random() {
@@ -49,7 +49,7 @@ void Shake(DCB& object, int32_t& heading, int32_t& random) {
     object.loc.pos.y += static_cast<int8_t>(random) * 4;
     heading += random >> 3;
     const DCB* player = LocalPlayer.dcb;
-    if (player && (&object == player || &object == player->controlled)) LocalPlayer.view_shake = kViewShakeTicks;
+    if (player && (&object == player || &object == player->controlled)) LocalPlayer.hurt_level = kShakenView;
     random = Random();
 }
 

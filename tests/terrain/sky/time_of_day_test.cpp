@@ -168,7 +168,7 @@ TEST_F(TimeOfDay, AQuakeShakesWhatStandsOnTheGround) {
     StartMission();
     EnvDef.quake_ticks = 6;
     Ticks(6);
-    EXPECT_EQ(std::exchange(LocalPlayer, {}).view_shake, 32);
+    EXPECT_EQ(std::exchange(LocalPlayer, {}).hurt_level, 32);
     EXPECT_GT(walker.prev_loc.yaw, 0);
     EXPECT_GT(vehicle.loc.yaw, 0);
     EXPECT_EQ(rider.loc, Placement{});
