@@ -18,7 +18,7 @@
 #include "render/lights/lights.h"
 #include "render/shadows/shadow.h"
 #include "render/view.h"
-#include "session/debug_views.h"
+#include "session/screens/screenshot.h"
 #include "terrain/ground/terrain_textures.h"
 #include "terrain/patches/patch_selection.h"
 #include "terrain/query.h"
@@ -115,7 +115,7 @@ void polytrn_UpdateEnvCube() {
     const GDisplayCaps caps = GLib::GetDisplayCaps();
     if (!caps.Has(kCapsHardwareTransform) || !caps.cube_maps) return;
     const bool due = ++g_cube_calls % kCubeRefreshCalls == 0;
-    if (g_cube_is_drawn && !due && DebugViewFlags == 0) return;
+    if (g_cube_is_drawn && !due && !ss_CaptureFlag) return;
 
     const TerrainCamera camera = SceneCamera;  // each face sets up its own
     TerrainFrame.env_cube_position = EnvCubePosition();

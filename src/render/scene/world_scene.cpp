@@ -26,7 +26,6 @@
 #include "render/scene/object_passes.h"
 #include "render/scene/reflection.h"
 #include "render/scene/visibility.h"
-#include "session/debug_views.h"
 #include "session/game_flags.h"
 #include "session/screens/screenshot.h"
 #include "terrain/draw.h"
@@ -55,8 +54,7 @@ void Flush(FlushKind kind) { drawlist_Flush(kind, SceneDrawList); }
 bool IsUnderWater(const TerrainCamera& camera) { return camera.position.z < EnvDef.water_level; }
 
 void SetLodScale(int screen_width) {
-    const bool for_a_picture = DebugViewFlags != 0 || ss_CaptureFlag;
-    LodScale = for_a_picture ? kFinestLodScale : render_LodScaleFor(GameCfg.quality.object_polydetail, screen_width);
+    LodScale = ss_CaptureFlag ? kFinestLodScale : render_LodScaleFor(GameCfg.quality.object_polydetail, screen_width);
 }
 
 void DrawSolidObjects() {

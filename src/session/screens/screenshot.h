@@ -9,7 +9,8 @@
 
 #include "glib/device/caps.h"
 
-// A developer's key sets it: screenshots are TGA files.
+// A developer's key sets it, for pictures at their best: screenshots are TGA files, and models are drawn at their
+// finest. From the next mission on so are the ground and the reflections.
 inline bool ss_CaptureFlag = false;
 
 // Saves the last frame under the first free number.

@@ -11,7 +11,7 @@
 #include "core/text/strings.h"
 #include "menus/game_cfg.h"
 #include "mission/mission_header.h"
-#include "session/debug_views.h"
+#include "session/screens/screenshot.h"
 #include "terrain/sky/env_load.h"
 
 namespace {
@@ -194,7 +194,7 @@ bool polytrn_LoadDef(MapNames names) {
         return false;
     }
     if (def.detail_density == 0) def.detail_density = TerrainDef().detail_density;
-    def.large_tile_textures = GameCfg.quality.terrain_texdetail > 2 || DebugViewFlags != 0;
+    def.large_tile_textures = GameCfg.quality.terrain_texdetail > 2 || ss_CaptureFlag;
     UseMissionTileStrip(def);
     polytrn_FillSectorTable(def);
     g_def = std::move(def);

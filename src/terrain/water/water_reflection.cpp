@@ -13,7 +13,7 @@
 #include "render/frame.h"
 #include "render/scene/reflection.h"
 #include "render/view.h"
-#include "session/debug_views.h"
+#include "session/screens/screenshot.h"
 #include "terrain/draw.h"
 #include "terrain/patches/patch_selection.h"
 #include "terrain/sky/sky.h"
@@ -119,7 +119,7 @@ void water_RenderReflectionSaved(bool optic) { water_RenderReflection(optic, Cha
 
 void water_CreateTargets() {
     water_FreeTarget();
-    const int size = DebugViewFlags != 0 || GameCfg.quality.water_quality > 2 ? 512 : 256;
+    const int size = ss_CaptureFlag || GameCfg.quality.water_quality > 2 ? 512 : 256;
     g_target = GLib::CreateRenderTargetWithDepth(size, size);
     g_target->SetFlags(kTexClamp);
 }
