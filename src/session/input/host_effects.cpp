@@ -8,7 +8,6 @@
 #include "server/settings.h"
 #include "session/input/action_effects.h"
 #include "session/messages.h"
-#include "terrain/ground/tile_cache.h"
 #include "terrain/sky/env_def.h"
 #include "terrain/sky/time_of_day.h"
 
@@ -56,7 +55,6 @@ void SetTimeOfDay(const InputAction& action) {
     if (!NetGame.IsDedicated()) return;
     const int32_t minutes = action.val1 / 100 * 60 + action.val1 % 100;
     env_JumpToTime(minutes / 60 % 24 * kClockHour + minutes % 60 * kClockMinute);
-    polytrn_InvalidateAllTiles();
 }
 
 // A day takes so many seconds; with 0 the clock stands.

@@ -184,6 +184,7 @@ void env_SetTime(int32_t clock) {
 void env_JumpToTime(int32_t clock) {
     env_SetTime(clock);
     g_ticks_to_relight = 10;
+    polytrn_InvalidateAllTiles();
 }
 
 void env_SetTodRate(int32_t minutes) { EnvDef.clock_step = minutes ? env_ClockStep(minutes) : 0; }

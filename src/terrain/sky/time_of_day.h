@@ -22,7 +22,7 @@ void env_Tick();
 // Any number of hours x 2^24 is wrapped into the day. With keyframes the colours follow at once.
 void env_SetTime(int32_t clock);
 
-// The same for a jump in time: the ground's light follows within a few ticks.
+// The same for a jump in time: the ground's light and shadows follow at once.
 void env_JumpToTime(int32_t clock);
 
 // Real minutes for a day, at least 60; 0 stops the clock.

@@ -8,6 +8,7 @@
 #include "terrain/ground/tile_shadows.h"
 #include "terrain/patches/patch_selection.h"
 #include "terrain/sky/env_def.h"
+#include "terrain/sky/time_of_day.h"
 #include "tests/support/drawn_ground.h"
 
 namespace {
@@ -81,6 +82,9 @@ TEST(TileCache, WhenTheSunHasMovedOneTileAFrameIsLitAnew) {
     ++EnvDef.sun_moved;
     for (uint32_t frame = 0; frame < in_view; ++frame) ASSERT_EQ(painted_in_a_frame(), 1u);
     EXPECT_EQ(painted_in_a_frame(), 0u);
+
+    env_JumpToTime(18 * kClockHour);
+    EXPECT_EQ(painted_in_a_frame(), in_view) << "noon's light and the evening's, side by side";
 }
 
 TEST(TileCache, APointFindsTheFinestTileThatCoversIt) {

@@ -54,7 +54,7 @@ constexpr auto kFadeColor = [](int32_t red, int32_t green, int32_t blue) {
 
 // clang-format off
 constexpr WacNamedRoutine kRoutines[] = {
-    {"TOD",       [](int32_t minutes) { return env_SetTime(minutes % (24 * 60) * kWacClockMinute), 1; }},
+    {"TOD",       [](int32_t minutes) { return env_JumpToTime(minutes % (24 * 60) * kWacClockMinute), 1; }},
     {"fogdist",   [](int32_t distance) { return wac_CmdMovefog(distance, 0); }},
     {"movefog",   [](int32_t distance, int32_t seconds) { return wac_CmdMovefog(distance, seconds); }},
     {"fogtype",   [](int32_t type) { return wac_CmdFogtype(type); }},
