@@ -167,10 +167,6 @@ void LinkRoutes() {
     mission_MendWaypoints();
 }
 
-void SetForGood(EnvRamp& ramp, std::optional<int32_t> value) {
-    if (value) ramp.current = ramp.target = ramp.base = *value;
-}
-
 void AdoptTiles(std::span<const TileEntry> tiles) {
     const TileInfoHeader header = TileInfoHeader::For(tiles.size());
     std::string block(reinterpret_cast<const char*>(&header), sizeof header);
@@ -196,8 +192,8 @@ void mission_PlaceOnTerrain() {
     npz_LiftObjects();
 
     const Surroundings given = std::exchange(g_waiting, {});
-    SetForGood(EnvDef.sky_height, given.sky_height);
-    SetForGood(EnvDef.sky_speed, given.sky_speed);
+    if (given.sky_height) env_SetRamp(EnvDef.sky_height, *given.sky_height);
+    if (given.sky_speed) env_SetRamp(EnvDef.sky_speed, *given.sky_speed);
     EnvDef.fog_type = given.fog_type.value_or(EnvDef.fog_type);
     if (given.hour) env_JumpToTime(*given.hour << 8);  // 16.16 in the project
     if (given.minutes_per_day) env_SetTodRate(*given.minutes_per_day);

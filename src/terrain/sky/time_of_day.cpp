@@ -230,9 +230,9 @@ std::optional<FixVec3> env_WaterIntersect(FixVec3 start, FixVec3 end) {
                    start.y + static_cast<int32_t>(way.y * depth / rise), EnvDef.water_level};
 }
 
-void env_SetRamp(EnvRamp& ramp, float value) { ramp.current = ramp.target = ramp.base = math_FloatToFix(value); }
+void env_SetRamp(EnvRamp& ramp, int32_t value) { ramp.current = ramp.target = ramp.base = value; }
 
-void env_SetFogDistance(float distance) { env_SetRamp(EnvDef.fog_distance, std::max(distance, 1.0f)); }
+void env_SetFogDistance(float distance) { env_SetRamp(EnvDef.fog_distance, math_FloatToFix(std::max(distance, 1.0f))); }
 
 void env_SetTerrainColor(Argb color, bool repaint_tiles) {
     EnvDef.terrain_color = color;

@@ -53,8 +53,8 @@ std::optional<FixVec3> env_WaterIntersect(FixVec3 start, FixVec3 end);
 
 // Setting
 
-// Puts a ramp at a value at once, and for good.
-void env_SetRamp(EnvRamp& ramp, float value);
+// Puts a ramp at a value (16.16) at once, and for good.
+void env_SetRamp(EnvRamp& ramp, int32_t value);
 void env_SetFogDistance(float distance);  // at least 1
 
 void env_SetTerrainColor(Argb color, bool repaint_tiles);

@@ -142,14 +142,15 @@ TEST(Sky, TheMoonFadesInTheHazeAndBehindClouds) {
     const IslandView island(test::Drawing::Recorded);
     island.Look(EyeAt(0, 0, 20, 0), 1);
     const struct {
-        float fog_distance, overcast;
+        float fog_distance;
+        int overcast;
         bool for_bloom;
         double intensity;
     } cases[] = {
         {400, 0, false, 0}, {700, 0, false, 0.5}, {1000, 0, false, 1}, {1000, 1, false, 0}, {1000, 0, true, 0.2}};
     for (const auto& c : cases) {
         env_SetFogDistance(c.fog_distance);
-        env_SetRamp(EnvDef.overcast, c.overcast);
+        env_SetRamp(EnvDef.overcast, c.overcast * kFixOne);
         sky_DrawSunMoon(c.for_bloom);  // the moon comes last
         EXPECT_NEAR(ControlRegisters[ControlDriver("UPL_INTENSITY")].value, c.intensity * kFixOne, 2) << &c - cases;
     }
