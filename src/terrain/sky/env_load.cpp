@@ -176,6 +176,7 @@ void SetBaseColors(const EnvKeyframe& colors) {
 }  // namespace
 
 void env_SetDefaults() {
+    EnvTimeOfDayLabel = TimeOfDayLabel::kNone;
     EnvDef = {
         .sky_map1 = {"cld_day1.pcx"},
         .sky_map2 = {"cld_day1b.pcx"},
