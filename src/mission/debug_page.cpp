@@ -8,12 +8,13 @@
 #include "mission/debug/script_pages.h"
 #include "mission/events/events.h"
 #include "session/screens/game_fonts.h"
+#include "terrain/debug_page.h"
 #include "weapons/local_player.h"
 #include "weapons/player/debug_page.h"
 
 namespace {
 
-constexpr int kWeaponPage = 0, kClassPage = 1;
+constexpr int kWeaponPage = 0, kClassPage = 1, kTerrainPage = 3;
 constexpr GPoint kCorner = {556, 100};
 
 struct Scroll {
@@ -59,10 +60,15 @@ void debug_DrawPage() {
     if (!DebugPage.shown) return;
     if (DebugPage.page == kWeaponPage) weapon_DebugDump();
     if (DebugPage.page == kClassPage && LocalPlayer.dcb) charattr_DebugClassName(LocalPlayer.dcb->char_class);
+    if (DebugPage.page == kTerrainPage) debug_DetailPage();
     if (!IsScriptPage()) return;
     for (const DebugLine& line : wac_DebugPage()) debug_DrawText(line.color, line.x, line.y, line.text);
 }
 
 void debug_DrawText(Argb colour, int x, int y, std::string_view text) {
     font_DrawLeftScaled(GameFonts.plain, {kCorner.x + x, kCorner.y + y}, colour, text, kFontNoTags);
+}
+
+void DebugText::Line(std::string_view form, std::initializer_list<TextArgument> values) {
+    debug_DrawText(kDebugWhite, kDebugMargin, y_ += kDebugLineHeight, text_Format(form, values));
 }

@@ -1,12 +1,13 @@
 // mission/debug_page.h
 //
-// The developer's overlay of numbered debug pages: 0 the weapon, 1 the character class, 13 to 22 the mission script.
-// Key actions show it, turn and scroll its pages, and change the value under the cursor.
+// The developer's overlay of numbered debug pages: 0 the weapon, 1 the character class, 3 the terrain, 13 to 22 the
+// mission script. Key actions show it, turn and scroll its pages, and change the value under the cursor.
 #pragma once
 
 #include <cstdint>
 #include <string_view>
 
+#include "core/text/text.h"
 #include "core/types.h"
 
 inline constexpr int kDebugPages = 26;
@@ -33,3 +34,12 @@ void debug_DrawPage();
 
 // One line in the debug font. The place is on the virtual screen, counted from the page's corner.
 void debug_DrawText(Argb colour, int x, int y, std::string_view text);
+
+// White lines, one under the other.
+class DebugText {
+public:
+    void Line(std::string_view form, std::initializer_list<TextArgument> values);
+
+private:
+    int y_ = 0;
+};

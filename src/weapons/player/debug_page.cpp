@@ -3,7 +3,6 @@
 
 #include "code/ammo/ammo_counts.h"
 #include "code/weapons/weapondef.h"
-#include "core/text/text.h"
 #include "mission/debug_page.h"
 #include "netgame/net_game.h"
 #include "server/players.h"
@@ -11,9 +10,6 @@
 #include "weapons/rounds.h"
 
 namespace {
-
-constexpr Argb kWhite = 0xFFFFFFFF;
-constexpr int kLeft = 10, kLineHeight = 20;
 
 std::string_view NameOf(const WeaponDef* weapon) {
     return weapon && !weapon->name.empty() ? weapon->name.view() : "Unknown";
@@ -29,25 +25,22 @@ void weapon_DebugDump() {
     const InvSlot& slot = *soldier->cur_slot;
     const WeaponDef* weapon = wpn_GetRecord(soldier->weapon_index);
 
-    int y = 0;
-    const auto line = [&](std::string_view format, std::initializer_list<TextArgument> values) {
-        debug_DrawText(kWhite, kLeft, y += kLineHeight, text_Format(format, values));
-    };
-    line("Weapon(id %d): %s", {soldier->weapon_index, NameOf(weapon)});
-    line("PlayerData   : %s", {NameOf(slot.weapon)});
-    line("UserWeapHold   : %s", {soldier->prev_slot ? NameOf(soldier->prev_slot->weapon) : "NULL"});
+    DebugText text;
+    text.Line("Weapon(id %d): %s", {soldier->weapon_index, NameOf(weapon)});
+    text.Line("PlayerData   : %s", {NameOf(slot.weapon)});
+    text.Line("UserWeapHold   : %s", {soldier->prev_slot ? NameOf(soldier->prev_slot->weapon) : "NULL"});
     if (const SrvPlayer* player = NetGame.is_host ? server_FindPlayerByObject(*soldier) : nullptr) {
-        line("ServerPlayer   : %s", {player->name.view()});
-        line("Shots Fired  : %d", {player->shot_count});
+        text.Line("ServerPlayer   : %s", {player->name.view()});
+        text.Line("Shots Fired  : %d", {player->shot_count});
     }
 
     const int32_t rounds = weapon ? inv_GetAmmoCount(*soldier, weapon->ammo_class) : kUnlimitedAmmo;
     const int32_t cost = weapon ? weapon->rounds_per_unit : 0;
-    line("Ammo Remaining : %d", {rounds});
-    line("Ammo cost : %d", {cost});
-    line("Shots Remaining : %d", {rounds != kUnlimitedAmmo && cost != 0 ? rounds / cost : rounds});
-    line("Last,Current,Next Action : %d,%d,%d ",
-         {Number(slot.action_effect_state), Number(slot.state), Number(slot.request)});
-    line("mglooptime : %d ", {slot.fire_loop_ticks});
-    line("active rounds : %d ", {rounds_CountActive()});
+    text.Line("Ammo Remaining : %d", {rounds});
+    text.Line("Ammo cost : %d", {cost});
+    text.Line("Shots Remaining : %d", {rounds != kUnlimitedAmmo && cost != 0 ? rounds / cost : rounds});
+    text.Line("Last,Current,Next Action : %d,%d,%d ",
+              {Number(slot.action_effect_state), Number(slot.state), Number(slot.request)});
+    text.Line("mglooptime : %d ", {slot.fire_loop_ticks});
+    text.Line("active rounds : %d ", {rounds_CountActive()});
 }
