@@ -13,11 +13,12 @@ constexpr int kWidth = 800;
 
 Picture Titled(Picture picture, std::string_view title, std::string_view subtitle) {
     constexpr float kMiddle = kWidth / 2;
+    const int spacing = title.size() <= 9 ? 12 : 3;
     const auto large = OpenTypeface({"Liberation Sans Narrow", true}, 84);
     Brush shadow(picture, kSceneShadow, {kMiddle + 2, 93});
     shadow.opacity = 0.45f;
-    shadow.Text(*large, title, 12);
-    Brush(picture, kSceneLettering, {kMiddle, 90}).Text(*large, title, 12);
+    shadow.Text(*large, title, spacing);
+    Brush(picture, kSceneLettering, {kMiddle, 90}).Text(*large, title, spacing);
     Brush(picture, kSceneSunrise).Line({kMiddle - 254, 185}, {kMiddle + 258, 185}, 2);
     Brush(picture, kSceneLettering, {kMiddle, 194}).Text(*OpenTypeface({"Liberation Sans", true}, 17), subtitle, 7);
     return picture;
@@ -28,6 +29,10 @@ Picture Titled(Picture picture, std::string_view title, std::string_view subtitl
 void BuildLoadingPictures(GameFiles& game) {
     const Picture scene = Halved(PaintScene());
     game.packed["loading.pcx"] = EncodePcx(Titled(scene, "IRONMERE", "GALESWORN"));
-    game.packed["loadscrn.pcx"] = EncodePcx(Titled(scene, "RANGE ONE", "IRONMERE: GALESWORN"));
-    game.packed["mnurelod.pcx"] = EncodePcx(Titled(AtDusk(scene), "RANGE ONE", "RETURNING TO BASE"));
+    game.packed["loadscrn.pcx"] = EncodePcx(Titled(scene, "IRONMERE", "GALESWORN"));
+    game.packed["mnurelod.pcx"] = EncodePcx(Titled(AtDusk(scene), "IRONMERE", "RETURNING TO BASE"));
+
+    // A mission with a picture of its own waits for a key under it.
+    game.packed["seaport.pcx"] = EncodePcx(Titled(AtDusk(scene), "BLACK HARBOUR", "A RAID BY NIGHT"));
+    game.packed["train.pcx"] = EncodePcx(Titled(scene, "THE ORE ROAD", "A CONVOY BY DAY"));
 }
