@@ -40,11 +40,12 @@ void Gather(const DCB& object, const Mat4& world, const GpmOccluder& occluder) {
     g_occluders.push_back({&object, &occluder, math_Trunc(priority)});
 }
 
+// Of the building that the camera is in. Other buildings may have been looked into from outside since.
 bool IsOutOfTheBuildingsSight(const Sphere& sphere) {
-    if (!PortalViews.from_inside) return false;
     if (PortalViews.exit && plane_DistanceF(*PortalViews.exit, sphere.centre) >= -sphere.radius) return false;
     const std::span<const Frustum> views = PortalViews.outwards.All();
-    return views.empty() || !render_SphereInFrustums(sphere.centre, sphere.radius, views);
+    if (views.empty()) return PortalViews.exit || PortalViews.from_inside;
+    return !render_SphereInFrustums(sphere.centre, sphere.radius, views);
 }
 
 bool BoxLiesWithin(std::span<const Plane> silhouette, const DCB& object) {

@@ -80,6 +80,20 @@ TEST(Visibility, RoomsAreSeenThroughTheirDoorsAndWindows) {
     EXPECT_EQ(render_RoomsSeen(station), kEveryRoom);
 }
 
+TEST(Visibility, ADoorShowsNoMoreWhenItShowsAnotherBuilding) {
+    const IslandView island(test::Drawing::Recorded);
+    island.Place("Relay Station", At(0, 0));
+    const DCB& other = island.Place("Relay Station", At(40, 0));
+    const DCB& before_the_door = island.Place("Crate", At(14, 0));
+    const DCB& beside_it = island.Place("Crate", At(14, 7));
+    island.Settle();
+
+    island.DrawFrame(Eye(1.5, 0, 1.9, 0));
+    EXPECT_TRUE(render_RoomsSeen(other) & kSeenFromOutside);
+    EXPECT_TRUE(IsDrawn(before_the_door));
+    EXPECT_FALSE(IsDrawn(beside_it));
+}
+
 TEST(Visibility, AWallHidesOnlyWhatIsWhollyBehindIt) {
     const IslandView island(test::Drawing::Recorded);
     DCB& wall = island.Place("Yard Wall", At(0, 0));
