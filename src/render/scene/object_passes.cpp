@@ -148,6 +148,7 @@ void render_DrawVisibleObjects() {
         if (!indoors && render_TOC(object)) continue;
 
         const ObjectState state;
+        if (const std::optional<Room> room = render_RoomOf(object)) state->blend = LightTransfer(*room->building);
         state->brightness = render_SetObjectLights(object);
         state.ClipIfUnderWater(object.loc.pos.z - object.bound_radius);
         render_DrawObject(row.projected_radius, nullptr, object, indoors ? kDrawIndoors : 0);
