@@ -7,6 +7,7 @@
 #include "code/items/itemdef.h"
 #include "mission/debug/script_pages.h"
 #include "mission/events/events.h"
+#include "render/debug_page.h"
 #include "session/screens/game_fonts.h"
 #include "terrain/debug_page.h"
 #include "weapons/local_player.h"
@@ -14,7 +15,7 @@
 
 namespace {
 
-constexpr int kWeaponPage = 0, kClassPage = 1, kTerrainPage = 3;
+constexpr int kWeaponPage = 0, kClassPage = 1, kDrawingPage = 2, kTerrainPage = 3;
 constexpr GPoint kCorner = {556, 100};
 
 struct Scroll {
@@ -60,6 +61,7 @@ void debug_DrawPage() {
     if (!DebugPage.shown) return;
     if (DebugPage.page == kWeaponPage) weapon_DebugDump();
     if (DebugPage.page == kClassPage && LocalPlayer.dcb) charattr_DebugClassName(LocalPlayer.dcb->char_class);
+    if (DebugPage.page == kDrawingPage) render_DrawDebugPage();
     if (DebugPage.page == kTerrainPage) debug_DetailPage();
     if (!IsScriptPage()) return;
     for (const DebugLine& line : wac_DebugPage()) debug_DrawText(line.color, line.x, line.y, line.text);

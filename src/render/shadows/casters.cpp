@@ -242,11 +242,12 @@ ShadowStats shadow_GetStats() { return Shadows.stats; }
 
 void shadow_DrawTargetList() {
     constexpr GPoint kCorner = {16, 96};
-    constexpr int kLineHeight = 16;
+    constexpr int kLineHeight = 20;
     for (const ShadowEntry& entry : Shadows.entries) {
         if (!entry.target || !IsLive(entry)) continue;
-        font_DrawLeftScaled(
-            GameFonts.plain, {kCorner.x, kCorner.y + *entry.target * kLineHeight}, 0xFFFFFFFF,
-            text_Format("rt%02d: %08X  %s", {*entry.target, entry.priority, entry.object->name.c_str()}), kFontNoTags);
+        const DCB& caster = *entry.object;
+        const char* name = caster.name.empty() && caster.def ? caster.def->name.c_str() : caster.name.c_str();
+        font_DrawLeftScaled(GameFonts.plain, {kCorner.x, kCorner.y + *entry.target * kLineHeight}, 0xFFFFFFFF,
+                            text_Format("rt%02d: %08X  %s", {*entry.target, entry.priority, name}), kFontNoTags);
     }
 }
