@@ -20,6 +20,7 @@
 #include "render/drawing/drawlist.h"
 #include "render/drawing/screen_quads.h"
 #include "render/lights/coronas.h"
+#include "render/lights/light_mapping.h"
 #include "render/lights/light_selection.h"
 #include "render/lights/scene_lights.h"
 #include "render/models/lod.h"
@@ -191,8 +192,7 @@ void render_EnvCubeFace(const Mat4&, int face, int edge) {
     render_SetViewport(0, 0, edge, edge);
     render_SetViewProj(SceneCamera.device_view, SceneCamera.FovDegrees(), 1, 1);
     sky_DrawFromFrame({});
-    render_DrawCubeFaceBackground(edge, edge);
-    sky_DrawIntoCubeFace(EnvDef.light.output);
+    light_DrawSkyCubeFace(edge);
     GLib::EndScene();
 }
 
