@@ -16,7 +16,7 @@ void LinkProgramList(benchmark::State& state) {
         state.PauseTiming();
         {
             const ModelStage stage(test::Drawing::OpenGL);
-            framefx_ResetState();
+            framefx_SetLevel(3);
             framefx_CreateMaterials();
             state.ResumeTiming();
             vid_LinkPrograms();

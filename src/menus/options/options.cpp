@@ -199,13 +199,12 @@ void RestartSound() {
 }
 
 void ApplyChangedVideo(const QualitySettings& before) {
-    const bool filter = before.texfilter_level != GameCfg.quality.texfilter_level;
-    const bool shaders = before.shader_usage_level != GameCfg.quality.shader_usage_level;
-    if (!filter && !shaders) return;
+    const QualitySettings& now = GameCfg.quality;
+    if (before.texfilter_level == now.texfilter_level && before.shader_usage_level == now.shader_usage_level) return;
     Menu.browser->SetCursor(0, "hourglas.tga", kStandardTransparent);
     if (!Menu.in_game_open) menu_DrawNow();
-    if (filter) vid_ApplyFilterLevel();
-    if (shaders) vid_ApplyShaderLevel();
+    vid_ApplyShaderLevel();  // first: the effects are rebuilt for it
+    vid_ApplyFilterLevel();
     Menu.browser->ResetCursor();
 }
 

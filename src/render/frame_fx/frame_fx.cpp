@@ -160,13 +160,15 @@ void ReduceAltTexture() {
 }  // namespace
 
 void framefx_ResetState() {
-    FrameFx.pixel_shaders = GLib::GetDisplayCaps().Has(kCapsPixelShaders);
     FrameFx.disabled = FrameFx.bloom_disabled = false;
     FrameFx.failures = {};
     FrameFx.copy_filter = gfx::Filter::Linear;
 }
 
-void framefx_SetLevel(int level) { FrameFx.level = level; }
+void framefx_SetLevel(int level) {
+    FrameFx.level = level;
+    FrameFx.pixel_shaders = GLib::GetDisplayCaps().Has(kCapsPixelShaders);
+}
 
 void framefx_PrepareLevel() {
     framefx_FreeTargets();

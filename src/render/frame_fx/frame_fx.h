@@ -13,13 +13,13 @@
 
 // Once, at start-up
 
-// Asks the device for pixel shaders and forgets all failures.
+// Forgets all failures.
 void framefx_ResetState();
 
 // For each level, in this order; released in the opposite one
 
-// The setting `fbeffects_level`, 0 to 3, which holds until the next game starts. The blurs need 1, the distortion 2,
-// the bloom 3; the two sight views run at every level.
+// The setting `fbeffects_level`, 0 to 3, which holds until the next game starts, as does whether pixel shaders may be
+// used. The blurs need 1, the distortion 2, the bloom 3; the two sight views run at every level.
 void framefx_SetLevel(int level);
 
 void framefx_PrepareLevel();  // the targets, and at level 3 the alt buffer

@@ -80,7 +80,8 @@ std::string Route(const gfx::CallLog& log) {
 
 TEST(FrameFx, EffectsGoFromTargetToTargetAndEndOnTheScreen) {
     test::GLibSession glib(test::Drawing::Recorded, {1280, 1024});
-    StartUp(true);
+    StartUp(false);
+    GLib::SetShaderLimits(kShader11, kShader11);  // the player has allowed them since
     const int objects_before = glib.Device().LiveObjectCount();
     {
         const Level level;
