@@ -162,7 +162,6 @@ GResult DrawIndexedPrimitive(gfx::Prim prim, std::span<const GVertex2D> vertices
 // Colour and depth of rectangles and lines.
 void SetDrawColor(gfx::Argb color);
 void SetDrawDepth(float depth);
-gfx::Argb GetDrawColor();
 float GetDrawDepth();
 
 GResult DrawRect(const GRectF& texture_area, const GRectF& screen_area);

@@ -15,16 +15,13 @@ testing::AssertionResult Near(Vec3 found, Vec3 expected) {
     return testing::AssertionFailure() << found.x << ", " << found.y << ", " << found.z;
 }
 
-TEST(Matrix, ACameraSeesItsFrustumFillTheViewportAndCanBeUndone) {
+TEST(Matrix, ACameraSeesItsFrustumFillTheViewport) {
     // Looking along +X, so that -Z is to the right.
     const Mat4 camera =
         math_Mat4MulF(mat4_LookAtLH({10, 5, 0}, {20, 5, 0}, {0, 1, 0}), mat4_PerspectiveFovLH(kQuarter, 2, 1, 11));
     const gfx::Viewport viewport{100, 50, 400, 200, 0.5f, 1};
     EXPECT_TRUE(Near(mtx_Project(camera, viewport, {11, 5, 0}), {300, 150, 0.5f}));
     EXPECT_TRUE(Near(mtx_Project(camera, viewport, {21, 16, -22}), {500, 50, 1}));
-
-    EXPECT_TRUE(Near(mtx_TransformCoord(mat4_Inverse(camera).value(), {1, 1, 1}), {21, 16, -22}));
-    EXPECT_FALSE(mat4_Inverse({{{1, 2, 3, 4}, {2, 4, 6, 8}, {0, 0, 1, 0}, {0, 0, 0, 1}}}));
 }
 
 TEST(Matrix, RotationsTurnInTheSenseAndOrderOfTheAxisRotations) {

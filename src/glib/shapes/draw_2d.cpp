@@ -88,8 +88,6 @@ void GLib::SetDrawColor(gfx::Argb color) { g_draw_color = color; }
 
 void GLib::SetDrawDepth(float depth) { g_draw_depth = depth; }
 
-gfx::Argb GLib::GetDrawColor() { return g_draw_color; }
-
 float GLib::GetDrawDepth() { return g_draw_depth; }
 
 GResult GLib::DrawRect(const GRectF& texture_area, const GRectF& screen_area) {

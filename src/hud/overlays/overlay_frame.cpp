@@ -160,5 +160,6 @@ void hud_DrawPlayerNotice() {
     const GPoint size = hud_UnscaleXY({pixels.width, pixels.height});
     const int32_t width = size.x + 56, left = (kVirtualWidth - width) / 2;
     hud_DrawOverlayBox({left, 688 - size.y, left + width, kVirtualHeight});
-    font_DrawCentreScaled(GameFonts.title, {kVirtualWidth / 2, 728 - size.y}, kHudWhite, LocalPlayer.centre_text);
+    hud_DrawTextStyleScaled(GameFonts.title, {kVirtualWidth / 2, 728 - size.y}, kHudWhite, LocalPlayer.centre_text,
+                            HudAlign::kCentre);
 }

@@ -43,7 +43,6 @@ enum class CallKind {
     LockBuffer,
     SetTarget,
     SetDepth,
-    CopySurface,
     Stretch,
 };
 

@@ -184,10 +184,6 @@ Ref<Surface> Device::CreateDepthSurface(int width, int height, Format format, in
     return MakeSurface({width, height, 1, format, kUsageDepthStencil, samples}, Pool::Default);
 }
 
-Ref<Surface> Device::CreateSystemSurface(int width, int height, Format format) {
-    return IsColorFormat(format) ? MakeSurface({width, height, 1, format}, Pool::System) : nullptr;
-}
-
 Ref<Shader> Device::CreateShader(std::string_view text, std::string* error) {
     Assembled assembled = AssembleShader(text);
     if (error) *error = assembled.error;
@@ -202,21 +198,6 @@ Ref<VertexDeclaration> Device::CreateDeclaration(std::span<const VertexElement> 
 }
 
 Ref<EventQuery> Device::CreateEventQuery() { return Make<EventQuery>(); }
-
-bool Device::CopySurface(Surface* from, Surface* to) {
-    NoteCall(log_, CallKind::CopySurface, to);
-    if (!from || !to) return false;
-    const SurfaceDesc &a = from->Desc(), &b = to->Desc();
-    return a.width == b.width && a.height == b.height && a.depth == b.depth && to->WriteArgb(from->ReadArgb());
-}
-
-bool Device::CopyTexture(Texture* from, Texture* to) {
-    if (!from || !to || from->Kind() != to->Kind()) return false;
-    return std::ranges::all_of(from->Surfaces(), [&](const std::unique_ptr<Surface>& level) {
-        Surface* const twin = to->Level(level->GetPlace().level, level->GetPlace().face);
-        return !twin || CopySurface(level.get(), twin);
-    });
-}
 
 bool Device::Stretch(Surface* from, Surface* to, Filter filter) {
     NoteCall(log_, CallKind::Stretch, to, filter);

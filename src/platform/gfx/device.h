@@ -155,7 +155,6 @@ public:
     Ref<Texture> CreateVolume(int width, int height, int depth, int levels, Format format, Pool pool);
     Ref<Surface> CreateColorSurface(int width, int height, Format format, int samples = 0);
     Ref<Surface> CreateDepthSurface(int width, int height, Format format, int samples = 0);
-    Ref<Surface> CreateSystemSurface(int width, int height, Format format);
     // Assembles a vs_1_1, ps.1.1 or ps.1.4 text. `error` gets the line and what is wrong with it.
     Ref<Shader> CreateShader(std::string_view text, std::string* error = nullptr);
     Ref<VertexDeclaration> CreateDeclaration(std::span<const VertexElement> elements);
@@ -173,10 +172,6 @@ public:
     Surface* BackBuffer() const { return back_buffer_.get(); }
     Surface* MainDepth() const { return main_depth_.get(); }
 
-    // Between colour surfaces of one size, in any pools, converting the format. False when the sizes differ.
-    bool CopySurface(Surface* from, Surface* to);
-    // CopySurface for all faces and for the levels that both have.
-    bool CopyTexture(Texture* from, Texture* to);
     // Scales one whole render target, multisampled or not, into another that is not multisampled.
     bool Stretch(Surface* from, Surface* to, Filter filter);
 

@@ -1,9 +1,7 @@
 // platform/gfx/matrix.cpp
 #include "platform/gfx/matrix.h"
 
-#include <array>
 #include <cmath>
-#include <utility>
 
 #include "core/math/math_float.h"
 
@@ -21,32 +19,6 @@ Mat4 mat4_PerspectiveFovLH(float vertical_fov_radians, float aspect, float near_
     const float scale_y = 1 / std::tan(vertical_fov_radians / 2);
     const float scale_z = far_plane / (far_plane - near_plane);
     return {{{scale_y / aspect, 0, 0, 0}, {0, scale_y, 0, 0}, {0, 0, scale_z, 1}, {0, 0, -near_plane * scale_z, 0}}};
-}
-
-// Gauss-Jordan: the row operations that make the matrix the identity make the identity beside it the inverse.
-std::optional<Mat4> mat4_Inverse(const Mat4& matrix) {
-    std::array<std::array<double, 8>, 4> rows{};
-    for (int r = 0; r < 4; ++r) {
-        for (int c = 0; c < 4; ++c) rows[r][c] = matrix.m[r][c];
-        rows[r][4 + r] = 1;
-    }
-    for (int c = 0; c < 4; ++c) {
-        for (int r = c + 1; r < 4; ++r) {
-            if (std::abs(rows[r][c]) > std::abs(rows[c][c])) std::swap(rows[r], rows[c]);
-        }
-        const double pivot = rows[c][c];
-        if (pivot == 0) return std::nullopt;
-        for (double& value : rows[c]) value /= pivot;
-        for (int r = 0; r < 4; ++r) {
-            const double share = r == c ? 0 : rows[r][c];
-            for (int k = 0; k < 8; ++k) rows[r][k] -= share * rows[c][k];
-        }
-    }
-    Mat4 inverse;
-    for (int r = 0; r < 4; ++r) {
-        for (int c = 0; c < 4; ++c) inverse.m[r][c] = static_cast<float>(rows[r][4 + c]);
-    }
-    return inverse;
 }
 
 Mat4 mat4_RotationYawPitchRoll(float yaw, float pitch, float roll) {

@@ -4,8 +4,6 @@
 // The frame is left-handed and vectors are rows. A projection leaves depths of 0 (near) to 1 (far).
 #pragma once
 
-#include <optional>
-
 #include "core/types.h"
 #include "platform/gfx/states.h"
 
@@ -14,9 +12,6 @@ Mat4 mat4_LookAtLH(Vec3 eye, Vec3 target, Vec3 up);
 
 // `aspect` is width / height.
 Mat4 mat4_PerspectiveFovLH(float vertical_fov_radians, float aspect, float near_plane, float far_plane);
-
-// Of any matrix, projections too. Nothing when it has none.
-std::optional<Mat4> mat4_Inverse(const Mat4& matrix);
 
 // Rolls about Z, then pitches about X, then yaws about Y. Radians.
 Mat4 mat4_RotationYawPitchRoll(float yaw, float pitch, float roll);

@@ -70,8 +70,6 @@ void* Buffer::Lock(size_t offset, size_t size, uint32_t lock_flags) {
     return bytes_.get() + offset;
 }
 
-void Buffer::Unlock() { Unlock(Size()); }
-
 void Buffer::Unlock(size_t bytes_written) {
     if (lock_count_ == 0 || --lock_count_ > 0 || written_begin_ >= written_end_) return;
     const size_t end = written_begin_ + std::min(bytes_written, written_end_ - written_begin_);

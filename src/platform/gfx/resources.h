@@ -60,9 +60,8 @@ public:
     // The bytes of a range, to be read or written until Unlock. A size of 0 means "to the end".
     // Null when the range does not lie within the buffer. Locks may nest.
     void* Lock(size_t offset, size_t size, uint32_t lock_flags = 0);
-    void Unlock();
-    // Unlock for those who locked more than they wrote: only the first bytes of the range travel to the card.
-    void Unlock(size_t bytes_written);
+    // Who locked more than he wrote says how much: only the first bytes of the range travel to the card.
+    void Unlock(size_t bytes_written = SIZE_MAX);
 
     size_t Size() const { return size_; }
     uint32_t Usage() const { return usage_; }
@@ -104,7 +103,7 @@ struct LockedPixels {
     int pitch = 0;            // bytes from row to row; layers follow one another without a gap
 };
 
-// A rectangle of pixels: a level of a texture (owned by it), or a colour, depth or system surface of its own.
+// A rectangle of pixels: a level of a texture (owned by it), or a colour or depth surface of its own.
 class Surface : public Resource {
 public:
     struct Place {

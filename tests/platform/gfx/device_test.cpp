@@ -124,14 +124,12 @@ TEST_P(GfxDevice, DrawsThatLeaveTheirBuffersAreRefused) {
     EXPECT_EQ(device->Stats().refused_draws, 9u);
 }
 
-TEST_P(GfxDevice, PixelsKeepTheirPlaceThroughLocksAndCopies) {
-    const auto staging = device->CreateVolume(3, 2, 2, 0, Format::A8R8G8B8, Pool::System);
+TEST_P(GfxDevice, PixelsKeepTheirPlaceThroughLocks) {
     const auto volume = device->CreateVolume(3, 2, 2, 0, Format::A8, Pool::Managed);
     std::vector<Argb> pixels;
     for (Argb n = 0; n < 12; ++n) pixels.push_back(n << 24);
-    EXPECT_FALSE(staging->Level(0)->WriteArgb(std::span(pixels).first(11)));
-    EXPECT_TRUE(staging->Level(0)->WriteArgb(pixels));
-    EXPECT_TRUE(device->CopyTexture(staging.get(), volume.get()));
+    EXPECT_FALSE(volume->Level(0)->WriteArgb(std::span(pixels).first(11)));
+    EXPECT_TRUE(volume->Level(0)->WriteArgb(pixels));
 
     const LockedPixels locked = volume->Level(0)->Lock();
     EXPECT_EQ(volume->Level(0)->Lock().bits, nullptr);
@@ -139,7 +137,6 @@ TEST_P(GfxDevice, PixelsKeepTheirPlaceThroughLocksAndCopies) {
     volume->Level(0)->Unlock();
     pixels[10] = 0x77000000;
     EXPECT_EQ(volume->Level(0)->ReadArgb(), pixels);
-    EXPECT_FALSE(device->CopySurface(staging->Level(0), volume->Level(1)));
 }
 
 TEST(GfxCallLog, KeepsTheVerticesAndTheStateOfEachDraw) {

@@ -48,7 +48,7 @@ protected:
     Vec3 InWorld(const Vertex& vertex) const { return mtx_TransformPoint(world, vertex.position); }
     Vec3 InCamera(const Vertex& vertex) const { return mtx_TransformPoint(view, InWorld(vertex)); }
     Vec3 WorldNormal(const Vertex& vertex) const {
-        return vec_Normalize(mtx_RotateVector(math_Mat4TransposeF(*mat4_Inverse(world)), vertex.normal));
+        return vec_Normalize(mtx_RotateVector(math_Mat4TransposeF(math_Mat3InverseF(world)), vertex.normal));
     }
 
     // The colour at one vertex: a tiny triangle round it is magnified over the back buffer.
@@ -56,7 +56,7 @@ protected:
         constexpr float kTiny = 1.0f / 512;
         constexpr Mat4 kMagnify = {{{1 / kTiny, 0, 0, 0}, {0, 1 / kTiny, 0, 0}, {0, 0, 0, 0}, {0, 0, 0.5f, 1}}};
         const Mat4 back_to_vertex =
-            math_Mat4MulF(*mat4_Inverse(math_Mat4MulF(world, view)), mat4_Translation(-vertex.position));
+            math_Mat4MulF(math_Mat3InverseF(math_Mat4MulF(world, view)), mat4_Translation(-vertex.position));
         device->SetTransform(Xf::Projection, math_Mat4MulF(back_to_vertex, kMagnify));
         Vertex triangle[] = {vertex, vertex, vertex};
         triangle[0].position += Vec3{-1, 1, 0} * kTiny;
