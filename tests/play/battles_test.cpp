@@ -111,7 +111,7 @@ struct Spacing {
 
 // The numbers are the keys of data/missions/seaport.mission.
 PLAY(Battles, TheHarbourIsRaidedByNight) {
-    enum { kMast = 1, kShed, kBoat };
+    enum { kMast = 1, kShed, kBoat, kWren = 70 };
     Fighter player;
     ASSERT_TRUE(player.StartMission("seaport.bms"));
     ASSERT_TRUE(player.WalkTo(Metres(818, -735), 2));
@@ -124,7 +124,10 @@ PLAY(Battles, TheHarbourIsRaidedByNight) {
     player.Picture("raid_helicopter");
     ASSERT_TRUE(player.WalkTo(Metres(772, -660), 2));
     player.Fight(25, 60);
-    ASSERT_TRUE(player.WalkTo(Metres(768, -634), 2));
+    ASSERT_TRUE(player.WalkTo(Metres(757, -670), 2) && player.WalkTo(Metres(754.5, -664), 2));
+    player.Wait(Seconds(2));
+    player.Picture("raid_wren");
+    ASSERT_TRUE(player.WalkTo(Metres(754, -650), 2) && player.WalkTo(Metres(768, -634), 2));
     player.Fight(15, 60);
 
     player.LayCharge(Metres(761.5, -645), Metres(759, -643, 11));
@@ -143,6 +146,8 @@ PLAY(Battles, TheHarbourIsRaidedByNight) {
 
     player.Wait(Seconds(4));
     ASSERT_TRUE(player.Board(kBoat));
+    EXPECT_TRUE(
+        player.WaitUntil([] { return mission_IsOn(*dcb_FindByKey(kWren), *dcb_FindByKey(kBoat)); }, Seconds(4)));
     player.DriveTo(Metres(870, -626), 20);
     player.Picture("raid_at_sea");
     player.DriveTo(Metres(960, -626), 20);

@@ -125,6 +125,15 @@ Arms Throwing(float time) {
     return Keyed<Arms>(time, {{0, GrenadeHold()}, {0.22f, back}, {0.4f, over}, {0.6f, through}, {1, GrenadeHold()}});
 }
 
+Arms Beckoning(float time) {
+    const Arms at_ease = RifleCarry().at_ease;
+    const auto hand_at = [&](Vec3 place) { return WithLeftHand(at_ease, {place, Angles(0, 80)}); };
+    const Arms out = hand_at({0.22f, 0.52f, 0.42f}), in = hand_at({0.1f, 0.2f, 0.5f});
+    return Keyed<Arms>(
+        time,
+        {{0, at_ease}, {0.16f, out}, {0.3f, in}, {0.43f, out}, {0.56f, in}, {0.7f, out}, {0.8f, in}, {1, at_ease}});
+}
+
 Arms Shifted(Arms arms, const Frame& by) {
     arms.left.end = by * arms.left.end;
     arms.right.end = by * arms.right.end;

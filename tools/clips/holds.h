@@ -24,6 +24,7 @@ Arms AtTheEyes();  // binoculars, or a designator that is looked through
 
 Arms Stabbing(float time);
 Arms Throwing(float time);
+Arms Beckoning(float time);  // with the left hand, over his head
 
 // Both hands moved together, with what they hold.
 Arms Shifted(Arms arms, const Frame& by);

@@ -85,6 +85,8 @@ void AddCommonMoves(MapWriter& map, const Carry& carry) {
     for (int i = 0; const auto& [way, heading] : kFalls)
         map.Add(kAnimBurn + i++, Named("flinch", way), Flinching(carry.ready, heading));
 
+    map.Add(kAnimEmote, "wave", Gesture(128, Beckoning));
+
     map.Add(kAnimJumpStart, "leap", Leaping(carry.ready));
     map.Add(kAnimJumpLoop, "air", Falling(carry.ready));
     map.Add(kAnimParachute, "chute", UnderCanopy());
@@ -149,10 +151,18 @@ void AddPlayersMap(GameFiles& game) {
 // He only ever walks forward, and carries his weapon at ease until something alarms him.
 void AddComputersMap(MapWriter map, const Carry& carry, std::initializer_list<int> shot_frames) {
     AddCommonMoves(map, carry);
-    map.Add(kAnimIdle, "at_ease", Breathing(Standing(carry.at_ease)));
-    map.Add(kAnimIdle, "look", LookingAbout(Standing(carry.at_ease)));
+    const Clip at_ease = Breathing(Standing(carry.at_ease)), looking = LookingAbout(Standing(carry.at_ease)),
+               firing = Firing(carry.aimed, shot_frames);
+    map.Add(kAnimIdle, "at_ease", at_ease);
+    map.Add(kAnimIdle, "look", looking);
     map.Add(kAnimWalkForward, "patrol", Walking(kWalk, 0, carry.at_ease));
-    map.Add(kAnimAttack, "attack", Firing(carry.aimed, shot_frames));
+    map.Add(kAnimAttack, "attack", firing);
+
+    // Without these no soldier keeps a post.
+    map.Add(kAnimGuard, "at_ease", at_ease);
+    map.Add(kAnimGuardLook, "look", looking);
+    map.Add(kAnimGuardAttack, "attack", firing);
+    map.Add(kAnimGuardCover, "kneel", Breathing(Kneeling(carry.ready)));
 }
 
 }  // namespace

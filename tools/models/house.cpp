@@ -142,13 +142,17 @@ void Furnish(ModelPlan& house) {
     house.AddSolid(SurfaceKind::kWood, top, kRoom);
     house.AddSolid(SurfaceKind::kWood, bench, kRoom);
     house.AddSolid(SurfaceKind::kStone, hearth, kRoom);
-    house.lamps.push_back({kLamp - Vec3{0, 0, 0.15f}, 5, 0xFFFFD9A0, kRoom});
+    house.lamps.push_back({.position = kLamp - Vec3{0, 0, 0.15f},
+                           .radius = 5,
+                           .color = 0xFFFFD9A0,
+                           .part = kRoom,
+                           .switched_by = SwitchOf(Finish::kRoomLamp)});
 
     for (Level& level : house.levels) {
         level.Add(kPlanks, top + bench, kRoom);
         level.Add(kStonework, hearth, kRoom);
         level.Add(kRubber, Box({-kHalfDepth + 0.4f, -2.5f, kFloor}, {-kHalfDepth + 0.52f, -1.7f, 1}), kRoom);
-        level.Add(kLampLight, Ellipsoid(kLamp, {0.08f, 0.08f, 0.08f}, level.Sides(8)), kRoom);
+        level.Add(kRoomLamp, Ellipsoid(kLamp, {0.08f, 0.08f, 0.08f}, level.Sides(8)), kRoom);
         level.Add(kDarkWood,
                   legs + Box({-kHalfDepth, 1.1f, kCeiling - 0.18f}, {kHalfDepth, 1.26f, kCeiling}).BothSides(), kRoom);
         const Mesh shade = Lathe(

@@ -102,6 +102,7 @@ struct Lamp {
     Argb color;
     int part = 0;
     bool corona = true;
+    std::string_view switched_by = "";  // a register; it burns while that is 1
 };
 
 struct ModelPlan {

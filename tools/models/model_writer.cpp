@@ -18,8 +18,13 @@ constexpr std::string_view kSkyIntensityRegister = "UPL_INTENSITY";
 std::string_view EffectName(Finish finish, bool skinned) {
     if (skinned) return "SKIN_ST_OP";
     if (finish == Finish::kClear) return "FF_ST_AB";
-    if (finish == Finish::kSelfLit) return "FF_ST_OP_LUM";
+    if (finish == Finish::kSelfLit || !SwitchOf(finish).empty()) return "FF_ST_OP_LUM";
     return finish == Finish::kSkyGlow ? "FF_ST_AD_LUM" : "FF_ST_OP";
+}
+
+void GlowBy(std::string_view register_name, gpmfile::Material& material, SharedTables& shared) {
+    material.color_controllers[0] = {kGpmSourceRegister, shared.RegisterOf(register_name), 0, kBlack, kFullWhite};
+    material.color_controller_slots[0] = kSelfLumSlot;
 }
 
 gpmfile::Material MaterialRecord(const Paint& paint, bool skinned, SharedTables& shared) {
@@ -40,11 +45,11 @@ gpmfile::Material MaterialRecord(const Paint& paint, bool skinned, SharedTables&
             material.constant_colors[0] = kFullWhite;
             material.constant_color_slots[0] = kSelfLumSlot;
             break;
+        case Finish::kStreetLamp:
+        case Finish::kRoomLamp: GlowBy(SwitchOf(paint.finish), material, shared); break;
         case Finish::kSkyGlow:
             material.render_bits = gpmfile::kTwoSided;
-            material.color_controllers[0] = {kGpmSourceRegister, shared.RegisterOf(kSkyIntensityRegister), 0, kBlack,
-                                             kFullWhite};
-            material.color_controller_slots[0] = kSelfLumSlot;
+            GlowBy(kSkyIntensityRegister, material, shared);
             break;
     }
     return material;
@@ -67,12 +72,17 @@ Bytes PointChunk(const ModelPlan& plan) {
     return TableChunk("USRP", records);
 }
 
-Bytes LightChunk(const ModelPlan& plan) {
+GpmColorController LampColor(const Lamp& lamp, SharedTables& shared) {
+    if (lamp.switched_by.empty()) return {kGpmSourceConstant, 0, 0, lamp.color, lamp.color};
+    return {kGpmSourceRegister, shared.RegisterOf(lamp.switched_by), 0, kBlack, lamp.color};
+}
+
+Bytes LightChunk(const ModelPlan& plan, SharedTables& shared) {
     std::vector<gpmfile::Light> records;
     for (const Lamp& lamp : plan.lamps) {
         records.push_back({.start = {.position = ToFix(lamp.position),
                                      .radius = lamp.radius,
-                                     .color = {kGpmSourceConstant, 0, 0, lamp.color, lamp.color},
+                                     .color = LampColor(lamp, shared),
                                      .flags = lamp.corona ? uint8_t{0} : kGpmLightNoCorona,
                                      .sub_object = static_cast<uint8_t>(lamp.part)},
                            .direction = {0, 0, -kFixOne},
@@ -109,10 +119,12 @@ Bytes WriteModel(const ModelPlan& plan) {
     std::vector<gpmfile::Material> materials;
     for (const Paint& paint : shared.materials) materials.push_back(MaterialRecord(paint, plan.skinned, shared));
 
+    const Bytes lights = LightChunk(plan, shared);
+
     std::vector<Bytes> chunks = {HeaderChunk(plan), TableChunk("MTRL", materials)};
     if (!plan.points.empty()) chunks.push_back(PointChunk(plan));
     if (!shared.registers.empty()) chunks.push_back(TableChunk("CTRL", shared.registers));
-    chunks.insert(chunks.end(), {ListChunk("RDTA", levels), HullChunk(plan), OccluderChunk(plan), LightChunk(plan)});
+    chunks.insert(chunks.end(), {ListChunk("RDTA", levels), HullChunk(plan), OccluderChunk(plan), lights});
     return EncodeChunkFile(gpmfile::kMagic, gpmfile::kOldestVersion, chunks);
 }
 

@@ -12,12 +12,19 @@ namespace models {
 
 enum class Finish {
     kLit,
-    kCutOut,   // two-sided, and nothing where the picture's alpha is low
-    kClear,    // lets as much through as the picture's alpha says
-    kSelfLit,  // as bright by night as by day
-    kFace,     // lit; gives way to the animated face of whoever wears it
-    kSkyGlow,  // added to what lies behind, as strongly as the sky asks
+    kCutOut,      // two-sided, and nothing where the picture's alpha is low
+    kClear,       // lets as much through as the picture's alpha says
+    kSelfLit,     // as bright by night as by day
+    kStreetLamp,  // the same while missions leave this group of lamps on
+    kRoomLamp,    // likewise
+    kFace,        // lit; gives way to the animated face of whoever wears it
+    kSkyGlow,     // added to what lies behind, as strongly as the sky asks
 };
+
+// The register by which a mission switches the lamps of that finish; empty for any other.
+constexpr std::string_view SwitchOf(Finish finish) {
+    return finish == Finish::kStreetLamp ? "LIGHTSWITCH0" : finish == Finish::kRoomLamp ? "LIGHTSWITCH1" : "";
+}
 
 struct Paint {
     std::string_view texture;
@@ -62,6 +69,8 @@ inline constexpr Paint kSeaBlue = Plain(0x3F6272);
 inline constexpr Paint kGlove = Plain(0x57503E);
 inline constexpr Paint kSightDot = Plain(0xFF2A1A, Finish::kSelfLit);
 inline constexpr Paint kLampLight = Plain(0xFFE9B8, Finish::kSelfLit);
+inline constexpr Paint kStreetLamp = Plain(0xFFE9B8, Finish::kStreetLamp);
+inline constexpr Paint kRoomLamp = Plain(0xFFE9B8, Finish::kRoomLamp);
 
 inline constexpr Paint kWoodlandCloth = {"camowood.tga", Finish::kLit, 0.7f};
 inline constexpr Paint kSlateCloth = {"camoslate.tga", Finish::kLit, 0.7f};

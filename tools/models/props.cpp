@@ -105,10 +105,13 @@ ModelPlan LampPost() {
                   Lathe({{0, 0.04f}, {0.32f, 0}, {0.12f, 0.14f}, {0.07f, 0.27f}, {0, 0.28f}}, level.Sides(14))
                       .Smooth(40)
                       .Moved(lamp));
-        level.Add(kLampLight, Ellipsoid(lamp, {0.13f, 0.13f, 0.11f}, sides));
+        level.Add(kStreetLamp, Ellipsoid(lamp, {0.13f, 0.13f, 0.11f}, sides));
     }
     post.AddSolid(SurfaceKind::kMetal, Tube({0, 0, 0}, {0, 0, 4.3f}, 0.13f, 0.07f, 4));
-    post.lamps.push_back({lamp - Vec3{0, 0, 0.2f}, 9, 0xFFFFD9A0});
+    post.lamps.push_back({.position = lamp - Vec3{0, 0, 0.2f},
+                          .radius = 9,
+                          .color = 0xFFFFD9A0,
+                          .switched_by = SwitchOf(Finish::kStreetLamp)});
     return post;
 }
 

@@ -96,9 +96,13 @@ void BuildStairs(ModelPlan& station) {
 
 void HangLamp(ModelPlan& station, Vec3 at_ceiling, int room) {
     Show(station, kIron, Box({-0.2f, -0.2f, -0.04f}, {0.2f, 0.2f, 0}).Moved(at_ceiling), room);
-    Show(station, kLampLight, Ellipsoid(at_ceiling - Vec3{0, 0, 0.05f}, {0.14f, 0.14f, 0.08f}, 8), room);
-    station.lamps.push_back(
-        {.position = at_ceiling - Vec3{0, 0, 0.6f}, .radius = 6, .color = 0xFF686050, .part = room, .corona = false});
+    Show(station, kRoomLamp, Ellipsoid(at_ceiling - Vec3{0, 0, 0.05f}, {0.14f, 0.14f, 0.08f}, 8), room);
+    station.lamps.push_back({.position = at_ceiling - Vec3{0, 0, 0.6f},
+                             .radius = 6,
+                             .color = 0xFF686050,
+                             .part = room,
+                             .corona = false,
+                             .switched_by = SwitchOf(Finish::kRoomLamp)});
 }
 
 void Furnish(ModelPlan& station) {

@@ -51,7 +51,9 @@ SampleFiles AddSamples(GameFiles& game, const Recipes& recipes) {
     for (const SoundRecipe& recipe : recipes.sounds) {
         const int rate = static_cast<int>(recipe.head.Value("rate", 22050));
         for (int take = 1; take <= recipe.head.Value("takes", 1); ++take) {
-            const std::string file = recipe.head.Word(1) + std::to_string(take) + ".wav";
+            const std::string number = recipe.head.Has("unnumbered") ? "" : std::to_string(take);
+            const std::string file = recipe.head.Word(1) + number + ".wav";
+            if (game.packed.contains(file)) recipe.head.Fail("another sample has this name");
             game.packed[file] = EncodeWave(Synthesise(recipe, rate, take), rate);
             files[recipe.head.Word(1)].push_back(file);
         }
