@@ -256,6 +256,13 @@ Vec3 Glare(Vec3 at, float r) {
 
 Vec3 StarPoint(Vec3, float r) { return ToRgb(0xF0F4FF) * std::exp(-7 * r * r); }
 
+// Lies under soldiers and vehicles that are too many to throw a shadow of their own.
+Picture ShadePatch() {
+    return Sampled(64, [](float u, float v) {
+        return ToArgb({}, 150 * (1 - SmoothStep(0.25f, 0.95f, 2 * std::hypot(u - 0.5f, v - 0.5f))));
+    });
+}
+
 }  // namespace
 
 std::vector<Texture> PaintTextures() {
@@ -284,6 +291,7 @@ std::vector<Texture> PaintTextures() {
         {kMoonDisc.texture, Glow(128, MoonDisc)},
         {kGlare.texture, Glow(128, Glare)},
         {kStarPoint.texture, Glow(32, StarPoint)},
+        {"shade.tga", ShadePatch()},
     };
 }
 

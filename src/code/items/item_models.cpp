@@ -12,6 +12,7 @@
 #include "core/text/text.h"
 #include "render/models/gpm_model.h"
 #include "render/models/model_cache.h"
+#include "render/shadows/shadow.h"
 
 namespace {
 
@@ -54,6 +55,7 @@ void LoadModels(ItemDefS& item) {
     item.enemy_model = LoadBound(item.enemyName);
     item.husk_shadow = LoadBound(item.huskShadowName);
     item.display_model = Load(item.displayName);
+    item.shadow_material = shadow_LoadImage(item.shadowName);
 }
 
 bool LacksAModel(const ItemDefS& item) {

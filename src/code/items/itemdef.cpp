@@ -165,6 +165,7 @@ void item_ClearLoadedModels() {
     for (ItemDefS& item : ItemDef) {
         item.graphic = item.graphicx = item.husk_final = nullptr;
         item.enemy_model = item.husk_shadow = item.display_model = nullptr;
+        item.shadow_material = nullptr;
     }
 }
 

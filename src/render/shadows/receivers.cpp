@@ -18,6 +18,7 @@
 #include "platform/gfx/device.h"
 #include "render/context.h"
 #include "render/lights/light_selection.h"
+#include "render/models/model_textures.h"
 #include "render/shadows/casters.h"
 #include "render/view.h"
 #include "terrain/query.h"
@@ -177,6 +178,11 @@ void shadow_DrawReceivers() {
     }
     GLib::SetFogMode(kFogNear + kFogOwnColor);
     render_DefaultStates();
+}
+
+GMaterial* shadow_LoadImage(std::string_view file) {
+    GTex2D* texture = file.empty() ? nullptr : mdltex_LoadNamed(file, 0, kTexClamp);
+    return texture ? GLib::CreateMaterial(texture, kMatTinted | kMatAlphaTexture | kMatBlendAlpha) : nullptr;
 }
 
 void shadow_CreateBuffers() {

@@ -6,7 +6,9 @@
 #pragma once
 
 #include <cstdint>
+#include <string_view>
 
+class GMaterial;
 struct DCB;
 
 using ShadowHandle = uint16_t;  // as in DCB::shadow_id
@@ -33,6 +35,9 @@ void shadow_SetRenderAll(bool on);
 
 // Right after the terrain: lays the shadows on the ground.
 void shadow_DrawReceivers();
+
+// For ItemDefS::shadow_material. Null for an empty name and when there is no such picture.
+GMaterial* shadow_LoadImage(std::string_view file);
 
 // For the debug pages. The counts are of the last frame.
 struct ShadowStats {

@@ -3,6 +3,7 @@
 // When these fail, soldiers float without shadows, or the shadows go to those whom nobody looks at.
 #include "render/shadows/shadow.h"
 
+#include "code/items/itemdef.h"
 #include "core/math/geometry.h"
 #include "menus/game_cfg.h"
 #include "render/shadows/casters.h"
@@ -87,6 +88,26 @@ TEST(Shadows, FallAwayFromTheLightAndFadeWithDistance) {
     shadow_Update(truck.shadow_id, truck);
     EXPECT_NE(EntryOf(truck).light, kNoLight);
     EXPECT_GT(darkening(foot + sunwards, 20), 0.1);
+}
+
+TEST(Shadows, AreTheItemsPictureForThoseBeyondTheTwelveNearest) {
+    const IslandView island(test::Drawing::OpenGL, [] { GameCfg.quality.shadow_quality = 3; });
+    island.SetHour(12);
+    EnvDef.iris_percent = 0;
+    DCB& truck = island.Place("Gun Truck", EyeAt(255, -520, 0, 90));
+    truck.def->shadow_params = {12, 12, 0, 0};
+    for (int i = 0; i < 12; ++i) island.Place("Scout Car", EyeAt(258, -532, 0, 0));  // right below the eye
+
+    const auto green = [&](bool with_truck) {
+        truck.flags.SetIf(!with_truck, DcbFlag::kHidden);
+        // On the ground beside the truck.
+        const gfx::Picture picture =
+            island.Look({truck.loc.pos + Metres(3, -12, 14), kQuarterTurn, -math_Degrees(49), 0});
+        return static_cast<double>(picture.At(320, 240) >> 8 & 255);
+    };
+    const double lit = green(false);
+    EXPECT_LT(green(true), 0.8 * lit);
+    EXPECT_TRUE(EntryOf(truck).grid_slot && !EntryOf(truck).target);
 }
 
 }  // namespace
