@@ -220,8 +220,6 @@ void worldobj_SelectStateValues(DCB& object, ThinkEvent event, int32_t) {
 }
 
 void aifn_RegisterWorldObjects() {
-    aifn_Register("psec", {aifn_Park});
-    aifn_Register("pwrp", {aifn_Park});
     aifn_Register("envs", {worldobj_SelectStateValues});
     aifn_Register("gnrc", {ThinkAsExploding, FindSupport});
     aifn_Register("gnrl", {ThinkAsBreaking, FindSupport});

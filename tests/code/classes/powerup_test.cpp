@@ -66,6 +66,7 @@ TEST_F(Powerups, ComeBackAfterTheirTimeAsOftenAsTheyMayOnEveryMachine) {
 TEST_F(Powerups, GiveAWeaponAndAmmunitionToWhoeverLacksThem) {
     const WeaponDef &rifle = *wpn_FindByName("WPN_MARKSMAN"), &carbine = *player_.cur_slot->weapon;
     DCB& weapon = Offer("weapon WPN_MARKSMAN\nammo CLASS_PISTOL -1\nrespawn_time 1");
+    EXPECT_EQ(wpn_GetRecord(weapon.weapon_index), &rifle);
     EXPECT_TRUE(Takes(weapon));
     EXPECT_EQ((*LocalPlayer.slots)[rifle.SlotNumber()].weapon, &rifle);
     const int pistol = ammo_ClassByName("CLASS_PISTOL");
