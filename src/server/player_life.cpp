@@ -171,7 +171,7 @@ void server_AdoptSoldier(SrvPlayer& player, PersonDcb& soldier) {
     if (soldier.mission_group == 0) soldier.mission_group = kPlayersGroup;
     if (!soldier.placement_rec) dcb_AllocPlacementRecord(soldier);
     soldier.avatar = player.Side().avatar;
-    soldier.combo = combo_Resolve(player.net_id, soldier.avatar);
+    soldier.combo = combo_Resolve(player.number, soldier.avatar);
 }
 
 void server_GiveSoldier(SrvPlayer& player) {
