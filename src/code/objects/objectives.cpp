@@ -10,7 +10,6 @@
 namespace {
 
 std::vector<DCB*> g_objectives;
-ObjectiveRect g_rect = {};
 std::vector<DCB*> g_farps;
 
 // Those without an order come first, by their keys.
@@ -19,22 +18,14 @@ bool ComesBefore(const DCB* a, const DCB* b) {
     return order_a == 0 && order_b == 0 ? a->ssn < b->ssn : order_a < order_b;
 }
 
-void AddObjective(DCB& object) {
-    if (g_objectives.size() == kMaxListedObjectives) return;
-    g_objectives.push_back(&object);
-    const FixVec3 at = object.loc.pos;
-    g_rect = {std::min(g_rect.min_x, at.x), std::min(g_rect.min_y, at.y), std::max(g_rect.max_x, at.x),
-              std::max(g_rect.max_y, at.y)};
-}
-
 }  // namespace
 
 void dcb_BuildObjectiveList() {
     g_objectives.clear();
-    g_rect = {};
     for (const PoolId pool : {PoolId::kStatics, PoolId::kVehicles}) {
         for (DCB& object : dcb_Objects(pool)) {
-            if (object.def && object.def->attrib.Has(ItemAttrib::kSpawnPoint)) AddObjective(object);
+            const bool is_objective = object.def && object.def->attrib.Has(ItemAttrib::kSpawnPoint);
+            if (is_objective && g_objectives.size() < kMaxListedObjectives) g_objectives.push_back(&object);
         }
     }
     std::ranges::stable_sort(g_objectives, ComesBefore);
@@ -50,8 +41,6 @@ int dcb_ObjectiveIndex(const DCB* object) {
 DCB* dcb_ObjectiveAt(int index) {
     return index >= 0 && index < std::ssize(g_objectives) ? g_objectives[index] : nullptr;
 }
-
-ObjectiveRect dcb_ObjectiveRect() { return g_rect; }
 
 void dcb_BuildFarpList() {
     g_farps.clear();
@@ -72,5 +61,4 @@ void dcb_UnlistObject(const DCB& object) {
 void dcb_ClearObjectLists() {
     g_objectives = {};
     g_farps = {};
-    g_rect = {};
 }

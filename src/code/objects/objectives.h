@@ -19,12 +19,6 @@ std::span<DCB* const> dcb_Objectives();
 int dcb_ObjectiveIndex(const DCB* object);  // -1 when it is none
 DCB* dcb_ObjectiveAt(int index);            // null outside the list
 
-// Holds every objective, and the point (0, 0).
-struct ObjectiveRect {
-    int32_t min_x, min_y, max_x, max_y;
-};
-ObjectiveRect dcb_ObjectiveRect();
-
 void dcb_BuildFarpList();
 std::span<DCB* const> dcb_Farps();
 

@@ -104,8 +104,6 @@ TEST_F(Objects, ObjectivesAreListedByTheirOrderAndLeaveTheListWhenFreed) {
     }
     dcb_BuildObjectiveList();
     EXPECT_THAT(dcb_Objectives(), ElementsAre(points[3], points[1], points[2], points[0]));
-    EXPECT_EQ(dcb_ObjectiveRect().max_x, At(9, 0, 0).x);
-    EXPECT_EQ(dcb_ObjectiveRect().min_x, 0);
 
     dcb_Free(points[1]);
     EXPECT_EQ(dcb_ObjectiveIndex(points[2]), 1);
