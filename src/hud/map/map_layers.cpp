@@ -56,10 +56,31 @@ void DrawMarkers(std::span<const HudMarker> table, const MapWindow& map, int lay
     }
 }
 
-void DrawName(const DCB& soldier, std::string_view name) {
-    const GPointF at = hud_MapPoint(soldier.loc.pos);
-    font_DrawCentreOpaque(GameFonts.plain, {math_Trunc(at.x), math_Trunc(at.y)}, kHudWhite, name, kFontNoTags);
-}
+// The names of those who stand together are listed below one another.
+class NameDrawer {
+public:
+    void Draw(const DCB& soldier, std::string_view name) {
+        const GPointF at = hud_MapPoint(soldier.loc.pos);
+        const GSize size = font_Measure(GameFonts.plain, name);
+        const int x = math_Trunc(at.x);
+        int y = math_Trunc(at.y);
+        for (size_t i = 0; i < drawn_.size();) {
+            const Name& other = drawn_[i++];
+            if (std::abs(other.x - x) >= (other.width + size.width) / 2 || std::abs(other.y - y) >= size.height)
+                continue;
+            y = other.y + size.height;
+            i = 0;  // it may cover an earlier one there
+        }
+        drawn_.push_back({x, y, size.width});
+        font_DrawCentreOpaque(GameFonts.plain, {x, y}, kHudWhite, name, kFontNoTags);
+    }
+
+private:
+    struct Name {
+        int x, y, width;
+    };
+    std::vector<Name> drawn_;
+};
 
 void DrawFallenPlayer(const ClientPlayerEntry& player, const MapWindow& map, Argb color, uint8_t alpha) {
     const DCB& soldier = *player.soldier;
@@ -111,17 +132,18 @@ void hud_DrawMapMarkers(const MapWindow& map, int layer) {
 }
 
 void hud_DrawMapPlayers(const MapWindow& map, bool with_names, uint8_t alpha) {
+    NameDrawer names;
     for (const ClientPlayerEntry& player : client_PlayerList) {
         if (!player.in_use || !player.soldier || (player.soldier->team != HudContext.team && !HudEnemyTags)) continue;
         DrawPlayer(player, map, alpha);
-        if (with_names) DrawName(*player.soldier, player.soldier->name);
+        if (with_names) names.Draw(*player.soldier, player.soldier->name);
     }
     if (!with_names) return;
     for (const HudMarker& marker : hud_MovingMarkers()) {
         const DCB* soldier = hud_MarkedObject(marker);
         if (!soldier || !dcb_IsPerson(*soldier) || soldier == HudContext.object || soldier->team != HudContext.team)
             continue;
-        if (const char* name = hud_GetNameTag(*soldier)) DrawName(*soldier, name);
+        if (const char* name = hud_GetNameTag(*soldier)) names.Draw(*soldier, name);
     }
 }
 
