@@ -9,10 +9,13 @@
 #include "core/files/parse.h"
 #include "core/switches.h"
 #include "core/text/strings.h"
+#include "core/text/text.h"
 #include "netgame/messages/joining.h"
 #include "netgame/net_game.h"
 #include "platform/files.h"
 #include "server/players.h"
+#include "server/settings.h"
+#include "session/game_text.h"
 #include "tarn/tarn_np_manager.h"
 #include "tarn/tarn_system.h"
 
@@ -102,6 +105,23 @@ void server_Punt(const SrvPlayer& player, NetReason reason, std::string_view tex
     g_punts.push_back(line);
     if (sys_StartSwitches.punt_log) tarn_AppendLine(kPuntTraceFile, line);
     player.connection->Close({.code = static_cast<int32_t>(reason), .text = AsFixedText{text}});
+}
+
+void server_JudgeLines() {
+    constexpr int32_t kSecondsOfPatience = 10;  // a line may falter
+    const GameSettings& rules = ServerSettings;
+    for (SrvPlayer* player : server_Players()) {
+        const TarnUdpLink* line = player->connection->Link();
+        if (!line || !player->IsInGame()) continue;
+        const auto ping = static_cast<int32_t>(line->RoundTrip());
+        const bool slow = rules.domaxpingcheck && ping > rules.maxping,
+                   fast = rules.dominpingcheck && ping < rules.minping;
+        player->bad_line_seconds = slow || fast ? player->bad_line_seconds + 1 : 0;
+        if (player->bad_line_seconds < kSecondsOfPatience) continue;
+        const char* text = slow ? text_GetAlt("Server", "STRSRV_SLOWLINE", "Your line is too slow for this server.")
+                                : text_GetAlt("Server", "STRSRV_FASTLINE", "Your line is too fast for this server.");
+        server_Punt(*player, NetReason::kPunted, text, text_Format("a ping of %i ms", {ping}));
+    }
 }
 
 void server_WritePuntLog() {

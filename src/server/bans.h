@@ -31,6 +31,10 @@ bool server_Bar(const SrvPlayer& player);
 // player stays.
 void server_Punt(const SrvPlayer& player, NetReason reason, std::string_view text, std::string_view cause);
 
+// Once a second while a mission runs: puts out whose line has been slower or faster for some time than the host's
+// settings allow.
+void server_JudgeLines();
+
 // Rewrites "punt.log" with the last of those who were put out since the program started.
 void server_WritePuntLog();
 

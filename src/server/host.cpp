@@ -16,6 +16,7 @@
 #include "netgame/messages/to_clients.h"
 #include "netgame/net_game.h"
 #include "platform/time.h"
+#include "server/bans.h"
 #include "server/dropped_weapons.h"
 #include "server/game_rules.h"
 #include "server/joining.h"
@@ -204,6 +205,7 @@ void server_Tick() {
     server_TickZones();
     server_TickGameRules();
     server_TickScores();
+    if (Server.mission_running && gameTick % kTicksPerSecond == 0) server_JudgeLines();
     TellTheTime();
     LeaveWhenShownLongEnough();
 }
@@ -232,7 +234,6 @@ void server_ResetPlayersForMission() {
     for (SrvPlayer* player : server_Players()) {
         player->soldier = nullptr;
         player->stats.object = nullptr;
-        if (NetGame.networked && game_IsCoop(NetGame.game_type)) player->team = 0;  // nobody chose the one they shared
         player->state = PlayerState::kLoading;
         player->has_world = false;
         player->told_scores = {};

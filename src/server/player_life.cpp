@@ -30,6 +30,7 @@
 #include "server/scoring.h"
 #include "server/squads.h"
 #include "server/starts.h"
+#include "server/teams.h"
 #include "session/position_history.h"
 #include "session/score/score_events.h"
 #include "session/score/score_rules.h"
@@ -98,19 +99,6 @@ int32_t CarriedWeight(SrvPlayer& player, DCB& soldier) {
     return weight;
 }
 
-// All are on one side in a co-operative game. Else it is his own choice, or the team with fewer players.
-int8_t ChooseTeam(const SrvPlayer& player) {
-    if (player.spectating) return kNoTeam;
-    if (game_IsCoop(NetGame.game_type)) return 1;
-    if (player.wanted_team == 1 || player.wanted_team == 2) return player.wanted_team;
-    if (player.team == 1 || player.team == 2) return player.team;
-    const auto size_of = [](int8_t team) {
-        return std::ranges::count_if(server_Players(),
-                                     [=](const SrvPlayer* other) { return other->team == team && !other->spectating; });
-    };
-    return size_of(1) <= size_of(2) ? 1 : 2;
-}
-
 // Dying and coming back
 
 void TickDead(SrvPlayer& player, DCB& soldier) {
@@ -176,8 +164,7 @@ void server_AdoptSoldier(SrvPlayer& player, PersonDcb& soldier) {
 
 void server_GiveSoldier(SrvPlayer& player) {
     if (player.LiveSoldier()) return;
-    player.team = ChooseTeam(player);
-    if (!game_IsCoop(NetGame.game_type)) player.wanted_team = 0;
+    player.team = server_ChooseTeam(player);
     const SideChoice& side = player.Side();
     PersonDcb* soldier = dcb_CreatePlayer(player, side.avatar, side.char_class);
     if (!soldier) return;

@@ -8,6 +8,7 @@
 #include "netgame/messages/joining.h"
 #include "netgame/net_game.h"
 #include "netgame/sessions.h"
+#include "platform/time.h"
 #include "session/position_history.h"
 #include "tarn/connection.h"
 
@@ -63,6 +64,7 @@ SrvPlayer* server_PlayerAdd(const JoinRecord& join, std::shared_ptr<TarnNPConnec
     player->number = static_cast<uint8_t>(place - g_by_number.begin());
     player->net_id = connection->Id();
     player->connection = std::move(connection);
+    player->came_at = pl_Ticks();
     player->name = join.player_name;
     player->sides = join.sides;
     player->wanted_team = static_cast<int8_t>(std::clamp(join.wanted_team, 0, 2));

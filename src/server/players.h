@@ -42,6 +42,7 @@ struct SrvPlayer {
     uint8_t number = 0;
     int32_t net_id = 0;
     std::shared_ptr<TarnNPConnection> connection;
+    uint32_t came_at = 0;  // pl_Ticks
     PlayerState state = PlayerState::kLoading;
     FixedText<63> name = {};
     int8_t team = 0;
@@ -49,6 +50,7 @@ struct SrvPlayer {
     std::array<SideChoice, 2> sides = {};
     bool spectating = false;
     bool auto_medic = true;        // he calls for one as soon as he falls
+    bool was_moved = false;        // to another side than he would be on, and does not know yet
     uint32_t team_changed_at = 0;  // pl_Ticks; 0 = he has not changed it
     uint8_t leader = kNoLeader;    // server/squads.h
     uint8_t fire_team = 0;
@@ -67,6 +69,7 @@ struct SrvPlayer {
     uint32_t markers_told_at = 0;                  // all of them
     PlayerWaits told_waits = {.rearm_state = kNotRearming};
     LineState line = {};
+    int32_t bad_line_seconds = 0;  // that it has been beyond what the host allows
 
     // What everybody's machine knows of him, by ScoreField.
     std::array<int32_t, kScoreFields> told_scores = {};

@@ -37,7 +37,7 @@
 #include "server/spawn_points.h"
 #include "server/squads.h"
 #include "server/targets.h"
-#include "server/team_change.h"
+#include "server/teams.h"
 #include "server/vehicle_delivery.h"
 #include "server/votes.h"
 #include "server/world_state.h"
@@ -94,6 +94,7 @@ void OnEnterGame(SrvPlayer& player, const ClientEnterGame&) {
     collide_GatherObjects();
     collide_GatherPairs();
     if (!player.IsLocal()) server_SendWelcome(player);
+    server_ExplainTeam(player);
 }
 
 void OnStartMission(SrvPlayer& player, const ClientStartMission&) {

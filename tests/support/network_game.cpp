@@ -40,6 +40,7 @@ bool EnterLoop(ScriptedPlayer& player) {
 uint16_t Host(ScriptedPlayer& player, SessionRole role) {
     GameCfg.mpipaddressstring = "127.0.0.1";
     GameCfg.mphostpuntplayerswithsamepcids = false;
+    GameCfg.balance_join = 0;  // the tests say who is on which side
     net_SetConnectType(ConnectType::kLan);
     net_SetRole(role);
     cfg_ApplyToGame();

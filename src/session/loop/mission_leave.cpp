@@ -40,6 +40,7 @@
 #include "render/video/level_graphics.h"
 #include "server/host.h"
 #include "server/spawn_points.h"
+#include "server/teams.h"
 #include "session/game_loop.h"
 #include "session/game_record.h"
 #include "session/input/force_feedback.h"
@@ -162,6 +163,7 @@ constexpr SessionStep kLeaveSteps[] = {
     {Always, ForgetSummary},
     {Always, LogLeaving},
     {All<ToMenus, NetworkHost, Started>, server_SwapSidesIfDue},
+    {All<ToMenus, NetworkHost, Started>, server_BalanceTeams},
     {All<ToMenus, NetworkHost, Started>, CarryClock},
     {All<ToMenus, Not<NetworkHost>>, ShowReloadScreen},
     {Always, server_PumpNetwork},

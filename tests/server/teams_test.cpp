@@ -1,0 +1,71 @@
+// Who fights on which side, and whose line will not do: by the host's settings.
+#include <gmock/gmock.h>
+
+#include "netgame/messages/to_clients.h"
+#include "server/host.h"
+#include "server/players.h"
+#include "server/settings.h"
+#include "session/session.h"
+#include "tests/support/guests.h"
+#include "tests/support/mission_text.h"
+#include "tests/support/network_game.h"
+#include "tests/support/scripted_player.h"
+
+namespace {
+
+uint16_t Host(ScriptedPlayer& player, SessionRole role = SessionRole::kPlayingHost) {
+    player.Launch();
+    PutMission(player.Folder(), "arena", "game team_deathmatch\nterrain isle1\nstart 262 -770");
+    const MissionInfo arena = {.file_name = "arena.bms", .game_type = GameType::kTeamDeathmatch};
+    return HostRotation(player, {arena, arena}, role);
+}
+
+}  // namespace
+
+PLAY(Teams, ACrowdedSideTakesNobodyAndGivesItsLastComersToTheOtherInTheNextMission) {
+    Guests guests;
+    ScriptedPlayer player;
+    const uint16_t port = Host(player);
+    ASSERT_NE(port, 0);
+    ASSERT_EQ(server_LocalPlayer()->team, 1);
+
+    ServerSettings.balance_join = 1;
+    const SrvPlayer* ben = guests.LetIn(player, port, "Ben", 1);
+    ASSERT_TRUE(ben);
+    EXPECT_EQ(ben->team, 2) << "though he asked for the first";
+    player.Wait(5);
+    EXPECT_EQ(guests.all[0]->heard[ServerText::kId], 1u);
+
+    ServerSettings.balance_join = 0;
+    const SrvPlayer *cat = guests.LetIn(player, port, "Cat", 2), *dan = guests.LetIn(player, port, "Dan", 2),
+                    *eve = guests.LetIn(player, port, "Eve", 2);
+    ASSERT_TRUE(cat && dan && eve);
+    const auto teams = [&] { return std::array{ben->team, cat->team, dan->team, eve->team}; };
+    EXPECT_THAT(teams(), testing::Each(2));
+
+    ServerSettings.autobalanceonmissionrecycleenabled = 1;
+    MissionState = MissionCode::kGameOver;
+    const auto all_play = [&] { return std::ranges::all_of(server_Players(), &SrvPlayer::IsInGame); };
+    ASSERT_TRUE(player.WaitUntil([&] { return !all_play(); }, Seconds(60), 2));
+    ASSERT_TRUE(player.WaitUntil(all_play, Seconds(60), 2));
+    EXPECT_THAT(teams(), testing::ElementsAre(2, 2, 2, 1));
+    EXPECT_EQ(server_LocalPlayer()->team, 1);
+}
+
+PLAY(Teams, WhoseLineStaysBeyondTheHostsLimitsHasToGo) {
+    Guests guests;
+    ScriptedPlayer player;
+    const uint16_t port = Host(player);
+    ASSERT_NE(port, 0);
+    ASSERT_TRUE(guests.LetIn(player, port, "Ben", -1));
+    ServerSettings.minping = 1000;
+    player.Wait(Seconds(11));
+    EXPECT_TRUE(guests.all[0]->IsOpen()) << "nobody checks";
+
+    ServerSettings.dominpingcheck = 1;
+    player.Wait(Seconds(8));
+    EXPECT_TRUE(guests.all[0]->IsOpen()) << "it may get better";
+    player.Wait(Seconds(3));
+    ASSERT_FALSE(guests.all[0]->IsOpen());
+    EXPECT_THAT(std::string(guests.all[0]->Connection().Ending()->reason.text), testing::HasSubstr("too fast"));
+}
