@@ -130,7 +130,7 @@ void hud_ResetModels() {
 void hud_Reset() {
     hud_ClearTrackedObjects();
     hud_ClearHitDirections();
-    hud_SetDeclutter(GameRecord.hud_detail);
+    hud_SetDeclutter(Spectator.on ? kHudDetailNone : GameRecord.hud_detail);
     hud_ResetIconFades();
     g_timers_tick.reset();
 }

@@ -31,6 +31,7 @@
 #include "hud/voice_macros.h"
 #include "menus/game_cfg.h"
 #include "menus/in_game_menu.h"
+#include "menus/online/online.h"
 #include "menus/settings/profile.h"
 #include "mission/dialogs.h"
 #include "mission/script/voice.h"
@@ -126,7 +127,7 @@ void OnPlayerEntry(const ServerPlayerEntry& told) {
     if (own && before.team != told.team && ClientSession.state == PlayerState::kPlaying) GoOverTo(told.team);
     if (entry.calls_medic && !before.calls_medic && entry.soldier)
         sfx_Play3DFull(entry.soldier, sfx_VoiceSound(entry.soldier, VoiceKey::kMedicRequest), entry.soldier->loc.pos);
-    if (NetGame.IsClient() && told.player_no == NetGame.local_player_no) Spectator.on = told.spectator;
+    if (NetGame.IsClient() && told.player_no == NetGame.local_player_no) spectate_Switch(told.spectator);
     GameStanding.listed = NetGame.client_player_count;
     GameStanding.spectators =
         static_cast<int32_t>(std::ranges::count(client_PlayerList, true, &ClientPlayerEntry::spectator));
@@ -209,12 +210,15 @@ void OnPlayerResult(const ServerPlayerResult& told) {
 void OnGameResult(const ServerGameResult& told) {
     GameOverResult.winner = told.winner;
     GameOverResult.no_winner = told.no_winner;
+    GameOverResult.last_standing = told.last_standing;
     GameOverResult.side_scores = told.side_scores;
     GameOverResult.leaders = told.leaders;
     GameOverResult.fields.assign(told.fields.Items().begin(), told.fields.Items().end());
     GameOverResult.time = pl_Ticks();
     GameOverResult.has_statistics = true;
 }
+
+void OnPlayerStats(const ServerPlayerStats& told) { online_CountDeeds(told); }
 
 // Texts and voices
 
@@ -445,6 +449,7 @@ constexpr Row kHandlers[] = {
     Row::For<OnFlagNews>(Needs::kMission),
     Row::For<OnPlayerResult>(Needs::kRemoteHost),
     Row::For<OnGameResult>(Needs::kRemoteHost),
+    Row::For<OnPlayerStats>(Needs::kNothing),
     Row::For<OnConsoleAnswer>(Needs::kNothing),
     Row::For<OnText>(Needs::kNothing),
     Row::For<client_TextCommand>(Needs::kNothing),
@@ -483,8 +488,9 @@ bool MayWait(const Row& row) {
 
 }  // namespace
 
-void client_Receive(TarnNPConnection&, uint8_t id, ByteSpan body) {
+void client_Receive(TarnNPConnection& from, uint8_t id, ByteSpan body) {
     ++ClientSession.messages_this_second;
+    net_NoteForCrashDump(from, id, body);
     const Row* row = Row::Find(kHandlers, id);
     if (!row) return;
     if (Holds(row->needs)) {

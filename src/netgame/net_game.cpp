@@ -2,6 +2,7 @@
 #include "netgame/net_game.h"
 
 #include <memory>
+#include <utility>
 
 #include "core/switches.h"
 #include "menus/game_cfg.h"
@@ -25,6 +26,7 @@ namespace {
 
 std::unique_ptr<TarnNPManager> g_manager;
 TarnConnectionRef g_connection;  // this machine's player's, to the host
+bool g_new_packet = false;       // nothing of it was handled yet
 
 }  // namespace
 
@@ -60,8 +62,19 @@ void net_SetRole(SessionRole role) {
 void net_Pump() {
     if (!g_manager) return;
     g_manager->SetLoading(NetGame.is_host ? !Server.mission_running : ClientSession.state == PlayerState::kLoading);
+    g_new_packet = true;
     g_manager->Pump();
     ClientSession.disconnected = NetGame.IsClient() && g_connection && g_connection->State() == TarnState::kClosed;
+}
+
+void net_NoteForCrashDump(const TarnNPConnection& from, uint8_t id, ByteSpan body) {
+    if (!from.Link()) return;  // this machine's own
+    NetPacketRecord& packet = NetGame.last_packet;
+    if (std::exchange(g_new_packet, false)) packet.size = packet.message_count = 0;
+    const auto length = static_cast<int32_t>(body.size());
+    const auto number = static_cast<size_t>(packet.message_count++);
+    if (number < packet.messages.size()) packet.messages[number] = {id, length};
+    packet.size += length;
 }
 
 int32_t net_GetLocalConnectionId() { return net_IsClientConnected() ? g_connection->Id() : 0; }
@@ -76,7 +89,7 @@ void net_CloseConnection() {
     server_ClearPlayerSlots();
     ClientSession = {};
     net_OwnLine = {};
-    Spectator.on = false;
+    spectate_Switch(false);
 }
 
 CreateResult net_CreateSession(const SessionDescription& description, const JoinRecord& host) {

@@ -14,6 +14,9 @@
 void server_Receive(TarnNPConnection& from, uint8_t id, ByteSpan body);
 void client_Receive(TarnNPConnection& from, uint8_t id, ByteSpan body);
 
+// Either calls it first.
+void net_NoteForCrashDump(const TarnNPConnection& from, uint8_t id, ByteSpan body);
+
 // What must hold for a message to be handled. Loading pumps the network between its steps, so a handler may run while
 // there is no world.
 enum class Needs : uint8_t {

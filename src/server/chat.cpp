@@ -110,6 +110,15 @@ void server_RelayChat(SrvPlayer& speaker, ChatChannel channel, std::string_view 
     if (Hears(speaker, speaker, channel)) net_SendMessage(ToPlayer(speaker), message);
 }
 
+void server_SpeakToTeam(ChatChannel channel, std::string_view text) {
+    if (channel != ChatChannel::kRedTeam && channel != ChatChannel::kBlueTeam) return;
+    const int team = channel == ChatChannel::kBlueTeam ? 1 : 2;
+    const ServerText message = {.sender = kServerSender, .channel = channel, .text = AsFixedText{text}};
+    for (const SrvPlayer* listener : server_Players()) {
+        if (listener->IsInGame() && listener->team == team) net_SendMessage(ToPlayer(*listener), message);
+    }
+}
+
 void server_RelayVoice(SrvPlayer& speaker, uint8_t entry, bool emote) {
     if (entry < 1 || entry > kMenuEntries || speaker.soldier->flags.Has(DcbFlag::kDead)) return;
     if (!server_MaySpeak(speaker)) return;

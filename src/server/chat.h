@@ -24,5 +24,8 @@ bool server_MaySpeak(SrvPlayer& speaker);
 // Without control sequences, which only the server's lines may hold, and without colours.
 std::string server_PlainText(std::string_view text);
 
+// From a host without a player to those of one team. Nothing on another channel than the two for that.
+void server_SpeakToTeam(ChatChannel channel, std::string_view text);
+
 // An entry of the radio menu goes to his team, an emote to those around him.
 void server_RelayVoice(SrvPlayer& speaker, uint8_t entry, bool emote);

@@ -25,6 +25,7 @@ constexpr int32_t kDeepestFall = 100 * kFixOne;
 constexpr int32_t kTicksUntouchable = 2 * kTicksPerSecond;
 constexpr int32_t kTicksUntilGone = 60 * kTicksPerSecond;
 constexpr uint32_t kTicksBetweenLooks = 4;
+constexpr int kMostLying = 100;  // the next takes the place of the one that has lain longest
 
 // A lying weapon keeps the tick of its drop in `state_timer`, and its rounds in `gun_reserve`.
 WeaponDef* LyingWeapon(const DCB& object) {
@@ -35,6 +36,18 @@ WeaponDef* LyingWeapon(const DCB& object) {
 // A point on the floor below, be that the ground or a building's.
 FixVec3 FloorBelow(FixVec3 pos, const DCB& soldier) {
     return {pos.x, pos.y, objhull_DropTest2(soldier, pos - soldier.loc.pos, kDeepestFall)};
+}
+
+void MakeRoom() {
+    int lying = 0;
+    VehicleDcb* oldest = nullptr;
+    const auto age_of = [](const DCB& object) { return static_cast<int32_t>(gameTick) - object.state_timer; };
+    for (VehicleDcb& object : dcb_Vehicles()) {
+        if (!LyingWeapon(object)) continue;
+        ++lying;
+        if (!oldest || age_of(object) > age_of(*oldest)) oldest = &object;
+    }
+    if (lying >= kMostLying) server_RemoveObject(oldest);
 }
 
 Placement OnItsSide(FixVec3 floor, int32_t yaw) { return {floor + FixVec3{0, 0, kFixOne / 16}, yaw, 0, kQuarterTurn}; }
@@ -110,6 +123,7 @@ void server_DropWeapon(SrvPlayer& player, const WeaponDef& held, FixVec3 pos) {
     InvSlot& slot = player.slots[weapon.SlotNumber()];
     if (slot.weapon != &weapon || held.Has(WeaponFlag::kNotDroppable) || GameRecord.realism.no_drop_weapons) return;
 
+    MakeRoom();
     VehicleDcb* lying = LayDown(weapon, OnItsSide(FloorBelow(pos, soldier), soldier.loc.yaw));
     if (!lying) return;
     if (weapon.HasClips()) {

@@ -45,6 +45,13 @@ int32_t ScoreOf(int team) {
     return stats_GetRankValue(NetGame.game_type, *stats_OfTeam(team), GameStanding.holds[team - 1].seconds);
 }
 
+// He lives, or may come back.
+bool Stands(const SrvPlayer& player) {
+    const DCB* soldier = player.IsInGame() ? player.LiveSoldier() : nullptr;
+    const bool has_fallen = !soldier || player.is_out || soldier->flags.Has(DcbFlag::kDead);
+    return soldier && (!has_fallen || server_MayComeBack(player));
+}
+
 // The best first.
 std::vector<const SrvPlayer*> Ranking() {
     std::vector<const SrvPlayer*> players(server_Players().begin(), server_Players().end());
@@ -105,9 +112,8 @@ Muster Count(int team) {
     for (const SrvPlayer* player : server_Players()) {
         const DCB* soldier = player->IsInGame() ? player->LiveSoldier() : nullptr;
         if (!soldier || (player->spectating && !player->is_out) || (team != kNobody && player->team != team)) continue;
-        const bool is_dead = player->is_out || soldier->flags.Has(DcbFlag::kDead);
         ++muster.players;
-        muster.standing += !is_dead || server_MayComeBack(*player);
+        muster.standing += Stands(*player);
     }
     return muster;
 }
@@ -166,10 +172,20 @@ void TellResult() {
     }
     ServerGameResult told = {.winner = static_cast<int8_t>(result.winner),
                              .no_winner = result.no_winner,
+                             .last_standing = result.last_standing,
                              .side_scores = result.side_scores,
                              .leaders = result.leaders};
     for (const int32_t field : result.fields) told.fields.Add(static_cast<uint8_t>(field));
     net_SendMessage(kToOthers, told);
+}
+
+void TellDeeds() {
+    for (const SrvPlayer* player : server_Players()) {
+        ServerPlayerStats told = {};
+        told.deeds.Add({AsFixedText{"KILLS"}, player->stats.enemy_kills});
+        told.deeds.Add({AsFixedText{"DEATHS"}, player->stats.deaths});
+        net_SendMessage(ToPlayer(*player), told);
+    }
 }
 
 }  // namespace
@@ -182,12 +198,20 @@ void server_TickGameRules() {
 }
 
 void server_ShowResult(int32_t winner) {
-    const std::vector<const SrvPlayer*> players = Ranking();
+    std::vector<const SrvPlayer*> players = Ranking();
     GameOverResult = {.winner = winner, .side_scores = {ScoreOf(1), ScoreOf(2)}, .time = pl_Ticks()};
+    if (!game_IsCoop(NetGame.game_type) && LastStanding() == winner && Count(winner).standing > 0) {
+        GameOverResult.last_standing = true;
+        if (!NetGame.IsTeamGame())
+            std::ranges::stable_partition(players, [](const SrvPlayer* player) { return Stands(*player); });
+    }
     for (size_t i = 0; i < std::min(players.size(), GameOverResult.leaders.size()); ++i)
         GameOverResult.leaders[i] = {AsFixedText{players[i]->name.view()}, ScoreOf(*players[i])};
-    GameOverResult.no_winner = NetGame.IsTeamGame() ? winner == kNobody : GameOverResult.leaders[0].score <= 0;
+    GameOverResult.no_winner = NetGame.IsTeamGame()
+                                   ? winner == kNobody
+                                   : !GameOverResult.last_standing && GameOverResult.leaders[0].score <= 0;
     NoteStatistics(players);
     GameOverResult.has_statistics = true;
     TellResult();
+    if (NetGame.connect_type == ConnectType::kOnline) TellDeeds();
 }

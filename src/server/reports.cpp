@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "core/files/expansion.h"
+#include "core/release_marks.h"
 #include "core/sys.h"
 #include "core/text/text.h"
 #include "mission/mission_header.h"
@@ -33,7 +34,7 @@ struct Session {
     std::optional<ServerPhase> phase;
     uint32_t phase_since = 0;
     std::array<uint32_t, 5> ms_in_phase = {};  // by ServerPhase
-    int32_t missions = 0;
+    int32_t missions_before = 0;               // of Server.missions_started
 };
 Session g_session;
 
@@ -64,10 +65,11 @@ std::string CamouflageText() {
 void met_StateTimesSetState(ServerPhase phase) {
     CountPhase();
     g_session.phase = phase;
-    g_session.missions += phase == ServerPhase::kLoading;
 }
 
-void met_StartSession() { g_session = {.id = text_Format("%016x", {pl_RandomSecret()})}; }
+void met_StartSession() {
+    g_session = {.id = text_Format("%016x", {pl_RandomSecret()}), .missions_before = Server.missions_started};
+}
 
 void met_ReportId() {
     if (g_session.reported) return;
@@ -84,7 +86,7 @@ void met_ReportServerTimes() {
                      {"startdelay", ms(ServerPhase::kStartDelay)},
                      {"running", ms(ServerPhase::kRunning)},
                      {"ended", ms(ServerPhase::kEnded)},
-                     {"missions", std::to_string(g_session.missions)}});
+                     {"missions", std::to_string(Server.missions_started - g_session.missions_before)}});
     g_session = {};
 }
 
@@ -107,6 +109,7 @@ void server_LobbyReport() {
                   {"country", ServerSettings.country},
                   {"expansion", sys_ExpansionFolder},
                   {"version", sys_VersionText},
+                  {"channel", std::to_string(sys_ReleaseMarks.channel_word)},
                   {"timeofday", kTimesOfDay[static_cast<size_t>(EnvTimeOfDayLabel)]},
                   {"camouflage", CamouflageText()}};
     for (const SrvPlayer* player : server_Players())

@@ -343,6 +343,12 @@ bool IsFlooding(SrvPlayer& player) {
 
 void server_Receive(TarnNPConnection& from, uint8_t id, ByteSpan body) {
     SrvPlayer* player = server_FindPlayerByConnection(from);
+    net_NoteForCrashDump(from, id, body);
+    const bool is_own = !player && from.State() == TarnState::kLocal;  // of a host without a player
+    if (is_own && id == ClientChat::kId) {
+        const auto chat = tarn_ReadFields<ClientChat>(body);
+        return server_SpeakToTeam(chat.channel, chat.text);
+    }
     const Row* row = Row::Find(kRequests, id);
     if (!player || !row || IsFlooding(*player)) return;
     const bool waits =

@@ -105,14 +105,14 @@ void server_AskToWatch(SrvPlayer& player) {
     server_HurryState(*soldier);
     server_SendInventory(player, true);
     if (!player.IsLocal()) return;
-    Spectator.on = true;
+    spectate_Switch(true);
     client_BeginNewLife();
 }
 
 void server_EndWatching(SrvPlayer& player) {
     if (!std::exchange(player.is_out, false)) return;
     player.spectating = false;
-    if (player.IsLocal()) Spectator.on = false;
+    if (player.IsLocal()) spectate_Switch(false);
 }
 
 void server_TickFallen(SrvPlayer& player) {

@@ -6,7 +6,12 @@
 
 #include "characters/chase_camera.h"
 #include "code/dcb_pool.h"
+#include "hud/hud.h"
+#include "hud/layout.h"
+#include "hud/tips.h"
+#include "session/game_record.h"
 #include "session/input/input_frame.h"
+#include "session/session.h"
 #include "weapons/local_player.h"
 
 namespace {
@@ -72,6 +77,12 @@ void PutOwnObjectAtCamera() {
 }
 
 }  // namespace
+
+void spectate_Switch(bool on) {
+    if (std::exchange(Spectator.on, on) == on) return;
+    hud_SetDeclutter(on ? kHudDetailNone : GameRecord.hud_detail);
+    if (on && !MissionRun.end_sequence) hud_ShowTip(Tip::kSpectator);
+}
 
 void spectate_SetTarget(DCB* object) {
     if (!(Spectator.free_choice ? IsOthers(object) : IsCandidate(object))) return;

@@ -10,13 +10,16 @@ struct DCB;
 enum class SpectateMode : int32_t { kFree = 0, kFollow = 1 };
 
 struct SpectatorState {
-    bool on = false;           // the network client sets this ...
-    bool free_choice = false;  // ... and this: the host may name any object to follow
+    bool on = false;
+    bool free_choice = false;  // the host may name any object to follow
     SpectateMode mode = SpectateMode::kFree;
     DCB* target = nullptr;
     int32_t label_ticks = 0;  // the HUD names the mode, and counts this down
 };
 inline SpectatorState Spectator;
+
+// The local player looks on from now on, or plays again. The HUD shows him what a spectator needs.
+void spectate_Switch(bool on);
 
 // Follows that object, when it is another player's living soldier.
 void spectate_SetTarget(DCB* object);

@@ -11,6 +11,7 @@
 #include "menus/menu.h"
 #include "menus/online/online.h"
 #include "netgame/net_game.h"
+#include "server/game_rules.h"
 #include "server/players.h"
 #include "session/session.h"
 #include "session/session_info.h"
@@ -88,6 +89,7 @@ PLAY(OnlinePages, OneHostsThroughTheServiceAndAnotherLogsInAndJoinsHimFromTheLis
     guest.Wait(Seconds(1));
     guest.Picture("server_list");
     EXPECT_EQ(menu_GetText(kOnlineScreen, "MAIN_ACTIVE_NAME"), OnlineService::kCharacter);
+    EXPECT_EQ(menu_GetText(kOnlineScreen, "MAIN_ACTIVE_KILLS"), "7");
 
     guest.company = &host;
     ChooseFirstServer(guest);
@@ -102,8 +104,24 @@ PLAY(OnlinePages, OneHostsThroughTheServiceAndAnotherLogsInAndJoinsHimFromTheLis
     EXPECT_FALSE(heard.players.empty());
     EXPECT_FALSE(heard.statistics.empty());
 
-    // The host loses the service, which ends an online game. The guest's way back leads to the service.
+    // A service that falls silent does not end their game, and hears of it again afterwards.
     service.answers = false;
+    guest.Wait(Seconds(40));
+    EXPECT_TRUE(guest.IsInMission());
+    service.answers = true;
+    service.Forget();
+    ASSERT_TRUE(guest.WaitUntil([&] { return !service.GetHeard().hosts.empty(); }, Seconds(45), 8));
+
+    // What he did in a mission is added to what the service knows of him.
+    host.Do([](ScriptedPlayer&) {
+        server_FindPlayerByNumber(1)->stats.enemy_kills = 3;
+        server_ShowResult(0);
+    });
+    guest.Wait(Seconds(1));
+    EXPECT_EQ(Menu.browser->GetCookie("CHARGLSVSSDATA"), "[IM]KILLS=10");
+
+    // One that refuses the host does. The guest's way back leads to the service.
+    service.refuses = true;
     ASSERT_TRUE(guest.WaitUntil([&] { return guest.IsInMenu(); }, Seconds(45), 8));
     guest.company = nullptr;
     guest.Wait(2);
@@ -112,7 +130,6 @@ PLAY(OnlinePages, OneHostsThroughTheServiceAndAnotherLogsInAndJoinsHimFromTheLis
         there.Wait(2);
         return menu_GetText(kOnlineScreen, "MESSAGE") == "The connection to the online service was lost.";
     }));
-    service.answers = true;
     ASSERT_TRUE(guest.ClickWindow("BACK"));
     EXPECT_TRUE(WaitForService(guest, [] { return HasWindow("LOGIN"); }));
 }

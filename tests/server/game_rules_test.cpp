@@ -14,7 +14,7 @@
 #include "server/settings.h"
 #include "session/score/score_events.h"
 #include "session/session.h"
-#include "tests/support/bare_player.h"
+#include "tests/support/guests.h"
 #include "tests/support/mission_text.h"
 #include "tests/support/network_game.h"
 #include "tests/support/scripted_player.h"
@@ -107,11 +107,7 @@ PLAY(GameRules, EachGameTypeEndsByItsOwnRuleOrWhenTheTimeIsUp) {
 
 // Who fell in a co-operative mission neither waits nor lies penalised in the team game behind it.
 PLAY(GameRules, ACoopMissionIsLostWhenNobodyMayComeBackAndLeavesNothingToTheNext) {
-    struct Guests : Company {
-        void BeginTicks(int) override {}
-        void EndTicks() override { wren->Pump(); }
-        std::unique_ptr<BarePlayer> wren;
-    } guests;
+    Guests guests;
     ScriptedPlayer player;
     player.Launch();
     PutMission(player.Folder(), "quay", "game coop\nterrain isle1\nstart 262 -770");
@@ -121,13 +117,11 @@ PLAY(GameRules, ACoopMissionIsLostWhenNobodyMayComeBackAndLeavesNothingToTheNext
                                         {.file_name = "arena.bms", .game_type = kTeamDeathmatch}},
                                        SessionRole::kPlayingHost);
     ASSERT_NE(port, 0);
-    guests.wren = std::make_unique<BarePlayer>(PlAddress{kPlLoopback, port});
-    guests.wren->acts = false;
-    player.company = &guests;
-    ASSERT_TRUE(player.WaitUntil([&] { return guests.wren->IsPlaying(); }, Seconds(60), 2));
+    SrvPlayer* guest = guests.LetIn(player, port, "Wren");
+    ASSERT_TRUE(guest);
 
     ServerSettings.timeout = 60;
-    SrvPlayer &ann = *server_LocalPlayer(), &wren = *server_FindPlayerByNumber(guests.wren->number);
+    SrvPlayer &ann = *server_LocalPlayer(), &wren = *guest;
     for (SrvPlayer* fallen : {&ann, &wren}) {
         EXPECT_EQ(fallen->team, 1);
         fallen->soldier->flags.Set(DcbFlag::kDead);
@@ -147,4 +141,20 @@ PLAY(GameRules, ACoopMissionIsLostWhenNobodyMayComeBackAndLeavesNothingToTheNext
     for (const SrvPlayer* again : {&ann, &wren})
         EXPECT_EQ(std::tuple(again->waits_to_return, again->penalty_ticks, again->medic_ticks),
                   std::tuple(false, 0, 0));
+}
+
+PLAY(GameRules, WhereNobodyComesBackTheLastOneStandingWinsWhateverTheFallenHaveScored) {
+    Guests guests;
+    ScriptedPlayer player;
+    const uint16_t port = HostMission(player, kGround, SessionRole::kPlayingHost);
+    ASSERT_TRUE(port != 0 && guests.LetIn(player, port, "Wren"));
+    Reopen(kDeathmatch);
+    Kill();
+    GameRecord.permanent_death = true;
+    Soldier().hit_points = 0;
+    player.Wait(Seconds(1.5));
+    ASSERT_TRUE(Server.game_over);
+    EXPECT_EQ(std::pair(GameOverResult.no_winner, GameOverResult.last_standing), std::pair(false, true));
+    EXPECT_EQ(GameOverResult.leaders[0].name.view(), "Wren");
+    EXPECT_EQ(GameOverResult.leaders[1].score, 1) << "the host's player, who has fallen";
 }

@@ -5,6 +5,7 @@
 #include "server/host.h"
 #include "server/players.h"
 #include "server/settings.h"
+#include "session/chat.h"
 #include "session/session.h"
 #include "tests/support/guests.h"
 #include "tests/support/mission_text.h"
@@ -68,4 +69,20 @@ PLAY(Teams, WhoseLineStaysBeyondTheHostsLimitsHasToGo) {
     player.Wait(Seconds(3));
     ASSERT_FALSE(guests.all[0]->IsOpen());
     EXPECT_THAT(std::string(guests.all[0]->Connection().Ending()->reason.text), testing::HasSubstr("too fast"));
+}
+
+PLAY(Teams, AServerWithoutAPlayerSpeaksToOneTeam) {
+    Guests guests;
+    ScriptedPlayer player;
+    const uint16_t port = Host(player, SessionRole::kDedicated);
+    ASSERT_NE(port, 0);
+    ASSERT_TRUE(guests.LetIn(player, port, "Ben", 1) && guests.LetIn(player, port, "Cat", 2));
+    const auto heard = [&] {
+        player.Wait(5);
+        return std::pair(guests.all[0]->heard[ServerText::kId], guests.all[1]->heard[ServerText::kId]);
+    };
+    chat_SendRed("hold the bridge");
+    EXPECT_EQ(heard(), std::pair(0u, 1u));
+    chat_SendBlue("take the bridge");
+    EXPECT_EQ(heard(), std::pair(1u, 1u));
 }

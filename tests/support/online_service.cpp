@@ -130,6 +130,11 @@ OnlineService::Heard OnlineService::GetHeard() const {
     return heard_;
 }
 
+void OnlineService::Forget() {
+    const std::lock_guard guard(lock_);
+    heard_ = {};
+}
+
 void OnlineService::Serve() {
     const std::lock_guard guard(lock_);
     uint8_t buffer[8192];
@@ -150,6 +155,8 @@ VhuLines OnlineService::Answer(const VhuLines& question) {
         answer.push_back({"glsvssrims", "2000"});
     } else if (asked == "connect") {
         answer.push_back({"session", "s1"});
+    } else if (refuses && asked == "host") {
+        answer.push_back({"error", "4"});
     } else if (asked == "play") {
         heard_.players.push_back(question);
     } else if (asked == "host" && vhu_ValueOf(question, "key") != kHostKey) {
@@ -192,8 +199,10 @@ std::string OnlineService::LogIn(const std::string& form) const {
     const std::string name = FieldOf(form, "NAME");
     const std::string password = remembered ? remembered->second : FieldOf(form, "PASSWORD");
     if (name != kName || password != kPassword) return LoginPage("That is not right.");
-    const std::string cookies = text_Format("Set-Cookie: CHAR=%s\r\nSet-Cookie: PERSISTENTREMEMBERLOGINDATA=%s\r\n",
-                                            {kCharacter, tarn_EncodePair({name, password}, kRememberedLoginKey)});
+    const std::string cookies = text_Format(
+        "Set-Cookie: CHAR=%s\r\nSet-Cookie: CHARGLSVSSDATA=[IM]KILLS=7\r\nSet-Cookie: "
+        "PERSISTENTREMEMBERLOGINDATA=%s\r\n",
+        {kCharacter, tarn_EncodePair({name, password}, kRememberedLoginKey)});
     return Reply(
         "<TITLE>Games</TITLE><PW3_TEMPLATE FILE=\"/games.mnx\"><PW3_GLOBAL NAME=\"@HOST_URL@\">/host</PW3_GLOBAL>",
         cookies);

@@ -36,8 +36,10 @@ public:
         std::vector<std::string> logins;  // the forms
     };
     Heard GetHeard() const;
+    void Forget();  // all of it
 
-    std::atomic<bool> answers = true;  // else the gate and the hub are silent
+    std::atomic<bool> answers = true;   // else the gate and the hub are silent
+    std::atomic<bool> refuses = false;  // what hosts tell the hub
 
 private:
     void Serve();

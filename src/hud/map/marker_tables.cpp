@@ -112,6 +112,7 @@ void hud_ApplyMarkerUpdate(const MarkerUpdate& update) {
                         object->loc.pos, *color,      kMarkerTicks};
     if (HudMarker* found = hud_FindMarkerByHandle(update.handle)) {
         marker.radius = found->radius;
+        if (*color == 0) marker.color = found->color;
         *found = removes ? kFreeMarker : marker;
     } else {
         hud_AddMarker(marker);

@@ -116,9 +116,10 @@ Question FirstQuestion() {
     return g_game.host && g_game.flags.Has(SessionFlag::kPassword) ? Question::kGamePassword : AfterGamePassword();
 }
 
-// Takes the answer, and names the question that follows it.
+// Takes the answer, and names the question that follows it. Who is asked has named his side by its password, if at all.
 Question Answer() {
     JoinRecord& player = g_game.player;
+    GameCfg.side_req = -1;
     switch (g_game.question) {
         case Question::kGamePassword: player.game_password = menu_GetText(kScreen, "GAME_PASSWORD"); break;
         case Question::kSpectate: player.spectate = menu_IsChecked(kScreen, "SPECTATE"); return AfterSpectate();
@@ -236,6 +237,7 @@ void Join() {
     SwitchToHostsExpansion();
     GameRecord.mission_file.clear();  // the host names it
     ApplySettings();
+    g_game.player.wanted_team = GameCfg.side_req;
     if (!net_JoinSession(*g_game.host, g_game.player)) return Fail(Text(kNetworkErrors, "CVUNKNOWNJOIN1"));
     g_game.step = Step::kJoining;
 }
@@ -246,9 +248,9 @@ std::string DescribeQueue(const JoinProgress& progress) {
     const char* key = ahead == 0   ? "WAITXXXPEOPLEINFRONT3"
                       : ahead == 1 ? "WAITXXXPEOPLEINFRONT2"
                                    : "WAITXXXPEOPLEINFRONT1";
-    const uint32_t seconds = (pl_Ticks() - progress.waiting_since) / 1000;
+    const TarnDuration waited = tarn_SplitMillis(pl_Ticks() - progress.waiting_since);
     return text_Format(Text(kProgressTexts, key), {ahead}) + ' ' +
-           text_Format(Text(kProgressTexts, "WAITTIMEDISPLAY"), {seconds / 3600, seconds / 60 % 60, seconds % 60});
+           text_Format(Text(kProgressTexts, "WAITTIMEDISPLAY"), {waited.hours, waited.minutes, waited.seconds});
 }
 
 // The service wants to know how far its players are from their hosts, but not from everybody who tries again.

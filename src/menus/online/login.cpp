@@ -11,12 +11,14 @@
 #include "menus/movies.h"
 #include "menus/online/online.h"
 #include "menus/online/online_screen.h"
+#include "netgame/messages/to_clients.h"
 #include "tarn/tarn_system.h"
 
 namespace {
 
 constexpr char kCookieFile[] = "vh_cdata.coo";
 constexpr char kLoginCookie[] = "PERSISTENTREMEMBERLOGINDATA";
+constexpr char kValuesCookie[] = "CHARGLSVSSDATA", kValuesSection[] = "IM";
 constexpr char kHiddenPassword[] = "STATIC_VH_PASSWORD_HIDDEN";
 
 bool g_login_edited = false;   // he has clicked into its fields since the page came
@@ -139,10 +141,30 @@ void menu_CharacterInfo() {
     menu_SetText({}, "MAIN_ACTIVE_NAME", Menu.browser->GetCookie("CHAR").value_or(""));
     std::array<SettingsEntry, 32> room;
     SettingsList values = {room};
-    settings_Read(values, Menu.browser->GetCookie("CHARGLSVSSDATA").value_or("").c_str());
+    settings_Read(values, Menu.browser->GetCookie(kValuesCookie).value_or("").c_str());
     for (const SettingsEntry& entry : std::span(room).first(values.count)) {
-        if (!str_EqualNoCase(entry.section, "IM") || !str_EqualNoCase(entry.name, "KILLS")) continue;
+        if (!str_EqualNoCase(entry.section, kValuesSection) || !str_EqualNoCase(entry.name, "KILLS")) continue;
         menu_SetText({}, "MAIN_ACTIVE_KILLS", std::to_string(entry.value));
         if (std::exchange(g_kills_shown, entry.value) != entry.value) Menu.browser->BroadcastServerData();
     }
+}
+
+void online_CountDeeds(const ServerPlayerStats& told) {
+    if (!Menu.browser) return;
+    std::array<SettingsEntry, 32> room;
+    SettingsList values = {room};
+    settings_Read(values, Menu.browser->GetCookie(kValuesCookie).value_or("").c_str());
+    const std::string character = Menu.browser->GetCookie("CHAR").value_or("");
+    bool changed = false;
+    for (SettingsEntry& entry : std::span(room).first(values.count)) {
+        const bool is_his = entry.subsection[0] == '\0' || str_EqualNoCase(entry.subsection, character);
+        if (!str_EqualNoCase(entry.section, kValuesSection) || !is_his) continue;
+        for (const ServerPlayerStats::Deed& deed : told.deeds.Items()) {
+            if (deed.count == 0 || !str_EqualNoCase(entry.name, deed.name)) continue;
+            entry.value += deed.count;
+            changed = true;
+        }
+    }
+    std::array<char, 512> text;
+    if (changed && settings_Write(values, text)) Menu.browser->SetCookie(kValuesCookie, text.data());
 }

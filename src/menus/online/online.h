@@ -7,6 +7,8 @@
 
 #include "menus/menu.h"
 
+struct ServerPlayerStats;
+
 inline constexpr char kOnlineScreen[] = "VH_MULTI_PLAYER";
 extern const MenuPage kOnlinePage;
 
@@ -24,6 +26,9 @@ void online_StopConnecting();
 
 // The active character's name and kills, where a page shows them.
 void menu_CharacterInfo();
+
+// Adds what he has done in a game to the character's values, of which the service has told us some.
+void online_CountDeeds(const ServerPlayerStats& told);
 
 // What the browser tells of these pages
 

@@ -158,13 +158,24 @@ struct ServerPlayerResult : Message<24> {
     void Fields(auto& io) { io(name, team, values); }
 };
 
+// What he has done in a game of the online service, whose pages count it.
+struct ServerPlayerStats : Message<25> {
+    struct Deed {
+        FixedText<31> name;  // as in the service's list of his character's values
+        int32_t count;
+        void Fields(auto& io) { io(name, count); }
+    };
+    TarnList<Deed, 8> deeds;
+    void Fields(auto& io) { io(deeds); }
+};
+
 struct ServerGameResult : Message<21> {
     int8_t winner;
-    bool no_winner;
+    bool no_winner, last_standing;
     std::array<int32_t, 2> side_scores;
     std::array<GameOverValues::Leader, 3> leaders;
     TarnList<uint8_t, 34> fields;  // numbers of ScoreField
-    void Fields(auto& io) { io(winner, no_winner, side_scores, leaders, fields); }
+    void Fields(auto& io) { io(winner, no_winner, last_standing, side_scores, leaders, fields); }
 };
 
 // Texts and voices

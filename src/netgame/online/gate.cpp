@@ -6,6 +6,7 @@
 
 #include "core/files/expansion.h"
 #include "core/files/parse.h"
+#include "core/release_marks.h"
 #include "core/sys.h"
 #include "core/text/strings.h"
 #include "netgame/online/question.h"
@@ -108,7 +109,10 @@ VhuGateError vhu_GateStart() {
     const std::vector<std::string> gates = Gates();
     if (gates.empty()) return VhuGateError::kNotSetUp;
     g_result.reset();
-    const VhuLines lines = {{"ask", "gate"}, {"version", sys_VersionText}, {"expansion", sys_ExpansionFolder}};
+    const VhuLines lines = {{"ask", "gate"},
+                            {"version", sys_VersionText},
+                            {"expansion", sys_ExpansionFolder},
+                            {"channel", sys_ReleaseMarks.channel_code}};
     return g_question.Ask(gates, lines) ? VhuGateError::kNone : VhuGateError::kNoSocket;
 }
 

@@ -6,6 +6,7 @@
 #include "browser/http/url.h"
 #include "core/files/expansion.h"
 #include "core/files/parse.h"
+#include "core/release_marks.h"
 #include "core/sys.h"
 #include "core/text/strings.h"
 #include "netgame/online/gate.h"
@@ -23,7 +24,9 @@ struct Client {
     VhuState state = VhuState::kOff;
     std::optional<int32_t> result;  // of connecting
     bool lost = false;
-    std::string session;  // as the hub calls this connection
+    bool renews = false;   // it is asked for a new session, in the middle of a game
+    bool renewed = false;  // and has given one, by which it has not been told anything yet
+    std::string session;   // as the hub calls this connection
     VhuTicket ticket;
     VhuQuestion question;  // one at a time
     uint32_t told_at = 0;
@@ -37,6 +40,13 @@ bool Ask(VhuLines lines) {
     return g_client.question.Ask({&hub, 1}, std::move(lines));
 }
 
+bool AskForSession() {
+    return Ask({{"ask", "connect"},
+                {"version", sys_VersionText},
+                {"expansion", sys_ExpansionFolder},
+                {"channel", sys_ReleaseMarks.channel_code}});
+}
+
 int32_t Judge(VhuQuestion::State state) {
     if (state == VhuQuestion::State::kUnknownHost) return kUnknownHub;
     if (state != VhuQuestion::State::kAnswered) return kNoAnswer;
@@ -44,10 +54,12 @@ int32_t Judge(VhuQuestion::State state) {
     return -std::abs(std::clamp(error, kLastError, -kLastError));
 }
 
+void TakeSession() { g_client.session = vhu_ValueOf(g_client.question.Answer(), "session"); }
+
 void EndConnecting(int32_t result) {
     g_client.result = result;
     g_client.state = result == 0 ? VhuState::kConnected : VhuState::kOff;
-    g_client.session = vhu_ValueOf(g_client.question.Answer(), "session");
+    TakeSession();
     g_client.told_at = pl_Ticks();
 }
 
@@ -72,7 +84,33 @@ void Tell() {
         lines.insert(lines.end(), GameRecord.online_values.begin(), GameRecord.online_values.end());
     Ask(std::move(lines));
     g_client.told_at = pl_Ticks();
-    g_client.tell_now = false;
+    g_client.tell_now = g_client.renews = false;
+}
+
+void RenewSession() {
+    g_client.told_at = pl_Ticks();
+    g_client.renews = true;
+    AskForSession();
+}
+
+void Lose() { g_client = {.lost = true}; }
+
+// False when there is nothing to tell it at present. Those who play should not suffer from the service's troubles: it
+// may be silent, or have begun anew and know nobody. Only when it refuses somebody with a new session does it mean him.
+bool JudgeDuringGame(VhuQuestion::State state) {
+    if (state != VhuQuestion::State::kAnswered) {
+        if (pl_Ticks() - g_client.told_at >= kMsBetweenSigns) RenewSession();
+        return false;
+    }
+    if (Judge(state) != 0) {
+        g_client.renews || g_client.renewed ? Lose() : RenewSession();
+        return false;
+    }
+    g_client.renewed = g_client.renews;
+    if (!g_client.renews) return true;
+    TakeSession();
+    Tell();
+    return false;
 }
 
 }  // namespace
@@ -81,16 +119,13 @@ void vhu_BeginConnect() {
     if (g_client.state != VhuState::kOff) return;
     g_client = {.state = VhuState::kConnecting};
     if (vhu_GateValues().hub.empty()) return EndConnecting(kNoHub);
-    if (!Ask({{"ask", "connect"}, {"version", sys_VersionText}, {"expansion", sys_ExpansionFolder}}))
-        EndConnecting(kNoAnswer);
+    if (!AskForSession()) EndConnecting(kNoAnswer);
 }
 
 std::optional<int32_t> vhu_ConnectResult() {
     if (g_client.state == VhuState::kConnecting) return std::nullopt;
     return g_client.state == VhuState::kOff ? g_client.result.value_or(kNoAnswer) : 0;
 }
-
-VhuState vhu_GetState() { return g_client.state; }
 
 std::string vhu_ExpandStartupUrl(std::string_view url) {
     std::string expanded(url);
@@ -117,12 +152,14 @@ void vhu_StopHostingOrPlaying() {
 
 void vhu_Update() {
     if (g_client.state == VhuState::kOff) return;
+    using enum VhuQuestion::State;
     const VhuQuestion::State state = g_client.question.Poll();
-    if (state == VhuQuestion::State::kWaiting) return;
+    if (state == kWaiting) return;
     if (g_client.state == VhuState::kConnecting) return EndConnecting(Judge(state));
-    if (state != VhuQuestion::State::kNone && Judge(state) != 0) {
-        g_client = {.lost = true};
-        return;
+    if (state != kNone && g_client.state > VhuState::kConnected) {
+        if (!JudgeDuringGame(state)) return;
+    } else if (state != kNone && Judge(state) != 0) {
+        return Lose();
     }
     if (g_client.tell_now || pl_Ticks() - g_client.told_at >= MsBetweenSigns()) Tell();
 }

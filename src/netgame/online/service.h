@@ -24,8 +24,6 @@ void vhu_BeginConnect();
 // and down to -23 what the hub itself says ("error=4" is -4).
 std::optional<int32_t> vhu_ConnectResult();
 
-VhuState vhu_GetState();
-
 // Puts in what stands for the connection and the game: @SESSION@, @VERSION@, @EXP@.
 std::string vhu_ExpandStartupUrl(std::string_view url);
 
@@ -43,7 +41,8 @@ void vhu_StopHostingOrPlaying();
 void vhu_Update();
 void vhu_Disconnect();
 
-// It was connected and is no more, which ends an online game.
+// It was connected and is no more, which ends an online game. That takes the service's own word: a game in which it
+// falls silent goes on, and is made known to it again when it answers.
 bool vhu_IsConnectionLost();
 
 // The entry of this machine's game in the service's list (server_LobbyReport), and sending it at once.
