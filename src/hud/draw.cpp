@@ -33,20 +33,43 @@ gfx::Rect Around(GPoint centre, GSize size) {
             centre.y + size.height / 2};
 }
 
+// Where a picture goes on the screen, and what of the texture is seen there.
+struct Placing {
+    GRectF to, from;
+
+    bool IsEmpty() const { return to.right <= to.left || to.bottom <= to.top; }
+};
+
 // `inset` of the texture is left out at each edge; the far edges gain a pixel, as the last one is not drawn.
-void DrawPicture(const HudTexture& picture, Argb color, const gfx::Rect& area, GPointF inset) {
+Placing Place(const gfx::Rect& area, GPointF inset) {
     const GRectF to = ToRectF(hud_ScaleRect(area));
-    if (!picture.material || to.right <= to.left || to.bottom <= to.top) return;
-    const float u = 1 - inset.x + 1 / (to.right - to.left), v = 1 - inset.y + 1 / (to.bottom - to.top);
-    const GVertex2D strip[] = {
-        Textured({to.left, to.top}, color, inset.x, inset.y), Textured({to.right, to.top}, color, u, inset.y),
-        Textured({to.left, to.bottom}, color, inset.x, v), Textured({to.right, to.bottom}, color, u, v)};
+    return {to, {inset.x, inset.y, 1 - inset.x + 1 / (to.right - to.left), 1 - inset.y + 1 / (to.bottom - to.top)}};
+}
+
+void DrawPicture(const HudTexture& picture, Argb color, const Placing& place) {
+    if (!picture.material || place.IsEmpty()) return;
+    const auto& [to, from] = place;
+    const GVertex2D strip[] = {Textured({to.left, to.top}, color, from.left, from.top),
+                               Textured({to.right, to.top}, color, from.right, from.top),
+                               Textured({to.left, to.bottom}, color, from.left, from.bottom),
+                               Textured({to.right, to.bottom}, color, from.right, from.bottom)};
     GLib::SelectMaterial(picture.material, kMatNoDepth);
     GLib::DrawPrimitive(gfx::Prim::TriangleStrip, strip);
 }
 
+// The share of a placing that shows the texture from low to high; the outermost parts keep its edges.
+void CutAxis(float& to_low, float& to_high, float& from_low, float& from_high, float low, float high) {
+    const float scale = (to_high - to_low) / (from_high - from_low), start = to_low - from_low * scale;
+    if (low > 0) to_low = start + (from_low = low) * scale;
+    if (high < 1) to_high = start + (from_high = high) * scale;
+}
+
 GPointF Inset(float texels, GSize size) {
     return {texels / std::max(size.width, 1), texels / std::max(size.height, 1)};
+}
+
+Placing PlaceSprite(const HudTexture& picture, GPoint at, GSize size) {
+    return Place({at.x, at.y, at.x + size.width, at.y + size.height}, Inset(0.05f, {picture.width, picture.height}));
 }
 
 // False when it lay within 0 to `limit` already.
@@ -108,8 +131,19 @@ float Across(float share, int32_t low, int32_t high) {
 Argb hud_TeamColor(int team) { return team == 1 ? kHudLightBlue : team == 2 ? kHudRed : kHudGreen; }
 
 void hud_DrawSprite(const HudTexture& picture, Argb color, GPoint at, GSize size) {
-    DrawPicture(picture, color, {at.x, at.y, at.x + size.width, at.y + size.height},
-                Inset(0.05f, {picture.width, picture.height}));
+    DrawPicture(picture, color, PlaceSprite(picture, at, size));
+}
+
+void hud_DrawSpriteParts(const HudTexture& picture, std::span<const gfx::Rect> parts, Argb color, GPoint at) {
+    const auto width = static_cast<float>(picture.width), height = static_cast<float>(picture.height);
+    for (const gfx::Rect& part : parts) {
+        const GRectF texels = ToRectF(part);
+        Placing place = PlaceSprite(picture, at, {picture.width, picture.height});
+        auto& [to, from] = place;
+        CutAxis(to.left, to.right, from.left, from.right, texels.left / width, texels.right / width);
+        CutAxis(to.top, to.bottom, from.top, from.bottom, texels.top / height, texels.bottom / height);
+        DrawPicture(picture, color, place);
+    }
 }
 
 void hud_DrawSpriteCentered(const HudTexture& picture, Argb color, GPoint centre, GSize size, KeepOnScreen keep) {
@@ -118,7 +152,7 @@ void hud_DrawSpriteCentered(const HudTexture& picture, Argb color, GPoint centre
         if (PushInside(area.left, area.right, kVirtualWidth)) color = kHudOrange;
         if (PushInside(area.top, area.bottom, kVirtualHeight)) color = kHudOrange;
     }
-    DrawPicture(picture, color, area, Inset(0.5f, size));
+    DrawPicture(picture, color, Place(area, Inset(0.5f, size)));
 }
 
 void hud_DrawBracketPart(const HudTexture& picture, BracketPart part, GPoint centre, GSize size, Argb color) {

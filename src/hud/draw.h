@@ -7,6 +7,7 @@
 
 #include <array>
 #include <cstdint>
+#include <span>
 #include <string_view>
 
 #include "core/types.h"
@@ -30,6 +31,8 @@ void hud_DrawSprite(const HudTexture& picture, Argb color, GPoint at, GSize size
 inline void hud_DrawSprite(const HudTexture& picture, Argb color, GPoint at) {
     hud_DrawSprite(picture, color, at, {picture.width, picture.height});
 }
+// Of a large picture: only these areas of it, in texels. Blending empty ones takes as long as the others.
+void hud_DrawSpriteParts(const HudTexture& picture, std::span<const gfx::Rect> parts, Argb color, GPoint at);
 
 // One that is kept on the screen turns orange when it has to be pushed back for that.
 enum class KeepOnScreen : bool { kNo, kYes };

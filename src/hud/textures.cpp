@@ -85,11 +85,46 @@ bool CutAt(std::string& name, std::string_view mark) {
     return at != std::string::npos;
 }
 
+// The picture in cells, of which those that show anything are joined into larger areas. One that cannot be read for
+// this is a single part.
+std::vector<gfx::Rect> ShownParts(const HudTexture& texture, std::string_view name) {
+    constexpr int kCell = 32;
+    std::string file = str_UpperCopy(name);
+    CutAt(file, ".FULL");
+    PffImage picture;
+    if (!texture.material || ImportTGAFromPff32(picture, file) != ImportResult::kOk)
+        return {{0, 0, texture.width, texture.height}};
+
+    // A texel shows in the pixels of its neighbours too.
+    const auto shows = [&](int left, int top) {
+        for (int y = std::max(top - 1, 0); y < std::min(top + kCell + 1, picture.height); ++y) {
+            for (int x = std::max(left - 1, 0); x < std::min(left + kCell + 1, picture.width); ++x)
+                if (picture.pixels[static_cast<size_t>(y) * picture.width + x] >> 24) return true;
+        }
+        return false;
+    };
+    std::vector<gfx::Rect> parts;
+    for (int top = 0; top < picture.height; top += kCell) {
+        const int bottom = std::min(top + kCell, picture.height);
+        for (int left = 0, right; left < picture.width; left = right + kCell) {
+            for (right = left; right < picture.width && shows(right, top);) right += kCell;
+            if (right == left) continue;
+            const gfx::Rect part = {left, top, std::min(right, picture.width), bottom};
+            const auto above = std::ranges::find_if(parts, [&](const gfx::Rect& other) {
+                return other.bottom == top && other.left == part.left && other.right == part.right;
+            });
+            above == parts.end() ? parts.push_back(part) : void(above->bottom = bottom);
+        }
+    }
+    return parts;
+}
+
 void LoadNamedPictures() {
     for (int i = 0; i < kStanceIcons; ++i) hud_LoadTexture(HudPictures.stances[i], HudPos.stances[i].file, kAlphaOnly);
     hud_LoadTexture(HudPictures.slot_bracket, HudPos.slot_bracket, kInColor);
     hud_LoadTexture(HudPictures.slot_more, HudPos.slot_more.file, kInColor);
     hud_LoadTexture(HudPictures.static_frame, HudPos.static_frame.file, kInColor);
+    HudPictures.static_frame_parts = ShownParts(HudPictures.static_frame, HudPos.static_frame.file);
     hud_LoadTexture(HudPictures.parachute, HudPos.parachute.file, kAlphaOnly);
     hud_LoadTexture(HudPictures.armor, HudPos.armor.file, kAlphaOnly);
 }

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <array>
+#include <vector>
 
 #include "glib/held.h"
 #include "hud/hud_images.h"
@@ -23,6 +24,7 @@ struct HudPictureSet {
     // The panels.
     std::array<HudTexture, kStanceIcons> stances;
     HudTexture slot_bracket, slot_more, static_frame, parachute, armor, carried_flag, carried_document;
+    std::vector<gfx::Rect> static_frame_parts;  // that show anything, in texels
 
     // Vehicle bays and objectives.
     HudTexture helicopter_logo, car_logo, boat_logo, attack_emblem, defend_emblem;

@@ -87,7 +87,7 @@ bool IsFlying() { return HudContext.height_above_ground != 0 || HudContext.altit
 void hud_DrawPanels() {
     if (Spectator.on) return DrawForSpectator();
 
-    hud_DrawSprite(HudPictures.static_frame, kHudWhite, HudPos.static_frame.at);
+    hud_DrawSpriteParts(HudPictures.static_frame, HudPictures.static_frame_parts, kHudWhite, HudPos.static_frame.at);
     if (hud_Shows(HudGroup::kHealth)) hud_DrawHealthBar();
     DrawBySeat();
     hud_DrawHeatBar();
