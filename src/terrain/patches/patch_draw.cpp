@@ -2,6 +2,7 @@
 //
 // The passes that put the chosen patches on the screen.
 #include <algorithm>
+#include <ranges>
 #include <vector>
 
 #include "core/math/math.h"
@@ -166,7 +167,8 @@ void polytrn_DrawPasses(gfx::Device& device, const TerrainView& view) {
     device.SetVertexShader(nullptr);
     device.SetVertexFormat(kPatchVertexFormat);
 
-    for (const SelectedPatch& patch : polytrn_DrawList()) DrawPatch(patch, view);
+    // The nearest first: it hides much of the others, which then cost little.
+    for (const SelectedPatch& patch : polytrn_DrawList() | std::views::reverse) DrawPatch(patch, view);
 
     if (view.wireframe) device.SetRenderState(gfx::RS::FillMode, gfx::Fill::Solid);
     GLib::SetCullFlip(false);
