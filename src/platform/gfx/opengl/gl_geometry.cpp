@@ -13,6 +13,10 @@ namespace {
 
 constexpr size_t kLeastRingSize = 1 << 20;
 
+// A buffer's handle is its name, and this bit until it is first used. Some drivers fill new storage with zeros, and of
+// the large blocks that are made in advance many stay empty.
+constexpr uintptr_t kHasNoStorage = uintptr_t{1} << 32;
+
 GLenum GlMode(Prim prim) {
     constexpr GLenum kModes[] = {GL_LINES, GL_LINE_STRIP, GL_TRIANGLES, GL_TRIANGLE_STRIP, GL_TRIANGLE_FAN};
     return kModes[static_cast<int>(prim) - static_cast<int>(Prim::LineList)];
@@ -64,9 +68,7 @@ GlGeometry::~GlGeometry() {
 void GlGeometry::Create(Buffer& buffer) {
     GLuint name;
     glGenBuffers(1, &name);
-    buffer.handle = name;
-    BindBuffer(name);
-    glBufferData(GL_ARRAY_BUFFER, buffer.Size(), nullptr, GlUsage(buffer));  // nothing was written to it yet
+    buffer.handle = name | kHasNoStorage;
 }
 
 void GlGeometry::Create(VertexDeclaration& declaration) {
@@ -74,7 +76,7 @@ void GlGeometry::Create(VertexDeclaration& declaration) {
 }
 
 void GlGeometry::Destroy(Buffer& buffer) {
-    const GLuint name = buffer.handle;
+    const GLuint name = static_cast<GLuint>(buffer.handle);
     // A vertex array keeps a buffer's storage alive, and knows it by a name that will be given out again.
     std::erase_if(arrays_, [name](const auto& entry) {
         const auto& [key, array] = entry;
@@ -87,8 +89,18 @@ void GlGeometry::Destroy(Buffer& buffer) {
     glDeleteBuffers(1, &name);
 }
 
+GLuint GlGeometry::WithStorage(Buffer& buffer) {
+    const GLuint name = static_cast<GLuint>(buffer.handle);
+    if (buffer.handle & kHasNoStorage) {
+        buffer.handle = name;
+        BindBuffer(name);
+        glBufferData(GL_ARRAY_BUFFER, buffer.Size(), nullptr, GlUsage(buffer));
+    }
+    return name;
+}
+
 void GlGeometry::Upload(Buffer& buffer, size_t begin, size_t end, bool discard_the_rest) {
-    BindBuffer(buffer.handle);
+    BindBuffer(WithStorage(buffer));
     if (discard_the_rest && (buffer.Usage() & kUsageDynamic))
         glBufferData(GL_ARRAY_BUFFER, buffer.Size(), nullptr, GlUsage(buffer));
     glBufferSubData(GL_ARRAY_BUFFER, begin, end - begin, buffer.Bytes().data() + begin);
@@ -117,10 +129,10 @@ const VertexLayout& GlGeometry::LayoutOf(const DeviceState& state) {
 void GlGeometry::Draw(const DeviceState& state, const VertexLayout& layout, const DrawCall& call) {
     if (layout.pre_transformed && call.prim < Prim::TriangleList) return DrawScreenLines(layout, call);
     if (call.from_memory) return DrawFromMemory(layout, call);
-    BindArray({&layout, static_cast<GLuint>(state.stream->handle), call.stride, state.stream_offset % call.stride});
+    BindArray({&layout, WithStorage(*state.stream), call.stride, state.stream_offset % call.stride});
     const int first_vertex = call.first_vertex + state.stream_offset / call.stride;
     if (!call.indices) return glDrawArrays(GlMode(call.prim), first_vertex, call.count);
-    DrawElements(call, state.indices->handle, call.first_index * sizeof(uint16_t), first_vertex);
+    DrawElements(call, WithStorage(*state.indices), call.first_index * sizeof(uint16_t), first_vertex);
 }
 
 void GlGeometry::DrawFromMemory(const VertexLayout& layout, const DrawCall& call) {

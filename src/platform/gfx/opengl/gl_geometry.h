@@ -59,6 +59,7 @@ private:
     };
 
     const VertexLayout& Intern(std::span<const VertexElement> elements);
+    GLuint WithStorage(Buffer& buffer);
     size_t Append(Ring& ring, std::span<const uint8_t> bytes, size_t alignment);
     void BindBuffer(GLuint buffer);
     void BindArray(const ArrayKey& key);
