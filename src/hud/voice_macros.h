@@ -18,8 +18,10 @@ const SoundSet* hud_BuildMacroMessage(const DCB& speaker, int entry, MacroKind k
 // What names that line among the macro texts, such as "RAD_WL_2"; with his voice's name before it, its sound.
 std::string hud_MacroKey(const DCB& speaker, int entry, MacroKind kind);
 
-// What the host does about a radio call. Null for one that is only words.
+// What the game does about a radio call. Null for one that is only words.
 struct MacroRecord {
+    static constexpr int32_t kCallForRide = 1;
+
     int32_t kind;
     std::array<int32_t, 3> parameters;
 };

@@ -273,11 +273,21 @@ void client_TextCommand(const ServerTextCommand& order) {
     if (command != std::end(kTextCommands)) command->run(words.size() > 1 ? parse_Int(words[1]) : 0);
 }
 
+// Drivers see for a while who has called for a ride.
+void NoteCall(PersonDcb& speaker, int entry) {
+    constexpr uint8_t kSecondsToWait = 30;
+    const MacroRecord* call = hud_FindMacroMessage(speaker, entry);
+    if (!call || call->kind != MacroRecord::kCallForRide) return;
+    speaker.marked = true;
+    speaker.marked_time = kSecondsToWait;
+}
+
 void OnRadioVoice(const ServerRadioVoice& voice) {
-    DCB* speaker = dcb_FromHandle(voice.speaker);
-    if (!speaker || !dcb_IsPerson(*speaker)) return;
+    PersonDcb* speaker = AsPerson(dcb_FromHandle(voice.speaker));
+    if (!speaker) return;
     const ClientPlayerEntry* entry = client_EntryAt(speaker->player_no);
     if (entry && entry->soldier == speaker && entry->voice_ignored) return;
+    if (!voice.emote) NoteCall(*speaker, voice.entry);
     const SoundSet* sound =
         hud_BuildMacroMessage(*speaker, voice.entry, voice.emote ? MacroKind::kEmote : MacroKind::kRadio);
     voice.emote ? wac_PlayStreamAtObject(sound, *speaker) : voice_PlayForDcb(sound, speaker);

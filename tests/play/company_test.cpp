@@ -6,6 +6,7 @@
 #include "core/switches.h"
 #include "hud/kill_list.h"
 #include "hud/markers.h"
+#include "hud/marks/name_tags.h"
 #include "hud/message_list.h"
 #include "menus/game_cfg.h"
 #include "menus/in_game_menu.h"
@@ -209,6 +210,12 @@ PLAY(InCompany, ACooperativeMissionGivesEverybodyItsOrders) {
     };
     EXPECT_TRUE(is_marked(game.player) && game.host.Do(is_marked));
     game.Pictures("enemy_sighted");
+
+    net_SendToHost(ClientRadioSpot{.entry = 6});
+    game.player.Wait(Seconds(0.5));
+    const auto wants_ride = [](ScriptedPlayer&) { return hud_WantsRide(*client_PlayerList[1].soldier); };
+    EXPECT_TRUE(wants_ride(game.player) && game.host.Do(wants_ride));
+    game.Pictures("wants_ride");
 
     game.player.Press('I');
     game.player.Wait(Seconds(0.5));
