@@ -239,7 +239,7 @@ void server_ResetPlayersForMission() {
         player->told_scores = {};
         player->told_waits = {.rearm_state = kNotRearming};
         player->choosing = player->waits_to_return = player->calls_medic = false;
-        player->armoury_opens = 0;
+        player->armoury_opens = player->protected_until = 0;
         player->medic_ticks = player->penalty_ticks = 0;
         // All were on one side there: a team game that comes next shares them out again.
         if (NetGame.networked && game_IsCoop(NetGame.game_type)) player->team = kNoTeam;

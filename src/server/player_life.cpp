@@ -41,6 +41,7 @@
 namespace {
 
 constexpr int32_t kTicksFromDeathToLoss = 310;
+constexpr uint32_t kProtectedTicks = 5 * kTicksPerSecond;
 constexpr int32_t kSecondsBetweenSamples = 10;
 constexpr int kAmmoVariants = 3;
 
@@ -279,6 +280,7 @@ void server_RespawnPlayer(SrvPlayer& player, uint16_t point) {
     seat_LeaveIfHost(*soldier);
     server_PlaceAtSpawnPoint(player, point);
     server_BringToLife(player);
+    player.protected_until = gameTick + kProtectedTicks;
     DressForSide(player);
     if (NetGame.networked && GameRecord.realism.no_respawn_with_primary)
         player.loadout = Without(player.loadout, IsPrimary);

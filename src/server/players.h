@@ -86,17 +86,18 @@ struct SrvPlayer {
     PlayerStats stats;
     int32_t shot_count = 0;
     Allowance shots, words;
-    Allowance corrections;       // of where he is, by his own machine
-    bool hit_confirmed = false;  // and he has not been told yet
-    bool is_protected = false;   // just after a respawn
-    bool choosing = false;       // weapons and spawn point, before he first appears
-    uint32_t armoury_opens = 0;  // the tick in which it serves him again
-    uint32_t zone_bits = 0;      // bit 0: he is in a zone; bit t: in one of team t
-    int32_t zone_seconds = 0;    // that he has stood in zones, in this mission
+    Allowance corrections;         // of where he is, by his own machine
+    bool hit_confirmed = false;    // and he has not been told yet
+    uint32_t protected_until = 0;  // tick: nobody runs over one who has just come back and has not fired yet
+    bool choosing = false;         // weapons and spawn point, before he first appears
+    uint32_t armoury_opens = 0;    // the tick in which it serves him again
+    uint32_t zone_bits = 0;        // bit 0: he is in a zone; bit t: in one of team t
+    int32_t zone_seconds = 0;      // that he has stood in zones, in this mission
     int32_t alive_ticks = 0;
     int32_t dead_ticks = 0;
     int32_t medic_ticks = 0;  // left to a medic, while he lies fallen
     bool calls_medic = false;
+    int16_t breath_used = 0;  // under water, in quarters of a second; the host's own player has GameStanding's
 
     // While he is dead (server/respawning.h).
     bool waits_to_return = false;  // he has named a place

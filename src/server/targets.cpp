@@ -25,7 +25,7 @@ constexpr int32_t kDesignatedKind = 1;
 
 void CountShot(SrvPlayer& player, const WeaponDef* weapon) {
     ++player.shot_count;
-    player.is_protected = false;
+    player.protected_until = 0;
     score_Event(NetGame.game_type, player.soldier, ScoreEvent::kShot, nullptr, wpn_GetIndexOfRecord(weapon));
 }
 

@@ -103,7 +103,7 @@ bool MayBeRunOver(const DCB& vehicle, const PersonDcb& soldier) {
     if (!NetGame.is_host || !hostile || soldier.flags.Has(kIndestructible)) return false;
     if (!soldier.flags.Has(kPlayer)) return true;
     const SrvPlayer* player = server_FindPlayerByObject(soldier);
-    return soldier.no_damage == 0 && !(player && player->is_protected);
+    return soldier.no_damage == 0 && !(player && gameTick < player->protected_until);
 }
 
 void RunOver(DCB& vehicle, FixVec3 motion, PersonDcb& soldier) {
