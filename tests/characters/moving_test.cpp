@@ -345,6 +345,18 @@ TEST_F(Moving, TheLastZoneThatHoldsHimCounts) {
     EXPECT_EQ(player.killer, nullptr);
 }
 
+TEST_F(Moving, UnderWaterHeDrownsOnceHisBreathIsSpent) {
+    const PersonDcb& player = PlacePlayer(At(0, 0, 0));
+    EnvDef.water_level = At(0, 0, 15).z;
+    Tick(19 * kTicksPerSecond);
+    EXPECT_EQ(player.hit_points, 100);
+    Tick(3 * kTicksPerSecond);
+    EXPECT_LT(player.hit_points, 100);
+    EXPECT_FALSE(player.flags.Has(kDead)) << "he can still come up";
+    Tick(5 * kTicksPerSecond);
+    EXPECT_EQ(player.anim_request, kAnimDeathDrown);
+}
+
 TEST_F(Moving, ASpectatorFliesWhereHeLooksThroughEverything) {
     PlaceBlock(At(0, 10, 0), {5, 1, 20});
     PersonDcb& player = PlacePlayer(At(0, 0, 0), 90);

@@ -20,7 +20,6 @@ void ChangeSeatIfAsked(PersonDcb& soldier) {
 
 void LookAndListen(const SoldierTick& tick) {
     PersonDcb& soldier = tick.soldier;
-    player_UseAir(tick);
     player_HearRain(soldier);
     player_SoundLock(soldier);
     player_LookKeys();
@@ -72,6 +71,7 @@ void soldier_MoveOrg2(DCB& object) {
 
     soldier_ShowActionOnFace(soldier);
     player_CountTimers(tick);
+    player_UseAir(tick);
     if (local) LookAndListen(tick);
     player_TurnBodyAfterView(tick);
     player_LimitViewPitch(soldier);

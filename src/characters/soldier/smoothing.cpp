@@ -94,8 +94,6 @@ void PlanSteps(const SoldierTick& tick) {
     soldier.net_pitch = StepOf(soldier.net_pitch - soldier.loc.pitch, TurnTicks());
 }
 
-}  // namespace
-
 // His machine may know better where a player is. Honest ones differ by little, and if their word always counted, others
 // would run on that alone.
 bool MayBeCorrected(const PersonDcb& soldier) {
@@ -104,6 +102,8 @@ bool MayBeCorrected(const PersonDcb& soldier) {
     return !player || player->corrections.Spend(math_MulFixRound(math_FlatLength(soldier.net_target), kTicksForAMetre),
                                                 kMostMetresAtOnce * kTicksForAMetre);
 }
+
+}  // namespace
 
 bool soldier_FollowNetwork(const SoldierTick& tick) {
     PersonDcb& soldier = tick.soldier;

@@ -104,7 +104,8 @@ bool trooper_HangOnRope(PersonDcb& soldier, FixVec3 hold);  // false while he is
 
 // swimming.cpp
 
-void soldier_Swim(const SoldierTick& tick);  // also finds out whether he does
+void soldier_Swim(const SoldierTick& tick);   // also finds out whether he does
+void player_UseAir(const SoldierTick& tick);  // under water; without any left he drowns
 
 // player_actions.cpp
 
@@ -125,9 +126,9 @@ void player_SoundLock(const PersonDcb& soldier);
 void player_AddMotionError(PersonDcb& soldier);
 void player_Breathe(const SoldierTick& tick);
 void player_ResetBreathing();
-void player_UseAir(const SoldierTick& tick);  // under water
 
 // surroundings.cpp
 
 void player_HearRain(const PersonDcb& soldier);  // the local player's soldier only
 void player_FeelSurroundings(PersonDcb& soldier);
+void player_Suffer(PersonDcb& soldier, int32_t hit_points);  // by nobody's hand; the host decides

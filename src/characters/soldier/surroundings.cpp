@@ -57,18 +57,12 @@ Rates UseUpItems(const DCB& soldier) {
 }
 
 void HealOrHurt(PersonDcb& soldier, int16_t rate) {
-    if (!NetGame.is_host) return;
     const int16_t most = dcb_GetMaxHitPoints(soldier);
-    if (rate > 0 && soldier.hit_points < most) {
+    if (rate < 0) {
+        player_Suffer(soldier, -rate);
+    } else if (NetGame.is_host && soldier.hit_points < most) {
         soldier.hit_points = static_cast<int16_t>(std::min<int32_t>(soldier.hit_points + rate, most));
-    } else if (rate < 0) {
-        soldier.hit_points += rate;
-        soldier.killer = &soldier;
     }
-    if (soldier.hit_points > 0 || soldier_IsDead(soldier)) return;
-
-    soldier_Perish(soldier, nullptr);
-    if (player_IsLocal(soldier)) player_DamageFeedback(nullptr, soldier.loc.pos);
 }
 
 void Recover(PersonDcb& soldier) {
@@ -130,6 +124,16 @@ void player_HearRain(const PersonDcb& soldier) {
     };
     play(sfx_NamedSound("LPNV_RAIN_L"), 1, kRainAside);
     play(sfx_NamedSound("LPNV_RAIN_R"), 2, -kRainAside);
+}
+
+void player_Suffer(PersonDcb& soldier, int32_t hit_points) {
+    if (!NetGame.is_host) return;
+    soldier.hit_points = static_cast<int16_t>(std::max(soldier.hit_points - hit_points, INT16_MIN + 0));
+    soldier.killer = &soldier;
+    if (soldier.hit_points > 0 || soldier_IsDead(soldier)) return;
+
+    soldier_Perish(soldier, nullptr);
+    if (player_IsLocal(soldier)) player_DamageFeedback(nullptr, soldier.loc.pos);
 }
 
 void player_FeelSurroundings(PersonDcb& soldier) {

@@ -5,9 +5,11 @@
 #include "code/weapons/weapondef.h"
 #include "effects/effect_instance.h"
 #include "effects/stock_effects.h"
+#include "mission/script/script_state.h"
 #include "netgame/game_standing.h"
 #include "netgame/net_game.h"
 #include "server/objects.h"
+#include "server/players.h"
 #include "session/session.h"
 #include "terrain/sky/env_def.h"
 #include "weapons/local_player.h"
@@ -73,18 +75,22 @@ void SwimAsPlayer(const SoldierTick& tick) {
     if (local) LowerTheWeapon(soldier);
 }
 
-}  // namespace
-
-// One breath fills him again.
-void player_UseAir(const SoldierTick& tick) {
-    constexpr uint32_t kQuarterSecond = 16;
-    int16_t& used = GameStanding.breath_used;
-    const PersonDcb& soldier = tick.soldier;
-    if (!soldier.flags.Has(kInWater) || soldier.flags.Has(kDead) || soldier_Eye(soldier).z >= EnvDef.water_level)
-        used = 0;
-    else if (tick.Every(kQuarterSecond) && used < INT16_MAX)
-        ++used;
+// The host counts for everybody, a client only for its own player, who sees it.
+int16_t* BreathOf(const PersonDcb& soldier) {
+    if (player_IsLocal(soldier)) return &GameStanding.breath_used;
+    SrvPlayer* player = NetGame.is_host ? server_FindPlayerByObject(soldier) : nullptr;
+    return player ? &player->breath_used : nullptr;
 }
+
+// He swallows water: so often, a second apart, and it is over.
+void Drown(PersonDcb& soldier) {
+    constexpr int32_t kGulps = 5;
+    if (soldier.flags.Has(kIndestructible)) return;
+    if (player_IsLocal(soldier)) player_DamageFeedback(nullptr, soldier.loc.pos);
+    player_Suffer(soldier, soldier.def->hit_points / kGulps + 1);
+}
+
+}  // namespace
 
 void soldier_Swim(const SoldierTick& tick) {
     PersonDcb& soldier = tick.soldier;
@@ -98,4 +104,17 @@ void soldier_Swim(const SoldierTick& tick) {
     if (!soldier.flags.Has(kInWater)) Splash(soldier, soldier.flags.Has(kAirborne));
     soldier.flags.Set(kInWater);
     soldier.flags.Clear(kAirborne);
+}
+
+void player_UseAir(const SoldierTick& tick) {
+    constexpr uint32_t kQuarterSecond = 16;
+    PersonDcb& soldier = tick.soldier;
+    int16_t* used = BreathOf(soldier);
+    if (!used) return;
+    if (!soldier.flags.Has(kInWater) || soldier_IsDead(soldier) || soldier_Eye(soldier).z >= EnvDef.water_level) {
+        *used = 0;  // one breath fills him again
+        return;
+    }
+    if (tick.Every(kQuarterSecond) && *used < INT16_MAX) ++*used;
+    if (WacState.breathtime > 0 && *used / 4 >= WacState.breathtime && tick.Every(4 * kQuarterSecond)) Drown(soldier);
 }
