@@ -20,11 +20,6 @@ struct StartSwitches {
     bool video_test = false;
     bool load_bar_digits = false;
 
-    // These hold until the game's settings are applied.
-    bool no_blood = false;
-    bool no_casings = false;
-    bool no_smoke = false;
-
     bool no_reload = false;    // the mission's reload value is forced to 0
     bool save_scores = false;  // a key toggles it
     bool tga_screenshots = false;

@@ -21,6 +21,7 @@
 #include "platform/instance.h"
 #include "server/bans.h"
 #include "server/server_setup.h"
+#include "session/game_record.h"
 #include "session/input/keyboard.h"
 #include "tarn/tarn_np_manager.h"
 #include "tarn/tarn_system.h"
@@ -83,11 +84,13 @@ void StartPuntLog(Text) {
     tarn_AppendLine(kPuntTraceFile, tarn_TimeString() + " : START : ");
 }
 
-void StartNetLog(Text = {}) {
+void StartLog(TarnLog TarnNPManager::*log, const char* file) {
     if (NetGame.manager == nullptr) return;
-    NetGame.manager->net_log.SetFileName("_NETLOG.TXT");
-    NetGame.manager->net_log.Enable(true);
+    (NetGame.manager->*log).SetFileName(file);
+    (NetGame.manager->*log).Enable(true);
 }
+
+void StartNetLog(Text = {}) { StartLog(&TarnNPManager::net_log, "_NETLOG.TXT"); }
 
 void ServeOnly(Text) {
     sys_StartSwitches.serve_only = true;
@@ -119,7 +122,7 @@ struct Switch {
 // "/NETFLOW", "/COMDUMP", "/SHOWVESTRAHUB", "/L", "/shadowmap" and "/TD" do nothing, like any unknown word.
 constexpr Switch kSwitches[] = {
     {"/NETFLOW2", kAlone, [](Text) { VhuGate.net_flow = true; }},
-    {"/INOUT", kAlone, [](Text) { VhuGate.in_out_log = true; }},
+    {"/INOUT", kAlone, [](Text) { StartLog(&TarnNPManager::packet_log, "_inout.txt"); }},
     {"/NOPUNT", kAlone, Set<&StartSwitches::no_punt>},
     {"/CONNECTLOG", kAlone, [](Text) { SetConnectLog(true); }},
     {"/NOCONNECTLOG", kAlone, [](Text) { SetConnectLog(false); }},
@@ -150,9 +153,9 @@ constexpr Switch kSwitches[] = {
     {"/NOSTAT", kAlone, [](Text) { StatsEnabled = false; }},
     {"/2", kAlone, [](Text) { sys_StartSwitches.adapter = 1; }},
     {"/NOPARTICLES", kAlone, [](Text) { ParticlesOff = true; }},
-    {"/NOBLOOD", kAlone, Set<&StartSwitches::no_blood>},
-    {"/NOCASINGS", kAlone, Set<&StartSwitches::no_casings>},
-    {"/NOSMOKE", kAlone, Set<&StartSwitches::no_smoke>},
+    {"/NOBLOOD", kAlone, [](Text) { GameRecord.no_blood = true; }},  // these three hold until the settings are applied
+    {"/NOCASINGS", kAlone, [](Text) { GameRecord.no_casings = true; }},
+    {"/NOSMOKE", kAlone, [](Text) { GameRecord.no_smoke = true; }},
     {"/VIDTEST", kAlone, Set<&StartSwitches::video_test>},
     {"/SERVEONLY", kAlone, ServeOnly},
     {"/FORCE30", kAlone, [](Text) { Ghw::SetPresentIntervalMode(2); }},
@@ -201,7 +204,8 @@ void CheckMachine() {
     constexpr uint32_t kBelowOneMegabyte = 0xC0000;  // the system keeps some memory to itself
     const CpuInfo cpu = sys_DetectCpu();
     SysBlock.physical_memory_mb = (cpu.memory.total_physical + kBelowOneMegabyte) >> 20;
-    if (!cpu.mmx) sys_EarlyErrorBox(EarlyError::kNoMmx);
+    const bool features_known = cpu.family != 0;  // only two makers' processors are looked into
+    if (features_known && !cpu.mmx) sys_EarlyErrorBox(EarlyError::kNoMmx);
 }
 
 void StartConnectLog() {

@@ -22,6 +22,10 @@ void TarnLog::Line(std::string_view text) {
     if (waiting_.size() >= kMostWaiting) Flush();
 }
 
+void TarnLog::Packet(std::string_view way, PlAddress peer, size_t bytes) {
+    if (IsOn()) Line(text_Format("%s %s:%u %u bytes", {way, tarn_IpToText(peer.ip), peer.port, bytes}));
+}
+
 void TarnLog::Flush() {
     if (!waiting_.empty()) pl_AppendTextFile(file_, waiting_);
     waiting_.clear();

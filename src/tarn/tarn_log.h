@@ -7,6 +7,8 @@
 #include <string>
 #include <string_view>
 
+#include "platform/sockets.h"
+
 class TarnLog {
 public:
     ~TarnLog() { Flush(); }
@@ -16,6 +18,7 @@ public:
     bool IsOn() const { return on_ && !file_.empty(); }
 
     void Line(std::string_view text);
+    void Packet(std::string_view way, PlAddress peer, size_t bytes);  // "in" or "out"
     void Flush();
 
 private:

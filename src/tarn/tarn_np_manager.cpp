@@ -63,8 +63,8 @@ TarnConnectionRef TarnNPManager::Join(PlAddress host, TarnRequestMaker request, 
     if (!socket_) return nullptr;
     if (TarnNPConnection* earlier = FindByPeer(host)) earlier->Close();
     const auto connection = connections_.emplace_back(std::make_shared<TarnNPConnection>(0, receiver));
-    connection->link_ =
-        std::make_unique<TarnUdpLink>(TarnUdpLink::Wire{socket_, host, packet_size_}, std::move(request), now);
+    connection->link_ = std::make_unique<TarnUdpLink>(TarnUdpLink::Wire{socket_, host, packet_size_, &packet_log},
+                                                      std::move(request), now);
     connection->state_ = TarnState::kJoining;
     return connection;
 }
@@ -103,6 +103,7 @@ void TarnNPManager::ReceiveDatagrams(uint32_t now) {
     for (int i = 0; socket_ && i < kMostDatagramsInOnePump; ++i) {
         const std::optional<PlDatagram> datagram = socket_->Receive(buffer);
         if (!datagram) return;
+        packet_log.Packet("in", datagram->from, datagram->bytes.size());
         if (const std::optional<TarnHead> head = tarn_ReadHead(datagram->bytes)) Route(*head, *datagram, now);
     }
 }
@@ -125,19 +126,22 @@ void TarnNPManager::Route(const TarnHead& head, const PlDatagram& datagram, uint
 // Until he has returned a challenge, no answer is longer than his question.
 void TarnNPManager::AnswerStranger(TarnKind kind, PlAddress from, ByteSpan payload, uint32_t now) {
     const auto host = host_;  // the game's routines may stop hosting
-    const auto socket = socket_;
+    const auto answer_him = [this, from, socket = socket_](ByteSpan datagram) {
+        packet_log.Packet("out", from, datagram.size());
+        socket->Send(from, datagram);
+    };
     if (kind == TarnKind::kSearch && payload.size() >= kTarnSearchBytes) {
         TarnSearchAnswer answer = {tarn_ReadFields<uint64_t>(payload), host->hosting.describe()};
         answer.record.id = host->session_id;
-        socket->Send(from, tarn_Seal({TarnKind::kSession}, tarn_Payload(answer)));
+        answer_him(tarn_Seal({TarnKind::kSession}, tarn_Payload(answer)));
     } else if (kind == TarnKind::kHello && payload.size() >= kHelloBytes) {
         const auto challenge = host->doorman.Challenge(from, tarn_ReadFields<TarnHello>(payload).nonce, now);
-        if (challenge) socket->Send(from, tarn_Seal({TarnKind::kChallenge}, tarn_Payload(*challenge)));
+        if (challenge) answer_him(tarn_Seal({TarnKind::kChallenge}, tarn_Payload(*challenge)));
     } else if (kind == TarnKind::kJoin) {
         const auto join = tarn_ReadFields<TarnJoin>(payload);
         if (!host->doorman.MayJoin(from, join.hello, now)) return;
         if (!host->doorman.EarlierResult(join.hello)) host->doorman.KeepResult(join.hello, Admit(from, join, now));
-        socket->Send(from, *host->doorman.EarlierResult(join.hello));
+        answer_him(*host->doorman.EarlierResult(join.hello));
     }
 }
 
@@ -145,7 +149,7 @@ std::vector<uint8_t> TarnNPManager::Admit(PlAddress from, const TarnJoin& join, 
     // His program has started again, on the port that it had.
     if (TarnNPConnection* earlier = FindByPeer(from)) earlier->End({TarnCause::kClosedByPeer});
 
-    const TarnUdpLink::Wire wire = {socket_, from, std::min<size_t>(packet_size_, join.packet_size)};
+    const TarnUdpLink::Wire wire = {socket_, from, std::min<size_t>(packet_size_, join.packet_size), &packet_log};
     const auto connection = std::make_shared<TarnNPConnection>(NextConnectionId(), host_->hosting.receiver);
     connection->link_ = std::make_unique<TarnUdpLink>(wire, connection->Id(), join.hello.Key(), now);
     connection->state_ = TarnState::kJoined;

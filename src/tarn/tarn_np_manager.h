@@ -83,11 +83,13 @@ public:
     void SetLoading(bool loading) { loading_ = loading; }
 
     void FlushLogs() {
+        packet_log.Flush();
         net_log.Flush();
         connect_log.Flush();
     }
 
     TarnNPEnumerator enumerator;
+    TarnLog packet_log;  // every datagram, in and out
     TarnLog net_log;
     TarnLog connect_log;  // others write to its file too
 

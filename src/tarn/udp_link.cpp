@@ -124,6 +124,7 @@ void TarnUdpLink::Transmit(TarnPacket packet) {
 }
 
 void TarnUdpLink::Transmit(ByteSpan datagram) {
+    wire_.packet_log->Packet("out", wire_.peer, datagram.size());
     wire_.socket->Send(wire_.peer, datagram);
     sent_ = {sent_.packets + 1, sent_.bytes + datagram.size()};
 }

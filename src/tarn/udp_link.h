@@ -13,6 +13,7 @@
 
 #include "tarn/channel.h"
 #include "tarn/connection.h"
+#include "tarn/tarn_log.h"
 
 inline constexpr uint32_t kTarnJoinTimeoutMs = 15000;
 inline constexpr uint32_t kTarnTimeoutMs = 30000;
@@ -31,6 +32,7 @@ public:
         std::shared_ptr<const PlDatagramSocket> socket;
         PlAddress peer;
         size_t packet_size;
+        TarnLog* packet_log;  // the manager's
     };
 
     // The joiner's end, and the host's.
