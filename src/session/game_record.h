@@ -107,8 +107,8 @@ struct GameRecordValues {
     int32_t scope_scale = 128;  // 128 to 511
     bool tips = true;
     bool no_blood = false;
-    bool no_casings = false;
-    bool no_smoke = false;
+    bool no_casings = false;       // what a gun throws out as it recoils
+    bool no_smoke = false;         // of a hot barrel
     int32_t effects_volume = 192;  // 0 to 255
     int32_t dialogue_volume = 192;
     int32_t alt_lock = 1, alt_lock_type = 1;

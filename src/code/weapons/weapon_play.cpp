@@ -9,6 +9,7 @@
 #include "effects/effect_instance.h"
 #include "hud/hud_mode.h"
 #include "render/optics/optics.h"
+#include "session/game_record.h"
 #include "weapons/local_player.h"
 #include "weapons/player/aim.h"
 
@@ -54,7 +55,9 @@ void wpn_PlayAction(const ItemAction& action, InvSlot& slot, DCB& holder, Follow
     if (action.control_register != 0) action_AddRunning(action, 1, kRampTop);
     action_PlaySound(action, holder, holder.loc.pos);
     slot.effect_point = wpn_EffectPoint(slot, holder, slot.state);
-    action_SpawnParticle(action, &slot, holder, follow);
+    if (slot.state != WeaponState::kRecoil || !GameRecord.no_casings) {
+        action_SpawnParticle(action, &slot, holder, follow);
+    }
 }
 
 void wpn_StopEffect(EffectInstance*& effect) {

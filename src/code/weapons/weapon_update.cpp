@@ -14,6 +14,7 @@
 #include "code/weapons/weapon_play.h"
 #include "code/weapons/weapondef.h"
 #include "effects/effect_instance.h"
+#include "session/game_record.h"
 #include "weapons/local_player.h"
 #include "weapons/player/aim.h"
 #include "weapons/rounds.h"
@@ -48,7 +49,7 @@ std::optional<EffectPlace> PlaceHeatEffect(const ItemAction& action, InvSlot& sl
 void ShowHeat(InvSlot& slot, DCB& holder, int32_t heat) {
     const ItemAction& action = slot.weapon->Action(kOverheated);
     const int64_t threshold = slot.weapon->heat_effect_threshold;
-    if (heat <= threshold || action.particle == 0) return wpn_StopEffect(slot.heat_effect);
+    if (heat <= threshold || action.particle == 0 || GameRecord.no_smoke) return wpn_StopEffect(slot.heat_effect);
     const std::optional<EffectPlace> place = PlaceHeatEffect(action, slot, holder);
     if (!place) return;
 

@@ -10,6 +10,7 @@
 #include "hud/markers.h"
 #include "mission/placement_rec.h"
 #include "netgame/net_game.h"
+#include "session/game_record.h"
 #include "terrain/ground/scorches.h"
 #include "terrain/query.h"
 #include "terrain/sky/env_def.h"
@@ -58,6 +59,7 @@ bool ShowsBlood(const DCB& person) {
 }
 
 void ShowWound(const AMMODEF& ammo, const DCB& person, ImpactDesc impact) {
+    if (GameRecord.no_blood) impact.play.Clear(ImpactPlay::kEffect);
     if (!player_IsLocal(person)) {
         if (ShowsBlood(person)) ammo_PlayImpact(ImpactTag::kFlesh, ammo, impact);
         return;

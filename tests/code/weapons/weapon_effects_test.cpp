@@ -236,6 +236,17 @@ TEST_F(WeaponEffects, TheFlashStaysAtTheMuzzleWhileTheCaseIsThrownOut) {
     }
 }
 
+TEST_F(WeaponEffects, ThePlayerCanDoWithoutCasesAndSmoke) {
+    InvSlot& slot = Gun("heat_values 50 100\nheat_effect Smoke 0.1");
+    for (const WeaponState state : {kFire, kRecoil, kOverheated}) ActionOf(slot, state).particle = 1;
+    GameRecord.no_casings = GameRecord.no_smoke = true;
+    FireOnce(10);
+    EXPECT_EQ(Effects().size(), 1u);  // the flash
+    GameRecord.no_casings = GameRecord.no_smoke = false;
+    FireOnce(10);
+    EXPECT_EQ(Effects().size(), 4u);
+}
+
 // Otherwise flash and smoke come out of the middle of the hull.
 TEST_F(WeaponEffects, AVehiclesOwnGunShowsAtItsBarrelWhoeverFiresIt) {
     tank_.mount_table = barrels_;
