@@ -6,8 +6,6 @@
 
 namespace {
 
-std::vector<uint8_t> BytesOf(const char* file) { return pl_ReadFile(file).value_or(std::vector<uint8_t>()); }
-
 std::string FirstTwoCharacters(std::span<const uint8_t> bytes) {
     std::string text;
     for (size_t i = 0; i < 2 && i < bytes.size() && bytes[i] != 0; ++i) text += static_cast<char>(bytes[i]);
@@ -17,8 +15,8 @@ std::string FirstTwoCharacters(std::span<const uint8_t> bytes) {
 }  // namespace
 
 ReleaseMarks sys_ReadReleaseMarks() {
-    const std::vector<uint8_t> channel = BytesOf("CC.BIN");
+    const std::vector<uint8_t> channel = pl_ReadFile("CC.BIN").value_or(std::vector<uint8_t>());
     ByteReader in(channel);
     in.Skip(4);
-    return {FirstTwoCharacters(channel), in.U32(), FirstTwoCharacters(BytesOf("assets.cd"))};
+    return {FirstTwoCharacters(channel), in.U32()};
 }

@@ -1,16 +1,15 @@
 // core/release_marks.h
 //
-// Where this copy of the game came from, as the loose files "CC.BIN" and "assets.cd" tell.
+// Through which channel this copy of the game was sold, as the loose file "CC.BIN" tells. The online service is told.
 #pragma once
 
 #include <cstdint>
 #include <string>
 
-// Empty and 0 where a file is missing or too short.
+// Empty and 0 where the file is missing or too short.
 struct ReleaseMarks {
-    std::string channel_code;   // two characters at most; sent with online requests
-    uint32_t channel_word = 0;  // goes into the server's descriptor
-    std::string assets_path;    // two characters at most
+    std::string channel_code;  // two characters at most
+    uint32_t channel_word = 0;
 };
 
 // As start-up read them.

@@ -76,16 +76,14 @@ TEST(CpuInfo, ReadsEachMakersLeaves) {
     EXPECT_THAT(report(), HasSubstr("0/0/0/0\nchip cache: unknown\nMMX/3DNow/SIMD: 0/0/0"));
 }
 
-TEST(ReleaseMarks, AreTheFirstBytesOfTheirFilesHoweverShortThoseAre) {
+TEST(ReleaseMarks, AreTheFirstBytesOfTheirFileHoweverShortItIs) {
     const ScratchFolder folder;
     EXPECT_EQ(sys_ReadReleaseMarks().channel_code, "");
 
     folder.Put("cc.bin", Bytes{'u', 'k', 'x', 'x', 0x78, 0x56, 0x34, 0x12, 0xFF});
-    folder.PutText("assets.cd", "D:\\game");
     const ReleaseMarks marks = sys_ReadReleaseMarks();
     EXPECT_EQ(marks.channel_code, "uk");
     EXPECT_EQ(marks.channel_word, 0x12345678u);
-    EXPECT_EQ(marks.assets_path, "D:");
 
     folder.Put("cc.bin", Bytes{'u'});
     EXPECT_EQ(sys_ReadReleaseMarks().channel_code, "u");

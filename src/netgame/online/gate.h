@@ -26,8 +26,7 @@ struct VhuGateRecord {
     std::optional<int32_t> use_junction;
     std::optional<int32_t> clear_junction;
 
-    bool net_flow = false;    // handed to the connection
-    bool in_out_log = false;  // every packet in and out is logged
+    bool net_flow = false;  // handed to the connection
 };
 
 inline VhuGateRecord VhuGate;
