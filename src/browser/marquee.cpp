@@ -32,21 +32,18 @@ bool _MarqueeWnd::ParseElement(const MarkupNode& element) {
 }
 
 void _MarqueeWnd::ReadCredits(std::string_view file) {
-    ConfigContext config;
-    if (!config_Load(file, config)) return;
-    const auto environment = [&](std::string_view key) {
-        return config_FindSection("ENV", config) ? config_GetValue(key, config) : std::nullopt;
-    };
-    if (const auto rate = environment("SCROLL_RATE")) rate_ = rate->real;
-    if (const auto center = environment("CENTER_X")) center_x_ = center->integer;
-    if (const auto height = environment("VERTICAL_SPACE")) line_height_ = height->integer;
+    if (!config_LoadDefault(file)) return;
+    if (const auto rate = config_GetSectionValueDefault("ENV", "SCROLL_RATE")) rate_ = rate->real;
+    if (const auto center = config_GetSectionValueDefault("ENV", "CENTER_X")) center_x_ = center->integer;
+    if (const auto height = config_GetSectionValueDefault("ENV", "VERTICAL_SPACE")) line_height_ = height->integer;
 
     Credit style = {.color = kWhite};
-    if (!config_FindSection("TEXT", config)) return;
-    while (const auto line = config_GetNextElement("TEXT", 1, config)) {
-        const auto font = config_GetElement("TEXT", 2, config);
+    config_FindSectionDefault("TEXT");
+    while (const auto line = config_GetNextElementDefault("TEXT", 1)) {
+        const auto font = config_GetElementDefault("TEXT", 2);
         AddCredit(line->text, font ? font->text : "", style);
     }
+    config_FreeDefault();
 }
 
 // A line that begins with "~" can change how the following ones look.

@@ -21,7 +21,7 @@ bool _GameMenu::LoadDefines(std::string_view file) {
 }
 
 bool _GameMenu::LoadPage(std::string_view file, std::string_view screen) {
-    const MemBytes page = file_Load(file);
+    const MemBytes page = file_LoadTemp(file);
     return LoadPageText(AsText(page), screen);
 }
 

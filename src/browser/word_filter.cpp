@@ -240,9 +240,9 @@ void ListExclusion(std::string_view item) {
     });
 }
 
-void ReadItems(ConfigContext& config, std::string_view section, void (*list)(std::string_view item)) {
-    if (!config_FindSection(section, config)) return;
-    while (const std::optional<ConfigElement> item = config_GetValue("ITEM", config)) list(item->text);
+void ReadItems(std::string_view section, void (*list)(std::string_view item)) {
+    if (!config_FindSectionDefault(section)) return;
+    while (const std::optional<ConfigElement> item = config_GetValueDefault("ITEM")) list(item->text);
 }
 
 void CountHits(std::string_view sounds, WordHits& hits) {
@@ -270,10 +270,10 @@ void wordfilter_Load(const char* file) {
     g_words.clear();
     g_exclusions.clear();
     const FoldersFirstScope host_may_change_it;
-    ConfigContext config;
-    if (!config_Load(file, config)) return;
-    ReadItems(config, "WORDS", ListWord);
-    ReadItems(config, "EXCLUSIONS", ListExclusion);
+    if (!config_LoadDefault(file)) return;
+    ReadItems("WORDS", ListWord);
+    ReadItems("EXCLUSIONS", ListExclusion);
+    config_FreeDefault();
 }
 
 void wordfilter_SetLevel(int level) { g_level = std::clamp(level, 0, kHighestLevel); }

@@ -229,7 +229,7 @@ void cache_Close() {
 }
 
 std::optional<std::string> cache_ReadFile(std::string_view name) {
-    const MemBytes bytes = file_Load(name);
+    const MemBytes bytes = file_LoadTemp(name);
     if (!bytes) return std::nullopt;
     return std::string(AsText(bytes));
 }

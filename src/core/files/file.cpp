@@ -120,6 +120,13 @@ MemBytes file_Load(std::string_view name) {
     return source.archive ? pff_LoadEntry(name, *source.archive) : LoadWhole(Use(source.loose));
 }
 
+MemBytes file_LoadTemp(std::string_view name) {
+    mem_SelectTempHeap();
+    MemBytes file = file_Load(name);
+    mem_RestoreHeap();
+    return file;
+}
+
 std::optional<size_t> file_ReadAll(std::string_view name, std::span<uint8_t> buffer) {
     Source source = Find(name);
     return source.archive ? pff_ReadEntry(name, buffer, *source.archive) : ReadWhole(Use(source.loose), buffer);

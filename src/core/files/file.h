@@ -28,6 +28,9 @@ std::optional<size_t> file_GetSize(std::string_view name);
 // The whole file in a block of the current heap. No block when it is missing or unreadable, or there is no room.
 MemBytes file_Load(std::string_view name);
 
+// The same in the temporary heap, for a file that is gone through once.
+MemBytes file_LoadTemp(std::string_view name);
+
 // Reads the whole file and answers its size. Nothing when it is missing or unreadable, or the buffer is too small.
 std::optional<size_t> file_ReadAll(std::string_view name, std::span<uint8_t> buffer);
 

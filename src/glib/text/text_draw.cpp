@@ -28,7 +28,7 @@ void Draw(const FontRef& ref, GPoint at, Argb color, std::string_view text, uint
 
 FontRef font_Create(std::string_view file, uint32_t scale) {
     constexpr FontRef kNoFont = {nullptr, 1, 1};
-    const MemBytes bytes = file_Load(file);
+    const MemBytes bytes = file_LoadTemp(file);
     if (!bytes) return kNoFont;
 
     GFont* font = GLib::CreateFont();
