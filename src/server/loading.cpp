@@ -138,7 +138,7 @@ void server_TellMissionStart() {
 
 void server_SendSessionInfo(SrvPlayer& player) {
     if (!MayLoad(player)) return;
-    net_SendMessage(ToPlayer(player), ServerSessionInfo{{.body = HostedRecords.info_bytes}});
+    net_SendMessage(ToPlayer(player), ServerSessionInfo{{.body = membuf_Bytes(HostedRecords.info)}});
 }
 
 void server_SendSessionSetup(SrvPlayer& player) {

@@ -18,6 +18,7 @@ namespace {
 
 constexpr int32_t kMostSessionPlayers = 251;
 constexpr uint32_t kAttributesAlone = 16900;
+constexpr int32_t kGrowStep = 1024;
 
 // Visits the fields in the order in which they are written.
 void ForEachField(auto& values, auto visit) {
@@ -85,14 +86,13 @@ void TakeSetup(ByteSpan bytes) {
 
 }  // namespace
 
-std::vector<uint8_t> game_BuildSessionInfo(const SessionInfoValues& values) {
-    std::vector<uint8_t> bytes;
+void game_BuildSessionInfo(const SessionInfoValues& values, MemBuf& record) {
+    membuf_InitNamed(kGrowStep, record, "ServerGameOverStats");
     ForEachField(values, [&](std::string_view name, const auto& value) {
         const auto length = static_cast<uint32_t>(BytesOf(value).size());
         for (const ByteSpan part : {AsBytes({name.data(), name.size() + 1}), BytesOf(length), BytesOf(value)})
-            bytes.insert(bytes.end(), part.begin(), part.end());
+            membuf_Append(part, record);
     });
-    return bytes;
 }
 
 SessionInfoValues game_ParseSessionInfo(ByteSpan bytes) {
@@ -117,7 +117,7 @@ SessionSetupRecord game_InitSessionInfo() {
 void game_ExchangeSessionInfo() {
     if (NetGame.is_host) {
         SessionInfo = DescribeSession();
-        HostedRecords.info_bytes = game_BuildSessionInfo(SessionInfo);
+        game_BuildSessionInfo(SessionInfo, HostedRecords.info);
         ++HostedRecords.info_count;
     } else if (const std::vector<uint8_t> bytes = client_FetchSessionInfo(); !bytes.empty()) {
         SessionInfo = game_ParseSessionInfo(bytes);
@@ -130,7 +130,7 @@ void game_SetupSessionRecord() {
     ++HostedRecords.session_number;
 }
 
-void game_FreeSessionInfo() { HostedRecords.info_bytes.clear(); }
+void game_FreeSessionInfo() { membuf_Init(HostedRecords.info); }
 
 void server_ResetTimers() {
     HostedRecords.info_count = HostedRecords.session_number = 0;

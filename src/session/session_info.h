@@ -6,11 +6,11 @@
 
 #include <array>
 #include <cstdint>
-#include <vector>
 
 #include "code/keyed_list.h"
 #include "core/byte_reader.h"
 #include "core/fixed_text.h"
+#include "core/memory/mem_buf.h"
 #include "netgame/game_type.h"
 
 struct SessionInfoValues {
@@ -39,14 +39,15 @@ inline SessionSetupRecord SessionSetup;
 
 // On the host: SessionInfo as it is sent, and how many of either record it has made.
 struct HostedSession {
-    std::vector<uint8_t> info_bytes;
+    MemBuf info;
     uint32_t info_count = 0;
     uint32_t session_number = 0;
     KeyedList roster;  // the players' names by their ids
 };
 inline HostedSession HostedRecords;
 
-std::vector<uint8_t> game_BuildSessionInfo(const SessionInfoValues& values);
+// In place of what the buffer held.
+void game_BuildSessionInfo(const SessionInfoValues& values, MemBuf& record);
 
 // Safe for any bytes. Fields may come in any order; unknown ones are passed over, and long texts cut.
 SessionInfoValues game_ParseSessionInfo(ByteSpan bytes);

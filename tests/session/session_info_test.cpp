@@ -15,13 +15,16 @@ TEST(SessionInfoRecord, TravelsAsTaggedFields) {
     SessionInfoValues sent = {.game_type = GameType::kCoop, .fanfare = {3, 9}};
     sent.server_name = "Harbour";
     sent.mission_file = "range1.bms";
-    const std::vector<uint8_t> bytes = game_BuildSessionInfo(sent);
+    MemBuf record, again;
+    game_BuildSessionInfo(sent, record);
+    const ByteSpan bytes = membuf_Bytes(record);
     EXPECT_TRUE(AsText(bytes).starts_with("SERVERNAME\0\x08\0\0\0Harbour\0"sv));
     EXPECT_NE(AsText(bytes).find("GAMETYPE\0\x04\0\0\0\x20\0\x01\0"sv), std::string_view::npos);
-    EXPECT_EQ(game_BuildSessionInfo(game_ParseSessionInfo(bytes)), bytes);
+    game_BuildSessionInfo(game_ParseSessionInfo(bytes), again);
+    EXPECT_EQ(AsText(membuf_Bytes(again)), AsText(bytes));
 
     for (size_t size = 0; size < bytes.size(); ++size) {
-        const SessionInfoValues cut = game_ParseSessionInfo(std::span(bytes).first(size));
+        const SessionInfoValues cut = game_ParseSessionInfo(bytes.first(size));
         EXPECT_TRUE(sent.server_name.view().starts_with(cut.server_name.view()));
     }
 }

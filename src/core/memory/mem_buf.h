@@ -17,6 +17,10 @@ struct MemBuf {
     char name[32] = {};
 };
 
+inline std::span<const uint8_t> membuf_Bytes(const MemBuf& buffer) {
+    return {buffer.data.get(), static_cast<size_t>(buffer.size)};
+}
+
 // Both empty the buffer.
 void membuf_Init(MemBuf& buffer);
 void membuf_InitNamed(int32_t grow_step, MemBuf& buffer, const char* name);
