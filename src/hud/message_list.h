@@ -23,8 +23,8 @@ struct MessageList {
     int32_t last_number = 0;
 };
 
-// Those messages. The console command "CLIENTDEBUGMESSAGELIST" shows them.
-inline MessageList ClientDebugMessages = {.shown = false};
+// Those messages. The console command "CLIENTDEBUGMESSAGELIST" hides them, and shows them again.
+inline MessageList ClientDebugMessages;
 
 // A full list drops its oldest line, and a long text its end.
 const MessageLine& msglist_Add(MessageList& list, std::string_view text, uint32_t now = pl_Ticks());
