@@ -305,6 +305,7 @@ bool sys_Init() {
 }
 
 void sys_Shutdown() {
+    sys_TrackMemoryStatus();  // while the game still holds all that it took
     menu_Shutdown();
     missionlist_Free();
     vid_LostDevice();

@@ -4,7 +4,9 @@
 #include <cstdlib>
 
 #include "netgame/net_game.h"
+#include "netgame/online/service.h"
 #include "platform/instance.h"
+#include "session/position_history.h"
 #include "session/team_spawn.h"
 
 namespace {
@@ -15,13 +17,10 @@ struct StaticObject {
     void (*release)();
 };
 
-// The order for rooms that have no row yet: the network library's memory, random generator and sockets, the
-// browser's caches and the remote administration come before the instance number; the online service's gate and
-// client and the position recorder after the network context; the waveform tables last.
+// They also end the recording and the connection of a game that dies of a fatal error.
 constexpr StaticObject kStaticObjects[] = {
-    {nullptr, pl_ReleaseInstance},
-    {nullptr, net_Shutdown},
-    {spawn_Clear, spawn_Clear},
+    {nullptr, pl_ReleaseInstance}, {nullptr, net_Shutdown},    {nullptr, vhu_Disconnect},
+    {nullptr, trackrec_Close},     {spawn_Clear, spawn_Clear},
 };
 
 }  // namespace
