@@ -227,10 +227,6 @@ bool pl_SetFileTimes(std::string_view path, PlFileTimes times) {
 
 bool pl_Delete(std::string_view path) { return unlink(pl_ResolvePath(path).c_str()) == 0; }
 
-bool pl_Rename(std::string_view from, std::string_view to) {
-    return rename(pl_ResolvePath(from).c_str(), pl_ResolvePath(to).c_str()) == 0;
-}
-
 bool pl_MakeFolder(std::string_view path) {
     const std::string resolved = pl_ResolvePath(path);
     mkdir(resolved.c_str(), 0777);
@@ -242,8 +238,6 @@ std::string pl_WorkingFolder() {
     char folder[PATH_MAX];
     return getcwd(folder, sizeof folder) ? folder : ".";
 }
-
-bool pl_SetWorkingFolder(std::string_view path) { return chdir(pl_ResolvePath(path).c_str()) == 0; }
 
 std::optional<std::vector<uint8_t>> pl_ReadFile(std::string_view path) {
     PlFile file = pl_Open(path, PlMode::kRead);

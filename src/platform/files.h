@@ -85,10 +85,8 @@ std::vector<PlFound> pl_Find(std::string_view pattern);
 bool pl_IsSameFile(std::string_view path, std::string_view other);
 bool pl_SetFileTimes(std::string_view path, PlFileTimes times);
 bool pl_Delete(std::string_view path);
-bool pl_Rename(std::string_view from, std::string_view to);  // replaces `to`
-bool pl_MakeFolder(std::string_view path);                   // true as well when it is there already
+bool pl_MakeFolder(std::string_view path);  // true as well when it is there already
 std::string pl_WorkingFolder();
-bool pl_SetWorkingFolder(std::string_view path);
 
 // Whole files, without the game's heaps. Writing goes to a new file beside the old one, which then takes its
 // place: after a failure (false) the old file is as it was.

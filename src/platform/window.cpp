@@ -105,12 +105,6 @@ PlSize pl_DesktopSize() {
     return {area.w, area.h};
 }
 
-int pl_DesktopDepth() {
-    SDL_DisplayMode mode;
-    const bool known = pl_StartVideo() && SDL_GetDesktopDisplayMode(0, &mode) == 0;
-    return known && SDL_BYTESPERPIXEL(mode.format) == 2 ? 16 : 32;
-}
-
 bool pl_CreateWindow(const char* caption, PlArea client, PlWindowProc proc) {
     if (g_window != nullptr || !pl_StartVideo()) return false;
     g_window = OpenWindow(caption, client, SDL_WINDOW_OPENGL);

@@ -40,7 +40,6 @@ bool pl_HasDisplay();
 
 // Of the monitor that the window is on; of the first one while there is no window.
 PlSize pl_DesktopSize();
-int pl_DesktopDepth();  // bits per pixel: 16 or 32
 
 // Opens a framed window of fixed size, in front of the others. `client` is the part inside the frame.
 bool pl_CreateWindow(const char* caption, PlArea client, PlWindowProc proc);

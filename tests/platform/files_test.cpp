@@ -94,9 +94,8 @@ TEST(PlatformFiles, PrivateFilesStayPrivateAndExclusiveOnesHaveOneWriter) {
 
 TEST(PlatformFiles, TimesAreKeptToTheNanosecond) {
     const ScratchFolder folder;
-    folder.Put("a", AsBytes("123"));
-    ASSERT_TRUE(pl_SetFileTimes("A", {.read = 1'000'000'000'123, .written = 2'000'000'000'456}));
-    ASSERT_TRUE(pl_Rename("A", "b"));
+    folder.Put("b", AsBytes("123"));
+    ASSERT_TRUE(pl_SetFileTimes("B", {.read = 1'000'000'000'123, .written = 2'000'000'000'456}));
     EXPECT_THAT(pl_FileInfo("B").value(),
                 testing::FieldsAre("b", false, 3, testing::FieldsAre(1'000'000'000'123, 2'000'000'000'456)));
 }
