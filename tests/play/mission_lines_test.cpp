@@ -348,3 +348,49 @@ PLAY(MissionLines, EventsActOnSoldiersAndThings) {
         EXPECT_TRUE(cases[i].shows()) << cases[i].line;
     }
 }
+
+// In the order in which the player brings them about.
+PLAY(MissionLines, EventsNoticeWhatHappens) {
+    const std::pair<const char*, std::function<void(ScriptedPlayer&)>> cases[] = {
+        {"playing alone and variable 1 >= 0 and variable 1 <= 0 and dialog 1 silent and crew unharmed", {}},
+        {"player has line to crate within 30 and not player sees crate within 30", {}},
+        {"player sees crate within 30", [](ScriptedPlayer& player) { player.AimAt(Thing(2).loc.pos); }},
+        {"player damaged mate and player damaged crew and not mate unharmed and mate lost 1",
+         [](ScriptedPlayer& player) {
+             player.Click(Button::kRight);
+             for (int shots = 0; shots < 9 && !IsHurt(1); ++shots) {
+                 player.AimAt(Thing(1).loc.pos - Metres(0, 0, 0.3));
+                 player.Click();
+                 player.Wait(12);
+             }
+         }},
+        {"crew rides cars", [](ScriptedPlayer&) { wac_RunConsoleLine("ssn2ssn 3 4 ssnuse 3"); }},
+        {"player outside for 2", [](ScriptedPlayer& player) { player.WalkTo(Metres(264, -704)); }},
+        {"reinforcements under way", [](ScriptedPlayer&) { WacState.v[9] = 1; }},
+    };
+    std::string events;
+    for (size_t i = 0; i < std::size(cases); ++i)
+        events += std::string("\n        when ") + cases[i].first + " do variable " + std::to_string(50 + i) + " + 1";
+
+    Director player;
+    player.Begin(R"(
+        weapon WPN_CARBINE
+        start 264 -690
+        marker field 290 -660
+        dialog 1 call "Nobody speaks."
+        area ground 250 -700 290 -640 boundary
+        place "Galesworn Rifleman" 264 -680 side 2 group crew as mate key 1 blind
+        place Crate 250 -690 as crate key 2
+        place "Guard Rifleman" 280 -680 side 1 group crew key 3 blind
+        place "Scout Car" 284 -676 side 1 group cars key 4
+        when variable 9 = 1 do paradrop for mate at field)" +
+                 events);
+    for (size_t i = 0; i < std::size(cases); ++i) {
+        const int32_t& noticed = WacState.v[50 + i];
+        if (cases[i].second) {
+            EXPECT_EQ(noticed, 0) << cases[i].first;
+            cases[i].second(player);
+        }
+        EXPECT_TRUE(player.WaitUntil([&] { return noticed == 1; }, Seconds(6), 4)) << cases[i].first;
+    }
+}

@@ -119,6 +119,7 @@ ModelPlan GunPost();
 ModelPlan GunPostWreck();
 ModelPlan SpottingScope();
 ModelPlan Generator();
+ModelPlan GeneratorWreck();
 ModelPlan SteamVent();
 
 // What can be picked up, and what had better not be

@@ -69,6 +69,7 @@ constexpr Recipe kRecipes[] = {
     EstateCar,
     Dinghy,
     Generator,
+    GeneratorWreck,
     SteamVent,
     FirstAidBox,
     AmmoBox,

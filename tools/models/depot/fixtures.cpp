@@ -194,6 +194,8 @@ ModelPlan Generator() {
     return generator;
 }
 
+ModelPlan GeneratorWreck() { return BurntOut(Generator(), 0); }
+
 ModelPlan SteamVent() {
     SmallModel vent("vent", "gnrc");
     vent.AddBlock(kStonework, SurfaceKind::kStone, Box({-0.4f, -0.4f, -0.4f}, {0.4f, 0.4f, 0.25f}));
