@@ -20,7 +20,6 @@
 #include "server/settings.h"
 #include "session/input/input_frame.h"
 #include "session/session.h"
-#include "terrain/query.h"
 #include "tests/support/bare_player.h"
 #include "tests/support/forger.h"
 #include "tests/support/network_game.h"
@@ -36,8 +35,7 @@ weapon WPN_PISTOL
 start 262 -770
 start 262 -650 side 2
 place "Scout Car" 268 -760 key 20
-place "Gun Truck" 248 -748 key 21
-place "Yard Wall" 300 -740 key 22)";
+place "Gun Truck" 248 -748 key 21)";
 
 int Rounds(int usual) {
     const char* rounds = std::getenv("GALESWORN_ROUNDS");
@@ -281,32 +279,6 @@ PLAY(HostilePeers, NobodyUsesWhatIsNotHisOrWhatHeHasNot) {
     EXPECT_GT(honest, 4);
     EXPECT_LT(run(Metres(0, 1.9)), honest + 5);
     EXPECT_LT(run(Metres(0, 1)), honest + 3);
-}
-
-// The host takes him a little of the way to where he says that he is, and the wall is only half a metre thick.
-PLAY(HostilePeers, NobodyTalksHimselfThroughAWall) {
-    Hosted game;
-    game.LetMalloryIn();
-    BarePlayer& mallory = *game.mallory;
-    const DCB& wall = *dcb_FindByKey(22);
-    DCB& soldier = *game.RecordOf(mallory).soldier;
-    const auto from_wall = [&](double metres) {
-        return math_AlongYaw(wall.loc.yaw, static_cast<int32_t>(metres * kFixOne));
-    };
-    const auto is_beyond = [&] {
-        return math_FlatLength(soldier.loc.pos - wall.loc.pos - from_wall(1)) <
-               math_FlatLength(soldier.loc.pos - wall.loc.pos - from_wall(-1));
-    };
-    for (int round = 0; round < 8; ++round) {
-        const FixVec3 start = wall.loc.pos + from_wall(-1);
-        soldier.loc.pos = {start.x, start.y, polytrn_GetHeightInterp(start.x, start.y) + kFixOne};
-        game.host.Wait(8);
-        mallory.acts = true;
-        mallory.lie = from_wall(1.7);
-        EXPECT_FALSE(game.host.WaitUntil(is_beyond, Seconds(1))) << "round " << round;
-        mallory.acts = false;
-        game.host.Wait(Seconds(4));  // until he is believed again
-    }
 }
 
 // A spectator sees everything, so he must not be able to do anything.

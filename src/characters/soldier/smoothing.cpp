@@ -7,7 +7,6 @@
 #include "characters/soldier/steps.h"
 #include "netgame/net_game.h"
 #include "server/players.h"
-#include "weapons/hull_traces.h"
 #include "weapons/local_player.h"
 
 namespace {
@@ -55,15 +54,6 @@ void SpareHeight(PersonDcb& soldier, FixVec3 way) {
     }
 }
 
-// Whoever is carried past a wall's middle is pushed out on its other side, so a player's word must not carry him there.
-bool IsWalledOff(const PersonDcb& soldier, FixVec3 way) {
-    const int32_t flat = math_FlatLength(way);
-    const FixVec3 start = soldier.loc.pos;
-    const HullTrace trace =
-        objhull_SegmentTest(start, soldier, start + FixVec3{way.x, way.y, std::clamp(way.z, -flat, flat)});
-    return trace.object && trace.point != start;  // who is caught inside may come out
-}
-
 // The host takes no such leap from a client.
 void Leap(const SoldierTick& tick) {
     PersonDcb& soldier = tick.soldier;
@@ -83,8 +73,7 @@ void PlanSteps(const SoldierTick& tick) {
     const FixVec3 way = soldier.net_target - soldier.loc.pos;
     if (math_Length(way) > kTooFarToSlide) return Leap(tick);
 
-    int16_t ticks = tick.of_player ? PlayerTicks(soldier, way) : TicksFor(kTrooperSpreads, math_Length(way));
-    if (NetGame.is_host && ticks > 0 && IsWalledOff(soldier, way)) ticks = 0;
+    const int16_t ticks = tick.of_player ? PlayerTicks(soldier, way) : TicksFor(kTrooperSpreads, math_Length(way));
     soldier.net_ticks = ticks;
     soldier.net_target = {StepOf(way.x, ticks), StepOf(way.y, ticks), StepOf(way.z, ticks)};
     if (!tick.of_player) return;
