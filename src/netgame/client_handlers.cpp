@@ -59,6 +59,7 @@
 #include "session/spectator.h"
 #include "weapons/collide.h"
 #include "weapons/local_player.h"
+#include "weapons/player/hurt.h"
 #include "weapons/player/weapon_choice.h"
 
 namespace {
@@ -318,7 +319,12 @@ void OnWorldState(const ServerWorldState& state) {
     if (hit && NetGame.networked && GameCfg.hitfeedback) sfx_PlayUI(sfx_NamedSound("HITTONE"));
     ClientSession.hit_counter = hit ? kHitCounterStart : std::max(ClientSession.hit_counter - 1, 0);
     if (LocalPlayer.dcb && !LocalPlayer.dcb->flags.Has(DcbFlag::kDead)) ClientSession.chosen_spawn = kNoHandle;
-    if (!NetGame.is_host) net_TakeWorldRecords(state.records, state.reference);
+    if (NetGame.is_host) return;
+    net_TakeWorldRecords(state.records, state.reference);
+
+    // Whether he lives is for his record to say.
+    if (DCB* soldier = LocalPlayer.dcb; soldier && soldier->hit_points > 0 && state.hit_points > 0)
+        soldier->hit_points = state.hit_points;
 }
 
 void OnRemoveObject(const ServerRemoveObject& removal) {
@@ -368,6 +374,8 @@ void OnObjectInfo(const ServerObjectInfo& info) {
 }
 
 // This player
+
+void OnHurt(const ServerHurt& hurt) { player_FeelHurt(hurt.by, hurt.source); }
 
 void OnWaits(const ServerWaits& told) {
     const PlayerWaits& waits = told.waits;
@@ -477,6 +485,7 @@ constexpr Row kHandlers[] = {
     Row::For<OnBlast>(Needs::kRemoteNow),
     Row::For<OnObjectInfo>(Needs::kMission),
     Row::For<OnTargetReports>(Needs::kRemoteNow),
+    Row::For<OnHurt>(Needs::kRemoteNow),
     Row::For<OnWaits>(Needs::kMission),
     Row::For<OnViewMode>(Needs::kMission),
     Row::For<OnSpawnPoints>(Needs::kMission),

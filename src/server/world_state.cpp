@@ -20,7 +20,7 @@
 
 namespace {
 
-constexpr size_t kHeadBytes = 13;
+constexpr size_t kHeadBytes = 15;
 constexpr size_t kMostBytes = 4000;
 
 // Nobody is left without word for longer than this, or his machine would freeze what it has not heard of.
@@ -97,9 +97,10 @@ void server_SendWorldState(SrvPlayer& player) {
         const size_t longest = std::min(link->LongestUnreliable(), kMostBytes);
         if (longest > kHeadBytes) Describe(player, eye, out, longest - kHeadBytes);
     }
-    net_SendMessage(
-        ToPlayer(player),
-        ServerWorldState{.reference = eye, .flags = static_cast<uint8_t>(halted | hit), .records = out.Written()});
+    net_SendMessage(ToPlayer(player), ServerWorldState{.reference = eye,
+                                                       .flags = static_cast<uint8_t>(halted | hit),
+                                                       .hit_points = soldier ? soldier->hit_points : int16_t{0},
+                                                       .records = out.Written()});
 }
 
 void server_HurryState(const DCB& object) {

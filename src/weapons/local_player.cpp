@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "characters/chase_camera.h"
-#include "characters/face.h"
 #include "characters/world_update.h"
 #include "code/dcb_pool.h"
 #include "code/weapons/inventory.h"
@@ -34,10 +33,6 @@ constexpr int32_t kMapToRadarScale = 8;
 
 constexpr int32_t kHurtFade = 2, kWhiteoutFade = 4;
 constexpr int32_t kSettledShade = 196;
-constexpr int32_t kFlashOfAHit = 120, kHurtOfAHit = 10, kPainTicks = 10;
-
-// The kinds of hud_AddHitDirection.
-constexpr int32_t kHitByAnybody = 0, kHitBySniper = 2, kHitByHimself = 255;
 
 // His inventory where the host keeps none for him; and from one mission to the next, what he takes along.
 Inventory g_local_slots;
@@ -168,7 +163,7 @@ void player_UpdateFrame() {
     FadeFlashes();
     player_UpdateGoal();
     action_UpdateRunning();
-    if (LocalPlayer.medic_wait > 0) --LocalPlayer.medic_wait;
+    for (int32_t* left : {&LocalPlayer.medic_wait, &LocalPlayer.lock_warn}) *left = std::max(*left - 1, 0);
     if (!NetGame.networked && !MissionRun.end_sequence) LocalPlayer.finish_tick = WorldTicks;
     player_PredictImpact();
 }
@@ -230,17 +225,4 @@ void player_ForgetObject(const DCB& object) {
     forget(LocalPlayer.goal);
     std::ranges::for_each(LocalPlayer.marked, forget);
     std::ranges::for_each(LocalPlayer.goal_list, forget);
-}
-
-void player_DamageFeedback(const DCB* attacker, FixVec3 source) {
-    if (!LocalPlayer.dcb) return;
-    LocalPlayer.hit_flash = std::min(LocalPlayer.hit_flash + kFlashOfAHit, kFullFlash);
-    LocalPlayer.hurt_level = std::min(LocalPlayer.hurt_level + kHurtOfAHit, kFullFlash);
-
-    const bool by_sniper = attacker && attacker->holder && attacker->holder->char_class == kClassSniper;
-    hud_AddHitDirection(source, attacker,
-                        attacker == LocalPlayer.dcb ? kHitByHimself
-                        : by_sniper                 ? kHitBySniper
-                                                    : kHitByAnybody);
-    face_QueueState(LocalPlayer.dcb->face_id, FaceState::kDisgust, kPainTicks);
 }

@@ -24,6 +24,7 @@
 #include "tests/support/network_game.h"
 #include "weapons/local_player.h"
 #include "weapons/player/weapon_choice.h"
+#include "weapons/rounds.h"
 
 namespace {
 
@@ -175,6 +176,26 @@ PLAY(PlayingTogether, AGuestCrouchesDropsHisWeaponAndFiresAMountedGun) {
     player.Release(Button::kLeft);
     player.Wait(Seconds(0.5));
     EXPECT_GT(guest.host.Do(shots), shots_before);
+}
+
+// What breaks without it: a guest does not know that he is being shot until he is dead.
+PLAY(PlayingTogether, AGuestSeesThatHeIsHitAndWhatHeHasLeft) {
+    Guest guest;
+    ASSERT_TRUE(guest.in) << net_ReportConnectError();
+    const DCB& own = guest.player.Soldier();
+    const int whole = own.hit_points;
+    guest.host.Do([](ScriptedPlayer&) {
+        const FixVec3 chest = server_FindPlayerByNumber(1)->soldier->loc.pos + Metres(0, 0, 0.4);
+        rounds_Fire({.loc = {chest + Metres(-4, 0)},
+                     .shooter = server_LocalPlayer()->soldier,
+                     .ammo = wpn_FindByName("WPN_PISTOL")->round_type,
+                     .no_scatter = true});
+    });
+    EXPECT_TRUE(guest.player.WaitUntil([] { return LocalPlayer.hit_flash > 0; }, Seconds(1)));
+    guest.player.Picture("guest_is_hit");
+    guest.player.Wait(Seconds(0.5));
+    EXPECT_LT(own.hit_points, whole);
+    EXPECT_EQ(own.hit_points, guest.host.Do(kLookAtPlayer, 1).hit_points);
 }
 
 PLAY(PlayingTogether, OneWhoDiesComesBackArmedAndOneWhoVanishesFreesHisPlace) {

@@ -80,7 +80,8 @@ void FillWhere(_ListWnd& list) {
         list.AddItem(text_Format(text_GetAlt("Overlays", "STROVER_OBJECTIVEPOINT_SHORT", "%s"), {name}));
     }
     for (int goal = 0; goal < LocalPlayer.goal_count; ++goal) {
-        const std::string name = hud_GetWaypointName(*LocalPlayer.goal_list[goal]);
+        const DCB* place = LocalPlayer.goal_list[goal];
+        const std::string name = place ? hud_GetWaypointName(*place) : "";
         if (!name.empty()) list.AddItem(name);
     }
     ForEachMember([&](const ClientPlayerEntry& member, uint8_t) { list.AddItem(member.name.view()); });

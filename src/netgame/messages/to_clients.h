@@ -13,6 +13,7 @@
 
 struct SrvPlayer;
 enum class BlastKind : uint8_t;
+enum class HurtBy : uint8_t;
 
 // Coming in
 
@@ -276,8 +277,9 @@ struct ServerWorldState : Message<10, TarnDelivery::kUnreliable> {
 
     FixVec3 reference;  // the records' positions count from here
     uint8_t flags;
+    int16_t hit_points;  // of the player's own soldier
     ByteSpan records;
-    void Fields(auto& io) { io(reference, flags, records); }
+    void Fields(auto& io) { io(reference, flags, hit_points, records); }
 };
 
 struct ServerRemoveObject : Message<18> {
@@ -375,6 +377,13 @@ struct PlayerWaits {
     uint8_t rearm_state;
     void Fields(auto& io) { io(choosing, start_countdown, armoury_delay, rearm_state); }
     bool operator==(const PlayerWaits&) const = default;
+};
+
+// He has been hit. What he has left is in the next world state.
+struct ServerHurt : Message<42, TarnDelivery::kUnreliable> {
+    HurtBy by;
+    FixVec3 source;
+    void Fields(auto& io) { io(by, source); }
 };
 
 // Whenever they have changed.

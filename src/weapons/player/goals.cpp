@@ -24,9 +24,11 @@ constexpr int16_t kReachedByWalking = -1;
 constexpr std::string_view kNameless = "Unknown";
 
 // Type ids by team, from 1. A team that has none here goes for any goal.
-constexpr int32_t kFlagToTake[] = {4093, 4091};
+constexpr int32_t kFlagToTake[] = {kFlagOfTeam2, kFlagOfTeam1};
 constexpr int32_t kHomeBase[] = {4098, 4100, 4103, 4102};
 constexpr int32_t kAnyType = 0;
+
+constexpr int32_t kFlags[] = {kFlagOfTeam1, kFlagOfTeam2, kFlagOfNobody};
 
 std::span<DCB*> Goals() { return std::span(LocalPlayer.goal_list).first(LocalPlayer.goal_count); }
 bool Exists(const DCB* goal) { return goal && goal->def; }
@@ -45,6 +47,18 @@ bool IsGameOfFlags() {
     return NetGame.game_type == GameType::kCaptureTheFlag || NetGame.game_type == GameType::kFlagball;
 }
 
+// What the teams fight over.
+bool IsPrize(const DCB& object) {
+    if (!NetGame.networked || !object.def) return false;
+    if (IsGameOfObjectives()) return IsObjective(object);
+    const auto is_one_of = [&](const auto& types) { return std::ranges::count(types, object.def->type_id) != 0; };
+    return IsGameOfFlags() && (is_one_of(kFlags) || is_one_of(kHomeBase));
+}
+
+void ListGoal(DCB& goal) {
+    if (LocalPlayer.goal_count < kMaxGoals) LocalPlayer.goal_list[LocalPlayer.goal_count++] = &goal;
+}
+
 // Round the list, and last of all the goal that he has. False when none is wanted.
 template <class Test>
 bool GoOnToNext(int direction, Test is_wanted) {
@@ -60,11 +74,12 @@ bool GoOnToNext(int direction, Test is_wanted) {
     return false;
 }
 
-void GoToNearest(int32_t type_id, bool hidden_too) {
+void GoToNearest(std::initializer_list<int32_t> types, bool hidden_too) {
     if (!LocalPlayer.dcb || !IsGameOfFlags() || Goals().size() < 2) return;
     int32_t nearest = INT32_MAX;
     for (DCB* goal : Goals()) {
-        if (!Exists(goal) || (type_id != kAnyType && goal->def->type_id != type_id)) continue;
+        if (!Exists(goal)) continue;
+        if (!std::ranges::count(types, kAnyType) && !std::ranges::count(types, goal->def->type_id)) continue;
         const int32_t distance = math_FlatLength(goal->loc.pos - LocalPlayer.dcb->loc.pos);
         if (distance >= nearest || (!hidden_too && goal->flags.Has(DcbFlag::kHidden))) continue;
         nearest = distance;
@@ -100,8 +115,14 @@ void FollowCheckpoints() {
 void player_ListGoals() {
     LocalPlayer.goal_count = 0;
     for (DCB& marker : dcb_Objects(PoolId::kMarkers)) {
-        if (!marker.def || marker.def->type_id != kGoalMarkerId || LocalPlayer.goal_count == kMaxGoals) continue;
-        LocalPlayer.goal_list[LocalPlayer.goal_count++] = &marker;
+        if (marker.def && marker.def->type_id == kGoalMarkerId) ListGoal(marker);
+    }
+    for (const bool own : {false, true}) {
+        for (const PoolId pool : {PoolId::kVehicles, PoolId::kStatics}) {
+            for (DCB& object : dcb_Objects(pool)) {
+                if (IsPrize(object) && (object.team == OwnTeam()) == own) ListGoal(object);
+            }
+        }
     }
 }
 
@@ -154,9 +175,9 @@ void player_CycleGoal(int direction) {
     }
 }
 
-void player_FindNearestGoal() { GoToNearest(TypeForOwnTeam(kFlagToTake), false); }
+void player_FindNearestGoal() { GoToNearest({TypeForOwnTeam(kFlagToTake), kFlagOfNobody}, false); }
 
-void player_FindNearestBase() { GoToNearest(TypeForOwnTeam(kHomeBase), true); }
+void player_FindNearestBase() { GoToNearest({TypeForOwnTeam(kHomeBase)}, true); }
 
 void player_SetGoal(DCB& object) {
     if (!object.flags.Has(DcbFlag::kPlayer) || object.team == OwnTeam()) LocalPlayer.goal = &object;

@@ -11,7 +11,7 @@
 #include "server/settings.h"
 #include "session/game_record.h"
 #include "weapons/impacts.h"
-#include "weapons/local_player.h"
+#include "weapons/player/hurt.h"
 #include "weapons/rounds/round_steps.h"
 
 namespace {
@@ -102,8 +102,8 @@ void Hurt(DCB& target, int32_t damage, const RoundQuery& hit, RoundSlot& round) 
 
     if (!target.def->attrib.Has(ItemAttrib::kEWeap)) Blame(target, round);
     Tell(target, ThinkEvent::kRoundHit);
-    if (player_IsLocal(target) && !target.flags.Has(DcbFlag::kDead) && damage >= kLeastFeltDamage)
-        player_DamageFeedback(&round, round.loc.pos);
+    if (target.flags.Has(DcbFlag::kPlayer) && !target.flags.Has(DcbFlag::kDead) && damage >= kLeastFeltDamage)
+        player_TellHurt(target, &round, round.loc.pos);
 }
 
 bool IsPlacedCharge(const DCB& object) {

@@ -11,7 +11,7 @@
 #include "server/scoring.h"
 #include "server/settings.h"
 #include "weapons/collision/posed_hull.h"
-#include "weapons/local_player.h"
+#include "weapons/player/hurt.h"
 
 namespace {
 
@@ -92,7 +92,7 @@ void BlastSoldier(PersonDcb& soldier, const ImpactRecord& impact, int32_t damage
     if (damage > 0 && soldier.hit_points > 0) {
         soldier.death_action = pose;
         Blast(soldier, impact, damage);
-        if (player_IsLocal(soldier)) player_DamageFeedback(impact.owner, centre);
+        if (soldier.flags.Has(DcbFlag::kPlayer)) player_TellHurt(soldier, impact.owner, centre);
     }
     ammo_PlayImpact(ImpactTag::kFlesh, *impact.ammo,
                     {.pos = centre, .play = ImpactPlay::kSound, .surface_obj = &soldier});

@@ -14,7 +14,7 @@
 #include "server/scoring.h"
 #include "weapons/collision/posed_hull.h"
 #include "weapons/line_of_sight.h"
-#include "weapons/local_player.h"
+#include "weapons/player/hurt.h"
 #include "weapons/rounds/kill_zone_effects.h"
 
 namespace {
@@ -147,7 +147,7 @@ private:
         if (!Is(KillZone::kMedic) && ammo_GetDamage(ammo_) == 0) return;
 
         if (person.flags.Has(DcbFlag::kPlayer) && !person.flags.Has(DcbFlag::kDead) && !Is(KillZone::kMedic)) {
-            if (!shielded && player_IsLocal(person)) player_DamageFeedback(impact_.owner, Centre());
+            if (!shielded) player_TellHurt(person, impact_.owner, Centre());
             server_ScorePlayerEvent(impact_.owner, person);
         }
         if (!shielded) Strike(person, GapTo(person));

@@ -84,6 +84,36 @@ TEST_F(Goals, InAGameOfFlagsItIsTheNearestFlagToTakeOrHisOwnBase) {
     EXPECT_EQ(LocalPlayer.goal, &base);
 }
 
+// What breaks without it: the display points nowhere in the games of flags and targets.
+TEST_F(Goals, WhatTheTeamsFightOverIsListedTheEnemysFirst) {
+    NetGame.networked = true;
+    soldier.team = 1;
+    const auto place = [&](PoolId pool, const ItemDefS& item, uint8_t team) -> DCB& {
+        DCB& prize = pools.Add(pool, &items_.emplace_back(item));
+        prize.team = team;
+        return prize;
+    };
+    const ItemDefS mast = {.type_id = 1, .attrib = ItemAttrib::kSearchAndDestroy};
+    const DCB &own_mast = place(PoolId::kStatics, mast, 1), &their_mast = place(PoolId::kStatics, mast, 2);
+    const DCB& own_flag = place(PoolId::kVehicles, {.type_id = 4091}, 1);
+    const DCB& their_flag = place(PoolId::kVehicles, {.type_id = 4093}, 2);
+
+    struct {
+        GameType game;
+        const DCB *first, *second;
+    } const cases[] = {{GameType::kSearchAndDestroy, &their_mast, &own_mast},
+                       {GameType::kCaptureTheFlag, &their_flag, &own_flag},
+                       {GameType::kTeamDeathmatch, nullptr, nullptr}};
+    for (const auto& [game, first, second] : cases) {
+        NetGame.game_type = game;
+        LocalPlayer.goal = nullptr;
+        player_ListGoals();
+        EXPECT_EQ(GoalAt(0, 0), first);
+        EXPECT_EQ(player_StepGoal(1), second != nullptr);
+        EXPECT_EQ(LocalPlayer.goal, second);
+    }
+}
+
 TEST_F(Goals, AWaypointThatComesTwiceIsThereOnceAndIsAnnounced) {
     const std::string name(60, 'x');
     for (int i = 0; i < 2; ++i) ASSERT_TRUE(player_ReceiveWaypoint(5, 6, name, nullptr));

@@ -279,9 +279,11 @@ TEST_F(Hands, FlashesFadeAndAShadeSettles) {
     for (int hit = 0; hit < 3; ++hit) player_DamageFeedback(nullptr, {});
     LocalPlayer.fade_count = 255;
     LocalPlayer.whiteout = 3;
+    LocalPlayer.lock_warn = 31;  // or the missile's tone would never end
     for (int tick = 0; tick < 100; ++tick) player_UpdateFrame();
     EXPECT_EQ(std::tuple(LocalPlayer.hit_flash, LocalPlayer.hurt_level, LocalPlayer.whiteout, LocalPlayer.fade_count),
               std::tuple(55, 0, 0, 196));
+    EXPECT_EQ(LocalPlayer.lock_warn, 0);
 }
 
 TEST_F(Hands, AShotLeavesFromHisEyeAndHisAimEndsAtTheWater) {
