@@ -10,12 +10,13 @@
 #include "render/debug_page.h"
 #include "session/screens/game_fonts.h"
 #include "terrain/debug_page.h"
+#include "weapons/collision/debug_page.h"
 #include "weapons/local_player.h"
 #include "weapons/player/debug_page.h"
 
 namespace {
 
-constexpr int kWeaponPage = 0, kClassPage = 1, kDrawingPage = 2, kTerrainPage = 3;
+constexpr int kWeaponPage = 0, kClassPage = 1, kDrawingPage = 2, kTerrainPage = 3, kCollisionPage = 4;
 constexpr GPoint kCorner = {556, 100};
 
 struct Scroll {
@@ -63,6 +64,7 @@ void debug_DrawPage() {
     if (DebugPage.page == kClassPage && LocalPlayer.dcb) charattr_DebugClassName(LocalPlayer.dcb->char_class);
     if (DebugPage.page == kDrawingPage) render_DrawDebugPage();
     if (DebugPage.page == kTerrainPage) debug_DetailPage();
+    if (DebugPage.page == kCollisionPage) collide_DebugPage();
     if (!IsScriptPage()) return;
     for (const DebugLine& line : wac_DebugPage()) debug_DrawText(line.color, line.x, line.y, line.text);
 }
