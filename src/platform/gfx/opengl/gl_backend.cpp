@@ -88,6 +88,7 @@ private:
 
     // Those of the last draw.
     const VertexLayout* layout_ = nullptr;
+    VertexPath path_ = VertexPath::World;
     GlProgram* program_ = nullptr;
     uint8_t sampled_stages_ = 0;
     uint32_t disturbed_ = kChangedAll;  // groups that clears and copies have changed behind the device's back
@@ -179,7 +180,9 @@ void GlBackend::ApplyChanges(const DeviceState& state, uint32_t changed, DeviceS
     if (changed & kChangedLayout) layout_ = &geometry_.LayoutOf(state);
     pipeline_.Apply(state, changed, layout_->pre_transformed);
 
-    if (changed & (kChangedProgram | kChangedLayout)) {
+    const VertexPath path = PathOfState(state, layout_->pre_transformed);
+    if (changed & (kChangedProgram | kChangedLayout) || path != path_) {
+        path_ = path;
         const ProgramKey key = KeyOfState(state, layout_->pre_transformed);
         program_ = &programs_.Find(key, state.Get(RS::AlphaTestEnable), stats);
         programs_.Use(program_->name);

@@ -65,25 +65,36 @@ vec4 SourceColor(int which) {
     return source == 0.0 ? u_lighting[which] : source == 1.0 ? a_diffuse : a_specular;
 }
 
-vec4 Lit(vec3 eye, vec3 normal) {
-    vec3 direct = vec3(0.0), ambient = u_lighting[3].rgb;
-    for (int at = 1; at < 1 + 4 * int(u_lights[0].x); at += 4) {
-        vec3 to_light = u_lights[at].xyz - eye * u_lights[at].w;
-        float d = max(length(to_light), 1e-12);
-        float share = d > u_lights[at + 1].w ? 0.0 : 1.0 / max(dot(u_lights[at + 3].xyz, vec3(1.0, d, d * d)), 1e-12);
-        direct += u_lights[at + 1].rgb * (share * max(dot(normal, to_light) / d, 0.0));
-        ambient += u_lights[at + 2].rgb * share;
-    }
-    vec4 surface = SourceColor(0);
-    return clamp(vec4(SourceColor(2).rgb + SourceColor(1).rgb * ambient + surface.rgb * direct, surface.a), 0.0, 1.0);
-}
-
 float Fog(vec3 eye) {
     vec4 fog = u_fog[0];
     float d = fog.w == 1.0 ? length(eye) : abs(eye.z);
     if (fog.x == 2.0) return clamp((fog.y - d) * fog.z, 0.0, 1.0);
     if (fog.x >= 3.0) return min(exp(-fog.y * d * (fog.x == 4.0 ? fog.y * d : 1.0)), 1.0);
     return GivenFog(a_specular.a);
+}
+)";
+
+// The text of Lit: its head, then each light that the program can add, then its end. There is no loop, as a place in
+// u_lights that is known beforehand is read once for all vertices.
+constexpr char kLitHead[] = R"(
+vec4 Lit(vec3 eye, vec3 normal) {
+    vec3 direct = vec3(0.0), ambient = u_lighting[3].rgb;
+)";
+
+constexpr char kAddLight[] = R"(
+    if (u_lights[0].x > #.0) {
+        vec3 to_light = u_lights[4 * # + 1].xyz - eye * u_lights[4 * # + 1].w;
+        vec4 light = u_lights[4 * # + 2];
+        float d = max(length(to_light), 1e-12);
+        float share = d > light.w ? 0.0 : 1.0 / max(dot(u_lights[4 * # + 4].xyz, vec3(1.0, d, d * d)), 1e-12);
+        direct += light.rgb * (share * max(dot(normal, to_light) / d, 0.0));
+        ambient += u_lights[4 * # + 3].rgb * share;
+    }
+)";
+
+constexpr char kLitEnd[] = R"(
+    vec4 surface = SourceColor(0);
+    return clamp(vec4(SourceColor(2).rgb + SourceColor(1).rgb * ambient + surface.rgb * direct, surface.a), 0.0, 1.0);
 }
 )";
 
@@ -140,7 +151,7 @@ constexpr std::pair<TexOp, std::string_view> kFormulas[] = {
 constexpr const char* kArgumentNames[] = {"diffuse", "color", "texel", "u_pixel[0]", "specular", "temp"};
 constexpr const char* kSamplerTypes[] = {"sampler2D", "samplerCube", "sampler3D"};
 
-// The text once for every stage of a mask, with the stage's number in place of each '#'.
+// The text once for every stage or light of a mask, with its number in place of each '#'.
 std::string ForStages(uint8_t stages, std::string_view text) {
     std::string all;
     for (int stage = 0; stage < kStageCount; ++stage)
@@ -177,12 +188,17 @@ GlslBody StageChain(const ProgramKey& key) {
     return {"", text + "    color.rgb = min(color.rgb + specular.rgb * u_pixel[1].a, 1.0);\n"};
 }
 
+std::string LitGlsl(VertexPath path) {
+    const int lights = path == VertexPath::World ? 0 : path == VertexPath::Lit ? kFewLights : kMaxActiveLights;
+    return kLitHead + ForStages((1 << lights) - 1, kAddLight) + kLitEnd;
+}
+
 GlslBody FixedVertexPath(const ProgramRecipe& recipe) {
     const int stages = std::max<int>(std::bit_width(recipe.ReadCoords()), 1);
     GlslBody body = {"#define COORDINATE_VECTORS " + std::to_string(stages * kVectorsPerCoordinate) + kFixedInputs,
                      kScreenStatements};
-    if (recipe.key.path == VertexPath::World) {
-        body.declarations += kWorldDeclarations;
+    if (recipe.key.path != VertexPath::Screen) {
+        body.declarations += kWorldDeclarations + LitGlsl(recipe.key.path);
         body.statements = kWorldStatements;
     }
     body.statements += ForStages(recipe.ReadCoords(), "    coord# = Coordinates(# * 5, eye, normal);\n");

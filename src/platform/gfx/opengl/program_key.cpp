@@ -34,6 +34,7 @@ constexpr auto kReads = [] {
 
 constexpr std::string_view kSourceNames[] = {"diffuse", "current", "texture", "factor", "specular", "temp"};
 constexpr std::string_view kKindLetters = "fcv";
+constexpr std::string_view kPathNames[] = {"world", "lit", "manylit", "screen"};  // by VertexPath
 
 constexpr Combiner kHandOn = {static_cast<uint8_t>(TexOp::SelectArg1), {0, kArgCurrent, 0}};
 
@@ -131,9 +132,16 @@ size_t ProgramKeyHash::operator()(const ProgramKey& key) const {
     return std::hash<std::string_view>()({reinterpret_cast<const char*>(&key), used});
 }
 
+VertexPath PathOfState(const DeviceState& state, bool pre_transformed) {
+    if (pre_transformed) return VertexPath::Screen;
+    if (state.vertex_shader) return VertexPath::Shader;
+    if (!state.Get(RS::Lighting) || state.enabled_lights.empty()) return VertexPath::World;
+    return state.enabled_lights.size() <= kFewLights ? VertexPath::Lit : VertexPath::ManyLit;
+}
+
 ProgramKey KeyOfState(const DeviceState& state, bool pre_transformed) {
     ProgramKey key;
-    key.path = pre_transformed ? VertexPath::Screen : state.vertex_shader ? VertexPath::Shader : VertexPath::World;
+    key.path = PathOfState(state, pre_transformed);
     if (key.path == VertexPath::Shader) key.vertex_shader = state.vertex_shader->Code()->hash;
     if (state.pixel_shader) {
         key.pixel_shader = state.pixel_shader->Code()->hash;
@@ -147,9 +155,8 @@ ProgramKey KeyOfState(const DeviceState& state, bool pre_transformed) {
 }
 
 std::string KeyToText(const ProgramKey& key) {
-    std::string text = key.path == VertexPath::Shader   ? HashText("vs:", key.vertex_shader)
-                       : key.path == VertexPath::Screen ? "screen"
-                                                        : "world";
+    std::string text = key.path == VertexPath::Shader ? HashText("vs:", key.vertex_shader)
+                                                      : std::string(kPathNames[static_cast<size_t>(key.path)]);
     text += ' ';
     for (int n = 0; n == 0 || key.sampled_stages >> n; ++n)
         text += key.Samples(n) ? kKindLetters[static_cast<int>(key.kinds[n])] : '-';
@@ -163,10 +170,13 @@ std::optional<ProgramKey> KeyFromText(std::string_view line) {
     constexpr int kHexadecimal = 16;
     ProgramKey key;
     TextCursor in{line};
-    TextCursor path{in.TakeUntil(' ')};
-    key.path = path.Take("vs:") ? VertexPath::Shader : path.Take("screen") ? VertexPath::Screen : VertexPath::World;
-    if (key.path == VertexPath::Shader) key.vertex_shader = path.TakeNumber<uint32_t>(kHexadecimal).value_or(0);
-    if (key.path == VertexPath::Shader && !key.vertex_shader) return std::nullopt;
+    const std::string_view path = in.TakeUntil(' ');
+    const auto name = std::ranges::find(kPathNames, path);
+    key.path = static_cast<VertexPath>(name - std::begin(kPathNames));
+    if (TextCursor hash{path}; key.path == VertexPath::Shader) {
+        if (hash.Take("vs:")) key.vertex_shader = hash.TakeNumber<uint32_t>(kHexadecimal).value_or(0);
+        if (!key.vertex_shader) return std::nullopt;
+    }
 
     const std::string_view letters = in.TakeUntil(' ').substr(0, kStageCount);
     if (in.Take("ps:")) {

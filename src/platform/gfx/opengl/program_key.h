@@ -8,8 +8,9 @@
 //     screen f modulate2x(texture,diffuse)/modulate(texture,diffuse)
 //     vs:5d0c11aa fc ps:0be3a712
 //
-// First "world", "screen" or a vertex shader's hash; then a letter for each stage's texture (flat, cube, volume, or
-// "-" for one that is not read); then a pixel shader's hash, or colour/alpha of each stage.
+// First how the vertices go: "world", "lit" with one to three lights, "manylit" with more, "screen", or a vertex
+// shader's hash; then a letter for each stage's texture (flat, cube, volume, or "-" for one that is not read); then a
+// pixel shader's hash, or colour/alpha of each stage.
 #pragma once
 
 #include <optional>
@@ -19,7 +20,9 @@
 
 namespace gfx {
 
-enum class VertexPath : uint8_t { World, Screen, Shader };
+// A program for any number of lights would take a vertex of the ground, which has none, twice the time.
+enum class VertexPath : uint8_t { World, Lit, ManyLit, Screen, Shader };
+inline constexpr int kFewLights = 3;  // the sun, the sky and the ground light every model
 
 struct Combiner {
     uint8_t op = 0;                    // a TexOp
@@ -53,6 +56,7 @@ struct ProgramKeyHash {
 
 // States that cannot show in the picture don't show in the key. An unknown operation selects argument 1.
 ProgramKey KeyOfState(const DeviceState& state, bool pre_transformed);
+VertexPath PathOfState(const DeviceState& state, bool pre_transformed);
 
 std::string KeyToText(const ProgramKey& key);
 std::optional<ProgramKey> KeyFromText(std::string_view line);

@@ -15,16 +15,17 @@ using namespace test;
 
 TEST(ProgramKey, IsReadBackFromItsTextAndNothingElseIs) {
     for (const char* line :
-         {"world -", "screen f modulate2x(texture,diffuse)/modulate(texture,diffuse)", "vs:0d0c11aa f-cv ps:0be3a712",
+         {"world -", "lit f ps:0be3a712", "manylit -", "screen f modulate2x(texture,diffuse)/modulate(texture,diffuse)",
+          "vs:0d0c11aa f-cv ps:0be3a712",
           "world -c select2(factor)/select1(current)>temp lerp(1-temp,texture.a,specular)/add(current,temp)"}) {
         const std::optional<ProgramKey> key = KeyFromText(line);
         ASSERT_TRUE(key) << line;
         EXPECT_EQ(KeyToText(*key), line);
     }
-    for (const char* line :
-         {"", "moon -", "world", "vs:00000000 -", "world f ps:00000000", "world f", "world fffffffff ps:0be3a712",
-          "world - select1(texture)/select1(current)", "world - add(diffuse)/select1(current)",
-          "world - select1(paint)/select1(current)", "world - ps:0be3a712 select1(diffuse)/select1(current)"})
+    for (const char* line : {"", "moon -", "unlit -", "world", "vs:00000000 -", "world f ps:00000000", "world f",
+                             "world fffffffff ps:0be3a712", "world - select1(texture)/select1(current)",
+                             "world - add(diffuse)/select1(current)", "world - select1(paint)/select1(current)",
+                             "world - ps:0be3a712 select1(diffuse)/select1(current)"})
         EXPECT_FALSE(KeyFromText(line)) << line;
 }
 
