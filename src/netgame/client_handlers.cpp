@@ -230,7 +230,7 @@ std::string NameOf(const DCB& soldier) {
 
 void OnConsoleAnswer(const ServerConsoleAnswer& answer) {
     const char* form = text_GetAlt("Client", "STRCLI_UNKNOWNCOMMAND", "Unknown command: %s");
-    msg_AddConsoleLine(text_Format(form, {answer.text.view()}));
+    msg_Answer(text_Format(form, {answer.text.view()}));
 }
 
 void OnText(const ServerText& line) { chat_AddPlayerLine(line.sender, line.channel, line.text); }

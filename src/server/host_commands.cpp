@@ -26,9 +26,9 @@ constexpr int32_t kLongestDelayMs = 100;
 
 void ListPlayer(const SrvPlayer& player) {
     const TarnUdpLink* link = player.connection->Link();
-    msg_AddConsoleLine(text_Format("%i %s %s team %i kills %i deaths %i",
-                                   {player.number, player.name.view(), link ? tarn_IpToText(link->Peer().ip) : "host",
-                                    player.team, player.stats.enemy_kills, player.stats.deaths}));
+    msg_Answer(text_Format("%i %s %s team %i kills %i deaths %i",
+                           {player.number, player.name.view(), link ? tarn_IpToText(link->Peer().ip) : "host",
+                            player.team, player.stats.enemy_kills, player.stats.deaths}));
 }
 
 }  // namespace
@@ -36,7 +36,7 @@ void ListPlayer(const SrvPlayer& player) {
 bool server_AdminStat(std::string_view line) {
     const std::vector<std::string> words = str_SplitArgs(line);
     if (!NetGame.IsNetworkHost() || words.size() != 1 || !str_EqualNoCase(words[0], "stat")) return false;
-    msg_AddConsoleLine(text_Format("%i players", {server_Players().size()}));
+    msg_Answer(text_Format("%i players", {server_Players().size()}));
     for (const SrvPlayer* player : server_Players()) ListPlayer(*player);
     return true;
 }
@@ -47,7 +47,7 @@ bool server_AdminBan(std::string_view line) {
     const bool is_number = words[1].size() <= 3 && std::ranges::all_of(words[1], str_IsDigit);
     const SrvPlayer* player = is_number ? server_FindPlayerByNumber(parse_Int(words[1])) : nullptr;
     if (!player || player->IsLocal()) {
-        msg_AddConsoleLine("ban: no such player; \"stat\" lists their numbers");
+        msg_Answer("ban: no such player; \"stat\" lists their numbers");
         return true;
     }
     server_ShowPlayerLine(player->number);
@@ -68,23 +68,22 @@ void server_ShowPlayerLine(int player_no) {
     const std::string text = text_GetAlt("Server", "STRSRV18", "Barred from this server:");
     net_SendMessage(ToPlayer(*player),
                     ServerText{.sender = kServerSender, .channel = ChatChannel::kServer, .text = AsFixedText{text}});
-    msg_AddConsoleLine(text_Format("%s %s", {text, player->name.view()}));
+    msg_Answer(text_Format("%s %s", {text, player->name.view()}));
 }
 
 void server_ShowDelay(int32_t milliseconds) {
     if (!NetGame.IsNetworkHost()) return;
     const int32_t delay = std::clamp(milliseconds, 0, kLongestDelayMs);
     NetGame.manager->SetSendDelay(delay);
-    msg_AddConsoleLine(text_Format("Delay set to %ldms", {delay}));
+    msg_Answer(text_Format("Delay set to %ldms", {delay}));
 }
 
 void server_ShowDebugCounts() {
     if (!NetGame.IsNetworkHost()) return;
     const auto& punted = Server.wrong_data_punted;
     const auto& let_in = Server.wrong_data_let_in;
-    msg_AddConsoleLine(
-        text_Format("1:%i 2:%i 3:%i 4:%i 5:%i 6:%i 7:%i 8:%i",
-                    {punted[0], punted[1], punted[2], punted[3], let_in[0], let_in[1], let_in[2], let_in[3]}));
+    msg_Answer(text_Format("1:%i 2:%i 3:%i 4:%i 5:%i 6:%i 7:%i 8:%i",
+                           {punted[0], punted[1], punted[2], punted[3], let_in[0], let_in[1], let_in[2], let_in[3]}));
 }
 
 void server_ToggleLobbyFlag() {

@@ -31,8 +31,7 @@ struct Command {
 
 void ToggleDebugMessages() {
     ClientDebugMessages.shown = !ClientDebugMessages.shown;
-    msg_AddConsoleLine(
-        text_Format("CLIENTDEBUGMESSAGELIST:  %s", {ClientDebugMessages.shown ? "Enabled" : "Disabled"}));
+    msg_Answer(text_Format("CLIENTDEBUGMESSAGELIST:  %s", {ClientDebugMessages.shown ? "Enabled" : "Disabled"}));
 }
 
 constexpr Command kCommands[] = {
@@ -45,7 +44,7 @@ constexpr Command kCommands[] = {
     {"SAVENFO", [] { mission_WriteObjectUsage("debug.nfo"); }},
     {"VERSION",
      [] {
-         msg_AddConsoleLine(text_Format("Version %s  - %s", {sys_VersionText, sys_BuildText}));
+         msg_Answer(text_Format("Version %s  - %s", {sys_VersionText, sys_BuildText}));
      }},
 };
 

@@ -63,6 +63,11 @@ void msg_AddServerLine(std::string_view text, Argb color, int32_t ticks) {
     if (!text.empty()) Add(ServerLines, HudConsoleBox, text, color, ticks);
 }
 
+void msg_Answer(std::string_view text) {
+    msg_AddConsoleLine(text);
+    msg_AddServerLine(text);
+}
+
 void msg_RewrapLines() {
     Rewrap(ChatLines, HudChatBox);
     Rewrap(ConsoleLines, HudConsoleBox);

@@ -30,12 +30,15 @@ struct MsgList {
 
 inline MsgList ChatLines;     // chat, and what the mission says
 inline MsgList ConsoleLines;  // answers and status
-inline MsgList ServerLines;   // for the server's screen; they never run out
+inline MsgList ServerLines;   // the answers alone, for the console's panel; they never run out
 
 // A text stays at least three seconds longer than the one before it. Only the chat list takes an empty one.
 void msg_AddChatLine(std::string_view text, Argb color = kMsgWhite, int32_t ticks = kMsgTicks);
 void msg_AddConsoleLine(std::string_view text, Argb color = kMsgWhite, int32_t ticks = kMsgTicks);
 void msg_AddServerLine(std::string_view text, Argb color = kMsgWhite, int32_t ticks = kMsgTicks);
+
+// Answers what was typed at the console: among the status lines, and in its panel.
+void msg_Answer(std::string_view text);
 
 // Wraps the chat and the console list anew, after their boxes or the font have changed. Their lines have then run out.
 void msg_RewrapLines();

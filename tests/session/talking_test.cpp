@@ -107,7 +107,8 @@ TEST_F(Talking, ARepeatedLineIsShownOnlyToItsSenderForTwentySeconds) {
 
 TEST_F(Talking, TheConsoleKnowsItsWordsAndCheatsOnlyAlone) {
     EXPECT_TRUE(game_ConsoleCommand("versionsonly"));
-    EXPECT_THAT(Shown(ConsoleLines), ElementsAre("Version V1.6.9.2  - V1.6.9"));
+    for (const MsgList* list : {&ConsoleLines, &ServerLines})
+        EXPECT_THAT(Shown(*list), ElementsAre("Version V1.6.9.2  - V1.6.9"));
     EXPECT_FALSE(game_ConsoleCommand("Ironhide") || game_ConsoleCommand(""));
     EXPECT_TRUE(game_ConsoleCommand("ironhide"));
     EXPECT_EQ(Frame(), Actions{{kActionCheatHealth}});

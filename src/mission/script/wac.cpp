@@ -125,8 +125,7 @@ void wac_RunConsoleLine(std::string_view line) {
     wac_Compile("Consol", out, line);
     Terminate(out);
     wac_Run(g_script.code, g_script.words);
-    msg_AddConsoleLine(WacNames.error.empty() ? text_Format("%s %i", {"Wac OK - Result:", WacCells.result})
-                                              : WacNames.error);
+    msg_Answer(WacNames.error.empty() ? text_Format("%s %i", {"Wac OK - Result:", WacCells.result}) : WacNames.error);
 }
 
 DcbHandle wac_FindObjectByKey(int32_t key) {

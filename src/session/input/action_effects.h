@@ -32,5 +32,5 @@ void key_FlipFlag() {
     key_Flip(kFlag);
 }
 
-// A text of the group "Misc", as a console line.
+// Answers with a text of the group "Misc".
 void key_ShowMisc(const char* item);

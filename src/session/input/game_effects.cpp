@@ -111,7 +111,7 @@ void SetMouseScale(const InputAction& action) {
     int32_t& sensitivity = profile_Active().controls.mouse_sensitivity;
     const int32_t wanted = action.val1 != 0 ? action.val1 : sensitivity + Direction(action) * kSensitivityStep;
     sensitivity = std::clamp(wanted, 1, kMostSensitivity);
-    msg_AddConsoleLine(text_ExpandABC(text_Get("Misc", "STRMISC_MOUSESCALE"), std::to_string(sensitivity).c_str()));
+    msg_Answer(text_ExpandABC(text_Get("Misc", "STRMISC_MOUSESCALE"), std::to_string(sensitivity).c_str()));
 }
 
 // Alone he may look back at the goals that he has reached, but not ahead of the one that is due.
@@ -298,4 +298,4 @@ void key_RunEffect(const InputAction& action) {
     }
 }
 
-void key_ShowMisc(const char* item) { msg_AddConsoleLine(text_Get("Misc", item)); }
+void key_ShowMisc(const char* item) { msg_Answer(text_Get("Misc", item)); }

@@ -26,7 +26,7 @@ void ToggleVerbose() {
 }
 
 void ToggleSaveScores() {
-    msg_AddConsoleLine(key_Flip(sys_StartSwitches.save_scores) ? "Save Scores: On" : "Save Scores: Off");
+    msg_Answer(key_Flip(sys_StartSwitches.save_scores) ? "Save Scores: On" : "Save Scores: Off");
 }
 
 void ToggleLastGame() {
