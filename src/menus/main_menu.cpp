@@ -134,7 +134,7 @@ void Enter() {
     state_Switch(nullptr);
     Menu.redraw = false;
     StartMusic();
-    game_LoadFonts(HudScreen.width);
+    game_LoadFonts();
     menu_OpenBackgroundMovies();
     Menu.browser ? ComeBack() : MakeBrowser();
     Menu.browser->SetSoundLevel(static_cast<uint8_t>(GameCfg.SFXLevel));

@@ -29,6 +29,7 @@
 #include "session/game_flags.h"
 #include "session/game_record.h"
 #include "session/input/input_frame.h"
+#include "session/messages.h"
 #include "session/screens/game_fonts.h"
 #include "session/session.h"
 
@@ -252,9 +253,9 @@ void options_ProposeMode(int mode) {
 bool options_ChangeMode(const VideoState& mode) {
     if (!vid_ChangeDisplayMode(mode)) return false;
     Menu.browser->SetResolution(HudScreen.width, HudScreen.height);
-    game_ReleaseFonts();
-    game_LoadFonts(HudScreen.width);
+    game_LoadFonts();
     if (Menu.in_game_open) {
+        msg_RewrapLines();
         cine_ComputeLetterbox();
     } else {
         menu_CloseBackgroundMovies();

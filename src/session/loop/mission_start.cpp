@@ -413,8 +413,7 @@ void CreateLevelBuffers() {
 void LoadLevelTextures() { vid_LoadLevelResources(72, NetGame.IsDedicated()); }
 
 void LoadFontsAndBox() {
-    // By the width alone, lines would overlap on a wide screen.
-    game_LoadFonts(std::min(HudScreen.width, HudScreen.height * 4 / 3));
+    game_LoadFonts();
     ui_CreateStdBox();
 }
 

@@ -1,6 +1,8 @@
 // session/screens/game_fonts.cpp
 #include "session/screens/game_fonts.h"
 
+#include <algorithm>
+
 #include "glib/shapes/panel_box.h"
 #include "hud/hud.h"
 #include "session/game_loop.h"
@@ -28,7 +30,9 @@ bool InGame() { return state_Current == &kGameLoopState; }
 
 }  // namespace
 
-void game_LoadFonts(int screen_width) {
+void game_LoadFonts() {
+    // By the width alone, lines would overlap on a wide screen.
+    const int screen_width = std::min(HudScreen.width, HudScreen.height * 4 / 3);
     game_ReleaseFonts();
     const auto load = [&](const char* file, int design_width) {
         return font_Create(file, static_cast<uint32_t>(screen_width * kFixOne / design_width));

@@ -12,8 +12,8 @@ struct GameFontSet {
 };
 inline GameFontSet GameFonts;
 
-// Chooses and scales them for a screen of that width. While a game runs, the HUD's font comes and goes with them.
-void game_LoadFonts(int screen_width);
+// Chooses and scales them for the screen. While a game runs, the HUD's font comes and goes with them.
+void game_LoadFonts();
 void game_ReleaseFonts();
 
 // Makes the box, which lasts until box_FreeAll.
