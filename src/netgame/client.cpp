@@ -34,6 +34,16 @@ namespace {
 constexpr uint32_t kTicksBetweenReports = 2;
 constexpr int8_t kOwnSoldierState = 10;  // the kind of state that a client reports
 
+constexpr struct {
+    int32_t RealismOptions::*option;
+    CharAttr attr;
+} kForbiddenBy[] = {
+    {&RealismOptions::no_char_abilities, CharAttr::kAbilities},
+    {&RealismOptions::no_weapon_recoil, CharAttr::kRecoilMute},
+    {&RealismOptions::no_crosshair_spread, CharAttr::kCrosshairMute},
+    {&RealismOptions::no_scope_drift, CharAttr::kScopeMute},
+};
+
 void ReportOwnSoldier() {
     std::array<uint8_t, 64> body;
     const std::optional<size_t> size = objsync_ClientPackObject(*LocalPlayer.dcb, body, kOwnSoldierState);
@@ -131,11 +141,12 @@ void client_PumpSession() {
 }
 
 void client_ApplyRealismOptions() {
-    const RealismOptions& realism = GameRecord.realism;
-    charattr_SetForbidden(CharAttr::kAbilities, realism.no_char_abilities);
-    charattr_SetForbidden(CharAttr::kRecoilMute, realism.no_weapon_recoil);
-    charattr_SetForbidden(CharAttr::kCrosshairMute, realism.no_crosshair_spread);
-    charattr_SetForbidden(CharAttr::kScopeMute, realism.no_scope_drift);
+    for (const auto& [option, attr] : kForbiddenBy) charattr_SetForbidden(attr, GameRecord.realism.*option != 0);
+}
+
+void client_TakeRealismOptions(uint16_t char_options) {
+    charattr_UnpackOptions(char_options);
+    for (const auto& [option, attr] : kForbiddenBy) GameRecord.realism.*option = charattr_IsForbidden(attr);
 }
 
 bool client_RunTextCommand(std::string_view line) {

@@ -78,8 +78,9 @@ void client_SetupPlayerSlots();    // netgame/player_list.h
 void client_ClearMissionValues();  // after the mission has loaded
 void client_PumpSession();         // net_Pump, on a network client only
 
-// Forbids the character attributes that GameRecord.realism switches off.
+// The host forbids the character attributes that GameRecord.realism switches off, and his clients follow him.
 void client_ApplyRealismOptions();
+void client_TakeRealismOptions(uint16_t char_options);  // as charattr_PackOptions has them
 
 // On a network client. Each asks the host for something and waits for it; the host answers once his own mission runs.
 

@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <cstring>
 
-#include "code/avatars/charattr.h"
 #include "mission/areas.h"
 #include "mission/mission_header.h"
 #include "netgame/client.h"
@@ -93,7 +92,7 @@ void client_TakeRules(const ServerRules& rules) {
     const auto has = [&](ServerRules::Switch which) { return (rules.switches & which) != 0; };
     GameRecord.class_mask = rules.class_mask;
     std::ranges::copy(rules.availability, GameRecord.weapon_availability.begin());
-    charattr_UnpackOptions(rules.char_options);
+    client_TakeRealismOptions(rules.char_options);
     GameRecord.attributes = FlagSet<GameAttribute>::FromBits(rules.attributes);
     GameRecord.permanent_death = has(ServerRules::kPermanentDeath);
     GameRecord.spectators_allowed = has(ServerRules::kSpectators);

@@ -144,8 +144,9 @@ PLAY(InCompany, ATeamReadsWhereItsSpeakerStands) {
 }
 
 PLAY(InCompany, NobodyMovesBeforeTheStart) {
-    Game game({.set = [] { GameCfg.startdelay = 20; }});
+    Game game({.set = [] { GameCfg.startdelay = 20, GameCfg.mp_NoWeaponRecoil = 1; }});
     ASSERT_TRUE(game.in) << net_ReportConnectError();
+    EXPECT_TRUE(GameRecord.realism.no_weapon_recoil);  // the host's word holds for all
     EXPECT_GT(ClientSession.start_countdown, 0);
     EXPECT_LT(ClientSession.start_countdown, 20);
     const FixVec3 start = game.player.Soldier().loc.pos;

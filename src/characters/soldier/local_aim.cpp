@@ -11,6 +11,7 @@
 #include "core/random.h"
 #include "mission/placement_rec.h"
 #include "render/optics/optics.h"
+#include "session/game_record.h"
 #include "terrain/query.h"
 #include "terrain/sky/time_of_day.h"
 #include "weapons/hull_traces.h"
@@ -139,7 +140,7 @@ void player_Breathe(const SoldierTick& tick) {
     PersonDcb& soldier = tick.soldier;
     const WeaponDef* weapon = wpn_GetRecord(soldier.weapon_index);
     const bool aims = LocalPlayer.aimed && soldier.ride_state != SeatKind::kGunner;
-    if (!weapon || !(aims || LocalPlayer.binocular_view)) return;
+    if (!weapon || !(aims || LocalPlayer.binocular_view) || GameRecord.realism.no_scope_drift) return;
 
     const int posture = PostureOf(soldier);
     const int steadiness = LocalPlayer.binocular_view ? kResting : posture;

@@ -209,6 +209,8 @@ bool charattr_HasFlag(int char_class, FlagSet<Ability> abilities) {
 
 void charattr_SetForbidden(CharAttr attr, bool forbidden) { g_forbidden.at(static_cast<size_t>(attr)) = forbidden; }
 
+bool charattr_IsForbidden(CharAttr attr) { return !IsAllowed(attr); }
+
 uint16_t charattr_PackOptions() {
     uint16_t options = 0;
     for (const auto& [attr, bit] : kOptionBits) options |= IsAllowed(attr) ? 0 : bit;

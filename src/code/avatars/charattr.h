@@ -64,6 +64,7 @@ bool charattr_HasFlag(int char_class, FlagSet<Ability> abilities);
 
 // What the running game forbids: one by one, or as the word that the server sends to its clients.
 void charattr_SetForbidden(CharAttr attr, bool forbidden);
+bool charattr_IsForbidden(CharAttr attr);
 uint16_t charattr_PackOptions();
 void charattr_UnpackOptions(uint16_t options);
 

@@ -5,7 +5,6 @@
 #include "menus/game_cfg.h"
 #include "menus/settings/mission_list.h"
 #include "menus/settings/profile.h"
-#include "netgame/client.h"
 #include "netgame/sessions.h"
 
 bool sp_HostMission(std::string_view mission_file) {
@@ -22,7 +21,6 @@ bool sp_HostMission(std::string_view mission_file) {
     net_SetRole(SessionRole::kPlayingHost);
     net_SetUpSocket(SocketMode::kSinglePlayer);
     cfg_ApplyToGame();
-    client_ApplyRealismOptions();
     const SessionDescription session = {.name = "SINGLEPLAYERGAME", .attributes = GameRecord.attributes.Bits()};
     return net_CreateSession(session, {GameRecord.player_name, GameRecord.sides}) == CreateResult::kOk;
 }

@@ -70,6 +70,7 @@ Stance StanceOf(const DCB& shooter) {
 
 void Kick(DCB* shooter, const AMMODEF& ammo) {
     if (!shooter || !dcb_IsPerson(*shooter)) return;
+    if (shooter->flags.Has(DcbFlag::kPlayer) && GameRecord.realism.no_weapon_recoil) return;
     const int32_t kick = ammo.recoil[StanceOf(*shooter)] << (IsInWater(*shooter) ? kRecoilInWaterShift : kRecoilShift);
     shooter->recoil += shooter->flags.Has(DcbFlag::kWeaponRaised) ? math_MulFixRound(kick, kRecoilWhenRaised) : kick;
 }
