@@ -51,6 +51,7 @@
 #include "server/players.h"
 #include "session/chat.h"
 #include "session/game_text.h"
+#include "session/loop/mission_items.h"
 #include "session/messages.h"
 #include "session/saved_game.h"
 #include "session/score/game_summary.h"
@@ -103,6 +104,7 @@ void GoOverTo(int8_t team) {
     GameRecord.loadout = side.ListOf(side.char_class);
     client_SendLoadout(LocalPlayer.wanted_slot, team, side.char_class, GameRecord.loadout);
     profile_SelectSideLoadout();
+    game_SetObjectiveSide();
 }
 
 void OnPlayerEntry(const ServerPlayerEntry& told) {
