@@ -37,9 +37,8 @@ struct OverlayFlags {
     std::array<int32_t, kBriefingPages> briefing_marks = {};  // where a page begins in the text; 0: there is none
 
     bool full_map = false;
-    int32_t full_map_kind = 0;  // 0 or 1
-    int32_t friendly_tags = 0;  // off, brief when far, full, brief
-    bool spectator_display = false;
+    int32_t full_map_kind = 0;         // 0 or 1
+    int32_t friendly_tags = 0;         // off, brief when far, full, brief
     bool advanced_statistics = false;  // on the screen that ends a networked game
 
     // While the "use" key is held, the seats are listed and a digit picks one. Letting go without one takes any.

@@ -6,8 +6,10 @@
 #include "menus/settings/mission_list.h"
 #include "menus/settings/profile.h"
 #include "netgame/sessions.h"
+#include "server/rotation.h"
 
 bool sp_HostMission(std::string_view mission_file) {
+    server_MissionCycleReset();  // of a game that he hosted before
     const MissionInfo* mission = missionlist_Find(mission_file);
     GameRecord.mission_file = std::string(mission_file);
     GameRecord.loose_file = mission && mission->loose_file;

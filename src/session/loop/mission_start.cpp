@@ -46,7 +46,6 @@
 #include "menus/menu_states.h"
 #include "menus/settings/mission_list.h"
 #include "menus/settings/profile.h"
-#include "menus/settings/weapon_list.h"
 #include "mission/create_object.h"
 #include "mission/events/events.h"
 #include "mission/events/reinforcements.h"
@@ -233,14 +232,10 @@ void ApplySettings() {
     sys_PumpMessages();
 }
 
-void RenewWeaponChoice() {
-    const MissionInfo* entry = server_MissionCycleCurrent();
-    GameRecord.weapon_availability = entry ? entry->weapon_availability : wpndef_SetAvailability();
-    if (entry) GameRecord.class_mask = entry->class_mask;
+// What he took in an armoury is gone. A mission that arms him itself does so when it has loaded.
+void RenewLoadout() {
     const LoadoutText& own = profile_ActiveLoadouts().start;
-    GameRecord.loadout = entry && !entry->loadout.empty() ? entry->loadout
-                         : own.empty()                    ? profile_DefaultLoadout()
-                                                          : own;
+    GameRecord.loadout = own.empty() ? profile_DefaultLoadout() : own;
 }
 
 // The session's record tells the players the mission's name and its game type before it is loaded.
@@ -567,7 +562,7 @@ constexpr SessionStep kStartSteps[] = {
     {All<First, Alone>, TakeMissionOfSavedGame},
     {Host, CheckMissionName},
     {First, ApplySettings},
-    {Restart, RenewWeaponChoice},
+    {Restart, RenewLoadout},
     {All<Host, Networked>, ReadHeaderAhead},
     {Host, LoadMissionStrings},
     {Always, game_ExchangeSessionInfo},

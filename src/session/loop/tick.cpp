@@ -19,6 +19,7 @@
 #include "core/sys.h"
 #include "effects/particle_system.h"
 #include "effects/trails.h"
+#include "hud/hud.h"
 #include "hud/tips.h"
 #include "menus/in_game_menu.h"
 #include "menus/menu_states.h"
@@ -217,7 +218,7 @@ bool FollowMissionState() {
 
 void Enter() {
     Zuviro_Reziz(StartKind::kFirst);
-    if (!Spectator.on) OverlayState.spectator_display = false;
+    if (!Spectator.on) HudAlternateDisplay = false;
 }
 
 int32_t Tick() { return !(game_RunSteps(kTickSteps) && FollowMissionState()); }
