@@ -1,6 +1,7 @@
 // What happens in a game while a guest still loads it.
 #include <gmock/gmock.h>
 
+#include "core/text/text.h"
 #include "netgame/client.h"
 #include "netgame/net_game.h"
 #include "netgame/player_list.h"
@@ -15,11 +16,15 @@ namespace {
 
 constexpr std::string_view kGround = "game team_deathmatch\nterrain isle1\nstart 262 -770\nstart 262 -650 side 2\n";
 
+void PutMissionWithCar(ScriptedPlayer& player, const char* name, int key) {
+    PutMission(player.Folder(), name, text_Format("%splace \"Scout Car\" 268 -760 key %i", {kGround, key}));
+}
+
 // Two missions in turn. Which of them runs is told by what lies there.
 uint16_t HostTwoMissions(ScriptedPlayer& there) {
     there.Launch();
-    PutMission(there.Folder(), "first", std::string(kGround) + "place \"Scout Car\" 268 -760 key 1");
-    PutMission(there.Folder(), "second", std::string(kGround) + "place \"Scout Car\" 268 -760 key 2");
+    PutMissionWithCar(there, "first", 1);
+    PutMissionWithCar(there, "second", 2);
     return HostRotation(there,
                         {{.file_name = "first.bms", .game_type = GameType::kTeamDeathmatch},
                          {.file_name = "second.bms", .game_type = GameType::kTeamDeathmatch}},
@@ -29,8 +34,8 @@ uint16_t HostTwoMissions(ScriptedPlayer& there) {
 struct Game {
     Game() {
         port = host.Do(HostTwoMissionsThere);
-        PutMission(guest.Folder(), "first", std::string(kGround) + "place \"Scout Car\" 268 -760 key 1");
-        PutMission(guest.Folder(), "second", std::string(kGround) + "place \"Scout Car\" 268 -760 key 2");
+        PutMissionWithCar(guest, "first", 1);
+        PutMissionWithCar(guest, "second", 2);
         guest.company = &host;
     }
 
