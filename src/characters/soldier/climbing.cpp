@@ -144,7 +144,7 @@ std::optional<FixVec3> trooper_FindRopeHold(PersonDcb& soldier) {
 bool trooper_HangOnRope(PersonDcb& soldier, FixVec3 hold) {
     FixVec3& at = soldier.loc.pos;
     const int32_t distance = math_FlatLength(hold - at);
-    if (distance >= kRopeReach) return false;
+    if (distance >= kRopeReach || soldier.flags.Has(kOnGuard)) return false;  // a post has just taken him off it
     if (at.z <= hold.z + kFeetDown && aiveh_RopeIsOnTheGround(*soldier.attached_to)) {
         soldier.attached_to = nullptr;
         soldier.attach_index = 0;
