@@ -19,8 +19,8 @@
 #include "hud/map/marker_tables.h"
 #include "hud/markers.h"
 #include "mission/placement_rec.h"
-#include "netgame/client.h"
 #include "session/session.h"
+#include "vehicles/service_point.h"
 #include "weapons/local_player.h"
 
 namespace {
@@ -122,16 +122,11 @@ void FillGoal(HudContextState& hud) {
     hud.goal = LocalPlayer.goal->loc.pos;
 }
 
-bool IsWorkingFarp(const DCB& object) {
-    if (!object.def || !object.def->attrib2.Has(ItemAttrib2::kFarp)) return false;
-    return object.objective_no == 0 || ClientSession.rearm_mask >> (object.objective_no & kObjectiveOrderMask) & 1;
-}
-
 void FillFarp(HudContextState& hud) {
     int32_t nearest = kFarthestFarp;
     for (const DCB* farp : dcb_Farps()) {
         const int32_t distance = hud_GroundDistance(farp->loc.pos, hud.object->loc.pos);
-        if (!IsWorkingFarp(*farp) || distance >= nearest) continue;
+        if (distance >= nearest || !dcb_ServesTeam(*farp, hud.team)) continue;
         nearest = distance;
         hud.has_farp = true;
         hud.farp = farp->loc.pos;

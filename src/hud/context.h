@@ -95,13 +95,8 @@ struct HudTracked {
 std::span<const HudTracked> hud_TrackedObjects();
 void hud_ClearTrackedObjects();
 
-// Whether the goal lies more than two metres above or below the player.
-enum class GoalHeight { kAbove, kBelow, kLevel };
-struct GoalHeightCue {
-    GoalHeight height = GoalHeight::kAbove;
-    Argb color = 0;
-};
-inline GoalHeightCue HudGoalCue;
+// It tells whether the goal lies more than two metres above or below the player.
+inline Argb HudGoalColor = 0;
 
 inline DCB* hud_GoalMarkerObject = nullptr;  // the marker that the map's grid is counted from; may be null
 inline uint32_t HudMapTurn = 0;              // half a turn in a mission whose map lies upside down, else 0

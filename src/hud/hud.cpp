@@ -52,17 +52,16 @@ DCB* FindGridOrigin() {
     return nullptr;
 }
 
-GoalHeightCue CueFor(int32_t above_player) {
-    if (above_player < -kSameHeight) return {GoalHeight::kBelow, 0xFF20407F};
-    if (above_player > kSameHeight) return {GoalHeight::kAbove, 0xFF7F5000};
-    return {GoalHeight::kLevel, 0xFF007000};
+Argb GoalColor(int32_t above_player) {
+    if (above_player < -kSameHeight) return 0xFF20407F;
+    return above_player > kSameHeight ? 0xFF7F5000 : 0xFF007000;
 }
 
 // What goes on even when nothing is drawn.
 void KeepUp(const DCB& player) {
     hud_TickTimers(gameTick);
     hud_BeginProjection(player.loc.pos);
-    if (HudContext.goal_number != 0) HudGoalCue = CueFor(HudContext.goal.z - player.loc.pos.z);
+    if (HudContext.goal_number != 0) HudGoalColor = GoalColor(HudContext.goal.z - player.loc.pos.z);
     if (Spectator.on) return;
     hud_TimeStep(gameTick, player.loc.yaw);
     if (!SessionClock.paused && LocalPlayer.lock_warn != 0) {

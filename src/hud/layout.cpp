@@ -153,8 +153,6 @@ const PosKey kPosKeys[] = {
     {"STATICFRAME",       &HudPos.static_frame},
     {"BREATHTIME",        AlwaysShown{&HudPos.breath}},
 
-    {"AHZFRONT",          &HudPos.horizon_front},
-    {"AHZBACK",           &HudPos.horizon_back},
     {"HUDAGLRADIUS",      &HudPos.height_radius},
     {"HUDAGLTLRX",        Pair{&HudPos.height_left, &HudPos.height_right}},
     {"HUDAGLYLEN",        Pair{&HudPos.height_top, &HudPos.height_length}},

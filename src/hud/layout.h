@@ -84,7 +84,6 @@ struct HudPositions {
     HudTextPlace breath;
 
     // Flying.
-    std::string horizon_front, horizon_back;
     int32_t height_radius = 0, height_left = 0, height_right = 0, height_top = 0, height_length = 0;
 
     // The game.

@@ -49,7 +49,6 @@ const struct {
     GImageFlags flags;
 } kImages[] = {
     {"TSDicon.tga", &HudMapIcons, {kMatTintedBlended, kTexNoEffect}},
-    {"WPIndctr.tga", &HudPictures.goal_height, {kPanelMaterial, kTextureFlags}},
     {"IM_LFP.tga", &HudPictures.blue_panel, {kPanelMaterial, kTexNoEffect}},
     {"R_LFP.tga", &HudPictures.red_panel, {kPanelMaterial, kTexNoEffect}},
     {"N_LFP.tga", &HudPictures.neutral_panel, {kPanelMaterial, kTexNoEffect}},

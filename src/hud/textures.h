@@ -19,7 +19,6 @@ struct HudPictureSet {
 
     // Round the radar.
     HudTexture compass_ring, hit_slice, narrow_hit_slice;
-    GHeld<GImage> goal_height;
 
     // The panels.
     std::array<HudTexture, kStanceIcons> stances;

@@ -36,8 +36,6 @@ struct ClientSessionValues {
     int32_t armoury_delay = 0;
     int32_t respawn_value = 0;
     uint8_t rearm_state = kNotRearming;  // 0 reloading, else waiting
-    uint32_t rearm_mask = ~0u;           // the rearm points that work, by objective number
-    uint32_t objective_mask = ~0u;
 
     bool kill_list_shown = false;
     int32_t kill_list_page = 0;

@@ -8,6 +8,7 @@
 #include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
 #include "code/objects/objectives.h"
+#include "code/powerup.h"
 #include "hud/map/map_symbols.h"
 #include "netgame/messages/to_clients.h"
 #include "server/players.h"
@@ -25,6 +26,12 @@ MapFrame VehicleFrame(uint8_t unit_type) {
     return unit_type == 12 ? kFrameMotorcycle : kFrameCar;
 }
 
+MapFrame PowerupFrame(const ItemDefS& item) {
+    const PowerupDef* gives = powerup_FindDef(item.powerup_def);
+    if (!gives) return kFrameThing;
+    return gives->hit_points != 0 ? kFrameMedicalPack : gives->all_ammo ? kFrameAmmunition : kFrameThing;
+}
+
 std::optional<MapFrame> FrameOf(const DCB& object) {
     const ItemDefS& item = *object.def;
     if (item.type == ItemType::kPerson)
@@ -34,7 +41,7 @@ std::optional<MapFrame> FrameOf(const DCB& object) {
     if (item.type == ItemType::kBuilding || item.attrib.Has(ItemAttrib::kSpawnPoint)) return kFrameBuilding;
     if (object.flags.Has(DcbFlag::kDead)) return std::nullopt;
     if (item.type == ItemType::kVehicle) return VehicleFrame(item.unit_type);
-    if (item.attrib.Has(ItemAttrib::kPowerup)) return kFrameThing;
+    if (item.attrib.Has(ItemAttrib::kPowerup)) return PowerupFrame(item);
     if (item.attrib.Has(ItemAttrib::kEWeap) && !(object.parent && dcb_IsVehicle(*object.parent))) return kFrameGun;
     return std::nullopt;
 }

@@ -121,11 +121,13 @@ void aiveh_PlaceBoundGuns(DCB& vehicle) {
     }
 }
 
+bool dcb_ServesTeam(const DCB& pad, int team) {
+    if (pad.objective_no != 0) return spawn_TeamMask(team) >> (pad.objective_no & 31) & 1;
+    return !NetGame.IsTeamGame() || pad.team == team;
+}
+
 bool dcb_LinkTeamTest(const DCB& vehicle) {
     const DCB* pad = vehicle.parent;
-    if (!vehicle.flags2.Has(DcbFlag2::kOnServiceFace) || !pad || !pad->def ||
-        !pad->def->attrib2.Has(ItemAttrib2::kFarp))
-        return false;
-    if (pad->objective_no != 0) return spawn_TeamMask(vehicle.team) >> (pad->objective_no & 31) & 1;
-    return !NetGame.IsTeamGame() || pad->team == vehicle.team;
+    const bool is_on_pad = vehicle.flags2.Has(DcbFlag2::kOnServiceFace) && pad && pad->def;
+    return is_on_pad && pad->def->attrib2.Has(ItemAttrib2::kFarp) && dcb_ServesTeam(*pad, vehicle.team);
 }

@@ -3,5 +3,8 @@
 
 struct DCB;
 
+// Whether that "Farp" serves the team: one that belongs to an objective serves who holds all of its points.
+bool dcb_ServesTeam(const DCB& pad, int team);
+
 // Whether the vehicle stands on a "Farp" that serves its side. It is rearmed there, and cannot fire meanwhile.
 bool dcb_LinkTeamTest(const DCB& vehicle);

@@ -8,6 +8,7 @@
 #include "code/objects/objectives.h"
 #include "code/objects/search.h"
 #include "code/seats/seats.h"
+#include "code/weapons/mounted_weapon.h"
 #include "code/weapons/weapondef.h"
 #include "hud/context.h"
 #include "hud/hud.h"
@@ -57,6 +58,8 @@ constexpr const char* kYard = R"(
     place "Tank" 280 -655 heading 0 key 21
     place "Light Helicopter" 245 -655 heading 0 key 22
     place "Gun Truck" 264 -672 heading 0 key 23
+    place "Rearming Pad" 240 -600 heading 90
+    place "Gun Truck" 240 -600 heading 90 key 24
     when always after 1 do show farm, show bridge, say "The farm is ahead. Take the car, or walk if you would rather not be heard on the way."
 )";
 
@@ -212,6 +215,22 @@ PLAY(HudTour, InVehicles) {
     EXPECT_TRUE(player.WaitUntil([] { return HudContext.height_above_ground > 15 * kFixOne; }, Seconds(25), 8));
     player.Show("helicopter_flying");
     player.Release('E');
+}
+
+PLAY(HudTour, OnARearmingPad) {
+    if (!IsWatched()) GTEST_SKIP();
+    Tourist player;
+    const DCB& truck = *dcb_FindByKey(24);
+    player.Soldier().loc.pos = player.Soldier().prev_loc.pos = truck.loc.pos + Metres(-7, -5, 1);
+    player.AimAt(truck.loc.pos);
+    player.Wait(8);
+    player.Show("rearming_pad");
+    player.Board(24, '1');
+    for (VehicleDcb& gun : dcb_Vehicles()) {
+        if (gun.parent == &truck) *objwpn_GetMountedReserve(gun) = 0;
+    }
+    player.Wait(Seconds(0.5));
+    player.Show("rearming");
 }
 
 PLAY(HudTour, Overlays) {

@@ -2,14 +2,21 @@
 #include <gmock/gmock.h>
 
 #include "ai/ai_record.h"
+#include "code/dcb_pool.h"
+#include "code/objects/objectives.h"
 #include "code/objects/search.h"
 #include "code/seats/seats.h"
+#include "code/weapons/mounted_weapon.h"
+#include "code/weapons/weapondef.h"
 #include "core/math/geometry.h"
 #include "mission/events/relations.h"
+#include "netgame/net_game.h"
+#include "server/rearming.h"
 #include "server/settings.h"
 #include "session/session.h"
 #include "tests/support/proving_ground.h"
 #include "vehicles/damage.h"
+#include "vehicles/service_point.h"
 
 namespace {
 
@@ -173,6 +180,37 @@ TEST_F(Computer, AMineStopsATruck) {
     ASSERT_TRUE(RunUntil([&] { return truck.flags.Has(DcbFlag::kHusk); }, 30));
     Run(8);
     EXPECT_LT(Between(truck, mine), 20);
+}
+
+// Its rounds are all that a truck ever has without one.
+TEST_F(Computer, ATrucksGunIsFilledUpOnAPadOfItsSide) {
+    NetGame.game_type = GameType::kTeamDeathmatch;
+    Start(R"(
+        place "Rearming Pad" 300 -480 side 1
+        place "Rearming Pad" 340 -480 side 1
+        place "Gun Truck" 300 -480 side 1 key 20
+        place "Gun Truck" 340 -480 side 2 key 21)");
+    dcb_BuildFarpList();
+    const auto gun_of = [](const DCB& truck) -> VehicleDcb& {
+        for (VehicleDcb& gun : dcb_Vehicles()) {
+            if (gun.parent == &truck) return gun;
+        }
+        throw std::runtime_error("it has no gun");
+    };
+    for (const int32_t key : {20, 21}) {
+        objwpn_GetMountedSlot(gun_of(Key(key)))->clip_rounds = 0;
+        *objwpn_GetMountedReserve(gun_of(Key(key))) = 0;
+    }
+    const auto run = [&](const auto& condition, double seconds) {
+        return RunUntil([&] { return server_RearmVehicles(), condition(); }, seconds);
+    };
+    EXPECT_TRUE(run([&] { return objwpn_HasStartRounds(gun_of(Key(20))); }, 8));
+    EXPECT_EQ(objwpn_GetMountedSlot(gun_of(Key(21)))->clip_rounds, 0);
+
+    VehicleDcb& truck = *AsVehicle(&Key(20));
+    Hold(Man(truck), Keys::kAhead);
+    EXPECT_TRUE(run([&] { return Between(truck, Metres(300, -480)) > 15 && !dcb_LinkTeamTest(truck); }, 8));
+    NetGame.game_type = {};
 }
 
 TEST_F(Computer, AWreckLiesWithoutItsRidersAndOneThatPlayersDriveComesBack) {

@@ -81,10 +81,11 @@ ModelPlan RelayStation();
 ModelPlan YardWall();
 ModelPlan GlazedWall();
 ModelPlan GlassShelter();
-ModelPlan Lookout();    // with a ladder on its +x side
-ModelPlan Armoury();    // a tent, open towards +x
-ModelPlan MotorPool();  // a pad to stand on; what he calls for comes to its +x side
-ModelPlan Coaster();    // origin at the waterline; she lies with her left side at a quay
+ModelPlan Lookout();      // with a ladder on its +x side
+ModelPlan Armoury();      // a tent, open towards +x
+ModelPlan MotorPool();    // a pad to stand on; what he calls for comes to its +x side
+ModelPlan RearmingPad();  // a vehicle's guns are filled up on it
+ModelPlan Coaster();      // origin at the waterline; she lies with her left side at a quay
 ModelPlan Container();
 ModelPlan Crate();
 ModelPlan Barrel();

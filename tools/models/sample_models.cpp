@@ -64,6 +64,7 @@ constexpr Recipe kRecipes[] = {
     SpottingScope,
     Armoury,
     MotorPool,
+    RearmingPad,
     Buggy,
     Quad,
     EstateCar,

@@ -328,7 +328,7 @@ void DrawSymbols(HudMapRecord& map) {
     if (map.is_radar && HudContext.has_farp && !hud_TimerHides(HudTimer::kFarp))
         hud_DrawMapObject(map, HudContext.farp, {.color = kMapFarpColor});
     if (hud_WaypointSwitch && !has_objectives && HudContext.goal_number != 0 && !hud_TimerHides(HudTimer::kGoal))
-        hud_DrawMapObject(map, HudContext.goal, {.color = HudGoalCue.color, .line = true, .shown_inside = true});
+        hud_DrawMapObject(map, HudContext.goal, {.color = HudGoalColor, .line = true, .shown_inside = true});
 }
 
 void DrawDistance(const DistanceAhead& ahead, Argb color, const char* metres_form) {

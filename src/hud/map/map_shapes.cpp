@@ -7,7 +7,6 @@
 
 #include "code/dcb.h"
 #include "code/items/itemdef.h"
-#include "code/objects/objectives.h"
 #include "glib/materials/material.h"
 #include "glib/shapes/shapes.h"
 #include "hud/context.h"
@@ -15,10 +14,10 @@
 #include "hud/hud_images.h"
 #include "hud/map/map_symbols.h"
 #include "hud/marks/name_tags.h"
-#include "netgame/client.h"
 #include "render/models/gpm_model.h"
 #include "session/session.h"
 #include "terrain/ground/map_view.h"
+#include "vehicles/service_point.h"
 #include "weapons/local_player.h"
 
 namespace {
@@ -133,8 +132,7 @@ bool Shape(const DCB& object, Symbol& symbol) {
     }
     if (item.attrib2.Has(ItemAttrib2::kFarp)) {
         symbol.Square(4, 6), symbol.color = kMapFarpColor;
-        return object.objective_no == 0 ||
-               ClientSession.objective_mask >> (object.objective_no & kObjectiveOrderMask) & 1;
+        return dcb_ServesTeam(object, HudContext.team);
     }
     if (IsPlainBuilding(item)) return true;
     if (item.type == ItemType::kPerson) {

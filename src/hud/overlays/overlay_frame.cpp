@@ -2,8 +2,6 @@
 //
 // Which overlays are drawn, and in which order; and the prompts that are a single line.
 #include "code/dcb.h"
-#include "code/items/itemdef.h"
-#include "code/objects/objectives.h"
 #include "core/state.h"
 #include "core/text/text.h"
 #include "hud/hud.h"
@@ -27,6 +25,7 @@
 #include "session/screens/key_help.h"
 #include "session/session.h"
 #include "session/spectator.h"
+#include "vehicles/service_point.h"
 #include "weapons/local_player.h"
 
 namespace {
@@ -62,14 +61,7 @@ void DrawMenuPrompt(const DCB& player) {
 
 bool IsAtRearmPoint(const DCB& player) {
     const bool steers = player.ride_state == SeatKind::kController || player.ride_state == SeatKind::kDriver;
-    const DCB* vehicle = steers ? player.controlled : nullptr;
-    const DCB* point = vehicle && vehicle->flags2.Has(DcbFlag2::kOnServiceFace) ? vehicle->parent : nullptr;
-    if (!point || !point->def || !point->def->attrib2.Has(ItemAttrib2::kFarp)) return false;
-    if (point->objective_no != 0 && !(ClientSession.rearm_mask >> (point->objective_no & kObjectiveOrderMask) & 1))
-        return false;
-    const bool serves_all = !NetGame.IsTeamGame() || NetGame.game_type == GameType::kAdvanceAndSecure ||
-                            NetGame.game_type == GameType::kConquerAndControl;
-    return serves_all || point->team == player.team;
+    return steers && player.controlled && dcb_LinkTeamTest(*player.controlled);
 }
 
 void DrawRearmPrompt() {

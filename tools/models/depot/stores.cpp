@@ -1,6 +1,6 @@
 // tools/models/depot/stores.cpp
 //
-// Where a soldier changes his weapons, and where he calls for a vehicle.
+// Where a soldier changes his weapons, where he calls for a vehicle, and where that one is rearmed.
 #include "tools/models/depot/framework.h"
 
 namespace models {
@@ -65,6 +65,29 @@ ModelPlan MotorPool() {
     pad.AddBlock(kSteel, SurfaceKind::kMetal, Tube({-1.4f, 1.4f, kTop}, {-1.4f, 1.4f, 3}, 0.04f, 0.03f, 6));
     pad.Add(kRed, Slab({{-1.4f, 2.4f}, {-0.5f, 2.68f}, {-1.4f, 2.95f}}, 1.39f, 1.41f));
     pad.AddTrigger(GpmVolumeKind::kVehicleBay, Box({-kHalf, -kHalf, kTop}, {kHalf, kHalf, 2}));
+    return pad;
+}
+
+ModelPlan RearmingPad() {
+    constexpr float kHalf = 3.2f, kTop = 0.1f, kFoot = 6.2f, kDepth = -0.4f;
+    SmallModel pad("rearmpad", "bldg");
+    const auto square = [](float half, float z) {
+        return Ring{{-half, -half, z}, {-half, half, z}, {half, half, z}, {half, -half, z}};
+    };
+    pad.AddBlock(kConcrete, SurfaceKind::kStone,
+                 Loft({square(kFoot, kDepth), square(kHalf, kTop)}));  // wheels climb it
+    const Mesh stripe = Box({-kHalf + 0.1f, kHalf - 0.3f, kTop}, {kHalf - 0.1f, kHalf - 0.1f, kTop + 0.004f});
+    const Mesh bar = Box({-1.6f, -0.15f, kTop}, {1.6f, 0.15f, kTop + 0.004f});
+    pad.Add(kAmber, stripe.Around(Axis::kZ, 4) + bar.Moved({0, 0.9f, 0}) + bar.Moved({0, -0.9f, 0}));
+
+    // The ammunition stands beside it.
+    for (const float x : {-1.9f, -0.95f, 0.0f}) {
+        pad.AddBlock(kArmyPaint, SurfaceKind::kWood,
+                     BevelledBox({x, kHalf + 0.7f, -0.3f}, {x + 0.85f, kHalf + 1.25f, 0.5f}, 0.02f));
+    }
+    pad.AddBlock(kArmyPaint, SurfaceKind::kWood,
+                 BevelledBox({-1.4f, kHalf + 0.72f, 0.5f}, {-0.55f, kHalf + 1.23f, 0.92f}, 0.02f));
+    pad.AddTrigger(GpmVolumeKind::kServiceFace, Box({-kHalf, -kHalf, -0.6f}, {kHalf, kHalf, 3}));
     return pad;
 }
 
