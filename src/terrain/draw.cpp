@@ -93,7 +93,7 @@ void polytrn_FrameBegin(bool optic) {
     polytrn_UpdateCamera();
     // Before the reflection, which paints tiles too: without pixel shaders the light is painted into them.
     UpdateLightColors();
-    if (TerrainFrame.reaches_water) water_RenderReflectionSaved(optic);
+    if (water_MayBeSeen() && TerrainFrame.reaches_water) water_RenderReflectionSaved(optic);
     polytrn_UpdateEnvCube();
     ++TerrainFrame.number;
 }

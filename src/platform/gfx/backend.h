@@ -72,6 +72,9 @@ public:
 
     virtual void IssueQuery(EventQuery&) {}
     virtual bool IsQueryDone(EventQuery&) { return true; }
+    virtual void BeginSightQuery(SightQuery&) {}
+    virtual void EndSightQuery() {}
+    virtual std::optional<bool> WasSeen(SightQuery&) { return true; }
 
     // `area` lies within the target.
     virtual void Clear(const DeviceState&, const Rect& /*area*/, uint32_t /*flags*/, Argb, float /*z*/,

@@ -199,6 +199,8 @@ Ref<VertexDeclaration> Device::CreateDeclaration(std::span<const VertexElement> 
 
 Ref<EventQuery> Device::CreateEventQuery() { return Make<EventQuery>(); }
 
+Ref<SightQuery> Device::CreateSightQuery() { return Make<SightQuery>(); }
+
 bool Device::Stretch(Surface* from, Surface* to, Filter filter) {
     NoteCall(log_, CallKind::Stretch, to, filter);
     if (status_ != DeviceStatus::Ok || !IsRenderTarget(from) || !IsRenderTarget(to)) return false;

@@ -159,6 +159,7 @@ public:
     Ref<Shader> CreateShader(std::string_view text, std::string* error = nullptr);
     Ref<VertexDeclaration> CreateDeclaration(std::span<const VertexElement> elements);
     Ref<EventQuery> CreateEventQuery();
+    Ref<SightQuery> CreateSightQuery();
 
     // Targets and copies.
 

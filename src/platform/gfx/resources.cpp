@@ -167,4 +167,18 @@ void EventQuery::Issue() {
 
 bool EventQuery::IsDone() { return !device_ || GetBackend()->IsQueryDone(*this); }
 
+SightQuery::SightQuery(Device& device) : Resource(device, Type::SightQuery, Pool::Managed, 0) {}
+
+SightQuery::~SightQuery() { Retire(); }
+
+void SightQuery::Begin() {
+    if (device_) GetBackend()->BeginSightQuery(*this);
+}
+
+void SightQuery::End() {
+    if (device_) GetBackend()->EndSightQuery();
+}
+
+std::optional<bool> SightQuery::WasSeen() { return device_ ? GetBackend()->WasSeen(*this) : true; }
+
 }  // namespace gfx

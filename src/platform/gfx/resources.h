@@ -8,6 +8,7 @@
 #include <cstddef>
 #include <cstdlib>
 #include <memory>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -26,7 +27,7 @@ using Ref = std::shared_ptr<T>;
 // weak_from_this() is for those who remember an object that somebody else owns.
 class Resource : public std::enable_shared_from_this<Resource> {
 public:
-    enum class Type : uint8_t { Buffer, Surface, Texture, Shader, Declaration, Query };
+    enum class Type : uint8_t { Buffer, Surface, Texture, Shader, Declaration, Query, SightQuery };
 
     Resource(const Resource&) = delete;
     Resource& operator=(const Resource&) = delete;
@@ -197,6 +198,19 @@ public:
 
     void Issue();
     bool IsDone();  // flushes; true when never issued
+};
+
+// Tells whether anything that was drawn between Begin and End is on the target, or hidden by what was there. One at a
+// time can be open.
+class SightQuery : public Resource {
+public:
+    explicit SightQuery(Device& device);
+    ~SightQuery() override;
+
+    void Begin();
+    void End();
+    // Nothing for as long as the card has not drawn it. To be asked only after End.
+    std::optional<bool> WasSeen();
 };
 
 }  // namespace gfx

@@ -1,7 +1,10 @@
 // terrain/water/water.cpp
 #include "terrain/water/water.h"
 
+#include <utility>
+
 #include "characters/world_update.h"
+#include "core/math/geometry.h"
 #include "effects/effect_graphics.h"
 #include "glib/glib.h"
 #include "glib/materials/material.h"
@@ -30,7 +33,21 @@ struct WaterGraphics {
     Look normal, dark;  // there is a dark one only with shaders
 };
 
+struct Sight {
+    FixVec3 eye, ahead;
+    int32_t field_of_view;
+};
+
+// Whether the surface was seen, as far as the card has told, and by which camera.
+struct WaterSight {
+    gfx::Ref<gfx::SightQuery> query;
+    bool is_asked = false, was_seen = true;
+    Sight asked = {}, answered = {};
+    int surfaces = 0;  // drawn in this frame; a second view of the world may see what the first does not
+};
+
 WaterGraphics g_water;
+WaterSight g_sight;
 WaveField<uint8_t> g_phases;
 WavePictures g_pictures;
 
@@ -72,7 +89,46 @@ bool EyeIsOnThatSide(WaterPass pass) {
     return pass.from_below ? SceneCamera.position.z < EnvDef.water_level : SceneCamera.position.z > EnvDef.water_level;
 }
 
+Sight CurrentSight() {
+    const auto& ahead = SceneCamera.view.m[0];
+    return {SceneCamera.position, {ahead[0], ahead[1], ahead[2]}, SceneCamera.fov};
+}
+
+// So little that next to nothing can have come into sight.
+bool HasHardlyMoved(const Sight& from, const Sight& to) {
+    constexpr int32_t kStep = 2 * kFixOne, kTurn = kRotOne / 16;
+    return from.field_of_view == to.field_of_view && math_WithinBox(to.eye - from.eye, kStep) &&
+           math_WithinBox(to.ahead - from.ahead, kTurn);
+}
+
+void DrawSurface(WaterPass pass, bool shaded) {
+    const bool asks = !pass.dark_pass && g_sight.surfaces++ == 0 && !g_sight.is_asked && g_sight.query;
+    if (asks) {
+        g_sight.is_asked = true;
+        g_sight.asked = CurrentSight();
+        g_sight.query->Begin();
+    }
+    if (shaded) {
+        water_DrawSurfacePS(pass);
+    } else {
+        water_DrawSurfaceFF(pass.from_below, WorldTicks);
+    }
+    if (asks) g_sight.query->End();
+}
+
 }  // namespace
+
+bool water_MayBeSeen() {
+    const bool one_view = std::exchange(g_sight.surfaces, 0) == 1;
+    if (g_sight.is_asked) {
+        if (const std::optional<bool> answer = g_sight.query->WasSeen()) {
+            g_sight.is_asked = false;
+            g_sight.was_seen = *answer;
+            g_sight.answered = g_sight.asked;
+        }
+    }
+    return g_sight.was_seen || !one_view || !HasHardlyMoved(g_sight.answered, CurrentSight());
+}
 
 void water_Draw(WaterPass pass) {
     render_DefaultStates();
@@ -87,11 +143,7 @@ void water_Draw(WaterPass pass) {
     GLib::SetFogMode(kFogNear + (pass.dark_pass ? kFogBlack : kFogOwnColor));
     GLib::SelectMaterial(pass.from_below ? look.from_below : look.from_above, kMatNoCull);
     GLib::SetAlphaTest(0x20);
-    if (look.shader) {
-        water_DrawSurfacePS(pass);
-    } else {
-        water_DrawSurfaceFF(pass.from_below, WorldTicks);
-    }
+    DrawSurface(pass, look.shader != nullptr);
     if (!pass.from_below && !pass.dark_pass) ripple_DrawAll();
 }
 
@@ -127,6 +179,7 @@ void water_CreateShaders() {
     int32_t& quality = GameCfg.quality.water_quality;
     if (quality > 1 && !GLib::GetDisplayCaps().Has(kCapsPixelShaders)) quality = 1;
 
+    g_sight = {.query = GLib::GetDevice()->CreateSightQuery()};
     g_phases = water_InitWaves();
     water_Animate(g_phases, WorldTicks, g_pictures);
     g_water.waves = CreateWaveTexture("w2a", g_pictures.waves);
@@ -143,4 +196,5 @@ void water_FreeTextures() {
     GLib::FreeTexture(g_water.waves);
     GLib::FreeTexture(g_water.bumps);
     g_water = {};
+    g_sight = {};
 }

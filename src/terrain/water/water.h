@@ -17,6 +17,10 @@ struct WaterPass {
 // In the view that is set. Draws nothing when the eye is on the other side.
 void water_Draw(WaterPass pass);
 
+// False while hills or walls hide all of the surface from SceneCamera, so that nobody would see the mirror image. To be
+// asked once a frame, before its water is drawn. It follows from the last frames, and so is true after a sudden turn.
+bool water_MayBeSeen();
+
 // The mirror image for a camera at that place. With `optic` it follows the local player's zoom; without, it has the
 // field of view of SceneCamera, which it leaves as it was. It replaces the terrain's choice of patches.
 void water_RenderReflection(bool optic, const Placement& eye);

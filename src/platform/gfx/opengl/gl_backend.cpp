@@ -56,6 +56,11 @@ public:
 
     void IssueQuery(EventQuery& query) override;
     bool IsQueryDone(EventQuery& query) override;
+    void BeginSightQuery(SightQuery& query) override {
+        glBeginQuery(GL_ANY_SAMPLES_PASSED, static_cast<GLuint>(query.handle));
+    }
+    void EndSightQuery() override { glEndQuery(GL_ANY_SAMPLES_PASSED); }
+    std::optional<bool> WasSeen(SightQuery& query) override;
 
     void Clear(const DeviceState& state, const Rect& area, uint32_t flags, Argb color, float z,
                uint32_t stencil) override;
@@ -113,6 +118,12 @@ bool GlBackend::Create(Resource& resource) {
         case Resource::Type::Buffer: geometry_.Create(static_cast<Buffer&>(resource)); break;
         case Resource::Type::Declaration: geometry_.Create(static_cast<VertexDeclaration&>(resource)); break;
         case Resource::Type::Query: resource.handle = kNoFence; break;
+        case Resource::Type::SightQuery: {
+            GLuint name;
+            glGenQueries(1, &name);
+            resource.handle = name;
+            break;
+        }
         case Resource::Type::Shader: break;
     }
     return true;
@@ -124,6 +135,10 @@ void GlBackend::Destroy(Resource& resource) {
         case Resource::Type::Surface: return surfaces_.Destroy(static_cast<Surface&>(resource));
         case Resource::Type::Buffer: return geometry_.Destroy(static_cast<Buffer&>(resource));
         case Resource::Type::Query: return DeleteFence(resource);
+        case Resource::Type::SightQuery: {
+            const auto name = static_cast<GLuint>(resource.handle);
+            return glDeleteQueries(1, &name);
+        }
         case Resource::Type::Declaration:
         case Resource::Type::Shader: break;
     }
@@ -160,6 +175,15 @@ void GlBackend::IssueQuery(EventQuery& query) {
 bool GlBackend::IsQueryDone(EventQuery& query) {
     return query.handle == kNoFence || glClientWaitSync(reinterpret_cast<GLsync>(query.handle),
                                                         GL_SYNC_FLUSH_COMMANDS_BIT, 0) != GL_TIMEOUT_EXPIRED;
+}
+
+std::optional<bool> GlBackend::WasSeen(SightQuery& query) {
+    const auto name = static_cast<GLuint>(query.handle);
+    GLuint is_known = GL_FALSE, seen = GL_TRUE;
+    glGetQueryObjectuiv(name, GL_QUERY_RESULT_AVAILABLE, &is_known);
+    if (!is_known) return std::nullopt;
+    glGetQueryObjectuiv(name, GL_QUERY_RESULT, &seen);
+    return seen != GL_FALSE;
 }
 
 void GlBackend::Clear(const DeviceState& state, const Rect& area, uint32_t flags, Argb color, float z,

@@ -73,6 +73,23 @@ TEST_F(GlDrawing, ViewportPlacesTheWorldButOnlyCutsScreenVertices) {
     ExpectOnly({8, 6, 12, 12}, kGreen);
 }
 
+// Else the water's mirror image is drawn behind hills, or missing where water is seen.
+TEST_F(GlDrawing, SightQueryTellsWhatIsHiddenFromWhatIsSeen) {
+    const auto query = device->CreateSightQuery();
+    const auto is_seen = [&](const Rect& rect, float z) {
+        query->Begin();
+        Fill(rect, kGreen, z);
+        query->End();
+        std::optional<bool> answer;
+        while (!answer) answer = query->WasSeen();
+        return *answer;
+    };
+    Fill({0, 0, 16, 16}, kRed, 0.5f);
+    EXPECT_FALSE(is_seen({4, 4, 16, 16}, 0.6f));
+    EXPECT_TRUE(is_seen({4, 4, 17, 17}, 0.6f)) << "a little of it looks out";
+    EXPECT_TRUE(is_seen({4, 4, 8, 8}, 0.4f));
+}
+
 TEST_F(GlDrawing, DepthRangeSqueezesTheWorldButNotScreenVertices) {
     device->SetViewport({0, 0, kSide, kSide, 0.8f, 0.9f});
     FillWorld(-2, 2, 2, -2, 0.5f, kRed);  // at 0.85
