@@ -35,6 +35,7 @@ void ptl_DestroyManager();
 // For the debug pages.
 int ptl_InstanceCount();
 int ptl_ParticleCount();
+std::string_view ptl_InstanceName(int index);  // of its effect; empty beyond the count
 
 // Drawing
 

@@ -5,6 +5,7 @@
 
 #include "code/avatars/charattr.h"
 #include "code/items/itemdef.h"
+#include "mission/debug/list_pages.h"
 #include "mission/debug/script_pages.h"
 #include "mission/events/events.h"
 #include "render/debug_page.h"
@@ -65,6 +66,8 @@ void debug_DrawPage() {
     if (DebugPage.page == kDrawingPage) render_DrawDebugPage();
     if (DebugPage.page == kTerrainPage) debug_DetailPage();
     if (DebugPage.page == kCollisionPage) collide_DebugPage();
+    DebugText list;
+    for (const std::string& line : debug_ListPage()) list.Line("%s", {line});
     if (!IsScriptPage()) return;
     for (const DebugLine& line : wac_DebugPage()) debug_DrawText(line.color, line.x, line.y, line.text);
 }

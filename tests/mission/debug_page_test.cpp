@@ -2,6 +2,7 @@
 #include "mission/debug_page.h"
 
 #include "code/items/itemdef.h"
+#include "mission/debug/list_pages.h"
 #include "mission/debug/script_pages.h"
 #include "terrain/sky/env_def.h"
 #include "tests/mission/stage.h"
@@ -10,7 +11,10 @@ namespace {
 
 using testing::Contains;
 using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
 using testing::IsSupersetOf;
+using testing::SizeIs;
 
 std::vector<std::string> PageText(int page, int scrolled = 0) {
     DebugPage = {.page = page};
@@ -59,6 +63,21 @@ TEST(DebugPages, ShowTheScriptAndTheNearestSoldier) {
     EXPECT_THAT(PageText(20), ElementsAre("Nearest AI Info"));
     EnvDef.fog_distance.current = 100 * kFixOne;
     EXPECT_THAT(PageText(20), IsSupersetOf({"  SSN: 11", "  Distance: 10", "  Accuracy1s: 100", "  Accuracy: 30"}));
+}
+
+TEST(DebugPages, ListWhatTheMissionHolds) {
+    const SmallWorld world;
+    world.Start(kStage);
+    const auto list = [](int page, int scrolled = 0) {
+        DebugPage = {.page = page};
+        debug_PageScroll(scrolled);
+        return debug_ListPage();
+    };
+    EXPECT_THAT(list(7), Contains(HasSubstr("Jeep")));
+    EXPECT_THAT(list(7, 1200), SizeIs(1));
+    EXPECT_THAT(list(9, Jeep().type_index), Contains(HasSubstr("Jeep")));
+    EXPECT_THAT(list(23), SizeIs(kDebugPageLines + 1));
+    EXPECT_THAT(list(24), IsEmpty());
 }
 
 TEST(DebugPages, TheVehiclePageChangesTheValueUnderItsCursor) {

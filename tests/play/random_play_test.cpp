@@ -24,6 +24,7 @@
 #include "session/game_loop.h"
 #include "session/input/key_actions.h"
 #include "session/input/text_entry.h"
+#include "session/overlays.h"
 #include "session/session.h"
 #include "tests/support/network_game.h"
 #include "tests/support/run_time_heap.h"
@@ -133,9 +134,14 @@ public:
             if (IsInMenu() && Menu.browser->GetScreenName() == "STARTUP") return true;
             const auto* leave = menu_IsOpenInGame() ? menu_Find<_Window>({}, "ABORT") : nullptr;
             if (leave && leave->IsActive() && ClickWindow("ABORT") && ClickWindow("CONFIRM_YES")) continue;
+            if (OverlayState.mission_prompt) Press('Y');  // a host's own screen has no menu
             if ((IsInMenu() || menu_IsOpenInGame()) && tries % 8 == 7) ClickAnything();
             Press(WndRoles.focus ? kKeyEnter : kKeyEscape);  // a field that is typed into has all keys
             Wait(10);
+        }
+        if (HasEnded()) {
+            ADD_FAILURE() << "he has quit the game: try another seed";
+            return false;
         }
         ADD_FAILURE() << "he is stuck on " << Menu.browser->GetScreenName() << ", where he can work " << Workable();
         return false;

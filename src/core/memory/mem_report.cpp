@@ -1,6 +1,8 @@
 // core/memory/mem_report.cpp
 //
 // What the heaps hold: statistics, growth marks and the list of all blocks.
+#include "core/memory/mem_report.h"
+
 #include <array>
 #include <cinttypes>
 #include <cstdio>
@@ -96,6 +98,17 @@ bool IsSlot(int slot) { return slot >= 0 && slot < kMemStatSlots; }
 }  // namespace
 
 MemStats mem_GetStats() { return StatsOf(mem_CurrentHeap()); }
+
+std::vector<MemBlockInfo> mem_ListBlocks(int first, int count) {
+    std::vector<MemBlockInfo> blocks;
+    int number = 0;
+    ForEachBlock(mem_MainHeap(), [&](const BlockFacts& block) {
+        if (number >= first && number - first < count && !block.corrupt)
+            blocks.push_back({block.size, block.name == kFreeBlockName ? "free" : mem_NameText(block.name)});
+        ++number;
+    });
+    return blocks;
+}
 
 void mem_DumpStatsToFile(std::string_view file) {
     if (!pl_WriteTextFile(file, "[MEMMGR]\n" + BlockList(mem_MainHeap()) + "[TEMPMEM]\n" + BlockList(mem_TempHeap())))

@@ -122,6 +122,12 @@ void ptl_DestroyManager() {
 
 int ptl_InstanceCount() { return ptl_Manager() ? static_cast<int>(ptl_Manager()->live.size()) : 0; }
 
+std::string_view ptl_InstanceName(int index) {
+    if (index < 0 || index >= ptl_InstanceCount()) return {};
+    const EffectDef* effect = ptl_Manager()->live[index]->def;
+    return effect ? std::string_view(effect->name) : std::string_view();
+}
+
 int ptl_ParticleCount() {
     if (!ptl_Manager()) return 0;
     size_t count = 0;
