@@ -58,7 +58,7 @@ constexpr const char* kYard = R"(
     place "Tank" 280 -655 heading 0 key 21
     place "Light Helicopter" 245 -655 heading 0 key 22
     place "Gun Truck" 264 -672 heading 0 key 23
-    place "Rearming Pad" 240 -600 heading 90
+    place "Rearming Pad" 240 -600 heading 90 side 1
     place "Gun Truck" 240 -600 heading 90 key 24
     when always after 1 do show farm, show bridge, say "The farm is ahead. Take the car, or walk if you would rather not be heard on the way."
 )";

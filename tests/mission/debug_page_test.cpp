@@ -76,7 +76,7 @@ TEST(DebugPages, ListWhatTheMissionHolds) {
     EXPECT_THAT(list(7), Contains(HasSubstr("Jeep")));
     EXPECT_THAT(list(7, 1200), SizeIs(1));
     EXPECT_THAT(list(9, Jeep().type_index), Contains(HasSubstr("Jeep")));
-    EXPECT_THAT(list(23), SizeIs(kDebugPageLines + 1));
+    EXPECT_THAT(list(23), Contains(HasSubstr("WacScript")));
     EXPECT_THAT(list(24), IsEmpty());
 }
 
