@@ -183,7 +183,6 @@ struct DCB {
     uint32_t hidden_parts;   // PartBit: not drawn
     EffectInstance* effect;  // the particle effect that follows it
     ScarMesh* scar_mesh;
-    int32_t scar_stamp;
     uint16_t light;  // handles into the tables of lights, shadows and faces; 0 = none
     uint16_t shadow_id;
     uint16_t face_id;
@@ -263,7 +262,6 @@ struct PersonDcb : DCB {
     uint8_t exit_slot;
     uint8_t last_mode;
     uint8_t bumped;
-    uint8_t climb_state;
     uint8_t support_count;
     uint8_t attach_index;
     std::array<uint16_t, 2> canopy;  // of the parachute: the model registers "PARA" and "PARA_O"
@@ -286,7 +284,7 @@ struct PersonDcb : DCB {
     uint8_t alert;
     int32_t alert_count;
     int32_t sight_count;
-    uint8_t marked;  // on the enemy's HUD
+    uint8_t marked;  // he has called for a ride
     uint8_t marked_time;
 
     // Handling weapons.
@@ -353,7 +351,6 @@ struct VehicleDcb : DCB {
     int32_t gun_reserve, veh_reserve;
     std::array<uint8_t, 13> gun_barrels;  // user points that `gun_slot` fires from
     std::array<uint8_t, 13> mount_table;  // the same for `veh_slot`
-    uint8_t mount_main;
 
     // As a mounted gun.
     DCB* last_gunner;
@@ -391,7 +388,7 @@ struct VehicleDcb : DCB {
     FixVec3 travel_dir;
     FixVec3 slide_dir;
     int32_t slide_stamp;  // tick
-    int32_t lean_prev, lean_step;
+    int32_t lean_prev;
     int32_t bank_ref;
     int16_t bank_span;
     int32_t active_tick;  // when it was last kept awake
@@ -442,7 +439,6 @@ struct VehicleDcb : DCB {
     EffectInstance* fire_emitter;                 // burns while the damage is critical
     std::array<EffectInstance*, 16> fx_emitters;  // by user point
     std::array<EffectInstance*, 4> death_fx, fire_fx, other_fx;
-    std::array<int16_t, 2> emitter_state;
     uint8_t no_fx;  // the emitters were released for good
     uint8_t death_fx_wet;
 };

@@ -105,13 +105,9 @@ struct GameRecordValues {
     bool chase_view = false;  // he starts behind his soldier
     int32_t view_value = 6;
     int32_t scope_scale = 128;  // 128 to 511
-    bool tips = true;
     bool no_blood = false;
-    bool no_casings = false;       // what a gun throws out as it recoils
-    bool no_smoke = false;         // of a hot barrel
-    int32_t effects_volume = 192;  // 0 to 255
-    int32_t dialogue_volume = 192;
-    int32_t alt_lock = 1, alt_lock_type = 1;
+    bool no_casings = false;  // what a gun throws out as it recoils
+    bool no_smoke = false;    // of a hot barrel
     bool auto_medic = true;
 
     uint32_t carried_flags = 0;  // the mission flag word of the last mission that he won; kept in his profile

@@ -16,7 +16,6 @@ struct HudMarker;
 struct WeaponDef;
 
 inline constexpr int kMaxGoals = 129;
-inline constexpr int kMaxRadioVoices = 8;
 inline constexpr int32_t kFullFlash = 255;
 inline constexpr int32_t kMostNvgGain = 4;
 inline constexpr int32_t kSightDotSizes = 3;
@@ -97,10 +96,7 @@ struct LocalPlayerState {
     uint32_t objective_bits = 0;
     uint32_t finish_tick = 0;  // of the world, when a single-player mission ended: for the time bonus
 
-    // Radio voices that wait their turn.
-    int32_t radio_tick = 0;  // of the last one
-    int32_t radio_count = 0;
-    std::array<int32_t, kMaxRadioVoices> radio_queue = {};
+    int32_t radio_tick = 0;  // of the last voice on the radio
 
     // The line in the middle of the screen, such as what he has just picked up.
     FixedText<255> centre_text = {};

@@ -181,7 +181,7 @@ void soldier_InitPlyr(DCB& object) {
     dcb_InitFromDef(soldier);
     if (!NetGame.networked) LocalPlayer.dcb = &soldier;
     if (player_IsLocal(soldier)) {
-        LocalPlayer.hurt_level = LocalPlayer.lock_warn = LocalPlayer.radio_count = 0;
+        LocalPlayer.hurt_level = LocalPlayer.lock_warn = 0;
         if (!soldier.shadow_id) soldier.shadow_id = shadow_Register(soldier);
         player_ResetBreathing();
         player_ResetViewSway();

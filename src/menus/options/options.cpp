@@ -186,8 +186,8 @@ void FillGamma() {
 
 // A running mission takes up what it was started with.
 void TellTheMission() {
-    sfx_EffectsVolume = GameRecord.effects_volume = GameCfg.SFXLevel;
-    sfx_DialogueVolume = GameRecord.dialogue_volume = GameCfg.DialogueLevel;
+    sfx_EffectsVolume = GameCfg.SFXLevel;
+    sfx_DialogueVolume = GameCfg.DialogueLevel;
     game_AutoReload = profile_Active().auto_reload && !sys_StartSwitches.no_reload;
     GameRecord.auto_medic = profile_Active().auto_medic_off == 0;
     hud_LoadCrosshair();

@@ -33,14 +33,13 @@ void ApplyDisplay(const PlayerProfile& profile) {
     GameRecord.no_blood = GameCfg.NoBlood;
     GameRecord.no_casings = GameCfg.NoCasings;
     GameRecord.no_smoke = GameCfg.NoSmoke;
-    sfx_EffectsVolume = GameRecord.effects_volume = std::clamp(GameCfg.SFXLevel, 0, 255);
-    sfx_DialogueVolume = GameRecord.dialogue_volume = std::clamp(GameCfg.DialogueLevel, 0, 255);
+    sfx_EffectsVolume = std::clamp(GameCfg.SFXLevel, 0, 255);
+    sfx_DialogueVolume = std::clamp(GameCfg.DialogueLevel, 0, 255);
 
     GameRecord.chase_view = profile.gun_view == kGunFromBehind;
     GameRecord.showgun = GameRecord.chase_view ? GameCfg.showgun : profile.gun_view == kGunHidden ? 2 : 3;
     GameRecord.view_value = profile.near_view ? 4 : 6;
     GameRecord.scope_scale = std::clamp(profile.scope_scale + kLeastScopeScale, kLeastScopeScale, kMostScopeScale);
-    GameRecord.tips = (profile.keyboard_tips | profile.gameplay_tips) & 1;
 }
 
 void ApplyPlayer(const PlayerProfile& profile, const MissionInfo& mission) {

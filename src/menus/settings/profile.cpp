@@ -192,8 +192,6 @@ void profile_MergeBindings(PlayerProfile& profile) {
 }
 
 void profile_CopyStartValues() {
-    GameRecord.alt_lock = GameCfg.AltLock;
-    GameRecord.alt_lock_type = GameCfg.AltLockType;
     keys_ApplyProfile(profile_Active());
     key_HelpOpen();
 }
