@@ -1,5 +1,6 @@
-// The two great missions, each played from its first step to its win. Guards and raiders fight without the player too,
-// so he does here what an able one does: he moves on, shoots whom he sees, and looks after his skin.
+// The house fight and the two great missions, each played from its first step to its win. Guards and raiders fight
+// without the player too, so he does here what an able one does: he moves on, shoots whom he sees, and looks after his
+// skin.
 #include "code/dcb_pool.h"
 #include "code/objects/search.h"
 #include "code/seats/seats.h"
@@ -108,6 +109,25 @@ struct Spacing {
 };
 
 }  // namespace
+
+PLAY(Battles, TheStationIsClearedDownToItsCellar) {
+    Fighter player;
+    ASSERT_TRUE(player.StartMission("station.bms"));
+    ASSERT_TRUE(player.WalkTo(Metres(232, -600), 2));
+    player.Fight(10, 60);
+    ASSERT_TRUE(player.WalkTo(Metres(224, -570), 1));
+    player.Fight(5, 20);
+    const std::pair<double, double> way[] = {{224, -562.5},   {227.8, -561.3}, {227.8, -558},
+                                             {226, -553.8},   {222.5, -553.8}, {220.6, -559.2},
+                                             {218.4, -559.2}, {218.4, -553.7}, {221.5, -553.7}};
+    for (const auto& [x, y] : way) {
+        if (IsWon()) break;
+        player.WalkTo(Metres(x, y), 0.4, Seconds(8));
+        player.Fight(2, 20);
+        player.Picture("station_" + std::to_string(static_cast<int>(-10 * y)));
+    }
+    EXPECT_TRUE(player.WaitUntil(IsWon, Seconds(5)));
+}
 
 // The numbers are the keys of data/missions/seaport.mission.
 PLAY(Battles, TheHarbourIsRaidedByNight) {

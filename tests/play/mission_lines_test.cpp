@@ -7,6 +7,7 @@
 #include "code/items/itemdef.h"
 #include "code/objects/search.h"
 #include "core/math/geometry.h"
+#include "mission/events/events.h"
 #include "mission/placement_rec.h"
 #include "mission/script/values.h"
 #include "mission/script/wac.h"
@@ -317,6 +318,18 @@ PLAY(MissionLines, EventsActOnSoldiersAndThings) {
         {"set object 20 speed 40", 4, SO(Moved(20) > 10)},
         {"set side 1 in yard frozen on, send object 9 along beat", 3, SO(Moved(9) < 0.1)},
         {"set object 1 berserk on", 12, SO(Thing(2).hit_points < Thing(2).def->hit_points)},
+        {"open group 5", 3, SO(animstate_OfDoor(Thing(31), 0)->state == PartState::kOpen)},
+        {"close group 5", 3, SO(animstate_OfDoor(Thing(31), 0)->state == PartState::kClosed)},
+        {"set object 11 alert green", 0.5, SO(Thing(11).placement_rec->alert == kAlertGreen)},
+        {"set side 2 in pen frozen on, send object 12 along beat", 3, SO(Moved(12) < 0.1)},
+        {"board object 13", 1, SO(Thing(13).controlled == &Thing(32))},
+        {"variable 98 - 5", 0.5, SO(WacState.v[98] == -5)},
+        {"variable 97 = 1", 0.5, SO(WacState.v[96] == 1)},
+        {"rearm again", 0.5, SO(WacState.v[96] == 2)},
+        {"show farm", 0.5, SO(MissionEvents.wins_shown == 2)},
+        {"hide farm", 0.5, SO(MissionEvents.wins_shown == 0)},
+        {"variable 95 = 1", 0.5, SO(WacState.v[94] == 1)},
+        {"forget progress of object 4, rearm arrived", 0.5, SO(WacState.v[94] == 1)},
     };
     std::string events;
     for (size_t i = 0; i < cases.size(); ++i)
@@ -339,8 +352,18 @@ PLAY(MissionLines, EventsActOnSoldiersAndThings) {
         place "Guard Rifleman" 275 -680 side 1 key 8
         place "Guard Rifleman" 280 -700 side 1 key 9 blind
         place "Ore Train" 330 -690 heading 0 side 1 key 20 route lane
-        area yard 278 -702 282 -698)" +
-                 events);
+        place "Yard Gate" 200 -680 group 5 key 31
+        place "Scout Car" 200 -700 side 1 key 32
+        place "Guard Rifleman"     290 -700 side 1 key 11 blind alert red
+        place "Galesworn Rifleman" 180 -720 side 2 key 12 blind
+        place "Guard Rifleman"     203 -700 side 1 key 13 blind
+        area yard 278 -702 282 -698
+        area pen  178 -722 182 -718
+        objective farm "Take the farm" "The farm is ours."
+        event again when variable 97 = 1 do variable 96 + 1
+        event arrived when variable 95 = 1 and object 4 reached beat point 1 do variable 94 + 1)" +
+                     events,
+                 "IF ontick 2 THEN ssn2ssn 13 32 holdSSN 13 END");
     for (size_t i = 0; i < cases.size(); ++i) {
         NotePlaces();
         WacState.v[99] = static_cast<int32_t>(i + 1);
