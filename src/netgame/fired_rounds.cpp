@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "code/actions/item_action.h"
+#include "code/ammo/ammo_effects.h"
 #include "code/ammo/ammodef.h"
 #include "code/dcb_pool.h"
 #include "code/weapons/weapondef.h"
@@ -59,8 +60,9 @@ void net_FireAgain(const FiredRound& fired, int16_t attacker_id) {
     if ((fired.shooter != kNoHandle && !known) || fired.ammo_index < 0 || fired.ammo_index >= std::ssize(ammo_Defs()))
         return;
     const WeaponDef* weapon = wpn_GetRecord(fired.weapon_index);
+    const Placement muzzle = {fired.pos, fired.yaw * 0x10000, fired.pitch * 0x10000};
     rounds_PendingId = fired.id;
-    rounds_Fire({.loc = {fired.pos, fired.yaw * 0x10000, fired.pitch * 0x10000},
+    rounds_Fire({.loc = muzzle,
                  .shooter = shooter,
                  .ammo = fired.ammo_index,
                  .weapon = weapon,
@@ -69,7 +71,8 @@ void net_FireAgain(const FiredRound& fired, int16_t attacker_id) {
                  .attacker_id = attacker_id,
                  .ignore_obj = shooter ? shooter->controlled : nullptr});
     rounds_PendingId = kNoPendingRound;
-    if (!weapon || !shooter) return;
+    if (!shooter) return;
+    if (!weapon) return wpn_ShowLaunch(muzzle, shooter, fired.ammo_index);  // the computer fires without one
     PlayAction(WeaponState::kFire, *weapon, *shooter);
     PlayAction(WeaponState::kRecoil, *weapon, *shooter);
 }

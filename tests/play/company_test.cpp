@@ -2,7 +2,10 @@
 #include <gmock/gmock.h>
 
 #include "browser/controls/spin_list.h"
+#include "code/ammo/ammo_effects.h"
+#include "code/ammo/ammodef.h"
 #include "code/dcb_pool.h"
+#include "code/objects/search.h"
 #include "core/switches.h"
 #include "hud/kill_list.h"
 #include "hud/markers.h"
@@ -16,6 +19,7 @@
 #include "netgame/messages/to_host.h"
 #include "netgame/net_game.h"
 #include "netgame/player_list.h"
+#include "render/lights/lights.h"
 #include "server/host.h"
 #include "server/players.h"
 #include "server/settings.h"
@@ -202,6 +206,14 @@ PLAY(InCompany, ACooperativeMissionGivesEverybodyItsOrders) {
     game.player.Wait(4);
     game.Pictures("orders");
     game.player.Press('O');
+
+    // A computer soldier fires without a weapon's record: guests saw his tracers, and neither flash nor shot.
+    game.host.Do([](ScriptedPlayer&) {
+        DCB& guard = *dcb_FindByKey(30);
+        wpn_LaunchRound(guard.loc, &guard, ammo_FindByName("AMMO_762"));
+        return true;
+    });
+    EXPECT_TRUE(game.player.WaitUntil([] { return dcb_FindByKey(30)->light != kNoLight; }, Seconds(2)));
 
     // An enemy whom he calls out is on everybody's map.
     net_SendToHost(ClientRadioSpot{.entry = 7});

@@ -66,8 +66,12 @@ void wpn_PlayFireEffect(const Placement& origin, DCB* object, int ammo_index) {
 void wpn_LaunchRound(const Placement& origin, DCB* object, int ammo_index) {
     if (NetGame.IsClient()) return;
 
-    const AMMODEF& ammo = ammo_GetDef(ammo_index);
     SendShot(origin, object, object, ammo_index);
+    wpn_ShowLaunch(origin, object, ammo_index);
+}
+
+void wpn_ShowLaunch(const Placement& origin, DCB* object, int ammo_index) {
+    const AMMODEF& ammo = ammo_GetDef(ammo_index);
     ShowLaunch(ammo, origin, object, object);
     if (object && ammo.muzzle_light) c4fx_AttachEmitter(*object, origin.pos);
 }

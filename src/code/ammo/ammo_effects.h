@@ -35,3 +35,6 @@ void wpn_PlayFireEffect(const Placement& origin, DCB* object, int ammo_index);
 
 // Fires a round in the name of the object itself, with the muzzle's light. Nothing on a client.
 void wpn_LaunchRound(const Placement& origin, DCB* object, int ammo_index);
+
+// What is seen and heard of that, for a client that the host tells of it.
+void wpn_ShowLaunch(const Placement& origin, DCB* object, int ammo_index);
