@@ -12,7 +12,6 @@ namespace {
 
 constexpr size_t kManeuverFlagAt = 1140;
 constexpr size_t kManeuverIdAt = 1164;
-constexpr size_t kFirstDirectionsAt = 764;  // of the attachments: read, but never written
 
 struct ManeuverId {
     Maneuver maneuver;
@@ -40,7 +39,8 @@ void ForEachRun(auto& ai, auto row) {
     row(524, ai.cruise_speed, ai.patrol_speed, ai.alt_offset);
     row(536, ai.primary.reload, ai.secondary.reload, ai.primary.rounds, ai.secondary.rounds);
     row(752, ai.last_weapon, ai.mount_rr, ai.use_waypoint_z);
-    row(772, first.rate, second.rate, first.position, second.position, ai.turret_place, ai.turret_place2);
+    row(764, first.direction, second.direction, first.rate, second.rate, first.position, second.position);
+    row(788, ai.turret_place, ai.turret_place2);
     row(844, ai.goal, ai.ai_heading_copy, ai.want_speed);
     row(880, ai.climb_rate);
     row(1113, ai.remote_fire);
@@ -116,7 +116,6 @@ void ai_LoadRecord(DCB& object, std::span<const uint8_t> saved) {
         (read(members), ...);
     };
     ForEachRun(ai, read_run);
-    read_run(kFirstDirectionsAt, ai.attachments[0].direction, ai.attachments[1].direction);
 
     uint32_t has_maneuver, id;
     read_run(kManeuverFlagAt, has_maneuver);

@@ -259,14 +259,16 @@ TEST_F(VehicleMind, ASavedFightGoesOnAndADamagedOneHarmsNothing) {
     DCB& saved = Vehicle("HELO", kHunter);
     DCB& enemy = Thing(PoolId::kPeople, 100, 0, 2);
     Tick(saved, 60);
+    saved.ai->attachments[0].direction = 1;  // its rope is on the way down
     Bytes record(kSavedAiEnd), again(kSavedAiEnd);
     ai_SaveRecord(saved, record);
     EXPECT_EQ(record[344], 8);
 
     DCB& loaded = Vehicle("HELO", kHunter);
     ai_LoadRecord(loaded, record);
-    EXPECT_EQ(std::tuple(loaded.ai->enemy, loaded.ai->cursor.step, loaded.ai->primary.rounds),
-              std::tuple(&enemy, Maneuver::kHeloAttack, 2));
+    EXPECT_EQ(std::tuple(loaded.ai->enemy, loaded.ai->cursor.step, loaded.ai->primary.rounds,
+                         loaded.ai->attachments[0].direction),
+              std::tuple(&enemy, Maneuver::kHeloAttack, 2, 1));
     ai_SaveRecord(loaded, again);
     EXPECT_EQ(again, record);
 

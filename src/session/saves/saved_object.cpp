@@ -7,6 +7,7 @@
 #include "ai/saved_record.h"
 #include "characters/animation/actions.h"
 #include "characters/animation/anim_map.h"
+#include "characters/model_points.h"
 #include "code/ammo/ammodef.h"
 #include "code/classes/movers.h"
 #include "code/items/item_models.h"
@@ -172,6 +173,12 @@ void TakePose(PersonDcb& person) {
     person.step_yaw_a = person.step_yaw_b = person.step_target_a = person.step_target_b = person.prev_loc.yaw;
 }
 
+// The file has what he hangs on, but not by which point. Who has himself there stands at a post.
+void TakeRope(PersonDcb& person) {
+    const bool hangs = person.attached_to && person.attached_to != &person;
+    person.attach_index = hangs ? static_cast<uint8_t>(model_FindPoint(*person.attached_to, "attach")) : uint8_t{0};
+}
+
 void TakeOrders(DCB& object) {
     PlacementRec& orders = *object.placement_rec;
     orders.alert = std::min(orders.alert, kAlertRed);
@@ -326,6 +333,7 @@ void save_MendLinks() {
         if (object.placement_rec) mend(object.placement_rec->lock_target);
         if (AiRecord* ai = object.ai) mend(ai->enemy, ai->assigned_target, ai->attacker);
         if (object.placement_rec) TakeOrders(object);
+        if (PersonDcb* person = AsPerson(&object)) TakeRope(*person);
     });
     CountAttackers();
 }
