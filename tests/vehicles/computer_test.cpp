@@ -130,6 +130,19 @@ TEST_F(Computer, AGunshipThatIsShotAtEvades) {
     EXPECT_TRUE(RunUntil([&] { return Between(gunship, {Metres(450, 0).x, gunship.loc.pos.y}) > 15; }, 15));
 }
 
+TEST_F(Computer, AGunshipThrowsFlaresAtWhatSeeksIt) {
+    Start(R"(
+        route beat 450 -250 above 25 radius 25, 450 -650 above 25 radius 25
+        place "Gunship" 450 -500 above 25 hover side 2 key 21 route beat ai gunship
+        at start do set object 21 patrolling)");
+    Run(2);
+    const DCB& gunship = Key(21);
+    const RoundSlot& seeker =
+        *Fire("AMMO_SEEKER", Aimed(Metres(250, -500, 12), gunship.loc.pos), &PlaceSoldier(150, 0, 1));
+    ASSERT_EQ(seeker.missile.target, &gunship);
+    EXPECT_TRUE(RunUntil([] { return std::ranges::any_of(rounds_Flares(), rounds_IsFlare, &FlareSlot::owner); }, 3));
+}
+
 TEST_F(Computer, SoldiersComeDownTheRope) {
     Start(R"(
         place "Rescue Helicopter" 300 -500 above 25 hover key 20 ai H_BHawkN

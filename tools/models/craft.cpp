@@ -190,6 +190,12 @@ ModelPlan Dinghy() {
     return dinghy;
 }
 
+// Flares leave to both sides, and a little upwards.
+void AddFlarePoints(ModelPlan& aircraft, Vec3 right) {
+    aircraft.points.push_back({"flare1", right, {-0.3f, -1, 0.2f}});
+    aircraft.points.push_back({"flare2", {right.x, -right.y, right.z}, {-0.3f, 1, 0.2f}});
+}
+
 ModelPlan Helicopter() {
     ModelPlan heli("heli", "chel");
     for (Level& level : heli.AddLevels({90, 36, 0})) AddAirframe(level);
@@ -203,6 +209,7 @@ ModelPlan Helicopter() {
     heli.points = {{"ctrlx01", {1.3f, -0.42f, -0.3f}},  {"sitex", {1.3f, 0.42f, -0.3f}},
                    {"sitex", {-0.3f, 0.42f, -0.3f}},    {"sitex", {-0.3f, -0.42f, -0.3f}},
                    {"E1", {0.5f, 2, -0.3f}, {0, 1, 0}}, {"E2", {0.5f, -2, -0.3f}, {0, -1, 0}}};
+    AddFlarePoints(heli, {-2.6f, -0.6f, 0.4f});
     return heli;
 }
 
@@ -215,6 +222,7 @@ ModelPlan Gunship() {
         level.Add(kGunMetal, Tube({2.3f, 0, -0.85f}, {3.5f, 0, -0.85f}, 0.09f, 0.04f, level.Sides(8)).Smooth());
     }
     gunship.points = {{"prim1", {1.4f, 1.6f, -0.45f}}, {"prim2", {1.4f, -1.6f, -0.45f}}, {"sec", {3.6f, 0, -0.85f}}};
+    AddFlarePoints(gunship, {-2.6f, -0.6f, 0.4f});
     return gunship;
 }
 
@@ -300,6 +308,7 @@ ModelPlan Aeroplane() {
     plane.AddSolid(SurfaceKind::kMetal, Box({-4.9f, -0.55f, -0.6f}, {3.8f, 0.55f, 0.8f}));
     plane.AddVolume(Box({-2.5f, -1.5f, -1.5f}, {2, 1.5f, -0.5f}));
     plane.points = {{"prim1", {2.3f, 2.6f, -0.5f}}, {"prim2", {2.3f, -2.6f, -0.5f}}};
+    AddFlarePoints(plane, {-2, -0.7f, 0});
     return plane;
 }
 

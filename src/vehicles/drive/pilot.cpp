@@ -175,7 +175,7 @@ void FlyByPlayer(VehicleDcb& aircraft, DCB& pilot) {
     ReadCyclic(aircraft, pilot);
     ReadCollective(aircraft, pilot);
     if (drive_IsDue(aircraft, kFlarePeriod)) aiveh_Unlatch(aircraft, Noise::kHorn);
-    if (ai.lift_height != 0 && CrewAsksForFlares(aircraft) && aiveh_Latch(aircraft, Noise::kHorn))
+    if (NetGame.is_host && ai.lift_height != 0 && CrewAsksForFlares(aircraft) && aiveh_Latch(aircraft, Noise::kHorn))
         ai_DropFlares(aircraft);
 
     const bool hands_off = pilot.ctrl_extra == decltype(pilot.ctrl_extra){} && pilot.ctrl_lift == 0;

@@ -53,8 +53,7 @@ TEST_F(Missiles, AnAirFlareDrawsASeekerOff) {
     const RoundSlot& missile = Launch("AMMO_SEEKER", helicopter.loc.pos);
     ASSERT_EQ(missile.missile.target, &helicopter);
     Tick(10);
-    const RoundSlot& flare =
-        *Fire("AMMO_AIR_FLARE", {helicopter.loc.pos - Metres(0, 4, 0), -kQuarterTurn}, &helicopter);
+    const RoundSlot& flare = *Fire("FLARE", {helicopter.loc.pos - Metres(0, 4, 0), -kQuarterTurn}, &helicopter);
     EXPECT_TRUE(rounds_IsFlare(&flare));
     Follow(missile);
     EXPECT_EQ(missile.missile.target, nullptr);
@@ -121,7 +120,7 @@ TEST_F(Missiles, TheHostsNewsReachAClientAndDamagedNewsChangeNothing) {
 }
 
 TEST_F(Missiles, AFlareLeavesTheRingWhenItEndsAndEndsWhenItLosesItsPlaceThere) {
-    const RoundSlot& dropped = *Fire("AMMO_GROUND_FLARE", {At(0, 0, 1)}, &gunner_);
+    const RoundSlot& dropped = *Fire("GROUND_FLARE", {At(0, 0, 1)}, &gunner_);
     Tick(5);
     EXPECT_GT(dropped.loc.pos.z, At(0, 0, 1).z);
     EXPECT_EQ(rounds_Flares()[0].owner, &dropped);
@@ -129,7 +128,7 @@ TEST_F(Missiles, AFlareLeavesTheRingWhenItEndsAndEndsWhenItLosesItsPlaceThere) {
     EXPECT_LT(Follow(dropped), 100);
     EXPECT_EQ(rounds_Flares()[0].owner, nullptr);
 
-    for (int i = 0; i < kMaxFlares + 2; ++i) Fire("AMMO_AIR_FLARE", {At(0, 0, 200)});
+    for (int i = 0; i < kMaxFlares + 2; ++i) Fire("FLARE", {At(0, 0, 200)});
     Tick(4);
     EXPECT_EQ(rounds_CountActive(), kMaxFlares);
 }
