@@ -228,6 +228,7 @@ TEST_F(Computer, ATrucksGunIsFilledUpOnAPadOfItsSide) {
 
 TEST_F(Computer, AWreckLiesWithoutItsRidersAndOneThatPlayersDriveComesBack) {
     Start(R"(
+        place "Troop Carrier" 150 -500 key 19
         place "Scout Car" 200 -500 key 20
         place "Gun Truck" 250 -500 key 21
         place "Tank" 300 -500 key 22
@@ -240,7 +241,7 @@ TEST_F(Computer, AWreckLiesWithoutItsRidersAndOneThatPlayersDriveComesBack) {
         place "Gunship" 600 -500 above 25 hover key 29 ai gunship)");
     ServerSettings.unlimited_vehicles = 1;
     std::vector<DCB*> riders;
-    for (int32_t key = 20; key <= 26; ++key) {
+    for (int32_t key = 19; key <= 26; ++key) {
         while (const std::optional<Seat> seat = seat_FindFree(nullptr, Key(key))) {
             DCB& rider = Place("Guard Rifleman", Key(key).loc.pos);
             seat_Enter(seat->point, *seat->carrier, rider);
@@ -249,12 +250,13 @@ TEST_F(Computer, AWreckLiesWithoutItsRidersAndOneThatPlayersDriveComesBack) {
         }
     }
     Run(1);
-    for (int32_t key = 20; key <= 29; ++key) {
+    Key(19).loc.pos.z += 25 * kFixOne;
+    for (int32_t key = 19; key <= 29; ++key) {
         Key(key).loc.pos.y += 20 * kFixOne;
         aiveh_Destroy(Key(key));
     }
     Run(12);
-    for (int32_t key = 20; key <= 29; ++key) {
+    for (int32_t key = 19; key <= 29; ++key) {
         EXPECT_TRUE(Key(key).flags.Has(DcbFlag::kHusk)) << key;
         if (key != 26) {
             EXPECT_NEAR(HeightAboveGround(Key(key)), 0, 1.5) << key;
@@ -266,7 +268,7 @@ TEST_F(Computer, AWreckLiesWithoutItsRidersAndOneThatPlayersDriveComesBack) {
     }
 
     Run(20);
-    for (int32_t key = 20; key <= 29; ++key) {
+    for (int32_t key = 19; key <= 29; ++key) {
         const DCB& vehicle = Key(key);
         EXPECT_EQ(vehicle.hit_points, key <= 26 ? vehicle.def->hit_points : 0) << key;
         if (key <= 26) {
