@@ -156,6 +156,7 @@ PLAY(ComingBack, LostVehiclesAndGunsStandThereAgainForEverybody) {
         EXPECT_TRUE(
             game.host.Do([](ScriptedPlayer&, int k) { return !dcb_FindByKey(k)->flags.Has(DcbFlag::kDead); }, key));
         EXPECT_LT(math_FlatLength(dcb_FindByKey(key)->loc.pos - start), 2 * kFixOne);
+        EXPECT_EQ(dcb_FindByKey(key)->team, 1);
     }
 }
 

@@ -94,7 +94,6 @@ void Respawn(DCB& vehicle) {
     if (const PlacementRec* orders = vehicle.placement_rec)
         vehicle.ai->target = {GoalKind::kWaypoint, orders->order, orders->order_key};
     aiveh_Restore(vehicle);
-    vehicle.team = vehicle.home_team;
 }
 
 void AwaitReturn(DCB& vehicle) {
@@ -115,6 +114,7 @@ void TakeItemAnew(DCB& vehicle) {
     vehicle.husk_final = item.husk_final;
     vehicle.move_fn = item.move_fn;
     if (item.ai.init) item.ai.init(vehicle);  // binds its guns to that routine
+    vehicle.team = vehicle.home_team;
 
     vehicle.flags = FlagSet<DcbFlag>::FromBits(vehicle.flags.Bits() & static_cast<uint32_t>(kVehicleItem));
     vehicle.flags.Set(kAirborne);
