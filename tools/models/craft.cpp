@@ -44,16 +44,16 @@ void AddBoatHull(Level& level) {
 // Open at the back, so that the helmsman is seen.
 void AddWheelhouse(Level& level, const Mesh& console) {
     const Vec3 inside = {0, 0, 1.5f};
-    const Ring screen = {{1, 0.02f, 1.55f}, {1, 0.7f, 1.55f}, {0.68f, 0.7f, 2.42f}, {0.68f, 0.02f, 2.42f}};
+    const Ring screen = {{1, -0.7f, 1.55f}, {1, 0.7f, 1.55f}, {0.68f, 0.7f, 2.42f}, {0.68f, -0.7f, 2.42f}};
     const Mesh wall = Slab({{-0.7f, 0.6f}, {0.5f, 0.6f}, {0.5f, 1.55f}, {-0.45f, 1.55f}}, 0.66f, 0.72f);
     const Mesh roof = BevelledBox({-0.85f, -0.82f, 2.42f}, {0.9f, 0.82f, 2.53f}, 0.04f);
-    const Mesh posts = Rod({screen[0], screen[3]}, 0.03f, 4) + Rod({screen[1], screen[2]}, 0.04f, 4) +
-                       Rod({{-0.42f, 0.69f, 1.55f}, {-0.6f, 0.69f, 2.42f}}, 0.04f, 4);
+    const Mesh posts =
+        Rod({screen[1], screen[2]}, 0.04f, 4) + Rod({{-0.42f, 0.69f, 1.55f}, {-0.6f, 0.69f, 2.42f}}, 0.04f, 4);
     const Mesh radar = Tube({0.1f, 0, 2.53f}, {0.1f, 0, 2.7f}, 0.27f, 0.22f, level.Sides(12));
     const Mesh aerial = Tube({-0.6f, 0.6f, 2.5f}, {-0.75f, 0.6f, 3.7f}, 0.018f, 0.008f, 4);
     level.Add(kNavyPaint, console + wall.BothSides());
     level.Add(kWhite, roof + posts.BothSides() + radar.Smooth());
-    level.Add(kGlass, Pane(screen, 0.02f, inside).BothSides());
+    level.Add(kGlass, Pane(screen, 0.02f, inside));
     if (level.index == 0) level.Add(kGunMetal, aerial);
 }
 
@@ -106,28 +106,42 @@ void AddAirframe(Level& level) {
     level.Add(kGunMetal, skid.Smooth().BothSides());
 }
 
-// Lying flat about the origin, with marked tips.
-void AddRotor(Level& level, int blades, float length, float chord, Axis axis, Vec3 hub, int part) {
-    const auto add = [&](const Paint& paint, float from, float to, float half_width, float half_height) {
-        const Mesh flat =
-            Box({from, -half_width, -half_height}, {to, half_width, half_height}).Around(Axis::kZ, blades);
-        level.Add(paint, flat.Turned(Axis::kX, axis == Axis::kY ? 90 : 0).Moved(hub), part);
+// Two parts turn about one hub: the blades, with marked tips, and the blur that an item shows in their place when they
+// are fast.
+struct Rotor {
+    int blades;
+    float length, chord;
+    Axis axis;
+    Vec3 hub;
+};
+
+void AddRotor(Level& level, const Rotor& rotor, int blades, int blur) {
+    const auto add = [&](const Paint& paint, const Mesh& lying, int part) {
+        level.Add(paint, lying.Turned(Axis::kX, rotor.axis == Axis::kY ? 90 : 0).Moved(rotor.hub), part);
     };
-    add(kIron, 0, 0.12f * length, chord / 5, chord / 6);
-    add(kRubber, 0.12f * length, 0.93f * length, chord / 2, chord / 16);
-    add(kAmber, 0.93f * length, length, chord / 2, chord / 16);
+    const auto add_stretch = [&](const Paint& paint, float from, float to, float half_width, float half_height) {
+        const Mesh blade = Box({from * rotor.length, -half_width * rotor.chord, -half_height * rotor.chord},
+                               {to * rotor.length, half_width * rotor.chord, half_height * rotor.chord});
+        add(paint, blade.Around(Axis::kZ, rotor.blades), blades);
+    };
+    add_stretch(kIron, 0, 0.12f, 0.2f, 0.17f);
+    add_stretch(kRubber, 0.12f, 0.93f, 0.5f, 0.06f);
+    add_stretch(kAmber, 0.93f, 1, 0.5f, 0.06f);
+
+    const Mesh disc = Lathe({{0, 0}, {rotor.length, 0}}, 8 * rotor.blades, rotor.blades);
+    add(kFastBlades, disc + disc.InsideOut(), blur);
 }
 
-// They are parts 1 and 2.
+// The blades are parts 1 and 2, their blurs 3 and 4.
 void AddRotors(ModelPlan& heli, Vec3 hub, float length, Vec3 tail_hub) {
-    const int rotor = heli.AddPart({.pivot = hub, .steered_by = "HELO_ROTOR"});
-    const int tail_rotor = heli.AddPart({.pivot = tail_hub, .rolled_by = "HELO_TAILROTOR"});
+    const Part main = {.pivot = hub, .steered_by = "HELO_ROTOR"};
+    const Part tail = {.pivot = tail_hub, .rolled_by = "HELO_TAILROTOR"};
+    for (const Part& part : {main, tail, main, tail}) heli.AddPart(part);
     for (Level& level : heli.levels) {
         const Mesh mast = Tube(hub - Vec3{0, 0, 0.55f}, hub + Vec3{0, 0, 0.1f}, 0.13f, 0.08f, level.Sides(8));
-        level.Add(kIron, mast.Smooth(), rotor);
-        level.Add(kIron, Tube({tail_hub.x, 0, tail_hub.z}, tail_hub, 0.08f, 0.05f, level.Sides(6)));
-        AddRotor(level, 4, length, 0.34f, Axis::kZ, hub, rotor);
-        AddRotor(level, 3, length / 6.35f, 0.16f, Axis::kY, tail_hub, tail_rotor);
+        level.Add(kIron, mast.Smooth() + Tube({tail_hub.x, 0, tail_hub.z}, tail_hub, 0.08f, 0.05f, level.Sides(6)));
+        AddRotor(level, {4, length, 0.34f, Axis::kZ, hub}, 1, 3);
+        AddRotor(level, {3, length / 6.35f, 0.16f, Axis::kY, tail_hub}, 2, 4);
     }
 }
 

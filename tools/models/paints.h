@@ -87,6 +87,7 @@ inline constexpr Paint kBark = {"bark.tga", Finish::kLit, 0.9f};
 inline constexpr Paint kLeafMass = {"leafmass.tga", Finish::kLit, 2.2f};
 
 inline constexpr Paint kWindowPane = {"windowpane.tga", Finish::kClear, 1.5f};
+inline constexpr Paint kFastBlades = {"fastblades.tga", Finish::kClear};
 
 // Painted in tools/models/faces.cpp.
 inline constexpr Paint kGuardFace = {"faceguard.tga", Finish::kFace};

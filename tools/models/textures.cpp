@@ -220,6 +220,13 @@ Picture WindowPane() {
     return pane;
 }
 
+// What one blade of a fast rotor leaves in the air, from the hub at the bottom to its marked tip.
+Argb FastBlade(float u, float v) {
+    const float ghost = std::exp(-80 * (u - 0.5f) * (u - 0.5f));
+    const Vec3 color = Mix(ToRgb(0x24282A), ToRgb(0xD9A436), v < 0.07f ? 0.6f : 0);
+    return ToArgb(color, (42 + 50 * ghost) * SmoothStep(0, 0.02f, v));
+}
+
 // Sky pictures are added to the sky, so black is clear. The pattern is given the offset from the middle, -1 to 1.
 template <class Pattern>
 Picture Glow(int size, Pattern pattern) {
@@ -281,6 +288,7 @@ std::vector<Texture> PaintTextures() {
         {kRoofTiles.texture, Opaque(128, RoofTiles)},
         {kBark.texture, Opaque(128, Bark)},
         {kWindowPane.texture, WindowPane()},
+        {kFastBlades.texture, Sampled(64, FastBlade)},
         {kLeafMass.texture, LeafMass()},
         {kLeafSpray.texture, LeafCloud(kShadedLeaf, kSunlitLeaf, {0.5f, 0.5f}, {0.4f, 0.4f}, 360, 72)},
         {kPineBoughs.texture, Boughs()},

@@ -25,7 +25,7 @@ ModelPlan BurntOut(const ModelPlan& whole, int loose_parts) {
 
     Level& level = wreck.AddLevels({0}).front();
     for (const Piece& piece : whole.levels[whole.levels.size() / 2].pieces) {
-        if (IsPaintedWith(piece, kCanvas)) continue;
+        if (IsPaintedWith(piece, kCanvas) || piece.paint.IsBlended()) continue;
         const Paint& soot = piece.paint.swatch < 0 ? kLeather : kRubber;
         level.Add(soot, piece.mesh.Roughened(kDent, 1), PieceOf(whole, piece.part, loose_parts));
     }
