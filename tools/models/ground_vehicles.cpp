@@ -38,14 +38,23 @@ void AddWheel(Level& level, const Chassis& chassis, Vec3 hub, int part) {
     add(kSteel, nut.Around(Axis::kZ, 5));
 }
 
+// The registers of how far the ground lifts the left and the right wheel of the front axle, of those between, and of
+// the rear one.
+constexpr std::string_view kSprings[][2] = {
+    {"VEHICLE_TIRE00", "VEHICLE_TIRE01"}, {"VEHICLE_TIRE02", "VEHICLE_TIRE03"}, {"VEHICLE_TIRE04", "VEHICLE_TIRE05"}};
+
 // The wheels become parts 1 and up. The box between them is the footprint that the vehicle drives on.
 void AddChassis(ModelPlan& vehicle, const Chassis& chassis) {
     const float r = chassis.wheel_radius, front = chassis.axles.front().x, rear = chassis.axles.back().x;
     for (const Axle& axle : chassis.axles) {
         const Vec3 left = {axle.x, chassis.half_track, r}, right = {axle.x, -chassis.half_track, r};
+        const auto& springs = kSprings[axle.x == front ? 0 : axle.x == rear ? 2 : 1];
         for (const Vec3 hub : {left, right}) {
-            const int part = vehicle.AddPart(
-                {.pivot = hub, .rolled_by = "VEHICLE_WHEELS", .steered_by = axle.steered ? "VEHICLE_STEERING" : ""});
+            const int part = vehicle.AddPart({.pivot = hub,
+                                              .rolled_by = "VEHICLE_WHEELS",
+                                              .steered_by = axle.steered ? "VEHICLE_STEERING" : "",
+                                              .lowered_by = springs[hub.y < 0],
+                                              .drop = -1});
             for (Level& level : vehicle.levels) AddWheel(level, chassis, hub, part);
             const Vec3 half_width = {0, chassis.wheel_width / 2, 0};
             vehicle.AddScreen(SurfaceKind::kNull, Tube(hub - half_width, hub + half_width, r, r, 8), part);
@@ -246,8 +255,10 @@ ModelPlan Motorbike() {
     const Chassis wheels = {{}, 0, 0.34f, 0.12f};
     constexpr Vec3 kFront = {0.74f, 0, 0.34f}, kRear = {-0.72f, 0, 0.34f}, kHead = {0.42f, 0, 1.02f};
     ModelPlan bike("bike", "cveh");
-    const int front = bike.AddPart({.pivot = kFront, .rolled_by = "VEHICLE_WHEELS"});
-    const int rear = bike.AddPart({.pivot = kRear, .rolled_by = "VEHICLE_WHEELS"});
+    const int front =
+        bike.AddPart({.pivot = kFront, .rolled_by = "VEHICLE_WHEELS", .lowered_by = kSprings[0][0], .drop = -1});
+    const int rear =
+        bike.AddPart({.pivot = kRear, .rolled_by = "VEHICLE_WHEELS", .lowered_by = kSprings[0][1], .drop = -1});
     const Vec3 aside = {0, 0.09f, 0};
     const Mesh frame = Rod({kFront + aside, kHead + aside}, 0.022f, 6) +
                        Rod({kRear + aside, {-0.15f, 0.09f, 0.4f}, {0.25f, 0.07f, 0.42f}, kHead}, 0.022f, 6) +
