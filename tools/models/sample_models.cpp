@@ -98,8 +98,9 @@ constexpr Recipe kRecipes[] = {
 constexpr struct {
     Recipe recipe;
     int loose_parts;
-} kVehicles[] = {{Car, 4},       {Truck, 6},        {Motorbike, 2}, {Amphibian, 6}, {Train, 6},
-                 {Tank, 1},      {TankHull, 0},     {Gunship, 2},   {Boat, 0},      {Helicopter, 2},
+    const char* burning_point = "Other";  // where its wreck will burn; "Fire" goes out under water, in steam
+} kVehicles[] = {{Car, 4},       {Truck, 6},        {Motorbike, 2}, {Amphibian, 6},    {Train, 6},
+                 {Tank, 1},      {TankHull, 0},     {Gunship, 2},   {Boat, 0, "Fire"}, {Helicopter, 2},
                  {Transport, 2}, {TroopCarrier, 2}, {Aeroplane, 1}};
 
 // What else some of them are known as: the menus' item database asks for these files.
@@ -119,7 +120,7 @@ std::vector<ModelPlan> models::AllPlans() {
     for (const auto& vehicle : kVehicles) {
         plans.push_back(vehicle.recipe());
         std::vector<Point>& points = plans.back().points;
-        points.insert(points.begin(), {"Other", {0, 0, 0.6f}, {0, 0, 1}});  // where its wreck will burn
+        points.insert(points.begin(), {vehicle.burning_point, {0, 0, 0.6f}, {0, 0, 1}});
         plans.push_back(BurntOut(plans.back(), vehicle.loose_parts));
     }
     return plans;
