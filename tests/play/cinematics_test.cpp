@@ -2,6 +2,8 @@
 #include "cine/cinematics.h"
 #include "cine/player.h"
 #include "core/files/file.h"
+#include "effects/effect_instance.h"
+#include "effects/particle_system.h"
 #include "session/session.h"
 #include "tests/support/mission_text.h"
 #include "tests/support/scripted_player.h"
@@ -75,6 +77,10 @@ PLAY(Cinematics, AWonMissionEndsInItsFiguresAndALostOneCanBePlayedAgain) {
     ASSERT_TRUE(player.StartMission("lost.bms"));
     ASSERT_TRUE(player.WaitUntil([] { return CinePlayer.summary.built; }, Seconds(10)));
     EXPECT_TRUE(SessionClock.frozen);
+    const int particles = ptl_ParticleCount();
+    ASSERT_TRUE(ptl_SpawnEffect({.name = "Effect_DirtExp", .position = player.Soldier().loc.pos}));
+    player.Wait(Seconds(0.5));
+    EXPECT_EQ(ptl_ParticleCount(), particles) << "a blast goes on in a world that stands still";
     player.Press('R');
     ASSERT_TRUE(player.WaitUntil([&] { return player.IsInMission() && !MissionRun.end_sequence; }, Seconds(2)));
     EXPECT_FALSE(SessionClock.frozen);

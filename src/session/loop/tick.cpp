@@ -182,7 +182,7 @@ constexpr SessionStep kTickSteps[] = {
     {Always, env_Tick},
     {Unpaused, camera_Update},
     {Unpaused, wpn_UpdateAll},
-    {Unpaused, ptl_Tick},
+    {Running, ptl_Tick},
     {Running, light_UpdateTimers},
     {Always, msg_TickLineTimers},
     {Always, CountTick},
