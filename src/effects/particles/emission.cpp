@@ -3,7 +3,6 @@
 // When particles are born, and what they are given.
 #include <algorithm>
 #include <cmath>
-#include <cstdlib>
 #include <numbers>
 
 #include "core/math/math.h"
@@ -19,11 +18,18 @@ constexpr float kPi = std::numbers::pi_v<float>;
 constexpr float kRadiansPerDegree = kPi / 180;
 constexpr float kShortestInterval = 0.00001f;
 
-float Fraction() { return static_cast<float>(std::rand() & 1023) / 1023; }
+// A draw of our own, 0 to 32,767: the C library's takes a lock, and a particle is made of some thirty draws.
+uint32_t Draw() {
+    static uint32_t state = 1;
+    state = state * 214013 + 2531011;
+    return state >> 16 & 0x7FFF;
+}
+
+float Fraction() { return static_cast<float>(Draw() & 1023) / 1023; }
 float Between(float from, float to) { return Fraction() * (to - from) + from; }
 
 float Sign(const ParticleSystem& system) {
-    return system.Has(PtlFlag::kSignedRotations) ? 1.0f : static_cast<float>((std::rand() & 1) * 2 - 1);
+    return system.Has(PtlFlag::kSignedRotations) ? 1.0f : (Draw() & 1 ? 1.0f : -1.0f);
 }
 
 float TurnRate(const ParticleSystem& system, float rate, float adj) { return ptl_Stray(Sign(system) * rate, adj); }
@@ -42,7 +48,7 @@ Vec3 DirectionAround(ParticleSystem& system, Vec3 axis, float outer, float inner
 Vec3 InBox(const ParticleSystem& system, Vec3 offset) {
     constexpr float Vec3::*kAxes[] = {&Vec3::x, &Vec3::y, &Vec3::z};
     const Vec3 size = system.def.emit_shape_size, skip = system.def.emit_shape_size_skip;
-    const auto wall = kAxes[std::rand() % 3];
+    const auto wall = kAxes[Draw() % 3];
     offset.*wall += Sign(system) * skip.*wall * 0.5f;
     for (const auto axis : kAxes) {
         if (axis == wall)
@@ -72,10 +78,10 @@ Vec3 OffsetInShape(ParticleSystem& system, Vec3 axis) {
 Particle NewParticle(ParticleSystem& system, const Birth& birth) {
     const ParticleDef& def = system.def;
     Particle particle = {};
-    const ParticleGraphic& graphic = def.graphics[std::rand() % def.graphic_count];
+    const ParticleGraphic& graphic = def.graphics[Draw() % def.graphic_count];
     particle.graphic = &graphic;
     particle.scale = ptl_Stray(graphic.scale, graphic.scale_adj);
-    particle.color = static_cast<Argb>(math_Trunc(graphic.alpha * 255)) << 24 | graphic.colors[std::rand() & 3];
+    particle.color = static_cast<Argb>(math_Trunc(graphic.alpha * 255)) << 24 | graphic.colors[Draw() & 3];
     particle.life = ptl_Stray(system.particle_life, system.life_spread);
     particle.rotation = Fraction() * def.orientationadj.z + def.orientation.z;
     particle.rotation_speed = TurnRate(system, def.roll_rot, def.roll_rot_adj);

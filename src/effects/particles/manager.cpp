@@ -2,6 +2,7 @@
 #include "effects/particles/manager.h"
 
 #include <algorithm>
+#include <span>
 
 #include "code/dcb.h"
 #include "effects/particle_system.h"
@@ -60,6 +61,22 @@ bool Update(const PtlEventHook& hook, EffectInstance& instance, float dt) {
     return !instance.systems.empty();
 }
 
+// Both are always inlined, as the compiler drops calls of functions that do nothing else.
+[[gnu::always_inline]] inline void Fetch(const void* from, size_t bytes) {
+    constexpr size_t kCacheLine = 64;
+    for (size_t at = 0; at < bytes; at += kCacheLine) __builtin_prefetch(static_cast<const char*>(from) + at);
+}
+
+// A battle has more particles than the cache holds, and waiting for them takes longer than moving them. So those whose
+// turn is near are sent for: the systems first, which know where their particles are.
+[[gnu::always_inline]] inline void FetchAhead(std::span<EffectInstance* const> next) {
+    constexpr size_t kSystemsAhead = 4, kParticlesAhead = 2, kMostBytes = 512;
+    if (next.size() <= kSystemsAhead) return;
+    for (const auto& system : next[kSystemsAhead]->systems) Fetch(system.get(), sizeof *system);
+    for (const auto& system : next[kParticlesAhead]->systems)
+        Fetch(system->particles.data(), std::min(system->particles.size() * sizeof(Particle), kMostBytes));
+}
+
 void Remove(ParticleManager& manager, size_t place) {
     EffectInstance& instance = *manager.live[place];
     manager.live.erase(manager.live.begin() + place);
@@ -96,6 +113,7 @@ void ParticleManager::DestroySystems(EffectInstance& instance) {
 
 void ParticleManager::Step(float dt) {
     for (size_t place = 0; place < live.size();) {
+        FetchAhead(std::span(live).subspan(place));
         if (Update(library.hook, *live[place], dt))
             ++place;
         else
