@@ -97,9 +97,9 @@ void BuildStairs(ModelPlan& station) {
 void HangLamp(ModelPlan& station, Vec3 at_ceiling, int room) {
     Show(station, kIron, Box({-0.2f, -0.2f, -0.04f}, {0.2f, 0.2f, 0}).Moved(at_ceiling), room);
     Show(station, kRoomLamp, Ellipsoid(at_ceiling - Vec3{0, 0, 0.05f}, {0.14f, 0.14f, 0.08f}, 8), room);
-    station.lamps.push_back({.position = at_ceiling - Vec3{0, 0, 0.6f},
+    station.lamps.push_back({.position = at_ceiling - Vec3{0, 0, 1},
                              .radius = 6,
-                             .color = 0xFF686050,
+                             .color = 0xFF504A3E,
                              .part = room,
                              .corona = false,
                              .switched_by = SwitchOf(Finish::kRoomLamp)});
