@@ -35,7 +35,8 @@ PLAY(FirstMission, HeWalksToTheFarmAndWins) {
     player.Picture("beach");
 
     const int full_clip = RoundsInClip();
-    player.Click();
+    player.Hold(Button::kLeft);  // so quick a click that no frame sees the button down
+    player.Release(Button::kLeft);
     player.Wait(Seconds(0.5));
     EXPECT_LT(RoundsInClip(), full_clip);
     player.Press('R');

@@ -55,8 +55,9 @@ bool IsDrivenBy(const KeyAction& action, int axis) {
     return g_axes_in_use[axis] && action.flags.Has(static_cast<ActFlag>(static_cast<uint32_t>(ActFlag::kJoyX) << axis));
 }
 
-void QueuePressed(const KeyAction& action) {
-    input_QueueAction({.id = action.id, .alternate = key_IsDown(kKeyShift) || action.flags.Has(ActFlag::kAlwaysAlt)});
+void QueuePressed(const KeyAction& action, int32_t marker = 0) {
+    input_QueueAction(
+        {.id = action.id, .val3 = marker, .alternate = key_IsDown(kKeyShift) || action.flags.Has(ActFlag::kAlwaysAlt)});
 }
 
 ActionList Gather(auto belongs, auto has_modifier) {
@@ -178,7 +179,7 @@ void input_ReleasedKeysToActions(bool queue) {
         const auto action = std::ranges::find_if(KeyActions, [&](const KeyAction& row) {
             return HasKey(row, key) && row.flags.HasAny({ActFlag::kKeyRelease, ActFlag::kKeyReleaseOnly});
         });
-        if (queue && action != KeyActions.end()) QueuePressed(*action);
+        if (queue && action != KeyActions.end()) QueuePressed(*action, kReleaseMarker);
     }
 }
 
@@ -191,7 +192,8 @@ void input_MouseEventToAction(MouseEvent event) {
 
 bool input_QueueKeyAction(int32_t action, bool held, MouseEvent event) {
     if (!IsRaisedBy(input_Action(action), held, event)) return false;
-    QueuePressed(input_Action(action));
+    const bool let_go = event == MouseEvent::kLeftUp || event == MouseEvent::kRightUp;
+    QueuePressed(input_Action(action), let_go ? kReleaseMarker : 0);
     return true;
 }
 

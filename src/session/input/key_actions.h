@@ -100,8 +100,9 @@ struct InputAction {
     bool operator==(const InputAction&) const = default;
 };
 
-// In val3: the action comes from the deferred queue, or from a cinematic.
+// In val3: the action comes from the deferred queue, from letting go, or from a cinematic.
 inline constexpr int32_t kDeferredMarker = -4370;
+inline constexpr int32_t kReleaseMarker = -4371;
 inline constexpr int32_t kCinematicMarker = 0x43494E45;
 
 // Has the action carried out with the next input frame, or with the running one. Each queue holds 32 and drops the

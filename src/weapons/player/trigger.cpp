@@ -68,19 +68,20 @@ bool PullTrigger(const DCB& soldier, bool repeated) {
 
 }  // namespace
 
-bool player_FireKey(bool repeated) {
+// A quick click is over before its frame asks for the button, and fires all the same.
+bool player_FireKey(TriggerMove move) {
     if (LocalPlayer.binocular_view || MissionRun.cease_fire) return true;
     DCB& soldier = *LocalPlayer.dcb;
     const InputDevice device = input_ActionHeldBy(kActionFireWeapon);
     const WeaponDef* weapon = player_HeldWeapon();
 
     bool fires = false;
-    if (device == InputDevice::kNone) {
+    if (device == InputDevice::kNone && (move != TriggerMove::kPulled || LocalPlayer.fire_hold_tick != 0)) {
         if (LocalPlayer.fire_hold_tick == 0) return false;
         fires = ReleaseThrow(soldier);
     } else if (!weapon || !weapon->Has(WeaponFlag::kPowerThrow)) {
-        fires = PullTrigger(soldier, repeated);
-    } else if (device == InputDevice::kKeyboard) {
+        fires = PullTrigger(soldier, move == TriggerMove::kHeldOn);
+    } else if (device == InputDevice::kKeyboard || device == InputDevice::kNone) {
         player_BeginThrow();
     }
     if (fires) face_QueueState(soldier.face_id, FaceState::kAngry, kFiringFaceTicks);

@@ -5,9 +5,10 @@
 
 #include <cstdint>
 
-// The key has gone down or up, or is still held for an automatic weapon (`repeated`). False when it was let go and no
-// throw was held.
-bool player_FireKey(bool repeated);
+enum class TriggerMove { kPulled, kHeldOn, kReleased };  // kHeldOn: an automatic weapon asks for more
+
+// False when the key was let go and no throw was held.
+bool player_FireKey(TriggerMove move);
 
 // Begins to wind up, if what he holds is thrown and ready.
 void player_BeginThrow();

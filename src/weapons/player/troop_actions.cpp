@@ -309,11 +309,16 @@ constexpr TroopAction kTroopActions[] = {
 };
 // clang-format on
 
+TriggerMove TriggerOf(int32_t marker) {
+    if (marker == kReleaseMarker) return TriggerMove::kReleased;
+    return marker == kDeferredMarker ? TriggerMove::kHeldOn : TriggerMove::kPulled;
+}
+
 }  // namespace
 
 bool player_DoWeaponAction(int32_t id, int32_t value, int32_t value2, int32_t value3, int32_t flag) {
     if (!LocalPlayer.dcb) return false;
-    if (id == kActionFireWeapon) return player_FireKey(value3 == kDeferredMarker);
+    if (id == kActionFireWeapon) return player_FireKey(TriggerOf(value3));
     for (const TroopAction& row : kTroopActions) {
         if (id < row.id || id > row.last_id) continue;
         row.run({id, value, value2, value3, flag != 0});

@@ -50,7 +50,8 @@ TEST_F(KeyActionsTest, HeldActionsComeEveryTickAndSomeAgainOnRelease) {
     Up('W');
     Up('F');
     MouseMessage(PlMessageId::kLeftUp);
-    EXPECT_EQ(Frame(), (Actions{{kActionFireWeapon}, {kActionSpecialWeapon}}));
+    EXPECT_EQ(Frame(), (Actions{{.id = kActionFireWeapon, .val3 = kReleaseMarker},
+                                {.id = kActionSpecialWeapon, .val3 = kReleaseMarker}}));
     EXPECT_EQ(Frame(), Actions{});
 }
 
