@@ -15,6 +15,7 @@ namespace {
 
 constexpr int32_t kSearchReach = 10 * kFixOne;
 constexpr int32_t kSightLift = kFixOne / 4;
+constexpr int32_t kFarthestNode = 20 * kFixOne;  // a small graph must not draw soldiers from all over the map
 constexpr int kModes = 4;
 
 struct OpenEntry {
@@ -108,7 +109,8 @@ void ForEachNodeUnder(uint16_t branch, Visit visit) {
 
 std::optional<uint32_t> NodeInSightOf(FixVec3 point, uint8_t mask) {
     NearNode nearest;
-    return ainode_Nearest(point, mask, {&nearest, 1}, true) > 0 ? std::optional(nearest.node) : std::nullopt;
+    const bool found = ainode_Nearest(point, mask, {&nearest, 1}, true) > 0 && nearest.distance <= kFarthestNode;
+    return found ? std::optional(nearest.node) : std::nullopt;
 }
 
 }  // namespace
