@@ -81,6 +81,7 @@ void Init(DCB& vehicle, AiType type) {
         ai.target.member = placement->order_key;
     }
     Arm(ai);
+    ai.goal = vehicle.loc;  // it stands as it was placed, until its state wants something
     ai.cruise_speed = ai.def->combat_speed;
     ai.patrol_speed = ai.def->patrol_speed;
     if (type == AiType::kHelo) ai.alt_offset = ai_Rand16() % kAltitudeOffsets * kFixOne;

@@ -117,6 +117,17 @@ TEST_F(Computer, EachHunterFindsAndKillsItsPrey) {
     }
 }
 
+// Unmanned ones used to turn east, and saw nobody on foot.
+TEST_F(Computer, ATankStandsAsItWasPlacedAndThenHuntsASoldier) {
+    Start(R"(
+        place "Galesworn Tank" 300 -500 heading 230 side 2 key 20
+        place "Guard Rifleman" 210 -560 side 1 key 10 blind
+        when always after 5 do set object 20 patrolling)");
+    Run(4);
+    EXPECT_NEAR(1.0 * Key(20).loc.yaw / kOneDegree, 90 - 230, 2);
+    EXPECT_TRUE(RunUntil([] { return Key(10).hit_points <= 0; }, 60));
+}
+
 TEST_F(Computer, AGunshipThatIsShotAtEvades) {
     Start(R"(
         route beat 450 -250 above 25 radius 25, 450 -650 above 25 radius 25
