@@ -328,6 +328,7 @@ void ai_Fight(DCB& vehicle, AiRecord& ai, const Breed& breed) {
 
 void ai_GiveUp(DCB& vehicle, AiRecord& ai) {
     ai_SetTarget(vehicle, nullptr);
+    ai.combat_ticks = 0;  // the next alarm finds it as patient as this one
     ai.next_state = ai.home_state;
 }
 
