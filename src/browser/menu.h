@@ -131,8 +131,8 @@ public:
     // The network.
     void OpenURL(std::string_view url, bool external = false, PageOrigin origin = PageOrigin::kLocal);
     void SubmitForm(std::string_view url, int form);
-    // Reads a page-data file of the game and does what it says, with the names in it replaced by their values.
-    bool LoadDataFile(std::string_view file, std::span<const NamedValue> values = {});
+    // Reads a page-data file of the game and does what it says. The names in it are replaced by these texts.
+    bool LoadDataFile(std::string_view file, std::span<const NamedValue> texts = {});
     void SetPendingBaseURL(std::string_view url) { pending_base_url_ = url; }
     const std::string& GetBaseURL() const { return base_url_; }
     void CancelRefresh() { refresh_url_.clear(); }

@@ -86,10 +86,13 @@ bool _GameMenu::ReplaceWindow(std::string_view markup, std::string_view screen_n
     return true;
 }
 
-bool _GameMenu::LoadDataFile(std::string_view file, std::span<const NamedValue> values) {
+bool _GameMenu::LoadDataFile(std::string_view file, std::span<const NamedValue> texts) {
     const std::optional<std::string> text = cache_ReadFile(file);
     if (!text) return false;
-    ApplyTemplate(*text, {values.begin(), values.end()}, PageOrigin::kLocal);
+    // A host may have written them, and the windows that they stand in are the game's own.
+    std::vector<NamedValue> values(texts.begin(), texts.end());
+    for (NamedValue& value : values) value.value = markup_Escape(value.value);
+    ApplyTemplate(*text, values, PageOrigin::kLocal);
     return true;
 }
 

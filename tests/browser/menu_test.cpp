@@ -110,9 +110,12 @@ TEST_F(Browser, PutsTemplatesIntoItsScreens) {
             reinterpret_cast<std::string*>(events)->append("click ").append(message.name).append(",");
         },
         reinterpret_cast<intptr_t>(&events_));
-    const NamedValue values[] = {{"", "endless"}, {"@X@", "@X@ new"}};
-    ASSERT_TRUE(page->LoadDataFile("t.mnx", values));
-    EXPECT_EQ(page->Find<_StaticWnd>({}, "t")->GetText(), "@X@ new!");
+    const std::string said = "@X@ %TITLE% <3</STRING> &amp;";  // by a host
+    const NamedValue texts[] = {{"", "endless"}, {"@X@", said}};
+    page.folder->PutText("style.mns", "TITLE Captain");
+    ASSERT_TRUE(page->LoadDefines("style.mns"));
+    ASSERT_TRUE(page->LoadDataFile("t.mnx", texts));
+    EXPECT_EQ(page->Find<_StaticWnd>({}, "t")->GetText(), said + "!");
     EXPECT_EQ(Events(), "14 t,14 t,click t,") << "the block without a TYPE ends it";
 }
 

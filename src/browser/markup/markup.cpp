@@ -268,3 +268,15 @@ std::string markup_Narrow(std::u16string_view text) {
         narrow += static_cast<char>(pl_FromUnicode(character).value_or(kUnknownCharacter));
     return narrow;
 }
+
+std::string markup_Escape(std::string_view text) {
+    std::string escaped;
+    for (const char c : text) {
+        if (c == '&' || c == '<' || c == '%') {
+            escaped += "&#" + std::to_string(c) + ";";
+        } else {
+            escaped += c;
+        }
+    }
+    return escaped;
+}

@@ -63,3 +63,6 @@ char16_t markup_NamedCharacter(std::u16string_view name);
 
 // In code page 1252; what it lacks becomes "?".
 std::string markup_Narrow(std::u16string_view text);
+
+// Mark-up that reads as just this text, whatever it holds. No define (%NAME%) is put into it either.
+std::string markup_Escape(std::string_view text);
