@@ -194,6 +194,7 @@ void Leave() {
         menu_Shutdown();
     } else {
         Menu.return_to_online = str_EqualNoCase(Menu.browser->GetScreenName(), kOnlineScreen);
+        Menu.browser->StopLoading();  // nothing of the online service shall come up over the game
         Menu.browser->PushHistoryMark();
         Menu.browser->LeaveScreen();
     }

@@ -8,6 +8,7 @@
 #include "browser/static_text.h"
 #include "tests/support/damage.h"
 #include "tests/support/page_player.h"
+#include "tests/support/web_server.h"
 
 namespace {
 
@@ -134,6 +135,20 @@ TEST_F(Browser, KeepsRemotePagesAwayFromFiles) {
         EXPECT_EQ(window.GetActions()[2].file, local ? "c:a.mnu" : "");
         page->DeleteWindow("page", "t");
     }
+}
+
+// What breaks without it: the online service's error page comes up over the options, or over a game.
+TEST_F(Browser, HearsNoAnswerThatComesAfterThePlayerHasLeft) {
+    WebServer server([](const std::string& request) {
+        return request.starts_with("GET /late") ? "HTTP/1.0 500 Error\r\n\r\n"
+                                                : "HTTP/1.0 200 OK\r\n\r\n<TITLE>[NK=1]</TITLE>";
+    });
+    page->OpenURL(server.Url("/late"));
+    page->StopLoading();
+    page->OpenURL(server.Url("/news"));
+    ASSERT_TRUE(server.ServeUntil([&] { return !events_.empty(); }));
+    EXPECT_EQ(Events(), "7 ,");
+    EXPECT_EQ(server.requests.size(), 2u);
 }
 
 TEST_F(Browser, SurvivesDamagedAndEndlessPages) {

@@ -161,17 +161,17 @@ int FindOrAdd(CachedPicture picture) {
     return static_cast<int>(g_pictures.size());
 }
 
-void OnDownloaded(const std::string& file, bool arrived) {
+// When the fetch has failed, the file of an earlier one may still be there.
+void OnDownloaded(const std::string& file) {
     for (CachedPicture& picture : g_pictures) {
         if (picture.source != Source::kDownload || picture.name != file) continue;
-        picture.failed = !arrived || !BuildFromFile(picture);
+        picture.failed = !BuildFromFile(picture);
         if (!picture.failed) picture.source = Source::kFile;
     }
 }
 
 bool Fetch(std::string_view url, const std::string& file) {
-    return cache_Get({}, url, {.keep = true},
-                     [file](std::string_view, ByteSpan data) { OnDownloaded(file, !data.empty()); });
+    return cache_Get({}, url, {.keep = true}, [file](std::string_view, ByteSpan) { OnDownloaded(file); });
 }
 
 int LoadFromWeb(std::string_view url, const ImageOptions& options) {

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "browser/http/client.h"
+#include "browser/http/server_page.h"
 #include "browser/http/url.h"
 #include "core/files/file.h"
 #include "core/text/strings.h"
@@ -73,6 +74,12 @@ void Store(const CacheEntry& entry, const HttpResponse& response) {
 
 bool IsDocument(int status) { return status == 100 || status == 101 || (status >= 200 && status <= 206); }
 
+// The text that comes with an error is no document. But the online service may say in a page of its own what is wrong.
+std::string_view DocumentOf(const HttpResponse& response) {
+    const bool counts = IsDocument(response.status) || page_Read(response.body).TellsTheGame();
+    return counts ? response.body : std::string_view();
+}
+
 // The waiters may use the cache in any way, so nothing of the entry is touched after the first has been called.
 void OnResponse(const HttpResponse& response) {
     CacheEntry* entry = FindByRequest(response.request);
@@ -91,7 +98,7 @@ void OnResponse(const HttpResponse& response) {
     entry->request = 0;
     const std::vector<CacheWaiter> waiters = std::exchange(entry->waiters, {});
     if (!entry->keep) Drop(entry);
-    const std::string_view body = unchanged ? std::string_view(*unchanged) : response.body;
+    const std::string_view body = unchanged ? std::string_view(*unchanged) : DocumentOf(response);
     for (const CacheWaiter& waiter : waiters) waiter(response.url, AsBytes(body));
 }
 

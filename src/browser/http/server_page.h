@@ -31,6 +31,12 @@ struct PageData {
     std::vector<NamedValue> substitutions;
     std::vector<NamedValue> globals;
     std::vector<PageForm> forms;
+
+    // False for the pages that a web server makes by itself, such as "404 Not Found".
+    bool TellsTheGame() const {
+        return !template_name.empty() || !refresh_url.empty() || !globals.empty() ||
+               title.find('[') != std::string::npos;
+    }
 };
 
 PageData page_Read(std::string_view reply);

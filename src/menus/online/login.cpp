@@ -92,6 +92,7 @@ void OnGamesTab(WndCode code, const WndMsg&, intptr_t) {
 void OnBack(WndCode code, const WndMsg&, intptr_t) {
     if (code != kWndActivate) return;
     online_StopConnecting();
+    Menu.browser->StopLoading();
     Menu.browser->DeleteWindow(kOnlineScreen, kOnlineContents);
     Menu.pending_error.clear();
     if (Menu.return_to_online) online_OpenStartPage();

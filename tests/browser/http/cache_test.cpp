@@ -73,6 +73,20 @@ TEST_F(HttpCache, TellsTheWaiterOfAFailureAndKeepsNoCutFile) {
     EXPECT_FALSE(cache_Post({}, "https://h/login", "pass=x", Note("3")));
 }
 
+// What breaks without it: the player waits for ever for a page that the server does not have.
+TEST_F(HttpCache, TakesAnErrorsTextForAPageOnlyWhenTheServiceWroteIt) {
+    constexpr char kRefusal[] = "<PW3_TEMPLATE FILE=\"/refused.mnx\">";
+    WebServer server([&](const std::string& request) {
+        const bool own = request.starts_with("GET /login");
+        return std::string("HTTP/1.0 403 No\r\n\r\n") + (own ? kRefusal : "<TITLE>403 No</TITLE><h1>No</h1>");
+    });
+    cache_Get({}, server.Url("/page"), {}, Note("1"));
+    ASSERT_TRUE(ServeUntilHeard(server, 1));
+    cache_Get({}, server.Url("/login"), {}, Note("2"));
+    ASSERT_TRUE(ServeUntilHeard(server, 2));
+    EXPECT_THAT(heard, testing::ElementsAre("1:", std::string("2:") + kRefusal));
+}
+
 // What breaks without it: a page from the network reads the player's files.
 TEST_F(HttpCache, ReadsLocalFilesOnlyForTheGamesOwnPages) {
     folder.PutText("page.mnx", "own");
