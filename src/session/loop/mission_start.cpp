@@ -10,6 +10,7 @@
 #include "audio/sound_banks.h"
 #include "audio/sound_effects.h"
 #include "audio/sound_profiles.h"
+#include "browser/word_filter.h"
 #include "characters/animation/anim_map.h"
 #include "characters/chase_camera.h"
 #include "characters/world_update.h"
@@ -187,6 +188,7 @@ void AskForFireteams() {
 void OpenPositionHistory() { trackrec_Open(sys_StartSwitches.position_history); }
 
 void BeginHosting() {
+    wordfilter_Load("filter.txt");  // so that a change counts while the server runs on
     server_TellMissionStart();
     met_StateTimesSetState(ServerPhase::kLoading);
     ++Server.missions_started;
