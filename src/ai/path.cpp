@@ -109,8 +109,7 @@ void ForEachNodeUnder(uint16_t branch, Visit visit) {
 
 std::optional<uint32_t> NodeInSightOf(FixVec3 point, uint8_t mask) {
     NearNode nearest;
-    const bool found = ainode_Nearest(point, mask, {&nearest, 1}, true) > 0 && nearest.distance <= kFarthestNode;
-    return found ? std::optional(nearest.node) : std::nullopt;
+    return ainode_Nearest(point, mask, {&nearest, 1}, true) > 0 ? std::optional(nearest.node) : std::nullopt;
 }
 
 }  // namespace
@@ -158,7 +157,7 @@ int ainode_Nearest(FixVec3 point, uint8_t mask, std::span<NearNode> found, bool 
         if ((graph.flags[node] & mask) == 0) return;
         const NearNode near = {node, math_Length(graph.positions[node] - point)};
         const auto place = std::ranges::lower_bound(found.first(count), near.distance, {}, &NearNode::distance);
-        if (place == found.end()) return;  // before the trace, which costs far more
+        if (place == found.end() || near.distance > kFarthestNode) return;  // before the trace, which costs far more
         if (in_sight_only && !los_CheckPair({point}, {graph.positions[node]}, -kSightLift)) return;
         count = std::min(count + 1, found.size());
         std::shift_right(place, found.begin() + count, 1);

@@ -43,5 +43,5 @@ struct NearNode {
     int32_t distance;
 };
 
-// Fills `found` with nodes around the point that have a bit of `mask`, the nearest first, and answers how many.
+// Fills `found` with nodes within 20 m that have a bit of `mask`, the nearest first, and answers how many.
 int ainode_Nearest(FixVec3 point, uint8_t mask, std::span<NearNode> found, bool in_sight_only);
