@@ -127,7 +127,8 @@ void OnPlayerEntry(const ServerPlayerEntry& told) {
     if (NetGame.IsClient() && entry.soldier) entry.soldier->team = told.team;
     client_TakeSquadChange(told.player_no, before);
     const bool own = told.player_no == NetGame.local_player_no && NetGame.has_local_player;
-    if (own && before.team != told.team && ClientSession.state == PlayerState::kPlaying) GoOverTo(told.team);
+    const bool may_change_sides = NetGame.networked && ClientSession.state == PlayerState::kPlaying;
+    if (own && before.team != told.team && may_change_sides) GoOverTo(told.team);
     if (entry.calls_medic && !before.calls_medic && entry.soldier)
         sfx_Play3DFull(entry.soldier, sfx_VoiceSound(entry.soldier, VoiceKey::kMedicRequest), entry.soldier->loc.pos);
     if (NetGame.IsClient() && told.player_no == NetGame.local_player_no) spectate_Switch(told.spectator);

@@ -173,7 +173,8 @@ void server_CreatePlayerObjects() {
     }
     for (PersonDcb& soldier : dcb_People()) {
         if (soldier.flags.Has(DcbFlag::kPlayer) && soldier.net_id == player->net_id) {
-            return server_AdoptSoldier(*player, soldier);
+            server_AdoptSoldier(*player, soldier);
+            return server_SendPlayerList(*player);
         }
     }
 }

@@ -70,6 +70,8 @@ PLAY(Armoury, GivesHimTheWeaponsThatHeChooses) {
     ASSERT_TRUE(player.WaitUntil(menu_IsOpenInGame, Seconds(2)));
     player.Wait(4);
     player.Picture("armoury_page");
+    const _ListWnd& primary = *menu_ListOf({}, "PRIMARY");
+    EXPECT_EQ(primary.GetItemText(primary.GetSelectedIndex()), "Carbine") << "it shows what he carries";
     EXPECT_TRUE(Choose(player, "PRIMARY", "Burst rifle"));
     EXPECT_TRUE(Choose(player, "PRIMARY_AMMO1", "90 - 5.56 mm"));
     EXPECT_TRUE(Choose(player, "SECONDARY", "Shotgun"));
