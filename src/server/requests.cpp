@@ -150,7 +150,8 @@ void OnSetLoadout(SrvPlayer& player, const ClientSetLoadout& request) {
     const DCB* soldier = player.LiveSoldier();
     const bool fights = player.IsInGame() && !player.choosing;
     const bool at_armoury = soldier && soldier->flags.Has(DcbFlag::kInArmoury) && gameTick >= player.armoury_opens;
-    if (!soldier || (fights && !at_armoury)) return;
+    if (!soldier) return;
+    if (fights && !at_armoury) return server_SendInventory(player, false);  // he has put down what he had
     server_RefreshLoadout(player);
     if (fights && NetGame.networked)
         player.armoury_opens = gameTick + std::max(ServerSettings.armory_reuse_time, 0) * kTicksPerSecond;

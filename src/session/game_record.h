@@ -33,12 +33,11 @@ struct RealismOptions {
 // Rules for the local player that no setting changes.
 struct SessionSwitches {
     bool weapon_page_anywhere = false;  // the "use" key opens it, not only in an armoury
-    bool armouries_closed = false;
-    bool quick_switch = false;     // the weapon is not seen to go down when he changes it
-    bool gun_hidden = false;       // no weapon before the camera
-    bool zero_may_be_off = false;  // in a network game too
-    bool no_auto_zero = false;     // a sliding sight mark does not follow the weapon's first distance
-    uint32_t team_mask = 0;        // bit n: goals that are meant for team n are passed over
+    bool quick_switch = false;          // the weapon is not seen to go down when he changes it
+    bool gun_hidden = false;            // no weapon before the camera
+    bool zero_may_be_off = false;       // in a network game too
+    bool no_auto_zero = false;          // a sliding sight mark does not follow the weapon's first distance
+    uint32_t team_mask = 0;             // bit n: goals that are meant for team n are passed over
 };
 
 // The host's "mpattrib".

@@ -46,6 +46,16 @@ location "The jetty" 262 -750 radius 15
 start 262 -770
 start 262 -750 side 2)";
 
+// With an armoury beside the second side's start.
+constexpr std::string_view kStores = R"(
+name "The Stores"
+game team_deathmatch
+terrain isle1
+weapon WPN_CARBINE
+start 262 -790
+start 262 -764 side 2
+place Armoury 253 -764 heading 90)";
+
 constexpr int kKills = static_cast<int>(ScoreField::kEnemyKills), kDeaths = static_cast<int>(ScoreField::kDeaths);
 
 constexpr std::string_view kRelief = R"(
@@ -191,6 +201,31 @@ PLAY(InCompany, ANewcomerChoosesHisClassAndWeaponsBeforeHeAppears) {
     EXPECT_EQ(player.Soldier().char_class, chosen);
     EXPECT_EQ(game.host.Do([](ScriptedPlayer&) { return server_FindPlayerByNumber(1)->soldier->char_class; }), chosen);
     game.Pictures("has_chosen");
+}
+
+// The host refuses a choice while his armoury is closed. A guest who is refused keeps what he has.
+PLAY(InCompany, AnArmouryServesAGuestOnceInAWhileAndNeverDisarmsHim) {
+    Game game({.mission = kStores});
+    ASSERT_TRUE(game.in) << net_ReportConnectError();
+    ScriptedPlayer& player = game.player;
+    ASSERT_TRUE(player.WalkTo(Metres(254.6, -764), 0.5));
+    player.Wait(Seconds(1));
+    player.Press('G');
+    ASSERT_TRUE(player.WaitUntil(menu_IsOpenInGame, Seconds(2)));
+    ASSERT_TRUE(player.ClickWindow("ACCEPT"));
+    player.Wait(Seconds(2));
+    EXPECT_NE(player_HeldWeapon(), nullptr);
+
+    player.Press('G');
+    player.Wait(Seconds(1));
+    player.Picture("guest_at_closed_armoury");
+    EXPECT_FALSE(menu_IsOpenInGame());
+    if (!menu_IsOpenInGame()) client_OpenWeaponMenu();  // as one who had it open when it closed
+    player.Wait(4);
+    ASSERT_TRUE(player.ClickWindow("ACCEPT"));
+    player.Wait(Seconds(2));
+    player.Picture("guest_refused");
+    EXPECT_NE(player_HeldWeapon(), nullptr);
 }
 
 PLAY(InCompany, ACooperativeMissionGivesEverybodyItsOrders) {

@@ -16,6 +16,7 @@
 #include "hud/hud.h"
 #include "hud/tips.h"
 #include "menus/in_game_menu.h"
+#include "netgame/client.h"
 #include "netgame/client_requests.h"
 #include "render/optics/optics.h"
 #include "session/game_flags.h"
@@ -130,7 +131,7 @@ void Use(Action) {
     const SessionSwitches& switches = GameRecord.switches;
     if (!soldier.controlled && (soldier.flags.Has(DcbFlag::kInArmoury) || switches.weapon_page_anywhere)) {
         if (std::exchange(inputHold, true)) return;
-        if (switches.weapon_page_anywhere || !switches.armouries_closed)
+        if (switches.weapon_page_anywhere || ClientSession.armoury_delay == 0)
             TogglePage(kWeaponPage, OverlayState.pages.weapon);
     } else if (!soldier.controlled && soldier.flags.Has(DcbFlag::kInVehicleBay)) {
         const DCB* bay = soldier.parent;

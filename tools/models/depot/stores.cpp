@@ -49,6 +49,7 @@ ModelPlan Armoury() {
                           Beam({-0.12f, 0.93f, 0}, {-0.12f, 0.93f, 0.8f}, 0.04f) +
                           Beam({0.82f, 0.93f, 0}, {0.82f, 0.93f, 0.8f}, 0.04f));
     tent.Add(kArmyPaint, crate + BevelledBox({0.2f, 1, 0.83f}, {0.6f, 1.35f, 1.02f}, 0.02f));
+    tent.points = {{"armory01", {kBack + 0.55f, 0, 1.25f}}};  // where the HUD says what he can do here
     tent.AddTrigger(GpmVolumeKind::kArmoury, Box({kBack, -kHalf, 0}, {kFront + 0.6f, kHalf, 2}));
     return tent;
 }
