@@ -9,6 +9,7 @@
 #include "core/math/geometry.h"
 #include "mission/create_object.h"
 #include "mission/placement_rec.h"
+#include "server/loading.h"
 #include "server/spawn_points.h"
 #include "session/loop/mission_items.h"
 #include "weapons/collide.h"
@@ -66,5 +67,11 @@ bool server_DeliverVehicle(const DCB& bay, size_t entry, int team) {
     collide_GatherPairs();
     game_SettleVehicle(*vehicle);
     spawn_TakeVehicle(team, type_id);
+
+    // A guest would learn of the vehicle when it moves, but of its guns only once they are manned.
+    server_AnnounceObject(*vehicle);
+    for (const DCB& gun : dcb_Vehicles()) {
+        if (gun.parent == vehicle) server_AnnounceObject(gun);
+    }
     return true;
 }

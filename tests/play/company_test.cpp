@@ -1,6 +1,7 @@
 // What a player sees, reads and hears of the others in a game over the network.
 #include <gmock/gmock.h>
 
+#include "browser/controls/list.h"
 #include "browser/controls/spin_list.h"
 #include "code/ammo/ammo_effects.h"
 #include "code/ammo/ammodef.h"
@@ -46,7 +47,7 @@ location "The jetty" 262 -750 radius 15
 start 262 -770
 start 262 -750 side 2)";
 
-// With an armoury beside the second side's start.
+// With an armoury and a motor pool beside the second side's start.
 constexpr std::string_view kStores = R"(
 name "The Stores"
 game team_deathmatch
@@ -54,7 +55,8 @@ terrain isle1
 weapon WPN_CARBINE
 start 262 -790
 start 262 -764 side 2
-place Armoury 253 -764 heading 90)";
+place Armoury 253 -764 heading 90
+place "Motor Pool" 266 -750 heading 0)";
 
 constexpr int kKills = static_cast<int>(ScoreField::kEnemyKills), kDeaths = static_cast<int>(ScoreField::kDeaths);
 
@@ -226,6 +228,27 @@ PLAY(InCompany, AnArmouryServesAGuestOnceInAWhileAndNeverDisarmsHim) {
     player.Wait(Seconds(2));
     player.Picture("guest_refused");
     EXPECT_NE(player_HeldWeapon(), nullptr);
+}
+
+PLAY(InCompany, AGuestCallsForATruckAndFindsItsGun) {
+    Game game({.mission = kStores});
+    ASSERT_TRUE(game.in) << net_ReportConnectError();
+    ScriptedPlayer& player = game.player;
+    ASSERT_TRUE(player.WalkTo(Metres(266, -750), 0.6));
+    player.Wait(Seconds(1));
+    player.Press('G');
+    ASSERT_TRUE(player.WaitUntil([] { return menu_ListOf({}, "ITEM_LIST")->GetItemCount() > 1; }, Seconds(4)));
+    ASSERT_TRUE(player.ClickWindow("ITEM_LIST", 1));
+    ASSERT_TRUE(player.ClickWindow("ACCEPT"));
+    const auto gun = []() -> const DCB* {
+        for (const DCB& object : dcb_Vehicles()) {
+            if (object.parent && dcb_IsVehicle(*object.parent)) return &object;
+        }
+        return nullptr;
+    };
+    ASSERT_TRUE(player.WaitUntil(gun, Seconds(4)));
+    player.AimAt(gun()->loc.pos);
+    game.Pictures("truck");
 }
 
 PLAY(InCompany, ACooperativeMissionGivesEverybodyItsOrders) {
