@@ -44,6 +44,7 @@ int ItemThatBegins(const char* window, std::string_view text) {
 // Before what stands there.
 bool TypeInto(ScriptedPlayer& player, const char* edit, const std::string& text) {
     if (!player.ClickWindow(edit)) return false;
+    player.Press(kKeyHome);
     player.Type(text);
     return true;
 }

@@ -89,7 +89,9 @@ void _EditWnd::HandleMessage(std::string_view sender, WndCode code, const WndMsg
 
 bool _EditWnd::HandleTyping(WndCode code, const WndMsg& message) {
     if (code == kWndLeftDown) {
-        if (!read_only_) SetFocus();
+        if (read_only_) return true;
+        if (!HasFocus()) caret_ = static_cast<int>(text_.size());  // he goes on where the text ends
+        SetFocus();
         return true;
     }
     if (code != kWndKeyDown && code != kWndChar) return false;

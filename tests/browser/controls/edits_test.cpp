@@ -36,7 +36,6 @@ TEST(EditField, TakesWhatItsPageAllows) {
         auto& field = page.Get<_EditWnd>("field");
         field.SetText(c.before);
         page.Click({5, 5});
-        page.Key(kKeyEnd);
         for (const char key : c.typed) {
             static const std::map<char, int> kKeys = {{'<', kKeyBackspace}, {'[', kKeyHome},  {']', kKeyEnd},
                                                       {'{', kKeyLeft},      {'}', kKeyRight}, {'X', kKeyDelete}};
