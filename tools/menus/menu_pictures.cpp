@@ -126,25 +126,33 @@ Bytes CellBox(const Look& look, const Picture* strokes) {
     });
 }
 
-// Fields that open or step: with arrows, of which each points away from the middle or, at the right, down.
-Bytes Fields(bool steps) {
-    constexpr Look kLooks[] = {{{24, 36, 48}, 160, {174, 180, 184}, 110},
-                               {{20, 28, 36}, 96, {90, 96, 100}, 60},
-                               {{40, 56, 72}, 208, kBrass, 255},
-                               {{52, 74, 94}, 240, kBrass, 255}};
+constexpr Look kFieldLooks[] = {{{24, 36, 48}, 160, {174, 180, 184}, 110},
+                                {{20, 28, 36}, 96, {90, 96, 100}, 60},
+                                {{40, 56, 72}, 208, kBrass, 255},
+                                {{52, 74, 94}, 240, kBrass, 255}};
+
+// Fields that open, with an arrow at the right that points down.
+Bytes Fields() {
     constexpr int kWidth = 256;
-    Picture arrows(kWidth, kFrameHeight, 0xFF000000);
-    Brush brush(arrows, {255, 255, 255});
-    if (steps) {
-        brush.Polygon({{8, 16}, {15, 10}, {15, 22}});
-        brush.Polygon({{kWidth - 8, 16}, {kWidth - 15, 10}, {kWidth - 15, 22}});
-    } else {
-        brush.Polygon({{kWidth - 20, 13}, {kWidth - 8, 13}, {kWidth - 14, 21}});
-    }
+    Picture arrow(kWidth, kFrameHeight, 0xFF000000);
+    Brush(arrow, {255, 255, 255}).Polygon({{kWidth - 20, 13}, {kWidth - 8, 13}, {kWidth - 14, 21}});
     return Frames(kWidth, 4, [&](int state, float x, float y) {
-        const Look& look = kLooks[state];
-        const float bright = std::max(SmoothStep(1.6f, 0.9f, InFromEdge(x, y, kWidth)), ToRgb(arrows.At(x, y)).x / 255);
+        const Look& look = kFieldLooks[state];
+        const float bright = std::max(SmoothStep(1.6f, 0.9f, InFromEdge(x, y, kWidth)), ToRgb(arrow.At(x, y)).x / 255);
         return ToArgb(Mix(look.fill, look.rim, bright), Mix(look.fill_alpha, look.rim_alpha, bright));
+    });
+}
+
+// An arrow to step by, on a dark ground: the field behind it may be filled with a colour.
+Bytes StepArrow(bool forward) {
+    const float tip = forward ? 23 : 9, back = kFrameHeight - tip;
+    Picture arrow(kFrameHeight, kFrameHeight, 0xFF000000);
+    Brush(arrow, {255, 255, 255}).Polygon({{tip, 16}, {back, 8}, {back, 24}});
+    return Frames(kFrameHeight, 4, [&](int state, float x, float y) {
+        const Look& look = kFieldLooks[state];
+        const float rim = 0.4f * SmoothStep(3.2f, 2.2f, InFromEdge(x, y, kFrameHeight));
+        const float bright = std::max(rim, ToRgb(arrow.At(x, y)).x / 255);
+        return ToArgb(Mix(look.fill, look.rim, bright), Mix(225, 255, bright));
     });
 }
 
@@ -192,8 +200,9 @@ void BuildMenuPictures(GameFiles& game) {
     game.packed["mnubox0.tga"] = CellBox(kBoxLooks[0], nullptr);
     game.packed["mnubox1.tga"] = CellBox(kBoxLooks[3], &tick);
     game.packed["mnudrop.tga"] = CellBox(kBoxLooks[0], &cross);
-    game.packed["mnucomb.tga"] = Fields(false);
-    game.packed["mnuspin.tga"] = Fields(true);
+    game.packed["mnucomb.tga"] = Fields();
+    game.packed["mnuprev.tga"] = StepArrow(false);
+    game.packed["mnunext.tga"] = StepArrow(true);
     game.packed["hourglas.tga"] = Hourglass();
     game.packed["temp_art.png"] = ArtToCome();
 }

@@ -52,7 +52,7 @@ constexpr WindowKind kKinds[] = {
     {"edit",     "EDIT",     "FIELD",    Caption::kBeside, "VJUSTIFY=CENTER EDGE=6"},
     {"number",   "EDIT",     "FIELD",    Caption::kBeside, "VJUSTIFY=CENTER EDGE=6", " NUMBER"},
     {"page",     "MULTILINE_EDIT", "LIST", Caption::kNone, "EDGE=8"},
-    {"spin",     "SPINLIST", "SPIN",     Caption::kBeside},
+    {"spin",     "SPINLIST", "FIELD",    Caption::kBeside},
     {"combo",    "COMBOBOX", "COMBO",    Caption::kBeside, "VJUSTIFY=CENTER JUSTIFY=6"},
     {"list",     "LIST",     "LIST",     Caption::kBeside},
     {"table",    "TABLE",    "",         Caption::kBeside},
@@ -73,6 +73,7 @@ constexpr int kLabelHeight = 18;
 constexpr int kScrollBarWidth = 14;
 constexpr int kItemHeight = 18;
 constexpr int kTableMargin = 6;
+constexpr int kArrowWidth = 16;
 
 std::string Element(const std::string& name, const std::string& text) {
     return "<" + name + ">" + text + "</" + name + ">";
@@ -252,7 +253,12 @@ private:
     std::string Contents(const PageLine& line, const WindowKind& kind, const PageRect& at) {
         const std::string_view type = kind.type;
         if (type == "SCROLL") return "<ORIENTATION>HORIZONTAL</ORIENTATION>";
-        if (type == "SPINLIST") return Element("ITEMS", Items(line));
+        if (type == "SPINLIST") {
+            const int right = at.Width(), bottom = at.Height();
+            return Element("ITEMS", Items(line)) +
+                   Element("SPINDOWN", Position({0, 0, kArrowWidth, bottom}) + Style("BACKWARD")) +
+                   Element("SPINUP", Position({right - kArrowWidth, 0, right, bottom}) + Style("FORWARD"));
+        }
         if (type == "LIST") return ListContents(line, at);
         if (type == "COMBOBOX") {
             const int height = kItemHeight * line.NumberAfter("drops").value_or(5);
