@@ -21,7 +21,6 @@
 #include <utility>
 #include <vector>
 
-#include "browser/http/cache.h"
 #include "browser/http/server_stream.h"
 #include "browser/web_text.h"
 #include "browser/window.h"
@@ -137,7 +136,7 @@ public:
     void SetPendingBaseURL(std::string_view url) { pending_base_url_ = url; }
     const std::string& GetBaseURL() const { return base_url_; }
     void CancelRefresh() { refresh_url_.clear(); }
-    void StopLoading();  // the player has left the page: answers that are still to come do nothing
+    void StopLoading();  // the player has left the page that asked
     void OnPageReply(std::string_view url, std::string_view reply);
     void AppMessage(std::string_view text);
 
@@ -180,7 +179,6 @@ private:
     static void Install(const Handler& handler, Screen& screen);
     void InstallHandlers(Screen& screen);
     void ForgetDeleted();  // from the screens and their hot keys
-    CacheWaiter UnlessStopped(CacheWaiter waiter) const;
     void ApplyTemplate(std::string_view text, const std::vector<NamedValue>& values, PageOrigin origin);
     void Refresh();
     void ReadServerList(ByteSpan received);
@@ -209,7 +207,6 @@ private:
     std::string refresh_url_;
     uint32_t refresh_tick_ = 0;
     bool request_in_flight_ = false;
-    int loads_stopped_ = 0;  // an answer counts only while this is what it was when the page was asked for
     uint8_t sound_level_ = 255;
 
     ServerList servers_;

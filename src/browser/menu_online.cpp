@@ -52,17 +52,11 @@ void _GameMenu::OpenURL(std::string_view address, bool external, PageOrigin orig
     options.may_read_file = origin == PageOrigin::kLocal;
     request_in_flight_ = true;
     const auto on_reply = [this](std::string_view from, ByteSpan reply) { OnPageReply(from, AsText(reply)); };
-    if (!cache_Get(base_url_, url, options, UnlessStopped(on_reply))) OnPageReply(url, {});
-}
-
-CacheWaiter _GameMenu::UnlessStopped(CacheWaiter waiter) const {
-    return [this, waiter = std::move(waiter), stopped = loads_stopped_](std::string_view from, ByteSpan reply) {
-        if (loads_stopped_ == stopped) waiter(from, reply);
-    };
+    if (!cache_Get(base_url_, url, options, on_reply)) OnPageReply(url, {});
 }
 
 void _GameMenu::StopLoading() {
-    ++loads_stopped_;
+    cache_StopPages();
     request_in_flight_ = false;
     CancelRefresh();
 }
@@ -74,7 +68,7 @@ void _GameMenu::SubmitForm(std::string_view url, int form) {
     request_in_flight_ = true;
     const auto on_reply = [this](std::string_view from, ByteSpan reply) { OnPageReply(from, AsText(reply)); };
     const std::string_view fields = std::string_view(body).substr(std::min<size_t>(body.size(), 1));
-    if (!cache_Post(base_url_, url, fields, UnlessStopped(on_reply))) OnPageReply(url, {});
+    if (!cache_Post(base_url_, url, fields, on_reply)) OnPageReply(url, {});
 }
 
 void _GameMenu::OnPageReply(std::string_view url, std::string_view reply) {
@@ -104,8 +98,7 @@ void _GameMenu::OnPageReply(std::string_view url, std::string_view reply) {
         if (text.empty()) RaiseEvent(kFetchFailed, {{}, {}, 1});
         ApplyTemplate(AsText(text), values, OriginOf(from));
     };
-    if (!cache_Get(base_url_, page.template_name, options, UnlessStopped(on_template)))
-        on_template(page.template_name, {});
+    if (!cache_Get(base_url_, page.template_name, options, on_template)) on_template(page.template_name, {});
 }
 
 void _GameMenu::Refresh() {
@@ -130,7 +123,7 @@ void _GameMenu::LoadServerList(std::string_view url, bool then_ping) {
     CacheOptions options;
     options.progress = true;
     const auto on_data = [this](std::string_view, ByteSpan received) { ReadServerList(received); };
-    if (!cache_Get(base_url_, url, options, UnlessStopped(on_data))) ReadServerList({});
+    if (!cache_Get(base_url_, url, options, on_data)) ReadServerList({});
 }
 
 void _GameMenu::ReadServerList(ByteSpan received) {

@@ -143,12 +143,14 @@ TEST_F(Browser, HearsNoAnswerThatComesAfterThePlayerHasLeft) {
         return request.starts_with("GET /late") ? "HTTP/1.0 500 Error\r\n\r\n"
                                                 : "HTTP/1.0 200 OK\r\n\r\n<TITLE>[NK=1]</TITLE>";
     });
+    server.bytes_at_once = 0;
     page->OpenURL(server.Url("/late"));
+    ASSERT_TRUE(server.ServeUntil([&] { return server.requests.size() == 1; }));
     page->StopLoading();
+    server.bytes_at_once = SIZE_MAX;
     page->OpenURL(server.Url("/news"));
     ASSERT_TRUE(server.ServeUntil([&] { return !events_.empty(); }));
     EXPECT_EQ(Events(), "7 ,");
-    EXPECT_EQ(server.requests.size(), 2u);
 }
 
 TEST_F(Browser, SurvivesDamagedAndEndlessPages) {

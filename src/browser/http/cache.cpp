@@ -52,6 +52,15 @@ void Drop(const CacheEntry* entry) {
     g_entries.remove_if([&](const CacheEntry& other) { return &other == entry; });
 }
 
+// Ends their fetches, too.
+void ForgetAll(const std::function<bool(const CacheEntry& entry)>& is_meant) {
+    g_entries.remove_if([&](const CacheEntry& entry) {
+        if (!is_meant(entry)) return false;
+        http_Cancel(entry.request);
+        return true;
+    });
+}
+
 void GrowYounger(CacheEntry& entry) { entry.age = std::max(entry.age - 1, 1); }
 
 std::optional<PlFound> FileOf(const CacheEntry& entry) {
@@ -203,11 +212,11 @@ bool cache_Post(std::string_view base_url, std::string_view url, std::string_vie
 
 void cache_Forget(std::string_view base_url, std::string_view url) {
     const std::string whole = url_Resolve(base_url, url);
-    g_entries.remove_if([&](const CacheEntry& entry) {
-        if (!str_EqualNoCase(entry.url, whole)) return false;
-        http_Cancel(entry.request);
-        return true;
-    });
+    ForgetAll([&](const CacheEntry& entry) { return str_EqualNoCase(entry.url, whole); });
+}
+
+void cache_StopPages() {
+    ForgetAll([](const CacheEntry& entry) { return entry.request != 0 && !entry.keep; });
 }
 
 void cache_Poll() { http_Poll(); }

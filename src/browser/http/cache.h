@@ -37,6 +37,9 @@ std::string cache_FileName(std::string_view base_url, std::string_view url);
 // Ends the fetches of this address without a call, and forgets what was kept of it.
 void cache_Forget(std::string_view base_url, std::string_view url);
 
+// Ends all fetches without a call, but for those of documents that are kept.
+void cache_StopPages();
+
 void cache_Poll();  // once a frame
 
 // Around the browser's life. Closing ends all fetches without a call.
