@@ -49,6 +49,10 @@ void ReadColors(const MarkupNode& element, TextColors& colors) {
             if (child->Is(std::string(prefix) + "BG")) pair.back = sys_ParseHex(child->Text());
         }
     }
+    // A chosen row would be black on its dark bar.
+    for (TextColors::Pair& pair : colors.states) {
+        if (pair.text == 0) pair.text = colors.Of(WndState::kNormal);
+    }
 }
 
 WndHotkey ReadHotkey(const MarkupNode& element) {
