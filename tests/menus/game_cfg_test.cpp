@@ -118,7 +118,7 @@ TEST(JoinParams, AreDecodedAndCut) {
         "999",
         kJoinAddressKey);
     const auto join = cfg_ParseJoinParams("x?NK=" + place + "&CK=" + Hidden("4711", kJoinCheckKey) +
-                                          "&NI=" + std::string(99, 'n') + "&LN=12&GS=srv");
+                                          "&NI=" + std::string(99, 'n') + "&LN=12&GS=srv]");
     ASSERT_TRUE(join);
     EXPECT_EQ(std::tuple(join->address, join->port, join->check, join->ni.size(), join->number, join->server_id),
               std::tuple("192.168.100.200", "32768", "4711", 63u, 12, "srv"));

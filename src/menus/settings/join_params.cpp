@@ -32,13 +32,16 @@ std::optional<JoinParams> cfg_ParseJoinParams(std::string_view text) {
 
     const std::string place = Decoded(*hidden, kJoinAddressKey);
     const size_t colon = place.find(':');
-    const auto value = [&](std::string_view marker) { return ValueOf(text, marker).value_or(""); };
+    const auto value = [&](std::string_view marker, size_t most = kValueLength) {
+        const std::string found = ValueOf(text, marker, most).value_or("");
+        return found.substr(0, found.find(']'));  // of the title, behind the last one
+    };
     return JoinParams{.address = place.substr(0, colon),
                       .port = colon == std::string::npos ? "" : place.substr(colon + 1),
-                      .check = Decoded(value("CK="), kJoinCheckKey),
+                      .check = Decoded(ValueOf(text, "CK=").value_or(""), kJoinCheckKey),
                       .ni = value("NI="),
                       .np = value("NP="),
                       .bk = value("BK="),
                       .number = parse_Int(value("LN=")),
-                      .server_id = ValueOf(text, "GS=", kServerIdLength).value_or("")};
+                      .server_id = value("GS=", kServerIdLength)};
 }
