@@ -13,8 +13,7 @@ inline bool ParticlesOff = false;
 
 // A mission
 
-void ptl_LoadAll();  // makes the manager and reads the definitions
-void ptl_LoadTextures();
+void ptl_LoadAll();  // makes the manager and reads the definitions; the pictures come with the level's graphics
 
 // Some effects act differently under water. `has_water` is false on a map without any.
 void ptl_SetWaterLevel(int32_t level, bool has_water);

@@ -50,10 +50,6 @@ void ptl_LoadAll() {
     ptl_SetManager(std::move(manager));
 }
 
-void ptl_LoadTextures() {
-    if (ParticleManager* manager = ptl_Manager()) manager->library.textures.LoadTextures();
-}
-
 void ptl_SetWaterLevel(int32_t level, bool has_water) {
     ParticleManager* manager = ptl_Manager();
     if (!manager) return;

@@ -268,8 +268,6 @@ void LoadParticles() {
     ptl_LoadAll();
     vid_DrawLoadProgress(2);
     ptl_ResolveStockEffects();
-    vid_DrawLoadProgress(3);
-    ptl_LoadTextures();
     vid_DrawLoadProgress(4);
     weather_Reset();
 }
