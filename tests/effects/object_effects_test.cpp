@@ -24,7 +24,7 @@ TEST(ObjectEffects, LampsAndFlashesComeAndGoWithTheirObject) {
     obj_CreateModelLights(station);  // as a restart does
     ASSERT_EQ(LightsInUse(), 5);
     const WorldLight& in_the_hall = light_Records()[0];
-    EXPECT_LT(math_Distance(in_the_hall.position - station.loc.pos, Metres(0, 2.6, 2.4)), 64);
+    EXPECT_LT(math_Distance(in_the_hall.position - station.loc.pos, Metres(0, 2.6, 2)), 64);
     EXPECT_EQ(std::pair(in_the_hall.owner, in_the_hall.owner_room), std::pair(static_cast<const DCB*>(&station), 1));
     obj_FreeLights(station);
     EXPECT_EQ(LightsInUse(), 0);
