@@ -185,6 +185,24 @@ TEST_P(EachClass, TenMinutesOfAnyControlsNeverPutItUnderTheGround) {
     EXPECT_GT(travelled, 1000);
 }
 
+class UnderFire : public testing::Test, public ProvingGround {};
+
+// Else a rifle turns a tank on its side.
+TEST_F(UnderFire, OnlyARoundAsHeavyAsAShellRocksATank) {
+    VehicleDcb& tank = Park("Tank", 300, 0, 90);
+    tank.flags.Set(DcbFlag::kIndestructible);
+    for (const int grains : {150, 25'000}) {
+        Ammo("AMMO_762").weight_in_grains = grains;
+        Fire("AMMO_762", Aimed(At(250, 0, 1), tank.loc.pos + Metres(0, 0, 0.8)));
+        int32_t tilt = 0;
+        for (int tick = 0; tick < 100; ++tick) {
+            Tick();
+            tilt = std::max(tilt, math_Abs(tank.loc.roll));
+        }
+        EXPECT_EQ(tilt > kOneDegree, grains == 25'000);
+    }
+}
+
 // A client's vehicle must survive whatever it is told.
 TEST_P(EachClass, NoDamageToItsNetworkRecordHarmsAClient) {
     VehicleDcb& vehicle = AtHome();

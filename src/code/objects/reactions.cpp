@@ -17,16 +17,16 @@
 
 namespace {
 
-constexpr int32_t kSlowestPush = 80 * kFixOne;
+constexpr int32_t kLightRound = 80 * kFixOne;  // 20,000 grains
 constexpr int32_t kPushMagnitude = 17;
 
 constexpr int kEffectPoints = 16;  // as many as ItemEffect::points has bits
 
 }  // namespace
 
-void dcb_ApplyVehicleImpact(FixVec3 point, DCB& vehicle, FixVec3 direction, int32_t speed) {
+void dcb_ApplyVehicleImpact(FixVec3 point, DCB& vehicle, FixVec3 direction, int32_t mass) {
     VehicleDcb* record = AsVehicle(&vehicle);
-    if (!record || !dcb_IsVehicle(vehicle) || speed <= kSlowestPush || !vehicle.ai || !vehicle.ai->def) return;
+    if (!record || !dcb_IsVehicle(vehicle) || mass <= kLightRound || !vehicle.ai || !vehicle.ai->def) return;
     if (vehicle.ai->def->type != AiType::kHelo && vehicle.ai->def->type != AiType::kGround) return;
     vehicle.flags.Set(DcbFlag::kKeptAwake);
     record->active_tick = static_cast<int32_t>(gameTick);

@@ -9,8 +9,9 @@ struct DCB;
 struct EffectInstance;
 struct GpmUserpoint;
 
-// Rocks a helicopter or a ground vehicle that a round faster than 80 m/s (`speed`, 16.16) strikes at that point.
-void dcb_ApplyVehicleImpact(FixVec3 point, DCB& vehicle, FixVec3 direction, int32_t speed);
+// Rocks a helicopter or a ground vehicle that a round strikes at that point, if it is as heavy as a shell (`mass` as in
+// RoundSlot).
+void dcb_ApplyVehicleImpact(FixVec3 point, DCB& vehicle, FixVec3 direction, int32_t mass);
 
 // The sound of a pane that breaks. Nothing for part 0, and for a part that is in `hit_parts` already.
 void dcb_PartHitSound(int part, DCB& object, FixVec3 position);

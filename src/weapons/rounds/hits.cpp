@@ -85,7 +85,7 @@ void Shake(DCB& target, const RoundSlot& round, FixVec3 point, const RoundQuery&
         target.hit_parts |= PartBit(hit.hit_subowner);
     }
     if (std::ranges::count(kRockedUnitTypes, target.def->unit_type))
-        dcb_ApplyVehicleImpact(point, target, hit.dir, rounds_MetresASecond(hit.length) * kFixOne);
+        dcb_ApplyVehicleImpact(point, target, hit.dir, round.mass);
 }
 
 void ShowObjectHit(const DCB& target, const RoundSlot& round, FixVec3 point, const RoundQuery& hit) {
