@@ -299,6 +299,7 @@ ModelPlan Amphibian() {
     atv.AddSolid(SurfaceKind::kMetal, Box({-1.65f, -0.9f, 0.35f}, {1.7f, 0.9f, 0.95f}));
     atv.AddSolid(SurfaceKind::kMetal, bow);
     AddExits(atv, -0.1f, 1.6f);
+    atv.points.push_back({"WAKE", {-1.7f, 0, 0}, {-1, 0, 0}});
     return atv;
 }
 

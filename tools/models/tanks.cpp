@@ -25,6 +25,7 @@ void AddHull(ModelPlan& tank) {
     tank.AddSolid(SurfaceKind::kMetal, Box({-3, -1.6f, 0}, {3, 1.6f, 1.05f}));
     tank.AddSolid(SurfaceKind::kMetal, deck);
     for (const float y : {1.35f, -1.35f}) tank.points.push_back({"DUST", {-2.9f, y, 0.1f}, {-1, 0, 0}});
+    for (const float y : {0.8f, -0.8f}) tank.points.push_back({"EXHAUST", {-3.15f, y, 1.2f}, {-0.7f, 0, 0.7f}});
 }
 
 void AddRoadWheels(ModelPlan& tank) {
