@@ -35,7 +35,6 @@ void FindUserpoints(ItemDefS& item, const GpmModel& model) {
     find(item.target_point, "TARGET");
     find(item.look_point, "LOOK");
     find(item.sound_point, "SOUND");
-    find(item.camera_point, "CAMERA");
     for (AttachedWeapon& weapon : item.attached_weapons) find(weapon.point, weapon.name);
 }
 

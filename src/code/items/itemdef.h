@@ -236,9 +236,9 @@ struct ItemDefS {
     GpmModel* display_model;
     GMaterial* shadow_material;
     uint8_t display_point;
-    uint8_t target_point, look_point, sound_point, camera_point;  // user points "TARGET", "LOOK", "SOUND", "CAMERA"
-    uint8_t seat_mask;                                            // bit n: it has passenger seat n
-    std::array<uint8_t, kSeatCount> seat_points;                  // user points
+    uint8_t target_point, look_point, sound_point;  // user points "TARGET", "LOOK" and "SOUND"
+    uint8_t seat_mask;                              // bit n: it has passenger seat n
+    std::array<uint8_t, kSeatCount> seat_points;    // user points
 
     // Damage.
     int16_t hit_points;                       // "hp"; 0 = indestructible

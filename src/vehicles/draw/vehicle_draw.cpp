@@ -165,7 +165,7 @@ void aiveh_RegisterDrawClasses() {
 
 Placement aiveh_TankGunPoint(DCB& tank) {
     Placement eye = tank.holder ? tank.holder->loc : tank.loc;
-    const GpmUserpoint* gun = dcb_Userpoint(tank.def->graphic, tank.def->camera_point);
+    const GpmUserpoint* gun = dcb_Userpoint(tank.def->display_model, tank.def->display_point);
     if (!gun) return eye;
     eye.pos = math_TransformPoint(dcb_CurrentMatrix(tank), gun->position);
     eye.pos = math_DirFromAngles(eye, -kEyeBehindGun);
