@@ -60,6 +60,7 @@ public:
         player.Press(kFirstPersonKey);
         const DCB& target = *dcb_FindByKey(30);
         for (int shot = 0; shot < 4 && target.hit_points == target.def->hit_points; ++shot) {
+            player.Wait(Seconds(1.5));  // the last shot has rocked the hull
             // A gun leans with its vehicle, so he goes by where the barrel points.
             const Placement barrel = objwpn_GetMountMatrix(nullptr, *gun, nullptr).loc, view = player.Soldier().loc;
             const FixVec3 way = target.loc.pos + Metres(0, 0, 1) - barrel.pos;

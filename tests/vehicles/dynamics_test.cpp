@@ -185,10 +185,10 @@ TEST_P(EachClass, TenMinutesOfAnyControlsNeverPutItUnderTheGround) {
     EXPECT_GT(travelled, 1000);
 }
 
-class UnderFire : public testing::Test, public ProvingGround {};
+class Harmed : public testing::Test, public ProvingGround {};
 
 // Else a rifle turns a tank on its side.
-TEST_F(UnderFire, OnlyARoundAsHeavyAsAShellRocksATank) {
+TEST_F(Harmed, OnlyARoundAsHeavyAsAShellRocksATank) {
     VehicleDcb& tank = Park("Tank", 300, 0, 90);
     tank.flags.Set(DcbFlag::kIndestructible);
     for (const int grains : {150, 25'000}) {
@@ -201,6 +201,18 @@ TEST_F(UnderFire, OnlyARoundAsHeavyAsAShellRocksATank) {
         }
         EXPECT_EQ(tilt > kOneDegree, grains == 25'000);
     }
+}
+
+// Else it stays as it was pushed, with its nose in the road.
+TEST_F(Harmed, AParkedCarThatWasRammedStandsLevelAgain) {
+    VehicleDcb &rammer = Park("Scout Car", 300, 0, 90), &parked = Park("Scout Car", 300, 22, 165);
+    Hold(Man(rammer), Keys::kAhead);
+    Tick(250);
+    EXPECT_GT(math_FlatLength(parked.loc.pos - parked.start_loc.pos), kFixOne / 2);
+    Hold(*rammer.holder, Keys::kBack);
+    Tick(400);
+    EXPECT_LT(std::max(math_Abs(parked.loc.pitch), math_Abs(parked.loc.roll)), kOneDegree);
+    EXPECT_NEAR(HeightAboveGround(parked), 0, 0.05);
 }
 
 // A client's vehicle must survive whatever it is told.

@@ -156,6 +156,7 @@ ProbeContacts aiveh_ProbeContacts(VehicleDcb& vehicle, std::span<const HullSpher
             const HullContact contact = collide_HullContact(vehicle, spheres.subspan(i, 1), whole, mode);
             if (contact.flags.Has(Contact::kServiceFace)) vehicle.flags2.Set(DcbFlag2::kOnServiceFace);
             if (!contact.touched || whole.def->attrib.Has(ItemAttrib::kMovecb)) continue;
+            if (vehicle.speed != 0 && IsDrivable(&whole)) Wake(whole);  // else it rests askew, as it was pushed
             TouchHull(probe(i), vehicle, *partner, contact.push, stands_against_it);
         }
     }

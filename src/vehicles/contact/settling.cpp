@@ -157,7 +157,7 @@ bool contact_IsStill(const VehicleDcb& vehicle, int32_t fall) {
 bool contact_IsParked(const VehicleDcb& vehicle, int32_t fall) {
     Placement before = vehicle.prev_loc;
     before.pos.z = vehicle.loc.pos.z;
-    return contact_IsStill(vehicle, fall) && before == vehicle.loc && vehicle.settle_count <= 0 &&
+    return vehicle.dyn_ran && contact_IsStill(vehicle, fall) && before == vehicle.loc && vehicle.settle_count <= 0 &&
            vehicle.spring_energy == 0;
 }
 
