@@ -20,7 +20,7 @@ constexpr FontRecipe kFonts[] = {
     {"Arial14b.fnt", kPlain, true, 12},    {"Arial16n.fnt", kPlain, false, 14},
     {"Arial16b.fnt", kPlain, true, 14},    {"Arials18.fnt", kPlain, false, 13},
     {"Arial22.fnt", kPlain, false, 19},    {"Impac22b.fnt", kHeadline, true, 20},
-    {"Impac38b.fnt", kHeadline, true, 33}, {"couri20b.fnt", kTypewriter, true, 17},
+    {"Impac38b.fnt", kHeadline, true, 33}, {"couri20b.fnt", kTypewriter, true, 18},
 };
 
 }  // namespace
