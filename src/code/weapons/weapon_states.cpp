@@ -80,7 +80,11 @@ void Rest(const Turn& turn, int32_t anim_action, bool may_reload) {
 
 void Idle(const Turn& turn) { Rest(turn, kAnimWeaponIdle, game_AutoReload); }
 
-void EmptyIdle(const Turn& turn) { Rest(turn, kAnimWeaponEmptyIdle, true); }
+// Without automatic reloading the player's weapon stays empty, unless it holds a single round: nobody wants to load
+// his grenades.
+void EmptyIdle(const Turn& turn) {
+    Rest(turn, kAnimWeaponEmptyIdle, game_AutoReload || !turn.IsLocal() || turn.weapon.clip_size == 1);
+}
 
 // Firing
 

@@ -250,6 +250,20 @@ TEST_F(WeaponStates, WithoutAutomaticReloadAnEmptyLauncherComesDownFromTheEye) {
     EXPECT_FALSE(LocalPlayer.aimed);
 }
 
+TEST_F(WeaponStates, WithoutAutomaticReloadAnEmptyClipWaitsForHisHand) {
+    game_AutoReload = false;
+    InvSlot& slot = Gun();
+    EXPECT_EQ(HoldTrigger(200).size(), 3u);
+    Tick(100);
+    EXPECT_EQ(std::pair(slot.state, int{slot.clip_rounds}), std::pair(kEmptyIdle, 0));
+    wpn_RequestReload(&slot);
+    TickUntil(kIdle);
+    EXPECT_EQ(slot.clip_rounds, 3);
+
+    Gun("clipsize 1");
+    EXPECT_GT(HoldTrigger(200).size(), 1u) << "a thrower takes the next grenade";
+}
+
 TEST_F(WeaponStates, ASwitchLowersForThirtyTicksAndRaisesForThirty) {
     for (const auto& [spare_lines, ticks] : {std::pair("", 30), {"flags Emplaced", 0}}) {
         SCOPED_TRACE(spare_lines);
