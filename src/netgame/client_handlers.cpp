@@ -11,7 +11,7 @@
 #include "audio/sound_effects.h"
 #include "audio/sound_profiles.h"
 #include "code/ammo/ammo_counts.h"
-#include "code/classes/anim_states.h"
+#include "code/classes/doors.h"
 #include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
 #include "code/objects/carrying.h"
@@ -346,7 +346,7 @@ void OnPart(const ServerPart& part) {
     const DCB* object = dcb_FromHandle(part.object);
     AnimState* slot = object && object->type_index != 0 ? animstate_OfDoor(*object, part.part - 1) : nullptr;
     if (!slot || slot->object != object || part.state > static_cast<uint8_t>(PartState::kClosing)) return;
-    slot->state = PartState{part.state};
+    door_SetState(*slot, PartState{part.state});
     slot->position = std::clamp(part.position, 0, kPartFullyOpen);
 }
 

@@ -13,6 +13,7 @@
 #include "server/player_life.h"
 #include "server/players.h"
 #include "session/session.h"
+#include "tests/support/ear.h"
 #include "tests/support/network_game.h"
 #include "weapons/local_player.h"
 #include "weapons/player/weapon_choice.h"
@@ -191,6 +192,7 @@ PLAY(OrdnanceTogether, RocketsMissilesGrenadesAndChargesDoTheSameOnEveryMachine)
 }
 
 PLAY(OrdnanceTogether, ADoorOpensForAllAndAnEnemyWalksIntoAClaymore) {
+    pl_SetAudioByHand(true);  // what is heard once stays
     Range range;
     ASSERT_TRUE(range.in) << net_ReportConnectError();
     ScriptedPlayer& player = range.player;
@@ -202,6 +204,17 @@ PLAY(OrdnanceTogether, ADoorOpensForAllAndAnEnemyWalksIntoAClaymore) {
     EXPECT_EQ(range.host.Do(kGateState), PartState::kOpen);
     EXPECT_EQ(range.ben.Do(kGateState), PartState::kOpen);
     range.Picture("gate");
+
+    // The host's mission shuts it, and he hears it too.
+    snd_StopAll();
+    range.host.Do([](ScriptedPlayer&) {
+        DCB& gate = *dcb_FindByKey(kGate);
+        gate.ai_fn(gate, ThinkEvent::kClose, 0);
+    });
+    player.Wait(Seconds(0.3));
+    EXPECT_EQ(kGateState(player), PartState::kClosing);
+    const auto source = [](const MixerChannel& channel) { return channel.active.owner; };
+    EXPECT_NE(std::ranges::count(snd_Channel, dcb_FindByKey(kGate), source), 0);
 
     // He lays it down with his back to his friends, and Ben comes along.
     ASSERT_TRUE(player.WalkTo(Metres(240, -660), 1));

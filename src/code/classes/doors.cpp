@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "audio/positional.h"
+#include "audio/sound_effects.h"
 #include "code/classes/anim_states.h"
 #include "code/items/itemdef.h"
 #include "code/objects/frames.h"
@@ -23,6 +24,7 @@ using enum PartState;
 constexpr int32_t kDoorThinkTicks = 1920;
 constexpr int kLastTargetPart = 30;
 constexpr int32_t kEmitterPause = 15;
+constexpr int32_t kTicksOfOneMove = 31;
 
 // A touch leaves a door alone that is on its way.
 PartState NextState(PartState state, ThinkEvent request) {
@@ -35,16 +37,20 @@ PartState NextState(PartState state, ThinkEvent request) {
 void Move(DCB& object, int door, ThinkEvent request) {
     AnimState* slot = animstate_OfDoor(object, door);
     if (!slot) return;
-    const PartState next = NextState(slot->state, request);
-    if (std::exchange(slot->state, next) != next) {
-        const ItemSounds& sounds = object.def->sounds;
-        const FixVec3 leaf = dcb_PartCentre(object, door + object.def->doors.first_door);
-        sfx_Play3DFar(leaf, (next == kOpening ? sounds.door_open : sounds.door_close).set, &object);
-    }
+    door_SetState(*slot, NextState(slot->state, request));
     NetGame.is_host ? server_SendPartState(object, slot->part) : msg_SendObjectRequest(object, slot->part);
 }
 
 }  // namespace
+
+// A door that a guest touches may be closed again by a host who has not seen him there yet, and then open once more.
+void door_SetState(AnimState& slot, PartState state) {
+    const bool opens = state == kOpening, moves = opens || state == kClosing;
+    if (std::exchange(slot.state, state) == state || !moves || !sfx_MarkRecent(&slot, kTicksOfOneMove)) return;
+    const ItemDefS& item = *slot.object->def;
+    sfx_Play3DFar(dcb_PartCentre(*slot.object, slot.part - 1 + item.doors.first_door),
+                  (opens ? item.sounds.door_open : item.sounds.door_close).set, slot.object);
+}
 
 void door_Think(DCB& door, ThinkEvent event, int32_t) {
     door.think_timer = kDoorThinkTicks;
