@@ -53,7 +53,6 @@ void sndtrig_PreloadSet(const SoundSet* set);
 
 // How far the set is heard, in whole metres.
 int32_t sndtrig_Range(const SoundSet& set);
-std::string_view sndtrig_Name(const SoundSet& set);
 
 struct SndTrigPlayParams {
     uint32_t pitch = 0x10000;  // 16.16

@@ -92,5 +92,3 @@ void sndtrig_PreloadSet(const SoundSet* set) {
 }
 
 int32_t sndtrig_Range(const SoundSet& set) { return set.range; }
-
-std::string_view sndtrig_Name(const SoundSet& set) { return set.name; }
