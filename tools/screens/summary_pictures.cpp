@@ -40,18 +40,24 @@ Picture PaintWon(Picture scene) {
     return scene;
 }
 
-// A rifle stands in the ground, with its owner's helmet on the stock.
+// A rifle stands in the ground between its owner's boots, with his helmet on the butt.
 void PaintRifleAndHelmet(Picture& picture, Spot foot, float scale) {
     Brush brush(picture, {4, 6, 9}, foot, scale);
-    brush.Line({0, 4}, {0, -44}, 2);
-    brush.Polygon({{-3, -40}, {3, -40}, {4, -72}, {-3, -72}});
-    brush.Polygon({{3, -58}, {11, -50}, {13, -54}, {4, -66}});
-    brush.Line({-3, -66}, {-8, -60}, 2);
-    brush.Polygon({{-3, -70}, {4, -70}, {5, -92}, {-4, -92}});
-    brush.Line({-2, -88}, {-15, -46}, 1.1f);  // the sling
-    brush.Line({-15, -46}, {-2, -24}, 1.1f);
+    for (const float x : {-9.0f, 7.0f}) {
+        brush.Polygon({{x - 2, 4}, {x - 2, -17}, {x + 3, -17}, {x + 3, -9}, {x + 8, -6}, {x + 8, 4}});
+    }
+    brush.Line({0, 4}, {0, -40}, 1.4f);
+    brush.Polygon({{0, -33}, {0, -38}, {-5, -36}});  // the front sight
+    brush.Polygon({{-2.5f, -38}, {2.5f, -38}, {3, -60}, {-3, -60}});
+    brush.Polygon({{-3, -60}, {4, -60}, {4, -82}, {-3, -82}});
+    brush.Polygon({{3, -61}, {16, -55}, {18, -61}, {3, -69}});  // the magazine
+    brush.Polygon({{3, -75}, {12, -80}, {13, -84}, {3, -81}});  // the grip
+    brush.Polygon({{-3, -62}, {-6, -65}, {-6, -76}, {-3, -80}});
+    brush.Polygon({{-2, -82}, {3, -82}, {7, -106}, {-3, -106}});
+    brush.Line({-9, -97}, {-6, -86}, 0.8f);  // the chin strap
+    brush.Line({-6, -86}, {2, -93}, 0.8f);
     brush.Polygon(
-        {{-17, -88}, {-15, -97}, {-9, -104}, {0, -107}, {9, -104}, {15, -97}, {17, -88}, {19, -86}, {-19, -86}});
+        {{-11, -96}, {-10, -105}, {-6, -112}, {1, -115}, {9, -112}, {14, -100}, {16, -95}, {2, -98}, {-12, -94}});
 }
 
 void PaintRain(Picture& picture) {
