@@ -172,7 +172,8 @@ void hud_DrawTeamRoster() {
         y += 18;
         for (const ClientPlayerEntry& player : client_PlayerList) {
             const DCB* soldier = player.in_use && y < kRosterEnd ? player.soldier : nullptr;
-            if (!soldier || soldier->flags.Has(DcbFlag::kHidden) || soldier->char_class != kClassMedic + i) continue;
+            if (!soldier || soldier->team != side || soldier->flags.Has(DcbFlag::kHidden)) continue;
+            if (soldier->char_class != kClassMedic + i) continue;
             font_DrawLeftScaled(GameFonts.bold, {64, y}, kHudGreen, soldier->name, kFontNoTags);
             y += 16;
         }

@@ -3,6 +3,7 @@
 // Setting up a game that this machine hosts. A mission is either on offer or in the rotation; in the lists its number
 // goes with it.
 #include <algorithm>
+#include <ranges>
 #include <vector>
 
 #include "browser/controls/list.h"
@@ -159,9 +160,11 @@ void ReadPage() {
 
 _TableWnd* Table(const char* window) { return menu_Find<_TableWnd>(kScreen, window); }
 
+// The classes below the medic are those of games for one player.
 void CheckStart() {
     const _TableWnd* rotation = Table("SELECTED_MISSIONS");
-    const bool has_class = std::ranges::any_of(GameCfg.avail_class, [](int32_t value) { return value != kClassNever; });
+    const bool has_class = std::ranges::any_of(GameCfg.avail_class | std::views::drop(kClassMedic),
+                                               [](int32_t value) { return value != kClassNever; });
     menu_Enable(kScreen, "START_GAME", has_class && rotation && rotation->GetRowCount() > 0);
 }
 

@@ -4,12 +4,14 @@
 #include <algorithm>
 
 #include "browser/controls/table.h"
+#include "code/dcb.h"
 #include "menus/in_game_menu.h"
 #include "netgame/game_standing.h"
 #include "netgame/net_game.h"
 #include "session/game_record.h"
 #include "session/input/input_frame.h"
 #include "session/score/score_texts.h"
+#include "weapons/local_player.h"
 
 namespace {
 
@@ -28,9 +30,11 @@ void FillColumns(_TableWnd& table) {
                         score_ColumnTitle(fields[i], TitleLength::kShort));
 }
 
+// Two may have the same name, but seldom on one side.
 void SelectLocalPlayer(_TableWnd& table) {
     for (int row = 0; row < table.GetRowCount(); ++row) {
-        if (table.GetCell(row, 0)->text == GameRecord.player_name) table.SelectRow(row);
+        const bool own_side = LocalPlayer.dcb && table.GetRowValue(row) == LocalPlayer.dcb->team;
+        if (own_side && table.GetCell(row, 0)->text == GameRecord.player_name) table.SelectRow(row);
     }
 }
 
