@@ -49,7 +49,7 @@ void DrawGame() {
                                 {GameRecord.mission_title, game_GameTypeName(NetGame.game_type, GameTypeForm::kLong)}));
     Write({32, 36 + kLineStep}, TimeLeft());
     Write({32, 36 + 2 * kLineStep},
-          text_Format(Text("STRSRV_PLAYERS"), {server_Players().size(), NetGame.max_players}));
+          text_Format(Text("STRSRV_PLAYERS"), {server_Players().size(), ServerSettings.mpmaxplayers}));
     Write({32, 36 + 3 * kLineStep}, text_Format(Text("STRSRV_FRAMES"), {SessionFrames.last_second}));
     if (Server.locked) Write({320, 36 + 2 * kLineStep}, Text("STRSRV_LOCKED"), kHudRed);
     if (Server.last_game) Write({520, 36 + 2 * kLineStep}, Text("STRSRV_LASTGAME"), kHudRed);

@@ -52,12 +52,14 @@ void DrawZoneLine() {
                        HudPos.zone_info.align);
 }
 
+// What is left to hold; without a limit, what was held.
 void DrawHoldTimes() {
     const int32_t minutes = NetGame.is_host ? ServerSettings.koth_limit : GameStanding.koth_limit;
     for (int row = 0; row < std::ssize(GameStanding.holds); ++row) {
         const ZoneHold& hold = GameStanding.holds[row];
-        const int32_t left = minutes * 60 - hold.seconds;
-        std::string line = text_Format("%2i:%02i %s", {left / 60, left % 60, text_Get("Client", kTeams[row + 1].item)});
+        const int32_t shown = minutes < kNoKothLimit ? minutes * 60 - hold.seconds : hold.seconds;
+        std::string line =
+            text_Format("%2i:%02i %s", {shown / 60, shown % 60, text_Get("Client", kTeams[row + 1].item)});
         if (hold.soldiers != 0) line += text_Format(" (%i)", {hold.soldiers});
         DrawLine(HudPos.game_info, row, kHudWhite, line);
     }

@@ -26,10 +26,14 @@ void AddGoals(GameSummaryRecord& summary) {
     const auto add_count = [&](SummaryKind kind, int32_t count) {
         if (count > 0) add(kind, count);
     };
+    const auto add_limit = [&](SummaryKind kind, int32_t limit, int32_t no_limit) {
+        if (limit < no_limit) add(kind, limit);
+    };
     const GameType type = summary.game_type;
     if (game_IsCoop(type)) add_count(SummaryKind::kObjectives, mission_WinObjectiveCount(BmsHeader));
-    if (type == kDeathmatch || type == kTeamDeathmatch) add(SummaryKind::kKillLimit, ServerSettings.max_kills);
-    if (game_IsKingOfTheHill(type)) add(SummaryKind::kZoneLimit, ServerSettings.koth_limit);
+    if (type == kDeathmatch || type == kTeamDeathmatch)
+        add_limit(SummaryKind::kKillLimit, ServerSettings.max_kills, kNoScoreLimit);
+    if (game_IsKingOfTheHill(type)) add_limit(SummaryKind::kZoneLimit, ServerSettings.koth_limit, kNoKothLimit);
     if (type == kSearchAndDestroy || type == kAttackAndDefend) {
         add_count(SummaryKind::kTargetsOfTeam1, Server.targets[0]);
         add_count(SummaryKind::kTargetsOfTeam2, Server.targets[1]);
@@ -38,7 +42,8 @@ void AddGoals(GameSummaryRecord& summary) {
         add_count(SummaryKind::kFlagsOfTeam2, Server.flags[1]);
         add_count(SummaryKind::kFlagsOfTeam1, Server.flags[0]);
     }
-    if (type == kFlagball || type == kDeathmatchVariant) add(SummaryKind::kMaxScore, ServerSettings.max_score);
+    if (type == kFlagball || type == kDeathmatchVariant)
+        add_limit(SummaryKind::kMaxScore, ServerSettings.max_score, kNoScoreLimit);
     if (NetGame.networked && type != kCoopVariant) add_count(SummaryKind::kTimeLimit, ServerSettings.time_limit);
 }
 
