@@ -48,6 +48,15 @@ std::string loadout_Normalise(std::string_view list) {
     return whole.empty() ? whole : whole + '\0';
 }
 
+int loadout_AllowedClass(int char_class) {
+    int allowed = char_class;
+    for (int tries = 0; tries <= kClassEngineer - kClassMedic; ++tries) {
+        if (GameRecord.class_mask >> allowed & 1) return allowed;
+        allowed = allowed < kClassMedic || allowed >= kClassEngineer ? kClassMedic : allowed + 1;
+    }
+    return char_class;
+}
+
 void loadout_Filter(std::string_view list) {
     std::vector<LoadoutItem> items = loadout_Read(std::span(list));
     std::erase_if(items, IsUnavailable);

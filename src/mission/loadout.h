@@ -12,6 +12,9 @@ inline constexpr size_t kMaxLoadoutBytes = 2048;
 // A file may leave out a weapon's last number: this puts "-1" there. Weapons that no longer fit are dropped.
 std::string loadout_Normalise(std::string_view list);
 
+// That class, or else the next one that the host allows.
+int loadout_AllowedClass(int char_class);
+
 // Makes the available weapons of a normalised list those that he starts with (GameRecord.loadout). When none is
 // available, he gets a knife.
 void loadout_Filter(std::string_view list);

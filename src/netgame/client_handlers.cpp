@@ -34,6 +34,7 @@
 #include "menus/online/online.h"
 #include "menus/settings/profile.h"
 #include "mission/dialogs.h"
+#include "mission/loadout.h"
 #include "mission/script/voice.h"
 #include "mission/script/wac.h"
 #include "netgame/client.h"
@@ -101,8 +102,9 @@ void OnGameSummary(const ServerGameSummary& summary) {
 // What he has chosen to carry there.
 void GoOverTo(int8_t team) {
     SideLoadouts& side = profile_ActiveLoadouts().sides[game_SideOfTeam(team)];
-    GameRecord.loadout = side.ListOf(side.char_class);
-    client_SendLoadout(LocalPlayer.wanted_slot, team, side.char_class, GameRecord.loadout);
+    const int char_class = loadout_AllowedClass(side.char_class);
+    GameRecord.loadout = side.ListOf(char_class);
+    client_SendLoadout(LocalPlayer.wanted_slot, team, char_class, GameRecord.loadout);
     profile_SelectSideLoadout();
     game_SetObjectiveSide();
 }
@@ -418,8 +420,7 @@ void OnInventory(const ServerInventory& told) {
         counts[count.item % kAmmoCounters] = std::max(count.rounds, kUnlimitedAmmo);
     }
     if (told.new_life) return client_BeginNewLife();
-    if (!player_HeldWeapon() && !soldier.controlled && player_SelectWeapon(kAnySlot))
-        player_SelectSlot(*soldier.cur_slot);
+    player_FillEmptyHands();
 }
 
 void OnSpawnPoints(const ServerSpawnPoints& told) {

@@ -8,6 +8,7 @@
 #include "code/avatars/avatars.h"
 #include "core/files/expansion.h"
 #include "core/text/strings.h"
+#include "mission/loadout.h"
 #include "netgame/messages/joining.h"
 #include "netgame/messages/to_clients.h"
 #include "netgame/net_game.h"
@@ -111,7 +112,8 @@ JoinRecord RecordOf(const JoinRequest& request, uint64_t challenge) {
                          .online_id = request.online_id};
     for (size_t side = 0; side < record.sides.size(); ++side) {
         const SideChoiceFields& choice = request.sides[side];
-        const auto char_class = std::clamp<uint8_t>(choice.char_class, kClassMedic, kClassEngineer);
+        const int wanted_class = std::clamp<int>(choice.char_class, kClassMedic, kClassEngineer);
+        const auto char_class = static_cast<uint8_t>(loadout_AllowedClass(wanted_class));
         const ComboObj* combo = combo_Find(choice.avatar);
         if (!combo) combo = combo_FirstForSide(static_cast<Alignment>(side));
         record.sides[side] = {char_class, combo ? combo_CodeOf(*combo) : choice.avatar, choice.voice};

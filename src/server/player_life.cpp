@@ -37,6 +37,7 @@
 #include "session/session.h"
 #include "weapons/collide.h"
 #include "weapons/local_player.h"
+#include "weapons/player/weapon_choice.h"
 
 namespace {
 
@@ -222,6 +223,7 @@ void server_RefreshLoadout(SrvPlayer& player) {
     soldier->reload_ticks = 0;
     soldier->carried_weight = CarriedWeight(player, *soldier);
     server_SendInventory(player, false);
+    if (NetGame.networked && player.IsLocal()) player_FillEmptyHands();  // as guests do when they hear of it
 }
 
 void server_SendInventory(const SrvPlayer& player, bool new_life) {

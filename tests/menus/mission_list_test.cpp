@@ -7,6 +7,7 @@
 #include "menus/game_cfg.h"
 #include "menus/settings/profile.h"
 #include "menus/settings/weapon_list.h"
+#include "mission/loadout.h"
 #include "netgame/net_game.h"
 #include "server/settings.h"
 #include "tests/support/mission_text.h"
@@ -131,6 +132,11 @@ TEST_F(MissionList, AloneTheMissionAndTheProfileDecideAndOnlineTheHostsSettings)
     net_SetConnectType(ConnectType::kLan);
     EXPECT_EQ(applied(), std::tuple("WPN_M4AUTO", kClassEngineer, 0, kWeaponNever, 0x3BF, 17));
     EXPECT_EQ(ServerSettings.max_kills, kNoScoreLimit);
+
+    // Whoever comes as what the host forbids is the next thing that he allows.
+    EXPECT_EQ(loadout_AllowedClass(kClassSniper), kClassGunner);
+    GameRecord.class_mask = 1 << kClassMedic;
+    EXPECT_EQ(loadout_AllowedClass(kClassEngineer), kClassMedic);
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "menus/in_game_menu.h"
 #include "menus/player/loadout_form.h"
 #include "menus/settings/profile.h"
+#include "mission/loadout.h"
 #include "netgame/client_requests.h"
 #include "netgame/net_game.h"
 #include "server/player_life.h"
@@ -30,16 +31,6 @@ std::array<LoadoutText, kClasses> g_loadouts;  // by class; those below kClassMe
 
 int SideOf(const DCB& soldier) { return static_cast<int>(game_SideOfTeam(soldier.team)); }
 bool IsAllowed(int char_class) { return GameRecord.class_mask >> char_class & 1; }
-
-// His own, or else the next one that the host allows.
-int AllowedClass(int own) {
-    int char_class = own;
-    for (int tries = 0; tries <= kClassEngineer - kClassMedic; ++tries) {
-        if (IsAllowed(char_class)) return char_class;
-        char_class = char_class < kClassMedic || char_class >= kClassEngineer ? kClassMedic : char_class + 1;
-    }
-    return own;
-}
 
 void LoadProfile(int side) {
     SideLoadouts& half = profile_ActiveLoadouts().sides[side];
@@ -77,7 +68,7 @@ void BindAcceptKeys() {
 void Enter() {
     const DCB* soldier = LocalPlayer.dcb;
     if (!soldier) return;
-    g_class = AllowedClass(soldier->char_class);
+    g_class = loadout_AllowedClass(soldier->char_class);
     if (SideOf(*soldier) != g_loaded_side) LoadProfile(SideOf(*soldier));
     ShowClasses();
     BindAcceptKeys();

@@ -51,6 +51,7 @@
 #include "mission/events/events.h"
 #include "mission/events/reinforcements.h"
 #include "mission/groups.h"
+#include "mission/loadout.h"
 #include "mission/mission.h"
 #include "mission/mission_header.h"
 #include "mission/project/project.h"
@@ -370,7 +371,7 @@ void PrepareWeapons() {
 
 void SendLoadout(int slot_number) {
     const int team = LocalPlayer.dcb ? LocalPlayer.dcb->team : 1;
-    const int char_class = profile_ActiveLoadouts().sides[game_SideOfTeam(team)].char_class;
+    const int char_class = loadout_AllowedClass(profile_ActiveLoadouts().sides[game_SideOfTeam(team)].char_class);
     net_Pump();
     vhu_Update();
     client_SendLoadout(slot_number, team, char_class, GameRecord.loadout);
@@ -378,7 +379,7 @@ void SendLoadout(int slot_number) {
 
 void ChooseSideLoadout() {
     SideLoadouts& side = profile_ActiveLoadouts().sides[game_SideOfTeam(LocalPlayer.dcb ? LocalPlayer.dcb->team : 1)];
-    GameRecord.loadout = side.ListOf(side.char_class);
+    GameRecord.loadout = side.ListOf(loadout_AllowedClass(side.char_class));
 }
 
 void SendFirstLoadout() { SendLoadout(kPrimaryWeaponSlot); }

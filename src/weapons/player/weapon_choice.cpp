@@ -154,6 +154,12 @@ bool player_SelectSlot(InvSlot& slot) {
     return true;
 }
 
+void player_FillEmptyHands() {
+    const DCB* soldier = LocalPlayer.dcb;
+    if (!soldier || soldier->controlled || player_HeldWeapon()) return;
+    if (player_SelectWeapon(LocalPlayer.wanted_slot)) player_RefreshWeapon(*soldier->cur_slot);
+}
+
 void player_RefreshWeapon(InvSlot& slot) {
     InvSlot* held = player_HeldSlot();
     if (!slot.weapon || !held) return;
