@@ -43,6 +43,7 @@
 #include "server/world_state.h"
 #include "session/score/game_summary.h"
 #include "session/session.h"
+#include "session/spectator.h"
 #include "weapons/collide.h"
 
 namespace {
@@ -93,7 +94,7 @@ void OnEnterGame(SrvPlayer& player, const ClientEnterGame&) {
     }
     collide_GatherObjects();
     collide_GatherPairs();
-    if (!player.IsLocal()) server_SendWelcome(player);
+    player.IsLocal() ? spectate_Switch(player.spectating) : server_SendWelcome(player);
     server_ExplainTeam(player);
 }
 

@@ -158,6 +158,7 @@ void hud_DrawGameResult() {
                                             seconds / 60 % 60, seconds % 60}));
 }
 
+// His own side's players; who only watches sees everybody.
 void hud_DrawTeamRoster() {
     constexpr const char* kSides[] = {"strcli05", "strcli06", "strcli17", "strcli18"};
     constexpr const char* kClasses[] = {"STROVR_MEDIC", "STROVR_SNIPER", "STROVR_GUNNER", "STROVR_RIFLEMAN",
@@ -172,8 +173,8 @@ void hud_DrawTeamRoster() {
         y += 18;
         for (const ClientPlayerEntry& player : client_PlayerList) {
             const DCB* soldier = player.in_use && y < kRosterEnd ? player.soldier : nullptr;
-            if (!soldier || soldier->team != side || soldier->flags.Has(DcbFlag::kHidden)) continue;
-            if (soldier->char_class != kClassMedic + i) continue;
+            const bool listed = soldier && (side == kNoTeam || soldier->team == side);
+            if (!listed || soldier->flags.Has(DcbFlag::kHidden) || soldier->char_class != kClassMedic + i) continue;
             font_DrawLeftScaled(GameFonts.bold, {64, y}, kHudGreen, soldier->name, kFontNoTags);
             y += 16;
         }
