@@ -1,9 +1,11 @@
 // A mission's start, tick and end in the roles of a networked game's host. Nobody joins.
 #include <gmock/gmock.h>
 
+#include "code/weapons/weapondef.h"
 #include "core/files/file.h"
 #include "glib/object.h"
 #include "menus/game_cfg.h"
+#include "menus/settings/weapon_list.h"
 #include "netgame/sessions.h"
 #include "server/host.h"
 #include "session/game_loop.h"
@@ -14,9 +16,11 @@
 #include "session/overlays.h"
 #include "session/session.h"
 #include "session/session_info.h"
+#include "session/spectator.h"
 #include "terrain/sky/env_def.h"
 #include "tests/support/mission_text.h"
 #include "tests/support/scripted_player.h"
+#include "weapons/local_player.h"
 
 namespace {
 
@@ -29,8 +33,11 @@ weapon WPN_CARBINE
 start 262 -770
 place "Scout Car" 250 -760)";
 
-bool Host(ScriptedPlayer& player, SessionRole role) {
+bool Host(
+    ScriptedPlayer& player, SessionRole role, const JoinRecord& host = {.player_name = "Ann"},
+    void (*set_rules)() = [] {}) {
     player.Launch();
+    set_rules();
     GameCfg.mpipaddressstring = "127.0.0.1";
     GameCfg.game_name = "Harbour";
     GameCfg.mpmaxplayers = 12;
@@ -39,8 +46,7 @@ bool Host(ScriptedPlayer& player, SessionRole role) {
     net_SetRole(role);
     cfg_ApplyToGame();
     const SessionDescription session = {"Harbour", 12, GameType::kTeamDeathmatch};
-    if (!net_SetUpSocket(SocketMode::kLanHost) || net_CreateSession(session, {"Ann"}) != CreateResult::kOk)
-        return false;
+    if (!net_SetUpSocket(SocketMode::kLanHost) || net_CreateSession(session, host) != CreateResult::kOk) return false;
     server_ResetTimers();
     MissionState = MissionCode::kRunning;
     state_Switch(&kGameLoopState);
@@ -92,6 +98,30 @@ PLAY(Hosting, AHostWhoPlaysCannotPauseAndReadsHisOwnChat) {
 
     player.Press(kKeyF1 + 10);
     EXPECT_TRUE(Server.screen_shown);
+}
+
+void AllowKnivesAndNoRiflemen() {
+    GameCfg.avail_class[kClassRifleman] = kClassNever;
+    GameCfg.avail_wpn.fill(kWeaponNever);
+    GameCfg.avail_wpn[wpndef_FindByName("WPN_KNIFE").value()] = kWeaponAlways;
+}
+
+PLAY(Hosting, AHostWhoPlaysKeepsToHisOwnRules) {
+    ScriptedPlayer player;
+    PutMission(player.Folder(), "arena", kArena);
+    ASSERT_TRUE(Host(player, SessionRole::kPlayingHost, {.player_name = "Ann"}, AllowKnivesAndNoRiflemen));
+    player.Wait(Seconds(1));
+    EXPECT_EQ(player.Soldier().char_class, kClassEngineer);
+    ASSERT_NE(player_HeldWeapon(), nullptr);
+    EXPECT_EQ(player_HeldWeapon()->name.view(), "WPN_KNIFE");
+}
+
+PLAY(Hosting, AHostMayOnlyWatch) {
+    ScriptedPlayer player;
+    PutMission(player.Folder(), "arena", kArena);
+    ASSERT_TRUE(Host(player, SessionRole::kPlayingHost, {.player_name = "Ann", .spectate = true}));
+    player.Wait(Seconds(1));
+    EXPECT_TRUE(Spectator.on);
 }
 
 }  // namespace
