@@ -20,19 +20,30 @@
 #include "terrain/ground/terrain_textures.h"
 #include "terrain/sky/env_def.h"
 #include "terrain/sky/time_of_day.h"
+#include "weapons/local_player.h"
 
 namespace {
 
-bool IsPlayersOwnView() { return CinePlayer.camera == 0 && !CineEditor.mode_on; }
-
-// The area flags speak of the player's own room.
-class ScopedAreaView {
+// Another camera than his sees the player from outside, and what his own room hides from him. None of them has his
+// goggles on.
+class ScopedEyes {
 public:
-    ScopedAreaView() : before_(std::exchange(AreaViewFlags, IsPlayersOwnView() ? AreaViewFlags : 0)) {}
-    ~ScopedAreaView() { AreaViewFlags = before_; }
+    explicit ScopedEyes(int32_t camera)
+        : area_(AreaViewFlags), mode_(ChaseCamera.mode), goggles_(std::exchange(LocalPlayer.nvg, false)) {
+        if (camera == 0 && !CineEditor.mode_on) return;
+        AreaViewFlags = 0;
+        ChaseCamera.mode = kCameraStationary;
+    }
+    ~ScopedEyes() {
+        AreaViewFlags = area_;
+        ChaseCamera.mode = mode_;
+        LocalPlayer.nvg = goggles_;
+    }
 
 private:
-    uint32_t before_;
+    uint32_t area_;
+    int32_t mode_;
+    bool goggles_;
 };
 
 // The other camera's picture, small and soft, which the cross-fade lays over the current one's.
@@ -42,6 +53,7 @@ void RenderCrossFade() {
     if (!target || picture.right <= picture.left) return;
 
     const float shape = (picture.bottom - picture.top) / (picture.right - picture.left);
+    const ScopedEyes eyes(CinePlayer.cross_fade.other_camera);
     const ScopedScreen screen(kCineTargetSize.width, kCineTargetSize.height, shape);
     render_SetUpView(view_WholeScreen(CinePlayer.views[CinePlayer.cross_fade.other_camera], HudScreen.width,
                                       HudScreen.height, CinePlayer.cross_fade.other_fov));
@@ -58,7 +70,7 @@ void RenderCrossFade() {
 }  // namespace
 
 void cine_PrepareView(const ViewParams& view) {
-    const ScopedAreaView area;
+    const ScopedEyes eyes(CinePlayer.camera);
     render_SetUpView(view);
     env_ApplyLighting(false, false);
     polytrn_FrameBegin(false);
@@ -69,7 +81,7 @@ void cine_PrepareView(const ViewParams& view) {
 }
 
 void cine_DrawWorld(CineWorldView what) {
-    const ScopedAreaView area;
+    const ScopedEyes eyes(CinePlayer.camera);
     render_ClearView(render_BackgroundColor());
     render_DrawWorldView({.draw_ground = polytrn_DrawView, .pass = {.main_view = true}, .own_weapon = what.own_weapon});
     render_DisableLighting();

@@ -7,7 +7,6 @@
 #include "characters/animation/skeleton.h"
 #include "characters/chase_camera.h"
 #include "characters/face.h"
-#include "cine/cinematics.h"
 #include "code/draw/draw_classes.h"
 #include "code/items/item_models.h"
 #include "code/items/itemdef.h"
@@ -48,9 +47,7 @@ struct Drawing {
     }
 };
 
-bool IsSeenThroughHisEyes(const DCB& soldier) {
-    return ChaseCamera.target == &soldier && !ChaseCamera.IsOutside() && !(cine_IsPlaying() && cine_UsesOwnCamera());
-}
+bool IsSeenThroughHisEyes(const DCB& soldier) { return ChaseCamera.target == &soldier && !ChaseCamera.IsOutside(); }
 
 void DrawParachute(const Drawing& drawing) {
     const PersonDcb* person = AsPerson(&drawing.soldier);
