@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <string_view>
 
-// A win or a lose directive (1 to 8) has been shown or withdrawn.
+// A win or a lose directive (1 to 8) has been shown, or withdrawn, which he does not read of.
 void hud_AnnounceObjective(bool shown, int32_t slot, bool win, uint8_t extra);
 
 // `kind` is 1 for good news and 0 for bad. `key` is the text's item, by which other machines look it up.

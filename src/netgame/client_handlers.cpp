@@ -34,6 +34,7 @@
 #include "menus/online/online.h"
 #include "menus/settings/profile.h"
 #include "mission/dialogs.h"
+#include "mission/events/events.h"
 #include "mission/loadout.h"
 #include "mission/script/voice.h"
 #include "mission/script/wac.h"
@@ -306,8 +307,9 @@ void OnDialogLine(const ServerDialogLine& line) {
 
 void OnHudMessage(const ServerHudMessage& message) {
     if (message.kind == ServerHudMessage::Kind::kObjective) {
-        hud_AnnounceObjective(message.value != 0, message.slot, message.won != 0, message.extra);
-    } else {
+        if (event_NoteDirective(message.slot, message.value != 0, message.won != 0))
+            hud_AnnounceObjective(message.value != 0, message.slot, message.won != 0, message.extra);
+    } else if (event_NoteSystemText(message.key)) {
         hud_ShowSystemMessage(text_GetMission(message.key), message.value, message.key);
     }
 }

@@ -8,11 +8,25 @@
 #include "code/objects/lifetime.h"
 #include "code/weapons/placed_charges.h"
 #include "core/math/geometry.h"
+#include "mission/events/events.h"
+#include "mission/mission_header.h"
 #include "netgame/messages/to_clients.h"
 #include "netgame/net_game.h"
 #include "server/player_entries.h"
 #include "server/players.h"
 #include "server/world_state.h"
+
+namespace {
+
+ServerHudMessage DirectiveNews(int32_t slot, bool won, int32_t value, uint8_t extra) {
+    return {.kind = ServerHudMessage::Kind::kObjective, .slot = slot, .won = won, .value = value, .extra = extra};
+}
+
+ServerHudMessage SystemText(int32_t value, std::string_view key) {
+    return {.kind = ServerHudMessage::Kind::kSystem, .value = value, .key = AsFixedText{key}};
+}
+
+}  // namespace
 
 void server_RemoveObject(DCB* object) {
     if (!NetGame.is_host || !object) return;
@@ -84,14 +98,18 @@ void server_SendObjectInfo(std::string_view sound, FixVec3 pos) {
 }
 
 void server_SendHudObjective(int32_t slot, bool won, int32_t value, uint8_t extra) {
-    net_SendMessage(
-        kToOthers,
-        ServerHudMessage{
-            .kind = ServerHudMessage::Kind::kObjective, .slot = slot, .won = won, .value = value, .extra = extra});
+    net_SendMessage(kToOthers, DirectiveNews(slot, won, value, extra));
 }
 
 void server_SendHudMessage(int32_t value, std::string_view text_key) {
-    net_SendMessage(
-        kToOthers,
-        ServerHudMessage{.kind = ServerHudMessage::Kind::kSystem, .value = value, .key = AsFixedText{text_key}});
+    net_SendMessage(kToOthers, SystemText(value, text_key));
+}
+
+void server_SendObjectives(const SrvPlayer& to) {
+    for (int32_t slot = 1; slot <= kMissionConditions; ++slot) {
+        if (MissionEvents.losses_shown >> slot & 1) net_SendMessage(ToPlayer(to), DirectiveNews(slot, false, 1, 0));
+        if (!(MissionEvents.wins_shown >> slot & 1)) continue;
+        net_SendMessage(ToPlayer(to), DirectiveNews(slot, true, 1, 1));
+        if (MissionEvents.wins_met >> slot & 1) net_SendMessage(ToPlayer(to), SystemText(1, event_WinTextKey(slot)));
+    }
 }

@@ -6,6 +6,7 @@
 #include "code/ammo/ammo_effects.h"
 #include "code/ammo/ammodef.h"
 #include "code/dcb_pool.h"
+#include "code/objects/mission_actions.h"
 #include "code/objects/search.h"
 #include "core/switches.h"
 #include "hud/kill_list.h"
@@ -15,6 +16,7 @@
 #include "menus/game_cfg.h"
 #include "menus/in_game_menu.h"
 #include "menus/menu.h"
+#include "mission/events/events.h"
 #include "netgame/client.h"
 #include "netgame/line_quality.h"
 #include "netgame/messages/to_host.h"
@@ -69,7 +71,10 @@ start 262 -770
 start 262 -750
 place "Guard Rifleman" 262 -700 heading 180 side 2 key 30 blind
 objective farm "Take the farm back" "The farm is ours again."
-when always after 5 do show farm, say "The farm is ahead.")";
+objective jetty "Hold the jetty" "The jetty is held."
+when always do show jetty, achieve jetty
+marker barn 262 -690 effect Effect_WreckFire
+when always after 5 do show farm, say "The farm is ahead.", start effect barn)";
 
 struct Rules {
     std::string_view mission = kShore;
@@ -260,6 +265,18 @@ PLAY(InCompany, ACooperativeMissionGivesEverybodyItsOrders) {
     EXPECT_THAT(read, testing::ElementsAre("The farm is ahead.", "Take the farm back", "New objective:"));
     EXPECT_EQ(game.host.Do(kLastChatLine).view(), "Take the farm back");
     EXPECT_EQ(game.host.Do(kLastNews).view(), "The farm is ahead.");
+    // Also what was shown and done before he came.
+    using Objectives = std::array<uint32_t, 2>;
+    const auto objectives = [](ScriptedPlayer&) {
+        return Objectives{MissionEvents.wins_shown, MissionEvents.wins_met};
+    };
+    EXPECT_EQ(objectives(game.player), (Objectives{0b110, 0b100}));
+    EXPECT_EQ(game.host.Do(objectives), (Objectives{0b110, 0b100}));
+    const auto burns = [](ScriptedPlayer&) {
+        const DCB* marker = mission_FindEffectMarker(1);
+        return marker && marker->effect;
+    };
+    EXPECT_TRUE(burns(game.player) && game.host.Do(burns));
     game.player.Press('O');
     game.player.Wait(4);
     game.Pictures("orders");

@@ -92,8 +92,7 @@ void hud_DrawObjectives(GPoint at) {
 }
 
 void hud_AnnounceObjective(bool shown, int32_t slot, bool win, uint8_t extra) {
-    if (!shown) return;
-    if (HasReader()) {
+    if (shown && HasReader()) {
         msg_AddChatLine(text_Get("Misc", "STRMISC_NEWOBJECTIVE"));
         if (const std::string_view text = Directive(slot, win); text.size() > 1) msg_AddChatLine(text);
     }

@@ -1,4 +1,6 @@
 // mission/events/actions.cpp
+#include <utility>
+
 #include "audio/named_sounds.h"
 #include "audio/positional.h"
 #include "audio/sound_effects.h"
@@ -16,6 +18,8 @@
 #include "mission/mission_header.h"
 #include "mission/object_deeds.h"
 #include "mission/object_record.h"
+#include "mission/script/command_table.h"
+#include "mission/script/script_messages.h"
 #include "mission/script/script_state.h"
 #include "netgame/net_game.h"
 #include "render/lights/lights.h"
@@ -49,7 +53,7 @@ void MeetWinCondition(int32_t number) {
     if (!IsCondition(number) || MissionEvents.wins_met >> number & 1) return;
     MissionEvents.wins_met |= 1u << number;
     server_CountEventScore(kPointsInAUnit * BmsHeader.win_points[number - 1]);
-    const std::string key = text_Format("STRWINMSG%03i", {BmsHeader.win_texts[number - 1]});
+    const std::string key = event_WinTextKey(number);
     const char* text = text_GetExtra("WinConditions", key);
     if (!Server.mission_ended) hud_ShowSystemMessage(text, 1, key);
     if (BmsHeader.final_wins >> (number - 1) & 1) hud_SetMissionResult(text, true);
@@ -68,8 +72,7 @@ void MeetLoseCondition(int32_t number) {
 
 void ShowDirective(int32_t number, bool shown, bool to_win) {
     if (!IsCondition(number)) return;
-    uint32_t& mask = to_win ? MissionEvents.wins_shown : MissionEvents.losses_shown;
-    mask = (mask & ~(1u << number)) | uint32_t{shown} << number;
+    event_NoteDirective(number, shown, to_win);
     hud_AnnounceObjective(shown, number, to_win, to_win);
     const DCB* player = LocalPlayer.dcb;
     if (shown && to_win && player) sfx_Play3DFull(player, sfx_NamedSound("NEW_GOAL"), player->loc.pos);
@@ -119,6 +122,12 @@ void MoveDoors(int32_t group, ThinkEvent event) {
 
 void ForgetProgress(auto& table, uint32_t row) {
     if (row < table.size()) table[row] = {};
+}
+
+// On every machine, as by the script.
+void StartEffect(int32_t marker_key) {
+    wac_SendCommand(*wac_FindCommand("targetfx"), {.values = {marker_key}});
+    event_StartFlyover(marker_key);
 }
 
 void Reinforce(Reinforcement kind, int32_t caller, int32_t marker) {
@@ -184,7 +193,7 @@ void event_DoAction(const MissionAction& action) {
 
         case kShowText: return static_cast<void>(game_ShowTriggeredText(subject));
         case kPlayDialog: return PlayDialog(subject, value == 1);
-        case kStartEffect: return event_StartFlyover(subject);
+        case kStartEffect: return StartEffect(subject);
         case kSwitchLights: return light_SetGroupSwitch(value != 0, subject);
         case kReinforce: return Reinforce(Reinforcement{action.subtype}, subject, value);
         case kInterface: return ChangeInterface(InterfaceChange{action.subtype}, subject, value);
@@ -197,6 +206,26 @@ void event_DoAction(const MissionAction& action) {
         default: return SetTargetKey(action.type, subject, value);
     }
 }
+
+bool event_NoteDirective(int32_t number, bool shown, bool to_win) {
+    if (!IsCondition(number)) return false;
+    uint32_t& mask = to_win ? MissionEvents.wins_shown : MissionEvents.losses_shown;
+    const uint32_t before = std::exchange(mask, (mask & ~(1u << number)) | uint32_t{shown} << number);
+    return mask != before;
+}
+
+bool event_NoteSystemText(std::string_view key) {
+    bool is_known = false;
+    for (int32_t number = 1; number <= mission_WinObjectiveCount(BmsHeader); ++number) {
+        if (key != event_WinTextKey(number)) continue;
+        is_known = MissionEvents.wins_met >> number & 1;
+        MissionEvents.wins_met |= 1u << number;
+        if (!is_known) break;  // another condition may have the same text
+    }
+    return !is_known;
+}
+
+std::string event_WinTextKey(int32_t number) { return text_Format("STRWINMSG%03i", {BmsHeader.win_texts[number - 1]}); }
 
 void event_StartFlyover(int32_t key) {
     for (DCB& marker : dcb_Objects(kMarkers)) {

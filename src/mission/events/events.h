@@ -5,6 +5,8 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
+#include <string_view>
 
 #include "core/byte_reader.h"
 #include "core/memory/mem.h"
@@ -49,6 +51,14 @@ bool event_TestTriggers(const MissionEvent& event);
 // An unknown condition is false and an unknown action does nothing; so is it with a thing that does not exist.
 bool event_TestTrigger(const MissionTrigger& trigger);
 void event_DoAction(const MissionAction& action);
+
+// On the machine of a guest, whose events never run: what the host's news of a directive, and the text of a system
+// message, say about the objectives. False for what he knew already.
+bool event_NoteDirective(int32_t number, bool shown, bool to_win);
+bool event_NoteSystemText(std::string_view key);
+
+// The item of the text that tells of a met win condition (1 to 8).
+std::string event_WinTextKey(int32_t number);
 
 // Ticks off the local player's goals that this event completes.
 void event_NotifyFired(const MissionEvent& event);
