@@ -40,6 +40,12 @@ TEST_F(SampleDefinitions, LoadWithoutAMessageAndGiveNoIdTwice) {
     for (const ItemDefS& item : ItemDef) EXPECT_TRUE(ids.insert(item.type_id).second) << item.name.c_str();
 }
 
+// A saved game names them by it: without, one rifle comes back as another.
+TEST_F(SampleDefinitions, EveryWeaponHasAStatidOfItsOwn) {
+    std::set<int32_t> ids;
+    for (const WeaponDef& weapon : wpn_Records()) EXPECT_TRUE(ids.insert(weapon.stat_id).second) << weapon.name.c_str();
+}
+
 // Otherwise a player of that class or side joins without a body.
 TEST_F(SampleDefinitions, EveryClassHasItsSoldierAndEverySideItsLooks) {
     for (int char_class = 1; char_class <= kClassEngineer; ++char_class) {
