@@ -21,6 +21,7 @@
 #include "code/objects/load_request.h"
 #include "code/objects/state_messages.h"
 #include "code/weapons/inventory.h"
+#include "code/weapons/mounted_weapon.h"
 #include "code/weapons/placed_charges.h"
 #include "code/weapons/weapondef.h"
 #include "core/files/parse.h"
@@ -394,6 +395,14 @@ void OnWaits(const ServerWaits& told) {
     if (waits.choosing) client_OpenWeaponMenu();
 }
 
+void OnGunRounds(const ServerGunRounds& told) {
+    DCB* gun = dcb_FromHandle(told.gun);
+    InvSlot* slot = gun ? objwpn_GetMountedSlot(*gun) : nullptr;
+    if (!slot) return;
+    slot->clip_rounds = told.clip_rounds;
+    *objwpn_GetMountedReserve(*gun) = told.reserve;
+}
+
 void OnViewMode(const ServerViewMode& granted) {
     const bool crouch = granted.posture == Posture::kCrouch, prone = granted.posture == Posture::kProne;
     if (crouch == LocalPlayer.want_crouch && prone == LocalPlayer.want_prone) return;
@@ -493,6 +502,7 @@ constexpr Row kHandlers[] = {
     Row::For<OnTargetReports>(Needs::kRemoteNow),
     Row::For<OnHurt>(Needs::kRemoteNow),
     Row::For<OnWaits>(Needs::kMission),
+    Row::For<OnGunRounds>(Needs::kRemoteHost),
     Row::For<OnViewMode>(Needs::kMission),
     Row::For<OnSpawnPoints>(Needs::kMission),
     Row::For<OnVehicleList>(Needs::kNothing),

@@ -11,7 +11,9 @@
 #include "code/weapons/mounted_weapon.h"
 #include "code/weapons/weapondef.h"
 #include "netgame/client.h"
+#include "netgame/messages/to_clients.h"
 #include "netgame/net_game.h"
+#include "server/players.h"
 #include "server/settings.h"
 #include "session/session.h"
 #include "vehicles/service_point.h"
@@ -54,6 +56,7 @@ void Rearm(VehicleDcb& gun) {
     if (!vehicle || !dcb_LinkTeamTest(*vehicle) || objwpn_HasStartRounds(gun) || TicksToWait(gun) > 0) return;
     (is_vehicle ? objwpn_AddToClip2 : objwpn_AddToClip)(gun, rounds > 0 ? rounds : std::max(weapon->clip_size, 1));
     if (objwpn_HasStartRounds(gun)) NoteServed(gun);
+    server_TellGunRounds(gun);
 }
 
 }  // namespace
@@ -64,6 +67,15 @@ void server_RearmVehicles() {
     for (VehicleDcb& object : dcb_Vehicles()) {
         if (objwpn_IsMountedGun(object) && !object.flags.Has(DcbFlag::kDead)) Rearm(object);
     }
+}
+
+void server_TellGunRounds(DCB& gun) {
+    const SrvPlayer* gunner = gun.holder ? server_FindPlayerByObject(*gun.holder) : nullptr;
+    const InvSlot* slot = objwpn_GetMountedSlot(gun);
+    if (!gunner || gunner->IsLocal() || !slot) return;
+    net_SendMessage(ToPlayer(*gunner), ServerGunRounds{.gun = dcb_GetHandle(&gun),
+                                                       .clip_rounds = slot->clip_rounds,
+                                                       .reserve = *objwpn_GetMountedReserve(gun)});
 }
 
 uint8_t server_RearmStateOf(const DCB& driver) {

@@ -11,6 +11,9 @@ struct DCB;
 // Once a tick, on the host.
 void server_RearmVehicles();
 
+// Lets a player on another machine know what is left in the gun or vehicle that he fires.
+void server_TellGunRounds(DCB& gun);
+
 // What the driver of a vehicle reads on such a point: 0 that it is being rearmed, else in how many seconds that begins.
 // kNotRearming when there is nothing to say.
 uint8_t server_RearmStateOf(const DCB& driver);

@@ -32,6 +32,7 @@
 #include "server/player_entries.h"
 #include "server/player_life.h"
 #include "server/players.h"
+#include "server/rearming.h"
 #include "server/respawning.h"
 #include "server/settings.h"
 #include "server/spawn_points.h"
@@ -239,8 +240,8 @@ bool IsInReach(const DCB& soldier, const SeatRequest& request) {
 
 void OnEnterSeat(SrvPlayer& player, const RawMessage<ClientEnterSeat::kId>& message) {
     const std::optional<SeatRequest> request = seat_ReadRequest(message.body);
-    if (request && IsHisSoldier(player, request->rider) && IsInReach(*player.soldier, *request))
-        seat_EnterRequest(*request);
+    if (!request || !IsHisSoldier(player, request->rider) || !IsInReach(*player.soldier, *request)) return;
+    if (seat_EnterRequest(*request)) server_TellGunRounds(*player.soldier->controlled);
 }
 
 void OnLeaveSeat(SrvPlayer& player, const RawMessage<ClientLeaveSeat::kId>& message) {

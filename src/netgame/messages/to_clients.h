@@ -392,6 +392,14 @@ struct ServerWaits : Message<38> {
     void Fields(auto& io) { io(waits); }
 };
 
+// What is left in the gun that he has taken, or that has been refilled under his hands.
+struct ServerGunRounds : Message<39> {
+    uint16_t gun;
+    int16_t clip_rounds;
+    int32_t reserve;
+    void Fields(auto& io) { io(gun, clip_rounds, reserve); }
+};
+
 struct ServerViewMode : Message<7> {
     Posture posture;
     void Fields(auto& io) { io(posture); }
