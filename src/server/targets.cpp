@@ -43,9 +43,11 @@ bool IsWhereHeIs(const DCB& soldier, FixVec3 muzzle) {
     return math_WithinSphere(muzzle - soldier.loc.pos, reach);
 }
 
-// In his hands, or on the gun that he mans. Null when he has no such weapon.
+// In his hands, on the gun that he mans, or on the aircraft that he flies. Null when he has no such weapon.
 InvSlot* SlotInHand(SrvPlayer& player, const WeaponDef& weapon) {
-    if (DCB* gun = objwpn_MannedGun(*player.soldier)) {
+    DCB& soldier = *player.soldier;
+    DCB* gun = soldier.ride_state == SeatKind::kController ? soldier.controlled : objwpn_MannedGun(soldier);
+    if (gun) {
         InvSlot* slot = objwpn_GetMountedSlot(*gun);
         return slot && slot->weapon == &weapon ? slot : nullptr;
     }

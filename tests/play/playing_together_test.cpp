@@ -39,6 +39,16 @@ start 262 -750 side 2
 place "Scout Car" 268 -760 key 20
 place "Gun Truck" 248 -748 key 21)";
 
+constexpr std::string_view kAirfield = R"(
+name "The Airfield"
+game team_deathmatch
+terrain isle1
+weapon WPN_CARBINE
+start 268 -660
+start 262 -620 side 2
+place "Rearming Pad" 262 -652
+place "Light Helicopter" 262 -652 above 1.5 key 20)";
+
 constexpr auto kHost = [](ScriptedPlayer& player) { return HostMission(player, kArena, SessionRole::kPlayingHost); };
 
 }  // namespace
@@ -115,8 +125,10 @@ std::vector<uint8_t> Garbage(std::minstd_rand& random, size_t length) {
 
 // He is in the game, and a second has passed.
 struct Guest {
-    explicit Guest(SessionRole role = SessionRole::kPlayingHost) {
-        port = host.Do([](ScriptedPlayer& there, SessionRole r) { return HostMission(there, kArena, r); }, role);
+    explicit Guest(SessionRole role = SessionRole::kPlayingHost, std::string_view mission = kArena) {
+        port = host.Do(
+            [](ScriptedPlayer& there, std::string_view text, SessionRole r) { return HostMission(there, text, r); },
+            mission, role);
         host.Do([](ScriptedPlayer& there) { there.Wait(Seconds(1)); });
         player.company = &host;
         in = port != 0 && JoinGame(player, {kPlLoopback, port}) && EnterGame(player);
@@ -176,6 +188,38 @@ PLAY(PlayingTogether, AGuestCrouchesDropsHisWeaponAndFiresAMountedGun) {
     player.Release(Button::kLeft);
     player.Wait(Seconds(0.5));
     EXPECT_GT(guest.host.Do(shots), shots_before);
+}
+
+PLAY(PlayingTogether, AGuestsHelicopterIsRearmedAndFiresForBoth) {
+    Guest guest(SessionRole::kPlayingHost, kAirfield);
+    ASSERT_TRUE(guest.in) << net_ReportConnectError();
+    ScriptedPlayer& player = guest.player;
+    const VehicleDcb& helicopter = *AsVehicle(dcb_FindByKey(20));
+    const auto rounds = [](ScriptedPlayer&) -> int { return AsVehicle(dcb_FindByKey(20))->veh_slot.clip_rounds; };
+    const auto use_up = [](ScriptedPlayer&) { AsVehicle(dcb_FindByKey(20))->veh_slot.clip_rounds = 3; };
+    use_up(player);
+    guest.host.Do(use_up);
+
+    ASSERT_TRUE(player.WalkTo(helicopter.loc.pos, 3.5));
+    ASSERT_TRUE(player.AimAt(helicopter.loc.pos));
+    player.Press('G');
+    ASSERT_TRUE(player.WaitUntil([&] { return player.Soldier().controlled; }, Seconds(4)));
+    player.Press('1', kKeyCtrl);
+    ASSERT_TRUE(player.WaitUntil([&] { return player.Soldier().ride_state == SeatKind::kController; }, Seconds(4)));
+    player.Wait(Seconds(2));
+    EXPECT_EQ(guest.host.Do(rounds), 14);
+    EXPECT_EQ(rounds(player), 14);
+
+    player.Hold('E');
+    player.Wait(Seconds(5));
+    player.Hold(Button::kLeft);
+    player.Wait(Seconds(2));
+    player.Picture("guests_rockets");
+    guest.host.Do([](ScriptedPlayer& there) { there.Picture("guests_rockets_at_the_host"); });
+    player.Release(Button::kLeft);
+    player.Wait(Seconds(1));
+    EXPECT_LT(rounds(player), 12);
+    EXPECT_EQ(guest.host.Do(rounds), rounds(player));
 }
 
 // What breaks without it: a guest does not know that he is being shot until he is dead.

@@ -230,6 +230,32 @@ PLAY(Driving, TheHelicopter) {
     trip.GetOutAndWalkAway();
 }
 
+PLAY(Driving, ThePilotFiresHisRockets) {
+    Trip trip("rockets", R"(
+        start 293.3 -541 heading 90
+        place "Light Helicopter" 296 -540 heading 165 key 20
+        place "Gun Truck" 316 -640 side 2 key 30)");
+    ScriptedPlayer& player = trip.player;
+    ASSERT_TRUE(trip.Board());
+    const VehicleDcb& helicopter = Trip::Vehicle();
+    const DCB& target = *dcb_FindByKey(30);
+    player.Hold('E');
+    ASSERT_TRUE(player.WaitUntil([&] { return HeightAboveGround(helicopter) > 15; }, Seconds(30), 15));
+    player.Release('E');
+    player.Press(kFirstPersonKey);
+    for (int tries = 0; tries < 6 && target.hit_points == target.def->hit_points; ++tries) {
+        player.AimAt(target.loc.pos);
+        player.Wait(Seconds(2));
+        player.Hold(Button::kLeft);
+        player.Wait(Seconds(0.6));
+        player.Picture("rockets_away");
+        player.Release(Button::kLeft);
+        player.Wait(Seconds(1.5));
+    }
+    EXPECT_LT(target.hit_points, target.def->hit_points);
+    EXPECT_LT(helicopter.veh_slot.clip_rounds, 14);
+}
+
 PLAY(Driving, EveryWreckOnLandBurns) {
     ScriptedPlayer player({.ticks_per_frame = 30});
     PutMission(player.Folder(), "yard", R"(

@@ -204,14 +204,16 @@ ModelPlan Dinghy() {
     return dinghy;
 }
 
+namespace {
+
 // Flares leave to both sides, and a little upwards.
 void AddFlarePoints(ModelPlan& aircraft, Vec3 right) {
     aircraft.points.push_back({"flare1", right, {-0.3f, -1, 0.2f}});
     aircraft.points.push_back({"flare2", {right.x, -right.y, right.z}, {-0.3f, 1, 0.2f}});
 }
 
-ModelPlan Helicopter() {
-    ModelPlan heli("heli", "chel");
+ModelPlan Unarmed(std::string_view name) {
+    ModelPlan heli(name, "chel");
     for (Level& level : heli.AddLevels({90, 36, 0})) AddAirframe(level);
     AddRotors(heli, kRotorHub, 5.4f, kTailHub);
     heli.AddSolid(SurfaceKind::kMetal,
@@ -227,9 +229,23 @@ ModelPlan Helicopter() {
     return heli;
 }
 
+}  // namespace
+
+// Its rockets hang low, where nobody who gets in or out would hit his head.
+ModelPlan Helicopter() {
+    constexpr Vec3 kPodFront = {0.85f, 1.35f, -0.86f};
+    ModelPlan heli = Unarmed("heli");
+    for (Level& level : heli.levels) {
+        const Mesh pod = Tube(kPodFront - Vec3{1.3f, 0, 0}, kPodFront, 0.12f, 0.15f, level.Sides(10)).Smooth();
+        level.Add(kDarkOlive, (pod + Box({0, 0.7f, -0.82f}, {0.25f, 1.35f, -0.75f})).BothSides());
+    }
+    heli.points.push_back({"ROCKET_R", {kPodFront.x, -kPodFront.y, kPodFront.z}, {1, 0, 0}});
+    heli.points.push_back({"ROCKET_L", kPodFront, {1, 0, 0}});
+    return heli;
+}
+
 ModelPlan Gunship() {
-    ModelPlan gunship = Helicopter();
-    gunship.name = "gunship";
+    ModelPlan gunship = Unarmed("gunship");
     for (Level& level : gunship.levels) {
         const Mesh pod = Tube({-0.6f, 1.6f, -0.45f}, {1, 1.6f, -0.45f}, 0.22f, 0.24f, level.Sides(10)).Smooth();
         level.Add(kDarkOlive, (pod + Box({-0.3f, 0.9f, -0.25f}, {0.5f, 1.7f, -0.17f})).BothSides());

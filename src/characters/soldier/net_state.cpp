@@ -237,7 +237,7 @@ void FollowGunUse(PersonDcb& soldier, GunUse use) {
     } else if (use == GunUse::kVehiclesWeapon && vehicle && dcb_IsVehicle(*vehicle) &&
                dcb_HasAttrib(*vehicle, ItemAttrib::kEWeap)) {
         gun->gun_mode.Set(GunMode::kUseParentWeapon);
-        soldier.cur_slot = &vehicle->gun_slot;
+        soldier.cur_slot = &vehicle->veh_slot;
     }
 }
 
