@@ -51,6 +51,7 @@
 #include "netgame/squads.h"
 #include "netgame/world_records.h"
 #include "platform/time.h"
+#include "render/lights/lights.h"
 #include "server/players.h"
 #include "session/chat.h"
 #include "session/game_text.h"
@@ -269,6 +270,7 @@ constexpr TextCommand kTextCommands[] = {
     {"SPECTATORTARGET", [](int32_t handle) { spectate_SetTarget(dcb_FromHandle(static_cast<uint16_t>(handle))); }},
     {"SU", [](int32_t value) { Spectator.free_choice = static_cast<uint8_t>(value) != 0; }},
     {"SETCEASEFIRE", [](int32_t value) { MissionRun.cease_fire = value != 0; }},
+    {"LIGHTSWITCHES", light_SetSwitchesByMask},
     {"!Poof!", [](int32_t) { ClientSession.hidden_observer = true; }},
     {"!Unpoof!", [](int32_t) { ClientSession.hidden_observer = false; }},
 };

@@ -183,7 +183,7 @@ void server_SendWelcome(const SrvPlayer& player) {
     // Soldiers who came while he loaded are only there now, so he could not tell whose they were.
     server_SendPlayerList(player);
     server_SendFlags(player);
-    server_SendObjectives(player);
+    server_SendMissionState(player);
     server_SendCapturePoints(player);
     server_SendScores(player);
     net_SendMessage(ToPlayer(player), ServerMissionTimer{.ticks = missionTimer});

@@ -12,6 +12,7 @@
 #include "mission/mission_header.h"
 #include "netgame/messages/to_clients.h"
 #include "netgame/net_game.h"
+#include "render/lights/lights.h"
 #include "server/player_entries.h"
 #include "server/players.h"
 #include "server/world_state.h"
@@ -24,6 +25,10 @@ ServerHudMessage DirectiveNews(int32_t slot, bool won, int32_t value, uint8_t ex
 
 ServerHudMessage SystemText(int32_t value, std::string_view key) {
     return {.kind = ServerHudMessage::Kind::kSystem, .value = value, .key = AsFixedText{key}};
+}
+
+ServerTextCommand SwitchesOrder() {
+    return {.line = AsFixedText{"LIGHTSWITCHES " + std::to_string(light_SwitchMask())}};
 }
 
 }  // namespace
@@ -105,7 +110,10 @@ void server_SendHudMessage(int32_t value, std::string_view text_key) {
     net_SendMessage(kToOthers, SystemText(value, text_key));
 }
 
-void server_SendObjectives(const SrvPlayer& to) {
+void server_SendLightSwitches() { net_SendMessage(kToOthers, SwitchesOrder()); }
+
+void server_SendMissionState(const SrvPlayer& to) {
+    net_SendMessage(ToPlayer(to), SwitchesOrder());
     for (int32_t slot = 1; slot <= kMissionConditions; ++slot) {
         if (MissionEvents.losses_shown >> slot & 1) net_SendMessage(ToPlayer(to), DirectiveNews(slot, false, 1, 0));
         if (!(MissionEvents.wins_shown >> slot & 1)) continue;

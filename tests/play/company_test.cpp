@@ -72,9 +72,9 @@ start 262 -750
 place "Guard Rifleman" 262 -700 heading 180 side 2 key 30 blind
 objective farm "Take the farm back" "The farm is ours again."
 objective jetty "Hold the jetty" "The jetty is held."
-when always do show jetty, achieve jetty
+when always do show jetty, achieve jetty, lights 1 off
 marker barn 262 -690 effect Effect_WreckFire
-when always after 5 do show farm, say "The farm is ahead.", start effect barn)";
+when always after 5 do show farm, say "The farm is ahead.", start effect barn, lights 2 off)";
 
 struct Rules {
     std::string_view mission = kShore;
@@ -277,6 +277,7 @@ PLAY(InCompany, ACooperativeMissionGivesEverybodyItsOrders) {
         return marker && marker->effect;
     };
     EXPECT_TRUE(burns(game.player) && game.host.Do(burns));
+    EXPECT_EQ(light_SwitchMask(), 0b1001);
     game.player.Press('O');
     game.player.Wait(4);
     game.Pictures("orders");

@@ -25,6 +25,7 @@
 #include "render/lights/lights.h"
 #include "server/host.h"
 #include "server/mission_counters.h"
+#include "server/objects.h"
 #include "session/game_text.h"
 #include "session/input/input_record.h"
 #include "weapons/local_player.h"
@@ -130,6 +131,11 @@ void StartEffect(int32_t marker_key) {
     event_StartFlyover(marker_key);
 }
 
+void SwitchLights(int32_t group, bool on) {
+    light_SetGroupSwitch(on, group);
+    server_SendLightSwitches();
+}
+
 void Reinforce(Reinforcement kind, int32_t caller, int32_t marker) {
     if (kind == Reinforcement::kParadrop) event_StartParadrop(caller, marker);
     if (kind == Reinforcement::kInsertion) event_StartInsertion(caller, marker);
@@ -194,7 +200,7 @@ void event_DoAction(const MissionAction& action) {
         case kShowText: return static_cast<void>(game_ShowTriggeredText(subject));
         case kPlayDialog: return PlayDialog(subject, value == 1);
         case kStartEffect: return StartEffect(subject);
-        case kSwitchLights: return light_SetGroupSwitch(value != 0, subject);
+        case kSwitchLights: return SwitchLights(subject, value != 0);
         case kReinforce: return Reinforce(Reinforcement{action.subtype}, subject, value);
         case kInterface: return ChangeInterface(InterfaceChange{action.subtype}, subject, value);
         case kSwitchWaypointDisplay: hud_WaypointSwitch = subject; return;

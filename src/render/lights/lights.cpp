@@ -218,6 +218,16 @@ void light_SetGroupSwitch(bool on, int group) {
 LightSwitches light_SaveSwitches() { return g_level.switches; }
 void light_RestoreSwitches(const LightSwitches& switches) { g_level.switches = switches; }
 
+int32_t light_SwitchMask() {
+    int32_t mask = 0;
+    for (size_t group = 0; group < g_level.switches.size(); ++group) mask |= (g_level.switches[group] != 0) << group;
+    return mask;
+}
+
+void light_SetSwitchesByMask(int32_t mask) {
+    for (int group = 0; group < std::ssize(g_level.switches); ++group) light_SetGroupSwitch(mask >> group & 1, group);
+}
+
 void light_UpdateTimers() {
     while (g_level.used > 0 && Records().back().flags.Empty()) --g_level.used;
     for (WorldLight& light : Records()) CountDown(light);

@@ -124,6 +124,10 @@ void light_SetGroupSwitch(bool on, int group);  // any other group is ignored
 LightSwitches light_SaveSwitches();
 void light_RestoreSwitches(const LightSwitches& switches);
 
+// The same as one number, with a bit for each that is on.
+int32_t light_SwitchMask();
+void light_SetSwitchesByMask(int32_t mask);
+
 void light_UpdateTimers();  // once a tick
 void light_FrameUpdate();   // before each world scene
 void light_EndFrame();      // after each frame
