@@ -42,7 +42,7 @@ void NotePlaces() {
     }
 }
 
-// What the one lamp post gives.
+// What the one street light gives.
 float StreetLight() {
     const WorldLight* light = light_Find(Thing(30).light);
     return light ? light_CurrentColor(*light).x : -1;
@@ -341,7 +341,7 @@ PLAY(MissionLines, EventsActOnSoldiersAndThings) {
         marker field 300 -640
         route beat 240 -640, 300 -640
         route lane 330 -600 radius 8, 330 -700 radius 8
-        place "Lamp Post" 264 -690 key 30
+        place "Street Light" 264 -690 key 30
         place "Guard Rifleman" 220 -660 side 1 key 1 accuracy 95
         place "Guard Rifleman" 220 -645 side 1 key 2
         place "Guard Rifleman" 250 -650 side 1 key 3 route beat

@@ -43,6 +43,7 @@ constexpr std::string_view kStation = R"(
     weapon WPN_THERMAL_RIFLE
     weapon WPN_CAMERA_RIFLE
     include isle1.scenery
+    include isle1_lamps.scenery
     start 224 -605 heading 0
     place "Relay Station" 224 -560 heading 180
     place "Yard Wall" 214 -576 heading 180

@@ -6,6 +6,8 @@
 namespace models {
 namespace {
 
+constexpr Vec3 kStreetLight = {0.95f, 0, 4.2f};
+
 // A square that turns to the camera.
 ModelPlan SkySprite(std::string_view name, const Paint& paint, float size) {
     ModelPlan sprite(name, "gnrc");
@@ -90,7 +92,6 @@ ModelPlan Barrel() {
 
 ModelPlan LampPost() {
     ModelPlan post("lamppost", "gnrc");
-    const Vec3 lamp = {0.95f, 0, 4.2f};
     for (Level& level : post.AddLevels({60, 0})) {
         const int sides = level.Sides(10);
         level.Add(
@@ -104,15 +105,23 @@ ModelPlan LampPost() {
         level.Add(kDarkOlive,
                   Lathe({{0, 0.04f}, {0.32f, 0}, {0.12f, 0.14f}, {0.07f, 0.27f}, {0, 0.28f}}, level.Sides(14))
                       .Smooth(40)
-                      .Moved(lamp));
-        level.Add(kStreetLamp, Ellipsoid(lamp, {0.13f, 0.13f, 0.11f}, sides));
+                      .Moved(kStreetLight));
+        level.Add(kWhite, Ellipsoid(kStreetLight, {0.12f, 0.12f, 0.1f}, sides));
     }
     post.AddSolid(SurfaceKind::kMetal, Tube({0, 0, 0}, {0, 0, 4.3f}, 0.13f, 0.07f, 4));
-    post.lamps.push_back({.position = lamp - Vec3{0, 0, 0.2f},
-                          .radius = 9,
-                          .color = 0xFFFFD9A0,
-                          .switched_by = SwitchOf(Finish::kStreetLamp)});
     return post;
+}
+
+// What burns in a lamp post that stands in the same place.
+ModelPlan StreetLight() {
+    ModelPlan light("streetlight", "gnrc");
+    for (Level& level : light.AddLevels({60, 0}))
+        level.Add(kStreetLamp, Ellipsoid(kStreetLight, {0.13f, 0.13f, 0.11f}, level.Sides(10)));
+    light.lamps.push_back({.position = kStreetLight - Vec3{0, 0, 0.2f},
+                           .radius = 9,
+                           .color = 0xFF605038,
+                           .switched_by = SwitchOf(Finish::kStreetLamp)});
+    return light;
 }
 
 ModelPlan Sun() { return SkySprite("msun", kSunDisc, 12); }

@@ -90,6 +90,7 @@ ModelPlan Container();
 ModelPlan Crate();
 ModelPlan Barrel();
 ModelPlan LampPost();
+ModelPlan StreetLight();
 ModelPlan Pine();
 ModelPlan Oak();
 

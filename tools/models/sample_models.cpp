@@ -39,6 +39,7 @@ constexpr Recipe kRecipes[] = {
     Crate,
     Barrel,
     LampPost,
+    StreetLight,
     Pine,
     Oak,
     Hut,
