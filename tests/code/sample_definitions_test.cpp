@@ -55,8 +55,13 @@ TEST_F(SampleDefinitions, EveryClassHasItsSoldierAndEverySideItsLooks) {
             EXPECT_EQ(soldier.ai_function.view(), "plyr");
         }
     }
-    EXPECT_NE(combo_FirstForSide(Alignment::kGood), nullptr);
-    EXPECT_NE(combo_FirstForSide(Alignment::kEvil), nullptr);
+    for (const Alignment side : {Alignment::kGood, Alignment::kEvil}) {
+        const ComboObj* first = combo_FirstForSide(side);
+        ASSERT_NE(first, nullptr);
+        const std::vector<ComboCode> codes = combo_ListCodes(first->nationality, first->division);
+        EXPECT_GE(codes.size(), 2u);
+        for (const ComboCode code : codes) EXPECT_TRUE(combo_CreateModel(code)) << code;
+    }
 }
 
 // A name that finds nothing falls back on the first record, without a word.

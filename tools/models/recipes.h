@@ -20,6 +20,9 @@ ModelPlan SkinnedSoldier();
 // For computer soldiers: "guard" or "raider" and the name of the weapon in his hand.
 std::vector<ModelPlan> ArmedSoldiers();
 
+// The heads and bodies of which "Avatars.def" makes players.
+std::vector<ModelPlan> PlayersPieces();
+
 // What is drawn with a soldier
 
 ModelPlan Canopy();      // origin in his pelvis

@@ -117,6 +117,7 @@ constexpr std::pair<std::string_view, std::string_view> kNamesakes[] = {
 std::vector<ModelPlan> models::AllPlans() {
     std::vector<ModelPlan> plans = HeldWeapons();
     std::ranges::move(ArmedSoldiers(), std::back_inserter(plans));
+    std::ranges::move(PlayersPieces(), std::back_inserter(plans));
     for (const Recipe recipe : kRecipes) plans.push_back(recipe());
     for (const auto& vehicle : kVehicles) {
         plans.push_back(vehicle.recipe());

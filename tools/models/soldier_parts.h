@@ -24,7 +24,9 @@ inline Mesh Trunk(const Level& level, const Slices& slices, float squareness = 2
     return Loft(rings).Smooth();
 }
 
-// With the neck and the helmet.
-void AddHead(Level& level, const Kit& kit);
+enum class Headgear { kHelmet, kBeret, kWoollenCap };  // long hair shows under the last two
+
+// With the neck.
+void AddHead(Level& level, const Kit& kit, Headgear headgear = Headgear::kHelmet);
 
 }  // namespace models

@@ -122,7 +122,7 @@ void AddLimbs(Level& level, const Kit& kit) {
             kPartRightThigh);
 }
 
-ModelPlan Body(std::string_view name, const Kit& kit) {
+ModelPlan Bones(std::string_view name) {
     ModelPlan soldier(name, "bone");
     soldier.parts.clear();
     for (const Joint& joint : kSkeleton) soldier.AddPart({.parent = joint.parent, .pivot = joint.pivot});
@@ -132,13 +132,32 @@ ModelPlan Body(std::string_view name, const Kit& kit) {
             soldier.parts[part].hit_radius = BoneRadius(part, sphere.reach);
         }
     }
-    for (Level& level : soldier.AddLevels({20, 7, 0})) {
-        AddTorso(level, kit);
-        AddHead(level, kit);
-        AddLimbs(level, kit);
-    }
+    soldier.AddLevels({20, 7, 0});
     soldier.body_box = {{-0.35f, -0.35f, kSoles}, {0.35f, 0.35f, 0.85f}};
     return soldier;
+}
+
+ModelPlan WithoutHead(std::string_view name, const Kit& kit) {
+    ModelPlan soldier = Bones(name);
+    for (Level& level : soldier.levels) {
+        AddTorso(level, kit);
+        AddLimbs(level, kit);
+    }
+    return soldier;
+}
+
+ModelPlan Body(std::string_view name, const Kit& kit) {
+    ModelPlan soldier = WithoutHead(name, kit);
+    for (Level& level : soldier.levels) AddHead(level, kit);
+    return soldier;
+}
+
+// A player's face moves as that of the item "soldier" does, so all of them have that one.
+ModelPlan HeadOnly(std::string_view name, Kit kit, Headgear headgear) {
+    ModelPlan head = Bones(name);
+    kit.face = kGuardFace;
+    for (Level& level : head.levels) AddHead(level, kit, headgear);
+    return head;
 }
 
 // The game draws no weapon for a computer soldier: his is a part of his hand.
@@ -167,6 +186,15 @@ std::vector<ModelPlan> ArmedSoldiers() {
         soldiers.push_back(Armed("raider", kRaiderKit, HeldWeapon(weapon)));
     }
     return soldiers;
+}
+
+std::vector<ModelPlan> PlayersPieces() {
+    return {WithoutHead("bodyguard", kGuardKit),
+            WithoutHead("bodyraider", kRaiderKit),
+            HeadOnly("headbrann", kGuardKit, Headgear::kHelmet),
+            HeadOnly("headisolde", kGuardKit, Headgear::kBeret),
+            HeadOnly("headkestrel", kRaiderKit, Headgear::kHelmet),
+            HeadOnly("headwren", kRaiderKit, Headgear::kWoollenCap)};
 }
 
 ModelPlan SkinnedSoldier() {
