@@ -46,8 +46,11 @@ void powerup_Respawn(DCB& powerup);
 // That for every power-up, once the definitions are loaded.
 void powerup_ResetAll();
 
-// A player's soldier touches it: runs its pick-up action, if it has one.
+// A player's soldier touches it. Only the host knows what everybody carries, so a client waits to be told who takes it.
 void powerup_Touch(DCB& powerup, DCB& taker);
+
+// Runs its pick-up action, if it has one.
+void powerup_Take(DCB& powerup, DCB& taker);
 
 // The routines that the actions of "powerup.def" may name. The subject is the power-up, the actor who takes it.
 void powerup_pickup(const ItemAction& action, ActionSubject subject, DCB* actor);

@@ -20,6 +20,7 @@
 #include "code/objects/lifetime.h"
 #include "code/objects/load_request.h"
 #include "code/objects/state_messages.h"
+#include "code/powerup.h"
 #include "code/weapons/inventory.h"
 #include "code/weapons/mounted_weapon.h"
 #include "code/weapons/placed_charges.h"
@@ -405,6 +406,12 @@ void OnGunRounds(const ServerGunRounds& told) {
     *objwpn_GetMountedReserve(*gun) = told.reserve;
 }
 
+void OnPowerupTaken(const ServerPowerupTaken& told) {
+    DCB* powerup = dcb_FromHandle(told.powerup);
+    DCB* taker = AsPerson(dcb_FromHandle(told.taker));
+    if (powerup && powerup->def && taker && taker->def) powerup_Take(*powerup, *taker);
+}
+
 void OnViewMode(const ServerViewMode& granted) {
     const bool crouch = granted.posture == Posture::kCrouch, prone = granted.posture == Posture::kProne;
     if (crouch == LocalPlayer.want_crouch && prone == LocalPlayer.want_prone) return;
@@ -505,6 +512,7 @@ constexpr Row kHandlers[] = {
     Row::For<OnHurt>(Needs::kRemoteNow),
     Row::For<OnWaits>(Needs::kMission),
     Row::For<OnGunRounds>(Needs::kRemoteHost),
+    Row::For<OnPowerupTaken>(Needs::kRemoteHost),
     Row::For<OnViewMode>(Needs::kMission),
     Row::For<OnSpawnPoints>(Needs::kMission),
     Row::For<OnVehicleList>(Needs::kNothing),

@@ -46,6 +46,7 @@ terrain isle1
 weapon WPN_CARBINE
 start 268 -660
 start 262 -620 side 2
+place "Ammunition Box" 274 -660 key 21
 place "Rearming Pad" 262 -652
 place "Light Helicopter" 262 -652 above 1.5 key 20)";
 
@@ -188,6 +189,31 @@ PLAY(PlayingTogether, AGuestCrouchesDropsHisWeaponAndFiresAMountedGun) {
     player.Release(Button::kLeft);
     player.Wait(Seconds(0.5));
     EXPECT_GT(guest.host.Do(shots), shots_before);
+}
+
+PLAY(PlayingTogether, AGuestTakesAnAmmunitionBoxOnlyWhenHeLacksSome) {
+    Guest guest(SessionRole::kPlayingHost, kAirfield);
+    ASSERT_TRUE(guest.in) << net_ReportConnectError();
+    ScriptedPlayer& player = guest.player;
+    const auto is_there = [](ScriptedPlayer&) { return dcb_FindByKey(21)->graphic != nullptr; };
+    const FixVec3 start = player.Soldier().loc.pos, box = dcb_FindByKey(21)->loc.pos;
+    ASSERT_TRUE(player.WalkTo(box, 0.4));
+    player.Wait(Seconds(1));
+    EXPECT_TRUE(is_there(player));
+    EXPECT_TRUE(guest.host.Do(is_there));
+
+    ASSERT_TRUE(player.WalkTo(start));
+    const InvSlot& carbine = *player.Soldier().cur_slot;
+    const int full = carbine.clip_rounds;
+    player.Hold(Button::kLeft);
+    player.Wait(Seconds(1));
+    player.Release(Button::kLeft);
+    EXPECT_LT(carbine.clip_rounds, full);
+    ASSERT_TRUE(player.WalkTo(box, 0.4));
+    player.Wait(Seconds(1));
+    EXPECT_FALSE(is_there(player));
+    EXPECT_FALSE(guest.host.Do(is_there));
+    EXPECT_EQ(carbine.clip_rounds, full);
 }
 
 PLAY(PlayingTogether, AGuestsHelicopterIsRearmedAndFiresForBoth) {

@@ -20,6 +20,7 @@
 #include "code/weapons/mounted_weapon.h"
 #include "effects/effect_instance.h"
 #include "effects/object_effects.h"
+#include "netgame/messages/to_clients.h"
 #include "netgame/net_game.h"
 #include "server/player_life.h"
 #include "weapons/local_player.h"
@@ -86,12 +87,17 @@ bool Rearm(const PowerupDef& def, DCB& taker) {
     return true;
 }
 
+bool Heals(const PowerupDef& def) { return def.hit_points > 0 || def.hit_points == kPowerupFills; }
+
+bool RefusesHealing(const PowerupDef& def, const DCB& taker) {
+    if (!Heals(def) || taker.hit_points < dcb_GetMaxHitPoints(taker)) return false;
+    if (player_IsLocal(taker) && sfx_MarkRecent(sfx_RefusalSound(), kRefusalPause)) sfx_PlayUI(sfx_RefusalSound());
+    return true;
+}
+
 bool Heal(const PowerupDef& def, DCB& taker) {
-    if (def.hit_points <= 0 && def.hit_points != kPowerupFills) return true;
-    if (taker.hit_points >= dcb_GetMaxHitPoints(taker)) {
-        if (player_IsLocal(taker) && sfx_MarkRecent(sfx_RefusalSound(), kRefusalPause)) sfx_PlayUI(sfx_RefusalSound());
-        return false;
-    }
+    if (!Heals(def) || NetGame.IsClient()) return true;  // the host tells each what he has left
+    if (RefusesHealing(def, taker)) return false;
     const int64_t healed =
         def.hit_points == kPowerupFills ? dcb_GetMaxHitPoints(taker) : int64_t{taker.hit_points} + def.hit_points;
     taker.hit_points = static_cast<int16_t>(std::min<int64_t>(healed, INT16_MAX));
@@ -144,6 +150,12 @@ void powerup_ResetAll() {
 }
 
 void powerup_Touch(DCB& powerup, DCB& taker) {
+    if (!NetGame.IsClient()) return powerup_Take(powerup, taker);
+    if (powerup.pu_def && powerup.pu_countdown <= 0) RefusesHealing(*powerup.pu_def, taker);
+}
+
+void powerup_Take(DCB& powerup, DCB& taker) {
+    if (NetGame.IsClient()) powerup.pu_countdown = kNotWaiting;  // it is back on the host, if not yet here
     if (const ItemAction* action = powerup.pu_pickup) action->routine(*action, {.powerup = &powerup}, &taker);
 }
 
@@ -152,6 +164,7 @@ void powerup_pickup(const ItemAction& action, ActionSubject subject, DCB* actor)
     DCB& powerup = *subject.powerup;
     const PowerupDef& def = *powerup.pu_def;
     if (!GiveWeapon(powerup, *actor) || !Rearm(def, *actor) || !Heal(def, *actor)) return;
+    net_SendMessage(kToOthers, ServerPowerupTaken{.powerup = dcb_GetHandle(&powerup), .taker = dcb_GetHandle(actor)});
     FillPouches(def, *actor);
     action_ShowText(action, *actor);
     Play(action, *actor);

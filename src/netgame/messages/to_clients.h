@@ -400,6 +400,12 @@ struct ServerGunRounds : Message<39> {
     void Fields(auto& io) { io(gun, clip_rounds, reserve); }
 };
 
+struct ServerPowerupTaken : Message<44> {
+    uint16_t powerup;
+    uint16_t taker;
+    void Fields(auto& io) { io(powerup, taker); }
+};
+
 struct ServerViewMode : Message<7> {
     Posture posture;
     void Fields(auto& io) { io(posture); }

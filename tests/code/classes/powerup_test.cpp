@@ -25,7 +25,7 @@ protected:
 
     bool Takes(DCB& box) {
         const bool was_there = box.graphic;
-        powerup_Touch(box, player_);
+        (NetGame.IsClient() ? powerup_Take : powerup_Touch)(box, player_);
         return was_there && !box.graphic;
     }
 
