@@ -107,10 +107,9 @@ void TakeHit(DCB& tree, const LastHit& hit) {
     server_SendPlayerState(tree, hit.part);
 }
 
-void ObeyHost(DCB& tree, ThinkEvent event) {
+void ObeyHost(DCB& tree, ThinkEvent event, int32_t part) {
     tree.think_timer = event == ThinkEvent::kDestroyed ? kHitThinkTicks : kIdleThinkTicks;
     if (event != ThinkEvent::kDestroyed) return;
-    const int32_t part = rounds_GetLastHit().part;
     scar_RemoveObject(tree);
     palm_Break(tree, part);
     if (part == kWholeObject) dcb_MarkDestroyed(tree);
@@ -118,8 +117,8 @@ void ObeyHost(DCB& tree, ThinkEvent event) {
 
 }  // namespace
 
-void palm_Think(DCB& tree, ThinkEvent event, int32_t) {
-    if (!NetGame.is_host) return ObeyHost(tree, event);
+void palm_Think(DCB& tree, ThinkEvent event, int32_t argument) {
+    if (!NetGame.is_host) return ObeyHost(tree, event, argument);
     if (tree.flags.Has(DcbFlag::kDead)) {
         tree.think_timer = kIdleThinkTicks;
         return;

@@ -53,6 +53,18 @@ void Wear(VehicleDcb& tower, const LastHit& hit) {
     if (damage <= kSectionStrength) return;
     towr_BreakSection(tower, hit.part, hit.loc);
     tower.flags.Set(DcbFlag::kHusk);
+    server_SendPlayerState(tower, hit.part);
+}
+
+// Rounds do no damage on a client: it is the host that says what breaks off, or that all of it is down.
+void ObeyHost(VehicleDcb& tower, int32_t section) {
+    const int lowest = section == kWholeObject ? 1 : section;
+    if (lowest < 1) return;
+    const LastHit& hit = rounds_GetLastHit();
+    const uint32_t falling = SectionsBelow(SectionCount(tower)) & ~SectionsBelow(lowest) & ~tower.hidden_parts;
+    if (falling != 0) towr_BreakSection(tower, lowest, hit.victim == &tower ? hit.loc : tower.loc);
+    tower.flags.Set(DcbFlag::kHusk);
+    if (section == kWholeObject) tower.flags.Set(DcbFlag::kDead);
 }
 
 bool IsDown(const VehicleDcb& tower) {
@@ -187,8 +199,9 @@ void towr_Think(DCB& object, ThinkEvent event, int32_t argument) {
     if (!tower || !tower->def) return;
     const bool was_down = tower->flags.Has(DcbFlag::kDead);
     tower->think_timer = was_down ? kFallenThinkTicks : kStandingThinkTicks;
-    if (event == ThinkEvent::kRoundHit && (!was_down || !NetGame.is_host)) Wear(*tower, rounds_GetLastHit());
-    if (was_down || (event == ThinkEvent::kRoundHit && !NetGame.is_host)) return;
+    if (was_down) return;
+    if (!NetGame.is_host && event == ThinkEvent::kDestroyed) return ObeyHost(*tower, argument);
+    if (NetGame.is_host && event == ThinkEvent::kRoundHit) Wear(*tower, rounds_GetLastHit());
 
     // Its sections are its strength: its hit points only let rounds do their damage.
     tower->hit_points = kStandingHitPoints;

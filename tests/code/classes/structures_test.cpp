@@ -43,13 +43,12 @@ TEST_F(Structures, AHutBlowsUpOnceAndLeavesACrater) {
 
 TEST_F(Structures, AClientWaitsForTheHostsWord) {
     NetGame = {.networked = true, .is_host = false};
-    for (const char* item : {"Hut", "Ammunition Shed", "Crane Base", "Old Oak", "Palm", "Gun Post"}) {
+    for (const char* item : {"Hut", "Ammunition Shed", "Crane Base", "Old Oak", "Palm", "Gun Post", "Watchtower"}) {
         DCB& object = Place(item, At(0, 0, 0));
         Destroy(object);
         Tick(40);
         EXPECT_FALSE(IsWrecked(object)) << item;
-        rounds_GetLastHit().part = -1;
-        object.ai_fn(object, ThinkEvent::kDestroyed, 0);
+        object.ai_fn(object, ThinkEvent::kDestroyed, kWholeObject);
         EXPECT_TRUE(IsWrecked(object)) << item;
     }
 }
