@@ -1,4 +1,5 @@
 // What the player's rounds and ordnance do, played in the field above the south beach. He looks along y.
+#include "characters/animation/actions.h"
 #include "characters/animation/body_parts.h"
 #include "code/ammo/ammodef.h"
 #include "code/dcb_pool.h"
@@ -144,6 +145,15 @@ PLAY(Ordnance, AGrenadeGoesRoundACorner) {
     EXPECT_TRUE(los_TraceSimple(player.Soldier().loc.pos, grenade.loc.pos + Metres(0, 0, 1), nullptr).hit);
     EXPECT_TRUE(IsDown(1));
     EXPECT_EQ(player.Soldier().hit_points, player.Soldier().def->hit_points);
+}
+
+PLAY(Ordnance, AStunGrenadeDazesAndDoesNotKill) {
+    PlayerInField player("WPN_GRENADEFB", Dummy("262 -644", 1));
+    player.AimAt(Object(1).loc.pos - Metres(0, 2, 0));
+    player.WaitForEndOf(player.Launch("AMMO_STUN"));
+    player.Wait(Seconds(1));
+    EXPECT_EQ(Object(1).anim_request, kAnimBurn);
+    EXPECT_FALSE(IsDown(1));
 }
 
 PLAY(Ordnance, ASatchelWaitsForItsDetonator) {

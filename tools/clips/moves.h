@@ -18,7 +18,7 @@ Clip Breathing(const Stance& stance);
 Clip LookingAbout(const Stance& stance);
 Clip Gesture(int frames, Arms (*arms_at)(float time));  // standing
 Clip Firing(const Arms& aimed, std::initializer_list<int> shot_frames);
-Clip Flinching(const Arms& arms, float heading);  // of the push
+Clip Dazed(const Arms& at_ease);  // by a flash
 
 Clip Leaping(const Arms& arms);
 Clip Falling(const Arms& arms);

@@ -103,15 +103,16 @@ Clip Firing(const Arms& aimed, std::initializer_list<int> shot_frames) {
     return Looped(kFrames, pose_at).Marked(AnimMarker::kFireMain, shot_frames);
 }
 
-Clip Flinching(const Arms& arms, float heading) {
-    const Stance upright = Standing(arms);
-    const auto pushed = [&](float degrees) { return Angles(heading, -degrees) * Angles(-heading); };
-    Stance reeling = Standing(Shifted(arms, {{-0.06f, 0, -0.05f}, Angles(15, -15)}));
-    reeling.height -= 0.09f;
-    reeling.chest = pushed(22) * reeling.chest;
-    reeling.arms.neck = reeling.arms.head = pushed(20) * Angles(0, -15);
-    return Once(24, [&](float time) {
-        return Solve(Keyed<Stance>(time, {{0, upright}, {0.2f, reeling}, {0.45f, reeling}, {1, upright}}));
+// One hand before his eyes, and unsteady on his feet.
+Clip Dazed(const Arms& at_ease) {
+    Stance bent = Standing(at_ease);
+    bent.height -= 0.07f;
+    bent.arms.left = AtTheEyes().left;
+    bent.arms.neck = bent.arms.head = Angles(0, -14);
+    return Looped(80, [&](float time) {
+        Stance now = bent;
+        now.chest = Angles(10 * Sine(time), 5 * Sine(2 * time) - 28) * bent.chest;
+        return Solve(now);
     });
 }
 

@@ -82,9 +82,7 @@ void AddCommonMoves(MapWriter& map, const Carry& carry) {
     map.Add(kAnimJogForward, "jog", Walking(kJog, 0, carry.ready));
     map.Add(kAnimRunForward, "run", Walking(kRun, 0, carry.ready));
     map.Add(kAnimReload, "reload", Gesture(64, carry.reloading));
-    for (int i = 0; const auto& [way, heading] : kFalls)
-        map.Add(kAnimBurn + i++, Named("flinch", way), Flinching(carry.ready, heading));
-
+    map.Add(kAnimBurn, "dazed", Dazed(carry.at_ease), 4);
     map.Add(kAnimEmote, "wave", Gesture(128, Beckoning));
 
     map.Add(kAnimJumpStart, "leap", Leaping(carry.ready));
