@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "code/ammo/ammo_counts.h"
+#include "code/ammo/ammodef.h"
 #include "code/dcb_pool.h"
 #include "code/weapons/mounted_weapon.h"
 #include "code/weapons/weapondef.h"
@@ -109,7 +110,8 @@ void server_TakeRemoteShot(SrvPlayer& player, const FiredRound& fired) {
     const WeaponDef* weapon = wpn_GetRecord(fired.weapon_index);
     const bool his = fired.shooter == dcb_GetHandle(player.soldier) && IsHisRound(player, fired.id);
     if (!his || !weapon || weapon->round_type != fired.ammo_index) return;
-    if (!IsWhereHeIs(*player.soldier, fired.pos)) {
+    const bool only_marks = ammo_GetDef(fired.ammo_index).flags.Has(AmmoFlag::kDesignateTarget);  // where he looks
+    if (!only_marks && !IsWhereHeIs(*player.soldier, fired.pos)) {
         return net_SendMessage(ToPlayer(player), ServerText{.sender = kServerSender,
                                                             .channel = ChatChannel::kDebug,
                                                             .text = AsFixedText{"RoundFired: Rejected - Too far"}});

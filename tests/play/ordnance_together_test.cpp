@@ -7,6 +7,7 @@
 #include "code/objects/search.h"
 #include "code/weapons/weapondef.h"
 #include "core/math/geometry.h"
+#include "hud/markers.h"
 #include "menus/settings/loadout_text.h"
 #include "mission/placement_rec.h"
 #include "netgame/net_game.h"
@@ -232,4 +233,20 @@ PLAY(OrdnanceTogether, ADoorOpensForAllAndAnEnemyWalksIntoAClaymore) {
     const auto is_dead = [](ScriptedPlayer& there) { return there.Soldier().flags.Has(DcbFlag::kDead); };
     EXPECT_TRUE(player.WaitUntil([&] { return range.ben.Do(is_dead); }, Seconds(25), 4));
     EXPECT_EQ(range.host.Do([](ScriptedPlayer&) { return server_FindPlayerByNumber(2)->stats.enemy_kills; }), 1);
+}
+
+PLAY(OrdnanceTogether, AGuestMarksATargetOnTheMapsOfHisSide) {
+    constexpr auto kIsMarked = [](ScriptedPlayer&) {
+        constexpr int kDesignated = 1, kHisTeam = 1;
+        return hud_FindNearestTargetMarker(dcb_FindByKey(kFarCar)->loc.pos, kDesignated, kHisTeam).has_value();
+    };
+    Range range;
+    ASSERT_TRUE(range.in) << net_ReportConnectError();
+    range.Arm("WPN_DESIGNATOR");
+    range.player.Click(Button::kRight);
+    range.player.Wait(Seconds(1));
+    range.FireAt(dcb_FindByKey(kFarCar)->loc.pos);
+    range.player.Wait(Seconds(2));
+    EXPECT_TRUE(kIsMarked(range.player) && range.host.Do(kIsMarked));
+    EXPECT_FALSE(range.ben.Do(kIsMarked));
 }
