@@ -2,6 +2,7 @@
 #include "code/classes/palm.h"
 #include "code/objects/frames.h"
 #include "netgame/net_game.h"
+#include "server/objects.h"
 #include "terrain/ground/scorches.h"
 #include "tests/code/yard.h"
 #include "weapons/hull_traces.h"
