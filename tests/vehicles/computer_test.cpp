@@ -128,11 +128,13 @@ TEST_F(Computer, ATankStandsAsItWasPlacedAndThenHuntsASoldier) {
     EXPECT_TRUE(RunUntil([] { return Key(10).hit_points <= 0; }, 60));
 }
 
-TEST_F(Computer, AGunshipThatIsShotAtEvades) {
-    Start(R"(
+constexpr std::string_view kGunshipOnPatrol = R"(
         route beat 450 -250 above 25 radius 25, 450 -650 above 25 radius 25
         place "Gunship" 450 -500 above 25 hover side 2 key 21 route beat ai gunship
-        at start do set object 21 patrolling)");
+        at start do set object 21 patrolling)";
+
+TEST_F(Computer, AGunshipThatIsShotAtEvades) {
+    Start(kGunshipOnPatrol);
     Run(2);
     const DCB& gunship = Key(21);
     DCB& gunner = PlaceSoldier(350, -100, 1);
@@ -142,10 +144,7 @@ TEST_F(Computer, AGunshipThatIsShotAtEvades) {
 }
 
 TEST_F(Computer, AGunshipThrowsFlaresAtWhatSeeksIt) {
-    Start(R"(
-        route beat 450 -250 above 25 radius 25, 450 -650 above 25 radius 25
-        place "Gunship" 450 -500 above 25 hover side 2 key 21 route beat ai gunship
-        at start do set object 21 patrolling)");
+    Start(kGunshipOnPatrol);
     Run(2);
     const DCB& gunship = Key(21);
     const RoundSlot& seeker =
