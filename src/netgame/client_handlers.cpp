@@ -232,9 +232,11 @@ void OnPlayerStats(const ServerPlayerStats& told) { online_CountDeeds(told); }
 
 // Texts and voices
 
+// Few of the computer's soldiers have a name of their own.
 std::string NameOf(const DCB& soldier) {
     const auto player = std::ranges::find(client_PlayerList, &soldier, &ClientPlayerEntry::soldier);
-    return std::string(player != client_PlayerList.end() ? player->name.view() : soldier.name.view());
+    if (player != client_PlayerList.end()) return std::string(player->name.view());
+    return std::string(soldier.name.empty() && soldier.def ? soldier.def->name.view() : soldier.name.view());
 }
 
 void OnConsoleAnswer(const ServerConsoleAnswer& answer) {

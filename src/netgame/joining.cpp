@@ -52,7 +52,8 @@ std::string TextOf(NetReason reason, std::string_view hosts_words) {
     const auto row = std::ranges::find(kReasons, reason, &ReasonText::reason);
     const std::string text =
         row == std::end(kReasons) ? ErrorText("CVREFUSED", "The host refuses") : ErrorText(row->item, row->otherwise);
-    return hosts_words.empty() ? text : text + ": " + std::string(hosts_words);
+    if (hosts_words.empty()) return text;
+    return text + (text.ends_with('.') ? " " : ": ") + std::string(hosts_words);
 }
 
 }  // namespace

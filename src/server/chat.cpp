@@ -110,6 +110,11 @@ void server_RelayChat(SrvPlayer& speaker, ChatChannel channel, std::string_view 
     if (Hears(speaker, speaker, channel)) net_SendMessage(ToPlayer(speaker), message);
 }
 
+void server_TellPlayer(const SrvPlayer& player, std::string_view text) {
+    net_SendMessage(ToPlayer(player),
+                    ServerText{.sender = kServerSender, .channel = ChatChannel::kServer, .text = AsFixedText{text}});
+}
+
 void server_SpeakToTeam(ChatChannel channel, std::string_view text) {
     if (channel != ChatChannel::kRedTeam && channel != ChatChannel::kBlueTeam) return;
     const int team = channel == ChatChannel::kBlueTeam ? 1 : 2;

@@ -24,6 +24,9 @@ bool server_MaySpeak(SrvPlayer& speaker);
 // Without control sequences, which only the server's lines may hold, and without colours.
 std::string server_PlainText(std::string_view text);
 
+// A line of the server's own.
+void server_TellPlayer(const SrvPlayer& player, std::string_view text);
+
 // From a host without a player to those of one team. Nothing on another channel than the two for that.
 void server_SpeakToTeam(ChatChannel channel, std::string_view text);
 

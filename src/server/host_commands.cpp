@@ -9,10 +9,10 @@
 #include "core/text/strings.h"
 #include "core/text/text.h"
 #include "netgame/messages/joining.h"
-#include "netgame/messages/to_clients.h"
 #include "netgame/net_game.h"
 #include "netgame/online/service.h"
 #include "server/bans.h"
+#include "server/chat.h"
 #include "server/host.h"
 #include "server/players.h"
 #include "session/game_text.h"
@@ -66,8 +66,7 @@ void server_ShowPlayerLine(int player_no) {
     const SrvPlayer* player = NetGame.IsNetworkHost() ? server_FindPlayerByNumber(player_no) : nullptr;
     if (!player || !server_Bar(*player)) return;
     const std::string text = text_GetAlt("Server", "STRSRV18", "Barred from this server:");
-    net_SendMessage(ToPlayer(*player),
-                    ServerText{.sender = kServerSender, .channel = ChatChannel::kServer, .text = AsFixedText{text}});
+    server_TellPlayer(*player, text);
     msg_Answer(text_Format("%s %s", {text, player->name.view()}));
 }
 

@@ -6,9 +6,9 @@
 #include <vector>
 
 #include "code/dcb.h"
-#include "netgame/messages/to_clients.h"
 #include "netgame/net_game.h"
 #include "platform/time.h"
+#include "server/chat.h"
 #include "server/player_entries.h"
 #include "server/player_life.h"
 #include "server/players.h"
@@ -90,9 +90,7 @@ void server_BalanceTeams() {
 
 void server_ExplainTeam(SrvPlayer& player) {
     if (!std::exchange(player.was_moved, false) || !NetGame.IsTeamGame()) return;
-    const char* text = text_GetAlt("Server", "STRSRV_MOVED", "You are on this side to keep the teams even.");
-    net_SendMessage(ToPlayer(player),
-                    ServerText{.sender = kServerSender, .channel = ChatChannel::kServer, .text = AsFixedText{text}});
+    server_TellPlayer(player, text_GetAlt("Server", "STRSRV_MOVED", "You are on this side to keep the teams even."));
 }
 
 void server_ChangeTeam(SrvPlayer& player) {

@@ -2,13 +2,18 @@
 #include "server/votes.h"
 
 #include <algorithm>
+#include <cmath>
+#include <string>
 #include <vector>
 
+#include "core/text/text.h"
 #include "netgame/messages/joining.h"
 #include "platform/time.h"
 #include "server/bans.h"
+#include "server/chat.h"
 #include "server/players.h"
 #include "server/settings.h"
+#include "session/game_text.h"
 
 namespace {
 
@@ -29,21 +34,36 @@ void ForgetOldVotes(uint32_t now) {
     std::erase_if(g_votes, [&](const Vote& vote) { return now - vote.at > period || !IsHere(vote.voter); });
 }
 
+void Refuse(SrvPlayer& voter, std::string_view why) {
+    if (server_MaySpeak(voter)) server_TellPlayer(voter, why);
+}
+
 }  // namespace
 
-void server_VoteKick(const SrvPlayer& voter, int player_no) {
+void server_VoteKick(SrvPlayer& voter, int player_no) {
     const SrvPlayer* named = server_FindPlayerByNumber(player_no);
     const auto players = std::ranges::count(server_Players(), false, &SrvPlayer::spectating);
-    if (!ServerSettings.mpvoting || players < ServerSettings.mpvoting_min_players || voter.spectating || !named ||
-        named == &voter || named->IsLocal())
-        return;
+    if (voter.spectating || !named || named == &voter) return;
+    if (!ServerSettings.mpvoting || named->IsLocal()) return Refuse(voter, text_Get("Server", "STRSRV_NOVOTE"));
+    if (players < ServerSettings.mpvoting_min_players) {
+        const char* form = text_Get("Server", "STRSRV_FEWVOTERS");
+        return Refuse(voter, text_Format(form, {ServerSettings.mpvoting_min_players}));
+    }
 
     const uint32_t now = pl_Ticks();
     ForgetOldVotes(now);
     std::erase_if(g_votes, [&](const Vote& vote) { return vote.voter == voter.net_id; });
     g_votes.push_back({voter.net_id, named->net_id, now});
     const auto votes = std::ranges::count(g_votes, named->net_id, &Vote::against);
-    if (static_cast<float>(votes) < ServerSettings.mpvoting_percent * static_cast<float>(players)) return;
-    server_Punt(*named, NetReason::kPunted, "the players have voted", "voted out");
+    const auto needed = static_cast<int>(std::ceil(ServerSettings.mpvoting_percent * static_cast<float>(players)));
+    if (server_MaySpeak(voter)) {
+        const std::string news = text_Format(text_Get("Server", "STRSRV_VOTE"),
+                                             {voter.name.view(), named->name.view(), static_cast<int>(votes), needed});
+        for (const SrvPlayer* player : server_Players()) {
+            if (player->IsInGame()) server_TellPlayer(*player, news);
+        }
+    }
+    if (votes < needed) return;
+    server_Punt(*named, NetReason::kPunted, text_Get("Server", "STRSRV_VOTEDOUT"), "voted out");
     std::erase_if(g_votes, [&](const Vote& vote) { return vote.against == named->net_id; });
 }

@@ -6,5 +6,5 @@
 struct SrvPlayer;
 
 // His vote takes the place of his earlier one, and counts for "mpvoting_period" seconds. When enough of the players
-// agree, the one that they have named is put out.
-void server_VoteKick(const SrvPlayer& voter, int player_no);
+// agree, the one that they have named is put out. All read who wants whom to leave, and a voter why his vote is void.
+void server_VoteKick(SrvPlayer& voter, int player_no);

@@ -221,6 +221,8 @@ PLAY(CommandMap, ThePlayersVoteOneOutAndTheHostBarsAnother) {
     ben.Picture("voting");
     mallory.Pump();
     EXPECT_TRUE(mallory.IsOpen());
+    EXPECT_EQ(game.ann.Do([](ScriptedPlayer&) { return ChatLines.history[0].text; }).view(),
+              "Ben wants Mallory to leave: 1 of 2 votes");
     ASSERT_TRUE(game.ann.Do(vote));
     EXPECT_TRUE(wait_for_mallory([&] { return !mallory.IsOpen(); }));
     EXPECT_TRUE(ben.WaitUntil([] { return !client_EntryAt(2); }, Seconds(2)));

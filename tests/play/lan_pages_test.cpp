@@ -138,8 +138,8 @@ PLAY(LanPages, OneHostsAndAnotherFindsAndJoinsHim) {
     EXPECT_EQ(Menu.browser->GetScreenName(), "LAN_MULTI_PLAYER");
 
     ASSERT_TRUE(FindGame(guest, number));
-    ASSERT_TRUE(TypeInto(guest, "GAME_PASSWORD", "tide"));
-    ASSERT_TRUE(guest.ClickWindow("ACCEPT"));
+    guest.Wait(8);
+    guest.TypeLine("tide");  // the question takes the keys by itself
     ASSERT_TRUE(guest.WaitUntil([&] { return guest.IsInMission(); }, Seconds(60), 4)) << Message();
     guest.Wait(Seconds(1));
     guest.Picture("in_the_game");

@@ -93,8 +93,11 @@ void Fail(const std::string& text) {
 void Ask(Question question) {
     g_game.question = question;
     for (const Group& group : kGroups) menu_Show(kScreen, group.window, group.shown_for.Has(question));
+    _Window::KillFocus();
     if (question == Question::kNone) return;
     const bool wants_password = question != Question::kSpectate;
+    const char* field = question == Question::kGamePassword ? "GAME_PASSWORD" : "TEAM_PASSWORD";
+    if (auto* window = menu_Find<_Window>(kScreen, field); window && wants_password) window->SetFocus();
     Say(wants_password ? Text(kNetworkErrors, "CVNEEDPW") : Text(kProgressTexts, "PRE_JOINSESSIONCHOICE"));
 }
 
