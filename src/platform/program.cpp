@@ -22,6 +22,9 @@ bool NeedsQuotes(std::string_view word) {
     return word.find_first_of(" \t,;") != word.npos || word.find("//") != word.npos;
 }
 
+// The terminal is gone, or the line to the server's machine. The window layer takes SIGTERM for a click on "close".
+void EndAsIfAsked(int) { std::raise(SIGTERM); }
+
 bool IsWebAddress(const std::string& address) {
     const auto begins = [&](std::string_view scheme) {
         return address.size() > scheme.size() && strncasecmp(address.c_str(), scheme.data(), scheme.size()) == 0;
@@ -40,6 +43,7 @@ int pl_Main(int argc, char** argv, int (*game)(std::string_view command_line)) {
         return 0;
     }
     std::signal(SIGPIPE, SIG_IGN);  // a closed pipe or socket is an error for the writer, not the end of the game
+    if (std::signal(SIGHUP, EndAsIfAsked) == SIG_IGN) std::signal(SIGHUP, SIG_IGN);  // "nohup"
 
     // The line's length is limited, and the program's folder would only use it up.
     std::vector<const char*> words = {"galesworn"};

@@ -36,8 +36,16 @@ ProgramProcess::ProgramProcess(const std::string& program, const std::vector<std
     posix_spawn_file_actions_init(&streams);
     posix_spawn_file_actions_addopen(&streams, 1, output_file_.c_str(), O_WRONLY | O_CREAT | O_APPEND, 0600);
     posix_spawn_file_actions_adddup2(&streams, 1, 2);
-    const int error = posix_spawnp(&pid_, words[0], &streams, nullptr, const_cast<char**>(words.data()),
+    posix_spawnattr_t attributes;  // a hang-up ends it even where the tests run under "nohup"
+    posix_spawnattr_init(&attributes);
+    sigset_t hang_up;
+    sigemptyset(&hang_up);
+    sigaddset(&hang_up, SIGHUP);
+    posix_spawnattr_setsigdefault(&attributes, &hang_up);
+    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSIGDEF);
+    const int error = posix_spawnp(&pid_, words[0], &streams, &attributes, const_cast<char**>(words.data()),
                                    const_cast<char**>(environment));
+    posix_spawnattr_destroy(&attributes);
     posix_spawn_file_actions_destroy(&streams);
     if (error != 0) ending_ = 127;
 }
