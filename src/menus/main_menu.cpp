@@ -141,17 +141,11 @@ void Enter() {
     menu_TakeInput();
 }
 
-// Whoever closes the window means what "EXIT" says.
-void SaveBeforeTheEnd() {
-    profile_Save();
-    cfg_Write();
-    Menu.destroy_on_leave = true;
-}
-
 int32_t Tick() {
     sys_PumpMessages();
     if (sys_QuitFlag || MissionState == MissionCode::kQuit) {
-        SaveBeforeTheEnd();
+        profile_Save();  // whoever closes the window means what "EXIT" says
+        Menu.destroy_on_leave = true;
         state_Switch(nullptr);
         return 1;
     }

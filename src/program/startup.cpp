@@ -79,6 +79,10 @@ constexpr char kLowPageFileWarning[] =
     "You may have to reduce video detail settings in the game in order to play the game.\r\n"
     "Please refer to the README.TXT for more information.";
 
+constexpr char kNothingKept[] =
+    "The game cannot write to its folder, or the disk is full. Your settings, and what you have achieved, are not "
+    "kept.";
+
 void sys_ExitHook() { MissionState = MissionCode::kQuit; }
 
 // The box comes first: it does not wait, and a broken driver may hang.
@@ -97,6 +101,9 @@ void InstallHooks() {
     SysBlock.shutdown_hook = sys_ShutdownHook;
     SysBlock.dump_hook = sys_DumpGameState;
 }
+
+// A server leaves the file alone: its host may have changed it for the next start.
+bool KeepSettings() { return sys_StartSwitches.serve_only || cfg_Write(); }
 
 bool StartCore() {
     if (!mem_InitMainHeap() || !mem_InitTempHeap()) {
@@ -263,8 +270,9 @@ void sys_GameMain() {
         RunStates();
     }
 
-    cfg_Write();
+    const bool kept = KeepSettings();
     sys_Shutdown();
+    if (!kept) pl_Box({.caption = sys_TitleText, .text = kNothingKept, .kind = PlBoxKind::kWarning});
     pl_Delete("activesrvr.txt");
     dcb_PoolsFree();
     score_FreeRules();

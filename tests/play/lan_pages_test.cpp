@@ -283,7 +283,7 @@ PLAY(LanPages, AGuestTakesUpHisHostsExpansionForOneGame) {
 }
 
 // The server is the real program, in real time.
-PLAY(LanPages, AServerThatIsToldToEndTellsItsGuests) {
+PLAY(LanPages, AServerWhoseTerminalGoesTellsItsGuestsAndLeavesTheSettingsAlone) {
     ScriptedPlayer guest({.switches = "/MANY"});
     const int number = getpid();
     const auto wait_until = [&](const std::function<bool()>& condition, int most_ticks = Seconds(60)) {
@@ -302,7 +302,9 @@ PLAY(LanPages, AServerThatIsToldToEndTellsItsGuests) {
     ASSERT_TRUE(wait_until([&] { return guest.IsInMission(); })) << Message() << server.Output();
 
     wait_until([] { return false; }, Seconds(1));
-    EXPECT_EQ(server.End(SIGTERM), 0) << server.Output();
+    guest.Folder().PutText("game.cfg", "version = 26\n// for the next start\n");
+    EXPECT_EQ(server.End(SIGHUP), 0) << server.Output();
+    EXPECT_THAT(guest.Folder().Read("game.cfg"), testing::HasSubstr("for the next start"));
     ASSERT_TRUE(wait_until([&] { return guest.IsInMenu(); }, Seconds(5)));
     guest.Wait(2);
     EXPECT_EQ(menu_GetText("VH_MULTI_PLAYER", "MESSAGE"), "The host has ended the game.");

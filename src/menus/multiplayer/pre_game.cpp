@@ -283,10 +283,8 @@ void FollowJoin() {
 
 void Enter() {
     profile_CopyStartValues();
-    if (!sys_StartSwitches.serve_only) {  // a server changes its settings for itself only
-        cfg_Write();
-        profile_Save();
-    }
+    if (!sys_StartSwitches.serve_only) cfg_Write();  // a server changes its settings for itself only
+    profile_Save();
     data_NoteExpansion();
     music_Close();
     Menu.music_started = false;

@@ -8,6 +8,8 @@
 #include "code/avatars/avatars.h"
 #include "core/byte_reader.h"
 #include "core/files/expansion.h"
+#include "core/files/file_copy.h"
+#include "core/switches.h"
 #include "core/text/strings.h"
 #include "core/text/text.h"
 #include "menus/game_cfg.h"
@@ -164,6 +166,7 @@ void profile_Load() {
 }
 
 bool profile_Save() {
+    if (sys_StartSwitches.serve_only) return true;  // it has no player, and somebody may be playing in its folder
     const bool profiles_written = WriteRecords(kProfileFile, Profiles, kTrailerBytes);
     return WriteRecords(LoadoutPath(), ProfileLoadoutBlocks, 0) && profiles_written;
 }
