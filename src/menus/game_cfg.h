@@ -217,8 +217,9 @@ inline GameSettings GameCfg;
 void cfg_Defaults();
 
 // The defaults, then the file, then the range checks. A file of another version is ignored as a whole; one that says
-// "mpreset" ends the program.
-void cfg_Load();
+// "mpreset" ends the program. It is read several times, and one report of its mistakes is enough.
+enum class CfgMistakes { kPassedOver, kReported };
+void cfg_Load(CfgMistakes mistakes = CfgMistakes::kPassedOver);
 
 // False when the file cannot be written; the old one is then as it was. Only its owner can read it: it holds passwords.
 bool cfg_Write();

@@ -259,7 +259,7 @@ void WriteLastLogs() {
 
 void sys_GameMain() {
     SysBlock.dump_file = "SYSDUMP.TXT";
-    cfg_Load();
+    cfg_Load(CfgMistakes::kReported);
     if (GameCfg.windowed) sys_StartSwitches.windowed = true;
     score_CreateRules();
     dcb_PoolsAlloc();

@@ -61,9 +61,17 @@ TEST_F(GameCfgFile, ValuesOutOfRangeAreMended) {
 TEST_F(GameCfgFile, AFileOfAnotherVersionIsIgnoredAsAWhole) {
     for (const char* head : {"", "version = 25\n"}) {
         folder.PutText("game.cfg", std::string(head) + "max_kills = 7\nplayer_index = 3\n");
-        cfg_Load();
+        EXPECT_THAT(ErrorsOf([] { cfg_Load(CfgMistakes::kReported); }), HasSubstr("kept as game.cfg.old"));
         EXPECT_EQ(std::pair(GameCfg.max_kills, GameCfg.player_index), std::pair(50, 0));
+        EXPECT_EQ(folder.Read("game.cfg.old"), folder.Read("game.cfg"));
     }
+}
+
+TEST_F(GameCfgFile, ALineThatSetsNothingIsReported) {
+    folder.PutText("game.cfg", "version = 26\nmax_kill = 7\nmax_kills=7\nmax_score 7\njoin_password = \"\"\n");
+    const std::string errors = ErrorsOf([] { cfg_Load(CfgMistakes::kReported); });
+    EXPECT_EQ(std::ranges::count(errors, '\n'), 3) << errors;
+    EXPECT_EQ(std::pair(GameCfg.max_kills, GameCfg.max_score), std::pair(50, 5));
 }
 
 TEST_F(GameCfgFile, IsWrittenInItsColumnsForItsOwnerAlone) {

@@ -80,6 +80,7 @@ TEST_F(ProfileFiles, AShortOrForeignFileIsIgnoredAndADamagedOneDoesNoHarm) {
         folder.Put("player.sav", AsBytes(bad));
         profile_Load();
         EXPECT_NE(profile_Active().name.view(), "Wren");
+        EXPECT_EQ(folder.Read("player.sav.old"), bad);  // the next save would end it
     }
     for (const char filler : {'\x7F', '\xFF', '0'}) {
         for (const char* file : {"player.sav", "weapon.sav"})

@@ -8,6 +8,7 @@
 #include "core/error_log.h"
 #include "core/files/config_file.h"
 #include "core/files/file.h"
+#include "core/files/parse.h"
 #include "core/math/math.h"
 #include "core/text/strings.h"
 
@@ -61,6 +62,7 @@ bool config_Load(std::string_view name, ConfigContext& context) {
     if (!file_ReadAll(name, file)) return false;
 
     if (!AsText(file).starts_with(kConfigBinaryMark)) {
+        parse_ReportLoneLineFeed(name, AsText(file));
         context.sections = config_ParseText(AsText(file));
         return true;
     }

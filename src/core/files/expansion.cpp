@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <array>
 
+#include "core/error_log.h"
 #include "core/files/crc32.h"
 #include "core/files/file.h"
 #include "core/files/pff.h"
@@ -111,6 +112,7 @@ bool sys_MountArchives() {
         g_mounted[slot] = pff_Open(g_archive_paths[slot]);
         if (g_mounted[slot]) file_SetArchive(slot, g_mounted[slot]);
     }
+    if (!g_mounted[kResources]) sys_ReportError("%s cannot be used", g_archive_paths[kResources].c_str());
     return std::ranges::count(g_mounted, nullptr) < kMountedSlots;
 }
 

@@ -1,6 +1,6 @@
 // core/files/file_copy.h
 //
-// Backups of loose files.
+// Copies of loose files, so that nothing of the player's is lost.
 #pragma once
 
 #include <string_view>
@@ -14,3 +14,7 @@ struct FileCopy {
 // The copy gets the times at which the source was last read and written. After a failure (false) the destination
 // is as it was; a file cannot be copied onto itself.
 bool sys_CopyFileKeepTime(const FileCopy& copy);
+
+// For a file of the player's that the game cannot use, and will write anew: keeps it as NAME.old, which only its owner
+// can read, and says so. Nothing for a file that is missing or empty.
+void sys_SetFileAside(std::string_view file, std::string_view problem);

@@ -130,12 +130,23 @@ int ParseASCIIFile(std::string_view name, ParseCallback callback, uint32_t seed)
         text = text.subspan(kScrambledTextMark.size());
         sys_DescrambleText(text, seed);
     }
+    parse_ReportLoneLineFeed(name, AsText(text));
     return ParseLines(name, AsText(text), ArchiveLine, callback);
 }
 
 int ParseASCIIStdFile(std::string_view path, ParseCallback callback) {
     const std::optional<std::string> text = pl_ReadTextFile(path);
     return text ? ParseLines(path, *text, PlainLine, callback) : kParseMissing;
+}
+
+void parse_ReportLoneLineFeed(std::string_view file, std::string_view text) {
+    for (size_t at = 0; (at = text.find('\n', at)) != std::string_view::npos; ++at) {
+        if (at > 0 && text[at - 1] == '\r') continue;
+        const auto line = 1 + std::ranges::count(text.substr(0, at), '\n');
+        sys_ReportError("%s, line %td: it must end with CR LF, or the next line is lost", std::string(file).c_str(),
+                        line);
+        return;
+    }
 }
 
 ParseTokens sys_TokenizeLine(std::string_view line) {

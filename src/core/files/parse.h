@@ -84,6 +84,9 @@ int ParseASCIIFile(std::string_view name, ParseCallback callback, uint32_t seed)
 // The same for a plain text file, whose lines may end with LF alone. Works before the heaps exist.
 int ParseASCIIStdFile(std::string_view path, ParseCallback callback);
 
+// Says so when a file whose lines must end with CR LF has one that lacks the CR: it hides the line after it.
+void parse_ReportLoneLineFeed(std::string_view file, std::string_view text);
+
 // The texts last until the next call.
 ParseTokens sys_TokenizeLine(std::string_view line);
 

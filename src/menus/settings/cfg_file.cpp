@@ -7,6 +7,7 @@
 #include <span>
 
 #include "core/files/expansion.h"
+#include "core/files/file_copy.h"
 #include "core/files/parse.h"
 #include "core/switches.h"
 #include "core/text/strings.h"
@@ -25,7 +26,7 @@
 namespace {
 
 constexpr char kFile[] = "game.cfg";
-constexpr int kKey = 0, kValue = 2;  // tokens of a line; "=" stands between them
+constexpr int kKey = 0, kEquals = 1, kValue = 2;  // tokens of a line
 constexpr std::string_view kWeaponKey = "avail_wpn";
 constexpr size_t kWeaponNameAt = 6;  // in that key
 constexpr size_t kWeaponPrefix = 4;  // "WPN_"
@@ -222,19 +223,27 @@ std::string ValueText(const Section& section, const TarnVarBinding& binding) {
     return binding.IsText() || section.quotes_numbers ? Quoted(binding.ToText()) : binding.ToText();
 }
 
-void ReadLine(const ParseTokens& line) {
+// False when it sets nothing.
+bool ReadLine(const ParseTokens& line) {
     const std::string_view key = line.Word(kKey), value = line.Word(kValue);
-    if (line.Is(kKey, "game_name") && value.empty()) return;
+    if (!line.Is(kEquals, "=")) return false;
+    if (line.Is(kKey, "game_name") && value.empty()) return true;
     for (const Section& section : kSections) {
         for (const Row& row : section.rows) {
-            if (line.Is(kKey, row.binding.name)) return row.binding.SetFromText(value);
+            if (!line.Is(kKey, row.binding.name)) continue;
+            row.binding.SetFromText(value);
+            return true;
         }
     }
     for (int mode = 1; mode <= kVideoModeCount; ++mode) {
-        if (line.Is(kKey, ModeKey(mode)) && line.Int(kValue) == 1) GameCfg.tested_modes |= vid_ModeBit(mode);
+        if (!line.Is(kKey, ModeKey(mode))) continue;
+        if (line.Int(kValue) == 1) GameCfg.tested_modes |= vid_ModeBit(mode);
+        return true;
     }
-    if (!str_PrefixNoCase(key, kWeaponKey)) return;
+    if (!str_PrefixNoCase(key, kWeaponKey)) return false;
+    // It may be a weapon of an expansion that is not active.
     if (const auto row = wpndef_FindByName(key.substr(kWeaponNameAt))) GameCfg.avail_wpn[*row] = line.Int(kValue);
+    return true;
 }
 
 void TakeMenuText(std::string& field, std::string_view item, size_t most) {
@@ -253,16 +262,19 @@ void cfg_Defaults() {
     TakeMenuText(GameCfg.servermsg, "USERMESSAGE", kServerMessage);
 }
 
-void cfg_Load() {
+void cfg_Load(CfgMistakes mistakes) {
+    const bool reports = mistakes == CfgMistakes::kReported;
     cfg_Defaults();
     const int32_t player_index = GameCfg.player_index;
     GameCfg.version = -1;
-    ParseASCIIStdFile(kFile, [](const ParseTokens* line, int) {
-        if (line) ReadLine(*line);
+    ParseASCIIStdFile(kFile, [&](const ParseTokens* line, int) {
+        if (line && !ReadLine(*line) && reports)
+            line->Report(kKey, "it sets nothing: no such key, or no blank beside the \"=\"");
         return 0;
     });
     if (GameCfg.mpreset) std::exit(0);
     if (GameCfg.version != kCfgVersion) {
+        if (reports) sys_SetFileAside(kFile, text_Format("it lacks the line \"version = %d\"", {kCfgVersion}));
         GameCfg.player_index = player_index;
         cfg_Defaults();
     }

@@ -119,7 +119,10 @@ std::optional<FileHeader> ReadRecords(std::string_view path, Records& records) {
     ByteReader in(bytes);
     const FileHeader header = in.Read<FileHeader>();
     const ByteSpan body = in.Take(sizeof records);
-    if (!in.Ok() || header.mark != FileHeader().mark || header.version != kProfileVersion) return std::nullopt;
+    if (!in.Ok() || header.mark != FileHeader().mark || header.version != kProfileVersion) {
+        sys_SetFileAside(path, "it is damaged, or of another version");
+        return std::nullopt;
+    }
     std::memcpy(&records, body.data(), body.size());
     return header;
 }

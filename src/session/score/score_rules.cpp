@@ -8,7 +8,9 @@
 #include <string>
 
 #include "core/byte_reader.h"
+#include "core/error_log.h"
 #include "core/files/file.h"
+#include "core/files/file_copy.h"
 #include "core/files/parse.h"
 #include "core/text/strings.h"
 #include "core/text/text.h"
@@ -177,10 +179,15 @@ struct IniReader {
     GameTypeRules* block = nullptr;
     bool has_own_columns = false;
 
-    void BeginBlock(std::string_view name) {
+    static void ReportUnknown(const Words& words) {
+        sys_ReportError("%s: no %s is called \"%s\"", kFile, words[0].c_str(), words[1].c_str());
+    }
+
+    void BeginBlock(const Words& words) {
         const auto found =
-            std::ranges::find_if(rules.slots, [&](auto& slot) { return str_EqualNoCase(slot.name, name); });
+            std::ranges::find_if(rules.slots, [&](auto& slot) { return str_EqualNoCase(slot.name, words[1]); });
         block = found == rules.slots.end() ? nullptr : &*found;
+        if (!block) ReportUnknown(words);
         has_own_columns = false;
     }
 
@@ -191,16 +198,19 @@ struct IniReader {
     }
 
     void Read(const Words& words) {
-        if (Is(words, "GAMETYPE")) return BeginBlock(words[1]);
+        if (Is(words, "GAMETYPE")) return BeginBlock(words);
         if (words.size() < 3) return;
         const int32_t value = parse_Int(words[2]);
         if (Is(words, "EXP_FANFARE")) {
             const ScoreFanfare pair = {static_cast<uint8_t>(parse_Int(words[1])), static_cast<uint8_t>(value)};
             if (pair.low != 0 && pair.low < pair.high) rules.fanfare = pair;
         } else if (block && Is(words, "FIELD")) {
-            if (const auto index = IndexOf(kFieldWords, words[1])) AddColumn(*index, value);
+            const auto index = IndexOf(kFieldWords, words[1]);
+            index ? AddColumn(*index, value) : ReportUnknown(words);
         } else if (block && Is(words, "VAR")) {
-            if (const auto index = IndexOf(kVarWords, words[1])) block->vars[*index] = value;
+            const auto index = IndexOf(kVarWords, words[1]);
+            if (!index) return ReportUnknown(words);
+            block->vars[*index] = value;
         }
     }
 };
@@ -214,7 +224,10 @@ void LoadIni(ScoreRules& rules) {
     for (const Words& words : statements) {
         if (Is(words, "VERSION")) version = parse_Int(words[1]);
     }
-    if (version != kVersion) return SaveIni(rules);
+    if (version != kVersion) {
+        sys_SetFileAside(kFile, text_Format("it lacks the line \"VERSION %d\"", {kVersion}));
+        return SaveIni(rules);
+    }
     IniReader reader = {rules};
     for (const Words& words : statements) reader.Read(words);
 }

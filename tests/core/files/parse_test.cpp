@@ -75,7 +75,8 @@ TEST(Tokenizer, ArgumentsAreReadSafelyWhetherThereOrNot) {
 TEST(DefinitionFile, LinesEndWithCrLfOnlyAndSkippedOnesAreCounted) {
     const ScratchFolder folder;
     folder.Put("a.def", AsBytes("a 1\nb 2\r\n\r\n; note\r\n/* note\r\nlast line"));
-    EXPECT_THAT(LinesOf("a.def"), ElementsAre("1: a|1\nb|2", "5: last|line", "6: end"));
+    EXPECT_EQ(ErrorsOf([] { EXPECT_THAT(LinesOf("a.def"), ElementsAre("1: a|1\nb|2", "5: last|line", "6: end")); }),
+              "a.def, line 1: it must end with CR LF, or the next line is lost\n");
     folder.Put("a.def", Bytes(64, 'x'));  // fills its block to the last byte
     EXPECT_THAT(LinesOf("a.def"), ElementsAre("1: " + std::string(64, 'x'), "2: end"));
     folder.Put("a.def", {});
