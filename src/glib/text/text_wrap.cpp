@@ -31,8 +31,9 @@ struct WrapRules {
 // The first `length` characters, taken off the text together with the space or the line end that follows them.
 std::string_view TakeAtBreak(std::string_view& text, size_t length) {
     const std::string_view line = text.substr(0, length);
+    const bool is_line_feed = text[length] == '\n';
     text.remove_prefix(length + 1);
-    if (text.starts_with('\n')) text.remove_prefix(1);
+    if (!is_line_feed && text.starts_with('\n')) text.remove_prefix(1);
     return line;
 }
 
@@ -59,14 +60,14 @@ size_t FittingLength(const Ruler& measure, std::string_view text, int width, siz
 }
 
 std::string_view TakeWrappedLine(const Ruler& measure, std::string_view& text, int width) {
-    const std::string_view paragraph = text.substr(0, text.find('\r'));
+    const std::string_view paragraph = text.substr(0, text.find_first_of("\r\n"));
     size_t fitting = FittingLength(measure, paragraph, width, AfterWord);
     if (fitting < paragraph.size()) {
         if (paragraph[fitting] == ' ') return TakeAtBreak(text, fitting);
         // One character at least, however narrow the box, or the text would never end.
         fitting = std::max(FittingLength(measure, paragraph, width, AfterCharacter), AfterCharacter(paragraph, 0));
     }
-    if (fitting < text.size() && text[fitting] == '\r') return TakeAtBreak(text, fitting);
+    if (fitting == paragraph.size() && fitting < text.size()) return TakeAtBreak(text, fitting);
     text.remove_prefix(fitting);
     return paragraph.substr(0, fitting);
 }

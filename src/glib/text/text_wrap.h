@@ -1,8 +1,8 @@
 // glib/text/text_wrap.h
 //
 // Texts broken into lines that fit a width: in place for the message logs, or while they are drawn into a box.
-// In a box a line ends at its last space, within a word that is wider than the box, and at a carriage return with or
-// without a line feed. An empty line is half as high as the others.
+// In a box a line ends at its last space, within a word that is wider than the box, and at a carriage return, a line
+// feed or both. An empty line is half as high as the others.
 #pragma once
 
 #include <string_view>

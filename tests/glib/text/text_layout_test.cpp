@@ -112,7 +112,8 @@ TEST_F(TextLayout, WrapsInABox) {
         {"ab cd ef", 50, WrapAlign::kCentre, "11,0:ab cd|26,12:ef"},
         {"ab cd ef", 50, WrapAlign::kRight, "12,0:ab cd|42,12:ef"},
         {"a\r\nb\r\n\r\nc\rd", 50, WrapAlign::kLeft, "10,0:a|10,12:b|10,30:c|10,42:d"},
-        {"abcdefghijkl", 50, WrapAlign::kLeft, "10,0:abcde|10,12:fghij|10,24:kl"},  // no letter is lost at a cut
+        {"a\nbb cc\n\nd", 30, WrapAlign::kLeft, "10,0:a|10,12:bb|10,24:cc|10,42:d"},  // as missions have them
+        {"abcdefghijkl", 50, WrapAlign::kLeft, "10,0:abcde|10,12:fghij|10,24:kl"},    // no letter is lost at a cut
         {"abc", 3, WrapAlign::kLeft, "10,0:a|10,12:b|10,24:c"},
         {"abcd<cFF0000>e", 50, WrapAlign::kLeft, "10,0:abcde"},  // a tag takes no room
     };
