@@ -168,7 +168,7 @@ void render_ReflectionScene(bool camera_under_water) {
     render_DrawPersons({.below_water = true});
     render_DrawPersons({.below_water = false});
     Flush(FlushKind::kAllButGlow);
-    if (GameCfg.quality.water_quality >= kMirrorsEffects) {
+    if (water_Quality() >= kMirrorsEffects) {
         debris_Collect();
         debris_DrawVisible();
         Flush(FlushKind::kAllButGlow);

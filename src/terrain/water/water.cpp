@@ -173,19 +173,20 @@ void water_DrawHorizonDebug() {
     GLib::DrawLine(x1, y1 - 4, x1, y1 + 4);
 }
 
+int water_Quality() { return GLib::GetDisplayCaps().Has(kCapsPixelShaders) ? GameCfg.quality.water_quality : 1; }
+
 void water_CreateShaders() {
     water_FreeTextures();
     if (!GLib::GetDevice()) return;
-    int32_t& quality = GameCfg.quality.water_quality;
-    if (quality > 1 && !GLib::GetDisplayCaps().Has(kCapsPixelShaders)) quality = 1;
 
     g_sight = {.query = GLib::GetDevice()->CreateSightQuery()};
     g_phases = water_InitWaves();
     water_Animate(g_phases, WorldTicks, g_pictures);
     g_water.waves = CreateWaveTexture("w2a", g_pictures.waves);
     g_water.bumps = CreateWaveTexture("w2b", g_pictures.bumps);
-    g_water.normal = quality > 1 ? ShadedLook(kWaterPixelShader1) : PlainLook();
-    if (quality > 1) g_water.dark = ShadedLook(kWaterPixelShader2);
+    const bool shaded = water_Quality() > 1;
+    g_water.normal = shaded ? ShadedLook(kWaterPixelShader1) : PlainLook();
+    if (shaded) g_water.dark = ShadedLook(kWaterPixelShader2);
 }
 
 void water_FreeTextures() {

@@ -39,6 +39,9 @@ WaterStats water_TakeStats();
 void water_DrawTargetDebug();
 void water_DrawHorizonDebug();
 
+// The setting `water_quality`, or 1 without pixel shaders. The setting itself stays, for when they are on again.
+int water_Quality();
+
 // With a level's other graphics.
 
 // The target of its reflection.
@@ -49,6 +52,6 @@ void water_FreeTarget();
 void water_CreateVB();
 void water_ReleaseVB();
 
-// Its textures, materials and shaders; after the target. Lowers `water_quality` to 1 where there are no pixel shaders.
+// Its textures, materials and shaders; after the target.
 void water_CreateShaders();
 void water_FreeTextures();

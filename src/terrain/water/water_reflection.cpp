@@ -74,7 +74,7 @@ void DrawMirroredWorld(const TerrainView* terrain, Argb background, bool under_w
     render_ReflectionScene(under_water);
 
     // The surface's shader brightens it again; what is added after this can then outshine the rest.
-    if (GameCfg.quality.water_quality > 1) CoverTarget(GBuiltIn::Multiplied, 0xFF404040, kMatNoDepth);
+    if (water_Quality() > 1) CoverTarget(GBuiltIn::Multiplied, 0xFF404040, kMatNoDepth);
     if (GameCfg.quality.fbeffects_level > 2) {
         render_ViewportSky(0, 0, size, size);
         sky_DrawSunMoon(false);
@@ -119,7 +119,7 @@ void water_RenderReflectionSaved(bool optic) { water_RenderReflection(optic, Cha
 
 void water_CreateTargets() {
     water_FreeTarget();
-    const int size = ss_CaptureFlag || GameCfg.quality.water_quality > 2 ? 512 : 256;
+    const int size = ss_CaptureFlag || water_Quality() > 2 ? 512 : 256;
     g_target = GLib::CreateRenderTargetWithDepth(size, size);
     g_target->SetFlags(kTexClamp);
 }
