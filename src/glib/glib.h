@@ -110,7 +110,8 @@ GResult CreateDevice(int adapter, const GDisplayMode& mode);
 // back empty. After a failure CheckDevice goes back to the old mode.
 GResult ChangeMode(const GDisplayMode& mode);
 
-// GERR_OK when this frame can be drawn. Resets a lost device as soon as it can, and skips that frame too.
+// GERR_OK when this frame can be drawn. Resets a lost device as soon as it can, and skips that frame too. While the
+// window is minimised the device counts as lost: nobody would see the frame.
 GResult CheckDevice();
 
 // Around every reset: the first runs before anything is released, the second when all is back. Either may be null.

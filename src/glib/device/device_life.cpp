@@ -228,6 +228,7 @@ GResult GLib::ChangeMode(const GDisplayMode& mode) {
 
 GResult GLib::CheckDevice() {
     if (!g_device) return GERR_NOT_READY;
+    if (pl_IsWindowMinimised()) return GERR_DEVICE_LOST;
     if (g_device->TestStatus() == gfx::DeviceStatus::Ok) return GERR_OK;
     if (g_device->TestStatus() == gfx::DeviceStatus::Lost) return GERR_DEVICE_LOST;
     Reset(g_hardware.display);
