@@ -217,7 +217,7 @@ void vid_OnDeviceReset() {
     modelgpm_CreateVertexDecls();
     render_InitCubeLighting();
     vbpool_FlushAll();
-    if (framefx_LevelAbove2()) framefx_CreateAltBuffer();
+    framefx_PrepareLevel();  // its copy of the frame goes by the screen's size, which may be a new one
     fx_ResetAll();
     patchcache_InvalidateAll();
     foliage_ResetCellCache();
