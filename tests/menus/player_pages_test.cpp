@@ -155,6 +155,16 @@ TEST_F(PlayerPages, ARefusedDisplayModeTakesNoOtherSettingWithIt) {
     EXPECT_EQ(GameCfg.SFXLevel, 7);
 }
 
+// Smooth edges cost more than any other setting, so "Speed" must take them away.
+TEST_F(PlayerPages, APresetChoosesAntialiasingToo) {
+    Open(kOptionsPage, "main.mnu");
+    Activate(player_->Get("VIDEOQUALITY"));
+    EXPECT_EQ(List("ANTIALIAS").GetSelectedValue(), vid_DetectPresets(QualityBias::kQuality).antialias_mode);
+    EXPECT_GT(List("ANTIALIAS").GetSelectedValue(), 0);
+    Activate(player_->Get("VIDEOPERFORMANCE"));
+    EXPECT_EQ(List("ANTIALIAS").GetSelectedValue(), 0);
+}
+
 // The last click on the table may have been a mistake: he accepts, or leaves the page, all the same.
 TEST_F(PlayerPages, ACommandThatWaitsForItsKeyHoldsNothingUp) {
     input_OrderActionsById();

@@ -29,6 +29,7 @@
 #include "session/game_flags.h"
 #include "session/game_record.h"
 #include "session/input/input_frame.h"
+#include "session/input/mouse.h"
 #include "session/messages.h"
 #include "session/screens/game_fonts.h"
 #include "session/session.h"
@@ -246,13 +247,15 @@ void options_Fill() {
     ctlmap_Load();
 }
 
-void options_ProposeMode(int mode) {
+void options_ProposeMode(int mode, int antialias) {
+    SelectIn("ANTIALIAS", antialias);
     if (GameCfg.tested_modes & vid_ModeBit(mode)) ChooseMode(mode);
 }
 
 bool options_ChangeMode(const VideoState& mode) {
     if (!vid_ChangeDisplayMode(mode)) return false;
     Menu.browser->SetResolution(HudScreen.width, HudScreen.height);
+    Mouse_CenterCursor();  // its old place lies elsewhere now
     game_LoadFonts();
     if (Menu.in_game_open) {
         msg_RewrapLines();

@@ -26,8 +26,8 @@ void options_Listen(std::string_view screen);
 // Shows every setting in its window, on the current screen.
 void options_Fill();
 
-// Chooses a display mode for him, unless this machine has not passed its test.
-void options_ProposeMode(int mode);
+// Chooses anti-aliasing for him, and a display mode unless this machine has not passed its test.
+void options_ProposeMode(int mode, int antialias);
 
 // At once, and with it the fonts and whatever else goes by the screen's size. False when the device refuses.
 bool options_ChangeMode(const VideoState& mode);

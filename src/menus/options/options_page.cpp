@@ -57,8 +57,9 @@ void ChooseMod() {
 void OnPreset(WndCode code, const WndMsg&, intptr_t context) {
     if (code != kWndActivate) return;
     const auto bias = static_cast<QualityBias>(context);
-    options_FillQuality(vid_DetectPresets(bias));
-    options_ProposeMode(vid_RecommendedMode(bias));
+    const QualitySettings preset = vid_DetectPresets(bias);
+    options_FillQuality(preset);
+    options_ProposeMode(vid_RecommendedMode(bias), preset.antialias_mode);
 }
 
 void OnAccept(WndCode code, const WndMsg&, intptr_t) {
