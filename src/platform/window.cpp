@@ -60,11 +60,23 @@ bool StartDriver(const char* name) {
     return SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
 }
 
+int MonitorNumber() { return g_window != nullptr ? std::max(SDL_GetWindowDisplayIndex(g_window), 0) : 0; }
+
 SDL_Rect MonitorArea() {
     SDL_Rect area = {0, 0, kDesktopWithoutMonitor.width, kDesktopWithoutMonitor.height};
-    if (!pl_StartVideo()) return area;
-    SDL_GetDisplayBounds(g_window != nullptr ? std::max(SDL_GetWindowDisplayIndex(g_window), 0) : 0, &area);
+    if (pl_StartVideo()) SDL_GetDisplayBounds(MonitorNumber(), &area);
     return area;
+}
+
+// A window that reaches beyond the desktop would hide the menus' lowest buttons. The picture is scaled down instead.
+PlSize SizeOnDesktop(PlSize picture) {
+    SDL_Rect room = MonitorArea();
+    SDL_GetDisplayUsableBounds(MonitorNumber(), &room);
+    int top = 0, left = 0, bottom = 0, right = 0;
+    SDL_GetWindowBordersSize(g_window, &top, &left, &bottom, &right);
+    const PlSize most = {room.w - left - right, room.h - top - bottom};
+    const bool fits = picture.width <= most.width && picture.height <= most.height;
+    return fits || !pl_HasDisplay() ? picture : pl_FitPicture(picture, most).size;
 }
 
 SDL_Window* OpenWindow(const char* caption, PlArea client, Uint32 flags) {
@@ -146,7 +158,8 @@ void pl_SetWindowMode(PlSize picture, PlWindowStyle style) {
         return;
     }
     SDL_SetWindowFullscreen(g_window, 0);
-    SDL_SetWindowSize(g_window, picture.width, picture.height);
+    const PlSize size = SizeOnDesktop(picture);
+    SDL_SetWindowSize(g_window, size.width, size.height);
 }
 
 PlSize pl_PictureSize() { return g_picture; }

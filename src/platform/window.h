@@ -54,7 +54,8 @@ void pl_ReleaseWindow();
 // True from pl_CreateWindow to pl_DestroyWindow.
 bool pl_HasWindow();
 
-// Sets the size of the picture, in whose pixels mouse positions count, and how the window shows it.
+// Sets the size of the picture, in whose pixels mouse positions count, and how the window shows it. A framed window has
+// that size too, unless the desktop is smaller.
 void pl_SetWindowMode(PlSize picture, PlWindowStyle style);
 PlSize pl_PictureSize();
 

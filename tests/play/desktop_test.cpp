@@ -138,6 +138,15 @@ PLAY(Desktop, TheViewFollowsTheMouseAndLosingTheFocusLetsGoOfAll) {
     EXPECT_TRUE(desktop.Until([&] { return player.HasEnded(); }));
 }
 
+PLAY(Desktop, AWindowForALargerPictureStaysOnTheScreen) {
+    Desktop desktop;
+    desktop.player.Folder().PutText("game.cfg", "version = 26\nhw3d_res2048x1536 = 1\ngame_res = 11\n");
+    desktop.Open();
+    EXPECT_THAT(Xdo("getwindowgeometry " + desktop.window), testing::HasSubstr("Geometry: 1600x1200"));
+    desktop.Do("mousemove --window " + desktop.window + " 1599 1199");
+    EXPECT_TRUE(desktop.Until([] { return MouseState.x == 2047 && MouseState.y == 1535; }));
+}
+
 PLAY(Desktop, ClosingTheWindowEndsTheLoadingScreen) {
     Desktop desktop;
     desktop.Open();
