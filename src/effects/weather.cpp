@@ -3,7 +3,7 @@
 // The drops live in a box about the camera, and one that leaves it comes back on the other side.
 #include "effects/weather.h"
 
-#include <array>
+#include <algorithm>
 #include <numbers>
 #include <utility>
 #include <vector>
@@ -19,7 +19,7 @@
 #include "render/models/model_textures.h"
 #include "render/view.h"
 #include "terrain/query.h"
-#include "terrain/sky/env_def.h"
+#include "terrain/sky/time_of_day.h"
 #include "weapons/line_of_sight.h"
 
 namespace {
@@ -29,6 +29,24 @@ constexpr size_t kBatchVertices = 768;
 constexpr FixVec3 kBox = {32 * kFixOne, 32 * kFixOne, 16 * kFixOne};
 constexpr int32_t kSnowFall = kFixOne / 32, kRainFall = kFixOne * 3 / 16;  // in a tick
 constexpr int32_t kHighestRoof = 200 * kFixOne;
+
+// The rest of a report, behind the clock and what falls.
+constexpr int32_t* kReported[] = {
+    &EnvDef.clock_step,
+    &EnvDef.fog_type,
+    &weather_Wind.x,
+    &weather_Wind.y,
+    &EnvDef.weather.current,
+    &EnvDef.weather.target,
+    &EnvDef.weather.step,
+    &EnvDef.overcast.current,
+    &EnvDef.overcast.target,
+    &EnvDef.overcast.step,
+    &EnvDef.fog_distance.current,
+    &EnvDef.fog_distance.target,
+    &EnvDef.fog_distance.step,
+};
+static_assert(std::size(kReported) + 2 == std::tuple_size_v<WeatherReport>);
 
 struct WeatherDrop {
     FixVec3 position;
@@ -121,6 +139,20 @@ void weather_SetWind(int32_t direction, int32_t speed) { Blow(AngleOfCompass(dir
 void weather_RandomWind() {
     const int32_t direction = (math_Rand16() * 360 + 0x8000) >> 16;
     Blow(AngleOfCompass(direction), math_Rand16() >> 11);
+}
+
+WeatherReport weather_Report() {
+    WeatherReport report = {EnvDef.clock, static_cast<int32_t>(weather_PrecipType)};
+    std::ranges::transform(kReported, report.begin() + 2, [](const int32_t* field) { return *field; });
+    return report;
+}
+
+void weather_Follow(std::span<const int32_t> report) {
+    constexpr int32_t kNoJump = kClockHour / 30;  // the report was on its way for a while
+    if (report.size() < std::tuple_size_v<WeatherReport>) return;
+    if (math_Abs(report[0] - EnvDef.clock) > kNoJump) env_JumpToTime(report[0]);
+    weather_SetType(static_cast<Precipitation>(report[1]));
+    for (size_t i = 0; i < std::size(kReported); ++i) *kReported[i] = report[2 + i];
 }
 
 void weather_Step(FixVec3) {

@@ -3,7 +3,9 @@
 // Rain, snow and wind. How much falls is the environment's business (EnvDef.weather).
 #pragma once
 
+#include <array>
 #include <cstdint>
+#include <span>
 
 #include "core/types.h"
 
@@ -22,6 +24,12 @@ inline void weather_SetType(Precipitation type) { weather_PrecipType = type; }
 // From where it blows, in degrees of the compass.
 void weather_SetWind(int32_t direction, int32_t speed);
 void weather_RandomWind();
+
+// What a script or the host may change while others play: rain, fog, clouds, wind and the clock. A host sends this
+// report to the other machines, and their weather goes on from there. One that is too short changes nothing.
+using WeatherReport = std::array<int32_t, 15>;
+WeatherReport weather_Report();
+void weather_Follow(std::span<const int32_t> report);
 
 // Once a tick: the drops fall.
 void weather_Step(FixVec3 camera);

@@ -3,6 +3,7 @@
 // What a player's machine does about the host's messages. The host's own player gets them too; what would change the
 // world is left out for him, since the host has done it already.
 #include <algorithm>
+#include <ranges>
 #include <utility>
 
 #include "audio/named_sounds.h"
@@ -28,6 +29,7 @@
 #include "core/files/parse.h"
 #include "core/text/strings.h"
 #include "core/text/text.h"
+#include "effects/weather.h"
 #include "hud/map/marker_tables.h"
 #include "hud/mission_messages.h"
 #include "hud/voice_macros.h"
@@ -266,16 +268,17 @@ void OnKill(const ServerKill& kill) {
 
 struct TextCommand {
     std::string_view word;
-    void (*run)(int32_t value);
+    void (*run)(std::span<const int32_t> numbers);  // at least one: 0 when none was given
 };
 
 constexpr TextCommand kTextCommands[] = {
-    {"SPECTATORTARGET", [](int32_t handle) { spectate_SetTarget(dcb_FromHandle(static_cast<uint16_t>(handle))); }},
-    {"SU", [](int32_t value) { Spectator.free_choice = static_cast<uint8_t>(value) != 0; }},
-    {"SETCEASEFIRE", [](int32_t value) { MissionRun.cease_fire = value != 0; }},
-    {"LIGHTSWITCHES", light_SetSwitchesByMask},
-    {"!Poof!", [](int32_t) { ClientSession.hidden_observer = true; }},
-    {"!Unpoof!", [](int32_t) { ClientSession.hidden_observer = false; }},
+    {"SPECTATORTARGET", [](auto handle) { spectate_SetTarget(dcb_FromHandle(static_cast<uint16_t>(handle[0]))); }},
+    {"SU", [](auto on) { Spectator.free_choice = static_cast<uint8_t>(on[0]) != 0; }},
+    {"SETCEASEFIRE", [](auto on) { MissionRun.cease_fire = on[0] != 0; }},
+    {"LIGHTSWITCHES", [](auto mask) { light_SetSwitchesByMask(mask[0]); }},
+    {"WEATHER", weather_Follow},
+    {"!Poof!", [](auto) { ClientSession.hidden_observer = true; }},
+    {"!Unpoof!", [](auto) { ClientSession.hidden_observer = false; }},
 };
 
 void client_TextCommand(const ServerTextCommand& order) {
@@ -283,7 +286,11 @@ void client_TextCommand(const ServerTextCommand& order) {
     if (words.empty()) return;
     const auto command = std::ranges::find_if(
         kTextCommands, [&](const TextCommand& row) { return str_EqualNoCase(row.word, words[0]); });
-    if (command != std::end(kTextCommands)) command->run(words.size() > 1 ? parse_Int(words[1]) : 0);
+    if (command == std::end(kTextCommands)) return;
+    std::vector<int32_t> numbers;
+    for (const std::string& word : words | std::views::drop(1)) numbers.push_back(parse_Int(word));
+    if (numbers.empty()) numbers.push_back(0);
+    command->run(numbers);
 }
 
 // Drivers see for a while who has called for a ride.

@@ -8,6 +8,7 @@
 #include "code/objects/lifetime.h"
 #include "code/weapons/placed_charges.h"
 #include "core/math/geometry.h"
+#include "effects/weather.h"
 #include "mission/events/events.h"
 #include "mission/mission_header.h"
 #include "netgame/messages/to_clients.h"
@@ -29,6 +30,12 @@ ServerHudMessage SystemText(int32_t value, std::string_view key) {
 
 ServerTextCommand SwitchesOrder() {
     return {.line = AsFixedText{"LIGHTSWITCHES " + std::to_string(light_SwitchMask())}};
+}
+
+ServerTextCommand WeatherOrder() {
+    std::string line = "WEATHER";
+    for (const int32_t number : weather_Report()) line += " " + std::to_string(number);
+    return {.line = AsFixedText{line}};
 }
 
 }  // namespace
@@ -111,9 +118,11 @@ void server_SendHudMessage(int32_t value, std::string_view text_key) {
 }
 
 void server_SendLightSwitches() { net_SendMessage(kToOthers, SwitchesOrder()); }
+void server_SendWeather() { net_SendMessage(kToOthers, WeatherOrder()); }
 
 void server_SendMissionState(const SrvPlayer& to) {
     net_SendMessage(ToPlayer(to), SwitchesOrder());
+    net_SendMessage(ToPlayer(to), WeatherOrder());
     for (int32_t slot = 1; slot <= kMissionConditions; ++slot) {
         if (MissionEvents.losses_shown >> slot & 1) net_SendMessage(ToPlayer(to), DirectiveNews(slot, false, 1, 0));
         if (!(MissionEvents.wins_shown >> slot & 1)) continue;

@@ -31,6 +31,7 @@ void server_SendObjectInfo(std::string_view sound, FixVec3 pos);
 void server_SendHudObjective(int32_t slot, bool won, int32_t value, uint8_t extra);
 void server_SendHudMessage(int32_t value, std::string_view text_key);
 void server_SendLightSwitches();
+void server_SendWeather();
 void server_SendMissionState(const SrvPlayer& to);  // these, and the objectives so far, to one who has just come
 
 inline constexpr int32_t kWholeObject = -1;  // as a state's value, in place of a part or a stage

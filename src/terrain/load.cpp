@@ -34,10 +34,11 @@ std::string TileInfoName(std::string_view name) {
     return !name.empty() && str_IsPlainFileName(name) ? sys_ChangeExt(FileExt("TIL"), name) : "";
 }
 
-// A client sees as far as the others whatever its machine, or it would be shot from out of the haze.
+// A client sees as far as the others whatever its machine, or it would be shot from out of the haze. A dedicated server
+// sets the haze for clients.
 int32_t MaxFogDistance() {
-    const bool is_client = NetGame.networked && !NetGame.is_host;
-    return (is_client || GLib::GetDisplayCaps().Has(kCapsHardwareTransform) ? 1024 : 768) * kFixOne;
+    const bool for_clients = NetGame.IsClient() || NetGame.IsDedicated();
+    return (for_clients || GLib::GetDisplayCaps().Has(kCapsHardwareTransform) ? 1024 : 768) * kFixOne;
 }
 
 ShaderLevel ChooseShaderLevel() {

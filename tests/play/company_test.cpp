@@ -9,6 +9,7 @@
 #include "code/objects/mission_actions.h"
 #include "code/objects/search.h"
 #include "core/switches.h"
+#include "effects/weather.h"
 #include "hud/kill_list.h"
 #include "hud/markers.h"
 #include "hud/marks/name_tags.h"
@@ -17,6 +18,7 @@
 #include "menus/in_game_menu.h"
 #include "menus/menu.h"
 #include "mission/events/events.h"
+#include "mission/script/wac.h"
 #include "netgame/client.h"
 #include "netgame/line_quality.h"
 #include "netgame/messages/to_host.h"
@@ -30,6 +32,7 @@
 #include "session/overlays.h"
 #include "session/score/game_summary.h"
 #include "session/session.h"
+#include "terrain/sky/env_def.h"
 #include "tests/support/mission_text.h"
 #include "tests/support/network_game.h"
 #include "weapons/local_player.h"
@@ -278,6 +281,22 @@ PLAY(InCompany, ACooperativeMissionGivesEverybodyItsOrders) {
     };
     EXPECT_TRUE(burns(game.player) && game.host.Do(burns));
     EXPECT_EQ(light_SwitchMask(), 0b1001);
+
+    // A script's weather is everybody's, and so is its hour.
+    game.host.Do([](ScriptedPlayer&) {
+        wac_RunConsoleLine("snow 80 1 movefog 200 1");
+        wac_RunConsoleLine("TOD 21:30");
+        return true;
+    });
+    game.player.Wait(Seconds(6));
+    const auto weather = [](ScriptedPlayer&) {
+        return std::array{static_cast<int32_t>(weather_PrecipType), EnvDef.weather.current * 100 / kFixOne,
+                          EnvDef.fog_distance.current / kFixOne, EnvDef.clock / kClockHour};
+    };
+    constexpr std::array kSnowyNight = {static_cast<int32_t>(Precipitation::kSnow), 79, 200, 21};
+    EXPECT_EQ(game.host.Do(weather), kSnowyNight);
+    EXPECT_EQ(weather(game.player), kSnowyNight);
+
     game.player.Press('O');
     game.player.Wait(4);
     game.Pictures("orders");

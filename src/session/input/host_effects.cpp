@@ -5,6 +5,7 @@
 #include "server/bans.h"
 #include "server/host.h"
 #include "server/host_commands.h"
+#include "server/objects.h"
 #include "server/settings.h"
 #include "session/input/action_effects.h"
 #include "session/messages.h"
@@ -55,12 +56,14 @@ void SetTimeOfDay(const InputAction& action) {
     if (!NetGame.IsDedicated()) return;
     const int32_t minutes = action.val1 / 100 * 60 + action.val1 % 100;
     env_JumpToTime(minutes / 60 % 24 * kClockHour + minutes % 60 * kClockMinute);
+    server_SendWeather();
 }
 
 // A day takes so many seconds; with 0 the clock stands.
 void SetDayLength(const InputAction& action) {
     if (!NetGame.IsDedicated()) return;
     EnvDef.clock_step = action.val1 == 0 ? 0 : static_cast<int32_t>(kClockDay / (int64_t{action.val1} * 62));
+    server_SendWeather();
 }
 
 constexpr ActionEffect kEffects[] = {

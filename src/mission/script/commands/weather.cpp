@@ -1,12 +1,15 @@
 // mission/script/commands/weather.cpp
 //
-// These set the environment's targets, and its tick takes it there.
+// These set the environment's targets, and its tick takes it there. They run on the host, who then tells the others of
+// the weather and the hour.
 #include <algorithm>
+#include <utility>
 
 #include "core/math/math.h"
 #include "effects/weather.h"
 #include "mission/script/commands/routines.h"
 #include "render/context.h"
+#include "server/objects.h"
 #include "session/session.h"
 #include "terrain/sky/env_color.h"
 #include "terrain/sky/time_of_day.h"
@@ -19,9 +22,11 @@ constexpr int32_t kFlashTicks = 16, kFarFlashTicks = 32, kQuakeTicks = 6;
 int32_t TicksOf(int32_t seconds) { return std::max(seconds * kTicksPerSecond, 1); }
 
 int32_t Fade(EnvRamp& ramp, int32_t target, int32_t seconds) {
+    if (ramp.target == target && ramp.current == target) return 0;  // scripts say it again in every pass
     const int32_t ticks = TicksOf(seconds);
     ramp.target = target;
     ramp.step = static_cast<int32_t>(std::abs(int64_t{target} - ramp.current + ticks / 2) / ticks);
+    server_SendWeather();
     return 0;
 }
 
@@ -35,11 +40,18 @@ int32_t wac_CmdMovefog(int32_t distance, int32_t seconds) {
 int32_t wac_CmdFogtype(int32_t type) {
     EnvDef.fog_type = type;
     render_SetFog(type, 0.5f, math_FixToFloat(EnvDef.fog_distance.current), math_FixToFloat(EnvDef.overcast.current));
+    server_SendWeather();
     return 0;
 }
 
+int32_t wac_CmdTOD(int32_t minutes) {
+    env_JumpToTime(minutes % (24 * 60) * kWacClockMinute);
+    server_SendWeather();
+    return 1;
+}
+
 int32_t LetFall(Precipitation type, int32_t percent, int32_t seconds) {
-    weather_SetType(type);
+    if (std::exchange(weather_PrecipType, type) != type) server_SendWeather();
     return Fade(EnvDef.weather, Share(percent), seconds);
 }
 
@@ -54,7 +66,7 @@ constexpr auto kFadeColor = [](int32_t red, int32_t green, int32_t blue) {
 
 // clang-format off
 constexpr WacNamedRoutine kRoutines[] = {
-    {"TOD",       [](int32_t minutes) { return env_JumpToTime(minutes % (24 * 60) * kWacClockMinute), 1; }},
+    {"TOD",       [](int32_t minutes) { return wac_CmdTOD(minutes); }},
     {"fogdist",   [](int32_t distance) { return wac_CmdMovefog(distance, 0); }},
     {"movefog",   [](int32_t distance, int32_t seconds) { return wac_CmdMovefog(distance, seconds); }},
     {"fogtype",   [](int32_t type) { return wac_CmdFogtype(type); }},
