@@ -18,6 +18,7 @@
 #include "server/player_life.h"
 #include "server/players.h"
 #include "session/session.h"
+#include "terrain/sky/env_def.h"
 #include "weapons/player/goals.h"
 #include "weapons/player/gun_pose.h"
 #include "weapons/player/impact_preview.h"
@@ -52,8 +53,13 @@ int NumberOf(const InvSlot* slot) {
 
 // A start
 
+// A host's day may have gone on into a mission that was made for the night.
+bool WantsNightVision() {
+    return BmsHeader.flags.Has(MissionFlag::kNightVision) && (!NetGame.networked || EnvDef.moon_is_light);
+}
+
 void ResetRecord() {
-    LocalPlayer = {.sight_dot = 1, .nvg = BmsHeader.flags.Has(MissionFlag::kNightVision)};
+    LocalPlayer = {.sight_dot = 1, .nvg = WantsNightVision()};
     AimTransition = RaiseTransition = {};
     g_had_binoculars = false;
     player_ResetControls();
