@@ -219,6 +219,7 @@ void EnterGame() {
 void Host() {
     const SessionDescription session = {GameCfg.game_name, GameCfg.mpmaxplayers, NetGame.game_type,
                                         GameRecord.attributes.Bits()};
+    PreviousMission.clock_carried = false;  // the day goes on from mission to mission, but not from game to game
     switch (net_CreateSession(session, g_game.player)) {
         case CreateResult::kOk: return EnterGame();
         case CreateResult::kRefused: return Fail(Text(kNetworkErrors, "CVUNKNOWN3"));
