@@ -15,9 +15,10 @@
 #include "code/seats/seats.h"
 #include "code/weapons/weapondef.h"
 #include "core/math/geometry.h"
+#include "effects/weather.h"
 #include "menus/game_cfg.h"
 #include "mission/events/events.h"
-#include "mission/script/script_state.h"
+#include "mission/script/wac.h"
 #include "server/mission_counters.h"
 #include "session/messages.h"
 #include "session/saved_game.h"
@@ -91,6 +92,7 @@ Situation SituationNow() {
                  {"objectives met", MissionEvents.wins_met},
                  {"gate", animstate_OfDoor(Thing(kGate), 0)->position != 0},
                  {"saves left", MissionCounters.saves_left},
+                 {"snow", weather_PrecipType == Precipitation::kSnow && EnvDef.weather.current != 0},
                  {"music", music_GetVar(kMusicVarHealth)}};
     for (int i = 0; i < kAmmoCounters; ++i) {
         if (LocalPlayer.class_counts[i] != 0) now.exact["class " + std::to_string(i)] = LocalPlayer.class_counts[i];
@@ -225,6 +227,7 @@ PLAY(SavedGame, GoesOnTheNextEveningWhereHeWas) {
     const KeptFolder kept;
     ASSERT_TRUE(InAnEarlierRun(kept.path, [](Traveller& player) {
         ASSERT_TRUE(player.StartAtToll());
+        wac_RunConsoleLine("snow 60 1");
         player.Wait(Seconds(2));
 
         // In a fight, with one of them dead, a car burnt out and the gate open.

@@ -7,6 +7,7 @@
 #include "code/ammo/ammodef.h"
 #include "code/classes/anim_states.h"
 #include "code/saved_fields.h"
+#include "effects/weather.h"
 #include "hud/context.h"
 #include "mission/events/events.h"
 #include "mission/events/reinforcements.h"
@@ -129,8 +130,18 @@ void WriteMusic(SaveBytes& out) { save_Append(out, save_BytesOf(music_SaveState(
 void RestoreMusic(const FoundSection& found) { music_RestoreState(found.As<MusicState>()); }
 void WriteHud(SaveBytes& out) { save_Append(out, hud_SaveState()); }
 void RestoreHud(const FoundSection& found) { hud_LoadState(found.bytes); }
-void WriteSky(SaveBytes& out) { save_Append(out, save_BytesOf(EnvDef)); }
-void RestoreSky(const FoundSection& found) { env_Restore(found.As<Environment>()); }
+
+void WriteSky(SaveBytes& out) {
+    Environment sky = EnvDef;
+    sky.saved_precipitation = static_cast<int32_t>(weather_PrecipType);
+    save_Append(out, save_BytesOf(sky));
+}
+
+void RestoreSky(const FoundSection& found) {
+    env_Restore(found.As<Environment>());
+    weather_SetType(static_cast<Precipitation>(EnvDef.saved_precipitation));
+}
+
 void WriteLights(SaveBytes& out) { save_Append(out, save_BytesOf(light_SaveSwitches())); }
 void RestoreLights(const FoundSection& found) { light_RestoreSwitches(found.As<LightSwitches>()); }
 

@@ -90,7 +90,7 @@ struct Environment {
     int32_t flash_countdown, far_flash_countdown;
 
     int32_t flicker_gain;
-    int32_t reserved2;
+    int32_t saved_precipitation;  // only in a saved game
     uint32_t random_state;
     int32_t flicker_index;
     std::array<int32_t, 256> flicker_a;  // for lamps and fires
