@@ -28,6 +28,8 @@ struct AnimLayer {
     const AnimEntry* entry = nullptr;  // its variant ...
     const BoneFile* file = nullptr;    // ... and that one's file; never null in a layer that was handed out
     int32_t last_height = 0;           // AnimMotion::h of the tick before; 0 = none
+
+    bool operator==(const AnimLayer&) const = default;
 };
 
 // What the main layer does to the body in one tick, 16.16.

@@ -13,6 +13,8 @@ struct AnimTrack {
     float phase = 0;  // from 0 to just under 1 over the whole file
     float step = 0;   // in a tick
     FlagSet<TrackFlag> flags = {};
+
+    bool operator==(const AnimTrack&) const = default;
 };
 
 inline constexpr int32_t kNoEventFrame = -1;
@@ -28,6 +30,7 @@ struct BonePlayer {
 
     bool IsBlending() const { return incoming.file != nullptr; }
     AnimTrack& Leading() { return IsBlending() ? incoming : current; }
+    bool operator==(const BonePlayer&) const = default;
 };
 
 using RootSample = RootKey;

@@ -3,8 +3,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "audio/channels.h"
+#include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
 #include "code/weapons/mounted_weapon.h"
 #include "core/math/math.h"
@@ -124,28 +126,20 @@ Segments SegmentsOf(const DCB& soldier) {
 }
 
 // Most of the segments are copies of one another.
-std::array<Mat4, kSegmentCount> SegmentMatrices(const DCB& soldier) {
-    const Segments segments = SegmentsOf(soldier);
+std::array<Mat4, kSegmentCount> SegmentMatrices(FixVec3 pos, const Segments& segments) {
     std::array<Mat4, kSegmentCount> matrices;
     for (int i = 0; i < kSegmentCount; ++i) {
         const Angles& angles = segments[i];
         const auto first_alike = std::ranges::find(segments, angles) - segments.begin();
-        matrices[i] = first_alike < i
-                          ? matrices[first_alike]
-                          : math_D3DMatFromPlacement({soldier.loc.pos, angles.yaw, angles.pitch, angles.roll});
+        matrices[i] = first_alike < i ? matrices[first_alike]
+                                      : math_D3DMatFromPlacement({pos, angles.yaw, angles.pitch, angles.roll});
     }
     return matrices;
 }
 
-void LayUpperBodyOver(BoneMatrices& out, const DCB& soldier, int bones) {
-    if (!soldier.anim_upper || !soldier.flags.Has(DcbFlag::kPlayer) || IsRiding(soldier)) return;
-    if (!anim_Flags(soldier.anim_request).Has(AnimFlag::kUpperBodyFree)) return;
-
-    BoneMatrices upper;
-    bones = std::min(bones, anim_PoseInModelAxes(*soldier.anim_upper, upper));
-    for (const BodyPart part : kUpperBody) {
-        if (part < bones) out[part] = upper[part];
-    }
+const AnimLayer* LayerOverUpperBody(const DCB& soldier) {
+    if (!soldier.anim_upper || !soldier.flags.Has(DcbFlag::kPlayer) || IsRiding(soldier)) return nullptr;
+    return anim_Flags(soldier.anim_request).Has(AnimFlag::kUpperBodyFree) ? soldier.anim_upper : nullptr;
 }
 
 // A computer soldier's weapon is a part of his hand, and is put aside then.
@@ -161,14 +155,47 @@ std::span<const GpmSubObject> PartsOf(const DCB& soldier) {
     return parts.first(std::min<size_t>(parts.size(), kMaxBones));
 }
 
-void PoseParts(BoneMatrices& out, const DCB& soldier, std::span<const GpmSubObject> parts,
-               const std::array<Mat4, kSegmentCount>& segments) {
-    const int count = static_cast<int>(parts.size());
-    const int bones = soldier.anim_main ? anim_PoseInModelAxes(*soldier.anim_main, out) : 0;
-    LayUpperBodyOver(out, soldier, bones);
+// All that a pose follows from.
+struct PoseInputs {
+    std::span<const GpmSubObject> parts;
+    AnimLayer main, upper;  // without a file = none
+    Segments segments;
+    FixVec3 pos;
+    uint32_t hit_parts;
+    bool weapon_hand_at_rest;
+
+    explicit PoseInputs(const DCB& soldier)
+        : parts(PartsOf(soldier)),
+          main(soldier.anim_main ? *soldier.anim_main : AnimLayer()),
+          segments(SegmentsOf(soldier)),
+          pos(soldier.loc.pos),
+          hit_parts(soldier.hit_parts),
+          weapon_hand_at_rest(HasWeaponHandAtRest(soldier)) {
+        if (const AnimLayer* layer = LayerOverUpperBody(soldier)) upper = *layer;
+    }
+    bool operator==(const PoseInputs& other) const {
+        return pos == other.pos && main == other.main && upper == other.upper && segments == other.segments &&
+               hit_parts == other.hit_parts && weapon_hand_at_rest == other.weapon_hand_at_rest &&
+               parts.data() == other.parts.data() && parts.size() == other.parts.size();
+    }
+};
+
+void LayUpperBodyOver(BoneMatrices& out, const AnimLayer& layer, int bones) {
+    BoneMatrices upper;
+    bones = std::min(bones, anim_PoseInModelAxes(layer, upper));
+    for (const BodyPart part : kUpperBody) {
+        if (part < bones) out[part] = upper[part];
+    }
+}
+
+void PoseParts(BoneMatrices& out, const PoseInputs& in) {
+    const std::array<Mat4, kSegmentCount> segments = SegmentMatrices(in.pos, in.segments);
+    const int count = static_cast<int>(in.parts.size());
+    const int bones = in.main.file ? anim_PoseInModelAxes(in.main, out) : 0;
+    if (in.upper.file) LayUpperBodyOver(out, in.upper, bones);
     for (int part = 0; part < count; ++part) {
-        const bool at_rest = part >= bones || (soldier.hit_parts & PartBit(part)) != 0 ||
-                             (part == kPartRightHand && HasWeaponHandAtRest(soldier));
+        const bool at_rest =
+            part >= bones || (in.hit_parts & PartBit(part)) != 0 || (part == kPartRightHand && in.weapon_hand_at_rest);
         if (at_rest) out[part] = kMat4Identity;
         mtx_SetTranslation(out[part], {});
     }
@@ -178,10 +205,29 @@ void PoseParts(BoneMatrices& out, const DCB& soldier, std::span<const GpmSubObje
         const Segment segment = part < kBodyPartCount ? kSegmentOfPart[part] : kBody;
         out[part] = is_headgear ? out[kPartHead] : math_MatMulF(segments[segment], out[part]);
 
-        const auto [parent, pivot] = std::pair(parts[part].parent, parts[part].pivot);
+        const auto [parent, pivot] = std::pair(in.parts[part].parent, in.parts[part].pivot);
         if (parent == part || parent >= count) continue;
         bone_TurnAboutPivot(out[part], pivot, mtx_TransformPoint(out[parent], pivot));
     }
+}
+
+// In a fight a dozen rounds ask for a soldier's pose within one tick, and each pass of a frame once more: the last one
+// of every soldier is kept.
+struct KeptPose {
+    std::optional<PoseInputs> inputs;
+    BoneMatrices bones;
+};
+
+int FillBones(BoneMatrices& out, const DCB& soldier, const PoseInputs& inputs) {
+    static std::array<KeptPose, 128> kept;
+    KeptPose& pose = kept[dcb_GetHandle(&soldier) % kept.size()];
+    if (pose.inputs != inputs) {
+        PoseParts(pose.bones, inputs);
+        pose.inputs = inputs;
+    }
+    const size_t count = inputs.parts.size();
+    std::ranges::copy_n(pose.bones.begin(), count, out.begin());
+    return static_cast<int>(count);
 }
 
 // About the device's axes, each the other way round than mat4_RotationX and its kin, with sines of 10.22.
@@ -227,18 +273,14 @@ Mat4 anim_HeldInHand() {
         kGripFromWrist);
 }
 
-int anim_ComputeBones(BoneMatrices& out, const DCB& soldier) {
-    const std::span<const GpmSubObject> parts = PartsOf(soldier);
-    if (!parts.empty()) PoseParts(out, soldier, parts, SegmentMatrices(soldier));
-    return static_cast<int>(parts.size());
-}
+int anim_ComputeBones(BoneMatrices& out, const DCB& soldier) { return FillBones(out, soldier, PoseInputs(soldier)); }
 
 int anim_ComputeBones(BoneMatrices& out, const DCB& soldier, BodyPoints& points) {
-    const std::span<const GpmSubObject> parts = PartsOf(soldier);
-    const std::array<Mat4, kSegmentCount> segments = SegmentMatrices(soldier);
-    PoseParts(out, soldier, parts, segments);
-    points = PointsOf(out, soldier, parts, segments[kAim]);
-    return static_cast<int>(parts.size());
+    const PoseInputs inputs(soldier);
+    const int count = FillBones(out, soldier, inputs);
+    const auto& [yaw, pitch, roll] = inputs.segments[kAim];
+    points = PointsOf(out, soldier, inputs.parts, math_D3DMatFromPlacement({inputs.pos, yaw, pitch, roll}));
+    return count;
 }
 
 BodyPoints anim_ComputeBodyPoints(const DCB& soldier) {
