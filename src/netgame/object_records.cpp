@@ -46,6 +46,7 @@ void DescribeThing(const VehicleDcb& thing, ObjectRecord& record) {
     record.mount_index = thing.mount_index;
     record.weapon_index = thing.weapon_index;
     record.gun_rounds = thing.gun_reserve;
+    record.break_state = static_cast<uint8_t>(thing.break_state);
     for (int door = 0; const AnimState* slot = animstate_OfDoor(thing, door); ++door) {
         if (slot->object != &thing || !record.doors.Add({static_cast<uint8_t>(slot->state), slot->position})) break;
     }
@@ -88,6 +89,7 @@ void TakeThing(VehicleDcb& thing, const ObjectRecord& record) {
     thing.mount_index = record.mount_index;
     thing.weapon_index = record.weapon_index;
     thing.gun_reserve = record.gun_rounds;
+    thing.break_state = record.break_state;
     for (int door = 0; door < record.doors.count; ++door) {
         AnimState* slot = animstate_OfDoor(thing, door);
         if (!slot || slot->object != &thing) break;

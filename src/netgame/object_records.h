@@ -48,6 +48,7 @@ struct ObjectRecord {
     std::array<DcbHandle, kSeatCount> riders;
     TarnList<Door, 32> doors;
     int32_t gun_rounds;  // of a weapon that lies about
+    uint8_t break_state;
 
     // Markers.
     int32_t marker_key, target_key, name_no, location, bound_radius, wait;
@@ -63,7 +64,7 @@ struct ObjectRecord {
         switch (handle >> 12) {
             case 0: return io(net_id, char_class, voice, weapon_index, avatar);
             case 1:
-            case 2: return io(ai_name, riders, doors, weapon_index, gun_rounds);
+            case 2: return io(ai_name, riders, doors, weapon_index, gun_rounds, break_state);
             default:
                 io(marker_key, target_key, name_no, location, bound_radius, wait, marker_mode, goal_event, goal_teams);
                 io(goal_chain, effect_name);

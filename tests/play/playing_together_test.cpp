@@ -2,13 +2,16 @@
 #include <gmock/gmock.h>
 
 #include "code/ammo/ammo_counts.h"
+#include "code/classes/tower.h"
 #include "code/dcb_pool.h"
 #include "code/objects/search.h"
 #include "code/weapons/weapondef.h"
 #include "core/math/geometry.h"
 #include "core/switches.h"
+#include "effects/particle_system.h"
 #include "menus/menu.h"
 #include "menus/settings/mission_list.h"
+#include "mission/events/events.h"
 #include "netgame/client.h"
 #include "netgame/messages/to_host.h"
 #include "netgame/net_game.h"
@@ -37,7 +40,9 @@ weapon WPN_PISTOL
 start 262 -770
 start 262 -750 side 2
 place "Scout Car" 268 -760 key 20
-place "Gun Truck" 248 -748 key 21)";
+place "Gun Truck" 248 -748 key 21
+place "Watchtower" 300 -720 key 22
+place "Radio Mast" 310 -720 key 23)";
 
 constexpr std::string_view kAirfield = R"(
 name "The Airfield"
@@ -408,6 +413,10 @@ PLAY(PlayingTogether, ALateJoinerFindsWrecksAndWeaponsAndASpectatorIsSeenByNobod
     ASSERT_NE(port, 0);
     host.Do([](ScriptedPlayer& there) {
         there.Wait(Seconds(1));
+        towr_BreakSection(*dcb_FindByKey(22), 2, {});
+        dcb_FindByKey(22)->flags.Set(DcbFlag::kHusk);
+        mission_TriggerObject(23);
+        there.Wait(Seconds(10));
         dcb_FindByKey(20)->hit_points = 0;
         input_QueueAction({kActionDropWeapon});
         there.Wait(Seconds(8));
@@ -417,6 +426,9 @@ PLAY(PlayingTogether, ALateJoinerFindsWrecksAndWeaponsAndASpectatorIsSeenByNobod
     guest.company = &host;
     ASSERT_TRUE(JoinGame(guest, {kPlLoopback, port}, nullptr, {.player_name = "Eve", .spectate = true}));
     ASSERT_TRUE(EnterGame(guest));
+    EXPECT_EQ(ptl_InstanceCount(), 0) << "what fell before he came falls again";
+    const auto tower = [](ScriptedPlayer&) { return dcb_FindByKey(22)->hidden_parts; };
+    EXPECT_TRUE(tower(guest) == host.Do(tower) && LookAtKey(23).dead);
     guest.Wait(Seconds(1));
     ASSERT_TRUE(host.Do(kLookAtKey, 20).dead);
     ExpectSame(LookAtKey(20), host.Do(kLookAtKey, 20), 0.2);

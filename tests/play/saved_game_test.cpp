@@ -10,6 +10,8 @@
 #include "audio/music.h"
 #include "cine/player.h"
 #include "code/classes/anim_states.h"
+#include "code/classes/tower.h"
+#include "code/dcb_pool.h"
 #include "code/objects/load_request.h"
 #include "code/objects/search.h"
 #include "code/seats/seats.h"
@@ -27,6 +29,7 @@
 #include "terrain/sky/env_def.h"
 #include "tests/support/mission_text.h"
 #include "tests/support/scripted_player.h"
+#include "tests/support/seen_effects.h"
 #include "weapons/local_player.h"
 #include "weapons/rounds.h"
 
@@ -35,6 +38,7 @@ namespace {
 using testing::HasSubstr;
 
 enum Key { kFirstGuard = 11, kSecondGuard, kLastGuard, kCar = 20, kTarget, kGun = 30, kGate = 40, kBox = 50 };
+enum Ruin { kTower = 60, kHut };
 
 constexpr std::string_view kToll = R"(
 terrain isle1
@@ -56,6 +60,8 @@ place "Scout Car"   300 -680 heading 90 side 2 key 21
 place "Gun Post"    268 -698 heading 0 key 30
 place "Yard Gate"   252 -692 heading 180 key 40
 place "First Aid Box" 252 -686 key 50
+place "Watchtower" 320 -640 key 60
+place Hut 330 -640 key 61
 when always after 1 do show road
 event opened when guards dead do achieve road
 when opened fired after 2 do win
@@ -66,6 +72,14 @@ constexpr std::string_view kTollScript = "VAR Seconds\nIF groupalive 1 THEN inc 
 VehicleDcb& Thing(int key) { return *AsVehicle(dcb_FindByKey(key)); }
 
 bool IsHisRound(const RoundSlot& round) { return rounds_IsActive(round) && round.holder == LocalPlayer.dcb; }
+
+// The sections that have fallen from the tower.
+const VehicleDcb* FallenSections() {
+    for (const VehicleDcb& thing : dcb_Statics()) {
+        if (thing.def == Thing(kTower).def && &thing != &Thing(kTower)) return &thing;
+    }
+    return nullptr;
+}
 
 // What a player would notice if it had changed. It travels from run to run as text.
 struct Situation {
@@ -91,6 +105,8 @@ Situation SituationNow() {
                  {"objectives shown", MissionEvents.wins_shown},
                  {"objectives met", MissionEvents.wins_met},
                  {"gate", animstate_OfDoor(Thing(kGate), 0)->position != 0},
+                 {"tower lacks", Thing(kTower).hidden_parts},
+                 {"fallen from", FallenSections() ? FallenSections()->first_part : -1},
                  {"saves left", MissionCounters.saves_left},
                  {"snow", weather_PrecipType == Precipitation::kSnow && EnvDef.weather.current != 0},
                  {"music", music_GetVar(kMusicVarHealth)}};
@@ -230,7 +246,9 @@ PLAY(SavedGame, GoesOnTheNextEveningWhereHeWas) {
         wac_RunConsoleLine("snow 60 1");
         player.Wait(Seconds(2));
 
-        // In a fight, with one of them dead, a car burnt out and the gate open.
+        // In a fight, with one of them dead, a car burnt out, a hut and a tower down and the gate open.
+        towr_BreakSection(Thing(kTower), 2, {});
+        mission_TriggerObject(kHut);
         ASSERT_TRUE(player.ShootDead(*dcb_FindByKey(kFirstGuard)));
         mission_TriggerObject(kTarget);
         player.Wait(Seconds(8));
@@ -284,6 +302,7 @@ PLAY(SavedGame, GoesOnTheNextEveningWhereHeWas) {
         ASSERT_TRUE(player.Load(slot)) << name;
         EXPECT_EQ(player.WhatChanged(name), "") << name;
         player.Wait(Seconds(1));
+        EXPECT_FALSE(IsEffectSeen("Effect_DemoDustM")) << name << ": the hut falls again";
         player.Picture(name + "_after");
         ASSERT_TRUE(player.IsInMission()) << name;
     }

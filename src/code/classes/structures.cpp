@@ -1,9 +1,14 @@
 // code/classes/structures.cpp
 #include "code/classes/structures.h"
 
+#include <algorithm>
+#include <bit>
+
 #include "ai/event_routines.h"
 #include "audio/positional.h"
 #include "code/classes/movers.h"
+#include "code/classes/palm.h"
+#include "code/classes/tower.h"
 #include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
 #include "code/objects/explosions.h"
@@ -18,6 +23,7 @@
 #include "render/models/gpm_model.h"
 #include "server/objects.h"
 #include "server/scoring.h"
+#include "session/session.h"
 #include "terrain/ground/scorches.h"
 #include "terrain/query.h"
 #include "weapons/collide.h"
@@ -31,6 +37,8 @@ constexpr int32_t kBuildingThinkTicks = 1024, kTreeThinkTicks = 992;
 constexpr int32_t kTicksToFirstStep = 16, kTicksPerStep = 8, kTicksAsRuin = 62;
 constexpr uint8_t kGroundStep = 8, kLastStep = 64;
 constexpr int32_t kCloudSpacing = 6 * kFixOne;
+
+constexpr int32_t kTicksOfAnyFall = 60 * kTicksPerSecond;
 
 struct CollapseRules {
     int32_t think_ticks;  // while it stands
@@ -82,6 +90,12 @@ void RaiseDustAlongOutline(DCB& structure) {
     }
 }
 
+void LeaveCrater(const DCB& structure) {
+    const int32_t radius = structure.graphic ? structure.graphic->radius : 0;
+    const FixVec3 at = structure.loc.pos;
+    polytrn_AddScorch({at.x, at.y, radius, radius, math_Rand16B() % kCraterPictures});
+}
+
 void StepCollapse(VehicleDcb& structure, const CollapseRules& rules) {
     if (structure.collapse_step >= kLastStep) {
         dcb_MarkDestroyed(structure);
@@ -92,9 +106,7 @@ void StepCollapse(VehicleDcb& structure, const CollapseRules& rules) {
     if (structure.collapse_step == kGroundStep) {
         dcb_MarkDestroyed(structure);
         worldobj_RepaintGround(structure);
-        const int32_t radius = structure.graphic ? structure.graphic->radius : 0;
-        const FixVec3 at = structure.loc.pos;
-        if (rules.leaves_crater) polytrn_AddScorch({at.x, at.y, radius, radius, math_Rand16B() % kCraterPictures});
+        if (rules.leaves_crater) LeaveCrater(structure);
     }
     ++structure.collapse_step;
     structure.think_timer = kTicksPerStep;
@@ -217,6 +229,22 @@ void tree_DebrisRow(int part, DCB& tree) {
             is_leaf ? ptl_StockEffect("Effect_TreeFoliageExp") : ptl_StockEffect("Effect_TreeWoodExp");
         ptl_SpawnEffectAt(from, effect, is_leaf ? &tree : nullptr, DebrisDirection(tree, from));
     }
+}
+
+bool worldobj_LieAsRuin(DCB& object) {
+    constexpr ThinkFn kStructures[] = {bldg_Think, bld2_Think, cran_Think, towr_Think, tree_Think, palm_Think};
+    VehicleDcb* ruin = AsVehicle(&object);
+    if (!ruin || !ruin->def || !std::ranges::count(kStructures, ruin->def->ai.think)) return false;
+
+    // Only a piece of a tower lacks the lowest sections.
+    if (ruin->def->ai.think == towr_Think) ruin->first_part = static_cast<uint8_t>(std::countr_one(ruin->hidden_parts));
+    if (!IsDead(*ruin)) return true;
+    ruin->hit_points = 0;
+    ruin->destroy_delay = 0;
+    if (ruin->death_tick == 0) ruin->death_tick = static_cast<int32_t>(gameTick) - kTicksOfAnyFall;
+    ruin->collapse_step = kLastStep;
+    if (ruin->def->ai.think == bld2_Think) LeaveCrater(*ruin);
+    return true;
 }
 
 void worldobj_RepaintGround(const DCB& object) {

@@ -22,5 +22,9 @@ void tree_Think(DCB& tree, ThinkEvent event, int32_t argument);
 void tree_Collapse(DCB& tree);
 void tree_DebrisRow(int part, DCB& tree);
 
+// For a structure that a saved game or the host tells to be destroyed, or to lack parts: it is what its fall has left,
+// and nobody sees it fall again. False for other objects, and nothing changes.
+bool worldobj_LieAsRuin(DCB& object);
+
 // Its shadow is painted into the ground's tiles: has those about it painted again.
 void worldobj_RepaintGround(const DCB& object);

@@ -6,6 +6,7 @@
 #include "ai/ai_record.h"
 #include "characters/animation/anim_map.h"
 #include "code/avatars/charattr.h"
+#include "code/classes/structures.h"
 #include "code/dcb_pool.h"
 #include "code/items/item_models.h"
 #include "code/items/itemdef.h"
@@ -100,10 +101,11 @@ void BindToItem(DCB& object) {
     object.hit_points = item.hit_points;
 }
 
-// What was destroyed before a client joined is destroyed once more, so that it looks it.
+// What was destroyed before a client joined must look it. All but structures are destroyed once more for that.
 void ReplayDestruction(DCB& object) {
     const FlagSet<DcbFlag> destroyed = {DcbFlag::kDead, DcbFlag::kHusk};
     if (NetGame.is_host || object.flags.Has(DcbFlag::kPlayer) || !object.flags.HasAny(destroyed)) return;
+    if (worldobj_LieAsRuin(object)) return;
     object.flags.Clear(destroyed);
     object.hit_points = 0;
     dcb_SendEventByHandle(1, dcb_GetHandle(&object));

@@ -10,6 +10,7 @@
 #include "characters/model_points.h"
 #include "code/ammo/ammodef.h"
 #include "code/classes/movers.h"
+#include "code/classes/structures.h"
 #include "code/items/item_models.h"
 #include "code/items/itemdef.h"
 #include "code/objects/frames.h"
@@ -315,6 +316,7 @@ DCB* save_RestoreObject(const SavedObject& saved) {
     LayoutAll(*object, reader);
     TakeMoveRoutine(*object, saved);
     TakeWreck(*object);
+    if (object->flags.HasAny({DcbFlag::kDead, DcbFlag::kHusk})) worldobj_LieAsRuin(*object);
     if (PersonDcb* person = AsPerson(object)) TakePose(*person);
     if (VehicleDcb* vehicle = AsVehicle(object)) CheckRounds(*vehicle);
     if (object->placement_rec) TakeOrders(*object);
