@@ -19,6 +19,10 @@ void music_Close();  // stops first
 
 void music_SetVolume(int32_t volume);  // 0 to 255
 
+// Breaks off for the bank's piece of that number; when it has ended, the script chooses again. False, and nothing
+// changes, for one that the bank lacks.
+bool music_PlayPiece(int number);
+
 // The variables that the game feeds.
 inline constexpr int kMusicVarMission = 1;  // starts at the mission header's value
 inline constexpr int kMusicVarBuilding = 2;

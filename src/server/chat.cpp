@@ -13,6 +13,7 @@
 #include "hud/voice_macros.h"
 #include "mission/areas.h"
 #include "mission/object_record.h"
+#include "mission/script/wac.h"
 #include "netgame/messages/to_clients.h"
 #include "netgame/net_game.h"
 #include "server/players.h"
@@ -23,6 +24,7 @@ namespace {
 
 constexpr int32_t kEarshot = 50 * kFixOne;
 constexpr uint8_t kMenuEntries = 10;
+constexpr int32_t kPassesOfACall = 3;  // for which the mission's script can hear a radio call
 
 const DCB* VehicleOf(const DCB* soldier) { return soldier ? seat_VehicleOf(soldier->controlled) : nullptr; }
 
@@ -138,4 +140,5 @@ void server_RelayVoice(SrvPlayer& speaker, uint8_t entry, bool emote) {
                                                               .concerns = IsWithin(*listener, speaker, reach)});
     }
     if (seconds > 0) server_ReportEnemy(*speaker.soldier, seconds, report_kind);
+    if (!emote) wac_PostSquadEvent(dcb_GetHandle(speaker.soldier), speaker.number, entry, kPassesOfACall);
 }

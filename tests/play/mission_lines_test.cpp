@@ -1,5 +1,6 @@
 // What the lines of scripts and the phrases of events do to the world that the player is in. Each runs by itself, and a
 // moment later its effect must be there.
+#include "ai/ai_record.h"
 #include "audio/music.h"
 #include "characters/animation/actions.h"
 #include "code/classes/anim_states.h"
@@ -370,6 +371,35 @@ PLAY(MissionLines, EventsActOnSoldiersAndThings) {
         player.Wait(Seconds(cases[i].seconds));
         EXPECT_TRUE(cases[i].shows()) << cases[i].line;
     }
+}
+
+PLAY(MissionLines, EventsTellATankWhomToFightAndHowFast) {
+    Director player;
+    player.Begin(R"(
+        start 264 -720 indestructible
+        route up 264 -690, 264 -600
+        place "Galesworn Tank" 264 -690 heading 0 side 2 key 40 ai tank route up
+        place "Scout Car" 285 -600 side 1 key 41 indestructible
+        place "Scout Car" 240 -560 side 1 key 42 indestructible
+        when always do set object 40 patrolling
+        when variable 1 = 41 do set object 40 target object 41
+        when variable 1 = 42 do set object 40 target object 42
+        when variable 2 = 1 do set object 40 combat_speed 10)");
+    const AiRecord& tank = *Thing(40).ai;
+    ASSERT_TRUE(player.WaitUntil([&] { return tank.enemy; }, Seconds(5)));
+    const int other = tank.enemy == &Thing(41) ? 42 : 41;
+    WacState.v[1] = other;
+    EXPECT_TRUE(player.WaitUntil([&] { return tank.enemy == &Thing(other); }, Seconds(8)));
+
+    const auto covers = [&] {
+        NotePlaces();
+        player.Wait(Seconds(1));
+        return Moved(40);
+    };
+    ASSERT_TRUE(player.WaitUntil([&] { return covers() > 5; }, Seconds(10)));
+    WacState.v[2] = 1;
+    player.Wait(Seconds(3));
+    EXPECT_NEAR(covers(), 10 / 3.6, 0.5);
 }
 
 // In the order in which the player brings them about.

@@ -218,6 +218,12 @@ PLAY(MissionPlot, AScriptIsHeardFromWhereItSpeaksAndPullsFaces) {
     for (int i = 0; i < 2; ++i) Listen(player);
     EXPECT_STREQ(ChatLines.history[0].text.c_str(), "Out.");
 
+    // Its first piece of music is silence, the sixth a fight's.
+    music_SetVolume(255);
+    EXPECT_LT(hear("music 0").Loudness(kLeft), 5);
+    EXPECT_GT(hear("music 5").Loudness(kLeft), 100);
+    music_SetVolume(0);
+
     wac_RunConsoleLine("face disgust");
     EXPECT_TRUE(
         player.WaitUntil([&] { return face_ShownState(player.Soldier().face_id) == FaceState::kDisgust; }, Seconds(1)));
@@ -254,6 +260,32 @@ PLAY(MissionPlot, AHelicopterComesOverTheRidgeLandsAndTakesItsManAway) {
     EXPECT_EQ(dcb_FindByKey(11000)->hit_points, dcb_FindByKey(11000)->def->hit_points);
     ASSERT_TRUE(comes_to(kFinished));
     EXPECT_FALSE(dcb_FindByKey(11));
+}
+
+PLAY(MissionPlot, AScriptHearsWhatThePlayerSaysByRadio) {
+    ScriptedPlayer player;
+    PutMission(player.Folder(), "radio", R"(
+        terrain isle1
+        start 280 -600
+        place "Guard Rifleman" 280 -588 side 1 key 11 blind
+        when every other time do variable 5 = 1)",
+               "IF squadevent 3 THEN squadclear inc V1 ssn2ssn 11 SquadSSN END\nIF squadevent 4 ENTER holdSSN 11 END");
+    ASSERT_TRUE(player.StartMission("radio.bms"));
+    const auto call = [&](char entry) {
+        player.Press(kKeyF10);
+        player.Press(entry);
+        player.Wait(Seconds(4));
+        return mission_Distance(*dcb_FindByKey(11), player.Soldier()) / kFixOne;
+    };
+    const int32_t before = mission_Distance(*dcb_FindByKey(11), player.Soldier()) / kFixOne;
+    EXPECT_LT(call('3'), before - 2) << "\"Follow me.\"";
+    EXPECT_EQ(WacState.v[1], 1) << "once for each call";
+    call('4');
+    EXPECT_TRUE(dcb_FindByKey(11)->flags2.Has(DcbFlag2::kHoldsStill)) << "\"Hold here.\"";
+
+    EXPECT_EQ(WacState.v[5], 0);
+    ASSERT_TRUE(player.RestartMission());
+    EXPECT_TRUE(player.WaitUntil([] { return WacState.v[5] == 1; }, Seconds(2))) << "every other time";
 }
 
 PLAY(MissionPlot, AScriptSeatsASoldier) {

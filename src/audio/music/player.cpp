@@ -124,6 +124,14 @@ void music_Close() {
     g_bank.reset();
 }
 
+bool music_PlayPiece(int number) {
+    if (!g_script) return true;
+    if (number < 0 || number >= std::ssize(g_bank->entries)) return false;
+    mix_StopStream();
+    music_StartEntry(number);
+    return true;
+}
+
 void music_SetVolume(int32_t volume) { g_volume = std::clamp(volume, 0, kFullVolume); }
 
 void music_StartEntry(uint32_t index) {

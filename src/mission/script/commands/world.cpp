@@ -1,6 +1,7 @@
 // mission/script/commands/world.cpp
 //
 // Those that start something at a place answer 0 when they have, and 1 when they could not.
+#include "audio/music.h"
 #include "audio/positional.h"
 #include "audio/sound_banks.h"
 #include "audio/sound_effects.h"
@@ -128,7 +129,7 @@ constexpr WacNamedRoutine kRoutines[] = {
     {"wave",      [](std::string_view file) { return !OverRadio(file, nullptr); }},
     {"SSNradio",  [](DCB& o, std::string_view file) { return OverRadio(file, &o); }},
     {"SSNwave",   [](DCB& o, std::string_view file, int32_t range) { return wac_Speak(file, o, &o, range); }},
-    {"music",     [](int32_t) { return 1; }},  // scripts have no music of their own; they set its variables, "M1 = 2"
+    {"music",     [](int32_t piece) { return music_PlayPiece(piece); }},
 
     {"text",    [](std::string_view text) { return msg_AddChatLine(text), 1; }},
     {"text#",   [](std::string_view text, int32_t number) { return msg_AddChatLine(WithNumber(text, number)), 1; }},
