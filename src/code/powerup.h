@@ -46,6 +46,9 @@ void powerup_Respawn(DCB& powerup);
 // That for every power-up, once the definitions are loaded.
 void powerup_ResetAll();
 
+// It is away for so long.
+void powerup_Await(DCB& powerup, int32_t ticks);
+
 // A player's soldier touches it. Only the host knows what everybody carries, so a client waits to be told who takes it.
 void powerup_Touch(DCB& powerup, DCB& taker);
 

@@ -418,7 +418,9 @@ void OnGunRounds(const ServerGunRounds& told) {
 void OnPowerupTaken(const ServerPowerupTaken& told) {
     DCB* powerup = dcb_FromHandle(told.powerup);
     DCB* taker = AsPerson(dcb_FromHandle(told.taker));
-    if (powerup && powerup->def && taker && taker->def) powerup_Take(*powerup, *taker);
+    if (!powerup || !powerup->def || !dcb_IsPowerup(*powerup)) return;
+    if (told.back_in > 0) return powerup_Await(*powerup, told.back_in);
+    if (taker && taker->def) powerup_Take(*powerup, *taker);
 }
 
 void OnViewMode(const ServerViewMode& granted) {

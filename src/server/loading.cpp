@@ -180,6 +180,14 @@ void server_SendWelcome(const SrvPlayer& player) {
     for (const DCB& object : dcb_Vehicles()) {
         if (server_IsDroppedWeapon(object)) server_SendObject(player, object);
     }
+    for (const PoolId pool : {PoolId::kVehicles, PoolId::kStatics}) {
+        for (const DCB& object : dcb_Objects(pool)) {
+            if (object.pu_countdown <= 0 || !dcb_IsPowerup(object)) continue;
+            net_SendMessage(ToPlayer(player),
+                            ServerPowerupTaken{
+                                .powerup = dcb_GetHandle(&object), .taker = kNoHandle, .back_in = object.pu_countdown});
+        }
+    }
     // Soldiers who came while he loaded are only there now, so he could not tell whose they were.
     server_SendPlayerList(player);
     server_SendFlags(player);

@@ -5,6 +5,7 @@
 #include "code/classes/tower.h"
 #include "code/dcb_pool.h"
 #include "code/objects/search.h"
+#include "code/powerup.h"
 #include "code/weapons/weapondef.h"
 #include "core/math/geometry.h"
 #include "core/switches.h"
@@ -42,7 +43,8 @@ start 262 -750 side 2
 place "Scout Car" 268 -760 key 20
 place "Gun Truck" 248 -748 key 21
 place "Watchtower" 300 -720 key 22
-place "Radio Mast" 310 -720 key 23)";
+place "Radio Mast" 310 -720 key 23
+place "First Aid Box" 290 -720 key 24)";
 
 constexpr std::string_view kAirfield = R"(
 name "The Airfield"
@@ -417,6 +419,8 @@ PLAY(PlayingTogether, ALateJoinerFindsWrecksAndWeaponsAndASpectatorIsSeenByNobod
         dcb_FindByKey(22)->flags.Set(DcbFlag::kHusk);
         mission_TriggerObject(23);
         there.Wait(Seconds(10));
+        there.Soldier().hit_points /= 2;
+        powerup_Take(*dcb_FindByKey(24), there.Soldier());
         dcb_FindByKey(20)->hit_points = 0;
         input_QueueAction({kActionDropWeapon});
         there.Wait(Seconds(8));
@@ -435,6 +439,7 @@ PLAY(PlayingTogether, ALateJoinerFindsWrecksAndWeaponsAndASpectatorIsSeenByNobod
     EXPECT_EQ(dcb_FindByKey(20)->flags.Has(DcbFlag::kHusk),
               host.Do([](ScriptedPlayer&) { return dcb_FindByKey(20)->flags.Has(DcbFlag::kHusk); }));
 
+    // The weapon lies there, and the box is still away.
     const auto lying = [](ScriptedPlayer&) {
         int count = 0;
         for (const VehicleDcb& thing : dcb_Vehicles()) count += dcb_IsPowerup(thing) && thing.graphic;

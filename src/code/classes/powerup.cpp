@@ -149,6 +149,11 @@ void powerup_ResetAll() {
     }
 }
 
+void powerup_Await(DCB& powerup, int32_t ticks) {
+    powerup.pu_countdown = ticks;
+    Vanish(powerup);
+}
+
 void powerup_Touch(DCB& powerup, DCB& taker) {
     if (!NetGame.IsClient()) return powerup_Take(powerup, taker);
     if (powerup.pu_def && powerup.pu_countdown <= 0) RefusesHealing(*powerup.pu_def, taker);
@@ -170,9 +175,8 @@ void powerup_pickup(const ItemAction& action, ActionSubject subject, DCB* actor)
     Play(action, *actor);
 
     if (def.respawn_time <= 0 || powerup.pu_respawns == 0) return dcb_Free(&powerup);
-    powerup.pu_countdown =
-        static_cast<int32_t>(std::min<int64_t>(int64_t{def.respawn_time} * kDefTicksPerSecond, INT32_MAX));
-    Vanish(powerup);
+    powerup_Await(powerup,
+                  static_cast<int32_t>(std::min<int64_t>(int64_t{def.respawn_time} * kDefTicksPerSecond, INT32_MAX)));
 }
 
 void powerup_respawn(const ItemAction& action, ActionSubject subject, DCB* actor) {

@@ -403,7 +403,8 @@ struct ServerGunRounds : Message<39> {
 struct ServerPowerupTaken : Message<44> {
     uint16_t powerup;
     uint16_t taker;
-    void Fields(auto& io) { io(powerup, taker); }
+    int32_t back_in = 0;  // ticks; 0 but for one who comes while it is away, and then there is no taker
+    void Fields(auto& io) { io(powerup, taker, back_in); }
 };
 
 struct ServerViewMode : Message<7> {
