@@ -67,7 +67,8 @@ event opened when guards dead do achieve road
 when opened fired after 2 do win
 when player dead do fail alive, lose)";
 
-constexpr std::string_view kTollScript = "VAR Seconds\nIF groupalive 1 THEN inc Seconds END\nV7 = 70\n";
+constexpr std::string_view kTollScript =
+    "VAR Seconds\nIF groupalive 1 THEN inc Seconds END\nV7 = 70\nIF ontick 1 THEN holdSSN 13 END";
 
 VehicleDcb& Thing(int key) { return *AsVehicle(dcb_FindByKey(key)); }
 
@@ -105,6 +106,7 @@ Situation SituationNow() {
                  {"objectives shown", MissionEvents.wins_shown},
                  {"objectives met", MissionEvents.wins_met},
                  {"gate", animstate_OfDoor(Thing(kGate), 0)->position != 0},
+                 {"is held", dcb_FindByKey(kLastGuard)->flags2.Has(DcbFlag2::kHoldsStill)},
                  {"tower lacks", Thing(kTower).hidden_parts},
                  {"fallen from", FallenSections() ? FallenSections()->first_part : -1},
                  {"saves left", MissionCounters.saves_left},

@@ -89,6 +89,7 @@ void LayoutOrders(auto& p, auto& io) {
     io(308, p.order_key, p.ai_name);
 }
 
+constexpr size_t kHoldsStillAt = 104;
 constexpr size_t kMarkerShownAt = 1172;
 constexpr size_t kMoveRoutineAt = 1188;
 constexpr uint32_t kOwnMoveRoutine = 0xFFFF;  // its class's
@@ -143,6 +144,12 @@ void MakeAnew(DCB& object, int type_index, const SavedObject& saved) {
     if (dcb_IsPerson(object)) anim_SetUpFromItem(object);
     dcb_InitFromDef(object);
     mission_RunInitRoutine(object);
+}
+
+void TakeHold(DCB& object, const SavedObject& saved) {
+    bool holds_still = false;
+    SavedReader(saved.bytes)(kHoldsStillAt, holds_still);
+    object.flags2.SetIf(holds_still, DcbFlag2::kHoldsStill);
 }
 
 void TakeMoveRoutine(DCB& object, const SavedObject& saved) {
@@ -262,6 +269,7 @@ SavedObject save_WriteObject(DCB& object) {
     if (object.type_index == 0) return saved;
 
     LayoutAll(object, writer);
+    writer(kHoldsStillAt, object.flags2.Has(DcbFlag2::kHoldsStill));
     const auto routine = std::ranges::find(kMoveRoutines, object.move_fn);
     const auto number = static_cast<uint32_t>(routine - std::begin(kMoveRoutines));
     writer(kMoveRoutineAt, routine != std::end(kMoveRoutines) ? number : kOwnMoveRoutine);
@@ -314,6 +322,7 @@ DCB* save_RestoreObject(const SavedObject& saved) {
 
     SavedReader reader(saved.bytes);
     LayoutAll(*object, reader);
+    TakeHold(*object, saved);
     TakeMoveRoutine(*object, saved);
     TakeWreck(*object);
     if (object->flags.HasAny({DcbFlag::kDead, DcbFlag::kHusk})) worldobj_LieAsRuin(*object);
