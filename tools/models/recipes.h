@@ -29,6 +29,7 @@ ModelPlan Canopy();      // origin in his pelvis
 ModelPlan Goggles();     // origin between his eyes
 ModelPlan Binoculars();  // origin in his left hand
 ModelPlan ParachutePack();
+ModelPlan BodyArmour();
 
 // Weapons, with their origin in the grip
 

@@ -17,6 +17,7 @@ constexpr Recipe kRecipes[] = {
     Goggles,
     Binoculars,
     ParachutePack,
+    BodyArmour,
     GuardArms,
     RaiderArms,
     Rocket,

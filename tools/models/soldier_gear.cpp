@@ -64,4 +64,18 @@ ModelPlan ParachutePack() {
     return pack;
 }
 
+ModelPlan BodyArmour() {
+    ModelPlan vest("vest", "ewpn");
+    Level& level = vest.AddLevels({0}).front();
+    for (const float side : {-0.13f, 0.09f}) {
+        level.Add(kDarkOlive, BevelledBox({side, -0.2f, 0}, {side + 0.04f, 0.2f, 0.46f}, 0.015f));
+        level.Add(kCanvas, BevelledBox({side - 0.01f, -0.14f, 0.08f}, {side + 0.05f, 0.14f, 0.36f}, 0.01f));
+    }
+    for (const float shoulder : {-0.17f, 0.11f})
+        level.Add(kCanvas, Box({-0.13f, shoulder, 0.46f}, {0.13f, shoulder + 0.06f, 0.48f}).BothSides());
+    for (const float flank : {-0.2f, 0.19f})
+        level.Add(kLeather, Box({-0.1f, flank, 0.1f}, {0.1f, flank + 0.01f, 0.2f}).BothSides());
+    return vest;
+}
+
 }  // namespace models

@@ -23,6 +23,7 @@ protected:
     Damage() {
         bullet_.velocity = 901;  // which reads back as 900
         bullet_.min_stable_velocity = 0;
+        bullet_.armor_density = {6, 2, 12};
     }
 
     // From 2 m before it.
