@@ -98,6 +98,8 @@ Situation SituationNow() {
     Situation now;
     const DCB& soldier = *LocalPlayer.dcb;
     now.exact = {{"health", soldier.hit_points},
+                 {"vest", soldier.flags2.Has(DcbFlag2::kBodyArmour)},
+                 {"weight", AsPerson(&soldier)->carried_weight},
                  {"seat", static_cast<int>(soldier.ride_state)},
                  {"weapon", player_HeldWeapon() ? wpn_GetIndexOfRecord(player_HeldWeapon()) : -1},
                  {"clip", player_HeldSlot() ? player_HeldSlot()->clip_rounds : -1},
@@ -247,6 +249,10 @@ PLAY(SavedGame, GoesOnTheNextEveningWhereHeWas) {
         ASSERT_TRUE(player.StartAtToll());
         wac_RunConsoleLine("snow 60 1");
         player.Wait(Seconds(2));
+
+        // As from an armoury.
+        player.Soldier().flags2.Set(DcbFlag2::kBodyArmour);
+        player.Soldier().carried_weight *= 2;
 
         // In a fight, with one of them dead, a car burnt out, a hut and a tower down and the gate open.
         towr_BreakSection(Thing(kTower), 2, {});

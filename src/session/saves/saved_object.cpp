@@ -89,10 +89,19 @@ void LayoutOrders(auto& p, auto& io) {
     io(308, p.order_key, p.ai_name);
 }
 
-constexpr size_t kHoldsStillAt = 104;
+constexpr size_t kConditionAt = 104;
 constexpr size_t kMarkerShownAt = 1172;
 constexpr size_t kMoveRoutineAt = 1188;
 constexpr uint32_t kOwnMoveRoutine = 0xFFFF;  // its class's
+
+// Orders to hold still, and what somebody wears. Without the switch the file is an old one, which does not know them.
+struct Condition {
+    static constexpr FlagSet<DcbFlag2> kKept = {DcbFlag2::kHoldsStill, DcbFlag2::kBodyArmour, DcbFlag2::kHasParachute};
+
+    bool is_known = false;
+    uint32_t flags = 0;
+    int32_t carried_weight = 0;
+};
 
 // By their numbers in the file.
 constexpr MoveFn kMoveRoutines[] = {nullptr,           aiveh_WreckFall, aiveh_WreckDrift,         aiveh_HelicopterFall,
@@ -146,10 +155,18 @@ void MakeAnew(DCB& object, int type_index, const SavedObject& saved) {
     mission_RunInitRoutine(object);
 }
 
-void TakeHold(DCB& object, const SavedObject& saved) {
-    bool holds_still = false;
-    SavedReader(saved.bytes)(kHoldsStillAt, holds_still);
-    object.flags2.SetIf(holds_still, DcbFlag2::kHoldsStill);
+void WriteCondition(const DCB& object, SavedWriter& writer) {
+    const PersonDcb* person = AsPerson(&object);
+    writer(kConditionAt, true, object.flags2.Bits() & Condition::kKept.Bits(), person ? person->carried_weight : 0);
+}
+
+void TakeCondition(DCB& object, const SavedObject& saved) {
+    Condition then;
+    SavedReader(saved.bytes)(kConditionAt, then.is_known, then.flags, then.carried_weight);
+    if (!then.is_known) return;
+    object.flags2.Clear(Condition::kKept);
+    object.flags2.Set(FlagSet<DcbFlag2>::FromBits(then.flags & Condition::kKept.Bits()));
+    if (PersonDcb* person = AsPerson(&object)) person->carried_weight = then.carried_weight;
 }
 
 void TakeMoveRoutine(DCB& object, const SavedObject& saved) {
@@ -269,7 +286,7 @@ SavedObject save_WriteObject(DCB& object) {
     if (object.type_index == 0) return saved;
 
     LayoutAll(object, writer);
-    writer(kHoldsStillAt, object.flags2.Has(DcbFlag2::kHoldsStill));
+    WriteCondition(object, writer);
     const auto routine = std::ranges::find(kMoveRoutines, object.move_fn);
     const auto number = static_cast<uint32_t>(routine - std::begin(kMoveRoutines));
     writer(kMoveRoutineAt, routine != std::end(kMoveRoutines) ? number : kOwnMoveRoutine);
@@ -322,7 +339,7 @@ DCB* save_RestoreObject(const SavedObject& saved) {
 
     SavedReader reader(saved.bytes);
     LayoutAll(*object, reader);
-    TakeHold(*object, saved);
+    TakeCondition(*object, saved);
     TakeMoveRoutine(*object, saved);
     TakeWreck(*object);
     if (object->flags.HasAny({DcbFlag::kDead, DcbFlag::kHusk})) worldobj_LieAsRuin(*object);
