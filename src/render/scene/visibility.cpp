@@ -34,6 +34,8 @@ constexpr float kHighestLift = 64;  // metres
 
 using Filter = FlagSet<DcbFlag>;
 
+bool g_hills_hide = true;  // in the collection that runs
+
 // The cheap test, which most of a map fails. It lets through whatever the exact one would.
 bool MayBeInView(FixVec3 position, int32_t radius, float height_doubt = 0) {
     const FixVec3 away = position - SceneCamera.position;
@@ -62,6 +64,7 @@ std::optional<int32_t> ProjectedRadius(FixVec3 centre, int32_t radius) {
 
 // The tests are spread over the frames: what was seen counts as seen for a while.
 bool ClearsTheHills(DCB& object, FixVec3 centre, int32_t radius) {
+    if (!g_hills_hide) return true;
     if (object.los_wait > 0) return object.los_wait--;
     if (AreaViewFlags & kAreaNoTerrain) return true;
     if (!polytrn_VisibleFromCamera(centre, radius)) return false;
@@ -82,10 +85,20 @@ bool IsWanted(const DCB& object, Filter wanted) {
            object.graphic;
 }
 
+// Rotors, masts and barrels reach out of the sphere round the hull, but never out of the one about the origin.
+std::optional<int32_t> ProjectedReach(const DCB& object) {
+    const int32_t hull_reach = math_Length(object.sphere_centre) + object.sphere_radius;
+    if (hull_reach >= object.bound_radius) return std::nullopt;
+    const std::optional<int32_t> projected = ProjectedRadius(object.loc.pos, object.bound_radius);
+    if (!projected) return std::nullopt;
+    return static_cast<int32_t>(int64_t{*projected} * object.sphere_radius / object.bound_radius);
+}
+
 bool Collect(DCB& object, std::vector<VisEntry>& list) {
     if (object.sphere_radius == 0) render_CalcObjectSphere(object);
     const FixVec3 centre = math_TransformPoint(math_MatFromPlacement(object.loc), object.sphere_centre);
-    const std::optional<int32_t> projected = ProjectedRadius(centre, object.sphere_radius);
+    std::optional<int32_t> projected = ProjectedRadius(centre, object.sphere_radius);
+    if (!projected) projected = ProjectedReach(object);
     if (!projected || !ClearsTheHills(object, centre, object.sphere_radius)) return false;
     list.push_back({&object, *projected});
     return true;
@@ -153,7 +166,8 @@ void CollectRounds() {
 
 }  // namespace
 
-void render_CollectObjects(Filter wanted) {
+void render_CollectObjects(Filter wanted, bool hills_hide) {
+    g_hills_hide = hills_hide;
     Visible.hulls.clear();
     Visible.objects.clear();
     Visible.persons.clear();

@@ -35,8 +35,8 @@ inline VisibleLists Visible;
 // Everything, with the scars, the debris and the rounds in flight.
 void render_CollectVisible();
 
-// Only the objects that have all of these flags.
-void render_CollectObjects(FlagSet<DcbFlag> wanted);
+// Only the objects that have all of these flags. From an eye that may lie under the ground, hills must not hide them.
+void render_CollectObjects(FlagSet<DcbFlag> wanted, bool hills_hide = true);
 
 // Rooms
 

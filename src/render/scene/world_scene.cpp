@@ -150,9 +150,9 @@ void render_WorldScene(const TerrainCamera& camera, ScenePass pass) {
 
 void render_VisibilityReflection(bool all_objects) {
     SetLodScale(HudScreen.width);
-    // The mirrored eye lies under the ground, and says nothing of what the real one sees.
+    // The mirrored eye may lie under the ground, and says nothing of what the real one sees.
     const bool water_visible = Visible.water_visible, force_water = TerrainFrame.force_water;
-    render_CollectObjects(all_objects ? FlagSet<DcbFlag>{} : DcbFlag::kReflected);
+    render_CollectObjects(all_objects ? FlagSet<DcbFlag>{} : DcbFlag::kReflected, all_objects);
     Visible.water_visible = water_visible;
     TerrainFrame.force_water = force_water;
 }
