@@ -40,6 +40,7 @@
 #include "terrain/draw.h"
 #include "terrain/sky/sky.h"
 #include "terrain/sky/time_of_day.h"
+#include "weapons/collide.h"
 #include "weapons/local_player.h"
 #include "weapons/player/aim.h"
 
@@ -60,11 +61,17 @@ void ResetForFrame() {
     drawlist_Reset(SceneDrawList);
     vbpool_FrameUpdate();
     Ghw::ResetStateCache();
-    if (game_DebugFlags & kDebugNoTerrain) AreaViewFlags |= kAreaNoTerrain;
 
     // The window may change its size in any frame, and a wide one is wide whatever the setting says.
     render_SetViewport(0, 0, HudScreen.width, HudScreen.height);
     render_SetAspect(GameCfg.quality.display_16x9 || HudScreen.width * 2 > HudScreen.height * 3);
+}
+
+// The tick knows what the player's own room hides from him; a camera outside of him may stand in another one.
+void FindWhatRoomHides() {
+    if (ChaseCamera.IsOutside() || ChaseCamera.target != LocalPlayer.dcb)
+        AreaViewFlags = collide_TestPoint(ChaseCamera.view.pos).view_flags;
+    if (game_DebugFlags & kDebugNoTerrain) AreaViewFlags |= kAreaNoTerrain;
 }
 
 Frame PlaceCamera() {
@@ -73,6 +80,7 @@ Frame PlaceCamera() {
     if (view.optic == Optic::kBinoculars && g_last_view.optic != Optic::kBinoculars) player_PickViewJitter();
     wac_StreamFrame();
     camera_Update();
+    FindWhatRoomHides();
     env_ApplyLighting(false, view.thermal);
     return {view, render_ViewThrough(view.optic == Optic::kInset ? Optic::kNone : view.optic)};
 }

@@ -8,7 +8,7 @@
 
 struct TerrainCamera;
 
-// What cannot be seen from the room that the local player is in.
+// What cannot be seen from the room that the local player is in, or from the camera's when that is outside of him.
 inline constexpr uint32_t kAreaNoTerrain = 0x2, kAreaNoSky = 0x4, kAreaNoWater = 0x8;
 inline uint32_t AreaViewFlags = 0;
 

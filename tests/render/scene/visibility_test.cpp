@@ -14,6 +14,7 @@
 #include "render/scene/object_passes.h"
 #include "render/scene/occluders.h"
 #include "session/session.h"
+#include "session/spectator.h"
 #include "terrain/plants/foliage.h"
 #include "terrain/query.h"
 #include "terrain/sky/env_def.h"
@@ -164,6 +165,9 @@ TEST(Visibility, HillsDistanceAndFlagsKeepObjectsOut) {
     render_CollectObjects(DcbFlag::kReflected);
     EXPECT_TRUE(IsDrawn(near) && IsDrawn(over_the_ridge));
     EXPECT_FALSE(IsDrawn(crate)) << "water mirrors only vehicles";
+    over_the_ridge.los_wait = 0;
+    render_CollectObjects(DcbFlag::kReflected, false);
+    EXPECT_TRUE(IsDrawn(over_the_ridge)) << "or a boat's mirror image blinks whenever the hills are asked again";
 
     near.flags.Set(DcbFlag::kHidden);
     render_CollectVisible();
@@ -186,6 +190,30 @@ TEST(Visibility, HillsDistanceAndFlagsKeepObjectsOut) {
     render_CollectVisible();
     EXPECT_TRUE(IsDrawn(round)) << "a thrown charge is seen flying, though it does not age";
     rounds_Init();
+}
+
+TEST(Visibility, ARotorIsSeenWhenItsHelicopterIsBesideThePicture) {
+    const IslandView island(test::Drawing::Recorded);
+    const DCB& rotor_in_view = island.Place("Light Helicopter", At(10, 15.5));
+    const DCB& beside = island.Place("Light Helicopter", At(10, -19.5));
+    island.Settle();
+    island.DrawFrame(Eye(0, 0, 1.7, 0));
+    EXPECT_TRUE(IsDrawn(rotor_in_view));
+    EXPECT_FALSE(IsDrawn(beside));
+}
+
+TEST(Visibility, AWatcherSeesTheSkyOverTheOneHeFollows) {
+    const IslandView island(test::Drawing::Recorded);
+    island.Place("Relay Station", At(0, 0));
+    DCB& in_the_yard = island.Place("Galesworn Rifleman", At(14, 0, 1));
+    island.Settle();
+    const Placement in_the_cellar = Eye(-3, -2, -1.5, 0);
+    island.DrawFrame(in_the_cellar);
+    EXPECT_EQ(AreaViewFlags, kAreaNoTerrain | kAreaNoSky);
+    Spectator = {.on = true, .mode = SpectateMode::kFollow, .target = &in_the_yard};
+    island.DrawFrame(in_the_cellar);
+    EXPECT_EQ(AreaViewFlags, 0u);
+    Spectator = {};
 }
 
 TEST(Visibility, AWalkThroughTheStationMissesNothing) {
