@@ -43,7 +43,7 @@ void msg_Answer(std::string_view text);
 // Wraps the chat and the console list anew, after their boxes or the font have changed. Their lines have then run out.
 void msg_RewrapLines();
 
-// Call once a tick, also while paused.
+// Call once a tick in which they can be seen, also while paused.
 void msg_TickLineTimers();
 
 void msg_ClearAllLines();

@@ -184,7 +184,7 @@ constexpr SessionStep kTickSteps[] = {
     {Unpaused, wpn_UpdateAll},
     {Running, ptl_Tick},
     {Running, light_UpdateTimers},
-    {Always, msg_TickLineTimers},
+    {Not<cine_CoversScreen>, msg_TickLineTimers},  // what is said during an opening can be read when it is over
     {Always, CountTick},
 };
 

@@ -228,6 +228,6 @@ std::string save_ApplyFile(ByteSpan file) {
     SettleObjects();
     save_RestoreAmmunition(game.player);
     for (const auto& [section, found] : game.world) save_RestoreSection(section, found);
-    event_RestoreGoals();
+    event_RestoreOutcomes();
     return {};
 }
