@@ -229,6 +229,11 @@ void dlgmgr_ClearQueue() {
     g_radio.started.clear();
 }
 
+void dlgmgr_MarkFinished(int32_t number) {
+    const Dialog* dialog = Find(NameOf(number));
+    if (dialog && g_radio.started.size() < kMaxStarted) g_radio.started.push_back(dialog->name);
+}
+
 bool dlgmgr_IsQueued(int32_t number) {
     const Dialog* dialog = g_radio.queue.empty() ? nullptr : Find(NameOf(number));
     return dialog && std::ranges::count(g_radio.queue, dialog, &Playing::dialog) > 0;

@@ -26,6 +26,9 @@ void dlgmgr_ReleaseAudio();
 // Empties the queue, and forgets what was started.
 void dlgmgr_ClearQueue();
 
+// For a loaded game: its dialogs are not heard again, and triggers that wait for their end must not wait for ever.
+void dlgmgr_MarkFinished(int32_t number);
+
 // For triggers: dialog 7 is the one named "dlg007".
 bool dlgmgr_IsQueued(int32_t number);
 bool dlgmgr_IsFinished(int32_t number);

@@ -288,8 +288,10 @@ goal A 10 0
 goal B 20 0 with_next
 goal C 30 0 until done
 goal D 40 0
+dialog 1 hello "Hello"
 when always do say "Go"
-event done when variable 0 = 1 do say "Done")");
+event done when variable 0 = 1 do play dialog 1
+when dialog 1 finished do variable 1 = 1)");
     player_ListGoals();
     LocalPlayer.goal = LocalPlayer.goal_list[1];
     WacState.v[0] = 1;
@@ -304,8 +306,11 @@ event done when variable 0 = 1 do say "Done")");
 
     // A saved game is laid over a mission that has just started.
     for (DCB& goal : dcb_Objects(PoolId::kMarkers)) goal.goal_done = 0;
-    event_RestoreGoals();
-    EXPECT_EQ(done(), "BC");
+    dlgmgr_ClearQueue();
+    event_RestoreOutcomes();
+    EXPECT_EQ(done(), "ABC") << "D was his goal, so he has passed A";
+    world.Tick(8);
+    EXPECT_EQ(WacState.v[1], 1) << "what waits for the end of the dialog never comes";
 }
 
 TEST(Events, RelationsEndAtTheirTables) {

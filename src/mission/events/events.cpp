@@ -8,6 +8,7 @@
 #include "code/dcb.h"
 #include "code/objects/mission_queries.h"
 #include "mission/areas.h"
+#include "mission/dialogs.h"
 #include "mission/events/relations.h"
 #include "netgame/net_game.h"
 #include "session/input/input_record.h"
@@ -29,6 +30,8 @@ bool ReadRecords(ByteReader& in, size_t count, const char* name, MemArray<Record
     for (Record& record : records) record = in.Read<Record>();
     return static_cast<bool>(records);
 }
+
+std::span<DCB* const> PlayersGoals() { return std::span(LocalPlayer.goal_list).first(LocalPlayer.goal_count); }
 
 // Null for one that is unknown or has no extent.
 const MissionArea* UsableArea(int32_t id) {
@@ -170,7 +173,7 @@ bool event_TestTriggers(const MissionEvent& event) {
 void event_NotifyFired(const MissionEvent& event) {
     if (!NetGame.is_host) return;
     const ptrdiff_t number = &event - MissionEvents.events.data();
-    const std::span<DCB* const> goals = std::span(LocalPlayer.goal_list).first(LocalPlayer.goal_count);
+    const std::span<DCB* const> goals = PlayersGoals();
     for (size_t i = 0; i < goals.size(); ++i) {
         if (!goals[i] || number == 0 || goals[i]->goal_claim != number) continue;
         goals[i]->goal_done = true;
@@ -180,9 +183,20 @@ void event_NotifyFired(const MissionEvent& event) {
     player_CurrentGoal();
 }
 
-void event_RestoreGoals() {
+void event_RestoreOutcomes() {
+    const std::span<DCB* const> goals = PlayersGoals();
+    const auto current = std::ranges::find(goals, LocalPlayer.goal);
+    if (current != goals.end()) {
+        for (DCB* passed : std::span(goals.begin(), current)) {
+            if (passed) passed->goal_done = true;
+        }
+    }
     for (const MissionEvent& event : MissionEvents.events) {
-        if (event.fired && event.action_timer == 0) event_NotifyFired(event);
+        if (!event.fired || event.action_timer != 0) continue;
+        event_NotifyFired(event);
+        for (const MissionAction& action : ActionsOf(event).value_or(std::span<const MissionAction>())) {
+            if (action.type == ActionType::kPlayDialog) dlgmgr_MarkFinished(action.param1);
+        }
     }
 }
 

@@ -63,8 +63,9 @@ std::string event_WinTextKey(int32_t number);
 // Ticks off the local player's goals that this event completes.
 void event_NotifyFired(const MissionEvent& event);
 
-// The same for all events that have acted: a saved game knows them, but not the goals.
-void event_RestoreGoals();
+// A saved game knows the events that have acted, but not all that came of them. This ticks off the goals that they
+// completed or that he has passed, and what they said over the radio counts as said.
+void event_RestoreOutcomes();
 
 // Whether any action calls for reinforcements, whose items the mission then needs.
 bool event_HasReinforcements();

@@ -106,8 +106,12 @@ void FollowCheckpoints() {
     if (goal->goal_claim >= 0) return;
 
     const GoalTeams teams = goal_TeamAllowed(*goal);
-    const bool walked_up = teams == GoalTeams::kAnybody && goal != Goals().back() && HasReached(*goal);
-    if (teams == GoalTeams::kMatched || walked_up) player_StepGoal(1);
+    if (teams == GoalTeams::kMatched) {
+        player_StepGoal(1);
+    } else if (teams == GoalTeams::kAnybody && goal != Goals().back() && HasReached(*goal)) {
+        goal->goal_done = true;
+        player_CurrentGoal();
+    }
 }
 
 }  // namespace

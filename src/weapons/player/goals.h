@@ -23,7 +23,7 @@ GoalTeams goal_TeamAllowed(const DCB& goal);
 // To the next or the previous goal. False when there are fewer than two.
 bool player_StepGoal(int direction);
 
-// Steps past the goals that are done, and answers the one that is left; null when there is none.
+// Steps past the goals that are done, and answers the one that is left. When all are done, the display keeps the last.
 DCB* player_CurrentGoal();
 
 // To the next or the previous of the enemy's objectives or flags.

@@ -46,8 +46,8 @@ TEST_F(Goals, ACheckpointGivesWayWhenItIsReachedUnlessAnEventMustOrItIsTheLast) 
     EXPECT_EQ(player_CurrentGoal(), &last);
     EXPECT_EQ(GoalAt(200, 0), &last);
 
-    first.goal_done = last.goal_done = 1;
-    EXPECT_EQ(player_CurrentGoal(), &last);
+    last.goal_done = 1;
+    EXPECT_EQ(player_CurrentGoal(), &last) << "the display leads back to the first";
     player_ForgetObject(first);
     player_StepGoal(1);
     EXPECT_EQ(LocalPlayer.goal, &claimed);
