@@ -8,6 +8,7 @@
 #include "core/math/geometry.h"
 #include "mission/object_tests.h"
 #include "session/session.h"
+#include "tests/support/relay_station.h"
 #include "tests/support/scripted_player.h"
 #include "weapons/local_player.h"
 
@@ -117,10 +118,7 @@ PLAY(Battles, TheStationIsClearedDownToItsCellar) {
     player.Fight(10, 60);
     ASSERT_TRUE(player.WalkTo(Metres(224, -570), 1));
     player.Fight(5, 20);
-    const std::pair<double, double> way[] = {{224, -562.5},   {227.8, -561.3}, {227.8, -558},
-                                             {226, -553.8},   {222.5, -553.8}, {220.6, -559.2},
-                                             {218.4, -559.2}, {218.4, -553.7}, {221.5, -553.7}};
-    for (const auto& [x, y] : way) {
+    for (const auto& [x, y] : kWayToTheCellar) {
         if (IsWon()) break;
         player.WalkTo(Metres(x, y), 0.4, Seconds(8));
         player.Fight(2, 20);

@@ -23,6 +23,7 @@
 #include "terrain/sky/time_of_day.h"
 #include "tests/support/island_view.h"
 #include "tests/support/mission_text.h"
+#include "tests/support/relay_station.h"
 #include "tests/support/scripted_player.h"
 #include "tests/support/test_device.h"
 #include "weapons/collide.h"
@@ -259,10 +260,8 @@ PLAY(Views, ScopeAndShadowsComeBackAfterALostDeviceAndAnotherResolution) {
 PLAY(Station, IsWalkedThroughDownToItsCellar) {
     Sightseer player(2);
     player.Visit(224, -569, 224, -560);
-    const std::pair<double, double> way[] = {{224, -562.5},   {227.8, -561.3}, {227.8, -558},
-                                             {226, -553.8},   {222.5, -553.8}, {220.6, -559.2},
-                                             {218.4, -559.2}, {218.4, -553.7}, {221.5, -553.7}};
-    for (const auto& [x, y] : way) ASSERT_TRUE(player.WalkTo(Metres(x, y), 0.3, Seconds(30))) << x << ", " << y;
+    for (const auto& [x, y] : kWayToTheCellar)
+        ASSERT_TRUE(player.WalkTo(Metres(x, y), 0.3, Seconds(30))) << x << ", " << y;
     player.AimAt(player.Soldier().loc.pos + Metres(0, -5, 0));
     player.Picture("cellar");
     EXPECT_LT(player.Soldier().loc.pos.z, Sightseer::OnGround(224, -560, -1).z);
