@@ -65,13 +65,18 @@ bool IsInstalled(const std::string& name) {
 
 ExpansionFiles FilesOf(const std::string& name) {
     const MemBytes version_file = file_LoadPlain(PathIn(name, "version.txt"));
-    return {.version = version_file ? sys_Crc32(version_file) : 0,
-            .menu_music_bank = PathIn(name, "M" + name + ".sbf"),
-            .menu_music_script = "M" + name + ".bin",
-            .game_music_bank = PathIn(name, "G" + name + ".sbf"),
-            .game_music_script = "G" + name + ".bin",
-            .language_sound_triggers = name + "L.lwf",
-            .sound_triggers = name + ".lwf"};
+    ExpansionFiles files = {.version = version_file ? sys_Crc32(version_file) : 0,
+                            .language_sound_triggers = name + "L.lwf",
+                            .sound_triggers = name + ".lwf"};
+    // Without music of its own it has the game's.
+    const auto take_music = [&](const std::string& stem, std::string& bank, std::string& script) {
+        if (!file_ExistsPlain(PathIn(name, stem + ".sbf"))) return;
+        bank = PathIn(name, stem + ".sbf");
+        script = stem + ".bin";
+    };
+    take_music("M" + name, files.menu_music_bank, files.menu_music_script);
+    take_music("G" + name, files.game_music_bank, files.game_music_script);
+    return files;
 }
 
 }  // namespace

@@ -67,14 +67,15 @@ TEST_F(Expansions, AnExpansionsFilesWinUntilTheGameSwitchesBack) {
     PutArchive("localres.pff", {"c", "d"});
     PutArchive("resource.pff", {"d", "e"});
     folder.Put("expansion/dune/version.txt", AsBytes("123456789"));
+    folder.Put("expansion/dune/Gdune.sbf", {});  // it has no music for the menus
     folder.Put("expansion/dune/dune.bin", EncodeStringTable("[Menu]\nStart=Deploy"));
 
     SwitchTo("dune");
     EXPECT_THAT((std::vector{SourceOf("a"), SourceOf("b"), SourceOf("c"), SourceOf("d"), SourceOf("e")}),
                 ElementsAre("expansion/dune/duneL.pff", "expansion/dune/dune.pff", "language.pff", "localres.pff",
                             "resource.pff"));
-    EXPECT_THAT(sys_ExpansionFiles(), FieldsAre(0x0376E6E7, "expansion\\dune\\Mdune.sbf", "Mdune.bin",
-                                                "expansion\\dune\\Gdune.sbf", "Gdune.bin", "duneL.lwf", "dune.lwf"));
+    EXPECT_THAT(sys_ExpansionFiles(), FieldsAre(0x0376E6E7, "MENUMUS.SBF", "MENUMUS.BIN", "expansion\\dune\\Gdune.sbf",
+                                                "Gdune.bin", "duneL.lwf", "dune.lwf"));
     EXPECT_STREQ(text_Find(nullptr, "Menu", "Start"), "Deploy");
 
     SwitchTo("unknown");
