@@ -17,6 +17,9 @@ struct GameFiles {
     std::map<std::string, Bytes> loose;     // files beside the archive
     std::map<std::string, Bytes> settings;  // loose files that become the player's: written only when they are missing
 
+    // By folder, what their archives hold. Players choose them in the options, under "Mods".
+    std::map<std::string, std::map<std::string, Bytes>> expansions;
+
     // Missions are listed only from archives of their own.
     std::map<std::string, Bytes> missions;     // "localres.pff"
     std::map<std::string, Bytes> language;     // "language.pff": their texts

@@ -27,6 +27,7 @@ const std::vector<Step> kSteps = {
     BuildIsland,
     PaintClouds,
     AddSampleModels,
+    DryIslandOut,
     clips::AddSoldierClips,
     clips::AddWeaponClips,
     clips::AddPortraitClips,
@@ -55,6 +56,8 @@ void Write(const GameFiles& game, const std::filesystem::path& folder) {
     WriteWholeFile(folder / "resource.pff", EncodeArchive(game.packed));
     WriteWholeFile(folder / "localres.pff", EncodeArchive(game.missions));
     WriteWholeFile(folder / "language.pff", EncodeArchive(game.language));
+    for (const auto& [name, packed] : game.expansions)
+        WriteWholeFile(folder / "expansion" / name / (name + ".pff"), EncodeArchive(packed));
     for (const auto& [name, bytes] : game.mission_kit) WriteWholeFile(folder / ".." / "mission_kit" / name, bytes);
     for (const auto& [name, bytes] : game.loose) WriteWholeFile(folder / name, bytes);
     for (const auto& [name, bytes] : game.settings) {

@@ -79,6 +79,16 @@ void Add(std::map<std::string, Bytes>& files, fs::path name, const fs::path& sou
     throw std::runtime_error(source.string() + ": " + error.what());
 }
 
+// An expansion's texts and its version lie beside its archive.
+void AddExpansion(GameFiles& game, const fs::path& folder) {
+    const fs::path name = folder.filename();
+    for (const fs::path& source : FilesUnder(folder)) {
+        const bool loose = source.stem() == name || source.filename() == "version.txt";
+        loose ? Add(game.loose, "expansion" / name / source.filename(), source)
+              : Add(game.expansions[name], source.filename(), source);
+    }
+}
+
 }  // namespace
 
 void AddSourceFiles(GameFiles& game) {
@@ -88,4 +98,8 @@ void AddSourceFiles(GameFiles& game) {
     for (const fs::path& source : FilesUnder(packed)) Add(game.packed, source.filename(), source);
     for (const fs::path& source : FilesUnder(loose)) Add(game.loose, source.lexically_relative(loose), source);
     for (const fs::path& source : FilesUnder(settings)) Add(game.settings, source.filename(), source);
+
+    const fs::path expansions = fs::path(game.source_folder) / "expansions";
+    if (!fs::exists(expansions)) return;
+    for (const auto& folder : fs::directory_iterator(expansions)) AddExpansion(game, folder.path());
 }

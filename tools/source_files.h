@@ -3,6 +3,7 @@
 // The builder's step for the files that are written by hand. What lies under data/packed goes into the archive under
 // its bare name, whatever folder it is in; what lies under data/loose goes beside the archive with its folders.
 // What lies under data/settings goes there too, but only into a new game folder: after that it is the player's.
+// A folder of data/expansions becomes the expansion of that name, with its texts in NAME.strings.
 // A folder that is named like a file, such as "items.def", is that file: its pieces, joined in the order of their
 // names. In such a piece the line "paste NAME" stands for the text of data/pasted/NAME.
 //

@@ -3,6 +3,7 @@
 
 #include "browser/controls/combo_box.h"
 #include "browser/controls/table.h"
+#include "core/files/expansion.h"
 #include "menus/game_cfg.h"
 #include "menus/in_game_menu.h"
 #include "menus/menu.h"
@@ -52,6 +53,32 @@ PLAY(Menus, EveryPageIsReachedFromTheTitle) {
 
     ASSERT_TRUE(player.ClickWindow("EXIT"));
     EXPECT_TRUE(player.WaitUntil([&] { return player.HasEnded(); }, Seconds(5)));
+}
+
+// The island in the dry season, which comes with the game.
+PLAY(Menus, AModFromTheOptionsIsPlayedUntilAnotherIsChosen) {
+    ScriptedPlayer player;
+    player.Launch();
+    const auto choose = [&](int item) {
+        ASSERT_TRUE(player.ClickWindow("OPT") && player.ClickWindow("RADIO_TAB_MODS"));
+        ASSERT_TRUE(player.ClickWindow("AVAIL_LIST", item));
+        player.Wait(4);
+        player.Picture("mods_" + std::to_string(item));
+        ASSERT_TRUE(player.ClickWindow("ACCEPT"));
+        player.Wait(20);
+        ASSERT_EQ(ScreenName(), "STARTUP");
+    };
+    for (const int mod : {1, 0}) {
+        choose(mod);
+        EXPECT_EQ(GameCfg.expansion, mod == 1 ? "dry" : "");
+        EXPECT_EQ(sys_ExpansionFiles().version != 0, mod == 1);
+        ASSERT_TRUE(player.StartMission());
+        player.Wait(Seconds(2));
+        player.Picture("island_of_mod_" + std::to_string(mod));
+        ASSERT_TRUE(player.LeaveMission());
+        player.Wait(4);
+        while (ScreenName() != "STARTUP") player.Press(kKeyEscape);
+    }
 }
 
 PLAY(Menus, ADisplayModeThatNobodyKeepsGoesBack) {

@@ -77,3 +77,6 @@ void PaintGroundTextures(GameFiles& game);
 
 // The builder's step: all of the above, and the storage.
 void BuildIsland(GameFiles& game);
+
+// A later step: the same island in the expansion "dry". It needs the plants' pictures too.
+void DryIslandOut(GameFiles& game);
