@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "core/error_log.h"
 #include "core/files/expansion.h"
 #include "core/text/strings.h"
 #include "netgame/receivers.h"
@@ -65,7 +66,13 @@ bool net_SetUpSocket(SocketMode mode) {
     net_TearDownSocket();
     if (mode != SocketMode::kNone && mode != SocketMode::kSinglePlayer) {
         const uint32_t ip = tarn_ParseIp(GameCfg.mpipaddressstring).value_or(0);
-        if (!NetGame.manager || !NetGame.manager->OpenSocket(net_AddressesOf(ip, PortsOf(mode)))) return false;
+        const PortRange& ports = PortsOf(mode);
+        if (!NetGame.manager) return false;
+        if (!NetGame.manager->OpenSocket(net_AddressesOf(ip, ports))) {
+            sys_ReportError("None of the UDP ports %d to %d is free at %s.", ports.min, ports.max,
+                            GameCfg.mpipaddressstring.c_str());
+            return false;
+        }
     }
     NetGame.socket_mode = mode;
     return true;
