@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "core/error_log.h"
 #include "core/files/parse.h"
 #include "core/text/strings.h"
 #include "core/text/text.h"
@@ -277,11 +278,15 @@ void admin_LoadConfig(const char* file) {
 
 void admin_Listen(int32_t port) {
     admin_Close();
-    if (g_users.empty() || port < 1 || port > 65535) return;
     const uint32_t ip = tarn_ParseIp(GameCfg.mpipaddressstring).value_or(0);
-    g_listener = PlListener::Open({ip, static_cast<uint16_t>(port)});
-    const char* outcome = g_listener ? " : listening on port %i" : " : port %i is taken: no remote administration";
-    tarn_AppendLine(kLogFile, tarn_TimeString() + text_Format(outcome, {port}));
+    const bool usable = !g_users.empty() && port > 0 && port <= UINT16_MAX;
+    if (usable) g_listener = PlListener::Open({ip, static_cast<uint16_t>(port)});
+    const char* outcome = g_listener        ? "listening on port %i"
+                          : g_users.empty() ? "no remote administration: \"admin.cfg\" names nobody for port %i"
+                                            : "no remote administration: port %i cannot be used";
+    const std::string line = text_Format(outcome, {port});
+    tarn_AppendLine(kLogFile, tarn_TimeString() + " : " + line);
+    if (!g_listener) sys_ReportError("%s", line.c_str());
 }
 
 void admin_Close() {
