@@ -168,10 +168,9 @@ void CaptureAFlagThenAPoint(const LineQuality& quality) {
     guest.Wait(Seconds(1));
     ASSERT_EQ(NetGame.game_type, GameType::kAdvanceAndSecure);
     ASSERT_TRUE(guest.WalkTo(LookAtKey(kPoint).pos + Metres(0, 4)));
-    guest.Wait(Seconds(2));
     const ProgressEntry* progress = obj_FindProgressEntry(*dcb_FindByKey(kPoint));
     ASSERT_NE(progress, nullptr);
-    EXPECT_GT(progress->takeover.value, 0);
+    EXPECT_TRUE(guest.WaitUntil([&] { return progress->takeover.value > 0; }, Seconds(5)));  // news may get lost twice
     EXPECT_EQ(progress->team, 2);
     guest.Picture("takeover");
     ASSERT_TRUE(guest.WaitUntil([] { return LookAtKey(kPoint).team == 2; }, Seconds(5)));
