@@ -247,8 +247,8 @@ void TakeEveryPoint(ScriptedPlayer& host) {
     }
 }
 
-void BeatTheGarrisonAndThePatrol(ScriptedPlayer& host) {
-    for (const int group : {2, 3}) {
+void BeatThemAll(ScriptedPlayer& host) {
+    for (const int group : {2, 3, 4}) {
         for (PersonDcb& soldier : dcb_People()) {
             if (soldier.mission_group == group) soldier.hit_points = 0;
         }
@@ -273,7 +273,7 @@ constexpr Ending kEndings[] = {
     {"aerial.bms", GameType::kAttackAndDefend, BringDownTheMasts, "team 1, "},
     {"southroad.bms", GameType::kAdvanceAndSecure, TakeEveryPoint, "team 1, 5 : 0, none 0"},
     {"fourposts.bms", GameType::kConquerAndControl, TakeEveryPoint, "team 1, 4 : 0, none 0"},
-    {"tide.bms", GameType::kCoopVariant, BeatTheGarrisonAndThePatrol, "team 1, "},
+    {"tide.bms", GameType::kCoopVariant, BeatThemAll, "team 1, "},
 };
 
 }  // namespace
