@@ -2,6 +2,7 @@
 //
 // What moves or works: a gate, a lift, drop targets, a machine gun on its post, and a few machines.
 #include "tools/models/depot/framework.h"
+#include "tools/models/ladder.h"
 
 namespace models {
 namespace {
@@ -101,9 +102,10 @@ ModelPlan LiftPlatform() {
     return lift;
 }
 
-// The shaft about the lift, and the landing at its top.
+// The shaft about the lift, and the landing at its top. The lift only takes people up: a ladder leads down again.
 ModelPlan LiftFrame() {
     constexpr float kPost = kLiftHalf + 0.25f, kLanding = kLiftRise + kLiftDeck, kFar = -4.6f, kHead = kLanding + 2.8f;
+    constexpr float kGap = 0.55f;  // in the railing, half its width
     SmallModel frame("liftframe", "bldg");
     for (const float y : {-kPost, kPost}) {
         for (const float x : {kPost, -kPost, kFar}) {
@@ -117,7 +119,13 @@ ModelPlan LiftFrame() {
         }
         frame.AddBlock(kAmber, SurfaceKind::kMetal, Beam({-kPost, y, kLanding + 1}, {kFar, y, kLanding + 1}, 0.05f));
     }
-    frame.AddBlock(kAmber, SurfaceKind::kMetal, Beam({kFar, -kPost, kLanding + 1}, {kFar, kPost, kLanding + 1}, 0.05f));
+    for (const float side : {-1.0f, 1.0f}) {
+        frame.AddBlock(kAmber, SurfaceKind::kMetal,
+                       Beam({kFar, side * kPost, kLanding + 1}, {kFar, side * kGap, kLanding + 1}, 0.05f));
+    }
+    const LadderPlan ladder = {.wall = -kFar, .foot = -0.8f, .platform = kLanding, .turned = 180};
+    frame.Add(kIron, LadderMesh(ladder, frame.levels.front()).Smooth());
+    MakeClimbable(frame, ladder);
     frame.AddBlock(kPlanks, SurfaceKind::kWood, Box({kFar, -kPost, kLanding - 0.15f}, {-kLiftHalf, kPost, kLanding}));
     frame.AddBlock(kNavyPaint, SurfaceKind::kMetal,
                    Box({-kPost - 0.2f, -kPost - 0.2f, kHead}, {kPost + 0.2f, kPost + 0.2f, kHead + 0.4f}));
