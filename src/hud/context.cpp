@@ -2,10 +2,12 @@
 #include "hud/context.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "code/ammo/ammo_counts.h"
 #include "code/dcb.h"
 #include "code/items/itemdef.h"
+#include "code/objects/carrying.h"
 #include "code/objects/frames.h"
 #include "code/objects/hit_points.h"
 #include "code/objects/objectives.h"
@@ -114,12 +116,21 @@ void FillAim(HudContextState& hud) {
     hud.aim_distance = hud_Distance(soldier->loc.pos, soldier->aim_point);
 }
 
+// A carried flag is where its carrier is. An enemy who has another flag than this side's own can't be followed.
+std::optional<FixVec3> PlaceOf(const DCB& goal, int team) {
+    if (!goal.holder || !dcb_IsGameFlag(goal)) return goal.loc.pos;
+    const bool is_known = goal.holder->team == team || goal.team == team;
+    return is_known ? std::optional(goal.holder->loc.pos) : std::nullopt;
+}
+
 void FillGoal(HudContextState& hud) {
     const auto goals = std::span(LocalPlayer.goal_list).first(std::clamp(LocalPlayer.goal_count, 0, kMaxGoals));
     const auto found = std::ranges::find(goals, LocalPlayer.goal);
     if (!LocalPlayer.goal || found == goals.end()) return;
+    const std::optional<FixVec3> place = PlaceOf(*LocalPlayer.goal, hud.team);
+    if (!place) return;
     hud.goal_number = static_cast<uint8_t>(found - goals.begin() + 1);
-    hud.goal = LocalPlayer.goal->loc.pos;
+    hud.goal = *place;
 }
 
 void FillFarp(HudContextState& hud) {

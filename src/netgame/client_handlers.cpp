@@ -30,6 +30,7 @@
 #include "core/text/strings.h"
 #include "core/text/text.h"
 #include "effects/weather.h"
+#include "hud/draw.h"
 #include "hud/map/marker_tables.h"
 #include "hud/mission_messages.h"
 #include "hud/voice_macros.h"
@@ -201,16 +202,33 @@ void OnFlag(const ServerFlag& told) {
     if (flag->def->type_id == kFlagOfNobody) GameStanding.flag_carrier = carrier;
 }
 
-// For the doer himself, his team, and the others.
+// Few of the computer's soldiers have a name of their own.
+std::string NameOf(const DCB& soldier) {
+    const auto player = std::ranges::find(client_PlayerList, &soldier, &ClientPlayerEntry::soldier);
+    if (player != client_PlayerList.end()) return std::string(player->name.view());
+    return std::string(soldier.name.empty() && soldier.def ? soldier.def->name.view() : soldier.name.view());
+}
+
+// Heard by the doer himself, his team and the others, and read by all in his team's colour.
 void OnFlagNews(const ServerFlagNews& news) {
-    static constexpr NamedSoundName kSounds[][3] = {{"FLAG_PU_P", "FLAG_PU_T", "FLAG_PU_OT"},
-                                                    {"FLAG_SV_P", "FLAG_SV_T", "FLAG_SV_OT"},
-                                                    {"FLAG_WIN_P", "FLAG_WIN_T", "FLAG_WIN_OT"}};
-    if (!LocalPlayer.dcb || static_cast<size_t>(news.deed) >= std::size(kSounds)) return;
-    const int listener = dcb_FromHandle(news.doer) == LocalPlayer.dcb                 ? 0
+    struct Deed {
+        NamedSoundName sounds[3];
+        const char* item;
+    };
+    static constexpr Deed kDeeds[] = {{{"FLAG_PU_P", "FLAG_PU_T", "FLAG_PU_OT"}, "STRCLI_FLAGTAKEN"},
+                                      {{"FLAG_SV_P", "FLAG_SV_T", "FLAG_SV_OT"}, "STRCLI_FLAGSAVED"},
+                                      {{"FLAG_WIN_P", "FLAG_WIN_T", "FLAG_WIN_OT"}, "STRCLI_FLAGCAPTURED"}};
+    if (!LocalPlayer.dcb || static_cast<size_t>(news.deed) >= std::size(kDeeds)) return;
+    const auto& [sounds, item] = kDeeds[static_cast<size_t>(news.deed)];
+    const DCB* doer = dcb_FromHandle(news.doer);
+    const int listener = doer == LocalPlayer.dcb                                      ? 0
                          : NetGame.IsTeamGame() && news.team == LocalPlayer.dcb->team ? 1
                                                                                       : 2;
-    sfx_PlayUI(sfx_NamedSound(kSounds[static_cast<size_t>(news.deed)][listener]));
+    sfx_PlayUI(sfx_NamedSound(sounds[listener]));
+    if (!doer) return;
+    const std::string text = dcb_IsPerson(*doer) ? text_Format(text_Get("Client", item), {NameOf(*doer)})
+                                                 : text_Get("Client", "STRCLI_FLAGRETURNED");
+    msg_AddConsoleLine(text, hud_TeamColor(news.team));
 }
 
 void OnPlayerResult(const ServerPlayerResult& told) {
@@ -233,13 +251,6 @@ void OnGameResult(const ServerGameResult& told) {
 void OnPlayerStats(const ServerPlayerStats& told) { online_CountDeeds(told); }
 
 // Texts and voices
-
-// Few of the computer's soldiers have a name of their own.
-std::string NameOf(const DCB& soldier) {
-    const auto player = std::ranges::find(client_PlayerList, &soldier, &ClientPlayerEntry::soldier);
-    if (player != client_PlayerList.end()) return std::string(player->name.view());
-    return std::string(soldier.name.empty() && soldier.def ? soldier.def->name.view() : soldier.name.view());
-}
 
 void OnConsoleAnswer(const ServerConsoleAnswer& answer) {
     const char* form = text_GetAlt("Client", "STRCLI_UNKNOWNCOMMAND", "Unknown command: %s");

@@ -93,6 +93,7 @@ struct LocalPlayerState {
     DCB* goal = nullptr;  // that the display points to
     int32_t goal_count = 0;
     std::array<DCB*, kMaxGoals> goal_list = {};
+    bool has_flag = false;  // he carries one
     uint32_t objective_bits = 0;
     uint32_t finish_tick = 0;  // of the world, when a single-player mission ended: for the time bonus
 

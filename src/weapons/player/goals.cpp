@@ -3,9 +3,11 @@
 
 #include <algorithm>
 #include <span>
+#include <utility>
 
 #include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
+#include "code/objects/carrying.h"
 #include "core/math/geometry.h"
 #include "core/text/strings.h"
 #include "core/text/text.h"
@@ -38,6 +40,8 @@ int OwnTeam() { return LocalPlayer.dcb ? LocalPlayer.dcb->team : kNoTeam; }
 int32_t TypeForOwnTeam(std::span<const int32_t> by_team) {
     return OwnTeam() >= 1 && OwnTeam() <= std::ssize(by_team) ? by_team[OwnTeam() - 1] : kAnyType;
 }
+
+bool StillStands(const DCB& goal) { return !IsObjective(goal) || goal.hit_points >= 1; }
 
 bool IsGameOfObjectives() {
     return NetGame.game_type == GameType::kAttackAndDefend || NetGame.game_type == GameType::kSearchAndDestroy;
@@ -114,6 +118,14 @@ void FollowCheckpoints() {
     }
 }
 
+// Who takes a flag is shown the way home with it; who no longer has it, the next one.
+void FollowFlag() {
+    const DCB* carried = LocalPlayer.dcb ? LocalPlayer.dcb->carried : nullptr;
+    const bool has_flag = carried && dcb_IsGameFlag(*carried);
+    if (std::exchange(LocalPlayer.has_flag, has_flag) != has_flag)
+        has_flag ? player_FindNearestBase() : player_FindNearestGoal();
+}
+
 }  // namespace
 
 void player_ListGoals() {
@@ -138,7 +150,11 @@ void player_UpdateGoal() {
         FollowCheckpoints();
     } else if (!LocalPlayer.goal) {
         IsGameOfFlags() ? player_FindNearestGoal() : StartWithFirstGoal();
+    } else if (NetGame.networked && IsGameOfObjectives() && Exists(LocalPlayer.goal) &&
+               !StillStands(*LocalPlayer.goal)) {
+        GoOnToNext(1, StillStands);
     }
+    FollowFlag();
 }
 
 GoalTeams goal_TeamAllowed(const DCB& goal) {
@@ -154,8 +170,7 @@ GoalTeams goal_TeamAllowed(const DCB& goal) {
 bool player_StepGoal(int direction) {
     if (Goals().size() < 2) return false;
     const bool skips_wrecks = NetGame.networked && IsGameOfObjectives();
-    const auto still_stands = [](const DCB& goal) { return !IsObjective(goal) || goal.hit_points >= 1; };
-    if (skips_wrecks && GoOnToNext(direction, still_stands)) return true;
+    if (skips_wrecks && GoOnToNext(direction, StillStands)) return true;
     if (!GoOnToNext(direction, [](const DCB&) { return true; })) LocalPlayer.goal_count = 0;
     return true;
 }
