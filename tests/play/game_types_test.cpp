@@ -8,6 +8,7 @@
 #include "code/items/itemdef.h"
 #include "code/objects/search.h"
 #include "core/text/text.h"
+#include "hud/marks/objective_panels.h"
 #include "menus/game_cfg.h"
 #include "menus/in_game_menu.h"
 #include "menus/menu.h"
@@ -90,9 +91,9 @@ void ExpectSameEnd(ScriptedPlayer& guest, OtherMachine& host, std::string_view r
     EXPECT_EQ(kStatistics(guest).view(), host.Do(kStatistics).view());
 }
 
-bool HasRead(std::string_view text) {
+bool HasRead(std::string_view text, const MsgList& lines = ChatLines) {
     return std::ranges::any_of(
-        ChatLines.history, [&](const MsgLine& line) { return line.text.view().find(text) != std::string_view::npos; });
+        lines.history, [&](const MsgLine& line) { return line.text.view().find(text) != std::string_view::npos; });
 }
 
 // They need no time to read the result.
@@ -159,6 +160,7 @@ void CaptureAFlagThenAPoint(const LineQuality& quality) {
     guest.Wait(Seconds(1));
     EXPECT_EQ(LookAtKey(kBlueFlag).carrier_no, 1);
     compare(1);
+    EXPECT_TRUE(HasRead("Ben has taken the flag", ConsoleLines));
     guest.Picture("flag_is_carried");
     ASSERT_TRUE(guest.WalkTo(LookAtKey(kRedFlag).pos, 0.5));
     ExpectSameEnd(guest, host, "team 2, 0 : 1, none 0, Ben 1");
@@ -301,6 +303,10 @@ PLAY(GameTypes, EachSampleMissionEndsByItsOwnRuleForBoth) {
         guest.Wait(Seconds(1));
         guest.Picture(ending.mission_file);
         EXPECT_EQ(NetGame.game_type, ending.type);
+        for (const ProgressEntry& entry : CaptureProgress) {
+            const bool is_point = entry.object && entry.object->objective_no != 0;
+            EXPECT_TRUE(!is_point || hud_ObjectiveName(*entry.object) != "") << "a point has no name";
+        }
         host.Do([](ScriptedPlayer& there, void (*deed)(ScriptedPlayer&)) { deed(there); }, ending.deed);
         ASSERT_TRUE(guest.WaitUntil([] { return MissionRun.end_sequence; }, Seconds(8)));
         EXPECT_THAT(std::string(kResult(guest).view()), testing::StartsWith(ending.result));

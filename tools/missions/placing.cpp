@@ -12,13 +12,18 @@ namespace {
 
 constexpr size_t kListCapacity[kObjectLists] = {1200, 1200, 768, 256};
 constexpr size_t kLongestName = 15;
+
+using enum MissionFlag;
+constexpr FlagSet<MissionFlag> kBetweenPlayers = {
+    kDeathmatch, kTeamDeathmatch,   kKingOfTheHill,   kTeamKingOfTheHill, kCaptureTheFlag,
+    kFlagball,   kSearchAndDestroy, kAttackAndDefend, kAdvanceAndSecure,  kConquerAndControl};
 constexpr int32_t kTrunkDepth = kFixOne / 4;  // on a slope a trunk must not stand on one edge
 
 struct Placing {
     Statement& line;
     MissionPlan& plan;
     MissionObjectRec record = {};
-    std::string name;
+    std::string name = {}, title = {};  // for the mission's text, and for the player
 };
 
 int32_t Byte(Placing& p) { return p.line.Whole(0, UINT8_MAX); }
@@ -66,7 +71,10 @@ const std::map<std::string_view, void (*)(Placing&)> kOptions = {
     {"as", [](Placing& p) { p.name = p.line.Next("a name").text; }},
     {"key", [](Placing& p) { p.record.ssn = p.line.Whole(1, UINT16_MAX); }},
     {"called",
-     [](Placing& p) { p.record.name_no = p.plan.AddText("PeopleNames", "STRNAME", p.line.Text(kLongestName)); }},
+     [](Placing& p) {
+         p.title = p.line.Text(kLongestName);
+         p.record.name_no = p.plan.AddText("PeopleNames", "STRNAME", p.title);
+     }},
     {"side", [](Placing& p) { p.record.team = Byte(p); }},
     {"group", ReadGroup},
     {"players", ReadPlayerCounts},
@@ -140,6 +148,9 @@ void ReadPlaceAndOptions(Placing& p) {
             p.line.Fail("unknown option");
     }
     GiveName(p);
+    // The display knows the points that are fought over by their place in the order.
+    if (p.record.objective_no != 0 && !p.title.empty())
+        p.plan.SetText("WPNames", "STRWPNAME", p.record.objective_no, p.title);
 }
 
 // Answers its slot.
@@ -205,6 +216,7 @@ void ReadWood(Statement& line, MissionPlan& plan) {
 void ReadGoal(Statement& line, MissionPlan& plan) {
     Placing p = {line, plan, {.type_id = kGoalMarkerId, .radius = 5, .goal_event = -1}};
     p.record.waypoint_no = plan.AddText("WPNames", "STRWPNAME", line.Text(kLongestName));
+    if (plan.header.flags.HasAny(kBetweenPlayers)) --p.record.waypoint_no;  // there the display counts from 0
     ReadPlaceAndOptions(p);
     Add(p, kMarkerList);
 }
