@@ -103,7 +103,12 @@ PLAY(LanPages, TheRotationKeepsItsOrderWhileThePageIsLeft) {
     ASSERT_TRUE(player.ClickWindow("MP") && player.ClickWindow("HOST"));
     player.Wait(2);
     const auto* offered = menu_Find<_ListWnd>({}, "MISSION_LIST");
-    const std::string first(offered->GetItemText(1)), second(offered->GetItemText(0));
+    // The kind of game follows the title.
+    const auto title = [&](int item) {
+        const std::string text(offered->GetItemText(item));
+        return text.substr(0, text.find(':'));
+    };
+    const std::string first = title(1), second = title(0);
     ASSERT_TRUE(DoubleClickItem(player, "MISSION_LIST", 1));
     ASSERT_TRUE(DoubleClickItem(player, "MISSION_LIST", 0));
     EXPECT_THAT(Rotation(), testing::ElementsAre(first, second));
