@@ -83,6 +83,7 @@ inline void face_ClearCurrent() { CurrentFace = {}; }
 // Three pairs of square targets: 256, 128 and 64 pixels.
 void face_CreateRenderTargets();
 void face_FreeRenderTargets();
+void face_ForgetPictures();  // after a device reset, which leaves the targets empty
 
 // The graphics of every loaded face.
 void face_CreateGfxAll();

@@ -170,8 +170,12 @@ void face_FreeRenderTargets() {
         GLib::FreeRenderTarget(pair.color);
         GLib::FreeRenderTarget(pair.second_map);
     }
-    for (FaceSlot& slot : Faces.slots) slot.target = kNoFaceTarget;
+    face_ForgetPictures();
     face_ClearCurrent();
+}
+
+void face_ForgetPictures() {
+    for (FaceSlot& slot : Faces.slots) slot.target = kNoFaceTarget;
 }
 
 void face_CreateGfxAll() {

@@ -225,6 +225,7 @@ void vid_OnDeviceReset() {
     sky_BuildDome();
     ripple_BuildGrid();
     shadow_BuildGridIndices();
+    face_ForgetPictures();
     render_DefaultStates();
     polytrn_RestartEnvCube();
     sky_FillObjectGeometry();
