@@ -43,7 +43,13 @@ inline constexpr Place kSummit = {528, 400};
 inline constexpr Place kBeach = {290, 790};
 inline constexpr Plot kQuay = {{752, 576}, {800, 672}};  // paved, at the field's height; on the tiles' grid
 inline constexpr float kQuayWallWidth = 6;               // east of the quay, from its edge down to the basin's floor
-inline constexpr Plot kStationYard = {{214, 550}, {234, 574}};  // bare, or grass would grow through the floors
+
+// Grass would grow through the floors of their buildings.
+inline constexpr Plot kBareYards[] = {
+    {{214, 550}, {234, 574}},  // the relay station's
+    {{282, 478}, {290, 486}},  // the farmhouse's
+};
+
 inline constexpr Plot kBasin = {{806, 590}, {1000, 660}};
 inline constexpr float kRoadHalfWidth = 3.2f;
 

@@ -63,8 +63,9 @@ Cover CoverAt(const IslandShape& island, int x, int y) {
 
     cover.scrub = wild * SmoothStep(0.2f, 0.45f, 0.5f * patchy - 0.55f * broad + 0.5f * relief.hollow);
     cover.earth = std::max({SmoothStep(6.5f, 3, island.road_distance.At(x, y) + 1.5f * patchy),
-                            SmoothStep(9, 1, kQuay.DistanceTo(place) + 5 * patchy),
-                            SmoothStep(7, 1, kStationYard.DistanceTo(place) + 3 * patchy)});
+                            SmoothStep(9, 1, kQuay.DistanceTo(place) + 5 * patchy)});
+    for (const Plot& yard : kBareYards)
+        cover.earth = std::max(cover.earth, SmoothStep(7, 1, yard.DistanceTo(place) + 3 * patchy));
     cover.sand = SmoothStep(sand_line + 0.35f, sand_line - 0.25f, above_sea + 0.45f * patchy);
     cover.rock =
         SmoothStep(0.62f, 0.82f, relief.steepness + 0.2f * patchy + 0.0028f * above_sea - 0.1f * relief.hollow);

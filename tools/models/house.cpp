@@ -144,7 +144,7 @@ void Furnish(ModelPlan& house) {
     house.AddSolid(SurfaceKind::kStone, hearth, kRoom);
     house.lamps.push_back({.position = kLamp - Vec3{0, 0, 0.15f},
                            .radius = 5,
-                           .color = 0xFFFFD9A0,
+                           .color = 0xFF443A28,
                            .part = kRoom,
                            .switched_by = SwitchOf(Finish::kRoomLamp)});
 
