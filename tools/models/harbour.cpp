@@ -115,8 +115,8 @@ ModelPlan Coaster() {
     AddDeckhouse(ship);
     AddHold(ship);
     AddGangway(ship);
-    ship.lamps.push_back({{-8.2f, 0, 6.4f}, 11, 0xFFFFD9A0});
-    ship.lamps.push_back({{-10, 0, 10.5f}, 4, 0xFFFF5A40});
+    ship.lamps.push_back({{-8.2f, 0, 6.4f}, 11, 0xFF483C2A});
+    ship.lamps.push_back({{-10, 0, 10.5f}, 4, 0xFF802C20});
     return ship;
 }
 
