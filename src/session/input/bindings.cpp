@@ -38,6 +38,7 @@ using ActionList = std::vector<const KeyAction*>;
 ActionList g_held, g_mouse, g_joystick;
 std::bitset<kJoyAxes> g_axes_in_use;
 std::bitset<512> g_seen_keys;
+std::bitset<512> g_pressed_keys;  // since the last tick; some are up again by now
 
 const ControlOptions& Controls() { return profile_Active().controls; }
 
@@ -157,6 +158,7 @@ void input_TakeMouse() {
 }
 
 void input_KeyToAction(const KeyEvent& event) {
+    g_pressed_keys[BindingCodeOf(event)] = true;
     const auto first = [&](auto suits) {
         return std::ranges::find_if(KeyActions, [&](const KeyAction& action) {
             return HasKey(action, BindingCodeOf(event)) && suits(action) && TakesKeyPresses(action);
@@ -172,6 +174,7 @@ void input_MarkKeySeen(const KeyEvent& event) { g_seen_keys[BindingCodeOf(event)
 void input_ForgetSeenKeys() { g_seen_keys.reset(); }
 
 void input_ReleasedKeysToActions(bool queue) {
+    g_pressed_keys.reset();
     if (g_seen_keys.none()) return;
     for (int key = 1; key < std::ssize(g_seen_keys); ++key) {
         if (!g_seen_keys[key] || key_IsDown(key)) continue;
@@ -198,8 +201,9 @@ bool input_QueueKeyAction(int32_t action, bool held, MouseEvent event) {
 }
 
 void input_HeldKeysToActions() {
+    const auto is_held = [](int16_t key) { return key_IsDown(key) || g_pressed_keys[key]; };
     for (const KeyAction* action : g_held) {
-        if ((key_IsDown(action->key1) || key_IsDown(action->key2)) && Allowed(*action)) input_QueueAction({action->id});
+        if ((is_held(action->key1) || is_held(action->key2)) && Allowed(*action)) input_QueueAction({action->id});
     }
 }
 

@@ -53,6 +53,12 @@ TEST_F(KeyActionsTest, HeldActionsComeEveryTickAndSomeAgainOnRelease) {
     EXPECT_EQ(Frame(), (Actions{{.id = kActionFireWeapon, .val3 = kReleaseMarker},
                                 {.id = kActionSpecialWeapon, .val3 = kReleaseMarker}}));
     EXPECT_EQ(Frame(), Actions{});
+
+    // So short a press that no tick sees the key down.
+    Down('G');
+    Up('G');
+    EXPECT_EQ(Frame(), Actions{{kActionUse}});
+    EXPECT_EQ(Frame(), Actions{});
 }
 
 TEST_F(KeyActionsTest, TheMouseTurnsByItsSensitivityUnlessItDrivesACursor) {
