@@ -453,7 +453,10 @@ void OnInventory(const ServerInventory& told) {
     }
     for (size_t number = 0; number < slots.size(); ++number) {
         WeaponDef* weapon = by_number[number] ? wpn_GetRecord(by_number[number]->weapon) : nullptr;
-        if (slots[number].weapon != weapon) inv_InitSlot(slots[number], &soldier, weapon);
+        const WeaponDef* before = slots[number].weapon;
+        if (before && before != weapon) soldier.flags2.Clear(inv_GearOf(*before));
+        if (weapon && (before != weapon || told.new_life)) soldier.flags2.Set(inv_GearOf(*weapon));
+        if (before != weapon) inv_InitSlot(slots[number], &soldier, weapon);
         if (weapon) slots[number].clip_rounds = by_number[number]->clip_rounds;
     }
     LocalPlayer.class_counts = LocalPlayer.bucket_counts = {};

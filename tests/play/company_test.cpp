@@ -17,6 +17,7 @@
 #include "menus/game_cfg.h"
 #include "menus/in_game_menu.h"
 #include "menus/menu.h"
+#include "menus/settings/loadout_text.h"
 #include "mission/events/events.h"
 #include "mission/script/wac.h"
 #include "netgame/client.h"
@@ -26,6 +27,7 @@
 #include "netgame/player_list.h"
 #include "render/lights/lights.h"
 #include "server/host.h"
+#include "server/player_life.h"
 #include "server/players.h"
 #include "server/settings.h"
 #include "session/messages.h"
@@ -236,6 +238,29 @@ PLAY(InCompany, AnArmouryServesAGuestOnceInAWhileAndNeverDisarmsHim) {
     player.Wait(Seconds(2));
     player.Picture("guest_refused");
     EXPECT_NE(player_HeldWeapon(), nullptr);
+}
+
+PLAY(InCompany, AGuestsParachuteIsShownToHimAndOpensForBoth) {
+    Game game;
+    ASSERT_TRUE(game.in) << net_ReportConnectError();
+    ScriptedPlayer& player = game.player;
+    game.host.Do([](ScriptedPlayer&) {
+        SrvPlayer& guest = *server_FindPlayerByNumber(1);
+        guest.loadout = loadout_Write(std::array{LoadoutItem{"WPN_CARBINE"}, LoadoutItem{"WPN_PARACHUTE"}});
+        server_RefreshLoadout(guest);
+    });
+    player.Wait(Seconds(0.5));
+    EXPECT_TRUE(player.Soldier().flags2.Has(DcbFlag2::kHasParachute));
+
+    player.Soldier().loc.pos.z += 60 * kFixOne;
+    game.host.Do([](ScriptedPlayer&) { server_FindPlayerByNumber(1)->soldier->loc.pos.z += 60 * kFixOne; });
+    const auto hangs = [](ScriptedPlayer&) { return client_PlayerList[1].soldier->flags.Has(DcbFlag::kParachuteOpen); };
+    ASSERT_TRUE(player.WaitUntil([&] { return hangs(player); }, Seconds(4)));
+    player.Wait(Seconds(0.5));
+    EXPECT_TRUE(game.host.Do(hangs));
+    game.Pictures("parachute");
+    ASSERT_TRUE(player.WaitUntil([&] { return !hangs(player); }, Seconds(20)));
+    EXPECT_GT(player.Soldier().hit_points, 0);
 }
 
 PLAY(InCompany, AGuestCallsForATruckAndFindsItsGun) {

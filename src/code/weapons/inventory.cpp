@@ -38,9 +38,7 @@ void InitSights(InvSlot& slot, const WeaponDef& weapon) {
 }
 
 void TakeIntoLoadout(DCB& soldier, Inventory& inventory, WeaponDef& weapon) {
-    if (weapon.Has(WeaponFlag::kArmor)) soldier.flags2.Set(DcbFlag2::kBodyArmour);
-    if (weapon.Has(WeaponFlag2::kParachute)) soldier.flags2.Set(DcbFlag2::kHasParachute);
-
+    soldier.flags2.Set(inv_GearOf(weapon));
     InvSlot& slot = inventory[weapon.SlotNumber()];
     if (!slot.weapon || slot.weapon == &weapon) return inv_InitSlot(slot, &soldier, &weapon);
     sys_ErrLog(text_Format("wpnslots_loadall: overloading wpn %s in category %i rank %i, with wpn %s",
@@ -109,6 +107,13 @@ void inv_SetParallax(InvSlot& slot) {
     if (slot.weapon->parallax_distance == 0) return;
     const double distance = std::max(1.0 * slot.zero * slot.weapon->zero_step * kFixOne, kNearestZero);
     slot.zero_angle = math_RadiansToAngle(std::atan2(slot.weapon->parallax_distance, distance));
+}
+
+FlagSet<DcbFlag2> inv_GearOf(const WeaponDef& weapon) {
+    FlagSet<DcbFlag2> gear = {};
+    if (weapon.Has(WeaponFlag::kArmor)) gear.Set(DcbFlag2::kBodyArmour);
+    if (weapon.Has(WeaponFlag2::kParachute)) gear.Set(DcbFlag2::kHasParachute);
+    return gear;
 }
 
 void inv_Clear(Inventory& inventory, DCB& holder) { inventory.fill({.holder = &holder}); }

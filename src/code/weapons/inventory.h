@@ -14,6 +14,7 @@
 #include <cstdint>
 #include <span>
 
+#include "code/dcb_flags.h"
 #include "code/weapons/invslot.h"
 #include "core/fixed_text.h"
 
@@ -28,6 +29,9 @@ int32_t inv_LeastZoom(const DCB* holder, const WeaponDef& weapon);
 
 // Sets `zero_angle` for the zero of a slot that has a weapon.
 void inv_SetParallax(InvSlot& slot);
+
+// What a soldier wears who carries it: armour, or a parachute.
+FlagSet<DcbFlag2> inv_GearOf(const WeaponDef& weapon);
 
 struct LoadoutEntry {
     FixedText<35> name;  // empty = unused
