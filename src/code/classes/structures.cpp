@@ -176,7 +176,8 @@ void cran_Think(DCB& crane, ThinkEvent event, int32_t argument) {
 }
 
 void cran_FallStep(DCB& top) {
-    const VehicleDcb* record = AsVehicle(&top);
+    VehicleDcb* record = AsVehicle(&top);
+    if (record) PairCrane(*record);  // a saved game has it fall on, but not its partner
     const GpmModel* base = record && record->crane_partner ? record->crane_partner->graphic : nullptr;
     int32_t ground = polytrn_GetHeight(top.loc.pos.x, top.loc.pos.y);
     if (base) ground += math_Abs(base->collision.box.max.z) - math_Abs(base->collision.box.min.z);

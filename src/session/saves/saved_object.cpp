@@ -7,10 +7,12 @@
 #include "ai/saved_record.h"
 #include "characters/animation/actions.h"
 #include "characters/animation/anim_map.h"
+#include "characters/ground.h"
 #include "characters/model_points.h"
 #include "code/ammo/ammodef.h"
 #include "code/classes/movers.h"
 #include "code/classes/structures.h"
+#include "code/classes/tower.h"
 #include "code/items/item_models.h"
 #include "code/items/itemdef.h"
 #include "code/objects/frames.h"
@@ -104,8 +106,9 @@ struct Condition {
 };
 
 // By their numbers in the file.
-constexpr MoveFn kMoveRoutines[] = {nullptr,           aiveh_WreckFall, aiveh_WreckDrift,         aiveh_HelicopterFall,
-                                    aiveh_CrashSettle, aiveh_WreckRest, aiveh_WreckRestHelicopter};
+constexpr MoveFn kMoveRoutines[] = {nullptr,           aiveh_WreckFall, aiveh_WreckDrift,          aiveh_HelicopterFall,
+                                    aiveh_CrashSettle, aiveh_WreckRest, aiveh_WreckRestHelicopter, towr_Topple,
+                                    cran_FallStep,     item_FallStep};
 
 Identity IdentityOf(const SavedObject& saved) {
     Identity identity;
