@@ -141,10 +141,21 @@ std::optional<int> Winner() {
     return first || time_is_up ? std::optional(LeadingTeam()) : std::nullopt;
 }
 
+// A co-operative mission has no time limit. But a server must not stay for weeks with one that everybody has left, and
+// that whoever comes next may find half done: there the limit counts while nobody is in it.
+bool IsDeserted() {
+    static uint32_t last_company = 0;
+    if (last_company > gameTick) last_company = 0;  // that was another mission
+    if (!server_Players().empty()) last_company = gameTick;
+    const uint32_t limit = ServerSettings.time_limit * 60 * kTicksPerSecond;
+    return NetGame.IsDedicated() && limit != 0 && gameTick - last_company >= limit;
+}
+
 // No event of the mission need notice that nobody is left who could go on.
 std::optional<int> CoopWinner() {
     const Muster all = Count(kNobody);
-    return all.players > 0 && all.standing == 0 ? std::optional(kEnemyOfPlayers) : std::nullopt;
+    const bool lost = all.players > 0 && all.standing == 0;
+    return IsDeserted() || lost ? std::optional(kEnemyOfPlayers) : std::nullopt;
 }
 
 // The result

@@ -316,6 +316,19 @@ PLAY(LanPages, AServerWhoseTerminalGoesTellsItsGuestsAndLeavesTheSettingsAlone) 
     guest.Picture("server_has_ended");
 }
 
+PLAY(LanPages, AServerLeavesACoopMissionThatNobodyPlays) {
+    ScriptedPlayer server({.switches = "/SERVEONLY", .ticks_per_frame = 30});
+    server.Folder().PutText("game.cfg", server.Folder().Read("game.cfg") + "time_limit = 1\n");
+    server.Launch();
+    ASSERT_TRUE(server.WaitUntil([&] { return server.IsInMission(); }, Seconds(60)));
+    server_MissionCycleChooseNext("tide.bms");
+    MissionState = MissionCode::kGameOver;
+    ASSERT_TRUE(server.WaitUntil([&] { return game_IsCoop(NetGame.game_type) && server.IsInMission(); }, Seconds(60)));
+    server.Wait(Seconds(50));
+    EXPECT_TRUE(game_IsCoop(NetGame.game_type));
+    EXPECT_TRUE(server.WaitUntil([] { return !game_IsCoop(NetGame.game_type); }, Seconds(60)));
+}
+
 PLAY(LanPages, AServerHostsByItselfAndPlaysOn) {
     ScriptedPlayer server({.switches = "/SERVEONLY"});
     server.Launch();
