@@ -21,6 +21,7 @@
 #include "hud/map/marker_tables.h"
 #include "hud/markers.h"
 #include "mission/placement_rec.h"
+#include "netgame/net_game.h"
 #include "session/session.h"
 #include "vehicles/service_point.h"
 #include "weapons/local_player.h"
@@ -160,6 +161,11 @@ HudContextState dcb_FillHudInfo(DCB& object) {
     FillGoal(hud);
     FillFarp(hud);
     return hud;
+}
+
+bool hud_IsFriend(const DCB& soldier) {
+    const bool has_friends = !NetGame.networked || NetGame.IsTeamGame();
+    return &soldier == HudContext.object || (has_friends && soldier.team == HudContext.team);
 }
 
 int32_t hud_HealthFraction(const DCB& object) {

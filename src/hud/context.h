@@ -56,6 +56,9 @@ inline HudContextState HudContext;
 
 HudContextState dcb_FillHudInfo(DCB& object);
 
+// On the side of the one whose display it is. Where everybody fights for himself, nobody else is.
+bool hud_IsFriend(const DCB& soldier);
+
 // The object is being freed: the display must not take the next owner of its slot for it.
 void hud_ForgetObject(const DCB& object);
 

@@ -14,6 +14,7 @@
 #include "hud/marks/hit_directions.h"
 #include "hud/marks/name_tags.h"
 #include "hud/projection.h"
+#include "netgame/net_game.h"
 #include "netgame/player_list.h"
 #include "render/view.h"
 #include "session/messages.h"
@@ -53,6 +54,7 @@ protected:
         LocalPlayer.dcb = nullptr;
         OverlayState = {};
         client_PlayerList = {};
+        NetGame.networked = false, NetGame.game_type = {};
         msg_ClearAllLines();
     }
 
@@ -173,6 +175,12 @@ TEST_F(HudElements, AFriendsTagHasTheColourOfHisHealthAndFadesWithDistance) {
         }
         EXPECT_EQ(letters, c.color ? "Jo<B>" : "") << c.metres;
     }
+
+    // In a free-for-all it would show him an enemy, through walls too.
+    other.loc.pos.x = 20 * kFixOne, other.team = 0;
+    NetGame.networked = true, NetGame.game_type = GameType::kDeathmatch;
+    Written(hud_DrawNameTags);
+    EXPECT_TRUE(test::DrawnGlyphs(glib.calls).empty());
 }
 
 TEST_F(HudElements, TheHeightGaugeWritesFeet) {

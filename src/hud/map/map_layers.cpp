@@ -104,7 +104,7 @@ void DrawPlayer(const ClientPlayerEntry& player, const MapWindow& map, uint8_t a
         hud_DrawMapSymbol(soldier, map, turn, color, kFrameWantsRide, alpha);
     } else if (spot_alpha == 255) {
         hud_DrawMapSymbol(soldier, map, turn, HudSpot.color, kFrameSpotted);
-    } else if (soldier.team == HudContext.team && charattr_HasFlag(soldier.char_class, Ability::kMedic)) {
+    } else if (hud_IsFriend(soldier) && charattr_HasFlag(soldier.char_class, Ability::kMedic)) {
         const GPointF at = hud_MapPoint(soldier.loc.pos);
         const float x = std::trunc(at.x), y = std::trunc(at.y);
         hud_DrawBoxShape({x - 3.5f, y - 3.5f, x + 4.5f, y + 4.5f}, alpha, DepthTest::kYes);
@@ -134,15 +134,14 @@ void hud_DrawMapMarkers(const MapWindow& map, int layer) {
 void hud_DrawMapPlayers(const MapWindow& map, bool with_names, uint8_t alpha) {
     NameDrawer names;
     for (const ClientPlayerEntry& player : client_PlayerList) {
-        if (!player.in_use || !player.soldier || (player.soldier->team != HudContext.team && !HudEnemyTags)) continue;
+        if (!player.in_use || !player.soldier || (!hud_IsFriend(*player.soldier) && !HudEnemyTags)) continue;
         DrawPlayer(player, map, alpha);
         if (with_names) names.Draw(*player.soldier, player.soldier->name);
     }
     if (!with_names) return;
     for (const HudMarker& marker : hud_MovingMarkers()) {
         const DCB* soldier = hud_MarkedObject(marker);
-        if (!soldier || !dcb_IsPerson(*soldier) || soldier == HudContext.object || soldier->team != HudContext.team)
-            continue;
+        if (!soldier || !dcb_IsPerson(*soldier) || soldier == HudContext.object || !hud_IsFriend(*soldier)) continue;
         if (const char* name = hud_GetNameTag(*soldier)) names.Draw(*soldier, name);
     }
 }

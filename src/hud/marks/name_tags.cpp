@@ -119,7 +119,7 @@ Argb FriendColor(const DCB& soldier, const ClientPlayerEntry* player) {
 std::optional<Argb> TagColor(const DCB& soldier, const ClientPlayerEntry* player) {
     if (Spectator.on)
         return soldier.team == 1 ? HudPos.blue_tag_color : soldier.team == 2 ? HudPos.red_tag_color : kMapGreen;
-    if (soldier.team == LocalPlayer.dcb->team) return FriendColor(soldier, player);
+    if (hud_IsFriend(soldier)) return FriendColor(soldier, player);
     return HudEnemyTags ? std::optional(kEnemyColor) : std::nullopt;
 }
 
