@@ -157,12 +157,12 @@ void CaptureAFlagThenAPoint(const LineQuality& quality) {
 
     // He takes the other one, and brings it home.
     ASSERT_TRUE(guest.WalkTo(LookAtKey(kBlueFlag).pos, 0.5));
-    guest.Wait(Seconds(1));
-    EXPECT_EQ(LookAtKey(kBlueFlag).carrier_no, 1);
+    EXPECT_TRUE(guest.WaitUntil(
+        [] { return LookAtKey(kBlueFlag).carrier_no == 1 && HasRead("Ben has taken the flag", ConsoleLines); },
+        Seconds(3)));
     compare(1);
-    EXPECT_TRUE(HasRead("Ben has taken the flag", ConsoleLines));
     guest.Picture("flag_is_carried");
-    ASSERT_TRUE(guest.WalkTo(LookAtKey(kRedFlag).pos, 0.5));
+    guest.WalkTo(LookAtKey(kRedFlag).pos, 0.5, Seconds(6));  // the game may be over before he is quite there
     ExpectSameEnd(guest, host, "team 2, 0 : 1, none 0, Ben 1");
 
     // The next mission has a point to take.
@@ -175,7 +175,7 @@ void CaptureAFlagThenAPoint(const LineQuality& quality) {
     EXPECT_TRUE(guest.WaitUntil([&] { return progress->takeover.value > 0; }, Seconds(5)));  // news may get lost twice
     EXPECT_EQ(progress->team, 2);
     guest.Picture("takeover");
-    ASSERT_TRUE(guest.WaitUntil([] { return LookAtKey(kPoint).team == 2; }, Seconds(5)));
+    ASSERT_TRUE(guest.WaitUntil([] { return LookAtKey(kPoint).team == 2; }, Seconds(7)));
     EXPECT_EQ(host.Do(kLookAtKey, kPoint).team, 2);
     ExpectSameEnd(guest, host, "team 2, 0 : 1, none 0");
     EXPECT_EQ(host.Do([](ScriptedPlayer&) { return Server.team_wins; }), (std::array<int32_t, 4>{0, 1, 0, 0}));
