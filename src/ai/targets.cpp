@@ -98,7 +98,7 @@ bool Scan(DCB& chooser, const Pass& pass, bool flies, Choice& choice) {
 }
 
 DCB* Select(DCB& chooser, bool flies) {
-    if (!chooser.ai || MissionRun.fire_lock) return nullptr;
+    if (!chooser.ai) return nullptr;
     if (chooser.team == kNoTeam && !placement_Has(chooser, PlacementFlag::kHostileToAll)) return nullptr;
     Choice choice;
     for (const TargetCategory category : chooser.ai->def->target_order) {

@@ -411,7 +411,6 @@ struct VehicleDcb : DCB {
     std::array<int32_t, 4> wheel_offset;
     std::array<int32_t, 2> mid_offset;
     int32_t spring_energy;  // of a boat: how high it bobs
-    int32_t no_spring;
 
     // Pushes from outside, and how the body takes them.
     FixVec3 recoil_dir;
@@ -426,7 +425,6 @@ struct VehicleDcb : DCB {
     int32_t air_ticks;
     int32_t front_ticks, rear_ticks;
     int32_t touchdown_stamp;  // tick
-    int32_t settle_count;
 
     // Turning over.
     uint8_t tumbling;

@@ -57,7 +57,6 @@ struct MissionRunState {
     bool end_sequence = false;     // the mission has ended, and its closing is being shown
     bool leave_requested = false;  // the summary was shown long enough
 
-    bool fire_lock = false;
     bool cease_fire = false;  // ordered by the host
     bool movement_frozen = false;
     ObjectiveSide objective_side = ObjectiveSide::kNone;

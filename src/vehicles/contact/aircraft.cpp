@@ -72,12 +72,12 @@ void Fly(Settling& s) {
 }
 
 void SpringGear(Settling& s) {
-    const auto [least, most] = std::ranges::minmax(std::span(s.depth).first(4));
+    const int32_t least = std::ranges::min(std::span(s.depth).first(4));
     for (int wheel = 0; wheel < 4; ++wheel) {
         const bool sprung = s.physics.spring != 0;
         if (sprung) contact_LoadSpring(s, wheel, least);
         if (sprung) contact_WorkSpring(s, wheel);
-        s.corners[wheel].z += sprung && s.vehicle.no_spring > 0 ? most : s.depth[wheel];
+        s.corners[wheel].z += s.depth[wheel];
     }
 }
 

@@ -190,13 +190,13 @@ void TouchDown(Settling& s) {
 }
 
 void SpringWheels(Settling& s) {
-    const auto [least, most] = std::minmax({s.depth[kFront], s.depth[kRear]});
+    const int32_t least = std::min(s.depth[kFront], s.depth[kRear]);
     for (const int wheel : {kFront, kRear}) {
         const bool sprung = s.physics.spring != 0;
         if (sprung && !s.Touches(wheel) && !s.vehicle.wheelie_lift) contact_DropCorner(s, wheel, kFall);
         if (sprung && !(s.Touches(wheel) && contact_LoadSpringByFall(s, wheel))) contact_LoadSpring(s, wheel, least);
         if (sprung) contact_WorkSpring(s, wheel);
-        s.corners[wheel].z += sprung && s.vehicle.no_spring > 0 ? most : s.depth[wheel];
+        s.corners[wheel].z += s.depth[wheel];
     }
 }
 

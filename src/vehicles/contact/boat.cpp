@@ -62,8 +62,7 @@ Hull HullOf(const Settling& s) {
 
 bool IsAtRest(const VehicleDcb& boat) {
     const FixVec3 moved = boat.loc.pos - boat.prev_loc.pos;
-    return contact_IsStill(boat, kRestingFall) && boat.settle_count <= 0 && moved.x == 0 && moved.y == 0 &&
-           math_Abs(moved.z) < kRestingFall;
+    return contact_IsStill(boat, kRestingFall) && moved.x == 0 && moved.y == 0 && math_Abs(moved.z) < kRestingFall;
 }
 
 void FollowCapsizing(Settling& s) {

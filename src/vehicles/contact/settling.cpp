@@ -157,8 +157,7 @@ bool contact_IsStill(const VehicleDcb& vehicle, int32_t fall) {
 bool contact_IsParked(const VehicleDcb& vehicle, int32_t fall) {
     Placement before = vehicle.prev_loc;
     before.pos.z = vehicle.loc.pos.z;
-    return vehicle.dyn_ran && contact_IsStill(vehicle, fall) && before == vehicle.loc && vehicle.settle_count <= 0 &&
-           vehicle.spring_energy == 0;
+    return vehicle.dyn_ran && contact_IsStill(vehicle, fall) && before == vehicle.loc && vehicle.spring_energy == 0;
 }
 
 int32_t contact_UndoFall(VehicleDcb& vehicle) {
@@ -404,7 +403,7 @@ void contact_HangSpring(VehicleDcb& vehicle, int wheel) {
 
 void contact_DropCorner(Settling& s, int wheel, int32_t step) {
     const int32_t fall = std::max(s.vehicle.wheel_air[wheel] - step, 0);
-    if (s.vehicle.no_spring <= 0) s.corners[wheel].z -= fall;
+    s.corners[wheel].z -= fall;
     if (fall > kLongFall && s.vehicle.vel.z < 0) s.vehicle.hard_landing = 1;
 }
 

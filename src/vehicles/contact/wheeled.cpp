@@ -75,7 +75,7 @@ void StartSlide(Settling& s) {
 
 void SpringWheels(Settling& s, const ContactDepths& touching) {
     VehicleDcb& vehicle = s.vehicle;
-    const auto [least, most] = std::ranges::minmax(std::span(touching).first(4));
+    const int32_t least = std::ranges::min(std::span(touching).first(4));
     const bool side_down = (s.Touches(0) && s.Touches(3)) || (s.Touches(1) && s.Touches(2));
     for (int wheel = 0; wheel < 4; ++wheel) {
         if (s.physics.spring != 0 && !vehicle.tumbling) {
@@ -87,7 +87,7 @@ void SpringWheels(Settling& s, const ContactDepths& touching) {
             }
         }
         if (s.physics.spring != 0) contact_WorkSpring(s, wheel);
-        s.corners[wheel].z += vehicle.no_spring > 0 ? most : s.depth[wheel];
+        s.corners[wheel].z += s.depth[wheel];
     }
 }
 
