@@ -42,7 +42,7 @@ std::string Things(const BattleSize& size) {
     uint32_t seed = 7;
     const auto place = [&](int count, std::initializer_list<const char*> items) {
         for (int i = 0; i < count; ++i) {
-            const int x = 180 + math_RandStep(seed) % 500, y = -740 + math_RandStep(seed) % 500;
+            const int x = 180 + math_RandStep(seed) % size.ground, y = -740 + math_RandStep(seed) % 500;
             text += text_Format("place \"%s\" %d %d heading %d\n", {items.begin()[i % items.size()], x, y, i % 360});
         }
     };
@@ -74,8 +74,8 @@ route sky 250 -600 above 25 radius 25, 450 -600 above 25 radius 25, 450 -400 abo
     for (int i = 0; i < size.soldiers - 1; ++i) {
         const int side = 1 + i % 2;
         text += text_Format("place \"%s Rifleman\" %d %d heading %d side %d key %d alert red\n",
-                            {side == 1 ? "Guard" : "Galesworn", 220 + i * 200 / size.soldiers, side == 1 ? -570 : -510,
-                             side == 1 ? 0 : 180, side, 200 + i});
+                            {side == 1 ? "Guard" : "Galesworn", 220 + i * size.ground * 2 / 5 / size.soldiers,
+                             side == 1 ? -570 : -510, side == 1 ? 0 : 180, side, 200 + i});
     }
     return text + Things(size) + "at start do set vehicles patrolling\n";
 }

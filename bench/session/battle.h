@@ -11,8 +11,11 @@ struct BattleSize {
     int vehicles = 20;
     int objects = 3000;
     int rounds = 200;  // in flight
+    int ground = 500;  // metres from west to east
 
-    BattleSize Half() const { return {soldiers / 2, vehicles / 2, objects / 2, rounds / 2}; }
+    // Half as many of everything: spread over the same ground, or as close together as in the whole.
+    BattleSize Half() const { return {soldiers / 2, vehicles / 2, objects / 2, rounds / 2, ground}; }
+    BattleSize HalfAsClose() const { return {soldiers / 2, vehicles / 2, objects / 2, rounds / 2, ground / 2}; }
 };
 
 class Battle {

@@ -1,7 +1,9 @@
 // bench/session/battle_bench.cpp
 //
 // A tick of the whole game in a full battle. It takes less than 1 ms in the median and 4 ms at worst in a thousand,
-// and about twice what half the battle takes. The time is the processor's, so that a busy machine disturbs it little.
+// and about twice what half the battle takes: a little less when that stands as close together, a little more when it
+// has the same ground, as each round then passes half as many people and things. The time is the processor's, so that a
+// busy machine disturbs it little.
 //
 // `digest` follows from where everything ends up: a change that only makes the game faster leaves it as it is.
 #include <benchmark/benchmark.h>
@@ -38,6 +40,10 @@ BENCHMARK_CAPTURE(BattleTick, full, BattleSize())
     ->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(BattleTick, half, BattleSize().Half())
     ->Name("HalfBattleTick")
+    ->Iterations(kTicks)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(BattleTick, half_as_close, BattleSize().HalfAsClose())
+    ->Name("HalfBattleAsCloseTick")
     ->Iterations(kTicks)
     ->Unit(benchmark::kMillisecond);
 

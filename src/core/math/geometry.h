@@ -83,9 +83,9 @@ struct FixBox {
     constexpr FixVec3 HalfSize() const { return math_ShiftRight(max - min, 1); }
     constexpr FixVec3 Centre() const { return min + HalfSize(); }
 
-    // With any box that has `min` and `max`.
+    // With any box that has `min` and `max`. Without branches, as nobody can guess which way they would go.
     constexpr bool Overlaps(const auto& other) const {
-        return min.x <= other.max.x && max.x >= other.min.x && min.y <= other.max.y && max.y >= other.min.y &&
-               min.z <= other.max.z && max.z >= other.min.z;
+        return (min.x <= other.max.x) & (max.x >= other.min.x) & (min.y <= other.max.y) & (max.y >= other.min.y) &
+               (min.z <= other.max.z) & (max.z >= other.min.z);
     }
 };

@@ -104,8 +104,8 @@ size_t CollideList::Find(const FixBox& box, std::span<uint16_t, kMaxRows> found)
     for (size_t word = 0; word < (count_ + 63) / 64; ++word) {
         for (uint64_t bits = in_x.Word(word) & in_y.Word(word); bits; bits &= bits - 1) {
             const size_t index = word * 64 + std::countr_zero(bits);
-            if (box.Overlaps(FixBox::Around(rows_[index].pos, rows_[index].radius)))
-                found[count++] = static_cast<uint16_t>(index);
+            found[count] = static_cast<uint16_t>(index);
+            count += box.Overlaps(FixBox::Around(rows_[index].pos, rows_[index].radius)) ? 1 : 0;
         }
     }
     return count;
