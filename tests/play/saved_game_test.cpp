@@ -30,6 +30,7 @@
 #include "tests/support/mission_text.h"
 #include "tests/support/scripted_player.h"
 #include "tests/support/seen_effects.h"
+#include "vehicles/drive/drive.h"
 #include "weapons/local_player.h"
 #include "weapons/rounds.h"
 
@@ -320,6 +321,31 @@ PLAY(SavedGame, GoesOnTheNextEveningWhereHeWas) {
         ASSERT_TRUE(player.WalkTo(dcb_FindByKey(kLastGuard)->loc.pos, 45));
     ASSERT_TRUE(player.WaitUntil([] { return CinePlayer.summary.built; }, Seconds(10), 8));
     EXPECT_EQ(MissionRun.result, MissionResult::kWon);
+}
+
+// What breaks without it: it holds its height above the ground where the mission began, and shoots up.
+PLAY(SavedGame, AHelicopterThatHasLandedOnAHillStaysThere) {
+    constexpr int kHelicopter = 22;
+    Traveller player;
+    std::string mission(kToll);
+    PutMission(player.Folder(), "hill", mission += "\nplace \"Light Helicopter\" 270 -720 key 22", kTollScript);
+    ASSERT_TRUE(player.StartMission("hill.bms"));
+    player.Wait(Seconds(1));
+    VehicleDcb& helicopter = Thing(kHelicopter);
+    const Seat controls = seat_FindFree(&player.Soldier(), helicopter).value();
+    seat_Enter(controls.point, helicopter, player.Soldier());
+    helicopter.rotor_speed = kFullRotorSpeed;
+    helicopter.loc.pos = Metres(500, -554, 60);
+    player.Hold('Q');
+    player.Wait(Seconds(1));
+    ASSERT_TRUE(player.WaitUntil([&] { return !helicopter.flags.Has(DcbFlag::kAirborne); }, Seconds(30), 8));
+    player.Wait(Seconds(2));
+    player.Release('Q');
+    player.Save("hill");
+    ASSERT_TRUE(player.Load(1));
+    player.Wait(Seconds(2));
+    EXPECT_EQ(Thing(kHelicopter).holder, &player.Soldier());
+    EXPECT_FALSE(Thing(kHelicopter).flags.Has(DcbFlag::kAirborne));
 }
 
 PLAY(SavedGame, ADigitTakesHimBackFromTheLostMissionsSummary) {

@@ -25,6 +25,7 @@
 #include "effects/effect_instance.h"
 #include "mission/create_object.h"
 #include "mission/placement_rec.h"
+#include "vehicles/body/noises.h"
 #include "vehicles/crew.h"
 #include "vehicles/wreck.h"
 #include "weapons/collide.h"
@@ -220,9 +221,11 @@ void RunSaveClass(DCB& object, SavedObject& saved, SavePhase phase) {
 
 // The save classes
 
+// The ground under it is measured anew, or it would hold its height above that of its starting place.
 void SaveHelicopter(DCB& object, SavedObject&, SavePhase phase) {
-    const bool lacks_orders = !object.placement_rec && object.def->attrib.Has(ItemAttrib::kAidata);
-    if (phase == SavePhase::kAfterReading && lacks_orders) dcb_AllocPlacementRecord(object);
+    if (phase != SavePhase::kAfterReading) return;
+    if (!object.placement_rec && object.def->attrib.Has(ItemAttrib::kAidata)) dcb_AllocPlacementRecord(object);
+    if (VehicleDcb* aircraft = AsVehicle(&object)) aircraft->dyn_ran = 0;
 }
 
 // A charge has its ammunition's flags, as it had in flight.
@@ -264,6 +267,9 @@ void TakeSeat(const Ride& ride) {
         objwpn_SetOccupant(*ride.carrier, *ride.rider, ride.point, true);
     else
         aiveh_EnterSeat(*ride.rider, *ride.carrier, ride.point, kind);
+    const AiRecord* ai = ride.carrier->ai;
+    if (ai && ai->def->type == AiType::kGround && ride.carrier->holder == ride.rider)
+        aiveh_Latch(*ride.carrier, Noise::kEngine);  // which runs already
 }
 
 void ForEachSavedObject(auto visit) {
