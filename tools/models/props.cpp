@@ -75,6 +75,38 @@ ModelPlan Crate() {
     return crate;
 }
 
+// Its sides have fallen outwards, one leans on what is left of the bottom.
+ModelPlan BurstCrate() {
+    ModelPlan heap("crate_x", "gnrc");
+    const Mesh plank = Box({-0.09f, -0.46f, 0}, {0.09f, 0.46f, 0.03f});
+    const Mesh rail = Box({-0.45f, -0.05f, 0.03f}, {0.45f, 0.05f, 0.08f});
+    const auto side = [&](int planks) {
+        Mesh boards;
+        for (int i = 0; i < planks; ++i)
+            boards += plank.Turned(Axis::kZ, 3.0f * (i % 3 - 1)).Moved({-0.38f + 0.19f * i, 0.04f * (i % 2), 0});
+        return boards;
+    };
+    const struct {
+        int planks;
+        float lean, heading;
+        Vec3 place;
+    } sides[] = {{5, 4, 12, {-0.05f, 0, 0}},
+                 {4, -9, 80, {0.55f, 0.3f, 0.05f}},
+                 {5, 14, 200, {-0.5f, -0.35f, 0.12f}},
+                 {3, 38, 300, {0.05f, 0.25f, 0.3f}}};
+
+    Level& level = heap.AddLevels({0}).front();
+    for (const auto& [planks, lean, heading, place] : sides) {
+        const auto laid = [&](const Mesh& mesh) {
+            return mesh.Turned(Axis::kY, lean).Turned(Axis::kZ, heading).Moved(place);
+        };
+        level.Add(kPlanks, laid(side(planks)));
+        level.Add(kDarkWood, laid(rail.Moved({0, 0.3f, 0}) + rail.Moved({0, -0.3f, 0})));
+    }
+    heap.AddSolid(SurfaceKind::kWood, Box({-0.6f, -0.6f, 0}, {0.6f, 0.6f, 0.25f}));
+    return heap;
+}
+
 ModelPlan Barrel() {
     ModelPlan barrel("barrel", "gnrc");
     for (Level& level : barrel.AddLevels({20, 5, 0})) {

@@ -92,6 +92,7 @@ ModelPlan RearmingPad();  // a vehicle's guns are filled up on it
 ModelPlan Coaster();      // origin at the waterline; she lies with her left side at a quay
 ModelPlan Container();
 ModelPlan Crate();
+ModelPlan BurstCrate();
 ModelPlan Barrel();
 ModelPlan LampPost();
 ModelPlan StreetLight();

@@ -38,6 +38,7 @@ constexpr Recipe kRecipes[] = {
     Coaster,
     Container,
     Crate,
+    BurstCrate,
     Barrel,
     LampPost,
     StreetLight,
