@@ -79,6 +79,17 @@ PLAY(LoadingTogether, OneWhoComesInMeanwhileIsKnownWithHisSoldier) {
     EXPECT_EQ(entry.name.view(), "Wren");
     ASSERT_TRUE(entry.soldier);
     EXPECT_EQ(std::pair(int{entry.soldier->player_no}, entry.soldier->team), std::pair(int{wren->number}, entry.team));
+
+    // Nobody loses his side when another leaves.
+    const auto sides = [] {
+        std::vector<int> of_soldiers;
+        for (int number = 0; number < 2; ++number) of_soldiers.push_back(client_PlayerList[number].soldier->team);
+        return of_soldiers;
+    };
+    const std::vector<int> before = sides();
+    wren->Leave();
+    ASSERT_TRUE(game.guest.WaitUntil([&] { return !entry.in_use; }, Seconds(2)));
+    EXPECT_EQ(sides(), before);
 }
 
 // He would enter a mission that is over, and be put out of the next for other game files.
