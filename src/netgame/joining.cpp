@@ -88,7 +88,9 @@ std::vector<uint8_t> net_MakeJoinRequest(const JoinRecord& player, uint64_t chal
 std::string net_DescribeEnding(const TarnNPConnection& connection) {
     if (!connection.Ending()) return "";
     const auto& [cause, reason] = *connection.Ending();
-    switch (cause) {
+    // The host's program gives up who was silent for too long, without words; he hears of it when his line is back.
+    const bool given_up = cause == TarnCause::kClosedByPeer && NetReason{reason.code} == NetReason::kNone;
+    switch (given_up ? TarnCause::kTimedOut : cause) {
         case TarnCause::kRefused: return TextOf(tarn_ReadFields<JoinAnswer>(connection.Link()->Answer()).reason, "");
         case TarnCause::kClosedByPeer: return TextOf(NetReason{reason.code}, reason.text);
         case TarnCause::kClosedHere: return "";

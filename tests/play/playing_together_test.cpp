@@ -302,6 +302,12 @@ PLAY(PlayingTogether, OneWhoDiesComesBackArmedAndOneWhoVanishesFreesHisPlace) {
     guest.host.Do([](ScriptedPlayer& there) { there.Wait(Seconds(40)); });
     EXPECT_TRUE(guest.host.Do([](ScriptedPlayer&) { return server_Players().empty(); }));
     EXPECT_FALSE(guest.host.Do(kLookAtPlayer, 0).there);
+
+    // It is back, too late.
+    player.company = &guest.host;
+    ASSERT_TRUE(player.WaitUntil([&] { return player.IsInMenu(); }, Seconds(5)));
+    player.Wait(2);
+    EXPECT_EQ(menu_GetText("VH_MULTI_PLAYER", "MESSAGE"), "The connection to the host was lost.");
 }
 
 PLAY(PlayingTogether, AHostWhoVanishesIsToldOfInTheMenu) {
