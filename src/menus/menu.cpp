@@ -8,6 +8,7 @@
 #include "core/state.h"
 #include "core/text/strings.h"
 #include "core/text/text.h"
+#include "hud/hud.h"
 #include "menus/online/online.h"
 #include "session/game_text.h"
 #include "session/session.h"
@@ -48,6 +49,10 @@ void menu_Listen(std::string_view screen, std::initializer_list<MenuListener> li
     for (const auto& [window, code, handler, context] : listeners) {
         Menu.browser->AddHandler(screen, window, WndMask(code), handler, context);
     }
+}
+
+void menu_DrawChat(WndCode code, const WndMsg& message, intptr_t) {
+    if (code == kWndCustomDraw) hud_DrawMessageLog(static_cast<const RectMsg&>(message).rect);
 }
 
 std::string menu_PageText(std::string_view key) {

@@ -69,6 +69,9 @@ struct MenuListener {
 };
 void menu_Listen(std::string_view screen, std::initializer_list<MenuListener> listeners);
 
+// Listens to a window of the look CUSTOM, and fills it with the latest of the chat.
+void menu_DrawChat(WndCode code, const WndMsg& message, intptr_t);
+
 // Texts of the pages ("menutxt.bin"); the key itself when there is none.
 std::string menu_PageText(std::string_view key);
 

@@ -131,7 +131,7 @@ bool ShowsHud() {
 }
 
 void DrawHudOrDeathMenu() {
-    if (NetGame.networked) hud_DrawMessageLog();
+    if (NetGame.networked && !MissionRun.end_sequence) hud_DrawMessageLog();  // after that, on the result
     if (WaitsToComeBack()) {
         if (MissionRun.end_sequence || menu_IsOpenInGame() || OverlayState.pages.death) return;
         menu_OpenInGame(kDeathPage);
@@ -185,7 +185,8 @@ void DrawOverlays() {
     }
     hud_DrawOverlays2();
     debug_DrawPage();
-    if (HudLevel != 0 && GameRecord.hud_detail == 0) net_DrawStatus();
+    const bool page_covers = menu_IsOpenInGame() || MissionRun.end_sequence;
+    if (HudLevel != 0 && GameRecord.hud_detail == 0 && !page_covers) net_DrawStatus();
 }
 
 // Left alone, a driver queues several frames, and the picture follows the mouse that much later.

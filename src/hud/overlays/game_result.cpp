@@ -99,17 +99,13 @@ std::string SecondLine() {
                           : text_Format(Numbered(missionTimer != 0 ? texts->in_time : texts->at_the_limit), {winner});
 }
 
-void CloseMenuPages() {
-    if (!menu_IsOpenInGame()) menu_ResetFlags();
-}
-
 }  // namespace
 
 void hud_ResetGameOver() { g_latches = {}; }
 
 void hud_DrawGameOver() {
     if (NetGame.networked) return hud_GameOverScreen();
-    CloseMenuPages();
+    if (!menu_IsOpenInGame()) menu_ResetFlags();
     menu_InGameToggle();
 }
 
@@ -122,11 +118,12 @@ void hud_GameOverScreen() {
         return;
     }
     if (!std::exchange(g_latches.result_shown, true)) {
-        CloseMenuPages();
+        menu_ResetFlags();
         input_ClearState();
     }
     menu_InGameToggle();
     hud_DrawGameResult();
+    if (NetGame.has_local_player) hud_DrawMessageLog();
 }
 
 void hud_DrawGameResult() {

@@ -91,10 +91,6 @@ void OnRulesTab(WndCode code, const WndMsg&, intptr_t) {
 
 // The chat
 
-void OnChatDraw(WndCode code, const WndMsg& message, intptr_t) {
-    if (code == kWndCustomDraw) hud_DrawMessageLog(static_cast<const RectMsg&>(message).rect);
-}
-
 void OnChat(WndCode code, const WndMsg&, intptr_t to_all) {
     if (code != kWndActivate) return;
     const std::string text = menu_GetText(kScreen, "CHAT_TEXT");
@@ -109,7 +105,7 @@ void playerstab_Load() {
     menu_Listen(kScreen, {{"PLAYERLIST", kWndCellEvent, OnCell},
                           {"RADIO_TAB_PLAYERS", kWndActivate, OnTab},
                           {"RADIO_TAB_RULES", kWndActivate, OnRulesTab},
-                          {"CHAT_MSGS", kWndCustomDraw, OnChatDraw},
+                          {"CHAT_MSGS", kWndCustomDraw, menu_DrawChat},
                           {"CHAT_TEAM", kWndActivate, OnChat, 0},
                           {"CHAT_ALL", kWndActivate, OnChat, 1}});
 }

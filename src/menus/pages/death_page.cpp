@@ -267,6 +267,7 @@ void Load() {
     g_loaded = true;
     menu_Listen(kScreen, {{"MAP", kWndCustomDraw, OnMapDraw},
                           {"MAP", kWndMouseMove, OnMapMouse},
+                          {"CHAT_MSGS", kWndCustomDraw, menu_DrawChat},
                           {"CONFIRM_YES", kWndActivate, OnConfirm},
                           {"CONFIRM_NO", kWndActivate, OnQuestion<true>},
                           {"HIDDEN_BACK", kWndActivate, OnQuestion<false>},

@@ -75,6 +75,7 @@ void Load() {
     menu_Listen(kScreen, {{"RADIO_TAB_OVERALL", kWndActivate, OnTab, kAllTeams},
                           {"RADIO_TAB_REDTEAM", kWndActivate, OnTab, 2},
                           {"RADIO_TAB_BLUETEAM", kWndActivate, OnTab, 1},
+                          {"CHAT_MSGS", kWndCustomDraw, menu_DrawChat},
                           {"CONFIRM_YES", kWndActivate, OnConfirm}});
 }
 
