@@ -29,7 +29,9 @@ void TellEverybody(const ServerPlayerEntry& entry) {
 }  // namespace
 
 void server_AnnouncePlayer(const SrvPlayer& player) { TellEverybody(EntryOf(player)); }
-void server_AnnounceDeparture(const SrvPlayer& player) { TellEverybody({.player_no = player.number}); }
+void server_AnnounceDeparture(const SrvPlayer& player) {
+    TellEverybody({.player_no = player.number, .soldier = kNoHandle, .leader = kNoLeader});
+}
 
 void server_SendPlayerList(const SrvPlayer& to) {
     for (const SrvPlayer* player : server_Players()) net_SendMessage(ToPlayer(to), EntryOf(*player));

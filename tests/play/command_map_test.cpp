@@ -226,6 +226,7 @@ PLAY(CommandMap, ThePlayersVoteOneOutAndTheHostBarsAnother) {
     ASSERT_TRUE(game.ann.Do(vote));
     EXPECT_TRUE(wait_for_mallory([&] { return !mallory.IsOpen(); }));
     EXPECT_TRUE(ben.WaitUntil([] { return !client_EntryAt(2); }, Seconds(2)));
+    EXPECT_EQ(Entry(kAnn).soldier->team, 1) << "she is still a friend on his machine";
 
     game.ann.Do([](ScriptedPlayer&) { game_ConsoleInput("ban 1"); });
     EXPECT_TRUE(ben.WaitUntil([&] { return ben.IsInMenu(); }, Seconds(5)));
