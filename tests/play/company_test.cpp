@@ -197,7 +197,7 @@ PLAY(InCompany, ANewcomerChoosesHisClassAndWeaponsBeforeHeAppears) {
     game.Pictures("choosing");
     const auto* classes = menu_Find<_SpinListWnd>({}, "PLAYER_CLASS");
     const int before = classes->GetSelectedValue();
-    ASSERT_TRUE(player.ClickWindow("PLAYER_CLASS"));
+    ASSERT_TRUE(player.ClickWindow("SPINLISTWND_UP"));  // the arrow beside the class
     const int chosen = classes->GetSelectedValue();
     ASSERT_NE(chosen, before);
     player.Picture("guest_other_class");
