@@ -8,6 +8,7 @@
 #include "code/dcb_pool.h"
 #include "code/objects/mission_actions.h"
 #include "code/objects/search.h"
+#include "code/weapons/weapondef.h"
 #include "core/switches.h"
 #include "effects/weather.h"
 #include "hud/kill_list.h"
@@ -220,6 +221,7 @@ PLAY(InCompany, AnArmouryServesAGuestOnceInAWhileAndNeverDisarmsHim) {
     Game game({.mission = kStores});
     ASSERT_TRUE(game.in) << net_ReportConnectError();
     ScriptedPlayer& player = game.player;
+    EXPECT_EQ(player_HeldWeapon()->name.view(), "WPN_AK47AUTO") << "his profile's choice for the second side";
     ASSERT_TRUE(player.WalkTo(Metres(254.6, -764), 0.5));
     player.Wait(Seconds(1));
     player.Press('G');

@@ -369,8 +369,14 @@ void PrepareWeapons() {
     wpn_InitScopeViews();  // it flies trial rounds, so the drag must have been worked out
 }
 
+// The record of the local player still has the last mission's soldier, or none.
+int TeamOfOwnSoldier() {
+    const DCB* soldier = player_FindOwnDcb();
+    return soldier ? soldier->team : 1;
+}
+
 void SendLoadout(int slot_number) {
-    const int team = LocalPlayer.dcb ? LocalPlayer.dcb->team : 1;
+    const int team = TeamOfOwnSoldier();
     const int char_class = loadout_AllowedClass(profile_ActiveLoadouts().sides[game_SideOfTeam(team)].char_class);
     net_Pump();
     vhu_Update();
@@ -378,7 +384,7 @@ void SendLoadout(int slot_number) {
 }
 
 void ChooseSideLoadout() {
-    SideLoadouts& side = profile_ActiveLoadouts().sides[game_SideOfTeam(LocalPlayer.dcb ? LocalPlayer.dcb->team : 1)];
+    SideLoadouts& side = profile_ActiveLoadouts().sides[game_SideOfTeam(TeamOfOwnSoldier())];
     GameRecord.loadout = side.ListOf(loadout_AllowedClass(side.char_class));
 }
 
@@ -653,6 +659,7 @@ constexpr SessionStep kStartSteps[] = {
     {Always, stats_GameSummary},
     {Always, StartClocksAndInput},
     {Always, server_CreatePlayerObjects},
+    {All<Networked, Playing>, ChooseSideLoadout},  // a playing host has his soldier only now
     {Playing, InitLocalPlayer},
     {All<Networked, Playing>, SendHeldLoadout},
     {Always, ResetCamera},
