@@ -7,6 +7,7 @@
 #include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
 #include "code/objects/search.h"
+#include "core/math/geometry.h"
 #include "core/text/text.h"
 #include "hud/marks/objective_panels.h"
 #include "menus/game_cfg.h"
@@ -249,10 +250,12 @@ void TakeEveryPoint(ScriptedPlayer& host) {
     }
 }
 
+// First those on the quay, then all who would have come.
 void BeatThemAll(ScriptedPlayer& host) {
-    for (const int group : {2, 3, 4}) {
+    for (const int metres : {70, 1000}) {
         for (PersonDcb& soldier : dcb_People()) {
-            if (soldier.mission_group == group) soldier.hit_points = 0;
+            const bool near = math_FlatLength(soldier.loc.pos - Metres(780, -630)) < metres * kFixOne;
+            if (soldier.team == 2 && near) soldier.hit_points = 0;
         }
         host.Wait(Seconds(8));
     }

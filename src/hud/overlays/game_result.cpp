@@ -149,8 +149,9 @@ void hud_DrawGameResult() {
             if (!name.empty()) write_score(name, score);
         }
     }
+    if (missionTimer < 0) return;  // no limit
     y += line_step;
-    const int32_t seconds = std::max(missionTimer, 0) / kTicksPerSecond;
+    const int32_t seconds = missionTimer / kTicksPerSecond;
     write(text_Format("%s : %d:%02d:%02d", {hud_OverlayText("STROVER_GAMETIME", "!Game time"), seconds / 3600,
                                             seconds / 60 % 60, seconds % 60}));
 }
