@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "ai/ai_record.h"
 #include "code/ammo/ammo_counts.h"
 #include "code/dcb.h"
 #include "code/items/itemdef.h"
@@ -23,6 +24,8 @@
 #include "mission/placement_rec.h"
 #include "netgame/net_game.h"
 #include "session/session.h"
+#include "terrain/query.h"
+#include "terrain/sky/env_def.h"
 #include "vehicles/service_point.h"
 #include "weapons/local_player.h"
 
@@ -32,6 +35,7 @@ constexpr int32_t kFarthestFarp = 0x40000000;
 constexpr int32_t kMostHeat = 0xFFFF;
 constexpr int32_t kSpotTicks = 8 * kTicksPerSecond;
 constexpr uint8_t kHelicopterUnit = 3;
+constexpr int32_t kGroundIsSought = 40 * kFixOne;
 
 std::array<HudTracked, 64> g_tracked;
 size_t g_tracked_count = 0;
@@ -64,10 +68,19 @@ StanceIcon GunnerIcon(const WeaponDef* weapon) {
     return names_one ? static_cast<StanceIcon>(weapon->emplaced_stance - 1) : StanceIcon::kGunner;
 }
 
+// A helicopter looks for the ground only a short way down. From higher up there is the terrain's height.
+int32_t HeightAboveGround(const DCB& helicopter) {
+    const FixVec3 at = helicopter.loc.pos;
+    const int32_t height = std::max(at.z - helicopter.ground_z, 0);
+    if (height < kGroundIsSought) return height;
+    const int32_t terrain = std::max(polytrn_GetHeightInterp(at.x, at.y), EnvDef.water_level);
+    return std::max(height, at.z - terrain - helicopter.ai->ground_offset);
+}
+
 void FillFlight(HudContextState& hud) {
     const DCB& vehicle = *hud.vehicle;
     if (vehicle.def->unit_type != kHelicopterUnit || !vehicle.ai) return;
-    hud.height_above_ground = std::max(vehicle.loc.pos.z - vehicle.ground_z, 0);
+    hud.height_above_ground = HeightAboveGround(vehicle);
     hud.altitude = vehicle.loc.pos.z;
     hud.climb = vehicle.vel.z;
 }

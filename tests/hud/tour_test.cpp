@@ -212,7 +212,7 @@ PLAY(HudTour, InVehicles) {
     player.Board(22, '1');
     player.Show("helicopter_pilot");
     player.Hold('E');
-    EXPECT_TRUE(player.WaitUntil([] { return HudContext.height_above_ground > 15 * kFixOne; }, Seconds(25), 8));
+    EXPECT_TRUE(player.WaitUntil([] { return HudContext.height_above_ground > 60 * kFixOne; }, Seconds(40), 8));
     player.Show("helicopter_flying");
     player.Release('E');
 }

@@ -26,6 +26,8 @@ constexpr float kStairsWall = -4.4f;  // the store's side of it
 constexpr float kTopStep = -1.6f, kBottomStep = -5.6f;
 constexpr int kSteps = 13;
 
+constexpr uint32_t kLamp = 0xFF504A3E, kDimLamp = 0xFF28251F;
+
 constexpr int kHall = 1, kRadioRoom = 2, kStore = 3, kStairs = 4, kCellar = 5;
 
 // Openings in a wall that begins at `x`, or at `y`.
@@ -94,12 +96,12 @@ void BuildStairs(ModelPlan& station) {
     }
 }
 
-void HangLamp(ModelPlan& station, Vec3 at_ceiling, int room) {
+void HangLamp(ModelPlan& station, Vec3 at_ceiling, int room, uint32_t color = kLamp) {
     Show(station, kIron, Box({-0.2f, -0.2f, -0.04f}, {0.2f, 0.2f, 0}).Moved(at_ceiling), room);
     Show(station, kRoomLamp, Ellipsoid(at_ceiling - Vec3{0, 0, 0.05f}, {0.14f, 0.14f, 0.08f}, 8), room);
     station.lamps.push_back({.position = at_ceiling - Vec3{0, 0, 1},
                              .radius = 6,
-                             .color = 0xFF504A3E,
+                             .color = color,
                              .part = room,
                              .corona = false,
                              .switched_by = SwitchOf(Finish::kRoomLamp)});
@@ -126,8 +128,9 @@ void Furnish(ModelPlan& station) {
     HangLamp(station, {2.6f, 0, kCeiling}, kHall);
     HangLamp(station, {-3.5f, 3.4f, kCeiling}, kRadioRoom);
     HangLamp(station, {-3.5f, -2.2f, kCeiling}, kStore);
-    HangLamp(station, {-2.5f, -5.6f, kCeiling}, kStairs);
-    HangLamp(station, {-4, -2.2f, kCellarCeiling}, kCellar);
+    // Here a wall and there the floor is an arm's length away.
+    HangLamp(station, {-2.5f, -5.6f, kCeiling}, kStairs, kDimLamp);
+    HangLamp(station, {-4, -2.2f, kCellarCeiling}, kCellar, kDimLamp);
 }
 
 void AddOutworks(ModelPlan& station) {
