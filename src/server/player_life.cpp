@@ -54,6 +54,16 @@ bool IsAllowed(std::string_view weapon) {
     return !row || GameRecord.weapon_availability[*row] != kWeaponNever;
 }
 
+// Some classes bear more than others: a whole man stays whole, and a wounded one as badly hurt as he was.
+void TakeUpClass(PersonDcb& soldier, uint8_t char_class) {
+    const int32_t most_before = dcb_GetMaxHitPoints(soldier);
+    soldier.char_class = char_class;
+    dcb_DressForClass(soldier);
+    const int32_t most = dcb_GetMaxHitPoints(soldier);
+    if (most == most_before || most_before <= 0 || soldier.hit_points <= 0) return;
+    soldier.hit_points = static_cast<int16_t>(std::max(soldier.hit_points * most / most_before, 1));
+}
+
 // All of it when nothing else would be left.
 LoadoutText Without(const LoadoutText& loadout, auto is_unwanted) {
     std::vector<LoadoutItem> items = loadout_Read(loadout);
@@ -208,8 +218,7 @@ void server_RefreshLoadout(SrvPlayer& player) {
     if (!arms) return;
 
     if (NetGame.networked) {
-        soldier->char_class = player.Side().char_class;
-        dcb_DressForClass(*soldier);
+        TakeUpClass(*soldier, player.Side().char_class);
         if (!soldier->flags.Has(DcbFlag::kInArmoury)) player.loadout = Without(player.loadout, IsForArmouries);
     }
     server_BuildItemNameList(player);

@@ -6,6 +6,7 @@
 #include "code/ammo/ammo_effects.h"
 #include "code/ammo/ammodef.h"
 #include "code/dcb_pool.h"
+#include "code/objects/hit_points.h"
 #include "code/objects/mission_actions.h"
 #include "code/objects/search.h"
 #include "code/weapons/weapondef.h"
@@ -226,9 +227,11 @@ PLAY(InCompany, AnArmouryServesAGuestOnceInAWhileAndNeverDisarmsHim) {
     player.Wait(Seconds(1));
     player.Press('G');
     ASSERT_TRUE(player.WaitUntil(menu_IsOpenInGame, Seconds(2)));
-    ASSERT_TRUE(player.ClickWindow("ACCEPT"));
+    ASSERT_TRUE(player.ClickWindow("SPINLISTWND_DOWN") && player.ClickWindow("ACCEPT"));
     player.Wait(Seconds(2));
     EXPECT_NE(player_HeldWeapon(), nullptr);
+    EXPECT_EQ(player.Soldier().char_class, kClassGunner);
+    EXPECT_EQ(player.Soldier().hit_points, dcb_GetMaxHitPoints(player.Soldier())) << "he bears more, and is unhurt";
 
     player.Press('G');
     player.Wait(Seconds(1));
