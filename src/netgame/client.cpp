@@ -99,6 +99,7 @@ void client_BeginNewLife() {
     LocalPlayer.medic_wait = 0;
     ClientSession.spawns = {};
     ClientSession.respawn_value = 0;
+    LocalPlayer.wanted_slot = kPrimaryWeaponSlot;
     if (player_SelectWeapon(LocalPlayer.wanted_slot)) client_TakeUpSlot(*LocalPlayer.dcb->cur_slot);
     menu_ResetFlags();
     client_ResetView();

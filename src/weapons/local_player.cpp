@@ -27,7 +27,6 @@
 
 namespace {
 
-constexpr int kPrimaryWeaponSlot = inv_SlotNumber(3, 0);
 constexpr int32_t kEyeHeight = 0xB333;  // until his skeleton says where it is
 constexpr float kLeastMapZoom = 0.0625f;
 constexpr int32_t kMapToRadarScale = 8;

@@ -285,6 +285,10 @@ PLAY(PlayingTogether, OneWhoDiesComesBackArmedAndOneWhoVanishesFreesHisPlace) {
     player.Wait(Seconds(1));
     EXPECT_LT(rounds(), full);
 
+    // Whatever he held last, he comes back with his main weapon in hand.
+    player.Press('2');
+    player.Wait(Seconds(2));
+    EXPECT_NE(rounds(), full);
     guest.host.Do([](ScriptedPlayer&) { server_FindPlayerByNumber(0)->soldier->hit_points = 0; });
     ASSERT_TRUE(player.WaitUntil([&] { return player.Soldier().flags.Has(DcbFlag::kDead); }, Seconds(2)));
     player.Wait(Seconds(7));

@@ -104,6 +104,7 @@
 #include "terrain/sky/time_of_day.h"
 #include "weapons/collide.h"
 #include "weapons/local_player.h"
+#include "weapons/player/weapon_choice.h"
 #include "weapons/rounds.h"
 
 namespace {
@@ -111,7 +112,6 @@ namespace {
 using namespace when;
 
 constexpr size_t kLeastFreeHeap = 12 << 20;
-constexpr int kPrimaryWeaponSlot = 195;
 constexpr int kMusicVariables = 12;
 constexpr int32_t kBlackFrames = 3;
 constexpr uint8_t kMostSaves = 9;

@@ -7,10 +7,10 @@
 #include <cstdint>
 #include <span>
 
-struct DCB;
-struct InvSlot;
+#include "code/weapons/invslot.h"
 
 inline constexpr int kAnySlot = -1;
+inline constexpr int kPrimaryWeaponSlot = inv_SlotNumber(3, 0);  // in hand as a mission or a new life begins
 
 // Puts the first weapon of that slot's category, or else any, straight into his hand. False when he has none.
 bool player_SelectWeapon(int slot_number);
