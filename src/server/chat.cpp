@@ -117,6 +117,10 @@ void server_TellPlayer(const SrvPlayer& player, std::string_view text) {
                     ServerText{.sender = kServerSender, .channel = ChatChannel::kServer, .text = AsFixedText{text}});
 }
 
+void server_Refuse(SrvPlayer& player, std::string_view why) {
+    if (server_MaySpeak(player)) server_TellPlayer(player, why);
+}
+
 void server_SpeakToTeam(ChatChannel channel, std::string_view text) {
     if (channel != ChatChannel::kRedTeam && channel != ChatChannel::kBlueTeam) return;
     const int team = channel == ChatChannel::kBlueTeam ? 1 : 2;

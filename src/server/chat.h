@@ -27,6 +27,9 @@ std::string server_PlainText(std::string_view text);
 // A line of the server's own.
 void server_TellPlayer(const SrvPlayer& player, std::string_view text);
 
+// Why he does not get what he has asked for. Who asks faster than anybody chooses hears nothing.
+void server_Refuse(SrvPlayer& player, std::string_view why);
+
 // From a host without a player to those of one team. Nothing on another channel than the two for that.
 void server_SpeakToTeam(ChatChannel channel, std::string_view text);
 

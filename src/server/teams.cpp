@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "code/dcb.h"
+#include "core/text/text.h"
 #include "netgame/net_game.h"
 #include "platform/time.h"
 #include "server/chat.h"
@@ -50,10 +51,12 @@ std::vector<SrvPlayer*> NextTeam(int8_t team) {
     return players;
 }
 
-bool HasWaited(const SrvPlayer& player) {
-    const auto interval = static_cast<uint32_t>(std::clamp(ServerSettings.mpchangeteam_interval, 0, 86400)) * 1000;
-    return !ServerSettings.mpchangeteam || player.team_changed_at == 0 ||
-           pl_Ticks() - player.team_changed_at >= interval;
+// Seconds that he has yet to stay on his side.
+int32_t SecondsToStay(const SrvPlayer& player) {
+    if (!ServerSettings.mpchangeteam || player.team_changed_at == 0) return 0;
+    const int32_t interval = std::clamp(ServerSettings.mpchangeteam_interval, 0, 86400);
+    const auto passed = static_cast<int32_t>((pl_Ticks() - player.team_changed_at) / 1000);
+    return std::max(interval - passed, 0);
 }
 
 bool Fights(const DCB& soldier) { return !soldier.flags.HasAny({DcbFlag::kDead, DcbFlag::kHidden}); }
@@ -95,8 +98,11 @@ void server_ExplainTeam(SrvPlayer& player) {
 
 void server_ChangeTeam(SrvPlayer& player) {
     const bool allowed = NetGame.IsTeamGame() && !game_IsCoop(NetGame.game_type) && !player.spectating &&
-                         GameRecord.attributes.Has(GameAttribute::kTeamChange) && MayJoinEitherSide();
-    if (!allowed || Fights(*player.soldier) || !HasWaited(player)) return;
+                         GameRecord.attributes.Has(GameAttribute::kTeamChange);
+    if (!allowed || Fights(*player.soldier)) return;
+    if (!MayJoinEitherSide()) return server_Refuse(player, text_Get("Server", "STRSRV_SIDELOCKED"));
+    if (const int32_t seconds = SecondsToStay(player))
+        return server_Refuse(player, text_Format(text_Get("Server", "STRSRV_SIDEWAIT"), {seconds}));
     server_LeaveSquads(player);
     player.team = Other(player.team);
     player.team_changed_at = pl_Ticks();

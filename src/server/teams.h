@@ -17,6 +17,6 @@ void server_BalanceTeams();
 // He was put on a side for the balance's sake, and reads so once he is there.
 void server_ExplainTeam(SrvPlayer& player);
 
-// At his own wish. Nothing while he fights, nor where the host's settings forbid it. His next life begins there, with
-// the looks that he has chosen for that side.
+// At his own wish. Nothing while he fights, nor where nobody may. Who has a password for his side only, or has changed
+// a short while ago, reads why not. His next life begins there, with the looks that he has chosen for that side.
 void server_ChangeTeam(SrvPlayer& player);

@@ -34,20 +34,16 @@ void ForgetOldVotes(uint32_t now) {
     std::erase_if(g_votes, [&](const Vote& vote) { return now - vote.at > period || !IsHere(vote.voter); });
 }
 
-void Refuse(SrvPlayer& voter, std::string_view why) {
-    if (server_MaySpeak(voter)) server_TellPlayer(voter, why);
-}
-
 }  // namespace
 
 void server_VoteKick(SrvPlayer& voter, int player_no) {
     const SrvPlayer* named = server_FindPlayerByNumber(player_no);
     const auto players = std::ranges::count(server_Players(), false, &SrvPlayer::spectating);
     if (voter.spectating || !named || named == &voter) return;
-    if (!ServerSettings.mpvoting || named->IsLocal()) return Refuse(voter, text_Get("Server", "STRSRV_NOVOTE"));
+    if (!ServerSettings.mpvoting || named->IsLocal()) return server_Refuse(voter, text_Get("Server", "STRSRV_NOVOTE"));
     if (players < ServerSettings.mpvoting_min_players) {
         const char* form = text_Get("Server", "STRSRV_FEWVOTERS");
-        return Refuse(voter, text_Format(form, {ServerSettings.mpvoting_min_players}));
+        return server_Refuse(voter, text_Format(form, {ServerSettings.mpvoting_min_players}));
     }
 
     const uint32_t now = pl_Ticks();

@@ -16,6 +16,7 @@
 #include "netgame/messages/to_host.h"
 #include "netgame/player_list.h"
 #include "server/players.h"
+#include "server/settings.h"
 #include "session/console.h"
 #include "session/game_record.h"
 #include "session/input/input_frame.h"
@@ -291,6 +292,17 @@ PLAY(Friends, OneGoesOverToTheOtherSideForHisNextLife) {
     const FixVec3 start = ben.Soldier().loc.pos;
     EXPECT_TRUE(ben.WalkTo(start + Metres(0, 4), 1));
     EXPECT_NE(player_HeldWeapon(), nullptr);
+
+    // He would like to go back soon, which this host does not allow.
+    game.ann.Do([](ScriptedPlayer&) {
+        ServerSettings.mpchangeteam = 1;
+        server_FindPlayerByNumber(kBen)->soldier->hit_points = 0;
+    });
+    ASSERT_TRUE(ben.WaitUntil([&] { return ben.Soldier().flags.Has(DcbFlag::kDead); }, Seconds(7)));
+    net_SendToHost(ClientChangeTeam{});
+    ben.Wait(Seconds(0.5));
+    EXPECT_EQ(game.ann.Do(team_there), 2);
+    EXPECT_THAT(ChatLines.history[0].text.c_str(), HasSubstr("You may change sides again in "));
 }
 
 PLAY(Friends, AVehicleComesWhenItIsCalledFor) {
