@@ -8,6 +8,7 @@
 #include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
 #include "code/weapons/weapondef.h"
+#include "hud/context.h"
 #include "hud/instruments/message_lines.h"
 #include "menus/game_cfg.h"
 #include "menus/menu.h"
@@ -281,6 +282,7 @@ PLAY(Friends, OneGoesOverToTheOtherSideForHisNextLife) {
     net_SendToHost(ClientChangeTeam{});
     ben.Wait(Seconds(12));
     EXPECT_EQ(ben.Soldier().team, 2);
+    EXPECT_EQ(HudContext.team, 2) << "his map names his new comrades";
     net_SendToHost(ClientRespawn{.point = kSpawnAtHome});
     ASSERT_TRUE(ben.WaitUntil([&] { return LocalPlayer.dcb && !ben.Soldier().flags.Has(DcbFlag::kDead); }, Seconds(4)));
     ben.Wait(Seconds(1));

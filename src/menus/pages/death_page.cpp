@@ -88,8 +88,8 @@ void FrameMap() {
 void OnMapDraw(WndCode code, const WndMsg& message, intptr_t) {
     const _Window* window = menu_Find<_Window>(kScreen, "MAP");
     if (code != kWndCustomDraw || !window || !LocalPlayer.dcb) return;
-    // A newcomer has not seen the display yet, from which the map takes its viewer.
-    if (!HudContext.object) HudContext = dcb_FillHudInfo(*LocalPlayer.dcb);
+    // The map takes its viewer from the display, which a newcomer has not seen yet, nor the fallen on their new side.
+    if (!HudContext.object || HudContext.team != LocalPlayer.dcb->team) HudContext = dcb_FillHudInfo(*LocalPlayer.dcb);
     const WndRect& pixels = static_cast<const RectMsg&>(message).rect;
     const float units = static_cast<float>(window->Width()) / static_cast<float>(pixels.right - pixels.left);
     hud_DrawMenuMap(pixels, LocalPlayer.dcb->loc.pos + g_map.pan, mapview_MetresPerUnit(g_map, *window) * units);
