@@ -115,7 +115,8 @@ void hud_GameOverScreen() {
         menu_ResetFlags();
         menu_InGameToggle();
         menu_OpenInGame(kStatisticsPage);
-        return;
+        menu_InGameToggle();  // at once, or this picture would show neither
+        return menu_DrawInGame();
     }
     if (!std::exchange(g_latches.result_shown, true)) {
         menu_ResetFlags();
