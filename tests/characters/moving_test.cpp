@@ -206,10 +206,15 @@ TEST_F(Moving, AFastVehicleOfTheEnemyRunsHimOver) {
         jeep.team = static_cast<int8_t>(c.team);
         jeep.holder = &driver;
         victim.placement_rec->flags.Set(PlacementFlag::kBlind);
+        Tick(20);  // he has come to rest
         Drive(jeep, math_Scale(c.way, math_FloatToFix(c.metres_a_second / 62.5)));
         Tick(60);
         EXPECT_EQ(victim.flags.Has(kDead) ? victim.anim_request : 0, c.action) << x;
         EXPECT_EQ(victim.killer, c.action ? &driver : nullptr);
+        if (c.action) {
+            Tick(200);
+            EXPECT_TRUE(math_WithinBox(victim.loc.pos - At(x, 0, 0), 4 * kFixOne)) << "the jeep takes him along";
+        }
     }
 }
 

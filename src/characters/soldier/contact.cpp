@@ -16,6 +16,7 @@ using enum DcbFlag;
 
 constexpr int32_t kRestingFall = -420;  // what gravity adds between two contacts
 constexpr int32_t kRestingDrift = 200;
+constexpr int32_t kOverrunning = 1016;  // a metre a second
 constexpr uint8_t kRestsAfter = 10;
 constexpr uint32_t kRestCheckTicks = 64;
 
@@ -57,9 +58,16 @@ bool IsMoving(const PersonDcb& soldier) {
            math_Abs(drift.x) > kRestingDrift || math_Abs(drift.y) > kRestingDrift;
 }
 
+// It may be upon him before he is looked at again.
+bool IsVehicleDrivingNear(const PersonDcb& soldier) {
+    return std::ranges::any_of(collide_Partners(soldier), [](const DCB* other) {
+        return dcb_IsVehicle(*other) && !math_WithinBox(other->loc.pos - other->prev_loc.pos, kRestingDrift);
+    });
+}
+
 // Most soldiers stand still most of the time. They are looked at once a second, and in between gravity is undone.
 bool Rests(PersonDcb& soldier) {
-    if (IsMoving(soldier)) {
+    if (IsMoving(soldier) || IsVehicleDrivingNear(soldier)) {
         soldier.support_count = 0;
         return false;
     }
@@ -105,6 +113,13 @@ bool Pushes(const DCB& other) {
     return other.def && !other.def->attrib.HasAny({ItemAttrib::kPowerup, ItemAttrib::kMovecb});
 }
 
+// A fallen man is neither swept along nor picked up by what runs over him. On a vehicle's bed he rides on.
+bool DrivesOver(const DCB& vehicle, const PersonDcb& soldier) {
+    if (!soldier_IsDead(soldier) || &vehicle == soldier.parent || !dcb_IsVehicle(vehicle)) return false;
+    const FixVec3 motion = vehicle.loc.pos - vehicle.prev_loc.pos, own = soldier.loc.pos - soldier.prev_loc.pos;
+    return !math_WithinBox(motion - own, kOverrunning);
+}
+
 void Touch(Contacts& contacts, DCB& other, FixVec3 into) {
     PersonDcb& soldier = contacts.soldier;
     contacts.touched = true;
@@ -123,7 +138,7 @@ void MeetPartners(Contacts& contacts) {
     // By number, since what he touches may have the partners gathered anew.
     for (int i = 0; i < soldier.pair_count; ++i) {
         DCB& other = *soldier.pair_list[i];
-        if (!other.def) continue;
+        if (!other.def || DrivesOver(other, soldier)) continue;
         const HullContact contact = contacts.With(other, &contacts.rooms);
         if (contact.touched) Touch(contacts, other, contact.push);
         if (!other.def || contact.flags.Empty()) continue;
@@ -142,7 +157,7 @@ void PushOnceMore(Contacts& contacts) {
     for (HullSphere& sphere : contacts.spheres) sphere.centre += contacts.push;
     FixVec3 further = {};
     for (DCB* other : collide_Partners(contacts.soldier)) {
-        if (!Pushes(*other)) continue;
+        if (!Pushes(*other) || DrivesOver(*other, contacts.soldier)) continue;
         const HullContact contact = contacts.With(*other, nullptr);
         if (contact.touched) further += WayOut(contacts.soldier, contact.push);
     }
@@ -201,7 +216,9 @@ int32_t FindSupport(PersonDcb& soldier) {
     const int32_t just_above = (pelvis.z + 0x17FF) & ~0x17FF;
     const FixVec3 end = {pelvis.x, pelvis.y, just_above - kSupportDepth};
     const HullTrace below = objhull_SegmentTest({pelvis.x, pelvis.y, just_above}, soldier, end);
-    soldier.parent = below.object;
+    const bool runs_over_him = below.object && DrivesOver(*below.object, soldier);
+    soldier.parent = runs_over_him ? nullptr : below.object;
+    if (runs_over_him) return polytrn_GetHeightInterp(pelvis.x, pelvis.y);
 
     // A line that starts under the ground misses it, and he would fall for ever.
     const bool met_nothing = !below.object && below.point == end;
