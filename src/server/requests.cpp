@@ -42,6 +42,7 @@
 #include "server/vehicle_delivery.h"
 #include "server/votes.h"
 #include "server/world_state.h"
+#include "session/game_text.h"
 #include "session/score/game_summary.h"
 #include "session/session.h"
 #include "session/spectator.h"
@@ -268,8 +269,10 @@ void OnRequestObject(SrvPlayer& player, const ClientRequestObject& request) {
 
 void OnRequestVehicle(SrvPlayer& player, const ClientRequestVehicle& request) {
     const DCB* bay = dcb_FromHandle(request.bay);
-    if (bay && bay == player.soldier->parent && IsAlive(player))
-        server_DeliverVehicle(*bay, request.entry, player.team);
+    if (!bay || bay != player.soldier->parent || !IsAlive(player)) return;
+    const Delivery delivery = server_DeliverVehicle(*bay, request.entry, player.team);
+    if (delivery == Delivery::kNoneLeft) server_Refuse(player, text_Get("Server", "STRSRV_NOVEHICLE"));
+    if (delivery == Delivery::kWayBlocked) server_Refuse(player, text_Get("Server", "STRSRV_BAYBLOCKED"));
 }
 
 void OnRequestPart(SrvPlayer& player, const ClientRequestPart& request) {

@@ -34,16 +34,17 @@ bool IsClear(FixVec3 place) {
 
 }  // namespace
 
-bool server_DeliverVehicle(const DCB& bay, size_t entry, int team) {
+Delivery server_DeliverVehicle(const DCB& bay, size_t entry, int team) {
     const FixVec3 place = bay.loc.pos + math_AlongYaw(bay.loc.yaw, kWayFromBay) + FixVec3{0, 0, kFixOne};
-    if (!IsOffered(bay, entry, team) || !IsClear(place)) return false;
+    if (!IsOffered(bay, entry, team)) return Delivery::kRefused;
     const int32_t type_id = spawnlist_Entries()[entry].type_id;
-    if (spawn_VehiclesFor(team, type_id).left == 0) return false;
+    if (spawn_VehiclesFor(team, type_id).left == 0) return Delivery::kNoneLeft;
+    if (!IsClear(place)) return Delivery::kWayBlocked;
 
     PlacementRec orders = {};
     VehicleDcb prepared = {};
     prepared.type_index = item_IndexById(type_id);
-    if (prepared.type_index == 0) return false;
+    if (prepared.type_index == 0) return Delivery::kRefused;
     dcb_EnableItemType(prepared.type_index);
     prepared.def = &ItemDef[prepared.type_index];
     prepared.ai_fn = prepared.def->ai.think;
@@ -58,7 +59,7 @@ bool server_DeliverVehicle(const DCB& bay, size_t entry, int team) {
     mission_BindToItem(prepared);
 
     VehicleDcb* vehicle = dcb_CopyItemTemplate(prepared);
-    if (!vehicle) return false;
+    if (!vehicle) return Delivery::kRefused;
     vehicle->team = static_cast<int8_t>(team);
     dcb_InitFromDef(*vehicle);
     mission_RunInitRoutine(*vehicle);
@@ -73,5 +74,5 @@ bool server_DeliverVehicle(const DCB& bay, size_t entry, int team) {
     for (const DCB& gun : dcb_Vehicles()) {
         if (gun.parent == vehicle) server_AnnounceObject(gun);
     }
-    return true;
+    return Delivery::kDone;
 }

@@ -287,6 +287,13 @@ PLAY(InCompany, AGuestCallsForATruckAndFindsItsGun) {
     ASSERT_TRUE(player.WaitUntil(gun, Seconds(4)));
     player.AimAt(gun()->loc.pos);
     game.Pictures("truck");
+
+    // Another has no room until it has been driven away.
+    player.Press('G');
+    ASSERT_TRUE(player.WaitUntil([] { return menu_ListOf({}, "ITEM_LIST")->GetItemCount() > 1; }, Seconds(4)));
+    ASSERT_TRUE(player.ClickWindow("ACCEPT"));
+    player.Wait(Seconds(1));
+    EXPECT_THAT(std::string(kLastChatLine(player).view()), testing::HasSubstr("in the way"));
 }
 
 PLAY(InCompany, ACooperativeMissionGivesEverybodyItsOrders) {
