@@ -239,6 +239,23 @@ TEST_F(Moving, ASeatsNameChoosesHisPosture) {
     }
 }
 
+TEST_F(Moving, WhoIsShotDownDiesByThatHandAndNotByHisOwn) {
+    PersonDcb &player = PlacePlayer(At(0, 0, 0)), &enemy = PlaceSoldier(200, 0);
+    DCB& aircraft = PlaceProp(At(0, 0, 60), {1, 1, 0.2f}, {{"sitex", {1, 0, 0}, {0, 1, 0}}});
+    const DCB& wreck = PlaceProp(At(0, 100, 60), {1, 1, 0.2f});
+    for (DCB* killer : {static_cast<DCB*>(&enemy), static_cast<DCB*>(nullptr)}) {
+        player.hit_points = 100;
+        seat_Enter(1, aircraft, player);
+        Tick(5);
+        GpmModel* whole = std::exchange(aircraft.graphic, wreck.graphic);
+        aircraft.killer = killer;
+        EXPECT_TRUE(TickUntil([&] { return player.hit_points <= 0; }, 600));
+        EXPECT_EQ(player.killer, killer ? killer : &player);
+        aircraft.graphic = whole;
+        player.flags.Clear(kDead);
+    }
+}
+
 TEST_F(Moving, AHazardHurtsInEveryTickAndARotorOnlyWhileItTurns) {
     DCB& rotor = PlaceVolume(GpmVolumeKind{17});
     rotor.def->unit_type = 3;

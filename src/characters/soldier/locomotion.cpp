@@ -144,7 +144,7 @@ void HurtByTheFall(const SoldierTick& tick) {
     const int32_t damage = (-soldier.vel.z - math_Abs(harmless)) >> 4;
     soldier.hit_points -=
         static_cast<int16_t>(std::clamp<int32_t>(damage, 0, std::max<int32_t>(soldier.hit_points, 0)));
-    soldier.killer = &soldier;
+    soldier.killer = soldier.shot_down_by ? soldier.shot_down_by : &soldier;
     soldier.death_action = tick.of_player ? int32_t{kAnimDeathPungi} : dcb_DeathPoseId(0, 0, DeathKind::kSecondPlain);
 }
 
@@ -157,6 +157,7 @@ void Land(const SoldierTick& tick, int32_t height) {
                           soldier_IsDead(soldier) ? SoundSlotNamed("SSFallDead") : SoundSlotNamed("SSFallAlive"));
     }
     if (was_airborne || tick.of_player) HurtByTheFall(tick);
+    if (was_airborne) soldier.shot_down_by = nullptr;
     soldier.flags.Clear(kAirborne);
     soldier.vel.z = 0;
 }
