@@ -94,12 +94,21 @@ TEST_F(WorldUpdate, AVehicleTakesTheSideOfWhoStandsOnItUnlessSomebodySitsInIt) {
     truck.def->attrib.Set(ItemAttrib::kPlayerControl);
     truck.team = 2;
     truck.seat_riders[0] = 7;
-    PlacePlayer(At(0, 0, 1));
+    PersonDcb& player = PlacePlayer(At(0, 0, 1));
     Tick(8);
     EXPECT_EQ(truck.team, 2);
     EXPECT_TRUE(truck.flags.Has(DcbFlag::kKeptAwake));
 
     truck.seat_riders[0] = kNoHandle;
+    Tick();
+    EXPECT_EQ(truck.team, 1);
+
+    // What a side has called for is the enemy's only when he steers it.
+    truck.team = 2;
+    truck.flags.Set(DcbFlag::kFromTemplate);
+    Tick();
+    EXPECT_EQ(truck.team, 2);
+    truck.holder = &player;
     Tick();
     EXPECT_EQ(truck.team, 1);
 }
