@@ -34,6 +34,10 @@ void main() {
 }
 )";
 
+// A driver may wait with drawing until it is told to, or the frame is complete. Told in between, the software OpenGL's
+// cores draw while the rest of the frame is still being handed over: a quarter less time for a view of the island.
+constexpr int kPrimitivesBetweenFlushes = 20'000;
+
 // Between its uses a query's handle is this; after Issue, the fence.
 constexpr uintptr_t kNoFence = 1;
 
@@ -96,6 +100,7 @@ private:
     VertexPath path_ = VertexPath::World;
     GlProgram* program_ = nullptr;
     uint8_t sampled_stages_ = 0;
+    int waiting_primitives_ = 0;
     uint32_t disturbed_ = kChangedAll;  // groups that clears and copies have changed behind the device's back
 };
 
@@ -196,7 +201,13 @@ void GlBackend::Clear(const DeviceState& state, const Rect& area, uint32_t flags
 void GlBackend::Draw(const DeviceState& state, uint32_t changed, const DrawCall& call, DeviceStats& stats) {
     changed |= std::exchange(disturbed_, 0);
     if (changed) ApplyChanges(state, changed, stats);
-    if (program_->name) geometry_.Draw(state, *layout_, call);
+    if (!program_->name) return;
+    geometry_.Draw(state, *layout_, call);
+
+    waiting_primitives_ += call.prim_count;
+    if (waiting_primitives_ < kPrimitivesBetweenFlushes) return;
+    waiting_primitives_ = 0;
+    glFlush();
 }
 
 void GlBackend::ApplyChanges(const DeviceState& state, uint32_t changed, DeviceStats& stats) {
