@@ -100,8 +100,9 @@ private:
     VertexPath path_ = VertexPath::World;
     GlProgram* program_ = nullptr;
     uint8_t sampled_stages_ = 0;
-    int waiting_primitives_ = 0;
     uint32_t disturbed_ = kChangedAll;  // groups that clears and copies have changed behind the device's back
+
+    int waiting_primitives_ = 0;  // handed over since the driver was last told to begin
 };
 
 GlBackend::GlBackend(std::shared_ptr<GlContext> context, const AdapterProfile& profile)
