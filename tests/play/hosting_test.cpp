@@ -53,12 +53,15 @@ bool Host(
     return player.WaitUntil([&] { return player.IsInMission() && gameTick > 0; }, Seconds(1));
 }
 
+void LetTheDayGoOn() { GameCfg.mptodcontinuity = true; }
+
 PLAY(Hosting, ADedicatedServerRunsItsTimeLimitAndHandsTheClockOnWithoutLeavingAnythingOver) {
     ScriptedPlayer player;
     PutMission(player.Folder(), "arena", kArena);
     std::vector<std::pair<size_t, int>> held;
     for (int mission = 0; mission < 3; ++mission) {
-        const std::string errors = ErrorsOf([&] { EXPECT_TRUE(Host(player, SessionRole::kDedicated)); });
+        const std::string errors =
+            ErrorsOf([&] { EXPECT_TRUE(Host(player, SessionRole::kDedicated, {}, LetTheDayGoOn)); });
         EXPECT_THAT(errors, testing::Not(testing::HasSubstr(".def")));  // it loads no particles, and misses none
         ASSERT_TRUE(player.IsInMission());
         EXPECT_EQ(EnvDef.clock / kClockHour, mission == 0 ? 9 : 18);
