@@ -7,7 +7,7 @@
 #include "bench/yardstick.h"
 #include "code/dcb_pool.h"
 #include "code/objects/lifetime.h"
-#include "server/mission_counters.h"
+#include "server/rules/mission_counters.h"
 #include "session/saved_game.h"
 #include "session/saves/save_file.h"
 #include "tests/support/mission_text.h"

@@ -5,9 +5,9 @@
 #include <benchmark/benchmark.h>
 
 #include "glib/device/ghw.h"
-#include "menus/game_cfg.h"
 #include "platform/gfx/device.h"
 #include "render/context.h"
+#include "settings/game_cfg.h"
 #include "terrain/patches/patch_cache.h"
 #include "terrain/plants/foliage.h"
 #include "terrain/sky/env_def.h"

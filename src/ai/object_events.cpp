@@ -14,7 +14,7 @@
 #include "netgame/net_game.h"
 #include "render/models/gpm_model.h"
 #include "server/objects.h"
-#include "server/scoring.h"
+#include "server/rules/scoring.h"
 #include "session/session.h"
 #include "vehicles/crew.h"
 #include "vehicles/wreck.h"

@@ -14,7 +14,7 @@
 #include "mission/placement_rec.h"
 #include "mission/waypoints.h"
 #include "netgame/net_game.h"
-#include "server/scoring.h"
+#include "server/rules/scoring.h"
 #include "session/session.h"
 #include "weapons/impacts.h"
 #include "weapons/rounds.h"

@@ -20,7 +20,7 @@
 #include "hud/instruments/message_lines.h"
 #include "hud/overlays/overlay.h"
 #include "mission/dialogs.h"
-#include "server/mission_counters.h"
+#include "server/rules/mission_counters.h"
 #include "session/game_record.h"
 #include "session/game_text.h"
 #include "session/overlays.h"

@@ -12,11 +12,11 @@
 #include "core/random.h"
 #include "effects/effect_draw.h"
 #include "effects/effect_instance.h"
-#include "menus/game_cfg.h"
 #include "render/drawing/drawlist.h"
 #include "render/models/gpm_model.h"
 #include "render/models/lod.h"
 #include "session/session.h"
+#include "settings/game_cfg.h"
 #include "terrain/sky/env_def.h"
 
 namespace {

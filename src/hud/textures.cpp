@@ -14,9 +14,9 @@
 #include "glib/images/image_import.h"
 #include "glib/materials/material.h"
 #include "glib/textures/texture.h"
-#include "menus/game_cfg.h"
 #include "render/models/gpm_model.h"
 #include "render/models/model_cache.h"
+#include "settings/game_cfg.h"
 
 namespace {
 

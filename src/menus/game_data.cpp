@@ -15,13 +15,13 @@
 #include "core/sound_lock.h"
 #include "core/sys.h"
 #include "core/text/strings.h"
-#include "menus/game_cfg.h"
 #include "menus/menu.h"
 #include "menus/menu_states.h"
-#include "menus/settings/mission_list.h"
-#include "menus/settings/profile.h"
-#include "menus/settings/weapon_list.h"
 #include "session/game_text.h"
+#include "settings/game_cfg.h"
+#include "settings/mission_list.h"
+#include "settings/profile.h"
+#include "settings/weapon_list.h"
 
 namespace {
 

@@ -10,7 +10,6 @@
 #include "core/text/strings.h"
 #include "glib/device/frame.h"
 #include "glib/glib.h"
-#include "menus/game_cfg.h"
 #include "menus/game_data.h"
 #include "menus/menu.h"
 #include "menus/menu_input.h"
@@ -22,15 +21,16 @@
 #include "menus/options/options.h"
 #include "menus/pages.h"
 #include "menus/player/character_preview.h"
-#include "menus/settings/mission_list.h"
-#include "menus/settings/profile.h"
 #include "menus/updater.h"
 #include "render/video/video.h"
-#include "server/admin.h"
+#include "server/administration/admin.h"
 #include "session/game_text.h"
 #include "session/input/keyboard.h"
 #include "session/screens/game_fonts.h"
 #include "session/session.h"
+#include "settings/game_cfg.h"
+#include "settings/mission_list.h"
+#include "settings/profile.h"
 
 namespace {
 

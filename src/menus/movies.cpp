@@ -12,13 +12,13 @@
 #include "glib/materials/material_flags.h"
 #include "glib/screen.h"
 #include "glib/textures/texture.h"
-#include "menus/game_cfg.h"
 #include "menus/menu.h"
-#include "menus/settings/profile.h"
 #include "platform/files.h"
 #include "platform/movie.h"
 #include "platform/time.h"
 #include "session/input/keyboard.h"
+#include "settings/game_cfg.h"
+#include "settings/profile.h"
 
 namespace {
 

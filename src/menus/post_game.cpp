@@ -12,7 +12,7 @@
 #include "netgame/net_game.h"
 #include "netgame/online/service.h"
 #include "netgame/sessions.h"
-#include "server/rotation.h"
+#include "server/rules/rotation.h"
 #include "session/game_loop.h"
 #include "session/game_text.h"
 #include "session/session.h"

@@ -2,10 +2,10 @@
 #include "menus/updater.h"
 
 #include "core/sys.h"
-#include "menus/game_cfg.h"
 #include "menus/menu.h"
-#include "menus/settings/profile.h"
 #include "platform/program.h"
+#include "settings/game_cfg.h"
+#include "settings/profile.h"
 
 void menu_LaunchUpdater() {
     const std::string own_number = std::to_string(pl_ProcessNumber());

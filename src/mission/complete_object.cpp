@@ -6,7 +6,6 @@
 #include "code/items/itemdef.h"
 #include "code/objects/frames.h"
 #include "core/math/geometry.h"
-#include "menus/game_cfg.h"
 #include "mission/create_object.h"
 #include "mission/placement_rec.h"
 #include "netgame/net_game.h"
@@ -14,6 +13,7 @@
 #include "render/models/model_cache.h"
 #include "render/models/object_bounds.h"
 #include "render/shadows/shadow.h"
+#include "settings/game_cfg.h"
 #include "weapons/collide.h"
 
 namespace {

@@ -6,8 +6,8 @@
 
 #include "core/files/parse.h"
 #include "core/text/strings.h"
-#include "menus/settings/weapon_list.h"
 #include "session/game_record.h"
+#include "settings/weapon_list.h"
 
 namespace {
 

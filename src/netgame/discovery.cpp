@@ -12,7 +12,7 @@
 #include "netgame/receivers.h"
 #include "netgame/sessions.h"
 #include "platform/secrets.h"
-#include "server/joining.h"
+#include "server/joining/joining.h"
 #include "server/players.h"
 #include "server/settings.h"
 #include "tarn/tarn_system.h"

@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "core/switches.h"
-#include "menus/game_cfg.h"
 #include "netgame/client.h"
 #include "netgame/discovery.h"
 #include "netgame/joining.h"
@@ -16,10 +15,11 @@
 #include "netgame/sessions.h"
 #include "netgame/status_icons.h"
 #include "server/host.h"
-#include "server/joining.h"
+#include "server/joining/joining.h"
 #include "server/players.h"
 #include "server/server_setup.h"
 #include "session/spectator.h"
+#include "settings/game_cfg.h"
 #include "tarn/tarn_np_manager.h"
 
 namespace {

@@ -19,7 +19,7 @@
 #include "netgame/online/gate.h"
 #include "platform/dialogs/box.h"
 #include "platform/instance.h"
-#include "server/bans.h"
+#include "server/administration/bans.h"
 #include "server/server_setup.h"
 #include "session/game_record.h"
 #include "session/input/keyboard.h"

@@ -4,10 +4,10 @@
 #include <algorithm>
 
 #include "audio/music.h"
-#include "menus/game_cfg.h"
 #include "netgame/net_game.h"
 #include "platform/time.h"
 #include "session/input/keyboard.h"
+#include "settings/game_cfg.h"
 
 namespace {
 

@@ -14,8 +14,8 @@
 #include "netgame/messages/to_clients.h"
 #include "netgame/net_game.h"
 #include "render/lights/lights.h"
-#include "server/player_entries.h"
 #include "server/players.h"
+#include "server/players/player_entries.h"
 #include "server/world_state.h"
 
 namespace {

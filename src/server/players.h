@@ -52,7 +52,7 @@ struct SrvPlayer {
     bool auto_medic = true;        // he calls for one as soon as he falls
     bool was_moved = false;        // to another side than he would be on, and does not know yet
     uint32_t team_changed_at = 0;  // pl_Ticks; 0 = he has not changed it
-    uint8_t leader = kNoLeader;    // server/squads.h
+    uint8_t leader = kNoLeader;    // server/players/squads.h
     uint8_t fire_team = 0;
     std::string machine_id = {};  // see JoinRequest; may be empty
     uint32_t online_id = 0;       // likewise 0
@@ -99,7 +99,7 @@ struct SrvPlayer {
     bool calls_medic = false;
     int16_t breath_used = 0;  // under water, in quarters of a second; the host's own player has GameStanding's
 
-    // While he is dead (server/respawning.h).
+    // While he is dead (server/players/respawning.h).
     bool waits_to_return = false;  // he has named a place
     bool is_out = false;           // for the rest of the mission; he watches
     uint16_t return_point = 0xFFFF;

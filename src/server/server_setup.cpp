@@ -2,7 +2,7 @@
 #include "server/server_setup.h"
 
 #include "netgame/line_quality.h"
-#include "server/bans.h"
+#include "server/administration/bans.h"
 #include "server/host.h"
 
 void stats_ResetGameCounters() {

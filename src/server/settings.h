@@ -6,7 +6,7 @@
 
 #include <cstdint>
 
-#include "menus/game_cfg.h"
+#include "settings/game_cfg.h"
 
 inline constexpr int32_t kNoScoreLimit = 65000;
 inline constexpr int32_t kNoKothLimit = 35791394;  // as seconds it just fits 32 bits

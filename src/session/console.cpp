@@ -9,16 +9,16 @@
 #include "core/text/strings.h"
 #include "core/text/text.h"
 #include "hud/message_list.h"
-#include "menus/settings/key_list.h"
 #include "mission/mission.h"
 #include "mission/script/wac.h"
 #include "netgame/client.h"
 #include "netgame/messages/to_host.h"
 #include "netgame/net_game.h"
 #include "platform/time.h"
-#include "server/host_commands.h"
+#include "server/administration/host_commands.h"
 #include "session/input/key_actions.h"
 #include "session/messages.h"
+#include "settings/key_list.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 //
 // What a game is played with: the mission, who the player is, and his settings as they hold for this game.
 // The menus choose the mission, and cfg_ApplyToGame fills the rest before every start. The host's rules are in
-// server/settings.h; how the player steers is read from his profile (menus/settings/profile.h).
+// server/settings.h; how the player steers is read from his profile (settings/profile.h).
 #pragma once
 
 #include <array>
@@ -13,7 +13,7 @@
 #include "browser/web_text.h"
 #include "code/avatars/charattr.h"
 #include "core/flag_set.h"
-#include "menus/settings/loadout_text.h"
+#include "settings/loadout_text.h"
 
 enum class WindSetting : int32_t { kMission = 0, kNone = 1, kRandom = 2 };
 
@@ -62,7 +62,7 @@ struct SideChoice {
 constexpr size_t game_SideOfTeam(int team) { return team == 1 || team == 3 ? 0 : 1; }
 
 inline constexpr int kLoadoutWeapons = 255;
-using WeaponAvailability = std::array<int32_t, kLoadoutWeapons>;  // by row of menus/settings/weapon_list.h
+using WeaponAvailability = std::array<int32_t, kLoadoutWeapons>;  // by row of settings/weapon_list.h
 inline constexpr int32_t kWeaponNever = 0;
 inline constexpr int32_t kWeaponAlways = 1;
 inline constexpr int32_t kWeaponInArmoury = 2;

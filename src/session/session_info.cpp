@@ -8,7 +8,7 @@
 #include "mission/mission_header.h"
 #include "netgame/client.h"
 #include "netgame/net_game.h"
-#include "server/reports.h"
+#include "server/administration/reports.h"
 #include "server/settings.h"
 #include "session/game_record.h"
 #include "session/game_text.h"

@@ -13,8 +13,8 @@
 #include "code/items/itemdef.h"
 #include "core/files/seeds.h"
 #include "effects/particle_system.h"
-#include "menus/settings/profile.h"
 #include "render/models/model_cache.h"
+#include "settings/profile.h"
 #include "tests/support/armoury.h"
 
 namespace {

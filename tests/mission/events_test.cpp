@@ -14,7 +14,7 @@
 #include "netgame/net_game.h"
 #include "render/lights/lights.h"
 #include "server/host.h"
-#include "server/mission_counters.h"
+#include "server/rules/mission_counters.h"
 #include "session/input/input_record.h"
 #include "session/session.h"
 #include "tests/mission/stage.h"

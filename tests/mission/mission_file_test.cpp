@@ -5,7 +5,6 @@
 #include "code/items/itemdef.h"
 #include "code/weapons/gun_groups.h"
 #include "core/files/crc32.h"
-#include "menus/settings/weapon_list.h"
 #include "mission/areas.h"
 #include "mission/create_object.h"
 #include "mission/groups.h"
@@ -17,6 +16,7 @@
 #include "netgame/net_game.h"
 #include "server/settings.h"
 #include "session/game_record.h"
+#include "settings/weapon_list.h"
 #include "tests/mission/small_world.h"
 #include "tests/support/damage.h"
 

@@ -6,7 +6,7 @@
 #include "code/weapons/weapondef.h"
 #include "menus/in_game_menu.h"
 #include "menus/menu.h"
-#include "menus/settings/profile.h"
+#include "settings/profile.h"
 #include "tests/support/scripted_player.h"
 #include "weapons/local_player.h"
 

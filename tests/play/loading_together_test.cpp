@@ -6,7 +6,7 @@
 #include "netgame/net_game.h"
 #include "netgame/player_list.h"
 #include "server/players.h"
-#include "server/rotation.h"
+#include "server/rules/rotation.h"
 #include "session/session.h"
 #include "tests/support/bare_player.h"
 #include "tests/support/mission_text.h"

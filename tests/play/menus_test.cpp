@@ -4,13 +4,13 @@
 #include "browser/controls/combo_box.h"
 #include "browser/controls/table.h"
 #include "core/files/expansion.h"
-#include "menus/game_cfg.h"
 #include "menus/in_game_menu.h"
 #include "menus/menu.h"
 #include "menus/options/options.h"
-#include "menus/settings/profile.h"
 #include "render/video/video.h"
 #include "session/session.h"
+#include "settings/game_cfg.h"
+#include "settings/profile.h"
 #include "tests/support/scripted_player.h"
 
 namespace {

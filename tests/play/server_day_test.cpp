@@ -7,13 +7,13 @@
 #include <fstream>
 
 #include "glib/object.h"
-#include "menus/settings/mission_list.h"
 #include "netgame/net_game.h"
 #include "server/host.h"
 #include "server/players.h"
-#include "server/rotation.h"
+#include "server/rules/rotation.h"
 #include "session/game_record.h"
 #include "session/session.h"
+#include "settings/mission_list.h"
 #include "tests/support/bare_player.h"
 #include "tests/support/scripted_player.h"
 

@@ -5,7 +5,7 @@
 #include <functional>
 #include <span>
 
-#include "menus/game_cfg.h"
+#include "settings/game_cfg.h"
 
 namespace {
 

@@ -1,14 +1,14 @@
 // The remote administration, as a client on this machine meets it.
-#include "server/admin.h"
+#include "server/administration/admin.h"
 
 #include <gmock/gmock.h>
 
-#include "menus/game_cfg.h"
-#include "menus/settings/mission_list.h"
 #include "netgame/net_game.h"
 #include "platform/sockets.h"
 #include "platform/time.h"
-#include "server/rotation.h"
+#include "server/rules/rotation.h"
+#include "settings/game_cfg.h"
+#include "settings/mission_list.h"
 #include "tarn/admin_login.h"
 #include "tests/support/scratch_folder.h"
 

@@ -6,7 +6,7 @@
 #include "netgame/messages/to_host.h"
 #include "netgame/net_game.h"
 #include "server/players.h"
-#include "server/starts.h"
+#include "server/players/starts.h"
 #include "tests/support/network_game.h"
 #include "tests/support/scripted_player.h"
 

@@ -7,7 +7,6 @@
 
 #include "code/items/itemdef.h"
 #include "core/sys.h"
-#include "menus/settings/profile.h"
 #include "netgame/client.h"
 #include "netgame/net_game.h"
 #include "session/input/bindings.h"
@@ -17,6 +16,7 @@
 #include "session/overlays.h"
 #include "session/session.h"
 #include "session/spectator.h"
+#include "settings/profile.h"
 #include "tests/support/object_pools.h"
 #include "weapons/local_player.h"
 

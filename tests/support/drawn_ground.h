@@ -10,7 +10,7 @@
 // There is no sky and no water, the light is a fixed daylight, and the haze ends at 1,000 units.
 #pragma once
 
-#include "menus/game_cfg.h"
+#include "settings/game_cfg.h"
 #include "tests/support/model_stage.h"
 #include "tests/support/object_pools.h"
 #include "tests/support/test_terrain.h"

@@ -3,15 +3,15 @@
 
 #include "code/dcb_pool.h"
 #include "code/objects/search.h"
-#include "menus/game_cfg.h"
 #include "menus/menu_states.h"
 #include "netgame/discovery.h"
 #include "netgame/sessions.h"
 #include "platform/time.h"
-#include "server/rotation.h"
+#include "server/rules/rotation.h"
 #include "session/game_loop.h"
 #include "session/session.h"
 #include "session/session_info.h"
+#include "settings/game_cfg.h"
 #include "tarn/tarn_np_manager.h"
 #include "tests/support/mission_text.h"
 

@@ -6,9 +6,9 @@
 #include <string_view>
 #include <vector>
 
-#include "menus/settings/mission_list.h"
 #include "netgame/sessions.h"
 #include "platform/sockets.h"
+#include "settings/mission_list.h"
 #include "tests/support/lossy_relay.h"
 #include "tests/support/other_machine.h"
 

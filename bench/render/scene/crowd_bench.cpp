@@ -4,9 +4,9 @@
 #include <benchmark/benchmark.h>
 
 #include "core/math/geometry.h"
-#include "menus/game_cfg.h"
 #include "platform/gfx/device.h"
 #include "render/scene/visibility.h"
+#include "settings/game_cfg.h"
 #include "tests/support/island_view.h"
 
 namespace {

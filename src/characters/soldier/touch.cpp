@@ -10,8 +10,8 @@
 #include "netgame/net_game.h"
 #include "server/host.h"
 #include "server/players.h"
-#include "server/scoring.h"
-#include "server/spawn_points.h"
+#include "server/players/spawn_points.h"
+#include "server/rules/scoring.h"
 #include "session/session.h"
 
 namespace {

@@ -31,7 +31,7 @@
 #include "render/models/gpm_model.h"
 #include "render/scene/object_passes.h"
 #include "server/objects.h"
-#include "server/scoring.h"
+#include "server/rules/scoring.h"
 #include "session/game_text.h"
 #include "session/messages.h"
 #include "session/session.h"

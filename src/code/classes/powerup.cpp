@@ -22,7 +22,7 @@
 #include "effects/object_effects.h"
 #include "netgame/messages/to_clients.h"
 #include "netgame/net_game.h"
-#include "server/player_life.h"
+#include "server/players/player_life.h"
 #include "weapons/local_player.h"
 #include "weapons/player/weapon_choice.h"
 

@@ -22,7 +22,7 @@
 #include "netgame/net_game.h"
 #include "render/models/gpm_model.h"
 #include "server/objects.h"
-#include "server/scoring.h"
+#include "server/rules/scoring.h"
 #include "session/session.h"
 #include "terrain/ground/scorches.h"
 #include "terrain/query.h"

@@ -17,8 +17,8 @@
 #include "mission/mission_header.h"
 #include "mission/placement_rec.h"
 #include "netgame/net_game.h"
-#include "server/player_life.h"
 #include "server/players.h"
+#include "server/players/player_life.h"
 #include "weapons/collide.h"
 
 namespace {

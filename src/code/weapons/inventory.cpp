@@ -12,8 +12,8 @@
 #include "core/error_log.h"
 #include "core/math/math.h"
 #include "core/text/text.h"
-#include "menus/game_cfg.h"
 #include "netgame/net_game.h"
+#include "settings/game_cfg.h"
 #include "weapons/local_player.h"
 
 namespace {

@@ -6,8 +6,8 @@
 #include "glib/glib.h"
 #include "glib/materials/material.h"
 #include "glib/textures/texture.h"
-#include "menus/game_cfg.h"
 #include "platform/gfx/device.h"
+#include "settings/game_cfg.h"
 
 namespace {
 

@@ -16,9 +16,9 @@
 #include "effects/weather.h"
 #include "glib/device/ghw.h"
 #include "glib/glib.h"
-#include "menus/game_cfg.h"
 #include "netgame/net_game.h"
 #include "platform/program.h"
+#include "settings/game_cfg.h"
 #include "terrain/sky/env_def.h"
 
 namespace {

@@ -9,16 +9,16 @@
 #include "glib/shapes/shapes.h"
 #include "hud/mission_messages.h"
 #include "hud/overlays/overlay.h"
-#include "menus/game_cfg.h"
 #include "mission/events/events.h"
 #include "mission/mission_header.h"
 #include "netgame/net_game.h"
-#include "server/mission_counters.h"
 #include "server/objects.h"
+#include "server/rules/mission_counters.h"
 #include "session/game_record.h"
 #include "session/messages.h"
 #include "session/saved_game.h"
 #include "session/session.h"
+#include "settings/game_cfg.h"
 
 namespace {
 

@@ -6,9 +6,9 @@
 #include "hud/draw.h"
 #include "hud/overlays/overlay.h"
 #include "hud/textures.h"
-#include "menus/game_cfg.h"
 #include "session/input/key_actions.h"
 #include "session/input/key_names.h"
+#include "settings/game_cfg.h"
 
 namespace {
 

@@ -11,15 +11,15 @@
 #include "browser/controls/table.h"
 #include "core/text/strings.h"
 #include "core/text/text.h"
-#include "menus/game_cfg.h"
 #include "menus/movies.h"
 #include "menus/multiplayer/hosting.h"
 #include "menus/multiplayer/pages.h"
 #include "menus/online/online.h"
-#include "menus/settings/mission_list.h"
-#include "menus/settings/weapon_list.h"
 #include "netgame/net_game.h"
 #include "session/game_text.h"
+#include "settings/game_cfg.h"
+#include "settings/mission_list.h"
+#include "settings/weapon_list.h"
 
 namespace {
 

@@ -4,11 +4,11 @@
 #include <vector>
 
 #include "core/sys.h"
-#include "menus/game_cfg.h"
 #include "menus/multiplayer/pre_game.h"
-#include "menus/settings/mission_list.h"
 #include "netgame/sessions.h"
-#include "server/rotation.h"
+#include "server/rules/rotation.h"
+#include "settings/game_cfg.h"
+#include "settings/mission_list.h"
 
 bool host_CanHost(const MissionInfo& mission) { return mission.game_type != GameType::kCoop; }
 

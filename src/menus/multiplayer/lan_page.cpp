@@ -5,13 +5,13 @@
 #include "browser/controls/list.h"
 #include "browser/controls/spin_list.h"
 #include "core/text/text.h"
-#include "menus/game_cfg.h"
 #include "menus/movies.h"
 #include "menus/multiplayer/pages.h"
 #include "menus/multiplayer/pre_game.h"
-#include "menus/settings/profile.h"
 #include "netgame/discovery.h"
 #include "netgame/sessions.h"
+#include "settings/game_cfg.h"
+#include "settings/profile.h"
 
 namespace {
 

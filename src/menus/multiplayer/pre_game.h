@@ -12,7 +12,7 @@
 
 struct TarnNPSession;
 
-// Plays the rotation (server/rotation.h).
+// Plays the rotation (server/rules/rotation.h).
 void premenu_Host();
 
 // A host that the search has found.

@@ -3,13 +3,13 @@
 // From the gate, which tells where the service is, over its hub to its first page.
 #include "core/switches.h"
 #include "core/text/text.h"
-#include "menus/game_cfg.h"
 #include "menus/online/online.h"
 #include "menus/online/online_screen.h"
 #include "netgame/discovery.h"
 #include "netgame/online/gate.h"
 #include "netgame/online/service.h"
 #include "netgame/sessions.h"
+#include "settings/game_cfg.h"
 
 namespace {
 

@@ -6,16 +6,16 @@
 #include "core/switches.h"
 #include "core/text/strings.h"
 #include "core/text/text.h"
-#include "menus/game_cfg.h"
 #include "menus/multiplayer/hosting.h"
 #include "menus/multiplayer/pages.h"
 #include "menus/multiplayer/pre_game.h"
 #include "menus/online/online.h"
 #include "menus/online/online_screen.h"
-#include "menus/settings/join_params.h"
 #include "netgame/discovery.h"
 #include "netgame/online/service.h"
 #include "netgame/sessions.h"
+#include "settings/game_cfg.h"
+#include "settings/join_params.h"
 #include "tarn/tarn_system.h"
 
 namespace {

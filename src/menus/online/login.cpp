@@ -7,11 +7,11 @@
 #include "core/files/seeds.h"
 #include "core/text/settings_list.h"
 #include "core/text/strings.h"
-#include "menus/game_cfg.h"
 #include "menus/movies.h"
 #include "menus/online/online.h"
 #include "menus/online/online_screen.h"
 #include "netgame/messages/to_clients.h"
+#include "settings/game_cfg.h"
 #include "tarn/tarn_system.h"
 
 namespace {

@@ -12,12 +12,12 @@
 #include "menus/menu.h"
 #include "menus/menu_input.h"
 #include "menus/options/options.h"
-#include "menus/settings/profile.h"
 #include "session/game_text.h"
 #include "session/input/joystick.h"
 #include "session/input/key_actions.h"
 #include "session/input/key_names.h"
 #include "session/input/mouse.h"
+#include "settings/profile.h"
 
 namespace {
 

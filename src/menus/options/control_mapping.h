@@ -9,8 +9,8 @@
 #include <string_view>
 #include <vector>
 
-#include "menus/settings/key_list.h"
 #include "session/input/keyboard.h"
+#include "settings/key_list.h"
 
 // A working copy of the active profile's commands, for the screen that has come.
 void ctlmap_Load();

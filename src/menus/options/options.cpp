@@ -16,13 +16,11 @@
 #include "glib/glib.h"
 #include "glib/screen.h"
 #include "hud/textures.h"
-#include "menus/game_cfg.h"
 #include "menus/in_game_menu.h"
 #include "menus/menu.h"
 #include "menus/movies.h"
 #include "menus/options/control_mapping.h"
 #include "menus/options/settings_rows.h"
-#include "menus/settings/profile.h"
 #include "netgame/net_game.h"
 #include "platform/time.h"
 #include "render/video/video.h"
@@ -33,6 +31,8 @@
 #include "session/messages.h"
 #include "session/screens/game_fonts.h"
 #include "session/session.h"
+#include "settings/game_cfg.h"
+#include "settings/profile.h"
 
 namespace {
 

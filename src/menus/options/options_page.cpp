@@ -4,13 +4,13 @@
 #include "browser/controls/list.h"
 #include "core/files/expansion.h"
 #include "core/text/strings.h"
-#include "menus/game_cfg.h"
 #include "menus/movies.h"
 #include "menus/options/control_mapping.h"
 #include "menus/options/options.h"
 #include "menus/options/settings_rows.h"
-#include "menus/settings/profile.h"
 #include "menus/updater.h"
+#include "settings/game_cfg.h"
+#include "settings/profile.h"
 
 namespace {
 

@@ -4,9 +4,9 @@
 #include "browser/controls/list.h"
 #include "browser/controls/scroll_bar.h"
 #include "browser/controls/spin_list.h"
-#include "menus/game_cfg.h"
 #include "menus/menu.h"
-#include "menus/settings/profile.h"
+#include "settings/game_cfg.h"
+#include "settings/profile.h"
 
 namespace {
 

@@ -9,11 +9,11 @@
 #include "core/text/strings.h"
 #include "menus/game_data.h"
 #include "menus/movies.h"
-#include "menus/settings/mission_list.h"
-#include "menus/settings/single_player.h"
 #include "session/game_loop.h"
 #include "session/session.h"
 #include "session/session_info.h"
+#include "settings/mission_list.h"
+#include "settings/single_player.h"
 
 namespace {
 

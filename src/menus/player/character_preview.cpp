@@ -8,11 +8,11 @@
 #include "core/math/geometry.h"
 #include "core/math/math_float.h"
 #include "core/random.h"
-#include "menus/game_cfg.h"
 #include "menus/menu.h"
 #include "menus/player/model_view.h"
 #include "platform/time.h"
 #include "render/models/gpm_model.h"
+#include "settings/game_cfg.h"
 
 namespace {
 

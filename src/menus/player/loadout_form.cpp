@@ -6,8 +6,8 @@
 
 #include "browser/controls/list.h"
 #include "menus/menu.h"
-#include "menus/settings/weapon_list.h"
 #include "session/game_text.h"
+#include "settings/weapon_list.h"
 
 namespace {
 

@@ -6,8 +6,8 @@
 
 #include <string_view>
 
-#include "menus/settings/loadout_text.h"
 #include "session/game_record.h"
+#include "settings/loadout_text.h"
 
 struct LoadoutRules {
     int side = 0;  // 0 blue, 1 red

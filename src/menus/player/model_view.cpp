@@ -8,7 +8,6 @@
 #include "effects/control_drivers.h"
 #include "glib/glib.h"
 #include "glib/screen.h"
-#include "menus/game_cfg.h"
 #include "platform/gfx/device.h"
 #include "platform/gfx/matrix.h"
 #include "platform/time.h"
@@ -18,6 +17,7 @@
 #include "render/lights/light_selection.h"
 #include "render/models/gpm_model.h"
 #include "render/models/model_cache.h"
+#include "settings/game_cfg.h"
 #include "terrain/sky/time_of_day.h"
 
 namespace {

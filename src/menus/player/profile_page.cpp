@@ -5,12 +5,12 @@
 #include "browser/controls/list.h"
 #include "code/avatars/avatars.h"
 #include "core/text/strings.h"
-#include "menus/game_cfg.h"
 #include "menus/movies.h"
 #include "menus/player/character_preview.h"
 #include "menus/player/loadout_form.h"
-#include "menus/settings/profile.h"
 #include "session/game_text.h"
+#include "settings/game_cfg.h"
+#include "settings/profile.h"
 
 namespace {
 

@@ -171,8 +171,8 @@ struct ClientRequestPart : Message<8> {
     void Fields(auto& io) { io(object, part); }
 };
 
-// Squads (server/squads.h). Other players are named by their numbers; orders and go codes reach only those who follow
-// the sender.
+// Squads (server/players/squads.h). Other players are named by their numbers; orders and go codes reach only those who
+// follow the sender.
 
 struct ClientRequestFireteamInfo : EmptyMessage<71> {};
 

@@ -10,9 +10,9 @@
 #include "core/files/seeds.h"
 #include "core/text/strings.h"
 #include "core/text/text.h"
-#include "menus/game_cfg.h"
 #include "netgame/discovery.h"
 #include "platform/secrets.h"
+#include "settings/game_cfg.h"
 #include "tarn/tarn_system.h"
 
 namespace {

@@ -10,8 +10,8 @@
 #include "core/sys.h"
 #include "core/text/strings.h"
 #include "netgame/online/gate.h"
+#include "server/administration/reports.h"
 #include "server/host.h"
-#include "server/reports.h"
 #include "session/game_record.h"
 
 namespace {

@@ -6,8 +6,8 @@
 #include "core/sys.h"
 #include "glib/device/caps.h"
 #include "glib/device/ghw.h"
-#include "menus/game_cfg.h"
 #include "render/video/video.h"
+#include "settings/game_cfg.h"
 
 namespace {
 

@@ -8,7 +8,6 @@
 #include "glib/device/ghw.h"
 #include "glib/glib.h"
 #include "glib/screen.h"
-#include "menus/game_cfg.h"
 #include "platform/dialogs/box.h"
 #include "platform/gfx/adapters.h"
 #include "platform/window.h"
@@ -19,6 +18,7 @@
 #include "render/models/buffer_pool.h"
 #include "render/models/model_buffers.h"
 #include "render/video/video_report.h"
+#include "settings/game_cfg.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include <optional>
 
 #include "core/text/text.h"
-#include "menus/game_cfg.h"
 #include "platform/dialogs/box.h"
+#include "settings/game_cfg.h"
 
 namespace {
 

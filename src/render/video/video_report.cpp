@@ -3,9 +3,9 @@
 
 #include <array>
 
-#include "menus/game_cfg.h"
 #include "render/video/video.h"
 #include "session/game_text.h"
+#include "settings/game_cfg.h"
 
 namespace {
 

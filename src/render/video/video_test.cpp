@@ -9,13 +9,13 @@
 #include "core/text/strings.h"
 #include "core/text/text.h"
 #include "glib/glib.h"
-#include "menus/game_cfg.h"
 #include "platform/dialogs/box.h"
 #include "platform/screen_cover.h"
 #include "platform/window.h"
 #include "render/video/video.h"
 #include "render/video/video_dialog.h"
 #include "session/input/mouse.h"
+#include "settings/game_cfg.h"
 
 namespace {
 

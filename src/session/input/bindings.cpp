@@ -7,12 +7,12 @@
 
 #include "core/math/math.h"
 #include "core/sys.h"
-#include "menus/settings/profile.h"
 #include "render/optics/optics.h"
 #include "session/input/joystick.h"
 #include "session/input/key_actions.h"
 #include "session/input/player_state.h"
 #include "session/overlays.h"
+#include "settings/profile.h"
 #include "weapons/player/aim.h"
 #include "weapons/player/troop_input.h"
 

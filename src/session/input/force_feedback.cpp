@@ -7,10 +7,10 @@
 
 #include "core/math/geometry.h"
 #include "core/sys.h"
-#include "menus/game_cfg.h"
-#include "menus/settings/profile.h"
 #include "platform/shared_block.h"
 #include "session/input/joystick.h"
+#include "settings/game_cfg.h"
+#include "settings/profile.h"
 
 namespace {
 

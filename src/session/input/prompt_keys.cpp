@@ -12,13 +12,12 @@
 #include "core/text/strings.h"
 #include "glib/load_screen.h"
 #include "hud/kill_list.h"
-#include "menus/game_cfg.h"
 #include "mission/mission_header.h"
 #include "netgame/client.h"
 #include "netgame/client_requests.h"
 #include "netgame/net_game.h"
-#include "server/host_commands.h"
-#include "server/mission_counters.h"
+#include "server/administration/host_commands.h"
+#include "server/rules/mission_counters.h"
 #include "session/game_record.h"
 #include "session/game_text.h"
 #include "session/input/input_frame.h"
@@ -29,6 +28,7 @@
 #include "session/screens/key_help.h"
 #include "session/screens/loading_screen.h"
 #include "session/session.h"
+#include "settings/game_cfg.h"
 #include "weapons/local_player.h"
 
 namespace {

@@ -5,12 +5,12 @@
 #include <array>
 
 #include "core/text/strings.h"
-#include "menus/settings/profile.h"
 #include "netgame/net_game.h"
 #include "session/input/input_frame.h"
 #include "session/input/player_state.h"
 #include "session/overlays.h"
 #include "session/saved_game.h"
+#include "settings/profile.h"
 
 namespace {
 

@@ -11,7 +11,7 @@
 #include "core/text/text.h"
 #include "mission/events/events.h"
 #include "mission/mission.h"
-#include "server/mission_counters.h"
+#include "server/rules/mission_counters.h"
 #include "session/game_record.h"
 #include "session/saves/saved_object.h"
 #include "session/saves/saved_player.h"

@@ -14,7 +14,7 @@
 #include "mission/events/relations.h"
 #include "mission/script/script_state.h"
 #include "render/lights/lights.h"
-#include "server/mission_counters.h"
+#include "server/rules/mission_counters.h"
 #include "terrain/sky/time_of_day.h"
 #include "weapons/rounds.h"
 

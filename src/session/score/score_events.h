@@ -1,7 +1,7 @@
 // session/score/score_events.h
 //
 // Counts what happens in a game into the statistics of the players and teams concerned, by the game type's rules.
-// The host decides when something has happened (server/scoring.h).
+// The host decides when something has happened (server/rules/scoring.h).
 #pragma once
 
 #include <cstdint>

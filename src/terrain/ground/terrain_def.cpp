@@ -9,9 +9,9 @@
 #include "core/files/parse.h"
 #include "core/math/math.h"
 #include "core/text/strings.h"
-#include "menus/game_cfg.h"
 #include "mission/mission_header.h"
 #include "session/screens/screenshot.h"
+#include "settings/game_cfg.h"
 #include "terrain/sky/env_load.h"
 
 namespace {

@@ -7,7 +7,7 @@
 #include "mission/placement_rec.h"
 #include "netgame/net_game.h"
 #include "server/players.h"
-#include "server/scoring.h"
+#include "server/rules/scoring.h"
 #include "server/settings.h"
 #include "session/game_record.h"
 #include "weapons/impacts.h"

@@ -11,7 +11,7 @@
 #include "effects/effect_instance.h"
 #include "mission/placement_rec.h"
 #include "netgame/net_game.h"
-#include "server/scoring.h"
+#include "server/rules/scoring.h"
 #include "weapons/collision/posed_hull.h"
 #include "weapons/line_of_sight.h"
 #include "weapons/player/hurt.h"

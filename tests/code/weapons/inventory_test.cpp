@@ -5,9 +5,9 @@
 #include "code/ammo/ammo_counts.h"
 #include "code/items/itemdef.h"
 #include "core/math/math.h"
-#include "menus/game_cfg.h"
 #include "netgame/net_game.h"
 #include "session/game_flags.h"
+#include "settings/game_cfg.h"
 #include "tests/support/armoury.h"
 #include "weapons/local_player.h"
 

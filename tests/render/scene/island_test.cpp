@@ -2,8 +2,8 @@
 //
 // The whole world at once. When these fail, a server's memory grows from map to map, or a player sees holes, hitches,
 // or a black world after changing the resolution.
-#include "menus/game_cfg.h"
 #include "platform/gfx/device.h"
+#include "settings/game_cfg.h"
 #include "terrain/query.h"
 #include "terrain/sky/env_def.h"
 #include "terrain/sky/sky.h"

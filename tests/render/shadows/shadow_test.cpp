@@ -5,9 +5,9 @@
 
 #include "code/items/itemdef.h"
 #include "core/math/geometry.h"
-#include "menus/game_cfg.h"
 #include "render/shadows/casters.h"
 #include "render/view.h"
+#include "settings/game_cfg.h"
 #include "terrain/query.h"
 #include "terrain/sky/env_def.h"
 #include "terrain/sky/time_of_day.h"

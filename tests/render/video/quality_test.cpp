@@ -3,8 +3,8 @@
 
 #include <gtest/gtest.h>
 
-#include "menus/game_cfg.h"
 #include "render/video/video.h"
+#include "settings/game_cfg.h"
 
 namespace {
 

@@ -4,9 +4,9 @@
 #include <gmock/gmock.h>
 
 #include "core/math/math.h"
-#include "menus/game_cfg.h"
-#include "menus/settings/profile.h"
 #include "platform/shared_block.h"
+#include "settings/game_cfg.h"
+#include "settings/profile.h"
 
 namespace {
 

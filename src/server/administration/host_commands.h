@@ -1,0 +1,27 @@
+// server/administration/host_commands.h
+//
+// What the host of a network game can do from his keys and his console, and the screen that he does it on.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+// False when the line is no such command.
+bool server_AdminStat(std::string_view line);
+bool server_AdminBan(std::string_view line);
+
+// Nothing when there is no such player.
+void server_PuntByIndex(int player_no, const char* text_key, int32_t reason);
+void server_ShowPlayerLine(int player_no);  // bars him
+
+// Lets packets wait for so long, 100 ms at most, and go out together: fewer of them on a narrow line.
+void server_ShowDelay(int32_t milliseconds);
+void server_ShowDebugCounts();  // players with wrong data: 1 to 4 were put out, 5 to 8 stayed (ServerValues)
+
+// Flips Server.locked.
+void server_ToggleLobbyFlag();
+
+// How the game stands, and who plays. Server.screen_list_page shows where the players are in place of what they did.
+void server_DrawScreen();
+void server_ScreenScrollUp();
+void server_ScreenScrollDown();

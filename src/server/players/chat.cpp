@@ -1,0 +1,148 @@
+// server/players/chat.cpp
+#include "server/players/chat.h"
+
+#include <string>
+
+#include "browser/word_filter.h"
+#include "code/dcb_pool.h"
+#include "code/items/itemdef.h"
+#include "code/seats/seats.h"
+#include "core/math/geometry.h"
+#include "core/text/text.h"
+#include "glib/text/text_style.h"
+#include "hud/voice_macros.h"
+#include "mission/areas.h"
+#include "mission/object_record.h"
+#include "mission/script/wac.h"
+#include "netgame/messages/to_clients.h"
+#include "netgame/net_game.h"
+#include "server/players.h"
+#include "server/players/squads.h"
+#include "server/targets.h"
+
+namespace {
+
+constexpr int32_t kEarshot = 50 * kFixOne;
+constexpr uint8_t kMenuEntries = 10;
+constexpr int32_t kPassesOfACall = 3;  // for which the mission's script can hear a radio call
+
+const DCB* VehicleOf(const DCB* soldier) { return soldier ? seat_VehicleOf(soldier->controlled) : nullptr; }
+
+bool Hears(const SrvPlayer& listener, const SrvPlayer& speaker, ChatChannel channel) {
+    const DCB *here = speaker.LiveSoldier(), *there = listener.LiveSoldier();
+    const bool himself = &listener == &speaker;
+    switch (channel) {
+        case ChatChannel::kAll:
+        case ChatChannel::kHiddenAction: return true;
+        case ChatChannel::kTeam: return himself || (NetGame.IsTeamGame() && listener.team == speaker.team);
+        case ChatChannel::kCrew: return himself || (VehicleOf(here) && VehicleOf(here) == VehicleOf(there));
+        case ChatChannel::kSquad: return himself || server_AreInOneSquad(listener, speaker);
+        case ChatChannel::kLocal: return here && there && math_WithinSphere(there->loc.pos - here->loc.pos, kEarshot);
+        default: return false;
+    }
+}
+
+// Of so many metres; 0 is any distance.
+bool IsWithin(const SrvPlayer& listener, const SrvPlayer& speaker, int32_t metres) {
+    const DCB* there = listener.LiveSoldier();
+    return metres == 0 || (there && math_Distance(there->loc.pos, speaker.soldier->loc.pos) / kFixOne <= metres);
+}
+
+void SendOn(ChatChannel channel, const SrvPlayer& speaker, const auto& message) {
+    for (const SrvPlayer* listener : server_Players()) {
+        if (listener->IsInGame() && Hears(*listener, speaker, channel)) net_SendMessage(ToPlayer(*listener), message);
+    }
+}
+
+// The name of the nearest place around him; empty where there is none.
+std::string_view PlaceOf(const DCB& soldier) {
+    std::string_view name;
+    int32_t nearest = INT32_MAX;
+    for (const DCB& marker : dcb_Objects(PoolId::kMarkers)) {
+        if (!marker.def || marker.def->type_id != kLocationMarkerId || marker.location < 0 ||
+            marker.location >= MissionPlaces.location_count)
+            continue;
+        const int32_t distance = math_Distance(marker.loc.pos, soldier.loc.pos);
+        if (distance > marker.bound_radius || distance >= nearest) continue;
+        nearest = distance;
+        name = MissionPlaces.location_names[marker.location];
+    }
+    return name;
+}
+
+// His team reads where he is.
+std::string SpeakerName(const SrvPlayer& speaker, ChatChannel channel) {
+    const DCB* soldier = speaker.LiveSoldier();
+    const std::string_view place = soldier && channel == ChatChannel::kTeam ? PlaceOf(*soldier) : "";
+    return place.empty() ? std::string(speaker.name.view()) : text_Format("%s (%s)", {speaker.name.view(), place});
+}
+
+}  // namespace
+
+bool server_MaySay(std::string_view text) {
+    constexpr int kReadings = 4;  // enough for a disguise that others can still read
+    wordfilter_SetLevel(kReadings);
+    return !wordfilter_Filter(text).Any();
+}
+
+bool server_MaySpeak(SrvPlayer& speaker) {
+    constexpr int32_t kTicksOfALine = 8;
+    return speaker.IsLocal() || speaker.words.Spend(kTicksOfALine, 4 * kTicksOfALine);
+}
+
+std::string server_PlainText(std::string_view text) {
+    std::string plain;
+    while (!text.empty()) {
+        if (const size_t tag = font_TagLength(text)) {
+            text.remove_prefix(tag);
+            continue;
+        }
+        if (static_cast<uint8_t>(text[0]) >= ' ') plain += text[0];
+        text.remove_prefix(1);
+    }
+    return plain;
+}
+
+void server_RelayChat(SrvPlayer& speaker, ChatChannel channel, std::string_view text) {
+    if (!server_MaySpeak(speaker)) return;
+    const std::string plain = server_PlainText(text), line = SpeakerName(speaker, channel) + ": " + plain;
+    const ServerText message = {.sender = speaker.number, .channel = channel, .text = AsFixedText{line}};
+    if (server_MaySay(plain)) return SendOn(channel, speaker, message);
+    // Only he himself gets to read it, so he has no reason to look for another disguise.
+    if (Hears(speaker, speaker, channel)) net_SendMessage(ToPlayer(speaker), message);
+}
+
+void server_TellPlayer(const SrvPlayer& player, std::string_view text) {
+    net_SendMessage(ToPlayer(player),
+                    ServerText{.sender = kServerSender, .channel = ChatChannel::kServer, .text = AsFixedText{text}});
+}
+
+void server_Refuse(SrvPlayer& player, std::string_view why) {
+    if (server_MaySpeak(player)) server_TellPlayer(player, why);
+}
+
+void server_SpeakToTeam(ChatChannel channel, std::string_view text) {
+    if (channel != ChatChannel::kRedTeam && channel != ChatChannel::kBlueTeam) return;
+    const int team = channel == ChatChannel::kBlueTeam ? 1 : 2;
+    const ServerText message = {.sender = kServerSender, .channel = channel, .text = AsFixedText{text}};
+    for (const SrvPlayer* listener : server_Players()) {
+        if (listener->IsInGame() && listener->team == team) net_SendMessage(ToPlayer(*listener), message);
+    }
+}
+
+void server_RelayVoice(SrvPlayer& speaker, uint8_t entry, bool emote) {
+    if (entry < 1 || entry > kMenuEntries || speaker.soldier->flags.Has(DcbFlag::kDead)) return;
+    if (!server_MaySpeak(speaker)) return;
+    const MacroRecord* call = emote ? nullptr : hud_FindMacroMessage(*speaker.soldier, entry);
+    const auto [reach, seconds, report_kind] = call ? call->parameters : std::array<int32_t, 3>();
+    for (const SrvPlayer* listener : server_Players()) {
+        if (!listener->IsInGame() || !Hears(*listener, speaker, emote ? ChatChannel::kLocal : ChatChannel::kTeam))
+            continue;
+        net_SendMessage(ToPlayer(*listener), ServerRadioVoice{.speaker = dcb_GetHandle(speaker.soldier),
+                                                              .entry = entry,
+                                                              .emote = emote,
+                                                              .concerns = IsWithin(*listener, speaker, reach)});
+    }
+    if (seconds > 0) server_ReportEnemy(*speaker.soldier, seconds, report_kind);
+    if (!emote) wac_PostSquadEvent(dcb_GetHandle(speaker.soldier), speaker.number, entry, kPassesOfACall);
+}

@@ -1,0 +1,124 @@
+// server/players/respawning.cpp
+#include "server/players/respawning.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "code/dcb_pool.h"
+#include "code/objects/objectives.h"
+#include "code/seats/seats.h"
+#include "mission/mission_header.h"
+#include "netgame/messages/to_clients.h"
+#include "netgame/messages/to_host.h"
+#include "netgame/net_game.h"
+#include "server/host.h"
+#include "server/players.h"
+#include "server/players/player_life.h"
+#include "server/players/starts.h"
+#include "server/settings.h"
+#include "server/world_state.h"
+#include "session/session.h"
+#include "session/spectator.h"
+
+namespace {
+
+constexpr int32_t kAnyNumberOfLives = 100;  // the setting's default
+
+bool HasLivesLeft(int team) {
+    const bool counted = NetGame.IsTeamGame() && ServerSettings.max_team_lives < kAnyNumberOfLives;
+    return !counted || (team != 1 && team != 2) || Server.lives_spent[team - 1] < ServerSettings.max_team_lives;
+}
+
+int32_t TicksToLie(const SrvPlayer& player) {
+    if (player.choosing) return 0;
+    const int32_t wait = std::max(ServerSettings.timeout, 0) * kTicksPerSecond + player.penalty_ticks;
+    return std::max(wait - player.dead_ticks, 0);
+}
+
+// All who wait at a point come in together.
+int32_t TicksToNextMen(const DCB* point) {
+    if (!point) return 0;
+    const int32_t seconds =
+        point->objective_no != 0 ? ServerSettings.spawnregulator_lfp : ServerSettings.spawnregulator_psp;
+    if (seconds <= 0) return 0;
+    const int32_t interval = seconds * kTicksPerSecond, since = static_cast<int32_t>(gameTick % interval);
+    return since == 0 ? 0 : interval - since;
+}
+
+const DCB* PointOf(const SrvPlayer& player) {
+    return player.waits_to_return ? server_OpenPoint(player, player.return_point) : nullptr;
+}
+
+uint16_t SecondsOf(int32_t ticks) {
+    return static_cast<uint16_t>(std::min((ticks + kTicksPerSecond - 1) / kTicksPerSecond, UINT16_MAX + 0));
+}
+
+void ComeBack(SrvPlayer& player) {
+    if (player.team == 1 || player.team == 2) ++Server.lives_spent[player.team - 1];
+    server_RespawnPlayer(player, player.return_point);
+}
+
+}  // namespace
+
+bool server_MayComeBack(const SrvPlayer& player) {
+    if (!NetGame.networked) return BmsHeader.flags.Has(MissionFlag::kRespawn);
+    return !GameRecord.permanent_death && HasLivesLeft(player.team);
+}
+
+void server_TellSpawnPoints(const SrvPlayer& player) {
+    const DCB* point = PointOf(player);
+    ServerSpawnPoints told = {.may_return = server_MayComeBack(player),
+                              .may_choose = server_OpenPoint(player, kSpawnNearest) != nullptr,
+                              .seconds_to_lie = SecondsOf(TicksToLie(player)),
+                              .seconds_at_point = SecondsOf(TicksToNextMen(point)),
+                              .point = dcb_GetHandle(point)};
+    for (const SrvPlayer* other : server_Players()) {
+        const bool waits = other->waits_to_return && other->team == player.team;
+        if (waits) told.waiting.Add({.player_no = other->number, .point = dcb_GetHandle(PointOf(*other))});
+    }
+    net_SendMessage(ToPlayer(player), told);
+}
+
+void server_AskForRespawn(SrvPlayer& player, uint16_t point) {
+    DCB* soldier = player.LiveSoldier();
+    if (!soldier) return;
+    if (std::exchange(player.choosing, false)) {
+        soldier->flags.Clear(DcbFlag::kHidden);
+        return server_RespawnPlayer(player, point);
+    }
+    if (!soldier->flags.Has(DcbFlag::kDead) || !server_MayComeBack(player)) return;
+    player.waits_to_return = true;
+    // The nearest point is chosen now, so that he sees which one it is.
+    const DCB* nearest = point == kSpawnNearest ? server_OpenPoint(player, point) : nullptr;
+    player.return_point = nearest ? dcb_GetHandle(nearest) : point == kSpawnNearest ? kSpawnAtHome : point;
+    if (NetGame.networked) server_TellSpawnPoints(player);
+}
+
+void server_AskToWatch(SrvPlayer& player) {
+    DCB* soldier = player.LiveSoldier();
+    const bool is_out = soldier && soldier->flags.Has(DcbFlag::kDead) && GameRecord.permanent_death;
+    if (!is_out || !GameRecord.spectators_allowed) return;
+    player.spectating = player.is_out = true;
+    seat_LeaveIfHost(*soldier);
+    server_BringToLife(player);
+    soldier->flags.Set(DcbFlag::kHidden);
+    server_HurryState(*soldier);
+    server_SendInventory(player, true);
+    if (!player.IsLocal()) return;
+    spectate_Switch(true);
+    client_BeginNewLife();
+}
+
+void server_EndWatching(SrvPlayer& player) {
+    if (!std::exchange(player.is_out, false)) return;
+    player.spectating = false;
+    if (player.IsLocal()) spectate_Switch(false);
+}
+
+void server_TickFallen(SrvPlayer& player) {
+    // His team may have spent its last life on somebody else meanwhile.
+    if (player.waits_to_return && TicksToLie(player) == 0 && TicksToNextMen(PointOf(player)) == 0 &&
+        server_MayComeBack(player))
+        return ComeBack(player);
+    if (NetGame.networked && player.dead_ticks % kTicksPerSecond == 1) server_TellSpawnPoints(player);
+}

@@ -1,0 +1,39 @@
+// server/players/squads.h
+//
+// Squads of a team game. A player may follow another of his side, who is then his leader; the leader splits those who
+// follow him into the fire teams 1 to 3, and gives them orders. Everybody learns who follows whom from the players'
+// entries (server/players/player_entries.h).
+//
+// Other players come as their numbers, which may name nobody. What a player may not do is ignored.
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string_view>
+
+struct PlayerWaypoint;
+struct SrvPlayer;
+enum class OrderKind : uint8_t;
+
+// Whether one leads the other, or both follow the same player.
+bool server_AreInOneSquad(const SrvPlayer& a, const SrvPlayer& b);
+
+// Takes a player who follows nobody.
+void server_Recruit(SrvPlayer& leader, int player_no);
+
+// Goes over to that player, or with his own number follows nobody any more.
+void server_JoinSquad(SrvPlayer& player, int leader_no);
+
+void server_SetFireTeam(const SrvPlayer& leader, int fire_team, std::span<const uint8_t> members);
+
+// Nobody follows him, nor he anybody: he goes, or changes sides.
+void server_LeaveSquads(SrvPlayer& player);
+
+// He has his soldier for this mission. Those who are on different sides now part.
+void server_PartFromEnemies(SrvPlayer& player);
+
+// What players say to their squads. A text with a word of "filter.txt" stays unheard, and so does who talks too fast.
+void server_RelayOrder(SrvPlayer& leader, std::string_view text, OrderKind kind, std::span<const uint8_t> members);
+void server_RelayGoCode(SrvPlayer& leader, uint8_t code);
+void server_RelayWaypoint(const SrvPlayer& owner, int to, const PlayerWaypoint& waypoint);
+void server_RelayWaypointRemoval(const SrvPlayer& owner, uint16_t waypoint);

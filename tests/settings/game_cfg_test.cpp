@@ -1,0 +1,137 @@
+#include "settings/game_cfg.h"
+
+#include <gmock/gmock.h>
+#include <sys/stat.h>
+
+#include "core/files/seeds.h"
+#include "settings/join_params.h"
+#include "settings/weapon_list.h"
+#include "tests/support/scratch_folder.h"
+
+using testing::HasSubstr;
+
+namespace {
+
+struct GameCfgFile : testing::Test {
+    GameCfgFile() {
+        GameCfg = {};
+        folder.PutText("weapon.def", "weapon WPN_M4AUTO\nloadout_selectable 1\nend\nweapon WPN_SECRET\nend\n");
+        wpndef_Load();
+    }
+    ~GameCfgFile() override { GameCfg = {}; }
+
+    void Load(const std::string& lines) const {
+        folder.PutText("game.cfg", "version = 26\n" + lines);
+        cfg_Load();
+    }
+
+    ScratchFolder folder;
+};
+
+TEST_F(GameCfgFile, ValuesOutOfRangeAreMended) {
+    const struct {
+        const char* line;
+        const int32_t& field;
+        int32_t expected;
+    } cases[] = {
+        {"startdelay = 500", GameCfg.startdelay, 300},
+        {"LANMODE = 7", GameCfg.lanmode, 2},
+        {"vhisptype = -1", GameCfg.vhisptype, 18},
+        {"vhisptype = 19", GameCfg.vhisptype, 0},
+        {"mpmaxplayers = \"80\"", GameCfg.mpmaxplayers, 64},
+        {"mpmaxpacketsize = \"50\"", GameCfg.mpmaxpacketsize, 100},
+        {"mpmaxpacketsize = \"0\"", GameCfg.mpmaxpacketsize, 1300},
+        {"player_index = 5", GameCfg.player_index, 0},
+        {"hud_color_index = 6", GameCfg.hud_color_index, 2},
+        {"water_quality = 0", GameCfg.quality.water_quality, 1},
+        {"game_res = 12\nhw3d_res800x600 = 1", GameCfg.game_res, 2},
+        {"game_res = 2\nhw3d_res800x600 = 2", GameCfg.game_res, 1},
+        {"avail_wpn_m4auto = 0", GameCfg.avail_wpn[1], 0},
+        {"avail_wpn_unknown = 0", GameCfg.avail_wpn[0], 3},
+    };
+    for (const auto& c : cases) {
+        Load(c.line);
+        EXPECT_EQ(c.field, c.expected) << c.line;
+    }
+    Load("gamma = 3.0\ngame_name = \"\"\njoin_password = 12345678901234567890");
+    EXPECT_EQ(std::tuple(GameCfg.gamma, GameCfg.game_name, GameCfg.join_password),
+              std::tuple(2.0f, "!Untitled", "1234567890123456"));
+}
+
+TEST_F(GameCfgFile, AFileOfAnotherVersionIsIgnoredAsAWhole) {
+    for (const char* head : {"", "version = 25\n"}) {
+        folder.PutText("game.cfg", std::string(head) + "max_kills = 7\nplayer_index = 3\n");
+        EXPECT_THAT(ErrorsOf([] { cfg_Load(CfgMistakes::kReported); }), HasSubstr("kept as game.cfg.old"));
+        EXPECT_EQ(std::pair(GameCfg.max_kills, GameCfg.player_index), std::pair(50, 0));
+        EXPECT_EQ(folder.Read("game.cfg.old"), folder.Read("game.cfg"));
+    }
+}
+
+TEST_F(GameCfgFile, ALineThatSetsNothingIsReported) {
+    folder.PutText("game.cfg", "version = 26\nmax_kill = 7\nmax_kills=7\nmax_score 7\njoin_password = \"\"\n");
+    const std::string errors = ErrorsOf([] { cfg_Load(CfgMistakes::kReported); });
+    EXPECT_EQ(std::ranges::count(errors, '\n'), 3) << errors;
+    EXPECT_EQ(std::pair(GameCfg.max_kills, GameCfg.max_score), std::pair(50, 5));
+}
+
+TEST_F(GameCfgFile, IsWrittenInItsColumnsForItsOwnerAlone) {
+    folder.PutText("game.cfg", "");
+    GameCfg.windowed = 1;
+    ASSERT_TRUE(cfg_Write());
+    const std::string text = folder.Read("game.cfg");
+    EXPECT_TRUE(
+        text.starts_with("// game.cfg\r\n//\r\n\r\n// GENERAL\r\nversion           = 26\r\n\r\n// DISPLAY\r\n"));
+    for (const char* line :
+         {"\nwindowed             = 1\r", "\ngamma                = 1.0\r", "\nmplanserverportmax = \"32787\"\r",
+          "\nmpvoting_percent        = 0.660000\r", "\navail_wpn_M4AUTO           = 3\r\n\r\n// MAP"}) {
+        EXPECT_THAT(text, HasSubstr(line));
+    }
+    struct stat status = {};
+    stat("game.cfg", &status);
+    EXPECT_EQ(status.st_mode & 0777, 0600u);
+}
+
+TEST_F(GameCfgFile, WhatWasWrittenIsReadBack) {
+    cfg_Defaults();
+    GameCfg.tested_modes = 0x105;
+    GameCfg.game_res = 9;
+    GameCfg.quality.water_quality = 3;
+    GameCfg.servermsg = "Say \"hi\"; see http://x, twice\nmpreset = 1";
+    GameCfg.lan_client_ports = {1, 2, 3, true};
+    GameCfg.avail_class[kClassSniper] = kClassNever;
+    GameCfg.avail_wpn[1] = kWeaponInArmoury;
+    GameCfg.enable_slotmachine = 1;
+    ASSERT_TRUE(cfg_Write());
+    const std::string first = folder.Read("game.cfg");
+
+    GameCfg = {};
+    cfg_Load();
+    EXPECT_EQ(GameCfg.servermsg, "Say 'hi'; see http://x, twice mpreset = 1");
+    EXPECT_EQ(std::tuple(GameCfg.game_res, GameCfg.lan_client_ports.delta, GameCfg.enable_slotmachine),
+              std::tuple(9, 3, 1));
+    ASSERT_TRUE(cfg_Write());
+    EXPECT_EQ(folder.Read("game.cfg"), first);
+}
+
+TEST_F(GameCfgFile, MpresetEndsTheProgram) { EXPECT_EXIT(Load("mpreset = \"1\""), testing::ExitedWithCode(0), ""); }
+
+std::string Hidden(std::string text, std::string_view key) {
+    for (size_t i = 0; i < text.size(); ++i) text[i] = static_cast<char>(text[i] - '0' + key[i % key.size()]);
+    return text;
+}
+
+TEST(JoinParams, AreDecodedAndCut) {
+    const std::string place = Hidden(
+        "192.168.100.200:32768"
+        "999",
+        kJoinAddressKey);
+    const auto join = cfg_ParseJoinParams("x?NK=" + place + "&CK=" + Hidden("4711", kJoinCheckKey) +
+                                          "&NI=" + std::string(99, 'n') + "&LN=12&GS=srv]");
+    ASSERT_TRUE(join);
+    EXPECT_EQ(std::tuple(join->address, join->port, join->check, join->ni.size(), join->number, join->server_id),
+              std::tuple("192.168.100.200", "32768", "4711", 63u, 12, "srv"));
+    EXPECT_EQ(cfg_ParseJoinParams("[NK=a&HOSTKEY=abc]d&e")->host_key, "abc");
+    EXPECT_FALSE(cfg_ParseJoinParams("CK=1"));
+}
+
+}  // namespace
