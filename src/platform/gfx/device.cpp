@@ -188,7 +188,11 @@ Ref<Shader> Device::CreateShader(std::string_view text, std::string* error) {
     Assembled assembled = AssembleShader(text);
     if (error) *error = assembled.error;
     if (!assembled.error.empty()) return nullptr;
-    Ref<Shader> shader = Make<Shader>(std::make_shared<const ShaderCode>(std::move(assembled.code)));
+    return CreateShader(std::make_shared<const ShaderCode>(std::move(assembled.code)));
+}
+
+Ref<Shader> Device::CreateShader(std::shared_ptr<const ShaderCode> code) {
+    Ref<Shader> shader = Make<Shader>(std::move(code));
     if (shader) backend_->OnShaderCreated(*shader, stats_);
     return shader;
 }

@@ -1,7 +1,7 @@
 // platform/gfx/device.h
 //
-// The graphics device, through which the whole game draws: a pipeline of states, texture stages and small
-// assembler shaders. Adapters (adapters.h) makes one, over OpenGL or over nothing.
+// The graphics device, through which the whole game draws: a pipeline of states, texture stages and
+// shaders. Adapters (adapters.h) makes one, over OpenGL or over nothing.
 //
 // Set states, then draw. Setting is cheap: it only notes the value, and a draw sends what has changed.
 // Everything is drawn into a back buffer of the device's own, which Present scales into the window.
@@ -155,8 +155,9 @@ public:
     Ref<Texture> CreateVolume(int width, int height, int depth, int levels, Format format, Pool pool);
     Ref<Surface> CreateColorSurface(int width, int height, Format format, int samples = 0);
     Ref<Surface> CreateDepthSurface(int width, int height, Format format, int samples = 0);
-    // Assembles a vs_1_1, ps.1.1 or ps.1.4 text. `error` gets the line and what is wrong with it.
+    // Assembles a text of any version up to 2.0. `error` gets the line and what is wrong with it.
     Ref<Shader> CreateShader(std::string_view text, std::string* error = nullptr);
+    Ref<Shader> CreateShader(std::shared_ptr<const ShaderCode> code);
     Ref<VertexDeclaration> CreateDeclaration(std::span<const VertexElement> elements);
     Ref<EventQuery> CreateEventQuery();
     Ref<SightQuery> CreateSightQuery();

@@ -28,7 +28,7 @@ constexpr RenderStateRow kRenderStates[] = {
     {RS::AlphaBlendEnable, false, kChangedBlend},
     {RS::SrcBlend, Blend::One, kChangedBlend},
     {RS::DestBlend, Blend::Zero, kChangedBlend},
-    {RS::BlendOp, BlendOp::Add, 0},
+    {RS::BlendOp, BlendOp::Add, kChangedBlend},
     {RS::ColorWriteEnable, kWriteRgba, kChangedBlend},
     {RS::SpecularEnable, false, kChangedPixelValues},
     {RS::TextureFactor, 0xFFFFFFFF, kChangedPixelValues},
@@ -144,7 +144,12 @@ void Device::SetStage(int stage, TS state, StateValue value) {
     NoteCall(log_, CallKind::SetStage, nullptr, stage, state, value);
     if (!IsStage(stage) || Index(state) >= kStageStateCount) return;
     const bool of_coordinates = state == TS::TexCoordIndex || state == TS::TextureTransformFlags;
-    Change(state_.stages[stage][Index(state)], value.word, of_coordinates ? kChangedCoordinates : kChangedProgram);
+    const bool of_relief = (state >= TS::BumpEnvMat00 && state <= TS::BumpEnvMat11) || state == TS::BumpEnvLScale ||
+                           state == TS::BumpEnvLOffset;
+    Change(state_.stages[stage][Index(state)], value.word,
+           of_coordinates ? kChangedCoordinates
+           : of_relief    ? kChangedPixelValues
+                          : kChangedProgram);
 }
 
 void Device::SetSampler(int stage, SS state, StateValue value) {

@@ -144,9 +144,7 @@ Shader::Shader(Device& device, std::shared_ptr<const ShaderCode> code)
 
 Shader::~Shader() { Retire(); }
 
-ShaderKind Shader::Kind() const {
-    return code_->model == ShaderModel::Vertex11 ? ShaderKind::Vertex : ShaderKind::Pixel;
-}
+ShaderKind Shader::Kind() const { return IsVertexModel(code_->model) ? ShaderKind::Vertex : ShaderKind::Pixel; }
 
 bool Shader::DeclaresInput(DeclUsage usage) const {
     return std::ranges::any_of(code_->inputs, [usage](const ShaderInput& input) { return input.usage == usage; });

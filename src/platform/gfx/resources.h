@@ -140,7 +140,6 @@ private:
     bool locked_ = false, locked_for_writing_ = false;
 };
 
-enum class TextureKind : uint8_t { Flat, Cube, Volume };
 inline constexpr int kCubeFaceCount = 6;  // +X, -X, +Y, -Y, +Z, -Z
 
 class Texture : public Resource {

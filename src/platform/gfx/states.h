@@ -17,8 +17,8 @@ using ::Argb;
 
 inline constexpr int kStageCount = 8;
 inline constexpr int kMaxActiveLights = 8;  // further enabled lights are left out, highest slots first
-inline constexpr int kVertexConstantCount = 96;
-inline constexpr int kPixelConstantCount = 8;
+inline constexpr int kVertexConstantCount = 256;
+inline constexpr int kPixelConstantCount = 224;
 
 // The word that a state holds: made from one of the enums below, an integer, a bool or a float (its bits).
 struct StateValue {
@@ -74,7 +74,7 @@ enum class RS : uint32_t {
     EmissiveMaterialSource = 148,  // ColorSource
     MultisampleAntialias = 161,    // no effect
     ColorWriteEnable = 168,        // kWrite... bits
-    BlendOp = 171,                 // no effect: blending always adds
+    BlendOp = 171,                 // BlendOp
 };
 inline constexpr uint32_t kRenderStateCount = 210;
 
@@ -92,7 +92,7 @@ enum class Blend : uint32_t {
     InvDestColor,
     SrcAlphaSat
 };
-enum class BlendOp : uint32_t { Add = 1 };
+enum class BlendOp : uint32_t { Add = 1, Subtract, RevSubtract, Min, Max };
 enum class Cull : uint32_t { None = 1, Cw, Ccw };  // which turn, as seen on the screen, is dropped
 enum class Fill : uint32_t { Wireframe = 2, Solid };
 enum class Fog : uint32_t { None, Exp, Exp2, Linear };
@@ -111,7 +111,13 @@ enum class TS : uint32_t {
     AlphaOp = 4,  // TexOp
     AlphaArg1 = 5,
     AlphaArg2 = 6,
+    BumpEnvMat00 = 7,  // float; row 0 takes the first component of the offset
+    BumpEnvMat01 = 8,
+    BumpEnvMat10 = 9,
+    BumpEnvMat11 = 10,
     TexCoordIndex = 11,          // a coordinate set, or one of kCoord...
+    BumpEnvLScale = 22,          // float
+    BumpEnvLOffset = 23,         // float
     TextureTransformFlags = 24,  // kTransform...
     ColorArg0 = 26,
     AlphaArg0 = 27,
@@ -128,9 +134,23 @@ enum class TexOp : uint32_t {
     Modulate4x = 6,
     Add = 7,
     AddSigned = 8,
+    AddSigned2x = 9,
     Subtract = 10,
+    AddSmooth = 11,
+    BlendDiffuseAlpha = 12,    // from argument 2 to argument 1, by the alpha of the vertex,
+    BlendTextureAlpha = 13,    // of the texture,
+    BlendFactorAlpha = 14,     // of the texture factor,
+    BlendTextureAlphaPM = 15,  // of the texture, whose colour is multiplied by it already,
+    BlendCurrentAlpha = 16,    // of what the stages before have made
+    ModulateAlphaAddColor = 18,
+    ModulateColorAddAlpha = 19,
+    ModulateInvAlphaAddColor = 20,
+    ModulateInvColorAddAlpha = 21,
+    BumpEnvMap = 22,  // the texture moves the next stage's coordinates, and the colour is handed on
+    BumpEnvMapLuminance = 23,
     DotProduct3 = 24,
-    Lerp = 26,  // arg0 * arg1 + (1 - arg0) * arg2
+    MultiplyAdd = 25,  // arg0 + arg1 * arg2
+    Lerp = 26,         // arg0 * arg1 + (1 - arg0) * arg2
 };
 
 // A stage argument is one source, to which one modifier may be added.
@@ -178,8 +198,8 @@ constexpr int PrimitiveCount(Prim prim, size_t corners) {
     return 0;
 }
 
-// Only the five colour formats of IsColorFormat, D24S8 and D24X8 can be created; the others have names so
-// that files and logs can speak of them.
+// Only the colour formats of IsColorFormat, Dxt1, Dxt3 and Dxt5 where the card knows them, D24S8 and D24X8 can be
+// created; the others have names so that files and logs can speak of them.
 enum class Format : uint32_t {
     Unknown = 0,
     R8G8B8 = 20,
@@ -194,6 +214,7 @@ enum class Format : uint32_t {
     G16R16 = 34,
     L8 = 50,
     A8L8 = 51,
+    V8U8 = 60,  // two signed numbers, for relief
     D32 = 71,
     D15S1 = 73,
     D24S8 = 75,
@@ -207,18 +228,37 @@ enum class Format : uint32_t {
     G32R32F = 115,
     A32B32G32R32F = 116,
     Dxt1 = 0x31545844,
+    Dxt2 = 0x32545844,  // like the next, with its colours multiplied by alpha
     Dxt3 = 0x33545844,
+    Dxt4 = 0x34545844,  // likewise
     Dxt5 = 0x35545844,
 };
+
+enum class TextureKind : uint8_t { Flat, Cube, Volume };
 
 // Bytes of one pixel; 0 for a format that the device does not keep colours in.
 constexpr int BytesPerPixel(Format format) {
     if (format == Format::A8R8G8B8 || format == Format::X8R8G8B8) return 4;
-    if (format == Format::A8L8) return 2;
+    if (format == Format::A8L8 || format == Format::V8U8) return 2;
     return format == Format::A8 || format == Format::L8 ? 1 : 0;
 }
 constexpr bool IsColorFormat(Format format) { return BytesPerPixel(format) != 0; }
 constexpr bool IsTargetFormat(Format format) { return BytesPerPixel(format) == 4; }
+
+// Compressed formats keep blocks of 4 x 4 pixels; a smaller side fills one all the same. 0 for the others.
+inline constexpr int kBlockSide = 4;
+constexpr int BytesPerBlock(Format format) {
+    return format == Format::Dxt1 ? 8 : format == Format::Dxt3 || format == Format::Dxt5 ? 16 : 0;
+}
+constexpr bool IsCompressed(Format format) { return BytesPerBlock(format) != 0; }
+constexpr size_t BytesPerRow(Format format, int width) {  // of pixels, or of blocks
+    return IsCompressed(format) ? size_t(width + kBlockSide - 1) / kBlockSide * BytesPerBlock(format)
+                                : size_t(width) * BytesPerPixel(format);
+}
+constexpr size_t BytesPerImage(Format format, int width, int height) {
+    return BytesPerRow(format, width) * (IsCompressed(format) ? (height + kBlockSide - 1) / kBlockSide : height);
+}
+
 constexpr bool IsDepthFormat(Format format) { return format == Format::D24S8 || format == Format::D24X8; }
 
 // Default-pool objects must all be gone before a reset; the others live through it. System textures are

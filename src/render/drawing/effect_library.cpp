@@ -11,6 +11,7 @@
 #include "core/text/strings.h"
 #include "glib/glib.h"
 #include "platform/dialogs/box.h"
+#include "platform/gfx/effects/compiled_shaders.h"
 #include "render/context.h"
 #include "render/drawing/effect_entry.h"
 
@@ -18,8 +19,9 @@ namespace {
 
 constexpr std::string_view kTemplateFile = "_ffp.fx";
 constexpr std::string_view kAltUvSuffix = "#UV";
-constexpr int kToolVersion = 256;         // files that need newer tools are left out
-constexpr int kScannedArchiveSlots = 15;  // the file layer's last slot is not searched for effects
+constexpr std::string_view kCompiledFile = "shaders.dat";  // beside the settings
+constexpr int kToolVersion = 256;                          // files that need newer tools are left out
+constexpr int kScannedArchiveSlots = 15;                   // the file layer's last slot is not searched for effects
 
 // The fixed-function effects: the template with one option of each of these three tables.
 struct TemplateOption {
@@ -46,6 +48,7 @@ constexpr std::string_view kFilterMacros[] = {"", "TRILINEAR", "ANISO"};
 
 std::vector<FxEffect> g_effects;  // reserved whole, so that appending moves no entry
 gfx::EffectPool g_pool;
+gfx::CompiledShaders g_compiled;
 gfx::EffectParameter* g_test_relay = nullptr;
 int g_filter_level = 0;
 bool g_pixel_shaders = false;
@@ -86,7 +89,7 @@ std::unique_ptr<gfx::Effect> CompileFile(std::span<const std::string_view> own_m
     const NeighbourFiles includes(path);
     std::string error;
     std::unique_ptr<gfx::Effect> effect =
-        gfx::Effect::Create(*device, {path, *text, macros, &includes}, g_pool, &error);
+        gfx::Effect::Create(*device, {path, *text, macros, &includes, &g_compiled}, g_pool, &error);
     if (!effect) pl_Box({.caption = path, .text = error, .kind = PlBoxKind::kError});
     return effect;
 }
@@ -177,6 +180,7 @@ void fx_SetFilterLevel(int texfilter_level) {
 
 void fx_BuildLibrary(std::string_view folder, std::string_view fallback_folder) {
     fx_ReleaseAll();
+    g_compiled.Load(kCompiledFile);
     g_pixel_shaders = GLib::GetDisplayCaps().Has(kCapsPixelShaders);
     if (!BuildFixedFunction()) {
         fx_ReleaseAll();  // or the second try would enter the same names again
@@ -190,6 +194,7 @@ void fx_BuildLibrary(std::string_view folder, std::string_view fallback_folder) 
         ScanArchives();
     }
     std::ranges::stable_sort(g_effects, {}, &FxEffect::sort_key);
+    if (!g_compiled.Save(kCompiledFile)) ReportLeftOut(kCompiledFile, "cannot be written, so each start compiles anew");
     RenderContext.MarkAllChanged();
 }
 

@@ -8,6 +8,8 @@
 //     fx.Set(FxParam::kMatWorld, world);
 //     fx.effect->Begin(*fx.Technique(FxType::kNormal).technique);
 //
+// What has been compiled of high-level shaders is kept in "shaders.dat", beside the settings.
+//
 // A rebuild replaces every entry and forgets the values of all parameters: keep names or indices, not pointers.
 #pragma once
 

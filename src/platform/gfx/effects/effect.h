@@ -24,6 +24,8 @@
 
 namespace gfx {
 
+class CompiledShaders;
+
 // A remark on a parameter, a technique or a pass. The effect itself does nothing with it.
 struct EffectAnnotation {
     std::string name;
@@ -133,6 +135,7 @@ struct EffectSource {
     std::string_view text;
     std::span<const std::string_view> macros;  // defined, as nothing, before the first line
     const EffectIncludes* includes = nullptr;
+    CompiledShaders* compiled = nullptr;  // where high-level shaders are looked up before they are compiled
 };
 
 class Effect {

@@ -11,6 +11,7 @@
 #include "platform/gfx/effects/effect.h"
 #include "platform/gfx/effects/effect_states.h"
 #include "platform/gfx/effects/effect_tokens.h"
+#include "platform/gfx/effects/high_level_functions.h"
 
 namespace gfx {
 namespace {
@@ -20,49 +21,54 @@ using Kind = ParameterShape::Kind;
 constexpr int kMaxElements = 256;  // of an array: far more than the constant registers hold
 constexpr size_t kMaxParameters = 1024;
 
-constexpr std::string_view kNoHighLevelShaders = "high-level shader code is not supported; write an asm block";
-
 struct TypeName {
     std::string_view name;
     ParameterShape shape;
 };
 
 constexpr TypeName kTypeNames[] = {
-    {"bool", {}},
-    {"int", {}},
-    {"dword", {}},
-    {"float", {}},
-    {"vector", {Kind::Numbers, 1, 4}},
-    {"matrix", {Kind::Numbers, 4, 4}},
-    {"string", {Kind::String}},
-    {"texture", {Kind::Texture}},
-    {"texture2D", {Kind::Texture}},
-    {"texture3D", {Kind::Texture}},
-    {"textureCube", {Kind::Texture}},
+    {"vector", {Kind::Numbers, 1, 4}}, {"matrix", {Kind::Numbers, 4, 4}}, {"string", {Kind::String}},
+    {"texture", {Kind::Texture}},      {"texture1D", {Kind::Texture}},    {"texture2D", {Kind::Texture}},
+    {"texture3D", {Kind::Texture}},    {"textureCube", {Kind::Texture}},
 };
+
+// Each may be followed by a size: "float3", "float4x3". The second name is what shaders know it by.
+constexpr std::pair<std::string_view, std::string_view> kNumberNames[] = {
+    {"float", "float"}, {"half", "float"}, {"double", "float"}, {"int", "int"}, {"dword", "int"}, {"bool", "bool"},
+};
+
+// They say nothing that a parameter would need to know.
+constexpr std::string_view kIdleQualifiers[] = {"const", "uniform", "extern", "volatile", "row_major", "column_major"};
 
 // Keywords, unlike the names of parameters and macros, may be written in any case.
 bool IsKeyword(const Token& token, std::string_view keyword) {
     return token.kind == Token::Kind::Word && str_EqualNoCase(token.text, keyword);
 }
 
-bool BeginsHighLevelCode(const Token& token) {
-    return IsKeyword(token, "struct") || IsKeyword(token, "void") || IsKeyword(token, "compile") ||
-           str_PrefixNoCase(token.text, "sampler");
+std::optional<ParameterShape> ShapeOfSize(std::string_view size) {
+    const auto is_side = [](char c) { return c >= '1' && c <= '4'; };
+    if (size.empty()) return ParameterShape{};
+    if (size.size() == 1 && is_side(size[0])) return ParameterShape{Kind::Numbers, 1, size[0] - '0'};
+    if (size.size() == 3 && is_side(size[0]) && size[1] == 'x' && is_side(size[2]))
+        return ParameterShape{Kind::Numbers, size[0] - '0', size[2] - '0'};
+    return std::nullopt;
 }
 
+struct ParameterType {
+    ParameterShape shape;
+    std::string_view number = "float";
+};
+
 // Nothing for a word that names no type.
-std::optional<ParameterShape> ShapeOf(const Token& token) {
+std::optional<ParameterType> TypeOf(const Token& token) {
+    if (token.kind != Token::Kind::Word) return std::nullopt;
     for (const TypeName& type : kTypeNames) {
-        if (IsKeyword(token, type.name)) return type.shape;
+        if (IsKeyword(token, type.name)) return ParameterType{type.shape};
     }
-    const std::optional<std::string_view> suffix = str_PrefixNoCase(token.text, "float");
-    if (token.kind != Token::Kind::Word || !suffix) return std::nullopt;
-    const std::string_view size = *suffix;  // "3" or "4x3"
-    const auto is_side = [](char c) { return c >= '1' && c <= '4'; };
-    if (size.size() == 1 && is_side(size[0])) return ParameterShape{Kind::Numbers, 1, size[0] - '0'};
-    if (size.size() == 3 && is_side(size[0]) && size[1] == 'x' && is_side(size[2])) {
-        return ParameterShape{Kind::Numbers, size[0] - '0', size[2] - '0'};
+    for (const auto& [name, number] : kNumberNames) {
+        const std::optional<std::string_view> size = str_PrefixNoCase(token.text, name);
+        if (const std::optional<ParameterShape> shape = size ? ShapeOfSize(*size) : std::nullopt)
+            return ParameterType{*shape, number};
     }
     return std::nullopt;
 }
@@ -110,10 +116,16 @@ void SetStartValue(EffectParameter& parameter, std::span<const double> numbers) 
     }
 }
 
+// A shader, and the states that give it what it reads.
+struct PassShader {
+    Ref<Shader> shader;
+    std::vector<StateAssignment> inputs;
+};
+
 class EffectReader {
 public:
-    EffectReader(Device& device, std::span<const Token> tokens, const EffectPool& pool)
-        : device_(device), in_(tokens), pool_(pool) {}
+    EffectReader(Device& device, std::span<const Token> tokens, const EffectPool& pool, CompiledShaders* compiled)
+        : device_(device), in_(tokens), pool_(pool), compiled_(compiled) {}
 
     void ReadAll() {
         while (!in_.AtEnd()) {
@@ -122,8 +134,12 @@ public:
                 techniques.push_back(ReadTechnique());
             } else if (AcceptKeyword("vertexshader") || AcceptKeyword("pixelshader")) {
                 ReadNamedShader();
+            } else if (str_PrefixNoCase(in_.Peek().text, "sampler")) {
+                ReadSampler();
+            } else if (HighLevelFunctions::IsNext(in_)) {
+                functions_.Read(in_);
             } else {
-                ReadParameter();
+                ReadParameters();
             }
         }
         if (techniques.empty()) throw EffectFault(in_.Peek(), "the effect has no technique");
@@ -144,11 +160,7 @@ private:
 
     // Numbers
 
-    double ReadNumber() {
-        if (AcceptKeyword("true")) return 1;
-        if (AcceptKeyword("false")) return 0;
-        return in_.Accept("-") ? -NumberOf(in_.Take()) : NumberOf(in_.Take());
-    }
+    double ReadNumber() { return Formula(in_, {}).Evaluate()[0]; }
 
     // "[n]" with n from `least` to `most`; `least` when there are no brackets.
     int ReadBracketed(int least, int most) {
@@ -165,7 +177,7 @@ private:
     // Takes "{" or "float4(" and answers the symbol that will close it; an empty text when no list begins here.
     std::string_view AcceptListStart() {
         if (in_.Accept("{")) return "}";
-        if (!ShapeOf(in_.Peek())) return {};
+        if (!TypeOf(in_.Peek())) return {};
         in_.Take();
         in_.Expect("(");
         return ")";
@@ -188,10 +200,10 @@ private:
 
     // Declarations
 
-    ParameterShape ReadType() {
+    ParameterType ReadType() {
         const Token& token = in_.Take();
-        if (const std::optional<ParameterShape> shape = ShapeOf(token)) return *shape;
-        throw EffectFault(token, BeginsHighLevelCode(token) ? kNoHighLevelShaders : "expected a type");
+        if (const std::optional<ParameterType> type = TypeOf(token)) return *type;
+        throw EffectFault(token, "expected a type");
     }
 
     std::string ReadString() {
@@ -204,7 +216,7 @@ private:
         EffectAnnotations annotations;
         if (!in_.Accept("<")) return annotations;
         while (!in_.Accept(">")) {
-            const ParameterShape shape = ReadType();
+            const ParameterShape shape = ReadType().shape;
             EffectAnnotation& annotation = annotations.emplace_back();
             annotation.name = in_.ExpectWord().text;
             in_.Expect("=");
@@ -234,19 +246,61 @@ private:
         SetStartValue(parameter, numbers);
     }
 
-    void ReadParameter() {
-        const bool shared = AcceptKeyword("shared");
-        AcceptKeyword("const");
-        ParameterShape shape = ReadType();
+    void ReadParameters() {
+        bool shared = AcceptKeyword("shared");
+        while (std::ranges::any_of(kIdleQualifiers, [&](std::string_view word) { return AcceptKeyword(word); }))
+            shared |= AcceptKeyword("shared");
+        const ParameterType type = ReadType();
+        do {
+            ReadParameter(type, shared);
+        } while (in_.Accept(","));
+        in_.Expect(";");
+    }
+
+    void ReadParameter(const ParameterType& type, bool shared) {
         const Token& name = ReadNewName();
-        if (in_.Peek().Is("(")) throw EffectFault(name, kNoHighLevelShaders);
         if (parameters.size() == kMaxParameters) throw EffectFault(name, "too many parameters");
+        ParameterShape shape = type.shape;
         shape.elements = ReadBracketed(1, shape.kind == Kind::Numbers ? kMaxElements : 1);
-        if (in_.Accept(":")) in_.ExpectWord();  // a semantic, for editing tools
+        ReadSemantic();
         auto parameter = std::make_shared<EffectParameter>(std::string(name.text), shape, shared, ReadAnnotations());
         if (in_.Accept("=")) ReadStartValue(*parameter);
-        in_.Expect(";");
         parameters.push_back(shared ? Share(name, parameter) : parameter);
+        if (shape.kind == Kind::Numbers) functions_.AddParameter(name.text, type.number, shape);
+    }
+
+    // ": WORLD" is for editing tools. Answers the number of ": register(s2)", and -1 without one.
+    int ReadSemantic() {
+        int place = -1;
+        while (in_.Accept(":")) {
+            if (!in_.ExpectWord().Is("register")) continue;
+            in_.Expect("(");
+            const Token& name = in_.ExpectWord();
+            if (name.text.size() == 2 && str_IsDigit(name.text[1])) place = name.text[1] - '0';
+            in_.Expect(")");
+        }
+        return place;
+    }
+
+    void ReadSampler() {
+        const Token& type = in_.Take();
+        const Token& name = ReadNewName();
+        functions_.AddSampler(name.text, type.text, ReadSemantic());
+        ReadAnnotations();
+        std::vector<StateAssignment>& states = samplers_[name.text];
+        if (in_.Accept("=")) {
+            const Token& word = in_.ExpectWord();
+            if (!IsKeyword(word, "sampler_state")) throw EffectFault(word, "expected sampler_state");
+            in_.Expect("{");
+            while (!in_.Accept("}")) {
+                const Token& state = in_.Peek();
+                states.push_back(ReadAssignment());
+                const StateGroup group = states.back().rule->group;
+                if (group != StateGroup::Sampler && group != StateGroup::Texture)
+                    throw EffectFault(state, "no state of a sampler");
+            }
+        }
+        in_.Expect(";");
     }
 
     // The first declaration in a pool makes the parameter; later ones join it and leave its value alone.
@@ -259,7 +313,7 @@ private:
 
     const Token& ReadNewName() {
         const Token& name = in_.ExpectWord();
-        if (FindParameter(parameters, name.text) || shaders_.contains(name.text)) {
+        if (FindParameter(parameters, name.text) || shaders_.contains(name.text) || samplers_.contains(name.text)) {
             throw EffectFault(name, "the name is taken");
         }
         return name;
@@ -274,18 +328,36 @@ private:
         in_.Expect(";");
     }
 
-    Ref<Shader> ReadShader() {
+    PassShader ReadShader() {
         const Token& start = in_.Take();
-        if (IsKeyword(start, "null")) return nullptr;
-        if (IsKeyword(start, "asm")) return Assemble(start, ReadAsmText());
-        if (!start.Is("<"))
-            throw EffectFault(start, BeginsHighLevelCode(start) ? kNoHighLevelShaders : "expected a shader");
+        if (IsKeyword(start, "null")) return {};
+        if (IsKeyword(start, "asm")) return {Assemble(start, ReadAsmText())};
+        if (IsKeyword(start, "compile")) return Compile(start);
+        if (!start.Is("<") && !start.Is("(")) throw EffectFault(start, "expected a shader");
 
         const Token& name = in_.ExpectWord();
         const auto found = shaders_.find(name.text);
         if (found == shaders_.end()) throw EffectFault(name, "unknown shader");
-        in_.Expect(">");
+        in_.Expect(start.Is("<") ? ">" : ")");
         return found->second;
+    }
+
+    PassShader Compile(const Token& start) {
+        const CompiledShader compiled = functions_.Compile(in_, compiled_);
+        PassShader result = {device_.CreateShader(compiled.code)};
+        if (!result.shader) throw EffectFault(start, "the device takes no more shaders");
+
+        const bool is_vertex = result.shader->Kind() == ShaderKind::Vertex;
+        const StateRule* const constants = FindStateRule(is_vertex ? "VertexShaderConstant" : "PixelShaderConstant");
+        for (const auto& [name, first_register] : compiled.constants)
+            result.inputs.push_back({constants, first_register, FindParameter(parameters, name).get()});
+        for (const auto& [name, stage] : compiled.samplers) {
+            for (StateAssignment state : samplers_.find(name)->second) {
+                state.index = stage;
+                result.inputs.push_back(std::move(state));
+            }
+        }
+        return result;
     }
 
     // The block as the assembler wants it: line by line, with the macros filled in.
@@ -327,18 +399,29 @@ private:
         EffectPass pass{ReadOptionalName(), ReadAnnotations()};
         in_.Expect("{");
         auto states = std::make_shared<PassStates>();
-        while (!in_.Accept("}")) states->Add(ReadAssignment());
+        while (!in_.Accept("}")) {
+            std::vector<StateAssignment> inputs;
+            states->Add(ReadAssignment(&inputs));
+            for (StateAssignment& input : inputs) states->Add(std::move(input));
+        }
         pass.states = std::move(states);
         return pass;
     }
 
-    StateAssignment ReadAssignment() {
+    // `shader_inputs` gets the states that come along with a compiled shader.
+    StateAssignment ReadAssignment(std::vector<StateAssignment>* shader_inputs = nullptr) {
         const Token& name = in_.ExpectWord();
         StateAssignment state{FindStateRule(name.text)};
         if (!state.rule) throw EffectFault(name, "unknown state");
         state.index = ReadBracketed(0, state.rule->IndexCount() - 1);
         in_.Expect("=");
-        ReadValue(state);
+        if (state.rule->type == StateType::Shader) {
+            PassShader shader = ReadShader();
+            state.shader = std::move(shader.shader);
+            if (shader_inputs) *shader_inputs = std::move(shader.inputs);
+        } else {
+            ReadValue(state);
+        }
         in_.Expect(";");
 
         const bool is_vertex_state = state.rule->group == StateGroup::VertexShader;
@@ -354,30 +437,41 @@ private:
 
     void ReadValue(StateAssignment& state) {
         const StateType type = state.rule->type;
-        if (type == StateType::Shader) {
-            state.shader = ReadShader();
-        } else if (type == StateType::Texture && AcceptKeyword("null")) {
-            state.parameter = nullptr;
-        } else if (type == StateType::Texture || type == StateType::Matrix || in_.Peek().Is("<")) {
+        if (type == StateType::Texture && AcceptKeyword("null")) return;
+        if (type == StateType::Texture || type == StateType::Matrix || IsReferenceNext()) {
             state.parameter = ReadReference(type);
-        } else if (type == StateType::Word) {
+        } else if (type == StateType::Word && !in_.Peek().Is("(") && !in_.Peek().Is("<")) {
             state.word = ReadWord(*state.rule);
-        } else if (const std::string_view end = AcceptListStart(); !end.empty()) {
-            ReadComponents(state, end);
-        } else if (type == StateType::Color) {
-            state.vector = std::bit_cast<std::array<float, 4>>(ToColorF(WordOf(ReadNumber())));
         } else {
-            state.vector.fill(ToFloat(ReadNumber()));
+            const Token& start = in_.Peek();
+            state.formula = Formula(in_, parameters);
+            if (state.formula.IsVector() && (type == StateType::Word || type == StateType::Float))
+                throw EffectFault(start, "expected a single number");
+            if (!state.formula.IsConstant()) return;
+            state.word = WordOf(state.formula.Evaluate()[0]);
+            if (type == StateType::Color && !state.formula.IsVector()) {
+                const ColorF color = ToColorF(state.word);
+                state.formula = Formula({color.r, color.g, color.b, color.a});
+            }
         }
     }
 
+    // "<Name>" or "(Name)", and nothing more.
+    bool IsReferenceNext() const {
+        TokenCursor ahead = in_;
+        const Token& start = ahead.Take();
+        return (start.Is("<") || start.Is("(")) && ahead.Take().kind == Token::Kind::Word &&
+               ahead.Take().Is(start.Is("<") ? ">" : ")") && ahead.Peek().Is(";");
+    }
+
     const EffectParameter* ReadReference(StateType type) {
-        in_.Expect("<");
+        const bool angled = in_.Accept("<");
+        if (!angled) in_.Expect("(");
         const Token& name = in_.ExpectWord();
         const EffectParameter* parameter = FindParameter(parameters, name.text).get();
         if (!parameter) throw EffectFault(name, "unknown parameter");
         if (!Suits(parameter->Shape(), type)) throw EffectFault(name, "the parameter's type does not fit here");
-        in_.Expect(">");
+        in_.Expect(angled ? ">" : ")");
         return parameter;
     }
 
@@ -396,23 +490,13 @@ private:
         return word;
     }
 
-    // Up to four, each a number or a parameter of one number. Those left out are 0.
-    void ReadComponents(StateAssignment& state, std::string_view end) {
-        size_t count = 0;
-        do {
-            if (in_.Peek().Is("<")) {
-                state.components[count] = ReadReference(StateType::Float);
-            } else {
-                state.vector[count] = ToFloat(ReadNumber());
-            }
-        } while (++count < state.vector.size() && in_.Accept(","));
-        in_.Expect(end);
-    }
-
     Device& device_;
     TokenCursor in_;
     const EffectPool& pool_;
-    std::map<std::string_view, Ref<Shader>> shaders_;
+    CompiledShaders* compiled_;
+    HighLevelFunctions functions_;
+    std::map<std::string_view, PassShader> shaders_;
+    std::map<std::string_view, std::vector<StateAssignment>> samplers_;  // what each sets at its stage
 };
 
 }  // namespace
@@ -421,7 +505,7 @@ std::unique_ptr<Effect> Effect::Create(Device& device, const EffectSource& sourc
                                        std::string* error) {
     try {
         const TokenList list = Preprocess(source);
-        EffectReader reader(device, list.tokens, pool);
+        EffectReader reader(device, list.tokens, pool, source.compiled);
         reader.ReadAll();
         pool.parameters.insert(pool.parameters.end(), reader.new_to_pool.begin(), reader.new_to_pool.end());
         return std::make_unique<Effect>(device, std::move(reader.parameters), std::move(reader.techniques));

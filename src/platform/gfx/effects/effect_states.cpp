@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cfloat>
 
 #include "core/text/strings.h"
 #include "platform/gfx/device.h"
@@ -29,9 +30,13 @@ constexpr ValueName kBlends[] = {
     {"InvDestAlpha", Blend::InvDestAlpha}, {"DestColor", Blend::DestColor}, {"InvDestColor", Blend::InvDestColor},
     {"SrcAlphaSat", Blend::SrcAlphaSat},
 };
-constexpr ValueName kBlendOps[] = {{"Add", BlendOp::Add}};
+constexpr ValueName kBlendOps[] = {
+    {"Add", BlendOp::Add}, {"Subtract", BlendOp::Subtract}, {"RevSubtract", BlendOp::RevSubtract},
+    {"Min", BlendOp::Min}, {"Max", BlendOp::Max},
+};
 constexpr ValueName kCulls[] = {{"None", Cull::None}, {"Cw", Cull::Cw}, {"Ccw", Cull::Ccw}};
 constexpr ValueName kFills[] = {{"Wireframe", Fill::Wireframe}, {"Solid", Fill::Solid}};
+constexpr ValueName kShades[] = {{"Flat", 1}, {"Gouraud", 2}, {"Phong", 3}};
 constexpr ValueName kFogs[] = {{"None", Fog::None}, {"Exp", Fog::Exp}, {"Exp2", Fog::Exp2}, {"Linear", Fog::Linear}};
 constexpr ValueName kStencilOps[] = {
     {"Keep", StencilOp::Keep}, {"Zero", StencilOp::Zero}, {"Replace", StencilOp::Replace},
@@ -48,7 +53,16 @@ constexpr ValueName kTexOps[] = {
     {"Disable", TexOp::Disable}, {"SelectArg1", TexOp::SelectArg1}, {"SelectArg2", TexOp::SelectArg2},
     {"Modulate", TexOp::Modulate}, {"Modulate2x", TexOp::Modulate2x}, {"Modulate4x", TexOp::Modulate4x},
     {"Add", TexOp::Add}, {"AddSigned", TexOp::AddSigned}, {"Subtract", TexOp::Subtract},
-    {"DotProduct3", TexOp::DotProduct3}, {"Lerp", TexOp::Lerp},
+    {"DotProduct3", TexOp::DotProduct3}, {"Lerp", TexOp::Lerp}, {"AddSigned2x", TexOp::AddSigned2x},
+    {"AddSmooth", TexOp::AddSmooth}, {"BlendDiffuseAlpha", TexOp::BlendDiffuseAlpha},
+    {"BlendTextureAlpha", TexOp::BlendTextureAlpha}, {"BlendFactorAlpha", TexOp::BlendFactorAlpha},
+    {"BlendTextureAlphaPM", TexOp::BlendTextureAlphaPM}, {"BlendCurrentAlpha", TexOp::BlendCurrentAlpha},
+    {"ModulateAlpha_AddColor", TexOp::ModulateAlphaAddColor},
+    {"ModulateColor_AddAlpha", TexOp::ModulateColorAddAlpha},
+    {"ModulateInvAlpha_AddColor", TexOp::ModulateInvAlphaAddColor},
+    {"ModulateInvColor_AddAlpha", TexOp::ModulateInvColorAddAlpha},
+    {"BumpEnvMap", TexOp::BumpEnvMap}, {"BumpEnvMapLuminance", TexOp::BumpEnvMapLuminance},
+    {"MultiplyAdd", TexOp::MultiplyAdd},
 };
 constexpr ValueName kArguments[] = {
     {"Diffuse", kArgDiffuse}, {"Current", kArgCurrent}, {"Texture", kArgTexture}, {"TFactor", kArgFactor},
@@ -63,11 +77,16 @@ constexpr ValueName kCoordTransforms[] = {
     {"Disable", kTransformOff}, {"Count2", kTransformCount2}, {"Count3", kTransformCount3},
     {"Count4", kTransformCount4}, {"Projected", kTransformProjected},
 };
-constexpr ValueName kAddresses[] = {{"Wrap", Address::Wrap}, {"Mirror", Address::Mirror}, {"Clamp", Address::Clamp}};
+constexpr ValueName kAddresses[] = {
+    {"Wrap", Address::Wrap}, {"Mirror", Address::Mirror}, {"Clamp", Address::Clamp},
+    {"Border", Address::Clamp}, {"MirrorOnce", Address::Mirror},  // the nearest that there is
+};
 constexpr ValueName kFilters[] = {
     {"None", Filter::None}, {"Point", Filter::Point}, {"Linear", Filter::Linear}, {"Anisotropic", Filter::Anisotropic},
 };
-constexpr ValueName kLightTypes[] = {{"Point", LightType::Point}, {"Directional", LightType::Directional}};
+constexpr ValueName kLightTypes[] = {
+    {"Point", LightType::Point}, {"Directional", LightType::Directional}, {"Spot", LightType::Point},
+};
 // clang-format on
 
 constexpr StateRule kRules[] = {
@@ -93,6 +112,8 @@ constexpr StateRule kRules[] = {
     {"CullMode", Group::Render, RS::CullMode, Type::Word, kCulls},
     {"FillMode", Group::Render, RS::FillMode, Type::Word, kFills},
     {"DitherEnable", Group::Render, RS::DitherEnable, Type::Word},
+    {"ShadeMode", Group::Render, RS::ShadeMode, Type::Word, kShades},
+    {"MultisampleAntialias", Group::Render, RS::MultisampleAntialias, Type::Word},
     {"Clipping", Group::Render, RS::Clipping, Type::Word},
     {"FogEnable", Group::Render, RS::FogEnable, Type::Word},
     {"FogColor", Group::Render, RS::FogColor, Type::Color},
@@ -108,7 +129,9 @@ constexpr StateRule kRules[] = {
     {"Ambient", Group::Render, RS::Ambient, Type::Color},
     {"ColorVertex", Group::Render, RS::ColorVertex, Type::Word},
     {"NormalizeNormals", Group::Render, RS::NormalizeNormals, Type::Word},
+    {"LocalViewer", Group::Render, RS::LocalViewer, Type::Word},
     {"DiffuseMaterialSource", Group::Render, RS::DiffuseMaterialSource, Type::Word, kColorSources},
+    {"SpecularMaterialSource", Group::Render, RS::SpecularMaterialSource, Type::Word, kColorSources},
     {"AmbientMaterialSource", Group::Render, RS::AmbientMaterialSource, Type::Word, kColorSources},
     {"EmissiveMaterialSource", Group::Render, RS::EmissiveMaterialSource, Type::Word, kColorSources},
 
@@ -123,6 +146,12 @@ constexpr StateRule kRules[] = {
     {"ResultArg", Group::Stage, TS::ResultArg, Type::Word, kArguments},
     {"TexCoordIndex", Group::Stage, TS::TexCoordIndex, Type::Word, kCoordSources},
     {"TextureTransformFlags", Group::Stage, TS::TextureTransformFlags, Type::Word, kCoordTransforms},
+    {"BumpEnvMat00", Group::Stage, TS::BumpEnvMat00, Type::Float},
+    {"BumpEnvMat01", Group::Stage, TS::BumpEnvMat01, Type::Float},
+    {"BumpEnvMat10", Group::Stage, TS::BumpEnvMat10, Type::Float},
+    {"BumpEnvMat11", Group::Stage, TS::BumpEnvMat11, Type::Float},
+    {"BumpEnvLScale", Group::Stage, TS::BumpEnvLScale, Type::Float},
+    {"BumpEnvLOffset", Group::Stage, TS::BumpEnvLOffset, Type::Float},
 
     {"Texture", Group::Texture, 0, Type::Texture},
     {"AddressU", Group::Sampler, SS::AddressU, Type::Word, kAddresses},
@@ -155,6 +184,34 @@ constexpr StateRule kRules[] = {
     {"LightAttenuation1", Group::Light, LightField::Linear, Type::Float},
     {"LightAttenuation2", Group::Light, LightField::Quadratic, Type::Float},
 
+    // Lights have no highlights and no cones; shaders do that better.
+    {"MaterialSpecular", Group::Idle, 0, Type::Vector},
+    {"MaterialPower", Group::Idle, 0, Type::Float},
+    {"LightSpecular", Group::Idle, 0, Type::Vector},
+    {"LightFalloff", Group::Idle, 0, Type::Float},
+    {"LightTheta", Group::Idle, 0, Type::Float},
+    {"LightPhi", Group::Idle, 0, Type::Float},
+
+    {"LastPixel", Group::Idle, 0, Type::Word},
+    {"AntialiasedLineEnable", Group::Idle, 0, Type::Word},
+    {"MultisampleMask", Group::Idle, 0, Type::Word},
+    {"SRGBWriteEnable", Group::Idle, 0, Type::Word},
+    {"SRGBTexture", Group::Idle, 0, Type::Word},
+    {"BorderColor", Group::Idle, 0, Type::Color},
+    {"SeparateAlphaBlendEnable", Group::Idle, 0, Type::Word},
+    {"SrcBlendAlpha", Group::Idle, 0, Type::Word, kBlends},
+    {"DestBlendAlpha", Group::Idle, 0, Type::Word, kBlends},
+    {"BlendOpAlpha", Group::Idle, 0, Type::Word, kBlendOps},
+    {"DepthBias", Group::Idle, 0, Type::Float},
+    {"SlopeScaleDepthBias", Group::Idle, 0, Type::Float},
+    {"ScissorTestEnable", Group::Idle, 0, Type::Word},
+    {"TwoSidedStencilMode", Group::Idle, 0, Type::Word},
+    {"ClipPlaneEnable", Group::Idle, 0, Type::Word},
+    {"VertexBlend", Group::Idle, 0, Type::Word},
+    {"PointSize", Group::Idle, 0, Type::Float},
+    {"PointSpriteEnable", Group::Idle, 0, Type::Word},
+    {"PointScaleEnable", Group::Idle, 0, Type::Word},
+
     {"VertexShader", Group::VertexShader, 0, Type::Shader},
     {"PixelShader", Group::PixelShader, 0, Type::Shader},
     {"VertexShaderConstant", Group::VertexConstants, 0, Type::Registers},
@@ -163,10 +220,11 @@ constexpr StateRule kRules[] = {
 
 Floats VectorOf(const StateAssignment& state) {
     if (state.parameter) return std::bit_cast<Floats>(state.parameter->Rows()[0]);
-    Floats vector = state.vector;
-    for (size_t i = 0; i < vector.size(); ++i) {
-        if (state.components[i]) vector[i] = state.components[i]->Rows()[0].x;
-    }
+    const Formula::Value value = state.formula.Evaluate();
+    Floats vector;
+    std::ranges::transform(value, vector.begin(), [](double number) {
+        return static_cast<float>(std::clamp<double>(number, -FLT_MAX, FLT_MAX));
+    });
     return vector;
 }
 
@@ -179,7 +237,7 @@ StateValue ValueOf(const StateAssignment& state) {
     switch (state.rule->type) {
         case Type::Float: return VectorOf(state)[0];
         case Type::Color: return ToArgb(VectorOf(state));
-        default: return state.parameter ? WordOf(VectorOf(state)[0]) : state.word;
+        default: return state.parameter || !state.formula.IsConstant() ? WordOf(VectorOf(state)[0]) : state.word;
     }
 }
 
@@ -260,6 +318,7 @@ int StateRule::IndexCount() const {
         case Group::Light: return kMaxActiveLights;
         case Group::VertexConstants: return kVertexConstantCount;
         case Group::PixelConstants: return kPixelConstantCount;
+        case Group::Idle: return kMaxActiveLights;
         default: return 1;
     }
 }
@@ -279,17 +338,10 @@ const StateRule* FindStateRule(std::string_view name) {
 }
 
 bool StateAssignment::Reads(const EffectParameter& candidate) const {
-    return parameter == &candidate || std::ranges::find(components, &candidate) != components.end();
+    return parameter == &candidate || formula.Reads(candidate);
 }
 
-uint64_t StateAssignment::ChangeStamp() const {
-    if (parameter) return parameter->ChangeStamp();
-    uint64_t latest = 0;
-    for (const EffectParameter* component : components) {
-        if (component) latest = std::max(latest, component->ChangeStamp());
-    }
-    return latest;
-}
+uint64_t StateAssignment::ChangeStamp() const { return parameter ? parameter->ChangeStamp() : formula.ChangeStamp(); }
 
 void StateAssignment::Send(Device& device) const {
     const uint32_t which = rule->which.word;
@@ -305,6 +357,7 @@ void StateAssignment::Send(Device& device) const {
         case Group::PixelShader: return device.SetPixelShader(shader.get());
         case Group::VertexConstants:
         case Group::PixelConstants: return SendConstants(*this, device);
+        case Group::Idle: return;
     }
 }
 

@@ -4,13 +4,13 @@
 // assignment reaches the device. Used by the effect reader and by Effect only.
 #pragma once
 
-#include <array>
 #include <optional>
 #include <span>
 #include <string_view>
 #include <vector>
 
 #include "platform/gfx/effects/effect.h"
+#include "platform/gfx/effects/formula.h"
 
 namespace gfx {
 
@@ -27,6 +27,7 @@ enum class StateGroup {
     PixelShader,
     VertexConstants,
     PixelConstants,
+    Idle,  // read, and without effect: a file need not be refused for what hardly shows
 };
 
 enum class StateType {
@@ -65,9 +66,8 @@ struct StateAssignment {
     int index = 0;
 
     const EffectParameter* parameter = nullptr;
-    uint32_t word = 0;
-    std::array<float, 4> vector = {};
-    std::array<const EffectParameter*, 4> components = {};  // each stands in for that number of `vector`
+    uint32_t word = 0;  // of a constant; a formula with parameters gives its own
+    Formula formula;
     Ref<Shader> shader;
 
     bool Reads(const EffectParameter& candidate) const;

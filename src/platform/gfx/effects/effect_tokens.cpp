@@ -164,7 +164,8 @@ public:
 private:
     struct Macro {
         std::vector<Token> body;
-        bool expanding = false;  // within its own body its name is just a word
+        std::optional<std::vector<std::string_view>> arguments;  // of one that is used with brackets
+        bool expanding = false;                                  // within its own body its name is just a word
     };
 
     // One #if with its #elif and #else branches.
@@ -189,7 +190,7 @@ private:
                 const Token& directive = arguments.Take();
                 if (!Choose(directive, arguments, choices) && on) Obey(directive, arguments, depth);
             } else if (on) {
-                Expand(token, token, result_.tokens, 0);
+                Expand(token, in, token, result_.tokens, 0);
             }
         }
         if (!choices.empty()) throw EffectFault(choices.back().start, "there is no #endif for it");
@@ -257,7 +258,7 @@ private:
                 token.text = macros_.contains(in.ExpectWord().text) ? "1" : "0";
                 if (bracketed) in.Expect(")");
             }
-            Expand(token, token, condition, 0);
+            Expand(token, in, token, condition, 0);
         }
         condition.push_back(in.Peek());
         return condition;
@@ -277,8 +278,15 @@ private:
 
     void Define(TokenCursor& in) {
         const Token& name = in.ExpectWord();
-        if (in.Peek().Is("(") && !in.Peek().follows_blank) throw EffectFault(name, "macros cannot have arguments");
         Macro& macro = macros_[name.text] = {};
+        if (in.Peek().Is("(") && !in.Peek().follows_blank) {
+            in.Take();
+            macro.arguments.emplace();
+            while (!in.Accept(")")) {
+                macro.arguments->push_back(in.ExpectWord().text);
+                if (!in.Peek().Is(")")) in.Expect(",");
+            }
+        }
         while (!in.AtEnd()) macro.body.push_back(in.Take());
     }
 
@@ -290,10 +298,10 @@ private:
         ReadFile(name.text, result_.included.emplace_back(std::move(*text)), depth + 1);
     }
 
-    // Appends the token, or what it stands for, as if written at `place`.
-    void Expand(const Token& token, const Token& place, std::vector<Token>& out, int depth) {
+    // Appends the token, or what it stands for, as if written at `place`. A macro takes its arguments from `in`.
+    void Expand(const Token& token, TokenCursor& in, const Token& place, std::vector<Token>& out, int depth) {
         const auto found = token.kind == Token::Kind::Word ? macros_.find(token.text) : macros_.end();
-        if (found == macros_.end() || found->second.expanding) {
+        if (found == macros_.end() || found->second.expanding || (found->second.arguments && !in.Peek().Is("("))) {
             out.push_back(token);
             out.back().file = place.file;
             out.back().line = place.line;
@@ -301,14 +309,64 @@ private:
         }
         if (depth >= kMaxNesting) throw EffectFault(place, "macros are nested too deeply");
         Macro& macro = found->second;
+        std::vector<Token> body = macro.arguments ? FillIn(macro, ReadArguments(in, place, depth), place) : macro.body;
+        body.push_back({});
         const size_t first = out.size();
         macro.expanding = true;
-        for (const Token& part : macro.body) {
+        for (TokenCursor parts(body); !parts.AtEnd();) {
+            const Token& part = parts.Take();
             Visit(part, place);
-            Expand(part, place, out, depth + 1);
+            Expand(part, parts, place, out, depth + 1);
         }
         macro.expanding = false;
         if (out.size() > first) out[first].follows_blank = token.follows_blank;
+    }
+
+    // Each with its own macros filled in already.
+    std::vector<std::vector<Token>> ReadArguments(TokenCursor& in, const Token& place, int depth) {
+        std::vector<std::vector<Token>> arguments(1);
+        in.Expect("(");
+        for (int open = 0; open > 0 || !in.Peek().Is(")");) {
+            if (in.AtEnd()) throw EffectFault(place, "the macro's brackets are never closed");
+            const Token& token = in.Take();
+            Visit(token, place);
+            open += token.Is("(") - token.Is(")");
+            if (open == 0 && token.Is(",")) {
+                arguments.emplace_back();
+            } else {
+                Expand(token, in, place, arguments.back(), depth + 1);
+            }
+        }
+        in.Expect(")");
+        return arguments;
+    }
+
+    std::vector<Token> FillIn(const Macro& macro, const std::vector<std::vector<Token>>& arguments,
+                              const Token& place) {
+        const bool none = macro.arguments->empty() && arguments.size() == 1 && arguments[0].empty();
+        if (!none && arguments.size() != macro.arguments->size())
+            throw EffectFault(place, "the macro takes another number of arguments");
+        std::vector<Token> filled;
+        for (size_t i = 0; i < macro.body.size(); ++i) {
+            // "##" makes one word of two.
+            const bool joins =
+                !filled.empty() && i + 2 < macro.body.size() && macro.body[i].Is("#") && macro.body[i + 1].Is("#");
+            if (joins) i += 2;
+            const Token& token = macro.body[i];
+            const auto name = std::ranges::find(*macro.arguments, token.text);
+            const bool is_argument = token.kind == Token::Kind::Word && name != macro.arguments->end();
+            const std::vector<Token> text =
+                is_argument ? arguments[name - macro.arguments->begin()] : std::vector<Token>{token};
+            for (size_t n = 0; n < text.size(); ++n) {
+                if (n == 0 && joins) {
+                    filled.back().text =
+                        result_.included.emplace_back(std::string(filled.back().text).append(text[0].text));
+                } else {
+                    filled.push_back(text[n]);
+                }
+            }
+        }
+        return filled;
     }
 
     const EffectIncludes* includes_;

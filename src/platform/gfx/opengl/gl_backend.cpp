@@ -100,6 +100,7 @@ private:
     VertexPath path_ = VertexPath::World;
     GlProgram* program_ = nullptr;
     uint8_t sampled_stages_ = 0;
+    std::array<TextureKind, kStageCount> sampled_kinds_ = {};
     uint32_t disturbed_ = kChangedAll;  // groups that clears and copies have changed behind the device's back
 
     int waiting_primitives_ = 0;  // handed over since the driver was last told to begin
@@ -226,10 +227,11 @@ void GlBackend::ApplyChanges(const DeviceState& state, uint32_t changed, DeviceS
         if (key.sampled_stages & ~sampled_stages_) changed |= kChangedSamplers;
         changed |= kChangedTextures;
         sampled_stages_ = key.sampled_stages;
+        sampled_kinds_ = key.kinds;
     }
     for (int stage = 0; sampled_stages_ >> stage; ++stage) {
         if (!(sampled_stages_ >> stage & 1)) continue;
-        if (changed & kChangedTextures) surfaces_.BindTexture(stage, state);
+        if (changed & kChangedTextures) surfaces_.BindTexture(stage, sampled_kinds_[stage], state);
         if (changed & kChangedSamplers) surfaces_.BindSampler(stage, state);
     }
 

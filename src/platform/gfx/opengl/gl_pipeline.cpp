@@ -18,6 +18,7 @@ constexpr GLenum kBlendFactors[] = {GL_ZERO,
                                     GL_DST_COLOR,
                                     GL_ONE_MINUS_DST_COLOR,
                                     GL_SRC_ALPHA_SATURATE};
+constexpr GLenum kBlendEquations[] = {GL_FUNC_ADD, GL_FUNC_SUBTRACT, GL_FUNC_REVERSE_SUBTRACT, GL_MIN, GL_MAX};
 constexpr GLenum kStencilOps[] = {GL_KEEP, GL_ZERO,   GL_REPLACE,   GL_INCR,
                                   GL_DECR, GL_INVERT, GL_INCR_WRAP, GL_DECR_WRAP};
 
@@ -48,9 +49,14 @@ void GlPipeline::Apply(const DeviceState& state, uint32_t changed, bool pre_tran
 
 void GlPipeline::ApplyBlend(const DeviceState& state) {
     const GLenum source = BlendFactor(state, RS::SrcBlend, GL_ONE), dest = BlendFactor(state, RS::DestBlend, GL_ZERO);
-    const bool blends = state.Get(RS::AlphaBlendEnable) && (source != GL_ONE || dest != GL_ZERO);
+    const GLenum equation = Look(kBlendEquations, state.Get(RS::BlendOp), GL_FUNC_ADD);
+    const bool blends =
+        state.Get(RS::AlphaBlendEnable) && (source != GL_ONE || dest != GL_ZERO || equation != GL_FUNC_ADD);
     blend_.Set(blends);
-    if (blends) blend_factors_.Set(glBlendFunc, source, dest);
+    if (blends) {
+        blend_factors_.Set(glBlendFunc, source, dest);
+        blend_equation_.Set(glBlendEquation, equation);
+    }
     SetColorMask(state.Get(RS::ColorWriteEnable));
 }
 

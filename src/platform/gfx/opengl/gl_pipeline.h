@@ -59,6 +59,7 @@ private:
     Switch blend_{GL_BLEND}, depth_test_{GL_DEPTH_TEST}, stencil_test_{GL_STENCIL_TEST}, cull_{GL_CULL_FACE},
         scissor_test_{GL_SCISSOR_TEST};
     Sent<GLenum, GLenum> blend_factors_;
+    Sent<GLenum> blend_equation_;
     Sent<bool, bool, bool, bool> color_mask_;
     Sent<GLenum> depth_function_, cull_face_, fill_;
     Sent<bool> depth_mask_;

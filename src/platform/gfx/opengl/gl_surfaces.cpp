@@ -10,6 +10,7 @@ struct GlFormat {
     Format format;
     GLenum internal, layout;
     GLint swizzle[4];
+    GLenum type = GL_UNSIGNED_BYTE;
 };
 
 constexpr GlFormat kFormats[] = {
@@ -18,12 +19,14 @@ constexpr GlFormat kFormats[] = {
     {Format::A8, GL_R8, GL_RED, {GL_ZERO, GL_ZERO, GL_ZERO, GL_RED}},
     {Format::L8, GL_R8, GL_RED, {GL_RED, GL_RED, GL_RED, GL_ONE}},
     {Format::A8L8, GL_RG8, GL_RG, {GL_RED, GL_RED, GL_RED, GL_GREEN}},
+    {Format::V8U8, GL_RG8_SNORM, GL_RG, {GL_RED, GL_GREEN, GL_ONE, GL_ONE}, GL_BYTE},
 };
 
 constexpr GLenum kTextureTargets[] = {GL_TEXTURE_2D, GL_TEXTURE_CUBE_MAP, GL_TEXTURE_3D};
 
 const GlFormat& FormatOf(Format format) { return *std::ranges::find(kFormats, format, &GlFormat::format); }
-GLenum TargetOf(const Texture& texture) { return kTextureTargets[static_cast<int>(texture.Kind())]; }
+GLenum TargetOf(TextureKind kind) { return kTextureTargets[static_cast<int>(kind)]; }
+GLenum TargetOf(const Texture& texture) { return TargetOf(texture.Kind()); }
 GLenum BindTargetOf(const Surface& surface) {
     return surface.GetPlace().texture ? TargetOf(*surface.GetPlace().texture) : GL_TEXTURE_2D;
 }
@@ -44,10 +47,10 @@ void AllocateLevel(const GlImage& image, const SurfaceDesc& desc) {
     const GlFormat& format = FormatOf(desc.format);
     if (image.target == GL_TEXTURE_3D) {
         glTexImage3D(image.target, image.level, format.internal, desc.width, desc.height, desc.depth, 0, format.layout,
-                     GL_UNSIGNED_BYTE, nullptr);
+                     format.type, nullptr);
     } else {
-        glTexImage2D(image.target, image.level, format.internal, desc.width, desc.height, 0, format.layout,
-                     GL_UNSIGNED_BYTE, nullptr);
+        glTexImage2D(image.target, image.level, format.internal, desc.width, desc.height, 0, format.layout, format.type,
+                     nullptr);
     }
 }
 
@@ -191,20 +194,21 @@ void GlSurfaces::DeleteTexture(GLuint name) {
 void GlSurfaces::ReadPixels(Surface& surface, std::span<uint8_t> pixels) {
     const GlImage& image = Resolved(surface);
     BindForWork(BindTargetOf(surface), image.name);
-    glGetTexImage(image.target, image.level, FormatOf(surface.Desc().format).layout, GL_UNSIGNED_BYTE, pixels.data());
+    const GlFormat& format = FormatOf(surface.Desc().format);
+    glGetTexImage(image.target, image.level, format.layout, format.type, pixels.data());
 }
 
 void GlSurfaces::WritePixels(Surface& surface, std::span<const uint8_t> pixels) {
     const SurfaceDesc& desc = surface.Desc();
-    const GLenum layout = FormatOf(desc.format).layout;
+    const GlFormat& format = FormatOf(desc.format);
     GlImage& image = ImageOf(surface);
     image.filled = true;
     BindForWork(BindTargetOf(surface), image.name);
     if (image.target == GL_TEXTURE_3D) {
-        glTexSubImage3D(image.target, image.level, 0, 0, 0, desc.width, desc.height, desc.depth, layout,
-                        GL_UNSIGNED_BYTE, pixels.data());
+        glTexSubImage3D(image.target, image.level, 0, 0, 0, desc.width, desc.height, desc.depth, format.layout,
+                        format.type, pixels.data());
     } else {
-        glTexSubImage2D(image.target, image.level, 0, 0, desc.width, desc.height, layout, GL_UNSIGNED_BYTE,
+        glTexSubImage2D(image.target, image.level, 0, 0, desc.width, desc.height, format.layout, format.type,
                         pixels.data());
     }
 }
@@ -215,17 +219,20 @@ void GlSurfaces::Fill(Surface& surface) {
         WritePixels(surface, std::vector<uint8_t>(surface.PixelCount() * BytesPerPixel(surface.Desc().format)));
 }
 
-void GlSurfaces::BindTexture(int stage, const DeviceState& state) {
-    Texture* const texture = state.textures[stage];
+void GlSurfaces::BindTexture(int stage, TextureKind kind, const DeviceState& state) {
+    Texture* const texture =
+        state.textures[stage] && state.textures[stage]->Kind() == kind ? state.textures[stage] : nullptr;
     if (texture && (texture->handle & kMayHaveUnfilledLevels)) {
         for (const auto& level : texture->Surfaces()) Fill(*level);
         texture->handle &= ~kMayHaveUnfilledLevels;
     }
     const GLuint name = texture ? static_cast<GLuint>(texture->handle) : state.pixel_shader ? black_ : white_;
-    if (bound_textures_[stage] == name) return;
+    if (bound_textures_[stage] == name && (texture || kind == TextureKind::Flat)) return;
     bound_textures_[stage] = name;
     Activate(stage);
     glBindTexture(texture ? TargetOf(*texture) : GL_TEXTURE_2D, name);
+    // OpenGL reads black from a cube or a volume that is not there.
+    if (!texture && kind != TextureKind::Flat) glBindTexture(TargetOf(kind), 0);
 }
 
 void GlSurfaces::BindSampler(int stage, const DeviceState& state) {

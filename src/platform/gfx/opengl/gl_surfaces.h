@@ -35,8 +35,9 @@ public:
     void ReadPixels(Surface& surface, std::span<uint8_t> pixels);
     void WritePixels(Surface& surface, std::span<const uint8_t> pixels);
 
-    // A missing texture reads as white, or as black for a pixel shader.
-    void BindTexture(int stage, const DeviceState& state);
+    // A missing texture reads as white, or as black for a pixel shader, and so does one that is not of the kind which
+    // the program reads there.
+    void BindTexture(int stage, TextureKind kind, const DeviceState& state);
     void BindSampler(int stage, const DeviceState& state);
 
     // Leaves out a depth surface that does not fit the target.

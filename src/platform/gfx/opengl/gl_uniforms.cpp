@@ -149,6 +149,17 @@ void SendPixelValues(GLint location, const Inputs& in) {
                                              in.state.Get(RS::AlphaRef) & 0xFF)});
 }
 
+void SendRelief(GLint location, const Inputs& in) {
+    std::array<Row, 2 * kStageCount> rows;
+    for (int stage = 0; stage < kStageCount; ++stage) {
+        const auto number = [&](TS state) { return std::bit_cast<float>(in.state.Get(stage, state)); };
+        rows[2 * stage] = {number(TS::BumpEnvMat00), number(TS::BumpEnvMat01), number(TS::BumpEnvMat10),
+                           number(TS::BumpEnvMat11)};
+        rows[2 * stage + 1] = {number(TS::BumpEnvLScale), number(TS::BumpEnvLOffset)};
+    }
+    SendRows(location, rows);
+}
+
 void SendVertexConstants(GLint location, const Inputs& in) {
     glUniform4fv(location, in.program.vertex_constants, in.state.vertex_constants[0]);
 }
@@ -172,6 +183,7 @@ constexpr std::array<UniformRow, kUniformNames.size()> kUniforms = {{
     {kChangedPixelValues, SendPixelValues},
     {kChangedVertexConstants, SendVertexConstants},
     {kChangedPixelConstants, SendPixelConstants},
+    {kChangedPixelValues, SendRelief},
 }};
 
 }  // namespace

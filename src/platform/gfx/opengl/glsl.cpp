@@ -134,6 +134,15 @@ constexpr char kAlphaTest[] = R"(
 
 constexpr char kFogAndResult[] = "    result = vec4(mix(u_pixel[1].rgb, color.rgb, clearness), color.a);\n";
 
+constexpr char kBumpFunctions[] = R"(
+uniform vec4 u_bump[16];  // for each stage: its matrix by rows; then the scale and the offset of luminance
+vec4 Moved(vec4 place, int stage, vec4 by) {
+    vec4 m = u_bump[2 * stage];
+    return vec4(place.xy / place.w + by.x * m.xy + by.y * m.zw, 0.0, 1.0);
+}
+float Luminance(int stage, vec4 by) { return clamp(by.z * u_bump[2 * stage + 1].x + u_bump[2 * stage + 1].y, 0.0, 1.0); }
+)";
+
 // A, B and C stand for the arguments 0, 1 and 2.
 constexpr std::pair<TexOp, std::string_view> kFormulas[] = {
     {TexOp::SelectArg1, "B"},
@@ -146,6 +155,20 @@ constexpr std::pair<TexOp, std::string_view> kFormulas[] = {
     {TexOp::Subtract, "max(B - C, 0.0)"},
     {TexOp::DotProduct3, "vec4(clamp(4.0 * dot(B.rgb - 0.5, C.rgb - 0.5), 0.0, 1.0))"},
     {TexOp::Lerp, "mix(C, B, A)"},
+    {TexOp::AddSigned2x, "clamp(2.0 * (B + C) - 1.0, 0.0, 1.0)"},
+    {TexOp::AddSmooth, "B + C - B * C"},
+    {TexOp::BlendDiffuseAlpha, "mix(C, B, diffuse.a)"},
+    {TexOp::BlendTextureAlpha, "mix(C, B, texel.a)"},
+    {TexOp::BlendFactorAlpha, "mix(C, B, u_pixel[0].a)"},
+    {TexOp::BlendTextureAlphaPM, "min(B + C * (1.0 - texel.a), 1.0)"},
+    {TexOp::BlendCurrentAlpha, "mix(C, B, color.a)"},
+    {TexOp::ModulateAlphaAddColor, "min(B + B.a * C, 1.0)"},
+    {TexOp::ModulateColorAddAlpha, "min(B * C + B.a, 1.0)"},
+    {TexOp::ModulateInvAlphaAddColor, "min(B + (1.0 - B.a) * C, 1.0)"},
+    {TexOp::ModulateInvColorAddAlpha, "min((1.0 - B) * C + B.a, 1.0)"},
+    {TexOp::MultiplyAdd, "min(A + B * C, 1.0)"},
+    {TexOp::BumpEnvMap, "color"},
+    {TexOp::BumpEnvMapLuminance, "color"},
 };
 
 constexpr const char* kArgumentNames[] = {"diffuse", "color", "texel", "u_pixel[0]", "specular", "temp"};
@@ -176,16 +199,28 @@ std::string Formula(const Combiner& combiner) {
 }
 
 GlslBody StageChain(const ProgramKey& key) {
-    std::string text = "    vec4 color = diffuse, temp = vec4(0.0), texel;\n";
+    std::string text = "    vec4 color = diffuse, temp = vec4(0.0), texel;\n", declarations;
+    const auto moves_next = [&](int n, TexOp op) {
+        return n >= 0 && key.stages[n].color.op == static_cast<uint8_t>(op);
+    };
     for (int n = 0; n < key.stage_count; ++n) {
         const StageKey& stage = key.stages[n];
+        const bool bright = moves_next(n - 1, TexOp::BumpEnvMapLuminance);
+        std::string place = "coord" + std::to_string(n);
+        if (bright || moves_next(n - 1, TexOp::BumpEnvMap)) {
+            declarations = kBumpGlsl;
+            text += "    vec4 relief" + std::to_string(n) + " = texel;\n";
+            place = "Moved(" + place + ", " + std::to_string(n - 1) + ", relief" + std::to_string(n) + ")";
+        }
         const bool fills_alpha = stage.color.op == static_cast<uint8_t>(TexOp::DotProduct3);
-        if (key.Samples(n)) text += "    texel = " + SampleGlsl(key, n, "coord" + std::to_string(n)) + ";\n";
+        if (key.Samples(n)) text += "    texel = " + SampleGlsl(key, n, place) + ";\n";
+        if (bright)
+            text += "    texel.rgb *= Luminance(" + std::to_string(n - 1) + ", relief" + std::to_string(n) + ");\n";
         text += stage.into_temp ? "    temp" : "    color";
         text +=
             " = vec4(" + Formula(stage.color) + ".rgb, " + Formula(fills_alpha ? stage.color : stage.alpha) + ".a);\n";
     }
-    return {"", text + "    color.rgb = min(color.rgb + specular.rgb * u_pixel[1].a, 1.0);\n"};
+    return {declarations, text + "    color.rgb = min(color.rgb + specular.rgb * u_pixel[1].a, 1.0);\n"};
 }
 
 std::string LitGlsl(VertexPath path) {
@@ -207,7 +242,9 @@ GlslBody FixedVertexPath(const ProgramRecipe& recipe) {
 
 GlslBody ShaderVertexPath(const ProgramRecipe& recipe) {
     GlslBody body = TranslateShader(*recipe.vertex_shader, recipe.key);
-    body.statements += kShaderResults + ForStages(recipe.ReadCoords(), "    coord# = vec4(oT#.xyz, 1.0);\n");
+    const uint8_t whole = recipe.pixel_shader ? recipe.pixel_shader->whole_coords : 0;
+    body.statements += kShaderResults + ForStages(recipe.ReadCoords() & whole, "    coord# = oT#;\n") +
+                       ForStages(recipe.ReadCoords() & ~whole, "    coord# = vec4(oT#.xyz, 1.0);\n");
     return body;
 }
 
@@ -220,14 +257,19 @@ static_assert(kVectorsPerCoordinate == 5 && kVectorsPerLight == 4 && kMaxActiveL
 
 }  // namespace
 
+const char* const kBumpGlsl = kBumpFunctions;
+
 std::string VertexGlsl(const ProgramRecipe& recipe) {
-    return WithMain(kVertexCommon + ForStages(recipe.ReadCoords(), "out vec4 coord#;\n"),
-                    recipe.vertex_shader ? ShaderVertexPath(recipe) : FixedVertexPath(recipe));
+    GlslBody body = recipe.vertex_shader ? ShaderVertexPath(recipe) : FixedVertexPath(recipe);
+    body.statements += FillLinks(recipe);
+    return WithMain(kVertexCommon + ForStages(recipe.ReadCoords(), "out vec4 coord#;\n") + DeclareLinks(recipe, "out"),
+                    body);
 }
 
 std::string FragmentGlsl(const ProgramRecipe& recipe) {
     const ProgramKey& key = recipe.key;
-    std::string head = kFragmentCommon + ForStages(recipe.ReadCoords(), "in vec4 coord#;\n");
+    std::string head =
+        kFragmentCommon + ForStages(recipe.ReadCoords(), "in vec4 coord#;\n") + DeclareLinks(recipe, "in");
     for (int n = 0; n < kStageCount; ++n)
         if (key.Samples(n))
             head += std::string("uniform ") + kSamplerTypes[static_cast<int>(key.kinds[n])] + " u_texture" +
@@ -236,14 +278,15 @@ std::string FragmentGlsl(const ProgramRecipe& recipe) {
     GlslBody body = recipe.pixel_shader ? TranslateShader(*recipe.pixel_shader, key) : StageChain(key);
     if (recipe.pixel_shader) body.statements += "    vec4 color = clamp(r0, 0.0, 1.0);\n";
     if (recipe.alpha_test) body.statements += kAlphaTest;
-    body.statements += kFogAndResult;
+    body.statements +=
+        recipe.pixel_shader && recipe.pixel_shader->high_level.fogs_itself ? "    result = color;\n" : kFogAndResult;
     return WithMain(head, body);
 }
 
-std::string SampleGlsl(const ProgramKey& key, int stage, const std::string& coordinates) {
-    const std::string sampler = "u_texture" + std::to_string(stage);
-    if (key.kinds[stage] == TextureKind::Cube) return "texture(" + sampler + ", " + coordinates + ".xyz)";
-    return "textureProj(" + sampler + ", " + coordinates + ")";
+std::string SampleGlsl(const ProgramKey& key, int stage, const std::string& coordinates, const std::string& bias) {
+    const std::string sampler = "u_texture" + std::to_string(stage), end = bias.empty() ? ")" : ", " + bias + ")";
+    if (key.kinds[stage] == TextureKind::Cube) return "texture(" + sampler + ", " + coordinates + ".xyz" + end;
+    return "textureProj(" + sampler + ", " + coordinates + end;
 }
 
 int AttributeLocation(DeclUsage usage, int usage_index) {

@@ -29,16 +29,25 @@ struct GlslBody {
 };
 // A vertex shader leaves its results in oPos, oD0, oD1, oFog.x and oT0 to oT7; a pixel shader in r0.
 GlslBody TranslateShader(const ShaderCode& code, const ProgramKey& key);
+GlslBody WrapHighLevel(const ShaderCode& code);  // the same for one in the high-level language
 
-// Reads the texture of a stage at a vec4, whose w divides.
-std::string SampleGlsl(const ProgramKey& key, int stage, const std::string& coordinates);
+// What a pixel shader takes besides colours and coordinates, each as "link_NORMAL0": only a high-level vertex shader
+// can give it, and from others it gets zeros.
+std::string DeclareLinks(const ProgramRecipe& recipe, const char* direction);
+std::string FillLinks(const ProgramRecipe& recipe);
+
+// Reads the texture of a stage at a vec4, whose w divides. `bias` picks a smaller level, or, below 0, a larger one.
+std::string SampleGlsl(const ProgramKey& key, int stage, const std::string& coordinates, const std::string& bias = "");
+
+// Moved and Luminance: what a texture that holds a relief does to the place and the brightness of another.
+extern const char* const kBumpGlsl;
 
 // Where an element of a vertex arrives; -1 for one that no program reads.
 int AttributeLocation(DeclUsage usage, int usage_index);
 
 // Each is an array of vec4, which gl_uniforms.cpp fills.
 inline constexpr std::array kUniformNames = {"u_viewport", "u_transforms", "u_coordinates", "u_lighting", "u_lights",
-                                             "u_fog",      "u_pixel",      "u_vertex_c",    "u_pixel_c"};
+                                             "u_fog",      "u_pixel",      "u_vertex_c",    "u_pixel_c",  "u_bump"};
 
 inline constexpr int kVectorsPerCoordinate = 5, kVectorsPerLight = 4;
 

@@ -18,11 +18,30 @@ struct Operation {
 };
 
 constexpr Operation kOperations[] = {
-    {TexOp::SelectArg1, "select1", kReadsArg1},    {TexOp::SelectArg2, "select2", kReadsArg2},
-    {TexOp::Modulate, "modulate", kReadsBoth},     {TexOp::Modulate2x, "modulate2x", kReadsBoth},
-    {TexOp::Modulate4x, "modulate4x", kReadsBoth}, {TexOp::Add, "add", kReadsBoth},
-    {TexOp::AddSigned, "addsigned", kReadsBoth},   {TexOp::Subtract, "subtract", kReadsBoth},
-    {TexOp::DotProduct3, "dot3", kReadsBoth},      {TexOp::Lerp, "lerp", kReadsArg0 | kReadsBoth},
+    {TexOp::SelectArg1, "select1", kReadsArg1},
+    {TexOp::SelectArg2, "select2", kReadsArg2},
+    {TexOp::Modulate, "modulate", kReadsBoth},
+    {TexOp::Modulate2x, "modulate2x", kReadsBoth},
+    {TexOp::Modulate4x, "modulate4x", kReadsBoth},
+    {TexOp::Add, "add", kReadsBoth},
+    {TexOp::AddSigned, "addsigned", kReadsBoth},
+    {TexOp::Subtract, "subtract", kReadsBoth},
+    {TexOp::DotProduct3, "dot3", kReadsBoth},
+    {TexOp::Lerp, "lerp", kReadsArg0 | kReadsBoth},
+    {TexOp::AddSigned2x, "addsigned2x", kReadsBoth},
+    {TexOp::AddSmooth, "addsmooth", kReadsBoth},
+    {TexOp::BlendDiffuseAlpha, "blenddiffuse", kReadsBoth},
+    {TexOp::BlendTextureAlpha, "blendtexture", kReadsBoth},
+    {TexOp::BlendFactorAlpha, "blendfactor", kReadsBoth},
+    {TexOp::BlendTextureAlphaPM, "blendtexturepm", kReadsBoth},
+    {TexOp::BlendCurrentAlpha, "blendcurrent", kReadsBoth},
+    {TexOp::ModulateAlphaAddColor, "alphaaddcolor", kReadsBoth},
+    {TexOp::ModulateColorAddAlpha, "coloraddalpha", kReadsBoth},
+    {TexOp::ModulateInvAlphaAddColor, "invalphaaddcolor", kReadsBoth},
+    {TexOp::ModulateInvColorAddAlpha, "invcoloraddalpha", kReadsBoth},
+    {TexOp::MultiplyAdd, "multiplyadd", kReadsArg0 | kReadsBoth},
+    {TexOp::BumpEnvMap, "bump", kReadsArg1},
+    {TexOp::BumpEnvMapLuminance, "bumplight", kReadsArg1},
 };
 
 // By operation; 0 for a number that is none.
@@ -52,13 +71,15 @@ Combiner CombinerOfState(const DeviceState& state, int stage, TS op_state, const
     return combiner;
 }
 
-bool ReadsTexture(const StageKey& stage) {
-    const auto is_texture = [](uint8_t arg) { return (arg & kArgSourceMask) == kArgTexture; };
-    return std::ranges::any_of(stage.color.args, is_texture) || std::ranges::any_of(stage.alpha.args, is_texture);
+bool ReadsTexture(const Combiner& combiner) {
+    const TexOp op = static_cast<TexOp>(combiner.op);
+    return op == TexOp::BlendTextureAlpha || op == TexOp::BlendTextureAlphaPM || op == TexOp::BumpEnvMap ||
+           op == TexOp::BumpEnvMapLuminance ||
+           std::ranges::any_of(combiner.args, [](uint8_t arg) { return (arg & kArgSourceMask) == kArgTexture; });
 }
 
 void AddStage(ProgramKey& key, const StageKey& stage) {
-    if (ReadsTexture(stage)) key.sampled_stages |= 1 << key.stage_count;
+    if (ReadsTexture(stage.color) || ReadsTexture(stage.alpha)) key.sampled_stages |= 1 << key.stage_count;
     key.stages[key.stage_count++] = stage;
 }
 
@@ -144,8 +165,11 @@ ProgramKey KeyOfState(const DeviceState& state, bool pre_transformed) {
     key.path = PathOfState(state, pre_transformed);
     if (key.path == VertexPath::Shader) key.vertex_shader = state.vertex_shader->Code()->hash;
     if (state.pixel_shader) {
-        key.pixel_shader = state.pixel_shader->Code()->hash;
-        key.sampled_stages = state.pixel_shader->Code()->sampled_stages;
+        const ShaderCode& code = *state.pixel_shader->Code();
+        key.pixel_shader = code.hash;
+        key.sampled_stages = code.sampled_stages;
+        key.kinds = code.kinds;
+        if (code.model == ShaderModel::HighLevelPixel) return key;
     } else {
         AddStagesOfState(key, state);
     }

@@ -9,6 +9,7 @@ namespace {
 
 constexpr uint32_t kOpaque = 0xFF000000;
 constexpr uint32_t kGreyStep = 0x010101;
+constexpr uint8_t kSignBit = 0x80;  // as a colour, a signed number of 0 is mid-grey
 
 // The weights add up to 256, so that a grey keeps its value.
 uint8_t Luminance(uint32_t pixel) {
@@ -37,6 +38,13 @@ void PackPixels(std::span<const Argb> pixels, Format format, uint8_t* out) {
         std::memcpy(out, pixels.data(), pixels.size_bytes());
         return;
     }
+    if (format == Format::V8U8) {
+        for (const Argb color : pixels) {
+            *out++ = (color >> 16) ^ kSignBit;
+            *out++ = (color >> 8) ^ kSignBit;
+        }
+        return;
+    }
     for (const Argb color : pixels) {
         if (format != Format::A8) *out++ = Luminance(color);
         if (format != Format::L8) *out++ = color >> 24;
@@ -48,6 +56,13 @@ void UnpackPixels(const uint8_t* in, Format format, std::span<Argb> pixels) {
         std::memcpy(pixels.data(), in, pixels.size_bytes());
         if (format == Format::X8R8G8B8)
             for (Argb& color : pixels) color |= kOpaque;
+        return;
+    }
+    if (format == Format::V8U8) {
+        for (Argb& color : pixels) {
+            color = kOpaque | 0xFF | uint32_t(in[0] ^ kSignBit) << 16 | uint32_t(in[1] ^ kSignBit) << 8;
+            in += 2;
+        }
         return;
     }
     for (Argb& color : pixels) {

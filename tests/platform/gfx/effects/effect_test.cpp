@@ -7,7 +7,9 @@
 #include "core/math/math_float.h"
 #include "platform/gfx/adapters.h"
 #include "platform/gfx/call_log.h"
+#include "platform/gfx/effects/compiled_shaders.h"
 #include "tests/support/damage.h"
+#include "tests/support/scratch_folder.h"
 
 namespace {
 
@@ -99,6 +101,8 @@ TEST_F(EffectTest, ThePreprocessorChoosesLinesAndFillsInMacros) {
          2},
         {"#define N 4 | \\\r\n 8 // | 16\n/* #define N 0\n#define N 0 */", 12},
         {"#define true true\n#define N GIVEN true", 1},
+        {"#define SUM(a, b) (a + b)\n#define TWICE(x) SUM(x, x) * 2\n#define N TWICE(SUM(1, 2)) - 3", 9},
+        {"#define JOIN(a, b) a##b\n#define LEVEL2 7\n#define N JOIN(LEVEL, 2)", 7},
         {"  #  include \"outer\"", 9},
     };
     for (const auto& c : cases) {
@@ -147,6 +151,99 @@ TEST_F(EffectTest, ShadersAreAssembledAndMatricesReachTheirRegistersByColumns) {
     ASSERT_TRUE(State().vertex_shader && State().pixel_shader);
     effect->End();
     EXPECT_FALSE(State().vertex_shader || State().pixel_shader);
+}
+
+constexpr char kHighLevelEffect[] = R"(
+    float4x4 World;  float4x3 Bones[4];  float Unread;  float3 Sun = {0, 1, 0};  int Lamps = 2;  float4 Gloss = 0.5;
+    texture Skin;  textureCUBE Sky;  texture Unseen;
+    sampler2D SkinMap = sampler_state { Texture = <Skin>; MinFilter = Point; AddressU = Clamp; };
+    sampler SkyMap : register(s3) = sampler_state { Texture = (Sky); };
+    sampler UnseenMap = sampler_state { Texture = <Unseen>; };
+    static const float3 kGrey = {0.3, 0.6, 0.1};
+
+    struct Seen { float4 place : POSITION; float2 uv : TEXCOORD0; float3 light : TEXCOORD1; };
+
+    Seen Move(float4 place : POSITION, float3 normal : NORMAL, float3 tangent : TANGENT, float2 uv : TEXCOORD0,
+              uniform bool lit, uniform float gain) {
+        Seen seen;
+        seen.place = mul(float4(mul(place, Bones[1]), 1), World);
+        seen.uv = uv;
+        seen.light = lit ? dot(normal, Sun) * gain * Lamps : tangent;
+        return seen;
+    }
+    float4 Shade(Seen seen) : COLOR {
+        return tex2D(SkinMap, seen.uv) * dot(seen.light, kGrey) + texCUBE(SkyMap, seen.light) * Gloss;
+    }
+    technique Lit { pass {
+        VertexShader = compile vs_2_0 Move(true, 3);  PixelShader = compile ps_2_0 Shade();
+        AddressV[0] = Mirror;  FogEnd = (Lamps * 10 + Gloss.x);
+    } }
+    technique Plain { pass { VertexShader = compile vs_1_1 Move(false, <Unread>); } })";
+
+TEST_F(EffectTest, CompiledFunctionsGetTheParametersThatTheyReadAndNoOthers) {
+    const auto effect = Start(kHighLevelEffect);
+    const Ref<Texture> skin = device->CreateTexture(4, 4, 1, 0, Format::A8R8G8B8, Pool::Managed);
+    const Ref<Texture> sky = device->CreateCube(4, 1, 0, Format::A8R8G8B8, Pool::Managed);
+    const Mat4 bones[] = {kMat4Identity, mat4_Translation({7, 8, 9})};
+    effect->Parameter("Skin")->SetTexture(skin.get());
+    effect->Parameter("Sky")->SetTexture(sky.get());
+    effect->Parameter("Bones")->SetMatrices(bones);
+    effect->Commit();
+
+    EXPECT_EQ(State().textures[0], skin.get());
+    EXPECT_EQ(State().textures[3], sky.get());
+    EXPECT_EQ(State().Get(0, SS::MinFilter), StateValue(Filter::Point).word);
+    EXPECT_EQ(State().Get(0, SS::AddressV), StateValue(Address::Mirror).word);
+    EXPECT_EQ(State().GetFloat(RS::FogEnd), 20.5f);
+    EXPECT_THAT(State().pixel_constants[0], ElementsAre(0.5f, 0.5f, 0.5f, 0.5f));
+    int bone_columns = 0;  // wherever the compiler put them
+    for (const auto& constant : State().vertex_constants) bone_columns += constant[3] >= 7 && constant[3] <= 9;
+    EXPECT_EQ(bone_columns, 3);
+
+    const auto& lit = effect->Techniques()[0];
+    const auto& plain = effect->Techniques()[1];
+    const struct {
+        const char* name;
+        bool by_lit, by_plain;
+    } uses[] = {{"World", true, true}, {"Bones", true, true}, {"Sun", true, false},     {"Lamps", true, false},
+                {"Skin", true, false}, {"Sky", true, false},  {"Unseen", false, false}, {"Unread", false, false}};
+    for (const auto& [name, by_lit, by_plain] : uses) {
+        EXPECT_EQ(lit.Uses(*effect->Parameter(name)), by_lit) << name;
+        EXPECT_EQ(plain.Uses(*effect->Parameter(name)), by_plain) << name;
+    }
+    EXPECT_FALSE(lit.VertexShaderTakes(DeclUsage::Tangent));
+    EXPECT_TRUE(plain.VertexShaderTakes(DeclUsage::Tangent));
+}
+
+// Or each start of the game would take a tenth of a second longer.
+TEST_F(EffectTest, CompiledShadersAreKeptFromRunToRunUntilTheirTextChanges) {
+    const ScratchFolder folder;
+    CompiledShaders compiled;
+    const auto compile = [&](std::string text) {
+        compiled.Load("shaders.dat");
+        const auto effect =
+            Effect::Create(*device, {.name = "a.fx", .text = text, .compiled = &compiled}, pool, &error);
+        const int count = compiled.CompiledCount();
+        EXPECT_TRUE(effect && effect->Uses(*effect->Parameter("Gloss"))) << error;
+        EXPECT_TRUE(compiled.Save("shaders.dat"));
+        return count;
+    };
+    EXPECT_EQ(compile(kHighLevelEffect), 3);
+    EXPECT_EQ(compile(kHighLevelEffect), 0);
+    std::string changed = kHighLevelEffect;
+    changed.replace(changed.find("* Gloss"), 1, "+");
+    EXPECT_EQ(compile(changed), 3);
+
+    const std::string written = folder.Read("shaders.dat");
+    const Bytes file(written.begin(), written.end());
+    ForEachDamage(
+        file,
+        [&](const Bytes& damaged) {
+            folder.Put("shaders.dat", damaged);
+            compiled.Load("shaders.dat");
+        },
+        file.size() / 50);
+    EXPECT_EQ(compile(changed), 3);
 }
 
 TEST_F(EffectTest, CommitSendsOnlyWhatHasChanged) {
@@ -207,6 +304,9 @@ TEST_F(EffectTest, SharedParametersHaveOneValueInAllEffectsOfAPool) {
 TEST_F(EffectTest, AFaultIsReportedWithItsFileLineAndWord) {
     files = {{"self", "#include \"self\""}, {"bad", "\n\nfloat 5;"}};
     const auto in_pass = [](std::string line) { return "float4 V; matrix M; technique { pass {\n" + line + "} }"; };
+    const auto with_shader = [](std::string code) {
+        return code + "\ntechnique { pass { PixelShader = compile ps_2_0 Shade(); } }";
+    };
     std::string doubling = "#define M0\n";
     for (int i = 1; i < 30; ++i) {
         const std::string before = " M" + std::to_string(i - 1);
@@ -222,12 +322,18 @@ TEST_F(EffectTest, AFaultIsReportedWithItsFileLineAndWord) {
         {in_pass("Texture[0] = <Missing>;"), R"("Missing": unknown parameter)"},
         {in_pass("WorldTransform = <V>;"), "type does not fit"},
         {in_pass("MaterialDiffuse = {1, 1, 1, 1, 1};"), R"(expected "}")"},
-        {in_pass("VertexShaderConstant[93] = <M>;"), "past the last register"},
+        {in_pass("VertexShaderConstant[253] = <M>;"), "past the last register"},
         {in_pass("VertexShader = asm { ps.1.1\nmov r0, c0 };"), "of the other kind"},
         {in_pass("PixelShader = asm { ps.1.1\njump r0 };"), R"(line 2, "asm": in this shader, line 2)"},
-        {in_pass("PixelShader = compile ps_2_0 Main();"), "high-level shader code is not supported"},
-        {"float4 Main(float4 p : POSITION) : POSITION { return p; }", "high-level shader code is not supported"},
-        {"sampler2D Skin = sampler_state { };", "high-level shader code is not supported"},
+        {in_pass("PixelShader = compile ps_2_0 Main();"), R"(line 2, "Main": unknown function)"},
+        {in_pass("PixelShader = compile ps_4_0 Main();"), R"("ps_4_0": expected a version)"},
+        {in_pass("AlphaRef = (V * 2);"), "expected a single number"},
+        {in_pass("FogEnd = (1 + (2 * Missing));"), R"("Missing": unknown parameter)"},
+        {"float4 Main(float4 p : POSITION) : POSITION {", R"("float4": what begins here never ends)"},
+        {with_shader("float4 Shade(float2 uv : TEXCOORD0) : COLOR\n{\n    return Glos;\n}"),
+         R"(a.fx, line 3, "Glos": unknown variable)"},
+        {with_shader("float4 Shade(uniform bool lit) : COLOR { return 1; }"), "needs a value for each uniform"},
+        {with_shader("sampler Skin = sampler_state { ZEnable = 1; };"), R"("ZEnable": no state of a sampler)"},
         {"float3 V = {1, 2};", "expected 3 numbers"},
         {"float A; int A;", "the name is taken"},
         {"float A[100000000];", "must be from 1 to 256"},
@@ -235,7 +341,8 @@ TEST_F(EffectTest, AFaultIsReportedWithItsFileLineAndWord) {
         {"#include \"bad\"", R"(bad, line 3, "5": expected a name)"},
         {"#include \"missing\"", R"("missing": the file cannot be read)"},
         {"#include \"self\"", "too many includes"},
-        {"#define F(x) x", "macros cannot have arguments"},
+        {"#define F(x) x\nF(1, 2)", R"(line 2, "F": the macro takes another number of arguments)"},
+        {"#define F(x) x\nF(1", "never closed"},
         {"\n#ifdef A\n", R"(line 2, "ifdef": there is no #endif)"},
         {"#if 1\n#else\n#else\n#endif", "line 3"},
         {"#if " + std::string(5000, '('), "nested too deeply"},

@@ -47,7 +47,9 @@ std::vector<int> TakeComponents(std::string& operand) {
 
 Float4 Read(Registers& registers, std::string operand, int rows_on = 0) {
     const bool complement = Strip(operand, "1-"), negate = Strip(operand, "-"), expand = Strip(operand, "_bx2");
-    if (Strip(operand, "a0.x+")) rows_on += std::floor(registers["a0"][0]);
+    const bool doubled = Strip(operand, "_x2"), biased = Strip(operand, "_bias");
+    for (const int component : {0, 1})
+        if (Strip(operand, component ? "a0.y+" : "a0.x+")) rows_on += std::floor(registers["a0"][component]);
     Strip(operand, "[");
     Strip(operand, "]");
     const std::vector<int> swizzle = TakeComponents(operand);
@@ -55,7 +57,8 @@ Float4 Read(Registers& registers, std::string operand, int rows_on = 0) {
     Float4 value;
     for (size_t i = 0; i < 4; ++i) {
         const float x = whole[swizzle[std::min(i, swizzle.size() - 1)]];
-        value[i] = (complement ? 1 - x : expand ? 2 * x - 1 : x) * (negate ? -1 : 1);
+        const float modified = expand ? 2 * x - 1 : doubled ? 2 * x : biased ? x - 0.5f : x;
+        value[i] = (complement ? 1 - modified : modified) * (negate ? -1 : 1);
     }
     return value;
 }
@@ -66,6 +69,7 @@ float Dot(const Float4& a, const Float4& b, int count) {
 
 float Compute(const std::string& name, int i, const Float4& a, const Float4& b, const Float4& c) {
     if (name == "mov") return a[i];
+    if (name == "mova") return std::floor(a[i] + 0.5f);
     if (name == "add") return a[i] + b[i];
     if (name == "sub") return a[i] - b[i];
     if (name == "mul") return a[i] * b[i];
@@ -80,6 +84,23 @@ float Compute(const std::string& name, int i, const Float4& a, const Float4& b, 
     if (name == "rcp") return 1 / a[3];
     if (name == "rsq") return 1 / std::sqrt(std::abs(a[3]));
     if (name == "expp") return Float4{std::exp2(std::floor(a[3])), a[3] - std::floor(a[3]), std::exp2(a[3]), 1}[i];
+    if (name == "exp") return std::exp2(a[3]);
+    if (name == "log") return std::log2(std::abs(a[3]));
+    if (name == "logp") {
+        const float whole = std::floor(std::log2(std::abs(a[3])));
+        return Float4{whole, std::abs(a[3]) / std::exp2(whole), std::log2(std::abs(a[3])), 1}[i];
+    }
+    if (name == "lit") return Float4{1, std::max(a[0], 0.0f), a[0] > 0 && a[1] > 0 ? std::pow(a[1], a[3]) : 0, 1}[i];
+    if (name == "dst") return Float4{1, a[1] * b[1], a[2], b[3]}[i];
+    if (name == "pow") return std::pow(std::abs(a[3]), b[3]);
+    if (name == "abs") return std::abs(a[i]);
+    if (name == "sgn") return (a[i] > 0) - (a[i] < 0);
+    if (name == "nrm") return a[i] / std::sqrt(Dot(a, a, 3));
+    if (name == "crs") return i == 3 ? 0 : a[(i + 1) % 3] * b[(i + 2) % 3] - a[(i + 2) % 3] * b[(i + 1) % 3];
+    if (name == "sincos") return Float4{std::cos(a[3]), std::sin(a[3])}[i];
+    if (name == "dp2add") return a[0] * b[0] + a[1] * b[1] + c[3];
+    if (name == "cnd") return a[i] > 0.5f ? b[i] : c[i];
+    if (name == "cmp") return a[i] >= 0 ? b[i] : c[i];
     throw std::runtime_error("the interpreter does not know " + name);
 }
 

@@ -49,6 +49,48 @@ constexpr std::string_view kRestOfVertex = R"(
     mov oFog, c[a0.x + 16].z
 )";
 
+constexpr std::string_view kPixelChoices =
+    "ps.1.2\ntex t0\ncmp r0, v0_bias, t0, v1\ncnd r1, r0.a, v0_x2, t0\nmul r0, r0, r1";
+constexpr std::string_view kPixel2 =
+    "ps_2_0\nnrm r0.xyz, v0\ncrs r1.xyz, v0, v1\ndp2add r0.w, v0, v1, v1.w\nexp r1.w, v1.x\nmad_sat r0, r1, v0, r0\n"
+    "mov oC0, r0";
+constexpr std::string_view kVertexFunctions = R"(
+    vs_1_1
+    dcl_position v0
+    dcl_normal v1
+    nop
+    lit r0, v0.xyzw
+    dst oPos, v0, v1
+    exp r1, v1.x
+    log r2, v0.y
+    logp oT0, v0.z
+    add oT1, r1, r2
+    mov oT2, r0
+    mov oD0, r0
+    mov oD1, r0
+    mov oFog, r0.y
+)";
+constexpr std::string_view kVertex2 = R"(
+    vs_2_0
+    def c200, 3.7, 9.1, 0.5, 1
+    dcl_position v0
+    dcl_normal v1
+    mova a0.xy, c200
+    abs r0, v0
+    pow r1, r0.x, c200.z
+    sgn r2, v1, r0, r0
+    nrm r3, v0
+    crs r4.xyz, v0, v1
+    sincos r5.xy, v1.x, c0, c0
+    lrp oPos, c200.z, r1, r2
+    mov oT0, r3
+    mad oT1, r4, r5.xyxy, c[a0.y + 150]
+    mov oT2, r5.xyxy
+    mov oD0, r0
+    mov oD1, r0
+    mov oFog, r0.y
+)";
+
 #define NAMED(text) \
     NamedText { #text, text }
 constexpr NamedText kPixelShaders[] = {NAMED(kFrameFxLuminanceShader),
@@ -74,14 +116,18 @@ constexpr NamedText kPixelShaders[] = {NAMED(kFrameFxLuminanceShader),
                                        NAMED(kOpticGreenPixelShader),
                                        NAMED(kOpticGlowPixelShader),
                                        NAMED(kParticleDistortionPixelShader),
-                                       NAMED(kRestOfPixel)};
+                                       NAMED(kRestOfPixel),
+                                       NAMED(kPixelChoices),
+                                       NAMED(kPixel2)};
 constexpr NamedText kVertexShaders[] = {NAMED(kSkyVertexShader1),
                                         NAMED(kSkyVertexShader2),
                                         NAMED(kFoliageNearVertexShader),
                                         NAMED(kFoliageCoverVertexShader),
                                         NAMED(kParticleVertexShader),
                                         NAMED(kParticleDistortionVertexShader),
-                                        NAMED(kRestOfVertex)};
+                                        NAMED(kRestOfVertex),
+                                        NAMED(kVertexFunctions),
+                                        NAMED(kVertex2)};
 #undef NAMED
 
 class GlShaders : public GlTest {
@@ -125,7 +171,7 @@ protected:
             };
             return ToFloat4(pictures[stage].At(texel(u), texel(v)));
         };
-        for (int n = 0; n < kPixelConstantCount; ++n)
+        for (int n = 0; n < kPixel1ConstantCount; ++n)
             device->SetPixelConstants(n, (machine.registers["c" + std::to_string(n)] = Random(0, 1)).data(), 1);
         Vertex vertex;
         for (int n = 0; n < 2; ++n) machine.registers["v" + std::to_string(n)] = ToFloat4(vertex.colors[n] = random());
@@ -256,6 +302,60 @@ TEST_P(GlVertexShader, EqualsTheInterpreterOnRandomInputs) {
 }
 
 INSTANTIATE_TEST_SUITE_P(All, GlVertexShader, testing::ValuesIn(kVertexShaders));
+
+// Reflections and relief for each pixel: what one texture says is where another is read.
+TEST_F(GlShaders, TextureInstructionsReadWhereTheirFormulaPoints) {
+    constexpr int kSquares = 4;  // of the map: red tells the column, green the row
+    std::vector<Argb> map;
+    for (Argb i = 0; i < kSquares * kSquares; ++i) map.push_back(0xFF000000 | i % kSquares << 20 | i / kSquares << 12);
+    const auto at = [](Argb column, Argb row) { return 0xFF000000 | column << 20 | row << 12; };
+    const auto steering = MakeTexture(1, 1, {0x60A0E000}), places = MakeTexture(kSquares, kSquares, map);
+    const auto cube = device->CreateCube(1, 1, 0, Format::A8R8G8B8, Pool::Managed);
+    const Argb faces[] = {kRed, kBlack, kGreen, kBlack, kBlue, kBlack};
+    for (int face = 0; face < kCubeFaceCount; ++face) cube->Level(0, face)->WriteArgb({&faces[face], 1});
+    for (int stage = 0; stage < 4; ++stage) {
+        device->SetTexture(stage, stage == 0 ? steering.get() : stage < 3 ? places.get() : cube.get());
+        device->SetStage(stage, TS::TexCoordIndex, 0);
+        device->SetStage(stage, TS::BumpEnvMat00, 0.8f);
+        device->SetStage(stage, TS::BumpEnvMat11, -0.25f);
+        device->SetStage(stage, TS::BumpEnvLOffset, 0.5f);
+    }
+    // The steering texture holds red 0.63, green 0.88, blue 0, alpha 0.38; the coordinates are (0.3, 0.6, 0).
+    const std::pair<const char*, Argb> cases[] = {
+        {"ps_1_1\ntex t0\ntexreg2ar t1, t0\nmov r0, t1", at(1, 2)},
+        {"ps_1_1\ntex t0\ntexreg2gb t1, t0\nmov r0, t1", at(3, 0)},
+        {"ps_1_1\ntex t0\ntexbem t1, t0\nmov r0, t1", at(3, 1)},
+        {"ps_1_1\ntex t0\ntexbeml t1, t0\nmov r0, t1", 0x7F180800},
+        {"ps_1_1\ntexcoord t1\nmov r0, t1", 0xFF4C9900},
+        {"ps_1_1\ntexkill t1\nmov r0, v0", kWhite},
+        {"ps_1_3\ntex t0\ntexdp3 t1, t0\nmov r0, t1", 0xB6B6B6B6},
+        {"ps_1_3\ntex t0\ntexdp3tex t1, t0\nmov r0, t1", at(2, 0)},
+        {"ps_1_1\ntex t0\ntexm3x3pad t1, t0_bx2\ntexm3x3pad t2, t0\ntexm3x3tex t3, 1-t0\nmov r0, t3", kGreen},
+        {"ps_1_1\ntex t0\ntexm3x3pad t1, 1-t0\ntexm3x3pad t2, 1-t0\ntexm3x3spec t3, t0, c0\nmov r0, t3", kBlue},
+        {"ps_1_4\ntexld r0, t0\nphase\ntexld r1, r0\nmov r0, r1", at(2, 3)},
+        {"ps_1_4\ntexcrd r0.xyz, t0\nbem r1.rg, r0, r0\nmov r0.rgb, r1\n+mov r0.a, v0.a", 0xFF897200},
+        {"ps_2_0\ndcl t0.xy\ndcl_2d s1\ntexld r0, t0, s1\nmov oC0, r0", at(1, 2)},
+    };
+    const Float4 eye = {0.1f, 0.2f, 1, 0};
+    device->SetPixelConstants(0, eye.data(), 1);
+    auto strip = QuadOver(kWhole, kWhite);
+    for (ScreenVertex& vertex : strip) vertex.u = 0.3f, vertex.v = 0.6f;
+    for (const auto& [text, expected] : cases) {
+        std::string error;
+        const auto shader = device->CreateShader(text, &error);
+        ASSERT_TRUE(shader) << error << text;
+        device->SetPixelShader(shader.get());
+        DrawStrip(strip);
+        EXPECT_TRUE(IsNear(Pixel(), expected, 2)) << text;
+    }
+
+    // The same in the stages without a shader.
+    device->SetPixelShader(nullptr);
+    device->SetStage(0, TS::ColorOp, TexOp::BumpEnvMap);
+    for (const TS op : {TS::ColorOp, TS::AlphaOp}) device->SetStage(1, op, TexOp::SelectArg1);
+    DrawStrip(strip);
+    EXPECT_TRUE(IsNear(Pixel(), at(3, 1)));
+}
 
 TEST_F(GlShaders, DefinedConstantHidesTheDevicesOnlyFromItsOwnShader) {
     const auto defining = device->CreateShader("ps.1.1\ndef c1, 1, 0, 0, 1\nmov r0, c1");

@@ -10,8 +10,28 @@ namespace {
 using namespace gfx;
 using namespace test;
 
-constexpr TexOp kOps[] = {TexOp::SelectArg1, TexOp::SelectArg2, TexOp::Modulate, TexOp::Modulate2x,  TexOp::Modulate4x,
-                          TexOp::Add,        TexOp::AddSigned,  TexOp::Subtract, TexOp::DotProduct3, TexOp::Lerp};
+constexpr TexOp kOps[] = {TexOp::SelectArg1,
+                          TexOp::SelectArg2,
+                          TexOp::Modulate,
+                          TexOp::Modulate2x,
+                          TexOp::Modulate4x,
+                          TexOp::Add,
+                          TexOp::AddSigned,
+                          TexOp::Subtract,
+                          TexOp::DotProduct3,
+                          TexOp::Lerp,
+                          TexOp::AddSigned2x,
+                          TexOp::AddSmooth,
+                          TexOp::MultiplyAdd,
+                          TexOp::BlendDiffuseAlpha,
+                          TexOp::BlendTextureAlpha,
+                          TexOp::BlendFactorAlpha,
+                          TexOp::BlendTextureAlphaPM,
+                          TexOp::BlendCurrentAlpha,
+                          TexOp::ModulateAlphaAddColor,
+                          TexOp::ModulateColorAddAlpha,
+                          TexOp::ModulateInvAlphaAddColor,
+                          TexOp::ModulateInvColorAddAlpha};
 constexpr int kSourceCount = 6, kArgumentCount = 3 * kSourceCount;
 
 uint32_t NthArgument(int n) {
@@ -32,8 +52,30 @@ Float4 Combine(TexOp op, const Arguments& arguments, const std::array<Float4, kS
     for (int i = 0; i < 3; ++i) dot += 4 * (a[1][i] - 0.5f) * (a[2][i] - 0.5f);
     Float4 result;
     for (int i = 0; i < 4; ++i) {
-        const float w = a[0][i], x = a[1][i], y = a[2][i];
-        const float by_op[] = {x, y, x * y, 2 * x * y, 4 * x * y, x + y, x + y - 0.5f, x - y, dot, w * x + (1 - w) * y};
+        const float w = a[0][i], x = a[1][i], y = a[2][i], alpha = a[1][3];
+        const auto blend = [&](uint32_t source) { return y + (x - y) * sources[source][3]; };
+        const float by_op[] = {x,
+                               y,
+                               x * y,
+                               2 * x * y,
+                               4 * x * y,
+                               x + y,
+                               x + y - 0.5f,
+                               x - y,
+                               dot,
+                               w * x + (1 - w) * y,
+                               2 * (x + y - 0.5f),
+                               x + y - x * y,
+                               w + x * y,
+                               blend(kArgDiffuse),
+                               blend(kArgTexture),
+                               blend(kArgFactor),
+                               x + y * (1 - sources[kArgTexture][3]),
+                               blend(kArgCurrent),
+                               x + alpha * y,
+                               x * y + alpha,
+                               x + (1 - alpha) * y,
+                               (1 - x) * y + alpha};
         result[i] = std::clamp(by_op[std::ranges::find(kOps, op) - kOps], 0.0f, 1.0f);
     }
     return result;
@@ -62,14 +104,15 @@ class GlStageOperation : public GlStages, public testing::WithParamInterface<int
 // Stages 0 and 1 give "current" and "temp" values of their own. Stage 2 meets every argument in every place, with one
 // operation for colour and another for alpha.
 TEST_P(GlStageOperation, EqualsItsFormulaForEveryArgument) {
-    constexpr int kRounds = 8;
+    constexpr int kRounds = 8, kEverydayOps = 10;  // every argument is another program to link
+    const int step = GetParam() < kEverydayOps ? 1 : 6;
     const TexOp color_op = kOps[GetParam()], alpha_op = kOps[(GetParam() + 3) % std::size(kOps)];
     std::mt19937 random(GetParam());
     SetBoth(0, TexOp::SelectArg1, kArgTexture);
     SetBoth(1, TexOp::SelectArg1, kArgTexture);
     device->SetStage(1, TS::ResultArg, kArgTemp);
 
-    for (int n = 0; n < kArgumentCount; ++n) {
+    for (int n = 0; n < kArgumentCount; n += step) {
         const Arguments color_args = {NthArgument(n + 5), NthArgument(n), NthArgument(n + 7)};
         const Arguments alpha_args = {NthArgument(n + 1), NthArgument(n + 14), NthArgument(n + 3)};
         SetColor(2, color_op, color_args);

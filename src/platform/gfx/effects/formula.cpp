@@ -1,0 +1,192 @@
+// platform/gfx/effects/formula.cpp
+#include "platform/gfx/effects/formula.h"
+
+#include <algorithm>
+
+#include "core/text/strings.h"
+
+namespace gfx {
+namespace {
+
+constexpr int kMaxNesting = 32;
+constexpr size_t kMaxSteps = 64;
+
+bool IsVectorWord(const Token& token) {
+    return token.kind == Token::Kind::Word && str_PrefixNoCase(token.text, "float") && token.text.size() == 6;
+}
+
+}  // namespace
+
+class FormulaReader {
+public:
+    FormulaReader(TokenCursor& in, const EffectParameters& parameters, Formula& formula)
+        : in_(in), parameters_(parameters), formula_(formula) {}
+
+    // Each Read function answers whether its result is a vector.
+    bool ReadSum(int depth = 0) {
+        if (depth > kMaxNesting) throw EffectFault(in_.Peek(), "the formula is nested too deeply");
+        bool is_vector = ReadProduct(depth);
+        for (;;) {
+            const auto operation = in_.Accept("+")   ? Operation::Add
+                                   : in_.Accept("-") ? Operation::Subtract
+                                                     : Operation::Number;
+            if (operation == Operation::Number) return is_vector;
+            is_vector |= ReadProduct(depth);
+            Add({operation});
+        }
+    }
+
+private:
+    using Operation = Formula::Operation;
+
+    void Add(const Formula::Step& step) {
+        if (formula_.steps_.size() == kMaxSteps) throw EffectFault(in_.Peek(), "the formula is too long");
+        formula_.steps_.push_back(step);
+    }
+
+    bool ReadProduct(int depth) {
+        bool is_vector = ReadOperand(depth);
+        for (;;) {
+            const auto operation = in_.Accept("*")   ? Operation::Multiply
+                                   : in_.Accept("/") ? Operation::Divide
+                                                     : Operation::Number;
+            if (operation == Operation::Number) return is_vector;
+            is_vector |= ReadOperand(depth);
+            Add({operation});
+        }
+    }
+
+    bool ReadOperand(int depth) {
+        bool negative = false;
+        while (in_.Peek().Is("-") || in_.Peek().Is("+")) negative ^= in_.Take().Is("-");
+        const bool is_vector = ReadTerm(depth);
+        if (negative) Add({Operation::Negate});
+        return is_vector;
+    }
+
+    bool ReadTerm(int depth) {
+        if (in_.Accept("{")) return ReadList("}", depth);
+        if (IsVectorWord(in_.Peek())) {
+            in_.Take();
+            in_.Expect("(");
+            return ReadList(")", depth);
+        }
+        if (in_.Accept("(")) {
+            const bool is_vector = ReadSum(depth + 1);
+            in_.Expect(")");
+            return is_vector;
+        }
+        if (in_.Accept("<")) {
+            const bool is_vector = ReadParameter(in_.ExpectWord());
+            in_.Expect(">");
+            return is_vector;
+        }
+        const Token& token = in_.Take();
+        const bool truth = token.Is("true") || str_EqualNoCase(token.text, "true");
+        if (token.kind == Token::Kind::Word && !truth && !str_EqualNoCase(token.text, "false"))
+            return ReadParameter(token);
+        Formula::Step step{Operation::Number};
+        step.number.fill(token.kind == Token::Kind::Word ? truth : NumberOf(token));
+        Add(step);
+        return false;
+    }
+
+    // Up to four numbers. Those left out are 0.
+    bool ReadList(std::string_view end, int depth) {
+        size_t count = 0;
+        do {
+            const Token& start = in_.Peek();
+            if (ReadSum(depth + 1)) throw EffectFault(start, "expected a single number");
+        } while (++count < 4 && in_.Accept(","));
+        in_.Expect(end);
+        Add({.operation = Operation::List, .count = count});
+        return true;
+    }
+
+    bool ReadParameter(const Token& name) {
+        const EffectParameter* parameter = FindParameter(parameters_, name.text).get();
+        if (!parameter) throw EffectFault(name, "unknown parameter");
+        const ParameterShape& shape = parameter->Shape();
+        if (shape.kind != ParameterShape::Kind::Numbers || shape.rows > 1 || shape.elements > 1)
+            throw EffectFault(name, "the parameter's type does not fit here");
+        Add({.operation = Operation::Parameter, .parameter = parameter});
+        return in_.Accept(".") ? Pick(in_.ExpectWord()) : shape.columns > 1;
+    }
+
+    bool Pick(const Token& letters) {
+        Formula::Step step{Operation::Pick};
+        for (size_t i = 0; i < 4; ++i) {
+            const char letter = letters.text[std::min(i, letters.text.size() - 1)];
+            const size_t place = std::string_view("xyzwrgba").find(letter);
+            if (place == std::string_view::npos || letters.text.size() > 4)
+                throw EffectFault(letters, "no such components");
+            step.picked[i] = place % 4;
+        }
+        Add(step);
+        return letters.text.size() > 1;
+    }
+
+    TokenCursor& in_;
+    const EffectParameters& parameters_;
+    Formula& formula_;
+};
+
+Formula::Formula(TokenCursor& in, const EffectParameters& parameters) {
+    is_vector_ = FormulaReader(in, parameters, *this).ReadSum();
+    if (ChangeStamp() != 0) return;
+    constant_ = Evaluate();
+    steps_.clear();
+}
+
+Formula::Value Formula::Evaluate() const {
+    if (steps_.empty()) return constant_;
+    std::array<Value, kMaxSteps> stack;
+    size_t size = 0;
+    const auto combine = [&](auto rule) {
+        --size;
+        for (int i = 0; i < 4; ++i) stack[size - 1][i] = rule(stack[size - 1][i], stack[size][i]);
+    };
+    for (const Step& step : steps_) {
+        switch (step.operation) {
+            case Operation::Number: stack[size++] = step.number; break;
+            case Operation::Parameter: {
+                const Vec4& row = step.parameter->Rows()[0];
+                stack[size++] = {row.x, row.y, row.z, row.w};
+                break;
+            }
+            case Operation::Pick: {
+                const Value whole = stack[size - 1];
+                for (int i = 0; i < 4; ++i) stack[size - 1][i] = whole[step.picked[i]];
+                break;
+            }
+            case Operation::Negate:
+                for (double& component : stack[size - 1]) component = -component;
+                break;
+            case Operation::Add: combine([](double a, double b) { return a + b; }); break;
+            case Operation::Subtract: combine([](double a, double b) { return a - b; }); break;
+            case Operation::Multiply: combine([](double a, double b) { return a * b; }); break;
+            case Operation::Divide: combine([](double a, double b) { return b != 0 ? a / b : 0; }); break;
+            case Operation::List: {
+                Value list = {};
+                size -= step.count;
+                for (size_t i = 0; i < step.count; ++i) list[i] = stack[size + i][0];
+                stack[size++] = list;
+                break;
+            }
+        }
+    }
+    return stack[0];
+}
+
+bool Formula::Reads(const EffectParameter& parameter) const {
+    return std::ranges::find(steps_, &parameter, &Step::parameter) != steps_.end();
+}
+
+uint64_t Formula::ChangeStamp() const {
+    uint64_t latest = 0;
+    for (const Step& step : steps_)
+        if (step.parameter) latest = std::max(latest, step.parameter->ChangeStamp());
+    return latest;
+}
+
+}  // namespace gfx

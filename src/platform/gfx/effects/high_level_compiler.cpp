@@ -1,0 +1,222 @@
+// platform/gfx/effects/high_level_compiler.cpp
+#include "platform/gfx/effects/high_level_compiler.h"
+
+#define ENABLE_HLSL  // or the header leaves out what the library has
+#include <glslang/Public/ResourceLimits.h>
+#include <glslang/Public/ShaderLang.h>
+#include <glslang/SPIRV/GlslangToSpv.h>
+
+#include <algorithm>
+#include <spirv_cross/spirv_glsl.hpp>
+
+#include "core/text/strings.h"
+#include "platform/gfx/effects/text_cursor.h"
+#include "platform/gfx/effects/text_hash.h"
+
+namespace gfx {
+namespace {
+
+constexpr uint32_t kRegisterBytes = 16;
+
+struct GlslangProcess {
+    GlslangProcess() { glslang::InitializeProcess(); }
+    ~GlslangProcess() { glslang::FinalizeProcess(); }
+};
+
+// "ERROR: 0:12: 'colour' : undeclared identifier"
+HighLevelFault FirstFault(std::string_view log) {
+    for (const std::string_view line : Split(log, '\n')) {
+        TextCursor in{line};
+        if (!in.Take("ERROR: ")) continue;
+        HighLevelFault fault;
+        if (TextCursor place = in; place.TakeNumber<int>() && place.Take(":")) {
+            fault.line = place.TakeNumber<int>().value_or(0);
+            in = place;
+            in.Take(": ");
+        }
+        if (in.Take("'")) {
+            fault.word = in.TakeUntil('\'');
+            in.Take(" : ");
+        }
+        while (in.rest.ends_with(' ')) in.rest.remove_suffix(1);
+        fault.problem = in.rest.empty() ? "the compiler does not understand this" : in.rest;
+        return fault;
+    }
+    return {.problem = "the compiler gives no reason"};
+}
+
+std::vector<uint32_t> CompileToSpirv(const HighLevelSource& source) {
+    static const GlslangProcess process;
+    constexpr auto kRules = static_cast<EShMessages>(EShMsgReadHlsl | EShMsgHlslOffsets | EShMsgHlslDX9Compatible |
+                                                     EShMsgSpvRules | EShMsgVulkanRules | EShMsgSuppressWarnings);
+    constexpr int kLanguageVersion = 100;
+
+    const EShLanguage stage = IsVertexModel(source.model) ? EShLangVertex : EShLangFragment;
+    glslang::TShader shader(stage);
+    const char* const text = source.text.c_str();
+    shader.setStrings(&text, 1);
+    shader.setEntryPoint(source.function.c_str());
+    shader.setEnvInput(glslang::EShSourceHlsl, stage, glslang::EShClientVulkan, kLanguageVersion);
+    shader.setEnvClient(glslang::EShClientVulkan, glslang::EShTargetVulkan_1_0);
+    shader.setEnvTarget(glslang::EShTargetSpv, glslang::EShTargetSpv_1_0);
+    shader.setEnvTargetHlslFunctionality1();  // keeps the semantics
+    shader.setAutoMapBindings(true);
+    shader.setAutoMapLocations(true);
+    if (!shader.parse(GetDefaultResources(), kLanguageVersion, false, kRules)) throw FirstFault(shader.getInfoLog());
+
+    glslang::TProgram program;
+    program.addShader(&shader);
+    if (!program.link(kRules) || !program.mapIO()) throw FirstFault(program.getInfoLog());
+    std::vector<uint32_t> spirv;
+    glslang::SpvOptions options;
+    options.disableOptimizer = false;
+    glslang::GlslangToSpv(*program.getIntermediate(stage), spirv, nullptr, &options);
+    return spirv;
+}
+
+std::string GlslTypeOf(const spirv_cross::SPIRType& type, const std::string& semantic) {
+    const bool whole = type.basetype == spirv_cross::SPIRType::Int;
+    if (!type.array.empty() || type.columns > 1 || (!whole && type.basetype != spirv_cross::SPIRType::Float))
+        throw HighLevelFault{.word = semantic, .problem = "only numbers and vectors can be linked"};
+    if (type.vecsize == 1) return whole ? "int" : "float";
+    return (whole ? "ivec" : "vec") + std::to_string(type.vecsize);
+}
+
+// In upper case and with its number.
+std::string FullSemantic(std::string semantic) {
+    semantic = str_UpperCopy(semantic);
+    return semantic.empty() || str_IsDigit(semantic.back()) ? semantic : semantic + '0';
+}
+
+// Turns the compiled code into text, and notes what the program around it must know.
+class GlslWriter {
+public:
+    GlslWriter(const HighLevelSource& source, std::vector<uint32_t> spirv)
+        : source_(source), compiler_(std::move(spirv)) {}
+
+    CompiledShader Write() {
+        const auto read = compiler_.get_active_interface_variables();
+        const spirv_cross::ShaderResources resources = compiler_.get_shader_resources(read);
+        compiler_.set_enabled_interface_variables(read);
+
+        code_.model = source_.model;
+        code_.high_level.fogs_itself = source_.version >= 3;
+        ForgetNames();
+        code_.high_level.inputs = Link(resources.stage_inputs, "in_");
+        code_.high_level.outputs = Link(resources.stage_outputs, "out_");
+        for (const auto& block : resources.uniform_buffers) PackConstants(block);
+        PlaceSamplers(resources.sampled_images);
+        NoteWhatIsLinked();
+
+        spirv_cross::CompilerGLSL::Options options;
+        options.version = 330;
+        options.enable_420pack_extension = false;
+        compiler_.set_common_options(options);
+        code_.whole_coords = code_.read_coords;
+        code_.high_level.text = FunctionsOf(compiler_.compile());
+        code_.hash = std::max(HashText<uint32_t>(code_.high_level.text), 1u);
+        result_.code = std::make_shared<const ShaderCode>(std::move(code_));
+        return std::move(result_);
+    }
+
+private:
+    // The author's names could meet those of the program around the shader.
+    void ForgetNames() {
+        for (uint32_t id = 0; id < compiler_.get_current_id_bound(); ++id) compiler_.set_name(id, "");
+    }
+
+    std::vector<ShaderLink> Link(std::span<const spirv_cross::Resource> variables, const std::string& prefix) {
+        std::vector<ShaderLink> links;
+        for (const spirv_cross::Resource& variable : variables) {
+            const std::string semantic =
+                FullSemantic(compiler_.get_decoration_string(variable.id, spv::DecorationHlslSemanticGOOGLE));
+            if (semantic.empty()) throw HighLevelFault{.word = variable.name, .problem = "it has no semantic"};
+            links.push_back({prefix + semantic, GlslTypeOf(compiler_.get_type(variable.type_id), semantic), semantic});
+            compiler_.set_name(variable.id, links.back().variable);
+        }
+        return links;
+    }
+
+    // Moves the constants that are read together, from register 0 on.
+    void PackConstants(const spirv_cross::Resource& block) {
+        const int most = IsVertexModel(source_.model) ? kVertexConstantCount : kPixelConstantCount;
+        compiler_.set_name(block.base_type_id, IsVertexModel(source_.model) ? "u_vertex_c" : "u_pixel_c");
+        compiler_.flatten_buffer_block(block.id);
+        for (const spirv_cross::BufferRange& range : compiler_.get_active_buffer_ranges(block.id)) {
+            compiler_.set_member_decoration(block.base_type_id, range.index, spv::DecorationOffset,
+                                            code_.constants_read * kRegisterBytes);
+            result_.constants.push_back(
+                {compiler_.get_member_name(block.base_type_id, range.index), code_.constants_read});
+            code_.constants_read += static_cast<int>((range.range + kRegisterBytes - 1) / kRegisterBytes);
+        }
+        if (code_.constants_read > most)
+            throw HighLevelFault{.problem = "it reads more than " + std::to_string(most) + " registers of parameters"};
+    }
+
+    void PlaceSamplers(std::span<const spirv_cross::Resource> samplers) {
+        const auto wanted = [&](const spirv_cross::Resource& sampler) {
+            const auto found = std::ranges::find(source_.samplers, sampler.name, &HighLevelSampler::name);
+            return found != source_.samplers.end() ? found->stage : -1;
+        };
+        for (const spirv_cross::Resource& sampler : samplers)
+            if (const int stage = wanted(sampler); stage >= 0) Place(sampler, stage);
+        for (const spirv_cross::Resource& sampler : samplers)
+            if (wanted(sampler) < 0) Place(sampler, std::countr_one(code_.sampled_stages));
+    }
+
+    void Place(const spirv_cross::Resource& sampler, int stage) {
+        if (IsVertexModel(source_.model))
+            throw HighLevelFault{.word = sampler.name, .problem = "a vertex shader cannot read textures"};
+        if (stage >= kStageCount || code_.sampled_stages >> stage & 1)
+            throw HighLevelFault{.word = sampler.name, .problem = "there is no texture stage left for it"};
+        const spv::Dim shape = compiler_.get_type(sampler.type_id).image.dim;
+        code_.kinds[stage] = shape == spv::DimCube ? TextureKind::Cube
+                             : shape == spv::Dim3D ? TextureKind::Volume
+                                                   : TextureKind::Flat;
+        code_.sampled_stages |= 1 << stage;
+        result_.samplers.push_back({sampler.name, stage});
+        compiler_.set_name(sampler.id, "u_texture" + std::to_string(stage));
+    }
+
+    void NoteWhatIsLinked() {
+        for (const ShaderLink& link : code_.high_level.inputs) {
+            const std::optional<ShaderInput> element = FindVertexElement(str_LowerCopy(link.semantic));
+            if (!IsVertexModel(source_.model)) {
+                if (element && element->usage == DeclUsage::TexCoord) code_.read_coords |= 1 << element->usage_index;
+            } else if (element) {
+                code_.inputs.push_back(*element);
+            } else {
+                throw HighLevelFault{.word = link.semantic, .problem = "no vertex has this"};
+            }
+        }
+    }
+
+    // The program around it declares what is linked and what is read.
+    static std::string FunctionsOf(const std::string& glsl) {
+        constexpr std::string_view kDeclared[] = {"#version", "layout(", "uniform ", "in ", "out ", "flat "};
+        std::string text;
+        for (const std::string_view line : Split(glsl, '\n')) {
+            if (std::ranges::any_of(kDeclared, [&](std::string_view word) { return line.starts_with(word); })) continue;
+            text.append(line == "void main()" ? "void Shade()" : line).append("\n");
+        }
+        return text;
+    }
+
+    const HighLevelSource& source_;
+    spirv_cross::CompilerGLSL compiler_;
+    ShaderCode code_;
+    CompiledShader result_;
+};
+
+}  // namespace
+
+CompiledShader CompileHighLevel(const HighLevelSource& source) {
+    std::vector<uint32_t> spirv = CompileToSpirv(source);
+    try {
+        return GlslWriter(source, std::move(spirv)).Write();
+    } catch (const spirv_cross::CompilerError& error) {
+        throw HighLevelFault{.problem = error.what()};
+    }
+}
+
+}  // namespace gfx

@@ -1,0 +1,288 @@
+// platform/gfx/effects/high_level_functions.cpp
+#include "platform/gfx/effects/high_level_functions.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "core/text/strings.h"
+#include "platform/gfx/effects/text_cursor.h"
+
+namespace gfx {
+namespace {
+
+using Code = std::span<const Token>;
+
+constexpr std::string_view kQualifiers[] = {"const",     "static",       "uniform",        "extern",
+                                            "shared",    "volatile",     "inline",         "precise",
+                                            "row_major", "column_major", "nointerpolation"};
+
+// Whole numbers and truth values lie in the registers as floats, under their name with this behind it.
+constexpr std::string_view kStoredSuffix = "_stored";
+constexpr std::string_view kEntryName = "EntryWithItsValues";
+
+// There are no textures of one dimension: the middle of a flat one serves.
+constexpr std::string_view kSampleLine = "SampleLine";
+constexpr std::string_view kSampleLineFunction =
+    "float4 SampleLine(sampler2D s, float place) { return tex2D(s, float2(place, 0.5)); }\n";
+
+int DepthChange(const Token& token) {
+    if (token.Is("(") || token.Is("{") || token.Is("[")) return 1;
+    return token.Is(")") || token.Is("}") || token.Is("]") ? -1 : 0;
+}
+
+// Takes what stands between brackets, of which the first is taken already, and cuts it at its commas.
+std::vector<Code> TakeList(TokenCursor& in) {
+    std::vector<Code> items;
+    int depth = 0;
+    for (const Token* start = &in.Peek(); !in.AtEnd(); in.Take()) {
+        const Token& token = in.Peek();
+        const bool ends = depth == 0 && token.Is(")");
+        if (ends || (depth == 0 && token.Is(","))) {
+            if (&token != start || !ends || !items.empty()) items.emplace_back(start, &token);
+            start = &token + 1;
+        }
+        if (ends) break;
+        depth += DepthChange(token);
+    }
+    in.Expect(")");
+    return items;
+}
+
+// Remembers, for each line of the text, where in the effect it comes from.
+class PlacedText {
+public:
+    void Add(std::string_view generated) {
+        for (const char letter : generated) {
+            text_ += letter;
+            if (letter == '\n') places_.push_back(nullptr);
+        }
+    }
+
+    void Add(Code code) {
+        const Token* last = nullptr;
+        for (const Token& token : code) {
+            if (!last || token.line != last->line || token.file != last->file) {
+                Add("\n");
+                places_.back() = &token;
+            } else if (last->text.data() + last->text.size() != token.text.data()) {
+                text_ += ' ';  // also between what only macros have brought together: "-" and "-1"
+            }
+            text_ += token.Is("tex1D") ? kSampleLine : token.text;
+            last = &token;
+        }
+        Add("\n");
+    }
+
+    const std::string& Text() const { return text_; }
+    const Token* PlaceOf(int line) const {  // null for a generated one
+        return line > 0 && line <= std::ssize(places_) ? places_[line - 1] : nullptr;
+    }
+
+private:
+    std::string text_;
+    std::vector<const Token*> places_ = {nullptr};
+};
+
+struct Profile {
+    ShaderModel model;
+    int version;
+};
+
+// "vs_1_1" to "ps_3_0". What a card of that version could not do is not asked.
+Profile ProfileOf(const Token& token) {
+    const std::string name = str_LowerCopy(token.text);
+    TextCursor in{name};
+    const bool vertex = in.Take("vs_");
+    if (vertex || in.Take("ps_")) {
+        const std::optional<int> version = in.TakeNumber<int>();
+        if (version && *version >= 1 && *version <= 3 && in.Take("_") && !in.AtEnd())
+            return {vertex ? ShaderModel::HighLevelVertex : ShaderModel::HighLevelPixel, *version};
+    }
+    throw EffectFault(token, "expected a version from vs_1_1 to ps_3_0");
+}
+
+struct Function {
+    Code result, semantic;  // "float4", ": COLOR"
+    std::vector<Code> arguments;
+};
+
+Function Dissect(Code code) {
+    const auto bracket = std::ranges::find_if(code, [](const Token& token) { return token.Is("("); });
+    Function function = {{code.begin(), bracket - 1}};
+    TokenCursor in(std::span(bracket + 1, code.end()));
+    function.arguments = TakeList(in);
+    const Token* const semantic = &in.Peek();
+    while (!in.Peek().Is("{")) in.Take();
+    function.semantic = {semantic, &in.Peek()};
+    return function;
+}
+
+bool IsUniform(Code argument) {
+    return std::ranges::any_of(argument, [](const Token& token) { return token.Is("uniform"); });
+}
+
+// "in float4 place : POSITION" has the name "place".
+std::string_view NameOf(Code argument) {
+    std::string_view name;
+    for (const Token& token : argument) {
+        if (token.Is(":") || token.Is("=") || token.Is("[")) break;
+        name = token.text;
+    }
+    return name;
+}
+
+// A function that takes what the card supplies, and calls the named one with the values as well.
+void AddEntry(PlacedText& text, const Token& name, const Function& function, std::span<const Code> values) {
+    text.Add(function.result);
+    text.Add(std::string(kEntryName) + "(");
+    bool first = true;
+    for (const Code argument : function.arguments) {
+        if (IsUniform(argument)) continue;
+        if (!std::exchange(first, false)) text.Add(",");
+        text.Add(argument);
+    }
+    text.Add(")");
+    text.Add(function.semantic);
+    const bool answers = std::ranges::none_of(function.result, [](const Token& token) { return token.Is("void"); });
+    text.Add(std::string(answers ? "{ return " : "{ ").append(name.text) + "(");
+    for (size_t i = 0, next = 0; i < function.arguments.size(); ++i) {
+        if (i > 0) text.Add(",");
+        if (!IsUniform(function.arguments[i])) {
+            text.Add(NameOf(function.arguments[i]));
+            continue;
+        }
+        if (next == values.size()) throw EffectFault(name, "the function needs a value for each uniform argument");
+        const Code value = values[next++];
+        text.Add(value.size() == 3 && value[0].Is("<") ? value.subspan(1, 1) : value);
+    }
+    text.Add("); }\n");
+}
+
+}  // namespace
+
+bool HighLevelFunctions::IsNext(TokenCursor in) {
+    bool is_static = false;
+    while (std::ranges::any_of(kQualifiers, [&](std::string_view word) { return in.Peek().Is(word); }))
+        is_static |= in.Take().Is("static");
+    if (is_static || in.Peek().Is("struct") || in.Peek().Is("typedef")) return true;
+    return in.Take().kind == Token::Kind::Word && in.Take().kind == Token::Kind::Word && in.Peek().Is("(");
+}
+
+void HighLevelFunctions::Read(TokenCursor& in) {
+    const Token* const start = &in.Peek();
+    bool is_function = false;
+    for (int depth = 0;;) {
+        const Token& token = in.Take();
+        if (token.kind == Token::Kind::End) throw EffectFault(*start, "what begins here never ends");
+        if (token.kind == Token::Kind::Word) words_.insert(token.text);
+        is_function |= depth == 0 && token.Is("(");
+        depth += DepthChange(token);
+        if (depth < 0) throw EffectFault(token, "no bracket is open for it");
+        if (depth == 0 && (token.Is(";") || (is_function && token.Is("}")))) break;
+    }
+    code_.emplace_back(start, &in.Peek());
+}
+
+void HighLevelFunctions::AddParameter(std::string_view name, std::string_view number, const ParameterShape& shape) {
+    parameters_.push_back({name, number, shape});
+}
+
+void HighLevelFunctions::AddSampler(std::string_view name, std::string_view type, int stage) {
+    samplers_.push_back({name, type, stage});
+}
+
+// A plain "sampler" is of the kind that the functions read it as.
+std::string_view HighLevelFunctions::SamplerTypeOf(const Sampler& sampler) const {
+    if (str_EqualNoCase(sampler.type, "samplerCUBE")) return "samplerCUBE";
+    if (str_EqualNoCase(sampler.type, "sampler3D")) return "sampler3D";
+    if (!str_EqualNoCase(sampler.type, "sampler")) return "sampler2D";
+    for (const Code code : code_) {
+        for (size_t i = 2; i < code.size(); ++i) {
+            if (!code[i].Is(sampler.name) || !code[i - 1].Is("(")) continue;
+            if (code[i - 2].text.starts_with("texCUBE")) return "samplerCUBE";
+            if (code[i - 2].text.starts_with("tex3D")) return "sampler3D";
+        }
+    }
+    return "sampler2D";
+}
+
+std::string HighLevelFunctions::DeclareParameters(const Words& mentioned) const {
+    std::string block, converted;
+    int next_register = 0;
+    for (const auto& [name, number, shape] : parameters_) {
+        if (!mentioned.contains(name)) continue;
+        std::string size = shape.rows > 1 ? std::to_string(shape.rows) + "x" : "";
+        if (shape.rows > 1 || shape.columns > 1) size += std::to_string(shape.columns);
+        const std::string count = shape.elements > 1 ? "[" + std::to_string(shape.elements) + "]" : "";
+        std::string stored(name);
+        if (number != "float") {
+            stored += kStoredSuffix;
+            const std::string type = std::string(number) + size;
+            converted.append("static " + type + " ").append(name).append(count + " = ");
+            if (shape.elements == 1) converted += type + "(" + stored + ");\n";
+            for (int i = 0; shape.elements > 1 && i < shape.elements; ++i)
+                converted += (i == 0 ? "{" : ", ") + type + "(" + stored + "[" + std::to_string(i) + "])";
+            if (shape.elements > 1) converted += "};\n";
+        }
+        block += "float" + size + " " + stored + count + " : packoffset(c" + std::to_string(next_register) + ");\n";
+        next_register += shape.elements * (shape.rows > 1 ? shape.columns : 1);
+    }
+    return block.empty() ? "" : "cbuffer Parameters {\n" + block + "};\n" + converted;
+}
+
+std::string HighLevelFunctions::DeclareSamplers(const Words& mentioned) const {
+    std::string text;
+    for (const Sampler& sampler : samplers_)
+        if (mentioned.contains(sampler.name))
+            text.append(SamplerTypeOf(sampler)).append(" ").append(sampler.name) += ";\n";
+    return text;
+}
+
+HighLevelFunctions::Code HighLevelFunctions::FindFunction(const Token& name) const {
+    for (const Code code : code_)
+        for (size_t i = 0; i + 1 < code.size() && !code[i].Is("{") && !code[i].Is("="); ++i)
+            if (code[i].Is(name.text) && code[i + 1].Is("(") && code.back().Is("}")) return code;
+    throw EffectFault(name, "unknown function");
+}
+
+CompiledShader HighLevelFunctions::Compile(TokenCursor& in, CompiledShaders* compiled) const {
+    const Profile profile = ProfileOf(in.Take());
+    const Token& name = in.ExpectWord();
+    const Function function = Dissect(FindFunction(name));
+    in.Expect("(");
+    const std::vector<Code> values = TakeList(in);
+
+    Words mentioned = words_;
+    for (const Code value : values)
+        for (const Token& token : value) mentioned.insert(token.text);
+
+    PlacedText text;
+    text.Add(DeclareParameters(mentioned) + DeclareSamplers(mentioned));
+    if (words_.contains("tex1D")) text.Add(kSampleLineFunction);
+    for (const Code code : code_) text.Add(code);
+    const bool has_values = std::ranges::any_of(function.arguments, IsUniform);
+    if (has_values) AddEntry(text, name, function, values);
+
+    HighLevelSource source = {profile.model, profile.version, text.Text(),
+                              std::string(has_values ? kEntryName : name.text)};
+    for (const Sampler& sampler : samplers_)
+        if (mentioned.contains(sampler.name)) source.samplers.push_back({std::string(sampler.name), sampler.stage});
+    try {
+        CompiledShader shader = compiled ? compiled->Get(source) : CompileHighLevel(source);
+        for (CompiledShader::Constant& constant : shader.constants)
+            if (constant.name.ends_with(kStoredSuffix))
+                constant.name.resize(constant.name.size() - kStoredSuffix.size());
+        return shader;
+    } catch (const HighLevelFault& fault) {
+        const Token* const place = text.PlaceOf(fault.line);
+        Token named = place ? *place : name;
+        if (!fault.word.empty()) {
+            named.text = fault.word;
+        } else if (place) {
+            named.kind = Token::Kind::End;  // the line is known, the word is not
+        }
+        throw EffectFault(named, fault.problem);
+    }
+}
+
+}  // namespace gfx

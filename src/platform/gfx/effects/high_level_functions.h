@@ -1,0 +1,55 @@
+// platform/gfx/effects/high_level_functions.h
+//
+// The part of an effect that is in the high-level shader language: functions, structures and constants as they are
+// written, and the parameters and samplers that they may read. Used by the effect reader only.
+#pragma once
+
+#include <optional>
+#include <set>
+
+#include "platform/gfx/effects/compiled_shaders.h"
+#include "platform/gfx/effects/effect_tokens.h"
+
+namespace gfx {
+
+class HighLevelFunctions {
+public:
+    // Whether what comes next is for this part: no parameter, no technique.
+    static bool IsNext(TokenCursor in);
+    // Takes it. Throws when it never ends.
+    void Read(TokenCursor& in);
+
+    // `number` is how the language calls one: "float", "int" or "bool".
+    void AddParameter(std::string_view name, std::string_view number, const ParameterShape& shape);
+    // `type` is as written: "sampler", "samplerCUBE". -1 for any stage.
+    void AddSampler(std::string_view name, std::string_view type, int stage);
+
+    // Takes "vs_2_0 Name(value, ...)" and compiles the function of that name; the values are for its `uniform`
+    // arguments. Compiles anew each time when `compiled` is null.
+    CompiledShader Compile(TokenCursor& in, CompiledShaders* compiled) const;
+
+private:
+    using Code = std::span<const Token>;
+
+    struct Parameter {
+        std::string_view name, number;
+        ParameterShape shape;
+    };
+    struct Sampler {
+        std::string_view name, type;
+        int stage;
+    };
+
+    std::string_view SamplerTypeOf(const Sampler& sampler) const;
+    using Words = std::set<std::string_view>;
+    std::string DeclareParameters(const Words& mentioned) const;
+    std::string DeclareSamplers(const Words& mentioned) const;
+    Code FindFunction(const Token& name) const;
+
+    std::vector<Code> code_;
+    Words words_;  // that stand anywhere in it: what it doesn't mention need not be declared
+    std::vector<Parameter> parameters_;
+    std::vector<Sampler> samplers_;
+};
+
+}  // namespace gfx

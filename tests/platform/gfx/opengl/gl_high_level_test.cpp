@@ -1,0 +1,121 @@
+// High-level shaders on the card. When these fail, the materials of effect files look wrong.
+#include "core/math/math_float.h"
+#include "platform/gfx/effects/effect.h"
+#include "tests/platform/gfx/opengl/gl_fixture.h"
+
+namespace {
+
+using namespace gfx;
+using namespace test;
+
+class GlHighLevel : public GlTest {
+protected:
+    struct Vertex {
+        Vec3 place, normal;
+        Argb color;
+        float u, v;
+    };
+
+    // Covers the back buffer with a triangle that the technique draws, and answers the pixel in the middle.
+    Argb Draw(const std::string& text) {
+        std::string error;
+        const std::unique_ptr<Effect> effect = Effect::Create(*device, {"a.fx", text}, pool, &error);
+        if (!effect) throw std::runtime_error(error + text);
+        const auto set_texture = [&](const char* name, Texture* texture) {
+            if (EffectParameter* parameter = effect->Parameter(name)) parameter->SetTexture(texture);
+        };
+        set_texture("Flat", flat.get());
+        set_texture("Cube", cube.get());
+        const Mat4 bones[] = {kMat4Identity, mat4_Translation({0.25f, 0, 0.5f})};
+        if (EffectParameter* parameter = effect->Parameter("Bones")) parameter->SetMatrices(bones);
+
+        const VertexElement elements[] = {{0, DeclType::Float3, DeclUsage::Position},
+                                          {12, DeclType::Float3, DeclUsage::Normal},
+                                          {24, DeclType::Color, DeclUsage::Color},
+                                          {28, DeclType::Float2, DeclUsage::TexCoord}};
+        const auto declaration = device->CreateDeclaration(elements);
+        device->SetDeclaration(declaration.get());
+        constexpr Vec3 kNormal = {0, 0.5f, 1};
+        const Vertex triangle[] = {{{-1, 1, 0}, kNormal, 0x80402010, 0.75f, 0.25f},
+                                   {{3, 1, 0}, kNormal, 0x80402010, 0.75f, 0.25f},
+                                   {{-1, -3, 0}, kNormal, 0x80402010, 0.75f, 0.25f}};
+        Wipe(0);
+        effect->Begin(effect->Techniques()[0]);
+        effect->BeginPass(0);
+        EXPECT_TRUE(device->DrawUp(Prim::TriangleList, 1, triangle, sizeof(Vertex)));
+        effect->End();
+        return Pixel();
+    }
+
+    Ref<Texture> MakeCube() {
+        auto made = device->CreateCube(1, 1, 0, Format::A8R8G8B8, Pool::Managed);
+        const Argb faces[] = {kRed, kBlack, kGreen, kBlack, kBlue, kBlack};
+        for (int face = 0; face < kCubeFaceCount; ++face) made->Level(0, face)->WriteArgb({&faces[face], 1});
+        return made;
+    }
+
+    EffectPool pool;
+    const Ref<Texture> flat = MakeTexture(2, 1, {kGreen, 0xC0808080}), cube = MakeCube();
+};
+
+TEST_F(GlHighLevel, APixelFunctionSeesWhatItsVertexFunctionGives) {
+    const std::string vertex = R"(
+        float4x3 Bones[2];  int Which = 1;  bool On = true;
+        texture Flat;  sampler FlatMap = sampler_state { Texture = <Flat>; MinFilter = Point; MagFilter = Point; };
+        texture Cube;  sampler CubeMap = sampler_state { Texture = <Cube>; };
+        sampler3D Missing;
+        struct Seen { float4 place : POSITION; float4 color : COLOR; float2 uv : TEXCOORD0; float4 far : TEXCOORD5;
+                      float3 normal : NORMAL; };
+        Seen Move(float4 place : POSITION, float3 normal : NORMAL, float4 color : COLOR, float2 uv : TEXCOORD0) {
+            Seen seen = {float4(place.xyz, 1), color, uv, float4(mul(place, Bones[Which]), 2), normal};
+            return seen;
+        })";
+    const struct {
+        const char* version;
+        const char* result;
+        Argb expected;
+    } cases[] = {
+        {"ps_2_0", "seen.color", 0x80402010},
+        {"ps_1_1", "float4(seen.far.zw - 0.5, 0, On)", 0xFF00FF00},
+        {"ps_2_0", "tex2D(FlatMap, seen.uv)", 0xC0808080},
+        {"ps_2_0", "tex2Dproj(FlatMap, float4(0.5, 0, 0, 2))", kGreen},
+        {"ps_2_0", "tex1D(FlatMap, 0.25)", kGreen},
+        {"ps_2_0", "texCUBE(CubeMap, seen.normal)", kBlue},
+        {"ps_2_0", "tex3D(Missing, seen.normal) + float4(0, 0, 1, 0)", kBlue},
+        {"ps_3_0", "float4(seen.normal, 1)", 0xFF0080FF},
+    };
+    for (const auto& c : cases) {
+        const std::string pixel = std::string("float4 Shade(Seen seen) : COLOR { return ") + c.result + "; }";
+        EXPECT_TRUE(IsNear(Draw(vertex + pixel + "technique { pass { VertexShader = compile vs_3_0 Move();" +
+                                "PixelShader = compile " + c.version + " Shade(); } }"),
+                           c.expected))
+            << c.result;
+    }
+}
+
+TEST_F(GlHighLevel, GoesTogetherWithStagesAndAssembler) {
+    const std::string functions = R"(
+        float4 Tint = {0, 1, 0, 1};
+        float4 Move(float4 place : POSITION, out float4 color : COLOR, out float fog : FOG) : POSITION {
+            color = Tint;
+            fog = 0.5;
+            return place;
+        }
+        float4 Shade(float4 color : COLOR, float2 place : VPOS) : COLOR { return color * Tint + (place.x == 16); }
+    )";
+    const struct {
+        const char* pass;
+        Argb expected;
+    } cases[] = {
+        {"VertexShader = compile vs_1_1 Move(); ColorOp[0] = SelectArg1; ColorArg1[0] = Diffuse;", kGreen},
+        {"VertexShader = compile vs_1_1 Move(); FogEnable = true; FogColor = 0xFF0000FF; PixelShader = asm { ps_1_1\n"
+         "mov r0, v0 };",
+         0xFF008080},
+        {"VertexShader = asm { vs_1_1\n dcl_position v0\n mov oPos, v0 };  PixelShader = compile ps_2_0 Shade();",
+         kWhite},
+    };
+    for (const auto& c : cases)
+        EXPECT_TRUE(IsNear(Draw(functions + "technique { pass { " + c.pass + " } }"), c.expected)) << c.pass;
+}
+
+}  // namespace
