@@ -92,6 +92,7 @@ bool pl_StartVideo() {
 
     SDL_SetHint(SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0");        // the window's procedure decides that
     SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");  // the rest of the desktop keeps its looks
+    SDL_SetHint(SDL_HINT_MOUSE_DOUBLE_CLICK_RADIUS, "3");           // pixels; SDL's 32 reach the next line of a list
     SDL_setenv("SDL_VIDEO_X11_WMCLASS", kWindowClass, 0);
     SDL_setenv("SDL_VIDEO_WAYLAND_WMCLASS", kWindowClass, 0);
 
