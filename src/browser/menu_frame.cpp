@@ -7,6 +7,7 @@
 #include "browser/http/cache.h"
 #include "browser/menu.h"
 #include "browser/window_roles.h"
+#include "platform/keys.h"
 #include "platform/message.h"
 #include "session/input/mouse.h"
 
@@ -55,9 +56,12 @@ void _GameMenu::OnKey(uint32_t message, uint32_t key, uint32_t key_data) {
     const bool is_key = message == static_cast<uint32_t>(PlMessageId::kKeyDown);
     if (!current_ || (!is_key && message != static_cast<uint32_t>(PlMessageId::kChar))) return;
     const DispatchScope scope;
+    if (WndRoles.mouse_watcher && is_key && key == kKeyEscape)
+        return WndRoles.mouse_watcher->SendActivate();  // closes it
     _Window* focus = WndRoles.focus;
     if (!focus) {
-        PressHotkey({static_cast<int>(key), is_key});
+        const bool pressed = PressHotkey({static_cast<int>(key), is_key});
+        if (!pressed && is_key && WndRoles.under_mouse) WndRoles.under_mouse->ScrollByKey(static_cast<int>(key));
         return;
     }
     KeyMsg message_of_key;

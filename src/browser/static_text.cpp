@@ -12,6 +12,14 @@ namespace {
 
 constexpr std::string_view kHotMark = "{hot}";  // before the letter that is a hot key
 
+// Takes the mark out. Answers the letter's place; -1 without one.
+int TakeHotMark(std::string& text) {
+    const size_t mark = text.find(kHotMark);
+    if (mark == std::string::npos) return -1;
+    text.erase(mark, kHotMark.size());
+    return mark < text.size() ? static_cast<int>(mark) : -1;
+}
+
 bool IsKey(const MarkupNode& element) {
     const MarkupAttr* type = element.Attribute("TYPE");
     return type && str_EqualNoCase(type->Value(), "ID");
@@ -48,12 +56,9 @@ void _StaticWnd::SetText(std::string_view text) {
     hotkey_.reset();
     hot_letter_ = -1;
     text_ = text;
-    const size_t mark = text_.find(kHotMark);
-    if (mark == std::string::npos) return;
-    text_.erase(mark, kHotMark.size());
-    if (mark == text_.size()) return;
-    hot_letter_ = static_cast<int>(mark);
-    hotkey_ = {static_cast<uint8_t>(text_[mark]), false};
+    hot_letter_ = TakeHotMark(text_);
+    if (hot_letter_ < 0) return;
+    hotkey_ = {static_cast<uint8_t>(text_[hot_letter_]), false};
     AddHotkey(*hotkey_);
 }
 
@@ -120,7 +125,9 @@ void _StaticWnd::DrawText(std::string_view text, int hot_letter) const {
 bool _ButtonWnd::ParseElement(const MarkupNode& element) {
     if (!_StaticWnd::ParseElement(element)) return false;
     for (const MarkupNode* child : element.children) {
-        if (child->Is("TOGGLE_STRING")) toggle_text_ = IsKey(*child) ? LookUp(child->Text()) : child->Text();
+        if (!child->Is("TOGGLE_STRING")) continue;
+        toggle_text_ = IsKey(*child) ? LookUp(child->Text()) : child->Text();
+        toggle_hot_letter_ = TakeHotMark(toggle_text_);
     }
     return true;
 }

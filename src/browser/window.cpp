@@ -360,6 +360,7 @@ bool _Window::HitTest(GPoint on_screen, bool with_children) const {
 
 bool _Window::Show(bool visible) {
     const bool before = std::exchange(visible_, visible);
+    if (before && !visible) ForEachInTree([](_Window& window) { window.clicked_ = false; });
     if (modal_ && visible) {
         BringToFront();
         WndRoles.overlay = this;

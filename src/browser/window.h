@@ -76,6 +76,9 @@ public:
     void SendActivate();  // as a click does
     void Click();         // the next update takes it for clicked
 
+    // A key that nobody types or presses, for the window under the mouse. False when nothing there scrolls by it.
+    virtual bool ScrollByKey(int key) { return parent_ && parent_->ScrollByKey(key); }
+
     // Once a frame.
     virtual void Update();
     virtual void Draw();
@@ -111,7 +114,7 @@ public:
     void BringToFront();
 
     // The one that hears all keys; the one that hears all of the mouse; and one that also hears it.
-    void SetFocus();
+    virtual void SetFocus();
     bool HasFocus() const;
     void SetCapture();
     bool HasCapture() const;

@@ -158,7 +158,7 @@ void WorkEveryWindow(GSize display) {
     page.Save("every_" + std::to_string(display.width) + "_after");
     page.ClickOn("edit");
     page.MoveTo({170, 120});
-    EXPECT_EQ(page.Get<_RadioWnd>("RADIOEDIT_RADIO").GetText(), "75Other");
+    EXPECT_EQ(page.Get<_RadioWnd>("RADIOEDIT_RADIO").GetText(), "Other75");
 }
 
 TEST(EveryWindow, IsWorkedOnDisplaysOfAnySize) {

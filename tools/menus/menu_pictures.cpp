@@ -143,11 +143,13 @@ Bytes Fields() {
     });
 }
 
-// An arrow to step by, on a dark ground: the field behind it may be filled with a colour.
-Bytes StepArrow(bool forward) {
-    const float tip = forward ? 23 : 9, back = kFrameHeight - tip;
+// An arrow to step by, on a dark ground: the field behind it may be filled with a colour. One step is 1 or -1.
+Bytes StepArrow(float right, float down) {
+    const auto corner = [&](float ahead, float beside) {
+        return Spot{16 + ahead * right + beside * down, 16 + ahead * down + beside * right};
+    };
     Picture arrow(kFrameHeight, kFrameHeight, 0xFF000000);
-    Brush(arrow, {255, 255, 255}).Polygon({{tip, 16}, {back, 8}, {back, 24}});
+    Brush(arrow, {255, 255, 255}).Polygon({corner(7, 0), corner(-7, -8), corner(-7, 8)});
     return Frames(kFrameHeight, 4, [&](int state, float x, float y) {
         const Look& look = kFieldLooks[state];
         const float rim = 0.4f * SmoothStep(3.2f, 2.2f, InFromEdge(x, y, kFrameHeight));
@@ -201,8 +203,10 @@ void BuildMenuPictures(GameFiles& game) {
     game.packed["mnubox1.tga"] = CellBox(kBoxLooks[3], &tick);
     game.packed["mnudrop.tga"] = CellBox(kBoxLooks[0], &cross);
     game.packed["mnucomb.tga"] = Fields();
-    game.packed["mnuprev.tga"] = StepArrow(false);
-    game.packed["mnunext.tga"] = StepArrow(true);
+    game.packed["mnuprev.tga"] = StepArrow(-1, 0);
+    game.packed["mnunext.tga"] = StepArrow(1, 0);
+    game.packed["mnuup.tga"] = StepArrow(0, -1);
+    game.packed["mnudown.tga"] = StepArrow(0, 1);
     game.packed["hourglas.tga"] = Hourglass();
     game.packed["temp_art.png"] = ArtToCome();
 }

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <set>
 #include <stdexcept>
+#include <utility>
 
 namespace {
 
@@ -120,10 +121,31 @@ private:
     std::string WriteScreen(const PageLine& line) {
         screen_ = line.Word(1);
         names_ = {screen_};
+        targets_.clear();
+        fields_.clear();
+        std::string parts = WriteParts(line, {0, 0, 800, 600});
+        LinkFields(parts);
+        for (const auto& [from, target] : targets_) {
+            if (!names_.contains(target)) from->Fail("the screen " + screen_ + " has no window " + target);
+        }
         return "<SCREEN><NAME>" + screen_ + "</NAME><MUSICVAR>" + line.After("music").value_or("1") +
-               "</MUSICVAR>\n<WINDOW TYPE=PANEL NAME=" + screen_ + ">%PAGE%" + Picture(line) + "\n" +
-               WriteParts(line, {0, 0, 800, 600}) + "</WINDOW></SCREEN>\n";
+               "</MUSICVAR>\n<WINDOW TYPE=PANEL NAME=" + screen_ + ">%PAGE%" + Picture(line) + "\n" + parts +
+               "</WINDOW></SCREEN>\n";
     }
+
+    // The Tab key goes round the fields of a box.
+    void LinkFields(std::string& parts) const {
+        for (size_t i = 0; i < fields_.size(); ++i) {
+            size_t next = i;
+            do {
+                next = (next + 1) % fields_.size();
+            } while (fields_[next].box != fields_[i].box);
+            const std::string mark = TabMark(fields_[i].name);
+            parts.replace(parts.find(mark), mark.size(), fields_[next].name);
+        }
+    }
+
+    static std::string TabMark(const std::string& field) { return "\n" + field + "\n"; }
 
     static std::string Picture(const PageLine& line) {
         const auto file = line.After("file");
@@ -270,7 +292,11 @@ private:
             return Element("SCROLLBAR", Position({at.Width() - kScrollBarWidth, 0, at.Width(), at.Height()}) + "%BAR%");
         std::string out;
         if (const auto group = line.After("group")) out += Element("GROUP", *group);
-        if (type == "PANEL") out += "\n" + WriteParts(line, at);
+        if (type == "PANEL") {
+            const std::string around = std::exchange(box_, line.Word(1));
+            out += "\n" + WriteParts(line, at);
+            box_ = around;
+        }
         return out;
     }
 
@@ -339,23 +365,28 @@ private:
         if (line.Has("back")) out += "<ACTION TYPE=POP_SCREEN></ACTION>";
         if (const auto message = line.After("tells")) out += "<ACTION TYPE=APPMSG>" + *message + "</ACTION>";
         for (const Option& action : kWindowActions) {
-            for (const std::string& target : line.AllAfter(action.word)) out += WindowAction(action.attribute, target);
+            for (const std::string& target : line.AllAfter(action.word))
+                out += WindowAction(line, action.attribute, target);
         }
         // A tab shows its own group, and hides those of the other tabs beside it.
         if (const auto opened = line.After("opens")) {
-            out += WindowAction("SHOW", *opened);
+            out += WindowAction(line, "SHOW", *opened);
             for (const PageLine& other : parent.parts) {
                 const auto theirs = other.After("opens");
-                if (theirs && *theirs != *opened) out += WindowAction("HIDE", *theirs);
+                if (theirs && *theirs != *opened) out += WindowAction(line, "HIDE", *theirs);
             }
         }
-        if (const auto next = line.After("next")) out += "<ACTION TYPE=TAB>" + *next + "</ACTION>";
+        if (const std::string& kind = line.Word(0); kind == "edit" || kind == "number") {
+            out += "<ACTION TYPE=TAB>" + TabMark(line.Word(1)) + "</ACTION>";
+            fields_.push_back({box_, line.Word(1)});
+        }
         if (line.Has("esc")) out += "<HOTKEY VIRTUAL>VK_ESCAPE</HOTKEY>";
         if (line.Has("enter")) out += "<HOTKEY VIRTUAL>VK_RETURN</HOTKEY>";
         return out;
     }
 
-    static std::string WindowAction(const std::string& state, const std::string& target) {
+    std::string WindowAction(const PageLine& from, const std::string& state, const std::string& target) {
+        targets_.push_back({&from, target});
         return "<ACTION TYPE=WINDOW STATE=" + state + ">" + target + "</ACTION>";
     }
 
@@ -364,6 +395,12 @@ private:
     std::map<std::string, const PageLine*> pieces_;
     std::string screen_;
     std::set<std::string> names_;
+    std::string box_;  // that is being written
+    struct Field {
+        std::string box, name;
+    };
+    std::vector<Field> fields_;
+    std::vector<std::pair<const PageLine*, std::string>> targets_;  // of the screen's actions
 };
 
 }  // namespace

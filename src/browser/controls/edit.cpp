@@ -30,6 +30,11 @@ void _EditWnd::ClearText() {
     caret_ = 0;
 }
 
+void _EditWnd::SetFocus() {
+    if (!HasFocus()) caret_ = static_cast<int>(text_.size());
+    _StaticWnd::SetFocus();
+}
+
 void _EditWnd::InsertChar(char character, int count) {
     if (number_ && !str_IsDigit(character)) return;
     InsertText({&character, 1}, count);
@@ -90,7 +95,6 @@ void _EditWnd::HandleMessage(std::string_view sender, WndCode code, const WndMsg
 bool _EditWnd::HandleTyping(WndCode code, const WndMsg& message) {
     if (code == kWndLeftDown) {
         if (read_only_) return true;
-        if (!HasFocus()) caret_ = static_cast<int>(text_.size());  // he goes on where the text ends
         SetFocus();
         return true;
     }
@@ -113,6 +117,7 @@ void _EditWnd::OnKeyDown(const KeyMsg& key) {
             return DeleteChars(count);
         }
         case kKeyEnter: return OnEnter(key.repeat);
+        case kKeyEscape: return EndTyping(kKeyEscape);
         case kKeyDelete: return DeleteChars(key.repeat);
         case kKeyEnd: caret_ = length; return;
         case kKeyHome: caret_ = 0; return;
@@ -123,11 +128,14 @@ void _EditWnd::OnKeyDown(const KeyMsg& key) {
     }
 }
 
-void _EditWnd::OnEnter(int) {
+void _EditWnd::OnEnter(int) { EndTyping(kKeyEnter); }
+
+// The key that does it is also the page's.
+void _EditWnd::EndTyping(int key) {
     KillFocus();
     EndModal();
-    Send(kWndTextEntered, TextMsg{{this, GetName()}, text_});
-    if (_GameMenu* menu = GetMenu()) menu->PressHotkey({.key = kKeyEnter, .is_virtual = true});
+    if (key == kKeyEnter) Send(kWndTextEntered, TextMsg{{this, GetName()}, text_});
+    if (_GameMenu* menu = GetMenu()) menu->PressHotkey({.key = key, .is_virtual = true});
 }
 
 // The text and the number go to the window that the action names, in the field that it names.
@@ -220,6 +228,7 @@ bool _MEditWnd::ParseElement(const MarkupNode& element) {
 
 // It runs no actions of its own.
 void _MEditWnd::HandleMessage(std::string_view sender, WndCode code, const WndMsg& message) {
+    if (code == kWndWheel) return scroll_.ScrollByWheel(static_cast<const MouseMsg&>(message));
     if (str_EqualNoCase(sender, GetName())) {
         HandleTyping(code, message);
     } else if (sender == scroll_.GetName() && code == kWndScrolled) {

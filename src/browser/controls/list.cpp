@@ -196,7 +196,8 @@ void _ListWnd::ReadPairsList(std::string_view text) {
 void _ListWnd::OnPress(WndCode code, GPoint mouse) {
     const WndRect area = ScreenRect();
     if (!HitTest(mouse, false)) return;
-    const int row = NthShownRow(top_ + (mouse.y - area.top) / RowHeight());
+    const int line = std::min((mouse.y - area.top) / RowHeight(), std::max(fitting_ - 1, 0));
+    const int row = NthShownRow(top_ + line);
     if (row >= 0) PressRow(row, code);
 }
 
@@ -219,7 +220,7 @@ void _ListWnd::Draw() {
 }
 
 void _ListWnd::DrawItem(const ListItem& item, const WndRect& row) {
-    const int beside = scroll_.IsVisible() ? scroll_width_ : 0;
+    const int beside = scroll_.IsVisible() ? std::max(scroll_width_, Width() - scroll_.GetRect().left) : 0;
     DrawLook(row_looks_[item.state], {row.left + 1, row.top, row.right - 1 - beside, row.bottom});
     if (!item.text) return;
 

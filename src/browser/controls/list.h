@@ -42,6 +42,7 @@ public:
     void ShowItem(int index, bool shown);
     void EnableItem(int index, bool enabled);
     void ScrollTo(int index);
+    int GetTop() const { return top_; }    // where ScrollTo brings the list back to, when none of its items is hidden
     WndRect PlaceOfItem(int index) const;  // from the page's corner; outside the list while it is scrolled away
     void SortItems(ItemOrder order = ItemOrder::kByText, bool ascending = true);
     void SetScrollWidth(int width) { scroll_width_ = width; }  // left free beside the items for the scroll bar

@@ -31,6 +31,8 @@ void _RowsWnd::HandleMessage(std::string_view sender, WndCode code, const WndMsg
         OnPress(code, static_cast<const MouseMsg&>(message).at);
     } else if (sender == scroll_name_ && code == kWndScrolled) {
         top_ = static_cast<int>(static_cast<const ItemMsg&>(message).value);
+    } else if (code == kWndWheel) {
+        scroll_.ScrollByWheel(static_cast<const MouseMsg&>(message));
     }
     _RadioWnd::HandleMessage(sender, code, message);
 }

@@ -37,6 +37,7 @@ public:
 
     void Create(std::string_view name, _Window* parent, const WndRect& rect, const MarkupNode* element) override;
     void HandleMessage(std::string_view sender, WndCode code, const WndMsg& message) override;
+    bool ScrollByKey(int key) override { return scroll_.ScrollByKey(key); }
 
 protected:
     explicit _RowsWnd(std::string_view scroll_name);

@@ -2,13 +2,16 @@
 #include "browser/controls/scroll_bar.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "core/text/strings.h"
+#include "platform/keys.h"
 
 namespace {
 
 constexpr int kShortestShuttle = 20;
 constexpr int kInsideWidth = 22;  // of a bar that its page has not placed
+constexpr int kLinesPerNotch = 3;
 
 }  // namespace
 
@@ -95,10 +98,28 @@ void _ScrollWnd::HandleShuttle(WndCode code, const WndMsg& message) {
 
     const int mouse = Along(ScreenToClient(static_cast<const MouseMsg&>(message).at));
     if (pressed) {
-        drag_offset_ = ShuttleStart() - button_size_ - mouse;
+        drag_from_ = mouse;
+        position_before_drag_ = position_;
     } else {
-        const int on_track = drag_offset_ + mouse;
-        ScrollTo(minimum_ + (step_length_ > 0 ? static_cast<int64_t>(on_track / step_length_) : 0));
+        const double steps = step_length_ > 0 ? (mouse - drag_from_) / step_length_ : 0;
+        ScrollTo(position_before_drag_ + std::llround(steps));
+    }
+}
+
+void _ScrollWnd::ScrollByWheel(const MouseMsg& wheel) {
+    ScrollTo(int64_t{position_} - int64_t{kLinesPerNotch} * wheel.buttons);
+}
+
+bool _ScrollWnd::ScrollByKey(int key) {
+    if (horizontal_) return _Window::ScrollByKey(key);
+    switch (key) {
+        case kKeyUp: ScrollTo(int64_t{position_} - 1); return true;
+        case kKeyDown: ScrollTo(int64_t{position_} + 1); return true;
+        case kKeyPageUp: ScrollTo(int64_t{position_} - page_); return true;
+        case kKeyPageDown: ScrollTo(int64_t{position_} + page_); return true;
+        case kKeyHome: ScrollTo(minimum_); return true;
+        case kKeyEnd: ScrollTo(maximum_); return true;
+        default: return false;
     }
 }
 

@@ -20,9 +20,12 @@ public:
     // For a window that has the bar as a member: joins it where its own element places it, else along the right edge.
     void CreateInside(_Window* owner, std::string_view name);
 
+    void ScrollByWheel(const MouseMsg& wheel);  // which that window has heard
+
     void Create(std::string_view name, _Window* parent, const WndRect& rect, const MarkupNode* element) override;
     bool ParseElement(const MarkupNode& element) override;
     void HandleMessage(std::string_view sender, WndCode code, const WndMsg& message) override;
+    bool ScrollByKey(int key) override;
     void Update() override;
     void Draw() override;
 
@@ -46,7 +49,7 @@ private:
 
     bool horizontal_ = false;
     Part shuttle_, back_, forward_;
-    int drag_offset_ = 0;  // from the mouse to the shuttle's start on the track
+    int drag_from_ = 0, position_before_drag_ = 0;
     int position_ = 0, minimum_ = 0, maximum_ = 0;
     int page_ = 10;
     int button_size_ = 20;

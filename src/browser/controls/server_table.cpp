@@ -401,7 +401,7 @@ void _GLBTableWnd::FillPlayers(int record) {
 // Messages
 
 void _GLBTableWnd::Update() {
-    info_button_.Enable(table_.GetSelectedRow() >= 0);
+    info_button_.Enable(shows_details_ || table_.GetSelectedRow() >= 0);  // it also leads back to the table
     _Window::Update();
     if (std::exchange(pings_are_new_, false)) ShowPings();
 }
@@ -429,7 +429,7 @@ void _GLBTableWnd::HandleMessage(std::string_view sender, WndCode code, const Wn
         const FilterMsg& filter = static_cast<const FilterMsg&>(message);
         if (filter.field >= 0) table_.ClearFilters(filter.field);
         if (code == kWndFilterText) table_.AddFilterPattern(filter.text, filter.field);
-        if (code == kWndFilterNumber) {
+        if (code == kWndFilterNumber && !filter.text.empty()) {
             table_.AddFilterNumber(filter.number, static_cast<_WindowAction::Test>(filter.test), filter.field);
         }
     }

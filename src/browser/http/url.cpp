@@ -74,7 +74,6 @@ UrlParts url_Split(std::string_view url) {
 
 std::string url_Resolve(std::string_view base, std::string_view reference) {
     if (base.empty()) return std::string(reference);
-    if (reference.empty()) return std::string(base);
     const UrlParts from = url_Split(base), to = url_Split(reference);
     if (!to.scheme.empty()) return std::string(reference);
 

@@ -93,9 +93,10 @@ TEST(EditField, HidesAPasswordButGivesItToItsForm) {
     EXPECT_EQ(body, "&field=pw");
 }
 
-TEST(EditField, PressesThePagesButtonOnEnter) {
+TEST(EditField, PressesThePagesButtonOnEnterAndEscape) {
     PagePlayer page(Field("") + "<WINDOW TYPE=BUTTON NAME=ok>" + At(0, 50, 60, 70) +
-                    "<HOTKEY VIRTUAL>VK_RETURN</HOTKEY></WINDOW>");
+                    "<HOTKEY VIRTUAL>VK_RETURN</HOTKEY></WINDOW><WINDOW TYPE=BUTTON NAME=back>" + At(70, 50, 130, 70) +
+                    "<HOTKEY VIRTUAL>VK_ESCAPE</HOTKEY></WINDOW>");
     page.Click({5, 5});
     page.Heard();
     page.Type("\r");  // the same key, as a character
@@ -104,6 +105,12 @@ TEST(EditField, PressesThePagesButtonOnEnter) {
     EXPECT_EQ(page.Heard(), "ok");
     EXPECT_EQ(page.Get<_EditWnd>("field").GetText(), "");
     EXPECT_FALSE(page.Get("field").HasFocus());
+
+    page.Click({5, 5});
+    page.Heard();
+    page.Key(kKeyEscape);
+    page.Frame();
+    EXPECT_EQ(page.Heard(), "back");
 }
 
 TEST(EditField, OfSeveralLinesScrollsBesideItsBar) {

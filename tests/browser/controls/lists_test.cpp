@@ -3,6 +3,8 @@
 
 #include "browser/controls/combo_box.h"
 #include "core/text/text.h"
+#include "platform/keys.h"
+#include "platform/message.h"
 #include "tests/support/page_player.h"
 
 namespace {
@@ -86,6 +88,13 @@ TEST(ScrollBar, FollowsItsArrowsItsTrackAndADrag) {
     page.Release();
     page.MoveTo({225, 110});
     EXPECT_EQ(bar.GetPos(), 0);
+
+    bar.SetPos(33);
+    page.MoveTo({190, 110});
+    page.Press();
+    page.MoveTo({190, 111});
+    EXPECT_EQ(bar.GetPos(), 33) << "who only takes hold of it changes nothing";
+    page.Release();
 }
 
 TEST(List, IsScrolledAndClicked) {
@@ -94,6 +103,15 @@ TEST(List, IsScrolledAndClicked) {
     ItemEar ear;
     ear.ListenTo(page, "list");
     EXPECT_EQ(page.Drawn(), "100,100:one|100,112:two|100,124:three|100,136:four");
+
+    page.MoveTo({110, 113});
+    page.Frame();
+    page->OnMouse(static_cast<uint32_t>(PlMessageId::kMouseWheel), -1);
+    EXPECT_EQ(list.GetTop(), 2);
+    for (const auto& [key, top] : {std::pair{kKeyUp, 1}, {kKeyHome, 0}, {kKeyPageDown, 2}, {kKeyPageUp, 0}}) {
+        page.Key(key);
+        EXPECT_EQ(list.GetTop(), top) << key;
+    }
 
     page.Click({110, 113});
     EXPECT_EQ(ear.Take(), "pressed 1=0 ");
@@ -212,6 +230,10 @@ TEST(ComboBox, OpensItsListAndShowsWhatWasPicked) {
     EXPECT_TRUE(b.list.IsVisible());
     page.Click({500, 500});
     EXPECT_FALSE(b.list.IsVisible());
+
+    page.Click({10, 10});
+    page.Key(kKeyEscape);
+    EXPECT_FALSE(a.list.IsVisible());
 
     page.Click({10, 10});
     page->SetScreen("page");  // left by a hot key, and entered again

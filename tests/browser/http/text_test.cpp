@@ -48,7 +48,7 @@ TEST(Url, IsTakenApartAndResolvedAgainstTheServersRoot) {
         {"http://h:81/dir/a.php", "/c/d.php?y=1", "http://h:81/c/d.php?y=1"},
         {"http://h:81/dir/a.php", "//other/e", "http://other/e"},
         {"http://h/a", "https://g/b#f", "https://g/b#f"},
-        {"http://h/a", "", "http://h/a"},
+        {"http://h/a", "", "http://h/"},
         {"", "b.php", "b.php"},
     };
     for (const auto& c : cases) EXPECT_EQ(url_Resolve(c.base, c.reference), c.whole);
