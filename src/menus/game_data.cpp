@@ -39,16 +39,15 @@ void MountExpansion(std::string_view folder) {
     sys_FatalExit();
 }
 
-void LoadDefinitions() {
-    sfx_FreeProfiles();
-    sfx_LoadProfiles("SndProf.def");
+}  // namespace
+
+void data_LoadItems() {
+    sfx_LoadProfiles("SndProf.def");  // first: the items name them
     if (!item_LoadAll("items.def", kTextSeed)) sys_FatalError("Unable to load items.def");
     item_LoadNames(GameTexts.main.get());
     item_Grow(kSpareItems);
     item_LinkHandlers();
 }
-
-}  // namespace
 
 void data_SwitchExpansion(std::string_view folder) {
     hiscore_Save();
@@ -58,11 +57,11 @@ void data_SwitchExpansion(std::string_view folder) {
         mnu_UpdateCaches();
         Menu.browser->LoadDefines("menu_style.mns");
     }
-    wpndef_Load();
+    cfg_LoadWeaponList();
     profile_Load();
     missionlist_Build();
     hiscore_Load();
-    LoadDefinitions();
+    data_LoadItems();
 }
 
 void data_NoteExpansion() { g_noted_expansion = sys_ExpansionFolder; }

@@ -6,6 +6,10 @@
 
 #include <string_view>
 
+// The items, with their sounds and texts. Ends the program, with a box, when they can't be read. The classes must be
+// registered by now.
+void data_LoadItems();
+
 // Makes that expansion the active one (none for an empty name) and reads from it what the menus and every game need.
 // The player's profiles are those of the expansion, so save them first. Ends the program, with a box, when the game's
 // archives or items can't be read any more.

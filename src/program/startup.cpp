@@ -23,7 +23,6 @@
 #include "core/error_log.h"
 #include "core/files/expansion.h"
 #include "core/files/file.h"
-#include "core/files/seeds.h"
 #include "core/math/math.h"
 #include "core/memory/mem.h"
 #include "core/memory/memory_status.h"
@@ -33,6 +32,7 @@
 #include "glib/glib.h"
 #include "glib/images/image_import.h"
 #include "hud/marks/name_tags.h"
+#include "menus/game_data.h"
 #include "menus/menu_states.h"
 #include "netgame/net_game.h"
 #include "netgame/online/gate.h"
@@ -71,7 +71,6 @@ namespace {
 
 constexpr uint32_t kStringTableOwner = 4096;
 constexpr uint32_t kLeastPageFileMb = 140;
-constexpr int kSpareItems = 256;
 constexpr uint32_t kDriverRestMs = 100;  // for a driver to finish what it was told
 
 constexpr char kLowPageFileWarning[] =
@@ -164,8 +163,11 @@ void WarnOfLowPageFile() {
 
 bool ChooseVideoDevice() {
     if (!vid_InitDeviceList() || !vid_ListDevices()) return false;
-    const bool needs_test = !sys_StartSwitches.serve_only && (sys_StartSwitches.video_test || vid_DeviceChanged());
-    if (needs_test && !vid_RunVideoTest()) return false;
+    if (!sys_StartSwitches.serve_only) {
+        const bool needs_test = sys_StartSwitches.video_test || vid_DeviceChanged();
+        if (needs_test && !vid_RunVideoTest()) return false;
+        vid_FindMissingModes();
+    }
     cfg_ValidateResolution();
     return true;
 }
@@ -176,17 +178,13 @@ void LoadGate() {
     if (sys_StartSwitches.dev_gate_port != 0) VhuGate.server_port = sys_StartSwitches.dev_gate_port;
 }
 
-void LoadItems() {
-    if (!item_LoadAll("items.def", kTextSeed)) sys_FatalError("Unable to load items.def");
-    item_LoadNames(GameTexts.main.get());
-    item_Grow(kSpareItems);
+void RegisterClasses() {
     worldobj_RegisterClasses();
     save_RegisterClasses();
     ord_RegisterClasses();
     ai_RegisterClasses();
     aiveh_RegisterClasses();
     soldier_RegisterClasses();
-    item_LinkHandlers();
 }
 
 // The settings keep what the device could really do.
@@ -294,9 +292,9 @@ bool sys_Init() {
     WarnOfLowPageFile();
     if (sys_QuitFlag || !ChooseVideoDevice()) return false;
     sfx_ClearProfiles();
-    sfx_LoadProfiles("SndProf.def");
     LoadGate();
-    LoadItems();
+    RegisterClasses();
+    data_LoadItems();
 
     InstallHooks();  // until here nobody hears of the window being closed
     if (sys_QuitFlag || !SetDisplayMode()) return false;

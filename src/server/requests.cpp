@@ -227,6 +227,8 @@ void OnCallMedic(SrvPlayer& player, const ClientCallMedic& call) {
     if (IsHisSoldier(player, call.soldier)) server_CallMedic(player);
 }
 
+void OnAutoMedic(SrvPlayer& player, const ClientAutoMedic& option) { player.auto_medic = option.calls; }
+
 // Vehicles and other objects
 
 // He changes over within his vehicle, or boards what is near. Either may have moved on since he asked.
@@ -306,6 +308,7 @@ constexpr Row kRequests[] = {
     Row::For<OnRemoveWaypoint>(Needs::kSoldier),
     Row::For<OnChangeTeam>(Needs::kPresence),
     Row::For<OnCallMedic>(Needs::kSoldier),
+    Row::For<OnAutoMedic>(Needs::kNothing),
     Row::For<OnRadioSpot>(Needs::kSoldier),
     Row::For<OnRadioMacro>(Needs::kSoldier),
     Row::For<OnObjectState>(Needs::kPresence),

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <span>
+#include <vector>
 
 #include "core/files/expansion.h"
 #include "core/files/file_copy.h"
@@ -178,13 +179,35 @@ std::string ModeLines() {
     return lines;
 }
 
+// Of weapons that the active expansion does not have. The player's choice outlives a game on another one.
+struct OtherWeapon {
+    std::string name;
+    int32_t available;
+};
+std::vector<OtherWeapon> g_other_weapons;
+
+void KeepOther(std::string_view name, int32_t available) {
+    const auto known = std::ranges::find_if(
+        g_other_weapons, [&](const OtherWeapon& other) { return str_EqualNoCase(other.name, name); });
+    if (known != g_other_weapons.end()) {
+        known->available = available;
+    } else {
+        g_other_weapons.push_back({std::string(name), available});
+    }
+}
+
+bool IsKept(const LoadoutWeapon& weapon) { return weapon.selectable && weapon.name.size() > kWeaponPrefix; }
+
 std::string WeaponLines() {
     std::string lines;
+    const auto add = [&](std::string_view name, int32_t value) {
+        lines += "avail_wpn_" + Line(name.substr(kWeaponPrefix), 16, std::to_string(value));
+    };
     for (size_t row = 0; const LoadoutWeapon& weapon : wpndef_Rows()) {
         const int32_t value = GameCfg.avail_wpn[row++];
-        if (!weapon.selectable || weapon.name.size() <= kWeaponPrefix) continue;
-        lines += "avail_wpn_" + Line(weapon.name.substr(kWeaponPrefix), 16, std::to_string(value));
+        if (IsKept(weapon)) add(weapon.name, value);
     }
+    for (const OtherWeapon& other : g_other_weapons) add(other.name, other.available);
     return lines;
 }
 
@@ -241,8 +264,12 @@ bool ReadLine(const ParseTokens& line) {
         return true;
     }
     if (!str_PrefixNoCase(key, kWeaponKey)) return false;
-    // It may be a weapon of an expansion that is not active.
-    if (const auto row = wpndef_FindByName(key.substr(kWeaponNameAt))) GameCfg.avail_wpn[*row] = line.Int(kValue);
+    const std::string_view name = key.substr(std::min(kWeaponNameAt, key.size()));
+    if (const auto row = wpndef_FindByName(name)) {
+        GameCfg.avail_wpn[*row] = line.Int(kValue);
+    } else if (name.size() > kWeaponPrefix) {
+        KeepOther(name, line.Int(kValue));
+    }
     return true;
 }
 
@@ -258,6 +285,7 @@ void cfg_Defaults() {
                .quality_limits = GameCfg.quality_limits,
                .player_index = GameCfg.player_index,
                .force_feedback = GameCfg.force_feedback};
+    g_other_weapons.clear();
     TakeMenuText(GameCfg.game_name, "UNTITLED", kGameName);
     TakeMenuText(GameCfg.servermsg, "USERMESSAGE", kServerMessage);
 }
@@ -283,6 +311,20 @@ void cfg_Load(CfgMistakes mistakes) {
     cfg_ValidateResolution();
     cfg_CheckForeignFile();
     if (NetGame.manager) NetGame.manager->SetPacketSize(GameCfg.mpmaxpacketsize);
+}
+
+void cfg_LoadWeaponList() {
+    for (size_t row = 0; const LoadoutWeapon& weapon : wpndef_Rows()) {
+        const int32_t value = GameCfg.avail_wpn[row++];
+        if (IsKept(weapon)) KeepOther(weapon.name, value);
+    }
+    wpndef_Load();
+    GameCfg.avail_wpn = GameSettings().avail_wpn;
+    std::erase_if(g_other_weapons, [](const OtherWeapon& other) {
+        const auto row = wpndef_FindByName(other.name);
+        if (row) GameCfg.avail_wpn[*row] = other.available;
+        return row.has_value();
+    });
 }
 
 bool cfg_Write() {

@@ -14,6 +14,7 @@
 #include "core/text/text.h"
 #include "netgame/net_game.h"
 #include "platform/files.h"
+#include "platform/joystick.h"
 #include "platform/machine.h"
 #include "session/game_text.h"
 #include "session/input/joystick.h"
@@ -88,10 +89,15 @@ void ResetOptions(PlayerProfile& profile) {
                         &profile.option_1500, &profile.auto_reload, &profile.option_1512, &profile.option_1516}) {
         *on = 1;
     }
-    if (!joy_HasAxis(kJoyAxisZ)) return;
-    profile.z_axis = 1;
-    profile.controls.hat = joy_HasAxis(kJoyAxisU);
+}
+
+// Of the stick that is there now, all that it has is in use.
+void FollowStick(PlayerProfile& profile) {
+    const PlPad* stick = joy_Selected();
+    if (!stick) return;
+    profile.z_axis = joy_HasAxis(kJoyAxisZ);
     profile.controls.rotation_axis = joy_HasAxis(kJoyAxisR);
+    profile.controls.hat = stick->hat_count > 0;
 }
 
 template <size_t N>
@@ -177,6 +183,7 @@ bool profile_Save() {
 void profile_Reset(PlayerProfile& profile, ProfileLoadouts& loadouts) {
     profile = {.version = kProfileVersion, .flags = kProfileUnnamed};
     ResetOptions(profile);
+    FollowStick(profile);
     profile_MergeBindings(profile);
     for (int number = 0; number < kChatMacros; ++number)
         profile.macros[number] = text_GetMenu("Macros", text_Format("MACRO_%d", {number}));
@@ -198,6 +205,7 @@ void profile_MergeBindings(PlayerProfile& profile) {
 }
 
 void profile_CopyStartValues() {
+    FollowStick(profile_Active());
     keys_ApplyProfile(profile_Active());
     key_HelpOpen();
 }

@@ -40,6 +40,9 @@ struct LoadoutWeapon {
 // Reads "weapon.def". Weapons beyond kLoadoutWeapons are left out.
 void wpndef_Load();
 
+// The same for another expansion. What the player allows of the weapons (GameCfg.avail_wpn) goes by their names.
+void cfg_LoadWeaponList();
+
 std::span<const LoadoutWeapon> wpndef_Rows();
 
 // Without regard to case.

@@ -113,6 +113,20 @@ TEST_F(GameCfgFile, WhatWasWrittenIsReadBack) {
     EXPECT_EQ(folder.Read("game.cfg"), first);
 }
 
+// A guest plays on the host's expansion, and may change his own options meanwhile.
+TEST_F(GameCfgFile, WhatAHostAllowsGoesByTheWeaponsNames) {
+    Load("avail_wpn_M4AUTO = 0\n");
+    const std::string own = folder.Read("weapon.def");
+    folder.PutText("weapon.def", "weapon WPN_SKIS\nloadout_selectable 1\nend\n");
+    cfg_LoadWeaponList();
+    EXPECT_EQ(GameCfg.avail_wpn[1], kWeaponByMission);
+    ASSERT_TRUE(cfg_Write());
+    cfg_Load();
+    folder.Put("weapon.def", std::vector<uint8_t>(own.begin(), own.end()));
+    cfg_LoadWeaponList();
+    EXPECT_EQ(GameCfg.avail_wpn[1], kWeaponNever);
+}
+
 TEST_F(GameCfgFile, MpresetEndsTheProgram) { EXPECT_EXIT(Load("mpreset = \"1\""), testing::ExitedWithCode(0), ""); }
 
 std::string Hidden(std::string text, std::string_view key) {

@@ -4,9 +4,11 @@
 
 #include "core/files/expansion.h"
 #include "platform/machine.h"
+#include "session/input/joystick.h"
 #include "session/input/key_actions.h"
 #include "settings/game_cfg.h"
 #include "tests/support/scratch_folder.h"
+#include "tests/support/virtual_joystick.h"
 
 namespace {
 
@@ -109,6 +111,17 @@ TEST_F(ProfileFiles, AnEditedDumpOfTheKeysServesAsTheirDefaults) {
     for (size_t i = 0; i < before.size(); ++i)
         EXPECT_EQ(keys_List()[i].keys == before[i].keys, before[i].code != kForward) << i;
     EXPECT_EQ(BindingOf(kForward).keys.key1, 'I');
+}
+
+// Or he could walk and fire with it, but never turn.
+TEST_F(ProfileFiles, AStickThatIsPluggedInLaterIsUsedWhole) {
+    VirtualJoystick stick(4);
+    joy_Init();
+    EXPECT_EQ(profile_Active().controls.rotation_axis, 0);
+    profile_CopyStartValues();
+    const PlayerProfile& profile = profile_Active();
+    EXPECT_TRUE(profile.z_axis && profile.controls.rotation_axis && profile.controls.hat);
+    joy_Shutdown();
 }
 
 }  // namespace

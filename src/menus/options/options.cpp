@@ -2,6 +2,7 @@
 #include "menus/options/options.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "audio/music.h"
 #include "audio/sound_effects.h"
@@ -21,12 +22,15 @@
 #include "menus/movies.h"
 #include "menus/options/control_mapping.h"
 #include "menus/options/settings_rows.h"
+#include "netgame/messages/to_host.h"
 #include "netgame/net_game.h"
+#include "platform/joystick.h"
 #include "platform/time.h"
 #include "render/video/video.h"
 #include "session/game_flags.h"
 #include "session/game_record.h"
 #include "session/input/input_frame.h"
+#include "session/input/joystick.h"
 #include "session/input/mouse.h"
 #include "session/messages.h"
 #include "session/screens/game_fonts.h"
@@ -50,7 +54,7 @@ OptionsPage g_page;
 
 // The display
 
-bool IsWide(int mode) { return vid_ModeSize(mode).width * 2 > vid_ModeSize(mode).height * 3; }
+bool IsWide(int mode) { return vid_IsWide(vid_ModeSize(mode)); }
 
 void SelectIn(std::string_view window, int value) {
     if (_ListWnd* list = menu_ListOf({}, window)) list->SelectByValue(value);
@@ -190,7 +194,9 @@ void TellTheMission() {
     sfx_EffectsVolume = GameCfg.SFXLevel;
     sfx_DialogueVolume = GameCfg.DialogueLevel;
     game_AutoReload = profile_Active().auto_reload && !sys_StartSwitches.no_reload;
-    GameRecord.auto_medic = profile_Active().auto_medic_off == 0;
+    const bool calls_medic = profile_Active().auto_medic_off == 0;
+    if (std::exchange(GameRecord.auto_medic, calls_medic) != calls_medic && NetGame.networked)
+        net_SendToHost(ClientAutoMedic{.calls = calls_medic});
     hud_LoadCrosshair();
 }
 
@@ -249,6 +255,7 @@ void options_Fill() {
 
 void options_ProposeMode(int mode, int antialias) {
     SelectIn("ANTIALIAS", antialias);
+    mode = vid_ModeForScreen(vid_ModeSize(VideoSystem.mode), mode);
     if (GameCfg.tested_modes & vid_ModeBit(mode)) ChooseMode(mode);
 }
 
@@ -279,8 +286,9 @@ void options_Store() {
     ApplyChangedVideo(before);
     if (sound_before != std::pair(GameCfg.audio_channels, GameCfg.audio_rate)) RestartSound();
     if (Menu.in_game_open) TellTheMission();
-    profile_Save();
+    if (profile_Active().controls.joystick_enabled && !pl_PadRead(kSelectedPad)) joy_Init();  // plugged in since
     profile_CopyStartValues();
+    profile_Save();
 
     if (const _ListWnd* list = menu_ListOf({}, "ANTIALIAS"); list && list->GetSelectedCount() != 0)
         g_page.wanted.antialias = static_cast<int>(list->GetSelectedValue());

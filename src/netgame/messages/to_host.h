@@ -100,6 +100,12 @@ struct ClientCallMedic : Message<46> {
     void Fields(auto& io) { io(soldier); }
 };
 
+// Whether he calls for one as soon as he falls, when he changes that in the game.
+struct ClientAutoMedic : Message<82> {
+    bool calls;
+    void Fields(auto& io) { io(calls); }
+};
+
 // Weapons
 
 struct ClientFireRound : Message<6> {

@@ -2,6 +2,8 @@
 #include "render/video/video.h"
 
 #include <algorithm>
+#include <cmath>
+#include <utility>
 
 #include "core/sys.h"
 #include "glib/buffers.h"
@@ -115,6 +117,22 @@ bool vid_ChangeDisplayMode(const VideoState& wanted) {
     VideoSystem = wanted;
     PublishMode();
     return true;
+}
+
+bool vid_IsWide(GSize size) { return size.width * 2 > size.height * 3; }
+
+int vid_ModeForScreen(GSize screen, int mode) {
+    if (!vid_IsWide(screen)) return mode;
+    const auto shape = [](GSize size) { return static_cast<double>(size.width) / size.height; };
+    const auto misfit = [&](int other) {
+        const GSize size = vid_ModeSize(other);
+        return std::pair(std::abs(shape(size) - shape(screen)), std::abs(size.height - vid_ModeSize(mode).height));
+    };
+    int best = mode;
+    for (int other = 1; other <= kVideoModeCount; ++other) {
+        if (GameCfg.tested_modes & vid_ModeBit(other) && misfit(other) < misfit(best)) best = other;
+    }
+    return best;
 }
 
 void vid_ComputeBudgets() { vbpool_Init(vbpool_ConfigFor(Ghw::GetDeviceRecord().video_memory)); }

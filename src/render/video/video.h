@@ -10,6 +10,7 @@
 
 class GDynamicIB;
 class GDynamicVB;
+struct GSize;
 
 // Display modes are numbered; vid_ModeSize (glib/device/caps.h) has all their sizes.
 enum DisplayMode : int {
@@ -28,6 +29,12 @@ enum DisplayMode : int {
 
 // A mode's bit in GameCfg.tested_modes.
 constexpr uint32_t vid_ModeBit(int mode) { return 1u << (mode - 1); }
+
+bool vid_IsWide(GSize size);
+
+// For a wide screen, which the mode would leave black at its sides: the tested mode of its shape that is nearest to it
+// in height. The mode itself for any other screen.
+int vid_ModeForScreen(GSize screen, int mode);
 
 // What the device was really made with, which may be less than was asked for.
 struct VideoState {

@@ -70,11 +70,21 @@ int HighestMode(uint32_t modes) {
 void ChooseSettings(const VidHardware& hardware) {
     GameCfg.quality = vid_DetectPresets(QualityBias::kDefault, hardware);
     GameCfg.quality_limits = vid_SettingLimits(hardware);
-    GameCfg.game_res = vid_RecommendedMode(QualityBias::kDefault, hardware);
+    const PlSize desktop = pl_DesktopSize();
+    GameCfg.game_res =
+        vid_ModeForScreen({desktop.width, desktop.height}, vid_RecommendedMode(QualityBias::kDefault, hardware));
+    GameCfg.quality.display_16x9 = vid_IsWide(vid_ModeSize(GameCfg.game_res));
     if (hardware.video_memory >= kTightMemoryFrom && hardware.video_memory < kTightMemoryBelow) {
         GameCfg.tested_modes &= ~kLargeModes;
     }
     GameCfg.highest_tested_mode = HighestMode(GameCfg.tested_modes);
+}
+
+VidHardware TestCard() {
+    GameCfg.tested_modes = CheckModes(GameCfg.hw3d_deviceno);
+    const VidHardware hardware = ProbeHardware(GameCfg.hw3d_deviceno);
+    ChooseSettings(hardware);
+    return hardware;
 }
 
 void ShowResults(const VidDevice& device, uint32_t cpu_mhz) {
@@ -93,11 +103,8 @@ bool ChooseAndTestDevice() {
     const auto handler = [](PlDialog& dialog, PlDialogEvent event) { vid_TestDialogProc(dialog, event, g_devices); };
     if (pl_RunDialog(kVideoTestDialog, handler) == 0) return false;
 
-    const int adapter = GameCfg.hw3d_deviceno;
     Mouse_HideCursor();
-    GameCfg.tested_modes = CheckModes(adapter);
-    const VidHardware hardware = ProbeHardware(adapter);
-    ChooseSettings(hardware);
+    const VidHardware hardware = TestCard();
     Mouse_ShowCursorOnce();
     cover.Restore();
 
@@ -108,7 +115,7 @@ bool ChooseAndTestDevice() {
         return false;
     }
     cfg_Write();
-    ShowResults(g_devices[adapter], hardware.cpu_mhz);
+    ShowResults(g_devices[GameCfg.hw3d_deviceno], hardware.cpu_mhz);
     return true;
 }
 
@@ -138,4 +145,11 @@ bool vid_RunVideoTest() {
     const bool passed = !g_devices.empty() && ChooseAndTestDevice();
     pl_RaiseWindow();
     return passed;
+}
+
+void vid_FindMissingModes() {
+    if (GameCfg.tested_modes != 0) return;
+    if (GameCfg.hw3d_deviceno < 0 || GameCfg.hw3d_deviceno >= std::ssize(g_devices)) GameCfg.hw3d_deviceno = 0;
+    TestCard();
+    cfg_Write();  // the main menu reads the settings again
 }

@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include "glib/device/caps.h"
 #include "render/video/video.h"
 #include "settings/game_cfg.h"
 
@@ -63,6 +64,14 @@ TEST(Quality, AFinerModeIsRecommendedOnlyWhenItWasTested) {
         GameCfg.tested_modes = c.tested;
         EXPECT_EQ(vid_RecommendedMode(c.bias, c.hardware), c.expected) << &c - cases;
     }
+    GameCfg.tested_modes = 0x7FF;
+    const std::tuple<GSize, int, int> screens[] = {
+        {{1280, 720}, kMode800x600, kMode1280x720},
+        {{1280, 720}, kMode1280x1024, kMode1920x1080},
+        {{1920, 1200}, kMode1024x768, kMode1280x768},
+        {{1024, 768}, kMode1280x1024, kMode1280x1024},
+    };
+    for (const auto& [screen, mode, expected] : screens) EXPECT_EQ(vid_ModeForScreen(screen, mode), expected) << mode;
     GameCfg = {};
 }
 
