@@ -18,9 +18,9 @@ void Drag(MapView& view, const _Window& window, const MouseMsg& mouse) {
     const GPoint moved = {mouse.at.x - view.drag_from.x, mouse.at.y - view.drag_from.y};
     const bool left = mouse.buttons & kMouseWordLeft, right = mouse.buttons & kMouseWordRight;
     if (view.drag == MapView::Drag::kPan && left) {
-        const float units = mapview_MetresPerUnit(view, window) * kFixOne;
-        view.pan.x -= static_cast<int32_t>(units * static_cast<float>(moved.x));
-        view.pan.y += static_cast<int32_t>(units * static_cast<float>(moved.y));
+        const GPointF metres = mapview_MetresPerUnit(view, window);
+        view.pan.x -= static_cast<int32_t>(metres.x * kFixOne * static_cast<float>(moved.x));
+        view.pan.y += static_cast<int32_t>(metres.y * kFixOne * static_cast<float>(moved.y));
     } else if (view.drag == MapView::Drag::kZoom && right) {
         SetZoom(view, view.zoom * std::pow(kDragStep, static_cast<float>(-moved.x)));
     } else {
@@ -40,8 +40,10 @@ void mapview_Zoom(MapView& view, int direction) {
     if (direction != 0) SetZoom(view, direction > 0 ? view.zoom * kStep : view.zoom / kStep);
 }
 
-float mapview_MetresPerUnit(const MapView& view, const _Window& window) {
-    return view.zoom * kShownAtZoomOne / static_cast<float>(std::max(window.Width(), 1));
+GPointF mapview_MetresPerUnit(const MapView& view, const _Window& window) {
+    const float across = view.zoom * kShownAtZoomOne / static_cast<float>(std::max(window.Width(), 1));
+    const WndRect pixels = window.ToPixels({0, 0, 1000, 1000});
+    return {across, across * static_cast<float>(pixels.bottom) / static_cast<float>(std::max(pixels.right, 1))};
 }
 
 void mapview_OnMouse(MapView& view, const _Window& window, WndCode code, const WndMsg& message) {

@@ -20,8 +20,8 @@ struct MapView {
 // Nearer for a positive direction, farther for a negative one.
 void mapview_Zoom(MapView& view, int direction);
 
-// In one page unit of that window. Times Width() it is what the map shows across.
-float mapview_MetresPerUnit(const MapView& view, const _Window& window);
+// In one page unit of that window, across and up: on a wide screen the units are wider than high, and the map is not.
+GPointF mapview_MetresPerUnit(const MapView& view, const _Window& window);
 
 // For every message of the map's window. Other messages than the mouse's do nothing.
 void mapview_OnMouse(MapView& view, const _Window& window, WndCode code, const WndMsg& message);

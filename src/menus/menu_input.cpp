@@ -6,6 +6,7 @@
 #include "platform/message.h"
 #include "session/input/keyboard.h"
 #include "session/input/mouse.h"
+#include "session/input/text_entry.h"
 
 namespace {
 
@@ -36,6 +37,7 @@ void OnMouse(MouseEvent event) {
 }
 
 void OnKey(const PlMessage& message) {
+    if (Menu.keys_in_menu && input_IsTyping()) return;  // a chat line over the page
     if (Menu.browser) Menu.browser->OnKey(static_cast<uint32_t>(message.id), message.word, message.detail);
 }
 

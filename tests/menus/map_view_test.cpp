@@ -20,11 +20,12 @@ struct MapOnAPage : testing::Test {
 
 // The ground under the pointer stays under it, or the player can't find his way on the map.
 TEST_F(MapOnAPage, FollowsTheDraggingHand) {
+    window.SetScale(1.6f, 1.2f);  // as at 1280 x 720
     Mouse(kWndLeftDown, {200, 200}, 1);
     Mouse(kWndMouseMove, {210, 205}, 1);
-    const float unit = mapview_MetresPerUnit(view, window) * kFixOne;
-    EXPECT_NEAR(view.pan.x, -10 * unit, 2);
-    EXPECT_NEAR(view.pan.y, 5 * unit, 2);
+    const float pixel = view.zoom * 327.68f / 640 * kFixOne;  // the map has as much ground in one upwards as sideways
+    EXPECT_NEAR(view.pan.x, -16 * pixel, 20);
+    EXPECT_NEAR(view.pan.y, 6 * pixel, 20);
 
     const FixVec3 before = view.pan;
     Mouse(kWndMouseMove, {300, 300}, 0);  // the button came up outside the window

@@ -111,9 +111,10 @@ void hud_DrawGameOver() {
 
 void hud_GameOverScreen() {
     if (GameOverResult.has_statistics && pl_Ticks() - GameOverResult.time >= kResultMs) {
-        if (std::exchange(g_latches.statistics_opened, true)) return;
+        if (g_latches.statistics_opened) return;
         menu_ResetFlags();
         menu_InGameToggle();
+        g_latches.statistics_opened = !menu_IsOpenInGame();  // else the options wait for a key or an answer
         menu_OpenInGame(kStatisticsPage);
         menu_InGameToggle();  // at once, or this picture would show neither
         return menu_DrawInGame();

@@ -41,21 +41,25 @@ _Window* RemoveButton() { return menu_Find<_Window>(kScreen, "USERWP_CLOSE"); }
 
 FixVec3 Centre() { return LocalPlayer.dcb->loc.pos + g_tab.view.pan; }
 
-// 16.16 units of the world in one page unit.
-float Scale(const _Window& map) { return mapview_MetresPerUnit(g_tab.view, map) * kFixOne; }
-
 FixVec3 PlaceAt(const _Window& map, GPoint on_screen) {
     const GPoint at = map.ScreenToClient(on_screen);
-    const auto away = [&](int units) { return static_cast<int32_t>(static_cast<float>(units) * Scale(map)); };
-    return Centre() + FixVec3{away(at.x - map.Width() / 2), away(map.Height() / 2 - at.y), 0};
+    const GPointF metres = mapview_MetresPerUnit(g_tab.view, map);
+    const auto away = [](int units, float each) {
+        return static_cast<int32_t>(static_cast<float>(units) * each * kFixOne);
+    };
+    return Centre() + FixVec3{away(at.x - map.Width() / 2, metres.x), away(map.Height() / 2 - at.y, metres.y), 0};
 }
 
 // In page units.
 GPoint PointOf(const _Window& map, FixVec3 place) {
     const FixVec3 away = place - Centre();
     const WndRect area = map.ScreenRect();
-    const auto units = [&](int32_t length) { return static_cast<int>(static_cast<float>(length) / Scale(map)); };
-    return {area.left + map.Width() / 2 + units(away.x), area.top + map.Height() / 2 - units(away.y)};
+    const GPointF metres = mapview_MetresPerUnit(g_tab.view, map);
+    const auto units = [](int32_t length, float each) {
+        return static_cast<int>(static_cast<float>(length) / (each * kFixOne));
+    };
+    return {area.left + map.Width() / 2 + units(away.x, metres.x),
+            area.top + map.Height() / 2 - units(away.y, metres.y)};
 }
 
 // A waypoint with its name, and the room for the button that removes it.
@@ -208,6 +212,8 @@ void maptab_Load() {
 }
 
 void maptab_Show() {
+    StopPlacing();
+    menu_Show(kScreen, "WAYPOINTNAME_DLG", false);
     for (const Layer& layer : {g_tab.grid, g_tab.waypoints, g_tab.texts}) ShowLayer(layer);
     maptab_Use("MAP");
 }

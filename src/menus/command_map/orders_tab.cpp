@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "browser/controls/list.h"
-#include "code/dcb.h"
+#include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
 #include "code/objects/objectives.h"
 #include "core/text/text.h"
@@ -27,14 +27,17 @@ enum List { kWho, kWhat, kWhere, kHow, kUntil };
 constexpr std::array kLists = {"GROUP", "COMMAND_ORDER", "LOCATION", "DIRECTIONAL", "WAITFOR"};
 constexpr bool IsOptional(int list) { return list >= kHow; }  // its first item says nothing
 
-// Values of the items. Below them a number stands for a player.
+// Values of the items. Below these, a number stands for a player.
 constexpr intptr_t kFireTeams = 0x10000000;
+// Those of places. Below these, a number stands for a goal of the mission.
+constexpr intptr_t kObjectives = 0x10000000, kWaypoints = 0x20000000, kMembers = 0x40000000;
+constexpr intptr_t kOwnPlace = kWaypoints + kNoHandle;
 
 enum Column { kTakeBack, kText };
 
 struct Order {
-    intptr_t target;  // the value of its item in kWho
-    std::array<int, kLists.size()> choices;
+    intptr_t target;                              // the value of its item in kWho
+    std::array<intptr_t, kLists.size()> choices;  // values: who and where are listed anew at each visit
 };
 std::vector<Order> g_orders;  // each with a row, whose value is its target
 
@@ -72,19 +75,22 @@ void FillWho(_ListWnd& list) {
 }
 
 void FillWhere(_ListWnd& list) {
-    list.AddItem(cmap_Text("MYPOSITION"));
-    for (const DCB* waypoint : waypoints_Own()) list.AddItem(waypoint->name.view());
+    list.AddItem(cmap_Text("MYPOSITION"), kOwnPlace);
+    for (const DCB* waypoint : waypoints_Own())
+        list.AddItem(waypoint->name.view(), kWaypoints + dcb_GetHandle(waypoint));
     for (const DCB* point : dcb_Objectives()) {
         if (point->flags.Has(DcbFlag::kDead)) continue;
         const char* name = text_GetExtra("WPNames", text_Format("STRWPNAME%03d", {dcb_ObjectiveIndex(point) + 1}));
-        list.AddItem(text_Format(text_GetAlt("Overlays", "STROVER_OBJECTIVEPOINT_SHORT", "%s"), {name}));
+        list.AddItem(text_Format(text_GetAlt("Overlays", "STROVER_OBJECTIVEPOINT_SHORT", "%s"), {name}),
+                     kObjectives + dcb_ObjectiveIndex(point));
     }
     for (int goal = 0; goal < LocalPlayer.goal_count; ++goal) {
         const DCB* place = LocalPlayer.goal_list[goal];
         const std::string name = place ? hud_GetWaypointName(*place) : "";
-        if (!name.empty()) list.AddItem(name);
+        if (!name.empty()) list.AddItem(name, goal);
     }
-    ForEachMember([&](const ClientPlayerEntry& member, uint8_t) { list.AddItem(member.name.view()); });
+    ForEachMember(
+        [&](const ClientPlayerEntry& member, uint8_t number) { list.AddItem(member.name.view(), kMembers + number); });
 }
 
 void FillLists() {
@@ -103,12 +109,12 @@ void FillLists() {
 
 // Orders
 
-std::string TextOf(const Order& order) {
+std::string ChosenText() {
     std::string text;
     for (int number = 0; number < std::ssize(kLists); ++number) {
         const _ListWnd* list = ListOf(number);
-        if (!list || (IsOptional(number) && order.choices[number] == 0)) continue;
-        text += (text.empty() ? "" : "-") + std::string(list->GetItemText(order.choices[number]));
+        if (!list || (IsOptional(number) && list->GetSelectedIndex() == 0)) continue;
+        text += (text.empty() ? "" : "-") + std::string(list->GetItemText(list->GetSelectedIndex()));
     }
     return text;
 }
@@ -126,13 +132,13 @@ void OnNewOrder(WndCode code, const WndMsg&, intptr_t) {
     if (code != kWndActivate || !table || !who || who->GetSelectedCount() == 0) return;
     Order order = {.target = who->GetSelectedValue()};
     for (int number = 0; number < std::ssize(kLists); ++number) {
-        if (const _ListWnd* list = ListOf(number)) order.choices[number] = list->GetSelectedIndex();
+        if (const _ListWnd* list = ListOf(number)) order.choices[number] = list->GetSelectedValue();
     }
 
     std::erase_if(g_orders, [&](const Order& earlier) { return earlier.target == order.target; });
     g_orders.push_back(order);
     const int known = RowOf(*table, order.target), row = known >= 0 ? known : table->AddRow("", order.target);
-    const std::string text = TextOf(order);
+    const std::string text = ChosenText();
     table->SetCellText(row, "0", kTakeBack);
     table->SetCellText(row, text, kText);
     client_SendOrder(text, RecipientsOf(order.target));
@@ -147,7 +153,7 @@ void TakeBack(_TableWnd& table, int row) {
 
 void ShowChoices(const Order& order) {
     for (int number = 0; number < std::ssize(kLists); ++number) {
-        if (_ListWnd* list = ListOf(number)) list->SelectItem(order.choices[number]);
+        if (_ListWnd* list = ListOf(number)) list->SelectByValue(order.choices[number]);
     }
 }
 

@@ -62,7 +62,7 @@ void EnableTabs() {
     const bool plays = NetGame.networked && !cmap_OwnEntry().spectator;
     menu_Enable(kScreen, "RADIO_TAB_ORDERS", plays && std::ranges::any_of(client_PlayerList, follows));
     menu_Enable(kScreen, "RADIO_TAB_PLAYERS", NetGame.networked);
-    menu_Enable(kScreen, "RADIO_TAB_TEAM", plays);
+    menu_Enable(kScreen, "RADIO_TAB_TEAM", plays && NetGame.IsTeamGame());
     menu_Enable(kScreen, "RADIO_TAB_RULES", plays);
 }
 

@@ -11,8 +11,9 @@
 inline constexpr char kCommandMapScreen[] = "CMAP";
 
 inline const ClientPlayerEntry& cmap_OwnEntry() { return client_PlayerList[NetGame.local_player_no]; }
+// Where everybody fights for himself, the host still deals out two sides.
 inline bool cmap_IsTeamMate(const ClientPlayerEntry& entry) {
-    return entry.in_use && entry.team == cmap_OwnEntry().team;
+    return entry.in_use && (NetGame.IsTeamGame() ? entry.team == cmap_OwnEntry().team : &entry == &cmap_OwnEntry());
 }
 
 // Of the group "menu" in "game.bin"; the key itself when there is none.

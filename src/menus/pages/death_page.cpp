@@ -92,7 +92,7 @@ void OnMapDraw(WndCode code, const WndMsg& message, intptr_t) {
     if (!HudContext.object || HudContext.team != LocalPlayer.dcb->team) HudContext = dcb_FillHudInfo(*LocalPlayer.dcb);
     const WndRect& pixels = static_cast<const RectMsg&>(message).rect;
     const float units = static_cast<float>(window->Width()) / static_cast<float>(pixels.right - pixels.left);
-    hud_DrawMenuMap(pixels, LocalPlayer.dcb->loc.pos + g_map.pan, mapview_MetresPerUnit(g_map, *window) * units);
+    hud_DrawMenuMap(pixels, LocalPlayer.dcb->loc.pos + g_map.pan, mapview_MetresPerUnit(g_map, *window).x * units);
 }
 
 void OnMapMouse(WndCode code, const WndMsg& message, intptr_t) {
@@ -149,8 +149,10 @@ void ShowPlaces() {
     _ListWnd* list = menu_ListOf(kScreen, "SPAWNPOINTS_LIST");
     std::vector<Item> items = ListPlaces();
     if (!list || items == g_items) return;
+    const int top = list->GetTop();
     list->DeleteItem(-1);
     for (const Item& item : items) list->AddItem(item.text, item.value);
+    list->ScrollTo(std::min(top, list->GetItemCount() - 1));
     g_items = std::move(items);
 }
 
@@ -277,6 +279,7 @@ void Load() {
 
 void Show() {
     Menu.keys_in_menu = true;
+    menu_Show(kScreen, "CONFIRM", false);  // a new life may have come before his answer
     g_items.clear();
     if (_ListWnd* list = menu_ListOf(kScreen, "SPAWNPOINTS_LIST")) list->DeleteItem(-1);
     for (const char* window : {"STATIC_MEDIC_MSG1", "STATIC_CALLMEDIC_MSG", "STATIC_INSTRUCTIONS2_MSG",

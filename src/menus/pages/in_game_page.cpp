@@ -75,6 +75,8 @@ void Load() {
 }
 
 void Show() {
+    g_abort_asked = false;
+    menu_Show(kScreen, "CONFIRM", false);
     if (std::exchange(g_opens_with_main, false) && options_State() == OptionsState::kNone) ShowMainTab();
     menu_Enable(kScreen, "RESTART", !NetGame.networked);
     options_Fill();
@@ -87,6 +89,7 @@ void Show() {
 
 void Hide() {
     ctlmap_GiveUp();
+    options_UndoLiveChanges();
     OverlayState.pages.menu = false;
     Resume();
 }

@@ -46,7 +46,7 @@ void FillTable() {
     for (const GameOverValues::PlayerRow& player : GameOverResult.players) {
         if (player.team == 0) continue;
         const int row = table->AddRow(player.name, player.team);
-        table->SetRowColor(row, player.team == 1 ? kBlue : kRed);
+        if (NetGame.IsTeamGame()) table->SetRowColor(row, player.team == 1 ? kBlue : kRed);
         for (size_t i = 0; i < std::min(player.values.size(), GameOverResult.fields.size()); ++i)
             table->SetCellText(row, score_CellText(GameOverResult.fields[i], player.values[i]),
                                static_cast<int>(i) + 1);
@@ -80,6 +80,7 @@ void Load() {
 }
 
 void Show() {
+    menu_Show(kScreen, "CONFIRM", false);
     FillTable();
     const bool teams = NetGame.IsTeamGame();
     for (const char* tab : {"RADIO_TAB_OVERALL", "RADIO_TAB_REDTEAM", "RADIO_TAB_BLUETEAM"})

@@ -47,7 +47,7 @@ std::string EntryText(const VehicleSpawnEntry& entry) {
 void Fill() {
     _ListWnd* list = menu_ListOf(kScreen, "ITEM_LIST");
     if (!list) return;
-    const int position = list->GetSelectedIndex();
+    const int position = list->GetSelectedIndex(), top = list->GetTop();
     list->DeleteItem(-1);
     g_chosen = kNone;
     const DCB* bay = Bay();
@@ -60,6 +60,7 @@ void Fill() {
     }
     if (list->GetItemCount() == 0) return;
     list->SelectItem(std::min(position, list->GetItemCount() - 1));
+    list->ScrollTo(std::min(top, list->GetItemCount() - 1));
     g_chosen = static_cast<int>(list->GetSelectedValue());
 }
 
