@@ -6,6 +6,7 @@
 
 #include <filesystem>
 #include <set>
+#include <sstream>
 
 #include "mission/loadout.h"
 #include "tools/missions/mission_plan.h"
@@ -90,8 +91,23 @@ void ReadWind(Statement& line, MissionPlan& plan) {
     plan.header.wind_direction = line.Whole(0, 359);
 }
 
-void AppendToList(Statement& line, std::string& list, size_t numbers) {
-    list += line.Text() + '\0';
+std::set<std::string> ReadWeaponNames(const MissionKit& kit) {
+    std::set<std::string> names;
+    const auto definitions = kit.find("weapon.def");
+    if (definitions == kit.end()) return names;
+    std::istringstream text{std::string(AsText(definitions->second))};
+    for (std::string line; std::getline(text, line);) {
+        std::istringstream words(line);
+        std::string keyword, name;
+        if (words >> keyword >> name && keyword == "weapon") names.insert(name);
+    }
+    return names;
+}
+
+void AppendWeapon(Statement& line, const MissionPlan& plan, std::string& list, size_t numbers) {
+    const std::string name = line.Text();
+    if (!plan.weapons.empty() && !plan.weapons.contains(name)) line.Fail("\"weapon.def\" has no such weapon");
+    list += name + '\0';
     for (size_t i = 0; i < numbers; ++i) list += std::to_string(line.Done() ? -1 : line.Whole()) + '\0';
     if (list.size() >= kMaxLoadoutBytes) line.Fail("the list of weapons is full");
 }
@@ -225,8 +241,8 @@ const std::map<std::string_view, StatementKind> kStatements = {
 
     {"class", SETTING(plan.header.player_class = line.Whole(1, 3))},
     {"camouflage", SETTING(plan.header.camouflage = ReadChoice(line, kCamouflages))},
-    {"weapon", SETTING(AppendToList(line, plan.loadout, 3))},
-    {"available", SETTING(AppendToList(line, plan.availability, 1))},
+    {"weapon", SETTING(AppendWeapon(line, plan, plan.loadout, 3))},
+    {"available", SETTING(AppendWeapon(line, plan, plan.availability, 1))},
 
     {"objective", {kSettings, ReadObjective}},
     {"failure", {kSettings, ReadFailure}},
@@ -271,7 +287,7 @@ void Read(Statement& line, MissionPlan& plan, Pass pass) {
 
 BuiltMission BuildMission(const std::string& file_name, std::string_view text, const MissionKit& kit) {
     std::vector<Statement> lines = ReadStatements(file_name, text, kit);
-    MissionPlan plan = {kit, ReadKnownItems(AsText(kit.at("items.def")))};
+    MissionPlan plan = {kit, ReadKnownItems(AsText(kit.at("items.def"))), ReadWeaponNames(kit)};
     plan.header.start_hour = 12;
 
     for (const Statement& line : lines) ReserveNumbers(line, plan);
@@ -281,8 +297,14 @@ BuiltMission BuildMission(const std::string& file_name, std::string_view text, c
     for (const Pass pass : {kSettings, kThings, kRoutes, kEvents}) {
         for (Statement& line : lines) Read(line, plan, pass);
     }
+    const auto has = [&](std::string_view keyword) {
+        return std::ranges::any_of(lines, [&](const Statement& line) { return line.words[0].Is(keyword); });
+    };
     return {EncodeMission(plan), EncodeMissionTexts(plan), EncodeDialogs(plan),
-            plan.ways.empty() ? Bytes() : EncodeNodeFile(plan.ways)};
+            plan.ways.empty() ? Bytes() : EncodeNodeFile(plan.ways),
+            !has("terrain") ? "terrain"
+            : !has("start") ? "start"
+                            : ""};
 }
 
 void BuildMissions(GameFiles& game) {
@@ -296,9 +318,16 @@ void BuildMissions(GameFiles& game) {
         if (name.extension() == ".scenery") game.mission_kit[name] = bytes;
         if (kTextsAsTheyAre.contains(name.extension())) game.missions[name] = WithCrLf(AsText(bytes));
     }
+    MissionKit kit = game.mission_kit;
+    kit["weapon.def"] = game.packed.at("weapon.def");
+    for (const auto& [name, bytes] : game.packed) {
+        if (name.ends_with(".wav")) kit[name] = {};
+    }
     for (const auto& [name, bytes] : sources) {
         if (name.extension() != ".mission") continue;
-        const BuiltMission built = BuildMission("data/missions/" + name.string(), AsText(bytes), game.mission_kit);
+        const std::string file = "data/missions/" + name.string();
+        const BuiltMission built = BuildMission(file, AsText(bytes), kit);
+        if (!built.lacks.empty()) throw std::runtime_error(file + ": it lacks the statement \"" + built.lacks + '"');
         game.missions[name.stem().string() + ".bms"] = built.file;
         game.language[name.stem().string() + ".bin"] = built.texts;
         if (!built.dialogs.empty()) game.missions[name.stem().string() + ".dbf"] = built.dialogs;

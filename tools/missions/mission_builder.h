@@ -10,7 +10,8 @@
 
 #include "tools/game_files.h"
 
-// What a mission's text draws on, by file name: "items.def", the files it includes, and "TERRAIN.ground".
+// What a mission's text draws on, by file name: "items.def", the files it includes, "TERRAIN.ground", and for the names
+// in it "weapon.def" and a file for each sample; without one of those, any name is taken.
 using MissionKit = std::map<std::string, Bytes>;
 
 struct BuiltMission {
@@ -18,6 +19,8 @@ struct BuiltMission {
     Bytes texts;    // NAME.bin
     Bytes dialogs;  // NAME.dbf; none without a "dialog"
     Bytes nodes;    // NAME.ain; none without a "way"
+
+    std::string lacks;  // the statement without which nobody can play it; empty when all are there
 };
 
 // Throws std::runtime_error with the file and line of the first mistake.

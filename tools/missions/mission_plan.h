@@ -49,6 +49,7 @@ struct SpokenLine {
 struct MissionPlan {
     const MissionKit& kit;
     std::vector<KnownItem> items;
+    std::set<std::string> weapons;  // by name; empty when they are unknown
     std::optional<Ground> ground;
 
     MissionHeader header = {};

@@ -12,6 +12,7 @@ namespace {
 
 constexpr size_t kListCapacity[kObjectLists] = {1200, 1200, 768, 256};
 constexpr size_t kLongestName = 15;
+constexpr int32_t kFarthest = 4000 * kFixOne;  // from the corner of the map
 
 using enum MissionFlag;
 constexpr FlagSet<MissionFlag> kBetweenPlayers = {
@@ -136,8 +137,10 @@ void GiveName(Placing& p) {
 
 // The options end with the statement, or with a route's next point.
 void ReadPlaceAndOptions(Placing& p) {
-    const int32_t x = p.line.Metres();
-    PutAt(p, x, p.line.Metres());
+    const int32_t x = p.line.Metres(), y = p.line.Metres();
+    if (std::max(std::abs(x), std::abs(y)) > kFarthest)
+        p.line.Fail("too far out: the map lies at x 0 to 1024 and y 0 to -1024");
+    PutAt(p, x, y);
     while (!p.line.Done() && !p.line.AtNumber()) {
         const std::string word = p.line.Next("an option").text;
         if (kFlagOptions.contains(word))

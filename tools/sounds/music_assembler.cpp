@@ -79,9 +79,9 @@ struct Assembly {
 
 }  // namespace
 
-Bytes AssembleMusicScript(std::string_view text, const std::vector<std::string>& piece_names) {
+Bytes AssembleMusicScript(const std::string& file, std::string_view text, const std::vector<std::string>& piece_names) {
     Assembly assembly = {piece_names};
-    for (const RecipeLine& line : SplitRecipe(text)) assembly.Read(line);
+    for (const RecipeLine& line : SplitRecipe(text, file)) assembly.Read(line);
     for (const auto& [place, mark] : assembly.jumps) {
         if (!assembly.marks.contains(mark)) throw std::runtime_error("music: no mark " + mark);
         assembly.code.PatchU32(place, assembly.marks[mark]);

@@ -19,7 +19,8 @@ std::optional<float> NumberIn(const std::string& word) {
 }  // namespace
 
 void RecipeLine::Fail(const std::string& problem) const {
-    throw std::runtime_error("sounds, line " + std::to_string(number) + " (" + words.front() + "): " + problem);
+    throw std::runtime_error("data/sounds/" + file + ", line " + std::to_string(number) + " (" + words.front() +
+                             "): " + problem);
 }
 
 const std::string& RecipeLine::Word(size_t index) const {
@@ -42,13 +43,13 @@ float RecipeLine::Value(std::string_view key, float otherwise, size_t nth) const
     return at + nth < words.size() ? NumberIn(words[at + nth]).value_or(otherwise) : otherwise;
 }
 
-std::vector<RecipeLine> SplitRecipe(std::string_view text) {
+std::vector<RecipeLine> SplitRecipe(std::string_view text, const std::string& file) {
     std::vector<RecipeLine> lines;
     std::istringstream in{std::string(text)};
     std::string line;
     for (int number = 1; std::getline(in, line); ++number) {
         std::istringstream words(line.substr(0, line.find(';')));
-        lines.push_back({{std::istream_iterator<std::string>(words), {}}, number});
+        lines.push_back({{std::istream_iterator<std::string>(words), {}}, number, file});
         if (lines.back().words.empty()) lines.pop_back();
     }
     return lines;

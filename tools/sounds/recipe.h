@@ -10,6 +10,7 @@
 struct RecipeLine {
     std::vector<std::string> words;
     int number;
+    std::string file;
 
     [[noreturn]] void Fail(const std::string& problem) const;
     const std::string& Word(size_t index) const;
@@ -21,5 +22,5 @@ struct RecipeLine {
     float Value(std::string_view key, float otherwise, size_t nth = 0) const;
 };
 
-// Without the empty ones.
-std::vector<RecipeLine> SplitRecipe(std::string_view text);
+// Without the empty ones. The file's name is for the messages.
+std::vector<RecipeLine> SplitRecipe(std::string_view text, const std::string& file);

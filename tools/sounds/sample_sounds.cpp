@@ -30,7 +30,7 @@ std::string ReadSource(const GameFiles& game, const std::string& name) {
 
 Recipes ReadRecipes(const GameFiles& game, const std::string& name) {
     Recipes recipes;
-    for (const RecipeLine& line : SplitRecipe(ReadSource(game, name))) {
+    for (const RecipeLine& line : SplitRecipe(ReadSource(game, name), name)) {
         const std::string& keyword = line.Word(0);
         if (keyword == "sample" || keyword == "piece") {
             recipes.sounds.push_back({line});
@@ -66,7 +66,7 @@ std::vector<RecipeLine> LayersOf(const RecipeLine& set) {
     std::vector<RecipeLine> layers;
     for (const std::string& word : set.words) {
         if (word == "=" || word == "+") {
-            layers.push_back({{}, set.number});
+            layers.push_back({{}, set.number, set.file});
         } else if (!layers.empty()) {
             layers.back().words.push_back(word);
         }
@@ -117,7 +117,7 @@ void AddMusic(GameFiles& game, const std::string& name, const std::string& file)
                           Synthesise(recipe, kMusicRate, 2, Hearing::kRight)});
     }
     game.loose[file + ".SBF"] = EncodeMusicBank(pieces);
-    game.packed[file + ".BIN"] = AssembleMusicScript(ReadSource(game, name + ".script"), names);
+    game.packed[file + ".BIN"] = AssembleMusicScript(name + ".script", ReadSource(game, name + ".script"), names);
 }
 
 }  // namespace

@@ -40,4 +40,4 @@ struct MusicPiece {
 Bytes EncodeMusicBank(const std::vector<MusicPiece>& pieces);
 
 // One script, "music", with 16 variables and 16 locals. It begins at its first word; events go to the mark "event".
-Bytes AssembleMusicScript(std::string_view text, const std::vector<std::string>& piece_names);
+Bytes AssembleMusicScript(const std::string& file, std::string_view text, const std::vector<std::string>& piece_names);
