@@ -71,7 +71,7 @@ bool MissionPromptKey(int key) {
     if (key == g_letters.yes) {
         key_DoAction({kActionExit});
     } else if (key == g_letters.no) {
-        OverlayState.mission_prompt = false;
+        OverlayState.mission_prompt = SessionClock.paused = false;  // the prompt came with the pause
     } else if (key == g_letters.restart && !NetGame.networked) {
         Restart();
     } else if (key == g_letters.save && !NetGame.networked) {

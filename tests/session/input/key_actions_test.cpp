@@ -199,8 +199,9 @@ TEST_F(KeyActionsTest, ThePausePromptTakesItsLettersAndNoOthers) {
         Press(letter);
         EXPECT_EQ(MissionState, code);
     }
+    SessionClock.paused = true;
     Press('N');
-    EXPECT_FALSE(OverlayState.mission_prompt);
+    EXPECT_FALSE(SessionClock.paused || OverlayState.mission_prompt);
 
     net_SetConnectType(ConnectType::kLan);
     Press('H');
