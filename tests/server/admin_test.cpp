@@ -76,7 +76,7 @@ TEST_F(Administration, HeLogsInChoosesTheNextMissionAndZeroesTheScores) {
     const std::string login = LoginFor(Ask(stream, "USER wren\n"), "heron");
     EXPECT_EQ(Ask(stream, login), "OK\n");
     EXPECT_EQ(Ask(stream, "NEXTMISSION x.bms\nNEXTMISSION C.bms\nZEROSCORE\nREBOOT\n"),
-              "NO\nOK\nNO\nNO such command\n");
+              "NO such mission in the rotation\nOK\nNO game is hosted\nNO such command\n");
     EXPECT_EQ(server_MissionCycleNext()->file_name, "c.bms");
     EXPECT_THAT(Ask(stream, "CMD   version\n"), testing::AllOf(StartsWith("OK\n- Version"), HasSubstr("\n")));
 

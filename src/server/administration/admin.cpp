@@ -179,9 +179,11 @@ bool ZeroScores(std::string_view) {
 struct Command {
     std::string_view word;
     bool (*run)(std::string_view words);
+    const char* refusal;
 };
-constexpr Command kCommands[] = {
-    {"CMD", RunConsoleLine}, {"ZEROSCORE", ZeroScores}, {"NEXTMISSION", server_MissionCycleChooseNext}};
+constexpr Command kCommands[] = {{"CMD", RunConsoleLine, "NO such console line"},
+                                 {"ZEROSCORE", ZeroScores, "NO game is hosted"},
+                                 {"NEXTMISSION", server_MissionCycleChooseNext, "NO such mission in the rotation"}};
 
 void OnLine(Visitor& visitor, const std::string& line) {
     std::string rest;
@@ -197,7 +199,7 @@ void OnLine(Visitor& visitor, const std::string& line) {
         std::ranges::find_if(kCommands, [&](const Command& known) { return str_EqualNoCase(known.word, words[0]); });
     if (command == std::end(kCommands)) return Say(visitor, "NO such command");
     Log(visitor, std::string(command->word) + ' ' + rest);
-    Say(visitor, command->run(rest) ? "OK" : "NO");
+    Say(visitor, command->run(rest) ? "OK" : command->refusal);
 }
 
 // The lines

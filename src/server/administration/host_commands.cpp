@@ -36,7 +36,7 @@ void ListPlayer(const SrvPlayer& player) {
 bool server_AdminStat(std::string_view line) {
     const std::vector<std::string> words = str_SplitArgs(line);
     if (!NetGame.IsNetworkHost() || words.size() != 1 || !str_EqualNoCase(words[0], "stat")) return false;
-    msg_Answer(text_Format("%i players", {server_Players().size()}));
+    msg_Answer(text_Format("Players: %i", {server_Players().size()}));
     for (const SrvPlayer* player : server_Players()) ListPlayer(*player);
     return true;
 }
