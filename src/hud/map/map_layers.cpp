@@ -136,7 +136,7 @@ void hud_DrawMapPlayers(const MapWindow& map, bool with_names, uint8_t alpha) {
     for (const ClientPlayerEntry& player : client_PlayerList) {
         if (!player.in_use || !player.soldier || (!hud_IsFriend(*player.soldier) && !HudEnemyTags)) continue;
         DrawPlayer(player, map, alpha);
-        if (with_names) names.Draw(*player.soldier, player.soldier->name);
+        if (with_names && player.soldier != HudContext.object) names.Draw(*player.soldier, player.soldier->name);
     }
     if (!with_names) return;
     for (const HudMarker& marker : hud_MovingMarkers()) {

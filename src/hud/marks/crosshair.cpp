@@ -125,6 +125,7 @@ void DrawInParts(const HudTexture& picture, GPoint at, int32_t spread, Argb colo
 }
 
 void DrawCrosshair(const DCB& viewer, GPoint at) {
+    if (!GameRecord.crosshairs) return;
     const bool is_aimed = render_IsOpticView(), has_hit = ClientSession.hit_counter != 0;
     if (is_aimed && !HudContext.weapon->Has(WeaponFlag2::kInset) && !(has_hit && player_GetScopeZoom())) return;
     if (ChaseCamera.mode == kCameraChase && Steers(viewer))

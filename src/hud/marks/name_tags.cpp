@@ -2,6 +2,7 @@
 #include "hud/marks/name_tags.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "audio/channels.h"
 #include "code/avatars/charattr.h"
@@ -86,8 +87,11 @@ TagText NameOf(const DCB& soldier, const ClientPlayerEntry* player) {
                                         : text_Format("%s <%s>", {player->name.view(), player->clan_tag.view()});
     else if (!soldier.name.empty())
         name = soldier.name.view();
+    else if (NetGame.networked)
+        name = "Bot";
     else
-        name = NetGame.networked ? "Bot" : kCallSigns[static_cast<uint32_t>(soldier.ssn) % std::size(kCallSigns)];
+        name = kCallSigns[(soldier.ssn != 0 ? static_cast<uint32_t>(soldier.ssn) : dcb_GetHandle(&soldier)) %
+                          std::size(kCallSigns)];
     return name;
 }
 
@@ -159,15 +163,32 @@ void DrawTick(const Tag& tag) {
         font_DrawCentre(tag.font, {x, y - tag.size}, tag.color, std::to_string(seconds));
 }
 
-void DrawName(const Tag& tag, std::string_view name) {
+// The names of men who sit in one car are written one above the other.
+std::vector<gfx::Rect> g_written;  // in this frame
+
+int32_t FreeTop(GPoint at, int32_t half_width, int32_t height) {
+    const auto covers = [&](const gfx::Rect& other) {
+        return at.x - half_width < other.right && at.x + half_width > other.left && at.y < other.bottom &&
+               at.y + height > other.top;
+    };
+    for (auto other = std::ranges::find_if(g_written, covers); other != g_written.end();
+         other = std::ranges::find_if(g_written, covers)) {
+        at.y = other->top - height;
+    }
+    g_written.push_back({at.x - half_width, at.y, at.x + half_width, at.y + height});
+    return at.y;
+}
+
+void DrawName(Tag tag, std::string_view name) {
+    if (!tag.font.font) return;
     const int seconds = SecondsToSaveHim(tag);
     const std::string line = seconds ? text_Format("%s: %d", {name, seconds}) : std::string(name);
+    const GTextStyle raw = {.raw = true};
+    const int32_t half_width = tag.font.font->MeasureText(line, {tag.font.scale_x, tag.font.scale_y}, &raw).width / 2;
+    tag.at.y = FreeTop(tag.at, half_width, tag.size);
     font_DrawCentre(tag.font, tag.at, tag.color, line, kFontNoTags);
 
     const bool wants_ride = ShowsRideSymbol(tag.soldier), is_medic = IsMedic(tag.soldier);
-    if (!tag.font.font || !(wants_ride || is_medic)) return;
-    const GTextStyle raw = {.raw = true};
-    const int32_t half_width = tag.font.font->MeasureText(line, {tag.font.scale_x, tag.font.scale_y}, &raw).width / 2;
     const int32_t half = tag.size / 2;
     auto [x, y] = tag.at;
     if (wants_ride) {
@@ -213,6 +234,7 @@ bool TagsAreAllowed() { return !GameRecord.attributes.Has(GameAttribute::kNoFrie
 
 void hud_DrawNameTags() {
     if (!TagsAreAllowed() || static_cast<TagMode>(OverlayState.friendly_tags) == TagMode::kOff) return;
+    g_written.clear();
     for (const PersonDcb& soldier : dcb_People()) {
         if (!soldier.flags.Has(DcbFlag::kPlayer)) hud_DrawNameTag(soldier, nullptr);
     }

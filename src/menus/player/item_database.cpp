@@ -15,7 +15,7 @@ constexpr float kFarPlane = 1000;
 struct Item {
     const char* model;
     ModelMotion motion;
-    const char* name;
+    const char* name;  // unless the pages' texts have another for it
 };
 constexpr Item kItems[] = {
     {"Dbuggy1.3di", ModelMotion::kWheels, "Dune Buggy"},
@@ -51,6 +51,7 @@ void OnList(WndCode code, const WndMsg& message, intptr_t) {
     if (code != kWndItemPressed || chosen >= std::size(kItems)) return;
     modelgpm_Unload(kItems[g_chosen].model);
     g_chosen = chosen;
+    RenderContext.override_texture = nullptr;  // the grey was for the one before
     g_model = modelgpm_LoadByName(kItems[g_chosen].model);
 }
 
@@ -71,7 +72,7 @@ void Load() {
     _ListWnd* list = menu_ListOf(kScreen, "ITEM_LIST");
     if (!list) return;
     list->DeleteItem(-1);
-    for (int row = 0; const Item& item : kItems) list->AddItem(item.name, row++);
+    for (int row = 0; const Item& item : kItems) list->AddItem(menu_PageText(item.name), row++);
 }
 
 void Enter() {
