@@ -48,7 +48,9 @@ TEST(PageWriter, ATabShowsItsOwnWindowAndHidesThoseOfTheOthers) {
     const Written page = Write(
         "screen HOME\n"
         "    tab A \"a\" 0 0 9 9 opens ONE\n"
-        "    tab B \"b\" 9 0 18 9 opens TWO\n");
+        "    tab B \"b\" 9 0 18 9 opens TWO\n"
+        "    box ONE 0 9 18 18\n"
+        "    box TWO 0 9 18 18 hidden\n");
     std::string actions;
     for (const MarkupNode* child : FindWindow(*page.tree.roots.at(0), "B")->children) {
         if (child->Is("ACTION")) actions += child->Attribute("STATE")->Value() + " " + child->Text() + "; ";
