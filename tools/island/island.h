@@ -46,8 +46,12 @@ inline constexpr float kQuayWallWidth = 6;               // east of the quay, fr
 
 // Grass would grow through the floors of their buildings.
 inline constexpr Plot kBareYards[] = {
-    {{214, 550}, {234, 574}},  // the relay station's
-    {{282, 478}, {290, 486}},  // the farmhouse's
+    {{214, 550}, {234, 574}},                            // the relay station's
+    {{282, 478}, {290, 486}},                            // the farmhouse's
+    {{257, 632}, {261, 636}},                            // under what lies flat on the grass: the Depot's ...
+    {{280, 628}, {288, 636}}, {{268, 562}, {276, 570}},  // ... the South Road's ...
+    {{274, 544}, {278, 548}}, {{419, 811}, {421, 813}},  // ... and the Cape's
+    {{599, 811}, {601, 813}},
 };
 
 inline constexpr Plot kBasin = {{806, 590}, {1000, 660}};

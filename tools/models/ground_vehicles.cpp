@@ -132,10 +132,10 @@ void AddCarBody(Level& level) {
 
 void AddCarCockpit(Level& level, const std::vector<Point>& seats) {
     const int sides = level.Sides(6);
-    const Mesh screen_post = Rod({{0.6f, 0.74f, 1.15f}, {0.42f, 0.7f, 1.76f}}, 0.035f, sides);
-    const Mesh screen_top = Rod({{0.42f, -0.72f, 1.75f}, {0.42f, 0.72f, 1.75f}}, 0.035f, sides);
-    const Ring roll_bar = {{-0.62f, 0.76f, 1.05f}, {-0.62f, 0.72f, 1.78f}, {-0.62f, 0.6f, 1.9f}, {-0.62f, 0, 1.9f}};
-    const Ring roof_bar = {{0.42f, 0.68f, 1.76f}, {-0.62f, 0.68f, 1.83f}, {-1.45f, 0.7f, 1.78f}, {-1.8f, 0.76f, 1.08f}};
+    const Mesh screen_post = Rod({{0.6f, 0.74f, 1.15f}, {0.42f, 0.7f, 2.0f}}, 0.035f, sides);
+    const Mesh screen_top = Rod({{0.42f, -0.72f, 2.0f}, {0.42f, 0.72f, 2.0f}}, 0.035f, sides);
+    const Ring roll_bar = {{-0.62f, 0.76f, 1.05f}, {-0.62f, 0.72f, 2.02f}, {-0.62f, 0.6f, 2.1f}, {-0.62f, 0, 2.1f}};
+    const Ring roof_bar = {{0.42f, 0.68f, 2.0f}, {-0.62f, 0.68f, 2.08f}, {-1.45f, 0.7f, 2.02f}, {-1.8f, 0.76f, 1.08f}};
     level.Add(kDarkOlive, screen_post.BothSides() + screen_top);
     level.Add(kGunMetal, (Rod(roll_bar, 0.035f, sides) + Rod(roof_bar, 0.03f, sides)).Smooth().BothSides());
     for (const Point& seat : seats) level.Add(kKhaki, Seat(level, seat.position));
@@ -147,7 +147,7 @@ void AddCarCockpit(Level& level, const std::vector<Point>& seats) {
     const Mesh mirror =
         Rod({{0.55f, 0.72f, 1.3f}, {0.55f, 0.9f, 1.36f}}, 0.012f, 4) + Box({0.53f, 0.87f, 1.3f}, {0.56f, 0.98f, 1.46f});
     level.Add(kRubber, (rim + spokes + column).Turned(Axis::kY, -58).Moved({0.27f, 0.39f, 1.25f}));
-    level.Add(kDarkOlive, Rod({{0.6f, 0, 1.15f}, {0.42f, 0, 1.75f}}, 0.02f, 4));
+    level.Add(kDarkOlive, Rod({{0.6f, 0, 1.15f}, {0.42f, 0, 2.0f}}, 0.02f, 4));
     level.Add(kGunMetal, mirror.BothSides());
 }
 

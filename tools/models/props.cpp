@@ -159,7 +159,7 @@ ModelPlan StreetLight() {
 ModelPlan Sun() { return SkySprite("msun", kSunDisc, 12); }
 ModelPlan Moon() { return SkySprite("fmoon4", kMoonDisc, 6); }
 ModelPlan SunGlare() { return SkySprite("mglare", kGlare, 56); }
-ModelPlan Star() { return SkySprite("mstar", kStarPoint, 0.6f); }
+ModelPlan Star() { return SkySprite("mstar", kStarPoint, 1.6f); }
 ModelPlan PointOfLight() { return SkySprite("upl", kStarPoint, 2); }
 
 }  // namespace models
