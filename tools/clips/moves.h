@@ -17,7 +17,7 @@ Stance LyingProne(const Arms& arms);
 Clip Breathing(const Stance& stance);
 Clip LookingAbout(const Stance& stance);
 Clip Gesture(int frames, Arms (*arms_at)(float time));  // standing
-Clip Firing(const Arms& aimed, std::initializer_list<int> shot_frames);
+Clip Firing(const Arms& aimed, std::initializer_list<int> shot_frames, AnimMarker shot = AnimMarker::kFireMain);
 Clip Dazed(const Arms& at_ease);  // by a flash
 
 Clip Leaping(const Arms& arms);

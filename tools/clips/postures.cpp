@@ -87,7 +87,7 @@ Clip Gesture(int frames, Arms (*arms_at)(float)) {
     return Once(frames, [&](float time) { return Solve(Standing(arms_at(time))); });
 }
 
-Clip Firing(const Arms& aimed, std::initializer_list<int> shot_frames) {
+Clip Firing(const Arms& aimed, std::initializer_list<int> shot_frames, AnimMarker shot) {
     constexpr int kFrames = 32;
     const auto pose_at = [&](float time) {
         float kick = 0;
@@ -100,7 +100,7 @@ Clip Firing(const Arms& aimed, std::initializer_list<int> shot_frames) {
         return Solve(stance);
     };
     // At close range one attack follows another, and an action that is asked for again does not start anew.
-    return Looped(kFrames, pose_at).Marked(AnimMarker::kFireMain, shot_frames);
+    return Looped(kFrames, pose_at).Marked(shot, shot_frames);
 }
 
 // One hand before his eyes, and unsteady on his feet.

@@ -146,8 +146,14 @@ void AddPlayersMap(GameFiles& game) {
     game.packed["failsafe.bad"] = EncodeClip(Looped(2, [&](float) { return Solve(Standing(carry.ready)); }));
 }
 
+// His own weapon would kill him too, or takes too long to aim.
+void AddPistolForCloseRange(MapWriter& map) {
+    const Clip firing = Firing(PistolCarry().aimed, {8, 22}, AnimMarker::kFireClose);
+    for (const int32_t action : {kAnimAttack2, kAnimAttack3}) map.Add(action, "close", firing);
+}
+
 // He only ever walks forward, and carries his weapon at ease until something alarms him.
-void AddComputersMap(MapWriter map, const Carry& carry, std::initializer_list<int> shot_frames) {
+void AddComputersMap(MapWriter& map, const Carry& carry, std::initializer_list<int> shot_frames) {
     AddCommonMoves(map, carry);
     const Clip at_ease = Breathing(Standing(carry.at_ease)), looking = LookingAbout(Standing(carry.at_ease)),
                firing = Firing(carry.aimed, shot_frames);
@@ -167,9 +173,14 @@ void AddComputersMap(MapWriter map, const Carry& carry, std::initializer_list<in
 
 void AddSoldierClips(GameFiles& game) {
     AddPlayersMap(game);
-    AddComputersMap({game, "rifleman.adm", "r_"}, RifleCarry(), {8, 16, 24});
-    AddComputersMap({game, "pistolman.adm", "p_"}, PistolCarry(), {8, 22});
-    AddComputersMap({game, "rocketman.adm", "l_"}, LauncherCarry(), {16});
+    MapWriter rifleman(game, "rifleman.adm", "r_"), pistolman(game, "pistolman.adm", "p_"),
+        marksman(game, "marksman.adm", "m_"), rocketman(game, "rocketman.adm", "l_");
+    AddComputersMap(rifleman, RifleCarry(), {8, 16, 24});
+    AddComputersMap(pistolman, PistolCarry(), {8, 22});
+    AddComputersMap(marksman, RifleCarry(), {16});
+    AddPistolForCloseRange(marksman);
+    AddComputersMap(rocketman, LauncherCarry(), {16});
+    AddPistolForCloseRange(rocketman);
 }
 
 }  // namespace clips

@@ -35,8 +35,9 @@ bool IsBlastProof(const DCB& victim, const ImpactRecord& impact) {
     const ItemDefS& item = *victim.def;
     if (victim.flags.HasAny({DcbFlag::kDead, DcbFlag::kIndestructible}) || item.armor_blasts == kImmune) return true;
     if (NetGame.IsClient()) return true;
-    if (NetGame.networked && item.type == ItemType::kBuilding && !ServerSettings.destroybuild) return true;
-    return impact.owner && impact.owner->team == victim.team && item.attrib.Has(ItemAttrib::kSearchAndDestroy);
+    const bool is_goal = item.attrib.Has(ItemAttrib::kSearchAndDestroy);
+    if (NetGame.networked && item.type == ItemType::kBuilding && !is_goal && !ServerSettings.destroybuild) return true;
+    return is_goal && impact.owner && impact.owner->team == victim.team;
 }
 
 int32_t BlastDamage(DCB& victim, const ImpactRecord& impact, int32_t distance, int32_t radius) {
