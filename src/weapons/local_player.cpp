@@ -19,6 +19,7 @@
 #include "session/session.h"
 #include "settings/weapon_list.h"
 #include "terrain/sky/env_def.h"
+#include "weapons/player/aim.h"
 #include "weapons/player/goals.h"
 #include "weapons/player/gun_pose.h"
 #include "weapons/player/impact_preview.h"
@@ -165,6 +166,7 @@ void player_UpdateFrame() {
     UpdateBinoculars(*LocalPlayer.dcb);
     UpdateHandGun(*LocalPlayer.dcb);
     pose_StepTransitions();
+    player_UpdateFieldOfView();
     FadeFlashes();
     player_UpdateGoal();
     action_UpdateRunning();

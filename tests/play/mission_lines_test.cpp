@@ -263,16 +263,20 @@ PLAY(MissionLines, TheScriptNoticesWhatThePlayerDoes) {
     wac_RunConsoleLine("SSNADDHP 1 -45");
     hears("wounded");
 
+    const auto sees_forty_degrees = [] { return math_Abs(EnvDef.field_of_view.current - 40 * kFixOne) < kFixOne; };
+    wac_RunConsoleLine("fov 40");
     ASSERT_TRUE(player.WalkTo(Metres(264, -673), 1));
+    player.Wait(Seconds(2));
+    EXPECT_TRUE(sees_forty_degrees());
     player.AimAt(Thing(20).loc.pos);
     player.Press('G');
     player.Press('1', kKeyCtrl);
     hears("at the wheel");
-    wac_RunConsoleLine("seatbelt = 1 fov 40");
+    wac_RunConsoleLine("seatbelt = 1");
     player.Press('G');
     player.Wait(Seconds(1));
     EXPECT_TRUE(Me().controlled) << "his belt is fast";
-    EXPECT_NEAR(EnvDef.field_of_view.current, 40 * kFixOne, kFixOne);
+    EXPECT_TRUE(sees_forty_degrees());
     wac_RunConsoleLine("M5 = 3 Help");
     EXPECT_EQ(music_GetVar(5), 3);
     EXPECT_TRUE(std::filesystem::exists("help.wac"));

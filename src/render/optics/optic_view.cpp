@@ -31,12 +31,5 @@ bool render_IsOpticView() {
     const WeaponDef* weapon = player_HeldWeapon();
     if (!player || !weapon || soldier_Steers(*player)) return false;
     if (player_IsReloading() && !player_WeaponFlagCheck()) return false;
-
-    const bool looks = HasEyeAtOptic(*player, *weapon);
-    if (player_IsAimMoving() || player->ride_state == SeatKind::kGunner) return looks;
-    if (!looks)
-        EnvDef.field_of_view.target = kUnaidedFov;
-    else if (player_GetScopeZoom())
-        EnvDef.field_of_view.target = kFixOne / player_GetZoomLevel() * (kUnaidedFov / kFixOne);
-    return looks;
+    return HasEyeAtOptic(*player, *weapon);
 }

@@ -9,8 +9,7 @@
 
 inline constexpr int32_t kUnaidedFov = 80 * kFixOne;
 
-// Whether the local player looks through a scope or a sight. Unless he is just raising or lowering it, this also sets
-// the target of the environment's field of view: kUnaidedFov, narrowed by a sight's zoom.
+// Whether the local player looks through a scope or a sight.
 bool render_IsOpticView();
 
 // At start-up: the size of the targets, by whether there are pixel shaders.

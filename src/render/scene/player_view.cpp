@@ -80,7 +80,7 @@ ViewParams render_ViewThrough(Optic optic) {
             view.eye.pitch += LocalPlayer.jitter[1];
             break;
         case Optic::kSights:
-            view.fov = kUnaidedFov / player_GetZoomLevel();
+            view.fov = player_ZoomedFov();
             if (slot && slot->weapon->zero_steps != 0) ApplyZero(view.eye, slot);
             break;
         case Optic::kScope:

@@ -30,7 +30,7 @@ bool LooksThroughZoom() { return player_GetWeaponZoom() || player_GetScopeZoom()
 
 int32_t OpticFieldOfView() {
     if (LocalPlayer.binocular_view) return 20 * kFixOne;
-    return LooksThroughZoom() ? 80 * kFixOne / player_GetZoomLevel() : EnvDef.field_of_view.current;
+    return LooksThroughZoom() ? player_ZoomedFov() : EnvDef.field_of_view.current;
 }
 
 // From below the surface is a window, not a mirror.

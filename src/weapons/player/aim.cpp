@@ -71,7 +71,6 @@ void LowerFromEye(InvSlot& slot) {
     const WeaponDef& weapon = *slot.weapon;
     pose_MoveToRest(weapon, AimTransition.rest ? 1 : AimSteps(weapon));
     AimTransition.raise = LocalPlayer.aimed = false;
-    EnvDef.field_of_view.target = kUnaidedFov;
     wpn_RequestScopeDown(&slot);
     if (HasElevationTip(weapon) || weapon.Has(kUseDesignator) || IsDesignator(weapon)) hud_FadeTip();
 }
@@ -86,6 +85,12 @@ void RaiseToEye(InvSlot& slot, DCB& soldier) {
     pose_MoveToEye(weapon, AimSteps(weapon));
     wpn_RequestScopeUp(&slot);
     ShowAimingTips(weapon);
+}
+
+// From the moment they go up until they begin to come down; but not in a jump, and not from outside.
+bool SightsNarrowTheView() {
+    if (AimTransition.active) return AimTransition.raise && HeldWeaponHas(kSighted) && !ChaseCamera.IsOutside();
+    return player_GetScopeZoom() && render_IsOpticView();
 }
 
 int32_t LowestZero(const WeaponDef& weapon) {
@@ -103,10 +108,6 @@ void player_ToggleAim() {
     // A seat may have handed him this weapon without a switch.
     AimTransition.slot = slot;
     LocalPlayer.aimed ? LowerFromEye(*slot) : RaiseToEye(*slot, *LocalPlayer.dcb);
-
-    if (!slot->weapon->Has(kSighted)) return;
-    const bool zooms = AimTransition.raise && !ChaseCamera.IsOutside();
-    EnvDef.field_of_view.target = zooms ? kFixOne / player_GetZoomLevel() * (kUnaidedFov / kFixOne) : kUnaidedFov;
 }
 
 void player_StartGunRaise(bool raise) {
@@ -126,7 +127,6 @@ void player_StartGunRaise(bool raise) {
 void player_ResetAim() {
     InvSlot* slot = player_HeldSlot();
     AimTransition = {.slot = slot && slot->weapon->HasSights() ? slot : nullptr};
-    EnvDef.field_of_view.target = kUnaidedFov;
     LocalPlayer.binocular_view = LocalPlayer.binoculars = LocalPlayer.nvg_scoped = false;
 }
 
@@ -158,6 +158,13 @@ int32_t player_GetZoomLevel() {
     const int32_t most = std::max(slot->weapon->max_mag, 1);
     slot->zoom = slot->zoom == 0 ? most : std::clamp(slot->zoom, 1, most);
     return slot->zoom;
+}
+
+int32_t player_ZoomedFov() { return kFixOne / player_GetZoomLevel() * (kUnaidedFov / kFixOne); }
+
+void player_UpdateFieldOfView() {
+    EnvRamp& view = EnvDef.field_of_view;
+    view.target = SightsNarrowTheView() ? player_ZoomedFov() : view.base;
 }
 
 bool player_GetWeaponZoom() { return HeldWeaponHas(kScoped) && LocalPlayer.aimed; }

@@ -25,6 +25,12 @@ void player_StepZero(int32_t step);
 // The magnification: 1 or more.
 int32_t player_GetZoomLevel();
 
+// What that makes of kUnaidedFov.
+int32_t player_ZoomedFov();
+
+// Once a tick: raised sights narrow the view, and without them it is as wide as the mission has it.
+void player_UpdateFieldOfView();
+
 // Whether he looks through a "Scoped" weapon's optic, or over a "Sighted" one's sights.
 bool player_GetWeaponZoom();
 bool player_GetScopeZoom();

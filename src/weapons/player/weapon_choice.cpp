@@ -12,9 +12,7 @@
 #include "code/weapons/weapon_update.h"
 #include "core/math/geometry.h"
 #include "netgame/client_requests.h"
-#include "render/optics/optics.h"
 #include "session/game_record.h"
-#include "terrain/sky/env_def.h"
 #include "weapons/local_player.h"
 #include "weapons/player/aim.h"
 #include "weapons/player/gun_pose.h"
@@ -176,7 +174,6 @@ void player_RefreshWeapon(InvSlot& slot) {
         // Were the old weapon still on its way to the eye, its arrival would leave the new one aimed.
         AimTransition = {};
         LocalPlayer.aimed = false;
-        EnvDef.field_of_view.target = kUnaidedFov;
     }
     AskHeldWeaponToGiveWay(*held, same_category);
 

@@ -182,9 +182,10 @@ TEST_F(Hands, KeysAndWheelGoRoundHisWeaponsButNotToTheEmptyOrUnselectable) {
 }
 
 TEST_F(Hands, SightsComeUpInFifteenTicksAndNarrowTheView) {
+    EnvDef.field_of_view.base = kUnaidedFov;
     Key(kActionScope);
-    EXPECT_EQ(EnvDef.field_of_view.target, 1747600);
     Tick(14);
+    EXPECT_EQ(EnvDef.field_of_view.target, 1747600);
     EXPECT_FALSE(LocalPlayer.aimed);
     Tick(2);
     EXPECT_TRUE(player_GetScopeZoom());

@@ -76,7 +76,7 @@ constexpr WacNamedRoutine kRoutines[] = {
     {"sunfade",   [](int32_t percent, int32_t seconds) { return Fade(EnvDef.sun_fade, Percent(percent) * kFixOne, seconds); }},
     {"skyheight", [](int32_t height) { return EnvDef.sky_height.target = height, 0; }},
     {"skyspeed",  [](int32_t speed) { return EnvDef.sky_speed.target = speed << 10, 0; }},
-    {"fov",       [](int32_t degrees) { return EnvDef.field_of_view.target = std::clamp(degrees, 1, 179) * kFixOne, 0; }},
+    {"fov",       [](int32_t degrees) { return EnvDef.field_of_view.base = EnvDef.field_of_view.target = std::clamp(degrees, 1, 179) * kFixOne, 0; }},
 
     {"flash",     [] { return EnvDef.flash_countdown = kFlashTicks, 1; }},
     {"farflash",  [] { return EnvDef.far_flash_countdown = kFarFlashTicks, 1; }},
