@@ -105,7 +105,7 @@ void hud_DrawScopeInfo() {
         font_DrawLeftScaled(HudFont, HudPos.scope_zero, HudPos.text_color, ZeroText(*HudContext.slot));
     if (player_GetWeaponZoom()) {
         font_DrawLeftScaled(HudFont, HudPos.scope_mag, HudPos.text_color,
-                            text_Format(text_Get("hud", "hud_scope_mag"), {HudContext.slot->zoom}));
+                            text_Format(text_Get("hud", "hud_scope_mag"), {player_GetZoomLevel()}));
     }
 }
 

@@ -133,9 +133,9 @@ void player_ResetAim() {
 void player_StepZoom(int32_t step) {
     InvSlot* slot = player_HeldSlot();
     if (!slot || !render_IsOpticView()) return;
-    const int32_t least = inv_LeastZoom(LocalPlayer.dcb, *slot->weapon), wanted = slot->zoom + step;
-    const int32_t zoom = wanted < least ? least : std::min(wanted, slot->weapon->max_mag);
-    if (std::exchange(slot->zoom, zoom) != zoom) sfx_PlayUI(sfx_NamedSound("GF_SCOPE"));
+    const int32_t least = inv_LeastZoom(LocalPlayer.dcb, *slot->weapon), before = player_GetZoomLevel();
+    slot->zoom = before + step < least ? least : std::min(before + step, slot->weapon->max_mag);
+    if (player_GetZoomLevel() != before) sfx_PlayUI(sfx_NamedSound("GF_SCOPE"));
 }
 
 void player_StepZero(int32_t step) {
@@ -153,11 +153,10 @@ void player_StepZero(int32_t step) {
 }
 
 int32_t player_GetZoomLevel() {
-    InvSlot* slot = player_HeldSlot();
+    const InvSlot* slot = player_HeldSlot();
     if (!slot) return 1;
     const int32_t most = std::max(slot->weapon->max_mag, 1);
-    slot->zoom = slot->zoom == 0 ? most : std::clamp(slot->zoom, 1, most);
-    return slot->zoom;
+    return slot->zoom == 0 ? most : std::clamp(slot->zoom, 1, most);
 }
 
 int32_t player_ZoomedFov() { return kFixOne / player_GetZoomLevel() * (kUnaidedFov / kFixOne); }
