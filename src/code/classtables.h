@@ -82,11 +82,12 @@ struct PartMatrix {
 };
 
 using DrawFn = void (*)(GpmRModel& mesh, uint32_t draw_flags, DCB& object, int level);
+using PreDrawFn = void (*)(GpmRModel& mesh, uint32_t draw_flags, const DCB& object, int level);
 using PoseFn = std::span<PartMatrix> (*)(GpmModel& model, DCB& object);  // one per part; empty = it has no pose
 
 struct DrawRoutines {  // null = the class has none
     DrawFn draw;
-    DrawFn pre_draw;  // sets the object's drawing state first
+    PreDrawFn pre_draw;  // sets the control registers as they stand for the object
     PoseFn pose;
 };
 

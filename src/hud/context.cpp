@@ -165,7 +165,6 @@ int32_t GaugeShare(float value, int16_t most) {
 }  // namespace
 
 HudContextState dcb_FillHudInfo(DCB& object) {
-    dcb_CurrentMatrix(object);
     HudContextState hud = {
         .object = &object, .team = object.team, .health = std::clamp(hud_HealthFraction(object), 0, kFixOne)};
     FillWeapon(hud);

@@ -12,7 +12,7 @@ void Think(DCB&, ThinkEvent, int32_t) {}
 void Init(DCB&) {}
 void DrawPlain(GpmRModel&, uint32_t, DCB&, int) {}
 void DrawPiece(GpmRModel&, uint32_t, DCB&, int) {}
-void Prepare(GpmRModel&, uint32_t, DCB&, int) {}
+void Prepare(GpmRModel&, uint32_t, const DCB&, int) {}
 void Save(DCB&, SavedObject&, SavePhase) {}
 
 const ItemDefS& Linked(std::string_view move, std::string_view ai, std::string_view render) {
@@ -59,7 +59,7 @@ TEST(ClassTables, UnknownClassesFallBackOnTheFirstRow) {
     EXPECT_EQ(Linked("", "", "").draw_fn, nullptr);
     EXPECT_EQ(savefn_Find("SUBMARINE"), nullptr);
     EXPECT_EQ(movefn_NameOf(Init), "null");
-    EXPECT_EQ(objdraw_TagOf(Prepare), kUnknownRenderTag);
+    EXPECT_EQ(objdraw_TagOf([](GpmRModel&, uint32_t, DCB&, int) {}), kUnknownRenderTag);
 }
 
 // Grenades have an init routine but never think: they must not be parked, for their timer is their fuse.

@@ -279,7 +279,7 @@ void ewep_Think(DCB& object, ThinkEvent event, int32_t) {
     }
 }
 
-void ewep_PreRender(DCB& object) {
+void ewep_PreRender(const DCB& object) {
     const VehicleDcb* gun = AsVehicle(&object);
     if (!gun) return;
     ControlRegisters[ControlDriver("EWEAP_GUNYAW")].value = gun->gun_yaw;

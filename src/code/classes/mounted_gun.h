@@ -15,6 +15,6 @@ void mountgun_Frame(DCB& gun);
 void ewep_Think(DCB& gun, ThinkEvent event, int32_t argument);
 
 // Sets the control registers of its barrel's angles, spin and heat.
-void ewep_PreRender(DCB& gun);
+void ewep_PreRender(const DCB& gun);
 
 void ewep_Draw(GpmRModel& mesh, uint32_t draw_flags, DCB& gun, int level);

@@ -41,7 +41,7 @@ constexpr Class<AiRoutines> kAiClasses[] = {
 };
 
 constexpr Class<DrawRoutines> kDrawClasses[] = {
-    {"ewep", {ewep_Draw, [](GpmRModel&, uint32_t, DCB& gun, int) { ewep_PreRender(gun); }, objdraw_PoseGeneric}},
+    {"ewep", {ewep_Draw, [](GpmRModel&, uint32_t, const DCB& gun, int) { ewep_PreRender(gun); }, objdraw_PoseGeneric}},
     {"lndm", {lndm_Draw}},
     {"psec", {palm_Draw, nullptr, palm_Pose}},
 };

@@ -10,7 +10,7 @@ std::span<Mat4> objdraw_WholeMatrices(const GpmRModel& mesh, const FixMatrix& ma
 
 void objdraw_DrawTree(GpmRModel& mesh, uint32_t draw_flags, DCB& tree, int level);
 
-void objdraw_PreDrawSoldier(GpmRModel& mesh, uint32_t draw_flags, DCB& soldier, int level);
+void objdraw_PreDrawSoldier(GpmRModel& mesh, uint32_t draw_flags, const DCB& soldier, int level);
 void objdraw_DrawSoldier(GpmRModel& mesh, uint32_t draw_flags, DCB& soldier, int level);
 
 // A model that plays its animation as the file has it, without a soldier's turning of head and arms.

@@ -83,7 +83,7 @@ void DrawPowerup(GpmRModel& mesh, uint32_t draw_flags, DCB& powerup, int) {
 
 // The parts that follow the holder's view, about the model's first offset.
 FixMatrix SwivelMatrix(const GpmModel& model, DCB& weapon) {
-    const FixMatrix& base = dcb_CurrentMatrix(weapon);
+    const FixMatrix base = dcb_CurrentMatrix(weapon);
     const DCB* holder = weapon.holder;
     if (!holder) return base;
     const FixVec3 pivot = dcb_ModelOffset(model, 0);
@@ -107,7 +107,7 @@ std::span<PartMatrix> PoseCarriedWeapon(GpmModel& model, DCB& weapon) {
     return pose;
 }
 
-void PreDrawTracer(GpmRModel&, uint32_t, DCB& round, int) { rounds_SetTracerRegisters(round); }
+void PreDrawTracer(GpmRModel&, uint32_t, const DCB& round, int) { rounds_SetTracerRegisters(round); }
 
 }  // namespace
 
@@ -123,7 +123,7 @@ bool objdraw_IsShadowPass() { return SceneDrawList.Top().flags & (kDrawShadow | 
 
 uint16_t objdraw_ShadowWord(const DCB& object) { return objdraw_IsShadowPass() ? 0 : object.shadow_id; }
 
-void objdraw_RunPreDraw(DCB& object) {
+void objdraw_RunPreDraw(const DCB& object) {
     const GpmModel* model = dcb_Model(object);
     if (!object.def || !object.def->pre_draw_fn || !model || !model->levels[0]) return;
     object.def->pre_draw_fn(*model->levels[0], 0, object, 0);

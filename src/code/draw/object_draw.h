@@ -16,7 +16,7 @@ bool objdraw_IsShadowPass();
 uint16_t objdraw_ShadowWord(const DCB& object);
 
 // Runs the pre-draw routine of the object's item, if it has one: the control registers then stand as they do for it.
-void objdraw_RunPreDraw(DCB& object);
+void objdraw_RunPreDraw(const DCB& object);
 
 // That level of a model, or its coarsest. Null for a null model.
 GpmRModel* objdraw_LevelOf(const GpmModel* model, int level);

@@ -107,7 +107,7 @@ void DrawLoad(const Drawing& drawing) {
 
 }  // namespace
 
-void objdraw_PreDrawSoldier(GpmRModel&, uint32_t, DCB& soldier, int) {
+void objdraw_PreDrawSoldier(GpmRModel&, uint32_t, const DCB& soldier, int) {
     const bool speaks = wac_Speaker() == &soldier;
     ControlRegisters[ControlDriver("TALK")].value =
         speaks ? std::min(sfx_VoiceLevel() * kTalkPerVoiceLevel, kFixOne) : 0;

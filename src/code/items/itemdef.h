@@ -208,7 +208,8 @@ struct ItemDefS {
     FixedText<4> render_function;
     AiRoutines ai;
     MoveFn move_fn;
-    DrawFn draw_fn, pre_draw_fn;
+    DrawFn draw_fn;
+    PreDrawFn pre_draw_fn;
     InputRoutines input;
     int32_t class_param;     // 60 for an effect with a model, -1 for a power-up
     bool wrong_pool_logged;  // see dcb_RequirePerson

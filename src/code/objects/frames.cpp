@@ -61,14 +61,15 @@ Placement dcb_WorldToLocal(const Placement& world, const Placement& frame) {
 
 int32_t dcb_Scale(const DCB& object) { return object.own_scale || !object.def ? object.own_scale : object.def->scale; }
 
-FixMatrix dcb_BuildMatrix(const DCB& object) {
+FixMatrix dcb_BuildMatrix(const DCB& object) { return dcb_BuildMatrixAt(object.loc, object); }
+
+FixMatrix dcb_BuildMatrixAt(const Placement& loc, const DCB& object) {
     const int32_t scale = dcb_Scale(object);
-    return scale ? math_MatFromPlacementScaled(object.loc, scale) : math_MatFromPlacement(object.loc);
+    return scale ? math_MatFromPlacementScaled(loc, scale) : math_MatFromPlacement(loc);
 }
 
-const FixMatrix& dcb_CurrentMatrix(DCB& object) {
-    if (!object.flags.Has(DcbFlag::kStatic)) object.mat = dcb_BuildMatrix(object);
-    return object.mat;
+FixMatrix dcb_CurrentMatrix(const DCB& object) {
+    return object.flags.Has(DcbFlag::kStatic) ? object.mat : dcb_BuildMatrix(object);
 }
 
 void dcb_UpdateWorldMatrix(DCB& object) {
@@ -103,7 +104,7 @@ ObjectPoint dcb_GetViewPoint(DCB& object) {
     const GpmModel* model = dcb_Model(object);
     if (!model) return {object.loc.pos, PointSource::kPosition};
 
-    const FixMatrix& matrix = dcb_CurrentMatrix(object);
+    const FixMatrix matrix = dcb_CurrentMatrix(object);
     const GpmUserpoint* target = object.def ? dcb_Userpoint(model, object.def->target_point) : nullptr;
     if (target) return {math_TransformPoint(matrix, target->position), PointSource::kUserpoint};
     return {math_TransformPoint(matrix, object.sphere_centre), PointSource::kSphereCentre};
@@ -118,7 +119,7 @@ ObjectPoint dcb_GetAimPoint(DCB& object) {
     const GpmModel* model = dcb_Model(object);
     if (!object.def || !model) return {object.loc.pos, PointSource::kPosition};
 
-    const FixMatrix& matrix = dcb_CurrentMatrix(object);
+    const FixMatrix matrix = dcb_CurrentMatrix(object);
     const GpmUserpoint* look = dcb_Userpoint(model, object.def->look_point);
     if (look) return {math_TransformPoint(matrix, look->position), PointSource::kUserpoint};
     return {object.loc.pos + FixVec3{0, 0, kAimHeight}, PointSource::kAbovePosition};

@@ -20,10 +20,13 @@ int32_t dcb_Scale(const DCB& object);
 // `loc` and the scale as a matrix. The object's `mat` is not touched.
 FixMatrix dcb_BuildMatrix(const DCB& object);
 
-// Its `mat`, rebuilt first unless the object is static.
-const FixMatrix& dcb_CurrentMatrix(DCB& object);
+// The same, if it stood elsewhere.
+FixMatrix dcb_BuildMatrixAt(const Placement& loc, const DCB& object);
 
-// After a static object has been moved. Nothing for others, whose matrix is rebuilt whenever it is needed.
+// The `mat` of a static object; for others, whose `mat` may be old, it is built.
+FixMatrix dcb_CurrentMatrix(const DCB& object);
+
+// After a static object has been moved. Nothing for others, whose matrix is built whenever it is needed.
 void dcb_UpdateWorldMatrix(DCB& object);
 
 // Its `graphic`, or the wreck of a destroyed object that has none. May be null.

@@ -42,7 +42,7 @@ void dcb_PartHitSound(int part, DCB& object, FixVec3 position) {
 
 EffectInstance* dcb_SpawnEffectAtPoint(DCB& object, int32_t effect, const GpmUserpoint* point) {
     if (!point) return ptl_SpawnEffectAt(object.loc.pos, effect, &object);
-    const FixMatrix& matrix = dcb_CurrentMatrix(object);
+    const FixMatrix matrix = dcb_CurrentMatrix(object);
     return ptl_SpawnEffectAt(math_TransformPoint(matrix, point->position), effect, &object,
                              mtx_TransformFixed(matrix, point->direction));
 }

@@ -89,16 +89,30 @@ MountPose PoseAt(const Placement& loc) {
     return {loc, math_MatAxis(matrix, Axis::kX), matrix};
 }
 
-// `barrel_point` is the one to fire from when the object's own model has the barrels.
-MountPose PointOfFire(InvSlot& slot, DCB& object, uint8_t barrel_point, const GpmUserpoint* given) {
+Placement PlaceOfPoint(const GpmModel& model, const GpmUserpoint& point, const FixMatrix& model_to_world) {
+    const FixMatrix node = c4fx_NodeMatrix(model, point.sub_object, model_to_world);
+    Placement placed = math_MatToAngles(node);
+    placed.pos = math_TransformPoint(node, point.position);
+    if (point.direction == FixVec3{} || point.direction == FixVec3{kFixOne, 0, 0}) return placed;
+
+    const FixVec3 direction = mtx_TransformFixed(node, point.direction);
+    return {placed.pos, math_Bearing(direction), math_Elevation(direction), placed.roll};
+}
+
+// `barrel_point` is the one to fire from when the object's own model has the barrels. The barrels may be raised.
+MountPose PointOfFire(const InvSlot& slot, const DCB& object, uint8_t barrel_point, const GpmUserpoint* given,
+                      int32_t elevation = 0) {
     const bool own_model = FiresFromOwnModel(slot, object);
     const GpmModel* model = own_model ? slot.weapon->third_person_model : object.graphic;
-    slot.effect_point = own_model ? slot.weapon->launch_point : barrel_point;
-    const GpmUserpoint* point = given ? given : dcb_Userpoint(model, slot.effect_point);
-    if (!point || !model) return PoseAt(object.loc);
+    const GpmUserpoint* point =
+        given ? given : dcb_Userpoint(model, own_model ? slot.weapon->launch_point : barrel_point);
+    Placement frame = object.loc;
+    frame.pitch += elevation;
+    if (!point || !model) return PoseAt(frame);
 
     objdraw_RunPreDraw(object);
-    return PoseAt(objwpn_PointPlacement(object, *model, *point));
+    const FixMatrix matrix = elevation == 0 ? dcb_CurrentMatrix(object) : dcb_BuildMatrixAt(frame, object);
+    return PoseAt(PlaceOfPoint(*model, *point, matrix));
 }
 
 }  // namespace
@@ -130,40 +144,26 @@ uint8_t objwpn_BarrelPoint(int barrel, const DCB& object, BarrelPart part) {
     return exists ? objwpn_MountPointAt(object, kPointsPerBarrel * barrel + static_cast<int>(part)) : 0;
 }
 
-Placement objwpn_PointPlacement(DCB& object, const GpmModel& model, const GpmUserpoint& point) {
-    const FixMatrix node = c4fx_NodeMatrix(model, point.sub_object, dcb_CurrentMatrix(object));
-    Placement placed = math_MatToAngles(node);
-    placed.pos = math_TransformPoint(node, point.position);
-    if (point.direction == FixVec3{} || point.direction == FixVec3{kFixOne, 0, 0}) return placed;
-
-    const FixVec3 direction = mtx_TransformFixed(node, point.direction);
-    return {placed.pos, math_Bearing(direction), math_Elevation(direction), placed.roll};
+Placement objwpn_PointPlacement(const DCB& object, const GpmModel& model, const GpmUserpoint& point) {
+    return PlaceOfPoint(model, point, dcb_CurrentMatrix(object));
 }
 
-MountPose objwpn_GetMountMatrix(InvSlot* slot, DCB& object, const GpmUserpoint* point) {
-    if (!slot) slot = GunStore(object).slot;
+MountPose objwpn_GetMountMatrix(const InvSlot* slot, const DCB& object, const GpmUserpoint* point) {
+    const VehicleDcb* gun = AsVehicle(&object);
+    if (!slot && gun) slot = &gun->gun_slot;
     if (!slot) return PoseAt(object.loc);
     return PointOfFire(*slot, object, BarrelPointOf(*slot, object, PartInUse(*slot)), point);
 }
 
-MountPose objwpn_GetMuzzleMatrix(DCB& object) {
-    VehicleDcb* vehicle = AsVehicle(&object);
+MountPose objwpn_GetMuzzleMatrix(const DCB& object) {
+    const VehicleDcb* vehicle = AsVehicle(&object);
     if (!vehicle) return PoseAt(object.loc);
-    InvSlot& slot = vehicle->veh_slot;
+    const InvSlot& slot = vehicle->veh_slot;
     const BarrelPart part = PartInUse(slot);
     uint8_t point = BarrelPointOf(slot, object, part);
     if (point == 0 && part == BarrelPart::kEjection) point = BarrelPointOf(slot, object, BarrelPart::kMuzzle);
 
-    const int32_t elevation = objwpn_IsMountedGun(object) ? vehicle->view_pitch : 0;
-    if (elevation == 0) return PointOfFire(slot, object, point, nullptr);
-
-    const FixMatrix level = object.mat;
-    object.loc.pitch += elevation;
-    dcb_UpdateWorldMatrix(object);
-    const MountPose pose = PointOfFire(slot, object, point, nullptr);
-    object.loc.pitch -= elevation;
-    object.mat = level;
-    return pose;
+    return PointOfFire(slot, object, point, nullptr, objwpn_IsMountedGun(object) ? vehicle->view_pitch : 0);
 }
 
 void objwpn_WeaponInfo(InvSlot& slot, DCB& object) {

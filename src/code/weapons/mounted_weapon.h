@@ -43,7 +43,7 @@ enum class BarrelPart { kBase, kMuzzle, kEjection };
 uint8_t objwpn_BarrelPoint(int barrel, const DCB& object, BarrelPart part);
 
 // Where a point of a model that the object carries lies and looks, with its part as the control registers have it.
-Placement objwpn_PointPlacement(DCB& object, const GpmModel& model, const GpmUserpoint& point);
+Placement objwpn_PointPlacement(const DCB& object, const GpmModel& model, const GpmUserpoint& point);
 
 struct MountPose {
     Placement loc;
@@ -52,10 +52,10 @@ struct MountPose {
 };
 
 // Where a slot of the object fires from, or where that point is when one is given. A null slot is its `gun_slot`.
-MountPose objwpn_GetMountMatrix(InvSlot* slot, DCB& object, const GpmUserpoint* point);
+MountPose objwpn_GetMountMatrix(const InvSlot* slot, const DCB& object, const GpmUserpoint* point);
 
 // The same for its `veh_slot`, with the barrel's elevation.
-MountPose objwpn_GetMuzzleMatrix(DCB& object);
+MountPose objwpn_GetMuzzleMatrix(const DCB& object);
 
 // Setting up
 

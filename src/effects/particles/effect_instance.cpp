@@ -122,7 +122,7 @@ void ptl_FollowObject(DCB& object) {
     FixVec3 position = object.loc.pos;
     std::optional<FixVec3> direction;
     if (const GpmUserpoint* point = EffectPointOf(object)) {
-        const FixMatrix& matrix = dcb_CurrentMatrix(object);
+        const FixMatrix matrix = dcb_CurrentMatrix(object);
         position = math_TransformPoint(matrix, point->position);
         direction = mtx_TransformFixed(matrix, point->direction);
     }

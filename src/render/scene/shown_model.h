@@ -20,5 +20,5 @@ inline GpmModel* render_ShownModel(const DCB& object) {
 }
 
 inline Mat4 render_WorldMatrix(const DCB& object) {
-    return math_MatToD3D(object.flags.Has(DcbFlag::kStatic) ? object.mat : dcb_BuildMatrix(object));
+    return math_MatToD3D(dcb_CurrentMatrix(object));
 }

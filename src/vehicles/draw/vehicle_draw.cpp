@@ -74,7 +74,7 @@ void aiveh_PoseHelicopter(const VehicleDcb& helicopter) {
 }
 
 template <void (*kPose)(const VehicleDcb&)>
-void PreDraw(GpmRModel&, uint32_t, DCB& object, int) {
+void PreDraw(GpmRModel&, uint32_t, const DCB& object, int) {
     if (const VehicleDcb* vehicle = AsVehicle(&object)) kPose(*vehicle);
 }
 

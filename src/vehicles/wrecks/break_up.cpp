@@ -39,7 +39,6 @@ void Flash(const DCB& object, const GpmModel& model) {
 void aiveh_BreakUp(VehicleDcb& object, MoveFn move, Wrecking how) {
     object.prev_loc = object.loc;
     if (object.gun_group != 0) objwpn_ResetGroupGuns(object);
-    dcb_CurrentMatrix(object);
     GpmModel* model = wreck_Model(object);
     if (!model || object.flags.Has(kHusk) || wreck_IsSubmerged(object)) return;
 
@@ -64,12 +63,13 @@ void aiveh_WreckStartShock(VehicleDcb& bridge, MoveFn move, Wrecking how) {
     aiveh_BreakUp(bridge, move, how);
     if (!wreck_Model(bridge) || how == Wrecking::kQuiet) return;
     wreck_BlastAtPoints(bridge);
+    const FixMatrix frame = dcb_CurrentMatrix(bridge);
     for (const GpmUserpoint& point : wreck_Model(bridge)->userpoints) {
         if (!str_EqualNoCase(point.name, "DEAD")) continue;
-        const FixVec3 pier = math_TransformPoint(bridge.mat, point.position);
+        const FixVec3 pier = math_TransformPoint(frame, point.position);
         ptl_SpawnEffect({.name = "Effect_ShockWaterBrdg",
                          .position = {pier.x, pier.y, EnvDef.water_level},
-                         .direction = mtx_TransformFixed(bridge.mat, point.direction)});
+                         .direction = mtx_TransformFixed(frame, point.direction)});
     }
 }
 

@@ -1,6 +1,7 @@
 // vehicles/wrecks/pieces.cpp
 #include "audio/positional.h"
 #include "code/items/itemdef.h"
+#include "code/objects/frames.h"
 #include "core/math/geometry.h"
 #include "core/math/math_float.h"
 #include "core/random.h"
@@ -88,7 +89,7 @@ void Throw(const DCB& object, GpmModel& model, int part, const DebrisKind& kind,
     piece.kind = &kind;
     piece.step = aiveh_DebrisStep;
     piece.loc = object.loc;
-    piece.loc.pos += mtx_TransformFixed(object.mat, math_VecFromD3D(model.levels[0]->sub_objects[part].pivot));
+    piece.loc.pos += mtx_TransformFixed(dcb_CurrentMatrix(object), math_VecFromD3D(model.levels[0]->sub_objects[part].pivot));
     piece.part = static_cast<uint8_t>(part);
     piece.hidden_parts = ~PartBit(part);
     piece.radius = model.radius;
