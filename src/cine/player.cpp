@@ -124,6 +124,7 @@ void cine_Frame() {
     cine_Tick();
     if (CinePlayer.ending == CineEnding::kWon) cine_Epilogue();
     if (CinePlayer.ending == CineEnding::kLost) cine_EpilogueFailed();
+    CinePlayer.playing = cine_IsPlaying();
 }
 
 void cine_Tick() {
@@ -159,8 +160,7 @@ void cine_RenewSystemEvents() {
 // A closing shot that nobody has seen yet, behind a minimised window, must not end before its summary.
 bool cine_IsPlaying() {
     const bool awaits_summary = CinePlayer.ending != CineEnding::kNone && !CinePlayer.summary.built;
-    CinePlayer.playing = CinePlayer.playing && (awaits_summary || CinePlayer.tick < cine_ComputeSpan().last_end);
-    return CinePlayer.playing;
+    return CinePlayer.playing && (awaits_summary || CinePlayer.tick < cine_ComputeSpan().last_end);
 }
 
 bool cine_CoversScreen() { return CineEditor.mode_on || cine_IsPlaying(); }
