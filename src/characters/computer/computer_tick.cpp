@@ -48,6 +48,7 @@ void soldier_MoveOrg1(DCB& object) {
 
     if (tick.Every(8)) soldier_TiltBody(tick);
     const std::optional<FixVec3> rope_hold = trooper_FindRopeHold(soldier);
+    if (rope_hold) trooper_GripRope(soldier);
     soldier_MoveWithCarrier(tick);
 
     const bool decides = tick.Every(kDecisionTicks) && NetGame.is_host && !soldier_IsDead(soldier);

@@ -60,6 +60,8 @@ bool SomebodyIsAbove(PersonDcb& climber) {
     return false;
 }
 
+bool HasFastRope(const DCB& carrier) { return carrier.def->attrib.Has(ItemAttrib::kFastRope) && carrier.ai; }
+
 }  // namespace
 
 bool soldier_GripLadder(PersonDcb& soldier, const ClimbContact& ladder, bool was_climbing) {
@@ -128,17 +130,19 @@ void trooper_Climb(PersonDcb& soldier, const ClimbContact& ladder) {
     soldier.anim_request = at_the_top ? soldier_ActionOr(soldier, kAnimClimbTop, kAnimClimbUp) : int32_t{kAnimClimbUp};
 }
 
-std::optional<FixVec3> trooper_FindRopeHold(PersonDcb& soldier) {
+std::optional<FixVec3> trooper_FindRopeHold(const PersonDcb& soldier) {
     DCB* carrier = soldier.attached_to;
     if (!carrier || carrier == &soldier || soldier.attach_index == 0 || !carrier->def) return {};
 
     FixVec3 hold = model_FindNode(*carrier, "attach").value_or(carrier->loc).pos;
-    if (carrier->def->attrib.Has(ItemAttrib::kFastRope) && carrier->ai) {
-        hold.z = carrier->ai->rope_end;
-        carrier->ai->rope_level = std::min(carrier->ai->rope_level, soldier.loc.pos.z);
-    }
-    soldier.flags.Clear(kOnGuard);
+    if (HasFastRope(*carrier)) hold.z = carrier->ai->rope_end;
     return hold;
+}
+
+void trooper_GripRope(PersonDcb& soldier) {
+    DCB& carrier = *soldier.attached_to;
+    if (HasFastRope(carrier)) carrier.ai->rope_level = std::min(carrier.ai->rope_level, soldier.loc.pos.z);
+    soldier.flags.Clear(kOnGuard);
 }
 
 bool trooper_HangOnRope(PersonDcb& soldier, FixVec3 hold) {
