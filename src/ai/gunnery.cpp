@@ -24,26 +24,19 @@ struct Slew {
 constexpr Slew kSlowSlew = {0x2108421, 0x18C6318};
 constexpr Slew kFastSlew = {0x4210842, 0x318C631};
 
-Sighting Look(DCB& vehicle, const AiWeaponDef& weapon, const Placement& eye, Sight sight) {
+// At the enemy, or so far to the left of him.
+Sighting Look(const DCB& vehicle, const AiWeaponDef& weapon, const Placement& eye, Sight sight, int32_t beside = 0) {
     using enum SightFlag;
     const AiDef& def = *vehicle.ai->def;
     SightQuery query = {.eye = eye,
                         .asker = &vehicle,
+                        .beside = math_AlongYaw(vehicle.loc.yaw + kQuarterTurn, beside),
                         .flags = {kRadar, kHeat, kEyesCone, kAllHostile, kPeople, kVehicles},
                         .heat = {def.view_dist, static_cast<uint32_t>(def.view_fov)},
                         .radar = {def.radar_dist, static_cast<uint32_t>(def.radar_fov)},
                         .eyes = {0, static_cast<uint32_t>(weapon.fov)}};
     query.flags.SetIf(sight == Sight::kAssumed, kNoTrace);
     return los_TraceForAi(query, *vehicle.ai->enemy);
-}
-
-Sighting LookBeside(DCB& vehicle, const AiWeaponDef& weapon, const Placement& eye, Sight sight, int32_t beside) {
-    FixVec3& enemy = vehicle.ai->enemy->loc.pos;
-    const FixVec3 real = enemy;
-    enemy += math_AlongYaw(vehicle.loc.yaw + kQuarterTurn, beside);
-    const Sighting sighting = Look(vehicle, weapon, eye, sight);
-    enemy = real;
-    return sighting;
 }
 
 // Counted rounds go through the mounts by their number, endless ones by a counter.
@@ -119,7 +112,7 @@ std::optional<Placement> ai_AimWeapon(DCB& vehicle, const AiWeaponDef& def, cons
         return FromTurnedTurret(vehicle, mount, muzzle);
     }
 
-    const Sighting enemy = LookBeside(vehicle, def, muzzle, sight, beside);
+    const Sighting enemy = Look(vehicle, def, muzzle, sight, beside);
     if (!enemy.seen || !IsInCone(def, enemy)) return std::nullopt;
     muzzle = math_MatToAngles(math_MatRotateAngles(math_MatFromPlacement(muzzle), enemy.bearing, enemy.elevation, 0));
     if (!turret) return muzzle;

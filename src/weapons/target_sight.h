@@ -49,8 +49,9 @@ struct Sensor {
 };
 
 struct SightQuery {
-    Placement eye = {};    // angles and distances are measured in this frame
-    DCB* asker = nullptr;  // required
+    Placement eye = {};          // angles and distances are measured in this frame
+    const DCB* asker = nullptr;  // required
+    FixVec3 beside = {};         // looks this far from where a candidate is
     FlagSet<SightFlag> flags = {};
     SightMode mode = SightMode::kAny;
     Sensor heat = {}, radar = {}, eyes = {};
@@ -65,10 +66,10 @@ struct Sighting {
     uint32_t offset;  // about the angle off the axis
 };
 
-Sighting los_CanSeeTarget(const SightQuery& query, DCB& candidate, const FixMatrix& eye_frame, FixVec3 eye_point);
+Sighting los_CanSeeTarget(const SightQuery& query, const DCB& candidate, const FixMatrix& eye_frame, FixVec3 eye_point);
 
 // The same from the query's eye and the asker's aim point.
-Sighting los_TraceForAi(const SightQuery& query, DCB& candidate);
+Sighting los_TraceForAi(const SightQuery& query, const DCB& candidate);
 
 // Higher is better; nothing for one that the mode rejects.
 std::optional<int32_t> los_ScoreTarget(const SightQuery& query, const DCB& candidate, uint32_t offset,

@@ -99,7 +99,7 @@ ObjectPoint dcb_GetCentre(const DCB& object) {
     return {math_TransformPoint(dcb_BuildMatrix(object), object.sphere_centre), PointSource::kSphereCentre};
 }
 
-ObjectPoint dcb_GetViewPoint(DCB& object) {
+ObjectPoint dcb_GetViewPoint(const DCB& object) {
     if (dcb_IsPerson(object)) return {WanderingEye(object), PointSource::kEye};
     const GpmModel* model = dcb_Model(object);
     if (!model) return {object.loc.pos, PointSource::kPosition};
@@ -110,9 +110,9 @@ ObjectPoint dcb_GetViewPoint(DCB& object) {
     return {math_TransformPoint(matrix, object.sphere_centre), PointSource::kSphereCentre};
 }
 
-ObjectPoint dcb_GetAimPoint(DCB& object) {
+ObjectPoint dcb_GetAimPoint(const DCB& object) {
     if (dcb_IsPerson(object)) {
-        DCB* gun = objwpn_MannedGun(object);
+        const DCB* gun = objwpn_MannedGun(object);
         if (!gun || !objwpn_IsMountedGun(*gun)) return {object.loc.pos + object.view_offset, PointSource::kEye};
         return {objwpn_GetMountMatrix(nullptr, *gun, nullptr).loc.pos, PointSource::kMuzzle};
     }

@@ -53,10 +53,10 @@ struct ObjectPoint {
 ObjectPoint dcb_GetCentre(const DCB& object);
 
 // Where it sees from and is aimed at. That of a person wanders over his upper body as the ticks go by.
-ObjectPoint dcb_GetViewPoint(DCB& object);
+ObjectPoint dcb_GetViewPoint(const DCB& object);
 
 // Where it aims from.
-ObjectPoint dcb_GetAimPoint(DCB& object);
+ObjectPoint dcb_GetAimPoint(const DCB& object);
 
 // An offset from the carrier, turned as the carrier has turned in this tick.
 FixVec3 dcb_TurnedWith(const DCB& carrier, FixVec3 offset);

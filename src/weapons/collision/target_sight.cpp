@@ -74,8 +74,8 @@ bool SensorsReach(const SightQuery& query, const DCB& candidate, const Sighting&
     return query.mode == SightMode::kMissilesOnly && IsLockedOn(candidate, query.asker);
 }
 
-bool HasClearLine(const DCB& asker, FixVec3 eye, DCB& candidate) {
-    return los_TraceFrom({dcb_GetViewPoint(candidate).pos, &asker}, {eye, &candidate}, 0);
+bool HasClearLine(const DCB& asker, FixVec3 eye, const DCB& candidate, FixVec3 beside = {}) {
+    return los_TraceFrom({dcb_GetViewPoint(candidate).pos + beside, &asker}, {eye, &candidate}, 0);
 }
 
 // Scoring. The distances are negated, so doubling a score makes it worse. It is worked out in 64 bits.
@@ -187,19 +187,19 @@ private:
 
 }  // namespace
 
-Sighting los_CanSeeTarget(const SightQuery& query, DCB& candidate, const FixMatrix& eye_frame, FixVec3 eye_point) {
+Sighting los_CanSeeTarget(const SightQuery& query, const DCB& candidate, const FixMatrix& eye_frame, FixVec3 eye_point) {
     if (!MayBeSeen(query, candidate)) return {};
-    const Aim aim = objwpn_AimAngles(eye_frame, dcb_GetViewPoint(candidate).pos);
+    const Aim aim = objwpn_AimAngles(eye_frame, dcb_GetViewPoint(candidate).pos + query.beside);
     const auto [smaller, larger] = std::minmax<int64_t>({math_Abs(aim.yaw), math_Abs(aim.pitch)});
     const auto offset = static_cast<uint32_t>(larger + (5 * smaller >> 4));
 
     Sighting at = {false, aim.ground_distance, aim.distance, aim.yaw, aim.pitch, offset};
     at.seen = SensorsReach(query, candidate, at) &&
-              (query.flags.Has(SightFlag::kNoTrace) || HasClearLine(*query.asker, eye_point, candidate));
+              (query.flags.Has(SightFlag::kNoTrace) || HasClearLine(*query.asker, eye_point, candidate, query.beside));
     return at;
 }
 
-Sighting los_TraceForAi(const SightQuery& query, DCB& candidate) {
+Sighting los_TraceForAi(const SightQuery& query, const DCB& candidate) {
     return los_CanSeeTarget(query, candidate, math_MatFromPlacement(query.eye), dcb_GetAimPoint(*query.asker).pos);
 }
 
@@ -216,7 +216,7 @@ std::optional<int32_t> los_ScoreTarget(const SightQuery& query, const DCB& candi
 }
 
 GatheredTargets los_GatherTargets(const SightQuery& query, std::span<DCB*> list) {
-    DCB& asker = *query.asker;
+    const DCB& asker = *query.asker;
     std::ranges::fill(list, nullptr);
     if (asker.placement_rec && query.team == kNoTeam && !placement_Has(asker, PlacementFlag::kHostileToAll)) return {};
 
