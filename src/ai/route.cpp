@@ -68,23 +68,22 @@ bool Steer(DCB& vehicle, AiRecord& ai, int32_t speed, bool slows_down) {
     return true;
 }
 
-int32_t RouteAltitude(DCB& vehicle, const AiRecord& ai, int32_t altitude) {
+int32_t RouteAltitude(const DCB& vehicle, const AiRecord& ai, int32_t altitude) {
     if (ai.use_waypoint_z != 0) return std::max(PlaceOf(ai.target).z, ai_GroundHeight(vehicle, kNearGround));
     const int32_t ground = ai_GroundHeight(vehicle, kWideGround);
     return std::max(altitude + (ai.def->subtype == AiSubtype::kPlane ? 0 : ground), ground + ai.def->min_agl);
 }
 
-HullTrace Probe(const DCB& object, int32_t dx, int32_t dy) {
-    const FixVec3 from = object.loc.pos;
-    return objhull_SegmentTest(from + FixVec3{dx, dy, kProbeAbove}, object, from + FixVec3{dx, dy, -kProbeBelow});
+HullTrace Probe(const DCB& object, FixVec3 from) {
+    return objhull_SegmentTest(from + FixVec3{0, 0, kProbeAbove}, object, from - FixVec3{0, 0, kProbeBelow});
 }
 
 // A mean that leans towards the highest point, so that an aircraft rises before a hill.
-int32_t HeightAround(const DCB& object, int32_t radius, int32_t below) {
+int32_t HeightAround(const DCB& object, FixVec3 from, int32_t radius, int32_t below) {
     int64_t sum = 2 * int64_t{below};
     int32_t highest = std::max(below, 0);
     for (const auto& [dx, dy] : {std::pair(0, radius), {0, -radius}, {radius, 0}, {-radius, 0}}) {
-        const int32_t height = Probe(object, dx, dy).point.z;
+        const int32_t height = Probe(object, from + FixVec3{dx, dy, 0}).point.z;
         sum += height;
         highest = std::max(highest, height);
     }
@@ -160,16 +159,19 @@ int32_t ai_NearestGroupPoint(int group, const DCB& object) {
     return nearest;
 }
 
-int32_t ai_GroundHeight(DCB& object, int32_t radius) {
-    const HullTrace below = Probe(object, 0, 0);
-    int32_t height = radius != 0 ? HeightAround(object, radius, below.point.z) : below.point.z;
-    object.parent = below.object;
+int32_t ai_GroundHeight(const DCB& object, int32_t radius) { return ai_GroundHeightAt(object.loc.pos, object, radius); }
+
+int32_t ai_GroundHeightAt(FixVec3 place, const DCB& object, int32_t radius) {
+    const int32_t below = Probe(object, place).point.z;
+    int32_t height = radius != 0 ? HeightAround(object, place, radius, below) : below;
     if (object.holder) height = std::max(height, EnvDef.water_level);
     if (!object.ai) return height;
 
     const bool wrecked = (object.flags.Has(DcbFlag::kDead) || object.hit_points <= 0) && object.graphicx;
     return height + (wrecked ? object.ai->husk_ground_offset : object.ai->ground_offset);
 }
+
+DCB* ai_SupportAt(FixVec3 place, const DCB& object) { return Probe(object, place).object; }
 
 void aiveh_AbandonCheck(DCB& vehicle) {
     if (vehicle.respawn_count == 1) return;

@@ -4,7 +4,7 @@
 // standing far from its place.
 #pragma once
 
-#include <cstdint>
+#include "core/types.h"
 
 struct AiRecord;
 struct AiTarget;
@@ -26,9 +26,13 @@ int32_t ai_NearestGroupPoint(int group, const DCB& object);
 inline constexpr int32_t kNearGround = 5 << 16;
 inline constexpr int32_t kWideGround = 32 << 16;  // what an aircraft keeps clear of
 
-// The height at which the object stands on terrain or hulls, sampled `radius` around it or, with 0, right below it.
-// What it meets there becomes the object's `parent`.
-int32_t ai_GroundHeight(DCB& object, int32_t radius);
+// The height at which the object stands on terrain or hulls, sampled `radius` around it or, with 0, right below it;
+// and the same if it were elsewhere.
+int32_t ai_GroundHeight(const DCB& object, int32_t radius);
+int32_t ai_GroundHeightAt(FixVec3 place, const DCB& object, int32_t radius);
+
+// Whose hull is right below it there; null for the ground, and for nothing.
+DCB* ai_SupportAt(FixVec3 place, const DCB& object);
 
 // Call in every tick in which a player's vehicle has no driver. After a minute alone it blows up, and so comes back.
 void aiveh_AbandonCheck(DCB& vehicle);

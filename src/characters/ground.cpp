@@ -28,13 +28,8 @@ MoveFn RestingRoutine(const DCB& item) {
 
 }  // namespace
 
-bool obj_IsAboveGround(DCB& object, FixVec3 position) {
-    const FixVec3 own_position = std::exchange(object.loc.pos, position);
-    DCB* const own_parent = object.parent;
-    const int32_t ground = ai_GroundHeight(object, 0);
-    object.loc.pos = own_position;
-    object.parent = own_parent;
-    return position.z - ground <= kWithinReach;
+bool obj_IsAboveGround(const DCB& object, FixVec3 position) {
+    return position.z - ai_GroundHeightAt(position, object, 0) <= kWithinReach;
 }
 
 void item_FallStep(DCB& item) {

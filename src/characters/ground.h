@@ -9,7 +9,7 @@
 struct DCB;
 
 // Whether the object would be at most 3 metres above the ground if it stood there.
-bool obj_IsAboveGround(DCB& object, FixVec3 position);
+bool obj_IsAboveGround(const DCB& object, FixVec3 position);
 
 // The move routine of a dropped item while it falls. When it lands it gets the routine of a thing at rest.
 void item_FallStep(DCB& item);

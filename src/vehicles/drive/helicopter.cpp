@@ -26,9 +26,9 @@ constexpr int32_t kGearUpAbove = 5 * kFixOne;
 constexpr int32_t kGearStep = 0x63E;
 
 void MeasureGround(VehicleDcb& aircraft) {
-    aircraft.loc.pos.z -= aircraft.ai->ground_offset;
-    aircraft.ground_z = ai_GroundHeight(aircraft, 0);
-    aircraft.loc.pos.z += aircraft.ai->ground_offset;
+    const FixVec3 skids = aircraft.loc.pos - FixVec3{0, 0, aircraft.ai->ground_offset};
+    aircraft.ground_z = ai_GroundHeightAt(skids, aircraft, 0);
+    aircraft.parent = ai_SupportAt(skids, aircraft);
 }
 
 // Badly hit, it turns about itself, and its pilot's head with it.

@@ -1,4 +1,5 @@
 // vehicles/wrecks/falling.cpp
+#include "ai/route.h"
 #include "characters/ground.h"
 #include "code/ammo/ammodef.h"
 #include "core/math/geometry.h"
@@ -140,6 +141,7 @@ void aiveh_HelicopterFall(DCB& wreck) {
     wreck.spin.pitch = ground.pitch;
     NoteMoved(wreck);
     ptl_SpawnEffectAt(wreck.loc.pos, ptl_StockEffect("Effect_HeloGroundHit"));
+    wreck.parent = ai_SupportAt(wreck.loc.pos, wreck);
     StrikeGround(wreck, "EXPLO_VEHCL_LG");
     wreck_Blast(wreck, SpecialAmmo.moving_item_blast);
 }
