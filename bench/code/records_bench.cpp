@@ -70,14 +70,14 @@ void TickThreeThousandIdleObjects(benchmark::State& state) {
         for (int i = 0; i < counts[static_cast<int>(pool)]; ++i) {
             DCB& object = pools.Add(pool);
             object.move_fn = movefn_Null;
-            object.ai_fn = [](DCB&, ThinkEvent, int32_t) {};
+            object.ai_fn = [](DCB&, ThinkEvent, const ObjectHit&) {};
         }
     }
     for (auto _ : state) {
         for (const PoolId pool : kAllPools) {
             for (DCB& object : dcb_Objects(pool)) {
                 object.updated = 1;
-                if (object.think_timer <= 0) object.ai_fn(object, ThinkEvent::kThink, 0);
+                if (object.think_timer <= 0) object.ai_fn(object, ThinkEvent::kThink, {});
                 object.move_fn(object);
                 --object.think_timer;
             }

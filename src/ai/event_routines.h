@@ -9,12 +9,12 @@
 #include "code/classtables.h"
 
 // "org0" and "org1", and "plyr".
-void aifn_SoldierEvent(DCB& soldier, ThinkEvent event, int32_t argument);
-void aifn_PlayerEvent(DCB& soldier, ThinkEvent event, int32_t argument);
+void aifn_SoldierEvent(DCB& soldier, ThinkEvent event, const ObjectHit& hit);
+void aifn_PlayerEvent(DCB& soldier, ThinkEvent event, const ObjectHit& hit);
 
 // "envs": plays the item's sound for the time of day, and thinks again when the next is due. Buildings, towers, cranes
 // and trees pass their events on to it.
-void worldobj_SelectStateValues(DCB& object, ThinkEvent event, int32_t argument);
+void worldobj_SelectStateValues(DCB& object, ThinkEvent event, const ObjectHit& hit);
 
 // Enters "psec", "pwrp", "envs", "gnrc", "gnrl", "gnl2", "brrl" and "flag". ai_RegisterClasses does it.
 void aifn_RegisterWorldObjects();

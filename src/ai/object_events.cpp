@@ -18,7 +18,6 @@
 #include "session/session.h"
 #include "vehicles/crew.h"
 #include "vehicles/wreck.h"
-#include "weapons/impacts.h"
 #include "weapons/line_of_sight.h"
 #include "weapons/local_player.h"
 
@@ -69,7 +68,7 @@ void Kill(DCB& object, FlagSet<DcbFlag> flags, int32_t think_ticks) {
 }
 
 void AnnounceWreck(DCB& object, int32_t think_ticks) {
-    server_SendPlayerState(object, rounds_GetLastHit().part);
+    server_SendPlayerState(object, kWholeObject);
     Mark(object, kHusk, think_ticks);
 }
 
@@ -91,7 +90,7 @@ void BlowUp(DCB& object) {
 }
 
 // "gnrc": it blows up as a vehicle does.
-void ThinkAsExploding(DCB& object, ThinkEvent event, int32_t) {
+void ThinkAsExploding(DCB& object, ThinkEvent event, const ObjectHit&) {
     if (!NetGame.is_host) {
         if (event != ThinkEvent::kDestroyed) return;
         BlowUp(object);
@@ -109,7 +108,7 @@ void ThinkAsExploding(DCB& object, ThinkEvent event, int32_t) {
 }
 
 // "gnrl": it breaks at once, and may have seats.
-void ThinkAsBreaking(DCB& object, ThinkEvent event, int32_t) {
+void ThinkAsBreaking(DCB& object, ThinkEvent event, const ObjectHit&) {
     aiveh_FreeVacatedSeats(object);
     const Stage stage = StageOf(object);
     if (stage == Stage::kWrecked) {
@@ -121,7 +120,7 @@ void ThinkAsBreaking(DCB& object, ThinkEvent event, int32_t) {
     } else if (stage == Stage::kStruck) {
         Kill(object, {kDead, kHusk}, kSettleTicks);
         ShowDestruction(object);
-        server_SendPlayerState(object, rounds_GetLastHit().part);
+        server_SendPlayerState(object, kWholeObject);
     } else {
         object.think_timer = 60 * kHalfSecond;
     }
@@ -136,7 +135,7 @@ void Hum(DCB& object) {
 }
 
 // "gnl2": a machine, which hums until it blows up.
-void ThinkAsMachine(DCB& object, ThinkEvent event, int32_t) {
+void ThinkAsMachine(DCB& object, ThinkEvent event, const ObjectHit&) {
     if (!NetGame.is_host) {
         if (event == ThinkEvent::kDestroyed) BreakOnClient(object, kWreckTicks);
         if (!object.flags.Has(kDead)) return Hum(object);
@@ -158,7 +157,7 @@ void ThinkAsMachine(DCB& object, ThinkEvent event, int32_t) {
 }
 
 // "brrl": it blows up and is gone.
-void ThinkAsBarrel(DCB& object, ThinkEvent, int32_t) {
+void ThinkAsBarrel(DCB& object, ThinkEvent, const ObjectHit&) {
     if (!NetGame.is_host) return;
     const Stage stage = StageOf(object);
     if (stage == Stage::kWhole) {
@@ -195,8 +194,8 @@ void GoHome(DCB& flag) {
     server_NotifyKindDestroyed(flag);
 }
 
-void ThinkAsFlag(DCB& flag, ThinkEvent event, int32_t argument) {
-    if (!NetGame.is_host) return aifn_Park(flag, event, argument);
+void ThinkAsFlag(DCB& flag, ThinkEvent event, const ObjectHit& hit) {
+    if (!NetGame.is_host) return aifn_Park(flag, event, hit);
     flag.flag_ticks = LiesAbout(flag) ? flag.flag_ticks - 1 : dcb_FlagReturnTicks();
     if (flag.flag_ticks < 1) GoHome(flag);
 
@@ -210,7 +209,7 @@ void ThinkAsFlag(DCB& flag, ThinkEvent event, int32_t argument) {
 
 }  // namespace
 
-void worldobj_SelectStateValues(DCB& object, ThinkEvent event, int32_t) {
+void worldobj_SelectStateValues(DCB& object, ThinkEvent event, const ObjectHit&) {
     if (event != ThinkEvent::kThink || !object.def || !object.def->sounds.has_shots) return;
     const ItemShot& shot = object.def->sounds.shots[worldobj_TimeOfDayPhase(object).phase];
     const GpmUserpoint* point = dcb_Userpoint(dcb_Model(object), object.def->sound_point);

@@ -16,7 +16,6 @@
 #include "netgame/net_game.h"
 #include "server/rules/scoring.h"
 #include "session/session.h"
-#include "weapons/impacts.h"
 #include "weapons/rounds.h"
 
 namespace {
@@ -41,7 +40,7 @@ int SideOfHit(const DCB& soldier, const RoundSlot& round) {
     return static_cast<int>((static_cast<uint32_t>(soldier.loc.yaw - math_Bearing(round.vel)) + 0xA0000000) >> 30);
 }
 
-void ChooseDeathPose(PersonDcb& soldier, const LastHit& hit) {
+void ChooseDeathPose(PersonDcb& soldier, const ObjectHit& hit) {
     soldier.death_action = dcb_DeathPoseId(hit.part, SideOfHit(soldier, *hit.round), DeathKind::kByPart);
 }
 
@@ -65,7 +64,7 @@ bool LosesLimbs(const DCB& soldier) {
 }
 
 // What comes off is a second soldier, of whom nothing else is drawn.
-void Sever(PersonDcb& soldier, const LastHit& hit) {
+void Sever(PersonDcb& soldier, const ObjectHit& hit) {
     const uint32_t carried = hit.part < std::ssize(kCarriedParts) ? kCarriedParts[hit.part] : 0;
     const uint32_t parts = (PartBit(hit.part) | carried) & ~soldier.hit_parts;
     if (parts == 0) return;
@@ -82,10 +81,9 @@ void Sever(PersonDcb& soldier, const LastHit& hit) {
     limb->vel += {push.x / kLimbSlowness, push.y / kLimbSlowness, push.z / kLimbSlowness};
 }
 
-void TakeHit(PersonDcb& soldier) {
-    const LastHit hit = rounds_GetLastHit();
+void TakeHit(PersonDcb& soldier, const ObjectHit& hit) {
     if (soldier.flags.Has(DcbFlag::kPlayer)) {
-        server_ScorePlayerEvent(hit.round ? hit.shooter : nullptr, soldier);
+        server_ScorePlayerEvent(hit.round ? hit.round->holder : nullptr, soldier);
     } else {
         RaiseAlarm(soldier);
     }
@@ -93,10 +91,11 @@ void TakeHit(PersonDcb& soldier) {
 
     const AMMODEF& ammo = ammo_GetDef(hit.round->ammo_type);
     ChooseDeathPose(soldier, hit);
-    soldier_HitKnockback(ammo.secondary_anim, soldier, Knockback{ammo.kz_physics}, hit.round->loc.pos, hit.shooter);
+    soldier_HitKnockback(ammo.secondary_anim, soldier, Knockback{ammo.kz_physics}, hit.round->loc.pos,
+                         hit.round->holder);
     if (ammo.secondary_effect != 0) StartHitEffect(soldier, ammo.secondary_effect);
     if (hit.part < kFirstLimb && !soldier.flags.Has(DcbFlag::kDead)) Tilt(soldier, SideOfHit(soldier, *hit.round));
-    soldier_HitReaction(soldier, &ammo, hit.shooter);
+    soldier_HitReaction(soldier, &ammo, hit.round->holder);
     if (hit.part > 0 && LosesLimbs(soldier)) Sever(soldier, hit);
     if (ammo.secondary_effect != 0) soldier.death_action = kAnimDeathFire;
 }
@@ -126,24 +125,24 @@ void NoteRoutePoints(const DCB& player) {
 
 }  // namespace
 
-void aifn_SoldierEvent(DCB& object, ThinkEvent event, int32_t) {
+void aifn_SoldierEvent(DCB& object, ThinkEvent event, const ObjectHit& hit) {
     PersonDcb* soldier = dcb_RequirePerson(object);
     if (!soldier) return;
     if (event == ThinkEvent::kRoundHit) {
-        TakeHit(*soldier);
+        TakeHit(*soldier, hit);
     } else if (event == ThinkEvent::kDestroyed) {
         soldier->hit_points = 0;
-        if (rounds_GetLastHit().round) ChooseDeathPose(*soldier, rounds_GetLastHit());
+        if (hit.round) ChooseDeathPose(*soldier, hit);
     } else {
         soldier->think_timer = kTicksPerSecond;
     }
 }
 
-void aifn_PlayerEvent(DCB& object, ThinkEvent event, int32_t) {
+void aifn_PlayerEvent(DCB& object, ThinkEvent event, const ObjectHit& hit) {
     using enum ThinkEvent;
     PersonDcb* player = dcb_RequirePerson(object);
     if (!player || player->flags.Has(DcbFlag::kDead)) return;
-    if (event == kRoundHit) TakeHit(*player);
+    if (event == kRoundHit) TakeHit(*player, hit);
 
     const bool dies = player->hit_points <= 0;
     if (dies && player->death_action == 0) player->death_action = dcb_DeathPoseId(0, kFront, DeathKind::kSecondPlain);

@@ -14,7 +14,7 @@
 #include "netgame/net_game.h"
 #include "terrain/sky/env_def.h"
 #include "vehicles/wreck.h"
-#include "weapons/impacts.h"
+#include "weapons/rounds.h"
 
 using enum AiState;
 using enum AiTactic;
@@ -268,14 +268,14 @@ void TakeUpAlert(const DCB& vehicle, AiRecord& ai, const Breed& breed) {
     ai.alert = alarmed ? AiAlert::kRed : ai.alert_req;
 }
 
-void TakeEvent(DCB& vehicle, AiRecord& ai, ThinkEvent event, const Breed& breed) {
+void TakeEvent(DCB& vehicle, AiRecord& ai, ThinkEvent event, const ObjectHit& hit, const Breed& breed) {
     if (event == ThinkEvent::kThink) {
         if (NetGame.is_host || ai.state == breed.dying || ai.state == breed.dead) Run(OpsOf(ai.state).think, vehicle);
         if (!vehicle.ai) return;
         ++ai.think_count;
         vehicle.think_timer = ai.think_interval;
     } else if (event == ThinkEvent::kRoundHit) {
-        ai_PostMessage(ai, {AiMessageKind::kHit, dcb_GetHandle(rounds_GetLastHit().shooter)});
+        ai_PostMessage(ai, {AiMessageKind::kHit, dcb_GetHandle(hit.round ? hit.round->holder : nullptr)});
     } else if (event == ThinkEvent::kDestroyed && NetGame.IsClient()) {
         vehicle.hit_points = 0;
         Run(OpsOf(ai.state).think, vehicle);
@@ -283,12 +283,12 @@ void TakeEvent(DCB& vehicle, AiRecord& ai, ThinkEvent event, const Breed& breed)
     }
 }
 
-void HandleEvent(DCB& vehicle, ThinkEvent event, const Breed& breed) {
+void HandleEvent(DCB& vehicle, ThinkEvent event, const ObjectHit& hit, const Breed& breed) {
     if (!vehicle.ai) return;
     AiRecord& ai = *vehicle.ai;
     NoteEmptyGuns(ai);
     TakeUpAlert(vehicle, ai, breed);
-    TakeEvent(vehicle, ai, event, breed);
+    TakeEvent(vehicle, ai, event, hit, breed);
 
     const AiState next = ai.next_state;
     const bool clients_follow =
@@ -300,9 +300,13 @@ void HandleEvent(DCB& vehicle, ThinkEvent event, const Breed& breed) {
 
 }  // namespace
 
-void ai_GroundEvent(DCB& vehicle, ThinkEvent event, int32_t) { HandleEvent(vehicle, event, kGroundBreed); }
+void ai_GroundEvent(DCB& vehicle, ThinkEvent event, const ObjectHit& hit) {
+    HandleEvent(vehicle, event, hit, kGroundBreed);
+}
 
-void ai_HeloEvent(DCB& vehicle, ThinkEvent event, int32_t) { HandleEvent(vehicle, event, kHeloBreed); }
+void ai_HeloEvent(DCB& vehicle, ThinkEvent event, const ObjectHit& hit) {
+    HandleEvent(vehicle, event, hit, kHeloBreed);
+}
 
 void ai_DeliverMessage(AiRecord& ai, const AiMessage& message) {
     const Reactions& reactions = OpsOf(ai.state).reactions;

@@ -13,8 +13,8 @@ struct AiMessage;
 inline constexpr int32_t kCalmThinkTicks = 16;
 
 // The think routines of the vehicle classes.
-void ai_GroundEvent(DCB& vehicle, ThinkEvent event, int32_t argument);
-void ai_HeloEvent(DCB& vehicle, ThinkEvent event, int32_t argument);
+void ai_GroundEvent(DCB& vehicle, ThinkEvent event, const ObjectHit& hit);
+void ai_HeloEvent(DCB& vehicle, ThinkEvent event, const ObjectHit& hit);
 
 // Hands the message to the record's state, and makes the change that it asks for.
 void ai_DeliverMessage(AiRecord& ai, const AiMessage& message);

@@ -37,7 +37,7 @@ constexpr uint32_t kWakeTicks = 4;
 bool Moves(const DCB& object) { return object.move_fn && object.move_fn != movefn_Null; }
 
 void Think(DCB& object) {
-    if (object.ai_fn) object.ai_fn(object, ThinkEvent::kThink, 0);
+    if (object.ai_fn) object.ai_fn(object, ThinkEvent::kThink, {});
 }
 
 void MoveWithEffect(DCB& object) {

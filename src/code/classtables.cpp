@@ -146,9 +146,9 @@ void LinkDrawRoutines(ItemDefS& item) {
 
 void movefn_Null(DCB&) {}
 
-void aifn_Park(DCB& object, ThinkEvent, int32_t) { object.think_timer = kParkedTicks; }
+void aifn_Park(DCB& object, ThinkEvent, const ObjectHit&) { object.think_timer = kParkedTicks; }
 
-void ObjectClassAI_ele0(DCB& object, ThinkEvent, int32_t) { object.think_timer = kElevatorThinkTicks; }
+void ObjectClassAI_ele0(DCB& object, ThinkEvent, const ObjectHit&) { object.think_timer = kElevatorThinkTicks; }
 
 bool movefn_Register(std::string_view name, MoveFn routine) { return Register(g_move_classes, name, routine); }
 bool aifn_Register(std::string_view name, const AiRoutines& routines) { return Register(g_ai_classes, name, routines); }

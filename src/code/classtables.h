@@ -19,6 +19,7 @@ struct DCB;
 struct GpmModel;
 struct GpmRModel;
 struct ItemDefS;
+struct RoundSlot;
 struct SavedObject;
 struct StateStream;
 
@@ -47,7 +48,14 @@ struct Destination {
     Placement loc;
 };
 
-using ThinkFn = void (*)(DCB& object, ThinkEvent event, int32_t argument);
+// What struck the object. Empty where nothing did, as when a mission destroys it.
+struct ObjectHit {
+    const RoundSlot* round = nullptr;
+    int32_t part = 0;  // of the hull; of a person, a bone. A client is told with kDestroyed what the host says is gone
+    int32_t damage = 0;
+};
+
+using ThinkFn = void (*)(DCB& object, ThinkEvent event, const ObjectHit& hit);
 using InitFn = void (*)(DCB& object);                          // once its item has been applied to it
 using TargetFn = std::optional<Destination> (*)(DCB& object);  // what it is heading for
 using NetFn = bool (*)(StateStream& stream);                   // packs or unpacks its state; false on failure
@@ -60,10 +68,10 @@ struct AiRoutines {  // null = the class has none
 };
 
 // The think routine of the class "null": puts the next thought off for three days.
-void aifn_Park(DCB& object, ThinkEvent event, int32_t argument);
+void aifn_Park(DCB& object, ThinkEvent event, const ObjectHit& hit);
 
 // The think routine of elevators ("ele0"): thinks again in a second.
-void ObjectClassAI_ele0(DCB& object, ThinkEvent event, int32_t argument);
+void ObjectClassAI_ele0(DCB& object, ThinkEvent event, const ObjectHit& hit);
 
 // "render_function", and the tag that each level of a model carries
 

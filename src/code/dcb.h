@@ -375,6 +375,7 @@ struct VehicleDcb : DCB {
     uint8_t collapse_step;
     int32_t tilt_speed, tilt_offset;
     std::array<uint8_t, 32> section_damage;
+    int32_t struck_yaw, struck_pitch;  // the way that the last round into a tower flew
     DCB* crane_partner;
 
     // As a minefield.

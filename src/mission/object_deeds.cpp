@@ -5,15 +5,13 @@
 #include "code/objects/search.h"
 #include "code/seats/seats.h"
 #include "mission/placement_rec.h"
-#include "weapons/impacts.h"
 
 namespace {
 
 void Strike(DCB& object) {
     const bool is_marker = dcb_PoolIndexOf(&object, PoolId::kMarkers) >= 0;
     object.hit_points = 0;
-    rounds_ClearLastHit();
-    if (object.ai_fn) object.ai_fn(object, is_marker ? ThinkEvent::kDestroyed : ThinkEvent::kRoundHit, 0);
+    if (object.ai_fn) object.ai_fn(object, is_marker ? ThinkEvent::kDestroyed : ThinkEvent::kRoundHit, {});
 }
 
 }  // namespace
@@ -30,7 +28,7 @@ void mission_DestroyGroup(int32_t group) {
 
 void mission_MoveDoors(PoolId pool, int32_t group, ThinkEvent event) {
     dcb_ForEachInGroup({pool}, group, [event](DCB& object) {
-        if (object.ai_fn == door_Think) door_Think(object, event, 0);
+        if (object.ai_fn == door_Think) door_Think(object, event, {});
     });
 }
 

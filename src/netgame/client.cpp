@@ -176,5 +176,5 @@ void dcb_SendEventByHandle(int32_t value, uint16_t handle) {
     if (!object || object->type_index == 0) return;
     object->hit_points = 0;
     if (object->flags.Has(DcbFlag::kDead) || !object->ai_fn) return;
-    object->ai_fn(*object, ThinkEvent::kDestroyed, dcb_IsVehicle(*object) ? value & ~1 : value);
+    object->ai_fn(*object, ThinkEvent::kDestroyed, {.part = dcb_IsVehicle(*object) ? value & ~1 : value});
 }

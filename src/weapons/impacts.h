@@ -16,23 +16,6 @@ struct RoundSlot;
 
 // Hits
 
-// The hit that an object's think routine is being told of, with kRoundHit or kDestroyed.
-struct LastHit {
-    Placement loc;  // of the round, like the next two
-    FixVec3 vel;
-    SpinRates spin;
-    int32_t damage;
-    int32_t part;      // of the hull; of a person, a bone
-    RoundSlot* round;  // null = nothing has hit
-    DCB* shooter;
-    DCB* victim;  // null for the ground
-    int16_t attacker_id;
-};
-
-LastHit& rounds_GetLastHit();
-void rounds_SetLastHit(RoundSlot& round);  // without damage, part and victim
-void rounds_ClearLastHit();
-
 // Hurts the target and tells it so. True when the round must stop there, false when it flies on.
 bool rounds_ComputeDamage(DCB& target, const RoundQuery& hit, RoundSlot& round);
 

@@ -73,7 +73,7 @@ protected:
 
     static void Tick(DCB& vehicle, int ticks) {
         for (; ticks > 0; --ticks) {
-            if (--vehicle.think_timer <= 0) vehicle.ai_fn(vehicle, ThinkEvent::kThink, 0);
+            if (--vehicle.think_timer <= 0) vehicle.ai_fn(vehicle, ThinkEvent::kThink, {});
             ai_MessagesFrame();
         }
     }

@@ -48,7 +48,7 @@ TEST_F(WorldUpdate, AThoughtComesAtTheFirstVisitAfterItsTime) {
     for (const auto& c : cases) {
         DCB& object = Place(c.item, At(0, 0, 0));
         object.move_fn = nullptr;
-        object.ai_fn = [](DCB& self, ThinkEvent, int32_t) {
+        object.ai_fn = [](DCB& self, ThinkEvent, const ObjectHit&) {
             g_thoughts.push_back(gameTick);
             self.think_timer = 62;
         };

@@ -8,7 +8,7 @@
 namespace {
 
 void Walk(DCB&) {}
-void Think(DCB&, ThinkEvent, int32_t) {}
+void Think(DCB&, ThinkEvent, const ObjectHit&) {}
 void Init(DCB&) {}
 void DrawPlain(GpmRModel&, uint32_t, DCB&, int) {}
 void DrawPiece(GpmRModel&, uint32_t, DCB&, int) {}
@@ -53,7 +53,7 @@ TEST(ClassTables, UnknownClassesFallBackOnTheFirstRow) {
     EXPECT_EQ(item.move_fn, movefn_Null);
     EXPECT_EQ(item.draw_fn, DrawPlain);
     DCB object{};
-    item.ai.think(object, ThinkEvent::kThink, 0);
+    item.ai.think(object, ThinkEvent::kThink, {});
     EXPECT_EQ(object.think_timer, 16777216);
 
     EXPECT_EQ(Linked("", "", "").draw_fn, nullptr);

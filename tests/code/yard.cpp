@@ -76,8 +76,7 @@ Yard::Lorry Yard::PlaceLorry(FixVec3 position) {
 }
 
 void Yard::Hit(DCB& object, int part, int damage) {
-    rounds_GetLastHit() = {.loc = {object.loc.pos}, .damage = damage, .part = part, .victim = &object};
-    object.ai_fn(object, ThinkEvent::kRoundHit, 0);
+    object.ai_fn(object, ThinkEvent::kRoundHit, {.part = part, .damage = damage});
 }
 
 int Yard::CountOf(PoolId pool, std::string_view item) {

@@ -235,7 +235,7 @@ void BringDownTheMasts(ScriptedPlayer& host) {
         if (!object.def || !object.def->attrib.Has(ItemAttrib::kSearchAndDestroy) || object.team != 2) continue;
         object.killer = &host.Soldier();
         object.hit_points = 0;
-        object.ai_fn(object, ThinkEvent::kRoundHit, 0);
+        object.ai_fn(object, ThinkEvent::kRoundHit, {});
     }
 }
 

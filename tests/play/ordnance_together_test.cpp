@@ -210,7 +210,7 @@ PLAY(OrdnanceTogether, ADoorOpensForAllAndAnEnemyWalksIntoAClaymore) {
     snd_StopAll();
     range.host.Do([](ScriptedPlayer&) {
         DCB& gate = *dcb_FindByKey(kGate);
-        gate.ai_fn(gate, ThinkEvent::kClose, 0);
+        gate.ai_fn(gate, ThinkEvent::kClose, {});
     });
     player.Wait(Seconds(0.3));
     EXPECT_EQ(kGateState(player), PartState::kClosing);

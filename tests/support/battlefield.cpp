@@ -122,7 +122,7 @@ PersonDcb& Battlefield::PlaceSoldier(double x, double y, int team) const {
     soldier.loc.pos = soldier.prev_loc.pos = At(x, y, 0.95);
     soldier.hit_points = 1000;
     soldier.move_fn = nullptr;
-    soldier.ai_fn = [](DCB&, ThinkEvent event, int32_t) {
+    soldier.ai_fn = [](DCB&, ThinkEvent event, const ObjectHit&) {
         if (event != ThinkEvent::kThink) told.push_back(event);
     };
     collide_BuildLists();

@@ -17,7 +17,6 @@
 #include "server/objects.h"
 #include "server/rules/mission_counters.h"
 #include "session/session.h"
-#include "weapons/impacts.h"
 #include "weapons/line_of_sight.h"
 #include "weapons/local_player.h"
 #include "weapons/player/aim.h"
@@ -164,8 +163,7 @@ void soldier_Perish(PersonDcb& soldier, DCB* killer) {
     soldier.hit_points = std::min<int16_t>(soldier.hit_points, 0);
     soldier.killer = killer;
     soldier.death_action = kAnimDeathPungi;
-    rounds_ClearLastHit();  // it would tell him of the round that hit somebody else
-    if (soldier.ai_fn) soldier.ai_fn(soldier, ThinkEvent::kRoundHit, 0);
+    if (soldier.ai_fn) soldier.ai_fn(soldier, ThinkEvent::kRoundHit, {});
 }
 
 bool trooper_IsLockedOut(const PersonDcb& soldier) {

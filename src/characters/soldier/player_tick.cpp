@@ -28,7 +28,7 @@ void LookAndListen(const SoldierTick& tick) {
 }
 
 void Think(PersonDcb& soldier) {
-    if (soldier.think_timer <= 0 && soldier.ai_fn) soldier.ai_fn(soldier, ThinkEvent::kThink, 0);
+    if (soldier.think_timer <= 0 && soldier.ai_fn) soldier.ai_fn(soldier, ThinkEvent::kThink, {});
     --soldier.think_timer;
 }
 

@@ -100,7 +100,7 @@ void trooper_Climb(PersonDcb& soldier, const ClimbContact& ladder);
 
 // Where he holds the rope that he is attached to; nothing without one.
 std::optional<FixVec3> trooper_FindRopeHold(const PersonDcb& soldier);
-void trooper_GripRope(PersonDcb& soldier);                      // pulls it straight as far down as he is
+void trooper_GripRope(PersonDcb& soldier);                  // pulls it straight as far down as he is
 bool trooper_HangOnRope(PersonDcb& soldier, FixVec3 hold);  // false while he is too far from it, and once he lets go
 
 // swimming.cpp

@@ -135,7 +135,7 @@ void soldier_TouchVolumes(DCB& object, PersonDcb& soldier, FlagSet<Contact> volu
     if (volumes.Has(Contact::kArmoury)) soldier.flags.Set(kInArmoury);
     if (volumes.Has(Contact::kVehicleBay)) soldier.flags.Set(kInVehicleBay);
     if (volumes.Has(Contact::kServiceFace)) soldier.flags2.Set(DcbFlag2::kOnServiceFace);
-    if (volumes.Has(Contact::kDoorTrigger) && object.ai_fn) object.ai_fn(object, ThinkEvent::kTouched, 0);
+    if (volumes.Has(Contact::kDoorTrigger) && object.ai_fn) object.ai_fn(object, ThinkEvent::kTouched, {});
 }
 
 void soldier_MeetVehicle(DCB& vehicle, PersonDcb& soldier) {

@@ -15,7 +15,6 @@
 #include "netgame/client_requests.h"
 #include "netgame/net_game.h"
 #include "server/objects.h"
-#include "weapons/impacts.h"
 
 namespace {
 
@@ -52,7 +51,7 @@ void door_SetState(AnimState& slot, PartState state) {
                   (opens ? item.sounds.door_open : item.sounds.door_close).set, slot.object);
 }
 
-void door_Think(DCB& door, ThinkEvent event, int32_t) {
+void door_Think(DCB& door, ThinkEvent event, const ObjectHit&) {
     door.think_timer = kDoorThinkTicks;
     const VehicleDcb* record = dcb_RequireVehicle(door);
     const bool is_request = event == ThinkEvent::kOpen || event == ThinkEvent::kClose || event == ThinkEvent::kTouched;
@@ -62,19 +61,18 @@ void door_Think(DCB& door, ThinkEvent event, int32_t) {
     }
 }
 
-void target_Think(DCB& target, ThinkEvent event, int32_t argument) {
-    if (event != ThinkEvent::kRoundHit) return door_Think(target, event, argument);
-    const int32_t part = rounds_GetLastHit().part;
-    if (!target.def || part < 1 || part > kLastTargetPart) return;
+void target_Think(DCB& target, ThinkEvent event, const ObjectHit& hit) {
+    if (event != ThinkEvent::kRoundHit) return door_Think(target, event, hit);
+    if (!target.def || hit.part < 1 || hit.part > kLastTargetPart) return;
 
-    const int plate = part - target.def->doors.first_door;
+    const int plate = hit.part - target.def->doors.first_door;
     const AnimState* slot = animstate_OfDoor(target, plate);
     if (!slot || slot->state != kClosed) return;
     AsVehicle(&target)->door_touch_bits = PartBit(plate);
-    door_Think(target, ThinkEvent::kTouched, argument);
+    door_Think(target, ThinkEvent::kTouched, hit);
 }
 
-void emit_Think(DCB& emitter, ThinkEvent event, int32_t) {
+void emit_Think(DCB& emitter, ThinkEvent event, const ObjectHit&) {
     if (event != ThinkEvent::kThink || !emitter.def || !emitter.graphic) return;
     if (emitter.effect) {
         ptl_InstanceFree(std::exchange(emitter.effect, nullptr));

@@ -108,7 +108,7 @@ void lndm_Init(DCB& object) {
     }
 }
 
-void lndm_Think(DCB& object, ThinkEvent event, int32_t) {
+void lndm_Think(DCB& object, ThinkEvent event, const ObjectHit&) {
     VehicleDcb* field = dcb_RequireVehicle(object);
     if (!field || event != ThinkEvent::kThink) return;
     if (LiveMines(*field) == 0) return dcb_Free(field);

@@ -9,5 +9,5 @@
 #include "code/classtables.h"
 
 void lndm_Init(DCB& field);
-void lndm_Think(DCB& field, ThinkEvent event, int32_t argument);
+void lndm_Think(DCB& field, ThinkEvent event, const ObjectHit& hit);
 void lndm_Draw(GpmRModel& mesh, uint32_t draw_flags, DCB& field, int level);

@@ -35,7 +35,6 @@
 #include "session/game_text.h"
 #include "session/messages.h"
 #include "session/session.h"
-#include "weapons/impacts.h"
 #include "weapons/local_player.h"
 
 namespace {
@@ -252,7 +251,7 @@ void mountgun_Frame(DCB& object) {
     SpinBarrels(*gun);
 }
 
-void ewep_Think(DCB& object, ThinkEvent event, int32_t) {
+void ewep_Think(DCB& object, ThinkEvent event, const ObjectHit&) {
     VehicleDcb* gun = dcb_RequireVehicle(object);
     if (!gun || !gun->def) return;
     if (gun->flags.Has(DcbFlag::kHusk)) {
@@ -271,7 +270,7 @@ void ewep_Think(DCB& object, ThinkEvent event, int32_t) {
     if (!NetGame.is_host) {
         if (event == ThinkEvent::kDestroyed) BlowApart(*gun, kIdleThinkTicks);
     } else if (gun->flags.Has(DcbFlag::kDead)) {
-        server_SendPlayerState(*gun, rounds_GetLastHit().part);
+        server_SendPlayerState(*gun, kWholeObject);
         Wreck(*gun, kDyingThinkTicks);
     } else if (gun->hit_points <= 0) {
         BlowApart(*gun, kDyingThinkTicks);

@@ -12,7 +12,7 @@ void mountgun_Bind(DCB& gun);
 void mountgun_Frame(DCB& gun);
 
 // Turns the barrel after the gunner's view, and is destroyed when its hit points are gone.
-void ewep_Think(DCB& gun, ThinkEvent event, int32_t argument);
+void ewep_Think(DCB& gun, ThinkEvent event, const ObjectHit& hit);
 
 // Sets the control registers of its barrel's angles, spin and heat.
 void ewep_PreRender(const DCB& gun);

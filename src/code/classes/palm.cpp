@@ -19,7 +19,6 @@
 #include "server/objects.h"
 #include "terrain/query.h"
 #include "weapons/collide.h"
-#include "weapons/impacts.h"
 #include "weapons/rounds.h"
 
 namespace {
@@ -99,7 +98,7 @@ void SpawnPiece(DCB& tree, int32_t kind) {
     if (item.graphic) item.graphic->pose_routine = item.graphic->hull_pose_routine = palm_Pose;
 }
 
-void TakeHit(DCB& tree, const LastHit& hit) {
+void TakeHit(DCB& tree, const ObjectHit& hit) {
     const std::optional<Break> where = BreakAt(hit.part);
     if (!where || (tree.break_damage[*where] += hit.damage) <= kStrength) return;
     scar_RemoveObject(tree);
@@ -117,13 +116,13 @@ void ObeyHost(DCB& tree, ThinkEvent event, int32_t part) {
 
 }  // namespace
 
-void palm_Think(DCB& tree, ThinkEvent event, int32_t argument) {
-    if (!NetGame.is_host) return ObeyHost(tree, event, argument);
+void palm_Think(DCB& tree, ThinkEvent event, const ObjectHit& hit) {
+    if (!NetGame.is_host) return ObeyHost(tree, event, hit.part);
     if (tree.flags.Has(DcbFlag::kDead)) {
         tree.think_timer = kIdleThinkTicks;
         return;
     }
-    if (event == ThinkEvent::kRoundHit) TakeHit(tree, rounds_GetLastHit());
+    if (event == ThinkEvent::kRoundHit) TakeHit(tree, hit);
     const bool is_left_in_peace = event != ThinkEvent::kRoundHit && tree.hit_points > 0;
     tree.think_timer = is_left_in_peace ? ((math_Rand16B() >> 14) + 5) * 64 : kHitThinkTicks;
     if (tree.hit_points > 0) return;

@@ -15,7 +15,7 @@ inline constexpr int32_t kPalmWhole = 0, kPalmStump = 1, kPalmBare = 2;
 // ... and of a piece.
 inline constexpr int32_t kPalmTrunkAndCrown = 16, kPalmCrown = 17, kPalmTrunk = 32;
 
-void palm_Think(DCB& tree, ThinkEvent event, int32_t argument);
+void palm_Think(DCB& tree, ThinkEvent event, const ObjectHit& hit);
 
 // As a hit on that part would, if there is something left there to break off. Without room for the piece it vanishes.
 void palm_Break(DCB& tree, int part);

@@ -27,7 +27,6 @@
 #include "terrain/ground/scorches.h"
 #include "terrain/query.h"
 #include "weapons/collide.h"
-#include "weapons/impacts.h"
 
 namespace {
 
@@ -112,7 +111,7 @@ void StepCollapse(VehicleDcb& structure, const CollapseRules& rules) {
     structure.think_timer = kTicksPerStep;
 }
 
-void ThinkOfCollapse(VehicleDcb& structure, ThinkEvent event, int32_t argument, const CollapseRules& rules) {
+void ThinkOfCollapse(VehicleDcb& structure, ThinkEvent event, const ObjectHit& hit, const CollapseRules& rules) {
     if (!structure.def) return;
     if (event == ThinkEvent::kDestroyed && !IsDead(structure)) {
         structure.hit_points = 0;
@@ -123,7 +122,7 @@ void ThinkOfCollapse(VehicleDcb& structure, ThinkEvent event, int32_t argument, 
     if (structure.hit_points > 0 || !NetGame.is_host) {
         structure.think_timer = rules.think_ticks;
         if (event == ThinkEvent::kThink && structure.def->sounds.has_shots)
-            worldobj_SelectStateValues(structure, event, argument);
+            worldobj_SelectStateValues(structure, event, hit);
         return;
     }
     dcb_BlowUp(structure);
@@ -151,7 +150,7 @@ FixVec3 Centroid(const GpmCObject& part, const GpmCFace& face) {
 
 }  // namespace
 
-void bldg_Think(DCB& building, ThinkEvent event, int32_t) {
+void bldg_Think(DCB& building, ThinkEvent event, const ObjectHit&) {
     building.think_timer = kBuildingThinkTicks;
     if (IsDead(building) || (NetGame.is_host ? building.hit_points > 0 : event != ThinkEvent::kDestroyed)) return;
 
@@ -164,15 +163,15 @@ void bldg_Think(DCB& building, ThinkEvent event, int32_t) {
     worldobj_RepaintGround(building);
 }
 
-void bld2_Think(DCB& building, ThinkEvent event, int32_t argument) {
-    if (VehicleDcb* record = dcb_RequireVehicle(building)) ThinkOfCollapse(*record, event, argument, kBuildingRules);
+void bld2_Think(DCB& building, ThinkEvent event, const ObjectHit& hit) {
+    if (VehicleDcb* record = dcb_RequireVehicle(building)) ThinkOfCollapse(*record, event, hit, kBuildingRules);
 }
 
-void cran_Think(DCB& crane, ThinkEvent event, int32_t argument) {
+void cran_Think(DCB& crane, ThinkEvent event, const ObjectHit& hit) {
     VehicleDcb* record = dcb_RequireVehicle(crane);
     if (!record) return;
     PairCrane(*record);
-    ThinkOfCollapse(*record, event, argument, kCraneRules);
+    ThinkOfCollapse(*record, event, hit, kCraneRules);
 }
 
 void cran_FallStep(DCB& top) {
@@ -194,15 +193,15 @@ void cran_FallStep(DCB& top) {
     top.move_fn = move_StagedDestruction;
 }
 
-void tree_Think(DCB& tree, ThinkEvent event, int32_t argument) {
+void tree_Think(DCB& tree, ThinkEvent event, const ObjectHit& hit) {
     tree.think_timer = kTreeThinkTicks;
     if (IsDead(tree) || !tree.def) return;
-    if (event == ThinkEvent::kThink && tree.def->sounds.has_shots) worldobj_SelectStateValues(tree, event, argument);
+    if (event == ThinkEvent::kThink && tree.def->sounds.has_shots) worldobj_SelectStateValues(tree, event, hit);
 
     if (!NetGame.is_host) {
         if (event == ThinkEvent::kDestroyed) tree_Collapse(tree);
     } else if (tree.flags.Has(DcbFlag::kHusk)) {
-        server_SendPlayerState(tree, rounds_GetLastHit().part);
+        server_SendPlayerState(tree, kWholeObject);
     } else if (tree.hit_points <= 0) {
         server_SendPlayerState(tree, kWholeObject);
         tree_Collapse(tree);

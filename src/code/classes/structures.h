@@ -7,18 +7,18 @@
 #include "code/classtables.h"
 
 // "bldg": takes all that stands in it along.
-void bldg_Think(DCB& building, ThinkEvent event, int32_t argument);
+void bldg_Think(DCB& building, ThinkEvent event, const ObjectHit& hit);
 
 // "bld2": blows up, and settles in a cloud along its outline.
-void bld2_Think(DCB& building, ThinkEvent event, int32_t argument);
+void bld2_Think(DCB& building, ThinkEvent event, const ObjectHit& hit);
 
 // "cran": the same for the two halves of a crane, the models "scrane" and "scrane2" at one spot. When the first goes,
 // the second falls by cran_FallStep, and is destroyed where it lands.
-void cran_Think(DCB& crane, ThinkEvent event, int32_t argument);
+void cran_Think(DCB& crane, ThinkEvent event, const ObjectHit& hit);
 void cran_FallStep(DCB& top);
 
 // "tree": bursts into leaves and splinters, which tree_DebrisRow throws for one part of its model.
-void tree_Think(DCB& tree, ThinkEvent event, int32_t argument);
+void tree_Think(DCB& tree, ThinkEvent event, const ObjectHit& hit);
 void tree_Collapse(DCB& tree);
 void tree_DebrisRow(int part, DCB& tree);
 

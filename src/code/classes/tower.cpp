@@ -16,7 +16,7 @@
 #include "server/objects.h"
 #include "terrain/query.h"
 #include "weapons/collide.h"
-#include "weapons/impacts.h"
+#include "weapons/rounds.h"
 
 namespace {
 
@@ -46,12 +46,14 @@ int SectionCount(const VehicleDcb& tower) {
 
 uint32_t SectionsBelow(int section) { return section >= 32 ? ~0u : PartBit(section) - 1; }
 
-void Wear(VehicleDcb& tower, const LastHit& hit) {
+Placement WayOfLastHit(const VehicleDcb& tower) { return {{}, tower.struck_yaw, tower.struck_pitch}; }
+
+void Wear(VehicleDcb& tower, const ObjectHit& hit) {
     if (hit.part <= 0 || hit.part >= SectionCount(tower) || (tower.hidden_parts & PartBit(hit.part))) return;
     uint8_t& damage = tower.section_damage[hit.part];
     damage = static_cast<uint8_t>(std::clamp(damage + hit.damage, 0, UINT8_MAX));
     if (damage <= kSectionStrength) return;
-    towr_BreakSection(tower, hit.part, hit.loc);
+    towr_BreakSection(tower, hit.part, WayOfLastHit(tower));
     tower.flags.Set(DcbFlag::kHusk);
     server_SendPlayerState(tower, hit.part);
 }
@@ -60,9 +62,8 @@ void Wear(VehicleDcb& tower, const LastHit& hit) {
 void ObeyHost(VehicleDcb& tower, int32_t section) {
     const int lowest = section == kWholeObject ? 1 : section;
     if (lowest < 1) return;
-    const LastHit& hit = rounds_GetLastHit();
     const uint32_t falling = SectionsBelow(SectionCount(tower)) & ~SectionsBelow(lowest) & ~tower.hidden_parts;
-    if (falling != 0) towr_BreakSection(tower, lowest, hit.victim == &tower ? hit.loc : tower.loc);
+    if (falling != 0) towr_BreakSection(tower, lowest, WayOfLastHit(tower));
     tower.flags.Set(DcbFlag::kHusk);
     if (section == kWholeObject) tower.flags.Set(DcbFlag::kDead);
 }
@@ -194,14 +195,18 @@ void DropTop(VehicleDcb& piece, bool foot_down) {
 
 }  // namespace
 
-void towr_Think(DCB& object, ThinkEvent event, int32_t argument) {
+void towr_Think(DCB& object, ThinkEvent event, const ObjectHit& hit) {
     VehicleDcb* tower = dcb_RequireVehicle(object);
     if (!tower || !tower->def) return;
     const bool was_down = tower->flags.Has(DcbFlag::kDead);
     tower->think_timer = was_down ? kFallenThinkTicks : kStandingThinkTicks;
     if (was_down) return;
-    if (!NetGame.is_host && event == ThinkEvent::kDestroyed) return ObeyHost(*tower, argument);
-    if (NetGame.is_host && event == ThinkEvent::kRoundHit) Wear(*tower, rounds_GetLastHit());
+    if (hit.round) {
+        tower->struck_yaw = hit.round->loc.yaw;
+        tower->struck_pitch = hit.round->loc.pitch;
+    }
+    if (!NetGame.is_host && event == ThinkEvent::kDestroyed) return ObeyHost(*tower, hit.part);
+    if (NetGame.is_host && event == ThinkEvent::kRoundHit) Wear(*tower, hit);
 
     // Its sections are its strength: its hit points only let rounds do their damage.
     tower->hit_points = kStandingHitPoints;
@@ -211,7 +216,7 @@ void towr_Think(DCB& object, ThinkEvent event, int32_t argument) {
         tower->hit_points = 0;
         tower->think_timer = kFallenThinkTicks;
     }
-    if (tower->def->sounds.has_shots) worldobj_SelectStateValues(*tower, event, argument);
+    if (tower->def->sounds.has_shots) worldobj_SelectStateValues(*tower, event, hit);
 }
 
 void towr_BreakSection(DCB& object, int section, const Placement& hit) {

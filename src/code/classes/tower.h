@@ -7,7 +7,7 @@
 
 #include "code/classtables.h"
 
-void towr_Think(DCB& tower, ThinkEvent event, int32_t argument);
+void towr_Think(DCB& tower, ThinkEvent event, const ObjectHit& hit);
 
 // The piece flies the way that `hit` looks. Without room for it the sections just vanish.
 void towr_BreakSection(DCB& tower, int section, const Placement& hit);

@@ -19,6 +19,4 @@ inline GpmModel* render_ShownModel(const DCB& object) {
     return render_ShowsWreck(object) && object.graphicx ? object.graphicx : object.graphic;
 }
 
-inline Mat4 render_WorldMatrix(const DCB& object) {
-    return math_MatToD3D(dcb_CurrentMatrix(object));
-}
+inline Mat4 render_WorldMatrix(const DCB& object) { return math_MatToD3D(dcb_CurrentMatrix(object)); }

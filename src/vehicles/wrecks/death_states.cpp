@@ -26,7 +26,6 @@
 #include "vehicles/wrecks/wreck_parts.h"
 #include "weapons/collide.h"
 #include "weapons/hull_traces.h"
-#include "weapons/impacts.h"
 
 using enum DcbFlag;
 
@@ -61,8 +60,7 @@ void KillBoundGuns(AiRecord& ai) {
         DCB* gun = bound.gun;
         if (!gun || gun->hit_points <= 0) continue;
         gun->hit_points = 0;
-        rounds_ClearLastHit();
-        if (gun->ai_fn) gun->ai_fn(*gun, ThinkEvent::kRoundHit, 0);
+        if (gun->ai_fn) gun->ai_fn(*gun, ThinkEvent::kRoundHit, {});
     }
 }
 

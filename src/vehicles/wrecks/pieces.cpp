@@ -89,7 +89,8 @@ void Throw(const DCB& object, GpmModel& model, int part, const DebrisKind& kind,
     piece.kind = &kind;
     piece.step = aiveh_DebrisStep;
     piece.loc = object.loc;
-    piece.loc.pos += mtx_TransformFixed(dcb_CurrentMatrix(object), math_VecFromD3D(model.levels[0]->sub_objects[part].pivot));
+    piece.loc.pos +=
+        mtx_TransformFixed(dcb_CurrentMatrix(object), math_VecFromD3D(model.levels[0]->sub_objects[part].pivot));
     piece.part = static_cast<uint8_t>(part);
     piece.hidden_parts = ~PartBit(part);
     piece.radius = model.radius;

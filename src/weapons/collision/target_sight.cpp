@@ -187,7 +187,8 @@ private:
 
 }  // namespace
 
-Sighting los_CanSeeTarget(const SightQuery& query, const DCB& candidate, const FixMatrix& eye_frame, FixVec3 eye_point) {
+Sighting los_CanSeeTarget(const SightQuery& query, const DCB& candidate, const FixMatrix& eye_frame,
+                          FixVec3 eye_point) {
     if (!MayBeSeen(query, candidate)) return {};
     const Aim aim = objwpn_AimAngles(eye_frame, dcb_GetViewPoint(candidate).pos + query.beside);
     const auto [smaller, larger] = std::minmax<int64_t>({math_Abs(aim.yaw), math_Abs(aim.pitch)});

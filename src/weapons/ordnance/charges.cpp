@@ -87,7 +87,7 @@ void ord_PlaceCharge(RoundSlot& round, int most_per_owner) {
     if (charge->holder) server_FindNearestOfKind(*charge->holder, charge->def->type_id, most_per_owner);
 }
 
-void ord_AiSatchel(DCB& charge, ThinkEvent event, int32_t) {
+void ord_AiSatchel(DCB& charge, ThinkEvent event, const ObjectHit&) {
     if (!GoesOff(charge, event, nullptr)) return;
     Fire(charge, SpecialAmmo.satchel_boom);
     if (IsDeep(charge.loc.pos)) {
@@ -98,7 +98,7 @@ void ord_AiSatchel(DCB& charge, ThinkEvent event, int32_t) {
     Remove(charge);
 }
 
-void ord_AiClaymore(DCB& charge, ThinkEvent event, int32_t) {
+void ord_AiClaymore(DCB& charge, ThinkEvent event, const ObjectHit&) {
     if (!GoesOff(charge, event, dcb_SensorConeHasEnemy)) return;
     Fire(charge, SpecialAmmo.claymore_shrapnel);
     Fire(charge, SpecialAmmo.claymore_kill_zone);
@@ -106,7 +106,7 @@ void ord_AiClaymore(DCB& charge, ThinkEvent event, int32_t) {
     Remove(charge);
 }
 
-void ord_AiVehicleMine(DCB& charge, ThinkEvent event, int32_t) {
+void ord_AiVehicleMine(DCB& charge, ThinkEvent event, const ObjectHit&) {
     if (!GoesOff(charge, event, dcb_SensorConeHasVehicle)) return;
     Fire(charge, SpecialAmmo.vehicle_mine_kill_zone);
     ShowBlast(charge, SpecialAmmo.vehicle_mine_kill_zone);

@@ -13,7 +13,7 @@ void OnRound(DCB& object) {
 // The two flares fall alike, but only one of them is a decoy, and is known by its routine.
 void MoveAirFlare(DCB& object) { OnRound<ord_MoveFlare>(object); }
 
-void Thoughtless(DCB&, ThinkEvent, int32_t) {}
+void Thoughtless(DCB&, ThinkEvent, const ObjectHit&) {}
 
 struct OrdnanceClass {
     std::string_view name;

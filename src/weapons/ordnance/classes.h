@@ -41,9 +41,9 @@ void ord_MoveClaymore(RoundSlot& round);
 
 // charges.cpp
 void ord_PlaceCharge(RoundSlot& round, int most_per_owner);  // it has come to rest
-void ord_AiSatchel(DCB& charge, ThinkEvent event, int32_t);
-void ord_AiClaymore(DCB& charge, ThinkEvent event, int32_t);
-void ord_AiVehicleMine(DCB& charge, ThinkEvent event, int32_t);
+void ord_AiSatchel(DCB& charge, ThinkEvent event, const ObjectHit&);
+void ord_AiClaymore(DCB& charge, ThinkEvent event, const ObjectHit&);
+void ord_AiVehicleMine(DCB& charge, ThinkEvent event, const ObjectHit&);
 
 // Shows an explosion below the water level: on the surface, and when it is deep also where it is.
 struct AMMODEF;
@@ -51,5 +51,5 @@ void ord_ShowBlastInWater(const AMMODEF& ammo, FixVec3 position);
 
 // squib.cpp
 void ord_InitSquib(DCB& squib);
-void ord_AiSquib(DCB& squib, ThinkEvent event, int32_t);
+void ord_AiSquib(DCB& squib, ThinkEvent event, const ObjectHit&);
 void ord_MoveSquib(DCB& walker);

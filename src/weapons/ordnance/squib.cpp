@@ -78,8 +78,7 @@ void SendWalker(const DCB& squib) {
 }
 
 void Hurt(DCB& person, const SegmentTrace& shot, int ammo_index) {
-    static RoundSlot round;  // the record of the last hit goes on pointing at it
-    round = {};
+    RoundSlot round = {};
     round.ammo_type = ammo_index;
     round.loc.pos = shot.start;
     round.vel = math_Scale(shot.dir, rounds_PerTick(ammo_GetDef(ammo_index).velocity));
@@ -131,7 +130,7 @@ void ord_InitSquib(DCB& squib) {
         squib.ammo_type = squib.squib.ammo_index = static_cast<int16_t>(std::max(weapon->round_type, 0));
 }
 
-void ord_AiSquib(DCB& squib, ThinkEvent event, int32_t) {
+void ord_AiSquib(DCB& squib, ThinkEvent event, const ObjectHit&) {
     squib.think_timer = kAsleep;
     if (event != ThinkEvent::kDestroyed) return;
     squib.squib.next_key = 0;

@@ -43,8 +43,6 @@ constexpr BodyZone kElsewhere = {.factor = 1};
 constexpr int kOtherHeadBones[] = {2, 3, 6, 7};
 constexpr BodyZone kOtherHead = {.factor = 6, .head = true};
 
-LastHit g_last_hit;
-
 const BodyZone& ZoneOf(const DCB& target, const RoundQuery& hit) {
     if (!dcb_IsPerson(target)) return kElsewhere;
     if (target.def->attrib.Has(ItemAttrib::kLandable))
@@ -75,33 +73,30 @@ void Blame(DCB& target, const RoundSlot& round) {
     target.kill_ammo = &ammo_GetDef(round.ammo_type);
 }
 
-void Tell(DCB& target, ThinkEvent event) {
-    if (target.ai_fn) target.ai_fn(target, event, 0);
+void Tell(DCB& target, ThinkEvent event, const ObjectHit& hit) {
+    if (target.ai_fn) target.ai_fn(target, event, hit);
 }
 
-void Kill(DCB& target, RoundSlot& round) {
+void Kill(DCB& target, const ObjectHit& hit, RoundSlot& round) {
     if (!target.flags.Has(DcbFlag::kDead)) server_ScoreTeamEvent(target, round.holder);
     if (NetGame.IsClient() || !target.flags.Has(DcbFlag::kPlayer)) return;
     if (++round.hits > 1) target.flags2.Set(DcbFlag2::kSharedKill);
     target.attacker_id = round.attacker_id;
     Blame(target, round);
-    Tell(target, ThinkEvent::kDestroyed);
+    Tell(target, ThinkEvent::kDestroyed, hit);
 }
 
-void Hurt(DCB& target, int32_t damage, const RoundQuery& hit, RoundSlot& round) {
+void Hurt(DCB& target, int32_t damage, int part, RoundSlot& round) {
     if (round.holder && !NetGame.IsClient()) event_NoteDamaging(*round.holder, target);
-    rounds_SetLastHit(round);
-    g_last_hit.damage = damage;
-    g_last_hit.part = hit.hit_subowner;
-    g_last_hit.victim = &target;
+    const ObjectHit hit = {&round, part, damage};
 
     const auto left = static_cast<int16_t>(target.hit_points - damage);
-    if (target.hit_points > 0 && left <= 0) Kill(target, round);
+    if (target.hit_points > 0 && left <= 0) Kill(target, hit, round);
     if (!target.def) return;  // it has removed itself
     target.hit_points = std::min(target.hit_points, left);
 
     if (!target.def->attrib.Has(ItemAttrib::kEWeap)) Blame(target, round);
-    Tell(target, ThinkEvent::kRoundHit);
+    Tell(target, ThinkEvent::kRoundHit, hit);
     if (target.flags.Has(DcbFlag::kPlayer) && !target.flags.Has(DcbFlag::kDead) && damage >= kLeastFeltDamage)
         player_TellHurt(target, &round, round.loc.pos);
 }
@@ -115,24 +110,11 @@ bool IsPlacedCharge(const DCB& object) {
 
 }  // namespace
 
-LastHit& rounds_GetLastHit() { return g_last_hit; }
-
-void rounds_SetLastHit(RoundSlot& round) {
-    g_last_hit = {.loc = round.loc,
-                  .vel = round.vel,
-                  .spin = round.spin,
-                  .round = &round,
-                  .shooter = round.holder,
-                  .attacker_id = round.attacker_id};
-}
-
-void rounds_ClearLastHit() { g_last_hit = {}; }
-
 bool rounds_ComputeDamage(DCB& target, const RoundQuery& hit, RoundSlot& round) {
     if (!target.def) return false;
     const AMMODEF& ammo = rounds_AmmoOf(round);
     const int32_t damage = AfterArmourClass(target, ammo, rounds_HitDamage(round, hit, ammo, target));
-    if (!rounds_IsFriendlyHit(target, round.holder)) Hurt(target, damage, hit, round);
+    if (!rounds_IsFriendlyHit(target, round.holder)) Hurt(target, damage, hit.hit_subowner, round);
     return rounds_EnergyToPass(hit.hit_material) == 0;
 }
 

@@ -114,7 +114,6 @@ void rounds_HitTerrain(RoundSlot& round, FixVec3 point) {
     ammo_PlayImpact(rounds_TagOf(polytrn_GetTileAttr(point.x, point.y)), shown,
                     {.pos = on_ground, .play = kSeenAndHeard, .source = &round});
     polytrn_AddScorchByType(point.x, shown.scorch_id, point.y);
-    rounds_SetLastHit(round);
     rounds_Free(round);
 }
 

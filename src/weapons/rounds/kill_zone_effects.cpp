@@ -59,7 +59,7 @@ void Wound(DCB& victim, const ImpactRecord& impact, int32_t damage, ThinkEvent e
     victim.hit_points = static_cast<int16_t>(std::max<int32_t>(victim.hit_points - damage, INT16_MIN));
     if (victim.hit_points < 1)
         server_ScoreTeamEvent(victim, event == ThinkEvent::kKnife ? impact.owner : victim.killer);
-    if (victim.ai_fn) victim.ai_fn(victim, event, 0);
+    if (victim.ai_fn) victim.ai_fn(victim, event, {});
 }
 
 void Blast(DCB& victim, const ImpactRecord& impact, int32_t damage) {

@@ -57,7 +57,6 @@ void rounds_Init() {
     g_active = {};
     g_cursor = g_id_counter = 0;
     rounds_ClearImpacts();
-    rounds_ClearLastHit();
     rounds_ClearFlares();
 }
 
@@ -115,7 +114,6 @@ void rounds_ForgetObject(const DCB& object) {
         Forget(object, {&round.holder, &round.ignore_obj, &round.parent, &round.missile.target});
     }
     for (ImpactRecord& impact : rounds_PendingImpacts()) Forget(object, {&impact.owner, &impact.target});
-    Forget(object, {&rounds_GetLastHit().shooter, &rounds_GetLastHit().victim});
 }
 
 void rounds_UpdateAll() {

@@ -25,7 +25,7 @@ TEST_F(Fixtures, ADoorAnswersEachRequestByItsState) {
         const auto after = [&](ThinkEvent event, uint32_t touched_doors = 1) {
             door.state = c.before;
             gate.door_touch_bits = touched_doors;
-            gate.ai_fn(gate, event, 0);
+            gate.ai_fn(gate, event, {});
             return door.state;
         };
         EXPECT_EQ(after(ThinkEvent::kOpen, 0), c.opened);
@@ -42,7 +42,7 @@ TEST_F(Fixtures, AnOpenDoorLetsTheSightThrough) {
     EXPECT_FALSE(is_clear());
     AnimState& door = *animstate_OfDoor(gate, 0);
     door.speed = 0x2000;
-    gate.ai_fn(gate, ThinkEvent::kOpen, 0);
+    gate.ai_fn(gate, ThinkEvent::kOpen, {});
     Tick(7);
     EXPECT_EQ(door.state, kOpening);
     Tick();
@@ -68,7 +68,7 @@ TEST_F(Fixtures, DoorsWithoutASlotStayShutAndMoveNobodyElses) {
     VehicleDcb &partly = PlaceThing("Drop Targets", At(0, 9, 0)), &late = PlaceThing("Drop Targets", At(0, 19, 0));
     EXPECT_EQ(animstate_Alloc(), kMaxAnimStates - 1);  // one slot is no use to three doors
     EXPECT_EQ(animstate_Alloc(), kNoAnimState);
-    for (VehicleDcb* stand : {&partly, &late}) stand->ai_fn(*stand, ThinkEvent::kOpen, 0);
+    for (VehicleDcb* stand : {&partly, &late}) stand->ai_fn(*stand, ThinkEvent::kOpen, {});
     Hit(late, 2, 10);
     EXPECT_EQ(std::ranges::count(animstate_Slots(), kOpening, &AnimState::state), 0);
     EXPECT_EQ(animstate_OfDoor(first, 0)->state, kClosed);

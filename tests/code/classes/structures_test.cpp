@@ -49,7 +49,7 @@ TEST_F(Structures, AClientWaitsForTheHostsWord) {
         Destroy(object);
         Tick(40);
         EXPECT_FALSE(IsWrecked(object)) << item;
-        object.ai_fn(object, ThinkEvent::kDestroyed, kWholeObject);
+        object.ai_fn(object, ThinkEvent::kDestroyed, {.part = kWholeObject});
         EXPECT_TRUE(IsWrecked(object)) << item;
     }
 }

@@ -81,10 +81,10 @@ TEST_F(Damage, APlayerIsToldOfHisDeathWithTheHitThatCausedIt) {
     for (PersonDcb* player : {&victim_, &second}) {
         player->flags.Set(DcbFlag::kPlayer);
         player->hit_points = 10;
-        player->ai_fn = [](DCB& self, ThinkEvent event, int32_t) {
+        player->ai_fn = [](DCB&, ThinkEvent event, const ObjectHit& hit) {
             if (event == kThink) return;
             told.push_back(event);
-            EXPECT_EQ(std::pair(rounds_GetLastHit().victim, rounds_GetLastHit().damage), std::pair(&self, 10));
+            EXPECT_EQ(hit.damage, 10);
         };
     }
     ShootAt(Bone(victim_, kPartChest), &shooter);
