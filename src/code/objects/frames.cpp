@@ -125,10 +125,26 @@ ObjectPoint dcb_GetAimPoint(const DCB& object) {
     return {object.loc.pos + FixVec3{0, 0, kAimHeight}, PointSource::kAbovePosition};
 }
 
-// The offset is taken 256 times as fine, or he would creep across the deck of a ship that keeps turning.
+// The offset is turned at 256 times its size, or rounding would walk it off its place tick by tick on a ship that keeps
+// turning. One too long for that is turned as it is.
 FixVec3 dcb_TurnedWith(const DCB& carrier, FixVec3 offset) {
-    const auto fine = [](int32_t value) { return value * 256 + 127; };
-    const FixInverse before = math_MatTransposeInv(math_MatFromPlacement(carrier.prev_loc));
-    const FixVec3 aboard = mtx_TransformFixed(before, {fine(offset.x), fine(offset.y), fine(offset.z)});
-    return math_ShiftRight(mtx_TransformFixed(math_MatFromPlacement(carrier.loc), aboard), 8);
+    const int32_t zoom = math_WithinBox(offset, 64 * kFixOne) ? 256 : 1, half = (zoom - 1) / 2;
+    const auto turn_of = [](const Placement& loc) { return Placement{{}, loc.yaw, loc.pitch, loc.roll}; };
+    const Placement zoomed = {{offset.x * zoom + half, offset.y * zoom + half, offset.z * zoom + half}};
+    const Placement aboard = dcb_WorldToLocal(zoomed, turn_of(carrier.prev_loc));
+    return math_ShiftRight(dcb_LocalToWorld(aboard, turn_of(carrier.loc)).pos, zoom == 1 ? 0 : 8);
+}
+
+void dcb_CarryAlong(const DCB& carrier, DCB& object) {
+    const Placement &now = carrier.loc, &before = carrier.prev_loc;
+    Placement& loc = object.loc;
+    loc.pos += now.pos - before.pos;
+    const int32_t yaw = now.yaw - before.yaw, pitch = now.pitch - before.pitch, roll = now.roll - before.roll;
+    if (yaw == 0 && pitch == 0 && roll == 0) return;
+
+    const SinCos across = math_SinCos(now.yaw - loc.yaw);
+    loc.pos = now.pos + dcb_TurnedWith(carrier, loc.pos - now.pos);
+    loc.yaw += yaw;
+    loc.pitch += math_MulRot(across.cos, pitch) - math_MulRot(across.sin, roll);
+    loc.roll += math_MulRot(across.cos, roll) + math_MulRot(across.sin, pitch);
 }

@@ -60,3 +60,6 @@ ObjectPoint dcb_GetAimPoint(const DCB& object);
 
 // An offset from the carrier, turned as the carrier has turned in this tick.
 FixVec3 dcb_TurnedWith(const DCB& carrier, FixVec3 offset);
+
+// Moves and turns the object as the carrier has moved and turned in this tick.
+void dcb_CarryAlong(const DCB& carrier, DCB& object);

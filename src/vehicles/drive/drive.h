@@ -54,7 +54,6 @@ Drive drive_Begin(VehicleDcb& vehicle, Chassis chassis);
 void drive_WatchHealth(VehicleDcb& vehicle, AiState parked, AiState dying, AiState dead);
 void drive_DrainCritical(VehicleDcb& vehicle, uint32_t warning_period);
 void drive_CarryFire(VehicleDcb& vehicle, FixVec3 position);
-void drive_RideParent(VehicleDcb& vehicle);
 void drive_MoveAttachments(VehicleDcb& vehicle);
 
 // The host's word, on a client (smoothing.cpp)

@@ -3,6 +3,7 @@
 // The commands (vehicles/drive/pilot.h) tilt the rotor, and the tilt gives the thrust.
 #include "ai/route.h"
 #include "ai/states.h"
+#include "code/objects/frames.h"
 #include "vehicles/body/emitters.h"
 #include "vehicles/body/noises.h"
 #include "vehicles/damage.h"
@@ -190,7 +191,7 @@ void aiveh_HelicopterUpdate(VehicleDcb& aircraft) {
     if (drive_IsDue(aircraft, kGroundPeriod) || !aircraft.dyn_ran) MeasureGround(aircraft);
     ShowDamage(aircraft);
     const bool lifts = aircraft.hit_points > 0 && !aircraft.flags.Has(kHidden) && aiveh_SpinRotor(aircraft);
-    drive_RideParent(aircraft);
+    if (aircraft.parent) dcb_CarryAlong(*aircraft.parent, aircraft);
     drive_MoveAttachments(aircraft);
     if (!NetGame.is_host) FollowHost(aircraft);
     if (aircraft.flags.Has(kDead)) return;

@@ -83,7 +83,7 @@ Drive drive_Begin(VehicleDcb& vehicle, Chassis chassis) {
     FindSupport(drive);
     drive_DrainCritical(vehicle, kWarningPeriod);
     if (chassis != Chassis::kSimple) ShowDamage(drive);
-    drive_RideParent(vehicle);
+    if (vehicle.parent) dcb_CarryAlong(*vehicle.parent, vehicle);
     drive_MoveAttachments(vehicle);
     if (NetGame.is_host) return drive;
 
@@ -110,21 +110,6 @@ void drive_DrainCritical(VehicleDcb& vehicle, uint32_t warning_period) {
 
 void drive_CarryFire(VehicleDcb& vehicle, FixVec3 position) {
     if (vehicle.fire_emitter) ptl_MoveInstance(vehicle.fire_emitter, position, aiveh_AxesOf(vehicle).up, 0);
-}
-
-void drive_RideParent(VehicleDcb& vehicle) {
-    if (!vehicle.parent) return;
-    const Placement &now = vehicle.parent->loc, &before = vehicle.parent->prev_loc;
-    Placement& loc = vehicle.loc;
-    loc.pos += now.pos - before.pos;
-    const SpinRates turn = {now.yaw - before.yaw, now.pitch - before.pitch, now.roll - before.roll};
-    if (turn.yaw == 0 && turn.pitch == 0 && turn.roll == 0) return;
-
-    const SinCos across = math_SinCos(now.yaw - loc.yaw);
-    loc.pos = now.pos + dcb_TurnedWith(*vehicle.parent, loc.pos - now.pos);
-    loc.yaw += turn.yaw;
-    loc.pitch += math_MulRot(across.cos, turn.pitch) - math_MulRot(across.sin, turn.roll);
-    loc.roll += math_MulRot(across.cos, turn.roll) + math_MulRot(across.sin, turn.pitch);
 }
 
 void drive_MoveAttachments(VehicleDcb& vehicle) {
