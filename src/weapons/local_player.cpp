@@ -95,10 +95,8 @@ void GiveLoadout(DCB& soldier, SrvPlayer* refreshed_by_host) {
     inv_RefillAll(slots, &soldier);
     if (refreshed_by_host) server_RefreshLoadout(*refreshed_by_host);
 
-    // Were he in the world already, the switch would go on to his second primary weapon.
-    soldier.flags.Set(DcbFlag::kHidden);
     player_SelectWeapon(LocalPlayer.wanted_slot);
-    player_SwitchWeaponSlot(LocalPlayer.wanted_slot);
+    player_ResetAim();
     LocalPlayer.session_mode = GameRecord.view_value;
     sys_ErrLog("player_initplayer: loading all weapons for dev");
 }

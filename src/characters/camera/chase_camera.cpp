@@ -141,7 +141,7 @@ void camera_SetTarget(DCB* object, int32_t mode) {
     }
 
     sndtrig_SetMode(mode == kCameraFirstPerson ? kSoundModeFirstPerson : kSoundModeOutside);
-    if (mode != kCameraFirstPerson && player_IsLocal(*object) && LocalPlayer.aimed) player_ToggleAim();
+    if (mode != kCameraFirstPerson && player_IsLocal(*object)) player_LowerAim();
 
     const bool changed = std::exchange(ChaseCamera.mode, mode) != mode;
     if (mode == kCameraFixedPoint) return PlaceFixedPoint();

@@ -48,7 +48,7 @@ void LetGo(PersonDcb& soldier) {
     if (!player_IsLocal(soldier)) return;
     LocalPlayer.death_tick = soldier.death_tick;
     LocalPlayer.scope_range = 0;
-    if (LocalPlayer.aimed) player_ToggleAim();
+    player_LowerAim();
 }
 
 void BeginToDie(const SoldierTick& tick) {

@@ -2,7 +2,6 @@
 //
 // A swimmer floats with half of his neck out of the water. A player dives by looking down as he swims.
 #include "characters/soldier/steps.h"
-#include "code/weapons/weapondef.h"
 #include "effects/effect_instance.h"
 #include "effects/stock_effects.h"
 #include "mission/script/script_state.h"
@@ -49,13 +48,6 @@ int32_t StrokeLift(const PersonDcb& soldier, int32_t bobbing) {
     return std::clamp(lift, -kStrongestStroke, kStrongestStroke);
 }
 
-void LowerTheWeapon(const PersonDcb& soldier) {
-    const WeaponDef* weapon = player_HeldWeapon();
-    const bool scope_drowns =
-        soldier_Eye(soldier).z < EnvDef.water_level && LocalPlayer.aimed && weapon && weapon->Has(WeaponFlag::kScoped);
-    if (player_GetWeaponZoom() || player_GetScopeZoom() || scope_drowns) player_ToggleAim();
-}
-
 void SwimAsPlayer(const SoldierTick& tick) {
     PersonDcb& soldier = tick.soldier;
     const bool local = player_IsLocal(soldier);
@@ -72,7 +64,7 @@ void SwimAsPlayer(const SoldierTick& tick) {
         soldier.flags.Set(kDiveSplashMade);
         Splash(soldier, false);
     }
-    if (local) LowerTheWeapon(soldier);
+    if (local) player_LowerAim();
 }
 
 // The host counts for everybody, a client only for its own player, who sees it.

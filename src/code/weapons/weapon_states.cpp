@@ -167,7 +167,7 @@ void Recoil(const Turn& turn) {
 
 void LowerFromTheEye(const WeaponDef& weapon) {
     LocalPlayer.aimed_saved = LocalPlayer.aimed && !weapon.Has(WeaponFlag::kForceCrouch);
-    if (LocalPlayer.aimed_saved) player_ToggleAim();
+    if (LocalPlayer.aimed_saved) player_LowerAim();
 }
 
 void Reload(const Turn& turn) {

@@ -97,8 +97,7 @@ void RunRoutine(InvSlot& slot, DCB& holder) {
 void RestoreAimAfterReload(const InvSlot& slot, const DCB& holder) {
     if (slot.state != kReload || slot.request != kIdle || slot.weapon->Has(WeaponFlag::kForceScoped)) return;
     if (!player_IsLocal(holder) || !LocalPlayer.aimed_saved) return;
-    LocalPlayer.aimed = false;
-    player_ToggleAim();
+    player_RaiseAim();
     LocalPlayer.aimed_saved = false;
 }
 

@@ -57,12 +57,11 @@ void ShowAimingTips(const WeaponDef& weapon) {
     }
 }
 
-bool MayToggleAim(const DCB& soldier, const WeaponDef& weapon) {
-    if (soldier.flags.HasAny({DcbFlag::kAirborne, DcbFlag::kInWater})) return false;
-    if (soldier_Steers(soldier)) return false;
-    if (weapon.Has(kForceScoped) && LocalPlayer.aimed) return false;
+bool MayRaise(const DCB& soldier, const WeaponDef& weapon) {
+    if (soldier.flags.HasAny({DcbFlag::kAirborne, DcbFlag::kInWater}) || soldier_Steers(soldier)) return false;
+    if (weapon.Has(kScoped) && LocalPlayer.moving_keys) return false;
     if (weapon.Has(WeaponFlag2::kInset) && LocalPlayer.nvg) return false;
-    return weapon.HasSights() && !AimTransition.active;
+    return weapon.HasSights();
 }
 
 uint32_t AimSteps(const WeaponDef& weapon) { return weapon.Has(WeaponFlag2::kInset) ? kInsetAimSteps : kAimSteps; }
@@ -101,13 +100,23 @@ int32_t LowestZero(const WeaponDef& weapon) {
 }  // namespace
 
 void player_ToggleAim() {
-    InvSlot* slot = player_HeldSlot();
-    if (!slot || !MayToggleAim(*LocalPlayer.dcb, *slot->weapon)) return;
-    if (!LocalPlayer.aimed && LocalPlayer.moving_keys && slot->weapon->Has(kScoped)) return;
+    if (AimTransition.active) return;
+    LocalPlayer.aimed ? player_LowerAim() : player_RaiseAim();
+}
 
-    // A seat may have handed him this weapon without a switch.
+void player_RaiseAim() {
+    InvSlot* slot = player_HeldSlot();
+    if (!slot || LocalPlayer.aimed || AimTransition.active || !MayRaise(*LocalPlayer.dcb, *slot->weapon)) return;
+    AimTransition.slot = slot;  // a seat may have handed him this weapon without a switch
+    RaiseToEye(*slot, *LocalPlayer.dcb);
+}
+
+void player_LowerAim() {
+    InvSlot* slot = player_HeldSlot();
+    const bool is_up = LocalPlayer.aimed || (AimTransition.active && AimTransition.raise);
+    if (!slot || !is_up || slot->weapon->Has(kForceScoped)) return;
     AimTransition.slot = slot;
-    LocalPlayer.aimed ? LowerFromEye(*slot) : RaiseToEye(*slot, *LocalPlayer.dcb);
+    LowerFromEye(*slot);
 }
 
 void player_StartGunRaise(bool raise) {

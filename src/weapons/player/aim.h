@@ -6,8 +6,13 @@
 
 #include <cstdint>
 
-// Raises his weapon to the eye, or lowers it. LocalPlayer.aimed is set when it has arrived there.
+// His key: raises the weapon to the eye, or lowers it. Nothing while it is on its way.
 void player_ToggleAim();
+
+// Up only where he can use it: not in the air or in the water, not at the wheel, and a scope not on the move.
+// LocalPlayer.aimed is set when it has arrived there. Down always, but for a weapon that is nowhere else.
+void player_RaiseAim();
+void player_LowerAim();
 
 // Moves the first-person weapon up into view, or down out of it.
 void player_StartGunRaise(bool raise);

@@ -165,12 +165,12 @@ void Binoculars(Action) {
 void NightVision(Action) {
     if (LocalPlayer.nvg) {
         LocalPlayer.nvg = false;
-        if (std::exchange(LocalPlayer.nvg_scoped, false)) player_ToggleAim();
+        if (std::exchange(LocalPlayer.nvg_scoped, false)) player_RaiseAim();
         sfx_PlayUI(sfx_NamedSound("NV_OFF"));
         return hud_FadeTip();
     }
     if (player_GetWeaponZoom() && player_UsesInsetSight()) {
-        player_ToggleAim();
+        player_LowerAim();
         LocalPlayer.nvg_scoped = true;
     }
     LocalPlayer.nvg = true;

@@ -116,7 +116,7 @@ void player_UpdateControls() {
     LocalPlayer.moving_keys = InputRecord.buttons.HasAny(kWalkKeys);
     if (LocalPlayer.moving_keys) {
         LocalPlayer.binoculars = false;
-        if (player_GetWeaponZoom()) player_ToggleAim();
+        if (player_GetWeaponZoom()) player_LowerAim();
     }
     KeepScopeWithHisPace(LocalPlayer.moving_keys);
     soldier->control_bits = ControlWord();

@@ -120,14 +120,14 @@ bool player_SelectWeapon(int slot_number) {
 
 void player_SwitchWeaponSlot(int slot_number) {
     if (!MayChoose() || !IsSlotNumber(slot_number)) return;
+    const DCB& soldier = *LocalPlayer.dcb;
+    if (!soldier.placement_rec || soldier.flags.HasAny({DcbFlag::kHidden, DcbFlag::kDead})) return;
     LocalPlayer.fire_hold_tick = 0;
     if (const InvSlot* held = player_HeldSlot(); held && IsTooBusyToSwitch(*held, slot_number / kWeaponRanks)) return;
 
     player_ResetAim();
-    const DCB& soldier = *LocalPlayer.dcb;
-    if ((!player_HeldSlot() && !player_SelectWeapon(slot_number)) || !soldier.placement_rec) return;
+    if (!player_HeldSlot() && !player_SelectWeapon(slot_number)) return;
     if (player_HeldWeapon()->HasSights()) AimTransition.slot = soldier.cur_slot;
-    if (soldier.flags.HasAny({DcbFlag::kHidden, DcbFlag::kDead})) return;
 
     const int next = NextUsable(slot_number, *player_HeldWeapon());
     next < 0 ? Refuse() : Choose(next);
