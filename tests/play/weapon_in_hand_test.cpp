@@ -105,6 +105,34 @@ PLAY(WeaponInHand, HeChangesWeaponsDropsOneAndPicksItUpAgain) {
     EXPECT_EQ(after([&] { player.Press('3'); }), "WPN_CARBINE");
 }
 
+// When this fails, he faces his enemy with an empty hand, or with a weapon that reloads.
+PLAY(WeaponInHand, WhatIsEmptyOrReloadsGivesWayAtOnce) {
+    ScriptedPlayer player;
+    ASSERT_TRUE(Start(player, R"(
+        weapon WPN_CARBINE
+        weapon WPN_PISTOL
+        weapon WPN_GRENADE 1
+        start 262 -700)"));
+    player.Press('5');
+    player.Wait(Seconds(1.5));
+    ASSERT_EQ(InHand(), "WPN_GRENADE");
+    player.Click();
+    EXPECT_TRUE(player.WaitUntil([] { return InHand() == "WPN_CARBINE"; }, Seconds(3)));
+    player.Wait(Seconds(1));
+
+    player.Click();
+    player.Wait(20);
+    player.Press('R');
+    player.Wait(20);
+    ASSERT_EQ(player_HeldSlot()->state, WeaponState::kReload);
+    player.Press('2');
+    player.Wait(Seconds(1.2));
+    EXPECT_EQ(InHand(), "WPN_PISTOL");
+    player.Press('3');
+    EXPECT_TRUE(player.WaitUntil(
+        [] { return InHand() == "WPN_CARBINE" && player_HeldSlot()->state == WeaponState::kReload; }, Seconds(2)));
+}
+
 PLAY(WeaponInHand, AHeldTriggerEmptiesTheMagazineAndTheReloadBringsTheSightsBack) {
     ScriptedPlayer player;
     ASSERT_TRUE(Start(player, "weapon WPN_CARBINE\nstart 262 -700"));

@@ -51,6 +51,7 @@ LocalSoldier::LocalSoldier() {
     inv_Clear(*slots, soldier);
     LocalPlayer.dcb = &soldier;
     LocalPlayer.slots = slots.get();
+    AimTransition = RaiseTransition = {};  // another fixture may have left its own
 }
 
 LocalSoldier::~LocalSoldier() {

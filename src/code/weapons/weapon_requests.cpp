@@ -11,6 +11,12 @@ void RequestIfAtRest(InvSlot* slot, WeaponState state) {
     if (slot && slot->state != state) slot->request = slot->IsAtRest() ? state : kIdle;
 }
 
+// Nobody finishes a reload before he puts the weapon away. The switch takes it up again, from its start, when the
+// weapon is next in hand: the rounds are in the clip already.
+void BreakOff(InvSlot& slot) {
+    if (slot.state == kReload || slot.state == kEmpty) slot.status = SlotStatus::kDone;
+}
+
 }  // namespace
 
 bool wpn_RequestFire(InvSlot* slot, uint8_t mode, int32_t input_action) {
@@ -45,7 +51,10 @@ void wpn_RequestScopeUp(InvSlot* slot) { RequestIfAtRest(slot, kScopeUp); }
 
 void wpn_RequestScopeDown(InvSlot* slot) { RequestIfAtRest(slot, kScopeDown); }
 
-void wpn_RequestSwitchTo(InvSlot* slot) { RequestIfAtRest(slot, kSwitchTo); }
+void wpn_RequestSwitchTo(InvSlot* slot) {
+    if (slot && slot->status == SlotStatus::kReplayed) slot->status = SlotStatus::kDone;  // a gun that was left
+    RequestIfAtRest(slot, kSwitchTo);
+}
 
 void wpn_RequestSwitchRank(InvSlot* slot) {
     if (!slot || slot->state == kSwitchRank) return;
@@ -55,13 +64,14 @@ void wpn_RequestSwitchRank(InvSlot* slot) {
 
 bool wpn_RequestSwitchFrom(InvSlot* slot) {
     if (!slot || slot->IsSwitching()) return false;
+    BreakOff(*slot);
     slot->request = slot->MayChangeState() ? kSwitchFrom : kIdle;
     if (!slot->MayChangeState()) return true;
 
     slot->countdown = 0;
     slot->burst_left = 0;
     slot->switch_progress = 0;
-    slot->state = slot->request_after_switch = kIdle;
+    if (slot->state != kReload) slot->state = kIdle;
     return true;
 }
 

@@ -195,13 +195,25 @@ void Reload(Action) {
     if (slot->weapon->HasClips() && inv_HasAmmo(Soldier(), slot->weapon->ammo_class)) wpn_RequestReload(slot);
 }
 
+// A weapon must be all the way up before it can go down again. Until then the key waits.
+bool WaitsForWeapon(Action action) {
+    if (WeaponIs(WeaponState::kSwitchTo)) input_DeferAction(action.id);
+    return WeaponIs(WeaponState::kSwitchTo);
+}
+
+void ChooseCategory(Action action) {
+    if (!AreHandsFree() || WaitsForWeapon(action)) return;
+    player_SwitchWeaponSlot(inv_SlotNumber(action.id - kActionFirstCategory, 0));
+}
+
 // The wheel zooms while he looks through an optic that can.
-void ZoomOrCycle(int direction) {
+void ZoomOrCycle(Action action) {
+    const int direction = action.id == kActionPreviousWeapon ? 1 : -1;
     const WeaponDef* weapon = player_HeldWeapon();
     if (!AreHandsFree()) return;
     if (weapon && weapon->min_mag != weapon->max_mag && render_IsOpticView())
         return player_StepZoom(direction * kZoomStep);
-    player_CycleWeapon(direction);
+    if (!WaitsForWeapon(action)) player_CycleWeapon(direction);
 }
 
 void TakeSpecialWeapon() {
@@ -275,11 +287,9 @@ constexpr TroopAction kTroopActions[] = {
     {kActionUse,                 Use},
     {kActionFirstSeat,           [](Action a) { seat_UseGun(a.id - kActionFirstSeat, Soldier()); }, kActionLastSeat},
 
-    {kActionFirstCategory,       [](Action a) {
-         if (AreHandsFree()) player_SwitchWeaponSlot(inv_SlotNumber(a.id - kActionFirstCategory, 0));
-     }, kActionLastCategory},
-    {kActionPreviousWeapon,      [](Action) { ZoomOrCycle(1); }},
-    {kActionNextWeapon,          [](Action) { ZoomOrCycle(-1); }},
+    {kActionFirstCategory,       ChooseCategory, kActionLastCategory},
+    {kActionPreviousWeapon,      ZoomOrCycle},
+    {kActionNextWeapon,          ZoomOrCycle},
     {kActionSpecialWeapon,       SpecialWeapon},
     {kActionReload,              Reload},
 

@@ -61,9 +61,14 @@ void Choose(int slot_number) {
 
 void Refuse() { sfx_PlayUI(sfx_NamedSound("DRY_CLAYSATCH")); }
 
+bool ReloadsInCategory(const InvSlot& held, int category) {
+    return held.state == WeaponState::kReload && category == held.weapon->category;
+}
+
+// After its last round a weapon gives way at once.
 bool IsTooBusyToSwitch(const InvSlot& held, int category) {
-    const WeaponState blocking = category == held.weapon->category ? WeaponState::kReload : WeaponState::kRecoil;
-    return held.state == WeaponState::kFire || held.state == blocking;
+    const bool kicks = held.state == WeaponState::kRecoil && category != held.weapon->category && HasRounds(held);
+    return held.state == WeaponState::kFire || kicks || ReloadsInCategory(held, category);
 }
 
 // -1 when the category has no usable weapon.
@@ -134,11 +139,16 @@ void player_SwitchWeaponSlot(int slot_number) {
 }
 
 void player_CycleWeapon(int direction) {
-    if (!MayChoose() || !player_HeldSlot() || direction == 0) return;
-    const int start = player_HeldWeapon()->SlotNumber();
+    const InvSlot* held = player_HeldSlot();
+    if (!MayChoose() || !held || direction == 0) return;
+    const bool is_on_its_way_down =
+        held->state == WeaponState::kSwitchFrom || held->request == WeaponState::kSwitchFrom;
+    const InvSlot* next = is_on_its_way_down ? LocalPlayer.chosen_slot : nullptr;
+    const int start = (next && next->weapon ? next : held)->weapon->SlotNumber();
     for (int step = 1; step < kSlotCount; ++step) {
         const int number = (start + (direction > 0 ? step : kSlotCount - step)) % kSlotCount;
-        if (IsSelectable(Slot(number)) && HasRounds(Slot(number))) return Choose(number);
+        if (!IsSelectable(Slot(number)) || !HasRounds(Slot(number))) continue;
+        if (!ReloadsInCategory(*held, Slot(number).weapon->category)) return Choose(number);
     }
 }
 

@@ -287,6 +287,24 @@ TEST_F(WeaponStates, ASwitchLowersForThirtyTicksAndRaisesForThirty) {
     }
 }
 
+// He could not draw his pistol while his rifle reloads, or else would reload in no time.
+TEST_F(WeaponStates, AReloadThatASwitchBreaksOffStartsOverWhenTheWeaponIsDrawnAgain) {
+    InvSlot& gun = Gun();
+    InvSlot& spare = *(LocalPlayer.chosen_slot = &Give("Spare"));
+    wpn_RequestReload(&gun);
+    Tick(10);
+    ASSERT_EQ(gun.state, kReload);
+    wpn_RequestSwitchFrom(&gun);
+    Tick(64);
+    ASSERT_EQ(soldier.cur_slot, &spare);
+
+    LocalPlayer.chosen_slot = &gun;
+    wpn_RequestSwitchFrom(&spare);
+    const int begun = TickUntil(kReload);
+    EXPECT_EQ(soldier.cur_slot, &gun);
+    EXPECT_GE(TickUntil(kIdle) - begun, 25);
+}
+
 TEST_F(WeaponStates, AnotherRankIsInHandAtOnceAndTheMapFollowsItsScope) {
     InvSlot& gun =
         Gun("action scopeup\nfunction wpn_std_scopeup_map\nend\naction scopedown\nfunction wpn_std_scopedown_map\nend");
