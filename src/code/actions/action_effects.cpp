@@ -13,6 +13,7 @@
 #include "render/optics/optics.h"
 #include "weapons/local_player.h"
 #include "weapons/player/aim.h"
+#include "weapons/player/view_model.h"
 #include "weapons/soldier_aim.h"
 
 namespace {
@@ -53,7 +54,7 @@ EffectPlace AtMuzzle(DCB& object, const GpmUserpoint* point) {
 EffectPlace InHands(DCB& soldier, const GpmModel& model, const GpmUserpoint& point, bool first_person) {
     const FixMatrix hands = soldier_GetMountTransform(point, soldier, first_person);
     const NodePoint node = c4fx_NodeTransform(model, point, hands, soldier);
-    return {node.position, node.direction, &point};
+    return {first_person ? player_PlaceInView(node.position) : node.position, node.direction, &point};
 }
 
 // A gunner who is seen from outside has nothing in his hands: the mount itself is the place.
@@ -96,6 +97,7 @@ void action_SpawnParticle(const ItemAction& action, InvSlot* slot, DCB& actor, F
                          .owner = CarrierOf(slot, actor),
                          .position = place->position,
                          .direction = place->direction,
+                         .shines = !fires || !player_IsLocal(actor) || player_SeesOwnMuzzle(),
                          .free_hook = fires && follow == Follow::kYes ? wpn_EffectEnded : nullptr,
                          .hook_argument = slot});
     if (!fires) return;

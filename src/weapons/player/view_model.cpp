@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <utility>
 
 #include "characters/animation/pose.h"
@@ -28,6 +29,7 @@
 #include "render/scene/visibility.h"
 #include "session/game_record.h"
 #include "session/session.h"
+#include "terrain/sky/env_def.h"
 #include "weapons/local_player.h"
 #include "weapons/player/aim.h"
 #include "weapons/rounds.h"
@@ -167,6 +169,22 @@ void player_DrawScope(float height_scale) {
 
 void player_DrawScopeIfAllowed() {
     if (LocalPlayer.dcb && !IsGunPutAway(*LocalPlayer.dcb)) player_DrawScope(RenderContext.aspect_scale);
+}
+
+bool player_SeesOwnMuzzle() {
+    const WeaponDef* weapon = player_HeldWeapon();
+    return ChaseCamera.IsOutside() || (weapon && !LocalPlayer.aimed && IsToBeDrawn(*weapon));
+}
+
+FixVec3 player_PlaceInView(FixVec3 point) {
+    const WeaponDef* weapon = player_HeldWeapon();
+    if (!weapon || weapon->render_fov <= 0 || EnvDef.field_of_view.current <= 0) return point;
+    const auto half_width = [](double degrees) { return std::tan(degrees * std::numbers::pi / 360); };
+    const double share =
+        half_width(math_FixToFloat(EnvDef.field_of_view.current)) / half_width(double{weapon->render_fov});
+    const FixMatrix eye = math_MatFromPlacement(ChaseCamera.view);
+    const FixVec3 seen = mtx_TransformPointFixed(math_MatTransposeInv(eye), point);
+    return math_TransformPoint(eye, {seen.x, math_Trunc(seen.y * share), math_Trunc(seen.z * share)});
 }
 
 bool player_DrawSights() {

@@ -5,6 +5,8 @@
 
 #include <string>
 
+#include "core/types.h"
+
 // Works out LocalPlayer.weapon_matrix and weapon_loc from the camera and the gun's pose.
 void player_UpdateWeaponMatrix();
 
@@ -14,6 +16,12 @@ void player_DrawScope(float height_scale);
 
 // The same in the shape of the screen, unless he is dead or the gun is hidden.
 void player_DrawScopeIfAllowed();
+
+// Whether the muzzle is in his picture. It is not while he aims, when its fire would hide what he shoots at.
+bool player_SeesOwnMuzzle();
+
+// Where in the world a point of the model seems to be, which its own projection moves.
+FixVec3 player_PlaceInView(FixVec3 point);
 
 // Draws the marks over the screen. False when the weapon has none.
 bool player_DrawSights();
