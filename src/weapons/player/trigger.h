@@ -13,5 +13,5 @@ bool player_FireKey(TriggerMove move);
 // Begins to wind up, if what he holds is thrown and ready.
 void player_BeginThrow();
 
-// A tap throws as far as he can; from half a second on the strength grows from a tenth, to all of it after two.
+// A tap throws as far as he can; from half a second on the strength grows from a half, to all of it after two.
 uint8_t player_ThrowPower(int32_t held_ticks);

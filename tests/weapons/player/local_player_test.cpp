@@ -158,7 +158,7 @@ TEST_F(Hands, HeLooksUpToEightyDegreesAndHalfAsFarLying) {
 }
 
 TEST_F(Hands, ATapThrowsHardestAndAHeldThrowGrows) {
-    for (const auto& [ticks, power] : {std::pair(20, 255), {31, 25}, {60, 79}, {124, 255}, {9999, 255}}) {
+    for (const auto& [ticks, power] : {std::pair(20, 255), {31, 127}, {100, 189}, {124, 255}, {9999, 255}}) {
         EXPECT_EQ(player_ThrowPower(ticks), power) << ticks;
     }
 }
@@ -185,6 +185,7 @@ TEST_F(Hands, SightsComeUpInFifteenTicksAndNarrowTheView) {
     EnvDef.field_of_view.base = kUnaidedFov;
     Key(kActionScope);
     Tick(14);
+    player_UpdateFieldOfView();
     EXPECT_EQ(EnvDef.field_of_view.target, 1747600);
     EXPECT_FALSE(LocalPlayer.aimed);
     Tick(2);
@@ -194,6 +195,7 @@ TEST_F(Hands, SightsComeUpInFifteenTicksAndNarrowTheView) {
     Key(kActionScope);
     EXPECT_FALSE(LocalPlayer.aimed);
     Tick(16);
+    player_UpdateFieldOfView();
     EXPECT_EQ(std::pair(LocalPlayer.gun_offset.pos, EnvDef.field_of_view.target), std::pair(FixVec3{}, kUnaidedFov));
 }
 
