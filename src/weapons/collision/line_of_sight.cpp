@@ -13,7 +13,10 @@ namespace {
 
 constexpr int32_t kAtHisSide = 3 * kFixOne;
 
-bool IsUnderGround(FixVec3 point) { return point.z < polytrn_GetHeight(point.x, point.y); }
+bool IsUnderGround(FixVec3 point) {
+    constexpr int32_t kRounding = kFixOne / 64;
+    return point.z < polytrn_GetHeightInterp(point.x, point.y) - kRounding;
+}
 
 bool IsIndoors(const DCB& object) { return object.flags.Has(DcbFlag::kIndoors); }
 
