@@ -75,7 +75,10 @@ bool dcb_FollowLink(DCB& object) {
     return true;
 }
 
-void move_FollowLink(DCB& object) { dcb_FollowLink(object); }
+void move_FollowLink(DCB& object) {
+    if (!object.parent) object.move_fn = item_FallStep;  // what it lay on is gone
+    dcb_FollowLink(object);
+}
 
 void move_Generic(DCB& object) {
     if (HasPhysics(object)) return;

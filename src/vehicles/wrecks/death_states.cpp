@@ -7,6 +7,7 @@
 #include "ai/states.h"
 #include "ai/targets.h"
 #include "code/ammo/ammodef.h"
+#include "code/classes/movers.h"
 #include "code/dcb_pool.h"
 #include "code/items/item_models.h"
 #include "code/items/itemdef.h"
@@ -74,8 +75,19 @@ void Die(DCB& vehicle) {
     vehicle.ai->think_interval = kTicksPerSecond;
 }
 
+// It goes elsewhere at once. Who stood on it and what was laid on it stay behind.
+void ShakeOff(const DCB& vehicle) {
+    for (DCB& person : dcb_People()) {
+        if (person.parent == &vehicle) person.parent = nullptr;
+    }
+    for (DCB& object : dcb_Vehicles()) {
+        if (object.parent == &vehicle && object.move_fn == move_FollowLink) object.parent = nullptr;
+    }
+}
+
 // Out of everybody's sight, until its bay calls it back.
 void ParkAway(DCB& vehicle) {
+    ShakeOff(vehicle);
     FixVec3& pos = vehicle.loc.pos;
     pos += {kFarAway, kFarAway, 0};
     pos.z = polytrn_GetHeightInterp(pos.x, pos.y) - kFarBelow;
@@ -153,9 +165,7 @@ void SetDown(DCB& vehicle) {
     vehicle.prev_loc = vehicle.loc;
     vehicle.mat = dcb_BuildMatrix(vehicle);
     vehicle.flags.Set(kStatic);
-    for (DCB& person : dcb_People()) {
-        if (person.parent == &vehicle) person.parent = nullptr;
-    }
+    ShakeOff(vehicle);
 }
 
 }  // namespace
