@@ -16,6 +16,7 @@
 #include "netgame/net_game.h"
 #include "server/objects.h"
 #include "server/rules/mission_counters.h"
+#include "server/rules/scoring.h"
 #include "session/session.h"
 #include "weapons/line_of_sight.h"
 #include "weapons/local_player.h"
@@ -160,8 +161,10 @@ bool soldier_DieOrDecay(const SoldierTick& tick) {
 }
 
 void soldier_Perish(PersonDcb& soldier, DCB* killer) {
+    const bool was_alive = soldier.hit_points > 0;
     soldier.hit_points = std::min<int16_t>(soldier.hit_points, 0);
     soldier.killer = killer;
+    if (was_alive && killer) server_ScoreTeamEvent(soldier, killer);
     soldier.death_action = kAnimDeathPungi;
     if (soldier.ai_fn) soldier.ai_fn(soldier, ThinkEvent::kRoundHit, {});
 }

@@ -6,6 +6,7 @@
 #include "code/objects/hit_points.h"
 #include "code/objects/reactions.h"
 #include "core/random.h"
+#include "mission/events/relations.h"
 #include "netgame/net_game.h"
 #include "server/players/medics.h"
 #include "server/rules/scoring.h"
@@ -54,6 +55,7 @@ int32_t BlastDamage(DCB& victim, const ImpactRecord& impact, int32_t distance, i
 
 // The victim has hit points. The kill is scored before he is told, which may be the end of him.
 void Wound(DCB& victim, const ImpactRecord& impact, int32_t damage, ThinkEvent event) {
+    if (impact.owner && damage > 0) event_NoteDamaging(*impact.owner, victim);
     victim.killer = rounds_KillerBehind(impact.owner);
     victim.kill_ammo = const_cast<AMMODEF*>(impact.ammo);
     victim.hit_points = static_cast<int16_t>(std::max<int32_t>(victim.hit_points - damage, INT16_MIN));
@@ -136,7 +138,7 @@ void rounds_KzMedic(DCB& patient, const ImpactRecord& impact) {
 
 DCB* rounds_KillerBehind(DCB* owner) {
     for (int step = 0; step < kLongestChainOfKillers; ++step) {
-        if (!owner || owner->hit_points > 0 || owner->flags.Has(DcbFlag::kPlayer)) break;
+        if (!owner || owner->hit_points > 0 || dcb_IsPerson(*owner)) break;
         owner = owner->killer;
     }
     return owner;
