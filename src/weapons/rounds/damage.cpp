@@ -86,6 +86,11 @@ void Kill(DCB& target, const ObjectHit& hit, RoundSlot& round) {
     Tell(target, ThinkEvent::kDestroyed, hit);
 }
 
+// A player keeps the mark until his next thought, as several rounds may have part in his death.
+void MarkHeadShot(DCB& target, bool head) {
+    if (head || !target.flags.Has(DcbFlag::kPlayer)) target.flags2.SetIf(head, DcbFlag2::kHeadShot);
+}
+
 void Hurt(DCB& target, int32_t damage, int part, RoundSlot& round) {
     if (round.holder && !NetGame.IsClient()) event_NoteDamaging(*round.holder, target);
     const ObjectHit hit = {&round, part, damage};
@@ -95,7 +100,7 @@ void Hurt(DCB& target, int32_t damage, int part, RoundSlot& round) {
     if (!target.def) return;  // it has removed itself
     target.hit_points = std::min(target.hit_points, left);
 
-    if (!target.def->attrib.Has(ItemAttrib::kEWeap)) Blame(target, round);
+    if (dcb_IsVehicle(target) || !target.def->attrib.Has(ItemAttrib::kEWeap)) Blame(target, round);
     Tell(target, ThinkEvent::kRoundHit, hit);
     if (target.flags.Has(DcbFlag::kPlayer) && !target.flags.Has(DcbFlag::kDead) && damage >= kLeastFeltDamage)
         player_TellHurt(target, &round, round.loc.pos);
@@ -114,7 +119,10 @@ bool rounds_ComputeDamage(DCB& target, const RoundQuery& hit, RoundSlot& round) 
     if (!target.def) return false;
     const AMMODEF& ammo = rounds_AmmoOf(round);
     const int32_t damage = AfterArmourClass(target, ammo, rounds_HitDamage(round, hit, ammo, target));
-    if (!rounds_IsFriendlyHit(target, round.holder)) Hurt(target, damage, hit.hit_subowner, round);
+    if (!rounds_IsFriendlyHit(target, round.holder)) {
+        if (!NetGame.IsClient()) MarkHeadShot(target, ZoneOf(target, hit).head);
+        Hurt(target, damage, hit.hit_subowner, round);
+    }
     return rounds_EnergyToPass(hit.hit_material) == 0;
 }
 
@@ -123,7 +131,6 @@ int32_t rounds_HitDamage(RoundSlot& round, const RoundQuery& hit, const AMMODEF&
     if (NetGame.networked && ServerSettings.oneshotonekill) return kOneShotKillDamage;
 
     const BodyZone& zone = ZoneOf(target, hit);
-    if (zone.head) target.flags2.Set(DcbFlag2::kHeadShot);
     const size_t variant = VariantOf(round);
     const bool meets_vest = zone.armoured && target.flags2.Has(DcbFlag2::kBodyArmour);
     if (meets_vest) rounds_Penetrate(round, ammo.armor_density[variant]);

@@ -96,13 +96,11 @@ FixVec3 HitObjectAndGoOn(RoundSlot& round, const RoundQuery& hit) {
     return hit.At(hit.hit_distance + kSkinDepth);
 }
 
-// It leaps over the rest of him, so that it hits him only once; but not over a wall behind him.
+// It goes on through the rest of him without hitting him again.
 FixVec3 HitPersonAndGoOn(RoundSlot& round, const RoundQuery& hit) {
-    const FixVec3 beyond = hit.At(hit.hit_distance + kSkinDepth + hit.hit_dcb->bound_radius);
     rounds_HitPerson(round, hit.At(hit.hit_distance - kSkinDepth), hit);
-    if (!rounds_IsActive(round)) return beyond;
-    RoundQuery leap = rounds_QueryFor(round, hit.At(std::max(hit.hit_distance, 0)), beyond);
-    return rounds_HitTestWorld(leap).hit ? HitObjectAndGoOn(round, leap) : beyond;
+    if (rounds_IsActive(round)) round.ignore_obj = hit.hit_dcb;
+    return hit.At(hit.hit_distance + kSkinDepth);
 }
 
 // Deals with the nearest thing in its way, and answers where it gets to.

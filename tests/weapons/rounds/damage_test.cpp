@@ -49,9 +49,7 @@ TEST_F(Damage, GoesByWeightSpeedAndThePartOfTheBody) {
     for (const auto& [bone, damage] :
          {std::pair(kPartChest, 78), {kPartLeftArm, 63}, {kPartLeftShin, 47}, {kPartRightHand, 31}})
         EXPECT_EQ(DamageToBone(bone), damage) << bone;
-    EXPECT_FALSE(victim_.flags2.Has(DcbFlag2::kHeadShot));
     EXPECT_EQ(DamageToBone(kPartNeck), 189);
-    EXPECT_TRUE(victim_.flags2.Has(DcbFlag2::kHeadShot));
 
     victim_.flags2.Set(DcbFlag2::kBodyArmour);
     EXPECT_EQ(DamageToBone(kPartChest), 68);  // at 785 m/s
@@ -104,6 +102,8 @@ TEST_F(Damage, ComradesAreSafeFromComputerSoldiersAndFromPlayersByTheRule) {
     EXPECT_TRUE(hurts());
     GameRecord.attributes.Set(GameAttribute::kNoFriendlyFire);
     EXPECT_FALSE(hurts());
+    ShootAt(Bone(victim_, kPartHead), &mate);
+    EXPECT_FALSE(victim_.flags2.Has(DcbFlag2::kHeadShot)) << "it has gone through him";
     victim_.placement_rec->flags.Set(PlacementFlag::kHostileToAll);
     EXPECT_TRUE(hurts());
     victim_.no_damage = 1;
