@@ -139,7 +139,12 @@ void player_Suffer(PersonDcb& soldier, int32_t hit_points) {
 void player_FeelSurroundings(PersonDcb& soldier) {
     const bool alive = soldier.hit_points > 0;
     if (alive) Recover(soldier);
-    if (!player_IsLocal(soldier)) return;
+    if (!player_IsLocal(soldier)) {
+        // The events of a cooperative mission ask what each player has seen.
+        if (alive && NetGame.is_host && game_IsCoop(NetGame.game_type))
+            ai_FindNearestEnemy(EnvDef.fog_distance.current, soldier);
+        return;
+    }
 
     TellMusicOfHealth(soldier);
     if (!alive) return;

@@ -139,7 +139,7 @@ private:
         const bool shielded = person.no_damage != 0;
         if (!shielded) {
             if (!IsAimedAt(person)) return;
-            soldier_HitReaction(person, &ammo_, impact_.owner);
+            if (!Is(KillZone::kMedic)) soldier_HitReaction(person, &ammo_, impact_.owner);
             if (GapTo(person) > radius_ || !IsExposed(person)) return;
             ThrowAbout(person);
         }
