@@ -62,6 +62,9 @@ void camera_Reset(int32_t mode);
 // Nothing happens for null. A mode other than the first person lowers the local player's weapon.
 void camera_SetTarget(DCB* object, int32_t mode);
 
+// On a client: what the view of the local player's death looks at.
+void camera_SetDeathFocus(FixVec3 place);
+
 // Once a tick, after the world has moved.
 void camera_Frame();
 

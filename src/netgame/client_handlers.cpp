@@ -11,6 +11,7 @@
 #include "audio/sound_banks.h"
 #include "audio/sound_effects.h"
 #include "audio/sound_profiles.h"
+#include "characters/chase_camera.h"
 #include "code/ammo/ammo_counts.h"
 #include "code/classes/doors.h"
 #include "code/dcb_pool.h"
@@ -408,6 +409,8 @@ void OnObjectInfo(const ServerObjectInfo& info) {
 
 void OnHurt(const ServerHurt& hurt) { player_FeelHurt(hurt.by, hurt.source); }
 
+void OnDeathFocus(const ServerDeathFocus& told) { camera_SetDeathFocus(told.place); }
+
 void OnWaits(const ServerWaits& told) {
     const PlayerWaits& waits = told.waits;
     ClientSession.start_countdown = waits.start_countdown;
@@ -535,6 +538,7 @@ constexpr Row kHandlers[] = {
     Row::For<OnObjectInfo>(Needs::kMission),
     Row::For<OnTargetReports>(Needs::kRemoteNow),
     Row::For<OnHurt>(Needs::kRemoteNow),
+    Row::For<OnDeathFocus>(Needs::kRemoteHost),
     Row::For<OnWaits>(Needs::kMission),
     Row::For<OnGunRounds>(Needs::kRemoteHost),
     Row::For<OnPowerupTaken>(Needs::kRemoteHost),

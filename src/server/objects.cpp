@@ -58,7 +58,11 @@ void server_SendPlayerState(const DCB& object, int32_t value) {
 }
 
 void server_SendRemoved(const DCB& soldier) {
-    if (NetGame.IsNetworkHost()) server_HurryState(soldier);
+    if (!NetGame.IsNetworkHost()) return;
+    server_HurryState(soldier);
+    const SrvPlayer* player = server_FindPlayerByObject(soldier);
+    const DCB& focus = soldier.killer ? *soldier.killer : soldier;
+    if (player && !player->IsLocal()) net_SendMessage(ToPlayer(*player), ServerDeathFocus{.place = focus.loc.pos});
 }
 
 void server_SendPartState(const DCB& object, int part, const SrvPlayer* to) {

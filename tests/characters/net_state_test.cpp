@@ -180,7 +180,7 @@ TEST_F(NetState, TheHostFollowsAClientsOwnSoldierWhileHeLives) {
     own.weapon_index = static_cast<uint8_t>(wpn_GetIndexByName("WPN_PISTOL"));
 
     const Bytes state = Describe(own, StateMode::kClientWrites);
-    ASSERT_EQ(state.size(), 43u);
+    ASSERT_EQ(state.size(), 45u);
     ASSERT_TRUE(Follow(copy, state, StateMode::kHostReads));
     EXPECT_EQ(copy.net_target, own.loc.pos);
     ExpectNear(copy.loc.yaw, own.loc.yaw, 0.01);

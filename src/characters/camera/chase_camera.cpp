@@ -149,6 +149,11 @@ void camera_SetTarget(DCB* object, int32_t mode) {
     if (changed && mode == kCameraDeathView && LocalPlayer.dcb) camera_PlaceDeathView();
 }
 
+void camera_SetDeathFocus(FixVec3 place) {
+    ChaseCamera.death_focus = place;
+    if (ChaseCamera.mode == kCameraDeathView && LocalPlayer.dcb) camera_PlaceDeathView();
+}
+
 void camera_Frame() {
     if (!ChaseCamera.target || !LocalPlayer.dcb) return;
     SmoothLag(*LocalPlayer.dcb);

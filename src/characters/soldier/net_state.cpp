@@ -10,6 +10,7 @@
 #include "code/seats/seats.h"
 #include "code/weapons/weapondef.h"
 #include "core/state.h"
+#include "mission/placement_rec.h"
 #include "netgame/client.h"
 #include "netgame/messages/to_host.h"
 #include "netgame/net_game.h"
@@ -26,6 +27,8 @@ using enum DcbFlag;
 constexpr int32_t kAimReach = 0x1FFFFFE0;  // just under 45 degrees
 constexpr int32_t kHandWeaponCategories = 11;
 constexpr uint8_t kAimedStatus = 0x80;
+constexpr uint8_t kReloads = 0x80;  // in PlayerWorldState::health_and_class
+constexpr uint8_t kReloadSeenTicks = 32;
 
 // Of the low byte of `flags`.
 constexpr FlagSet<DcbFlag> kTakenByOthers = FlagSet<DcbFlag>::FromBits(0xFF & ~static_cast<uint32_t>(kDead));
@@ -78,9 +81,10 @@ struct OwnState {
     struct {
         uint16_t handle, score;
     } targets[kRankedTargets];
+    uint16_t lock;  // what his missiles fly at: its handle and 1, and so 0 for none
 };
 #pragma pack(pop)
-static_assert(sizeof(TrooperState) == 14 && sizeof(PlayerWorldState) == 18 && sizeof(OwnState) == 43);
+static_assert(sizeof(TrooperState) == 14 && sizeof(PlayerWorldState) == 18 && sizeof(OwnState) == 45);
 
 template <class Record>
 bool Write(StateStream& stream, const Record& record) {
@@ -115,6 +119,11 @@ bool IsFor(const StateStream& stream, StateMode mode, int8_t kind) {
 DCB* CarrierOf(DcbHandle handle) {
     DCB* carrier = dcb_FromHandle(handle);
     return AsPerson(carrier) ? nullptr : carrier;
+}
+
+DCB* LiveObject(DcbHandle handle) {
+    DCB* object = dcb_FromHandle(handle);
+    return object && object->def ? object : nullptr;
 }
 
 // The host describes a soldier
@@ -175,7 +184,8 @@ PlayerWorldState DescribePlayer(PersonDcb& soldier, FixVec3 reference) {
             .action = ComingAction(soldier),
             .action_ticks = TicksIntoAction(soldier),
             .weapon_index = soldier.weapon_index,
-            .health_and_class = soldier_PackHealthClass(&soldier)};
+            .health_and_class =
+                static_cast<uint8_t>(soldier_PackHealthClass(&soldier) | (soldier.reload_ticks > 0 ? kReloads : 0))};
 }
 
 // A client follows it
@@ -251,6 +261,7 @@ void FollowOtherPlayer(PersonDcb& soldier, const PlayerWorldState& state) {
     soldier.control_bits.SetIf(anim_Flags(state.action).Has(AnimFlag::kProne), Control::kProne);
     soldier.weapon_index = state.weapon_index;
     soldier.weapon_rec = wpn_GetRecord(state.weapon_index);
+    soldier.reload_ticks = state.health_and_class & kReloads ? kReloadSeenTicks : 0;
 }
 
 void FollowTrooper(PersonDcb& soldier, const TrooperState& state, FixVec3 reference) {
@@ -300,7 +311,9 @@ OwnState DescribeOwn(const PersonDcb& soldier) {
                       .flags = static_cast<uint8_t>(soldier.flags.Bits()),
                       .axes = soldier.ctrl_extra,
                       .weapon_index = soldier.weapon_index,
-                      .timing = {figure(LoopStats.frames_per_second), figure(LoopStats.tick_load)}};
+                      .timing = {figure(LoopStats.frames_per_second), figure(LoopStats.tick_load)},
+                      .lock = static_cast<uint16_t>(
+                          dcb_GetHandle(soldier.placement_rec ? soldier.placement_rec->lock_target : nullptr) + 1)};
     for (int i = 0; const RankedTarget& target : obj_RankTargetsInView(soldier))
         state.targets[i++] = {target.handle, target.score};
     return state;
@@ -322,6 +335,7 @@ void FollowOwner(PersonDcb& soldier, const OwnState& state, SrvPlayer& player) {
     Take(soldier.control_bits, state.controls, kSentControls);
     Take(soldier.flags, state.flags, kTakenByTheHost);
     soldier.ctrl_extra = state.axes;
+    if (soldier.placement_rec) soldier.placement_rec->lock_target = LiveObject(static_cast<DcbHandle>(state.lock - 1));
     player.timing = state.timing;
     for (int i = 0; i < kRankedTargets; ++i) player.targets[i] = {state.targets[i].handle, state.targets[i].score};
 

@@ -386,6 +386,12 @@ struct ServerHurt : Message<42, TarnDelivery::kUnreliable> {
     void Fields(auto& io) { io(by, source); }
 };
 
+// He has fallen: what he looks at. That is who killed him, or else his own body.
+struct ServerDeathFocus : Message<45> {
+    FixVec3 place;
+    void Fields(auto& io) { io(place); }
+};
+
 // Whenever they have changed.
 struct ServerWaits : Message<38> {
     PlayerWaits waits;
