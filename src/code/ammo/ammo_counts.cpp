@@ -67,10 +67,12 @@ int32_t Change(Counter counter, int64_t by, int32_t limit) {
 PlayerArms ArmsIn(SrvPlayer& player) { return {&player.slots, player.class_counts, player.bucket_counts}; }
 PlayerArms LocalArms() { return {LocalPlayer.slots, LocalPlayer.class_counts, LocalPlayer.bucket_counts}; }
 
-int32_t& Item(const DCB& soldier, uint8_t item) {
+// Null for a soldier whose items another machine counts.
+int32_t* Item(const DCB& soldier, uint8_t item) {
     SrvPlayer* player = NetGame.is_host ? server_FindPlayerByObject(soldier) : nullptr;
+    if (!player && !player_IsLocal(soldier)) return nullptr;
     const PlayerArms arms = player ? ArmsIn(*player) : LocalArms();
-    return item < kAmmoCounters ? arms.class_counts[item] : arms.bucket_counts[item - kAmmoCounters];
+    return item < kAmmoCounters ? &arms.class_counts[item] : &arms.bucket_counts[item - kAmmoCounters];
 }
 
 }  // namespace
@@ -120,9 +122,12 @@ void inv_SetLoadedRounds(InvSlot& slot, DCB& holder, int32_t rounds) {
     (bucket != 0 ? Bucket(holder, bucket) : Counter(&slot.clip_rounds)).Set(rounds);
 }
 
-int32_t player_GetItemCount(const DCB& soldier, uint8_t item) { return Item(soldier, item); }
+int32_t player_GetItemCount(const DCB& soldier, uint8_t item) {
+    const int32_t* count = Item(soldier, item);
+    return count ? *count : 0;
+}
 
 void player_TakeItemCount(const DCB& soldier, uint8_t item, int32_t amount) {
-    const Counter count = &Item(soldier, item);
+    const Counter count = Item(soldier, item);
     count.Set(std::max<int64_t>(int64_t{count.Get()} - amount, 0));
 }
