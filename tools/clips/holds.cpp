@@ -109,7 +109,12 @@ Arms GrenadeHold() { return OneHanded({{0.22f, -0.19f, -0.1f}, Angles(25, 40)}, 
 
 Arms DesignatorHold() { return BothHands({{{0.3f, -0.06f, -0.2f}, Angles(0, 0)}, kRightElbowOut}); }
 
-Arms AtTheEyes() { return BothHands({{{0.22f, -0.06f, 0.19f}, Angles(0, 0)}, {0.2f, -0.7f, -1}}); }
+// The binoculars lie in the left hand. The right one holds his weapon, and lets it hang.
+Arms AtTheEyes() {
+    Arms arms = BothHands({{{0.22f, -0.06f, 0.19f}, Angles(0, 0)}, {0.2f, -0.7f, -1}});
+    arms.right = {{{0.12f, -0.3f, -0.38f}, Angles(20, -50)}, {-1, -0.6f, 0}};
+    return arms;
+}
 
 Arms Stabbing(float time) {
     const Arms drawn = OneHanded({{0.05f, -0.27f, -0.2f}, Angles(10, -25)}, {-1, -0.5f, -0.2f}, -30);

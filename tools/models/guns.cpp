@@ -49,15 +49,15 @@ void AddShotgun(Level& level, int sides) {
         Plate(0.004f, {{0.59f, 0.08f}, {0.61f, 0.08f}, {0.606f, kShotgunSightLine}, {0.6f, kShotgunSightLine}});
     level.Add(kGunMetal, receiver + AlongBore(0.17f, 0.62f, 0.0125f, sides) +
                              AlongBore(0.17f, 0.54f, 0.0125f, sides).Moved({0, 0, -0.03f}));
-    level.Add(kDarkWood, stock + Grip());
+    level.Add(kDarkWood, IsCloseUp(sides) ? Grip() : stock + Grip());  // his own would fill the picture when he aims
     level.Add(kDarkWood, pump, kViewBolt);
     level.Add(kRed, Tube({0.07f, 0, 0.04f}, {0.125f, 0, 0.04f}, 0.0095f, 0.0095f, 10).Smooth(), kViewMagazine);
     level.Add(kGunMetal, front_sight + PeepSight({-0.02f, 0, kShotgunSightLine}, sides) +
                              Box({-0.022f, -0.005f, 0.09f}, {-0.014f, 0.005f, kShotgunSightLine - 0.008f}));
     if (level.index > 0) return;
 
-    level.Add(kRubber, Trigger() + Box({-0.322f, -0.019f, -0.057f}, {-0.31f, 0.019f, 0.067f}));
-    if (!IsCloseUp(sides)) return;
+    level.Add(kRubber, Trigger());
+    if (!IsCloseUp(sides)) return level.Add(kRubber, Box({-0.322f, -0.019f, -0.057f}, {-0.31f, 0.019f, 0.067f}));
 
     const Mesh groove = Turning({{0.0222f, 0}, {0.0222f, 0.004f}}, sides, {0.3f, 0, tube});
     level.Add(kLeather, Row(groove, 8, 0.0135f), kViewBolt);

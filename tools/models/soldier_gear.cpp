@@ -38,6 +38,9 @@ ModelPlan Goggles() {
     level.Add(kGunMetal, Box({0, -0.012f, 0.015f}, {0.03f, 0.012f, 0.06f}));
     level.Add(kRubber, Tube({0.04f, 0.03f, -0.015f}, {0.1f, 0.03f, -0.015f}, 0.018f, 0.022f, 8).Smooth().BothSides());
     level.Add(kGlass, Tube({0.1f, 0.03f, -0.015f}, {0.102f, 0.03f, -0.015f}, 0.017f, 0.017f, 8).BothSides());
+
+    // The game's point between the eyes is higher than theirs.
+    for (Piece& piece : level.pieces) piece.mesh = piece.mesh.Moved({-0.005f, 0, -0.045f});
     return goggles;
 }
 
