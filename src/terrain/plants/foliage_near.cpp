@@ -6,6 +6,7 @@
 #include <numbers>
 #include <ranges>
 
+#include "core/math/geometry.h"
 #include "core/math/math.h"
 #include "core/math/math_float.h"
 #include "glib/device/ghw.h"
@@ -124,6 +125,23 @@ void SetFixedStates(const SelectedPatch& leaf, const Mat4& world, const Mat4& wo
     light_SelectForBox({area.x0, area.y0, math_FloatToFix(leaf.low)}, {area.x1, area.y1, math_FloatToFix(leaf.high)});
 }
 
+// Of the nearest lamps, at its middle.
+Vec3 LampLight(const SelectedPatch& leaf) {
+    const GroundRect area = polytrn_TileArea(leaf.place);
+    const FixBox box = {{area.x0, area.y0, math_FloatToFix(leaf.low)}, {area.x1, area.y1, math_FloatToFix(leaf.high)}};
+    const Vec3 middle = math_VecToD3D(box.Centre());
+    Vec3 sum = {};
+    for (const LightHandle lamp : light_FindInBox(box.min, box.max, kMaxEnabledLights)) {
+        const auto light = light_LightsTerrain(lamp) ? light_GetShaderParams(lamp) : std::nullopt;
+        if (!light) continue;
+        const auto& [at, color, dimming] = *light;
+        const float distance = std::hypot(middle.x - at.x, middle.y - at.y, middle.z - at.z);
+        const float share = std::max(1 - distance * at.w, 0.0f) / (dimming.x + dimming.z * distance * distance);
+        sum = sum + Vec3{color.x, color.y, color.z} * share;
+    }
+    return sum;
+}
+
 void DrawCellPass(int type, int slot, const GMaterial* material, gfx::Compare depth_test, int alpha_reference) {
     Ghw::SetZFunc(depth_test);
     if (GLib::SelectMaterial(material) != GERR_OK) return;
@@ -158,6 +176,7 @@ void DrawLeaf(const SelectedPatch& leaf, bool heat_sight) {
         foliage_SetNearConstants(world, tile.matrix, {color.x, color.y, color.z, opacity});
     else
         SetFixedStates(leaf, world, tile.matrix, opacity);
+    if (Foliage.pixel_shader) polytrn_SendLightColors(LampLight(leaf));
     for (int type = 0; type < kFoliageTypes; ++type) DrawCell(type, cell, leaf.distance < kSolidReach && !heat_sight);
 }
 
