@@ -7,6 +7,7 @@
 #include "cine/cinematics.h"
 #include "code/classes/anim_states.h"
 #include "code/dcb_pool.h"
+#include "code/objects/wreck_stages.h"
 #include "code/weapons/gun_groups.h"
 #include "effects/debris.h"
 #include "effects/effect_instance.h"
@@ -105,6 +106,7 @@ void VisitStatic(DCB& object) {
         Think(object);
     }
     if (object.def && Moves(object)) MoveWithEffect(object);
+    wreck_Settle(object);
 }
 
 void VisitMarker(DCB& marker) {
@@ -222,5 +224,7 @@ void obj_UpdateOne(DCB* object) {
         MoveWithEffect(*object);
         MoveShadow(*object);
     }
-    if (object->type_index != 0) --object->think_timer;
+    if (object->type_index == 0) return;
+    wreck_Settle(*object);
+    --object->think_timer;
 }

@@ -4,6 +4,7 @@
 #include "render/scene/visibility.h"
 
 #include "code/items/itemdef.h"
+#include "code/objects/wreck_stages.h"
 #include "core/files/file.h"
 #include "core/math/geometry.h"
 #include "effects/control_drivers.h"
@@ -299,6 +300,7 @@ TEST(Wrecks, FadeInStagesAndGiveWayToTheSecondOne) {
     for (const auto& c : cases) {
         gameTick = c.tick;
         render_DrawObject(0, nullptr, wreck, 0);
+        wreck_Settle(wreck);
         EXPECT_NEAR(ControlRegisters[ControlDriver("OBJECT_DESTROY")].value, c.whole * kFixOne, 2) << c.tick;
         EXPECT_NEAR(ControlRegisters[ControlDriver("OBJECT_DESTROY01")].value, c.first_stage * kFixOne, 2) << c.tick;
         EXPECT_NEAR(ControlRegisters[ControlDriver("OBJECT_DESTROY02")].value, c.second_stage * kFixOne, 2) << c.tick;
