@@ -29,6 +29,10 @@ ProgressEntry* obj_FindProgressEntry(const DCB& object) {
     return found != CaptureProgress.end() ? &*found : nullptr;
 }
 
+void obj_ForgetProgress(const DCB& object) {
+    if (ProgressEntry* entry = obj_FindProgressEntry(object)) *entry = {};
+}
+
 ProgressEntry* obj_NearestProgressEntry(FixVec3 pos, uint32_t) {
     ProgressEntry* nearest = nullptr;
     for (ProgressEntry& entry : CaptureProgress) {

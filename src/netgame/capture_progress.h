@@ -30,6 +30,9 @@ struct ProgressEntry {
 
 inline std::array<ProgressEntry, 128> CaptureProgress = {};  // free where there is no object
 
+// The point is being freed.
+void obj_ForgetProgress(const DCB& object);
+
 // Null when there is none.
 ProgressEntry* obj_FindProgressEntry(const DCB& object);
 
