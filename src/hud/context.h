@@ -116,8 +116,8 @@ inline bool hud_TimerHides(HudTimer timer) {
     return left != 0 && !(left & kHudTimerBlink);
 }
 
-// Counts them down by the ticks since the last call.
-void hud_TickTimers(uint32_t now);
+// Counts them down by a tick.
+void hud_TickTimers();
 
 // A mission's start, and a new life: forgets hits and missiles, and shows the groups of the player's detail level.
 void hud_Reset();

@@ -43,7 +43,6 @@ constexpr uint8_t kLockWarningKey = 255;
 constexpr uint16_t kLockWarningTicks = 20;
 
 const SoundSet* g_lock_warning = nullptr;
-std::optional<uint32_t> g_timers_tick;
 
 DCB* FindGridOrigin() {
     for (DCB& marker : dcb_Objects(PoolId::kMarkers)) {
@@ -57,17 +56,10 @@ Argb GoalColor(int32_t above_player) {
     return above_player > kSameHeight ? 0xFF7F5000 : 0xFF007000;
 }
 
-// What goes on even when nothing is drawn.
-void KeepUp(const DCB& player) {
-    hud_TickTimers(gameTick);
-    hud_BeginProjection(player.loc.pos);
-    if (HudContext.goal_number != 0) HudGoalColor = GoalColor(HudContext.goal.z - player.loc.pos.z);
-    if (Spectator.on) return;
-    hud_TimeStep(gameTick, player.loc.yaw);
-    if (!SessionClock.paused && LocalPlayer.lock_warn != 0) {
-        sfx_PlayAttachedEx(player, g_lock_warning,
-                           {.position = player.loc.pos, .key = kLockWarningKey, .lifetime = kLockWarningTicks});
-    }
+void WarnOfLock(const DCB& player) {
+    if (LocalPlayer.lock_warn == 0 || Spectator.on || GameRecord.hud_detail == kHudDetailNone) return;
+    sfx_PlayAttachedEx(player, g_lock_warning,
+                       {.position = player.loc.pos, .key = kLockWarningKey, .lifetime = kLockWarningTicks});
 }
 
 void DrawAim(DCB& player) {
@@ -131,7 +123,18 @@ void hud_Reset() {
     hud_ClearHitDirections();
     hud_SetDeclutter(Spectator.on ? kHudDetailNone : GameRecord.hud_detail);
     hud_ResetIconFades();
-    g_timers_tick.reset();
+}
+
+void hud_Tick() {
+    hud_TickTimers();
+    hud_TimeStep();
+    Spectator.label_ticks = std::max(Spectator.label_ticks - 1, 0);
+    const DCB* player = LocalPlayer.dcb;
+    if (!player) return;
+    if (!player->flags.Has(DcbFlag::kDead))
+        WarnOfLock(*player);
+    else
+        HudMapMode = MapMode::kClosed;
 }
 
 void hud_Draw() {
@@ -140,16 +143,15 @@ void hud_Draw() {
     HudContext = dcb_FillHudInfo(*player);
     hud_ViewObject = player;
     hud_CrosshairObject = HudContext.target;
+    if (HudContext.goal_number != 0) HudGoalColor = GoalColor(HudContext.goal.z - player->loc.pos.z);
     if (GameRecord.hud_detail == kHudDetailNone) return hud_DrawSpecModeLabel();
 
-    KeepUp(*player);
+    hud_BeginProjection(player->loc.pos);
     if (HudLevel & kElementsShown) DrawElements(*player);
 }
 
-void hud_TickTimers(uint32_t now) {
-    const int32_t elapsed = std::max(static_cast<int32_t>(now - g_timers_tick.value_or(now)), 0);
-    g_timers_tick = now;
-    for (int32_t& left : HudTimers) left = left > elapsed ? left - elapsed : 0;
+void hud_TickTimers() {
+    for (int32_t& left : HudTimers) left = std::max(left - 1, 0);
 }
 
 void hud_CycleMapMode() {

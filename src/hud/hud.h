@@ -18,8 +18,11 @@ void hud_ResetModels();
 void hud_LoadFont(int screen_width);
 void hud_FreeFont();
 
-// Call once a tick.
+// Call once a tick of the world.
 void hud_SmoothPlayerValues();
+
+// Call once a tick that is not paused: what the display shows for a while gets older, whether it is drawn or not.
+void hud_Tick();
 
 // The frame draws these, in this order.
 void hud_Draw();

@@ -145,10 +145,6 @@ void DrawHudOrDeathMenu() {
 
 void DrawMapAndTips() {
     if (HudMapMode == MapMode::kClosed) return hud_DrawTips(false);
-    if (IsDead()) {
-        HudMapMode = MapMode::kClosed;
-        return;
-    }
     render_DisableLighting();
     hud_DrawMapView();
     hud_DrawTips(true);

@@ -342,8 +342,7 @@ void DrawDistance(const DistanceAhead& ahead, Argb color, const char* metres_for
 }
 
 void DrawRadarSurround(const HudMapRecord& map) {
-    hud_TimeStep(gameTick, map.heading);
-    hud_DrawHitRings(HudPos.radar);
+    hud_DrawHitRings(HudPos.radar, map.heading);
     hud_DrawRadarRing(map.window, map.heading);
     hud_DrawCompassRing(map.window, map.heading);
     if (!HudPos.map_coords.hidden) hud_DrawGridReference(HudPos.text_color, HudPos.map_coords.at);

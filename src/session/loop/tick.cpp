@@ -185,6 +185,7 @@ constexpr SessionStep kTickSteps[] = {
     {Running, ptl_Tick},
     {Running, light_UpdateTimers},
     {Not<cine_CoversScreen>, msg_TickLineTimers},  // what is said during an opening can be read when it is over
+    {Unpaused, hud_Tick},
     {Always, CountTick},
 };
 
