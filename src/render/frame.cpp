@@ -3,8 +3,6 @@
 // The steps of a frame. The world's own order is in scene/world_scene.cpp.
 #include "render/frame.h"
 
-#include <utility>
-
 #include "characters/chase_camera.h"
 #include "characters/face.h"
 #include "characters/soldier/body.h"
@@ -18,6 +16,7 @@
 #include "hud/hud_mode.h"
 #include "hud/tips.h"
 #include "menus/in_game_menu.h"
+#include "menus/pages/death_page.h"
 #include "mission/debug_page.h"
 #include "mission/script/voice.h"
 #include "netgame/client.h"
@@ -120,27 +119,15 @@ void DrawWorld(const Frame& frame) {
     if (!Spectator.on) render_DrawWaypointLabels();
 }
 
-// Alone he comes back at once.
-bool WaitsToComeBack() {
-    return (NetGame.networked || game_DebugFlags & kDebugDeathMenu) && (ClientSession.respawn_wait || IsDead());
-}
-
 bool ShowsHud() {
+    if (death_IsWaiting()) return false;
     if (!ChaseCamera.IsOutside() || Spectator.on) return !IsDead() && !OverlayState.help;
     return ChaseCamera.mode == kCameraChase && soldier_Steers(*LocalPlayer.dcb);
 }
 
-void DrawHudOrDeathMenu() {
+void DrawHud() {
     if (NetGame.networked && !MissionRun.end_sequence) hud_DrawMessageLog();  // after that, on the result
-    if (WaitsToComeBack()) {
-        if (MissionRun.end_sequence || menu_IsOpenInGame() || OverlayState.pages.death) return;
-        menu_OpenInGame(kDeathPage);
-        OverlayState.pages.death = true;
-    } else if (OverlayState.pages.death) {
-        menu_ResetFlags();
-    } else if (ShowsHud()) {
-        hud_Draw();
-    }
+    if (ShowsHud()) hud_Draw();
 }
 
 void DrawMapAndTips() {
@@ -155,7 +142,7 @@ bool DrawPlayersView(const Frame& frame) {
     if (GLib::BeginScene() != GERR_OK) return false;
     if (GameCfg.reduce_mouselag) Ghw::IssueFrameQuery();
     DrawWorld(frame);
-    DrawHudOrDeathMenu();
+    DrawHud();
     if (!Spectator.on) render_DrawPlayerFlashes();
     sky_ApplyGlare();
     DrawMapAndTips();

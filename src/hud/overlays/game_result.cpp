@@ -103,27 +103,21 @@ std::string SecondLine() {
 
 void hud_ResetGameOver() { g_latches = {}; }
 
-void hud_DrawGameOver() {
-    if (NetGame.networked) return hud_GameOverScreen();
-    if (!menu_IsOpenInGame()) menu_ResetFlags();
+void hud_StepGameOver() {
+    const bool is_time_for_statistics = GameOverResult.has_statistics && pl_Ticks() - GameOverResult.time >= kResultMs;
+    if (is_time_for_statistics ? g_latches.statistics_opened : std::exchange(g_latches.result_shown, true)) return;
+
+    menu_ResetFlags();
+    menu_InGameToggle();  // at once, so that the next picture shows no other page
+    if (!is_time_for_statistics) return input_ClearState();
+    if (menu_IsOpenInGame()) return;  // the options wait for a key or an answer
+    g_latches.statistics_opened = true;
+    menu_OpenInGame(kStatisticsPage);
     menu_InGameToggle();
 }
 
 void hud_GameOverScreen() {
-    if (GameOverResult.has_statistics && pl_Ticks() - GameOverResult.time >= kResultMs) {
-        if (g_latches.statistics_opened) return;
-        menu_ResetFlags();
-        menu_InGameToggle();
-        g_latches.statistics_opened = !menu_IsOpenInGame();  // else the options wait for a key or an answer
-        menu_OpenInGame(kStatisticsPage);
-        menu_InGameToggle();  // at once, or this picture would show neither
-        return menu_DrawInGame();
-    }
-    if (!std::exchange(g_latches.result_shown, true)) {
-        menu_ResetFlags();
-        input_ClearState();
-    }
-    menu_InGameToggle();
+    if (g_latches.statistics_opened || menu_IsOpenInGame()) return;
     hud_DrawGameResult();
     if (NetGame.has_local_player) hud_DrawMessageLog();
 }

@@ -34,7 +34,7 @@ void hud_DrawSaveSlots();                   // nothing without a saved game
 // A game over the network
 void hud_DrawServerInfo();
 void hud_DrawStartTimer();
-void hud_DrawGameOver();
+void hud_StepGameOver();  // call once a tick when it is over: the result comes up, and later the statistics
 void hud_GameOverScreen();
 void hud_DrawGameResult();
 void hud_ResetGameOver();

@@ -20,9 +20,11 @@
 #include "effects/particle_system.h"
 #include "effects/trails.h"
 #include "hud/hud.h"
+#include "hud/overlays/overlay.h"
 #include "hud/tips.h"
 #include "menus/in_game_menu.h"
 #include "menus/menu_states.h"
+#include "menus/pages/death_page.h"
 #include "mission/dialogs.h"
 #include "mission/script/wac.h"
 #include "netgame/client.h"
@@ -72,6 +74,8 @@ bool Running() { return !SessionClock.paused && !SessionClock.frozen; }
 bool SecondBegins() { return SessionFrames.ticks_since_start % kTicksPerSecond == 0; }
 bool HeapCheckIsDue() { return gameTick % kTicksBetweenHeapChecks == 0; }
 bool CameraHasTarget() { return ChaseCamera.target != nullptr; }
+bool GameIsOver() { return NetGame.networked && MissionRun.end_sequence; }
+bool HostIsGone() { return MissionRun.end_sequence && ClientSession.disconnected; }
 
 // A host's world waits for its first player.
 bool WorldMoves() {
@@ -147,6 +151,8 @@ void RelieveFullHeap() {
 
 void UpdateWorld() { obj_UpdateAll(gameTick); }
 
+void LeaveGame() { key_DoAction({kActionExit}); }
+
 void CountTipDown() { TipPanel.ticks -= TipPanel.ticks > 0; }
 
 void CountTick() {
@@ -187,6 +193,11 @@ constexpr SessionStep kTickSteps[] = {
     {Not<cine_CoversScreen>, msg_TickLineTimers},  // what is said during an opening can be read when it is over
     {Unpaused, hud_Tick},
     {Always, CountTick},
+
+    // What the next picture shows.
+    {Playing, death_OpenOrClose},
+    {GameIsOver, hud_StepGameOver},
+    {HostIsGone, LeaveGame},
 };
 
 void RecordPositions() {
