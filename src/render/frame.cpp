@@ -18,7 +18,6 @@
 #include "menus/in_game_menu.h"
 #include "menus/pages/death_page.h"
 #include "mission/debug_page.h"
-#include "mission/script/voice.h"
 #include "netgame/client.h"
 #include "netgame/net_game.h"
 #include "netgame/status_icons.h"
@@ -41,7 +40,6 @@
 #include "terrain/sky/time_of_day.h"
 #include "weapons/collide.h"
 #include "weapons/local_player.h"
-#include "weapons/player/aim.h"
 
 namespace {
 
@@ -74,11 +72,7 @@ void FindWhatRoomHides() {
 }
 
 Frame PlaceCamera() {
-    render_ChooseCameraMode();
     const PlayerView view = render_FindPlayerView();
-    if (view.optic == Optic::kBinoculars && g_last_view.optic != Optic::kBinoculars) player_PickViewJitter();
-    wac_StreamFrame();
-    camera_Update();
     FindWhatRoomHides();
     env_ApplyLighting(false, view.thermal);
     return {view, render_ViewThrough(view.optic == Optic::kInset ? Optic::kNone : view.optic)};

@@ -23,13 +23,6 @@ namespace {
 
 constexpr int32_t kBinocularFov = 20 * kFixOne;
 
-int32_t CameraModeFor(const DCB& player) {
-    if (Spectator.on) return Spectator.mode == SpectateMode::kFollow ? kCameraChase : kCameraFirstPerson;
-    if (player.flags.Has(DcbFlag::kDead) || (MissionRun.end_sequence && !player.controlled)) return kCameraDeathView;
-    if (NetGame.networked && GameRecord.attributes.Has(GameAttribute::kFirstPersonOnly)) return kCameraFirstPerson;
-    return ChaseCamera.chases_vehicles && soldier_Steers(player) ? kCameraChase : kCameraFirstPerson;
-}
-
 Optic WeaponOptic() {
     if (player_GetWeaponZoom() && player_UsesInsetSight()) return Optic::kInset;
     if (player_WeaponFlagCheck()) return Optic::kNone;  // the model itself stays before his eye
@@ -45,13 +38,6 @@ void ApplyZero(Placement& eye, const InvSlot* slot) {
 }
 
 }  // namespace
-
-void render_ChooseCameraMode() {
-    const bool follows_another = Spectator.on && Spectator.mode == SpectateMode::kFollow && Spectator.target;
-    DCB* target = follows_another ? Spectator.target : LocalPlayer.dcb;
-    const int32_t mode = CameraModeFor(*LocalPlayer.dcb);
-    if (ChaseCamera.target != target || ChaseCamera.mode != mode) camera_SetTarget(target, mode);
-}
 
 PlayerView render_FindPlayerView() {
     PlayerView view = {.night_vision = LocalPlayer.nvg && !ChaseCamera.IsOutside()};

@@ -22,9 +22,6 @@ struct PlayerView {
     bool IsMagnified() const { return optic == Optic::kScope || optic == Optic::kBinoculars; }
 };
 
-// Gives the follow camera the mode that suits him: behind his vehicle, round his body, or through his eyes.
-void render_ChooseCameraMode();
-
 PlayerView render_FindPlayerView();
 
 // The follow camera's view over the whole screen, as the optic narrows and turns it.

@@ -35,6 +35,7 @@ constexpr float kHighestLift = 64;  // metres
 using Filter = FlagSet<DcbFlag>;
 
 bool g_hills_hide = true;  // in the collection that runs
+uint32_t g_random = 1;     // of its own: what is looked at must not change how the game goes on
 
 // The cheap test, which most of a map fails. It lets through whatever the exact one would.
 bool MayBeInView(FixVec3 position, int32_t radius, float height_doubt = 0) {
@@ -68,7 +69,7 @@ bool ClearsTheHills(DCB& object, FixVec3 centre, int32_t radius) {
     if (object.los_wait > 0) return object.los_wait--;
     if (AreaViewFlags & kAreaNoTerrain) return true;
     if (!polytrn_VisibleFromCamera(centre, radius)) return false;
-    object.los_wait = static_cast<uint8_t>(kTrustedFrames + (math_Rand16A() & 7));
+    object.los_wait = static_cast<uint8_t>(kTrustedFrames + (math_RandStep(g_random) & 7));
     return true;
 }
 

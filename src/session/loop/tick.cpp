@@ -26,6 +26,7 @@
 #include "menus/menu_states.h"
 #include "menus/pages/death_page.h"
 #include "mission/dialogs.h"
+#include "mission/script/voice.h"
 #include "mission/script/wac.h"
 #include "netgame/client.h"
 #include "netgame/line_quality.h"
@@ -56,6 +57,7 @@
 #include "terrain/sky/time_of_day.h"
 #include "weapons/collide.h"
 #include "weapons/local_player.h"
+#include "weapons/player/view_model.h"
 
 namespace {
 
@@ -184,6 +186,7 @@ constexpr SessionStep kTickSteps[] = {
     {WorldMoves, UpdateWorld},
     {Always, trail_UpdateAll},
     {Always, CountTipDown},
+    {Playing, camera_ChooseMode},
     {CameraHasTarget, camera_Frame},
     {Always, env_Tick},
     {Unpaused, camera_Update},
@@ -195,6 +198,10 @@ constexpr SessionStep kTickSteps[] = {
     {Always, CountTick},
 
     // What the next picture shows.
+    {Playing, camera_Update},
+    {Playing, player_UpdateWeaponMatrix},
+    {Playing, env_AdaptEye},
+    {Playing, wac_StreamFrame},
     {Playing, death_OpenOrClose},
     {GameIsOver, hud_StepGameOver},
     {HostIsGone, LeaveGame},

@@ -37,6 +37,7 @@ struct Glare {
     uint32_t rays;  // so far
 };
 Glare g_sun_glare, g_water_glare;
+int32_t g_dim = 0;  // GlareAmount::dim of the last picture
 
 struct Star {
     FixVec3 offset;  // from the camera
@@ -160,7 +161,10 @@ void sky_LoadModels() {
     ScatterStars();
 }
 
-void sky_ForgetModels() { g_models = {}; }
+void sky_ForgetModels() {
+    g_models = {};
+    g_dim = 0;
+}
 
 void sky_DrawSunMoon(bool for_bloom) {
     drawlist_SetLightEnv(SceneDrawList, nullptr);
@@ -237,9 +241,12 @@ void sky_ApplyGlare() {
     const GlareAmount direct = sky_GlareAmount(false),
                       reflected = EnvDef.water_level ? sky_GlareAmount(true) : GlareAmount{};
     const int32_t flash = std::min(direct.flash + reflected.flash, kMostFlash);
-    const int32_t dim = std::min(direct.dim + reflected.dim, kMostDim);
+    g_dim = std::min(direct.dim + reflected.dim, kMostDim);
     if (flash > 2) render_DrawScreenFlash(static_cast<Argb>(flash) << 24 | 0xFFFFFF, FlashMode::kGlare);
+}
 
-    EnvDef.glare.target = dim > 0 ? kGainOfOne - dim * 3 / 2 * 0x010101 : kGainOfOne;
-    env_FadeStep(dim > 0 ? kTicksToCloseEye : kTicksToOpenEye, EnvDef.glare);
+void sky_ShieldEye() {
+    if (!g_models.sun) return;
+    EnvDef.glare.target = kGainOfOne - g_dim * 3 / 2 * 0x010101;
+    env_FadeStep(g_dim > 0 ? kTicksToCloseEye : kTicksToOpenEye, EnvDef.glare);
 }
