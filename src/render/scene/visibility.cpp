@@ -153,7 +153,8 @@ bool IsShown(const RoundSlot& round) {
 
     // One that has not aged has not left the muzzle; but a thrown charge never ages.
     if (round.think_timer == round.max_life && !round.ammo_flags.Has(AmmoFlag::kNoAge)) return false;
-    return round.think_timer <= 0 || int64_t{math_Length(round.vel)} * round.think_timer >= kShortestFlightLeft;
+    if (round.think_timer <= 0 || round.ammo_flags.Has(AmmoFlag::kUseOwnMove)) return true;  // a grenade may lie still
+    return int64_t{math_Length(round.vel)} * round.think_timer >= kShortestFlightLeft;
 }
 
 void CollectRounds() {
