@@ -26,6 +26,7 @@
 #include "hud/projection.h"
 #include "hud/textures.h"
 #include "mission/mission_header.h"
+#include "netgame/net_game.h"
 #include "session/game_record.h"
 #include "session/session.h"
 #include "session/spectator.h"
@@ -85,7 +86,7 @@ void DrawElements(DCB& player) {
     hud_DrawVehicleDisplay();
     if (GameRecord.showgun & kShowsRadar && hud_Shows(HudGroup::kRadar)) hud_DrawRadar();
     hud_DrawNameTags();
-    hud_DrawMessageLog();
+    if (!NetGame.networked) hud_DrawMessageLog();  // else the frame has drawn it, for the fallen too
     hud_DrawOrders();
     if (plays) hud_DrawObjectiveInfo();
     hud_ClearTrackedObjects();
