@@ -91,7 +91,8 @@ void render_DrawObject(int32_t projected_radius, GpmModel* model, DCB& object, u
     if (render_ShowsWreck(object) && object.husk_final && object.def)
         DrawHuskTransition(projected_radius, object, draw_flags);
     const std::optional<int> level = DrawModel(projected_radius, *model, object, draw_flags);
-    if (level && object.scar_mesh && !(draw_flags & kDrawShadow) && !game_Flags.Has(GameFlag::kNoScars))
+    if (level && object.scar_mesh && !(draw_flags & (kDrawShadow | kDrawWithoutScars)) &&
+        !game_Flags.Has(GameFlag::kNoScars))
         scar_DrawObject(object, *level);
 }
 

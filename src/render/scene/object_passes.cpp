@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "characters/chase_camera.h"
+#include "code/draw/object_draw.h"
 #include "code/items/itemdef.h"
 #include "code/weapons/weapondef.h"
 #include "effects/trails.h"
@@ -68,14 +69,14 @@ void DrawBuilding(const VisEntry& row) {
     const FixBox box = FixBox::Around(building.loc.pos, building.bound_radius);
     light_SelectForBox(box.min, box.max);
 
-    const auto draw = [&](uint32_t parts) {
+    const auto draw = [&](uint32_t parts, uint32_t flags = 0) {
         HiddenRooms = ~parts;
-        render_DrawObject(row.projected_radius, nullptr, building, kDrawRoomsIndoors);
+        render_DrawObject(row.projected_radius, nullptr, building, kDrawRoomsIndoors | flags);
     };
     const uint32_t parts = ShownParts(building);
     if (!row.has_portals) return draw(parts);
     draw(parts & kShellOnly);
-    draw(parts & ~kShellOnly);
+    draw(parts & ~kShellOnly, kDrawWithoutScars);
 }
 
 // From afar the grass round him is drawn into the depth buffer alone. The further away, the more of it hides him.

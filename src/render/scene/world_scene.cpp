@@ -52,7 +52,9 @@ struct Scene {
 
 void Flush(FlushKind kind) { drawlist_Flush(kind, SceneDrawList); }
 
-bool IsUnderWater(const TerrainCamera& camera) { return camera.position.z < EnvDef.water_level; }
+bool IsUnderWater(const TerrainCamera& camera) {
+    return EnvDef.water_level != 0 && camera.position.z < EnvDef.water_level;
+}
 
 void SetLodScale(int screen_width) {
     LodScale = ss_CaptureFlag ? kFinestLodScale : render_LodScaleFor(GameCfg.quality.object_polydetail, screen_width);
@@ -224,7 +226,7 @@ void render_DrawWorldView(const WorldView& view) {
     render_ResetFogState();
     render_DefaultStates();
     view_Apply(SceneCamera);
-    if (!(AreaViewFlags & kAreaNoSky) && SceneCamera.position.z > EnvDef.water_level) {
+    if (!(AreaViewFlags & kAreaNoSky) && !IsUnderWater(SceneCamera)) {
         sky_DrawFromFrame({.monochrome = view.pass.thermal, .depth_test = view.masked});
         if (!view.masked) sky_DrawStars();
     }
