@@ -38,7 +38,6 @@
 #include "terrain/draw.h"
 #include "terrain/sky/sky.h"
 #include "terrain/sky/time_of_day.h"
-#include "weapons/collide.h"
 #include "weapons/local_player.h"
 
 namespace {
@@ -64,16 +63,8 @@ void ResetForFrame() {
     render_SetAspect(GameCfg.quality.display_16x9 || HudScreen.width * 2 > HudScreen.height * 3);
 }
 
-// The tick knows what the player's own room hides from him; a camera outside of him may stand in another one.
-void FindWhatRoomHides() {
-    if (ChaseCamera.IsOutside() || ChaseCamera.target != LocalPlayer.dcb)
-        AreaViewFlags = collide_TestPoint(ChaseCamera.view.pos).view_flags;
-    if (game_DebugFlags & kDebugNoTerrain) AreaViewFlags |= kAreaNoTerrain;
-}
-
 Frame PlaceCamera() {
-    const PlayerView view = render_FindPlayerView();
-    FindWhatRoomHides();
+    const PlayerView view = SceneView = render_FindPlayerView();
     env_ApplyLighting(false, view.thermal);
     return {view, render_ViewThrough(view.optic == Optic::kInset ? Optic::kNone : view.optic)};
 }
@@ -81,19 +72,18 @@ Frame PlaceCamera() {
 // Shadows, the water's mirror image, faces, the goggles' picture and the ground's tiles.
 void DrawIntoTargets(const Frame& frame) {
     render_SetUpView(frame.params);
-    polytrn_FrameBegin(frame.view.optic != Optic::kInset);
+    polytrn_FrameBegin();
     face_Draw();
     if (frame.view.night_vision) return optics_RenderNightVision(frame.view, !g_last_view.night_vision);
     render_SetUpView(frame.params);
-    if (!(AreaViewFlags & kAreaNoTerrain)) polytrn_PrepareFrame(frame.view.optic == Optic::kScope);
+    if (!(frame.view.hides & kAreaNoTerrain)) polytrn_PrepareFrame(frame.view.optic == Optic::kScope);
 }
 
 void DrawPlainWorld(const Frame& frame) {
     const PlayerView& view = frame.view;
     render_ClearView(view.thermal ? kHeatSightFog : render_BackgroundColor());
     render_DrawWorldView({.draw_ground = view.IsMagnified() ? render_DrawMagnifiedGround : polytrn_DrawView,
-                          .pass = {.main_view = true, .thermal = view.thermal},
-                          .own_weapon = view.shows_weapon});
+                          .pass = {.main_view = true, .thermal = view.thermal}});
     render_DistortPicture();
     if (view.optic == Optic::kInset) {
         render_InsetScope();

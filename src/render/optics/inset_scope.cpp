@@ -41,10 +41,10 @@ void PrepareWorld(const ViewParams& view) {
     GLib::EndScene();
     render_SetUpView(view);
     Ghw::ResetStateCache();
-    polytrn_FrameBegin(false);
+    polytrn_FrameBegin();
     face_Draw();
     render_SetUpView(view);
-    if (!(AreaViewFlags & kAreaNoTerrain)) polytrn_PrepareFrame(false);
+    if (!(SceneView.hides & kAreaNoTerrain)) polytrn_PrepareFrame(false);
     GLib::BeginScene();
     view_Apply(SceneCamera);
     render_PrepareWorldLights();

@@ -3,7 +3,6 @@
 
 #include <algorithm>
 
-#include "characters/chase_camera.h"
 #include "code/draw/object_draw.h"
 #include "code/items/itemdef.h"
 #include "code/weapons/weapondef.h"
@@ -13,6 +12,7 @@
 #include "render/lights/light_selection.h"
 #include "render/models/gpm_model.h"
 #include "render/scene/occluders.h"
+#include "render/scene/player_view.h"
 #include "render/scene/shown_model.h"
 #include "render/scene/visibility.h"
 #include "render/view.h"
@@ -105,7 +105,7 @@ void DrawPerson(const VisEntry& row, PersonPass pass) {
 }
 
 void DrawLaserBeam(DCB& person) {
-    if (person.seat != 0 || player_IsLocal(person)) return;
+    if (person.seat != 0 || &person == SceneView.inside) return;
     if (!person.weapon_rec || !person.weapon_rec->Has(WeaponFlag::kLaserBeam)) return;
 
     const MuzzlePlace muzzle = player_GetMuzzlePlacement(person);
@@ -163,6 +163,6 @@ void render_DrawPersons(PersonPass pass) {
 }
 
 void render_DrawLaserBeams() {
-    if (!LocalPlayer.nvg || ChaseCamera.IsOutside()) return;
+    if (!SceneView.night_vision) return;
     for (const VisEntry& row : Visible.persons) DrawLaserBeam(*row.object);
 }

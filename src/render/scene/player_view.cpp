@@ -8,13 +8,12 @@
 #include "code/dcb.h"
 #include "code/weapons/weapondef.h"
 #include "glib/screen.h"
-#include "netgame/net_game.h"
 #include "render/optics/lens.h"
 #include "render/optics/optics.h"
-#include "session/game_record.h"
-#include "session/session.h"
+#include "session/game_flags.h"
 #include "session/spectator.h"
 #include "terrain/sky/env_def.h"
+#include "weapons/collide.h"
 #include "weapons/local_player.h"
 #include "weapons/player/aim.h"
 #include "weapons/player/view_model.h"
@@ -30,6 +29,15 @@ Optic WeaponOptic() {
     return player_GetWeaponZoom() ? Optic::kScope : Optic::kNone;
 }
 
+// His walk has told what his own room hides from him. A camera outside of him may stand in another one, and so may a
+// seat, or who flies about as a watcher.
+uint32_t HiddenByRoom() {
+    const bool walks = !ChaseCamera.IsOutside() && ChaseCamera.target == LocalPlayer.dcb && !Spectator.on &&
+                       !soldier_IsSeated(*LocalPlayer.dcb);
+    const uint32_t hidden = walks ? AreaViewFlags : collide_TestPoint(ChaseCamera.view.pos).view_flags;
+    return game_DebugFlags & kDebugNoTerrain ? hidden | kAreaNoTerrain : hidden;
+}
+
 // The sight looks below the barrel by as much as it is set to.
 void ApplyZero(Placement& eye, const InvSlot* slot) {
     if (!slot) return;
@@ -40,7 +48,10 @@ void ApplyZero(Placement& eye, const InvSlot* slot) {
 }  // namespace
 
 PlayerView render_FindPlayerView() {
-    PlayerView view = {.night_vision = LocalPlayer.nvg && !ChaseCamera.IsOutside()};
+    const bool own_eyes = !ChaseCamera.IsOutside();
+    PlayerView view = {.inside = own_eyes ? ChaseCamera.target : nullptr,
+                       .hides = HiddenByRoom(),
+                       .night_vision = LocalPlayer.nvg && own_eyes};
     if (Spectator.on) return view;
 
     if (render_IsOpticView()) {
@@ -49,8 +60,7 @@ PlayerView render_FindPlayerView() {
         view.monitor = player_UsesMonitorSight();
     }
     if (LocalPlayer.binocular_view) view.optic = Optic::kBinoculars;
-    view.shows_weapon = ChaseCamera.target == LocalPlayer.dcb && !ChaseCamera.IsOutside() &&
-                        (view.optic == Optic::kNone || view.optic == Optic::kInset);
+    view.shows_weapon = view.inside == LocalPlayer.dcb && (view.optic == Optic::kNone || view.optic == Optic::kInset);
     return view;
 }
 

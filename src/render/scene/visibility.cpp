@@ -12,11 +12,11 @@
 #include "core/random.h"
 #include "effects/debris.h"
 #include "effects/scars.h"
-#include "render/frame.h"
 #include "render/models/gpm_model.h"
 #include "render/models/lod.h"
 #include "render/models/object_bounds.h"
 #include "render/scene/occluders.h"
+#include "render/scene/player_view.h"
 #include "render/view.h"
 #include "terrain/query.h"
 #include "terrain/sky/env_def.h"
@@ -67,7 +67,7 @@ std::optional<int32_t> ProjectedRadius(FixVec3 centre, int32_t radius) {
 bool ClearsTheHills(DCB& object, FixVec3 centre, int32_t radius) {
     if (!g_hills_hide) return true;
     if (object.los_wait > 0) return object.los_wait--;
-    if (AreaViewFlags & kAreaNoTerrain) return true;
+    if (SceneView.hides & kAreaNoTerrain) return true;
     if (!polytrn_VisibleFromCamera(centre, radius)) return false;
     object.los_wait = static_cast<uint8_t>(kTrustedFrames + (math_RandStep(g_random) & 7));
     return true;

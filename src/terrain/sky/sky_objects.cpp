@@ -4,7 +4,6 @@
 #include <bit>
 #include <cmath>
 
-#include "characters/chase_camera.h"
 #include "characters/world_update.h"
 #include "code/dcb_pool.h"
 #include "core/math/math_float.h"
@@ -16,6 +15,7 @@
 #include "render/frame_fx/frame_fx.h"
 #include "render/models/gpm_model.h"
 #include "render/models/model_cache.h"
+#include "render/scene/player_view.h"
 #include "render/view.h"
 #include "terrain/query.h"
 #include "terrain/sky/env_color.h"
@@ -121,7 +121,7 @@ void DrawGlare(FixVec3 position, int32_t intensity, bool ignore_depth) {
 
 bool NoObjectBetween(FixVec3 from, FixVec3 to) {
     std::optional<SegmentTrace> segment = los_InitSegment(from, to, 0);
-    if (segment && !ChaseCamera.IsOutside()) segment->skip.back() = ChaseCamera.target;  // the eye is within him
+    if (segment) segment->skip.back() = SceneView.inside;  // the eye is within him
     const auto is_clear = [&](PoolId pool) { return los_TracePool(pool, *segment, true); };
     return !segment || (is_clear(PoolId::kStatics) && is_clear(PoolId::kVehicles) && is_clear(PoolId::kPeople));
 }
