@@ -88,8 +88,8 @@ void hud_DrawHitRings(const gfx::Rect& window, int32_t heading) {
     if (!HudPictures.hit_slice.material || !HudPictures.narrow_hit_slice.material) return;
     if (!hud_HitsBlinkOn()) return;
     const HitRings rings = hud_LitHitRings(heading);
-    DrawRing(rings.wide, kWideRing, HudPictures.hit_slice, hud_ScaleRect(window));
-    DrawRing(rings.narrow, kNarrowRing, HudPictures.narrow_hit_slice, hud_ScaleRect(window));
+    DrawRing(rings.wide, kWideRing, HudPictures.hit_slice, window);
+    DrawRing(rings.narrow, kNarrowRing, HudPictures.narrow_hit_slice, window);
 }
 
 void hud_ClearHitDirections() { g_hits = {}; }

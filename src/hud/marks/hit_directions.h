@@ -30,7 +30,7 @@ uint32_t hud_SliceOf(FixVec3 way, int32_t yaw, uint32_t slices);
 // Ages the hits and the markers by a tick.
 void hud_TimeStep();
 
-// Round that window of the virtual screen.
+// Round the radar's window, which is in pixels.
 void hud_DrawHitRings(const gfx::Rect& window, int32_t heading);
 
 void hud_ClearHitDirections();
