@@ -22,7 +22,7 @@ namespace {
 
 constexpr uint32_t kResultMs = 6000;
 constexpr InGamePage kStatisticsPage = {"STAT", "stat.mnu"};
-constexpr int32_t kLineStep = 32;
+constexpr int32_t kLineStep = 32, kWidestLine = 976;
 constexpr int32_t kRosterEnd = 692;
 constexpr Argb kClassColor = 0xFFFFFFA0;
 
@@ -127,7 +127,10 @@ void hud_DrawGameResult() {
     const int32_t line_step = std::max(kLineStep, hud_UnscaleXY({0, font_CharHeight(GameFonts.large, '0')}).y);
     int32_t y = 300;
     const auto write = [&](std::string_view text, uint32_t flags = 0) {
-        font_DrawCentreScaled(GameFonts.large, {kVirtualWidth / 2, y}, kHudGreen, text, flags);
+        FontRef font = GameFonts.large;  // narrower when two long names would not fit
+        const int32_t width = hud_UnscaleXY({font_MeasureScaled(font, text), 0}).x;
+        font.scale_x *= std::min(1.0f, static_cast<float>(kWidestLine) / static_cast<float>(std::max(width, 1)));
+        font_DrawCentreScaled(font, {kVirtualWidth / 2, y}, kHudGreen, text, flags);
     };
     const auto write_score = [&](std::string_view name, int32_t score) {
         write(text_Format("%s : %d", {name, score}), kFontNoTags);
