@@ -14,6 +14,7 @@
 #include "effects/ripples.h"
 #include "effects/wash.h"
 #include "effects/weather.h"
+#include "hud/context.h"
 #include "hud/hud.h"
 #include "hud/markers.h"
 #include "mission/events/reinforcements.h"
@@ -84,6 +85,7 @@ void StepSystems() {
     ripple_Animate();
     cine_Frame();
     wash_Update();
+    hud_ClearTrackedObjects();  // those that still fly report again
     rounds_UpdateAll();
     rounds_ProcessImpacts();
 }

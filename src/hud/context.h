@@ -90,7 +90,7 @@ inline HudSpotState HudSpot;
 // It fades over its last three seconds; 0 when there is none.
 uint8_t hud_SpotAlpha();
 
-// The guided missiles that have flown since the last frame.
+// The guided missiles that fly.
 struct HudTracked {
     const DCB* object;
     FixVec3 position;

@@ -89,7 +89,6 @@ void DrawElements(DCB& player) {
     if (!NetGame.networked) hud_DrawMessageLog();  // else the frame has drawn it, for the fallen too
     hud_DrawOrders();
     if (plays) hud_DrawObjectiveInfo();
-    hud_ClearTrackedObjects();
     hud_DrawImpactPreview();
 }
 
@@ -119,10 +118,12 @@ void hud_ResetModels() {
     g_lock_warning = nullptr;
 }
 
+void hud_ApplyDetail() { hud_SetDeclutter(Spectator.on ? kHudDetailNone : GameRecord.hud_detail); }
+
 void hud_Reset() {
     hud_ClearTrackedObjects();
     hud_ClearHitDirections();
-    hud_SetDeclutter(Spectator.on ? kHudDetailNone : GameRecord.hud_detail);
+    hud_ApplyDetail();
     hud_ResetIconFades();
 }
 
