@@ -1,8 +1,7 @@
 // characters/chase_camera.h
 //
 // The camera from which the world is drawn. It follows the player, or whomever he watches: through his eyes, from
-// behind him, or round his body when he has fallen. The frame chooses the mode and calls camera_Update; the tick calls
-// camera_Frame, which smooths the point that is followed.
+// behind him, or round his body when he has fallen.
 #pragma once
 
 #include "core/types.h"
@@ -65,8 +64,11 @@ void camera_SetTarget(DCB* object, int32_t mode);
 // On a client: what the view of the local player's death looks at.
 void camera_SetDeathFocus(FixVec3 place);
 
-// Once a tick, after the world has moved.
+// Once a tick, after the world has moved: choose the mode that suits the local player, and smooth the point that is
+// followed.
+void camera_ChooseMode();
 void camera_Frame();
 
-// Works out `view`. All zero without a target or a local player.
+// Works out `view`. All zero without a target or a local player. Whatever changes afterwards what he sees, such as his
+// weapon's kick, needs it once more.
 void camera_Update();

@@ -7,12 +7,14 @@
 #include "cine/cinematics.h"
 #include "code/classes/anim_states.h"
 #include "code/dcb_pool.h"
+#include "code/objects/wreck_stages.h"
 #include "code/weapons/gun_groups.h"
 #include "effects/debris.h"
 #include "effects/effect_instance.h"
 #include "effects/ripples.h"
 #include "effects/wash.h"
 #include "effects/weather.h"
+#include "hud/context.h"
 #include "hud/hud.h"
 #include "hud/markers.h"
 #include "mission/events/reinforcements.h"
@@ -83,6 +85,7 @@ void StepSystems() {
     ripple_Animate();
     cine_Frame();
     wash_Update();
+    hud_ClearTrackedObjects();  // those that still fly report again
     rounds_UpdateAll();
     rounds_ProcessImpacts();
 }
@@ -105,6 +108,7 @@ void VisitStatic(DCB& object) {
         Think(object);
     }
     if (object.def && Moves(object)) MoveWithEffect(object);
+    wreck_Settle(object);
 }
 
 void VisitMarker(DCB& marker) {
@@ -222,5 +226,7 @@ void obj_UpdateOne(DCB* object) {
         MoveWithEffect(*object);
         MoveShadow(*object);
     }
-    if (object->type_index != 0) --object->think_timer;
+    if (object->type_index == 0) return;
+    wreck_Settle(*object);
+    --object->think_timer;
 }

@@ -17,34 +17,19 @@
 #include "render/scene/screen_effects.h"
 #include "render/scene/world_scene.h"
 #include "terrain/draw.h"
-#include "terrain/ground/terrain_textures.h"
 #include "terrain/sky/env_def.h"
 #include "terrain/sky/time_of_day.h"
-#include "weapons/local_player.h"
 
 namespace {
 
-// Another camera than his sees the player from outside, and what his own room hides from him. None of them has his
-// goggles on.
-class ScopedEyes {
-public:
-    explicit ScopedEyes(int32_t camera)
-        : area_(AreaViewFlags), mode_(ChaseCamera.mode), goggles_(std::exchange(LocalPlayer.nvg, false)) {
-        if (camera == 0 && !CineEditor.mode_on) return;
-        AreaViewFlags = 0;
-        ChaseCamera.mode = kCameraStationary;
-    }
-    ~ScopedEyes() {
-        AreaViewFlags = area_;
-        ChaseCamera.mode = mode_;
-        LocalPlayer.nvg = goggles_;
-    }
-
-private:
-    uint32_t area_;
-    int32_t mode_;
-    bool goggles_;
-};
+// The first camera looks through the player's eyes, without his goggles and sights. The others see him from outside,
+// and what his own room hides from him.
+PlayerView ViewOf(int32_t camera) {
+    if (camera != 0 || CineEditor.mode_on) return {};
+    PlayerView view = render_FindPlayerView();
+    view.night_vision = view.thermal = false;
+    return view;
+}
 
 // The other camera's picture, small and soft, which the cross-fade lays over the current one's.
 void RenderCrossFade() {
@@ -53,7 +38,7 @@ void RenderCrossFade() {
     if (!target || picture.right <= picture.left) return;
 
     const float shape = (picture.bottom - picture.top) / (picture.right - picture.left);
-    const ScopedEyes eyes(CinePlayer.cross_fade.other_camera);
+    SceneView = ViewOf(CinePlayer.cross_fade.other_camera);
     const ScopedScreen screen(kCineTargetSize.width, kCineTargetSize.height, shape);
     render_SetUpView(view_WholeScreen(CinePlayer.views[CinePlayer.cross_fade.other_camera], HudScreen.width,
                                       HudScreen.height, CinePlayer.cross_fade.other_fov));
@@ -70,20 +55,18 @@ void RenderCrossFade() {
 }  // namespace
 
 void cine_PrepareView(const ViewParams& view) {
-    const ScopedEyes eyes(CinePlayer.camera);
+    SceneView = ViewOf(CinePlayer.camera);
     render_SetUpView(view);
     env_ApplyLighting(false, false);
-    polytrn_FrameBegin(false);
-    polytrn_SetLightColors(EnvDef.light.output, EnvDef.sky.output);  // not as the player's goggles show it
+    polytrn_FrameBegin();
     face_Draw();
     render_SetUpView(view);
-    if (!(AreaViewFlags & kAreaNoTerrain)) polytrn_PrepareFrame(false);
+    if (!(SceneView.hides & kAreaNoTerrain)) polytrn_PrepareFrame(false);
 }
 
-void cine_DrawWorld(CineWorldView what) {
-    const ScopedEyes eyes(CinePlayer.camera);
+void cine_DrawWorld() {
     render_ClearView(render_BackgroundColor());
-    render_DrawWorldView({.draw_ground = polytrn_DrawView, .pass = {.main_view = true}, .own_weapon = what.own_weapon});
+    render_DrawWorldView({.draw_ground = polytrn_DrawView, .pass = {.main_view = true}});
     render_DisableLighting();
 }
 
@@ -101,7 +84,7 @@ void cine_RenderExtraViewsHook() {
 
 void cine_RenderMainViewHook() {
     if (!cine_IsPlaying() || CinePlayer.views_off) return;
-    cine_DrawWorld({.own_weapon = CinePlayer.camera == 0 && render_FindPlayerView().shows_weapon});
+    cine_DrawWorld();
     render_DistortPicture();
     render_FilterPicture({});
 }

@@ -12,7 +12,4 @@ void cine_PrepareView(const ViewParams& view);
 void cine_PrepareOutput(ViewParams area);
 
 // Within the scene: clears the view that was prepared, and draws the world into it.
-struct CineWorldView {
-    bool own_weapon = false;  // in the player's hands
-};
-void cine_DrawWorld(CineWorldView what);
+void cine_DrawWorld();

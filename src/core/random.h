@@ -8,7 +8,7 @@
 #include <cstdint>
 
 inline uint32_t math_RandState = 0;   // scars, weather, water, soldiers, weapons, the server
-inline uint32_t math_RandStateA = 0;  // visibility, the terrain's noise, AI messages
+inline uint32_t math_RandStateA = 0;  // the terrain's noise, AI messages
 inline uint32_t math_RandStateB = 0;  // trails, world objects, debris
 inline uint32_t math_RandStateC = 0;  // lines of sight, scripts, rounds; runs on from mission to mission
 

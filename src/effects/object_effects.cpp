@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "code/dcb_pool.h"
+#include "code/items/itemdef.h"
 #include "core/math/math.h"
 #include "core/math/math_float.h"
 #include "render/lights/lights.h"
@@ -32,9 +33,10 @@ struct ObjectLamps {
 };
 std::unordered_map<const DCB*, ObjectLamps> g_lamps;
 
-// A lamp on a part shines on that part or room alone; any other in the room that the object stands in.
+// In a building a part is a room, and its lamp shines there alone; any other in the room that the object stands in.
 void GiveOwner(LightHandle handle, const GpmLight& lamp, const DCB& object) {
-    if (lamp.sub_object != 0) return light_SetOwner(handle, &object, lamp.sub_object);
+    const bool is_building = object.def && object.def->type == ItemType::kBuilding;
+    if (is_building && lamp.sub_object != 0) return light_SetOwner(handle, &object, lamp.sub_object);
     if (const std::optional<Room> room = render_RoomOf(object)) light_SetOwner(handle, room->building, room->number);
 }
 

@@ -90,7 +90,7 @@ inline HudSpotState HudSpot;
 // It fades over its last three seconds; 0 when there is none.
 uint8_t hud_SpotAlpha();
 
-// The guided missiles that have flown since the last frame.
+// The guided missiles that fly.
 struct HudTracked {
     const DCB* object;
     FixVec3 position;
@@ -116,8 +116,8 @@ inline bool hud_TimerHides(HudTimer timer) {
     return left != 0 && !(left & kHudTimerBlink);
 }
 
-// Counts them down by the ticks since the last call.
-void hud_TickTimers(uint32_t now);
+// Counts them down by a tick.
+void hud_TickTimers();
 
 // A mission's start, and a new life: forgets hits and missiles, and shows the groups of the player's detail level.
 void hud_Reset();

@@ -26,6 +26,7 @@
 #include "hud/projection.h"
 #include "hud/textures.h"
 #include "mission/mission_header.h"
+#include "netgame/net_game.h"
 #include "session/game_record.h"
 #include "session/session.h"
 #include "session/spectator.h"
@@ -43,7 +44,6 @@ constexpr uint8_t kLockWarningKey = 255;
 constexpr uint16_t kLockWarningTicks = 20;
 
 const SoundSet* g_lock_warning = nullptr;
-std::optional<uint32_t> g_timers_tick;
 
 DCB* FindGridOrigin() {
     for (DCB& marker : dcb_Objects(PoolId::kMarkers)) {
@@ -57,17 +57,10 @@ Argb GoalColor(int32_t above_player) {
     return above_player > kSameHeight ? 0xFF7F5000 : 0xFF007000;
 }
 
-// What goes on even when nothing is drawn.
-void KeepUp(const DCB& player) {
-    hud_TickTimers(gameTick);
-    hud_BeginProjection(player.loc.pos);
-    if (HudContext.goal_number != 0) HudGoalColor = GoalColor(HudContext.goal.z - player.loc.pos.z);
-    if (Spectator.on) return;
-    hud_TimeStep(gameTick, player.loc.yaw);
-    if (!SessionClock.paused && LocalPlayer.lock_warn != 0) {
-        sfx_PlayAttachedEx(player, g_lock_warning,
-                           {.position = player.loc.pos, .key = kLockWarningKey, .lifetime = kLockWarningTicks});
-    }
+void WarnOfLock(const DCB& player) {
+    if (LocalPlayer.lock_warn == 0 || Spectator.on || GameRecord.hud_detail == kHudDetailNone) return;
+    sfx_PlayAttachedEx(player, g_lock_warning,
+                       {.position = player.loc.pos, .key = kLockWarningKey, .lifetime = kLockWarningTicks});
 }
 
 void DrawAim(DCB& player) {
@@ -93,10 +86,9 @@ void DrawElements(DCB& player) {
     hud_DrawVehicleDisplay();
     if (GameRecord.showgun & kShowsRadar && hud_Shows(HudGroup::kRadar)) hud_DrawRadar();
     hud_DrawNameTags();
-    hud_DrawMessageLog();
+    if (!NetGame.networked) hud_DrawMessageLog();  // else the frame has drawn it, for the fallen too
     hud_DrawOrders();
     if (plays) hud_DrawObjectiveInfo();
-    hud_ClearTrackedObjects();
     hud_DrawImpactPreview();
 }
 
@@ -126,12 +118,25 @@ void hud_ResetModels() {
     g_lock_warning = nullptr;
 }
 
+void hud_ApplyDetail() { hud_SetDeclutter(Spectator.on ? kHudDetailNone : GameRecord.hud_detail); }
+
 void hud_Reset() {
     hud_ClearTrackedObjects();
     hud_ClearHitDirections();
-    hud_SetDeclutter(Spectator.on ? kHudDetailNone : GameRecord.hud_detail);
+    hud_ApplyDetail();
     hud_ResetIconFades();
-    g_timers_tick.reset();
+}
+
+void hud_Tick() {
+    hud_TickTimers();
+    hud_TimeStep();
+    Spectator.label_ticks = std::max(Spectator.label_ticks - 1, 0);
+    const DCB* player = LocalPlayer.dcb;
+    if (!player) return;
+    if (!player->flags.Has(DcbFlag::kDead))
+        WarnOfLock(*player);
+    else
+        HudMapMode = MapMode::kClosed;
 }
 
 void hud_Draw() {
@@ -140,16 +145,15 @@ void hud_Draw() {
     HudContext = dcb_FillHudInfo(*player);
     hud_ViewObject = player;
     hud_CrosshairObject = HudContext.target;
+    if (HudContext.goal_number != 0) HudGoalColor = GoalColor(HudContext.goal.z - player->loc.pos.z);
     if (GameRecord.hud_detail == kHudDetailNone) return hud_DrawSpecModeLabel();
 
-    KeepUp(*player);
+    hud_BeginProjection(player->loc.pos);
     if (HudLevel & kElementsShown) DrawElements(*player);
 }
 
-void hud_TickTimers(uint32_t now) {
-    const int32_t elapsed = std::max(static_cast<int32_t>(now - g_timers_tick.value_or(now)), 0);
-    g_timers_tick = now;
-    for (int32_t& left : HudTimers) left = left > elapsed ? left - elapsed : 0;
+void hud_TickTimers() {
+    for (int32_t& left : HudTimers) left = std::max(left - 1, 0);
 }
 
 void hud_CycleMapMode() {

@@ -18,8 +18,11 @@ void hud_ResetModels();
 void hud_LoadFont(int screen_width);
 void hud_FreeFont();
 
-// Call once a tick.
+// Call once a tick of the world.
 void hud_SmoothPlayerValues();
+
+// Call once a tick that is not paused: what the display shows for a while gets older, whether it is drawn or not.
+void hud_Tick();
 
 // The frame draws these, in this order.
 void hud_Draw();
@@ -37,8 +40,9 @@ inline DCB* hud_CrosshairObject = nullptr;
 // Null when that soldier shows none.
 const char* hud_GetNameTag(const DCB& soldier);
 
-// Shows the groups of elements that belong to that detail level, 0 to 3.
+// Shows the groups of elements that belong to that detail level, 0 to 3; and to the player's own, or a watcher's.
 void hud_SetDeclutter(int32_t level);
+void hud_ApplyDetail();
 
 inline uint8_t HudState = 0;              // mission triggers test bit 0
 inline int32_t hud_WaypointSwitch = 1;    // 0 hides the way to the goal; a mission sets it, and saved games keep it

@@ -19,11 +19,12 @@ void hud_LoadFont(int screen_width) {
     const std::string& file = screen_width <= kLowResolution ? HudPos.font_low : HudPos.font_high;
     HudFont = file.empty() ? FontRef{} : font_Create(file);
     if (!HudFont.font) HudFont = GameFonts.bold;
-    if (!HudFont.font || HudFont.scale_x <= 0) return;
 
-    // Lines are wrapped by the font's unscaled widths.
-    HudChatBox = HudConsoleBox = {math_Trunc(hud_ScaleX(kMessageLeft) / HudFont.scale_x),
-                                  math_Trunc(hud_ScaleX(kMessageRight) / HudFont.scale_x)};
+    // Messages are drawn in the game's own font, and wrapped by its unscaled widths.
+    const float scale = GameFonts.bold.scale_x;
+    if (!GameFonts.bold.font || scale <= 0) return;
+    HudChatBox =
+        HudConsoleBox = {math_Trunc(hud_ScaleX(kMessageLeft) / scale), math_Trunc(hud_ScaleX(kMessageRight) / scale)};
 }
 
 void hud_FreeFont() {

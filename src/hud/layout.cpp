@@ -107,8 +107,10 @@ void ReadSpots(std::span<VehicleHudLayout::Spot> spots, Line line) {
 
 void EndVehicleBlock(Line) {
     if (!g_block.open) return;
+    decltype(ItemDefS::sid) sid = {};
+    sid = g_block.sid;  // no longer than items keep theirs
     for (ItemDefS& item : ItemDef) {
-        if (str_EqualNoCase(item.sid.view(), g_block.sid)) item.hud.layout = g_block.layout;
+        if (str_EqualNoCase(item.sid.view(), sid.view())) item.hud.layout = g_block.layout;
     }
     g_block = {};
 }

@@ -7,6 +7,7 @@
 #include "core/math/math_float.h"
 #include "glib/shapes/shapes.h"
 #include "hud/context.h"
+#include "render/context.h"
 #include "render/view.h"
 
 namespace {
@@ -41,6 +42,9 @@ void PullTo(FixVec3 crossing, FixVec3& point, int32_t FixVec3::*across, int32_t 
     point.*other = static_cast<int32_t>(std::clamp<int64_t>(shrunk, -INT32_MAX, INT32_MAX));
 }
 
+// The picture may be higher than its pixels say.
+float UpOnScreen(float length) { return length / RenderContext.aspect_scale; }
+
 ScreenPoint Project(FixVec3 point, uint32_t flags) {
     if (point.x < kViewNearDistance) return {{0, 0}, flags | kBehindCamera};
     const int64_t focal = int64_t{SceneCamera.focal_length} * kFixOne;
@@ -49,7 +53,8 @@ ScreenPoint Project(FixVec3 point, uint32_t flags) {
         const int64_t fix = int64_t{centre} * kFixOne - ((offset * scale + 0x8000) >> 16);
         return static_cast<int32_t>(std::clamp<int64_t>(fix >> 16, -kFarOffScreen, kFarOffScreen));
     };
-    return {{pixel(SceneCamera.centre_x, point.y), pixel(SceneCamera.centre_y, point.z)}, flags};
+    return {{pixel(SceneCamera.centre_x, point.y), pixel(SceneCamera.centre_y, math_Trunc(UpOnScreen(point.z)))},
+            flags};
 }
 
 // Z is the depth, X runs to the right and Y up.
@@ -57,7 +62,7 @@ GPoint LineEnd(Vec3 end, Vec3 other) {
     if (end.z < kLineNearDepth) end += (other - end) * ((kLineNearDepth - end.z) / (other.z - end.z));
     const float scale = static_cast<float>(SceneCamera.focal_length) / end.z;
     const auto pixel = [](float at) { return math_Trunc(std::clamp<float>(at, -kFarOffScreen, kFarOffScreen)); };
-    return {pixel(SceneCamera.centre_x + scale * end.x), pixel(SceneCamera.centre_y - scale * end.y)};
+    return {pixel(SceneCamera.centre_x + scale * end.x), pixel(SceneCamera.centre_y - UpOnScreen(scale * end.y))};
 }
 
 }  // namespace

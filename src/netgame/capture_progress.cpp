@@ -17,9 +17,9 @@ void Advance(ProgressBar& bar) {
     if (bar.active) bar.value = std::clamp(bar.value + bar.rate, 0, std::max(bar.total, 0));
 }
 
-bool Concerns(const ProgressEntry& entry, FixVec3 pos) {
+bool IsWithin(const ProgressEntry& entry, FixVec3 pos) {
     const int64_t reach = int64_t{entry.object->zone_radius} * kFixOne + entry.object->bound_radius;
-    return entry.takeover.active || math_FlatLength(entry.object->loc.pos - pos) <= reach;
+    return math_FlatLength(entry.object->loc.pos - pos) <= reach;
 }
 
 }  // namespace
@@ -29,10 +29,14 @@ ProgressEntry* obj_FindProgressEntry(const DCB& object) {
     return found != CaptureProgress.end() ? &*found : nullptr;
 }
 
-ProgressEntry* obj_NearestProgressEntry(FixVec3 pos, uint32_t) {
+void obj_ForgetProgress(const DCB& object) {
+    if (ProgressEntry* entry = obj_FindProgressEntry(object)) *entry = {};
+}
+
+ProgressEntry* obj_NearestProgressEntry(FixVec3 pos, bool with_takeovers) {
     ProgressEntry* nearest = nullptr;
     for (ProgressEntry& entry : CaptureProgress) {
-        if (!entry.object || !Concerns(entry, pos)) continue;
+        if (!entry.object || !(IsWithin(entry, pos) || (with_takeovers && entry.takeover.active))) continue;
         if (!nearest || math_Distance(entry.object->loc.pos, pos) < math_Distance(nearest->object->loc.pos, pos))
             nearest = &entry;
     }

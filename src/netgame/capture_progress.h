@@ -30,11 +30,14 @@ struct ProgressEntry {
 
 inline std::array<ProgressEntry, 128> CaptureProgress = {};  // free where there is no object
 
+// The point is being freed.
+void obj_ForgetProgress(const DCB& object);
+
 // Null when there is none.
 ProgressEntry* obj_FindProgressEntry(const DCB& object);
 
-// Of the points in whose zone that is, and those that are being taken.
-ProgressEntry* obj_NearestProgressEntry(FixVec3 pos, uint32_t filter);
+// Of the points in whose zone that is; and of those that are being taken, however far away, if they are wanted too.
+ProgressEntry* obj_NearestProgressEntry(FixVec3 pos, bool with_takeovers);
 
 // A client lets the bars grow between the host's words.
 void obj_AdvanceProgress();

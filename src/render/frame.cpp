@@ -3,8 +3,6 @@
 // The steps of a frame. The world's own order is in scene/world_scene.cpp.
 #include "render/frame.h"
 
-#include <utility>
-
 #include "characters/chase_camera.h"
 #include "characters/face.h"
 #include "characters/soldier/body.h"
@@ -18,8 +16,8 @@
 #include "hud/hud_mode.h"
 #include "hud/tips.h"
 #include "menus/in_game_menu.h"
+#include "menus/pages/death_page.h"
 #include "mission/debug_page.h"
-#include "mission/script/voice.h"
 #include "netgame/client.h"
 #include "netgame/net_game.h"
 #include "netgame/status_icons.h"
@@ -40,9 +38,7 @@
 #include "terrain/draw.h"
 #include "terrain/sky/sky.h"
 #include "terrain/sky/time_of_day.h"
-#include "weapons/collide.h"
 #include "weapons/local_player.h"
-#include "weapons/player/aim.h"
 
 namespace {
 
@@ -67,20 +63,8 @@ void ResetForFrame() {
     render_SetAspect(GameCfg.quality.display_16x9 || HudScreen.width * 2 > HudScreen.height * 3);
 }
 
-// The tick knows what the player's own room hides from him; a camera outside of him may stand in another one.
-void FindWhatRoomHides() {
-    if (ChaseCamera.IsOutside() || ChaseCamera.target != LocalPlayer.dcb)
-        AreaViewFlags = collide_TestPoint(ChaseCamera.view.pos).view_flags;
-    if (game_DebugFlags & kDebugNoTerrain) AreaViewFlags |= kAreaNoTerrain;
-}
-
 Frame PlaceCamera() {
-    render_ChooseCameraMode();
-    const PlayerView view = render_FindPlayerView();
-    if (view.optic == Optic::kBinoculars && g_last_view.optic != Optic::kBinoculars) player_PickViewJitter();
-    wac_StreamFrame();
-    camera_Update();
-    FindWhatRoomHides();
+    const PlayerView view = SceneView = render_FindPlayerView();
     env_ApplyLighting(false, view.thermal);
     return {view, render_ViewThrough(view.optic == Optic::kInset ? Optic::kNone : view.optic)};
 }
@@ -88,19 +72,18 @@ Frame PlaceCamera() {
 // Shadows, the water's mirror image, faces, the goggles' picture and the ground's tiles.
 void DrawIntoTargets(const Frame& frame) {
     render_SetUpView(frame.params);
-    polytrn_FrameBegin(frame.view.optic != Optic::kInset);
+    polytrn_FrameBegin();
     face_Draw();
     if (frame.view.night_vision) return optics_RenderNightVision(frame.view, !g_last_view.night_vision);
     render_SetUpView(frame.params);
-    if (!(AreaViewFlags & kAreaNoTerrain)) polytrn_PrepareFrame(frame.view.optic == Optic::kScope);
+    if (!(frame.view.hides & kAreaNoTerrain)) polytrn_PrepareFrame(frame.view.optic == Optic::kScope);
 }
 
 void DrawPlainWorld(const Frame& frame) {
     const PlayerView& view = frame.view;
     render_ClearView(view.thermal ? kHeatSightFog : render_BackgroundColor());
     render_DrawWorldView({.draw_ground = view.IsMagnified() ? render_DrawMagnifiedGround : polytrn_DrawView,
-                          .pass = {.main_view = true, .thermal = view.thermal},
-                          .own_weapon = view.shows_weapon});
+                          .pass = {.main_view = true, .thermal = view.thermal}});
     render_DistortPicture();
     if (view.optic == Optic::kInset) {
         render_InsetScope();
@@ -120,35 +103,19 @@ void DrawWorld(const Frame& frame) {
     if (!Spectator.on) render_DrawWaypointLabels();
 }
 
-// Alone he comes back at once.
-bool WaitsToComeBack() {
-    return (NetGame.networked || game_DebugFlags & kDebugDeathMenu) && (ClientSession.respawn_wait || IsDead());
-}
-
 bool ShowsHud() {
+    if (death_IsWaiting()) return false;
     if (!ChaseCamera.IsOutside() || Spectator.on) return !IsDead() && !OverlayState.help;
     return ChaseCamera.mode == kCameraChase && soldier_Steers(*LocalPlayer.dcb);
 }
 
-void DrawHudOrDeathMenu() {
+void DrawHud() {
     if (NetGame.networked && !MissionRun.end_sequence) hud_DrawMessageLog();  // after that, on the result
-    if (WaitsToComeBack()) {
-        if (MissionRun.end_sequence || menu_IsOpenInGame() || OverlayState.pages.death) return;
-        menu_OpenInGame(kDeathPage);
-        OverlayState.pages.death = true;
-    } else if (OverlayState.pages.death) {
-        menu_ResetFlags();
-    } else if (ShowsHud()) {
-        hud_Draw();
-    }
+    if (ShowsHud()) hud_Draw();
 }
 
 void DrawMapAndTips() {
     if (HudMapMode == MapMode::kClosed) return hud_DrawTips(false);
-    if (IsDead()) {
-        HudMapMode = MapMode::kClosed;
-        return;
-    }
     render_DisableLighting();
     hud_DrawMapView();
     hud_DrawTips(true);
@@ -159,7 +126,7 @@ bool DrawPlayersView(const Frame& frame) {
     if (GLib::BeginScene() != GERR_OK) return false;
     if (GameCfg.reduce_mouselag) Ghw::IssueFrameQuery();
     DrawWorld(frame);
-    DrawHudOrDeathMenu();
+    DrawHud();
     if (!Spectator.on) render_DrawPlayerFlashes();
     sky_ApplyGlare();
     DrawMapAndTips();

@@ -8,10 +8,6 @@
 
 struct TerrainCamera;
 
-// What cannot be seen from the room that the local player is in, or from the camera's when that is outside of him.
-inline constexpr uint32_t kAreaNoTerrain = 0x2, kAreaNoSky = 0x4, kAreaNoWater = 0x8;
-inline uint32_t AreaViewFlags = 0;
-
 // So many of the next frames are shown black, and their time is not made up for: they load what the first view needs.
 inline int32_t render_StartFrames = 0;
 

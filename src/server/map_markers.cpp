@@ -10,6 +10,7 @@
 #include "code/objects/objectives.h"
 #include "code/powerup.h"
 #include "hud/map/map_symbols.h"
+#include "hud/marks/name_tags.h"
 #include "netgame/messages/to_clients.h"
 #include "server/players.h"
 #include "session/session.h"
@@ -17,7 +18,7 @@
 namespace {
 
 constexpr uint32_t kFeedTicks = 32;
-constexpr uint8_t kGreyIndex = 0, kRedIndex = 5, kBlueIndex = 10, kNeutralIndex = 11;
+constexpr uint8_t kGreyIndex = 0, kRedIndex = 5, kOrangeIndex = 8, kBlueIndex = 10, kNeutralIndex = 11;
 
 MapFrame VehicleFrame(uint8_t unit_type) {
     if (unit_type == 2) return kFrameTank;
@@ -44,6 +45,14 @@ std::optional<MapFrame> FrameOf(const DCB& object) {
     if (item.attrib.Has(ItemAttrib::kPowerup)) return PowerupFrame(item);
     if (item.attrib.Has(ItemAttrib::kEWeap) && !(object.parent && dcb_IsVehicle(*object.parent))) return kFrameGun;
     return std::nullopt;
+}
+
+uint8_t ColorOf(const DCB& object, MapFrame frame) {
+    if (frame == kFrameGun) return kOrangeIndex;
+    return object.team == 1          ? kBlueIndex
+           : object.team == 2        ? kRedIndex
+           : frame == kFrameBuilding ? kGreyIndex
+                                     : kNeutralIndex;
 }
 
 // By handle, which are in order.
@@ -91,18 +100,21 @@ void Feed(SrvPlayer& player) {
 }  // namespace
 
 std::optional<MarkerUpdate> server_MarkerFor(const DCB& object, int team) {
-    if (!object.def || object.def->attrib.Has(ItemAttrib::kNoHud) || object.flags.Has(DcbFlag::kHidden))
-        return std::nullopt;
+    if (!object.def || object.def->attrib.Has(ItemAttrib::kNoHud)) return std::nullopt;
+    MarkerUpdate update = {.handle = dcb_GetHandle(&object)};
+    if (dcb_Pool(PoolId::kStatics).Holds(&object)) update.flags = kMarkerFixed;
+    if (const std::optional<FlagSymbol> flag = hud_FlagSymbol(object, team)) {  // both sides see those
+        update.kind = static_cast<uint8_t>(flag->frame);
+        update.color_index = flag->color == kMapBlue ? kBlueIndex : flag->color == kMapRed ? kRedIndex : kNeutralIndex;
+        return update;
+    }
+    if (object.flags.Has(DcbFlag::kHidden)) return std::nullopt;
     const bool is_objective = object.def->attrib.Has(ItemAttrib::kSpawnPoint);
     const std::optional<MapFrame> frame = FrameOf(object);
     if (!frame || (!is_objective && object.team != team && object.team != kNoTeam)) return std::nullopt;
 
-    const uint8_t plain = *frame == kFrameBuilding ? kGreyIndex : kNeutralIndex;
-    MarkerUpdate update = {dcb_GetHandle(&object), *frame,
-                           object.team == 1   ? kBlueIndex
-                           : object.team == 2 ? kRedIndex
-                                              : plain};
-    if (dcb_Pool(PoolId::kStatics).Holds(&object)) update.flags = kMarkerFixed;
+    update.kind = *frame;
+    update.color_index = ColorOf(object, *frame);
     if (is_objective && object.objective_no != 0)
         update.parameter = (object.team == team ? kToDefend : kToAttack) | (object.objective_no & kObjectiveOrderMask);
     return update;

@@ -7,7 +7,7 @@
 
 #include "glib/text/text_wrap.h"
 #include "hud/hud.h"
-#include "hud/hud_font.h"
+#include "session/screens/game_fonts.h"
 
 namespace {
 
@@ -16,7 +16,7 @@ constexpr int32_t kReadingTicks = 186;  // that a text outlasts the one before i
 // First line first. Without a font to measure by, as on a dedicated server, a text is one line.
 std::vector<std::string> Wrap(std::string_view text, const MessageBoxEdges& box) {
     std::string pieces(text.substr(0, text.find('\0')));
-    const int count = font_Fit(HudFont, pieces.data(), box.right - box.left + 4, 0);
+    const int count = font_Fit(GameFonts.bold, pieces.data(), box.right - box.left + 4, 0);
 
     std::vector<std::string> lines;
     for (size_t at = 0; std::ssize(lines) < std::clamp(count, 1, kMsgListLines) && at <= pieces.size();) {

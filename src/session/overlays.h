@@ -34,7 +34,7 @@ struct OverlayFlags {
     InGamePages pages;
 
     int32_t briefing_page = 0;
-    std::array<int32_t, kBriefingPages> briefing_marks = {};  // where a page begins in the text; 0: there is none
+    std::array<int32_t, kBriefingPages> briefing_marks = {};  // the lines before each page that was opened
 
     bool full_map = false;
     int32_t full_map_kind = 0;         // 0 or 1

@@ -80,7 +80,7 @@ void PutOwnObjectAtCamera() {
 
 void spectate_Switch(bool on) {
     if (std::exchange(Spectator.on, on) == on) return;
-    hud_SetDeclutter(on ? kHudDetailNone : GameRecord.hud_detail);
+    hud_ApplyDetail();
     if (on && !MissionRun.end_sequence) hud_ShowTip(Tip::kSpectator);
 }
 

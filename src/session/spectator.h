@@ -14,7 +14,7 @@ struct SpectatorState {
     bool free_choice = false;  // the host may name any object to follow
     SpectateMode mode = SpectateMode::kFree;
     DCB* target = nullptr;
-    int32_t label_ticks = 0;  // the HUD names the mode, and counts this down
+    int32_t label_ticks = 0;  // that the HUD names the mode
 };
 inline SpectatorState Spectator;
 

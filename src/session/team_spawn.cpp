@@ -90,6 +90,11 @@ void spawn_Add(DCB& object) {
     NoteInTeamMask(object);
 }
 
+void spawn_Remove(const DCB& object) {
+    if (std::erase_if(g_lists.entries, [&](const SpawnEntry& entry) { return entry.object == &object; }) != 0)
+        spawn_BuildTeamMasks();
+}
+
 void spawn_AssignOrders() {
     std::array<int, kSlotBits + 1> later_in_slot{};
     for (auto entry = g_lists.entries.rbegin(); entry != g_lists.entries.rend(); ++entry) {

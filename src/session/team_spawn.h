@@ -25,6 +25,9 @@ void spawn_Clear();
 void spawn_Add(DCB& object);
 void spawn_AssignOrders();
 
+// The point is being freed.
+void spawn_Remove(const DCB& object);
+
 // Notes anew in which slots each team has a point. Call when one has changed hands.
 void spawn_BuildTeamMasks();
 

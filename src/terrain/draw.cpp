@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "characters/chase_camera.h"
 #include "code/dcb.h"
 #include "core/math/math_float.h"
 #include "glib/device/ghw.h"
@@ -15,6 +14,7 @@
 #include "render/frame.h"
 #include "render/lights/light_mapping.h"
 #include "render/lights/lights.h"
+#include "render/scene/player_view.h"
 #include "render/shadows/shadow.h"
 #include "render/view.h"
 #include "session/screens/screenshot.h"
@@ -26,7 +26,6 @@
 #include "terrain/sky/env_def.h"
 #include "terrain/water/water.h"
 #include "weapons/local_player.h"
-#include "weapons/player/aim.h"
 
 namespace {
 
@@ -44,13 +43,6 @@ bool ShadowsOn() { return TerrainState.detail.shadow_quality > 0; }
 
 void RestWorldLights() { light_SetSuppressed(GLib::GetDisplayCaps().multilight_workaround); }
 
-// The body of the camera's target is not drawn, but its shadow is.
-void RenderShadowCasters() {
-    DCB* target = std::exchange(ChaseCamera.target, nullptr);
-    shadow_RenderAll(ShadowsOn());
-    ChaseCamera.target = target;
-}
-
 Argb NightVisionAmbient() {
     const float strength = player_NvgStrength();
     const auto amplified = [strength](float sky, float gain) {
@@ -60,15 +52,14 @@ Argb NightVisionAmbient() {
 }
 
 void UpdateLightColors() {
-    const bool own_eyes = !ChaseCamera.IsOutside();
-    if (own_eyes && LocalPlayer.nvg) return polytrn_SetLightColors(EnvDef.light.output, NightVisionAmbient());
-    if (own_eyes && player_UsesHeatSight()) return polytrn_SetLightColors(kHeatSightSun, kHeatSightAmbient);
+    if (SceneView.night_vision) return polytrn_SetLightColors(EnvDef.light.output, NightVisionAmbient());
+    if (SceneView.thermal) return polytrn_SetLightColors(kHeatSightSun, kHeatSightAmbient);
     polytrn_SetLightColors(EnvDef.light.output, EnvDef.sky.output);
 }
 
-// Round the player, or the camera while there is none; well clear of the ground.
+// Well clear of the ground.
 FixVec3 EnvCubePosition() {
-    const FixVec3 at = LocalPlayer.dcb ? LocalPlayer.dcb->loc.pos : SceneCamera.position;
+    const FixVec3 at = SceneCamera.position;
     return {at.x, at.y, std::max(at.z + kFixOne, polytrn_GetHeight(at.x, at.y) + 10 * kFixOne)};
 }
 
@@ -87,13 +78,13 @@ void ApplyCameraScaled(float scale_x, float scale_y) {
 
 }  // namespace
 
-void polytrn_FrameBegin(bool optic) {
+void polytrn_FrameBegin() {
     RestWorldLights();
-    RenderShadowCasters();
+    shadow_RenderAll(ShadowsOn());
     polytrn_UpdateCamera();
     // Before the reflection, which paints tiles too: without pixel shaders the light is painted into them.
     UpdateLightColors();
-    if (water_MayBeSeen() && TerrainFrame.reaches_water) water_RenderReflectionSaved(optic);
+    if (water_MayBeSeen() && TerrainFrame.reaches_water) water_RenderReflection();
     polytrn_UpdateEnvCube();
     ++TerrainFrame.number;
 }

@@ -2,7 +2,7 @@
 //
 // The terrain's part in a frame. All of it looks through the scene's camera (render/view.h). A frame is:
 //
-//     polytrn_FrameBegin(false);        // shadows, the water's reflection, the environment cube, the light
+//     polytrn_FrameBegin();             // shadows, the water's reflection, the environment cube, the light
 //     polytrn_PrepareFrame(false);      // chooses the patches and paints their tiles
 //     GLib::BeginScene();
 //     ... the sky ...
@@ -41,8 +41,7 @@ inline TerrainFrameState TerrainFrame;
 
 // Before the scene begins.
 
-// `optic` is handed to the water's reflection.
-void polytrn_FrameBegin(bool optic);
+void polytrn_FrameBegin();
 void polytrn_PrepareFrame(bool zoomed);
 
 // The steps of polytrn_FrameBegin that cinematics take one by one.

@@ -106,7 +106,8 @@ void GiveLoadout(DCB& soldier, SrvPlayer* refreshed_by_host) {
 void UpdateBinoculars(const DCB& soldier) {
     const bool can_hold_still = soldier.hit_points >= 1 && !MissionRun.end_sequence && !LocalPlayer.moving_keys;
     LocalPlayer.binocular_raised = LocalPlayer.binoculars && can_hold_still;
-    LocalPlayer.binocular_view = LocalPlayer.binocular_raised && ChaseCamera.mode != kCameraChase;
+    const bool looks = LocalPlayer.binocular_raised && ChaseCamera.mode != kCameraChase;
+    if (!std::exchange(LocalPlayer.binocular_view, looks) && looks) player_PickViewJitter();
 
     if (std::exchange(g_had_binoculars, LocalPlayer.binoculars) == LocalPlayer.binoculars) return;
     if (!LocalPlayer.binocular_view) return hud_FadeTip();

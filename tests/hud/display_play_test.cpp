@@ -87,7 +87,7 @@ PLAY(HudInPlay, FollowsHimOnFootAndIntoACar) {
     EXPECT_EQ(HudContext.stance, StanceIcon::kCrouching);
     EXPECT_NEAR(HudContext.health, kFixOne / 2, kFixOne / 20);
     EXPECT_EQ(hud_CrosshairObject, &comrade);
-    EXPECT_TRUE(hud_LitHitRings().wide.hit[8]) << "from behind";
+    EXPECT_TRUE(hud_LitHitRings(player.Soldier().loc.yaw).wide.hit[8]) << "from behind";
 
     player.Press('C');
     player.Press('B');

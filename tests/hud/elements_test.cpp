@@ -20,6 +20,7 @@
 #include "session/messages.h"
 #include "session/overlays.h"
 #include "session/screens/game_fonts.h"
+#include "session/session.h"
 #include "tests/support/glib_session.h"
 #include "tests/support/metres.h"
 #include "tests/support/object_pools.h"
@@ -108,11 +109,10 @@ TEST_F(HudElements, AHitLightsItsSliceForASecondWhicheverWayHeFaces) {
     for (const auto& c : cases) {
         hud_Reset();
         hud_AddHitDirection(c.source, nullptr, 0);
-        hud_TimeStep(9000, c.yaw);  // long after the mission's start
-        hud_TimeStep(9061, c.yaw);
-        EXPECT_EQ(hud_LitHitRings().wide.hit.to_ulong(), 1u << c.slice);
-        hud_TimeStep(9062, c.yaw);
-        EXPECT_TRUE(hud_LitHitRings().wide.hit.none());
+        for (int tick = 1; tick < kTicksPerSecond; ++tick) hud_TimeStep();
+        EXPECT_EQ(hud_LitHitRings(c.yaw).wide.hit.to_ulong(), 1u << c.slice);
+        hud_TimeStep();
+        EXPECT_TRUE(hud_LitHitRings(c.yaw).wide.hit.none());
     }
 }
 

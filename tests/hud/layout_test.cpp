@@ -104,14 +104,16 @@ TEST(HudState, ASavedRecordOfAnotherSizeIsRefused) {
 }
 
 // A new life must not use up a mission's countdowns.
-TEST(HudState, TimersDoNotCountTheTimeBeforeAReset) {
-    hud_Reset();
+TEST(HudState, ATimerBlinksUntilItHasRunOut) {
+    const auto wait = [](int ticks) {
+        for (int tick = 0; tick < ticks; ++tick) hud_TickTimers();
+    };
     HudTimers[0] = 48;
-    hud_TickTimers(50000);
+    hud_Reset();
     EXPECT_FALSE(hud_TimerHides(HudTimer::kHeightGauge));
-    hud_TickTimers(50013);
+    wait(13);
     EXPECT_TRUE(hud_TimerHides(HudTimer::kHeightGauge));
-    hud_TickTimers(50100);
+    wait(87);
     EXPECT_EQ(HudTimers[0], 0);
 }
 

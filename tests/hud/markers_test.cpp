@@ -3,9 +3,11 @@
 
 #include "code/items/itemdef.h"
 #include "code/weapons/weapondef.h"
+#include "hud/map/map_symbols.h"
 #include "hud/map/radar.h"
 #include "hud/overlays/overlay.h"
 #include "hud/voice_macros.h"
+#include "netgame/net_game.h"
 #include "server/map_markers.h"
 #include "tests/support/object_pools.h"
 #include "weapons/local_player.h"
@@ -68,6 +70,19 @@ TEST_F(HudMarkers, TheEnemysThingsAreNotOnTheMapButHisObjectivesAre) {
     EXPECT_EQ(server_MarkerFor(truck, 1).value().parameter, kToAttack | 3);
     item.attrib.Set(ItemAttrib::kNoHud);
     EXPECT_FALSE(server_MarkerFor(truck, 2));
+}
+
+TEST_F(HudMarkers, BothSidesSeeAFlagUnlessAnEnemyCarriesIt) {
+    NetGame.networked = true, NetGame.game_type = GameType::kCaptureTheFlag;
+    item = {.type_id = kFlagOfTeam2, .type = ItemType::kObject};
+    DCB carrier = {.team = 1};
+    truck.team = 2;
+    EXPECT_TRUE(server_MarkerFor(truck, 1) && server_MarkerFor(truck, 2));
+    truck.holder = &carrier;
+    truck.flags.Set(DcbFlag::kHidden);
+    EXPECT_EQ(server_MarkerFor(truck, 1).value().kind, kFrameFlag);
+    EXPECT_FALSE(server_MarkerFor(truck, 2));
+    NetGame.networked = false, NetGame.game_type = {};
 }
 
 TEST_F(HudMarkers, ARadioCallSuitsTheSpeakersSeat) {

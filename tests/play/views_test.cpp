@@ -4,10 +4,12 @@
 // pictures by which the frame is judged.
 #include "characters/chase_camera.h"
 #include "code/dcb_pool.h"
+#include "code/items/itemdef.h"
 #include "code/objects/search.h"
 #include "code/seats/seats.h"
 #include "code/weapons/weapondef.h"
 #include "core/math/geometry.h"
+#include "core/random.h"
 #include "glib/glib.h"
 #include "glib/images/image_import.h"
 #include "render/frame.h"
@@ -15,6 +17,9 @@
 #include "render/scene/thumbnail.h"
 #include "render/shadows/shadow.h"
 #include "render/video/video.h"
+#include "session/game_loop.h"
+#include "session/overlays.h"
+#include "session/session.h"
 #include "settings/game_cfg.h"
 #include "terrain/plants/foliage.h"
 #include "terrain/query.h"
@@ -55,6 +60,43 @@ constexpr std::string_view kStation = R"(
     place "Scout Car" 798 -636 heading 0
     place "Patrol Boat" 812 -622)";
 
+// What the tick decides. Two players of one game may draw at different speeds, and a server not at all.
+std::vector<std::pair<std::string, std::string>> StateOfTheGame() {
+    std::vector<std::pair<std::string, std::string>> state;
+    const auto add = [&](std::string name, const void* data, size_t size) {
+        state.emplace_back(std::move(name), std::string(static_cast<const char*>(data), size));
+    };
+    for (const PoolId pool : kAllPools) {
+        for (DCB& object : dcb_Objects(pool)) {
+            // A matrix that is worked out when it is asked for, and the renderer's own note of who was in sight.
+            const auto notes = std::pair(std::exchange(object.mat, {}), std::exchange(object.los_wait, 0));
+            add(std::string(object.def ? object.def->name.view() : "?"), &object, dcb_Pool(pool).stride);
+            std::tie(object.mat, object.los_wait) = notes;
+        }
+    }
+    add("LocalPlayer", &LocalPlayer, sizeof LocalPlayer);
+    add("ChaseCamera", &ChaseCamera, sizeof ChaseCamera);
+    add("OverlayState", &OverlayState, sizeof OverlayState);
+    add("MissionState", &MissionState, sizeof MissionState);
+    add("EnvDef", &EnvDef, sizeof EnvDef);
+    for (const uint32_t* stream : {&math_RandState, &math_RandStateA, &math_RandStateB, &math_RandStateC})
+        add("a random stream", stream, sizeof *stream);
+    return state;
+}
+
+void ExpectPicturesChangeNothing() {
+    kGameLoopState.tick();
+    const auto before = StateOfTheGame();
+    for (int picture = 0; picture < 2; ++picture) render_Frame();
+    const auto after = StateOfTheGame();
+    ASSERT_EQ(before.size(), after.size());
+    for (size_t i = 0; i < before.size(); ++i) {
+        const std::string &was = before[i].second, &is = after[i].second;
+        if (was != is)
+            ADD_FAILURE() << before[i].first << ", byte " << std::ranges::mismatch(was, is).in1 - was.begin();
+    }
+}
+
 class Sightseer : public ScriptedPlayer {
 public:
     explicit Sightseer(int shader_level, bool opengl = false)
@@ -74,8 +116,10 @@ public:
     }
 
     void Look(const std::string& name) {
+        SCOPED_TRACE(name);
         for (int frame = 0; frame < 2; ++frame) Wait(1);
         Picture(prefix_ + name);
+        ExpectPicturesChangeNothing();
     }
 
     // Puts him down somewhere else, looking at a point so high above the ground there.

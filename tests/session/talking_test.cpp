@@ -1,10 +1,10 @@
 // The typed line, chat, the console and the lines that the player reads.
 #include "hud/hud.h"
 #include "hud/hud_colors.h"
-#include "hud/hud_font.h"
 #include "platform/time.h"
 #include "session/chat.h"
 #include "session/console.h"
+#include "session/screens/game_fonts.h"
 #include "tests/session/player_at_keys.h"
 #include "tests/support/test_font.h"
 
@@ -119,11 +119,11 @@ TEST_F(Talking, TheConsoleKnowsItsWordsAndCheatsOnlyAlone) {
 class MessageLines : public testing::Test {
 protected:
     MessageLines() {
-        HudFont = font.ref;
+        GameFonts.bold = font.ref;
         HudChatBox = {0, 96};  // ten of its characters
     }
     ~MessageLines() override {
-        HudFont = {};
+        GameFonts = {};
         HudChatBox = {};
         msg_ClearAllLines();
     }

@@ -47,6 +47,9 @@ TEST_F(TeamSpawn, ListsVisiblePointsInSlotsOneToThirtyOnce) {
     EXPECT_EQ(spawn_FindEntry(&third)->order, 0);
     EXPECT_EQ(spawn_FindEntry(&third)->slot, 5);
     EXPECT_EQ(spawn_TeamMask(1), 1u << 30);
+
+    spawn_Remove(first);
+    EXPECT_EQ(spawn_CountTeam(1), 2);
 }
 
 // Otherwise a team can skip the front line and take the enemy's rear.

@@ -103,7 +103,7 @@ void DrawnGround::LookFrom(FixVec3 eye, Gaze gaze) const {
 }
 
 void DrawnGround::Prepare() {
-    polytrn_FrameBegin(false);
+    polytrn_FrameBegin();
     polytrn_PrepareFrame(false);
 }
 

@@ -21,6 +21,7 @@
 #include "render/frame.h"
 #include "render/models/model_cache.h"
 #include "render/models/object_bounds.h"
+#include "render/scene/player_view.h"
 #include "render/scene/portals.h"
 #include "render/video/level_graphics.h"
 #include "settings/game_cfg.h"
@@ -158,6 +159,9 @@ void IslandView::SetHour(double hour) const {
 void IslandView::DrawFrame(const Placement& eye, std::optional<uint32_t> area_flags) const {
     eye_.loc = eye;
     AreaViewFlags = area_flags.value_or(collide_TestPoint(eye.pos).view_flags);
+    camera_ChooseMode();
+    camera_Update();
+    env_AdaptEye();
     render_Frame();
 }
 

@@ -13,6 +13,8 @@
 #include "browser/controls/table.h"
 #include "cine/cinematics.h"
 #include "cine/player.h"
+#include "code/dcb_pool.h"
+#include "code/items/itemdef.h"
 #include "code/objects/frames.h"
 #include "code/seats/gunner.h"
 #include "core/math/geometry.h"
@@ -61,6 +63,21 @@ char CharacterOf(int key) {
 double TurnOfACount() {
     const int zoom = player_GetWeaponZoom() || player_GetScopeZoom() ? player_GetZoomLevel() : 1;
     return profile_Active().controls.mouse_sensitivity / 4.0 * 0x10000 / zoom;
+}
+
+// A link to a freed record names a stranger when its slot is used again.
+void ExpectNoStaleLinks() {
+    for (const PoolId pool : kAllPools) {
+        const size_t words = dcb_Pool(pool).stride / sizeof(void*);
+        for (const DCB& object : dcb_Objects(pool)) {
+            const std::span links(reinterpret_cast<const DCB* const*>(&object), words);
+            for (size_t word = 0; word < words; ++word) {
+                if (!dcb_IsValidPointer(links[word]) || links[word]->type_index != 0) continue;
+                ADD_FAILURE() << (object.def ? object.def->name.view() : "?") << ": stale link at byte "
+                              << word * sizeof(void*);
+            }
+        }
+    }
 }
 
 }  // namespace
@@ -231,6 +248,9 @@ void ScriptedPlayer::Wait(int ticks) {
     }
     if (!company) program_->Run(ticks * kTickMs);
     moved_ = {};
+    if ((ticks_to_search_ -= ticks) > 0) return;
+    ticks_to_search_ = kTicksPerSecond;
+    ExpectNoStaleLinks();
 }
 
 bool ScriptedPlayer::WaitUntil(const std::function<bool()>& condition, int most_ticks, int step) {

@@ -144,6 +144,7 @@ private:
     PlayOptions options_;
     SampleGame folder_;
     std::unique_ptr<class SteppedProgram> program_;
+    int ticks_to_search_ = 0;
     uint32_t held_ = 0;  // kMouseWord bits
     PlPoint moved_;      // since the game last looked
 };

@@ -11,8 +11,11 @@
 #include "characters/camera/views.h"
 #include "characters/soldier/body.h"
 #include "code/dcb.h"
+#include "netgame/net_game.h"
 #include "session/game_flags.h"
+#include "session/game_record.h"
 #include "session/session.h"
+#include "session/spectator.h"
 #include "terrain/query.h"
 #include "terrain/sky/env_def.h"
 #include "weapons/local_player.h"
@@ -91,6 +94,13 @@ void ShakeOutsideView(Placement& view) {
     view.roll = swing(std::sin(0.18181819 * hurt)) - (swing(std::cos(0.862069 * gameTick)) >> 2);
 }
 
+int32_t ModeFor(const DCB& player) {
+    if (Spectator.on) return Spectator.mode == SpectateMode::kFollow ? kCameraChase : kCameraFirstPerson;
+    if (player.flags.Has(DcbFlag::kDead) || (MissionRun.end_sequence && !player.controlled)) return kCameraDeathView;
+    if (NetGame.networked && GameRecord.attributes.Has(GameAttribute::kFirstPersonOnly)) return kCameraFirstPerson;
+    return ChaseCamera.chases_vehicles && soldier_Steers(player) ? kCameraChase : kCameraFirstPerson;
+}
+
 Placement OutsideView(DCB& target) {
     CameraShot shot = {ChaseCamera.view.pos, ChaseCamera.focus};
     if (ChaseCamera.mode == kCameraChase) shot = camera_ChaseShot(target);
@@ -152,6 +162,14 @@ void camera_SetTarget(DCB* object, int32_t mode) {
 void camera_SetDeathFocus(FixVec3 place) {
     ChaseCamera.death_focus = place;
     if (ChaseCamera.mode == kCameraDeathView && LocalPlayer.dcb) camera_PlaceDeathView();
+}
+
+void camera_ChooseMode() {
+    if (!LocalPlayer.dcb) return;
+    const bool follows_another = Spectator.on && Spectator.mode == SpectateMode::kFollow && Spectator.target;
+    DCB* target = follows_another ? Spectator.target : LocalPlayer.dcb;
+    const int32_t mode = ModeFor(*LocalPlayer.dcb);
+    if (ChaseCamera.target != target || ChaseCamera.mode != mode) camera_SetTarget(target, mode);
 }
 
 void camera_Frame() {

@@ -5,7 +5,6 @@
 #include <cmath>
 #include <utility>
 
-#include "characters/chase_camera.h"
 #include "characters/face/face_slots.h"
 #include "code/dcb.h"
 #include "core/math/geometry.h"
@@ -13,6 +12,7 @@
 #include "glib/materials/material.h"
 #include "glib/textures/render_target.h"
 #include "render/models/model_textures.h"
+#include "render/scene/player_view.h"
 #include "render/view.h"
 #include "weapons/local_player.h"
 
@@ -112,8 +112,7 @@ void Render(const FaceSlot& slot) {
 }
 
 bool CanBeSeen(const FaceSlot& slot) {
-    return slot.owner && !slot.owner->flags.Has(DcbFlag::kHidden) &&
-           (ChaseCamera.IsOutside() || !player_IsLocal(*slot.owner));
+    return slot.owner && !slot.owner->flags.Has(DcbFlag::kHidden) && slot.owner != SceneView.inside;
 }
 
 int64_t RoughDistance(const FaceSlot& slot) {

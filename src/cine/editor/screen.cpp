@@ -58,7 +58,7 @@ void BackToWholeScreen() {
 
 void DrawWorldFrom(const Placement& eye, const gfx::Rect& area, int32_t fov) {
     Prepare(ViewOf(eye, area, fov));
-    cine_DrawWorld({});
+    cine_DrawWorld();
     BackToWholeScreen();
 }
 
@@ -136,7 +136,7 @@ void DrawOutput(const gfx::Rect& area) {
         GLib::EndScene();
         cine_PrepareOutput(ViewOf({}, area, 0));
         GLib::BeginScene();
-        cine_DrawWorld({});
+        cine_DrawWorld();
         BackToWholeScreen();
     }
     cine_DrawOverlays();

@@ -8,7 +8,6 @@
 #include "audio/sound_effects.h"
 #include "audio/sound_profiles.h"
 #include "audio/sound_system.h"
-#include "characters/chase_camera.h"
 #include "code/dcb_pool.h"
 #include "code/draw/object_draw.h"
 #include "code/items/itemdef.h"
@@ -30,6 +29,7 @@
 #include "netgame/net_game.h"
 #include "render/models/gpm_model.h"
 #include "render/scene/object_passes.h"
+#include "render/scene/player_view.h"
 #include "server/objects.h"
 #include "server/rules/scoring.h"
 #include "session/game_text.h"
@@ -218,7 +218,7 @@ void BlowApart(DCB& gun, int32_t think_ticks) {
 
 bool IsBeforeHisEyes(const VehicleDcb& gun) {
     const DCB* player = LocalPlayer.dcb;
-    return player && objwpn_MannedGun(*player) == &gun && !ChaseCamera.IsOutside() &&
+    return player && objwpn_MannedGun(*player) == &gun && SceneView.inside == player &&
            player->cur_slot == &gun.gun_slot && gun.gun_slot.weapon && gun.gun_slot.weapon->first_person_model;
 }
 

@@ -12,10 +12,10 @@
 #include "code/items/itemdef.h"
 #include "code/objects/explosions.h"
 #include "code/objects/frames.h"
+#include "code/objects/wreck_stages.h"
 #include "core/math/geometry.h"
 #include "netgame/net_game.h"
 #include "render/models/gpm_model.h"
-#include "render/scene/object_passes.h"
 #include "server/objects.h"
 
 namespace {
@@ -112,7 +112,7 @@ void move_StagedDestruction(DCB& object) {
     if (!object.def || HasPhysics(object)) return;
     if (object.flags.Has(DcbFlag::kHusk)) {
         if (NetGame.IsNetworkHost() && TakeStep(object, kDestructionSent)) server_SendPlayerState(object, kWholeObject);
-        const bool has_fallen_in = !object.graphicx || render_FadeStages(object) >= 1;
+        const bool has_fallen_in = !object.graphicx || wreck_FallTimes(object).Progress() >= 1;
         const bool blows_up = NetGame.is_host && object.def->type == ItemType::kBuilding;
         if (has_fallen_in && blows_up && TakeStep(object, kBlastDone)) dcb_BlowUp(object);
     }

@@ -113,8 +113,9 @@ void PreDrawTracer(GpmRModel&, uint32_t, const DCB& round, int) { rounds_SetTrac
 
 std::span<Mat4> objdraw_WholeMatrices(const GpmRModel& mesh, const FixMatrix& matrix, uint32_t hidden_parts) {
     g_draw_matrices.assign(mesh.sub_objects.size(), math_MatToD3D(matrix));
+    // Parts beyond the mask go with its last one: they are no rooms.
     for (int part = 0; hidden_parts != 0 && part < std::ssize(g_draw_matrices); ++part) {
-        if (hidden_parts & PartBit(part)) HidePart(g_draw_matrices[part]);
+        if (hidden_parts & PartBit(std::min(part, 31))) HidePart(g_draw_matrices[part]);
     }
     return g_draw_matrices;
 }

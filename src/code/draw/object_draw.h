@@ -8,8 +8,9 @@
 
 #include "code/classtables.h"
 
-// Set in the draw flags for the body of a soldier whose head was drawn before it.
-inline constexpr uint32_t kDrawSecondPart = 0x10000000;
+// More draw flags.
+inline constexpr uint32_t kDrawSecondPart = 0x10000000;    // the body of a soldier whose head was drawn before it
+inline constexpr uint32_t kDrawWithoutScars = 0x20000000;  // they have been drawn
 
 bool objdraw_IsShadowPass();
 // What the draw list is told of an object that has a shadow of its own: nothing while shadows are drawn.

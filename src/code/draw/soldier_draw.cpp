@@ -5,7 +5,6 @@
 #include "characters/animation/actions.h"
 #include "characters/animation/anim_map.h"
 #include "characters/animation/skeleton.h"
-#include "characters/chase_camera.h"
 #include "characters/face.h"
 #include "code/draw/draw_classes.h"
 #include "code/items/item_models.h"
@@ -19,6 +18,7 @@
 #include "render/drawing/drawlist.h"
 #include "render/models/gpm_model.h"
 #include "render/models/sub_objects.h"
+#include "render/scene/player_view.h"
 #include "render/view.h"
 #include "session/session.h"
 #include "weapons/soldier_aim.h"
@@ -47,7 +47,8 @@ struct Drawing {
     }
 };
 
-bool IsSeenThroughHisEyes(const DCB& soldier) { return ChaseCamera.target == &soldier && !ChaseCamera.IsOutside(); }
+// Only his shadow is drawn then.
+bool IsSeenThroughHisEyes(const DCB& soldier) { return SceneView.inside == &soldier && !objdraw_IsShadowPass(); }
 
 void DrawParachute(const Drawing& drawing) {
     const PersonDcb* person = AsPerson(&drawing.soldier);

@@ -28,9 +28,11 @@
 #include "effects/scars.h"
 #include "hud/context.h"
 #include "mission/placement_rec.h"
+#include "netgame/capture_progress.h"
 #include "netgame/net_game.h"
 #include "render/shadows/shadow.h"
 #include "session/spectator.h"
+#include "session/team_spawn.h"
 #include "vehicles/recoil.h"
 #include "vehicles/wreck.h"
 #include "weapons/local_player.h"
@@ -135,6 +137,8 @@ void Forget(const DCB& object) {
         for (DCB& other : dcb_Objects(pool)) CutLinks(other, object);
     }
     dcb_UnlistObject(object);
+    spawn_Remove(object);
+    obj_ForgetProgress(object);
     rounds_ForgetObject(object);
     sfx_ForgetObject(object);
     debris_RemoveSoundEmitters(object);

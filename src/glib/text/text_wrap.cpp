@@ -102,6 +102,14 @@ int Wrap(const Ruler& measure, const TextBox& box, std::string_view text, const 
     return 0;
 }
 
+template <class Drawer>
+int WrapScaled(const FontRef& ref, const TextBox& box, std::string_view text, Drawer draw) {
+    if (!ref.font || ref.scale_x <= 0) return 0;
+    const WrapRules rules = {math_Trunc((box.area.right - box.area.left) / ref.scale_x),
+                             font_CharHeight(ref, kTallLetter)};
+    return rules.width < 1 ? 0 : Wrap({*ref.font, ref.scale_x}, box, text, rules, draw);
+}
+
 // The last space before the text passes the width. Null when it never does, or no space comes before.
 char* SpaceToBreakAt(const GFont& font, char* text, int width, int used) {
     char* last_space = nullptr;
@@ -143,14 +151,14 @@ int font_DrawWrapped(GFont* font, const TextBox& box, std::string_view text, Wra
 }
 
 int font_DrawWrappedScaled(const FontRef& ref, const TextBox& box, std::string_view text) {
-    if (!ref.font || ref.scale_x <= 0) return 0;
-    const WrapRules rules = {math_Trunc((box.area.right - box.area.left) / ref.scale_x),
-                             font_CharHeight(ref, kTallLetter)};
-    if (rules.width < 1) return 0;
-
+    if (!ref.font) return 0;
     const Argb color = font_HalveColor(box.color);
     GTextStyle style = {color, color, ref.font->TabWidth()};
-    return Wrap({*ref.font, ref.scale_x}, box, text, rules, [&](std::string_view line, GPoint at, uint32_t alignment) {
+    return WrapScaled(ref, box, text, [&](std::string_view line, GPoint at, uint32_t alignment) {
         ref.font->DrawText(ToFloat(at), color, line, {{ref.scale_x, ref.scale_y}, alignment, kOverlayDepth, &style});
     });
+}
+
+int font_FitWrappedScaled(const FontRef& ref, const TextBox& box, std::string_view text) {
+    return WrapScaled(ref, box, text, [](std::string_view, GPoint, uint32_t) {});
 }

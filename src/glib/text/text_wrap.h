@@ -33,3 +33,6 @@ struct WrapIndents {
 // The first blends into the font's target picture, the second draws on the screen.
 int font_DrawWrapped(GFont* font, const TextBox& box, std::string_view text, WrapIndents indents = {});
 int font_DrawWrappedScaled(const FontRef& ref, const TextBox& box, std::string_view text);
+
+// What that draw will answer.
+int font_FitWrappedScaled(const FontRef& ref, const TextBox& box, std::string_view text);

@@ -2,7 +2,6 @@
 #include "hud/instruments/message_lines.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "audio/named_sounds.h"
 #include "audio/sound_effects.h"
@@ -25,8 +24,6 @@ namespace {
 constexpr int kShownLines = 3;
 constexpr int32_t kLineStep = 18;
 constexpr int32_t kFadeTicks = 3 * kTicksPerSecond;
-
-uint32_t g_label_tick = 0;  // when the spectator's label was last counted down
 
 uint32_t FadeAlpha(int32_t ticks_left) { return std::clamp(ticks_left, 0, kFadeTicks) * 255 / kFadeTicks; }
 
@@ -80,11 +77,7 @@ void hud_DrawOrders() {
 
 void hud_DrawSpecModeLabel() {
     constexpr const char* kItems[] = {"HUD_SPECMODE_FREE", "HUD_SPECMODE_CHASE", "HUD_SPECMODE_1STP"};
-    const uint32_t passed = SessionClock.all_ticks - std::exchange(g_label_tick, SessionClock.all_ticks);
     if (!Spectator.on) return;
-
-    // After a long gap the label is a new one.
-    Spectator.label_ticks = std::max<int32_t>(Spectator.label_ticks - (passed < kTicksPerSecond ? passed : 1), 0);
     const uint32_t alpha = FadeAlpha(Spectator.label_ticks);
     const auto mode = static_cast<size_t>(Spectator.mode);
     if (alpha == 0 || mode >= std::size(kItems)) return;

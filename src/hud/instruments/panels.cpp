@@ -48,12 +48,6 @@ void DrawPosture() {
     if (HudContext.vehicle) hud_DrawCrewPanel();
 }
 
-void DrawWeapon() {
-    hud_DrawWeaponName();
-    hud_DrawClip();
-    hud_DrawWeaponIcon();
-}
-
 void DrawWeaponAndPosture() {
     if (!hud_Shows(HudGroup::kWeapon)) return;
     hud_DrawWeaponName();
@@ -68,13 +62,18 @@ void DrawBySeat() {
         case SeatKind::kGunner: DrawWeaponAndPosture(); break;
         case SeatKind::kPassenger:
             DrawPosture();
-            if (hud_Shows(HudGroup::kWeapon)) DrawWeapon();
+            if (!hud_Shows(HudGroup::kWeapon)) break;
+            hud_DrawWeaponName();
+            hud_DrawClip();
+            hud_DrawWeaponIcon();
             break;
         case SeatKind::kController:
         case SeatKind::kDriver:
             hud_DrawVehicleIcon();
             DrawPosture();
-            if (HudContext.weapon && HudContext.weapon->category > kLastHandCategory) DrawWeapon();
+            if (!HudContext.weapon || HudContext.weapon->category <= kLastHandCategory) break;
+            hud_DrawWeaponName();  // the vehicle's icon has the place of the weapon's
+            hud_DrawClip();
             break;
         default: break;
     }

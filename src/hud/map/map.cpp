@@ -68,6 +68,7 @@ struct HudMapRecord {
         return {{from.x, from.y, to.x, to.y}, heading + static_cast<int32_t>(HudMapTurn)};
     }
     float Radius() const { return (window.right - window.left) / 2.0f - hud_ScaleX(2); }
+    float Rim() const { return std::min(Radius(), (window.bottom - window.top) / 2.0f); }
 };
 
 float SymbolSize() { return static_cast<float>(hud_ScaleY(10)); }
@@ -80,8 +81,9 @@ float MetresPerPixel(float scale, const gfx::Rect& window) {
 gfx::Rect Squared(const gfx::Rect& virtual_window) {
     const gfx::Rect window = hud_ScaleRect(virtual_window);
     const int32_t width = window.right - window.left;
-    const int32_t top = (window.top + window.bottom) / 2 - width / 2, kept_top = top < 0 ? window.top : top;
-    return {window.left, kept_top, window.right, kept_top + width};
+    const int32_t wanted = (window.top + window.bottom) / 2 - width / 2;
+    const int32_t top = std::min(wanted < 0 ? window.top : wanted, HudScreen.height - width);
+    return {window.left, top, window.right, top + width};
 }
 
 // While it lives, nothing is drawn outside the window.
@@ -153,7 +155,7 @@ struct Bearing {
 Bearing BearingOf(const HudMapRecord& map, FixVec3 place) {
     const GPointF from = hud_MapPoint(HudContext.object->loc.pos), to = hud_MapPoint(place);
     const float dx = to.x - from.x, dy = to.y - from.y, length = std::hypot(dx, dy);
-    const float rim = std::min(map.Radius(), (map.window.bottom - map.window.top) / 2.0f) - SymbolSize();
+    const float rim = map.Rim() - SymbolSize();
     const float share = length < rim || length == 0 ? 1 : rim / length;
     return {from, {from.x + dx * share, from.y + dy * share}, length < rim, math_Atan2(dx, -dy)};
 }
@@ -161,7 +163,8 @@ Bearing BearingOf(const HudMapRecord& map, FixVec3 place) {
 void NoteIfAhead(DistanceAhead& ahead, const HudMapRecord& map, const Bearing& bearing, int32_t distance) {
     const int32_t degrees = math_Trunc(std::abs(static_cast<double>(bearing.turn)) * 180 / 0x80000000u);
     if (degrees >= ahead.degrees_off) return;
-    const float reach = (map.Radius() + 1.5f * SymbolSize()) / kRotOne;
+    const float symbols_out = map.is_radar ? 1.5f : -3;  // beside the arrow, but on the screen
+    const float reach = (map.Rim() + symbols_out * SymbolSize()) / kRotOne;
     ahead = {degrees,
              std::max(distance, 0),
              {math_Trunc(bearing.from.x + math_Sin(bearing.turn) * reach),
@@ -342,8 +345,7 @@ void DrawDistance(const DistanceAhead& ahead, Argb color, const char* metres_for
 }
 
 void DrawRadarSurround(const HudMapRecord& map) {
-    hud_TimeStep(gameTick, map.heading);
-    hud_DrawHitRings(HudPos.radar);
+    hud_DrawHitRings(map.window, map.heading);
     hud_DrawRadarRing(map.window, map.heading);
     hud_DrawCompassRing(map.window, map.heading);
     if (!HudPos.map_coords.hidden) hud_DrawGridReference(HudPos.text_color, HudPos.map_coords.at);

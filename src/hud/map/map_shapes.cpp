@@ -106,8 +106,10 @@ void hud_DrawVehicleOutline(const DCB& object, int32_t heading, uint8_t alpha) {
     }
 }
 
-bool IsPlainBuilding(const ItemDefS& item) {
-    return item.type == ItemType::kBuilding && !item.attrib.HasAny({ItemAttrib::kSpawnPoint, ItemAttrib::kArmory}) &&
+// Those are shown by their outline.
+bool IsPlainBuilding(const ItemDefS& item, int frame) {
+    return item.type == ItemType::kBuilding && frame != kFrameFlagBay &&
+           !item.attrib.HasAny({ItemAttrib::kSpawnPoint, ItemAttrib::kArmory}) &&
            !item.attrib2.HasAny({ItemAttrib2::kVehicleBay, ItemAttrib2::kFarp});
 }
 
@@ -134,7 +136,7 @@ bool Shape(const DCB& object, Symbol& symbol) {
         symbol.Square(4, 6), symbol.color = kMapFarpColor;
         return dcb_ServesTeam(object, HudContext.team);
     }
-    if (IsPlainBuilding(item)) return true;
+    if (IsPlainBuilding(item, symbol.frame)) return true;
     if (item.type == ItemType::kPerson) {
         symbol.Square(2, 6);
         const bool shows_state = symbol.frame == kFrameNeedsMedic || symbol.frame == kFrameSpotted;
@@ -232,17 +234,18 @@ void hud_FlushMapBatch() {
 void hud_DrawMapSymbol(const DCB& object, const MapWindow& map, int32_t turn, Argb color, int frame, uint8_t alpha) {
     if (!object.def) return;
     const float reach = math_FixToFloat(object.bound_radius) / MetresPerPixel();
-    if (IsOutside(map, hud_MapPoint(object.loc.pos), std::max(2 * reach, kCoarseMargin))) return;
+    const Placement& place = (frame == kFrameFlag && object.holder ? *object.holder : object).loc;
+    if (IsOutside(map, hud_MapPoint(place.pos), std::max(2 * reach, kCoarseMargin))) return;
 
     Symbol symbol = {HalfSizeOf(object), 6, turn, color, frame};
     if (!Shape(object, symbol)) return;
-    const GPointF at = hud_MapPoint(math_TransformPoint(math_MatFromPlacement(object.loc), object.sphere_centre));
+    const GPointF at = hud_MapPoint(math_TransformPoint(math_MatFromPlacement(place), object.sphere_centre));
     const float scale = (symbol.frame == kFrameBridge ? 1.2f : 1) / MetresPerPixel();
     const float along = std::max(symbol.half_size.x * scale, symbol.least);
     const float across = std::max(symbol.half_size.y * scale, symbol.least);
     if (IsOutside(map, at, along + across)) return;
 
-    if (IsPlainBuilding(*object.def) && object.graphic && !object.graphic->collision.objects.empty())
+    if (IsPlainBuilding(*object.def, frame) && object.graphic && !object.graphic->collision.objects.empty())
         hud_DrawVehicleOutline(object, turn, alpha);
     else if (!IsBlinkedOut(symbol))
         hud_DrawMapFrame(symbol.frame, at, {across, along}, symbol.turn,
@@ -264,7 +267,7 @@ void hud_DrawMapKindSymbol(const DCB& object, const MapWindow& map) {
     } else {
         const bool is_gun = item.attrib.Has(ItemAttrib::kEWeap);
         if (is_gun && (is_dead || (object.parent && dcb_IsVehicle(*object.parent)))) return;
-        symbol = is_gun ? FlagSymbol{kFrameGun, kGunColor} : hud_FlagSymbol(object).value_or(symbol);
+        symbol = is_gun ? FlagSymbol{kFrameGun, kGunColor} : hud_FlagSymbol(object, HudContext.team).value_or(symbol);
         if (changes_team) symbol.frame = kFrameBuilding;
         if (changes_team && Blinks(kSlowBlink))
             symbol.color = HomeColor(object).value_or(object.objective_no == 0 ? Dimmed(symbol.color) : symbol.color);

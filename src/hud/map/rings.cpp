@@ -39,7 +39,7 @@ GPointF CentreOf(const gfx::Rect& window) {
 }  // namespace
 
 void hud_DrawRadarRing(const gfx::Rect& window, int32_t heading) {
-    std::bitset<24> warns = hud_HitsBlinkOn() ? hud_LitHitRings().wide.hit : 0;
+    std::bitset<24> warns = hud_HitsBlinkOn() ? hud_LitHitRings(heading).wide.hit : 0;
     for (const HudTracked& missile : hud_TrackedObjects())
         warns.set(hud_SliceOf(missile.position - HudContext.object->loc.pos, heading, kSectors));
 

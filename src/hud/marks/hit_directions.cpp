@@ -3,7 +3,6 @@
 
 #include <algorithm>
 #include <numbers>
-#include <optional>
 
 #include "code/dcb.h"
 #include "hud/context.h"
@@ -34,19 +33,17 @@ constexpr uint32_t kBlinkBit = 0x8;
 constexpr Argb kHitColor = 0xFFFF2020, kMissedColor = 0xFF808020;
 
 std::array<HitDirection, 128> g_hits = {};
-HitRings g_rings;
-std::optional<uint32_t> g_last_tick;
 
 bool AreShown() { return !GameRecord.attributes.Has(GameAttribute::kNoTracers); }
 
-void Light(const HitDirection& hit, FixVec3 player, int32_t yaw) {
+void Light(HitRings& rings, const HitDirection& hit, FixVec3 player, int32_t yaw) {
     const auto slice = [&](const RingShape& ring) { return hud_SliceOf(hit.source - player, yaw, ring.slices); };
     switch (hit.kind) {
-        case HitKind::kHit: g_rings.wide.hit.set(slice(kWideRing)); break;
-        case HitKind::kMissed: g_rings.wide.missed.set(slice(kWideRing)); break;
-        case HitKind::kSniperHit: g_rings.narrow.hit.set(slice(kNarrowRing)); break;
-        case HitKind::kSniperMissed: g_rings.narrow.missed.set(slice(kNarrowRing)); break;
-        case HitKind::kAllRound: g_rings.wide.hit = (1u << kWideRing.slices) - 1; break;
+        case HitKind::kHit: rings.wide.hit.set(slice(kWideRing)); break;
+        case HitKind::kMissed: rings.wide.missed.set(slice(kWideRing)); break;
+        case HitKind::kSniperHit: rings.narrow.hit.set(slice(kNarrowRing)); break;
+        case HitKind::kSniperMissed: rings.narrow.missed.set(slice(kNarrowRing)); break;
+        case HitKind::kAllRound: rings.wide.hit = (1u << kWideRing.slices) - 1; break;
     }
 }
 
@@ -67,7 +64,13 @@ void hud_AddHitDirection(FixVec3 source, const DCB*, int32_t kind) {
     if (AreShown() && slot != g_hits.end()) *slot = {source, kTicksPerSecond, static_cast<HitKind>(kind)};
 }
 
-const HitRings& hud_LitHitRings() { return g_rings; }
+HitRings hud_LitHitRings(int32_t yaw) {
+    HitRings rings;
+    for (const HitDirection& hit : g_hits) {
+        if (hit.ticks > 0 && HudContext.object) Light(rings, hit, HudContext.object->loc.pos, yaw);
+    }
+    return rings;
+}
 
 bool hud_HitsBlinkOn() { return AreShown() && SessionClock.running_ticks & kBlinkBit; }
 
@@ -76,28 +79,17 @@ uint32_t hud_SliceOf(FixVec3 way, int32_t yaw, uint32_t slices) {
     return (turn >> 16) * slices >> 16;
 }
 
-void hud_TimeStep(uint32_t tick, int32_t yaw) {
-    if (g_last_tick == tick) return;
-    const int32_t elapsed = std::max(static_cast<int32_t>(tick - g_last_tick.value_or(tick)), 0);
-    g_last_tick = tick;
-
-    g_rings = {};
-    for (HitDirection& hit : g_hits) {
-        hit.ticks = std::max(hit.ticks - elapsed, 0);
-        if (hit.ticks > 0 && HudContext.object) Light(hit, HudContext.object->loc.pos, yaw);
-    }
-    hud_AgeMarkers(elapsed);
+void hud_TimeStep() {
+    for (HitDirection& hit : g_hits) hit.ticks = std::max(hit.ticks - 1, 0);
+    hud_AgeMarkers(1);
 }
 
-void hud_DrawHitRings(const gfx::Rect& window) {
+void hud_DrawHitRings(const gfx::Rect& window, int32_t heading) {
     if (!HudPictures.hit_slice.material || !HudPictures.narrow_hit_slice.material) return;
     if (!hud_HitsBlinkOn()) return;
-    DrawRing(g_rings.wide, kWideRing, HudPictures.hit_slice, hud_ScaleRect(window));
-    DrawRing(g_rings.narrow, kNarrowRing, HudPictures.narrow_hit_slice, hud_ScaleRect(window));
+    const HitRings rings = hud_LitHitRings(heading);
+    DrawRing(rings.wide, kWideRing, HudPictures.hit_slice, window);
+    DrawRing(rings.narrow, kNarrowRing, HudPictures.narrow_hit_slice, window);
 }
 
-void hud_ClearHitDirections() {
-    g_hits = {};
-    g_rings = {};
-    g_last_tick.reset();
-}
+void hud_ClearHitDirections() { g_hits = {}; }

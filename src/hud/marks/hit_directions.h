@@ -18,7 +18,8 @@ struct HitRings {
     HitRing wide;    // 12 slices
     HitRing narrow;  // 24, for snipers
 };
-const HitRings& hud_LitHitRings();
+// As HudContext's object sees them when he faces `yaw`.
+HitRings hud_LitHitRings(int32_t yaw);
 bool hud_HitsBlinkOn();
 
 inline constexpr float kRingReach = 1.25f;  // of the radar's radius
@@ -26,12 +27,10 @@ inline constexpr float kRingReach = 1.25f;  // of the radar's radius
 // The slice of a ring that lies that way from one who faces `yaw`. They count to the left.
 uint32_t hud_SliceOf(FixVec3 way, int32_t yaw, uint32_t slices);
 
-// Ages the hits and the markers by the ticks since the last call, and lights the slices as HudContext's object, facing
-// `yaw`, sees them.
-void hud_TimeStep(uint32_t tick, int32_t yaw);
+// Ages the hits and the markers by a tick.
+void hud_TimeStep();
 
-// Round that window of the virtual screen.
-void hud_DrawHitRings(const gfx::Rect& window);
+// Round the radar's window, which is in pixels.
+void hud_DrawHitRings(const gfx::Rect& window, int32_t heading);
 
-// The next step then only takes the time.
 void hud_ClearHitDirections();

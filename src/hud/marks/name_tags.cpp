@@ -268,12 +268,13 @@ bool hud_WantsRide(const DCB& soldier) {
     return true;
 }
 
-std::optional<FlagSymbol> hud_FlagSymbol(const DCB& object) {
-    if (!NetGame.networked || !object.def || object.flags.Has(DcbFlag::kHidden)) return std::nullopt;
+std::optional<FlagSymbol> hud_FlagSymbol(const DCB& object, int team) {
+    const bool is_gone = object.flags.Has(DcbFlag::kHidden) && !object.holder;  // what is carried is hidden too
+    if (!NetGame.networked || !object.def || is_gone) return std::nullopt;
     if (NetGame.game_type != GameType::kCaptureTheFlag && NetGame.game_type != GameType::kFlagball) return std::nullopt;
     for (const auto& [type_id, symbol] : kFlagSymbols) {
         if (type_id != object.def->type_id) continue;
-        const bool enemy_has_it = symbol.frame == kFrameFlag && object.holder && object.holder->team != HudContext.team;
+        const bool enemy_has_it = symbol.frame == kFrameFlag && object.holder && object.holder->team != team;
         if (!enemy_has_it) return symbol;
     }
     return std::nullopt;

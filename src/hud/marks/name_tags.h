@@ -23,12 +23,12 @@ std::optional<Argb> hud_SquadColor(unsigned squad);
 // Whether he has called for a ride, and sits in no vehicle yet.
 bool hud_WantsRide(const DCB& soldier);
 
-// Of a flag or a flag's bay that the map shows in this game.
+// Of a flag or a flag's bay that the map of that team shows in this game.
 struct FlagSymbol {
     int frame;  // of HudMapIcons
     Argb color;
 };
-std::optional<FlagSymbol> hud_FlagSymbol(const DCB& object);
+std::optional<FlagSymbol> hud_FlagSymbol(const DCB& object, int team);
 
 // That of the first material of its model that has a colour controller; neutral grey without one.
 Argb hud_ObjectTintColour(const DCB& object);

@@ -30,7 +30,6 @@ constexpr GPoint kPanelInside = {12, 30};
 constexpr int kMostArrows = 5;
 constexpr int32_t kArrowStep = 7, kArrowHeight = 5;
 
-constexpr uint32_t kAnyProgress = 7;  // obj_NearestProgressEntry's filter
 constexpr GSize kBar = {220, 14};
 constexpr int32_t kBarStep = 18;
 constexpr Argb kHeadlineColor = 0xFFD0D0D0, kRuleColor = 0xC0C0C0;
@@ -280,7 +279,7 @@ void hud_DrawTakeoverState() {
 }
 
 void hud_DrawObjectiveInfo() {
-    const ProgressEntry* progress = obj_NearestProgressEntry(Player().loc.pos, kAnyProgress);
+    const ProgressEntry* progress = obj_NearestProgressEntry(Player().loc.pos, true);
     if (!progress || !progress->object) return;
     const DCB& object = *progress->object;
     const bool is_point = object.objective_no != 0, is_being_taken = progress->takeover.active;

@@ -112,7 +112,7 @@ void hud_DrawScopeInfo() {
 void hud_DrawImpactPreview() {
     if (!HudContext.weapon) return;
     if (HudContext.weapon->Has(WeaponFlag::kLollyPop)) DrawImpactRing();
-    if (HudContext.weapon->Has(WeaponFlag::kShowImpactDist))
+    if (HudContext.weapon->Has(WeaponFlag::kShowImpactDist) && LocalPlayer.impact_range != 0)
         font_DrawCentreScaled(HudFont, HudPos.impact_distance, HudPos.text_color,
                               Metres(LocalPlayer.impact_range / kFixOne));
 }

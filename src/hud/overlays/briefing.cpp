@@ -52,12 +52,10 @@ std::string BriefingText(bool alternative) {
     return text_GetExtra("info", "briefing");
 }
 
-// Notes where the next page goes on.
-void DrawPage(const gfx::Rect& area, std::string_view text, int skip_lines) {
-    const int next =
-        font_DrawWrappedScaled(GameFonts.bold, {.area = hud_ScaleRect(area), .skip_lines = skip_lines}, text);
-    if (next != 0 && OverlayState.briefing_page + 1 < kBriefingPages)
-        OverlayState.briefing_marks[OverlayState.briefing_page + 1] = next;
+// The briefing's page that is shown.
+TextBox BriefingPage() {
+    return {.area = hud_ScaleRect({235, 75, 789, 693}),
+            .skip_lines = OverlayState.briefing_marks[OverlayState.briefing_page]};
 }
 
 std::string Header(std::string_view mission) {
@@ -138,7 +136,18 @@ std::string Explanations(int skipped, int most) {
 
 void hud_DrawBriefing() {
     hud_DrawOverlayBox({200, 40, 824, 728});
-    DrawPage({235, 75, 789, 693}, BriefingText(false), OverlayState.briefing_marks[OverlayState.briefing_page]);
+    font_DrawWrappedScaled(GameFonts.bold, BriefingPage(), BriefingText(false));
+}
+
+void hud_TurnBriefingPage(int step) {
+    const int page = OverlayState.briefing_page + step;
+    if (page < 0 || page >= kBriefingPages) return;
+    if (step > 0) {
+        const int goes_on_at = font_FitWrappedScaled(GameFonts.bold, BriefingPage(), BriefingText(false));
+        if (goes_on_at == 0) return;
+        OverlayState.briefing_marks[page] = goes_on_at;
+    }
+    OverlayState.briefing_page = page;
 }
 
 void hud_DrawServerInfo() {
@@ -147,10 +156,10 @@ void hud_DrawServerInfo() {
     const int page = OverlayState.briefing_page;
     font_SetTabWidth(GameFonts.bold, hud_ScaleX(kTabStop));
     const std::string mission = text_Format("%s (%s)", {GameSummary.mission_name.view(), GameRecord.mission_file});
-    DrawPage({212, 114, 812, 644},
-             page < 2 ? Header(mission) + "\r\n\r\n\r\n\r\n\r\n" + (page == 0 ? hud_RulesText(false) : Scoring())
-                      : Explanations((page - 2) * kExplainedOnPage, kExplainedOnPage),
-             0);
+    font_DrawWrappedScaled(
+        GameFonts.bold, {.area = hud_ScaleRect({212, 114, 812, 644})},
+        page < 2 ? Header(mission) + "\r\n\r\n\r\n\r\n\r\n" + (page == 0 ? hud_RulesText(false) : Scoring())
+                 : Explanations((page - 2) * kExplainedOnPage, kExplainedOnPage));
 
     const int32_t top = HudLayoutValues.hud_top;
     font_DrawCentreScaled(GameFonts.bold, {512, top + 638}, kHudWhite,

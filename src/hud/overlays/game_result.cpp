@@ -22,7 +22,7 @@ namespace {
 
 constexpr uint32_t kResultMs = 6000;
 constexpr InGamePage kStatisticsPage = {"STAT", "stat.mnu"};
-constexpr int32_t kLineStep = 32;
+constexpr int32_t kLineStep = 32, kWidestLine = 976;
 constexpr int32_t kRosterEnd = 692;
 constexpr Argb kClassColor = 0xFFFFFFA0;
 
@@ -103,27 +103,21 @@ std::string SecondLine() {
 
 void hud_ResetGameOver() { g_latches = {}; }
 
-void hud_DrawGameOver() {
-    if (NetGame.networked) return hud_GameOverScreen();
-    if (!menu_IsOpenInGame()) menu_ResetFlags();
+void hud_StepGameOver() {
+    const bool is_time_for_statistics = GameOverResult.has_statistics && pl_Ticks() - GameOverResult.time >= kResultMs;
+    if (is_time_for_statistics ? g_latches.statistics_opened : std::exchange(g_latches.result_shown, true)) return;
+
+    menu_ResetFlags();
+    menu_InGameToggle();  // at once, so that the next picture shows no other page
+    if (!is_time_for_statistics) return input_ClearState();
+    if (menu_IsOpenInGame()) return;  // the options wait for a key or an answer
+    g_latches.statistics_opened = true;
+    menu_OpenInGame(kStatisticsPage);
     menu_InGameToggle();
 }
 
 void hud_GameOverScreen() {
-    if (GameOverResult.has_statistics && pl_Ticks() - GameOverResult.time >= kResultMs) {
-        if (g_latches.statistics_opened) return;
-        menu_ResetFlags();
-        menu_InGameToggle();
-        g_latches.statistics_opened = !menu_IsOpenInGame();  // else the options wait for a key or an answer
-        menu_OpenInGame(kStatisticsPage);
-        menu_InGameToggle();  // at once, or this picture would show neither
-        return menu_DrawInGame();
-    }
-    if (!std::exchange(g_latches.result_shown, true)) {
-        menu_ResetFlags();
-        input_ClearState();
-    }
-    menu_InGameToggle();
+    if (g_latches.statistics_opened || menu_IsOpenInGame()) return;
     hud_DrawGameResult();
     if (NetGame.has_local_player) hud_DrawMessageLog();
 }
@@ -133,7 +127,10 @@ void hud_DrawGameResult() {
     const int32_t line_step = std::max(kLineStep, hud_UnscaleXY({0, font_CharHeight(GameFonts.large, '0')}).y);
     int32_t y = 300;
     const auto write = [&](std::string_view text, uint32_t flags = 0) {
-        font_DrawCentreScaled(GameFonts.large, {kVirtualWidth / 2, y}, kHudGreen, text, flags);
+        FontRef font = GameFonts.large;  // narrower when two long names would not fit
+        const int32_t width = hud_UnscaleXY({font_MeasureScaled(font, text), 0}).x;
+        font.scale_x *= std::min(1.0f, static_cast<float>(kWidestLine) / static_cast<float>(std::max(width, 1)));
+        font_DrawCentreScaled(font, {kVirtualWidth / 2, y}, kHudGreen, text, flags);
     };
     const auto write_score = [&](std::string_view name, int32_t score) {
         write(text_Format("%s : %d", {name, score}), kFontNoTags);

@@ -55,6 +55,8 @@ std::string_view Directive(int32_t slot, bool win) {
                : text_GetExtra("LoseConditions", text_Format("STRLOSEDIRECTIVE%03i", {BmsHeader.lose_texts[slot - 1]}));
 }
 
+std::vector<std::string> g_saved_games;
+
 bool HasReader() { return NetGame.has_local_player || !NetGame.networked; }
 
 // Nothing for a slot without a saved game.
@@ -140,14 +142,15 @@ std::vector<std::string> hud_SavedGames() {
     return lines;
 }
 
+void hud_ListSavedGames() { g_saved_games = hud_SavedGames(); }
+
 void hud_DrawSaveSlots() {
-    const std::vector<std::string> saved = hud_SavedGames();
-    if (saved.empty()) return;
+    if (g_saved_games.empty()) return;
 
     int32_t y = 104;
-    hud_DrawOverlayBox({128, 60, 896, 140 + kSlotStep * static_cast<int32_t>(saved.size())},
+    hud_DrawOverlayBox({128, 60, 896, 140 + kSlotStep * static_cast<int32_t>(g_saved_games.size())},
                        hud_OverlayText("STROVER_SLOTTITLE_LOAD"));
-    for (const std::string& line : saved) {
+    for (const std::string& line : g_saved_games) {
         font_DrawLeftScaled(GameFonts.bold, {200, y}, kHudGreen, line, kFontNoTags);
         y += kSlotStep;
     }

@@ -23,16 +23,18 @@ inline void hud_DrawOverlayBox(const gfx::Rect& area, std::string_view title = "
 
 // The mission
 void hud_DrawBriefing();
+void hud_TurnBriefingPage(int step);  // 1 or -1, as far as the text goes
 void hud_DrawObjectives(GPoint at);
 void hud_DrawScorePanel();
 void hud_DrawQuitPrompt();
-void hud_DrawSaveSlots();                   // nothing without a saved game
 std::vector<std::string> hud_SavedGames();  // a line for each that the mission has
+void hud_ListSavedGames();                  // as they are now, for hud_DrawSaveSlots
+void hud_DrawSaveSlots();                   // nothing without a saved game
 
 // A game over the network
 void hud_DrawServerInfo();
 void hud_DrawStartTimer();
-void hud_DrawGameOver();
+void hud_StepGameOver();  // call once a tick when it is over: the result comes up, and later the statistics
 void hud_GameOverScreen();
 void hud_DrawGameResult();
 void hud_ResetGameOver();

@@ -117,7 +117,7 @@ void hud_DrawOverlays() {
 
 void hud_DrawOverlays2() {
     const TextEntryState& entry = input_TextEntry();
-    if (MissionRun.end_sequence) hud_DrawGameOver();
+    if (MissionRun.end_sequence && NetGame.networked) hud_GameOverScreen();
     if (OverlayState.score) hud_DrawScorePanel();
     if (OverlayState.messages)
         hud_DrawChatOverlay();
@@ -125,7 +125,6 @@ void hud_DrawOverlays2() {
         hud_DrawConsoleMessages();
     if (!Spectator.on && OverlayState.emote_menu) hud_DrawEmoteMenu();
     if (!Spectator.on && OverlayState.radio_menu) hud_DrawRadioMenu();
-    if (MissionRun.end_sequence && ClientSession.disconnected) key_DoAction({kActionExit});
     if (SessionClock.paused) hud_DrawPausedLabel();
     DrawTextEntry(entry);
     if (ClientSession.disconnected) DrawDisconnected();
@@ -152,11 +151,8 @@ void hud_DrawStartTimer() {
 }
 
 void hud_DrawPlayerNotice() {
-    if (LocalPlayer.centre_text_tick == 0 || LocalPlayer.centre_text.empty()) return;
-    if (gameTick - LocalPlayer.centre_text_tick > kNoticeTicks) {
-        LocalPlayer.centre_text_tick = 0;
-        return;
-    }
+    if (LocalPlayer.centre_text_tick == 0 || gameTick - LocalPlayer.centre_text_tick > kNoticeTicks) return;
+    if (LocalPlayer.centre_text.empty()) return;
     const GSize pixels = font_Measure(GameFonts.title, LocalPlayer.centre_text);
     const GPoint size = hud_UnscaleXY({pixels.width, pixels.height});
     const int32_t width = size.x + 56, left = (kVirtualWidth - width) / 2;

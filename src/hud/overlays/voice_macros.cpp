@@ -20,7 +20,6 @@
 namespace {
 
 constexpr int kEntries = 10;
-constexpr uint32_t kAnyProgress = 7;
 
 // Lines that are shared. Later pairs see what earlier ones have made.
 // clang-format off
@@ -75,7 +74,7 @@ const char* GameCode(const DCB& soldier) {
         case kAttackAndDefend: return "MP_AD";
         case kTeamKingOfTheHill: return hud_ZoneDepth(soldier) ? "MP_TKTH" : nullptr;
         case kSearchAndDestroy: return hud_ZoneDepth(soldier) ? "MP_S&D" : nullptr;
-        case kAdvanceAndSecure: return obj_NearestProgressEntry(soldier.loc.pos, kAnyProgress) ? "MP_A&S" : nullptr;
+        case kAdvanceAndSecure: return obj_NearestProgressEntry(soldier.loc.pos, false) ? "MP_A&S" : nullptr;
         default: return nullptr;
     }
 }

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "browser/controls/list.h"
+#include "cine/cinematics.h"
 #include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
 #include "code/objects/objectives.h"
@@ -22,10 +23,12 @@
 #include "netgame/messages/to_host.h"
 #include "netgame/net_game.h"
 #include "netgame/player_list.h"
+#include "session/game_flags.h"
 #include "session/game_record.h"
 #include "session/game_text.h"
 #include "session/input/input_frame.h"
 #include "session/input/key_names.h"
+#include "session/overlays.h"
 #include "session/session.h"
 #include "weapons/local_player.h"
 
@@ -297,6 +300,23 @@ void Release() { g_loaded = false; }
 void Hide() { Menu.keys_in_menu = false; }
 
 }  // namespace
+
+bool death_IsWaiting() {
+    return (NetGame.networked || game_DebugFlags & kDebugDeathMenu) && (ClientSession.respawn_wait || IsDead());
+}
+
+void death_OpenOrClose() {
+    if (!LocalPlayer.dcb || cine_CoversScreen()) return;
+    if (!death_IsWaiting()) {
+        if (!OverlayState.pages.death) return;
+        menu_ResetFlags();
+    } else {
+        if (OverlayState.pages.death || menu_IsOpenInGame() || MissionRun.end_sequence) return;
+        menu_OpenInGame(kDeathPage);
+        OverlayState.pages.death = true;
+    }
+    menu_InGameToggle();  // at once, so that the next picture shows it
+}
 
 void death_Update() {
     const _Window* page = g_loaded ? menu_Find<_Window>(kScreen, "DEATH_SHROUD") : nullptr;

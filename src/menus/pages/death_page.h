@@ -8,5 +8,11 @@
 
 extern const MenuPage kDeathPageCode;
 
-// Once a frame while a page is open.
+// The local player has fallen, or has only just come and chooses where to begin. Alone one comes back at once.
+bool death_IsWaiting();
+
+// Once a tick: the page comes up when he has to wait, and goes when he is back.
+void death_OpenOrClose();
+
+// Once a tick while a page is open.
 void death_Update();

@@ -20,7 +20,7 @@ void wac_StopVoice();
 // Whose face talks; null when nobody's does.
 DCB* wac_Speaker();
 
-// Follows the voice's source, and notices its end. Call once for each frame that is drawn.
+// Follows the voice's source, and notices its end. Call once a tick.
 void wac_StreamFrame();
 
 // One of the set's files over the radio. False when the voice is busy, or there is no set or no local player.

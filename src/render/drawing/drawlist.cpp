@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <bit>
 
+#include "core/math/math.h"
 #include "core/math/math_float.h"
 #include "effects/control_drivers.h"
 #include "glib/device/ghw.h"
@@ -17,6 +18,7 @@
 #include "render/models/gpm_model.h"
 #include "render/models/model_buffers.h"
 #include "render/models/sub_objects.h"
+#include "terrain/sky/env_def.h"
 
 namespace {
 
@@ -115,8 +117,11 @@ void AddRigidPart(DrawList& list, const GpmSubObject& part, DrawItem item, uint3
     for (const GpmStrip& batch : part.blended) {
         const FxEffect* fx = TakeBatch(item, batch);
         if (!fx) continue;
-        const float batch_depth = ViewDepth(mtx_TransformPoint(matrix, batch.centre));
-        Add(batch_depth >= list.far_distance ? list.blended_far : list.blended_near, item, BackToFrontKey(depth));
+        const Vec3 centre = mtx_TransformPoint(matrix, batch.centre);
+        const float batch_depth = ViewDepth(centre);
+        const bool is_sunk = flags & kDrawUnderWater && centre.y < math_FixToFloat(EnvDef.water_level);
+        const bool is_far = !is_sunk && batch_depth >= list.far_distance;
+        Add(is_far ? list.blended_far : list.blended_near, item, BackToFrontKey(depth));
         AddGlow(list, item, *fx, batch_depth, flags);
     }
 }

@@ -28,7 +28,8 @@ inline constexpr uint32_t kDrawShadow = 0x002;        // the silhouette
 inline constexpr uint32_t kDrawOpaqueShadow = 0x004;  // that of a rigid model's opaque batches
 inline constexpr uint32_t kDrawFirstPassOnly = 0x008;
 inline constexpr uint32_t kDrawDepthAlways = 0x010;
-inline constexpr uint32_t kDrawUnderWater = 0x020;    // a skinned model's blended batches count as near
+inline constexpr uint32_t kDrawUnderWater =
+    0x020;  // its blended batches count as near, a rigid one's if they are in it
 inline constexpr uint32_t kDrawRoomsIndoors = 0x040;  // indoor light for every sub-object but the first
 inline constexpr uint32_t kDrawIndoors = 0x080;
 inline constexpr uint32_t kDrawNoGlow = 0x100;

@@ -8,7 +8,7 @@
 namespace {
 
 constexpr float kFlashDepth = 0.5f;
-constexpr float kVeilDepth = 0.000001f;
+constexpr float kVeilDepth = 0.000002f;  // behind the mask round a scope
 
 void DrawQuad(const gfx::Rect& area, float depth, Argb color) {
     const auto corner = [&](int x, int y, float u, float v) {

@@ -19,37 +19,6 @@ inline constexpr std::string_view kTerrainLightPixelShader = R"(
     mul     r0, r0, c0
 )";
 
-// Brightness, times the vertex colour, times 4.
-inline constexpr std::string_view kOpticGainPixelShader = R"(
-    ps.1.1
-
-    def     c0, 0.30, 0.60, 0.10, 0.0
-
-    tex     t0
-
-    dp3     r0, t0, c0
-    mul_x4  r0, r0, v0
-)";
-
-// The mean of four taps.
-inline constexpr std::string_view kOpticAveragePixelShader = R"(
-    ps.1.1
-
-    def     c0, 0.50, 0.50, 0.50, 0.0
-    def     c1, 0.333, 0.333, 0.333, 0.0
-    def     c2, 0.25, 0.25, 0.25, 0.0
-
-    tex     t0
-    tex     t1
-    tex     t2
-    tex     t3
-
-    mov     r0, t0
-    lrp     r0, c0, t1, r0
-    lrp     r0, c1, t2, r0
-    lrp     r0, c2, t3, r0
-)";
-
 // Night vision: brightness becomes green.
 inline constexpr std::string_view kOpticGreenPixelShader = R"(
     ps.1.1

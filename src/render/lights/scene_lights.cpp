@@ -1,15 +1,13 @@
 // render/lights/scene_lights.cpp
 #include "render/lights/scene_lights.h"
 
-#include "characters/chase_camera.h"
 #include "core/math/math_float.h"
 #include "platform/gfx/states.h"
 #include "render/drawing/drawlist.h"
-#include "render/optics/optics.h"
+#include "render/scene/player_view.h"
 #include "terrain/sky/env_def.h"
 #include "terrain/sky/time_of_day.h"
 #include "weapons/local_player.h"
-#include "weapons/player/aim.h"
 
 namespace {
 
@@ -53,8 +51,8 @@ void render_SetSceneLights(SceneLighting lighting) {
                     .lower = Channels(EnvDef.ambient.output),
                     .indoor_lower = Channels(EnvDef.floor.output),
                     .indoor_upper = Channels(EnvDef.ceiling.output)};
-    if (LocalPlayer.nvg && !ChaseCamera.IsOutside()) Amplify(env);
-    if (render_IsOpticView() && player_UsesHeatSight()) LightEvenly(env, kThermalOpticLight);
+    if (SceneView.night_vision) Amplify(env);
+    if (SceneView.thermal) LightEvenly(env, kThermalOpticLight);
     if (lighting == SceneLighting::kHeat) LightEvenly(env, kHeatLight);
     drawlist_SetLightEnv(SceneDrawList, &env);
 }

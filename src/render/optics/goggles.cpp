@@ -45,12 +45,11 @@ void RenderWorld(const PlayerView& view) {
     ViewParams params = render_ViewThrough(view.optic == Optic::kInset ? Optic::kNone : view.optic);
     if (through_lens) params.fov = kLensFov / player_GetZoomLevel();
     render_SetUpView(params);
-    if (!(AreaViewFlags & kAreaNoTerrain))
+    if (!(view.hides & kAreaNoTerrain))
         polytrn_UpdateTiles(polytrn_CameraView(through_lens ? kLensGroundDetail : kGogglesGroundDetail));
 
     DrawInto(OpticGraphics.full, render_BackgroundColor(), [&] {
-        render_DrawWorldView({.draw_ground = through_lens ? render_DrawMagnifiedGround : polytrn_DrawView,
-                              .own_weapon = view.shows_weapon});
+        render_DrawWorldView({.draw_ground = through_lens ? render_DrawMagnifiedGround : polytrn_DrawView});
         if (view.optic == Optic::kSights) player_DrawSights();
     });
 }

@@ -23,7 +23,7 @@
 namespace {
 
 constexpr int32_t kRightEdge = 960, kTopEdge = 224, kRadius = 160;  // virtual units
-constexpr float kFovPerPixel = 0.0017578125f;                       // of the radius: a share of the plain view's
+constexpr double kShareOfView = 0.28125;                            // the plain view's angle, before the zoom
 
 constexpr float kMaskDepth = 1e-6f, kGlassDepth = 0.999996f;
 constexpr Argb kCrossColor = 0xFF00FF00, kWarningColor = 0xFFFF5050, kFriendColor = 0xFFFF0000;
@@ -33,7 +33,7 @@ float Radius() { return static_cast<float>(kRadius * HudScreen.width) / kVirtual
 ViewParams InsetView(const ViewRect& area) {
     ViewParams view = render_ViewThrough(Optic::kInset);
     view.viewport = {area.left - 1, area.top - 1, area.right + 1, area.bottom + 1};
-    view.fov = math_Trunc(view.fov * double{Radius()} * kFovPerPixel);
+    view.fov = math_Trunc(view.fov * kShareOfView);
     return view;
 }
 
@@ -41,10 +41,10 @@ void PrepareWorld(const ViewParams& view) {
     GLib::EndScene();
     render_SetUpView(view);
     Ghw::ResetStateCache();
-    polytrn_FrameBegin(false);
+    polytrn_FrameBegin();
     face_Draw();
     render_SetUpView(view);
-    if (!(AreaViewFlags & kAreaNoTerrain)) polytrn_PrepareFrame(false);
+    if (!(SceneView.hides & kAreaNoTerrain)) polytrn_PrepareFrame(false);
     GLib::BeginScene();
     view_Apply(SceneCamera);
     render_PrepareWorldLights();

@@ -8,6 +8,7 @@
 #include "code/avatars/avatars.h"
 #include "code/draw/object_draw.h"
 #include "code/items/itemdef.h"
+#include "code/objects/wreck_stages.h"
 #include "effects/control_drivers.h"
 #include "effects/scars.h"
 #include "render/drawing/drawlist.h"
@@ -17,17 +18,11 @@
 #include "render/scene/object_passes.h"
 #include "render/scene/shown_model.h"
 #include "session/game_flags.h"
-#include "session/session.h"
 #include "terrain/sky/env_def.h"
 
 namespace {
 
-constexpr int kDestroyStages = 5;
-constexpr int32_t kUsualStageLength = 50, kUsualStageSpacing = 25;  // ticks
-
 void SetRegister(int number, int32_t value) { ControlRegisters[number].value = value; }
-
-int32_t TicksSinceDeath(const DCB& object) { return static_cast<int32_t>(gameTick) - object.death_tick; }
 
 // Answers the level that was drawn, if any.
 std::optional<int> DrawModel(int32_t projected_radius, GpmModel& model, DCB& object, uint32_t draw_flags) {
@@ -47,14 +42,8 @@ std::optional<int> DrawModel(int32_t projected_radius, GpmModel& model, DCB& obj
 
 // A wreck may change into a second one. For a while both are drawn, and the first fades away by its registers.
 void DrawHuskTransition(int32_t projected_radius, DCB& object, uint32_t draw_flags) {
-    const ItemDefS& item = *object.def;
-    const float progress = render_FadeStages(object);
-    const float since_swap = static_cast<float>(TicksSinceDeath(object)) - item.husk_swap_ticks;
-    const bool by_time = item.husk_swap_ticks != 0;
-
-    if (by_time ? since_swap >= std::max(item.husk_swap_at, 0.0f) : progress >= 1)
-        object.graphicx = std::exchange(object.husk_final, nullptr);
-    else if (by_time ? since_swap >= 0 : progress >= item.husk_swap_at)
+    render_FadeStages(object);
+    if (wreck_SecondOf(object) == SecondWreck::kBesideFirst)
         DrawModel(projected_radius, *object.husk_final, object, draw_flags & kDrawUnderWater);
 }
 
@@ -80,27 +69,14 @@ void objdraw_SetControlRegisters(const DCB& object) {
     SetRegister(ControlDriver("VEHICLE_SPECIAL2"), ai->attachments[1].position);
 }
 
-float render_FadeStages(DCB& object) {
-    constexpr int kWhole = ControlDriver("OBJECT_DESTROY"), kFirstStage = ControlDriver("OBJECT_DESTROY01");
-    if (object.destroy_delay != 0 && TicksSinceDeath(object) >= object.destroy_delay) {
-        object.destroy_delay = 0;
-        object.death_tick = static_cast<int32_t>(gameTick);
-    }
-    const auto timing = [&](size_t which, int32_t usual) {
-        return static_cast<float>(
-            object.def && object.def->destroy_timing[which] > 0 ? object.def->destroy_timing[which] : usual);
-    };
-    const float length = timing(1, kUsualStageLength), spacing = timing(2, kUsualStageSpacing);
-    const auto ticks = static_cast<float>(object.destroy_delay != 0 ? 0 : TicksSinceDeath(object));
-    const float progress = ticks / (length + (kDestroyStages - 1) * spacing);
-
+void render_FadeStages(const DCB& object) {
     const auto set_share = [](int number, float share) {
         SetRegister(number, math_FloatToFix(std::clamp(share, 0.0f, 1.0f)));
     };
-    set_share(kWhole, progress);
-    for (int stage = 0; stage < kDestroyStages; ++stage)
-        set_share(kFirstStage + stage, (ticks - stage * spacing) / length);
-    return progress;
+    const FallTimes fall = wreck_FallTimes(object);
+    set_share(ControlDriver("OBJECT_DESTROY"), fall.Progress());
+    for (int stage = 0; stage < kFallStages; ++stage)
+        set_share(ControlDriver("OBJECT_DESTROY01") + stage, fall.ShareOf(stage));
 }
 
 void render_DrawObject(int32_t projected_radius, GpmModel* model, DCB& object, uint32_t draw_flags) {
@@ -115,7 +91,8 @@ void render_DrawObject(int32_t projected_radius, GpmModel* model, DCB& object, u
     if (render_ShowsWreck(object) && object.husk_final && object.def)
         DrawHuskTransition(projected_radius, object, draw_flags);
     const std::optional<int> level = DrawModel(projected_radius, *model, object, draw_flags);
-    if (level && object.scar_mesh && !(draw_flags & kDrawShadow) && !game_Flags.Has(GameFlag::kNoScars))
+    if (level && object.scar_mesh && !(draw_flags & (kDrawShadow | kDrawWithoutScars)) &&
+        !game_Flags.Has(GameFlag::kNoScars))
         scar_DrawObject(object, *level);
 }
 

@@ -3,7 +3,7 @@
 
 #include <algorithm>
 
-#include "characters/chase_camera.h"
+#include "code/draw/object_draw.h"
 #include "code/items/itemdef.h"
 #include "code/weapons/weapondef.h"
 #include "effects/trails.h"
@@ -12,6 +12,7 @@
 #include "render/lights/light_selection.h"
 #include "render/models/gpm_model.h"
 #include "render/scene/occluders.h"
+#include "render/scene/player_view.h"
 #include "render/scene/shown_model.h"
 #include "render/scene/visibility.h"
 #include "render/view.h"
@@ -68,14 +69,14 @@ void DrawBuilding(const VisEntry& row) {
     const FixBox box = FixBox::Around(building.loc.pos, building.bound_radius);
     light_SelectForBox(box.min, box.max);
 
-    const auto draw = [&](uint32_t parts) {
+    const auto draw = [&](uint32_t parts, uint32_t flags = 0) {
         HiddenRooms = ~parts;
-        render_DrawObject(row.projected_radius, nullptr, building, kDrawRoomsIndoors);
+        render_DrawObject(row.projected_radius, nullptr, building, kDrawRoomsIndoors | flags);
     };
     const uint32_t parts = ShownParts(building);
     if (!row.has_portals) return draw(parts);
     draw(parts & kShellOnly);
-    draw(parts & ~kShellOnly);
+    draw(parts & ~kShellOnly, kDrawWithoutScars);
 }
 
 // From afar the grass round him is drawn into the depth buffer alone. The further away, the more of it hides him.
@@ -104,7 +105,7 @@ void DrawPerson(const VisEntry& row, PersonPass pass) {
 }
 
 void DrawLaserBeam(DCB& person) {
-    if (person.seat != 0 || player_IsLocal(person)) return;
+    if (person.seat != 0 || &person == SceneView.inside) return;
     if (!person.weapon_rec || !person.weapon_rec->Has(WeaponFlag::kLaserBeam)) return;
 
     const MuzzlePlace muzzle = player_GetMuzzlePlacement(person);
@@ -162,6 +163,6 @@ void render_DrawPersons(PersonPass pass) {
 }
 
 void render_DrawLaserBeams() {
-    if (!LocalPlayer.nvg || ChaseCamera.IsOutside()) return;
+    if (!SceneView.night_vision) return;
     for (const VisEntry& row : Visible.persons) DrawLaserBeam(*row.object);
 }

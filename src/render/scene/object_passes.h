@@ -19,8 +19,8 @@ inline int32_t LodBlend = 0;      // of the object that is being drawn: LodChoic
 // Sets the registers that depend on where the object stands and on what its AI aims at.
 void objdraw_SetControlRegisters(const DCB& object);
 
-// Sets the registers "OBJECT_DESTROY" and its five stages, and answers how far the destruction has come: 1 at its end.
-float render_FadeStages(DCB& object);
+// Sets the registers "OBJECT_DESTROY" and its five stages by how far the object has fallen.
+void render_FadeStages(const DCB& object);
 
 // With its own model or its wreck, unless one is given. The radius is that of view_SphereClipFlags.
 void render_DrawObject(int32_t projected_radius, GpmModel* model, DCB& object, uint32_t draw_flags);

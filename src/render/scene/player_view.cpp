@@ -8,13 +8,12 @@
 #include "code/dcb.h"
 #include "code/weapons/weapondef.h"
 #include "glib/screen.h"
-#include "netgame/net_game.h"
 #include "render/optics/lens.h"
 #include "render/optics/optics.h"
-#include "session/game_record.h"
-#include "session/session.h"
+#include "session/game_flags.h"
 #include "session/spectator.h"
 #include "terrain/sky/env_def.h"
+#include "weapons/collide.h"
 #include "weapons/local_player.h"
 #include "weapons/player/aim.h"
 #include "weapons/player/view_model.h"
@@ -23,18 +22,20 @@ namespace {
 
 constexpr int32_t kBinocularFov = 20 * kFixOne;
 
-int32_t CameraModeFor(const DCB& player) {
-    if (Spectator.on) return Spectator.mode == SpectateMode::kFollow ? kCameraChase : kCameraFirstPerson;
-    if (player.flags.Has(DcbFlag::kDead) || (MissionRun.end_sequence && !player.controlled)) return kCameraDeathView;
-    if (NetGame.networked && GameRecord.attributes.Has(GameAttribute::kFirstPersonOnly)) return kCameraFirstPerson;
-    return ChaseCamera.chases_vehicles && soldier_Steers(player) ? kCameraChase : kCameraFirstPerson;
-}
-
 Optic WeaponOptic() {
     if (player_GetWeaponZoom() && player_UsesInsetSight()) return Optic::kInset;
     if (player_WeaponFlagCheck()) return Optic::kNone;  // the model itself stays before his eye
     if (player_GetScopeZoom()) return Optic::kSights;
     return player_GetWeaponZoom() ? Optic::kScope : Optic::kNone;
+}
+
+// His walk has told what his own room hides from him. A camera outside of him may stand in another one, and so may a
+// seat, or who flies about as a watcher.
+uint32_t HiddenByRoom() {
+    const bool walks = !ChaseCamera.IsOutside() && ChaseCamera.target == LocalPlayer.dcb && !Spectator.on &&
+                       !soldier_IsSeated(*LocalPlayer.dcb);
+    const uint32_t hidden = walks ? AreaViewFlags : collide_TestPoint(ChaseCamera.view.pos).view_flags;
+    return game_DebugFlags & kDebugNoTerrain ? hidden | kAreaNoTerrain : hidden;
 }
 
 // The sight looks below the barrel by as much as it is set to.
@@ -46,15 +47,11 @@ void ApplyZero(Placement& eye, const InvSlot* slot) {
 
 }  // namespace
 
-void render_ChooseCameraMode() {
-    const bool follows_another = Spectator.on && Spectator.mode == SpectateMode::kFollow && Spectator.target;
-    DCB* target = follows_another ? Spectator.target : LocalPlayer.dcb;
-    const int32_t mode = CameraModeFor(*LocalPlayer.dcb);
-    if (ChaseCamera.target != target || ChaseCamera.mode != mode) camera_SetTarget(target, mode);
-}
-
 PlayerView render_FindPlayerView() {
-    PlayerView view = {.night_vision = LocalPlayer.nvg && !ChaseCamera.IsOutside()};
+    const bool own_eyes = !ChaseCamera.IsOutside();
+    PlayerView view = {.inside = own_eyes ? ChaseCamera.target : nullptr,
+                       .hides = HiddenByRoom(),
+                       .night_vision = LocalPlayer.nvg && own_eyes};
     if (Spectator.on) return view;
 
     if (render_IsOpticView()) {
@@ -63,8 +60,7 @@ PlayerView render_FindPlayerView() {
         view.monitor = player_UsesMonitorSight();
     }
     if (LocalPlayer.binocular_view) view.optic = Optic::kBinoculars;
-    view.shows_weapon = ChaseCamera.target == LocalPlayer.dcb && !ChaseCamera.IsOutside() &&
-                        (view.optic == Optic::kNone || view.optic == Optic::kInset);
+    view.shows_weapon = view.inside == LocalPlayer.dcb && (view.optic == Optic::kNone || view.optic == Optic::kInset);
     return view;
 }
 

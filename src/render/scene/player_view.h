@@ -1,9 +1,15 @@
 // render/scene/player_view.h
 //
-// How the local player looks at the world just now: from where, through what, and how narrowly.
+// Who looks at the world through SceneCamera, and how. Whoever draws a view fills SceneView first; what is drawn then
+// goes by that record, and asks neither the local player nor the follow camera.
+//
+//     SceneView = render_FindPlayerView();
+//     render_SetUpView(render_ViewThrough(SceneView.optic));
 #pragma once
 
 #include "render/view.h"
+
+struct DCB;
 
 enum class Optic {
     kNone,
@@ -13,7 +19,13 @@ enum class Optic {
     kInset,   // a scope shown beside the plain view
 };
 
+// What cannot be seen from a room.
+inline constexpr uint32_t kAreaNoTerrain = 0x2, kAreaNoSky = 0x4, kAreaNoWater = 0x8;
+inline uint32_t AreaViewFlags = 0;  // from the one that the local player walks in; the tick finds it
+
 struct PlayerView {
+    const DCB* inside = nullptr;  // through whose eyes it is; his body is left out
+    uint32_t hides = 0;           // the room around the eye: kAreaNoTerrain and its like
     Optic optic = Optic::kNone;
     bool thermal = false, monitor = false;  // the weapon's sight is one of these
     bool night_vision = false;              // he sees by his goggles
@@ -22,9 +34,9 @@ struct PlayerView {
     bool IsMagnified() const { return optic == Optic::kScope || optic == Optic::kBinoculars; }
 };
 
-// Gives the follow camera the mode that suits him: behind his vehicle, round his body, or through his eyes.
-void render_ChooseCameraMode();
+inline PlayerView SceneView;
 
+// As the local player sees just now.
 PlayerView render_FindPlayerView();
 
 // The follow camera's view over the whole screen, as the optic narrows and turns it.

@@ -9,6 +9,7 @@
 #include "effects/trails.h"
 #include "glib/shapes/shapes.h"
 #include "netgame/net_game.h"
+#include "render/context.h"
 #include "render/drawing/screen_quads.h"
 #include "render/frame_fx/frame_fx.h"
 #include "session/screens/game_fonts.h"
@@ -69,19 +70,21 @@ void render_DrawPlayerFlashes() {
 }
 
 void render_DrawWaypointLabels() {
+    const FontRef small = {GameFonts.plain.font, GameFonts.plain.scale_x / 2, GameFonts.plain.scale_y / 2};
     for (const DCB& waypoint : dcb_Objects(PoolId::kWaypoints)) {
         if (waypoint.marker_mode == 0 || waypoint.name.empty()) continue;
         const FixVec3 in_view = math_TransformPoint(SceneCamera.view, waypoint.loc.pos);
         if (in_view.x < kViewNearDistance) continue;
 
         const double pixels_per_metre = SceneCamera.focal_length / double{math_FixToFloat(in_view.x)};
-        const auto pixels = [&](int32_t length) {
-            return math_Trunc(std::clamp(math_FixToFloat(length) * pixels_per_metre, -30000.0, 30000.0));
+        const auto pixels = [&](int32_t length, float stretch) {
+            return math_Trunc(std::clamp(math_FixToFloat(length) * pixels_per_metre / stretch, -30000.0, 30000.0));
         };
-        const GPoint foot = {SceneCamera.centre_x - pixels(in_view.y), SceneCamera.centre_y - pixels(in_view.z)};
-        const GPoint top = {foot.x, foot.y - pixels(kFixOne)};
+        const auto up = [&](int32_t length) { return pixels(length, RenderContext.aspect_scale); };
+        const GPoint foot = {SceneCamera.centre_x - pixels(in_view.y, 1), SceneCamera.centre_y - up(in_view.z)};
+        const GPoint top = {foot.x, foot.y - up(kFixOne)};
         hud_DrawClippedLine({foot, top}, kPoleColor);
-        font_DrawCentre(GameFonts.plain, {top.x, top.y - kLabelAbovePole}, kLabelColor, waypoint.name, kFontNoTags);
+        font_DrawCentre(small, {top.x, top.y - kLabelAbovePole}, kLabelColor, waypoint.name, kFontNoTags);
     }
 }
 

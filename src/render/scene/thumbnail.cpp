@@ -9,6 +9,7 @@
 #include "render/context.h"
 #include "render/drawing/drawlist.h"
 #include "render/optics/goggles.h"
+#include "render/scene/player_view.h"
 #include "render/scene/world_scene.h"
 #include "terrain/draw.h"
 #include "weapons/local_player.h"
@@ -22,19 +23,20 @@ GTexRT* g_target = nullptr;
 
 void DrawView(const PlayerView& view) {
     if (view.night_vision) return optics_ShowNightVision(view.optic);
-    render_DrawWorldView({.draw_ground = [] { polytrn_DrawViewLitThumb(1, kShape); }, .own_weapon = view.shows_weapon});
+    render_DrawWorldView({.draw_ground = [] { polytrn_DrawViewLitThumb(1, kShape); }});
     render_DrawOpticOverlay(view.optic);
 }
 
 bool thumb_RenderView() {
     PlayerView view = render_FindPlayerView();
     if (view.optic == Optic::kInset) view.optic = Optic::kNone;
+    SceneView = view;
 
     const ScopedScreen screen(kSide, kSide, kShape);
     render_SetUpView(render_ViewThrough(view.optic));
     drawlist_Reset(SceneDrawList);
     render_PrepareWorldLights();
-    if (!view.night_vision && !(AreaViewFlags & kAreaNoTerrain)) polytrn_PrepareFrame(false);
+    if (!view.night_vision && !(view.hides & kAreaNoTerrain)) polytrn_PrepareFrame(false);
 
     if (g_target->Select(render_BackgroundColor(), kMaxDepth) != GERR_OK) return false;
     const bool began = GLib::BeginScene() == GERR_OK;

@@ -12,11 +12,11 @@
 #include "core/random.h"
 #include "effects/debris.h"
 #include "effects/scars.h"
-#include "render/frame.h"
 #include "render/models/gpm_model.h"
 #include "render/models/lod.h"
 #include "render/models/object_bounds.h"
 #include "render/scene/occluders.h"
+#include "render/scene/player_view.h"
 #include "render/view.h"
 #include "terrain/query.h"
 #include "terrain/sky/env_def.h"
@@ -35,6 +35,7 @@ constexpr float kHighestLift = 64;  // metres
 using Filter = FlagSet<DcbFlag>;
 
 bool g_hills_hide = true;  // in the collection that runs
+uint32_t g_random = 1;     // of its own: what is looked at must not change how the game goes on
 
 // The cheap test, which most of a map fails. It lets through whatever the exact one would.
 bool MayBeInView(FixVec3 position, int32_t radius, float height_doubt = 0) {
@@ -66,9 +67,9 @@ std::optional<int32_t> ProjectedRadius(FixVec3 centre, int32_t radius) {
 bool ClearsTheHills(DCB& object, FixVec3 centre, int32_t radius) {
     if (!g_hills_hide) return true;
     if (object.los_wait > 0) return object.los_wait--;
-    if (AreaViewFlags & kAreaNoTerrain) return true;
+    if (SceneView.hides & kAreaNoTerrain) return true;
     if (!polytrn_VisibleFromCamera(centre, radius)) return false;
-    object.los_wait = static_cast<uint8_t>(kTrustedFrames + (math_Rand16A() & 7));
+    object.los_wait = static_cast<uint8_t>(kTrustedFrames + (math_RandStep(g_random) & 7));
     return true;
 }
 
@@ -152,7 +153,8 @@ bool IsShown(const RoundSlot& round) {
 
     // One that has not aged has not left the muzzle; but a thrown charge never ages.
     if (round.think_timer == round.max_life && !round.ammo_flags.Has(AmmoFlag::kNoAge)) return false;
-    return round.think_timer <= 0 || int64_t{math_Length(round.vel)} * round.think_timer >= kShortestFlightLeft;
+    if (round.think_timer <= 0 || round.ammo_flags.Has(AmmoFlag::kUseOwnMove)) return true;  // a grenade may lie still
+    return int64_t{math_Length(round.vel)} * round.think_timer >= kShortestFlightLeft;
 }
 
 void CollectRounds() {

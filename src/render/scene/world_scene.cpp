@@ -7,7 +7,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "characters/chase_camera.h"
 #include "effects/debris.h"
 #include "effects/particle_system.h"
 #include "effects/scars.h"
@@ -24,6 +23,7 @@
 #include "render/lights/scene_lights.h"
 #include "render/models/lod.h"
 #include "render/scene/object_passes.h"
+#include "render/scene/player_view.h"
 #include "render/scene/reflection.h"
 #include "render/scene/visibility.h"
 #include "session/game_flags.h"
@@ -52,7 +52,9 @@ struct Scene {
 
 void Flush(FlushKind kind) { drawlist_Flush(kind, SceneDrawList); }
 
-bool IsUnderWater(const TerrainCamera& camera) { return camera.position.z < EnvDef.water_level; }
+bool IsUnderWater(const TerrainCamera& camera) {
+    return EnvDef.water_level != 0 && camera.position.z < EnvDef.water_level;
+}
 
 void SetLodScale(int screen_width) {
     LodScale = ss_CaptureFlag ? kFinestLodScale : render_LodScaleFor(GameCfg.quality.object_polydetail, screen_width);
@@ -77,7 +79,7 @@ void DrawPersons(const Scene& scene, bool below_water) {
 }
 
 void DrawPlants(const Scene& scene, WaterSide side) {
-    if (!(AreaViewFlags & kAreaNoTerrain)) polytrn_DrawNearFoliage({side, scene.under_water, scene.pass.thermal});
+    if (!(SceneView.hides & kAreaNoTerrain)) polytrn_DrawNearFoliage({side, scene.under_water, scene.pass.thermal});
 }
 
 // The draw list keeps what is above the water in its far list, and trails are drawn with that side too.
@@ -105,7 +107,7 @@ void DrawCameraSide(const Scene& scene) {
 
 void DrawAtmosphere(const Scene& scene, const TerrainCamera& camera) {
     render_DrawLaserBeams();
-    weather_Draw(ChaseCamera.mode, camera);
+    weather_Draw(SceneView.inside != nullptr, camera);
     light_DrawCoronas(CoronaRooms::kVisibleOnly);
     if (EnvDef.water_level == 0) return;
     sky_DrawSunGlare();
@@ -128,7 +130,7 @@ void DrawSunHalo() {
 
 void render_WorldScene(const TerrainCamera& camera, ScenePass pass) {
     const Scene scene = {pass, IsUnderWater(camera)};
-    const bool shows_water = EnvDef.water_level != 0 && (!(AreaViewFlags & kAreaNoWater) || Visible.water_visible);
+    const bool shows_water = EnvDef.water_level != 0 && (!(SceneView.hides & kAreaNoWater) || Visible.water_visible);
     render_SetSceneLights(SceneLighting::kNormal);
     SetLodScale(camera.screen_width);
     env_ApplyLighting(scene.under_water, pass.thermal);
@@ -224,14 +226,14 @@ void render_DrawWorldView(const WorldView& view) {
     render_ResetFogState();
     render_DefaultStates();
     view_Apply(SceneCamera);
-    if (!(AreaViewFlags & kAreaNoSky) && SceneCamera.position.z > EnvDef.water_level) {
+    if (!(SceneView.hides & kAreaNoSky) && !IsUnderWater(SceneCamera)) {
         sky_DrawFromFrame({.monochrome = view.pass.thermal, .depth_test = view.masked});
         if (!view.masked) sky_DrawStars();
     }
-    if (view.own_weapon) player_DrawScopeIfAllowed();
+    if (SceneView.shows_weapon && !view.masked) player_DrawScopeIfAllowed();
 
     env_ApplyLighting(IsUnderWater(SceneCamera), view.pass.thermal);
-    if (!(AreaViewFlags & kAreaNoTerrain)) view.draw_ground();
+    if (!(SceneView.hides & kAreaNoTerrain)) view.draw_ground();
     view_Apply(SceneCamera);
     ptl_SetDetailScale(static_cast<float>(1 << std::clamp(GameCfg.quality.particle_density, 0, 2)) / 4);
     render_WorldScene(SceneCamera, view.pass);

@@ -29,8 +29,7 @@ void render_ClearView(Argb color);
 struct WorldView {
     void (*draw_ground)();  // one of terrain/draw.h
     ScenePass pass = {};
-    bool own_weapon = false;  // in the player's hands, before the camera
-    bool masked = false;      // the depth buffer keeps a part of the viewport free
+    bool masked = false;  // the depth buffer keeps a part of the viewport free
 };
 
 // The ground stays fine further out.

@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "characters/chase_camera.h"
 #include "code/items/itemdef.h"
 #include "core/math/geometry.h"
 #include "core/math/math_float.h"
@@ -19,11 +18,11 @@
 #include "render/context.h"
 #include "render/lights/light_selection.h"
 #include "render/models/model_textures.h"
+#include "render/scene/player_view.h"
 #include "render/shadows/casters.h"
 #include "render/view.h"
 #include "terrain/query.h"
 #include "terrain/sky/env_def.h"
-#include "weapons/local_player.h"
 
 namespace {
 
@@ -135,7 +134,7 @@ bool SelectImage(const DCB& object) {
 // A player who lies down would see nothing else of his own.
 bool IsShown(const DCB& object) {
     if (object.flags.Has(DcbFlag::kHidden)) return false;
-    if (!player_IsLocal(object) || ChaseCamera.IsOutside()) return true;
+    if (&object != SceneView.inside) return true;
     return Shadows.quality >= 2 && !object.control_bits.Has(Control::kProne);
 }
 

@@ -160,7 +160,6 @@ void server_TickTakeovers() {
     if (!counts || gameTick % kTicksPerSecond != 0) return;
     for (size_t i = 0; i < CaptureProgress.size(); ++i) {
         ProgressEntry& entry = CaptureProgress[i];
-        if (entry.object && !entry.object->def) entry = {};  // freed meanwhile
         if (!entry.object || entry.object->flags.Has(DcbFlag::kDead)) continue;
         const int own = entry.object->zone_own, others = entry.object->zone_others;
         Decide(entry);

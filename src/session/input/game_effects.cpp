@@ -10,6 +10,7 @@
 #include "code/objects/objectives.h"
 #include "core/text/text_expand.h"
 #include "hud/kill_list.h"
+#include "hud/overlays/overlay.h"
 #include "hud/tips.h"
 #include "menus/in_game_menu.h"
 #include "mission/dialogs.h"
@@ -65,7 +66,9 @@ void TogglePause() {
     if (NetGame.networked) return;
     OverlayState.mission_prompt = key_Flip(SessionClock.paused);
     key_ClearEvents();
-    if (SessionClock.paused) sfx_StopAll();
+    if (!SessionClock.paused) return;
+    sfx_StopAll();
+    hud_ListSavedGames();
 }
 
 uint16_t SpawnPointOf(int32_t choice) {

@@ -12,6 +12,7 @@
 #include "core/text/strings.h"
 #include "glib/load_screen.h"
 #include "hud/kill_list.h"
+#include "hud/overlays/overlay.h"
 #include "mission/mission_header.h"
 #include "netgame/client.h"
 #include "netgame/client_requests.h"
@@ -159,12 +160,8 @@ bool RespawnKey(int key) {
 }
 
 void TurnBriefingPage(int step) {
-    const int page = OverlayState.briefing_page + step;
-    if (NetGame.networked) {
-        OverlayState.briefing_page = (page + kNetworkBriefingPages) % kNetworkBriefingPages;
-    } else if (page >= 0 && page < kBriefingPages && (step < 0 || OverlayState.briefing_marks[page] != 0)) {
-        OverlayState.briefing_page = page;
-    }
+    if (!NetGame.networked) return hud_TurnBriefingPage(step);
+    OverlayState.briefing_page = (OverlayState.briefing_page + step + kNetworkBriefingPages) % kNetworkBriefingPages;
 }
 
 bool PageKey(int key) {

@@ -65,6 +65,7 @@
 #include "render/models/model_cache.h"
 #include "render/models/object_bounds.h"
 #include "render/optics/optics.h"
+#include "render/scene/player_view.h"
 #include "render/scene/portals.h"
 #include "render/video/level_graphics.h"
 #include "server/administration/reports.h"

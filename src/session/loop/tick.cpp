@@ -20,10 +20,13 @@
 #include "effects/particle_system.h"
 #include "effects/trails.h"
 #include "hud/hud.h"
+#include "hud/overlays/overlay.h"
 #include "hud/tips.h"
 #include "menus/in_game_menu.h"
 #include "menus/menu_states.h"
+#include "menus/pages/death_page.h"
 #include "mission/dialogs.h"
+#include "mission/script/voice.h"
 #include "mission/script/wac.h"
 #include "netgame/client.h"
 #include "netgame/line_quality.h"
@@ -54,6 +57,7 @@
 #include "terrain/sky/time_of_day.h"
 #include "weapons/collide.h"
 #include "weapons/local_player.h"
+#include "weapons/player/view_model.h"
 
 namespace {
 
@@ -72,6 +76,8 @@ bool Running() { return !SessionClock.paused && !SessionClock.frozen; }
 bool SecondBegins() { return SessionFrames.ticks_since_start % kTicksPerSecond == 0; }
 bool HeapCheckIsDue() { return gameTick % kTicksBetweenHeapChecks == 0; }
 bool CameraHasTarget() { return ChaseCamera.target != nullptr; }
+bool GameIsOver() { return NetGame.networked && MissionRun.end_sequence; }
+bool HostIsGone() { return MissionRun.end_sequence && ClientSession.disconnected; }
 
 // A host's world waits for its first player.
 bool WorldMoves() {
@@ -147,6 +153,8 @@ void RelieveFullHeap() {
 
 void UpdateWorld() { obj_UpdateAll(gameTick); }
 
+void LeaveGame() { key_DoAction({kActionExit}); }
+
 void CountTipDown() { TipPanel.ticks -= TipPanel.ticks > 0; }
 
 void CountTick() {
@@ -178,6 +186,7 @@ constexpr SessionStep kTickSteps[] = {
     {WorldMoves, UpdateWorld},
     {Always, trail_UpdateAll},
     {Always, CountTipDown},
+    {Playing, camera_ChooseMode},
     {CameraHasTarget, camera_Frame},
     {Always, env_Tick},
     {Unpaused, camera_Update},
@@ -185,7 +194,17 @@ constexpr SessionStep kTickSteps[] = {
     {Running, ptl_Tick},
     {Running, light_UpdateTimers},
     {Not<cine_CoversScreen>, msg_TickLineTimers},  // what is said during an opening can be read when it is over
+    {Unpaused, hud_Tick},
     {Always, CountTick},
+
+    // What the next picture shows.
+    {Playing, camera_Update},
+    {Playing, player_UpdateWeaponMatrix},
+    {Playing, env_AdaptEye},
+    {Playing, wac_StreamFrame},
+    {Playing, death_OpenOrClose},
+    {GameIsOver, hud_StepGameOver},
+    {HostIsGone, LeaveGame},
 };
 
 void RecordPositions() {

@@ -60,8 +60,11 @@ struct GlareAmount {
 };
 GlareAmount sky_GlareAmount(bool reflected);
 
-// After the world is drawn: who looks into the sun is dazzled, and sees darker for a while.
+// After the world is drawn: who looks into the sun is dazzled.
 void sky_ApplyGlare();
+
+// Once a tick: his eye closes by as much as the last picture has dazzled him, and he sees darker for a while.
+void sky_ShieldEye();
 
 // The light sphere (light_sphere.cpp)
 

@@ -2,7 +2,6 @@
 //
 // The dome has two forms. The plain one is two cloud pictures in the cloud colour. The advanced one is a gradient that
 // brightens towards the sun, then the discs, then clouds that the main light shines through.
-#include "characters/chase_camera.h"
 #include "core/math/math_float.h"
 #include "glib/glib.h"
 #include "glib/materials/material.h"
@@ -10,6 +9,7 @@
 #include "platform/gfx/device.h"
 #include "render/context.h"
 #include "render/models/model_textures.h"
+#include "render/scene/player_view.h"
 #include "render/view.h"
 #include "terrain/ring_mesh.h"
 #include "terrain/shader_texts.h"
@@ -205,7 +205,7 @@ void sky_DrawFromFrame(SkyPass pass) {
 Vec4 sky_ColorToFloat4(Argb color) {
     const gfx::ColorF half = gfx::ToColorF(color);
     const Vec3 rgb = Vec3{half.r, half.g, half.b} * 2;
-    if (!LocalPlayer.nvg || ChaseCamera.IsOutside()) return WithOne(rgb);
+    if (!SceneView.night_vision) return WithOne(rgb);
     return WithOne((rgb * kNvgLightShare + Vec3{kNvgGlow, kNvgGlow, kNvgGlow}) * player_NvgStrength());
 }
 

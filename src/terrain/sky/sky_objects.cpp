@@ -4,7 +4,6 @@
 #include <bit>
 #include <cmath>
 
-#include "characters/chase_camera.h"
 #include "characters/world_update.h"
 #include "code/dcb_pool.h"
 #include "core/math/math_float.h"
@@ -16,6 +15,7 @@
 #include "render/frame_fx/frame_fx.h"
 #include "render/models/gpm_model.h"
 #include "render/models/model_cache.h"
+#include "render/scene/player_view.h"
 #include "render/view.h"
 #include "terrain/query.h"
 #include "terrain/sky/env_color.h"
@@ -37,6 +37,7 @@ struct Glare {
     uint32_t rays;  // so far
 };
 Glare g_sun_glare, g_water_glare;
+int32_t g_dim = 0;  // GlareAmount::dim of the last picture
 
 struct Star {
     FixVec3 offset;  // from the camera
@@ -120,7 +121,7 @@ void DrawGlare(FixVec3 position, int32_t intensity, bool ignore_depth) {
 
 bool NoObjectBetween(FixVec3 from, FixVec3 to) {
     std::optional<SegmentTrace> segment = los_InitSegment(from, to, 0);
-    if (segment && !ChaseCamera.IsOutside()) segment->skip.back() = ChaseCamera.target;  // the eye is within him
+    if (segment) segment->skip.back() = SceneView.inside;  // the eye is within him
     const auto is_clear = [&](PoolId pool) { return los_TracePool(pool, *segment, true); };
     return !segment || (is_clear(PoolId::kStatics) && is_clear(PoolId::kVehicles) && is_clear(PoolId::kPeople));
 }
@@ -160,7 +161,10 @@ void sky_LoadModels() {
     ScatterStars();
 }
 
-void sky_ForgetModels() { g_models = {}; }
+void sky_ForgetModels() {
+    g_models = {};
+    g_dim = 0;
+}
 
 void sky_DrawSunMoon(bool for_bloom) {
     drawlist_SetLightEnv(SceneDrawList, nullptr);
@@ -237,9 +241,12 @@ void sky_ApplyGlare() {
     const GlareAmount direct = sky_GlareAmount(false),
                       reflected = EnvDef.water_level ? sky_GlareAmount(true) : GlareAmount{};
     const int32_t flash = std::min(direct.flash + reflected.flash, kMostFlash);
-    const int32_t dim = std::min(direct.dim + reflected.dim, kMostDim);
+    g_dim = std::min(direct.dim + reflected.dim, kMostDim);
     if (flash > 2) render_DrawScreenFlash(static_cast<Argb>(flash) << 24 | 0xFFFFFF, FlashMode::kGlare);
+}
 
-    EnvDef.glare.target = dim > 0 ? kGainOfOne - dim * 3 / 2 * 0x010101 : kGainOfOne;
-    env_FadeStep(dim > 0 ? kTicksToCloseEye : kTicksToOpenEye, EnvDef.glare);
+void sky_ShieldEye() {
+    if (!g_models.sun) return;
+    EnvDef.glare.target = kGainOfOne - g_dim * 3 / 2 * 0x010101;
+    env_FadeStep(g_dim > 0 ? kTicksToCloseEye : kTicksToOpenEye, EnvDef.glare);
 }

@@ -127,13 +127,6 @@ FixVec3 PlaceOn(const Orbit& orbit) {
     return {math_MulFixRound(turn.sin >> 6, orbit.radius), orbit.north, math_MulFixRound(-turn.cos >> 6, orbit.radius)};
 }
 
-void AdaptEye() {
-    constexpr int32_t kTicksToAdapt = 62;
-    if (!LocalPlayer.dcb || !AutoGainSwitch) return;
-    EnvDef.gain.target = render_ViewBrightness(*LocalPlayer.dcb) * 0x010101;
-    env_FadeStep(kTicksToAdapt, EnvDef.gain);
-}
-
 }  // namespace
 
 void env_ResetTargets() {
@@ -211,7 +204,14 @@ void env_ApplyLighting(bool under_water, bool grey_fog) {
                   math_FixToFloat(EnvDef.overcast.current));
 
     if (std::exchange(g_dome_height, EnvDef.sky_height.current) != EnvDef.sky_height.current) sky_BuildDome();
-    AdaptEye();
+}
+
+void env_AdaptEye() {
+    constexpr int32_t kTicksToAdapt = 62;
+    sky_ShieldEye();
+    if (!LocalPlayer.dcb || !AutoGainSwitch) return;
+    EnvDef.gain.target = render_ViewBrightness(*LocalPlayer.dcb) * 0x010101;
+    env_FadeStep(kTicksToAdapt, EnvDef.gain);
 }
 
 int32_t env_FogDistance(bool under_water) {

@@ -45,6 +45,9 @@ Vec3 env_LightDirection();
 // Hands fog and brightness to the renderer. The heat sight sees grey fog.
 void env_ApplyLighting(bool under_water, bool grey_fog);
 
+// Once a tick, when the camera stands: the local player's eye gets used to the light that he looks into.
+void env_AdaptEye();
+
 // How far one can see, 16.16.
 int32_t env_FogDistance(bool under_water);
 

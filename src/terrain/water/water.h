@@ -21,10 +21,8 @@ void water_Draw(WaterPass pass);
 // asked once a frame, before its water is drawn. It follows from the last frames, and so is true after a sudden turn.
 bool water_MayBeSeen();
 
-// The mirror image for a camera at that place. With `optic` it follows the local player's zoom; without, it has the
-// field of view of SceneCamera, which it leaves as it was. It replaces the terrain's choice of patches.
-void water_RenderReflection(bool optic, const Placement& eye);
-void water_RenderReflectionSaved(bool optic);  // for the chase camera
+// The mirror image for SceneCamera, which it leaves as it was. It replaces the terrain's choice of patches.
+void water_RenderReflection();
 
 // As last drawn; under water it lays its pattern on the ground. Null without a level's resources.
 GTex2D* water_GetWaveTexture();

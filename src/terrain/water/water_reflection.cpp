@@ -3,13 +3,11 @@
 
 #include <utility>
 
-#include "characters/chase_camera.h"
-#include "code/dcb.h"
 #include "glib/glib.h"
 #include "glib/materials/material.h"
 #include "glib/textures/render_target.h"
 #include "render/context.h"
-#include "render/frame.h"
+#include "render/scene/player_view.h"
 #include "render/scene/reflection.h"
 #include "render/view.h"
 #include "session/screens/screenshot.h"
@@ -19,34 +17,17 @@
 #include "terrain/sky/sky.h"
 #include "terrain/sky/time_of_day.h"
 #include "terrain/water/water.h"
-#include "weapons/local_player.h"
-#include "weapons/player/aim.h"
 
 namespace {
 
 GTexRT* g_target = nullptr;
 
-bool LooksThroughZoom() { return player_GetWeaponZoom() || player_GetScopeZoom(); }
-
-int32_t OpticFieldOfView() {
-    if (LocalPlayer.binocular_view) return 20 * kFixOne;
-    return LooksThroughZoom() ? player_ZoomedFov() : EnvDef.field_of_view.current;
-}
-
 // From below the surface is a window, not a mirror.
-Placement MirroredEye(Placement eye) {
-    if (eye.pos.z >= EnvDef.water_level)
-        eye = {{eye.pos.x, eye.pos.y, 2 * EnvDef.water_level - eye.pos.z}, eye.yaw, -eye.pitch, -eye.roll};
-
-    const InvSlot* weapon = LocalPlayer.dcb ? LocalPlayer.dcb->cur_slot : nullptr;
-    if (LocalPlayer.binocular_view) {
-        eye.yaw += LocalPlayer.jitter[0];
-        eye.pitch += LocalPlayer.jitter[1];
-    } else if (weapon && LooksThroughZoom() && player_WeaponFlagCheck()) {
-        eye.yaw += weapon->zero_angle;
-        eye.pitch += weapon->zero_range;
-    }
-    return eye;
+Placement MirroredEye() {
+    const TerrainCamera& eye = SceneCamera;
+    if (eye.position.z < EnvDef.water_level) return {eye.position, eye.heading, eye.pitch, eye.roll};
+    const FixVec3 below = {eye.position.x, eye.position.y, 2 * EnvDef.water_level - eye.position.z};
+    return {below, eye.heading, -eye.pitch, -eye.roll};
 }
 
 void CoverTarget(GBuiltIn material, Argb color, uint32_t flags) {
@@ -85,7 +66,7 @@ void DrawMirroredWorld(const TerrainView* terrain, Argb background, bool under_w
 }
 
 void RenderFromSceneCamera(bool under_water) {
-    const bool outdoors = !(AreaViewFlags & kAreaNoTerrain);
+    const bool outdoors = !(SceneView.hides & kAreaNoTerrain);
     TerrainView terrain = polytrn_CameraView();
     terrain.clipped = true;
     terrain.clip_height = math_FixToFloat(EnvDef.water_level) - 0.1f;
@@ -105,17 +86,14 @@ void RenderFromSceneCamera(bool under_water) {
 
 GTexRT* water_ReflectionTarget() { return g_target; }
 
-void water_RenderReflection(bool optic, const Placement& eye) {
+void water_RenderReflection() {
     if (EnvDef.water_level == 0 || !g_target) return;
     const TerrainCamera camera_before = SceneCamera;
     const int size = g_target->Width();
-    view_SetupFrustum(view_WholeScreen(MirroredEye(eye), size, size, optic ? OpticFieldOfView() : SceneCamera.fov),
-                      SceneCamera);
-    RenderFromSceneCamera(eye.pos.z < EnvDef.water_level);
+    view_SetupFrustum(view_WholeScreen(MirroredEye(), size, size, SceneCamera.fov), SceneCamera);
+    RenderFromSceneCamera(camera_before.position.z < EnvDef.water_level);
     SceneCamera = camera_before;
 }
-
-void water_RenderReflectionSaved(bool optic) { water_RenderReflection(optic, ChaseCamera.view); }
 
 void water_CreateTargets() {
     water_FreeTarget();

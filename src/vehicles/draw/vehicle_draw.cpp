@@ -2,7 +2,6 @@
 #include "vehicles/draw/vehicle_draw.h"
 
 #include "ai/ai_record.h"
-#include "characters/chase_camera.h"
 #include "code/draw/draw_classes.h"
 #include "code/draw/object_draw.h"
 #include "code/items/itemdef.h"
@@ -13,10 +12,10 @@
 #include "render/drawing/drawlist.h"
 #include "render/models/gpm_model.h"
 #include "render/scene/object_passes.h"
+#include "render/scene/player_view.h"
 #include "vehicles/draw/rope.h"
 #include "vehicles/tank_view.h"
 #include "vehicles/wrecks/wreck_parts.h"
-#include "weapons/local_player.h"
 
 namespace {
 
@@ -115,7 +114,7 @@ void aiveh_DrawVehicle(GpmRModel& mesh, uint32_t draw_flags, DCB& vehicle, int l
 // Its driver sees it from inside, or not at all.
 void aiveh_TankDraw(GpmRModel& mesh, uint32_t draw_flags, DCB& tank, int) {
     objdraw_RunPreDraw(tank);
-    const bool from_inside = tank.holder && player_IsLocal(*tank.holder) && !ChaseCamera.IsOutside();
+    const bool from_inside = tank.holder && tank.holder == SceneView.inside;
     if (GpmRModel* shown = from_inside ? objdraw_LevelOf(tank.def->display_model, 0) : &mesh)
         Draw(*shown, draw_flags, tank, objdraw_ShadowWord(tank));
 }

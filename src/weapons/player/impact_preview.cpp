@@ -35,7 +35,7 @@ void RemoveMarker() {
 
 void ShowNoImpact(const DCB& soldier) {
     LocalPlayer.impact_point = soldier.loc.pos;
-    LocalPlayer.impact_spread = 0;
+    LocalPlayer.impact_range = LocalPlayer.impact_spread = 0;
     RemoveMarker();
 }
 

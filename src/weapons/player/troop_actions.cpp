@@ -306,7 +306,7 @@ constexpr TroopAction kTroopActions[] = {
 
     {kActionDisplayOption,       [](Action) { GameRecord.crosshairs ^= 1; }},
     {kActionGunDisplay,          [](Action) { StepRound(GameRecord.showgun, kGunDisplayModes); }},
-    {kActionHudDetail,           [](Action) { hud_SetDeclutter(StepRound(GameRecord.hud_detail, kHudDetailLevels)); }},
+    {kActionHudDetail,           [](Action) { StepRound(GameRecord.hud_detail, kHudDetailLevels); hud_ApplyDetail(); }},
     {kActionMap,                 [](Action) { hud_CycleMapMode(); }},
 
     {kActionCheatRearm,          [](Action) { player_Rearm(Soldier()); }},

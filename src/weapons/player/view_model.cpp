@@ -150,7 +150,6 @@ void player_UpdateWeaponMatrix() {
 void player_DrawScope(float height_scale) {
     const InvSlot* slot = player_HeldSlot();
     if (!slot || !slot->weapon->first_person_model || SeatHidesWeapon(*LocalPlayer.dcb)) return;
-    player_UpdateWeaponMatrix();
     if (!IsToBeDrawn(*slot->weapon)) return;
 
     const gfx::Viewport area = RenderContext.viewport;

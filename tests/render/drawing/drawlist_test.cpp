@@ -3,7 +3,6 @@
 
 #include <gmock/gmock.h>
 
-#include "characters/chase_camera.h"
 #include "code/dcb.h"
 #include "core/math/math_float.h"
 #include "core/random.h"
@@ -17,12 +16,12 @@
 #include "render/models/gpm_model.h"
 #include "render/models/model_cache.h"
 #include "render/models/sub_objects.h"
+#include "render/scene/player_view.h"
 #include "terrain/ground/tile_cache.h"
 #include "terrain/sky/env_def.h"
 #include "tests/support/drawn_ground.h"
 #include "tests/support/model_scene.h"
 #include "tools/archive_writer.h"
-#include "weapons/local_player.h"
 
 namespace {
 
@@ -329,15 +328,13 @@ TEST(SceneLights, AreTheEnvironmentsUnlessGogglesOrHeatChangeThem) {
     const auto are = [](std::array<float, 5> values) { return testing::Pointwise(testing::FloatEq(), values); };
     EXPECT_THAT(reds(SceneLighting::kHeat), are({0, 0.25f, 0.25f, 0.25f, 0.25f}));
 
-    LocalPlayer.nvg = true;
+    SceneView.night_vision = true;
     EXPECT_THAT(reds(SceneLighting::kNormal), are({1, 0.03f, 0.04f, 0.05f, 0.06f}));
     EXPECT_FLOAT_EQ(env.upper.y, 0.06f);
     EXPECT_FLOAT_EQ(env.indoor_upper.y, 0.02f);
 
-    ChaseCamera.mode = 1;
+    SceneView = {};
     EXPECT_THAT(reds(SceneLighting::kNormal), are({1, 0.2f, 0.4f, 0.6f, 0.8f}));
-    LocalPlayer = {};
-    ChaseCamera = {};
 }
 
 }  // namespace

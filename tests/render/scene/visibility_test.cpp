@@ -4,14 +4,15 @@
 #include "render/scene/visibility.h"
 
 #include "code/items/itemdef.h"
+#include "code/objects/wreck_stages.h"
 #include "core/files/file.h"
 #include "core/math/geometry.h"
 #include "effects/control_drivers.h"
-#include "render/frame.h"
 #include "render/lights/light_levels.h"
 #include "render/models/gpm_model.h"
 #include "render/scene/object_passes.h"
 #include "render/scene/occluders.h"
+#include "render/scene/player_view.h"
 #include "session/session.h"
 #include "session/spectator.h"
 #include "settings/game_cfg.h"
@@ -209,10 +210,10 @@ TEST(Visibility, AWatcherSeesTheSkyOverTheOneHeFollows) {
     island.Settle();
     const Placement in_the_cellar = Eye(-3, -2, -1.5, 0);
     island.DrawFrame(in_the_cellar);
-    EXPECT_EQ(AreaViewFlags, kAreaNoTerrain | kAreaNoSky);
+    EXPECT_EQ(SceneView.hides, kAreaNoTerrain | kAreaNoSky);
     Spectator = {.on = true, .mode = SpectateMode::kFollow, .target = &in_the_yard};
     island.DrawFrame(in_the_cellar);
-    EXPECT_EQ(AreaViewFlags, 0u);
+    EXPECT_EQ(SceneView.hides, 0u);
     Spectator = {};
 }
 
@@ -299,6 +300,7 @@ TEST(Wrecks, FadeInStagesAndGiveWayToTheSecondOne) {
     for (const auto& c : cases) {
         gameTick = c.tick;
         render_DrawObject(0, nullptr, wreck, 0);
+        wreck_Settle(wreck);
         EXPECT_NEAR(ControlRegisters[ControlDriver("OBJECT_DESTROY")].value, c.whole * kFixOne, 2) << c.tick;
         EXPECT_NEAR(ControlRegisters[ControlDriver("OBJECT_DESTROY01")].value, c.first_stage * kFixOne, 2) << c.tick;
         EXPECT_NEAR(ControlRegisters[ControlDriver("OBJECT_DESTROY02")].value, c.second_stage * kFixOne, 2) << c.tick;

@@ -82,7 +82,7 @@ TEST(GroundDraw, NightVisionBrightensTheGroundOnlyThroughThePlayersOwnEyes) {
         LocalPlayer.nvg = c.nvg;
         LocalPlayer.nvg_gain = c.gain;
         ChaseCamera.mode = c.camera_mode;
-        polytrn_FrameBegin(false);
+        polytrn_FrameBegin();
         EXPECT_EQ(Ground.light.ambient, gfx::ToColorF(c.ambient));
     }
     LocalPlayer = {};
