@@ -17,7 +17,9 @@
 #include "core/text/strings.h"
 #include "effects/wash.h"
 #include "mission/placement_rec.h"
+#include "netgame/net_game.h"
 #include "render/models/gpm_model.h"
+#include "vehicles/body/noises.h"
 #include "vehicles/crew.h"
 
 namespace {
@@ -26,14 +28,10 @@ constexpr int32_t kFirstLiftHeight = 25 * kFixOne;
 constexpr int32_t kAltitudeOffsets = 20;  // whole metres
 constexpr uint32_t kRandomSeed = 0x2A5B17C3;
 constexpr std::string_view kFallbackDefinition = "helo1";
-constexpr const char* kMissileNames[] = {"AI_LAW", "AI_ROCKET", "STINGER", "ROCKET", "SIDEWINDER"};
 
 std::array<AiRecord, kMaxAiRecords> g_records;
-std::array<int, std::size(kMissileNames)> g_missile_ammo;
 int32_t g_stagger = 0;  // the first think of the next vehicle, so that they do not all think in one tick
 uint32_t g_random = kRandomSeed;
-
-void LookUpMissiles() { std::ranges::transform(kMissileNames, g_missile_ammo.begin(), ammo_FindByName); }
 
 int32_t BaseOffset(const GpmModel& model) { return math_Abs(model.collision.box.min.z); }
 
@@ -67,7 +65,6 @@ std::string DefinitionFile(const DCB& vehicle, AiType type) {
 
 void Init(DCB& vehicle, AiType type) {
     vehicle.prev_loc = vehicle.loc;
-    LookUpMissiles();
     const PlacementRec* placement = vehicle.placement_rec;
     if (!placement) return;
     if (!vehicle.ai) ai_CreateRecord(vehicle, DefinitionFile(vehicle, type));
@@ -81,6 +78,7 @@ void Init(DCB& vehicle, AiType type) {
         ai.target.member = placement->order_key;
     }
     Arm(ai);
+    if (NetGame.IsClient() && vehicle.holder) aiveh_Latch(vehicle, Noise::kEngine);  // it was started before he joined
     ai.goal = vehicle.loc;  // it stands as it was placed, until its state wants something
     ai.cruise_speed = ai.def->combat_speed;
     ai.patrol_speed = ai.def->patrol_speed;
@@ -134,7 +132,6 @@ void ai_ResetAll() {
     ai_ForgetDefs();
     ai_ResetTurnSides();
     g_records = {};
-    g_missile_ammo = {};
     g_stagger = 0;
     g_random = kRandomSeed;
 }
@@ -153,7 +150,6 @@ void ai_CreateRecord(DCB& object, std::string_view definition) {
     ai.sweep = -kSweepReach;
     ai.lift_height = kFirstLiftHeight;
     ai.net_heading = object.loc.yaw;
-    ai.rand16 = math_Rand16A();
     ai.primary.mounts = ai_FindMounts(object.graphic, {"prim", "bullet01", "bullet02"});
     ai.secondary.mounts = ai_FindMounts(object.graphic, {"sec", "bullet02"});
     ai.flare_mounts = ai_FindMounts(object.graphic, {"flare"});
@@ -186,8 +182,6 @@ void ai_ForgetDcb(DCB& object) {
         }
     }
 }
-
-bool ai_IsMissileAmmo(int ammo_index) { return ammo_index != 0 && std::ranges::count(g_missile_ammo, ammo_index) > 0; }
 
 int32_t ai_Rand16() { return math_RandStep(g_random); }
 

@@ -79,10 +79,6 @@ struct BoundGun {
     DCB* gun;                   // null = it was removed
 };
 
-// In AiRecord::fire_flags, beside the number of the mount.
-inline constexpr uint8_t kMountChosen = 0x80;
-inline constexpr uint8_t kPrimaryFired = 0x40;
-
 // AiRecord::sweep goes from so far on one side of the enemy to so far on the other.
 inline constexpr int32_t kSweepReach = 3 * kFixOne;
 
@@ -128,7 +124,6 @@ struct AiRecord {
     AiMounts flare_mounts;
     AiWeaponChoice last_weapon;
     uint32_t mount_rr;        // counts down through the mounts
-    uint8_t fire_flags;       // the mount that fired last, for its flash; 0 = none
     int32_t weapon_pitch;     // of pitch-locked weapons
     Placement turret_place;   // its yaw and pitch are the turret's, as it is drawn ...
     Placement turret_place2;  // ... and as it is wanted
@@ -158,7 +153,6 @@ struct AiRecord {
     uint8_t sound_flags;
     int32_t sound_ticks;
     int32_t track_travel, prev_speed, prev_yaw_rate;  // a tank's, for its clatter and its swivelling
-    int32_t rand16;
 };
 
 inline constexpr int kMaxAiRecords = 256;
@@ -177,9 +171,6 @@ void ai_FreeRecord(DCB& object);
 
 // Clears every link that a record or a placement record has to the object. Call before it is freed.
 void ai_ForgetDcb(DCB& object);
-
-// Whether vehicles take a round of that ammunition for a missile that flares may turn away.
-bool ai_IsMissileAmmo(int ammo_index);
 
 // The AI's own random stream, 0 to 65,535.
 int32_t ai_Rand16();

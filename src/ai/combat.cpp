@@ -53,7 +53,7 @@ Placement Sum(const Placement& a, const Placement& b, int32_t sign) {
 
 int32_t AimError(const AiRecord& ai) {
     const int32_t error = ai_Rand16() % (kMostAiSkill + 2 - ai.aim_skill) * kAimErrorStep;
-    return error % 2 != 0 ? error : -error;
+    return ai_Rand16() % 2 != 0 ? error : -error;
 }
 
 // A round spares its shooter and what he sits in. With nobody at the controls the vehicle itself must be the shooter,
@@ -66,7 +66,6 @@ void Launch(DCB& vehicle, AiRecord& ai, Gun gun, const Placement& muzzle) {
     if (gun.state.rounds > 0) --gun.state.rounds;
     gun.state.reload = 0;
     ai.last_weapon = gun.choice;
-    if (gun.choice == AiWeaponChoice::kPrimary) ai.fire_flags |= kPrimaryFired;
     vehicle.weapon_index = gun.def.weapon;
     Shoot(vehicle, muzzle, gun.def.weapon);
 }
@@ -115,7 +114,6 @@ bool FireAsTold(DCB& vehicle, AiRecord& ai, Gun gun) {
 void FireEither(DCB& vehicle, AiRecord& ai, bool (*fire)(DCB&, AiRecord&, Gun)) {
     if (fire(vehicle, ai, GunOf(ai, AiWeaponChoice::kPrimary))) return;
     if (fire(vehicle, ai, GunOf(ai, AiWeaponChoice::kSecondary))) return;
-    ai.fire_flags = 0;
     ai.last_weapon = AiWeaponChoice::kNone;
 }
 
@@ -129,21 +127,16 @@ void KeepTurretOnEnemy(DCB& vehicle, AiRecord& ai) {
 }
 
 void GoOnFiring(DCB& vehicle, AiRecord& ai, const Breed& breed) {
-    if (ai.last_weapon == AiWeaponChoice::kNone) {
-        KeepTurretOnEnemy(vehicle, ai);
-        ai.fire_flags = 0;
-        return;
-    }
+    if (ai.last_weapon == AiWeaponChoice::kNone) return KeepTurretOnEnemy(vehicle, ai);
     Placement from = vehicle.loc;
     if (!breed.flies && ai.last_weapon == AiWeaponChoice::kPrimary) from.pitch = 0;
-    if (!FireAtEnemy(vehicle, ai, GunOf(ai, ai.last_weapon), from, Sight::kAssumed)) ai.fire_flags = 0;
+    FireAtEnemy(vehicle, ai, GunOf(ai, ai.last_weapon), from, Sight::kAssumed);
 }
 
 void GoOnWithVolley(DCB& vehicle, AiRecord& ai) {
     if (ai.hold_fire || ai.last_weapon == AiWeaponChoice::kNone) return;
     const Gun gun = GunOf(ai, ai.last_weapon);
-    if (gun.IsReady()) return Launch(vehicle, ai, gun, Sum(vehicle.loc, gun.state.lock, 1));
-    if (gun.state.reload > int64_t{ai.def->primary.rate} * 3 / 4) ai.fire_flags = 0;
+    if (gun.IsReady()) Launch(vehicle, ai, gun, Sum(vehicle.loc, gun.state.lock, 1));
 }
 
 // The fight
@@ -179,7 +172,6 @@ void AwaitOrderToFire(DCB& vehicle, AiRecord& ai) {
         if (!ai.hold_fire) FireEither(vehicle, ai, FireAsTold);
         return;
     }
-    ai.fire_flags = 0;
     if (ai.combat_ticks >= kPatience) ai.next_state = ai.home_state;
 }
 

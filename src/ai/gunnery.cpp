@@ -41,12 +41,9 @@ Sighting Look(const DCB& vehicle, const AiWeaponDef& weapon, const Placement& ey
 
 // Counted rounds go through the mounts by their number, endless ones by a counter.
 const GpmUserpoint* ChooseMount(AiRecord& ai, const AiWeapon& weapon) {
-    ai.fire_flags = 0;
     if (weapon.mounts.count == 0) return nullptr;
     if (weapon.rounds <= 0 && ai.mount_rr == 0) ai.mount_rr = UINT32_MAX;
-    const uint32_t index = (weapon.rounds > 0 ? weapon.rounds : ai.mount_rr--) % weapon.mounts.count;
-    ai.fire_flags = static_cast<uint8_t>(index | kMountChosen);
-    return weapon.mounts.points[index];
+    return weapon.mounts.points[(weapon.rounds > 0 ? weapon.rounds : ai.mount_rr--) % weapon.mounts.count];
 }
 
 // A turret aims from where it turns, which its own turning does not move.

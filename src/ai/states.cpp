@@ -106,12 +106,6 @@ void ThinkInCombat(DCB& vehicle, AiRecord& ai) {
 }
 
 void StopDrifting(DCB&, AiRecord& ai) { ai.ai_heading = 0; }
-void LeaveGroundCombat(DCB&, AiRecord& ai) { ai.fire_flags = 0; }
-
-void LeaveHeloCombat(DCB&, AiRecord& ai) {
-    ai.ai_heading = 0;
-    ai.fire_flags = 0;
-}
 
 // Evading
 
@@ -208,12 +202,12 @@ struct AiStateOps {
 constexpr AiStateOps kStates[] = {
     {kHeloLand,        EnterLanding,       ThinkLanding,                nullptr,           kLanding},
     {kHeloFollowWp,    EnterRoute,         ThinkOnRoute<kHeloBreed>,    nullptr,           kFlying},
-    {kHeloCombat,      EnterHeloCombat,    ThinkInCombat<kHeloBreed>,   LeaveHeloCombat,   kFlying},
+    {kHeloCombat,      EnterHeloCombat,    ThinkInCombat<kHeloBreed>,   StopDrifting,      kFlying},
     {kHeloEvade,       EnterHeloEvasion,   ThinkHeloEvasion,            StopDrifting,      kFlying},
     {kHeloFormation,   EnterFormation,     ThinkOnRoute<kHeloBreed>,    nullptr,           kFlying},
     {kHeloPretty,      EnterParked,        ThinkHeloParked,             nullptr,           kLanded},
     {kGroundFollowWp,  EnterRoute,         ThinkOnRoute<kGroundBreed>,  nullptr,           kDriving},
-    {kGroundCombat,    EnterGroundCombat,  ThinkInCombat<kGroundBreed>, LeaveGroundCombat, kDriving},
+    {kGroundCombat,    EnterGroundCombat,  ThinkInCombat<kGroundBreed>, nullptr,           kDriving},
     {kGroundEvade,     EnterGroundEvasion, ThinkGroundEvasion,          nullptr,           kDriving},
     {kGroundFormation, EnterFormation,     ThinkOnRoute<kGroundBreed>,  nullptr,           kDriving},
     {kGroundPretty,    EnterParked,        ThinkGroundParked,           nullptr,           kStanding},
@@ -250,7 +244,8 @@ AiState Reaction(AiRecord& ai, const Reactions& reactions, const AiMessage& mess
         default: return kNone;
     }
     DCB* attacker = dcb_FromHandle(static_cast<DcbHandle>(message.value));
-    if (reactions.notes_attacker) ai.attacker = attacker && attacker->type_index != 0 ? attacker : nullptr;
+    const bool hostile = attacker && attacker->type_index != 0 && ai_IsFoe(*ai.owner, *attacker);
+    if (reactions.notes_attacker) ai.attacker = hostile ? attacker : nullptr;  // a friend's stray round is no attack
     return ai.next_state == reactions.dying || ai.def->evade_flags.Has(kNoAction) ? kNone : reactions.hit;
 }
 

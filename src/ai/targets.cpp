@@ -42,8 +42,7 @@ constexpr Pass kPasses[] = {
 };
 
 bool IsFairGame(const DCB& chooser, const DCB& candidate) {
-    const bool foe = candidate.team != kNoTeam && candidate.team != chooser.team;
-    if (!foe && !placement_Has(chooser, PlacementFlag::kHostileToAll)) return false;
+    if (!ai_IsFoe(chooser, candidate)) return false;
     if (&candidate == &chooser || candidate.hit_points <= 0) return false;
     if (candidate.flags.HasAny({DcbFlag::kDead, DcbFlag::kNoTarget})) return false;
     return candidate.attackers <= kMostAttackers || chooser.ai->def->combat_flags.Has(AiTactic::kNoCap);
@@ -111,6 +110,11 @@ DCB* Select(DCB& chooser, bool flies) {
 }
 
 }  // namespace
+
+bool ai_IsFoe(const DCB& vehicle, const DCB& other) {
+    return (other.team != kNoTeam && other.team != vehicle.team) ||
+           placement_Has(vehicle, PlacementFlag::kHostileToAll);
+}
 
 int32_t ai_BearingTo(const DCB& from, const DCB& to) { return math_Bearing(to.loc.pos - from.loc.pos); }
 

@@ -20,6 +20,9 @@ constexpr int32_t ai_CoarseAngle(int32_t angle) {
 // In the same steps. That of an aircraft turns negative from half a turn on.
 constexpr int32_t ai_FieldOfView(int32_t angle, bool flies) { return flies ? angle >> 24 : (angle >> 24) & 0xFF; }
 
+// Whether it may attack him: he is of another side, or it is hostile to all.
+bool ai_IsFoe(const DCB& vehicle, const DCB& other);
+
 int32_t ai_BearingTo(const DCB& from, const DCB& to);
 int32_t ai_OffNose(const DCB& from, const DCB& to);  // coarse
 

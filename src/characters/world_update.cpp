@@ -154,8 +154,8 @@ bool TakesSideOf(const DCB& vehicle, const DCB& rider) {
     if (!dcb_HasAttrib(vehicle, ItemAttrib::kPlayerControl) || dcb_HasAttrib(vehicle, ItemAttrib::kSpawnPoint))
         return false;
     if (vehicle.flags.Has(DcbFlag::kDead)) return false;
-    // One that was called for keeps its side, but for an enemy who drives off with it: he would be safe in it.
-    if (vehicle.flags.Has(DcbFlag::kFromTemplate)) return vehicle.holder == &rider && rider.flags.Has(DcbFlag::kPlayer);
+    // One that was called for keeps its side, but for an enemy who takes a seat in it: he would be safe there.
+    if (vehicle.flags.Has(DcbFlag::kFromTemplate)) return rider.controlled && rider.flags.Has(DcbFlag::kPlayer);
     const bool team_mates = vehicle.team == rider.team && (!NetGame.networked || NetGame.IsTeamGame());
     return rider.controlled || team_mates || !IsOccupied(vehicle);
 }

@@ -12,6 +12,7 @@
 #include "audio/sound_effects.h"
 #include "audio/sound_profiles.h"
 #include "characters/chase_camera.h"
+#include "characters/ground.h"
 #include "code/ammo/ammo_counts.h"
 #include "code/classes/doors.h"
 #include "code/dcb_pool.h"
@@ -191,8 +192,9 @@ void OnFlag(const ServerFlag& told) {
     PersonDcb* carrier = AsPerson(dcb_FromHandle(told.carrier));
     if (flag->holder && flag->holder != carrier && flag->holder->carried == flag) dcb_DropCarried(*flag->holder);
     if (!carrier) {
-        flag->holder = nullptr;
+        flag->holder = flag->parent = nullptr;
         flag->loc = {told.pos, told.yaw, 0, 0};
+        flag->move_fn = item_FallStep;  // onto whatever carries it there
         flag->flags.SetIf(told.hidden, DcbFlag::kHidden);
         dcb_UpdateWorldMatrix(*flag);
         collide_ResolveObject(*flag);

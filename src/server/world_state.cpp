@@ -27,6 +27,7 @@ constexpr size_t kMostBytes = 4000;
 constexpr int32_t kLongestSilence = 124;
 constexpr int32_t kMetresForATick = 25;  // what is farther away changes less in his eyes
 constexpr int32_t kTicksBetweenStates = 3;
+constexpr int32_t kRestingFall = 500;
 
 struct Candidate {
     const DCB* object;
@@ -34,8 +35,11 @@ struct Candidate {
     int32_t overdue;  // ticks
 };
 
+// What stands still has gravity's last pull in its `vel.z`.
 bool IsAtRest(const DCB& object) {
-    const bool parked = dcb_IsVehicle(object) && !object.holder && object.speed == 0 && object.vel == FixVec3{};
+    const bool moves =
+        object.speed != 0 || object.vel.x != 0 || object.vel.y != 0 || math_Abs(object.vel.z) > kRestingFall;
+    const bool parked = dcb_IsVehicle(object) && !object.holder && !moves;
     return parked || object.flags.Has(DcbFlag::kHidden);
 }
 

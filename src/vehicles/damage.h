@@ -11,13 +11,13 @@ inline void aiveh_Destroy(DCB& vehicle) {
     vehicle.killer = nullptr;
 }
 
-inline void aiveh_Hurt(DCB& vehicle, double damage) {
-    if (!NetGame.is_host || vehicle.hit_points <= 0 || damage < 1) return;
-    if (damage >= vehicle.hit_points) return aiveh_Destroy(vehicle);
-    vehicle.hit_points = static_cast<int16_t>(vehicle.hit_points - static_cast<int>(damage));
-}
-
-// Whether collisions and falls count.
+// Whether it can be hurt, and its damage counts on this machine.
 inline bool aiveh_IsFragile(const DCB& vehicle) {
     return NetGame.is_host && !vehicle.flags.Has(DcbFlag::kIndestructible);
+}
+
+inline void aiveh_Hurt(DCB& vehicle, double damage) {
+    if (!aiveh_IsFragile(vehicle) || vehicle.hit_points <= 0 || damage < 1) return;
+    if (damage >= vehicle.hit_points) return aiveh_Destroy(vehicle);
+    vehicle.hit_points = static_cast<int16_t>(vehicle.hit_points - static_cast<int>(damage));
 }

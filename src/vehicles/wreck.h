@@ -3,9 +3,11 @@
 // The end of a vehicle, and its return.
 #pragma once
 
+#include <cstdint>
+
 struct DCB;
 
-// A wreck that a saved game or the host tells of was destroyed long ago: it makes no noise and hurts nobody.
+// A wreck of which the host tells a newcomer fell long ago: it makes no noise, throws no parts and hurts nobody.
 enum class Wrecking { kSeen, kQuiet };
 
 // Blows up a vehicle or any other destructible thing: its wreck takes its place, parts fly, and it falls, drifts or
@@ -22,6 +24,9 @@ void aiveh_HelicopterFall(DCB& wreck);
 void aiveh_CrashSettle(DCB& wreck);
 void aiveh_WreckRest(DCB& wreck);
 void aiveh_WreckRestHelicopter(DCB& wreck);
+
+// Moves a wreck that lies, with its fire, out of the way of what drives against it.
+void aiveh_ShoveWreck(DCB& wreck, int32_t dx, int32_t dy);
 
 // Makes a wreck a new vehicle again, where it stands.
 void aiveh_Restore(DCB& vehicle);

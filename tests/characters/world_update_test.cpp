@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 
 #include "code/items/itemdef.h"
+#include "code/seats/seats.h"
 #include "netgame/net_game.h"
 #include "session/session.h"
 #include "tests/support/drill_ground.h"
@@ -90,7 +91,7 @@ TEST_F(WorldUpdate, StandsStillWhenPausedAndBehindTheSummary) {
 }
 
 TEST_F(WorldUpdate, AVehicleTakesTheSideOfWhoStandsOnItUnlessSomebodySitsInIt) {
-    DCB& truck = PlaceProp(At(0, 0, 0.5), {2, 2, 0.5f});
+    DCB& truck = PlaceProp(At(0, 0, 0.5), {2, 2, 0.5f}, {{"sitex", {0, 0, 1}, {0, 1, 0}}});
     truck.def->attrib.Set(ItemAttrib::kPlayerControl);
     truck.team = 2;
     truck.seat_riders[0] = 7;
@@ -103,12 +104,12 @@ TEST_F(WorldUpdate, AVehicleTakesTheSideOfWhoStandsOnItUnlessSomebodySitsInIt) {
     Tick();
     EXPECT_EQ(truck.team, 1);
 
-    // What a side has called for is the enemy's only when he steers it.
+    // What a side has called for is the enemy's only when he has a seat in it.
     truck.team = 2;
     truck.flags.Set(DcbFlag::kFromTemplate);
     Tick();
     EXPECT_EQ(truck.team, 2);
-    truck.holder = &player;
+    seat_Enter(1, truck, player);
     Tick();
     EXPECT_EQ(truck.team, 1);
 }

@@ -128,6 +128,24 @@ TEST_F(Computer, ATankStandsAsItWasPlacedAndThenHuntsASoldier) {
     EXPECT_TRUE(RunUntil([] { return Key(10).hit_points <= 0; }, 60));
 }
 
+TEST_F(Computer, ADrivenTankTurnsOnItsEnemyAndBackToItsRoute) {
+    Start(R"(
+        route road 500 -500 radius 8
+        place "Tank" 300 -500 heading 90 side 2 key 20 route road ai tank
+        place "Galesworn Rifleman" 300 -496 side 2 key 10
+        place "Ore Train" 360 -400 side 1 key 30)",
+          "IF past 0 ENTER ssn2ssn 10 20 END");
+    DCB &tank = Key(20), &enemy = Key(30);
+    const auto off_course = [&](const DCB& goal) {
+        return math_AngleBetween(tank.loc.yaw, math_Bearing(goal.loc.pos - tank.loc.pos));
+    };
+    ASSERT_TRUE(RunUntil([&] { return tank.ai->enemy == &enemy; }, 5));
+    EXPECT_TRUE(RunUntil([&] { return off_course(enemy) < math_Degrees(10); }, 10));
+    enemy.hit_points = 0;
+    EXPECT_TRUE(
+        RunUntil([&] { return tank.ai->target.marker && off_course(*tank.ai->target.marker) < math_Degrees(5); }, 30));
+}
+
 constexpr std::string_view kGunshipOnPatrol = R"(
         route beat 450 -250 above 25 radius 25, 450 -650 above 25 radius 25
         place "Gunship" 450 -500 above 25 hover side 2 key 21 route beat ai gunship
@@ -184,7 +202,15 @@ TEST_F(Computer, APilotLandsWhereHeIsTold) {
     const DCB& helicopter = Key(20);
     ASSERT_TRUE(RunUntil([&] { return helicopter.ai->state == AiState::kHeloLand; }, 60));
     EXPECT_GT(HeightAboveGround(helicopter), 15);
-    Run(20);
+    double touchdown = 0;  // metres a second
+    RunUntil(
+        [&] {
+            if (HeightAboveGround(helicopter) < 1)
+                touchdown = std::max(touchdown, InMetres(helicopter.prev_loc.pos.z - helicopter.loc.pos.z) * 62.5);
+            return false;
+        },
+        20);
+    EXPECT_LT(touchdown, 2.5);
     EXPECT_LT(HeightAboveGround(helicopter), 0.1);
     EXPECT_LT(KmPerHour(helicopter), 1);
     EXPECT_EQ(helicopter.hit_points, helicopter.def->hit_points);

@@ -14,6 +14,7 @@
 #include "session/session.h"
 #include "tests/support/damage.h"
 #include "tests/support/proving_ground.h"
+#include "vehicles/damage.h"
 #include "vehicles/wreck.h"
 
 namespace {
@@ -131,6 +132,13 @@ TEST_P(EachClass, FloatsOrDrownsInDeepWater) {
     }
 }
 
+TEST_P(EachClass, StandsUnharmedAtTheWatersEdge) {
+    if (kind.IsBoat()) return;
+    const VehicleDcb& vehicle = Park(kind.item, 714.7, 0);  // 20 cm deep
+    Tick(600);
+    EXPECT_EQ(vehicle.hit_points, vehicle.def->hit_points);
+}
+
 TEST_P(EachClass, GathersSpeedTurnsTheWayItIsSteeredAndStops) {
     if (kind.top_km_per_hour == 0) return;
     VehicleDcb& vehicle = AtHome();
@@ -213,6 +221,34 @@ TEST_F(Harmed, AParkedCarThatWasRammedStandsLevelAgain) {
     Tick(400);
     EXPECT_LT(std::max(math_Abs(parked.loc.pitch), math_Abs(parked.loc.roll)), kOneDegree);
     EXPECT_NEAR(HeightAboveGround(parked), 0, 0.05);
+}
+
+TEST_F(Harmed, APilotCanComeDownOnTheSea) {
+    VehicleDcb& helicopter = Park("Light Helicopter", 850, 0, 0, 30);
+    DCB& pilot = Man(helicopter);
+    helicopter.ai->lift_height = 30 * kFixOne;
+    Tick(200);
+    for (const Keys keys : {Keys::kAhead, Keys::kNone}) {
+        Hold(pilot, keys, Control::kExtraKey1);
+        Tick(500);
+        EXPECT_EQ(helicopter.hit_points, helicopter.def->hit_points);
+    }
+    EXPECT_NEAR(InMetres(helicopter.loc.pos.z - helicopter.ground_z), 0, 0.2);
+}
+
+// It would stand in the road like a wall, or let the tank through like air.
+TEST_F(Harmed, ATankShovesALightWreckOutOfItsWay) {
+    ServerSettings.unlimited_vehicles = 1;
+    VehicleDcb &tank = Park("Tank", 300, 0, 90), &wreck = Park("Scout Car", 300, 25, 20);
+    aiveh_Destroy(wreck);
+    Tick(400);
+    const FixVec3 lay = wreck.loc.pos;
+    Hold(Man(tank), Keys::kAhead);
+    Tick(500);
+    EXPECT_GT(InMetres(tank.loc.pos.y - lay.y), 10);
+    EXPECT_GT(InMetres(math_FlatLength(wreck.loc.pos - lay)), 1);
+    EXPECT_GT(InMetres(math_FlatLength(wreck.loc.pos - tank.loc.pos)), 2);
+    EXPECT_NEAR(HeightAboveGround(wreck), 0, 0.5);
 }
 
 // A client's vehicle must survive whatever it is told.

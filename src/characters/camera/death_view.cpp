@@ -55,24 +55,19 @@ FixVec3 KillersPlace(const DCB& body) {
 }  // namespace
 
 int32_t camera_ProbeBack(int32_t length, FixVec3 direction, FixVec3 origin, int32_t radius) {
-    const std::span<DCB* const> partners = collide_Partners(*ChaseCamera.target);
-    if (partners.empty()) return length;
-
-    int32_t reached = 0;
-    FixVec3 pushes = {};
-    bool touched = false;
-    for (int step = 1; step < length / kCameraProbeStep && !touched; ++step) {
-        reached = step * kCameraProbeStep;
+    for (int step = 1; step < length / kCameraProbeStep; ++step) {
+        const int32_t reached = step * kCameraProbeStep;
         const ProbeSphere sphere = {origin + math_Scale(direction, reached), radius};
-        const bool in_ground = polytrn_GetHeightInterp(sphere.centre.x, sphere.centre.y) + radius > sphere.centre.z;
-        for (DCB* partner : partners) {
+        bool touched = polytrn_GetHeightInterp(sphere.centre.x, sphere.centre.y) + radius > sphere.centre.z;
+        FixVec3 pushes = touched ? math_Scale(direction, -kCameraProbeStep) : FixVec3{};
+        for (DCB* partner : collide_Partners(*ChaseCamera.target)) {
             const std::optional<FixVec3> push = collide_SphereVsHulls(*partner, {&sphere, 1});
             if (push) pushes += *push;
-            if (in_ground) pushes -= {direction.x >> 2, direction.y >> 2, direction.z >> 2};
-            touched |= push || in_ground;
+            touched |= push.has_value();
         }
+        if (touched) return reached + math_Dot(pushes, direction);
     }
-    return reached + math_Dot(pushes, direction);
+    return length;
 }
 
 void camera_PlaceDeathView() {

@@ -65,9 +65,10 @@ bool IsVehicleDrivingNear(const PersonDcb& soldier) {
     });
 }
 
-// Most soldiers stand still most of the time. They are looked at once a second, and in between gravity is undone.
+// Most soldiers stand still most of the time. They are looked at once a second, and in between gravity is undone. Not
+// so players, who lean, turn and look down: their heads would be in a wall.
 bool Rests(PersonDcb& soldier) {
-    if (IsMoving(soldier) || IsVehicleDrivingNear(soldier)) {
+    if (soldier.flags.Has(kPlayer) || IsMoving(soldier) || IsVehicleDrivingNear(soldier)) {
         soldier.support_count = 0;
         return false;
     }
@@ -76,7 +77,7 @@ bool Rests(PersonDcb& soldier) {
         ++soldier.support_count;
         return false;
     }
-    soldier.loc.pos.z -= soldier.flags.Has(kPlayer) ? soldier.vel.z : 2 * soldier.vel.z;
+    soldier.loc.pos.z -= 2 * soldier.vel.z;
     soldier.vel.z = 0;
     return true;
 }

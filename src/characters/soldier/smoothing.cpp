@@ -12,6 +12,7 @@
 namespace {
 
 constexpr int16_t kStaleTicks = 512;
+constexpr int16_t kHandsOffTicks = 62;  // a vehicle's driver is trusted for so long
 constexpr int32_t kTooFarToSlide = math_Metres(2);
 constexpr int32_t kPlayerTolerance = 0x2AAA;
 constexpr int32_t kFallingSpeed = 0x686;
@@ -92,6 +93,14 @@ bool MayBeCorrected(const PersonDcb& soldier) {
                                                 kMostMetresAtOnce * kTicksForAMetre);
 }
 
+// His line is broken, or his program: nobody shall go on at full throttle.
+void LetGoOfControls(PersonDcb& driver) {
+    driver.control_bits.Clear({Control::kThrottle, Control::kHorn, Control::kExtraKey1, Control::kExtraKey2});
+    driver.control_bits.Set(Control::kFreeLook);
+    driver.ctrl_extra = {};
+    driver.ctrl_lift = 0;
+}
+
 }  // namespace
 
 bool soldier_FollowNetwork(const SoldierTick& tick) {
@@ -107,6 +116,7 @@ bool soldier_FollowNetwork(const SoldierTick& tick) {
     }
     if (soldier.net_tick < soldier.net_ticks && MayBeCorrected(soldier)) soldier.loc.pos += soldier.net_target;
 
+    if (NetGame.is_host && soldier.controlled && soldier.net_tick == kHandsOffTicks) LetGoOfControls(soldier);
     if (soldier.net_tick < kStaleTicks) {
         ++soldier.net_tick;
         return true;

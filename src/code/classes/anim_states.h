@@ -20,6 +20,7 @@ struct AnimState {
     int32_t max_angle;  // of its item
     DCB* object;        // null once that is freed
     int32_t part;       // which of the object's doors, from 1
+    uint32_t touched;   // tick of the last touch
 };
 
 inline constexpr int kMaxAnimStates = 10000;

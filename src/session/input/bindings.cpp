@@ -13,12 +13,14 @@
 #include "session/input/player_state.h"
 #include "session/overlays.h"
 #include "settings/profile.h"
+#include "weapons/local_player.h"
 #include "weapons/player/aim.h"
 #include "weapons/player/troop_input.h"
 
 namespace {
 
 constexpr int32_t kMouseScalePerStep = 2048;  // of the sensitivity; 16.16
+constexpr int32_t kBinocularZoom = 4;
 constexpr int kHatDirections = 4;
 
 struct ButtonEvents {
@@ -102,8 +104,16 @@ bool IsRaisedBy(const KeyAction& action, bool held, MouseEvent event) {
 // Through an optic the hand moves the view as far on the screen as without.
 int32_t MouseScale() {
     const int32_t scale = Controls().mouse_sensitivity * kMouseScalePerStep;
+    if (LocalPlayer.binocular_view) return scale / kBinocularZoom;
     const bool magnified = (player_GetWeaponZoom() || player_GetScopeZoom()) && render_IsOpticView();
     return magnified ? scale / std::max(player_GetZoomLevel(), 1) : scale;
+}
+
+// What a movement falls short of a step counts in the next one: a slow hand would move nothing through a strong scope.
+int32_t WholeSteps(int32_t counts, int32_t scale, int64_t& rest) {
+    const int64_t moved = int64_t{counts} * scale + rest;
+    rest = moved & (kFixOne - 1);
+    return static_cast<int32_t>(moved >> 16);
 }
 
 void QueueMouseAxis(ActFlag axis, int32_t x, int32_t y) {
@@ -211,9 +221,10 @@ void input_MouseToActions() {
     if (!SysBlock.has_focus || !SysBlock.active || OverlayState.cursor_mode || Controls().mouse_enabled == 0) return;
 
     if (MouseState.dx != 0 || MouseState.dy != 0) {
+        static int64_t rest_x = kFixOne / 2, rest_y = kFixOne / 2;
         const int32_t scale = MouseScale();
-        const int32_t x = math_MulFixRound(MouseState.dx, scale);
-        const int32_t y = math_MulFixRound(Controls().invert_mouse != 0 ? MouseState.dy : -MouseState.dy, scale);
+        const int32_t x = WholeSteps(MouseState.dx, scale, rest_x);
+        const int32_t y = WholeSteps(Controls().invert_mouse != 0 ? MouseState.dy : -MouseState.dy, scale, rest_y);
         if (x != 0 || y != 0) {
             QueueMouseAxis(ActFlag::kMouseY, x, y);
             QueueMouseAxis(ActFlag::kMouseX, x, y);

@@ -6,6 +6,7 @@
 #include "core/math/geometry.h"
 #include "session/session.h"
 #include "terrain/query.h"
+#include "vehicles/wreck.h"
 
 namespace {
 
@@ -119,8 +120,8 @@ DCB& WholeOf(DCB& part) {
                                                                                                      : part;
 }
 
-// That one's own probes will push it out of the way.
-bool RunsThrough(const DCB& vehicle, const DCB& other) {
+// Too light to stop it.
+bool GivesWay(const DCB& other, const DCB& vehicle) {
     return int64_t{other.def->physics.mass} * 2 < vehicle.def->physics.mass ||
            vehicle.bound_radius > int64_t{other.bound_radius} * 2;
 }
@@ -129,6 +130,17 @@ void Wake(DCB& object) {
     object.flags.Set(DcbFlag::kKeptAwake);
     if (VehicleDcb* vehicle = AsVehicle(&object); vehicle && dcb_IsVehicle(object))
         vehicle->active_tick = static_cast<int32_t>(gameTick);
+}
+
+// A vehicle's own probes push it aside; a wreck has none.
+void MakeWay(const DCB& vehicle, std::span<const HullSphere> spheres, DCB& other, FlagSet<ContactMode> mode) {
+    if (!other.flags.Has(DcbFlag::kHusk)) return Wake(other);
+    FixVec3 hardest = {};
+    for (size_t i = 0; i < spheres.size(); ++i) {
+        const HullContact contact = collide_HullContact(vehicle, spheres.subspan(i, 1), other, mode);
+        if (contact.touched && math_FlatLength(contact.push) > math_FlatLength(hardest)) hardest = contact.push;
+    }
+    if (hardest.x != 0 || hardest.y != 0) aiveh_ShoveWreck(other, hardest.x, hardest.y);
 }
 
 }  // namespace
@@ -147,8 +159,8 @@ ProbeContacts aiveh_ProbeContacts(VehicleDcb& vehicle, std::span<const HullSpher
     for (DCB* partner : collide_Partners(vehicle)) {
         if (!partner->def || RidesOn(*partner, vehicle)) continue;
         DCB& whole = WholeOf(*partner);
-        if (IsDrivable(&whole) && RunsThrough(vehicle, *partner)) {
-            Wake(*partner);
+        if (IsDrivable(&whole) && GivesWay(*partner, vehicle)) {
+            MakeWay(vehicle, spheres, *partner, mode);
             continue;
         }
         const bool stands_against_it = vehicle.ai && vehicle.ai->want_speed == 0 && aiveh_IsLighter(&whole, vehicle);

@@ -53,6 +53,23 @@ void CounterDrift(Drive& drive) {
     }
 }
 
+// A fight that does not keep to the route says itself where to turn.
+bool TurnsAsItFights(const AiRecord& ai) {
+    return ai.state == kGroundEvade || (ai.state == kGroundCombat && !ai.def->combat_flags.Has(AiTactic::kFollowWp));
+}
+
+void FollowRoute(Drive& drive) {
+    VehicleDcb& vehicle = drive.vehicle;
+    AiRecord& ai = drive.ai;
+    drive_PlanTurn(vehicle, 32);
+    const int32_t error = drive_Within(ai.target.heading - vehicle.loc.yaw, ai.turn_step);
+    SlowForTurn(drive, error);
+    // A little more than it must, but never round the other way.
+    const bool turns_about = math_Abs(error) > math_Degrees(160);
+    ai.goal.yaw = vehicle.loc.yaw + error + (drive.chassis == Chassis::kBoat || turns_about ? 0 : error >> 3);
+    if (drive.chassis == Chassis::kBoat) CounterDrift(drive);
+}
+
 void DriveByAi(Drive& drive) {
     VehicleDcb& vehicle = drive.vehicle;
     AiRecord& ai = drive.ai;
@@ -60,12 +77,11 @@ void DriveByAi(Drive& drive) {
     ai.ai_heading_copy = ai.ai_heading;
     ai.want_speed = std::min(ai.ai_speed, drive.top_speed);
     drive_CheckCrew(vehicle);
-    drive_PlanTurn(vehicle, 32);
-
-    const int32_t error = drive_Within(ai.target.heading - vehicle.loc.yaw, ai.turn_step);
-    SlowForTurn(drive, error);
-    ai.goal.yaw = vehicle.loc.yaw + error + (drive.chassis == Chassis::kBoat ? 0 : error >> 3);
-    if (drive.chassis == Chassis::kBoat) CounterDrift(drive);
+    if (TurnsAsItFights(ai)) {
+        ai.turn_step = 0;  // the way back to its route is a new turn
+    } else {
+        FollowRoute(drive);
+    }
     drive_KeepClear(vehicle);
     if (drive_AwaitsBoarders(vehicle)) Halt(drive);
 }
@@ -216,12 +232,14 @@ void drive_PlanTurn(VehicleDcb& vehicle, int32_t haste) {
         math_AngleBetween(vehicle.loc.yaw, ai.target.heading) / ((std::max(ai.turn_scale, 0) >> 15) + 32) * haste;
 }
 
-// By a factor that wanders between a quarter and three quarters, so that two in each other's way come loose.
+// By a factor that wanders between a quarter and three quarters, so that two in each other's way come loose. Aircraft
+// mind no barrels.
 void drive_KeepClear(VehicleDcb& vehicle) {
+    const bool flies = vehicle.ai->def->type == AiType::kHelo;
     const auto factor = static_cast<int32_t>(((WorldTicks * 256 + vehicle.ssn) & 0x7FFF) + 0x4000);
     for (const DCB& other : dcb_Vehicles()) {
-        if (&other == &vehicle || &other == vehicle.parent || other.parent == &vehicle || !IsInTheWay(vehicle, other))
-            continue;
+        if (&other == &vehicle || &other == vehicle.parent || other.parent == &vehicle) continue;
+        if ((flies && !dcb_IsVehicle(other)) || !IsInTheWay(vehicle, other)) continue;
         vehicle.ai->want_speed = math_MulFixRound(vehicle.ai->want_speed, factor);
     }
 }

@@ -4,6 +4,7 @@
 #include "ai/route.h"
 #include "ai/states.h"
 #include "code/objects/frames.h"
+#include "terrain/sky/env_def.h"
 #include "vehicles/body/emitters.h"
 #include "vehicles/body/noises.h"
 #include "vehicles/damage.h"
@@ -32,14 +33,11 @@ void MeasureGround(VehicleDcb& aircraft) {
     aircraft.parent = ai_SupportAt(skids, aircraft);
 }
 
-// Badly hit, it turns about itself, and its pilot's head with it.
 void ShowDamage(VehicleDcb& aircraft) {
     if (drive_IsCritical(aircraft)) {
         aiveh_KeepEffect(aircraft, aircraft.fire_emitter, kMediumFire, aircraft.loc.pos);
-        const bool aloft = aircraft.flags.Has(kAirborne) && aircraft.ai->goal.pos.z - aircraft.ground_z > kFixOne;
-        if (aloft && NetGame.is_host && drive_IsDue(aircraft, kWarningPeriod)) aircraft.loc.yaw += kTailSpin;
-        if (aloft && aircraft.holder && !aircraft.holder->control_bits.Has(Control::kFreeLook))
-            aircraft.holder->loc.yaw += kTailSpin;
+        if (NetGame.is_host && drive_IsDue(aircraft, kWarningPeriod) && pilot_IsAloft(aircraft))
+            aircraft.loc.yaw += kTailSpin;
     } else if (aircraft.hit_points > 0 && aircraft.hit_points < aircraft.def->hit_points / 4) {
         aiveh_KeepEffect(aircraft, aircraft.effect, kSmokeEffect, aircraft.loc.pos);
     }
@@ -154,6 +152,20 @@ void Fly(VehicleDcb& aircraft) {
     LevelOut(aircraft.loc.roll, aircraft.spin.roll, aircraft.def->physics.turnroll);
 }
 
+// What the pilot's state asks for, which is gentler than the machine can; 0 = nothing. On his way to a waypoint he
+// keeps to a slope of his own.
+int32_t PilotsClimb(const VehicleDcb& aircraft) {
+    const bool flown_by_ai = aircraft.holder && !aircraft.holder->flags.Has(kPlayer);
+    return flown_by_ai && aircraft.ai->state != kHeloFollowWp ? aircraft.ai->climb_rate : 0;
+}
+
+// Over the sea its own downwash carries it: it comes down to the surface, and no deeper while it is flown.
+void CushionOverWater(VehicleDcb& aircraft) {
+    const bool over_water = aircraft.ground_z - aircraft.ai->ground_offset <= EnvDef.water_level;
+    if (!over_water || !aircraft.holder || aircraft.rotor_speed < kFullRotorSpeed) return;
+    aircraft.vel.z = std::max(aircraft.vel.z, (aircraft.ground_z - aircraft.loc.pos.z) >> 4);
+}
+
 void Restrain(VehicleDcb& aircraft) {
     const bool hovers = aircraft.ai->want_speed == 0 && aircraft.ai->ai_heading_copy == 0;
     for (int32_t* part : {&aircraft.vel.x, &aircraft.vel.y}) {
@@ -161,6 +173,8 @@ void Restrain(VehicleDcb& aircraft) {
     }
     const int32_t climb = aircraft.def->physics.climb_speed;
     aircraft.vel.z = std::max(std::min(aircraft.vel.z, climb), -2 * climb);
+    if (const int32_t wanted = PilotsClimb(aircraft); wanted > 0) aircraft.vel.z = drive_Within(aircraft.vel.z, wanted);
+    CushionOverWater(aircraft);
     if (!aircraft.flags.Has(kHoldsHeight))
         aircraft.spin = {aircraft.spin.yaw, aiveh_Damp(aircraft.spin.pitch, 4), aiveh_Damp(aircraft.spin.roll, 4)};
     if (!aircraft.flags.Has(kInWater)) return;
@@ -191,7 +205,8 @@ void aiveh_HelicopterUpdate(VehicleDcb& aircraft) {
     if (drive_IsDue(aircraft, kGroundPeriod) || !aircraft.dyn_ran) MeasureGround(aircraft);
     ShowDamage(aircraft);
     const bool lifts = aircraft.hit_points > 0 && !aircraft.flags.Has(kHidden) && aiveh_SpinRotor(aircraft);
-    if (aircraft.parent) dcb_CarryAlong(*aircraft.parent, aircraft);
+    // What it hovers over would tow it.
+    if (aircraft.parent && !aircraft.flags.Has(kAirborne)) dcb_CarryAlong(*aircraft.parent, aircraft);
     drive_MoveAttachments(aircraft);
     if (!NetGame.is_host) FollowHost(aircraft);
     if (aircraft.flags.Has(kDead)) return;

@@ -143,7 +143,6 @@ void ReadCyclic(VehicleDcb& aircraft, DCB& pilot) {
         ai.want_speed = -(forward * top_speed) >> 7;
         ai.ai_heading_copy = -(side * top_speed) >> 8;
         ai.goal.yaw -= drive_AxisTurn(turn);
-        if (!pilot.control_bits.Has(Control::kFreeLook)) pilot.loc.yaw -= drive_AxisTurn(turn);
     }
     ai.want_speed = drive_Throttled(ai.want_speed, pilot);
     ai.ai_heading_copy = drive_Throttled(ai.ai_heading_copy, pilot);
@@ -172,14 +171,18 @@ bool CrewAsksForFlares(DCB& aircraft) {
 void FlyByPlayer(VehicleDcb& aircraft, DCB& pilot) {
     AiRecord& ai = *aircraft.ai;
     ai_ForceState(ai, kHeloPretty);
+    // A stick steers in place of his eyes, which then go along with the hull.
+    if (pilot.ctrl_extra != decltype(pilot.ctrl_extra){} || pilot.ctrl_lift != 0)
+        pilot.control_bits.Set(Control::kFreeLook);
     ReadCyclic(aircraft, pilot);
+    if (drive_IsCritical(aircraft) && pilot_IsAloft(aircraft))  // it turns about itself, whatever he steers by
+        (pilot.control_bits.Has(Control::kFreeLook) ? ai.goal.yaw : pilot.loc.yaw) += kTailSpin;
     ReadCollective(aircraft, pilot);
     if (drive_IsDue(aircraft, kFlarePeriod)) aiveh_Unlatch(aircraft, Noise::kHorn);
     if (NetGame.is_host && ai.lift_height != 0 && CrewAsksForFlares(aircraft) && aiveh_Latch(aircraft, Noise::kHorn))
         ai_DropFlares(aircraft);
 
-    const bool hands_off = pilot.ctrl_extra == decltype(pilot.ctrl_extra){} && pilot.ctrl_lift == 0;
-    if (hands_off && !pilot.control_bits.Has(Control::kFreeLook)) ai.goal.yaw = pilot.loc.yaw;
+    if (!pilot.control_bits.Has(Control::kFreeLook)) ai.goal.yaw = pilot.loc.yaw;
     if (ai.lift_height == 0) Ground(aircraft, kFirmlyDown);
     if (NetGame.is_host) return;
     ai.want_speed = (ai.want_speed + ai.net_speed) >> 1;
@@ -196,6 +199,10 @@ void FlyManned(VehicleDcb& aircraft) {
 }
 
 }  // namespace
+
+bool pilot_IsAloft(const VehicleDcb& aircraft) {
+    return aircraft.flags.Has(DcbFlag::kAirborne) && aircraft.ai->goal.pos.z - aircraft.ground_z > kFixOne;
+}
 
 void pilot_TakeControls(VehicleDcb& aircraft, bool lifts) {
     if (drive_IsDrivable(aircraft)) {

@@ -9,5 +9,8 @@
 // A stricken helicopter turns by this in a tick.
 inline constexpr int32_t kTailSpin = -0x2C0AF6;
 
+// In the air, and not about to land.
+bool pilot_IsAloft(const VehicleDcb& aircraft);
+
 // `lifts` is whether its rotor is up to speed.
 void pilot_TakeControls(VehicleDcb& aircraft, bool lifts);

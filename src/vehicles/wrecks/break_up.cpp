@@ -35,17 +35,19 @@ void Flash(const DCB& object, const GpmModel& model) {
                    LightFlag::kNoCorona);
 }
 
-// Without a move routine it comes to rest where it is.
+// Without a move routine it comes to rest where it is, as does what is under water or has lain there for long.
 void aiveh_BreakUp(VehicleDcb& object, MoveFn move, Wrecking how) {
     object.prev_loc = object.loc;
     if (object.gun_group != 0) objwpn_ResetGroupGuns(object);
     GpmModel* model = wreck_Model(object);
-    if (!model || object.flags.Has(kHusk) || wreck_IsSubmerged(object)) return;
+    if (!model || object.flags.Has(kHusk)) return;
 
+    object.move_fn = wreck_RestRoutine(object);
+    if (how == Wrecking::kQuiet || wreck_IsSubmerged(object)) return;
     const bool decoration = object.def->type == ItemType::kDecoration;
-    if (!decoration && how == Wrecking::kSeen) Flash(object, *model);
-    object.hidden_parts = wreck_ThrowPieces(object, *model, how);
-    object.move_fn = move ? move : wreck_RestRoutine(object);
+    if (!decoration) Flash(object, *model);
+    object.hidden_parts = wreck_ThrowPieces(object, *model);
+    if (move) object.move_fn = move;
     object.bounces = 1;
     object.vel.z += decoration ? -kDecorationDrop : (math_Rand16B() >> 4) + kLeastJump;
 }
@@ -53,9 +55,10 @@ void aiveh_BreakUp(VehicleDcb& object, MoveFn move, Wrecking how) {
 void aiveh_WreckStartVessel(VehicleDcb& vessel, MoveFn move, Wrecking how) {
     if (!wreck_Model(vessel)) return;
     aiveh_BreakUp(vessel, move, how);
+    if (how == Wrecking::kQuiet) return;
     vessel.vel.z = std::min(vessel.vel.z, 0);
     vessel.move_fn = move;
-    if (how == Wrecking::kSeen) sfx_Play3DFar(vessel.loc.pos, sfx_NamedSound("EXPLO_SHIP_TINY"), &vessel);
+    sfx_Play3DFar(vessel.loc.pos, sfx_NamedSound("EXPLO_SHIP_TINY"), &vessel);
 }
 
 // A bridge's piers throw up the water.
@@ -125,7 +128,7 @@ void aiveh_DestroyHelicopter(DCB& object, bool falling, Wrecking how) {
     scar_RemoveObject(object);
     aiveh_BreakUp(*aircraft, nullptr, how);
     aiveh_DeathEffects(*aircraft, how);
-    if (falling) object.move_fn = aiveh_HelicopterFall;
+    if (falling && how == Wrecking::kSeen) object.move_fn = aiveh_HelicopterFall;
     if (!falling && how == Wrecking::kSeen) ShowImpact(object);
 
     object.flags.Set({kDead, kHusk});

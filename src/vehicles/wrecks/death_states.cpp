@@ -6,6 +6,7 @@
 #include "ai/route.h"
 #include "ai/states.h"
 #include "ai/targets.h"
+#include "characters/ground.h"
 #include "code/ammo/ammodef.h"
 #include "code/classes/movers.h"
 #include "code/dcb_pool.h"
@@ -43,9 +44,14 @@ void Announce(const DCB& vehicle) {
     if (NetGame.IsNetworkHost()) server_SendPlayerState(vehicle, 0);
 }
 
+// What is dead at its first thought on the machine of one who has just joined fell before he came.
+Wrecking HowItEnds(const DCB& vehicle) {
+    return NetGame.IsClient() && vehicle.ai->think_count <= 1 ? Wrecking::kQuiet : Wrecking::kSeen;
+}
+
 void WreckOnce(DCB& vehicle) {
     if (vehicle.flags.Has(kHusk)) return;
-    aiveh_Wreck(vehicle);
+    aiveh_Wreck(vehicle, HowItEnds(vehicle));
     Announce(vehicle);
 }
 
@@ -75,13 +81,19 @@ void Die(DCB& vehicle) {
     vehicle.ai->think_interval = kTicksPerSecond;
 }
 
-// It goes elsewhere at once. Who stood on it and what was laid on it stay behind.
+// It goes elsewhere at once. Who stood on it, and what lies on it, such as the flag that its driver carried, stay
+// behind.
 void ShakeOff(const DCB& vehicle) {
     for (DCB& person : dcb_People()) {
         if (person.parent == &vehicle) person.parent = nullptr;
     }
-    for (DCB& object : dcb_Vehicles()) {
-        if (object.parent == &vehicle && object.move_fn == move_FollowLink) object.parent = nullptr;
+    for (const PoolId pool : {PoolId::kVehicles, PoolId::kStatics}) {
+        for (DCB& thing : dcb_Objects(pool)) {
+            if (thing.parent != &vehicle || (thing.move_fn != move_FollowLink && thing.move_fn != move_Generic))
+                continue;
+            thing.parent = nullptr;
+            thing.move_fn = item_FallStep;
+        }
     }
 }
 
@@ -95,11 +107,23 @@ void ParkAway(DCB& vehicle) {
     vehicle.mat = dcb_BuildMatrix(vehicle);
 }
 
+// Somebody may have parked another vehicle there: it would come back on that one's roof.
+bool IsTaken(const DCB& vehicle, FixVec3 place) {
+    for (const DCB& other : dcb_Vehicles()) {
+        if (&other == &vehicle || &other == vehicle.start_parent || !dcb_IsVehicle(other)) continue;
+        const int32_t reach = (other.bound_radius + vehicle.bound_radius) / 2;
+        if (!other.flags.HasAny({kDead, kHidden}) && math_Length(other.loc.pos - place) < reach) return true;
+    }
+    return false;
+}
+
 void Respawn(DCB& vehicle) {
     DCB* base = vehicle.start_parent;
     if (base && base->flags.Has(kDead)) return;
+    const Placement start = base ? dcb_LocalToWorld(vehicle.start_loc, base->loc) : vehicle.start_loc;
+    if (IsTaken(vehicle, start.pos)) return;
     if (vehicle.respawn_count > 1) --vehicle.respawn_count;
-    vehicle.loc = base ? dcb_LocalToWorld(vehicle.start_loc, base->loc) : vehicle.start_loc;
+    vehicle.loc = start;
     vehicle.parent = base;
     if (const PlacementRec* orders = vehicle.placement_rec)
         vehicle.ai->target = {GoalKind::kWaypoint, orders->order, orders->order_key};
@@ -158,6 +182,7 @@ void ClearCommands(AiRecord& ai) {
 }
 
 void SetDown(DCB& vehicle) {
+    LeaveLoadBehind(vehicle);
     collide_GatherPairs();
     const int32_t ground =
         objhull_DropTest(vehicle, kUpward, kRespawnDrop) + (vehicle.ai ? vehicle.ai->ground_offset : 0);
@@ -185,7 +210,7 @@ void aiveh_HeloDyingEnter(DCB& vehicle) {
     scar_RemoveObject(vehicle);
     const int32_t ground = ai_GroundHeight(vehicle, 0);
     if (!WasShotByCannon(vehicle) && !vehicle.flags.Has(kHusk) && ground < vehicle.loc.pos.z) {
-        aiveh_DestroyHelicopter(vehicle, true);
+        aiveh_DestroyHelicopter(vehicle, true, HowItEnds(vehicle));
         Announce(vehicle);
     }
     ai_RaiseAlarm(vehicle);
@@ -207,7 +232,8 @@ void aiveh_HeloDyingThink(DCB& vehicle) {
 
 void aiveh_HeloDeadEnter(DCB& vehicle) {
     if (!vehicle.flags.Has(kHusk)) {
-        aiveh_DestroyHelicopter(vehicle, vehicle.loc.pos.z >= ai_GroundHeight(vehicle, 0) - kFixOne / 4);
+        aiveh_DestroyHelicopter(vehicle, vehicle.loc.pos.z >= ai_GroundHeight(vehicle, 0) - kFixOne / 4,
+                                HowItEnds(vehicle));
         Announce(vehicle);
     }
     Die(vehicle);

@@ -83,7 +83,7 @@ FixVec3 ThrowOf(const DCB& object, const DebrisKind& kind) {
     return math_Scale(way, math_FloatToFix(kind.speed));
 }
 
-void Throw(const DCB& object, GpmModel& model, int part, const DebrisKind& kind, Wrecking how) {
+void Throw(const DCB& object, GpmModel& model, int part, const DebrisKind& kind) {
     DebrisPiece& piece = debris_Alloc();
     piece.model = &model;
     piece.kind = &kind;
@@ -100,21 +100,21 @@ void Throw(const DCB& object, GpmModel& model, int part, const DebrisKind& kind,
     piece.pitch_spin = debris_Random(kind.min_spin, kind.max_spin);
     piece.bounces_left = piece.bounces_at_start =
         static_cast<uint8_t>(std::max(math_Rand16() % std::max<int>(kind.bounces, 1) + 1, kind.bounces / 8));
-    if (how == Wrecking::kQuiet || !kind.trail) return;
+    if (!kind.trail) return;
     piece.effect = ptl_SpawnEffectAt(piece.loc.pos, ptl_StockEffect(*kind.trail));
     ptl_SetFreeHook(piece.effect, ptl_ClearKeeper, &piece.effect);
 }
 
 }  // namespace
 
-uint32_t wreck_ThrowPieces(const DCB& object, GpmModel& model, Wrecking how) {
+uint32_t wreck_ThrowPieces(const DCB& object, GpmModel& model) {
     const auto& kinds = object.def->husk_sub_part_types;
     const int parts = model.levels[0] ? std::min<int>(std::ssize(model.levels[0]->sub_objects), kMostPieces) : 0;
     uint32_t thrown = 0;
     for (int part = 1; part < parts; ++part) {
         const DebrisKind& kind = debris_Kind(kinds[std::min<size_t>(part, kinds.size()) - 1]);
         if (kind.chance != 1 && math_Rand16A() > math_FloatToFix(kind.chance)) continue;
-        Throw(object, model, part, kind, how);
+        Throw(object, model, part, kind);
         thrown |= PartBit(part);
     }
     return thrown;

@@ -24,7 +24,7 @@ inline void wreck_Sink(FixVec3& velocity, bool submerged) {
 MoveFn wreck_RestRoutine(const DCB& wreck);
 
 // Throws parts of its wreck model off, and answers their mask.
-uint32_t wreck_ThrowPieces(const DCB& object, GpmModel& model, Wrecking how);
+uint32_t wreck_ThrowPieces(const DCB& object, GpmModel& model);
 
 // A burn on the ground.
 void wreck_MarkGround(FixVec3 position);

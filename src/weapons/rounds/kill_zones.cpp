@@ -114,9 +114,15 @@ private:
         return Is(KillZone::kKnife) || !owner->placement_rec || owner->placement_rec->lock_target == &person;
     }
 
+    // In the air he falls out of it instead.
+    bool BlowsUpUnder(const DCB& person) const {
+        const DCB* vehicle = person.controlled;
+        return vehicle && vehicle == impact_.owner && !vehicle->flags.Has(DcbFlag::kAirborne);
+    }
+
     bool IsExposed(DCB& person) const {
         if (!Is(KillZone::kMedic) && &person != killer_ && rounds_IsFriendlyHit(person, killer_)) return false;
-        if (ammo_.kz_damage == 0 || Is(KillZone::kRadiusBlast)) return true;
+        if (ammo_.kz_damage == 0 || Is(KillZone::kRadiusBlast) || BlowsUpUnder(person)) return true;
         if (!Is(KillZone::kKnife) && IsShieldedByVehicle(person)) return false;
 
         // What he sits in counts as cover like anything else.

@@ -4,6 +4,7 @@
 #include "code/classes/movers.h"
 #include "code/objects/frames.h"
 #include "terrain/sky/env_def.h"
+#include "session/session.h"
 #include "tests/code/yard.h"
 #include "weapons/hull_traces.h"
 
@@ -25,6 +26,7 @@ TEST_F(Fixtures, ADoorAnswersEachRequestByItsState) {
         const auto after = [&](ThinkEvent event, uint32_t touched_doors = 1) {
             door.state = c.before;
             gate.door_touch_bits = touched_doors;
+            gameTick += 100;
             gate.ai_fn(gate, event, {});
             return door.state;
         };
@@ -34,6 +36,13 @@ TEST_F(Fixtures, ADoorAnswersEachRequestByItsState) {
         EXPECT_EQ(after(ThinkEvent::kTouched, 2), c.before);
         EXPECT_EQ(after(ThinkEvent::kBlast), c.before);
     }
+    door.state = kClosed;
+    for (int tick = 0; tick < 200; ++tick, ++gameTick) {
+        gate.door_touch_bits = 1;
+        gate.ai_fn(gate, ThinkEvent::kTouched, 0);
+        if (tick == 50) door.state = kOpen;
+    }
+    EXPECT_EQ(door.state, kOpen) << "who leans on it shuts it before his own face";
 }
 
 TEST_F(Fixtures, AnOpenDoorLetsTheSightThrough) {
