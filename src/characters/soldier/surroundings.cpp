@@ -73,6 +73,7 @@ void Recover(PersonDcb& soldier) {
     if (mana > 0 ? soldier.ammo_class1 < soldier.def->mana : soldier.ammo_class1 > 0) soldier.ammo_class1 += mana;
 }
 
+// With whom he plays.
 void LeaveForTheNextMission(const PersonDcb& soldier) {
     const MissionZone* zone = mission_ZoneAt(soldier.loc.pos, ZoneKind::kNextMission);
     const std::optional<std::string> file = zone ? mission_ZoneFileName(*zone) : std::nullopt;
@@ -139,11 +140,11 @@ void player_Suffer(PersonDcb& soldier, int32_t hit_points) {
 void player_FeelSurroundings(PersonDcb& soldier) {
     const bool alive = soldier.hit_points > 0;
     if (alive) Recover(soldier);
+    if (alive && NetGame.is_host) LeaveForTheNextMission(soldier);
     if (!player_IsLocal(soldier)) return;
 
     TellMusicOfHealth(soldier);
     if (!alive) return;
-    LeaveForTheNextMission(soldier);
     TellMusicOfDanger(soldier);
     TellSoundOfThePlace(soldier);
 }

@@ -9,6 +9,7 @@
 #include "netgame/capture_progress.h"
 #include "netgame/game_standing.h"
 #include "netgame/messages/message.h"
+#include "netgame/object_records.h"
 #include "session/score/score_rules.h"
 
 struct SrvPlayer;
@@ -131,7 +132,7 @@ struct ServerZoneHolds : Message<41> {
     void Fields(auto& io) { io(holds); }
 };
 
-// Where a flag is that is captured, whenever that has changed.
+// Where a flag, or another thing that is carried about, is, whenever that has changed.
 struct ServerFlag : Message<47> {
     uint16_t flag;
     bool hidden;
@@ -292,6 +293,13 @@ struct ServerObjectEvent : Message<28> {
     uint16_t object;
     int32_t value;
     void Fields(auto& io) { io(object, value); }
+};
+
+// What has changed of it without a message of its own.
+struct ServerObjectChange : Message<45> {
+    uint16_t object, type_id;
+    ChangedTraits changed;
+    void Fields(auto& io) { io(object, type_id, changed); }
 };
 
 struct ServerPart : Message<12> {
