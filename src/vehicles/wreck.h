@@ -4,6 +4,7 @@
 #pragma once
 
 struct DCB;
+struct VehicleDcb;
 
 // A wreck that a saved game or the host tells of was destroyed long ago: it makes no noise and hurts nobody.
 enum class Wrecking { kSeen, kQuiet };
@@ -25,6 +26,9 @@ void aiveh_WreckRestHelicopter(DCB& wreck);
 
 // Makes a wreck a new vehicle again, where it stands.
 void aiveh_Restore(DCB& vehicle);
+
+// The fire of a wreck that burnt when the game was saved.
+void aiveh_BurnOn(VehicleDcb& wreck);
 
 // Stops the vehicle's dust and wakes, for good.
 void aiveh_ReleaseEmitters(DCB& vehicle);
