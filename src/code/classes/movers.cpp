@@ -31,20 +31,10 @@ constexpr int32_t kSinking = -1, kAtRest = 0, kRising = 1;  // in `lift_state`
 
 bool HasPhysics(const DCB& object) { return object.def && object.def->physics.physics != 0; }
 
-// An offset is turned at 256 times its size, or rounding would walk it off its place tick by tick. One too long for
-// that is turned as it is.
-FixVec3 TurnedWith(const DCB& link, FixVec3 offset) {
-    const int32_t zoom = math_WithinBox(offset, 64 * kFixOne) ? 256 : 1, half = (zoom - 1) / 2;
-    const auto turn_of = [](const Placement& loc) { return Placement{{}, loc.yaw, loc.pitch, loc.roll}; };
-    const Placement zoomed = {{offset.x * zoom + half, offset.y * zoom + half, offset.z * zoom + half}};
-    const FixVec3 turned = dcb_LocalToWorld(dcb_WorldToLocal(zoomed, turn_of(link.prev_loc)), turn_of(link.loc)).pos;
-    return math_ShiftRight(turned, zoom == 1 ? 0 : 8);
-}
-
 void TurnWith(const DCB& link, DCB& object) {
     const int32_t pitch_change = link.loc.pitch - link.prev_loc.pitch, roll_change = link.loc.roll - link.prev_loc.roll;
     const SinCos across = math_SinCos(link.loc.yaw - object.loc.yaw);
-    object.loc.pos = link.loc.pos + TurnedWith(link, object.loc.pos - link.loc.pos);
+    object.loc.pos = link.loc.pos + dcb_TurnedWith(link, object.loc.pos - link.loc.pos);
     object.loc.yaw += link.loc.yaw - link.prev_loc.yaw;
     object.loc.roll += math_MulRot(across.cos, roll_change) + math_MulRot(across.sin, pitch_change);
     object.loc.pitch += math_MulRot(across.cos, pitch_change) - math_MulRot(across.sin, roll_change);
@@ -75,8 +65,14 @@ bool TakeStep(DCB& object, uint8_t step) {
 }
 
 bool HasRider(const DCB& platform) {
+    const auto rides = [&](const DCB& object) {
+        return object.parent == &platform && !object.flags.HasAny({DcbFlag::kHidden, DcbFlag::kDead});
+    };
     for (const PersonDcb& soldier : dcb_People()) {
-        if (soldier.parent == &platform && !soldier.flags.HasAny({DcbFlag::kHidden, DcbFlag::kDead})) return true;
+        if (rides(soldier)) return true;
+    }
+    for (const VehicleDcb& vehicle : dcb_Vehicles()) {
+        if (dcb_IsVehicle(vehicle) && rides(vehicle)) return true;
     }
     return false;
 }

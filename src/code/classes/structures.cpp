@@ -162,6 +162,7 @@ void bldg_Think(DCB& building, ThinkEvent event, int32_t) {
     }
     dcb_MarkDestroyed(building);
     worldobj_RepaintGround(building);
+    server_SendPlayerState(building, kWholeObject);
 }
 
 void bld2_Think(DCB& building, ThinkEvent event, int32_t argument) {

@@ -124,10 +124,13 @@ ObjectPoint dcb_GetAimPoint(DCB& object) {
     return {object.loc.pos + FixVec3{0, 0, kAimHeight}, PointSource::kAbovePosition};
 }
 
-// The offset is taken 256 times as fine, or he would creep across the deck of a ship that keeps turning.
+// The offset is turned at 256 times its size, or rounding would walk what rides off its place, tick by tick. One too
+// long for that is turned as it is.
 FixVec3 dcb_TurnedWith(const DCB& carrier, FixVec3 offset) {
-    const auto fine = [](int32_t value) { return value * 256 + 127; };
-    const FixInverse before = math_MatTransposeInv(math_MatFromPlacement(carrier.prev_loc));
-    const FixVec3 aboard = mtx_TransformFixed(before, {fine(offset.x), fine(offset.y), fine(offset.z)});
-    return math_ShiftRight(mtx_TransformFixed(math_MatFromPlacement(carrier.loc), aboard), 8);
+    const int32_t zoom = math_WithinBox(offset, 64 * kFixOne) ? 256 : 1, half = (zoom - 1) / 2;
+    const auto turn_of = [](const Placement& loc) { return Placement{{}, loc.yaw, loc.pitch, loc.roll}; };
+    const Placement zoomed = {{offset.x * zoom + half, offset.y * zoom + half, offset.z * zoom + half}};
+    const FixVec3 turned =
+        dcb_LocalToWorld(dcb_WorldToLocal(zoomed, turn_of(carrier.prev_loc)), turn_of(carrier.loc)).pos;
+    return math_ShiftRight(turned, zoom == 1 ? 0 : 8);
 }
