@@ -14,7 +14,7 @@
 // Gives the classes "org0", "org1", "org2" and "plyr" their move and AI routines. Call before the items are linked.
 void soldier_RegisterClasses();
 
-void soldier_MoveOrg0(DCB& object);  // he does not move by himself
+void soldier_MoveOrg0(DCB& object);  // he stands still until he dies
 void soldier_MoveOrg1(DCB& object);  // one tick of a computer soldier
 void soldier_MoveOrg2(DCB& object);  // one tick of a player's soldier
 

@@ -8,6 +8,8 @@
 #include "audio/music.h"
 #include "audio/sound_profiles.h"
 #include "audio/sound_system.h"
+#include "code/avatars/avatars.h"
+#include "code/avatars/charattr.h"
 #include "code/items/itemdef.h"
 #include "core/files/expansion.h"
 #include "core/files/file.h"
@@ -58,6 +60,8 @@ void data_SwitchExpansion(std::string_view folder) {
         Menu.browser->LoadDefines("menu_style.mns");
     }
     cfg_LoadWeaponList();
+    charattr_Load();
+    combo_LoadDefs();
     profile_Load();
     missionlist_Build();
     hiscore_Load();

@@ -136,13 +136,6 @@ void TakeObjectiveValues(DCB& object, const MissionObjectRec& record) {
     object.zone_radius = std::max<int16_t>(object.zone_radius, 0);
 }
 
-void JoinGunGroup(DCB& object, uint8_t number) {
-    object.gun_group = number;
-    if (number == 0) return;
-    GunGroups[number].in_use = true;
-    GunGroups[number].members.AddUnique(&object);
-}
-
 void TakeSkills(PlacementRec& placement, const MissionObjectRec& record) {
     const auto range = [&](int32_t metres) { return (metres ? metres : record.sight_range) * kFixOne; };
     placement.sight_range = range(record.sight_range);
@@ -254,7 +247,7 @@ bool mission_CreateObject(DCB& slot, const MissionObjectRec& record, const TextT
     if (is_start) MakePlayers(slot, char_class);
     if (record.name_no != 0)
         slot.name = NumberedText(texts, "PeopleNames", "STRNAME%03i", record.name_no).substr(0, kLongestName);
-    JoinGunGroup(slot, record.gun_group);
+    objwpn_JoinGroup(slot, record.gun_group);
     TakeObjectiveValues(slot, record);
     if (slot.def->attrib.Has(ItemAttrib::kAidata)) TakeBehaviour(slot, record);
     TakeMarkerValues(slot, record, texts);
@@ -267,8 +260,8 @@ void mission_CreateSubObjects(DCB& object) {
     for (int index = 0; index < std::ssize(object.def->attached_weapons); ++index) {
         const AttachedWeapon& weapon = object.def->attached_weapons[index];
         if (weapon.name.empty()) continue;
-        if (object.gun_group == 0) JoinGunGroup(object, FreeGunGroup());
-        VehicleDcb* gun = AsVehicle(dcb_PoolFindFree(PoolId::kVehicles, Reuse::kNo));
+        if (object.gun_group == 0) objwpn_JoinGroup(object, FreeGunGroup());
+        VehicleDcb* gun = AsVehicle(dcb_PoolFindFree(PoolId::kVehicles, Reuse::kYes));
         if (!gun) return;
 
         const MissionObjectRec record = {

@@ -188,7 +188,7 @@ void OnZoneHolds(const ServerZoneHolds& told) { GameStanding.holds = told.holds;
 
 void OnFlag(const ServerFlag& told) {
     DCB* flag = dcb_FromHandle(told.flag);
-    if (!flag || !dcb_IsGameFlag(*flag)) return;
+    if (!flag || !dcb_MayBeCarried(*flag)) return;
     PersonDcb* carrier = AsPerson(dcb_FromHandle(told.carrier));
     if (flag->holder && flag->holder != carrier && flag->holder->carried == flag) dcb_DropCarried(*flag->holder);
     if (!carrier) {
@@ -373,6 +373,12 @@ void OnRemoveObject(const ServerRemoveObject& removal) {
 
 void OnObjectEvent(const ServerObjectEvent& event) { dcb_SendEventByHandle(event.value, event.object); }
 
+void OnObjectChange(const ServerObjectChange& told) {
+    DCB* object = dcb_FromHandle(told.object);
+    if (object && object->type_index != 0 && object->def && object->def->type_id == told.type_id)
+        net_TakeTraits(*object, told.changed);
+}
+
 void OnPart(const ServerPart& part) {
     const DCB* object = dcb_FromHandle(part.object);
     AnimState* slot = object && object->type_index != 0 ? animstate_OfDoor(*object, part.part - 1) : nullptr;
@@ -464,6 +470,7 @@ void OnInventory(const ServerInventory& told) {
         if (before != weapon) inv_InitSlot(slots[number], &soldier, weapon);
         if (weapon) slots[number].clip_rounds = by_number[number]->clip_rounds;
     }
+    LocalPlayer.special_slot = inv_QuickSwitchSlot(slots);
     LocalPlayer.class_counts = LocalPlayer.bucket_counts = {};
     for (const ServerInventory::Count& count : told.counts.Items()) {
         AmmoCounts& counts = count.item < kAmmoCounters ? LocalPlayer.class_counts : LocalPlayer.bucket_counts;
@@ -508,6 +515,7 @@ constexpr Row kHandlers[] = {
     Row::For<client_TakeWaypoint>(Needs::kMission),
     Row::For<client_TakeWaypointRemoval>(Needs::kMission),
     Row::For<OnObjectEvent>(Needs::kRemoteHost),
+    Row::For<OnObjectChange>(Needs::kRemoteHost),
     Row::For<OnPart>(Needs::kRemoteHost),
     Row::For<OnRoundFired>(Needs::kRemoteNow),
     Row::For<OnInventory>(Needs::kRemoteHost),

@@ -9,6 +9,7 @@
 #include "code/ammo/ammodef.h"
 #include "code/dcb_pool.h"
 #include "code/weapons/weapondef.h"
+#include "effects/object_effects.h"
 #include "netgame/weapon_messages.h"
 #include "weapons/rounds.h"
 
@@ -18,10 +19,15 @@ uint8_t SpeedScale(const WeaponDef* weapon, uint8_t mode) {
     return weapon && weapon->Has(WeaponFlag::kPowerThrow) ? mode : uint8_t{0};
 }
 
-// The slot plays the state that it would be in, had he fired here.
-void PlayAction(WeaponState state, const WeaponDef& weapon, DCB& shooter) {
+// The slot plays the state that it would be in, had he fired here. What a player holds on foot has none on the others'
+// machines.
+void PlayAction(WeaponState state, const WeaponDef& weapon, DCB& shooter, FixVec3 muzzle) {
     InvSlot* slot = shooter.cur_slot && shooter.cur_slot->weapon == &weapon ? shooter.cur_slot : nullptr;
-    if (!slot) return action_Run(weapon.Action(state), {}, &shooter);
+    if (!slot) {
+        const bool shines = state == WeaponState::kFire && ammo_GetDef(weapon.round_type).muzzle_light;
+        if (shines) c4fx_AttachEmitter(shooter, muzzle);
+        return action_Run(weapon.Action(state), {}, &shooter);
+    }
     const auto before = std::pair(std::exchange(slot->state, state),
                                   std::exchange(slot->status, FlagSet<SlotStatus>(SlotStatus::kReplayed)));
     action_Run(weapon.Action(state), {.slot = slot}, &shooter);
@@ -73,6 +79,6 @@ void net_FireAgain(const FiredRound& fired, int16_t attacker_id) {
     rounds_PendingId = kNoPendingRound;
     if (!shooter) return;
     if (!weapon) return wpn_ShowLaunch(muzzle, shooter, fired.ammo_index);  // the computer fires without one
-    PlayAction(WeaponState::kFire, *weapon, *shooter);
-    PlayAction(WeaponState::kRecoil, *weapon, *shooter);
+    PlayAction(WeaponState::kFire, *weapon, *shooter, muzzle.pos);
+    PlayAction(WeaponState::kRecoil, *weapon, *shooter, muzzle.pos);
 }

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "ai/ai_record.h"
 #include "characters/animation/anim_map.h"
 #include "code/avatars/avatars.h"
 #include "code/avatars/charattr.h"
@@ -10,12 +11,14 @@
 #include "code/dcb_pool.h"
 #include "code/items/item_models.h"
 #include "code/items/itemdef.h"
+#include "code/objects/frames.h"
 #include "code/objects/lifetime.h"
 #include "code/weapons/weapondef.h"
 #include "mission/areas.h"
 #include "mission/create_object.h"
 #include "mission/object_record.h"
 #include "mission/placement_rec.h"
+#include "netgame/capture_progress.h"
 #include "netgame/net_game.h"
 #include "weapons/collide.h"
 #include "weapons/local_player.h"
@@ -25,6 +28,62 @@ namespace {
 
 // These are worked out by each machine for itself.
 constexpr FlagSet<DcbFlag> kOwnFlags = {DcbFlag::kStatic, DcbFlag::kSeatChangeAsked};
+
+// The host alone decides these. The low byte of soldiers and vehicles is in their own state, and whether something is
+// destroyed is told as an event, which everybody sees.
+constexpr FlagSet<DcbFlag> kLastingFlags = {DcbFlag::kIndestructible, DcbFlag::kNoTarget, DcbFlag::kDisabled,
+                                            DcbFlag::kNoShadow};
+constexpr FlagSet<DcbFlag> kFlagsOfThings = {DcbFlag::kHidden, DcbFlag::kHoldsHeight};
+constexpr FlagSet<DcbFlag2> kLastingFlags2 = {DcbFlag2::kBodyArmour, DcbFlag2::kHasParachute, DcbFlag2::kNoRadar};
+
+bool HasOwnState(const DCB& object) { return object.def && object.def->ai.net; }
+
+FlagSet<DcbFlag> LastingFlagsOf(const DCB& object) {
+    FlagSet<DcbFlag> flags = kLastingFlags;
+    if (!HasOwnState(object)) flags.Set(kFlagsOfThings);
+    return flags;
+}
+
+template <class Flag>
+void Replace(FlagSet<Flag>& flags, FlagSet<Flag> which, FlagSet<Flag> by) {
+    flags = FlagSet<Flag>::FromBits((flags.Bits() & ~which.Bits()) | (by.Bits() & which.Bits()));
+}
+
+template <class Flag>
+FlagSet<Flag> Only(FlagSet<Flag> flags, FlagSet<Flag> which) {
+    return FlagSet<Flag>::FromBits(flags.Bits() & which.Bits());
+}
+
+ObjectTraits TraitsOf(const DCB& object) {
+    ObjectTraits traits = {.flags = object.flags,
+                           .flags2 = object.flags2,
+                           .orders = FlagSet<PlacementFlag>::FromBits(placement_RecordFlags(object.placement_rec)),
+                           .hit_points = object.hit_points,
+                           .team = object.team,
+                           .home_team = object.home_team,
+                           .own_scale = object.own_scale,
+                           .hit_parts = object.hit_parts,
+                           .hidden_parts = object.hidden_parts,
+                           .name = object.name};
+    if (const PersonDcb* soldier = AsPerson(&object)) traits.carried_weight = soldier->carried_weight;
+    for (size_t i = 0; object.ai && i < object.ai->attachments.size(); ++i) {
+        const AiAttachment& part = object.ai->attachments[i];
+        const bool out = part.direction != 0 ? part.direction == 1 : part.position != 0;
+        traits.parts_out |= static_cast<uint8_t>(out << i);
+        traits.part_rates[i] = part.rate;
+    }
+    return traits;
+}
+
+// Each machine moves them by itself, and stops them at their ends.
+void MoveAttachments(AiRecord& ai, const ObjectTraits& traits) {
+    for (size_t i = 0; i < ai.attachments.size(); ++i) {
+        AiAttachment& part = ai.attachments[i];
+        const bool out = traits.parts_out >> i & 1;
+        part.rate = traits.part_rates[i];
+        part.direction = part.position == (out ? kFixOne : 0) ? 0 : out ? 1 : -1;
+    }
+}
 
 DCB* AtHandle(DcbHandle handle) {
     DCB* object = dcb_FromHandle(handle);
@@ -47,6 +106,8 @@ void DescribeThing(const VehicleDcb& thing, ObjectRecord& record) {
     record.weapon_index = thing.weapon_index;
     record.gun_rounds = thing.gun_reserve;
     record.break_state = static_cast<uint8_t>(thing.break_state);
+    record.lift_state = static_cast<int8_t>(thing.lift_state);
+    record.lift_height = thing.lift_height;
     for (int door = 0; const AnimState* slot = animstate_OfDoor(thing, door); ++door) {
         if (slot->object != &thing || !record.doors.Add({static_cast<uint8_t>(slot->state), slot->position})) break;
     }
@@ -54,19 +115,20 @@ void DescribeThing(const VehicleDcb& thing, ObjectRecord& record) {
 
 void TakeIdentity(DCB& object, const ObjectRecord& record) {
     object.loc = object.prev_loc = {record.pos, record.yaw, record.pitch, record.roll};
-    object.flags = record.flags;
+    object.flags = record.traits.flags;
     object.flags.Clear(kOwnFlags);
-    object.flags2 = record.flags2;
-    object.hit_points = record.hit_points;
-    object.team = record.team;
-    object.home_team = record.home_team;
+    object.flags2 = record.traits.flags2;
+    object.hit_points = record.traits.hit_points;
+    object.team = record.traits.team;
+    object.home_team = record.traits.home_team;
     object.player_no = record.player_no;
     object.capture = record.capture;
     object.zone_radius = record.zone_radius;
-    object.own_scale = record.own_scale;
-    object.hit_parts = record.hit_parts;
-    object.hidden_parts = record.hidden_parts;
-    object.name = record.name;
+    object.own_scale = record.traits.own_scale;
+    object.hit_parts = record.traits.hit_parts;
+    object.hidden_parts = record.traits.hidden_parts;
+    object.name = record.traits.name;
+    if (object.placement_rec) object.placement_rec->flags = record.traits.orders;
     // The other may not have come yet: its slot does not change.
     object.parent = dcb_FromHandle(record.parent);
     object.holder = dcb_FromHandle(record.holder);
@@ -78,8 +140,10 @@ void TakePerson(PersonDcb& soldier, const ObjectRecord& record) {
     soldier.char_class = std::min<uint8_t>(record.char_class, kClassEngineer);
     soldier.loadout = record.voice;
     soldier.weapon_index = record.weapon_index;
+    soldier.carried_weight = record.traits.carried_weight;
     soldier.avatar = record.avatar;
-    if (!soldier.placement_rec) dcb_AllocPlacementRecord(soldier);
+    if (!soldier.placement_rec && dcb_AllocPlacementRecord(soldier))
+        soldier.placement_rec->flags = record.traits.orders;
     if (soldier.flags.Has(DcbFlag::kPlayer)) soldier.combo = combo_Resolve(soldier.player_no, soldier.avatar);
 }
 
@@ -90,6 +154,8 @@ void TakeThing(VehicleDcb& thing, const ObjectRecord& record) {
     thing.weapon_index = record.weapon_index;
     thing.gun_reserve = record.gun_rounds;
     thing.break_state = record.break_state;
+    thing.lift_state = thing.lift_prev = record.lift_state;
+    thing.lift_height = record.lift_height;
     for (int door = 0; door < record.doors.count; ++door) {
         AnimState* slot = animstate_OfDoor(thing, door);
         if (!slot || slot->object != &thing) break;
@@ -125,8 +191,9 @@ void Complete(DCB& object, const ObjectRecord& record) {
     if (person) anim_SetUpFromItem(*person);
     dcb_InitFromDef(object);
     mission_RunInitRoutine(object);
-    object.flags = record.flags;
-    object.hit_points = record.hit_points;
+    object.flags = record.traits.flags;
+    object.hit_points = record.traits.hit_points;
+    if (object.ai) MoveAttachments(*object.ai, record.traits);
     collide_GatherObjects();
     collide_GatherPairs();
 }
@@ -140,11 +207,7 @@ ObjectRecord net_DescribeObject(const DCB& object) {
                            .yaw = object.loc.yaw,
                            .pitch = object.loc.pitch,
                            .roll = object.loc.roll,
-                           .flags = object.flags,
-                           .flags2 = object.flags2,
-                           .hit_points = object.hit_points,
-                           .team = object.team,
-                           .home_team = object.home_team,
+                           .traits = TraitsOf(object),
                            .group = object.mission_group,
                            .ssn = object.ssn,
                            .parent = dcb_GetHandle(object.parent),
@@ -154,11 +217,7 @@ ObjectRecord net_DescribeObject(const DCB& object) {
                            .objective_no = object.objective_no,
                            .budget = object.budget,
                            .zone_radius = object.zone_radius,
-                           .capture = object.capture,
-                           .own_scale = object.own_scale,
-                           .hit_parts = object.hit_parts,
-                           .hidden_parts = object.hidden_parts,
-                           .name = object.name};
+                           .capture = object.capture};
     if (const PersonDcb* soldier = AsPerson(&object)) {
         record.net_id = soldier->net_id;
         record.char_class = static_cast<uint8_t>(soldier->char_class);
@@ -188,7 +247,7 @@ DCB* net_PlaceObject(const ObjectRecord& record) {
     DCB* slot = dcb_ClaimHandle(record.handle);
     const MissionObjectRec placed = {.type_id = record.type_id,
                                      .ssn = record.ssn,
-                                     .team = static_cast<uint8_t>(record.team),
+                                     .team = static_cast<uint8_t>(record.traits.team),
                                      .group = static_cast<int8_t>(record.group),
                                      .gun_group = record.gun_group,
                                      .objective_no = record.objective_no,
@@ -219,5 +278,45 @@ void net_AddObject(const ObjectRecord& record) {
     if (!object) return;
     Complete(*object, record);
     const bool own = object->flags.Has(DcbFlag::kPlayer) && object->net_id == net_GetLocalConnectionId();
-    if (own) player_initPlayer(true);
+    if (own) player_initPlayer();
+}
+
+ObjectTraits net_LastingTraits(const DCB& object) {
+    ObjectTraits traits = TraitsOf(object);
+    const bool player = object.flags.Has(DcbFlag::kPlayer), person = dcb_IsPerson(object);
+    traits.flags = player ? FlagSet<DcbFlag>{} : Only(traits.flags, LastingFlagsOf(object));
+    traits.flags2 = Only(traits.flags2, kLastingFlags2);
+    if (player || !person || object.flags.Has(DcbFlag::kDead)) traits.hit_points = 0;
+    if (player) {  // a player's own message has these
+        traits.team = traits.home_team = 0;
+        traits.name = "";
+    }
+    if (!person) traits.hit_parts = 0;
+    if (HasOwnState(object)) traits.hidden_parts = 0;
+    return traits;
+}
+
+void net_TakeTraits(DCB& object, const ChangedTraits& changed) {
+    ObjectTraits now = TraitsOf(object), told = changed.traits;
+    const auto take = [&]<size_t... kPart>(std::index_sequence<kPart...>) {
+        ((changed.which >> kPart & 1 ? void(std::get<kPart>(now.Parts()) = std::get<kPart>(told.Parts())) : void()),
+         ...);
+    };
+    take(std::make_index_sequence<kObjectTraits>());
+
+    const bool was_hidden = object.flags.Has(DcbFlag::kHidden);
+    Replace(object.flags, LastingFlagsOf(object), now.flags);
+    Replace(object.flags2, kLastingFlags2, now.flags2);
+    if (object.placement_rec) object.placement_rec->flags = now.orders;
+    if (object.hit_points > 0 && now.hit_points > 0) object.hit_points = now.hit_points;
+    object.home_team = now.home_team;
+    object.own_scale = now.own_scale;
+    object.hit_parts = now.hit_parts;
+    object.hidden_parts = now.hidden_parts;
+    object.name = now.name;
+    if (PersonDcb* soldier = AsPerson(&object)) soldier->carried_weight = now.carried_weight;
+    if (object.ai) MoveAttachments(*object.ai, now);
+    if (object.team != now.team) obj_TakeOver(object, now.team);
+    dcb_UpdateWorldMatrix(object);
+    if (object.flags.Has(DcbFlag::kHidden) != was_hidden) collide_GatherObjects();
 }

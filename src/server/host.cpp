@@ -19,6 +19,7 @@
 #include "server/administration/bans.h"
 #include "server/administration/reports.h"
 #include "server/joining/joining.h"
+#include "server/object_changes.h"
 #include "server/players.h"
 #include "server/players/dropped_weapons.h"
 #include "server/players/player_entries.h"
@@ -206,6 +207,7 @@ void server_Tick() {
     server_TickZones();
     server_TickGameRules();
     server_TickScores();
+    server_TellObjectChanges();
     if (Server.mission_running && gameTick % kTicksPerSecond == 0) server_JudgeLines();
     TellTheTime();
     LeaveWhenShownLongEnough();

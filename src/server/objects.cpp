@@ -129,8 +129,7 @@ void server_SendMissionState(const SrvPlayer& to) {
     net_SendMessage(ToPlayer(to), WeatherOrder());
     for (int32_t slot = 1; slot <= kMissionConditions; ++slot) {
         if (MissionEvents.losses_shown >> slot & 1) net_SendMessage(ToPlayer(to), DirectiveNews(slot, false, 1, 0));
-        if (!(MissionEvents.wins_shown >> slot & 1)) continue;
-        net_SendMessage(ToPlayer(to), DirectiveNews(slot, true, 1, 1));
+        if (MissionEvents.wins_shown >> slot & 1) net_SendMessage(ToPlayer(to), DirectiveNews(slot, true, 1, 1));
         if (MissionEvents.wins_met >> slot & 1) net_SendMessage(ToPlayer(to), SystemText(1, event_WinTextKey(slot)));
     }
 }

@@ -40,7 +40,7 @@ inline constexpr int32_t kWholeObject = -1;  // as a state's value, in place of 
 void server_SendPlayerState(const DCB& object, int32_t value);  // it was destroyed, or has reached that stage
 void server_SendRemoved(const DCB& soldier);                    // he has died
 void server_SendPartState(const DCB& object, int part, const SrvPlayer* to = nullptr);  // a door; null: to all
-void server_SendDestroyed(const DCB& flag);                        // where a capture flag is; nothing for other items
+void server_SendDestroyed(const DCB& flag);                        // where a thing that is carried about is
 void server_NotifyGoalEvent(const DCB& carrier, const DCB& goal);  // he has taken it
 void server_NotifyKindDestroyed(const DCB& flag);                  // it has gone home by itself
 void server_SendFlagNews(FlagDeed deed, const DCB& doer);

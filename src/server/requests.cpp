@@ -171,7 +171,8 @@ void OnUseVehicleWeapon(SrvPlayer& player, const ClientUseVehicleWeapon& request
     slot->holder = player.soldier;
     player.soldier->cur_slot = slot;
     player.soldier->weapon_index = static_cast<uint8_t>(wpn_GetIndexOfRecord(slot->weapon));
-    if (player.IsLocal()) client_TakeUpSlot(*slot);
+    if (player.IsLocal()) return client_TakeUpSlot(*slot);
+    server_TellGunRounds(*gun);
 }
 
 void OnDropWeapon(SrvPlayer& player, const ClientDropWeapon& drop) {

@@ -6,6 +6,7 @@
 #include <cstdint>
 
 struct DCB;
+struct VehicleDcb;
 
 // A wreck of which the host tells a newcomer fell long ago: it makes no noise, throws no parts and hurts nobody.
 enum class Wrecking { kSeen, kQuiet };
@@ -30,6 +31,9 @@ void aiveh_ShoveWreck(DCB& wreck, int32_t dx, int32_t dy);
 
 // Makes a wreck a new vehicle again, where it stands.
 void aiveh_Restore(DCB& vehicle);
+
+// The fire of a wreck that burnt when the game was saved.
+void aiveh_BurnOn(VehicleDcb& wreck);
 
 // Stops the vehicle's dust and wakes, for good.
 void aiveh_ReleaseEmitters(DCB& vehicle);

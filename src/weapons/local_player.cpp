@@ -41,6 +41,7 @@ Inventory g_local_slots;
 struct CarriedOver {
     int held = kPrimaryWeaponSlot, special = kAnySlot;
     AmmoCounts class_counts = {}, bucket_counts = {};
+    int32_t weight = 0;
 } g_carried;
 
 bool g_had_binoculars = false;
@@ -134,7 +135,7 @@ void FadeFlashes() {
 
 }  // namespace
 
-bool player_initPlayer(bool from_network) {
+bool player_initPlayer() {
     ResetRecord();
     LocalPlayer.dcb = player_FindOwnDcb();
     if (!LocalPlayer.dcb) {
@@ -151,7 +152,7 @@ bool player_initPlayer(bool from_network) {
     if (PreviousMission.player_carried) {
         player_AdoptLocalSlots();
     } else {
-        GiveLoadout(soldier, NetGame.networked || from_network ? nullptr : record);
+        GiveLoadout(soldier, NetGame.networked ? nullptr : record);
     }
 
     soldier.flags.Clear(DcbFlag::kHidden);
@@ -192,7 +193,8 @@ void player_KeepLocalSlots() {
     if (!LocalPlayer.slots) return;
     const int held = NumberOf(LocalPlayer.dcb ? LocalPlayer.dcb->cur_slot : nullptr);
     g_carried = {held != kAnySlot ? held : LocalPlayer.wanted_slot, NumberOf(LocalPlayer.special_slot),
-                 LocalPlayer.class_counts, LocalPlayer.bucket_counts};
+                 LocalPlayer.class_counts, LocalPlayer.bucket_counts,
+                 LocalPlayer.dcb ? AsPerson(LocalPlayer.dcb)->carried_weight : 0};
     g_local_slots = *LocalPlayer.slots;
 }
 
@@ -209,7 +211,9 @@ void player_AdoptLocalSlots() {
                          .zero_range = kept.zero_range,
                          .zero_angle = kept.zero_angle,
                          .zoom = kept.zoom};
+        if (kept.weapon) LocalPlayer.dcb->flags2.Set(inv_GearOf(*kept.weapon));
     }
+    AsPerson(LocalPlayer.dcb)->carried_weight = g_carried.weight;
     LocalPlayer.class_counts = g_carried.class_counts;
     LocalPlayer.bucket_counts = g_carried.bucket_counts;
     LocalPlayer.special_slot = g_carried.special != kAnySlot ? &slots[g_carried.special] : nullptr;

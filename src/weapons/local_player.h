@@ -118,8 +118,8 @@ inline float player_NvgStrength() { return static_cast<float>(LocalPlayer.nvg_ga
 inline bool player_IsLocal(const DCB& object) { return &object == LocalPlayer.dcb; }
 
 // Clears the record, finds his soldier, arms him and lists his goals. When there is no such soldier that is reported,
-// the answer is false, and the game goes on without one. `from_network`: the host has just named the soldier.
-bool player_initPlayer(bool from_network);
+// the answer is false, and the game goes on without one.
+bool player_initPlayer();
 
 // Once a tick, on a machine with a local player.
 void player_UpdateFrame();

@@ -8,6 +8,7 @@
 #include <cstdint>
 
 struct RoundSlot;
+struct SrvPlayer;
 
 // Call at start-up, before the items are linked.
 void ord_RegisterClasses();
@@ -21,6 +22,9 @@ enum class MissileNews : int8_t {
     kAimPoint = 5,
     kLaunchAim = 6,
 };
+
+// On the host: those that lie about, to one who has just come.
+void ord_TellOfCharges(const SrvPlayer& newcomer);
 
 // One step of a fall through the air. It ends the round's life at the water or on the ground, and meets no objects.
 void dcb_FallStep(RoundSlot& round);

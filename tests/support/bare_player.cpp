@@ -77,7 +77,7 @@ void BarePlayer::LookForSoldier(ByteSpan objects) {
     for (ByteReader in(objects); in.Left() > 0;) {
         const auto record = tarn_ReadFields<ObjectRecord>(in);
         if (!in.Ok()) return;
-        if (!record.flags.Has(DcbFlag::kPlayer) || record.net_id != connection_->Id()) continue;
+        if (!record.traits.flags.Has(DcbFlag::kPlayer) || record.net_id != connection_->Id()) continue;
         soldier = record.handle;
         soldier_item = record.type_id;
         eye = record.pos + FixVec3{0, 0, kEyeHeight};

@@ -32,7 +32,19 @@ void MoveOnFoot(SoldierTick& tick, bool fires, std::optional<FixVec3> rope_hold)
     if (!rope_hold || !trooper_HangOnRope(tick.soldier, *rope_hold)) trooper_Locomote(tick);
 }
 
+SoldierTick BeginTick(PersonDcb& soldier) {
+    soldier.anim_upper_request = soldier.anim_request;
+    soldier.anim_upper_queued = soldier.anim_queued;
+    return soldier_BeginTick(soldier, gameTick + kBeatShift * static_cast<uint32_t>(soldier.ssn), false);
+}
+
 }  // namespace
+
+void soldier_MoveOrg0(DCB& object) {
+    PersonDcb* soldier = AsPerson(&object);
+    if (soldier && object.def && object.anim_main && object.hit_points <= 0 && !SessionClock.frozen)
+        soldier_DieOrDecay(BeginTick(*soldier));
+}
 
 void soldier_MoveOrg1(DCB& object) {
     PersonDcb* person = dcb_RequirePerson(object);
@@ -41,9 +53,7 @@ void soldier_MoveOrg1(DCB& object) {
     WakeWithHisSpawner(soldier);
     if (soldier.flags.Has(DcbFlag::kHidden)) return;
 
-    soldier.anim_upper_request = soldier.anim_request;
-    soldier.anim_upper_queued = soldier.anim_queued;
-    SoldierTick tick = soldier_BeginTick(soldier, gameTick + kBeatShift * static_cast<uint32_t>(soldier.ssn), false);
+    SoldierTick tick = BeginTick(soldier);
     if (!soldier_FollowNetwork(tick) || !soldier_DieOrDecay(tick)) return;
 
     if (tick.Every(8)) soldier_TiltBody(tick);

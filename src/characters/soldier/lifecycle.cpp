@@ -170,8 +170,6 @@ void soldier_RegisterClasses() {
     aifn_Register("plyr", {aifn_PlayerEvent, soldier_InitPlyr, soldier_GetWaypoint, soldier_NetSyncPlyr});
 }
 
-void soldier_MoveOrg0(DCB&) {}
-
 void soldier_InitPlyr(DCB& object) {
     PersonDcb* person = dcb_RequirePerson(object);
     if (!person || !object.def) return;

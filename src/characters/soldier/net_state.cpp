@@ -26,7 +26,6 @@ using enum DcbFlag;
 
 constexpr int32_t kAimReach = 0x1FFFFFE0;  // just under 45 degrees
 constexpr int32_t kHandWeaponCategories = 11;
-constexpr uint8_t kAimedStatus = 0x80;
 constexpr uint8_t kReloads = 0x80;  // in PlayerWorldState::health_and_class
 constexpr uint8_t kReloadSeenTicks = 32;
 
@@ -73,7 +72,7 @@ struct OwnState {
     DcbHandle parent;
     int32_t x, y, z;
     uint16_t yaw, pitch;
-    uint8_t status;
+    int8_t lift;
     uint8_t controls, flags;
     std::array<int8_t, 3> axes;
     uint8_t weapon_index;
@@ -306,7 +305,7 @@ OwnState DescribeOwn(const PersonDcb& soldier) {
                       .z = place.pos.z,
                       .yaw = static_cast<uint16_t>(place.yaw >> 16),
                       .pitch = static_cast<uint16_t>(soldier.loc.pitch >> 16),
-                      .status = soldier.flags.Has(kWeaponRaised) ? kAimedStatus : uint8_t{0},
+                      .lift = soldier.ctrl_lift,
                       .controls = static_cast<uint8_t>(soldier.control_bits.Bits()),
                       .flags = static_cast<uint8_t>(soldier.flags.Bits()),
                       .axes = soldier.ctrl_extra,
@@ -336,6 +335,7 @@ void FollowOwner(PersonDcb& soldier, const OwnState& state, SrvPlayer& player) {
     Take(soldier.flags, state.flags, kTakenByTheHost);
     soldier.ctrl_extra = state.axes;
     if (soldier.placement_rec) soldier.placement_rec->lock_target = LiveObject(static_cast<DcbHandle>(state.lock - 1));
+    soldier.ctrl_lift = state.lift;
     player.timing = state.timing;
     for (int i = 0; i < kRankedTargets; ++i) player.targets[i] = {state.targets[i].handle, state.targets[i].score};
 

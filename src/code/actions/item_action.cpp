@@ -129,6 +129,14 @@ ItemAction* action_Declare(std::string_view name) {
     return &(g_actions[str_UpperCopy(fresh.name)] = fresh);
 }
 
+void action_ClearAll() {
+    for (auto& [name, action] : g_actions) {
+        ItemAction fresh;
+        fresh.name = action.name;
+        action = fresh;
+    }
+}
+
 void action_ParseKeyword(std::string_view owner, const ParseTokens& line) {
     if (line.Is(0, "action")) return OpenBlock(owner, line);
     if (line.Is(0, "end")) return action_ResetParser();

@@ -71,6 +71,9 @@ ItemAction* action_Find(std::string_view name);
 // The entry of that name, reset to the defaults; a new one when the name is new. Null when the table is full.
 ItemAction* action_Declare(std::string_view name);
 
+// All are as if just declared: what they name is about to be unloaded. Pointers to them stay good.
+void action_ClearAll();
+
 // Takes one line of a block, from "action" to "end". `owner` is the weapon's or power-up's name and may be empty.
 // A wrong line is reported, and reading can go on.
 void action_ParseKeyword(std::string_view owner, const ParseTokens& line);

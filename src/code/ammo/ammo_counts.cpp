@@ -87,7 +87,8 @@ std::optional<PlayerArms> inv_ArmsOf(const DCB& soldier) {
 }
 
 int32_t inv_GetAmmoCount(DCB& holder, int ammo_class) {
-    if (game_Flags.Has(GameFlag::kUnlimitedAmmo)) return ammo_CarryLimit(ammo_class);
+    const bool unlimited = game_Flags.Has(GameFlag::kUnlimitedAmmo) && ammo_class != kNoAmmoClass;
+    if (unlimited) return ammo_CarryLimit(ammo_class);
     return LooseRounds(holder, ammo_class).Get();
 }
 

@@ -13,7 +13,6 @@
 #include "netgame/net_game.h"
 #include "render/models/gpm_model.h"
 #include "terrain/query.h"
-#include "weapons/hull_traces.h"
 
 namespace {
 
@@ -67,10 +66,8 @@ FixVec3 FeetOf(const DCB& soldier) {
 }
 
 FixVec3 UndersideOf(const DCB& vehicle) {
-    const FixVec3 at = vehicle.loc.pos;
-    const SurfaceBelow below =
-        collide_TraceSegment(at + FixVec3{0, 0, kFixOne / 16}, &vehicle, vehicle.flags.Has(DcbFlag::kIndoors));
-    return {at.x, at.y, below.height + kFixOne / 2};
+    const int32_t lowest = vehicle.graphic ? vehicle.graphic->collision.box.min.z : 0;
+    return vehicle.loc.pos + FixVec3{0, 0, lowest + kFixOne / 2};
 }
 
 uint32_t TriggeredMines(const VehicleDcb& field) {

@@ -105,6 +105,17 @@ void SitOnMount(VehicleDcb& gun, DCB& parent) {
     gun.mat = dcb_BuildMatrix(gun);
 }
 
+// What it is mounted on may not be known yet when the gun is made.
+void TakeMount(VehicleDcb& gun) {
+    const AttachedWeapon* mount = objwpn_MountOn(gun.parent, gun);
+    gun.mount_point = mount ? static_cast<int8_t>(mount->point) : kUnknownMountPoint;
+    if (!mount) return;
+    const ItemDefS& carrier = *gun.parent->def;
+    gun.gun_slot.holder = gun.parent;
+    gun.gun_role.SetIf(carrier.controller_weapon == gun.mount_index + 1, GunRole::kServesController);
+    gun.gun_role.SetIf(carrier.gunner_weapon == gun.mount_index + 1, GunRole::kServesGunner);
+}
+
 // False when the gun has nothing more to do in this tick.
 bool FollowParent(VehicleDcb& gun) {
     DCB& parent = *gun.parent;
@@ -118,6 +129,7 @@ bool FollowParent(VehicleDcb& gun) {
         return false;
     }
     if (!gun.gun_slot.weapon) return false;
+    if (gun.mount_point == kUnknownMountPoint) TakeMount(gun);
     objwpn_MountSlot(gun);
     if (dcb_IsVehicle(parent)) ShareFate(gun, parent);
     SitOnMount(gun, parent);
@@ -233,13 +245,7 @@ void mountgun_Bind(DCB& object) {
         gun->gunner_point = objwpn_MountByName("USEGUN", gun->graphic);
         gun->gun_barrels = objwpn_FindBarrels(*gun, gun->gun_slot.weapon);
     }
-    if (const AttachedWeapon* mount = objwpn_MountOn(gun->parent, *gun)) {
-        const ItemDefS& carrier = *gun->parent->def;
-        gun->mount_point = static_cast<int8_t>(mount->point);
-        gun->gun_slot.holder = gun->parent;
-        gun->gun_role.SetIf(carrier.controller_weapon == gun->mount_index + 1, GunRole::kServesController);
-        gun->gun_role.SetIf(carrier.gunner_weapon == gun->mount_index + 1, GunRole::kServesGunner);
-    }
+    TakeMount(*gun);
     mountgun_Frame(*gun);
 }
 

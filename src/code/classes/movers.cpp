@@ -56,8 +56,14 @@ bool TakeStep(DCB& object, uint8_t step) {
 }
 
 bool HasRider(const DCB& platform) {
+    const auto rides = [&](const DCB& object) {
+        return object.parent == &platform && !object.flags.HasAny({DcbFlag::kHidden, DcbFlag::kDead});
+    };
     for (const PersonDcb& soldier : dcb_People()) {
-        if (soldier.parent == &platform && !soldier.flags.HasAny({DcbFlag::kHidden, DcbFlag::kDead})) return true;
+        if (rides(soldier)) return true;
+    }
+    for (const VehicleDcb& vehicle : dcb_Vehicles()) {
+        if (dcb_IsVehicle(vehicle) && rides(vehicle)) return true;
     }
     return false;
 }

@@ -22,6 +22,7 @@
 #include "effects/object_effects.h"
 #include "netgame/messages/to_clients.h"
 #include "netgame/net_game.h"
+#include "server/objects.h"
 #include "server/players/player_life.h"
 #include "weapons/local_player.h"
 #include "weapons/player/weapon_choice.h"
@@ -155,6 +156,7 @@ void powerup_Await(DCB& powerup, int32_t ticks) {
 }
 
 void powerup_Touch(DCB& powerup, DCB& taker) {
+    if (taker.flags.Has(DcbFlag::kDead)) return;
     if (!NetGame.IsClient()) return powerup_Take(powerup, taker);
     if (powerup.pu_def && powerup.pu_countdown <= 0) RefusesHealing(*powerup.pu_def, taker);
 }
@@ -174,7 +176,9 @@ void powerup_pickup(const ItemAction& action, ActionSubject subject, DCB* actor)
     action_ShowText(action, *actor);
     Play(action, *actor);
 
-    if (def.respawn_time <= 0 || powerup.pu_respawns == 0) return dcb_Free(&powerup);
+    // A guest may have counted fewer returns than the host, who has the last word.
+    if (def.respawn_time <= 0 || powerup.pu_respawns == 0)
+        return NetGame.is_host ? server_RemoveObject(&powerup) : dcb_Free(&powerup);
     powerup_Await(powerup,
                   static_cast<int32_t>(std::min<int64_t>(int64_t{def.respawn_time} * kDefTicksPerSecond, INT32_MAX)));
 }

@@ -161,6 +161,7 @@ void bldg_Think(DCB& building, ThinkEvent event, const ObjectHit&) {
     }
     dcb_MarkDestroyed(building);
     worldobj_RepaintGround(building);
+    server_SendPlayerState(building, kWholeObject);
 }
 
 void bld2_Think(DCB& building, ThinkEvent event, const ObjectHit& hit) {

@@ -62,7 +62,9 @@ private:
 
 // Developers keep the items that they are working on in loose files. Read first, these win every search.
 void ReadLooseFiles() {
-    for (const PlFound& found : pl_Find("*.nsi")) {
+    const std::vector<PlFound> files = pl_Find("*.nsi");
+    if (!files.empty()) item_AddRecord();  // the first item stands for "none"
+    for (const PlFound& found : files) {
         ItemReader reader;
         ParseASCIIStdFile(found.name, [&](const ParseTokens* line, int) { return reader.ReadLine(line); });
     }

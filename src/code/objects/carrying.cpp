@@ -45,6 +45,10 @@ bool dcb_IsGameFlag(const DCB& object) {
     return object.def && std::ranges::count(kFlagItemIds, object.def->type_id) != 0;
 }
 
+bool dcb_MayBeCarried(const DCB& object) {
+    return dcb_IsGameFlag(object) || (object.def && object.def->attrib.Has(ItemAttrib::kTakeable));
+}
+
 int32_t dcb_FlagReturnTicks() {
     return ServerSettings.mp_flagreturntime < kLeastFlagTicks ? kUsualFlagTicks : ServerSettings.mp_flagreturntime;
 }
@@ -55,7 +59,10 @@ void dcb_PickUp(DCB& thing, DCB& carrier) {
     thing.holder = &carrier;
     thing.flags.Set(DcbFlag::kHidden);
     scar_RemoveObject(thing);
-    if (!dcb_IsGameFlag(thing)) return sfx_Play3DFull(&carrier, sfx_NamedSound("SPGOAL_PU"), carrier.loc.pos);
+    if (!dcb_IsGameFlag(thing)) {
+        sfx_Play3DFull(&carrier, sfx_NamedSound("SPGOAL_PU"), carrier.loc.pos);
+        return Announce(thing);
+    }
 
     thing.move_fn = thing.def->move_fn;
     server_NotifyGoalEvent(carrier, thing);

@@ -1,7 +1,7 @@
 // code/objects/carrying.h
 //
 // Things that soldiers pick up and carry: capture flags and loose items. A carried thing is hidden, its `holder` is the
-// carrier, and his `carried` is the thing. The host announces whatever happens to a capture flag.
+// carrier, and his `carried` is the thing. The host announces whatever happens to it.
 #pragma once
 
 #include <cstdint>
@@ -9,6 +9,7 @@
 struct DCB;
 
 bool dcb_IsGameFlag(const DCB& object);
+bool dcb_MayBeCarried(const DCB& object);  // the flags too
 
 // How long a flag lies about before it goes home, as the host has set it.
 int32_t dcb_FlagReturnTicks();

@@ -190,10 +190,6 @@ VehicleDcb* dcb_CopyItemTemplate(const VehicleDcb& prepared) {
     return CopyInto(PoolId::kVehicles, Reuse::kYes, prepared);
 }
 
-VehicleDcb* dcb_CopyItemTemplateB(const VehicleDcb& prepared) {
-    return CopyInto(PoolId::kVehicles, Reuse::kNo, prepared);
-}
-
 PersonDcb* dcb_CopyOrganicTemplate(const PersonDcb& prepared) {
-    return CopyInto(PoolId::kPeople, Reuse::kNo, prepared);
+    return CopyInto(PoolId::kPeople, Reuse::kYes, prepared);
 }

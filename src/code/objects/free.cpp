@@ -2,6 +2,8 @@
 //
 // The way out of the world, of code/objects/lifetime.h. Seats and loads are given up while both sides are whole, and
 // the record is cleared only when nothing leads to it any more: its slot will be a stranger's.
+#include <algorithm>
+
 #include "ai/ai_record.h"
 #include "audio/positional.h"
 #include "characters/animation/anim_map.h"
@@ -13,6 +15,7 @@
 #include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
 #include "code/objects/carrying.h"
+#include "code/objects/frames.h"
 #include "code/objects/lifetime.h"
 #include "code/objects/load_request.h"
 #include "code/objects/objectives.h"
@@ -122,6 +125,8 @@ void ReleaseWeapons(DCB& object) {
 void CutLinks(DCB& other, const DCB& gone) {
     const auto cut = [&](auto&... links) { ((links = links == &gone ? nullptr : links), ...); };
     if (!dcb_IsEWeapCarrier(other)) cut(other.parent);  // a mounted gun looks for itself whether its mount is freed
+    std::ranges::replace(other.seat_riders, dcb_GetHandle(&gone), kNoHandle);
+    if (other.start_parent == &gone) other.start_loc = dcb_LocalToWorld(other.start_loc, gone.loc);
     cut(other.killer, other.attached_to, other.holder, other.carried, other.start_parent);
     if (PlacementRec* orders = other.placement_rec) cut(orders->lock_target, orders->order_obj);
     if (VehicleDcb* record = AsVehicle(&other)) {

@@ -27,9 +27,8 @@ DCB* dcb_Clone(const DCB& object);
 // The same over a record that is taken already, which keeps its own placement record and animation.
 void dcb_CopyCommonPart(const DCB& source, DCB& copy);
 
-// Copies of whole prepared records. Only the first takes a slot that has been used before.
+// Copies of whole prepared records.
 VehicleDcb* dcb_CopyItemTemplate(const VehicleDcb& prepared);
-VehicleDcb* dcb_CopyItemTemplateB(const VehicleDcb& prepared);
 PersonDcb* dcb_CopyOrganicTemplate(const PersonDcb& prepared);
 
 // Lets go of all that it holds, cuts every link to it, and frees its slot. The guns of its group go with it.

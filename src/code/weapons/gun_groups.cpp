@@ -39,6 +39,13 @@ void mission_FreeSlotTable(GunGroupTable& table) {
     }
 }
 
+void objwpn_JoinGroup(DCB& object, uint8_t number) {
+    object.gun_group = number;
+    if (number == 0) return;
+    GunGroups[number].in_use = true;
+    GunGroups[number].members.AddUnique(&object);
+}
+
 void objwpn_LeaveGroup(DCB& object) {
     if (object.gun_group == 0) return;
     GunGroup& group = GunGroups[object.gun_group];

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <array>
+#include <cstdint>
 
 #include "core/containers.h"
 
@@ -21,6 +22,9 @@ inline GunGroupTable GunGroups;
 
 // When a mission is cleared: every number is free again, and the lists' memory goes back to the heap.
 void mission_FreeSlotTable(GunGroupTable& table);
+
+// Puts it on that group's list; 0 = on none.
+void objwpn_JoinGroup(DCB& object, uint8_t number);
 
 // Takes the object off its group's list; it keeps the number.
 void objwpn_LeaveGroup(DCB& object);

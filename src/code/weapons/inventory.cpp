@@ -45,13 +45,6 @@ void TakeIntoLoadout(DCB& soldier, Inventory& inventory, WeaponDef& weapon) {
                            {slot.weapon->name.view(), weapon.category, weapon.rank, weapon.name.view()}));
 }
 
-InvSlot* QuickSwitchSlot(Inventory& inventory) {
-    for (InvSlot& slot : inventory) {
-        if (slot.weapon && slot.weapon->Has(WeaponFlag::kQuickSwitch)) return &slot;
-    }
-    return nullptr;
-}
-
 // The slot that a pick-up of the weapon serves: that of its "sameas" weapon when that is filled, else its own.
 InvSlot& SlotFor(const WeaponDef& weapon, Inventory& inventory) {
     const WeaponDef* same = wpn_FindByName(weapon.same_as);
@@ -116,6 +109,13 @@ FlagSet<DcbFlag2> inv_GearOf(const WeaponDef& weapon) {
     return gear;
 }
 
+InvSlot* inv_QuickSwitchSlot(Inventory& inventory) {
+    for (InvSlot& slot : inventory) {
+        if (slot.weapon && slot.weapon->Has(WeaponFlag::kQuickSwitch)) return &slot;
+    }
+    return nullptr;
+}
+
 void inv_Clear(Inventory& inventory, DCB& holder) { inventory.fill({.holder = &holder}); }
 
 void wpnslots_loadall(DCB& soldier, Inventory& inventory, std::span<LoadoutEntry> loadout) {
@@ -129,7 +129,7 @@ void wpnslots_loadall(DCB& soldier, Inventory& inventory, std::span<LoadoutEntry
             sys_ErrLog(text_Format("wpnslots_loadall: couldn't find wpn index %s", {entry.name.view()}));
         }
     }
-    if (player_IsLocal(soldier)) LocalPlayer.special_slot = QuickSwitchSlot(inventory);
+    if (player_IsLocal(soldier)) LocalPlayer.special_slot = inv_QuickSwitchSlot(inventory);
 }
 
 InvSlot* inv_GiveWeapon(const DCB& pickup, Inventory& inventory, DCB& holder) {
@@ -145,6 +145,7 @@ InvSlot* inv_GiveWeapon(const DCB& pickup, Inventory& inventory, DCB& holder) {
             if (subclass.HasClips()) GiveStartRounds(own, holder);
         }
         inv_InitSlot(slot, &holder, weapon);
+        holder.flags2.Set(inv_GearOf(*weapon));
     }
     if (slot.weapon->ammo_class != kNoAmmoClass && slot.weapon->HasClips()) GiveStartRounds(slot, holder);
     return &slot;

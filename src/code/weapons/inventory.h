@@ -33,6 +33,9 @@ void inv_SetParallax(InvSlot& slot);
 // What a soldier wears who carries it: armour, or a parachute.
 FlagSet<DcbFlag2> inv_GearOf(const WeaponDef& weapon);
 
+// The first that has "QuickSwitch", or null.
+InvSlot* inv_QuickSwitchSlot(Inventory& inventory);
+
 struct LoadoutEntry {
     FixedText<35> name;  // empty = unused
     WeaponDef* weapon;   // looked up by wpnslots_loadall

@@ -20,12 +20,6 @@ namespace {
 // Every ordinary object has the ammunition 0, and so has a charge that "ammo.def" lacks.
 bool IsAmmo(const DCB& object, int ammo_index) { return ammo_index != 0 && object.ammo_type == ammo_index; }
 
-bool IsPlacedCharge(const DCB& object) {
-    if (object.def && object.def->attrib.HasAny({ItemAttrib::kPlayerControl, ItemAttrib::kEWeap})) return false;
-    return IsAmmo(object, SpecialAmmo.satchel) || IsAmmo(object, SpecialAmmo.claymore) ||
-           IsAmmo(object, SpecialAmmo.vehicle_mine);
-}
-
 void Settle(DCB& charge) { charge.move_fn = charge.parent ? move_FollowLink : nullptr; }
 
 // The message has type ids; here they are indexes into ItemDef, and 0 for one that is unknown.
@@ -72,10 +66,18 @@ void MakeFromItem(DCB& charge, int item_index) {
     charge.type_index = item_index;
     item_ApplyToObject(charge);
     dcb_InitFromDef(charge);
-    charge.ai_fn = nullptr;  // the host sets it off
+    charge.ai_fn = charge.def->ai.think;  // the host says when it goes off
+    charge.think_timer = 0;
+    charge.ammo_flags = AmmoFlag::kNoAge;
 }
 
 }  // namespace
+
+bool objwpn_IsPlacedCharge(const DCB& object) {
+    if (object.def && object.def->attrib.HasAny({ItemAttrib::kPlayerControl, ItemAttrib::kEWeap})) return false;
+    return IsAmmo(object, SpecialAmmo.satchel) || IsAmmo(object, SpecialAmmo.claymore) ||
+           IsAmmo(object, SpecialAmmo.vehicle_mine);
+}
 
 bool objwpn_SatchelInBox(int area_index) {
     if (area_index < 0 || area_index >= std::ssize(mission_Areas())) return false;
@@ -94,7 +96,7 @@ void objwpn_DetonateSatchels(const DCB& owner) {
 void objwpn_RemovePlacedCharges(const DCB& owner) {
     if (!NetGame.is_host) return;
     for (VehicleDcb& object : dcb_Vehicles()) {
-        if (object.holder == &owner && IsPlacedCharge(object)) server_RemoveObject(&object);
+        if (object.holder == &owner && objwpn_IsPlacedCharge(object)) server_RemoveObject(&object);
     }
 }
 
@@ -127,6 +129,7 @@ void dcb_ClientCreateFromMsg(ByteSpan body) {
     if (charge.type_index == 0) MakeFromItem(charge, told.ItemAsSeenHere());
     if (charge.type_index == 0) return;
 
+    charge.holder = told.thrower;
     charge.parent = told.parent;
     charge.loc = charge.prev_loc = told.loc;
     charge.mat = dcb_BuildMatrix(charge);

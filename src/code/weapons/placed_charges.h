@@ -8,6 +8,8 @@
 
 struct DCB;
 
+bool objwpn_IsPlacedCharge(const DCB& object);
+
 // Whether a satchel lies in the mission area of that index, borders included.
 bool objwpn_SatchelInBox(int area_index);
 

@@ -7,6 +7,7 @@
 
 #include "audio/sound_banks.h"
 #include "characters/animation/anim_map.h"
+#include "code/actions/item_action.h"
 #include "code/ammo/ammo_class.h"
 #include "code/ammo/ammodef.h"
 #include "code/check_value.h"
@@ -93,6 +94,7 @@ WeaponDef* wpn_DeclareRecord(std::string_view name) {
 
 void wpn_ResetTable() {
     wpn_ReleaseItemTypeIds();
+    action_ClearAll();
     g_count = 0;
     ammo_ResetClasses();
     wpn_FinishRecord(*wpn_DeclareRecord(kNullWeapon), {});

@@ -128,7 +128,7 @@ DCB* event_SpawnTransport(FixVec3 destination, const DCB& caller) {
         return nullptr;
     prepared.door_slot = -1;
 
-    VehicleDcb* transport = dcb_CopyItemTemplateB(prepared);
+    VehicleDcb* transport = dcb_CopyItemTemplate(prepared);
     if (!transport) return nullptr;
     Complete(*transport, caller);
     render_CalcObjectSphere(*transport);

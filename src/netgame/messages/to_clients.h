@@ -9,6 +9,7 @@
 #include "netgame/capture_progress.h"
 #include "netgame/game_standing.h"
 #include "netgame/messages/message.h"
+#include "netgame/object_records.h"
 #include "session/score/score_rules.h"
 
 struct SrvPlayer;
@@ -131,7 +132,7 @@ struct ServerZoneHolds : Message<41> {
     void Fields(auto& io) { io(holds); }
 };
 
-// Where a flag is that is captured, whenever that has changed.
+// Where a flag, or another thing that is carried about, is, whenever that has changed.
 struct ServerFlag : Message<47> {
     uint16_t flag;
     bool hidden;
@@ -294,6 +295,13 @@ struct ServerObjectEvent : Message<28> {
     void Fields(auto& io) { io(object, value); }
 };
 
+// What has changed of it without a message of its own.
+struct ServerObjectChange : Message<45> {
+    uint16_t object, type_id;
+    ChangedTraits changed;
+    void Fields(auto& io) { io(object, type_id, changed); }
+};
+
 struct ServerPart : Message<12> {
     uint16_t object;
     uint8_t part;  // from 1
@@ -387,7 +395,7 @@ struct ServerHurt : Message<42, TarnDelivery::kUnreliable> {
 };
 
 // He has fallen: what he looks at. That is who killed him, or else his own body.
-struct ServerDeathFocus : Message<45> {
+struct ServerDeathFocus : Message<46> {
     FixVec3 place;
     void Fields(auto& io) { io(place); }
 };

@@ -6,6 +6,7 @@
 
 #include "code/avatars/charattr.h"
 #include "code/dcb_pool.h"
+#include "code/weapons/placed_charges.h"
 #include "mission/areas.h"
 #include "mission/mission_header.h"
 #include "netgame/messages/to_clients.h"
@@ -25,6 +26,7 @@
 #include "session/session_info.h"
 #include "terrain/ground/tiles.h"
 #include "terrain/sky/env_def.h"
+#include "weapons/ordnance.h"
 
 namespace {
 
@@ -165,7 +167,7 @@ void server_SendWorld(SrvPlayer& player) {
         for (const PoolId pool : kAllPools) {
             if (pool == PoolId::kWaypoints) continue;  // a squad's own
             for (const DCB& object : dcb_Objects(pool)) {
-                if (!server_IsDroppedWeapon(object)) sender.Add(object);
+                if (!server_IsDroppedWeapon(object) && !objwpn_IsPlacedCharge(object)) sender.Add(object);
             }
         }
     }
@@ -188,6 +190,7 @@ void server_SendWelcome(const SrvPlayer& player) {
                                 .powerup = dcb_GetHandle(&object), .taker = kNoHandle, .back_in = object.pu_countdown});
         }
     }
+    ord_TellOfCharges(player);
     // Soldiers who came while he loaded are only there now, so he could not tell whose they were.
     server_SendPlayerList(player);
     server_SendFlags(player);

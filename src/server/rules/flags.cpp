@@ -1,6 +1,6 @@
 // server/rules/flags.cpp
 //
-// What the other machines are told of the flags that are captured.
+// What the other machines are told of the flags that are captured, and of whatever else is carried about.
 #include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
 #include "code/objects/carrying.h"
@@ -22,7 +22,7 @@ ServerFlag Describe(const DCB& flag) {
 }  // namespace
 
 void server_SendDestroyed(const DCB& flag) {
-    if (!NetGame.IsNetworkHost() || !dcb_IsGameFlag(flag)) return;
+    if (!NetGame.IsNetworkHost() || !dcb_MayBeCarried(flag)) return;
     if (flag.def->type_id == kFlagOfNobody) GameStanding.flag_carrier = flag.holder;
     net_SendMessage(kToOthers, Describe(flag));
 }
@@ -30,7 +30,7 @@ void server_SendDestroyed(const DCB& flag) {
 void server_SendFlags(const SrvPlayer& to) {
     for (const PoolId pool : {PoolId::kVehicles, PoolId::kStatics}) {
         for (const DCB& object : dcb_Objects(pool)) {
-            if (dcb_IsGameFlag(object)) net_SendMessage(ToPlayer(to), Describe(object));
+            if (dcb_MayBeCarried(object)) net_SendMessage(ToPlayer(to), Describe(object));
         }
     }
 }

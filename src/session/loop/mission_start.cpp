@@ -274,8 +274,10 @@ void LoadParticles() {
     weather_Reset();
 }
 
+// What the mission's start destroys is as old as the mission.
 void BeginRun() {
     MissionRun = {};
+    gameTick = 0;
     missionTimer = -1;
     input_ClearActionQueues();
     input_KeyEventMask = 0;
@@ -439,13 +441,12 @@ void BeginPlaying() {
 
 // The clocks come first: the input layer notes the time.
 void StartClocksAndInput() {
-    gameTick = 0;
     WorldTicks = 0;
     SessionClock = {};
     key_Init();
 }
 
-void InitLocalPlayer() { player_initPlayer(Restart()); }
+void InitLocalPlayer() { player_initPlayer(); }
 
 // Only what is not hidden is listed, and he stays hidden until the host has let him in.
 void ListObjectsForCollision() {

@@ -63,8 +63,10 @@ bool game_IsProject() { return !str_SuffixNoCase(GameRecord.mission_file, ".bms"
 bool game_LoadWorld(StartKind kind) { return game_IsProject() ? LoadProject(kind) : LoadMissionFile(kind); }
 
 bool game_LoadTerrain(StartKind kind) {
+    static Environment as_loaded;  // what the script has made of it since does not outlast the mission
     if (kind == StartKind::kRestart) {
         polytrn_ResetRects();
+        EnvDef = as_loaded;
         return true;
     }
     vid_DrawLoadProgress(10);
@@ -73,6 +75,7 @@ bool game_LoadTerrain(StartKind kind) {
     TintWater();
     vid_DrawLoadProgress(25);
     GLib::SetClearDepth(kMaxDepth);
+    as_loaded = EnvDef;
     return true;
 }
 

@@ -9,6 +9,7 @@
 #include "characters/animation/anim_map.h"
 #include "characters/ground.h"
 #include "characters/model_points.h"
+#include "characters/soldier.h"
 #include "code/ammo/ammodef.h"
 #include "code/classes/movers.h"
 #include "code/classes/structures.h"
@@ -21,10 +22,12 @@
 #include "code/saved_fields.h"
 #include "code/seats/gunner.h"
 #include "code/seats/seats.h"
+#include "code/weapons/gun_groups.h"
 #include "code/weapons/mounted_weapon.h"
 #include "effects/effect_instance.h"
 #include "mission/create_object.h"
 #include "mission/placement_rec.h"
+#include "session/session.h"
 #include "vehicles/body/noises.h"
 #include "vehicles/crew.h"
 #include "vehicles/wreck.h"
@@ -93,23 +96,36 @@ void LayoutOrders(auto& p, auto& io) {
 }
 
 constexpr size_t kConditionAt = 104;
+constexpr int32_t kTicksOfFire = 45 * kTicksPerSecond;  // as the sample wrecks burn
 constexpr size_t kMarkerShownAt = 1172;
 constexpr size_t kMoveRoutineAt = 1188;
 constexpr uint32_t kOwnMoveRoutine = 0xFFFF;  // its class's
+constexpr int32_t kFileAge = 2;
 
-// Orders to hold still, and what somebody wears. Without the switch the file is an old one, which does not know them.
+// Orders to hold still, and what somebody wears. Old files know nothing of them, and newer ones more than that.
 struct Condition {
     static constexpr FlagSet<DcbFlag2> kKept = {DcbFlag2::kHoldsStill, DcbFlag2::kBodyArmour, DcbFlag2::kHasParachute};
 
-    bool is_known = false;
+    int32_t age = 0;
     uint32_t flags = 0;
     int32_t carried_weight = 0;
 };
 
+// What later versions keep besides, where the record was empty.
+void LayoutFurther(auto& object, auto& io) {
+    if (auto* person = AsPerson(&object)) {
+        io(344, person->aim_point, person->aim_yaw, person->target_pitch, person->clip_rounds);
+    } else if (auto* thing = AsVehicle(&object)) {
+        io(208, thing->gun_reserve, thing->veh_reserve);
+        io(328, thing->veh_slot.clip_rounds, thing->gear_anim, thing->mount_index);
+    }
+}
+constexpr size_t kGunGroupAt = 185;
+
 // By their numbers in the file.
 constexpr MoveFn kMoveRoutines[] = {nullptr,           aiveh_WreckFall, aiveh_WreckDrift,          aiveh_HelicopterFall,
                                     aiveh_CrashSettle, aiveh_WreckRest, aiveh_WreckRestHelicopter, towr_Topple,
-                                    cran_FallStep,     item_FallStep};
+                                    cran_FallStep,     item_FallStep,   soldier_MoveOrg0,          move_FollowLink};
 
 Identity IdentityOf(const SavedObject& saved) {
     Identity identity;
@@ -161,16 +177,39 @@ void MakeAnew(DCB& object, int type_index, const SavedObject& saved) {
 
 void WriteCondition(const DCB& object, SavedWriter& writer) {
     const PersonDcb* person = AsPerson(&object);
-    writer(kConditionAt, true, object.flags2.Bits() & Condition::kKept.Bits(), person ? person->carried_weight : 0);
+    writer(kConditionAt, kFileAge, object.flags2.Bits() & Condition::kKept.Bits(), person ? person->carried_weight : 0);
+    writer(kGunGroupAt, object.gun_group);
+    LayoutFurther(object, writer);
+}
+
+// Only its weapon can give it rounds without limit.
+void CheckRounds(const InvSlot& slot, int16_t& loaded, int32_t& reserve) {
+    const WeaponDef* weapon = slot.weapon;
+    if (!weapon) return;
+    loaded = static_cast<int16_t>(std::clamp<int32_t>(loaded, 0, std::max(weapon->clip_size, 0)));
+    if (weapon->start_rounds >= 0) reserve = std::clamp(reserve, 0, weapon->start_rounds);
+}
+
+void TakeFurther(DCB& object, const SavedObject& saved) {
+    SavedReader reader(saved.bytes);
+    LayoutFurther(object, reader);
+    if (VehicleDcb* thing = AsVehicle(&object))
+        CheckRounds(thing->veh_slot, thing->veh_slot.clip_rounds, thing->veh_reserve);
+    uint8_t group = 0;
+    reader(kGunGroupAt, group);
+    if (group == object.gun_group) return;
+    objwpn_LeaveGroup(object);
+    objwpn_JoinGroup(object, group);
 }
 
 void TakeCondition(DCB& object, const SavedObject& saved) {
     Condition then;
-    SavedReader(saved.bytes)(kConditionAt, then.is_known, then.flags, then.carried_weight);
-    if (!then.is_known) return;
+    SavedReader(saved.bytes)(kConditionAt, then.age, then.flags, then.carried_weight);
+    if (then.age == 0) return;
     object.flags2.Clear(Condition::kKept);
     object.flags2.Set(FlagSet<DcbFlag2>::FromBits(then.flags & Condition::kKept.Bits()));
     if (PersonDcb* person = AsPerson(&object)) person->carried_weight = then.carried_weight;
+    if (then.age >= kFileAge) TakeFurther(object, saved);
 }
 
 void TakeMoveRoutine(DCB& object, const SavedObject& saved) {
@@ -184,15 +223,9 @@ void TakeMoveRoutine(DCB& object, const SavedObject& saved) {
 void TakeWreck(DCB& object) {
     if (object.flags.Has(DcbFlag::kDead) && object.husk_final)
         object.graphicx = std::exchange(object.husk_final, nullptr);
-}
-
-// Only its weapon can give it rounds without limit.
-void CheckRounds(VehicleDcb& gun) {
-    const WeaponDef* weapon = gun.gun_slot.weapon;
-    if (!weapon || !objwpn_IsMountedGun(gun)) return;
-    gun.gun_slot.clip_rounds =
-        static_cast<int16_t>(std::clamp<int32_t>(gun.gun_slot.clip_rounds, 0, std::max(weapon->clip_size, 0)));
-    if (weapon->start_rounds >= 0) gun.gun_reserve = std::clamp(gun.gun_reserve, 0, weapon->start_rounds);
+    VehicleDcb* wreck = AsVehicle(&object);
+    const bool burns = static_cast<int32_t>(gameTick) - object.death_tick < kTicksOfFire;
+    if (wreck && burns && object.flags.Has(DcbFlag::kHusk) && dcb_IsVehicle(object)) aiveh_BurnOn(*wreck);
 }
 
 void TakePose(PersonDcb& person) {
@@ -233,7 +266,6 @@ void SaveCharge(DCB& object, SavedObject&, SavePhase phase) {
     if (phase != SavePhase::kAfterReading || object.ammo_type < 0 || object.ammo_type >= std::ssize(ammo_Defs()))
         return;
     object.ammo_flags = ammo_GetDef(object.ammo_type).flags;
-    object.ammo_flags.Clear(AmmoFlag::kNoAge);
 }
 
 void SaveMarker(DCB& marker, SavedObject& saved, SavePhase phase) {
@@ -353,7 +385,8 @@ DCB* save_RestoreObject(const SavedObject& saved) {
     TakeWreck(*object);
     if (object->flags.HasAny({DcbFlag::kDead, DcbFlag::kHusk})) worldobj_LieAsRuin(*object);
     if (PersonDcb* person = AsPerson(object)) TakePose(*person);
-    if (VehicleDcb* vehicle = AsVehicle(object)) CheckRounds(*vehicle);
+    if (VehicleDcb* gun = AsVehicle(object); gun && objwpn_IsMountedGun(*gun))
+        CheckRounds(gun->gun_slot, gun->gun_slot.clip_rounds, gun->gun_reserve);
     if (object->placement_rec) TakeOrders(*object);
     ai_LoadRecord(*object, saved.bytes);
     object->mat = dcb_BuildMatrix(*object);

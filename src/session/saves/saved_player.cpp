@@ -3,10 +3,12 @@
 
 #include <algorithm>
 
+#include "characters/world_update.h"
 #include "code/ammo/ammo_class.h"
 #include "code/ammo/ammo_counts.h"
 #include "code/saved_fields.h"
 #include "code/weapons/inventory.h"
+#include "netgame/game_standing.h"
 #include "session/saves/saved_object.h"
 #include "weapons/player/saved_image.h"
 #include "weapons/player/weapon_choice.h"
@@ -24,6 +26,9 @@ struct SavedSlot {
 void Layout(auto&& slot, auto& io) {
     io(0, slot.weapon, slot.holder, slot.zoom, slot.zero_range, slot.zero_angle, slot.clip_rounds, slot.zero);
 }
+
+// How long he has fought, and held his breath: in his soldier's record.
+constexpr size_t kOwnClocksAt = 400;
 
 struct SavedAmmoClass {
     int32_t number, clips, loose;
@@ -77,8 +82,10 @@ int32_t save_WeaponKey(const WeaponDef* weapon) {
 }
 
 void save_WritePlayer(SaveBytes& out) {
+    SavedObject soldier = LocalPlayer.dcb ? save_WriteObject(*LocalPlayer.dcb) : SavedObject();
+    SavedWriter(soldier.bytes)(kOwnClocksAt, WorldTicks, GameStanding.breath_used);
     save_Append(out, player_WriteImage());
-    save_Append(out, LocalPlayer.dcb ? save_WriteObject(*LocalPlayer.dcb).bytes : SavedObject().bytes);
+    save_Append(out, soldier.bytes);
 }
 
 void save_WriteInventory(SaveBytes& out) {
@@ -124,6 +131,7 @@ void save_RestorePlayer(const SavedPlayer& saved) {
     PersonDcb& soldier = *AsPerson(LocalPlayer.dcb);
     SavedObject record = save_ObjectOf(saved.soldier);
     SavedWriter(record.bytes)(0, soldier.type_index);
+    SavedReader(record.bytes)(kOwnClocksAt, WorldTicks, GameStanding.breath_used);
     const int16_t mana = soldier.ammo_class1;
     save_RestoreObject(record);
     soldier.ammo_class1 = static_cast<int16_t>(SoundCount(soldier.ammo_class1, mana));

@@ -12,6 +12,7 @@
 #include "mission/events/events.h"
 #include "mission/events/reinforcements.h"
 #include "mission/events/relations.h"
+#include "mission/groups.h"
 #include "mission/script/script_state.h"
 #include "render/lights/lights.h"
 #include "server/rules/mission_counters.h"
@@ -40,6 +41,22 @@ void RestoreEvents(const FoundSection& found) {
         event.action_timer = saved.action_timer;
         event.fired = saved.fired;
     }
+}
+
+// Groups
+
+constexpr size_t kGroupBytes = 48;
+
+void WriteGroups(SaveBytes& out) {
+    for (const MissionGroup& group : MissionGroups) {
+        save_Append(out, save_BytesOf(group));
+        out.resize(out.size() + kGroupBytes - sizeof group);
+    }
+}
+
+void RestoreGroups(const FoundSection& found) {
+    if (found.record_bytes != kGroupBytes) return;  // an old file has none
+    for (size_t i = 0; i < found.count; ++i) MissionGroups[i] = found.As<MissionGroup>(i);
 }
 
 // Doors
@@ -241,6 +258,7 @@ std::vector<WorldSection> save_WorldSections() {
         {19, sizeof(MissionEvent), MissionEvents.events.size(), {}, WriteEvents, RestoreEvents},
         Table(20, MissionEvents.triggers.data(), sizeof(MissionTrigger), MissionEvents.triggers.size()),
         Table(21, MissionEvents.actions.data(), sizeof(MissionAction), MissionEvents.actions.size()),
+        {25, kGroupBytes, kMissionGroups, {}, WriteGroups, RestoreGroups, true},
         {24, 1, kDoorStates, {}, WriteDoors, RestoreDoors},
         {6, kRoundBytes, kMaxRounds, {}, WriteRounds, RestoreRounds, true},
         {kCountersSection, sizeof MissionCounters, 1, {}, WriteCounters, RestoreCounters},

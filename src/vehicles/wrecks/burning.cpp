@@ -97,6 +97,13 @@ void aiveh_DeathEffects(VehicleDcb& wreck, Wrecking how) {
     StartAtPoints(wreck, wreck.other_fx, effects.other);
 }
 
+void aiveh_BurnOn(VehicleDcb& wreck) {
+    if (!wreck_Model(wreck)) return;
+    if (wreck.ai) aiveh_ReleaseEmitters(wreck);
+    StartAtPoints(wreck, wreck.fire_fx, wreck.def->effects.fire);
+    StartAtPoints(wreck, wreck.other_fx, wreck.def->effects.other);
+}
+
 void aiveh_WreckEmitters(VehicleDcb& wreck) {
     if (!wreck_Model(wreck)) return;
     const ItemEffects& effects = wreck.def->effects;

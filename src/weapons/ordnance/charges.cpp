@@ -12,6 +12,7 @@
 #include "render/lights/lights.h"
 #include "server/objects.h"
 #include "terrain/sky/env_def.h"
+#include "weapons/ordnance.h"
 #include "weapons/ordnance/classes.h"
 #include "weapons/rounds/round_steps.h"
 
@@ -25,7 +26,7 @@ uint16_t TypeIdOf(int32_t item) {
     return item > 0 && item < ItemDef.Count() ? static_cast<uint16_t>(ItemDef[item].type_id) : 0;
 }
 
-void Announce(const DCB& charge) {
+void Announce(const DCB& charge, Audience audience) {
     std::array<uint8_t, kMessageBytes> body = {};
     BoundedWriter out(body);
     const AMMODEF& ammo = rounds_AmmoOf(charge);
@@ -38,7 +39,7 @@ void Announce(const DCB& charge) {
     for (const int32_t coordinate : {charge.loc.pos.x, charge.loc.pos.y, charge.loc.pos.z}) out.I32(coordinate);
     for (const int32_t angle : {charge.loc.yaw, charge.loc.pitch, charge.loc.roll})
         out.I16(static_cast<int16_t>(angle >> 16));
-    net_SendMessage(kToOthers, ServerPlacedCharge{{.body = body}});
+    net_SendMessage(audience, ServerPlacedCharge{{.body = body}});
 }
 
 using Sensor = bool (*)(const DCB& charge, int32_t range, int32_t half_angle);
@@ -83,8 +84,14 @@ void ord_PlaceCharge(RoundSlot& round, int most_per_owner) {
     if (charge->effect == round.effect) charge->effect = nullptr;
     if (charge->light == round.light) charge->light = kNoLight;
 
-    Announce(*charge);
+    Announce(*charge, kToOthers);
     if (charge->holder) server_FindNearestOfKind(*charge->holder, charge->def->type_id, most_per_owner);
+}
+
+void ord_TellOfCharges(const SrvPlayer& newcomer) {
+    for (const VehicleDcb& object : dcb_Vehicles()) {
+        if (objwpn_IsPlacedCharge(object)) Announce(object, ToPlayer(newcomer));
+    }
 }
 
 void ord_AiSatchel(DCB& charge, ThinkEvent event, const ObjectHit&) {

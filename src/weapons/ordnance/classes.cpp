@@ -1,6 +1,7 @@
 // weapons/ordnance/classes.cpp
 #include "weapons/ordnance/classes.h"
 
+#include "code/classes/movers.h"
 #include "weapons/rounds.h"
 
 namespace {
@@ -8,6 +9,12 @@ namespace {
 template <void (*kRoutine)(RoundSlot&)>
 void OnRound(DCB& object) {
     if (RoundSlot* round = AsRound(&object)) kRoutine(*round);
+}
+
+// Once it has come to lie it rides on what it sticks to.
+template <void (*kRoutine)(RoundSlot&)>
+void OnCharge(DCB& object) {
+    AsRound(&object) ? OnRound<kRoutine>(object) : move_FollowLink(object);
 }
 
 // The two flares fall alike, but only one of them is a decoy, and is known by its routine.
@@ -32,8 +39,8 @@ const OrdnanceClass kClasses[] = {
     {"gflr", OnRound<ord_MoveFlare>, {Thoughtless, OnRound<ord_InitGroundFlare>}},
     {"nade", OnRound<ord_MoveGrenade>, {nullptr, OnRound<ord_InitSpinning>}},
     {"rock", OnRound<ord_MoveRock>, {}},
-    {"schl", OnRound<ord_MoveSatchel>, {ord_AiSatchel, OnRound<ord_InitSpinning>}},
-    {"clym", OnRound<ord_MoveClaymore>, {ord_AiClaymore, OnRound<ord_InitClaymore>}},
+    {"schl", OnCharge<ord_MoveSatchel>, {ord_AiSatchel, OnRound<ord_InitSpinning>}},
+    {"clym", OnCharge<ord_MoveClaymore>, {ord_AiClaymore, OnRound<ord_InitClaymore>}},
     {"vmne", nullptr, {ord_AiVehicleMine, OnRound<ord_InitSpinning>}},
     {"squib", ord_MoveSquib, {ord_AiSquib, ord_InitSquib}},
 };

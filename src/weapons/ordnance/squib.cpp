@@ -65,7 +65,7 @@ void PlanWalk(DCB& squib, const DCB& marker) {
 }
 
 void SendWalker(const DCB& squib) {
-    DCB* walker = squib.squib.ammo_index != 0 ? dcb_PoolFindFree(PoolId::kVehicles, Reuse::kNo) : nullptr;
+    DCB* walker = squib.squib.ammo_index != 0 ? dcb_PoolFindFree(PoolId::kVehicles, Reuse::kYes) : nullptr;
     if (!walker) return;
     dcb_ClearRecord(*walker);
     *walker = squib;

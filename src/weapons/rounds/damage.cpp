@@ -3,6 +3,7 @@
 // What a round takes from what it hits, and who is spared.
 #include "code/items/itemdef.h"
 #include "code/seats/seats.h"
+#include "code/weapons/placed_charges.h"
 #include "mission/events/relations.h"
 #include "mission/placement_rec.h"
 #include "netgame/net_game.h"
@@ -106,13 +107,6 @@ void Hurt(DCB& target, int32_t damage, int part, RoundSlot& round) {
         player_TellHurt(target, &round, round.loc.pos);
 }
 
-bool IsPlacedCharge(const DCB& object) {
-    if (object.type_index == 0 || !object.def || object.ammo_type == 0) return false;
-    if (object.def->attrib.HasAny({ItemAttrib::kEWeap, ItemAttrib::kPlayerControl})) return false;
-    return object.ammo_type == SpecialAmmo.satchel || object.ammo_type == SpecialAmmo.claymore ||
-           object.ammo_type == SpecialAmmo.vehicle_mine;
-}
-
 }  // namespace
 
 bool rounds_ComputeDamage(DCB& target, const RoundQuery& hit, RoundSlot& round) {
@@ -149,7 +143,7 @@ int32_t rounds_HitDamage(RoundSlot& round, const RoundQuery& hit, const AMMODEF&
 bool rounds_IsFriendlyHit(const DCB& target, const DCB* shooter) {
     if (!shooter || shooter->team != target.team) return false;
     if (placement_Has(*shooter, PlacementFlag::kHostileToAll) || placement_Has(target, PlacementFlag::kHostileToAll) ||
-        IsPlacedCharge(target))
+        objwpn_IsPlacedCharge(target))
         return false;
     return !shooter->flags.Has(DcbFlag::kPlayer) || GameRecord.attributes.Has(GameAttribute::kNoFriendlyFire);
 }

@@ -29,6 +29,7 @@ enum Stance { kProne, kCrouched, kStanding, kAimed };
 
 constexpr int kLastBurstShot = 39;
 constexpr int kMaxPellets = 32;
+constexpr uint32_t kStirring = 0x9E3779B9;  // neighbouring numbers begin far apart
 constexpr int32_t kGrainsPerMass = 250;
 constexpr uint32_t kHiddenAtMuzzle = 0b11;  // a tracer's tail would reach back past the shooter
 constexpr int32_t kNoTracerItem = 1;        // as `type_index`
@@ -190,21 +191,27 @@ bool ActAtOnce(const FireRequest& request, const Placement& muzzle, const AMMODE
     return true;
 }
 
-// `spread` turns two random numbers and the slice into a pellet's angles off the muzzle's.
+// `spread` turns two random numbers and the slice into a pellet's angles off the muzzle's. They follow from the shot's
+// number, which is the first pellet's, as a single round's scatter does.
 RoundSlot* FireSpread(const Placement& muzzle, DCB* shooter, int ammo_index, int16_t attacker_id,
                       Scatter (*spread)(int32_t first, int32_t second, int32_t slice)) {
     const AMMODEF& ammo = ammo_GetDef(ammo_index);
-    RoundSlot* pellet = nullptr;
+    RoundSlot* first_pellet = nullptr;
+    uint32_t chance = 0;
     for (int left = ammo.spread_count == 0 ? 1 : std::min(ammo.spread_count, kMaxPellets); left > 0; --left) {
-        pellet = &rounds_Alloc();
-        Load(*pellet, muzzle, shooter, ammo_index);
-        pellet->attacker_id = attacker_id;
-        const int32_t first = math_Rand16C(), second = math_Rand16C();
+        RoundSlot& pellet = rounds_Alloc();
+        if (!first_pellet) {
+            first_pellet = &pellet;
+            chance = static_cast<uint32_t>(pellet.net_id) * kStirring;
+        }
+        Load(pellet, muzzle, shooter, ammo_index);
+        pellet.attacker_id = attacker_id;
+        const int32_t first = math_RandStep(chance), second = math_RandStep(chance);
         const Scatter off = spread(first, second, ammo.kz_half_angle);
-        pellet->vel = VelocityAlong(Coarse(muzzle.yaw) + off.yaw, Coarse(muzzle.pitch) + off.pitch,
-                                    rounds_PerTick(ammo.velocity));
+        pellet.vel = VelocityAlong(Coarse(muzzle.yaw) + off.yaw, Coarse(muzzle.pitch) + off.pitch,
+                                   rounds_PerTick(ammo.velocity));
     }
-    return pellet;
+    return first_pellet;
 }
 
 Scatter InCone(int32_t first, int32_t second, int32_t slice) {

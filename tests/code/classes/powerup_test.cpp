@@ -36,6 +36,11 @@ protected:
 TEST_F(Powerups, HealOnlyTheWounded) {
     DCB& box = Offer("hp 50");
     EXPECT_FALSE(Takes(box));
+    player_.flags.Set(DcbFlag::kDead);
+    player_.hit_points = 0;
+    EXPECT_FALSE(Takes(box));
+    player_.flags.Clear(DcbFlag::kDead);
+    player_.hit_points = whole_;
     player_.hit_points -= 10;
     EXPECT_TRUE(Takes(box));
     EXPECT_EQ(player_.hit_points, whole_ + 40);

@@ -205,7 +205,8 @@ TEST_F(Items, LooseFilesComeFirstButOnlyForDevelopers) {
     EXPECT_THAT(Load(text), HasSubstr("mine.NSI, line 1"));
     sys_StartSwitches.folders_first = false;
     EXPECT_EQ(ItemDef[item_IndexById(7)].name.view(), "Prototype");
-    EXPECT_EQ(ItemDef.Count(), 2);
+    EXPECT_EQ(ItemDef[item_IndexById(999)].name.view(), "") << "what is unknown is the prototype";
+    EXPECT_EQ(ItemDef.Count(), 3);
 }
 
 TEST_F(Items, ABayLearnsWhatKindsOfVehicleItOffers) {

@@ -38,6 +38,13 @@ TEST_F(Lifetime, AFreedSoldierDropsHisLoadAndLeavesHisSeatFirst) {
     EXPECT_THAT(gun.seat_riders, testing::Each(kNoHandle));
     EXPECT_TRUE(soldier.type_index == 0 && soldier.player_no == kNoPlayer && soldier.freed);
     EXPECT_NE(dcb_PoolFindFree(PoolId::kPeople, Reuse::kNo), &soldier);
+
+    // On a guest's machine nobody leaves a seat by himself, and the gun would stay taken.
+    PersonDcb& gunner = PlaceSoldier(0, 0);
+    seat_Enter(kUseGunPoint, gun, gunner);
+    NetGame = {.networked = true};
+    dcb_Free(&gunner);
+    EXPECT_THAT(gun.seat_riders, testing::Each(kNoHandle));
 }
 
 TEST_F(Lifetime, APlayerWhoseGunIsFreedHasHisOwnWeaponAtOnce) {
@@ -135,8 +142,6 @@ TEST_F(Lifetime, AFullPoolRefusesTheNextObjectAndLosesNone) {
         EXPECT_EQ(dcb_Clone(first), nullptr);
 
         dcb_Free(dcb_Pool(pool).Slot(7));
-        EXPECT_TRUE(pool != PoolId::kPeople || !dcb_CopyOrganicTemplate(*AsPerson(&first)));
-        EXPECT_TRUE(pool != PoolId::kVehicles || !dcb_CopyItemTemplateB(*AsVehicle(&first)));
         dcb_Clone(first)->ssn = 7;
         for (int slot = 0; slot < capacity; ++slot) ASSERT_EQ(dcb_Pool(pool).Slot(slot)->ssn, slot);
         EXPECT_EQ(CountOf(pool, item), capacity);
