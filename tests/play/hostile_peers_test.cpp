@@ -338,6 +338,7 @@ PLAY(HostilePeers, NobodyUsesWhatIsNotHisOrWhatHeHasNot) {
 PLAY(HostilePeers, WhereDeathIsForGoodNobodyJoinsHimselfANewLife) {
     Hosted game;
     GameRecord.permanent_death = true;
+    Server.start_delay = Seconds(1000);  // else Wren would have won
     game.LetMalloryIn();
     game.RecordOf(*game.mallory).soldier->hit_points = 0;
     game.host.Wait(8);
