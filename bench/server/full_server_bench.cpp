@@ -1,7 +1,7 @@
 // bench/server/full_server_bench.cpp
 //
-// The real program as a dedicated server, with players without a game who walk about and shoot. Its share of a core,
-// the ticks that it holds, and each client's traffic, for 20 seconds of real time.
+// The real program as a dedicated server, with players without a game who walk about and shoot, and some who do their
+// worst. Its share of a core, the ticks that it holds, and each client's traffic, for 20 seconds of real time.
 #include <benchmark/benchmark.h>
 
 #include <memory>
@@ -11,27 +11,36 @@
 #include "tests/support/armoury.h"
 #include "tests/support/bare_player.h"
 #include "tests/support/game_process.h"
+#include "tests/support/troublemaker.h"
 
 namespace {
 
 constexpr uint32_t kMeasuredMs = 20'000;
 constexpr uint32_t kMostMsToJoin = 60'000;
+constexpr uint32_t kTickMs = 16;
 constexpr int kTicksBetweenStates = 3;  // that each player is sent
 
 class Crowd {
 public:
     Crowd(PlAddress host, int64_t size) {
         for (int64_t i = 0; i < size; ++i) {
-            // The host takes only ten hellos a second from one address.
+            // The host lets in only so many newcomers of one address.
             players_.push_back(std::make_unique<BarePlayer>(host, JoinRecord{.player_name = "Wren"},
                                                             kPlLoopback + static_cast<uint32_t>(i)));
             players_.back()->shoots = true;
         }
     }
 
+    // From now on the last ones do.
+    void LetDoTheirWorst(int64_t how_many) { worst_ = static_cast<size_t>(how_many); }
+
     void RunFor(uint32_t ms, auto until) {
         for (const uint32_t start = pl_Ticks(); pl_Ticks() - start < ms && !until(); pl_Sleep(4)) {
             for (const auto& player : players_) player->Pump();
+            if (pl_Ticks() - worst_at_ < kTickMs) continue;
+            worst_at_ = pl_Ticks();
+            for (size_t i = players_.size() - worst_; i < players_.size(); ++i)
+                DoHisWorst(*players_[i], players_[0]->number);
         }
     }
     void RunFor(uint32_t ms) {
@@ -40,6 +49,11 @@ public:
 
     bool IsPlaying() const {
         return std::ranges::all_of(players_, [](const auto& player) { return player->IsPlaying(); });
+    }
+
+    double CountOpen() const {
+        return static_cast<double>(
+            std::ranges::count_if(players_, [](const auto& player) { return player->IsOpen(); }));
     }
 
     // Of all of them together.
@@ -51,6 +65,8 @@ public:
 
 private:
     std::vector<std::unique_ptr<BarePlayer>> players_;
+    size_t worst_ = 0;
+    uint32_t worst_at_ = 0;
 };
 
 uint64_t BytesHeard(BarePlayer& player) { return player.Connection().Link()->Received().bytes; }
@@ -74,6 +90,7 @@ void FullServer(benchmark::State& state) {
     Crowd crowd({kPlLoopback, port}, state.range(0));
     crowd.RunFor(kMostMsToJoin, [&] { return state.range(0) > 0 && crowd.IsPlaying(); });
     if (!crowd.IsPlaying()) return state.SkipWithError("not everybody has joined");
+    crowd.LetDoTheirWorst(state.range(1));
     crowd.RunFor(5000);
 
     const double clients = std::max<double>(static_cast<double>(state.range(0)), 1);
@@ -81,11 +98,20 @@ void FullServer(benchmark::State& state) {
     const double cpu = server.CpuSeconds();
     for (auto _ : state) crowd.RunFor(kMeasuredMs);
     const double seconds = kMeasuredMs / 1000.0;
-    state.counters["core_percent"] = (server.CpuSeconds() - cpu) / seconds * 100;
+    const double spent = server.CpuSeconds() - cpu;
+    state.counters["core_percent"] = spent / seconds * 100;
+    state.counters["ms_a_tick"] = spent * kTickMs / seconds;
+    state.counters["still_there"] = crowd.CountOpen();
     state.counters["ticks_per_second"] = (crowd.Sum(StatesHeard) - states) / clients / seconds * kTicksBetweenStates;
     state.counters["bytes_to_each"] = (crowd.Sum(BytesHeard) - heard) / clients / seconds;
     state.counters["bytes_from_each"] = (crowd.Sum(BytesSaid) - said) / clients / seconds;
 }
-BENCHMARK(FullServer)->Arg(0)->Arg(16)->Arg(32)->Arg(64)->Iterations(1)->Unit(benchmark::kSecond);
+BENCHMARK(FullServer)
+    ->ArgNames({"players", "of them hostile"})
+    ->ArgsProduct({{0, 16, 32, 64}, {0}})
+    ->Args({64, 1})
+    ->Args({64, 8})
+    ->Iterations(1)
+    ->Unit(benchmark::kSecond);
 
 }  // namespace

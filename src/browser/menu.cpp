@@ -5,6 +5,7 @@
 #include "browser/menu.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 #include "browser/caches.h"
 #include "browser/http/cache.h"
@@ -214,9 +215,25 @@ void _GameMenu::Install(const Handler& handler, Screen& screen) {
     }
 }
 
+// Each of the game's handlers would otherwise walk all windows.
 void _GameMenu::InstallHandlers(Screen& screen) {
-    for (_Window* window : screen.windows) window->ClearListenersDeep();
-    for (const Handler& handler : handlers_) Install(handler, screen);
+    std::vector<std::unordered_map<std::string, _Window*>>
+        by_name;  // for each window of the screen, as FindChild finds
+    for (_Window* window : screen.windows) {
+        window->ClearListenersDeep();
+        auto& names = by_name.emplace_back();
+        window->ForEachInTree([&](_Window& each) { names.try_emplace(str_UpperCopy(each.GetName()), &each); });
+    }
+    for (const Handler& handler : handlers_) {
+        if (!handler.window) {
+            Install(handler, screen);
+        } else if (Matches(handler.screen, screen.name)) {
+            for (const auto& names : by_name) {
+                const auto found = names.find(str_UpperCopy(*handler.window));
+                if (found != names.end()) found->second->AddListener(handler.mask, handler.handler, handler.context);
+            }
+        }
+    }
 }
 
 void _GameMenu::InstallHandlers() {

@@ -21,6 +21,7 @@
 #include <utility>
 #include <vector>
 
+#include "browser/http/cache.h"
 #include "browser/http/server_stream.h"
 #include "browser/web_text.h"
 #include "browser/window.h"
@@ -175,11 +176,12 @@ private:
     Screen* FindScreen(OptionalName name);
     std::unique_ptr<Screen> BuildScreen(const MarkupNode& element, PageOrigin origin);
     void Attach(_Window& window, std::string_view screen);
-    std::optional<MarkupTree> ParsePage(std::string_view text) const;
+    std::optional<MarkupTree> ParsePage(std::string_view text, PageOrigin origin) const;
     static void Install(const Handler& handler, Screen& screen);
     void InstallHandlers(Screen& screen);
     void ForgetDeleted();  // from the screens and their hot keys
     void ApplyTemplate(std::string_view text, const std::vector<NamedValue>& values, PageOrigin origin);
+    CacheWaiter BeginPage(std::string_view url);
     void Refresh();
     void ReadServerList(ByteSpan received);
     void CollectPings();
@@ -207,6 +209,9 @@ private:
     std::string refresh_url_;
     uint32_t refresh_tick_ = 0;
     bool request_in_flight_ = false;
+    std::string page_url_;      // that was asked for last
+    uint32_t page_number_ = 0;  // of that
+    std::string list_url_;
     uint8_t sound_level_ = 255;
 
     ServerList servers_;

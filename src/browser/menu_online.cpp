@@ -50,14 +50,23 @@ void _GameMenu::OpenURL(std::string_view address, bool external, PageOrigin orig
     }
     CacheOptions options;
     options.may_read_file = origin == PageOrigin::kLocal;
+    if (!cache_Get(base_url_, url, options, BeginPage(url))) OnPageReply(url, {});
+}
+
+// The answer is for the page that was asked for last. A fetch that is still under way ends.
+CacheWaiter _GameMenu::BeginPage(std::string_view url) {
+    if (request_in_flight_) cache_Forget({}, page_url_);
     request_in_flight_ = true;
-    const auto on_reply = [this](std::string_view from, ByteSpan reply) { OnPageReply(from, AsText(reply)); };
-    if (!cache_Get(base_url_, url, options, on_reply)) OnPageReply(url, {});
+    page_url_ = url_Resolve(base_url_, url);
+    return [this, number = ++page_number_](std::string_view from, ByteSpan reply) {
+        if (number == page_number_) OnPageReply(from, AsText(reply));
+    };
 }
 
 void _GameMenu::StopLoading() {
     cache_StopPages();
     request_in_flight_ = false;
+    ++page_number_;
     CancelRefresh();
 }
 
@@ -65,10 +74,8 @@ void _GameMenu::SubmitForm(std::string_view url, int form) {
     if (!current_) return;
     std::string body;
     for (const _Window* window : current_->windows) window->AppendFormData(form, body, true);
-    request_in_flight_ = true;
-    const auto on_reply = [this](std::string_view from, ByteSpan reply) { OnPageReply(from, AsText(reply)); };
     const std::string_view fields = std::string_view(body).substr(std::min<size_t>(body.size(), 1));
-    if (!cache_Post(base_url_, url, fields, on_reply)) OnPageReply(url, {});
+    if (!cache_Post(base_url_, url, fields, BeginPage(url))) OnPageReply(url, {});
 }
 
 void _GameMenu::OnPageReply(std::string_view url, std::string_view reply) {
@@ -94,7 +101,9 @@ void _GameMenu::OnPageReply(std::string_view url, std::string_view reply) {
     mlog_WriteStamped("PW3 DATA: " + page.template_name + "\n");
     CacheOptions options;
     options.may_read_file = OriginOf(url) == PageOrigin::kLocal;
-    const auto on_template = [this, values = template_ValuesOf(page)](std::string_view from, ByteSpan text) {
+    const auto on_template = [this, values = template_ValuesOf(page), number = page_number_](std::string_view from,
+                                                                                             ByteSpan text) {
+        if (number != page_number_) return;
         if (text.empty()) RaiseEvent(kFetchFailed, {{}, {}, 1});
         ApplyTemplate(AsText(text), values, OriginOf(from));
     };
@@ -113,7 +122,8 @@ void _GameMenu::Refresh() {
 // The server list
 
 void _GameMenu::LoadServerList(std::string_view url, bool then_ping) {
-    cache_Forget(base_url_, url);
+    for (const std::string& earlier : {list_url_, url_Resolve(base_url_, url)}) cache_Forget({}, earlier);
+    list_url_ = url_Resolve(base_url_, url);
     pings_.Stop();
     pings_.RemoveAll();
     ping_after_load_ = then_ping;
@@ -162,7 +172,7 @@ void _GameMenu::SetLanSessions(std::vector<LanSession> sessions) {
 
 // Cookies
 
-std::optional<std::string> _GameMenu::GetCookie(std::string_view name) const { return cookie_Get(name); }
+std::optional<std::string> _GameMenu::GetCookie(std::string_view name) const { return cookie_Get(base_url_, name); }
 
 std::vector<NamedValue> _GameMenu::CollectCookies(std::string_view name_pattern) const {
     return cookie_Match(name_pattern);

@@ -13,6 +13,14 @@
 #include "core/files/file.h"
 #include "core/text/strings.h"
 
+namespace {
+
+// Many times what a service's pages need.
+constexpr size_t kLongestRemoteMarkup = 2 * kLongestMarkup;  // with the game's defines in it
+constexpr size_t kMostRemoteElements = 4096;
+
+}  // namespace
+
 bool _GameMenu::LoadDefines(std::string_view file) {
     const std::optional<std::string> text = cache_ReadFile(file);
     if (!text || text->empty()) return false;
@@ -25,11 +33,17 @@ bool _GameMenu::LoadPage(std::string_view file, std::string_view screen) {
     return LoadPageText(AsText(page), screen);
 }
 
-std::optional<MarkupTree> _GameMenu::ParsePage(std::string_view text) const {
+// Nothing for mark-up from a server that would only keep the player's machine busy.
+std::optional<MarkupTree> _GameMenu::ParsePage(std::string_view text, PageOrigin origin) const {
+    const bool is_remote = origin == PageOrigin::kRemote;
     const MarkupEncoding encoding = markup_EncodingOf(AsBytes(text));
     const bool wide = encoding == MarkupEncoding::kUtf16Big || encoding == MarkupEncoding::kUtf16Little;
-    if (defines_.empty() || wide) return markup_ParseToTree(AsBytes(text));
-    return markup_ParseToTree(AsBytes(defines_Apply(text, defines_)));
+    std::string page(text);
+    if (!defines_.empty() && !wide) page = defines_Apply(text, defines_, is_remote ? kLongestRemoteMarkup : SIZE_MAX);
+    if (is_remote && page.size() > kLongestRemoteMarkup) return std::nullopt;
+    std::optional<MarkupTree> tree = markup_ParseToTree(AsBytes(page));
+    if (tree && is_remote && tree->nodes.size() > kMostRemoteElements) return std::nullopt;
+    return tree;
 }
 
 bool _GameMenu::LoadPageText(std::string_view text, std::string_view screen, PageOrigin origin) {
@@ -38,7 +52,7 @@ bool _GameMenu::LoadPageText(std::string_view text, std::string_view screen, Pag
     const Screen* known = screen.empty() ? nullptr : FindScreen(screen);
     if (known && known->page_crc == crc) return true;
 
-    const std::optional<MarkupTree> page = ParsePage(text);
+    const std::optional<MarkupTree> page = ParsePage(text, origin);
     if (!page) return false;
     if (known) DeleteWindow(screen, screen);
     for (const MarkupNode* element : page->roots) {
@@ -73,7 +87,7 @@ bool _GameMenu::ReplaceWindow(std::string_view markup, std::string_view screen_n
                               PageOrigin origin) {
     Screen* screen = FindScreen(screen_name);
     _Window* parent = FindWindow(screen_name, parent_name);
-    const std::optional<MarkupTree> tree = parent ? ParsePage(markup) : std::nullopt;
+    const std::optional<MarkupTree> tree = parent ? ParsePage(markup, origin) : std::nullopt;
     if (!tree) return false;
     const auto element = std::ranges::find_if(tree->roots, [](const MarkupNode* node) { return node->Is("WINDOW"); });
     if (element == tree->roots.end()) return false;
@@ -98,6 +112,7 @@ bool _GameMenu::LoadDataFile(std::string_view file, std::span<const NamedValue> 
 
 void _GameMenu::ApplyTemplate(std::string_view text, const std::vector<NamedValue>& values, PageOrigin origin) {
     const DispatchScope scope;  // an activated window may load another template
+    if (origin == PageOrigin::kRemote && text.size() > kLongestMarkup) return;
     for (const TemplateBlock& block : template_Read(text)) {
         if (str_EqualNoCase(block.Value("ACTION"), "REPLACE")) {
             if (!block.Has("TYPE")) return;

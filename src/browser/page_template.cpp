@@ -8,13 +8,13 @@
 
 namespace {
 
-constexpr size_t kLongestMarkup = 16 << 20;
+constexpr size_t kMostBlocks = 16, kMostPairs = 16;
 constexpr std::string_view kBlanks = " \t\r\n";
 
 // "key:value" pairs, up to the mark-up.
 std::vector<NamedValue> ReadPairs(std::string_view text) {
     std::vector<NamedValue> pairs;
-    while (true) {
+    while (pairs.size() < kMostPairs) {
         text.remove_prefix(std::min(text.find_first_not_of(kBlanks), text.size()));
         const size_t colon = text.find(':');
         if (colon == std::string_view::npos) return pairs;
@@ -22,6 +22,7 @@ std::vector<NamedValue> ReadPairs(std::string_view text) {
         pairs.push_back({std::string(text.substr(0, colon)), std::string(text.substr(colon + 1, end - colon - 1))});
         text.remove_prefix(end);
     }
+    return pairs;
 }
 
 size_t Count(std::string_view text, std::string_view part) {
@@ -45,7 +46,8 @@ std::string_view TemplateBlock::Value(std::string_view name) const {
 
 std::vector<TemplateBlock> template_Read(std::string_view text) {
     std::vector<TemplateBlock> blocks;
-    for (size_t begin = text.find('{'); begin != std::string_view::npos; begin = text.find('{')) {
+    for (size_t begin = text.find('{'); begin != std::string_view::npos && blocks.size() < kMostBlocks;
+         begin = text.find('{')) {
         text.remove_prefix(begin + 1);
         const size_t end = std::min(text.find('}'), text.size());
         const std::string_view block = text.substr(0, end);

@@ -167,8 +167,10 @@ public:
 
 protected:
     // Reads an element into a window that is a member of this one, and that its own Create joins later. Meanwhile it
-    // has this window's font and texts.
-    bool ReadPart(_Window& part, const MarkupNode& element);
+    // has this window's font and texts. An element that is this window's own may hold windows, which are not the
+    // part's.
+    enum class PartOf { kElementOfItsOwn, kThisElement };
+    bool ReadPart(_Window& part, const MarkupNode& element, PartOf kind = PartOf::kElementOfItsOwn);
 
     // The steps of Draw, for a class that draws something of its own in between.
     bool BeginDraw();  // sets the clip; false when there is nothing to draw
@@ -234,6 +236,7 @@ private:
     bool visible_ = true, enabled_ = true;
     bool global_var_ = false, modal_ = false, draws_frame_ = false;
     bool owned_by_parent_ = true;
+    bool builds_windows_ = true;  // those of its element
     bool clicked_ = false;
     bool to_front_ = false;
     bool deleted_ = false;  // waits to be freed

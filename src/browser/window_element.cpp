@@ -128,12 +128,13 @@ bool _Window::ParseElement(const MarkupNode& element) {
     if (rect_.left >= rect_.right) rect_.right = rect_.left + looks_.widest;
 
     for (const MarkupNode* child : element.children) {
-        if (child->Is("WINDOW")) mnu_CreateWindow(*child, this, origin_);
+        if (builds_windows_ && child->Is("WINDOW")) mnu_CreateWindow(*child, this, origin_);
     }
     return true;
 }
 
-bool _Window::ReadPart(_Window& part, const MarkupNode& element) {
+bool _Window::ReadPart(_Window& part, const MarkupNode& element, PartOf kind) {
+    part.builds_windows_ = kind == PartOf::kElementOfItsOwn;
     part.owned_by_parent_ = false;
     part.origin_ = origin_;
     part.SetParent(this);

@@ -3,7 +3,6 @@
 
 #include <cstdarg>
 #include <cstdio>
-#include <string>
 
 #include "platform/files.h"
 #include "platform/time.h"
@@ -23,13 +22,16 @@ void sys_ErrLogEnable(bool on) {
 
 bool sys_IsErrLogOn() { return g_log_on; }
 
-void sys_ErrLog(std::string_view text) {
-    if (!g_log_on) return;
+std::string sys_StampedLine(std::string_view text) {
     const PlDateTime now = pl_LocalTime();
     char stamp[64];
     std::snprintf(stamp, sizeof stamp, " - %i/%i/%i, %i:%02i:%02i\n", now.month, now.day, now.year, now.hour,
                   now.minute, now.second);
-    pl_AppendTextFile(kLogFile, std::string(text) + stamp);
+    return std::string(text) + stamp;
+}
+
+void sys_ErrLog(std::string_view text) {
+    if (g_log_on) pl_AppendTextFile(kLogFile, sys_StampedLine(text));
 }
 
 void sys_ReportError(const char* format, ...) {

@@ -12,6 +12,7 @@
 #include "netgame/net_game.h"
 #include "netgame/online/service.h"
 #include "netgame/sessions.h"
+#include "server/host.h"
 #include "server/rules/rotation.h"
 #include "session/game_loop.h"
 #include "session/game_text.h"
@@ -67,10 +68,11 @@ bool PlaysOn() {
 }
 
 int32_t Tick() {
-    const bool ends = sys_QuitFlag || MissionState == MissionCode::kQuit;
+    bool ends = sys_QuitFlag || MissionState == MissionCode::kQuit;
     Menu.pending_error = WhatWentWrong();
     if (!ends && sys_StartSwitches.serve_only) PassOverFailure();
     if (!ends && PlaysOn()) return 1;
+    ends = ends || (sys_StartSwitches.serve_only && Server.last_game);  // the menus would host anew
     if (!NetGame.networked) music_SetVar(kMusicVarBuildingType, MissionState == MissionCode::kLeft ? 2 : 1);
     game_EndSessionCleanup();
     LeaveNetwork();

@@ -61,6 +61,7 @@ std::string TextOf(NetReason reason, std::string_view hosts_words) {
 PlSha256 net_ProvePassword(uint64_t challenge, std::string_view password) {
     std::string bytes(reinterpret_cast<const char*>(&challenge), sizeof challenge);
     bytes += password;
+    std::replace(bytes.begin() + sizeof challenge, bytes.end(), '"', '\'');  // as "game.cfg" keeps it
     return pl_HashSha256(AsBytes(bytes));
 }
 

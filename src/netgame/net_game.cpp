@@ -97,6 +97,7 @@ CreateResult net_CreateSession(const SessionDescription& description, const Join
     if (!g_manager) return CreateResult::kNoNetwork;
     if (NetGame.socket_mode == SocketMode::kNone) return CreateResult::kCannotHost;
     net_CloseConnection();
+    g_manager->SetSendDelay(0);
     stats_ResetGameCounters();
 
     NetGame.game_type = description.game_type;
@@ -112,6 +113,7 @@ bool net_JoinSession(const TarnNPSession& session, const JoinRecord& player) {
     if (!g_manager || NetGame.is_host) return false;
     net_CloseConnection();
     g_manager->SetPacketSize(GameCfg.mpmaxpacketsize);
+    g_manager->SetSendDelay(0);
     Joining = {.stage = JoinStage::kVerifying};
     client_PlayerList.fill({});
     NetGame.client_player_count = 0;

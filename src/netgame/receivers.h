@@ -23,6 +23,7 @@ enum class Needs : uint8_t {
     kNothing,
     kMission,       // it is running
     kMissionLater,  // on the host: that, and until then the message waits
+    kCompany,       // on the host: the sender has come into the mission, which may be over
     kSoldier,       // on the host: it is running, and the sender is in it with a soldier whom the others see
     kPresence,      // the same, or he only looks on, or has not chosen yet where he comes in
     kRemoteHost,    // on a client: he plays, and the world is run elsewhere. While he still loads it, the message waits

@@ -5,6 +5,7 @@
 #include "code/objects/lifetime.h"
 #include "hud/instruments/message_lines.h"
 #include "menus/command_map/command_map.h"
+#include "menus/command_map/waypoints.h"
 #include "menus/go_codes.h"
 #include "netgame/net_game.h"
 #include "netgame/player_list.h"
@@ -49,6 +50,9 @@ void client_TakeWaypoint(const ServerWaypoint& placed) {
     if (!owner || placed.player_no == NetGame.local_player_no) return;
     const PlayerWaypoint& told = placed.waypoint;
     FreeWaypoints(placed.player_no, [&](const DCB& known) { return known.marker_key == told.handle; });
+    size_t his = 0;
+    for (const DCB& known : dcb_Objects(PoolId::kWaypoints)) his += known.player_no == placed.player_no;
+    if (his >= kMostUserWaypoints) return;
     DCB* waypoint = player_ReceiveWaypoint(told.x, told.y, told.name, owner->soldier);
     if (!waypoint) return;
     waypoint->player_no = placed.player_no;

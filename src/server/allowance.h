@@ -1,7 +1,7 @@
 // server/allowance.h
 //
-// What a player may do only so often, however his machine hurries. Each deed costs ticks, which pass by themselves; he
-// may be some ahead, for a slow line brings several deeds at once.
+// What a player may do only so often, however his machine hurries. Each deed has a cost, which time pays back, one for
+// one; he may be some ahead, for a slow line brings several deeds at once.
 #pragma once
 
 #include <algorithm>
@@ -11,17 +11,18 @@
 
 class Allowance {
 public:
-    // False when he is more than `most_ahead` ticks ahead already. It costs him nothing then.
-    bool Spend(int32_t ticks, int32_t most_ahead) {
-        const auto passed = static_cast<int32_t>(std::min<uint32_t>(gameTick - last_tick_, INT32_MAX));
-        last_tick_ = gameTick;
+    // False when he is more than `most_ahead` ahead already. It costs him nothing then. Time is in ticks, unless the
+    // caller counts something else.
+    bool Spend(int32_t cost, int32_t most_ahead, uint32_t now = gameTick) {
+        const auto passed = static_cast<int32_t>(std::min<uint32_t>(now - last_, INT32_MAX));
+        last_ = now;
         ahead_ = std::max(ahead_ - passed, 0);
         if (ahead_ > most_ahead) return false;
-        ahead_ += ticks;
+        ahead_ += cost;
         return true;
     }
 
 private:
     int32_t ahead_ = 0;
-    uint32_t last_tick_ = 0;
+    uint32_t last_ = 0;
 };

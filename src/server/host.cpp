@@ -8,6 +8,7 @@
 #include "cine/cinematics.h"
 #include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
+#include "core/text/text.h"
 #include "mission/dialogs.h"
 #include "mission/events/events.h"
 #include "mission/groups.h"
@@ -18,6 +19,7 @@
 #include "platform/time.h"
 #include "server/administration/bans.h"
 #include "server/administration/reports.h"
+#include "server/administration/server_log.h"
 #include "server/joining/joining.h"
 #include "server/object_changes.h"
 #include "server/players.h"
@@ -28,6 +30,7 @@
 #include "server/players/spawn_points.h"
 #include "server/rules/game_rules.h"
 #include "server/rules/mission_counters.h"
+#include "server/rules/rotation.h"
 #include "server/rules/score_list.h"
 #include "server/rules/zones.h"
 #include "server/settings.h"
@@ -130,6 +133,7 @@ void server_FreeMissionLists() {
               .locked = Server.locked};
     g_early_result.reset();
     MissionCounters = {};
+    server_ForgetFallen();
 }
 
 void server_PumpNetwork() {
@@ -140,7 +144,7 @@ void server_PumpNetwork() {
 
 void server_ResetPlayerScores() {
     for (SrvPlayer* player : server_Players()) {
-        player->stats = {};
+        player->stats = {.object = player->stats.object};
         player->zone_seconds = 0;
     }
     TeamStatsTable.fill({});
@@ -182,6 +186,7 @@ void server_CreatePlayerObjects() {
 
 void server_CountMissionObjects() {
     if (!NetGame.is_host) return;
+    server_Log(text_Format("\"%s\" begins with %d players", {GameRecord.mission_file, server_Players().size()}));
     server_CountObjectives();
     for (const PoolId pool : {PoolId::kPeople, PoolId::kVehicles, PoolId::kStatics}) {
         for (const DCB& object : dcb_Objects(pool)) {
@@ -208,7 +213,10 @@ void server_Tick() {
     server_TickGameRules();
     server_TickScores();
     server_TellObjectChanges();
-    if (Server.mission_running && gameTick % kTicksPerSecond == 0) server_JudgeLines();
+    if (Server.mission_running && gameTick % kTicksPerSecond == 0) {
+        server_JudgeLines();
+        server_JudgePlaces();
+    }
     TellTheTime();
     LeaveWhenShownLongEnough();
 }
@@ -228,6 +236,7 @@ void server_MissionEnd(int32_t result) {
 }
 
 void server_ForceMissionEnd() {
+    server_MissionCycleSkipSecondHalf();
     server_MissionEnd(kNobodyWon);
     if (NetGame.is_host) MissionState = MissionCode::kGameOver;
 }

@@ -10,7 +10,7 @@
 #include "netgame/sessions.h"
 #include "platform/time.h"
 #include "session/position_history.h"
-#include "tarn/connection.h"
+#include "tarn/udp_link.h"
 
 namespace {
 
@@ -37,6 +37,7 @@ DCB* SrvPlayer::LiveSoldier() const {
 }
 
 bool SrvPlayer::IsLocal() const { return connection->State() == TarnState::kLocal; }
+uint32_t SrvPlayer::Ip() const { return connection->Link() ? connection->Link()->Peer().ip : 0; }
 
 std::span<SrvPlayer* const> server_Players() { return g_players; }
 

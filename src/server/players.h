@@ -54,14 +54,15 @@ struct SrvPlayer {
     uint32_t team_changed_at = 0;  // pl_Ticks; 0 = he has not changed it
     uint8_t leader = kNoLeader;    // server/players/squads.h
     uint8_t fire_team = 0;
-    std::string machine_id = {};  // see JoinRequest; may be empty
-    uint32_t online_id = 0;       // likewise 0
+    std::string machine_id = {};   // see JoinRequest; may be empty
+    uint32_t online_id = 0;        // likewise 0
+    bool online_id_valid = false;  // the service has sent him
 
     // What his machine knows.
+    bool has_entered = false;      // any of this game's missions
     int32_t loading_requests = 0;  // in this mission
-    bool is_checked = false;       // and his game data have been compared in it
-    int32_t requests = 0;          // in this second
-    uint32_t requests_since = 0;
+    int32_t seconds_loading = 0;
+    bool is_checked = false;                       // and his game data have been compared in it
     bool has_world = false;                        // every object of the running mission, and hears what changes
     std::vector<TarnMessage> early_requests = {};  // that wait for the mission to run
     std::vector<uint32_t> told_at = {};            // by pool and slot, when he last had an object's state
@@ -85,12 +86,15 @@ struct SrvPlayer {
     // How he fares.
     PlayerStats stats;
     int32_t shot_count = 0;
-    Allowance shots, words;
+    Allowance shots;
+    Allowance work, sent;          // what his requests cost the others (server/requests.cpp)
     Allowance corrections;         // of where he is, by his own machine
     bool hit_confirmed = false;    // and he has not been told yet
     uint32_t protected_until = 0;  // tick: nobody runs over one who has just come back and has not fired yet
     bool choosing = false;         // weapons and spawn point, before he first appears
     uint32_t armoury_opens = 0;    // the tick in which it serves him again
+    Placement stood_at = {};       // in the last second
+    int32_t seconds_still = 0;     // that he has been there
     uint32_t zone_bits = 0;        // bit 0: he is in a zone; bit t: in one of team t
     int32_t zone_seconds = 0;      // that he has stood in zones, in this mission
     int32_t alive_ticks = 0;
@@ -113,6 +117,7 @@ struct SrvPlayer {
     bool IsInGame() const { return state == PlayerState::kPlaying || state == PlayerState::kInGame; }
     DCB* LiveSoldier() const;  // null when he has none, or its slot was freed
     bool IsLocal() const;      // the host's own player
+    uint32_t Ip() const;       // that he plays from; 0 for the host's own player
     const SideChoice& Side() const { return sides[game_SideOfTeam(team)]; }
 };
 

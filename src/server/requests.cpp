@@ -53,6 +53,19 @@ namespace {
 constexpr int32_t kDropReach = 3 * kFixOne;
 constexpr int32_t kSeatReach = 8 * kFixOne;
 
+// What he may cost the others: a share of the host's time and of its line, by the millisecond. The busiest fight takes
+// a tenth of it. What goes beyond is dropped.
+constexpr uint32_t kWorkInAMs = 8, kSentInAMs = 8;
+constexpr int32_t kMostWorkAhead = 10'000, kMostSentAhead = 48'000;
+
+constexpr int32_t kToldToOne = 64, kToldToAll = 64 * kToldToOne, kLine = 64 * 128;
+
+bool Pays(SrvPlayer& player, int32_t work, int32_t sent) {
+    const uint32_t now = pl_Ticks();
+    return player.IsLocal() || (player.work.Spend(work, kMostWorkAhead, now * kWorkInAMs) &&
+                                player.sent.Spend(sent, kMostSentAhead, now * kSentInAMs));
+}
+
 bool IsHisSoldier(const SrvPlayer& player, uint16_t handle) { return dcb_FromHandle(handle) == player.soldier; }
 bool IsAlive(const SrvPlayer& player) { return !player.soldier->flags.Has(DcbFlag::kDead); }
 
@@ -89,7 +102,9 @@ void OnEnterGame(SrvPlayer& player, const ClientEnterGame&) {
     // He has loaded another mission than this: the word of its start reached him at a bad moment.
     if (!player.IsLocal() && !player.has_world) return net_SendMessage(ToPlayer(player), ServerMissionStart{});
     player.state = PlayerState::kPlaying;
+    player.has_entered = true;
     player.choosing = NetGame.networked && ServerSettings.choosespawnonbegin != 0 && !player.spectating;
+    server_LetFallenLie(player);
     if (DCB* soldier = player.LiveSoldier()) {
         soldier->flags.SetIf(player.spectating || player.choosing, DcbFlag::kHidden);
         server_HurryState(*soldier);
@@ -148,7 +163,7 @@ void OnSetLoadout(SrvPlayer& player, const ClientSetLoadout& request) {
     const auto char_class = static_cast<int>(request.char_class);
     if (char_class >= kClassMedic && char_class <= kClassEngineer && (GameRecord.class_mask >> char_class & 1))
         player.sides[game_SideOfTeam(player.team)].char_class = request.char_class;
-    player.loadout = server_AllowedLoadout(loadout);
+    player.loadout = server_AllowedLoadout(player, loadout);
 
     const DCB* soldier = player.LiveSoldier();
     const bool fights = player.IsInGame() && !player.choosing;
@@ -187,22 +202,21 @@ void OnReload(SrvPlayer& player, const ClientReload& request) {
     if (his) inv_RepackClips(request.slot_number, *holder);
 }
 
-// Squads. Everybody hears of each change, so nobody may change anything faster than he could speak.
+// Squads
 
-void OnRequestFireteamInfo(SrvPlayer& player, const ClientRequestFireteamInfo&) {
-    if (server_MaySpeak(player)) server_SendPlayerList(player);
-}
+void OnRequestFireteamInfo(SrvPlayer& player, const ClientRequestFireteamInfo&) { server_SendPlayerList(player); }
 
 void OnRecruit(SrvPlayer& player, const ClientRecruit& request) {
-    if (request.leader == player.number && server_MaySpeak(player)) server_Recruit(player, request.player_no);
+    if (request.leader == player.number) server_Recruit(player, request.player_no);
 }
 
 void OnJoinFireteam(SrvPlayer& player, const ClientJoinFireteam& request) {
-    if (server_MaySpeak(player)) server_JoinSquad(player, request.player_no);
+    server_JoinSquad(player, request.player_no);
 }
 
 void OnSetFireteams(SrvPlayer& player, const ClientSetFireteams& request) {
-    if (server_MaySpeak(player)) server_SetFireTeam(player, request.fire_team, request.members.Items());
+    if (Pays(player, 0, request.members.count * kToldToAll))
+        server_SetFireTeam(player, request.fire_team, request.members.Items());
 }
 
 void OnIssueOrder(SrvPlayer& player, const ClientIssueOrder& order) {
@@ -213,9 +227,10 @@ void OnGoCode(SrvPlayer& player, const ClientGoCode& go) {
     if (go.player_no == player.number) server_RelayGoCode(player, go.code);
 }
 
+// One who joins his squad is sent all that he has.
 void OnCreateWaypoint(SrvPlayer& player, const ClientCreateWaypoint& created) {
-    // He sends all that he has to one who joins his squad.
-    if (player.IsLocal() || player.words.Spend(2, 64)) server_RelayWaypoint(player, created.to, created.waypoint);
+    if (created.to != kWholeSquad || Pays(player, 0, kToldToAll))
+        server_RelayWaypoint(player, created.to, created.waypoint);
 }
 
 void OnRemoveWaypoint(SrvPlayer& player, const ClientRemoveWaypoint& removal) {
@@ -274,8 +289,8 @@ void OnRequestVehicle(SrvPlayer& player, const ClientRequestVehicle& request) {
     const DCB* bay = dcb_FromHandle(request.bay);
     if (!bay || bay != player.soldier->parent || !IsAlive(player)) return;
     const Delivery delivery = server_DeliverVehicle(*bay, request.entry, player.team);
-    if (delivery == Delivery::kNoneLeft) server_Refuse(player, text_Get("Server", "STRSRV_NOVEHICLE"));
-    if (delivery == Delivery::kWayBlocked) server_Refuse(player, text_Get("Server", "STRSRV_BAYBLOCKED"));
+    if (delivery == Delivery::kNoneLeft) server_TellPlayer(player, text_Get("Server", "STRSRV_NOVEHICLE"));
+    if (delivery == Delivery::kWayBlocked) server_TellPlayer(player, text_Get("Server", "STRSRV_BAYBLOCKED"));
 }
 
 void OnRequestPart(SrvPlayer& player, const ClientRequestPart& request) {
@@ -284,52 +299,63 @@ void OnRequestPart(SrvPlayer& player, const ClientRequestPart& request) {
     if (exists) server_SendPartState(*object, request.part, &player);
 }
 
-using Row = MessageRow<SrvPlayer&>;
+// What each request costs, for everything that it sets going in a full game: the host's time in microseconds, and the
+// bytes that it has to send because of it. Some cost more the more of the others they concern, and say so themselves.
+struct Request {
+    MessageRow<SrvPlayer&> row;
+    int32_t work, sent;
+};
 
-constexpr Row kRequests[] = {
-    Row::For<OnConsoleCommand>(Needs::kNothing),
-    Row::For<OnRequestSessionInfo>(Needs::kMissionLater),
-    Row::For<OnRequestSessionSetup>(Needs::kMissionLater),
-    Row::For<OnRequestMission>(Needs::kMissionLater),
-    Row::For<OnRequestWorld>(Needs::kMissionLater),
-    Row::For<OnEnterGame>(Needs::kMissionLater),
-    Row::For<OnCheckValues>(Needs::kMissionLater),
-    Row::For<OnSetLoadout>(Needs::kMissionLater),
-    Row::For<OnStartMission>(Needs::kMission),
-    Row::For<OnRequestGameSummary>(Needs::kNothing),
-    Row::For<OnChat>(Needs::kNothing),
-    Row::For<OnVoteKick>(Needs::kNothing),
-    Row::For<OnRequestFireteamInfo>(Needs::kNothing),
-    Row::For<OnRecruit>(Needs::kNothing),
-    Row::For<OnJoinFireteam>(Needs::kNothing),
-    Row::For<OnSetFireteams>(Needs::kNothing),
-    Row::For<OnIssueOrder>(Needs::kSoldier),
-    Row::For<OnGoCode>(Needs::kSoldier),
-    Row::For<OnCreateWaypoint>(Needs::kSoldier),
-    Row::For<OnRemoveWaypoint>(Needs::kSoldier),
-    Row::For<OnChangeTeam>(Needs::kPresence),
-    Row::For<OnCallMedic>(Needs::kSoldier),
-    Row::For<OnAutoMedic>(Needs::kNothing),
-    Row::For<OnRadioSpot>(Needs::kSoldier),
-    Row::For<OnRadioMacro>(Needs::kSoldier),
-    Row::For<OnObjectState>(Needs::kPresence),
-    Row::For<OnRespawn>(Needs::kPresence),
-    Row::For<OnSpectatorRespawn>(Needs::kPresence),
-    Row::For<OnSetViewMode>(Needs::kPresence),
-    Row::For<OnFireRound>(Needs::kSoldier),
-    Row::For<OnUseVehicleWeapon>(Needs::kSoldier),
-    Row::For<OnDropWeapon>(Needs::kSoldier),
-    Row::For<OnReload>(Needs::kSoldier),
-    Row::For<OnEnterSeat>(Needs::kSoldier),
-    Row::For<OnLeaveSeat>(Needs::kSoldier),
-    Row::For<OnRequestVehicleList>(Needs::kPresence),
-    Row::For<OnRequestObject>(Needs::kMission),
-    Row::For<OnRequestPart>(Needs::kMission),
-    Row::For<OnRequestVehicle>(Needs::kSoldier),
+template <auto kHandler>
+constexpr Request For(Needs needs, int32_t work, int32_t sent = 0) {
+    return {MessageRow<SrvPlayer&>::For<kHandler>(needs), work, sent};
+}
+
+constexpr Request kRequests[] = {
+    For<OnConsoleCommand>(Needs::kNothing, 5, 300),
+    For<OnRequestSessionInfo>(Needs::kMissionLater, 20),  // these four are counted (server/joining/loading.h)
+    For<OnRequestSessionSetup>(Needs::kMissionLater, 20),
+    For<OnRequestMission>(Needs::kMissionLater, 100),
+    For<OnRequestWorld>(Needs::kMissionLater, 3000),
+    For<OnEnterGame>(Needs::kMissionLater, 500, kToldToAll),
+    For<OnCheckValues>(Needs::kMissionLater, 5),
+    For<OnSetLoadout>(Needs::kMissionLater, 200, 300),
+    For<OnStartMission>(Needs::kMission, 5),
+    For<OnRequestGameSummary>(Needs::kNothing, 20, 500),
+    For<OnChat>(Needs::kCompany, 60, kLine),
+    For<OnVoteKick>(Needs::kCompany, 30, kLine),
+    For<OnRequestFireteamInfo>(Needs::kCompany, 50, kToldToAll),
+    For<OnRecruit>(Needs::kCompany, 50, kToldToAll),
+    For<OnJoinFireteam>(Needs::kCompany, 50, kToldToAll),
+    For<OnSetFireteams>(Needs::kCompany, 5),
+    For<OnIssueOrder>(Needs::kSoldier, 60, kLine),
+    For<OnGoCode>(Needs::kSoldier, 30, kLine),
+    For<OnCreateWaypoint>(Needs::kSoldier, 40, 8 * kToldToOne),  // he reads a line of it, too
+    For<OnRemoveWaypoint>(Needs::kSoldier, 30, kToldToOne),
+    For<OnChangeTeam>(Needs::kPresence, 50, kToldToAll),
+    For<OnCallMedic>(Needs::kSoldier, 50, kToldToAll),
+    For<OnAutoMedic>(Needs::kNothing, 5),
+    For<OnRadioSpot>(Needs::kSoldier, 60, kLine),
+    For<OnRadioMacro>(Needs::kSoldier, 60, kLine),
+    For<OnObjectState>(Needs::kPresence, 5),
+    For<OnRespawn>(Needs::kPresence, 20, 300),
+    For<OnSpectatorRespawn>(Needs::kPresence, 20),
+    For<OnSetViewMode>(Needs::kPresence, 5, kToldToOne),
+    For<OnFireRound>(Needs::kSoldier, 20),  // told to all, but never faster than the weapon fires
+    For<OnUseVehicleWeapon>(Needs::kSoldier, 5),
+    For<OnDropWeapon>(Needs::kSoldier, 50, kToldToAll),
+    For<OnReload>(Needs::kSoldier, 5),
+    For<OnEnterSeat>(Needs::kSoldier, 20, kToldToOne),
+    For<OnLeaveSeat>(Needs::kSoldier, 20, kToldToOne),
+    For<OnRequestVehicleList>(Needs::kPresence, 20, 300),
+    For<OnRequestObject>(Needs::kMission, 10, 150),
+    For<OnRequestPart>(Needs::kMission, 5, kToldToOne),
+    For<OnRequestVehicle>(Needs::kSoldier, 100, kToldToAll),
 };
 
 bool Holds(Needs needs, const SrvPlayer& player) {
     if (needs == Needs::kNothing) return true;
+    if (needs == Needs::kCompany) return player.IsInGame();
     if (!Server.mission_running) return false;
     const DCB* soldier = player.IsInGame() ? player.LiveSoldier() : nullptr;
     if (needs == Needs::kSoldier) return soldier && !soldier->flags.Has(DcbFlag::kHidden);
@@ -337,17 +363,6 @@ bool Holds(Needs needs, const SrvPlayer& player) {
 }
 
 constexpr size_t kMostEarlyRequests = 64;
-
-// Ten times what a player's machine sends in the heaviest fight. What goes beyond would only slow the others' game.
-bool IsFlooding(SrvPlayer& player) {
-    constexpr int32_t kMostRequestsInASecond = 1500;
-    const uint32_t now = pl_Ticks();
-    if (now - player.requests_since >= 1000) {
-        player.requests_since = now;
-        player.requests = 0;
-    }
-    return !player.IsLocal() && ++player.requests > kMostRequestsInASecond;
-}
 
 }  // namespace
 
@@ -359,14 +374,14 @@ void server_Receive(TarnNPConnection& from, uint8_t id, ByteSpan body) {
         const auto chat = tarn_ReadFields<ClientChat>(body);
         return server_SpeakToTeam(chat.channel, chat.text);
     }
-    const Row* row = Row::Find(kRequests, id);
-    if (!player || !row || IsFlooding(*player)) return;
-    const bool waits =
-        row->needs == Needs::kMissionLater && (!Server.mission_running || !player->early_requests.empty());
+    const auto request = std::ranges::find(kRequests, id, [](const Request& known) { return known.row.id; });
+    if (!player || request == std::end(kRequests)) return;
+    const Needs needs = request->row.needs;
+    const bool waits = needs == Needs::kMissionLater && (!Server.mission_running || !player->early_requests.empty());
     if (waits && player->early_requests.size() < kMostEarlyRequests) {
         player->early_requests.push_back({id, {body.begin(), body.end()}});
-    } else if (!waits && Holds(row->needs, *player)) {
-        row->handle(*player, body);
+    } else if (!waits && Holds(needs, *player) && Pays(*player, request->work, request->sent)) {
+        request->row.handle(*player, body);
     }
 }
 

@@ -4,6 +4,7 @@
 // meanwhile. What every machine must know of them stands in GameRecord (`attributes`, `realism`).
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 
 #include "settings/game_cfg.h"
@@ -14,3 +15,11 @@ inline constexpr int32_t kNoKothLimit = 35791394;  // as seconds it just fits 32
 // Against GameCfg: `max_kills`, `max_score` and `koth_limit` hold the values above for "no limit", and
 // `mp_flagreturntime` is 5 or more. Alone, `mpmaxplayers` and `unlimited_vehicles` are 1 and `timeout` is 0.
 inline GameSettings ServerSettings;
+
+// Minutes until a game is over that nothing but the clock might end: "no limit" is no answer there.
+inline int32_t server_MinutesToTheEnd() {
+    return ServerSettings.time_limit > 0 ? ServerSettings.time_limit : GameSettings().time_limit;
+}
+
+// A setting that is a share, 0 to 1. Who writes 66 means as many per cent.
+inline float server_Share(float setting) { return std::clamp(setting > 1 ? setting / 100 : setting, 0.0f, 1.0f); }

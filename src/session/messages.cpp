@@ -2,7 +2,9 @@
 #include "session/messages.h"
 
 #include <algorithm>
+#include <deque>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "glib/text/text_wrap.h"
@@ -12,6 +14,9 @@
 namespace {
 
 constexpr int32_t kReadingTicks = 186;  // that a text outlasts the one before it
+constexpr size_t kMostTextsKept = 256;
+
+std::deque<std::string> g_console_texts;  // that nobody has taken yet
 
 // First line first. Without a font to measure by, as on a dedicated server, a text is one line.
 std::vector<std::string> Wrap(std::string_view text, const MessageBoxEdges& box) {
@@ -56,7 +61,10 @@ void msg_AddChatLine(std::string_view text, Argb color, int32_t ticks) {
 }
 
 void msg_AddConsoleLine(std::string_view text, Argb color, int32_t ticks) {
-    if (!text.empty()) Add(ConsoleLines, HudConsoleBox, text, color, ticks);
+    if (text.empty()) return;
+    if (g_console_texts.size() == kMostTextsKept) g_console_texts.pop_front();
+    g_console_texts.emplace_back(text);
+    Add(ConsoleLines, HudConsoleBox, text, color, ticks);
 }
 
 void msg_AddServerLine(std::string_view text, Argb color, int32_t ticks) {
@@ -66,6 +74,11 @@ void msg_AddServerLine(std::string_view text, Argb color, int32_t ticks) {
 void msg_Answer(std::string_view text) {
     msg_AddConsoleLine(text);
     msg_AddServerLine(text);
+}
+
+std::vector<std::string> msg_TakeConsoleTexts() {
+    const std::deque<std::string> taken = std::exchange(g_console_texts, {});
+    return {taken.begin(), taken.end()};
 }
 
 void msg_RewrapLines() {

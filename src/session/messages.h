@@ -6,7 +6,9 @@
 
 #include <array>
 #include <cstdint>
+#include <string>
 #include <string_view>
+#include <vector>
 
 #include "core/fixed_text.h"
 #include "core/types.h"
@@ -39,6 +41,9 @@ void msg_AddServerLine(std::string_view text, Argb color = kMsgWhite, int32_t ti
 
 // Answers what was typed at the console: among the status lines, and in its panel.
 void msg_Answer(std::string_view text);
+
+// The texts of the console list since the last call; no more than the last 256.
+std::vector<std::string> msg_TakeConsoleTexts();
 
 // Wraps the chat and the console list anew, after their boxes or the font have changed. Their lines have then run out.
 void msg_RewrapLines();

@@ -22,6 +22,7 @@
 #include "session/session.h"
 #include "settings/game_cfg.h"
 #include "settings/mission_list.h"
+#include "settings/weapon_list.h"
 #include "weapons/local_player.h"
 
 namespace {
@@ -41,11 +42,10 @@ static_assert(sizeof(FileHeader) == 16);
 
 FileHeader g_header;  // its flag and counter are handed on from file to file
 
-// Everybody carries the three grenades and a knife as well.
+// Everybody carries the three grenades as well, and what his class is issued.
 struct DefaultKit {
     const char* weapons[2];  // by side
 };
-constexpr const char* kKnives[] = {"WPN_KNIFE", "WPN_KNIFE2"};
 constexpr DefaultKit kClassKits[] = {
     {"WPN_M4AUTO WPN_colt45 WPN_DESIGNATOR", "WPN_AK47AUTO WPN_colt45 WPN_DESIGNATOR"},
     {"WPN_SR25 WPN_M9Beretta WPN_CLAYMORE", "WPN_DRAGUNOV WPN_357 WPN_CLAYMORE"},
@@ -54,11 +54,11 @@ constexpr DefaultKit kClassKits[] = {
     {"WPN_M16BURST WPN_colt45 WPN_AT4", "WPN_AK74AUTO WPN_357 WPN_RPG"},
 };
 
-LoadoutText Kit(std::string_view weapons, size_t side, bool medic) {
-    const std::string names = text_Format("%s WPN_GRENADEFB WPN_GRENADEHE WPN_GRENADESM %s %s",
-                                          {weapons, kKnives[side], medic ? "WPN_MEDPACK" : ""});
+LoadoutText Kit(std::string_view weapons, size_t side, int char_class) {
     std::vector<LoadoutItem> items;
-    for (const std::string& name : str_SplitArgs(names)) items.push_back({name});
+    for (const std::string& name : str_SplitArgs(weapons)) items.push_back({name});
+    for (const char* grenade : {"WPN_GRENADEFB", "WPN_GRENADEHE", "WPN_GRENADESM"}) items.push_back({grenade});
+    std::ranges::copy(wpndef_StandardIssue(side, char_class), std::back_inserter(items));
     return loadout_Write(items);
 }
 
@@ -73,10 +73,8 @@ void ResetLoadouts(ProfileLoadouts& loadouts) {
             half.division = static_cast<uint8_t>(combo->division);
             half.avatar = combo_CodeOf(*combo);
         }
-        for (int number = kClassMedic; const DefaultKit& kit : kClassKits) {
-            half.ListOf(number) = Kit(kit.weapons[side], side, number == kClassMedic);
-            ++number;
-        }
+        for (int number = kClassMedic; number <= kClassEngineer; ++number)
+            half.ListOf(number) = profile_ClassKit(side, number);
     }
 }
 
@@ -190,7 +188,12 @@ void profile_Reset(PlayerProfile& profile, ProfileLoadouts& loadouts) {
     ResetLoadouts(loadouts);
 }
 
-LoadoutText profile_DefaultLoadout() { return Kit("WPN_M4AUTO WPN_M4 WPN_colt45 WPN_AT4", 0, false); }
+LoadoutText profile_DefaultLoadout() { return Kit("WPN_M4AUTO WPN_M4 WPN_colt45 WPN_AT4", 0, kClassRifleman); }
+
+LoadoutText profile_ClassKit(size_t side, int char_class) {
+    char_class = std::clamp(char_class, kClassMedic, kClassEngineer);
+    return Kit(kClassKits[char_class - kClassMedic].weapons[side], side, char_class);
+}
 
 void profile_MergeBindings(PlayerProfile& profile) {
     const auto saved = profile.bindings;

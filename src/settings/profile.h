@@ -116,6 +116,9 @@ void profile_Reset(PlayerProfile& profile, ProfileLoadouts& loadouts);
 // What a new profile starts a mission with.
 LoadoutText profile_DefaultLoadout();
 
+// What a new profile has for that side and class.
+LoadoutText profile_ClassKit(size_t side, int char_class);
+
 // The current list of commands, with the profile's keys for those that it knows.
 void profile_MergeBindings(PlayerProfile& profile);
 

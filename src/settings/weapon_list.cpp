@@ -129,6 +129,19 @@ std::optional<int> wpndef_FindByName(std::string_view name) {
     return row == g_rows.end() ? std::nullopt : std::optional(static_cast<int>(row - g_rows.begin()));
 }
 
+bool wpndef_MayCarry(const LoadoutWeapon& weapon, size_t side, int char_class) {
+    const int number = char_class - kClassMedic;
+    const bool any_class = number < 0 || number > kClassEngineer - kClassMedic;
+    return weapon.selectable && (any_class || weapon.char_filter.Has(static_cast<CharFilter>(1 << number))) &&
+           weapon.team_filter.Has(side == 0 ? TeamFilter::kBlue : TeamFilter::kRed);
+}
+
+std::vector<LoadoutItem> wpndef_StandardIssue(size_t side, int char_class) {
+    std::vector<LoadoutItem> items = {{side == 0 ? "WPN_KNIFE" : "WPN_KNIFE2"}};
+    if (char_class == kClassMedic) items.push_back({"WPN_MEDPACK"});
+    return items;
+}
+
 WeaponAvailability wpndef_SetAvailability(std::span<const char> list) {
     WeaponAvailability by_row = cfg_AllOf<kLoadoutWeapons>(kWeaponAlways);
     ByteReader in(AsBytes({list.data(), list.size()}));

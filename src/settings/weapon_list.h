@@ -9,6 +9,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "code/weapons/inventory.h"
 #include "code/weapons/weapondef.h"
@@ -47,6 +48,13 @@ std::span<const LoadoutWeapon> wpndef_Rows();
 
 // Without regard to case.
 std::optional<int> wpndef_FindByName(std::string_view name);
+
+// Whether a soldier of that side (0 blue, 1 red) and class may choose it. Classes below kClassMedic, who play alone,
+// may carry everything.
+bool wpndef_MayCarry(const LoadoutWeapon& weapon, size_t side, int char_class);
+
+// What he has without choosing it: his side's knife, and a medic his bag.
+std::vector<LoadoutItem> wpndef_StandardIssue(size_t side, int char_class);
 
 // From a mission's list: for each weapon its name and its value, both ended by a zero. A weapon that it does not name
 // is always there, and a variant is as its weapon.

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr int kHellosPerSecond = 10;
+constexpr int kHearingsPerSecond = 10;
 constexpr uint32_t kPeriodMs = 16000;  // a challenge holds in its own period and the next
 constexpr size_t kMostResults = 4096;
 
@@ -27,20 +27,18 @@ void TarnDoorman::Advance(uint32_t now) {
     while (!results_.empty() && period_ - results_.front().period > 1) results_.pop_front();
 }
 
-std::optional<TarnHello> TarnDoorman::Challenge(PlAddress from, uint64_t nonce, uint32_t now) {
+TarnHello TarnDoorman::Challenge(PlAddress from, uint64_t nonce, uint32_t now) {
     Advance(now);
-    Caller& caller = callers_[Hash({from.ip}, 0, 0) % callers_.size()];
-    if (caller.ip != from.ip || now - caller.since >= 1000) caller = {from.ip, now};
-    if (caller.hellos == kHellosPerSecond) return std::nullopt;
-    ++caller.hellos;
-    return TarnHello{nonce, Hash(from, nonce, period_)};
+    return {nonce, Hash(from, nonce, period_)};
 }
 
 bool TarnDoorman::MayJoin(PlAddress from, const TarnHello& hello, uint32_t now) {
     Advance(now);
-    const bool genuine =
-        hello.challenge == Hash(from, hello.nonce, period_) || hello.challenge == Hash(from, hello.nonce, period_ - 1);
-    return genuine && results_.size() < kMostResults;
+    if (hello.challenge != Hash(from, hello.nonce, period_) && hello.challenge != Hash(from, hello.nonce, period_ - 1))
+        return false;
+    Caller& caller = callers_[Hash({from.ip}, 0, 0) % callers_.size()];
+    if (caller.ip != from.ip || now - caller.since >= 1000) caller = {from.ip, now};
+    return ++caller.hearings <= kHearingsPerSecond;
 }
 
 const std::vector<uint8_t>* TarnDoorman::EarlierResult(const TarnHello& hello) const {
@@ -49,5 +47,6 @@ const std::vector<uint8_t>* TarnDoorman::EarlierResult(const TarnHello& hello) c
 }
 
 void TarnDoorman::KeepResult(const TarnHello& hello, std::vector<uint8_t> datagram) {
+    if (results_.size() == kMostResults) results_.pop_front();
     results_.push_back({hello.challenge, period_, std::move(datagram)});
 }

@@ -8,7 +8,6 @@
 #include <array>
 #include <cstdint>
 #include <deque>
-#include <optional>
 #include <vector>
 
 #include "platform/secrets.h"
@@ -18,10 +17,12 @@ class TarnDoorman {
 public:
     TarnDoorman();
 
-    // Nothing when that address has said hello ten times in this second.
-    std::optional<TarnHello> Challenge(PlAddress from, uint64_t nonce, uint32_t now);
+    // For everybody, as often as he asks: it is no longer than his question, and an allowance could be used up by
+    // others in his name.
+    TarnHello Challenge(PlAddress from, uint64_t nonce, uint32_t now);
 
-    // Whether he was given that challenge, in the last 16 seconds at least, and there is room to remember a result.
+    // Whether he was given that challenge, in the last 16 seconds at least, and his address has not been heard ten
+    // times in this second.
     bool MayJoin(PlAddress from, const TarnHello& hello, uint32_t now);
 
     // A join that comes again, lost or recorded, gets the datagram that it got before.
@@ -32,7 +33,7 @@ private:
     struct Caller {
         uint32_t ip = 0;
         uint32_t since = 0;
-        int hellos = 0;
+        int hearings = 0;
     };
 
     struct Result {

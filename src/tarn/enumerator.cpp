@@ -37,7 +37,8 @@ void TarnNPEnumerator::Receive(PlAddress from, ByteSpan payload) {
     const auto known =
         std::ranges::find_if(sessions_, [&](const TarnNPSession& s) { return s.record.id == answer.record.id; });
     if (known == sessions_.end()) {
-        if (sessions_.size() < kMostSessions) sessions_.push_back({answer.record, from});
+        const auto of_his = std::ranges::count(sessions_, from.ip, [](const auto& s) { return s.address.ip; });
+        if (sessions_.size() < kMostSessions && of_his < kMostOfAMachine) sessions_.push_back({answer.record, from});
     } else if (known->address == from) {
         known->record = answer.record;
     }

@@ -47,7 +47,8 @@ inline constexpr size_t kTarnSearchBytes = 288;
 
 class TarnNPEnumerator {
 public:
-    static constexpr size_t kMostSessions = 32;  // further ones are ignored
+    static constexpr size_t kMostSessions = 128;  // further ones are ignored
+    static constexpr ptrdiff_t kMostOfAMachine = 8;
 
     void Start(std::vector<PlAddress> places);
     void Stop() { places_.clear(); }

@@ -37,6 +37,9 @@ bool TarnNPManager::OpenSocket(std::span<const PlAddress> choices) {
     for (const PlAddress& local : choices) {
         if (PlDatagramSocket socket = PlDatagramSocket::OpenUdp(local)) {
             socket_ = std::make_shared<PlDatagramSocket>(std::move(socket));
+            broadcasts_ = {};
+            if (local.ip != 0 && local.ip != kPlLoopback)
+                broadcasts_ = PlDatagramSocket::OpenUdp({kTarnBroadcastAddress, socket_->LocalAddress().port});
             return true;
         }
     }
@@ -50,6 +53,7 @@ void TarnNPManager::CloseSocket() {
     enumerator.Stop();
     StopHosting();
     socket_.reset();
+    broadcasts_ = {};
 }
 
 PlAddress TarnNPManager::Address() const { return socket_ ? socket_->LocalAddress() : PlAddress(); }
@@ -101,7 +105,8 @@ void TarnNPManager::SetPacketSize(int32_t bytes) {
 void TarnNPManager::ReceiveDatagrams(uint32_t now) {
     std::array<uint8_t, kTarnLargestDatagram> buffer;
     for (int i = 0; socket_ && i < kMostDatagramsInOnePump; ++i) {
-        const std::optional<PlDatagram> datagram = socket_->Receive(buffer);
+        std::optional<PlDatagram> datagram = socket_->Receive(buffer);
+        if (!datagram && broadcasts_) datagram = broadcasts_.Receive(buffer);
         if (!datagram) return;
         packet_log.Packet("in", datagram->from, datagram->bytes.size());
         if (const std::optional<TarnHead> head = tarn_ReadHead(datagram->bytes)) Route(*head, *datagram, now);
@@ -135,8 +140,8 @@ void TarnNPManager::AnswerStranger(TarnKind kind, PlAddress from, ByteSpan paylo
         answer.record.id = host->session_id;
         answer_him(tarn_Seal({TarnKind::kSession}, tarn_Payload(answer)));
     } else if (kind == TarnKind::kHello && payload.size() >= kHelloBytes) {
-        const auto challenge = host->doorman.Challenge(from, tarn_ReadFields<TarnHello>(payload).nonce, now);
-        if (challenge) answer_him(tarn_Seal({TarnKind::kChallenge}, tarn_Payload(*challenge)));
+        const uint64_t nonce = tarn_ReadFields<TarnHello>(payload).nonce;
+        answer_him(tarn_Seal({TarnKind::kChallenge}, tarn_Payload(host->doorman.Challenge(from, nonce, now))));
     } else if (kind == TarnKind::kJoin) {
         const auto join = tarn_ReadFields<TarnJoin>(payload);
         if (!host->doorman.MayJoin(from, join.hello, now)) return;

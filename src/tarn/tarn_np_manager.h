@@ -78,6 +78,7 @@ public:
 
     // Connections send at most once in so many milliseconds, so that there are fewer packets.
     void SetSendDelay(uint32_t ms) { send_delay_ = ms; }
+    uint32_t SendDelay() const { return send_delay_; }
 
     // While either side loads, a silence may last longer.
     void SetLoading(bool loading) { loading_ = loading; }
@@ -110,6 +111,7 @@ private:
     void Log(const TarnNPConnection& connection, std::string_view event);
 
     std::shared_ptr<const PlDatagramSocket> socket_;
+    PlDatagramSocket broadcasts_;  // which a socket with an address of its own is not given
     std::shared_ptr<Host> host_;
     std::vector<TarnConnectionRef> connections_;
     uint16_t last_id_ = kTarnLocalConnectionId;

@@ -11,6 +11,11 @@ namespace {
 constexpr uint32_t kAskAgainMs = 250;
 constexpr int kRepeats = 3;  // of what is said last before a silence
 
+// What a host reads from one player: some thirty times what his machine has to say in a fight, and a loadout and all
+// his waypoints at once. The rest is dropped unread, and comes again if it mattered.
+constexpr uint32_t kBytesReadInAMs = 128, kMostBytesAhead = 256 * 1024;
+constexpr uint32_t kWorkOfADatagram = 64;  // as that of so many bytes
+
 }  // namespace
 
 TarnUdpLink::TarnUdpLink(const Wire& wire, TarnRequestMaker make_request, uint32_t now)
@@ -21,7 +26,24 @@ TarnUdpLink::TarnUdpLink(const Wire& wire, TarnRequestMaker make_request, uint32
       hello_{.nonce = pl_RandomSecret()} {}
 
 TarnUdpLink::TarnUdpLink(const Wire& wire, uint16_t id, uint64_t key, uint32_t now)
-    : wire_(wire), id_(id), key_(key), channel_(std::in_place, wire.packet_size, now), now_(now), heard_at_(now) {}
+    : wire_(wire),
+      id_(id),
+      key_(key),
+      channel_(std::in_place, wire.packet_size, now),
+      now_(now),
+      heard_at_(now),
+      is_hosts_(true),
+      counted_at_(now) {}
+
+bool TarnUdpLink::MayRead(size_t bytes) {
+    if (!is_hosts_) return true;
+    const uint32_t paid_back = (now_ - counted_at_) * kBytesReadInAMs;
+    counted_at_ = now_;
+    bytes_ahead_ -= std::min(bytes_ahead_, paid_back);
+    if (bytes_ahead_ > kMostBytesAhead) return false;
+    bytes_ahead_ += static_cast<uint32_t>(bytes) + kWorkOfADatagram;
+    return true;
+}
 
 void TarnUdpLink::Receive(const TarnHead& head, std::span<uint8_t> datagram, uint32_t now,
                           std::deque<TarnMessage>& inbox) {
@@ -33,6 +55,7 @@ void TarnUdpLink::Receive(const TarnHead& head, std::span<uint8_t> datagram, uin
         return;
     }
     if (head.connection != id_ || head.kind < TarnKind::kData || head.kind > TarnKind::kPing) return;
+    if (!MayRead(datagram.size())) return;
     const std::optional<uint32_t> sequence = channel_->NewSequence(head.sequence);
     const std::optional<ByteSpan> payload = sequence ? tarn_Unseal(datagram, {key_, *sequence}) : std::nullopt;
     if (!payload) return;

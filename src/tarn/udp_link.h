@@ -69,6 +69,7 @@ public:
     void Leave(const TarnEnding& ending);
 
 private:
+    bool MayRead(size_t bytes);
     void ReceiveChallenge(std::span<uint8_t> datagram);
     void ReceiveResult(const TarnHead& head, std::span<uint8_t> datagram);
     void SendHandshake();
@@ -86,6 +87,11 @@ private:
     uint32_t heard_at_;
     bool loading_ = false, peer_loading_ = false;
     TarnTraffic sent_, received_;
+
+    // The host's end counts what it reads.
+    bool is_hosts_ = false;
+    uint32_t counted_at_ = 0;
+    uint32_t bytes_ahead_ = 0;
 
     // The handshake.
     TarnRequestMaker make_request_;

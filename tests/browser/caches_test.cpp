@@ -166,9 +166,25 @@ TEST_F(PictureCache, WebPictureIsThePlaceholderUntilItHasArrived) {
     EXPECT_EQ(Drawn(picture), 0x0000F0u);
 
     imgc_Clear();  // the next page asks anew, and nothing is fetched
-    EXPECT_EQ(imgc_Size(imgc_Load(server.Url("/blue.png"), {.from_web = true})).width, 16);
+    const int again = imgc_Load(server.Url("/blue.png"), {.from_web = true});
+    EXPECT_TRUE(server.ServeUntil([&] { return imgc_Size(again).width == 16; }));
     EXPECT_EQ(server.requests.size(), 1u);
     EXPECT_EQ(imgc_Load("nowhere.png", {.from_web = true}), 0);
+}
+
+// What breaks without it: a few kilobytes from anywhere take all of the player's memory.
+TEST_F(PictureCache, PicturesFromTheWebStaySmall) {
+    WebServer server([&](const std::string& request) {
+        const int side = request.find("large") != std::string::npos ? 4000 : 1000;
+        return "HTTP/1.0 200 OK\r\n\r\n" + std::string(AsText(gfx::EncodePng(gfx::Picture(side, side, 0xFF0000FF))));
+    });
+    std::vector<int> pictures = {imgc_Load(server.Url("/large.png"), {.from_web = true})};
+    for (int i = 0; i < 12; ++i)
+        pictures.push_back(imgc_Load(server.Url("/" + std::to_string(i) + ".png"), {.from_web = true}));
+    ASSERT_TRUE(server.ServeUntil([&] { return server.requests.size() == 13; }));
+    for (int i = 0; i < 50; ++i) server.Serve(), cache_Poll();
+    EXPECT_EQ(std::ranges::count(pictures, 1000, [](int picture) { return imgc_Size(picture).width; }), 9);
+    EXPECT_EQ(imgc_Size(pictures[0]).width, 4) << "the placeholder";
 }
 
 TEST_F(PictureCache, TexturesAreCutAndJoined) {

@@ -3,9 +3,11 @@
 
 #include <gmock/gmock.h>
 
+#include "browser/http/cache.h"
 #include "browser/markup/defines.h"
 #include "browser/page_template.h"
 #include "browser/static_text.h"
+#include "platform/time.h"
 #include "tests/support/damage.h"
 #include "tests/support/page_player.h"
 #include "tests/support/web_server.h"
@@ -151,6 +153,64 @@ TEST_F(Browser, HearsNoAnswerThatComesAfterThePlayerHasLeft) {
     page->OpenURL(server.Url("/news"));
     ASSERT_TRUE(server.ServeUntil([&] { return !events_.empty(); }));
     EXPECT_EQ(Events(), "7 ,");
+
+    // Nor after he has clicked another link.
+    page->OpenURL(server.Url("/late"));
+    page->OpenURL(server.Url("/news"));
+    ASSERT_TRUE(server.ServeUntil([&] { return !events_.empty(); }));
+    for (int i = 0; i < 50; ++i) server.ServeUntil([] { return true; }), page.Frame();
+    EXPECT_EQ(Events(), "7 ,");
+}
+
+std::string Repeated(int times, const std::string& text) {
+    std::string all;
+    while (times-- > 0) all += text;
+    return all;
+}
+
+// What breaks without it: whoever can write a page on its way to the player ends or hangs his game.
+TEST_F(Browser, NoPageOfAServerKeepsThePlayerWaiting) {
+    const std::string head = "{ACTION:REPLACE TYPE:WINDOW SCREEN:page NAME:t PARENT:panel ",
+                      link = "<WINDOW TYPE=BUTTON NAME=t><ACTION TYPE=URL>/page</ACTION></WINDOW>}";
+    std::string doubling;
+    for (int i = 0; i < 60; ++i)
+        doubling += "<PW3_SUBST NAME=@" + std::to_string(i) + "@>" + Repeated(2, "@" + std::to_string(i + 1) + "@");
+    struct {
+        const char* name;
+        std::string page, form;
+    } const cases[] = {
+        {"opens itself", "", head + "ACTIVATE:t " + link},
+        {"nested options", "", head + Repeated(60, "<WINDOW TYPE=RADIOEDIT NAME=r>")},
+        {"texts that double", doubling, head + "<WINDOW TYPE=STATIC NAME=t><STRING>@0@</STRING></WINDOW>}"},
+        {"many blocks", "", Repeated(10'000, head + "ACTIVATE:t " + Text("t", "x") + "}")},
+        {"many windows", "", head + "<WINDOW TYPE=PANEL NAME=t>" + Repeated(30'000, "<WINDOW TYPE=A><A></WINDOW>")},
+        {"many conditions", Repeated(20'000, "<PW3_COND NAME=a IF='EXISTS b' THEN=x>"), head + "@a@"},
+        {"many fields", "<PW3_FORM VALUE=1>" + Repeated(40'000, "<INPUT NAME=a VALUE=b>"), head + "@PW3_FORM_1@"},
+    };
+    for (const auto& c : cases) {
+        WebServer server([&](const std::string& request) {
+            const bool is_form = request.starts_with("GET /form");
+            return "HTTP/1.0 200 OK\r\n\r\n" + (is_form ? c.form : "<PW3_TEMPLATE FILE=/form>" + c.page);
+        });
+        // What a picture of that address has left in the cache.
+        for (const char* kept : {"/page", "/form"}) {
+            bool is_there = false;
+            cache_Get({}, server.Url(kept), {.keep = true}, [&](std::string_view, ByteSpan) { is_there = true; });
+            ASSERT_TRUE(server.ServeUntil([&] { return is_there; }));
+        }
+        page->OpenURL(server.Url("/page"));
+        uint32_t longest = 0;
+        for (int frame = 0; frame < 20; ++frame) {
+            const uint32_t start = pl_Ticks();
+            page.Frame();
+            longest = std::max(longest, pl_Ticks() - start);
+        }
+        RecordProperty(c.name, static_cast<int>(longest));
+        std::printf("%s: %u ms\n", c.name, longest);
+        EXPECT_LT(longest, 3000u) << c.name;
+        page->StopLoading();
+        page->DeleteWindow("page", "t");
+    }
 }
 
 TEST_F(Browser, SurvivesDamagedAndEndlessPages) {
@@ -183,7 +243,7 @@ TEST(PageTemplate, IsFilledWithinBounds) {
 
     std::vector<NamedValue> growing;
     for (char name = 'a'; name < 'z'; ++name) growing.push_back({{name}, std::string(1000, name + 1)});
-    EXPECT_LE(template_Fill("a", growing).size(), 16u << 20);
+    EXPECT_LE(template_Fill("a", growing).size(), kLongestMarkup);
 }
 
 TEST(PageTemplate, CarriesTheFormsOfItsServerPage) {

@@ -46,9 +46,9 @@ struct AtTheDoor : testing::Test {
         TarnConnectionRef connection;
     };
 
-    std::unique_ptr<Joiner> Join(const JoinRecord& record) {
+    std::unique_ptr<Joiner> Join(const JoinRecord& record, uint32_t own_ip = kPlLoopback) {
         auto joiner = std::make_unique<Joiner>();
-        joiner->manager.OpenSocket(std::array{PlAddress{kPlLoopback}});
+        joiner->manager.OpenSocket(std::array{PlAddress{own_ip}});
         joiner->connection = joiner->manager.Join(
             NetGame.manager->Address(), [&](uint64_t challenge) { return net_MakeJoinRequest(record, challenge); },
             [](TarnNPConnection&, uint8_t, ByteSpan) {});
@@ -107,7 +107,11 @@ TEST_F(AtTheDoor, AFullGameHasAQueueThatMovesUp) {
     EXPECT_EQ(server_Players().size(), 2u);
     EXPECT_EQ(AnswerTo(*Join({.player_name = "Third"})), NetReason::kFull);
 
+    Server.locked = true;
     first->connection->Close();
+    Pump(*second);
+    EXPECT_EQ(server_Players().size(), 1u);
+    Server.locked = false;
     Pump(*second);
     ASSERT_EQ(server_Players().size(), 2u);
     EXPECT_EQ(server_Players()[1]->name.view(), "Second");
@@ -117,6 +121,23 @@ TEST_F(AtTheDoor, AFullGameHasAQueueThatMovesUp) {
     net_CloseConnection();
     Pump(*fourth);
     EXPECT_FALSE(fourth->connection->IsOpen()) << "he would wait for ever";
+}
+
+// What breaks without it: a single machine fills every server for good.
+TEST_F(AtTheDoor, ThoseOfOneAddressWhoDoNotPlayYetLeaveRoomForOthers) {
+    Host(16);
+    std::vector<std::unique_ptr<Joiner>> crowd;
+    for (int i = 0; i < 30; ++i) crowd.push_back(Join({.player_name = "Mallory"}));
+    EXPECT_EQ(server_Players().size(), 9u) << "of 15 places";
+    const auto ann = Join({.player_name = "Ann"}, kPlLoopback + 1);
+    EXPECT_EQ(server_Players().back()->name.view(), "Ann");
+
+    // They move up as they enter the game, and who takes too long has to go.
+    for (int number = 1; number <= 4; ++number) server_FindPlayerByNumber(number)->has_entered = true;
+    Pump(*crowd[0]);
+    EXPECT_EQ(server_Players().size(), 11u);
+    for (int second = 0; second < 200; ++second) server_JudgePlaces();
+    EXPECT_FALSE(server_Players()[2]->connection->IsOpen());
 }
 
 // Whoever is out watches until the mission ends, and needs his place in the next.
@@ -243,17 +264,24 @@ TEST_F(AtTheDoor, PlayersVoteOneOutWhenEnoughOfThemAgree) {
     ServerSettings.mpvoting_percent = 0.5f;
     Host(8);
     std::vector<std::unique_ptr<Joiner>> joiners;
-    for (const char* name : {"Ann", "Ben", "Mallory"}) joiners.push_back(Join({.player_name = name}));
+    for (const char* name : {"Ann", "Ben", "Mallory"})
+        joiners.push_back(Join({.player_name = name}, kPlLoopback + static_cast<uint32_t>(joiners.size())));
+    joiners.push_back(Join({.player_name = "Mallory's double"}, kPlLoopback + 2));
+    for (SrvPlayer* player : server_Players()) player->state = PlayerState::kPlaying;
     const auto vote = [&](int voter, int against) {
         server_VoteKick(*server_FindPlayerByNumber(voter), against);
         Pump(*joiners[0]);
     };
     for (const auto& [voter, against] : {std::pair(1, 3), {1, 3}, {3, 3}, {2, 0}, {1, 0}, {2, 1}, {2, 99}})
         vote(voter, against);
-    EXPECT_EQ(server_Players().size(), 4u) << "one vote each, and none against oneself or the host";
+    vote(3, 2);
+    vote(4, 2);
+    EXPECT_EQ(server_Players().size(), 5u) << "one vote for an address, and none against oneself or the host";
     vote(2, 3);
-    ASSERT_EQ(server_Players().size(), 3u);
+    ASSERT_EQ(server_Players().size(), 4u);
     EXPECT_EQ(server_FindPlayerByNumber(3), nullptr);
+    joiners.back()->connection->Close();
+    Pump(*joiners[0]);
     vote(1, 2);
     vote(0, 2);
     EXPECT_EQ(server_Players().size(), 3u) << "they are too few now";
@@ -302,11 +330,17 @@ TEST_F(AtTheDoor, NothingThatHeSaysBeforeTheMissionRunsDoesAnything) {
 }
 
 // A name may not speak for somebody else, or colour the others' screens.
-TEST_F(AtTheDoor, ANameKeepsNoControlCharactersOrTags) {
-    Host(4);
+TEST_F(AtTheDoor, ANameKeepsNoControlCharactersOrTagsAndIsNobodyElses) {
+    Host(8);
     const auto joiner = Join({.player_name = "\x07<cFF0000>Wren\n"});
     ASSERT_EQ(server_Players().size(), 2u);
     EXPECT_EQ(server_Players()[1]->name.view(), "cFF0000Wren");
+
+    // The host's name is Wren.
+    const auto twin = Join({.player_name = "Wren"}), other = Join({.player_name = "\xA0 wren\xAD "});
+    ASSERT_EQ(server_Players().size(), 4u);
+    EXPECT_EQ(server_Players()[2]->name.view(), "Wren (2)");
+    EXPECT_EQ(server_Players()[3]->name.view(), "wren (3)");
 }
 
 }  // namespace

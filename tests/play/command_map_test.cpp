@@ -203,12 +203,12 @@ PLAY(CommandMap, TellsOfThePlayersAndTheRulesAndCarriesTheChat) {
     EXPECT_EQ(ChatLines.texts, called);
 }
 
-// Two of three name Mallory, who has joined from Ben's machine. Then Ann, who hosts, has had enough of Ben too.
+// Two of three name Mallory, who has a vote of his own by his address. Then Ann, who hosts, has had enough of Ben too.
 PLAY(CommandMap, ThePlayersVoteOneOutAndTheHostBarsAnother) {
     Friends game;
     ASSERT_TRUE(game.in) << net_ReportConnectError();
     ScriptedPlayer& ben = game.ben;
-    BarePlayer mallory({kPlLoopback, game.port}, {.player_name = "Mallory"});
+    BarePlayer mallory({kPlLoopback, game.port}, {.player_name = "Mallory"}, kPlLoopback + 1);
     const auto wait_for_mallory = [&](auto condition) {
         return ben.WaitUntil([&] { return mallory.Pump(), condition(); }, Seconds(20), 2);
     };

@@ -23,6 +23,7 @@
 #include "tests/support/bare_player.h"
 #include "tests/support/forger.h"
 #include "tests/support/network_game.h"
+#include "tests/support/troublemaker.h"
 
 namespace {
 
@@ -82,13 +83,14 @@ public:
 
     void BeginTicks(int) override {}
     void EndTicks() override {
+        if (meanwhile) meanwhile();
         for (BarePlayer* player : {wren.get(), mallory.get()}) {
             if (player) player->Pump();
         }
     }
 
-    std::unique_ptr<BarePlayer> Join(const JoinRecord& record) const {
-        return std::make_unique<BarePlayer>(PlAddress{kPlLoopback, port}, record);
+    std::unique_ptr<BarePlayer> Join(const JoinRecord& record, uint32_t own_ip = kPlLoopback) const {
+        return std::make_unique<BarePlayer>(PlAddress{kPlLoopback, port}, record, own_ip);
     }
 
     void LetMalloryIn(const JoinRecord& record = {.player_name = "Mallory", .wanted_team = 2}) {
@@ -107,6 +109,7 @@ public:
     ScriptedPlayer host;
     uint16_t port = 0;
     std::unique_ptr<BarePlayer> wren, mallory;
+    std::function<void()> meanwhile;  // in each tick
 };
 
 // Every message in every length, with random bodies in which handles and small numbers abound.
@@ -114,13 +117,15 @@ class Storm {
 public:
     explicit Storm(uint32_t seed) : random_(seed) {}
 
-    // `pause` keeps him below what the host takes from one client in a second.
+    // `pause` lets the host hear it.
     void Blow(BarePlayer& mallory, uint16_t victim, size_t longest, auto pause) {
         for (size_t length = 0; length < longest; length += 1 + length / 16) {
-            for (uint8_t id = 0; id < 128; ++id) {
+            const auto first = static_cast<uint8_t>(random_());  // the last ones may be more than the host takes of him
+            for (uint8_t i = 0; i < 128; ++i) {
                 const TarnDelivery how = random_() % 2 ? TarnDelivery::kReliable : TarnDelivery::kUnreliable;
-                mallory.Say(id, Body(length, mallory.soldier, victim), how);
+                mallory.Say((first + i) % 128, Body(length, mallory.soldier, victim), how);
             }
+            if (SrvPlayer* record = server_FindPlayerByNumber(mallory.number)) record->work = record->sent = {};
             pause();
         }
     }
@@ -194,6 +199,44 @@ PLAY(HostilePeers, NothingThatAPlayerSaysInAnyStateHurtsTheOthers) {
     }
 }
 
+// What breaks without it: a few machines throw out whoever plays from far away, and hold up the others.
+PLAY(HostilePeers, ACrowdThatDoesItsWorstPutsNobodyOutAndKeepsNobodyWaiting) {
+    Hosted game;
+    GameRecord.attributes.Set(GameAttribute::kTeamChange);
+    ServerSettings.mpvoting = 1;
+    LossyRelay far({kPlLoopback, game.port}, {.lost_percent = 2, .delay_ms = 100, .jitter_ms = 20});
+    BarePlayer ben(far.Address(), {.player_name = "Ben"}, kPlLoopback + 1);
+    std::vector<std::unique_ptr<BarePlayer>> crowd;
+    bool attacks = false;
+    game.meanwhile = [&] {
+        far.Pump(pl_Ticks());
+        ben.Pump();
+        for (const auto& mallory : crowd) {
+            if (attacks && mallory->IsOpen()) DoHisWorst(*mallory, game.wren->number);
+            mallory->Pump();
+        }
+    };
+    game.WaitUntilPlaying(ben);
+    for (int i = 0; i < 12; ++i) {
+        crowd.push_back(game.Join({.player_name = "Wren"}, kPlLoopback + 2));
+        crowd.back()->loads = i % 2 == 0;
+        crowd.back()->acts = false;
+    }
+    game.host.Wait(Seconds(3));
+    attacks = true;
+    const uint32_t told_before = ben.heard[ServerWorldState::kId];
+    const uint32_t read_before = game.wren->heard[ServerText::kId];
+    game.host.Wait(Seconds(30));
+    EXPECT_TRUE(game.wren->IsPlaying() && ben.IsPlaying() && ben.IsOpen());
+    EXPECT_GT(ben.heard[ServerWorldState::kId] - told_before, 250u);
+    EXPECT_LT(game.wren->heard[ServerText::kId] - read_before, 6 * 2 * 40u);
+
+    const auto ann = game.Join({.player_name = "Ann"}, kPlLoopback + 3);
+    const auto joins = [&] { return ann->Pump(), ann->IsPlaying(); };
+    EXPECT_TRUE(game.host.WaitUntil(joins, Seconds(5), 1));
+    game.meanwhile = nullptr;
+}
+
 // The world is half there, and the network is served between the steps.
 PLAY(HostilePeers, NothingThatAPlayerSaysWhileTheHostLoadsHurtsIt) {
     Hosted game(SessionRole::kPlayingHost);
@@ -257,6 +300,17 @@ PLAY(HostilePeers, NobodyUsesWhatIsNotHisOrWhatHeHasNot) {
     EXPECT_EQ(shots_of(bad), 0) << "with a weapon that he does not carry";
     EXPECT_LE(shots_of(good, 40), slot.weapon->clip_size) << "out of an empty clip";
 
+    // Whatever he says that he has chosen, he gets what his class may carry, and one of each kind.
+    std::vector<LoadoutItem> everything;
+    for (const WeaponDef& weapon : wpn_Records()) everything.push_back({std::string(weapon.name.view())});
+    const LoadoutText loadout = loadout_Write(everything);
+    mallory.Say(ClientSetLoadout{.char_class = kClassRifleman, .loadout = AsBytes({loadout.chars.data(), 2000})});
+    game.host.Wait(8);
+    std::vector<std::string> carried;
+    for (const LoadoutItem& item : loadout_Read(record.loadout)) carried.push_back(item.weapon);
+    EXPECT_THAT(carried, testing::SizeIs(testing::Le(8u)));
+    EXPECT_THAT(carried, testing::Not(testing::Contains(testing::AnyOf("WPN_TRUCK_MG", "WPN_SEEKER", "WPN_MEDPACK"))));
+
     mallory.Say(ClientReload{.holder = wren.soldier, .slot_number = 0});
     mallory.Say(ClientDropWeapon{.soldier = wren.soldier, .weapon_index = good.weapon_index, .pos = wren.eye});
     mallory.Say(ClientEnterSeat{.rider = wren.soldier, .carrier = dcb_GetHandle(&car), .point = wheel});
@@ -279,6 +333,26 @@ PLAY(HostilePeers, NobodyUsesWhatIsNotHisOrWhatHeHasNot) {
     EXPECT_GT(honest, 4);
     EXPECT_LT(run(Metres(0, 1.9)), honest + 5);
     EXPECT_LT(run(Metres(0, 1)), honest + 3);
+}
+
+PLAY(HostilePeers, WhereDeathIsForGoodNobodyJoinsHimselfANewLife) {
+    Hosted game;
+    GameRecord.permanent_death = true;
+    Server.start_delay = Seconds(1000);  // else Wren would have won
+    game.LetMalloryIn();
+    game.RecordOf(*game.mallory).soldier->hit_points = 0;
+    game.host.Wait(8);
+    game.mallory->Leave();
+    game.host.Wait(8);
+    for (const char* name : {"Mallory", "Ann"}) {
+        game.LetMalloryIn({.player_name = name});
+        game.mallory->Say(ClientRespawn{.point = kSpawnAtHome});
+        game.host.Wait(Seconds(1));
+        const bool lies = game.RecordOf(*game.mallory).soldier->flags.Has(DcbFlag::kDead);
+        EXPECT_EQ(lies, std::string_view(name) == "Mallory");
+        game.mallory->Leave();
+        game.host.Wait(8);
+    }
 }
 
 // A spectator sees everything, so he must not be able to do anything.

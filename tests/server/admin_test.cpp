@@ -7,6 +7,7 @@
 #include "platform/sockets.h"
 #include "platform/time.h"
 #include "server/rules/rotation.h"
+#include "session/messages.h"
 #include "settings/game_cfg.h"
 #include "settings/mission_list.h"
 #include "tarn/admin_login.h"
@@ -79,6 +80,10 @@ TEST_F(Administration, HeLogsInChoosesTheNextMissionAndZeroesTheScores) {
               "NO such mission in the rotation\nOK\nNO game is hosted\nNO such command\n");
     EXPECT_EQ(server_MissionCycleNext()->file_name, "c.bms");
     EXPECT_THAT(Ask(stream, "CMD   version\n"), testing::AllOf(StartsWith("OK\n- Version"), HasSubstr("\n")));
+
+    // "stat" has a line for each player, and the console's panel keeps only forty.
+    for (int player = 0; player < 64; ++player) msg_Answer("player " + std::to_string(player));
+    EXPECT_THAT(Ask(stream, ""), testing::AllOf(StartsWith("- player 0\n"), HasSubstr("- player 63\n")));
 
     const std::string log = folder.Read("admin_log.txt");
     EXPECT_THAT(log, HasSubstr("127.0.0.1 : wren : CMD version"));

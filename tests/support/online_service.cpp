@@ -13,7 +13,7 @@
 namespace {
 
 constexpr std::string_view kReportHead = "METPROTOCOL";
-constexpr char kHostKey[] = "harbour-7";
+constexpr char kHostKey[] = "harbour-7", kPlayerId[] = "4711";
 
 std::string Place(int left, int top, int right, int bottom) {
     return text_Format("<POSITION><LEFT>%d</LEFT><TOP>%d</TOP><RIGHT>%d</RIGHT><BOTTOM>%d</BOTTOM></POSITION>",
@@ -163,6 +163,9 @@ VhuLines OnlineService::Answer(const VhuLines& question) {
         answer.push_back({"error", "9"});
     } else if (asked == "host") {
         TakeHost(question);
+        for (const auto& [name, value] : question) {
+            if (name == "check" && value == kPlayerId) answer.push_back({"valid", value});
+        }
     }
     return answer;
 }
@@ -224,5 +227,5 @@ std::string OnlineService::JoinTitle(size_t host) const {
     if (host >= heard_.hosts.size()) return "<TITLE>Gone</TITLE>";
     const std::string place = "127.0.0.1:" + std::string(vhu_ValueOf(heard_.hosts[host], "port"));
     return text_Format("<TITLE>[NK=%s&CK=%s&GS=%d]</TITLE>",
-                       {Hidden(place, kJoinAddressKey), Hidden("4711", kJoinCheckKey), host});
+                       {Hidden(place, kJoinAddressKey), Hidden(kPlayerId, kJoinCheckKey), host});
 }

@@ -200,7 +200,7 @@ TEST_F(UdpLink, RecordedPacketsDoNothingEvenWhenTheSequenceHasComeRound) {
     for (int packet = 0; packet < 40000; ++packet) {
         client_end->SendMessage(kMaybe, tarn_Payload(0u), TarnDelivery::kUnreliable);
         client.Flush(now);
-        if (packet % 50 == 0) Run(1);
+        if (packet % 16 == 0) Run(1);
     }
     Run(50);
     replay();
@@ -211,7 +211,7 @@ TEST_F(UdpLink, RecordedPacketsDoNothingEvenWhenTheSequenceHasComeRound) {
 TEST_F(UdpLink, AStrangerGetsNoMoreThanHeSendsAndNoHearingWithoutHisChallenge) {
     const Body hello = tarn_Seal({TarnKind::kHello}, tarn_Payload(TarnHello{5}));
     std::vector<Body> challenges = AnswersTo(std::vector(100, hello));
-    ASSERT_EQ(challenges.size(), 10u);
+    ASSERT_EQ(challenges.size(), 100u) << "others could keep him out in his name";
     EXPECT_LE(challenges[0].size(), hello.size());
     EXPECT_THAT(AnswersTo({tarn_Seal({TarnKind::kSearch}, Body(8)), tarn_Seal({TarnKind::kHello}, Body(8))}),
                 testing::IsEmpty());
@@ -225,6 +225,30 @@ TEST_F(UdpLink, AStrangerGetsNoMoreThanHeSendsAndNoHearingWithoutHisChallenge) {
     now += 40000;
     AnswersTo({join(given)});
     EXPECT_EQ(hearings, 1);
+
+    // Whoever is at his address is heard ten times a second, and never keeps others waiting.
+    door_open = false;
+    for (uint64_t nonce = 100; nonce < 5100; ++nonce) {
+        const std::vector<Body> answer = AnswersTo({tarn_Seal({TarnKind::kHello}, tarn_Payload(TarnHello{nonce}))});
+        Body challenge = answer.at(0);
+        AnswersTo({join(tarn_ReadFields<TarnHello>(*tarn_Unseal(challenge)))});
+        now += nonce % 2;
+    }
+    EXPECT_LT(hearings, 50);
+    door_open = true;
+    EXPECT_TRUE(Join());
+}
+
+// What breaks without it: one player's rubbish holds up everybody's tick.
+TEST_F(UdpLink, AHostReadsOnlySoMuchOfAPlayerAndAllThatAnHonestOneSays) {
+    ASSERT_TRUE(Join());
+    for (int i = 0; i < 20; ++i) client_end->SendMessage(kSure, Body(kTarnMaxMessage));
+    Run(1000);
+    EXPECT_EQ(g_host.sure.size(), 20u);
+    for (int i = 0; i < 1000; ++i) client_end->SendMessage(kSure, Body(kTarnMaxMessage));
+    Run(4000);
+    EXPECT_LT(g_host.sure.size(), 250u);
+    EXPECT_TRUE(host_end->IsOpen());
 }
 
 TEST_F(UdpLink, NoiseOfEveryKindDisturbsNobody) {

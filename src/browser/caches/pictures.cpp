@@ -5,6 +5,7 @@
 
 #include "browser/caches.h"
 #include "browser/http/cache.h"
+#include "core/byte_reader.h"
 #include "core/files/file.h"
 #include "core/math/math.h"
 #include "core/text/strings.h"
@@ -18,6 +19,10 @@
 namespace {
 
 constexpr char kPlaceholderFile[] = "temp_art.png";
+
+// Of those from the web, where a few bytes may unfold to anything.
+constexpr int64_t kMostWebPixels = 1 << 20, kMostWebPixelsInAll = 8 << 20;
+constexpr ptrdiff_t kMostWebPictures = 256;
 
 enum class Source { kFile, kDownload, kMemory, kPair };
 
@@ -103,7 +108,39 @@ bool Upload(CachedPicture& picture, std::span<const Argb> pixels, GSize size) {
     return true;
 }
 
+// As the file's head tells it.
+GSize SizeInFile(std::string_view file) {
+    const MemBytes bytes = file_Load(file);
+    if (AsText(bytes).starts_with("BFC1")) return {INT32_MAX, 1};  // packed, so that its size is not seen
+    ByteReader in(bytes);
+    if (str_SuffixNoCase(file, ".png")) {
+        in.Skip(16);
+        const auto width = static_cast<int>(__builtin_bswap32(in.U32()));
+        return {width, static_cast<int>(__builtin_bswap32(in.U32()))};
+    }
+    if (str_SuffixNoCase(file, ".tga")) {
+        in.Skip(12);
+        const int width = in.U16();
+        return {width, in.U16()};
+    }
+    in.Skip(4);
+    const int left = in.U16(), top = in.U16(), right = in.U16();
+    return {right - left + 1, in.U16() - top + 1};
+}
+
+bool MayBuild(const CachedPicture& picture) {
+    if (!picture.options.from_web) return true;
+    const auto pixels_of = [](GSize size) { return int64_t{size.width} * size.height; };
+    int64_t others = 0;
+    for (const CachedPicture& other : g_pictures) {
+        if (other.options.from_web && other.IsBuilt() && &other != &picture) others += pixels_of(other.size);
+    }
+    const int64_t pixels = others < kMostWebPixelsInAll ? pixels_of(SizeInFile(picture.name)) : kMostWebPixels + 1;
+    return pixels >= 0 && pixels <= kMostWebPixels;
+}
+
 bool BuildFromFile(CachedPicture& picture) {
+    if (!MayBuild(picture)) return false;
     const std::optional<gfx::Picture> loaded = LoadPicture(picture.name);
     return loaded && Upload(picture, loaded->pixels, {loaded->width, loaded->height});
 }
@@ -182,12 +219,10 @@ int LoadFromWeb(std::string_view url, const ImageOptions& options) {
         if (std::exchange(picture.failed, false) && !Fetch(url, file)) picture.failed = true;
         return known;
     }
-    // It may be there before Fetch returns, so it must be listed by then.
+    const auto is_from_web = [](const CachedPicture& picture) { return picture.options.from_web; };
+    if (std::ranges::count_if(g_pictures, is_from_web) >= kMostWebPictures || !Fetch(url, file)) return 0;
     g_pictures.push_back(wanted);
-    const int added = static_cast<int>(g_pictures.size());
-    if (Fetch(url, file)) return added;
-    g_pictures.pop_back();
-    return 0;
+    return static_cast<int>(g_pictures.size());
 }
 
 }  // namespace

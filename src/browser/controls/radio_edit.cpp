@@ -15,7 +15,8 @@ void _RadioEditWnd::Create(std::string_view name, _Window* parent, const WndRect
 }
 
 bool _RadioEditWnd::ParseElement(const MarkupNode& element) {
-    return _Window::ParseElement(element) && ReadPart(field_, element) && ReadPart(radio_, element);
+    return _Window::ParseElement(element) && ReadPart(field_, element, PartOf::kThisElement) &&
+           ReadPart(radio_, element, PartOf::kThisElement);
 }
 
 void _RadioEditWnd::AddListener(uint32_t mask, WndHandler handler, intptr_t context) {

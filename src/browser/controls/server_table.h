@@ -71,6 +71,7 @@ private:
 
     bool lists_players_ = false;
     bool shows_details_ = false;
+    bool rows_are_new_ = false;  // and not sorted yet
     bool pings_are_new_ = false;
     int filled_ = 0;  // records that have their rows
     std::vector<Binding> columns_, player_columns_, detail_fields_;

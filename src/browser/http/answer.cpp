@@ -15,6 +15,7 @@ namespace {
 constexpr std::string_view kHeadEnd = "\r\n\r\n";
 constexpr int kMoved = 301, kFound = 302, kNoContent = 204;
 constexpr int kNoHead = 100;  // the status of an answer that never had one
+constexpr size_t kLongestHead = 64 * 1024;
 
 std::string_view TakeLine(std::string_view& text) {
     const size_t end = std::min(text.find_first_of("\r\n"), text.size());
@@ -85,7 +86,8 @@ void HttpAnswer::Append(ByteSpan bytes) {
 }
 
 void HttpAnswer::SplitHead(size_t head_length) {
-    head_ = body_.substr(0, head_length);
+    broken_ = head_length > kLongestHead;
+    head_ = body_.substr(0, std::min(head_length, kLongestHead));
     body_.erase(0, head_length);
     has_head_ = true;
     mlog_WriteStamped("RECEIVED DATA\nFOUND MIME HEADER\n");
@@ -99,7 +101,7 @@ void HttpAnswer::SplitHead(size_t head_length) {
         length_ = 0;  // such an answer has no document, whatever length it names
     } else if (std::from_chars(promised.data(), promised.data() + promised.size(), length).ec == std::errc()) {
         length_ = length;
-        broken_ = length > kHttpMostBytes;
+        broken_ = broken_ || length > kHttpMostBytes;
     }
 }
 

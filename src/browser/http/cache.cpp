@@ -5,6 +5,7 @@
 #include "browser/http/cache.h"
 
 #include <algorithm>
+#include <deque>
 #include <list>
 #include <sstream>
 #include <vector>
@@ -35,7 +36,18 @@ struct CacheEntry {
     std::vector<CacheWaiter> waiters = {};
 };
 
+// What is there already, and is told in a later poll: a page that is answered within the call could open itself for
+// ever.
+struct ReadyAnswer {
+    std::string url;
+    CacheWaiter waiter;
+    bool keep;
+    std::string file;                 // of the cache
+    std::optional<std::string> text;  // of a local file instead
+};
+
 std::list<CacheEntry> g_entries;  // the newest first
+std::deque<ReadyAnswer> g_ready;
 
 CacheEntry* FindByFile(std::string_view file) {
     const auto found =
@@ -119,22 +131,32 @@ bool StartGet(CacheEntry& entry, const std::string& url, const CacheOptions& opt
 }
 
 // False when the file is gone.
-bool Serve(CacheEntry& entry, const std::string& url, const CacheWaiter& waiter) {
+bool Serve(CacheEntry& entry, const std::string& url, const CacheOptions& options, const CacheWaiter& waiter) {
     const std::optional<PlFound> file = FileOf(entry);
-    const std::optional<std::string> body = file ? ReadCached(entry.file) : std::nullopt;
-    if (!body) return false;
+    if (!file) return false;
     entry.modified = file->times.written / kNanoseconds;
     GrowYounger(entry);
-    waiter(url, AsBytes(*body));
+    g_ready.push_back({url, waiter, options.keep, entry.file, {}});
     return true;
 }
 
 bool ReadLocal(const std::string& url, const CacheOptions& options, const CacheWaiter& waiter) {
     constexpr size_t kNameStart = std::string_view("file://").size();
     if (!options.may_read_file || url.size() <= kNameStart) return false;
-    const std::optional<std::string> text = cache_ReadFile(std::string_view(url).substr(kNameStart));
-    if (text) waiter(url, AsBytes(*text));
-    return text.has_value();
+    std::optional<std::string> text = cache_ReadFile(std::string_view(url).substr(kNameStart));
+    if (!text) return false;
+    g_ready.push_back({url, waiter, options.keep, {}, std::move(text)});
+    return true;
+}
+
+void TellReady() {
+    constexpr size_t kMostAtOnce = 5;  // pictures take their time
+    for (size_t left = std::min(g_ready.size(), kMostAtOnce); left > 0 && !g_ready.empty(); --left) {
+        const ReadyAnswer answer = std::move(g_ready.front());
+        g_ready.pop_front();
+        const std::optional<std::string> body = answer.text ? answer.text : ReadCached(answer.file);
+        answer.waiter(answer.url, AsBytes(body.value_or("")));
+    }
 }
 
 void ReadAges() {
@@ -185,7 +207,7 @@ bool cache_Get(std::string_view base_url, std::string_view url, const CacheOptio
     const std::string file = cache_FileName({}, whole);
     CacheEntry* entry = FindByFile(file);
     if (entry && entry->valid) {
-        if (Serve(*entry, whole, waiter)) return true;
+        if (Serve(*entry, whole, options, waiter)) return true;
         Drop(entry);
         entry = nullptr;
     }
@@ -213,16 +235,22 @@ bool cache_Post(std::string_view base_url, std::string_view url, std::string_vie
 void cache_Forget(std::string_view base_url, std::string_view url) {
     const std::string whole = url_Resolve(base_url, url);
     ForgetAll([&](const CacheEntry& entry) { return str_EqualNoCase(entry.url, whole); });
+    std::erase_if(g_ready, [&](const ReadyAnswer& answer) { return str_EqualNoCase(answer.url, whole); });
 }
 
 void cache_StopPages() {
     ForgetAll([](const CacheEntry& entry) { return entry.request != 0 && !entry.keep; });
+    std::erase_if(g_ready, [](const ReadyAnswer& answer) { return !answer.keep; });
 }
 
-void cache_Poll() { http_Poll(); }
+void cache_Poll() {
+    http_Poll();
+    TellReady();
+}
 
 void cache_Open() {
     http_CancelAll();
+    g_ready.clear();
     g_entries.clear();
     pl_MakeFolder(kFolder);
     for (const PlFound& found : CachedFiles()) {
@@ -234,6 +262,7 @@ void cache_Open() {
 
 void cache_Close() {
     http_CancelAll();
+    g_ready.clear();
     g_entries.sort([](const CacheEntry& a, const CacheEntry& b) { return a.age > b.age; });
     DeleteOldest();
     std::string ages;

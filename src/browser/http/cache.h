@@ -1,12 +1,13 @@
 // browser/http/cache.h
 //
 // Everything that the browser fetches: pages, pictures, server lists, answers to forms, and local "file" addresses.
-// Documents asked for with `keep` stay in the folder "cache", also for the next run, and are then answered at once.
+// Documents asked for with `keep` stay in the folder "cache", also for the next run, and are then answered without a
+// fetch.
 //
 //     cache_Get(base_url, "news.php", {}, [](std::string_view url, ByteSpan
 //     data) { ... });
 //
-// Nothing here waits: answers come in cache_Poll, or, for what is there already, before cache_Get returns.
+// Nothing here waits: answers come in cache_Poll, never within the call that asks.
 #pragma once
 
 #include <functional>

@@ -235,7 +235,8 @@ void Receive(HttpRequest& request) {
     if (state == PlStreamState::kClosedByPeer) request.answer.Close();
     if (request.answer.IsBroken()) return Fail(request);
 
-    if (received > 0 && request.options.progress && request.answer.HasHead()) {
+    const bool has_news = received > 0 && request.answer.HasHead() && !request.answer.Body().empty();
+    if (has_news && request.options.progress) {
         const HttpWaiter waiter = request.waiter;  // it may cancel the request
         waiter({.request = request.number, .url = request.url, .body = request.answer.Body()});
     }

@@ -21,6 +21,10 @@ constexpr std::string_view kPersistent = "PERSISTENT";
 constexpr std::string_view kLogin = "PERSISTENTEXPRESSLOGINDATA";
 constexpr size_t kLongestExpiry = 29;
 
+// As web browsers have them.
+constexpr size_t kLongestCookie = 4096, kMostInAll = 1000;
+constexpr ptrdiff_t kMostOfADomain = 50;
+
 constexpr uint32_t kServerKey = 0;  // of every cookie that a server sets; others come only from older files
 
 struct StoredCookie : Cookie {
@@ -35,15 +39,33 @@ std::array<std::string Cookie::*, 5> StoredTexts() {
     return {&Cookie::name, &Cookie::value, &Cookie::expires, &Cookie::path, &Cookie::domain};
 }
 
+// Those that go with every request share one place.
+std::string_view HomeOf(const Cookie& cookie) { return IsPersistent(cookie.name) ? cookie.domain : std::string_view(); }
+
+bool SameHome(const Cookie& stored, const Cookie& fresh) { return str_EqualNoCase(HomeOf(stored), HomeOf(fresh)); }
+
 bool SamePath(const Cookie& stored, const Cookie& fresh) {
     const auto whole = [](const Cookie& cookie) { return cookie.path.empty() ? "/" : std::string_view(cookie.path); };
     return str_EqualNoCase(whole(stored), whole(fresh));
+}
+
+// A domain's oldest makes room for its newest.
+void Add(Cookie cookie) {
+    const auto is_neighbour = [&](const StoredCookie& stored) { return SameHome(stored, cookie); };
+    if (std::ranges::count_if(g_cookies, is_neighbour) >= kMostOfADomain)
+        g_cookies.erase(std::ranges::find_if(g_cookies, is_neighbour));
+    if (g_cookies.size() < kMostInAll) g_cookies.push_back({std::move(cookie)});
 }
 
 std::string_view TakeUntil(std::string_view& text, std::string_view stops) {
     const std::string_view taken = text.substr(0, text.find_first_of(stops));
     text.remove_prefix(taken.size());
     return taken;
+}
+
+bool IsFor(const Cookie& cookie, std::string_view host) {
+    return !IsPersistent(cookie.name) ||
+           (!cookie.domain.empty() && str_EqualNoCase(cookie.domain, tarn_HostDomain(host)));
 }
 
 void AppendNumber(std::vector<uint8_t>& file, uint32_t number) {
@@ -102,17 +124,15 @@ void cookie_Clear() { g_cookies.clear(); }
 void cookie_Store(std::string_view url, Cookie cookie) {
     // The login that is remembered for one service must not reach another.
     if (IsPersistent(cookie.name)) cookie.domain = tarn_HostDomain(url_Split(url).host);
+    if (cookie.name.size() + cookie.value.size() > kLongestCookie) return;
 
     const auto found = std::ranges::find_if(g_cookies, [&](const StoredCookie& stored) {
-        return stored.key == kServerKey && str_EqualNoCase(stored.name, cookie.name) && SamePath(stored, cookie);
+        return stored.key == kServerKey && str_EqualNoCase(stored.name, cookie.name) && SamePath(stored, cookie) &&
+               SameHome(stored, cookie);
     });
-    if (found == g_cookies.end()) {
-        g_cookies.push_back({std::move(cookie)});
-        return;
-    }
+    if (found == g_cookies.end()) return Add(std::move(cookie));
     mlog_WriteStamped("SET-COOKIE:" + cookie.name + "=*\n");
     found->value = std::move(cookie.value);
-    if (IsPersistent(found->name)) found->domain = std::move(cookie.domain);
 }
 
 void cookie_Set(std::string_view url, std::string_view name, std::string_view value) {
@@ -125,16 +145,15 @@ void cookie_Set(std::string_view url, std::string_view name, std::string_view va
 std::vector<NamedValue> cookie_ForHost(std::string_view host) {
     std::vector<NamedValue> sent;
     for (const StoredCookie& cookie : g_cookies) {
-        if (cookie.key != kServerKey) continue;
-        const bool right_place = !cookie.domain.empty() && str_EqualNoCase(cookie.domain, tarn_HostDomain(host));
-        if (right_place || !IsPersistent(cookie.name)) sent.push_back({cookie.name, cookie.value});
+        if (cookie.key == kServerKey && IsFor(cookie, host)) sent.push_back({cookie.name, cookie.value});
     }
     return sent;
 }
 
-std::optional<std::string> cookie_Get(std::string_view name) {
+std::optional<std::string> cookie_Get(std::string_view url, std::string_view name) {
+    const std::string host = url_Split(url).host;
     for (const StoredCookie& cookie : g_cookies) {
-        if (cookie.key == kServerKey && str_EqualNoCase(cookie.name, name)) return cookie.value;
+        if (cookie.key == kServerKey && str_EqualNoCase(cookie.name, name) && IsFor(cookie, host)) return cookie.value;
     }
     return std::nullopt;
 }
@@ -142,7 +161,7 @@ std::optional<std::string> cookie_Get(std::string_view name) {
 std::vector<NamedValue> cookie_Match(std::string_view name_pattern) {
     std::vector<NamedValue> matching;
     for (const StoredCookie& cookie : g_cookies) {
-        if (cookie.key == kServerKey && web_WildMatch(cookie.name, name_pattern))
+        if (cookie.key == kServerKey && !IsPersistent(cookie.name) && web_WildMatch(cookie.name, name_pattern))
             matching.push_back({cookie.name, cookie.value});
     }
     return matching;

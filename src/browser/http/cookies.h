@@ -27,7 +27,8 @@ std::optional<Cookie> http_ParseCookie(std::string_view line);
 
 void cookie_Clear();
 
-// What the server at `url` has set. It takes the place of an earlier one of its name and path.
+// What the server at `url` has set. It takes the place of an earlier one of its name and path. Of a domain's cookies
+// the newest 50 are kept, and none that is longer than 4 KB.
 void cookie_Store(std::string_view url, Cookie cookie);
 
 // As if a server at `url` had set it.
@@ -36,7 +37,10 @@ void cookie_Set(std::string_view url, std::string_view name, std::string_view va
 // What goes with a request to that host.
 std::vector<NamedValue> cookie_ForHost(std::string_view host);
 
-std::optional<std::string> cookie_Get(std::string_view name);
+// For a page from `url`: a persistent one only from its own domain.
+std::optional<std::string> cookie_Get(std::string_view url, std::string_view name);
+
+// Those that go to every host.
 std::vector<NamedValue> cookie_Match(std::string_view name_pattern);  // as in web_WildMatch
 
 // The persistent ones as bytes for the cookie file, and back. Damaged bytes give the cookies before the damage.

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr size_t kMostElements = 16384;  // a longer page loses the rest
+constexpr size_t kMostElements = 512;    // ten times what a service needs; a longer page loses the rest
 constexpr size_t kLongestReference = 8;  // "&Agrave;"
 
 struct PageElement {

@@ -79,9 +79,9 @@ bool defines_Parse(std::string_view text, std::vector<NamedValue>& defines) {
     return true;
 }
 
-std::string defines_Apply(std::string_view page, const std::vector<NamedValue>& defines) {
+std::string defines_Apply(std::string_view page, const std::vector<NamedValue>& defines, size_t longest) {
     std::string result;
-    while (!page.empty()) {
+    while (!page.empty() && result.size() <= longest) {
         size_t taken = 1;
         std::string_view written = page.substr(0, 1);
         if (page.starts_with(kRawBegin)) {

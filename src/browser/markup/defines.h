@@ -14,5 +14,6 @@
 // are kept.
 bool defines_Parse(std::string_view text, std::vector<NamedValue>& defines);
 
-// Puts the values in, but not within RAW_TEXT. A name that is not defined stays as it is written.
-std::string defines_Apply(std::string_view page, const std::vector<NamedValue>& defines);
+// Puts the values in, but not within RAW_TEXT. A name that is not defined stays as it is written. Stops when the text
+// is longer than that.
+std::string defines_Apply(std::string_view page, const std::vector<NamedValue>& defines, size_t longest = SIZE_MAX);

@@ -8,10 +8,9 @@
 #include "menus/in_game_menu.h"
 #include "netgame/game_standing.h"
 #include "netgame/net_game.h"
-#include "session/game_record.h"
+#include "netgame/player_list.h"
 #include "session/input/input_frame.h"
 #include "session/score/score_texts.h"
-#include "weapons/local_player.h"
 
 namespace {
 
@@ -30,11 +29,10 @@ void FillColumns(_TableWnd& table) {
                         score_ColumnTitle(fields[i], TitleLength::kShort));
 }
 
-// Two may have the same name, but seldom on one side.
 void SelectLocalPlayer(_TableWnd& table) {
+    const std::string_view name = client_PlayerList[NetGame.local_player_no].name;
     for (int row = 0; row < table.GetRowCount(); ++row) {
-        const bool own_side = LocalPlayer.dcb && table.GetRowValue(row) == LocalPlayer.dcb->team;
-        if (own_side && table.GetCell(row, 0)->text == GameRecord.player_name) table.SelectRow(row);
+        if (table.GetCell(row, 0)->text == name) table.SelectRow(row);
     }
 }
 

@@ -51,10 +51,7 @@ int Chosen(int slot) {
 bool IsAvailable(int row) { return !g_form.rules.available || (*g_form.rules.available)[row] != kWeaponNever; }
 
 bool MayCarry(const LoadoutWeapon& weapon) {
-    const int number = g_form.rules.char_class - kClassMedic;
-    const bool any_class = number < 0 || number > kClassEngineer - kClassMedic;
-    return weapon.selectable && (any_class || weapon.char_filter.Has(static_cast<CharFilter>(1 << number))) &&
-           weapon.team_filter.Has(g_form.rules.side == 0 ? TeamFilter::kBlue : TeamFilter::kRed);
+    return wpndef_MayCarry(weapon, g_form.rules.side, g_form.rules.char_class);
 }
 
 // The attachment that fires something else; null without one.
@@ -260,8 +257,7 @@ void loadoutform_Fill(const char* screen, const LoadoutRules& rules, const Loado
 }
 
 LoadoutText loadoutform_Text() {
-    std::vector<LoadoutItem> items = {{g_form.rules.side == 0 ? "WPN_KNIFE" : "WPN_KNIFE2"}};
-    if (g_form.rules.char_class == kClassMedic) items.push_back({"WPN_MEDPACK"});
+    std::vector<LoadoutItem> items = wpndef_StandardIssue(g_form.rules.side, g_form.rules.char_class);
     const auto add = [&](int row, int32_t ammo_type) {
         const auto& [first, second] = g_form.clips[row];
         if (row != kNone) items.push_back({Weapon(row).name, first, second, ammo_type});

@@ -87,6 +87,13 @@ void Tell() {
     g_client.tell_now = g_client.renews = false;
 }
 
+// The players of this host whom the service has sent to him.
+void TakeConfirmations() {
+    for (const NamedValue& line : g_client.question.Answer()) {
+        if (str_EqualNoCase(line.name, "valid")) server_ConfirmOnlineId(static_cast<uint32_t>(parse_Int(line.value)));
+    }
+}
+
 void RenewSession() {
     g_client.told_at = pl_Ticks();
     g_client.renews = true;
@@ -158,6 +165,7 @@ void vhu_Update() {
     if (g_client.state == VhuState::kConnecting) return EndConnecting(Judge(state));
     if (state != kNone && g_client.state > VhuState::kConnected) {
         if (!JudgeDuringGame(state)) return;
+        TakeConfirmations();
     } else if (state != kNone && Judge(state) != 0) {
         return Lose();
     }

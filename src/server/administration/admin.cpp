@@ -16,6 +16,7 @@
 #include "platform/sockets.h"
 #include "platform/time.h"
 #include "server/host.h"
+#include "server/players.h"
 #include "server/rules/rotation.h"
 #include "session/console.h"
 #include "session/messages.h"
@@ -63,7 +64,6 @@ PlListener g_listener;
 std::vector<Visitor> g_visitors;
 std::vector<Failures> g_failures;  // of the last minute
 uint32_t g_last_command = 0;
-uint32_t g_console_texts = 0;  // that the administrators have been shown
 
 void Log(const Visitor& visitor, std::string_view event) {
     const std::string line = tarn_TimeString() + " : " + tarn_IpToText(visitor.stream.Peer().ip) + " : " +
@@ -171,9 +171,14 @@ bool RunConsoleLine(std::string_view words) {
     return game_ConsoleInput(words);
 }
 
+// But who has killed his own men is not forgiven by that.
 bool ZeroScores(std::string_view) {
-    if (NetGame.IsNetworkHost()) server_ResetPlayerScores();
-    return NetGame.IsNetworkHost();
+    if (!NetGame.IsNetworkHost()) return false;
+    std::vector<int32_t> friendly_kills;
+    for (const SrvPlayer* player : server_Players()) friendly_kills.push_back(player->stats.friendly_kills);
+    server_ResetPlayerScores();
+    for (size_t i = 0; i < friendly_kills.size(); ++i) server_Players()[i]->stats.friendly_kills = friendly_kills[i];
+    return true;
 }
 
 struct Command {
@@ -236,21 +241,22 @@ bool HasGone(const Visitor& visitor) {
     return visitor.leaves || too_slow || visitor.unsent.size() > kMostUnsent;
 }
 
+bool IsThisMachine(uint32_t ip) { return ip == kPlLoopback || ip == tarn_ParseIp(GameCfg.mpipaddressstring); }
+
 void LetIn(PlStream stream) {
     const uint32_t ip = stream.Peer().ip;
-    const bool known = std::ranges::any_of(g_patterns, [&](const AddressPattern& p) { return p.Matches(ip); });
+    const bool known = g_patterns.empty()
+                           ? IsThisMachine(ip)
+                           : std::ranges::any_of(g_patterns, [&](const AddressPattern& p) { return p.Matches(ip); });
     if (known && !IsBlocked(ip) && g_visitors.size() < kMostConnections)
         g_visitors.push_back({.stream = std::move(stream), .since = pl_Ticks()});
 }
 
 // Administrators read what the server's console says, the answers to their commands among it.
 void ShowConsole() {
-    const uint32_t all = ConsoleLines.texts;
-    const uint32_t fresh = std::min<uint32_t>(all < g_console_texts ? all : all - g_console_texts, kMsgListLines);
-    g_console_texts = all;
-    for (uint32_t i = fresh; i-- > 0;) {
+    for (const std::string& text : msg_TakeConsoleTexts()) {
         for (Visitor& visitor : g_visitors) {
-            if (visitor.logged_in) Say(visitor, "- " + std::string(ConsoleLines.history[i].text.view()));
+            if (visitor.logged_in) Say(visitor, "- " + text);
         }
     }
 }
@@ -275,7 +281,6 @@ void admin_LoadConfig(const char* file) {
         }
         return 0;
     });
-    if (g_patterns.empty()) g_patterns.push_back({kPlLoopback, ~0u});
 }
 
 void admin_Listen(int32_t port) {

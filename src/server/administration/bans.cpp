@@ -13,6 +13,7 @@
 #include "netgame/messages/joining.h"
 #include "netgame/net_game.h"
 #include "platform/files.h"
+#include "server/administration/server_log.h"
 #include "server/players.h"
 #include "server/settings.h"
 #include "session/game_text.h"
@@ -39,11 +40,6 @@ void Add(uint32_t ip, std::string_view name) {
     std::erase_if(g_addresses, [&](const Barred& barred) { return barred.ip == ip; });
     if (g_addresses.size() == kMostBarred) g_addresses.pop_front();
     g_addresses.push_back({ip, std::string(name)});
-}
-
-uint32_t AddressOf(const SrvPlayer& player) {
-    const TarnUdpLink* link = player.connection->Link();
-    return link ? link->Peer().ip : 0;
 }
 
 }  // namespace
@@ -89,9 +85,8 @@ bool server_IsBarred(uint32_t ip, std::string_view machine_id) {
 }
 
 bool server_Bar(const SrvPlayer& player) {
-    const uint32_t ip = AddressOf(player);
-    if (ip == 0) return false;
-    Add(ip, player.name.view());
+    if (player.Ip() == 0) return false;
+    Add(player.Ip(), player.name.view());
     g_addresses_changed = true;
     server_SaveBans();  // a server that is killed must not let him in again
     return true;
@@ -100,20 +95,22 @@ bool server_Bar(const SrvPlayer& player) {
 void server_Punt(const SrvPlayer& player, NetReason reason, std::string_view text, std::string_view cause) {
     if (player.IsLocal() || !player.connection->IsOpen()) return;
     const std::string line = tarn_TimeString() + " : " + std::string(player.name.view()) + " : " +
-                             tarn_IpToText(AddressOf(player)) + " : " + player.machine_id + " : " + std::string(cause);
+                             tarn_IpToText(player.Ip()) + " : " + player.machine_id + " : " + std::string(cause);
     if (g_punts.size() == kMostPuntsKept) g_punts.pop_front();
     g_punts.push_back(line);
     if (sys_StartSwitches.punt_log) tarn_AppendLine(kPuntTraceFile, line);
+    server_Log(text_Format("%s is put out: %s", {player.name.view(), cause}));
     player.connection->Close({.code = static_cast<int32_t>(reason), .text = AsFixedText{text}});
 }
 
 void server_JudgeLines() {
     constexpr int32_t kSecondsOfPatience = 10;  // a line may falter
     const GameSettings& rules = ServerSettings;
+    const uint32_t own_delay = NetGame.manager ? NetGame.manager->SendDelay() : 0;
     for (SrvPlayer* player : server_Players()) {
         const TarnUdpLink* line = player->connection->Link();
         if (!line || !player->IsInGame()) continue;
-        const auto ping = static_cast<int32_t>(line->RoundTrip());
+        const auto ping = static_cast<int32_t>(line->RoundTrip() - std::min(line->RoundTrip(), own_delay));
         const bool slow = rules.domaxpingcheck && ping > rules.maxping,
                    fast = rules.dominpingcheck && ping < rules.minping;
         player->bad_line_seconds = slow || fast ? player->bad_line_seconds + 1 : 0;

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <array>
 #include <optional>
+#include <span>
 
 #include "core/files/expansion.h"
 #include "core/release_marks.h"
@@ -112,6 +113,15 @@ void server_LobbyReport() {
                   {"channel", std::to_string(sys_ReleaseMarks.channel_word)},
                   {"timeofday", kTimesOfDay[static_cast<size_t>(EnvTimeOfDayLabel)]},
                   {"camouflage", CamouflageText()}};
-    for (const SrvPlayer* player : server_Players())
-        VhuListing.push_back({"player", text_Format("%u %s", {player->online_id, player->name.view()})});
+    for (const SrvPlayer* player : server_Players()) {
+        const uint32_t id = player->online_id_valid ? player->online_id : 0;
+        VhuListing.push_back({"player", text_Format("%u %s", {id, player->name.view()})});
+        if (player->online_id != id) VhuListing.push_back({"check", std::to_string(player->online_id)});
+    }
+}
+
+void server_ConfirmOnlineId(uint32_t id) {
+    const std::span<SrvPlayer* const> players = server_Players();
+    const auto player = std::ranges::find(players, id, &SrvPlayer::online_id);
+    if (id != 0 && player != players.end()) (*player)->online_id_valid = true;
 }

@@ -20,3 +20,6 @@ void met_ReportPing(uint32_t round_trip_ms);
 
 // Brings the game's entry in the service's list up to date (VhuListing).
 void server_LobbyReport();
+
+// The service has sent the player of that id to this game. Before that the entry does not name him by it.
+void server_ConfirmOnlineId(uint32_t id);

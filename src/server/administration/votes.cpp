@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -20,6 +21,7 @@ namespace {
 // By `net_id`: a number may be somebody else's by now.
 struct Vote {
     int32_t voter, against;
+    uint32_t from;  // an address has one vote, or a single machine could outvote everybody
     uint32_t at;
 };
 
@@ -34,30 +36,38 @@ void ForgetOldVotes(uint32_t now) {
     std::erase_if(g_votes, [&](const Vote& vote) { return now - vote.at > period || !IsHere(vote.voter); });
 }
 
+int CountVoters() {
+    std::set<uint32_t> addresses;
+    for (const SrvPlayer* player : server_Players()) {
+        if (player->IsInGame() && !player->spectating) addresses.insert(player->Ip());
+    }
+    return static_cast<int>(addresses.size());
+}
+
 }  // namespace
 
 void server_VoteKick(SrvPlayer& voter, int player_no) {
     const SrvPlayer* named = server_FindPlayerByNumber(player_no);
-    const auto players = std::ranges::count(server_Players(), false, &SrvPlayer::spectating);
+    const int voters = CountVoters();
     if (voter.spectating || !named || named == &voter) return;
-    if (!ServerSettings.mpvoting || named->IsLocal()) return server_Refuse(voter, text_Get("Server", "STRSRV_NOVOTE"));
-    if (players < ServerSettings.mpvoting_min_players) {
+    if (!ServerSettings.mpvoting || named->IsLocal())
+        return server_TellPlayer(voter, text_Get("Server", "STRSRV_NOVOTE"));
+    if (voters < ServerSettings.mpvoting_min_players) {
         const char* form = text_Get("Server", "STRSRV_FEWVOTERS");
-        return server_Refuse(voter, text_Format(form, {ServerSettings.mpvoting_min_players}));
+        return server_TellPlayer(voter, text_Format(form, {ServerSettings.mpvoting_min_players}));
     }
 
     const uint32_t now = pl_Ticks();
     ForgetOldVotes(now);
-    std::erase_if(g_votes, [&](const Vote& vote) { return vote.voter == voter.net_id; });
-    g_votes.push_back({voter.net_id, named->net_id, now});
+    std::erase_if(g_votes, [&](const Vote& vote) { return vote.from == voter.Ip(); });
+    g_votes.push_back({voter.net_id, named->net_id, voter.Ip(), now});
     const auto votes = std::ranges::count(g_votes, named->net_id, &Vote::against);
-    const auto needed = static_cast<int>(std::ceil(ServerSettings.mpvoting_percent * static_cast<float>(players)));
-    if (server_MaySpeak(voter)) {
-        const std::string news = text_Format(text_Get("Server", "STRSRV_VOTE"),
-                                             {voter.name.view(), named->name.view(), static_cast<int>(votes), needed});
-        for (const SrvPlayer* player : server_Players()) {
-            if (player->IsInGame()) server_TellPlayer(*player, news);
-        }
+    const auto needed =
+        static_cast<int>(std::ceil(server_Share(ServerSettings.mpvoting_percent) * static_cast<float>(voters)));
+    const std::string news = text_Format(text_Get("Server", "STRSRV_VOTE"),
+                                         {voter.name.view(), named->name.view(), static_cast<int>(votes), needed});
+    for (const SrvPlayer* player : server_Players()) {
+        if (player->IsInGame()) server_TellPlayer(*player, news);
     }
     if (votes < needed) return;
     server_Punt(*named, NetReason::kPunted, text_Get("Server", "STRSRV_VOTEDOUT"), "voted out");

@@ -6,34 +6,51 @@
 #include <utility>
 
 #include "code/avatars/avatars.h"
+#include "code/dcb.h"
 #include "core/files/expansion.h"
 #include "core/text/strings.h"
+#include "core/text/text.h"
 #include "mission/loadout.h"
 #include "netgame/messages/joining.h"
 #include "netgame/messages/to_clients.h"
 #include "netgame/net_game.h"
+#include "netgame/online/service.h"
 #include "netgame/sessions.h"
 #include "platform/time.h"
 #include "server/administration/bans.h"
+#include "server/administration/server_log.h"
 #include "server/host.h"
 #include "server/objects.h"
 #include "server/players.h"
 #include "server/players/player_entries.h"
+#include "server/players/respawning.h"
 #include "server/players/squads.h"
 #include "server/settings.h"
+#include "session/game_text.h"
+#include "tarn/tarn_system.h"
 
 namespace {
 
 constexpr uint32_t kMsBetweenQueueNotes = 1000;
+constexpr uint32_t kArrivalMs = 16'000;
 
 struct Applicant {
     TarnConnectionRef connection;
     JoinRecord player;
     std::string machine_id;
+    bool returns;  // his line had broken, and his place is still his
+
+    uint32_t Ip() const { return connection->Link()->Peer().ip; }
+};
+
+struct Arrival {
+    uint32_t ip, at;
 };
 
 std::deque<Applicant> g_queue;
+std::deque<Arrival> g_arrivals;  // of the last seconds
 uint32_t g_queue_told_at = 0;
+uint32_t g_wanted_at = 0;  // somebody found the game full
 
 // One who is out watches only until the next mission, and his place stays his.
 int CountPlayers(bool spectating) {
@@ -42,12 +59,33 @@ int CountPlayers(bool spectating) {
     }));
 }
 
-// The dedicated server's own place is not for players.
-bool HasRoom(bool for_spectator) {
-    if (server_Players().size() >= kMaxPlayers) return false;
-    if (!for_spectator) return CountPlayers(false) < NetGame.max_players - !NetGame.has_local_player;
+// The dedicated server's own place is not for players. Those who watch leave the players' places alone.
+int FreePlaces(bool to_watch) {
+    const int records = kMaxPlayers - static_cast<int>(server_Players().size());
+    const int to_play = NetGame.max_players - !NetGame.has_local_player - CountPlayers(false);
+    if (!to_watch) return std::min(to_play, records);
     const int32_t most = ServerSettings.mpnumspectatorsmax;
-    return most < 0 || CountPlayers(true) < most;
+    const int others = records - std::max(to_play, 0);
+    return most < 0 ? others : std::min(most - CountPlayers(true), others);
+}
+
+// Those of one address who have not come into the game yet never take more than half of the free places, and so many of
+// them come in a while.
+bool MayComeIn(const Applicant& applicant) {
+    constexpr int kMostArrivals = 16;
+    if (Server.locked && !applicant.returns) return false;
+    const uint32_t ip = applicant.Ip();
+    const bool watches = applicant.player.spectate;
+    const auto newcomers = std::ranges::count_if(server_Players(), [=](const SrvPlayer* player) {
+        return player->Ip() == ip && player->spectating == watches && !player->has_entered;
+    });
+    return newcomers < FreePlaces(watches) && std::ranges::count(g_arrivals, ip, &Arrival::ip) < kMostArrivals;
+}
+
+// Those of one address take up to a quarter of the queue.
+bool MayWait(uint32_t ip) {
+    const auto most = std::max<ptrdiff_t>(ServerSettings.mplineupqueuesize / 4, 4);
+    return std::ranges::count(g_queue, ip, &Applicant::Ip) < most;
 }
 
 bool Knows(const PlSha256& proof, uint64_t challenge, std::string_view password) {
@@ -90,22 +128,53 @@ NetReason Judge(const JoinRequest& request, uint64_t challenge, uint32_t ip) {
     } else if (!Knows(request.spectator_password, challenge, ServerSettings.mphostspectatorpassword)) {
         return NetReason::kSpectatorPassword;
     }
+    if (same_machine) return NetReason::kNone;
     if (Server.locked) return NetReason::kLocked;
-    if (g_queue.empty() && HasRoom(request.spectate)) return NetReason::kNone;
+    if (!MayWait(ip)) return NetReason::kFull;
+    if (FreePlaces(request.spectate) > 0) return NetReason::kNone;
+    if (!request.spectate) g_wanted_at = pl_Ticks();
     const auto longest = static_cast<size_t>(std::max(ServerSettings.mplineupqueuesize, 0));
     return ServerSettings.mpuselineupqueue && g_queue.size() < longest ? NetReason::kNone : NetReason::kFull;
 }
 
-// Control characters would let him write as somebody else.
+// Control characters would let him write as somebody else, and blanks that are not seen look like him.
 std::string CleanName(std::string_view name) {
-    std::string clean(name);
-    std::erase_if(clean, [](char c) { return static_cast<uint8_t>(c) < ' ' || c == '<' || c == '>'; });
+    constexpr char kHardBlank = '\xA0', kSoftHyphen = '\xAD';
+    std::string clean;
+    for (const char c : name) {
+        const bool is_blank = c == ' ' || c == kHardBlank;
+        if (static_cast<uint8_t>(c) < ' ' || c == '<' || c == '>' || c == kSoftHyphen) continue;
+        if (!is_blank) clean += c;
+        if (is_blank && !clean.empty() && clean.back() != ' ') clean += ' ';
+    }
+    if (clean.ends_with(' ')) clean.pop_back();
     return clean.empty() ? "Player" : clean;
+}
+
+// What he says of himself goes into lists, logs and other players' screens.
+JoinRequest Clean(JoinRequest request) {
+    std::string machine_id(request.machine_id.view());
+    std::erase_if(machine_id, [](char c) { return !str_IsDigit(c) && str_LowerChar(c) == str_UpperChar(c); });
+    request.machine_id = machine_id;
+    request.name = CleanName(request.name);
+    return request;
+}
+
+bool IsTaken(std::string_view name) {
+    return std::ranges::any_of(server_Players(),
+                               [=](const SrvPlayer* player) { return str_EqualNoCase(player->name, name); });
+}
+
+// Players of one name are told apart by a number.
+std::string NameInGame(const std::string& name) {
+    std::string marked = name;
+    for (int number = 2; IsTaken(marked); ++number) marked = text_Format("%s (%d)", {name, number});
+    return marked;
 }
 
 JoinRecord RecordOf(const JoinRequest& request, uint64_t challenge) {
     const int open = OpenSides(request, challenge);
-    JoinRecord record = {.player_name = CleanName(request.name),
+    JoinRecord record = {.player_name = std::string(request.name.view()),
                          .wanted_team = open == 3 ? std::clamp<int>(request.wanted_team, -1, 2) : open,
                          .spectate = request.spectate,
                          .auto_medic = request.auto_medic,
@@ -121,12 +190,16 @@ JoinRecord RecordOf(const JoinRequest& request, uint64_t challenge) {
     return record;
 }
 
-void LetIn(const Applicant& applicant) {
+void LetIn(Applicant& applicant) {
+    applicant.player.player_name = NameInGame(applicant.player.player_name);
     SrvPlayer* player = server_PlayerAdd(applicant.player, applicant.connection);
     if (!player) return applicant.connection->Close({.code = static_cast<int32_t>(NetReason::kFull)});
     player->machine_id = applicant.machine_id;
     net_SendMessage(ToPlayer(*player), ServerAdmission{.player_no = player->number});
     server_AnnouncePlayer(*player);
+    if (player->online_id != 0) vhu_SendHostUpdate();  // which asks the service whether he has it
+    g_arrivals.push_back({applicant.Ip(), pl_Ticks()});
+    server_Log(text_Format("%s has come from %s", {player->name.view(), tarn_IpToText(applicant.Ip())}));
 }
 
 void TellPlaces() {
@@ -143,15 +216,15 @@ void TellPlaces() {
 }  // namespace
 
 TarnVerdict server_AdmitPlayer(const TarnApplicant& applicant) {
-    const auto request = tarn_ReadFields<JoinRequest>(applicant.request);
+    const JoinRequest request = Clean(tarn_ReadFields<JoinRequest>(applicant.request));
     const JoinAnswer answer = {Judge(request, applicant.challenge, applicant.connection->Link()->Peer().ip)};
     const PackedMessage packed(answer);
     const TarnVerdict verdict = {answer.reason == NetReason::kNone, {packed.Bytes().begin(), packed.Bytes().end()}};
     if (verdict.accepted) {
-        if (const SrvPlayer* missed = FindMachine(request.machine_id))
-            missed->connection->Close({.code = static_cast<int32_t>(NetReason::kSameMachine)});
-        g_queue.push_back(
-            {applicant.connection, RecordOf(request, applicant.challenge), std::string(request.machine_id.view())});
+        const SrvPlayer* missed = FindMachine(request.machine_id);
+        if (missed) missed->connection->Close({.code = static_cast<int32_t>(NetReason::kSameMachine)});
+        g_queue.push_back({applicant.connection, RecordOf(request, applicant.challenge),
+                           std::string(request.machine_id.view()), missed != nullptr});
         server_TickJoining();
     }
     return verdict;
@@ -165,19 +238,50 @@ void server_TickJoining() {
     for (SrvPlayer* player : gone) server_DropPlayer(*player);
 
     std::erase_if(g_queue, [](const Applicant& applicant) { return !applicant.connection->IsOpen(); });
-    while (!g_queue.empty() && HasRoom(g_queue.front().player.spectate)) {
-        LetIn(g_queue.front());
-        g_queue.pop_front();
+    std::erase_if(g_arrivals, [now = pl_Ticks()](const Arrival& arrival) { return now - arrival.at >= kArrivalMs; });
+    for (auto next = g_queue.begin(); next != g_queue.end();) {
+        const bool comes = MayComeIn(*next);
+        if (comes) LetIn(*next);
+        next = comes ? g_queue.erase(next) : next + 1;
     }
     TellPlaces();
+}
+
+void server_JudgePlaces() {
+    constexpr int32_t kSecondsToLoad = 180, kSecondsToStandStill = 300;
+    constexpr uint32_t kWantedMs = 30'000;
+    const bool is_full = FreePlaces(false) <= 0;
+    const bool wanted = is_full && (!g_queue.empty() || (g_wanted_at != 0 && pl_Ticks() - g_wanted_at < kWantedMs));
+    for (SrvPlayer* player : server_Players()) {
+        if (player->IsLocal()) continue;
+        const DCB* soldier = player->IsInGame() ? player->LiveSoldier() : nullptr;
+        player->seconds_loading = player->IsInGame() ? 0 : player->seconds_loading + 1;
+        const bool is_still = soldier && !player->spectating && soldier->loc == player->stood_at;
+        player->seconds_still = is_still ? player->seconds_still + 1 : 0;
+        if (soldier) player->stood_at = soldier->loc;
+        if (player->seconds_loading > kSecondsToLoad) {
+            server_Punt(*player, NetReason::kPunted,
+                        text_GetAlt("Server", "STRSRV_SLOWLOAD", "You have taken too long to load the mission."),
+                        "too long to load");
+        } else if (wanted && player->seconds_still > kSecondsToStandStill) {
+            server_Punt(
+                *player, NetReason::kPunted,
+                text_GetAlt("Server", "STRSRV_IDLE", "Others were waiting for your place, and you did nothing."),
+                "did nothing while others waited");
+        }
+    }
 }
 
 void server_CloseQueue() {
     for (const Applicant& applicant : std::exchange(g_queue, {}))
         applicant.connection->Close({.code = static_cast<int32_t>(NetReason::kGameEnded)});
+    g_arrivals.clear();
+    g_wanted_at = 0;
 }
 
 void server_DropPlayer(SrvPlayer& player) {
+    server_Log(text_Format("%s has gone", {player.name.view()}));
+    server_NoteFallen(player);
     server_LeaveSquads(player);
     server_RemoveObject(player.LiveSoldier());
     server_AnnounceDeparture(player);

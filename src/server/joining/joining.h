@@ -12,6 +12,10 @@ TarnVerdict server_AdmitPlayer(const TarnApplicant& applicant);
 // Once a tick, and while the host loads: notices who has gone, and lets the queue move up.
 void server_TickJoining();
 
+// Once a second while a mission runs: puts out who does not come to an end with loading it, and who has done nothing
+// for minutes while others wait for his place.
+void server_JudgePlaces();
+
 // The game has ended, and those who wait for a place are told.
 void server_CloseQueue();
 

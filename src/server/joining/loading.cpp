@@ -131,7 +131,7 @@ void server_TellMissionStart() {
     for (SrvPlayer* player : server_Players()) {
         if (player->IsLocal()) continue;
         player->has_world = false;
-        player->loading_requests = 0;
+        player->loading_requests = player->seconds_loading = 0;
         player->is_checked = false;
         player->early_requests.clear();
         net_SendMessage(ToPlayer(*player), ServerMissionStart{});

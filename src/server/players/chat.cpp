@@ -85,11 +85,6 @@ bool server_MaySay(std::string_view text) {
     return !wordfilter_Filter(text).Any();
 }
 
-bool server_MaySpeak(SrvPlayer& speaker) {
-    constexpr int32_t kTicksOfALine = 8;
-    return speaker.IsLocal() || speaker.words.Spend(kTicksOfALine, 4 * kTicksOfALine);
-}
-
 std::string server_PlainText(std::string_view text) {
     std::string plain;
     while (!text.empty()) {
@@ -104,7 +99,6 @@ std::string server_PlainText(std::string_view text) {
 }
 
 void server_RelayChat(SrvPlayer& speaker, ChatChannel channel, std::string_view text) {
-    if (!server_MaySpeak(speaker)) return;
     const std::string plain = server_PlainText(text), line = SpeakerName(speaker, channel) + ": " + plain;
     const ServerText message = {.sender = speaker.number, .channel = channel, .text = AsFixedText{line}};
     if (server_MaySay(plain)) return SendOn(channel, speaker, message);
@@ -115,10 +109,6 @@ void server_RelayChat(SrvPlayer& speaker, ChatChannel channel, std::string_view 
 void server_TellPlayer(const SrvPlayer& player, std::string_view text) {
     net_SendMessage(ToPlayer(player),
                     ServerText{.sender = kServerSender, .channel = ChatChannel::kServer, .text = AsFixedText{text}});
-}
-
-void server_Refuse(SrvPlayer& player, std::string_view why) {
-    if (server_MaySpeak(player)) server_TellPlayer(player, why);
 }
 
 void server_SpeakToTeam(ChatChannel channel, std::string_view text) {
@@ -132,7 +122,6 @@ void server_SpeakToTeam(ChatChannel channel, std::string_view text) {
 
 void server_RelayVoice(SrvPlayer& speaker, uint8_t entry, bool emote) {
     if (entry < 1 || entry > kMenuEntries || speaker.soldier->flags.Has(DcbFlag::kDead)) return;
-    if (!server_MaySpeak(speaker)) return;
     const MacroRecord* call = emote ? nullptr : hud_FindMacroMessage(*speaker.soldier, entry);
     const auto [reach, seconds, report_kind] = call ? call->parameters : std::array<int32_t, 3>();
     for (const SrvPlayer* listener : server_Players()) {

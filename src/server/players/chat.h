@@ -12,23 +12,17 @@
 struct SrvPlayer;
 
 // Without control characters and tags, and behind his name. Nothing on a channel that is not the players', and to
-// nobody but himself with a word that "filter.txt" lists. What comes faster than anybody types or chooses is dropped.
+// nobody but himself with a word that "filter.txt" lists.
 void server_RelayChat(SrvPlayer& speaker, ChatChannel channel, std::string_view text);
 
 // Whether others may read it: it has no word that "filter.txt" lists.
 bool server_MaySay(std::string_view text);
-
-// Nobody's own machine sends one line within 8 ticks of another.
-bool server_MaySpeak(SrvPlayer& speaker);
 
 // Without control sequences, which only the server's lines may hold, and without colours.
 std::string server_PlainText(std::string_view text);
 
 // A line of the server's own.
 void server_TellPlayer(const SrvPlayer& player, std::string_view text);
-
-// Why he does not get what he has asked for. Who asks faster than anybody chooses hears nothing.
-void server_Refuse(SrvPlayer& player, std::string_view why);
 
 // From a host without a player to those of one team. Nothing on another channel than the two for that.
 void server_SpeakToTeam(ChatChannel channel, std::string_view text);

@@ -2,6 +2,8 @@
 #include "server/players/player_life.h"
 
 #include <algorithm>
+#include <iterator>
+#include <set>
 #include <utility>
 
 #include "characters/soldier.h"
@@ -48,11 +50,32 @@ constexpr int kAmmoVariants = 3;
 
 // Loadouts
 
-bool IsAllowed(std::string_view weapon) {
-    if (!wpn_FindByName(weapon)) return false;
-    const std::optional<int> row = wpndef_FindByName(weapon);
-    return !row || GameRecord.weapon_availability[*row] != kWeaponNever;
-}
+// Chooses as the player's own page would let him: what his side and class may carry and the host's rules leave, one
+// weapon of each class, and each grenade once. What he is issued comes by itself.
+class Chooser {
+public:
+    explicit Chooser(const SrvPlayer& player)
+        : side_(game_SideOfTeam(player.team)),
+          char_class_(player.Side().char_class),
+          issued_(wpndef_StandardIssue(side_, char_class_)) {}
+
+    bool Takes(const LoadoutItem& item) {
+        if (std::ranges::find(issued_, item.weapon, &LoadoutItem::weapon) != issued_.end()) return false;
+        const std::optional<int> row = wpndef_FindByName(item.weapon);
+        if (!row || GameRecord.weapon_availability[*row] == kWeaponNever || !wpn_FindByName(item.weapon)) return false;
+        const LoadoutWeapon& weapon = wpndef_Rows()[*row];
+        const int kind = weapon.weapon_class == WeaponClass::kGrenade ? *row : -static_cast<int>(weapon.weapon_class);
+        return wpndef_MayCarry(weapon, side_, char_class_) && taken_.insert(kind).second;
+    }
+
+    const std::vector<LoadoutItem>& Issued() const { return issued_; }
+
+private:
+    size_t side_;
+    int char_class_;
+    std::vector<LoadoutItem> issued_;
+    std::set<int> taken_;
+};
 
 // Some classes bear more than others: a whole man stays whole, and a wounded one as badly hurt as he was.
 void TakeUpClass(PersonDcb& soldier, uint8_t char_class) {
@@ -184,7 +207,8 @@ void server_GiveSoldier(SrvPlayer& player) {
     soldier->loadout = side.voice;
     player.alive_ticks = player.dead_ticks = 0;
     player.stats.object = soldier;
-    if (player.loadout.empty()) player.loadout = profile_DefaultLoadout();
+    if (player.loadout.empty()) player.loadout = profile_ClassKit(game_SideOfTeam(player.team), side.char_class);
+    player.loadout = server_AllowedLoadout(player, player.loadout);  // he may be on another side than before
     server_RefreshLoadout(player);
     server_PartFromEnemies(player);
     server_AnnounceObject(*soldier);
@@ -204,11 +228,17 @@ void server_SetPosture(SrvPlayer& player, Posture posture) {
     net_SendMessage(ToPlayer(player), ServerViewMode{.posture = posture});
 }
 
-LoadoutText server_AllowedLoadout(const LoadoutText& wanted) {
+LoadoutText server_AllowedLoadout(const SrvPlayer& player, const LoadoutText& wanted) {
+    constexpr size_t kMostItems = 32;  // far more than he can choose
+    Chooser chooser(player);
     std::vector<LoadoutItem> items = loadout_Read(wanted);
-    std::erase_if(items, [](const LoadoutItem& item) { return !IsAllowed(item.weapon); });
-    return items.empty() ? profile_DefaultLoadout() : loadout_Write(items);
+    items.resize(std::min(items.size(), kMostItems));
+    std::erase_if(items, [&](const LoadoutItem& item) { return !chooser.Takes(item); });
+    std::ranges::copy(chooser.Issued(), std::back_inserter(items));
+    return loadout_Write(items);
 }
+
+void server_LosePrimary(SrvPlayer& player) { player.loadout = Without(player.loadout, IsPrimary); }
 
 void server_BuildItemNameList(SrvPlayer& player) { wpndef_WeaponList(player.items, player.loadout); }
 
@@ -293,8 +323,6 @@ void server_RespawnPlayer(SrvPlayer& player, uint16_t point) {
     server_BringToLife(player);
     player.protected_until = gameTick + kProtectedTicks;
     DressForSide(player);
-    if (NetGame.networked && GameRecord.realism.no_respawn_with_primary)
-        player.loadout = Without(player.loadout, IsPrimary);
     server_RefreshLoadout(player);
     server_SendInventory(player, true);
     score_Event(NetGame.game_type, soldier, ScoreEvent::kRespawn);

@@ -24,8 +24,11 @@ void server_TickPlayer(SrvPlayer& player);
 // Grants it, and tells him so.
 void server_SetPosture(SrvPlayer& player, Posture posture);
 
-// Without the weapons that this game's rules keep from players; the default one when none is left.
-LoadoutText server_AllowedLoadout(const LoadoutText& wanted);
+// What he may carry of it by his side, his class and this game's rules, and what he is issued in any case.
+LoadoutText server_AllowedLoadout(const SrvPlayer& player, const LoadoutText& wanted);
+
+// From his next life on he comes without his main weapon, unless he has nothing else.
+void server_LosePrimary(SrvPlayer& player);
 
 // Fills `items` from `loadout`.
 void server_BuildItemNameList(SrvPlayer& player);

@@ -2,7 +2,9 @@
 #include "server/players/respawning.h"
 
 #include <algorithm>
+#include <string>
 #include <utility>
+#include <vector>
 
 #include "code/dcb_pool.h"
 #include "code/objects/objectives.h"
@@ -24,9 +26,24 @@ namespace {
 
 constexpr int32_t kAnyNumberOfLives = 100;  // the setting's default
 
+struct Leaver {
+    std::string machine_id, name;
+    uint32_t ip;
+};
+std::vector<Leaver> g_left_fallen;  // in this mission
+
+// Where several may play from one machine, their names tell them apart.
+bool IsHe(const Leaver& leaver, const SrvPlayer& player) {
+    const bool same_name = ServerSettings.mphostpuntplayerswithsamepcids || player.name.view() == leaver.name;
+    return same_name && leaver.machine_id == player.machine_id &&
+           (!leaver.machine_id.empty() || leaver.ip == player.Ip());
+}
+
+bool HasCountedTeamLives() { return NetGame.IsTeamGame() && ServerSettings.max_team_lives < kAnyNumberOfLives; }
+
 bool HasLivesLeft(int team) {
-    const bool counted = NetGame.IsTeamGame() && ServerSettings.max_team_lives < kAnyNumberOfLives;
-    return !counted || (team != 1 && team != 2) || Server.lives_spent[team - 1] < ServerSettings.max_team_lives;
+    return !HasCountedTeamLives() || (team != 1 && team != 2) ||
+           Server.lives_spent[team - 1] < ServerSettings.max_team_lives;
 }
 
 int32_t TicksToLie(const SrvPlayer& player) {
@@ -55,6 +72,7 @@ uint16_t SecondsOf(int32_t ticks) {
 
 void ComeBack(SrvPlayer& player) {
     if (player.team == 1 || player.team == 2) ++Server.lives_spent[player.team - 1];
+    if (NetGame.networked && GameRecord.realism.no_respawn_with_primary) server_LosePrimary(player);
     server_RespawnPlayer(player, player.return_point);
 }
 
@@ -64,6 +82,23 @@ bool server_MayComeBack(const SrvPlayer& player) {
     if (!NetGame.networked) return BmsHeader.flags.Has(MissionFlag::kRespawn);
     return !GameRecord.permanent_death && HasLivesLeft(player.team);
 }
+
+void server_NoteFallen(const SrvPlayer& player) {
+    const DCB* soldier = player.IsInGame() ? player.LiveSoldier() : nullptr;
+    const bool counted = GameRecord.permanent_death || HasCountedTeamLives();
+    if (counted && soldier && (player.is_out || soldier->flags.Has(DcbFlag::kDead)))
+        g_left_fallen.push_back({player.machine_id, std::string(player.name.view()), player.Ip()});
+}
+
+void server_LetFallenLie(SrvPlayer& player) {
+    const bool has_fallen =
+        std::erase_if(g_left_fallen, [&](const Leaver& leaver) { return IsHe(leaver, player); }) > 0;
+    if (!has_fallen || player.spectating || !player.LiveSoldier()) return;
+    player.choosing = false;
+    player.soldier->hit_points = 0;
+}
+
+void server_ForgetFallen() { g_left_fallen.clear(); }
 
 void server_TellSpawnPoints(const SrvPlayer& player) {
     const DCB* point = PointOf(player);

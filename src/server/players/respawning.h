@@ -12,6 +12,12 @@ struct SrvPlayer;
 
 bool server_MayComeBack(const SrvPlayer& player);
 
+// Who leaves fallen and joins the mission again has not won a life by that, where lives are counted: he lies there as
+// before. He is known by his machine, or by his address if he does not name it.
+void server_NoteFallen(const SrvPlayer& player);
+void server_LetFallenLie(SrvPlayer& player);  // he has come into the mission
+void server_ForgetFallen();
+
 // Where he may appear, and when. The fallen are told each second.
 void server_TellSpawnPoints(const SrvPlayer& player);
 

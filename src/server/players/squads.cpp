@@ -92,8 +92,9 @@ void server_PartFromEnemies(SrvPlayer& player) {
     }
 }
 
-void server_RelayOrder(SrvPlayer& leader, std::string_view text, OrderKind kind, std::span<const uint8_t> members) {
-    if (!server_MaySay(text) || !server_MaySpeak(leader)) return;
+void server_RelayOrder(const SrvPlayer& leader, std::string_view text, OrderKind kind,
+                       std::span<const uint8_t> members) {
+    if (!server_MaySay(text)) return;
     const ServerOrder order = {.line = kind == OrderKind::kToPlayer ? uint8_t{0} : uint8_t{1},
                                .text = AsFixedText{server_PlainText(text)}};
     for (const uint8_t number : members) {
@@ -102,9 +103,8 @@ void server_RelayOrder(SrvPlayer& leader, std::string_view text, OrderKind kind,
     }
 }
 
-void server_RelayGoCode(SrvPlayer& leader, uint8_t code) {
-    if (code < kGoCodes && server_MaySpeak(leader))
-        Tell(leader, kWholeSquad, ServerGoCode{.player_no = leader.number, .code = code});
+void server_RelayGoCode(const SrvPlayer& leader, uint8_t code) {
+    if (code < kGoCodes) Tell(leader, kWholeSquad, ServerGoCode{.player_no = leader.number, .code = code});
 }
 
 void server_RelayWaypoint(const SrvPlayer& owner, int to, const PlayerWaypoint& waypoint) {

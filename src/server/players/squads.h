@@ -32,8 +32,9 @@ void server_LeaveSquads(SrvPlayer& player);
 // He has his soldier for this mission. Those who are on different sides now part.
 void server_PartFromEnemies(SrvPlayer& player);
 
-// What players say to their squads. A text with a word of "filter.txt" stays unheard, and so does who talks too fast.
-void server_RelayOrder(SrvPlayer& leader, std::string_view text, OrderKind kind, std::span<const uint8_t> members);
-void server_RelayGoCode(SrvPlayer& leader, uint8_t code);
+// What players say to their squads. A text with a word of "filter.txt" stays unheard.
+void server_RelayOrder(const SrvPlayer& leader, std::string_view text, OrderKind kind,
+                       std::span<const uint8_t> members);
+void server_RelayGoCode(const SrvPlayer& leader, uint8_t code);
 void server_RelayWaypoint(const SrvPlayer& owner, int to, const PlayerWaypoint& waypoint);
 void server_RelayWaypointRemoval(const SrvPlayer& owner, uint16_t waypoint);

@@ -96,8 +96,10 @@ const DCB* NearestPoint(const SrvPlayer& player) {
 }  // namespace
 
 const DCB* server_OpenPoint(const SrvPlayer& player, uint16_t choice) {
+    // Who has only just come is nowhere yet.
+    const bool comes_back = player.soldier->flags.Has(DcbFlag::kDead);
     const bool nearest =
-        choice == kSpawnNearest || (choice == kSpawnAtHome && ServerSettings.nodefaultspawnpoints != 0);
+        choice == kSpawnNearest || (choice == kSpawnAtHome && comes_back && ServerSettings.nodefaultspawnpoints != 0);
     const DCB* point = nearest ? NearestPoint(player) : dcb_FromHandle(choice);
     return IsOpenTo(player, point) ? point : nullptr;
 }

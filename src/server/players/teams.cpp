@@ -36,7 +36,7 @@ int CountTeam(int8_t team) {
 bool IsCrowded(int8_t team) {
     const auto here = static_cast<float>(CountTeam(team)), there = static_cast<float>(CountTeam(Other(team)));
     return ServerSettings.balance_join && MayJoinEitherSide() &&
-           here > std::clamp(ServerSettings.balance_join_percent, 0.0f, 1.0f) * (here + there);
+           here > server_Share(ServerSettings.balance_join_percent) * (here + there);
 }
 
 // Who will be on that side in the next mission, the last comers first.
@@ -100,13 +100,15 @@ void server_ChangeTeam(SrvPlayer& player) {
     const bool allowed = NetGame.IsTeamGame() && !game_IsCoop(NetGame.game_type) && !player.spectating &&
                          GameRecord.attributes.Has(GameAttribute::kTeamChange);
     if (!allowed || Fights(*player.soldier)) return;
-    if (!MayJoinEitherSide()) return server_Refuse(player, text_Get("Server", "STRSRV_SIDELOCKED"));
+    if (!MayJoinEitherSide()) return server_TellPlayer(player, text_Get("Server", "STRSRV_SIDELOCKED"));
     if (const int32_t seconds = SecondsToStay(player))
-        return server_Refuse(player, text_Format(text_Get("Server", "STRSRV_SIDEWAIT"), {seconds}));
+        return server_TellPlayer(player, text_Format(text_Get("Server", "STRSRV_SIDEWAIT"), {seconds}));
+    if (IsCrowded(Other(player.team))) return server_TellPlayer(player, text_Get("Server", "STRSRV_SIDEFULL"));
     server_LeaveSquads(player);
     player.team = Other(player.team);
     player.team_changed_at = pl_Ticks();
     player.soldier->team = player.team;
+    player.loadout = server_AllowedLoadout(player, player.loadout);
     player.medic_ticks = 0;
     if (ServerSettings.mpchangeteam)
         player.penalty_ticks += std::clamp(ServerSettings.mpchangeteam_penalty, 0, 3600) * kTicksPerSecond;

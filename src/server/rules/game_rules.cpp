@@ -7,10 +7,12 @@
 
 #include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
+#include "core/text/text.h"
 #include "netgame/game_standing.h"
 #include "netgame/messages/to_clients.h"
 #include "netgame/net_game.h"
 #include "platform/time.h"
+#include "server/administration/server_log.h"
 #include "server/host.h"
 #include "server/players.h"
 #include "server/players/respawning.h"
@@ -146,9 +148,9 @@ std::optional<int> Winner() {
 bool IsDeserted() {
     static uint32_t last_company = 0;
     if (last_company > gameTick) last_company = 0;  // that was another mission
-    if (!server_Players().empty()) last_company = gameTick;
-    const uint32_t limit = ServerSettings.time_limit * 60 * kTicksPerSecond;
-    return NetGame.IsDedicated() && limit != 0 && gameTick - last_company >= limit;
+    if (std::ranges::any_of(server_Players(), &SrvPlayer::IsInGame)) last_company = gameTick;
+    const uint32_t limit = server_MinutesToTheEnd() * 60 * kTicksPerSecond;
+    return NetGame.IsDedicated() && gameTick - last_company >= limit;
 }
 
 // No event of the mission need notice that nobody is left who could go on.
@@ -190,6 +192,17 @@ void TellResult() {
     net_SendMessage(kToOthers, told);
 }
 
+void LogResult() {
+    const auto& [blue, red] = GameOverResult.side_scores;
+    std::string line = NetGame.IsTeamGame()
+                           ? text_Format("team %d has won, %d to %d", {GameOverResult.winner, blue, red})
+                           : "the mission is over";
+    for (const auto& [name, score] : GameOverResult.leaders) {
+        if (!name.empty()) line += text_Format("; %s %d", {name.view(), score});
+    }
+    server_Log(line);
+}
+
 void TellDeeds() {
     for (const SrvPlayer* player : server_Players()) {
         ServerPlayerStats told = {};
@@ -223,6 +236,7 @@ void server_ShowResult(int32_t winner) {
                                    : !GameOverResult.last_standing && GameOverResult.leaders[0].score <= 0;
     NoteStatistics(players);
     GameOverResult.has_statistics = true;
+    LogResult();
     TellResult();
     if (NetGame.connect_type == ConnectType::kOnline) TellDeeds();
 }

@@ -20,7 +20,7 @@ size_t g_current = 0;
 std::optional<size_t> g_chosen;  // to come next
 bool g_second_half = false;
 
-bool EndsHere() { return Server.last_game || (g_current + 1 == g_rotation.size() && !ServerSettings.replay); }
+bool EndsHere() { return g_current + 1 == g_rotation.size() && !ServerSettings.replay; }
 bool HasSecondHalf() { return g_rotation[g_current].repeat && !g_second_half; }
 
 }  // namespace
@@ -45,8 +45,8 @@ bool server_MissionCycleChooseNext(std::string_view file_name) {
 }
 
 const MissionInfo* server_MissionCycleNext() {
-    if (g_rotation.empty()) return nullptr;
-    if (g_chosen && !Server.last_game) {
+    if (g_rotation.empty() || Server.last_game) return nullptr;
+    if (g_chosen) {
         g_second_half = false;
         g_current = *std::exchange(g_chosen, std::nullopt);
     } else if (HasSecondHalf()) {
@@ -60,6 +60,8 @@ const MissionInfo* server_MissionCycleNext() {
     return &g_rotation[g_current];
 }
 
+void server_MissionCycleSkipSecondHalf() { g_second_half = true; }
+
 void server_PlayMission(const MissionInfo& mission) {
     GameRecord.mission_file = mission.file_name;
     GameRecord.loose_file = mission.loose_file;
@@ -67,8 +69,9 @@ void server_PlayMission(const MissionInfo& mission) {
 }
 
 void server_SwapSidesIfDue() {
-    const bool other_is_next = g_chosen && !Server.last_game;
-    if (g_rotation.empty() || other_is_next || !HasSecondHalf() || game_IsCoop(NetGame.game_type)) return;
+    if (g_rotation.empty() || g_chosen || Server.last_game || !HasSecondHalf() || game_IsCoop(NetGame.game_type))
+        return;
+    std::swap(Server.team_wins[0], Server.team_wins[1]);  // they are those men's, not the colour's
     for (SrvPlayer* player : server_Players()) {
         if (player->team == 1 || player->team == 2) player->wanted_team = static_cast<int8_t>(3 - player->team);
     }

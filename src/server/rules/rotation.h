@@ -23,6 +23,9 @@ const MissionInfo* server_MissionCycleCurrent();
 // game. To be played, it is named by GameRecord: server_PlayMission.
 const MissionInfo* server_MissionCycleNext();
 
+// One that is played twice is over with the half that runs now.
+void server_MissionCycleSkipSecondHalf();
+
 // The mission of that file comes next, whatever the order. False when it is not in the rotation.
 bool server_MissionCycleChooseNext(std::string_view file_name);
 

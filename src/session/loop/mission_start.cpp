@@ -294,8 +294,10 @@ void SetUpOwnPlayer() {
 bool LoadWorld() { return game_LoadWorld(g_kind) || BadMission(); }
 
 void SetTimeLimit() {
-    if (!game_IsCoop(NetGame.game_type) && ServerSettings.time_limit != 0)
-        missionTimer = ServerSettings.time_limit * kTicksPerMinute;
+    // Those who defend win by the clock alone.
+    const bool needs_end = NetGame.game_type == GameType::kAttackAndDefend;
+    if (!game_IsCoop(NetGame.game_type) && (ServerSettings.time_limit != 0 || needs_end))
+        missionTimer = server_MinutesToTheEnd() * kTicksPerMinute;
 }
 
 void LoadAvatars() {

@@ -3,6 +3,7 @@
 
 #include <array>
 #include <string>
+#include <utility>
 
 #include "core/error_log.h"
 #include "core/files/file.h"
@@ -112,6 +113,7 @@ void ReadNormals(BitReader& in) {
 
 Problem ReadChunks() {
     BitReader in(g_storage, kHeaderSize);
+    bool has_heights = false;
     while (true) {
         in.AlignToWord();
         const std::string_view tag = AsText(in.Take(4));
@@ -120,6 +122,7 @@ Problem ReadChunks() {
         if (tag == "DPTH") return nullptr;  // the end of a file for queries alone
         if (tag == "NMAP") ReadNormals(in);
         if (tag != "CDEP") continue;
+        if (std::exchange(has_heights, true)) return "its heights come twice";
         if (const Problem problem = ReadHeights(in)) return problem;
     }
 }

@@ -39,6 +39,8 @@ TEST_F(HttpCache, FetchesOnceForAllWhoWaitAndServesWhatIsKept) {
     EXPECT_TRUE(cache_Get({}, url, {.keep = true}, Note("2")));
     ASSERT_TRUE(ServeUntilHeard(server, 2));
     EXPECT_TRUE(cache_Get({}, url + "?size=2", {.keep = true}, Note("3")));
+    EXPECT_EQ(heard.size(), 2u) << "a page that is answered within the call could open itself for ever";
+    cache_Poll();
     EXPECT_THAT(heard, testing::ElementsAre("1:art", "2:art", "3:art"));
     EXPECT_EQ(server.requests.size(), 1u);
 
@@ -93,6 +95,7 @@ TEST_F(HttpCache, ReadsLocalFilesOnlyForTheGamesOwnPages) {
     EXPECT_FALSE(cache_Get("http://h/", "file://page.mnx", {}, Note("1")));
     EXPECT_TRUE(cache_Get("http://h/", "file://page.mnx", {.may_read_file = true}, Note("2")));
     EXPECT_FALSE(cache_Get({}, "file://missing.mnx", {.may_read_file = true}, Note("3")));
+    cache_Poll();
     EXPECT_THAT(heard, testing::ElementsAre("2:own"));
 }
 

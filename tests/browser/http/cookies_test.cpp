@@ -42,7 +42,7 @@ TEST_F(Cookies, ReplaceOnlyTheOneOfTheirNameAndPath) {
     Set("id=2");
     Set("ID=3; path=/x");
     EXPECT_EQ(SentTo("anywhere.example"), "ID=2;ID=3;");
-    EXPECT_EQ(cookie_Get("Id"), "2");
+    EXPECT_EQ(cookie_Get("", "Id"), "2");
     EXPECT_EQ(cookie_Match("I*").size(), 2u);
 }
 
@@ -52,12 +52,21 @@ TEST_F(Cookies, RememberedLoginGoesOnlyToTheDomainThatSetIt) {
     Set("THEME=dark");
     EXPECT_EQ(SentTo("www.service.example"), "PERSISTENTLOGIN=secret;THEME=dark;");
     EXPECT_EQ(SentTo("evil.example"), "THEME=dark;");
+    EXPECT_EQ(cookie_Get("http://www.evil.example/page", "PERSISTENTLOGIN"), std::nullopt);
 
     const std::vector<uint8_t> file = cookie_Save(true);
     cookie_Clear();
     cookie_Load(file);
     EXPECT_EQ(SentTo("www.service.example"), "PERSISTENTLOGIN=secret;");
     EXPECT_EQ(SentTo("evil.example"), "");
+
+    // Nor can another service wipe it out, with one of that name or with a thousand.
+    for (int i = 0; i < 1200; ++i)
+        cookie_Set("http://evil.example/", "PERSISTENT" + (i ? std::to_string(i) : "LOGIN"),
+                   std::string(i % 5000, 'x'));
+    EXPECT_EQ(cookie_Get("http://service.example/", "PERSISTENTLOGIN"), "secret");
+    EXPECT_EQ(SentTo("evil.example").find("PERSISTENT1149="), std::string::npos);
+    EXPECT_NE(SentTo("evil.example").find("PERSISTENT1150="), std::string::npos);
 }
 
 TEST_F(Cookies, FileHoldsThePersistentOnesScrambled) {
@@ -74,10 +83,10 @@ TEST_F(Cookies, FileHoldsThePersistentOnesScrambled) {
 
     cookie_Clear();
     cookie_Load(ToBytes("XOOC1234"));
-    EXPECT_FALSE(cookie_Get("PERSISTENTX"));
+    EXPECT_FALSE(cookie_Get("", "PERSISTENTX"));
     cookie_Load(file);
-    EXPECT_EQ(cookie_Get("PERSISTENTEXPRESSLOGINDATA"), "secret");
-    EXPECT_FALSE(cookie_Get("THEME"));
+    EXPECT_EQ(cookie_Get("http://service.example/", "PERSISTENTEXPRESSLOGINDATA"), "secret");
+    EXPECT_FALSE(cookie_Get("", "THEME"));
 
     ForEachDamage(file, [](const Bytes& damaged) {
         cookie_Clear();
