@@ -14,9 +14,6 @@ constexpr gfx::Format Lettered(const char (&code)[5]) {
     return Numbered(code[0] | code[1] << 8 | code[2] << 16 | code[3] << 24);
 }
 
-constexpr gfx::Format kDxt2 = Lettered("DXT2");
-constexpr gfx::Format kDxt4 = Lettered("DXT4");
-
 struct NamedFormat {
     gfx::Format format;
     const char* name;
@@ -39,7 +36,7 @@ constexpr NamedFormat kFormatNames[] = {
     {L8, "D3DFMT_L8"},
     {A8L8, "D3DFMT_A8L8"},
     {Numbered(52), "D3DFMT_A4L4"},
-    {Numbered(60), "D3DFMT_V8U8"},
+    {V8U8, "D3DFMT_V8U8"},
     {Numbered(61), "D3DFMT_L6V5U5"},
     {Numbered(62), "D3DFMT_X8L8V8U8"},
     {Numbered(63), "D3DFMT_Q8W8V8U8"},
@@ -55,9 +52,9 @@ constexpr NamedFormat kFormatNames[] = {
     {Numbered(101), "D3DFMT_INDEX16"},
     {Numbered(102), "D3DFMT_INDEX32"},
     {Dxt1, "D3DFMT_DXT1"},
-    {kDxt2, "D3DFMT_DXT2"},
+    {Dxt2, "D3DFMT_DXT2"},
     {Dxt3, "D3DFMT_DXT3"},
-    {kDxt4, "D3DFMT_DXT4"},
+    {Dxt4, "D3DFMT_DXT4"},
     {Dxt5, "D3DFMT_DXT5"},
     {Lettered("YUY2"), "D3DFMT_YUY2"},
     {Lettered("UYVY"), "D3DFMT_UYVY"},
@@ -89,7 +86,7 @@ int GLib::BytesPerPixel(gfx::Format format) {
 int64_t GLib::TextureBytes(int width, int height, gfx::Format format) {
     const int64_t pixels = int64_t{width} * height;
     if (format == Dxt1) return pixels / 2;
-    if (format == kDxt2 || format == Dxt3 || format == kDxt4 || format == Dxt5) return pixels;
+    if (format == Dxt2 || format == Dxt3 || format == Dxt4 || format == Dxt5) return pixels;
     return pixels * GLib::BytesPerPixel(format);
 }
 

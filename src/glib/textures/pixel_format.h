@@ -7,7 +7,7 @@
 
 #include "platform/gfx/states.h"
 
-// Model files store these numbers; one without a name means Argb. No device makes the last four.
+// One without a name means Argb. No device makes the last four.
 enum class GFormatIndex : int32_t {
     BackBuffer = 0,  // for render targets and cubes
     Argb = 1,

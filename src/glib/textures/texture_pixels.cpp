@@ -24,6 +24,12 @@ GCompression DeviceCompression() {
     return {hardware.dxt1, hardware.dxt5, hardware.workarounds.keep_dxt5};
 }
 
+bool DeviceKeeps(gfx::Format format) {
+    const GHardware& hardware = Ghw::Hardware();
+    return format == gfx::Format::V8U8 || (format == gfx::Format::Dxt1 && hardware.dxt1) ||
+           (format == gfx::Format::Dxt3 && hardware.dxt3) || (format == gfx::Format::Dxt5 && hardware.dxt5);
+}
+
 // Nothing for a format that cannot be read, an empty size, or too few bytes.
 std::optional<std::vector<gfx::Argb>> Unpack(GPixelBytes bytes, GFormatIndex index, GSize size, int layers = 1) {
     const gfx::Format format = GLib::FormatFromIndex(index);
@@ -75,14 +81,18 @@ std::vector<gfx::Argb> Mix(const gfx::Picture& near, const gfx::Picture& far, ui
     return mixed;
 }
 
-// How many of a DDS file's largest levels are left out. An uncompressed file is taken whole unless the flags halve it
-// and it has the levels to spare.
+bool IsBlockFile(const gfx::DdsInfo& info) {
+    return info.format != gfx::Format::A8R8G8B8 && info.format != gfx::Format::V8U8;
+}
+
+// How many of a DDS file's largest levels are left out. A file that the device keeps as it is is taken whole
+// unless the flags halve it and it has the levels to spare.
 int LevelsToSkip(const gfx::DdsInfo& info, uint32_t flags) {
     if (flags & kTexReadBack) return 0;
     const GSize size = {info.width, info.height};
     const int device_limit = Ghw::Hardware().max_texture_side;
     const int skip = GLib::HalvingsOfFile(size, flags, device_limit);
-    if (info.format != gfx::Format::A8R8G8B8) return skip;
+    if (IsBlockFile(info) && !DeviceKeeps(info.format)) return skip;
     const bool halves = (flags & (kTexHalve | kTexHalveTwice)) && skip + 1 < info.levels;
     return halves ? skip : GLib::HalvingsOfFile(size, 0, device_limit);
 }
@@ -166,20 +176,41 @@ GResult GTex2D::InitFromMemory(std::span<const uint8_t> file, uint32_t flags) {
     return GERR_OK;
 }
 
-// The device keeps no compressed textures, so every level is decoded.
+// What the device keeps goes to it as the file holds it; every other level is decoded.
 GResult GTex2D::InitFromDds(std::span<const uint8_t> file, uint32_t flags) {
-    const std::optional<gfx::DdsInfo> info = gfx::ReadDdsInfo(file);
+    std::optional<gfx::DdsInfo> info = gfx::ReadDdsInfo(file);
     if (!info) {
         Ghw::Printf("GTex2D::InitFromMemory failed: \"%s\" is no DDS file, or is cut short\n", name_.c_str());
         return GERR_FAIL;
+    }
+    const bool read_back = flags & kTexReadBack;
+    const GCompression compression = DeviceCompression();
+    std::vector<uint8_t> converted;
+    if (info->format == gfx::Format::Dxt5 && compression.dxt1 && !compression.keep_dxt5 && !read_back) {
+        converted.assign(file.begin(), file.end());
+        if (GLib::ConvertDXT5ToDXT1(converted)) {
+            file = converted;
+            info->format = gfx::Format::Dxt1;
+        }
     }
 
     // A file with too few levels has its last one halved further.
     const int skip = LevelsToSkip(*info, flags);
     const int first = std::min(skip, info->levels - 1);
-    const gfx::Picture top = Halved(gfx::DecodeDds(file, first).value(), skip - first);
+    const auto side = [&](int whole) { return std::max(whole >> first, 1); };
+    const GSize size = {side(info->width), side(info->height)};
+    const bool as_stored = skip == first && !read_back && DeviceKeeps(info->format);
+    if (as_stored && Allocate(size, info->levels - first, info->format)) {
+        for (int level = 0; level < texture_->LevelCount(); ++level) {
+            const gfx::LockedPixels locked = texture_->Level(level)->Lock(gfx::kLockDiscard);
+            std::ranges::copy(gfx::StoredDdsLevel(file, first + level), locked.bits);
+            texture_->Level(level)->Unlock();
+        }
+        return GERR_OK;
+    }
 
-    const gfx::Pool pool = flags & kTexReadBack ? gfx::Pool::System : gfx::Pool::Managed;
+    const gfx::Picture top = Halved(gfx::DecodeDds(file, first).value(), skip - first);
+    const gfx::Pool pool = read_back ? gfx::Pool::System : gfx::Pool::Managed;
     if (!Allocate(SizeOf(top), info->levels - first, gfx::Format::A8R8G8B8, pool)) return GERR_FAIL;
     texture_->Level(0)->WriteArgb(top.pixels);
     for (int level = 1; level < texture_->LevelCount(); ++level)

@@ -31,6 +31,9 @@ bool Adapters::DisplayOk(Format adapter, Format back_buffer) const {
 bool Adapters::FormatOk(uint32_t usage, ResourceType type, Format format) const {
     if (usage & kUsageDepthStencil) return type == ResourceType::Surface && IsDepthFormat(format);
     if (usage & kUsageRenderTarget) return type != ResourceType::VolumeTexture && IsTargetFormat(format);
+    if (IsCompressed(format))
+        return profile_.caps.compressed_textures && profile_.caps.compression_pays &&
+               (type == ResourceType::Texture || type == ResourceType::CubeTexture);
     return IsColorFormat(format);
 }
 

@@ -49,7 +49,8 @@ struct Caps {
     uint32_t pixel_shader_version = PixelShaderVersion(2, 0);
     bool hardware_transform = true, stream_offsets = true;
     bool non_power_of_two = true, cube_maps = true, volume_maps = true;
-    bool compressed_textures = false;  // Dxt1, Dxt3 and Dxt5
+    bool compressed_textures = false;  // Dxt1, Dxt3 and Dxt5 can be made ...
+    bool compression_pays = true;      // ... and are offered
     bool gamma_ramp = true;
     bool table_fog = false, w_fog = false;
     bool non_local_video_memory = false;

@@ -151,7 +151,9 @@ Ref<IndexBuffer> Device::CreateIndexBuffer(size_t bytes, uint32_t usage, Pool po
 }
 
 Ref<Texture> Device::MakeTexture(TextureKind kind, const SurfaceDesc& top, int levels, Pool pool) {
-    if (!IsSoundSize(top) || !IsColorFormat(top.format) || levels < 0) return nullptr;
+    const bool compressed = IsCompressed(top.format) && backend_->Profile().caps.compressed_textures;
+    if (!IsSoundSize(top) || levels < 0) return nullptr;
+    if (!IsColorFormat(top.format) && (!compressed || kind == TextureKind::Volume)) return nullptr;
     if ((top.usage & kUsageRenderTarget) && (!IsTargetFormat(top.format) || pool != Pool::Default)) return nullptr;
     const int all_levels = std::bit_width(static_cast<unsigned>(std::max({top.width, top.height, top.depth})));
     return Make<Texture>(kind, top, levels == 0 ? all_levels : std::min(levels, all_levels), pool);

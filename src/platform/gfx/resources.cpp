@@ -16,8 +16,9 @@ namespace {
 constexpr int kDepthBytesPerPixel = 4;
 
 size_t SurfaceBytes(const SurfaceDesc& desc) {
-    const int pixel = IsDepthFormat(desc.format) ? kDepthBytesPerPixel : BytesPerPixel(desc.format);
-    return static_cast<size_t>(desc.width) * desc.height * desc.depth * pixel * std::max(desc.samples, 1);
+    const size_t layer = IsDepthFormat(desc.format) ? size_t(desc.width) * desc.height * kDepthBytesPerPixel
+                                                    : BytesPerImage(desc.format, desc.width, desc.height);
+    return layer * desc.depth * std::max(desc.samples, 1);
 }
 
 SurfaceDesc LevelDesc(SurfaceDesc top, int level) {
@@ -85,12 +86,12 @@ bool Surface::IsOnCard() const { return handle != 0; }
 
 LockedPixels Surface::Lock(uint32_t lock_flags) {
     const bool writing = !(lock_flags & kLockReadOnly);
-    if (locked_ || !IsColorFormat(desc_.format) || (writing && desc_.samples > 0)) return {};
-    pixels_.resize(PixelCount() * BytesPerPixel(desc_.format));
+    if (locked_ || IsDepthFormat(desc_.format) || (writing && desc_.samples > 0)) return {};
+    pixels_.resize(BytesPerImage(desc_.format, desc_.width, desc_.height) * desc_.depth);
     if (IsOnCard() && !(lock_flags & kLockDiscard)) GetBackend()->ReadPixels(*this, pixels_);
     locked_ = true;
     locked_for_writing_ = writing;
-    return {pixels_.data(), desc_.width * BytesPerPixel(desc_.format)};
+    return {pixels_.data(), static_cast<int>(BytesPerRow(desc_.format, desc_.width))};
 }
 
 void Surface::Unlock() {
@@ -110,7 +111,11 @@ bool Surface::WriteArgb(std::span<const Argb> pixels) {
     }
     const LockedPixels locked = Lock(kLockDiscard);
     if (!locked.bits) return false;
-    PackPixels(pixels, desc_.format, locked.bits);
+    if (IsCompressed(desc_.format)) {
+        std::ranges::copy(CompressPixels(pixels, desc_.width, desc_.format), locked.bits);
+    } else {
+        PackPixels(pixels, desc_.format, locked.bits);
+    }
     Unlock();
     return true;
 }
@@ -119,7 +124,11 @@ std::vector<Argb> Surface::ReadArgb() {
     const LockedPixels locked = Lock(kLockReadOnly);
     if (!locked.bits) return {};
     std::vector<Argb> pixels(PixelCount());
-    UnpackPixels(locked.bits, desc_.format, pixels);
+    if (IsCompressed(desc_.format)) {
+        pixels = DecompressPixels(pixels_, desc_.width, desc_.height, desc_.format);
+    } else {
+        UnpackPixels(locked.bits, desc_.format, pixels);
+    }
     Unlock();
     return pixels;
 }

@@ -6,6 +6,7 @@
 #include <gmock/gmock.h>
 
 #include "glib/textures/texture_reduce.h"
+#include "platform/gfx/adapters.h"
 #include "tests/support/damage.h"
 #include "tests/support/dds_file.h"
 #include "tests/support/glib_session.h"
@@ -188,6 +189,46 @@ TEST_F(GLibTexture, DdsFilesLoseTheirLargestLevels) {
         EXPECT_EQ(ShapeOf(texture), c.expected);
         for (int level = 0; level < c.expected.levels; ++level)
             EXPECT_EQ(FileLevelOf(texture, level), c.first_level + level);
+    }
+}
+
+// Or a player's card runs out of memory, and the option "Texture compression" does nothing.
+TEST(TextureCompression, ACardThatCanKeepsTexturesCompressed) {
+    gfx::SetNullAdapterProfile({.caps = {.compressed_textures = true}});
+    const test::GLibSession glib;
+    gfx::SetNullAdapterProfile({});
+    GTex2D& texture = *GLib::NewTexture("under test");
+
+    const struct {
+        std::string_view code;
+        uint8_t alpha;
+        uint32_t flags;
+        gfx::Format expected;
+        Shape shape;
+    } files[] = {
+        {"DXT1", 0xFF, kTexLimit128, gfx::Format::Dxt1, {256, 256, 9}},
+        {"DXT5", 0x80, kTexHalve, gfx::Format::Dxt5, {128, 128, 8}},
+        {"DXT5", 0xFF, 0, gfx::Format::Dxt1, {256, 256, 9}},
+        {"", 0xFF, 0, gfx::Format::A8R8G8B8, {256, 256, 9}},
+    };
+    for (const auto& c : files) {
+        ASSERT_EQ(texture.InitFromMemory(LevelledDds(c.code, 256, 9, c.alpha), c.flags | kTexDdsFile), GERR_OK);
+        EXPECT_EQ(texture.Native()->Desc().format, c.expected) << c.code;
+        EXPECT_EQ(ShapeOf(texture), c.shape) << c.code;
+        EXPECT_EQ(FileLevelOf(texture, 7), c.flags & kTexHalve ? 8 : 7) << c.code;
+    }
+
+    // Two colours to a block of four by four survive, and so does a soft edge of alpha.
+    std::vector<Argb> pixels;
+    for (int i = 0; i < 12 * 6; ++i) pixels.push_back(i % 12 < 6 ? 0xFFFF0000 : 0x800000FF);
+    for (const auto& [flags, format] :
+         {std::pair{kTexCompress | kTexCompressHard, gfx::Format::Dxt1}, {kTexCompressAlpha, gfx::Format::Dxt5}}) {
+        ASSERT_EQ(texture.InitFromPixels({pixels, GFormatIndex::Argb, 12, 6, flags}), GERR_OK);
+        EXPECT_EQ(texture.Format(), format);
+        const std::vector<Argb> kept = LevelOf(texture, 0);
+        EXPECT_EQ(kept.front(), pixels.front());
+        EXPECT_EQ(kept.back() & 0xFFFFFF, pixels.back() & 0xFFFFFF);
+        EXPECT_EQ(kept.back() >> 24, format == gfx::Format::Dxt5 ? 0x80 : 0xFF);
     }
 }
 

@@ -51,9 +51,13 @@ uint32_t VideoMemory() {
     return kilobytes ? std::min<uint64_t>(kilobytes * 1024, kMaxVideoMemory) : kMaxVideoMemory;
 }
 
+bool DrawsOnProcessor() {
+    return std::ranges::count(kSoftwareRenderers, RendererWithoutVersions(GlText(GL_RENDERER))) != 0;
+}
+
 // On the processor even the least anisotropy makes a frame of the world take ten times as long.
 int MaxAnisotropy() {
-    if (std::ranges::count(kSoftwareRenderers, RendererWithoutVersions(GlText(GL_RENDERER))) != 0) return 1;
+    if (DrawsOnProcessor()) return 1;
     const bool offered = epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic") ||
                          epoxy_has_gl_extension("GL_ARB_texture_filter_anisotropic");
     return offered ? std::max(GlNumber(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT), 1) : 1;
@@ -104,6 +108,8 @@ AdapterProfile GlContext::Describe() const {
     Caps& caps = profile.caps;
     caps.max_texture_width = caps.max_texture_height = std::min(caps.max_texture_width, GlNumber(GL_MAX_TEXTURE_SIZE));
     caps.max_anisotropy = std::min(caps.max_anisotropy, MaxAnisotropy());
+    caps.compressed_textures = epoxy_has_gl_extension("GL_EXT_texture_compression_s3tc");
+    caps.compression_pays = !DrawsOnProcessor();  // which takes twice as long to draw with them
     profile.max_samples = std::min(kMostSamples, GlNumber(GL_MAX_SAMPLES));
     return profile;
 }

@@ -19,6 +19,9 @@ constexpr GlFormat kFormats[] = {
     {Format::A8, GL_R8, GL_RED, {GL_ZERO, GL_ZERO, GL_ZERO, GL_RED}},
     {Format::L8, GL_R8, GL_RED, {GL_RED, GL_RED, GL_RED, GL_ONE}},
     {Format::A8L8, GL_RG8, GL_RG, {GL_RED, GL_RED, GL_RED, GL_GREEN}},
+    {Format::Dxt1, GL_COMPRESSED_RGBA_S3TC_DXT1_EXT, GL_RGBA, {GL_RED, GL_GREEN, GL_BLUE, GL_ALPHA}},
+    {Format::Dxt3, GL_COMPRESSED_RGBA_S3TC_DXT3_EXT, GL_RGBA, {GL_RED, GL_GREEN, GL_BLUE, GL_ALPHA}},
+    {Format::Dxt5, GL_COMPRESSED_RGBA_S3TC_DXT5_EXT, GL_RGBA, {GL_RED, GL_GREEN, GL_BLUE, GL_ALPHA}},
     {Format::V8U8, GL_RG8_SNORM, GL_RG, {GL_RED, GL_GREEN, GL_ONE, GL_ONE}, GL_BYTE},
 };
 
@@ -195,6 +198,7 @@ void GlSurfaces::ReadPixels(Surface& surface, std::span<uint8_t> pixels) {
     const GlImage& image = Resolved(surface);
     BindForWork(BindTargetOf(surface), image.name);
     const GlFormat& format = FormatOf(surface.Desc().format);
+    if (IsCompressed(format.format)) return glGetCompressedTexImage(image.target, image.level, pixels.data());
     glGetTexImage(image.target, image.level, format.layout, format.type, pixels.data());
 }
 
@@ -204,7 +208,10 @@ void GlSurfaces::WritePixels(Surface& surface, std::span<const uint8_t> pixels) 
     GlImage& image = ImageOf(surface);
     image.filled = true;
     BindForWork(BindTargetOf(surface), image.name);
-    if (image.target == GL_TEXTURE_3D) {
+    if (IsCompressed(desc.format)) {
+        glCompressedTexSubImage2D(image.target, image.level, 0, 0, desc.width, desc.height, format.internal,
+                                  pixels.size(), pixels.data());
+    } else if (image.target == GL_TEXTURE_3D) {
         glTexSubImage3D(image.target, image.level, 0, 0, 0, desc.width, desc.height, desc.depth, format.layout,
                         format.type, pixels.data());
     } else {
@@ -216,7 +223,9 @@ void GlSurfaces::WritePixels(Surface& surface, std::span<const uint8_t> pixels) 
 // New storage holds whatever was there before. Nearly all is written before it is used, so only the rest gets zeros.
 void GlSurfaces::Fill(Surface& surface) {
     if (!ImageOf(surface).filled)
-        WritePixels(surface, std::vector<uint8_t>(surface.PixelCount() * BytesPerPixel(surface.Desc().format)));
+        WritePixels(surface,
+                    std::vector<uint8_t>(BytesPerImage(surface.Desc().format, surface.Width(), surface.Height()) *
+                                         surface.Desc().depth));
 }
 
 void GlSurfaces::BindTexture(int stage, TextureKind kind, const DeviceState& state) {

@@ -57,6 +57,10 @@ void UnpackPixels(const uint8_t* in, Format format, std::span<Argb> pixels);
 // As many whole pixels as the bytes hold; none for what is no colour format.
 std::vector<Argb> UnpackPixels(std::span<const uint8_t> bytes, Format format);
 
+// Between 32-bit pixels and the blocks of a compressed format (IsCompressed).
+std::vector<uint8_t> CompressPixels(std::span<const Argb> pixels, int width, Format format);
+std::vector<Argb> DecompressPixels(std::span<const uint8_t> blocks, int width, int height, Format format);
+
 // DDS
 
 struct DdsInfo {
@@ -64,11 +68,14 @@ struct DdsInfo {
     int height = 0;
     int levels = 0;                    // mip levels of each face, at least 1
     int faces = 0;                     // 1, or 6 for a cube: +X, -X, +Y, -Y, +Z, -Z
-    Format format = Format::A8R8G8B8;  // Dxt1, Dxt3, Dxt5, or this for all that are not compressed
+    Format format = Format::A8R8G8B8;  // Dxt1 to Dxt5, V8U8, or this for all others
 };
 
 // Nothing unless the header is sound and the file holds every level it promises. Volumes are refused.
 std::optional<DdsInfo> ReadDdsInfo(std::span<const uint8_t> file);
+
+// One level of one face, as the file holds it. The same conditions hold as for DecodeDds.
+std::span<const uint8_t> StoredDdsLevel(std::span<const uint8_t> file, int level = 0, int face = 0);
 
 // One level of one face. Nothing for a file that ReadDdsInfo refuses, or a level or face that it lacks.
 std::optional<Picture> DecodeDds(std::span<const uint8_t> file, int level = 0, int face = 0);

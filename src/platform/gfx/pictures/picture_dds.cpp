@@ -25,9 +25,9 @@ constexpr uint32_t kPixelsAlphaOnly = 0x2;
 constexpr uint32_t kPixelsCompressed = 0x4;
 constexpr uint32_t kPixelsRgb = 0x40;
 constexpr uint32_t kPixelsLuminance = 0x20000;
+constexpr uint32_t kPixelsRelief = 0x80000;
 
 constexpr uint32_t kOpaque = 0xFF000000;
-constexpr int kBlockSide = 4;
 using Block = std::array<uint32_t, kBlockSide * kBlockSide>;
 
 // Where a plain pixel keeps its channels. A mask of 0: the channel is absent.
@@ -43,12 +43,16 @@ struct Header {
 
 int LevelSide(int side, int level) { return std::max(side >> level, 1); }
 
+// Dxt2 and Dxt4 are laid out like the formats after them.
+Format LayoutOf(Format format) {
+    return format == Format::Dxt2 ? Format::Dxt3 : format == Format::Dxt4 ? Format::Dxt5 : format;
+}
+
 size_t LevelBytes(const Header& header, int level) {
     const size_t width = LevelSide(header.info.width, level);
     const size_t height = LevelSide(header.info.height, level);
     if (header.plain.bytes != 0) return width * height * header.plain.bytes;
-    const size_t blocks = ((width + kBlockSide - 1) / kBlockSide) * ((height + kBlockSide - 1) / kBlockSide);
-    return blocks * (header.info.format == Format::Dxt1 ? 8 : 16);
+    return BytesPerImage(LayoutOf(header.info.format), width, height);
 }
 
 size_t BytesOfFirstLevels(const Header& header, int levels) {
@@ -67,13 +71,20 @@ bool ReadPixelFormat(ByteReader& in, Header& header) {
     if (flags & kPixelsCompressed) {
         switch (code) {
             case FourCc("DXT1"): header.info.format = Format::Dxt1; return true;
+            case FourCc("DXT2"): header.info.format = Format::Dxt2; return true;
             case FourCc("DXT3"): header.info.format = Format::Dxt3; return true;
+            case FourCc("DXT4"): header.info.format = Format::Dxt4; return true;
             case FourCc("DXT5"): header.info.format = Format::Dxt5; return true;
             default: return false;
         }
     }
     if (bits == 0 || bits > 32 || bits % 8 != 0) return false;
     const int bytes = static_cast<int>(bits / 8);
+    if (flags & kPixelsRelief) {
+        header.info.format = Format::V8U8;
+        header.plain.bytes = bytes;
+        return bytes == BytesPerPixel(Format::V8U8);
+    }
     const uint32_t used_alpha = flags & (kPixelsHaveAlpha | kPixelsAlphaOnly) ? alpha : 0;
     if (flags & kPixelsRgb) {
         header.plain = {bytes, red, green, blue, used_alpha};
@@ -187,10 +198,20 @@ Block ReadGradedAlphas(ByteReader& in) {
 
 Block ReadBlock(ByteReader& in, Format format) {
     if (format == Format::Dxt1) return ReadColourBlock(in, true);
-    const Block alphas = format == Format::Dxt3 ? ReadStoredAlphas(in) : ReadGradedAlphas(in);
+    const Block alphas = LayoutOf(format) == Format::Dxt3 ? ReadStoredAlphas(in) : ReadGradedAlphas(in);
     Block block = ReadColourBlock(in, false);
     for (size_t i = 0; i < block.size(); ++i) block[i] = (block[i] & ~kOpaque) | alphas[i] << 24;
     return block;
+}
+
+// The colour that was there before it was multiplied by alpha.
+uint32_t Undarkened(uint32_t pixel) {
+    const uint32_t alpha = pixel >> 24;
+    if (alpha == 0) return 0;
+    uint32_t whole = pixel & kOpaque;
+    for (const int shift : {0, 8, 16})
+        whole |= std::min(((pixel >> shift & 0xFF) * 255 + alpha / 2) / alpha, 255u) << shift;
+    return whole;
 }
 
 void ReadBlocks(ByteReader& in, Format format, Picture& picture) {
@@ -212,17 +233,35 @@ std::optional<DdsInfo> ReadDdsInfo(std::span<const uint8_t> file) {
     return header->info;
 }
 
-std::optional<Picture> DecodeDds(std::span<const uint8_t> file, int level, int face) {
+std::span<const uint8_t> StoredDdsLevel(std::span<const uint8_t> file, int level, int face) {
     const std::optional<Header> header = ReadHeader(file);
-    if (!header) return std::nullopt;
-    const DdsInfo& info = header->info;
-    if (level < 0 || level >= info.levels || face < 0 || face >= info.faces) return std::nullopt;
+    if (!header || level < 0 || level >= header->info.levels || face < 0 || face >= header->info.faces) return {};
+    const size_t before = face * BytesOfFirstLevels(*header, header->info.levels) + BytesOfFirstLevels(*header, level);
+    return file.subspan(kHeaderBytes + before, LevelBytes(*header, level));
+}
 
-    ByteReader in(file);
-    in.Skip(kHeaderBytes + face * BytesOfFirstLevels(*header, info.levels) + BytesOfFirstLevels(*header, level));
+std::vector<Argb> DecompressPixels(std::span<const uint8_t> blocks, int width, int height, Format format) {
+    ByteReader in(blocks);
+    Picture picture(width, height);
+    ReadBlocks(in, format, picture);
+    return std::move(picture.pixels);
+}
+
+std::optional<Picture> DecodeDds(std::span<const uint8_t> file, int level, int face) {
+    const std::span<const uint8_t> stored = StoredDdsLevel(file, level, face);
+    if (stored.empty()) return std::nullopt;
+    const std::optional<Header> header = ReadHeader(file);
+    const DdsInfo& info = header->info;
+    ByteReader in(stored);
     Picture picture(LevelSide(info.width, level), LevelSide(info.height, level));
     if (header->plain.bytes == 0) {
         ReadBlocks(in, info.format, picture);
+        if (info.format == Format::Dxt2 || info.format == Format::Dxt4)
+            std::ranges::transform(picture.pixels, picture.pixels.begin(), Undarkened);
+        return picture;
+    }
+    if (info.format == Format::V8U8) {
+        UnpackPixels(in.Take(LevelBytes(*header, level)).data(), Format::V8U8, picture.pixels);
         return picture;
     }
     for (uint32_t& pixel : picture.pixels) {

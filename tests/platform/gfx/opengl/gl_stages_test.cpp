@@ -203,6 +203,22 @@ TEST_F(GlStages, EveryFormatIsSampledAndReadBackWithItsMissingChannels) {
     }
 }
 
+TEST_F(GlStages, CompressedTexturesAreSampledAndReadBack) {
+    if (!device->CreateTexture(4, 4, 1, 0, Format::Dxt1, Pool::Managed)) GTEST_SKIP() << "the driver knows none";
+    Show(kArgTexture);
+    for (const Format format : {Format::Dxt1, Format::Dxt3, Format::Dxt5}) {
+        const auto texture = device->CreateTexture(6, 6, 0, 0, format, Pool::Managed);
+        for (int level = 0; level < texture->LevelCount(); ++level)
+            ASSERT_TRUE(texture->Level(level)->WriteArgb(std::vector<Argb>(36, 0x8800FF00)));
+        device->SetTexture(0, texture.get());
+        for (const int side : {kSide, 1}) {
+            Fill({0, 0, side, side});
+            EXPECT_EQ(Pixel(0, 0), format == Format::Dxt1 ? kGreen : 0x8800FF00) << side;
+        }
+        EXPECT_EQ(texture->Level(0)->ReadArgb().back(), format == Format::Dxt1 ? kGreen : 0x8800FF00);
+    }
+}
+
 TEST_F(GlStages, SamplersWrapClampAndPickTheirLevel) {
     const auto texture = device->CreateTexture(8, 8, 0, 0, Format::A8R8G8B8, Pool::Managed);
     ASSERT_EQ(texture->LevelCount(), 4);

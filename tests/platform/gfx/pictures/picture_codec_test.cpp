@@ -96,6 +96,9 @@ TEST(PictureCodec, DdsBlocksAndPlainPixelsDecodeToTheirColours) {
         {{.code = "DXT5"},
          {50, 100, 0x90, 0x0F, 0, 0, 0, 0, 0xE0, 0x07, 0, 0, 0, 0, 0, 0},
          {0x3200FF00, 0x3C00FF00, 0x0000FF00, 0xFF00FF00}},
+        // Its colours are multiplied by alpha: half green at half alpha is green.
+        {{.code = "DXT4"}, {128, 0, 0, 0, 0, 0, 0, 0, 0x00, 0x04, 0, 0, 0, 0, 0, 0}, std::vector<Argb>(4, 0x8000FF00)},
+        {{1, 1, "", 1, false, 0x80000, 16}, {0x00, 0x7F}, {0xFF80FFFF}},
         {{1, 1}, {1, 2, 3, 4}, {0x04030201}},
         {{.width = 2, .height = 1, .pixel_flags = 0x40, .bits = 24}, {1, 2, 3, 4, 5, 6}, {0xFF030201, 0xFF060504}},
         {{1, 1, "", 1, false, 0x41, 16, {0xF00, 0xF0, 0xF, 0xF000}}, {0x21, 0x83}, {0x88332211}},
