@@ -7,8 +7,8 @@
 
 #include "core/types.h"
 
-// Works out LocalPlayer.weapon_matrix and weapon_loc from the camera and the gun's pose: whenever a shot or a picture is
-// to come.
+// Works out LocalPlayer.weapon_matrix and weapon_loc from the camera and the gun's pose: whenever a shot or a picture
+// is to come.
 void player_UpdateWeaponMatrix();
 
 // Draws the model with a projection of its own, at once. View and viewport are those that are set, and stay;
