@@ -182,7 +182,7 @@ void ClearCommands(AiRecord& ai) {
 }
 
 void SetDown(DCB& vehicle) {
-    LeaveLoadBehind(vehicle);
+    ShakeOff(vehicle);
     collide_GatherPairs();
     const int32_t ground =
         objhull_DropTest(vehicle, kUpward, kRespawnDrop) + (vehicle.ai ? vehicle.ai->ground_offset : 0);
