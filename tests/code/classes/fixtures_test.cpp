@@ -39,7 +39,7 @@ TEST_F(Fixtures, ADoorAnswersEachRequestByItsState) {
     door.state = kClosed;
     for (int tick = 0; tick < 200; ++tick, ++gameTick) {
         gate.door_touch_bits = 1;
-        gate.ai_fn(gate, ThinkEvent::kTouched, 0);
+        gate.ai_fn(gate, ThinkEvent::kTouched, {});
         if (tick == 50) door.state = kOpen;
     }
     EXPECT_EQ(door.state, kOpen) << "who leans on it shuts it before his own face";
