@@ -28,7 +28,7 @@ protected:
         folder_.Put("m.bin", script);
         return music_Play("M.SBF", "m.bin", "any");
     }
-    bool Play(const std::string& text) { return Play(AssembleMusicScript(text, {"low", "high"})); }
+    bool Play(const std::string& text) { return Play(AssembleMusicScript("test.script", text, {"low", "high"})); }
 
     Recording Listen(int frames) {
         Recording all = {2};
@@ -109,7 +109,7 @@ TEST_F(Music, DamagedFilesAndEndlessScriptsDoNotStopTheGame) {
         ASSERT_TRUE(Play(endless));
         music_Update();
     }
-    const Bytes script = AssembleMusicScript(kChoosing, {"low", "high"});
+    const Bytes script = AssembleMusicScript("test.script", kChoosing, {"low", "high"});
     ForEachDamage(script, [&](const Bytes& damaged) {
         Play(damaged);
         music_PostEvent(1);
