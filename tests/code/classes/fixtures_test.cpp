@@ -3,8 +3,8 @@
 #include "code/classes/day_phase.h"
 #include "code/classes/movers.h"
 #include "code/objects/frames.h"
-#include "terrain/sky/env_def.h"
 #include "session/session.h"
+#include "terrain/sky/env_def.h"
 #include "tests/code/yard.h"
 #include "weapons/hull_traces.h"
 
