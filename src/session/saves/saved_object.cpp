@@ -120,7 +120,7 @@ void LayoutFurther(auto& object, auto& io) {
         io(328, thing->veh_slot.clip_rounds, thing->gear_anim, thing->mount_index);
     }
 }
-constexpr size_t kGunGroupAt = 185;
+constexpr size_t kGunGroupAt = 189;
 
 // By their numbers in the file.
 constexpr MoveFn kMoveRoutines[] = {nullptr,           aiveh_WreckFall, aiveh_WreckDrift,          aiveh_HelicopterFall,
