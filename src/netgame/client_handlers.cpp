@@ -556,6 +556,7 @@ constexpr Row kHandlers[] = {
     Row::For<OnSpawnPoints>(Needs::kMission),
     Row::For<OnVehicleList>(Needs::kNothing),
 };
+static_assert(net_HasOneRowEach(kHandlers, &Row::id));
 
 bool Holds(Needs needs) {
     if (needs == Needs::kNothing) return true;

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <functional>
 #include <span>
 
 #include "tarn/connection.h"
@@ -30,6 +31,12 @@ enum class Needs : uint8_t {
     kRemoteNow,     // the same, for what is over by then
     kObjects,       // as kRemoteHost, but while the world is sent to him it is handled at once
 };
+
+// Whether no two rows of a table have the same id: the second would never be reached.
+constexpr bool net_HasOneRowEach(const auto& table, auto id_of) {
+    return std::ranges::all_of(
+        table, [&](const auto& row) { return std::ranges::count(table, std::invoke(id_of, row), id_of) == 1; });
+}
 
 // `Sender` is what a handler gets before the message.
 template <class... Sender>

@@ -60,10 +60,15 @@ constexpr int32_t kMostWorkAhead = 10'000, kMostSentAhead = 48'000;
 
 constexpr int32_t kToldToOne = 64, kToldToAll = 64 * kToldToOne, kLine = 64 * 128;
 
+// The dearer a request, the sooner it has to wait: who has talked too much still moves, shoots and boards. None costs
+// more than half of what he may be ahead, or a leader could not give orders to a large squad.
 bool Pays(SrvPlayer& player, int32_t work, int32_t sent) {
-    const uint32_t now = pl_Ticks();
-    return player.IsLocal() || (player.work.Spend(work, kMostWorkAhead, now * kWorkInAMs) &&
-                                player.sent.Spend(sent, kMostSentAhead, now * kSentInAMs));
+    const auto spend = [now = pl_Ticks()](Allowance& allowance, int32_t cost, int32_t most_ahead, uint32_t in_a_ms) {
+        cost = std::min(cost, most_ahead / 2);
+        return allowance.Spend(cost, most_ahead - cost, now * in_a_ms);
+    };
+    return player.IsLocal() || (spend(player.work, work, kMostWorkAhead, kWorkInAMs) &&
+                                spend(player.sent, sent, kMostSentAhead, kSentInAMs));
 }
 
 bool IsHisSoldier(const SrvPlayer& player, uint16_t handle) { return dcb_FromHandle(handle) == player.soldier; }
@@ -352,6 +357,7 @@ constexpr Request kRequests[] = {
     For<OnRequestPart>(Needs::kMission, 5, kToldToOne),
     For<OnRequestVehicle>(Needs::kSoldier, 100, kToldToAll),
 };
+static_assert(net_HasOneRowEach(kRequests, [](const Request& request) { return request.row.id; }));
 
 bool Holds(Needs needs, const SrvPlayer& player) {
     if (needs == Needs::kNothing) return true;

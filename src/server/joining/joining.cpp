@@ -223,8 +223,9 @@ TarnVerdict server_AdmitPlayer(const TarnApplicant& applicant) {
     if (verdict.accepted) {
         const SrvPlayer* missed = FindMachine(request.machine_id);
         if (missed) missed->connection->Close({.code = static_cast<int32_t>(NetReason::kSameMachine)});
-        g_queue.push_back({applicant.connection, RecordOf(request, applicant.challenge),
-                           std::string(request.machine_id.view()), missed != nullptr});
+        g_queue.insert(missed ? g_queue.begin() : g_queue.end(),
+                       Applicant{applicant.connection, RecordOf(request, applicant.challenge),
+                                 std::string(request.machine_id.view()), missed != nullptr});
         server_TickJoining();
     }
     return verdict;
@@ -256,7 +257,10 @@ void server_JudgePlaces() {
         if (player->IsLocal()) continue;
         const DCB* soldier = player->IsInGame() ? player->LiveSoldier() : nullptr;
         player->seconds_loading = player->IsInGame() ? 0 : player->seconds_loading + 1;
-        const bool is_still = soldier && !player->spectating && soldier->loc == player->stood_at;
+        // Who lies fallen for the rest of the mission can do nothing.
+        const bool may_act =
+            soldier && !player->spectating && (!soldier->flags.Has(DcbFlag::kDead) || server_MayComeBack(*player));
+        const bool is_still = may_act && soldier->loc == player->stood_at;
         player->seconds_still = is_still ? player->seconds_still + 1 : 0;
         if (soldier) player->stood_at = soldier->loc;
         if (player->seconds_loading > kSecondsToLoad) {
