@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "core/files/expansion.h"
@@ -179,7 +180,7 @@ std::string ModeLines() {
     return lines;
 }
 
-// Of weapons that the active expansion does not have. The player's choice outlives a game on another one.
+// Of weapons that cannot be chosen in the active expansion. The player's choice outlives a game on another one.
 struct OtherWeapon {
     std::string name;
     int32_t available;
@@ -197,6 +198,12 @@ void KeepOther(std::string_view name, int32_t available) {
 }
 
 bool IsKept(const LoadoutWeapon& weapon) { return weapon.selectable && weapon.name.size() > kWeaponPrefix; }
+
+void Allow(std::string_view name, int32_t available) {
+    const auto row = wpndef_FindByName(name);
+    if (row) GameCfg.avail_wpn[*row] = available;
+    if (!row || !IsKept(wpndef_Rows()[*row])) KeepOther(name, available);
+}
 
 std::string WeaponLines() {
     std::string lines;
@@ -265,11 +272,7 @@ bool ReadLine(const ParseTokens& line) {
     }
     if (!str_PrefixNoCase(key, kWeaponKey)) return false;
     const std::string_view name = key.substr(std::min(kWeaponNameAt, key.size()));
-    if (const auto row = wpndef_FindByName(name)) {
-        GameCfg.avail_wpn[*row] = line.Int(kValue);
-    } else if (name.size() > kWeaponPrefix) {
-        KeepOther(name, line.Int(kValue));
-    }
+    if (name.size() > kWeaponPrefix) Allow(name, line.Int(kValue));
     return true;
 }
 
@@ -320,11 +323,7 @@ void cfg_LoadWeaponList() {
     }
     wpndef_Load();
     GameCfg.avail_wpn = GameSettings().avail_wpn;
-    std::erase_if(g_other_weapons, [](const OtherWeapon& other) {
-        const auto row = wpndef_FindByName(other.name);
-        if (row) GameCfg.avail_wpn[*row] = other.available;
-        return row.has_value();
-    });
+    for (const OtherWeapon& other : std::exchange(g_other_weapons, {})) Allow(other.name, other.available);
 }
 
 bool cfg_Write() {

@@ -117,7 +117,7 @@ TEST_F(GameCfgFile, WhatWasWrittenIsReadBack) {
 TEST_F(GameCfgFile, WhatAHostAllowsGoesByTheWeaponsNames) {
     Load("avail_wpn_M4AUTO = 0\n");
     const std::string own = folder.Read("weapon.def");
-    folder.PutText("weapon.def", "weapon WPN_SKIS\nloadout_selectable 1\nend\n");
+    folder.PutText("weapon.def", "weapon WPN_SKIS\nloadout_selectable 1\nend\nweapon WPN_M4AUTO\nend\n");
     cfg_LoadWeaponList();
     EXPECT_EQ(GameCfg.avail_wpn[1], kWeaponByMission);
     ASSERT_TRUE(cfg_Write());
