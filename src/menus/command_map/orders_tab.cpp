@@ -93,6 +93,14 @@ void FillWhere(_ListWnd& list) {
         [&](const ClientPlayerEntry& member, uint8_t number) { list.AddItem(member.name.view(), kMembers + number); });
 }
 
+// A list without a choice shows its first item, and must mean it.
+void ChooseFirstWhereNone() {
+    for (int number = 0; number < std::ssize(kLists); ++number) {
+        _ListWnd* list = ListOf(number);
+        if (list && list->GetSelectedCount() == 0) list->SelectItem(0);
+    }
+}
+
 void FillLists() {
     constexpr std::pair<int, void (*)(_ListWnd&)> kFilled[] = {{kWho, FillWho}, {kWhere, FillWhere}};
     for (const auto& [number, fill] : kFilled) {
@@ -101,10 +109,7 @@ void FillLists() {
         list->DeleteItem(-1);
         fill(*list);
     }
-    for (int number = 0; number < std::ssize(kLists); ++number) {
-        _ListWnd* list = ListOf(number);
-        if (list && list->GetSelectedCount() == 0) list->SelectItem(0);
-    }
+    ChooseFirstWhereNone();
 }
 
 // Orders
@@ -155,6 +160,7 @@ void ShowChoices(const Order& order) {
     for (int number = 0; number < std::ssize(kLists); ++number) {
         if (_ListWnd* list = ListOf(number)) list->SelectByValue(order.choices[number]);
     }
+    ChooseFirstWhereNone();  // the man has left the squad, or the waypoint has gone
 }
 
 void OnOrder(WndCode code, const WndMsg& message, intptr_t) {
