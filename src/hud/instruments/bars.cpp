@@ -19,8 +19,6 @@
 
 namespace {
 
-// A throw is at full strength at first; held longer, it builds up again from nothing.
-
 constexpr int32_t kHeightUnit = 21501;  // about a foot
 constexpr int32_t kGaugeTop = 500, kGaugeStep = 100;
 
