@@ -10,6 +10,7 @@
 #include "core/math/math_float.h"
 #include "glib/device/ghw.h"
 #include "glib/glib.h"
+#include "glib/textures/env_cube.h"
 #include "render/context.h"
 #include "render/frame.h"
 #include "render/lights/light_mapping.h"
@@ -107,6 +108,8 @@ void polytrn_UpdateEnvCube() {
     if (!caps.Has(kCapsHardwareTransform) || !caps.cube_maps) return;
     const bool due = ++g_cube_calls % kCubeRefreshCalls == 0;
     if (g_cube_is_drawn && !due && !ss_CaptureFlag) return;
+    GEnvCube* const cube = RenderContext.reflection_cube;
+    if (!cube || !std::exchange(cube->was_mirrored, false)) return;
 
     const TerrainCamera camera = SceneCamera;  // each face sets up its own
     TerrainFrame.env_cube_position = EnvCubePosition();

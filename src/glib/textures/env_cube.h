@@ -37,6 +37,9 @@ public:
     // Draws the next face as seen from `eye`; six calls make a cube. Target, viewport and transforms are put back.
     void RenderFaces(const Vec3& eye, DrawFace draw_face);
 
+    // Something has been drawn that mirrors it. Whoever fills it now and then may ask first, and clears this.
+    bool was_mirrored = false;
+
     static void PreResetCB();
     static void PostResetCB();
 

@@ -9,6 +9,7 @@
 #include "effects/control_drivers.h"
 #include "glib/device/ghw.h"
 #include "glib/glib.h"
+#include "glib/textures/env_cube.h"
 #include "glib/textures/texture.h"
 #include "platform/gfx/device.h"
 #include "render/context.h"
@@ -201,6 +202,7 @@ private:
             if (effect_) effect_->End();
             effect_ = job.fx.effect.get();
             effect_->Begin(*job.technique.technique);
+            if (job.fx.mirrors && RenderContext.reflection_cube) RenderContext.reflection_cube->was_mirrored = true;
             ++list_.counters.effect_begins;
         } else if (pass_ == pass) {
             return;

@@ -193,6 +193,8 @@ bool fx_DescribeEffect(FxEffect& entry, bool pixel_shaders) {
     entry.uses_vertex_shaders =
         std::ranges::any_of(entry.techniques, [](const FxTechnique& t) { return t.flags & kFxUsesVertexShader; });
     entry.features = FeaturesOf(*entry.effect);
+    const gfx::EffectParameter* surroundings = entry.effect->Parameter("TexCubeEnvironment");
+    entry.mirrors = surroundings && entry.effect->Uses(*surroundings);
     entry.sort_key = SortKeyOf(entry.features, fx_EffectInfo(*entry.effect, "EffectSpecial").AsBool());
     FillSlots(entry);
     return true;

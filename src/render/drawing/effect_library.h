@@ -164,6 +164,7 @@ struct FxEffect {
     uint32_t features = 0;
     uint32_t sort_key = 0;
     bool uses_vertex_shaders = false;
+    bool mirrors = false;     // it reads the cube of the surroundings
     bool has_alt_uv = false;  // there is a variant, "<name>#UV", whose texture coordinates go through MatTexCoord1
     std::unique_ptr<gfx::Effect> effect;
     std::array<FxTechnique, kFxTypes> techniques;  // by type

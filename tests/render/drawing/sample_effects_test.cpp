@@ -30,6 +30,7 @@ protected:
         render_SetFog(1, 500, 1000, 0);
         GLib::SetFogColor(0xFF0000FF);
         skin = Texture({kSkin});
+        even = Texture({0xFF8080FF});
     }
     ~SampleEffects() override { fx_ReleaseAll(); }
 
@@ -52,6 +53,7 @@ protected:
         fx.Set(FxParam::kHemiSkyColor, Vec4{0.25f, 0.25f, 0.25f, 0});
         fx.Set(FxParam::kAmbientColor, Vec4{0.125f, 0.125f, 0.125f, 0});
         fx.Set(FxParam::kTexDiffuse1, skin);
+        fx.Set(FxParam::kTexNormal1, even);
         fx.Set(FxParam::kMatWorld, kPlace);
         bones.fill(kPlace);
         fx.Set(FxParam::kSkinWorldMatrixArray, bones);
@@ -69,15 +71,20 @@ protected:
 
     // A square of 2 m that faces the camera and fills the middle of the picture. Answers the pixel at the centre.
     Argb Draw(const FxEffect& fx, FxType type = FxType::kNormal, Vec3 normal = {0, 0, -1}) {
-        std::vector<GpmSkinVertex> square;
+        struct Vertex {
+            GpmSkinVertex vertex;
+            GpmTangentFrame frame = {{1, 0, 0}, {0, -1, 0}};
+        };
+        std::vector<Vertex> square;
         for (const auto& [u, v] : {std::pair{0.0f, 0.0f}, {1, 0}, {0, 1}, {1, 1}}) {
             square.push_back(
-                {{2 * u - 1, 1 - 2 * v, 0}, {0.5f, 0.25f, 0.125f}, {1, 5, 9, 15}, normal, {{u, v}, {0.75f, 0}}});
+                {{{2 * u - 1, 1 - 2 * v, 0}, {0.5f, 0.25f, 0.125f}, {1, 5, 9, 15}, normal, {{u, v}, {0.75f, 0}}}});
         }
         constexpr gfx::VertexElement kLayout[] = {
             {0, DeclType::Float3, DeclUsage::Position},     {12, DeclType::Float3, DeclUsage::BlendWeight},
             {24, DeclType::Color, DeclUsage::BlendIndices}, {28, DeclType::Float3, DeclUsage::Normal},
             {40, DeclType::Float2, DeclUsage::TexCoord},    {48, DeclType::Float2, DeclUsage::TexCoord, 1},
+            {56, DeclType::Float3, DeclUsage::Tangent},     {68, DeclType::Float3, DeclUsage::Binormal},
         };
         gfx::Device& device = glib.Device();
         const auto declaration = device.CreateDeclaration(kLayout);
@@ -99,7 +106,7 @@ protected:
     SampleGame game;
     test::GLibSession glib{test::Drawing::OpenGL, {kSide, kSide}};
     std::array<Mat4, kGpmPaletteBones> bones;
-    gfx::Texture* skin = nullptr;
+    gfx::Texture *skin = nullptr, *even = nullptr;  // the second is a relief without any
     int textures_made = 0;
 };
 
@@ -111,7 +118,7 @@ testing::AssertionResult IsColor(Argb found, Argb expected) {
 // A soldier must not stand out from the house behind him.
 TEST_F(SampleEffects, RigidAndSkinnedModelsAreLitFoggedAndShadowedAlike) {
     EXPECT_EQ(fx_Effects()[0].name, "FF_ST_OP");
-    for (const char* name : {"FF_ST_OP", "SKIN_ST_OP"}) {
+    for (const char* name : {"FF_ST_OP", "SKIN_ST_OP", "RELIEF_OP", "SKIN_RELIEF_OP", "MIRROR_OP"}) {
         SCOPED_TRACE(name);
         render_SetFog(1, 500, 1000, 0);
         glib.Device().EnableLight(6, false);

@@ -7,6 +7,8 @@
 #include <glslang/SPIRV/GlslangToSpv.h>
 
 #include <algorithm>
+#include <cctype>
+#include <map>
 #include <spirv_cross/spirv_glsl.hpp>
 
 #include "core/text/strings.h"
@@ -199,7 +201,26 @@ private:
             if (std::ranges::any_of(kDeclared, [&](std::string_view word) { return line.starts_with(word); })) continue;
             text.append(line == "void main()" ? "void Shade()" : line).append("\n");
         }
-        return text;
+        return Renumbered(text);
+    }
+
+    // "_123" says how much stood in the file before it. Counted anew, equal functions have equal texts, by which the
+    // list of programs knows them.
+    static std::string Renumbered(std::string_view text) {
+        std::map<std::string_view, size_t> numbers;
+        std::string renumbered;
+        for (TextCursor in{text}; !in.AtEnd();) {
+            const auto is_of_word = [](char c) { return c == '_' || std::isalnum(static_cast<unsigned char>(c)); };
+            const size_t length = std::ranges::find_if_not(in.rest, is_of_word) - in.rest.begin();
+            const std::string_view word = in.rest.substr(0, std::max<size_t>(length, 1));
+            in.rest.remove_prefix(word.size());
+            if (word.size() > 1 && word[0] == '_' && std::ranges::all_of(word.substr(1), str_IsDigit)) {
+                renumbered += '_' + std::to_string(numbers.emplace(word, numbers.size()).first->second);
+            } else {
+                renumbered += word;
+            }
+        }
+        return renumbered;
     }
 
     const HighLevelSource& source_;
