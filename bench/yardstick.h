@@ -7,29 +7,16 @@
 
 #include <benchmark/benchmark.h>
 
-#include <algorithm>
-#include <ctime>
 #include <vector>
 
 #include "platform/time.h"
+#include "tests/support/processor_time.h"
 
 template <class Work>
 double MillisecondsOf(Work work) {
     const uint64_t start = pl_PerfCounter();
     work();
     return (pl_PerfCounter() - start) * 1000.0 / kPerfFrequency;
-}
-
-// The processor's time of this thread or of the whole program, which a busy machine disturbs less than the clock.
-inline double CpuMilliseconds(clockid_t whose) {
-    timespec spent;
-    clock_gettime(whose, &spent);
-    return static_cast<double>(spent.tv_sec) * 1e3 + static_cast<double>(spent.tv_nsec) / 1e6;
-}
-
-inline double MedianOf(std::vector<double> values) {
-    std::ranges::sort(values);
-    return values[values.size() / 2];
 }
 
 // Each of the two does the work once and answers the milliseconds that count. Reports the medians.

@@ -8,8 +8,8 @@
 // `digest` follows from where everything ends up: a change that only makes the game faster leaves it as it is.
 #include <benchmark/benchmark.h>
 
-#include "bench/session/battle.h"
 #include "bench/yardstick.h"
+#include "tests/support/battle.h"
 
 namespace {
 

@@ -5,13 +5,13 @@
 // `game_thread_ms` the part of it that no other core can take over.
 #include <benchmark/benchmark.h>
 
-#include "bench/session/battle.h"
 #include "bench/yardstick.h"
 #include "core/state.h"
 #include "glib/device/ghw.h"
 #include "glib/glib.h"
 #include "menus/menu.h"
 #include "platform/gfx/device.h"
+#include "tests/support/battle.h"
 #include "tests/support/mission_text.h"
 
 namespace {

@@ -49,10 +49,12 @@ TEST_F(WordFilter, FindsAListedWordInDisguise) {
 TEST_F(WordFilter, ManyWaysToReadATextTakeNoLongTime) {
     std::string many;
     for (int i = 0; i < 60; ++i) many += "ceyah";
-    folder.PutText("filter.txt", "[WORDS]\nITEM=" + many + ",S\nITEM=" + many + "x,S\n");
+    folder.PutText("filter.txt", "[WORDS]\nITEM=" + many + ",S\nITEM=" + many + "x,S\nITEM=foxtrot,S\n");
     wordfilter_Load("filter.txt");
     wordfilter_SetLevel(99);
-    wordfilter_Filter(many + many + many);
+    const std::clock_t start = std::clock();
+    EXPECT_TRUE(wordfilter_Filter("foxtrot " + many + many + many).Any());
+    EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 20) << "seconds of the processor's time";
 }
 
 }  // namespace

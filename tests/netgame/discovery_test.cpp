@@ -5,13 +5,14 @@
 #include "netgame/sessions.h"
 #include "server/settings.h"
 #include "tarn/tarn_np_manager.h"
+#include "tests/support/own_address.h"
 
 namespace {
 
 struct Discovery : testing::Test {
     Discovery() {
         net_Init();
-        GameCfg.mpipaddressstring = "127.0.0.1";
+        GameCfg.mpipaddressstring = tarn_IpToText(OwnLoopback());
     }
     ~Discovery() override {
         net_Shutdown();
@@ -21,7 +22,7 @@ struct Discovery : testing::Test {
 };
 
 TEST_F(Discovery, AHostTakesTheFirstFreePortAndIsFoundThereUntilItCloses) {
-    const PlDatagramSocket other_host = PlDatagramSocket::OpenUdp({kPlLoopback});
+    const PlDatagramSocket other_host = PlDatagramSocket::OpenUdp({OwnLoopback()});
     const int32_t taken = other_host.LocalAddress().port;
     GameCfg.lan_server_ports = {taken, taken};
     EXPECT_FALSE(net_SetUpSocket(SocketMode::kLanHost));
@@ -34,7 +35,7 @@ TEST_F(Discovery, AHostTakesTheFirstFreePortAndIsFoundThereUntilItCloses) {
     ASSERT_EQ(net_CreateSession({"Evening", 16, GameType::kFlagball}, {"Wren"}), CreateResult::kOk);
     const auto search = [] {
         net_ClearDiscoveredSessions();
-        net_StartSessionSearch({kPlLoopback});
+        net_StartSessionSearch({OwnLoopback()});
         for (int i = 0; i < 3; ++i) net_Pump();
         return net_DiscoveredSessions().size();
     };

@@ -99,29 +99,18 @@ PLAY(Armoury, GivesHimTheWeaponsThatHeChooses) {
 PLAY(MotorPool, SendsTheVehicleThatHeCallsFor) {
     ScriptedPlayer player;
     ASSERT_TRUE(player.StartMission("yard.bms"));
-    ASSERT_TRUE(player.WalkTo(Metres(259, -634), 0.6));
-    player.Wait(10);
-    player.Picture("motor_pool");
-    player.Press('G');
-    ASSERT_TRUE(player.WaitUntil(menu_IsOpenInGame, Seconds(2)));
-    ASSERT_TRUE(player.WaitUntil([] { return menu_ListOf({}, "ITEM_LIST")->GetItemCount() == 5; }, Seconds(3)));
-    ASSERT_TRUE(player.ClickWindow("ITEM_LIST", 2));
-    player.Wait(10);
+    const _ListWnd* offers = player.OpenMotorPool(Metres(259, -634));
+    ASSERT_TRUE(offers);
+    EXPECT_EQ(offers->GetItemCount(), 5);
     player.Picture("motor_pool_page");
-    const auto motorbike = []() -> const DCB* {
-        for (const DCB& vehicle : dcb_Vehicles()) {
-            if (vehicle.def && vehicle.def->name.view() == "Motorbike") return &vehicle;
-        }
-        return nullptr;
-    };
-    ASSERT_FALSE(motorbike());
-    ASSERT_TRUE(player.ClickWindow("ACCEPT"));
-    ASSERT_TRUE(player.WaitUntil(motorbike, Seconds(2)));
-    ASSERT_TRUE(player.AimAt(motorbike()->loc.pos));
+    DCB* motorbike = player.CallVehicle(2);
+    ASSERT_TRUE(motorbike);
+    EXPECT_EQ(motorbike->def->name.view(), "Motorbike");
+    ASSERT_TRUE(player.AimAt(motorbike->loc.pos));
     player.Picture("motor_pool_delivery");
-    ASSERT_TRUE(player.WalkTo(motorbike()->loc.pos, 1.6, Seconds(15)));
+    ASSERT_TRUE(player.WalkTo(motorbike->loc.pos, 1.6, Seconds(15)));
     player.Press('G');
-    EXPECT_TRUE(player.WaitUntil([&] { return player.Soldier().controlled == motorbike(); }, Seconds(3)));
+    EXPECT_TRUE(player.WaitUntil([&] { return player.Soldier().controlled == motorbike; }, Seconds(3)));
 }
 
 }  // namespace

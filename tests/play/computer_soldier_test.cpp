@@ -177,11 +177,12 @@ place "Galesworn Gunner" 264 -635 side 2 key 1 sight 40)");
     ASSERT_EQ(raider.placement_rec->lock_target, nullptr);
 
     player.Click(Button::kRight);
-    while (raider.hit_points == raider.def->hit_points) {
+    for (int shots = 0; shots < 60 && raider.hit_points == raider.def->hit_points; ++shots) {
         player.AimAt(raider.loc.pos - Metres(0, 0, 0.2));
         player.Click();
         player.Wait(12);
     }
+    ASSERT_LT(raider.hit_points, raider.def->hit_points) << "nobody hits him";
     ASSERT_GT(raider.hit_points, 0);
     EXPECT_TRUE(player.WaitForAction(raider, kAnimAttack, 3));
     player.Wait(Seconds(1));

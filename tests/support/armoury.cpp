@@ -10,8 +10,8 @@
 #include "core/files/seeds.h"
 #include "netgame/net_game.h"
 #include "render/models/model_cache.h"
-#include "session/game_flags.h"
 #include "session/session.h"
+#include "tests/support/reset_game.h"
 #include "weapons/local_player.h"
 #include "weapons/player/gun_pose.h"
 #include "weapons/rounds.h"
@@ -56,11 +56,7 @@ LocalSoldier::LocalSoldier() {
 
 LocalSoldier::~LocalSoldier() {
     rounds_Init();  // those that he has fired
-    NetGame.is_host = NetGame.networked = false;
-    LocalPlayer = {};
-    AimTransition = RaiseTransition = {};
-    game_Flags = {};
-    game_AutoReload = true;
+    ResetGame();
 }
 
 InvSlot& LocalSoldier::Give(std::string_view name) {

@@ -13,14 +13,12 @@
 #include "mission/mission.h"
 #include "mission/object_record.h"
 #include "netgame/net_game.h"
-#include "server/settings.h"
-#include "session/game_record.h"
 #include "session/session.h"
 #include "terrain/ground/scorches.h"
 #include "terrain/load.h"
 #include "terrain/sky/env_def.h"
+#include "tests/support/reset_game.h"
 #include "weapons/collision/posed_hull.h"
-#include "weapons/local_player.h"
 #include "weapons/ordnance.h"
 
 namespace {
@@ -85,12 +83,7 @@ Battlefield::~Battlefield() {
     animstate_Clear();
     polytrn_ClearScorches();
     polytrn_FreeMaps();
-    EnvDef.water_level = 0;
-    LocalPlayer = {};
-    GameRecord = {};
-    ServerSettings = {};
-    NetGame = {};
-    gameTick = 0;
+    ResetGame();
 }
 
 DCB& Battlefield::Place(std::string_view item, FixVec3 position, int yaw_degrees, int team) const {

@@ -5,7 +5,6 @@
 #include "characters/world_update.h"
 #include "code/items/itemdef.h"
 #include "core/files/file.h"
-#include "mission/script/script_state.h"
 #include "session/session.h"
 #include "tools/models/model_plan.h"
 #include "weapons/local_player.h"
@@ -19,11 +18,6 @@ int32_t g_last_key = 0;
 DrillGround::DrillGround() {
     g_last_key = 0;
     WorldTicks = 0;
-}
-
-DrillGround::~DrillGround() {
-    SessionClock = {};
-    WacState = {};
 }
 
 PersonDcb& DrillGround::PlacePlayer(FixVec3 feet, int yaw_degrees) const {

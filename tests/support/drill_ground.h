@@ -15,7 +15,6 @@ constexpr double InDegrees(int32_t angle) { return angle / (4294967296.0 / 360);
 class DrillGround : public Battlefield {
 public:
     DrillGround();
-    ~DrillGround();
 
     // The local player's soldier, on team 1, with his feet at that place. The test sets his `control_bits`.
     PersonDcb& PlacePlayer(FixVec3 feet, int yaw_degrees = 0) const;

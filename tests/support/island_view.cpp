@@ -31,6 +31,7 @@
 #include "terrain/query.h"
 #include "terrain/sky/sky.h"
 #include "terrain/sky/time_of_day.h"
+#include "tests/support/reset_game.h"
 #include "tests/support/test_device.h"
 #include "weapons/collide.h"
 #include "weapons/local_player.h"
@@ -74,10 +75,7 @@ IslandView::~IslandView() {
     vid_LostDevice();
     vid_Shutdown();
     item_FreeAll();
-    LocalPlayer = {};
-    ChaseCamera = {};
-    GameCfg = {};
-    sys_StartSwitches = {};
+    ResetGame();
 }
 
 bool IslandView::Load() const {

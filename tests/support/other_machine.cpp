@@ -10,8 +10,6 @@
 
 namespace {
 
-constexpr unsigned kMostRealSeconds = 1200;
-
 struct Order {
     void* routine;
     size_t size;
@@ -37,7 +35,7 @@ OtherMachine::~OtherMachine() {
 }
 
 void OtherMachine::Serve(const PlayOptions& options) {
-    alarm(kMostRealSeconds);
+    alarm(kMostSecondsOfATest);
     {
         ScriptedPlayer player(options);
         for (Order order; Read(socket_, &order, sizeof order);) {

@@ -8,7 +8,14 @@
 //     player.company = &host;
 //     host.Do([](ScriptedPlayer& there, int32_t metres) { there.WalkTo(Metres(metres, 0)); }, 20);
 //
-// What it is told to do captures nothing, and its arguments and its answer are plain data.
+// The other process is a fork of this one, so both have the same code and data at the same addresses. What crosses the
+// socket between them is the address of a routine and the bytes of its arguments; the answer's bytes come back.
+// So these may be sent:
+//   - plain data: numbers, FixVec3, FixedText, structs of them;
+//   - a routine that captures nothing, and pointers to constants: texts, tables, a string_view of a literal;
+//   - a pointer to an object that was made before the fork. Each process has its own copy from then on: the other one
+//     sees it as it was, or as it has changed it itself. Only sockets and shared memory in it still connect the two.
+// A pointer to anything made later points nowhere over there, and so does a std::string: it holds one.
 #pragma once
 
 #include <cstddef>

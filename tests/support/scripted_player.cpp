@@ -1,13 +1,10 @@
 // tests/support/scripted_player.cpp
 #include "tests/support/scripted_player.h"
 
-#include <spawn.h>
-#include <sys/wait.h>
-#include <unistd.h>
-
 #include <cstdlib>
 #include <filesystem>
 #include <optional>
+#include <set>
 
 #include "browser/controls/list.h"
 #include "browser/controls/table.h"
@@ -17,14 +14,15 @@
 #include "code/items/itemdef.h"
 #include "code/objects/frames.h"
 #include "code/seats/gunner.h"
+#include "code/weapons/weapondef.h"
 #include "core/math/geometry.h"
 #include "core/text/strings.h"
 #include "glib/glib.h"
+#include "menus/in_game_menu.h"
 #include "menus/menu.h"
 #include "menus/menu_states.h"
 #include "platform/crash.h"
 #include "platform/gfx/device.h"
-#include "platform/program.h"
 #include "session/game_loop.h"
 #include "session/input/mouse.h"
 #include "session/loop/mission_start.h"
@@ -34,10 +32,9 @@
 #include "tests/support/stepped_program.h"
 #include "weapons/local_player.h"
 #include "weapons/player/aim.h"
+#include "weapons/player/weapon_choice.h"
 
 namespace {
-
-constexpr unsigned kMostRealSeconds = 1200;  // a play that hangs is ended by the alarm
 
 struct ButtonMessages {
     uint32_t bit;
@@ -82,24 +79,6 @@ void ExpectNoStaleLinks() {
 }
 
 }  // namespace
-
-void PlayAlone(void (*story)()) {
-    const testing::UnitTest& run = *testing::UnitTest::GetInstance();
-    if (run.test_to_run_count() == 1) {
-        alarm(kMostRealSeconds);
-        return story();
-    }
-    const testing::TestInfo& test = *run.current_test_info();
-    const std::string filter = std::string("--gtest_filter=") + test.test_suite_name() + '.' + test.name();
-    const std::string program = pl_ProgramPath();
-    const char* const words[] = {program.c_str(), filter.c_str(), "--gtest_brief=1", nullptr};
-    pid_t child = 0;
-    int status = -1;
-    std::fflush(nullptr);
-    ASSERT_EQ(posix_spawn(&child, words[0], nullptr, nullptr, const_cast<char**>(words), environ), 0);
-    waitpid(child, &status, 0);
-    EXPECT_EQ(status, 0) << "the play has failed: see above";
-}
 
 ScriptedPlayer::ScriptedPlayer(const PlayOptions& options) : options_(options) {
     setenv("SDL_VIDEODRIVER", options.opengl || PictureFolder() ? "offscreen" : "dummy", 1);
@@ -391,6 +370,44 @@ bool ScriptedPlayer::ShootDead(DCB& target, int most_ticks) {
         Wait(12);
     }
     return false;
+}
+
+bool ScriptedPlayer::Take(const std::string& name) {
+    const WeaponDef* weapon = wpn_FindByName(name);
+    if (player_HeldWeapon() != weapon) Press('0' + weapon->category);
+    Wait(Seconds(2));
+    return player_HeldWeapon() == weapon;
+}
+
+const _ListWnd* ScriptedPlayer::OpenMotorPool(FixVec3 place) {
+    if (!WalkTo(place, 0.6)) return nullptr;
+    Wait(Seconds(1));
+    Press('G');
+    const auto offers = [] {
+        const _ListWnd* list = menu_IsOpenInGame() ? menu_ListOf({}, "ITEM_LIST") : nullptr;
+        return list && list->GetItemCount() > 0 ? list : nullptr;
+    };
+    WaitUntil(offers, Seconds(4));
+    return offers();
+}
+
+DCB* ScriptedPlayer::CallVehicle(int entry) {
+    const auto vehicles = [] {
+        std::set<DCB*> all;
+        for (VehicleDcb& thing : dcb_Vehicles()) {
+            if (thing.def && dcb_IsVehicle(thing)) all.insert(&thing);
+        }
+        return all;
+    };
+    const std::set<DCB*> before = vehicles();
+    if (!ClickWindow("ITEM_LIST", entry) || !ClickWindow("ACCEPT")) return nullptr;
+    DCB* come = nullptr;
+    const auto has_come = [&] {
+        for (DCB* vehicle : vehicles()) come = before.contains(vehicle) ? come : vehicle;
+        return come != nullptr;
+    };
+    WaitUntil(has_come, Seconds(4));
+    return come;
 }
 
 void ScriptedPlayer::Picture(const std::string& name) {

@@ -27,17 +27,11 @@
 #include "platform/keys.h"
 #include "platform/message.h"
 #include "tests/support/metres.h"
+#include "tests/support/play.h"
 #include "tests/support/scratch_folder.h"
 
+class _ListWnd;
 class _Window;
-
-// A test in a process of its own, as the program can run only once in one.
-#define PLAY(suite, name)                                    \
-    void suite##_##name##_Story();                           \
-    TEST(suite, name) { PlayAlone(suite##_##name##_Story); } \
-    void suite##_##name##_Story()
-
-void PlayAlone(void (*story)());
 
 constexpr int Seconds(double seconds) { return static_cast<int>(seconds * 62.5); }
 
@@ -130,6 +124,11 @@ public:
     bool AimAt(FixVec3 point);
     bool WalkTo(FixVec3 point, double within_metres = 1.5, int most_ticks = Seconds(120));  // in a straight line
     bool ShootDead(DCB& target, int most_ticks = Seconds(20));
+    bool Take(const std::string& weapon);  // in hand, by its category's digit
+
+    // At the motor pool there: what it offers, and then the vehicle of that entry, once it has come. Null when not.
+    const _ListWnd* OpenMotorPool(FixVec3 place);
+    DCB* CallVehicle(int entry = 0);
 
     // Saves the last frame as NAME.png.
     void Picture(const std::string& name);

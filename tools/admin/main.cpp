@@ -29,6 +29,7 @@ int Fail(const char* message) {
 
 // From the terminal, unseen.
 std::string AskPassword() {
+    std::setvbuf(stdin, nullptr, _IONBF, 0);  // without a terminal it is the first line of the input; the rest follows
     const char* password = getpass("Password: ");
     return password ? password : "";
 }

@@ -122,6 +122,7 @@ TEST_F(Weapons, AFullTableOfActionsStillLeavesThemUsable) {
 }
 
 TEST_F(Weapons, AWrongLineIsReportedWithItsPlaceAndTheRestIsKept) {
+    // A name of its own, as actions outlive the weapon that declared them.
     const std::pair<std::string, std::string> cases[] = {
         {"rank 65", "line 2, \"65\": rank out of range, reset to zero"},
         {"category 12", "line 2, \"12\": category out of range, reset to zero"},
@@ -136,14 +137,14 @@ TEST_F(Weapons, AWrongLineIsReportedWithItsPlaceAndTheRestIsKept) {
         {"hudrndgfx 1 2 3 4 5 gone.tga", "line 2, \"gone.tga\": could not find file"},
         {"gfx3 gone", "line 2, \"gone\": load failed"},
         {"action shoot\ndelay 3\nend", "line 2, \"shoot\": invalid action"},
-        {"animadm gone", "line 1, \"Gun\": in item animadm with param gone: failed to initialiaze anim object"},
+        {"animadm gone", "line 1, \"Odd\": in item animadm with param gone: failed to initialiaze anim object"},
         {"action fire\nanim bang\nend",
-         "line 1, \"Gun\": in item fire with param bang: Error, need to define a anim adm"},
+         "line 1, \"Odd\": in item fire with param bang: Error, need to define a anim adm"},
     };
     for (const auto& [lines, report] : cases) {
-        EXPECT_THAT(Load("weapon Gun\n" + lines + "\nclipsize 9\nend"),
+        EXPECT_THAT(Load("weapon Odd\n" + lines + "\nclipsize 9\nend"),
                     testing::EndsWith("weapon.def, " + report + "\n"));
-        const WeaponDef& gun = *wpn_FindByName("Gun");
+        const WeaponDef& gun = *wpn_FindByName("Odd");
         EXPECT_EQ(std::tuple(gun.clip_size, gun.SlotNumber(), gun.error_hip_theta), std::tuple(9, 0, 0)) << lines;
     }
     EXPECT_EQ(Load("weapon A\nend\nend"), "weapon.def, line 3, \"end\": missing end with weapon \"A\"\n");

@@ -1,5 +1,5 @@
-// bench/session/battle.cpp
-#include "bench/session/battle.h"
+// tests/support/battle.cpp
+#include "tests/support/battle.h"
 
 #include <stdexcept>
 

@@ -1,4 +1,4 @@
-// bench/session/battle.h
+// tests/support/battle.h
 //
 // A battle on the sample island, in the whole running program: two sides among houses, woods and stores, with
 // vehicles that drive, sail and fly. Nobody stays hurt, so that it goes on for as long as it is measured.
