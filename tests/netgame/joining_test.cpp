@@ -19,6 +19,7 @@
 #include "session/score/score_rules.h"
 #include "tarn/tarn_np_manager.h"
 #include "tests/support/scratch_folder.h"
+#include "tests/support/storm.h"
 
 namespace {
 
@@ -46,11 +47,16 @@ struct AtTheDoor : testing::Test {
         TarnConnectionRef connection;
     };
 
-    std::unique_ptr<Joiner> Join(const JoinRecord& record, uint32_t own_ip = kPlLoopback) {
+    std::unique_ptr<Joiner> Join(const JoinRecord& record, uint32_t own_ip = kPlLoopback, uint8_t version_change = 0) {
         auto joiner = std::make_unique<Joiner>();
         joiner->manager.OpenSocket(std::array{PlAddress{own_ip}});
         joiner->connection = joiner->manager.Join(
-            NetGame.manager->Address(), [&](uint64_t challenge) { return net_MakeJoinRequest(record, challenge); },
+            NetGame.manager->Address(),
+            [&](uint64_t challenge) {
+                std::vector<uint8_t> request = net_MakeJoinRequest(record, challenge);
+                request[0] ^= version_change;
+                return request;
+            },
             [](TarnNPConnection&, uint8_t, ByteSpan) {});
         Pump(*joiner);
         return joiner;
@@ -95,6 +101,13 @@ TEST_F(AtTheDoor, EachPasswordIsAskedForAndASideOpensToWhoKnowsIts) {
     ASSERT_EQ(server_Players().size(), 3u);
     EXPECT_EQ(server_Players()[1]->wanted_team, 2) << "he asked for the other side";
     EXPECT_TRUE(server_Players()[2]->spectating);
+}
+
+// He would see another world than the others.
+TEST_F(AtTheDoor, AnotherVersionIsTurnedAway) {
+    Host(4);
+    EXPECT_EQ(AnswerTo(*Join({.player_name = "Old"}, kPlLoopback, 1)), NetReason::kOtherVersion);
+    EXPECT_EQ(AnswerTo(*Join({.player_name = "New"})), NetReason::kNone);
 }
 
 TEST_F(AtTheDoor, AFullGameHasAQueueThatMovesUp) {
@@ -317,11 +330,9 @@ TEST_F(AtTheDoor, NothingThatHeSaysBeforeTheMissionRunsDoesAnything) {
     Host(4);
     const auto joiner = Join({.player_name = "Mallory"});
     ASSERT_EQ(server_Players().size(), 2u);
-    std::minstd_rand random;
-    for (size_t length = 0; length < 300; length += 1 + length / 8) {
-        std::vector<uint8_t> body(length);
-        for (uint8_t& byte : body) byte = static_cast<uint8_t>(random());
-        for (uint8_t id = 0; id < 128; ++id) joiner->connection->SendMessage(id, body);
+    Storm storm;
+    for (size_t length = 0; length < 300; length += Storm::Step(length)) {
+        storm.Gust(length, [&](uint8_t id, ByteSpan body, TarnDelivery) { joiner->connection->SendMessage(id, body); });
         Pump(*joiner);
     }
     ASSERT_EQ(server_Players().size(), 2u);

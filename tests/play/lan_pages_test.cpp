@@ -15,13 +15,16 @@
 #include "netgame/player_list.h"
 #include "netgame/sessions.h"
 #include "platform/message.h"
+#include "server/host.h"
 #include "server/players.h"
 #include "server/rules/rotation.h"
+#include "server/settings.h"
 #include "session/input/mouse.h"
 #include "session/session.h"
 #include "session/session_info.h"
 #include "session/spectator.h"
 #include "settings/game_cfg.h"
+#include "settings/mission_list.h"
 #include "tarn/tarn_np_manager.h"
 #include "tests/support/bare_player.h"
 #include "tests/support/game_process.h"
@@ -256,6 +259,33 @@ PLAY(LanPages, AFullGameIsWatchedOrWaitedFor) {
     EXPECT_FALSE(Spectator.on);
 }
 
+PLAY(LanPages, WhoIsTurnedAwayReadsWhy) {
+    OtherMachine host;
+    const int number = getpid();
+    ASSERT_TRUE(host.Do([](ScriptedPlayer& there, int id) { return HostThroughThePages(there, id); }, number));
+    ScriptedPlayer guest;
+    guest.company = &host;
+    guest.Launch();
+    ASSERT_TRUE(guest.ClickWindow("MP"));
+    struct {
+        void (*set)(ScriptedPlayer& host);
+        const char* reason;
+    } const cases[] = {
+        {[](ScriptedPlayer&) { Server.locked = true; }, "The host lets nobody in at present."},
+        {[](ScriptedPlayer&) { sys_ExpansionFolder = "north"; },
+         "The host plays with another expansion, which is not installed here."},
+    };
+    for (const auto& [set, reason] : cases) {
+        host.Do([](ScriptedPlayer& there, void (*how)(ScriptedPlayer&)) { how(there); }, set);
+        ASSERT_TRUE(FindGame(guest, number)) << reason;
+        ASSERT_TRUE(TypeInto(guest, "GAME_PASSWORD", "tide") && guest.ClickWindow("ACCEPT"));
+        EXPECT_TRUE(guest.WaitUntil([&] { return Message() == reason; }, Seconds(5))) << Message();
+        ASSERT_TRUE(guest.ClickWindow("ABORT_CANCEL"));
+        ASSERT_TRUE(guest.WaitUntil([&] { return guest.IsInMenu(); }, Seconds(2)));
+        guest.Wait(4);
+    }
+}
+
 void InstallExpansion(ScriptedPlayer& player) {
     player.Folder().Put("expansion/north/north.pff", EncodeArchive({{"north.txt", {'n'}}}));
 }
@@ -309,7 +339,7 @@ PLAY(LanPages, AServerWhoseTerminalGoesTellsItsGuestsAndLeavesTheSettingsAlone) 
     guest.Folder().PutText("game.cfg", "version = 26\n// for the next start\n");
     EXPECT_EQ(server.End(SIGHUP), 0) << server.Output();
     EXPECT_THAT(guest.Folder().Read("game.cfg"), testing::HasSubstr("for the next start"));
-    ASSERT_TRUE(wait_until([&] { return guest.IsInMenu(); }, Seconds(5)));
+    ASSERT_TRUE(wait_until([&] { return guest.IsInMenu(); }));
     guest.Wait(2);
     EXPECT_EQ(menu_GetText("VH_MULTI_PLAYER", "MESSAGE"), "The host has ended the game.");
     guest.Picture("server_has_ended");
@@ -328,7 +358,7 @@ PLAY(LanPages, AServerLeavesACoopMissionThatNobodyPlays) {
     EXPECT_TRUE(server.WaitUntil([] { return !game_IsCoop(NetGame.game_type); }, Seconds(60)));
 }
 
-PLAY(LanPages, AServerHostsByItselfAndPlaysOn) {
+PLAY(LanPages, AServerHostsByItselfPassesOverWhatCannotBePlayedAndEndsWhenNothingCan) {
     ScriptedPlayer server({.switches = "/SERVEONLY"});
     server.Launch();
     ASSERT_TRUE(server.WaitUntil([&] { return server.IsInMission(); }, Seconds(60)));
@@ -336,11 +366,21 @@ PLAY(LanPages, AServerHostsByItselfAndPlaysOn) {
     EXPECT_GE(server_MissionCycleLength(), 1u);
     EXPECT_EQ(Menu.browser, nullptr);
 
-    // A mission that can't be played is passed over.
-    MissionState = MissionCode::kBadMission;
-    ASSERT_TRUE(server.WaitUntil([&] { return !server.IsInMission(); }, Seconds(5)));
-    ASSERT_TRUE(server.WaitUntil([&] { return server.IsInMission(); }, Seconds(60)));
-    EXPECT_TRUE(NetGame.IsDedicated());
+    const auto play_on = [](std::initializer_list<std::string> files) {
+        server_MissionCycleReset();
+        for (const std::string& file : files)
+            server_MissionCycleAdd({.file_name = file, .game_type = GameType::kTeamDeathmatch});
+        ServerSettings.replay = 1;
+        MissionState = MissionCode::kGameOver;
+    };
+    play_on({"quay.bms", "gone.bms", "farmgate.bms"});
+    const auto plays_farm_gate = [&] { return server.IsInMission() && GameRecord.mission_file == "farmgate.bms"; };
+    ASSERT_TRUE(server.WaitUntil(plays_farm_gate, Seconds(60)));
+    server.Wait(Seconds(5));
+    EXPECT_TRUE(plays_farm_gate() && NetGame.IsDedicated());
+
+    play_on({"gone.bms", "lost.bms"});
+    EXPECT_EXIT(server.Wait(Seconds(60)), testing::ExitedWithCode(255), "lost.bms");
 }
 
 }  // namespace

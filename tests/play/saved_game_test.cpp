@@ -393,24 +393,25 @@ PLAY(SavedGame, TheMissionsLimitHoldsAndAnOldSaveIsReplacedOnlyByAWholeOne) {
     EXPECT_EQ(player.Folder().Read(first), old);
     EXPECT_EQ(MissionCounters.saves_left, 1);
 
-    // Somebody ends the program while it saves.
-    size_t ended_early = 0;
-    for (int moment = 0; moment < 40; ++moment) {
+    // Somebody ends the program while it saves: after so many bytes of the file.
+    constexpr size_t kMoments = 20;
+    for (size_t moment = 0; moment <= kMoments; ++moment) {
+        SCOPED_TRACE(moment);
         const pid_t run = fork();
         if (run == 0) {
+            std::signal(SIGXFSZ, SIG_DFL);
+            const rlimit written = {moment == kMoments ? RLIM_INFINITY : old.size() * moment / kMoments, RLIM_INFINITY};
+            setrlimit(RLIMIT_FSIZE, &written);
             game_Save(1, "three");
             _exit(0);
         }
-        usleep(moment * 1000);
-        kill(run, SIGKILL);
         int status = 0;
         waitpid(run, &status, 0);
-        ended_early += WIFSIGNALED(status);
+        EXPECT_EQ(WIFSIGNALED(status), moment < kMoments);
         const std::string now = player.Folder().Read(first);
-        ASSERT_TRUE(now == old || now.size() == old.size()) << now.size();
-        ASSERT_TRUE(save_CheckFile(first)) << moment;
+        EXPECT_EQ(now == old, moment < kMoments);
+        ASSERT_TRUE(save_CheckFile(first));
     }
-    EXPECT_GT(ended_early, 5u);
 
     player.Save("four");
     EXPECT_EQ(save_CheckFile(second).value().description, "four");

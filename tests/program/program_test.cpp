@@ -1,7 +1,10 @@
 // The real program, from its start to its end.
 #include <gmock/gmock.h>
+#include <unistd.h>
 
 #include <csignal>
+#include <filesystem>
+#include <memory>
 
 #include "platform/time.h"
 #include "tests/support/game_process.h"
@@ -60,6 +63,19 @@ TEST(Program, ASecondStartIsRefusedUnlessManyAreAllowed) {
     // A copy that was killed must not lock the player out.
     first.End(SIGKILL);
     EXPECT_TRUE(GameProcess().WaitUntilRunning());
+}
+
+// He would play a campaign that is gone tomorrow.
+TEST(Program, TellsWhoCannotWriteToItsFolder) {
+    namespace fs = std::filesystem;
+    const ScratchFolder folder;
+    PutGameWithout(folder, "");
+    fs::permissions(folder.Path(), fs::perms::owner_write, fs::perm_options::remove);
+    const std::unique_ptr<GameProcess> game =
+        geteuid() == 0 ? std::make_unique<GameProcess>(GameProcess::WithoutRights()) : std::make_unique<GameProcess>();
+    EXPECT_TRUE(game->WaitForOutput("The game cannot write to its folder")) << game->Output();
+    EXPECT_EQ(game->End(SIGTERM), 0);
+    fs::permissions(folder.Path(), fs::perms::owner_write, fs::perm_options::add);
 }
 
 TEST(Program, AnUnknownExpansionIsNone) {
@@ -122,10 +138,10 @@ TEST(Program, StartsWithoutItsErrorStringsAndFindsLooseFilesOnlyWhenAsked) {
 TEST(Program, ACrashLeavesADumpThatNamesTheFunctionsUnlessThatIsSwitchedOff) {
     const ScratchFolder folder;
     PutGameWithout(folder, "");
-    const auto crash = [](const std::vector<std::string>& arguments) {
+    const auto crash = [](const std::vector<std::string>& arguments, uint32_t after_ms = 0) {
         GameProcess game(arguments);
         EXPECT_TRUE(game.WaitUntilRunning());
-        pl_Sleep(200);
+        pl_Sleep(after_ms);
         EXPECT_EQ(game.End(SIGSEGV), -SIGSEGV);
         return game.Output();
     };
@@ -133,8 +149,12 @@ TEST(Program, ACrashLeavesADumpThatNamesTheFunctionsUnlessThatIsSwitchedOff) {
     EXPECT_THAT(crash({"/NOSYSDUMP"}), Not(HasSubstr("SYSDUMP.TXT saved")));
     EXPECT_FALSE(folder.Has("SYSDUMP.TXT"));
 
-    EXPECT_THAT(crash({}), HasSubstr("Program Error: SYSDUMP.TXT saved"));
-    const std::string dump = folder.Read("SYSDUMP.TXT");
+    // How soon it comes to its menu depends on the machine's other work.
+    std::string dump;
+    for (uint32_t wait_ms = 200; wait_ms <= 25'600 && dump.find("In menu state") == std::string::npos; wait_ms *= 2) {
+        EXPECT_THAT(crash({}, wait_ms), HasSubstr("Program Error: SYSDUMP.TXT saved"));
+        dump = folder.Read("SYSDUMP.TXT");
+    }
     for (const char* part : {"Context dump of Ironmere: Galesworn (V1.6.9.2)", "Allocated:08800000h",
                              "In menu state...\r\n", "Last Network Packet", "an access violation",
                              "EIP: ", " state_Run(GameState const&", " sys_GameMain() (galesworn)"}) {

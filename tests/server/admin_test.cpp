@@ -11,6 +11,7 @@
 #include "settings/game_cfg.h"
 #include "settings/mission_list.h"
 #include "tarn/admin_login.h"
+#include "tests/support/own_address.h"
 #include "tests/support/scratch_folder.h"
 
 namespace {
@@ -26,7 +27,7 @@ const AdminUser& Wren() {
 
 struct Administration : testing::Test {
     Administration() {
-        GameCfg.mpipaddressstring = "127.0.0.1";
+        GameCfg.mpipaddressstring = tarn_IpToText(OwnLoopback());
         Listen("127.0.*.1");
     }
     ~Administration() override {
@@ -40,7 +41,6 @@ struct Administration : testing::Test {
         folder.PutText("admin.cfg", "[USER]\nwren " + admin_ToHex(Wren().salt) + ' ' + admin_ToHex(Wren().key) +
                                         "\n[IP]\n" + from + '\n');
         admin_LoadConfig("admin.cfg");
-        address = PlListener::Open({kPlLoopback}).LocalAddress();  // a free port
         admin_Listen(address.port);
     }
 
@@ -65,7 +65,7 @@ struct Administration : testing::Test {
     }
 
     const ScratchFolder folder;
-    PlAddress address;
+    const PlAddress address = {OwnLoopback(), 7600};
 };
 
 TEST_F(Administration, HeLogsInChoosesTheNextMissionAndZeroesTheScores) {

@@ -3,7 +3,6 @@
 #include <sys/socket.h>
 
 #include <filesystem>
-#include <random>
 
 #include "code/ammo/ammo_counts.h"
 #include "code/dcb_pool.h"
@@ -19,6 +18,7 @@
 #include "session/session.h"
 #include "tests/support/mission_text.h"
 #include "tests/support/scripted_player.h"
+#include "tests/support/storm.h"
 #include "weapons/local_player.h"
 
 namespace {
@@ -192,20 +192,18 @@ PLAY(LocalHost, NoMessageOfAnyLengthUpsetsEitherSideOrMovesAnothersSoldier) {
     player.Wait(2);
     EXPECT_EQ(other.controlled, nullptr);
 
-    std::minstd_rand random;
+    Storm storm(1, {dcb_GetHandle(&other), dcb_GetHandle(&player.Soldier())});
     for (size_t length = 0; length < 200; ++length) {
-        for (uint8_t id = 0; id < 128; ++id) {
-            std::vector<uint8_t> body(length);
-            for (uint8_t& byte : body)
-                byte = random() % 2 ? static_cast<uint8_t>(random()) : random() % 3;  // often a handle
+        storm.Gust(length, [](uint8_t id, ByteSpan body, TarnDelivery) {
             net_SendToHost(id, body, TarnDelivery::kReliable);
             if (id != ServerEndSequence::kId) net_SendMessage(kToPlayers, id, body, TarnDelivery::kReliable);
-        }
+        });
         player.Wait(1);
     }
     EXPECT_TRUE(player.IsInMission());
     EXPECT_FALSE(other.flags.Has(DcbFlag::kDead));
 }
+
 PLAY(LocalHost, HeBoardsAVehicleAndTheHostLetsHimOut) {
     ScriptedPlayer player;
     ASSERT_TRUE(Start(player, "place \"Scout Car\" 266.5 -655 heading 0 key 20\n"));

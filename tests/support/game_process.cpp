@@ -7,4 +7,7 @@
 GameProcess::GameProcess(const std::vector<std::string>& arguments)
     : ProgramProcess(BuildFolder() + "/galesworn", arguments) {}
 
+GameProcess::GameProcess(WithoutRights)
+    : ProgramProcess("setpriv", {"--bounding-set=-dac_override,-dac_read_search", BuildFolder() + "/galesworn"}) {}
+
 bool GameProcess::WaitUntilRunning() { return WaitForOutput(std::string(sys_VersionText).append(" is running")); }

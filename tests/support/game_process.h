@@ -10,6 +10,10 @@ class GameProcess : public ProgramProcess {
 public:
     explicit GameProcess(const std::vector<std::string>& arguments = {});
 
+    // For an administrator, whom the rights of files don't hold back otherwise.
+    struct WithoutRights {};
+    explicit GameProcess(WithoutRights);
+
     // False when it ends, or hangs, before its first state is about to run.
     bool WaitUntilRunning();
 };

@@ -17,7 +17,13 @@ using KeyActionsTest = PlayerAtKeys;
 void MouseMessage(PlMessageId id, uint32_t word = 0) { Mouse_HandleMessage({id, word}, false); }
 
 TEST_F(KeyActionsTest, TheDefaultsAreCompleteAndNoTwoPressesCollide) {
-    EXPECT_EQ(std::ranges::count_if(KeyActions, [](const KeyAction& row) { return !row.label.empty(); }), 118);
+    std::set<std::string> names;  // by which "default.key" and the console know them
+    for (const KeyAction& row : KeyActions) {
+        if (row.id == 0) continue;
+        EXPECT_FALSE(row.label.empty()) << row.id;
+        const bool has_name = row.category != ActCategory::kCheat;
+        EXPECT_TRUE(!has_name || names.insert(row.config_name.c_str()).second) << row.id;
+    }
     for (const KeyAction& row : KeyActions) {
         if (row.key1 == 0 || row.flags.HasAny({ActFlag::kHeld, ActFlag::kOnlyDown}) ||
             !row.modes.Has(ActMode::kPlaying))

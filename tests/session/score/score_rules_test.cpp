@@ -2,7 +2,6 @@
 
 #include <gmock/gmock.h>
 
-#include "core/files/crc32.h"
 #include "session/score/game_summary.h"
 #include "tests/support/scratch_folder.h"
 
@@ -20,14 +19,33 @@ struct ScoreIni : testing::Test {
     ScratchFolder folder;
 };
 
+// A host finds every value in it, and changes those that he likes.
 TEST_F(ScoreIni, IsWrittenWhenMissingOrForeignAndReadsBackTheSame) {
+    using enum GameType;
+    const auto all_rules = [] {
+        std::vector<std::pair<std::vector<ScoreColumn>, ScoreValues>> all;
+        for (const GameType type :
+             {kDeathmatch, kKingOfTheHill, kTeamDeathmatch, kTeamKingOfTheHill, kAttackAndDefend, kCaptureTheFlag,
+              kFlagball, kAdvanceAndSecure, kCoop, kConquerAndControl, kSearchAndDestroy})
+            all.emplace_back(score_GetGameTypeRules(type)->columns, score_GetGameTypeRules(type)->vars);
+        return all;
+    };
     score_CreateRules();
     const std::string written = folder.Read("score.ini");
-    EXPECT_EQ(std::pair(written.size(), sys_Crc32(AsBytes(written))), std::pair(15192ul, 0x47B085F4u));
-    const GameTypeRules coop = *score_GetGameTypeRules(GameType::kCoop);
+    const auto defaults = all_rules();
     score_CreateRules();
-    EXPECT_EQ(score_GetGameTypeRules(GameType::kCoop)->columns, coop.columns);
-    EXPECT_EQ(score_GetGameTypeRules(GameType::kDeathmatchVariant), nullptr);
+    EXPECT_EQ(all_rules(), defaults);
+    EXPECT_EQ(score_GetGameTypeRules(kDeathmatchVariant), nullptr);
+
+    std::string changed = written;
+    constexpr std::string_view kKey = "VAR \"ENEMYKILL\" ";
+    for (size_t at = changed.find(kKey); at != std::string::npos; at = changed.find(kKey, at)) {
+        at += kKey.size();
+        changed.replace(at, changed.find_first_of("\r\n", at) - at, "77");
+    }
+    folder.PutText("score.ini", changed);
+    score_CreateRules();
+    for (const auto& [columns, vars] : all_rules()) EXPECT_EQ(vars[static_cast<int>(ScoreVar::kEnemyKill)], 77);
 
     EXPECT_EQ(Load("VERSION 35\nGAMETYPE TDM\nVAR ENEMYKILL 9\n").Var(ScoreVar::kEnemyKill), 5);
     EXPECT_EQ(folder.Read("score.ini"), written);

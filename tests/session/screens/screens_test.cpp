@@ -24,23 +24,33 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
 
-std::vector<size_t> RowsOfEachPage() {
-    std::vector<size_t> rows;
-    for (int page = 0; page < key_HelpPageCount(); ++page, key_HelpStepPage(true))
-        rows.push_back(key_HelpPage().rows.size());
-    return rows;
-}
+constexpr size_t kRowsThatFit = 23;
 
 TEST(KeyHelp, ListsWhatHasAKeyByCategoryAndTurnsRound) {
     input_OrderActionsById();
-    KeyActions[kActionFrameRate].key1 = 'Q';
-    KeyActions[kActionQuit].joy_button = 2;
+    KeyActions[kActionForward].key1 = KeyActions[kActionForward].key2 = 0;
+    KeyActions[kActionQuit] = {.id = kActionQuit, .category = ActCategory::kSystem, .joy_button = 2};
     key_HelpOpen();
-    EXPECT_THAT(RowsOfEachPage(), ElementsAre(23, 2, 23, 4, 7, 14, 10, 3));
-    EXPECT_EQ(key_HelpPage().rows.front().label, "!Forward");
-    EXPECT_EQ(key_HelpPage().rows.back().label, "!Seat8");
+    std::multiset<std::string> listed, expected;
+    std::vector<std::string> titles;
+    const int pages = key_HelpPageCount();
+    for (int page = 0; page < pages; ++page, key_HelpStepPage(true)) {
+        EXPECT_LE(key_HelpPage().rows.size(), kRowsThatFit);
+        for (const HelpRow& row : key_HelpPage().rows) listed.insert(row.label);
+        if (titles.empty() || titles.back() != key_HelpPage().title) titles.push_back(key_HelpPage().title);
+    }
+    using enum ActCategory;
+    for (const KeyAction& action : KeyActions) {
+        const bool secret = action.category == kNone || action.category == kCheat || action.category == kDebug;
+        if (!secret && (action.key1 != 0 || action.key2 != 0 || action.mouse != 0))
+            expected.insert(action.label.c_str());
+    }
+    EXPECT_EQ(listed, expected);
+    EXPECT_FALSE(listed.contains("!Forward"));
+    EXPECT_EQ(std::set(titles.begin(), titles.end()).size(), titles.size()) << "a category is in two places";
+    const std::string first = key_HelpPage().page_line;
     key_HelpStepPage(false);
-    EXPECT_EQ(key_HelpPage().page_line, "!Page 8 of 8");
+    EXPECT_EQ(key_HelpPage().page_line, text_Format("!Page %i of %i", {pages, pages})) << "before " << first;
 
     KeyActions = {};
     key_HelpOpen();
