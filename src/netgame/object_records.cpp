@@ -297,7 +297,8 @@ ObjectTraits net_LastingTraits(const DCB& object) {
 }
 
 void net_TakeTraits(DCB& object, const ChangedTraits& changed) {
-    ObjectTraits now = TraitsOf(object), told = changed.traits;
+    const ObjectTraits before = TraitsOf(object);
+    ObjectTraits now = before, told = changed.traits;
     const auto take = [&]<size_t... kPart>(std::index_sequence<kPart...>) {
         ((changed.which >> kPart & 1 ? void(std::get<kPart>(now.Parts()) = std::get<kPart>(told.Parts())) : void()),
          ...);
@@ -315,8 +316,10 @@ void net_TakeTraits(DCB& object, const ChangedTraits& changed) {
     object.hidden_parts = now.hidden_parts;
     object.name = now.name;
     if (PersonDcb* soldier = AsPerson(&object)) soldier->carried_weight = now.carried_weight;
-    if (object.ai) MoveAttachments(*object.ai, now);
-    if (object.team != now.team) obj_TakeOver(object, now.team);
+    if (object.ai && (now.parts_out != before.parts_out || now.part_rates != before.part_rates))
+        MoveAttachments(*object.ai, now);
+    if (now.team != before.team && object.def->attrib.Has(ItemAttrib::kChangeTeam)) obj_TakeOver(object, now.team);
+    object.team = now.team;
     dcb_UpdateWorldMatrix(object);
     if (object.flags.Has(DcbFlag::kHidden) != was_hidden) collide_GatherObjects();
 }

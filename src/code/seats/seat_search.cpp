@@ -173,9 +173,11 @@ const DCB* seat_VehicleOf(const DCB* carrier) {
 
 bool seat_HasEnemyRider(const DCB& object, const DCB& viewer) {
     const DCB* whole = dcb_IsEWeapCarrier(object) && object.parent ? object.parent : &object;
+    const bool fights_all = placement_Has(viewer, PlacementFlag::kHostileToAll);
     for (const PersonDcb& soldier : dcb_People()) {
         const DCB* ridden = soldier.controlled;
-        if (!ridden || &soldier == &viewer || soldier.team == viewer.team || soldier.flags.Has(DcbFlag::kDead))
+        if (!ridden || &soldier == &viewer || soldier.flags.Has(DcbFlag::kDead)) continue;
+        if (soldier.team == viewer.team && !fights_all && !placement_Has(soldier, PlacementFlag::kHostileToAll))
             continue;
         if (ridden == whole || (ridden->parent == whole && objwpn_IsMountedGun(*ridden))) return true;
     }

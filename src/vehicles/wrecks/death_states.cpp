@@ -155,6 +155,7 @@ void TakeItemAnew(DCB& vehicle) {
     vehicle.hit_points = item.hit_points;
     vehicle.ammo_class1 = item.mana;
     vehicle.death_tick = vehicle.state_timer = 0;
+    vehicle.destroy_delay = item.destroy_timing[0];
     vehicle.hidden_parts = vehicle.hit_parts = vehicle.bounces = 0;
     vehicle.killer = nullptr;
     vehicle.kill_ammo = nullptr;
