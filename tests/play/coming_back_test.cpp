@@ -35,29 +35,13 @@ place "Gun Post" 250 -790 side 1 key 12
 place "Motor Pool" 280 -765
 place "Scout Car" 268 -760 side 1 key 20 budget 3)";
 
-struct Game {
-    explicit Game(SessionRole role = SessionRole::kDedicated) {
-        port = host.Do(
-            [](ScriptedPlayer& there, SessionRole wanted) {
-                const uint16_t at = HostMission(there, kValley, wanted);
-                there.Wait(Seconds(1));
-                return at;
-            },
-            role);
-        player.company = &host;
-        const JoinRecord ben = {.player_name = "Ben", .wanted_team = 1};
-        in = port != 0 && JoinGame(player, {kPlLoopback, port}, nullptr, ben) && EnterGame(player);
-        player.Wait(Seconds(1));
-    }
+struct Game : GameOfTwo {
+    explicit Game(SessionRole role = SessionRole::kDedicated)
+        : GameOfTwo({.mission = kValley, .role = role, .guest = {.player_name = "Ben", .wanted_team = 1}}) {}
 
     void KillOnHost(int key) {
         host.Do([](ScriptedPlayer&, int number) { dcb_FindByKey(number)->hit_points = 0; }, key);
     }
-
-    OtherMachine host;
-    ScriptedPlayer player;
-    uint16_t port;
-    bool in;
 };
 
 int IndexOf(const _ListWnd& list, std::string_view text) {
@@ -166,35 +150,25 @@ PLAY(ComingBack, AGuestCallsForAnotherCarAndDrivesIt) {
     ASSERT_TRUE(game.in) << net_ReportConnectError();
     ScriptedPlayer& player = game.player;
     game.host.Do([](ScriptedPlayer&) { ServerSettings.unlimited_vehicles = 0; });
-    ASSERT_TRUE(player.WalkTo(Metres(280, -765), 0.6));
-    player.Press('G');
-    ASSERT_TRUE(player.WaitUntil(menu_IsOpenInGame, Seconds(2)));
-    const _ListWnd* offers = menu_ListOf({}, "ITEM_LIST");
-    ASSERT_TRUE(player.WaitUntil([&] { return offers->GetItemCount() > 0; }, Seconds(3)));
+    const _ListWnd* offers = player.OpenMotorPool(Metres(280, -765));
+    ASSERT_TRUE(offers);
     EXPECT_EQ(offers->GetItemCount(), 1) << "the mission gives his side no other kind";
     EXPECT_THAT(std::string(offers->GetItemText(0)), testing::HasSubstr("(2/3)"));
     player.Picture("motor_pool");
-    ASSERT_TRUE(player.ClickWindow("ACCEPT"));
-
-    const auto other_car = [] {
-        const DCB* first = dcb_FindByKey(20);
-        for (const DCB& vehicle : dcb_Vehicles()) {
-            if (&vehicle != first && vehicle.def == first->def) return &vehicle;
-        }
-        return static_cast<const DCB*>(nullptr);
-    };
-    ASSERT_TRUE(player.WaitUntil(other_car, Seconds(4)));
-    ASSERT_TRUE(player.WalkTo(other_car()->loc.pos, 3));
-    ASSERT_TRUE(player.AimAt(other_car()->loc.pos + Metres(0, 0, 1)));
+    DCB* car = player.CallVehicle();
+    ASSERT_TRUE(car);
+    EXPECT_EQ(car->def, dcb_FindByKey(20)->def);
+    ASSERT_TRUE(player.WalkTo(car->loc.pos, 3));
+    ASSERT_TRUE(player.AimAt(car->loc.pos + Metres(0, 0, 1)));
     player.Press('G');
-    ASSERT_TRUE(player.WaitUntil([&] { return player.Soldier().controlled == other_car(); }, Seconds(4)));
+    ASSERT_TRUE(player.WaitUntil([&] { return player.Soldier().controlled == car; }, Seconds(4)));
     player.Press('1', kKeyCtrl);
     player.Wait(Seconds(2));
-    const FixVec3 start = other_car()->loc.pos;
+    const FixVec3 start = car->loc.pos;
     player.Hold('W');
     player.Wait(Seconds(4));
     player.Release('W');
-    EXPECT_GT(math_FlatLength(other_car()->loc.pos - start), 4 * kFixOne);
+    EXPECT_GT(math_FlatLength(car->loc.pos - start), 4 * kFixOne);
 }
 
 // The host decides what a player's map shows, or he would see the enemy's trucks on it.

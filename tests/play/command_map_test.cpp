@@ -45,30 +45,25 @@ place "Motor Pool" 262 -750 heading 0 key 30)";
 
 constexpr int kAnn = 0, kBen = 1;  // their numbers
 
-uint16_t HostAsMedic(ScriptedPlayer& player) {
-    player.Launch();
+JoinRecord Rifleman() {
+    JoinRecord record = {.player_name = "Ben", .wanted_team = 1};
+    for (SideChoice& side : record.sides) side.char_class = kClassRifleman;
+    return record;
+}
+
+void SettingsOfAMedic() {
     GameCfg.mpattrib |= static_cast<int32_t>(GameAttribute::kTeamChange);
     GameCfg.mpvoting = 1;
     GameCfg.mpvoting_min_players = 3;
     for (SideLoadouts& side : profile_ActiveLoadouts().sides) side.char_class = kClassMedic;
-    return HostMission(player, kCamp, SessionRole::kPlayingHost);
 }
 
 // Ann hosts; Ben is on her side.
-struct Friends {
-    Friends() {
-        port = ann.Do([](ScriptedPlayer& there) { return HostAsMedic(there); });
-        ben.company = &ann;
-        JoinRecord record = {.player_name = "Ben", .wanted_team = 1};
-        for (SideChoice& side : record.sides) side.char_class = kClassRifleman;
-        in = port != 0 && JoinGame(ben, {kPlLoopback, port}, nullptr, record) && EnterGame(ben);
-        ben.Wait(Seconds(1));
-    }
+struct Friends : GameOfTwo {
+    Friends() : GameOfTwo({.mission = kCamp, .guest = Rifleman(), .settings = SettingsOfAMedic}) {}
 
-    OtherMachine ann;
-    ScriptedPlayer ben;
-    uint16_t port;
-    bool in;
+    OtherMachine& ann = host;
+    ScriptedPlayer& ben = player;
 };
 
 bool OpenMap(ScriptedPlayer& player) {
@@ -317,13 +312,10 @@ PLAY(Friends, AVehicleComesWhenItIsCalledFor) {
         return count;
     };
     ASSERT_EQ(vehicles(ben), 0);
-    ASSERT_TRUE(ben.WalkTo(Metres(262, -750), 0.8));
-    ASSERT_TRUE(ben.WaitUntil([&] { return ben.Soldier().flags.Has(DcbFlag::kInVehicleBay); }, Seconds(2)));
-    ben.Press('G');
-    ben.Wait(Seconds(2));
+    ASSERT_TRUE(ben.OpenMotorPool(Metres(262, -750)));
     ben.Picture("motor_pool");
-    ASSERT_TRUE(ben.ClickWindow("ITEM_LIST", 0) && ben.ClickWindow("ACCEPT"));
-    ben.Wait(Seconds(3));
+    ASSERT_TRUE(ben.CallVehicle());
+    ben.Wait(Seconds(1));
     ben.Picture("vehicle_has_come");
     EXPECT_EQ(std::pair(vehicles(ben), game.ann.Do(vehicles)), std::pair(1, 1));
 }

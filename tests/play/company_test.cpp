@@ -83,43 +83,14 @@ when always do show jetty, achieve jetty, lights 1 off
 marker barn 262 -690 effect Effect_WreckFire
 when always after 5 do show farm, say "The farm is ahead.", start effect barn, lights 2 off)";
 
-struct Rules {
-    std::string_view mission = kShore;
-    void (*set)() = [] {};  // before the host applies his settings
-};
+struct Game : GameOfTwo {
+    explicit Game(Visit visit = {}) : GameOfTwo(WithShore(visit)) {}
 
-// He has joined, a second ago.
-struct Game {
-    explicit Game(const Rules& rules = {}, const LineQuality* quality = nullptr) {
-        const uint16_t port = host.Do(
-            [](ScriptedPlayer& there, Rules wanted) {
-                there.Launch();
-                wanted.set();
-                const uint16_t at = HostMission(there, wanted.mission, SessionRole::kPlayingHost);
-                there.Wait(Seconds(1));
-                return at;
-            },
-            rules);
-        if (quality) {
-            line = std::make_unique<LossyRelay>(PlAddress{kPlLoopback, port}, *quality);
-            both = std::make_unique<HostAndLine>(host, *line);
-        }
-        player.company = both ? static_cast<Company*>(both.get()) : &host;
-        PutMission(player.Folder(), "arena", rules.mission);
-        in = port != 0 && JoinGame(player, {kPlLoopback, port}, line.get()) && EnterGame(player);
-        player.Wait(Seconds(1));
+    static Visit WithShore(Visit visit) {
+        if (visit.mission.empty()) visit.mission = kShore;
+        visit.knows_mission = true;
+        return visit;
     }
-
-    void Pictures(const char* name) {
-        player.Picture(std::string("guest_") + name);
-        host.Do([](ScriptedPlayer& there, const char* what) { there.Picture(std::string("host_") + what); }, name);
-    }
-
-    OtherMachine host;
-    std::unique_ptr<LossyRelay> line;
-    std::unique_ptr<HostAndLine> both;
-    ScriptedPlayer player;
-    bool in;
 };
 
 constexpr auto kLastChatLine = [](ScriptedPlayer&) { return ChatLines.history[0].text; };
@@ -172,7 +143,7 @@ PLAY(InCompany, ATeamReadsWhereItsSpeakerStands) {
 }
 
 PLAY(InCompany, NobodyMovesBeforeTheStart) {
-    Game game({.set = [] { GameCfg.startdelay = 20, GameCfg.mp_NoWeaponRecoil = 1; }});
+    Game game({.settings = [] { GameCfg.startdelay = 20, GameCfg.mp_NoWeaponRecoil = 1; }});
     ASSERT_TRUE(game.in) << net_ReportConnectError();
     EXPECT_TRUE(GameRecord.realism.no_weapon_recoil);  // the host's word holds for all
     EXPECT_GT(ClientSession.start_countdown, 0);
@@ -188,7 +159,7 @@ PLAY(InCompany, NobodyMovesBeforeTheStart) {
 }
 
 PLAY(InCompany, ANewcomerChoosesHisClassAndWeaponsBeforeHeAppears) {
-    Game game({.set = [] { GameCfg.choosespawnonbegin = 1; }});
+    Game game({.settings = [] { GameCfg.choosespawnonbegin = 1; }});
     ASSERT_TRUE(game.in) << net_ReportConnectError();
     ScriptedPlayer& player = game.player;
     ASSERT_TRUE(ClientSession.choosing && OverlayState.pages.weapon);
@@ -272,12 +243,8 @@ PLAY(InCompany, AGuestCallsForATruckAndFindsItsGun) {
     Game game({.mission = kStores});
     ASSERT_TRUE(game.in) << net_ReportConnectError();
     ScriptedPlayer& player = game.player;
-    ASSERT_TRUE(player.WalkTo(Metres(266, -750), 0.6));
-    player.Wait(Seconds(1));
-    player.Press('G');
-    ASSERT_TRUE(player.WaitUntil([] { return menu_ListOf({}, "ITEM_LIST")->GetItemCount() > 1; }, Seconds(4)));
-    ASSERT_TRUE(player.ClickWindow("ITEM_LIST", 1));
-    ASSERT_TRUE(player.ClickWindow("ACCEPT"));
+    ASSERT_TRUE(player.OpenMotorPool(Metres(266, -750)));
+    ASSERT_TRUE(player.CallVehicle(1));
     const auto gun = []() -> const DCB* {
         for (const DCB& object : dcb_Vehicles()) {
             if (object.parent && dcb_IsVehicle(*object.parent)) return &object;
@@ -374,7 +341,7 @@ PLAY(InCompany, ACooperativeMissionGivesEverybodyItsOrders) {
 
 PLAY(InCompany, ABadLineShowsAndIsSparedUntilItIsGoodAgain) {
     const LineQuality bad = {.lost_percent = 30, .delay_ms = 150};
-    Game game({}, &bad);
+    Game game({.line = &bad});
     ASSERT_TRUE(game.in) << net_ReportConnectError();
     game.player.Wait(Seconds(6));
     EXPECT_GE(net_OwnLine.level, 2u);

@@ -355,20 +355,36 @@ PLAY(HostilePeers, WhereDeathIsForGoodNobodyJoinsHimselfANewLife) {
     }
 }
 
-// A spectator sees everything, so he must not be able to do anything.
-PLAY(HostilePeers, ASpectatorNeitherShootsNorBoardsNorTalksForOthers) {
+// A spectator sees everything, so he must not be able to do anything. What he says would be good from a player.
+PLAY(HostilePeers, ASpectatorNeitherShootsNorBoards) {
     Hosted game;
-    game.LetMalloryIn({.player_name = "Mallory", .spectate = true});
-    BarePlayer& mallory = *game.mallory;
-    SrvPlayer& record = game.RecordOf(mallory);
     DCB& car = *dcb_FindByKey(20);
-    record.soldier->loc.pos = car.loc.pos + Metres(2, 0);
-    mallory.acts = mallory.shoots = true;
-    mallory.Say(ClientEnterSeat{
-        .rider = mallory.soldier, .carrier = dcb_GetHandle(&car), .point = car.def->seat_points[kControlSeat]});
-    game.host.Wait(Seconds(1));
-    EXPECT_EQ(record.shot_count, 0);
-    EXPECT_EQ(record.soldier->controlled, nullptr);
+    const WeaponDef* rifle = nullptr;  // that of the first one
+    const auto shots_and_seat = [&](const JoinRecord& who) {
+        game.LetMalloryIn(who);
+        BarePlayer& mallory = *game.mallory;
+        SrvPlayer& record = game.RecordOf(mallory);
+        record.soldier->loc.pos = car.loc.pos + Metres(2, 0);
+        const uint16_t soldier = dcb_GetHandle(record.soldier);
+        for (const InvSlot& slot : record.slots) {
+            if (slot.weapon && slot.clip_rounds == 30) rifle = slot.weapon;
+        }
+        mallory.Say(ClientFireRound{.round = {.shooter = soldier,
+                                              .id = static_cast<uint16_t>(mallory.number << 9),
+                                              .weapon_index = static_cast<uint8_t>(wpn_GetIndexOfRecord(rifle)),
+                                              .ammo_index = static_cast<int16_t>(rifle->round_type),
+                                              .pos = record.soldier->loc.pos + Metres(0, 0, 0.7)}});
+        game.host.Wait(10);
+        mallory.Say(ClientEnterSeat{
+            .rider = soldier, .carrier = dcb_GetHandle(&car), .point = car.def->seat_points[kControlSeat]});
+        game.host.Wait(Seconds(1));
+        const std::pair did(record.shot_count, record.soldier->controlled == &car);
+        mallory.Leave();
+        game.host.Wait(4);
+        return did;
+    };
+    EXPECT_EQ(shots_and_seat({.player_name = "Mallory"}), std::pair(1, true));
+    EXPECT_EQ(shots_and_seat({.player_name = "Mallory", .spectate = true}), std::pair(0, false));
 }
 
 // The words of honest programs, spoilt on their way, from the join to the middle of a fight.

@@ -2,9 +2,6 @@
 #include <gmock/gmock.h>
 #include <unistd.h>
 
-#include <chrono>
-#include <thread>
-
 #include "browser/controls/list.h"
 #include "browser/controls/table.h"
 #include "core/text/text.h"
@@ -20,10 +17,9 @@
 
 namespace {
 
-// The service answers in real time.
-bool WaitForService(ScriptedPlayer& player, const std::function<bool()>& condition, int most_ticks = Seconds(60)) {
-    return player.WaitUntil([&] { return std::this_thread::sleep_for(std::chrono::milliseconds(2)), condition(); },
-                            most_ticks);
+// The service has a turn in each tick.
+bool WaitFor(const OnlineService& service, ScriptedPlayer& player, const std::function<bool()>& condition) {
+    return player.WaitUntil([&] { return service.HaveTurn(), condition(); }, Seconds(60));
 }
 
 bool HasWindow(const char* name) { return menu_Find<_Window>(kOnlineScreen, name) != nullptr; }
@@ -34,15 +30,15 @@ bool Fill(ScriptedPlayer& player, const char* edit, const char* text) {
     return true;
 }
 
-bool LogIn(ScriptedPlayer& player, const char* password) {
-    return WaitForService(player, [] { return HasWindow("LOGIN"); }) && Fill(player, "NAME", OnlineService::kName) &&
+bool LogIn(const OnlineService& service, ScriptedPlayer& player, const char* password) {
+    return WaitFor(service, player, [] { return HasWindow("LOGIN"); }) && Fill(player, "NAME", OnlineService::kName) &&
            Fill(player, "PASSWORD", password) && player.ClickWindow("LOGIN");
 }
 
-bool HostThroughTheService(ScriptedPlayer& player) {
+bool HostThrough(const OnlineService& service, ScriptedPlayer& player) {
     player.Launch();
-    if (!player.ClickWindow("VH_MULTI_PLAYER") || !LogIn(player, OnlineService::kPassword)) return false;
-    if (!WaitForService(player, [] { return HasWindow("HOST"); }) || !player.ClickWindow("HOST")) return false;
+    if (!player.ClickWindow("VH_MULTI_PLAYER") || !LogIn(service, player, OnlineService::kPassword)) return false;
+    if (!WaitFor(service, player, [] { return HasWindow("HOST"); }) || !player.ClickWindow("HOST")) return false;
     player.Wait(2);
     const auto* missions = menu_Find<_ListWnd>({}, "MISSION_LIST");
     if (!missions || missions->GetItemCount() == 0) return false;
@@ -51,7 +47,7 @@ bool HostThroughTheService(ScriptedPlayer& player) {
     if (!player.ClickWindow("RADIO_TAB_HOST_RULES") || !player.ClickWindow("GAME_LOCATION")) return false;
     player.Wait(2);
     player.Picture("online_host_rules");
-    return player.ClickWindow("START_GAME") && WaitForService(player, [&] { return player.IsInMission(); });
+    return player.ClickWindow("START_GAME") && WaitFor(service, player, [&] { return player.IsInMission(); });
 }
 
 int CountServers() {
@@ -74,18 +70,19 @@ PLAY(OnlinePages, OneHostsThroughTheServiceAndAnotherLogsInAndJoinsHimFromTheLis
     const PlayOptions options = {.switches = service.Switches()};
     OtherMachine host(options);
     service.Start();
-    ASSERT_TRUE(host.Do([](ScriptedPlayer& there) { return HostThroughTheService(there); }));
+    ASSERT_TRUE(
+        host.Do([](ScriptedPlayer& there, const OnlineService* s) { return HostThrough(*s, there); }, &service));
 
     ScriptedPlayer guest(options);
     guest.Launch();
     ASSERT_TRUE(guest.ClickWindow("VH_MULTI_PLAYER"));
     guest.Picture("connecting");
-    ASSERT_TRUE(LogIn(guest, "galleon"));
+    ASSERT_TRUE(LogIn(service, guest, "galleon"));
     ASSERT_TRUE(
-        WaitForService(guest, [] { return menu_GetText(kOnlineScreen, "LOGIN_NEWS") == "That is not right."; }));
+        WaitFor(service, guest, [] { return menu_GetText(kOnlineScreen, "LOGIN_NEWS") == "That is not right."; }));
     guest.Picture("login_page");
-    ASSERT_TRUE(LogIn(guest, OnlineService::kPassword));
-    ASSERT_TRUE(WaitForService(guest, [] { return CountServers() == 1; }));
+    ASSERT_TRUE(LogIn(service, guest, OnlineService::kPassword));
+    ASSERT_TRUE(WaitFor(service, guest, [] { return CountServers() == 1; }));
     guest.Wait(Seconds(1));
     guest.Picture("server_list");
     EXPECT_EQ(menu_GetText(kOnlineScreen, "MAIN_ACTIVE_NAME"), OnlineService::kCharacter);
@@ -94,7 +91,7 @@ PLAY(OnlinePages, OneHostsThroughTheServiceAndAnotherLogsInAndJoinsHimFromTheLis
     guest.company = &host;
     ChooseFirstServer(guest);
     ASSERT_TRUE(guest.ClickWindow("JOIN"));
-    ASSERT_TRUE(WaitForService(guest, [&] { return guest.IsInMission(); }))
+    ASSERT_TRUE(WaitFor(service, guest, [&] { return guest.IsInMission(); }))
         << menu_GetText("PRE_GAME_MENU", "MESSAGES");
     EXPECT_EQ(host.Do([](ScriptedPlayer&) { return static_cast<int>(server_Players().size()); }), 2);
     guest.Wait(Seconds(5));
@@ -122,7 +119,7 @@ PLAY(OnlinePages, OneHostsThroughTheServiceAndAnotherLogsInAndJoinsHimFromTheLis
 
     // One that refuses the host does. The guest's way back leads to the service.
     service.refuses = true;
-    ASSERT_TRUE(guest.WaitUntil([&] { return guest.IsInMenu(); }, Seconds(45), 8));
+    ASSERT_TRUE(WaitFor(service, guest, [&] { return guest.IsInMenu(); }));
     guest.company = nullptr;
     guest.Wait(2);
     EXPECT_EQ(menu_GetText(kOnlineScreen, "MESSAGE"), "The host has ended the game.");
@@ -131,7 +128,7 @@ PLAY(OnlinePages, OneHostsThroughTheServiceAndAnotherLogsInAndJoinsHimFromTheLis
         return menu_GetText(kOnlineScreen, "MESSAGE") == "The connection to the online service was lost.";
     }));
     ASSERT_TRUE(guest.ClickWindow("BACK"));
-    EXPECT_TRUE(WaitForService(guest, [] { return HasWindow("LOGIN"); }));
+    EXPECT_TRUE(WaitFor(service, guest, [] { return HasWindow("LOGIN"); }));
 }
 
 PLAY(OnlinePages, ASilentServiceIsToldOfAndALoginIsRememberedWithoutItsPassword) {
@@ -143,7 +140,7 @@ PLAY(OnlinePages, ASilentServiceIsToldOfAndALoginIsRememberedWithoutItsPassword)
     player.Wait(8);
     player.Picture("title_with_online");
     ASSERT_TRUE(player.ClickWindow("VH_MULTI_PLAYER"));
-    ASSERT_TRUE(WaitForService(player, [] { return HasWindow("MESSAGE"); }));
+    ASSERT_TRUE(WaitFor(service, player, [] { return HasWindow("MESSAGE"); }));
     EXPECT_EQ(menu_GetText(kOnlineScreen, "MESSAGE"), "The online service's gate does not answer.");
     player.Picture("no_answer");
     ASSERT_TRUE(player.ClickWindow("BACK"));
@@ -152,15 +149,15 @@ PLAY(OnlinePages, ASilentServiceIsToldOfAndALoginIsRememberedWithoutItsPassword)
 
     service.answers = true;
     ASSERT_TRUE(player.ClickWindow("VH_MULTI_PLAYER"));
-    ASSERT_TRUE(LogIn(player, OnlineService::kPassword));
-    ASSERT_TRUE(WaitForService(player, [] { return HasWindow("SERVERS"); }));
+    ASSERT_TRUE(LogIn(service, player, OnlineService::kPassword));
+    ASSERT_TRUE(WaitFor(service, player, [] { return HasWindow("SERVERS"); }));
     ASSERT_TRUE(player.ClickWindow("BACK") && player.ClickWindow("VH_MULTI_PLAYER"));
-    ASSERT_TRUE(WaitForService(player, [] { return HasWindow("LOGIN"); }));
+    ASSERT_TRUE(WaitFor(service, player, [] { return HasWindow("LOGIN"); }));
     player.Picture("remembered_login");
     EXPECT_EQ(menu_GetText(kOnlineScreen, "NAME"), OnlineService::kName);
     EXPECT_EQ(menu_GetText(kOnlineScreen, "PASSWORD"), "");
     ASSERT_TRUE(player.ClickWindow("LOGIN"));
-    EXPECT_TRUE(WaitForService(player, [] { return HasWindow("SERVERS"); }));
+    EXPECT_TRUE(WaitFor(service, player, [] { return HasWindow("SERVERS"); }));
     EXPECT_THAT(service.GetHeard().logins.back(), testing::Not(testing::HasSubstr(OnlineService::kPassword)));
 }
 

@@ -49,14 +49,7 @@ public:
             "terrain isle1\nhour 11\nweapon WPN_PISTOL\nweapon " + weapon + "\nstart 262 -660 heading 0\n" + more);
         if (!StartMission("field.bms")) throw std::runtime_error("the mission does not start");
         Wait(Seconds(1));
-        Take(weapon);
-    }
-
-    void Take(const std::string& name) {
-        const WeaponDef* weapon = wpn_FindByName(name);
-        if (player_HeldWeapon() != weapon) Press('0' + weapon->category);
-        Wait(Seconds(2));
-        EXPECT_EQ(player_HeldWeapon(), weapon);
+        EXPECT_TRUE(Take(weapon));
     }
 
     void RaiseSights() {
@@ -162,7 +155,7 @@ PLAY(Ordnance, ASatchelWaitsForItsDetonator) {
     player.AimAt(Object(1).loc.pos);
     player.Picture("satchel");
     ASSERT_TRUE(player.WalkTo(Metres(262, -680)));
-    player.Take("WPN_DETONATOR");
+    EXPECT_TRUE(player.Take("WPN_DETONATOR"));
     EXPECT_TRUE(IsUnhurt(1));
     player.ShootAt(Object(1).loc.pos);
     EXPECT_TRUE(IsDown(1));

@@ -105,14 +105,7 @@ public:
             },
             weapon);
         player.Wait(Seconds(0.5));
-        Take(weapon);
-    }
-
-    void Take(const char* name) {
-        const WeaponDef* weapon = wpn_FindByName(name);
-        if (player_HeldWeapon() != weapon) player.Press('0' + weapon->category);
-        player.Wait(Seconds(2));
-        EXPECT_EQ(player_HeldWeapon(), weapon) << name;
+        EXPECT_TRUE(player.Take(weapon));
     }
 
     void FireAt(FixVec3 point) {
@@ -185,7 +178,7 @@ PLAY(OrdnanceTogether, RocketsMissilesGrenadesAndChargesDoTheSameOnEveryMachine)
     EXPECT_EQ(range.ben.Do(kCharges), 1);
     range.Picture("charge");
     ASSERT_TRUE(player.WalkTo(Metres(280, -684)));
-    range.Take("WPN_DETONATOR");
+    EXPECT_TRUE(range.player.Take("WPN_DETONATOR"));
     player.Click();
     range.ExpectDown(kTruck, "satchel");
     EXPECT_EQ(kCharges(player), 0);

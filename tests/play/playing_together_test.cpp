@@ -26,6 +26,7 @@
 #include "session/session.h"
 #include "settings/mission_list.h"
 #include "tests/support/network_game.h"
+#include "tests/support/storm.h"
 #include "weapons/local_player.h"
 #include "weapons/player/weapon_choice.h"
 #include "weapons/rounds.h"
@@ -57,23 +58,18 @@ place "Ammunition Box" 274 -660 key 21
 place "Rearming Pad" 262 -652
 place "Light Helicopter" 262 -652 above 1.5 key 20)";
 
-constexpr auto kHost = [](ScriptedPlayer& player) { return HostMission(player, kArena, SessionRole::kPlayingHost); };
+struct Guest : GameOfTwo {
+    explicit Guest(SessionRole role = SessionRole::kPlayingHost, std::string_view mission = kArena)
+        : GameOfTwo({.mission = mission, .role = role}) {}
+};
 
 }  // namespace
 
 void MeetMoveShootDriveAndDie(const LineQuality& quality) {
-    OtherMachine host;
-    const uint16_t port = host.Do(kHost);
-    ASSERT_NE(port, 0);
-    host.Do([](ScriptedPlayer& there) { there.Wait(Seconds(1)); });
-
-    LossyRelay line({kPlLoopback, port}, quality);
-    HostAndLine company(host, line);
-    ScriptedPlayer guest;
-    guest.company = &company;
-    ASSERT_TRUE(JoinGame(guest, {kPlLoopback, port}, &line)) << net_ReportConnectError();
-    ASSERT_TRUE(EnterGame(guest));
-    guest.Wait(Seconds(1));
+    GameOfTwo game({.mission = kArena, .line = &quality});
+    ASSERT_TRUE(game.in) << net_ReportConnectError();
+    OtherMachine& host = game.host;
+    ScriptedPlayer& guest = game.player;
     const auto compare = [&](double within_metres) {
         for (const int number : {0, 1}) {
             SCOPED_TRACE(number);
@@ -123,31 +119,6 @@ void MeetMoveShootDriveAndDie(const LineQuality& quality) {
     EXPECT_GT(MetresApart(LookAtKey(20), car), 5);
     compare(1);
 }
-
-// Random bodies that often hold a handle, a small number or a count.
-std::vector<uint8_t> Garbage(std::minstd_rand& random, size_t length) {
-    std::vector<uint8_t> body(length);
-    for (uint8_t& byte : body) byte = random() % 2 ? static_cast<uint8_t>(random()) : random() % 3;
-    return body;
-}
-
-// He is in the game, and a second has passed.
-struct Guest {
-    explicit Guest(SessionRole role = SessionRole::kPlayingHost, std::string_view mission = kArena) {
-        port = host.Do(
-            [](ScriptedPlayer& there, std::string_view text, SessionRole r) { return HostMission(there, text, r); },
-            mission, role);
-        host.Do([](ScriptedPlayer& there) { there.Wait(Seconds(1)); });
-        player.company = &host;
-        in = port != 0 && JoinGame(player, {kPlLoopback, port}) && EnterGame(player);
-        player.Wait(Seconds(1));
-    }
-
-    OtherMachine host;
-    ScriptedPlayer player;
-    uint16_t port;
-    bool in;
-};
 
 PLAY(PlayingTogether, AGuestCrouchesDropsHisWeaponAndFiresAMountedGun) {
     Guest guest;
@@ -362,20 +333,14 @@ PLAY(PlayingTogether, ALineThatLosesDoublesAndReordersChangesNothing) {
 
 // What breaks without it: one player insults all the others, and the host's list of words does nothing.
 PLAY(PlayingTogether, TheyHearOneAnotherButNoListedWord) {
-    OtherMachine host;
-    const uint16_t port = host.Do(kHost);
-    ASSERT_NE(port, 0);
-    ScriptedPlayer guest;
-    guest.company = &host;
-    ASSERT_TRUE(JoinGame(guest, {kPlLoopback, port})) << net_ReportConnectError();
-    ASSERT_TRUE(EnterGame(guest));
-
+    Guest guest;
+    ASSERT_TRUE(guest.in) << net_ReportConnectError();
     for (const char* text : {"hello", "you 1di0t"})
         net_SendToHost(ClientChat{.channel = ChatChannel::kAll, .text = AsFixedText{text}});
-    guest.Wait(Seconds(1));
+    guest.player.Wait(Seconds(1));
     const auto last_line = [](ScriptedPlayer&, int) { return ChatLines.history[0].text; };
     EXPECT_THAT(std::string(ChatLines.history[0].text.view()), testing::EndsWith(": you 1di0t"));
-    EXPECT_THAT(std::string(host.Do(last_line, 0).view()), testing::EndsWith(": hello"));
+    EXPECT_THAT(std::string(guest.host.Do(last_line, 0).view()), testing::EndsWith(": hello"));
 }
 
 PLAY(PlayingTogether, NoMessageOfAnyLengthHurtsTheHostOrMovesItsPlayer) {
@@ -383,12 +348,9 @@ PLAY(PlayingTogether, NoMessageOfAnyLengthHurtsTheHostOrMovesItsPlayer) {
     ASSERT_TRUE(guest.in) << net_ReportConnectError();
     const Seen before = guest.host.Do(kLookAtPlayer, 0);
     guest.host.Do([](ScriptedPlayer&) { sys_StartSwitches.no_punt = true; });  // or wrong check values end it at once
-    std::minstd_rand random;
-    for (size_t length = 0; length < 120; length += 1 + length / 16) {
-        for (uint8_t id = 0; id < 128; ++id) {
-            const TarnDelivery how = id % 2 ? TarnDelivery::kReliable : TarnDelivery::kUnreliable;
-            net_SendToHost(id, Garbage(random, length), how);
-        }
+    Storm storm;
+    for (size_t length = 0; length < 120; length += Storm::Step(length)) {
+        storm.Gust(length, [](uint8_t id, ByteSpan body, TarnDelivery how) { net_SendToHost(id, body, how); });
         guest.player.Wait(8);
     }
     guest.player.Wait(Seconds(1));
@@ -402,14 +364,14 @@ PLAY(PlayingTogether, NoMessageOfAnyLengthHurtsTheHostOrMovesItsPlayer) {
 PLAY(PlayingTogether, NoMessageOfAHostileHostHurtsAPlayersMachine) {
     Guest guest;
     ASSERT_TRUE(guest.in) << net_ReportConnectError();
-    for (int length = 0; length < 120; length += 1 + length / 16) {
+    for (size_t length = 0; length < 120; length += Storm::Step(length)) {
         guest.host.Do(
-            [](ScriptedPlayer&, int bytes) {
-                static std::minstd_rand random;
-                for (uint8_t id = 0; id < 128; ++id) {
+            [](ScriptedPlayer&, size_t bytes) {
+                static Storm storm;
+                storm.Gust(bytes, [](uint8_t id, ByteSpan body, TarnDelivery) {
                     if (id != ServerMissionStart::kId && id != ServerEndSequence::kId)
-                        net_SendMessage(kToOthers, id, Garbage(random, bytes), TarnDelivery::kReliable);
-                }
+                        net_SendMessage(kToOthers, id, body, TarnDelivery::kReliable);
+                });
             },
             length);
         guest.player.Wait(2);
@@ -420,10 +382,7 @@ PLAY(PlayingTogether, NoMessageOfAHostileHostHurtsAPlayersMachine) {
 }
 
 PLAY(PlayingTogether, ALateJoinerFindsWrecksAndWeaponsAndASpectatorIsSeenByNobody) {
-    OtherMachine host;
-    const uint16_t port = host.Do(kHost);
-    ASSERT_NE(port, 0);
-    host.Do([](ScriptedPlayer& there) {
+    const auto before = [](ScriptedPlayer& there) {
         there.Wait(Seconds(1));
         towr_BreakSection(*dcb_FindByKey(22), 2, {});
         dcb_FindByKey(22)->flags.Set(DcbFlag::kHusk);
@@ -435,11 +394,12 @@ PLAY(PlayingTogether, ALateJoinerFindsWrecksAndWeaponsAndASpectatorIsSeenByNobod
         input_QueueAction({kActionDropWeapon});
         there.Wait(Seconds(8));
         ServerSettings.mpnumspectatorsmax = 1;
-    });
-    ScriptedPlayer guest;
-    guest.company = &host;
-    ASSERT_TRUE(JoinGame(guest, {kPlLoopback, port}, nullptr, {.player_name = "Eve", .spectate = true}));
-    ASSERT_TRUE(EnterGame(guest));
+    };
+    GameOfTwo game(
+        {.mission = kArena, .guest = {.player_name = "Eve", .spectate = true}, .before = before, .ticks = 0});
+    ASSERT_TRUE(game.in) << net_ReportConnectError();
+    OtherMachine& host = game.host;
+    ScriptedPlayer& guest = game.player;
     EXPECT_EQ(ptl_InstanceCount(), 0) << "what fell before he came falls again";
     const auto tower = [](ScriptedPlayer&) { return dcb_FindByKey(22)->hidden_parts; };
     EXPECT_TRUE(tower(guest) == host.Do(tower) && LookAtKey(23).dead);

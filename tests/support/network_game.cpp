@@ -95,6 +95,34 @@ void HostAndLine::EndTicks() {
     line_.Pump(pl_Ticks());
 }
 
+GameOfTwo::GameOfTwo(const Visit& visit) {
+    port = host.Do(
+        [](ScriptedPlayer& there, std::string_view mission, SessionRole role, void (*settings)(),
+           void (*before)(ScriptedPlayer&)) {
+            there.Launch();
+            settings();
+            const uint16_t opened = HostMission(there, mission, role);
+            before ? before(there) : there.Wait(Seconds(1));
+            return opened;
+        },
+        visit.mission, visit.role, visit.settings, visit.before);
+    if (port == 0) return;
+    player.company = &host;
+    if (visit.line) {
+        line = std::make_unique<LossyRelay>(PlAddress{kPlLoopback, port}, *visit.line);
+        host_and_line = std::make_unique<HostAndLine>(host, *line);
+        player.company = host_and_line.get();
+    }
+    if (visit.knows_mission) PutMission(player.Folder(), "arena", visit.mission);
+    in = JoinGame(player, {kPlLoopback, port}, line.get(), visit.guest) && EnterGame(player);
+    if (visit.ticks > 0) player.Wait(visit.ticks);
+}
+
+void GameOfTwo::Pictures(const char* name) {
+    player.Picture(std::string("guest_") + name);
+    host.Do([](ScriptedPlayer& there, const char* what) { there.Picture(std::string("host_") + what); }, name);
+}
+
 Seen LookAtPlayer(int number) {
     for (const PersonDcb& soldier : dcb_People()) {
         if (soldier.flags.Has(DcbFlag::kPlayer) && soldier.player_no == number) return Look(&soldier);

@@ -3,6 +3,7 @@
 // A game on 127.0.0.1: one machine hosts a mission, another joins it, as their pages do.
 #pragma once
 
+#include <memory>
 #include <string_view>
 #include <vector>
 
@@ -35,6 +36,32 @@ public:
 private:
     OtherMachine& host_;
     LossyRelay& line_;
+};
+
+struct Visit {
+    std::string_view mission;
+    SessionRole role = SessionRole::kPlayingHost;
+    JoinRecord guest = {.player_name = "Ben"};
+    void (*settings)() = [] {};                      // of the host's machine, before its session is open
+    void (*before)(ScriptedPlayer& host) = nullptr;  // once its mission runs; else he comes a second later
+    const LineQuality* line = nullptr;               // else a perfect one
+    bool knows_mission = false;                      // he has its file too
+    int ticks = Seconds(1);                          // that he has been in the game
+};
+
+// Somebody hosts on another machine. The player here has joined him and is in the game.
+struct GameOfTwo {
+    explicit GameOfTwo(const Visit& visit);
+
+    // Of the same moment on both machines.
+    void Pictures(const char* name);
+
+    OtherMachine host;
+    std::unique_ptr<LossyRelay> line;
+    std::unique_ptr<HostAndLine> host_and_line;
+    ScriptedPlayer player;
+    uint16_t port = 0;
+    bool in = false;  // else net_ReportConnectError says why
 };
 
 // What one machine knows of a soldier or a thing.

@@ -1,7 +1,10 @@
 // tests/support/online_service.cpp
 #include "tests/support/online_service.h"
 
+#include <sys/mman.h>
+
 #include <chrono>
+#include <stdexcept>
 
 #include "browser/http/url.h"
 #include "core/files/parse.h"
@@ -109,7 +112,11 @@ std::string FieldOf(const std::string& form, const std::string& name) {
 
 OnlineService::OnlineService()
     : socket_(PlDatagramSocket::OpenUdp({kPlLoopback, 0})),
-      web_([this](const std::string& request) { return Page(request); }) {}
+      web_([this](const std::string& request) { return Page(request); }) {
+    void* shared = mmap(nullptr, sizeof *turns_, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+    if (shared == MAP_FAILED) throw std::runtime_error("no shared memory");
+    turns_ = new (shared) std::atomic<uint32_t>(0);
+}
 
 std::string OnlineService::Switches() const {
     return text_Format("/UDPVESTRAHUB 127.0.0.1:%d /POSTIPADDRESS 127.0.0.1 /POSTPORTNUMBER %d",
@@ -120,12 +127,20 @@ void OnlineService::Start() {
     thread_ = std::jthread([this](const std::stop_token& stop) {
         while (!stop.stop_requested()) {
             Serve();
+            ++*turns_;
             std::this_thread::sleep_for(std::chrono::microseconds(200));
         }
     });
 }
 
+void OnlineService::HaveTurn() const {
+    // The one that is under way may have begun before.
+    for (const uint32_t start = *turns_; *turns_ - start < 2;)
+        std::this_thread::sleep_for(std::chrono::microseconds(100));
+}
+
 OnlineService::Heard OnlineService::GetHeard() const {
+    HaveTurn();
     const std::lock_guard guard(lock_);
     return heard_;
 }

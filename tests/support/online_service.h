@@ -25,6 +25,10 @@ public:
 
     std::string Switches() const;  // for a command line that finds it
 
+    // Returns when the service has looked at its sockets since: what was sent by now is answered, however busy the
+    // machine is. Other machines may wait so too.
+    void HaveTurn() const;
+
     // The only account.
     static constexpr char kName[] = "wren", kPassword[] = "galley", kCharacter[] = "Quay-Wren";
 
@@ -54,5 +58,6 @@ private:
     WebServer web_;
     mutable std::mutex lock_;  // of `heard_`
     Heard heard_;
+    std::atomic<uint32_t>* turns_;  // in memory that the other machines share
     std::jthread thread_;
 };

@@ -68,7 +68,6 @@ std::string Setting(const char* variable, const char* otherwise) {
     return value ? value : otherwise;
 }
 
-// A tour takes minutes, and without pictures there is nothing to see.
 bool IsWatched() { return std::getenv("GALESWORN_PICTURES") != nullptr; }
 
 class Photographer : public ScriptedPlayer {
@@ -106,12 +105,6 @@ public:
         Picture(name);
     }
 
-    void Take(const char* weapon) {
-        Press('0' + wpn_FindByName(weapon)->category);
-        EXPECT_TRUE(WaitUntil([&] { return player_HeldWeapon() == wpn_FindByName(weapon); }, Seconds(4), 8)) << weapon;
-        Wait(Seconds(1));
-    }
-
     DCB& StepUpTo(int key) {
         DCB& vehicle = *dcb_FindByKey(key);
         Soldier().loc.pos = Soldier().prev_loc.pos = vehicle.loc.pos + Metres(3.5, 0, 0.5);
@@ -139,7 +132,6 @@ public:
 };
 
 PLAY(HudTour, OnFoot) {
-    if (!IsWatched()) GTEST_SKIP();
     Tourist player;
     player.Show("foot");
     for (const char* level : {"1", "2", "3"}) {
@@ -187,7 +179,6 @@ PLAY(HudTour, OnFoot) {
 }
 
 PLAY(HudTour, InVehicles) {
-    if (!IsWatched()) GTEST_SKIP();
     Tourist player;
     player.StepUpTo(20);
     player.Show("free_seat");
@@ -218,7 +209,6 @@ PLAY(HudTour, InVehicles) {
 }
 
 PLAY(HudTour, OnARearmingPad) {
-    if (!IsWatched()) GTEST_SKIP();
     Tourist player;
     const DCB& truck = *dcb_FindByKey(24);
     player.Soldier().loc.pos = player.Soldier().prev_loc.pos = truck.loc.pos + Metres(-7, -5, 1);
@@ -234,7 +224,6 @@ PLAY(HudTour, OnARearmingPad) {
 }
 
 PLAY(HudTour, Overlays) {
-    if (!IsWatched()) GTEST_SKIP();
     Tourist player;
     const auto show = [&](int key, int modifier, const char* picture) {
         player.Press(key, modifier);
@@ -302,7 +291,6 @@ DCB& Point(int key, int group, int team, int own, int others) {
 
 // What the other machines would say is written into the records that keep it.
 PLAY(HudTour, TeamGames) {
-    if (!IsWatched()) GTEST_SKIP();
     Photographer player;
     ASSERT_NE(HostMission(player, R"(
         name "The Arena"
