@@ -46,7 +46,8 @@ constexpr MayDiffer kAfterLoading[] = {
     {"tick_counter", "goes on", 3},
     {"ticks", "goes on", 3},
     {"state_timer", "goes on", 3},
-    {"think_timer", "goes on"},
+    {"think_timer", "goes on", 200},
+    {"think_timer", "no marker thinks", -1, "3:*"},
     {"weapon_*", "sways before the camera"},
 
     // Worked out anew within moments.
@@ -87,6 +88,8 @@ constexpr MayDiffer kAfterLoading[] = {
     {"ai->sound_ticks", "it is heard again"},
     {"ai->*speed", "its next thought sets it"},
     {"ai->goal*", "its next thought sets it", 1 << 26},
+    {"ai->target.distance", "it drives on", 0x10000},
+    {"ai->target.heading", "it drives on", 1 << 26},
     {"ai->target.marker", "follows from its route"},
 
     // The program's own.
