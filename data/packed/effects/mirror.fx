@@ -11,7 +11,8 @@ string EffectInfo <
 float4 ReflectColor = 0.25;
 
 sampler2D Paint = sampler_state {
-    Texture = <TexDiffuse1>; MinFilter = MIN_FILTER; MagFilter = Linear; MipFilter = MIP_FILTER; MaxAnisotropy = 8;
+    Texture = <TexDiffuse1>; AddressU = Wrap; AddressV = Wrap;
+    MinFilter = MIN_FILTER; MagFilter = Linear; MipFilter = MIP_FILTER; MaxAnisotropy = 8;
 };
 samplerCUBE Surroundings = sampler_state { Texture = <TexCubeEnvironment>; MinFilter = Linear; MagFilter = Linear; };
 

@@ -4,13 +4,16 @@ texture TexNormal1;       // which way the surface faces, in its own frame
 texture TexSpecularCtrl;  // its alpha says how much it shines
 
 sampler2D Paint = sampler_state {
-    Texture = <TexDiffuse1>; MinFilter = MIN_FILTER; MagFilter = Linear; MipFilter = MIP_FILTER; MaxAnisotropy = 8;
+    Texture = <TexDiffuse1>; AddressU = Wrap; AddressV = Wrap;
+    MinFilter = MIN_FILTER; MagFilter = Linear; MipFilter = MIP_FILTER; MaxAnisotropy = 8;
 };
 sampler2D Relief = sampler_state {
-    Texture = <TexNormal1>; MinFilter = Linear; MagFilter = Linear; MipFilter = MIP_FILTER;
+    Texture = <TexNormal1>; AddressU = Wrap; AddressV = Wrap;
+    MinFilter = Linear; MagFilter = Linear; MipFilter = MIP_FILTER;
 };
 sampler2D Gloss = sampler_state {
-    Texture = <TexSpecularCtrl>; MinFilter = Linear; MagFilter = Linear; MipFilter = MIP_FILTER;
+    Texture = <TexSpecularCtrl>; AddressU = Wrap; AddressV = Wrap;
+    MinFilter = Linear; MagFilter = Linear; MipFilter = MIP_FILTER;
 };
 sampler2D Phong = sampler_state {
     Texture = <TexPhongMap>; MinFilter = Linear; MagFilter = Linear; AddressU = Clamp; AddressV = Clamp;
