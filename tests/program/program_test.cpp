@@ -73,8 +73,9 @@ TEST(Program, TellsWhoCannotWriteToItsFolder) {
     fs::permissions(folder.Path(), fs::perms::owner_write, fs::perm_options::remove);
     const std::unique_ptr<GameProcess> game =
         geteuid() == 0 ? std::make_unique<GameProcess>(GameProcess::WithoutRights()) : std::make_unique<GameProcess>();
-    EXPECT_TRUE(game->WaitForOutput("The game cannot write to its folder")) << game->Output();
+    EXPECT_TRUE(game->WaitUntilRunning());
     EXPECT_EQ(game->End(SIGTERM), 0);
+    EXPECT_THAT(game->Output(), HasSubstr("The game cannot write to its folder"));
     fs::permissions(folder.Path(), fs::perms::owner_write, fs::perm_options::add);
 }
 

@@ -1,7 +1,6 @@
 // What the classes hand to the draw list.
 #include "code/draw/object_draw.h"
 
-#include "characters/chase_camera.h"
 #include "code/classes/anim_states.h"
 #include "code/objects/carrying.h"
 #include "core/math/math_float.h"
@@ -10,6 +9,7 @@
 #include "render/drawing/material_binding.h"
 #include "render/models/gpm_model.h"
 #include "render/models/sub_objects.h"
+#include "render/scene/player_view.h"
 #include "tests/code/yard.h"
 #include "tests/support/model_stage.h"
 
@@ -19,7 +19,7 @@ class ObjectDraw : public Yard {
 protected:
     ~ObjectDraw() override {
         drawlist_Reset(SceneDrawList);
-        ChaseCamera = {};
+        SceneView = {};
     }
 
     // The places of the batches that it adds.
@@ -78,7 +78,7 @@ TEST_F(ObjectDraw, ASoldierShowsHisLoadOnceAndNothingToHisOwnEyes) {
 
     soldier.flags.Set(DcbFlag::kDead);
     soldier.state_timer = 124;
-    ChaseCamera.target = &soldier;
+    SceneView.inside = &soldier;
     EXPECT_THAT(Drawn(soldier), testing::IsEmpty());
     EXPECT_EQ(Register(ControlDriver("DEATH")), 21845);
 }

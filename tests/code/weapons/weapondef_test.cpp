@@ -88,9 +88,10 @@ TEST_F(Weapons, SearchesKnowNoWeaponNamedNullAndARedefinitionKeepsItsRecord) {
 }
 
 TEST_F(Weapons, EveryStateGetsAnActionWithARoutineAndDelays) {
-    action_Declare("Gun_reload")->delay = 77;
+    // What is written anew in the same file keeps the action that the first text had declared.
     const WeaponDef& gun =
-        Gun("action fire\ndelaystart 2\ndelay 3\nend\naction recoil\ndelaystart auto\ndelay 4\nend\n"
+        Gun("action reload\ndelay 77\nend\nend\nweapon Gun\n"
+            "action fire\ndelaystart 2\ndelay 3\nend\naction recoil\ndelaystart auto\ndelay 4\nend\n"
             "action scopeup\nfunction wpn_std_scopeup_map\nend");
     EXPECT_EQ(gun.Action(kFire).routine, wpn_std_fire);
     EXPECT_EQ(gun.Action(kScopeUp).routine, wpn_std_scopeup_map);

@@ -87,7 +87,7 @@ TEST_P(GfxDevice, ObjectsThatDieAreUnboundAndThoseThatOutliveTheDeviceAreHarmles
 TEST_P(GfxDevice, RefusesObjectsThatMakeNoSense) {
     EXPECT_FALSE(device->CreateTexture(0, 4, 1, 0, Format::A8R8G8B8, Pool::Managed));
     EXPECT_FALSE(device->CreateTexture(1 << 30, 1 << 30, 1, 0, Format::A8R8G8B8, Pool::Managed));
-    EXPECT_FALSE(device->CreateTexture(4, 4, 1, 0, Format::Dxt1, Pool::Managed));
+    EXPECT_FALSE(device->CreateTexture(4, 4, 1, 0, Format::Dxt2, Pool::Managed));
     EXPECT_FALSE(device->CreateTexture(4, 4, 1, kUsageRenderTarget, Format::A8, Pool::Default));
     EXPECT_FALSE(device->CreateColorSurface(4, 4, Format::A8R8G8B8, 3));
     EXPECT_FALSE(device->CreateDepthSurface(4, 4, Format::D16));

@@ -1,6 +1,10 @@
 // What the terrain asks of the device and of its neighbours. How that looks is in ground_picture_test.cpp.
 #include "characters/chase_camera.h"
+#include "code/dcb.h"
+#include "glib/textures/env_cube.h"
+#include "render/context.h"
 #include "render/lights/lights.h"
+#include "render/scene/player_view.h"
 #include "terrain/draw.h"
 #include "terrain/ground/ground_graphics.h"
 #include "terrain/ground/terrain_textures.h"
@@ -78,15 +82,19 @@ TEST(GroundDraw, NightVisionBrightensTheGroundOnlyThroughThePlayersOwnEyes) {
         int gain, camera_mode;
         Argb ambient;
     } cases[] = {{false, 4, 0, 0x102030}, {true, 4, 0, 0x1D2125}, {true, 0, 0, 0x050607}, {true, 4, 1, 0x102030}};
+    PersonDcb soldier;
+    LocalPlayer.dcb = ChaseCamera.target = &soldier;
     for (const auto& c : cases) {
         LocalPlayer.nvg = c.nvg;
         LocalPlayer.nvg_gain = c.gain;
         ChaseCamera.mode = c.camera_mode;
+        SceneView = render_FindPlayerView();
         polytrn_FrameBegin();
         EXPECT_EQ(Ground.light.ambient, gfx::ToColorF(c.ambient));
     }
     LocalPlayer = {};
     ChaseCamera = {};
+    SceneView = {};
 }
 
 TEST(GroundDraw, TheEnvironmentCubeIsDrawnAtTheStartAndThenNowAndThen) {
@@ -96,6 +104,7 @@ TEST(GroundDraw, TheEnvironmentCubeIsDrawnAtTheStartAndThenNowAndThen) {
     std::vector<int> drawn_in;
     for (int frame = 0; frame < 260; ++frame) {
         TerrainFrame.env_cube_position = {};
+        RenderContext.reflection_cube->was_mirrored = true;
         polytrn_UpdateEnvCube();
         if (TerrainFrame.env_cube_position == Metres(100, -100, DrawnGround::kPlainHeight + 10))
             drawn_in.push_back(frame);
