@@ -4,6 +4,7 @@
 
 #include "browser/controls/list.h"
 #include "browser/controls/table.h"
+#include "code/ammo/ammo_counts.h"
 #include "code/avatars/charattr.h"
 #include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
@@ -257,10 +258,10 @@ PLAY(Friends, AMedicBringsAFallenPlayerBack) {
     EXPECT_TRUE(ben.WaitUntil([&] { return !ben.Soldier().flags.Has(DcbFlag::kDead); }, Seconds(2)));
     ben.Wait(Seconds(2));
     EXPECT_LT(std::abs(ben.Soldier().loc.pos.x - fallen.x), kFixOne);
-    const int loaded = ben.Soldier().cur_slot->clip_rounds;
+    const int loaded = inv_LoadedRounds(*ben.Soldier().cur_slot, ben.Soldier());
     ben.Click();
     ben.Wait(Seconds(1));
-    EXPECT_LT(ben.Soldier().cur_slot->clip_rounds, loaded);
+    EXPECT_LT(inv_LoadedRounds(*ben.Soldier().cur_slot, ben.Soldier()), loaded);
 }
 
 PLAY(Friends, OneGoesOverToTheOtherSideForHisNextLife) {

@@ -172,10 +172,10 @@ PLAY(Depot, HeFiresTheGunUntilItIsTooHotAndLeavesItWithHisOwnRifle) {
     EXPECT_TRUE(player.WaitUntil([&] { return player.Holds("WPN_M4AUTO"); }, Seconds(3)));
     EXPECT_FALSE(player.Soldier().controlled || Thing(kGun).holder);
     EXPECT_TRUE(player.WalkTo(Metres(250, -616), 0.5, Seconds(5)));
-    const int loaded = player.Soldier().cur_slot->clip_rounds;
+    const int loaded = inv_LoadedRounds(*player.Soldier().cur_slot, player.Soldier());
     player.Click();
     player.Wait(20);
-    EXPECT_LT(player.Soldier().cur_slot->clip_rounds, loaded);
+    EXPECT_LT(inv_LoadedRounds(*player.Soldier().cur_slot, player.Soldier()), loaded);
     player.Look(Metres(250, -610, 11), "gun_left");
 }
 

@@ -1,6 +1,7 @@
 // The sample mission, played from the main menu to either end.
 #include <gmock/gmock.h>
 
+#include "code/ammo/ammo_counts.h"
 #include "code/dcb_pool.h"
 #include "core/math/geometry.h"
 #include "server/players.h"
@@ -26,7 +27,7 @@ std::vector<PersonDcb*> Enemies() {
     return enemies;
 }
 
-int RoundsInClip() { return player_HeldSlot()->clip_rounds; }
+int RoundsInClip() { return inv_LoadedRounds(*player_HeldSlot(), *LocalPlayer.dcb); }
 
 PLAY(FirstMission, HeWalksToTheFarmAndWins) {
     ScriptedPlayer player;

@@ -5,6 +5,7 @@
 #include "audio/sound_system.h"
 #include "characters/chase_camera.h"
 #include "characters/soldier/steps.h"
+#include "code/ammo/ammo_counts.h"
 #include "code/objects/sensors.h"
 #include "code/seats/gunner.h"
 #include "code/weapons/weapondef.h"
@@ -82,9 +83,10 @@ HullTrace TraceFromTheCamera(PersonDcb& soldier) {
     return objhull_RangeTest(camera, &soldier, end);
 }
 
-DCB* LockOnWhatHeLooksAt(const PersonDcb& soldier) {
+DCB* LockOnWhatHeLooksAt(PersonDcb& soldier) {
     DCB* target = soldier.look_target;
-    if (!target || target->flags.Has(DcbFlag::kHusk) || soldier.cur_slot->clip_rounds == 0) return nullptr;
+    if (!target || target->flags.Has(DcbFlag::kHusk) || inv_LoadedRounds(*soldier.cur_slot, soldier) == 0)
+        return nullptr;
     const int32_t distance = math_Distance(target->loc.pos, soldier.loc.pos);
     if (distance < kNearestLock || distance > kFarthestLock || target->team == soldier.team) return nullptr;
 
