@@ -73,9 +73,12 @@ void SoldierLooksForEnemies(benchmark::State& state) {
     using enum SightFlag;
     for (auto _ : state) {
         DCB& asker = field.AnySoldier();
-        const SightQuery query = {asker.loc,           &asker,    {kEyes, kPeople, kVehicles, kStatics},
-                                  SightMode::kSoldier, {},        {},
-                                  {250 * kFixOne},     asker.team};
+        const SightQuery query = {.eye = asker.loc,
+                                  .asker = &asker,
+                                  .flags = {kEyes, kPeople, kVehicles, kStatics},
+                                  .mode = SightMode::kSoldier,
+                                  .eyes = {250 * kFixOne},
+                                  .team = asker.team};
         benchmark::DoNotOptimize(los_GatherTargets(query));
     }
 }
