@@ -23,6 +23,7 @@
 #include "tests/support/bare_player.h"
 #include "tests/support/forger.h"
 #include "tests/support/network_game.h"
+#include "tests/support/storm.h"
 #include "tests/support/troublemaker.h"
 
 namespace {
@@ -112,46 +113,17 @@ public:
     std::function<void()> meanwhile;  // in each tick
 };
 
-// Every message in every length, with random bodies in which handles and small numbers abound.
-class Storm {
-public:
-    explicit Storm(uint32_t seed) : random_(seed) {}
-
-    // `pause` lets the host hear it.
-    void Blow(BarePlayer& mallory, uint16_t victim, size_t longest, auto pause) {
-        for (size_t length = 0; length < longest; length += 1 + length / 16) {
-            const auto first = static_cast<uint8_t>(random_());  // the last ones may be more than the host takes of him
-            for (uint8_t i = 0; i < 128; ++i) {
-                const TarnDelivery how = random_() % 2 ? TarnDelivery::kReliable : TarnDelivery::kUnreliable;
-                mallory.Say((first + i) % 128, Body(length, mallory.soldier, victim), how);
-            }
-            if (SrvPlayer* record = server_FindPlayerByNumber(mallory.number)) record->work = record->sent = {};
-            pause();
-        }
+// Everything that Mallory can say. `pause` lets the host hear it.
+void Blow(uint32_t seed, BarePlayer& mallory, uint16_t victim, size_t longest, auto pause) {
+    constexpr size_t kStride = 37;  // each gust begins with another message
+    Storm storm(seed, {mallory.soldier, victim});
+    for (size_t length = 0; length < longest; length += Storm::Step(length)) {
+        storm.Gust(
+            length, [&](uint8_t id, ByteSpan body, TarnDelivery how) { mallory.Say(id, body, how); }, length * kStride);
+        if (SrvPlayer* record = server_FindPlayerByNumber(mallory.number)) record->work = record->sent = {};
+        pause();
     }
-
-private:
-    std::vector<uint8_t> Body(size_t length, uint16_t own, uint16_t victim) {
-        std::vector<uint8_t> body;
-        const auto put = [&](uint32_t value, int width) {
-            for (int i = 0; i < width; ++i) body.push_back(static_cast<uint8_t>(value >> 8 * i));
-        };
-        while (body.size() < length) {
-            switch (random_() % 6) {
-                case 0: put(own, 2); break;
-                case 1: put(victim, 2); break;
-                case 2: put(static_cast<uint32_t>(random_() % 5 << 12 | random_() % 24), 2); break;
-                case 3: put(random_() % 4, 1 << random_() % 3); break;
-                case 4: put(~0u, 1 << random_() % 3); break;
-                case 5: put(static_cast<uint32_t>(random_()), 4); break;
-            }
-        }
-        body.resize(length);
-        return body;
-    }
-
-    std::minstd_rand random_;
-};
+}
 
 }  // namespace
 
@@ -184,12 +156,12 @@ PLAY(HostilePeers, NothingThatAPlayerSaysInAnyStateHurtsTheOthers) {
          }},
         {"looks on", [](Hosted& g) { g.LetMalloryIn({.player_name = "Mallory", .spectate = true}); }},
     };
+    uint32_t seed = 0;
     for (int round = 0; round < Rounds(1); ++round) {
-        Storm storm(round + 1);
         for (const auto& state : states) {
             SCOPED_TRACE(testing::Message() << "who " << state.name << ", round " << round);
             state.begin(game);
-            storm.Blow(*game.mallory, game.wren->soldier, 150, [&] { game.host.Wait(8); });
+            Blow(++seed, *game.mallory, game.wren->soldier, 150, [&] { game.host.Wait(8); });
             game.host.Wait(Seconds(1));
             ASSERT_TRUE(game.host.IsInMission() && game.wren->IsPlaying());
             EXPECT_EQ(Look(game.RecordOf(*game.wren)), before);
@@ -242,10 +214,9 @@ PLAY(HostilePeers, NothingThatAPlayerSaysWhileTheHostLoadsHurtsIt) {
     Hosted game(SessionRole::kPlayingHost);
     game.LetMalloryIn();
     for (int round = 0; round < Rounds(1); ++round) {
-        Storm storm(round + 1);
         bool has_spoken = false;
         game.host.WhileLoading([&] {
-            storm.Blow(*game.mallory, game.wren->soldier, 24, [&] { game.mallory->Pump(); });
+            Blow(round + 1, *game.mallory, game.wren->soldier, 24, [&] { game.mallory->Pump(); });
             has_spoken = true;
         });
         MissionState = MissionCode::kNextMission;

@@ -20,10 +20,11 @@ public:
     explicit Storm(uint32_t seed = 1, std::vector<uint16_t> handles = {0x1000, 0x1001})
         : random_(seed), handles_(std::move(handles)) {}
 
-    // Each message once.
-    void Gust(size_t length, auto say) {
-        for (uint8_t id = 0; id < 128; ++id)
-            say(id, ByteSpan(Body(length)), random_() % 2 ? TarnDelivery::kReliable : TarnDelivery::kUnreliable);
+    // Each message once, from that one on: of a host who takes only so many at once the last may not be heard.
+    void Gust(size_t length, auto say, size_t first = 0) {
+        for (size_t i = 0; i < 128; ++i)
+            say(static_cast<uint8_t>((first + i) % 128), ByteSpan(Body(length)),
+                random_() % 2 ? TarnDelivery::kReliable : TarnDelivery::kUnreliable);
     }
 
     // Most messages are short, so the short lengths are tried one by one.
