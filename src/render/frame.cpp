@@ -159,10 +159,7 @@ void DrawOverlays() {
 // Left alone, a driver queues several frames, and the picture follows the mouse that much later.
 void WaitForTheCard() {
     const uint32_t start = pl_Ticks();
-    while (!Ghw::IsFrameQueryDone() && !sys_QuitFlag && pl_Ticks() - start < kLongestWaitMs) {
-        sys_PumpMessages();
-        pl_Sleep(0);
-    }
+    while (!Ghw::IsFrameQueryDone() && !sys_QuitFlag && pl_Ticks() - start < kLongestWaitMs) sys_PumpMessages();
 }
 
 void Present() {
