@@ -81,7 +81,7 @@ inline constexpr uint32_t kSoundModeFirstPerson = 0x2, kSoundModeOutside = 0x4;
 uint32_t sndtrig_SetMode(uint32_t mode);
 
 struct DistanceVolume {
-    uint8_t volume, second_volume;
+    uint8_t volume, second_volume;  // the mixer ignores the second
 };
 
 // What is left of a volume at a distance; silence from the range on. Both are 16.16.

@@ -43,8 +43,8 @@ struct DebrisPiece {
 
     Placement loc = {};
     FixVec3 velocity = {};
-    int32_t yaw_spin = 0, pitch_spin = 0, roll_spin = 0;
-    uint8_t bounces_left = 0, bounces_at_start = 0;
+    int32_t yaw_spin = 0, pitch_spin = 0;
+    uint8_t bounces_left = 0;
 
     uint8_t part = 0;           // of the model, that it shows
     uint32_t hidden_parts = 0;  // PartBit
@@ -71,7 +71,3 @@ void debris_Clear();
 // In a scene: what SceneCamera sees, then those pieces into the scene's draw list.
 void debris_Collect();
 void debris_DrawVisible();
-
-// What each kind of plant sheds; 0 until that is loaded.
-enum class FoliageKind { kCactus, kPalm, kScrub, kBanana, kPine, kCbls, kSpin, kMarsh };
-inline std::array<int32_t, 8> FoliageDebris;

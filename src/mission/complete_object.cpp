@@ -113,7 +113,6 @@ void mission_RunInitRoutine(DCB& object) {
 }
 
 void mission_InitAllObjects() {
-    for (ItemDefS& item : ItemDef) item.husk_shadow = nullptr;
     for (const PoolId pool : {PoolId::kStatics, PoolId::kVehicles, PoolId::kPeople}) CompleteAll(pool);
     InitAll(PoolId::kStatics);
     for (DCB& marker : dcb_Objects(PoolId::kMarkers)) {

@@ -14,9 +14,11 @@ struct MissionGroup {
     int32_t state;  // kAlertGreen to kAlertRed, set by the AI and by actions
     int32_t total;  // members at the start of the mission
     int32_t living;
-    int32_t ticks;  // since the start
-    int32_t timer;
-    std::array<uint32_t, 3> values;  // from the file; no rule reads them
+
+    // No rule reads these.
+    int32_t ticks;                   // since the start
+    int32_t timer;                   // set by a mission's action
+    std::array<uint32_t, 3> values;  // from the file
 };
 
 inline std::array<MissionGroup, kMissionGroups> MissionGroups;

@@ -348,7 +348,6 @@ void OnScriptCommand(const ServerScriptCommand& command) { wac_ClientCommand(com
 
 void OnWorldState(const ServerWorldState& state) {
     const bool hit = state.flags & ServerWorldState::kHitConfirmed;
-    ClientSession.reference = state.reference;
     ClientSession.world_halted = state.flags & ServerWorldState::kWorldHalted;
     if (hit && NetGame.networked && GameCfg.hitfeedback) sfx_PlayUI(sfx_NamedSound("HITTONE"));
     ClientSession.hit_counter = hit ? kHitCounterStart : std::max(ClientSession.hit_counter - 1, 0);
@@ -574,7 +573,6 @@ bool MayWait(const Row& row) {
 }  // namespace
 
 void client_Receive(TarnNPConnection& from, uint8_t id, ByteSpan body) {
-    ++ClientSession.messages_this_second;
     net_NoteForCrashDump(from, id, body);
     const Row* row = Row::Find(kHandlers, id);
     if (!row) return;

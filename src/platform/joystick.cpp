@@ -24,9 +24,7 @@ uint16_t HatAngle(Uint8 position) {
 }
 
 PlPad Describe(SDL_Joystick* stick) {
-    const char* name = SDL_JoystickName(stick);
-    PlPad pad = {.name = name ? name : "",
-                 .axis_count = std::min(SDL_JoystickNumAxes(stick), kPadAxes),
+    PlPad pad = {.axis_count = std::min(SDL_JoystickNumAxes(stick), kPadAxes),
                  .hat_count = std::min(SDL_JoystickNumHats(stick), kPadHats),
                  .has_forces = SDL_JoystickIsHaptic(stick) == SDL_TRUE};
     std::ranges::copy(SDL_JoystickGetGUID(stick).data, pad.id.begin());

@@ -55,6 +55,5 @@ PlMemoryStatus pl_MemoryStatus() {
     return {.total_physical = Saturate(total),
             .available_physical = Saturate(available),
             .total_commit = Saturate(total + system.totalswap * unit),
-            .available_commit = Saturate(available + system.freeswap * unit),
-            .load_percent = static_cast<uint32_t>((total - available) * 100 / total)};
+            .available_commit = Saturate(available + system.freeswap * unit)};
 }

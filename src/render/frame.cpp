@@ -58,9 +58,9 @@ void ResetForFrame() {
     vbpool_FrameUpdate();
     Ghw::ResetStateCache();
 
-    // The window may change its size in any frame, and a wide one is wide whatever the setting says.
+    // The window may change its size in any frame.
     render_SetViewport(0, 0, HudScreen.width, HudScreen.height);
-    render_SetAspect(GameCfg.quality.display_16x9 || HudScreen.width * 2 > HudScreen.height * 3);
+    render_SetAspect(render_IsWide());
 }
 
 Frame PlaceCamera() {

@@ -110,8 +110,7 @@ struct SrvPlayer {
     int32_t penalty_ticks = 0;  // that he lies longer than others
 
     // As his machine last reported.
-    uint8_t status = 0;
-    std::array<uint8_t, 2> timing = {};
+    std::array<uint8_t, 2> timing = {};  // these two are kept for whoever watches the server
     std::array<RankedTarget, kRankedTargets> targets = {};
 
     bool IsInGame() const { return state == PlayerState::kPlaying || state == PlayerState::kInGame; }

@@ -52,7 +52,7 @@ uint32_t g_last_sent_tick = 0;
 int32_t g_last_channel = kActionLocalChat;
 
 bool MayTalkAsPlayer(int32_t action) {
-    if (!NetGame.networked || ClientSession.game_over) return false;
+    if (!NetGame.networked || ClientSession.disconnected) return false;
     if (action == kActionTeamChat && !NetGame.IsTeamGame()) return false;
     if (action == kActionSquadChat && NetGame.connect_type != ConnectType::kOnline) return false;
     if (action == kActionCrewChat && !input_HasCrew()) {
@@ -141,7 +141,7 @@ void chat_SendBlue(const char* text) { SendAsServer(ChatChannel::kBlueTeam, text
 
 void chat_AddPlayerLine(uint8_t sender, ChatChannel channel, std::string_view text) {
     const ClientPlayerEntry* entry = client_EntryAt(sender);
-    if (entry && (entry->muted || (entry->text_ignored && !MissionRun.end_sequence))) return;
+    if (entry && entry->text_ignored && !MissionRun.end_sequence) return;
     if (channel == ChatChannel::kDebug) {
         msglist_Add(ClientDebugMessages, text);
     } else {

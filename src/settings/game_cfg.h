@@ -174,8 +174,8 @@ struct GameSettings {
     int32_t mp_verbose = 1;
     int32_t timeout = 5;  // before a respawn
     int32_t mp_flagreturntime = 210;
-    int32_t mp_flagresettime = 420;
-    int32_t teamchange_time = 15;  // to take a point over
+    int32_t mp_flagresettime = 420;  // no game asks for it
+    int32_t teamchange_time = 15;    // to take a point over
     int32_t mp_lfp_takeoverspeed = 1;
     int32_t spawnregulator_psp = 0;
     int32_t spawnregulator_lfp = 10;

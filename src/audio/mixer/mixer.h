@@ -34,8 +34,8 @@ struct SndPlayRequest {
     const DCB* owner = nullptr;
     uint8_t volume = 0, low_volume = 0;
     uint8_t pan = 0;
-    uint8_t spread = 0;    // to both sides of the pan
-    uint8_t ambience = 0;  // 255 comes from all round
+    uint8_t spread = 0;    // to both sides of the pan; the game's own sounds have neither this
+    uint8_t ambience = 0;  // nor this: 255 comes from all round
     std::array<uint8_t, kSendBuses> sends = {};
 };
 

@@ -130,7 +130,7 @@ void CutLinks(DCB& other, const DCB& gone) {
     cut(other.killer, other.attached_to, other.holder, other.carried, other.start_parent);
     if (PlacementRec* orders = other.placement_rec) cut(orders->lock_target, orders->order_obj);
     if (VehicleDcb* record = AsVehicle(&other)) {
-        cut(record->last_gunner, record->crane_partner, record->gun_slot.holder, record->veh_slot.holder);
+        cut(record->crane_partner, record->gun_slot.holder, record->veh_slot.holder);
     } else if (PersonDcb* person = AsPerson(&other)) {
         cut(person->target_obj, person->last_attacker, person->fired_at, person->look_target, person->look_last,
             person->look_last2, person->drag_link, person->shot_down_by, person->spawner);

@@ -60,9 +60,11 @@ void SelectIn(std::string_view window, int value) {
     if (_ListWnd* list = menu_ListOf({}, window)) list->SelectByValue(value);
 }
 
+// A wide mode leaves no choice of the picture's shape.
 void ShowMode(int mode, bool wide) {
     SelectIn("RESOLUTION", mode);
-    if (auto* shape = menu_Find<_SpinListWnd>({}, "16x9DISPLAY")) shape->SelectByValue(wide);
+    if (auto* shape = menu_Find<_SpinListWnd>({}, "16x9DISPLAY")) shape->SelectByValue(wide || IsWide(mode));
+    menu_Enable({}, "16x9DISPLAY", !IsWide(mode));
 }
 
 void ChooseMode(int mode) {
@@ -249,6 +251,7 @@ void options_Fill() {
     FillGamma();
     options_FillQuality(GameCfg.quality);
     options_FillValues();
+    ShowMode(VideoSystem.mode, GameCfg.quality.display_16x9 != 0);
     FollowJoystick();
     ctlmap_Load();
 }

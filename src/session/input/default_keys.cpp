@@ -144,6 +144,7 @@ constexpr Row kCommunications[] = {
     {kActionPlayerList,   "playerlist_alt", "!Player List",     kAnyTime,              kBoth, 5014, {kKeyTab}},
 };
 
+// The second one does nothing; its number is taken, and so is that of the lights.
 constexpr Row kServer[] = {
     {kActionPunt,          "Punt",       "!Punt Player",      kPlain,    kBoth, 6001},
     {kActionUnnamed,       "",           "!Reserved",         kPlain,    kBoth, 6002},

@@ -160,7 +160,6 @@ void CountTipDown() { TipPanel.ticks -= TipPanel.ticks > 0; }
 void CountTick() {
     if (++SessionFrames.ticks_since_start % kTicksPerSecond != 0) return;
     SessionFrames.last_second = std::exchange(SessionFrames.this_second, 0);
-    ClientSession.messages_this_second = 0;
 }
 
 constexpr SessionStep kTickSteps[] = {

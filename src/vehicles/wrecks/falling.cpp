@@ -81,6 +81,13 @@ void Tumble(DCB& aircraft) {
     aircraft.loc.pitch += aircraft.spin.pitch;
 }
 
+// Two degrees nearer to the slope that it comes to lie on.
+int32_t LeanTowards(int32_t slope, int32_t angle) {
+    constexpr int32_t kStep = math_Degrees(2);
+    const int32_t off = angle - slope;
+    return math_Abs(off) < 2 * kStep ? slope : off > 0 ? angle - kStep : angle + kStep;
+}
+
 }  // namespace
 
 MoveFn wreck_RestRoutine(const DCB& wreck) {
@@ -148,11 +155,9 @@ void aiveh_HelicopterFall(DCB& wreck) {
 
 // `spin.pitch` is the slope of the ground here.
 void aiveh_CrashSettle(DCB& wreck) {
-    constexpr int32_t kStep = math_Degrees(2);
     wreck.prev_loc = wreck.loc;
-    const int32_t off = wreck.loc.pitch - wreck.spin.pitch;
-    if (off == 0) return aiveh_WreckSettle(wreck);
-    wreck.loc.pitch -= math_Abs(off) < 2 * kStep ? off : off > 0 ? kStep : -kStep;
+    if (wreck.loc.pitch == wreck.spin.pitch) return aiveh_WreckSettle(wreck);
+    wreck.loc.pitch = LeanTowards(wreck.spin.pitch, wreck.loc.pitch);
     Burn(wreck);
 }
 
@@ -179,5 +184,11 @@ void aiveh_ShoveWreck(DCB& wreck, int32_t dx, int32_t dy) {
 void aiveh_WreckRestHelicopter(DCB& wreck) {
     wreck.prev_loc = wreck.loc;
     wreck_Sink(wreck.vel, wreck_IsSubmerged(wreck));
-    DropTo(wreck, obj_SampleGroundTilt(wreck).height);
+    const GroundTilt ground = obj_SampleGroundTilt(wreck);
+    DropTo(wreck, ground.height);
+    Placement& lies = wreck.loc;
+    if (lies.pitch == ground.pitch && lies.roll == ground.roll) return;
+    lies.pitch = LeanTowards(ground.pitch, lies.pitch);
+    lies.roll = LeanTowards(ground.roll, lies.roll);
+    NoteMoved(wreck);
 }

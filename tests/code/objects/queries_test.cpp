@@ -149,7 +149,6 @@ TEST_F(Objects, EnablingAnItemLoadsItsWrecksAndFindsItsSeats) {
     ASSERT_NE(ItemDef[hut].husk_final, nullptr);
     EXPECT_STREQ(ItemDef[hut].husk_final->name, "hut_xb");
     EXPECT_NE(ItemDef[hut].husk_final->draw_routines[0], nullptr);
-    EXPECT_EQ(ItemDef[lorry].seat_mask, 0x03);
     EXPECT_THAT(ItemDef[lorry].seat_points, ElementsAre(1, 2, 0, 0, 0, 0, 0, 0, 3, 0));
 }
 

@@ -263,7 +263,7 @@ void GlBackend::Present(Surface& picture, const PresentParams& params) {
                        fit.size == size ? Filter::Point : Filter::Linear);
     }
 
-    const bool paced = !params.windowed && params.interval > 0;
+    const bool paced = params.at_60_hz && params.interval > 0;
     if (paced) std::this_thread::sleep_until(pacer_.Next(FramePacer::Clock::now(), params.interval));
     context_->SwapBuffers(paced ? 1 : params.interval);
 }
