@@ -134,6 +134,7 @@ void server_FreeMissionLists() {
     g_early_result.reset();
     MissionCounters = {};
     server_ForgetFallen();
+    for (SrvPlayer* player : server_Players()) player->plans = {};
 }
 
 void server_PumpNetwork() {

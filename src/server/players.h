@@ -17,6 +17,7 @@
 #include "hud/map/marker_tables.h"
 #include "netgame/client.h"
 #include "netgame/line_quality.h"
+#include "netgame/messages/message.h"
 #include "netgame/player_list.h"
 #include "server/allowance.h"
 #include "session/game_record.h"
@@ -33,6 +34,13 @@ inline constexpr int kRankedTargets = 4;
 struct RankedTarget {
     uint16_t handle = 0xFFFF;
     uint16_t score = 0;
+};
+
+// What a player has to know of who comes later.
+struct SquadPlans {
+    FixedText<127> order = {};                       // his leader's to him alone
+    std::array<FixedText<127>, 4> team_orders = {};  // his own, by fire team
+    std::vector<PlayerWaypoint> waypoints = {};
 };
 
 struct SrvPlayer {
@@ -54,6 +62,7 @@ struct SrvPlayer {
     uint32_t team_changed_at = 0;  // pl_Ticks; 0 = he has not changed it
     uint8_t leader = kNoLeader;    // server/players/squads.h
     uint8_t fire_team = 0;
+    SquadPlans plans;              // for the running mission
     std::string machine_id = {};   // see JoinRequest; may be empty
     uint32_t online_id = 0;        // likewise 0
     bool online_id_valid = false;  // the service has sent him

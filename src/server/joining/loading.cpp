@@ -18,6 +18,7 @@
 #include "server/players/player_entries.h"
 #include "server/players/player_life.h"
 #include "server/players/spawn_points.h"
+#include "server/players/squads.h"
 #include "server/rules/score_list.h"
 #include "server/settings.h"
 #include "session/game_record.h"
@@ -197,6 +198,7 @@ void server_SendWelcome(const SrvPlayer& player) {
     server_SendMissionState(player);
     server_SendCapturePoints(player);
     server_SendScores(player);
+    server_TellPlans(player);
     net_SendMessage(ToPlayer(player), ServerMissionTimer{.ticks = missionTimer});
     net_SendMessage(ToPlayer(player), ServerWelcome{});
 }

@@ -42,10 +42,12 @@ bool Hears(const SrvPlayer& listener, const SrvPlayer& speaker, ChatChannel chan
     }
 }
 
-// Of so many metres; 0 is any distance.
-bool IsWithin(const SrvPlayer& listener, const SrvPlayer& speaker, int32_t metres) {
+// Mere words concern nobody. The first parameter of a call is its reach in metres, where 0 is any distance.
+bool Concerns(const SrvPlayer& listener, const SrvPlayer& speaker, const MacroRecord* call) {
+    if (!call) return false;
+    const int32_t reach = call->parameters[0];
     const DCB* there = listener.LiveSoldier();
-    return metres == 0 || (there && math_Distance(there->loc.pos, speaker.soldier->loc.pos) / kFixOne <= metres);
+    return reach == 0 || (there && math_Distance(there->loc.pos, speaker.soldier->loc.pos) / kFixOne <= reach);
 }
 
 void SendOn(ChatChannel channel, const SrvPlayer& speaker, const auto& message) {
@@ -123,15 +125,14 @@ void server_SpeakToTeam(ChatChannel channel, std::string_view text) {
 void server_RelayVoice(SrvPlayer& speaker, uint8_t entry, bool emote) {
     if (entry < 1 || entry > kMenuEntries || speaker.soldier->flags.Has(DcbFlag::kDead)) return;
     const MacroRecord* call = emote ? nullptr : hud_FindMacroMessage(*speaker.soldier, entry);
-    const auto [reach, seconds, report_kind] = call ? call->parameters : std::array<int32_t, 3>();
     for (const SrvPlayer* listener : server_Players()) {
         if (!listener->IsInGame() || !Hears(*listener, speaker, emote ? ChatChannel::kLocal : ChatChannel::kTeam))
             continue;
         net_SendMessage(ToPlayer(*listener), ServerRadioVoice{.speaker = dcb_GetHandle(speaker.soldier),
                                                               .entry = entry,
                                                               .emote = emote,
-                                                              .concerns = IsWithin(*listener, speaker, reach)});
+                                                              .concerns = Concerns(*listener, speaker, call)});
     }
-    if (seconds > 0) server_ReportEnemy(*speaker.soldier, seconds, report_kind);
+    if (call && call->parameters[1] > 0) server_ReportEnemy(*speaker.soldier, call->parameters[1], call->parameters[2]);
     if (!emote) wac_PostSquadEvent(dcb_GetHandle(speaker.soldier), speaker.number, entry, kPassesOfACall);
 }
