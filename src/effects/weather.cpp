@@ -55,9 +55,12 @@ struct WeatherDrop {
 
 struct WeatherState {
     std::array<WeatherDrop, kDrops> drops;
+    int32_t fallen;  // since the last drawing
+
+    // Of the last drawing after a tick. Until the next one the streaks keep their length.
     int32_t view_key;
     FixVec3 camera;
-    int32_t fallen;  // since the last drawing
+    Vec3 motion, fall;
 };
 
 // A drop is one triangle. Rain grows with its distance, or it would be thinner than a pixel.
@@ -97,14 +100,18 @@ Vec3 NoLongerThan(Vec3 vector, float length) {
 }
 
 DropShape ShapeFor(int32_t view_key, const TerrainCamera& camera) {
-    const FixVec3 before = std::exchange(g_weather.camera, camera.position);
     const bool jumped = std::exchange(g_weather.view_key, view_key) != view_key;
-    const Vec3 fall = {0, math_FixToFloat(std::exchange(g_weather.fallen, 0)), 0};
+    const int32_t fallen = std::exchange(g_weather.fallen, 0);
+    if (fallen != 0) g_weather.fall = {0, math_FixToFloat(fallen), 0};
+    if (fallen != 0 || jumped) {
+        const FixVec3 before = std::exchange(g_weather.camera, camera.position);
+        g_weather.motion = jumped ? Vec3{} : math_VecToD3D(camera.position - before);
+    }
     const Vec3 right = mtx_RotateVector(camera.camera_rotation, {1, 0, 0}),
                up = mtx_RotateVector(camera.camera_rotation, {0, 1, 0});
     if (IsSnow()) return {up * 0.05f, right * 0.025f, 0};
-    const Vec3 motion = jumped ? Vec3{} : math_VecToD3D(camera.position - before);
-    return {Vec3{0, 0.1f, 0} + NoLongerThan(motion, 0.2f) + NoLongerThan(fall, 0.1f), right * 0.01f, 0.05f};
+    return {Vec3{0, 0.1f, 0} + NoLongerThan(g_weather.motion, 0.2f) + NoLongerThan(g_weather.fall, 0.1f), right * 0.01f,
+            0.05f};
 }
 
 GMaterial* LoadMaterial(std::string_view image) {

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "audio/music.h"
+#include "audio/sound_system.h"
 #include "core/files/expansion.h"
 #include "core/state.h"
 #include "core/sys.h"
@@ -93,13 +94,15 @@ void OnBrowserEvent(WndCode code, const WndMsg& message, intptr_t) {
 
 // The state
 
+// The sound may come on while the menu is open: he was at another window when the program started, or had no
+// headphones on.
 void StartMusic() {
-    state_MusicActive = true;
-    if (Menu.music_started) return;
+    if (Menu.music_started || !sfx_SoundOn) return;
+    Menu.music_started = true;
     const ExpansionFiles& files = sys_ExpansionFiles();
     music_Play(files.menu_music_bank, files.menu_music_script, "music");
     music_SetVolume(GameCfg.music_volume);
-    Menu.music_started = true;
+    FollowScreenMusic();
 }
 
 void MakeBrowser() {
@@ -133,7 +136,7 @@ void Enter() {
 
     state_Switch(nullptr);
     Menu.redraw = false;
-    StartMusic();
+    state_MusicActive = true;
     game_LoadFonts();
     menu_OpenBackgroundMovies();
     Menu.browser ? ComeBack() : MakeBrowser();
@@ -150,6 +153,7 @@ int32_t Tick() {
         return 1;
     }
     if (state_Next) return 1;
+    StartMusic();
     Menu.browser->Update();
     Menu.redraw = true;
     options_Tick();

@@ -291,7 +291,6 @@ bool sys_Init() {
     LoadPlayerChoices();
     WarnOfLowPageFile();
     if (sys_QuitFlag || !ChooseVideoDevice()) return false;
-    sfx_ClearProfiles();
     LoadGate();
     RegisterClasses();
     data_LoadItems();

@@ -400,6 +400,7 @@ void ClearEffects() {
     scar_InitHeap();
     wash_Reset();
     debris_Clear();
+    ptl_SetWaterLevel(EnvDef.water_level, EnvDef.water_level != 0);
 }
 
 void ChooseHudColor() { hud_SetColours(GameRecord.hud_color_index); }

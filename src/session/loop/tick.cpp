@@ -17,6 +17,7 @@
 #include "code/weapons/weapon_update.h"
 #include "core/memory/mem.h"
 #include "core/sys.h"
+#include "effects/object_effects.h"
 #include "effects/particle_system.h"
 #include "effects/trails.h"
 #include "hud/hud.h"
@@ -176,14 +177,15 @@ constexpr SessionStep kTickSteps[] = {
     {Always, TakeInput},
     {Networked, net_FadeStatusIcons},
     {Always, client_NetFrame},
-    {Always, sfx_TickDelayed},
+    {Unpaused, sfx_TickDelayed},
     {Always, sfx_Tick},
     {Always, menu_VehicleListTick},
     {All<Host, Unpaused>, server_Tick},
     {All<Host, Running>, server_FeedMarkers},
     {HeapCheckIsDue, RelieveFullHeap},
     {WorldMoves, UpdateWorld},
-    {Always, trail_UpdateAll},
+    {Running, obj_UpdateLamps},
+    {Unpaused, trail_UpdateAll},
     {Always, CountTipDown},
     {Playing, camera_ChooseMode},
     {CameraHasTarget, camera_Frame},
