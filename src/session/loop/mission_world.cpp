@@ -92,8 +92,10 @@ void game_SetWind() {
 void game_SetSkyAndClock() {
     if (BmsHeader.flags.Has(MissionFlag::kFogDistance)) EnvDef.fog_distance.base = BmsHeader.fog_distance;
     if (BmsHeader.flags.Has(MissionFlag::kFogColor)) {
-        env_HoldColor(&Environment::fog);
-        EnvDef.fog.base = BmsHeader.fog_color;
+        for (EnvColor Environment::*fog : {&Environment::fog, &Environment::sky_fog}) {
+            env_HoldColor(fog);
+            (EnvDef.*fog).base = BmsHeader.fog_color;
+        }
     }
 
     if (NetGame.IsClient()) {

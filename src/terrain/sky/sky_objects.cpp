@@ -173,7 +173,7 @@ void sky_DrawSunMoon(bool for_bloom) {
               BehindClouds((kFullFade - EnvDef.sun_fade.current) / 100), 0);
 
     const auto view_distance = static_cast<float>(EnvDef.fog_distance.current >> 16);
-    const float through_haze = for_bloom ? view_distance * 0.0002f : (view_distance - 400) * 0.0016666667f;
+    const float through_haze = for_bloom ? view_distance * 0.00005f : (view_distance - 400) * 0.0016666667f;
     const int32_t moonlight = math_Trunc(static_cast<float>(kFixOne - EnvDef.overcast.current) * through_haze);
     AddToList(g_models.moon, FromCamera(env_MoonDirection(), kDiscDistance), moonlight, 0);
     drawlist_Flush(FlushKind::kAllButGlow, SceneDrawList);
