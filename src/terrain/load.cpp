@@ -143,6 +143,7 @@ void polytrn_ResetRects() {
 
 void polytrn_FreeMaps() {
     TerrainState.sectors = {};
+    polytrn_ClearScorches();
     polytrn_FreeTileInfo();
     TerrainState.heights = {};
     TerrainState.char_map = {};

@@ -197,6 +197,9 @@ void mission_PlaceOnTerrain() {
     EnvDef.fog_type = given.fog_type.value_or(EnvDef.fog_type);
     if (given.hour) env_JumpToTime(*given.hour << 8);  // 16.16 in the project
     if (given.minutes_per_day) env_SetTodRate(*given.minutes_per_day);
-    if (given.sky_fog) env_SetColor(EnvDef.sky_fog, *given.sky_fog);
+    if (given.sky_fog) {
+        env_HoldColor(&Environment::sky_fog);
+        env_SetColor(EnvDef.sky_fog, *given.sky_fog);
+    }
     if (given.tiles) AdoptTiles(*given.tiles);
 }

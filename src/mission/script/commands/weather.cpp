@@ -59,6 +59,7 @@ Argb ColorOf(int32_t red, int32_t green, int32_t blue) { return (red << 16) + (g
 
 template <EnvColor Environment::*kRecord>
 constexpr auto kFadeColor = [](int32_t red, int32_t green, int32_t blue) {
+    env_HoldColor(kRecord);
     (EnvDef.*kRecord).target = ColorOf(red, green, blue);
     env_FadeStep(std::max(WacCells.color_fade, 1), EnvDef.*kRecord);
     return 0;
