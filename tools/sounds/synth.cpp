@@ -177,7 +177,7 @@ void AddPart(const RecipeLine& line, Signal& out, int rate, uint32_t seed, Heari
         if (note == "." || start >= out.size()) continue;
         Part part = ReadPart(line, ear);
         if (part.source == Source::kSpeech) part.speech = SpeechOf(line, rate);
-        if (note != "x") part.pitch.from = part.pitch.to = PitchOfNote(line, note) * line.Value("tune", 1);
+        if (note != "x") part.pitch.from = part.pitch.to = PitchOfNote(line, note);
         Play(part, std::span(out).subspan(start), rate, seed + static_cast<uint32_t>(i));
     }
 }
