@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "core/error_log.h"
 #include "core/files/file.h"
 #include "core/files/parse.h"
 #include "core/files/pff.h"
@@ -60,11 +61,18 @@ void Add(std::string_view file, bool loose, bool with_texts) {
     if (with_texts) TakeTexts(mission);
 }
 
+// What belongs to a mission is found by its name up to the first dot.
+bool HasPlainName(std::string_view file) {
+    const bool plain = std::ranges::count(file, '.') == 1;
+    if (!plain) sys_ReportError("%s: a mission's name has no dot; it is not offered.", std::string(file).c_str());
+    return plain;
+}
+
 void ScanFolder() {
     const FoldersFirstScope loose_texts;
     for (const char* pattern : {"*.bms", "*.npj", "*.npz"}) {
         for (const PlFound& found : pl_Find(pattern)) {
-            if (!found.folder) Add(found.name, true, true);
+            if (!found.folder && HasPlainName(found.name)) Add(found.name, true, true);
         }
     }
 }
