@@ -15,6 +15,7 @@
 #include "netgame/messages/to_clients.h"
 #include "netgame/net_game.h"
 #include "session/game_text.h"
+#include "session/input/key_names.h"
 #include "session/messages.h"
 #include "session/session.h"
 
@@ -126,7 +127,7 @@ int32_t Play(const DialogLine& line, const std::string& audio) {
     Sample* sample = sndtrig_GetSample(audio, g_radio.bank);
     if (!sample) msg_AddConsoleLine(text_Format("EX Cannot load audio: %s", {audio}));
     if (sample && !SessionClock.paused) Sound(sample, audio);
-    if (const char* subtitle = SubtitleOf(line)) msg_AddChatLine(subtitle);
+    if (const char* subtitle = SubtitleOf(line)) msg_AddChatLine(key_FillIn(subtitle));
     return TicksOf(sample);
 }
 

@@ -212,8 +212,7 @@ void StartSound() {
 
 void StartAdministration() {
     server_LoadBans();
-    admin_LoadConfig("admin.cfg");
-    if (GameCfg.remote_admin_port != 0) admin_Listen(GameCfg.remote_admin_port);
+    if (sys_StartSwitches.serve_only) admin_Start();
 }
 
 // The two lines are all that the host of a server without a display sees of a good run.

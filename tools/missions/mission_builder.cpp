@@ -326,6 +326,7 @@ void BuildMissions(GameFiles& game) {
     for (const auto& [name, bytes] : sources) {
         if (name.extension() != ".mission") continue;
         const std::string file = "data/missions/" + name.string();
+        if (name.stem().has_extension()) throw std::runtime_error(file + ": a mission's name has no dot");
         const BuiltMission built = BuildMission(file, AsText(bytes), kit);
         if (!built.lacks.empty()) throw std::runtime_error(file + ": it lacks the statement \"" + built.lacks + '"');
         game.missions[name.stem().string() + ".bms"] = built.file;

@@ -26,6 +26,7 @@
 #include "netgame/net_game.h"
 #include "platform/joystick.h"
 #include "platform/time.h"
+#include "platform/window.h"
 #include "render/video/video.h"
 #include "session/game_flags.h"
 #include "session/game_record.h"
@@ -258,7 +259,9 @@ void options_Fill() {
 
 void options_ProposeMode(int mode, int antialias) {
     SelectIn("ANTIALIAS", antialias);
-    mode = vid_ModeForScreen(vid_ModeSize(VideoSystem.mode), mode);
+    const PlSize desktop = pl_DesktopSize();
+    mode = vid_ModeForScreen(
+        VideoSystem.windowed ? vid_ModeSize(VideoSystem.mode) : GSize{desktop.width, desktop.height}, mode);
     if (GameCfg.tested_modes & vid_ModeBit(mode)) ChooseMode(mode);
 }
 

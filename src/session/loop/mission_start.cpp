@@ -68,6 +68,7 @@
 #include "render/scene/player_view.h"
 #include "render/scene/portals.h"
 #include "render/video/level_graphics.h"
+#include "server/administration/bans.h"
 #include "server/administration/reports.h"
 #include "server/host.h"
 #include "server/joining/loading.h"
@@ -190,7 +191,8 @@ void AskForFireteams() {
 void OpenPositionHistory() { trackrec_Open(sys_StartSwitches.position_history); }
 
 void BeginHosting() {
-    wordfilter_Load("filter.txt");  // so that a change counts while the server runs on
+    wordfilter_Load("filter.txt");  // so that a change counts while the server runs on, here and below
+    server_LoadPcidBans();
     server_TellMissionStart();
     met_StateTimesSetState(ServerPhase::kLoading);
     ++Server.missions_started;
@@ -524,10 +526,8 @@ void AskForSavedGame() {
     overlay_SaveLoadError();
 }
 
-void ListSpawnPoints() {
+void ListTakeovers() {
     psp_ResetList();
-    spawn_Clear();
-    spawn_Rebuild();
     spawn_CollectRespawnables();
 }
 
@@ -694,7 +694,8 @@ constexpr SessionStep kStartSteps[] = {
     {Always, AllowSaves},
     {Always, game_SetObjectiveSide},
     {Always, AskForSavedGame},
-    {Host, ListSpawnPoints},
+    {Always, spawn_Rebuild},  // his guests ask too whom a rearming pad serves
+    {Host, ListTakeovers},
     {Recording, RecordPlayers},
     {Playing, profile_SelectSideLoadout},
     {Playing, EnterGame},
