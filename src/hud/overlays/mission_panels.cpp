@@ -152,7 +152,7 @@ void hud_DrawSaveSlots() {
     hud_DrawOverlayBox({128, 60, 896, 140 + kSlotStep * static_cast<int32_t>(g_saved_games.size())},
                        hud_OverlayText("STROVER_SLOTTITLE_LOAD"));
     for (const std::string& line : g_saved_games) {
-        font_DrawLeftScaled(GameFonts.bold, {200, y}, kHudGreen, line, kFontNoTags);
+        font_DrawLeftScaled(GameFonts.bold, {200, y}, kHudGreen, line);
         y += kSlotStep;
     }
 }
