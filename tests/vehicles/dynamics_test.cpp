@@ -140,8 +140,16 @@ TEST_P(EachClass, StandsUnharmedAtTheWatersEdge) {
 }
 
 TEST_P(EachClass, GathersSpeedTurnsTheWayItIsSteeredAndStops) {
-    if (kind.top_km_per_hour == 0) return;
     VehicleDcb& vehicle = AtHome();
+    if (kind.top_km_per_hour == 0) {  // it steers itself
+        const FixVec3 beside = vehicle.loc.pos + Metres(-150, 200, 0);
+        Send(vehicle, beside);
+        const auto is_there = [&] { return math_FlatLength(vehicle.loc.pos - beside) < 30 * kFixOne; };
+        EXPECT_TRUE(RunUntil(is_there, 60)) << InMetres(math_FlatLength(vehicle.loc.pos - beside));
+        EXPECT_GT(KmPerHour(vehicle), 10);
+        EXPECT_EQ(vehicle.hit_points, vehicle.def->hit_points);
+        return;
+    }
     SetOff(vehicle);
     if (kind.flies) vehicle.ai->lift_height = 12 * kFixOne;
     DCB& driver = *vehicle.holder;
