@@ -192,8 +192,9 @@ PLAY(Desktop, TheContinuePromptWaitsForAClickOrTheClosingOfTheWindow) {
 std::jthread Answer(std::vector<std::pair<std::string, std::string>> clicks_by_title) {
     return std::jthread([=](const std::stop_token& stop) {
         for (const auto& [title, clicks] : clicks_by_title) {
-            const auto is_open = [&] {
-                return !Xdo("search --onlyvisible --name '^" + title + "$' || true").empty() || stop.stop_requested();
+            const auto is_open = [&] {  // the search by name overlooks dialogs
+                const std::string names = Xdo("search --onlyvisible --class THGAMECLASS getwindowname %@");
+                return names.find(title + "\n") != std::string::npos || stop.stop_requested();
             };
             while (!is_open()) pl_Sleep(50);
             while (is_open() && !stop.stop_requested()) Xdo(clicks);
