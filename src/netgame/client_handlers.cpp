@@ -291,6 +291,12 @@ constexpr TextCommand kTextCommands[] = {
     {"SETCEASEFIRE", [](auto on) { MissionRun.cease_fire = on[0] != 0; }},
     {"LIGHTSWITCHES", [](auto mask) { light_SetSwitchesByMask(mask[0]); }},
     {"WEATHER", weather_Follow},
+    {"SKY",
+     [](auto changes) {
+         for (; changes.size() >= 3; changes = changes.subspan(3))
+             weather_ChangeSky({changes[0], changes[1], changes[2]});
+     }},
+    {"RULES", wac_TakePlayerRules},
     {"!Poof!", [](auto) { ClientSession.hidden_observer = true; }},
     {"!Unpoof!", [](auto) { ClientSession.hidden_observer = false; }},
 };
