@@ -189,13 +189,6 @@ void weather_ChangeSky(const SkyChange& change) {
     }
 }
 
-SkyChange weather_SkyNow(int32_t row) {
-    if (row == kLightningRow) return {row, static_cast<int32_t>(EnvDef.lightning_color)};
-    if (row < kFirstValueRow) return {row, static_cast<int32_t>((EnvDef.*kSkyColors[row]).target), 1};
-    const EnvRamp& value = EnvDef.*kSkyValues[row - kFirstValueRow];
-    return {row, &value == &EnvDef.field_of_view ? value.base : value.target, 0};
-}
-
 void weather_Step(FixVec3) {
     if (!IsFalling()) return;
     const int32_t fall = IsSnow() ? kSnowFall : kRainFall;

@@ -45,7 +45,6 @@ int32_t weather_SkyRow(EnvRamp Environment::*value);
 inline constexpr int32_t kLightningRow = kSkyRows - 1;
 
 void weather_ChangeSky(const SkyChange& change);
-SkyChange weather_SkyNow(int32_t row);  // which takes another machine there at once
 
 // Once a tick: the drops fall.
 void weather_Step(FixVec3 camera);

@@ -292,9 +292,8 @@ constexpr TextCommand kTextCommands[] = {
     {"LIGHTSWITCHES", [](auto mask) { light_SetSwitchesByMask(mask[0]); }},
     {"WEATHER", weather_Follow},
     {"SKY",
-     [](auto changes) {
-         for (; changes.size() >= 3; changes = changes.subspan(3))
-             weather_ChangeSky({changes[0], changes[1], changes[2]});
+     [](auto change) {
+         if (change.size() == 3) weather_ChangeSky({change[0], change[1], change[2]});
      }},
     {"RULES", wac_TakePlayerRules},
     {"!Poof!", [](auto) { ClientSession.hidden_observer = true; }},

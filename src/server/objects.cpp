@@ -3,7 +3,6 @@
 
 #include <array>
 #include <utility>
-#include <vector>
 
 #include "code/classes/anim_states.h"
 #include "code/dcb_pool.h"
@@ -60,15 +59,15 @@ struct ToldSky {
 std::array<ToldSky, kSkyRows> g_told_sky;
 WacPlayerRules g_told_rules;
 
+ServerTextCommand SkyOrder(const SkyChange& change) {
+    return Order("SKY", std::array{change.row, change.target, change.ticks});
+}
+
+// What no script has changed goes on with the day on every machine.
 void SendSky(const SrvPlayer& to) {
-    constexpr size_t kChangesInALine = 5;
-    std::vector<int32_t> numbers;
-    for (int32_t row = 0; row < kSkyRows; ++row) {
-        const SkyChange change = weather_SkyNow(row);
-        numbers.insert(numbers.end(), {change.row, change.target, change.ticks});
-        if (numbers.size() < 3 * kChangesInALine && row + 1 < kSkyRows) continue;
-        net_SendMessage(ToPlayer(to), Order("SKY", numbers));
-        numbers.clear();
+    for (const ToldSky& told : g_told_sky) {
+        if (told.mission == Server.missions_started && told.mission != 0)
+            net_SendMessage(ToPlayer(to), SkyOrder({told.change.row, told.change.target, 1}));
     }
 }
 
@@ -171,7 +170,7 @@ void server_ChangeSky(const SkyChange& change) {
     weather_ChangeSky(change);
     const ToldSky told = {change, Server.missions_started};
     if (std::exchange(g_told_sky[change.row], told) == told) return;
-    net_SendMessage(kToOthers, Order("SKY", std::array{change.row, change.target, change.ticks}));
+    net_SendMessage(kToOthers, SkyOrder(change));
 }
 
 void server_TellPlayerRules() {
