@@ -3,7 +3,6 @@
 
 #include <algorithm>
 
-#include "characters/face.h"
 #include "characters/soldier/body.h"
 #include "code/dcb.h"
 #include "glib/device/ghw.h"
@@ -39,11 +38,8 @@ ViewParams InsetView(const ViewRect& area) {
 
 void PrepareWorld(const ViewParams& view) {
     GLib::EndScene();
-    render_SetUpView(view);
     Ghw::ResetStateCache();
-    polytrn_FrameBegin();
-    face_Draw();
-    render_SetUpView(view);
+    render_PrepareView(view);
     if (!(SceneView.hides & kAreaNoTerrain)) polytrn_PrepareFrame(false);
     GLib::BeginScene();
     view_Apply(SceneCamera);
