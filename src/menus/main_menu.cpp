@@ -126,11 +126,20 @@ void ComeBack() {
     }
 }
 
+// What could not be written is known here alone. He hears of it once, while he can still do something about it.
+void ReadSettings() {
+    static bool told = false;
+    const bool unwritten = cfg_Unwritten || profile_Unwritten;
+    if (unwritten && !told && Menu.pending_error.empty()) Menu.pending_error = kNothingKept;
+    told = unwritten;
+    if (!cfg_Unwritten) cfg_Load();
+    if (!profile_Unwritten) profile_Load();
+}
+
 void Enter() {
-    cfg_Load();
+    ReadSettings();
     GameCfg.quality_limits = vid_SettingLimits();
     GLib::SetGamma(GameCfg.gamma);
-    profile_Load();
     if (sys_StartSwitches.serve_only) return host_ServeOnly();
     if (std::exchange(Menu.play_intro, false)) menu_PlayIntro();
 
@@ -147,6 +156,7 @@ void Enter() {
 int32_t Tick() {
     sys_PumpMessages();
     if (sys_QuitFlag || MissionState == MissionCode::kQuit) {
+        options_DropQuestion();
         profile_Save();  // whoever closes the window means what "EXIT" says
         Menu.destroy_on_leave = true;
         state_Switch(nullptr);

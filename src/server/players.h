@@ -67,6 +67,8 @@ struct SrvPlayer {
     uint32_t online_id = 0;        // likewise 0
     bool online_id_valid = false;  // the service has sent him
 
+    bool muted = false;  // by the host: the others neither read nor hear him
+
     // What his machine knows.
     bool has_entered = false;      // any of this game's missions
     int32_t loading_requests = 0;  // in this mission

@@ -198,7 +198,12 @@ constexpr Row kSpectator[] = {
     {kActionPreviousSpectatorTarget, "DecSpectatorTarget", "|Spectator Target -",   kPlayerMark | kBindable, kWatch, 80003, {.mouse = kBindRightButton}},
 };
 
-constexpr Row kDebug[] = {{kActionFrameRate, "fps", "!Framerate", kPlain, kBoth}};
+constexpr Row kDebug[] = {
+    {kActionFrameRate,     "fps",        "!Framerate",   kPlain, kBoth},
+    {kActionDebugMode,     "debugpage",  "!Debug Page",  kPlain, kBoth},
+    {kActionDebugLineOn,   "debugline",  "!Debug Line",  kPlain, kBoth},
+    {kActionDebugValueUp,  "debugvalue", "!Debug Value", kPlain, kBoth},
+};
 constexpr Row kNoAction[] = {{kActionNull, "null", "!Null", kPlain, kBoth}};
 // clang-format on
 
