@@ -45,8 +45,11 @@ void NotePlaces() {
 
 // What the one street light gives.
 float StreetLight() {
-    const WorldLight* light = light_Find(Thing(30).light);
-    return light ? light_CurrentColor(*light).x : -1;
+    for (const WorldLight& light : light_Records()) {
+        if (light.animator && math_FlatLength(light.position - Thing(30).loc.pos) < 4 * kFixOne)
+            return light_CurrentColor(light).x;
+    }
+    return -1;
 }
 
 // By the shift of its channel.
