@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int32_t kEarshot = math_Metres(100);
+constexpr int32_t kEarshot = math_Metres(60);
 constexpr int32_t kAlarmOfANoise = 15;  // it takes about as many seconds to wear off
 
 bool HasEars(const PersonDcb& person) {

@@ -7,6 +7,6 @@
 
 struct DCB;
 
-// Those who stand within a hundred metres turn towards the noise, and whoever hears it is on the alert for a while.
+// Those who stand within sixty metres turn towards the noise, and whoever hears it is on the alert for a while.
 // Call on every machine for each shot and blast; only the host's soldiers have ears. `maker` may be null.
 void trooper_HearNoise(FixVec3 place, const DCB* maker);
