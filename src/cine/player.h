@@ -45,7 +45,7 @@ struct CineBars {
 };
 
 struct CineScreenFade {
-    bool on = false;
+    bool on = false;  // no event begins one yet
     float amount = 0;
     Argb color = 0;
 };
@@ -74,7 +74,7 @@ struct CinePlayerState {
     CineEventList events;
     int32_t tick = 0;  // -1 before the first
     bool playing = false;
-    bool views_off = false;
+    bool views_off = false;       // the scene is not drawn; nothing in the game asks for that
     bool overlays_drawn = false;  // since the end sequence began
 
     CineBars bars;

@@ -57,11 +57,8 @@ void RenderCrossFade() {
 
 void cine_PrepareView(const ViewParams& view) {
     SceneView = ViewOf(CinePlayer.camera);
-    render_SetUpView(view);
     env_ApplyLighting(false, false);
-    polytrn_FrameBegin();
-    face_Draw();
-    render_SetUpView(view);
+    render_PrepareView(view);
     if (!(SceneView.hides & kAreaNoTerrain)) polytrn_PrepareFrame(false);
 }
 

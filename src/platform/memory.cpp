@@ -53,6 +53,5 @@ PlMemoryStatus pl_MemoryStatus() {
     return {.total_physical = total,
             .available_physical = available,
             .total_commit = total + system.totalswap * unit,
-            .available_commit = available + system.freeswap * unit,
-            .load_percent = static_cast<uint32_t>((total - available) * 100 / total)};
+            .available_commit = available + system.freeswap * unit};
 }

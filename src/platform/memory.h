@@ -28,7 +28,6 @@ struct PlMemoryStatus {
     uint64_t available_physical = 0;
     uint64_t total_commit = 0;  // memory and swap together
     uint64_t available_commit = 0;
-    uint32_t load_percent = 0;  // of the physical memory
 };
 
 PlMemoryStatus pl_MemoryStatus();

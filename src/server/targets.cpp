@@ -6,6 +6,7 @@
 #include "code/ammo/ammo_counts.h"
 #include "code/ammo/ammodef.h"
 #include "code/dcb_pool.h"
+#include "code/objects/frames.h"
 #include "code/weapons/mounted_weapon.h"
 #include "code/weapons/weapondef.h"
 #include "core/math/geometry.h"
@@ -18,6 +19,7 @@
 #include "session/session.h"
 #include "vehicles/service_point.h"
 #include "weapons/rounds.h"
+#include "weapons/target_sight.h"
 
 namespace {
 
@@ -136,11 +138,16 @@ void server_TrackFire(int32_t radius, DCB& shooter, const Placement& place, int3
 }
 
 void server_ReportEnemy(const DCB& spotter, int32_t seconds, int32_t report_kind) {
-    for (const RankedTarget& target : obj_RankTargetsInView(spotter)) {
-        DCB* object = dcb_FromHandle(target.handle);
-        if (!object || object->team == spotter.team || object->team == kNoTeam) continue;
-        return TellTeam(spotter.team, {*object, object->loc.pos, 0, seconds * kTicksPerSecond, report_kind});
-    }
+    using enum SightFlag;
+    const Placement& view = spotter.loc;
+    const SightQuery query = {.eye = {dcb_GetViewPoint(spotter).pos, view.yaw, view.pitch, 0},
+                              .asker = &spotter,
+                              .flags = {kEyes, kEyesCone, kPeople, kVehicles},
+                              .mode = SightMode::kNearAndAhead,
+                              .eyes = {kViewRange, kViewAngle},
+                              .team = spotter.team};
+    if (DCB* enemy = los_GatherTargets(query).best)
+        TellTeam(spotter.team, {*enemy, enemy->loc.pos, 0, seconds * kTicksPerSecond, report_kind});
 }
 
 std::array<RankedTarget, kRankedTargets> obj_RankTargetsInView(const DCB& viewer) {

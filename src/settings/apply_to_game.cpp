@@ -44,7 +44,6 @@ void ApplyDisplay(const PlayerProfile& profile) {
 
 void ApplyPlayer(const PlayerProfile& profile, const MissionInfo& mission) {
     GameRecord.player_name = profile.name.empty() ? "Player" : profile.name.view();
-    GameRecord.country = GameCfg.country.substr(0, 3);
     GameRecord.auto_medic = !profile.auto_medic_off;
     GameRecord.difficulty = std::clamp(profile.difficulty, -1, 1);
     GameRecord.carried_flags = profile.carried_flags;

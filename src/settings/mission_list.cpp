@@ -55,7 +55,6 @@ void Add(std::string_view file, bool loose, bool with_texts) {
     mission.title = outline->header.name;
     mission.game_type = mission_GameType(outline->header);
     mission.player_type = outline->header.player_class;
-    mission.saves_allowed = outline->header.saves_allowed;
     mission.loadout = loadout_Write(loadout_Read(outline->loadout));
     mission.weapon_availability = wpndef_SetAvailability(outline->availability);
     if (with_texts) TakeTexts(mission);

@@ -143,7 +143,7 @@ TEST_F(PlayerPages, ARefusedDisplayModeTakesNoOtherSettingWithIt) {
     Open(kOptionsPage, "main.mnu");
     auto& shape = player_->Get<_SpinListWnd>("16x9DISPLAY");
     Choose("RESOLUTION", "1920 x 1080");
-    EXPECT_EQ(shape.GetSelectedValue(), 1);
+    EXPECT_EQ(std::pair(shape.GetSelectedValue(), shape.IsEnabled()), std::pair(1, false));
     player_->Get<_ScrollWnd>("SOUNDFXVOLUME").SetPos(7);
     Activate(player_->Get("ACCEPT"));
     options_Tick();
@@ -151,6 +151,7 @@ TEST_F(PlayerPages, ARefusedDisplayModeTakesNoOtherSettingWithIt) {
 
     Activate(player_->Get("QUERY_NO"));
     EXPECT_EQ(List("RESOLUTION").GetSelectedValue(), kMode1024x768);
+    EXPECT_TRUE(shape.IsEnabled());
     EXPECT_EQ(shape.GetSelectedValue(), 0);  // or the next "Accept" would stretch the old mode
     cfg_Load();
     EXPECT_EQ(GameCfg.SFXLevel, 7);

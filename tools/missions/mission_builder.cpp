@@ -224,7 +224,6 @@ const std::map<std::string_view, StatementKind> kStatements = {
     {"game", SETTING(plan.header.flags.Set(ReadChoice(line, kGames)))},
     {"respawn", SETTING(plan.header.flags.Set(MissionFlag::kRespawn))},
     {"saves", SETTING(plan.header.saves_allowed = line.Whole(1, 9))},
-    {"time_limit", SETTING(plan.header.time_limit = line.Whole(1, INT16_MAX))},
 
     {"terrain", {kSettings, ReadTerrain}},
     {"flat", SETTING(plan.ground.emplace(line.Metres()))},

@@ -69,16 +69,11 @@ decltype(ItemDefS::name) PickupName(const WeaponDef& weapon) {
     return name;
 }
 
-void ReportNoPickup(const WeaponDef& weapon) {
-    sys_ReportError("weapon.def: no item number is left for %s, so nobody can drop it or pick it up.",
-                    weapon.name.c_str());
-}
-
 // 0 when there is none left for it.
 int32_t FindFreeTypeId(const WeaponDef& weapon, int own_item) {
     int32_t id = kFirstPickupId + wpn_GetIndexOfRecord(&weapon) + g_ids_skipped;
     if (id > kLastPickupId) {
-        ReportNoPickup(weapon);
+        sys_ReportError("weapon2: error, exceeded allocated item.def range for weapons: %s", weapon.name.c_str());
         return 0;
     }
     for (int other = item_IndexById(id); other != 0 && other != own_item; other = item_IndexById(id)) {
@@ -86,7 +81,7 @@ int32_t FindFreeTypeId(const WeaponDef& weapon, int own_item) {
                                {weapon.name.view(), id, ItemDef[other].name.view()}));
         ++g_ids_skipped;
         if (++id >= kLastPickupId) {
-            ReportNoPickup(weapon);
+            sys_ReportError("weapon2: gave up trying to find a type id: %s", weapon.name.c_str());
             return 0;
         }
     }

@@ -217,8 +217,7 @@ void EnterGame() {
 }
 
 void Host() {
-    const SessionDescription session = {GameCfg.game_name, GameCfg.mpmaxplayers, NetGame.game_type,
-                                        GameRecord.attributes.Bits()};
+    const SessionDescription session = {GameCfg.game_name, GameCfg.mpmaxplayers, NetGame.game_type};
     PreviousMission.clock_carried = false;  // the day goes on from mission to mission, but not from game to game
     switch (net_CreateSession(session, g_game.player)) {
         case CreateResult::kOk: return EnterGame();

@@ -22,6 +22,7 @@
 #include "menus/movies.h"
 #include "menus/options/control_mapping.h"
 #include "menus/options/settings_rows.h"
+#include "mission/create_object.h"
 #include "netgame/messages/to_host.h"
 #include "netgame/net_game.h"
 #include "platform/joystick.h"
@@ -61,9 +62,11 @@ void SelectIn(std::string_view window, int value) {
     if (_ListWnd* list = menu_ListOf({}, window)) list->SelectByValue(value);
 }
 
+// A wide mode leaves no choice of the picture's shape.
 void ShowMode(int mode, bool wide) {
     SelectIn("RESOLUTION", mode);
-    if (auto* shape = menu_Find<_SpinListWnd>({}, "16x9DISPLAY")) shape->SelectByValue(wide);
+    if (auto* shape = menu_Find<_SpinListWnd>({}, "16x9DISPLAY")) shape->SelectByValue(wide || IsWide(mode));
+    menu_Enable({}, "16x9DISPLAY", !IsWide(mode));
 }
 
 void ChooseMode(int mode) {
@@ -250,6 +253,7 @@ void options_Fill() {
     FillGamma();
     options_FillQuality(GameCfg.quality);
     options_FillValues();
+    ShowMode(VideoSystem.mode, GameCfg.quality.display_16x9 != 0);
     FollowJoystick();
     ctlmap_Load();
 }
@@ -287,6 +291,7 @@ void options_Store() {
     g_page.gamma_before = GameCfg.gamma;
     ctlmap_Store();
     ApplyChangedVideo(before);
+    if (before.object_polydetail == 0 && GameCfg.quality.object_polydetail > 0) mission_GiveShadowsAndFaces();
     if (sound_before != std::pair(GameCfg.audio_channels, GameCfg.audio_rate)) RestartSound();
     if (Menu.in_game_open) TellTheMission();
     if (profile_Active().controls.joystick_enabled && !pl_PadRead(kSelectedPad)) joy_Init();  // plugged in since
@@ -300,6 +305,11 @@ void options_Store() {
     if (g_page.wanted.mode != VideoSystem.mode && !menu_Find<_Window>({}, "16x9DISPLAY"))
         GameCfg.quality.display_16x9 = IsWide(g_page.wanted.mode);
     g_page.state = OptionsState::kModePending;
+}
+
+void options_DropQuestion() {
+    if (g_page.state == OptionsState::kModePending || g_page.state == OptionsState::kAsking)
+        GameCfg.quality.display_16x9 = g_page.wide_before;
 }
 
 void options_UndoLiveChanges() {

@@ -234,7 +234,7 @@ void ApplySettings() {
     if (NetGame.is_host) client_ApplyRealismOptions();
     RenderContext.cube_detail = std::min(GameCfg.quality.object_polydetail, 2);
     render_ResetTransforms(1024);
-    render_SetAspect(GameCfg.quality.display_16x9 != 0);
+    render_SetAspect(render_IsWide());
     sys_PumpMessages();
 }
 
@@ -402,6 +402,7 @@ void ClearEffects() {
     scar_InitHeap();
     wash_Reset();
     debris_Clear();
+    ptl_SetWaterLevel(EnvDef.water_level, EnvDef.water_level != 0);
 }
 
 void ChooseHudColor() { hud_SetColours(GameRecord.hud_color_index); }
@@ -450,7 +451,8 @@ void StartClocksAndInput() {
     key_Init();
 }
 
-void InitLocalPlayer() { player_initPlayer(); }
+// Without a soldier there would be nothing to see, and no menu.
+bool InitLocalPlayer() { return player_initPlayer() || NetGame.networked || BadMission(); }
 
 // Only what is not hidden is listed, and he stays hidden until the host has let him in.
 void ListObjectsForCollision() {
@@ -468,7 +470,9 @@ void ResetCamera() {
 // The script's first pass may set the sky, which then is so from the first frame on.
 void StartScriptAndSky() {
     env_ResetTargets();
-    wac_Load(PreviousMission.ended_with == MissionCode::kNextMission);
+    const bool again = PreviousMission.ended_with == MissionCode::kRestart;
+    if (again) wac_RenewGlobals();
+    wac_Load(again || PreviousMission.ended_with == MissionCode::kNextMission);
     env_SnapToTargets();
     polytrn_SetLightColors(EnvDef.light.output, EnvDef.ambient.output);
 }
