@@ -1,6 +1,6 @@
 // effects/debris.h
 //
-// Flying debris: the pieces that wrecks and plants throw off, and the sounds that wrecks repeat.
+// Flying debris: the pieces that wrecks and plants throw off.
 // Whoever takes a piece gives it its model, its motion and the routine that steps it.
 #pragma once
 
@@ -13,7 +13,6 @@
 #include "core/types.h"
 #include "effects/stock_effects.h"
 
-struct DCB;
 struct EffectInstance;
 struct GpmModel;
 
@@ -58,12 +57,8 @@ DebrisPiece& debris_Alloc();
 // A rate of spin between two of degrees in a tick, as a binary angle.
 int32_t debris_Random(float min_degrees, float max_degrees);
 
-// Plays the sound at its owner again and again, so many seconds apart. Nothing happens while 256 do.
-void sndemit_Add(int32_t longest_interval, int32_t shortest_interval, const SoundSet* sound, const DCB& owner);
-void debris_RemoveSoundEmitters(const DCB& owner);
-
-// Once a tick: steps the pieces, then the repeated sounds.
-void debris_SoundEmittersTick();
+// Steps the pieces. Call once a tick.
+void debris_Tick();
 
 // At a mission's start and end: pieces keep pointers to models.
 void debris_Clear();

@@ -99,6 +99,14 @@ void dcb_InitFromDef(DCB& object) {
     if (GameCfg.quality.object_polydetail > 0) GiveShadowAndFace(object);
 }
 
+void mission_GiveShadowsAndFaces() {
+    for (const PoolId pool : {PoolId::kStatics, PoolId::kVehicles, PoolId::kPeople}) {
+        for (DCB& object : dcb_Objects(pool)) {
+            if (object.def) GiveShadowAndFace(object);
+        }
+    }
+}
+
 void mission_BindToItem(DCB& object) {
     const ItemDefS& item = *object.def;
     object.graphic = item.graphic;

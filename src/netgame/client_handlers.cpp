@@ -291,6 +291,11 @@ constexpr TextCommand kTextCommands[] = {
     {"SETCEASEFIRE", [](auto on) { MissionRun.cease_fire = on[0] != 0; }},
     {"LIGHTSWITCHES", [](auto mask) { light_SetSwitchesByMask(mask[0]); }},
     {"WEATHER", weather_Follow},
+    {"SKY",
+     [](auto change) {
+         if (change.size() == 3) weather_ChangeSky({change[0], change[1], change[2]});
+     }},
+    {"RULES", wac_TakePlayerRules},
     {"!Poof!", [](auto) { ClientSession.hidden_observer = true; }},
     {"!Unpoof!", [](auto) { ClientSession.hidden_observer = false; }},
 };

@@ -69,6 +69,12 @@ std::vector<PlPad> pl_PadList() {
     return pads;
 }
 
+int pl_PadCount() {
+    if (!g_started) return 0;
+    SDL_JoystickUpdate();
+    return SDL_NumJoysticks();
+}
+
 std::optional<PlPadState> pl_PadRead(int pad) {
     if (pad < 0 || pad >= std::ssize(g_pads)) return std::nullopt;
     SDL_JoystickUpdate();

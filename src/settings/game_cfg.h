@@ -229,6 +229,13 @@ void cfg_Load(CfgMistakes mistakes = CfgMistakes::kPassedOver);
 // False when the file cannot be written; the old one is then as it was. Only its owner can read it: it holds passwords.
 bool cfg_Write();
 
+// The last cfg_Write failed: the settings in memory are newer than the file's.
+inline bool cfg_Unwritten = false;
+
+inline constexpr char kNothingKept[] =
+    "The game cannot write to its folder, or the disk is full. Your settings, and what you have achieved, are not "
+    "kept.";
+
 // Holds every setting within its range.
 void cfg_Clamp();
 

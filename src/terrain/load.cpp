@@ -119,7 +119,7 @@ void polytrn_Setup(const TerrainDef& def) {
     vid_RedrawLoadProgress();
     polytrn_BuildQuadTree();
     vid_RedrawLoadProgress();
-    if (NetGame.networked && !polytrn_LoadTileInfo(def.mission_tile_info)) polytrn_LoadTileInfo(def.tile_info);
+    if (!polytrn_LoadTileInfo(def.mission_tile_info)) polytrn_LoadTileInfo(def.tile_info);
 }
 
 void polytrn_SetDetail(float detail, int shadow_quality, int texture_detail) {
@@ -143,6 +143,7 @@ void polytrn_ResetRects() {
 
 void polytrn_FreeMaps() {
     TerrainState.sectors = {};
+    polytrn_ClearScorches();
     polytrn_FreeTileInfo();
     TerrainState.heights = {};
     TerrainState.char_map = {};

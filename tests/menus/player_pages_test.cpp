@@ -125,10 +125,11 @@ TEST_F(PlayerPages, TheWeightFollowsEveryChoice) {
     for (const char* window : {"PRIMARY", "SECONDARY", "ACCESSORY"}) Choose(window, "None");
     for (const char* window : {"GRENADE_AMMO1", "GRENADE_AMMO2", "GRENADE_AMMO3"})
         Choose(window, List(window).GetItemText(0));
-    EXPECT_EQ(weight(), 0);
+    constexpr float kKnife = 0.66f;  // which nobody chooses
+    EXPECT_NEAR(weight(), kKnife, 0.05f);
     Choose("PRIMARY", "Carbine");
     Choose("PRIMARY_AMMO1", "60 - 5.56 mm");
-    EXPECT_NEAR(weight(), 6.8f + 2 * 1.1f, 0.05f);
+    EXPECT_NEAR(weight(), kKnife + 6.8f + 2 * 1.1f, 0.05f);
 }
 
 // Options

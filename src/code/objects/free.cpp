@@ -25,7 +25,6 @@
 #include "code/weapons/weapon_play.h"
 #include "code/weapons/weapon_update.h"
 #include "code/weapons/weapondef.h"
-#include "effects/debris.h"
 #include "effects/effect_instance.h"
 #include "effects/object_effects.h"
 #include "effects/scars.h"
@@ -146,7 +145,6 @@ void Forget(const DCB& object) {
     obj_ForgetProgress(object);
     rounds_ForgetObject(object);
     sfx_ForgetObject(object);
-    debris_RemoveSoundEmitters(object);
     player_ForgetObject(object);
     hud_ForgetObject(object);
 }

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "code/dcb.h"
+#include "code/items/itemdef.h"
 #include "code/objects/frames.h"
 #include "core/random.h"
 #include "core/text/strings.h"
@@ -54,6 +55,7 @@ bool IsOf(const GlassPane& pane, const GpmModel& model) {
 
 // Whether there was one within reach, broken already or not.
 bool glass_HitPanes(const GlassPane& pane, DCB& object, const RoundQuery& hit, FixVec3 position) {
+    if (object.def && object.def->attrib.Has(ItemAttrib::kNoScar)) return false;
     const FixMatrix matrix = dcb_BuildMatrix(object);
     bool any = false;
     for (const GpmUserpoint& point : object.graphic->userpoints) {

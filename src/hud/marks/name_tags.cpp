@@ -24,7 +24,9 @@
 #include "netgame/player_list.h"
 #include "render/models/controllers.h"
 #include "render/models/gpm_model.h"
+#include "render/optics/lens.h"
 #include "render/optics/optics.h"
+#include "render/scene/player_view.h"
 #include "render/view.h"
 #include "session/game_record.h"
 #include "session/overlays.h"
@@ -208,7 +210,7 @@ void hud_DrawNameTag(const DCB& soldier, const ClientPlayerEntry* player) {
     const bool is_magnified = render_IsOpticView() && player_GetWeaponZoom();
     if (distance < kNearest || distance > (is_magnified ? 2 * kFarthest : kFarthest)) return;
     const ScreenPoint seen = hud_ProjectWorldPoint(point);
-    if (!seen.InView()) return;
+    if (!seen.InView() || (SceneView.optic == Optic::kScope && !optics_IsOnGlass(seen.pixel))) return;
 
     if (&soldier == wac_Speaker()) color = WithVoice(*color);
     const int32_t fade = std::clamp((distance / kFixOne - kFadeFrom) * kMostFade / kFadeLength, 0, kMostFade);

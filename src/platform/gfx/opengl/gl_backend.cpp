@@ -180,8 +180,10 @@ void GlBackend::IssueQuery(EventQuery& query) {
 }
 
 bool GlBackend::IsQueryDone(EventQuery& query) {
-    return query.handle == kNoFence || glClientWaitSync(reinterpret_cast<GLsync>(query.handle),
-                                                        GL_SYNC_FLUSH_COMMANDS_BIT, 0) != GL_TIMEOUT_EXPIRED;
+    constexpr GLuint64 kPatience = 1'000'000;  // nanoseconds
+    return query.handle == kNoFence ||
+           glClientWaitSync(reinterpret_cast<GLsync>(query.handle), GL_SYNC_FLUSH_COMMANDS_BIT, kPatience) !=
+               GL_TIMEOUT_EXPIRED;
 }
 
 std::optional<bool> GlBackend::WasSeen(SightQuery& query) {
