@@ -41,8 +41,10 @@ protected:
         Mouse_FreeCallbacks();
         key_FreeCallbacks();
         input_EndTextEntry();
-        input_ClearActionQueues();
         key_InitQueue();
+        Mouse_InitState();
+        input_ReleasesToActions();
+        input_ClearActionQueues();
         msg_ClearAllLines();
         net_SetConnectType(ConnectType::kNone);
         net_SetRole(SessionRole::kNone);

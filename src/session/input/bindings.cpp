@@ -39,8 +39,13 @@ using ActionList = std::vector<const KeyAction*>;
 // In each, the actions that have a modifier come first.
 ActionList g_held, g_mouse, g_joystick;
 std::bitset<kJoyAxes> g_axes_in_use;
-std::bitset<512> g_seen_keys;
 std::bitset<512> g_pressed_keys;  // since the last tick; some are up again by now
+std::bitset<kKeyActionSlots> g_awaiting_release;
+
+// A key that is held down acts once, but for these.
+constexpr int32_t kActionsInSteps[] = {kActionRadarIn,           kActionRadarOut,
+                                       kActionNightVisionGainUp, kActionNightVisionGainDown,
+                                       kActionScopeZeroUp,       kActionScopeZeroDown};
 
 const ControlOptions& Controls() { return profile_Active().controls; }
 
@@ -58,9 +63,19 @@ bool IsDrivenBy(const KeyAction& action, int axis) {
     return g_axes_in_use[axis] && action.flags.Has(static_cast<ActFlag>(static_cast<uint32_t>(ActFlag::kJoyX) << axis));
 }
 
-void QueuePressed(const KeyAction& action, int32_t marker = 0) {
+void Queue(const KeyAction& action, int32_t marker) {
     input_QueueAction(
         {.id = action.id, .val3 = marker, .alternate = key_IsDown(kKeyShift) || action.flags.Has(ActFlag::kAlwaysAlt)});
+}
+
+void NotePress(const KeyAction& action) {
+    using enum ActFlag;
+    g_awaiting_release[action.id] = action.flags.HasAny({kMouseRelease, kKeyRelease, kKeyReleaseOnly});
+}
+
+void QueuePressed(const KeyAction& action) {
+    NotePress(action);
+    if (!action.flags.Has(ActFlag::kKeyReleaseOnly)) Queue(action, 0);
 }
 
 ActionList Gather(auto belongs, auto has_modifier) {
@@ -82,20 +97,15 @@ bool IsJoystickAction(const KeyAction& action) {
 
 int BindingCodeOf(const KeyEvent& event) { return key_IsKeypadEnter(event) ? kKeyPadEnter : event.key; }
 
-bool TakesKeyPresses(const KeyAction& action) {
+bool TakesKeyPresses(const KeyAction& action, bool repeated) {
     if (action.flags.Has(input_IsPlayerDead() ? ActFlag::kNeedsLiving : ActFlag::kOnlyDown)) return false;
-    return !action.flags.HasAny({ActFlag::kKeyReleaseOnly, ActFlag::kHeld}) && Allowed(action);
+    if (repeated && std::ranges::find(kActionsInSteps, action.id) == std::end(kActionsInSteps)) return false;
+    return !action.flags.Has(ActFlag::kHeld) && Allowed(action);
 }
 
 bool IsRaisedBy(const KeyAction& action, bool held, MouseEvent event) {
-    const bool wants_release = action.flags.Has(ActFlag::kMouseRelease);
-    switch (event) {
-        case MouseEvent::kLeftUp: return action.mouse == kBindLeftButton && wants_release;
-        case MouseEvent::kRightUp: return action.mouse == kBindRightButton && wants_release;
-        case MouseEvent::kWheelForward: return action.mouse == kBindWheelForward;
-        case MouseEvent::kWheelBack: return action.mouse == kBindWheelBack;
-        default: break;
-    }
+    if (event == MouseEvent::kWheelForward) return action.mouse == kBindWheelForward;
+    if (event == MouseEvent::kWheelBack) return action.mouse == kBindWheelBack;
     return held == action.flags.Has(ActFlag::kHeld) && std::ranges::any_of(kButtonEvents, [&](const ButtonEvents& row) {
                return row.button == action.mouse && (event == row.press || event == row.double_click);
            });
@@ -144,6 +154,7 @@ void input_JoyButtonToAction(const KeyAction& action) {
     if (!action.flags.Has(ActFlag::kHeld)) {
         if (JoyState.latched[action.joy_button - 1]) return;
         JoyState.latched[action.joy_button - 1] = true;
+        NotePress(action);
     }
     input_QueueAction({action.id});
 }
@@ -171,28 +182,23 @@ void input_KeyToAction(const KeyEvent& event) {
     g_pressed_keys[BindingCodeOf(event)] = true;
     const auto first = [&](auto suits) {
         return std::ranges::find_if(KeyActions, [&](const KeyAction& action) {
-            return HasKey(action, BindingCodeOf(event)) && suits(action) && TakesKeyPresses(action);
+            return HasKey(action, BindingCodeOf(event)) && suits(action) && TakesKeyPresses(action, event.repeat);
         });
     };
-    if (const auto modified = first(KeyModifierDown); modified != KeyActions.end())
+    if (const auto modified = first(KeyModifierDown); modified != KeyActions.end()) {
+        NotePress(*modified);
         return input_QueueAction({modified->id});
+    }
     const auto plain = first([](const KeyAction& action) { return !HasKeyModifier(action); });
     if (plain != KeyActions.end()) QueuePressed(*plain);
 }
 
-void input_MarkKeySeen(const KeyEvent& event) { g_seen_keys[BindingCodeOf(event)] = true; }
-void input_ForgetSeenKeys() { g_seen_keys.reset(); }
-
-void input_ReleasedKeysToActions(bool queue) {
-    g_pressed_keys.reset();
-    if (g_seen_keys.none()) return;
-    for (int key = 1; key < std::ssize(g_seen_keys); ++key) {
-        if (!g_seen_keys[key] || key_IsDown(key)) continue;
-        g_seen_keys[key] = false;
-        const auto action = std::ranges::find_if(KeyActions, [&](const KeyAction& row) {
-            return HasKey(row, key) && row.flags.HasAny({ActFlag::kKeyRelease, ActFlag::kKeyReleaseOnly});
-        });
-        if (queue && action != KeyActions.end()) QueuePressed(*action, kReleaseMarker);
+void input_ReleasesToActions() {
+    if (g_awaiting_release.none()) return;
+    for (int32_t id = 0; id < kKeyActionSlots; ++id) {
+        if (!g_awaiting_release[id] || input_GetActionKeyState(id)) continue;
+        g_awaiting_release[id] = false;
+        Queue(KeyActions[id], kReleaseMarker);
     }
 }
 
@@ -205,8 +211,7 @@ void input_MouseEventToAction(MouseEvent event) {
 
 bool input_QueueKeyAction(int32_t action, bool held, MouseEvent event) {
     if (!IsRaisedBy(input_Action(action), held, event)) return false;
-    const bool let_go = event == MouseEvent::kLeftUp || event == MouseEvent::kRightUp;
-    QueuePressed(input_Action(action), let_go ? kReleaseMarker : 0);
+    QueuePressed(input_Action(action));
     return true;
 }
 
@@ -215,6 +220,7 @@ void input_HeldKeysToActions() {
     for (const KeyAction* action : g_held) {
         if ((is_held(action->key1) || is_held(action->key2)) && Allowed(*action)) input_QueueAction({action->id});
     }
+    g_pressed_keys.reset();
 }
 
 void input_MouseToActions() {
@@ -241,8 +247,6 @@ void key_HeldActions() {
     if (Controls().joystick_enabled == 0) return;
     joy_Read();
     for (const KeyAction* action : g_joystick) {
-        const bool modified = KeyModifierDown(*action) || joy_IsDown(action->joy_mod);
-        if (!Allowed(*action) || (key_IsScrollLockOn() && !modified)) continue;
-        if (!input_JoyAxisToAction(*action)) input_JoyButtonToAction(*action);
+        if (Allowed(*action) && !input_JoyAxisToAction(*action)) input_JoyButtonToAction(*action);
     }
 }

@@ -17,12 +17,8 @@ void input_TakeMouse();
 // Queues the action of a key that went down: one whose modifier is held, else one that has none.
 void input_KeyToAction(const KeyEvent& event);
 
-// Remembers that a key went down, whoever took it, so that its release is noticed.
-void input_MarkKeySeen(const KeyEvent& event);
-void input_ForgetSeenKeys();
-
-// Queues the actions that also want to hear of their key being let go. With `queue` false they are dropped.
-void input_ReleasedKeysToActions(bool queue);
+// Queues the actions that also want to hear of it when nothing holds them any more, whatever device began them.
+void input_ReleasesToActions();
 
 // Offers a button or wheel event to the actions that are bound to the mouse, until one takes it.
 void input_MouseEventToAction(MouseEvent event);

@@ -27,20 +27,18 @@
 
 namespace {
 
-int g_key_callback_slot = kNoCallbackSlot;
-
 // Null while he has no soldier.
 const InputRoutines* PlayersRoutines() {
     return LocalPlayer.dcb && LocalPlayer.dcb->def ? &LocalPlayer.dcb->def->input : nullptr;
 }
 
 void key_Poll() {
-    input_ReleasedKeysToActions(!input_IsTyping());
+    // What is let go while he types or the game is paused is reported afterwards.
+    if (!input_IsTyping() && !SessionClock.paused) input_ReleasesToActions();
     while (const std::optional<KeyEvent> event = key_GetEvent()) {
-        input_MarkKeySeen(*event);
         if (input_IsTyping()) {
             key_EditLine(*event);
-        } else if (!key_CharInput(event->key)) {
+        } else if (!key_CharInput(event->key, event->repeat)) {
             input_KeyToAction(*event);
         }
     }
@@ -92,8 +90,6 @@ void OwnUpTo(const KeyAction& row) {
 
 void key_Init() {
     input_SetActionLock(false);
-    key_SetCallBack(nullptr, g_key_callback_slot);
-    key_SetCallBack(player_UseKeyUp, g_key_callback_slot);
     input_BuildActiveLists();
     input_TakeMouse();
     input_Reset();
@@ -109,7 +105,6 @@ void input_Reset() {
     key_ClearEvents();
     key_ClearDownState();
     input_ClearActionQueues();
-    input_ForgetSeenKeys();
 }
 
 void key_Frame() {

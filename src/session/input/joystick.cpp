@@ -48,6 +48,7 @@ void joy_Init() {
 }
 
 void joy_Shutdown() {
+    JoyState = {};
     g_pads.clear();
     pl_PadClose();
 }

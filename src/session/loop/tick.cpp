@@ -32,7 +32,6 @@
 #include "netgame/line_quality.h"
 #include "netgame/online/service.h"
 #include "netgame/status_icons.h"
-#include "platform/time.h"
 #include "render/frame.h"
 #include "render/lights/lights.h"
 #include "server/administration/admin.h"
@@ -43,6 +42,7 @@
 #include "session/input/force_feedback.h"
 #include "session/input/input_frame.h"
 #include "session/input/input_record.h"
+#include "session/input/key_actions.h"
 #include "session/input/keyboard.h"
 #include "session/input/mouse.h"
 #include "session/input/mouse_shares.h"
@@ -120,7 +120,6 @@ void CheckConnection() {
 void AdvanceGameTick() {
     dlgmgr_Frame(std::exchange(g_frame_drawn, false));
     ++gameTick;
-    if (MissionRun.start_time == 0) MissionRun.start_time = pl_Ticks();
 }
 
 void AdvanceClocks() {
@@ -138,6 +137,7 @@ void TakeInput() {
     if (menu_IsOpenInGame()) return menu_InGameToggle();
     key_Frame();
     cine_EditorTick();
+    inputHold = inputHold && input_GetActionKeyState(kActionUse);
     if (!inputHold && ClientSession.start_countdown == 0) return;
     InputRecord = {};
     if (DCB* soldier = LocalPlayer.dcb) {

@@ -12,6 +12,7 @@
 #include "code/weapons/weapondef.h"
 #include "mission/placement_rec.h"
 #include "mission/script/script_state.h"
+#include "netgame/client.h"
 #include "render/optics/optics.h"
 #include "session/input/key_actions.h"
 #include "session/session.h"
@@ -48,6 +49,13 @@ InvSlot* FiringSlot(const DCB& soldier) {
     return objwpn_IsMountedGun(*soldier.controlled) ? soldier.controlled->cur_slot : nullptr;
 }
 
+// If what he holds is thrown and ready.
+void BeginThrow(DCB& soldier) {
+    const InvSlot* slot = FiringSlot(soldier);
+    if (LocalPlayer.fire_hold_tick == 0 && inv_IsSlotReady(slot) && inv_CanUse(*slot, soldier))
+        LocalPlayer.fire_hold_tick = Now();
+}
+
 bool PullTrigger(const DCB& soldier, bool repeated) {
     bool lacks_lock = false;
     if (const WeaponDef* weapon = player_HeldWeapon()) {
@@ -70,28 +78,22 @@ bool PullTrigger(const DCB& soldier, bool repeated) {
 
 // A quick click is over before its frame asks for the button, and fires all the same.
 bool player_FireKey(TriggerMove move) {
-    if (LocalPlayer.binocular_view || MissionRun.cease_fire) return true;
+    if (LocalPlayer.binocular_view || MissionRun.cease_fire || ClientSession.start_countdown > 0) return true;
     DCB& soldier = *LocalPlayer.dcb;
-    const InputDevice device = input_ActionHeldBy(kActionFireWeapon);
+    const bool is_held = input_GetActionKeyState(kActionFireWeapon);
     const WeaponDef* weapon = player_HeldWeapon();
 
     bool fires = false;
-    if (device == InputDevice::kNone && (move != TriggerMove::kPulled || LocalPlayer.fire_hold_tick != 0)) {
+    if (!is_held && (move != TriggerMove::kPulled || LocalPlayer.fire_hold_tick != 0)) {
         if (LocalPlayer.fire_hold_tick == 0) return false;
         fires = ReleaseThrow(soldier);
     } else if (!weapon || !weapon->Has(WeaponFlag::kPowerThrow)) {
         fires = PullTrigger(soldier, move == TriggerMove::kHeldOn);
-    } else if (device == InputDevice::kKeyboard || device == InputDevice::kNone) {
-        player_BeginThrow();
+    } else {
+        BeginThrow(soldier);
     }
     if (fires) face_QueueState(soldier.face_id, FaceState::kAngry, kFiringFaceTicks);
     return true;
-}
-
-void player_BeginThrow() {
-    const InvSlot* slot = player_HeldSlot();
-    if (!slot || !slot->weapon->Has(WeaponFlag::kPowerThrow) || LocalPlayer.fire_hold_tick != 0) return;
-    if (inv_IsSlotReady(slot) && inv_CanUse(*slot, *LocalPlayer.dcb)) LocalPlayer.fire_hold_tick = Now();
 }
 
 uint8_t player_ThrowPower(int32_t held_ticks) {

@@ -44,7 +44,6 @@ constexpr int32_t kZoomStep = 2;
 constexpr int32_t kLeastScopeScale = 128, kMostScopeScale = 511, kScopeScaleStep = 16;
 constexpr int32_t kGunDisplayModes = 4, kHudDetailLevels = 4;
 constexpr int16_t kCheatHealth = 0x4000, kCheatMana = 0x2000;
-constexpr int32_t kFromAutoRun = 1;  // in val3
 
 DCB& Soldier() { return *LocalPlayer.dcb; }
 bool Sits(SeatKind seat) { return Soldier().ride_state == seat; }
@@ -264,7 +263,6 @@ constexpr TroopAction kTroopActions[] = {
     {kActionBack,                WalkBack},
     {kActionStrafeLeft,          [](Action a) { if (TakeLegs()) Steer(InputRecord.strafe_axis, InputBit::kStrafeLeft, a); }},
     {kActionStrafeRight,         [](Action) { if (TakeLegs()) Hold(InputBit::kStrafeRight); }},
-    {kActionAutoRun,             [](Action) { input_QueueAction({.id = kActionForward, .val3 = kFromAutoRun}); }},
     {kActionTurnLeft,            [](Action a) { Steer(InputRecord.turn_axis, InputBit::kTurnLeft, a); }},
     {kActionTurnRight,           [](Action) { Hold(InputBit::kTurnRight); }},
     {kActionLeanLeft,            [](Action a) { Steer(InputRecord.lean_axis, InputBit::kLeanLeft, a); }},
@@ -342,17 +340,7 @@ void player_MouseEvent(MouseEvent event) {
     using enum MouseEvent;
     const bool is_press = event == kLeftDown || event == kRightDown || event == kMiddleDown;
     if (event == kMove || (is_press && OverlayState.cursor_mode) || menu_IsOpenInGame()) return;
-
-    const bool may_throw =
-        LocalPlayer.dcb && !LocalPlayer.binocular_view && !Sits(SeatKind::kController) && !Sits(SeatKind::kDriver);
-    if (event == kLeftDown && may_throw) player_BeginThrow();
     input_MouseEventToAction(event);
-}
-
-void player_UseKeyUp(const PlMessage& message) {
-    const KeyAction& use = input_Action(kActionUse);
-    const auto key = static_cast<int32_t>(message.word);
-    if (message.id == PlMessageId::kKeyUp && (key == use.key1 || key == use.key2)) inputHold = false;
 }
 
 void player_ToggleWeaponMenu() {
