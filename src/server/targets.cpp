@@ -14,6 +14,7 @@
 #include "netgame/messages/to_clients.h"
 #include "netgame/net_game.h"
 #include "netgame/weapon_messages.h"
+#include "server/host.h"
 #include "session/score/score_events.h"
 #include "session/session.h"
 #include "weapons/rounds.h"
@@ -79,7 +80,8 @@ struct TargetReport {
     int32_t kind;
 };
 
-void TellTeam(int8_t team, const TargetReport& report) {
+// Where everybody fights for himself, nobody but himself.
+void TellTeam(const DCB& spotter, const TargetReport& report) {
     const auto metres = [](int32_t length) { return static_cast<int16_t>(length / kFixOne); };
     const auto& [object, pos, radius, ticks, kind] = report;
     ServerTargetReports told = {};
@@ -89,7 +91,8 @@ void TellTeam(int8_t team, const TargetReport& report) {
                       .kind = static_cast<uint8_t>(kind),
                       .radius = static_cast<uint8_t>(std::clamp(radius, 0, UINT8_MAX + 0))});
     for (const SrvPlayer* player : server_Players()) {
-        if (player->team != team || !player->IsInGame()) continue;
+        const bool is_friend = player->soldier == &spotter || (NetGame.HasSides() && player->team == spotter.team);
+        if (!is_friend || !player->IsInGame()) continue;
         if (player->IsLocal())
             hud_SetTargetMarker(&object, pos, radius, ticks, kind);
         else
@@ -117,8 +120,8 @@ void server_TakeRemoteShot(SrvPlayer& player, const FiredRound& fired) {
                                                             .text = AsFixedText{"RoundFired: Rejected - Too far"}});
     }
     InvSlot* slot = SlotInHand(player, *weapon);
-    if (player.soldier->flags.Has(DcbFlag::kDead) || !slot || !HasRound(*slot, *player.soldier) ||
-        !player.shots.Spend(std::max(weapon->fire_cycle, 1), kTicksPerSecond))
+    if (Server.start_delay > 0 || player.soldier->flags.Has(DcbFlag::kDead) || !slot ||
+        !HasRound(*slot, *player.soldier) || !player.shots.Spend(std::max(weapon->fire_cycle, 1), kTicksPerSecond))
         return;
 
     inv_UseRound(*slot, *player.soldier);
@@ -131,14 +134,14 @@ void server_TakeRemoteShot(SrvPlayer& player, const FiredRound& fired) {
 }
 
 void server_TrackFire(int32_t radius, DCB& shooter, const Placement& place, int32_t ticks) {
-    TellTeam(shooter.team, {shooter, place.pos, radius, ticks, kDesignatedKind});
+    TellTeam(shooter, {shooter, place.pos, radius, ticks, kDesignatedKind});
 }
 
 void server_ReportEnemy(const DCB& spotter, int32_t seconds, int32_t report_kind) {
     for (const RankedTarget& target : obj_RankTargetsInView(spotter)) {
         DCB* object = dcb_FromHandle(target.handle);
-        if (!object || object->team == spotter.team || object->team == kNoTeam) continue;
-        return TellTeam(spotter.team, {*object, object->loc.pos, 0, seconds * kTicksPerSecond, report_kind});
+        if (!object || object->team == kNoTeam || (NetGame.HasSides() && object->team == spotter.team)) continue;
+        return TellTeam(spotter, {*object, object->loc.pos, 0, seconds * kTicksPerSecond, report_kind});
     }
 }
 
