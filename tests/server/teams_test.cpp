@@ -15,11 +15,11 @@
 
 namespace {
 
-uint16_t Host(ScriptedPlayer& player, SessionRole role = SessionRole::kPlayingHost) {
+uint16_t Host(ScriptedPlayer& player, SessionRole role = SessionRole::kPlayingHost, bool changes_sides = false) {
     player.Launch();
-    GameCfg.mphostsidepassworda = "osprey";
     PutMission(player.Folder(), "arena", "game team_deathmatch\nterrain isle1\nstart 262 -770");
-    const MissionInfo arena = {.file_name = "arena.bms", .game_type = GameType::kTeamDeathmatch};
+    const MissionInfo arena = {
+        .file_name = "arena.bms", .game_type = GameType::kTeamDeathmatch, .repeat = changes_sides};
     return HostRotation(player, {arena, arena}, role);
 }
 
@@ -60,9 +60,7 @@ PLAY(Teams, APasswordKeepsAClanTogetherWhoeverElseThereIsAndWhereverItPlays) {
     ScriptedPlayer player;
     player.Launch();
     GameCfg.mphostsidepassworda = "osprey";
-    PutMission(player.Folder(), "arena", "game team_deathmatch\nterrain isle1\nstart 262 -770");
-    const MissionInfo arena = {.file_name = "arena.bms", .game_type = GameType::kTeamDeathmatch, .repeat = true};
-    const uint16_t port = HostRotation(player, {arena}, SessionRole::kPlayingHost);
+    const uint16_t port = Host(player, SessionRole::kPlayingHost, true);
     ASSERT_NE(port, 0);
     const auto team_of = [&](const char* name, const char* password) {
         const SrvPlayer* guest = guests.LetIn(player, port, name, -1, password);
