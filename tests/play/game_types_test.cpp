@@ -343,7 +343,7 @@ std::string OwnColumns() {
 void PlayEachToItsEnd(int players) {
     SCOPED_TRACE(players);
     Guests guests;
-    ScriptedPlayer host;
+    ScriptedPlayer host({.ticks_per_frame = 30});
     host.Launch();
     GameCfg.max_kills = GameCfg.max_score = GameCfg.koth_limit = GameCfg.teamchange_time = 1;
     GameCfg.mpmaxplayers = 64;
