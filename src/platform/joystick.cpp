@@ -33,9 +33,7 @@ uint16_t HatAngle(Uint8 position) {
 PlPad Describe(const OpenPad& open) {
     const auto& [stick, axes] = open;
     const auto last = std::find_if(axes.rbegin(), axes.rend(), [](int axis) { return axis >= 0; });
-    const char* name = SDL_JoystickName(stick);
-    PlPad pad = {.name = name ? name : "",
-                 .axis_count = static_cast<int>(last.base() - axes.begin()),
+    PlPad pad = {.axis_count = static_cast<int>(last.base() - axes.begin()),
                  .hat_count = std::min(SDL_JoystickNumHats(stick), kPadHats),
                  .has_forces = SDL_JoystickIsHaptic(stick) == SDL_TRUE};
     std::ranges::copy(SDL_JoystickGetGUID(stick).data, pad.id.begin());
@@ -79,6 +77,12 @@ std::vector<PlPad> pl_PadList() {
         pads.push_back(Describe(g_pads.back()));
     }
     return pads;
+}
+
+int pl_PadCount() {
+    if (!g_started) return 0;
+    SDL_JoystickUpdate();
+    return SDL_NumJoysticks();
 }
 
 std::optional<PlPadState> pl_PadRead(int pad) {

@@ -41,10 +41,8 @@ protected:
         Mouse_FreeCallbacks();
         key_FreeCallbacks();
         input_EndTextEntry();
-        key_InitQueue();
-        Mouse_InitState();
-        input_ReleasesToActions();
         input_ClearActionQueues();
+        key_InitQueue();
         msg_ClearAllLines();
         net_SetConnectType(ConnectType::kNone);
         net_SetRole(SessionRole::kNone);

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <bitset>
+#include <utility>
 #include <vector>
 
 #include "core/math/math.h"
@@ -12,6 +13,7 @@
 #include "session/input/key_actions.h"
 #include "session/input/player_state.h"
 #include "session/overlays.h"
+#include "session/session.h"
 #include "settings/profile.h"
 #include "weapons/local_player.h"
 #include "weapons/player/aim.h"
@@ -39,7 +41,11 @@ using ActionList = std::vector<const KeyAction*>;
 // In each, the actions that have a modifier come first.
 ActionList g_held, g_mouse, g_joystick;
 std::bitset<kJoyAxes> g_axes_in_use;
+std::bitset<512> g_seen_keys;
 std::bitset<512> g_pressed_keys;  // since the last tick; some are up again by now
+uint32_t g_pressed_buttons = 0;   // the same of the mouse
+
+// Whatever device raised them. They want to hear when they are let go.
 std::bitset<kKeyActionSlots> g_awaiting_release;
 
 // A key that is held down acts once, but for these.
@@ -63,19 +69,18 @@ bool IsDrivenBy(const KeyAction& action, int axis) {
     return g_axes_in_use[axis] && action.flags.Has(static_cast<ActFlag>(static_cast<uint32_t>(ActFlag::kJoyX) << axis));
 }
 
-void Queue(const KeyAction& action, int32_t marker) {
+void QueueEvent(const KeyAction& action, int32_t marker) {
     input_QueueAction(
         {.id = action.id, .val3 = marker, .alternate = key_IsDown(kKeyShift) || action.flags.Has(ActFlag::kAlwaysAlt)});
 }
 
-void NotePress(const KeyAction& action) {
-    using enum ActFlag;
-    g_awaiting_release[action.id] = action.flags.HasAny({kMouseRelease, kKeyRelease, kKeyReleaseOnly});
+void AwaitRelease(const KeyAction& action) {
+    if (action.flags.HasAny({ActFlag::kKeyRelease, ActFlag::kMouseRelease})) g_awaiting_release[action.id] = true;
 }
 
 void QueuePressed(const KeyAction& action) {
-    NotePress(action);
-    if (!action.flags.Has(ActFlag::kKeyReleaseOnly)) Queue(action, 0);
+    QueueEvent(action, 0);
+    AwaitRelease(action);
 }
 
 ActionList Gather(auto belongs, auto has_modifier) {
@@ -100,15 +105,20 @@ int BindingCodeOf(const KeyEvent& event) { return key_IsKeypadEnter(event) ? kKe
 bool TakesKeyPresses(const KeyAction& action, bool repeated) {
     if (action.flags.Has(input_IsPlayerDead() ? ActFlag::kNeedsLiving : ActFlag::kOnlyDown)) return false;
     if (repeated && std::ranges::find(kActionsInSteps, action.id) == std::end(kActionsInSteps)) return false;
-    return !action.flags.Has(ActFlag::kHeld) && Allowed(action);
+    return !action.flags.HasAny({ActFlag::kKeyReleaseOnly, ActFlag::kHeld}) && Allowed(action);
 }
 
-bool IsRaisedBy(const KeyAction& action, bool held, MouseEvent event) {
+// 0 when the event presses none.
+int16_t ButtonPressedBy(MouseEvent event) {
+    const auto row = std::ranges::find_if(
+        kButtonEvents, [event](const ButtonEvents& e) { return event == e.press || event == e.double_click; });
+    return row == std::end(kButtonEvents) ? int16_t{0} : row->button;
+}
+
+bool IsRaisedBy(const KeyAction& action, MouseEvent event) {
     if (event == MouseEvent::kWheelForward) return action.mouse == kBindWheelForward;
     if (event == MouseEvent::kWheelBack) return action.mouse == kBindWheelBack;
-    return held == action.flags.Has(ActFlag::kHeld) && std::ranges::any_of(kButtonEvents, [&](const ButtonEvents& row) {
-               return row.button == action.mouse && (event == row.press || event == row.double_click);
-           });
+    return !action.flags.Has(ActFlag::kHeld) && action.mouse != 0 && action.mouse == ButtonPressedBy(event);
 }
 
 // Through an optic the hand moves the view as far on the screen as without.
@@ -154,9 +164,9 @@ void input_JoyButtonToAction(const KeyAction& action) {
     if (!action.flags.Has(ActFlag::kHeld)) {
         if (JoyState.latched[action.joy_button - 1]) return;
         JoyState.latched[action.joy_button - 1] = true;
-        NotePress(action);
     }
     input_QueueAction({action.id});
+    AwaitRelease(action);
 }
 
 }  // namespace
@@ -186,33 +196,44 @@ void input_KeyToAction(const KeyEvent& event) {
         });
     };
     if (const auto modified = first(KeyModifierDown); modified != KeyActions.end()) {
-        NotePress(*modified);
+        AwaitRelease(*modified);
         return input_QueueAction({modified->id});
     }
     const auto plain = first([](const KeyAction& action) { return !HasKeyModifier(action); });
     if (plain != KeyActions.end()) QueuePressed(*plain);
 }
 
-void input_ReleasesToActions() {
-    if (g_awaiting_release.none()) return;
-    for (int32_t id = 0; id < kKeyActionSlots; ++id) {
-        if (!g_awaiting_release[id] || input_GetActionKeyState(id)) continue;
-        g_awaiting_release[id] = false;
-        Queue(KeyActions[id], kReleaseMarker);
+void input_MarkKeySeen(const KeyEvent& event) { g_seen_keys[BindingCodeOf(event)] = true; }
+void input_ForgetSeenKeys() { g_seen_keys.reset(); }
+
+void input_ReleasedKeysToActions(bool queue) {
+    g_pressed_keys.reset();
+    if (g_seen_keys.none()) return;
+    for (int key = 1; key < std::ssize(g_seen_keys); ++key) {
+        if (!g_seen_keys[key] || key_IsDown(key)) continue;
+        g_seen_keys[key] = false;
+        const auto action = std::ranges::find_if(KeyActions, [&](const KeyAction& row) {
+            return HasKey(row, key) && row.flags.Has(ActFlag::kKeyReleaseOnly);
+        });
+        if (queue && action != KeyActions.end()) QueueEvent(*action, kReleaseMarker);
+    }
+}
+
+void input_ReleasedActions() {
+    if (g_awaiting_release.none() || SessionClock.paused) return;  // what is let go in a pause is heard after it
+    for (const KeyAction& action : KeyActions) {
+        if (!g_awaiting_release[action.id] || input_GetActionKeyState(action.id)) continue;
+        g_awaiting_release[action.id] = false;
+        QueueEvent(action, kReleaseMarker);
     }
 }
 
 void input_MouseEventToAction(MouseEvent event) {
-    for (const KeyAction* action : g_mouse) {
-        if (Allowed(*action) && MouseModifierSatisfied(*action) && input_QueueKeyAction(action->id, false, event))
-            return;
-    }
-}
-
-bool input_QueueKeyAction(int32_t action, bool held, MouseEvent event) {
-    if (!IsRaisedBy(input_Action(action), held, event)) return false;
-    QueuePressed(input_Action(action));
-    return true;
+    g_pressed_buttons |= ButtonPressedBy(event);
+    const auto action = std::ranges::find_if(g_mouse, [event](const KeyAction* action) {
+        return Allowed(*action) && MouseModifierSatisfied(*action) && IsRaisedBy(*action, event);
+    });
+    if (action != g_mouse.end()) QueuePressed(**action);
 }
 
 void input_HeldKeysToActions() {
@@ -220,10 +241,10 @@ void input_HeldKeysToActions() {
     for (const KeyAction* action : g_held) {
         if ((is_held(action->key1) || is_held(action->key2)) && Allowed(*action)) input_QueueAction({action->id});
     }
-    g_pressed_keys.reset();
 }
 
 void input_MouseToActions() {
+    const uint32_t buttons = std::exchange(g_pressed_buttons, 0) | MouseState.buttons;
     if (!SysBlock.has_focus || !SysBlock.active || OverlayState.cursor_mode || Controls().mouse_enabled == 0) return;
 
     if (MouseState.dx != 0 || MouseState.dy != 0) {
@@ -238,8 +259,7 @@ void input_MouseToActions() {
     }
     for (const KeyAction* action : g_held) {
         const bool modifier_held = action->mouse_mod == 0 || key_IsDown(action->mouse_mod);
-        if ((action->mouse & MouseState.buttons) != 0 && modifier_held && Allowed(*action))
-            input_QueueAction({action->id});
+        if ((action->mouse & buttons) != 0 && modifier_held && Allowed(*action)) input_QueueAction({action->id});
     }
 }
 

@@ -33,9 +33,9 @@ const InputRoutines* PlayersRoutines() {
 }
 
 void key_Poll() {
-    // What is let go while he types or the game is paused is reported afterwards.
-    if (!input_IsTyping() && !SessionClock.paused) input_ReleasesToActions();
+    input_ReleasedKeysToActions(!input_IsTyping());
     while (const std::optional<KeyEvent> event = key_GetEvent()) {
+        input_MarkKeySeen(*event);
         if (input_IsTyping()) {
             key_EditLine(*event);
         } else if (!key_CharInput(event->key, event->repeat)) {
@@ -48,6 +48,8 @@ void key_Step() {
     key_Poll();
     input_MouseToActions();
     key_HeldActions();
+    input_ReleasedActions();
+    if (inputHold && !input_GetActionKeyState(kActionUse)) inputHold = false;
     if (key_IsScrollLockOn()) input_QueueAction({kActionForward, 0, 1, 1});
     if (!input_IsTyping()) input_HeldKeysToActions();
 }
@@ -105,6 +107,7 @@ void input_Reset() {
     key_ClearEvents();
     key_ClearDownState();
     input_ClearActionQueues();
+    input_ForgetSeenKeys();
 }
 
 void key_Frame() {

@@ -6,6 +6,7 @@
 
 #include "characters/chase_camera.h"
 #include "characters/face.h"
+#include "characters/soldier/body.h"
 #include "code/weapons/inventory.h"
 #include "code/weapons/mounted_weapon.h"
 #include "code/weapons/weapon_update.h"
@@ -49,13 +50,6 @@ InvSlot* FiringSlot(const DCB& soldier) {
     return objwpn_IsMountedGun(*soldier.controlled) ? soldier.controlled->cur_slot : nullptr;
 }
 
-// If what he holds is thrown and ready.
-void BeginThrow(DCB& soldier) {
-    const InvSlot* slot = FiringSlot(soldier);
-    if (LocalPlayer.fire_hold_tick == 0 && inv_IsSlotReady(slot) && inv_CanUse(*slot, soldier))
-        LocalPlayer.fire_hold_tick = Now();
-}
-
 bool PullTrigger(const DCB& soldier, bool repeated) {
     bool lacks_lock = false;
     if (const WeaponDef* weapon = player_HeldWeapon()) {
@@ -74,17 +68,23 @@ bool PullTrigger(const DCB& soldier, bool repeated) {
     return true;
 }
 
+void BeginThrow(DCB& soldier) {
+    const InvSlot* slot = soldier_Steers(soldier) ? nullptr : player_HeldSlot();
+    if (slot && LocalPlayer.fire_hold_tick == 0 && inv_IsSlotReady(slot) && inv_CanUse(*slot, soldier))
+        LocalPlayer.fire_hold_tick = Now();
+}
+
 }  // namespace
 
 // A quick click is over before its frame asks for the button, and fires all the same.
 bool player_FireKey(TriggerMove move) {
     if (LocalPlayer.binocular_view || MissionRun.cease_fire || ClientSession.start_countdown > 0) return true;
     DCB& soldier = *LocalPlayer.dcb;
-    const bool is_held = input_GetActionKeyState(kActionFireWeapon);
+    const InputDevice device = input_ActionHeldBy(kActionFireWeapon);
     const WeaponDef* weapon = player_HeldWeapon();
 
     bool fires = false;
-    if (!is_held && (move != TriggerMove::kPulled || LocalPlayer.fire_hold_tick != 0)) {
+    if (device == InputDevice::kNone && (move != TriggerMove::kPulled || LocalPlayer.fire_hold_tick != 0)) {
         if (LocalPlayer.fire_hold_tick == 0) return false;
         fires = ReleaseThrow(soldier);
     } else if (!weapon || !weapon->Has(WeaponFlag::kPowerThrow)) {

@@ -340,6 +340,7 @@ void player_MouseEvent(MouseEvent event) {
     using enum MouseEvent;
     const bool is_press = event == kLeftDown || event == kRightDown || event == kMiddleDown;
     if (event == kMove || (is_press && OverlayState.cursor_mode) || menu_IsOpenInGame()) return;
+
     input_MouseEventToAction(event);
 }
 

@@ -131,7 +131,7 @@ void rounds_KzMedic(DCB& patient, const ImpactRecord& impact) {
     if (!NetGame.HasSides() || medic->team != patient.team) return;
 
     if (patient.flags.Has(DcbFlag::kDead)) {
-        if (soldier->revived == 0) server_MedicRevive(patient, medic);
+        server_MedicRevive(patient, medic);
     } else if (patient.hit_points < dcb_GetMaxHitPoints(patient)) {
         server_MedicHeal(*medic, patient);
     }

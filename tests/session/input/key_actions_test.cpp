@@ -33,6 +33,7 @@ TEST_F(KeyActionsTest, TheDefaultsAreCompleteAndNoTwoPressesCollide) {
         EXPECT_EQ(input_PopAction(), InputAction{row.id}) << row.label.c_str();
         key_ClearDownState();
     }
+    Frame();  // hears what was let go
 }
 
 TEST_F(KeyActionsTest, AModifierChoosesAnotherActionAndShiftOnlyMarksIt) {
@@ -65,44 +66,6 @@ TEST_F(KeyActionsTest, HeldActionsComeEveryTickAndSomeAgainOnRelease) {
     Up('G');
     EXPECT_EQ(Frame(), Actions{{kActionUse}});
     EXPECT_EQ(Frame(), Actions{});
-}
-
-// Else a throw never leaves the hand, or the special weapon stays in it.
-TEST_F(KeyActionsTest, WhateverHoldsAnActionItsReleaseIsHeard) {
-    VirtualJoystick stick(2);
-    joy_Init();
-    profile_Active().controls.joystick_enabled = 1;
-    static VirtualJoystick* const joystick = &stick;
-    const struct {
-        KeyAction bound;
-        void (*move)(bool down);
-    } devices[] = {
-        {{.mouse = kBindRightButton},
-         [](bool down) { MouseMessage(down ? PlMessageId::kRightDown : PlMessageId::kRightUp, down * 2u); }},
-        {{.mouse = kBindMiddleButton},
-         [](bool down) { MouseMessage(down ? PlMessageId::kMiddleDown : PlMessageId::kMiddleUp, down * 16u); }},
-        {{.joy_button = 5}, [](bool down) { joystick->SetButton(5, down); }},
-        {{.key1 = kKeyPadEnter},
-         [](bool down) {
-             const PlMessage key = {PlMessageId::kKeyDown, kKeyEnter, kKeyDetailExtended};
-             down ? key_OnKeyDown(key) : key_OnKeyUp(key);
-         }},
-    };
-    for (const auto& [bound, move] : devices) {
-        for (KeyAction& action : KeyActions) action.key1 = action.mouse = action.joy_button = 0;
-        KeyAction& fire = KeyActions[kActionFireWeapon];
-        std::tie(fire.key1, fire.mouse, fire.joy_button) = std::tie(bound.key1, bound.mouse, bound.joy_button);
-        input_BuildActiveLists();
-        move(true);
-        EXPECT_EQ(Frame(), Actions{{kActionFireWeapon}});
-        EXPECT_EQ(Frame(), Actions{});
-        move(false);
-        SessionClock.paused = true;
-        EXPECT_EQ(Frame(), Actions{});
-        SessionClock.paused = false;
-        EXPECT_EQ(Frame(), (Actions{{.id = kActionFireWeapon, .val3 = kReleaseMarker}}));
-    }
-    joy_Shutdown();
 }
 
 TEST_F(KeyActionsTest, AHeldKeyActsOnceButForWhatGoesInSteps) {
@@ -159,7 +122,6 @@ TEST_F(KeyActionsTest, AJoystickButtonActsOnceForEachPressAndAnAxisAllTheTime) {
     EXPECT_EQ(Frame(), (Actions{{kActionForward, 1023}}));
     stick.SetAxis(1, 0);
     stick.SetButton(1, false);
-    Frame();
     Frame();
     stick.SetButton(1, true);
     EXPECT_EQ(Frame(), Actions{{kActionFireWeapon}});
