@@ -25,9 +25,6 @@ constexpr FixVec3 kHitEffectOffset = {0, 0, -kFixOne / 2};
 constexpr int32_t kLimbSlowness = 256;  // against the round that tears it off
 constexpr ThinkEvent kUnnamedHitEvent{5};
 
-// How a player was hit, for the score. It lasts until his next thought.
-constexpr FlagSet<DcbFlag2> kHitMarks = FlagSet<DcbFlag2>::FromBits(0xF00);
-
 // By part: what hangs on it, and goes with it.
 constexpr uint32_t kCarriedParts[] = {0,       0x1E67C, 0x1E678, 0x1E670, 0x1E668, 0x10200, 0x8400,
                                       0x20800, 0x41000, 0x10000, 0x8000,  0x20000, 0x40000, 0x4000};
@@ -145,7 +142,7 @@ void aifn_PlayerEvent(DCB& object, ThinkEvent event, const ObjectHit& hit) {
     if (dies || (event == kDestroyed && NetGame.is_host)) LeaveSeat(*player);
 
     if (event != kRoundHit && event != kKnife && event != kDestroyed && event != kUnnamedHitEvent)
-        player->flags2.Clear(kHitMarks);
+        player->flags2.Clear(kMarksOfDeath);  // he has survived the hit
     NoteRoutePoints(*player);
     player->think_timer = kPlayerThinkTicks;
 }

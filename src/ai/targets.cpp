@@ -6,6 +6,7 @@
 #include "code/objects/search.h"
 #include "core/math/geometry.h"
 #include "mission/placement_rec.h"
+#include "server/host.h"
 #include "session/game_flags.h"
 #include "session/session.h"
 #include "weapons/line_of_sight.h"
@@ -24,7 +25,7 @@ bool MayFly(const DCB& object) { return !object.ai || IsAircraft(object); }
 bool IsPlain(const DCB& object) { return !object.flags.Has(DcbFlag::kPlayer) && !IsAircraft(object); }
 
 bool IsNoticedPlayer(const DCB& object) {
-    return object.flags.Has(DcbFlag::kPlayer) &&
+    return object.flags.Has(DcbFlag::kPlayer) && Server.start_delay <= 0 &&
            !(player_IsLocal(object) && game_Flags.Has(GameFlag::kUnnoticedPlayer));
 }
 

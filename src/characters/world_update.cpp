@@ -156,7 +156,7 @@ bool TakesSideOf(const DCB& vehicle, const DCB& rider) {
     if (vehicle.flags.Has(DcbFlag::kDead)) return false;
     // One that was called for keeps its side, but for an enemy who takes a seat in it: he would be safe there.
     if (vehicle.flags.Has(DcbFlag::kFromTemplate)) return rider.controlled && rider.flags.Has(DcbFlag::kPlayer);
-    const bool team_mates = vehicle.team == rider.team && (!NetGame.networked || NetGame.IsTeamGame());
+    const bool team_mates = vehicle.team == rider.team && NetGame.HasSides();
     return rider.controlled || team_mates || !IsOccupied(vehicle);
 }
 

@@ -6,6 +6,8 @@
 
 #include <cstdint>
 
+#include "core/flag_set.h"
+
 // DCB::flags
 enum class DcbFlag : uint32_t {
     // Any object.
@@ -62,11 +64,16 @@ enum class DcbFlag2 : uint32_t {
     kOnServiceFace = 0x40,     // touches a service face of its `parent`, whose side then counts
     kNoRadar = 0x80,
     kSharedKill = 0x100,  // victim of a round that had killed before
+    kBoreFlag = 0x200,    // of the game, and let it go as he fell
     kKnifed = 0x400,
     kHeadShot = 0x800,
     kHasHitSomeone = 0x1000,
     kHoldsStill = 0x2000,
 };
+
+// How a soldier has fallen, for the score.
+inline constexpr FlagSet<DcbFlag2> kMarksOfDeath = {DcbFlag2::kSharedKill, DcbFlag2::kBoreFlag, DcbFlag2::kKnifed,
+                                                    DcbFlag2::kHeadShot};
 
 // DCB::control_bits: what the player or the AI asks of a soldier, or of the vehicle he steers.
 enum class Control : uint32_t {

@@ -176,8 +176,7 @@ HudContextState dcb_FillHudInfo(DCB& object) {
 }
 
 bool hud_IsFriend(const DCB& soldier) {
-    const bool has_friends = !NetGame.networked || NetGame.IsTeamGame();
-    return &soldier == HudContext.object || (has_friends && soldier.team == HudContext.team);
+    return &soldier == HudContext.object || (NetGame.HasSides() && soldier.team == HudContext.team);
 }
 
 int32_t hud_HealthFraction(const DCB& object) {

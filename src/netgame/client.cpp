@@ -10,6 +10,7 @@
 #include "core/files/crc32.h"
 #include "core/files/parse.h"
 #include "core/text/strings.h"
+#include "core/text/text.h"
 #include "hud/context.h"
 #include "hud/message_list.h"
 #include "menus/in_game_menu.h"
@@ -21,6 +22,7 @@
 #include "netgame/player_list.h"
 #include "session/game_record.h"
 #include "session/input/input_frame.h"
+#include "session/messages.h"
 #include "session/overlays.h"
 #include "session/session.h"
 #include "session/spectator.h"
@@ -153,6 +155,14 @@ bool client_RunTextCommand(std::string_view line) {
     if (words.empty()) return false;
     const auto action = std::ranges::find_if(KeyActions, [&](const KeyAction& a) { return IsNamed(a, words[0]); });
     if (action == KeyActions.end()) return false;
+
+    // Without a number these would act on player 0, or at midnight.
+    constexpr int32_t kNeedsNumber[] = {kActionPunt, kActionBan, kActionTimeOfDay, kActionTimeOfDayRate};
+    const bool has_number = words.size() > 1 && std::ranges::all_of(words[1], str_IsDigit);
+    if (!has_number && std::ranges::count(kNeedsNumber, action->id) != 0) {
+        msg_Answer(text_Format("%s: a number must follow", {words[0]}));
+        return true;
+    }
 
     const auto value = [&](size_t index) { return index < words.size() ? parse_Int(words[index]) : 0; };
     input_DeferAction({action->id, value(1), value(2)});

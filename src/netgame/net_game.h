@@ -53,6 +53,7 @@ struct NetGameContext {
     bool IsSinglePlayer() const { return !networked && is_host; }
     bool IsDedicated() const { return networked && is_host && !has_local_player; }
     bool IsTeamGame() const { return game_IsTeamGame(game_type); }
+    bool HasSides() const { return !networked || IsTeamGame(); }  // else a soldier's team means nothing
 };
 
 inline NetGameContext NetGame;

@@ -33,6 +33,7 @@ struct JoinRecord {
     std::string player_name;
     std::array<SideChoice, 2> sides = {};
     int32_t wanted_team = -1;  // -1 = any
+    int32_t clan = 0;          // on the host: see SrvPlayer
     bool spectate = false;
     bool auto_medic = true;
     uint32_t online_id = 0;  // as the online service calls him in this game

@@ -5,6 +5,8 @@
 
 #include <algorithm>
 
+#include "platform/joystick_axes.h"
+
 namespace {
 
 constexpr int kAxisMiddle = 32768;
@@ -14,8 +16,13 @@ constexpr Uint16 kWavePeriodMs = 50;
 constexpr Uint8 kHatPositions[] = {SDL_HAT_UP,   SDL_HAT_RIGHTUP,  SDL_HAT_RIGHT, SDL_HAT_RIGHTDOWN,
                                    SDL_HAT_DOWN, SDL_HAT_LEFTDOWN, SDL_HAT_LEFT,  SDL_HAT_LEFTUP};
 
+struct OpenPad {
+    SDL_Joystick* stick;
+    std::array<int, kPadAxes> axes;  // as SDL numbers them
+};
+
 bool g_started = false;
-std::vector<SDL_Joystick*> g_pads;
+std::vector<OpenPad> g_pads;
 SDL_Haptic* g_haptic = nullptr;
 
 uint16_t HatAngle(Uint8 position) {
@@ -23,8 +30,10 @@ uint16_t HatAngle(Uint8 position) {
     return found == std::end(kHatPositions) ? kPadHatCentred : static_cast<uint16_t>((found - kHatPositions) * 4500);
 }
 
-PlPad Describe(SDL_Joystick* stick) {
-    PlPad pad = {.axis_count = std::min(SDL_JoystickNumAxes(stick), kPadAxes),
+PlPad Describe(const OpenPad& open) {
+    const auto& [stick, axes] = open;
+    const auto last = std::find_if(axes.rbegin(), axes.rend(), [](int axis) { return axis >= 0; });
+    PlPad pad = {.axis_count = static_cast<int>(last.base() - axes.begin()),
                  .hat_count = std::min(SDL_JoystickNumHats(stick), kPadHats),
                  .has_forces = SDL_JoystickIsHaptic(stick) == SDL_TRUE};
     std::ranges::copy(SDL_JoystickGetGUID(stick).data, pad.id.begin());
@@ -63,8 +72,9 @@ std::vector<PlPad> pl_PadList() {
     for (int index = 0; index < SDL_NumJoysticks(); ++index) {
         SDL_Joystick* stick = SDL_JoystickOpen(index);
         if (!stick) continue;
-        g_pads.push_back(stick);
-        pads.push_back(Describe(stick));
+        const char* device = SDL_JoystickPathForIndex(index);
+        g_pads.push_back({stick, pl_AxesOfDevice(device, SDL_JoystickNumAxes(stick))});
+        pads.push_back(Describe(g_pads.back()));
     }
     return pads;
 }
@@ -78,12 +88,12 @@ int pl_PadCount() {
 std::optional<PlPadState> pl_PadRead(int pad) {
     if (pad < 0 || pad >= std::ssize(g_pads)) return std::nullopt;
     SDL_JoystickUpdate();
-    SDL_Joystick* stick = g_pads[pad];
+    const auto& [stick, axes] = g_pads[pad];
     if (!SDL_JoystickGetAttached(stick)) return std::nullopt;
 
     PlPadState state = {};
     for (int axis = 0; axis < kPadAxes; ++axis) {
-        const int value = axis < SDL_JoystickNumAxes(stick) ? SDL_JoystickGetAxis(stick, axis) : 0;
+        const int value = axes[axis] >= 0 ? SDL_JoystickGetAxis(stick, axes[axis]) : 0;
         state.axes[axis] = static_cast<uint16_t>(kAxisMiddle + value);
     }
     for (int hat = 0; hat < kPadHats; ++hat)
@@ -95,7 +105,7 @@ std::optional<PlPadState> pl_PadRead(int pad) {
 
 void pl_PadClose() {
     pl_HapticClose();
-    for (SDL_Joystick* stick : g_pads) SDL_JoystickClose(stick);
+    for (const OpenPad& pad : g_pads) SDL_JoystickClose(pad.stick);
     g_pads.clear();
     if (g_started) SDL_QuitSubSystem(SDL_INIT_JOYSTICK);
     g_started = false;
@@ -104,7 +114,7 @@ void pl_PadClose() {
 bool pl_HapticOpen(int pad) {
     pl_HapticClose();
     if (pad < 0 || pad >= std::ssize(g_pads) || SDL_InitSubSystem(SDL_INIT_HAPTIC) != 0) return false;
-    g_haptic = SDL_HapticOpenFromJoystick(g_pads[pad]);
+    g_haptic = SDL_HapticOpenFromJoystick(g_pads[pad].stick);
     if (!g_haptic) {
         SDL_QuitSubSystem(SDL_INIT_HAPTIC);
         return false;

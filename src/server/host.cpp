@@ -76,11 +76,8 @@ void TickPlayers() {
 }
 
 void ScoreWinners(int32_t team) {
-    using enum GameType;
-    const GameType type = NetGame.game_type;
     if (!NetGame.IsTeamGame()) return;
-    const bool counts_wins = type == kTeamDeathmatch || type == kTeamKingOfTheHill || type == kCaptureTheFlag;
-    if (counts_wins && team >= 1 && team <= std::ssize(Server.team_wins)) ++Server.team_wins[team - 1];
+    if (server_CountsWins() && team >= 1 && team <= std::ssize(Server.team_wins)) ++Server.team_wins[team - 1];
     for (const SrvPlayer* player : server_Players()) {
         const DCB* soldier = player->LiveSoldier();
         if (soldier && soldier->team == team) {

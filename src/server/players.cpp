@@ -69,6 +69,7 @@ SrvPlayer* server_PlayerAdd(const JoinRecord& join, std::shared_ptr<TarnNPConnec
     player->name = join.player_name;
     player->sides = join.sides;
     player->wanted_team = static_cast<int8_t>(std::clamp(join.wanted_team, 0, 2));
+    player->clan = static_cast<int8_t>(join.clan);
     player->spectating = join.spectate;
     player->auto_medic = join.auto_medic;
     player->online_id = join.online_id;

@@ -56,6 +56,7 @@ struct SrvPlayer {
     int8_t team = 0;
     int8_t wanted_team = 0;  // for the next mission; 0 = the same
     std::array<SideChoice, 2> sides = {};
+    int8_t clan = 0;  // whose side password he has shown: 1 or 2, wherever they play now; 0 = none
     bool spectating = false;
     bool auto_medic = true;        // he calls for one as soon as he falls
     bool was_moved = false;        // to another side than he would be on, and does not know yet
@@ -127,9 +128,10 @@ struct SrvPlayer {
     std::array<RankedTarget, kRankedTargets> targets = {};
 
     bool IsInGame() const { return state == PlayerState::kPlaying || state == PlayerState::kInGame; }
-    DCB* LiveSoldier() const;  // null when he has none, or its slot was freed
-    bool IsLocal() const;      // the host's own player
-    uint32_t Ip() const;       // that he plays from; 0 for the host's own player
+    DCB* LiveSoldier() const;                                   // null when he has none, or its slot was freed
+    bool IsLocal() const;                                       // the host's own player
+    uint32_t Ip() const;                                        // that he plays from; 0 for the host's own player
+    bool OnlyWatches() const { return spectating && !is_out; }  // has come for that
     const SideChoice& Side() const { return sides[game_SideOfTeam(team)]; }
 };
 

@@ -15,6 +15,7 @@
 #include "netgame/messages/to_clients.h"
 #include "netgame/net_game.h"
 #include "netgame/weapon_messages.h"
+#include "server/host.h"
 #include "session/score/score_events.h"
 #include "session/session.h"
 #include "vehicles/service_point.h"
@@ -82,7 +83,8 @@ struct TargetReport {
     int32_t kind;
 };
 
-void TellTeam(int8_t team, const TargetReport& report) {
+// Where everybody fights for himself, nobody but himself.
+void TellTeam(const DCB& spotter, const TargetReport& report) {
     const auto metres = [](int32_t length) { return static_cast<int16_t>(length / kFixOne); };
     const auto& [object, pos, radius, ticks, kind] = report;
     ServerTargetReports told = {};
@@ -92,7 +94,8 @@ void TellTeam(int8_t team, const TargetReport& report) {
                       .kind = static_cast<uint8_t>(kind),
                       .radius = static_cast<uint8_t>(std::clamp(radius, 0, UINT8_MAX + 0))});
     for (const SrvPlayer* player : server_Players()) {
-        if (player->team != team || !player->IsInGame()) continue;
+        const bool is_friend = player->soldier == &spotter || (NetGame.HasSides() && player->team == spotter.team);
+        if (!is_friend || !player->IsInGame()) continue;
         if (player->IsLocal())
             hud_SetTargetMarker(&object, pos, radius, ticks, kind);
         else
@@ -120,7 +123,8 @@ void server_TakeRemoteShot(SrvPlayer& player, const FiredRound& fired) {
                                                             .text = AsFixedText{"RoundFired: Rejected - Too far"}});
     }
     InvSlot* slot = SlotInHand(player, *weapon);
-    if (player.soldier->flags.Has(DcbFlag::kDead) || dcb_IsBeingServiced(*player.soldier) || !slot ||
+    const DCB& soldier = *player.soldier;
+    if (Server.start_delay > 0 || soldier.flags.Has(DcbFlag::kDead) || dcb_IsBeingServiced(soldier) || !slot ||
         !HasRound(*slot, *player.soldier) || !player.shots.Spend(std::max(weapon->fire_cycle, 1), kTicksPerSecond))
         return;
 
@@ -134,7 +138,7 @@ void server_TakeRemoteShot(SrvPlayer& player, const FiredRound& fired) {
 }
 
 void server_TrackFire(int32_t radius, DCB& shooter, const Placement& place, int32_t ticks) {
-    TellTeam(shooter.team, {shooter, place.pos, radius, ticks, kDesignatedKind});
+    TellTeam(shooter, {shooter, place.pos, radius, ticks, kDesignatedKind});
 }
 
 void server_ReportEnemy(const DCB& spotter, int32_t seconds, int32_t report_kind) {
@@ -142,12 +146,12 @@ void server_ReportEnemy(const DCB& spotter, int32_t seconds, int32_t report_kind
     const Placement& view = spotter.loc;
     const SightQuery query = {.eye = {dcb_GetViewPoint(spotter).pos, view.yaw, view.pitch, 0},
                               .asker = &spotter,
-                              .flags = {kEyes, kEyesCone, kPeople, kVehicles},
+                              .flags = {kEyes, kEyesCone, kPeople, kVehicles, kMarkedHostile},
                               .mode = SightMode::kNearAndAhead,
                               .eyes = {kViewRange, kViewAngle},
                               .team = spotter.team};
     if (DCB* enemy = los_GatherTargets(query).best)
-        TellTeam(spotter.team, {*enemy, enemy->loc.pos, 0, seconds * kTicksPerSecond, report_kind});
+        TellTeam(spotter, {*enemy, enemy->loc.pos, 0, seconds * kTicksPerSecond, report_kind});
 }
 
 std::array<RankedTarget, kRankedTargets> obj_RankTargetsInView(const DCB& viewer) {

@@ -50,9 +50,8 @@ enum class ObjectiveSide : int32_t { kNone = 0, kDefender = 1, kAttacker = 2 };
 // Begins afresh at every start and restart, before the mission's objects are made.
 struct MissionRunState {
     MissionResult result = MissionResult::kOpen;
-    uint32_t flags = 0;  // that mission events set and test; a win hands them on to the next mission
+    uint32_t flags = 0;  // a win keeps them in the profile; no event sets any yet
     int32_t blue_kills = 0, green_kills = 0;
-    uint32_t start_time = 0;  // pl_Ticks of the first tick
 
     bool end_sequence = false;     // the mission has ended, and its closing is being shown
     bool leave_requested = false;  // the summary was shown long enough

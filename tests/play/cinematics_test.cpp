@@ -82,6 +82,9 @@ PLAY(Cinematics, AWonMissionEndsInItsFiguresAndALostOneCanBePlayedAgain) {
     player.Wait(Seconds(0.5));
     EXPECT_EQ(ptl_ParticleCount(), particles) << "a blast goes on in a world that stands still";
     player.Press('R');
+    EXPECT_TRUE(MissionRun.end_sequence) << "he only reloads after his last shot";
+    ASSERT_TRUE(player.WaitUntil(cine_ShowsSummary, Seconds(10)));
+    player.Press('R');
     ASSERT_TRUE(player.WaitUntil([&] { return player.IsInMission() && !MissionRun.end_sequence; }, Seconds(2)));
     EXPECT_FALSE(SessionClock.frozen);
     ASSERT_TRUE(player.WaitUntil([] { return MissionRun.end_sequence; }, Seconds(3)));

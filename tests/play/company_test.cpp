@@ -3,6 +3,7 @@
 
 #include "browser/controls/list.h"
 #include "browser/controls/spin_list.h"
+#include "code/ammo/ammo_counts.h"
 #include "code/ammo/ammo_effects.h"
 #include "code/ammo/ammodef.h"
 #include "code/dcb_pool.h"
@@ -142,16 +143,20 @@ PLAY(InCompany, ATeamReadsWhereItsSpeakerStands) {
     EXPECT_TRUE(MissionRun.cease_fire);
 }
 
-PLAY(InCompany, NobodyMovesBeforeTheStart) {
+PLAY(InCompany, NobodyMovesOrFiresBeforeTheStart) {
     Game game({.settings = [] { GameCfg.startdelay = 20, GameCfg.mp_NoWeaponRecoil = 1; }});
     ASSERT_TRUE(game.in) << net_ReportConnectError();
     EXPECT_TRUE(GameRecord.realism.no_weapon_recoil);  // the host's word holds for all
     EXPECT_GT(ClientSession.start_countdown, 0);
     EXPECT_LT(ClientSession.start_countdown, 20);
     const FixVec3 start = game.player.Soldier().loc.pos;
+    const auto rounds = [&] { return inv_LoadedRounds(*player_HeldSlot(), game.player.Soldier()); };
+    const int full = rounds();
     game.player.Hold('W');
+    game.player.Click();
     game.player.Wait(Seconds(1));
     EXPECT_EQ(game.player.Soldier().loc.pos, start);
+    EXPECT_EQ(rounds(), full);
     game.Pictures("countdown");
     ASSERT_TRUE(game.player.WaitUntil([] { return ClientSession.start_countdown == 0; }, Seconds(20)));
     game.player.Wait(Seconds(1));

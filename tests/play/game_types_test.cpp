@@ -6,6 +6,7 @@
 #include "code/classes/anim_states.h"
 #include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
+#include "code/objects/carrying.h"
 #include "code/objects/search.h"
 #include "core/math/geometry.h"
 #include "core/text/text.h"
@@ -19,10 +20,12 @@
 #include "server/host.h"
 #include "server/players.h"
 #include "session/messages.h"
+#include "session/score/score_texts.h"
 #include "session/session.h"
 #include "settings/game_cfg.h"
 #include "settings/mission_list.h"
 #include "tarn/field_buffer.h"
+#include "tests/support/guests.h"
 #include "tests/support/mission_text.h"
 #include "tests/support/network_game.h"
 
@@ -261,27 +264,118 @@ void BeatThemAll(ScriptedPlayer& host) {
     }
 }
 
+// What the host's player has done stands in the columns of the results, and its points are those that the page of the
+// rules names: alone, and when he has killed a raider first.
 struct Ending {
     const char* mission_file;
     GameType type;
     void (*deed)(ScriptedPlayer& host);
     const char* result;
+    const char *alone, *in_company;
 };
 constexpr Ending kEndings[] = {
-    {"quay.bms", GameType::kDeathmatch, KillTheGuest, "team 0, "},
-    {"hilltop.bms", GameType::kKingOfTheHill, HoldTheZone, "team 0, "},
-    {"farmgate.bms", GameType::kTeamDeathmatch, KillTheGuest, "team 1, 1 : 0, none 0"},
-    {"headland.bms", GameType::kTeamKingOfTheHill, HoldTheZone, "team 1, 60 : 0, none 0"},
-    {"cape.bms", GameType::kCaptureTheFlag, BringTheFlag, "team 1, 1 : 0, none 0"},
-    {"lowwater.bms", GameType::kFlagball, BringTheFlag, "team 1, 1 : 0, none 0"},
-    {"twocamps.bms", GameType::kSearchAndDestroy, BringDownTheMasts, "team 1, "},
-    {"aerial.bms", GameType::kAttackAndDefend, BringDownTheMasts, "team 1, "},
-    {"southroad.bms", GameType::kAdvanceAndSecure, TakeEveryPoint, "team 1, 5 : 0, none 0"},
-    {"fourposts.bms", GameType::kConquerAndControl, TakeEveryPoint, "team 1, 4 : 0, none 0"},
-    {"tide.bms", GameType::kCoopVariant, BeatThemAll, "team 1, "},
+    {"quay.bms", GameType::kDeathmatch, KillTheGuest, "team 0, ", "", "Score 5, Kills 1, "},
+    {"hilltop.bms", GameType::kKingOfTheHill, HoldTheZone, "team 0, ", "Score 1, Time in zone 5, ",
+     "Score 8, Time in zone 5, Shot in zone 1, Kills 1, "},
+    {"farmgate.bms", GameType::kTeamDeathmatch, KillTheGuest, "team 1, 1 : 0, none 0", "", "Score 5, Kills 1, "},
+    {"headland.bms", GameType::kTeamKingOfTheHill, HoldTheZone, "team 1, 60 : 0, none 0", "Score 1, Time in zone 10, ",
+     "Score 8, Time in zone 10, Shot in zone 1, Kills 1, "},
+    {"cape.bms", GameType::kCaptureTheFlag, BringTheFlag, "team 1, 1 : 0, none 0", "Score 22, Flags home 1, ",
+     "Score 32, Flags home 1, Carriers shot 1, Kills 1, "},
+    {"lowwater.bms", GameType::kFlagball, BringTheFlag, "team 1, 1 : 0, none 0", "Score 42, Flags home 1, ",
+     "Score 52, Flags home 1, Carriers shot 1, Raiders shot 1, Kills 1, "},
+    {"twocamps.bms", GameType::kSearchAndDestroy, BringDownTheMasts, "team 1, ", "Score 100, Targets 2, ",
+     "Score 107, Targets 2, Kills 1, "},
+    {"aerial.bms", GameType::kAttackAndDefend, BringDownTheMasts, "team 1, ", "Score 100, Targets 2, ",
+     "Score 105, Targets 2, Kills 1, "},
+    {"southroad.bms", GameType::kAdvanceAndSecure, TakeEveryPoint, "team 1, 5 : 0, none 0",
+     "Score 60, Points taken 4, ", "Score 65, Kills 1, Points taken 4, "},
+    {"fourposts.bms", GameType::kConquerAndControl, TakeEveryPoint, "team 1, 4 : 0, none 0",
+     "Score 60, Points taken 4, ", "Score 65, Kills 1, Points taken 4, "},
+    {"tide.bms", GameType::kCoopVariant, BeatThemAll, "team 1, ", "", ""},
 };
 
+// Alone, by three and by sixty-four, from the start to the results.
+
+const DCB* FindZoneOfTeam1() {
+    for (const DCB& marker : dcb_Objects(PoolId::kMarkers)) {
+        if (marker.def && marker.def->type_id == kZoneMarkerId && marker.team != 2) return &marker;
+    }
+    for (const ProgressEntry& entry : CaptureProgress) {
+        if (entry.object && entry.object->team == 1) return entry.object;
+    }
+    return nullptr;
+}
+
+// An enemy falls where he does most harm: in the zone of the host's side, with a flag in his hands.
+void KillARaider(ScriptedPlayer& host) {
+    const auto raider = std::ranges::find_if(server_Players(), [](const SrvPlayer* player) {
+        return !player->IsLocal() && (player->team == 2 || !NetGame.IsTeamGame());
+    });
+    if (raider == server_Players().end()) return;
+    PersonDcb& soldier = *AsPerson((*raider)->soldier);
+    for (const PoolId pool : {PoolId::kVehicles, PoolId::kStatics}) {
+        for (DCB& object : dcb_Objects(pool)) {
+            const int32_t type = object.def ? object.def->type_id : 0;
+            if (type == kFlagOfTeam1 || type == kFlagOfNobody) dcb_PickUp(object, soldier);
+        }
+    }
+    if (const DCB* zone = FindZoneOfTeam1()) soldier.loc.pos = zone->loc.pos + Metres(6, 0);
+    host.Wait(Seconds(1.1));  // the host looks every second who is in which zone
+    soldier.killer = &host.Soldier();
+    soldier.death_action = kAnimDeathPungi;
+    soldier.hit_points = 0;
+    host.Wait(Seconds(0.2));
+}
+
+// What the page of the results says of the host's player, but for what he has not done.
+std::string OwnColumns() {
+    const GameOverValues& result = GameOverResult;
+    const auto own = std::ranges::find(result.players, GameRecord.player_name, &GameOverValues::PlayerRow::name);
+    std::string text;
+    for (size_t i = 0; own != result.players.end() && i < result.fields.size(); ++i) {
+        if (own->values[i] > 0)
+            text += text_Format("%s %d, ", {score_ColumnTitle(result.fields[i], TitleLength::kFull), own->values[i]});
+    }
+    return text;
+}
+
+void PlayEachToItsEnd(int players) {
+    SCOPED_TRACE(players);
+    Guests guests;
+    ScriptedPlayer host({.ticks_per_frame = 30});
+    host.Launch();
+    GameCfg.max_kills = GameCfg.max_score = GameCfg.koth_limit = GameCfg.teamchange_time = 1;
+    GameCfg.mpmaxplayers = 64;
+    std::vector<MissionInfo> missions;
+    for (const Ending& ending : kEndings) missions.push_back(*missionlist_Find(ending.mission_file));
+    const uint16_t port = HostRotation(host, missions, SessionRole::kPlayingHost);
+    ASSERT_NE(port, 0);
+    for (int number = 1; number < players; ++number) ASSERT_TRUE(guests.LetIn(host, port, "Ben"));
+    for (const Ending& ending : kEndings) {
+        SCOPED_TRACE(ending.mission_file);
+        KillARaider(host);
+        const bool by_the_clock = players == 1 && ending.deed == KillTheGuest;  // he has nobody to kill
+        if (by_the_clock) missionTimer = 1;
+        if (!by_the_clock && !MissionRun.end_sequence) ending.deed(host);
+        ASSERT_TRUE(host.WaitUntil([] { return MissionRun.end_sequence; }, Seconds(8)));
+        EXPECT_EQ(OwnColumns(), players == 1 ? ending.alone : ending.in_company);
+        EXPECT_EQ(std::ssize(GameOverResult.players), players);
+        MissionState = MissionCode::kGameOver;
+        ASSERT_TRUE(host.WaitUntil(
+            [&] {
+                return host.IsInMission() && !MissionRun.end_sequence &&
+                       std::ranges::all_of(server_Players(), &SrvPlayer::IsInGame);
+            },
+            Seconds(90), 4));
+    }
+}
+
 }  // namespace
+
+PLAY(GameTypes, EachIsPlayedToItsEndAlone) { PlayEachToItsEnd(1); }
+PLAY(GameTypes, EachIsPlayedToItsEndByThree) { PlayEachToItsEnd(3); }
+PLAY(GameTypes, EachIsPlayedToItsEndBySixtyFour) { PlayEachToItsEnd(64); }
 
 PLAY(GameTypes, AFlagAndAPointAreTakenForBothOnABadLineToo) {
     CaptureAFlagThenAPoint({.lost_percent = 5, .delay_ms = 100, .jitter_ms = 20});

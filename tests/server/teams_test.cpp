@@ -7,6 +7,7 @@
 #include "server/settings.h"
 #include "session/chat.h"
 #include "session/session.h"
+#include "settings/game_cfg.h"
 #include "tests/support/guests.h"
 #include "tests/support/mission_text.h"
 #include "tests/support/network_game.h"
@@ -14,10 +15,11 @@
 
 namespace {
 
-uint16_t Host(ScriptedPlayer& player, SessionRole role = SessionRole::kPlayingHost) {
+uint16_t Host(ScriptedPlayer& player, SessionRole role = SessionRole::kPlayingHost, bool changes_sides = false) {
     player.Launch();
     PutMission(player.Folder(), "arena", "game team_deathmatch\nterrain isle1\nstart 262 -770");
-    const MissionInfo arena = {.file_name = "arena.bms", .game_type = GameType::kTeamDeathmatch};
+    const MissionInfo arena = {
+        .file_name = "arena.bms", .game_type = GameType::kTeamDeathmatch, .repeat = changes_sides};
     return HostRotation(player, {arena, arena}, role);
 }
 
@@ -51,6 +53,30 @@ PLAY(Teams, ACrowdedSideTakesNobodyAndGivesItsLastComersToTheOtherInTheNextMissi
     ASSERT_TRUE(player.WaitUntil(all_play, Seconds(60), 2));
     EXPECT_THAT(teams(), testing::ElementsAre(2, 2, 2, 1));
     EXPECT_EQ(server_LocalPlayer()->team, 1);
+}
+
+PLAY(Teams, APasswordKeepsAClanTogetherWhoeverElseThereIsAndWhereverItPlays) {
+    Guests guests;
+    ScriptedPlayer player;
+    player.Launch();
+    GameCfg.mphostsidepassworda = "osprey";
+    const uint16_t port = Host(player, SessionRole::kPlayingHost, true);
+    ASSERT_NE(port, 0);
+    const auto team_of = [&](const char* name, const char* password) {
+        const SrvPlayer* guest = guests.LetIn(player, port, name, -1, password);
+        return guest ? int{guest->team} : -1;
+    };
+    EXPECT_EQ(team_of("Ben", "osprey"), 1);
+    EXPECT_EQ(team_of("Cat", "osprey"), 1) << "though the other side is smaller";
+    EXPECT_EQ(team_of("Dan", ""), 2);
+
+    MissionState = MissionCode::kGameOver;
+    const auto all_play = [] { return std::ranges::all_of(server_Players(), &SrvPlayer::IsInGame); };
+    ASSERT_TRUE(player.WaitUntil([&] { return !all_play(); }, Seconds(60), 2));
+    ASSERT_TRUE(player.WaitUntil(all_play, Seconds(60), 2));
+    EXPECT_EQ(server_LocalPlayer()->team, 2) << "the sides are changed";
+    EXPECT_EQ(team_of("Eve", "osprey"), 2);
+    EXPECT_EQ(team_of("Fay", ""), 1);
 }
 
 PLAY(Teams, WhoseLineStaysBeyondTheHostsLimitsHasToGo) {

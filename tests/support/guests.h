@@ -19,8 +19,9 @@
 class Guests : public Company {
 public:
     // He stands where he begins. Answers the host's record of him once he plays; null when it does not come to that.
-    SrvPlayer* LetIn(ScriptedPlayer& host, uint16_t port, const char* name, int team = -1) {
-        const JoinRecord record = {.player_name = name, .wanted_team = team};
+    SrvPlayer* LetIn(ScriptedPlayer& host, uint16_t port, const char* name, int team = -1,
+                     const char* side_password = "") {
+        const JoinRecord record = {.player_name = name, .wanted_team = team, .side_password = side_password};
         BarePlayer& guest = *all.emplace_back(std::make_unique<BarePlayer>(PlAddress{kPlLoopback, port}, record));
         guest.acts = false;
         host.company = this;

@@ -45,6 +45,7 @@ void CryOut(const SoldierTick& tick) {
 }
 
 void LetGo(PersonDcb& soldier) {
+    soldier.flags2.SetIf(soldier.carried && dcb_IsGameFlag(*soldier.carried), DcbFlag2::kBoreFlag);
     dcb_DropCarried(soldier);
     if (!player_IsLocal(soldier)) return;
     LocalPlayer.death_tick = soldier.death_tick;

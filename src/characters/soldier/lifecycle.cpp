@@ -123,6 +123,7 @@ void StandUp(PersonDcb& soldier) {
 
 void MakeWhole(PersonDcb& soldier) {
     soldier.flags.Clear(kDead);
+    soldier.flags2.Clear(kMarksOfDeath);
     soldier.hit_parts = 0;
     soldier.hit_reaction = 0;
     soldier.state_timer = 0;  // what is left of a body's time would become a cooldown

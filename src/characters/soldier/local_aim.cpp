@@ -11,6 +11,7 @@
 #include "code/weapons/weapondef.h"
 #include "core/random.h"
 #include "mission/placement_rec.h"
+#include "netgame/net_game.h"
 #include "render/optics/optics.h"
 #include "session/game_record.h"
 #include "terrain/query.h"
@@ -88,7 +89,8 @@ DCB* LockOnWhatHeLooksAt(PersonDcb& soldier) {
     if (!target || target->flags.Has(DcbFlag::kHusk) || inv_LoadedRounds(*soldier.cur_slot, soldier) == 0)
         return nullptr;
     const int32_t distance = math_Distance(target->loc.pos, soldier.loc.pos);
-    if (distance < kNearestLock || distance > kFarthestLock || target->team == soldier.team) return nullptr;
+    if (distance < kNearestLock || distance > kFarthestLock) return nullptr;
+    if (target->team == soldier.team && NetGame.HasSides()) return nullptr;
 
     if (dcb_IsEWeapCarrier(*target) && target->parent) target = target->parent;
     return target->def && std::ranges::count(kLockableUnits, target->def->unit_type) ? target : nullptr;

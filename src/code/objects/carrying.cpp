@@ -57,6 +57,7 @@ void dcb_PickUp(DCB& thing, DCB& carrier) {
     if (!thing.def) return;
     carrier.carried = &thing;
     thing.holder = &carrier;
+    thing.parent = nullptr;
     thing.flags.Set(DcbFlag::kHidden);
     scar_RemoveObject(thing);
     if (!dcb_IsGameFlag(thing)) {

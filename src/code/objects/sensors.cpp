@@ -21,8 +21,11 @@ struct Cone {
 
     bool Sees(const DCB& candidate, int32_t height) const {
         if (!candidate.def || !candidate.graphic || candidate.flags.Has(DcbFlag::kHidden)) return false;
-        if (candidate.team == sensor.team && !GameRecord.attributes.Has(GameAttribute::kTeamTriggersClaymores))
-            return false;
+        // Where everybody fights for himself, whoever has placed it is still its friend.
+        const DCB* owner = sensor.holder;
+        const bool is_friend =
+            candidate.team == sensor.team || (owner && (&candidate == owner || candidate.holder == owner));
+        if (is_friend && !GameRecord.attributes.Has(GameAttribute::kTeamTriggersClaymores)) return false;
         const FixVec3 towards = candidate.loc.pos - sensor.loc.pos;
         if (math_Length(towards) > range || math_AngleBetween(math_Bearing(towards), sensor.loc.yaw) > half_angle)
             return false;

@@ -38,7 +38,9 @@ struct Announcement {
 
     int ItemAsSeenHere() const {
         if (!thrower || !LocalPlayer.dcb || friends_item == 0 || foes_item == 0) return plain_item;
-        return thrower->team != LocalPlayer.dcb->team ? foes_item : friends_item;
+        const bool is_friend =
+            thrower == LocalPlayer.dcb || (NetGame.HasSides() && thrower->team == LocalPlayer.dcb->team);
+        return is_friend ? friends_item : foes_item;
     }
 };
 

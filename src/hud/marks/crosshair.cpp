@@ -137,7 +137,7 @@ void DrawCrosshair(const DCB& viewer, GPoint at) {
 bool AimsAtFriend(const DCB& viewer) {
     const DCB* target = HudContext.target;
     if (!AsPerson(target) || !dcb_IsPerson(*target) || Steers(viewer)) return false;
-    if (NetGame.networked && !NetGame.IsTeamGame()) return false;
+    if (!NetGame.HasSides()) return false;
     return target->team == viewer.team || (target->team != 1 && target->team != 2);
 }
 

@@ -122,7 +122,7 @@ Question FirstQuestion() {
 // Takes the answer, and names the question that follows it. Who is asked has named his side by its password, if at all.
 Question Answer() {
     JoinRecord& player = g_game.player;
-    GameCfg.side_req = -1;
+    if (g_game.host) GameCfg.side_req = -1;
     switch (g_game.question) {
         case Question::kGamePassword: player.game_password = menu_GetText(kScreen, "GAME_PASSWORD"); break;
         case Question::kSpectate: player.spectate = menu_IsChecked(kScreen, "SPECTATE"); return AfterSpectate();
@@ -218,6 +218,7 @@ void EnterGame() {
 
 void Host() {
     const SessionDescription session = {GameCfg.game_name, GameCfg.mpmaxplayers, NetGame.game_type};
+    g_game.player.wanted_team = GameCfg.side_req;
     PreviousMission.clock_carried = false;  // the day goes on from mission to mission, but not from game to game
     switch (net_CreateSession(session, g_game.player)) {
         case CreateResult::kOk: return EnterGame();

@@ -57,8 +57,8 @@ bool server_AdminStat(std::string_view line) {
 
 bool server_AdminBan(std::string_view line) {
     const std::vector<std::string> words = str_SplitArgs(line);
-    if (!NetGame.IsNetworkHost() || words.size() != 2 || !str_EqualNoCase(words[0], "ban")) return false;
-    const bool is_number = words[1].size() <= 3 && std::ranges::all_of(words[1], str_IsDigit);
+    if (!NetGame.IsNetworkHost() || words.empty() || !str_EqualNoCase(words[0], "ban")) return false;
+    const bool is_number = words.size() == 2 && words[1].size() <= 3 && std::ranges::all_of(words[1], str_IsDigit);
     const SrvPlayer* player = is_number ? server_FindPlayerByNumber(parse_Int(words[1])) : nullptr;
     if (!player || player->IsLocal()) {
         msg_Answer("ban: no such player; \"stat\" lists their numbers");

@@ -9,11 +9,11 @@
 #include "hud/hud.h"
 #include "hud/overlays/overlay.h"
 #include "menus/in_game_menu.h"
-#include "netgame/game_standing.h"
 #include "netgame/net_game.h"
 #include "server/administration/host_commands.h"
 #include "server/host.h"
 #include "server/players.h"
+#include "server/rules/game_rules.h"
 #include "server/settings.h"
 #include "session/overlays.h"
 #include "session/score/player_stats.h"
@@ -55,7 +55,7 @@ void DrawGame() {
     if (Server.last_game) Write({520, 36 + 2 * kLineStep}, Text("STRSRV_LASTGAME"), kHudRed);
 }
 
-// What the teams have won in all missions, and how they stand in this one.
+// How the teams stand in this mission, and what they have won in all.
 void DrawTeams() {
     if (!NetGame.IsTeamGame()) return;
     constexpr struct {
@@ -64,10 +64,10 @@ void DrawTeams() {
         Argb color;
     } kTeams[] = {{1, "STROVER_BLUETEAM", kHudLightBlue}, {2, "STROVER_REDTEAM", kHudRed}};
     for (const auto& [team, name, color] : kTeams) {
-        const int32_t score =
-            stats_GetRankValue(NetGame.game_type, *stats_OfTeam(team), GameStanding.holds[team - 1].seconds);
+        const char* form = server_CountsWins() ? "STRSRV_TEAM" : "STRSRV_TEAMNOW";
         Write({640, 36 + (team - 1) * kLineStep},
-              text_Format(Text("STRSRV_TEAM"), {hud_OverlayText(name), score, Server.team_wins[team - 1]}), color);
+              text_Format(Text(form), {hud_OverlayText(name), server_TeamScore(team), Server.team_wins[team - 1]}),
+              color);
     }
 }
 

@@ -39,7 +39,7 @@ void ForgetOldVotes(uint32_t now) {
 int CountVoters() {
     std::set<uint32_t> addresses;
     for (const SrvPlayer* player : server_Players()) {
-        if (player->IsInGame() && !player->spectating) addresses.insert(player->Ip());
+        if (player->IsInGame() && !player->OnlyWatches()) addresses.insert(player->Ip());
     }
     return static_cast<int>(addresses.size());
 }
@@ -49,7 +49,7 @@ int CountVoters() {
 void server_VoteKick(SrvPlayer& voter, int player_no) {
     const SrvPlayer* named = server_FindPlayerByNumber(player_no);
     const int voters = CountVoters();
-    if (voter.spectating || !named || named == &voter) return;
+    if (voter.OnlyWatches() || !named || named == &voter) return;
     if (!ServerSettings.mpvoting || named->IsLocal())
         return server_TellPlayer(voter, text_Get("Server", "STRSRV_NOVOTE"));
     if (voters < ServerSettings.mpvoting_min_players) {

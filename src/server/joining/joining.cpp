@@ -54,9 +54,8 @@ uint32_t g_wanted_at = 0;  // somebody found the game full
 
 // One who is out watches only until the next mission, and his place stays his.
 int CountPlayers(bool spectating) {
-    return static_cast<int>(std::ranges::count_if(server_Players(), [=](const SrvPlayer* player) {
-        return (player->spectating && !player->is_out) == spectating;
-    }));
+    return static_cast<int>(std::ranges::count_if(
+        server_Players(), [=](const SrvPlayer* player) { return player->OnlyWatches() == spectating; }));
 }
 
 // The dedicated server's own place is not for players. Those who watch leave the players' places alone.
@@ -98,6 +97,20 @@ int OpenSides(const JoinRequest& request, uint64_t challenge) {
            Knows(request.side_password, challenge, ServerSettings.mphostsidepasswordb) << 1;
 }
 
+// See SrvPlayer. Who knows the only password there is belongs to those who have it, unless he asks for the others.
+int ClanOf(int open_sides, int wanted_team) {
+    if (ServerSettings.mphostsidepassworda == ServerSettings.mphostsidepasswordb) return 0;
+    if (open_sides != 3) return open_sides;
+    const int protected_side = ServerSettings.mphostsidepassworda.empty() ? 2 : 1;
+    return wanted_team == 1 || wanted_team == 2 ? wanted_team : protected_side;
+}
+
+// Those who want to play and those who want to watch wait apart.
+ptrdiff_t QueueLength(bool to_watch) {
+    return std::ranges::count_if(g_queue,
+                                 [=](const Applicant& applicant) { return applicant.player.spectate == to_watch; });
+}
+
 // One whose line has broken comes back before the host has given him up.
 bool IsMissed(const SrvPlayer& player) {
     constexpr uint32_t kMsUntilMissed = 3000;
@@ -133,8 +146,9 @@ NetReason Judge(const JoinRequest& request, uint64_t challenge, uint32_t ip) {
     if (!MayWait(ip)) return NetReason::kFull;
     if (FreePlaces(request.spectate) > 0) return NetReason::kNone;
     if (!request.spectate) g_wanted_at = pl_Ticks();
-    const auto longest = static_cast<size_t>(std::max(ServerSettings.mplineupqueuesize, 0));
-    return ServerSettings.mpuselineupqueue && g_queue.size() < longest ? NetReason::kNone : NetReason::kFull;
+    const ptrdiff_t longest = ServerSettings.mplineupqueuesize;
+    return ServerSettings.mpuselineupqueue && QueueLength(request.spectate) < longest ? NetReason::kNone
+                                                                                      : NetReason::kFull;
 }
 
 // Control characters would let him write as somebody else, and blanks that are not seen look like him.
@@ -173,9 +187,10 @@ std::string NameInGame(const std::string& name) {
 }
 
 JoinRecord RecordOf(const JoinRequest& request, uint64_t challenge) {
-    const int open = OpenSides(request, challenge);
+    const int wanted_team = std::clamp<int>(request.wanted_team, -1, 2);
     JoinRecord record = {.player_name = std::string(request.name.view()),
-                         .wanted_team = open == 3 ? std::clamp<int>(request.wanted_team, -1, 2) : open,
+                         .wanted_team = wanted_team,
+                         .clan = ClanOf(OpenSides(request, challenge), wanted_team),
                          .spectate = request.spectate,
                          .auto_medic = request.auto_medic,
                          .online_id = request.online_id};
@@ -206,9 +221,11 @@ void TellPlaces() {
     const uint32_t now = pl_Ticks();
     if (now - g_queue_told_at < kMsBetweenQueueNotes) return;
     g_queue_told_at = now;
-    uint16_t place = 0;
+    std::array<uint16_t, 2> places = {};
     for (const Applicant& applicant : g_queue) {
-        const PackedMessage note(ServerQueuePlace{.place = ++place, .length = static_cast<uint16_t>(g_queue.size())});
+        const bool watches = applicant.player.spectate;
+        const PackedMessage note(
+            ServerQueuePlace{.place = ++places[watches], .length = static_cast<uint16_t>(QueueLength(watches))});
         applicant.connection->SendMessage(ServerQueuePlace::kId, note.Bytes());
     }
 }

@@ -321,7 +321,6 @@ void server_BringToLife(SrvPlayer& player) {
     soldier.flags.Clear(DcbFlag::kDead);
     soldier.killer = nullptr;
     soldier.death_timer = 0;
-    soldier.flags2.Clear({DcbFlag2::kSharedKill, DcbFlag2::kKnifed, DcbFlag2::kHeadShot});
     soldier_Reset(soldier);
     dcb_ResetHitPoints(soldier);
     collide_GatherPairs();

@@ -14,6 +14,7 @@
 #include "server/players/player_entries.h"
 #include "server/players/player_life.h"
 #include "server/players/squads.h"
+#include "server/rules/rotation.h"
 #include "server/settings.h"
 #include "session/game_record.h"
 #include "session/game_text.h"
@@ -29,7 +30,7 @@ bool MayJoinEitherSide() { return ServerSettings.mphostsidepassworda == ServerSe
 
 int CountTeam(int8_t team) {
     return static_cast<int>(std::ranges::count_if(
-        server_Players(), [=](const SrvPlayer* player) { return player->team == team && !player->spectating; }));
+        server_Players(), [=](const SrvPlayer* player) { return player->team == team && !player->OnlyWatches(); }));
 }
 
 // It has more than its share of those who play already.
@@ -43,8 +44,7 @@ bool IsCrowded(int8_t team) {
 std::vector<SrvPlayer*> NextTeam(int8_t team) {
     std::vector<SrvPlayer*> players(server_Players().begin(), server_Players().end());
     std::erase_if(players, [=](const SrvPlayer* player) {
-        return (player->spectating && !player->is_out) ||
-               (IsSide(player->wanted_team) ? player->wanted_team : player->team) != team;
+        return player->OnlyWatches() || (IsSide(player->wanted_team) ? player->wanted_team : player->team) != team;
     });
     const uint32_t now = pl_Ticks();
     std::ranges::stable_sort(players, std::ranges::less(), [=](const SrvPlayer* p) { return now - p->came_at; });
@@ -67,6 +67,11 @@ int8_t server_ChooseTeam(SrvPlayer& player) {
     if (player.spectating) return kNoTeam;
     if (game_IsCoop(NetGame.game_type)) return 1;  // all are on one side there
     const auto wish = static_cast<int8_t>(std::exchange(player.wanted_team, 0));
+    if (!MayJoinEitherSide()) {
+        // A playing host has shown no password, and belongs to the side on which he begins.
+        if (player.clan == 0) player.clan = server_SideOfClan(IsSide(wish) ? wish : 1);
+        return server_SideOfClan(player.clan);
+    }
     if (IsSide(player.team)) return IsSide(wish) ? wish : player.team;
     if (!IsSide(wish)) return CountTeam(1) <= CountTeam(2) ? 1 : 2;
     player.was_moved = IsCrowded(wish);

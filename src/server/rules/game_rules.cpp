@@ -42,11 +42,6 @@ int32_t ScoreOf(const SrvPlayer& player) {
     return stats_GetRankValue(NetGame.game_type, player.stats, player.zone_seconds);
 }
 
-int32_t ScoreOf(int team) {
-    if (IsWonByHolding(NetGame.game_type)) return spawn_CountTeam(team);
-    return stats_GetRankValue(NetGame.game_type, *stats_OfTeam(team), GameStanding.holds[team - 1].seconds);
-}
-
 // He lives, or may come back.
 bool Stands(const SrvPlayer& player) {
     const DCB* soldier = player.IsInGame() ? player.LiveSoldier() : nullptr;
@@ -57,7 +52,7 @@ bool Stands(const SrvPlayer& player) {
 // The best first.
 std::vector<const SrvPlayer*> Ranking() {
     std::vector<const SrvPlayer*> players(server_Players().begin(), server_Players().end());
-    std::erase_if(players, [](const SrvPlayer* player) { return player->spectating && !player->is_out; });
+    std::erase_if(players, &SrvPlayer::OnlyWatches);
     std::ranges::stable_sort(players, std::ranges::greater(), [](const SrvPlayer* player) { return ScoreOf(*player); });
     return players;
 }
@@ -93,14 +88,14 @@ bool HasWon(int team) {
     const int enemy = EnemyOf(team);
     if (IsWonByHolding(NetGame.game_type)) return spawn_AllSameTeam() == team;
     if (IsWonByDestroying(NetGame.game_type)) return Server.targets[enemy - 1] > 0 && !HasTargets(enemy);
-    return Goal(team) > 0 && ScoreOf(team) >= Goal(team);
+    return Goal(team) > 0 && server_TeamScore(team) >= Goal(team);
 }
 
 int LeadingTeam() {
     // Who attacks has lost when the time is up.
     if (NetGame.game_type == GameType::kAttackAndDefend && (Server.targets[0] == 0) != (Server.targets[1] == 0))
         return Server.targets[0] > 0 ? 1 : 2;
-    const int32_t first = ScoreOf(1), second = ScoreOf(2);
+    const int32_t first = server_TeamScore(1), second = server_TeamScore(2);
     return first == second ? kNobody : first > second ? 1 : 2;
 }
 
@@ -108,14 +103,15 @@ struct Muster {
     int players = 0, standing = 0;  // who live, or may come back
 };
 
-// Of all teams for kNobody.
+// Of all teams for kNobody. Who still loads stands: it ends with the mission's start, or the host puts him out.
 Muster Count(int team) {
     Muster muster;
     for (const SrvPlayer* player : server_Players()) {
-        const DCB* soldier = player->IsInGame() ? player->LiveSoldier() : nullptr;
-        if (!soldier || (player->spectating && !player->is_out) || (team != kNobody && player->team != team)) continue;
+        const bool is_of_team = team == kNobody || player->team == team || player->team == kNoTeam;
+        const bool takes_part = !player->IsInGame() || player->LiveSoldier();
+        if (player->OnlyWatches() || !is_of_team || !takes_part) continue;
         ++muster.players;
-        muster.standing += Stands(*player);
+        muster.standing += !player->IsInGame() || Stands(*player);
     }
     return muster;
 }
@@ -214,6 +210,17 @@ void TellDeeds() {
 
 }  // namespace
 
+int32_t server_TeamScore(int team) {
+    if (IsWonByHolding(NetGame.game_type)) return spawn_CountTeam(team);
+    return stats_GetRankValue(NetGame.game_type, *stats_OfTeam(team), GameStanding.holds[team - 1].seconds);
+}
+
+bool server_CountsWins() {
+    using enum GameType;
+    const GameType type = NetGame.game_type;
+    return type == kTeamDeathmatch || type == kTeamKingOfTheHill || type == kCaptureTheFlag;
+}
+
 void server_TickGameRules() {
     const bool is_open = NetGame.IsNetworkHost() && Server.mission_running && Server.start_delay <= 0;
     if (!is_open || gameTick % kTicksPerSecond != 0) return;
@@ -223,7 +230,7 @@ void server_TickGameRules() {
 
 void server_ShowResult(int32_t winner) {
     std::vector<const SrvPlayer*> players = Ranking();
-    GameOverResult = {.winner = winner, .side_scores = {ScoreOf(1), ScoreOf(2)}, .time = pl_Ticks()};
+    GameOverResult = {.winner = winner, .side_scores = {server_TeamScore(1), server_TeamScore(2)}, .time = pl_Ticks()};
     if (!game_IsCoop(NetGame.game_type) && LastStanding() == winner && Count(winner).standing > 0) {
         GameOverResult.last_standing = true;
         if (!NetGame.IsTeamGame())

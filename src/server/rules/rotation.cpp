@@ -19,6 +19,7 @@ std::vector<MissionInfo> g_rotation;
 size_t g_current = 0;
 std::optional<size_t> g_chosen;  // to come next
 bool g_second_half = false;
+bool g_sides_changed = false;
 
 bool EndsHere() { return g_current + 1 == g_rotation.size() && !ServerSettings.replay; }
 bool HasSecondHalf() { return g_rotation[g_current].repeat && !g_second_half; }
@@ -29,7 +30,7 @@ void server_MissionCycleReset() {
     g_rotation.clear();
     g_current = 0;
     g_chosen.reset();
-    g_second_half = false;
+    g_second_half = g_sides_changed = false;
 }
 
 void server_MissionCycleAdd(const MissionInfo& mission) { g_rotation.push_back(mission); }
@@ -62,6 +63,8 @@ const MissionInfo* server_MissionCycleNext() {
 
 void server_MissionCycleSkipSecondHalf() { g_second_half = true; }
 
+int8_t server_SideOfClan(int8_t clan) { return g_sides_changed ? static_cast<int8_t>(3 - clan) : clan; }
+
 void server_PlayMission(const MissionInfo& mission) {
     GameRecord.mission_file = mission.file_name;
     GameRecord.loose_file = mission.loose_file;
@@ -71,6 +74,7 @@ void server_PlayMission(const MissionInfo& mission) {
 void server_SwapSidesIfDue() {
     if (g_rotation.empty() || g_chosen || Server.last_game || !HasSecondHalf() || game_IsCoop(NetGame.game_type))
         return;
+    g_sides_changed = !g_sides_changed;
     std::swap(Server.team_wins[0], Server.team_wins[1]);  // they are those men's, not the colour's
     for (SrvPlayer* player : server_Players()) {
         if (player->team == 1 || player->team == 2) player->wanted_team = static_cast<int8_t>(3 - player->team);

@@ -26,6 +26,9 @@ const MissionInfo* server_MissionCycleNext();
 // One that is played twice is over with the half that runs now.
 void server_MissionCycleSkipSecondHalf();
 
+// Where those play who began on that side: changing sides lasts until the next change.
+int8_t server_SideOfClan(int8_t clan);
+
 // The mission of that file comes next, whatever the order. False when it is not in the rotation.
 bool server_MissionCycleChooseNext(std::string_view file_name);
 

@@ -7,6 +7,7 @@
 #include "code/items/itemdef.h"
 #include "core/math/geometry.h"
 #include "mission/object_record.h"
+#include "netgame/capture_progress.h"
 #include "netgame/game_standing.h"
 #include "netgame/messages/to_clients.h"
 #include "netgame/net_game.h"
@@ -18,14 +19,20 @@
 
 namespace {
 
-// As in SrvPlayer::zone_bits.
+// As in SrvPlayer::zone_bits. But on a hill, the points that change hands are zones of whoever has them now.
 uint32_t ZonesAt(FixVec3 pos) {
     uint32_t bits = 0;
-    for (const DCB& zone : dcb_Objects(PoolId::kMarkers)) {
-        const bool is_zone = zone.def && zone.def->type_id == kZoneMarkerId;
-        if (!is_zone || math_FlatLength(zone.loc.pos - pos) >= zone.bound_radius) continue;
+    const auto enter = [&](const DCB& zone, int32_t radius) {
+        if (math_FlatLength(zone.loc.pos - pos) >= radius) return;
         bits |= 1u;
         if (zone.team == 1 || zone.team == 2) bits |= 1u << zone.team;
+    };
+    for (const DCB& marker : dcb_Objects(PoolId::kMarkers)) {
+        if (marker.def && marker.def->type_id == kZoneMarkerId) enter(marker, marker.bound_radius);
+    }
+    if (game_IsKingOfTheHill(NetGame.game_type)) return bits;
+    for (const ProgressEntry& entry : CaptureProgress) {
+        if (entry.object) enter(*entry.object, entry.object->zone_radius * kFixOne);
     }
     return bits;
 }

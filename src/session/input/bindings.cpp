@@ -48,6 +48,11 @@ uint32_t g_pressed_buttons = 0;   // the same of the mouse
 // Whatever device raised them. They want to hear when they are let go.
 std::bitset<kKeyActionSlots> g_awaiting_release;
 
+// A key that is held down acts once, but for these.
+constexpr int32_t kActionsInSteps[] = {kActionRadarIn,           kActionRadarOut,
+                                       kActionNightVisionGainUp, kActionNightVisionGainDown,
+                                       kActionScopeZeroUp,       kActionScopeZeroDown};
+
 const ControlOptions& Controls() { return profile_Active().controls; }
 
 bool Allowed(const KeyAction& action) { return input_ActionAllowed(action.id); }
@@ -97,8 +102,9 @@ bool IsJoystickAction(const KeyAction& action) {
 
 int BindingCodeOf(const KeyEvent& event) { return key_IsKeypadEnter(event) ? kKeyPadEnter : event.key; }
 
-bool TakesKeyPresses(const KeyAction& action) {
+bool TakesKeyPresses(const KeyAction& action, bool repeated) {
     if (action.flags.Has(input_IsPlayerDead() ? ActFlag::kNeedsLiving : ActFlag::kOnlyDown)) return false;
+    if (repeated && std::ranges::find(kActionsInSteps, action.id) == std::end(kActionsInSteps)) return false;
     return !action.flags.HasAny({ActFlag::kKeyReleaseOnly, ActFlag::kHeld}) && Allowed(action);
 }
 
@@ -186,7 +192,7 @@ void input_KeyToAction(const KeyEvent& event) {
     g_pressed_keys[BindingCodeOf(event)] = true;
     const auto first = [&](auto suits) {
         return std::ranges::find_if(KeyActions, [&](const KeyAction& action) {
-            return HasKey(action, BindingCodeOf(event)) && suits(action) && TakesKeyPresses(action);
+            return HasKey(action, BindingCodeOf(event)) && suits(action) && TakesKeyPresses(action, event.repeat);
         });
     };
     if (const auto modified = first(KeyModifierDown); modified != KeyActions.end()) {
@@ -261,8 +267,6 @@ void key_HeldActions() {
     if (Controls().joystick_enabled == 0) return;
     joy_Read();
     for (const KeyAction* action : g_joystick) {
-        const bool modified = KeyModifierDown(*action) || joy_IsDown(action->joy_mod);
-        if (!Allowed(*action) || (key_IsScrollLockOn() && !modified)) continue;
-        if (!input_JoyAxisToAction(*action)) input_JoyButtonToAction(*action);
+        if (Allowed(*action) && !input_JoyAxisToAction(*action)) input_JoyButtonToAction(*action);
     }
 }

@@ -38,7 +38,7 @@ void key_Poll() {
         input_MarkKeySeen(*event);
         if (input_IsTyping()) {
             key_EditLine(*event);
-        } else if (!key_CharInput(event->key)) {
+        } else if (!key_CharInput(event->key, event->repeat)) {
             input_KeyToAction(*event);
         }
     }

@@ -67,6 +67,7 @@ void joy_Init() {
 }
 
 void joy_Shutdown() {
+    JoyState = {};
     g_pads.clear();
     pl_PadClose();
 }

@@ -5,6 +5,7 @@
 #include <optional>
 #include <utility>
 
+#include "cine/cinematics.h"
 #include "code/dcb.h"
 #include "code/objects/load_request.h"
 #include "code/objects/objectives.h"
@@ -109,8 +110,9 @@ void RestartFromSummary() {
 }
 
 bool SummaryKey(int key) {
-    if (key == g_letters.restart) RestartFromSummary();
     if (key == kKeyEscape) MissionState = MissionCode::kLeft;
+    if (MissionRun.end_sequence && !cine_ShowsSummary()) return true;
+    if (key == g_letters.restart) RestartFromSummary();
     if (MissionRun.result == MissionResult::kLost) LoadKey(key);
     return true;
 }
@@ -182,4 +184,7 @@ void key_LoadHotLetters() {
                  letter("STRKEYPRESS_ADVANCED", 'A'), letter("STRKEYPRESS_SAVE", 'S')};
 }
 
-bool key_CharInput(int key) { return ForemostKey(key) || RespawnKey(key) || PageKey(key); }
+bool key_CharInput(int key, bool repeated) {
+    if (repeated && PageStep(key) == 0) return false;
+    return ForemostKey(key) || RespawnKey(key) || PageKey(key);
+}

@@ -14,6 +14,7 @@
 #include "session/game_record.h"
 #include "session/input/action_effects.h"
 #include "session/input/input_record.h"
+#include "session/input/keyboard.h"
 #include "session/overlays.h"
 #include "session/spectator.h"
 #include "weapons/local_player.h"
@@ -152,6 +153,7 @@ void WorkDebugPage(const InputAction& action) {
 void ToggleParticles() { ptl_ToggleDrawing(); }
 
 constexpr ActionEffect kEffects[] = {
+    {kActionAutoRun, key_FlipScrollLock},
     {kActionHudColor, NextHudColor},
     {kActionCrosshairColor, game_CycleViewSetting},
     {kActionFriendlyTags, NextFriendlyTags},

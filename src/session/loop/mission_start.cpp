@@ -442,6 +442,7 @@ void BeginPlaying() {
     AreaViewFlags = 0;
     input_ClearState();
     OverlayState.pages = {};
+    OverlayState.advanced_statistics = false;
 }
 
 // The clocks come first: the input layer notes the time.

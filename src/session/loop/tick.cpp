@@ -34,7 +34,6 @@
 #include "netgame/line_quality.h"
 #include "netgame/online/service.h"
 #include "netgame/status_icons.h"
-#include "platform/time.h"
 #include "render/frame.h"
 #include "render/lights/lights.h"
 #include "server/administration/admin.h"
@@ -122,7 +121,6 @@ void CheckConnection() {
 void AdvanceGameTick() {
     dlgmgr_Frame(std::exchange(g_frame_drawn, false));
     ++gameTick;
-    if (MissionRun.start_time == 0) MissionRun.start_time = pl_Ticks();
 }
 
 void AdvanceClocks() {

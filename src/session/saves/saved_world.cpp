@@ -16,6 +16,7 @@
 #include "mission/script/script_state.h"
 #include "render/lights/lights.h"
 #include "server/rules/mission_counters.h"
+#include "session/session.h"
 #include "terrain/ground/scorches.h"
 #include "terrain/sky/time_of_day.h"
 #include "weapons/rounds.h"
@@ -174,13 +175,22 @@ void RestoreScorches(const FoundSection& found) {
 void WriteLights(SaveBytes& out) { save_Append(out, save_BytesOf(light_SaveSwitches())); }
 void RestoreLights(const FoundSection& found) { light_RestoreSwitches(found.As<LightSwitches>()); }
 
-void WriteCounters(SaveBytes& out) { save_Append(out, save_BytesOf(MissionCounters)); }
+void WriteCounters(SaveBytes& out) {
+    MissionCounterBlock saved = MissionCounters;
+    saved.has_fixed_gain = AutoGainSwitch == 0;
+    saved.forced_anim = wac_ForcedAnim;
+    save_Append(out, save_BytesOf(saved));
+}
 
 void RestoreCounters(const FoundSection& found) {
     MissionCounters = found.As<MissionCounterBlock>();
     MissionCounters.saves_allowed = std::clamp<uint8_t>(MissionCounters.saves_allowed, 1, kMostSaves);
     MissionCounters.saves_left = std::min(MissionCounters.saves_left, MissionCounters.saves_allowed);
     ++MissionCounters.loads_done;
+    AutoGainSwitch = !MissionCounters.has_fixed_gain;
+    wac_ForcedAnim = MissionCounters.forced_anim;
+    MissionRun.blue_kills = MissionCounters.stats.team_units[0];
+    MissionRun.green_kills = MissionCounters.stats.friendly_units[0];
 }
 
 // Reinforcements

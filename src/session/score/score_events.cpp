@@ -5,7 +5,6 @@
 
 #include "code/dcb.h"
 #include "code/items/itemdef.h"
-#include "code/objects/carrying.h"
 #include "code/weapons/weapondef.h"
 #include "server/players.h"
 #include "session/score/player_stats.h"
@@ -130,7 +129,7 @@ void CountKillOfPlayer(const Scoring& s) {
     if (&victim == s.scorer.object) return s.Reward(&S::suicides, ScoreVar::kSuicide);
     if (s.scorer.team && s.scorer.team == s.other.team) return s.Reward(&S::friendly_kills, ScoreVar::kFriendlyKill);
     CountEnemyKill(s);
-    s.RewardIf(victim.carried && dcb_IsGameFlag(*victim.carried), &S::flag_carrier_kills, ScoreVar::kFlagCarrierKill);
+    s.RewardIf(victim.flags2.Has(DcbFlag2::kBoreFlag), &S::flag_carrier_kills, ScoreVar::kFlagCarrierKill);
     s.RewardIf(victim.char_class == kClassSniper, nullptr, ScoreVar::kEnemySniperKill);
     CountZoneKills(s);
 }

@@ -7,6 +7,7 @@
 #include "code/weapons/aiming.h"
 #include "core/random.h"
 #include "mission/placement_rec.h"
+#include "server/host.h"
 #include "server/players.h"
 #include "session/game_flags.h"
 #include "session/session.h"
@@ -54,7 +55,9 @@ bool MayBeSeen(const SightQuery& query, const DCB& candidate) {
     const bool is_down = candidate.flags.Has(DcbFlag::kDead) || candidate.hit_points < 1;
     if (is_down && static_cast<int32_t>(gameTick) - candidate.death_tick > kTicksSeenAfterDeath) return false;
     if (query.flags.Has(SightFlag::kSpareHolder) && &candidate == asker.holder) return false;
-    if (IsPlayer(&candidate) && (game_Flags.Has(GameFlag::kUnnoticedPlayer) || MissionRun.end_sequence)) return false;
+    const bool players_are_safe =
+        game_Flags.Has(GameFlag::kUnnoticedPlayer) || MissionRun.end_sequence || Server.start_delay > 0;
+    if (players_are_safe && IsPlayer(&candidate)) return false;
     if (asker.key_player1 != 0 && !NamesPlayer(asker.key_player1, candidate)) return false;
     return asker.key_obj1 == 0 || NamesObject(asker.key_obj1, candidate);
 }

@@ -13,6 +13,7 @@
 #include "code/weapons/weapondef.h"
 #include "mission/placement_rec.h"
 #include "mission/script/script_state.h"
+#include "netgame/client.h"
 #include "render/optics/optics.h"
 #include "session/input/key_actions.h"
 #include "session/session.h"
@@ -77,7 +78,7 @@ void BeginThrow(DCB& soldier) {
 
 // A quick click is over before its frame asks for the button, and fires all the same.
 bool player_FireKey(TriggerMove move) {
-    if (LocalPlayer.binocular_view || MissionRun.cease_fire) return true;
+    if (LocalPlayer.binocular_view || MissionRun.cease_fire || ClientSession.start_countdown > 0) return true;
     DCB& soldier = *LocalPlayer.dcb;
     const InputDevice device = input_ActionHeldBy(kActionFireWeapon);
     const WeaponDef* weapon = player_HeldWeapon();

@@ -44,7 +44,6 @@ constexpr int32_t kZoomStep = 2;
 constexpr int32_t kLeastScopeScale = 128, kMostScopeScale = 511, kScopeScaleStep = 16;
 constexpr int32_t kGunDisplayModes = 4, kHudDetailLevels = 4;
 constexpr int16_t kCheatHealth = 0x4000, kCheatMana = 0x2000;
-constexpr int32_t kFromAutoRun = 1;  // in val3
 
 DCB& Soldier() { return *LocalPlayer.dcb; }
 bool Sits(SeatKind seat) { return Soldier().ride_state == seat; }
@@ -264,7 +263,6 @@ constexpr TroopAction kTroopActions[] = {
     {kActionBack,                WalkBack},
     {kActionStrafeLeft,          [](Action a) { if (TakeLegs()) Steer(InputRecord.strafe_axis, InputBit::kStrafeLeft, a); }},
     {kActionStrafeRight,         [](Action) { if (TakeLegs()) Hold(InputBit::kStrafeRight); }},
-    {kActionAutoRun,             [](Action) { input_QueueAction({.id = kActionForward, .val3 = kFromAutoRun}); }},
     {kActionTurnLeft,            [](Action a) { Steer(InputRecord.turn_axis, InputBit::kTurnLeft, a); }},
     {kActionTurnRight,           [](Action) { Hold(InputBit::kTurnRight); }},
     {kActionLeanLeft,            [](Action a) { Steer(InputRecord.lean_axis, InputBit::kLeanLeft, a); }},

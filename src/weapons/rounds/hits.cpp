@@ -64,7 +64,8 @@ void ShowWound(const AMMODEF& ammo, const DCB& person, ImpactDesc impact) {
         if (ShowsBlood(person)) ammo_PlayImpact(ImpactTag::kFlesh, ammo, impact);
         return;
     }
-    if (const DCB* shooter = impact.source->holder; shooter && shooter->team == person.team) impact.play = {};
+    const DCB* shooter = impact.source->holder;
+    if (shooter && shooter->team == person.team && NetGame.HasSides()) impact.play = {};
     ammo_PlayImpact(ImpactTag::kPlayer, ammo, impact);
 }
 

@@ -127,7 +127,8 @@ void rounds_KzMedic(DCB& patient, const ImpactRecord& impact) {
     DCB* medic = impact.owner;
     const PersonDcb* soldier = AsPerson(&patient);
     if (NetGame.IsClient() || !soldier || !dcb_IsPerson(patient)) return;
-    if (!medic || medic == &patient || medic->flags.Has(DcbFlag::kDead) || medic->team != patient.team) return;
+    if (!medic || medic == &patient || medic->flags.Has(DcbFlag::kDead)) return;
+    if (!NetGame.HasSides() || medic->team != patient.team) return;
 
     if (patient.flags.Has(DcbFlag::kDead)) {
         server_MedicRevive(patient, medic);

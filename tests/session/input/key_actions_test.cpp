@@ -68,6 +68,25 @@ TEST_F(KeyActionsTest, HeldActionsComeEveryTickAndSomeAgainOnRelease) {
     EXPECT_EQ(Frame(), Actions{});
 }
 
+TEST_F(KeyActionsTest, AHeldKeyActsOnceButForWhatGoesInSteps) {
+    const auto repeat = [](int key) {
+        key_OnKeyDown({PlMessageId::kKeyDown, static_cast<uintptr_t>(key), kKeyDetailWasDown});
+        return Frame();
+    };
+    for (const int key : {int{'R'}, int{'N'}, int{kKeyTab}}) EXPECT_EQ(repeat(key), Actions{}) << key;
+    EXPECT_EQ(repeat(kKeyEquals), Actions{{kActionRadarIn}});
+}
+
+// Many keyboards have no Scroll Lock.
+TEST_F(KeyActionsTest, HeKeepsRunningByWhateverKeyIsBoundToIt) {
+    KeyActions[kActionAutoRun].key1 = kKeyBackspace;
+    EXPECT_EQ(Press(kKeyScrollLock), Actions{});
+    Press(kKeyBackspace);
+    EXPECT_EQ(Frame(), (Actions{{kActionForward, 0, 1, 1}}));
+    EXPECT_EQ(Press(kKeyBackspace), (Actions{{kActionAutoRun}, {kActionForward, 0, 1, 1}}));
+    EXPECT_EQ(Frame(), Actions{});
+}
+
 TEST_F(KeyActionsTest, TheMouseTurnsByItsSensitivityUnlessItDrivesACursor) {
     MouseState.dx = 10;
     MouseState.dy = 3;

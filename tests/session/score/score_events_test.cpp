@@ -72,8 +72,7 @@ TEST_F(ScoreEvents, AKillCountsByWhoTheVictimWas) {
 }
 
 TEST_F(ScoreEvents, FeatsAndZonesAddToAKill) {
-    cid.soldier->flags2.Set(DcbFlag2::kHeadShot);
-    cid.soldier->carried = &Add(flag, 0);
+    cid.soldier->flags2.Set({DcbFlag2::kHeadShot, DcbFlag2::kBoreFlag});
     Kill(kCaptureTheFlag, ann.soldier, cid.soldier);
     EXPECT_EQ(std::tuple(ann.stats.experience, ann.stats.headshot_kills, ann.stats.flag_carrier_kills),
               std::tuple(15, 1, 1));
