@@ -3,6 +3,7 @@
 
 #include <stdexcept>
 
+#include "glib/device/render_states.h"
 #include "tests/support/test_device.h"
 
 namespace test {
@@ -34,6 +35,7 @@ GLibSession::~GLibSession() {
     GLib::SetResetCallback(nullptr, nullptr);
     GLib::SetShaderLimits(kShaderNone, kShaderNone);
     GLib::ReleaseD3D();
+    Ghw::DesiredStates() = {};  // or the next device would cull as this one's last material did
     Ghw::DivertLog(nullptr);
 }
 
