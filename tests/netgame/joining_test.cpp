@@ -99,7 +99,7 @@ TEST_F(AtTheDoor, EachPasswordIsAskedForAndASideOpensToWhoKnowsIts) {
     for (const auto& c : cases)
         EXPECT_EQ(AnswerTo(*joiners.emplace_back(Join(c.record))), c.reason) << c.record.player_name;
     ASSERT_EQ(server_Players().size(), 3u);
-    EXPECT_EQ(server_Players()[1]->wanted_team, 2) << "he asked for the other side";
+    EXPECT_EQ(server_Players()[1]->clan, 2) << "he asked for the other side";
     EXPECT_TRUE(server_Players()[2]->spectating);
 }
 
