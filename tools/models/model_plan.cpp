@@ -51,6 +51,8 @@ int ModelPlan::AddPart(const Part& part) {
 
 void ModelPlan::AddVolume(const Mesh& convex, int part) { volumes.push_back({convex, part, GpmVolumeKind::kSolid, 0}); }
 
+void ModelPlan::AddGuard(const Mesh& convex, int part) { volumes.push_back({convex, part, GpmVolumeKind::kPlain, 0}); }
+
 void ModelPlan::AddScreen(SurfaceKind surface, const Mesh& mesh, int part) { screens.push_back({mesh, part, surface}); }
 
 void ModelPlan::AddSolid(SurfaceKind surface, const Mesh& convex, int part) {
