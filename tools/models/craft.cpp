@@ -3,6 +3,7 @@
 // The boat and the aircraft. A seat's point is where the rider's pelvis goes; a number in its name is his posture.
 #include <cmath>
 
+#include "tools/models/cockpits.h"
 #include "tools/models/recipes.h"
 
 namespace models {
@@ -54,7 +55,10 @@ void AddWheelhouse(Level& level, const Mesh& console) {
     level.Add(kNavyPaint, console + wall.BothSides());
     level.Add(kWhite, roof + posts.BothSides() + radar.Smooth());
     level.Add(kGlass, Pane(screen, 0.02f, inside));
-    if (level.index == 0) level.Add(kGunMetal, aerial);
+    if (level.index > 0) return;
+    level.Add(kGunMetal, aerial);
+    AddInstruments(level, {0.78f, 0, 1.64f}, 0.6f);
+    level.Add(kRubber, SteeringWheel({0.42f, 0, 1.62f}));
 }
 
 // A cross-section of the helicopter: where, how high its middle is, half its width and half its height.
@@ -86,6 +90,15 @@ void AddAirframe(Level& level) {
     const auto [windows, skin] = Loft(rings).Smooth(50).Split(IsWindow);
     level.Add(kGlass, windows);
     level.Add(kArmyPaint, skin);
+    if (level.index == 0) {  // the cabin from inside: its windows are open, and its nose hides nothing
+        level.Add(kDarkOlive,
+                  skin.Split([](Vec3 middle, Vec3) { return std::abs(middle.x - 0.5f) < 1.85f; }).first.InsideOut());
+        AddInstruments(level, {2.05f, 0, -0.08f}, 0.6f);
+        level.Add(kGunMetal, Box({1.5f, -0.13f, -0.8f}, {2.05f, 0.13f, -0.22f}) +
+                                 Box({0.9f, -0.85f, -0.8f}, {2.3f, 0.85f, -0.72f}));
+        level.Add(kRubber, ControlStick({1.75f, 0.42f, -0.74f}).BothSides());
+        for (const float y : {0.42f, -0.42f}) level.Add(kKhaki, Seat(level, {1.3f, y, -0.3f}));
+    }
 
     const auto ring = [&](float x, float z, float size) {
         return Oval({x, 0, z}, {0, size, 0.7f * size}, level.Sides(12), 3);
@@ -284,6 +297,11 @@ ModelPlan Transport() {
         level.Add(kArmyPaint, skin + tail + roof + wall + fin + tailplane);
         level.Add(kGlass, windows);
         level.Add(kGunMetal, floor);
+        if (level.index == 0) {
+            level.Add(kDarkOlive, skin.InsideOut());
+            AddInstruments(level, {4.15f, 0, -1.42f}, 0.72f);
+            level.Add(kRubber, ControlStick({3.85f, 0.45f, -2.2f}).BothSides());
+        }
         level.Add(kDarkOlive, engine.BothSides() + Rod({{0, -0.8f, -0.2f}, {0, -2, -0.2f}}, 0.05f, 6));
     }
     AddRotors(heli, {0, 0, 0.85f}, 7.6f, {-9.7f, 0.25f, 0.6f});

@@ -1,6 +1,7 @@
 // tools/models/ground_vehicles.cpp
 //
 // What runs on wheels. A seat's point is where the rider's pelvis goes; a number in its name is his posture.
+#include "tools/models/cockpits.h"
 #include "tools/models/recipes.h"
 
 namespace models {
@@ -91,15 +92,6 @@ void AddFace(Level& level, float x, float half_width, float from_z, float to_z) 
     level.Add(kAmber, indicator.BothSides());
 }
 
-Mesh Seat(const Level& level, Vec3 rider) {
-    const auto pad = [&](Vec3 min, Vec3 max) {
-        return level.index == 0 ? BevelledBox(min, max, 0.04f).Smooth() : Box(min, max);
-    };
-    return (pad({-0.2f, -0.24f, -0.26f}, {0.3f, 0.24f, -0.12f}) +
-            pad({-0.28f, -0.24f, -0.2f}, {-0.16f, 0.24f, 0.46f}).Turned(Axis::kY, -10))
-        .Moved(rider);
-}
-
 void AddExits(ModelPlan& vehicle, float x, float y) {
     vehicle.points.push_back({"E1", {x, y, 1}, {0, 1, 0}});
     vehicle.points.push_back({"E2", {x, -y, 1}, {0, -1, 0}});
@@ -141,14 +133,31 @@ void AddCarCockpit(Level& level, const std::vector<Point>& seats) {
     for (const Point& seat : seats) level.Add(kKhaki, Seat(level, seat.position));
     if (level.index > 0) return;
 
-    const Mesh rim = Lathe({{0.16f, 0}, {0.19f, 0}, {0.19f, 0.03f}, {0.16f, 0.03f}, {0.16f, 0}}, 12).Smooth();
-    const Mesh spokes = Box({0, -0.015f, 0}, {0.17f, 0.015f, 0.02f}).Around(Axis::kZ, 3);
-    const Mesh column = Rod({{0, 0, -0.3f}, {}}, 0.025f, 6);
     const Mesh mirror =
         Rod({{0.55f, 0.72f, 1.3f}, {0.55f, 0.9f, 1.36f}}, 0.012f, 4) + Box({0.53f, 0.87f, 1.3f}, {0.56f, 0.98f, 1.46f});
-    level.Add(kRubber, (rim + spokes + column).Turned(Axis::kY, -58).Moved({0.27f, 0.39f, 1.25f}));
+    AddInstruments(level, {0.43f, 0, 1.11f}, 0.64f);
+    level.Add(kRubber, SteeringWheel({0.27f, 0.39f, 1.25f}) + Rod({{0.3f, 0, 0.7f}, {0.16f, 0, 1.05f}}, 0.012f, 6) +
+                           Ellipsoid({0.16f, 0, 1.07f}, {0.028f, 0.028f, 0.03f}, 8));
     level.Add(kDarkOlive, Rod({{0.6f, 0, 1.15f}, {0.42f, 0, 2.0f}}, 0.02f, 4));
     level.Add(kGunMetal, mirror.BothSides());
+}
+
+// The cab's lining leaves the windows open: their panes are seen from outside only.
+void AddTruckCabInside(Level& level) {
+    const Mesh below_screen = Box({1.9f, -1.05f, 1.1f}, {1.98f, 1.05f, 1.87f});
+    const Mesh posts = Rod({{1.96f, 1.03f, 1.85f}, {1.75f, 1.03f, 2.52f}}, 0.05f, 6).BothSides() +
+                       Rod({{1.97f, 0, 1.85f}, {1.76f, 0, 2.52f}}, 0.035f, 6);
+    const Mesh door = Box({0.58f, 1.02f, 1.1f}, {1.97f, 1.06f, 1.9f}) + Box({0.56f, 1.02f, 1.9f}, {0.92f, 1.06f, 2.5f});
+    const Mesh top = Box({0.58f, -1.06f, 2.49f}, {1.8f, 1.06f, 2.54f});
+    const Mesh back = Box({0.56f, -1.05f, 1.1f}, {0.6f, 1.05f, 2.5f});
+    const Mesh arm_rest = BevelledBox({0.95f, 0.96f, 1.72f}, {1.5f, 1.03f, 1.78f}, 0.015f);
+    level.Add(kDarkOlive, below_screen + posts + door.BothSides() + back);
+    level.Add(kKhaki, top);
+    level.Add(kGunMetal, Box({0.58f, -1.05f, 1.06f}, {1.95f, 1.05f, 1.12f}));
+    level.Add(kLeather, arm_rest.BothSides());
+    for (const float y : {0.5f, -0.5f}) level.Add(kKhaki, Seat(level, {1.05f, y, 1.6f}));
+    AddInstruments(level, {1.82f, 0, 1.8f}, 1);
+    level.Add(kRubber, SteeringWheel({1.55f, 0.5f, 1.88f}));
 }
 
 void AddTruckCab(Level& level, const Mesh& cab) {
@@ -169,6 +178,7 @@ void AddTruckCab(Level& level, const Mesh& cab) {
     const Mesh handle = Box({0.96f, 1.08f, 1.68f}, {1.12f, 1.11f, 1.72f});
     const Mesh mirror =
         Rod({{1.9f, 1.05f, 1.95f}, {1.95f, 1.3f, 2.1f}}, 0.015f, 4) + Box({1.93f, 1.25f, 1.95f}, {1.97f, 1.41f, 2.3f});
+    AddTruckCabInside(level);
     const Mesh exhaust = Rod({{0.47f, -0.98f, 1}, {0.47f, -0.98f, 2.95f}}, 0.055f, 8);
     level.Add(kDarkOlive, (door_edge + handle).BothSides());
     level.Add(kGunMetal, mirror.BothSides());
@@ -294,6 +304,9 @@ ModelPlan Amphibian() {
         level.Add(kArmyPaint, bow + coaming);
         level.Add(kGunMetal, Rod({{0.62f, 0.85f, 1.15f}, {0.5f, 0.8f, 1.5f}, {0.5f, 0, 1.5f}}, 0.03f, 6).BothSides());
         for (const Point& seat : atv.points) level.Add(kKhaki, Seat(level, seat.position));
+        if (level.index > 0) continue;
+        AddInstruments(level, {0.56f, 0, 1.2f}, 0.6f);
+        level.Add(kRubber, SteeringWheel({0.36f, 0.33f, 1.35f}));
     }
     AddChassis(atv, {{{0.9f, true}, {0, false}, {-0.9f, false}}, 0.8f, 0.37f, 0.28f});
     atv.AddSolid(SurfaceKind::kMetal, Box({-1.65f, -0.9f, 0.35f}, {1.7f, 0.9f, 0.95f}));

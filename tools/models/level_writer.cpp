@@ -24,6 +24,13 @@ struct Batch {
     std::set<int> bones;
 };
 
+// Relief is for the finest level: from afar nobody sees it, and everybody waits for it.
+Paint PaintFor(const Level& level, Paint paint) {
+    if (level.index > 0 && (paint.finish == Finish::kRelief || paint.finish == Finish::kPolished))
+        paint.finish = Finish::kLit;
+    return paint;
+}
+
 struct Blend {
     int other_bone;
     float share;
@@ -126,7 +133,9 @@ private:
         for (const Piece& piece : level_.pieces) {
             const int owner = plan_.skinned ? 0 : piece.part;
             if (owner != sub_object || piece.paint.IsBlended() != blended) continue;
-            AddToBatches(run, piece, shared_.MaterialOf(piece.paint),
+            const Paint paint = PaintFor(level_, piece.paint);
+            needs_frames_ |= paint.finish == Finish::kRelief;
+            AddToBatches(run, piece, shared_.MaterialOf(paint),
                          plan_.skinned ? BonesOf(plan_, piece) : std::set{piece.part});
         }
         for (const Batch& batch : run) AddBatch(batch);
@@ -177,10 +186,56 @@ private:
     }
 
     Bytes VertexChunk() const {
-        if (plan_.skinned) return TableChunk("VERT", vertices_, gpmfile::kVertexSkinned);
+        if (plan_.skinned) return VertexTable(vertices_, gpmfile::kVertexSkinned);
         std::vector<GpmVertex> rigid;
         for (const GpmSkinVertex& v : vertices_) rigid.push_back({v.position, v.normal, {v.uv[0], v.uv[1]}});
-        return TableChunk("VERT", rigid, 0);
+        return VertexTable(rigid, 0);
+    }
+
+    template <class Vertex>
+    Bytes VertexTable(const std::vector<Vertex>& vertices, uint32_t format) const {
+        if (!needs_frames_) return TableChunk("VERT", vertices, format);
+        struct FramedVertex {
+            Vertex vertex;
+            GpmTangentFrame frame;
+        };
+        const std::vector<GpmTangentFrame> frames = TangentFrames();
+        std::vector<FramedVertex> framed;
+        for (size_t i = 0; i < vertices.size(); ++i) framed.push_back({vertices[i], frames[i]});
+        return TableChunk("VERT", framed, format | gpmfile::kVertexTangentFrame);
+    }
+
+    // Which way the picture's columns and rows run at each vertex.
+    std::vector<GpmTangentFrame> TangentFrames() const {
+        std::vector<GpmTangentFrame> frames(vertices_.size());
+        for (const gpmfile::SkinBatch& record : batches_) {
+            const gpmfile::Batch& batch = record.batch;
+            for (uint32_t i = 0; i + 2 < batch.index_count; i += 3) {
+                const uint16_t* const corners = &indices_[batch.first_index + i];
+                const auto at = [&](int n) -> const GpmSkinVertex& {
+                    return vertices_[batch.base_vertex + corners[n]];
+                };
+                const Vec3 a = at(1).position - at(0).position, b = at(2).position - at(0).position;
+                const float au = at(1).uv[0].u - at(0).uv[0].u, av = at(1).uv[0].v - at(0).uv[0].v;
+                const float bu = at(2).uv[0].u - at(0).uv[0].u, bv = at(2).uv[0].v - at(0).uv[0].v;
+                const float side = au * bv - bu * av < 0 ? -1.0f : 1.0f;
+                for (int n = 0; n < 3; ++n) {
+                    GpmTangentFrame& frame = frames[batch.base_vertex + corners[n]];
+                    frame.tangent += (a * bv - b * av) * side;
+                    frame.binormal += (b * au - a * bu) * side;
+                }
+            }
+        }
+        for (size_t i = 0; i < frames.size(); ++i) {
+            const Vec3 normal = vertices_[i].normal;
+            for (Vec3* axis : {&frames[i].tangent, &frames[i].binormal}) {
+                *axis = *axis - normal * vec_Dot(*axis, normal);
+                // A plain colour has no columns: any way along the surface will do.
+                if (Length(*axis) < 1e-6f) *axis = vec_Cross(normal, Vec3{normal.y, normal.z, -normal.x});
+                *axis = Unit(*axis);
+            }
+        }
+        return frames;
     }
 
     Bytes BatchChunk() const {
@@ -193,6 +248,7 @@ private:
     const ModelPlan& plan_;
     const Level& level_;
     SharedTables& shared_;
+    bool needs_frames_ = false;
 
     // In the skinned form, of which the rigid one is a part.
     std::vector<GpmSkinVertex> vertices_;

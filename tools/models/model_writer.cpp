@@ -12,14 +12,26 @@ namespace {
 
 constexpr Argb kBlack = 0xFF000000, kFullWhite = 0xFFFFFFFF;
 constexpr uint8_t kCutOutAlpha = 112;  // a little under half, or leaves thin out in the smaller mip levels
+constexpr Argb kMirroredShare = 0xFF484C50;
 constexpr uint8_t kSelfLumSlot = static_cast<uint8_t>(GpmColorSlot::kSelfLum);
 constexpr std::string_view kSkyIntensityRegister = "UPL_INTENSITY";
 
 std::string_view EffectName(Finish finish, bool skinned) {
-    if (skinned) return "SKIN_ST_OP";
+    if (skinned) return finish == Finish::kRelief ? "SKIN_RELIEF_OP" : "SKIN_ST_OP";
+    if (finish == Finish::kRelief) return "RELIEF_OP";
+    if (finish == Finish::kPolished) return "MIRROR_OP";
     if (finish == Finish::kClear) return "FF_ST_AB";
     if (finish == Finish::kSelfLit || !SwitchOf(finish).empty()) return "FF_ST_OP_LUM";
     return finish == Finish::kSkyGlow ? "FF_ST_AD_LUM" : "FF_ST_OP";
+}
+
+// The same picture serves for all: its alpha is the relief, and says what shines.
+void AddRelief(gpmfile::Material& material) {
+    material.stages[1] = material.stages[2] = material.stages[0];
+    material.stages[1].kind = gpmfile::kStageNormals;
+    material.stages[1].source = static_cast<uint8_t>(GpmTextureSource::kNormalsFromAlpha);
+    material.stages[2].kind = gpmfile::kStageSpecularControl;
+    material.stage_count = 3;
 }
 
 void GlowBy(std::string_view register_name, gpmfile::Material& material, SharedTables& shared) {
@@ -50,6 +62,11 @@ gpmfile::Material MaterialRecord(const Paint& paint, bool skinned, SharedTables&
         case Finish::kSkyGlow:
             material.render_bits = gpmfile::kTwoSided;
             GlowBy(kSkyIntensityRegister, material, shared);
+            break;
+        case Finish::kRelief: AddRelief(material); break;
+        case Finish::kPolished:
+            material.constant_colors[0] = kMirroredShare;
+            material.constant_color_slots[0] = static_cast<uint8_t>(GpmColorSlot::kReflect);
             break;
     }
     return material;

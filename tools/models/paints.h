@@ -19,6 +19,8 @@ enum class Finish {
     kRoomLamp,    // likewise
     kFace,        // lit; gives way to the animated face of whoever wears it
     kSkyGlow,     // added to what lies behind, as strongly as the sky asks
+    kRelief,      // lit, and uneven where the picture is; what stands out shines in the sun. From near only
+    kPolished,    // lit, and mirrors the sky
 };
 
 // The register by which a mission switches the lamps of that finish; empty for any other.
@@ -57,7 +59,7 @@ inline constexpr Paint kGunMetal = Plain(0x33373B);
 inline constexpr Paint kIron = Plain(0x5A6066);
 inline constexpr Paint kSteel = Plain(0x9BA1A4);
 inline constexpr Paint kWhite = Plain(0xE4E0D4);
-inline constexpr Paint kGlass = Plain(0x2F4658);
+inline constexpr Paint kGlass = Plain(0x2F4658, Finish::kPolished);
 inline constexpr Paint kDarkOlive = Plain(0x48523A);
 inline constexpr Paint kOlive = Plain(0x646B48);
 inline constexpr Paint kKhaki = Plain(0x9C8C66);
@@ -80,11 +82,11 @@ inline constexpr Paint kNavyPaint = {"navypaint.tga", Finish::kLit, 2.5f};
 inline constexpr Paint kGloveCloth = {"gloves.tga", Finish::kLit, 0.05f};
 inline constexpr Paint kRedPaint = {"redpaint.tga", Finish::kLit, 1.2f};
 inline constexpr Paint kCanvas = {"canvas.tga", Finish::kLit, 2};
-inline constexpr Paint kPlanks = {"planks.tga", Finish::kLit, 1};
+inline constexpr Paint kPlanks = {"planks.tga", Finish::kRelief, 1};
 inline constexpr Paint kPlaster = {"plaster.tga", Finish::kLit, 3};
-inline constexpr Paint kStonework = {"stonework.tga", Finish::kLit, 1.2f};
+inline constexpr Paint kStonework = {"stonework.tga", Finish::kRelief, 1.2f};
 inline constexpr Paint kConcrete = {"concrete.tga", Finish::kLit, 2.4f};
-inline constexpr Paint kRoofTiles = {"rooftiles.tga", Finish::kLit, 2};
+inline constexpr Paint kRoofTiles = {"rooftiles.tga", Finish::kRelief, 2};
 inline constexpr Paint kBark = {"bark.tga", Finish::kLit, 0.9f};
 inline constexpr Paint kLeafMass = {"leafmass.tga", Finish::kLit, 2.2f};
 

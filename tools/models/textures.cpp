@@ -101,6 +101,20 @@ Vec3 RoofTiles(float u, float v) {
     return clay * (under_the_row_above * (0.7f + 0.3f * SmoothStep(0, 0.12f, std::min(tile.u, 1 - tile.u))));
 }
 
+// For paints with relief: alpha says how high a place lies, and with that how much it shines. Here the picture's own
+// light and dark say it.
+Picture Raised(Picture picture, float lowest, float highest) {
+    const auto brightness = [](Argb pixel) {
+        const Vec3 color = ToRgb(pixel);
+        return (color.x + 2 * color.y + color.z) / 4;
+    };
+    const auto [darkest, brightest] = std::ranges::minmax(picture.cells, {}, brightness);
+    const float low = brightness(darkest), range = std::max(brightness(brightest) - low, 1.0f);
+    for (Argb& pixel : picture.cells)
+        pixel = ToArgb(ToRgb(pixel), Mix(lowest, highest, (brightness(pixel) - low) / range));
+    return picture;
+}
+
 Vec3 Bark(float u, float v) {
     return Mix(ToRgb(0x382C22), ToRgb(0x6E5A44),
                SmoothStep(-0.55f, 0.45f, Grain(v, u, 61) + 0.4f * Mottle(u, v, 8, 63)));
@@ -290,10 +304,10 @@ std::vector<Texture> PaintTextures() {
         {kRedPaint.texture, Weathered(0x9A3324, 0x50301E, 1.6f)},
         {kCanvas.texture, Weathered(0x8A8260, 0x6C6448, 1.2f)},
         {kPlaster.texture, Weathered(0xD8D0BC, 0xB0A488, 0.7f)},
-        {kPlanks.texture, Opaque(128, Planks)},
-        {kStonework.texture, Opaque(128, Stonework)},
+        {kPlanks.texture, Raised(Opaque(128, Planks), 20, 130)},
+        {kStonework.texture, Raised(Opaque(128, Stonework), 20, 140)},
         {kConcrete.texture, Opaque(256, Concrete)},
-        {kRoofTiles.texture, Opaque(128, RoofTiles)},
+        {kRoofTiles.texture, Raised(Opaque(128, RoofTiles), 20, 140)},
         {kBark.texture, Opaque(128, Bark)},
         {kWindowPane.texture, WindowPane()},
         {kFastBlades.texture, Sampled(64, FastBlade)},

@@ -95,7 +95,12 @@ ModelPlan FirstPersonWeapon(std::string_view name) {
     ModelPlan plan = ViewPlan(std::string(name) + "1p");
     plan.points = PointsOf(Named(name), kViewWeapon);
     Named(name).add_shape(plan.levels.front(), kCloseUpSides);
-    for (Piece& piece : plan.levels.front().pieces) piece.part = std::max<int>(piece.part, kViewWeapon);
+    for (Piece& piece : plan.levels.front().pieces) {
+        piece.part = std::max<int>(piece.part, kViewWeapon);
+        const int swatch = piece.paint.swatch;
+        if (swatch == kGunMetal.swatch || swatch == kIron.swatch || swatch == kSteel.swatch)
+            piece.paint.finish = Finish::kPolished;
+    }
     return plan;
 }
 

@@ -9,11 +9,11 @@ sampler2D Paint = sampler_state {
 };
 sampler2D Relief = sampler_state {
     Texture = <TexNormal1>; AddressU = Wrap; AddressV = Wrap;
-    MinFilter = Linear; MagFilter = Linear; MipFilter = MIP_FILTER;
+    MinFilter = Linear; MagFilter = Linear; MipFilter = Point;
 };
 sampler2D Gloss = sampler_state {
     Texture = <TexSpecularCtrl>; AddressU = Wrap; AddressV = Wrap;
-    MinFilter = Linear; MagFilter = Linear; MipFilter = MIP_FILTER;
+    MinFilter = Linear; MagFilter = Linear; MipFilter = Point;
 };
 sampler2D Phong = sampler_state {
     Texture = <TexPhongMap>; MinFilter = Linear; MagFilter = Linear; AddressU = Clamp; AddressV = Clamp;

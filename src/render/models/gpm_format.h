@@ -33,7 +33,7 @@ struct Header {  // GHDR
 };
 static_assert(sizeof(Header) == 28);
 
-inline constexpr uint8_t kStageDiffuse = 1;
+inline constexpr uint8_t kStageDiffuse = 1, kStageNormals = 3, kStageSpecularControl = 7;
 inline constexpr uint8_t kStageIsFrame = 0x1;
 inline constexpr uint8_t kStageTakesOverride = 0x2;
 
