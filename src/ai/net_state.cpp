@@ -100,7 +100,7 @@ void FollowFate(DCB& vehicle, const VehicleState& state) {
         if (vehicle.hit_points != 0) dcb_SendEventByHandle(0, dcb_GetHandle(&vehicle));
     }
     // A turret that somebody's gun turns follows that in every tick.
-    if (!state.flags.Has(kHusk)) vehicle.ai->turret_place.yaw = vehicle.ai->turret_place2.yaw = state.turret_yaw;
+    if (!state.flags.Has(kHusk)) vehicle.ai->turret_place2.yaw = state.turret_yaw;
     vehicle.flags.Clear(kHostsFlags);
     vehicle.flags.Set(FlagSet<DcbFlag>::FromBits(state.flags.Bits() & kHostsFlags.Bits()));
     vehicle.hit_points = dead_there ? 0 : state.hit_points;

@@ -122,7 +122,7 @@ PathResult _AIPath::FindPath(FixVec3 from, FixVec3 to, uint8_t mask, int mode) {
     const auto chain = last && mode >= 0 && mode < kModes ? g_nodes.GetPath(*first, *last) : std::nullopt;
     if (!chain) return PathResult::kNoWay;
 
-    goal = *last;
+    start = g_nodes.graph.positions[*first];
     count = static_cast<int32_t>(std::min(chain->size(), nodes.size()));
     std::copy_n(chain->begin(), count, nodes.begin());
     return PathResult::kFound;

@@ -124,12 +124,10 @@ void client_FreeServerRecords() {
 }
 
 void client_SetupPlayerSlots() {
-    if (NetGame.IsClient()) return;  // the host tells him
-    client_PlayerList.fill({});
-    NetGame.client_player_count = NetGame.has_local_player;
-    if (NetGame.has_local_player) {
-        client_PlayerList[NetGame.local_player_no] = {.in_use = true, .name = AsFixedText{GameRecord.player_name}};
-    }
+    if (NetGame.IsClient() || !NetGame.has_local_player) return;  // the host tells him
+    ClientPlayerEntry& own = client_PlayerList[NetGame.local_player_no];
+    if (!std::exchange(own.in_use, true)) ++NetGame.client_player_count;
+    own.name = GameRecord.player_name;
 }
 
 void client_ClearMissionValues() {

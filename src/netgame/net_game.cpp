@@ -104,6 +104,8 @@ CreateResult net_CreateSession(const SessionDescription& description, const Join
     NetGame.max_players = description.max_players + !NetGame.has_local_player;
     const TarnLocalLink link = g_manager->OpenLocalLink(server_Receive, client_Receive);
     g_connection = link.client_end;
+    client_PlayerList.fill({});
+    NetGame.client_player_count = 0;
     if (NetGame.has_local_player) NetGame.local_player_no = server_PlayerAdd(host, link.host_end)->number;
     if (NetGame.networked) net_OfferSession(description);
     return CreateResult::kOk;

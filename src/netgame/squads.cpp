@@ -7,6 +7,7 @@
 #include "menus/command_map/command_map.h"
 #include "menus/command_map/waypoints.h"
 #include "menus/go_codes.h"
+#include "netgame/messages/to_host.h"
 #include "netgame/net_game.h"
 #include "netgame/player_list.h"
 #include "weapons/player/goals.h"
@@ -26,6 +27,7 @@ void client_TakeSquadChange(uint8_t player_no, const ClientPlayerEntry& before) 
     const uint8_t own_no = NetGame.local_player_no, own_leader = client_PlayerList[own_no].leader;
     if (player_no == own_no) {
         if (before.leader != kNoLeader && before.leader != entry.leader) cmap_FreeStrayWaypoints();
+        if (entry.leader != kNoLeader && before.leader != entry.leader) cmap_SendUserWaypoints(kWholeSquad);
         // The orders were for the squad and the fire team that he was in.
         if (before.leader != entry.leader) hud_SetOrder(0, "");
         if (before.leader != entry.leader || before.fire_team != entry.fire_team) hud_SetOrder(1, "");
@@ -38,16 +40,23 @@ void client_TakeSquadChange(uint8_t player_no, const ClientPlayerEntry& before) 
     cmap_TeamList();
 }
 
-void client_TakeOrder(const ServerOrder& order) { hud_SetOrder(order.line, order.text); }
+void client_TakeOrder(const ServerOrder& order) {
+    const ClientPlayerEntry* leader = client_EntryAt(client_PlayerList[NetGame.local_player_no].leader);
+    if (order.text.empty() || !leader || !leader->text_ignored) hud_SetOrder(order.line, order.text);
+}
 
 void client_TakeGoCode(const ServerGoCode& go) {
     const ClientPlayerEntry* speaker = client_EntryAt(go.player_no);
-    if (speaker && !speaker->voice_ignored) cmap_AnnounceGoCode(speaker->soldier, {}, go.code);
+    if (!speaker) return;
+    FlagSet<GoCodeOption> options = {};
+    options.SetIf(speaker->voice_ignored, GoCodeOption::kNoSound);
+    options.SetIf(speaker->text_ignored, GoCodeOption::kNoText);
+    cmap_AnnounceGoCode(speaker->soldier, options, go.code);
 }
 
 void client_TakeWaypoint(const ServerWaypoint& placed) {
     const ClientPlayerEntry* owner = client_EntryAt(placed.player_no);
-    if (!owner || placed.player_no == NetGame.local_player_no) return;
+    if (!owner || owner->text_ignored || placed.player_no == NetGame.local_player_no) return;
     const PlayerWaypoint& told = placed.waypoint;
     FreeWaypoints(placed.player_no, [&](const DCB& known) { return known.marker_key == told.handle; });
     size_t his = 0;

@@ -57,9 +57,9 @@ void ResetForFrame() {
     vbpool_FrameUpdate();
     Ghw::ResetStateCache();
 
-    // The window may change its size in any frame, and a wide one is wide whatever the setting says.
+    // The window may change its size in any frame.
     render_SetViewport(0, 0, HudScreen.width, HudScreen.height);
-    render_SetAspect(GameCfg.quality.display_16x9 || HudScreen.width * 2 > HudScreen.height * 3);
+    render_SetAspect(render_IsWide());
 }
 
 Frame PlaceCamera() {
@@ -155,10 +155,7 @@ void DrawOverlays() {
 // Left alone, a driver queues several frames, and the picture follows the mouse that much later.
 void WaitForTheCard() {
     const uint32_t start = pl_Ticks();
-    while (!Ghw::IsFrameQueryDone() && !sys_QuitFlag && pl_Ticks() - start < kLongestWaitMs) {
-        sys_PumpMessages();
-        pl_Sleep(0);
-    }
+    while (!Ghw::IsFrameQueryDone() && !sys_QuitFlag && pl_Ticks() - start < kLongestWaitMs) sys_PumpMessages();
 }
 
 void Present() {

@@ -17,6 +17,7 @@
 #include "hud/map/marker_tables.h"
 #include "netgame/client.h"
 #include "netgame/line_quality.h"
+#include "netgame/messages/message.h"
 #include "netgame/player_list.h"
 #include "server/allowance.h"
 #include "session/game_record.h"
@@ -33,6 +34,13 @@ inline constexpr int kRankedTargets = 4;
 struct RankedTarget {
     uint16_t handle = 0xFFFF;
     uint16_t score = 0;
+};
+
+// What a player has to know of who comes later.
+struct SquadPlans {
+    FixedText<127> order = {};                       // his leader's to him alone
+    std::array<FixedText<127>, 4> team_orders = {};  // his own, by fire team
+    std::vector<PlayerWaypoint> waypoints = {};
 };
 
 struct SrvPlayer {
@@ -54,9 +62,12 @@ struct SrvPlayer {
     uint32_t team_changed_at = 0;  // pl_Ticks; 0 = he has not changed it
     uint8_t leader = kNoLeader;    // server/players/squads.h
     uint8_t fire_team = 0;
+    SquadPlans plans;              // for the running mission
     std::string machine_id = {};   // see JoinRequest; may be empty
     uint32_t online_id = 0;        // likewise 0
     bool online_id_valid = false;  // the service has sent him
+
+    bool muted = false;  // by the host: the others neither read nor hear him
 
     // What his machine knows.
     bool has_entered = false;      // any of this game's missions
@@ -101,7 +112,9 @@ struct SrvPlayer {
     int32_t dead_ticks = 0;
     int32_t medic_ticks = 0;  // left to a medic, while he lies fallen
     bool calls_medic = false;
-    int16_t breath_used = 0;  // under water, in quarters of a second; the host's own player has GameStanding's
+    DcbHandle drove = kNoHandle;  // last
+    uint32_t drove_at = 0;        // the last tick in which he did
+    int16_t breath_used = 0;      // under water, in quarters of a second; the host's own player has GameStanding's
 
     // While he is dead (server/players/respawning.h).
     bool waits_to_return = false;  // he has named a place
@@ -110,8 +123,7 @@ struct SrvPlayer {
     int32_t penalty_ticks = 0;  // that he lies longer than others
 
     // As his machine last reported.
-    uint8_t status = 0;
-    std::array<uint8_t, 2> timing = {};
+    std::array<uint8_t, 2> timing = {};  // these two are kept for whoever watches the server
     std::array<RankedTarget, kRankedTargets> targets = {};
 
     bool IsInGame() const { return state == PlayerState::kPlaying || state == PlayerState::kInGame; }

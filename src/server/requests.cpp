@@ -98,7 +98,9 @@ void OnCheckValues(SrvPlayer& player, const ClientCheckValues& values) {
 // Only the host's own player has the host's rights.
 void OnConsoleCommand(SrvPlayer& player, const ClientConsoleCommand& command) {
     const std::string_view line = command.line;
-    if (player.IsLocal() && (server_AdminStat(line) || server_AdminBan(line) || client_RunTextCommand(line))) return;
+    if (player.IsLocal() &&
+        (server_AdminStat(line) || server_AdminBan(line) || server_AdminOrder(line) || client_RunTextCommand(line)))
+        return;
     net_SendMessage(ToPlayer(player), ServerConsoleAnswer{.text = command.line});
 }
 
@@ -260,12 +262,21 @@ bool IsInReach(const DCB& soldier, const SeatRequest& request) {
            math_WithinSphere(seat_MountMatrix(*carrier, request.point) - soldier.loc.pos, kSeatReach);
 }
 
+bool IsTaken(const SeatRequest& request) {
+    const DCB& carrier = *dcb_FromHandle(request.carrier);
+    const auto& points = carrier.def->seat_points;
+    const auto entry = static_cast<size_t>(std::ranges::find(points, request.point) - points.begin());
+    const DcbHandle rider = entry < points.size() ? carrier.seat_riders[entry] : kNoHandle;
+    return rider != kNoHandle && rider != request.rider;
+}
+
 // These two are taken unread, since one that is cut short must not count as ending in zeros.
 
 void OnEnterSeat(SrvPlayer& player, const RawMessage<ClientEnterSeat::kId>& message) {
     const std::optional<SeatRequest> request = seat_ReadRequest(message.body);
     if (!request || !IsHisSoldier(player, request->rider) || !IsInReach(*player.soldier, *request)) return;
-    if (seat_EnterRequest(*request)) server_TellGunRounds(*player.soldier->controlled);
+    if (seat_EnterRequest(*request)) return server_TellGunRounds(*player.soldier->controlled);
+    if (IsTaken(*request)) server_TellPlayer(player, text_Get("Server", "STRSRV_SEATTAKEN"));
 }
 
 void OnLeaveSeat(SrvPlayer& player, const RawMessage<ClientLeaveSeat::kId>& message) {

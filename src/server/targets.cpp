@@ -6,6 +6,7 @@
 #include "code/ammo/ammo_counts.h"
 #include "code/ammo/ammodef.h"
 #include "code/dcb_pool.h"
+#include "code/objects/frames.h"
 #include "code/weapons/mounted_weapon.h"
 #include "code/weapons/weapondef.h"
 #include "core/math/geometry.h"
@@ -16,7 +17,9 @@
 #include "netgame/weapon_messages.h"
 #include "session/score/score_events.h"
 #include "session/session.h"
+#include "vehicles/service_point.h"
 #include "weapons/rounds.h"
+#include "weapons/target_sight.h"
 
 namespace {
 
@@ -117,8 +120,8 @@ void server_TakeRemoteShot(SrvPlayer& player, const FiredRound& fired) {
                                                             .text = AsFixedText{"RoundFired: Rejected - Too far"}});
     }
     InvSlot* slot = SlotInHand(player, *weapon);
-    if (player.soldier->flags.Has(DcbFlag::kDead) || !slot || !HasRound(*slot, *player.soldier) ||
-        !player.shots.Spend(std::max(weapon->fire_cycle, 1), kTicksPerSecond))
+    if (player.soldier->flags.Has(DcbFlag::kDead) || dcb_IsBeingServiced(*player.soldier) || !slot ||
+        !HasRound(*slot, *player.soldier) || !player.shots.Spend(std::max(weapon->fire_cycle, 1), kTicksPerSecond))
         return;
 
     inv_UseRound(*slot, *player.soldier);
@@ -135,11 +138,16 @@ void server_TrackFire(int32_t radius, DCB& shooter, const Placement& place, int3
 }
 
 void server_ReportEnemy(const DCB& spotter, int32_t seconds, int32_t report_kind) {
-    for (const RankedTarget& target : obj_RankTargetsInView(spotter)) {
-        DCB* object = dcb_FromHandle(target.handle);
-        if (!object || object->team == spotter.team || object->team == kNoTeam) continue;
-        return TellTeam(spotter.team, {*object, object->loc.pos, 0, seconds * kTicksPerSecond, report_kind});
-    }
+    using enum SightFlag;
+    const Placement& view = spotter.loc;
+    const SightQuery query = {.eye = {dcb_GetViewPoint(spotter).pos, view.yaw, view.pitch, 0},
+                              .asker = &spotter,
+                              .flags = {kEyes, kEyesCone, kPeople, kVehicles},
+                              .mode = SightMode::kNearAndAhead,
+                              .eyes = {kViewRange, kViewAngle},
+                              .team = spotter.team};
+    if (DCB* enemy = los_GatherTargets(query).best)
+        TellTeam(spotter.team, {*enemy, enemy->loc.pos, 0, seconds * kTicksPerSecond, report_kind});
 }
 
 std::array<RankedTarget, kRankedTargets> obj_RankTargetsInView(const DCB& viewer) {

@@ -25,7 +25,7 @@ constexpr int32_t server_LookupRoundTable(int /*weapon_index*/, int /*shot_numbe
 // He has marked a place, `radius` metres wide, for so many ticks: his team sees it.
 void server_TrackFire(int32_t radius, DCB& shooter, const Placement& place, int32_t ticks);
 
-// He reports the enemy who is most in his view: his team sees where that is, for so long.
+// He reports the enemy whom he sees best: his team learns where that is, for so long.
 void server_ReportEnemy(const DCB& spotter, int32_t seconds, int32_t report_kind);
 
 // The soldiers and vehicles that are most in his view, best first.

@@ -25,7 +25,8 @@
 namespace {
 
 constexpr int kChatLineSize = 60;
-constexpr uint32_t kRepeatTicks = 1281;
+constexpr uint32_t kRepeatTicks = 1281, kShortRepeatTicks = 188;  // 20 and 3 seconds
+constexpr size_t kShortLine = 12;
 constexpr size_t kRememberedLines = 16;
 constexpr uint32_t kRestTicks = 8;  // so that the Enter which sends a line does not open the next
 
@@ -44,6 +45,7 @@ constexpr Channel kChannels[] = {
 
 struct SentLine {
     std::string text;
+    ChatChannel channel;
     uint32_t tick;
 };
 
@@ -51,11 +53,19 @@ std::vector<SentLine> g_sent;  // oldest first
 uint32_t g_last_sent_tick = 0;
 int32_t g_last_channel = kActionLocalChat;
 
+bool IsInSquad() {
+    const uint8_t own = NetGame.local_player_no, leader = client_PlayerList[own].leader;
+    return leader != kNoLeader || std::ranges::count(client_PlayerList, own, &ClientPlayerEntry::leader) > 0;
+}
+
+bool HasListeners(int32_t action) {
+    return action == kActionCrewChat ? input_HasCrew() : action != kActionSquadChat || IsInSquad();
+}
+
 bool MayTalkAsPlayer(int32_t action) {
-    if (!NetGame.networked || ClientSession.game_over) return false;
+    if (!NetGame.networked || ClientSession.disconnected) return false;
     if (action == kActionTeamChat && !NetGame.IsTeamGame()) return false;
-    if (action == kActionSquadChat && NetGame.connect_type != ConnectType::kOnline) return false;
-    if (action == kActionCrewChat && !input_HasCrew()) {
+    if (!HasListeners(action)) {
         sfx_PlayUI(sfx_RefusalSound());
         return false;
     }
@@ -64,12 +74,12 @@ bool MayTalkAsPlayer(int32_t action) {
 }
 
 // Spectators may have their say when the game is over, but have nobody around them.
-bool MaySend(const char* text, ChatChannel channel, Argb refused_color) {
+bool MaySend(const char* text, ChatChannel channel) {
     if (!text || *text == '\0') return false;
     const bool needs_soldier = channel == ChatChannel::kLocal || channel == ChatChannel::kCrew;
     if (Spectator.on && (needs_soldier || !MissionRun.end_sequence)) return false;
-    if (con_ChatRepeatFilter(text)) return true;
-    msg_AddChatLine(text, refused_color);
+    if (con_ChatRepeatFilter(text, channel)) return true;
+    msg_AddChatLine(text, kHudGrey);
     return false;
 }
 
@@ -87,18 +97,18 @@ void Announce(const char* text) {
     chat_AddPlayerLine(kServerSender, ChatChannel::kServer, text);
 }
 
-void SendAsPlayer(ChatChannel channel, Argb refused_color, const char* text) {
-    if (MaySend(text, channel, refused_color)) SendToHost(channel, text);
+void SendAsPlayer(ChatChannel channel, const char* text) {
+    if (MaySend(text, channel)) SendToHost(channel, text);
 }
 
 void SendAsAnybody(ChatChannel channel, const char* text) {
-    if (!MaySend(text, channel, kHudLightBlue)) return;
+    if (!MaySend(text, channel)) return;
     if (NetGame.has_local_player) return SendToHost(channel, text);
     if (NetGame.is_host) Announce(text);
 }
 
 void SendAsServer(ChatChannel channel, const char* text) {
-    if (MaySend(text, channel, kHudLightBlue) && !NetGame.has_local_player) SendToHost(channel, text);
+    if (MaySend(text, channel) && !NetGame.has_local_player) SendToHost(channel, text);
 }
 
 // The colours in which the lines are typed.
@@ -127,21 +137,21 @@ void chat_OpenLine(int32_t action) {
 }
 
 void chat_OpenLastLine() {
-    if (g_last_channel == kActionCrewChat && !input_HasCrew()) g_last_channel = kActionLocalChat;
+    if (!HasListeners(g_last_channel)) g_last_channel = kActionLocalChat;
     key_DoAction({g_last_channel});
 }
 
 void chat_SendAll(const char* text) { SendAsAnybody(ChatChannel::kAll, text); }
-void key_ChatSend(const char* text) { SendAsPlayer(ChatChannel::kTeam, kHudGreen, text); }
-void chat_SendCrew(const char* text) { SendAsPlayer(ChatChannel::kCrew, kHudGreen, text); }
+void key_ChatSend(const char* text) { SendAsPlayer(ChatChannel::kTeam, text); }
+void chat_SendCrew(const char* text) { SendAsPlayer(ChatChannel::kCrew, text); }
 void chat_SendSquad(const char* text) { SendAsAnybody(ChatChannel::kSquad, text); }
-void chat_SendLocal(const char* text) { SendAsPlayer(ChatChannel::kLocal, kHudWhite, text); }
+void chat_SendLocal(const char* text) { SendAsPlayer(ChatChannel::kLocal, text); }
 void chat_SendRed(const char* text) { SendAsServer(ChatChannel::kRedTeam, text); }
 void chat_SendBlue(const char* text) { SendAsServer(ChatChannel::kBlueTeam, text); }
 
 void chat_AddPlayerLine(uint8_t sender, ChatChannel channel, std::string_view text) {
     const ClientPlayerEntry* entry = client_EntryAt(sender);
-    if (entry && (entry->muted || (entry->text_ignored && !MissionRun.end_sequence))) return;
+    if (entry && entry->text_ignored && !MissionRun.end_sequence) return;
     if (channel == ChatChannel::kDebug) {
         msglist_Add(ClientDebugMessages, text);
     } else {
@@ -155,15 +165,17 @@ std::string chat_ApplyCodes(std::string_view text) {
     return shown;
 }
 
-bool con_ChatRepeatFilter(std::string_view text) {
+bool con_ChatRepeatFilter(std::string_view text, ChatChannel channel) {
     text = text.substr(0, kChatLineSize - 1);
-    const auto earlier = std::ranges::find(g_sent, text, &SentLine::text);
+    const auto earlier = std::ranges::find_if(
+        g_sent, [&](const SentLine& line) { return line.text == text && line.channel == channel; });
     if (earlier != g_sent.end()) {
-        if (SessionClock.all_ticks - earlier->tick < kRepeatTicks) return false;
+        const uint32_t wait = text.size() <= kShortLine ? kShortRepeatTicks : kRepeatTicks;
+        if (SessionClock.all_ticks - earlier->tick < wait) return false;
         g_sent.erase(earlier);
     }
     if (g_sent.size() == kRememberedLines) g_sent.erase(g_sent.begin());
-    g_sent.push_back({std::string(text), SessionClock.all_ticks});
+    g_sent.push_back({std::string(text), channel, SessionClock.all_ticks});
     return true;
 }
 

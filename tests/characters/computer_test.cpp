@@ -13,6 +13,7 @@
 #include "terrain/sky/env_def.h"
 #include "tests/support/drill_ground.h"
 #include "weapons/local_player.h"
+#include "weapons/rounds.h"
 
 namespace {
 
@@ -117,6 +118,15 @@ TEST_F(Trooper, ABodyAlarmsHimAndHeLooksAtAFriend) {
     EXPECT_TRUE(TickUntil([&] { return trooper.alert_count == 25; }, 800));
 }
 
+TEST_F(Trooper, AShotBehindHimIsHeardAndHeFindsWhoFiredIt) {
+    PersonDcb &trooper = PlaceTrooper(At(0, 0, 0)), &enemy = PlaceDummy(At(-55, 0, 0));
+    trooper.placement_rec->sight_range = 80 * kFixOne;
+    Tick(300);
+    ASSERT_EQ(trooper.placement_rec->lock_target, nullptr);
+    rounds_Fire({.loc = {At(-55, 0, 2), kQuarterTurn}, .shooter = &enemy, .ammo = enemy.ammo_main});
+    EXPECT_TRUE(TickUntil([&] { return trooper.placement_rec->lock_target == &enemy; }, 300));
+}
+
 TEST_F(Trooper, OnWatchHeTurnsHisBackToWallsAndFriends) {
     PlaceBlock(At(1.5, 0, 1), {0.2f, 5, 2});
     PersonDcb* watch[] = {&PlaceTrooper(At(0, 0, 0)), &PlaceTrooper(At(0, 50, 0)), &PlaceTrooper(At(0, 52, 0))};
@@ -155,6 +165,8 @@ TEST_F(Trooper, TakesAPostFacesAsItSaysAndKeepsItInAFight) {
     EXPECT_TRUE(TickUntil([&] { return sentry.fired_at; }, 400));
     Tick(400);
     EXPECT_LT(MetresFrom(sentry, At(-3, 0, 0)), 0.05);
+    sentry.clip_rounds = 0;
+    EXPECT_TRUE(TickUntil([&] { return sentry.anim_request == kAnimReload; }, 64));
 
     const DCB& helicopter = PlaceProp(At(-3, 0, 21), {1, 1, 0.5f}, {{"attach", {0, 0, -19}}});
     dcb_AttachToKeyObject(helicopter.ssn, sentry);

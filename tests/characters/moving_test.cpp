@@ -21,6 +21,7 @@
 #include "terrain/sky/env_def.h"
 #include "tests/support/drill_ground.h"
 #include "tools/models/model_plan.h"
+#include "tools/models/recipes.h"
 #include "weapons/local_player.h"
 
 namespace {
@@ -156,6 +157,22 @@ TEST_F(Moving, NothingTakesHimThroughAWall) {
                     << (soldier == &player ? "player" : "trooper") << ", bout " << bout << ", tick " << tick
                     << ", keys " << std::hex << player.control_bits.Bits();
             }
+        }
+    }
+}
+
+// Its walls are blocks round windows, and each has ends at which he could be caught.
+TEST_F(Moving, WhoPressesAgainstAHouseRunsOnAlongItsWall) {
+    Place(models::House(), At(0, 0, 0));
+    PersonDcb& player = PlacePlayer(At(-2.3, 4.3, 0));
+    for (const int32_t kilograms : {0, 68}) {  // with the most he can only walk
+        for (const int degrees : {30, 45, 60}) {
+            player.loc.pos = player.prev_loc.pos = At(-2.3, 4.3, kPelvis);
+            player.loc.yaw = player.prev_loc.yaw = math_Degrees(-degrees);
+            player.carried_weight = kilograms * kFixOne;
+            player.control_bits = Control::kMoving;
+            EXPECT_TRUE(TickUntil([&] { return player.loc.pos.x > At(2, 0, 0).x; }, kilograms ? 900 : 300))
+                << degrees << " degrees, " << kilograms << " kg, at " << InMetres(player.loc.pos.x - At(0, 0, 0).x);
         }
     }
 }

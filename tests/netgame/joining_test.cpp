@@ -194,26 +194,29 @@ TEST_F(AtTheDoor, ASquadHasOneHeadAndNoEnemies) {
     ann.team = ben.team = cat.team = 1;
     eve.team = 2;
 
-    server_Recruit(ann, ben.number);
+    const auto leaders = [&] { return std::tuple(ann.leader, ben.leader, cat.leader, eve.leader); };
     server_Recruit(ben, cat.number);
-    server_Recruit(ann, cat.number);  // she follows Ben
+    server_Recruit(ann, ben.number);  // who brings Cat along
     server_Recruit(eve, ann.number);
     server_Recruit(ann, 99);
-    server_JoinSquad(ann, cat.number);  // at the end of her own line
+    server_JoinSquad(ann, cat.number);  // her own follower
     server_JoinSquad(eve, ann.number);
-    EXPECT_EQ(std::tuple(ann.leader, ben.leader, cat.leader, eve.leader),
-              std::tuple(kNoLeader, ann.number, ben.number, kNoLeader));
+    EXPECT_EQ(leaders(), std::tuple(kNoLeader, ann.number, ann.number, kNoLeader));
 
-    const uint8_t both[] = {ben.number, cat.number};
+    const uint8_t both[] = {ben.number, eve.number};
     server_SetFireTeam(ann, 2, both);
     server_SetFireTeam(ann, 9, both);
     EXPECT_EQ(ben.fire_team, 2);
-    EXPECT_EQ(cat.fire_team, 0) << "she is not in it";
+    EXPECT_EQ(eve.fire_team, 0) << "she is not in it";
+
+    server_JoinSquad(cat, cat.number);  // has had enough
+    server_JoinSquad(cat, ben.number);  // and comes back by way of him
+    EXPECT_EQ(leaders(), std::tuple(kNoLeader, ann.number, ann.number, kNoLeader));
 
     joiners[0]->connection->Close();  // Ben goes
     Pump(*joiners[1]);
     ASSERT_EQ(server_Players().size(), 3u);
-    EXPECT_EQ(cat.leader, kNoLeader);
+    EXPECT_EQ(cat.leader, ann.number);
 }
 
 TEST_F(AtTheDoor, OneWhoIsBarredIsPutOutAndStaysOutAfterARestart) {

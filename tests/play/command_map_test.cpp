@@ -8,6 +8,7 @@
 #include "code/avatars/charattr.h"
 #include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
+#include "code/objects/lifetime.h"
 #include "code/weapons/weapondef.h"
 #include "hud/context.h"
 #include "hud/instruments/message_lines.h"
@@ -16,6 +17,7 @@
 #include "netgame/messages/to_host.h"
 #include "netgame/player_list.h"
 #include "server/players.h"
+#include "server/players/squads.h"
 #include "server/settings.h"
 #include "session/console.h"
 #include "session/game_record.h"
@@ -126,14 +128,15 @@ PLAY(CommandMap, ALeadersOrdersGoCodesAndWaypointsReachHisSquad) {
                there.ClickWindow("NEW_ORDER");
     }));
     ben.Wait(8);
-    EXPECT_THAT(Orders(), ElementsAre("Ben-Attack-My position-On XRAY", "Team B-Attack-My position"));
+    const std::string ann(Entry(kAnn).name.view()), to_team = ann + ": Team B-Attack-" + ann;
+    EXPECT_THAT(Orders(), ElementsAre(ann + ": Ben-Attack-" + ann + "-On XRAY", to_team));
     ben.Picture("ordered");
     ASSERT_TRUE(game.ann.Do([](ScriptedPlayer& there) {
         there.Picture("orders");
         return there.ClickCell("CURRENT_ORDERS", 1, 0) && there.ClickWindow("GOCODE_XRAY");
     }));
     ben.Wait(8);
-    EXPECT_THAT(Orders(), ElementsAre("", "Team B-Attack-My position"));
+    EXPECT_THAT(Orders(), ElementsAre("", to_team));
     EXPECT_EQ(ChatLines.history[0].text.view(), "Go code XRAY");
 
     // A waypoint, which goes again.
@@ -147,6 +150,14 @@ PLAY(CommandMap, ALeadersOrdersGoCodesAndWaypointsReachHisSquad) {
     }));
     ben.Wait(8);
     EXPECT_THAT(WaypointsHere(), ElementsAre("Depot"));
+
+    // He hears of it all when he has come into the mission later than she.
+    for (DCB& waypoint : dcb_Objects(PoolId::kWaypoints)) dcb_Free(&waypoint);
+    hud_SetOrder(1, "");
+    game.ann.Do([](ScriptedPlayer&) { server_TellPlans(*server_FindPlayerByNumber(kBen)); });
+    ben.Wait(8);
+    EXPECT_THAT(WaypointsHere(), ElementsAre("Depot"));
+    EXPECT_THAT(Orders(), ElementsAre("", to_team));
     ASSERT_TRUE(OpenMap(ben));
     ben.Wait(8);
     ben.Picture("friends_waypoint");

@@ -434,7 +434,14 @@ PLAY(SavedGame, ADamagedOneIsRefusedWithAMessageAndTheGameGoesOn) {
     other_mission[56] ^= 1;
     no_save[4] = 'X';
 
-    for (const std::string& bytes : {good.substr(0, good.size() - 1), good.substr(0, 2000), other_mission, no_save}) {
+    for (const std::string& bytes : {other_mission, no_save}) {
+        player.Folder().Put(name, AsBytes(bytes));
+        EXPECT_FALSE(player.Load(1));
+        EXPECT_GT(gameTick, 60u) << "what can be seen from its head costs nothing";
+        EXPECT_THAT(ConsoleLines.history[0].text.c_str(), HasSubstr("could not be loaded"));
+        player.Press(kKeyPause);
+    }
+    for (const std::string& bytes : {good.substr(0, good.size() - 1), good.substr(0, 2000)}) {
         player.Folder().Put(name, AsBytes(bytes));
         EXPECT_THAT(ErrorsOf([&] { EXPECT_TRUE(player.Load(1)); }), HasSubstr(name));
         player.Wait(4);

@@ -34,13 +34,13 @@ void AddShipHull(SmallModel& ship) {
     // Her sides bend, so what bodies meet is a row of upright prisms.
     for (size_t i = 0; i + 1 < std::size(kFrames); ++i) {
         const Frame &aft = kFrames[i], &fore = kFrames[i + 1];
-        const auto plan = [&](float z) -> Ring {
-            return {{aft.x, aft.half_beam, z},
-                    {aft.x, -aft.half_beam, z},
-                    {fore.x, -fore.half_beam, z},
-                    {fore.x, fore.half_beam, z}};
+        const auto plan = [&](float aft_z, float fore_z) -> Ring {
+            return {{aft.x, aft.half_beam, aft_z},
+                    {aft.x, -aft.half_beam, aft_z},
+                    {fore.x, -fore.half_beam, fore_z},
+                    {fore.x, fore.half_beam, fore_z}};
         };
-        ship.AddSolid(SurfaceKind::kMetal, Loft({plan(-2), plan((aft.deck + fore.deck) / 2)}));
+        ship.AddSolid(SurfaceKind::kMetal, Loft({plan(-2, -2), plan(aft.deck, fore.deck)}));
     }
 }
 

@@ -62,15 +62,19 @@ bool FacesRoom(Vec3 middle, Vec3 normal) {
 }
 
 // The faces that bound the room are the room's, to look at and to hit; the rest is the outside's.
-void AddMasonry(ModelPlan& house, const Mesh& block, const Paint& outer, const Paint& inner = kPlaster) {
+void ShowMasonry(ModelPlan& house, const Mesh& block, const Paint& outer, const Paint& inner) {
     const auto [inside, outside] = block.Split(FacesRoom);
     for (Level& level : house.levels) {
         level.Add(outer, outside);
         if (!inside.triangles.empty()) level.Add(inner, inside.Diced(level.index == 0 ? 0.6f : 1.2f), kRoom);
     }
-    house.AddVolume(block);
     house.AddScreen(SurfaceKind::kStone, outside);
     house.AddScreen(SurfaceKind::kStone, inside, kRoom);
+}
+
+void AddMasonry(ModelPlan& house, const Mesh& block, const Paint& outer, const Paint& inner = kPlaster) {
+    ShowMasonry(house, block, outer, inner);
+    house.AddVolume(block);
 }
 
 void AddJoinery(Level& level, const Wall& wall, const Opening& o) {
@@ -94,12 +98,16 @@ void AddJoinery(Level& level, const Wall& wall, const Opening& o) {
 void AddWall(ModelPlan& house, const Wall& wall) {
     for (const Mesh& block : BlocksAroundOpenings(wall)) AddMasonry(house, block, kPlaster);
     const float corner = wall.half_length;
-    AddMasonry(house,
-               wall.Placed(Box({0, corner, kFloor}, {kThickness + 0.04f, corner + kThickness + 0.04f, kCeiling})),
-               kStonework);
+    // The corner stones stand out, to the eye only.
+    ShowMasonry(house,
+                wall.Placed(Box({0, corner, kFloor}, {kThickness + 0.04f, corner + kThickness + 0.04f, kCeiling})),
+                kStonework, kPlaster);
+    house.AddVolume(wall.Block(corner, corner + kThickness, kFloor, kCeiling));
     if (wall.openings.empty()) house.AddOccluder(wall.Block(-corner, corner, kFloor, kCeiling));
 
     for (const Opening& o : wall.openings) {
+        // Nobody gets through a window, but he would be caught in it as he runs along the wall.
+        if (!o.IsDoor()) house.AddGuard(wall.Block(o.from_y, o.to_y, o.from_z, o.to_z));
         for (Level& level : house.levels) AddJoinery(level, wall, o);
         const auto place = [&](float y, float z) {
             return Turned({wall.inner_x + kThickness / 2, y, z}, Axis::kZ, wall.degrees);

@@ -38,7 +38,7 @@ void MakeClimbable(ModelPlan& model, const LadderPlan& plan) {
     const Mesh guard = Box({plan.wall, -kHalfWidth, plan.foot}, {plan.wall + kGuard, kHalfWidth, plan.platform});
     // A climber faces the volume's first side, so that is the outer one.
     const Mesh climbed = Loft({side(plan.wall + kGuard + 0.1f), side(plan.wall)});
-    model.volumes.push_back({guard.Turned(Axis::kZ, plan.turned), 0, GpmVolumeKind::kPlain, 0});
+    model.AddGuard(guard.Turned(Axis::kZ, plan.turned));
     model.volumes.push_back({climbed.Turned(Axis::kZ, plan.turned), 0, GpmVolumeKind::kLadder, 0});
 }
 

@@ -9,6 +9,7 @@ Mesh Painted(const Mesh& mesh, const Paint& paint) {
         const auto middle = [](int cell) { return (cell + 0.5f) / kPaletteColumns; };
         return mesh.WithUv({middle(paint.swatch % kPaletteColumns), middle(paint.swatch / kPaletteColumns)});
     }
+    if (paint.is_cloth) return mesh.Draped(paint.metres_per_repeat);
     return paint.metres_per_repeat > 0 ? mesh.Tiled(paint.metres_per_repeat) : mesh;
 }
 
@@ -49,6 +50,8 @@ int ModelPlan::AddPart(const Part& part) {
 }
 
 void ModelPlan::AddVolume(const Mesh& convex, int part) { volumes.push_back({convex, part, GpmVolumeKind::kSolid, 0}); }
+
+void ModelPlan::AddGuard(const Mesh& convex, int part) { volumes.push_back({convex, part, GpmVolumeKind::kPlain, 0}); }
 
 void ModelPlan::AddScreen(SurfaceKind surface, const Mesh& mesh, int part) { screens.push_back({mesh, part, surface}); }
 

@@ -112,6 +112,7 @@ struct ModelPlan {
     int AddPart(const Part& part);                                        // answers its number
 
     void AddVolume(const Mesh& convex, int part = 0);                       // stops bodies
+    void AddGuard(const Mesh& convex, int part = 0);                        // the same, where nothing is seen
     void AddScreen(SurfaceKind surface, const Mesh& mesh, int part = 0);    // stops rounds and sight
     void AddSolid(SurfaceKind surface, const Mesh& convex, int part = 0);   // both
     void AddTrigger(GpmVolumeKind kind, const Mesh& convex, int part = 0);  // only tells that it is touched

@@ -60,7 +60,10 @@ void BuildRooms(ModelPlan& station) {
     plan.AddOpening(AcrossY(-6.2f, 0, kFloor, kFloor + kDoorHeight), Axis::kY);
     plan.AddOpening(AcrossY(-0.8f, kStairsWall - kWall, kFloor, kFloor + kDoorHeight), Axis::kY);
     plan.AddOpening(AcrossY(-6.3f, kStairsWall - kWall, kCellarFloor, kCellarFloor + kDoorHeight), Axis::kY);
-    for (const auto& [air, through] : Windows()) plan.AddOpening(air, through);
+    for (const auto& [air, through] : Windows()) {
+        plan.AddOpening(air, through);
+        station.AddGuard(Box(air.min, air.max));
+    }
     plan.Build(station);
 
     // The ground must be gone before the well of the stairs comes into sight.
@@ -135,7 +138,14 @@ void Furnish(ModelPlan& station) {
 
 void AddOutworks(ModelPlan& station) {
     constexpr float kEaves = kWall + 0.25f;
-    Stand(station, kConcrete, SurfaceKind::kStone, Box({kFront + kWall, -1.2f, -1}, {kFront + 1.2f, 1.2f, kFloor / 2}));
+    // Bodies meet a slope, on which one can crawl in.
+    constexpr float kDoorstep = kFront + 1.2f;
+    const Mesh step = Box({kFront + kWall, -1.2f, -1}, {kDoorstep, 1.2f, kFloor / 2});
+    Show(station, kConcrete, step);
+    station.AddScreen(SurfaceKind::kStone, step);
+    station.AddVolume(
+        Slab({{kFront + kWall, -1}, {kDoorstep + 0.4f, -1}, {kDoorstep + 0.4f, -0.05f}, {kFront + kWall, kFloor}},
+             -1.2f, 1.2f));
     Stand(station, kIron, SurfaceKind::kStone,
           Box({kBack - kEaves, -kSide - kEaves, kRoof}, {kFront + kEaves, kSide + kEaves, kRoof + 0.15f}));
     Show(station, kRedPaint, Box({kFront + kWall, -1.2f, 2.55f}, {kFront + 1.3f, 1.2f, 2.65f}));

@@ -65,6 +65,9 @@ bool Faces(const DCB& other, const DCB& soldier) {
     return math_AngleBetween(other.loc.yaw, math_Bearing(soldier.loc.pos - other.loc.pos)) < kEyeContact;
 }
 
+// He shoots no medic, and so has no reason to run up to one.
+bool IsHarmless(const DCB& other) { return !soldier_IsDead(other) && placement_Has(other, PlacementFlag::kCoward); }
+
 bool MayBeNoticed(const PersonDcb& soldier, const DCB& other) {
     if (&other == &soldier || &other == soldier.look_last2 || other.flags.Has(DcbFlag::kHidden)) return false;
     return !player_IsLocal(other) || !game_Flags.Has(GameFlag::kUnnoticedPlayer);
@@ -89,6 +92,7 @@ bool TakeAlarm(Decision& decision, DCB& other) {
         return true;
     }
     if (other.team == soldier.team || other.team == kNoTeam || soldier.team == kNoTeam) return false;
+    if (IsHarmless(other)) return false;
     if (!decision.record.flags.Has(PlacementFlag::kBlind)) {
         soldier.aim_point = other.loc.pos;
         soldier.target_obj = &other;
@@ -106,7 +110,7 @@ DCB* MostInterestingPerson(Decision& decision) {
     for (DCB& other : dcb_People()) {
         const FixVec3 line = soldier_Eye(other) - eye;
         if (!math_WithinSphere(line, reach) || !MayBeNoticed(soldier, other)) continue;
-        if (!los_CheckPair({eye, &soldier}, {eye + line, &other}, 0)) continue;
+        if (!los_TraceForAiAlt(soldier, other)) continue;
 
         const int32_t distance = math_Length(line);
         int interest = (reach - distance) / kFixOne + Curiosity(decision, other, distance);
@@ -166,7 +170,7 @@ void trooper_ChooseWatchDirection(PersonDcb& soldier) {
     if (action != kAnimCoverIdle && action != kAnimIdle2 && action != kAnimIdle2Look) return;
     if (soldier.def->attrib.Has(ItemAttrib::kLandable) || soldier.flags.Has(DcbFlag::kNoWatchDirection)) return;
 
-    MeanDirection watch;
+    MeanDirection watch = {.yaw = soldier.heading};  // which counts only while nobody stands beside him
     if (!soldier.def->attrib.Has(ItemAttrib::kNoWeapon)) {
         soldier.bumped = kWayFree;
         for (const PersonDcb& other : dcb_People()) {

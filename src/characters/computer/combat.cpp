@@ -37,10 +37,10 @@ DCB* LookForEnemy(Decision& decision, int32_t range) {
 }
 
 DCB* AttackerInSight(const Decision& decision) {
-    const PersonDcb& soldier = decision.soldier;
+    PersonDcb& soldier = decision.soldier;
     DCB* attacker = soldier.last_attacker;
     if (!attacker || attacker->team == soldier.team || decision.record.flags.Has(PlacementFlag::kBlind)) return nullptr;
-    return los_CheckPair({soldier.loc.pos, &soldier}, {attacker->loc.pos, attacker}, 0) ? attacker : nullptr;
+    return los_TraceForAiAlt(soldier, *attacker) ? attacker : nullptr;
 }
 
 bool IsAliveBeyond(const DCB& soldier, const DCB* enemy, int32_t range) {
@@ -135,14 +135,16 @@ void trooper_SearchForEnemy(Decision& decision) {
     if (!enemy && (turn == 0 || !locked)) enemy = AttackerInSight(decision);
     soldier.last_attacker = nullptr;
 
-    soldier.sight_count = enemy && enemy == locked ? soldier.sight_count + 1 : 0;
     if (enemy) {
         soldier.aim_point = enemy->loc.pos;
         soldier.target_obj = enemy;
         if (soldier.alert_count < kAlarmedEnough) soldier.alert_count += kAlarmOfAFind;
     }
     // A short search says nothing about an enemy beyond it.
-    if (enemy || turn == 0 || !IsAliveBeyond(soldier, locked, range)) locked = enemy;
+    if (enemy || turn == 0 || !IsAliveBeyond(soldier, locked, range)) {
+        soldier.sight_count = enemy && enemy == locked ? soldier.sight_count + 1 : 0;
+        locked = enemy;
+    }
     soldier.flags.Clear(DcbFlag::kHasFired);
 }
 

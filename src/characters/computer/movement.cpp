@@ -65,6 +65,7 @@ void KeepOrLeavePost(Decision& decision) {
     }
 
     decision.Stay();
+    if (decision.action == kAnimReload) return;
     if (!decision.Knows(kAnimGuard)) soldier.flags.Clear(kOnGuard);
     Prefer(decision, kAnimGuard);
     if (soldier.alert) Prefer(decision, kAnimGuardCover);

@@ -25,7 +25,6 @@ constexpr int32_t kWaitAtTheEnd = 20;  // decisions
 constexpr int kApproachSlots = 8;
 constexpr int32_t kStayPut = math_Metres(125);       // a radius within which he has always arrived ...
 constexpr int32_t kBoardsWithin = math_Metres(100);  // ... but does not board
-constexpr int32_t kWasAboardBeyond = math_Metres(8);
 constexpr int32_t kFacingThePost = 0x3FFFFFC0, kSquareToThePost = 0x2D82D80;  // 90 and 4 degrees
 
 // PersonDcb::approach_step; an arrival adds one.
@@ -139,6 +138,11 @@ DCB* FindOrdersObject(Decision& decision) {
     return record.order_obj && record.order_obj->def ? record.order_obj : nullptr;
 }
 
+bool SitsIn(const DCB& soldier, const DCB& vehicle) {
+    const DCB* seat = soldier.controlled;
+    return seat && (seat == &vehicle || seat->parent == &vehicle);
+}
+
 void MakeForASeat(Decision& decision, DCB& vehicle) {
     PersonDcb& soldier = decision.soldier;
     if (seat_CanEnter(vehicle, &soldier)) {
@@ -146,7 +150,7 @@ void MakeForASeat(Decision& decision, DCB& vehicle) {
             decision.goal = seat_MountMatrix(*seat->carrier, seat->point);
         // When its hull keeps him from the seat, he gets in from where he is.
         if (soldier.bumped == kWayFree) decision.radius = math_Metres(2);
-    } else if (vehicle.flags.Has(kDead) && math_SquatLength(soldier.loc.pos - soldier.respawn_loc) > kWasAboardBeyond) {
+    } else if (vehicle.flags.Has(kDead) && SitsIn(soldier, vehicle)) {
         soldier_Perish(soldier, vehicle.killer);
     } else {
         decision.goal = soldier.loc.pos;

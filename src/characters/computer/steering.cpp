@@ -11,8 +11,9 @@
 namespace {
 
 constexpr int32_t kAboveHisFeet = 0x6000, kAboveTheGoal = 0x2000, kAboveADetour = 0x7000;
-constexpr int32_t kElbowRoom = 0x2000;
-constexpr int32_t kReached = kFixOne;
+constexpr int32_t kElbowRoom = 0x2000, kShoulderRoom = 0x5000;
+constexpr FixVec3 kHipHigh = {0, 0, kFixOne / 2};
+constexpr int32_t kReached = kFixOne, kRightThere = kFixOne / 2;
 constexpr uint8_t kAnyNode = 0xFF;
 
 // A degree off his course costs 1.
@@ -26,18 +27,26 @@ FixVec3 OnTheGround(const DCB& soldier, FixVec3 offset, int32_t lift) {
     return {at.x, at.y, objhull_DropTest2(soldier, offset + FixVec3{0, 0, kFixOne}, 2 * kFixOne) + lift};
 }
 
-FixVec3 NextOnThePath(FixVec3 start, FixVec3 goal) {
+bool IsWayClear(const PersonDcb& soldier, FixVec3 from, FixVec3 to, int32_t room = kElbowRoom) {
+    const DCB* ordered_to = soldier.placement_rec ? soldier.placement_rec->order_obj : nullptr;
+    const LineEnd start = {from, &soldier}, end = {to, ordered_to ? ordered_to : &soldier};
+    return los_TerrainClear(start, end, kElbowRoom) && los_TraceObject(start, end, room, true);
+}
+
+FixVec3 NextOnThePath(const PersonDcb& soldier, FixVec3 start, FixVec3 goal) {
     _AIPath path = {};
     if (path.FindPath(start, goal, kAnyNode) != PathResult::kFound) return goal;
     const std::optional<FixVec3> node = path.GetCurrentNodePos();
     if (node && math_FlatLength(*node - start) < kReached) ++path.current;
-    return path.GetCurrentNodePos().value_or(goal);
-}
+    const FixVec3 next = path.GetCurrentNodePos().value_or(goal);
 
-bool IsWayClear(const PersonDcb& soldier, FixVec3 from, FixVec3 to) {
-    const DCB* ordered_to = soldier.placement_rec ? soldier.placement_rec->order_obj : nullptr;
-    const LineEnd start = {from, &soldier}, end = {to, ordered_to ? ordered_to : &soldier};
-    return los_TerrainClear(start, end, kElbowRoom) && los_TraceObject(start, end, kElbowRoom, true);
+    // Half way to a node it is the nearest, and the one after it his aim. That must not lead him into a door post.
+    const auto fits_through = [&](FixVec3 from) {
+        return IsWayClear(soldier, from + kHipHigh, next + kHipHigh, kShoulderRoom);
+    };
+    const bool cuts_corner =
+        math_FlatLength(path.start - start) >= kRightThere && !fits_through(start) && fits_through(path.start);
+    return cuts_corner ? path.start : next;
 }
 
 // `wanted` itself when there is none.
@@ -74,7 +83,7 @@ void soldier_SteerTo(PersonDcb& soldier, FixVec3 goal, bool direct) {
     const FixVec3 start = OnTheGround(soldier, {}, kAboveHisFeet);
     goal.z += kAboveTheGoal;
 
-    FixVec3 next = soldier.bumped == kOnDetour ? soldier.detour : direct ? goal : NextOnThePath(start, goal);
+    FixVec3 next = soldier.bumped == kOnDetour ? soldier.detour : direct ? goal : NextOnThePath(soldier, start, goal);
     if (soldier.bumped == kBlocked || soldier.bumped == kBlockedAgain) {
         next = soldier.detour = FindDetour(soldier, start, next, goal);
         soldier.bumped = kOnDetour;

@@ -18,6 +18,7 @@
 #include "server/host.h"
 #include "server/players.h"
 #include "server/targets.h"
+#include "weapons/line_of_sight.h"
 #include "weapons/local_player.h"
 
 namespace {
@@ -330,11 +331,25 @@ void FollowOwnersPlace(PersonDcb& soldier, const OwnState& state) {
     if (soldier.flags.Has(kHidden)) soldier.loc.pos = loc.pos;  // a spectator flies where he likes
 }
 
+// What his missiles may fly at: before him, and in plain sight when he begins to lock on it. A tank may show no more
+// than its turret.
+DCB* LockOfOwner(PersonDcb& soldier, DcbHandle handle) {
+    DCB* target = LiveObject(handle);
+    if (!target || !soldier.placement_rec) return nullptr;
+    const FixVec3 eye = soldier_Eye(soldier);
+    if (math_AngleBetween(math_Bearing(target->loc.pos - eye), soldier.loc.yaw) > kQuarterTurn) return nullptr;
+    if (soldier.placement_rec->lock_target == target) return target;
+    const auto sees = [&](FixVec3 point) { return los_TraceFrom({eye, &soldier}, {point, target}, 0); };
+    const FixVec3 top = target->loc.pos + FixVec3{0, 0, target->bound_radius / 2};
+    return sees(dcb_GetViewPoint(*target).pos) || sees(top) ? target : nullptr;
+}
+
 void FollowOwner(PersonDcb& soldier, const OwnState& state, SrvPlayer& player) {
     Take(soldier.control_bits, state.controls, kSentControls);
     Take(soldier.flags, state.flags, kTakenByTheHost);
     soldier.ctrl_extra = state.axes;
-    if (soldier.placement_rec) soldier.placement_rec->lock_target = LiveObject(static_cast<DcbHandle>(state.lock - 1));
+    if (soldier.placement_rec)
+        soldier.placement_rec->lock_target = LockOfOwner(soldier, static_cast<DcbHandle>(state.lock - 1));
     soldier.ctrl_lift = state.lift;
     player.timing = state.timing;
     for (int i = 0; i < kRankedTargets; ++i) player.targets[i] = {state.targets[i].handle, state.targets[i].score};

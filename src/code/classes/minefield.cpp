@@ -7,11 +7,11 @@
 #include "code/draw/object_draw.h"
 #include "code/items/itemdef.h"
 #include "code/objects/frames.h"
-#include "code/objects/lifetime.h"
 #include "core/math/geometry.h"
 #include "core/random.h"
 #include "netgame/net_game.h"
 #include "render/models/gpm_model.h"
+#include "server/objects.h"
 #include "terrain/query.h"
 
 namespace {
@@ -86,6 +86,14 @@ uint32_t TriggeredMines(const VehicleDcb& field) {
     return triggered;
 }
 
+void BlowUp(VehicleDcb& field, int number) {
+    const FieldMine& mine = field.mines[number];
+    field.hidden_parts |= PartBit(number);
+    Placement origin = field.loc;
+    origin.pos = PlaceOf(field, mine);
+    wpn_PlayFireEffect(origin, &field, field.mine_ammo[KindOf(mine).is_large]);
+}
+
 }  // namespace
 
 void lndm_Init(DCB& object) {
@@ -105,17 +113,21 @@ void lndm_Init(DCB& object) {
     }
 }
 
-void lndm_Think(DCB& object, ThinkEvent event, const ObjectHit&) {
+// Which of them is trodden on is for the host to say. The part of its event is the mine's number.
+void lndm_Think(DCB& object, ThinkEvent event, const ObjectHit& hit) {
     VehicleDcb* field = dcb_RequireVehicle(object);
-    if (!field || event != ThinkEvent::kThink) return;
-    if (LiveMines(*field) == 0) return dcb_Free(field);
+    if (!field) return;
+    if (NetGame.IsClient()) {
+        if (event == ThinkEvent::kDestroyed && hit.part >= 0 && hit.part < field->mine_count) BlowUp(*field, hit.part);
+        return;
+    }
+    if (event != ThinkEvent::kThink) return;
+    if (LiveMines(*field) == 0) return server_RemoveObject(field);
 
-    field->think_timer = NetGame.is_host ? 3 : 1;
-    ForEachMine(*field, TriggeredMines(*field), [&](const FieldMine& mine, int number) {
-        field->hidden_parts |= PartBit(number);
-        Placement origin = field->loc;
-        origin.pos = PlaceOf(*field, mine);
-        wpn_PlayFireEffect(origin, field, field->mine_ammo[KindOf(mine).is_large]);
+    field->think_timer = 3;
+    ForEachMine(*field, TriggeredMines(*field), [&](const FieldMine&, int number) {
+        BlowUp(*field, number);
+        server_SendPlayerState(*field, number);
     });
 }
 

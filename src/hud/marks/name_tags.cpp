@@ -24,7 +24,9 @@
 #include "netgame/player_list.h"
 #include "render/models/controllers.h"
 #include "render/models/gpm_model.h"
+#include "render/optics/lens.h"
 #include "render/optics/optics.h"
+#include "render/scene/player_view.h"
 #include "render/view.h"
 #include "session/game_record.h"
 #include "session/overlays.h"
@@ -51,8 +53,6 @@ constexpr Argb kSquadColors[] = {  // from squad 1
     0xFF99FFFF, 0xFF99CCFF, 0xFF9999FF, 0xFFCC99FF, 0xFFFF99FF, 0xFFFF99CC,
 };
 // clang-format on
-
-constexpr Argb kEnemyColor = 0x00FF00FF;
 
 constexpr struct {
     int32_t type_id;
@@ -123,8 +123,7 @@ Argb FriendColor(const DCB& soldier, const ClientPlayerEntry* player) {
 std::optional<Argb> TagColor(const DCB& soldier, const ClientPlayerEntry* player) {
     if (Spectator.on)
         return soldier.team == 1 ? HudPos.blue_tag_color : soldier.team == 2 ? HudPos.red_tag_color : kMapGreen;
-    if (hud_IsFriend(soldier)) return FriendColor(soldier, player);
-    return HudEnemyTags ? std::optional(kEnemyColor) : std::nullopt;
+    return hud_IsFriend(soldier) ? std::optional(FriendColor(soldier, player)) : std::nullopt;
 }
 
 Argb WithVoice(Argb color) {
@@ -211,7 +210,7 @@ void hud_DrawNameTag(const DCB& soldier, const ClientPlayerEntry* player) {
     const bool is_magnified = render_IsOpticView() && player_GetWeaponZoom();
     if (distance < kNearest || distance > (is_magnified ? 2 * kFarthest : kFarthest)) return;
     const ScreenPoint seen = hud_ProjectWorldPoint(point);
-    if (!seen.InView()) return;
+    if (!seen.InView() || (SceneView.optic == Optic::kScope && !optics_IsOnGlass(seen.pixel))) return;
 
     if (&soldier == wac_Speaker()) color = WithVoice(*color);
     const int32_t fade = std::clamp((distance / kFixOne - kFadeFrom) * kMostFade / kFadeLength, 0, kMostFade);

@@ -9,6 +9,7 @@
 #include "menus/command_map/command_map.h"
 #include "netgame/client_requests.h"
 #include "netgame/net_game.h"
+#include "netgame/player_list.h"
 #include "weapons/local_player.h"
 #include "weapons/player/goals.h"
 
@@ -49,7 +50,10 @@ void cmap_SendUserWaypoints(uint8_t player_no) {
 }
 
 void cmap_FreeStrayWaypoints() {
+    const uint8_t own = NetGame.local_player_no, leader = client_PlayerList[own].leader;
     for (DCB& waypoint : dcb_Objects(PoolId::kWaypoints)) {
-        if (std::ranges::find(g_own, &waypoint) == g_own.end()) dcb_Free(&waypoint);
+        const uint8_t owner = waypoint.player_no;
+        if (owner != own && !net_AreInOneSquad(own, leader, owner, client_PlayerList[owner].leader))
+            dcb_Free(&waypoint);
     }
 }

@@ -133,7 +133,6 @@ bool Blit(gfx::Surface* from, gfx::Surface* to) {
     gfx::Device& device = *GLib::GetDevice();
     if (device.Stretch(from, to, FrameFx.copy_filter)) return true;
     if (FrameFx.copy_filter != gfx::Filter::Linear) return false;
-    ++FrameFx.failures.linear_blit;
     if (!device.Stretch(from, to, gfx::Filter::Point)) return false;
     FrameFx.copy_filter = gfx::Filter::Point;
     return true;

@@ -120,6 +120,12 @@ void optics_DrawRing(bool with_reticle) {
     if (with_reticle) lens.DrawReticle();
 }
 
+bool optics_IsOnGlass(GPoint pixel) {
+    const Lens lens = Lens::OfViewport();
+    const float x = (pixel.x - lens.centre.x) / RenderContext.aspect_scale, y = pixel.y - lens.centre.y;
+    return std::hypot(x, y) < kGlassRadius * lens.unit;
+}
+
 void optics_DrawReticle(int radius, GPoint centre) {
     const float thickness = static_cast<float>(HudScreen.width) / 320,
                 dot_spacing = static_cast<float>(HudScreen.width) / 64;

@@ -13,6 +13,9 @@
 // Darkens all but a circle in the middle.
 void optics_DrawRing(bool with_reticle);
 
+// Whether that pixel lies within the circle.
+bool optics_IsOnGlass(GPoint pixel);
+
 // Four bars, and four dots on the way to each.
 void optics_DrawReticle(int radius, GPoint centre);
 

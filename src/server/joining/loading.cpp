@@ -9,6 +9,7 @@
 #include "code/weapons/placed_charges.h"
 #include "mission/areas.h"
 #include "mission/mission_header.h"
+#include "netgame/messages/joining.h"
 #include "netgame/messages/to_clients.h"
 #include "netgame/net_game.h"
 #include "netgame/object_records.h"
@@ -18,6 +19,7 @@
 #include "server/players/player_entries.h"
 #include "server/players/player_life.h"
 #include "server/players/spawn_points.h"
+#include "server/players/squads.h"
 #include "server/rules/score_list.h"
 #include "server/settings.h"
 #include "session/game_record.h"
@@ -162,6 +164,8 @@ void server_SendWorld(SrvPlayer& player) {
     if (!MayLoad(player)) return;
     SendTiles(player);
     server_GiveSoldier(player);
+    if (!player.soldier)  // there are too many people in this mission
+        return player.connection->Close({.code = static_cast<int32_t>(NetReason::kFull)});
     {
         ObjectSender sender(player);
         for (const PoolId pool : kAllPools) {
@@ -197,6 +201,7 @@ void server_SendWelcome(const SrvPlayer& player) {
     server_SendMissionState(player);
     server_SendCapturePoints(player);
     server_SendScores(player);
+    server_TellPlans(player);
     net_SendMessage(ToPlayer(player), ServerMissionTimer{.ticks = missionTimer});
     net_SendMessage(ToPlayer(player), ServerWelcome{});
 }

@@ -42,10 +42,12 @@ bool Hears(const SrvPlayer& listener, const SrvPlayer& speaker, ChatChannel chan
     }
 }
 
-// Of so many metres; 0 is any distance.
-bool IsWithin(const SrvPlayer& listener, const SrvPlayer& speaker, int32_t metres) {
+// Mere words concern nobody. The first parameter of a call is its reach in metres, where 0 is any distance.
+bool Concerns(const SrvPlayer& listener, const SrvPlayer& speaker, const MacroRecord* call) {
+    if (!call) return false;
+    const int32_t reach = call->parameters[0];
     const DCB* there = listener.LiveSoldier();
-    return metres == 0 || (there && math_Distance(there->loc.pos, speaker.soldier->loc.pos) / kFixOne <= metres);
+    return reach == 0 || (there && math_Distance(there->loc.pos, speaker.soldier->loc.pos) / kFixOne <= reach);
 }
 
 void SendOn(ChatChannel channel, const SrvPlayer& speaker, const auto& message) {
@@ -101,7 +103,7 @@ std::string server_PlainText(std::string_view text) {
 void server_RelayChat(SrvPlayer& speaker, ChatChannel channel, std::string_view text) {
     const std::string plain = server_PlainText(text), line = SpeakerName(speaker, channel) + ": " + plain;
     const ServerText message = {.sender = speaker.number, .channel = channel, .text = AsFixedText{line}};
-    if (server_MaySay(plain)) return SendOn(channel, speaker, message);
+    if (!speaker.muted && server_MaySay(plain)) return SendOn(channel, speaker, message);
     // Only he himself gets to read it, so he has no reason to look for another disguise.
     if (Hears(speaker, speaker, channel)) net_SendMessage(ToPlayer(speaker), message);
 }
@@ -121,17 +123,16 @@ void server_SpeakToTeam(ChatChannel channel, std::string_view text) {
 }
 
 void server_RelayVoice(SrvPlayer& speaker, uint8_t entry, bool emote) {
-    if (entry < 1 || entry > kMenuEntries || speaker.soldier->flags.Has(DcbFlag::kDead)) return;
+    if (speaker.muted || entry < 1 || entry > kMenuEntries || speaker.soldier->flags.Has(DcbFlag::kDead)) return;
     const MacroRecord* call = emote ? nullptr : hud_FindMacroMessage(*speaker.soldier, entry);
-    const auto [reach, seconds, report_kind] = call ? call->parameters : std::array<int32_t, 3>();
     for (const SrvPlayer* listener : server_Players()) {
         if (!listener->IsInGame() || !Hears(*listener, speaker, emote ? ChatChannel::kLocal : ChatChannel::kTeam))
             continue;
         net_SendMessage(ToPlayer(*listener), ServerRadioVoice{.speaker = dcb_GetHandle(speaker.soldier),
                                                               .entry = entry,
                                                               .emote = emote,
-                                                              .concerns = IsWithin(*listener, speaker, reach)});
+                                                              .concerns = Concerns(*listener, speaker, call)});
     }
-    if (seconds > 0) server_ReportEnemy(*speaker.soldier, seconds, report_kind);
+    if (call && call->parameters[1] > 0) server_ReportEnemy(*speaker.soldier, call->parameters[1], call->parameters[2]);
     if (!emote) wac_PostSquadEvent(dcb_GetHandle(speaker.soldier), speaker.number, entry, kPassesOfACall);
 }

@@ -4,12 +4,15 @@
 #include <algorithm>
 #include <string>
 
+#include "core/text/text.h"
+#include "menus/command_map/waypoints.h"
 #include "netgame/messages/to_clients.h"
 #include "netgame/messages/to_host.h"
 #include "netgame/net_game.h"
 #include "server/players.h"
 #include "server/players/chat.h"
 #include "server/players/player_entries.h"
+#include "session/game_text.h"
 
 namespace {
 
@@ -24,20 +27,34 @@ SrvPlayer* TeamMate(const SrvPlayer& player, int player_no) {
     return may ? other : nullptr;
 }
 
-// A ring of leaders would have nobody at its head.
-bool LeadsTo(const SrvPlayer& follower, const SrvPlayer& leader) {
-    const SrvPlayer* above = &leader;
-    for (int steps = 0; above && steps < kMaxPlayers; ++steps) {
-        if (above == &follower) return true;
-        above = server_FindPlayerByNumber(above->leader);
-    }
-    return false;
-}
-
 void Follow(SrvPlayer& player, uint8_t leader_no) {
     player.leader = leader_no;
     player.fire_team = 0;
+    player.plans.order = "";
+    player.plans.team_orders = {};
     server_AnnouncePlayer(player);
+}
+
+// He and those who follow him.
+void ComeInto(const SrvPlayer& member, SrvPlayer& player) {
+    const uint8_t leader = member.leader == kNoLeader ? member.number : member.leader;
+    if (leader == player.number || leader == player.leader) return;
+    Follow(player, leader);
+    for (SrvPlayer* follower : server_Players()) {
+        if (follower->leader == player.number) Follow(*follower, leader);
+    }
+}
+
+void TellOrder(const SrvPlayer& member, OrderKind kind, const FixedText<127>& order) {
+    const uint8_t line = kind == OrderKind::kToPlayer ? 0 : 1;
+    if (member.IsInGame()) net_SendMessage(ToPlayer(member), ServerOrder{.line = line, .text = order});
+}
+
+void TellTeamOrder(const SrvPlayer& member) {
+    const SrvPlayer* leader = server_FindPlayerByNumber(member.leader);
+    if (!leader || member.fire_team == 0) return;
+    const FixedText<127>& order = leader->plans.team_orders[member.fire_team];
+    if (!order.empty()) TellOrder(member, OrderKind::kToFireteam, order);
 }
 
 void Tell(const SrvPlayer& sender, int to, const auto& message) {
@@ -54,15 +71,18 @@ bool server_AreInOneSquad(const SrvPlayer& a, const SrvPlayer& b) {
     return net_AreInOneSquad(a.number, a.leader, b.number, b.leader);
 }
 
-void server_Recruit(SrvPlayer& leader, int player_no) {
-    SrvPlayer* recruit = TeamMate(leader, player_no);
-    if (recruit && recruit->leader == kNoLeader && !LeadsTo(*recruit, leader)) Follow(*recruit, leader.number);
+void server_Recruit(SrvPlayer& member, int player_no) {
+    SrvPlayer* recruit = TeamMate(member, player_no);
+    if (!recruit || recruit->leader != kNoLeader) return;
+    ComeInto(member, *recruit);
+    const SrvPlayer* leader = server_FindPlayerByNumber(recruit->leader);
+    if (leader && recruit->IsInGame())
+        server_TellPlayer(*recruit, text_Format(text_Get("Server", "STRSRV_RECRUITED"), {leader->name.view()}));
 }
 
-void server_JoinSquad(SrvPlayer& player, int leader_no) {
-    if (leader_no == player.number) return Follow(player, kNoLeader);
-    const SrvPlayer* leader = TeamMate(player, leader_no);
-    if (leader && !LeadsTo(player, *leader)) Follow(player, leader->number);
+void server_JoinSquad(SrvPlayer& player, int member_no) {
+    if (member_no == player.number) return Follow(player, kNoLeader);
+    if (const SrvPlayer* member = TeamMate(player, member_no)) ComeInto(*member, player);
 }
 
 void server_SetFireTeam(const SrvPlayer& leader, int fire_team, std::span<const uint8_t> members) {
@@ -72,6 +92,7 @@ void server_SetFireTeam(const SrvPlayer& leader, int fire_team, std::span<const 
         if (!member || member->leader != leader.number || member->fire_team == fire_team) continue;
         member->fire_team = static_cast<uint8_t>(fire_team);
         server_AnnouncePlayer(*member);
+        TellTeamOrder(*member);
     }
 }
 
@@ -84,7 +105,8 @@ void server_LeaveSquads(SrvPlayer& player) {
 
 void server_PartFromEnemies(SrvPlayer& player) {
     const auto parted = [](const SrvPlayer& follower, const SrvPlayer* leader) {
-        return leader && follower.soldier && leader->soldier && follower.team != leader->team;
+        return leader && follower.soldier && leader->soldier &&
+               (follower.team != leader->team || !NetGame.IsTeamGame());
     };
     if (parted(player, server_FindPlayerByNumber(player.leader))) Follow(player, kNoLeader);
     for (SrvPlayer* follower : server_Players()) {
@@ -92,14 +114,25 @@ void server_PartFromEnemies(SrvPlayer& player) {
     }
 }
 
-void server_RelayOrder(const SrvPlayer& leader, std::string_view text, OrderKind kind,
-                       std::span<const uint8_t> members) {
+void server_TellPlans(const SrvPlayer& player) {
+    if (!player.plans.order.empty()) TellOrder(player, OrderKind::kToPlayer, player.plans.order);
+    TellTeamOrder(player);
+    for (const SrvPlayer* mate : server_Players()) {
+        if (mate == &player || !server_AreInOneSquad(*mate, player)) continue;
+        for (const PlayerWaypoint& waypoint : mate->plans.waypoints)
+            net_SendMessage(ToPlayer(player), ServerWaypoint{.player_no = mate->number, .waypoint = waypoint});
+    }
+}
+
+void server_RelayOrder(SrvPlayer& leader, std::string_view text, OrderKind kind, std::span<const uint8_t> members) {
     if (!server_MaySay(text)) return;
-    const ServerOrder order = {.line = kind == OrderKind::kToPlayer ? uint8_t{0} : uint8_t{1},
-                               .text = AsFixedText{server_PlainText(text)}};
+    FixedText<127> order = {};
+    if (!text.empty()) order = std::string(leader.name.view()) + ": " + server_PlainText(text);
     for (const uint8_t number : members) {
-        const SrvPlayer* member = server_FindPlayerByNumber(number);
-        if (member && member->leader == leader.number) net_SendMessage(ToPlayer(*member), order);
+        SrvPlayer* member = server_FindPlayerByNumber(number);
+        if (!member || member->leader != leader.number) continue;
+        (kind == OrderKind::kToPlayer ? member->plans.order : leader.plans.team_orders[member->fire_team]) = order;
+        TellOrder(*member, kind, order);
     }
 }
 
@@ -107,13 +140,17 @@ void server_RelayGoCode(const SrvPlayer& leader, uint8_t code) {
     if (code < kGoCodes) Tell(leader, kWholeSquad, ServerGoCode{.player_no = leader.number, .code = code});
 }
 
-void server_RelayWaypoint(const SrvPlayer& owner, int to, const PlayerWaypoint& waypoint) {
+void server_RelayWaypoint(SrvPlayer& owner, int to, const PlayerWaypoint& waypoint) {
     if (!server_MaySay(waypoint.name)) return;
     PlayerWaypoint clean = waypoint;
     clean.name = server_PlainText(waypoint.name);
+    std::vector<PlayerWaypoint>& known = owner.plans.waypoints;
+    std::erase_if(known, [&](const PlayerWaypoint& other) { return other.handle == clean.handle; });
+    if (known.size() < kMostUserWaypoints) known.push_back(clean);
     Tell(owner, to, ServerWaypoint{.player_no = owner.number, .waypoint = clean});
 }
 
-void server_RelayWaypointRemoval(const SrvPlayer& owner, uint16_t waypoint) {
+void server_RelayWaypointRemoval(SrvPlayer& owner, uint16_t waypoint) {
+    std::erase_if(owner.plans.waypoints, [=](const PlayerWaypoint& known) { return known.handle == waypoint; });
     Tell(owner, kWholeSquad, ServerRemoveWaypoint{.player_no = owner.number, .waypoint = waypoint});
 }

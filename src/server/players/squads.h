@@ -18,11 +18,13 @@ enum class OrderKind : uint8_t;
 // Whether one leads the other, or both follow the same player.
 bool server_AreInOneSquad(const SrvPlayer& a, const SrvPlayer& b);
 
-// Takes a player who follows nobody.
-void server_Recruit(SrvPlayer& leader, int player_no);
+// A squad has one leader: who takes a player into it, or is joined, may be any of them. Whom a player leads come along.
 
-// Goes over to that player, or with his own number follows nobody any more.
-void server_JoinSquad(SrvPlayer& player, int leader_no);
+// Takes a player who follows nobody.
+void server_Recruit(SrvPlayer& member, int player_no);
+
+// Goes over to that player's squad, or with his own number follows nobody any more.
+void server_JoinSquad(SrvPlayer& player, int member_no);
 
 void server_SetFireTeam(const SrvPlayer& leader, int fire_team, std::span<const uint8_t> members);
 
@@ -32,9 +34,11 @@ void server_LeaveSquads(SrvPlayer& player);
 // He has his soldier for this mission. Those who are on different sides now part.
 void server_PartFromEnemies(SrvPlayer& player);
 
+// He has come into the mission, where his squad may have plans already.
+void server_TellPlans(const SrvPlayer& player);
+
 // What players say to their squads. A text with a word of "filter.txt" stays unheard.
-void server_RelayOrder(const SrvPlayer& leader, std::string_view text, OrderKind kind,
-                       std::span<const uint8_t> members);
+void server_RelayOrder(SrvPlayer& leader, std::string_view text, OrderKind kind, std::span<const uint8_t> members);
 void server_RelayGoCode(const SrvPlayer& leader, uint8_t code);
-void server_RelayWaypoint(const SrvPlayer& owner, int to, const PlayerWaypoint& waypoint);
-void server_RelayWaypointRemoval(const SrvPlayer& owner, uint16_t waypoint);
+void server_RelayWaypoint(SrvPlayer& owner, int to, const PlayerWaypoint& waypoint);
+void server_RelayWaypointRemoval(SrvPlayer& owner, uint16_t waypoint);

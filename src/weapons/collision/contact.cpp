@@ -81,6 +81,23 @@ struct Overlap {
     Exit nearest, second;
 };
 
+// Walls are cut into blocks round their openings. The end of one lies against the next one, which a point just beyond
+// it then lies in.
+bool IsSeam(const GpmCVolume& volume, const GpmCPlane& side, FixVec3 mover, std::span<const GpmCVolume> of_part) {
+    constexpr int32_t kJustBeyond = kFixOne / 64;
+    const auto within = [](int32_t at, int32_t min, int32_t max) {
+        return std::max(std::min(at, max - kJustBeyond), min + kJustBeyond);
+    };
+    const auto& [min, max] = volume.box;
+    FixVec3 point = {within(mover.x, min.x, max.x), within(mover.y, min.y, max.y), within(mover.z, min.z, max.z)};
+    const int32_t way = kJustBeyond - hull_PlaneDistance(side, point);
+    point += math_Scale({side.x, side.y, side.z}, 4 * way);  // the normal counts as 16.16 here
+    return std::ranges::any_of(of_part, [&](const GpmCVolume& other) {
+        const bool stops_bodies = other.kind == GpmVolumeKind::kPlain || other.kind == GpmVolumeKind::kSolid;
+        return &other != &volume && stops_bodies && ReachesInto(other, {point, 0});
+    });
+}
+
 // A side that the mover was well behind before it moved is no way out: it would be pushed through the wall.
 std::optional<Overlap> FindOverlap(const GpmCVolume& volume, const HullSphere& sphere, FixVec3 came_from) {
     if (volume.planes.empty() || !BoxIsNear(volume.box, sphere)) return std::nullopt;
@@ -171,7 +188,7 @@ private:
                 const bool holds_on = ReachesInto(volume, {sphere.centre, sphere.radius + kLadderReach});
                 if (holds_on && !volume.planes.empty()) NoteLadder(contact.part, volume, sphere);
             } else if (const std::optional<Overlap> overlap = FindOverlap(volume, sphere, contact.came_from)) {
-                if (!NoteTouch(contact, volume, sphere, is_body) && may_push) Push(contact, *overlap, sphere);
+                if (!NoteTouch(contact, volume, sphere, is_body) && may_push) Push(contact, volume, *overlap, sphere);
             }
         }
     }
@@ -229,11 +246,15 @@ private:
                           .top_z = axis_at(volume.box.max.z - kFixOne).z};
     }
 
-    void Push(PartContact& contact, const Overlap& overlap, const HullSphere& sphere) {
-        const bool is_over_edge = sphere.radius * kFine + overlap.second.gap > 0;
+    void Push(PartContact& contact, const GpmCVolume& volume, const Overlap& overlap, const HullSphere& sphere) {
+        const auto is_seam = [&](const Exit& exit) {
+            return IsSeam(volume, *exit.side, sphere.centre, contact.part.shape.volumes);
+        };
+        contact.touched = true;
+        if (is_seam(overlap.nearest)) return;  // the next block pushes it out
+        const bool is_over_edge = sphere.radius * kFine + overlap.second.gap > 0 && !is_seam(overlap.second);
         if (is_over_edge && !Climbing()) contact.edge_push += Exit{overlap.nearest.gap, overlap.second.side}.Push();
         contact.push += overlap.nearest.Push();
-        contact.touched = true;
         depth_ = std::max(depth_, -int64_t{overlap.nearest.gap} * contact.part.scale / kFixOne);
     }
 
@@ -308,7 +329,7 @@ void collide_ResolveObject(DCB& object) {
 HullContact collide_HullContact(const DCB& mover, std::span<const HullSphere> spheres, DCB& other,
                                 FlagSet<ContactMode> mode, Interiors* interiors) {
     collide_Count(CollisionCounter::kContacts);
-    if (other.bound_radius == 0 || !AnySphereIsNear(spheres, other)) return {};
+    if (other.bound_radius == 0 || other.flags.Has(DcbFlag::kHidden) || !AnySphereIsNear(spheres, other)) return {};
     return ContactTest(mover, other, mode, interiors).Run(spheres);
 }
 

@@ -92,8 +92,11 @@ ModelPlan Gate() {
 // It is entered from +x and left, at the top, towards -x.
 ModelPlan LiftPlatform() {
     SmallModel lift("lift", "gnrc");
-    lift.AddBlock(kNavyPaint, SurfaceKind::kMetal,
-                  Box({-kLiftHalf, -kLiftHalf, -0.3f}, {kLiftHalf, kLiftHalf, kLiftDeck}));
+    const auto square = [](float half, float z) -> Ring {
+        return {{half, half, z}, {-half, half, z}, {-half, -half, z}, {half, -half, z}};
+    };
+    lift.AddBlock(kNavyPaint, SurfaceKind::kMetal,  // its edges slope: one can crawl onto it
+                  Loft({square(kLiftHalf, -0.3f), square(kLiftHalf, 0), square(kLiftHalf - 0.2f, kLiftDeck)}));
     const float edge = kLiftHalf - 0.06f;
     lift.Add(kAmber, (Rod({{-edge, edge, 0}, {-edge, edge, 1.1f}, {edge, edge, 1.1f}, {edge, edge, 0}}, 0.03f, 6) +
                       Beam({-edge, edge, 0.6f}, {edge, edge, 0.6f}, 0.025f))

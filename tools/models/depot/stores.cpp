@@ -57,7 +57,7 @@ ModelPlan Armoury() {
 ModelPlan MotorPool() {
     constexpr float kHalf = 1.6f, kTop = 0.14f;
     SmallModel pad("motorpool", "gnrc");
-    pad.AddBlock(kConcrete, SurfaceKind::kStone, Box({-kHalf, -kHalf, -0.6f}, {kHalf, kHalf, kTop}));
+    pad.AddBlock(kConcrete, SurfaceKind::kStone, Frustum(-0.4f, kTop, kHalf + 1.35f, kHalf));  // one can crawl onto it
     const Mesh stripe = Box({-kHalf + 0.08f, kHalf - 0.24f, kTop}, {kHalf - 0.08f, kHalf - 0.08f, kTop + 0.004f});
     const Mesh arrow = Slab({{0, 0}, {0.6f, 0}, {0.6f, 0.004f}, {0, 0.004f}}, -0.12f, 0.12f).Moved({-0.5f, 0, kTop}) +
                        Loft({{{0.1f, -0.4f, kTop}, {0.1f, 0.4f, kTop}, {0.8f, 0, kTop}},

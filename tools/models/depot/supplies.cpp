@@ -76,15 +76,15 @@ void AddSandbags(SmallModel& post) {
     constexpr int kBags = 18;
     const Mesh bag = BevelledBox({1.82f, -0.36f, 0}, {2.18f, 0.36f, 0.27f}, 0.09f);
     for (int course = 0; course < 3; ++course) {
-        for (int number = 1; number < kBags - course % 2; ++number) {
+        for (int number = 2; number < kBags - 1 - course % 2; ++number) {
             const float at = 360.0f / kBags * (static_cast<float>(number) + (course % 2 ? 0.5f : 0));
             const Paint& sack = (number + course) % 3 == 0 ? kCanvas : kKhaki;
             post.Add(sack, bag.Moved({0, 0, 0.25f * static_cast<float>(course) - 0.02f}).Turned(Axis::kZ, at));
         }
     }
-    for (int wall = 1; wall < 12; ++wall) {
+    for (int wall = 1; wall < 11; ++wall) {
         const Mesh solid = Box({1.8f, -0.52f, -0.3f}, {2.2f, 0.52f, 0.78f});
-        post.AddSolid(SurfaceKind::kDirt, solid.Turned(Axis::kZ, 30.0f * static_cast<float>(wall)));
+        post.AddSolid(SurfaceKind::kDirt, solid.Turned(Axis::kZ, 30.0f * static_cast<float>(wall) + 15));
     }
 }
 
