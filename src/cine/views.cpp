@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "characters/chase_camera.h"
-#include "characters/face.h"
 #include "cine/cinematics.h"
 #include "cine/cross_fade.h"
 #include "cine/editor/edit_mode.h"

@@ -4,7 +4,6 @@
 #include "render/frame.h"
 
 #include "characters/chase_camera.h"
-#include "characters/face.h"
 #include "characters/soldier/body.h"
 #include "cine/cinematics.h"
 #include "code/dcb.h"

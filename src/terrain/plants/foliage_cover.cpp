@@ -9,7 +9,6 @@
 #include "glib/materials/material.h"
 #include "platform/gfx/device.h"
 #include "render/context.h"
-#include "terrain/draw.h"
 #include "terrain/plants/foliage.h"
 #include "terrain/query.h"
 #include "terrain/slot_table.h"

@@ -35,7 +35,7 @@ TEST(Island, TheGroundHasNoHolesOrCracks) {
     const IslandView island(test::Drawing::OpenGL);
     sky_Release();
     EnvDef.water_level = 0;
-    EnvDef.fog.output = 0xFF00FF;  // the background; the haze tints the ground, but never that much
+    EnvDef.sky_fog.output = 0xFF00FF;  // the background
     for (const Placement& eye :
          {EyeAt(290, -540, 12, 10, -34), EyeAt(520, -420, 130, 200, -45), EyeAt(700, -700, 300, 130, -62)}) {
         const gfx::Picture picture = island.Look(eye);
