@@ -24,7 +24,11 @@ Bytes ReadWholeFile(const std::string& path) {
 
 void WriteWholeFile(const std::string& path, ByteSpan bytes) {
     std::filesystem::create_directories(std::filesystem::absolute(path).parent_path());
-    std::ofstream out(path, std::ios::binary);
+    // A program that has the old file open goes on reading that.
+    const std::string fresh = path + ".new";
+    std::ofstream out(fresh, std::ios::binary);
     out << AsText(bytes);
-    if (!out.flush()) throw std::runtime_error("cannot write " + path);
+    if (!out.flush()) throw std::runtime_error("cannot write " + fresh);
+    out.close();
+    std::filesystem::rename(fresh, path);
 }

@@ -69,17 +69,27 @@ Argb Spark(float x, float y, uint32_t) {
     return ToArgb(Glowing(0.3f + heat) * heat);
 }
 
-// Specks of many sizes, one to a cell at most.
+// Specks of many sizes, one to a cell at most; ragged, long ones lying any way.
 float Specks(float x, float y, float cells, uint32_t seed) {
+    const float ragged = 0.2f / cells;
+    x += ragged * SmoothNoise(x * cells * 2.5f + 50, y * cells * 2.5f + 50, seed + 4);
+    y += ragged * SmoothNoise(x * cells * 2.5f + 90, y * cells * 2.5f + 90, seed + 5);
     const int column = static_cast<int>((x + 1) * cells), row = static_cast<int>((y + 1) * cells);
-    const float size = 0.3f * WhiteNoise(column, row, seed);
-    const float across = (x + 1) * cells - column - Mix(0.3f, 0.7f, WhiteNoise(column, row, seed + 1));
-    const float along = (y + 1) * cells - row - Mix(0.3f, 0.7f, WhiteNoise(column, row, seed + 2));
-    return size < 0.1f ? 0 : 1 - SmoothStep(size * 0.6f, size, Radius(across, along));
+    const float size = 0.3f * WhiteNoise(column, row, seed), turn = 3.14f * WhiteNoise(column, row, seed + 6);
+    const float right = (x + 1) * cells - column - Mix(0.3f, 0.7f, WhiteNoise(column, row, seed + 1));
+    const float up = (y + 1) * cells - row - Mix(0.3f, 0.7f, WhiteNoise(column, row, seed + 2));
+    const float along = right * std::cos(turn) + up * std::sin(turn),
+                across = up * std::cos(turn) - right * std::sin(turn);
+    return size < 0.1f ? 0 : 1 - SmoothStep(size * 0.5f, size, Radius(along, 1.4f * across));
 }
 
+// Clods and crumbs in the dust that they trail.
 Argb Grit(float x, float y, uint32_t seed) {
-    return Grey(0.8f, (Specks(x, y, 3.5f, seed) + Specks(x, y, 8, seed + 3) * Within(1.1f, x, y)) * Rim(x, y));
+    const float middle = Within(1.1f, x, y),
+                dust = 0.3f * middle * (0.5f + FractalNoise(x * 3 + 9, y * 3 + 9, 3, seed + 8));
+    const float clods = Specks(x, y, 4.6f, seed) + Specks(x, y, 9, seed + 10) * middle;
+    return Grey(0.8f + 0.2f * SmoothNoise(x * 9 + 9, y * 9 + 9, seed + 9) + 0.3f * (1 - Unit(clods)),
+                (clods + dust) * Rim(x, y));
 }
 
 Argb Chip(float x, float y, uint32_t seed) {
@@ -126,7 +136,7 @@ struct Recipe {
 constexpr Recipe kPictures[] = {
     {"smoke1", 128, Smoke}, {"smoke2", 128, Smoke}, {"dust1", 128, Dust},   {"dust2", 128, Dust},
     {"fire1", 128, Fire},   {"fire2", 128, Fire},   {"flash1", 128, Flash}, {"flash2", 128, Flash},
-    {"jet1", 128, Jet},     {"jet2", 128, Jet},     {"grit", 128, Grit},    {"ring", 128, Ring},
+    {"jet1", 128, Jet},     {"jet2", 128, Jet},     {"grit", 256, Grit},    {"ring", 128, Ring},
     {"foam", 128, Foam},    {"glow", 64, Glow},     {"spark", 64, Spark},   {"haze", 64, Haze},
     {"chip", 32, Chip},     {"leaf", 32, Leaf},     {"bubble", 32, Bubble},
 };

@@ -32,7 +32,7 @@ struct AiTarget {
     DCB* marker;
     int32_t heading, distance;
     int32_t arrival_radius;
-    int32_t waypoint_yaw;
+    int32_t waypoint_yaw;  // the marker's; only saved games keep it
 };
 
 // What a helicopter or plane flies at the moment (ai/maneuvers.h).

@@ -7,9 +7,9 @@
 #include "code/items/itemdef.h"
 #include "code/objects/carrying.h"
 #include "code/objects/frames.h"
+#include "code/objects/hit_points.h"
 #include "core/math/geometry.h"
 #include "effects/effect_instance.h"
-#include "effects/scars.h"
 #include "mission/placement_rec.h"
 #include "netgame/net_game.h"
 #include "render/models/gpm_model.h"
@@ -55,13 +55,11 @@ void FindSupport(DCB& object) {
 }
 
 void Mark(DCB& object, FlagSet<DcbFlag> flags, int32_t think_ticks) {
-    object.flags.Set(flags);
+    dcb_MarkDestroyed(object, flags);
     object.think_timer = think_ticks;
-    if (object.death_tick == 0) object.death_tick = static_cast<int32_t>(gameTick);
 }
 
 void Kill(DCB& object, FlagSet<DcbFlag> flags, int32_t think_ticks) {
-    scar_RemoveObject(object);
     object.death_tick = 0;
     Mark(object, flags, think_ticks);
     server_ScoreWithUpdate(object, object.killer);
@@ -79,28 +77,22 @@ void ShowDestruction(DCB& object) {
 }
 
 void BreakOnClient(DCB& object, int32_t think_ticks) {
-    scar_RemoveObject(object);
     Mark(object, {kDead, kHusk}, think_ticks);
     ShowDestruction(object);
-}
-
-void BlowUp(DCB& object) {
-    aiveh_Wreck(object);
-    scar_RemoveObject(object);
 }
 
 // "gnrc": it blows up as a vehicle does.
 void ThinkAsExploding(DCB& object, ThinkEvent event, const ObjectHit&) {
     if (!NetGame.is_host) {
         if (event != ThinkEvent::kDestroyed) return;
-        BlowUp(object);
+        aiveh_Wreck(object);
         return Mark(object, {kDead, kHusk}, kWreckTicks);
     }
     switch (StageOf(object)) {
         case Stage::kWhole: object.think_timer = 32 * kHalfSecond; break;
         case Stage::kStruck: Kill(object, kDead, kFuseTicks); break;
         case Stage::kDead:
-            BlowUp(object);
+            aiveh_Wreck(object);
             AnnounceWreck(object, kSettleTicks);
             break;
         case Stage::kWrecked: object.think_timer = kWreckTicks; break;
@@ -163,7 +155,6 @@ void ThinkAsBarrel(DCB& object, ThinkEvent, const ObjectHit&) {
     if (stage == Stage::kWhole) {
         object.think_timer = kIdleTicks;
     } else if (stage == Stage::kStruck) {
-        scar_RemoveObject(object);
         Mark(object, kDead, kBarrelFuseTicks);
     } else {
         server_SendBlastEvent(object);

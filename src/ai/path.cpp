@@ -123,7 +123,6 @@ PathResult _AIPath::FindPath(FixVec3 from, FixVec3 to, uint8_t mask, int mode) {
     if (!chain) return PathResult::kNoWay;
 
     start = g_nodes.graph.positions[*first];
-    goal = *last;
     count = static_cast<int32_t>(std::min(chain->size(), nodes.size()));
     std::copy_n(chain->begin(), count, nodes.begin());
     return PathResult::kFound;

@@ -20,7 +20,6 @@ enum class PathResult { kFound, kNoGraph, kNoWay };
 // Plain data: all zero is the empty path.
 struct _AIPath {
     FixVec3 start;  // the node that the chain leaves out
-    uint32_t goal;  // node
     int32_t count;
     int32_t current;  // the user counts it up as he reaches the nodes
     std::array<uint32_t, kMaxPathNodes> nodes;

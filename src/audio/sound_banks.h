@@ -9,6 +9,8 @@
 #include <optional>
 #include <string_view>
 
+#include "core/types.h"
+
 struct DCB;
 struct Sample;
 struct SoundBankContents;
@@ -44,7 +46,6 @@ const SoundSet* sndtrig_FindSet(std::string_view name, const SndTrigFile& bank);
 // By the name of a sample's entry. The sample is loaded when needed and stays the bank's; null when it cannot be had.
 Sample* sndtrig_GetSample(std::string_view name, SndTrigFile& bank);
 void sndtrig_UnloadSample(std::string_view name, SndTrigFile& bank);
-int sndtrig_SampleIndex(std::string_view name, const SndTrigFile& bank);  // its index byte; -1 without the entry
 
 // Sets. All operations take a null set, and do nothing.
 
@@ -60,6 +61,7 @@ struct SndTrigPlayParams {
     uint8_t volume = 255;
     int32_t distance = 0;  // from the listener, 16.16
     const DCB* owner = nullptr;
+    FixVec3 off_owner = {};  // from the owner to where it sounds
 };
 
 void sndtrig_PlaySet(const SoundSet* set, const SndTrigPlayParams& params);
@@ -81,7 +83,7 @@ inline constexpr uint32_t kSoundModeFirstPerson = 0x2, kSoundModeOutside = 0x4;
 uint32_t sndtrig_SetMode(uint32_t mode);
 
 struct DistanceVolume {
-    uint8_t volume, second_volume;
+    uint8_t volume, second_volume;  // the mixer ignores the second
 };
 
 // What is left of a volume at a distance; silence from the range on. Both are 16.16.

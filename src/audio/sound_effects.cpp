@@ -3,7 +3,6 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <utility>
 
 #include "audio/named_sounds.h"
 #include "audio/sets/bank.h"
@@ -24,17 +23,8 @@ struct RecentKey {
 };
 
 std::array<RecentKey, 32> g_recent;
-int32_t g_muted_volume = 0;
 
 }  // namespace
-
-void sfx_MuteUI() {
-    if (g_muted_volume == 0) g_muted_volume = std::exchange(sfx_EffectsVolume, 0);
-}
-
-void sfx_UnmuteUI() {
-    if (g_muted_volume != 0) sfx_EffectsVolume = std::exchange(g_muted_volume, 0);
-}
 
 void sfx_PlayUI(const SoundSet* sound) { sfx_PlayUIParam(0, sound, 0); }
 
@@ -70,5 +60,4 @@ void sfx_Tick() {
     for (RecentKey& recent : g_recent) {
         if (recent.key && --recent.ticks <= 0) recent = {};
     }
-    sfx_PreviewStep(PreviewStep::kGoOn);
 }

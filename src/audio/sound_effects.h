@@ -12,10 +12,6 @@ struct SoundSet;
 inline int32_t sfx_EffectsVolume = 255;
 inline int32_t sfx_DialogueVolume = 255;
 
-// Puts the effects' volume aside, and back.
-void sfx_MuteUI();
-void sfx_UnmuteUI();
-
 void sfx_PlayUI(const SoundSet* sound);
 
 // As if from that side and distance (16.16).

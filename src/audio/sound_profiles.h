@@ -50,7 +50,6 @@ struct SoundProfile {
 // The profile of that name, without regard to case, or else the first one. Null when there is none at all.
 const SoundProfile* sfx_FindProfile(std::string_view name);
 
-void sfx_ClearProfiles();
 void sfx_LoadProfiles(const char* file);
 void sfx_ResolveProfiles();  // finds their sets, once the banks are loaded
 void sfx_FreeProfiles();

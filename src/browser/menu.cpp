@@ -247,9 +247,8 @@ void _GameMenu::RaiseEvent(HostEvent event, const HostMsg& message) {
     }
 }
 
-void _GameMenu::Broadcast(MenuNotice notice, MenuNoticeData data) {
+void _GameMenu::Broadcast(MenuNotice notice, const MenuNoticeData& data) {
     if (!current_) return;
-    data.menu = this;
     const std::vector<_Window*> windows = current_->windows;
     for (_Window* window : windows) window->Notify(notice, data);
 }

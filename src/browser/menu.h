@@ -100,7 +100,7 @@ public:
     void AddHandler(OptionalName screen, OptionalName window, uint32_t mask, WndHandler handler, intptr_t context = 0);
     void InstallHandlers();
     void RaiseEvent(HostEvent event, const HostMsg& message = {});
-    void Broadcast(MenuNotice notice, MenuNoticeData data = {});
+    void Broadcast(MenuNotice notice, const MenuNoticeData& data = {});
 
     bool AddHotkey(std::string_view screen, WndHotkey key, _Window* window);
     void ClearHotkeys(std::string_view screen);

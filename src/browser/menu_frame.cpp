@@ -41,6 +41,8 @@ void _GameMenu::OnMouse(uint32_t message, int wheel) {
 
     _Window* watcher = WndRoles.mouse_watcher;
     if (watcher) watcher->Send(code, mouse);
+    // What an open list lies over does not turn with it.
+    if (watcher && code == kWndWheel) return watcher->OnMouse(code, mouse);
     if (_Window* capture = WndRoles.capture) {
         if (capture != watcher) capture->Send(code, mouse);
     } else if (_Window* overlay = wnd_ShownOverlay()) {

@@ -41,7 +41,6 @@ enum class MenuNotice {
     kSearchLan,        // nothing
 };
 struct MenuNoticeData {
-    _GameMenu* menu = nullptr;
     const _WindowAction* action = nullptr;  // of kJoinServer and kJoinLan
 };
 

@@ -96,11 +96,11 @@ void _Window::RunAction(const _WindowAction& action) {
             menu->LoadServerList(action.text, action.type == _WindowAction::kLoadAndPingServers);
             break;
         case _WindowAction::kPingServers: menu->PingServers(); break;
-        case _WindowAction::kJoinServer: menu->Broadcast(MenuNotice::kJoinServer, {menu, &action}); break;
+        case _WindowAction::kJoinServer: menu->Broadcast(MenuNotice::kJoinServer, {&action}); break;
         case _WindowAction::kPopScreen: menu->PopScreen(); break;
         case _WindowAction::kAppMessage: menu->AppMessage(action.text); break;
-        case _WindowAction::kSearchLan: menu->Broadcast(MenuNotice::kSearchLan, {menu}); break;
-        case _WindowAction::kJoinLan: menu->Broadcast(MenuNotice::kJoinLan, {menu, &action}); break;
+        case _WindowAction::kSearchLan: menu->Broadcast(MenuNotice::kSearchLan); break;
+        case _WindowAction::kJoinLan: menu->Broadcast(MenuNotice::kJoinLan, {&action}); break;
         case _WindowAction::kPageData: menu->LoadDataFile(action.text); break;
         case _WindowAction::kGopher: {
             _Window* target = menu->FindWindow(GetScreenName(), action.file);

@@ -51,6 +51,7 @@ enum WndCode : uint32_t {
 constexpr uint32_t WndMask(WndCode code) { return 1u << ((code >> 24) & 31); }
 
 // Every record begins with who sends it. The code tells which record it is: static_cast<const ItemMsg&>(message).
+// They tell all that a page may want to know; the game's own pages don't ask for everything.
 struct WndMsg {
     _Window* from = nullptr;
     std::string_view name;  // of the sender

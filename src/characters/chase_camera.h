@@ -19,7 +19,7 @@ inline constexpr int32_t kCameraDeathView = 4;
 struct ChaseCameraState {
     int32_t mode = kCameraFirstPerson;
     DCB* target = nullptr;            // in the first person its body is not drawn
-    SeatKind target_ride_state = {};  // as of the last camera_Update
+    SeatKind target_ride_state = {};  // as of the last camera_Update; nothing asks
     Placement view = {};              // where the camera stands in this frame
 
     bool chases_vehicles = false;  // the view keys set it: at the controls he is seen from behind

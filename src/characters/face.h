@@ -73,7 +73,7 @@ void face_Draw();
 // What the head that is about to be drawn wears. Both null unless its face is one of the three nearest.
 struct FaceTextures {
     GTexture* color = nullptr;
-    GTexture* second_map = nullptr;
+    GTexture* second_map = nullptr;  // for a head's effect; the game's own have no use for it
 };
 inline FaceTextures CurrentFace;
 

@@ -16,8 +16,8 @@ constexpr int32_t kWithinReach = math_Metres(3);
 constexpr int32_t kJustAbove = 0x1000;
 
 constexpr int32_t kProbeAhead = math_Metres(5.5), kProbeAside = kProbeAhead / 4;
-constexpr int32_t kProbeAbove = math_Metres(0.25), kProbeDepth = math_Metres(2);
-constexpr int32_t kProbeBelowBase = math_Metres(0.5);  // at least: a probe that finds nothing answers its end
+constexpr int32_t kProbeAbove = math_Metres(2.5);    // enough for a wreck that has dug itself into a steep hill
+constexpr int32_t kProbeBelowBase = math_Metres(2);  // a probe that finds nothing answers its end
 constexpr int32_t kMostRise = math_Metres(10), kAnglePerRise = 1024;
 
 // It goes with what it lies on, and falls again when that is destroyed; but not off a wreck.
@@ -52,7 +52,7 @@ void item_FallStep(DCB& item) {
 GroundTilt obj_SampleGroundTilt(DCB& object) {
     const GpmModel* model = dcb_Model(object);
     const int32_t base = model ? std::min(model->collision.box.min.z, 0) : 0;
-    const int32_t depth = std::max(kProbeDepth, kProbeAbove - base + kProbeBelowBase);
+    const int32_t depth = kProbeAbove - base + kProbeBelowBase;
     const auto height = [&](int32_t yaw, int32_t reach) {
         return objhull_DropTest2(object, math_AlongYaw(object.loc.yaw + yaw, reach) + FixVec3{0, 0, kProbeAbove},
                                  depth);

@@ -78,7 +78,7 @@ void StepSystems() {
     event_InsertionsFrame();
     face_Update();
     weather_Step(SceneCamera.position);
-    debris_SoundEmittersTick();
+    debris_Tick();
     hud_SmoothPlayerValues();
     if (HudTargetTicks != 0) --HudTargetTicks;
     ai_MessagesFrame();
@@ -179,7 +179,7 @@ void Ride(const DCB& rider, uint32_t tick) {
 void UpdatePeople(uint32_t tick) {
     for (DCB& person : dcb_People()) {
         if (!Moves(person)) continue;
-        person.move_fn(person);
+        MoveWithEffect(person);
         if (!soldier_IsDead(person)) Ride(person, tick);
         MoveShadow(person);
         if (person.face_id != kNoFace) face_SetPosition(person.face_id, person);

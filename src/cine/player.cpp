@@ -86,7 +86,7 @@ void cine_ComputeLetterbox() { CinePlayer.screen = cine_ScreenOf(GLib::GetViewpo
 
 void cine_ResetCameras() {
     CinePlayer.tick = -1;
-    CinePlayer.camera = CinePlayer.primary_camera;
+    CinePlayer.camera = CineEditor.open ? cine_FirstCameraIndex() : CinePlayer.primary_camera;
     CinePlayer.cross_fade = {};
     CinePlayer.bars = {};
     cine_RefreshFov();
@@ -102,6 +102,12 @@ void cine_PrepareAll() {
     for (const auto& event : CinePlayer.events) event->Prepare();
 }
 
+void cine_ForgetHeader() {
+    CinePlayer.primary_camera = 0;
+    CinePlayer.backup_folder.clear();
+    CinePlayer.editor_flags.Clear(CineEditorFlag::kUseSystemEvents);
+}
+
 void cine_SetFileName(std::string_view name) {
     constexpr size_t kLongestName = 255;
     CinePlayer.file = name.substr(0, kLongestName);
@@ -115,6 +121,8 @@ void cine_Start(std::string_view file) {
     CinePlayer.cross_fade = {};  // the last cinematic may have been left in the middle of one
     CinePlayer.bars = {};
     CinePlayer.ending = CineEnding::kNone;
+    CinePlayer.camera = 0;
+    cine_ForgetHeader();
     cine_SetFileName(file);
     if (file_Exists(file)) cine_Load(file);
 }

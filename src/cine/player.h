@@ -4,6 +4,7 @@
 // the views (cine/views.h) and the overlays read it, and the editor does both.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <memory>
@@ -29,7 +30,10 @@ struct CineScreen {
 
     // From the virtual screen of 1024 x 768 to pixels.
     GPointF Place(GPointF at) const;
-    float FontScale() const { return static_cast<float>(view.right - view.left) / 640; }
+    // By the width alone, lines would overlap on a wide screen.
+    float FontScale() const {
+        return static_cast<float>(std::min(view.right - view.left, (view.bottom - view.top) * 4 / 3)) / 640;
+    }
 };
 
 CineScreen cine_ScreenOf(const gfx::Rect& view);
@@ -41,7 +45,7 @@ struct CineBars {
 };
 
 struct CineScreenFade {
-    bool on = false;
+    bool on = false;  // no event begins one yet
     float amount = 0;
     Argb color = 0;
 };
@@ -70,7 +74,7 @@ struct CinePlayerState {
     CineEventList events;
     int32_t tick = 0;  // -1 before the first
     bool playing = false;
-    bool views_off = false;
+    bool views_off = false;       // the scene is not drawn; nothing in the game asks for that
     bool overlays_drawn = false;  // since the end sequence began
 
     CineBars bars;
@@ -110,6 +114,9 @@ void cine_ResetCameras();
 
 // The field of view that the editor's camera events give the two cameras at the editor's clock; else kCineFov.
 void cine_RefreshFov();
+
+// What a script's first lines say, before another is read. Whether the author reads ticks is his own affair.
+void cine_ForgetHeader();
 
 // Clears `views_off` too.
 void cine_PrepareAll();

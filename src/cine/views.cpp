@@ -37,7 +37,8 @@ void RenderCrossFade() {
     const GRectF& picture = CinePlayer.screen.picture;
     if (!target || picture.right <= picture.left) return;
 
-    const float shape = (picture.bottom - picture.top) / (picture.right - picture.left);
+    // The shape that the view has on this screen, so that nothing jumps when it takes the other's place.
+    const float shape = (picture.bottom - picture.top) / (picture.right - picture.left) * RenderContext.aspect_scale;
     SceneView = ViewOf(CinePlayer.cross_fade.other_camera);
     const ScopedScreen screen(kCineTargetSize.width, kCineTargetSize.height, shape);
     render_SetUpView(view_WholeScreen(CinePlayer.views[CinePlayer.cross_fade.other_camera], HudScreen.width,
@@ -56,11 +57,8 @@ void RenderCrossFade() {
 
 void cine_PrepareView(const ViewParams& view) {
     SceneView = ViewOf(CinePlayer.camera);
-    render_SetUpView(view);
     env_ApplyLighting(false, false);
-    polytrn_FrameBegin();
-    face_Draw();
-    render_SetUpView(view);
+    render_PrepareView(view);
     if (!(SceneView.hides & kAreaNoTerrain)) polytrn_PrepareFrame(false);
 }
 

@@ -136,7 +136,7 @@ struct DCB {
     int16_t attacker_id;    // the player who damaged it last, or who fired it
     DCB* killer;            // who damaged it last ...
     AMMODEF* kill_ammo;     // ... and with what
-    int32_t no_damage;      // not 0 = shielded for now
+    int32_t no_damage;      // not 0 = shielded for now; the game itself shields nobody
     uint32_t hit_parts;     // PartBit: hit or shot off
     int32_t death_tick;     // 0 = not yet; of a squib's copy, the tick it started
     int32_t destroy_delay;  // from `death_tick` until the wreck takes its place
@@ -202,7 +202,7 @@ struct DCB {
 
     // Following the network: the last state received, and the steps that lead there.
     FixVec3 net_target;
-    int32_t net_yaw, net_pitch, net_roll;
+    int32_t net_yaw, net_pitch, net_roll;  // the last is kept, and not followed
     std::array<int32_t, 4> net_step;
     int16_t net_tick;   // ticks since it came
     int16_t net_ticks;  // ticks to spread it over
@@ -245,8 +245,8 @@ struct DCB {
     ItemAction* pu_respawn;
     int32_t pu_countdown;  // until it is back
     int32_t pu_respawns;
-    uint8_t pu_point, pu_fx_point;  // user points
-    uint16_t pu_fx;                 // effect number
+    uint8_t pu_fx_point;  // user point
+    uint16_t pu_fx;       // effect number
 };
 
 struct PersonDcb : DCB {
@@ -303,7 +303,6 @@ struct PersonDcb : DCB {
     // Being hit, dying and coming back.
     uint8_t hit_reaction;
     int32_t death_action;  // number of the death pose
-    int32_t revived;
     int16_t respawns;
     FixVec3 respawn_loc;
     int32_t respawn_yaw;
@@ -313,10 +312,9 @@ struct PersonDcb : DCB {
 
 struct WheelSpring {
     int32_t amplitude;
-    int32_t free_travel;
+    int32_t free_travel;  // what `wheel_offset` leaves; kept up for whoever asks
     int32_t energy;
     int32_t impact;
-    int32_t spare;
     float phase;  // of its bobbing
 };
 
@@ -324,7 +322,6 @@ struct WheelSpring {
 struct ForceSlot {
     FixVec3 dir;
     int32_t magnitude;
-    int32_t kind;
 };
 
 // A vehicle's body on its way from one orientation to another.
@@ -334,7 +331,6 @@ struct BodyBlend {
     int32_t ticks;
     FixMatrix matrix;  // the body's orientation
     std::array<float, 4> quat;
-    FixVec3 pivot;
 };
 
 // One mine of a minefield, placed relative to the field.
@@ -354,7 +350,6 @@ struct VehicleDcb : DCB {
     std::array<uint8_t, 13> mount_table;  // the same for `veh_slot`
 
     // As a mounted gun.
-    DCB* last_gunner;
     uint8_t mount_index;  // which of its parent's attached weapons it is
     int8_t mount_point;   // user point of the parent; -1 = not known yet
     uint8_t gunner_point, camera_point;
@@ -430,9 +425,9 @@ struct VehicleDcb : DCB {
 
     // Turning over.
     uint8_t tumbling;
-    uint8_t tumble_by_roll, tumble_by_pitch;
-    uint8_t tumble_ground;  // of a boat: it is rolling
-    uint8_t tumble_rest;    // lying; of a tank: on its side
+    uint8_t tumble_by_roll, tumble_by_pitch;  // what turned it when it touched the ground; kept, and not asked
+    uint8_t tumble_ground;                    // of a boat: it is rolling
+    uint8_t tumble_rest;                      // lying; of a tank: on its side
     uint8_t crashed, unsettled, hard_landing;
 
     // Particle effects.

@@ -36,9 +36,9 @@ enum class DcbFlag : uint32_t {
     kBinoculars = 0x8,
     kWeaponRaised = 0x10,  // to the eye
     kParachuteOpen = 0x20,
-    kOnGuard = 0x40,     // held in place
-    kSliding = 0x10000,  // down a slope
-    kNoWatchDirection = 0x40000,
+    kOnGuard = 0x40,              // held in place
+    kSliding = 0x10000,           // down a slope
+    kNoWatchDirection = 0x40000,  // nothing sets these two, but a saved game may have them
     kIgnoresEnemies = 0x80000,
     kOnLadder = 0x100000,
     kDiveSplashMade = 0x200000,
@@ -53,7 +53,7 @@ enum class DcbFlag : uint32_t {
 
 // DCB::flags2
 enum class DcbFlag2 : uint32_t {
-    kParkedAway = 0x1,
+    kParkedAway = 0x1,        // waits for its return out of sight; only a saved game may have it
     kAbsolutePosition = 0x2,  // while a mission project loads: the height is not counted from the ground
     kPitchRecovery = 0x4,
     kBodyArmour = 0x8,

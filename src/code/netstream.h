@@ -29,7 +29,6 @@ struct StateStream {
     int8_t kind;             // what the class data describes; each class has its own numbers
     ByteReader in{{}};       // the class data, when reading
     BoundedWriter out{{}};   // room for it, when writing
-    DCB** sender = nullptr;  // where the host keeps the sending player's object, in kHostReads
     FixVec3 reference = {};  // positions in a world state are relative to it
 
     bool Writing() const { return mode == StateMode::kHostWrites || mode == StateMode::kClientWrites; }

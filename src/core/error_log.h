@@ -1,6 +1,6 @@
 // core/error_log.h
 //
-// The error log "_errlog.txt", which is off until sys_ErrLogEnable switches it on. No start switch does that.
+// The error log "_errlog.txt", which is off until sys_ErrLogEnable switches it on, as the start switch "/L" does.
 #pragma once
 
 #include <string>

@@ -16,7 +16,7 @@ struct GameState {
     int32_t (*tick)() = nullptr;
     void (*draw)() = nullptr;
     void (*leave)() = nullptr;
-    const char* menu = "";  // the menu page that the state opens with
+    const char* menu = "";  // the menu page that the state opens with; the loop does not read it
 };
 
 inline constexpr uint32_t kTickMs = 16;

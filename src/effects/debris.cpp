@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <vector>
 
-#include "audio/positional.h"
 #include "code/dcb.h"
 #include "code/draw/object_draw.h"
 #include "core/math/geometry.h"
@@ -15,21 +14,12 @@
 #include "render/drawing/drawlist.h"
 #include "render/models/gpm_model.h"
 #include "render/models/lod.h"
-#include "session/session.h"
 #include "settings/game_cfg.h"
 #include "terrain/sky/env_def.h"
 
 namespace {
 
-constexpr size_t kMostEmitters = 256;
 constexpr int kCoarsestLevel = 3;
-
-struct SoundEmitter {
-    const DCB* owner;
-    const SoundSet* sound;
-    int32_t shortest, longest;  // seconds
-    int32_t countdown;
-};
 
 struct SeenPiece {
     const DebrisPiece* piece;
@@ -38,21 +28,11 @@ struct SeenPiece {
 
 std::array<DebrisPiece, 256> g_pieces;
 size_t g_next_piece = 0;
-std::vector<SoundEmitter> g_emitters;
 std::vector<SeenPiece> g_seen;
 
 void Free(DebrisPiece& piece) {
     ptl_InstanceStop(piece.effect);
     piece = {};
-}
-
-void sndemit_Tick() {
-    for (SoundEmitter& emitter : g_emitters) {
-        if (--emitter.countdown > 0) continue;
-        sfx_Play3DFar(emitter.owner->loc.pos, emitter.sound, emitter.owner);
-        const int32_t spread = emitter.longest - emitter.shortest;
-        emitter.countdown = std::max(emitter.shortest + (spread > 0 ? math_Rand16() % spread : 0), 1) * kTicksPerSecond;
-    }
 }
 
 // A part turns about its own pivot.
@@ -78,27 +58,15 @@ int32_t debris_Random(float min_degrees, float max_degrees) {
     return std::max(drawn, math_Trunc(double{min_degrees} * kOneDegree));
 }
 
-void sndemit_Add(int32_t longest_interval, int32_t shortest_interval, const SoundSet* sound, const DCB& owner) {
-    if (!sound || g_emitters.size() == kMostEmitters) return;
-    g_emitters.push_back(
-        {&owner, sound, shortest_interval, std::max(longest_interval, 1), math_Rand16() % kTicksPerSecond});
-}
-
-void debris_RemoveSoundEmitters(const DCB& owner) {
-    std::erase_if(g_emitters, [&](const SoundEmitter& emitter) { return emitter.owner == &owner; });
-}
-
-void debris_SoundEmittersTick() {
+void debris_Tick() {
     for (DebrisPiece& piece : g_pieces) {
         if (piece.model && piece.step) piece.step(piece);
     }
-    sndemit_Tick();
 }
 
 void debris_Clear() {
     std::ranges::for_each(g_pieces, Free);
     g_next_piece = 0;
-    g_emitters.clear();
     g_seen.clear();
 }
 

@@ -1,6 +1,6 @@
 // effects/debris.h
 //
-// Flying debris: the pieces that wrecks and plants throw off, and the sounds that wrecks repeat.
+// Flying debris: the pieces that wrecks and plants throw off.
 // Whoever takes a piece gives it its model, its motion and the routine that steps it.
 #pragma once
 
@@ -13,7 +13,6 @@
 #include "core/types.h"
 #include "effects/stock_effects.h"
 
-struct DCB;
 struct EffectInstance;
 struct GpmModel;
 
@@ -43,8 +42,8 @@ struct DebrisPiece {
 
     Placement loc = {};
     FixVec3 velocity = {};
-    int32_t yaw_spin = 0, pitch_spin = 0, roll_spin = 0;
-    uint8_t bounces_left = 0, bounces_at_start = 0;
+    int32_t yaw_spin = 0, pitch_spin = 0;
+    uint8_t bounces_left = 0;
 
     uint8_t part = 0;           // of the model, that it shows
     uint32_t hidden_parts = 0;  // PartBit
@@ -58,12 +57,8 @@ DebrisPiece& debris_Alloc();
 // A rate of spin between two of degrees in a tick, as a binary angle.
 int32_t debris_Random(float min_degrees, float max_degrees);
 
-// Plays the sound at its owner again and again, so many seconds apart. Nothing happens while 256 do.
-void sndemit_Add(int32_t longest_interval, int32_t shortest_interval, const SoundSet* sound, const DCB& owner);
-void debris_RemoveSoundEmitters(const DCB& owner);
-
-// Once a tick: steps the pieces, then the repeated sounds.
-void debris_SoundEmittersTick();
+// Steps the pieces. Call once a tick.
+void debris_Tick();
 
 // At a mission's start and end: pieces keep pointers to models.
 void debris_Clear();
@@ -71,7 +66,3 @@ void debris_Clear();
 // In a scene: what SceneCamera sees, then those pieces into the scene's draw list.
 void debris_Collect();
 void debris_DrawVisible();
-
-// What each kind of plant sheds; 0 until that is loaded.
-enum class FoliageKind { kCactus, kPalm, kScrub, kBanana, kPine, kCbls, kSpin, kMarsh };
-inline std::array<int32_t, 8> FoliageDebris;

@@ -1,8 +1,12 @@
 // effects/effect_draw.cpp
 #include "effects/effect_draw.h"
 
+#include <array>
+#include <utility>
+
 #include "core/math/geometry.h"
 #include "glib/buffers.h"
+#include "glib/device/log.h"
 #include "glib/glib.h"
 #include "platform/gfx/device.h"
 #include "render/view.h"
@@ -15,6 +19,12 @@ constexpr uint32_t kSharedIndices = 8192;
 
 GDynamicVB g_vertices;
 GDynamicIB g_indices;
+
+// The first time that a call gets no room in them.
+void LogFullBuffer(int call) {
+    static std::array<bool, 2> logged = {};
+    if (!std::exchange(logged[call - 1], true)) Ghw::Printf("c4fx:BufExcep:%d\n", call);
+}
 
 // Copies them into the buffer and makes that the device's stream. Answers where they begin.
 std::optional<int> Stream(std::span<const EffectVertex> vertices) {
@@ -53,13 +63,14 @@ void c4fx_ReleaseBuffers() {
 
 bool c4fx_DrawPrimitives(gfx::Prim prim, std::span<const EffectVertex> vertices) {
     const std::optional<int> first = Stream(vertices);
-    return first && GLib::GetDevice()->Draw(prim, *first, gfx::PrimitiveCount(prim, vertices.size()));
+    if (!first) return LogFullBuffer(1), false;
+    return GLib::GetDevice()->Draw(prim, *first, gfx::PrimitiveCount(prim, vertices.size()));
 }
 
 bool c4fx_DrawIndexed(gfx::Prim prim, std::span<const EffectVertex> vertices, std::span<const uint16_t> indices) {
     const std::optional<int> first_vertex = Stream(vertices);
     const std::optional<int> first_index = first_vertex ? g_indices.Append(indices) : std::nullopt;
-    if (!first_index) return false;
+    if (!first_index) return LogFullBuffer(2), false;
 
     gfx::Device& device = *GLib::GetDevice();
     device.SetIndices(g_indices.Native());

@@ -33,7 +33,7 @@ struct EffectSpawn {
     FixVec3 position = {};
     std::optional<FixVec3> direction;
     int32_t intensity = 0;  // up to kFullIntensity; 0 = as the effect is defined
-    int32_t age_bias = 0;   // likewise: how long its particles live
+    int32_t age_bias = 0;   // likewise: how long its particles live. The game leaves it alone
     bool emits = true;      // false: only through ptl_EmitAt
     bool shines = true;     // false: without what only adds light, such as the fire of a flash
     EffectHook free_hook = nullptr;

@@ -6,6 +6,7 @@
 
 #include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
+#include "code/objects/frames.h"
 #include "core/math/math.h"
 #include "core/math/math_float.h"
 #include "render/lights/lights.h"
@@ -26,39 +27,51 @@ constexpr std::pair<uint8_t, LightFlag> kLampFlags[] = {
     {kGpmLightSparesModels, LightFlag::kSparesModels},
 };
 
-// An object's record has room for one handle, a model for many lamps.
+struct Lamp {
+    LightHandle handle;
+    const GpmLight* part;  // of the model
+};
+
 struct ObjectLamps {
     uint32_t table_age;  // light_TableAge when they were made: in a table that was cleared since, they are gone
-    std::vector<LightHandle> handles;
+    Placement loc;       // of the object, when they were placed
+    std::vector<Lamp> lamps;
+
+    bool Exist() const { return table_age == light_TableAge(); }
 };
 std::unordered_map<const DCB*, ObjectLamps> g_lamps;
 
 // In a building a part is a room, and its lamp shines there alone; any other in the room that the object stands in.
-void GiveOwner(LightHandle handle, const GpmLight& lamp, const DCB& object) {
+void GiveOwner(const Lamp& lamp, const DCB& object) {
     const bool is_building = object.def && object.def->type == ItemType::kBuilding;
-    if (is_building && lamp.sub_object != 0) return light_SetOwner(handle, &object, lamp.sub_object);
-    if (const std::optional<Room> room = render_RoomOf(object)) light_SetOwner(handle, room->building, room->number);
+    if (is_building && lamp.part->sub_object != 0) return light_SetOwner(lamp.handle, &object, lamp.part->sub_object);
+    const Room room = render_RoomOf(object).value_or(Room{});
+    light_SetOwner(lamp.handle, room.building, room.number);
 }
 
-LightHandle CreateLamp(const GpmLight& lamp, const DCB& object, const FixMatrix& model_to_world) {
+void Place(ObjectLamps& kept, const DCB& object) {
+    kept.loc = object.loc;
+    const FixMatrix model_to_world = dcb_BuildMatrix(object);
+    for (const Lamp& lamp : kept.lamps) {
+        light_Move(lamp.handle, math_TransformPoint(model_to_world, lamp.part->position));
+        GiveOwner(lamp, object);
+    }
+}
+
+Lamp CreateLamp(const GpmLight& part) {
     const LightHandle handle =
-        light_Create(math_FloatToFix(lamp.radius), math_TransformPoint(model_to_world, lamp.position), kLightForever,
-                     0xFFFFFF, LightMode::kSteady);
-    if (lamp.color.source != kGpmSourceNone) light_SetAnimator(handle, &lamp.color);
-    GiveOwner(handle, lamp, object);
+        light_Create(math_FloatToFix(part.radius), {}, kLightForever, 0xFFFFFF, LightMode::kSteady);
+    if (part.color.source != kGpmSourceNone) light_SetAnimator(handle, &part.color);
     for (const auto& [bit, flag] : kLampFlags) {
-        if (lamp.flags & bit) light_SetFlags({}, handle, flag);
+        if (part.flags & bit) light_SetFlags({}, handle, flag);
     }
-    return handle;
+    return {handle, &part};
 }
 
-void FreeLamps(DCB& object) {
-    const auto lamps = g_lamps.extract(&object);
-    if (!lamps) return;
-    for (const LightHandle handle : lamps.mapped().handles) {
-        if (lamps.mapped().table_age == light_TableAge()) light_Free(handle);
-        if (object.light == handle) object.light = kNoLight;
-    }
+void FreeLamps(const DCB& object) {
+    const auto kept = g_lamps.extract(&object);
+    if (!kept || !kept.mapped().Exist()) return;
+    for (const Lamp& lamp : kept.mapped().lamps) light_Free(lamp.handle);
 }
 
 }  // namespace
@@ -86,16 +99,21 @@ void c4fx_AttachEmitter(DCB& object, FixVec3 position) {
     light_SetIntensity(object.light, 1);
 }
 
-void obj_CreateModelLights(DCB& object) {
+void obj_CreateModelLights(const DCB& object) {
     FreeLamps(object);
     if (!object.graphic || object.graphic->lights.empty()) return;
+    ObjectLamps& kept = g_lamps[&object] = {light_TableAge(), {}, {}};
+    for (const GpmLight& part : object.graphic->lights) kept.lamps.push_back(CreateLamp(part));
+    Place(kept, object);
+}
 
-    const FixMatrix model_to_world = math_MatFromPlacement(object.loc);
-    ObjectLamps& lamps = g_lamps[&object] = {light_TableAge(), {}};
-    for (const GpmLight& lamp : object.graphic->lights)
-        lamps.handles.push_back(CreateLamp(lamp, object, model_to_world));
-    light_Free(object.light);
-    object.light = lamps.handles.back();
+void obj_UpdateLamps() {
+    for (auto& [object, kept] : g_lamps) {
+        if (!kept.Exist()) continue;
+        const float intensity = object->flags.HasAny({DcbFlag::kDead, DcbFlag::kHidden}) ? 0 : 1;
+        for (const Lamp& lamp : kept.lamps) light_SetIntensity(lamp.handle, intensity);
+        if (object->loc != kept.loc) Place(kept, *object);
+    }
 }
 
 void obj_FreeLights(DCB& object) {

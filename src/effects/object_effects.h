@@ -28,7 +28,10 @@ NodePoint c4fx_NodeTransform(const GpmModel& model, const GpmUserpoint& point, c
 void c4fx_AttachEmitter(DCB& object, FixVec3 position);
 
 // A world light for each lamp of the object's model, where it stands now. Those that it had before go.
-void obj_CreateModelLights(DCB& object);
+void obj_CreateModelLights(const DCB& object);
+
+// Once a tick: all lamps go with their objects, and are dark while those are destroyed or hidden.
+void obj_UpdateLamps();
 
 // Its lamps and its flash, when the object is freed.
 void obj_FreeLights(DCB& object);

@@ -19,6 +19,7 @@
 #include "render/models/model_textures.h"
 #include "render/view.h"
 #include "terrain/query.h"
+#include "terrain/sky/env_color.h"
 #include "terrain/sky/time_of_day.h"
 #include "weapons/line_of_sight.h"
 
@@ -48,6 +49,19 @@ constexpr int32_t* kReported[] = {
 };
 static_assert(std::size(kReported) + 2 == std::tuple_size_v<WeatherReport>);
 
+// The rows of a SkyChange: the colours, then the other values, and last the lightning's colour.
+constexpr EnvColor Environment::*kSkyColors[] = {&Environment::light, &Environment::sky,     &Environment::ambient,
+                                                 &Environment::floor, &Environment::ceiling, &Environment::cloud,
+                                                 &Environment::gain,  &Environment::fog,     &Environment::sky_fog};
+constexpr EnvRamp Environment::*kSkyValues[] = {&Environment::sun_fade, &Environment::sky_height,
+                                                &Environment::sky_speed, &Environment::field_of_view};
+constexpr int32_t kFirstValueRow = std::size(kSkyColors);
+static_assert(kFirstValueRow + std::size(kSkyValues) == kLightningRow);
+
+int32_t PlaceIn(const auto& members, auto member) {
+    return static_cast<int32_t>(std::ranges::find(members, member) - std::begin(members));
+}
+
 struct WeatherDrop {
     FixVec3 position;
     int32_t floor;  // below it the drop is hidden
@@ -55,9 +69,12 @@ struct WeatherDrop {
 
 struct WeatherState {
     std::array<WeatherDrop, kDrops> drops;
+    int32_t fallen;  // since the last drawing
+
+    // Of the last drawing after a tick. Until the next one the streaks keep their length.
     int32_t view_key;
     FixVec3 camera;
-    int32_t fallen;  // since the last drawing
+    Vec3 motion, fall;
 };
 
 // A drop is one triangle. Rain grows with its distance, or it would be thinner than a pixel.
@@ -97,14 +114,18 @@ Vec3 NoLongerThan(Vec3 vector, float length) {
 }
 
 DropShape ShapeFor(int32_t view_key, const TerrainCamera& camera) {
-    const FixVec3 before = std::exchange(g_weather.camera, camera.position);
     const bool jumped = std::exchange(g_weather.view_key, view_key) != view_key;
-    const Vec3 fall = {0, math_FixToFloat(std::exchange(g_weather.fallen, 0)), 0};
+    const int32_t fallen = std::exchange(g_weather.fallen, 0);
+    if (fallen != 0) g_weather.fall = {0, math_FixToFloat(fallen), 0};
+    if (fallen != 0 || jumped) {
+        const FixVec3 before = std::exchange(g_weather.camera, camera.position);
+        g_weather.motion = jumped ? Vec3{} : math_VecToD3D(camera.position - before);
+    }
     const Vec3 right = mtx_RotateVector(camera.camera_rotation, {1, 0, 0}),
                up = mtx_RotateVector(camera.camera_rotation, {0, 1, 0});
     if (IsSnow()) return {up * 0.05f, right * 0.025f, 0};
-    const Vec3 motion = jumped ? Vec3{} : math_VecToD3D(camera.position - before);
-    return {Vec3{0, 0.1f, 0} + NoLongerThan(motion, 0.2f) + NoLongerThan(fall, 0.1f), right * 0.01f, 0.05f};
+    return {Vec3{0, 0.1f, 0} + NoLongerThan(g_weather.motion, 0.2f) + NoLongerThan(g_weather.fall, 0.1f), right * 0.01f,
+            0.05f};
 }
 
 GMaterial* LoadMaterial(std::string_view image) {
@@ -153,6 +174,27 @@ void weather_Follow(std::span<const int32_t> report) {
     if (math_Abs(report[0] - EnvDef.clock) > kNoJump) env_JumpToTime(report[0]);
     weather_SetType(static_cast<Precipitation>(report[1]));
     for (size_t i = 0; i < std::size(kReported); ++i) *kReported[i] = report[2 + i];
+}
+
+int32_t weather_SkyRow(EnvColor Environment::*color) { return PlaceIn(kSkyColors, color); }
+int32_t weather_SkyRow(EnvRamp Environment::*value) { return kFirstValueRow + PlaceIn(kSkyValues, value); }
+
+void weather_ChangeSky(const SkyChange& change) {
+    const auto [row, target, ticks] = change;
+    if (row < 0 || row >= kSkyRows) return;
+    if (row == kLightningRow) {
+        EnvDef.lightning_color = target;
+    } else if (row < kFirstValueRow) {
+        env_HoldColor(kSkyColors[row]);
+        EnvColor& color = EnvDef.*kSkyColors[row];
+        color.target = target;
+        env_FadeStep(std::max(ticks, 1), color);
+    } else {
+        EnvRamp& value = EnvDef.*kSkyValues[row - kFirstValueRow];
+        value.target = target;
+        if (&value == &EnvDef.field_of_view) value.base = target;
+        if (ticks > 0) value.step = static_cast<int32_t>(std::abs(int64_t{target} - value.current + ticks / 2) / ticks);
+    }
 }
 
 void weather_Step(FixVec3) {

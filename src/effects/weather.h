@@ -8,6 +8,7 @@
 #include <span>
 
 #include "core/types.h"
+#include "terrain/sky/env_def.h"
 
 struct TerrainCamera;
 
@@ -30,6 +31,20 @@ void weather_RandomWind();
 using WeatherReport = std::array<int32_t, 15>;
 WeatherReport weather_Report();
 void weather_Follow(std::span<const int32_t> report);
+
+// A colour or another value of the sky, by its row: where it goes, and in how many ticks. 0 keeps its pace.
+struct SkyChange {
+    int32_t row, target, ticks;
+    bool operator==(const SkyChange&) const = default;
+};
+inline constexpr int kSkyRows = 14;
+
+// Of those that scripts set.
+int32_t weather_SkyRow(EnvColor Environment::*color);
+int32_t weather_SkyRow(EnvRamp Environment::*value);
+inline constexpr int32_t kLightningRow = kSkyRows - 1;
+
+void weather_ChangeSky(const SkyChange& change);
 
 // Once a tick: the drops fall.
 void weather_Step(FixVec3 camera);

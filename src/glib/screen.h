@@ -35,9 +35,9 @@ struct HudLayout {
     int32_t hud_top = 0;  // virtual units
     int32_t hud_bottom = kVirtualHeight;
     int32_t text_top = 0;
-    int32_t text_bottom = kVirtualHeight;
-    int32_t entry_line_y = 608;     // where the player types
-    int32_t hud_bottom_pixels = 0;  // both the display's height
+    int32_t text_bottom = kVirtualHeight;  // no screen asks for this, nor for the two in pixels
+    int32_t entry_line_y = 608;            // where the player types
+    int32_t hud_bottom_pixels = 0;         // both the display's height
     int32_t text_bottom_pixels = 0;
 };
 

@@ -44,7 +44,7 @@ const char* hud_GetNameTag(const DCB& soldier);
 void hud_SetDeclutter(int32_t level);
 void hud_ApplyDetail();
 
-inline uint8_t HudState = 0;              // mission triggers test bit 0
+inline uint8_t HudState = 0;              // mission triggers test bit 0, which nothing sets
 inline int32_t hud_WaypointSwitch = 1;    // 0 hides the way to the goal; a mission sets it, and saved games keep it
 inline bool HudAlternateDisplay = false;  // for laying out: elements show that have nothing to tell
 

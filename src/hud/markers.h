@@ -31,7 +31,6 @@ void hud_ResetMarkers();
 
 // A place that somebody has designated.
 struct NearestTargetMarker {
-    FixVec3 position;
     int32_t radius;
     int32_t distance;  // over the ground
 };

@@ -17,6 +17,7 @@
 #include "core/sound_lock.h"
 #include "core/sys.h"
 #include "core/text/strings.h"
+#include "effects/particle_system.h"
 #include "menus/menu.h"
 #include "menus/menu_states.h"
 #include "session/game_text.h"
@@ -32,6 +33,7 @@ constexpr int kSpareItems = 256;
 std::optional<std::string> g_noted_expansion;
 
 void MountExpansion(std::string_view folder) {
+    ptl_DestroyManager();  // the next mission's start reads the effects of this one
     sys_UnmountArchives();
     file_ClearSearchFolders();
     sys_ExpansionFolder = folder;

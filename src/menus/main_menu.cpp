@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "audio/music.h"
+#include "audio/sound_system.h"
 #include "core/files/expansion.h"
 #include "core/state.h"
 #include "core/sys.h"
@@ -93,13 +94,15 @@ void OnBrowserEvent(WndCode code, const WndMsg& message, intptr_t) {
 
 // The state
 
+// The sound may come on while the menu is open: he was at another window when the program started, or had no
+// headphones on.
 void StartMusic() {
-    state_MusicActive = true;
-    if (Menu.music_started) return;
+    if (Menu.music_started || !sfx_SoundOn) return;
+    Menu.music_started = true;
     const ExpansionFiles& files = sys_ExpansionFiles();
     music_Play(files.menu_music_bank, files.menu_music_script, "music");
     music_SetVolume(GameCfg.music_volume);
-    Menu.music_started = true;
+    FollowScreenMusic();
 }
 
 void MakeBrowser() {
@@ -123,17 +126,26 @@ void ComeBack() {
     }
 }
 
+// What could not be written is known here alone. He hears of it once, while he can still do something about it.
+void ReadSettings() {
+    static bool told = false;
+    const bool unwritten = cfg_Unwritten || profile_Unwritten;
+    if (unwritten && !told && Menu.pending_error.empty()) Menu.pending_error = kNothingKept;
+    told = unwritten;
+    if (!cfg_Unwritten) cfg_Load();
+    if (!profile_Unwritten) profile_Load();
+}
+
 void Enter() {
-    cfg_Load();
+    ReadSettings();
     GameCfg.quality_limits = vid_SettingLimits();
     GLib::SetGamma(GameCfg.gamma);
-    profile_Load();
     if (sys_StartSwitches.serve_only) return host_ServeOnly();
     if (std::exchange(Menu.play_intro, false)) menu_PlayIntro();
 
     state_Switch(nullptr);
     Menu.redraw = false;
-    StartMusic();
+    state_MusicActive = true;
     game_LoadFonts();
     menu_OpenBackgroundMovies();
     Menu.browser ? ComeBack() : MakeBrowser();
@@ -144,12 +156,14 @@ void Enter() {
 int32_t Tick() {
     sys_PumpMessages();
     if (sys_QuitFlag || MissionState == MissionCode::kQuit) {
+        options_DropQuestion();
         profile_Save();  // whoever closes the window means what "EXIT" says
         Menu.destroy_on_leave = true;
         state_Switch(nullptr);
         return 1;
     }
     if (state_Next) return 1;
+    StartMusic();
     Menu.browser->Update();
     Menu.redraw = true;
     options_Tick();

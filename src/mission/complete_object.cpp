@@ -99,6 +99,14 @@ void dcb_InitFromDef(DCB& object) {
     if (GameCfg.quality.object_polydetail > 0) GiveShadowAndFace(object);
 }
 
+void mission_GiveShadowsAndFaces() {
+    for (const PoolId pool : {PoolId::kStatics, PoolId::kVehicles, PoolId::kPeople}) {
+        for (DCB& object : dcb_Objects(pool)) {
+            if (object.def) GiveShadowAndFace(object);
+        }
+    }
+}
+
 void mission_BindToItem(DCB& object) {
     const ItemDefS& item = *object.def;
     object.graphic = item.graphic;
@@ -113,7 +121,6 @@ void mission_RunInitRoutine(DCB& object) {
 }
 
 void mission_InitAllObjects() {
-    for (ItemDefS& item : ItemDef) item.husk_shadow = nullptr;
     for (const PoolId pool : {PoolId::kStatics, PoolId::kVehicles, PoolId::kPeople}) CompleteAll(pool);
     InitAll(PoolId::kStatics);
     for (DCB& marker : dcb_Objects(PoolId::kMarkers)) {

@@ -44,6 +44,9 @@ void mission_CreateSubObjects(DCB& object);
 // At the start of a mission, once the items have their models: completes every object and runs its init routine.
 void mission_InitAllObjects();
 
+// To whom the settings gave none when they were made.
+void mission_GiveShadowsAndFaces();
+
 // For the loaders: the guns of every object that is not itself attached to something.
 void mission_CreateAllSubObjects();
 

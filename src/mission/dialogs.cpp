@@ -15,6 +15,7 @@
 #include "netgame/messages/to_clients.h"
 #include "netgame/net_game.h"
 #include "session/game_text.h"
+#include "session/input/key_names.h"
 #include "session/messages.h"
 #include "session/session.h"
 
@@ -55,7 +56,6 @@ struct DialogManager {
     std::vector<std::string> started;
     std::vector<Sounding> sounding;
     ChannelHandle channel = kNoChannel;  // of the latest line
-    uint8_t volume = 0;                  // of that line: it fades away while the game is paused
 };
 
 DialogManager g_radio;
@@ -116,8 +116,8 @@ const char* SubtitleOf(const DialogLine& line) {
 }
 
 void Sound(Sample* sample, const std::string& audio) {
-    g_radio.volume = static_cast<uint8_t>(sfx_DialogueVolume);
-    g_radio.channel = snd_PlayOnChannel(kDialogueChannel, sample, 0, g_radio.volume, 0, kNormalPitch, nullptr);
+    const auto volume = static_cast<uint8_t>(sfx_DialogueVolume);
+    g_radio.channel = snd_PlayOnChannel(kDialogueChannel, sample, 0, volume, 0, kNormalPitch, nullptr);
     if (g_radio.sounding.size() < kMaxSounding) g_radio.sounding.push_back({g_radio.channel, audio});
 }
 
@@ -125,16 +125,9 @@ void Sound(Sample* sample, const std::string& audio) {
 int32_t Play(const DialogLine& line, const std::string& audio) {
     Sample* sample = sndtrig_GetSample(audio, g_radio.bank);
     if (!sample) msg_AddConsoleLine(text_Format("EX Cannot load audio: %s", {audio}));
-    if (sample && !SessionClock.paused) Sound(sample, audio);
-    if (const char* subtitle = SubtitleOf(line)) msg_AddChatLine(subtitle);
+    if (sample) Sound(sample, audio);
+    if (const char* subtitle = SubtitleOf(line)) msg_AddChatLine(key_FillIn(subtitle));
     return TicksOf(sample);
-}
-
-void FadeOut() {
-    if (g_radio.volume == 0)
-        g_radio.channel = snd_StopChannel(g_radio.channel);
-    else
-        snd_SetChannel(g_radio.channel, 0, g_radio.volume--, 0, kNormalPitch);
 }
 
 bool LatestLineSounds() { return !g_radio.sounding.empty() && snd_ChannelHandleValid(g_radio.sounding.back().channel); }
@@ -205,9 +198,8 @@ void dlgmgr_PlayLine(std::string_view name, int32_t voice, int32_t line_index) {
 }
 
 void dlgmgr_Frame(bool frame_drawn) {
-    if (SessionClock.paused && g_radio.channel != kNoChannel) FadeOut();
     for (auto playing = g_radio.queue.begin(); playing != g_radio.queue.end();)
-        playing = Advance(*playing, frame_drawn || SessionClock.paused) ? playing + 1 : g_radio.queue.erase(playing);
+        playing = Advance(*playing, frame_drawn) ? playing + 1 : g_radio.queue.erase(playing);
     dlgmgr_ReleaseAudio();
 }
 
@@ -224,7 +216,9 @@ void dlgmgr_ReleaseAudio() {
     }
 }
 
-void dlgmgr_ClearQueue() {
+void dlgmgr_ClearQueue() { g_radio.queue.clear(); }
+
+void dlgmgr_Reset() {
     g_radio.queue.clear();
     g_radio.started.clear();
 }

@@ -23,8 +23,11 @@ void dlgmgr_Frame(bool frame_drawn);
 // Frees the sound of the lines that have ended.
 void dlgmgr_ReleaseAudio();
 
-// Empties the queue, and forgets what was started.
+// Cuts short whatever is queued: it counts as finished, since the plot may wait for it.
 void dlgmgr_ClearQueue();
+
+// For a mission that begins anew: forgets what was started, too.
+void dlgmgr_Reset();
 
 // For a loaded game: its dialogs are not heard again, and triggers that wait for their end must not wait for ever.
 void dlgmgr_MarkFinished(int32_t number);

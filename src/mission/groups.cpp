@@ -2,6 +2,7 @@
 #include "mission/groups.h"
 
 #include "code/dcb_pool.h"
+#include "netgame/net_game.h"
 
 namespace {
 
@@ -23,11 +24,20 @@ void mission_CountGroupsAlive() {
         ++group.ticks;
         group.living = 0;
     }
+    if (NetGame.networked) MissionGroups[kPlayersGroup].total = 0;  // they come and go
     for (const PoolId pool : kCountedPools) {
         for (const DCB& object : dcb_Objects(pool)) {
+            if (NetGame.networked && object.mission_group == kPlayersGroup) ++MissionGroups[kPlayersGroup].total;
             if (object.mission_group == 0 || object.flags.Has(DcbFlag::kDead) || object.hit_points <= 0) continue;
             ++mission_Group(object.mission_group).living;
         }
     }
     MissionGroups[0].living = 0;
+}
+
+void mission_MoveToGroup(DCB& object, int32_t group) {
+    --mission_Group(object.mission_group).total;
+    object.mission_group = static_cast<int16_t>(group);
+    ++mission_Group(group).total;
+    MissionGroups[0].total = 0;
 }

@@ -7,16 +7,21 @@
 #include <array>
 #include <cstdint>
 
+struct DCB;
+
 inline constexpr int kMissionGroups = 64;
 inline constexpr int kPlayersGroup = 1;
+inline constexpr int32_t kFirstPlayerSsn = 10000;  // the `ssn` of the first player's soldier; the others' follow
 
 struct MissionGroup {
     int32_t state;  // kAlertGreen to kAlertRed, set by the AI and by actions
-    int32_t total;  // members at the start of the mission
+    int32_t total;  // members at the start of the mission, and those who joined it since
     int32_t living;
-    int32_t ticks;  // since the start
-    int32_t timer;
-    std::array<uint32_t, 3> values;  // from the file; no rule reads them
+
+    // No rule reads these.
+    int32_t ticks;                   // since the start
+    int32_t timer;                   // set by a mission's action
+    std::array<uint32_t, 3> values;  // from the file
 };
 
 inline std::array<MissionGroup, kMissionGroups> MissionGroups;
@@ -30,5 +35,8 @@ inline MissionGroup& mission_Group(int32_t number) { return MissionGroups[missio
 // Counts the members, all as living. Markers never count. Call at the start of a mission.
 void mission_InitGroupCounts();
 
-// Counts the living again. Call once a server tick.
+// Counts the living again, and in a network game the players. Call once a server tick.
 void mission_CountGroupsAlive();
+
+// The group that he leaves has not lost him.
+void mission_MoveToGroup(DCB& object, int32_t group);

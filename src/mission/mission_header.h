@@ -17,7 +17,7 @@ enum class MissionFlag : uint32_t {
     kFogDistance = 0x2,
     kFogColor = 0x4,
     kRespawn = 0x40,          // in a single-player game too
-    kNight = 0x100000,        // soldiers keep their voices down and shoot worse
+    kNight = 0x100000,        // soldiers keep their voices down
     kNightVision = 0x400000,  // is on at the start
 
     // The game type; a single-player mission has none.

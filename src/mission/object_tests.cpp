@@ -1,11 +1,9 @@
 // mission/object_tests.cpp
 #include "mission/object_tests.h"
 
-#include "code/dcb.h"
 #include "code/objects/frames.h"
 #include "core/math/geometry.h"
 #include "weapons/line_of_sight.h"
-#include "weapons/local_player.h"
 
 namespace {
 
@@ -30,9 +28,7 @@ bool LineIsClear(DCB& a, DCB& b, int32_t distance) {
     return distance <= kNearSight ? los_CheckPair(from, to, 0) : los_TraceFrom(from, to, 0);
 }
 
-const DCB* LivingPlayer() {
-    return LocalPlayer.dcb && !LocalPlayer.dcb->flags.Has(DcbFlag::kDead) ? LocalPlayer.dcb : nullptr;
-}
+bool SitsIn(const DCB& player, const DCB& object) { return LeadsTo(player.controlled, object, 2); }
 
 }  // namespace
 
@@ -50,17 +46,22 @@ bool mission_Sees(DCB& a, DCB& b, int32_t distance) {
            LineIsClear(a, b, distance);
 }
 
-bool mission_PlayerRides(const DCB& object) { return LivingPlayer() && LeadsTo(LocalPlayer.dcb->parent, object, 2); }
+bool mission_PlayerRides(const DCB& object) {
+    return mission_AnyPlayer([&](const DCB& player) { return LeadsTo(player.parent, object, 2); });
+}
 
 bool mission_PlayerSitsIn(const DCB& object) {
-    return LivingPlayer() && LeadsTo(LocalPlayer.dcb->controlled, object, 2);
+    return mission_AnyPlayer([&](const DCB& player) { return SitsIn(player, object); });
 }
 
 bool mission_PlayerDrives(const DCB& object) {
-    if (!mission_PlayerSitsIn(object)) return false;
-    return LocalPlayer.dcb->ride_state == SeatKind::kController || LocalPlayer.dcb->ride_state == SeatKind::kDriver;
+    return mission_AnyPlayer([&](const DCB& player) {
+        const bool steers = player.ride_state == SeatKind::kController || player.ride_state == SeatKind::kDriver;
+        return steers && SitsIn(player, object);
+    });
 }
 
 bool mission_PlayerMans(const DCB& object) {
-    return mission_PlayerSitsIn(object) && LocalPlayer.dcb->ride_state == SeatKind::kGunner;
+    return mission_AnyPlayer(
+        [&](const DCB& player) { return player.ride_state == SeatKind::kGunner && SitsIn(player, object); });
 }

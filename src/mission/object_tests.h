@@ -5,7 +5,15 @@
 
 #include <cstdint>
 
-struct DCB;
+#include "code/dcb_pool.h"
+
+// Whether it holds for the soldier of any player who lives: in a network game "the player" is any of them.
+bool mission_AnyPlayer(auto test) {
+    for (DCB& person : dcb_People()) {
+        if (person.flags.Has(DcbFlag::kPlayer) && !person.flags.Has(DcbFlag::kDead) && test(person)) return true;
+    }
+    return false;
+}
 
 // It stands on, rides in or is mounted on the other, itself or through at most two things between them.
 bool mission_IsOn(const DCB& object, const DCB& carrier);
@@ -16,7 +24,6 @@ int32_t mission_Distance(const DCB& a, const DCB& b);
 bool mission_HasLineTo(DCB& a, DCB& b, int32_t distance);
 bool mission_Sees(DCB& a, DCB& b, int32_t distance);
 
-// About the local player; false when he is dead, or there is none.
 bool mission_PlayerRides(const DCB& object);   // he stands on it, or on something that does
 bool mission_PlayerSitsIn(const DCB& object);  // he has a seat of it, or of one of its guns
 bool mission_PlayerDrives(const DCB& object);

@@ -46,7 +46,6 @@ struct PlacementRec {
     int32_t respawn_time;  // a soldier comes back once for every second of it
     int32_t tracer_count;  // shots since his last tracer
     FixVec3 hit_vel;       // of the round that hit it last
-    SpinRates hit_spin;
 
     // Orders.
     int32_t patrol;         // not 0: it walks the waypoint group `order`

@@ -28,7 +28,6 @@ struct ClientSessionValues {
     bool hidden_observer = false;  // "!Poof!": he walks twice as fast
 
     bool world_halted = false;
-    FixVec3 reference = {};   // of the last world state
     int32_t hit_counter = 0;  // not 0 = the host has just confirmed a hit of his
     uint16_t chosen_spawn = 0xFFFF;
     int32_t start_countdown = 0;  // seconds
@@ -39,7 +38,6 @@ struct ClientSessionValues {
 
     bool kill_list_shown = false;
     int32_t kill_list_page = 0;
-    bool game_over = false;  // the host has sent the result
     bool disconnected = false;
 
     // What a network client waits for while it loads.
@@ -47,7 +45,6 @@ struct ClientSessionValues {
     bool mission_ended = false;               // meanwhile
     int32_t clock = 0, clock_step = 0;        // the time of day in the game that he joins
     std::vector<TarnMessage> early_messages;  // about the world, which wait until he is in it
-    int32_t messages_this_second = 0;
 
     ServerSpawnPoints spawns = {};  // while he is dead
 

@@ -291,6 +291,11 @@ constexpr TextCommand kTextCommands[] = {
     {"SETCEASEFIRE", [](auto on) { MissionRun.cease_fire = on[0] != 0; }},
     {"LIGHTSWITCHES", [](auto mask) { light_SetSwitchesByMask(mask[0]); }},
     {"WEATHER", weather_Follow},
+    {"SKY",
+     [](auto change) {
+         if (change.size() == 3) weather_ChangeSky({change[0], change[1], change[2]});
+     }},
+    {"RULES", wac_TakePlayerRules},
     {"!Poof!", [](auto) { ClientSession.hidden_observer = true; }},
     {"!Unpoof!", [](auto) { ClientSession.hidden_observer = false; }},
 };
@@ -348,7 +353,6 @@ void OnScriptCommand(const ServerScriptCommand& command) { wac_ClientCommand(com
 
 void OnWorldState(const ServerWorldState& state) {
     const bool hit = state.flags & ServerWorldState::kHitConfirmed;
-    ClientSession.reference = state.reference;
     ClientSession.world_halted = state.flags & ServerWorldState::kWorldHalted;
     if (hit && NetGame.networked && GameCfg.hitfeedback) sfx_PlayUI(sfx_NamedSound("HITTONE"));
     ClientSession.hit_counter = hit ? kHitCounterStart : std::max(ClientSession.hit_counter - 1, 0);
@@ -574,7 +578,6 @@ bool MayWait(const Row& row) {
 }  // namespace
 
 void client_Receive(TarnNPConnection& from, uint8_t id, ByteSpan body) {
-    ++ClientSession.messages_this_second;
     net_NoteForCrashDump(from, id, body);
     const Row* row = Row::Find(kHandlers, id);
     if (!row) return;

@@ -16,7 +16,7 @@ inline constexpr uint8_t kNoLeader = 255;
 struct ClientPlayerEntry {
     bool in_use = false;
     FixedText<63> name = {};
-    FixedText<7> clan_tag = {};
+    FixedText<7> clan_tag = {};  // as the host tells it; ours knows none
     int8_t team = 0;
     DCB* soldier = nullptr;
     bool spectator = false;
@@ -25,7 +25,6 @@ struct ClientPlayerEntry {
     uint8_t fire_team = 0;       // of his leader's, from 1; 0 = none
     uint8_t revive_seconds = 0;  // left to a medic, while he lies fallen
     bool calls_medic = false;
-    bool muted = false;  // by the host
 
     // What this machine's player has chosen on the command map.
     uint8_t color = 0;  // that he is marked with (hud_SquadColor), from 1; 0 = his side's

@@ -26,7 +26,6 @@ struct SessionDescription {
     std::string name;
     int32_t max_players = 1;
     GameType game_type = GameType::kCoop;
-    uint32_t attributes = 0;  // as "mpattrib"
 };
 
 // What a player says of himself when he joins; a host says it too.

@@ -12,8 +12,7 @@ struct WeaponDef;
 
 struct Shot {
     Placement origin;
-    DCB* shooter;           // may be null
-    uint32_t record_flags;  // of the firing object's placement record
+    DCB* shooter;  // may be null
     int32_t ammo_index;
 
     // Only when it is fired from a weapon slot.

@@ -24,9 +24,7 @@ uint16_t HatAngle(Uint8 position) {
 }
 
 PlPad Describe(SDL_Joystick* stick) {
-    const char* name = SDL_JoystickName(stick);
-    PlPad pad = {.name = name ? name : "",
-                 .axis_count = std::min(SDL_JoystickNumAxes(stick), kPadAxes),
+    PlPad pad = {.axis_count = std::min(SDL_JoystickNumAxes(stick), kPadAxes),
                  .hat_count = std::min(SDL_JoystickNumHats(stick), kPadHats),
                  .has_forces = SDL_JoystickIsHaptic(stick) == SDL_TRUE};
     std::ranges::copy(SDL_JoystickGetGUID(stick).data, pad.id.begin());
@@ -69,6 +67,12 @@ std::vector<PlPad> pl_PadList() {
         pads.push_back(Describe(stick));
     }
     return pads;
+}
+
+int pl_PadCount() {
+    if (!g_started) return 0;
+    SDL_JoystickUpdate();
+    return SDL_NumJoysticks();
 }
 
 std::optional<PlPadState> pl_PadRead(int pad) {

@@ -7,7 +7,6 @@
 #include <bitset>
 #include <cstdint>
 #include <optional>
-#include <string>
 #include <vector>
 
 using PlPadId = std::array<uint8_t, 16>;
@@ -17,7 +16,6 @@ inline constexpr int kPadHats = 4;
 inline constexpr uint16_t kPadHatCentred = 0xFFFF;
 
 struct PlPad {
-    std::string name;
     PlPadId id;  // of the product; two of a kind have the same
     int axis_count;
     int hat_count;
@@ -32,6 +30,9 @@ struct PlPadState {
 };
 
 std::vector<PlPad> pl_PadList();
+
+// How many there are now; it changes when one is plugged in or pulled out. The list does not.
+int pl_PadCount();
 
 // Nothing once it has been pulled out.
 std::optional<PlPadState> pl_PadRead(int pad);

@@ -22,6 +22,11 @@ PlCpuLeaf pl_CpuId([[maybe_unused]] uint32_t leaf) {
     return answer;
 }
 
+PlCaches pl_CacheSizes() {
+    const auto kilobytes = [](int name) { return static_cast<int>(std::max(sysconf(name), 0l) >> 10); };
+    return {kilobytes(_SC_LEVEL1_ICACHE_SIZE), kilobytes(_SC_LEVEL1_DCACHE_SIZE), kilobytes(_SC_LEVEL2_CACHE_SIZE)};
+}
+
 int pl_ProcessorCount() { return std::max(static_cast<int>(sysconf(_SC_NPROCESSORS_ONLN)), 1); }
 
 PlSystemVersion pl_SystemVersion() {

@@ -15,6 +15,12 @@ PlCpuLeaf pl_CpuId(uint32_t leaf);
 
 int pl_ProcessorCount();
 
+// In kilobytes; 0 where the system does not tell.
+struct PlCaches {
+    int l1_code = 0, l1_data = 0, l2 = 0;
+};
+PlCaches pl_CacheSizes();
+
 struct PlSystemVersion {
     std::string name;  // "Linux"
     int major = 0;

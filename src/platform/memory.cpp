@@ -17,8 +17,6 @@
 
 namespace {
 
-uint32_t Saturate(uint64_t bytes) { return std::min<uint64_t>(bytes, INT32_MAX); }
-
 // What the system's file cache holds can be had too, and only this file says how much of it. 0 when it does not.
 // Takes no memory, since a crash report asks as well.
 uint64_t AvailableBytes() {
@@ -52,9 +50,8 @@ PlMemoryStatus pl_MemoryStatus() {
     const uint64_t unit = system.mem_unit;
     const uint64_t total = system.totalram * unit;
     const uint64_t available = std::min(std::max(AvailableBytes(), system.freeram * unit), total);
-    return {.total_physical = Saturate(total),
-            .available_physical = Saturate(available),
-            .total_commit = Saturate(total + system.totalswap * unit),
-            .available_commit = Saturate(available + system.freeswap * unit),
-            .load_percent = static_cast<uint32_t>((total - available) * 100 / total)};
+    return {.total_physical = total,
+            .available_physical = available,
+            .total_commit = total + system.totalswap * unit,
+            .available_commit = available + system.freeswap * unit};
 }

@@ -22,13 +22,12 @@ inline void pl_Poison(const void*, size_t) {}
 inline void pl_Unpoison(const void*, size_t) {}
 #endif
 
-// In bytes, each held to 0x7FFFFFFF so that 32-bit sums over them do not wrap.
+// In bytes.
 struct PlMemoryStatus {
-    uint32_t total_physical = 0;
-    uint32_t available_physical = 0;
-    uint32_t total_commit = 0;  // memory and swap together
-    uint32_t available_commit = 0;
-    uint32_t load_percent = 0;  // of the physical memory, from the true sizes
+    uint64_t total_physical = 0;
+    uint64_t available_physical = 0;
+    uint64_t total_commit = 0;  // memory and swap together
+    uint64_t available_commit = 0;
 };
 
 PlMemoryStatus pl_MemoryStatus();

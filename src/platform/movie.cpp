@@ -12,6 +12,7 @@ extern "C" {
 
 #include <deque>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "platform/files.h"
@@ -71,6 +72,7 @@ Track OpenTrack(AVFormatContext& container, AVMediaType type) {
 // The film's sound has a device of its own: the game's mixer does not run while it plays.
 class FilmSound {
 public:
+    explicit FilmSound(int volume) : volume_(volume) {}
     bool Open(const AVCodecContext& codec) {
         if (codec.sample_rate <= 0) return false;
         AVChannelLayout stereo = AV_CHANNEL_LAYOUT_STEREO, source = {};
@@ -104,11 +106,14 @@ public:
         auto* out = reinterpret_cast<uint8_t*>(samples_.data());
         const int count = swr_convert(resampler_.get(), &out, samples_.size() / kSoundChannels,
                                       const_cast<const uint8_t**>(frame.extended_data), frame.nb_samples);
+        for (int16_t& value : samples_) value = static_cast<int16_t>(value * volume_ / 255);
         if (count > 0) SDL_QueueAudio(device_, samples_.data(), count * kSoundChannels * sizeof(int16_t));
     }
     void Clear() { SDL_ClearQueuedAudio(device_); }
+    void Pause(bool paused) { SDL_PauseAudioDevice(device_, paused); }
 
 private:
+    int volume_;
     SDL_AudioDeviceID device_ = 0;
     Resampler resampler_;
     std::vector<int16_t> samples_;
@@ -125,7 +130,9 @@ struct PlMovie::Decoder {
     std::deque<Packet> waiting;  // of the pictures
     std::vector<uint32_t> pixels;
     PlSize size = {};
-    uint32_t start = 0;  // pl_Ticks of its beginning
+    int volume = 255;
+    bool paused = false;
+    uint32_t start = 0;  // pl_Ticks of its beginning; while it is paused, how far it has come
     double due = 0;      // milliseconds after that, of the decoded frame
     double frame_ms = 40;
     double first_ms = 0;
@@ -148,7 +155,7 @@ struct PlMovie::Decoder {
         if (stream.start_time != AV_NOPTS_VALUE) first_ms = 1000 * stream.start_time * av_q2d(stream.time_base);
 
         audio = OpenTrack(*container, AVMEDIA_TYPE_AUDIO);
-        sound = std::make_unique<FilmSound>();
+        sound = std::make_unique<FilmSound>(volume);
         if (!audio || !sound->Open(*audio.codec)) sound.reset();
         start = pl_Ticks();
         return DecodeNext();
@@ -213,11 +220,12 @@ struct PlMovie::Decoder {
 PlMovie::PlMovie(std::unique_ptr<Decoder> decoder) : decoder_(std::move(decoder)) {}
 PlMovie::~PlMovie() = default;
 
-std::unique_ptr<PlMovie> PlMovie::Open(std::string_view path) {
+std::unique_ptr<PlMovie> PlMovie::Open(std::string_view path, int volume) {
     av_log_set_level(AV_LOG_QUIET);
     const std::string file = pl_ResolvePath(path);
     if (!pl_FileInfo(file)) return nullptr;
     auto decoder = std::make_unique<Decoder>();
+    decoder->volume = volume;
     if (!decoder->Open(file)) return nullptr;
     return std::unique_ptr<PlMovie>(new PlMovie(std::move(decoder)));
 }
@@ -226,6 +234,7 @@ PlSize PlMovie::Size() const { return decoder_->size; }
 
 PlMovie::Step PlMovie::Turn() {
     Decoder& film = *decoder_;
+    if (film.paused) return kSameFrame;
     const double now = pl_Ticks() - film.start;
     if (!film.has_frame) return now < film.due + film.frame_ms ? kSameFrame : kEnded;
     if (now < film.due) return kSameFrame;
@@ -251,4 +260,11 @@ void PlMovie::Rewind() {
     film.due = 0;
     film.start = pl_Ticks();
     film.DecodeNext();
+}
+
+void PlMovie::Pause(bool paused) {
+    Decoder& film = *decoder_;
+    if (std::exchange(film.paused, paused) == paused) return;
+    film.start = pl_Ticks() - film.start;
+    if (film.sound) film.sound->Pause(paused);
 }

@@ -16,8 +16,8 @@
 
 class PlMovie {
 public:
-    // Null when the file is missing, or is no film that can be decoded.
-    static std::unique_ptr<PlMovie> Open(std::string_view path);
+    // Null when the file is missing, or is no film that can be decoded. The volume is 0 to 255.
+    static std::unique_ptr<PlMovie> Open(std::string_view path, int volume = 255);
     ~PlMovie();
     PlMovie(const PlMovie&) = delete;
     PlMovie& operator=(const PlMovie&) = delete;
@@ -32,6 +32,9 @@ public:
     std::span<const uint32_t> Pixels() const;
 
     void Rewind();
+
+    // It stands still, and goes on from there.
+    void Pause(bool paused);
 
 private:
     struct Decoder;

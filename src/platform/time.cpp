@@ -26,7 +26,7 @@ void pl_SetClock(const PlClock* clock) { g_clock = clock; }
 
 uint64_t pl_PerfCounter() {
     timespec now{};
-    clock_gettime(CLOCK_MONOTONIC, &now);
+    clock_gettime(CLOCK_BOOTTIME, &now);  // it goes on while the machine sleeps: others do not wait meanwhile
     return static_cast<uint64_t>(now.tv_sec) * kPerfFrequency + static_cast<uint64_t>(now.tv_nsec);
 }
 

@@ -39,11 +39,9 @@ constexpr size_t kMaxStartPageLength = 511;
 
 constexpr char kHelp[] =
     "/d             - Read resources form directory instead of pff.\n"
-    "/r             - Record demo (single player only)\n"
-    "/p filename    - Playback demo.\n"
     "/l             - Turn on error log.\n"
     "/s             - Turn on save scores mode.\n"
-    "/vt\t\t\t- record tgas of playback./sys           - Get system information.\n"
+    "/sys           - Get system information.\n"
     "/?             - Show this list.";
 
 bool g_num_lock_at_start = false;
@@ -119,13 +117,14 @@ struct Switch {
 };
 
 // The order counts: an argument is compared with the rows below its switch, and may act as one of them.
-// "/NETFLOW", "/COMDUMP", "/SHOWVESTRAHUB", "/L", "/shadowmap" and "/TD" do nothing, like any unknown word.
+// "/NETFLOW", "/COMDUMP", "/SHOWVESTRAHUB", "/shadowmap" and "/TD" do nothing, like any unknown word.
 constexpr Switch kSwitches[] = {
     {"/NETFLOW2", kAlone, [](Text) { VhuGate.net_flow = true; }},
     {"/INOUT", kAlone, [](Text) { StartLog(&TarnNPManager::packet_log, "_inout.txt"); }},
     {"/NOPUNT", kAlone, Set<&StartSwitches::no_punt>},
     {"/CONNECTLOG", kAlone, [](Text) { SetConnectLog(true); }},
     {"/NOCONNECTLOG", kAlone, [](Text) { SetConnectLog(false); }},
+    {"/L", kAlone, [](Text) { sys_ErrLogEnable(true); }},
     {"/LAN", kAlone, Set<&StartSwitches::lan_only>},
     {"/UDPVESTRAHUB", kWithArgument, AddGateway},
     {"/GLSVSSRIMS", kWithArgument, SetGateValue<&VhuGateRecord::glsvssrims>},

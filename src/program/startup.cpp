@@ -23,6 +23,7 @@
 #include "core/error_log.h"
 #include "core/files/expansion.h"
 #include "core/files/file.h"
+#include "core/files/file_copy.h"
 #include "core/math/math.h"
 #include "core/memory/mem.h"
 #include "core/memory/memory_status.h"
@@ -77,10 +78,6 @@ constexpr char kLowPageFileWarning[] =
     "Warning:  Your Windows Virtual Memory swap file is less than the minimum recommended size of 140Mb\r\n"
     "You may have to reduce video detail settings in the game in order to play the game.\r\n"
     "Please refer to the README.TXT for more information.";
-
-constexpr char kNothingKept[] =
-    "The game cannot write to its folder, or the disk is full. Your settings, and what you have achieved, are not "
-    "kept.";
 
 void sys_ExitHook() { MissionState = MissionCode::kQuit; }
 
@@ -156,6 +153,12 @@ void LoadPlayerChoices() {
     profile_Load();
 }
 
+// Or he would only find his name, his keys and the missions that he has won gone.
+void TellOfFilesSetAside() {
+    if (sys_StartSwitches.serve_only || sys_SetAsideNote.empty()) return;
+    pl_Box({.caption = sys_TitleText, .text = std::exchange(sys_SetAsideNote, {}), .kind = PlBoxKind::kWarning});
+}
+
 void WarnOfLowPageFile() {
     if (pl_MemoryStatus().available_commit >> 20 >= kLeastPageFileMb) return;
     pl_Box({.caption = sys_TitleText, .text = kLowPageFileWarning, .kind = PlBoxKind::kWarning});
@@ -212,8 +215,7 @@ void StartSound() {
 
 void StartAdministration() {
     server_LoadBans();
-    admin_LoadConfig("admin.cfg");
-    if (GameCfg.remote_admin_port != 0) admin_Listen(GameCfg.remote_admin_port);
+    if (sys_StartSwitches.serve_only) admin_Start();
 }
 
 // The two lines are all that the host of a server without a display sees of a good run.
@@ -289,9 +291,9 @@ bool sys_Init() {
     MountArchives();
     LoadStringTables();
     LoadPlayerChoices();
+    TellOfFilesSetAside();
     WarnOfLowPageFile();
     if (sys_QuitFlag || !ChooseVideoDevice()) return false;
-    sfx_ClearProfiles();
     LoadGate();
     RegisterClasses();
     data_LoadItems();

@@ -2,7 +2,6 @@
 #include "program/timer.h"
 
 #include "audio/sound_system.h"
-#include "core/sys.h"
 #include "platform/timer.h"
 
 namespace {
@@ -14,7 +13,6 @@ std::recursive_mutex g_sound_mutex;
 
 // It never waits for the lock: whoever holds it may be waiting for the timer to end.
 void sys_TimerProc() {
-    if (!SysBlock.has_focus) return;
     const std::unique_lock lock(g_sound_mutex, std::try_to_lock);
     if (lock) snd_TimerTick();
 }

@@ -61,7 +61,10 @@ extern RenderContextState RenderContext;
 // Call at the start of a mission. The far plane is at least 1.
 void render_ResetTransforms(float far_plane);
 
-// Takes the shape of the device's viewport. `wide` is the setting `display_16x9`.
+// Whether the picture is 16:9: a wide window is wide whatever the setting `display_16x9` says.
+bool render_IsWide();
+
+// Takes the shape of the device's viewport. `wide` is render_IsWide.
 void render_SetAspect(bool wide);
 
 // Viewports. They differ in their share of the depth buffer.

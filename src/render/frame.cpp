@@ -58,9 +58,9 @@ void ResetForFrame() {
     vbpool_FrameUpdate();
     Ghw::ResetStateCache();
 
-    // The window may change its size in any frame, and a wide one is wide whatever the setting says.
+    // The window may change its size in any frame.
     render_SetViewport(0, 0, HudScreen.width, HudScreen.height);
-    render_SetAspect(GameCfg.quality.display_16x9 || HudScreen.width * 2 > HudScreen.height * 3);
+    render_SetAspect(render_IsWide());
 }
 
 Frame PlaceCamera() {
@@ -69,13 +69,10 @@ Frame PlaceCamera() {
     return {view, render_ViewThrough(view.optic == Optic::kInset ? Optic::kNone : view.optic)};
 }
 
-// Shadows, the water's mirror image, faces, the goggles' picture and the ground's tiles.
+// What the view needs, and the ground's tiles or the goggles' picture.
 void DrawIntoTargets(const Frame& frame) {
-    render_SetUpView(frame.params);
-    polytrn_FrameBegin();
-    face_Draw();
     if (frame.view.night_vision) return optics_RenderNightVision(frame.view, !g_last_view.night_vision);
-    render_SetUpView(frame.params);
+    render_PrepareView(frame.params);
     if (!(frame.view.hides & kAreaNoTerrain)) polytrn_PrepareFrame(frame.view.optic == Optic::kScope);
 }
 
@@ -159,10 +156,7 @@ void DrawOverlays() {
 // Left alone, a driver queues several frames, and the picture follows the mouse that much later.
 void WaitForTheCard() {
     const uint32_t start = pl_Ticks();
-    while (!Ghw::IsFrameQueryDone() && !sys_QuitFlag && pl_Ticks() - start < kLongestWaitMs) {
-        sys_PumpMessages();
-        pl_Sleep(0);
-    }
+    while (!Ghw::IsFrameQueryDone() && !sys_QuitFlag && pl_Ticks() - start < kLongestWaitMs) sys_PumpMessages();
 }
 
 void Present() {

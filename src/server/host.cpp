@@ -22,6 +22,7 @@
 #include "server/administration/server_log.h"
 #include "server/joining/joining.h"
 #include "server/object_changes.h"
+#include "server/objects.h"
 #include "server/players.h"
 #include "server/players/dropped_weapons.h"
 #include "server/players/player_entries.h"
@@ -38,6 +39,7 @@
 #include "server/world_state.h"
 #include "session/score/score_events.h"
 #include "session/session.h"
+#include "session/spectator.h"
 
 namespace {
 
@@ -52,8 +54,9 @@ void CountDownStartDelay() {
 void RunMissionLogic() {
     wac_TickObjects();
     if (!Server.stop_ai && !Server.halted && wac_HasAudience()) wac_Tick();
+    server_TellPlayerRules();
     mission_CountGroupsAlive();
-    event_Frame();
+    if (wac_HasAudience() || Spectator.on) event_Frame();  // the plot waits for its players, as the world does
 }
 
 // Only the host counts the time limit down.
@@ -94,6 +97,8 @@ void EndSinglePlayerMission(bool won) {
 }
 
 void EndNetworkMission(int32_t winner) {
+    if (game_IsCoop(NetGame.game_type))
+        MissionRun.result = winner == kSinglePlayerWon ? MissionResult::kWon : MissionResult::kLost;
     Server.game_over = true;
     Server.game_over_tick = gameTick;
     met_StateTimesSetState(ServerPhase::kEnded);

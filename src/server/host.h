@@ -20,7 +20,7 @@ struct ServerValues {
     // Players whose mission, weapons, ammunition or classes were not the host's, since the program started.
     std::array<int32_t, 4> wrong_data_punted = {}, wrong_data_let_in = {};
 
-    bool stop_ai = false;  // these two hold the mission's script
+    bool stop_ai = false;  // these two hold the mission's script; no key or command of the game sets them
     bool halted = false;
 
     int32_t targets[2] = {};                  // to destroy, of teams 1 and 2

@@ -1,22 +1,31 @@
 // server/objects.cpp
 #include "server/objects.h"
 
+#include <array>
+#include <utility>
+
 #include "code/classes/anim_states.h"
 #include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
 #include "code/objects/explosions.h"
 #include "code/objects/lifetime.h"
+#include "code/objects/mission_actions.h"
 #include "code/weapons/placed_charges.h"
 #include "core/math/geometry.h"
 #include "effects/weather.h"
 #include "mission/events/events.h"
 #include "mission/mission_header.h"
+#include "mission/script/command_table.h"
+#include "mission/script/script_messages.h"
+#include "mission/script/wac.h"
 #include "netgame/messages/to_clients.h"
 #include "netgame/net_game.h"
 #include "render/lights/lights.h"
+#include "server/host.h"
 #include "server/players.h"
 #include "server/players/player_entries.h"
 #include "server/world_state.h"
+#include "session/session.h"
 
 namespace {
 
@@ -32,10 +41,42 @@ ServerTextCommand SwitchesOrder() {
     return {.line = AsFixedText{"LIGHTSWITCHES " + std::to_string(light_SwitchMask())}};
 }
 
-ServerTextCommand WeatherOrder() {
-    std::string line = "WEATHER";
-    for (const int32_t number : weather_Report()) line += " " + std::to_string(number);
+ServerTextCommand Order(std::string line, std::span<const int32_t> numbers) {
+    for (const int32_t number : numbers) line += " " + std::to_string(number);
     return {.line = AsFixedText{line}};
+}
+
+ServerTextCommand WeatherOrder() { return Order("WEATHER", weather_Report()); }
+ServerTextCommand RulesOrder() { return Order("RULES", wac_PlayerRules()); }
+ServerTextCommand CeaseFireOrder() { return Order("SETCEASEFIRE", std::array<int32_t, 1>{MissionRun.cease_fire}); }
+
+// Scripts say the same in every pass, but it need not travel again. What was told in the mission before is forgotten.
+struct ToldSky {
+    SkyChange change;
+    int32_t mission;
+    bool operator==(const ToldSky&) const = default;
+};
+std::array<ToldSky, kSkyRows> g_told_sky;
+WacPlayerRules g_told_rules;
+
+ServerTextCommand SkyOrder(const SkyChange& change) {
+    return Order("SKY", std::array{change.row, change.target, change.ticks});
+}
+
+// What no script has changed goes on with the day on every machine.
+void SendSky(const SrvPlayer& to) {
+    for (const ToldSky& told : g_told_sky) {
+        if (told.mission == Server.missions_started && told.mission != 0)
+            net_SendMessage(ToPlayer(to), SkyOrder({told.change.row, told.change.target, 1}));
+    }
+}
+
+// Fires and the like that burn on. Markers of one key start together.
+void SendLastingEffects(const SrvPlayer& to) {
+    for (const DCB& marker : dcb_Objects(PoolId::kMarkers)) {
+        if (marker.effect && mission_FindEffectMarker(marker.marker_key) == &marker)
+            wac_SendCommand(*wac_FindCommand("targetfx"), {.values = {marker.marker_key}}, ToPlayer(to));
+    }
 }
 
 }  // namespace
@@ -123,10 +164,27 @@ void server_SendHudMessage(int32_t value, std::string_view text_key) {
 
 void server_SendLightSwitches() { net_SendMessage(kToOthers, SwitchesOrder()); }
 void server_SendWeather() { net_SendMessage(kToOthers, WeatherOrder()); }
+void server_SendCeaseFire() { net_SendMessage(kToOthers, CeaseFireOrder()); }
+
+void server_ChangeSky(const SkyChange& change) {
+    weather_ChangeSky(change);
+    const ToldSky told = {change, Server.missions_started};
+    if (std::exchange(g_told_sky[change.row], told) == told) return;
+    net_SendMessage(kToOthers, SkyOrder(change));
+}
+
+void server_TellPlayerRules() {
+    const WacPlayerRules rules = wac_PlayerRules();
+    if (std::exchange(g_told_rules, rules) != rules) net_SendMessage(kToOthers, RulesOrder());
+}
 
 void server_SendMissionState(const SrvPlayer& to) {
     net_SendMessage(ToPlayer(to), SwitchesOrder());
     net_SendMessage(ToPlayer(to), WeatherOrder());
+    SendSky(to);
+    net_SendMessage(ToPlayer(to), RulesOrder());
+    if (MissionRun.cease_fire) net_SendMessage(ToPlayer(to), CeaseFireOrder());
+    SendLastingEffects(to);
     for (int32_t slot = 1; slot <= kMissionConditions; ++slot) {
         if (MissionEvents.losses_shown >> slot & 1) net_SendMessage(ToPlayer(to), DirectiveNews(slot, false, 1, 0));
         if (MissionEvents.wins_shown >> slot & 1) net_SendMessage(ToPlayer(to), DirectiveNews(slot, true, 1, 1));

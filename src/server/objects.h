@@ -9,6 +9,7 @@
 #include "core/types.h"
 
 struct DCB;
+struct SkyChange;
 struct SrvPlayer;
 enum class FlagDeed : uint8_t;
 
@@ -32,7 +33,10 @@ void server_SendHudObjective(int32_t slot, bool won, int32_t value, uint8_t extr
 void server_SendHudMessage(int32_t value, std::string_view text_key);
 void server_SendLightSwitches();
 void server_SendWeather();
-void server_SendMissionState(const SrvPlayer& to);  // these, and the objectives so far, to one who has just come
+void server_SendCeaseFire();
+void server_ChangeSky(const SkyChange& change);     // on this machine too
+void server_TellPlayerRules();                      // of the script, when they have changed
+void server_SendMissionState(const SrvPlayer& to);  // these, lasting effects and the objectives so far, to a newcomer
 
 inline constexpr int32_t kWholeObject = -1;  // as a state's value, in place of a part or a stage
 

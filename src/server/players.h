@@ -67,6 +67,8 @@ struct SrvPlayer {
     uint32_t online_id = 0;        // likewise 0
     bool online_id_valid = false;  // the service has sent him
 
+    bool muted = false;  // by the host: the others neither read nor hear him
+
     // What his machine knows.
     bool has_entered = false;      // any of this game's missions
     int32_t loading_requests = 0;  // in this mission
@@ -121,8 +123,7 @@ struct SrvPlayer {
     int32_t penalty_ticks = 0;  // that he lies longer than others
 
     // As his machine last reported.
-    uint8_t status = 0;
-    std::array<uint8_t, 2> timing = {};
+    std::array<uint8_t, 2> timing = {};  // these two are kept for whoever watches the server
     std::array<RankedTarget, kRankedTargets> targets = {};
 
     bool IsInGame() const { return state == PlayerState::kPlaying || state == PlayerState::kInGame; }

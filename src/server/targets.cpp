@@ -17,6 +17,7 @@
 #include "netgame/weapon_messages.h"
 #include "session/score/score_events.h"
 #include "session/session.h"
+#include "vehicles/service_point.h"
 #include "weapons/rounds.h"
 #include "weapons/target_sight.h"
 
@@ -119,8 +120,8 @@ void server_TakeRemoteShot(SrvPlayer& player, const FiredRound& fired) {
                                                             .text = AsFixedText{"RoundFired: Rejected - Too far"}});
     }
     InvSlot* slot = SlotInHand(player, *weapon);
-    if (player.soldier->flags.Has(DcbFlag::kDead) || !slot || !HasRound(*slot, *player.soldier) ||
-        !player.shots.Spend(std::max(weapon->fire_cycle, 1), kTicksPerSecond))
+    if (player.soldier->flags.Has(DcbFlag::kDead) || dcb_IsBeingServiced(*player.soldier) || !slot ||
+        !HasRound(*slot, *player.soldier) || !player.shots.Spend(std::max(weapon->fire_cycle, 1), kTicksPerSecond))
         return;
 
     inv_UseRound(*slot, *player.soldier);

@@ -63,7 +63,7 @@ bool HasListeners(int32_t action) {
 }
 
 bool MayTalkAsPlayer(int32_t action) {
-    if (!NetGame.networked || ClientSession.game_over) return false;
+    if (!NetGame.networked || ClientSession.disconnected) return false;
     if (action == kActionTeamChat && !NetGame.IsTeamGame()) return false;
     if (!HasListeners(action)) {
         sfx_PlayUI(sfx_RefusalSound());
@@ -151,7 +151,7 @@ void chat_SendBlue(const char* text) { SendAsServer(ChatChannel::kBlueTeam, text
 
 void chat_AddPlayerLine(uint8_t sender, ChatChannel channel, std::string_view text) {
     const ClientPlayerEntry* entry = client_EntryAt(sender);
-    if (entry && (entry->muted || (entry->text_ignored && !MissionRun.end_sequence))) return;
+    if (entry && entry->text_ignored && !MissionRun.end_sequence) return;
     if (channel == ChatChannel::kDebug) {
         msglist_Add(ClientDebugMessages, text);
     } else {

@@ -69,7 +69,8 @@ bool game_ConsoleInput(std::string_view line) {
 
     if (game_ConsoleCommand(line)) return true;
     if (!NetGame.has_local_player)
-        return NetGame.is_host && (server_AdminStat(line) || server_AdminBan(line) || client_RunTextCommand(line));
+        return NetGame.is_host && (server_AdminStat(line) || server_AdminBan(line) || server_AdminOrder(line) ||
+                                   client_RunTextCommand(line));
     ClientConsoleCommand request = {};
     request.line = line;
     net_SendToHost(request);

@@ -11,7 +11,9 @@ enum class GameFlag : uint32_t {
     kUnlimitedAmmo = 0x100,
     kFrameRateLine = 0x400,
     kUnnoticedPlayer = 0x800,  // computer soldiers do not see players
-    kTextMarkers = 0x10000,    // every text of the string tables shows as "&"
+
+    // No key sets these: they are for the debugger.
+    kTextMarkers = 0x10000,  // every text of the string tables shows as "&"
     kPreciseHullTraces = 0x40000,
     kNoScars = 0x80000,
     kCollisionView = 0x4000000,  // models are drawn as their hulls

@@ -19,7 +19,7 @@ enum class WindSetting : int32_t { kMission = 0, kNone = 1, kRandom = 2 };
 
 // From the host's settings in a network game, else from the profile. Not 0 = yes.
 struct RealismOptions {
-    int32_t no_char_abilities;
+    int32_t no_char_abilities;  // no class has any yet
     int32_t no_weapon_recoil;
     int32_t no_crosshair_spread;
     int32_t no_scope_drift;
@@ -80,8 +80,7 @@ struct GameRecordValues {
     // The player.
     std::string player_name;
     std::array<SideChoice, 2> sides = {};
-    LoadoutText loadout = {};  // what he starts with; a single-player mission puts its own list here
-    std::string country;
+    LoadoutText loadout = {};               // what he starts with; a single-player mission puts its own list here
     std::vector<NamedValue> online_values;  // what the online service keeps of him
 
     // What he may have and do.
@@ -101,8 +100,8 @@ struct GameRecordValues {
     int32_t crosshairs_color = 2;
     int32_t optic_crosshair_color = 1;
     int32_t showgun = 3;
-    bool chase_view = false;  // he starts behind his soldier
-    int32_t view_value = 6;
+    bool chase_view = false;    // he starts behind his soldier
+    int32_t view_value = 6;     // only saved games ask for it
     int32_t scope_scale = 128;  // 128 to 511
     bool no_blood = false;
     bool no_casings = false;  // what a gun throws out as it recoils

@@ -8,6 +8,7 @@
 #include "netgame/net_game.h"
 #include "server/objects.h"
 #include "session/game_flags.h"
+#include "session/input/key_names.h"
 #include "session/messages.h"
 
 namespace {
@@ -84,7 +85,7 @@ bool game_ShowTriggeredText(int32_t id) {
     const std::string item = text_Format("ID%03i", {id});
     const std::string_view text = text_GetExtra("Triggered Text", item);
     if (text.empty()) return false;
-    msg_AddConsoleLine(text);
+    msg_AddConsoleLine(key_FillIn(text));
     if (NetGame.IsNetworkHost()) server_SendHudMessage(0, item);
     return true;
 }

@@ -138,7 +138,8 @@ void trackrec_WriteValue(uint32_t frame) { Append(Record(Tag::kFrame).Put(frame)
 
 // In the renderer's axes.
 void trackrec_WritePosition(const DCB& soldier) {
-    const SrvPlayer* player = server_FindPlayerByObject(soldier);
+    constexpr uint16_t kAims = 0x80;
+    const bool aims = soldier.flags.Has(DcbFlag::kWeaponRaised) && server_FindPlayerByObject(soldier);
     const Placement& at = soldier.loc;
     Append(Record(Tag::kPosition)
                .Put(IdOf(soldier))
@@ -150,7 +151,7 @@ void trackrec_WritePosition(const DCB& soldier) {
                .Put(int32_t{0})
                .Put(soldier.flags.Bits())
                .Put(uint16_t{soldier.controlled != nullptr})
-               .Put(uint16_t{player ? player->status : uint8_t{0}}));
+               .Put(aims ? kAims : uint16_t{0}));
 }
 
 void trackrec_WritePbrk(const DCB& soldier) {

@@ -19,6 +19,7 @@ struct SaveHeader {
     std::string description;
     std::string mission_file;
     uint32_t game_tick = 0;
+    uint32_t mission_crc = 0;  // as mission_GetCrc had it: another version of the mission cannot take the file
 };
 
 // "3m012.bmx" for player 3, "m01.bms", slot 2.

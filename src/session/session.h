@@ -57,8 +57,8 @@ struct MissionRunState {
     bool end_sequence = false;     // the mission has ended, and its closing is being shown
     bool leave_requested = false;  // the summary was shown long enough
 
-    bool cease_fire = false;  // ordered by the host
-    bool movement_frozen = false;
+    bool cease_fire = false;       // ordered by the host
+    bool movement_frozen = false;  // nobody orders that yet
     ObjectiveSide objective_side = ObjectiveSide::kNone;
 };
 inline MissionRunState MissionRun;

@@ -118,7 +118,6 @@ void game_ExchangeSessionInfo() {
     if (NetGame.is_host) {
         SessionInfo = DescribeSession();
         game_BuildSessionInfo(SessionInfo, HostedRecords.info);
-        ++HostedRecords.info_count;
     } else if (const std::vector<uint8_t> bytes = client_FetchSessionInfo(); !bytes.empty()) {
         SessionInfo = game_ParseSessionInfo(bytes);
     }
@@ -127,13 +126,11 @@ void game_ExchangeSessionInfo() {
 void game_SetupSessionRecord() {
     if (!NetGame.is_host) return TakeSetup(client_FetchSessionSetup());
     SessionSetup = NewSetup();
-    ++HostedRecords.session_number;
 }
 
 void game_FreeSessionInfo() { membuf_Init(HostedRecords.info); }
 
 void server_ResetTimers() {
-    HostedRecords.info_count = HostedRecords.session_number = 0;
     keyedlist_Init(HostedRecords.roster, kMostSessionPlayers + 1);
     if (NetGame.is_host) met_StartSession();
 }

@@ -26,7 +26,7 @@ inline SessionInfoValues SessionInfo;
 // It travels as it is.
 struct SessionSetupRecord {
     std::array<uint8_t, 32> identity;
-    uint32_t key;  // 16 bits, never 0
+    uint32_t key;  // 16 bits, never 0; clients don't ask for it
     int32_t max_players;
     GameType game_type;
     uint32_t attributes;
@@ -37,11 +37,9 @@ struct SessionSetupRecord {
 static_assert(sizeof(SessionSetupRecord) == 180);
 inline SessionSetupRecord SessionSetup;
 
-// On the host: SessionInfo as it is sent, and how many of either record it has made.
+// On the host: SessionInfo as it is sent.
 struct HostedSession {
     MemBuf info;
-    uint32_t info_count = 0;
-    uint32_t session_number = 0;
     KeyedList roster;  // the players' names by their ids
 };
 inline HostedSession HostedRecords;

@@ -44,7 +44,6 @@ void ApplyDisplay(const PlayerProfile& profile) {
 
 void ApplyPlayer(const PlayerProfile& profile, const MissionInfo& mission) {
     GameRecord.player_name = profile.name.empty() ? "Player" : profile.name.view();
-    GameRecord.country = GameCfg.country.substr(0, 3);
     GameRecord.auto_medic = !profile.auto_medic_off;
     GameRecord.difficulty = std::clamp(profile.difficulty, -1, 1);
     GameRecord.carried_flags = profile.carried_flags;
@@ -110,6 +109,7 @@ RealismOptions HostsRealism() {
 
 void ApplyRules(const PlayerProfile& profile) {
     GameSettings& rules = ServerSettings = GameCfg;
+    rules.mpvestrahubhostlanonly |= sys_StartSwitches.lan_only;  // for this run
     if (rules.max_kills == kUnlimitedInMenu) rules.max_kills = kNoScoreLimit;
     if (rules.max_score == kUnlimitedInMenu) rules.max_score = kNoScoreLimit;
     if (rules.koth_limit < 1) rules.koth_limit = kNoKothLimit;

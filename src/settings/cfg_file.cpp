@@ -309,7 +309,6 @@ void cfg_Load(CfgMistakes mistakes) {
         GameCfg.player_index = player_index;
         cfg_Defaults();
     }
-    if (sys_StartSwitches.lan_only) GameCfg.mpvestrahubhostlanonly = true;
     cfg_Clamp();
     cfg_ValidateResolution();
     cfg_CheckForeignFile();
@@ -334,7 +333,8 @@ bool cfg_Write() {
             text += Line(row.binding.name, section.key_width, ValueText(section, row.binding));
         if (section.more_lines) text += section.more_lines();
     }
-    return pl_WriteTextFile(kFile, text + '\n', PlReaders::kOwnerOnly);
+    cfg_Unwritten = !sys_MayReplace(kFile) || !pl_WriteTextFile(kFile, text + '\n', PlReaders::kOwnerOnly);
+    return !cfg_Unwritten;
 }
 
 void cfg_Clamp() {

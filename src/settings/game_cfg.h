@@ -174,8 +174,8 @@ struct GameSettings {
     int32_t mp_verbose = 1;
     int32_t timeout = 5;  // before a respawn
     int32_t mp_flagreturntime = 210;
-    int32_t mp_flagresettime = 420;
-    int32_t teamchange_time = 15;  // to take a point over
+    int32_t mp_flagresettime = 420;  // no game asks for it
+    int32_t teamchange_time = 15;    // to take a point over
     int32_t mp_lfp_takeoverspeed = 1;
     int32_t spawnregulator_psp = 0;
     int32_t spawnregulator_lfp = 10;
@@ -228,6 +228,13 @@ void cfg_Load(CfgMistakes mistakes = CfgMistakes::kPassedOver);
 
 // False when the file cannot be written; the old one is then as it was. Only its owner can read it: it holds passwords.
 bool cfg_Write();
+
+// The last cfg_Write failed: the settings in memory are newer than the file's.
+inline bool cfg_Unwritten = false;
+
+inline constexpr char kNothingKept[] =
+    "The game cannot write to its folder, or the disk is full. Your settings, and what you have achieved, are not "
+    "kept.";
 
 // Holds every setting within its range.
 void cfg_Clamp();

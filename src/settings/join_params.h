@@ -13,7 +13,7 @@ struct JoinParams {
     std::optional<std::string> host_key;  // he may host: all else is then empty
     std::string address, port;
     std::string check;
-    std::string ni, np, bk;
+    std::string ni, np, bk;  // for the service's own use
     int32_t number = 0;
     std::string server_id;
 };

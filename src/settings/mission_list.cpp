@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "core/error_log.h"
 #include "core/files/file.h"
 #include "core/files/parse.h"
 #include "core/files/pff.h"
@@ -54,17 +55,26 @@ void Add(std::string_view file, bool loose, bool with_texts) {
     mission.title = outline->header.name;
     mission.game_type = mission_GameType(outline->header);
     mission.player_type = outline->header.player_class;
-    mission.saves_allowed = outline->header.saves_allowed;
     mission.loadout = loadout_Write(loadout_Read(outline->loadout));
     mission.weapon_availability = wpndef_SetAvailability(outline->availability);
     if (with_texts) TakeTexts(mission);
+}
+
+// What belongs to a mission is found by its name up to the first dot, so there may be no other.
+bool IsMission(std::string_view name) {
+    return sys_HasExtension(name, FileExt(".bms")) || sys_HasExtension(name, FileExt(".npj")) ||
+           str_SuffixNoCase(name, ".npz");
 }
 
 void ScanFolder() {
     const FoldersFirstScope loose_texts;
     for (const char* pattern : {"*.bms", "*.npj", "*.npz"}) {
         for (const PlFound& found : pl_Find(pattern)) {
-            if (!found.folder) Add(found.name, true, true);
+            if (found.folder) continue;
+            if (IsMission(found.name))
+                Add(found.name, true, true);
+            else
+                sys_ReportError("%s: not offered, for a mission's name may have no dot", found.name.c_str());
         }
     }
 }
@@ -72,9 +82,7 @@ void ScanFolder() {
 void ScanArchive(const PffArchive& missions, PffArchive* texts) {
     for (const PffEntry& entry : missions.entries) {
         const std::string_view name = entry.name;
-        const bool is_mission = sys_HasExtension(name, FileExt(".bms")) || sys_HasExtension(name, FileExt(".npj")) ||
-                                str_SuffixNoCase(name, ".npz");
-        if (entry.in_use && is_mission) Add(name, false, texts && pff_Contains(TextTableName(name), *texts));
+        if (entry.in_use && IsMission(name)) Add(name, false, texts && pff_Contains(TextTableName(name), *texts));
     }
 }
 

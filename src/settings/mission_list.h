@@ -22,7 +22,7 @@ struct MissionInfo {
     std::string briefing;
     GameType game_type = GameType::kCoop;
 
-    // Its place in a campaign.
+    // Its place in a campaign. No mission has one yet: what a won one leaves in the profile waits for that.
     int32_t list_index = -1;
     int32_t slot = 0;
     uint32_t flags = 0;  // kMissionCompleted, kMissionHasMovie
@@ -30,7 +30,6 @@ struct MissionInfo {
 
     // What its header says.
     int32_t player_type = 0;
-    int32_t saves_allowed = 0;
     LoadoutText loadout = {};
     WeaponAvailability weapon_availability = {};
     uint16_t class_mask = kAllClasses;

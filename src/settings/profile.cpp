@@ -136,7 +136,7 @@ bool WriteRecords(std::string_view path, const Records& records, size_t trailer)
     std::vector<uint8_t> bytes(sizeof g_header + sizeof records + trailer);
     std::memcpy(bytes.data(), &g_header, sizeof g_header);
     std::memcpy(bytes.data() + sizeof g_header, &records, sizeof records);
-    return pl_WriteFile(path, bytes);
+    return sys_MayReplace(path) && pl_WriteFile(path, bytes);
 }
 
 size_t ActiveIndex() {
@@ -175,7 +175,8 @@ void profile_Load() {
 bool profile_Save() {
     if (sys_StartSwitches.serve_only) return true;  // it has no player, and somebody may be playing in its folder
     const bool profiles_written = WriteRecords(kProfileFile, Profiles, kTrailerBytes);
-    return WriteRecords(LoadoutPath(), ProfileLoadoutBlocks, 0) && profiles_written;
+    profile_Unwritten = !WriteRecords(LoadoutPath(), ProfileLoadoutBlocks, 0) || !profiles_written;
+    return !profile_Unwritten;
 }
 
 void profile_Reset(PlayerProfile& profile, ProfileLoadouts& loadouts) {

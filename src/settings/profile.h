@@ -110,6 +110,7 @@ void profile_Load();
 
 // False when a file could not be written; it is then as it was.
 bool profile_Save();
+inline bool profile_Unwritten = false;  // the last time failed
 
 void profile_Reset(PlayerProfile& profile, ProfileLoadouts& loadouts);
 

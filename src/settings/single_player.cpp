@@ -23,6 +23,6 @@ bool sp_HostMission(std::string_view mission_file) {
     net_SetRole(SessionRole::kPlayingHost);
     net_SetUpSocket(SocketMode::kSinglePlayer);
     cfg_ApplyToGame();
-    const SessionDescription session = {.name = "SINGLEPLAYERGAME", .attributes = GameRecord.attributes.Bits()};
+    const SessionDescription session = {.name = "SINGLEPLAYERGAME"};
     return net_CreateSession(session, {GameRecord.player_name, GameRecord.sides}) == CreateResult::kOk;
 }

@@ -21,7 +21,7 @@ struct LoadoutWeapon {
     int32_t subclasses = 0;  // so many rows after it are its variants
     bool is_variant = false;
     std::string menu_text;
-    std::string tooltip;
+    std::string tooltip;  // the armoury shows none
     std::string icon;
     WeaponClass weapon_class = WeaponClass::kAccessory;
     FlagSet<TeamFilter> team_filter = {};

@@ -86,7 +86,7 @@ bool LoadHeights() {
 void polytrn_Load(int32_t water_override) {
     const QualitySettings& quality = GameCfg.quality;
     polytrn_SetDetail(static_cast<float>(quality.terrain_polydetail + 1) / 4, quality.shadow_quality,
-                      quality.terrain_texdetail, quality.texfilter_level);
+                      quality.terrain_texdetail);
     polytrn_SetLightColor(EnvDef.terrain_color);
     EnvDef.max_fog_distance = MaxFogDistance();
     if (water_override < 0) EnvDef.water_level = water_override & INT32_MAX;
@@ -119,13 +119,13 @@ void polytrn_Setup(const TerrainDef& def) {
     vid_RedrawLoadProgress();
     polytrn_BuildQuadTree();
     vid_RedrawLoadProgress();
-    if (NetGame.networked && !polytrn_LoadTileInfo(def.mission_tile_info)) polytrn_LoadTileInfo(def.tile_info);
+    if (!polytrn_LoadTileInfo(def.mission_tile_info)) polytrn_LoadTileInfo(def.tile_info);
 }
 
-void polytrn_SetDetail(float detail, int shadow_quality, int texture_detail, int filter_level) {
+void polytrn_SetDetail(float detail, int shadow_quality, int texture_detail) {
     detail = std::clamp(detail, 0.0f, 1.0f);
     const uint32_t texture_flags = texture_detail > 2 ? 0 : texture_detail > 0 ? kTexHalve : kTexHalveTwice;
-    TerrainState.detail = {detail, detail * 0.8f + 0.2f, shadow_quality, texture_detail, filter_level, texture_flags};
+    TerrainState.detail = {detail, detail * 0.8f + 0.2f, shadow_quality, texture_detail, texture_flags};
 }
 
 void polytrn_SetLightColor(Argb rgb) {
@@ -143,6 +143,7 @@ void polytrn_ResetRects() {
 
 void polytrn_FreeMaps() {
     TerrainState.sectors = {};
+    polytrn_ClearScorches();
     polytrn_FreeTileInfo();
     TerrainState.heights = {};
     TerrainState.char_map = {};

@@ -18,7 +18,7 @@ void polytrn_Load(int32_t water_override);
 void polytrn_Setup(const TerrainDef& def);
 
 // `detail` runs from 0 to 1; the others are the player's settings of those names.
-void polytrn_SetDetail(float detail, int shadow_quality, int texture_detail, int filter_level);
+void polytrn_SetDetail(float detail, int shadow_quality, int texture_detail);
 
 // The tint of decals and of polytrn_GetLitColor.
 void polytrn_SetLightColor(Argb rgb);

@@ -294,6 +294,10 @@ inline constexpr std::string_view kFoliageNearVertexShader = R"(
     mov     oT0.xy, v7.xy
     dp4     oT1.x, r10, c7
     dp4     oT1.y, r10, c8
+    dp4     oT2.x, r10, c16
+    dp4     oT2.y, r10, c17
+    dp4     oT3.x, r10, c18
+    dp4     oT3.y, r10, c19
     dp4     r1, r1, c2
     add     r1, r1, -c5.x
     mad     oFog, -r1.x, c5.y, c5.z
@@ -309,6 +313,24 @@ inline constexpr std::string_view kFoliagePixelShader = R"(
     tex     t1
 
     mad     r0.rgb, t1.a, c1, c0
+    mul     r0.rgb, t1, r0
+    mul_x2  r0.rgb, r0, v0
+    mul_x4  r0.rgb, t0, r0
+    +mul    r0.a, t0.a, v0.a
+)";
+
+// The same where a vehicle throws its shadow (stages 2 and 3), which takes the sun away.
+inline constexpr std::string_view kFoliageShadowedPixelShader = R"(
+    ps.1.1
+
+    tex     t0
+    tex     t1
+    tex     t2
+    tex     t3
+
+    add_sat r1.rgb, t2, t3
+    mul     r1.rgb, r1, t1.a
+    mad     r0.rgb, r1, c1, c0
     mul     r0.rgb, t1, r0
     mul_x2  r0.rgb, r0, v0
     mul_x4  r0.rgb, t0, r0

@@ -131,3 +131,12 @@ bool dcb_LinkTeamTest(const DCB& vehicle) {
     const bool is_on_pad = vehicle.flags2.Has(DcbFlag2::kOnServiceFace) && pad && pad->def;
     return is_on_pad && pad->def->attrib2.Has(ItemAttrib2::kFarp) && dcb_ServesTeam(*pad, vehicle.team);
 }
+
+bool dcb_IsBeingServiced(const DCB& holder) {
+    constexpr int kLongestChainOfParents = 19;  // parents may form a ring
+    const DCB* link = &holder;
+    for (int step = 0; link && step <= kLongestChainOfParents; ++step, link = link->parent) {
+        if (dcb_IsVehicle(*link)) return dcb_LinkTeamTest(*link);
+    }
+    return false;
+}

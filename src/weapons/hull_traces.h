@@ -49,14 +49,8 @@ HullRay& objhull_SegmentNearestHit(PoolId pool, HullRay& ray);
 HullRay& objhull_SegmentAnyHit(PoolId pool, HullRay& ray);   // the first that is found
 HullRay& objhull_SegmentBlocked(PoolId pool, HullRay& ray);  // likewise, but not what is hidden or on a skipped object
 
-struct HullSight {
-    bool clear;
-    bool wet;          // it is clear, and an end lies at or below the water level
-    int32_t distance;  // to what is in the way
-};
-
 // Past the faces of the statics and the movers. Never clear over 800 m or more.
-HullSight objhull_LineOfSight(const DCB* viewer, FixVec3 from, const DCB* target, FixVec3 to);
+bool objhull_LineOfSight(const DCB* viewer, FixVec3 from, const DCB* target, FixVec3 to);
 
 // Whether a point in the face's plane, in the frame of its part, lies within it.
 bool objhull_PointInPolygon(const GpmCObject& part, const GpmCFace& face, FixVec3 point);

@@ -35,10 +35,11 @@ constexpr int32_t kMapToRadarScale = 8;
 constexpr int32_t kHurtFade = 2, kWhiteoutFade = 4;
 constexpr int32_t kSettledShade = 196;
 
-// His inventory where the host keeps none for him; and from one mission to the next, what he takes along.
-Inventory g_local_slots;
+Inventory g_local_slots;  // his inventory where the host keeps none for him
 
+// What he takes along from one mission to the next.
 struct CarriedOver {
+    Inventory slots;
     int held = kPrimaryWeaponSlot, special = kAnySlot;
     AmmoCounts class_counts = {}, bucket_counts = {};
     int32_t weight = 0;
@@ -192,10 +193,12 @@ WeaponDef* player_HeldWeapon() { return player_HeldSlot() ? player_HeldSlot()->w
 void player_KeepLocalSlots() {
     if (!LocalPlayer.slots) return;
     const int held = NumberOf(LocalPlayer.dcb ? LocalPlayer.dcb->cur_slot : nullptr);
-    g_carried = {held != kAnySlot ? held : LocalPlayer.wanted_slot, NumberOf(LocalPlayer.special_slot),
-                 LocalPlayer.class_counts, LocalPlayer.bucket_counts,
+    g_carried = {*LocalPlayer.slots,
+                 held != kAnySlot ? held : LocalPlayer.wanted_slot,
+                 NumberOf(LocalPlayer.special_slot),
+                 LocalPlayer.class_counts,
+                 LocalPlayer.bucket_counts,
                  LocalPlayer.dcb ? AsPerson(LocalPlayer.dcb)->carried_weight : 0};
-    g_local_slots = *LocalPlayer.slots;
 }
 
 // What a weapon was doing, its heat and its effects belong to the mission before.
@@ -203,7 +206,7 @@ void player_AdoptLocalSlots() {
     if (!LocalPlayer.dcb || !LocalPlayer.slots) return;
     Inventory& slots = *LocalPlayer.slots;
     for (size_t number = 0; number < slots.size(); ++number) {
-        const InvSlot kept = g_local_slots[number];
+        const InvSlot& kept = g_carried.slots[number];
         slots[number] = {.weapon = kept.weapon,
                          .holder = LocalPlayer.dcb,
                          .clip_rounds = kept.clip_rounds,

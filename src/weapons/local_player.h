@@ -55,7 +55,7 @@ struct LocalPlayerState {
     // His body.
     bool want_crouch = false, want_prone = false;  // as the host has granted
     bool moving_keys = false;                      // one of them is down
-    int32_t saved_pitch = 0;                       // when he last stepped off a ladder
+    int32_t saved_pitch = 0;                       // when he last stepped off a ladder; only saved
     int32_t location_id = 0;                       // number of the place he is in
     int32_t death_tick = 0;                        // when he last died or came back
     int32_t medic_wait = 0;                        // until he may call for one again
@@ -75,7 +75,6 @@ struct LocalPlayerState {
     int32_t whiteout = 0;    // white
     int32_t fade_count = 0;  // a shade that the host sets and clears
     int32_t lock_warn = 0;   // ticks left of the warning of a missile
-    int32_t play_phase = 0;  // of the game loop's drawing
 
     // The free view.
     DCB* view_target = nullptr;
@@ -83,9 +82,6 @@ struct LocalPlayerState {
 
     // His map.
     int32_t radar_scale = 0, map_scale = 0;  // 16.16
-    int32_t map_switch_a = 0, map_switch_b = 0;
-    uint32_t display_bits = 0;
-    int32_t session_mode = 0;  // as it was at the start
     DCB* map_cursor = nullptr;
     std::array<DCB*, 16> marked = {};  // two rows of eight
 
@@ -93,11 +89,14 @@ struct LocalPlayerState {
     DCB* goal = nullptr;  // that the display points to
     int32_t goal_count = 0;
     std::array<DCB*, kMaxGoals> goal_list = {};
-    bool has_flag = false;  // he carries one
-    uint32_t objective_bits = 0;
-    uint32_t finish_tick = 0;  // of the world, when a single-player mission ended: for the time bonus
+    bool has_flag = false;     // he carries one
+    uint32_t finish_tick = 0;  // of the world, when a single-player mission ended: for a time bonus
 
-    int32_t radio_tick = 0;  // of the last voice on the radio
+    // Saved games have room for these, and nothing else has a use for them.
+    int32_t play_phase = 0, radio_tick = 0;
+    int32_t session_mode = 0;  // GameRecord.view_value at the start
+    int32_t map_switch_a = 0, map_switch_b = 0;
+    uint32_t display_bits = 0, objective_bits = 0;
 
     // The line in the middle of the screen, such as what he has just picked up.
     FixedText<255> centre_text = {};
@@ -106,7 +105,7 @@ struct LocalPlayerState {
 
 inline LocalPlayerState LocalPlayer;
 
-// For trying out a weapon: two key actions raise and lower it.
+// For trying out a weapon: two key actions raise and lower it. No weapon asks for it at present.
 inline int32_t wpn_AdjustValue = 0;
 
 // At full strength night vision shows this share of the light that is there, and adds this much for each step of the

@@ -60,7 +60,7 @@ struct RoundQuery : Segment {
     int32_t hit_distance = 0;  // from the start; `length` without a hit
     DCB* hit_dcb = nullptr;
     SurfaceKind hit_material = SurfaceKind::kNull;
-    uint32_t hit_flags = 0;     // of the face or bone
+    uint32_t hit_flags = 0;     // of the face or bone; no round asks
     int32_t hit_subowner = 0;   // the part of the hull; of a person, the highest bone that it passes ...
     int32_t hit_bone = 0;       // ... and the lowest
     int32_t hit_ssubowner = 0;  // the face within the part

@@ -47,7 +47,6 @@ struct MissileTail {
 // An artillery strike: a round that stays where it is and calls shells down.
 struct BarrageTail {
     int32_t start_tick;
-    int32_t life;
     int32_t shells_left;
     int32_t delay;       // ticks until the first shell
     uint8_t shell_ammo;  // index of the shells' ammunition
@@ -106,7 +105,7 @@ struct FireRequest {
     int32_t ammo = 0;
     const WeaponDef* weapon = nullptr;  // scatters a player's shot; without one the ammunition's "error" does
     bool no_scatter = false;            // `loc` has it already: the shot was fired on another machine
-    uint8_t burst_shot = 0;             // its number within a burst; 0 = it does not climb
+    uint8_t burst_shot = 0;             // its number within a burst; 0 = it does not climb, and no weapon does
     bool aimed = false;                 // through the sights
     uint8_t speed_scale = 0;            // in 1/256 of the ammunition's velocity; 0 and kFullThrow are all of it
     int16_t attacker_id = 0;
@@ -122,7 +121,8 @@ RoundSlot* rounds_Fire(const FireRequest& request);
 RoundSlot* rounds_FirePellets(const Placement& muzzle, DCB* shooter, int ammo, int16_t attacker_id);
 RoundSlot* rounds_FireFan(const Placement& muzzle, DCB* shooter, int ammo, int16_t attacker_id);
 
-// A fragment of an explosion, 64 times slower than `speed`. Null while no ammunition is set for fragments.
+// A fragment of an explosion, 64 times slower than `speed`. Null while no ammunition is set for fragments: the game's
+// own explosions throw none.
 inline int rounds_FragmentAmmo = 0;
 RoundSlot* rounds_FireDirected(const Placement& origin, DCB* owner, int32_t speed);
 
@@ -163,9 +163,7 @@ void rounds_RunProbe(int64_t& budget, RoundProbe& probe);  // until it lands, or
 // Flares: the decoys that seekers are offered besides the world's objects
 
 struct FlareSlot {
-    DCB* owner;  // null = empty
-    int32_t radius;
-    FixVec3 pos;
+    DCB* owner;     // null = empty
     int32_t ticks;  // left
 };
 

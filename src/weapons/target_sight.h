@@ -61,7 +61,7 @@ struct SightQuery {
 // A candidate from the eye.
 struct Sighting {
     bool seen;
-    int32_t flat_distance, distance;
+    int32_t distance;
     int32_t bearing, elevation;
     uint32_t offset;  // about the angle off the axis
 };

@@ -3,6 +3,7 @@
 
 #include "audio/mixer/reverb.h"
 #include "audio/mixer/stream.h"
+#include "core/sys.h"
 #include "tests/support/damage.h"
 #include "tests/support/ear.h"
 #include "tests/support/scratch_folder.h"
@@ -181,19 +182,26 @@ TEST(SoundOutput, WithoutADeviceNobodyWaitsForASound) {
     snd_Stop();
 }
 
-TEST(SoundOutput, SoundsEndWhileTheDeviceIsGoneAndItIsOpenedAgain) {
+TEST(SoundOutput, SoundsEndWhileNobodyHearsThemAndALostDeviceIsOpenedAgain) {
     const Ear ear;
     const LoadedSample tone(Tone(882, 22050));
-    const ChannelHandle line = snd_PlayOnChannel(kDialogueChannel, tone.sample, 0, 255, 0, kNormalPitch, nullptr);
+    const auto play_for_half_a_second = [&] {
+        const ChannelHandle line = snd_PlayOnChannel(kDialogueChannel, tone.sample, 0, 255, 0, kNormalPitch, nullptr);
+        for (int tick = 0; tick < 20; ++tick) {
+            EXPECT_TRUE(tick > 10 || snd_ChannelHandleValid(line));
+            snd_TimerTick();
+        }
+        EXPECT_FALSE(snd_ChannelHandleValid(line));
+    };
+    SysBlock.has_focus = false;
+    play_for_half_a_second();
+    SysBlock.has_focus = true;
+
     pl_CloseAudio();
     pl_SetAudioByHand(false);
     setenv("SDL_AUDIODRIVER", "none such", 1);
-    for (int tick = 0; tick < 20; ++tick) {
-        EXPECT_TRUE(tick > 10 || snd_ChannelHandleValid(line));
-        snd_TimerTick();
-    }
+    play_for_half_a_second();
     unsetenv("SDL_AUDIODRIVER");
-    EXPECT_FALSE(snd_ChannelHandleValid(line));
 
     pl_SetAudioByHand(true);
     for (int tick = 0; tick < 30; ++tick) snd_TimerTick();

@@ -86,9 +86,10 @@ TEST_F(Sounds, VolumeFallsWithTheSquareAndLayersKeepToTheirModes) {
     EXPECT_EQ(std::set(played.begin(), played.end()).size(), 3u);
 }
 
-TEST_F(Sounds, ASourceOnTheLeftIsLouderThereAndMovesOverAsHeTurns) {
-    objects_[0].loc.pos = Aloft(0, 10);
-    sfx_Play3DFull(&objects_[0], sfx_FindSound("TONE"), objects_[0].loc.pos);
+TEST_F(Sounds, AWallThatIsStruckOnTheLeftIsLouderThereAndMovesOverAsHeTurns) {
+    objects_[0].loc.pos = Aloft(0, -15);  // of the house
+    sfx_Play3DFull(&objects_[0], sfx_FindSound("TONE"), Aloft(0, 10));
+    Frame();
     const Recording before = ear_.HearSettled();
     EXPECT_GT(before.Loudness(0), 4 * before.Loudness(1));
     camera_.yaw = math_Degrees(180);
@@ -183,6 +184,7 @@ TEST(SampleSounds, AllThatIsAskedForExistsAndIsClean) {
     const SampleGame game;
     sfx_LoadBank("game.lwf", 0);
     std::vector<std::string> names(kNamedSoundNames.begin(), kNamedSoundNames.end());
+    names.insert(names.end(), {"BM1_RAD_1", "RF1_RAD_WL_50CAL2", "RM2_EMO_MEDIC3", "BF2_EMO_MP_A&S1"});
     const std::regex definition(R"(\n +(?:sound(?!_profile)\w+|ai_launch|\w+ +\w+(?= +\w+ +0\r)) +([A-Z_]+)\b)");
     const std::regex slot(R"(\n +\w+ +([A-Z_]+) )");
     for (const std::string file : {"weapon.def", "ammo.def", "items.def", "powerup.def", "SndProf.def"}) {

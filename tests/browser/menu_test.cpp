@@ -248,7 +248,7 @@ TEST(PageTemplate, IsFilledWithinBounds) {
 
 TEST(PageTemplate, CarriesTheFormsOfItsServerPage) {
     PageData page;
-    page.forms.push_back({1, "f", "/go", {{"", "b", "2"}, {"", "a", "1"}}});
+    page.forms.push_back({1, "f", "/go", {{"b", "2"}, {"a", "1"}}});
     const std::vector<NamedValue> values = template_ValuesOf(page);
     ASSERT_EQ(values.size(), 1u);
     EXPECT_EQ(values[0].name, "@PW3_FORM_1@");

@@ -155,6 +155,39 @@ TEST_F(Cinematic, TheEditorsClockGoesBothWays) {
     EXPECT_FALSE(CinePlayer.bars.shown);
 }
 
+// A script that names another first view shows a camera which nobody has placed yet.
+TEST_F(Cinematic, AnEditedCinematicBeginsWithTheViewThatItsFirstCrossFadeLeaves) {
+    const struct {
+        int32_t shot, from_camera;  // a shot's start, and what a cross-fade at tick 300 leaves; -1: there is none
+        int32_t first;
+    } cases[] = {{0, -1, 1}, {300, -1, 0}, {0, 0, 0}, {0, 1, 1}, {300, 1, 0}};
+    CineEditor.open = true;
+    for (const auto& c : cases) {
+        cine_Clear();
+        cine_NewMoveCamera({c.shot, 400}, {.camera = 1});
+        if (c.from_camera >= 0) cine_New<CineEditFade>({300, 60}).from_camera = c.from_camera;
+        cine_ResetCameras();
+        EXPECT_EQ(CinePlayer.camera, c.first) << c.shot << " " << c.from_camera;
+    }
+}
+
+// Without an object, and from its first tick on.
+TEST_F(Cinematic, AShakyCameraShakes) {
+    CineCameraPath path = {.camera = 1};
+    for (CineCameraEnd* end : {&path.begin, &path.end}) {
+        end->link.angle_mode = CineAngleMode::kShaky;
+        end->link.angles.yaw = kQuarterTurn / 90;
+    }
+    cine_NewPlayCamera({0, 100}, path);
+    CinePlayer.tick = -1;
+    std::set<int32_t> yaws;
+    for (int tick = 0; tick < 60; ++tick) {
+        Play(1);
+        yaws.insert(CinePlayer.views[1].yaw >> 18);
+    }
+    EXPECT_GT(yaws.size(), 20u);
+}
+
 TEST_F(Cinematic, TheMarkersCamerasFollowOneAnother) {
     cine_NewFromCamera(2);
     cine_RemoveSystemEvents();

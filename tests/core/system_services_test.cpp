@@ -32,13 +32,12 @@ TEST(ErrorLog, StartsAfreshAndWritesOnlyWhileItIsOn) {
     EXPECT_FALSE(folder.Has("_errlog.txt"));
 }
 
-TEST(MemoryStatus, ASampleLiesBetweenTheExtremesAndFitsASignedWord) {
-    const uint32_t available = sys_TrackMemoryStatus();
+TEST(MemoryStatus, ASampleLiesBetweenTheExtremes) {
+    const uint64_t available = sys_TrackMemoryStatus();
     const MemoryExtremes seen = sys_MemoryExtremes();
     EXPECT_GT(available, 0u);
     EXPECT_LE(seen.least_page_file, available);
     EXPECT_GE(seen.most_page_file, available);
-    EXPECT_LE(seen.most_page_file, 0x7FFFFFFFu);
     EXPECT_LE(seen.least_physical, seen.most_physical);
 }
 

@@ -31,7 +31,6 @@ TEST(ObjectEffects, LampsAndFlashesComeAndGoWithTheirObject) {
 
     obj_CreateModelLights(station);
     light_ClearAll();
-    station.light = kNoLight;
     DCB& soldier = island.Place("Galesworn Rifleman", EyeAt(240, -500, 1, 0));
     for (const double x : {1, 2}) c4fx_AttachEmitter(soldier, Metres(x, 0, 0));
     obj_FreeLights(station);
@@ -43,6 +42,23 @@ TEST(ObjectEffects, LampsAndFlashesComeAndGoWithTheirObject) {
     EXPECT_EQ(light_FindShining(soldier.light), nullptr);
     c4fx_AttachEmitter(soldier, {});
     EXPECT_NE(light_FindShining(soldier.light), nullptr);
+}
+
+TEST(ObjectEffects, LampsGoWithTheirObjectAndOutWithIt) {
+    const IslandView island(test::Drawing::Recorded);
+    DCB& mast = island.Place("Radio Mast", EyeAt(255, -500, 0, 90));
+    obj_CreateModelLights(mast);
+    c4fx_AttachEmitter(mast, {});  // the flash of a gun on it has a light of its own
+    mast.loc.pos += Metres(3, 0, 0);
+    obj_UpdateLamps();
+    const WorldLight& lamp = light_Records()[0];
+    EXPECT_LT(math_FlatLength(lamp.position - mast.loc.pos), kFixOne);
+    EXPECT_TRUE(lamp.Shines());
+    mast.flags.Set(DcbFlag::kDead);
+    obj_UpdateLamps();
+    EXPECT_FALSE(lamp.Shines());
+    obj_FreeLights(mast);
+    EXPECT_EQ(LightsInUse(), 0);
 }
 
 TEST(ObjectEffects, APointTurnsWithThePartThatItSitsOn) {

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "code/dcb.h"
+#include "code/items/itemdef.h"
 #include "core/math/geometry.h"
 #include "effects/debris.h"
 #include "effects/ripples.h"
@@ -128,6 +129,11 @@ TEST_F(Shown, ScarsLieOnWallsAndGlassCracksOnce) {
     const int with_holes = PixelsChanged();
     EXPECT_GT(with_holes, unrest + 300);
 
+    shelter.def->attrib.Set(ItemAttrib::kNoScar);
+    Shoot(shelter, Ahead(4, 8));
+    EXPECT_LT(PixelsChanged(), with_holes + 300);  // its panes don't crack
+    shelter.def->attrib.Clear(ItemAttrib::kNoScar);
+
     Shoot(shelter, Ahead(4, 8));
     const int with_cracks = PixelsChanged("scars");
     EXPECT_GT(with_cracks, with_holes + 1000);
@@ -172,7 +178,9 @@ TEST_F(Shown, TrailsDropsAndDebrisComeAndGo) {
     weather_Reset();
     EnvDef.weather.current = 0xFFFF;
     weather_Step(eye_.pos);
-    EXPECT_GT(PixelsChanged("rain"), unrest + 1000);
+    const int with_rain = PixelsChanged("rain");
+    EXPECT_GT(with_rain, unrest + 1000);
+    EXPECT_NEAR(PixelsChanged(), with_rain, 100);  // no tick has passed, so the streaks are as long
     weather_SetType(Precipitation::kSnow);
     EXPECT_GT(PixelsChanged("snow"), unrest + 150);
     EnvDef.weather.current = 48;

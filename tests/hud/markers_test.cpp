@@ -3,13 +3,16 @@
 
 #include "code/items/itemdef.h"
 #include "code/weapons/weapondef.h"
+#include "hud/instruments/message_lines.h"
 #include "hud/map/map_symbols.h"
 #include "hud/map/radar.h"
 #include "hud/overlays/overlay.h"
 #include "hud/voice_macros.h"
 #include "netgame/net_game.h"
 #include "server/map_markers.h"
+#include "session/game_text.h"
 #include "tests/support/object_pools.h"
+#include "tests/support/scratch_folder.h"
 #include "weapons/local_player.h"
 
 namespace {
@@ -102,6 +105,34 @@ TEST_F(HudMarkers, ARadioCallSuitsTheSpeakersSeat) {
     item.unit_type = 12;
     speaker.ride_state = SeatKind::kPassenger;
     EXPECT_EQ(hud_MacroKey(speaker, 8, MacroKind::kEmote), "EMO_WL_PASS3");
+}
+
+// A key without a text is shown as it is, to everybody who hears the call.
+TEST_F(HudMarkers, TheSampleGameHasALineForEveryCallFromEverySeat) {
+    const SampleGame folder;
+    GameTexts.voice_macros = text_LoadResourceKeep("vmacros.bin");
+    WeaponDef weapon;
+    InvSlot slot = {.weapon = &weapon};
+    DCB gun = {.parent = &truck};
+    const auto expect_lines = [](const DCB& speaker, int unit_type) {
+        for (int entry = 1; entry <= 10; ++entry) {
+            for (const MacroKind kind : {MacroKind::kRadio, MacroKind::kEmote}) {
+                const std::string key = hud_MacroKey(speaker, entry, kind);
+                EXPECT_NE(hud_GetMacroText(key), key) << "unit type " << unit_type;
+            }
+        }
+    };
+    for (const int unit_type : {1, 2, 3, 5, 12}) {
+        item.unit_type = unit_type;
+        for (const SeatKind seat : {SeatKind::kDriver, SeatKind::kPassenger})
+            expect_lines({.ride_state = seat, .controlled = &truck}, unit_type);
+    }
+    for (const auto& [unit_type, token] : {std::pair(0, "50CAL"), {1, "50CAL"}, {2, "GUNN"}, {5, "50CAL"}}) {
+        item.unit_type = unit_type;
+        weapon.voice_macro = token;
+        expect_lines({.ride_state = SeatKind::kGunner, .controlled = &gun, .cur_slot = &slot}, unit_type);
+    }
+    GameTexts = {};
 }
 
 TEST(HudTexts, GridColumnsAreLetteredBothWaysFromTheOrigin) {

@@ -125,10 +125,11 @@ TEST_F(PlayerPages, TheWeightFollowsEveryChoice) {
     for (const char* window : {"PRIMARY", "SECONDARY", "ACCESSORY"}) Choose(window, "None");
     for (const char* window : {"GRENADE_AMMO1", "GRENADE_AMMO2", "GRENADE_AMMO3"})
         Choose(window, List(window).GetItemText(0));
-    EXPECT_EQ(weight(), 0);
+    constexpr float kKnife = 0.66f;  // which nobody chooses
+    EXPECT_NEAR(weight(), kKnife, 0.05f);
     Choose("PRIMARY", "Carbine");
     Choose("PRIMARY_AMMO1", "60 - 5.56 mm");
-    EXPECT_NEAR(weight(), 6.8f + 2 * 1.1f, 0.05f);
+    EXPECT_NEAR(weight(), kKnife + 6.8f + 2 * 1.1f, 0.05f);
 }
 
 // Options
@@ -142,7 +143,7 @@ TEST_F(PlayerPages, ARefusedDisplayModeTakesNoOtherSettingWithIt) {
     Open(kOptionsPage, "main.mnu");
     auto& shape = player_->Get<_SpinListWnd>("16x9DISPLAY");
     Choose("RESOLUTION", "1920 x 1080");
-    EXPECT_EQ(shape.GetSelectedValue(), 1);
+    EXPECT_EQ(std::pair(shape.GetSelectedValue(), shape.IsEnabled()), std::pair(1, false));
     player_->Get<_ScrollWnd>("SOUNDFXVOLUME").SetPos(7);
     Activate(player_->Get("ACCEPT"));
     options_Tick();
@@ -150,6 +151,7 @@ TEST_F(PlayerPages, ARefusedDisplayModeTakesNoOtherSettingWithIt) {
 
     Activate(player_->Get("QUERY_NO"));
     EXPECT_EQ(List("RESOLUTION").GetSelectedValue(), kMode1024x768);
+    EXPECT_TRUE(shape.IsEnabled());
     EXPECT_EQ(shape.GetSelectedValue(), 0);  // or the next "Accept" would stretch the old mode
     cfg_Load();
     EXPECT_EQ(GameCfg.SFXLevel, 7);

@@ -18,7 +18,7 @@ dialog 2 other "Out."
 
 TEST(Dialogs, LinesComeInOrderWithTheirPauses) {
     const SmallWorld world;
-    world.Start(std::string(kRadio) + "when always do play dialog 1\nwhen dialog 1 finished do play dialog 2");
+    world.Start(std::string(kRadio).append("when always do play dialog 1\nwhen dialog 1 finished do play dialog 2"));
     std::vector<std::pair<std::string, int>> heard;
     for (int tick = 0; tick < 300; ++tick) {
         world.Tick();
@@ -41,7 +41,9 @@ TEST(Dialogs, ALineWaitsToBeSeenAndAFullQueueRefuses) {
     for (int i = 0; i < 500; ++i) dlgmgr_Frame(false);
     EXPECT_THAT(LinesOf(ChatLines), testing::Each("Base to Moss."));
     dlgmgr_ClearQueue();
-    EXPECT_FALSE(dlgmgr_IsQueued(1) || dlgmgr_IsFinished(1) || dlgmgr_IsFinished(2));
+    EXPECT_TRUE(!dlgmgr_IsQueued(1) && dlgmgr_IsFinished(1)) << "the plot goes on when he comes back to life";
+    dlgmgr_Reset();
+    EXPECT_FALSE(dlgmgr_IsFinished(1) || dlgmgr_IsFinished(2));
 }
 
 TEST(Dialogs, AClientPlaysTheLineThatItIsToldIfThereIsOne) {

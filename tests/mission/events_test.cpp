@@ -306,7 +306,7 @@ when dialog 1 finished do variable 1 = 1)");
 
     // A saved game is laid over a mission that has just started.
     for (DCB& goal : dcb_Objects(PoolId::kMarkers)) goal.goal_done = 0;
-    dlgmgr_ClearQueue();
+    dlgmgr_Reset();
     event_RestoreOutcomes();
     EXPECT_EQ(done(), "ABC") << "D was his goal, so he has passed A";
     world.Tick(8);

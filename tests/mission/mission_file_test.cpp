@@ -47,10 +47,10 @@ TEST(MissionFile, TheBuilderWritesTheLayoutAndTheLoaderFillsTheSlots) {
     const SmallWorld world;
     const Bytes file = world.Build(RangeWith(kRangeEvents));
     ASSERT_EQ(file.size(), 21884u);
-    EXPECT_EQ(sys_Crc32(ByteSpan(file).first(616)), 0xC031B75Fu);
+    EXPECT_EQ(sys_Crc32(ByteSpan(file).first(616)), 0x0D45EE6Au);
     ASSERT_TRUE(world.LoadFile(file));
     ASSERT_TRUE(mission_Open("x.bms", false));
-    EXPECT_EQ(mission_GetCrc(), 0xA73BC3EDu);
+    EXPECT_EQ(mission_GetCrc(), 0xEDF3C258u);
 
     EXPECT_EQ(BmsHeader.name.view(), "Range One");
     EXPECT_EQ(Slot(PoolId::kVehicles, 0).loc, (Placement{Metres(262, -262, 10), 0}));

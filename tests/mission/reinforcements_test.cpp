@@ -24,9 +24,9 @@ DCB& Transport() { return Object(11000); }
 TEST(Reinforcements, AHelicopterFetchesItsManAndLeaves) {
     const SmallWorld world(kRescuers);
     world.LoadFlatGround();
-    world.Start(std::string(kStage) +
-                "when always do helicopter for object 11 at marker 7\n"
-                "when reinforcements under way do variable 0 = 1");
+    world.Start(
+        StageWith("when always do helicopter for object 11 at marker 7\n"
+                  "when reinforcements under way do variable 0 = 1"));
     EXPECT_TRUE(event_HasReinforcements());
     world.Tick(20);
     AiTarget& course = Transport().ai->target;

@@ -180,7 +180,7 @@ struct ArmedStage : SmallWorld {
     }
 
     void Begin() const {
-        Start(std::string(kStage) + "when always do variable 9 = 1\nwhen group 2 dead do win");
+        Start(StageWith("when always do variable 9 = 1\nwhen group 2 dead do win"));
         rounds_Init();
         EnvDef = {.fog_distance = {100 << 16}, .max_fog_distance = 720 << 16};
         NetGame.has_local_player = true;

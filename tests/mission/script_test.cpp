@@ -193,6 +193,9 @@ TEST(Script, TheSharedFileComesFirstAndOnlyGlobalsOutliveAMission) {
     wac_SetHumans();
     wac_Load(true);
     EXPECT_EQ(std::tuple(WacState.g[1], WacState.v[2], WacState.fallmps), std::tuple(2, 0, 13));
+    WacState.g[1] = 7;
+    wac_RenewGlobals();
+    EXPECT_EQ(WacState.g[1], 2) << "who begins again has what was handed on to him";
     wac_Load(false);
     EXPECT_EQ(WacState.g[1], 0);
 

@@ -18,7 +18,6 @@ designer Builder
 terrain range
 flat 10
 saves 3
-time_limit 15
 objective clear "Clear the range" "The range is clear" points 1000 final
 failure survive "Stay alive" "You are dead" final
 place Jeep 262 -262 heading 90 side 1 key 20

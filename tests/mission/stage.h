@@ -28,6 +28,8 @@ zone location 9 90 -105 101 -95
 dialog 1 hello "Hello"
 )";
 
+inline std::string StageWith(std::string_view more) { return std::string(kStage).append(more); }
+
 inline DCB& Raider() { return Object(11); }
 inline DCB& Comrade() { return Object(12); }  // the raider's
 inline DCB& Jeep() { return Object(20); }

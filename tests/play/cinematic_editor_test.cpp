@@ -79,6 +79,10 @@ PLAY(CinematicEditor, KeysMakeShotsAndFadesAndSaveThem) {
     ToggleEditor(player);
     EXPECT_FALSE(CineEditor.open);
     EXPECT_TRUE(pl_FileInfo("range1.oln"));
+    CinePlayer.backup_folder = "old/";
+    ToggleEditor(player);
+    EXPECT_EQ(CinePlayer.backup_folder, "old/") << "opened again, it goes on where he left it";
+    ToggleEditor(player);
     EXPECT_TRUE(player.WalkTo(start + Metres(0, 5)));
 }
 

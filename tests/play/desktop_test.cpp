@@ -4,6 +4,8 @@
 #include <sys/prctl.h>
 #include <sys/wait.h>
 
+#include <thread>
+
 #include "cine/cinematics.h"
 #include "cine/editor/editor.h"
 #include "cine/player.h"
@@ -185,8 +187,20 @@ PLAY(Desktop, TheContinuePromptWaitsForAClickOrTheClosingOfTheWindow) {
     EXPECT_TRUE(desktop.Until([&] { return player.HasEnded(); }));
 }
 
-// The game waits while a dialog is open, so what is done in it is done beside the game.
-void DoInDialog(const std::string& words) { EXPECT_EQ(std::system(("(sleep 3; xdotool " + words + ") &").c_str()), 0); }
+// The game waits while a dialog is open, so whoever answers it stands beside the game. However busy the machine is, he
+// waits for the dialog, and clicks until it has closed.
+std::jthread Answer(std::vector<std::pair<std::string, std::string>> clicks_by_title) {
+    return std::jthread([=](const std::stop_token& stop) {
+        for (const auto& [title, clicks] : clicks_by_title) {
+            const auto is_open = [&] {  // the search by name overlooks dialogs
+                const std::string names = Xdo("search --onlyvisible --class THGAMECLASS getwindowname %@");
+                return names.find(title + "\n") != std::string::npos || stop.stop_requested();
+            };
+            while (!is_open()) pl_Sleep(50);
+            while (is_open() && !stop.stop_requested()) Xdo(clicks);
+        }
+    });
+}
 
 std::string ClickAt(int x, int y) {
     return "mousemove " + std::to_string(x) + " " + std::to_string(y) + " sleep 0.5 mousedown 1 sleep 0.5 mouseup 1 ";
@@ -205,13 +219,14 @@ PLAY(Desktop, AnAuthorSavesACinematicAndTheMissionOpensWithIt) {
     player.Press(kKeyF4);
 
     const GPoint window = {473, 466}, question = {520, 406};  // both in the middle of the screen
-    // "Letterbox", and OK in both dialogs.
-    DoInDialog(ClickAt(680, 596) + "sleep 1 " + ClickAt(921, 546) + "sleep 2 " + ClickAt(921, 546));
+    const std::jthread insert = Answer({{"Insert Event", ClickAt(680, 596) + ClickAt(921, 546)},  // "Letterbox", OK
+                                        {"Edit Letterbox Fade", ClickAt(921, 546)}});
     desktop.Do(ClickAt(window.x + 106, window.y + 50));  // "Insert Event"
     ASSERT_TRUE(desktop.Until([] { return CinePlayer.events.size() == 1; }));
 
-    DoInDialog(ClickAt(question.x + 382, question.y + 362));  // "Save" in the dialog that asks where to
-    desktop.Do(ClickAt(window.x + 106, window.y + 242));      // "Save, Exit && Restart"
+    const std::jthread save =
+        Answer({{"Select Backup CIN file Location", ClickAt(question.x + 382, question.y + 362)}});  // "Save"
+    desktop.Do(ClickAt(window.x + 106, window.y + 242));  // "Save, Exit && Restart"
     EXPECT_TRUE(desktop.Until([] { return !CineEditor.open && cine_IsPlaying(); }));
     EXPECT_EQ(CinePlayer.events.size(), 1u);
     EXPECT_THAT(pl_ReadTextFile("range1.cin").value_or(""), testing::HasSubstr("BEGIN LETTERBOX"));

@@ -194,26 +194,15 @@ PLAY(MissionCycle, EscapeAbandonsTheLoadAndANameWithAPathIsRefused) {
                 HasSubstr("no name for a mission"));
 }
 
-PLAY(MissionCycle, WithoutAPlayerStartTheKeysDoNoHarmAndHeCanLeave) {
+PLAY(MissionCycle, WithoutAPlayerStartItIsRefusedAndAnotherBegins) {
     ScriptedPlayer player;
     PutMission(player.Folder(), "empty", "terrain isle1\nplace \"Galesworn Rifleman\" 270 -496 side 2");
-    ErrorsOf([&] { EXPECT_TRUE(player.StartMission("empty.bms")); });
-    for (const KeyAction& action : KeyActions) {
-        const bool ends = action.id == kActionExit || action.id == kActionQuit || action.id == kActionEscape;
-        if (action.id != 0 && !ends && action.id != kActionPause && action.id != kActionConsole &&
-            action.id != kActionConsoleStayOpen) {
-            input_QueueAction({action.id});
-            player.Wait(1);
-        }
-    }
-    player.Click();
-    player.Wait(Seconds(10));
-    if (Menu.browser->GetScreenName() == "CMAP") player.Press(kKeyEscape);  // the command map has the keys
-    EXPECT_TRUE(player.IsInMenu() || player.LeaveMission());
+    ErrorsOf([&] { EXPECT_FALSE(player.StartMission("empty.bms")); });
+    EXPECT_TRUE(player.IsInMenu());
     EXPECT_TRUE(player.StartMission());
 }
 
-PLAY(MissionCycle, HeTakesWhatHeCarriesIntoTheNextMissionButNotIntoARestart) {
+PLAY(MissionCycle, HeTakesWhatHeCarriesIntoTheNextMissionAndItsRestart) {
     ScriptedPlayer player;
     PutMission(player.Folder(), "first", kStroll);
     PutMission(player.Folder(), "second", kStroll);
@@ -230,9 +219,11 @@ PLAY(MissionCycle, HeTakesWhatHeCarriesIntoTheNextMissionButNotIntoARestart) {
     player.Wait(Seconds(2));
     ASSERT_TRUE(player.IsInMission());
     EXPECT_EQ(player_HeldSlot()->clip_rounds, left);
+    player.Click();
+    player.Wait(Seconds(1));
     ASSERT_TRUE(player.RestartMission());
     player.Wait(Seconds(1));
-    EXPECT_EQ(player_HeldSlot()->clip_rounds, full_clip);
+    EXPECT_EQ(player_HeldSlot()->clip_rounds, left);
 }
 
 PLAY(MissionCycle, TenMinutesOfRandomKeysDoNoHarm) {

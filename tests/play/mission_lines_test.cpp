@@ -45,8 +45,11 @@ void NotePlaces() {
 
 // What the one street light gives.
 float StreetLight() {
-    const WorldLight* light = light_Find(Thing(30).light);
-    return light ? light_CurrentColor(*light).x : -1;
+    for (const WorldLight& light : light_Records()) {
+        if (light.animator && math_FlatLength(light.position - Thing(30).loc.pos) < 4 * kFixOne)
+            return light_CurrentColor(light).x;
+    }
+    return -1;
 }
 
 // By the shift of its channel.
@@ -142,7 +145,7 @@ PLAY(MissionLines, TheScriptOrdersSoldiersAbout) {
         {"hideSSN 20 SSNMax 21 90 SSNAtt 21 80 SSNMin 21 70 setaccuracy 21 100 100", 8, SO(!IsHurt(20))},
         {"unhideSSN 20", 8, SO(IsHurt(20))},
         {"GroupMax 23 90 GroupAtt 23 80 GroupMin 23 70 Gsetaccuracy 23 100 100", 8, SO(IsHurt(22))},
-        {"SSNSpawn 15 1 GroupSpawn 16 1 killSSN 15 kill 16", 4, SO(IsDead(15) && IsDead(16))},
+        {"SSNSpawn 15 1 GroupSpawn 16 1 killSSN 15 kill 16 killSSN 21 kill 23", 4, SO(IsDead(15) && IsDead(16))},
         {"consol \"He comes back.\"", 25, SO(!IsDead(15) && !IsDead(16))},
     });
 }

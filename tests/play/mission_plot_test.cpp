@@ -6,6 +6,7 @@
 #include "characters/face.h"
 #include "code/items/itemdef.h"
 #include "code/objects/search.h"
+#include "core/math/geometry.h"
 #include "mission/debug/script_pages.h"
 #include "mission/debug_page.h"
 #include "mission/dialogs.h"
@@ -22,6 +23,7 @@
 #include "tests/support/build_folder.h"
 #include "tests/support/ear.h"
 #include "tests/support/mission_text.h"
+#include "tests/support/network_game.h"
 #include "tests/support/project_file.h"
 #include "tests/support/scripted_player.h"
 
@@ -299,6 +301,44 @@ PLAY(MissionPlot, AScriptSeatsASoldier) {
     ASSERT_TRUE(player.StartMission("ride.bms"));
     const DCB& soldier = *dcb_FindByKey(11);
     EXPECT_TRUE(player.WaitUntil([&] { return soldier.controlled == dcb_FindByKey(20); }, Seconds(4)));
+}
+
+// On a server without a player of its own.
+PLAY(MissionPlot, TogetherItWaitsForThePlayersKnowsThemAllAndTellsThemWhatItChanges) {
+    constexpr std::string_view kMission = R"(
+        name "The Outpost"
+        game coop
+        terrain isle1
+        start 280 -600
+        place "Scout Car" 280 -594 heading 90 side 1 key 20 as car
+        place Crate 270 -600 key 30 as crate
+        marker there 274 -606
+        dialog 1 call "Base here."
+        when player dead do variable 1 + 1
+        when always after 1 do play dialog 1, move crate to there
+        when dialog 1 finished and player near car within 20 do variable 2 + 1
+        when player drives car do variable 3 + 1)";
+    constexpr auto kVariable = [](ScriptedPlayer&, int number) { return WacState.v[number]; };
+    GameOfTwo game({.mission = kMission, .role = SessionRole::kDedicated, .before = [](ScriptedPlayer& host) {
+                        host.Wait(Seconds(5));
+                        wac_RunConsoleLine("breathtime = 60 sunfade 50 1 sky 10 20 30");
+                    }});
+    ASSERT_TRUE(game.in) << net_ReportConnectError();
+    game.player.Wait(Seconds(6));
+    EXPECT_EQ(game.host.Do(kVariable, 1), 0) << "nobody was there, so nobody was dead";
+    EXPECT_EQ(game.host.Do(kVariable, 2), 1);
+    ExpectSame(LookAtKey(30), game.host.Do(kLookAtKey, 30), 0.1);
+    EXPECT_LT(math_Distance(LookAtKey(30).pos, Metres(274, -606, LookAtKey(30).pos.z / 65536.0)), kFixOne);
+    EXPECT_EQ(std::tuple(WacState.breathtime, EnvDef.sun_fade.target, EnvDef.sky.target),
+              std::tuple(60, 50 * kFixOne, 0x0A141Eu));
+
+    ASSERT_TRUE(game.player.WalkTo(Metres(280, -597), 1));
+    game.player.AimAt(dcb_FindByKey(20)->loc.pos);
+    game.player.Press('G');
+    EXPECT_TRUE(game.player.WaitUntil([&] { return game.player.Soldier().controlled; }, Seconds(2)));
+    game.player.Press('1', kKeyCtrl);
+    game.player.Wait(Seconds(1));
+    EXPECT_EQ(game.host.Do(kVariable, 3), 1);
 }
 
 PLAY(MissionPlot, AScriptWithAMistakeStartsAndTheDebugPagesShowIt) {

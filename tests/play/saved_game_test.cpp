@@ -26,6 +26,7 @@
 #include "session/saves/save_file.h"
 #include "session/session.h"
 #include "settings/game_cfg.h"
+#include "terrain/ground/scorches.h"
 #include "terrain/sky/env_def.h"
 #include "tests/support/mission_text.h"
 #include "tests/support/scripted_player.h"
@@ -112,6 +113,7 @@ Situation SituationNow() {
                  {"is held", dcb_FindByKey(kLastGuard)->flags2.Has(DcbFlag2::kHoldsStill)},
                  {"tower lacks", Thing(kTower).hidden_parts},
                  {"fallen from", FallenSections() ? FallenSections()->first_part : -1},
+                 {"scorches", polytrn_Scorches().size()},
                  {"saves left", MissionCounters.saves_left},
                  {"snow", weather_PrecipType == Precipitation::kSnow && EnvDef.weather.current != 0},
                  {"music", music_GetVar(kMusicVarHealth)}};
@@ -432,7 +434,14 @@ PLAY(SavedGame, ADamagedOneIsRefusedWithAMessageAndTheGameGoesOn) {
     other_mission[56] ^= 1;
     no_save[4] = 'X';
 
-    for (const std::string& bytes : {good.substr(0, good.size() - 1), good.substr(0, 2000), other_mission, no_save}) {
+    for (const std::string& bytes : {other_mission, no_save}) {
+        player.Folder().Put(name, AsBytes(bytes));
+        EXPECT_FALSE(player.Load(1));
+        EXPECT_GT(gameTick, 60u) << "what can be seen from its head costs nothing";
+        EXPECT_THAT(ConsoleLines.history[0].text.c_str(), HasSubstr("could not be loaded"));
+        player.Press(kKeyPause);
+    }
+    for (const std::string& bytes : {good.substr(0, good.size() - 1), good.substr(0, 2000)}) {
         player.Folder().Put(name, AsBytes(bytes));
         EXPECT_THAT(ErrorsOf([&] { EXPECT_TRUE(player.Load(1)); }), HasSubstr(name));
         player.Wait(4);

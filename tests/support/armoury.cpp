@@ -41,6 +41,7 @@ std::string Armoury::Load(std::string_view weapons, std::string_view ammo) const
     folder.PutText("weapon.def", weapons);
     folder.PutText("ammo.def", ammo);
     ammo_FreeAll();
+    animmap_Init();  // without a game's data it misses its own clip, which is no fault of these files
     return ErrorsOf(LoadArmoury);
 }
 

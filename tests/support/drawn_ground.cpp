@@ -10,7 +10,6 @@
 #include "terrain/draw.h"
 #include "terrain/ground/terrain_textures.h"
 #include "terrain/ground/tile_cache.h"
-#include "terrain/ground/tiles.h"
 #include "terrain/load.h"
 #include "terrain/patches/patch_cache.h"
 #include "terrain/plants/foliage.h"
@@ -51,10 +50,7 @@ DrawnGround::~DrawnGround() {
     GameCfg.quality = quality_before_;
 }
 
-void DrawnGround::LoadIsland() {
-    Load("isle1");
-    EXPECT_TRUE(polytrn_LoadTileInfo("isle1.til"));
-}
+void DrawnGround::LoadIsland() { Load("isle1"); }
 
 void DrawnGround::LoadPlain(std::string_view more_keys) {
     const auto put_default = [this](const char* name, const Picture& picture) {

@@ -26,7 +26,6 @@
 #include "render/video/level_graphics.h"
 #include "settings/game_cfg.h"
 #include "terrain/ground/tile_cache.h"
-#include "terrain/ground/tiles.h"
 #include "terrain/load.h"
 #include "terrain/query.h"
 #include "terrain/sky/sky.h"
@@ -84,7 +83,6 @@ bool IslandView::Load() const {
     RenderContext.cube_detail = std::min(GameCfg.quality.object_polydetail, 2);
     if (!polytrn_LoadDef({"isle1", "isle1"})) return false;
     polytrn_Load(0);
-    polytrn_LoadTileInfo("isle1.til");
     sky_LoadModels();
     animmap_Init();
 

@@ -14,7 +14,6 @@ void LayTiles(const std::vector<TileEntry>& tiles) {
 SampleIsland::SampleIsland(std::string_view environment) {
     EXPECT_TRUE(polytrn_LoadDef({"isle1", environment}));
     polytrn_Load(0);
-    EXPECT_TRUE(polytrn_LoadTileInfo("isle1.til"));
 }
 
 SampleIsland::~SampleIsland() { polytrn_FreeMaps(); }

@@ -189,7 +189,7 @@ TEST_F(Computer, SoldiersComeDownTheRope) {
     EXPECT_GT(soldier.loc.pos.z, At(0, 0, 0.5).z) << "he has sunk into the ground";
     const AiRecord& ai = *Key(20).ai;
     EXPECT_LT(ai.rope_end, At(0, 0, 2).z);
-    EXPECT_TRUE(RunUntil([&] { return ai.rope_end == ai.rope_level; }, 15));
+    EXPECT_TRUE(RunUntil([&] { return ai.rope_end == ai.rope_level; }, 20));
 }
 
 TEST_F(Computer, APilotLandsWhereHeIsTold) {

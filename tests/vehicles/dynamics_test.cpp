@@ -14,6 +14,7 @@
 #include "session/session.h"
 #include "tests/support/damage.h"
 #include "tests/support/proving_ground.h"
+#include "vehicles/body/body.h"
 #include "vehicles/damage.h"
 #include "vehicles/wreck.h"
 
@@ -140,8 +141,16 @@ TEST_P(EachClass, StandsUnharmedAtTheWatersEdge) {
 }
 
 TEST_P(EachClass, GathersSpeedTurnsTheWayItIsSteeredAndStops) {
-    if (kind.top_km_per_hour == 0) return;
     VehicleDcb& vehicle = AtHome();
+    if (kind.top_km_per_hour == 0) {  // it steers itself
+        const FixVec3 beside = vehicle.loc.pos + Metres(-150, 200, 0);
+        Send(vehicle, beside);
+        const auto is_there = [&] { return math_FlatLength(vehicle.loc.pos - beside) < 30 * kFixOne; };
+        EXPECT_TRUE(RunUntil(is_there, 60)) << InMetres(math_FlatLength(vehicle.loc.pos - beside));
+        EXPECT_GT(KmPerHour(vehicle), 10);
+        EXPECT_EQ(vehicle.hit_points, vehicle.def->hit_points);
+        return;
+    }
     SetOff(vehicle);
     if (kind.flies) vehicle.ai->lift_height = 12 * kFixOne;
     DCB& driver = *vehicle.holder;
@@ -249,6 +258,18 @@ TEST_F(Harmed, ATankShovesALightWreckOutOfItsWay) {
     EXPECT_GT(InMetres(math_FlatLength(wreck.loc.pos - lay)), 1);
     EXPECT_GT(InMetres(math_FlatLength(wreck.loc.pos - tank.loc.pos)), 2);
     EXPECT_NEAR(HeightAboveGround(wreck), 0, 0.5);
+}
+
+// Else it keeps the roll with which it fell, one skid in the hill.
+TEST_F(Harmed, AHelicoptersWreckLiesAlongTheSlope) {
+    ServerSettings.unlimited_vehicles = 1;
+    VehicleDcb& helicopter = Park("Light Helicopter", -50, 0, 90, 40);
+    aiveh_Destroy(helicopter);
+    Tick(900);
+    const FixVec3 up = aiveh_AxesOf(helicopter).up;
+    const double size = std::hypot(up.x, up.y, up.z);
+    EXPECT_NEAR(up.x / size, std::sin(0.262), 0.05);
+    EXPECT_NEAR(up.z / size, std::cos(0.262), 0.05);
 }
 
 // A client's vehicle must survive whatever it is told.

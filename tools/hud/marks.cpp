@@ -103,7 +103,7 @@ void AddObjectivePictures(GameFiles& game) {
 
     // Plain, with the player in the zone, under attack, and ready to be taken.
     const std::vector<Spot> edge = {{-52, -44}, {56, -44}, {56, 44}, {-52, 44}, {-52, -44}};
-    const Picture ground = Tinted(Stencil(128, 128).Ink(0.55f).Box(-52, -44, 56, 44).Finish(kWhite), kNight);
+    const Picture ground = Tinted(Stencil(128, 128).Ink(0.85f).Box(-52, -44, 56, 44).Finish(kWhite), kNight);
     const auto framed = [&](Vec3 color, float width) {
         return Over(Tinted(Stencil(128, 128).Stroke(edge, width).Finish(kWhite), color), ground);
     };

@@ -10,6 +10,7 @@
 namespace {
 
 constexpr int32_t kLongestDelay = 32767;  // milliseconds
+constexpr size_t kParameters = 4;         // triggers have one fewer
 
 struct Phrase {
     template <class Kind, class Subkind = uint32_t>
@@ -157,7 +158,12 @@ std::vector<Phrase> Actions() {
         {"variable <number> - <number>", Action::kChangeVariable, VariableChange::kSubtract},
     };
     for (const auto& [who, type] : kWhoseState) {
-        for (const auto& [words, kind, preset] : kStateChanges) phrases.push_back({who + words, type, kind, preset});
+        // A box takes the record's room for all values but the first.
+        const bool in_area = type == Action::kChangeSideOneInArea || type == Action::kChangeSideTwoInArea;
+        for (const auto& [words, kind, preset] : kStateChanges) {
+            const size_t values = std::ranges::count(words, '<') + preset.size();
+            if (!in_area || values <= 1) phrases.push_back({who + words, type, kind, preset});
+        }
     }
     return phrases;
 }
@@ -211,14 +217,14 @@ bool Fits(const Phrase& phrase, const Statement& line, const MissionPlan& plan, 
 
 struct Meaning {
     uint32_t kind, subkind;
-    std::vector<int32_t> params;  // three or more
+    std::vector<int32_t> params;  // kParameters or more
 };
 
 // For whatever has no phrase: the numbers of the record.
 Meaning ReadNumbers(Statement& line) {
     Meaning meaning = {static_cast<uint32_t>(line.Whole(0)), static_cast<uint32_t>(line.Whole(0))};
     while (line.AtNumber()) meaning.params.push_back(line.Whole());
-    meaning.params.resize(3);
+    meaning.params.resize(kParameters);
     return meaning;
 }
 
@@ -244,7 +250,7 @@ Meaning ReadPhrase(const std::vector<Phrase>& phrases, const std::string& what, 
         longest.values.back() = plan.AddText("Triggered Text", "ID", line.Text());
     }
     longest.values.insert(longest.values.end(), best->preset.begin(), best->preset.end());
-    longest.values.resize(3);
+    longest.values.resize(kParameters);
     return {best->kind, best->subkind, longest.values};
 }
 
@@ -269,7 +275,7 @@ void ReadActions(Statement& line, MissionPlan& plan) {
     static const std::vector<Phrase> kActions = Actions();
     do {
         const auto [type, subtype, params] = ReadPhrase(kActions, "action", line, plan);
-        plan.actions.push_back({0, Action{type}, subtype, params[0], params[1], params[2]});
+        plan.actions.push_back({0, Action{type}, subtype, params[0], params[1], params[2], params[3]});
     } while (!line.Done());
 }
 

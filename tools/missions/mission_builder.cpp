@@ -224,7 +224,6 @@ const std::map<std::string_view, StatementKind> kStatements = {
     {"game", SETTING(plan.header.flags.Set(ReadChoice(line, kGames)))},
     {"respawn", SETTING(plan.header.flags.Set(MissionFlag::kRespawn))},
     {"saves", SETTING(plan.header.saves_allowed = line.Whole(1, 9))},
-    {"time_limit", SETTING(plan.header.time_limit = line.Whole(1, INT16_MAX))},
 
     {"terrain", {kSettings, ReadTerrain}},
     {"flat", SETTING(plan.ground.emplace(line.Metres()))},
@@ -326,6 +325,7 @@ void BuildMissions(GameFiles& game) {
     for (const auto& [name, bytes] : sources) {
         if (name.extension() != ".mission") continue;
         const std::string file = "data/missions/" + name.string();
+        if (name.stem().has_extension()) throw std::runtime_error(file + ": a mission's name has no dot");
         const BuiltMission built = BuildMission(file, AsText(bytes), kit);
         if (!built.lacks.empty()) throw std::runtime_error(file + ": it lacks the statement \"" + built.lacks + '"');
         game.missions[name.stem().string() + ".bms"] = built.file;

@@ -15,8 +15,6 @@
 #include "tools/missions/statements.h"
 #include "tools/node_file_writer.h"
 
-inline constexpr int32_t kPlayerKey = 10000;  // the `ssn` that the game gives the player's soldier
-
 // The things of one kind. A text calls one by a name, and leaves its number to the builder, or by its number.
 struct Names {
     const char* kind;
@@ -66,7 +64,7 @@ struct MissionPlan {
     std::map<std::string, std::map<std::string, std::string>> texts;  // by group and item
 
     Names group_names = {"group", kPlayersGroup + 1, kMissionGroups - 1, {{"player", kPlayersGroup}}};
-    Names object_names = {"object", 1, kPlayerKey - 1, {{"player", kPlayerKey}}};
+    Names object_names = {"object", 1, kFirstPlayerSsn - 1, {{"player", kFirstPlayerSsn}}};
     Names marker_names = {"marker", 1, INT16_MAX};
     Names route_names = {"route", 1, 122};
     Names area_names = {"area", 1, INT16_MAX};

@@ -85,7 +85,6 @@ const std::map<std::string_view, void (*)(Placing&)> kOptions = {
     {"closes", [](Placing& p) { p.record.close_range = Count(p); }},
     {"accuracy", [](Placing& p) { p.record.accuracy = p.record.accuracy_new = Percent(p); }},
     {"first_shots", [](Placing& p) { p.record.accuracy_new = Percent(p); }},
-    {"skill", [](Placing& p) { p.record.skill.fill(Percent(p)); }},
     {"interval", [](Placing& p) { p.record.fire_interval = Count(p); }},
     {"respawns", [](Placing& p) { p.record.respawn_time = Count(p); }},
     {"alert", ReadAlert},

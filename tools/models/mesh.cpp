@@ -210,6 +210,19 @@ Mesh Mesh::Tiled(float metres_per_repeat) const {
     return result;
 }
 
+Mesh Mesh::Draped(float metres_per_repeat) const {
+    Mesh result = *this;
+    for (Triangle& triangle : result.triangles) {
+        const Vec3 normal = FaceNormal(triangle), size = {std::abs(normal.x), std::abs(normal.y), std::abs(normal.z)};
+        const bool from_above = size.z > 1.6f * std::max(size.x, size.y), from_front = size.x > size.y;
+        for (Corner& c : triangle) {
+            c.uv = {(from_front ? c.position.y : c.position.x) / metres_per_repeat,
+                    (from_above ? from_front ? c.position.x : c.position.y : -c.position.z) / metres_per_repeat};
+        }
+    }
+    return result;
+}
+
 Mesh Mesh::WithUv(Vec2 everywhere) const {
     return WithEachCorner([&](Corner& c) { c.uv = everywhere; });
 }

@@ -69,6 +69,9 @@ struct Mesh {
 
     // Lays a repeating picture upright on every face.
     Mesh Tiled(float metres_per_repeat) const;
+
+    // Lays it on straight from the front, the sides and above: for cloth, whose picture must not break at every face.
+    Mesh Draped(float metres_per_repeat) const;
     Mesh WithUv(Vec2 everywhere) const;
 
     // The triangles for whose middle and normal the test holds, and the others.

@@ -9,6 +9,7 @@ Mesh Painted(const Mesh& mesh, const Paint& paint) {
         const auto middle = [](int cell) { return (cell + 0.5f) / kPaletteColumns; };
         return mesh.WithUv({middle(paint.swatch % kPaletteColumns), middle(paint.swatch / kPaletteColumns)});
     }
+    if (paint.is_cloth) return mesh.Draped(paint.metres_per_repeat);
     return paint.metres_per_repeat > 0 ? mesh.Tiled(paint.metres_per_repeat) : mesh;
 }
 

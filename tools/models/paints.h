@@ -31,6 +31,7 @@ struct Paint {
     Finish finish = Finish::kLit;
     float metres_per_repeat = 0;  // above 0 the picture is tiled over the shape; else the shape says where it goes
     int swatch = -1;              // a colour of the palette
+    bool is_cloth = false;        // the tiles then run on over every fold
 
     bool IsBlended() const { return finish == Finish::kClear || finish == Finish::kSkyGlow; }
     bool SharesMaterialWith(const Paint& other) const { return texture == other.texture && finish == other.finish; }
@@ -72,10 +73,11 @@ inline constexpr Paint kLampLight = Plain(0xFFE9B8, Finish::kSelfLit);
 inline constexpr Paint kStreetLamp = Plain(0xFFE9B8, Finish::kStreetLamp);
 inline constexpr Paint kRoomLamp = Plain(0xFFE9B8, Finish::kRoomLamp);
 
-inline constexpr Paint kWoodlandCloth = {"camowood.tga", Finish::kLit, 0.7f};
-inline constexpr Paint kSlateCloth = {"camoslate.tga", Finish::kLit, 0.7f};
+inline constexpr Paint kWoodlandCloth = {"camowood.tga", Finish::kLit, 0.7f, -1, true};
+inline constexpr Paint kSlateCloth = {"camoslate.tga", Finish::kLit, 0.7f, -1, true};
 inline constexpr Paint kArmyPaint = {"armypaint.tga", Finish::kLit, 2.5f};
 inline constexpr Paint kNavyPaint = {"navypaint.tga", Finish::kLit, 2.5f};
+inline constexpr Paint kGloveCloth = {"gloves.tga", Finish::kLit, 0.05f};
 inline constexpr Paint kRedPaint = {"redpaint.tga", Finish::kLit, 1.2f};
 inline constexpr Paint kCanvas = {"canvas.tga", Finish::kLit, 2};
 inline constexpr Paint kPlanks = {"planks.tga", Finish::kLit, 1};

@@ -2,6 +2,7 @@
 //
 // Soldiers. The body is shaped on its left side and mirrored; it stands in the rest pose of
 // tools/models/body_frame.h.
+#include "tools/models/hands.h"
 #include "tools/models/recipes.h"
 #include "tools/models/soldier_parts.h"
 
@@ -89,10 +90,10 @@ Frame RightGripAtRest() { return Frame{Right(kWrist)} * GripFromWrist(); }
 // The right one, in the frame of what it grips.
 Mesh Fist(const Level& level) {
     const Vec3 wrist = GripFromWrist().Inverse().origin;
-    Mesh fist = Pouch(level, {-0.05f, -0.042f, -0.055f}, {0.04f, 0.026f, 0.028f}, 0.02f);
-    if (level.index < 2) fist += Tube(wrist, {-0.03f, -0.02f, -0.01f}, 0.032f, 0.036f, level.Sides(8)).Smooth();
-    if (level.index == 0) fist += Tube({-0.045f, 0.005f, 0.02f}, {0.02f, 0.03f, 0.035f}, 0.017f, 0.012f, 6).Smooth();
-    return fist;
+    const Mesh root =
+        level.index < 2 ? Tube(wrist, {-0.05f, -0.028f, -0.018f}, 0.032f, 0.03f, level.Sides(8)).Smooth() : Mesh{};
+    if (level.index > 0) return root + Box({-0.05f, -0.042f, -0.055f}, {0.04f, 0.026f, 0.028f});
+    return root + Palm(10) + Fingers(FirstFinger::kOnTrigger, 6) + Thumb(ThumbPlace::kRoundGrip, 6);
 }
 
 void AddLimbs(Level& level, const Kit& kit) {

@@ -74,6 +74,13 @@ Picture Weathered(Argb paint, Argb dirt, float strength) {
     });
 }
 
+// Knitted, and worn in places.
+Vec3 GloveCloth(float u, float v) {
+    const float row = Fraction(v * 24), stitch = Fraction(u * 24 + (row < 0.5f ? 0.5f * row : 0.5f - 0.5f * row));
+    const float raised = SmoothStep(0, 0.3f, std::min(stitch, 1 - stitch)) * (0.8f + 0.2f * SmoothStep(0, 0.3f, row));
+    return ToRgb(0x6A624C) * ((0.8f + 0.23f * raised) * (1 + 0.1f * Mottle(u, v, 4, 151)));
+}
+
 Vec3 Planks(float u, float v) {
     const Block plank = BlockAt(u, v, 1, 6, 31);
     const Vec3 wood = Mix(ToRgb(0x8C7048), ToRgb(0xA88C60), plank.shade) * (1 + 0.14f * Grain(u, v, 32));
@@ -279,6 +286,7 @@ std::vector<Texture> PaintTextures() {
         {kSlateCloth.texture, Camouflage(0x6A7078, 0x92969A, 0x4A525C, 0x30343A)},
         {kArmyPaint.texture, Weathered(0x5C6644, 0x7C7254, 1)},
         {kNavyPaint.texture, Weathered(0x7A868C, 0x6A6A62, 0.8f)},
+        {kGloveCloth.texture, Opaque(128, GloveCloth)},
         {kRedPaint.texture, Weathered(0x9A3324, 0x50301E, 1.6f)},
         {kCanvas.texture, Weathered(0x8A8260, 0x6C6448, 1.2f)},
         {kPlaster.texture, Weathered(0xD8D0BC, 0xB0A488, 0.7f)},

@@ -6,6 +6,7 @@
 #include <stdexcept>
 
 #include "tools/sounds/sound_files.h"
+#include "tools/string_table_writer.h"
 
 namespace {
 
@@ -18,6 +19,7 @@ struct Voice {
 
 struct Recipes {
     std::vector<SoundRecipe> sounds;
+    std::vector<SoundRecipe> lines;
     std::vector<RecipeLine> sets;
     std::vector<Voice> voices;
 };
@@ -30,20 +32,56 @@ std::string ReadSource(const GameFiles& game, const std::string& name) {
 
 Recipes ReadRecipes(const GameFiles& game, const std::string& name) {
     Recipes recipes;
+    std::vector<RecipeLine>* parts = nullptr;
     for (const RecipeLine& line : SplitRecipe(ReadSource(game, name), name)) {
         const std::string& keyword = line.Word(0);
-        if (keyword == "sample" || keyword == "piece") {
-            recipes.sounds.push_back({line});
+        if (keyword == "sample" || keyword == "piece" || keyword == "lines") {
+            std::vector<SoundRecipe>& recipes_of_kind = keyword == "lines" ? recipes.lines : recipes.sounds;
+            parts = &recipes_of_kind.emplace_back(SoundRecipe{line}).parts;
         } else if (keyword == "set") {
             recipes.sets.push_back(line);
         } else if (keyword == "voice") {
             recipes.voices.push_back({line.Word(1), line.Number(2)});
         } else {
-            if (recipes.sounds.empty()) line.Fail("a part before any sound");
-            recipes.sounds.back().parts.push_back(line);
+            if (!parts) line.Fail("a part before any sound");
+            parts->push_back(line);
         }
     }
     return recipes;
+}
+
+SoundRecipe Spoken(const SoundRecipe& lines, const std::string& sample, const std::string& text) {
+    SoundRecipe recipe = lines;
+    recipe.head.words.insert(recipe.head.words.begin(), {"sample", sample, "spoken", "unnumbered"});
+    for (RecipeLine& part : recipe.parts) {
+        if (part.Word(0) == "speech") part.words.insert(part.words.end(), {"words", text});
+    }
+    return recipe;
+}
+
+// "lines RAD_ ... by BM1 BM2": a sample for each such text of the radio and gesture menus, and its sets for these
+// voices.
+void AddSpokenLines(const GameFiles& game, const SoundRecipe& lines, Recipes& recipes) {
+    const std::vector<std::string>& head = lines.head.words;
+    const std::string& beginning = lines.head.Word(1);
+    const auto by = std::ranges::find(head, "by");
+    if (by == head.end() || by + 1 == head.end()) lines.head.Fail("nobody speaks these lines");
+
+    std::map<std::string, std::string> samples;  // by text
+    const Bytes source = ReadWholeFile(game.source_folder + "/packed/text/vmacros.strings");
+    for (const StringGroup& group : ParseStringSource(AsText(source))) {
+        for (const StringItem& item : group.items) {
+            if (!item.name.starts_with(beginning)) continue;
+            const std::string name = beginning + by[1] + '_' + std::to_string(samples.size() + 1);
+            const auto [sample, is_new] = samples.try_emplace(item.text, name);
+            if (is_new) recipes.sounds.push_back(Spoken(lines, name, item.text));
+            RecipeLine set = {{"set"}, lines.head.number, lines.head.file};
+            for (auto voice = by + 1; voice != head.end(); ++voice) set.words.push_back(*voice + '_' + item.name);
+            set.words.insert(set.words.end(), {"=", sample->second});
+            set.words.insert(set.words.end(), head.begin() + 2, by);
+            recipes.sets.push_back(set);
+        }
+    }
 }
 
 SampleFiles AddSamples(GameFiles& game, const Recipes& recipes) {
@@ -92,7 +130,8 @@ SetPlan PlanOf(const RecipeLine& line, const SampleFiles& files) {
 
 // A name that begins with "*" stands for one set in each voice.
 void AddBank(GameFiles& game, const std::string& name) {
-    const Recipes recipes = ReadRecipes(game, name + ".sounds");
+    Recipes recipes = ReadRecipes(game, name + ".sounds");
+    for (const SoundRecipe& lines : recipes.lines) AddSpokenLines(game, lines, recipes);
     const SampleFiles files = AddSamples(game, recipes);
     std::vector<SetPlan> sets;
     for (const RecipeLine& line : recipes.sets) {

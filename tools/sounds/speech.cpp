@@ -7,7 +7,9 @@
 
 #include <cmath>
 #include <filesystem>
+#include <map>
 #include <stdexcept>
+#include <tuple>
 
 #include "core/byte_reader.h"
 #include "tools/game_files.h"
@@ -35,9 +37,7 @@ Signal Resampled(const Signal& signal, float step) {
     return out;
 }
 
-}  // namespace
-
-Signal Speak(const std::string& words, const std::string& voice, int speed, int rate) {
+Signal Record(const std::string& words, const std::string& voice, int speed, int rate) {
     const std::string file =
         std::filesystem::temp_directory_path() / ("galesworn_speech_" + std::to_string(getpid()) + ".wav");
     if (!Run({"espeak-ng", "-w", file, "-v", voice, "-s", std::to_string(speed), "--", words}))
@@ -52,4 +52,13 @@ Signal Speak(const std::string& words, const std::string& voice, int speed, int 
     Signal spoken;
     while (in.Left() >= sizeof(int16_t)) spoken.push_back(in.I16() / 32768.0f);
     return step > 0 ? Resampled(spoken, step) : Signal();
+}
+
+}  // namespace
+
+const Signal& Speak(const std::string& words, const std::string& voice, int speed, int rate) {
+    static std::map<std::tuple<std::string, std::string, int, int>, Signal> g_spoken;
+    const auto [spoken, is_new] = g_spoken.try_emplace({words, voice, speed, rate});
+    if (is_new) spoken->second = Record(words, voice, speed, rate);
+    return spoken->second;
 }

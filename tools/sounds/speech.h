@@ -6,4 +6,4 @@
 #include "tools/sounds/synth.h"
 
 // `voice` is one of its names, such as "en-gb+m3"; the speed is in words a minute. Throws when it cannot speak.
-Signal Speak(const std::string& words, const std::string& voice, int speed, int rate);
+const Signal& Speak(const std::string& words, const std::string& voice, int speed, int rate);

@@ -155,6 +155,17 @@ Signal SpeechOf(const RecipeLine& line, int rate) {
     return Speak(words, line.Word(1), static_cast<int>(line.Number(2)), rate);
 }
 
+// "spoken" in place of a number: until all has been said, and a fifth for the end to fade in.
+float SecondsOf(const SoundRecipe& recipe, int rate) {
+    if (recipe.head.Word(2) != "spoken") return recipe.head.Number(2);
+    float seconds = 0;
+    for (const RecipeLine& part : recipe.parts) {
+        if (part.Word(0) == kSourceNames[static_cast<int>(Source::kSpeech)])
+            seconds = std::max(seconds, part.Value("at", 0) + static_cast<float>(SpeechOf(part, rate).size()) / rate);
+    }
+    return seconds * 1.25f;
+}
+
 // Once, or once for each of its notes.
 void AddPart(const RecipeLine& line, Signal& out, int rate, uint32_t seed, Hearing ear) {
     std::vector<std::string> notes = {"x"};
@@ -166,7 +177,7 @@ void AddPart(const RecipeLine& line, Signal& out, int rate, uint32_t seed, Heari
         if (note == "." || start >= out.size()) continue;
         Part part = ReadPart(line, ear);
         if (part.source == Source::kSpeech) part.speech = SpeechOf(line, rate);
-        if (note != "x") part.pitch.from = part.pitch.to = PitchOfNote(line, note) * line.Value("tune", 1);
+        if (note != "x") part.pitch.from = part.pitch.to = PitchOfNote(line, note);
         Play(part, std::span(out).subspan(start), rate, seed + static_cast<uint32_t>(i));
     }
 }
@@ -207,7 +218,7 @@ void Level(Signal& signal, float drive, float peak) {
 
 Signal Synthesise(const SoundRecipe& recipe, int rate, uint32_t seed, Hearing ear) {
     const RecipeLine& head = recipe.head;
-    const size_t count = static_cast<size_t>(head.Number(2) * rate);
+    const size_t count = static_cast<size_t>(SecondsOf(recipe, rate) * rate);
     Signal signal(count + (head.Has("loop") ? static_cast<size_t>(kLoopOverlapSeconds * rate) : 0));
     for (const RecipeLine& part : recipe.parts) AddPart(part, signal, rate, seed * 7919 + part.number * 131, ear);
 

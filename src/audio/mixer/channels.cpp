@@ -44,9 +44,11 @@ int LoudnessAgainst(const SndPlayRequest& playing, const SndPlayRequest& next) {
 
 constinit const Sample kSilentSample = {1, kSilentValues, 0x400, 1, 8, g_silence};
 
-ChannelHandle snd_Play(const Sample* sample, uint8_t pan, uint8_t volume, uint32_t pitch, const DCB* owner) {
+ChannelHandle snd_Play(const Sample* sample, uint8_t pan, uint8_t volume, uint32_t pitch, const DCB* owner,
+                       FixVec3 off_owner) {
     const auto lock = sys_LockSound();
-    const SndPlayRequest request = RequestFor(sample, pan, volume, pitch, owner);
+    SndPlayRequest request = RequestFor(sample, pan, volume, pitch, owner);
+    request.off_owner = off_owner;
     int chosen = -1, limit = 12 * volume;
     for (int channel = kFirstFreeChannel; channel < kMixerChannels; ++channel) {
         const int loudness = LoudnessAgainst(snd_Channel[channel].active, request);

@@ -13,6 +13,7 @@
 #include <span>
 
 #include "audio/mixer/sample.h"
+#include "core/types.h"
 
 inline constexpr int kMixerChannels = 26;
 inline constexpr int kLeftStreamChannel = 1, kRightStreamChannel = 2;
@@ -32,10 +33,11 @@ struct SndPlayRequest {
     const Sample* sample = &kSilentSample;
     uint32_t pitch = 0x1000;  // 16.16
     const DCB* owner = nullptr;
+    FixVec3 off_owner = {};  // where it comes from, seen from the owner: a wall is struck far from its house's middle
     uint8_t volume = 0, low_volume = 0;
     uint8_t pan = 0;
-    uint8_t spread = 0;    // to both sides of the pan
-    uint8_t ambience = 0;  // 255 comes from all round
+    uint8_t spread = 0;    // to both sides of the pan; the game's own sounds have neither this
+    uint8_t ambience = 0;  // nor this: 255 comes from all round
     std::array<uint8_t, kSendBuses> sends = {};
 };
 
@@ -59,7 +61,8 @@ inline std::array<MixerChannel, kMixerChannels> snd_Channel;
 // Starting. Each answers kNoChannel, and changes nothing, for a null sample or a channel that there is not.
 
 // On the quietest free channel; not at all when each plays something twice as loud.
-ChannelHandle snd_Play(const Sample* sample, uint8_t pan, uint8_t volume, uint32_t pitch, const DCB* owner);
+ChannelHandle snd_Play(const Sample* sample, uint8_t pan, uint8_t volume, uint32_t pitch, const DCB* owner,
+                       FixVec3 off_owner = {});
 ChannelHandle snd_LoopOnChannel(int channel, const Sample* sample, uint8_t pan, uint8_t volume, uint32_t pitch);
 
 ChannelHandle snd_PlayOnce(int channel, const SndPlayRequest& request);

@@ -56,14 +56,16 @@ void snd_FillBuffer(uint32_t cursor) {
     g_output.written = (g_output.written + missing) % ring;
 }
 
-// Sounds go on and end as if they were heard, since dialogs wait for that. Opening a device is slow and holds the
-// game's thread up, so it is tried only once a second.
+// Sounds go on and end as if they were heard, since dialogs wait for that.
 void PlayUnheard() {
-    if (g_output.ticks_unheard++ % kTimerTicksPerSecond == 0 && snd_CreateDevice()) {
-        g_output.ticks_unheard = 0;
-        return;
-    }
     mix_Render(std::span(g_output.mixed).first(g_output.format.rate / kTimerTicksPerSecond * Speakers.channels));
+}
+
+// Opening a device is slow and holds the game's thread up, so it is tried only once a second.
+bool ReopenLostDevice() {
+    if (g_output.ticks_unheard++ % kTimerTicksPerSecond != 0 || !snd_CreateDevice()) return false;
+    g_output.ticks_unheard = 0;
+    return true;
 }
 
 }  // namespace
@@ -97,8 +99,9 @@ void snd_RestoreDevice() {
 void snd_TimerTick() {
     const auto lock = sys_LockSound();
     if (!sfx_SoundOn) return;
+    if (!SysBlock.has_focus) return PlayUnheard();
     if (const std::optional<uint32_t> cursor = pl_AudioCursor()) return snd_FillBuffer(*cursor);
-    PlayUnheard();
+    if (!ReopenLostDevice()) PlayUnheard();
 }
 
 MixerReport snd_MixerReport() {

@@ -2,6 +2,7 @@
 #include "audio/mixer/stream.h"
 
 #include <algorithm>
+#include <tuple>
 
 #include "audio/mixer/mixer.h"
 #include "core/sound_lock.h"
@@ -41,8 +42,12 @@ Slot& TakeSlot(int32_t count, uint8_t value_bytes, uint32_t shifts) {
 
 void Queue(const Slot& slot) {
     const auto lock = sys_LockSound();
-    snd_QueueRequest(kLeftStreamChannel, {&slot[0].sample, kNormalPitch, nullptr, g_volume, g_volume, 64});
-    snd_QueueRequest(kRightStreamChannel, {&slot[1].sample, kNormalPitch, nullptr, g_volume, g_volume, 192});
+    SndPlayRequest request = {.pitch = kNormalPitch, .volume = g_volume, .low_volume = g_volume};
+    for (const auto& [channel, side, pan] : {std::tuple{kLeftStreamChannel, 0, 64}, {kRightStreamChannel, 1, 192}}) {
+        request.sample = &slot[side].sample;
+        request.pan = static_cast<uint8_t>(pan);
+        snd_QueueRequest(channel, request);
+    }
 }
 
 // The right side comes first.

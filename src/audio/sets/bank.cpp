@@ -79,11 +79,6 @@ void sndtrig_UnloadSample(std::string_view name, SndTrigFile& bank) {
     if (SampleEntry* entry = sndtrig_FindSample(name, bank)) Unload(*entry);
 }
 
-int sndtrig_SampleIndex(std::string_view name, const SndTrigFile& bank) {
-    const SampleEntry* entry = sndtrig_FindSample(name, bank);
-    return entry ? entry->index : -1;
-}
-
 void sndtrig_PreloadSet(const SoundSet* set) {
     if (!set) return;
     for (const SoundLayer& layer : set->layers) {

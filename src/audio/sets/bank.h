@@ -16,7 +16,6 @@
 struct SampleEntry {
     std::string name, file;
     bool findable;
-    uint8_t index;
     Sample* sample = nullptr;  // loaded at its first use
 };
 
@@ -73,7 +72,3 @@ void sndtrig_PurgeIdle(SndTrigFile& bank, int32_t seconds);
 
 // Under water all that has a range is half as loud.
 inline bool sndtrig_UnderWater = false;
-
-// Plays every set of the game's banks, one after the other.
-enum class PreviewStep { kEnd, kStart, kGoOn };
-void sfx_PreviewStep(PreviewStep step);

@@ -50,8 +50,6 @@ int32_t Metres(uint16_t stored) { return std::min<int32_t>(stored, kFarthest); }
 SampleEntry ReadEntry(ByteReader in, bool known_magic) {
     SampleEntry entry = {.name = std::string(in.Text(28))};
     entry.findable = in.U32() != 0 || known_magic;
-    in.Skip(1);
-    entry.index = in.U8();
     return entry;
 }
 

@@ -10,29 +10,7 @@
 
 namespace {
 
-constexpr int kPreviewPause = 5;
-
-struct Preview {
-    size_t bank = 0, set = 0;
-    int pause = 0;
-};
-
 std::array<SndTrigFile, kSoundBanks> g_banks;
-std::optional<Preview> g_preview;
-
-void StepPreview(Preview& preview) {
-    if (preview.pause > 0) {
-        --preview.pause;
-        return;
-    }
-    const SoundBankContents* bank = g_banks[preview.bank].contents.get();
-    if (bank && preview.set < bank->sets.size()) {
-        sfx_PlayUIParam(0, &bank->sets[preview.set++], 0);
-        preview.pause = kPreviewPause;
-    } else {
-        preview = {.bank = preview.bank + 1};
-    }
-}
 
 }  // namespace
 
@@ -68,10 +46,4 @@ void sfx_FreeBanks() {
     std::ranges::for_each(g_banks, sndtrig_Free);
     NamedSounds = {};
     sfx_ResolveProfiles();
-}
-
-void sfx_PreviewStep(PreviewStep step) {
-    if (step == PreviewStep::kStart) g_preview = Preview{};
-    if (step == PreviewStep::kGoOn && g_preview) StepPreview(*g_preview);
-    if (step == PreviewStep::kEnd || (g_preview && g_preview->bank == g_banks.size())) g_preview.reset();
 }

@@ -5,7 +5,6 @@
 
 #include "audio/sets/loop_curves.h"
 #include "audio/sound_banks.h"
-#include "audio/sound_effects.h"
 #include "audio/sound_profiles.h"
 #include "code/avatars/avatars.h"
 #include "code/dcb.h"
@@ -69,11 +68,6 @@ const SoundProfile* sfx_FindProfile(std::string_view name) {
         if (str_EqualNoCase(each.name, name)) return &each.profile;
     }
     return g_profiles.empty() ? nullptr : &g_profiles.front().profile;
-}
-
-void sfx_ClearProfiles() {
-    sfx_FreeProfiles();
-    sfx_UnmuteUI();
 }
 
 void sfx_LoadProfiles(const char* file) {

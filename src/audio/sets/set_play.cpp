@@ -91,7 +91,8 @@ void sndtrig_PlaySet(const SoundSet* set, const SndTrigPlayParams& params) {
         if (!member) continue;
         const uint32_t pitch = Times(DrawPitch(*set, *member), params.pitch != 0 ? params.pitch : kNormalPitch);
         const uint8_t pan = layer.flags.Has(LayerFlag::kPositional) ? params.pan : 0;
-        snd_Play(sndtrig_LoadEntry(member->entry), pan, VolumeOf(layer, *member, params), pitch, params.owner);
+        snd_Play(sndtrig_LoadEntry(member->entry), pan, VolumeOf(layer, *member, params), pitch, params.owner,
+                 params.off_owner);
     }
 }
 

@@ -29,9 +29,11 @@ void MeasureMovement(FixVec3 position) {
     g_measured_tick = gameTick;
 }
 
+// The house that he stands in is all round him, but its doors and walls have their places.
 bool IsWithListener(const DCB* source) {
     const DCB* own = LocalPlayer.dcb;
-    return source && own && (source == own || source == own->controlled || source == own->parent);
+    if (!source || !own) return false;
+    return source == own || (own->controlled && (source == own->controlled || source == own->parent));
 }
 
 }  // namespace

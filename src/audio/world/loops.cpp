@@ -155,8 +155,10 @@ void FollowSources() {
     const auto lock = sys_LockSound();
     for (int channel = 0; channel < kMixerChannels; ++channel) {
         SndPlayRequest request = snd_Channel[channel].active;
-        if (!request.owner || !IsAlive(*request.owner) || sfx_IsAtListener(request.owner->loc.pos)) continue;
-        request.pan = sfx_PanOf(request.owner->loc.pos, request.owner);
+        if (!request.owner || !IsAlive(*request.owner)) continue;
+        const FixVec3 position = request.owner->loc.pos + request.off_owner;
+        if (sfx_IsAtListener(position)) continue;
+        request.pan = sfx_PanOf(position, request.owner);
         snd_UpdateChannel(channel, request);
     }
 }

@@ -7,6 +7,7 @@
 #include "audio/sound_effects.h"
 #include "audio/sound_system.h"
 #include "audio/world/listener.h"
+#include "code/dcb.h"
 #include "core/math/geometry.h"
 #include "session/session.h"
 
@@ -35,7 +36,8 @@ void sfx_Play3D(FixVec3 position, const SoundSet* set, const DCB* source, int32_
     sndtrig_PlaySet(set, {.pan = sfx_PanOf(position, source),
                           .volume = static_cast<uint8_t>(std::clamp(volume * sfx_EffectsVolume >> 8, 0, kFullVolume)),
                           .distance = distance,
-                          .owner = source});
+                          .owner = source,
+                          .off_owner = source ? position - source->loc.pos : FixVec3{}});
 }
 
 void sfx_Play3DFull(const DCB* source, const SoundSet* set, FixVec3 position) {

@@ -180,7 +180,7 @@ private:
         if (form_ == kNoForm) return;
         if (!CurrentForm()) page_.forms.push_back({.number = form_});
         std::vector<PageInput>& inputs = CurrentForm()->inputs;
-        inputs.insert(inputs.begin(), {std::string(Value("TYPE")), element.name, std::string(Value("VALUE"))});
+        inputs.insert(inputs.begin(), {element.name, std::string(Value("VALUE"))});
     }
 
     void OpenDefine(PageElement& element) {

@@ -11,7 +11,6 @@
 #include "browser/web_text.h"
 
 struct PageInput {
-    std::string type;
     std::string name;
     std::string value;
 };

@@ -88,7 +88,7 @@ const char* Resolve(BoneFile& file) {
 std::unique_ptr<BoneFile> bonefile_LoadBonesFile(std::string_view name) {
     const std::optional<size_t> size = file_GetSize(name);
     if (!size) {
-        sys_ErrLog("bonefile_LoadBonesFile: Couldn't find " + std::string(name));
+        sys_ReportError("bonefile_LoadBonesFile: Couldn't find %s", std::string(name).c_str());
         return nullptr;
     }
     if (*size > kLargestBoneFile) return nullptr;

@@ -74,11 +74,13 @@ int face_LoadGrm(std::string_view model_name) {
 }
 
 FaceHandle face_LoadGrmForModel(DCB& owner, std::string_view model_name) {
-    const int number = Faces.slots.size() < kMaxFaceSlots ? face_LoadGrm(model_name) : -1;
+    auto slot = std::ranges::find(Faces.slots, nullptr, &FaceSlot::owner);
+    if (slot == Faces.slots.end() && Faces.slots.size() == kMaxFaceSlots) return kNoFace;
+    const int number = face_LoadGrm(model_name);
     if (number < 0) return kNoFace;
-    Faces.slots.push_back(
-        {.owner = &owner, .face = &Faces.records[number], .x = owner.loc.pos.x, .y = owner.loc.pos.y});
-    return static_cast<FaceHandle>((Faces.slots.size() - 1) | kHandleBit);
+    if (slot == Faces.slots.end()) slot = Faces.slots.insert(slot, FaceSlot{});
+    *slot = {.owner = &owner, .face = &Faces.records[number], .x = owner.loc.pos.x, .y = owner.loc.pos.y};
+    return static_cast<FaceHandle>((slot - Faces.slots.begin()) | kHandleBit);
 }
 
 void face_DetachFromDcb(DCB& owner) {

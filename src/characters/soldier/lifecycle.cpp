@@ -15,6 +15,7 @@
 #include "code/weapons/weapondef.h"
 #include "effects/effect_instance.h"
 #include "mission/create_object.h"
+#include "mission/groups.h"
 #include "mission/placement_rec.h"
 #include "netgame/net_game.h"
 #include "render/shadows/shadow.h"
@@ -25,7 +26,6 @@ namespace {
 
 using enum DcbFlag;
 
-constexpr int32_t kFirstPlayerSsn = 10000;
 constexpr int kTicksToStandUp = 12;
 constexpr int kTicksAfterLoading = 124;
 constexpr int32_t kFirstLookAhead = math_Metres(3);

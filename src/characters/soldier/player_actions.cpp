@@ -15,7 +15,7 @@ using enum DcbFlag;
 
 constexpr uint8_t kSwitchTicks = 20;
 constexpr int32_t kStepsBeforeFidgeting = 61;
-constexpr int32_t kLightLoad = math_Metres(33), kHeavyLoad = math_Metres(67);  // kilograms
+constexpr int32_t kLightLoad = math_Metres(33), kHeavyLoad = math_Metres(67);  // pounds
 constexpr int kHitReactions = 4;
 constexpr int kMarkerSounds = 6;
 

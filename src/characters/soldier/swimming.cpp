@@ -1,6 +1,10 @@
 // characters/soldier/swimming.cpp
 //
 // A swimmer floats with half of his neck out of the water. A player dives by looking down as he swims.
+#include <utility>
+
+#include "audio/positional.h"
+#include "audio/sound_profiles.h"
 #include "characters/soldier/steps.h"
 #include "effects/effect_instance.h"
 #include "effects/stock_effects.h"
@@ -74,10 +78,23 @@ int16_t* BreathOf(const PersonDcb& soldier) {
     return player ? &player->breath_used : nullptr;
 }
 
+void Utter(const PersonDcb& soldier, VoiceKey sound) {
+    sfx_Play3DFull(&soldier, sfx_VoiceSound(&soldier, sound), soldier.loc.pos);
+}
+
+// The longer he was under, the more he wants it.
+void DrawBreath(const PersonDcb& soldier, int32_t seconds_under) {
+    constexpr int32_t kFeltSeconds = 3;
+    if (seconds_under < kFeltSeconds || soldier_IsDead(soldier)) return;
+    const bool gasps = WacState.breathtime > 0 && seconds_under >= WacState.breathtime * 2 / 3;
+    Utter(soldier, gasps ? VoiceKey::kSurfaceGasp : VoiceKey::kSurfaceBreath);
+}
+
 // He swallows water: so often, a second apart, and it is over.
 void Drown(PersonDcb& soldier) {
     constexpr int32_t kGulps = 5;
     if (soldier.flags.Has(kIndestructible)) return;
+    Utter(soldier, VoiceKey::kWaterGag);
     if (player_IsLocal(soldier)) player_DamageFeedback(nullptr, soldier.loc.pos);
     player_Suffer(soldier, soldier.def->hit_points / kGulps + 1);
 }
@@ -104,7 +121,7 @@ void player_UseAir(const SoldierTick& tick) {
     int16_t* used = BreathOf(soldier);
     if (!used) return;
     if (!soldier.flags.Has(kInWater) || soldier_IsDead(soldier) || soldier_Eye(soldier).z >= EnvDef.water_level) {
-        *used = 0;  // one breath fills him again
+        DrawBreath(soldier, std::exchange(*used, int16_t{0}) / 4);  // one fills him again
         return;
     }
     if (tick.Every(kQuarterSecond) && *used < INT16_MAX) ++*used;

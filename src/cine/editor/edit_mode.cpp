@@ -236,8 +236,6 @@ void cine_EditModeStart() {
     CineEditor.mode_on = true;
     CineEditor.camera = ChaseCamera.view;
     if (SessionClock.frozen) CineEditor.camera = cine_MarkerCameraKey();
-    CinePlayer.backup_folder.clear();
-    CinePlayer.editor_flags = {};
     CinePlayer.camera = CinePlayer.primary_camera;
     cine_ComputeLetterbox();
     cine_CreateScreenFonts();

@@ -107,7 +107,7 @@ void cine_EditorSeek(int32_t ticks) {
     int32_t steps = ticks;
     if (ticks < 1) {
         cine_ResetCameras();
-        steps = std::max(CineEditor.tick, 1);
+        steps = CineEditor.tick + 1;  // tick 0 is one of them
     }
     while (steps-- > 0) cine_Tick();
 }
@@ -125,8 +125,10 @@ void cine_EditorLoad(std::string_view file) {
     const FoldersFirstScope folders_first;
     const std::string name(file);  // cine_Clear empties the player's
     cine_Clear();
+    cine_ForgetHeader();
     cine_SetFileName(name);
     cine_Load(name);
+    cine_EditorSeek(0);
 }
 
 bool cine_EditorSave() {
@@ -185,11 +187,7 @@ CineEvent& cine_NewDefaultEvent(CineEventType type) {
     constexpr int32_t kShort = 62, kLong = 372;
     const int32_t now = CineEditor.tick;
     switch (type) {
-        case CineEventType::kImageFade: {
-            auto& event = cine_New<CineImageFade>({now, kShort});
-            event.pause = kShort;
-            return event;
-        }
+        case CineEventType::kImageFade: return cine_New<CineImageFade>({now, kShort});
         case CineEventType::kLetterbox: return cine_New<CineLetterbox>({now, kShort});
         case CineEventType::kMoveCamera: {
             const CineCameraEnd here = {CineEditor.camera};
@@ -208,7 +206,8 @@ CineEvent& cine_NewDefaultEvent(CineEventType type) {
         }
         case CineEventType::kTextFade: {
             auto& event = cine_New<CineTextFade>({now, kLong});
-            event.at = {512, 120};
+            event.at = {0, 120};
+            event.size = {1024, 100};
             event.fade_in = event.fade_out = kShort;
             return event;
         }

@@ -16,10 +16,8 @@ namespace {
 using enum PlControlKind;
 
 // The text fields of all dialogs that give a place or a size.
-std::string ShowPixels(float length) { return cine_ShowNumber(math_Trunc(length)); }
-float ReadPixels(int id, PlDialog& dialog) {
-    return static_cast<float>(static_cast<uint32_t>(cine_ReadNumber(id, dialog)));
-}
+std::string ShowPixels(float length) { return std::to_string(math_Trunc(length)); }
+float ReadPixels(int id, PlDialog& dialog) { return static_cast<float>(cine_ReadNumber(id, dialog)); }
 
 CineFade ReadFade(int id, PlDialog& dialog) { return static_cast<CineFade>(cine_GetComboValue(id, dialog)); }
 

@@ -3,6 +3,7 @@
 // The mouse and the movement keys of the edit mode: they fly the editor's camera, drag a shot's ends, pick a fade and
 // pull the ends of bars.
 #include <algorithm>
+#include <utility>
 
 #include "cine/editor/edit_mode.h"
 #include "cine/editor/screen.h"
@@ -65,6 +66,12 @@ void PullEdge() {
     }
 }
 
+// A fade's speed comes from its length.
+void LetGoOfEdge() {
+    if (CineEvent* event = cine_FindEvent(CineEditor.held_bar.event)) event->Restart();
+    cine_EditorSeek(0);
+}
+
 void PointAndDrag() {
     CineEditor.cursor = {MouseState.x, MouseState.y};
     const bool held = MouseState.buttons & kMouseWordLeft;
@@ -73,8 +80,11 @@ void PointAndDrag() {
         return;
     }
     if (!CineEditor.dragging) FindEdgeUnderCursor();
-    CineEditor.dragging = held && CineEditor.edge != CineEdge::kNone;
-    if (CineEditor.dragging) PullEdge();
+    const bool dragged = std::exchange(CineEditor.dragging, held && CineEditor.edge != CineEdge::kNone);
+    if (CineEditor.dragging)
+        PullEdge();
+    else if (dragged)
+        LetGoOfEdge();
 }
 
 }  // namespace

@@ -23,6 +23,8 @@ constexpr char kInformationId[] = "STRINFORMATION";
 constexpr int32_t kFirstInformation = 465;
 constexpr int32_t kShortestTeletype = 62;
 
+constexpr int32_t kHalfCircle = 180;  // no picture shows that much
+
 std::string InformationId(int32_t number) { return text_Format("%s%.3d", {kInformationId, number}); }
 
 int32_t InformationNumber(std::string_view id) { return parse_Int(str_PrefixNoCase(id, kInformationId).value_or("")); }
@@ -34,7 +36,7 @@ CineAnswer AnswerOf(CinePrompt prompt, std::string_view line) {
         case CinePrompt::kCamera:
         case CinePrompt::kFromCamera:
         case CinePrompt::kToCamera: return {.value = cine_ValidCamera(number)};
-        case CinePrompt::kFov: return {.value = number * kFixOne};
+        case CinePrompt::kFov: return {.value = number > 0 && number < kHalfCircle ? number * kFixOne : kCineFov};
         case CinePrompt::kCurveParameter: return {.real = static_cast<float>(parse_Real(line))};
         default: return {.text = std::string(line), .value = number};
     }
@@ -78,6 +80,44 @@ void SetField(CineEvent& event, CinePrompt prompt, const CineAnswer& answer) {
     }
 }
 
+CineAnswer CameraField(const CineCameraPath& path, CinePrompt prompt) {
+    switch (prompt) {
+        case CinePrompt::kCamera: return {.value = path.camera};
+        case CinePrompt::kFov: return {.value = path.fov};
+        case CinePrompt::kCurve: return {.value = static_cast<int32_t>(path.curve)};
+        default: return {.real = path.curve_parameter};
+    }
+}
+
+CineAnswer ImageField(const CineImageFade& event, CinePrompt prompt) {
+    if (prompt == CinePrompt::kImageFile) return {.text = std::string(event.file.view())};
+    return {.value = prompt == CinePrompt::kPause ? event.pause : static_cast<int32_t>(event.fade)};
+}
+
+// The same as SetField takes.
+CineAnswer FieldOf(const CineEvent& event, CinePrompt prompt) {
+    switch (event.GetType()) {
+        case CineEventType::kImageFade: return ImageField(static_cast<const CineImageFade&>(event), prompt);
+        case CineEventType::kLetterbox:
+            return {.value = static_cast<int32_t>(static_cast<const CineLetterbox&>(event).fade)};
+        case CineEventType::kMoveCamera: return CameraField(static_cast<const CineMoveCamera&>(event).path, prompt);
+        case CineEventType::kEditFade: {
+            const auto& fade = static_cast<const CineEditFade&>(event);
+            return {.value = prompt == CinePrompt::kFromCamera ? fade.from_camera : fade.to_camera};
+        }
+        case CineEventType::kTeletype:
+            return {.value = InformationNumber(static_cast<const CineTeletype&>(event).text_id)};
+        default: return {};
+    }
+}
+
+// What the line to type into begins with.
+std::string Typed(CinePrompt prompt, const CineAnswer& answer) {
+    if (prompt == CinePrompt::kImageFile) return answer.text;
+    if (prompt == CinePrompt::kCurveParameter) return text_Format("%1.3f", {answer.real});
+    return std::to_string(prompt == CinePrompt::kFov ? answer.value >> 16 : answer.value);
+}
+
 // New events
 
 void MakeEvent() {
@@ -116,8 +156,9 @@ void TakeAnswer(const CineAnswer& answer) {
 // Escape takes the question back, and with it the new event. The window may have deleted the selected one meanwhile.
 void cine_PromptAnswer(const char* line) {
     if (!CineEditor.prompt_open) return;
-    const bool is_wanted = CineEditor.new_type || cine_SelectedEvent();
-    if (line && is_wanted) return TakeAnswer(AnswerOf(OpenPrompt(), line));
+    const CineEvent* event = CineEditor.new_type ? nullptr : cine_SelectedEvent();
+    const bool only_looked = line && event && line == Typed(OpenPrompt(), FieldOf(*event, OpenPrompt()));
+    if (line && !only_looked && (CineEditor.new_type || event)) return TakeAnswer(AnswerOf(OpenPrompt(), line));
     CineEditor.new_type.reset();
     CineEditor.asking = false;
     cine_EndPrompt();
@@ -134,44 +175,6 @@ void Pick(CinePick pick) {
     CineEditor.prompt_open = true;
     // A fade is picked with the pointer; a camera is turned by the mouse itself.
     cine_FreeMouse(pick == CinePick::kFade);
-}
-
-CineAnswer CameraField(const CineCameraPath& path, CinePrompt prompt) {
-    switch (prompt) {
-        case CinePrompt::kCamera: return {.value = path.camera};
-        case CinePrompt::kFov: return {.value = path.fov};
-        case CinePrompt::kCurve: return {.value = static_cast<int32_t>(path.curve)};
-        default: return {.real = path.curve_parameter};
-    }
-}
-
-CineAnswer ImageField(const CineImageFade& event, CinePrompt prompt) {
-    if (prompt == CinePrompt::kImageFile) return {.text = std::string(event.file.view())};
-    return {.value = prompt == CinePrompt::kPause ? event.pause : static_cast<int32_t>(event.fade)};
-}
-
-// The same as SetField takes.
-CineAnswer FieldOf(const CineEvent& event, CinePrompt prompt) {
-    switch (event.GetType()) {
-        case CineEventType::kImageFade: return ImageField(static_cast<const CineImageFade&>(event), prompt);
-        case CineEventType::kLetterbox:
-            return {.value = static_cast<int32_t>(static_cast<const CineLetterbox&>(event).fade)};
-        case CineEventType::kMoveCamera: return CameraField(static_cast<const CineMoveCamera&>(event).path, prompt);
-        case CineEventType::kEditFade: {
-            const auto& fade = static_cast<const CineEditFade&>(event);
-            return {.value = prompt == CinePrompt::kFromCamera ? fade.from_camera : fade.to_camera};
-        }
-        case CineEventType::kTeletype:
-            return {.value = InformationNumber(static_cast<const CineTeletype&>(event).text_id)};
-        default: return {};
-    }
-}
-
-// What the line to type into begins with.
-std::string Typed(CinePrompt prompt, const CineAnswer& answer) {
-    if (prompt == CinePrompt::kImageFile) return answer.text;
-    if (prompt == CinePrompt::kCurveParameter) return text_Format("%1.3f", {answer.real});
-    return std::to_string(prompt == CinePrompt::kFov ? answer.value >> 16 : answer.value);
 }
 
 CinePick PickFor(CinePrompt prompt) {

@@ -148,7 +148,9 @@ void DrawOutput(const gfx::Rect& area) {
 }
 
 void DrawAllCameras(const gfx::Rect& area) {
-    const int width = static_cast<int>((area.right - area.left) * kSmallViewShare);
+    // On a wide screen the height is what is short: two rows of 16:9 must find room.
+    const int width =
+        std::min(static_cast<int>((area.right - area.left) * kSmallViewShare), (area.bottom - area.top) / 2 * 16 / 9);
     const int left = area.left, middle = left + width, right = middle + width;
     const int second_row = area.top + width * 9 / 16;
     const int bottom = std::min(second_row + width * 3 / 4, area.bottom);

@@ -8,6 +8,7 @@
 #include "cine/editor/event_types.h"
 #include "cine/editor/fields.h"
 #include "cine/player.h"
+#include "cine/script/script.h"
 #include "core/text/strings.h"
 #include "core/text/text.h"
 #include "platform/dialogs/box.h"
@@ -88,6 +89,17 @@ void DeleteSelected(PlDialog& dialog) {
     if (event && Confirms("Event Killer!", "Do you really want to delete this event?")) cine_Unlink(*event);
 }
 
+// A backup (NAME.c03), or what was closed unsaved (NAME.oln), is brought back by saving it under the script's own name.
+std::string ScriptOf(std::string_view file) {
+    const size_t dot = file.rfind('.');
+    if (dot == file.npos) return std::string(file);
+    const std::string extension = str_LowerCopy(file.substr(dot + 1));
+    const bool is_backup = extension.size() == 3 && str_IsDigit(extension[1]) && str_IsDigit(extension[2]);
+    const std::string name(file.substr(0, dot));
+    if (extension == "oln" || (is_backup && extension[0] == 'c')) return name + ".cin";
+    return is_backup && extension[0] == 'e' ? name + ".end" : std::string(file);
+}
+
 void Load() {
     const std::optional<std::string> path = pl_AskForFile({
         .title = "Select CIN file to Load",
@@ -97,7 +109,7 @@ void Load() {
     if (!path) return;
     cine_EditorLoad(*path);
     cine_EditorMessage("CINE File Loaded.");
-    cine_SetFileName(path->substr(path->find_last_of("/\\") + 1));
+    cine_SetFileName(ScriptOf(path->substr(path->find_last_of("/\\") + 1)));
 }
 
 bool Save() {
@@ -107,8 +119,7 @@ bool Save() {
 }
 
 void SaveAs() {
-    CinePlayer.backup_folder.clear();  // asks for it again, and for the name with it
-    Save();
+    if (cine_AskWhereToSave()) Save();
 }
 
 // What could not be saved is not thrown away.
@@ -133,7 +144,6 @@ constexpr Command kCommands[] = {
     {kPlOk, SaveAndRestart},
     {kRestartItem, SaveAndRestart},
     {kExitItem, [] { g_wish = CineWindowWish::kClose; }},
-    {kPlCancel, [] { g_wish = CineWindowWish::kClose; }},
     {kSaveItem, [] { Save(); }},
     {kSaveAsItem, SaveAs},
     {kLoadItem, Load},
@@ -144,6 +154,7 @@ constexpr Command kCommands[] = {
 
 void cine_EditorDlgProc(PlDialog& dialog, PlDialogEvent event) {
     if (event.kind == PlDialogEvent::kOpened) dialog.Control(kEventList).tab_stops = kTabStops;
+    if (event.kind == PlDialogEvent::kClosed) g_wish = CineWindowWish::kClose;
     if (event.Clicked(kDeleteButton)) DeleteSelected(dialog);
     if (event == PlDialogEvent{PlDialogEvent::kDoubleClicked, kEventList}) {
         if (CineEvent* selected = SelectedEvent(dialog)) cine_EditEvent(*selected);

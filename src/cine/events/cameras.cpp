@@ -7,6 +7,7 @@
 
 #include "cine/editor/editor.h"
 #include "cine/editor/world_lines.h"
+#include "cine/events/fades.h"
 #include "cine/script/writing.h"
 #include "code/dcb.h"
 #include "code/objects/frames.h"
@@ -20,6 +21,7 @@ namespace {
 constexpr int32_t kAnglesPerDegree = 11930465;
 constexpr int32_t kFarthestBack = 4096;  // ticks
 
+constexpr int32_t kShakePhasesInTick = 64;  // the noise has a new value every four ticks
 constexpr int32_t kShakePhaseStep = 20000, kShakePhases = 65535, kShakeMiddle = 32768;
 
 float Eased(CineCurve curve, float progress) {
@@ -46,7 +48,8 @@ int32_t AngleOf(float degrees) {
 }
 
 int32_t Shaken(int32_t axis, int32_t base, int32_t most) {
-    const uint32_t phase = static_cast<uint32_t>(CinePlayer.tick + kShakePhaseStep * axis) % kShakePhases;
+    const uint32_t phase =
+        static_cast<uint32_t>(CinePlayer.tick * kShakePhasesInTick + kShakePhaseStep * axis) % kShakePhases;
     const int32_t swing = wave_Lookup(static_cast<uint32_t>(Waveform::kNoise), wave_SharedTables(), phase);
     return base + static_cast<int32_t>(int64_t{swing - kShakeMiddle} * most / kShakeMiddle);
 }
@@ -64,26 +67,27 @@ void ResolveAngles(CineCameraEnd& end, FixVec3 seen_from) {
     const DCB* object = end.link.angle_object.Get();
     const auto& [yaw, pitch, roll] = end.link.angles;
     const CineAngles& base = end.link.base;
-    if (!object) return;
-    if (end.link.angle_mode == CineAngleMode::kLinked) {
+    if (end.link.angle_mode == CineAngleMode::kShaky) {
+        end.at = {end.at.pos, Shaken(0, base.yaw, yaw), Shaken(1, base.pitch, pitch), Shaken(2, base.roll, roll)};
+    } else if (!object) {
+        return;
+    } else if (end.link.angle_mode == CineAngleMode::kLinked) {
         const Placement& of_object = object->loc;
         end.at = {end.at.pos, of_object.yaw + yaw, of_object.pitch + pitch, of_object.roll + roll};
     } else if (end.link.angle_mode == CineAngleMode::kTarget) {
         const FixVec3 target = object->loc.pos;
         const int32_t facing = cine_YawTowards(seen_from, target) + yaw;
         end.at = {end.at.pos, facing, cine_PitchTowards(seen_from, target, facing) + pitch, roll};
-    } else if (end.link.angle_mode == CineAngleMode::kShaky) {
-        end.at = {end.at.pos, Shaken(0, base.yaw, yaw), Shaken(1, base.pitch, pitch), Shaken(2, base.roll, roll)};
     }
 }
 
 void MoveCamera(CineCameraPath& path, float progress) {
-    for (CineCameraEnd* end : {&path.begin, &path.end}) cine_ResolveObjectLink(*end, path.current.pos);
-
     const float part = Eased(path.curve, progress);
     const Placement &from = path.begin.at, &to = path.end.at;
+    for (CineCameraEnd* end : {&path.begin, &path.end}) ResolvePosition(*end);
     path.current.pos = {Between(from.pos.x, to.pos.x, part), Between(from.pos.y, to.pos.y, part),
                         Between(from.pos.z, to.pos.z, part)};
+    for (CineCameraEnd* end : {&path.begin, &path.end}) ResolveAngles(*end, path.current.pos);
     const Quat turned = math_QuatSlerp(OrientationOf(to), OrientationOf(from), part);
     const EulerDeg angles = math_Mat3ToYawDeg(math_QuatToMat3(turned));
     path.current.yaw = AngleOf(angles.heading);
@@ -93,6 +97,17 @@ void MoveCamera(CineCameraPath& path, float progress) {
     const int32_t camera = cine_ValidCamera(path.camera);
     CinePlayer.views[camera] = path.current;
     CinePlayer.updated[camera] = true;
+}
+
+// Null without one of that type.
+template <class Event>
+const Event* Earliest(CineEventType type) {
+    const CineEvent* first = nullptr;
+    const auto order = [](const CineEvent& event) { return std::pair(event.span.start, event.span.duration); };
+    for (const auto& event : CinePlayer.events) {
+        if (event->GetType() == type && (!first || order(*event) < order(*first))) first = event.get();
+    }
+    return static_cast<const Event*>(first);
 }
 
 void WriteEnd(std::string& script, std::string_view key, const Placement& at) {
@@ -119,10 +134,7 @@ void CineObjectRef::Find(int32_t wanted_key) {
 
 DCB* CineObjectRef::Get() const { return object && object->type_index != 0 && object->ssn == key ? object : nullptr; }
 
-void CineMoveCamera::Begin() {
-    cine_ResolveObjectLink(path.begin, path.current.pos);
-    cine_RefreshFov();
-}
+void CineMoveCamera::Begin() { cine_RefreshFov(); }
 
 void CineMoveCamera::Update() { MoveCamera(path, progress); }
 
@@ -170,11 +182,6 @@ CineMoveCamera& cine_NewMoveCamera(CineSpan span, const CineCameraPath& path) {
     return event;
 }
 
-void cine_ResolveObjectLink(CineCameraEnd& end, FixVec3 seen_from) {
-    ResolvePosition(end);
-    ResolveAngles(end, seen_from);
-}
-
 int32_t cine_YawTowards(FixVec3 from, FixVec3 to) {
     return math_RadiansToAngle(std::atan2(to.y - from.y, to.x - from.x));
 }
@@ -201,12 +208,12 @@ CineMoveCamera* cine_FindCameraMove(int32_t camera) {
 }
 
 int32_t cine_FirstCameraIndex() {
-    const CineMoveCamera* first = nullptr;
-    for (const auto& event : CinePlayer.events) {
-        if (event->GetType() != CineEventType::kMoveCamera) continue;
-        const auto& move = static_cast<const CineMoveCamera&>(*event);
-        const auto order = [](const CineMoveCamera& m) { return std::pair(m.span.start, m.span.duration); };
-        if (!first || order(move) < order(*first)) first = &move;
-    }
-    return first ? first->path.camera : 0;
+    const auto* shot = Earliest<CineMoveCamera>(CineEventType::kMoveCamera);
+    const auto* cut = Earliest<CineEditFade>(CineEventType::kEditFade);
+    const int32_t camera = cut ? cut->from_camera : shot ? shot->path.camera : 0;
+    const bool moves = std::ranges::any_of(CinePlayer.events, [camera](const auto& event) {
+        return event->GetType() == CineEventType::kMoveCamera && event->span.start <= kCameraLead &&
+               static_cast<const CineMoveCamera&>(*event).path.camera == camera;
+    });
+    return moves ? camera : 0;
 }

@@ -82,9 +82,6 @@ struct CinePlayCamera final : CineEvent {
 CinePlayCamera& cine_NewPlayCamera(CineSpan span, const CineCameraPath& path);
 CineMoveCamera& cine_NewMoveCamera(CineSpan span, const CineCameraPath& path);
 
-// Puts the end where its link says. `seen_from` is where the camera is now.
-void cine_ResolveObjectLink(CineCameraEnd& end, FixVec3 seen_from);
-
 // From one point to another. The pitch is that of a camera which faces `yaw`: what it has at its side then still is at
 // the middle's height in its picture.
 int32_t cine_YawTowards(FixVec3 from, FixVec3 to);
@@ -94,5 +91,9 @@ int32_t cine_PitchTowards(FixVec3 from, FixVec3 to, int32_t yaw);
 // ticks, else the first in the list. Null when the camera has none.
 CineMoveCamera* cine_FindCameraMove(int32_t camera);
 
-// Of the earliest of them; 0 without any.
+// A played camera starts so many ticks earlier than the script says.
+inline constexpr int32_t kCameraLead = 48;
+
+// The camera that a cinematic which is being edited begins with: the one that its first cross-fade leaves, else that of
+// its earliest shot. 0, the game's own view, when no shot moves that camera from the beginning on.
 int32_t cine_FirstCameraIndex();

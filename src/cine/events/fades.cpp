@@ -9,7 +9,6 @@
 #include "cine/player.h"
 #include "cine/script/writing.h"
 #include "core/math/math.h"
-#include "core/state.h"
 #include "glib/images/image_import.h"
 #include "glib/materials/material.h"
 #include "glib/textures/render_target.h"
@@ -18,9 +17,6 @@ namespace {
 
 constexpr GImageFlags kImageFlags = {.material = kMatTintedBlended | kMatNoDepth, .texture = kTexOneLevel};
 constexpr Argb kMissingPicture = 0xFF303060;
-
-// The frame runner smooths a frame's time with the last one's, and a cross-fade draws two views in a frame.
-constexpr double kTwoViews = 1.66, kOneView = 0.60240966;
 
 float StepOver(int32_t ticks) { return ticks > 0 ? 1 / static_cast<float>(ticks) : 1; }
 
@@ -49,10 +45,6 @@ GHeld<GImage> PlainImage(Argb color) {
 
 GHeld<GImage> ToImage(const PffImage& picture) {
     return Upload({picture.pixels.data(), picture.pixels.size()}, {picture.width, picture.height});
-}
-
-void SmoothFrameTimeFor(double views) {
-    if (CinePlayer.playing) state_FrameTime = static_cast<uint32_t>(state_FrameTime * views);
 }
 
 const char* NameOf(CineFade fade) {
@@ -119,10 +111,7 @@ void CineLetterbox::End() {
 
 void CineLetterbox::Write(std::string& script) const { cine_WriteLine(script, "FADETYPE       %s", {NameOf(fade)}); }
 
-void CineEditFade::Begin() {
-    progress_seen_ = progress;
-    SmoothFrameTimeFor(kTwoViews);
-}
+void CineEditFade::Begin() { progress_seen_ = progress; }
 
 void CineEditFade::Update() {
     const bool halfway = progress >= 0.5f;
@@ -146,7 +135,6 @@ void CineEditFade::Draw() {
 void CineEditFade::End() {
     CinePlayer.camera = to_camera;
     CinePlayer.cross_fade.on = false;
-    SmoothFrameTimeFor(kOneView);
 }
 
 void CineEditFade::Write(std::string& script) const {

@@ -1,6 +1,7 @@
 // cine/script/reader.cpp
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <optional>
 #include <utility>
 
@@ -21,8 +22,6 @@
 namespace {
 
 constexpr int32_t kAnglesPerDegree = 11930465;
-constexpr int32_t kCameraLead = 48;  // a played camera starts so many ticks early
-
 struct Named {
     std::string_view word;
     int32_t value;
@@ -75,10 +74,10 @@ FixVec3 Point(const ParseTokens& line, int index) {
     return {Length(line, index), Length(line, index + 1), Length(line, index + 2)};
 }
 
-// Whole degrees. The two ways to say an angle beyond half a turn must come out alike.
+// The two ways to say an angle beyond half a turn must come out alike.
 int32_t Angle(const ParseTokens& line, int index) {
-    const int32_t degrees = line.Int(index) % 360;
-    return (degrees > 180 ? degrees - 360 : degrees) * kAnglesPerDegree;
+    const double degrees = std::fmod(std::clamp(line.Real(index), -1e9, 1e9), 360);
+    return static_cast<int32_t>(static_cast<int64_t>((degrees > 180 ? degrees - 360 : degrees) * kAnglesPerDegree));
 }
 
 CineAngles Angles(const ParseTokens& line, int index) {

@@ -23,6 +23,9 @@ void cine_Load(std::string_view file);
 // Writes the whole cinematic to that path.
 bool cine_SaveTo(std::string_view path);
 
-// Writes it under its own name, which the player is asked for with the folder of the backups when that is not known,
-// and keeps up to 100 earlier ones there. False, with the old file as it was, when it cannot be written.
+// Asks the author for its name and for the folder of its backups. False when he cancels: both stay as they are.
+bool cine_AskWhereToSave();
+
+// Writes it under its own name, and keeps up to 100 earlier ones in the folder of the backups, which it asks for when
+// that is not known. False, with the old file as it was, when it cannot be written.
 bool cine_Save();

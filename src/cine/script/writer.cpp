@@ -74,23 +74,6 @@ std::string WholeScript() {
     return script;
 }
 
-// False when the author does not want to say where to.
-void AskForBackupFolder(ScriptName& name) {
-    const std::optional<std::string> chosen = pl_AskForFile({
-        .title = "Select Backup CIN file Location",
-        .filters = {{"Cinematic File (*.CIN)", "*.CIN"}, {"All Files", "*.*"}},
-        .path = name.File(),
-        .saving = true,
-    });
-    if (!chosen) return;
-    const size_t folder = chosen->find_last_of("/\\") + 1;
-    CinePlayer.backup_folder = chosen->substr(0, folder);
-    const std::string file = chosen->substr(folder);
-    if (str_EqualNoCase(file, name.File())) return;
-    cine_SetFileName(file);
-    name = NameOf(file);
-}
-
 // The newest copy stands under the script's own name, and 00 is the one before it.
 void KeepBackups(const ScriptName& name) {
     const std::string& folder = CinePlayer.backup_folder;
@@ -127,9 +110,25 @@ bool cine_SaveTo(std::string_view path) {
     return true;
 }
 
+bool cine_AskWhereToSave() {
+    const std::string own = OwnName().File();
+    const std::optional<std::string> chosen = pl_AskForFile({
+        .title = "Select Backup CIN file Location",
+        .filters = {{"Cinematic File (*.CIN)", "*.CIN"}, {"All Files", "*.*"}},
+        .path = own,
+        .saving = true,
+    });
+    if (!chosen) return false;
+    const size_t folder = chosen->find_last_of("/\\") + 1;
+    CinePlayer.backup_folder = chosen->substr(0, folder);
+    const std::string file = chosen->substr(folder);
+    if (!str_EqualNoCase(file, own)) cine_SetFileName(file);
+    return true;
+}
+
 bool cine_Save() {
-    ScriptName name = OwnName();
-    if (CinePlayer.backup_folder.empty()) AskForBackupFolder(name);
+    if (CinePlayer.backup_folder.empty()) cine_AskWhereToSave();
+    const ScriptName name = OwnName();
     KeepBackups(name);
     if (!cine_SaveTo(name.File())) return false;
     if (!CinePlayer.backup_folder.empty())

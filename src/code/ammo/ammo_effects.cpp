@@ -9,7 +9,6 @@
 #include "effects/effect_instance.h"
 #include "effects/object_effects.h"
 #include "effects/scars.h"
-#include "mission/placement_rec.h"
 #include "netgame/net_game.h"
 #include "netgame/weapon_messages.h"
 #include "render/lights/lights.h"
@@ -37,13 +36,6 @@ void ShowLaunch(const AMMODEF& ammo, const Placement& origin, const DCB* source,
     ptl_SpawnEffectAt(origin.pos, ammo.launch_effect, effect_owner, ahead);
 }
 
-void SendShot(const Placement& origin, const DCB* object, DCB* shooter, int ammo_index) {
-    client_SendFire({.origin = origin,
-                     .shooter = shooter,
-                     .record_flags = placement_RecordFlags(object ? object->placement_rec : nullptr),
-                     .ammo_index = ammo_index});
-}
-
 }  // namespace
 
 void ammo_PlayImpact(ImpactTag tag, const AMMODEF& ammo, const ImpactDesc& impact) {
@@ -60,13 +52,14 @@ void ammo_PlayImpact(ImpactTag tag, const AMMODEF& ammo, const ImpactDesc& impac
 void wpn_PlayFireEffect(const Placement& origin, DCB* object, int ammo_index) {
     ShowLaunch(ammo_GetDef(ammo_index), origin, object, nullptr);
     DCB* shooter = object ? object->holder : nullptr;
-    if (!NetGame.IsClient() || (shooter && player_IsLocal(*shooter))) SendShot(origin, object, shooter, ammo_index);
+    if (!NetGame.IsClient() || (shooter && player_IsLocal(*shooter)))
+        client_SendFire({.origin = origin, .shooter = shooter, .ammo_index = ammo_index});
 }
 
 void wpn_LaunchRound(const Placement& origin, DCB* object, int ammo_index) {
     if (NetGame.IsClient()) return;
 
-    SendShot(origin, object, object, ammo_index);
+    client_SendFire({.origin = origin, .shooter = object, .ammo_index = ammo_index});
     wpn_ShowLaunch(origin, object, ammo_index);
 }
 

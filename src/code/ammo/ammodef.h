@@ -163,7 +163,7 @@ void ammo_PreloadSounds();
 uint32_t ammo_GetRecordCrc(int index);
 
 // Ammunition that the code asks for by name, as indexes; 0 where the file lacks it. The mortar's is found by
-// ammo_LoadDefs, the others by wpn_ResolveSpecialItems.
+// ammo_LoadDefs, the others by wpn_ResolveSpecialItems. The game itself fires neither that nor `debris_blast`.
 struct SpecialAmmoIndexes {
     int mortar;
     int satchel, satchel_boom;

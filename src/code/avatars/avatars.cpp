@@ -44,7 +44,6 @@ ResolvedCombo Resolve(const ComboObj& combo) {
         .head = combo.head.model,
         .arms = combo.arms.model,
         .sex = combo.sex,
-        .voice = combo.voice,
         .head_camo = combo.head.camo,
         .body_camo = combo.body.camo,
         .arms_camo = combo.arms.camo,

@@ -59,7 +59,6 @@ struct ResolvedCombo {
     GpmModel* head = nullptr;
     GpmModel* arms = nullptr;
     Sex sex = Sex::kMale;
-    uint8_t voice = 1;
     CamoValues head_camo{}, body_camo{}, arms_camo{};
 };
 

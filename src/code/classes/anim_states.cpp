@@ -32,7 +32,7 @@ void animstate_AttachDoors(DCB& object) {
     for (int door = 0; door < doors.count; ++door) {
         const int index = animstate_Alloc();
         if (door == 0) record->door_slot = static_cast<int16_t>(index);
-        g_slots[index] = {.speed = doors.open_rate, .max_angle = doors.max_angle, .object = &object, .part = door + 1};
+        g_slots[index] = {.speed = doors.open_rate, .object = &object, .part = door + 1};
     }
 }
 

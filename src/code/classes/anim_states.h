@@ -15,12 +15,11 @@ inline constexpr int32_t kPartFullyOpen = 0x10000;
 
 struct AnimState {
     PartState state;
-    int32_t position;   // 0 to kPartFullyOpen
-    int32_t speed;      // in a tick
-    int32_t max_angle;  // of its item
-    DCB* object;        // null once that is freed
-    int32_t part;       // which of the object's doors, from 1
-    uint32_t touched;   // tick of the last touch
+    int32_t position;  // 0 to kPartFullyOpen
+    int32_t speed;     // in a tick
+    DCB* object;       // null once that is freed
+    int32_t part;      // which of the object's doors, from 1
+    uint32_t touched;  // tick of the last touch
 };
 
 inline constexpr int kMaxAnimStates = 10000;

@@ -51,7 +51,6 @@ bool Bind(DCB& powerup) {
     powerup.pu_def = def;
     powerup.pu_pickup = def->pickup;
     powerup.pu_respawn = def->respawn;
-    powerup.pu_point = objwpn_MountByName("EFFECT", powerup.graphic);
     powerup.pu_fx = static_cast<uint16_t>(powerup.def->effects.fx.effect);
     powerup.pu_fx_point = static_cast<uint8_t>(dcb_FirstEffectPoint(powerup));
     return true;
@@ -129,7 +128,6 @@ void powerup_InitClass(ItemDefS& item) {
     item.attrib.Set({ItemAttrib::kMovecb, ItemAttrib::kPowerup});
     item.armor_rounds = item.armor_blasts = -1;
     item.hit_points = item.mana = 0;
-    item.class_param = -1;
     item.move_fn = powerup_Tick;
     item.ai.init = powerup_InitDcb;
 }

@@ -27,6 +27,8 @@ constexpr DefChoice<ItemType> kTypes[] = {
     {"marker", ItemType::kMarker},         {"object", ItemType::kObject},      {"effect", ItemType::kEffect},
 };
 
+// What a plant sheds. The words are checked, and that is all: no plant sheds anything.
+enum class FoliageKind { kCactus, kPalm, kScrub, kBanana, kPine, kCbls, kSpin, kMarsh };
 constexpr DefChoice<FoliageKind> kFoliageKinds[] = {
     {"cactdeb", FoliageKind::kCactus}, {"palmdeb", FoliageKind::kPalm},  {"scrbdeb", FoliageKind::kScrub},
     {"banadeb", FoliageKind::kBanana}, {"pinedeb", FoliageKind::kPine},  {"cblsdeb", FoliageKind::kCbls},
@@ -239,11 +241,7 @@ void ReadHuskPartTypes(Item item, Line line) {
     }
 }
 
-void ReadFoliageDebris(Item item, Line line) {
-    if (const auto kind = def_Choose(kFoliageKinds, line, 1, "unknown kind of debris")) {
-        item.foliage_debris = FoliageDebris[static_cast<size_t>(*kind)];
-    }
-}
+void ReadFoliageDebris(Item, Line line) { def_Choose(kFoliageKinds, line, 1, "unknown kind of debris"); }
 
 // Gives the entry's number, from 1; nothing when all are taken.
 std::optional<uint8_t> AttachWeapon(Item item, Line line) {

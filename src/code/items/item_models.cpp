@@ -16,8 +16,6 @@
 
 namespace {
 
-constexpr int32_t kEffectClassParam = 60;
-
 constexpr std::array<int32_t, 3> kStandardItemIds = {185, 1904, 1424};  // by StandardItem
 std::array<int, kStandardItemIds.size()> g_standard_items = {};
 
@@ -53,7 +51,6 @@ void LoadModels(ItemDefS& item) {
     item.graphicx = LoadBound(item.huskName);
     item.husk_final = LoadSecondWreck(item);
     item.enemy_model = LoadBound(item.enemyName);
-    item.husk_shadow = LoadBound(item.huskShadowName);
     item.display_model = Load(item.displayName);
     item.shadow_material = shadow_LoadImage(item.shadowName);
 }
@@ -64,7 +61,6 @@ bool LacksAModel(const ItemDefS& item) {
 }
 
 void FindSeats(ItemDefS& item) {
-    item.seat_mask = 0;
     item.seat_points = {};
     int passengers = 0;
     for (uint8_t number = 0; const GpmUserpoint& point : item.graphic->userpoints) {
@@ -72,7 +68,6 @@ void FindSeats(ItemDefS& item) {
         switch (seat_KindOfName(point.name)) {
             case SeatKind::kPassenger:
                 if (passengers == kPassengerSeats) return;
-                item.seat_mask |= 1 << passengers;
                 item.seat_points[passengers++] = number;
                 break;
             case SeatKind::kController:
@@ -99,7 +94,6 @@ void dcb_EnableItemType(int item_index) {
     if (item.graphic) return;
 
     LoadModels(item);
-    if (item.type == ItemType::kEffect && item.graphic) item.class_param = kEffectClassParam;
     if (item.type == ItemType::kPerson) face_LoadGrm(item.graphicName);
     if (item.graphic) FindSeats(item);
     if (item.display_model && !item.displayPartName.empty()) FindDisplayPoint(item);

@@ -164,7 +164,7 @@ void item_ClearSoundRefs() {
 void item_ClearLoadedModels() {
     for (ItemDefS& item : ItemDef) {
         item.graphic = item.graphicx = item.husk_final = nullptr;
-        item.enemy_model = item.husk_shadow = item.display_model = nullptr;
+        item.enemy_model = item.display_model = nullptr;
         item.shadow_material = nullptr;
     }
 }

@@ -130,7 +130,7 @@ struct ItemDoors {
     uint8_t count;            // "num_doors"
     uint8_t first_door;       // from 0 here, from 1 in the file
     uint8_t first_subobject;  // likewise
-    uint32_t direction_bits;  // "door_dir": bit n for door n, counted from 1
+    uint32_t direction_bits;  // "door_dir": bit n for door n, counted from 1; all doors turn alike, though
     uint32_t type_bits;       // "door_type": likewise
     int32_t open_rate;        // 16.16 share of the way in one tick; the file gives the seconds for all of it
     int32_t max_angle;
@@ -194,7 +194,7 @@ struct ItemDefS {
     // Identity.
     FixedText<31> name;     // "begin", until item_LoadNames puts the display name in its place
     FixedText<15> sid;      // short id; "S" and the six digits of "id" unless given
-    FixedText<34> text_id;  // "textid"
+    FixedText<34> text_id;  // "textid"; nothing is called by it
     int32_t type_id;        // what missions and messages call it
     ItemType type;
     FlagSet<ItemAttrib> attrib;
@@ -211,7 +211,6 @@ struct ItemDefS {
     DrawFn draw_fn;
     PreDrawFn pre_draw_fn;
     InputRoutines input;
-    int32_t class_param;     // 60 for an effect with a model, -1 for a power-up
     bool wrong_pool_logged;  // see dcb_RequirePerson
 
     // Models: the names from the file ...
@@ -220,7 +219,7 @@ struct ItemDefS {
     FixedText<16> huskFinalName;    // "huskfinal"
     FixedText<16> enemyName;        // "graphicenemy", what the other side sees
     FixedText<16> shadowName;       // "shadow", an image
-    FixedText<16> huskShadowName;   // "huskshadow"
+    FixedText<16> huskShadowName;   // "huskshadow", not shown
     FixedText<16> displayName;      // "virtualdisplay", the cockpit ...
     FixedText<16> displayPartName;  // ... and a user point of it
     FixedText<16> anim_def;
@@ -233,12 +232,10 @@ struct ItemDefS {
     GpmModel* graphicx;
     GpmModel* husk_final;
     GpmModel* enemy_model;
-    GpmModel* husk_shadow;
     GpmModel* display_model;
     GMaterial* shadow_material;
     uint8_t display_point;
     uint8_t target_point, look_point, sound_point;  // user points "TARGET", "LOOK" and "SOUND"
-    uint8_t seat_mask;                              // bit n: it has passenger seat n
     std::array<uint8_t, kSeatCount> seat_points;    // user points
 
     // Damage.
@@ -257,7 +254,6 @@ struct ItemDefS {
     uint8_t husk_sub_parts;
     std::array<uint8_t, 16> husk_sub_part_types;  // debris kinds
     float debris_scale;
-    int32_t foliage_debris;  // "foliagedebris"
 
     // Weapons.
     int16_t mana;       // ammunition of class 1 that an object starts with
@@ -273,7 +269,7 @@ struct ItemDefS {
     VehiclePhysics physics;
     FixedText<32> default_aip;
     std::array<uint8_t, 4> rotor_parts, aux_parts;
-    FixedText<96> hud_image;
+    FixedText<96> hud_image;  // "hud_image", not shown
     VehicleHud hud;
 
     // Vehicle bays.

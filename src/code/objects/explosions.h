@@ -21,5 +21,5 @@ void dcb_BlastAt(const Placement& at, DCB* object, int fragments);
 // The two kill zones of a building that blows up, one for people and one for things, as wide as its item's "kz".
 void dcb_BlowUp(DCB& structure);
 
-// For the message that announces one of the two.
+// For the message that announces one of the two. This host announces only blasts.
 enum class BlastKind : uint8_t { kBlast = 0, kExplosion = 2 };

@@ -41,7 +41,7 @@ FixVec3 dcb_ModelOffset(const GpmModel& model, size_t index);
 // The middle of a part of its hull, as that lies when nothing has moved; where the object is when it has no such part.
 FixVec3 dcb_PartCentre(DCB& object, int part);
 
-// The rule that gave a point.
+// The rule that gave a point. Callers of today are content with the point.
 enum class PointSource { kEye, kUserpoint, kMuzzle, kSphereCentre, kAbovePosition, kPosition };
 
 struct ObjectPoint {

@@ -25,7 +25,6 @@
 #include "code/weapons/weapon_play.h"
 #include "code/weapons/weapon_update.h"
 #include "code/weapons/weapondef.h"
-#include "effects/debris.h"
 #include "effects/effect_instance.h"
 #include "effects/object_effects.h"
 #include "effects/scars.h"
@@ -130,7 +129,7 @@ void CutLinks(DCB& other, const DCB& gone) {
     cut(other.killer, other.attached_to, other.holder, other.carried, other.start_parent);
     if (PlacementRec* orders = other.placement_rec) cut(orders->lock_target, orders->order_obj);
     if (VehicleDcb* record = AsVehicle(&other)) {
-        cut(record->last_gunner, record->crane_partner, record->gun_slot.holder, record->veh_slot.holder);
+        cut(record->crane_partner, record->gun_slot.holder, record->veh_slot.holder);
     } else if (PersonDcb* person = AsPerson(&other)) {
         cut(person->target_obj, person->last_attacker, person->fired_at, person->look_target, person->look_last,
             person->look_last2, person->drag_link, person->shot_down_by, person->spawner);
@@ -146,7 +145,6 @@ void Forget(const DCB& object) {
     obj_ForgetProgress(object);
     rounds_ForgetObject(object);
     sfx_ForgetObject(object);
-    debris_RemoveSoundEmitters(object);
     player_ForgetObject(object);
     hud_ForgetObject(object);
 }

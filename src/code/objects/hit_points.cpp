@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "code/items/itemdef.h"
+#include "code/objects/reactions.h"
 #include "effects/scars.h"
 #include "netgame/net_game.h"
 #include "session/game_record.h"
@@ -36,9 +37,10 @@ void dcb_HealToMax(DCB& object) { object.hit_points = std::max(object.hit_points
 
 void dcb_ResetHitPoints(DCB& object) { object.hit_points = dcb_GetMaxHitPoints(object); }
 
-void dcb_MarkDestroyed(DCB& object) {
+void dcb_MarkDestroyed(DCB& object, FlagSet<DcbFlag> flags) {
     scar_RemoveObject(object);
-    object.flags.Set({DcbFlag::kDead, DcbFlag::kHusk});
+    dcb_StopEffectEmitters(object);
+    object.flags.Set(flags);
     if (object.death_tick == 0) object.death_tick = static_cast<int32_t>(gameTick);
 }
 

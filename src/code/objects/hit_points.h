@@ -5,6 +5,9 @@
 
 #include <cstdint>
 
+#include "code/dcb_flags.h"
+#include "core/flag_set.h"
+
 struct DCB;
 
 // Those of its item; the difficulty doubles or halves them for the local player of a single-player game.
@@ -14,8 +17,9 @@ int16_t dcb_GetMaxHitPoints(const DCB& object);
 void dcb_HealToMax(DCB& object);  // leaves more than the maximum alone
 void dcb_ResetHitPoints(DCB& object);
 
-// The wreck takes its place. The time is noted unless it has been before.
-void dcb_MarkDestroyed(DCB& object);
+// Its scars and the effects that it gave off as a whole end. With kHusk the wreck takes its place. The time is noted
+// unless it has been before.
+void dcb_MarkDestroyed(DCB& object, FlagSet<DcbFlag> flags = {DcbFlag::kDead, DcbFlag::kHusk});
 
 enum class DeathKind : int32_t {
     kByPart = 1,       // the pose shows where he was hit, and from which side

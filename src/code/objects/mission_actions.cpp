@@ -13,6 +13,8 @@
 #include "core/math/geometry.h"
 #include "mission/object_record.h"
 #include "mission/placement_rec.h"
+#include "mission/script/command_table.h"
+#include "mission/script/script_messages.h"
 #include "netgame/net_game.h"
 #include "server/objects.h"
 #include "weapons/collide.h"
@@ -50,6 +52,12 @@ void PutAt(DCB& object, const DCB& marker) {
     object.loc = marker.loc;
     object.flags.Clear(DcbFlag::kStatic);
     object.mat = dcb_BuildMatrix(object);
+}
+
+// What has no state of its own on the network would stay where it was on the machines of guests.
+void TellPlace(const DCB& object, int32_t marker_key) {
+    if (object.def && !object.def->ai.net)
+        wac_SendCommand(*wac_FindCommand("teleSSN"), {.values = {dcb_GetHandle(&object), marker_key}});
 }
 
 }  // namespace
@@ -91,7 +99,9 @@ void mission_RemoveGroup(int32_t group) {
 void mission_MoveObjectToMarker(int32_t marker_key, int32_t ssn) {
     const DCB* marker = mission_FindEffectMarker(marker_key);
     DCB* object = dcb_FindByKeyInPools({kPeople, kVehicles, kStatics}, ssn);
-    if (marker && object) mission_PutOnMarker(*object, *marker);
+    if (!marker || !object) return;
+    mission_PutOnMarker(*object, *marker);
+    TellPlace(*object, marker_key);
 }
 
 void mission_MoveGroupToMarker(int32_t marker_key, int32_t group) {
@@ -100,6 +110,7 @@ void mission_MoveGroupToMarker(int32_t marker_key, int32_t group) {
     dcb_ForEachInGroup({kPeople, kVehicles, kStatics}, group, [&](DCB& member) {
         PutAt(member, *marker);
         soldier_Reset(member);
+        TellPlace(member, marker_key);
     });
     collide_BuildLists();
     dcb_ForEachInGroup({kPeople, kVehicles, kStatics}, group, collide_ResolveObject);

@@ -1,25 +1,26 @@
 // code/objects/mission_queries.cpp
 #include "code/objects/mission_queries.h"
 
+#include <algorithm>
+
 #include "code/objects/search.h"
 #include "mission/areas.h"
 #include "mission/groups.h"
+#include "mission/object_tests.h"
 #include "mission/placement_rec.h"
-#include "weapons/local_player.h"
 
 void mission_SetGroupTimer(int32_t value, int32_t group) {
     if (mission_IsGroup(group)) MissionGroups[group].timer = value * 256000 / 60 * 256 / 60;
 }
 
 bool mission_PlayerOutsideAreas() {
-    if (!LocalPlayer.dcb) return false;
-    bool has_boundary = false;
-    for (const MissionArea& area : mission_Areas()) {
-        if (!area.flags.Has(AreaFlag::kBoundary)) continue;
-        if (area.HoldsFlat(LocalPlayer.dcb->loc.pos)) return false;
-        has_boundary = true;
-    }
-    return has_boundary;
+    const auto is_boundary = [](const MissionArea& area) { return area.flags.Has(AreaFlag::kBoundary); };
+    if (std::ranges::none_of(mission_Areas(), is_boundary)) return false;
+    return mission_AnyPlayer([&](const DCB& player) {
+        return std::ranges::none_of(mission_Areas(), [&](const MissionArea& area) {
+            return is_boundary(area) && area.HoldsFlat(player.loc.pos);
+        });
+    });
 }
 
 bool mission_ObjectStateIs(int32_t ssn, int32_t state) {

@@ -27,7 +27,7 @@ struct Cone {
         if (math_Length(towards) > range || math_AngleBetween(math_Bearing(towards), sensor.loc.yaw) > half_angle)
             return false;
         const FixVec3 eye = sensor.loc.pos + FixVec3{0, 0, kSensorHeight};
-        return objhull_LineOfSight(&sensor, eye, &candidate, candidate.loc.pos + FixVec3{0, 0, height}).clear;
+        return objhull_LineOfSight(&sensor, eye, &candidate, candidate.loc.pos + FixVec3{0, 0, height});
     }
 };
 

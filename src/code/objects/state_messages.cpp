@@ -38,12 +38,9 @@ std::optional<StateHeader> ReadHeader(ByteSpan body) {
     return in.Ok() ? std::optional(header) : std::nullopt;
 }
 
-void Unpack(DCB& object, StateMode mode, int8_t kind, ByteSpan body, DCB** sender = nullptr) {
-    StateStream stream = {.object = object,
-                          .mode = mode,
-                          .kind = kind,
-                          .in = ByteReader(body.subspan(kStateHeaderBytes)),
-                          .sender = sender};
+void Unpack(DCB& object, StateMode mode, int8_t kind, ByteSpan body) {
+    StateStream stream = {
+        .object = object, .mode = mode, .kind = kind, .in = ByteReader(body.subspan(kStateHeaderBytes))};
     if (RoutineOf(object)) RoutineOf(object)(stream);
 }
 
@@ -85,5 +82,5 @@ void objsync_ClientUnpackPending(ByteSpan body) {
 void objsync_ServerUnpackObject(DCB** sender, ByteSpan body) {
     const std::optional<StateHeader> header = ReadHeader(body);
     DCB* object = header && NetGame.is_host ? dcb_FromHandle(header->handle) : nullptr;
-    if (object && sender && *sender == object) Unpack(*object, StateMode::kHostReads, header->kind, body, sender);
+    if (object && sender && *sender == object) Unpack(*object, StateMode::kHostReads, header->kind, body);
 }

@@ -50,7 +50,7 @@ bool objwpn_SetOccupant(DCB& object, DCB& rider, int point, bool host_decided) {
     rider.controlled = gun;
     rider.ride_state = SeatKind::kGunner;
     rider.seat = static_cast<uint8_t>(point);
-    gun->holder = gun->last_gunner = &rider;
+    gun->holder = &rider;
     gun->seat_riders[kGunSeat] = dcb_GetHandle(&rider);
     gun->think_timer = 0;
 

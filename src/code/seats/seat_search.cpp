@@ -31,7 +31,8 @@ bool HasAttrib(const DCB* object, ItemAttrib attrib) {
 }
 
 bool MayHaveSeats(const DCB& object) {
-    return !object.flags.Has(DcbFlag::kDead) && object.def && object.graphic && !object.graphic->userpoints.empty();
+    return !object.flags.HasAny({DcbFlag::kDead, DcbFlag::kHidden}) && object.def && object.graphic &&
+           !object.graphic->userpoints.empty();
 }
 
 // The lower, the better.

@@ -73,7 +73,7 @@ decltype(ItemDefS::name) PickupName(const WeaponDef& weapon) {
 int32_t FindFreeTypeId(const WeaponDef& weapon, int own_item) {
     int32_t id = kFirstPickupId + wpn_GetIndexOfRecord(&weapon) + g_ids_skipped;
     if (id > kLastPickupId) {
-        sys_ErrLog("weapon2: error, exceeded allocated item.def range for weapons");
+        sys_ReportError("weapon2: error, exceeded allocated item.def range for weapons: %s", weapon.name.c_str());
         return 0;
     }
     for (int other = item_IndexById(id); other != 0 && other != own_item; other = item_IndexById(id)) {
@@ -81,7 +81,7 @@ int32_t FindFreeTypeId(const WeaponDef& weapon, int own_item) {
                                {weapon.name.view(), id, ItemDef[other].name.view()}));
         ++g_ids_skipped;
         if (++id >= kLastPickupId) {
-            sys_ErrLog("weapon2: gave up trying to find a type id");
+            sys_ReportError("weapon2: gave up trying to find a type id: %s", weapon.name.c_str());
             return 0;
         }
     }

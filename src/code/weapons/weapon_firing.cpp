@@ -17,19 +17,10 @@
 
 namespace {
 
-constexpr int kLongestChainOfParents = 19;  // parents may form a ring
 constexpr int32_t kHottest = 0x12000;
 constexpr int32_t kLongestFireLoop = 20;
 
 int32_t Now() { return static_cast<int32_t>(gameTick); }
-
-bool IsBeingServiced(const DCB& holder) {
-    const DCB* link = &holder;
-    for (int step = 0; link && step <= kLongestChainOfParents; ++step, link = link->parent) {
-        if (dcb_IsVehicle(*link)) return dcb_LinkTeamTest(*link);
-    }
-    return false;
-}
 
 bool WaterAllowsShot(InvSlot& slot, const DCB& holder) {
     const bool swimming = holder.flags.Has(DcbFlag::kInWater);
@@ -57,7 +48,7 @@ bool AmmoAllowsShot(InvSlot& slot, DCB& holder) {
 }  // namespace
 
 bool wpn_CanFire(InvSlot& slot, DCB& holder) {
-    return !IsBeingServiced(holder) && WaterAllowsShot(slot, holder) && AmmoAllowsShot(slot, holder);
+    return !dcb_IsBeingServiced(holder) && WaterAllowsShot(slot, holder) && AmmoAllowsShot(slot, holder);
 }
 
 bool wpn_IsQuenched(const InvSlot& slot, const DCB& holder) {

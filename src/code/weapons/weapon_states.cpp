@@ -12,7 +12,6 @@
 #include "code/weapons/weapon_update.h"
 #include "code/weapons/weapondef.h"
 #include "hud/hud_mode.h"
-#include "mission/placement_rec.h"
 #include "netgame/net_game.h"
 #include "netgame/weapon_messages.h"
 #include "session/game_flags.h"
@@ -92,7 +91,6 @@ void SendShot(const Turn& turn) {
     const int barrel = wpn_Barrel(turn.slot, turn.holder);
     client_SendFire({.origin = soldier_GetWeaponOrigin(&turn.slot, turn.holder),
                      .shooter = &turn.holder,
-                     .record_flags = placement_RecordFlags(turn.holder.placement_rec),
                      .ammo_index = turn.weapon.round_type,
                      .weapon = &turn.weapon,
                      .flags = static_cast<uint8_t>(kShotFromSlot | barrel << kShotBarrelShift),

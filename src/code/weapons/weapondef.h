@@ -82,11 +82,11 @@ struct WeaponDef {
     int32_t designation_time = 0;
 
     // Heat: 65,536 is too hot to fire.
-    int32_t heat_rate = 0;              // "heat_values": what a shot adds ...
-    int32_t heat_decay = 0;             // ... and a tick takes; 1 or more when there is a rate
-    FixedText<16> heat_effect{};        // its name, and ...
-    int32_t heat_effect_threshold = 0;  // ... the heat above which the "overheated" action's effect shows
-    const SoundSet* heat_sound = nullptr;
+    int32_t heat_rate = 0;                 // "heat_values": what a shot adds ...
+    int32_t heat_decay = 0;                // ... and a tick takes; 1 or more when there is a rate
+    FixedText<16> heat_effect{};           // its name, and ...
+    int32_t heat_effect_threshold = 0;     // ... the heat above which the "overheated" action's effect shows
+    const SoundSet* heat_sound = nullptr;  // "heat_sound", not played
 
     // Aim.
     std::array<int32_t, 6> error = {};  // 16.16 degrees: prone, crouching, standing; then the same when aimed
@@ -117,7 +117,7 @@ struct WeaponDef {
     float render_fov = 80;                                    // "renderfov": degrees
     FixedText<16> launch_point_name{};                        // "launchuserpoint"
     uint8_t launch_point = 0;                                 // that user point, which has one number in both models
-    uint8_t scope_point = 0;                                  // the user point "scope"
+    uint8_t scope_point = 0;                                  // the user point "scope"; nothing asks for it
     int32_t special_hold = 0, attack_anim = 0, run_anim = 0;  // how a soldier holds it, strikes and runs with it
     int32_t emplaced_stance = 0;                              // "emplacedstance"
 

@@ -82,7 +82,6 @@ ChunkNode* chunk_AddNode(ChunkFile& tree, ChunkNode* parent, uint32_t tag) {
     if (!parent) parent = RootOf(tree);
     ChunkNode* node = NewNode(tree, tag);
     if (!node) return nullptr;
-    node->parent = parent;
     (parent->last_child ? parent->last_child->next_sibling : parent->first_child) = node;
     return parent->last_child = node;
 }

@@ -30,7 +30,6 @@ struct ChunkNode {
     uint32_t tag = 0;
     uint32_t size = 0;  // with its header
     MemBytes payload;   // empty when it holds chunks
-    ChunkNode* parent = nullptr;
     ChunkNode* first_child = nullptr;
     ChunkNode* last_child = nullptr;
     ChunkNode* next_sibling = nullptr;  // in file order

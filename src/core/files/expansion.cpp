@@ -8,6 +8,7 @@
 #include "core/files/crc32.h"
 #include "core/files/file.h"
 #include "core/files/pff.h"
+#include "core/text/strings.h"
 #include "core/text/text.h"
 
 std::string sys_ExpansionFolder;
@@ -59,10 +60,6 @@ ExpansionInfo Describe(const std::string& name) {
             .description = text("EXP_DESC", "This expansion lacks a description.", kMaxDescriptionLength)};
 }
 
-bool IsInstalled(const std::string& name) {
-    return !name.empty() && name.size() <= kMaxExpansionNameLength && file_ExistsPlain(MainArchiveOf(name));
-}
-
 ExpansionFiles FilesOf(const std::string& name) {
     const MemBytes version_file = file_LoadPlain(PathIn(name, "version.txt"));
     ExpansionFiles files = {.version = version_file ? sys_Crc32(version_file) : 0,
@@ -81,6 +78,11 @@ ExpansionFiles FilesOf(const std::string& name) {
 
 }  // namespace
 
+bool sys_IsExpansionInstalled(std::string_view name) {
+    return !name.empty() && name.size() <= kMaxExpansionNameLength && str_IsPlainFileName(name) &&
+           file_ExistsPlain(MainArchiveOf(std::string(name)));
+}
+
 void sys_ScanExpansions() {
     sys_ModList.clear();
     for (const PlFound& found : pl_Find("expansion\\*.*")) {
@@ -93,7 +95,7 @@ void sys_ScanExpansions() {
 bool sys_CheckExpansion() {
     file_ClearSearchFolders();
     const std::string& name = sys_ExpansionFolder;
-    if (!IsInstalled(name)) {
+    if (!sys_IsExpansionInstalled(name)) {
         sys_ExpansionFolder.clear();
         g_files = {};
         g_archive_paths[kExpansionLanguage].clear();

@@ -8,6 +8,7 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 #include <vector>
 
 inline constexpr size_t kMaxExpansions = 16;           // further folders are not listed
@@ -32,6 +33,9 @@ struct ExpansionFiles {
 
 extern std::string sys_ExpansionFolder;  // the active expansion; empty when there is none
 extern std::vector<ExpansionInfo> sys_ModList;
+
+// Whether there is one of that name, listed or not. Safe with any text.
+bool sys_IsExpansionInstalled(std::string_view name);
 
 // Fills sys_ModList. Leaves the file layer without search folders and without a primary archive.
 void sys_ScanExpansions();

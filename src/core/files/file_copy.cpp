@@ -1,10 +1,18 @@
 // core/files/file_copy.cpp
 #include "core/files/file_copy.h"
 
+#include <algorithm>
 #include <string>
+#include <vector>
 
 #include "core/error_log.h"
 #include "platform/files.h"
+
+namespace {
+
+std::vector<std::string> g_not_kept;
+
+}  // namespace
 
 bool sys_CopyFileKeepTime(const FileCopy& copy) {
     if (copy.to.empty() || copy.from.empty() || pl_IsSameFile(copy.to, copy.from)) return false;
@@ -20,7 +28,17 @@ bool sys_CopyFileKeepTime(const FileCopy& copy) {
 
 void sys_SetFileAside(std::string_view file, std::string_view problem) {
     const std::vector<uint8_t> bytes = pl_ReadFile(file).value_or(std::vector<uint8_t>());
+    if (bytes.empty()) return;
     const std::string name(file), kept = name + ".old";
-    if (bytes.empty() || !pl_WriteFile(kept, bytes, PlReaders::kOwnerOnly)) return;
-    sys_ReportError("%s is not used: %s. It is kept as %s.", name.c_str(), std::string(problem).c_str(), kept.c_str());
+    std::string note = name + " is not used: " + std::string(problem) + ". ";
+    if (pl_WriteFile(kept, bytes, PlReaders::kOwnerOnly)) {
+        note += "It is kept as " + kept + ".";
+    } else {
+        note += "It cannot be copied, and so it stays as it is: nothing new is kept there.";
+        g_not_kept.push_back(name);
+    }
+    sys_ReportError("%s", note.c_str());
+    sys_SetAsideNote += note + "\n";
 }
+
+bool sys_MayReplace(std::string_view file) { return std::ranges::count(g_not_kept, file) == 0; }

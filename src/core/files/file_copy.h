@@ -3,6 +3,7 @@
 // Copies of loose files, so that nothing of the player's is lost.
 #pragma once
 
+#include <string>
 #include <string_view>
 
 // Written with its field names: sys_CopyFileKeepTime({.to = backup, .from = script}).
@@ -18,3 +19,8 @@ bool sys_CopyFileKeepTime(const FileCopy& copy);
 // For a file of the player's that the game cannot use, and will write anew: keeps it as NAME.old, which only its owner
 // can read, and says so. Nothing for a file that is missing or empty.
 void sys_SetFileAside(std::string_view file, std::string_view problem);
+
+// False for a file that could not be kept so: writing it anew would lose what is in it.
+bool sys_MayReplace(std::string_view file);
+
+inline std::string sys_SetAsideNote;  // what has been said about them, a line each

@@ -36,7 +36,7 @@ struct PffArchive {
     MemArray<const PffEntry*> by_name;  // a hash table, never more than half full
     const PffEntry* current = nullptr;
     int64_t read_position = 0;  // from the current entry's first byte
-    bool error = false;         // the last lookup failed
+    bool error = false;         // the last lookup failed, as its answer says too
     bool show_errors = false;   // a missing entry is reported in a box
 };
 

@@ -52,6 +52,11 @@ void ReadIntel(CpuInfo& info, CpuId cpu_id) {
             info.cache = sys_DecodeCacheDescriptors(info.cache, descriptors);
         }
     }
+    // Later processors have descriptors that the table lacks.
+    if (info.cache.l1_data_kb == 0 && info.cache.l2_kb == 0) {
+        const PlCaches caches = pl_CacheSizes();
+        info.cache = {caches.l1_code, caches.l1_data, caches.l2};
+    }
 }
 
 void ReadAmd(CpuInfo& info, CpuId cpu_id) {

@@ -20,7 +20,7 @@ struct CpuInfo {
     bool mmx = false;
     bool amd_3dnow = false;
     bool sse = false;
-    bool serial_number = false;
+    bool serial_number = false;  // it has one; nobody reads that
     bool cache_known = false;
     CpuCacheSizes cache;
 

@@ -38,8 +38,8 @@ struct MemHeap {
     uint32_t size = 0;
     uint32_t default_owner = 0;
     MemFreeIndex free;
-    uint32_t block_count = 0;
-    uint32_t used_bytes = 0;  // these two count data, not headers
+    uint32_t block_count = 0;  // for tests and the debugger
+    uint32_t used_bytes = 0;   // these two count data, not headers
     uint32_t free_bytes = 0;
 };
 

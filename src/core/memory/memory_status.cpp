@@ -11,7 +11,7 @@ MemoryExtremes g_extremes;
 
 }  // namespace
 
-uint32_t sys_TrackMemoryStatus() {
+uint64_t sys_TrackMemoryStatus() {
     const PlMemoryStatus now = pl_MemoryStatus();
     g_extremes = {.most_physical = std::max(g_extremes.most_physical, now.available_physical),
                   .least_physical = std::min(g_extremes.least_physical, now.available_physical),

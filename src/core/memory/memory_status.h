@@ -7,12 +7,12 @@
 #include <cstdint>
 
 struct MemoryExtremes {
-    uint32_t most_physical = 0;
-    uint32_t least_physical = 0x80000000;
-    uint32_t most_page_file = 0;
-    uint32_t least_page_file = 0x80000000;
+    uint64_t most_physical = 0;
+    uint64_t least_physical = UINT64_MAX;
+    uint64_t most_page_file = 0;
+    uint64_t least_page_file = UINT64_MAX;
 };
 
 // Takes a sample, and answers the page-file bytes available now.
-uint32_t sys_TrackMemoryStatus();
+uint64_t sys_TrackMemoryStatus();
 MemoryExtremes sys_MemoryExtremes();

@@ -180,7 +180,8 @@ bool str_IsPlainFileName(std::string_view name) {
 }
 
 std::string sys_ChangeExt(FileExt without_dot, std::string_view path) {
-    return std::string(path.substr(0, path.find('.'))).append(".").append(without_dot.text);
+    const size_t name = path.find_last_of("/\\") + 1;  // 0 without a folder
+    return std::string(path.substr(0, path.find('.', name))).append(".").append(without_dot.text);
 }
 
 bool sys_HasExtension(std::string_view name, FileExt with_dot) {

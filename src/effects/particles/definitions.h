@@ -15,7 +15,6 @@
 #include "core/types.h"
 
 struct PtlTexRef;
-struct SoundSet;
 
 // Longer names are cut.
 inline constexpr size_t kMaxDefName = 63, kMaxDefFileName = 259, kMaxCollideSoundName = 31, kMaxTextureName = 323;
@@ -160,12 +159,11 @@ struct ParticleDef : BaseDef, ParticleLook {
     bool has_child = false;
     std::string child_id;
 
-    std::array<std::string, kCollideSounds> collide_sound_names;
+    std::array<std::string, kCollideSounds> collide_sound_names;  // no collision plays one
 
     // Found by the library.
     SystemClass system_class = SystemClass::kNone;
     ParticleDef* child = nullptr;
-    std::array<const SoundSet*, kCollideSounds> collide_sounds = {};
     bool tables_resolved = false;
 
     bool IsUsable() const { return (!has_child || child) && tables_resolved && system_class != SystemClass::kNone; }

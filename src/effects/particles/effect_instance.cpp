@@ -106,7 +106,9 @@ void ptl_MoveInstance(EffectInstance* instance, FixVec3 position, std::optional<
     SetIntensity(instance, intensity);
 }
 
+// What has left the room that it began in is seen from everywhere.
 void ptl_InstanceSetPos(EffectInstance* instance, FixVec3 position) {
+    if (instance && instance->rooms[0] != 0) instance->rooms = collide_TestPoint(position).refs;
     ForEachSystem(instance, [&](ParticleSystem& system) { system.MoveTo(math_VecToD3D(position)); });
 }
 

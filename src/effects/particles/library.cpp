@@ -5,7 +5,6 @@
 #include <cstdarg>
 #include <cstdio>
 
-#include "audio/sound_banks.h"
 #include "core/text/strings.h"
 
 namespace {
@@ -135,9 +134,5 @@ bool ParticleLibrary::Resolve(ParticleDef& def) {
     def.tables_resolved = ResolveTable(*this, def.emit_rate_func) && ResolveLook(*this, def);
     for (int i = 0; i < def.graphic_count && def.tables_resolved; ++i)
         def.tables_resolved = ResolveLook(*this, def.graphics[i]);
-
-    for (int i = 0; i < kCollideSounds; ++i) {
-        if (!def.collide_sound_names[i].empty()) def.collide_sounds[i] = sfx_FindSound(def.collide_sound_names[i]);
-    }
     return (!def.has_child || def.child) && def.tables_resolved;
 }

@@ -13,7 +13,7 @@ inline constexpr size_t kMaxEffectInstances = 1024;
 struct EffectInstance {
     const EffectDef* def = nullptr;  // null: the record is free
     DCB* owner = nullptr;
-    std::array<uint32_t, 4> rooms = {};  // in which it started, as DCB::interior_refs
+    std::array<uint32_t, 4> rooms = {};  // that it is in, as DCB::interior_refs, unless it began in the open
     bool visible = true;
     std::vector<std::unique_ptr<ParticleSystem>> systems;  // children after their parents
     EffectHook free_hook = nullptr;

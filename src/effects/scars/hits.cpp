@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "code/dcb.h"
+#include "code/items/itemdef.h"
 #include "code/objects/frames.h"
 #include "core/random.h"
 #include "core/text/strings.h"
@@ -15,26 +16,26 @@ namespace {
 constexpr int32_t kBreaksGlassOnly = 2;  // an ammunition's scar type
 
 struct GlassPane {
-    int material;  // tried in this order
     std::array<std::string_view, 6> models;
     int key;
     int32_t reach;  // of a pane's user point
 };
 
 // clang-format off
+// Tried in this order.
 constexpr GlassPane kPanes[] = {
-    {1, {"eurhr2", "eurhr2a", "eurhr2b"}, 3, 0x20000},
-    {1, {"atrm2a", "atrm2b", "atrm2c", "atrm1a", "atrm1b", "atrm1c"}, 9, 0x8000},
-    {1, {"ctrblda", "ctrbldb"}, 7, 0x20000},
-    {1, {"airtowr1"}, 13, 0x20000},
-    {2, {"eurhr1", "eurhr1b", "eurhr1c", "eurhr3", "eurhr3b", "eurhr3c"}, 4, 0x20000},
-    {2, {"atrm2a", "atrm2b", "atrm2c"}, 14, 0x10000},
-    {2, {"ctrblda", "ctrbldb"}, 8, 0x10000},
-    {2, {"atrm1a", "atrm1b", "atrm1c"}, 10, 0x10000},
-    {3, {"atrm2a"}, 16, 0x40000},
-    {3, {"atrm2b", "atrm2c"}, 15, 0x40000},
-    {3, {"atrm1a", "atrm1b", "atrm1c"}, 11, 0x80000},
-    {4, {"atrm1a", "atrm1b", "atrm1c"}, 12, 0x20000},
+    {{"eurhr2", "eurhr2a", "eurhr2b"}, 3, 0x20000},
+    {{"atrm2a", "atrm2b", "atrm2c", "atrm1a", "atrm1b", "atrm1c"}, 9, 0x8000},
+    {{"ctrblda", "ctrbldb"}, 7, 0x20000},
+    {{"airtowr1"}, 13, 0x20000},
+    {{"eurhr1", "eurhr1b", "eurhr1c", "eurhr3", "eurhr3b", "eurhr3c"}, 4, 0x20000},
+    {{"atrm2a", "atrm2b", "atrm2c"}, 14, 0x10000},
+    {{"ctrblda", "ctrbldb"}, 8, 0x10000},
+    {{"atrm1a", "atrm1b", "atrm1c"}, 10, 0x10000},
+    {{"atrm2a"}, 16, 0x40000},
+    {{"atrm2b", "atrm2c"}, 15, 0x40000},
+    {{"atrm1a", "atrm1b", "atrm1c"}, 11, 0x80000},
+    {{"atrm1a", "atrm1b", "atrm1c"}, 12, 0x20000},
 };
 // clang-format on
 
@@ -54,6 +55,7 @@ bool IsOf(const GlassPane& pane, const GpmModel& model) {
 
 // Whether there was one within reach, broken already or not.
 bool glass_HitPanes(const GlassPane& pane, DCB& object, const RoundQuery& hit, FixVec3 position) {
+    if (object.def && object.def->attrib.Has(ItemAttrib::kNoScar)) return false;
     const FixMatrix matrix = dcb_BuildMatrix(object);
     bool any = false;
     for (const GpmUserpoint& point : object.graphic->userpoints) {

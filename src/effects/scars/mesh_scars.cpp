@@ -116,7 +116,8 @@ bool scar_BuildObjectMesh(const RoundQuery& hit, DCB& object, FixVec3 position, 
     object.scar_mesh = &*mesh;
     const FixVec3 centre =
         mtx_TransformPointFixed(math_MatInverseScaled(dcb_BuildMatrix(object), hull_ScaleOf(object)), position);
-    const Stamp stamp = {math_VecToD3D(centre), math_VecToD3D(*normal), math_FixToFloat(scar_SizeByType(key))};
+    const int32_t size = math_DivFix(scar_SizeByType(key), hull_ScaleOf(object));
+    const Stamp stamp = {math_VecToD3D(centre), math_VecToD3D(*normal), math_FixToFloat(size)};
     mesh->bytes += Fill(mesh->blocks.emplace_back(position, *scar_PickTexture(key)), *model, hit.hit_subowner, stamp);
     scar_EvictOldest();
     return object.scar_mesh != nullptr;

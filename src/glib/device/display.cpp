@@ -136,7 +136,8 @@ std::optional<GDisplay> Ghw::ChooseDisplay(const gfx::Adapters& adapters, const 
                       .depth = formats->depth.format,
                       .samples = SelectSamples(display.antialias_samples, mode.antialias),
                       .windowed = mode.windowed,
-                      .interval = PresentInterval(mode)};
+                      .interval = PresentInterval(mode),
+                      .at_60_hz = !mode.windowed && g_present_interval_mode != 0};
     return display;
 }
 

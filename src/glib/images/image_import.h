@@ -29,6 +29,7 @@ struct PffImageInfo {
     int height = 0;
     int pixel_count = 0;
 
+    // For whoever works on the pixels himself; the game leaves that to the textures.
     // Only PCX files set these. An exponent and its mask are set for a side that is a power of two from 2 to 16384.
     uint32_t flags = 0;
     int log2_width = 0;

@@ -27,7 +27,7 @@ std::optional<GFontData> font_ParseFile(ByteSpan file) {
     font.metrics.spacing = header.spacing;
     for (GGlyph& glyph : font.metrics.glyphs) {
         glyph = in.Read<GGlyph>();
-        if (!IsOnPages(glyph, header.page_count)) return std::nullopt;
+        if (!IsOnPages(glyph, header.page_count)) glyph = {};  // a character that the font lacks
     }
     for (int page = 0; page < header.page_count; ++page) {
         const ByteSpan texels = in.Take(kPageTexels * sizeof(Argb));

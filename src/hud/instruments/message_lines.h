@@ -18,7 +18,7 @@ void hud_SetOrder(unsigned line, std::string_view text);
 void hud_DrawOrders();
 void hud_DrawSpecModeLabel();
 
-// Set through hud/mission_messages.h; the overlays' reset empties both texts.
+// Set through hud/mission_messages.h; the overlays' reset empties both texts. Only the first is shown.
 struct MissionEndTexts {
     FixedText<1023> lose_message = {}, result = {};
     bool won = false;

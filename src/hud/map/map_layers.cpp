@@ -134,7 +134,7 @@ void hud_DrawMapMarkers(const MapWindow& map, int layer) {
 void hud_DrawMapPlayers(const MapWindow& map, bool with_names, uint8_t alpha) {
     NameDrawer names;
     for (const ClientPlayerEntry& player : client_PlayerList) {
-        if (!player.in_use || !player.soldier || (!hud_IsFriend(*player.soldier) && !HudEnemyTags)) continue;
+        if (!player.in_use || !player.soldier || !hud_IsFriend(*player.soldier)) continue;
         DrawPlayer(player, map, alpha);
         if (with_names && player.soldier != HudContext.object) names.Draw(*player.soldier, player.soldier->name);
     }

@@ -156,7 +156,7 @@ std::optional<NearestTargetMarker> hud_FindNearestTargetMarker(FixVec3 position,
     for (const TargetTrack& track : g_tracks) {
         if (track.ticks == 0 || track.report_kind != kind || (team != kNoTeam && track.object->team != team)) continue;
         const int32_t distance = hud_GroundDistance(position, track.position);
-        if (!nearest || distance < nearest->distance) nearest = {track.position, track.radius, distance};
+        if (!nearest || distance < nearest->distance) nearest = {track.radius, distance};
     }
     return nearest;
 }

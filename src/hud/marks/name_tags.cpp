@@ -54,8 +54,6 @@ constexpr Argb kSquadColors[] = {  // from squad 1
 };
 // clang-format on
 
-constexpr Argb kEnemyColor = 0x00FF00FF;
-
 constexpr struct {
     int32_t type_id;
     FlagSymbol symbol;
@@ -125,8 +123,7 @@ Argb FriendColor(const DCB& soldier, const ClientPlayerEntry* player) {
 std::optional<Argb> TagColor(const DCB& soldier, const ClientPlayerEntry* player) {
     if (Spectator.on)
         return soldier.team == 1 ? HudPos.blue_tag_color : soldier.team == 2 ? HudPos.red_tag_color : kMapGreen;
-    if (hud_IsFriend(soldier)) return FriendColor(soldier, player);
-    return HudEnemyTags ? std::optional(kEnemyColor) : std::nullopt;
+    return hud_IsFriend(soldier) ? std::optional(FriendColor(soldier, player)) : std::nullopt;
 }
 
 Argb WithVoice(Argb color) {

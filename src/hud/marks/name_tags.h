@@ -13,8 +13,6 @@ struct DCB;
 // OverlayState.friendly_tags
 enum class TagMode : int32_t { kOff, kNearOnly, kFull, kTickOnly };
 
-inline bool HudEnemyTags = false;  // a cheat
-
 void hud_DrawNameTags();
 
 // Nothing for a number that is no squad's, such as 0.

@@ -25,7 +25,8 @@ struct WorldSymbol {
     float size = 1;
     Argb color = 0;
     Argb ring_inner = 0;
-    std::string_view top = {}, middle = {}, bottom = {};  // with a top label, the shape is sized to hold it
+    std::string_view top = {}, middle = {};  // with a top label, the shape is sized to hold it
+    std::string_view bottom = {};            // no symbol has one
 };
 
 // False when the point is not in view.

@@ -11,6 +11,7 @@
 #include "netgame/game_standing.h"
 #include "netgame/net_game.h"
 #include "session/game_record.h"
+#include "session/input/key_names.h"
 #include "session/overlays.h"
 #include "session/score/game_summary.h"
 #include "weapons/local_player.h"
@@ -41,7 +42,7 @@ constexpr struct {
 constexpr int kHoldInterval = 12, kAliveInterval = 36, kFirstDistance = 29, kSecondDistance = 30;
 constexpr int kAttackZonePoints = 31, kDefendZonePoints = 32, kHillPoints = 33, kAlivePoints = 35;
 
-std::string BriefingText(bool alternative) {
+const char* BriefingText(bool alternative) {
     if (NetGame.IsClient()) {
         const bool has_other = alternative && !GameStanding.other_briefing.empty();
         return has_other ? GameStanding.other_briefing.c_str() : GameStanding.briefing.c_str();
@@ -136,14 +137,14 @@ std::string Explanations(int skipped, int most) {
 
 void hud_DrawBriefing() {
     hud_DrawOverlayBox({200, 40, 824, 728});
-    font_DrawWrappedScaled(GameFonts.bold, BriefingPage(), BriefingText(false));
+    font_DrawWrappedScaled(GameFonts.bold, BriefingPage(), key_FillIn(BriefingText(false)));
 }
 
 void hud_TurnBriefingPage(int step) {
     const int page = OverlayState.briefing_page + step;
     if (page < 0 || page >= kBriefingPages) return;
     if (step > 0) {
-        const int goes_on_at = font_FitWrappedScaled(GameFonts.bold, BriefingPage(), BriefingText(false));
+        const int goes_on_at = font_FitWrappedScaled(GameFonts.bold, BriefingPage(), key_FillIn(BriefingText(false)));
         if (goes_on_at == 0) return;
         OverlayState.briefing_marks[page] = goes_on_at;
     }
@@ -187,7 +188,7 @@ std::string hud_RulesText(bool alternative) {
         if (has_spawn_points && !dcb_Objectives().empty())
             text += std::string("\r\n\r\n") + hud_OverlayText("STROVER_RULES_PSPGAMES", "!");
     }
-    return text + (game_IsCoop(NetGame.game_type) ? "" : "\r\n") + BriefingText(alternative);
+    return text + (game_IsCoop(NetGame.game_type) ? "" : "\r\n") + key_FillIn(BriefingText(alternative));
 }
 
 std::string hud_EndGameCondText(int32_t kind, int32_t value, std::string_view form) {

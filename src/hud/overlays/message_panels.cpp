@@ -17,13 +17,13 @@ constexpr uint32_t kCursorShownBits = 0x30;
 
 // In pixels. Like the fonts, they go by the width of a 4:3 screen of this height when that is less.
 struct Panel {
-    int32_t top, first_line, step;
+    int32_t first_line, step;
 };
 
 Panel DrawPanel(const char* title_item) {
     const int32_t width = std::min(HudScreen.width, HudScreen.height * 4 / 3);
     const int32_t top = HudLayoutValues.text_top + width * 120 / 1024;
-    const Panel panel = {top, top + width * 10 / 1024, width * 12 / 640};
+    const Panel panel = {top + width * 10 / 1024, width * 12 / 640};
     const auto unscaled = [](int32_t y) { return hud_UnscaleXY({0, y}).y; };
     hud_DrawOverlayBox({8, unscaled(top) - 32, 1016, unscaled(top + kPanelLines * panel.step) + 32},
                        hud_OverlayText(title_item));

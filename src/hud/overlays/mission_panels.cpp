@@ -10,11 +10,13 @@
 #include "hud/mission_messages.h"
 #include "hud/overlays/overlay.h"
 #include "mission/events/events.h"
+#include "mission/mission.h"
 #include "mission/mission_header.h"
 #include "netgame/net_game.h"
 #include "server/objects.h"
 #include "server/rules/mission_counters.h"
 #include "session/game_record.h"
+#include "session/input/key_names.h"
 #include "session/messages.h"
 #include "session/saved_game.h"
 #include "session/session.h"
@@ -59,11 +61,11 @@ std::vector<std::string> g_saved_games;
 
 bool HasReader() { return NetGame.has_local_player || !NetGame.networked; }
 
-// Nothing for a slot without a saved game.
+// Nothing for a slot without a saved game that this mission can take.
 std::optional<std::string> hud_SaveSlotInfo(int32_t slot) {
     const std::optional<SaveHeader> saved =
         save_CheckFile(save_MakeFileName(GameCfg.player_index, GameRecord.mission_file, slot));
-    if (!saved) return std::nullopt;
+    if (!saved || saved->mission_crc != mission_GetCrc()) return std::nullopt;
     const uint32_t seconds = saved->game_tick / kTicksPerSecond;
     return text_Format(hud_OverlayText("STROVER_SLOTINFO"),
                        {slot, saved->description, seconds / 3600, seconds / 60 % 60, seconds % 60});
@@ -102,7 +104,7 @@ void hud_AnnounceObjective(bool shown, int32_t slot, bool win, uint8_t extra) {
 }
 
 void hud_ShowSystemMessage(std::string_view text, int32_t kind, std::string_view key) {
-    if (HasReader() && !text.empty()) msg_AddChatLine(text);
+    if (HasReader() && !text.empty()) msg_AddChatLine(key_FillIn(text));
     if (NetGame.IsNetworkHost()) server_SendHudMessage(kind, key);
 }
 
@@ -151,7 +153,7 @@ void hud_DrawSaveSlots() {
     hud_DrawOverlayBox({128, 60, 896, 140 + kSlotStep * static_cast<int32_t>(g_saved_games.size())},
                        hud_OverlayText("STROVER_SLOTTITLE_LOAD"));
     for (const std::string& line : g_saved_games) {
-        font_DrawLeftScaled(GameFonts.bold, {200, y}, kHudGreen, line, kFontNoTags);
+        font_DrawLeftScaled(GameFonts.bold, {200, y}, kHudGreen, line);
         y += kSlotStep;
     }
 }

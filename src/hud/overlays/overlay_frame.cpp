@@ -1,6 +1,7 @@
 // hud/overlays/overlay_frame.cpp
 //
 // Which overlays are drawn, and in which order; and the prompts that are a single line.
+#include "cine/cinematics.h"
 #include "code/dcb.h"
 #include "core/state.h"
 #include "core/text/text.h"
@@ -48,8 +49,9 @@ void DrawFrameRate() {
 }
 
 void DrawMenuPrompt(const DCB& player) {
+    if (MissionRun.end_sequence || cine_CoversScreen() || player.flags.Has(DcbFlag::kDead)) return;
     const auto draw = [](const char* form) {
-        DrawPrompt(text_Format(form, {key_BindingText(input_Action(kActionUse))}));
+        DrawPrompt(text_Format(form, {key_PromptText(input_Action(kActionUse))}));
     };
     if (GameRecord.switches.weapon_page_anywhere) {
         if (!menu_IsOpenInGame()) draw(hud_OverlayText("STROVER_ARMORY_INFO"));

@@ -9,7 +9,6 @@
 #include "hud/overlays/overlay.h"
 #include "hud/textures.h"
 #include "render/optics/optics.h"
-#include "session/input/key_actions.h"
 #include "session/input/key_names.h"
 #include "settings/game_cfg.h"
 #include "weapons/local_player.h"
@@ -45,14 +44,6 @@ constexpr const char* kTipItems[] = {
 };
 
 bool IsAboutKeys(Tip tip) { return tip <= Tip::kSpectator; }
-
-std::string hud_KeyBindingByName(std::string_view name) {
-    for (const KeyAction& action : KeyActions) {
-        if (!action.config_name.empty() && str_EqualNoCase(action.config_name.view(), name))
-            return key_BindingText(action);
-    }
-    return "???";
-}
 
 // Wide enough for the longest name of an action, whatever the font makes of it.
 int32_t KeyColumn(std::string_view text) {
@@ -111,18 +102,8 @@ void hud_DrawTips(bool map_shown) {
 }
 
 std::string hud_ExpandTipText(std::string_view text) {
-    std::string expanded;
-    for (size_t at = 0; at < text.size(); ++at) {
-        const std::string_view rest = text.substr(at);
-        if (rest.starts_with("\\t") || rest.starts_with("\\n")) {
-            expanded += text[++at] == 't' ? '\t' : '\n';
-        } else if (rest[0] == '$') {
-            const std::string_view name = rest.substr(1, rest.find('$', 1) - 1);
-            expanded += hud_KeyBindingByName(name);
-            at += name.size() + 1;
-        } else {
-            expanded += rest[0];
-        }
-    }
-    return expanded;
+    std::string lines(text);
+    str_Replace(lines, "\\t", "\t");
+    str_Replace(lines, "\\n", "\n");
+    return key_FillIn(lines, "???");
 }

@@ -217,8 +217,7 @@ void EnterGame() {
 }
 
 void Host() {
-    const SessionDescription session = {GameCfg.game_name, GameCfg.mpmaxplayers, NetGame.game_type,
-                                        GameRecord.attributes.Bits()};
+    const SessionDescription session = {GameCfg.game_name, GameCfg.mpmaxplayers, NetGame.game_type};
     PreviousMission.clock_carried = false;  // the day goes on from mission to mission, but not from game to game
     switch (net_CreateSession(session, g_game.player)) {
         case CreateResult::kOk: return EnterGame();
@@ -231,9 +230,8 @@ void Host() {
 // A host's word becomes a folder's name only when there is such an expansion. Without it he refuses the join.
 void SwitchToHostsExpansion() {
     const std::string_view name = g_game.host->record.expansion;
-    const auto is_it = [&](const ExpansionInfo& expansion) { return str_EqualNoCase(expansion.folder, name); };
     if (str_EqualNoCase(name, sys_ExpansionFolder)) return;
-    if (name.empty() || std::ranges::any_of(sys_ModList, is_it)) data_SwitchExpansion(name);
+    if (name.empty() || sys_IsExpansionInstalled(name)) data_SwitchExpansion(name);
 }
 
 void Join() {

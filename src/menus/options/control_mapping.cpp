@@ -56,11 +56,7 @@ std::string CommandText(const KeyBinding& binding) {
 std::string BindingText(const KeyBinding& binding) {
     const BoundKeys& keys = binding.keys;
     if (g_map.view == View::kMouse) return keys.mouse == 0 ? "" : key_MouseInputName(keys.mouse);
-    if (g_map.view == View::kJoystick) {
-        if (keys.joy_button == 0) return "";
-        const std::string item = text_Format("JOYBUTTON%d", {keys.joy_button});
-        return text_GetAlt2("Keys", item, item.c_str());
-    }
+    if (g_map.view == View::kJoystick) return keys.joy_button == 0 ? "" : key_JoystickButtonName(keys.joy_button);
     std::string text = keys.key1 == 0 ? "" : key_NameWithModifier(keys.key1, keys.key1_mod);
     if (keys.key2 != 0) text += text_GetAlt2("Keys", "OR", " XXor ") + key_NameWithModifier(keys.key2, keys.key2_mod);
     return text;

@@ -22,10 +22,12 @@
 #include "menus/movies.h"
 #include "menus/options/control_mapping.h"
 #include "menus/options/settings_rows.h"
+#include "mission/create_object.h"
 #include "netgame/messages/to_host.h"
 #include "netgame/net_game.h"
 #include "platform/joystick.h"
 #include "platform/time.h"
+#include "platform/window.h"
 #include "render/video/video.h"
 #include "session/game_flags.h"
 #include "session/game_record.h"
@@ -60,9 +62,11 @@ void SelectIn(std::string_view window, int value) {
     if (_ListWnd* list = menu_ListOf({}, window)) list->SelectByValue(value);
 }
 
+// A wide mode leaves no choice of the picture's shape.
 void ShowMode(int mode, bool wide) {
     SelectIn("RESOLUTION", mode);
-    if (auto* shape = menu_Find<_SpinListWnd>({}, "16x9DISPLAY")) shape->SelectByValue(wide);
+    if (auto* shape = menu_Find<_SpinListWnd>({}, "16x9DISPLAY")) shape->SelectByValue(wide || IsWide(mode));
+    menu_Enable({}, "16x9DISPLAY", !IsWide(mode));
 }
 
 void ChooseMode(int mode) {
@@ -249,13 +253,16 @@ void options_Fill() {
     FillGamma();
     options_FillQuality(GameCfg.quality);
     options_FillValues();
+    ShowMode(VideoSystem.mode, GameCfg.quality.display_16x9 != 0);
     FollowJoystick();
     ctlmap_Load();
 }
 
 void options_ProposeMode(int mode, int antialias) {
     SelectIn("ANTIALIAS", antialias);
-    mode = vid_ModeForScreen(vid_ModeSize(VideoSystem.mode), mode);
+    const PlSize desktop = pl_DesktopSize();
+    mode = vid_ModeForScreen(
+        VideoSystem.windowed ? vid_ModeSize(VideoSystem.mode) : GSize{desktop.width, desktop.height}, mode);
     if (GameCfg.tested_modes & vid_ModeBit(mode)) ChooseMode(mode);
 }
 
@@ -284,6 +291,7 @@ void options_Store() {
     g_page.gamma_before = GameCfg.gamma;
     ctlmap_Store();
     ApplyChangedVideo(before);
+    if (before.object_polydetail == 0 && GameCfg.quality.object_polydetail > 0) mission_GiveShadowsAndFaces();
     if (sound_before != std::pair(GameCfg.audio_channels, GameCfg.audio_rate)) RestartSound();
     if (Menu.in_game_open) TellTheMission();
     if (profile_Active().controls.joystick_enabled && !pl_PadRead(kSelectedPad)) joy_Init();  // plugged in since
@@ -297,6 +305,11 @@ void options_Store() {
     if (g_page.wanted.mode != VideoSystem.mode && !menu_Find<_Window>({}, "16x9DISPLAY"))
         GameCfg.quality.display_16x9 = IsWide(g_page.wanted.mode);
     g_page.state = OptionsState::kModePending;
+}
+
+void options_DropQuestion() {
+    if (g_page.state == OptionsState::kModePending || g_page.state == OptionsState::kAsking)
+        GameCfg.quality.display_16x9 = g_page.wide_before;
 }
 
 void options_UndoLiveChanges() {

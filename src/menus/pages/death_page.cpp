@@ -194,8 +194,8 @@ std::string Greeting() {
     return text_Format(Overlay("STROVER_INITIALSPAWN"), {GameRecord.player_name, TeamName()});
 }
 
+// Without a point that is open to him.
 const char* HowToReturn() {
-    if (!dcb_Objectives().empty()) return "STROVER_RESPAWN1";
     if (OwnTeam() == kNoTeam && NetGame.IsTeamGame()) return "STROVER_SPECTATORSPAWN";
     if (!game_IsCoop(NetGame.game_type)) return "STROVER_RESPAWN3";
     return NetGame.game_type == GameType::kCoopVariant || !IsDead() ? "STROVER_RESPAWN4" : "STROVER_RESPAWN5";
@@ -214,7 +214,7 @@ void ShowMedic() {
     Say("STATIC_MEDIC_MSG1", own ? Countdown("STROVER_MEDICTIMER", own->revive_seconds) : "");
     menu_Show(kScreen, "MEDIC_BOX", own && own->revive_seconds > 0);
     Say("STATIC_CALLMEDIC_MSG",
-        waits ? text_Format(Overlay("STROVER_CALLMEDIC"), {key_BindingText(KeyActions[kActionCallMedic])}) : "");
+        waits ? text_Format(Overlay("STROVER_CALLMEDIC"), {key_PromptText(KeyActions[kActionCallMedic])}) : "");
 }
 
 void ShowReturn() {

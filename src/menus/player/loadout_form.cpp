@@ -79,6 +79,10 @@ float TotalWeight() {
         if (const LoadoutWeapon* attached = SecondGunOf(row)) weight += ClipsWeight(*attached, second);
     }
     for (const int row : g_form.grenades) weight += ClipsWeight(Weapon(row), g_form.clips[row][0]);
+    for (const LoadoutItem& issued : wpndef_StandardIssue(g_form.rules.side, g_form.rules.char_class)) {
+        const LoadoutWeapon& weapon = Weapon(wpndef_FindByName(issued.weapon).value_or(kNone));
+        weight += weapon.weapon_weight + ClipsWeight(weapon, issued.clips);
+    }
     return weight;
 }
 

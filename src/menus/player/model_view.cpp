@@ -17,7 +17,6 @@
 #include "render/lights/light_selection.h"
 #include "render/models/gpm_model.h"
 #include "render/models/model_cache.h"
-#include "settings/game_cfg.h"
 #include "terrain/sky/time_of_day.h"
 
 namespace {
@@ -75,7 +74,7 @@ void Animate(ModelMotion motion, uint32_t milliseconds) {
 void modelview_Open(float far_plane) {
     env_SetTime(kAfternoon);
     render_ResetTransforms(far_plane);
-    render_SetAspect(GameCfg.quality.display_16x9 != 0);
+    render_SetAspect(render_IsWide());
     modelgpm_UnloadAll();
     render_CreateCubeMaps();
     render_LoadEnvCubeFile("HwmCube.dds");

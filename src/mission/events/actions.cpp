@@ -91,8 +91,9 @@ void ChangeVariable(VariableChange change, uint32_t number, int32_t value) {
     }
 }
 
+// A dedicated server plays them too: its guests hear each line, and the plot may wait for the end.
 void PlayDialog(int32_t number, bool after_the_end) {
-    if (NetGame.has_local_player && (after_the_end || !Server.mission_ended)) sfx_PlayDialogueLine(number);
+    if (after_the_end || !Server.mission_ended) sfx_PlayDialogueLine(number);
 }
 
 void ChangeInterface(InterfaceChange change, uint32_t timer, int32_t value) {
@@ -105,14 +106,13 @@ void ChangeInterface(InterfaceChange change, uint32_t timer, int32_t value) {
 // The fallen stay in their group, and so still count as its losses.
 void MergeGroup(int32_t from, int32_t into) {
     ForGroup({kStatics, kPeople, kVehicles}, from, [into](DCB& member) {
-        if (!AsPerson(&member) || !member.flags.Has(DcbFlag::kDead)) member.mission_group = static_cast<int16_t>(into);
+        if (!AsPerson(&member) || !member.flags.Has(DcbFlag::kDead)) mission_MoveToGroup(member, into);
     });
     mission_CountGroupsAlive();
 }
 
 void MoveToGroup(int32_t ssn, int32_t group) {
-    ForObject({kPeople, kVehicles, kStatics}, ssn,
-              [group](DCB& object) { object.mission_group = static_cast<int16_t>(group); });
+    ForObject({kPeople, kVehicles, kStatics}, ssn, [group](DCB& object) { mission_MoveToGroup(object, group); });
     mission_CountGroupsAlive();
 }
 

@@ -19,7 +19,7 @@ struct MissionEventState {
 
     // Bit n stands for objective n.
     uint32_t wins_shown = 0, losses_shown = 0;
-    uint32_t wins_met = 0, losses_met = 0;
+    uint32_t wins_met = 0, losses_met = 0;  // of the second only saved games know
 
     uint32_t parity = 1;  // flips with every load. A saved game keeps all up to here
 

@@ -57,13 +57,16 @@ DCB* Recall(const InsertionMember& member) {
                : nullptr;
 }
 
+// A wreck carries nobody.
+DCB* InService(DCB* transport) { return transport && !transport->flags.Has(DcbFlag::kDead) ? transport : nullptr; }
+
 // A slot's objects in this tick; any may be missing.
 struct Party {
     InsertionSlot& slot;
     DCB* caller = Recall(slot.caller);
     DCB* first = Recall(slot.trooper_a);
     DCB* second = Recall(slot.trooper_b);
-    DCB* transport = Recall(slot.transport);
+    DCB* transport = InService(Recall(slot.transport));
     AiRecord* pilot = transport ? transport->ai : nullptr;
 };
 
@@ -169,7 +172,7 @@ InsertionSlot* Start(int32_t caller_ssn, int32_t marker_key, bool by_air) {
     const DCB* second = SpawnAboard(kTrooperB, transport, Metres(0.125), *marker, *caller);
     collide_GatherObjects();  // with the transport, whose floor carries the troopers
     collide_GatherPairs();
-    caller->state_timer = by_air ? 30000 : 10000;
+    if (caller->flags.Has(DcbFlag::kDead)) caller->state_timer = by_air ? 30000 : 10000;  // so long his body lies
     InsertionSlot& slot = g_insertions.slots[g_insertions.count++];
     slot = {Remember(caller), Remember(first), Remember(second), Remember(transport), marker->loc.pos};
     return &slot;
@@ -239,7 +242,7 @@ void SendToCaller(Party& party) {
 
 void Wave(DCB* caller) {
     constexpr int32_t kSwing = 0x0FA4FA40, kWidestSwing = 0x0AAAAAA0;  // 22 and 15 degrees
-    if (!caller) return;
+    if (!caller || caller->flags.Has(DcbFlag::kPlayer)) return;        // it would shake his view
     const uint32_t fast = gameTick << 26, slow = gameTick << 22;
     int32_t across = math_MulRot(math_MulRot(kSwing, math_Cos(fast)), math_Cos(slow));
     const int32_t along = math_MulRot(math_MulRot(kSwing, math_Sin(fast)), math_Sin(slow));
@@ -320,12 +323,14 @@ void LiftOff(Party& party) {
 // A player's soldier is never taken out of the game: it could not go on without him.
 void Leave(Party& party) {
     if (!HasComeWithin(party, Metres(30))) return;
+    const bool stranded = party.slot.transport.handle != kNoHandle && !party.transport;
+    party.slot.state = kFinished;
+    if (stranded) return;  // their helicopter was shot down: they stay, and so does he
     for (DCB* object : {party.caller, party.first, party.second, party.transport}) {
         if (!object || object->flags.Has(DcbFlag::kPlayer)) continue;
         server_RemoveObject(object);
         if (object != party.caller) object->freed = false;  // the next reinforcement may have the slot
     }
-    party.slot.state = kFinished;
 }
 
 void Advance(InsertionSlot& slot) {

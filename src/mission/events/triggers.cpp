@@ -80,15 +80,23 @@ bool IsAlive(int32_t ssn) {
     return object && !object->flags.Has(DcbFlag::kDead);
 }
 
-bool TestPair(SubjectCondition condition, DCB* a, DCB* b, int32_t metres) {
-    if (!a || !b) return false;
+bool TestPair(SubjectCondition condition, DCB& a, DCB& b, int32_t metres) {
     const int32_t distance = metres * kFixOne;
     switch (condition) {
-        case kIsOn: return mission_IsOn(*a, *b);
-        case kIsNear: return mission_Distance(*a, *b) <= distance;
-        case kHasLineTo: return mission_HasLineTo(*a, *b, distance);
-        default: return mission_Sees(*a, *b, distance);
+        case kIsOn: return mission_IsOn(a, b);
+        case kIsNear: return mission_Distance(a, b) <= distance;
+        case kHasLineTo: return mission_HasLineTo(a, b, distance);
+        default: return mission_Sees(a, b, distance);
     }
+}
+
+// Among several players, "the player" is any of them.
+bool AnyOf(int32_t ssn, auto test) {
+    if (ssn != kFirstPlayerSsn || !NetGame.networked) {
+        DCB* object = FindAnywhere(ssn);
+        return object && test(*object);
+    }
+    return mission_AnyPlayer(test);
 }
 
 bool TestMover(SubjectCondition condition, const DCB* object, int32_t value) {
@@ -108,7 +116,8 @@ bool TestObject(SubjectCondition condition, int32_t ssn, int32_t value, int32_t 
         return IsAboutObject(condition) ? relation->object_object.Has(ssn, value)
                                         : relation->object_group.Has(ssn, value);
     if (condition >= kIsOn && condition <= kSees)
-        return TestPair(condition, FindAnywhere(ssn), FindAnywhere(value), second);
+        return AnyOf(ssn,
+                     [&](DCB& a) { return AnyOf(value, [&](DCB& b) { return TestPair(condition, a, b, second); }); });
 
     switch (condition) {
         case kOnRedAlert: return mission_ObjectStateIs(ssn, kAlertRed);

@@ -7,6 +7,7 @@
 #include "core/files/parse.h"
 #include "core/math/math.h"
 #include "core/text/strings.h"
+#include "effects/weather.h"
 #include "mission/create_object.h"
 #include "mission/mission.h"
 #include "mission/object_lists.h"
@@ -15,6 +16,7 @@
 #include "mission/script/values.h"
 #include "mission/script/wac.h"
 #include "mission/waypoints.h"
+#include "server/objects.h"
 #include "terrain/ground/tiles.h"
 #include "terrain/sky/env_color.h"
 #include "terrain/sky/time_of_day.h"
@@ -192,11 +194,19 @@ void mission_PlaceOnTerrain() {
     npz_LiftObjects();
 
     const Surroundings given = std::exchange(g_waiting, {});
-    if (given.sky_height) env_SetRamp(EnvDef.sky_height, *given.sky_height);
-    if (given.sky_speed) env_SetRamp(EnvDef.sky_speed, *given.sky_speed);
+    // Only the host reads the project: the guests learn of its sky as of a script's.
+    const auto set_value = [](EnvRamp Environment::*value, int32_t to) {
+        env_SetRamp(EnvDef.*value, to);
+        server_ChangeSky({weather_SkyRow(value), to});
+    };
+    if (given.sky_height) set_value(&Environment::sky_height, *given.sky_height);
+    if (given.sky_speed) set_value(&Environment::sky_speed, *given.sky_speed);
     EnvDef.fog_type = given.fog_type.value_or(EnvDef.fog_type);
     if (given.hour) env_JumpToTime(*given.hour << 8);  // 16.16 in the project
     if (given.minutes_per_day) env_SetTodRate(*given.minutes_per_day);
-    if (given.sky_fog) env_SetColor(EnvDef.sky_fog, *given.sky_fog);
+    if (given.sky_fog) {
+        env_SetColor(EnvDef.sky_fog, *given.sky_fog);
+        server_ChangeSky({weather_SkyRow(&Environment::sky_fog), static_cast<int32_t>(*given.sky_fog)});
+    }
     if (given.tiles) AdoptTiles(*given.tiles);
 }

@@ -29,6 +29,7 @@ struct Script {
 };
 
 Script g_script;
+std::array<int32_t, kWacVariables> g_globals_at_start = {};
 
 void Terminate(const WacOutput& out) { out.words[out.size] = kWacTerminator; }
 
@@ -65,10 +66,13 @@ void wac_Load(bool keep_globals) {
         for (DcbHandle& member : WacGroups[group].members) member = wac_FindObjectByKey(member);
     }
     ResetRunState(keep_globals);
+    g_globals_at_start = WacState.g;
     CompileScripts();
     wac_Run(g_script.code, 0);
     WacState.ticks = 1;
 }
+
+void wac_RenewGlobals() { WacState.g = g_globals_at_start; }
 
 void wac_CloseScript() {
     wac_StopVoice();
@@ -100,6 +104,21 @@ void wac_Tick() {
     WacState.tick_counter = 0;
     wac_Run(g_script.code, 0);
     ++WacState.ticks;
+}
+
+WacPlayerRules wac_PlayerRules() {
+    int32_t blocked = 0;
+    for (int weapon = 0; weapon < kWacWeapons; ++weapon) blocked |= (WacState.weapon_blocked[weapon] != 0) << weapon;
+    return {WacState.seatbelt, WacState.breathtime, WacState.fallmps, blocked, AutoGainSwitch};
+}
+
+void wac_TakePlayerRules(std::span<const int32_t> rules) {
+    if (rules.size() < std::tuple_size_v<WacPlayerRules>) return;
+    WacState.seatbelt = rules[0];
+    WacState.breathtime = rules[1];
+    WacState.fallmps = rules[2];
+    for (int weapon = 0; weapon < kWacWeapons; ++weapon) WacState.weapon_blocked[weapon] = rules[3] >> weapon & 1;
+    AutoGainSwitch = rules[4];
 }
 
 bool wac_ToggleCheat(std::string_view name) {

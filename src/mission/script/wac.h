@@ -5,7 +5,9 @@
 // A mistake never stops the mission: the first is reported, and the script runs with 0 in place of what failed.
 #pragma once
 
+#include <array>
 #include <cstdint>
+#include <span>
 #include <string_view>
 
 #include "code/dcb.h"
@@ -15,6 +17,9 @@
 // Compiles the scripts of MissionFileName and runs the first pass; a client gets an empty script.
 // `keep_globals`: the mission before led here through a zone, and hands on its G variables.
 void wac_Load(bool keep_globals);
+
+// Before a restarted mission loads: its G variables are those with which it began.
+void wac_RenewGlobals();
 
 // Releases the script, its groups and its voice, and gives the variables that other rooms obey their defaults.
 void wac_CloseScript();
@@ -34,6 +39,12 @@ bool wac_ToggleCheat(std::string_view name);
 
 // On the host: compiles and runs one line, and shows its result or its mistake on the console.
 void wac_RunConsoleLine(std::string_view line);
+
+// What the script rules for every player: that he cannot leave his seat, his breath, his falls, the weapons that he
+// cannot fire (a bit each), and whether his eye adapts. A client takes it from the host.
+using WacPlayerRules = std::array<int32_t, 5>;
+WacPlayerRules wac_PlayerRules();
+void wac_TakePlayerRules(std::span<const int32_t> rules);
 
 // On a client: runs a command that the host's script has sent, and answers its result. Safe for any bytes.
 int32_t wac_ClientCommand(ByteSpan message);

@@ -151,7 +151,7 @@ struct ClientSeatRequest : Message<kNumber> {
     uint16_t rider;
     uint16_t carrier;
     uint8_t point;  // the seat's user point, from 1; 0 when he leaves
-    uint8_t spare;
+    uint8_t spare;  // 0
     void Fields(auto& io) { io(rider, carrier, point, spare); }
 };
 using ClientEnterSeat = ClientSeatRequest<38>;

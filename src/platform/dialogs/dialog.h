@@ -17,7 +17,8 @@
 #include <string>
 #include <vector>
 
-// Escape and the window's close box count as a click on kPlCancel, with or without such a button.
+// Escape and the window's close box count as a click on kPlCancel, with or without such a button. The close box is
+// told as kClosed before that.
 inline constexpr int kPlOk = 1;
 inline constexpr int kPlCancel = 2;
 
@@ -75,7 +76,7 @@ struct PlControl {
 };
 
 struct PlDialogEvent {
-    enum Kind { kOpened, kClicked, kSelected, kDoubleClicked, kFocusLost };
+    enum Kind { kOpened, kClicked, kSelected, kDoubleClicked, kFocusLost, kClosed };
 
     Kind kind;
     int id = 0;  // of the control

@@ -197,7 +197,9 @@ void PlDialogWindow::Frame() {
         dialog_.Notify(event);
     }
     if (input.enter) dialog_.ClickDefault();
-    if (input.escape || std::exchange(closes_, false)) dialog_.Notify({PlDialogEvent::kClicked, kPlCancel});
+    const bool closes = std::exchange(closes_, false);
+    if (closes) dialog_.Notify({PlDialogEvent::kClosed});
+    if (closes || input.escape) dialog_.Notify({PlDialogEvent::kClicked, kPlCancel});
 }
 
 void PlDialogWindow::Present() {

@@ -25,8 +25,9 @@ struct PresentParams {
     Format depth = Format::D24S8;
     int samples = 0;  // 0 without multisampling
     int quality = 0;
-    bool windowed = true;  // the window itself is shaped through platform/window.h
-    int interval = 0;      // 0 never waits; n waits n refreshes in a window, n sixtieths of a second in full screen
+    bool windowed = true;   // the window itself is shaped through platform/window.h
+    int interval = 0;       // 0 never waits; n waits for n refreshes of the display, or ...
+    bool at_60_hz = false;  // ... for n sixtieths of a second, whatever the display's rate
 };
 
 enum class DeviceStatus { Ok, Lost, NotReset };

@@ -196,7 +196,9 @@ public:
     ~EventQuery() override;
 
     void Issue();
-    bool IsDone();  // flushes; true when never issued
+    // Flushes, and waits for a millisecond at most: who asks in a loop leaves the core to others. True when never
+    // issued.
+    bool IsDone();
 };
 
 // Tells whether anything that was drawn between Begin and End is on the target, or hidden by what was there. One at a

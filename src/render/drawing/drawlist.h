@@ -55,7 +55,7 @@ struct DrawItem {
     float brightness, blend;
     std::array<int32_t, 4> register_values;  // of its material's registers, as they stood when it was added
     std::array<LightHandle, kMaxItemLights> lights;
-    uint16_t caller_word;
+    uint16_t caller_word;  // for whoever looks at the list
     uint8_t light_count;
     uint8_t technique;  // an FxType
     bool skinned : 1, indoors : 1, first_pass_only : 1, depth_always : 1;
@@ -84,9 +84,11 @@ struct DrawList {
     LightEnv light_env;
     Mat4 clip_matrix = kMat4Identity;  // from the world to the coordinates of the clip texture
     Vec4 projector_plane = {};         // the depth plane of the projector light that was drawn last
-    float far_distance = 0;            // blended batches from this depth on are far
-    int pass_limit = 4;                // further passes of a technique are not drawn
-    bool mirrored = false;             // culling is reversed
+
+    // The same for all lists of the game.
+    float far_distance = 0;  // blended batches from this depth on are far
+    int pass_limit = 4;      // further passes of a technique are not drawn
+    bool mirrored = false;   // culling is reversed
     bool draws_skinned = true;
     bool draws_segmented = true;
 

@@ -133,7 +133,6 @@ bool Blit(gfx::Surface* from, gfx::Surface* to) {
     gfx::Device& device = *GLib::GetDevice();
     if (device.Stretch(from, to, FrameFx.copy_filter)) return true;
     if (FrameFx.copy_filter != gfx::Filter::Linear) return false;
-    ++FrameFx.failures.linear_blit;
     if (!device.Stretch(from, to, gfx::Filter::Point)) return false;
     FrameFx.copy_filter = gfx::Filter::Point;
     return true;
@@ -227,7 +226,10 @@ void framefx_CreateAltBuffer() {
 int framefx_Level() { return FrameFx.level; }
 bool framefx_HasPixelShaders() { return FrameFx.pixel_shaders; }
 bool framefx_IsDisabled() { return FrameFx.disabled; }
-bool framefx_IsBloomDisabled() { return FrameFx.bloom_disabled; }
+
+bool framefx_HasBloom() {
+    return framefx_LevelAbove2() && FrameFx.pixel_shaders && !FrameFx.disabled && !FrameFx.bloom_disabled;
+}
 
 FrameCopy framefx_CopyBackBuffer(bool reduce) {
     const gfx::Device* device = GLib::GetDevice();

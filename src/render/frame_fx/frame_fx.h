@@ -41,7 +41,7 @@ inline bool framefx_LevelAbove1() { return framefx_Level() > 1; }
 inline bool framefx_LevelAbove2() { return framefx_Level() > 2; }
 bool framefx_HasPixelShaders();
 bool framefx_IsDisabled();
-bool framefx_IsBloomDisabled();
+bool framefx_HasBloom();
 
 // Taking the picture
 

@@ -38,7 +38,7 @@ struct FrameFxState {
     gfx::Filter copy_filter = gfx::Filter::Linear;  // Point once a linear copy has failed
 
     struct Failures {
-        int back_buffer = 0, surface = 0, blit = 0, linear_blit = 0, select = 0;
+        int back_buffer = 0, surface = 0, blit = 0, select = 0;
     } failures;
 
     GTexRT* alt_texture = nullptr;  // the copy of the frame: the next powers of two below the screen's sides

@@ -129,8 +129,7 @@ void ReadSubObjects(GpmReading& file, GpmRModel& level, const LevelTables& table
                       // Only skeletons read the parent, so other models may have anything there.
                       .parent = record.parent < level.sub_objects.size() ? static_cast<int>(record.parent) : 0,
                       .pivot = record.pivot,
-                      .value = math_Trunc(record.value),
-                      .device_state = level.device_state};
+                      .value = math_Trunc(record.value)};
         std::ranges::copy(record.spare2, std::ranges::copy(record.spare, sub_object.spare).out);
     }
 }

@@ -69,8 +69,7 @@ struct GpmSubObject {
     int parent;
     Vec3 pivot;
     uint32_t spare[6];
-    int32_t value;
-    GpmLodState* device_state;  // of its level
+    int32_t value;  // like `spare` as the file has it
 };
 
 enum class GpmScaleKind : uint8_t { kNone, kUniform, kPerAxis };
@@ -130,10 +129,11 @@ struct GpmCtrlReg {
     int number;  // in ControlRegisters (effects/control_drivers.h)
 };
 
-// A lamp that every object with this model carries.
 // GpmLight::flags
 inline constexpr uint8_t kGpmLightNoCorona = 0x1, kGpmLightSparesTerrain = 0x2, kGpmLightSparesModels = 0x4;
 
+// A lamp that every object with this model carries. The game uses its place, radius, colour, flags and sub-object; the
+// rest is as the file has it.
 struct GpmLight {
     FixVec3 position;
     float radius;  // metres
@@ -190,7 +190,7 @@ struct GpmModel {
 
     // The cache's own.
     std::string file_name;
-    uint32_t load_tag = 0;
+    uint32_t load_tag = 0;  // these two say how its user wanted it; drawing does not ask
     uint32_t load_mask = 0;
     uint32_t size_word = 0;      // bytes of geometry
     uint32_t textures_word = 0;  // its loader's, until the materials are bound again; the video list adds the two

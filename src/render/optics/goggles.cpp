@@ -44,7 +44,7 @@ void RenderWorld(const PlayerView& view) {
 
     ViewParams params = render_ViewThrough(view.optic == Optic::kInset ? Optic::kNone : view.optic);
     if (through_lens) params.fov = kLensFov / player_GetZoomLevel();
-    render_SetUpView(params);
+    render_PrepareView(params);
     if (!(view.hides & kAreaNoTerrain))
         polytrn_UpdateTiles(polytrn_CameraView(through_lens ? kLensGroundDetail : kGogglesGroundDetail));
 

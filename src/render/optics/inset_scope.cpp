@@ -3,7 +3,6 @@
 
 #include <algorithm>
 
-#include "characters/face.h"
 #include "characters/soldier/body.h"
 #include "code/dcb.h"
 #include "glib/device/ghw.h"
@@ -15,6 +14,7 @@
 #include "render/context.h"
 #include "render/optics/lens.h"
 #include "render/scene/player_view.h"
+#include "render/scene/visibility.h"
 #include "render/scene/world_scene.h"
 #include "session/game_record.h"
 #include "terrain/draw.h"
@@ -39,11 +39,8 @@ ViewParams InsetView(const ViewRect& area) {
 
 void PrepareWorld(const ViewParams& view) {
     GLib::EndScene();
-    render_SetUpView(view);
     Ghw::ResetStateCache();
-    polytrn_FrameBegin();
-    face_Draw();
-    render_SetUpView(view);
+    render_PrepareView(view);
     if (!(SceneView.hides & kAreaNoTerrain)) polytrn_PrepareFrame(false);
     GLib::BeginScene();
     view_Apply(SceneCamera);
@@ -108,9 +105,12 @@ void render_InsetScope() {
     const GPoint centre = {(area.left + area.right) / 2, (area.top + area.bottom) / 2};
     const GPoint gap = {(area.right - area.left + 2) / 8, (area.bottom - area.top + 2) / 8};
 
+    // Effects live by the rooms that the player sees, not by the few in his sight.
+    const auto rooms_seen = BuildingVisibility;
     PrepareWorld(InsetView(area));
     DrawMask(ToFloat(centre));
     render_DrawWorldView({.draw_ground = render_DrawMagnifiedGround, .masked = true});
+    BuildingVisibility = rooms_seen;
     ClearDepth();
 
     render_SetViewport(0, 0, HudScreen.width, HudScreen.height);  // the ring reaches past the inset's own

@@ -14,7 +14,7 @@ struct GpmModel;
 // For the draw routines.
 
 inline uint32_t HiddenRooms = 0;  // of the building that is being drawn: bit n hides sub-object n
-inline int32_t LodBlend = 0;      // of the object that is being drawn: LodChoice::blend
+inline int32_t LodBlend = 0;  // of the object that is being drawn: LodChoice::blend. Levels change at once, without it
 
 // Sets the registers that depend on where the object stands and on what its AI aims at.
 void objdraw_SetControlRegisters(const DCB& object);

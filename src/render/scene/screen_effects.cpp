@@ -54,7 +54,7 @@ void render_FilterPicture(const PlayerView& view) {
     if (framefx_IsDisabled()) return;
     const bool shaders = framefx_HasPixelShaders();
     if (framefx_Level() > 0) Blur();
-    if (framefx_LevelAbove2() && shaders && !framefx_IsBloomDisabled()) framefx_Bloom();
+    if (framefx_HasBloom()) framefx_Bloom();
     if (view.thermal && TakePicture(false)) shaders ? framefx_GreenTintPS() : framefx_GreenTintFFP();
     if (view.monitor) shaders ? framefx_OpticTintPS() : framefx_OpticTintFFP();
 }

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "characters/face.h"
 #include "effects/debris.h"
 #include "effects/particle_system.h"
 #include "effects/scars.h"
@@ -204,6 +205,13 @@ void render_SetUpView(ViewParams view) {
     RenderContext.far_plane = static_cast<float>((EnvDef.fog_distance.current >> 16) + 1);
     view_SetupFrustum(view, SceneCamera);
     view_Apply(SceneCamera);
+}
+
+void render_PrepareView(const ViewParams& view) {
+    render_SetUpView(view);
+    polytrn_FrameBegin();
+    face_Draw();
+    render_SetUpView(view);
 }
 
 void render_PrepareWorldLights() {

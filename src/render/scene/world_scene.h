@@ -3,7 +3,7 @@
 // What the views of the world have in common: the player's own, the inset scope's, the goggles' and the saved game's
 // picture. Each goes:
 //
-//     render_SetUpView(view);
+//     render_PrepareView(view);
 //     polytrn_PrepareFrame(false);
 //     GLib::BeginScene();
 //     render_ClearView(render_BackgroundColor());
@@ -16,6 +16,9 @@
 
 // Makes it SceneCamera and the device's view, as far as the environment lets one see.
 void render_SetUpView(ViewParams view);
+
+// The same, once what the view needs is drawn: shadows, the water's mirror image, faces. Not within a scene.
+void render_PrepareView(const ViewParams& view);
 
 // Tells the device of the world lights as they are now.
 void render_PrepareWorldLights();

@@ -21,6 +21,7 @@
 #include "render/scene/player_view.h"
 #include "render/shadows/casters.h"
 #include "render/view.h"
+#include "terrain/ground/tile_cache.h"
 #include "terrain/query.h"
 #include "terrain/sky/env_def.h"
 
@@ -55,26 +56,28 @@ GHeld<GMaterial> g_material;
 // Six for each cell of all smaller grids.
 constexpr int FirstIndexOf(int cells) { return (cells - 1) * cells * (2 * cells - 1); }
 
-// From camera space, which is what the device feeds a generated coordinate with.
-Mat4 FromCamera(const Mat4& from_world, const Mat4& to_texture) {
-    return math_MatMulF(to_texture, math_MatMulF(from_world, RenderContext.inverse_view));
-}
+// The device feeds a generated coordinate with what is in camera space.
+Mat4 FromCamera(const Mat4& from_world) { return math_MatMulF(from_world, RenderContext.inverse_view); }
 
-void shadow_TexMatrices(const ShadowEntry& entry, float half_size) {
+ShadowMatrices MatricesOf(const ShadowEntry& entry, float half_size) {
     const Vec3 origin = math_VecToD3D(entry.object->loc.pos);
     Vec3 light = entry.light_direction;
     const float scale = 0.5f / half_size;
-    TexTransforms[kMatrixShadow] =
-        FromCamera(shadow_LightView(light, origin), {{{scale}, {0, -scale}, {}, {0.5f, 0.5f, 0, 1}}});
+    const Mat4 to_silhouette =
+        math_MatMulF({{{scale}, {0, -scale}, {}, {0.5f, 0.5f, 0, 1}}}, shadow_LightView(light, origin));
 
     // What stands low and wide throws its shadow from its side that faces the sun: from its middle on, half of a car
     // would seem to hover.
     const bool person = dcb_IsPerson(*entry.object);
     const float begins_before = person ? 1 : half_size;
     if (person) light = vec_Normalize({light.x, light.y * kPersonSteepness, light.z});
-    TexTransforms[kMatrixShadowDepth] =
-        FromCamera(shadow_LightView(light, origin - entry.light_direction * begins_before),
-                   {{{}, {}, {kRampPerHalfSize / half_size}, {0.5f, 0.25f, 0, 1}}});
+    return {to_silhouette, math_MatMulF({{{}, {}, {kRampPerHalfSize / half_size}, {0.5f, 0.25f, 0, 1}}},
+                                        shadow_LightView(light, origin - entry.light_direction * begins_before))};
+}
+
+void SelectTextures(GTexRT* silhouette) {
+    GlobalTextures[kSlotShadow] = silhouette;
+    GlobalTextures[kSlotShadowDepth] = g_depth_ramp.Get();
 }
 
 // Takes the sun's share out of the light that the ground gets.
@@ -103,9 +106,10 @@ bool SelectSilhouette(const ShadowEntry& entry) {
     GTexRT* target = shadow_Target(*entry.target);
     if (half_size <= 0 || distance > kFarthestShadow || !target) return false;
 
-    shadow_TexMatrices(entry, half_size);
-    GlobalTextures[kSlotShadow] = target;
-    GlobalTextures[kSlotShadowDepth] = g_depth_ramp.Get();
+    const ShadowMatrices matrices = MatricesOf(entry, half_size);
+    TexTransforms[kMatrixShadow] = FromCamera(matrices.to_silhouette);
+    TexTransforms[kMatrixShadowDepth] = FromCamera(matrices.to_depth);
+    SelectTextures(target);
     GLib::SetFogMode(kFogNear + kFogWhite);
     if (GLib::SelectMaterial(g_material.Get()) != GERR_OK) return false;
 
@@ -122,8 +126,8 @@ bool SelectImage(const DCB& object) {
     if (width == 0 || length == 0) return false;
 
     const Mat4 into_object = math_Mat3InverseF(math_D3DMatFromPlacement({object.loc.pos, object.loc.yaw, 0, 0}));
-    const Mat4 matrix =
-        FromCamera(into_object, {{{1 / width}, {}, {0, -1 / length}, {centre_u + 0.5f, centre_v + 0.5f, 0, 1}}});
+    const Mat4 matrix = FromCamera(
+        math_MatMulF({{{1 / width}, {}, {0, -1 / length}, {centre_u + 0.5f, centre_v + 0.5f, 0, 1}}}, into_object));
     GLib::SetFogMode(kFogNear + kFogOwnColor);
     GLib::SelectMaterial(object.def->shadow_material, kMatNoDepthWrite | kMatNoCull | kMatClampStage0 | kMatFog);
     GLib::SetTexGen(0, GTexGen::Position2D, &matrix);
@@ -182,6 +186,21 @@ void shadow_DrawReceivers() {
     }
     GLib::SetFogMode(kFogNear + kFogOwnColor);
     render_DefaultStates();
+}
+
+std::optional<ShadowMatrices> shadow_SelectVehicles(const GroundRect& area) {
+    const ShadowEntry* widest = nullptr;
+    for (const ShadowEntry& entry : Shadows.entries) {
+        if (!entry.target || !entry.built || entry.light || !dcb_IsVehicle(*entry.object)) continue;
+        const auto [x, y, cells] = *entry.built;
+        const bool touches = area.Touches({x, y - cells * kFixOne, x + cells * kFixOne, y});
+        if (touches && (!widest || entry.size > widest->size)) widest = &entry;
+    }
+    const float half_size = widest ? shadow_HalfSize(*widest->object) : 0;
+    GTexRT* target = half_size > 0 ? shadow_Target(*widest->target) : nullptr;
+    if (!target) return std::nullopt;
+    SelectTextures(target);
+    return MatricesOf(*widest, half_size);
 }
 
 GMaterial* shadow_LoadImage(std::string_view file) {

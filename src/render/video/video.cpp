@@ -123,10 +123,10 @@ bool vid_IsWide(GSize size) { return size.width * 2 > size.height * 3; }
 
 int vid_ModeForScreen(GSize screen, int mode) {
     if (!vid_IsWide(screen)) return mode;
-    const auto shape = [](GSize size) { return static_cast<double>(size.width) / size.height; };
     const auto misfit = [&](int other) {
         const GSize size = vid_ModeSize(other);
-        return std::pair(std::abs(shape(size) - shape(screen)), std::abs(size.height - vid_ModeSize(mode).height));
+        const int kind = size.width * screen.height == size.height * screen.width ? 0 : vid_IsWide(size) ? 1 : 2;
+        return std::pair(kind, std::abs(size.height - vid_ModeSize(mode).height));
     };
     int best = mode;
     for (int other = 1; other <= kVideoModeCount; ++other) {

@@ -6,6 +6,7 @@
 #include <cstring>
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "core/error_log.h"
@@ -262,6 +263,13 @@ void ShowConsole() {
 }
 
 }  // namespace
+
+void admin_Start() {
+    static bool started = false;
+    if (std::exchange(started, true)) return;
+    admin_LoadConfig("admin.cfg");
+    if (GameCfg.remote_admin_port != 0) admin_Listen(GameCfg.remote_admin_port);
+}
 
 void admin_LoadConfig(const char* file) {
     g_users.clear();

@@ -6,6 +6,10 @@
 
 #include <cstdint>
 
+// Call when the program begins to serve, which a player's own game beside a server never does: only the first call
+// counts. Reads "admin.cfg" and listens at the port that "game.cfg" names.
+void admin_Start();
+
 // Begins the log anew.
 void admin_LoadConfig(const char* file);
 

@@ -13,10 +13,12 @@
 #include "netgame/online/service.h"
 #include "server/administration/bans.h"
 #include "server/host.h"
+#include "server/objects.h"
 #include "server/players.h"
 #include "server/players/chat.h"
 #include "session/game_text.h"
 #include "session/messages.h"
+#include "session/session.h"
 #include "tarn/tarn_np_manager.h"
 #include "tarn/tarn_system.h"
 
@@ -29,6 +31,18 @@ void ListPlayer(const SrvPlayer& player) {
     msg_Answer(text_Format("%i %s %s team %i kills %i deaths %i",
                            {player.number, player.name.view(), link ? tarn_IpToText(link->Peer().ip) : "host",
                             player.team, player.stats.enemy_kills, player.stats.deaths}));
+}
+
+void Switch(bool& order, std::string_view word) {
+    order = !order;
+    msg_Answer(text_Format("%s: %s", {word, order ? "on" : "off"}));
+}
+
+void Mute(std::string_view number) {
+    SrvPlayer* player =
+        std::ranges::all_of(number, str_IsDigit) ? server_FindPlayerByNumber(parse_Int(number)) : nullptr;
+    if (!player) return msg_Answer("mute: no such player; \"stat\" lists their numbers");
+    Switch(player->muted, text_Format("mute %s", {player->name.view()}));
 }
 
 }  // namespace
@@ -52,6 +66,27 @@ bool server_AdminBan(std::string_view line) {
     }
     server_ShowPlayerLine(player->number);
     server_Punt(*player, NetReason::kBarred, "", "barred");
+    return true;
+}
+
+bool server_AdminOrder(std::string_view line) {
+    const std::vector<std::string> words = str_SplitArgs(line);
+    if (!NetGame.IsNetworkHost() || words.empty()) return false;
+    const auto is = [&](const char* word, size_t count) {
+        return words.size() == count && str_EqualNoCase(words[0], word);
+    };
+    if (is("ceasefire", 1)) {
+        Switch(MissionRun.cease_fire, words[0]);
+        server_SendCeaseFire();
+    } else if (is("halt", 1)) {
+        Switch(Server.halted, words[0]);
+    } else if (is("stopai", 1)) {
+        Switch(Server.stop_ai, words[0]);
+    } else if (is("mute", 2)) {
+        Mute(words[1]);
+    } else {
+        return false;
+    }
     return true;
 }
 

@@ -10,6 +10,10 @@
 bool server_AdminStat(std::string_view line);
 bool server_AdminBan(std::string_view line);
 
+// "ceasefire" (nobody can shoot), "halt" (the world stands still) and "stopai" (the mission's script does) switch on
+// and off; "mute NUMBER" keeps what that player says from the others, or no longer.
+bool server_AdminOrder(std::string_view line);
+
 // Nothing when there is no such player.
 void server_PuntByIndex(int player_no, const char* text_key, int32_t reason);
 void server_ShowPlayerLine(int player_no);  // bars him

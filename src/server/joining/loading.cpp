@@ -9,6 +9,7 @@
 #include "code/weapons/placed_charges.h"
 #include "mission/areas.h"
 #include "mission/mission_header.h"
+#include "netgame/messages/joining.h"
 #include "netgame/messages/to_clients.h"
 #include "netgame/net_game.h"
 #include "netgame/object_records.h"
@@ -163,6 +164,8 @@ void server_SendWorld(SrvPlayer& player) {
     if (!MayLoad(player)) return;
     SendTiles(player);
     server_GiveSoldier(player);
+    if (!player.soldier)  // there are too many people in this mission
+        return player.connection->Close({.code = static_cast<int32_t>(NetReason::kFull)});
     {
         ObjectSender sender(player);
         for (const PoolId pool : kAllPools) {

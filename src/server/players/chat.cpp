@@ -103,7 +103,7 @@ std::string server_PlainText(std::string_view text) {
 void server_RelayChat(SrvPlayer& speaker, ChatChannel channel, std::string_view text) {
     const std::string plain = server_PlainText(text), line = SpeakerName(speaker, channel) + ": " + plain;
     const ServerText message = {.sender = speaker.number, .channel = channel, .text = AsFixedText{line}};
-    if (server_MaySay(plain)) return SendOn(channel, speaker, message);
+    if (!speaker.muted && server_MaySay(plain)) return SendOn(channel, speaker, message);
     // Only he himself gets to read it, so he has no reason to look for another disguise.
     if (Hears(speaker, speaker, channel)) net_SendMessage(ToPlayer(speaker), message);
 }
@@ -123,7 +123,7 @@ void server_SpeakToTeam(ChatChannel channel, std::string_view text) {
 }
 
 void server_RelayVoice(SrvPlayer& speaker, uint8_t entry, bool emote) {
-    if (entry < 1 || entry > kMenuEntries || speaker.soldier->flags.Has(DcbFlag::kDead)) return;
+    if (speaker.muted || entry < 1 || entry > kMenuEntries || speaker.soldier->flags.Has(DcbFlag::kDead)) return;
     const MacroRecord* call = emote ? nullptr : hud_FindMacroMessage(*speaker.soldier, entry);
     for (const SrvPlayer* listener : server_Players()) {
         if (!listener->IsInGame() || !Hears(*listener, speaker, emote ? ChatChannel::kLocal : ChatChannel::kTeam))

@@ -61,6 +61,7 @@ void server_TallyKill(const DCB& victim, const DCB* killer) {
         if (by_him) stats.points[1 + static_cast<size_t>(*kind)] += victim.def->score;
         return;
     }
+    if (victim.team == kNoTeam && *kind != UnitKind::kSoldier) return;  // nobody's car is no loss among civilians
     const bool own_team = victim.team == player->team;
     ++(own_team ? stats.team_units : stats.friendly_units)[by_him ? 0 : 1];
     if (by_him) ++(own_team ? MissionRun.blue_kills : MissionRun.green_kills);

@@ -28,7 +28,7 @@ struct MissionCounterBlock {
     MissionStats stats;
     uint8_t saves_allowed;
     uint8_t saves_left;
-    uint8_t loads_done;
+    uint8_t loads_done;  // not shown
     std::array<uint8_t, 49> spare;
 };
 static_assert(sizeof(MissionCounterBlock) == 132);

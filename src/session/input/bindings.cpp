@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <bitset>
+#include <utility>
 #include <vector>
 
 #include "core/math/math.h"
@@ -12,6 +13,7 @@
 #include "session/input/key_actions.h"
 #include "session/input/player_state.h"
 #include "session/overlays.h"
+#include "session/session.h"
 #include "settings/profile.h"
 #include "weapons/local_player.h"
 #include "weapons/player/aim.h"
@@ -41,6 +43,10 @@ ActionList g_held, g_mouse, g_joystick;
 std::bitset<kJoyAxes> g_axes_in_use;
 std::bitset<512> g_seen_keys;
 std::bitset<512> g_pressed_keys;  // since the last tick; some are up again by now
+uint32_t g_pressed_buttons = 0;   // the same of the mouse
+
+// Whatever device raised them. They want to hear when they are let go.
+std::bitset<kKeyActionSlots> g_awaiting_release;
 
 const ControlOptions& Controls() { return profile_Active().controls; }
 
@@ -58,9 +64,18 @@ bool IsDrivenBy(const KeyAction& action, int axis) {
     return g_axes_in_use[axis] && action.flags.Has(static_cast<ActFlag>(static_cast<uint32_t>(ActFlag::kJoyX) << axis));
 }
 
-void QueuePressed(const KeyAction& action, int32_t marker = 0) {
+void QueueEvent(const KeyAction& action, int32_t marker) {
     input_QueueAction(
         {.id = action.id, .val3 = marker, .alternate = key_IsDown(kKeyShift) || action.flags.Has(ActFlag::kAlwaysAlt)});
+}
+
+void AwaitRelease(const KeyAction& action) {
+    if (action.flags.HasAny({ActFlag::kKeyRelease, ActFlag::kMouseRelease})) g_awaiting_release[action.id] = true;
+}
+
+void QueuePressed(const KeyAction& action) {
+    QueueEvent(action, 0);
+    AwaitRelease(action);
 }
 
 ActionList Gather(auto belongs, auto has_modifier) {
@@ -87,18 +102,17 @@ bool TakesKeyPresses(const KeyAction& action) {
     return !action.flags.HasAny({ActFlag::kKeyReleaseOnly, ActFlag::kHeld}) && Allowed(action);
 }
 
-bool IsRaisedBy(const KeyAction& action, bool held, MouseEvent event) {
-    const bool wants_release = action.flags.Has(ActFlag::kMouseRelease);
-    switch (event) {
-        case MouseEvent::kLeftUp: return action.mouse == kBindLeftButton && wants_release;
-        case MouseEvent::kRightUp: return action.mouse == kBindRightButton && wants_release;
-        case MouseEvent::kWheelForward: return action.mouse == kBindWheelForward;
-        case MouseEvent::kWheelBack: return action.mouse == kBindWheelBack;
-        default: break;
-    }
-    return held == action.flags.Has(ActFlag::kHeld) && std::ranges::any_of(kButtonEvents, [&](const ButtonEvents& row) {
-               return row.button == action.mouse && (event == row.press || event == row.double_click);
-           });
+// 0 when the event presses none.
+int16_t ButtonPressedBy(MouseEvent event) {
+    const auto row = std::ranges::find_if(
+        kButtonEvents, [event](const ButtonEvents& e) { return event == e.press || event == e.double_click; });
+    return row == std::end(kButtonEvents) ? int16_t{0} : row->button;
+}
+
+bool IsRaisedBy(const KeyAction& action, MouseEvent event) {
+    if (event == MouseEvent::kWheelForward) return action.mouse == kBindWheelForward;
+    if (event == MouseEvent::kWheelBack) return action.mouse == kBindWheelBack;
+    return !action.flags.Has(ActFlag::kHeld) && action.mouse != 0 && action.mouse == ButtonPressedBy(event);
 }
 
 // Through an optic the hand moves the view as far on the screen as without.
@@ -146,6 +160,7 @@ void input_JoyButtonToAction(const KeyAction& action) {
         JoyState.latched[action.joy_button - 1] = true;
     }
     input_QueueAction({action.id});
+    AwaitRelease(action);
 }
 
 }  // namespace
@@ -174,8 +189,10 @@ void input_KeyToAction(const KeyEvent& event) {
             return HasKey(action, BindingCodeOf(event)) && suits(action) && TakesKeyPresses(action);
         });
     };
-    if (const auto modified = first(KeyModifierDown); modified != KeyActions.end())
+    if (const auto modified = first(KeyModifierDown); modified != KeyActions.end()) {
+        AwaitRelease(*modified);
         return input_QueueAction({modified->id});
+    }
     const auto plain = first([](const KeyAction& action) { return !HasKeyModifier(action); });
     if (plain != KeyActions.end()) QueuePressed(*plain);
 }
@@ -190,24 +207,27 @@ void input_ReleasedKeysToActions(bool queue) {
         if (!g_seen_keys[key] || key_IsDown(key)) continue;
         g_seen_keys[key] = false;
         const auto action = std::ranges::find_if(KeyActions, [&](const KeyAction& row) {
-            return HasKey(row, key) && row.flags.HasAny({ActFlag::kKeyRelease, ActFlag::kKeyReleaseOnly});
+            return HasKey(row, key) && row.flags.Has(ActFlag::kKeyReleaseOnly);
         });
-        if (queue && action != KeyActions.end()) QueuePressed(*action, kReleaseMarker);
+        if (queue && action != KeyActions.end()) QueueEvent(*action, kReleaseMarker);
+    }
+}
+
+void input_ReleasedActions() {
+    if (g_awaiting_release.none() || SessionClock.paused) return;  // what is let go in a pause is heard after it
+    for (const KeyAction& action : KeyActions) {
+        if (!g_awaiting_release[action.id] || input_GetActionKeyState(action.id)) continue;
+        g_awaiting_release[action.id] = false;
+        QueueEvent(action, kReleaseMarker);
     }
 }
 
 void input_MouseEventToAction(MouseEvent event) {
-    for (const KeyAction* action : g_mouse) {
-        if (Allowed(*action) && MouseModifierSatisfied(*action) && input_QueueKeyAction(action->id, false, event))
-            return;
-    }
-}
-
-bool input_QueueKeyAction(int32_t action, bool held, MouseEvent event) {
-    if (!IsRaisedBy(input_Action(action), held, event)) return false;
-    const bool let_go = event == MouseEvent::kLeftUp || event == MouseEvent::kRightUp;
-    QueuePressed(input_Action(action), let_go ? kReleaseMarker : 0);
-    return true;
+    g_pressed_buttons |= ButtonPressedBy(event);
+    const auto action = std::ranges::find_if(g_mouse, [event](const KeyAction* action) {
+        return Allowed(*action) && MouseModifierSatisfied(*action) && IsRaisedBy(*action, event);
+    });
+    if (action != g_mouse.end()) QueuePressed(**action);
 }
 
 void input_HeldKeysToActions() {
@@ -218,6 +238,7 @@ void input_HeldKeysToActions() {
 }
 
 void input_MouseToActions() {
+    const uint32_t buttons = std::exchange(g_pressed_buttons, 0) | MouseState.buttons;
     if (!SysBlock.has_focus || !SysBlock.active || OverlayState.cursor_mode || Controls().mouse_enabled == 0) return;
 
     if (MouseState.dx != 0 || MouseState.dy != 0) {
@@ -232,8 +253,7 @@ void input_MouseToActions() {
     }
     for (const KeyAction* action : g_held) {
         const bool modifier_held = action->mouse_mod == 0 || key_IsDown(action->mouse_mod);
-        if ((action->mouse & MouseState.buttons) != 0 && modifier_held && Allowed(*action))
-            input_QueueAction({action->id});
+        if ((action->mouse & buttons) != 0 && modifier_held && Allowed(*action)) input_QueueAction({action->id});
     }
 }
 

@@ -21,14 +21,14 @@ void input_KeyToAction(const KeyEvent& event);
 void input_MarkKeySeen(const KeyEvent& event);
 void input_ForgetSeenKeys();
 
-// Queues the actions that also want to hear of their key being let go. With `queue` false they are dropped.
+// Queues the actions that come only when their key is let go. With `queue` false they are dropped.
 void input_ReleasedKeysToActions(bool queue);
+
+// Queues once more, marked, those that have come and want to hear when they are let go, on whatever device.
+void input_ReleasedActions();
 
 // Offers a button or wheel event to the actions that are bound to the mouse, until one takes it.
 void input_MouseEventToAction(MouseEvent event);
-
-// Queues that action when the event is the one it is bound to. `held` tells which kind of action may take a press.
-bool input_QueueKeyAction(int32_t action, bool held, MouseEvent event);
 
 // These three run once a tick.
 void input_HeldKeysToActions();

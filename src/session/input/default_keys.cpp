@@ -144,6 +144,7 @@ constexpr Row kCommunications[] = {
     {kActionPlayerList,   "playerlist_alt", "!Player List",     kAnyTime,              kBoth, 5014, {kKeyTab}},
 };
 
+// The second one does nothing; its number is taken, and so is that of the lights.
 constexpr Row kServer[] = {
     {kActionPunt,          "Punt",       "!Punt Player",      kPlain,    kBoth, 6001},
     {kActionUnnamed,       "",           "!Reserved",         kPlain,    kBoth, 6002},
@@ -171,7 +172,7 @@ constexpr Row kCheats[] = {
 };
 
 constexpr Row kSystem[] = {
-    {kActionPause,           "pause",        "!Pause Game",      kAnyTime,              kBoth, 10000, {kKeyPause, 'H', 0, 9}},
+    {kActionPause,           "pause",        "!Pause Game",      kAnyTime,              kBoth, 10000, {'H', kKeyPause, 0, 9}},
     {kActionConsole,         "command",      "!Command Promptx", kAnyTime,              kBoth, 10001, {kKeyBackquote}},
     {kActionConsoleStayOpen, "command2",     "!Command Promptx", kAnyTime,              kBoth, 10002, Ctrl(kKeyBackquote)},
     {kActionHelp,            "help",         "!Help",            kAnyTime,              kBoth, 10003, {F(1)}},
@@ -197,7 +198,12 @@ constexpr Row kSpectator[] = {
     {kActionPreviousSpectatorTarget, "DecSpectatorTarget", "|Spectator Target -",   kPlayerMark | kBindable, kWatch, 80003, {.mouse = kBindRightButton}},
 };
 
-constexpr Row kDebug[] = {{kActionFrameRate, "fps", "!Framerate", kPlain, kBoth}};
+constexpr Row kDebug[] = {
+    {kActionFrameRate,     "fps",        "!Framerate",   kPlain, kBoth},
+    {kActionDebugMode,     "debugpage",  "!Debug Page",  kPlain, kBoth},
+    {kActionDebugLineOn,   "debugline",  "!Debug Line",  kPlain, kBoth},
+    {kActionDebugValueUp,  "debugvalue", "!Debug Value", kPlain, kBoth},
+};
 constexpr Row kNoAction[] = {{kActionNull, "null", "!Null", kPlain, kBoth}};
 // clang-format on
 

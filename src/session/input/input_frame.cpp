@@ -27,8 +27,6 @@
 
 namespace {
 
-int g_key_callback_slot = kNoCallbackSlot;
-
 // Null while he has no soldier.
 const InputRoutines* PlayersRoutines() {
     return LocalPlayer.dcb && LocalPlayer.dcb->def ? &LocalPlayer.dcb->def->input : nullptr;
@@ -50,6 +48,8 @@ void key_Step() {
     key_Poll();
     input_MouseToActions();
     key_HeldActions();
+    input_ReleasedActions();
+    if (inputHold && !input_GetActionKeyState(kActionUse)) inputHold = false;
     if (key_IsScrollLockOn()) input_QueueAction({kActionForward, 0, 1, 1});
     if (!input_IsTyping()) input_HeldKeysToActions();
 }
@@ -92,8 +92,6 @@ void OwnUpTo(const KeyAction& row) {
 
 void key_Init() {
     input_SetActionLock(false);
-    key_SetCallBack(nullptr, g_key_callback_slot);
-    key_SetCallBack(player_UseKeyUp, g_key_callback_slot);
     input_BuildActiveLists();
     input_TakeMouse();
     input_Reset();

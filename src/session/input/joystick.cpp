@@ -5,6 +5,10 @@
 
 #include "core/math/math.h"
 #include "platform/joystick.h"
+#include "platform/time.h"
+#include "session/game_text.h"
+#include "session/input/force_feedback.h"
+#include "session/messages.h"
 
 namespace {
 
@@ -32,12 +36,27 @@ constexpr HatSector kHatSectors[] = {
     {kPadHatCentred, 0},
 };
 
+constexpr uint32_t kMsBetweenLooks = 2000;
+
 std::vector<PlPad> g_pads;
+uint32_t g_looked_at = 0;
 
 int16_t Deflection(uint16_t raw) {
     const int32_t off_centre = raw - kAxisMiddle;
     return static_cast<int16_t>(
         math_MulFixRound(off_centre - std::clamp(off_centre, -kDeadZone, kDeadZone), kAxisScale));
+}
+
+// Without a joystick at hand: a wireless one may have slept, and comes back as a new one.
+void LookForAnother() {
+    if (pl_Ticks() - g_looked_at < kMsBetweenLooks) return;
+    g_looked_at = pl_Ticks();
+    if (pl_PadCount() == std::ssize(g_pads)) return;
+    const bool had_one = !g_pads.empty();
+    joy_Init();
+    ff_Init();
+    ff_SelectDevice(nullptr);
+    if (had_one && g_pads.empty()) msg_AddConsoleLine(text_Get("Misc", "STRMISC_JOYSTICKGONE"));
 }
 
 }  // namespace
@@ -57,6 +76,7 @@ const PlPad* joy_Selected() { return g_pads.empty() ? nullptr : &g_pads[kSelecte
 void joy_Read() {
     const std::optional<PlPadState> pad = joy_Selected() ? pl_PadRead(kSelectedPad) : std::nullopt;
     JoyState = {.latched = JoyState.latched};
+    if (!pad) LookForAnother();
     if (pad) {
         for (int axis = 0; axis < joy_Selected()->axis_count; ++axis)
             JoyState.axes[axis] =

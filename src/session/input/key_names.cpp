@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <span>
 
+#include "core/text/strings.h"
 #include "session/game_text.h"
 #include "session/input/key_actions.h"
 #include "session/input/keyboard.h"
@@ -57,6 +58,13 @@ std::string TextOf(std::span<const Named> table, int code) {
     return row == table.end() ? "" : text_GetAlt2("Keys", row->item, row->name);
 }
 
+// Null for what names none; a cheat has no such name.
+const KeyAction* ActionNamed(std::string_view name) {
+    const auto is_named = [name](const KeyAction& action) { return str_EqualNoCase(action.config_name.view(), name); };
+    const auto action = name.empty() ? KeyActions.end() : std::ranges::find_if(KeyActions, is_named);
+    return action == KeyActions.end() ? nullptr : &*action;
+}
+
 void AddChoice(std::string& text, const std::string& choice) {
     if (!text.empty()) text += text_GetAlt2("Keys", "OR", " XXor ");
     text += choice;
@@ -96,6 +104,33 @@ std::string key_BindingText(const KeyAction& action) {
     if (action.mouse != 0)
         AddChoice(text,
                   (action.mouse_mod != 0 ? key_Name(action.mouse_mod) + '-' : "") + key_MouseInputName(action.mouse));
+    if (text.empty() && action.joy_button != 0) text = key_JoystickButtonName(action.joy_button);
     if (action.flags.Has(ActFlag::kAlwaysAlt)) text += " *";
     return text.substr(0, kLongestBindingText);
+}
+
+std::string key_PromptText(const KeyAction& action) {
+    const std::string text = key_BindingText(action);
+    return text.empty() ? text_GetAlt2("Keys", "NOKEY", "XX(no key)") : text;
+}
+
+std::string key_FillIn(std::string_view text, std::optional<std::string_view> unknown) {
+    std::string filled;
+    for (size_t at = 0; at < text.size(); ++at) {
+        const std::string_view name =
+            text[at] == '$' ? text.substr(at + 1, text.find('$', at + 1) - at - 1) : std::string_view{};
+        const KeyAction* action = ActionNamed(name);
+        if (name.empty() || (!action && !unknown)) {
+            filled += text[at];
+            continue;
+        }
+        filled += action ? key_PromptText(*action) : *unknown;
+        at += name.size() + 1;
+    }
+    return filled;
+}
+
+std::string key_JoystickButtonName(int button) {
+    const std::string item = text_Format("JOYBUTTON%d", {button});
+    return text_GetAlt2("Keys", item, item.c_str());
 }

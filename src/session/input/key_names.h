@@ -3,7 +3,9 @@
 // Keys and bindings in words, for the help, the tips and the controls page.
 #pragma once
 
+#include <optional>
 #include <string>
+#include <string_view>
 
 struct KeyAction;
 
@@ -20,5 +22,15 @@ std::string key_NameWithModifier(int key, int modifier);  // "Ctrl+T"; 0 is no m
 // Of a button or the wheel, as KeyAction::mouse has it.
 std::string key_MouseInputName(int input);
 
-// How to raise the action: "Ctrl - T or mouse 2". 127 characters at most.
+// How to raise the action: "Ctrl - T or mouse 2". 127 characters at most. A joystick's button is named only when there
+// is nothing else, and the text is empty when there is nothing at all.
 std::string key_BindingText(const KeyAction& action);
+
+// The same for a sentence, in which something must stand.
+std::string key_PromptText(const KeyAction& action);
+
+// "Press $useitem$ to get in": puts in what the action of that name is bound to here. What names no action stays as it
+// is written, or becomes `unknown`.
+std::string key_FillIn(std::string_view text, std::optional<std::string_view> unknown = std::nullopt);
+
+std::string key_JoystickButtonName(int button);

@@ -226,7 +226,6 @@ void game_StartObjectEffects() {
 }
 
 void game_ResolveItemEffects() {
-    ptl_SetWaterLevel(EnvDef.water_level, EnvDef.water_level != 0);
     for (ItemDefS& item : ItemDef) ResolveEffectsOf(item);
     ForEachObject({PoolId::kVehicles, PoolId::kStatics, PoolId::kMarkers}, StartEmitters);
 }

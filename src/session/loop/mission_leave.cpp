@@ -83,6 +83,8 @@ void FreeThings() {
 
 void NoteHowItEnded() {
     PreviousMission.ended_with = MissionState;
+    // Whoever begins again has what he brought along from the mission before.
+    if (MissionState == MissionCode::kRestart && !NetGame.networked) return;
     PreviousMission.player_carried = MissionState == MissionCode::kNextMission && LocalPlayer.dcb;
     if (PreviousMission.player_carried) player_KeepLocalSlots();
 }
@@ -111,7 +113,7 @@ void Silence() {
 
 void UnloadSounds() {
     Silence();
-    dlgmgr_ClearQueue();
+    dlgmgr_Reset();
     dlgmgr_ReleaseAudio();
     item_ClearSoundRefs();
     sfx_UnloadSamples();

@@ -68,6 +68,7 @@
 #include "render/scene/player_view.h"
 #include "render/scene/portals.h"
 #include "render/video/level_graphics.h"
+#include "server/administration/bans.h"
 #include "server/administration/reports.h"
 #include "server/host.h"
 #include "server/joining/loading.h"
@@ -190,7 +191,8 @@ void AskForFireteams() {
 void OpenPositionHistory() { trackrec_Open(sys_StartSwitches.position_history); }
 
 void BeginHosting() {
-    wordfilter_Load("filter.txt");  // so that a change counts while the server runs on
+    wordfilter_Load("filter.txt");  // so that a change counts while the server runs on, here and below
+    server_LoadPcidBans();
     server_TellMissionStart();
     met_StateTimesSetState(ServerPhase::kLoading);
     ++Server.missions_started;
@@ -232,7 +234,7 @@ void ApplySettings() {
     if (NetGame.is_host) client_ApplyRealismOptions();
     RenderContext.cube_detail = std::min(GameCfg.quality.object_polydetail, 2);
     render_ResetTransforms(1024);
-    render_SetAspect(GameCfg.quality.display_16x9 != 0);
+    render_SetAspect(render_IsWide());
     sys_PumpMessages();
 }
 
@@ -400,6 +402,7 @@ void ClearEffects() {
     scar_InitHeap();
     wash_Reset();
     debris_Clear();
+    ptl_SetWaterLevel(EnvDef.water_level, EnvDef.water_level != 0);
 }
 
 void ChooseHudColor() { hud_SetColours(GameRecord.hud_color_index); }
@@ -448,7 +451,8 @@ void StartClocksAndInput() {
     key_Init();
 }
 
-void InitLocalPlayer() { player_initPlayer(); }
+// Without a soldier there would be nothing to see, and no menu.
+bool InitLocalPlayer() { return player_initPlayer() || NetGame.networked || BadMission(); }
 
 // Only what is not hidden is listed, and he stays hidden until the host has let him in.
 void ListObjectsForCollision() {
@@ -466,7 +470,9 @@ void ResetCamera() {
 // The script's first pass may set the sky, which then is so from the first frame on.
 void StartScriptAndSky() {
     env_ResetTargets();
-    wac_Load(PreviousMission.ended_with == MissionCode::kNextMission);
+    const bool again = PreviousMission.ended_with == MissionCode::kRestart;
+    if (again) wac_RenewGlobals();
+    wac_Load(again || PreviousMission.ended_with == MissionCode::kNextMission);
     env_SnapToTargets();
     polytrn_SetLightColors(EnvDef.light.output, EnvDef.ambient.output);
 }
@@ -523,10 +529,8 @@ void AskForSavedGame() {
     overlay_SaveLoadError();
 }
 
-void ListSpawnPoints() {
+void ListTakeovers() {
     psp_ResetList();
-    spawn_Clear();
-    spawn_Rebuild();
     spawn_CollectRespawnables();
 }
 
@@ -693,7 +697,8 @@ constexpr SessionStep kStartSteps[] = {
     {Always, AllowSaves},
     {Always, game_SetObjectiveSide},
     {Always, AskForSavedGame},
-    {Host, ListSpawnPoints},
+    {Always, spawn_Rebuild},  // his guests ask too whom a rearming pad serves
+    {Host, ListTakeovers},
     {Recording, RecordPlayers},
     {Playing, profile_SelectSideLoadout},
     {Playing, EnterGame},

@@ -1,6 +1,8 @@
 // session/loop/mission_world.cpp
 #include "session/loop/mission_world.h"
 
+#include <algorithm>
+
 #include "core/text/strings.h"
 #include "effects/weather.h"
 #include "glib/glib.h"
@@ -31,7 +33,7 @@ int32_t WaterOverride() {
 void TintWater() {
     const auto [red, green, blue] = BmsHeader.water_color;
     if (red != 0 || green != 0 || blue != 0) EnvDef.water_color = static_cast<Argb>(red << 16 | green << 8 | blue);
-    if (BmsHeader.water_murk != 0) EnvDef.water_murk = BmsHeader.water_murk * 0.01f;
+    if (BmsHeader.water_murk != 0) EnvDef.water_murk = std::min(BmsHeader.water_murk * 0.01f, kMostMurk);
 }
 
 bool LoadMissionFile(StartKind kind) {
@@ -89,7 +91,12 @@ void game_SetWind() {
 
 void game_SetSkyAndClock() {
     if (BmsHeader.flags.Has(MissionFlag::kFogDistance)) EnvDef.fog_distance.base = BmsHeader.fog_distance;
-    if (BmsHeader.flags.Has(MissionFlag::kFogColor)) EnvDef.fog.base = BmsHeader.fog_color;
+    if (BmsHeader.flags.Has(MissionFlag::kFogColor)) {
+        for (EnvColor Environment::*fog : {&Environment::fog, &Environment::sky_fog}) {
+            env_HoldColor(fog);
+            (EnvDef.*fog).base = BmsHeader.fog_color;
+        }
+    }
 
     if (NetGame.IsClient()) {
         env_JumpToTime(ClientSession.clock);

@@ -17,12 +17,14 @@
 #include "code/weapons/weapon_update.h"
 #include "core/memory/mem.h"
 #include "core/sys.h"
+#include "effects/object_effects.h"
 #include "effects/particle_system.h"
 #include "effects/trails.h"
 #include "hud/hud.h"
 #include "hud/overlays/overlay.h"
 #include "hud/tips.h"
 #include "menus/in_game_menu.h"
+#include "menus/menu.h"
 #include "menus/menu_states.h"
 #include "menus/pages/death_page.h"
 #include "mission/dialogs.h"
@@ -81,7 +83,7 @@ bool HostIsGone() { return MissionRun.end_sequence && ClientSession.disconnected
 
 // A host's world waits for its first player.
 bool WorldMoves() {
-    if (ClientSession.world_halted || (NetGame.networked && MissionRun.end_sequence)) return false;
+    if (ClientSession.world_halted || Server.halted || (NetGame.networked && MissionRun.end_sequence)) return false;
     return !NetGame.is_host || Spectator.on || wac_HasAudience();
 }
 
@@ -134,16 +136,25 @@ void CountTimeLimitDown() {
     if (Server.start_delay == 0 && !Server.game_over && missionTimer > 0) --missionTimer;
 }
 
+void LetGoOfControls() {
+    InputRecord = {};
+    DCB* soldier = LocalPlayer.dcb;
+    if (!soldier) return;
+    const FlagSet<Control> posture = {Control::kProne, Control::kCrouch};
+    soldier->control_bits = FlagSet<Control>::FromBits(soldier->control_bits.Bits() & posture.Bits());
+    soldier->ctrl_extra = {};
+    soldier->ctrl_lift = 0;
+}
+
 void TakeInput() {
-    if (menu_IsOpenInGame()) return menu_InGameToggle();
+    if (menu_IsOpenInGame()) {
+        menu_InGameToggle();
+        if (!Menu.keys_in_menu) LetGoOfControls();  // or he would go on as he went when the page came
+        return;
+    }
     key_Frame();
     cine_EditorTick();
-    if (!inputHold && ClientSession.start_countdown == 0) return;
-    InputRecord = {};
-    if (DCB* soldier = LocalPlayer.dcb) {
-        const FlagSet<Control> posture = {Control::kProne, Control::kCrouch};
-        soldier->control_bits = FlagSet<Control>::FromBits(soldier->control_bits.Bits() & posture.Bits());
-    }
+    if (inputHold || ClientSession.start_countdown != 0) LetGoOfControls();
 }
 
 void RelieveFullHeap() {
@@ -160,7 +171,6 @@ void CountTipDown() { TipPanel.ticks -= TipPanel.ticks > 0; }
 void CountTick() {
     if (++SessionFrames.ticks_since_start % kTicksPerSecond != 0) return;
     SessionFrames.last_second = std::exchange(SessionFrames.this_second, 0);
-    ClientSession.messages_this_second = 0;
 }
 
 constexpr SessionStep kTickSteps[] = {
@@ -177,23 +187,24 @@ constexpr SessionStep kTickSteps[] = {
     {Always, TakeInput},
     {Networked, net_FadeStatusIcons},
     {Always, client_NetFrame},
-    {Always, sfx_TickDelayed},
+    {Unpaused, sfx_TickDelayed},
     {Always, sfx_Tick},
     {Always, menu_VehicleListTick},
     {All<Host, Unpaused>, server_Tick},
     {All<Host, Running>, server_FeedMarkers},
     {HeapCheckIsDue, RelieveFullHeap},
     {WorldMoves, UpdateWorld},
-    {Always, trail_UpdateAll},
-    {Always, CountTipDown},
+    {Running, obj_UpdateLamps},
+    {Unpaused, trail_UpdateAll},
+    {Unpaused, CountTipDown},
     {Playing, camera_ChooseMode},
     {CameraHasTarget, camera_Frame},
-    {Always, env_Tick},
+    {Unpaused, env_Tick},
     {Unpaused, camera_Update},
     {Unpaused, wpn_UpdateAll},
     {Running, ptl_Tick},
     {Running, light_UpdateTimers},
-    {Not<cine_CoversScreen>, msg_TickLineTimers},  // what is said during an opening can be read when it is over
+    {All<Unpaused, Not<cine_CoversScreen>>, msg_TickLineTimers},  // who pauses, or watches an opening, reads later
     {Unpaused, hud_Tick},
     {Always, CountTick},
 

@@ -79,7 +79,7 @@ std::optional<SaveHeader> save_CheckFile(std::string_view file) {
     const std::optional<size_t> read = file_ReadRange(file, bytes, 0);
     const std::optional<SaveFileHeader> header = save_ReadHeader(std::span(bytes).first(read.value_or(0)));
     if (!header || !str_IsPlainFileName(header->mission_file.data())) return std::nullopt;
-    return SaveHeader{header->description.data(), header->mission_file.data(), header->game_tick};
+    return SaveHeader{header->description.data(), header->mission_file.data(), header->game_tick, header->mission_crc};
 }
 
 int save_CountSlots(int32_t player_index, std::string_view mission_file) {

@@ -15,6 +15,8 @@ struct DCB;
 inline constexpr int32_t kResultPlayed = 1;
 inline constexpr int32_t kResultWon = 2;
 
+// No event raises `skill_kills` and `revives`: whom a medic has brought back counts as `medic_saves`. Hosts may show
+// their columns all the same.
 struct PlayerStats {
     const DCB* object = nullptr;  // his soldier when he last scored; a team has none
 

@@ -56,7 +56,7 @@ struct TerrainDef {
     int32_t origin_x = 0, origin_y = 0;         // the world sector of the table's first column and row
     std::array<EdgeLock, kQuadrants> locks{};
 
-    int32_t scale = 128;
+    int32_t scale = 128;           // "polytrn_scale"; the ground is as its map has it
     int32_t detail_density = 128;  // never 0
     int32_t detail_density2 = 8;
     bool large_tile_textures = false;

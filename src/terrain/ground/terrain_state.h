@@ -39,7 +39,6 @@ struct TerrainDetail {
     float lod_factor = 1;  // stretches the distances at which patches get coarser
     int shadow_quality = 0;
     int texture_detail = 0;
-    int filter_level = 0;
     uint32_t texture_flags = 0;  // how much smaller the textures are loaded
 };
 

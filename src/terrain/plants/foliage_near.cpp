@@ -15,6 +15,7 @@
 #include "platform/time.h"
 #include "render/context.h"
 #include "render/lights/light_selection.h"
+#include "render/shadows/shadow.h"
 #include "terrain/draw.h"
 #include "terrain/ground/ground_graphics.h"
 #include "terrain/ground/tile_painter.h"
@@ -46,6 +47,7 @@ struct CellCache {
 
 std::array<CellCache, kFoliageTypes> g_caches;
 int g_cells_built = 0;
+gfx::Shader* g_pixel_shader = nullptr;  // of the leaf that is being drawn
 
 // Placing
 
@@ -142,11 +144,22 @@ Vec3 LampLight(const SelectedPatch& leaf) {
     return sum;
 }
 
+// The shadows of vehicles are not in the tile.
+void ChoosePixelShader(const GroundRect& area) {
+    g_pixel_shader = Foliage.pixel_shader.get();
+    if (!Foliage.shadowed_pixel_shader) return;
+    const std::optional<ShadowMatrices> shadow = shadow_SelectVehicles(area);
+    if (!shadow) return;
+    g_pixel_shader = Foliage.shadowed_pixel_shader.get();
+    foliage_SetMatrixColumns(16, shadow->to_silhouette, 2);
+    foliage_SetMatrixColumns(18, shadow->to_depth, 2);
+}
+
 void DrawCellPass(int type, int slot, const GMaterial* material, gfx::Compare depth_test, int alpha_reference) {
     Ghw::SetZFunc(depth_test);
     if (GLib::SelectMaterial(material) != GERR_OK) return;
     GLib::SetAlphaTest(alpha_reference);
-    GLib::GetDevice()->SetPixelShader(Foliage.pixel_shader.get());
+    GLib::GetDevice()->SetPixelShader(g_pixel_shader);
     foliage_DrawCopies(Foliage.types[type], g_caches[type].buffers, slot, g_caches[type].plant_counts[slot]);
 }
 
@@ -177,6 +190,7 @@ void DrawLeaf(const SelectedPatch& leaf, bool heat_sight) {
     else
         SetFixedStates(leaf, world, tile.matrix, opacity);
     if (Foliage.pixel_shader) polytrn_SendLightColors(LampLight(leaf));
+    ChoosePixelShader(polytrn_TileArea(cell));
     for (int type = 0; type < kFoliageTypes; ++type) DrawCell(type, cell, leaf.distance < kSolidReach && !heat_sight);
 }
 

@@ -14,6 +14,7 @@ inline constexpr int32_t kClockDay = 24 * kClockHour;
 inline constexpr int32_t kTicksPerMinute = 62 * 60;  // as the clock counts them
 
 inline constexpr Argb kHeatSightFog = 0x808080;
+inline constexpr float kMostMurk = 0.99f;
 
 // A colour that moves towards its target.
 struct EnvColor {
@@ -71,7 +72,7 @@ struct Environment {
 
     Argb lit_color, half_lit_color, base_color;  // worked out every tick
     Argb terrain_color, terrain_compensation;
-    int32_t reserved1;
+    uint32_t held_colors;  // env_HoldColor's
     Argb water_color, underwater_fog_color;
     int32_t fog_type;
     std::array<int32_t, 4> cloud_offsets;

@@ -67,7 +67,8 @@ void Play(const Lightning& lightning, int32_t& countdown) {
 void env_TickFlicker() {
     Flicker& f = g_flicker;
     const int32_t random = Random();
-    f.noise = ((random * random >> 8) + 15 * f.noise) * EnvDef.flicker_gain >> 12;
+    // With more than 256 the noise would feed itself.
+    f.noise = ((random * random >> 8) + 15 * f.noise) * std::clamp(EnvDef.flicker_gain, 0, 256) >> 12;
     f.position += f.noise + f.speed;
     f.smoothed_position = std::clamp((31 * f.smoothed_position + f.position) >> 5, 0, 0xFFFF);
     f.speed = (((0x8000 - f.position) >> 4) + f.speed) * 63 >> 6;

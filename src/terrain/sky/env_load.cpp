@@ -116,7 +116,7 @@ constexpr EnvKey kEnvKeys[] = {
 
     {"water_rgb", [](Reading& r, const Line& l) { EnvDef.water_color = ScaledColor(l, r.scale); }},
     {"water_height", [](Reading&, const Line& l) { EnvDef.water_level = l.Int(1) * (kFixOne / 2); }},
-    {"water_murk", [](Reading&, const Line& l) { EnvDef.water_murk = std::min(l.Float(1), 0.99f); }},
+    {"water_murk", [](Reading&, const Line& l) { EnvDef.water_murk = std::min(l.Float(1), kMostMurk); }},
 
     {"sky_height", [](Reading&, const Line& l) { EnvDef.sky_height.base = l.Int(1) * kFixOne; }},
     {"sky_speed", [](Reading&, const Line& l) { EnvDef.sky_speed.base = l.Int(1) << 10; }},

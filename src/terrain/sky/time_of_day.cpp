@@ -116,9 +116,23 @@ EnvKeyframe ColorsOfTheWeather(int32_t hour) {
     return env_BlendKeyframes(clear, env_ColorsAt(EnvDef.overcast_keys, hour), EnvDef.overcast.current);
 }
 
+// Its bit in EnvDef.held_colors; 0 for a colour that the hours leave alone anyway.
+uint32_t HeldBit(EnvColor Environment::*record) {
+    uint32_t bit = 1;
+    if (record == &Environment::light) return bit;
+    for (const KeyframeRecord& known : kKeyframeRecords) {
+        bit <<= 1;
+        if (known.record == record) return bit;
+    }
+    return 0;
+}
+
 void SetKeyframeColors(const EnvKeyframe& colors) {
-    env_SetColor(EnvDef.light, EnvDef.moon_is_light ? colors.moon : colors.sun);
-    for (const auto [record, color] : kKeyframeRecords) env_SetColor(EnvDef.*record, colors.*color);
+    const auto set = [](EnvColor Environment::*record, Argb color) {
+        if (!(EnvDef.held_colors & HeldBit(record))) env_SetColor(EnvDef.*record, color);
+    };
+    set(&Environment::light, EnvDef.moon_is_light ? colors.moon : colors.sun);
+    for (const auto [record, color] : kKeyframeRecords) set(record, colors.*color);
 }
 
 FixVec3 PlaceOn(const Orbit& orbit) {
@@ -230,6 +244,8 @@ std::optional<FixVec3> env_WaterIntersect(FixVec3 start, FixVec3 end) {
                    start.y + static_cast<int32_t>(way.y * depth / rise), EnvDef.water_level};
 }
 
+void env_HoldColor(EnvColor Environment::*record) { EnvDef.held_colors |= HeldBit(record); }
+
 void env_SetRamp(EnvRamp& ramp, int32_t value) { ramp.current = ramp.target = ramp.base = value; }
 
 void env_SetFogDistance(float distance) { env_SetRamp(EnvDef.fog_distance, math_FloatToFix(std::max(distance, 1.0f))); }
@@ -242,6 +258,7 @@ void env_SetTerrainColor(Argb color, bool repaint_tiles) {
 
 void env_Restore(const Environment& saved) {
     EnvDef = saved;
+    polytrn_InvalidateAllTiles();  // the sun stood elsewhere when they were painted
     for (EnvKeyTable* table : {&EnvDef.clear_keys, &EnvDef.overcast_keys})
         table->count = std::clamp(table->count, 0, kMaxEnvKeyframes);
     EnvDef.flicker_index = std::clamp(EnvDef.flicker_index, 0, 255);

@@ -50,6 +50,7 @@ WaterGraphics g_water;
 WaterSight g_sight;
 WaveField<uint8_t> g_phases;
 WavePictures g_pictures;
+uint32_t g_waves_tick;  // of the game's time, at which they last moved
 
 // The water's light is added; its alpha is what remains of the ground below.
 constexpr GBlend kOverTheGround = BlendWith(gfx::Blend::One, gfx::Blend::SrcAlpha);
@@ -101,6 +102,14 @@ bool HasHardlyMoved(const Sight& from, const Sight& to) {
            math_WithinBox(to.ahead - from.ahead, kTurn);
 }
 
+// Not where no water is seen, and once a tick however many views there are.
+void MoveWaves() {
+    if (!g_sight.was_seen || std::exchange(g_waves_tick, WorldTicks) == WorldTicks) return;
+    water_Animate(g_phases, WorldTicks, g_pictures);
+    GLib::SetTextureBits(g_water.waves, g_pictures.waves);
+    GLib::SetTextureBits(g_water.bumps, g_pictures.bumps);
+}
+
 void DrawSurface(WaterPass pass, bool shaded) {
     const bool asks = !pass.dark_pass && g_sight.surfaces++ == 0 && !g_sight.is_asked && g_sight.query;
     if (asks) {
@@ -136,10 +145,7 @@ void water_Draw(WaterPass pass) {
     const Look& look = pass.dark_pass ? g_water.dark : g_water.normal;
     if (EnvDef.water_level == 0 || !EyeIsOnThatSide(pass) || !look.from_above) return;
 
-    water_Animate(g_phases, WorldTicks, g_pictures);
-    GLib::SetTextureBits(g_water.waves, g_pictures.waves);
-    GLib::SetTextureBits(g_water.bumps, g_pictures.bumps);
-
+    MoveWaves();
     GLib::SetFogMode(kFogNear + (pass.dark_pass ? kFogBlack : kFogOwnColor));
     GLib::SelectMaterial(pass.from_below ? look.from_below : look.from_above, kMatNoCull);
     GLib::SetAlphaTest(0x20);

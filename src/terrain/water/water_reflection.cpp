@@ -38,11 +38,17 @@ void CoverTarget(GBuiltIn material, Argb color, uint32_t flags) {
     GLib::DrawRect(kWholeTexture, {-0.5f, -0.5f, size, size});
 }
 
-void DrawMirroredWorld(const TerrainView* terrain, Argb background, bool under_water) {
+// Who looks into the water.
+struct Viewer {
+    bool under_water;
+    float picture_shape;  // height / width
+};
+
+void DrawMirroredWorld(const TerrainView* terrain, Argb background, const Viewer& viewer) {
     const int size = g_target->Width();
     render_SetViewport(0, 0, size, size);
-    // The target is square, but it holds the picture of the screen's shape that the surface looks up.
-    render_SetViewProj(SceneCamera.device_view, SceneCamera.FovDegrees(), 1, RenderContext.screen_shape);
+    // The target is square, but it holds the picture of the view's shape that the surface looks up.
+    render_SetViewProj(SceneCamera.device_view, SceneCamera.FovDegrees(), 1, viewer.picture_shape);
     render_DefaultStates();
     env_ApplyLighting(false, false);
     GLib::SetFogColor(background);
@@ -51,8 +57,8 @@ void DrawMirroredWorld(const TerrainView* terrain, Argb background, bool under_w
         sky_DrawFromFrame({});
         polytrn_DrawLit(*terrain);
     }
-    render_VisibilityReflection(under_water);
-    render_ReflectionScene(under_water);
+    render_VisibilityReflection(viewer.under_water);
+    render_ReflectionScene(viewer.under_water);
 
     // The surface's shader brightens it again; what is added after this can then outshine the rest.
     if (water_Quality() > 1) CoverTarget(GBuiltIn::Multiplied, 0xFF404040, kMatNoDepth);
@@ -65,7 +71,7 @@ void DrawMirroredWorld(const TerrainView* terrain, Argb background, bool under_w
     CoverTarget(GBuiltIn::Added, 0xFF000000, 0);  // makes it opaque
 }
 
-void RenderFromSceneCamera(bool under_water) {
+void RenderFromSceneCamera(const Viewer& viewer) {
     const bool outdoors = !(SceneView.hides & kAreaNoTerrain);
     TerrainView terrain = polytrn_CameraView();
     terrain.clipped = true;
@@ -76,7 +82,7 @@ void RenderFromSceneCamera(bool under_water) {
     const Argb background = outdoors ? EnvDef.sky_fog.output : 0;
     if (g_target->Select(background, kMaxDepth) != GERR_OK) return;
     if (GLib::BeginScene() == GERR_OK) {
-        DrawMirroredWorld(outdoors ? &terrain : nullptr, background, under_water);
+        DrawMirroredWorld(outdoors ? &terrain : nullptr, background, viewer);
         GLib::EndScene();
     }
     g_target->Deselect();
@@ -91,7 +97,8 @@ void water_RenderReflection() {
     const TerrainCamera camera_before = SceneCamera;
     const int size = g_target->Width();
     view_SetupFrustum(view_WholeScreen(MirroredEye(), size, size, SceneCamera.fov), SceneCamera);
-    RenderFromSceneCamera(camera_before.position.z < EnvDef.water_level);
+    RenderFromSceneCamera({camera_before.position.z < EnvDef.water_level,
+                           RenderContext.aspect_scale * camera_before.height / camera_before.width});
     SceneCamera = camera_before;
 }
 

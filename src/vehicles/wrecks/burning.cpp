@@ -1,4 +1,6 @@
 // vehicles/wrecks/burning.cpp
+#include <algorithm>
+
 #include "audio/named_sounds.h"
 #include "audio/positional.h"
 #include "code/ammo/ammodef.h"
@@ -30,6 +32,12 @@ std::optional<FixVec3> aiveh_MaskedPoint(DCB& wreck, const ItemEffect& effect, i
     return std::nullopt;
 }
 
+// Where an effect plays that has no point: a floating hull has its middle under water.
+FixVec3 MiddleOf(const DCB& wreck, bool under_water) {
+    const FixVec3 middle = wreck.loc.pos;
+    return {middle.x, middle.y, under_water ? middle.z : std::max(middle.z, EnvDef.water_level)};
+}
+
 bool IsWet(FixVec3 point) { return point.z < EnvDef.water_level; }
 
 void Start(DCB& wreck, EffectInstance*& slot, const ItemEffect& effect, FixVec3 where) {
@@ -46,7 +54,7 @@ int StartAtPoints(DCB& wreck, EffectSlots& slots, const ItemEffect& effect) {
 void Follow(DCB& wreck, EffectSlots& slots, const ItemEffect& effect, bool under_water) {
     for (int i = 0; i < std::ssize(slots); ++i) {
         if (!slots[i]) continue;
-        const FixVec3 point = aiveh_MaskedPoint(wreck, effect, i).value_or(wreck.loc.pos);
+        const FixVec3 point = aiveh_MaskedPoint(wreck, effect, i).value_or(MiddleOf(wreck, under_water));
         IsWet(point) == under_water ? ptl_InstanceSetPos(slots[i], point) : aiveh_StopEffect(slots[i]);
     }
 }
@@ -91,7 +99,7 @@ void aiveh_DeathEffects(VehicleDcb& wreck, Wrecking how) {
     wreck.death_fx_wet = wreck_IsSubmerged(wreck) && effects.water_death.effect != 0;
     const ItemEffect& death = wreck.death_fx_wet ? effects.water_death : effects.death;
     if (StartAtPoints(wreck, wreck.death_fx, death) == 0 && death.effect != 0)
-        Start(wreck, wreck.death_fx[0], death, wreck.loc.pos);
+        Start(wreck, wreck.death_fx[0], death, MiddleOf(wreck, wreck.death_fx_wet));
     wreck_BlastAtPoints(wreck);
     StartAtPoints(wreck, wreck.fire_fx, effects.fire);
     StartAtPoints(wreck, wreck.other_fx, effects.other);

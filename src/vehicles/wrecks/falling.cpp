@@ -3,7 +3,6 @@
 #include "characters/ground.h"
 #include "code/ammo/ammodef.h"
 #include "core/math/geometry.h"
-#include "effects/debris.h"
 #include "effects/effect_instance.h"
 #include "effects/stock_effects.h"
 #include "render/models/gpm_model.h"
@@ -22,7 +21,8 @@ constexpr int32_t kDeepWater = 10 * kFixOne;
 constexpr int32_t kLostBelow = 25 * kFixOne;  // the bottom of deep water
 constexpr int32_t kAdriftBelow = 8;
 constexpr int32_t kSinkingGravity = 0xA7;
-constexpr int32_t kAircraftSinks = -0x800;
+constexpr int32_t kAircraftSinks = -0x800, kHullSinks = -0x400;  // at most
+constexpr int32_t kHullLeaks = kSinkingGravity / 8;              // it fills slowly
 constexpr int32_t kCraterDepth = kFixOne / 2;
 
 // `mat` is rebuilt when it is next needed.
@@ -36,7 +36,6 @@ void Burn(DCB& object) {
 void aiveh_WreckSettle(DCB& object) {
     if (const int32_t finale = object.def->effects.finale.effect; finale != 0)
         ptl_SpawnEffectAt(object.loc.pos, finale, &object);
-    debris_RemoveSoundEmitters(object);
     object.move_fn = wreck_RestRoutine(object);
     object.prev_loc = object.loc;
     if (VehicleDcb* wreck = AsVehicle(&object)) std::ranges::for_each(wreck->fire_fx, aiveh_StopEffect);
@@ -81,6 +80,13 @@ void Tumble(DCB& aircraft) {
     aircraft.loc.pitch += aircraft.spin.pitch;
 }
 
+// Two degrees nearer to the slope that it comes to lie on.
+int32_t LeanTowards(int32_t slope, int32_t angle) {
+    constexpr int32_t kStep = math_Degrees(2);
+    const int32_t off = angle - slope;
+    return math_Abs(off) < 2 * kStep ? slope : off > 0 ? angle - kStep : angle + kStep;
+}
+
 }  // namespace
 
 MoveFn wreck_RestRoutine(const DCB& wreck) {
@@ -112,7 +118,7 @@ void aiveh_WreckDrift(DCB& wreck) {
     for (int32_t* part : {&wreck.vel.x, &wreck.vel.y})
         *part = math_Abs(*part * 97 / 100) < kAdriftBelow ? 0 : *part * 97 / 100;
     const bool sinks = wreck.vel.x == 0 && wreck.vel.y == 0;
-    if (sinks) wreck.vel.z -= kSinkingGravity;
+    if (sinks) wreck.vel.z = std::max(wreck.vel.z - kHullLeaks, kHullSinks);
     Burn(wreck);
     if (depth >= 0 && !(sinks && wreck.loc.pos.z < bottom - (depth > kDeepWater ? kLostBelow : 0))) return;
     wreck.loc.pos.z = bottom;
@@ -148,11 +154,9 @@ void aiveh_HelicopterFall(DCB& wreck) {
 
 // `spin.pitch` is the slope of the ground here.
 void aiveh_CrashSettle(DCB& wreck) {
-    constexpr int32_t kStep = math_Degrees(2);
     wreck.prev_loc = wreck.loc;
-    const int32_t off = wreck.loc.pitch - wreck.spin.pitch;
-    if (off == 0) return aiveh_WreckSettle(wreck);
-    wreck.loc.pitch -= math_Abs(off) < 2 * kStep ? off : off > 0 ? kStep : -kStep;
+    if (wreck.loc.pitch == wreck.spin.pitch) return aiveh_WreckSettle(wreck);
+    wreck.loc.pitch = LeanTowards(wreck.spin.pitch, wreck.loc.pitch);
     Burn(wreck);
 }
 
@@ -179,5 +183,11 @@ void aiveh_ShoveWreck(DCB& wreck, int32_t dx, int32_t dy) {
 void aiveh_WreckRestHelicopter(DCB& wreck) {
     wreck.prev_loc = wreck.loc;
     wreck_Sink(wreck.vel, wreck_IsSubmerged(wreck));
-    DropTo(wreck, obj_SampleGroundTilt(wreck).height);
+    const GroundTilt ground = obj_SampleGroundTilt(wreck);
+    DropTo(wreck, ground.height);
+    Placement& lies = wreck.loc;
+    if (lies.pitch == ground.pitch && lies.roll == ground.roll) return;
+    lies.pitch = LeanTowards(ground.pitch, lies.pitch);
+    lies.roll = LeanTowards(ground.roll, lies.roll);
+    NoteMoved(wreck);
 }

@@ -98,7 +98,7 @@ void Throw(const DCB& object, GpmModel& model, int part, const DebrisKind& kind)
     piece.velocity = ThrowOf(object, kind);
     piece.yaw_spin = debris_Random(kind.min_spin, kind.max_spin);
     piece.pitch_spin = debris_Random(kind.min_spin, kind.max_spin);
-    piece.bounces_left = piece.bounces_at_start =
+    piece.bounces_left =
         static_cast<uint8_t>(std::max(math_Rand16() % std::max<int>(kind.bounces, 1) + 1, kind.bounces / 8));
     if (!kind.trail) return;
     piece.effect = ptl_SpawnEffectAt(piece.loc.pos, ptl_StockEffect(*kind.trail));

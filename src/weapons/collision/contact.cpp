@@ -329,7 +329,7 @@ void collide_ResolveObject(DCB& object) {
 HullContact collide_HullContact(const DCB& mover, std::span<const HullSphere> spheres, DCB& other,
                                 FlagSet<ContactMode> mode, Interiors* interiors) {
     collide_Count(CollisionCounter::kContacts);
-    if (other.bound_radius == 0 || !AnySphereIsNear(spheres, other)) return {};
+    if (other.bound_radius == 0 || other.flags.Has(DcbFlag::kHidden) || !AnySphereIsNear(spheres, other)) return {};
     return ContactTest(mover, other, mode, interiors).Run(spheres);
 }
 

@@ -3,7 +3,6 @@
 
 #include "code/dcb_pool.h"
 #include "terrain/query.h"
-#include "terrain/sky/env_def.h"
 #include "weapons/collide.h"
 #include "weapons/collision/posed_hull.h"
 
@@ -146,14 +145,11 @@ HullRay& objhull_SegmentNearestHit(PoolId pool, HullRay& ray) { return Scan(pool
 HullRay& objhull_SegmentAnyHit(PoolId pool, HullRay& ray) { return Scan(pool, ray, FaceSearch::kFirst, false); }
 HullRay& objhull_SegmentBlocked(PoolId pool, HullRay& ray) { return Scan(pool, ray, FaceSearch::kFirst, true); }
 
-HullSight objhull_LineOfSight(const DCB* viewer, FixVec3 from, const DCB* target, FixVec3 to) {
+bool objhull_LineOfSight(const DCB* viewer, FixVec3 from, const DCB* target, FixVec3 to) {
     std::optional<HullRay> ray = rounds_InitQuery(from, to);
-    if (!ray) return {.clear = true};
-    if (ray->length >= kLongestSight) return {.clear = false};
+    if (!ray) return true;
+    if (ray->length >= kLongestSight) return false;
 
     ray->skip = {viewer, target};
-    for (const PoolId pool : {PoolId::kStatics, PoolId::kVehicles}) {
-        if (objhull_SegmentBlocked(pool, *ray).hit) return {.clear = false, .distance = ray->hit_distance};
-    }
-    return {.clear = true, .wet = EnvDef.water_level != 0 && std::min(from.z, to.z) <= EnvDef.water_level};
+    return !objhull_SegmentBlocked(PoolId::kStatics, *ray).hit && !objhull_SegmentBlocked(PoolId::kVehicles, *ray).hit;
 }

@@ -194,7 +194,7 @@ Sighting los_CanSeeTarget(const SightQuery& query, const DCB& candidate, const F
     const auto [smaller, larger] = std::minmax<int64_t>({math_Abs(aim.yaw), math_Abs(aim.pitch)});
     const auto offset = static_cast<uint32_t>(larger + (5 * smaller >> 4));
 
-    Sighting at = {false, aim.ground_distance, aim.distance, aim.yaw, aim.pitch, offset};
+    Sighting at = {false, aim.distance, aim.yaw, aim.pitch, offset};
     at.seen = SensorsReach(query, candidate, at) &&
               (query.flags.Has(SightFlag::kNoTrace) || HasClearLine(*query.asker, eye_point, candidate, query.beside));
     return at;

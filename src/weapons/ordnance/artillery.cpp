@@ -81,7 +81,6 @@ bool StepShell(RoundSlot& shell, bool for_real) {
 void ord_InitArtillery(RoundSlot& round) {
     const AMMODEF& ammo = rounds_AmmoOf(round);
     round.barrage = {.start_tick = static_cast<int32_t>(gameTick),
-                     .life = ammo.max_age,
                      .shells_left = kShellsInBarrage,
                      .delay = ammo.arm_age,
                      .shell_ammo = static_cast<uint8_t>(ammo_FindByName("ARTYRND"))};

@@ -6,6 +6,7 @@
 
 #include "characters/chase_camera.h"
 #include "characters/face.h"
+#include "characters/soldier/body.h"
 #include "code/weapons/inventory.h"
 #include "code/weapons/mounted_weapon.h"
 #include "code/weapons/weapon_update.h"
@@ -66,6 +67,12 @@ bool PullTrigger(const DCB& soldier, bool repeated) {
     return true;
 }
 
+void BeginThrow(DCB& soldier) {
+    const InvSlot* slot = soldier_Steers(soldier) ? nullptr : player_HeldSlot();
+    if (slot && LocalPlayer.fire_hold_tick == 0 && inv_IsSlotReady(slot) && inv_CanUse(*slot, soldier))
+        LocalPlayer.fire_hold_tick = Now();
+}
+
 }  // namespace
 
 // A quick click is over before its frame asks for the button, and fires all the same.
@@ -81,17 +88,11 @@ bool player_FireKey(TriggerMove move) {
         fires = ReleaseThrow(soldier);
     } else if (!weapon || !weapon->Has(WeaponFlag::kPowerThrow)) {
         fires = PullTrigger(soldier, move == TriggerMove::kHeldOn);
-    } else if (device == InputDevice::kKeyboard || device == InputDevice::kNone) {
-        player_BeginThrow();
+    } else {
+        BeginThrow(soldier);
     }
     if (fires) face_QueueState(soldier.face_id, FaceState::kAngry, kFiringFaceTicks);
     return true;
-}
-
-void player_BeginThrow() {
-    const InvSlot* slot = player_HeldSlot();
-    if (!slot || !slot->weapon->Has(WeaponFlag::kPowerThrow) || LocalPlayer.fire_hold_tick != 0) return;
-    if (inv_IsSlotReady(slot) && inv_CanUse(*slot, *LocalPlayer.dcb)) LocalPlayer.fire_hold_tick = Now();
 }
 
 uint8_t player_ThrowPower(int32_t held_ticks) {

@@ -343,16 +343,7 @@ void player_MouseEvent(MouseEvent event) {
     const bool is_press = event == kLeftDown || event == kRightDown || event == kMiddleDown;
     if (event == kMove || (is_press && OverlayState.cursor_mode) || menu_IsOpenInGame()) return;
 
-    const bool may_throw =
-        LocalPlayer.dcb && !LocalPlayer.binocular_view && !Sits(SeatKind::kController) && !Sits(SeatKind::kDriver);
-    if (event == kLeftDown && may_throw) player_BeginThrow();
     input_MouseEventToAction(event);
-}
-
-void player_UseKeyUp(const PlMessage& message) {
-    const KeyAction& use = input_Action(kActionUse);
-    const auto key = static_cast<int32_t>(message.word);
-    if (message.id == PlMessageId::kKeyUp && (key == use.key1 || key == use.key2)) inputHold = false;
 }
 
 void player_ToggleWeaponMenu() {

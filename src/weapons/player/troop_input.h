@@ -9,7 +9,6 @@
 #include "core/types.h"
 
 struct DCB;
-struct PlMessage;
 enum class MouseEvent : int32_t;
 
 // Is offered every key action first; false when it is none of his. `value` is an analogue amount, 0 for a plain key;
@@ -25,9 +24,8 @@ void player_ResetControls();
 // Where the object's eye is, looking as it does.
 Placement player_GetViewPoint(DCB& object);
 
-// The mouse's and the keyboard's callbacks while a mission runs.
+// The mouse's callback while a mission runs.
 void player_MouseEvent(MouseEvent event);
-void player_UseKeyUp(const PlMessage& message);
 
 // Opens the page "WEAPON", or closes the page that is open.
 void player_ToggleWeaponMenu();

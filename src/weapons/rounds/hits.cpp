@@ -76,7 +76,6 @@ DCB& TargetBehind(DCB& struck) {
 void Shake(DCB& target, const RoundSlot& round, FixVec3 point, const RoundQuery& hit) {
     if (PlacementRec* record = target.placement_rec) {
         record->hit_vel = round.vel;
-        record->hit_spin = round.spin;
     }
     if (target.flags.Has(DcbFlag::kHusk)) return;
 

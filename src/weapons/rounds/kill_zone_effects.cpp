@@ -130,7 +130,7 @@ void rounds_KzMedic(DCB& patient, const ImpactRecord& impact) {
     if (!medic || medic == &patient || medic->flags.Has(DcbFlag::kDead) || medic->team != patient.team) return;
 
     if (patient.flags.Has(DcbFlag::kDead)) {
-        if (soldier->revived == 0) server_MedicRevive(patient, medic);
+        server_MedicRevive(patient, medic);
     } else if (patient.hit_points < dcb_GetMaxHitPoints(patient)) {
         server_MedicHeal(*medic, patient);
     }

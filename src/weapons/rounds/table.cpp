@@ -15,7 +15,6 @@
 namespace {
 
 constexpr int kIdCounterBits = 9;  // the player's number stands above them
-constexpr int32_t kFlareRadius = 2 * kFixOne;
 
 std::array<RoundSlot, kMaxRounds> g_rounds;
 std::array<bool, kMaxRounds> g_active;
@@ -131,11 +130,11 @@ FlareSlot* rounds_SetFlare(FlareSlot* entry, int32_t ticks, DCB& object) {
         entry = &g_flares[g_next_flare];
         g_flare_count = std::max(g_flare_count, g_next_flare + 1);
         g_next_flare = (g_next_flare + 1) % kMaxFlares;
-        *entry = {&object, object.bound_radius, object.loc.pos, ticks};
+        *entry = {&object, ticks};
         return entry;
     }
     if (entry->owner != &object) return nullptr;
-    *entry = ticks != 0 ? FlareSlot{&object, kFlareRadius, object.loc.pos, ticks} : FlareSlot{};
+    *entry = ticks != 0 ? FlareSlot{&object, ticks} : FlareSlot{};
     return entry;
 }
 

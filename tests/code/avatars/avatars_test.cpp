@@ -97,13 +97,12 @@ TEST_F(Avatars, EachKeyKeepsOneRecordThatFollowsItsCode) {
     for (int key = 1; key < 256; ++key) ASSERT_NE(combo_Resolve(key, 0), nullptr);
     EXPECT_EQ(combo_Resolve(256, 0x8A43), nullptr);
 
-    EXPECT_EQ(record->voice, 11);
     combo_SetCamo(record->arms_camo);
     EXPECT_EQ(ControlRegisters[93].value, 4);
     EXPECT_EQ(ControlRegisters[95].value, 6);
 
     EXPECT_EQ(combo_Resolve(0, 0xFFFF), record);
-    EXPECT_EQ(record->voice, 1);
+    EXPECT_EQ(record->arms_camo, CamoValues{});
     EXPECT_THAT(record->arms_camo, testing::Each(0));
 }
 

@@ -47,7 +47,7 @@ TEST_F(Fixtures, ADoorAnswersEachRequestByItsState) {
 
 TEST_F(Fixtures, AnOpenDoorLetsTheSightThrough) {
     VehicleDcb& gate = PlaceThing("Yard Gate", At(0, 0, 0));
-    const auto is_clear = [] { return objhull_LineOfSight(nullptr, At(5, 0, 1), nullptr, At(-5, 0, 1)).clear; };
+    const auto is_clear = [] { return objhull_LineOfSight(nullptr, At(5, 0, 1), nullptr, At(-5, 0, 1)); };
     EXPECT_FALSE(is_clear());
     AnimState& door = *animstate_OfDoor(gate, 0);
     door.speed = 0x2000;

@@ -22,7 +22,7 @@ protected:
 
     static bool IsInTheWay(double height) {
         collide_BuildLists();
-        return !objhull_LineOfSight(nullptr, At(0.3, -0.9, height), nullptr, At(0.3, 3, height)).clear;
+        return !objhull_LineOfSight(nullptr, At(0.3, -0.9, height), nullptr, At(0.3, 3, height));
     }
 };
 

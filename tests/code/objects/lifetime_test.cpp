@@ -34,7 +34,7 @@ TEST_F(Lifetime, AFreedSoldierDropsHisLoadAndLeavesHisSeatFirst) {
     dcb_Free(&soldier);
     dcb_Free(&soldier);
     EXPECT_EQ(thing.loc.pos, stood + Metres(0, 0, 0.25));
-    EXPECT_FALSE(thing.holder || gun.holder || gun.last_gunner);
+    EXPECT_FALSE(thing.holder || gun.holder);
     EXPECT_THAT(gun.seat_riders, testing::Each(kNoHandle));
     EXPECT_TRUE(soldier.type_index == 0 && soldier.player_no == kNoPlayer && soldier.freed);
     EXPECT_NE(dcb_PoolFindFree(PoolId::kPeople, Reuse::kNo), &soldier);
@@ -237,7 +237,7 @@ protected:
         };
         check(object.killer, object.holder, object.carried, object.controlled, object.attached_to, object.parent);
         if (const PersonDcb* p = AsPerson(&object)) check(p->target_obj, p->look_target, p->last_attacker, p->fired_at);
-        if (const VehicleDcb* v = AsVehicle(&object)) check(v->last_gunner, v->gun_slot.holder);
+        if (const VehicleDcb* v = AsVehicle(&object)) check(v->gun_slot.holder);
         if (const PlacementRec* r = object.placement_rec) check(r->lock_target, r->order_obj, r->object);
         check(dcb_FromHandle(dcb_GetHandle(object.cur_slot)), dcb_FromHandle(dcb_GetHandle(object.prev_slot)));
 

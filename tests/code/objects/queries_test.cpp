@@ -12,10 +12,12 @@
 #include "core/error_log.h"
 #include "mission/areas.h"
 #include "mission/groups.h"
+#include "mission/mission.h"
 #include "netgame/net_game.h"
 #include "render/models/gpm_model.h"
 #include "session/game_record.h"
 #include "session/messages.h"
+#include "session/saves/save_file.h"
 #include "session/session.h"
 #include "tests/code/yard.h"
 
@@ -131,7 +133,14 @@ TEST_F(Objects, ThePlayerIsOutsideOnlyWhereThereIsABoundary) {
 }
 
 TEST_F(Objects, ASavedGameIsAskedForOnlyAloneAndOnlyWhenItExists) {
-    PutText("1a.bmx", "x");
+    SaveFileHeader header = {.length = sizeof header, .tag = kSaveTag, .mission_crc = mission_GetCrc() + 1};
+    const auto put = [&] { Put("1a.bmx", {reinterpret_cast<const uint8_t*>(&header), sizeof header}); };
+    put();
+    game_RequestLoad("1a.bmx");
+    EXPECT_FALSE(LoadRequest.pending) << "it was saved in another version of the mission";
+
+    header.mission_crc = mission_GetCrc();
+    put();
     game_RequestLoad("1b.bmx");
     NetGame.networked = true;
     game_RequestLoad("1a.bmx");
@@ -149,7 +158,6 @@ TEST_F(Objects, EnablingAnItemLoadsItsWrecksAndFindsItsSeats) {
     ASSERT_NE(ItemDef[hut].husk_final, nullptr);
     EXPECT_STREQ(ItemDef[hut].husk_final->name, "hut_xb");
     EXPECT_NE(ItemDef[hut].husk_final->draw_routines[0], nullptr);
-    EXPECT_EQ(ItemDef[lorry].seat_mask, 0x03);
     EXPECT_THAT(ItemDef[lorry].seat_points, ElementsAre(1, 2, 0, 0, 0, 0, 0, 0, 3, 0));
 }
 

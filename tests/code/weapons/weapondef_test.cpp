@@ -156,7 +156,10 @@ TEST_F(Weapons, AMissingEndOrAFullTableStopsTheReadingAndLeavesWholeRecords) {
     EXPECT_EQ(wpn_FindByName("B"), nullptr);
     EXPECT_THAT(wpn_FindByName("A")->actions, Each(testing::NotNull()));
 
-    EXPECT_EQ(Load(ManyWeapons(256)), "weapon.def, line 763, \"W255\": need more space in table\n");
+    const std::string told = Load(ManyWeapons(256));
+    EXPECT_THAT(told, testing::HasSubstr("weapon.def, line 763, \"W255\": need more space in table\n"));
+    EXPECT_THAT(told, testing::HasSubstr("exceeded allocated item.def range for weapons: W100\n"));
+    EXPECT_THAT(told, testing::Not(testing::HasSubstr(": W99\n")));
     EXPECT_EQ(wpn_GetRecord(99)->pickup_type_id, 9999);
     EXPECT_EQ(wpn_GetRecord(100)->pickup_type_id, 0);
     EXPECT_EQ(wpn_Subclasses(*wpn_GetRecord(252)).size(), 2u);

@@ -57,6 +57,7 @@ TEST(Strings, LinesTokensAndArguments) {
 
 TEST(Strings, AnExtensionBeginsAtTheFirstDot) {
     for (const char* name : {"a", "a.txt", "a.b.txt"}) EXPECT_EQ(sys_ChangeExt(FileExt("def"), name), "a.def");
+    EXPECT_EQ(sys_ChangeExt(FileExt("def"), "../b.c/a"), "../b.c/a.def");
     EXPECT_TRUE(sys_HasExtension("a.BMS", FileExt(".bms")));
     EXPECT_FALSE(sys_HasExtension("a.b.bms", FileExt(".bms")));
     EXPECT_EQ(str_CutExtension("a.b.txt"), "a.b");

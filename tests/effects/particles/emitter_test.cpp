@@ -55,6 +55,7 @@ TEST(Emitter, ParticlesFallDriftOrbitAndFollow) {
         {"move = GRAVITATE;y_offset = 10;gravity = 100;gravity_mask = 1, 0.5, 1", {0, 7.55f, 0}},
         {"move = NORMAL ORBIT;flags = SIGNEDROTATIONS;orbital_axis = 1, 0, 0;orbitalspeed = 90;y_offset = 2",
          {2, 0, 5}},
+        {"move = ORBIT;flags = SIGNEDROTATIONS;orbital_axis = 1, 0, 0;orbitalspeed = 90;y_offset = 2", {2, 0, 5}},
         {"move = none;speed = 9", {0, 0, 0}},
     };
     for (const auto& c : cases) {
@@ -66,6 +67,7 @@ TEST(Emitter, ParticlesFallDriftOrbitAndFollow) {
         if (system.Has(PtlFlag::kPositionRelative)) system.MoveTo({0, 0, 5});
         stage.Run(63);
         EXPECT_NEAR(vec_Length(system.particles.at(0).position - c.after_a_second), 0, 0.05) << c.keys;
+        EXPECT_NEAR(system.def.age - system.particles[0].life, 1, 0.05) << c.keys;
     }
 }
 

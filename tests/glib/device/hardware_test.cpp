@@ -47,7 +47,9 @@ TEST(GLibDisplay, PresentIntervalFollowsVsyncUnlessItIsForced) {
     for (const auto& c : cases) {
         Ghw::SetPresentIntervalMode(c.forced);
         ASSERT_EQ(GLib::ChangeMode({.windowed = c.windowed, .vsync = c.vsync}), GERR_OK);
-        EXPECT_EQ(glib.Device().Params().interval, c.interval) << c.windowed << c.vsync << c.forced;
+        const gfx::PresentParams& params = glib.Device().Params();
+        EXPECT_EQ(params.interval, c.interval) << c.windowed << c.vsync << c.forced;
+        EXPECT_EQ(params.at_60_hz, !c.windowed && c.forced != 0) << "a faster display is held back";
     }
     Ghw::SetPresentIntervalMode(0);
 }
@@ -214,7 +216,7 @@ TEST(GLibLog, EachRunStartsTheFileAnewUnderItsHeader) {
     Ghw::Log(Ghw::kLogGuid);
     Ghw::Printf("%s", std::string(5000, 'x').c_str());
 
-    const std::string rule = std::string(64, '-') + "\n";
+    const std::string rule = std::string(64, '-') + '\n';
     const std::string log = pl_ReadTextFile("ghw.txt").value();
     EXPECT_THAT(log, StartsWith(rule + "GHW.TXT - LOG FILE - "));
     EXPECT_THAT(log, HasSubstr("\nCPU class: "));

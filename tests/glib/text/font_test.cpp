@@ -190,15 +190,8 @@ TEST(Font, ABadFileIsRefusedAndLeavesTheFontAsItWas) {
         size_t offset;
         uint32_t value;
     } cases[] = {
-        {"magic", 0, 0x31544E46},
-        {"design size", 4, 0},
-        {"no pages", 8, 0},
-        {"missing page", 8, 2},
-        {"17 pages", 8, 17},
-        {"glyph's page", 32, 1},
-        {"negative page", 32, ~0u},
-        {"cell off the page", 44, 0x40000000},
-        {"not a number", 36, 0x7FC00000},
+        {"magic", 0, 0x31544E46}, {"design size", 4, 0}, {"no pages", 8, 0},
+        {"missing page", 8, 2},   {"17 pages", 8, 17},
     };
     for (const auto& c : cases) {
         ByteWriter bad = {good};
@@ -208,6 +201,28 @@ TEST(Font, ABadFileIsRefusedAndLeavesTheFontAsItWas) {
     EXPECT_EQ(GLib::InitFontFromFile(*font.ref.font, ByteSpan(good).first(good.size() - 1)), GERR_FAIL);
     font->DrawTextUnscaled({0, 0}, kWhite, "ok");
     EXPECT_EQ(DrawnLines(glib.calls), "0,0:ok");
+}
+
+// Font tools mark a character that the font lacks in many ways.
+TEST(Font, AnOddGlyphIsAnEmptyCellAndTheOthersAreDrawn) {
+    GLibSession glib;
+    TestFont font;
+    const struct {
+        const char* what;
+        size_t offset;
+        uint32_t value;
+    } cases[] = {
+        {"page behind the last", 52, 1},
+        {"negative page", 52, ~0u},
+        {"cell off the page", 64, 0x40000000},
+        {"not a number", 56, 0x7FC00000},
+    };
+    for (const auto& c : cases) {
+        ByteWriter odd = {EncodeFont(TestFontData())};
+        odd.PatchU32(c.offset, c.value);
+        ASSERT_EQ(GLib::InitFontFromFile(*font.ref.font, odd.bytes), GERR_OK) << c.what;
+        EXPECT_LT(font->GetCharSize('!').width, font->GetCharSize('a').width) << c.what;
+    }
 }
 
 TEST(Font, NoDamageToAFileHarmsMeasuringOrDrawing) {

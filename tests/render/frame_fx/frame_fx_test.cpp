@@ -126,10 +126,11 @@ TEST(FrameFx, TheSeventeenthFailureOfAKindSwitchesOffForGood) {
     StartUp(true);
     {
         const Level without_alt_buffer(2);
+        framefx_SetLevel(3);
         for (int i = 0; i < 16; ++i) framefx_Bloom();
-        EXPECT_FALSE(framefx_IsBloomDisabled());
+        EXPECT_TRUE(framefx_HasBloom());
         framefx_Bloom();
-        EXPECT_TRUE(framefx_IsBloomDisabled() && glib.Logged("FrameFX: Bloom Disabled\n"));
+        EXPECT_TRUE(!framefx_HasBloom() && glib.Logged("FrameFX: Bloom Disabled\n"));
         EXPECT_TRUE(glib.calls.Of(gfx::CallKind::Clear).empty()) << "the frame itself was wiped";
     }
     for (int i = 0; i < 17; ++i) {

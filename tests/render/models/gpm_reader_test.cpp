@@ -249,7 +249,7 @@ TEST_F(GpmReader, AcceptsWhatIsOddButHarmless) {
     EXPECT_EQ(model->level_count, 3);
     EXPECT_TRUE(model->levels[1] && !model->levels[2]);
     EXPECT_EQ(model->total_vertices, 12u);
-    EXPECT_EQ(model->levels[1]->sub_objects[1].device_state, &model->device_states[1]);
+    EXPECT_EQ(model->levels[1]->device_state, &model->device_states[1]);
     EXPECT_EQ(model->levels[0]->strips[0].material, nullptr);
     EXPECT_EQ(model->levels[0]->anims[1].rotation[1].index, 200);
     EXPECT_EQ(model->levels[0]->anims[0].free_matrix, 0);

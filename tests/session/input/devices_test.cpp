@@ -1,6 +1,7 @@
 // Keyboard, mouse and joystick, before any of it means something.
 #include <gmock/gmock.h>
 
+#include "platform/time.h"
 #include "session/input/joystick.h"
 #include "session/input/keyboard.h"
 #include "session/input/mouse.h"
@@ -108,7 +109,11 @@ TEST(Joystick, AxesHaveADeadZoneAndThoseThatItLacksRest) {
     joy_Shutdown();
 }
 
-TEST(Joystick, TheHatIsFourButtonsAndAllRestsWhenItIsPulledOut) {
+uint32_t g_now = 10'000;
+
+TEST(Joystick, TheHatIsFourButtonsAndAllRestsWhenItIsPulledOutAndTheNextOneWorks) {
+    constexpr PlClock kClock = {[] { return g_now; }, [](uint32_t) {}};
+    pl_SetClock(&kClock);
     VirtualJoystick stick(2);
     joy_Init();
     stick.SetHat(SDL_HAT_RIGHTUP);
@@ -122,7 +127,15 @@ TEST(Joystick, TheHatIsFourButtonsAndAllRestsWhenItIsPulledOut) {
     joy_Read();
     EXPECT_TRUE(JoyState.down.none());
     EXPECT_EQ(JoyState.axes[kJoyAxisX], 0);
+
+    VirtualJoystick next(2);
+    g_now += 2000;
+    joy_Read();
+    next.SetButton(1, true);
+    joy_Read();
+    EXPECT_TRUE(joy_IsDown(1));
     joy_Shutdown();
+    pl_SetClock(nullptr);
 }
 
 }  // namespace

@@ -33,6 +33,7 @@ TEST_F(KeyActionsTest, TheDefaultsAreCompleteAndNoTwoPressesCollide) {
         EXPECT_EQ(input_PopAction(), InputAction{row.id}) << row.label.c_str();
         key_ClearDownState();
     }
+    Frame();  // hears what was let go
 }
 
 TEST_F(KeyActionsTest, AModifierChoosesAnotherActionAndShiftOnlyMarksIt) {

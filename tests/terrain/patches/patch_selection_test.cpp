@@ -51,7 +51,7 @@ TEST(PatchSelection, EveryPointInViewHasOnePatchWithItsGeometryAndItsTile) {
     ground.glib.Device().Record(nullptr);
     std::mt19937 random(7);
     for (const float detail : {0.25f, 0.5f, 1.0f}) {
-        polytrn_SetDetail(detail, 0, 3, 0);
+        polytrn_SetDetail(detail, 0, 3);
         patchcache_SetDetail(detail);
         for (int view = 0; view < 8; ++view) {
             const double height = view % 2 ? 2 : Between(random, 10, 200);

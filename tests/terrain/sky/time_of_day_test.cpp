@@ -5,6 +5,8 @@
 
 #include <gmock/gmock.h>
 
+#include <numeric>
+
 #include "code/items/itemdef.h"
 #include "terrain/sky/env_color.h"
 #include "terrain/sky/env_load.h"
@@ -61,6 +63,23 @@ TEST_F(TimeOfDay, ColoursRunFromKeyframeToKeyframeAndTheMoonTakesTheNight) {
         EXPECT_EQ(EnvDef.sky.output, c.sky) << c.clock / double{kClockHour};
         EXPECT_EQ(EnvDef.sun_moon_weight, c.weight) << c.clock / double{kClockHour};
     }
+}
+
+TEST_F(TimeOfDay, AColourOfTheMissionsOwnHoldsAtEveryHour) {
+    BlackAtSixWhiteAtEighteen();
+    env_SetTodRate(60);
+    env_HoldColor(&Environment::fog);
+    EnvDef.fog.base = 0x300000;
+    env_SetTime(Clock(12));
+    StartMission();
+    EXPECT_EQ(EnvDef.fog.output, 0x600000u);
+
+    env_HoldColor(&Environment::light);
+    EnvDef.light.target = 0x000080;
+    Ticks(300);
+    EXPECT_EQ(EnvDef.fog.output, 0x600000u);
+    EXPECT_EQ(EnvDef.light.output, 0x000080u);
+    EXPECT_GT(EnvDef.sky.output, 0x808080u);
 }
 
 TEST_F(TimeOfDay, OvercastBlendsTowardsItsOwnDayIfThereIsOne) {
@@ -178,6 +197,16 @@ TEST_F(TimeOfDay, AQuakeShakesWhatStandsOnTheGround) {
     Ticks(1);
     EXPECT_EQ(walker.loc, rested);
     EXPECT_LT(std::ranges::min(EnvDef.flicker_a), std::ranges::max(EnvDef.flicker_a));
+}
+
+TEST_F(TimeOfDay, AStrongWindLeavesTheLampsAlight) {
+    StartMission();
+    for (const int32_t wind : {256, 300, INT32_MAX}) {
+        EnvDef.flicker_gain = wind;
+        Ticks(2000);
+        EXPECT_GT(std::accumulate(EnvDef.flicker_a.begin(), EnvDef.flicker_a.end(), 0) / 256, 0x4000) << wind;
+        EXPECT_LE(std::ranges::max(EnvDef.flicker_a), 0xFFFF);
+    }
 }
 
 TEST_F(TimeOfDay, ASegmentCrossesTheWaterFromEitherSide) {

@@ -80,9 +80,9 @@ TEST_F(Traces, ATeamMateBlocksALineOnlyFromThreeMetresOn) {
 TEST_F(Traces, SightPastFacesEndsAt800MetresAndSeesThroughClothUnlessItNamesATarget) {
     PlaceBlock(At(5, 0, 1), {0.1f, 1, 1}, SurfaceKind::kCloth);
     const DCB target = {};
-    EXPECT_TRUE(objhull_LineOfSight(nullptr, At(0, 0, 1), nullptr, At(799, 0, 1)).clear);
-    EXPECT_FALSE(objhull_LineOfSight(nullptr, At(0, 0, 1), nullptr, At(800, 0, 1)).clear);
-    EXPECT_FALSE(objhull_LineOfSight(nullptr, At(0, 0, 1), &target, At(9, 0, 1)).clear);
+    EXPECT_TRUE(objhull_LineOfSight(nullptr, At(0, 0, 1), nullptr, At(799, 0, 1)));
+    EXPECT_FALSE(objhull_LineOfSight(nullptr, At(0, 0, 1), nullptr, At(800, 0, 1)));
+    EXPECT_FALSE(objhull_LineOfSight(nullptr, At(0, 0, 1), &target, At(9, 0, 1)));
 }
 
 // Its direction has no height, and dividing by that would end the program.

@@ -33,9 +33,11 @@ bool Set(auto& field, int32_t value) {
     return true;
 }
 
+int32_t AsHitPoints(int32_t value) { return std::clamp<int32_t>(value, INT16_MIN, INT16_MAX); }
+
 bool SetHitPoints(DCB& object, int32_t hit_points) {
     object.death_timer = 0;
-    return Set(object.hit_points, hit_points);
+    return Set(object.hit_points, AsHitPoints(hit_points));
 }
 
 // True when it went beyond what the object can have.
@@ -198,7 +200,9 @@ constexpr WacNamedRoutine kRoutines[] = {
     {"opendoors",  [](int32_t group) { return MoveDoors(group, ThinkEvent::kOpen); }},
     {"closedoors", [](int32_t group) { return MoveDoors(group, ThinkEvent::kClose); }},
     {"GroupHP", [](int32_t group, int32_t hit_points) {
-        return ForGroup({kPeople, kVehicles, kStatics}, group, [=](DCB& member) { Set(member.hit_points, hit_points); });
+        return ForGroup({kPeople, kVehicles, kStatics}, group, [=](DCB& member) {
+            Set(member.hit_points, AsHitPoints(hit_points));
+        });
     }},
     {"GroupSpawn", [](int32_t group, int32_t count) {
         return ForGroup({kPeople}, group, [=](DCB& member) { SetRespawns(member, count); });

@@ -11,7 +11,6 @@
 #include "render/context.h"
 #include "server/objects.h"
 #include "session/session.h"
-#include "terrain/sky/env_color.h"
 #include "terrain/sky/time_of_day.h"
 
 namespace {
@@ -59,10 +58,23 @@ Argb ColorOf(int32_t red, int32_t green, int32_t blue) { return (red << 16) + (g
 
 template <EnvColor Environment::*kRecord>
 constexpr auto kFadeColor = [](int32_t red, int32_t green, int32_t blue) {
-    (EnvDef.*kRecord).target = ColorOf(red, green, blue);
-    env_FadeStep(std::max(WacCells.color_fade, 1), EnvDef.*kRecord);
+    server_ChangeSky(
+        {weather_SkyRow(kRecord), static_cast<int32_t>(ColorOf(red, green, blue)), std::max(WacCells.color_fade, 1)});
     return 0;
 };
+
+int32_t ChangeValue(EnvRamp Environment::*value, int32_t target, int32_t ticks = 0) {
+    server_ChangeSky({weather_SkyRow(value), target, ticks});
+    return 0;
+}
+
+int32_t FadeSun(int32_t percent, int32_t seconds) {
+    const int32_t target = Percent(percent) * kFixOne;
+    const EnvRamp& sun = EnvDef.sun_fade;
+    return sun.target == target && sun.current == target
+               ? 0
+               : ChangeValue(&Environment::sun_fade, target, TicksOf(seconds));
+}
 
 // clang-format off
 constexpr WacNamedRoutine kRoutines[] = {
@@ -73,15 +85,15 @@ constexpr WacNamedRoutine kRoutines[] = {
     {"overcast",  [](int32_t percent, int32_t seconds) { return Fade(EnvDef.overcast, Share(percent), seconds); }},
     {"rain",      [](int32_t percent, int32_t seconds) { return LetFall(Precipitation::kRain, percent, seconds); }},
     {"snow",      [](int32_t percent, int32_t seconds) { return LetFall(Precipitation::kSnow, percent, seconds); }},
-    {"sunfade",   [](int32_t percent, int32_t seconds) { return Fade(EnvDef.sun_fade, Percent(percent) * kFixOne, seconds); }},
-    {"skyheight", [](int32_t height) { return EnvDef.sky_height.target = height, 0; }},
-    {"skyspeed",  [](int32_t speed) { return EnvDef.sky_speed.target = speed << 10, 0; }},
-    {"fov",       [](int32_t degrees) { return EnvDef.field_of_view.base = EnvDef.field_of_view.target = std::clamp(degrees, 1, 179) * kFixOne, 0; }},
+    {"sunfade",   [](int32_t percent, int32_t seconds) { return FadeSun(percent, seconds); }},
+    {"skyheight", [](int32_t height) { return ChangeValue(&Environment::sky_height, height); }},
+    {"skyspeed",  [](int32_t speed) { return ChangeValue(&Environment::sky_speed, speed << 10); }},
+    {"fov",       [](int32_t degrees) { return ChangeValue(&Environment::field_of_view, std::clamp(degrees, 1, 179) * kFixOne); }},
 
     {"flash",     [] { return EnvDef.flash_countdown = kFlashTicks, 1; }},
     {"farflash",  [] { return EnvDef.far_flash_countdown = kFarFlashTicks, 1; }},
     {"quake",     [](int32_t strength) { return EnvDef.quake_ticks = strength * kQuakeTicks, 1; }},
-    {"lightning", [](int32_t red, int32_t green, int32_t blue) { return EnvDef.lightning_color = ColorOf(red, green, blue), 0; }},
+    {"lightning", [](int32_t red, int32_t green, int32_t blue) { return server_ChangeSky({kLightningRow, static_cast<int32_t>(ColorOf(red, green, blue))}), 0; }},
 
     {"colorfade",   [](int32_t seconds) { return WacCells.color_fade = seconds * kTicksPerSecond, 0; }},
     {"sun",         kFadeColor<&Environment::light>},

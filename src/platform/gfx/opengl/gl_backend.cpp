@@ -180,8 +180,10 @@ void GlBackend::IssueQuery(EventQuery& query) {
 }
 
 bool GlBackend::IsQueryDone(EventQuery& query) {
-    return query.handle == kNoFence || glClientWaitSync(reinterpret_cast<GLsync>(query.handle),
-                                                        GL_SYNC_FLUSH_COMMANDS_BIT, 0) != GL_TIMEOUT_EXPIRED;
+    constexpr GLuint64 kPatience = 1'000'000;  // nanoseconds
+    return query.handle == kNoFence ||
+           glClientWaitSync(reinterpret_cast<GLsync>(query.handle), GL_SYNC_FLUSH_COMMANDS_BIT, kPatience) !=
+               GL_TIMEOUT_EXPIRED;
 }
 
 std::optional<bool> GlBackend::WasSeen(SightQuery& query) {
@@ -261,7 +263,7 @@ void GlBackend::Present(Surface& picture, const PresentParams& params) {
                        fit.size == size ? Filter::Point : Filter::Linear);
     }
 
-    const bool paced = !params.windowed && params.interval > 0;
+    const bool paced = params.at_60_hz && params.interval > 0;
     if (paced) std::this_thread::sleep_until(pacer_.Next(FramePacer::Clock::now(), params.interval));
     context_->SwapBuffers(paced ? 1 : params.interval);
 }
