@@ -133,7 +133,7 @@ struct ItemDoors {
     uint32_t direction_bits;  // "door_dir": bit n for door n, counted from 1; all doors turn alike, though
     uint32_t type_bits;       // "door_type": likewise
     int32_t open_rate;        // 16.16 share of the way in one tick; the file gives the seconds for all of it
-    int32_t max_angle;
+    int32_t max_angle;        // "max_angle"; how far a door turns is the model's own
 };
 
 // A gun that comes with the item: "addeweap", "addeweapC" or "addeweapG".
