@@ -50,10 +50,12 @@ public:
     void Destroy(Resource& resource) override;
 
     void UploadBuffer(Buffer& buffer, size_t begin, size_t end, bool discard_the_rest) override {
+        FinishDraws();
         geometry_.Upload(buffer, begin, end, discard_the_rest);
     }
     void ReadPixels(Surface& surface, std::span<uint8_t> pixels) override;
     void WritePixels(Surface& surface, std::span<const uint8_t> pixels) override {
+        FinishDraws();
         surfaces_.WritePixels(surface, pixels);
     }
     void Stretch(Surface& from, Surface& to, Filter filter) override;
@@ -61,9 +63,13 @@ public:
     void IssueQuery(EventQuery& query) override;
     bool IsQueryDone(EventQuery& query) override;
     void BeginSightQuery(SightQuery& query) override {
+        FinishDraws();
         glBeginQuery(GL_ANY_SAMPLES_PASSED, static_cast<GLuint>(query.handle));
     }
-    void EndSightQuery() override { glEndQuery(GL_ANY_SAMPLES_PASSED); }
+    void EndSightQuery() override {
+        FinishDraws();
+        glEndQuery(GL_ANY_SAMPLES_PASSED);
+    }
     std::optional<bool> WasSeen(SightQuery& query) override;
 
     void Clear(const DeviceState& state, const Rect& area, uint32_t flags, Argb color, float z,
@@ -73,12 +79,18 @@ public:
     void Present(Surface& picture, const PresentParams& params) override;
     void SetGammaRamp(std::span<const uint16_t, 256> ramp) override;
 
-    void LinkPrograms(std::string_view list, DeviceStats& stats) override { programs_.LinkList(list, stats); }
+    void LinkPrograms(std::string_view list, DeviceStats& stats) override {
+        FinishDraws();
+        programs_.LinkList(list, stats);
+    }
     void OnShaderCreated(const Shader& shader, DeviceStats& stats) override {
+        FinishDraws();
         programs_.AddShader(shader.Code(), stats);
     }
 
 private:
+    bool Join(const DeviceState& state, uint32_t changed, const DrawCall& call);
+    void FinishDraws();
     void ApplyChanges(const DeviceState& state, uint32_t changed, DeviceStats& stats);
     void BeginCopy();
     void DrawThroughRamp(const GlImage& picture, const Rect& area);
@@ -119,6 +131,7 @@ GlBackend::~GlBackend() {
 }
 
 bool GlBackend::Create(Resource& resource) {
+    FinishDraws();
     switch (resource.GetType()) {
         case Resource::Type::Texture: return surfaces_.Create(static_cast<Texture&>(resource));
         case Resource::Type::Surface: return surfaces_.Create(static_cast<Surface&>(resource));
@@ -137,6 +150,7 @@ bool GlBackend::Create(Resource& resource) {
 }
 
 void GlBackend::Destroy(Resource& resource) {
+    FinishDraws();
     switch (resource.GetType()) {
         case Resource::Type::Texture: return surfaces_.Destroy(static_cast<Texture&>(resource));
         case Resource::Type::Surface: return surfaces_.Destroy(static_cast<Surface&>(resource));
@@ -157,11 +171,13 @@ void GlBackend::BeginCopy() {
 }
 
 void GlBackend::ReadPixels(Surface& surface, std::span<uint8_t> pixels) {
+    FinishDraws();
     if (surface.Desc().samples > 0) BeginCopy();
     surfaces_.ReadPixels(surface, pixels);
 }
 
 void GlBackend::Stretch(Surface& from, Surface& to, Filter filter) {
+    FinishDraws();
     BeginCopy();
     const GlImage& picture = surfaces_.Resolved(from);
     surfaces_.BindTarget(to, nullptr);
@@ -174,6 +190,7 @@ void GlBackend::DeleteFence(Resource& query) {
 }
 
 void GlBackend::IssueQuery(EventQuery& query) {
+    FinishDraws();
     DeleteFence(query);
     if (const GLsync fence = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0))
         query.handle = reinterpret_cast<uintptr_t>(fence);
@@ -181,9 +198,8 @@ void GlBackend::IssueQuery(EventQuery& query) {
 
 bool GlBackend::IsQueryDone(EventQuery& query) {
     constexpr GLuint64 kPatience = 1'000'000;  // nanoseconds
-    return query.handle == kNoFence ||
-           glClientWaitSync(reinterpret_cast<GLsync>(query.handle), GL_SYNC_FLUSH_COMMANDS_BIT, kPatience) !=
-               GL_TIMEOUT_EXPIRED;
+    return query.handle == kNoFence || glClientWaitSync(reinterpret_cast<GLsync>(query.handle),
+                                                        GL_SYNC_FLUSH_COMMANDS_BIT, kPatience) != GL_TIMEOUT_EXPIRED;
 }
 
 std::optional<bool> GlBackend::WasSeen(SightQuery& query) {
@@ -197,18 +213,42 @@ std::optional<bool> GlBackend::WasSeen(SightQuery& query) {
 
 void GlBackend::Clear(const DeviceState& state, const Rect& area, uint32_t flags, Argb color, float z,
                       uint32_t stencil) {
+    FinishDraws();
     surfaces_.BindTarget(*state.target, state.depth);
     pipeline_.Clear(area, flags, color, z, stencil);
     disturbed_ |= GlPipeline::kDisturbed | kChangedTarget;
 }
 
 void GlBackend::Draw(const DeviceState& state, uint32_t changed, const DrawCall& call, DeviceStats& stats) {
+    waiting_primitives_ += call.prim_count;
+    if (Join(state, changed, call)) {
+        --stats.draws;  // one with the draw before
+        return;
+    }
+    FinishDraws();
     changed |= std::exchange(disturbed_, 0);
     if (changed) ApplyChanges(state, changed, stats);
-    if (!program_->name) return;
-    geometry_.Draw(state, *layout_, call);
+    if (program_->name) geometry_.Draw(state, *layout_, call);
+}
 
-    waiting_primitives_ += call.prim_count;
+// Draws of lit models that follow one another and differ only in their triangles and their place in the world go to the
+// card in one call.
+bool GlBackend::Join(const DeviceState& state, uint32_t changed, const DrawCall& call) {
+    const int waiting = geometry_.WaitingDraws();
+    if (waiting == 0 || waiting == kPlacesPerCall || changed & ~kChangedWorld || program_->further_places < 0 ||
+        !geometry_.JoinWaiting(state, call))
+        return false;
+    uniforms_.AddPlace(state);
+    return true;
+}
+
+// To be called before anything else happens in OpenGL.
+void GlBackend::FinishDraws() {
+    if (geometry_.WaitingDraws() > 1) {
+        uniforms_.SendPlaces(*program_);
+        disturbed_ |= kChangedWorld;
+    }
+    geometry_.FinishDraws();
     if (waiting_primitives_ < kPrimitivesBetweenFlushes) return;
     waiting_primitives_ = 0;
     glFlush();
@@ -243,6 +283,7 @@ void GlBackend::ApplyChanges(const DeviceState& state, uint32_t changed, DeviceS
 
 void GlBackend::Present(Surface& picture, const PresentParams& params) {
     context_->MakeCurrent();
+    FinishDraws();
     BeginCopy();
     const GlImage& image = surfaces_.Resolved(picture);
     const PlSize size = {image.width, image.height}, window = context_->WindowSize();
@@ -278,6 +319,7 @@ void GlBackend::DrawThroughRamp(const GlImage& picture, const Rect& area) {
 }
 
 void GlBackend::SetGammaRamp(std::span<const uint16_t, 256> ramp) {
+    FinishDraws();
     // A ramp whose high bytes count up changes nothing that a window of 8 bits could show.
     uses_ramp_ = false;
     for (size_t level = 0; level < ramp.size(); ++level) uses_ramp_ |= size_t{ramp[level]} >> 8 != level;

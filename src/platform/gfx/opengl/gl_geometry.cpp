@@ -130,9 +130,39 @@ void GlGeometry::Draw(const DeviceState& state, const VertexLayout& layout, cons
     if (layout.pre_transformed && call.prim < Prim::TriangleList) return DrawScreenLines(layout, call);
     if (call.from_memory) return DrawFromMemory(layout, call);
     BindArray({&layout, WithStorage(*state.stream), call.stride, state.stream_offset % call.stride});
-    const int first_vertex = call.first_vertex + state.stream_offset / call.stride;
-    if (!call.indices) return glDrawArrays(GlMode(call.prim), first_vertex, call.count);
-    DrawElements(call, WithStorage(*state.indices), call.first_index * sizeof(uint16_t), first_vertex);
+    if (!call.indices)
+        return glDrawArrays(GlMode(call.prim), call.first_vertex + state.stream_offset / call.stride, call.count);
+    BindIndices(WithStorage(*state.indices));
+    waiting_.mode = GlMode(call.prim);
+    waiting_.stream = state.stream, waiting_.stream_offset = state.stream_offset, waiting_.stride = call.stride;
+    waiting_.indices = state.indices;
+    AddWaiting(state, call);
+}
+
+void GlGeometry::AddWaiting(const DeviceState& state, const DrawCall& call) {
+    waiting_.counts.push_back(call.count);
+    waiting_.index_offsets.push_back(AsOffset(call.first_index * sizeof(uint16_t)));
+    waiting_.first_vertices.push_back(call.first_vertex + state.stream_offset / call.stride);
+}
+
+bool GlGeometry::JoinWaiting(const DeviceState& state, const DrawCall& call) {
+    if (call.from_memory || !call.indices || GlMode(call.prim) != waiting_.mode || state.stream != waiting_.stream ||
+        state.stream_offset != waiting_.stream_offset || call.stride != waiting_.stride ||
+        state.indices != waiting_.indices)
+        return false;
+    AddWaiting(state, call);
+    return true;
+}
+
+void GlGeometry::FinishDraws() {
+    auto& [mode, stream, indices, stream_offset, stride, counts, index_offsets, first_vertices] = waiting_;
+    if (counts.size() == 1) {
+        glDrawElementsBaseVertex(mode, counts[0], GL_UNSIGNED_SHORT, index_offsets[0], first_vertices[0]);
+    } else if (!counts.empty()) {
+        glMultiDrawElementsBaseVertex(mode, counts.data(), GL_UNSIGNED_SHORT, index_offsets.data(), counts.size(),
+                                      first_vertices.data());
+    }
+    counts.clear(), index_offsets.clear(), first_vertices.clear();
 }
 
 void GlGeometry::DrawFromMemory(const VertexLayout& layout, const DrawCall& call) {
@@ -140,12 +170,13 @@ void GlGeometry::DrawFromMemory(const VertexLayout& layout, const DrawCall& call
     BindArray({&layout, vertex_ring_.buffer, call.stride, 0});
     if (!call.indices) return glDrawArrays(GlMode(call.prim), first_vertex, call.count);
     const std::span index_bytes(reinterpret_cast<const uint8_t*>(call.indices), call.count * sizeof(uint16_t));
-    DrawElements(call, index_ring_.buffer, Append(index_ring_, index_bytes, sizeof(uint32_t)), first_vertex);
+    const size_t index_offset = Append(index_ring_, index_bytes, sizeof(uint32_t));
+    BindIndices(index_ring_.buffer);
+    glDrawElementsBaseVertex(GlMode(call.prim), call.count, GL_UNSIGNED_SHORT, AsOffset(index_offset), first_vertex);
 }
 
-void GlGeometry::DrawElements(const DrawCall& call, GLuint indices, size_t index_offset, int first_vertex) {
+void GlGeometry::BindIndices(GLuint indices) {
     if (bound_array_->indices != indices) glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, bound_array_->indices = indices);
-    glDrawElementsBaseVertex(GlMode(call.prim), call.count, GL_UNSIGNED_SHORT, AsOffset(index_offset), first_vertex);
 }
 
 void GlGeometry::DrawScreenLines(const VertexLayout& layout, const DrawCall& call) {

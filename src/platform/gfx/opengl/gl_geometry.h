@@ -32,6 +32,13 @@ public:
 
     const VertexLayout& LayoutOf(const DeviceState& state);
     void Draw(const DeviceState& state, const VertexLayout& layout, const DrawCall& call);
+
+    // What is drawn from an index buffer waits for more of its kind, to go to the card in one call. So until
+    // FinishDraws nothing may change but what the program tells apart by a draw's number.
+    void FinishDraws();
+    int WaitingDraws() const { return static_cast<int>(waiting_.counts.size()); }
+    // False, with nothing done, for a draw that is not of the kind of those that wait.
+    bool JoinWaiting(const DeviceState& state, const DrawCall& call);
     // Three vertices without any elements, for a program that makes them up.
     void DrawBareTriangle();
 
@@ -58,6 +65,16 @@ private:
         GLuint indices = 0;
     };
 
+    // What waiting draws have in common, and where the triangles of each are.
+    struct DrawsOfOneKind {
+        GLenum mode = 0;
+        const Buffer *stream = nullptr, *indices = nullptr;
+        uint32_t stream_offset = 0, stride = 0;
+        std::vector<GLsizei> counts;
+        std::vector<const void*> index_offsets;
+        std::vector<GLint> first_vertices;
+    };
+
     const VertexLayout& Intern(std::span<const VertexElement> elements);
     GLuint WithStorage(Buffer& buffer);
     size_t Append(Ring& ring, std::span<const uint8_t> bytes, size_t alignment);
@@ -65,13 +82,15 @@ private:
     void BindArray(const ArrayKey& key);
     void DrawScreenLines(const VertexLayout& layout, const DrawCall& call);
     void DrawFromMemory(const VertexLayout& layout, const DrawCall& call);
-    void DrawElements(const DrawCall& call, GLuint indices, size_t index_offset, int first_vertex);
+    void BindIndices(GLuint indices);
+    void AddWaiting(const DeviceState& state, const DrawCall& call);
 
     std::deque<VertexLayout> layouts_;
     std::unordered_map<uint32_t, const VertexLayout*> layouts_by_code_;
     std::unordered_map<ArrayKey, VertexArray, ArrayKeyHash> arrays_;
     Ring vertex_ring_, index_ring_;
     std::vector<uint8_t> line_vertices_;
+    DrawsOfOneKind waiting_;
 
     // As OpenGL has them.
     GLuint bound_buffer_ = 0;

@@ -10,6 +10,8 @@
 namespace gfx {
 namespace {
 
+constexpr GLint kLeastRoomForPlaces = 4096;  // numbers; every card that can tell draws apart has them
+
 void RecordNewKey(const ProgramKey& key) {
     const char* const path = std::getenv("GALESWORN_NEW_PROGRAMS");
     if (!path) return;
@@ -58,6 +60,12 @@ GLuint LinkGlsl(const std::string& vertex_text, const std::string& fragment_text
     return 0;
 }
 
+GlPrograms::GlPrograms() {
+    GLint room = 0;
+    glGetIntegerv(GL_MAX_VERTEX_UNIFORM_COMPONENTS, &room);
+    joins_draws_ = room >= kLeastRoomForPlaces && epoxy_has_gl_extension("GL_ARB_shader_draw_parameters");
+}
+
 GlPrograms::~GlPrograms() {
     glUseProgram(0);
     for (const auto& [key, pair] : programs_)
@@ -102,7 +110,8 @@ const ShaderCode* GlPrograms::FindShader(uint32_t hash) const {
 }
 
 void GlPrograms::Link(GlProgram& program, const ProgramKey& key, bool alpha_test, DeviceStats& stats) {
-    const ProgramRecipe recipe = {key, FindShader(key.vertex_shader), FindShader(key.pixel_shader), alpha_test};
+    const ProgramRecipe recipe = {key, FindShader(key.vertex_shader), FindShader(key.pixel_shader), alpha_test,
+                                  joins_draws_};
     program.tried = true;
     program.name = LinkGlsl(VertexGlsl(recipe), FragmentGlsl(recipe), KeyToText(key));
     if (!program.name) return;
@@ -110,6 +119,8 @@ void GlPrograms::Link(GlProgram& program, const ProgramKey& key, bool alpha_test
 
     for (size_t i = 0; i < kUniformNames.size(); ++i)
         program.locations[i] = glGetUniformLocation(program.name, kUniformNames[i]);
+    program.further_places =
+        glGetUniformLocation(program.name, ("u_transforms[" + std::to_string(kVectorsPerPlace) + "]").c_str());
     program.coordinate_stages = std::bit_width(recipe.ReadCoords());
     if (recipe.vertex_shader) program.vertex_constants = recipe.vertex_shader->constants_read;
     if (recipe.pixel_shader) program.pixel_constants = recipe.pixel_shader->constants_read;

@@ -19,12 +19,14 @@ struct GlProgram {
     bool tried = false;
     GLuint name = 0;  // 0 when the driver refused it
     std::array<GLint, kUniformNames.size()> locations = {};
+    GLint further_places = -1;  // those of all draws of a call but the first; -1 when it has room for one only
     int coordinate_stages = 0, vertex_constants = 0, pixel_constants = 0;  // how many it reads
     uint64_t uniforms_sent_at = 0;                                         // on the clock of GlUniforms
 };
 
 class GlPrograms {
 public:
+    GlPrograms();
     ~GlPrograms();
 
     GlProgram& Find(const ProgramKey& key, bool alpha_test, DeviceStats& stats);
@@ -42,6 +44,7 @@ private:
     std::unordered_map<uint32_t, std::shared_ptr<const ShaderCode>> shaders_;            // all there ever were
     std::unordered_set<ProgramKey, ProgramKeyHash> waiting_;                             // listed, for their shaders
     GLuint used_ = 0;
+    bool joins_draws_;
 };
 
 // 0, with the driver's complaint on stderr, when the texts are refused.

@@ -42,17 +42,19 @@ void SendViewport(GLint location, const Inputs& in) {
     glUniform4f(location, 2.0f / port.width, 2.0f / port.height, port.x, port.y);
 }
 
-void SendTransforms(GLint location, const Inputs& in) {
-    const Mat4 to_camera = math_Mat4MulF(in.state.world, in.state.view);
-    const Mat4 to_clip = math_Mat4MulF(to_camera, in.state.projection);
+std::array<Row, kVectorsPerPlace> DescribePlace(const DeviceState& state) {
+    const Mat4 to_camera = math_Mat4MulF(state.world, state.view);
+    const Mat4 to_clip = math_Mat4MulF(to_camera, state.projection);
     const Row x = Column(to_camera, 0), y = Column(to_camera, 1), z = Column(to_camera, 2);
     // Normals go through the inverse transpose. They are normalised afterwards, so the cofactors and the sign of the
     // determinant will do.
     const Row yz = Cross(y, z, 1);
     const float sign = x[0] * yz[0] + x[1] * yz[1] + x[2] * yz[2] < 0 ? -1 : 1;
-    SendRows(location, std::array{Column(to_clip, 0), Column(to_clip, 1), Column(to_clip, 2), Column(to_clip, 3), x, y,
-                                  z, Cross(y, z, sign), Cross(z, x, sign), Cross(x, y, sign)});
+    return {Column(to_clip, 0), Column(to_clip, 1), Column(to_clip, 2), Column(to_clip, 3), x, y, z,
+            Cross(y, z, sign),  Cross(z, x, sign),  Cross(x, y, sign)};
 }
+
+void SendTransforms(GLint location, const Inputs& in) { SendRows(location, DescribePlace(in.state)); }
 
 // The program multiplies (source, 1) by four columns and divides by the last; all rules come down to the columns.
 void DescribeCoordinates(const Inputs& in, int stage, std::span<Row, kVectorsPerCoordinate> rows) {
@@ -201,6 +203,16 @@ void GlUniforms::Send(GlProgram& program, const DeviceState& state, const Vertex
         if (changed_at_[i] > program.uniforms_sent_at && program.locations[i] >= 0)
             kUniforms[i].send(program.locations[i], inputs);
     program.uniforms_sent_at = clock_;
+}
+
+void GlUniforms::AddPlace(const DeviceState& state) {
+    const auto place = DescribePlace(state);
+    further_places_.insert(further_places_.end(), place.begin(), place.end());
+}
+
+void GlUniforms::SendPlaces(const GlProgram& program) {
+    SendRows(program.further_places, further_places_);
+    further_places_.clear();
 }
 
 }  // namespace gfx

@@ -8,6 +8,7 @@ namespace gfx {
 namespace {
 
 constexpr char kVersion[] = "#version 330 core\n";
+constexpr char kTellsDrawsApart[] = "#extension GL_ARB_shader_draw_parameters : require\n";
 
 constexpr char kVertexCommon[] = R"(
 invariant gl_Position;
@@ -55,8 +56,9 @@ constexpr char kScreenStatements[] = R"(
     vec3 eye = vec3(0.0, 0.0, 1.0), normal = vec3(0.0);
 )";
 
+// PLACES and PLACE are defined in front: how many the program holds, and which of them is this draw's.
 constexpr char kWorldDeclarations[] = R"(
-uniform vec4 u_transforms[10];  // columns: four into clip space, three into the camera's, three for normals
+uniform vec4 u_transforms[10 * PLACES];  // columns: four into clip space, three into the camera's, three for normals
 uniform vec4 u_lighting[5];     // the material's three colours, the ambient light, (their three sources, on)
 uniform vec4 u_lights[33];      // their count; then each: (place, 1) or (way to it, 0), (diffuse, range), ambient, fall-off
 
@@ -99,10 +101,12 @@ constexpr char kLitEnd[] = R"(
 )";
 
 constexpr char kWorldStatements[] = R"(
+    int first = 10 * PLACE;
     vec4 position = vec4(a_position.xyz, 1.0);
-    gl_Position = FromClipSpace(position * mat4(u_transforms[0], u_transforms[1], u_transforms[2], u_transforms[3]));
-    vec3 eye = position * mat3x4(u_transforms[4], u_transforms[5], u_transforms[6]);
-    vec3 normal = a_normal * mat3(u_transforms[7].xyz, u_transforms[8].xyz, u_transforms[9].xyz);
+    gl_Position = FromClipSpace(position * mat4(u_transforms[first], u_transforms[first + 1],
+                                                u_transforms[first + 2], u_transforms[first + 3]));
+    vec3 eye = position * mat3x4(u_transforms[first + 4], u_transforms[first + 5], u_transforms[first + 6]);
+    vec3 normal = a_normal * mat3(u_transforms[first + 7].xyz, u_transforms[first + 8].xyz, u_transforms[first + 9].xyz);
     normal *= inversesqrt(max(dot(normal, normal), 1e-30));
     diffuse = a_diffuse;
     specular = a_specular;
@@ -228,12 +232,19 @@ std::string LitGlsl(VertexPath path) {
     return kLitHead + ForStages((1 << lights) - 1, kAddLight) + kLitEnd;
 }
 
+bool HoldsManyPlaces(const ProgramRecipe& recipe) { return recipe.joins_draws && HoldsPlaces(recipe.key.path); }
+
+std::string PlacesGlsl(const ProgramRecipe& recipe) {
+    if (!HoldsManyPlaces(recipe)) return "#define PLACES 1\n#define PLACE 0\n";
+    return "#define PLACES " + std::to_string(kPlacesPerCall) + "\n#define PLACE gl_DrawIDARB\n";
+}
+
 GlslBody FixedVertexPath(const ProgramRecipe& recipe) {
     const int stages = std::max<int>(std::bit_width(recipe.ReadCoords()), 1);
     GlslBody body = {"#define COORDINATE_VECTORS " + std::to_string(stages * kVectorsPerCoordinate) + kFixedInputs,
                      kScreenStatements};
     if (recipe.key.path != VertexPath::Screen) {
-        body.declarations += kWorldDeclarations + LitGlsl(recipe.key.path);
+        body.declarations += PlacesGlsl(recipe) + kWorldDeclarations + LitGlsl(recipe.key.path);
         body.statements = kWorldStatements;
     }
     body.statements += ForStages(recipe.ReadCoords(), "    coord# = Coordinates(# * 5, eye, normal);\n");
@@ -252,7 +263,7 @@ std::string WithMain(const std::string& head, const GlslBody& body) {
     return kVersion + head + body.declarations + "\nvoid main() {\n" + body.statements + "}\n";
 }
 
-static_assert(kVectorsPerCoordinate == 5 && kVectorsPerLight == 4 && kMaxActiveLights == 8,
+static_assert(kVectorsPerCoordinate == 5 && kVectorsPerLight == 4 && kVectorsPerPlace == 10 && kMaxActiveLights == 8,
               "the texts above count on these");
 
 }  // namespace
@@ -262,7 +273,8 @@ const char* const kBumpGlsl = kBumpFunctions;
 std::string VertexGlsl(const ProgramRecipe& recipe) {
     GlslBody body = recipe.vertex_shader ? ShaderVertexPath(recipe) : FixedVertexPath(recipe);
     body.statements += FillLinks(recipe);
-    return WithMain(kVertexCommon + ForStages(recipe.ReadCoords(), "out vec4 coord#;\n") + DeclareLinks(recipe, "out"),
+    return WithMain((HoldsManyPlaces(recipe) ? kTellsDrawsApart : "") + std::string(kVertexCommon) +
+                        ForStages(recipe.ReadCoords(), "out vec4 coord#;\n") + DeclareLinks(recipe, "out"),
                     body);
 }
 

@@ -15,7 +15,8 @@ struct ProgramRecipe {
     ProgramKey key;
     const ShaderCode* vertex_shader = nullptr;  // those that the key names
     const ShaderCode* pixel_shader = nullptr;
-    bool alpha_test = false;  // no uniform: a program that can discard loses the card's early depth test
+    bool alpha_test = false;   // no uniform: a program that can discard loses the card's early depth test
+    bool joins_draws = false;  // the card tells the draws of one call apart
 
     uint8_t ReadCoords() const { return pixel_shader ? pixel_shader->read_coords : key.sampled_stages; }
 };
@@ -49,7 +50,11 @@ int AttributeLocation(DeclUsage usage, int usage_index);
 inline constexpr std::array kUniformNames = {"u_viewport", "u_transforms", "u_coordinates", "u_lighting", "u_lights",
                                              "u_fog",      "u_pixel",      "u_vertex_c",    "u_pixel_c",  "u_bump"};
 
-inline constexpr int kVectorsPerCoordinate = 5, kVectorsPerLight = 4;
+inline constexpr int kVectorsPerCoordinate = 5, kVectorsPerLight = 4, kVectorsPerPlace = 10;
+
+// A program for lit models holds the places in the world of so many draws, for one call to draw them all.
+inline constexpr int kPlacesPerCall = 32;
+inline bool HoldsPlaces(VertexPath path) { return path == VertexPath::Lit || path == VertexPath::ManyLit; }
 
 // The first number of u_fog, and where a stage's coordinates come from (0 to 3 are the vertex's sets).
 enum class FogRule { Off, FromVertex, Linear, Exp, Exp2 };
