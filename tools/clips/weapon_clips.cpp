@@ -428,7 +428,9 @@ void AddWeaponClips(GameFiles& game) {
     AddShotgunClips(game);
     AddRevolverClips(game);
     AddLauncherClips(game, "launcher", {{{0.214f, 0, -0.008f}, Angles(-15, -17)}}, 104);
-    AddLauncherClips(game, "missile", {{{0.22f, 0, 0.024f}, LeftHandAtRest().turn}, 20}, 124);
+    const Hand under_tube = {{{0.22f, 0, 0.024f}, LeftHandAtRest().turn}, 20};
+    for (const auto& [name, frames] : {std::pair{"missile", 124}, {"topattack", 144}, {"guided", 164}})
+        AddLauncherClips(game, name, under_tube, frames);
     AddMortarClips(game);
     AddKnifeClips(game);
 

@@ -65,7 +65,7 @@ bool Faces(const DCB& other, const DCB& soldier) {
     return math_AngleBetween(other.loc.yaw, math_Bearing(soldier.loc.pos - other.loc.pos)) < kEyeContact;
 }
 
-// He shoots no medic, and so has no reason to run up to one.
+// Whom he would not shoot, he has no reason to run up to.
 bool IsHarmless(const DCB& other) { return !soldier_IsDead(other) && placement_Has(other, PlacementFlag::kCoward); }
 
 bool MayBeNoticed(const PersonDcb& soldier, const DCB& other) {
