@@ -29,13 +29,7 @@ std::vector<fs::path> FilesUnder(const fs::path& folder) {
     return files;
 }
 
-// Of the sources in whose folder "packed" the piece lies.
-fs::path PastedFolder(fs::path piece) {
-    while (piece.filename() != "packed" && piece.has_relative_path()) piece = piece.parent_path();
-    return piece.parent_path() / "pasted";
-}
-
-Bytes WithPasted(const fs::path& piece) {
+Bytes WithPasted(const fs::path& piece, const fs::path& pasted) {
     constexpr std::string_view kWord = "paste ";
     ByteWriter out;
     std::ifstream in(piece);
@@ -43,7 +37,7 @@ Bytes WithPasted(const fs::path& piece) {
         const std::string_view words =
             std::string_view(line).substr(std::min(line.find_first_not_of(' '), line.size()));
         if (words.starts_with(kWord)) {
-            out.Append(ReadWholeFile(PastedFolder(piece) / words.substr(kWord.size())));
+            out.Append(ReadWholeFile(pasted / words.substr(kWord.size())));
         } else {
             out.Text(line + '\n');
         }
@@ -51,18 +45,18 @@ Bytes WithPasted(const fs::path& piece) {
     return out.bytes;
 }
 
-Bytes ReadSource(const fs::path& source) {
+Bytes ReadSource(const fs::path& source, const fs::path& pasted) {
     if (!IsFileInPieces(source)) return ReadWholeFile(source);
     Bytes joined;
     for (const fs::path& piece : FilesUnder(source)) {
-        const Bytes bytes = WithPasted(piece);
+        const Bytes bytes = WithPasted(piece, pasted);
         joined.insert(joined.end(), bytes.begin(), bytes.end());
     }
     return joined;
 }
 
-Bytes Convert(const fs::path& source) {
-    const Bytes bytes = ReadSource(source);
+Bytes Convert(const fs::path& source, const fs::path& pasted) {
+    const Bytes bytes = ReadSource(source, pasted);
     const std::string_view text = AsText(bytes);
     const fs::path extension = source.extension();
     if (extension == ".strings") return EncodeStringTable(text);
@@ -71,23 +65,39 @@ Bytes Convert(const fs::path& source) {
     return text.find('\0') == std::string_view::npos ? WithCrLf(text) : bytes;
 }
 
-void Add(std::map<std::string, Bytes>& files, fs::path name, const fs::path& source) try {
-    if (name.extension() == ".strings") name.replace_extension(".bin");
-    if (!files.emplace(name, Convert(source)).second)
-        throw std::runtime_error("the game has " + name.string() + " already");
-} catch (const std::runtime_error& error) {
-    throw std::runtime_error(source.string() + ": " + error.what());
-}
+class Sources {
+public:
+    explicit Sources(const fs::path& folder) : pasted_(folder / "pasted") {}
 
-// An expansion's texts and its version lie beside its archive.
-void AddExpansion(GameFiles& game, const fs::path& folder) {
-    const fs::path name = folder.filename();
-    for (const fs::path& source : FilesUnder(folder)) {
-        const bool loose = source.stem() == name || source.filename() == "version.txt";
-        loose ? Add(game.loose, "expansion" / name / source.filename(), source)
-              : Add(game.expansions[name], source.filename(), source);
+    void Add(std::map<std::string, Bytes>& files, fs::path name, const fs::path& source) const try {
+        if (name.extension() == ".strings") name.replace_extension(".bin");
+        if (!files.emplace(name, Convert(source, pasted_)).second)
+            throw std::runtime_error("the game has " + name.string() + " already");
+    } catch (const std::runtime_error& error) {
+        throw std::runtime_error(source.string() + ": " + error.what());
     }
-}
+
+    void AddExpansion(GameFiles& game, const fs::path& folder) const {
+        const fs::path name = folder.filename();
+        std::map<std::string, Bytes>& archive = game.expansions[name];  // one of texts alone needs it too
+        for (const fs::path& source : FilesUnder(folder)) {
+            const fs::path file = source.filename();
+            LiesBesideTheArchive(file, name) ? Add(game.loose, "expansion" / name / file, source)
+                                             : Add(archive, file, source);
+        }
+    }
+
+private:
+    // The expansion's own texts, its version, its music and its films.
+    static bool LiesBesideTheArchive(const fs::path& file, const fs::path& name) {
+        const fs::path extension = file.extension();
+        const bool has_texts = extension == ".strings" || extension == ".bin";
+        return (file.stem() == name && has_texts) || file == "version.txt" || extension == ".sbf" ||
+               extension == ".bik";
+    }
+
+    fs::path pasted_;
+};
 
 }  // namespace
 
@@ -95,11 +105,13 @@ void AddSourceFiles(GameFiles& game) {
     const fs::path packed = fs::path(game.source_folder) / "packed";
     const fs::path loose = fs::path(game.source_folder) / "loose";
     const fs::path settings = fs::path(game.source_folder) / "settings";
-    for (const fs::path& source : FilesUnder(packed)) Add(game.packed, source.filename(), source);
-    for (const fs::path& source : FilesUnder(loose)) Add(game.loose, source.lexically_relative(loose), source);
-    for (const fs::path& source : FilesUnder(settings)) Add(game.settings, source.filename(), source);
+    const Sources sources(game.source_folder);
+    for (const fs::path& source : FilesUnder(packed)) sources.Add(game.packed, source.filename(), source);
+    for (const fs::path& source : FilesUnder(loose)) sources.Add(game.loose, source.lexically_relative(loose), source);
+    for (const fs::path& source : FilesUnder(settings)) sources.Add(game.settings, source.filename(), source);
 
     const fs::path expansions = fs::path(game.source_folder) / "expansions";
     if (!fs::exists(expansions)) return;
-    for (const auto& folder : fs::directory_iterator(expansions)) AddExpansion(game, folder.path());
+    for (const auto& entry : fs::directory_iterator(expansions))
+        if (entry.is_directory()) sources.AddExpansion(game, entry.path());
 }

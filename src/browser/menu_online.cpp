@@ -96,6 +96,7 @@ void _GameMenu::OnPageReply(std::string_view url, std::string_view reply) {
     } else if (str_PrefixNoCase(title, "[RESTARTVH")) {
         RaiseEvent(kRestartTitle, {{}, page.title});
     }
+    if (!page.TellsTheGame()) RaiseEvent(kFetchFailed, {{}, {}, 1});  // it is not from the service
     if (page.template_name.empty()) return;
 
     mlog_WriteStamped("PW3 DATA: " + page.template_name + "\n");

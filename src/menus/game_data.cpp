@@ -18,6 +18,7 @@
 #include "core/sys.h"
 #include "core/text/strings.h"
 #include "effects/particle_system.h"
+#include "hud/layout.h"
 #include "menus/menu.h"
 #include "menus/menu_states.h"
 #include "session/game_text.h"
@@ -57,6 +58,7 @@ void data_SwitchExpansion(std::string_view folder) {
     hiscore_Save();
     const std::string wanted(folder);  // it may lie in what is unloaded
     MountExpansion(wanted);
+    HudPos = {}, HudFxModels = {};  // the next mission's start reads the layout of this one
     if (Menu.browser) {
         mnu_UpdateCaches();
         Menu.browser->LoadDefines("menu_style.mns");

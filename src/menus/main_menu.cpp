@@ -84,7 +84,9 @@ void OnBrowserEvent(WndCode code, const WndMsg& message, intptr_t) {
         case kLanSearch: return online_OnLanSearch();
         case kLanJoin: return online_OnLanJoin(host.id);
         case kWindowChanged: return OnWindowChanged(host);
-        case kFetchFailed: return menu_ShowError(menu_Text("MP Errors", GameTexts.errors.get(), "ERR_CANTOPENURL"));
+        case kFetchFailed:
+            online_OnFetchFailed();
+            return menu_ShowError(menu_Text("MP Errors", GameTexts.errors.get(), "ERR_CANTOPENURL"));
         case kAppMessage:
             if (str_EqualNoCase(host.text, "UPDATE")) menu_LaunchUpdater();
             return;

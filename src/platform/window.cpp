@@ -2,6 +2,7 @@
 #include "platform/window.h"
 
 #include <SDL.h>
+#include <dlfcn.h>
 
 #include <algorithm>
 #include <cstdlib>
@@ -55,6 +56,15 @@ bool IsSet(const char* variable) {
     return value != nullptr && *value != '\0';
 }
 
+// SDL asks where the window manager's frame lies, which may just have gone, as when the game closes. Xlib ends a
+// program for that unless it has a handler of its own.
+void OutliveLostFrames() {
+    using Handler = int (*)(void* display, void* error);
+    void* xlib = dlopen("libX11.so.6", RTLD_NOW | RTLD_NOLOAD);  // null without an X server
+    void* set_handler = xlib ? dlsym(xlib, "XSetErrorHandler") : nullptr;
+    if (set_handler) reinterpret_cast<Handler (*)(Handler)>(set_handler)([](void*, void*) { return 0; });
+}
+
 bool StartDriver(const char* name) {
     SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, name, SDL_HINT_OVERRIDE);
     return SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
@@ -100,7 +110,9 @@ bool pl_StartVideo() {
 
     // Left to itself on a server, SDL would take over the text console.
     const bool may_choose = IsSet("SDL_VIDEODRIVER") || IsSet("DISPLAY") || IsSet("WAYLAND_DISPLAY");
-    return (may_choose && SDL_InitSubSystem(SDL_INIT_VIDEO) == 0) || StartDriver(kBlindDriver);
+    const bool started = (may_choose && SDL_InitSubSystem(SDL_INIT_VIDEO) == 0) || StartDriver(kBlindDriver);
+    OutliveLostFrames();
+    return started;
 }
 
 SDL_Window* pl_SdlWindow() { return g_window; }

@@ -79,10 +79,18 @@ void ScanFolder() {
     }
 }
 
-void ScanArchive(const PffArchive& missions, PffArchive* texts) {
+bool IsListedFromArchive(std::string_view file) {
+    return std::ranges::any_of(
+        g_missions, [=](const MissionInfo& m) { return !m.loose_file && str_EqualNoCase(m.file_name, file); });
+}
+
+// A mission that an earlier archive has replaces that of a later one. Its texts may lie beside it.
+void ScanArchive(PffArchive& missions, PffArchive* texts) {
     for (const PffEntry& entry : missions.entries) {
         const std::string_view name = entry.name;
-        if (entry.in_use && IsMission(name)) Add(name, false, texts && pff_Contains(TextTableName(name), *texts));
+        if (!entry.in_use || !IsMission(name) || IsListedFromArchive(name)) continue;
+        const std::string table = TextTableName(name);
+        Add(name, false, pff_Contains(table, missions) || (texts && pff_Contains(table, *texts)));
     }
 }
 
@@ -92,8 +100,7 @@ int missionlist_Build() {
     g_missions.clear();
     ScanFolder();
     for (const auto& slots : kArchivePairs) {
-        if (const PffArchive* archive = file_GetArchive(slots.missions))
-            ScanArchive(*archive, file_GetArchive(slots.texts));
+        if (PffArchive* archive = file_GetArchive(slots.missions)) ScanArchive(*archive, file_GetArchive(slots.texts));
     }
     std::ranges::stable_sort(g_missions, {},
                              [](const MissionInfo& mission) { return str_LowerCopy(mission.file_name); });

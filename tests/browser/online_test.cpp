@@ -98,7 +98,7 @@ TEST(Online, PagesFormsPicturesAndTheLoginWorkWithAForeignServer) {
     cookie_Clear();
     EXPECT_TRUE(page->LoadCookies("cookies"));
     page->OpenURL("/cgi-bin/echo.py");
-    EXPECT_TRUE(FramesUntil(page, [&] { return NewsOf(page) == "|PERSISTENTLOGIN=ann-7;"; })) << NewsOf(page);
+    EXPECT_TRUE(FramesUntil(page, [&] { return NewsOf(page) == "|PERSISTENTLOGIN=ann-7"; })) << NewsOf(page);
 
     // A picture is fetched once.
     page.folder->Put("www/art.png", gfx::EncodePng(gfx::Picture(20, 10, 0xFFFF0000)));

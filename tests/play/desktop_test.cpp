@@ -52,13 +52,18 @@ private:
     std::string display_ = ":";
 };
 
-// Answers what it prints.
+// Answers what it prints. It fails when a window goes while it looks through them all, and is then asked again.
 std::string Xdo(const std::string& words) {
-    std::FILE* pipe = popen(("xdotool " + words).c_str(), "r");
-    std::string output;
-    for (int next = 0; (next = std::fgetc(pipe)) != EOF;) output += static_cast<char>(next);
-    EXPECT_EQ(pclose(pipe), 0) << words;
-    return output;
+    for (int tries_left = 5;; --tries_left) {
+        std::FILE* pipe = popen(("xdotool " + words).c_str(), "r");
+        std::string output;
+        for (int next = 0; (next = std::fgetc(pipe)) != EOF;) output += static_cast<char>(next);
+        const int result = pclose(pipe);
+        if (result == 0 || tries_left == 0) {
+            EXPECT_EQ(result, 0) << words;
+            return output;
+        }
+    }
 }
 
 struct Desktop {

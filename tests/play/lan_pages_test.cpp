@@ -273,7 +273,7 @@ PLAY(LanPages, WhoIsTurnedAwayReadsWhy) {
     } const cases[] = {
         {[](ScriptedPlayer&) { Server.locked = true; }, "The host lets nobody in at present."},
         {[](ScriptedPlayer&) { sys_ExpansionFolder = "north"; },
-         "The host plays with another expansion, which is not installed here."},
+         "The host plays with another expansion, or with another version of it."},
     };
     for (const auto& [set, reason] : cases) {
         host.Do([](ScriptedPlayer& there, void (*how)(ScriptedPlayer&)) { how(there); }, set);

@@ -84,14 +84,14 @@ std::string HeadText(std::string_view text) {
     return clean;
 }
 
-std::string CookieLines(const HttpRequest& request, Secrets secrets) {
-    std::string lines;
+std::string CookieLine(const HttpRequest& request, Secrets secrets) {
+    std::string line;
     for (const NamedValue& cookie : cookie_ForHost(request.parts.host)) {
         std::string value = secrets == Secrets::kMasked ? "*" : cookie.value;
         std::erase_if(value, [](char c) { return c == '\r' || c == '\n'; });
-        lines += "Cookie: " + HeadText(cookie.name) + "=" + value + ";\r\n";
+        line += (line.empty() ? "Cookie: " : "; ") + HeadText(cookie.name) + "=" + value;
     }
-    return lines;
+    return line.empty() ? line : line + "\r\n";
 }
 
 std::string MaskForm(std::string_view body) {
@@ -119,7 +119,7 @@ std::string RequestText(const HttpRequest& request, Secrets secrets) {
         const std::string& body = *request.form_body;
         return "POST " + whole_path + " HTTP/1.0\r\nHost: " + host + "\r\nAccept: text/html\r\n" + kAgent +
                "Content-Length: " + std::to_string(body.size()) +
-               "\r\nContent-type: application/x-www-form-urlencoded\r\n" + CookieLines(request, secrets) + "\r\n" +
+               "\r\nContent-type: application/x-www-form-urlencoded\r\n" + CookieLine(request, secrets) + "\r\n" +
                (secrets == Secrets::kMasked ? MaskForm(body) : body);
     }
     std::string text = "GET " + whole_path;
@@ -128,7 +128,7 @@ std::string RequestText(const HttpRequest& request, Secrets secrets) {
             kAgent;
     if (request.options.if_modified_since != 0)
         text += "If-Modified-Since: " + http_FormatDate(request.options.if_modified_since) + "\r\n";
-    return text + "Pragma: no-cache\r\n" + CookieLines(request, secrets) + "\r\n";
+    return text + "Pragma: no-cache\r\n" + CookieLine(request, secrets) + "\r\n";
 }
 
 // The steps of a request. Each does what can be done now.

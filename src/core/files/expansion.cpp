@@ -96,6 +96,7 @@ bool sys_CheckExpansion() {
     file_ClearSearchFolders();
     const std::string& name = sys_ExpansionFolder;
     if (!sys_IsExpansionInstalled(name)) {
+        if (!name.empty()) sys_ReportError("%s: no such expansion, so the plain game is played", name.c_str());
         sys_ExpansionFolder.clear();
         g_files = {};
         g_archive_paths[kExpansionLanguage].clear();

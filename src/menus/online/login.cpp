@@ -95,6 +95,7 @@ void OnBack(WndCode code, const WndMsg&, intptr_t) {
     Menu.browser->StopLoading();
     Menu.browser->DeleteWindow(kOnlineScreen, kOnlineContents);
     Menu.pending_error.clear();
+    g_login_pending = false;  // nobody has refused it
     if (Menu.return_to_online) online_OpenStartPage();
 }
 
@@ -123,6 +124,8 @@ void Hide() {
 }
 
 }  // namespace
+
+void online_OnFetchFailed() { g_login_pending = false; }
 
 const MenuPage kOnlinePage = {.screen = kOnlineScreen, .load = Load, .show = Show, .hide = Hide};
 

@@ -1,7 +1,6 @@
 // menus/pages/single_player_page.cpp
 #include "menus/pages/single_player_page.h"
 
-#include <algorithm>
 #include <optional>
 
 #include "browser/controls/list.h"
@@ -22,13 +21,6 @@ constexpr char kScreen[] = "SINGLE_PLAYER";
 const MissionInfo* MissionOf(intptr_t number) {
     const std::span<const MissionInfo> missions = missionlist_Entries();
     return number >= 0 && number < std::ssize(missions) ? &missions[number] : nullptr;
-}
-
-// Archives have their names in capitals, and an author's files beside the game are named after the mission.
-std::string FileNameOf(const MissionInfo& mission) {
-    std::string name = mission.file_name;
-    if (!mission.loose_file) std::ranges::transform(name, name.begin(), str_LowerChar);
-    return name;
 }
 
 void OnList(WndCode code, const WndMsg& message, intptr_t) {
@@ -83,7 +75,7 @@ void sp_StartGame(int number) {
 
     data_NoteExpansion();
     Menu.music_started = false;
-    if (!sp_HostMission(FileNameOf(*mission))) return;
+    if (!sp_HostMission(*mission)) return;
     server_ResetTimers();
     MissionState = MissionCode::kRunning;
     state_Switch(&kGameLoopState);

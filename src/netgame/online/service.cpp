@@ -102,10 +102,13 @@ void RenewSession() {
 
 void Lose() { g_client = {.lost = true}; }
 
-// False when there is nothing to tell it at present. Those who play should not suffer from the service's troubles: it
-// may be silent, or have begun anew and know nobody. Only when it refuses somebody with a new session does it mean him.
-bool JudgeDuringGame(VhuQuestion::State state) {
-    if (state != VhuQuestion::State::kAnswered) {
+// What a hub says to everybody while it is full, closed for the moment, or overrun.
+bool IsBusy(int32_t result) { return result == -6 || result == -7 || result == -22; }
+
+// False when there is nothing to tell it at present. Players should not suffer from the service's troubles: it may be
+// silent, or have begun anew and know nobody. Only when it refuses somebody with a new session does it mean him.
+bool JudgeAnswer(VhuQuestion::State state) {
+    if (state != VhuQuestion::State::kAnswered || IsBusy(Judge(state))) {
         if (pl_Ticks() - g_client.told_at >= kMsBetweenSigns) RenewSession();
         return false;
     }
@@ -143,6 +146,7 @@ std::string vhu_ExpandStartupUrl(std::string_view url) {
 }
 
 bool vhu_StartHostingOrPlaying(VhuState what, const VhuTicket& ticket) {
+    g_client.lost = false;  // a player needs no connection
     const bool is_connected = g_client.state > VhuState::kConnecting;
     if (!is_connected) return what != VhuState::kHosting;
     g_client.state = what;
@@ -163,11 +167,9 @@ void vhu_Update() {
     const VhuQuestion::State state = g_client.question.Poll();
     if (state == kWaiting) return;
     if (g_client.state == VhuState::kConnecting) return EndConnecting(Judge(state));
-    if (state != kNone && g_client.state > VhuState::kConnected) {
-        if (!JudgeDuringGame(state)) return;
-        TakeConfirmations();
-    } else if (state != kNone && Judge(state) != 0) {
-        return Lose();
+    if (state != kNone) {
+        if (!JudgeAnswer(state)) return;
+        if (g_client.state > VhuState::kConnected) TakeConfirmations();
     }
     if (g_client.tell_now || pl_Ticks() - g_client.told_at >= MsBetweenSigns()) Tell();
 }

@@ -246,7 +246,11 @@ void RenewLoadout() {
 
 // The session's record tells the players the mission's name and its game type before it is loaded.
 bool ReadHeaderAhead() {
-    if (game_IsProject()) return true;
+    if (game_IsProject()) {
+        if (const auto header = npz_ReadHeader(GameRecord.mission_file, GameRecord.loose_file))
+            BmsHeader.name = header->name;
+        return true;
+    }
     if (!mission_Open(GameRecord.mission_file, GameRecord.loose_file)) return BadMission();
     NetGame.game_type = mission_GameType(BmsHeader);
     return true;

@@ -76,13 +76,13 @@ TEST_F(HttpClient, SendsTheRequestsThatTheServiceKnows) {
                                               "text/html\r\nAccept-Language: en\r\n"
                                               "User-Agent: Tharbonic Pagewell 2.0\r\nIf-Modified-Since: "
                                               "Sun, 06 Nov 1994 08:49:37 GMT\r\n"
-                                              "Pragma: no-cache\r\nCookie: ID=4 2;\r\n\r\n",
+                                              "Pragma: no-cache\r\nCookie: ID=4 2\r\n\r\n",
                                               testing::StartsWith("GET / HTTP/1.0\r\n"),
                                               "POST / HTTP/1.0\r\nHost: 127.0.0.1\r\nAccept: "
                                               "text/html\r\nAccept-Language: en\r\n"
                                               "User-Agent: Tharbonic Pagewell 2.0\r\nContent-Length: 15\r\n"
                                               "Content-type: application/x-www-form-urlencoded\r\nCookie: "
-                                              "ID=4 2;\r\n\r\nname=Ann&pass=x"));
+                                              "ID=4 2\r\n\r\nname=Ann&pass=x"));
 
     EXPECT_EQ(http_Get("file:///etc/passwd", {}, nullptr), 0u);
     EXPECT_EQ(http_Get("page.php", {}, nullptr), 0u);
