@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "core/math/math_float.h"
 #include "tests/platform/gfx/opengl/gl_fixture.h"
 
 namespace {
@@ -248,6 +249,42 @@ TEST_F(GlDrawing, BuffersDrawTheRangeThatIsNamedAndKeepWhatIsNotRewritten) {
     Fill(kWhole, kBlack);  // from memory: the stream must stay
     EXPECT_TRUE(device->Draw(Prim::TriangleStrip, 0, 2));
     ExpectOnly({1, 1, 3, 3}, kRed);
+}
+
+TEST_F(GlDrawing, LitModelsInARowGoToTheCardTogetherAndEachToItsOwnPlace) {
+    constexpr int kInARow = 8, kModels = 40;
+    struct Corner {
+        Vec3 position, normal = {0, 0, -1};
+    };
+    const Corner corners[] = {{{0, 0, 0.5f}}, {{0.25f, 0, 0.5f}}, {{0, -0.25f, 0.5f}}, {{0.25f, -0.25f, 0.5f}}};
+    const auto vertices = device->CreateVertexBuffer(sizeof corners, 0, Pool::Managed);
+    std::memcpy(vertices->Lock(0, 0), corners, sizeof corners);
+    vertices->Unlock();
+    const uint16_t list[] = {0, 1, 2, 2, 1, 3};
+    const auto indices = device->CreateIndexBuffer(sizeof list, 0, Pool::Managed);
+    std::memcpy(indices->Lock(0, 0), list, sizeof list);
+    indices->Unlock();
+
+    Show(kArgDiffuse);
+    device->SetRenderState(RS::CullMode, Cull::None);
+    device->EnableLight(0, true);
+    device->SetMaterial({.diffuse = {0, 0, 0, 1}, .emissive = {1, 1, 1, 1}});
+    device->SetVertexFormat(kVertexXyz | kVertexNormal);
+    device->SetStream(vertices.get(), 0, sizeof(Corner));
+    device->SetIndices(indices.get());
+    const uint64_t calls_before = device->Stats().draws;
+    for (int n = 0; n < kModels; ++n) {
+        device->SetTransform(Xf::World, mat4_Translation({-1 + n % kInARow * 0.25f, 1 - n / kInARow * 0.25f, 0}));
+        device->DrawIndexed(Prim::TriangleList, 0, 0, 4, 0, 2);
+    }
+    EXPECT_EQ(device->Stats().draws - calls_before, 2u);
+
+    // In the place of the last one.
+    device->SetMaterial({.diffuse = {0, 0, 0, 1}, .emissive = {1, 0, 0, 1}});
+    device->DrawIndexed(Prim::TriangleList, 0, 0, 4, 0, 2);
+    for (int n = 0; n < kModels; ++n)
+        EXPECT_EQ(Pixel(n % kInARow * 4 + 2, n / kInARow * 4 + 2), n == kModels - 1 ? kRed : kWhite) << n;
+    EXPECT_EQ(Pixel(2, kSide - 2), kBlack);
 }
 
 TEST_F(GlDrawing, NewObjectsAreNotMistakenForDeadOnesOfTheSameName) {
