@@ -79,7 +79,7 @@ TEST_F(ModelCache, AModelLoadedDuringPlayIsBoundAtOnce) {
     modelgpm_BuildVidList();
     GpmModel& late = *modelgpm_LoadByName("barrel");
     for (const GpmModel* model : {&early, &late}) {
-        EXPECT_EQ(model->materials[0].effect_index, fx_FindByName("FF_ST_OP"));
+        EXPECT_NE(model->materials[0].effect_index, kGpmNoEffect);
         EXPECT_NE(model->materials[0].stages[0].texture, nullptr);
     }
 

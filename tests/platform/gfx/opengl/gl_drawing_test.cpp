@@ -267,6 +267,7 @@ TEST_F(GlDrawing, LitModelsInARowGoToTheCardTogetherAndEachToItsOwnPlace) {
 
     Show(kArgDiffuse);
     device->SetRenderState(RS::CullMode, Cull::None);
+    device->SetRenderState(RS::Lighting, true);
     device->EnableLight(0, true);
     device->SetMaterial({.diffuse = {0, 0, 0, 1}, .emissive = {1, 1, 1, 1}});
     device->SetVertexFormat(kVertexXyz | kVertexNormal);
