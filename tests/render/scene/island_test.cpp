@@ -9,13 +9,14 @@
 #include "terrain/sky/sky.h"
 #include "terrain/water/water.h"
 #include "tests/support/island_view.h"
+#include "tests/support/play.h"
 #include "tests/support/test_device.h"
 
 namespace {
 
 constexpr Placement kFarm = EyeAt(262, -503, 12, 70);
 
-TEST(Island, AHundredLoadsLeaveNoMemoryAndNoGraphicsObjectOver) {
+PLAY(Island, AHundredLoadsLeaveNoMemoryAndNoGraphicsObjectOver) {
     const IslandView island(test::Drawing::Recorded, [] { GameCfg.quality.terrain_texdetail = 2; });
     const gfx::Device& device = *GLib::GetDevice();
     const auto held_between_maps = [&] {
@@ -31,7 +32,7 @@ TEST(Island, AHundredLoadsLeaveNoMemoryAndNoGraphicsObjectOver) {
     for (int load = 0; load < 100; ++load) ASSERT_EQ(held_between_maps(), first) << load;
 }
 
-TEST(Island, TheGroundHasNoHolesOrCracks) {
+PLAY(Island, TheGroundHasNoHolesOrCracks) {
     const IslandView island(test::Drawing::OpenGL);
     sky_Release();
     EnvDef.water_level = 0;
@@ -43,7 +44,7 @@ TEST(Island, TheGroundHasNoHolesOrCracks) {
     }
 }
 
-TEST(Island, ComesBackAfterALostDeviceAndAnotherResolution) {
+PLAY(Island, ComesBackAfterALostDeviceAndAnotherResolution) {
     const IslandView island(test::Drawing::OpenGL);
     island.SetHour(12);
     island.Place("House", EyeAt(790, -605, 0, 0));
