@@ -28,8 +28,6 @@ bool LineIsClear(DCB& a, DCB& b, int32_t distance) {
     return distance <= kNearSight ? los_CheckPair(from, to, 0) : los_TraceFrom(from, to, 0);
 }
 
-bool SitsIn(const DCB& player, const DCB& object) { return LeadsTo(player.controlled, object, 2); }
-
 }  // namespace
 
 bool mission_IsOn(const DCB& object, const DCB& carrier) { return LeadsTo(object.parent, carrier, 3); }
@@ -50,18 +48,20 @@ bool mission_PlayerRides(const DCB& object) {
     return mission_AnyPlayer([&](const DCB& player) { return LeadsTo(player.parent, object, 2); });
 }
 
+bool mission_SitsIn(const DCB& soldier, const DCB& object) { return LeadsTo(soldier.controlled, object, 2); }
+
 bool mission_PlayerSitsIn(const DCB& object) {
-    return mission_AnyPlayer([&](const DCB& player) { return SitsIn(player, object); });
+    return mission_AnyPlayer([&](const DCB& player) { return mission_SitsIn(player, object); });
 }
 
 bool mission_PlayerDrives(const DCB& object) {
     return mission_AnyPlayer([&](const DCB& player) {
         const bool steers = player.ride_state == SeatKind::kController || player.ride_state == SeatKind::kDriver;
-        return steers && SitsIn(player, object);
+        return steers && mission_SitsIn(player, object);
     });
 }
 
 bool mission_PlayerMans(const DCB& object) {
     return mission_AnyPlayer(
-        [&](const DCB& player) { return player.ride_state == SeatKind::kGunner && SitsIn(player, object); });
+        [&](const DCB& player) { return player.ride_state == SeatKind::kGunner && mission_SitsIn(player, object); });
 }

@@ -24,7 +24,9 @@ int32_t mission_Distance(const DCB& a, const DCB& b);
 bool mission_HasLineTo(DCB& a, DCB& b, int32_t distance);
 bool mission_Sees(DCB& a, DCB& b, int32_t distance);
 
-bool mission_PlayerRides(const DCB& object);   // he stands on it, or on something that does
-bool mission_PlayerSitsIn(const DCB& object);  // he has a seat of it, or of one of its guns
+bool mission_SitsIn(const DCB& soldier, const DCB& object);  // he has a seat of it, or of one of its guns
+
+bool mission_PlayerRides(const DCB& object);  // he stands on it, or on something that does
+bool mission_PlayerSitsIn(const DCB& object);
 bool mission_PlayerDrives(const DCB& object);
 bool mission_PlayerMans(const DCB& object);

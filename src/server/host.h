@@ -20,8 +20,9 @@ struct ServerValues {
     // Players whose mission, weapons, ammunition or classes were not the host's, since the program started.
     std::array<int32_t, 4> wrong_data_punted = {}, wrong_data_let_in = {};
 
-    bool stop_ai = false;  // these two hold the mission's script; no key or command of the game sets them
-    bool halted = false;
+    // Ordered at the host's console.
+    bool stop_ai = false;  // holds the mission's script
+    bool halted = false;   // holds the whole world
 
     int32_t targets[2] = {};                  // to destroy, of teams 1 and 2
     int32_t flags[2] = {};                    // to capture, likewise

@@ -70,6 +70,14 @@ bool HostThroughThePages(ScriptedPlayer& player, int number) {
     return player.WaitUntil([&] { return player.IsInMission(); }, Seconds(60));
 }
 
+// On the other machine one hosts; here the player stands before the list of games.
+bool OneHostsAndOneLooksForGames(OtherMachine& host, ScriptedPlayer& guest, int number) {
+    if (!host.Do([](ScriptedPlayer& there, int id) { return HostThroughThePages(there, id); }, number)) return false;
+    guest.company = &host;
+    guest.Launch();
+    return guest.ClickWindow("MP");
+}
+
 bool FindGame(ScriptedPlayer& player, int number) {
     int game = -1;
     const auto is_found = [&] { return (game = ItemThatBegins("LAN_GAME_LIST", NameOf(number))) >= 0; };
@@ -125,12 +133,9 @@ PLAY(LanPages, TheRotationKeepsItsOrderWhileThePageIsLeft) {
 
 PLAY(LanPages, OneHostsAndAnotherFindsAndJoinsHim) {
     OtherMachine host;
-    const int number = getpid();
-    ASSERT_TRUE(host.Do([](ScriptedPlayer& there, int id) { return HostThroughThePages(there, id); }, number));
     ScriptedPlayer guest;
-    guest.company = &host;
-    guest.Launch();
-    ASSERT_TRUE(guest.ClickWindow("MP"));
+    const int number = getpid();
+    ASSERT_TRUE(OneHostsAndOneLooksForGames(host, guest, number));
     ASSERT_TRUE(FindGame(guest, number));
 
     // A wrong password is told, and leads back to the list.
@@ -261,12 +266,9 @@ PLAY(LanPages, AFullGameIsWatchedOrWaitedFor) {
 
 PLAY(LanPages, WhoIsTurnedAwayReadsWhy) {
     OtherMachine host;
-    const int number = getpid();
-    ASSERT_TRUE(host.Do([](ScriptedPlayer& there, int id) { return HostThroughThePages(there, id); }, number));
     ScriptedPlayer guest;
-    guest.company = &host;
-    guest.Launch();
-    ASSERT_TRUE(guest.ClickWindow("MP"));
+    const int number = getpid();
+    ASSERT_TRUE(OneHostsAndOneLooksForGames(host, guest, number));
     struct {
         void (*set)(ScriptedPlayer& host);
         const char* reason;

@@ -10,6 +10,7 @@
 #include "code/seats/seats.h"
 #include "core/math/math_float.h"
 #include "mission/events/relations.h"
+#include "mission/object_tests.h"
 #include "mission/waypoints.h"
 #include "weapons/line_of_sight.h"
 #include "weapons/local_player.h"
@@ -138,11 +139,6 @@ DCB* FindOrdersObject(Decision& decision) {
     return record.order_obj && record.order_obj->def ? record.order_obj : nullptr;
 }
 
-bool SitsIn(const DCB& soldier, const DCB& vehicle) {
-    const DCB* seat = soldier.controlled;
-    return seat && (seat == &vehicle || seat->parent == &vehicle);
-}
-
 void MakeForASeat(Decision& decision, DCB& vehicle) {
     PersonDcb& soldier = decision.soldier;
     if (seat_CanEnter(vehicle, &soldier)) {
@@ -150,7 +146,7 @@ void MakeForASeat(Decision& decision, DCB& vehicle) {
             decision.goal = seat_MountMatrix(*seat->carrier, seat->point);
         // When its hull keeps him from the seat, he gets in from where he is.
         if (soldier.bumped == kWayFree) decision.radius = math_Metres(2);
-    } else if (vehicle.flags.Has(kDead) && SitsIn(soldier, vehicle)) {
+    } else if (vehicle.flags.Has(kDead) && mission_SitsIn(soldier, vehicle)) {
         soldier_Perish(soldier, vehicle.killer);
     } else {
         decision.goal = soldier.loc.pos;
