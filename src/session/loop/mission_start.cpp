@@ -425,7 +425,7 @@ void CreateLevelBuffers() {
     vid_LoadLevelSteps(62);
 }
 
-void LoadLevelTextures() { vid_LoadLevelResources(72, NetGame.IsDedicated()); }
+void LoadLevelTextures() { vid_LoadLevelResources(72); }
 
 void LoadFontsAndBox() {
     game_LoadFonts();
@@ -657,7 +657,7 @@ constexpr SessionStep kStartSteps[] = {
     {First, Checkpoint<7>},
     {First, Progress<70>},
     {All<First, Networked>, KeepConnections},
-    {First, LoadLevelTextures},
+    {All<First, Playing>, LoadLevelTextures},
     {First, Progress<90>},
     {First, LoadFontsAndBox},
     {All<First, Networked>, KeepConnections},
