@@ -267,7 +267,6 @@ bool TakeMissionOfHost() {
 }
 
 void TellOnlineService() {
-    server_LobbyReport();
     vhu_SendHostUpdate();
     met_ReportId();
 }
@@ -594,7 +593,7 @@ constexpr SessionStep kStartSteps[] = {
     {Always, game_SetupSessionRecord},
     {All<Host, Networked>, server_ResetPlayerScores},
     {Always, client_SetupPlayerSlots},
-    {All<Host, Online>, TellOnlineService},
+    {All<Host, Online>, vhu_SendHostUpdate},
     {Always, Progress<1>},
     {All<First, Playing>, LoadParticles},
     {Always, BeginRun},
@@ -698,6 +697,7 @@ constexpr SessionStep kStartSteps[] = {
     {Always, render_FlagOccluderKinds},
     {Always, BlackenFirstFrames},
     {Host, ReportRunning},
+    {All<Host, Online>, TellOnlineService},  // with the time of day
     {Host, game_SettleVehicles},
     {Always, AllowSaves},
     {Always, game_SetObjectiveSide},
