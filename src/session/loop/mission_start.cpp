@@ -275,7 +275,6 @@ bool TakeMissionOfHost() {
 }
 
 void TellOnlineService() {
-    server_LobbyReport();
     vhu_SendHostUpdate();
     met_ReportId();
 }
@@ -603,7 +602,7 @@ constexpr SessionStep kStartSteps[] = {
     {Always, game_SetupSessionRecord},
     {All<Host, Networked>, server_ResetPlayerScores},
     {Always, client_SetupPlayerSlots},
-    {All<Host, Online>, TellOnlineService},
+    {All<Host, Online>, vhu_SendHostUpdate},
     {Always, Progress<1>},
     {All<First, Playing>, LoadParticles},
     {Always, BeginRun},
@@ -707,6 +706,7 @@ constexpr SessionStep kStartSteps[] = {
     {Always, render_FlagOccluderKinds},
     {Always, BlackenFirstFrames},
     {Host, ReportRunning},
+    {All<Host, Online>, TellOnlineService},  // with the time of day
     {Host, game_SettleVehicles},
     {Always, AllowSaves},
     {Always, game_SetObjectiveSide},
