@@ -123,7 +123,7 @@ void soldier_MoveWithCarrier(const SoldierTick& tick) {
     if (tick.of_player && !soldier.controlled &&
         math_Distance(soldier.loc.pos, carrier.loc.pos) > carrier.bound_radius) {
         soldier.parent = nullptr;
-        return;
+        return player_KeepCarriersSpeed(soldier, &carrier);
     }
 
     const Placement &now = carrier.loc, &before = carrier.prev_loc;
@@ -134,6 +134,18 @@ void soldier_MoveWithCarrier(const SoldierTick& tick) {
     const FixVec3 knees_to_pelvis = {0, 0, tick.motion.h / 2};
     soldier.loc.pos = now.pos + dcb_TurnedWith(carrier, soldier.loc.pos - knees_to_pelvis - now.pos) + knees_to_pelvis;
     TurnWithCarrier(tick, carrier, turn);
+}
+
+void player_KeepCarriersSpeed(PersonDcb& soldier, const DCB* before) {
+    if (soldier.parent == before) return;
+    const auto speed_of = [](const DCB* carrier) {
+        const FixVec3 motion = carrier ? carrier->loc.pos - carrier->prev_loc.pos : FixVec3{};
+        return FixVec3{motion.x, motion.y, 0};
+    };
+    if (soldier.flags.Has(kAirborne)) soldier.vel += speed_of(before);
+
+    const FixVec3 beside_the_new = soldier.vel - speed_of(soldier.parent);
+    if (math_FlatLength(beside_the_new) < math_FlatLength(soldier.vel)) soldier.vel = beside_the_new;
 }
 
 void soldier_HoldSeat(const SoldierTick& tick) {
