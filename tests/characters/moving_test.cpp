@@ -211,7 +211,7 @@ TEST_F(Moving, OnADeckHeKeepsHisPlaceAndHisBearing) {
     ASSERT_TRUE(TickUntil([&] { return player.flags.Has(kAirborne); }, 40));
     player.control_bits = {};
     Tick(100);
-    EXPECT_NEAR(InMetres(dcb_WorldToLocal(player.loc, ship.loc).pos.x), 5, 1.2) << "it sails on without him";
+    EXPECT_NEAR(InMetres(dcb_WorldToLocal(player.loc, ship.loc).pos.x), 5, 0.1) << "it sails on without him";
 }
 
 TEST_F(Moving, AFastVehicleOfTheEnemyRunsHimOver) {

@@ -20,6 +20,7 @@ constexpr int32_t kBikeStanding = 200;
 constexpr int32_t kSeatedLeanRate = 0x1400000;
 constexpr int32_t kSeatedAimRate = 0x2000000;
 constexpr int32_t kMostDriverTicks = 240;
+constexpr int kCarriersOfACarrier = 3;
 
 // A driver's view steers his vehicle, so that it must not be turned by it as well.
 bool SteersByView(const PersonDcb& soldier, const DCB& carrier) {
@@ -109,6 +110,14 @@ void LeaveAirAndWater(const SoldierTick& tick) {
     soldier.canopy = {};
 }
 
+// A gun moves with its truck, and that with the ship.
+FixVec3 SpeedOf(const DCB* carrier) {
+    FixVec3 speed = {};
+    for (int links = 0; carrier && links < kCarriersOfACarrier; ++links, carrier = carrier->parent)
+        speed += {carrier->vel.x, carrier->vel.y, 0};
+    return speed;
+}
+
 DCB* TeamMateAtTheControls(const PersonDcb& soldier, const DCB* vehicle) {
     DCB* driver = vehicle ? vehicle->holder : nullptr;
     return driver && driver != &soldier && driver->team == soldier.team ? driver : nullptr;
@@ -138,13 +147,8 @@ void soldier_MoveWithCarrier(const SoldierTick& tick) {
 
 void player_KeepCarriersSpeed(PersonDcb& soldier, const DCB* before) {
     if (soldier.parent == before) return;
-    const auto speed_of = [](const DCB* carrier) {
-        const FixVec3 motion = carrier ? carrier->loc.pos - carrier->prev_loc.pos : FixVec3{};
-        return FixVec3{motion.x, motion.y, 0};
-    };
-    if (soldier.flags.Has(kAirborne)) soldier.vel += speed_of(before);
-
-    const FixVec3 beside_the_new = soldier.vel - speed_of(soldier.parent);
+    if (soldier.flags.Has(kAirborne)) soldier.vel += SpeedOf(before);
+    const FixVec3 beside_the_new = soldier.vel - SpeedOf(soldier.parent);
     if (math_FlatLength(beside_the_new) < math_FlatLength(soldier.vel)) soldier.vel = beside_the_new;
 }
 
