@@ -126,6 +126,13 @@ void UpdateHandGun(const DCB& soldier) {
     up ? pose_MoveToEye(*weapon) : pose_MoveToRest(*weapon);
 }
 
+// The dead let go of their keys unheard.
+void DropWhatKeysHold(const DCB& soldier) {
+    if (!soldier.flags.Has(DcbFlag::kDead)) return;
+    LocalPlayer.fire_hold_tick = 0;
+    LocalPlayer.return_slot = nullptr;
+}
+
 void FadeFlashes() {
     const auto fade = [](int32_t& level, int32_t step) { level = std::max(level - step, 0); };
     fade(LocalPlayer.hurt_level, kHurtFade);
@@ -166,6 +173,7 @@ void player_UpdateFrame() {
     if (!LocalPlayer.dcb) return;
     UpdateBinoculars(*LocalPlayer.dcb);
     UpdateHandGun(*LocalPlayer.dcb);
+    DropWhatKeysHold(*LocalPlayer.dcb);
     pose_StepTransitions();
     player_UpdateFieldOfView();
     FadeFlashes();

@@ -232,12 +232,16 @@ void ReturnFromSpecialWeapon() {
     LocalPlayer.binoculars = false;
 }
 
-// He has it in hand for as long as the key is down.
+bool IsThrowing(const InvSlot& slot) {
+    return LocalPlayer.fire_hold_tick != 0 || slot.state == WeaponState::kFire || slot.request == WeaponState::kFire;
+}
+
+// He has it in hand for as long as the key is down, and until what he throws has left it.
 void SpecialWeapon(Action action) {
     const bool held = input_GetActionKeyState(action.id);
-    if (WeaponIs(WeaponState::kReload) || (!held && Soldier().cur_slot && Soldier().cur_slot->IsSwitching())) {
+    const InvSlot* slot = Soldier().cur_slot;
+    if (WeaponIs(WeaponState::kReload) || (!held && slot && (slot->IsSwitching() || IsThrowing(*slot))))
         return input_DeferAction(action.id);
-    }
     held ? TakeSpecialWeapon() : ReturnFromSpecialWeapon();
 }
 
