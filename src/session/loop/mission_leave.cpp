@@ -17,6 +17,7 @@
 #include "code/objects/lifetime.h"
 #include "code/objects/objectives.h"
 #include "code/powerup.h"
+#include "core/files/file.h"
 #include "effects/debris.h"
 #include "effects/particle_system.h"
 #include "effects/scars.h"
@@ -142,6 +143,8 @@ void ForgetObjects() {
     game_MissionStarted = false;
 }
 
+void ForgetItsOtherFiles() { file_SetLooseName({}); }
+
 void GiveBackMouseAndDevice() {
     Mouse_SetCallback(nullptr);
     Mouse_Unclip();
@@ -207,6 +210,7 @@ constexpr SessionStep kLeaveSteps[] = {
     {Always, ainode_Free},
     {Always, spawn_Clear},
     {Always, mission_Clear},
+    {Always, ForgetItsOtherFiles},
     {Always, ForgetObjects},
     {Always, ptl_KillAll},
     {Always, item_ClearLoadedModels},

@@ -26,6 +26,7 @@
 #include "code/weapons/weapondef.h"
 #include "core/error_log.h"
 #include "core/files/expansion.h"
+#include "core/files/file.h"
 #include "core/files/seeds.h"
 #include "core/random.h"
 #include "core/sys.h"
@@ -229,6 +230,9 @@ bool CheckMissionName() {
     return BadMission();
 }
 
+// Its texts, its script, its cinematics: what belongs to a mission lies where the mission does.
+void FindItsOtherFiles() { file_SetLooseName(GameRecord.loose_file ? GameRecord.mission_file : ""); }
+
 void ApplySettings() {
     cfg_ApplyToGame();
     if (NetGame.is_host) client_ApplyRealismOptions();
@@ -263,11 +267,14 @@ bool TakeMissionOfHost() {
     if (game_LoadAborted) return Abandon(MissionCode::kLeft);
     NetGame.game_type = SessionInfo.game_type;
     GameRecord.mission_file = SessionInfo.mission_file;
-    return CheckMissionName();
+    if (!CheckMissionName()) return false;
+    file_SetLooseName({});
+    GameRecord.loose_file = !file_Exists(GameRecord.mission_file);
+    FindItsOtherFiles();
+    return true;
 }
 
 void TellOnlineService() {
-    server_LobbyReport();
     vhu_SendHostUpdate();
     met_ReportId();
 }
@@ -581,6 +588,7 @@ constexpr SessionStep kStartSteps[] = {
     {First, RestoreNothingOnReset},
     {All<First, Alone>, TakeMissionOfSavedGame},
     {Host, CheckMissionName},
+    {Host, FindItsOtherFiles},
     {First, ApplySettings},
     {Restart, RenewLoadout},
     {All<Host, Networked>, ReadHeaderAhead},
@@ -594,7 +602,7 @@ constexpr SessionStep kStartSteps[] = {
     {Always, game_SetupSessionRecord},
     {All<Host, Networked>, server_ResetPlayerScores},
     {Always, client_SetupPlayerSlots},
-    {All<Host, Online>, TellOnlineService},
+    {All<Host, Online>, vhu_SendHostUpdate},
     {Always, Progress<1>},
     {All<First, Playing>, LoadParticles},
     {Always, BeginRun},
@@ -698,6 +706,7 @@ constexpr SessionStep kStartSteps[] = {
     {Always, render_FlagOccluderKinds},
     {Always, BlackenFirstFrames},
     {Host, ReportRunning},
+    {All<Host, Online>, TellOnlineService},  // with the time of day
     {Host, game_SettleVehicles},
     {Always, AllowSaves},
     {Always, game_SetObjectiveSide},
