@@ -112,6 +112,7 @@ void MakeBrowser() {
                               sys_StartSwitches.browser_dump ? uint32_t{kMenuSessionLog} : 0);
     Menu.browser->LoadDefines("menu_style.mns");
     Menu.browser->LoadCookies(kCookieFile);
+    online_RememberLogin(GameCfg.rememberlogin != 0);
     Menu.browser->AddHandler({}, {}, kAllEvents, OnBrowserEvent);
     Menu.browser->LoadPage("main.mnu");
     Menu.browser->SetScreen("STARTUP", true);

@@ -99,7 +99,15 @@ void net_OfferSession(const SessionDescription& description) {
         {[description] { return Describe(description); }, server_AdmitPlayer, server_Receive});
 }
 
-void net_StartSessionSearch() { Search({kTarnBroadcastAddress, kPlLoopback}, GameCfg.lan_search_ports); }
+std::string net_OwnSessionId() {
+    const uint64_t id = NetGame.manager ? NetGame.manager->HostedSession() : 0;
+    return id != 0 ? TarnNPSession{{.id = id}, {}}.IdText() : "";
+}
+
+void net_StartSessionSearch() {
+    const bool online = NetGame.socket_mode == SocketMode::kOnline;
+    Search({kTarnBroadcastAddress, kPlLoopback}, online ? GameCfg.online_search_ports : GameCfg.lan_search_ports);
+}
 
 void net_StartSessionSearch(PlAddress host) {
     Search({host.ip}, host.port != 0 ? PortRange{host.port, host.port} : GameCfg.lan_search_ports);

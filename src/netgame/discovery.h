@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <span>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -29,6 +30,9 @@ FlagSet<SessionFlag> net_GetSessionFlags();
 // Answers searches and joins from now on. The record's short text is the mission's title, its long one the host's
 // message.
 void net_OfferSession(const SessionDescription& description);
+
+// As those who find the game call it (TarnNPSession::IdText). Empty while this machine offers none.
+std::string net_OwnSessionId();
 
 // An address for each port of the range, in the order to try them in.
 std::vector<PlAddress> net_AddressesOf(uint32_t ip, const PortRange& ports);

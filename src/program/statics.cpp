@@ -6,6 +6,7 @@
 #include "netgame/net_game.h"
 #include "netgame/online/service.h"
 #include "platform/instance.h"
+#include "server/administration/reports.h"
 #include "session/position_history.h"
 #include "session/team_spawn.h"
 
@@ -19,8 +20,8 @@ struct StaticObject {
 
 // They also end the recording and the connection of a game that dies of a fatal error.
 constexpr StaticObject kStaticObjects[] = {
-    {nullptr, pl_ReleaseInstance}, {nullptr, net_Shutdown},    {nullptr, vhu_Disconnect},
-    {nullptr, trackrec_Close},     {spawn_Clear, spawn_Clear},
+    {nullptr, pl_ReleaseInstance}, {nullptr, net_Shutdown},          {nullptr, vhu_Disconnect},
+    {nullptr, trackrec_Close},     {nullptr, met_ReportServerTimes}, {spawn_Clear, spawn_Clear},
 };
 
 }  // namespace

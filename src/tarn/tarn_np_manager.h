@@ -60,7 +60,8 @@ public:
     PlAddress Address() const;  // all 0 without a socket
 
     void StartHosting(TarnHosting hosting);
-    void StopHosting() { host_.reset(); }  // those who are in stay
+    void StopHosting() { host_.reset(); }                                     // those who are in stay
+    uint64_t HostedSession() const { return host_ ? host_->session_id : 0; }  // the id in its record
 
     // It is joining until a Pump brings the host's answer. Null without a socket.
     TarnConnectionRef Join(PlAddress host, TarnRequestMaker request, TarnNPConnection::Receiver receiver,

@@ -29,6 +29,27 @@ struct Gate : testing::Test {
         return question.Poll(1);
     }
 
+    // What the next question to that hub asks, which it answers.
+    static std::string Serve(const PlDatagramSocket& hub) {
+        std::array<uint8_t, 4096> buffer;
+        const std::optional<PlDatagram> asked = hub.Receive(buffer);
+        if (!asked) return "";
+        const VhuLines question = *vhu_Unpack(kVhuHead, asked->bytes);
+        hub.Send(asked->from, vhu_Pack(kVhuHead, {{"session", "s"}, question.back()}));
+        return std::string(vhu_ValueOf(question, "ask"));
+    }
+
+    void ConnectTo(const PlDatagramSocket& hub) const {
+        folder.PutText("gt.ssc", "HUB = \"localhost:" + std::to_string(hub.LocalAddress().port) + "\"\r\n");
+        vhu_LoadGateFile();
+        vhu_BeginConnect();
+        while (!vhu_ConnectResult()) {
+            vhu_Update();
+            Serve(hub);
+            pl_Sleep(1);
+        }
+    }
+
     const ScratchFolder folder;
     PlDatagramSocket server = PlDatagramSocket::OpenUdp({kPlLoopback, 0});
     VhuQuestion question;
@@ -58,6 +79,20 @@ TEST_F(Gate, OnlyAnAnswerToTheQuestionCounts) {
     question.Ask({&nobody, 1}, {});
     for (uint32_t second = 0; second < 15; ++second) EXPECT_EQ(question.Poll(second * 1000), kWaiting) << second;
     EXPECT_EQ(question.Poll(15'000), kNoAnswer);
+}
+
+// What breaks without it: whoever leaves is listed on, and after the service has moved he comes with the old session.
+TEST_F(Gate, AHubKnownByItsNameHearsAtOnceWhoLeavesAndWhoGoesToAnother) {
+    const PlDatagramSocket next = PlDatagramSocket::OpenUdp({kPlLoopback, 0});
+    ConnectTo(server);
+    ASSERT_EQ(vhu_ConnectResult(), 0);
+    vhu_BeginConnect();
+    EXPECT_EQ(Serve(server), "");
+    ConnectTo(next);
+    EXPECT_EQ(Serve(server), "leave");
+    EXPECT_EQ(vhu_ConnectResult(), 0);
+    vhu_Disconnect();
+    EXPECT_EQ(Serve(next), "leave");
 }
 
 }  // namespace

@@ -73,10 +73,10 @@ std::string GamesTemplate() {
             Window("GLB_TABLE", "SERVERS",
                    Place(16, 44, 704, 400) + "<GLB_TABLE>" + Place(0, 0, 688, 320) +
                        "%LIST%%TEXT%<COLUMN COUNT=4>"
-                       "<HEADER COLUMN=0 FIELD=Name WIDTH=240>Server</HEADER>"
+                       "<HEADER COLUMN=0 FIELD=Name WIDTH=240 SORT=A>Server</HEADER>"
                        "<HEADER COLUMN=1 FIELD=MissionName WIDTH=220>Mission</HEADER>"
-                       "<HEADER COLUMN=2 FIELD=PLAYERTOTAL WIDTH=100>Players</HEADER>"
-                       "<HEADER COLUMN=3 FIELD=PING WIDTH=80>Ping</HEADER></COLUMN>"
+                       "<HEADER COLUMN=2 FIELD=PLAYERTOTAL WIDTH=100 SORT=1>Players</HEADER>"
+                       "<HEADER COLUMN=3 FIELD=PING WIDTH=80 SORT=1>Ping</HEADER></COLUMN>"
                        "<ITEMS>%ITEMS%</ITEMS></GLB_TABLE><GLB_VH_INFO>" +
                        Place(0, 330, 688, 350) + "%SMALL%</GLB_VH_INFO><TARGET>/join?id=@RID@</TARGET>") +
             Button("REFRESH", "Refresh", Place(16, 410, 176, 440), "<ACTION TYPE=GLB_LOADANDPING>/servers</ACTION>") +

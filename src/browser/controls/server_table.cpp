@@ -297,6 +297,7 @@ void _GLBTableWnd::ShowPings() {
             table_.SetCellText(row, PingText(*list, record, "N/A", "Err"), column);
         }
     }
+    table_.SortByColumn(-1);
 }
 
 void _GLBTableWnd::ApplyFilter(std::string_view conditions) {
@@ -403,7 +404,6 @@ void _GLBTableWnd::FillPlayers(int record) {
 void _GLBTableWnd::Update() {
     info_button_.Enable(shows_details_ || table_.GetSelectedRow() >= 0);  // it also leads back to the table
     _Window::Update();
-    if (std::exchange(rows_are_new_, false)) Resort();
     if (std::exchange(pings_are_new_, false)) ShowPings();
 }
 
@@ -412,7 +412,7 @@ void _GLBTableWnd::Notify(MenuNotice notice, const MenuNoticeData& data) {
         case MenuNotice::kServerData: filled_ = 0; [[fallthrough]];
         case MenuNotice::kServersRead:
             Fill();
-            rows_are_new_ = pings_are_new_ = true;
+            pings_are_new_ = true;
             break;
         case MenuNotice::kPingArrived: pings_are_new_ = true; break;
         case MenuNotice::kServersCleared: filled_ = 0; break;

@@ -59,7 +59,6 @@ private:
     std::string FormatDetails(int record) const;
     void FillPlayers(int record);
     void Join(std::string_view url);
-    void Resort() { table_.SortByColumn(-1); }
 
     int SelectedRecord() const;  // -1 when there is none
     const ServerList* Servers() const;
@@ -71,9 +70,8 @@ private:
 
     bool lists_players_ = false;
     bool shows_details_ = false;
-    bool rows_are_new_ = false;  // and not sorted yet
-    bool pings_are_new_ = false;
-    int filled_ = 0;  // records that have their rows
+    bool pings_are_new_ = false;  // or whole rows are, which are not sorted yet
+    int filled_ = 0;              // records that have their rows
     std::vector<Binding> columns_, player_columns_, detail_fields_;
     std::string detail_format_;  // with a "%s" for each detail
     std::string target_;         // the address that joins a server, with "@RID@" for its number

@@ -39,7 +39,7 @@ void DrawSortMark(SortMark mark, const WndRect& pixels) {
 
 void _TableWnd::Draw() {
     if (!BeginDraw()) return;
-    if (filters_are_stale_) ApplyFilters();
+    if (filters_are_stale_) FilterAnew();
     DrawFrame();
     DrawOwnLook();
     DrawHeader();

@@ -129,7 +129,6 @@ HttpHead HttpAnswer::Head() const {
     if (head.status == kMoved || head.status == kFound) {
         const std::string_view location = ValueOf(head_, "LOCATION");
         head.location = location.substr(0, location.find_first_of(" \t"));
-        if (!head.location.empty()) return head;
     }
     if (head.status == kHttpNotModified) return head;
     const std::string_view modified = ValueOf(head_, "LAST-MODIFIED");

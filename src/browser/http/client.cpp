@@ -68,7 +68,10 @@ void End(HttpRequest& request, HttpResponse response) {
     if (const HttpWaiter waiter = std::exchange(request.waiter, nullptr)) waiter(response);
 }
 
-void Fail(HttpRequest& request) { End(request, {.status = kHttpFailed}); }
+void Fail(HttpRequest& request) {
+    g_hosts.erase(request.parts.host);  // it may have moved
+    End(request, {.status = kHttpFailed});
+}
 
 // The request's text. In the log's copy the values of cookies and forms are stars.
 
@@ -214,8 +217,8 @@ void FollowRedirect(HttpRequest& request, const std::string& location) {
 
 void Finish(HttpRequest& request) {
     const HttpHead head = request.answer.Head();
+    for (const Cookie& cookie : head.cookies) cookie_Store(request.url, cookie);  // many set them with a redirect
     if (!head.location.empty()) return FollowRedirect(request, head.location);
-    for (const Cookie& cookie : head.cookies) cookie_Store(request.url, cookie);
     End(request, {.status = head.status, .last_modified = head.last_modified, .body = request.answer.Body()});
 }
 

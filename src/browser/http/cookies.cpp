@@ -18,7 +18,7 @@ namespace {
 
 constexpr uint32_t kMark = 0x434F4F32;  // "2OOC"
 constexpr std::string_view kPersistent = "PERSISTENT";
-constexpr std::string_view kLogin = "PERSISTENTEXPRESSLOGINDATA";
+constexpr std::string_view kLogins[] = {"PERSISTENTEXPRESSLOGINDATA", "PERSISTENTREMEMBERLOGINDATA"};
 constexpr size_t kLongestExpiry = 29;
 
 // As web browsers have them.
@@ -34,6 +34,10 @@ struct StoredCookie : Cookie {
 std::vector<StoredCookie> g_cookies;
 
 bool IsPersistent(std::string_view name) { return str_PrefixNoCase(name, kPersistent).has_value(); }
+
+bool IsLogin(std::string_view name) {
+    return std::ranges::any_of(kLogins, [&](std::string_view login) { return str_EqualNoCase(login, name); });
+}
 
 std::array<std::string Cookie::*, 5> StoredTexts() {
     return {&Cookie::name, &Cookie::value, &Cookie::expires, &Cookie::path, &Cookie::domain};
@@ -172,7 +176,7 @@ std::vector<uint8_t> cookie_Save(bool remember_login) {
     std::vector<uint8_t> file;
     AppendNumber(file, kMark);
     for (const StoredCookie& cookie : g_cookies) {
-        if (!IsPersistent(cookie.name) || (!remember_login && str_EqualNoCase(cookie.name, kLogin))) continue;
+        if (!IsPersistent(cookie.name) || (!remember_login && IsLogin(cookie.name))) continue;
         AppendNumber(file, cookie.key);
         for (const auto text : StoredTexts()) AppendText(file, cookie.*text, key);
         AppendNumber(file, cookie.secure);

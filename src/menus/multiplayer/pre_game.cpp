@@ -264,7 +264,8 @@ void ReportPing() {
     if (minutes <= 0 || (g_reported_at && (pl_Ticks() - *g_reported_at) / kMsInMinute < static_cast<uint32_t>(minutes)))
         return;
     g_reported_at = pl_Ticks();
-    if (const TarnUdpLink* line = net_HostLink()) met_ReportPing(line->RoundTrip());
+    if (const TarnUdpLink* line = net_HostLink())
+        met_ReportPing(g_game.online->player_id, g_game.online->server_id, line->RoundTrip());
 }
 
 void FollowJoin() {

@@ -22,6 +22,7 @@ void premenu_Join(const TarnNPSession& session);
 struct OnlineGame {
     std::string address, port;
     std::string player_id;       // as the service calls the player there
+    std::string server_id;       // and the game
     int32_t report_minutes = 0;  // between reports of his ping; 0: none
 };
 void premenu_JoinOnline(const OnlineGame& game);

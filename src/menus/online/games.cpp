@@ -39,9 +39,13 @@ void Join(const JoinParams& game) {
     const bool has_place = !game.address.empty();
     const std::string address = has_place ? game.address : tarn_IpToText(g_lan_host.ip);
     const std::string port = has_place ? game.port : std::to_string(g_lan_host.port);
-    vhu_StartHostingOrPlaying(VhuState::kPlaying,
-                              {game.check, game.server_id.empty() ? g_chosen_server : game.server_id});
-    premenu_JoinOnline({.address = address, .port = port, .player_id = game.check, .report_minutes = game.number});
+    const std::string& server = game.server_id.empty() ? g_chosen_server : game.server_id;
+    vhu_StartHostingOrPlaying(VhuState::kPlaying, {game.check, server});
+    premenu_JoinOnline({.address = address,
+                        .port = port,
+                        .player_id = game.check,
+                        .server_id = server,
+                        .report_minutes = game.number});
 }
 
 }  // namespace
@@ -97,6 +101,7 @@ void online_OnLanJoin(std::string_view session_id) {
     std::string url = Menu.browser->GetVariable("@JOINLAN_URL@").value_or("");
     if (!session || url.empty()) return;
     g_lan_host = session->address;
+    g_chosen_server = session_id;
     str_ReplaceNoCase(url, "@GSID@", url_Escape(session_id));
     online_LogConnect("HTTP joining with", url);
     Menu.browser->OpenURL(url, false, PageOrigin::kRemote);

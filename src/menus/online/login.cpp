@@ -63,7 +63,7 @@ void DropRememberedLogin(WndCode code, const WndMsg&, intptr_t) {
 void OnLoginKey(WndCode, const WndMsg&, intptr_t) { CheckLogin(); }
 
 void OnRememberLogin(WndCode code, const WndMsg&, intptr_t) {
-    if (code == kWndActivate) GameCfg.rememberlogin = menu_IsChecked(kOnlineScreen, "REMEMBER_LOGIN");
+    if (code == kWndActivate) online_RememberLogin(menu_IsChecked(kOnlineScreen, "REMEMBER_LOGIN"));
 }
 
 void OnLogin(WndCode code, const WndMsg&, intptr_t) {
@@ -124,6 +124,11 @@ void Hide() {
 }
 
 }  // namespace
+
+void online_RememberLogin(bool remembers) {
+    GameCfg.rememberlogin = remembers;
+    Menu.browser->SetVariable("REMEMBER_LOGIN", remembers ? "CHECKED" : "UNCHECKED");
+}
 
 void online_OnFetchFailed() { g_login_pending = false; }
 

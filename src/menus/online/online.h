@@ -27,6 +27,9 @@ void online_StopConnecting();
 // The active character's name and kills, where a page shows them.
 void menu_CharacterInfo();
 
+// Whether the file of cookies may hold his login.
+void online_RememberLogin(bool remembers);
+
 // Adds what he has done in a game to the character's values, of which the service has told us some.
 void online_CountDeeds(const ServerPlayerStats& told);
 

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <type_traits>
+#include <utility>
 
 #include "core/files/expansion.h"
 #include "core/files/parse.h"
@@ -32,7 +33,9 @@ void Read(VhuGateValues& values, const char* text) {
 }
 
 void ReadPostAddress(VhuGateValues& values, const char* text) {
-    values.post_ip_address = tarn_ParseIp(text).value_or(0);
+    const std::optional<uint32_t> ip = tarn_ParseIp(text);
+    values.post_ip_address = ip.value_or(0);
+    values.post_host = ip ? std::nullopt : std::optional(PlHostLookup(text));
 }
 
 constexpr GateKey kGateKeys[] = {
@@ -95,6 +98,8 @@ void vhu_LoadGateFile() {
 }
 
 VhuGateValues vhu_GateValues() {
+    if (g_values.post_host && g_values.post_host->IsDone())
+        g_values.post_ip_address = std::exchange(g_values.post_host, std::nullopt)->Address().value_or(0);
     VhuGateValues values = g_values;
     values.glsvssrims = VhuGate.glsvssrims.value_or(values.glsvssrims);
     values.glsvssagrms = VhuGate.glsvssagrms.value_or(values.glsvssagrms);
@@ -123,7 +128,9 @@ std::optional<VhuGateError> vhu_GatePoll() {
     if (state == kWaiting) return std::nullopt;
     if (state == kNoAnswer) return g_result = VhuGateError::kNoAnswer;
     if (state != kAnswered) return g_result = VhuGateError::kUnknownHost;
+    g_result = Judge(g_question.Answer());
+    if (g_result != VhuGateError::kNone) return g_result;  // a game that is running goes on with what it knows
     g_values = g_from_file;
     for (const NamedValue& line : g_question.Answer()) Take(g_values, line.name, line.value.c_str());
-    return g_result = Judge(g_question.Answer());
+    return g_result;
 }

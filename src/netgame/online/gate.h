@@ -11,6 +11,8 @@
 #include <string>
 #include <vector>
 
+#include "platform/host_names.h"
+
 inline constexpr size_t kMaxGatewayAddresses = 6;
 
 struct VhuGateRecord {
@@ -37,9 +39,10 @@ struct VhuGateValues {
     std::string start_url;  // of the service's pages; vhu_ExpandStartupUrl fills it
     std::string junction_code;
 
-    int32_t glsvssrims = 60'000;   // milliseconds between a host's reports of his game
-    int32_t glsvssagrms = 10'000;  // the same while its result is shown
-    uint32_t post_ip_address = 0;  // where the statistics go; 0: nowhere
+    int32_t glsvssrims = 60'000;            // milliseconds between a host's reports of his game
+    int32_t glsvssagrms = 10'000;           // the same while its result is shown
+    uint32_t post_ip_address = 0;           // where the statistics go; 0: nowhere
+    std::optional<PlHostLookup> post_host;  // until the address of its name is known
     int32_t post_ip_port = 0;
     int32_t use_junction = 0, clear_junction = 0;
 };

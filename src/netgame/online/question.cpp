@@ -20,7 +20,6 @@ namespace {
 constexpr uint32_t kMsBetweenTries = 1000;
 constexpr uint32_t kMostTries = 15;
 constexpr size_t kMostBytes = 8192;
-constexpr size_t kMostLines = 64;
 
 std::string OneLine(std::string_view text) {
     std::string line(text);
@@ -57,7 +56,7 @@ std::optional<VhuLines> vhu_Unpack(std::string_view head, ByteSpan datagram) {
     };
     if (take_line() != head) return std::nullopt;
     VhuLines lines;
-    while (!text.empty() && lines.size() < kMostLines) {
+    while (!text.empty()) {
         const std::string_view line = take_line();
         const size_t equals = line.find('=');
         if (equals != std::string_view::npos)
@@ -89,7 +88,7 @@ bool VhuQuestion::Ask(std::span<const std::string> servers, VhuLines lines) {
 }
 
 VhuQuestion::State VhuQuestion::Poll(uint32_t now) {
-    if (state_ == State::kWaiting) FindServers();
+    if (state_ == State::kWaiting) FindServers(now);
     if (state_ == State::kWaiting) Receive();
     if (state_ != State::kWaiting || (times_asked_ > 0 && now - asked_at_ < kMsBetweenTries)) return state_;
     if (times_asked_ == kMostTries) return state_ = State::kNoAnswer;
@@ -99,11 +98,16 @@ VhuQuestion::State VhuQuestion::Poll(uint32_t now) {
     return state_;
 }
 
-void VhuQuestion::FindServers() {
-    std::erase_if(servers_, [](Server& server) {
+// One whose name took its time to be found is asked at once.
+void VhuQuestion::FindServers(uint32_t now) {
+    std::erase_if(servers_, [&](Server& server) {
         if (!server.lookup || !server.lookup->IsDone()) return false;
         const std::optional<uint32_t> ip = std::exchange(server.lookup, std::nullopt)->Address();
         server.address.ip = ip.value_or(0);
+        if (ip && times_asked_ > 0) {
+            socket_.Send(server.address, datagram_);
+            asked_at_ = now;
+        }
         return !ip;
     });
     if (servers_.empty()) state_ = State::kUnknownHost;
@@ -116,6 +120,7 @@ void VhuQuestion::Receive() {
         std::optional<VhuLines> lines = vhu_Unpack(kVhuHead, received->bytes);
         if (!lines || vhu_ValueOf(*lines, "request") != number_) continue;
         answer_ = std::move(*lines);
+        answered_by_ = received->from;
         state_ = State::kAnswered;
         socket_ = {};
         return;

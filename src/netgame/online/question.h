@@ -42,6 +42,7 @@ public:
     enum class State { kNone, kWaiting, kAnswered, kNoAnswer, kUnknownHost };
     State Poll(uint32_t now = pl_Ticks());
     const VhuLines& Answer() const { return answer_; }
+    PlAddress AnsweredBy() const { return answered_by_; }
 
 private:
     struct Server {
@@ -49,7 +50,7 @@ private:
         std::optional<PlHostLookup> lookup;  // until the address is known
     };
 
-    void FindServers();
+    void FindServers(uint32_t now);
     void Receive();
 
     std::vector<Server> servers_;
@@ -60,4 +61,5 @@ private:
     uint32_t asked_at_ = 0;
     uint32_t times_asked_ = 0;
     VhuLines answer_;
+    PlAddress answered_by_;
 };

@@ -13,6 +13,7 @@
 #include "server/administration/reports.h"
 #include "server/host.h"
 #include "session/game_record.h"
+#include "tarn/tarn_system.h"
 
 namespace {
 
@@ -24,9 +25,12 @@ struct Client {
     VhuState state = VhuState::kOff;
     std::optional<int32_t> result;  // of connecting
     bool lost = false;
-    bool renews = false;   // it is asked for a new session, in the middle of a game
-    bool renewed = false;  // and has given one, by which it has not been told anything yet
-    std::string session;   // as the hub calls this connection
+    bool renews = false;     // it is asked for a new session, in the middle of a game
+    bool renewed = false;    // and has given one, by which it has not been told anything yet
+    bool asks_gate = false;  // before that, since the service may have moved
+    std::string hub_name;    // as the gate gave it
+    std::string hub;         // the address that has answered
+    std::string session;     // as the hub calls this connection
     VhuTicket ticket;
     VhuQuestion question;  // one at a time
     uint32_t told_at = 0;
@@ -35,12 +39,14 @@ struct Client {
 Client g_client;
 
 bool Ask(VhuLines lines) {
-    const std::string hub = vhu_GateValues().hub;
+    const std::string& hub = g_client.hub.empty() ? g_client.hub_name : g_client.hub;
     lines.insert(lines.begin(), {"session", g_client.session});
     return g_client.question.Ask({&hub, 1}, std::move(lines));
 }
 
 bool AskForSession() {
+    g_client.hub_name = vhu_GateValues().hub;
+    g_client.hub.clear();
     return Ask({{"ask", "connect"},
                 {"version", sys_VersionText},
                 {"expansion", sys_ExpansionFolder},
@@ -54,12 +60,16 @@ int32_t Judge(VhuQuestion::State state) {
     return -std::abs(std::clamp(error, kLastError, -kLastError));
 }
 
-void TakeSession() { g_client.session = vhu_ValueOf(g_client.question.Answer(), "session"); }
+void TakeSession() {
+    const PlAddress hub = g_client.question.AnsweredBy();
+    g_client.hub = tarn_IpToText(hub.ip) + ":" + std::to_string(hub.port);
+    g_client.session = vhu_ValueOf(g_client.question.Answer(), "session");
+}
 
 void EndConnecting(int32_t result) {
     g_client.result = result;
     g_client.state = result == 0 ? VhuState::kConnected : VhuState::kOff;
-    TakeSession();
+    if (result == 0) TakeSession();
     g_client.told_at = pl_Ticks();
 }
 
@@ -84,7 +94,7 @@ void Tell() {
         lines.insert(lines.end(), GameRecord.online_values.begin(), GameRecord.online_values.end());
     Ask(std::move(lines));
     g_client.told_at = pl_Ticks();
-    g_client.tell_now = g_client.renews = false;
+    g_client.tell_now = g_client.renews = g_client.asks_gate = false;
 }
 
 // The players of this host whom the service has sent to him.
@@ -97,7 +107,8 @@ void TakeConfirmations() {
 void RenewSession() {
     g_client.told_at = pl_Ticks();
     g_client.renews = true;
-    AskForSession();
+    g_client.asks_gate = vhu_GateStart() == VhuGateError::kNone;
+    if (!g_client.asks_gate) AskForSession();
 }
 
 void Lose() { g_client = {.lost = true}; }
@@ -126,8 +137,10 @@ bool JudgeAnswer(VhuQuestion::State state) {
 }  // namespace
 
 void vhu_BeginConnect() {
-    if (g_client.state != VhuState::kOff) return;
-    g_client = {.state = VhuState::kConnecting};
+    const bool stands = g_client.state != VhuState::kOff && !g_client.renews;
+    if (stands && g_client.hub_name == vhu_GateValues().hub) return;
+    vhu_Disconnect();
+    g_client.state = VhuState::kConnecting;
     if (vhu_GateValues().hub.empty()) return EndConnecting(kNoHub);
     if (!AskForSession()) EndConnecting(kNoAnswer);
 }
@@ -163,6 +176,11 @@ void vhu_StopHostingOrPlaying() {
 
 void vhu_Update() {
     if (g_client.state == VhuState::kOff) return;
+    if (g_client.asks_gate) {
+        if (!vhu_GatePoll()) return;
+        g_client.asks_gate = false;
+        AskForSession();
+    }
     using enum VhuQuestion::State;
     const VhuQuestion::State state = g_client.question.Poll();
     if (state == kWaiting) return;

@@ -17,7 +17,7 @@
 
 enum class VhuState { kOff, kConnecting, kConnected, kPlaying, kHosting };
 
-// A connection that stands already is kept.
+// A connection that stands already is kept, unless the service has moved.
 void vhu_BeginConnect();
 
 // Nothing while it lasts, then 0 or why not: -1 the gate named no hub, -2 its name is unknown, -3 it does not answer,

@@ -11,6 +11,7 @@
 #include "core/sys.h"
 #include "core/text/text.h"
 #include "mission/mission_header.h"
+#include "netgame/discovery.h"
 #include "netgame/net_game.h"
 #include "netgame/online/gate.h"
 #include "netgame/online/service.h"
@@ -44,7 +45,8 @@ void Report(std::string_view kind, VhuLines lines) {
     const bool has_address =
         values.post_ip_address != 0 && values.post_ip_port > 0 && values.post_ip_port <= UINT16_MAX;
     if (!StatsEnabled || !has_address) return;
-    lines.insert(lines.begin(), {{"report", std::string(kind)}, {"session", g_session.id}});
+    if (!g_session.id.empty()) lines.insert(lines.begin(), {"session", g_session.id});
+    lines.insert(lines.begin(), {"report", std::string(kind)});
     const PlAddress to = {values.post_ip_address, static_cast<uint16_t>(values.post_ip_port)};
     PlDatagramSocket::OpenUdp({}).Send(to, vhu_Pack(kReportHead, lines));
 }
@@ -91,7 +93,9 @@ void met_ReportServerTimes() {
     g_session = {};
 }
 
-void met_ReportPing(uint32_t round_trip_ms) { Report("ping", {{"ms", std::to_string(round_trip_ms)}}); }
+void met_ReportPing(const std::string& player_id, const std::string& server_id, uint32_t round_trip_ms) {
+    Report("ping", {{"check", player_id}, {"server", server_id}, {"ms", std::to_string(round_trip_ms)}});
+}
 
 void server_LobbyReport() {
     constexpr const char* kTimesOfDay[] = {"", "dawn", "day", "dusk", "night"};
@@ -99,6 +103,7 @@ void server_LobbyReport() {
     VhuListing = {{"name", ServerSettings.game_name},
                   {"message", ServerSettings.servermsg},
                   {"port", std::to_string(NetGame.manager ? NetGame.manager->Address().port : 0)},
+                  {"gsid", net_OwnSessionId()},
                   {"mission", GameRecord.game_title},
                   {"gametype", game_GameTypeName(NetGame.game_type, GameTypeForm::kLong)},
                   {"players", std::to_string(players)},

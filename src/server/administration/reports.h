@@ -5,6 +5,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 enum class ServerPhase { kLoading = 1, kStartDelay = 2, kRunning = 3, kEnded = 4 };
 
@@ -15,8 +16,8 @@ void met_StartSession();
 void met_ReportId();           // once in a session: who hosts, and what
 void met_ReportServerTimes();  // its end, when it was reported at all
 
-// A player's, of the time that his host's answers take.
-void met_ReportPing(uint32_t round_trip_ms);
+// A player's, of the time that his host's answers take. Both are called as the service's page has named them.
+void met_ReportPing(const std::string& player_id, const std::string& server_id, uint32_t round_trip_ms);
 
 // Brings the game's entry in the service's list up to date (VhuListing).
 void server_LobbyReport();

@@ -122,8 +122,8 @@ void UnloadSounds() {
 }
 
 void FreeLevelGraphics() {
-    vid_FreeLevelResources(NetGame.IsDedicated());
     if (NetGame.IsDedicated()) return;
+    vid_FreeLevelResources();
     vid_ReleaseDynamicBuffers();
     vid_FreeRenderTargets();
 }

@@ -275,7 +275,6 @@ bool TakeMissionOfHost() {
 }
 
 void TellOnlineService() {
-    server_LobbyReport();
     vhu_SendHostUpdate();
     met_ReportId();
 }
@@ -433,7 +432,7 @@ void CreateLevelBuffers() {
     vid_LoadLevelSteps(62);
 }
 
-void LoadLevelTextures() { vid_LoadLevelResources(72, NetGame.IsDedicated()); }
+void LoadLevelTextures() { vid_LoadLevelResources(72); }
 
 void LoadFontsAndBox() {
     game_LoadFonts();
@@ -603,7 +602,7 @@ constexpr SessionStep kStartSteps[] = {
     {Always, game_SetupSessionRecord},
     {All<Host, Networked>, server_ResetPlayerScores},
     {Always, client_SetupPlayerSlots},
-    {All<Host, Online>, TellOnlineService},
+    {All<Host, Online>, vhu_SendHostUpdate},
     {Always, Progress<1>},
     {All<First, Playing>, LoadParticles},
     {Always, BeginRun},
@@ -666,7 +665,7 @@ constexpr SessionStep kStartSteps[] = {
     {First, Checkpoint<7>},
     {First, Progress<70>},
     {All<First, Networked>, KeepConnections},
-    {First, LoadLevelTextures},
+    {All<First, Playing>, LoadLevelTextures},
     {First, Progress<90>},
     {First, LoadFontsAndBox},
     {All<First, Networked>, KeepConnections},
@@ -707,6 +706,7 @@ constexpr SessionStep kStartSteps[] = {
     {Always, render_FlagOccluderKinds},
     {Always, BlackenFirstFrames},
     {Host, ReportRunning},
+    {All<Host, Online>, TellOnlineService},  // with the time of day
     {Host, game_SettleVehicles},
     {Always, AllowSaves},
     {Always, game_SetObjectiveSide},

@@ -80,6 +80,9 @@ TEST(Table, LeavesOutWhatItsFiltersLeaveOut) {
     EXPECT_EQ(Order(table), "01");
     table.AddFilterPattern("b*", 0);
     EXPECT_EQ(Order(table), "0");
+    table.SetCellText(2, "12", 1);
+    page.Drawn();
+    EXPECT_EQ(Order(table), "02") << "its ping has arrived";
     table.ClearFilters(1);
     EXPECT_EQ(Order(table), "02");
     table.AddFilterNumber(0, _WindowAction::kLess, 99);

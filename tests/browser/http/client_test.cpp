@@ -112,8 +112,9 @@ TEST_F(HttpClient, TakesAnAnswerForWholeOnlyWhenItIs) {
 TEST_F(HttpClient, FollowsRedirectsButNotForEver) {
     std::string location;
     WebServer server([&](const std::string& request) {
-        return request.starts_with("GET /end") ? "HTTP/1.0 200 OK\r\n\r\nfound"
-                                               : "HTTP/1.0 302 Found\r\nLocation: " + location + "\r\n\r\nnot this";
+        return request.starts_with("GET /end")
+                   ? "HTTP/1.0 200 OK\r\n\r\nfound"
+                   : "HTTP/1.0 302 Found\r\nSet-Cookie: A=1\r\nLocation: " + location + "\r\n\r\nnot this";
     });
     const struct {
         std::string location;
@@ -129,6 +130,7 @@ TEST_F(HttpClient, FollowsRedirectsButNotForEver) {
         EXPECT_EQ(outcome.status, c.status) << c.location;
         EXPECT_EQ(server.requests.size(), c.requests) << c.location;
         EXPECT_EQ(outcome.url == server.Url("/end"), c.status == kHttpOk) << c.location;
+        EXPECT_EQ(cookie_Get({}, "A"), "1") << c.location;
     }
 }
 

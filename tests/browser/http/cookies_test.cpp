@@ -77,9 +77,10 @@ TEST_F(Cookies, FileHoldsThePersistentOnesScrambled) {
 
     Set("THEME=dark");
     Set("PersistentExpressLoginData=secret; path=/; secure");
+    Set("PERSISTENTREMEMBERLOGINDATA=secret; path=/");
     const std::vector<uint8_t> file = cookie_Save(true);
     EXPECT_EQ(AsText(file).find("secret"), std::string::npos);
-    EXPECT_LT(cookie_Save(false).size(), file.size());
+    EXPECT_EQ(cookie_Save(false).size() + 4, 49u) << "who does not want his login remembered leaves none on the disk";
 
     cookie_Clear();
     cookie_Load(ToBytes("XOOC1234"));
