@@ -3,6 +3,7 @@
 // make_game SOURCES FOLDER: makes the sample game, "Range One", from data/ and the recipes in tools/.
 #include <cstdio>
 #include <filesystem>
+#include <fstream>
 
 #include "tools/archive_writer.h"
 #include "tools/clips/sample_clips.h"
@@ -19,6 +20,8 @@
 #include "tools/source_files.h"
 
 namespace {
+
+namespace fs = std::filesystem;
 
 using Step = void (*)(GameFiles&);
 
@@ -42,27 +45,52 @@ const std::vector<Step> kSteps = {
     BuildMarkPictures,
     PaintParticles,
     BuildOpticPictures,
-    BuildSounds,
     BuildHudMarks,
     BuildHudIcons,
     BuildMapSymbols,
     AddSourceFiles,
+    BuildSounds,
     BuildMenuPages,
     BuildMissions,
 };
 // clang-format on
 
-void Write(const GameFiles& game, const std::filesystem::path& folder) {
-    WriteWholeFile(folder / "resource.pff", EncodeArchive(game.packed));
-    WriteWholeFile(folder / "localres.pff", EncodeArchive(game.missions));
-    WriteWholeFile(folder / "language.pff", EncodeArchive(game.language));
+constexpr char kListOfFiles[] = ".made";
+
+std::map<std::string, Bytes> FilesOf(const GameFiles& game) {
+    std::map<std::string, Bytes> files = game.loose;
+    files["resource.pff"] = EncodeArchive(game.packed);
+    files["localres.pff"] = EncodeArchive(game.missions);
+    files["language.pff"] = EncodeArchive(game.language);
     for (const auto& [name, packed] : game.expansions)
-        WriteWholeFile(folder / "expansion" / name / (name + ".pff"), EncodeArchive(packed));
-    for (const auto& [name, bytes] : game.mission_kit) WriteWholeFile(folder / ".." / "mission_kit" / name, bytes);
-    for (const auto& [name, bytes] : game.loose) WriteWholeFile(folder / name, bytes);
-    for (const auto& [name, bytes] : game.settings) {
-        if (!std::filesystem::exists(folder / name)) WriteWholeFile(folder / name, bytes);
+        files["expansion/" + name + '/' + name + ".pff"] = EncodeArchive(packed);
+    return files;
+}
+
+// An expansion that is gone from the sources would stay on offer. What the player has added is left alone.
+void RemoveWhatIsGone(const std::map<std::string, Bytes>& files, const fs::path& folder) {
+    std::ifstream earlier(folder / kListOfFiles);
+    for (std::string name; std::getline(earlier, name);) {
+        if (files.contains(name)) continue;
+        std::error_code ignored;  // a folder with more in it stays
+        fs::remove(folder / name, ignored);
+        fs::remove((folder / name).parent_path(), ignored);
     }
+}
+
+void Write(const GameFiles& game, const fs::path& folder) {
+    const std::map<std::string, Bytes> files = FilesOf(game);
+    RemoveWhatIsGone(files, folder);
+    std::string list;
+    for (const auto& [name, bytes] : files) {
+        WriteWholeFile(folder / name, bytes);
+        list += name + '\n';
+    }
+    for (const auto& [name, bytes] : game.settings) {
+        if (!fs::exists(folder / name)) WriteWholeFile(folder / name, bytes);
+    }
+    for (const auto& [name, bytes] : game.mission_kit) WriteWholeFile(folder / ".." / "mission_kit" / name, bytes);
+    WriteWholeFile(folder / kListOfFiles, AsBytes(list));
 }
 
 }  // namespace

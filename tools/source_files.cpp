@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <filesystem>
 #include <fstream>
+#include <set>
 #include <stdexcept>
 
 #include "tools/archive_writer.h"
@@ -13,6 +14,9 @@
 namespace {
 
 namespace fs = std::filesystem;
+
+// What other steps of the builder turn into something else.
+const std::set<std::string> kRecipes = {".mission", ".scenery", ".sounds"};
 
 // A folder that is named like a file stands for that file.
 bool IsFileInPieces(const fs::path& path) { return fs::is_directory(path) && path.has_extension(); }
@@ -82,6 +86,7 @@ public:
         std::map<std::string, Bytes>& archive = game.expansions[name];  // one of texts alone needs it too
         for (const fs::path& source : FilesUnder(folder)) {
             const fs::path file = source.filename();
+            if (kRecipes.contains(file.extension())) continue;
             LiesBesideTheArchive(file, name) ? Add(game.loose, "expansion" / name / file, source)
                                              : Add(archive, file, source);
         }
@@ -114,4 +119,10 @@ void AddSourceFiles(GameFiles& game) {
     if (!fs::exists(expansions)) return;
     for (const auto& entry : fs::directory_iterator(expansions))
         if (entry.is_directory()) sources.AddExpansion(game, entry.path());
+}
+
+std::vector<fs::path> FilesOfExpansion(const GameFiles& game, const std::string& name, std::string_view extension) {
+    std::vector<fs::path> files = FilesUnder(fs::path(game.source_folder) / "expansions" / name);
+    std::erase_if(files, [=](const fs::path& file) { return file.extension() != extension; });
+    return files;
 }

@@ -3,7 +3,8 @@
 // The builder's step for the files that are written by hand. What lies under data/packed goes into the archive under
 // its bare name, whatever folder it is in; what lies under data/loose goes beside the archive with its folders.
 // What lies under data/settings goes there too, but only into a new game folder: after that it is the player's.
-// A folder of data/expansions becomes the expansion of that name, with its texts in NAME.strings.
+// A folder of data/expansions becomes the expansion of that name, with its texts in NAME.strings. Its missions and
+// sounds are left to their own steps.
 // A folder that is named like a file, such as "items.def", is that file: its pieces, joined in the order of their
 // names. In such a piece the line "paste NAME" stands for the text of data/pasted/NAME.
 //
@@ -11,6 +12,13 @@
 // ends, and effects and what they include (".fx", ".fxh") are scrambled.
 #pragma once
 
+#include <filesystem>
+#include <vector>
+
 #include "tools/game_files.h"
 
 void AddSourceFiles(GameFiles& game);
+
+// The sources of that kind in an expansion's folder and the folders within.
+std::vector<std::filesystem::path> FilesOfExpansion(const GameFiles& game, const std::string& name,
+                                                    std::string_view extension);

@@ -67,7 +67,7 @@ struct AiWeaponDef {
     int32_t rounds;  // negative = no limit
     int32_t rate;    // ticks between two shots
     int32_t fov;
-    int32_t range;
+    int32_t range;  // 16.16; kept, and not asked
     FlagSet<AiWeaponFlag> flags;
     int32_t facing, pitch;
     uint8_t weapon;  // index of the ammunition; 0 = there is no such weapon

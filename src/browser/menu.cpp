@@ -51,6 +51,7 @@ void mnu_Destroy(_GameMenu* menu) {
 void mnu_UpdateCaches() {
     imgc_Release();
     fontc_Release();
+    strc_Clear();
 }
 
 _GameMenu::_GameMenu(int width, int height, std::string_view game_version) : game_version_(game_version) {

@@ -65,7 +65,7 @@ public:
     // keep their state. False, without any change, for a page that is missing, empty or broken.
     bool LoadPage(std::string_view file, std::string_view screen = {});
     bool LoadPageText(std::string_view text, std::string_view screen = {}, PageOrigin origin = PageOrigin::kLocal);
-    bool LoadDefines(std::string_view file);  // %NAME% in the pages loaded from then on
+    bool LoadDefines(std::string_view file);  // %NAME% in the pages loaded from then on, which are built anew
 
     bool SetScreen(std::string_view name, bool push = false);  // false when there is none of that name
     void LeaveScreen();                                        // no screen is current then
@@ -229,5 +229,5 @@ enum MenuFlags : uint32_t { kMenuSessionLog = 1 };
 _GameMenu* mnu_Create(int width, int height, std::string_view game_version, uint32_t flags);
 void mnu_Destroy(_GameMenu* menu);
 
-// Gives back fonts, pictures and sounds when the game leaves its menus. They come back when they are next used.
+// Gives back fonts, pictures and texts when the game leaves its menus. They come back when they are next used.
 void mnu_UpdateCaches();

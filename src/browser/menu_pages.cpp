@@ -24,6 +24,7 @@ constexpr size_t kMostRemoteElements = 4096;
 bool _GameMenu::LoadDefines(std::string_view file) {
     const std::optional<std::string> text = cache_ReadFile(file);
     if (!text || text->empty()) return false;
+    for (const std::unique_ptr<Screen>& screen : screens_) screen->page_crc = 0;
     defines_.clear();
     return defines_Parse(*text, defines_);
 }

@@ -21,8 +21,11 @@
 #include "hud/layout.h"
 #include "menus/menu.h"
 #include "menus/menu_states.h"
+#include "render/video/video.h"
 #include "session/game_text.h"
+#include "session/input/key_actions.h"
 #include "settings/game_cfg.h"
+#include "settings/key_list.h"
 #include "settings/mission_list.h"
 #include "settings/profile.h"
 #include "settings/weapon_list.h"
@@ -30,8 +33,15 @@
 namespace {
 
 constexpr int kSpareItems = 256;
+constexpr uint32_t kStringTableOwner = 4096;
 
 std::optional<std::string> g_noted_expansion;
+
+std::unique_ptr<TextTable> LoadNeededTable(const char* file, const char* complaint) {
+    std::unique_ptr<TextTable> table = text_LoadResource(file, kStringTableOwner);
+    if (!table) sys_FatalError(complaint);
+    return table;
+}
 
 void MountExpansion(std::string_view folder) {
     ptl_DestroyManager();  // the next mission's start reads the effects of this one
@@ -46,6 +56,17 @@ void MountExpansion(std::string_view folder) {
 
 }  // namespace
 
+void data_LoadTexts() {
+    GameTexts.errors = text_LoadResource("gameerr.bin", kStringTableOwner);
+    if (!GameTexts.errors) sys_EarlyErrorBox(EarlyError::kNoErrorStrings);
+    GameTexts.main = LoadNeededTable("gametext.bin", "Unable to load game strings");
+    GameTexts.menu = text_LoadResource("game.bin", kStringTableOwner);
+    GameTexts.voice_macros = LoadNeededTable("vmacros.bin", "Unable to load voice macro strings");
+    GameTexts.key_help = LoadNeededTable("keyhelp.bin", "Unable to load keyboard map strings");
+    input_OrderActionsById();
+    keys_BuildList();
+}
+
 void data_LoadItems() {
     sfx_LoadProfiles("SndProf.def");  // first: the items name them
     if (!item_LoadAll("items.def", kTextSeed)) sys_FatalError("Unable to load items.def");
@@ -59,6 +80,8 @@ void data_SwitchExpansion(std::string_view folder) {
     const std::string wanted(folder);  // it may lie in what is unloaded
     MountExpansion(wanted);
     HudPos = {}, HudFxModels = {};  // the next mission's start reads the layout of this one
+    vid_ApplyFilterLevel();         // reads the effect files anew
+    data_LoadTexts();
     if (Menu.browser) {
         mnu_UpdateCaches();
         Menu.browser->LoadDefines("menu_style.mns");

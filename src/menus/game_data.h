@@ -6,6 +6,10 @@
 
 #include <string_view>
 
+// The texts that the player reads and the keys that he begins with. Who keeps a text needs a copy of it. Ends the
+// program, with a box, when the game can't do without a file that is missing.
+void data_LoadTexts();
+
 // The items, with their sounds and texts. Ends the program, with a box, when they can't be read. The classes must be
 // registered by now.
 void data_LoadItems();

@@ -296,6 +296,10 @@ constexpr TextCommand kTextCommands[] = {
          if (change.size() == 3) weather_ChangeSky({change[0], change[1], change[2]});
      }},
     {"RULES", wac_TakePlayerRules},
+    {"EFFECT",
+     [](auto marker_and_age) {
+         if (marker_and_age.size() == 2) event_StartFlyover(marker_and_age[0], marker_and_age[1]);
+     }},
     {"!Poof!", [](auto) { ClientSession.hidden_observer = true; }},
     {"!Unpoof!", [](auto) { ClientSession.hidden_observer = false; }},
 };

@@ -29,6 +29,7 @@
 #include "core/memory/memory_status.h"
 #include "core/release_marks.h"
 #include "core/sys.h"
+#include "core/text/text.h"
 #include "effects/particle_system.h"
 #include "glib/glib.h"
 #include "glib/images/image_import.h"
@@ -49,10 +50,8 @@
 #include "render/video/video_test.h"
 #include "server/administration/admin.h"
 #include "server/administration/bans.h"
-#include "session/game_text.h"
 #include "session/input/force_feedback.h"
 #include "session/input/joystick.h"
-#include "session/input/key_actions.h"
 #include "session/input/keyboard.h"
 #include "session/input/mouse.h"
 #include "session/overlays.h"
@@ -60,7 +59,6 @@
 #include "session/score/score_rules.h"
 #include "session/session.h"
 #include "settings/game_cfg.h"
-#include "settings/key_list.h"
 #include "settings/mission_list.h"
 #include "settings/profile.h"
 #include "settings/weapon_list.h"
@@ -70,7 +68,6 @@
 
 namespace {
 
-constexpr uint32_t kStringTableOwner = 4096;
 constexpr uint32_t kLeastPageFileMb = 140;
 constexpr uint32_t kDriverRestMs = 100;  // for a driver to finish what it was told
 
@@ -130,23 +127,7 @@ void MountArchives() {
     if (sys_StartSwitches.folders_first) file_SetFoldersFirst(true);
 }
 
-std::unique_ptr<TextTable> LoadNeededTable(const char* file, const char* complaint) {
-    std::unique_ptr<TextTable> table = text_LoadResource(file, kStringTableOwner);
-    if (table == nullptr) sys_FatalError(complaint);
-    return table;
-}
-
-void LoadStringTables() {
-    GameTexts.errors = text_LoadResource("gameerr.bin", kStringTableOwner);
-    if (GameTexts.errors == nullptr) sys_EarlyErrorBox(EarlyError::kNoErrorStrings);
-    GameTexts.main = LoadNeededTable("gametext.bin", "Unable to load game strings");
-    GameTexts.menu = text_LoadResource("game.bin", kStringTableOwner);
-    GameTexts.voice_macros = LoadNeededTable("vmacros.bin", "Unable to load voice macro strings");
-    GameTexts.key_help = LoadNeededTable("keyhelp.bin", "Unable to load keyboard map strings");
-}
-
 void LoadPlayerChoices() {
-    keys_BuildList();
     wpndef_Load();
     cfg_Load();  // again: its weapon keys are matched against the list that was just read
     combo_LoadDefs();
@@ -284,12 +265,11 @@ bool sys_Init() {
     StartControllers();
     sys_PumpMessages();
     sys_ReleaseMarks = sys_ReadReleaseMarks();
-    input_OrderActionsById();
     wordfilter_Load("filter.txt");  // a loose file: no archive is mounted yet
     SysBlock.block_screen_saver = true;
 
     MountArchives();
-    LoadStringTables();
+    data_LoadTexts();
     LoadPlayerChoices();
     TellOfFilesSetAside();
     WarnOfLowPageFile();

@@ -3,20 +3,18 @@
 
 #include <array>
 #include <utility>
+#include <vector>
 
 #include "code/classes/anim_states.h"
 #include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
 #include "code/objects/explosions.h"
 #include "code/objects/lifetime.h"
-#include "code/objects/mission_actions.h"
 #include "code/weapons/placed_charges.h"
 #include "core/math/geometry.h"
 #include "effects/weather.h"
 #include "mission/events/events.h"
 #include "mission/mission_header.h"
-#include "mission/script/command_table.h"
-#include "mission/script/script_messages.h"
 #include "mission/script/wac.h"
 #include "netgame/messages/to_clients.h"
 #include "netgame/net_game.h"
@@ -71,11 +69,18 @@ void SendSky(const SrvPlayer& to) {
     }
 }
 
-// Fires and the like that burn on. Markers of one key start together.
-void SendLastingEffects(const SrvPlayer& to) {
-    for (const DCB& marker : dcb_Objects(PoolId::kMarkers)) {
-        if (marker.effect && mission_FindEffectMarker(marker.marker_key) == &marker)
-            wac_SendCommand(*wac_FindCommand("targetfx"), {.values = {marker.marker_key}}, ToPlayer(to));
+// A server without a display draws none, so only the guests know which of them burn on.
+struct StartedEffect {
+    int32_t marker_key;
+    uint32_t tick;
+    int32_t mission;
+};
+std::vector<StartedEffect> g_started_effects;
+
+void SendEffects(const SrvPlayer& to) {
+    for (const StartedEffect& effect : g_started_effects) {
+        const std::array age = {effect.marker_key, static_cast<int32_t>(gameTick - effect.tick)};
+        if (effect.mission == Server.missions_started) net_SendMessage(ToPlayer(to), Order("EFFECT", age));
     }
 }
 
@@ -173,6 +178,14 @@ void server_ChangeSky(const SkyChange& change) {
     net_SendMessage(kToOthers, SkyOrder(change));
 }
 
+void server_NoteEffect(int32_t marker_key) {
+    if (!NetGame.IsNetworkHost()) return;
+    std::erase_if(g_started_effects, [=](const StartedEffect& effect) {
+        return effect.marker_key == marker_key || effect.mission != Server.missions_started;
+    });
+    g_started_effects.push_back({marker_key, gameTick, Server.missions_started});
+}
+
 void server_TellPlayerRules() {
     const WacPlayerRules rules = wac_PlayerRules();
     if (std::exchange(g_told_rules, rules) != rules) net_SendMessage(kToOthers, RulesOrder());
@@ -184,7 +197,7 @@ void server_SendMissionState(const SrvPlayer& to) {
     SendSky(to);
     net_SendMessage(ToPlayer(to), RulesOrder());
     if (MissionRun.cease_fire) net_SendMessage(ToPlayer(to), CeaseFireOrder());
-    SendLastingEffects(to);
+    SendEffects(to);
     for (int32_t slot = 1; slot <= kMissionConditions; ++slot) {
         if (MissionEvents.losses_shown >> slot & 1) net_SendMessage(ToPlayer(to), DirectiveNews(slot, false, 1, 0));
         if (MissionEvents.wins_shown >> slot & 1) net_SendMessage(ToPlayer(to), DirectiveNews(slot, true, 1, 1));

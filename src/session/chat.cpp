@@ -127,11 +127,12 @@ Argb ColorOf(ChatChannel channel) {
 }  // namespace
 
 void chat_OpenLine(int32_t action) {
-    if (Spectator.on && (action == kActionLocalChat || action == kActionCrewChat)) action = kActionGlobalChat;
+    const bool servers_own = action == kActionRedChat || action == kActionBlueChat;
+    const bool needs_soldier = action == kActionLocalChat || action == kActionCrewChat;
+    if ((Spectator.on && needs_soldier) || (NetGame.IsDedicated() && !servers_own)) action = kActionGlobalChat;
     const auto channel = std::ranges::find(kChannels, action, &Channel::action);
     if (channel == std::end(kChannels) || (Spectator.on && !input_InCinematic())) return;
 
-    const bool servers_own = action == kActionRedChat || action == kActionBlueChat;
     if (!(servers_own ? NetGame.IsDedicated() : MayTalkAsPlayer(action))) return;
     if (!servers_own) g_last_channel = action;
     input_BeginTextEntry(kChatLineSize, text_Get("Misc", channel->prompt), "", channel->send, action);

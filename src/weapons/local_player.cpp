@@ -23,6 +23,7 @@
 #include "weapons/player/goals.h"
 #include "weapons/player/gun_pose.h"
 #include "weapons/player/impact_preview.h"
+#include "weapons/player/saved_image.h"
 #include "weapons/player/troop_input.h"
 #include "weapons/player/weapon_choice.h"
 
@@ -36,14 +37,6 @@ constexpr int32_t kHurtFade = 2, kWhiteoutFade = 4;
 constexpr int32_t kSettledShade = 196;
 
 Inventory g_local_slots;  // his inventory where the host keeps none for him
-
-// What he takes along from one mission to the next.
-struct CarriedOver {
-    Inventory slots;
-    int held = kPrimaryWeaponSlot, special = kAnySlot;
-    AmmoCounts class_counts = {}, bucket_counts = {};
-    int32_t weight = 0;
-} g_carried;
 
 bool g_had_binoculars = false;
 
@@ -126,6 +119,13 @@ void UpdateHandGun(const DCB& soldier) {
     up ? pose_MoveToEye(*weapon) : pose_MoveToRest(*weapon);
 }
 
+// The dead let go of their keys unheard.
+void DropWhatKeysHold(const DCB& soldier) {
+    if (!soldier.flags.Has(DcbFlag::kDead)) return;
+    LocalPlayer.fire_hold_tick = 0;
+    LocalPlayer.return_slot = nullptr;
+}
+
 void FadeFlashes() {
     const auto fade = [](int32_t& level, int32_t step) { level = std::max(level - step, 0); };
     fade(LocalPlayer.hurt_level, kHurtFade);
@@ -166,6 +166,7 @@ void player_UpdateFrame() {
     if (!LocalPlayer.dcb) return;
     UpdateBinoculars(*LocalPlayer.dcb);
     UpdateHandGun(*LocalPlayer.dcb);
+    DropWhatKeysHold(*LocalPlayer.dcb);
     pose_StepTransitions();
     player_UpdateFieldOfView();
     FadeFlashes();
@@ -193,12 +194,12 @@ WeaponDef* player_HeldWeapon() { return player_HeldSlot() ? player_HeldSlot()->w
 void player_KeepLocalSlots() {
     if (!LocalPlayer.slots) return;
     const int held = NumberOf(LocalPlayer.dcb ? LocalPlayer.dcb->cur_slot : nullptr);
-    g_carried = {*LocalPlayer.slots,
-                 held != kAnySlot ? held : LocalPlayer.wanted_slot,
-                 NumberOf(LocalPlayer.special_slot),
-                 LocalPlayer.class_counts,
-                 LocalPlayer.bucket_counts,
-                 LocalPlayer.dcb ? AsPerson(LocalPlayer.dcb)->carried_weight : 0};
+    CarriedKit = {*LocalPlayer.slots,
+                  held != kAnySlot ? held : LocalPlayer.wanted_slot,
+                  NumberOf(LocalPlayer.special_slot),
+                  LocalPlayer.class_counts,
+                  LocalPlayer.bucket_counts,
+                  LocalPlayer.dcb ? AsPerson(LocalPlayer.dcb)->carried_weight : 0};
 }
 
 // What a weapon was doing, its heat and its effects belong to the mission before.
@@ -206,7 +207,7 @@ void player_AdoptLocalSlots() {
     if (!LocalPlayer.dcb || !LocalPlayer.slots) return;
     Inventory& slots = *LocalPlayer.slots;
     for (size_t number = 0; number < slots.size(); ++number) {
-        const InvSlot& kept = g_carried.slots[number];
+        const InvSlot& kept = CarriedKit.slots[number];
         slots[number] = {.weapon = kept.weapon,
                          .holder = LocalPlayer.dcb,
                          .clip_rounds = kept.clip_rounds,
@@ -216,15 +217,15 @@ void player_AdoptLocalSlots() {
                          .zoom = kept.zoom};
         if (kept.weapon) LocalPlayer.dcb->flags2.Set(inv_GearOf(*kept.weapon));
     }
-    AsPerson(LocalPlayer.dcb)->carried_weight = g_carried.weight;
-    LocalPlayer.class_counts = g_carried.class_counts;
-    LocalPlayer.bucket_counts = g_carried.bucket_counts;
-    LocalPlayer.special_slot = g_carried.special != kAnySlot ? &slots[g_carried.special] : nullptr;
-    if (g_carried.held == kAnySlot || !slots[g_carried.held].weapon)
+    AsPerson(LocalPlayer.dcb)->carried_weight = CarriedKit.weight;
+    LocalPlayer.class_counts = CarriedKit.class_counts;
+    LocalPlayer.bucket_counts = CarriedKit.bucket_counts;
+    LocalPlayer.special_slot = CarriedKit.special != kAnySlot ? &slots[CarriedKit.special] : nullptr;
+    if (CarriedKit.held == kAnySlot || !slots[CarriedKit.held].weapon)
         return static_cast<void>(player_SelectWeapon(kAnySlot));
 
-    LocalPlayer.dcb->cur_slot = &slots[g_carried.held];
-    LocalPlayer.dcb->weapon_index = static_cast<uint8_t>(wpn_GetIndexOfRecord(slots[g_carried.held].weapon));
+    LocalPlayer.dcb->cur_slot = &slots[CarriedKit.held];
+    LocalPlayer.dcb->weapon_index = static_cast<uint8_t>(wpn_GetIndexOfRecord(slots[CarriedKit.held].weapon));
 }
 
 void player_ResetCrosshair() {

@@ -44,14 +44,6 @@ struct MissileTail {
     FixVec3 launch_aim;                 // `aim` at the launch, or where the target was last seen
 };
 
-// An artillery strike: a round that stays where it is and calls shells down.
-struct BarrageTail {
-    int32_t start_tick;
-    int32_t shells_left;
-    int32_t delay;       // ticks until the first shell
-    uint8_t shell_ammo;  // index of the shells' ammunition
-};
-
 struct RoundSlot : DCB {
     DCB* ignore_obj;   // never hit, like the shooter
     FlareSlot* flare;  // null unless it is a flare
@@ -61,7 +53,6 @@ struct RoundSlot : DCB {
     int32_t mass;      // 16.16
     uint8_t hits;      // players it has killed
     MissileTail missile;
-    BarrageTail barrage;
 };
 
 static_assert(std::is_trivial_v<RoundSlot>);
@@ -113,11 +104,11 @@ struct FireRequest {
     DCB* ignore_obj = nullptr;
 };
 
-// The round, whose `loc` has the climb and the scatter; of pellets, the last. Null when the ammunition does not exist,
+// The round, whose `loc` has the climb and the scatter; of pellets, the first. Null when the ammunition does not exist,
 // and when it acts at once: a kill zone, a detonator, a designator.
 RoundSlot* rounds_Fire(const FireRequest& request);
 
-// The pellets of a shotgun, in a cone, and those of a claymore, in a fan. The last of them; null for none.
+// The pellets of a shotgun, in a cone, and those of a claymore, in a fan. The first of them; null for none.
 RoundSlot* rounds_FirePellets(const Placement& muzzle, DCB* shooter, int ammo, int16_t attacker_id);
 RoundSlot* rounds_FireFan(const Placement& muzzle, DCB* shooter, int ammo, int16_t attacker_id);
 

@@ -74,6 +74,10 @@ TEST_F(Browser, BuildsAPageAgainOnlyWhenItHasChanged) {
     page->Find<_StaticWnd>("one", "t")->SetText("typed");
     ASSERT_TRUE(page->LoadPage("a.mnu", "one"));
     EXPECT_EQ(page->Find<_StaticWnd>("one", "t")->GetText(), "typed");
+    page.folder->PutText("style.mns", "COLOR FF0000");
+    ASSERT_TRUE(page->LoadDefines("style.mns") && page->LoadPage("a.mnu", "one"));
+    EXPECT_EQ(page->Find<_StaticWnd>("one", "t")->GetText(), "old") << "it may look otherwise now";
+    page->Find<_StaticWnd>("one", "t")->SetText("typed");
 
     page.folder->PutText("a.mnu", "<SCREEN");
     EXPECT_FALSE(page->LoadPage("a.mnu", "one"));

@@ -114,6 +114,16 @@ TEST_F(Moving, ALandingHurtsByWhatItIsTooFast) {
     EXPECT_EQ(player.killer, &player);
 }
 
+TEST_F(Moving, AComputerSoldierFallsNoSlowerAndNoHarderThanAPlayer) {
+    const PersonDcb &player = PlacePlayer(At(0, 0, 5)), &trooper = PlaceTrooper(At(4, 0, 5));
+    for (int tick = 0; tick < 80; ++tick) {
+        Tick();
+        ASSERT_NEAR(Height(trooper), Height(player), 0.3) << tick;
+    }
+    EXPECT_NEAR(Height(trooper), kPelvis, 0.05);
+    EXPECT_EQ(trooper.hit_points, trooper.def->hit_points);
+}
+
 TEST_F(Moving, WhoIsPutUnderTheGroundComesUp) {
     const PersonDcb& player = PlacePlayer(At(0, 0, -20));
     Tick(2);
@@ -204,6 +214,14 @@ TEST_F(Moving, OnADeckHeKeepsHisPlaceAndHisBearing) {
         EXPECT_NEAR(InMetres(aboard.pos.y), 2, 0.05);
         EXPECT_NEAR(InDegrees(aboard.yaw), 30, 0.5);
     }
+
+    PersonDcb& player = *crew[0];
+    Drive(ship, Metres(0.1, 0, 0));
+    player.control_bits = Control::kJump;
+    ASSERT_TRUE(TickUntil([&] { return player.flags.Has(kAirborne); }, 40));
+    player.control_bits = {};
+    Tick(100);
+    EXPECT_NEAR(InMetres(dcb_WorldToLocal(player.loc, ship.loc).pos.x), 5, 0.1) << "it sails on without him";
 }
 
 TEST_F(Moving, AFastVehicleOfTheEnemyRunsHimOver) {

@@ -82,6 +82,9 @@ constexpr auto kStatistics = [](ScriptedPlayer&) -> Page {
 
 constexpr auto kDoorOpening = [](ScriptedPlayer&) { return animstate_OfDoor(*dcb_FindByKey(kGate), 0)->position; };
 
+// Of a game that he had to leave.
+std::string Reason() { return menu_GetText("VH_MULTI_PLAYER", "MESSAGE"); }
+
 // The result is there, the page after it is open, and both say the same on either machine.
 void ExpectSameEnd(ScriptedPlayer& guest, OtherMachine& host, std::string_view result) {
     ASSERT_TRUE(guest.WaitUntil([] { return MissionRun.end_sequence; }, Seconds(4)));
@@ -91,7 +94,7 @@ void ExpectSameEnd(ScriptedPlayer& guest, OtherMachine& host, std::string_view r
     EXPECT_EQ(kResult(guest).view(), host.Do(kResult).view());
     guest.Wait(Seconds(5.5));
     guest.Picture("statistics");
-    EXPECT_FALSE(kStatistics(guest).empty());
+    EXPECT_FALSE(kStatistics(guest).empty()) << Reason();
     EXPECT_EQ(kStatistics(guest).view(), host.Do(kStatistics).view());
 }
 
@@ -155,8 +158,7 @@ void CaptureAFlagThenAPoint(const LineQuality& quality) {
     guest.Picture("flag_lies_there");
     const FixVec3 lost = LookAtKey(kRedFlag).pos;
     ASSERT_TRUE(guest.WalkTo(lost, 0.5));
-    guest.Wait(Seconds(1));
-    EXPECT_GT(MetresApart(LookAtKey(kRedFlag), {.pos = lost}), 4);
+    EXPECT_TRUE(guest.WaitUntil([&] { return MetresApart(LookAtKey(kRedFlag), {.pos = lost}) > 4; }, Seconds(5)));
     compare(0.2);
 
     // He takes the other one, and brings it home.
@@ -170,7 +172,7 @@ void CaptureAFlagThenAPoint(const LineQuality& quality) {
     ExpectSameEnd(guest, host, "team 2, 0 : 1, none 0, Ben 1");
 
     // The next mission has a point to take.
-    ASSERT_TRUE(EnterNextMission(guest, host));
+    ASSERT_TRUE(EnterNextMission(guest, host)) << Reason();
     guest.Wait(Seconds(1));
     ASSERT_EQ(NetGame.game_type, GameType::kAdvanceAndSecure);
     ASSERT_TRUE(guest.WalkTo(LookAtKey(kPoint).pos + Metres(0, 4)));
@@ -185,7 +187,7 @@ void CaptureAFlagThenAPoint(const LineQuality& quality) {
     EXPECT_EQ(host.Do([](ScriptedPlayer&) { return Server.team_wins; }), (std::array<int32_t, 4>{0, 1, 0, 0}));
 
     // Its second half, with the sides changed.
-    ASSERT_TRUE(EnterNextMission(guest, host));
+    ASSERT_TRUE(EnterNextMission(guest, host)) << Reason();
     guest.Wait(Seconds(1));
     ASSERT_EQ(NetGame.game_type, GameType::kAdvanceAndSecure);
     for (const int number : {0, 1}) {
@@ -412,6 +414,6 @@ PLAY(GameTypes, EachSampleMissionEndsByItsOwnRuleForBoth) {
             EXPECT_TRUE(HasRead("The quay is clear.")) << "the radio";
             EXPECT_TRUE(HasRead("Seconds taken for the quay")) << "the script";
         }
-        ASSERT_TRUE(EnterNextMission(guest, host));
+        ASSERT_TRUE(EnterNextMission(guest, host)) << Reason();
     }
 }

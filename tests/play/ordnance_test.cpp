@@ -6,6 +6,7 @@
 #include "code/items/itemdef.h"
 #include "code/objects/search.h"
 #include "code/weapons/weapondef.h"
+#include "hud/marks/hit_directions.h"
 #include "mission/placement_rec.h"
 #include "terrain/query.h"
 #include "terrain/sky/sky.h"
@@ -99,6 +100,17 @@ PLAY(Shooting, OneShotKillsInTheHeadAndNotInTheFoot) {
     EXPECT_FALSE(IsUnhurt(1) || IsDown(1));
     player.ShootAt(Bone(2, kPartHead));
     EXPECT_TRUE(IsDown(2));
+}
+
+// When this fails, a bullet that misses him makes no sound either.
+PLAY(Shooting, ARoundThatPassesHimShowsFromWhere) {
+    PlayerInField player("WPN_CARBINE", Dummy("262 -620", 1));
+    const FixVec3 muzzle = Object(1).loc.pos + Metres(0, 0, 1);
+    const FixVec3 way = player.Soldier().loc.pos + Metres(2, 0, 1) - muzzle;
+    rounds_Fire({.loc = {muzzle, math_Bearing(way), math_Elevation(way)},
+                 .shooter = &Object(1),
+                 .ammo = ammo_FindByName("AMMO_556")});
+    EXPECT_TRUE(player.WaitUntil([] { return hud_LitHitRings(kQuarterTurn).wide.missed.any(); }, 10));
 }
 
 // The sun's rays are traced like any line, and his eye lies within his own sphere.

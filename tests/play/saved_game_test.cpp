@@ -21,6 +21,7 @@
 #include "mission/events/events.h"
 #include "mission/script/wac.h"
 #include "server/rules/mission_counters.h"
+#include "session/game_record.h"
 #include "session/messages.h"
 #include "session/saved_game.h"
 #include "session/saves/save_file.h"
@@ -323,6 +324,30 @@ PLAY(SavedGame, GoesOnTheNextEveningWhereHeWas) {
         ASSERT_TRUE(player.WalkTo(dcb_FindByKey(kLastGuard)->loc.pos, 45));
     ASSERT_TRUE(player.WaitUntil([] { return CinePlayer.summary.built; }, Seconds(10), 8));
     EXPECT_EQ(MissionRun.result, MissionResult::kWon);
+}
+
+PLAY(SavedGame, BeginsAgainWithWhatHeBroughtFromTheMissionBefore) {
+    const KeptFolder kept;
+    ASSERT_TRUE(InAnEarlierRun(kept.path, [](Traveller& player) {
+        PutMission(player.Folder(), "toll", kToll, kTollScript);
+        PutMission(player.Folder(), "first", std::string(kToll) + "\nzone mission toll 256 -692 268 -686", "G5 = 7");
+        ASSERT_TRUE(player.StartMission("first.bms"));
+        player_HeldSlot()->clip_rounds = 3;
+        player.Hold('W');
+        ASSERT_TRUE(player.WaitUntil([] { return GameRecord.mission_file == "toll.bms"; }, Seconds(10)));
+        player.Release('W');
+        ASSERT_TRUE(player.WaitUntil([&] { return player.IsInMission(); }, Seconds(10)));
+        player.Wait(Seconds(2));
+        WacState.g[5] = 8;
+        player_HeldSlot()->clip_rounds = 2;
+        player.Save("second");
+    }));
+    Traveller player;
+    TakeFilesFrom(kept.path, player.Folder());
+    ASSERT_TRUE(player.StartAtToll() && player.Load(1));
+    EXPECT_EQ(std::pair(WacState.g[5], player_HeldSlot()->clip_rounds), std::pair(8, int16_t{2}));
+    ASSERT_TRUE(player.RestartMission());
+    EXPECT_EQ(std::pair(WacState.g[5], player_HeldSlot()->clip_rounds), std::pair(7, int16_t{3}));
 }
 
 // What breaks without it: it holds its height above the ground where the mission began, and shoots up.

@@ -15,6 +15,7 @@
 #include "weapons/local_player.h"
 #include "weapons/player/aim.h"
 #include "weapons/player/weapon_choice.h"
+#include "weapons/rounds.h"
 
 namespace {
 
@@ -89,7 +90,8 @@ PLAY(WeaponInHand, HeChangesWeaponsDropsOneAndPicksItUpAgain) {
     EXPECT_EQ(after([&] { player.Press('2'); }), "WPN_PISTOL");
     EXPECT_EQ(after([&] { player.TurnWheel(1); }), "WPN_CARBINE");
     EXPECT_EQ(after([&] { player.Hold('F'); }), "WPN_GRENADE");
-    EXPECT_EQ(after([&] { player.Release('F'); }), "WPN_CARBINE");
+    EXPECT_EQ(after([&] { player.Click(), player.Release('F'); }), "WPN_CARBINE");
+    EXPECT_EQ(rounds_CountActive(), 1) << "he has thrown it";
 
     // The action has no key until the player gives it one.
     const int32_t lying = player_HeldWeapon()->pickup_type_id;

@@ -86,6 +86,12 @@ TEST_F(Talking, ChatNeedsANetworkAndABackslashChangesTheChannel) {
     SessionClock.all_ticks += 9;
     Press(kKeyEnter);
     EXPECT_EQ(input_TextEntry().id, kActionGlobalChat);
+    Press(kKeyEscape);
+
+    // Nobody stands beside a server that has no player.
+    net_SetRole(SessionRole::kDedicated);
+    Press('T');
+    EXPECT_EQ(input_TextEntry().id, kActionGlobalChat);
 }
 
 TEST_F(Talking, ARepeatedLineIsShownOnlyToItsSenderForTwentySeconds) {

@@ -90,7 +90,7 @@ bool IslandView::Load() const {
     vid_BeginLevel(52);
     vid_LoadLevelSteps(62);
     GLib::SetResetCallback(vid_OnDeviceLost, vid_OnDeviceReset);
-    vid_LoadLevelResources(72, false);
+    vid_LoadLevelResources(72);
     env_ResetTargets();
     env_SnapToTargets();
     return true;
@@ -98,7 +98,7 @@ bool IslandView::Load() const {
 
 void IslandView::Unload() const {
     GLib::SetResetCallback(nullptr, nullptr);
-    vid_FreeLevelResources(false);
+    vid_FreeLevelResources();
     vid_ReleaseDynamicBuffers();
     vid_FreeRenderTargets();
     collide_ClearLists();

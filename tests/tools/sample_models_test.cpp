@@ -122,8 +122,9 @@ TEST_F(SampleModels, TheHouseIsEnteredThroughItsDoorway) {
     const GpmModel& house = Named("house");
     const auto kind_at = [&](float x, float y) {
         const FixVec3 point = {static_cast<int32_t>(x * kFixOne), static_cast<int32_t>(y * kFixOne), kFixOne * 3 / 2};
-        const auto found =
-            std::ranges::find_if(house.collision.volumes, [&](const auto& v) { return Holds(v, point); });
+        const auto found = std::ranges::find_if(house.collision.volumes, [&](const auto& v) {
+            return v.kind != GpmVolumeKind::kVehicleSolid && Holds(v, point);
+        });
         return found == house.collision.volumes.end() ? GpmVolumeKind::kPlain : found->kind;
     };
     EXPECT_EQ(kind_at(2.6f, 0), GpmVolumeKind::kPlain);

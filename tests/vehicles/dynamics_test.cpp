@@ -232,6 +232,21 @@ TEST_F(Harmed, AParkedCarThatWasRammedStandsLevelAgain) {
     EXPECT_NEAR(HeightAboveGround(parked), 0, 0.05);
 }
 
+// At full speed it would slip in underneath, or in at the door.
+TEST_F(Harmed, WhatStandsOnTheGroundStopsACar) {
+    VehicleDcb& car = Park("Scout Car", 300, 0, 180);
+    DCB& driver = Man(car);
+    for (const char* item : {"Gun Truck", "Container", "Lamp Post", "Pine", "House", "Relay Station"}) {
+        DCB& obstacle = Place(item, At(200, 0, 0));
+        car.loc = car.prev_loc = car.start_loc;
+        Hold(driver, Keys::kAhead);
+        const bool came_through = RunUntil([&] { return car.loc.pos.x < obstacle.loc.pos.x; }, 12);
+        EXPECT_FALSE(came_through) << item;
+        dcb_Free(&obstacle);
+        collide_BuildLists();
+    }
+}
+
 TEST_F(Harmed, APilotCanComeDownOnTheSea) {
     VehicleDcb& helicopter = Park("Light Helicopter", 850, 0, 0, 30);
     DCB& pilot = Man(helicopter);

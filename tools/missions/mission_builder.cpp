@@ -10,6 +10,7 @@
 
 #include "mission/loadout.h"
 #include "tools/missions/mission_plan.h"
+#include "tools/source_files.h"
 
 namespace {
 
@@ -306,31 +307,50 @@ BuiltMission BuildMission(const std::string& file_name, std::string_view text, c
                             : ""};
 }
 
-void BuildMissions(GameFiles& game) {
-    namespace fs = std::filesystem;
-    std::map<fs::path, Bytes> sources;
-    for (const fs::path& file : fs::directory_iterator(fs::path(game.source_folder) / "missions"))
-        sources[file.filename()] = ReadWholeFile(file);
+namespace {
 
+namespace fs = std::filesystem;
+using Files = std::map<std::string, Bytes>;
+
+void AddMission(const GameFiles& game, const fs::path& source, const MissionKit& kit, Files& files, Files& texts) {
+    const std::string file = "data/" + source.lexically_relative(game.source_folder).string();
+    const std::string name = source.stem();
+    if (source.stem().has_extension()) throw std::runtime_error(file + ": a mission's name has no dot");
+    const BuiltMission built = BuildMission(file, AsText(ReadWholeFile(source)), kit);
+    if (!built.lacks.empty()) throw std::runtime_error(file + ": it lacks the statement \"" + built.lacks + '"');
+    files[name + ".bms"] = built.file;
+    texts[name + ".bin"] = built.texts;
+    if (!built.dialogs.empty()) files[name + ".dbf"] = built.dialogs;
+    if (!built.nodes.empty()) files[name + ".ain"] = built.nodes;
+}
+
+void KnowFilesOf(const Files& files, MissionKit& kit) {
+    for (const auto& [name, bytes] : files) {
+        if (name.ends_with(".wav")) kit[name] = {};
+        if (name == "items.def" || name == "weapon.def") kit[name] = bytes;
+    }
+}
+
+}  // namespace
+
+void BuildMissions(GameFiles& game) {
+    std::vector<fs::path> missions;
     game.mission_kit["items.def"] = game.packed.at("items.def");
-    for (const auto& [name, bytes] : sources) {
-        if (name.extension() == ".scenery") game.mission_kit[name] = bytes;
-        if (kTextsAsTheyAre.contains(name.extension())) game.missions[name] = WithCrLf(AsText(bytes));
+    for (const fs::path& file : fs::directory_iterator(fs::path(game.source_folder) / "missions")) {
+        const std::string name = file.filename();
+        if (file.extension() == ".mission") missions.push_back(file);
+        if (file.extension() == ".scenery") game.mission_kit[name] = ReadWholeFile(file);
+        if (kTextsAsTheyAre.contains(file.extension())) game.missions[name] = WithCrLf(AsText(ReadWholeFile(file)));
     }
     MissionKit kit = game.mission_kit;
-    kit["weapon.def"] = game.packed.at("weapon.def");
-    for (const auto& [name, bytes] : game.packed) {
-        if (name.ends_with(".wav")) kit[name] = {};
-    }
-    for (const auto& [name, bytes] : sources) {
-        if (name.extension() != ".mission") continue;
-        const std::string file = "data/missions/" + name.string();
-        if (name.stem().has_extension()) throw std::runtime_error(file + ": a mission's name has no dot");
-        const BuiltMission built = BuildMission(file, AsText(bytes), kit);
-        if (!built.lacks.empty()) throw std::runtime_error(file + ": it lacks the statement \"" + built.lacks + '"');
-        game.missions[name.stem().string() + ".bms"] = built.file;
-        game.language[name.stem().string() + ".bin"] = built.texts;
-        if (!built.dialogs.empty()) game.missions[name.stem().string() + ".dbf"] = built.dialogs;
-        if (!built.nodes.empty()) game.missions[name.stem().string() + ".ain"] = built.nodes;
+    KnowFilesOf(game.packed, kit);
+    for (const fs::path& file : missions) AddMission(game, file, kit, game.missions, game.language);
+
+    for (auto& [name, files] : game.expansions) {
+        MissionKit own = kit;
+        KnowFilesOf(files, own);
+        for (const fs::path& file : FilesOfExpansion(game, name, ".scenery"))
+            own[file.filename()] = ReadWholeFile(file);
+        for (const fs::path& file : FilesOfExpansion(game, name, ".mission")) AddMission(game, file, own, files, files);
     }
 }

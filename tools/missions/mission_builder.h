@@ -27,5 +27,6 @@ struct BuiltMission {
 BuiltMission BuildMission(const std::string& file_name, std::string_view text, const MissionKit& kit);
 
 // The builder's step for data/missions: each NAME.mission is built, the scenery is kept for them to include, and
-// scripts and projects are packed as they are. It comes after the island and the source files.
+// scripts and projects are packed as they are. So is each NAME.mission of an expansion, with the expansion's own items
+// and scenery before the game's. It comes after the island and the source files.
 void BuildMissions(GameFiles& game);

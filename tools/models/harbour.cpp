@@ -124,6 +124,8 @@ ModelPlan Container() {
     SmallModel box("container", "gnrc");
     const Vec3 half = {3, 1.2f, 1.3f};
     box.AddBlock(kRedPaint, SurfaceKind::kMetal, Box({-half.x, -half.y, 0.05f}, {half.x, half.y, 2 * half.z}));
+    // A motorbike would slip in underneath.
+    box.AddVehicleStop(Box({-half.x, -half.y, -0.5f}, {half.x, half.y, 2 * half.z}));
     Mesh ribs;
     for (float x = -2.7f; x < 2.8f; x += 0.6f)
         ribs += Box({x - 0.08f, half.y, 0.2f}, {x + 0.08f, half.y + 0.04f, 2.4f});

@@ -121,7 +121,9 @@ void AddWall(ModelPlan& house, const Wall& wall) {
 void AddRoof(ModelPlan& house) {
     AddMasonry(house, Slab({{-kOuterX, kCeiling}, {kOuterX, kCeiling}, {0, kRidge}}, -kOuterY, kOuterY), kPlaster,
                kPlanks);
-    AddMasonry(house, Box({-1.3f, -2.5f, 3.5f}, {-0.6f, -1.7f, 5.5f}), kStonework);
+    const Mesh chimney = Box({-1.3f, -2.5f, 3.5f}, {-0.6f, -1.7f, 5.5f});
+    AddMasonry(house, chimney, kStonework);
+    house.AddVehicleStop(chimney);
 
     const float eaves_x = kOuterX + 0.45f, eaves_z = kRidge - (kRidge - kCeiling) * eaves_x / kOuterX,
                 end = kOuterY + 0.35f;
@@ -185,6 +187,10 @@ ModelPlan House() {
     AddMasonry(house, Box({kOuterX + 0.08f, -0.9f, kFoundation}, {kOuterX + 0.7f, 0.9f, 0.06f}), kStonework);
     for (const Wall& wall : Walls()) AddWall(house, wall);
     AddRoof(house);
+    // A car would squeeze through the door.
+    house.AddVehicleStop(
+        Slab({{-kOuterX, kFoundation}, {kOuterX, kFoundation}, {kOuterX, kCeiling}, {0, kRidge}, {-kOuterX, kCeiling}},
+             -kOuterY, kOuterY));
     Furnish(house);
     constexpr float kReachX = kHalfDepth - kRoomMargin, kReachY = kHalfWidth - kRoomMargin;
     house.AddRoom(Box({-kReachX, -kReachY, kFloor}, {kReachX, kReachY, kCeiling}), kRoom);

@@ -53,6 +53,13 @@ void ModelPlan::AddVolume(const Mesh& convex, int part) { volumes.push_back({con
 
 void ModelPlan::AddGuard(const Mesh& convex, int part) { volumes.push_back({convex, part, GpmVolumeKind::kPlain, 0}); }
 
+void ModelPlan::AddVehicleStop(const Mesh& convex, int part) {
+    volumes.push_back({convex, part, GpmVolumeKind::kVehicleSolid, 0});
+}
+
+// At speed, wheels sink so far into what they strike that they would be past anything thinner.
+void ModelPlan::AddFender(float half, float height) { AddVehicleStop(Box({-half, -half, 0}, {half, half, height})); }
+
 void ModelPlan::AddScreen(SurfaceKind surface, const Mesh& mesh, int part) { screens.push_back({mesh, part, surface}); }
 
 void ModelPlan::AddSolid(SurfaceKind surface, const Mesh& convex, int part) {

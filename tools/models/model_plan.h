@@ -113,6 +113,8 @@ struct ModelPlan {
 
     void AddVolume(const Mesh& convex, int part = 0);                       // stops bodies
     void AddGuard(const Mesh& convex, int part = 0);                        // the same, where nothing is seen
+    void AddVehicleStop(const Mesh& convex, int part = 0);                  // vehicles then meet nothing else
+    void AddFender(float half, float height);                               // a vehicle stop about a trunk or a post
     void AddScreen(SurfaceKind surface, const Mesh& mesh, int part = 0);    // stops rounds and sight
     void AddSolid(SurfaceKind surface, const Mesh& convex, int part = 0);   // both
     void AddTrigger(GpmVolumeKind kind, const Mesh& convex, int part = 0);  // only tells that it is touched

@@ -89,6 +89,7 @@ ModelPlan Pine() {
         }
     }
     pine.AddSolid(SurfaceKind::kWood, Tube({0, 0, 0}, {0, 0, 8}, 0.32f, 0.1f, 6));
+    pine.AddFender(0.5f, 4);
     pine.AddScreen(SurfaceKind::kFoliage, Lathe({{0, 2.4f}, {2.5f, 2.4f}, {0, kHeight}}, 6), crown);
     return pine;
 }
@@ -111,6 +112,7 @@ ModelPlan Oak() {
         }
     }
     oak.AddSolid(SurfaceKind::kWood, Tube({0, 0, 0}, {0, 0, 3.2f}, 0.48f, 0.36f, 6));
+    oak.AddFender(0.6f, 3.2f);
     oak.AddScreen(SurfaceKind::kFoliage, Ellipsoid({0, 0, 5.5f}, {3.1f, 3.1f, 2.5f}, 8), crown);
     return oak;
 }
@@ -144,6 +146,7 @@ ModelPlan Palm() {
         level.Add(kKhaki, Splinters(0.14f).Moved(kHighBreak), on_trunk);
     }
     palm.AddSolid(SurfaceKind::kWood, Tube({0, 0, 0}, kLowBreak, 0.3f, 0.23f, 6));
+    palm.AddFender(0.5f, kLowBreak.z);
     palm.AddSolid(SurfaceKind::kWood, Tube(kLowBreak, kHighBreak, 0.23f, 0.19f, 6), trunk);
     palm.AddScreen(SurfaceKind::kWood, Ellipsoid(kHeart, {0.6f, 0.6f, 0.5f}, 6), crown);
     palm.offsets = {kLowBreak, kHighBreak};

@@ -119,6 +119,7 @@ ModelPlan Barrel() {
         level.Add(kSteel, Tube({0.17f, 0, 0.87f}, {0.17f, 0, 0.89f}, 0.035f, 0.035f, 6));
     }
     barrel.AddSolid(SurfaceKind::kMetal, Tube({0, 0, 0}, {0, 0, 0.89f}, 0.31f, 0.31f, 8));
+    barrel.AddFender(0.45f, 0.89f);
     return barrel;
 }
 
@@ -141,6 +142,7 @@ ModelPlan LampPost() {
         level.Add(kWhite, Ellipsoid(kStreetLight, {0.12f, 0.12f, 0.1f}, sides));
     }
     post.AddSolid(SurfaceKind::kMetal, Tube({0, 0, 0}, {0, 0, 4.3f}, 0.13f, 0.07f, 4));
+    post.AddFender(0.45f, 4);
     return post;
 }
 

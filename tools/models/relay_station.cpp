@@ -157,7 +157,11 @@ void AddOutworks(ModelPlan& station) {
     }
 
     const Vec3 foot = {-3.5f, 3.4f, kRoof};
-    Stand(station, kSteel, SurfaceKind::kMetal, Tube(foot, foot + Vec3{0, 0, 5.5f}, 0.1f, 0.04f, 6));
+    const Mesh mast = Tube(foot, foot + Vec3{0, 0, 5.5f}, 0.1f, 0.04f, 6);
+    Stand(station, kSteel, SurfaceKind::kMetal, mast);
+    // A car would squeeze through the door.
+    station.AddVehicleStop(Box({kBack - kWall, -kSide - kWall, -1}, {kFront + kWall, kSide + kWall, kRoof + 0.15f}));
+    station.AddVehicleStop(mast);
     for (const float height : {3.6f, 4.3f, 5.0f})
         Show(station, kRed, Tube(foot + Vec3{0, -0.8f, height}, foot + Vec3{0, 0.8f, height}, 0.025f, 0.025f, 4));
 }

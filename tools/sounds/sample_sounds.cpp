@@ -6,9 +6,12 @@
 #include <stdexcept>
 
 #include "tools/sounds/sound_files.h"
+#include "tools/source_files.h"
 #include "tools/string_table_writer.h"
 
 namespace {
+
+namespace fs = std::filesystem;
 
 constexpr uint32_t kPositional = 0x1, kEitherView = 0x6, kInTurn = 0x10;
 
@@ -26,14 +29,14 @@ struct Recipes {
 
 using SampleFiles = std::map<std::string, std::vector<std::string>>;  // the takes of each
 
-std::string ReadSource(const GameFiles& game, const std::string& name) {
-    return std::string(AsText(ReadWholeFile(game.source_folder + "/sounds/" + name)));
+fs::path SourceOf(const GameFiles& game, const std::string& name) {
+    return fs::path(game.source_folder) / "sounds" / name;
 }
 
-Recipes ReadRecipes(const GameFiles& game, const std::string& name) {
+Recipes ReadRecipes(const fs::path& file) {
     Recipes recipes;
     std::vector<RecipeLine>* parts = nullptr;
-    for (const RecipeLine& line : SplitRecipe(ReadSource(game, name), name)) {
+    for (const RecipeLine& line : SplitRecipe(AsText(ReadWholeFile(file)), file)) {
         const std::string& keyword = line.Word(0);
         if (keyword == "sample" || keyword == "piece" || keyword == "lines") {
             std::vector<SoundRecipe>& recipes_of_kind = keyword == "lines" ? recipes.lines : recipes.sounds;
@@ -84,15 +87,15 @@ void AddSpokenLines(const GameFiles& game, const SoundRecipe& lines, Recipes& re
     }
 }
 
-SampleFiles AddSamples(GameFiles& game, const Recipes& recipes) {
+SampleFiles AddSamples(const Recipes& recipes, std::map<std::string, Bytes>& archive) {
     SampleFiles files;
     for (const SoundRecipe& recipe : recipes.sounds) {
         const int rate = static_cast<int>(recipe.head.Value("rate", 22050));
         for (int take = 1; take <= recipe.head.Value("takes", 1); ++take) {
             const std::string number = recipe.head.Has("unnumbered") ? "" : std::to_string(take);
             const std::string file = recipe.head.Word(1) + number + ".wav";
-            if (game.packed.contains(file)) recipe.head.Fail("another sample has this name");
-            game.packed[file] = EncodeWave(Synthesise(recipe, rate, take), rate);
+            if (archive.contains(file)) recipe.head.Fail("another sample has this name");
+            archive[file] = EncodeWave(Synthesise(recipe, rate, take), rate);
             files[recipe.head.Word(1)].push_back(file);
         }
     }
@@ -129,10 +132,10 @@ SetPlan PlanOf(const RecipeLine& line, const SampleFiles& files) {
 }
 
 // A name that begins with "*" stands for one set in each voice.
-void AddBank(GameFiles& game, const std::string& name) {
-    Recipes recipes = ReadRecipes(game, name + ".sounds");
+void AddBank(const GameFiles& game, const fs::path& source, std::map<std::string, Bytes>& archive) {
+    Recipes recipes = ReadRecipes(source);
     for (const SoundRecipe& lines : recipes.lines) AddSpokenLines(game, lines, recipes);
-    const SampleFiles files = AddSamples(game, recipes);
+    const SampleFiles files = AddSamples(recipes, archive);
     std::vector<SetPlan> sets;
     for (const RecipeLine& line : recipes.sets) {
         for (size_t i = 1; line.Word(i) != "="; ++i) {
@@ -144,36 +147,40 @@ void AddBank(GameFiles& game, const std::string& name) {
             }
         }
     }
-    game.packed[name + ".lwf"] = EncodeSoundBank(sets);
+    archive[source.stem().string() + ".lwf"] = EncodeSoundBank(sets);
 }
 
 void AddMusic(GameFiles& game, const std::string& name, const std::string& file) {
     std::vector<MusicPiece> pieces;
     std::vector<std::string> names;
-    for (const SoundRecipe& recipe : ReadRecipes(game, name + ".music").sounds) {
+    for (const SoundRecipe& recipe : ReadRecipes(SourceOf(game, name + ".music")).sounds) {
         names.push_back(recipe.head.Word(1));
         pieces.push_back({names.back(), Synthesise(recipe, kMusicRate, 1, Hearing::kLeft),
                           Synthesise(recipe, kMusicRate, 2, Hearing::kRight)});
     }
     game.loose[file + ".SBF"] = EncodeMusicBank(pieces);
-    game.packed[file + ".BIN"] = AssembleMusicScript(name + ".script", ReadSource(game, name + ".script"), names);
+    const fs::path script = SourceOf(game, name + ".script");
+    game.packed[file + ".BIN"] = AssembleMusicScript(script, AsText(ReadWholeFile(script)), names);
 }
 
 }  // namespace
 
 void BuildSounds(GameFiles& game) {
     // The game's, the menus', and one for each mission in which somebody speaks.
-    std::set<std::string> banks;
-    for (const std::filesystem::path& file : std::filesystem::directory_iterator(game.source_folder + "/sounds")) {
-        if (file.extension() == ".sounds") banks.insert(file.stem());
+    std::set<fs::path> banks;
+    for (const fs::path& file : fs::directory_iterator(SourceOf(game, ""))) {
+        if (file.extension() == ".sounds") banks.insert(file);
     }
-    for (const std::string& bank : banks) AddBank(game, bank);
+    for (const fs::path& bank : banks) AddBank(game, bank, game.packed);
+    for (auto& [name, files] : game.expansions) {
+        for (const fs::path& bank : FilesOfExpansion(game, name, ".sounds")) AddBank(game, bank, files);
+    }
     AddMusic(game, "game", "GAMEMUS");
     AddMusic(game, "menu", "MENUMUS");
 }
 
 Signal SynthesisePiece(const GameFiles& game, const std::string& file, const std::string& name, int rate) {
-    for (const SoundRecipe& recipe : ReadRecipes(game, file).sounds) {
+    for (const SoundRecipe& recipe : ReadRecipes(SourceOf(game, file)).sounds) {
         if (recipe.head.Word(1) == name) return Synthesise(recipe, rate, 1);
     }
     throw std::runtime_error(file + " has no piece " + name);

@@ -5,12 +5,14 @@
 #include "characters/chase_camera.h"
 #include "code/items/itemdef.h"
 #include "code/seats/gunner.h"
+#include "terrain/query.h"
 #include "terrain/sky/env_def.h"
 #include "weapons/local_player.h"
 
 namespace {
 
-constexpr int32_t kEyeSetBack = 0x3000;  // so that a wall that he leans on does not cut into the view
+constexpr int32_t kEyeSetBack = 0x3000;           // so that a wall that he leans on does not cut into the view
+constexpr int32_t kAboveTheGround = kFixOne / 4;  // nearer, the picture would cut into it
 constexpr int32_t kStrongestShake = 64;
 
 // An item with a cockpit has a view of its own.
@@ -38,10 +40,11 @@ bool IsTurningOver(const DCB* parent) {
 }
 
 Placement EyeView(Placement view, const DCB& player) {
-    if (IsTurningOver(player.parent)) {  // the eye stays above the seat, wherever that points
+    if (IsTurningOver(player.parent)) {  // the eye stays above the seat, wherever that points but into the ground
         ChaseCamera.eye_reach = std::max(ChaseCamera.eye_reach, math_Length(player.view_offset));
         view.pos +=
             math_Scale(math_MatAxis(math_MatFromPlacement(player.parent->loc), Axis::kZ), ChaseCamera.eye_reach);
+        view.pos.z = std::max(view.pos.z, polytrn_GetHeightInterp(view.pos.x, view.pos.y) + kAboveTheGround);
         return view;
     }
     ChaseCamera.eye_reach = 0;

@@ -174,6 +174,7 @@ void TakeOff(const SoldierTick& tick) {
 
 void PlayerMeetsTheGround(const SoldierTick& tick) {
     PersonDcb& soldier = tick.soldier;
+    const DCB* carrier = soldier.parent;
     const Footing footing = soldier_GroundContact(soldier, tick.motion);
     if (footing.height <= 0) {
         Land(tick, footing.height);
@@ -185,6 +186,7 @@ void PlayerMeetsTheGround(const SoldierTick& tick) {
         soldier.flags.Clear(kOnGuard);
         soldier_SetAction(soldier, soldier.flags.Has(kParachuteOpen) ? kAnimParachute : kAnimJumpLoop);
     }
+    player_KeepCarriersSpeed(soldier, carrier);
 }
 
 void TrooperMeetsTheGround(const SoldierTick& tick) {
@@ -231,7 +233,7 @@ void TrooperRisesOrFalls(const SoldierTick& tick) {
     z += 2 * soldier.vel.z;
     TrooperMeetsTheGround(tick);
     soldier_Swim(tick);
-    soldier.z_step = math_EaseStep(z - before, 2);
+    soldier.z_step = math_EaseStep(z - before, 1);
     z = before;
 }
 

@@ -110,8 +110,7 @@ struct VehiclePhysics {
     int32_t mass = 5;
     int32_t turnroll = 0;
     int32_t speedpitch = 0;
-    int32_t weathervane = 0;
-    int32_t top_heavy = 0;
+    int32_t weathervane = 0, top_heavy = 0;  // only the vehicle page shows these
     int32_t torque = 3;
     int32_t climb_speed = 1;
     int32_t turn_rate = 0;  // angle per tick; degrees a second in the file

@@ -46,6 +46,8 @@ void LookAway(DCB& object) {
     if (NetGame.has_local_player && Spectator.target == &object) {
         object.flags.Set(DcbFlag::kHidden);  // so that it is not chosen again
         spectate_CycleTarget(1);
+        const bool was_the_last = Spectator.target == &object && Spectator.mode == SpectateMode::kFollow;
+        if (was_the_last) spectate_KeyAction();  // he flies on from here
     }
     if (Spectator.target == &object) Spectator.target = nullptr;
     if (ChaseCamera.target == &object) ChaseCamera.target = player_IsLocal(object) ? nullptr : LocalPlayer.dcb;

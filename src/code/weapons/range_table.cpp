@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 #include "code/ammo/ammodef.h"
 #include "code/def_line.h"
@@ -19,6 +20,20 @@ constexpr int32_t kTopSpeed = 1219;  // metres a second, where the table of drag
 
 // No round that makes sense is up for longer. One that is counts as landed.
 constexpr int32_t kLongestFlight = 5 * 60 * kDefTicksPerSecond;
+
+// All that a trial round's flight depends on. Many weapons fire alike, and do so in every mission, so each trial is
+// made only once.
+struct TrialConditions {
+    int32_t velocity, min_stable_velocity, max_age, drag;
+    int32_t count, step;
+
+    auto operator<=>(const TrialConditions&) const = default;
+};
+struct TrialResult {
+    std::array<int32_t, kRangeTableSize> elevations = {};
+    int32_t max_range = 0;
+};
+std::map<TrialConditions, TrialResult> g_results;
 
 int32_t MetresPerSecond(FixVec3 velocity) {
     const double per_tick = std::hypot(velocity.x, velocity.z);
@@ -94,8 +109,16 @@ void wpn_InitScopeViews() {
 }
 
 void wpn_BuildRangeTable(WeaponDef& weapon, int count, int32_t step) {
-    FiringRange range(weapon.round_type);
-    for (int i = 0; i <= count && i < kRangeTableSize; ++i)
-        weapon.range_table[i] = range.ElevationFor(int64_t{i} * step);
-    weapon.max_range = range.MaxRange();
+    const AMMODEF& ammo = ammo_GetDef(weapon.round_type);
+    const TrialConditions conditions = {ammo.velocity, ammo.min_stable_velocity, ammo.max_age, ammo.drag, count, step};
+    const auto [known, is_new] = g_results.try_emplace(conditions);
+    TrialResult& result = known->second;
+    if (is_new) {
+        FiringRange range(weapon.round_type);
+        for (int i = 0; i <= count && i < kRangeTableSize; ++i)
+            result.elevations[i] = range.ElevationFor(int64_t{i} * step);
+        result.max_range = range.MaxRange();
+    }
+    weapon.range_table = result.elevations;
+    weapon.max_range = result.max_range;
 }

@@ -11,9 +11,7 @@
 #include "core/files/file.h"
 #include "core/math/math.h"
 #include "glib/materials/material.h"
-#include "glib/textures/texture.h"
 #include "render/models/model_cache.h"
-#include "render/models/model_textures.h"
 #include "session/game_text.h"
 
 namespace {
@@ -134,6 +132,7 @@ void ReadSightLayer(Weapon weapon, Line line) {
     if (!FileExists(line, 1)) return;
 
     SightLayer& layer = weapon.sights[weapon.sight_count++];
+    def_Text(layer.file, line);
     layer.x = def_Int(line, 2);
     layer.y = def_Int(line, 3);
     layer.width = def_Int(line, 4);
@@ -143,9 +142,7 @@ void ReadSightLayer(Weapon weapon, Line line) {
     if (layer.slides) layer.slide_amount = def_Int(line, 8);
 
     const auto blend = line.Has(6) ? def_Choose(kSightBlends, line, 6, "unknown blend") : std::nullopt;
-    if (GTex2D* texture = mdltex_LoadNamed(line.Word(1), 0, 0)) {
-        layer.sheet = {texture, GLib::CreateMaterial(texture, blend.value_or(kSightBlends[0].value))};
-    }
+    layer.blend = blend.value_or(kSightBlends[0].value);
 }
 
 // Models

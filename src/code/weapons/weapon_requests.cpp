@@ -7,6 +7,9 @@ using enum WeaponState;
 
 namespace {
 
+// Nothing else comes before that, however long the trigger is held.
+bool IsToGiveWay(const InvSlot& slot) { return slot.request == kSwitchFrom || slot.request == kSwitchRank; }
+
 void RequestIfAtRest(InvSlot* slot, WeaponState state) {
     if (slot && slot->state != state) slot->request = slot->IsAtRest() ? state : kIdle;
 }
@@ -22,7 +25,7 @@ void BreakOff(InvSlot& slot) {
 bool wpn_RequestFire(InvSlot* slot, uint8_t mode, int32_t input_action) {
     if (!slot) return false;
     slot->fire_mode = mode;
-    if (!slot->weapon) return false;
+    if (!slot->weapon || IsToGiveWay(*slot)) return false;
 
     const bool automatic = slot->weapon->Has(WeaponFlag::kAuto);
     if (slot->state == kEmptyIdle) {
@@ -47,9 +50,13 @@ void wpn_RequestReload(InvSlot* slot) {
     if (slot->request == kIdle || slot->request == kEmptyIdle || slot->request == kOverheated) slot->request = kReload;
 }
 
-void wpn_RequestScopeUp(InvSlot* slot) { RequestIfAtRest(slot, kScopeUp); }
+void wpn_RequestScopeUp(InvSlot* slot) {
+    if (slot && !IsToGiveWay(*slot)) RequestIfAtRest(slot, kScopeUp);
+}
 
-void wpn_RequestScopeDown(InvSlot* slot) { RequestIfAtRest(slot, kScopeDown); }
+void wpn_RequestScopeDown(InvSlot* slot) {
+    if (slot && !IsToGiveWay(*slot)) RequestIfAtRest(slot, kScopeDown);
+}
 
 void wpn_RequestSwitchTo(InvSlot* slot) {
     if (slot && slot->status == SlotStatus::kReplayed) slot->status = SlotStatus::kDone;  // a gun that was left

@@ -13,8 +13,11 @@
 #include "code/check_value.h"
 #include "code/weapons/weapon_file.h"
 #include "core/text/strings.h"
+#include "glib/materials/material.h"
+#include "glib/textures/texture.h"
 #include "render/models/gpm_model.h"
 #include "render/models/model_cache.h"
+#include "render/models/model_textures.h"
 #include "weapons/local_player.h"
 
 namespace {
@@ -138,6 +141,14 @@ WeaponDef* wpn_FindByName(std::string_view name) {
 
 WeaponDef* wpn_FindRecordByKey(int32_t stat_id) {
     return FirstWhere([&](const WeaponDef& weapon) { return weapon.stat_id == stat_id; });
+}
+
+const GSheet& wpn_SightPicture(SightLayer& layer) {
+    if (layer.sheet.texture.Get() || layer.file.empty()) return layer.sheet;
+    GTex2D* texture = mdltex_LoadNamed(layer.file.view(), 0, 0);
+    if (texture) layer.sheet = {texture, GLib::CreateMaterial(texture, layer.blend)};
+    if (!texture) layer.file = "";  // and is not tried again in every frame
+    return layer.sheet;
 }
 
 std::span<WeaponDef> wpn_Subclasses(const WeaponDef& weapon) {

@@ -39,7 +39,9 @@ struct GunPose {
 
 // One picture of those that make up the view through the sights.
 struct SightLayer {
-    GSheet sheet;
+    FixedText<32> file;           // draw it with wpn_SightPicture ...
+    uint32_t blend;               // ... and these material flags
+    GSheet sheet;                 // empty until then
     int32_t x, y, width, height;  // on a screen of 1024 x 768
     bool scales;                  // with the player's size of the dot
     bool slides;                  // with the zero ...
@@ -185,6 +187,9 @@ int wpn_GetIndexOfRecord(const WeaponDef* weapon);  // kNoWeapon for null and ou
 WeaponDef* wpn_GetRecord(int index);                // null when there is none, like the next two
 WeaponDef* wpn_FindByName(std::string_view name);
 WeaponDef* wpn_FindRecordByKey(int32_t stat_id);
+
+// Read when somebody first looks through that sight, as most weapons' are never held.
+const GSheet& wpn_SightPicture(SightLayer& layer);
 
 // The records after it that are given along with it: its other fire modes and attachments.
 std::span<WeaponDef> wpn_Subclasses(const WeaponDef& weapon);

@@ -87,7 +87,8 @@ void sys_ScanExpansions() {
     sys_ModList.clear();
     for (const PlFound& found : pl_Find("expansion\\*.*")) {
         if (sys_ModList.size() == kMaxExpansions) break;
-        if (found.folder && !found.name.starts_with('.') && found.name.size() <= kMaxExpansionNameLength)
+        // Of one that was taken away, the player's loadouts are left.
+        if (found.folder && !found.name.starts_with('.') && sys_IsExpansionInstalled(found.name))
             sys_ModList.push_back(Describe(found.name));
     }
 }

@@ -8,6 +8,7 @@
 
 #include "core/byte_reader.h"
 #include "core/files/pff.h"
+#include "core/text/strings.h"
 
 namespace {
 
@@ -15,6 +16,7 @@ constexpr std::string_view kLogFile = "_filelog.txt";
 
 struct FileLayer {
     bool folders_first = false;
+    std::string loose_name;  // empty, or a stem
     std::vector<std::string> folders;
     PffArchive* primary = nullptr;
     std::array<PffArchive*, kArchiveSlots> slots{};
@@ -56,8 +58,14 @@ PffArchive* FindArchive(std::string_view name) {
     return nullptr;
 }
 
+std::string_view StemOf(std::string_view name) { return name.substr(0, name.find('.')); }
+
+bool IsSoughtLoose(std::string_view name) {
+    return g_files.folders_first || (!g_files.loose_name.empty() && str_EqualNoCase(StemOf(name), g_files.loose_name));
+}
+
 Source Find(std::string_view name) {
-    if (g_files.folders_first || (!g_files.primary && file_ArchiveCount() == 0)) {
+    if (IsSoughtLoose(name) || (!g_files.primary && file_ArchiveCount() == 0)) {
         if (LooseFile loose = FindLoose(name); loose.file) return {.loose = std::move(loose)};
     }
     return {.archive = FindArchive(name)};
@@ -187,6 +195,7 @@ void file_Init() { g_files = {}; }
 
 bool file_SetFoldersFirst(bool folders_first) { return std::exchange(g_files.folders_first, folders_first); }
 bool file_IsFoldersFirst() { return g_files.folders_first; }
+void file_SetLooseName(std::string_view name) { g_files.loose_name = StemOf(name); }
 
 void file_SetPrimaryArchive(PffArchive* archive) { Replace(g_files.primary, archive); }
 void file_ClearPrimaryArchive() { file_SetPrimaryArchive(nullptr); }

@@ -70,6 +70,9 @@ void file_Init();
 bool file_SetFoldersFirst(bool folders_first);
 bool file_IsFoldersFirst();
 
+// The same for files of that name alone, whatever their extensions. An empty one ends it.
+void file_SetLooseName(std::string_view name);
+
 // Lets loose files be found, and win over the archives, for as long as it lives.
 class FoldersFirstScope {
 public:

@@ -147,7 +147,8 @@ struct ParticleDef : BaseDef, ParticleLook {
     float spread = 10, spread_skip = 0;                    // likewise for the cone of directions
 
     // How its particles move and turn.
-    float speed = 0, speed_adj = 0, elastic = 0;
+    float speed = 0, speed_adj = 0;
+    float elastic = 0;             // nothing bounces
     float gravity = 50, drag = 0;  // per cent: of the earth's, and of the speed in a second
     Vec3 gravity_mask = {1, 1, 1};
     Vec3 orientation = {}, orientationadj = {};  // yaw, pitch and roll; the second only adds

@@ -8,6 +8,7 @@
 #include "core/text/strings.h"
 #include "effects/effect_instance.h"
 #include "effects/scars/scar_kinds.h"
+#include "netgame/net_game.h"
 #include "render/models/gpm_model.h"
 #include "weapons/round_query.h"
 
@@ -83,6 +84,7 @@ void scar_ClearAll() {
 }
 
 void scar_OnHit(DCB& object, const RoundQuery* hit, FixVec3 position, int32_t scar_type) {
+    if (NetGame.IsDedicated()) return;  // nobody looks
     if (scar_type == 0 || !hit || !object.graphic || object.flags.Has(DcbFlag::kHidden)) return;
     for (const GlassPane& pane : kPanes) {
         if (scar_HasTexture(scar_type) && IsOf(pane, *object.graphic) && glass_HitPanes(pane, object, *hit, position))

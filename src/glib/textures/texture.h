@@ -37,7 +37,7 @@ inline constexpr uint32_t kTexHalveTwice = 0x20000;  // twice in all, also toget
 inline constexpr uint32_t kTexOneLevel = 0x40000;
 inline constexpr uint32_t kTexThreeLevels = 0x80000;
 inline constexpr uint32_t kTexNoEffect = 0x100000;       // passed by most loaders, read by none
-inline constexpr uint32_t kTexMakeNothing = 0x10000000;  // a name without pixels, for the dedicated server
+inline constexpr uint32_t kTexMakeNothing = 0x10000000;  // a name without pixels
 inline constexpr uint32_t kTexReadBack = 0x40000000;     // a DDS file as it is, only to read its pixels
 inline constexpr uint32_t kTexDdsFile = 0x80000000;
 

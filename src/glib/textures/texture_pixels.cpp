@@ -17,7 +17,7 @@ constexpr int kMostVolumeLevels = 4;
 constexpr int kFullWeight = 256;
 constexpr int kFadeSlope = 320;
 
-GSize SizeOf(const gfx::Picture& picture) { return {picture.width, picture.height}; }
+GSize SizeOf(gfx::PictureView picture) { return {picture.width, picture.height}; }
 
 GCompression DeviceCompression() {
     const GHardware& hardware = Ghw::Hardware();
@@ -39,14 +39,17 @@ std::optional<std::vector<gfx::Argb>> Unpack(GPixelBytes bytes, GFormatIndex ind
     return gfx::UnpackPixels({reinterpret_cast<const uint8_t*>(bytes.data()), layer_bytes * layers}, format);
 }
 
-std::optional<gfx::Picture> ToPicture(GPixelBytes bytes, GFormatIndex index, GSize size) {
+// The caller's own bytes when they are 32-bit pixels already, else those that `room` then holds.
+std::optional<gfx::PictureView> ToPicture(GPixelBytes bytes, GFormatIndex index, GSize size, gfx::Picture& room) {
+    const size_t count = static_cast<size_t>(std::max(size.width, 0)) * std::max(size.height, 0);
+    const bool aligned = reinterpret_cast<uintptr_t>(bytes.data()) % alignof(gfx::Argb) == 0;
+    if (index == GFormatIndex::Argb && aligned && count > 0 && bytes.size() / sizeof(gfx::Argb) >= count)
+        return gfx::PictureView(size.width, size.height, {reinterpret_cast<const gfx::Argb*>(bytes.data()), count});
+
     std::optional<std::vector<gfx::Argb>> pixels = Unpack(bytes, index, size);
     if (!pixels) return std::nullopt;
-    gfx::Picture picture;
-    picture.width = size.width;
-    picture.height = size.height;
-    picture.pixels = std::move(*pixels);
-    return picture;
+    room.pixels = std::move(*pixels);
+    return gfx::PictureView(size.width, size.height, room.pixels);
 }
 
 gfx::Picture Halved(gfx::Picture picture, int halvings) {
@@ -54,23 +57,26 @@ gfx::Picture Halved(gfx::Picture picture, int halvings) {
     return picture;
 }
 
-// The caller's pixels, as small as their flags and the device want them.
-std::optional<gfx::Picture> ReducePixels(const GPixels& pixels) {
+// The same, as small as their flags and the device want them.
+std::optional<gfx::PictureView> ReducePixels(const GPixels& pixels, gfx::Picture& room) {
     const GSize size = {pixels.width, pixels.height};
-    std::optional<gfx::Picture> picture = ToPicture(pixels.data, pixels.format, size);
+    std::optional<gfx::PictureView> picture = ToPicture(pixels.data, pixels.format, size, room);
     if (!picture) return std::nullopt;
-    return Halved(std::move(*picture), GLib::HalvingsOfPixels(size, pixels.flags, Ghw::Hardware().max_texture_side));
+    int halvings = GLib::HalvingsOfPixels(size, pixels.flags, Ghw::Hardware().max_texture_side);
+    for (; halvings > 0; --halvings) picture = room = GLib::Downsample2x2(*picture);
+    return picture;
 }
 
-void WriteAllLevels(gfx::Texture& texture, gfx::Picture picture) {
+void WriteAllLevels(gfx::Texture& texture, gfx::PictureView picture) {
+    gfx::Picture half;
     for (int level = 0; level < texture.LevelCount(); ++level) {
-        if (level > 0) picture = gfx::HalvePicture(picture);
+        if (level > 0) picture = half = gfx::HalvePicture(picture);
         texture.Level(level)->WriteArgb(picture.pixels);
     }
 }
 
 // The alpha stays the near picture's.
-std::vector<gfx::Argb> Mix(const gfx::Picture& near, const gfx::Picture& far, uint32_t far_weight) {
+std::vector<gfx::Argb> Mix(gfx::PictureView near, gfx::PictureView far, uint32_t far_weight) {
     std::vector<gfx::Argb> mixed(near.pixels.size());
     std::ranges::transform(near.pixels, far.pixels, mixed.begin(), [far_weight](gfx::Argb a, gfx::Argb b) {
         const auto part = [&](uint32_t mask) {
@@ -133,12 +139,13 @@ bool GTex2D::Allocate(GSize size, int levels, gfx::Format format, gfx::Pool pool
 GResult GTex2D::InitFromPixels(const GPixels& pixels) {
     if (pixels.flags & kTexMakeNothing) return GERR_OK;
     Drop();
-    std::optional<gfx::Picture> picture = ReducePixels(pixels);
+    gfx::Picture room;
+    const std::optional<gfx::PictureView> picture = ReducePixels(pixels, room);
     if (!picture) return GERR_FAIL;
 
     const gfx::Format format = GLib::ChooseTextureFormat(pixels.format, pixels.flags, DeviceCompression());
     if (!Allocate(SizeOf(*picture), GLib::MipLevelsOfPixels(SizeOf(*picture), pixels.flags), format)) return GERR_FAIL;
-    WriteAllLevels(*texture_, std::move(*picture));
+    WriteAllLevels(*texture_, *picture);
     return GERR_OK;
 }
 
@@ -147,16 +154,17 @@ GResult GTex2D::InitFromPixelsEx(const GPixels& pixels, GPixelBytes far_pixels) 
     Drop();
     if (pixels.format != GFormatIndex::Argb)
         Ghw::Printf("Unsupported texture format %d\n", static_cast<int>(pixels.format));
-    auto near = ReducePixels({pixels.data, GFormatIndex::Argb, pixels.width, pixels.height, pixels.flags});
-    auto far = ReducePixels({far_pixels, GFormatIndex::Argb, pixels.width, pixels.height, pixels.flags});
+    gfx::Picture near_room, far_room;
+    auto near = ReducePixels({pixels.data, GFormatIndex::Argb, pixels.width, pixels.height, pixels.flags}, near_room);
+    auto far = ReducePixels({far_pixels, GFormatIndex::Argb, pixels.width, pixels.height, pixels.flags}, far_room);
     if (!near || !far) return GERR_FAIL;
 
     const gfx::Format format = GLib::ChooseTextureFormat(GFormatIndex::Argb, pixels.flags, DeviceCompression());
     if (!Allocate(SizeOf(*near), GLib::MipLevelsOfPixels(SizeOf(*near), pixels.flags), format)) return GERR_FAIL;
     for (int level = 0, levels = texture_->LevelCount(); level < levels; ++level) {
         texture_->Level(level)->WriteArgb(Mix(*near, *far, std::min(kFadeSlope * level / levels, kFullWeight)));
-        near = GLib::Downsample2x2(*near);
-        far = GLib::Downsample2x2(*far);
+        near = near_room = GLib::Downsample2x2(*near);
+        far = far_room = GLib::Downsample2x2(*far);
     }
     return GERR_OK;
 }
@@ -172,7 +180,7 @@ GResult GTex2D::InitFromMemory(std::span<const uint8_t> file, uint32_t flags) {
     picture = Halved(std::move(*picture), halvings);
     if (!Allocate(SizeOf(*picture), GLib::LimitLevels(kLevelsOfPictureFile, flags), gfx::Format::A8R8G8B8))
         return GERR_FAIL;
-    WriteAllLevels(*texture_, std::move(*picture));
+    WriteAllLevels(*texture_, *picture);
     return GERR_OK;
 }
 
@@ -220,9 +228,10 @@ GResult GTex2D::InitFromDds(std::span<const uint8_t> file, uint32_t flags) {
 
 GResult GTex2D::UploadPixels(GPixelBytes pixels, GFormatIndex format) {
     if (!texture_) return GERR_OK;
-    std::optional<gfx::Picture> picture = ToPicture(pixels, format, GetSize());
+    gfx::Picture room;
+    const std::optional<gfx::PictureView> picture = ToPicture(pixels, format, GetSize(), room);
     if (!picture) return GERR_FAIL;
-    WriteAllLevels(*texture_, std::move(*picture));
+    WriteAllLevels(*texture_, *picture);
     return GERR_OK;
 }
 

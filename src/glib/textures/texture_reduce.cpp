@@ -74,7 +74,7 @@ gfx::Format GLib::ChooseTextureFormat(GFormatIndex index, uint32_t flags, GCompr
     return (flags & kTexCompressHard) && compression.dxt1 && !needs_dxt5 ? gfx::Format::Dxt1 : gfx::Format::Dxt5;
 }
 
-gfx::Picture GLib::Downsample2x2(const gfx::Picture& source) { return gfx::HalvePicture(source, gfx::Rounding::Down); }
+gfx::Picture GLib::Downsample2x2(gfx::PictureView source) { return gfx::HalvePicture(source, gfx::Rounding::Down); }
 
 bool GLib::ConvertDXT5ToDXT1(std::span<uint8_t> dds_file) {
     const std::optional<gfx::DdsInfo> info = gfx::ReadDdsInfo(dds_file);

@@ -31,7 +31,7 @@ int LimitLevels(int levels, uint32_t flags);
 gfx::Format ChooseTextureFormat(GFormatIndex index, uint32_t flags, GCompression compression);
 
 // Half as wide and as high, each pixel the average of four, rounded down. A side of 1 stays 1.
-gfx::Picture Downsample2x2(const gfx::Picture& source);
+gfx::Picture Downsample2x2(gfx::PictureView source);
 
 // Rewrites a wholly opaque DXT5 file as DXT1, in place. False, with the file untouched, for any other.
 bool ConvertDXT5ToDXT1(std::span<uint8_t> dds_file);

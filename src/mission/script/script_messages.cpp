@@ -35,15 +35,11 @@ void wac_WriteCommand(BoundedWriter& out, const WacCommand& command, const WacAr
 }
 
 void wac_SendCommand(const WacCommand& command, const WacArguments& arguments) {
-    wac_SendCommand(command, arguments, kToPlayers);
-}
-
-void wac_SendCommand(const WacCommand& command, const WacArguments& arguments, const Audience& to) {
     if (!NetGame.networked) return;
     std::array<uint8_t, 2 + 4 * (kLongestText + 1)> buffer;
     BoundedWriter out(buffer);
     wac_WriteCommand(out, command, arguments);
-    net_SendMessage(to, ServerScriptCommand{{.body = out.Written()}});
+    net_SendMessage(kToPlayers, ServerScriptCommand{{.body = out.Written()}});
 }
 
 int32_t wac_ClientCommand(ByteSpan message) {

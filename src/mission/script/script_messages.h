@@ -5,7 +5,6 @@
 #pragma once
 
 class BoundedWriter;
-struct Audience;
 struct WacArguments;
 struct WacCommand;
 
@@ -13,4 +12,3 @@ void wac_WriteCommand(BoundedWriter& out, const WacCommand& command, const WacAr
 
 // To every player. Nothing outside a network game.
 void wac_SendCommand(const WacCommand& command, const WacArguments& arguments);
-void wac_SendCommand(const WacCommand& command, const WacArguments& arguments, const Audience& to);

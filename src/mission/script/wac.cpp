@@ -29,7 +29,6 @@ struct Script {
 };
 
 Script g_script;
-std::array<int32_t, kWacVariables> g_globals_at_start = {};
 
 void Terminate(const WacOutput& out) { out.words[out.size] = kWacTerminator; }
 
@@ -66,13 +65,13 @@ void wac_Load(bool keep_globals) {
         for (DcbHandle& member : WacGroups[group].members) member = wac_FindObjectByKey(member);
     }
     ResetRunState(keep_globals);
-    g_globals_at_start = WacState.g;
+    WacGlobalsAtStart = WacState.g;
     CompileScripts();
     wac_Run(g_script.code, 0);
     WacState.ticks = 1;
 }
 
-void wac_RenewGlobals() { WacState.g = g_globals_at_start; }
+void wac_RenewGlobals() { WacState.g = WacGlobalsAtStart; }
 
 void wac_CloseScript() {
     wac_StopVoice();

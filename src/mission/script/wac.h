@@ -18,7 +18,8 @@
 // `keep_globals`: the mission before led here through a zone, and hands on its G variables.
 void wac_Load(bool keep_globals);
 
-// Before a restarted mission loads: its G variables are those with which it began.
+// The G variables with which the mission began, and has again when it is restarted: renew them before it loads.
+inline std::array<int32_t, kWacVariables> WacGlobalsAtStart = {};
 void wac_RenewGlobals();
 
 // Releases the script, its groups and its voice, and gives the variables that other rooms obey their defaults.

@@ -84,22 +84,27 @@ Surface::~Surface() { Retire(); }
 
 bool Surface::IsOnCard() const { return handle != 0; }
 
+size_t Surface::Bytes() const { return BytesPerImage(desc_.format, desc_.width, desc_.height) * desc_.depth; }
+
 LockedPixels Surface::Lock(uint32_t lock_flags) {
     const bool writing = !(lock_flags & kLockReadOnly);
     if (locked_ || IsDepthFormat(desc_.format) || (writing && desc_.samples > 0)) return {};
-    pixels_.resize(BytesPerImage(desc_.format, desc_.width, desc_.height) * desc_.depth);
-    if (IsOnCard() && !(lock_flags & kLockDiscard)) GetBackend()->ReadPixels(*this, pixels_);
+    const bool overwritten = lock_flags & kLockDiscard;
+    if (!pixels_)
+        pixels_ =
+            overwritten ? std::make_unique_for_overwrite<uint8_t[]>(Bytes()) : std::make_unique<uint8_t[]>(Bytes());
+    if (IsOnCard() && !overwritten) GetBackend()->ReadPixels(*this, {pixels_.get(), Bytes()});
     locked_ = true;
     locked_for_writing_ = writing;
-    return {pixels_.data(), static_cast<int>(BytesPerRow(desc_.format, desc_.width))};
+    return {pixels_.get(), static_cast<int>(BytesPerRow(desc_.format, desc_.width))};
 }
 
 void Surface::Unlock() {
     if (!locked_) return;
     locked_ = false;
     if (!IsOnCard()) return;
-    if (locked_for_writing_) GetBackend()->WritePixels(*this, pixels_);
-    pixels_ = std::vector<uint8_t>();
+    if (locked_for_writing_) GetBackend()->WritePixels(*this, {pixels_.get(), Bytes()});
+    pixels_ = nullptr;
 }
 
 bool Surface::WriteArgb(std::span<const Argb> pixels) {
@@ -125,7 +130,7 @@ std::vector<Argb> Surface::ReadArgb() {
     if (!locked.bits) return {};
     std::vector<Argb> pixels(PixelCount());
     if (IsCompressed(desc_.format)) {
-        pixels = DecompressPixels(pixels_, desc_.width, desc_.height, desc_.format);
+        pixels = DecompressPixels({pixels_.get(), Bytes()}, desc_.width, desc_.height, desc_.format);
     } else {
         UnpackPixels(locked.bits, desc_.format, pixels);
     }

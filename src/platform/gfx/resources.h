@@ -132,11 +132,13 @@ public:
     size_t PixelCount() const { return static_cast<size_t>(desc_.width) * desc_.height * desc_.depth; }
 
 private:
+    size_t Bytes() const;
     bool IsOnCard() const;
 
     SurfaceDesc desc_;
     Place place_;
-    std::vector<uint8_t> pixels_;  // the contents, or, for a surface on the card, their copy during a lock
+    // The contents, or, for a surface on the card, their copy during a lock.
+    std::unique_ptr<uint8_t[]> pixels_;
     bool locked_ = false, locked_for_writing_ = false;
 };
 

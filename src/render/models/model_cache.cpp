@@ -8,6 +8,7 @@
 #include "code/avatars/avatars.h"
 #include "core/error_log.h"
 #include "core/text/strings.h"
+#include "netgame/net_game.h"
 #include "render/drawing/material_binding.h"
 #include "render/models/gpm_model.h"
 #include "render/models/gpm_reader.h"
@@ -33,6 +34,15 @@ GpmModel* FindLoaded(std::string_view file_name) {
     return nullptr;
 }
 
+// Only drawing reads it.
+void DropGeometry(GpmModel& model) {
+    for (const auto& level : model.levels) {
+        if (!level) continue;
+        level->vertex_data = {};
+        level->indices = {};
+    }
+}
+
 std::unique_ptr<GpmModel> ReadModel(const std::string& file_name) {
     auto model = std::make_unique<GpmModel>();
     const GpmReadResult result =
@@ -48,6 +58,7 @@ std::unique_ptr<GpmModel> ReadModel(const std::string& file_name) {
     model->load_tag = ModelLoadOptions.tag;
     model->load_mask = ModelLoadOptions.mask;
     ModelLoadOptions = {};
+    if (NetGame.IsDedicated()) DropGeometry(*model);
     return model;
 }
 

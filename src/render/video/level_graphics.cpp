@@ -108,13 +108,6 @@ constexpr Step kBufferSteps[] = {
     {sky_CreateObjectBuffers, kSilent},
 };
 
-constexpr Step kTextureOnlySteps[] = {
-    {net_LoadStatusIcons, 0},
-    {polytrn_BuildBlendMaps, 5},
-    {modelgpm_RebindAllTextures, kSilent},
-    {modelgpm_BuildVidList, 10},
-};
-
 constexpr Step kResourceSteps[] = {
     {net_LoadStatusIcons, 0},
     {wake_LoadTextures, kSilent},
@@ -155,9 +148,7 @@ void vid_BeginLevel(int base) { Run(kTargetSteps, base); }
 
 void vid_LoadLevelSteps(int base) { Run(kBufferSteps, base); }
 
-void vid_LoadLevelResources(int base, bool textures_only) {
-    Run(textures_only ? std::span<const Step>(kTextureOnlySteps) : kResourceSteps, base);
-}
+void vid_LoadLevelResources(int base) { Run(kResourceSteps, base); }
 
 // The shadows' things are freed whatever the setting, which the player may have changed since they were made.
 void vid_FreeRenderTargets() {
@@ -186,22 +177,20 @@ void vid_ReleaseDynamicBuffers() {
     foliage_Release();
 }
 
-void vid_FreeLevelResources(bool keep) {
-    if (!keep) {
-        framefx_ReleaseShaders();
-        FreeDamageFlash();
-        face_ReleaseGfxAll();
-        optics_FreeShaders();
-        wake_FreeTextures();
-        hud_FreeImages();
-        ptl_FreeResources();
-        modelgpm_FreeVidList();
-        water_FreeTextures();
-        light_ReleaseAll();
-        sky_Release();
-        polytrn_FreeTextures();
-        render_ReleaseGlibObjects();
-    }
+void vid_FreeLevelResources() {
+    framefx_ReleaseShaders();
+    FreeDamageFlash();
+    face_ReleaseGfxAll();
+    optics_FreeShaders();
+    wake_FreeTextures();
+    hud_FreeImages();
+    ptl_FreeResources();
+    modelgpm_FreeVidList();
+    water_FreeTextures();
+    light_ReleaseAll();
+    sky_Release();
+    polytrn_FreeTextures();
+    render_ReleaseGlibObjects();
     for (GHeld<GImage>& icon : NetStatusIcons) GImage::Destroy(std::exchange(icon, {}).Get());
 }
 

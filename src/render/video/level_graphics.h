@@ -2,18 +2,17 @@
 //
 // Everything that a level keeps on the graphics device, made and freed in one fixed order: first the render targets,
 // then the buffers, then textures and shaders. The making steps move the loading gauge on from `base` percent.
+// A dedicated server shows nothing of the world, and makes none of it.
 #pragma once
 
-void vid_BeginLevel(int base);      // render targets, up to base + 9
-void vid_LoadLevelSteps(int base);  // buffers, up to base + 8
+void vid_BeginLevel(int base);          // render targets, up to base + 9
+void vid_LoadLevelSteps(int base);      // buffers, up to base + 8
+void vid_LoadLevelResources(int base);  // textures, shaders and materials, up to base + 15
 
-// Textures, shaders and materials, up to base + 15. A dedicated server asks for the terrain's and the models' only.
-void vid_LoadLevelResources(int base, bool textures_only);
-
-// Undo the three steps above. With `keep`, only the network status icons go.
+// Undo the three steps above.
 void vid_FreeRenderTargets();
 void vid_ReleaseDynamicBuffers();
-void vid_FreeLevelResources(bool keep);
+void vid_FreeLevelResources();
 
 // The pair for GLib::SetResetCallback while a level is loaded.
 void vid_OnDeviceLost();

@@ -41,7 +41,6 @@ using ActionList = std::vector<const KeyAction*>;
 // In each, the actions that have a modifier come first.
 ActionList g_held, g_mouse, g_joystick;
 std::bitset<kJoyAxes> g_axes_in_use;
-std::bitset<512> g_seen_keys;
 std::bitset<512> g_pressed_keys;  // since the last tick; some are up again by now
 uint32_t g_pressed_buttons = 0;   // the same of the mouse
 
@@ -75,7 +74,8 @@ void QueueEvent(const KeyAction& action, int32_t marker) {
 }
 
 void AwaitRelease(const KeyAction& action) {
-    if (action.flags.HasAny({ActFlag::kKeyRelease, ActFlag::kMouseRelease})) g_awaiting_release[action.id] = true;
+    if (action.flags.HasAny({ActFlag::kKeyRelease, ActFlag::kMouseRelease, ActFlag::kKeyReleaseOnly}))
+        g_awaiting_release[action.id] = true;
 }
 
 void QueuePressed(const KeyAction& action) {
@@ -105,7 +105,7 @@ int BindingCodeOf(const KeyEvent& event) { return key_IsKeypadEnter(event) ? kKe
 bool TakesKeyPresses(const KeyAction& action, bool repeated) {
     if (action.flags.Has(input_IsPlayerDead() ? ActFlag::kNeedsLiving : ActFlag::kOnlyDown)) return false;
     if (repeated && std::ranges::find(kActionsInSteps, action.id) == std::end(kActionsInSteps)) return false;
-    return !action.flags.HasAny({ActFlag::kKeyReleaseOnly, ActFlag::kHeld}) && Allowed(action);
+    return !action.flags.Has(ActFlag::kHeld) && Allowed(action);
 }
 
 // 0 when the event presses none.
@@ -195,28 +195,13 @@ void input_KeyToAction(const KeyEvent& event) {
             return HasKey(action, BindingCodeOf(event)) && suits(action) && TakesKeyPresses(action, event.repeat);
         });
     };
-    if (const auto modified = first(KeyModifierDown); modified != KeyActions.end()) {
-        AwaitRelease(*modified);
-        return input_QueueAction({modified->id});
-    }
-    const auto plain = first([](const KeyAction& action) { return !HasKeyModifier(action); });
-    if (plain != KeyActions.end()) QueuePressed(*plain);
-}
-
-void input_MarkKeySeen(const KeyEvent& event) { g_seen_keys[BindingCodeOf(event)] = true; }
-void input_ForgetSeenKeys() { g_seen_keys.reset(); }
-
-void input_ReleasedKeysToActions(bool queue) {
-    g_pressed_keys.reset();
-    if (g_seen_keys.none()) return;
-    for (int key = 1; key < std::ssize(g_seen_keys); ++key) {
-        if (!g_seen_keys[key] || key_IsDown(key)) continue;
-        g_seen_keys[key] = false;
-        const auto action = std::ranges::find_if(KeyActions, [&](const KeyAction& row) {
-            return HasKey(row, key) && row.flags.Has(ActFlag::kKeyReleaseOnly);
-        });
-        if (queue && action != KeyActions.end()) QueueEvent(*action, kReleaseMarker);
-    }
+    const auto modified = first(KeyModifierDown);
+    const bool is_modified = modified != KeyActions.end();
+    const auto action = is_modified ? modified : first([](const KeyAction& action) { return !HasKeyModifier(action); });
+    if (action == KeyActions.end()) return;
+    AwaitRelease(*action);
+    if (action->flags.Has(ActFlag::kKeyReleaseOnly)) return;
+    is_modified ? input_QueueAction({action->id}) : QueueEvent(*action, 0);
 }
 
 void input_ReleasedActions() {
@@ -241,6 +226,7 @@ void input_HeldKeysToActions() {
     for (const KeyAction* action : g_held) {
         if ((is_held(action->key1) || is_held(action->key2)) && Allowed(*action)) input_QueueAction({action->id});
     }
+    g_pressed_keys.reset();
 }
 
 void input_MouseToActions() {

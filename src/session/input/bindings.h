@@ -17,14 +17,7 @@ void input_TakeMouse();
 // Queues the action of a key that went down: one whose modifier is held, else one that has none.
 void input_KeyToAction(const KeyEvent& event);
 
-// Remembers that a key went down, whoever took it, so that its release is noticed.
-void input_MarkKeySeen(const KeyEvent& event);
-void input_ForgetSeenKeys();
-
-// Queues the actions that come only when their key is let go. With `queue` false they are dropped.
-void input_ReleasedKeysToActions(bool queue);
-
-// Queues once more, marked, those that have come and want to hear when they are let go, on whatever device.
+// Queues, marked, those that want to hear when they are let go, on whatever device.
 void input_ReleasedActions();
 
 // Offers a button or wheel event to the actions that are bound to the mouse, until one takes it.

@@ -83,7 +83,7 @@ void AskForRespawn(const InputAction& action) {
     input_Reset();
     if (SessionClock.frozen) input_QueueAction({kActionRestartFrozen});
     dlgmgr_ClearQueue();
-    ClientSession.respawn_wait = true;
+    ClientSession.respawn_wait |= input_IsPlayerDead();  // the console takes the living at their word, too
     if (dead_for_good) {
         net_SendToHost(ClientSpectatorRespawn{.point = kSpawnAtHome});
     } else {

@@ -33,9 +33,7 @@ const InputRoutines* PlayersRoutines() {
 }
 
 void key_Poll() {
-    input_ReleasedKeysToActions(!input_IsTyping());
     while (const std::optional<KeyEvent> event = key_GetEvent()) {
-        input_MarkKeySeen(*event);
         if (input_IsTyping()) {
             key_EditLine(*event);
         } else if (!key_CharInput(event->key, event->repeat)) {
@@ -107,7 +105,6 @@ void input_Reset() {
     key_ClearEvents();
     key_ClearDownState();
     input_ClearActionQueues();
-    input_ForgetSeenKeys();
 }
 
 void key_Frame() {

@@ -17,6 +17,7 @@
 #include "code/objects/lifetime.h"
 #include "code/objects/objectives.h"
 #include "code/powerup.h"
+#include "core/files/file.h"
 #include "effects/debris.h"
 #include "effects/particle_system.h"
 #include "effects/scars.h"
@@ -121,8 +122,8 @@ void UnloadSounds() {
 }
 
 void FreeLevelGraphics() {
-    vid_FreeLevelResources(NetGame.IsDedicated());
     if (NetGame.IsDedicated()) return;
+    vid_FreeLevelResources();
     vid_ReleaseDynamicBuffers();
     vid_FreeRenderTargets();
 }
@@ -141,6 +142,8 @@ void ForgetObjects() {
     hud_ViewObject = hud_CrosshairObject = nullptr;
     game_MissionStarted = false;
 }
+
+void ForgetItsOtherFiles() { file_SetLooseName({}); }
 
 void GiveBackMouseAndDevice() {
     Mouse_SetCallback(nullptr);
@@ -207,6 +210,7 @@ constexpr SessionStep kLeaveSteps[] = {
     {Always, ainode_Free},
     {Always, spawn_Clear},
     {Always, mission_Clear},
+    {Always, ForgetItsOtherFiles},
     {Always, ForgetObjects},
     {Always, ptl_KillAll},
     {Always, item_ClearLoadedModels},

@@ -26,6 +26,7 @@
 #include "code/weapons/weapondef.h"
 #include "core/error_log.h"
 #include "core/files/expansion.h"
+#include "core/files/file.h"
 #include "core/files/seeds.h"
 #include "core/random.h"
 #include "core/sys.h"
@@ -229,6 +230,9 @@ bool CheckMissionName() {
     return BadMission();
 }
 
+// Its texts, its script, its cinematics: what belongs to a mission lies where the mission does.
+void FindItsOtherFiles() { file_SetLooseName(GameRecord.loose_file ? GameRecord.mission_file : ""); }
+
 void ApplySettings() {
     cfg_ApplyToGame();
     if (NetGame.is_host) client_ApplyRealismOptions();
@@ -263,7 +267,11 @@ bool TakeMissionOfHost() {
     if (game_LoadAborted) return Abandon(MissionCode::kLeft);
     NetGame.game_type = SessionInfo.game_type;
     GameRecord.mission_file = SessionInfo.mission_file;
-    return CheckMissionName();
+    if (!CheckMissionName()) return false;
+    file_SetLooseName({});
+    GameRecord.loose_file = !file_Exists(GameRecord.mission_file);
+    FindItsOtherFiles();
+    return true;
 }
 
 void TellOnlineService() {
@@ -424,7 +432,7 @@ void CreateLevelBuffers() {
     vid_LoadLevelSteps(62);
 }
 
-void LoadLevelTextures() { vid_LoadLevelResources(72, NetGame.IsDedicated()); }
+void LoadLevelTextures() { vid_LoadLevelResources(72); }
 
 void LoadFontsAndBox() {
     game_LoadFonts();
@@ -580,6 +588,7 @@ constexpr SessionStep kStartSteps[] = {
     {First, RestoreNothingOnReset},
     {All<First, Alone>, TakeMissionOfSavedGame},
     {Host, CheckMissionName},
+    {Host, FindItsOtherFiles},
     {First, ApplySettings},
     {Restart, RenewLoadout},
     {All<Host, Networked>, ReadHeaderAhead},
@@ -656,7 +665,7 @@ constexpr SessionStep kStartSteps[] = {
     {First, Checkpoint<7>},
     {First, Progress<70>},
     {All<First, Networked>, KeepConnections},
-    {First, LoadLevelTextures},
+    {All<First, Playing>, LoadLevelTextures},
     {First, Progress<90>},
     {First, LoadFontsAndBox},
     {All<First, Networked>, KeepConnections},

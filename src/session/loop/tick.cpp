@@ -78,7 +78,6 @@ bool SecondBegins() { return SessionFrames.ticks_since_start % kTicksPerSecond =
 bool HeapCheckIsDue() { return gameTick % kTicksBetweenHeapChecks == 0; }
 bool CameraHasTarget() { return ChaseCamera.target != nullptr; }
 bool GameIsOver() { return NetGame.networked && MissionRun.end_sequence; }
-bool HostIsGone() { return MissionRun.end_sequence && ClientSession.disconnected; }
 
 // A host's world waits for its first player.
 bool WorldMoves() {
@@ -162,8 +161,6 @@ void RelieveFullHeap() {
 
 void UpdateWorld() { obj_UpdateAll(gameTick); }
 
-void LeaveGame() { key_DoAction({kActionExit}); }
-
 void CountTipDown() { TipPanel.ticks -= TipPanel.ticks > 0; }
 
 void CountTick() {
@@ -213,7 +210,6 @@ constexpr SessionStep kTickSteps[] = {
     {Playing, wac_StreamFrame},
     {Playing, death_OpenOrClose},
     {GameIsOver, hud_StepGameOver},
-    {HostIsGone, LeaveGame},
 };
 
 void RecordPositions() {

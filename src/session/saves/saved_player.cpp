@@ -2,14 +2,17 @@
 #include "session/saves/saved_player.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "characters/world_update.h"
 #include "code/ammo/ammo_class.h"
 #include "code/ammo/ammo_counts.h"
 #include "code/saved_fields.h"
 #include "code/weapons/inventory.h"
+#include "mission/script/wac.h"
 #include "netgame/game_standing.h"
 #include "session/saves/saved_object.h"
+#include "session/session.h"
 #include "weapons/player/saved_image.h"
 #include "weapons/player/weapon_choice.h"
 
@@ -39,6 +42,17 @@ static_assert(kAmmoClassesAt + kAmmoCounters * sizeof(SavedAmmoClass) == kSavedA
 // Below 0 a count is without limit, which only the mission itself may make it.
 int32_t SoundCount(int32_t saved, int32_t of_mission) { return of_mission < 0 ? of_mission : std::max(saved, 0); }
 
+void WriteSlots(SaveBytes& out, const Inventory& slots) {
+    for (const InvSlot& slot : slots) {
+        std::array<uint8_t, kSavedSlotBytes> record = {};
+        SavedWriter writer(record);
+        Layout(SavedSlot{save_WeaponKey(slot.weapon), LocalPlayer.dcb, slot.zoom, slot.zero_range, slot.zero_angle,
+                         slot.clip_rounds, slot.zero},
+               writer);
+        save_Append(out, record);
+    }
+}
+
 void RestoreSlot(InvSlot& slot, ByteSpan record, int number, DCB& soldier) {
     SavedSlot saved;
     SavedReader reader(record);
@@ -60,7 +74,27 @@ void RestoreSlot(InvSlot& slot, ByteSpan record, int number, DCB& soldier) {
     slot.zero_angle = saved.zero_angle;
 }
 
+void RestoreSlots(Inventory& slots, ByteSpan records, DCB& soldier) {
+    for (size_t number = 0; number < slots.size(); ++number) {
+        const ByteSpan record = records.subspan(number * kSavedSlotBytes, kSavedSlotBytes);
+        RestoreSlot(slots[number], record, static_cast<int>(number), soldier);
+    }
+}
+
+struct HandOver {
+    int32_t held, special, weight;
+    AmmoCounts class_counts, bucket_counts;
+    std::array<int32_t, kWacVariables> globals;
+};
+
+int SoundSlotNumber(int32_t saved) { return saved >= 0 && saved < std::ssize(CarriedKit.slots) ? saved : kAnySlot; }
+
+// No key is held in a loaded game: neither the trigger nor that of the special weapon.
 void TakeInHand(PersonDcb& soldier, int32_t weapon_key) {
+    LocalPlayer.fire_hold_tick = 0;
+    if (const InvSlot* before = std::exchange(LocalPlayer.return_slot, nullptr); before && before->weapon)
+        weapon_key = save_WeaponKey(before->weapon);
+
     const auto slot = std::ranges::find(*LocalPlayer.slots, weapon_key,
                                         [](const InvSlot& each) { return save_WeaponKey(each.weapon); });
     if (weapon_key != 0 && slot != LocalPlayer.slots->end()) {
@@ -88,16 +122,7 @@ void save_WritePlayer(SaveBytes& out) {
     save_Append(out, soldier.bytes);
 }
 
-void save_WriteInventory(SaveBytes& out) {
-    for (const InvSlot& slot : *LocalPlayer.slots) {
-        std::array<uint8_t, kSavedSlotBytes> record = {};
-        SavedWriter writer(record);
-        Layout(SavedSlot{save_WeaponKey(slot.weapon), LocalPlayer.dcb, slot.zoom, slot.zero_range, slot.zero_angle,
-                         slot.clip_rounds, slot.zero},
-               writer);
-        save_Append(out, record);
-    }
-}
+void save_WriteInventory(SaveBytes& out) { WriteSlots(out, *LocalPlayer.slots); }
 
 void save_WriteAmmunition(SaveBytes& out) {
     for (const InvSlot& slot : *LocalPlayer.slots)
@@ -138,8 +163,7 @@ void save_RestorePlayer(const SavedPlayer& saved) {
     soldier.flags.Set(DcbFlag::kPlayer);
     soldier.flags.Clear(DcbFlag::kHidden);
 
-    for (size_t number = 0; number < saved.inventory.count; ++number)
-        RestoreSlot((*LocalPlayer.slots)[number], saved.inventory.Record(number), static_cast<int>(number), soldier);
+    RestoreSlots(*LocalPlayer.slots, saved.inventory.bytes, soldier);
     TakeInHand(soldier, saved.held_weapon);
 }
 
@@ -154,4 +178,29 @@ void save_RestoreAmmunition(const SavedPlayer& saved) {
         inv_SetClipCount(soldier, number, std::max(clips, 0));
         inv_SetAmmoCount(soldier, number, SoundCount(loose, inv_GetAmmoCount(soldier, number)));
     }
+}
+
+const size_t kSavedHandOverBytes = sizeof(HandOver) + std::tuple_size_v<Inventory> * kSavedSlotBytes;
+
+void save_WriteHandOver(SaveBytes& out) {
+    if (!PreviousMission.player_carried) return;
+    const PlayerKit& kit = CarriedKit;
+    save_Append(out, save_BytesOf(HandOver{kit.held, kit.special, kit.weight, kit.class_counts, kit.bucket_counts,
+                                           WacGlobalsAtStart}));
+    WriteSlots(out, kit.slots);
+}
+
+void save_RestoreHandOver(const FoundSection& found) {
+    PreviousMission.player_carried = found.bytes.size() == kSavedHandOverBytes;
+    WacGlobalsAtStart = {};
+    if (!PreviousMission.player_carried) return;
+    ByteReader in(found.bytes);
+    const auto saved = in.Read<HandOver>();
+    CarriedKit.held = SoundSlotNumber(saved.held);
+    CarriedKit.special = SoundSlotNumber(saved.special);
+    CarriedKit.weight = saved.weight;
+    CarriedKit.class_counts = saved.class_counts;
+    CarriedKit.bucket_counts = saved.bucket_counts;
+    WacGlobalsAtStart = saved.globals;
+    RestoreSlots(CarriedKit.slots, found.bytes.subspan(sizeof saved), *LocalPlayer.dcb);
 }

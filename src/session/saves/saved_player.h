@@ -31,3 +31,9 @@ void save_RestorePlayer(const SavedPlayer& saved);
 
 // ... and counts his rounds when he sits in it again, for at a gun he has none of his own.
 void save_RestoreAmmunition(const SavedPlayer& saved);
+
+// What he brought along from the mission before, and its script's G variables: whoever begins this one again has them
+// again. Nothing is written of a mission that no other led to.
+extern const size_t kSavedHandOverBytes;
+void save_WriteHandOver(SaveBytes& out);
+void save_RestoreHandOver(const FoundSection& found);

@@ -16,6 +16,7 @@
 #include "mission/script/script_state.h"
 #include "render/lights/lights.h"
 #include "server/rules/mission_counters.h"
+#include "session/saves/saved_player.h"
 #include "session/session.h"
 #include "terrain/ground/scorches.h"
 #include "terrain/sky/time_of_day.h"
@@ -292,6 +293,7 @@ std::vector<WorldSection> save_WorldSections() {
         {32, sizeof(Environment), 1, {}, WriteSky, RestoreSky},
         {33, sizeof(Scorch), kMaxScorches, {}, WriteScorches, RestoreScorches, true},
         {36, sizeof(LightSwitches), 1, {}, WriteLights, RestoreLights},
+        {34, kSavedHandOverBytes, 1, {}, save_WriteHandOver, save_RestoreHandOver, true},
     };
 }
 

@@ -18,6 +18,7 @@ inline constexpr int kQuadrants = 4;  // top left, bottom left, top right, botto
 
 inline constexpr int kFoliageTypes = 4;
 
+// Its colours, the stampdown and "shadow" are read, and change nothing.
 struct FoliageDef {
     std::string graphic;  // the model; empty when the block is absent
     int32_t color_lower = 0, color_upper = 0;

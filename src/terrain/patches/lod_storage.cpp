@@ -7,6 +7,7 @@
 
 #include "core/error_log.h"
 #include "core/files/file.h"
+#include "netgame/net_game.h"
 #include "terrain/ground/height_map.h"
 
 namespace {
@@ -106,7 +107,7 @@ Problem ReadHeights(BitReader& in) {
 
 void ReadNormals(BitReader& in) {
     const ByteSpan stored = in.Take(kMapSize * kMapSize * sizeof(Argb));
-    if (stored.empty()) return;
+    if (stored.empty() || NetGame.IsDedicated()) return;
     TerrainState.normals = mem_AllocArray<Argb>(kMapSize * kMapSize, "LodStorageNMap", kLodStorageOwner);
     if (TerrainState.normals) std::memcpy(TerrainState.normals.data(), stored.data(), stored.size());
 }
@@ -118,7 +119,7 @@ Problem ReadChunks() {
         in.AlignToWord();
         const std::string_view tag = AsText(in.Take(4));
         if (!in.Ok()) return kCutShort;
-        if (tag == "POLY") return ReadPatches(in);
+        if (tag == "POLY") return NetGame.IsDedicated() ? nullptr : ReadPatches(in);
         if (tag == "DPTH") return nullptr;  // the end of a file for queries alone
         if (tag == "NMAP") ReadNormals(in);
         if (tag != "CDEP") continue;

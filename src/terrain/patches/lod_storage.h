@@ -51,7 +51,7 @@ struct LodStripReader {
 };
 
 // Fills TerrainState's heights, which must be allocated, and its normals. A missing or damaged file is reported and
-// leaves flat ground without patches.
+// leaves flat ground without patches. A dedicated server, which draws no ground, keeps the heights alone.
 void polytrn_LoadLodStorage(std::string_view file);
 
 // The same for the file's bytes, without making a normal map. Answers what is wrong with them, or null.

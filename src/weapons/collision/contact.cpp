@@ -92,18 +92,27 @@ bool IsSeam(const GpmCVolume& volume, const GpmCPlane& side, FixVec3 mover, std:
     FixVec3 point = {within(mover.x, min.x, max.x), within(mover.y, min.y, max.y), within(mover.z, min.z, max.z)};
     const int32_t way = kJustBeyond - hull_PlaneDistance(side, point);
     point += math_Scale({side.x, side.y, side.z}, 4 * way);  // the normal counts as 16.16 here
+    const bool for_vehicles = volume.kind == GpmVolumeKind::kVehicleSolid;
     return std::ranges::any_of(of_part, [&](const GpmCVolume& other) {
-        const bool stops_bodies = other.kind == GpmVolumeKind::kPlain || other.kind == GpmVolumeKind::kSolid;
-        return &other != &volume && stops_bodies && ReachesInto(other, {point, 0});
+        const bool stops_it = for_vehicles ? other.kind == GpmVolumeKind::kVehicleSolid
+                                           : other.kind == GpmVolumeKind::kPlain || other.kind == GpmVolumeKind::kSolid;
+        return &other != &volume && stops_it && ReachesInto(other, {point, 0});
     });
 }
 
+// Where the mover was before it moved. For a land vehicle `place` is on the ground: from there it would be pushed under
+// whatever stands on that.
+struct Origin {
+    FixVec3 place, middle;
+};
+
 // A side that the mover was well behind before it moved is no way out: it would be pushed through the wall.
-std::optional<Overlap> FindOverlap(const GpmCVolume& volume, const HullSphere& sphere, FixVec3 came_from) {
+std::optional<Overlap> FindOverlap(const GpmCVolume& volume, const HullSphere& sphere, const Origin& came_from) {
     if (volume.planes.empty() || !BoxIsNear(volume.box, sphere)) return std::nullopt;
     Overlap overlap = {{kBottomless, &volume.planes[0]}, {kBottomless, &volume.planes[0]}};
     for (const GpmCPlane& plane : volume.planes) {
-        if (FineDistance(plane, came_from) + sphere.radius * kFine < 0) continue;
+        const FixVec3 origin = plane.z < 0 ? came_from.middle : came_from.place;
+        if (FineDistance(plane, origin) + sphere.radius * kFine < 0) continue;
         const int64_t gap = FineDistance(plane, sphere.centre) - sphere.radius * kFine;
         if (gap >= 0) return std::nullopt;
         if (gap > overlap.nearest.gap) {
@@ -139,7 +148,7 @@ private:
     // What the spheres have met of one part, in its frame.
     struct PartContact {
         const PosedPart& part;
-        FixVec3 came_from;
+        Origin came_from;
         bool touched = false;
         FixVec3 push = {}, edge_push = {};
     };
@@ -163,8 +172,15 @@ private:
         }
     }
 
+    FixVec3 ToMiddle() const {
+        if (!mode_.Has(ContactMode::kVehicle) || !mover_.graphic) return {};
+        const GpmBox& hull = mover_.graphic->collision.box;
+        return mtx_TransformFixed(mover_.mat, {0, 0, (hull.min.z + hull.max.z) / 2});
+    }
+
     void TestPart(const PosedPart& part, std::span<const HullSphere> spheres) {
-        PartContact contact = {part, part.Local(mover_.prev_loc.pos)};
+        const FixVec3 place = mover_.prev_loc.pos;
+        PartContact contact = {part, {part.Local(place), part.Local(place + ToMiddle())}};
         for (size_t i = 0; i < spheres.size(); ++i) {
             const HullSphere sphere = InFrameOf(part, spheres[i]);
             if (BoxIsNear(part.shape.box, sphere)) TestSphere(contact, sphere, i < kBodySpheres);

@@ -31,7 +31,7 @@ void CallShell(RoundSlot& barrage) {
     Placement sky = {barrage.loc.pos + math_AlongYaw(angle, distance), barrage.loc.yaw, math_Degrees(-90),
                      barrage.loc.roll};
     sky.pos.z = polytrn_GetCeiling(sky.pos.x, sky.pos.y) + kShellHeight;
-    wpn_LaunchRound(sky, barrage.holder, barrage.barrage.shell_ammo);
+    wpn_LaunchRound(sky, barrage.holder, ammo_FindByName("ARTYRND"));
 }
 
 void Fall(RoundSlot& round) {
@@ -78,23 +78,12 @@ bool StepShell(RoundSlot& shell, bool for_real) {
 
 }  // namespace
 
-void ord_InitArtillery(RoundSlot& round) {
-    const AMMODEF& ammo = rounds_AmmoOf(round);
-    round.barrage = {.start_tick = static_cast<int32_t>(gameTick),
-                     .shells_left = kShellsInBarrage,
-                     .delay = ammo.arm_age,
-                     .shell_ammo = static_cast<uint8_t>(ammo_FindByName("ARTYRND"))};
-}
-
+// All follows from its age, so that a loaded game goes on with it.
 void ord_MoveBarrage(RoundSlot& round) {
-    BarrageTail& barrage = round.barrage;
     round.vel = {};
-    const int32_t elapsed = static_cast<int32_t>(gameTick) - barrage.start_tick;
-    const bool is_due = ((round.loc.roll >> 16 ^ elapsed) & (kTicksBetweenShells - 1)) == 0;
-    if (barrage.shells_left > 0 && elapsed > barrage.delay && is_due) {
-        CallShell(round);
-        --barrage.shells_left;
-    }
+    const int32_t age = rounds_Age(round), firing = age - rounds_AmmoOf(round).arm_age;
+    const bool is_due = ((round.loc.roll >> 16 ^ age) & (kTicksBetweenShells - 1)) == 0;
+    if (firing > 0 && firing <= kShellsInBarrage * kTicksBetweenShells && is_due) CallShell(round);
     ord_SendState(round, MissileNews::kLaunchAim);
 }
 

@@ -33,7 +33,7 @@ const OrdnanceClass kClasses[] = {
     {"stng", OnRound<ord_MoveStinger>, {aifn_Park, OnRound<ord_InitStinger>, nullptr, ord_NetPackMissile}},
     {"hlfr", OnRound<ord_MoveHellfire>, {aifn_Park, OnRound<ord_InitRocket>, nullptr, ord_NetPackMissile}},
     {"jvln", OnRound<ord_MoveJavelin>, {aifn_Park, OnRound<ord_InitJavelin>, nullptr, ord_NetPackMissile}},
-    {"arty", OnRound<ord_MoveBarrage>, {aifn_Park, OnRound<ord_InitArtillery>, nullptr, ord_NetPackMissile}},
+    {"arty", OnRound<ord_MoveBarrage>, {aifn_Park, nullptr, nullptr, ord_NetPackMissile}},
     {"arti", ord_MoveShell, {}},
     {"aflr", MoveAirFlare, {Thoughtless, OnRound<ord_InitAirFlare>}},
     {"gflr", OnRound<ord_MoveFlare>, {Thoughtless, OnRound<ord_InitGroundFlare>}},

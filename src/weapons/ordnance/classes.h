@@ -21,7 +21,6 @@ bool ord_NetPackMissile(StateStream& stream);
 void ord_SendState(RoundSlot& round, MissileNews news);  // only the host of a network game does
 
 // artillery.cpp
-void ord_InitArtillery(RoundSlot& round);
 void ord_MoveBarrage(RoundSlot& round);
 void ord_MoveShell(DCB& object);
 void ord_PreviewShell(RoundSlot& shell);  // the same step without damage, effect or sound

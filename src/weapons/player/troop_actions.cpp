@@ -194,11 +194,13 @@ void Reload(Action) {
     if (slot->weapon->HasClips() && inv_HasAmmo(Soldier(), slot->weapon->ammo_class)) wpn_RequestReload(slot);
 }
 
-// A weapon must be all the way up before it can go down again. Until then the key waits.
-bool WaitsForWeapon(Action action) {
-    if (WeaponIs(WeaponState::kSwitchTo)) input_DeferAction(action.id);
-    return WeaponIs(WeaponState::kSwitchTo);
+bool WaitsWhile(WeaponState state, Action action) {
+    if (WeaponIs(state)) input_DeferAction(action.id);
+    return WeaponIs(state);
 }
+
+// A weapon must be all the way up before it can go down again. Until then the key waits.
+bool WaitsForWeapon(Action action) { return WaitsWhile(WeaponState::kSwitchTo, action); }
 
 void ChooseCategory(Action action) {
     if (!AreHandsFree() || WaitsForWeapon(action)) return;
@@ -212,7 +214,7 @@ void ZoomOrCycle(Action action) {
     if (!AreHandsFree()) return;
     if (weapon && weapon->min_mag != weapon->max_mag && render_IsOpticView())
         return player_StepZoom(direction * kZoomStep);
-    if (!WaitsForWeapon(action)) player_CycleWeapon(direction);
+    if (!WaitsForWeapon(action) && !WaitsWhile(WeaponState::kFire, action)) player_CycleWeapon(direction);
 }
 
 void TakeSpecialWeapon() {
@@ -225,20 +227,26 @@ void TakeSpecialWeapon() {
 }
 
 void ReturnFromSpecialWeapon() {
-    if (!LocalPlayer.return_slot || Sits(SeatKind::kGunner)) return;
+    if (!LocalPlayer.return_slot) return;
     InvSlot& slot = *std::exchange(LocalPlayer.return_slot, nullptr);
     const auto number = static_cast<int>(&slot - LocalPlayer.slots->data());
     if (!player_SelectSlot(slot)) player_SwitchWeaponSlot(number - number % kWeaponRanks);
     LocalPlayer.binoculars = false;
 }
 
+// Not before what he throws has left his hand, nor while that is at a gun.
+bool MayReturnFromSpecialWeapon() {
+    const InvSlot* slot = Soldier().cur_slot;
+    if (LocalPlayer.fire_hold_tick != 0 || (LocalPlayer.return_slot && Sits(SeatKind::kGunner))) return false;
+    return !slot || !(slot->IsSwitching() || slot->request == WeaponState::kFire);
+}
+
 // He has it in hand for as long as the key is down.
 void SpecialWeapon(Action action) {
     const bool held = input_GetActionKeyState(action.id);
-    if (WeaponIs(WeaponState::kReload) || (!held && Soldier().cur_slot && Soldier().cur_slot->IsSwitching())) {
-        return input_DeferAction(action.id);
-    }
-    held ? TakeSpecialWeapon() : ReturnFromSpecialWeapon();
+    if (WaitsWhile(WeaponState::kReload, action) || WaitsWhile(WeaponState::kFire, action)) return;
+    if (held) return TakeSpecialWeapon();
+    MayReturnFromSpecialWeapon() ? ReturnFromSpecialWeapon() : input_DeferAction(action.id);
 }
 
 void UnlimitedAmmo(Action) {

@@ -189,8 +189,8 @@ FixVec3 player_PlaceInView(FixVec3 point) {
 bool player_DrawSights() {
     const InvSlot* slot = player_HeldSlot();
     if (!slot) return false;
-    for (const SightLayer& layer : std::span(slot->weapon->sights).first(slot->weapon->sight_count)) {
-        if (!layer.sheet.Select(kMatAlphaTest)) continue;
+    for (SightLayer& layer : std::span(slot->weapon->sights).first(slot->weapon->sight_count)) {
+        if (!wpn_SightPicture(layer).Select(kMatAlphaTest)) continue;
         const gfx::Rect area = hud_ScaleRect(AreaOf(layer, *slot));
         GLib::SetDrawColor(kSightColor);
         GLib::SetDrawDepth(kSightDepth);

@@ -179,7 +179,7 @@ void rounds_NearMiss(RoundSlot& round, const RoundQuery& path) {
 
     const DCB* shooter = round.holder;
     if (!shooter || ammo.flags.Has(AmmoFlag::kSilenced)) return;
-    if (shooter->team != LocalPlayer.dcb->team || !NetGame.IsTeamGame())
+    if (shooter->team != LocalPlayer.dcb->team || !NetGame.HasSides())
         hud_AddHitDirection(shooter->loc.pos, shooter, IsSniper(*shooter) ? kSnipedAt : kShotAt);
 }
 

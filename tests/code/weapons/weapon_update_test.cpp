@@ -270,6 +270,7 @@ TEST_F(WeaponStates, ASwitchLowersForThirtyTicksAndRaisesForThirty) {
         InvSlot& gun = Gun("", spare_lines);
         InvSlot& spare = *(LocalPlayer.chosen_slot = &Give("Spare"));
         EXPECT_TRUE(wpn_RequestSwitchFrom(&gun));
+        EXPECT_FALSE(wpn_RequestFireSimple(&gun)) << "a held trigger does not keep it in his hand";
         Tick(ticks);
         EXPECT_EQ(soldier.cur_slot, &gun);
         Tick();

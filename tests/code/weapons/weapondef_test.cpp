@@ -219,12 +219,12 @@ TEST_F(Weapons, ModelsGiveUserPointsAndPicturesGiveFourSightLayers) {
                    "action recoil\nparticleuserpoint scope\nend\nend"),
               "weapon.def, line 6, \"sights\": more than 4 layers\n");
 
-    const WeaponDef& gun = *wpn_FindByName("Gun");
+    WeaponDef& gun = *wpn_FindByName("Gun");
     EXPECT_EQ(std::pair(gun.first_person_model->load_tag, gun.third_person_model->load_tag), std::pair(0x300000u, 0u));
     EXPECT_EQ(std::tuple(gun.launch_point, gun.scope_point, gun.Action(kRecoil).third_person_point),
               std::tuple(1, 2, 2));
     EXPECT_EQ(gun.sight_count, 4);
-    EXPECT_NE(gun.sights[0].sheet.material.Get(), nullptr);
+    EXPECT_NE(wpn_SightPicture(gun.sights[0]).material.Get(), nullptr);
     EXPECT_TRUE(gun.sights[1].scales);
     EXPECT_EQ(std::tuple(gun.sights[2].slides, gun.sights[2].slide_amount, gun.sights[2].height),
               std::tuple(true, 7, 4));

@@ -41,8 +41,11 @@ TEST_F(Expansions, TheListTakesNamesFromEachExpansionsOwnTable) {
     PutArchive("expansion/dune/dune.pff", {});
     PutArchive("expansion/fjord/fjord.pff", {"fjord.bin"});
     folder.Put("expansion/fjord/fjordL.pff", EncodeArchive({{"fjord.bin", packed}}));
-    for (const char* other : {"expansion/bare/x", "expansion/.hidden/x", "expansion/a_file"}) folder.Put(other, {});
-    folder.Put("expansion/" + std::string(32, 'a') + "/x", {});
+    PutArchive("expansion/bare/bare.pff", {});
+    for (const char* other : {"expansion/taken_away/x", "expansion/.hidden/.hidden.pff", "expansion/a_file"})
+        folder.Put(other, {});
+    const std::string long_name(32, 'a');
+    PutArchive("expansion/" + long_name + '/' + long_name + ".pff", {});
     SwitchTo("dune");
 
     const size_t heap_before = HeapBytesInUse();
@@ -55,7 +58,10 @@ TEST_F(Expansions, TheListTakesNamesFromEachExpansionsOwnTable) {
     EXPECT_FALSE(file_IsFoldersFirst());
     EXPECT_EQ(file_GetPrimaryArchive(), nullptr);
 
-    for (int i = 0; i < 14; ++i) folder.Put("expansion/z" + std::to_string(i) + "/x", {});
+    for (int i = 0; i < 14; ++i) {
+        const std::string name = 'z' + std::to_string(i);
+        PutArchive("expansion/" + name + '/' + name + ".pff", {});
+    }
     sys_ScanExpansions();
     EXPECT_EQ(sys_ModList.size(), 16u);
 }

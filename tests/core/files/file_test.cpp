@@ -59,6 +59,11 @@ TEST_F(FileLayer, FoldersComeBeforeTheBareNameAndThePrimaryArchiveBeforeTheSlots
         const FoldersFirstScope folders_first;
         EXPECT_EQ(Loaded("a.txt"), "second");
     }
+    for (const auto& [name, source] :
+         {std::pair("A.bms", "second"), {"a.b", "second"}, {"ab", "primary"}, {"", "primary"}}) {
+        file_SetLooseName(name);
+        EXPECT_EQ(Loaded("a.txt"), source) << name;
+    }
     file_ClearArchives();
     EXPECT_EQ(Loaded("a.txt"), "primary");
 }

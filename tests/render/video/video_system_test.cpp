@@ -167,7 +167,7 @@ TEST_F(Video, LevelAfterLevelLeavesNothingOnTheDevice) {
         LoadPicture();
         vid_BeginLevel(52);
         vid_LoadLevelSteps(62);
-        vid_LoadLevelResources(72, false);
+        vid_LoadLevelResources(72);
         EXPECT_TRUE(CineTarget.target && DamageFlashMaterial.Get());
 
         GLib::SetResetCallback(vid_OnDeviceLost, vid_OnDeviceReset);
@@ -177,7 +177,7 @@ TEST_F(Video, LevelAfterLevelLeavesNothingOnTheDevice) {
         vid_ShowReloadScreen();
         vid_FreeRenderTargets();
         vid_ReleaseDynamicBuffers();
-        vid_FreeLevelResources(false);
+        vid_FreeLevelResources();
         Ghw::DestroyAllObjects();
         vid_RedrawLoadProgress();  // its picture went with the sweep
         EXPECT_EQ(GObject::LiveCount(), objects);

@@ -1,5 +1,6 @@
 // From a key, a button or an axis to the action that is carried out.
 #include "characters/chase_camera.h"
+#include "code/objects/lifetime.h"
 #include "hud/tips.h"
 #include "netgame/messages/to_host.h"
 #include "session/game_record.h"
@@ -248,6 +249,8 @@ TEST_F(KeyActionsTest, ThePausePromptTakesItsLettersAndNoOthers) {
 }
 
 TEST_F(KeyActionsTest, TheDeadChooseWhereToComeBackOnlyWhereThatIsAllowed) {
+    key_DoAction({kActionRestart});
+    EXPECT_FALSE(ClientSession.respawn_wait);
     LocalPlayer.dcb->flags.Set(DcbFlag::kDead);
     EXPECT_EQ(Press(kKeySpace), Actions{});
     net_SetConnectType(ConnectType::kLan);
@@ -278,6 +281,12 @@ TEST_F(KeyActionsTest, ASpectatorFollowsTheLivingPlayersInTurnOrFliesFree) {
     Spectator.mode = SpectateMode::kFree;
     input_QueueAction({kActionCameraIn});
     EXPECT_EQ(Frame(), Actions{{kActionForward}});
+
+    Spectator.mode = SpectateMode::kFollow;
+    dcb_Free(&first);
+    EXPECT_EQ(Spectator.target, &last);
+    dcb_Free(&last);
+    EXPECT_EQ(Spectator.mode, SpectateMode::kFree);
 
     Spectator = {.on = true, .mode = SpectateMode::kFollow};
     LocalPlayer.dcb = nullptr;

@@ -170,10 +170,10 @@ TEST_F(Artillery, ABarrageDropsTenShellsAroundItsPlaceEvenFromAFullTable) {
     for (int i = 1; i < kMaxRounds; ++i) Fire("AMMO_GRENADE", {At(-50, 0, 0.1)});
 
     std::vector<int> times;
-    for (int elapsed = 1; elapsed < 450; ++elapsed) {
-        const int left = barrage.barrage.shells_left;
+    for (int age = 0; age < 450; ++age) {
+        const int32_t chance = barrage.loc.pitch;
         Tick();
-        if (barrage.barrage.shells_left != left) times.push_back(elapsed);
+        if (barrage.loc.pitch != chance) times.push_back(age);
     }
     EXPECT_THAT(times, ElementsAre(69, 101, 133, 165, 197, 229, 261, 293, 325, 357));
     int shells = 0;

@@ -19,7 +19,7 @@ uint8_t Luminance(uint32_t pixel) {
 
 }  // namespace
 
-Picture HalvePicture(const Picture& picture, Rounding rounding) {
+Picture HalvePicture(PictureView picture, Rounding rounding) {
     if (picture.pixels.empty()) return {};
     Picture half(std::max(picture.width / 2, 1), std::max(picture.height / 2, 1));
     const int right = picture.width > 1 ? 1 : 0;

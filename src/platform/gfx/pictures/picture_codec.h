@@ -33,6 +33,16 @@ struct Picture {
     bool operator==(const Picture&) const = default;
 };
 
+// A picture that somebody else holds.
+struct PictureView {
+    int width = 0;
+    int height = 0;
+    std::span<const Argb> pixels;
+
+    PictureView(int columns, int rows, std::span<const Argb> pixels) : width(columns), height(rows), pixels(pixels) {}
+    PictureView(const Picture& picture) : PictureView(picture.width, picture.height, picture.pixels) {}
+};
+
 enum class Rounding { Nearest, Down };
 
 // Of each channel. Two are summed at a time: each has eight spare bits above it.
@@ -48,7 +58,7 @@ constexpr Argb MeanOfFour(Argb a, Argb b, Argb c, Argb d, Rounding rounding) {
 }
 
 // The next mip level: each pixel is the mean of a 2 x 2 block. A side of 1 stays 1.
-Picture HalvePicture(const Picture& picture, Rounding rounding = Rounding::Nearest);
+Picture HalvePicture(PictureView picture, Rounding rounding = Rounding::Nearest);
 
 // Between 32-bit pixels and as many tightly packed ones of a colour format (IsColorFormat).
 void PackPixels(std::span<const Argb> pixels, Format format, uint8_t* out);
