@@ -188,7 +188,7 @@ WeaponDef* wpn_GetRecord(int index);                // null when there is none, 
 WeaponDef* wpn_FindByName(std::string_view name);
 WeaponDef* wpn_FindRecordByKey(int32_t stat_id);
 
-// Read when somebody first looks through that sight, as most weapons' are never held.
+// Read when it is first asked for, which is when he takes the weapon in hand: most are never held.
 const GSheet& wpn_SightPicture(SightLayer& layer);
 
 // The records after it that are given along with it: its other fire modes and attachments.

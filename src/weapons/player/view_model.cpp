@@ -126,6 +126,8 @@ gfx::Rect AreaOf(const SightLayer& layer, const InvSlot& slot) {
     return {layer.x, top, layer.x + layer.width, top + layer.height};
 }
 
+std::span<SightLayer> SightsOf(WeaponDef& weapon) { return std::span(weapon.sights).first(weapon.sight_count); }
+
 double Degrees(int32_t angle) { return static_cast<uint32_t>(angle) * (360.0 / 4294967296.0); }
 
 }  // namespace
@@ -150,6 +152,7 @@ void player_UpdateWeaponMatrix() {
 void player_DrawScope(float height_scale) {
     const InvSlot* slot = player_HeldSlot();
     if (!slot || !slot->weapon->first_person_model || SeatHidesWeapon(*LocalPlayer.dcb)) return;
+    for (SightLayer& layer : SightsOf(*slot->weapon)) wpn_SightPicture(layer);  // when he first aims it would be felt
     if (!IsToBeDrawn(*slot->weapon)) return;
 
     const gfx::Viewport area = RenderContext.viewport;
@@ -189,7 +192,7 @@ FixVec3 player_PlaceInView(FixVec3 point) {
 bool player_DrawSights() {
     const InvSlot* slot = player_HeldSlot();
     if (!slot) return false;
-    for (SightLayer& layer : std::span(slot->weapon->sights).first(slot->weapon->sight_count)) {
+    for (SightLayer& layer : SightsOf(*slot->weapon)) {
         if (!wpn_SightPicture(layer).Select(kMatAlphaTest)) continue;
         const gfx::Rect area = hud_ScaleRect(AreaOf(layer, *slot));
         GLib::SetDrawColor(kSightColor);
