@@ -14,6 +14,7 @@
 #include "netgame/messages/to_clients.h"
 #include "server/players.h"
 #include "session/session.h"
+#include "session/team_spawn.h"
 
 namespace {
 
@@ -115,8 +116,10 @@ std::optional<MarkerUpdate> server_MarkerFor(const DCB& object, int team) {
 
     update.kind = *frame;
     update.color_index = ColorOf(object, *frame);
-    if (is_objective && object.objective_no != 0)
-        update.parameter = (object.team == team ? kToDefend : kToAttack) | (object.objective_no & kObjectiveOrderMask);
+    if (is_objective && object.objective_no != 0) {
+        const uint8_t task = object.team == team ? kToDefend : spawn_CanUse(&object, team) ? kToAttack : 0;
+        update.parameter = task | (object.objective_no & kObjectiveOrderMask);
+    }
     return update;
 }
 

@@ -11,6 +11,7 @@
 #include "netgame/net_game.h"
 #include "server/map_markers.h"
 #include "session/game_text.h"
+#include "session/team_spawn.h"
 #include "tests/support/object_pools.h"
 #include "tests/support/scratch_folder.h"
 #include "weapons/local_player.h"
@@ -73,6 +74,23 @@ TEST_F(HudMarkers, TheEnemysThingsAreNotOnTheMapButHisObjectivesAre) {
     EXPECT_EQ(server_MarkerFor(truck, 1).value().parameter, kToAttack | 3);
     item.attrib.Set(ItemAttrib::kNoHud);
     EXPECT_FALSE(server_MarkerFor(truck, 2));
+}
+
+// Else the display calls a soldier to outposts that lie behind the enemy's front, where nothing happens.
+TEST_F(HudMarkers, OnlyAPointAtTheFrontIsToBeAttacked) {
+    NetGame.game_type = GameType::kAdvanceAndSecure;
+    item = {.type = ItemType::kBuilding, .attrib = {ItemAttrib::kSpawnPoint, ItemAttrib::kChangeTeam}};
+    std::vector<uint8_t> tasks;
+    for (const int place : {1, 2, 3}) {
+        DCB& point = pools.Add(PoolId::kStatics, &item);
+        point.objective_no = static_cast<uint8_t>(place);
+        point.team = place == 1 ? 1 : 2;
+    }
+    spawn_Rebuild();
+    for (const DCB& point : dcb_Objects(PoolId::kStatics)) tasks.push_back(server_MarkerFor(point, 1)->parameter);
+    EXPECT_EQ(tasks, (std::vector<uint8_t>{kToDefend | 1, kToAttack | 2, 3}));
+    spawn_Clear();
+    NetGame.game_type = {};
 }
 
 TEST_F(HudMarkers, BothSidesSeeAFlagUnlessAnEnemyCarriesIt) {

@@ -194,9 +194,7 @@ void hud_DrawTakeoverText(const Row& row) {
     const char* text = row.state.alert == RowState::kUnderAttack
                            ? text_GetAlt("Overlays", "STROVER_UNDERATTACK", "!Under\nAttack!!")
                            : text_GetAlt("Overlays", "STROVER_READYFORTAKEOVER", "!Ready for\nTakeover!");
-    const GPoint at = {row.start.x - 4, row.start.y + 12};
-    font_DrawRightScaled(HudFont, {at.x + 1, at.y + 1}, kHudBlack, text);  // or the sky would swallow it
-    font_DrawRightScaled(HudFont, at, row.state.color, text);
+    font_DrawRightScaled(HudFont, {row.start.x - 4, row.start.y + 12}, row.state.color, text);
 }
 
 // The box
