@@ -83,5 +83,5 @@ void polytrn_SelectPassMaterial(GroundPass pass, const TerrainView& view);
 // After the material of the shadow copy: only the alpha is to change.
 void polytrn_SelectShadowCopyShader();
 
-// Pixel-shader constants 0 and 1: the light from all round, with that of lamps if there are any, and the sun.
-void polytrn_SendLightColors(Vec3 lamps = {});
+// Pixel-shader constants 0 and 1: the light from all round, and the sun.
+void polytrn_SendLightColors();

@@ -223,10 +223,10 @@ void polytrn_SelectPassMaterial(GroundPass pass, const TerrainView& view) {
 
 void polytrn_SelectShadowCopyShader() { GLib::GetDevice()->SetPixelShader(g_shaders[kShadowCopy].get()); }
 
-void polytrn_SendLightColors(Vec3 lamps) {
+void polytrn_SendLightColors() {
     const GroundLight& light = Ground.light;
-    const Vec3 all_round = Vec3{light.ambient.r, light.ambient.g, light.ambient.b} + lamps;
-    const float constants[] = {all_round.x, all_round.y, all_round.z, 0, light.sun.r, light.sun.g, light.sun.b, 0};
+    const float constants[] = {light.ambient.r, light.ambient.g, light.ambient.b, 0,
+                               light.sun.r,     light.sun.g,     light.sun.b,     0};
     GLib::GetDevice()->SetPixelConstants(0, constants, 2);
 }
 

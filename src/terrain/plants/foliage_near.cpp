@@ -6,7 +6,6 @@
 #include <numbers>
 #include <ranges>
 
-#include "core/math/geometry.h"
 #include "core/math/math.h"
 #include "core/math/math_float.h"
 #include "glib/device/ghw.h"
@@ -14,6 +13,7 @@
 #include "platform/gfx/device.h"
 #include "platform/time.h"
 #include "render/context.h"
+#include "render/lights/light_passes.h"
 #include "render/lights/light_selection.h"
 #include "render/shadows/shadow.h"
 #include "terrain/draw.h"
@@ -127,21 +127,36 @@ void SetFixedStates(const SelectedPatch& leaf, const Mat4& world, const Mat4& wo
     light_SelectForBox({area.x0, area.y0, math_FloatToFix(leaf.low)}, {area.x1, area.y1, math_FloatToFix(leaf.high)});
 }
 
-// Of the nearest lamps, at its middle.
-Vec3 LampLight(const SelectedPatch& leaf) {
+// As the near shader reads them: a row for each thing that it works out for all four at once, then a colour for each.
+struct LampConstants {
+    using PerLamp = std::array<float, kMaxEnabledLights>;
+    PerLamp x, y, z;
+    PerLamp fading;  // times the squared distance, the power of 2 that is left
+    std::array<Vec4, kMaxEnabledLights> colors;
+};
+constexpr int kFirstLampRegister = 29;
+
+// The bell that a lamp lays over the ground, exp(-4 d^2) at its reach, for a base of 2 and its radius.
+constexpr float kBellSteepness = 4 * std::numbers::log2e_v<float> / (kLightPassReach * kLightPassReach);
+
+// Those nearest to it that are out of doors. The others stay black.
+void SendLamps(const SelectedPatch& leaf) {
     const GroundRect area = polytrn_TileArea(leaf.place);
-    const FixBox box = {{area.x0, area.y0, math_FloatToFix(leaf.low)}, {area.x1, area.y1, math_FloatToFix(leaf.high)}};
-    const Vec3 middle = math_VecToD3D(box.Centre());
-    Vec3 sum = {};
-    for (const LightHandle lamp : light_FindInBox(box.min, box.max, kMaxEnabledLights)) {
-        const auto light = light_LightsTerrain(lamp) ? light_GetShaderParams(lamp) : std::nullopt;
+    LampConstants lamps = {};
+    size_t count = 0;
+    light_ClearContexts();
+    for (const LightHandle lamp : light_FindInBox({area.x0, area.y0, math_FloatToFix(leaf.low)},
+                                                  {area.x1, area.y1, math_FloatToFix(leaf.high)}, kMaxEnabledLights)) {
+        if (!light_IsInContext(lamp) || !light_LightsTerrain(lamp)) continue;
+        const std::optional<LightShaderParams> light = light_GetShaderParams(lamp);
         if (!light) continue;
-        const auto& [at, color, dimming] = *light;
-        const float distance = std::hypot(middle.x - at.x, middle.y - at.y, middle.z - at.z);
-        const float share = std::max(1 - distance * at.w, 0.0f) / (dimming.x + dimming.z * distance * distance);
-        sum = sum + Vec3{color.x, color.y, color.z} * share;
+        lamps.x[count] = light->position.x;
+        lamps.y[count] = light->position.y;
+        lamps.z[count] = light->position.z;
+        lamps.fading[count] = -kBellSteepness * light->position.w * light->position.w;
+        lamps.colors[count++] = light->color;
     }
-    return sum;
+    foliage_SetConstants(kFirstLampRegister, {reinterpret_cast<const Vec4*>(&lamps), sizeof lamps / sizeof(Vec4)});
 }
 
 // The shadows of vehicles are not in the tile.
@@ -185,11 +200,12 @@ void DrawLeaf(const SelectedPatch& leaf, bool heat_sight) {
     const float faded = 1 - std::max(leaf.distance - kFadeStart, 0.0f) * kFadePerUnit;
     const float opacity = heat_sight ? faded * kHeatSightOpacity : faded;
     const Vec3 color = PlantColor();
-    if (Foliage.near_shader)
+    if (Foliage.near_shader) {
         foliage_SetNearConstants(world, tile.matrix, {color.x, color.y, color.z, opacity});
-    else
+        SendLamps(leaf);
+    } else {
         SetFixedStates(leaf, world, tile.matrix, opacity);
-    if (Foliage.pixel_shader) polytrn_SendLightColors(LampLight(leaf));
+    }
     ChoosePixelShader(polytrn_TileArea(cell));
     for (int type = 0; type < kFoliageTypes; ++type) DrawCell(type, cell, leaf.distance < kSolidReach && !heat_sight);
 }
