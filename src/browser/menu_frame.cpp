@@ -31,6 +31,7 @@ void _GameMenu::OnMouse(uint32_t message, int wheel) {
     if (!current_ || message < kFirstMouseMessage || message > kLastMouseMessage) return;
     const DispatchScope scope;
     const auto code = static_cast<WndCode>(kWndMouseMove + (message - kFirstMouseMessage));
+    if (code == kWndLeftDouble && !WndRoles.pressed_at) return;
     MouseMsg mouse;
     mouse.at = MousePosition();
     mouse.buttons = code == kWndWheel ? wheel : static_cast<int>(MouseState.buttons);

@@ -2,6 +2,7 @@
 #include "browser/window.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "browser/caches.h"
 #include "browser/menu.h"
@@ -24,6 +25,10 @@ WndRect Moved(const WndRect& rect, GPoint by) {
 
 bool Contains(const WndRect& rect, GPoint point) {
     return point.x >= rect.left && point.x < rect.right && point.y >= rect.top && point.y < rect.bottom;
+}
+
+void SetOverlay(_Window* window) {
+    if (std::exchange(WndRoles.overlay, window) != window) WndRoles.pressed_at.reset();
 }
 
 }  // namespace
@@ -252,7 +257,7 @@ void _Window::EndDraw() {
 // A page may be shown with its MODAL window open already.
 void _Window::ClaimOverlay() {
     if (!modal_ || WndRoles.overlay == this) return;
-    WndRoles.overlay = this;
+    SetOverlay(this);
     BringToFront();
 }
 
@@ -363,7 +368,7 @@ bool _Window::Show(bool visible) {
     if (before && !visible) ForEachInTree([](_Window& window) { window.clicked_ = false; });
     if (modal_ && visible) {
         BringToFront();
-        WndRoles.overlay = this;
+        SetOverlay(this);
     } else if (WndRoles.overlay == this) {
         ClearOverlay();
     }
@@ -410,7 +415,7 @@ _Window* _Window::GetMouseWatcher() { return WndRoles.mouse_watcher; }
 void _Window::KillFocus() { WndRoles.focus = nullptr; }
 void _Window::EndModal() { WndRoles.capture = nullptr; }
 void _Window::ClearMouseWatcher() { WndRoles.mouse_watcher = nullptr; }
-void _Window::ClearOverlay() { WndRoles.overlay = nullptr; }
+void _Window::ClearOverlay() { SetOverlay(nullptr); }
 
 // The tree
 

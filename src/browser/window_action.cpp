@@ -26,7 +26,10 @@ Enum Named(const std::string_view (&names)[kCount], std::string_view name) {
 }
 
 // Another page or another window is coming: nobody keeps the keys or the mouse.
-void LetGo() { WndRoles.focus = WndRoles.capture = WndRoles.under_mouse = nullptr; }
+void LetGo() {
+    WndRoles.focus = WndRoles.capture = WndRoles.under_mouse = nullptr;
+    WndRoles.pressed_at.reset();
+}
 
 }  // namespace
 

@@ -18,7 +18,10 @@ struct WindowRoles {
     _Window* overlay = nullptr;        // a MODAL window: only its tree can be worked
     _Window* under_mouse = nullptr;    // in this frame
     _Window* pressed = nullptr;        // took the last press, so no other is clicked by it
-    std::optional<GPoint> pressed_at;  // where that press was, in page units; none since the screen has changed
+
+    // Where that press was, in page units. None since it has brought up, or taken away, a screen or windows: what then
+    // lies under the mouse is not what he has double-clicked.
+    std::optional<GPoint> pressed_at;
 };
 inline WindowRoles WndRoles;
 

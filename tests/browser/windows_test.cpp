@@ -63,6 +63,21 @@ TEST(PageWindow, IsClickedByAReleaseAfterAPressOnIt) {
     EXPECT_EQ(page.Heard(), "") << "pressed on another screen";
 }
 
+// Who double-clicks "Accept" must not quit the game by the button that stands there on the title.
+TEST(PageWindow, IsNotPressedByASecondClickWhoseFirstHasBroughtItUp) {
+    const std::string hides_itself = "<ACTION TYPE=WINDOW STATE=HIDE>top</ACTION>";
+    PagePlayer page(Button("under", At(10, 10, 50, 30)) + Button("top", At(10, 10, 50, 30), hides_itself) +
+                    Button("pops", At(60, 10, 100, 30), "<ACTION TYPE=POP_SCREEN></ACTION>"));
+    page.DoubleClick({20, 20});
+    EXPECT_EQ(page.Heard(), "top");
+    page.DoubleClick({20, 20});
+    EXPECT_EQ(page.Heard(), "under under") << "it was there for both";
+
+    page->SetScreen("page", true);
+    page.DoubleClick({70, 20});
+    EXPECT_EQ(page.Heard(), "pops");
+}
+
 TEST(PageWindow, IsNotClickedWhileItIsHiddenDisabledOrBehindAModalWindow) {
     PagePlayer page(Button("a", At(10, 10, 50, 30)) + "<WINDOW TYPE=PANEL NAME=box HIDDEN>" + At(0, 0, 800, 600) +
                     "<WINDOW TYPE=PANEL NAME=question MODAL>" + At(100, 100, 200, 200) +

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "browser/window_roles.h"
 #include "core/text/strings.h"
 
 _ComboWnd::_ComboWnd() {
@@ -40,6 +41,7 @@ void _ComboWnd::HandleMessage(std::string_view sender, WndCode code, const WndMs
         } else {
             if (_Window* open = GetMouseWatcher()) open->SendActivate();  // which closes it
             SetMouseWatcher();
+            WndRoles.pressed_at.reset();
             FitList();
             list.BringToFront();
         }
@@ -48,6 +50,7 @@ void _ComboWnd::HandleMessage(std::string_view sender, WndCode code, const WndMs
         Send(code, message);
         list.Show(false);
         ClearMouseWatcher();
+        WndRoles.pressed_at.reset();
     }
     _StaticWnd::HandleMessage(sender, code, message);
 }
