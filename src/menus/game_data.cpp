@@ -21,6 +21,7 @@
 #include "hud/layout.h"
 #include "menus/menu.h"
 #include "menus/menu_states.h"
+#include "render/video/video.h"
 #include "session/game_text.h"
 #include "session/input/key_actions.h"
 #include "settings/game_cfg.h"
@@ -79,6 +80,7 @@ void data_SwitchExpansion(std::string_view folder) {
     const std::string wanted(folder);  // it may lie in what is unloaded
     MountExpansion(wanted);
     HudPos = {}, HudFxModels = {};  // the next mission's start reads the layout of this one
+    vid_ApplyFilterLevel();         // reads the effect files anew
     data_LoadTexts();
     if (Menu.browser) {
         mnu_UpdateCaches();

@@ -114,6 +114,16 @@ TEST_F(Moving, ALandingHurtsByWhatItIsTooFast) {
     EXPECT_EQ(player.killer, &player);
 }
 
+TEST_F(Moving, AComputerSoldierFallsNoSlowerAndNoHarderThanAPlayer) {
+    const PersonDcb &player = PlacePlayer(At(0, 0, 5)), &trooper = PlaceTrooper(At(4, 0, 5));
+    for (int tick = 0; tick < 80; ++tick) {
+        Tick();
+        ASSERT_NEAR(Height(trooper), Height(player), 0.3) << tick;
+    }
+    EXPECT_NEAR(Height(trooper), kPelvis, 0.05);
+    EXPECT_EQ(trooper.hit_points, trooper.def->hit_points);
+}
+
 TEST_F(Moving, WhoIsPutUnderTheGroundComesUp) {
     const PersonDcb& player = PlacePlayer(At(0, 0, -20));
     Tick(2);

@@ -7,11 +7,15 @@
 #include "menus/in_game_menu.h"
 #include "menus/menu.h"
 #include "menus/options/options.h"
+#include "render/drawing/effect_library.h"
 #include "render/video/video.h"
+#include "session/game_text.h"
 #include "session/session.h"
 #include "settings/game_cfg.h"
 #include "settings/profile.h"
 #include "tests/support/scripted_player.h"
+#include "tools/archive_writer.h"
+#include "tools/string_table_writer.h"
 
 namespace {
 
@@ -58,6 +62,11 @@ PLAY(Menus, EveryPageIsReachedFromTheTitle) {
 // The island in the dry season, which comes with the game.
 PLAY(Menus, AModFromTheOptionsIsPlayedUntilAnotherIsChosen) {
     ScriptedPlayer player;
+    constexpr std::string_view kEffect =
+        "string EffectInfo < string EffectTag = \"PANE\"; >;\ntechnique Normal < int ttype = 0; > { pass { } }\n";
+    player.Folder().Put("expansion/pane/pane.pff",
+                        EncodeArchive({{"vmacros.bin", EncodeStringTable("[macrotext]\nPANE=Mind the glass")},
+                                       {"pane.fx", EncodeScrambledText(AsBytes(kEffect))}}));
     player.Launch();
     const auto choose = [&](int item) {
         ASSERT_TRUE(player.ClickWindow("OPT") && player.ClickWindow("RADIO_TAB_MODS"));
@@ -79,6 +88,16 @@ PLAY(Menus, AModFromTheOptionsIsPlayedUntilAnotherIsChosen) {
         player.Wait(4);
         while (ScreenName() != "STARTUP") player.Press(kKeyEscape);
     }
+
+    // What the program reads as it starts goes with the mod too.
+    const auto has_pane = [] {
+        return std::pair(text_Find(GameTexts.voice_macros.get(), "macrotext", "PANE") != nullptr,
+                         fx_FindByName("PANE") >= 0);
+    };
+    choose(2);
+    EXPECT_EQ(has_pane(), std::pair(true, true));
+    choose(0);
+    EXPECT_EQ(has_pane(), std::pair(false, false));
 }
 
 PLAY(Menus, ADisplayModeThatNobodyKeepsGoesBack) {

@@ -19,8 +19,7 @@ std::optional<float> NumberIn(const std::string& word) {
 }  // namespace
 
 void RecipeLine::Fail(const std::string& problem) const {
-    throw std::runtime_error("data/sounds/" + file + ", line " + std::to_string(number) + " (" + words.front() +
-                             "): " + problem);
+    throw std::runtime_error(file + ", line " + std::to_string(number) + " (" + words.front() + "): " + problem);
 }
 
 const std::string& RecipeLine::Word(size_t index) const {

@@ -36,7 +36,7 @@ fs::path SourceOf(const GameFiles& game, const std::string& name) {
 Recipes ReadRecipes(const fs::path& file) {
     Recipes recipes;
     std::vector<RecipeLine>* parts = nullptr;
-    for (const RecipeLine& line : SplitRecipe(AsText(ReadWholeFile(file)), file.filename())) {
+    for (const RecipeLine& line : SplitRecipe(AsText(ReadWholeFile(file)), file)) {
         const std::string& keyword = line.Word(0);
         if (keyword == "sample" || keyword == "piece" || keyword == "lines") {
             std::vector<SoundRecipe>& recipes_of_kind = keyword == "lines" ? recipes.lines : recipes.sounds;
@@ -159,8 +159,8 @@ void AddMusic(GameFiles& game, const std::string& name, const std::string& file)
                           Synthesise(recipe, kMusicRate, 2, Hearing::kRight)});
     }
     game.loose[file + ".SBF"] = EncodeMusicBank(pieces);
-    const std::string script = name + ".script";
-    game.packed[file + ".BIN"] = AssembleMusicScript(script, AsText(ReadWholeFile(SourceOf(game, script))), names);
+    const fs::path script = SourceOf(game, name + ".script");
+    game.packed[file + ".BIN"] = AssembleMusicScript(script, AsText(ReadWholeFile(script)), names);
 }
 
 }  // namespace

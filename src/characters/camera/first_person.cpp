@@ -11,8 +11,8 @@
 
 namespace {
 
-constexpr int32_t kEyeSetBack = 0x3000;  // so that a wall that he leans on does not cut into the view
-constexpr int32_t kAboveTheGround = 0x1000;
+constexpr int32_t kEyeSetBack = 0x3000;           // so that a wall that he leans on does not cut into the view
+constexpr int32_t kAboveTheGround = kFixOne / 4;  // nearer, the picture would cut into it
 constexpr int32_t kStrongestShake = 64;
 
 // An item with a cockpit has a view of its own.

@@ -37,6 +37,11 @@ bool MeansToClimb(const PersonDcb& player, const ClimbContact& ladder) {
            math_AngleBetween(way, ladder.heading + kHalfTurn) <= kFacingTheLadder;
 }
 
+// A computer soldier never climbs down: who has come up and steps back would climb up for ever.
+bool MayClimbUp(const PersonDcb& trooper, const ClimbContact& ladder) {
+    return placement_Has(trooper, PlacementFlag::kMayClimb) && ladder.top_z > trooper.loc.pos.z;
+}
+
 int32_t FirstRung(const PersonDcb& soldier) {
     if (soldier.control_bits.Has(Control::kProne) && !soldier_IsRiding(soldier)) return kFirstRungProne;
     return soldier.control_bits.Has(Control::kCrouch) ? kFirstRungCrouched : kFirstRung;
@@ -71,7 +76,7 @@ bool soldier_GripLadder(PersonDcb& soldier, const ClimbContact& ladder, bool was
     const bool player = soldier.flags.Has(kPlayer);
     if (soldier_IsDead(soldier)) return false;
     if (!was_climbing) {
-        if (player ? !MeansToClimb(soldier, ladder) : !placement_Has(soldier, PlacementFlag::kMayClimb)) return false;
+        if (player ? !MeansToClimb(soldier, ladder) : !MayClimbUp(soldier, ladder)) return false;
         Mount(soldier, ladder);
     }
     soldier.flags.Set(kOnLadder);

@@ -233,7 +233,7 @@ void TrooperRisesOrFalls(const SoldierTick& tick) {
     z += 2 * soldier.vel.z;
     TrooperMeetsTheGround(tick);
     soldier_Swim(tick);
-    soldier.z_step = math_EaseStep(z - before, 2);
+    soldier.z_step = math_EaseStep(z - before, 1);
     z = before;
 }
 

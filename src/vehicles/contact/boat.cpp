@@ -65,6 +65,16 @@ bool IsAtRest(const VehicleDcb& boat) {
     return contact_IsStill(boat, kRestingFall) && moved.x == 0 && moved.y == 0 && math_Abs(moved.z) < kRestingFall;
 }
 
+// A boat's speed follows from its velocity, which must lose what the speed loses: else it hammers on a quay.
+void Collide(Settling& s) {
+    VehicleDcb& boat = s.vehicle;
+    const int32_t speed = boat.speed;
+    const FixVec3 ahead = aiveh_Flat(s.axes.forward);
+    contact_Collide(s, kRules);
+    const FixVec3 lost = math_Scale(ahead, speed - boat.speed);
+    boat.vel -= {lost.x, lost.y, 0};
+}
+
 void FollowCapsizing(Settling& s) {
     VehicleDcb& boat = s.vehicle;
     const bool down = !boat.flags.Has(kAirborne);
@@ -201,7 +211,7 @@ void aiveh_BoatDynamics(VehicleDcb& boat, Amphibious amphibious) {
     const Hull hull = HullOf(s);
     const int32_t radius = s.spheres[0].radius;
     boat.spring_energy = std::min(radius / 16, kMostBobbing);
-    contact_Collide(s, kRules);
+    Collide(s);
     contact_CrossWaterline(s, 4, s.wheel_height,
                            amphibious == Amphibious::kYes ? radius / 2 : math_Trunc(radius * 0.9));
     FollowCapsizing(s);

@@ -24,6 +24,7 @@ void AddSandbags(SmallModel& post) {
         }
     }
     post.AddSolid(SurfaceKind::kSand, Box({0.95f, -0.9f, 0}, {1.45f, 0.9f, 0.62f}));
+    post.AddVehicleStop(Box({-0.4f, -0.9f, 0}, {1.45f, 0.9f, 1}));  // and the gun behind them
 }
 
 // About its trunnion.
