@@ -16,7 +16,7 @@ enum class FlagDeed : uint8_t;
 // Frees it everywhere, with the charges that a player's soldier has placed. Accepts null.
 void server_RemoveObject(DCB* object);
 
-// Takes the hit points of everything in the box.
+// Takes the hit points of everything in the box that has any to lose, and has it find that out at once.
 void server_DestroyObjectsInBox(FixVec3 least, FixVec3 most);
 
 // When the owner has placed more than `limit` charges of that item, the one farthest from him goes.

@@ -65,12 +65,13 @@ DCB* objwpn_DetectTargetInRange(DCB& object) {
     const AMMODEF& ammo = ammo_GetDef(ammo_index);
     if (ammo_index == 0 || ammo.heat_det_range == 0) return nullptr;
 
+    const DCB& fighter = object.holder ? *object.holder : object;
     using enum SightFlag;
     const SightQuery query = {.eye = object.loc,
                               .asker = &object,
                               .flags = {kHeat, kPeople, kVehicles, kFlares, kSpareHolder},
                               .mode = NetGame.networked ? SightMode::kHottest : SightMode::kSmallestAngle,
                               .heat = {ammo.heat_det_range << 16, static_cast<uint32_t>(ammo.boresight_angle)},
-                              .team = object.holder ? object.holder->team : object.team};
+                              .team = NetGame.HasSides() ? fighter.team : kNoTeam};
     return los_GatherTargets(query).best;
 }

@@ -56,7 +56,7 @@ void DrawPipOver(const HudTexture& pip, Argb color, FixVec3 point) {
 
 void DrawLockBracket(const DCB& viewer) {
     if (!HudPictures.lock_bracket.material || !HudContext.lock_target) return;
-    const bool is_friend = HudContext.target->team == viewer.team;
+    const bool is_friend = NetGame.HasSides() && HudContext.target->team == viewer.team;
     const bool is_crossed = is_friend && HudPictures.friendly_lock_bracket.material;
     const Argb color = is_friend ? kHudRed : HudContext.locked ? HudPos.text_color | kOpaque : kHudGrey;
     DrawPipOver(is_crossed ? HudPictures.friendly_lock_bracket : HudPictures.lock_bracket, color,

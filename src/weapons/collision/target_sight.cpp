@@ -4,6 +4,7 @@
 #include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
 #include "code/objects/frames.h"
+#include "code/seats/seats.h"
 #include "code/weapons/aiming.h"
 #include "core/random.h"
 #include "mission/placement_rec.h"
@@ -47,14 +48,19 @@ bool IsNamedTarget(const DCB& asker, const DCB& candidate) {
            NamesPlayer(asker.key_player1, candidate) || NamesPlayer(asker.key_player2, candidate);
 }
 
+bool RidesIn(const DCB& rider, const DCB& vehicle) {
+    return rider.controlled && (rider.controlled == &vehicle || seat_VehicleOf(rider.controlled) == &vehicle);
+}
+
 // Seeing
 
 bool MayBeSeen(const SightQuery& query, const DCB& candidate) {
     const DCB& asker = *query.asker;
-    if (candidate.type_index == 0 || &candidate == &asker) return false;
+    if (candidate.type_index == 0 || &candidate == &asker || RidesIn(asker, candidate)) return false;
     const bool is_down = candidate.flags.Has(DcbFlag::kDead) || candidate.hit_points < 1;
     if (is_down && static_cast<int32_t>(gameTick) - candidate.death_tick > kTicksSeenAfterDeath) return false;
-    if (query.flags.Has(SightFlag::kSpareHolder) && &candidate == asker.holder) return false;
+    const DCB* spared = query.flags.Has(SightFlag::kSpareHolder) ? asker.holder : nullptr;
+    if (spared && (&candidate == spared || RidesIn(*spared, candidate))) return false;
     const bool players_are_safe =
         game_Flags.Has(GameFlag::kUnnoticedPlayer) || MissionRun.end_sequence || Server.start_delay > 0;
     if (players_are_safe && IsPlayer(&candidate)) return false;

@@ -48,6 +48,19 @@ TEST_F(Missiles, ASeekerRunsDownACrossingHelicopterAndWarnsItsPilot) {
     EXPECT_GT(LocalPlayer.lock_warn, 0);
 }
 
+// Where everybody fights for himself the sides still stand in the records, and half of his enemies have his own.
+TEST_F(Missiles, WhereAllAreEnemiesASeekerSparesNobodysHelicopterButHisOwn) {
+    NetGame.networked = NetGame.is_host = true;
+    NetGame.game_type = GameType::kDeathmatch;
+    gunner_.placement_rec->flags.Set(PlacementFlag::kHostileToAll);
+    DCB& helicopter = PlaceTarget("Light Helicopter", At(300, 0, 80), 30);
+    helicopter.team = gunner_.team;
+    EXPECT_EQ(Launch("AMMO_SEEKER", helicopter.loc.pos).missile.target, &helicopter);
+    gunner_.controlled = &helicopter;
+    EXPECT_EQ(Launch("AMMO_SEEKER", helicopter.loc.pos).missile.target, nullptr);
+    gunner_.controlled = nullptr;
+}
+
 TEST_F(Missiles, AnAirFlareDrawsASeekerOff) {
     DCB& helicopter = PlaceTarget("Light Helicopter", At(450, 0, 120), 30);
     const RoundSlot& missile = Launch("AMMO_SEEKER", helicopter.loc.pos);
