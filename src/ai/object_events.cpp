@@ -214,6 +214,6 @@ void aifn_RegisterWorldObjects() {
     aifn_Register("gnrc", {ThinkAsExploding, FindSupport});
     aifn_Register("gnrl", {ThinkAsBreaking, FindSupport});
     aifn_Register("gnl2", {ThinkAsMachine, FindSupport});
-    aifn_Register("brrl", {ThinkAsBarrel});
+    aifn_Register("brrl", {ThinkAsBarrel, FindSupport});
     aifn_Register("flag", {ThinkAsFlag});
 }

@@ -154,14 +154,17 @@ void Draw(const TrailType& type, std::span<const TrailPoint> points, int oldest_
     GLib::SelectMaterial(material, kMatUnlit | kMatNoCull | kMatNoDepthWrite | kMatFog);
     type.soft ? c4fx_DrawIndexed(gfx::Prim::TriangleList, g_vertices, g_indices)
               : c4fx_DrawPrimitives(gfx::Prim::TriangleStrip, g_vertices);
+}
+
+bool IsInUse(const Trail& trail) { return trail.type; }
+bool Distorts(const Trail& trail) { return trail.type && trail.type->distorts; }
+
+void DrawThose(bool (*are_drawn)(const Trail&), Pass pass) {
+    for (const Trail& trail : g_trails) {
+        if (are_drawn(trail)) Draw(*trail.type, trail.points, std::ssize(trail.points) - 1 + trail.age, pass);
+    }
     GLib::SetFogMode(kFogNear + kFogOwnColor);
 }
-
-void trail_Draw(const Trail& trail, Pass pass) {
-    Draw(*trail.type, trail.points, std::ssize(trail.points) - 1 + trail.age, pass);
-}
-
-bool Distorts(const Trail& trail) { return trail.type && trail.type->distorts; }
 
 }  // namespace
 
@@ -210,22 +213,15 @@ void trail_LoadSmoke() {
     if (g_distortion.Get()) g_distortion.Get()->SetStageModes(0, GTexGen::PositionProjected, kMatrixA);
 }
 
-void trail_DrawInUse() {
-    for (const Trail& trail : g_trails) {
-        if (trail.type) trail_Draw(trail, Pass::kPlain);
-    }
-}
+void trail_DrawInUse() { DrawThose(IsInUse, Pass::kPlain); }
 
 void trail_DrawPoints(int32_t type, std::span<const FixVec3> points) {
     std::vector<TrailPoint> own;
     for (const FixVec3 point : points) own.push_back({point, 1});
     Draw(trail_Type(type), own, std::max(own.size(), trail_Type(type).colors.size()) - 1, Pass::kPlain);
+    GLib::SetFogMode(kFogNear + kFogOwnColor);
 }
 
 bool trail_AnyActive() { return std::ranges::any_of(g_trails, Distorts); }
 
-void trail_DrawAll() {
-    for (const Trail& trail : g_trails) {
-        if (Distorts(trail)) trail_Draw(trail, Pass::kDistortion);
-    }
-}
+void trail_DrawAll() { DrawThose(Distorts, Pass::kDistortion); }

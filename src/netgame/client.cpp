@@ -29,6 +29,7 @@
 #include "terrain/sky/env_def.h"
 #include "weapons/local_player.h"
 #include "weapons/player/aim.h"
+#include "weapons/player/gun_pose.h"
 #include "weapons/player/weapon_choice.h"
 
 namespace {
@@ -103,6 +104,10 @@ void client_BeginNewLife() {
     ClientSession.respawn_value = 0;
     LocalPlayer.wanted_slot = kPrimaryWeaponSlot;
     if (player_SelectWeapon(LocalPlayer.wanted_slot)) client_TakeUpSlot(*LocalPlayer.dcb->cur_slot);
+
+    // He may have fallen with a weapon half put away.
+    RaiseTransition = {};
+    LocalPlayer.gun_offset = {};
     menu_ResetFlags();
     client_ResetView();
 }

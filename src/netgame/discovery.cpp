@@ -101,7 +101,7 @@ void net_OfferSession(const SessionDescription& description) {
 
 std::string net_OwnSessionId() {
     const uint64_t id = NetGame.manager ? NetGame.manager->HostedSession() : 0;
-    return id != 0 ? TarnNPSession{{.id = id}, {}}.IdText() : "";
+    return id != 0 ? tarn_IdText(id) : "";
 }
 
 void net_StartSessionSearch() {

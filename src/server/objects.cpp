@@ -125,7 +125,10 @@ void server_DestroyObjectsInBox(FixVec3 least, FixVec3 most) {
     const FixBox box = {least, most};
     for (const PoolId pool : {PoolId::kPeople, PoolId::kVehicles, PoolId::kStatics}) {
         for (DCB& object : dcb_Objects(pool)) {
-            if (box.Overlaps(FixBox::Around(object.loc.pos, 0))) object.hit_points = 0;
+            if (object.flags.Has(DcbFlag::kIndestructible) || !box.Overlaps(FixBox::Around(object.loc.pos, 0)))
+                continue;
+            object.hit_points = 0;
+            object.think_timer = 0;  // or it would stand there for half a minute more
         }
     }
 }

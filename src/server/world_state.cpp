@@ -29,10 +29,29 @@ constexpr int32_t kMetresForATick = 25;  // what is farther away changes less in
 constexpr int32_t kTicksBetweenStates = 3;
 constexpr int32_t kRestingFall = 500;
 
+// What he aims at comes each time, however far it is, and so does all that a scope may show him. What he does not see
+// comes seldom; the angle leaves him room to turn round.
+constexpr int32_t kAimedAngle = math_Degrees(5), kScopeAngle = math_Degrees(20);
+constexpr int32_t kSeenAngle = math_Degrees(55);
+constexpr int32_t kNearMetres = 3;
+constexpr int32_t kUnseenFactor = 4;
+
+// What must not wait fills the packet; in a crowd the rest shares so much of it.
+constexpr int32_t kMustNotWait = 10'000;
+constexpr size_t kShareOfTheRest = 580;
+
+struct Viewer {
+    const DCB* soldier = nullptr;
+    FixVec3 eye = {};
+    bool looks_ahead = false;  // on his feet; the others look where they like
+    int32_t yaw = 0;
+    int32_t aimed_angle = kAimedAngle;
+};
+
 struct Candidate {
     const DCB* object;
     size_t place;
-    int32_t overdue;  // ticks
+    int32_t overdue;  // per cent of the time between two words of it; or kMustNotWait
 };
 
 // What stands still has gravity's last pull in its `vel.z`.
@@ -43,10 +62,26 @@ bool IsAtRest(const DCB& object) {
     return parked || object.flags.Has(DcbFlag::kHidden);
 }
 
-int32_t IntervalOf(const DCB& object, FixVec3 eye) {
+// In ticks; 0 for what must not wait.
+int32_t IntervalOf(const DCB& object, const Viewer& viewer) {
     if (IsAtRest(object)) return kLongestSilence / 2;
-    const int32_t metres = math_Length(object.loc.pos - eye) / kFixOne;
-    return std::min(kTicksBetweenStates + metres / kMetresForATick, kLongestSilence / 2);
+    const FixVec3 way = object.loc.pos - viewer.eye;
+    const int32_t metres = math_Length(way) / kFixOne;
+    int32_t ticks = kTicksBetweenStates + metres / kMetresForATick;
+    if (viewer.looks_ahead) {
+        const int32_t off = math_AngleBetween(math_Bearing(way), viewer.yaw);
+        const bool is_near = metres < kNearMetres + object.bound_radius / kFixOne;
+        if (off < viewer.aimed_angle) return 0;
+        if (off > kSeenAngle && !is_near) ticks *= kUnseenFactor;
+    }
+    return std::min(ticks, kLongestSilence / 2);
+}
+
+// Below 0 when he need not hear of it yet.
+int32_t OverdueOf(const DCB& object, int32_t silence, const Viewer& viewer) {
+    if (&object == viewer.soldier) return 2 * kMustNotWait;
+    const int32_t interval = silence < kLongestSilence ? IntervalOf(object, viewer) : 0;
+    return interval == 0 ? kMustNotWait : (silence - interval) * 100 / interval;
 }
 
 // In SrvPlayer::told_at.
@@ -55,7 +90,7 @@ size_t PlaceOf(const DCB& object, PoolId pool) {
     return static_cast<size_t>(before + dcb_PoolIndexOf(&object, pool));
 }
 
-std::vector<Candidate> ListDue(SrvPlayer& player, FixVec3 eye) {
+std::vector<Candidate> ListDue(SrvPlayer& player, const Viewer& viewer) {
     player.told_at.resize(
         static_cast<size_t>(dcb_Pool(PoolId::kPeople).capacity + dcb_Pool(PoolId::kVehicles).capacity),
         gameTick - kLongestSilence);
@@ -65,23 +100,22 @@ std::vector<Candidate> ListDue(SrvPlayer& player, FixVec3 eye) {
             if (!object.def || !object.def->ai.net) continue;
             const size_t place = PlaceOf(object, pool);
             const auto silence = static_cast<int32_t>(gameTick - player.told_at[place]);
-            const int32_t overdue = silence - (&object == player.soldier ? 0 : IntervalOf(object, eye));
+            const int32_t overdue = OverdueOf(object, silence, viewer);
             if (overdue >= 0) due.push_back({&object, place, overdue});
         }
     }
     std::ranges::stable_sort(due, std::ranges::greater(), &Candidate::overdue);
-    const auto own = std::ranges::find(due, player.soldier, &Candidate::object);
-    if (own != due.end()) std::rotate(due.begin(), own, own + 1);
     return due;
 }
 
 // The host's own player sees the world itself, so his message is only its head.
-void Describe(SrvPlayer& player, FixVec3 eye, BoundedWriter& out, size_t room) {
-    for (const Candidate& candidate : ListDue(player, eye)) {
+void Describe(SrvPlayer& player, const Viewer& viewer, BoundedWriter& out, size_t room) {
+    for (const Candidate& candidate : ListDue(player, viewer)) {
         std::array<uint8_t, UINT8_MAX> record;
-        const size_t size = net_PackWorldRecord(const_cast<DCB&>(*candidate.object), eye, record);
+        const size_t size = net_PackWorldRecord(const_cast<DCB&>(*candidate.object), viewer.eye, record);
         if (size == 0) continue;
-        if (out.Written().size() + size > room) break;
+        const size_t share = candidate.overdue >= kMustNotWait ? room : std::min(room, kShareOfTheRest);
+        if (out.Written().size() + size > share) break;
         out.Append(std::span(record).first(size));
         player.told_at[candidate.place] = gameTick;
     }
@@ -93,15 +127,22 @@ void server_SendWorldState(SrvPlayer& player) {
     const uint8_t halted = Server.halted ? ServerWorldState::kWorldHalted : 0;
     const uint8_t hit = std::exchange(player.hit_confirmed, false) ? ServerWorldState::kHitConfirmed : 0;
     const DCB* soldier = player.LiveSoldier();
-    const FixVec3 eye = soldier ? soldier->loc.pos + soldier->view_offset : FixVec3{};
+    Viewer viewer = {.soldier = player.soldier};
+    if (soldier) {
+        viewer.eye = soldier->loc.pos + soldier->view_offset;
+        viewer.looks_ahead = !soldier->controlled && !soldier->flags.HasAny({DcbFlag::kDead, DcbFlag::kHidden});
+        viewer.yaw = soldier->loc.yaw;
+        const bool has_optics = soldier->flags.HasAny({DcbFlag::kWeaponRaised, DcbFlag::kBinoculars});
+        viewer.aimed_angle = has_optics ? kScopeAngle : kAimedAngle;
+    }
 
     std::array<uint8_t, kMostBytes> records;
     BoundedWriter out(records);
     if (const TarnUdpLink* link = player.connection->Link(); link && player.has_world) {
         const size_t longest = std::min(link->LongestUnreliable(), kMostBytes);
-        if (longest > kHeadBytes) Describe(player, eye, out, longest - kHeadBytes);
+        if (longest > kHeadBytes) Describe(player, viewer, out, longest - kHeadBytes);
     }
-    net_SendMessage(ToPlayer(player), ServerWorldState{.reference = eye,
+    net_SendMessage(ToPlayer(player), ServerWorldState{.reference = viewer.eye,
                                                        .flags = static_cast<uint8_t>(halted | hit),
                                                        .hit_points = soldier ? soldier->hit_points : int16_t{0},
                                                        .records = out.Written()});

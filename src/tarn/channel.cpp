@@ -21,10 +21,11 @@ uint32_t Nearest(uint32_t reference, uint16_t low) { return reference + static_c
 
 }  // namespace
 
-TarnChannel::TarnChannel(size_t packet_size, uint32_t now)
+TarnChannel::TarnChannel(size_t packet_size, uint32_t now, uint32_t round_trip)
     : piece_size_(std::clamp(packet_size, kTarnSmallestPacketSize, kTarnLargestDatagram) - kTarnDatagramOverhead -
                   kBlockHeadBytes),
-      last_ping_(now - kPingMs) {}
+      last_ping_(now - kPingMs),
+      round_trip_(std::min(round_trip, kLongestRoundTripMs)) {}
 
 bool TarnChannel::Queue(uint8_t id, ByteSpan body, TarnDelivery delivery) {
     if (delivery == TarnDelivery::kUnreliable) {

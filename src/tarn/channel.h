@@ -22,7 +22,8 @@ struct TarnPacket {
 
 class TarnChannel {
 public:
-    TarnChannel(size_t packet_size, uint32_t now);
+    // `round_trip`: as far as it is known already.
+    TarnChannel(size_t packet_size, uint32_t now, uint32_t round_trip = 100);
 
     // Sending
 
@@ -99,7 +100,7 @@ private:
     uint32_t last_sent_ = 0;  // sequences count from 1
     std::array<SentPacket, 256> sent_;
     uint32_t last_ping_;
-    uint32_t round_trip_ = 100;
+    uint32_t round_trip_;
 
     uint32_t newest_received_ = 0;
     uint32_t received_bits_ = 0;

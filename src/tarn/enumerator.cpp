@@ -3,7 +3,6 @@
 
 #include <algorithm>
 
-#include "core/text/text.h"
 #include "platform/secrets.h"
 
 namespace {
@@ -12,8 +11,6 @@ constexpr int kRounds = 30;
 constexpr uint32_t kRoundMs = 1000;
 
 }  // namespace
-
-std::string TarnNPSession::IdText() const { return text_Format("%08X%08X", {record.id >> 32, record.id & 0xFFFFFFFF}); }
 
 void TarnNPEnumerator::Start(std::vector<PlAddress> places) {
     places_ = std::move(places);

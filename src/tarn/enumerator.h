@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "tarn/datagram.h"
+#include "tarn/tarn_system.h"
 
 // What a host says of itself. The texts come from strangers.
 struct TarnSessionRecord {
@@ -34,7 +35,7 @@ struct TarnNPSession {
     TarnSessionRecord record;
     PlAddress address;
 
-    std::string IdText() const;  // 16 hexadecimal digits
+    std::string IdText() const { return tarn_IdText(record.id); }
 };
 
 // The payloads. The token shows that an answer is to this search.

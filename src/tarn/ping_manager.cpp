@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cerrno>
 
 #include "tarn/datagram.h"
 #include "tarn/tarn_system.h"
@@ -13,6 +14,7 @@ constexpr size_t kAtOnce = 16;
 constexpr int kTries = 2;
 constexpr uint32_t kPatienceMs = 1500;
 constexpr int kMostEchoesInOneUpdate = 256;
+constexpr uint16_t kNobodysPort = 7;
 
 struct Echo {
     static constexpr uint8_t kRequest = 8, kReply = 0;
@@ -23,6 +25,13 @@ struct Echo {
     uint8_t attempt;  // so that a late answer to the first is not timed from the second
     void Fields(auto& io) { io(type, code, checksum, identifier, number, attempt); }
 };
+
+std::optional<TarnPingResult> AnswerTo(PlStream& knock) {
+    const PlStreamState state = knock.State();
+    if (state == PlStreamState::kConnecting) return std::nullopt;
+    const bool answered = state == PlStreamState::kOpen || knock.ErrorCode() == ECONNREFUSED;
+    return answered ? TarnPingResult::kOk : TarnPingResult::kUnreachable;
+}
 
 }  // namespace
 
@@ -68,17 +77,21 @@ void TarnPingManager::ReceiveEchoes() {
 }
 
 std::optional<TarnPingResult> TarnPingManager::Advance(Entry& entry, uint32_t now) const {
-    if (!socket_) return TarnPingResult::kNotAllowed;
     if (!entry.address) {
         if (!entry.lookup) entry.lookup.emplace(entry.host);
         if (!entry.lookup->IsDone()) return std::nullopt;
         entry.address = entry.lookup->Address();
         if (!entry.address) return TarnPingResult::kUnknownHost;
     }
-    if (entry.tries > 0 && now - entry.sent_at < kPatienceMs) return std::nullopt;
+    const auto answer = entry.tries > 0 && !socket_ ? AnswerTo(entry.knock) : std::nullopt;
+    if (answer || (entry.tries > 0 && now - entry.sent_at < kPatienceMs)) return answer;
     if (entry.tries++ == kTries) return TarnPingResult::kTimedOut;
 
     entry.sent_at = now;
+    if (!socket_) {
+        entry.knock = PlStream::Connect({*entry.address, kNobodysPort});
+        return std::nullopt;
+    }
     const Echo echo = {.type = Echo::kRequest, .number = entry.number, .attempt = static_cast<uint8_t>(entry.tries)};
     return socket_.Send({*entry.address}, tarn_Payload(echo)) ? std::nullopt
                                                               : std::optional(TarnPingResult::kUnreachable);

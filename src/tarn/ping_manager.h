@@ -1,6 +1,7 @@
 // tarn/ping_manager.h
 //
-// How far away the servers of a list are: one echo to each, a few at a time.
+// How far away the servers of a list are: one echo to each, a few at a time. Many systems let only administrators send
+// echoes. There a connection to a port that nobody serves does as well: it is refused as fast.
 //
 //     for (const Server& server : list) pings.AddEntry(server.address, index++);
 //     pings.Start();
@@ -16,7 +17,7 @@
 #include "platform/sockets.h"
 #include "platform/time.h"
 
-enum class TarnPingResult : int32_t { kOk = 0, kNotAllowed = -1, kUnknownHost = -2, kUnreachable = -3, kTimedOut = -4 };
+enum class TarnPingResult : int32_t { kOk = 0, kUnknownHost = -2, kUnreachable = -3, kTimedOut = -4 };
 
 struct TarnPingReport {
     int32_t user_value;
@@ -44,6 +45,7 @@ private:
         uint16_t number;
         std::optional<uint32_t> address;
         std::optional<PlHostLookup> lookup;
+        PlStream knock;  // in place of an echo
         int tries = 0;
         uint32_t sent_at = 0;
         std::optional<TarnPingResult> result;

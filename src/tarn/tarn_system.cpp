@@ -45,6 +45,8 @@ void tarn_AppendLine(const char* file, std::string_view line) { pl_AppendTextFil
 
 void tarn_DeleteFile(const char* file) { pl_Delete(file); }
 
+std::string tarn_IdText(uint64_t id) { return text_Format("%08X%08X", {id >> 32, id & 0xFFFFFFFF}); }
+
 std::string tarn_IpToText(uint32_t address) {
     return text_Format("%u.%u.%u.%u", {address >> 24, address >> 16 & 255, address >> 8 & 255, address & 255});
 }

@@ -23,6 +23,9 @@ std::string tarn_ProgramName();
 void tarn_AppendLine(const char* file, std::string_view line);
 void tarn_DeleteFile(const char* file);
 
+// A session's id, or a secret, as 16 hexadecimal digits.
+std::string tarn_IdText(uint64_t id);
+
 inline constexpr uint32_t kTarnBroadcastAddress = 0xFFFFFFFF;
 
 std::string tarn_IpToText(uint32_t address);

@@ -75,6 +75,7 @@ void TarnUdpLink::Receive(const TarnHead& head, std::span<uint8_t> datagram, uin
 void TarnUdpLink::ReceiveChallenge(std::span<uint8_t> datagram) {
     const auto challenge = tarn_ReadFields<TarnHello>(tarn_Unseal(datagram).value_or(ByteSpan()));
     if (request_ || challenge.nonce != hello_.nonce) return;
+    TimeAnswer();
     hello_ = challenge;
     key_ = hello_.Key();
     request_ = make_request_(hello_.challenge);
@@ -87,11 +88,14 @@ void TarnUdpLink::ReceiveResult(const TarnHead& head, std::span<uint8_t> datagra
     const auto result = tarn_ReadFields<TarnResult>(*payload);
     answer_.assign(result.answer.begin(), result.answer.end());
     heard_at_ = now_;
+    TimeAnswer();
     id_ = head.connection;
     if (id_ == 0) {
         failure_ = {TarnCause::kRefused};
     } else {
-        channel_.emplace(std::min<size_t>(wire_.packet_size, result.packet_size), now_);
+        // When a question had to be repeated, it is not known which of them was answered.
+        const uint32_t round_trip = std::min(fastest_answer_, kAskAgainMs);
+        channel_.emplace(std::min<size_t>(wire_.packet_size, result.packet_size), now_, round_trip);
     }
 }
 
@@ -116,6 +120,7 @@ void TarnUdpLink::Send(uint32_t now, bool loading) {
 
 void TarnUdpLink::SendHandshake() {
     if (asked_at_ && now_ - *asked_at_ < kAskAgainMs) return;
+    if (!asked_at_) first_asked_at_ = now_;
     asked_at_ = now_;
     if (!request_) return Transmit(tarn_Seal({TarnKind::kHello}, tarn_Payload(hello_)));
     Transmit(tarn_Seal({TarnKind::kJoin},

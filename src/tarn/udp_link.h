@@ -4,6 +4,7 @@
 // channel, until one side closes or falls silent.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <deque>
 #include <functional>
@@ -73,6 +74,7 @@ private:
     void ReceiveChallenge(std::span<uint8_t> datagram);
     void ReceiveResult(const TarnHead& head, std::span<uint8_t> datagram);
     void SendHandshake();
+    void TimeAnswer() { fastest_answer_ = std::min(fastest_answer_, now_ - first_asked_at_); }
     void SendPackets();
     void Transmit(TarnPacket packet);
     void Transmit(ByteSpan datagram);
@@ -98,5 +100,7 @@ private:
     TarnHello hello_ = {};
     std::optional<std::vector<uint8_t>> request_;  // once challenged
     std::optional<uint32_t> asked_at_;
+    uint32_t first_asked_at_ = 0;
+    uint32_t fastest_answer_ = UINT32_MAX;  // milliseconds
     std::vector<uint8_t> answer_;
 };

@@ -169,7 +169,8 @@ PLAY(MissionPlot, TheFirstTrooperOfAParadropReachesHisManWhileTheRadioTalks) {
         place "Guard Rifleman" 280 -592 side 1 as pilot key 11
         marker field 290 -570
         dialog 1 call "Two men are down on the field." pause 1 order "Cover them."
-        when always after 1 do paradrop for pilot at field, play dialog 1)");
+        at start do paradrop for pilot at field
+        when always after 1 do play dialog 1)");
     ASSERT_TRUE(player.StartMission("drop.bms"));
     ASSERT_TRUE(player.WaitUntil([] { return event_InsertionsSave().slots[0].reached; }, Seconds(60)));
     player.Picture("paradrop");

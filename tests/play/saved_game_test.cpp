@@ -71,7 +71,8 @@ when opened fired after 2 do win
 when player dead do fail alive, lose)";
 
 constexpr std::string_view kTollScript =
-    "VAR Seconds\nIF groupalive 1 THEN inc Seconds END\nV7 = 70\nIF ontick 1 THEN holdSSN 13 END";
+    "VAR Seconds\nIF groupalive 1 THEN inc Seconds END\nV7 = 70\nIF ontick 1 THEN holdSSN 13 END\n"
+    "IF never THEN text \"Three guards hold the toll.\" END";
 
 VehicleDcb& Thing(int key) { return *AsVehicle(dcb_FindByKey(key)); }
 
@@ -313,6 +314,7 @@ PLAY(SavedGame, GoesOnTheNextEveningWhereHeWas) {
         const std::string name = names[slot - 1];
         ASSERT_TRUE(player.Load(slot)) << name;
         EXPECT_EQ(player.WhatChanged(name), "") << name;
+        EXPECT_EQ(ChatLines.history[0].text.view(), "") << name << ": he is greeted again";
         player.Wait(Seconds(1));
         EXPECT_FALSE(IsEffectSeen("Effect_DemoDustM")) << name << ": the hut falls again";
         player.Picture(name + "_after");

@@ -60,7 +60,10 @@ void BarePlayer::Hear(uint8_t id, ByteSpan body) {
         case ServerWelcome::kId: stage_ = Stage::kPlaying; return;
         case ServerEndSequence::kId: stage_ = Stage::kOver; return;
         case ServerInventory::kId: inventory = tarn_ReadFields<ServerInventory>(body); return;
-        case ServerWorldState::kId: eye = tarn_ReadFields<ServerWorldState>(body).reference; return;
+        case ServerWorldState::kId:
+            eye = tarn_ReadFields<ServerWorldState>(body).reference;
+            if (on_state) on_state(tarn_ReadFields<ServerWorldState>(body));
+            return;
     }
 }
 
@@ -85,7 +88,7 @@ void BarePlayer::LookForSoldier(ByteSpan objects) {
 }
 
 void BarePlayer::Report() {
-    if (++reports_ % kReportsBetweenTurns == 1) yaw_ = static_cast<uint16_t>(random_());
+    if (++reports_ % kReportsBetweenTurns == 1) yaw = static_cast<uint16_t>(random_());
     if (reports_ % kReportsBetweenRespawns == 0) Say(ClientRespawn{.point = kSpawnAtHome});
 
     std::array<uint8_t, 64> body;
@@ -96,9 +99,10 @@ void BarePlayer::Report() {
     const FixVec3 feet = eye - FixVec3{0, 0, kEyeHeight} + lie;
     TarnFieldWriter io(out);
     uint16_t parent = kNoHandle, pitch = 0;
-    uint8_t status = 0, controls = static_cast<uint8_t>(Control::kMoving), flags = 0;
+    uint8_t status = 0, controls = static_cast<uint8_t>(Control::kMoving);
+    uint8_t flags = aims ? static_cast<uint8_t>(DcbFlag::kWeaponRaised) : 0;
     FixVec3 pos = feet;
-    io(parent, pos, yaw_, pitch, status, controls, flags);
+    io(parent, pos, yaw, pitch, status, controls, flags);
     std::array<uint8_t, 3> axes = {};
     uint8_t weapon = inventory.slots.items[0].weapon;
     std::array<uint8_t, 2> timing = {60, 20};
@@ -117,7 +121,7 @@ void BarePlayer::Shoot() {
                                   .id = static_cast<uint16_t>(number * kRoundsOfAPlayer + next_round_),
                                   .weapon_index = slot.weapon,
                                   .ammo_index = static_cast<int16_t>(weapon->round_type),
-                                  .pos = eye + math_AlongYaw(yaw_ << 16, kFixOne / 2),
-                                  .yaw = static_cast<int16_t>(yaw_)}});
+                                  .pos = eye + math_AlongYaw(yaw << 16, kFixOne / 2),
+                                  .yaw = static_cast<int16_t>(yaw)}});
     if (next_round_ % 16 == 0) Say(ClientReload{.holder = soldier, .slot_number = static_cast<int16_t>(slot.number)});
 }

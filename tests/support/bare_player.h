@@ -10,6 +10,7 @@
 #pragma once
 
 #include <array>
+#include <functional>
 #include <random>
 #include <string>
 
@@ -45,6 +46,7 @@ public:
     bool loads = true;    // asks for the mission and enters it, each time that one begins
     bool acts = true;     // reports where he is, walks, and comes back when he has died
     bool shoots = false;  // and reloads
+    bool aims = false;    // looks through his sights
     FixVec3 lie = {};     // added to where he says that he is
 
     // What he has been told.
@@ -54,6 +56,9 @@ public:
     FixVec3 eye = {};
     ServerInventory inventory = {};
     std::array<uint32_t, 128> heard = {};  // messages, by id
+    std::function<void(const ServerWorldState&)> on_state = {};
+
+    uint16_t yaw = 0;  // that he looks along
 
 private:
     enum class Stage { kOutside, kMission, kWorld, kEntering, kPlaying, kOver };
@@ -71,6 +76,5 @@ private:
     std::minstd_rand random_;
     uint32_t reported_at_ = 0;
     uint32_t reports_ = 0;
-    uint16_t yaw_ = 0;
     uint16_t next_round_ = 0;
 };

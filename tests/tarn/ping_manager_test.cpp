@@ -4,9 +4,8 @@
 
 namespace {
 
-// Where ordinary users may not ping, every server says so; none is left waiting.
+// Also where ordinary users may not ping.
 TEST(PingManager, EveryEntryGetsOneResult) {
-    const TarnPingResult expected = PlDatagramSocket::OpenEcho() ? TarnPingResult::kOk : TarnPingResult::kNotAllowed;
     TarnPingManager pings;
     for (int32_t i = 0; i < 40; ++i) pings.AddEntry(i == 3 ? "localhost" : "127.0.0.1", i);
     EXPECT_THAT(pings.Update(), testing::IsEmpty());
@@ -15,7 +14,7 @@ TEST(PingManager, EveryEntryGetsOneResult) {
     std::vector<int> results(40);
     for (int count = 0, waits = 0; count < 40 && waits < 5000; ++waits, pl_Sleep(1)) {
         for (const TarnPingReport& report : pings.Update()) {
-            EXPECT_EQ(report.result, expected);
+            EXPECT_EQ(report.result, TarnPingResult::kOk);
             ++results[report.user_value];
             ++count;
         }

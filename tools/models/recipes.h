@@ -145,6 +145,7 @@ ModelPlan Minefield();
 ModelPlan SmallMineMarker();
 ModelPlan LargeMineMarker();
 ModelPlan MineSign();
+ModelPlan BrokenMineSign();
 
 // The terrain's foliage
 

@@ -89,6 +89,7 @@ constexpr Recipe kRecipes[] = {
     SmallMineMarker,
     LargeMineMarker,
     MineSign,
+    BrokenMineSign,
     Grass,
     Bush,
     Sun,

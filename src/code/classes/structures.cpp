@@ -160,7 +160,6 @@ void bldg_Think(DCB& building, ThinkEvent event, const ObjectHit&) {
         server_DestroyObjectsInBox(building.loc.pos - half, building.loc.pos + half);
     }
     dcb_MarkDestroyed(building);
-    worldobj_RepaintGround(building);
     server_SendPlayerState(building, kWholeObject);
 }
 
@@ -214,7 +213,6 @@ void tree_Collapse(DCB& tree) {
         tree_DebrisRow(part, tree);
     dcb_MarkDestroyed(tree);
     tree.think_timer = kTreeThinkTicks;
-    worldobj_RepaintGround(tree);
 }
 
 void tree_DebrisRow(int part, DCB& tree) {
@@ -249,6 +247,8 @@ bool worldobj_LieAsRuin(DCB& object) {
 }
 
 void worldobj_RepaintGround(const DCB& object) {
+    const bool is_static = dcb_PoolIndexOf(&object, PoolId::kStatics) >= 0;
+    if (!object.def || (!is_static && !object.def->attrib2.Has(ItemAttrib2::kStaticShadow))) return;
     const FixVec3 reach = {2 * object.bound_radius, 2 * object.bound_radius, object.bound_radius};
     polytrn_InvalidateBox(object.loc.pos - reach, object.loc.pos + reach);
 }

@@ -26,5 +26,6 @@ void tree_DebrisRow(int part, DCB& tree);
 // and nobody sees it fall again. False for other objects, and nothing changes.
 bool worldobj_LieAsRuin(DCB& object);
 
-// Its shadow is painted into the ground's tiles: has those about it painted again.
+// The shadows of things that stand still are painted into the ground's tiles: has those about it painted again.
+// Nothing happens for an object whose shadow goes with it.
 void worldobj_RepaintGround(const DCB& object);

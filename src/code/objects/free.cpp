@@ -53,12 +53,6 @@ void LookAway(DCB& object) {
     if (ChaseCamera.target == &object) ChaseCamera.target = player_IsLocal(object) ? nullptr : LocalPlayer.dcb;
 }
 
-// Such a shadow is painted into the ground's tiles, and stays until they are made again.
-bool ShadesTheGround(const DCB& object) {
-    return object.def &&
-           (object.def->attrib2.Has(ItemAttrib2::kStaticShadow) || dcb_PoolIndexOf(&object, PoolId::kStatics) >= 0);
-}
-
 void ReleaseLooks(DCB& object) {
     aiveh_ResetBlend(object);
     aiveh_StopEffects(object);
@@ -68,7 +62,7 @@ void ReleaseLooks(DCB& object) {
     ptl_DetachFromObject(object);
     dcb_StopEffectEmitters(object);
     shadow_Free(object);
-    if (ShadesTheGround(object)) worldobj_RepaintGround(object);
+    worldobj_RepaintGround(object);
     obj_FreeLights(object);
     animstate_DetachDoors(object);
 }

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "code/classes/structures.h"
 #include "code/items/itemdef.h"
 #include "code/objects/reactions.h"
 #include "effects/scars.h"
@@ -40,7 +41,9 @@ void dcb_ResetHitPoints(DCB& object) { object.hit_points = dcb_GetMaxHitPoints(o
 void dcb_MarkDestroyed(DCB& object, FlagSet<DcbFlag> flags) {
     scar_RemoveObject(object);
     dcb_StopEffectEmitters(object);
+    const bool changes_shape = flags.Has(DcbFlag::kHusk) && !object.flags.Has(DcbFlag::kHusk);
     object.flags.Set(flags);
+    if (changes_shape) worldobj_RepaintGround(object);
     if (object.death_tick == 0) object.death_tick = static_cast<int32_t>(gameTick);
 }
 

@@ -2,6 +2,7 @@
 #include "glib/textures/env_cube.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numbers>
 
@@ -55,14 +56,16 @@ gfx::Argb Highlights(Vec3 direction, std::span<const EnvCubeLight> lights) {
     return OpaqueColor(sum);
 }
 
+using Faces = std::array<gfx::Picture, gfx::kCubeFaceCount>;
+
 template <class ColorOfDirection>
-void FillFaces(gfx::Texture& cube, float within_texel, ColorOfDirection color_of) {
-    const int edge = cube.Width();
+Faces DrawFaces(int edge, float within_texel, ColorOfDirection color_of) {
     const float half = static_cast<float>(std::max(edge / 2, 1));
     const auto from_centre = [=](int texel) { return (half - (static_cast<float>(texel) + within_texel)) / half; };
 
-    gfx::Picture picture(edge, edge);
+    Faces faces;
     for (int face = 0; face < gfx::kCubeFaceCount; ++face) {
+        gfx::Picture& picture = faces[face] = gfx::Picture(edge, edge);
         const auto [ahead, up] = kFaces[face];
         const Vec3 left = vec_Cross(ahead, up);
         for (int row = 0; row < edge; ++row) {
@@ -71,8 +74,12 @@ void FillFaces(gfx::Texture& cube, float within_texel, ColorOfDirection color_of
                 picture.At(column, row) = color_of(vec_Normalize(direction));
             }
         }
-        cube.Level(0, face)->WriteArgb(picture.pixels);
     }
+    return faces;
+}
+
+void Fill(gfx::Texture& cube, const Faces& faces) {
+    for (int face = 0; face < gfx::kCubeFaceCount; ++face) cube.Level(0, face)->WriteArgb(faces[face].pixels);
 }
 
 struct Transforms {
@@ -138,12 +145,16 @@ GResult GEnvCube::LoadFromMemory(std::span<const uint8_t> file) {
 
 void GEnvCube::FillNormalize() {
     if (!IsFillable()) return;
-    FillFaces(*texture_, kTexelCorner, [](Vec3 d) { return OpaqueColor(d * 127.5f + Vec3{128, 128, 128}); });
+    static Faces faces;  // kept, as every mission's start asks for the same
+    if (faces[0].width != width_)
+        faces = DrawFaces(width_, kTexelCorner, [](Vec3 d) { return OpaqueColor(d * 127.5f + Vec3{128, 128, 128}); });
+    Fill(*texture_, faces);
 }
 
 void GEnvCube::FillFromLights(std::span<const EnvCubeLight> lights) {
     if (!IsFillable()) return;
-    FillFaces(*texture_, kTexelCentre, [lights](Vec3 direction) { return Highlights(direction, lights); });
+    Fill(*texture_,
+         DrawFaces(width_, kTexelCentre, [lights](Vec3 direction) { return Highlights(direction, lights); }));
 }
 
 void GEnvCube::RenderFaces(const Vec3& eye, DrawFace draw_face) {

@@ -15,6 +15,7 @@
 #include "hud/map/map_symbols.h"
 #include "hud/marks/name_tags.h"
 #include "render/models/gpm_model.h"
+#include "render/models/roof_outline.h"
 #include "session/session.h"
 #include "terrain/ground/map_view.h"
 #include "vehicles/service_point.h"
@@ -22,18 +23,18 @@
 
 namespace {
 
-constexpr size_t kBatchVertices = 510;
+constexpr size_t kMostBatchCorners = UINT16_MAX;
 constexpr float kOutlineDepth = 0.2f, kCoarseMargin = 100;
 constexpr float kHullUnit = 1.0f / kGpmCVertexOne;  // metres
-constexpr int16_t kFacesUp = kGpmCNormalOne / 2;    // of a normal's height
 constexpr Argb kOutlineColor = 0x80000000, kGunColor = 0xFF907000, kMarkerBlue = 0xFF204080;
 constexpr uint32_t kSlowBlink = 0x20, kFastBlink = 0x10;
 
 // The mission's countdowns that make symbols blink.
 constexpr size_t kSoldiersTimer = 10, kBuildingsTimer = 11, kBlueTimer = 12, kRedTimer = 13, kFarpsTimer = 15;
 
-std::vector<GVertex2D> g_triangles, g_lines;
-std::vector<std::pair<uint16_t, uint16_t>> g_edges;
+// The buildings' outlines that wait to be drawn together.
+std::vector<GVertex2D> g_corners, g_lines;
+std::vector<uint16_t> g_triangles;  // of the corners
 
 struct Symbol {
     GPointF half_size;  // metres: along the object, and across it
@@ -74,35 +75,23 @@ Argb OutlineFill(const DCB& object, uint8_t alpha) {
     return hud_WithAlpha(fill, alpha ? alpha : 255);
 }
 
-// The faces of its outside that look up, and those of their edges that only one of them has.
 void hud_DrawVehicleOutline(const DCB& object, int32_t heading, uint8_t alpha) {
-    const GpmCObject& hull = object.graphic->collision.objects[0];
+    const RoofOutline& roof = modelgpm_RoofOutline(*object.graphic);
     const GPointF centre = hud_MapPoint(object.loc.pos);
     const SinCos turn = math_SinCos(heading);
     const float scale = kHullUnit / MetresPerPixel();
-    const auto add = [&](std::vector<GVertex2D>& batch, uint16_t index, Argb color) {
-        const GPointF at = Turned(centre, {-hull.vertices[index].y * scale, -hull.vertices[index].x * scale}, turn);
-        batch.push_back({.x = at.x, .y = at.y, .z = kOutlineDepth, .diffuse = color});
-        if (batch.size() == kBatchVertices) hud_FlushMapBatch();  // whole triangles and lines, in both
-    };
+    if (g_corners.size() + roof.corners.size() > kMostBatchCorners) hud_FlushMapBatch();
 
+    const size_t first = g_corners.size();
     const Argb fill = OutlineFill(object, alpha);
-    g_edges.clear();
-    for (const GpmCFace& face : hull.faces) {
-        if (hull.normals[face.normal].z <= kFacesUp) continue;
-        for (int i = 0; i < 3; ++i) {
-            add(g_triangles, face.vertices[i], fill);
-            g_edges.push_back(std::minmax(face.vertices[i], face.vertices[(i + 1) % 3]));
-        }
+    for (const auto [x, y] : roof.corners) {
+        const GPointF at = Turned(centre, {-y * scale, -x * scale}, turn);
+        g_corners.push_back({.x = at.x, .y = at.y, .z = kOutlineDepth, .diffuse = fill});
     }
-    std::ranges::sort(g_edges);
-    for (size_t i = 0; i < g_edges.size(); ++i) {
-        if (i + 1 < g_edges.size() && g_edges[i] == g_edges[i + 1]) {
-            ++i;
-            continue;
-        }
-        add(g_lines, g_edges[i].first, kOutlineColor);
-        add(g_lines, g_edges[i].second, kOutlineColor);
+    for (const uint16_t corner : roof.faces) g_triangles.push_back(first + corner);
+    for (const uint16_t corner : roof.edges) {
+        g_lines.push_back(g_corners[first + corner]);
+        g_lines.back().diffuse = kOutlineColor;
     }
 }
 
@@ -174,11 +163,6 @@ GPointF HalfSizeOf(const DCB& object) {
     return {math_FixToFloat(box.max.x - box.min.x) / 2, math_FixToFloat(box.max.y - box.min.y) / 2};
 }
 
-void DrawBatch(gfx::Prim prim, std::vector<GVertex2D>& batch) {
-    if (!batch.empty()) GLib::DrawPrimitive(prim, batch);
-    batch.clear();
-}
-
 }  // namespace
 
 uint32_t hud_Pulse() {
@@ -225,10 +209,11 @@ void hud_DrawMapCircle(FixVec3 centre, int32_t radius, float least_pixels, Argb 
 }
 
 void hud_FlushMapBatch() {
-    if (g_triangles.empty() && g_lines.empty()) return;
+    if (g_triangles.empty()) return;
     GLib::SelectMaterial(GLib::GetDefaultMaterial(GBuiltIn::Blended), kMatNoCull | kMatNoDepthWrite);
-    DrawBatch(gfx::Prim::TriangleList, g_triangles);
-    DrawBatch(gfx::Prim::LineList, g_lines);
+    GLib::DrawIndexedPrimitive(gfx::Prim::TriangleList, g_corners, g_triangles);
+    GLib::DrawPrimitive(gfx::Prim::LineList, g_lines);
+    g_corners.clear(), g_triangles.clear(), g_lines.clear();
 }
 
 void hud_DrawMapSymbol(const DCB& object, const MapWindow& map, int32_t turn, Argb color, int frame, uint8_t alpha) {

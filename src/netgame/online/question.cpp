@@ -9,7 +9,6 @@
 #include "core/files/scramble.h"
 #include "core/files/seeds.h"
 #include "core/text/strings.h"
-#include "core/text/text.h"
 #include "netgame/discovery.h"
 #include "platform/secrets.h"
 #include "settings/game_cfg.h"
@@ -80,7 +79,7 @@ bool VhuQuestion::Ask(std::span<const std::string> servers, VhuLines lines) {
         servers_.push_back({{ip.value_or(0), port > 0 && port <= UINT16_MAX ? static_cast<uint16_t>(port) : kVhuPort},
                             ip ? std::nullopt : std::optional(PlHostLookup(host))});
     }
-    number_ = text_Format("%x", {pl_RandomSecret()});
+    number_ = tarn_IdText(pl_RandomSecret());
     lines.push_back({"request", number_});
     datagram_ = vhu_Pack(kVhuHead, lines);
     state_ = State::kWaiting;

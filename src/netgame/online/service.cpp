@@ -9,6 +9,7 @@
 #include "core/release_marks.h"
 #include "core/sys.h"
 #include "core/text/strings.h"
+#include "netgame/discovery.h"
 #include "netgame/online/gate.h"
 #include "server/administration/reports.h"
 #include "server/host.h"
@@ -85,7 +86,7 @@ void Tell() {
     VhuLines lines = {{"ask", "here"}};
     if (g_client.state == VhuState::kPlaying) {
         lines = {{"ask", "play"}, {"check", g_client.ticket.key}, {"server", g_client.ticket.server}};
-    } else if (g_client.state == VhuState::kHosting) {
+    } else if (g_client.state == VhuState::kHosting && !net_OwnSessionId().empty()) {  // he may still prepare it
         server_LobbyReport();
         lines = {{"ask", "host"}, {"key", g_client.ticket.key}};
         lines.insert(lines.end(), VhuListing.begin(), VhuListing.end());

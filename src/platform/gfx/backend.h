@@ -53,6 +53,9 @@ inline bool OffersSamples(const AdapterProfile& profile, int samples) {
     return samples >= 2 && samples <= profile.max_samples && std::has_single_bit(static_cast<unsigned>(samples));
 }
 
+// What an upload may change of a buffer that has been drawn from.
+enum class Overwrites { Nothing, ItsRange, Everything };
+
 class Backend {
 public:
     explicit Backend(AdapterProfile profile) : profile_(std::move(profile)) {}
@@ -64,7 +67,7 @@ public:
     virtual bool Create(Resource&) { return true; }
     virtual void Destroy(Resource&) {}
 
-    virtual void UploadBuffer(Buffer&, size_t /*begin*/, size_t /*end*/, bool /*discard_the_rest*/) {}
+    virtual void UploadBuffer(Buffer&, size_t /*begin*/, size_t /*end*/, Overwrites) {}
     // Whole surfaces that have a handle, in their own format.
     virtual void ReadPixels(Surface&, std::span<uint8_t>) {}
     virtual void WritePixels(Surface&, std::span<const uint8_t>) {}

@@ -61,12 +61,12 @@ void* Buffer::Lock(size_t offset, size_t size, uint32_t lock_flags) {
     if (lock_count_++ == 0) {
         written_begin_ = Size();
         written_end_ = 0;
-        discarded_ = false;
+        shared_flags_ = ~0u;
     }
     if (!(lock_flags & kLockReadOnly)) {
         written_begin_ = std::min(written_begin_, offset);
         written_end_ = std::max(written_end_, size ? offset + size : Size());
-        discarded_ |= (lock_flags & (kLockDiscard | kLockNoOverwrite)) == kLockDiscard;
+        shared_flags_ &= lock_flags;
     }
     return bytes_.get() + offset;
 }
@@ -74,7 +74,10 @@ void* Buffer::Lock(size_t offset, size_t size, uint32_t lock_flags) {
 void Buffer::Unlock(size_t bytes_written) {
     if (lock_count_ == 0 || --lock_count_ > 0 || written_begin_ >= written_end_) return;
     const size_t end = written_begin_ + std::min(bytes_written, written_end_ - written_begin_);
-    if (handle) GetBackend()->UploadBuffer(*this, written_begin_, end, discarded_);
+    const Overwrites overwrites = shared_flags_ & kLockNoOverwrite ? Overwrites::Nothing
+                                  : shared_flags_ & kLockDiscard   ? Overwrites::Everything
+                                                                   : Overwrites::ItsRange;
+    if (handle) GetBackend()->UploadBuffer(*this, written_begin_, end, overwrites);
 }
 
 Surface::Surface(Device& device, const SurfaceDesc& desc, Pool pool, Place place)

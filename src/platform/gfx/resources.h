@@ -78,7 +78,7 @@ private:
     uint32_t usage_;
     int lock_count_ = 0;
     size_t written_begin_ = 0, written_end_ = 0;  // what the open locks may have changed
-    bool discarded_ = false;
+    uint32_t shared_flags_ = 0;                   // those that all of them had
 };
 
 class VertexBuffer : public Buffer {

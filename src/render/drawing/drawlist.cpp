@@ -40,6 +40,16 @@ uint32_t OpaqueKey(float depth, const GpmMaterial& material) {
     return material.alpha_test << 14 | metres / 256 << 12 | material.effect_index % 64 << 6 | metres / 16;
 }
 
+// The card can take in one call what shares its texture and is lit alike, as like batches mostly are. What is textured
+// like the ground has the texture of its place instead, and so keeps its order, one model after the other.
+uint32_t OpaqueGroup(const DrawItem& item) {
+    if (FxType{item.technique} == FxType::kTerrain) return 0;
+    const auto number = [](const auto* object) {
+        return static_cast<uint16_t>(reinterpret_cast<uintptr_t>(object) / alignof(std::max_align_t));
+    };
+    return uint32_t{number(item.batch->material->stages[0].texture)} << 16 | number(item.batch);
+}
+
 // The bits of positive floats rise with their values.
 uint32_t BackToFrontKey(float depth) { return ~std::bit_cast<uint32_t>(depth); }
 
@@ -92,6 +102,11 @@ const FxEffect* TakeBatch(DrawItem& item, const GpmStrip& batch) {
 
 void Add(DrawItems& items, const DrawItem& item, uint32_t key) { items.emplace_back(item).key = key; }
 
+void AddOpaque(DrawList& list, const DrawItem& item, float depth) {
+    Add(list.opaque, item, OpaqueKey(depth, *item.batch->material));
+    list.opaque.back().group = OpaqueGroup(item);
+}
+
 void AddGlow(DrawList& list, DrawItem item, const FxEffect& fx, float depth, uint32_t flags) {
     if (!(fx.features & kFxFeatureSecondPass) || flags & kDrawNoGlow) return;
     // A silhouette is drawn for another view, and would glow in the player's where nothing stands.
@@ -109,7 +124,7 @@ void AddRigidPart(DrawList& list, const GpmSubObject& part, DrawItem item, uint3
     for (const GpmStrip& batch : part.opaque) {
         const FxEffect* fx = TakeBatch(item, batch);
         if (!fx) continue;
-        Add(list.opaque, item, OpaqueKey(depth, *batch.material));
+        AddOpaque(list, item, depth);
         AddGlow(list, item, *fx, depth, flags);
     }
 
@@ -143,7 +158,7 @@ void AddSkinned(DrawList& list, const GpmRModel& level, DrawItem item, uint32_t 
     TakeLights(item);
     for (const GpmSubObject& bone : level.sub_objects) {
         for (const GpmStrip& batch : bone.opaque) {
-            if (TakeBatch(item, batch)) Add(list.opaque, item, OpaqueKey(depth, *batch.material));
+            if (TakeBatch(item, batch)) AddOpaque(list, item, depth);
         }
         for (const GpmStrip& batch : bone.blended) {
             if (TakeBatch(item, batch)) Add(blended, item, BackToFrontKey(depth));

@@ -51,6 +51,7 @@ struct DrawItem {
     const GpmLodState* device_state;
     GTexture* override_texture;
     uint32_t key;           // the smaller is drawn first
+    uint32_t group;         // likewise, among equal keys
     uint32_t matrix_index;  // its sub-object's; of a skinned model, the first bone's
     float brightness, blend;
     std::array<int32_t, 4> register_values;  // of its material's registers, as they stood when it was added

@@ -6,7 +6,6 @@
 #include <numeric>
 
 #include "render/drawing/drawlist.h"
-#include "render/models/gpm_model.h"
 
 namespace {
 
@@ -19,12 +18,7 @@ struct Ticket {
 std::vector<Ticket> g_tickets, g_spare_tickets;
 DrawItems g_unsorted;
 
-// Among equal keys like batches stand together, so that they share textures and buffers, and those of one model keep
-// the order of its file.
-uint64_t RankOf(const DrawItem& item) {
-    const auto batch_number = static_cast<uint32_t>(reinterpret_cast<uintptr_t>(item.batch) / sizeof(GpmStrip));
-    return uint64_t{item.key} << 32 | batch_number;
-}
+uint64_t RankOf(const DrawItem& item) { return uint64_t{item.key} << 32 | item.group; }
 
 // Tickets that are alike in that byte keep their order.
 void SortByByte(int shift) {

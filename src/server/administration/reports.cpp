@@ -24,6 +24,7 @@
 #include "session/game_text.h"
 #include "session/session_info.h"
 #include "tarn/tarn_np_manager.h"
+#include "tarn/tarn_system.h"
 #include "terrain/sky/env_def.h"
 
 namespace {
@@ -71,7 +72,7 @@ void met_StateTimesSetState(ServerPhase phase) {
 }
 
 void met_StartSession() {
-    g_session = {.id = text_Format("%016x", {pl_RandomSecret()}), .missions_before = Server.missions_started};
+    g_session = {.id = tarn_IdText(pl_RandomSecret()), .missions_before = Server.missions_started};
 }
 
 void met_ReportId() {

@@ -674,6 +674,7 @@ constexpr SessionStep kStartSteps[] = {
 
     // The players.
     {Always, BeginPlaying},
+    {Always, event_InsertionsClear},  // the start events may send for one
     {Host, event_RunStartEvents},
     {Host, mission_InitGroupCounts},
     {Host, server_InitMissionCounters},
@@ -701,7 +702,6 @@ constexpr SessionStep kStartSteps[] = {
     {Always, trail_InitPool},
     {Always, dcb_BuildObjectiveList},
     {Always, dcb_BuildFarpList},
-    {Always, event_InsertionsClear},
     {First, LinkPortals},
     {Always, render_FlagOccluderKinds},
     {Always, BlackenFirstFrames},

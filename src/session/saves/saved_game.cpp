@@ -8,6 +8,8 @@
 #include "core/files/file.h"
 #include "core/text/strings.h"
 #include "core/text/text.h"
+#include "mission/dialogs.h"
+#include "mission/script/voice.h"
 #include "netgame/net_game.h"
 #include "render/scene/thumbnail.h"
 #include "server/rules/mission_counters.h"
@@ -59,6 +61,13 @@ bool WriteSave(std::string_view description, const std::string& file) {
     MissionCounters.saves_left = left;
     thumb_WritePcx(PictureOf(file));
     return true;
+}
+
+// The mission has just begun anew, and greets a player who is in the midst of it.
+void ForgetWhatTheStartSaid() {
+    msg_ClearAllLines();
+    dlgmgr_ClearQueue();
+    wac_StopVoice();
 }
 
 std::string ReadSave(std::string_view name) {
@@ -127,6 +136,7 @@ bool game_LoadSaved() {
         return false;
     }
     collide_GatherPairs();
+    ForgetWhatTheStartSaid();
     Tell("STROVER_LOADGAME", kMsgShortTicks);
     LoadRequest.status = LoadStatus::kFine;
     return true;

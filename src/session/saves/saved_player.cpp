@@ -2,6 +2,7 @@
 #include "session/saves/saved_player.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "characters/world_update.h"
 #include "code/ammo/ammo_class.h"
@@ -88,7 +89,12 @@ struct HandOver {
 
 int SoundSlotNumber(int32_t saved) { return saved >= 0 && saved < std::ssize(CarriedKit.slots) ? saved : kAnySlot; }
 
+// No key is held in a loaded game: neither the trigger nor that of the special weapon.
 void TakeInHand(PersonDcb& soldier, int32_t weapon_key) {
+    LocalPlayer.fire_hold_tick = 0;
+    if (const InvSlot* before = std::exchange(LocalPlayer.return_slot, nullptr); before && before->weapon)
+        weapon_key = save_WeaponKey(before->weapon);
+
     const auto slot = std::ranges::find(*LocalPlayer.slots, weapon_key,
                                         [](const InvSlot& each) { return save_WeaponKey(each.weapon); });
     if (weapon_key != 0 && slot != LocalPlayer.slots->end()) {

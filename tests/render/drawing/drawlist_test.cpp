@@ -298,15 +298,14 @@ TEST(DrawListsOnTheGround, AModelDrawnLikeTheTerrainGetsTheTileUnderIt) {
     EXPECT_EQ(std::bit_cast<Vec4>(device.vertex_constants[11]), (Vec4{0, 0, tile.matrix.m[2][0], tile.matrix.m[3][0]}));
 }
 
-TEST(DrawListOrder, IsByUnsignedKeyThenByBatchThenAsAdded) {
-    const GpmStrip batches[300] = {};
+TEST(DrawListOrder, IsByUnsignedKeyThenByGroupThenAsAdded) {
     DrawItems items(3000);
     uint32_t random = 1;
     for (uint32_t i = 0; i < items.size(); ++i) {
         const uint32_t key = math_RandStep(random) % 5 * 0x3F010101u;
-        items[i] = {.batch = &batches[math_RandStep(random) % 300], .key = key, .matrix_index = i};
+        items[i] = {.key = key, .group = math_RandStep(random) % 300u, .matrix_index = i};
     }
-    const auto order = [](const DrawItem& item) { return std::tuple(item.key, item.batch, item.matrix_index); };
+    const auto order = [](const DrawItem& item) { return std::tuple(item.key, item.group, item.matrix_index); };
     DrawItems expected = items;
     std::ranges::sort(expected, {}, order);
     drawlist_SortByDepth(items);

@@ -36,6 +36,13 @@ ModelPlan MineMarker(std::string_view name, float radius, const Paint& pennant) 
     return marker;
 }
 
+Mesh SignPost(float from, float to) { return Beam({-0.05f, 0, from}, {-0.05f, 0, to}, 0.04f); }
+
+Mesh SignPlate(float half, float depth) {
+    return Slab({{-half, 1.3f + 0.55f * half}, {half, 1.3f + 0.55f * half}, {0, 1.3f - 1.1f * half}}, -depth, depth)
+        .Turned(Axis::kZ, 90);
+}
+
 // It flies from a pole at the origin, in soft folds, and is seen from both sides.
 Mesh HangingCloth(float length, float bottom, float top) {
     constexpr int kFolds = 8;
@@ -166,13 +173,23 @@ ModelPlan LargeMineMarker() { return MineMarker("largemine", 0.2f, kRed); }
 
 ModelPlan MineSign() {
     SmallModel sign("minesign", "gnrc");
-    const auto triangle = [](float half, float depth) {
-        return Slab({{-half, 1.3f + 0.55f * half}, {half, 1.3f + 0.55f * half}, {0, 1.3f - 1.1f * half}}, -depth, depth)
-            .Turned(Axis::kZ, 90);
+    sign.AddBlock(kDarkWood, SurfaceKind::kWood, SignPost(-0.4f, 1.55f));
+    sign.Add(kRed, SignPlate(0.36f, 0.012f));
+    sign.Add(kWhite, SignPlate(0.17f, 0.018f));
+    return sign;
+}
+
+// Its post has snapped, and the upper part lies behind it.
+ModelPlan BrokenMineSign() {
+    constexpr float kBreak = 0.4f;
+    const auto fallen = [](const Mesh& mesh) {
+        return mesh.Moved({0, 0, -kBreak}).Turned(Axis::kY, -88).Turned(Axis::kZ, 25).Moved({-0.2f, 0, 0.07f});
     };
-    sign.AddBlock(kDarkWood, SurfaceKind::kWood, Beam({-0.05f, 0, -0.4f}, {-0.05f, 0, 1.55f}, 0.04f));
-    sign.Add(kRed, triangle(0.36f, 0.012f));
-    sign.Add(kWhite, triangle(0.17f, 0.018f));
+    SmallModel sign("minesign_x", "gnrc");
+    sign.AddBlock(kDarkWood, SurfaceKind::kWood, SignPost(-0.4f, kBreak));
+    sign.Add(kDarkWood, fallen(SignPost(kBreak, 1.55f)));
+    sign.Add(kRed, fallen(SignPlate(0.36f, 0.012f)));
+    sign.Add(kWhite, fallen(SignPlate(0.17f, 0.018f)));
     return sign;
 }
 

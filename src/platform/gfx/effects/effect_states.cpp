@@ -364,8 +364,16 @@ void StateAssignment::Send(Device& device) const {
 void PassStates::Add(StateAssignment assignment) {
     if (assignment.rule->group == Group::VertexShader) vertex_shader = assignment.shader.get();
     if (assignment.rule->group == Group::PixelShader) pixel_shader = assignment.shader.get();
-    if (assignment.ChangeStamp() != 0) variable.push_back(all.size());
-    all.push_back(std::move(assignment));
+    const auto is_same_state = [&](const StateAssignment& earlier) {
+        return earlier.rule == assignment.rule && earlier.index == assignment.index;
+    };
+    // Constants may overlap in part, so they are all kept.
+    const bool overwrites = assignment.rule->type != Type::Registers;
+    const size_t place = overwrites ? std::ranges::find_if(all, is_same_state) - all.begin() : all.size();
+    if (place == all.size()) all.emplace_back();
+    std::erase(variable, place);
+    if (assignment.ChangeStamp() != 0) variable.push_back(place);
+    all[place] = std::move(assignment);
 }
 
 int RegisterCount(const ParameterShape& shape) { return shape.elements * (shape.rows > 1 ? shape.columns : 1); }

@@ -76,7 +76,7 @@ struct StateAssignment {
 };
 
 struct PassStates {
-    std::vector<StateAssignment> all;  // as written
+    std::vector<StateAssignment> all;  // of those to one state only the last
     std::vector<size_t> variable;      // of these, the ones that read parameters
     const Shader* vertex_shader = nullptr;
     const Shader* pixel_shader = nullptr;

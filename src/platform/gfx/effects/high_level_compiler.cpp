@@ -142,7 +142,7 @@ private:
     // Moves the constants that are read together, from register 0 on.
     void PackConstants(const spirv_cross::Resource& block) {
         const int most = IsVertexModel(source_.model) ? kVertexConstantCount : kPixelConstantCount;
-        compiler_.set_name(block.base_type_id, IsVertexModel(source_.model) ? "u_vertex_c" : "u_pixel_c");
+        compiler_.set_name(block.base_type_id, IsVertexModel(source_.model) ? "vertex_c" : "u_pixel_c");
         compiler_.flatten_buffer_block(block.id);
         for (const spirv_cross::BufferRange& range : compiler_.get_active_buffer_ranges(block.id)) {
             compiler_.set_member_decoration(block.base_type_id, range.index, spv::DecorationOffset,

@@ -49,9 +49,9 @@ public:
     bool Create(Resource& resource) override;
     void Destroy(Resource& resource) override;
 
-    void UploadBuffer(Buffer& buffer, size_t begin, size_t end, bool discard_the_rest) override {
-        FinishDraws();
-        geometry_.Upload(buffer, begin, end, discard_the_rest);
+    void UploadBuffer(Buffer& buffer, size_t begin, size_t end, Overwrites overwrites) override {
+        if (overwrites != Overwrites::Nothing) FinishDraws();
+        geometry_.Upload(buffer, begin, end, overwrites == Overwrites::Everything);
     }
     void ReadPixels(Surface& surface, std::span<uint8_t> pixels) override;
     void WritePixels(Surface& surface, std::span<const uint8_t> pixels) override {
@@ -89,7 +89,8 @@ public:
     }
 
 private:
-    bool Join(const DeviceState& state, uint32_t changed, const DrawCall& call);
+    bool Joins(const DeviceState& state, uint32_t changed, const DrawCall& call) const;
+    bool SamplesOther(const DeviceState& state) const;
     void FinishDraws();
     void ApplyChanges(const DeviceState& state, uint32_t changed, DeviceStats& stats);
     void BeginCopy();
@@ -113,6 +114,7 @@ private:
     GlProgram* program_ = nullptr;
     uint8_t sampled_stages_ = 0;
     std::array<TextureKind, kStageCount> sampled_kinds_ = {};
+    std::array<const Texture*, kStageCount> sampled_textures_ = {};
     uint32_t disturbed_ = kChangedAll;  // groups that clears and copies have changed behind the device's back
 
     int waiting_primitives_ = 0;  // handed over since the driver was last told to begin
@@ -221,33 +223,39 @@ void GlBackend::Clear(const DeviceState& state, const Rect& area, uint32_t flags
 
 void GlBackend::Draw(const DeviceState& state, uint32_t changed, const DrawCall& call, DeviceStats& stats) {
     waiting_primitives_ += call.prim_count;
-    if (Join(state, changed, call)) {
+    if (Joins(state, changed, call)) {
         --stats.draws;  // one with the draw before
-        return;
+        uniforms_.AddDraw(*program_, state);
+        disturbed_ |= changed;  // the program still has what the first of them was sent
+    } else {
+        FinishDraws();
+        changed |= std::exchange(disturbed_, 0);
+        if (changed) ApplyChanges(state, changed, stats);
     }
-    FinishDraws();
-    changed |= std::exchange(disturbed_, 0);
-    if (changed) ApplyChanges(state, changed, stats);
     if (program_->name) geometry_.Draw(state, *layout_, call);
 }
 
-// Draws of lit models that follow one another and differ only in their triangles and their place in the world go to the
-// card in one call.
-bool GlBackend::Join(const DeviceState& state, uint32_t changed, const DrawCall& call) {
-    const int waiting = geometry_.WaitingDraws();
-    if (waiting == 0 || waiting == kPlacesPerCall || changed & ~kChangedWorld || program_->further_places < 0 ||
-        !geometry_.JoinWaiting(state, call))
-        return false;
-    uniforms_.AddPlace(state);
-    return true;
+// Draws that follow one another and differ only in their triangles go to the card in one call. A program that tells
+// them apart lets each have its own place in the world, or its own constants.
+bool GlBackend::Joins(const DeviceState& state, uint32_t changed, const DrawCall& call) const {
+    if (program_ && program_->TellsDrawsApart()) {
+        if (geometry_.WaitingDraws() == kDrawsPerCall) return false;
+        changed &= ~(kChangedWorld | kChangedVertexConstants);
+    }
+    // An effect may set a stage's texture twice for each draw, and ends with the same.
+    if (changed == kChangedTextures && !SamplesOther(state)) changed = 0;
+    return !changed && geometry_.CanJoin(state, *layout_, call);
+}
+
+bool GlBackend::SamplesOther(const DeviceState& state) const {
+    for (int stage = 0; sampled_stages_ >> stage; ++stage)
+        if (sampled_stages_ >> stage & 1 && state.textures[stage] != sampled_textures_[stage]) return true;
+    return false;
 }
 
 // To be called before anything else happens in OpenGL.
 void GlBackend::FinishDraws() {
-    if (geometry_.WaitingDraws() > 1) {
-        uniforms_.SendPlaces(*program_);
-        disturbed_ |= kChangedWorld;
-    }
+    if (geometry_.WaitingDraws() > 1) uniforms_.SendFurtherDraws(*program_);
     geometry_.FinishDraws();
     if (waiting_primitives_ < kPrimitivesBetweenFlushes) return;
     waiting_primitives_ = 0;
@@ -274,6 +282,7 @@ void GlBackend::ApplyChanges(const DeviceState& state, uint32_t changed, DeviceS
     for (int stage = 0; sampled_stages_ >> stage; ++stage) {
         if (!(sampled_stages_ >> stage & 1)) continue;
         if (changed & kChangedTextures) surfaces_.BindTexture(stage, sampled_kinds_[stage], state);
+        sampled_textures_[stage] = state.textures[stage];
         if (changed & kChangedSamplers) surfaces_.BindSampler(stage, state);
     }
 

@@ -35,6 +35,10 @@ void DescribeElement(const VertexElement& element, uint32_t stride, size_t offse
                           color, stride, AsOffset(offset + element.offset));
 }
 
+bool IsScreenLine(const VertexLayout& layout, const DrawCall& call) {
+    return layout.pre_transformed && call.prim < Prim::TriangleList;
+}
+
 // OpenGL leaves out a line's last pixel, and is undecided where a line runs midway between two. So the line is made
 // one pixel longer, and moved up and left by a hair.
 void AdjustLine(uint8_t* start_position, uint8_t* end_position) {
@@ -127,39 +131,35 @@ const VertexLayout& GlGeometry::LayoutOf(const DeviceState& state) {
 }
 
 void GlGeometry::Draw(const DeviceState& state, const VertexLayout& layout, const DrawCall& call) {
-    if (layout.pre_transformed && call.prim < Prim::TriangleList) return DrawScreenLines(layout, call);
+    if (IsScreenLine(layout, call)) return DrawScreenLines(layout, call);
     if (call.from_memory) return DrawFromMemory(layout, call);
     BindArray({&layout, WithStorage(*state.stream), call.stride, state.stream_offset % call.stride});
-    if (!call.indices)
-        return glDrawArrays(GlMode(call.prim), call.first_vertex + state.stream_offset / call.stride, call.count);
-    BindIndices(WithStorage(*state.indices));
+    if (call.indices) BindIndices(WithStorage(*state.indices));
     waiting_.mode = GlMode(call.prim);
     waiting_.stream = state.stream, waiting_.stream_offset = state.stream_offset, waiting_.stride = call.stride;
-    waiting_.indices = state.indices;
-    AddWaiting(state, call);
-}
-
-void GlGeometry::AddWaiting(const DeviceState& state, const DrawCall& call) {
+    waiting_.indices = call.indices ? state.indices : nullptr;
     waiting_.counts.push_back(call.count);
     waiting_.index_offsets.push_back(AsOffset(call.first_index * sizeof(uint16_t)));
     waiting_.first_vertices.push_back(call.first_vertex + state.stream_offset / call.stride);
 }
 
-bool GlGeometry::JoinWaiting(const DeviceState& state, const DrawCall& call) {
-    if (call.from_memory || !call.indices || GlMode(call.prim) != waiting_.mode || state.stream != waiting_.stream ||
-        state.stream_offset != waiting_.stream_offset || call.stride != waiting_.stride ||
-        state.indices != waiting_.indices)
-        return false;
-    AddWaiting(state, call);
-    return true;
+bool GlGeometry::CanJoin(const DeviceState& state, const VertexLayout& layout, const DrawCall& call) const {
+    return WaitingDraws() > 0 && !call.from_memory && !IsScreenLine(layout, call) &&
+           GlMode(call.prim) == waiting_.mode && state.stream == waiting_.stream &&
+           state.stream_offset == waiting_.stream_offset && call.stride == waiting_.stride &&
+           (call.indices ? state.indices : nullptr) == waiting_.indices;
 }
 
 void GlGeometry::FinishDraws() {
     auto& [mode, stream, indices, stream_offset, stride, counts, index_offsets, first_vertices] = waiting_;
-    if (counts.size() == 1) {
+    if (counts.empty()) return;
+    const auto number = static_cast<GLsizei>(counts.size());
+    if (!indices) {
+        glMultiDrawArrays(mode, first_vertices.data(), counts.data(), number);
+    } else if (number == 1) {
         glDrawElementsBaseVertex(mode, counts[0], GL_UNSIGNED_SHORT, index_offsets[0], first_vertices[0]);
-    } else if (!counts.empty()) {
-        glMultiDrawElementsBaseVertex(mode, counts.data(), GL_UNSIGNED_SHORT, index_offsets.data(), counts.size(),
+    } else {
+        glMultiDrawElementsBaseVertex(mode, counts.data(), GL_UNSIGNED_SHORT, index_offsets.data(), number,
                                       first_vertices.data());
     }
     counts.clear(), index_offsets.clear(), first_vertices.clear();

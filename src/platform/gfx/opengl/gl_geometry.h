@@ -31,14 +31,14 @@ public:
     void Upload(Buffer& buffer, size_t begin, size_t end, bool discard_the_rest);
 
     const VertexLayout& LayoutOf(const DeviceState& state);
-    void Draw(const DeviceState& state, const VertexLayout& layout, const DrawCall& call);
 
-    // What is drawn from an index buffer waits for more of its kind, to go to the card in one call. So until
-    // FinishDraws nothing may change but what the program tells apart by a draw's number.
+    // What is drawn from buffers waits for more of its kind, to go to the card in one call. So until FinishDraws
+    // nothing may change but what the program tells apart by a draw's number.
+    void Draw(const DeviceState& state, const VertexLayout& layout, const DrawCall& call);
     void FinishDraws();
     int WaitingDraws() const { return static_cast<int>(waiting_.counts.size()); }
-    // False, with nothing done, for a draw that is not of the kind of those that wait.
-    bool JoinWaiting(const DeviceState& state, const DrawCall& call);
+    // Whether a draw is of the kind of those that wait. Its layout must be.
+    bool CanJoin(const DeviceState& state, const VertexLayout& layout, const DrawCall& call) const;
     // Three vertices without any elements, for a program that makes them up.
     void DrawBareTriangle();
 
@@ -68,7 +68,7 @@ private:
     // What waiting draws have in common, and where the triangles of each are.
     struct DrawsOfOneKind {
         GLenum mode = 0;
-        const Buffer *stream = nullptr, *indices = nullptr;
+        const Buffer *stream = nullptr, *indices = nullptr;  // no indices: the vertices as they come
         uint32_t stream_offset = 0, stride = 0;
         std::vector<GLsizei> counts;
         std::vector<const void*> index_offsets;
@@ -83,7 +83,6 @@ private:
     void DrawScreenLines(const VertexLayout& layout, const DrawCall& call);
     void DrawFromMemory(const VertexLayout& layout, const DrawCall& call);
     void BindIndices(GLuint indices);
-    void AddWaiting(const DeviceState& state, const DrawCall& call);
 
     std::deque<VertexLayout> layouts_;
     std::unordered_map<uint32_t, const VertexLayout*> layouts_by_code_;

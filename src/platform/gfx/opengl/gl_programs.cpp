@@ -10,7 +10,7 @@
 namespace gfx {
 namespace {
 
-constexpr GLint kLeastRoomForPlaces = 4096;  // numbers; every card that can tell draws apart has them
+constexpr GLint kLeastRoomForDraws = 4096;  // numbers; every card that can tell draws apart has them
 
 void RecordNewKey(const ProgramKey& key) {
     const char* const path = std::getenv("GALESWORN_NEW_PROGRAMS");
@@ -63,7 +63,7 @@ GLuint LinkGlsl(const std::string& vertex_text, const std::string& fragment_text
 GlPrograms::GlPrograms() {
     GLint room = 0;
     glGetIntegerv(GL_MAX_VERTEX_UNIFORM_COMPONENTS, &room);
-    joins_draws_ = room >= kLeastRoomForPlaces && epoxy_has_gl_extension("GL_ARB_shader_draw_parameters");
+    joins_draws_ = room >= kLeastRoomForDraws && epoxy_has_gl_extension("GL_ARB_shader_draw_parameters");
 }
 
 GlPrograms::~GlPrograms() {
@@ -119,8 +119,10 @@ void GlPrograms::Link(GlProgram& program, const ProgramKey& key, bool alpha_test
 
     for (size_t i = 0; i < kUniformNames.size(); ++i)
         program.locations[i] = glGetUniformLocation(program.name, kUniformNames[i]);
-    program.further_places =
-        glGetUniformLocation(program.name, ("u_transforms[" + std::to_string(kVectorsPerPlace) + "]").c_str());
+    if (const int vectors = VectorsPerDraw(recipe); vectors > 0) {
+        const std::string array = recipe.vertex_shader ? "u_vertex_c[" : "u_transforms[";
+        program.further_draws = glGetUniformLocation(program.name, (array + std::to_string(vectors) + "]").c_str());
+    }
     program.coordinate_stages = std::bit_width(recipe.ReadCoords());
     if (recipe.vertex_shader) program.vertex_constants = recipe.vertex_shader->constants_read;
     if (recipe.pixel_shader) program.pixel_constants = recipe.pixel_shader->constants_read;

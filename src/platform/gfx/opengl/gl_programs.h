@@ -19,9 +19,11 @@ struct GlProgram {
     bool tried = false;
     GLuint name = 0;  // 0 when the driver refused it
     std::array<GLint, kUniformNames.size()> locations = {};
-    GLint further_places = -1;  // those of all draws of a call but the first; -1 when it has room for one only
+    GLint further_draws = -1;  // what the draws of a call after the first have of their own; -1 when all share it
     int coordinate_stages = 0, vertex_constants = 0, pixel_constants = 0;  // how many it reads
     uint64_t uniforms_sent_at = 0;                                         // on the clock of GlUniforms
+
+    bool TellsDrawsApart() const { return further_draws >= 0; }
 };
 
 class GlPrograms {

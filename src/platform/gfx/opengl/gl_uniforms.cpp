@@ -205,14 +205,20 @@ void GlUniforms::Send(GlProgram& program, const DeviceState& state, const Vertex
     program.uniforms_sent_at = clock_;
 }
 
-void GlUniforms::AddPlace(const DeviceState& state) {
-    const auto place = DescribePlace(state);
-    further_places_.insert(further_places_.end(), place.begin(), place.end());
+void GlUniforms::AddDraw(const GlProgram& program, const DeviceState& state) {
+    if (!program.TellsDrawsApart()) return;
+    if (program.vertex_constants > 0) {
+        const auto& constants = state.vertex_constants;
+        for (int n = 0; n < program.vertex_constants; ++n) further_draws_.push_back(std::to_array(constants[n]));
+    } else {
+        const auto place = DescribePlace(state);
+        further_draws_.insert(further_draws_.end(), place.begin(), place.end());
+    }
 }
 
-void GlUniforms::SendPlaces(const GlProgram& program) {
-    SendRows(program.further_places, further_places_);
-    further_places_.clear();
+void GlUniforms::SendFurtherDraws(const GlProgram& program) {
+    if (program.TellsDrawsApart()) SendRows(program.further_draws, further_draws_);
+    further_draws_.clear();
 }
 
 }  // namespace gfx

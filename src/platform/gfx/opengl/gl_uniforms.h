@@ -16,14 +16,14 @@ public:
     // The program is in use.
     void Send(GlProgram& program, const DeviceState& state, const VertexLayout& layout) const;
 
-    // Draws of one call after its first, each in a place of its own. The program is still in use.
-    void AddPlace(const DeviceState& state);
-    void SendPlaces(const GlProgram& program);
+    // The draws of one call after its first, for a program that tells them apart. It is still in use.
+    void AddDraw(const GlProgram& program, const DeviceState& state);
+    void SendFurtherDraws(const GlProgram& program);
 
 private:
     uint64_t clock_ = 0;
     std::array<uint64_t, kUniformNames.size()> changed_at_ = {};
-    std::vector<std::array<float, 4>> further_places_;
+    std::vector<std::array<float, 4>> further_draws_;
 };
 
 }  // namespace gfx

@@ -56,9 +56,9 @@ constexpr char kScreenStatements[] = R"(
     vec3 eye = vec3(0.0, 0.0, 1.0), normal = vec3(0.0);
 )";
 
-// PLACES and PLACE are defined in front: how many the program holds, and which of them is this draw's.
+// DRAWS and DRAW are defined in front: of how many the program holds the places, and which of them this is.
 constexpr char kWorldDeclarations[] = R"(
-uniform vec4 u_transforms[10 * PLACES];  // columns: four into clip space, three into the camera's, three for normals
+uniform vec4 u_transforms[10 * DRAWS];  // columns: four into clip space, three into the camera's, three for normals
 uniform vec4 u_lighting[5];     // the material's three colours, the ambient light, (their three sources, on)
 uniform vec4 u_lights[33];      // their count; then each: (place, 1) or (way to it, 0), (diffuse, range), ambient, fall-off
 
@@ -101,7 +101,7 @@ constexpr char kLitEnd[] = R"(
 )";
 
 constexpr char kWorldStatements[] = R"(
-    int first = 10 * PLACE;
+    int first = 10 * DRAW;
     vec4 position = vec4(a_position.xyz, 1.0);
     gl_Position = FromClipSpace(position * mat4(u_transforms[first], u_transforms[first + 1],
                                                 u_transforms[first + 2], u_transforms[first + 3]));
@@ -232,11 +232,9 @@ std::string LitGlsl(VertexPath path) {
     return kLitHead + ForStages((1 << lights) - 1, kAddLight) + kLitEnd;
 }
 
-bool HoldsManyPlaces(const ProgramRecipe& recipe) { return recipe.joins_draws && HoldsPlaces(recipe.key.path); }
-
-std::string PlacesGlsl(const ProgramRecipe& recipe) {
-    if (!HoldsManyPlaces(recipe)) return "#define PLACES 1\n#define PLACE 0\n";
-    return "#define PLACES " + std::to_string(kPlacesPerCall) + "\n#define PLACE gl_DrawIDARB\n";
+std::string DrawsGlsl(const ProgramRecipe& recipe) {
+    if (VectorsPerDraw(recipe) == 0) return "#define DRAWS 1\n#define DRAW 0\n";
+    return "#define DRAWS " + std::to_string(kDrawsPerCall) + "\n#define DRAW gl_DrawIDARB\n";
 }
 
 GlslBody FixedVertexPath(const ProgramRecipe& recipe) {
@@ -244,15 +242,26 @@ GlslBody FixedVertexPath(const ProgramRecipe& recipe) {
     GlslBody body = {"#define COORDINATE_VECTORS " + std::to_string(stages * kVectorsPerCoordinate) + kFixedInputs,
                      kScreenStatements};
     if (recipe.key.path != VertexPath::Screen) {
-        body.declarations += PlacesGlsl(recipe) + kWorldDeclarations + LitGlsl(recipe.key.path);
+        body.declarations += DrawsGlsl(recipe) + kWorldDeclarations + LitGlsl(recipe.key.path);
         body.statements = kWorldStatements;
     }
     body.statements += ForStages(recipe.ReadCoords(), "    coord# = Coordinates(# * 5, eye, normal);\n");
     return body;
 }
 
+// Constants that each draw has to itself are picked out first; the compiler drops what it can.
+GlslBody VertexConstants(const ProgramRecipe& recipe) {
+    const std::string count = std::to_string(std::max(recipe.vertex_shader->constants_read, 1));
+    if (VectorsPerDraw(recipe) == 0) return {"uniform vec4 u_vertex_c[" + count + "];\n#define vertex_c u_vertex_c\n"};
+    return {"#define COUNT " + count + "\nuniform vec4 u_vertex_c[COUNT * DRAWS];\nvec4 vertex_c[COUNT];\n",
+            "    for (int n = 0; n < COUNT; ++n) vertex_c[n] = u_vertex_c[COUNT * DRAW + n];\n"};
+}
+
 GlslBody ShaderVertexPath(const ProgramRecipe& recipe) {
+    const GlslBody constants = VertexConstants(recipe);
     GlslBody body = TranslateShader(*recipe.vertex_shader, recipe.key);
+    body.declarations.insert(0, DrawsGlsl(recipe) + constants.declarations);
+    body.statements.insert(0, constants.statements);
     const uint8_t whole = recipe.pixel_shader ? recipe.pixel_shader->whole_coords : 0;
     body.statements += kShaderResults + ForStages(recipe.ReadCoords() & whole, "    coord# = oT#;\n") +
                        ForStages(recipe.ReadCoords() & ~whole, "    coord# = vec4(oT#.xyz, 1.0);\n");
@@ -270,10 +279,16 @@ static_assert(kVectorsPerCoordinate == 5 && kVectorsPerLight == 4 && kVectorsPer
 
 const char* const kBumpGlsl = kBumpFunctions;
 
+int VectorsPerDraw(const ProgramRecipe& recipe) {
+    if (!recipe.joins_draws || recipe.key.path == VertexPath::Screen) return 0;
+    const int vectors = recipe.vertex_shader ? recipe.vertex_shader->constants_read : kVectorsPerPlace;
+    return vectors <= kMostVectorsPerDraw ? vectors : 0;
+}
+
 std::string VertexGlsl(const ProgramRecipe& recipe) {
     GlslBody body = recipe.vertex_shader ? ShaderVertexPath(recipe) : FixedVertexPath(recipe);
     body.statements += FillLinks(recipe);
-    return WithMain((HoldsManyPlaces(recipe) ? kTellsDrawsApart : "") + std::string(kVertexCommon) +
+    return WithMain((VectorsPerDraw(recipe) > 0 ? kTellsDrawsApart : "") + std::string(kVertexCommon) +
                         ForStages(recipe.ReadCoords(), "out vec4 coord#;\n") + DeclareLinks(recipe, "out"),
                     body);
 }
@@ -288,6 +303,8 @@ std::string FragmentGlsl(const ProgramRecipe& recipe) {
                     std::to_string(n) + ";\n";
 
     GlslBody body = recipe.pixel_shader ? TranslateShader(*recipe.pixel_shader, key) : StageChain(key);
+    if (recipe.pixel_shader)
+        head += "uniform vec4 u_pixel_c[" + std::to_string(std::max(recipe.pixel_shader->constants_read, 1)) + "];\n";
     if (recipe.pixel_shader) body.statements += "    vec4 color = clamp(r0, 0.0, 1.0);\n";
     if (recipe.alpha_test) body.statements += kAlphaTest;
     body.statements +=

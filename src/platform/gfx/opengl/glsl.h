@@ -28,7 +28,8 @@ std::string FragmentGlsl(const ProgramRecipe& recipe);
 struct GlslBody {
     std::string declarations, statements;
 };
-// A vertex shader leaves its results in oPos, oD0, oD1, oFog.x and oT0 to oT7; a pixel shader in r0.
+// A vertex shader reads its constants from vertex_c, and leaves its results in oPos, oD0, oD1, oFog.x and oT0 to oT7; a
+// pixel shader has u_pixel_c and r0.
 GlslBody TranslateShader(const ShaderCode& code, const ProgramKey& key);
 GlslBody WrapHighLevel(const ShaderCode& code);  // the same for one in the high-level language
 
@@ -52,9 +53,12 @@ inline constexpr std::array kUniformNames = {"u_viewport", "u_transforms", "u_co
 
 inline constexpr int kVectorsPerCoordinate = 5, kVectorsPerLight = 4, kVectorsPerPlace = 10;
 
-// A program for lit models holds the places in the world of so many draws, for one call to draw them all.
-inline constexpr int kPlacesPerCall = 32;
-inline bool HoldsPlaces(VertexPath path) { return path == VertexPath::Lit || path == VertexPath::ManyLit; }
+// A program can tell so many draws of one call apart: it holds the place in the world of each, or, with a vertex
+// shader, the constants of each.
+inline constexpr int kDrawsPerCall = 32;
+inline constexpr int kMostVectorsPerDraw = 29;  // 32 times as many leave room for the other uniforms
+// How many vectors are each draw's own; 0 when the program does not tell draws apart.
+int VectorsPerDraw(const ProgramRecipe& recipe);
 
 // The first number of u_fog, and where a stage's coordinates come from (0 to 3 are the vertex's sets).
 enum class FogRule { Off, FromVertex, Linear, Exp, Exp2 };

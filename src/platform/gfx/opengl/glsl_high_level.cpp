@@ -121,11 +121,8 @@ std::string FillLinks(const ProgramRecipe& recipe) {
 }
 
 GlslBody WrapHighLevel(const ShaderCode& code) {
-    const bool is_vertex = IsVertexModel(code.model);
-    GlslBody body = is_vertex ? WrapVertex(code) : WrapPixel(code);
-    const std::string constants = std::string("uniform vec4 ") + (is_vertex ? "u_vertex_c[" : "u_pixel_c[") +
-                                  std::to_string(std::max(code.constants_read, 1)) + "];\n";
-    body.declarations += constants + DeclareVariables(code.high_level) + kWiden + code.high_level.text;
+    GlslBody body = IsVertexModel(code.model) ? WrapVertex(code) : WrapPixel(code);
+    body.declarations += DeclareVariables(code.high_level) + kWiden + code.high_level.text;
     return body;
 }
 

@@ -97,7 +97,7 @@ private:
     bool HasTextureRegisters() const {
         return code_.model == ShaderModel::Pixel11 || code_.model == ShaderModel::Pixel13;
     }
-    std::string ConstantArray() const { return IsVertex() ? "u_vertex_c" : "u_pixel_c"; }
+    std::string ConstantArray() const { return IsVertex() ? "vertex_c" : "u_pixel_c"; }
     std::string Declarations() const;
     std::string Registers() const;
     std::string Constant(int index, const SourceOperand* indexed = nullptr) const;
@@ -120,8 +120,7 @@ std::string DefinedValue(const ShaderConstant& constant) {
 }
 
 std::string Translator::Declarations() const {
-    std::string text =
-        "uniform vec4 " + ConstantArray() + "[" + std::to_string(std::max(code_.constants_read, 1)) + "];\n";
+    std::string text;
     for (const ShaderInput& input : code_.inputs) {
         const std::string location = std::to_string(AttributeLocation(input.usage, input.usage_index));
         text += "layout(location = " + location + ") in vec4 v" + std::to_string(input.index) + ";\n";

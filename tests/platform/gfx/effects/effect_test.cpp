@@ -250,6 +250,7 @@ TEST_F(EffectTest, CommitSendsOnlyWhatHasChanged) {
     const auto effect = Start(R"(
         matrix World;  float Alpha;  texture Skin;  float Unread;
         technique { pass {
+            FogEnd = <Unread>;  FogEnd = 5;
             Lighting = false;  WorldTransform = <World>;  MaterialDiffuse = {1, 1, 1, <Alpha>};  Texture[1] = <Skin>;
         } })");
     CallLog log;

@@ -251,7 +251,7 @@ TEST_F(GlDrawing, BuffersDrawTheRangeThatIsNamedAndKeepWhatIsNotRewritten) {
     ExpectOnly({1, 1, 3, 3}, kRed);
 }
 
-TEST_F(GlDrawing, LitModelsInARowGoToTheCardTogetherAndEachToItsOwnPlace) {
+TEST_F(GlDrawing, ModelsInARowGoToTheCardTogetherAndEachToItsOwnPlace) {
     constexpr int kInARow = 8, kModels = 40;
     struct Corner {
         Vec3 position, normal = {0, 0, -1};
@@ -273,18 +273,33 @@ TEST_F(GlDrawing, LitModelsInARowGoToTheCardTogetherAndEachToItsOwnPlace) {
     device->SetVertexFormat(kVertexXyz | kVertexNormal);
     device->SetStream(vertices.get(), 0, sizeof(Corner));
     device->SetIndices(indices.get());
-    const uint64_t calls_before = device->Stats().draws;
-    for (int n = 0; n < kModels; ++n) {
-        device->SetTransform(Xf::World, mat4_Translation({-1 + n % kInARow * 0.25f, 1 - n / kInARow * 0.25f, 0}));
-        device->DrawIndexed(Prim::TriangleList, 0, 0, 4, 0, 2);
-    }
-    EXPECT_EQ(device->Stats().draws - calls_before, 2u);
+    const auto draw_all = [&] {
+        const uint64_t calls_before = device->Stats().draws;
+        for (int n = 0; n < kModels; ++n) {
+            const float place[] = {-1 + n % kInARow * 0.25f, 1 - n / kInARow * 0.25f, 0, 0};
+            device->SetTransform(Xf::World, mat4_Translation({place[0], place[1], 0}));
+            device->SetVertexConstants(1, place, 1);
+            device->DrawIndexed(Prim::TriangleList, 0, 0, 4, 0, 2);
+        }
+        EXPECT_EQ(device->Stats().draws - calls_before, 2u);
+    };
+    draw_all();
 
     // In the place of the last one.
     device->SetMaterial({.diffuse = {0, 0, 0, 1}, .emissive = {1, 0, 0, 1}});
     device->DrawIndexed(Prim::TriangleList, 0, 0, 4, 0, 2);
     for (int n = 0; n < kModels; ++n)
         EXPECT_EQ(Pixel(n % kInARow * 4 + 2, n / kInARow * 4 + 2), n == kModels - 1 ? kRed : kWhite) << n;
+    EXPECT_EQ(Pixel(2, kSide - 2), kBlack);
+
+    // A vertex shader has it among its constants.
+    const auto shader = device->CreateShader("vs_1_1\ndcl_position v0\nadd oPos, v0, c1\nmov oD0, c0");
+    const float white[] = {1, 1, 1, 1};
+    device->SetVertexShader(shader.get());
+    device->SetVertexConstants(0, white, 1);
+    Wipe();
+    draw_all();
+    for (int n = 0; n < kModels; ++n) EXPECT_EQ(Pixel(n % kInARow * 4 + 2, n / kInARow * 4 + 2), kWhite) << n;
     EXPECT_EQ(Pixel(2, kSide - 2), kBlack);
 }
 
