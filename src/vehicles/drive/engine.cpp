@@ -128,7 +128,9 @@ bool aiveh_SpinRotor(VehicleDcb& helicopter) {
     const int32_t top_speed = player_speed != 0 ? player_speed : ai.cruise_speed;
     const int32_t speed = math_FlatLength(helicopter.vel);
     const int32_t strength = math_DivFix(helicopter.rotor_speed, kFullRotorSpeed);
-    BlowDownwash(helicopter, strength, top_speed > 0 ? math_DivFix(std::min(speed, top_speed), top_speed) : kFixOne);
+    const int32_t speed_share = top_speed > 0 ? math_DivFix(std::min(speed, top_speed), top_speed) : kFixOne;
+    // Dust is raised by all but one that stands on its skids, so one that hovers on the spot counts as just moving.
+    BlowDownwash(helicopter, strength, std::max<int32_t>(speed_share, helicopter.flags.Has(DcbFlag::kAirborne)));
     if (state_LastTick) sfx_SpeedLoops(strength * 100 >> 16, helicopter, helicopter.rotor_speed, kFullRotorSpeed);
     return !NetGame.is_host || helicopter.rotor_speed == kFullRotorSpeed;
 }
