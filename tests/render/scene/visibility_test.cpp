@@ -193,13 +193,15 @@ TEST(Visibility, HillsDistanceAndFlagsKeepObjectsOut) {
     rounds_Init();
 }
 
-TEST(Visibility, ARotorIsSeenWhenItsHelicopterIsBesideThePicture) {
+TEST(Visibility, ARotorOrAFallenRoofIsSeenWhenTheRestIsBesideThePicture) {
     const IslandView island(test::Drawing::Recorded);
     const DCB& rotor_in_view = island.Place("Light Helicopter", At(10, 15.5));
     const DCB& beside = island.Place("Light Helicopter", At(10, -19.5));
+    const DCB& roof_in_view = island.Place("Hut", At(8, 12.3));  // its last wreck is wider than it was
     island.Settle();
     island.DrawFrame(Eye(0, 0, 1.7, 0));
     EXPECT_TRUE(IsDrawn(rotor_in_view));
+    EXPECT_TRUE(IsDrawn(roof_in_view));
     EXPECT_FALSE(IsDrawn(beside));
 }
 
