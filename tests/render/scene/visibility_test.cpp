@@ -109,6 +109,8 @@ TEST(Visibility, AWallHidesOnlyWhatIsWhollyBehindIt) {
     EXPECT_FALSE(IsDrawn(behind));
     for (const DCB* object : {static_cast<const DCB*>(&wall), &before, &at_its_end, &tall})
         EXPECT_TRUE(IsDrawn(*object));
+    island.DrawFrame(Eye(0, 0, 1, 0));
+    EXPECT_TRUE(IsDrawn(behind)) << "a watcher flies through the wall";
 
     wall.graphicx = before.graphic;  // its wreck hides nothing
     wall.flags.Set(DcbFlag::kHusk);
