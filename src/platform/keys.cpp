@@ -6,6 +6,7 @@
 #include "platform/code_page.h"
 #include "platform/message.h"
 #include "platform/sdl_input.h"
+#include "platform/sdl_window.h"
 
 namespace {
 
@@ -144,4 +145,11 @@ void pl_TakeKeyEvent(const SDL_Event& event) {
     if (event.type == SDL_KEYDOWN || event.type == SDL_KEYUP) TakeKey(event.key);
     if (event.type != SDL_TEXTINPUT || !g_typing) return;
     for (const char character : pl_FromUtf8(event.text.text)) PostCharacter(static_cast<uint8_t>(character));
+}
+
+// SDL has no other way to say so.
+void pl_ForgetDeadKey() {
+    if (pl_SdlWindow() == nullptr) return;
+    SDL_StopTextInput();
+    SDL_StartTextInput();
 }
