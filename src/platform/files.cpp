@@ -45,8 +45,9 @@ std::vector<std::string> NamesIn(const std::string& folder) {
 
 std::string NameOnDisk(const std::string& folder, const std::string& name) {
     if (name.empty() || IsThere(folder + name)) return name;
+    const std::string from_a_text = pl_ToUtf8(name);  // which is in the code page, while names on disk are not
     for (const std::string& candidate : NamesIn(folder)) {
-        if (str_EqualNoCase(candidate, name)) return candidate;
+        if (str_EqualNoCase(candidate, name) || str_EqualNoCase(candidate, from_a_text)) return candidate;
     }
     return name;
 }

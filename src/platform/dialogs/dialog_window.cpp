@@ -117,11 +117,13 @@ std::unique_ptr<PlDialogWindow> PlDialogWindow::Open(PlDialog& dialog) {
     pl_SetDialogLook();
     self->LoadFonts();
     g_open.push_back(self.get());
+    SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");  // a click that changes between the windows also does its work
     return self;
 }
 
 PlDialogWindow::~PlDialogWindow() {
     std::erase(g_open, this);
+    if (g_open.empty()) SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "0");
     const GlContextKeeper keeper;
     if (context_) ImGui::DestroyContext(context_);
     if (renderer_) SDL_DestroyRenderer(renderer_);  // takes its textures along
