@@ -5,9 +5,11 @@
 #include <fstream>
 #include <stdexcept>
 
+#include "platform/code_page.h"
+
 Bytes WithCrLf(std::string_view text) {
     Bytes bytes;
-    for (const char c : text) {
+    for (const char c : pl_FromUtf8(text)) {
         if (c == '\n' && (bytes.empty() || bytes.back() != '\r')) bytes.push_back('\r');
         bytes.push_back(c);
     }

@@ -26,7 +26,7 @@ struct GameFiles {
     std::map<std::string, Bytes> mission_kit;  // what they are built from; tests find it beside the game's folder
 };
 
-// A text as the game's readers want it, with CR LF at the end of its lines.
+// A text as the game's readers want it: in code page 1252, with CR LF at the end of its lines.
 Bytes WithCrLf(std::string_view text);
 
 Bytes ReadWholeFile(const std::string& path);

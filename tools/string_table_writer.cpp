@@ -5,6 +5,7 @@
 #include <stdexcept>
 
 #include "core/text/strings.h"
+#include "platform/code_page.h"
 
 namespace {
 
@@ -75,7 +76,7 @@ Bytes GroupTable(const std::vector<StringGroup>& groups) {
 std::vector<StringGroup> ParseStringSource(std::string_view source) {
     std::vector<StringGroup> groups;
     StringGroup* group = nullptr;
-    std::istringstream lines{std::string(source)};
+    std::istringstream lines{pl_FromUtf8(source)};
     int line_number = 1;
     for (std::string line; std::getline(lines, line); ++line_number) {
         try {

@@ -13,7 +13,7 @@ inline constexpr size_t kMaxVehicleSpawnEntries = 32;
 struct VehicleSpawnEntry {
     int32_t type_id;
     FlagSet<SpawnKind> kinds;
-    FixedText<31> name;  // as "items.def" has it
+    FixedText<31> name;
 };
 
 std::span<const VehicleSpawnEntry> spawnlist_Entries();
@@ -23,5 +23,6 @@ void spawnlist_Clear();
 // The index of that type's entry, which is added when it is new; -1 when the list is full.
 int spawnlist_AddKey(int32_t type_id);
 
-// Once all items are read: fills in the entries' names and kinds, and tells each bay the kinds that it offers.
+// Once all items are read, and when they are renamed: fills in the entries' names and kinds, and tells each bay the
+// kinds that it offers.
 void spawnlist_Resolve();

@@ -4,6 +4,7 @@
 #include <cstdarg>
 #include <cstdio>
 
+#include "platform/code_page.h"
 #include "platform/files.h"
 #include "platform/time.h"
 
@@ -40,6 +41,6 @@ void sys_ReportError(const char* format, ...) {
     va_start(arguments, format);
     std::vsnprintf(line, sizeof line, format, arguments);
     va_end(arguments);
-    std::fprintf(stderr, "%s\n", line);
+    std::fprintf(stderr, "%s\n", pl_ToUtf8(line).c_str());
     sys_ErrLog(line);
 }

@@ -8,6 +8,7 @@
 #include "code/ammo/ammo_effects.h"
 #include "code/ammo/ammodef.h"
 #include "code/dcb_pool.h"
+#include "code/weapons/weapon_firing.h"
 #include "code/weapons/weapondef.h"
 #include "effects/object_effects.h"
 #include "netgame/weapon_messages.h"
@@ -79,6 +80,7 @@ void net_FireAgain(const FiredRound& fired, int16_t attacker_id) {
     rounds_PendingId = kNoPendingRound;
     if (!shooter) return;
     if (!weapon) return wpn_ShowLaunch(muzzle, shooter, fired.ammo_index);  // the computer fires without one
+    wpn_MoveArm(*weapon, *shooter);
     PlayAction(WeaponState::kFire, *weapon, *shooter, muzzle.pos);
     PlayAction(WeaponState::kRecoil, *weapon, *shooter, muzzle.pos);
 }

@@ -1,9 +1,10 @@
 // platform/code_page.h
 //
-// The game's texts are 8-bit characters of code page 1252; the machine's typefaces, windows and keyboards speak
-// Unicode.
+// The game's texts are 8-bit characters of code page 1252; the machine's typefaces, windows, keyboards and editors
+// speak Unicode.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <optional>
@@ -44,14 +45,25 @@ inline std::string pl_ToUtf8(std::string_view text) {
     return utf8;
 }
 
-// Characters that the code page lacks are dropped.
+// Characters that the code page lacks are dropped. A byte that is no UTF-8 stands for itself, so a text that is in the
+// code page already stays as it is.
 inline std::string pl_FromUtf8(std::string_view utf8) {
+    const auto is_following = [](char byte) { return (byte & 0xC0) == 0x80; };
     std::string text;
-    for (size_t at = 0; at < utf8.size();) {
-        const uint8_t lead = utf8[at++];
-        char32_t code = lead & (lead < 0x80 ? 0x7F : lead < 0xE0 ? 0x1F : 0x0F);
-        while (at < utf8.size() && (utf8[at] & 0xC0) == 0x80) code = code << 6 | (utf8[at++] & 0x3F);
+    text.reserve(utf8.size());
+    while (!utf8.empty()) {
+        const uint8_t lead = utf8.front();
+        const size_t length = lead < 0xC2 || lead > 0xF4 ? 1 : lead < 0xE0 ? 2 : lead < 0xF0 ? 3 : 4;
+        const std::string_view following = utf8.substr(1, length - 1);
+        if (length == 1 || following.size() < length - 1 || !std::ranges::all_of(following, is_following)) {
+            text += utf8.front();
+            utf8.remove_prefix(1);
+            continue;
+        }
+        char32_t code = lead & (0x7F >> length);
+        for (const char byte : following) code = code << 6 | (byte & 0x3F);
         if (const std::optional<uint8_t> character = pl_FromUnicode(code)) text += static_cast<char>(*character);
+        utf8.remove_prefix(length);
     }
     return text;
 }

@@ -15,6 +15,7 @@
 
 #include "core/byte_reader.h"
 #include "core/text/strings.h"
+#include "platform/code_page.h"
 
 namespace {
 
@@ -44,8 +45,9 @@ std::vector<std::string> NamesIn(const std::string& folder) {
 
 std::string NameOnDisk(const std::string& folder, const std::string& name) {
     if (name.empty() || IsThere(folder + name)) return name;
+    const std::string from_a_text = pl_ToUtf8(name);  // which is in the code page, while names on disk are not
     for (const std::string& candidate : NamesIn(folder)) {
-        if (str_EqualNoCase(candidate, name)) return candidate;
+        if (str_EqualNoCase(candidate, name) || str_EqualNoCase(candidate, from_a_text)) return candidate;
     }
     return name;
 }
@@ -129,9 +131,9 @@ bool Settle(int descriptor, PlMode mode) {
     return true;
 }
 
-std::string WithCrLf(std::string_view text) {
+std::string AsOnDisk(std::string_view text) {
     std::string on_disk;
-    for (const char c : text) {
+    for (const char c : pl_ToUtf8(text)) {
         if (c == '\n' && !on_disk.ends_with('\r')) on_disk += '\r';
         on_disk += c;
     }
@@ -161,7 +163,7 @@ size_t PlFile::Write(std::span<const uint8_t> bytes) {
 }
 
 bool PlFile::WriteText(std::string_view text) {
-    const std::string on_disk = WithCrLf(text);
+    const std::string on_disk = AsOnDisk(text);
     return descriptor_ >= 0 && Write(AsBytes(on_disk)) == on_disk.size();
 }
 
@@ -255,7 +257,7 @@ std::optional<std::string> pl_ReadTextFile(std::string_view path) {
         const bool starts_line_end = (*bytes)[i] == '\r' && i + 1 < bytes->size() && (*bytes)[i + 1] == '\n';
         if (!starts_line_end) text += static_cast<char>((*bytes)[i]);
     }
-    return text;
+    return pl_FromUtf8(text);
 }
 
 bool pl_WriteFile(std::string_view path, std::span<const uint8_t> bytes, PlReaders readers) {
@@ -273,7 +275,7 @@ bool pl_WriteFile(std::string_view path, std::span<const uint8_t> bytes, PlReade
 }
 
 bool pl_WriteTextFile(std::string_view path, std::string_view text, PlReaders readers) {
-    return pl_WriteFile(path, AsBytes(WithCrLf(text)), readers);
+    return pl_WriteFile(path, AsBytes(AsOnDisk(text)), readers);
 }
 
 bool pl_AppendTextFile(std::string_view path, std::string_view text) {

@@ -91,7 +91,7 @@ std::string pl_WorkingFolder();
 // Whole files, without the game's heaps. Writing goes to a new file beside the old one, which then takes its
 // place: after a failure (false) the old file is as it was.
 std::optional<std::vector<uint8_t>> pl_ReadFile(std::string_view path);
-std::optional<std::string> pl_ReadTextFile(std::string_view path);
+std::optional<std::string> pl_ReadTextFile(std::string_view path);  // players edit texts: on disk they are UTF-8
 enum class PlReaders { kAsBefore, kOwnerOnly };
 bool pl_WriteFile(std::string_view path, std::span<const uint8_t> bytes, PlReaders readers = PlReaders::kAsBefore);
 bool pl_WriteTextFile(std::string_view path, std::string_view text, PlReaders readers = PlReaders::kAsBefore);

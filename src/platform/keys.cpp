@@ -3,9 +3,11 @@
 
 #include <SDL.h>
 
+#include "core/text/strings.h"
 #include "platform/code_page.h"
 #include "platform/message.h"
 #include "platform/sdl_input.h"
+#include "platform/sdl_window.h"
 
 namespace {
 
@@ -86,6 +88,7 @@ struct Key {
 
 uint32_t g_last_down_detail = kKeyDetailOnce;  // the characters that follow a key carry its detail
 bool g_typing = true;                          // the last key was no shortcut with the left Alt
+char g_latin_letter = '\0';                    // of the last key, if it has one
 
 bool IsLetterPlace(SDL_Scancode place) { return place >= SDL_SCANCODE_A && place <= SDL_SCANCODE_Z; }
 
@@ -116,6 +119,18 @@ uint8_t ControlCharacter(uint8_t key, Uint16 modifiers) {
     return ctrl_alone && key >= 'A' && key <= 'Z' ? key - 'A' + 1 : 0;
 }
 
+char LatinLetter(uint8_t key, Uint16 modifiers) {
+    if (key < 'A' || key > 'Z') return '\0';
+    const bool capital = ((modifiers & KMOD_SHIFT) != 0) != ((modifiers & KMOD_CAPS) != 0);
+    return capital ? static_cast<char>(key) : str_LowerChar(static_cast<char>(key));
+}
+
+// A letter that the code page lacks, as Polish, Greek and Russian ones, gives way to the Latin one of its key.
+std::string CharactersOf(const char* utf8) {
+    const std::string typed = pl_FromUtf8(utf8);
+    return typed.empty() && g_latin_letter != '\0' ? std::string(1, g_latin_letter) : typed;
+}
+
 void PostCharacter(uint8_t character) { pl_PostMessage({PlMessageId::kChar, character, g_last_down_detail}); }
 
 void TakeKey(const SDL_KeyboardEvent& event) {
@@ -132,6 +147,7 @@ void TakeKey(const SDL_KeyboardEvent& event) {
 
     pl_PostMessage({system ? PlMessageId::kSysKeyDown : PlMessageId::kKeyDown, key.number, detail});
     g_last_down_detail = detail;
+    g_latin_letter = LatinLetter(key.number, event.keysym.mod);
     g_typing = (event.keysym.mod & KMOD_LALT) == 0;  // the right Alt is a third shift on many keyboards
     if (const uint8_t control = ControlCharacter(key.number, event.keysym.mod); control != 0 && !system) {
         PostCharacter(control);
@@ -143,5 +159,12 @@ void TakeKey(const SDL_KeyboardEvent& event) {
 void pl_TakeKeyEvent(const SDL_Event& event) {
     if (event.type == SDL_KEYDOWN || event.type == SDL_KEYUP) TakeKey(event.key);
     if (event.type != SDL_TEXTINPUT || !g_typing) return;
-    for (const char character : pl_FromUtf8(event.text.text)) PostCharacter(static_cast<uint8_t>(character));
+    for (const char character : CharactersOf(event.text.text)) PostCharacter(static_cast<uint8_t>(character));
+}
+
+// SDL has no other way to say so.
+void pl_ForgetDeadKey() {
+    if (pl_SdlWindow() == nullptr) return;
+    SDL_StopTextInput();
+    SDL_StartTextInput();
 }

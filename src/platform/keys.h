@@ -58,3 +58,6 @@ enum PlKey : uint8_t {
     kKeyApostrophe = 0xDE,
     kKeyAngle = 0xE2,  // the extra key beside the left Shift
 };
+
+// A dead key that was pressed for something else puts no accent on the next letter. Call it where typing begins.
+void pl_ForgetDeadKey();

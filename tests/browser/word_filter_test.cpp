@@ -45,6 +45,15 @@ TEST_F(WordFilter, FindsAListedWordInDisguise) {
     EXPECT_TRUE(hits.o > 0 && hits.r > 0 && hits.s == 0);
 }
 
+// Sounds are heard across the blanks between words, so a short word in the list would swallow orders.
+TEST_F(WordFilter, TheSampleListLetsOrdersPass) {
+    const SampleGame game;
+    wordfilter_Load("filter.txt");
+    for (const char* order : {"two more on the ridge", "fall back rapidly", "adam needs ammo at the dam now"})
+        EXPECT_FALSE(wordfilter_Filter(order).Any()) << order;
+    EXPECT_TRUE(wordfilter_Filter("what a skumbag").Any());
+}
+
 // What breaks without it: one long word in the list, or one chat line, stops the server.
 TEST_F(WordFilter, ManyWaysToReadATextTakeNoLongTime) {
     std::string many;

@@ -130,6 +130,20 @@ TEST_F(Moving, WhoIsPutUnderTheGroundComesUp) {
     EXPECT_NEAR(Height(player), kPelvis, 0.02);
 }
 
+// Sentries hung in the air: who stood still was never looked at again when the clocks ran a tick apart.
+TEST_F(Moving, WhatHeStandsOnIsGoneAndHeFalls) {
+    for (int apart = 0; apart < 2; ++apart, ++gameTick) {
+        DCB& crate = PlaceProp(At(0, 0, 0.5), {0.5, 0.5, 0.5});
+        PersonDcb& sentry = PlaceTrooper(At(0, 0, 1));
+        Tick(100);
+        ASSERT_NEAR(Height(sentry), 1 + kPelvis, 0.05);
+        dcb_Free(&crate);
+        Tick(150);
+        EXPECT_NEAR(Height(sentry), kPelvis, 0.05);
+        dcb_Free(&sentry);
+    }
+}
+
 TEST_F(Moving, TwoOnTheSameSpotStepApart) {
     const PersonDcb &first = PlaceTrooper(At(0, 0, 0)), &second = PlaceTrooper(At(0, 0, 0));
     Tick(200);

@@ -197,6 +197,15 @@ TEST_F(Cinematic, TheMarkersCamerasFollowOneAnother) {
                 ElementsAre(std::pair(0, 682), std::pair(558, 682), std::pair(558, 1240), std::pair(1147, 1240)));
 }
 
+TEST_F(Cinematic, AnEventThatIsChangedBeforeItsTimeLeavesThePictureAsItIs) {
+    CineEditFade& fade = cine_New<CineEditFade>({100, 62});
+    fade.from_camera = 2;
+    CineLetterbox& bars = cine_New<CineLetterbox>({200, 62});
+    for (CineEvent* event : std::initializer_list<CineEvent*>{&fade, &bars}) cine_ShowChanged(*event);
+    EXPECT_EQ(CinePlayer.camera, 0);
+    EXPECT_FALSE(CinePlayer.cross_fade.on || CinePlayer.bars.fading);
+}
+
 // Where nobody can click, a dialog is opened and its OK pressed at once: that alone must change nothing.
 TEST_F(Cinematic, ADialogStoresWhatItShows) {
     for (const bool ticks : {false, true}) {

@@ -110,9 +110,9 @@ TEST_F(PlayerPages, ANameOfLettersIsHisAndOneWithABlankAtItsEndIsNone) {
     Open(kProfilePage, "player.mnu");
     menu_SetText({}, "PLAYERNAME", "");
     player_->Get("PLAYERNAME").SetFocus();
-    player_->Type("Jo#e B.");
-    EXPECT_EQ(profile_Active().name.view(), "Joe B.");
-    EXPECT_EQ(Chosen("PLAYER"), "Profile 1 (Joe B.)");
+    player_->Type("J\xF6#rg B.");
+    EXPECT_EQ(profile_Active().name.view(), "J\xF6rg B.");
+    EXPECT_EQ(Chosen("PLAYER"), "Profile 1 (J\xF6rg B.)");
     player_->Type(" ");
     menu_Find<_ButtonWnd>({}, "ACCEPT")->SendActivate();
     EXPECT_EQ(Chosen("PLAYER"), "Profile 1 (No name)");

@@ -21,12 +21,13 @@ std::vector<std::string> Names(std::string_view pattern) {
 
 TEST(PlatformFiles, PathsAreFoundWithBackslashesAndInAnyCase) {
     const ScratchFolder folder;
-    for (const char* name : {"Expansion/Dune/DUNE.pff", "twin", "TWIN"}) folder.Put(name, {});
+    for (const char* name : {"Expansion/Dune/DUNE.pff", "twin", "TWIN", "K\xC3\xB6ln"}) folder.Put(name, {});
     const std::pair<std::string, std::string> cases[] = {
         {"expansion\\dune\\dune.PFF", "Expansion/Dune/DUNE.pff"},
         {"EXPANSION\\New.txt", "Expansion/New.txt"},
         {folder.Path() + "/expansion\\dune\\", folder.Path() + "/Expansion/Dune/"},
-        {"twin", "twin"},  // an exact match comes first
+        {"twin", "twin"},            // an exact match comes first
+        {"k\xF6ln", "K\xC3\xB6ln"},  // as a text names it
         {"", ""},
     };
     for (const auto& [written, resolved] : cases) EXPECT_EQ(pl_ResolvePath(written), resolved);

@@ -128,9 +128,11 @@ TEST_F(Window, KeysArriveWithTheirNumbersAndEachCharacterAfterItsKey) {
          },
          {{kKeyDown, 'Z', kOnce}}},
         {[] {
-             Push({.key = {.type = SDL_KEYDOWN, .keysym = {SDL_SCANCODE_W, 0x446}}});
+             Push({.key = {.type = SDL_KEYDOWN, .keysym = {SDL_SCANCODE_W, 0x446}}}), Type("ц");
          },
-         {{kKeyDown, 'W', kOnce}}},
+         {{kKeyDown, 'W', kOnce}, {kChar, 'w', kOnce}}},
+        {[] { Key(SDL_SCANCODE_S, KMOD_RALT | KMOD_LSHIFT), Type("Ś"); },
+         {{kSysKeyDown, 'S', kWithAlt}, {kChar, 'S', kWithAlt}}},
     };
     for (const auto& c : cases) {
         c.press();

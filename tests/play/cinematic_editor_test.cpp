@@ -30,8 +30,10 @@ PLAY(CinematicEditor, KeysMakeShotsAndFadesAndSaveThem) {
     ASSERT_TRUE(CineEditor.open);
     const FixVec3 start = player.Soldier().loc.pos;
     EXPECT_GE(CinePlayer.events.size(), 8u) << "the mission's opening is there to be changed";
+    CinePlayer.file = "range1.end";
     player.Press(kKeyF4);
     EXPECT_TRUE(CinePlayer.events.empty());
+    EXPECT_EQ(std::exchange(CinePlayer.file, ""), "range1.end") << "a new closing would replace the opening";
 
     for (const int key : {int{'N'}, int{kKeyRightBracket}, int{kKeyEnter}}) player.Press(key);
     player.PointAt({320, 400});

@@ -1,6 +1,7 @@
 // Three whole programs in one game. What one of them fires, throws or lays down does the same for all.
 #include <gmock/gmock.h>
 
+#include "characters/animation/actions.h"
 #include "code/classes/anim_states.h"
 #include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
@@ -53,6 +54,12 @@ constexpr auto kCharges = [](ScriptedPlayer&) {
     int count = 0;
     for (const VehicleDcb& object : dcb_Vehicles())
         count += object.def && (object.def->type_id == kSatchel || object.def->type_id == kClaymore);
+    return count;
+};
+
+constexpr auto kThrowers = [](ScriptedPlayer&) {
+    int count = 0;
+    for (const PersonDcb& soldier : dcb_People()) count += soldier.anim_upper_request == kAnimGrenadeAttack;
     return count;
 };
 
@@ -166,6 +173,8 @@ PLAY(OrdnanceTogether, RocketsMissilesGrenadesAndChargesDoTheSameOnEveryMachine)
     range.Arm("WPN_GRENADE");
     ASSERT_TRUE(player.WalkTo(Metres(274, -670), 0.5));
     range.FireAt(dcb_FindByKey(kGuard)->loc.pos + Metres(0, 0, 1));
+    EXPECT_TRUE(
+        player.WaitUntil([&] { return range.host.Do(kThrowers) == 1 && range.ben.Do(kThrowers) == 1; }, Seconds(2), 2));
     range.ExpectDown(kGuard, "grenade");
 
     // The charge lies there for everybody until it goes off.

@@ -333,6 +333,29 @@ PLAY(PlayingTogether, ALineThatLosesDoublesAndReordersChangesNothing) {
 }
 
 // What breaks without it: one player insults all the others, and the host's list of words does nothing.
+// What breaks without it: the longer somebody's line is, the slower he runs, and his short jumps are lost.
+PLAY(PlayingTogether, WhoPlaysFromFarAwayRunsAsFastAsTheOthersAndJumpsForThem) {
+    const LineQuality far_away = {.lost_percent = 5, .delay_ms = 100, .jitter_ms = 30};
+    GameOfTwo game({.mission = kArena, .line = &far_away});
+    ASSERT_TRUE(game.in) << net_ReportConnectError();
+    ScriptedPlayer& player = game.player;
+    player.Face(0);
+    player.Hold('W');
+    player.Wait(Seconds(1));
+    const Seen before = LookAtPlayer(1);
+    player.Wait(Seconds(2));
+    EXPECT_GT(MetresApart(LookAtPlayer(1), before), 7.2);
+    player.Release('W');
+    player.Wait(Seconds(1));
+    ExpectSame(LookAtPlayer(1), game.host.Do(kLookAtPlayer, 1), 0.3);
+
+    player.Press(kKeySpace);
+    const auto is_in_the_air = [](ScriptedPlayer&) {
+        return server_FindPlayerByNumber(1)->soldier->flags.Has(DcbFlag::kAirborne);
+    };
+    EXPECT_TRUE(player.WaitUntil([&] { return game.host.Do(is_in_the_air); }, Seconds(1)));
+}
+
 PLAY(PlayingTogether, TheyHearOneAnotherButNoListedWord) {
     Guest guest;
     ASSERT_TRUE(guest.in) << net_ReportConnectError();

@@ -154,6 +154,7 @@ constexpr MayDiffer kBetweenMachines[] = {
     {"los_wait", "counts frames"},
     {"target_pitch", "is told in steps"},
     {"last_mode", "only the host decides"},
+    {"support_count", "each looks at him in its own time"},
     {"cur_slot", "is his own"},
     {"weapon_rec", "is his own"},
     {"name", "is what each calls himself", -1, "0:*"},

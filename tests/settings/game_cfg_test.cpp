@@ -96,6 +96,7 @@ TEST_F(GameCfgFile, WhatWasWrittenIsReadBack) {
     GameCfg.tested_modes = 0x105;
     GameCfg.game_res = 9;
     GameCfg.quality.water_quality = 3;
+    GameCfg.game_name = "K\xF6ln";
     GameCfg.servermsg = "Say \"hi\"; see http://x, twice\nmpreset = 1";
     GameCfg.lan_client_ports = {1, 2, 3, true};
     GameCfg.avail_class[kClassSniper] = kClassNever;
@@ -103,9 +104,11 @@ TEST_F(GameCfgFile, WhatWasWrittenIsReadBack) {
     GameCfg.enable_slotmachine = 1;
     ASSERT_TRUE(cfg_Write());
     const std::string first = folder.Read("game.cfg");
+    EXPECT_THAT(first, HasSubstr("\"K\xC3\xB6ln\""));  // as editors want it
 
     GameCfg = {};
     cfg_Load();
+    EXPECT_EQ(GameCfg.game_name, "K\xF6ln");
     EXPECT_EQ(GameCfg.servermsg, "Say 'hi'; see http://x, twice mpreset = 1");
     EXPECT_EQ(std::tuple(GameCfg.game_res, GameCfg.lan_client_ports.delta, GameCfg.enable_slotmachine),
               std::tuple(9, 3, 1));

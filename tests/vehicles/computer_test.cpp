@@ -73,7 +73,9 @@ TEST_F(Computer, EachReachesTheEndOfItsRoute) {
         place "Guard Rifleman" 760 -596 key 13
         at start do set object 20 patrolling)",
           "IF past 0 ENTER ssn2ssn 11 21 ssn2ssn 12 22 ssn2ssn 13 23 END IF past 1 ENTER ssnuse 11 END");
-    Run(50);
+    Run(5);
+    Key(22).loc.pos.x += 25 * kFixOne;  // whoever is shoved off his way finds back to it
+    Run(45);
     for (const auto& [key, end] : {std::pair(20, Metres(380, -360)),
                                    {21, Metres(960, -340)},
                                    {22, Metres(440, -340)},

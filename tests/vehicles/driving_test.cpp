@@ -85,6 +85,7 @@ public:
         }
         ASSERT_FALSE(player.Soldier().controlled);
         const FixVec3 at = player.Soldier().loc.pos;
+        EXPECT_LT(math_FlatLength(at - Vehicle().loc.pos), 3 * kFixOne) << "he was thrown clear of it";
         EXPECT_TRUE(
             player.WalkTo(at + math_AlongYaw(math_Bearing(at - Vehicle().loc.pos), 8 * kFixOne), 1.5, Seconds(15)));
         EXPECT_EQ(player.Soldier().hit_points, player.Soldier().def->hit_points);

@@ -12,6 +12,7 @@
 #include <string>
 
 #include "core/text/strings.h"
+#include "platform/code_page.h"
 #include "platform/sockets.h"
 #include "platform/time.h"
 #include "tarn/admin_login.h"
@@ -111,11 +112,11 @@ void PassLinesOn(Server& server) {
         }
         for (size_t end; (end = typed.find('\n')) != std::string::npos; typed.erase(0, end + 1)) {
             if (str_SplitArgs(typed.substr(0, end)).empty()) continue;
-            server.Say(typed.substr(0, end));
+            server.Say(pl_FromUtf8(typed.substr(0, end)));
             ++unanswered;
         }
         while (const auto line = server.Hear()) {
-            std::puts(line->c_str());
+            std::puts(pl_ToUtf8(*line).c_str());
             std::fflush(stdout);
             unanswered -= !line->starts_with("- ");
             last = pl_Ticks();

@@ -103,6 +103,11 @@ Bytes EncodeClip(const Clip& clip) {
     return out.bytes;
 }
 
+MapWriter::MapWriter(GameFiles& game, std::string name, std::string file_prefix)
+    : game_(game), name_(std::move(name)), prefix_(std::move(file_prefix)) {
+    if (game_.packed.contains(name_)) throw std::runtime_error("two maps are called " + name_);
+}
+
 void MapWriter::Add(int32_t action, std::string_view clip_name, const Clip& clip, int count) {
     const Bytes bytes = EncodeClip(clip);
     auto file = std::ranges::find(game_.packed, bytes, [](const auto& entry) -> const Bytes& { return entry.second; });

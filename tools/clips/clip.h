@@ -40,8 +40,8 @@ Bytes EncodeClip(const Clip& clip);
 // Writes a map and its clips into the game. A clip that the game has already, under whatever name, is shared.
 class MapWriter {
 public:
-    MapWriter(GameFiles& game, std::string name, std::string file_prefix)
-        : game_(game), name_(std::move(name)), prefix_(std::move(file_prefix)) {}
+    // Throws when the game has a map of that name: the two would become one.
+    MapWriter(GameFiles& game, std::string name, std::string file_prefix);
 
     // For `count` actions from that one on. Another clip for the same action is another variant.
     void Add(int32_t action, std::string_view clip_name, const Clip& clip, int count = 1);

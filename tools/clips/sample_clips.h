@@ -7,7 +7,7 @@ struct GameFiles;
 
 namespace clips {
 
-// "soldier.adm" for players, which is the default map too; "rifleman.adm", "pistolman.adm", "marksman.adm" and
+// "soldier.adm" for players, which is the default map too; "rifleman.adm", "pistolman.adm", "sniper.adm" and
 // "rocketman.adm" for computer soldiers, by what their model has in its hand.
 void AddSoldierClips(GameFiles& game);
 

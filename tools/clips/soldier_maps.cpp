@@ -174,11 +174,11 @@ void AddComputersMap(MapWriter& map, const Carry& carry, std::initializer_list<i
 void AddSoldierClips(GameFiles& game) {
     AddPlayersMap(game);
     MapWriter rifleman(game, "rifleman.adm", "r_"), pistolman(game, "pistolman.adm", "p_"),
-        marksman(game, "marksman.adm", "m_"), rocketman(game, "rocketman.adm", "l_");
+        sniper(game, "sniper.adm", "m_"), rocketman(game, "rocketman.adm", "l_");
     AddComputersMap(rifleman, RifleCarry(), {8, 16, 24});
     AddComputersMap(pistolman, PistolCarry(), {8, 22});
-    AddComputersMap(marksman, RifleCarry(), {16});
-    AddPistolForCloseRange(marksman);
+    AddComputersMap(sniper, RifleCarry(), {16});
+    AddPistolForCloseRange(sniper);
     AddComputersMap(rocketman, LauncherCarry(), {16});
     AddPistolForCloseRange(rocketman);
 }

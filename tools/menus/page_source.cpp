@@ -6,6 +6,8 @@
 #include <sstream>
 #include <stdexcept>
 
+#include "platform/code_page.h"
+
 namespace {
 
 std::optional<int> NumberIn(const std::string& word) {
@@ -86,7 +88,7 @@ std::vector<int> PageLine::Numbers() const {
 std::vector<PageLine> ReadPageSource(std::string_view text, const std::string& file) {
     std::vector<PageLine> top;
     std::vector<OpenLine> open;
-    std::istringstream in{std::string(text)};
+    std::istringstream in{pl_FromUtf8(text)};
     std::string line;
     for (int number = 1; std::getline(in, line); ++number) {
         PageLine next = {SplitWords(line), {}, file + ", line " + std::to_string(number)};

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <array>
+#include <span>
 
 #include "browser/menu.h"
 #include "core/text/settings_list.h"
@@ -178,6 +179,7 @@ void _GLBTableWnd::ReadDetails(const MarkupNode& element) {
 }
 
 void _GLBTableWnd::Bind(std::vector<Binding>& bindings) const {
+    constexpr size_t kForAll = 4;  // the others have a meaning for the servers' table alone, and are fields elsewhere
     static constexpr std::pair<std::string_view, Special> kSpecials[] = {{"PING", kPing},
                                                                          {"PLAYERNAME", kPlayerName},
                                                                          {"PLAYERTOTAL", kPlayerTotal},
@@ -185,10 +187,11 @@ void _GLBTableWnd::Bind(std::vector<Binding>& bindings) const {
                                                                          {"IMSTATRESTRICTARRAYSTRING", kRestriction},
                                                                          {"MISSIONNAME", kMissionName},
                                                                          {"RESTRICTSERVERSORT", kRestrictionOrder}};
+    const std::span known = std::span(kSpecials).first(&bindings == &columns_ ? std::size(kSpecials) : kForAll);
     for (Binding& binding : bindings) {
         const auto special =
-            std::ranges::find_if(kSpecials, [&](const auto& row) { return str_EqualNoCase(row.first, binding.name); });
-        binding.source = special != std::end(kSpecials) ? special->second : Servers()->FindField(binding.name);
+            std::ranges::find_if(known, [&](const auto& row) { return str_EqualNoCase(row.first, binding.name); });
+        binding.source = special != known.end() ? special->second : Servers()->FindField(binding.name);
     }
 }
 
@@ -237,7 +240,7 @@ std::string _GLBTableWnd::CellText(int source, int record, std::string_view play
     switch (source) {
         case kNothing:
         case kRestriction: return {};
-        case kPing: return "???";
+        case kPing: return PingText(list, record, "N/A", "Err");
         case kPlayerName: return std::string(player);
         case kPlayerTotal:
             return std::string(list.Value(record, "Players")) + "/" + std::string(list.Value(record, "MaxPlayers"));
@@ -294,7 +297,7 @@ void _GLBTableWnd::ShowPings() {
         if (columns_[column].source != kPing) continue;
         for (int row = 0; row < table_.GetRowCount(); ++row) {
             const int record = static_cast<int>(table_.GetRowValue(row));
-            table_.SetCellText(row, PingText(*list, record, "N/A", "Err"), column);
+            table_.SetCellText(row, CellText(kPing, record, {}), column);
         }
     }
     table_.SortByColumn(-1);
@@ -378,8 +381,7 @@ std::string _GLBTableWnd::FormatDetails(int record) const {
             text += '%';
         } else if (detail < detail_fields_.size()) {
             const int source = detail_fields_[detail++].source;
-            if (source == kPing && !Servers()->pings.empty()) text += PingText(*Servers(), record, "Timeout", "Error");
-            if (source >= 0) text += Servers()->Value(record, source);
+            text += source == kPing ? PingText(*Servers(), record, "Timeout", "Error") : CellText(source, record, {});
         }
     }
     return text;
@@ -392,9 +394,7 @@ void _GLBTableWnd::FillPlayers(int record) {
     for (int player = 0; player < std::ssize(names); ++player) {
         const int row = players_.AddRow({}, player);
         for (int column = 0; column < std::ssize(player_columns_); ++column) {
-            const int source = player_columns_[column].source;
-            if (source == kPlayerName) players_.SetCellText(row, names[player], column);
-            if (source >= 0) players_.SetCellText(row, Servers()->Value(record, source), column);
+            players_.SetCellText(row, CellText(player_columns_[column].source, record, names[player]), column);
         }
     }
 }

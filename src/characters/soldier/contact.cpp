@@ -18,7 +18,7 @@ constexpr int32_t kRestingFall = -420;  // what gravity adds between two contact
 constexpr int32_t kRestingDrift = 200;
 constexpr int32_t kOverrunning = 1016;  // a metre a second
 constexpr uint8_t kRestsAfter = 10;
-constexpr uint32_t kRestCheckTicks = 64;
+constexpr uint8_t kRestingTurns = 32;  // he has one in every second tick
 
 constexpr int32_t kClimberRadius = 0x6200, kHeadRadius = 0x5000, kLeastRadius = 0x1800;
 constexpr int32_t kBodySpan = 0xE000, kSphereGap = 0x1000;
@@ -72,11 +72,8 @@ bool Rests(PersonDcb& soldier) {
         soldier.support_count = 0;
         return false;
     }
-    if (WorldTicks % kRestCheckTicks == 0) return false;
-    if (soldier.support_count <= kRestsAfter) {
-        ++soldier.support_count;
-        return false;
-    }
+    if (soldier.support_count == kRestsAfter + kRestingTurns) soldier.support_count = kRestsAfter;
+    if (soldier.support_count++ <= kRestsAfter) return false;
     soldier.loc.pos.z -= 2 * soldier.vel.z;
     soldier.vel.z = 0;
     return true;

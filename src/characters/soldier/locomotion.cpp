@@ -278,6 +278,8 @@ void trooper_Locomote(SoldierTick& tick) {
     soldier.loc.pos.z += soldier.z_step;
 }
 
+bool player_HasJustJumped(const PersonDcb& soldier) { return soldier.jump_timer > kTicksBetweenJumps / 2; }
+
 void player_Lean(PersonDcb& soldier, int32_t rate) {
     if (soldier.control_bits.Has(Control::kLeanLeft)) soldier.lean -= rate;
     if (soldier.control_bits.Has(Control::kLeanRight)) soldier.lean += rate;

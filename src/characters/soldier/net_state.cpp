@@ -3,6 +3,7 @@
 
 #include "characters/soldier.h"
 #include "characters/soldier/body.h"
+#include "characters/soldier/steps.h"
 #include "code/dcb_pool.h"
 #include "code/netstream.h"
 #include "code/objects/frames.h"
@@ -299,6 +300,8 @@ void FollowPlayer(PersonDcb& soldier, const PlayerWorldState& state, FixVec3 ref
 
 OwnState DescribeOwn(const PersonDcb& soldier) {
     const Placement place = soldier.parent ? dcb_WorldToLocal(soldier.loc, soldier.parent->loc) : soldier.loc;
+    FlagSet<Control> controls = soldier.control_bits;
+    if (player_HasJustJumped(soldier)) controls.Set(Control::kJump);  // one report of a short press may get lost
     const auto figure = [](int32_t value) { return static_cast<uint8_t>(std::clamp(value, 0, 255)); };
     OwnState state = {.parent = dcb_GetHandle(soldier.parent),
                       .x = place.pos.x,
@@ -307,7 +310,7 @@ OwnState DescribeOwn(const PersonDcb& soldier) {
                       .yaw = static_cast<uint16_t>(place.yaw >> 16),
                       .pitch = static_cast<uint16_t>(soldier.loc.pitch >> 16),
                       .lift = soldier.ctrl_lift,
-                      .controls = static_cast<uint8_t>(soldier.control_bits.Bits()),
+                      .controls = static_cast<uint8_t>(controls.Bits()),
                       .flags = static_cast<uint8_t>(soldier.flags.Bits()),
                       .axes = soldier.ctrl_extra,
                       .weapon_index = soldier.weapon_index,

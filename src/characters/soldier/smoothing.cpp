@@ -2,11 +2,15 @@
 //
 // A soldier whom another machine moves goes to each state that arrives in small steps, instead of jumping there.
 // A new state is known by `net_tick` 0; `net_target`, `net_yaw` and `net_pitch` are then turned into steps in place.
+#include <algorithm>
+#include <array>
 #include <span>
 
 #include "characters/soldier/steps.h"
+#include "core/state.h"
 #include "netgame/net_game.h"
 #include "server/players.h"
+#include "tarn/udp_link.h"
 #include "weapons/local_player.h"
 
 namespace {
@@ -28,6 +32,25 @@ constexpr Spread kPlayerSpreads[] = {{0x3000, 6},  {0x4000, 7},   {0x5000, 8},  
                                      {0x7000, 7},  {0x8000, 8},   {0xA000, 10},   {0xC000, 12},
                                      {0xE000, 14}, {0x10000, 16}, {INT32_MAX, 18}};
 constexpr Spread kTrooperSpreads[] = {{0x2000, 0}, {0x2AAA, 3}, {0x4000, 4}, {0x5555, 5}, {0x8000, 8}, {INT32_MAX, 16}};
+
+// Where this machine's own player has been, tick by tick.
+std::array<FixVec3, 128> g_own_places;
+size_t g_own_ticks = 0;
+
+// The host's word of him is as old as the line is long. Where he has been since, the host will follow; he must not be
+// held back for it, or whoever plays from far away would run slower than the others.
+FixVec3 NearestOwnPlace(FixVec3 told) {
+    constexpr size_t kTicksUntilTheHostFollows = 20;
+    const TarnUdpLink* line = net_HostLink();
+    const size_t ticks = kTicksUntilTheHostFollows + (line ? line->RoundTrip() / kTickMs : 0);
+    const size_t known = std::min({ticks, g_own_ticks, g_own_places.size()});
+    FixVec3 nearest = LocalPlayer.dcb->loc.pos;
+    for (size_t ago = 1; ago <= known; ++ago) {
+        const FixVec3 place = g_own_places[(g_own_ticks - ago) % g_own_places.size()];
+        if (math_Distance(place, told) < math_Distance(nearest, told)) nearest = place;
+    }
+    return nearest;
+}
 
 int16_t TicksFor(std::span<const Spread> table, int32_t distance) {
     return std::ranges::find_if(table, [=](const Spread& row) { return distance < row.below; })->ticks;
@@ -71,7 +94,8 @@ void Leap(const SoldierTick& tick) {
 
 void PlanSteps(const SoldierTick& tick) {
     PersonDcb& soldier = tick.soldier;
-    const FixVec3 way = soldier.net_target - soldier.loc.pos;
+    const FixVec3 from = player_IsLocal(soldier) ? NearestOwnPlace(soldier.net_target) : soldier.loc.pos;
+    const FixVec3 way = soldier.net_target - from;
     if (math_Length(way) > kTooFarToSlide) return Leap(tick);
 
     const int16_t ticks = tick.of_player ? PlayerTicks(soldier, way) : TicksFor(kTrooperSpreads, math_Length(way));
@@ -109,6 +133,7 @@ bool soldier_FollowNetwork(const SoldierTick& tick) {
     const bool moved_here = tick.of_player ? NetGame.is_host && local : NetGame.is_host || local;
     if (moved_here) return true;
 
+    if (local) g_own_places[g_own_ticks++ % g_own_places.size()] = soldier.loc.pos;
     if (soldier.net_tick == 0) PlanSteps(tick);
     if (tick.of_player && !local && soldier.net_tick < TurnTicks()) {
         soldier.loc.yaw += soldier.net_yaw;

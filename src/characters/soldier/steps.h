@@ -73,6 +73,7 @@ void soldier_NoteDriver(PersonDcb& soldier);  // every 16 ticks
 
 void player_Locomote(SoldierTick& tick);
 void trooper_Locomote(SoldierTick& tick);
+bool player_HasJustJumped(const PersonDcb& soldier);
 void player_Lean(PersonDcb& soldier, int32_t rate);
 void trooper_ShowParachute(PersonDcb& soldier);  // he hangs in one, but it does not hold him
 

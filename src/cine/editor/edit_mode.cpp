@@ -46,14 +46,14 @@ void MoveInTime(int32_t direction) {
     CineEvent* event = cine_SelectedEvent();
     if (!event) return cine_EditorSeek(step);
     event->span.start = std::max(event->span.start + step, 0);
-    event->Restart();
+    cine_ShowChanged(*event);
 }
 
 void Lengthen(int32_t direction) {
     CineEvent* event = cine_SelectedEvent();
     if (!event) return;
     event->span.duration = std::max(event->span.duration + StepOf(direction), 1);
-    event->Restart();
+    cine_ShowChanged(*event);
 }
 
 void SeekTo(int32_t tick) { cine_EditorSeek(tick - CineEditor.tick); }
@@ -137,6 +137,7 @@ void DeleteSelected() {
     const CineEvent* event = cine_SelectedEvent();
     if (!event) return;
     cine_Unlink(*event);
+    cine_EditorSeek(0);
     SelectFirst();
     cine_EndPrompt();
 }
@@ -150,7 +151,7 @@ void UseShotBegin(int32_t camera) {
     if (Ctrl()) shot->path.begin.at = CineEditor.camera;
     if (Shift()) shot->path.end.at = CineEditor.camera;
     if (Ctrl() || Shift())
-        shot->Update();
+        cine_ShowChanged(*shot);
     else
         CineEditor.camera = shot->path.begin.at;
 }
@@ -215,7 +216,7 @@ constexpr EditKey kKeys[] = {
     {kKeyF1, [] { cine_NewFromCamera(1); }},
     {kKeyF1 + 1, [] { cine_NewFromCamera(2); }},
     {kKeyF1 + 2, [] { cine_NewFromCamera(3); }},
-    {kKeyF4, cine_Clear},
+    {kKeyF4, cine_EditorClear},
 };
 
 void RunKeys(std::span<const EditKey> keys) {

@@ -152,8 +152,16 @@ int32_t cine_ParseTicks(std::string_view text) {
     return math_Trunc((parts[0] * 60.0 + parts[1]) * 62.5 + parts[2]);
 }
 
-void cine_NewFromCamera(int cameras) {
+// What is saved next goes where the last was saved: a closing must not replace the opening.
+void cine_EditorClear() {
+    const std::string name = CinePlayer.file;
     cine_Clear();
+    cine_SetFileName(name);
+    cine_EditorSeek(0);
+}
+
+void cine_NewFromCamera(int cameras) {
+    cine_EditorClear();
     CinePlayer.camera = 0;
     const CineCameraEnd at = {cine_MarkerCameraKey()};
     const auto cross_fade = [](CineSpan span, int32_t from, int32_t to) {
@@ -172,6 +180,7 @@ void cine_NewFromCamera(int cameras) {
     }
     CinePlayer.primary_camera = CinePlayer.camera;
     cine_PrepareAll();
+    cine_EditorSeek(0);
 }
 
 Placement cine_MarkerCameraKey() {
@@ -218,4 +227,5 @@ CineEvent& cine_NewDefaultEvent(CineEventType type) {
 void cine_ShowChanged(CineEvent& event) {
     event.Restart();
     event.Update();
+    cine_EditorSeek(0);  // it may not be its time, or not the beginning of it
 }

@@ -101,6 +101,9 @@ bool cine_EditorSave();
 std::string cine_FormatTicks(int32_t ticks);
 int32_t cine_ParseTicks(std::string_view text);
 
+// Takes all events away.
+void cine_EditorClear();
+
 // A new cinematic for so many cameras, all at the mission's camera marker, with cross-fades between them.
 void cine_NewFromCamera(int cameras);
 

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "cine/editor/edit_mode.h"
+#include "cine/editor/event_types.h"
 #include "cine/editor/screen.h"
 #include "cine/events/cameras.h"
 #include "core/math/math.h"
@@ -68,8 +69,7 @@ void PullEdge() {
 
 // A fade's speed comes from its length.
 void LetGoOfEdge() {
-    if (CineEvent* event = cine_FindEvent(CineEditor.held_bar.event)) event->Restart();
-    cine_EditorSeek(0);
+    if (CineEvent* event = cine_FindEvent(CineEditor.held_bar.event)) cine_ShowChanged(*event);
 }
 
 void PointAndDrag() {

@@ -86,7 +86,9 @@ bool Confirms(const char* caption, const char* question) {
 
 void DeleteSelected(PlDialog& dialog) {
     const CineEvent* event = SelectedEvent(dialog);
-    if (event && Confirms("Event Killer!", "Do you really want to delete this event?")) cine_Unlink(*event);
+    if (!event || !Confirms("Event Killer!", "Do you really want to delete this event?")) return;
+    cine_Unlink(*event);
+    cine_EditorSeek(0);
 }
 
 // A backup (NAME.c03), or what was closed unsaved (NAME.oln), is brought back by saving it under the script's own name.

@@ -8,6 +8,7 @@
 #include "audio/sound_banks.h"
 #include "audio/sound_profiles.h"
 #include "code/def_line.h"
+#include "code/vehicle_spawn_list.h"
 #include "core/error_log.h"
 #include "core/math/math.h"
 #include "core/memory/mem.h"
@@ -151,6 +152,7 @@ void item_LoadNames(const TextTable* texts) {
         const char* name = text_Find(texts, "Item Names", text_Format("STR_ITM%04i", {item.type_id}));
         if (name) item.name = name;
     }
+    spawnlist_Resolve();  // the motor pool offers them by these names
 }
 
 void item_ResolveSounds() {

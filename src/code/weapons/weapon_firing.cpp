@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "audio/positional.h"
+#include "characters/animation/actions.h"
 #include "code/ammo/ammo_counts.h"
 #include "code/items/itemdef.h"
 #include "code/weapons/mounted_weapon.h"
@@ -19,6 +20,7 @@ namespace {
 
 constexpr int32_t kHottest = 0x12000;
 constexpr int32_t kLongestFireLoop = 20;
+constexpr int kAttackAnimKinds = 2;
 
 int32_t Now() { return static_cast<int32_t>(gameTick); }
 
@@ -75,6 +77,11 @@ void wpn_SoundShot(InvSlot& slot, const DCB& holder, int32_t margin) {
 void wpn_ExtendFireLoop(InvSlot& slot, const ItemAction& through, int32_t margin) {
     const int32_t ticks = slot.fire_loop_ticks + through.start_delay + through.delay + slot.countdown + margin;
     slot.fire_loop_ticks = static_cast<uint8_t>(std::clamp(ticks, 0, kLongestFireLoop));
+}
+
+void wpn_MoveArm(const WeaponDef& weapon, DCB& holder) {
+    if (weapon.attack_anim < 1 || weapon.attack_anim > kAttackAnimKinds) return;
+    holder.anim_upper_request = kAnimFirstAttack + weapon.attack_anim - 1;
 }
 
 void wpn_PushTankBack(const ItemAction& action, InvSlot& slot, const DCB& gunner) {

@@ -9,6 +9,7 @@
 struct DCB;
 struct InvSlot;
 struct ItemAction;
+struct WeaponDef;
 
 // Whether the holder may fire it now. A weapon that is empty or drowned is also asked for the state that says so.
 bool wpn_CanFire(InvSlot& slot, DCB& holder);
@@ -24,6 +25,9 @@ void wpn_AddHeat(InvSlot& slot);  // of one shot
 // Keeps the fire loop going through the recoil and for `margin` ticks more. The first shot plays the head sound.
 void wpn_SoundShot(InvSlot& slot, const DCB& holder, int32_t margin);
 void wpn_ExtendFireLoop(InvSlot& slot, const ItemAction& through, int32_t margin);
+
+// The holder stabs or throws, with a weapon of that kind.
+void wpn_MoveArm(const WeaponDef& weapon, DCB& holder);
 
 // Rocks the tank whose gun he mans, by the action's value. Nothing in any other seat.
 void wpn_PushTankBack(const ItemAction& action, InvSlot& slot, const DCB& gunner);

@@ -26,7 +26,6 @@ using enum WeaponState;
 namespace {
 
 constexpr uint8_t kBurstRounds = 3;
-constexpr int kAttackAnimKinds = 2;
 
 // `switch_progress` goes from 0 to kLowered and back, in half a second each way.
 constexpr int16_t kLowered = -900;
@@ -99,9 +98,7 @@ void SendShot(const Turn& turn) {
 
 void Shoot(const Turn& turn) {
     InvSlot& slot = turn.slot;
-    if (turn.weapon.attack_anim >= 1 && turn.weapon.attack_anim <= kAttackAnimKinds) {
-        turn.holder.anim_upper_request = kAnimFirstAttack + turn.weapon.attack_anim - 1;
-    }
+    wpn_MoveArm(turn.weapon, turn.holder);
     SendShot(turn);
     if (!slot.weapon) return;  // on the host the shot has been dealt with by now, and may have cost him his weapons
 

@@ -11,6 +11,7 @@
 #include "core/files/parse.h"
 #include "core/math/math.h"
 #include "core/text/strings.h"
+#include "platform/code_page.h"
 
 namespace {
 
@@ -62,8 +63,9 @@ bool config_Load(std::string_view name, ConfigContext& context) {
     if (!file_ReadAll(name, file)) return false;
 
     if (!AsText(file).starts_with(kConfigBinaryMark)) {
-        parse_ReportLoneLineFeed(name, AsText(file));
-        context.sections = config_ParseText(AsText(file));
+        const std::string text = pl_FromUtf8(AsText(file));
+        parse_ReportLoneLineFeed(name, text);
+        context.sections = config_ParseText(text);
         return true;
     }
     auto sections = config_ParseBinary(file);

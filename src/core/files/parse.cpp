@@ -9,6 +9,7 @@
 #include "core/files/file.h"
 #include "core/files/file_scramble.h"
 #include "core/text/strings.h"
+#include "platform/code_page.h"
 
 namespace {
 
@@ -130,8 +131,9 @@ int ParseASCIIFile(std::string_view name, ParseCallback callback, uint32_t seed)
         text = text.subspan(kScrambledTextMark.size());
         sys_DescrambleText(text, seed);
     }
-    parse_ReportLoneLineFeed(name, AsText(text));
-    return ParseLines(name, AsText(text), ArchiveLine, callback);
+    const std::string lines = pl_FromUtf8(AsText(text));
+    parse_ReportLoneLineFeed(name, lines);
+    return ParseLines(name, lines, ArchiveLine, callback);
 }
 
 int ParseASCIIStdFile(std::string_view path, ParseCallback callback) {

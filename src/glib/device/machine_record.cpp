@@ -48,7 +48,7 @@ uint64_t MeasureCpuSpeed() {
 
 int CpuMhz() { return static_cast<int>(Ghw::CpuSpeed() / kHzPerMhz); }
 
-int Megabytes(uint32_t bytes) { return static_cast<int>(bytes / kBytesPerMb); }
+int Megabytes(uint64_t bytes) { return static_cast<int>(bytes / kBytesPerMb); }
 
 }  // namespace
 

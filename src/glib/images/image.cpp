@@ -22,11 +22,15 @@ int TileSide(int picture_side, int max_side) {
 
 int TilesAlong(int picture_side, int tile_side) { return (picture_side - 1) / tile_side + 1; }
 
+// A picture that is drawn larger blends its last pixels with what lies beyond them, so they are there once more.
 std::vector<Argb> CutTile(std::span<const Argb> picture, int picture_width, const gfx::Rect& part, GSize tile_size) {
+    const int width = part.right - part.left, height = part.bottom - part.top;
     std::vector<Argb> tile(tile_size.width * tile_size.height);
-    for (int y = part.top; y < part.bottom; ++y) {
-        std::copy_n(&picture[y * picture_width + part.left], part.right - part.left,
-                    &tile[(y - part.top) * tile_size.width]);
+    for (int y = 0; y < std::min(height + 1, tile_size.height); ++y) {
+        const Argb* from = &picture[(part.top + std::min(y, height - 1)) * picture_width + part.left];
+        Argb* to = &tile[y * tile_size.width];
+        std::copy_n(from, width, to);
+        if (width < tile_size.width) to[width] = from[width - 1];
     }
     return tile;
 }

@@ -216,9 +216,16 @@ void TryVoice() {
     sndtrig_PlayByName(text_Format("VOICE_%d", {chosen != 0 ? chosen : own}), {}, g_voices);
 }
 
-bool MayBeInName(char c) {
-    return str_IsDigit(c) || (str_UpperChar(c) >= 'A' && str_UpperChar(c) <= 'Z') || c == ' ' || c == '-' || c == '.';
+// Of code page 1252: Jörg and Željko have names too.
+bool IsLetter(char c) {
+    constexpr std::string_view kAmongTheSigns = "\x8A\x8C\x8E\x9A\x9C\x9E\x9F";
+    constexpr char kTimes = '\xD7', kDividedBy = '\xF7';
+    const bool accented = static_cast<uint8_t>(c) >= 0xC0 && c != kTimes && c != kDividedBy;
+    return accented || (str_UpperChar(c) >= 'A' && str_UpperChar(c) <= 'Z') ||
+           kAmongTheSigns.find(c) != std::string_view::npos;
 }
+
+bool MayBeInName(char c) { return IsLetter(c) || str_IsDigit(c) || c == ' ' || c == '-' || c == '.'; }
 
 void OnName(WndCode code, const WndMsg& message, intptr_t) {
     if (code != kWndTextChanged) return;

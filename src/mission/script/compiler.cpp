@@ -11,6 +11,7 @@
 #include "mission/script/byte_code.h"
 #include "mission/script/command_table.h"
 #include "mission/script/scanner.h"
+#include "platform/code_page.h"
 
 namespace {
 
@@ -440,7 +441,8 @@ bool Compile(Compiler c) {
 bool CompileFile(std::string_view file, WacOutput& out, bool included) {
     const MemBytes source = file_Load(file);
     if (source.empty()) return false;
-    Compile({file, out, WacScanner(AsText(source)), included});
+    const std::string text = pl_FromUtf8(AsText(source));
+    Compile({file, out, WacScanner(text), included});
     return true;
 }
 

@@ -95,6 +95,7 @@ void DrawList(const ImDrawList& list, SDL_Renderer* renderer, SDL_Texture* glyph
 
 std::unique_ptr<PlDialogWindow> PlDialogWindow::Open(PlDialog& dialog) {
     if (!pl_StartVideo()) return nullptr;
+    SDL_Window* const owner = g_open.empty() ? pl_SdlWindow() : g_open.back()->window_;
     const GlContextKeeper keeper;
     std::unique_ptr<PlDialogWindow> self(new PlDialogWindow(dialog));
     self->window_ = SDL_CreateWindow(pl_ToUtf8(dialog.caption).c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED,
@@ -103,6 +104,7 @@ std::unique_ptr<PlDialogWindow> PlDialogWindow::Open(PlDialog& dialog) {
     if (self->window_) self->renderer_ = SDL_CreateRenderer(self->window_, -1, 0);
     if (!self->renderer_) return nullptr;
     SDL_ShowWindow(self->window_);  // only now: for its renderer SDL may have destroyed it and made it anew
+    if (owner) SDL_SetWindowModalFor(self->window_, owner);  // a click on the owner must not hide it
     SDL_RaiseWindow(self->window_);
 
     self->context_ = ImGui::CreateContext();
@@ -115,11 +117,13 @@ std::unique_ptr<PlDialogWindow> PlDialogWindow::Open(PlDialog& dialog) {
     pl_SetDialogLook();
     self->LoadFonts();
     g_open.push_back(self.get());
+    SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");  // a click that changes between the windows also does its work
     return self;
 }
 
 PlDialogWindow::~PlDialogWindow() {
     std::erase(g_open, this);
+    if (g_open.empty()) SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "0");
     const GlContextKeeper keeper;
     if (context_) ImGui::DestroyContext(context_);
     if (renderer_) SDL_DestroyRenderer(renderer_);  // takes its textures along

@@ -6,6 +6,7 @@
 
 #include "core/text/strings.h"
 #include "netgame/net_game.h"
+#include "platform/keys.h"
 #include "session/input/input_frame.h"
 #include "session/input/player_state.h"
 #include "session/overlays.h"
@@ -73,6 +74,7 @@ void Open(EntryMode mode, EntryDone done, int max_length, std::string_view promp
     g_entry = {mode, std::string(prompt.substr(0, kLongestLine)), "",
                static_cast<size_t>(std::min(max_length, kLongestLine)), done};
     SetLine(line);
+    pl_ForgetDeadKey();  // on many keyboards the console's key is one
 }
 
 }  // namespace

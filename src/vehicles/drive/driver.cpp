@@ -223,13 +223,14 @@ void drive_CheckCrew(VehicleDcb& vehicle) {
     }
 }
 
-// The wider the last waypoint was, the wider it swings towards the next.
+// The wider the last waypoint was, the wider it swings towards the next. Whoever is pushed off his way, or has missed
+// the waypoint, has a greater turn before him than he planned.
 void drive_PlanTurn(VehicleDcb& vehicle, int32_t haste) {
     AiRecord& ai = *vehicle.ai;
-    if (ai.turn_step != 0 || ai.target.kind == GoalKind::kNone) return;
-    ai_TargetHeading(vehicle, ai.target);
-    ai.turn_step =
-        math_AngleBetween(vehicle.loc.yaw, ai.target.heading) / ((std::max(ai.turn_scale, 0) >> 15) + 32) * haste;
+    if (ai.target.kind == GoalKind::kNone) return;
+    if (ai.turn_step == 0) ai_TargetHeading(vehicle, ai.target);
+    const int32_t turn = math_AngleBetween(vehicle.loc.yaw, ai.target.heading);
+    ai.turn_step = std::max(ai.turn_step, turn / ((std::max(ai.turn_scale, 0) >> 15) + 32) * haste);
 }
 
 // By a factor that wanders between a quarter and three quarters, so that two in each other's way come loose. Aircraft

@@ -77,7 +77,7 @@ void Glide(VehicleDcb& aircraft, FixVec3 waypoint, int32_t distance) {
     ai.goal.pos.z = aircraft.ground_z - kGentlyDown;
 }
 
-// It lands on a waypoint that lies low, and keeps off the ground anywhere else.
+// It lands on a waypoint that lies low, and keeps off the ground anywhere else: off a slope too that it has run into.
 void LandOrClear(VehicleDcb& aircraft, FixVec3 waypoint, int32_t distance) {
     AiRecord& ai = *aircraft.ai;
     const int32_t low = aircraft.ground_z + aircraft.bound_radius / 4;
@@ -85,7 +85,7 @@ void LandOrClear(VehicleDcb& aircraft, FixVec3 waypoint, int32_t distance) {
     if (at_pad && aircraft.loc.pos.z < low) {
         aircraft.loc.pos += {(waypoint.x - aircraft.loc.pos.x) >> 6, (waypoint.y - aircraft.loc.pos.y) >> 6, 0};
         ai.goal.pos.z = aircraft.ground_z - kGentlyDown;
-    } else if (!at_pad && ai.goal.pos.z < low) {
+    } else if (!at_pad && (ai.goal.pos.z < low || !aircraft.flags.Has(DcbFlag::kAirborne))) {
         ai.goal.pos.z = low + kHopHeight;
         ai.lift_height = ai.goal.pos.z - aircraft.ground_z;
     } else {

@@ -15,6 +15,7 @@ namespace {
 constexpr int kFineShift = 5;
 constexpr int64_t kFine = 1 << kFineShift;
 constexpr int32_t kBottomless = -0x40000000;
+constexpr int32_t kSteepNormal = 0x2000;  // the z of a side's normal, which is 0x4000 long
 
 constexpr int32_t kLadderReach = kFixOne / 2;  // of one who is on it
 constexpr int32_t kLadderStandOff = 0x6000;
@@ -106,6 +107,22 @@ struct Origin {
     FixVec3 place, middle;
 };
 
+// For one who sat deep inside, as in a cab: out on the side on which he sat.
+std::optional<Overlap> FindDoor(const GpmCVolume& volume, const HullSphere& sphere) {
+    const FixVec3 middle = FixBox{volume.box.min, volume.box.max}.Centre();
+    Overlap overlap = {{kBottomless, &volume.planes[0]}, {kBottomless, &volume.planes[0]}};
+    double least = INFINITY;
+    for (const GpmCPlane& plane : volume.planes) {
+        const int64_t distance = FineDistance(plane, sphere.centre), gap = distance - sphere.radius * kFine;
+        if (gap >= 0) return std::nullopt;
+        const double share = 1.0 * distance / std::min<int64_t>(FineDistance(plane, middle), -1);
+        if (math_Abs(plane.z) > kSteepNormal || share >= least) continue;
+        least = share;
+        overlap.nearest = {static_cast<int32_t>(gap), &plane};
+    }
+    return overlap;
+}
+
 // A side that the mover was well behind before it moved is no way out: it would be pushed through the wall.
 std::optional<Overlap> FindOverlap(const GpmCVolume& volume, const HullSphere& sphere, const Origin& came_from) {
     if (volume.planes.empty() || !BoxIsNear(volume.box, sphere)) return std::nullopt;
@@ -121,7 +138,7 @@ std::optional<Overlap> FindOverlap(const GpmCVolume& volume, const HullSphere& s
             overlap.second = {static_cast<int32_t>(gap), &plane};
         }
     }
-    return overlap;
+    return overlap.nearest.gap != kBottomless ? overlap : FindDoor(volume, sphere);
 }
 
 int32_t AddIfOutwards(int32_t push, int32_t more) {

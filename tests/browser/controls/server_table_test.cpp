@@ -20,22 +20,23 @@ const std::string kTable =
     "</GLB_INFO_BUTTON>"
     "<GLB_INFO_SERVER_DETAILS>" +
     At(0, 0, 800, 100) +
-    "<FIELDS COUNT=2><FORMAT>%s: %s, 100%%\\n%s%n</FORMAT><FIELD WHICH=0>Name</FIELD><FIELD "
-    "WHICH=1>PING</FIELD></FIELDS>"
+    "<FIELDS COUNT=3><FORMAT>%s: %s, 100%%\\n%s%s%n</FORMAT><FIELD WHICH=0>Name</FIELD><FIELD "
+    "WHICH=1>PING</FIELD><FIELD WHICH=2>MissionName</FIELD></FIELDS>"
     "</GLB_INFO_SERVER_DETAILS>"
     "<GLB_INFO_PLAYER_DETAILS>" +
     At(0, 100, 800, 200) +
     "<COLUMN><HEADER FIELD=PLAYERNAME COLUMN=0></HEADER></COLUMN></GLB_INFO_PLAYER_DETAILS>"
     "<TARGET>http://h/join?id=@RID@</TARGET></WINDOW>";
 
-const ServerList kServers = {.fields = {"Name", "Players", "MaxPlayers", "VER1", "IMStatRestrictArrayString"},
-                             .records = {{42, 0, {"alpha", "3", "8", "3", "KILLS [-1, 100]"}, {"ann", "bob"}},
-                                         {43, 0, {"beta", "5", "16", "2", ""}, {}},
-                                         {44, 0, {"gamma", "9", "32", "3", "KILLS [200, -1]"}, {}},
-                                         {45, 0, {"short"}, {}}},
-                             .pings = {12345, kPingTimedOut, kNotPinged, 80},
-                             .total_servers = 4,
-                             .total_players = 17};
+const ServerList kServers = {
+    .fields = {"Name", "Players", "MaxPlayers", "VER1", "IMStatRestrictArrayString", "MissionName"},
+    .records = {{42, 0, {"alpha", "3", "8", "3", "KILLS [-1, 100]", "Ness"}, {"ann", "bob"}},
+                {43, 0, {"beta", "5", "16", "2", ""}, {}},
+                {44, 0, {"gamma", "9", "32", "3", "KILLS [200, -1]"}, {}},
+                {45, 0, {"short"}, {}}},
+    .pings = {12345, kPingTimedOut, kNotPinged, 80},
+    .total_servers = 4,
+    .total_players = 17};
 
 void Serve(PagePlayer& page, const ServerList& servers) {
     const_cast<ServerList&>(page->GetServerList()) = servers;  // as if it had arrived
@@ -88,7 +89,7 @@ TEST(ServerTable, ShowsAServersDetailsAndJoinsIt) {
     EXPECT_EQ(joined, 42);
 
     page.Click({10, 210});
-    EXPECT_EQ(page.Get<_StaticWnd>("GLB_INFO_SERVER").GetText(), "alpha: 9999, 100%\n%n");
+    EXPECT_EQ(page.Get<_StaticWnd>("GLB_INFO_SERVER").GetText(), "alpha: 9999, 100%\nNess%n");
     EXPECT_EQ(Cells(page.Get<_TableWnd>("GLB_INFO_PLAYER"), 0), "ann bob ");
     EXPECT_FALSE(page.Get("GLB_TABLE").IsVisible());
 

@@ -7,6 +7,7 @@
 
 #include "glib/device/frame.h"
 #include "platform/files.h"
+#include "platform/memory.h"
 #include "platform/time.h"
 #include "tests/support/glib_session.h"
 #include "tests/support/scratch_folder.h"
@@ -138,6 +139,7 @@ TEST(GLibCaps, AnOldCardIsDescribedByWhatItLacks) {
     EXPECT_EQ(record.name, "Old ");
     EXPECT_EQ(record.vendor_id, 0x121A);
     EXPECT_EQ(record.video_memory, GLib::GetD3D()->Id().video_memory);
+    EXPECT_EQ(record.memory_mb, pl_MemoryStatus().total_physical >> 20);  // also above 4 GB
 }
 
 TEST(GLibVendors, KnownCardsGetTheirWorkaroundsAndOthersNone) {

@@ -116,7 +116,8 @@ TEST(Image, ALargePictureIsCutIntoTilesThatTheAdapterHolds) {
     std::vector<Argb> texels(64 * 64);
     ASSERT_EQ(GLib::ReadTexturePixels(GLib::FindTexture(name), texels), GERR_OK);
     EXPECT_EQ(texels[59 * 64 + 15], Texel(79, 59));
-    EXPECT_EQ(texels[59 * 64 + 16], 0u);
+    EXPECT_EQ(texels[60 * 64 + 16], Texel(79, 59)) << "a dark rim when it is drawn larger";
+    EXPECT_EQ(texels[59 * 64 + 17], 0u);
 
     EXPECT_EQ(image->UploadPixels(Pattern({64 * 33, 1}), {64 * 33, 1}, kUntinted), GERR_FAIL);
     EXPECT_EQ(image->Size(), (GSize{80, 60}));

@@ -127,6 +127,7 @@ TEST(CodePage, EveryCharacterSurvivesTheWayThroughUnicode) {
     EXPECT_EQ(pl_FromUtf8(pl_ToUtf8(all)), all);
     EXPECT_EQ(pl_ToUtf8("a\xE4\x99"), "a\xC3\xA4\xE2\x84\xA2");
     EXPECT_EQ(pl_FromUtf8("a\xF0\x9F\x98\x80\xD0\x96z"), "az");
+    EXPECT_EQ(pl_FromUtf8("K\xF6ln, K\xC3\xB6ln, K\xC3"), "K\xF6ln, K\xF6ln, K\xC3");  // of an older file
 }
 
 }  // namespace
