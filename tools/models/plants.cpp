@@ -82,10 +82,15 @@ ModelPlan Pine() {
     ModelPlan pine("pine", "tree");
     const int crown = pine.AddPart({.pivot = {0, 0, 2.2f}});
     for (Level& level : pine.AddLevels({70, 14, 3, 1, 0})) {
-        const int step = level.index < kFirstFarTree ? 1 : level.index == kFirstFarTree ? 3 : kTiers;
+        if (level.index >= kFirstFarTree) {
+            const Mesh cone = Lathe({{2.4f, 2.2f}, {0, kHeight}}, 5, 2);  // in the picture's upper half, which is dense
+            level.Add(kPineBoughs, cone.WithEachCorner([](Corner& c) { c.uv.v *= 0.5f; }).ShadedFrom({0, 0, 5}), crown);
+            if (level.index == kFirstFarTree) level.Add(kBark, Tube({0, 0, -0.6f}, {0, 0, 2.6f}, 0.42f, 0.2f, 4));
+            continue;
+        }
         level.Add(kBark,
                   Lathe({{0.42f, -0.6f}, {0.27f, 0.4f}, {0.2f, 3}, {0.02f, kHeight - 0.6f}}, level.Sides(10)).Smooth());
-        for (int tier = (kTiers - 1) % step; tier < kTiers; tier += step) {
+        for (int tier = 0; tier < kTiers; ++tier) {
             const float up = float(tier) / (kTiers - 1);
             const float radius = 3.2f - 2.55f * up, depth = 2.3f - 0.9f * up, top = 4.3f + (kHeight - 4.3f) * up;
             const Mesh skirt =
