@@ -204,8 +204,8 @@ TEST_F(SampleModels, SkinFollowsTheBonesThatItLiesOn) {
     EXPECT_GT(shared, 0);
 }
 
-// The terrain takes the first batch for the whole plant. With up to 18 vertices it has room for a hundred cells of them,
-// twice as many as one can see at a time.
+// The terrain takes the first batch for the whole plant. With up to 18 vertices it has room for a hundred cells of
+// them, twice as many as one can see at a time.
 TEST_F(SampleModels, FoliageIsOneSmallBatch) {
     for (const char* name : {"grass", "bush"}) {
         const GpmRModel& level = *Named(name).levels[0];
