@@ -125,7 +125,10 @@ std::optional<MarkerUpdate> server_MarkerFor(const DCB& object, int team) {
     update.kind = *frame;
     update.color_index = ColorOf(object, *frame);
     if (is_objective && object.objective_no != 0) {
-        const uint8_t task = object.team == team ? kToDefend : spawn_CanUse(&object, team) ? kToAttack : 0;
+        const uint8_t task = team == kNoTeam               ? kToAttack  // a watcher looks at all of them
+                             : object.team == team         ? kToDefend
+                             : spawn_CanUse(&object, team) ? kToAttack
+                                                           : 0;
         update.parameter = task | (object.objective_no & kObjectiveOrderMask);
     }
     return update;

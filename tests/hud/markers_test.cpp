@@ -99,6 +99,8 @@ TEST_F(HudMarkers, OnlyAPointAtTheFrontIsToBeAttacked) {
     spawn_Rebuild();
     for (const DCB& point : dcb_Objects(PoolId::kStatics)) tasks.push_back(server_MarkerFor(point, 1)->parameter);
     EXPECT_EQ(tasks, (std::vector<uint8_t>{kToDefend | 1, kToAttack | 2, 3}));
+    for (const DCB& point : dcb_Objects(PoolId::kStatics))  // a watcher is shown all of them
+        EXPECT_EQ(server_MarkerFor(point, kNoTeam)->parameter, kToAttack | point.objective_no);
     spawn_Clear();
     NetGame.game_type = {};
 }

@@ -14,6 +14,7 @@
 #include "hud/hud_images.h"
 #include "hud/map/map_symbols.h"
 #include "hud/marks/name_tags.h"
+#include "hud/marks/objective_panels.h"
 #include "render/models/gpm_model.h"
 #include "render/models/roof_outline.h"
 #include "session/session.h"
@@ -110,7 +111,7 @@ void ShapeAsContested(const DCB& object, Symbol& symbol) {
     }
     if (object.objective_no == 0) return;
     symbol.half_size = {2 * symbol.half_size.x, 2 * symbol.half_size.y};
-    symbol.frame = LocalPlayer.dcb && object.team == LocalPlayer.dcb->team ? kFrameDefend : kFrameAttack;
+    symbol.frame = LocalPlayer.dcb && hud_IsOwnPoint(object) ? kFrameDefend : kFrameAttack;
     symbol.turn = 0;
 }
 
@@ -151,7 +152,8 @@ bool Shape(const DCB& object, Symbol& symbol) {
 
 bool IsBlinkedOut(const Symbol& symbol) {
     const auto hides = [](size_t timer) { return (HudTimers[timer] & kHudTimerBlink) != 0; };
-    return (symbol.color == kMarkerBlue && hides(kBlueTimer)) || (symbol.color == kMapRed && hides(kRedTimer)) ||
+    const bool is_blue = symbol.color == kMarkerBlue || symbol.color == kMapBlue;
+    return (is_blue && hides(kBlueTimer)) || (symbol.color == kMapRed && hides(kRedTimer)) ||
            (symbol.frame == kFrameFarp && hides(kFarpsTimer)) ||
            (symbol.frame == kFrameSoldier && hides(kSoldiersTimer)) ||
            (symbol.frame == kFrameBuilding && hides(kBuildingsTimer));

@@ -147,7 +147,7 @@ void DrawBackground(GPoint corner, int team, PanelFrame frame) {
 }
 
 void hud_DrawObjectivePanel(GPoint corner, const DCB& point, const ProgressEntry& progress, RowState& row) {
-    const bool is_own = point.team == Player().team, in_zone = IsInZone(point), blinks = hud_BlinkPhase() == 0;
+    const bool is_own = hud_IsOwnPoint(point), in_zone = IsInZone(point), blinks = hud_BlinkPhase() == 0;
     const bool under_attack = hud_IsUnderAttack(point, progress), is_ready = !is_own && progress.camp.start == 0;
 
     Argb color = hud_TeamColor(point.team);
@@ -308,8 +308,10 @@ std::string hud_ObjectiveName(const DCB& point) {
     return text_Format(text_Get("Overlays", "STROVER_OBJECTIVEPOINT_SHORT"), {name});
 }
 
+bool hud_IsOwnPoint(const DCB& point) { return point.team == Player().team && point.team != kNoTeam; }
+
 bool hud_IsUnderAttack(const DCB& point, const ProgressEntry& progress) {
-    return point.team == Player().team && progress.camp.rate < 0 && progress.owner_team == point.team;
+    return hud_IsOwnPoint(point) && progress.camp.rate < 0 && progress.owner_team == point.team;
 }
 
 float hud_ProgressShare(const ProgressBar& bar) {

@@ -21,6 +21,7 @@ void hud_DrawObjectiveInfo();
 
 // What the symbols in the world say of such a point too.
 std::string hud_ObjectiveName(const DCB& point);
+bool hud_IsOwnPoint(const DCB& point);                                    // of the player's side; a watcher has none
 bool hud_IsUnderAttack(const DCB& point, const ProgressEntry& progress);  // it is the player's, and its camp shrinks
 float hud_ProgressShare(const ProgressBar& bar);                          // 0 while it is not active
 uint32_t hud_BlinkPhase();                                                // 0 to 3, eight ticks each

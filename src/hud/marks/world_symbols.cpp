@@ -120,7 +120,7 @@ void DrawCampBar(FixVec3 point, const ProgressEntry& progress) {
 
 void DrawObjectiveSymbol(DCB& point) {
     const ProgressEntry* progress = obj_FindProgressEntry(point);
-    const bool is_own = point.team == LocalPlayer.dcb->team, in_detail = progress && LocalPlayer.binoculars;
+    const bool is_own = hud_IsOwnPoint(point), in_detail = progress && LocalPlayer.binoculars;
     const bool blinks = progress && hud_IsUnderAttack(point, *progress) && hud_BlinkPhase() == 0;
     const char letter = progress ? static_cast<char>('A' + dcb_ObjectiveIndex(&point)) : ' ';
     const std::string name = in_detail ? hud_ObjectiveName(point) : "";
