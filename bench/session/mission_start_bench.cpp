@@ -1,10 +1,13 @@
 // bench/session/mission_start_bench.cpp
 //
-// The sample mission's start from the main menu, its restart, and a second of it, on the device that draws nothing.
+// The sample mission's start from the main menu, its restart, and a second of it, on the device that draws nothing: how
+// much of the processor's time they take, which a busy machine changes little.
 // One benchmark measures all three, as the program runs only once in a process.
 #include <benchmark/benchmark.h>
 
-#include "platform/time.h"
+#include <map>
+
+#include "tests/support/processor_time.h"
 #include "tests/support/scripted_player.h"
 
 namespace {
@@ -12,11 +15,11 @@ namespace {
 void SampleMission(benchmark::State& state) {
     ScriptedPlayer player({.ticks_per_frame = 1});
     player.Launch();
+    std::map<const char*, std::vector<double>> spent;
     const auto measure = [&](const char* name, auto act) {
-        const uint64_t start = pl_PerfCounter();
+        const double before = CpuMilliseconds(CLOCK_PROCESS_CPUTIME_ID);
         if (!act()) state.SkipWithError(name);
-        state.counters[name].flags = benchmark::Counter::kAvgIterations;
-        state.counters[name] += static_cast<double>(pl_PerfCounter() - start) * 1000 / kPerfFrequency;
+        spent[name].push_back(CpuMilliseconds(CLOCK_PROCESS_CPUTIME_ID) - before);
     };
     for (auto _ : state) {
         measure("start_ms", [&] { return player.StartMission(); });
@@ -24,6 +27,7 @@ void SampleMission(benchmark::State& state) {
         measure("restart_ms", [&] { return player.RestartMission(); });
         measure("leave_ms", [&] { return player.LeaveMission(); });
     }
+    for (const auto& [name, times] : spent) state.counters[name] = MedianOf(times);
 }
 BENCHMARK(SampleMission)->Iterations(10)->Unit(benchmark::kMillisecond);
 

@@ -56,15 +56,14 @@ const struct {
 };
 
 // A PCX is white, with its blue as alpha. The name is in capitals.
-HudTexture hud_TextureFromFile(const std::string& file, bool alpha_only) {
-    PffImage picture;
-    if (file.find(".TGA") != std::string::npos) {
-        if (ImportTGAFromPff32(picture, file) != ImportResult::kOk) return {};
-    } else {
-        if (file.find(".PCX") == std::string::npos || ImportPCXFromPff32(picture, file) != ImportResult::kOk) return {};
-        for (uint32_t& pixel : picture.pixels) pixel = pixel << 24 | 0xFFFFFF;
-    }
+bool ReadPicture(PffImage& picture, const std::string& file) {
+    if (file.find(".TGA") != std::string::npos) return ImportTGAFromPff32(picture, file) == ImportResult::kOk;
+    if (file.find(".PCX") == std::string::npos || ImportPCXFromPff32(picture, file) != ImportResult::kOk) return false;
+    for (uint32_t& pixel : picture.pixels) pixel = pixel << 24 | 0xFFFFFF;
+    return true;
+}
 
+HudTexture hud_TextureOf(const PffImage& picture, const std::string& file, bool alpha_only) {
     const std::span<const uint32_t> pixels(picture.pixels.data(), picture.pixels.size());
     const auto create = [&](GPixelBytes bytes, GFormatIndex format) {
         return GLib::CreateTextureFromMemory(file, bytes, format, picture.width, picture.height, kTextureFlags);
@@ -84,15 +83,9 @@ bool CutAt(std::string& name, std::string_view mark) {
     return at != std::string::npos;
 }
 
-// The picture in cells, of which those that show anything are joined into larger areas. One that cannot be read for
-// this is a single part.
-std::vector<gfx::Rect> ShownParts(const HudTexture& texture, std::string_view name) {
+// The picture in cells, of which those that show anything are joined into larger areas.
+std::vector<gfx::Rect> ShownParts(const PffImage& picture) {
     constexpr int kCell = 32;
-    std::string file = str_UpperCopy(name);
-    CutAt(file, ".FULL");
-    PffImage picture;
-    if (!texture.material || ImportTGAFromPff32(picture, file) != ImportResult::kOk)
-        return {{0, 0, texture.width, texture.height}};
 
     // A texel shows in the pixels of its neighbours too.
     const auto shows = [&](int left, int top) {
@@ -118,12 +111,28 @@ std::vector<gfx::Rect> ShownParts(const HudTexture& texture, std::string_view na
     return parts;
 }
 
+// `shown_parts`, if wanted, gets the areas that are not clear.
+bool LoadPicture(HudTexture& picture, std::string_view file, bool with_alpha, std::vector<gfx::Rect>* shown_parts) {
+    std::string name = str_UpperCopy(file);
+    const bool alpha_only = !CutAt(name, ".FULL") && (CutAt(name, ".ALPHA") || with_alpha);
+    if (name.empty() || !file_Exists(name)) return false;
+
+    PffImage image;
+    if (!ReadPicture(image, name)) return false;
+    HudTexture loaded = hud_TextureOf(image, name, alpha_only);
+    if (!loaded.texture) return false;
+    loaded.material = GLib::CreateMaterial(loaded.texture, alpha_only ? kMaskMaterial : kMatTintedBlended);
+    if (!loaded.material) return false;
+    picture = loaded;
+    if (shown_parts) *shown_parts = ShownParts(image);
+    return true;
+}
+
 void LoadNamedPictures() {
     for (int i = 0; i < kStanceIcons; ++i) hud_LoadTexture(HudPictures.stances[i], HudPos.stances[i].file, kAlphaOnly);
     hud_LoadTexture(HudPictures.slot_bracket, HudPos.slot_bracket, kInColor);
     hud_LoadTexture(HudPictures.slot_more, HudPos.slot_more.file, kInColor);
-    hud_LoadTexture(HudPictures.static_frame, HudPos.static_frame.file, kInColor);
-    HudPictures.static_frame_parts = ShownParts(HudPictures.static_frame, HudPos.static_frame.file);
+    LoadPicture(HudPictures.static_frame, HudPos.static_frame.file, kInColor, &HudPictures.static_frame_parts);
     hud_LoadTexture(HudPictures.parachute, HudPos.parachute.file, kAlphaOnly);
     hud_LoadTexture(HudPictures.armor, HudPos.armor.file, kAlphaOnly);
 }
@@ -149,15 +158,7 @@ void LoadVehiclePictures(ItemDefS& item) {
 }  // namespace
 
 bool hud_LoadTexture(HudTexture& picture, std::string_view file, bool with_alpha) {
-    std::string name = str_UpperCopy(file);
-    const bool alpha_only = !CutAt(name, ".FULL") && (CutAt(name, ".ALPHA") || with_alpha);
-    if (name.empty() || !file_Exists(name)) return false;
-
-    HudTexture loaded = hud_TextureFromFile(name, alpha_only);
-    if (!loaded.texture) return false;
-    loaded.material = GLib::CreateMaterial(loaded.texture, alpha_only ? kMaskMaterial : kMatTintedBlended);
-    if (loaded.material) picture = loaded;
-    return loaded.material != nullptr;
+    return LoadPicture(picture, file, with_alpha, nullptr);
 }
 
 void hud_LoadCrosshair() {

@@ -12,6 +12,8 @@
 #include <climits>
 #include <cstdio>
 #include <cstdlib>
+#include <ctime>
+#include <map>
 
 #include "core/byte_reader.h"
 #include "core/text/strings.h"
@@ -20,6 +22,8 @@
 namespace {
 
 constexpr int64_t kNanosPerSecond = 1'000'000'000;
+
+int64_t ToNanos(timespec time) { return time.tv_sec * kNanosPerSecond + time.tv_nsec; }
 
 bool IsThere(const std::string& path) { return access(path.c_str(), F_OK) == 0; }
 
@@ -43,10 +47,42 @@ std::vector<std::string> NamesIn(const std::string& folder) {
     return names;
 }
 
+// The names in a folder, as they were when it was last read.
+struct Listing {
+    dev_t device = 0;
+    ino_t folder = 0;
+    int64_t changed = 0;
+    bool is_settled = false;  // what is put there from now on changes its time
+    std::vector<std::string> names;
+};
+
+// File systems count a folder's time in steps: of some milliseconds, or of two seconds if they keep whole ones.
+bool IsSettled(int64_t changed) {
+    constexpr int64_t kFineStep = kNanosPerSecond / 50, kCoarseStep = 2 * kNanosPerSecond;
+    timespec now;
+    clock_gettime(CLOCK_REALTIME, &now);
+    return ToNanos(now) - changed > (changed % kNanosPerSecond ? kFineStep : kCoarseStep);
+}
+
+// Every file of the archives is first looked for in folders when these go first, a thousand at a mission's start.
+const std::vector<std::string>& KnownNamesIn(const std::string& folder) {
+    thread_local std::map<std::string, Listing> listings;
+    Listing& known = listings[folder];
+    const auto status = StatusOf(folder.empty() ? "." : folder);
+    if (!status) return (known = {}).names;
+    const int64_t changed = ToNanos(status->st_mtim);
+    if (!known.is_settled || known.changed != changed || known.folder != status->st_ino ||
+        known.device != status->st_dev) {
+        const bool is_settled = IsSettled(changed);  // asked before it is read
+        known = {status->st_dev, status->st_ino, changed, is_settled, NamesIn(folder)};
+    }
+    return known.names;
+}
+
 std::string NameOnDisk(const std::string& folder, const std::string& name) {
     if (name.empty() || IsThere(folder + name)) return name;
     const std::string from_a_text = pl_ToUtf8(name);  // which is in the code page, while names on disk are not
-    for (const std::string& candidate : NamesIn(folder)) {
+    for (const std::string& candidate : KnownNamesIn(folder)) {
         if (str_EqualNoCase(candidate, name) || str_EqualNoCase(candidate, from_a_text)) return candidate;
     }
     return name;
@@ -77,8 +113,6 @@ bool Matches(std::string_view pattern, std::string_view name) {
     const std::string_view rest = pattern.substr(p);
     return rest.find_first_not_of('*') == std::string_view::npos || rest == ".*" || rest == "*.*";
 }
-
-int64_t ToNanos(timespec time) { return time.tv_sec * kNanosPerSecond + time.tv_nsec; }
 
 timespec ToTimespec(int64_t nanos) {
     const int64_t fraction = (nanos % kNanosPerSecond + kNanosPerSecond) % kNanosPerSecond;

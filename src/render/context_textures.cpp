@@ -1,6 +1,7 @@
 // render/context_textures.cpp
 //
 // The render context's cubes and small textures.
+#include <array>
 #include <cmath>
 #include <utility>
 #include <vector>
@@ -37,9 +38,9 @@ GTex2D* MakeTexture(const char* name, int side, uint32_t flags, PixelAt pixel_at
     return GLib::CreateTextureFromMemory(name, pixels, GFormatIndex::Argb, side, side, flags);
 }
 
-Argb PhongPixel(int column, int row) {
+Argb PhongColor(int column) {
     const auto power = [column](int exponent) { return static_cast<Argb>(255 * std::pow(column / 255.0, exponent)); };
-    return static_cast<Argb>(row) << 24 | power(4) << 16 | power(16) << 8 | power(64);
+    return power(4) << 16 | power(16) << 8 | power(64);
 }
 
 }  // namespace
@@ -105,7 +106,11 @@ void render_LoadGsys() {
     context.clip_texture = MakeTexture("GSysClip", 4, kTexNoEffect | kTexOneLevel | kTexPointFilter | kTexClamp,
                                        [](int column, int) -> Argb { return column < 2 ? 0x007F7F7F : 0xFF7F7F7F; });
     context.gray_texture = MakeTexture("GSysGray", 4, 0, [](int, int) -> Argb { return 0xFF808080; });
-    context.phong_texture = MakeTexture("gsys_phong", 256, kTexNoEffect | kTexClamp, PhongPixel);
+    std::array<Argb, 256> phong;
+    for (int column = 0; Argb & color : phong) color = PhongColor(column++);
+    context.phong_texture = MakeTexture("gsys_phong", phong.size(), kTexNoEffect | kTexClamp, [&](int column, int row) {
+        return static_cast<Argb>(row) << 24 | phong[column];
+    });
     context.textures_changed = true;
 }
 

@@ -39,6 +39,17 @@ TEST(PlatformFiles, PathsAreFoundWithBackslashesAndInAnyCase) {
     EXPECT_FALSE(folder.Has("Expansion/Dune/DUNE.pff"));
 }
 
+// The names in a folder are kept until its time changes.
+TEST(PlatformFiles, WhatIsPutIntoAFolderLaterIsFound) {
+    const ScratchFolder folder;
+    folder.Put("maps/one", {});
+    constexpr int64_t kLongAgo = 1'000'000'001;
+    ASSERT_TRUE(pl_SetFileTimes("maps", {.read = kLongAgo, .written = kLongAgo}));
+    EXPECT_FALSE(pl_FileInfo("maps\\TWO"));
+    folder.Put("maps/two", {});
+    EXPECT_TRUE(pl_FileInfo("maps\\TWO"));
+}
+
 TEST(PlatformFiles, PatternsListWhatMatchesInOrder) {
     const ScratchFolder folder;
     for (const char* name : {"maps/b.bms", "maps/A.BMS", "maps/C.bms.bak", "maps/old/x", "maps/c"})

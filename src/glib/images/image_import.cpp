@@ -22,9 +22,12 @@ void SetSize(PffImageInfo& image, PffImageSize size) {
     image.pixel_count = size.width * size.height;
 }
 
+// Not cleared.
 template <class Pixel>
 MemArray<Pixel> NewPixels(PffImageSize size, const char* tag) {
-    return IsValid(size) ? mem_AllocArray<Pixel>(size.width * size.height, tag) : MemArray<Pixel>();
+    if (!IsValid(size)) return {};
+    const auto count = static_cast<size_t>(size.width) * size.height;
+    return {mem_Alloc(count * sizeof(Pixel), 0, 0, tag), count};
 }
 
 // The two old rows, or columns, that a new one is made of.
@@ -93,14 +96,16 @@ void img_Free(PffImage8& image) { image = {}; }
 
 bool img_Create32(PffImage& image, PffImageSize size) {
     img_Free(image);
-    return img_AllocPixels(image, size, "img_Create32");
+    if (!img_AllocPixels(image, size, "img_Create32")) return false;
+    std::ranges::fill(image.pixels, 0);
+    return true;
 }
 
 bool img_Create8(PffImage8& image, PffImageSize size) {
     img_Free(image);
-    if (img_AllocPixels(image, size, "img_Create8")) return true;
-    img_Free(image);
-    return false;
+    if (!img_AllocPixels(image, size, "img_Create8")) return img_Free(image), false;
+    std::ranges::fill(image.pixels, 0);
+    return true;
 }
 
 bool img_Resample(PffImage& image, PffImageSize size) {

@@ -8,8 +8,8 @@
 inline constexpr size_t kImagePaletteSize = 256;
 inline constexpr uint32_t kImageOpaque = 0xFF000000;
 
-// Replaces the pixels by cleared ones and sets the size; the rest of the record stays. False, and no pixels, when the
-// size makes no sense or there is no room.
+// Replaces the pixels by others, which the caller fills, and sets the size; the rest of the record stays. False, and no
+// pixels, when the size makes no sense or there is no room.
 bool img_AllocPixels(PffImage& image, PffImageSize size, const char* tag);
 bool img_AllocPixels(PffImage8& image, PffImageSize size, const char* tag);
 

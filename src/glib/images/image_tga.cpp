@@ -1,5 +1,6 @@
 // glib/images/image_tga.cpp
 #include <algorithm>
+#include <cstring>
 
 #include "core/byte_reader.h"
 #include "core/files/file.h"
@@ -42,13 +43,21 @@ uint32_t ColorOf(ByteSpan bytes) {
     return alpha | bytes[2] << 16 | bytes[1] << 8 | bytes[0];
 }
 
-// Fills as many pixels as the file still has bytes for.
+// Pixels for which the file has no bytes left become 0.
 template <class Convert>
 void ReadPixels(ByteReader& in, std::span<uint32_t> pixels, size_t pixel_size, Convert convert) {
     const size_t count = std::min(pixels.size(), in.Left() / pixel_size);
     const ByteSpan bytes = in.Take(count * pixel_size);
     for (size_t i = 0; i < count; ++i) pixels[i] = convert(bytes.subspan(i * pixel_size, pixel_size));
-    if (count < pixels.size()) in.Skip(in.Left());
+    if (count == pixels.size()) return;
+    in.Skip(in.Left());
+    std::ranges::fill(pixels.subspan(count), 0);
+}
+
+void ReadTrueColor(ByteReader& in, std::span<uint32_t> pixels, size_t pixel_size) {
+    if (pixel_size < sizeof(uint32_t) || in.Left() < pixels.size_bytes())
+        return ReadPixels(in, pixels, pixel_size, ColorOf);
+    std::memcpy(pixels.data(), in.Take(pixels.size_bytes()).data(), pixels.size_bytes());
 }
 
 void ReadColorMapped(ByteReader& in, std::span<uint32_t> pixels, size_t map_length) {
@@ -65,19 +74,22 @@ void ReadRunLength(ByteReader& in, std::span<uint32_t> pixels, size_t pixel_size
         if (packet & kRepeatPacket) std::ranges::fill(run.subspan(1), run[0]);
         pixels = pixels.subspan(run.size());
     }
+    std::ranges::fill(pixels, 0);
 }
 
-// Other types and depths leave the pixels cleared.
+// Other types and depths are a picture of zeros.
 void Decode(ByteReader& in, const TgaHeader& header, std::span<uint32_t> pixels) {
     const bool true_color = header.bits == 24 || header.bits == 32;
     if (header.type == TgaType::kColorMapped && header.map_bits == 24) {
         ReadColorMapped(in, pixels, header.map_length);
     } else if (header.type == TgaType::kTrueColor && true_color) {
-        ReadPixels(in, pixels, header.bits / 8, ColorOf);
+        ReadTrueColor(in, pixels, header.bits / 8);
     } else if (header.type == TgaType::kGrey && header.bits == 8) {
         ReadPixels(in, pixels, 1, [](ByteSpan grey) { return kImageOpaque | grey[0] * 0x010101u; });
     } else if (header.type == TgaType::kRunLengthTrueColor && true_color) {
         ReadRunLength(in, pixels, header.bits / 8);
+    } else {
+        std::ranges::fill(pixels, 0);
     }
 }
 

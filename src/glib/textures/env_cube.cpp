@@ -153,8 +153,13 @@ void GEnvCube::FillNormalize() {
 
 void GEnvCube::FillFromLights(std::span<const EnvCubeLight> lights) {
     if (!IsFillable()) return;
-    Fill(*texture_,
-         DrawFaces(width_, kTexelCentre, [lights](Vec3 direction) { return Highlights(direction, lights); }));
+    static Faces faces;  // kept, as above
+    static std::vector<EnvCubeLight> shown;
+    if (faces[0].width != width_ || !std::ranges::equal(shown, lights)) {
+        faces = DrawFaces(width_, kTexelCentre, [lights](Vec3 direction) { return Highlights(direction, lights); });
+        shown.assign(lights.begin(), lights.end());
+    }
+    Fill(*texture_, faces);
 }
 
 void GEnvCube::RenderFaces(const Vec3& eye, DrawFace draw_face) {

@@ -13,6 +13,7 @@ struct EnvCubeLight {
     gfx::Argb color;  // alpha is not read
     float intensity;
     int32_t exponent;  // the higher, the smaller the highlight
+    bool operator==(const EnvCubeLight&) const = default;
 };
 
 class GEnvCube : public GTexture {

@@ -68,6 +68,8 @@ void ClearOldVote(_TableWnd& table, const CellMsg& cell) {
 
 void Press(_TableWnd& table, const CellMsg& cell) {
     ClientPlayerEntry& entry = client_PlayerList[static_cast<uint8_t>(table.GetRowValue(cell.row))];
+    // He has gone since, and his number may be somebody else's.
+    if (!entry.in_use || table.GetCell(cell.row, kName)->text != entry.name.view()) return Fill();
     const bool himself = &entry == &cmap_OwnEntry();
     if ((cell.column == kTexts || cell.column == kVoice) && !himself && !entry.spectator) {
         bool& ignored = cell.column == kTexts ? entry.text_ignored : entry.voice_ignored;

@@ -63,9 +63,14 @@ bool CanDrawLights() {
     return caps.Has(kCapsPretransformed | kCapsDriverLevel6 | kCapsDriverLevel7) && !caps.multilight_workaround;
 }
 
+// A flash ends unseen while no frames are drawn. Whoever keeps it for his next one then still has it.
+bool StaysAtItsEnd(const WorldLight& light) {
+    return light.mode == LightMode::kFadeAndStay || light.mode == LightMode::kFadeOnceSeen;
+}
+
 void CountDown(WorldLight& light) {
     if (light.remaining > 0 && --light.remaining == 0) {
-        if (light.mode == LightMode::kFadeAndStay) {
+        if (StaysAtItsEnd(light)) {
             light.flags.Set(LightFlag::kDark);
         } else {
             light = {};

@@ -50,9 +50,14 @@ void BuildLevelFromFiner(int side) {
 
 }  // namespace
 
+MemArray<Argb> polytrn_AllocNormals() {
+    constexpr size_t kTexels = kMapSize * kMapSize;
+    return {mem_AllocOwned(kTexels * sizeof(Argb), 0, 0, "LodStorageNMap", kLodStorageOwner), kTexels};
+}
+
 void polytrn_BuildNormalMap() {
     MemArray<Argb>& normals = TerrainState.normals;
-    if (!normals) normals = mem_AllocArray<Argb>(kMapSize * kMapSize, "LodStorageNMap", kLodStorageOwner);
+    if (!normals) normals = polytrn_AllocNormals();
     if (!normals) return;
     for (int row = 0; row < kMapSize; ++row) {
         for (int column = 0; column < kMapSize; ++column)

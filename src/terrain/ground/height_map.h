@@ -23,6 +23,9 @@ inline GroundSlope polytrn_SlopeAt(MapPoint point) {
     return {sample(0, 1) - sample(0, -1), sample(1, 0) - sample(-1, 0)};
 }
 
+// Room for a normal map, not cleared.
+MemArray<Argb> polytrn_AllocNormals();
+
 // Without memory there is no normal map.
 void polytrn_BuildNormalMap();
 

@@ -108,7 +108,7 @@ Problem ReadHeights(BitReader& in) {
 void ReadNormals(BitReader& in) {
     const ByteSpan stored = in.Take(kMapSize * kMapSize * sizeof(Argb));
     if (stored.empty() || NetGame.IsDedicated()) return;
-    TerrainState.normals = mem_AllocArray<Argb>(kMapSize * kMapSize, "LodStorageNMap", kLodStorageOwner);
+    TerrainState.normals = polytrn_AllocNormals();
     if (TerrainState.normals) std::memcpy(TerrainState.normals.data(), stored.data(), stored.size());
 }
 

@@ -99,14 +99,24 @@ void MeasureFootprint(FoliageType& type) {
 }
 
 // Weighted 1 2 1 along each axis; the edges wrap.
-uint32_t BlurredAlpha(const PffImage& picture, int row, int column) {
-    uint32_t sum = 0;
-    for (const int down : {-1, 0, 0, 1}) {
-        const int line = (row + down + picture.height) % picture.height * picture.width;
-        for (const int across : {-1, 0, 0, 1})
-            sum += picture.pixels[line + (column + across + picture.width) % picture.width] >> 24;
+std::vector<uint32_t> BlurredAlphas(const PffImage& picture) {
+    const int width = picture.width, height = picture.height;
+    const auto alpha = [&](int row, int column) { return picture.pixels[row * width + column] >> 24; };
+    std::vector<uint32_t> across(width * height), blurred(width * height);
+    for (int row = 0; row < height; ++row) {
+        for (int column = 0; column < width; ++column) {
+            const int left = (column > 0 ? column : width) - 1, right = column + 1 < width ? column + 1 : 0;
+            across[row * width + column] = alpha(row, left) + 2 * alpha(row, column) + alpha(row, right);
+        }
     }
-    return sum / 16;
+    for (int row = 0; row < height; ++row) {
+        const int above = (row > 0 ? row : height) - 1, below = row + 1 < height ? row + 1 : 0;
+        for (int column = 0; column < width; ++column)
+            blurred[row * width + column] =
+                (across[above * width + column] + 2 * across[row * width + column] + across[below * width + column]) /
+                16;
+    }
+    return blurred;
 }
 
 GTex2D* LoadFadeTexture(const std::string& file) {
@@ -115,10 +125,9 @@ GTex2D* LoadFadeTexture(const std::string& file) {
     if (!texture || !picture.pixels) return texture;
 
     std::vector<Argb> near, grey;
-    for (int pixel = 0; pixel < picture.width * picture.height; ++pixel) {
-        const Argb alpha = BlurredAlpha(picture, pixel / picture.width, pixel % picture.width) << 24;
-        near.push_back(alpha | (picture.pixels[pixel] & 0xFFFFFF));
-        grey.push_back(alpha | 0x808080);
+    for (size_t pixel = 0; const uint32_t alpha : BlurredAlphas(picture)) {
+        near.push_back(alpha << 24 | (picture.pixels[pixel++] & 0xFFFFFF));
+        grey.push_back(alpha << 24 | 0x808080);
     }
     texture->InitFromPixelsEx({near, GFormatIndex::Argb, picture.width, picture.height, kTexCompressAlpha}, grey);
     return texture;

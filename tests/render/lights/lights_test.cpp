@@ -52,10 +52,9 @@ TEST_F(WorldLights, AgeAsTheirModeSays) {
         int lifetime, ticks;
         float intensity;
     } cases[] = {
-        {kSteady, 31, 30, 1},          {kSteady, 31, 31, kFree},
-        {kFading, 31, 1, 30 / 31.0f},  {kFading, 31, 31, kFree},
-        {kFadeAndStay, 31, 40, kDark}, {kFading, kLightForever, 100, 1},
-        {kFadeOnceSeen, 31, 20, 1},    {kFading, 0, 1, 0},
+        {kSteady, 31, 30, 1},       {kSteady, 31, 31, kFree},       {kFading, 31, 1, 30 / 31.0f},
+        {kFading, 31, 31, kFree},   {kFadeAndStay, 31, 40, kDark},  {kFading, kLightForever, 100, 1},
+        {kFadeOnceSeen, 31, 20, 1}, {kFadeOnceSeen, 31, 40, kDark}, {kFading, 0, 1, 0},
     };
     for (const auto& c : cases) {
         const LightHandle handle = Timed(c.mode, c.lifetime);
