@@ -139,8 +139,7 @@ void FillPage() {
 void ReadPage() {
     for (const TextRow& row : kTexts) {
         if (!menu_Find<_StaticWnd>(kScreen, row.window)) continue;
-        GameCfg.*row.text = menu_GetText(kScreen, row.window).substr(0, row.most);
-        std::ranges::replace(GameCfg.*row.text, '"', '\'');  // as "game.cfg" will have it
+        GameCfg.*row.text = cfg_Storable(menu_GetText(kScreen, row.window).substr(0, row.most));
     }
     for (const NumberRow& row : kNumbers) GameCfg.*row.number = ReadNumber(row.window, GameCfg.*row.number);
     auto attributes = FlagSet<GameAttribute>::FromBits(static_cast<uint32_t>(GameCfg.mpattrib));
