@@ -414,6 +414,7 @@ void _Window::SetMouseWatcher() { WndRoles.mouse_watcher = this; }
 _Window* _Window::GetMouseWatcher() { return WndRoles.mouse_watcher; }
 void _Window::KillFocus() { WndRoles.focus = nullptr; }
 void _Window::EndModal() { WndRoles.capture = nullptr; }
+void _Window::EndPress() { WndRoles.pressed_at.reset(); }
 void _Window::ClearMouseWatcher() { WndRoles.mouse_watcher = nullptr; }
 void _Window::ClearOverlay() { SetOverlay(nullptr); }
 

@@ -30,6 +30,9 @@ void menu_VehicleListTick();
 
 void menu_DrawInGame();
 
+// The mission's menu has room beside it for the roster of one's side; its options need all of the screen.
+bool menu_HasRoomForRoster();
+
 // Asks the open page to close, and forgets which were opened.
 void menu_ResetFlags();
 

@@ -143,7 +143,7 @@ void DrawOverlays() {
     cine_RenderOverlayHook();
     hud_DrawOverlays();
     if (menu_IsOpenInGame()) {
-        if (NetGame.networked && OverlayState.pages.menu) hud_DrawTeamRoster();
+        if (NetGame.networked && menu_HasRoomForRoster()) hud_DrawTeamRoster();
         menu_DrawInGame();
     }
     hud_DrawOverlays2();

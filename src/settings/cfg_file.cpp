@@ -240,13 +240,7 @@ const Section kSections[] = {
     {"SYSTEM", 20, kSystem},
 };
 
-// A quotation mark or a line's end inside a text would end it early.
-std::string Quoted(std::string text) {
-    std::ranges::replace(text, '"', '\'');
-    std::ranges::replace_if(
-        text, [](char c) { return static_cast<uint8_t>(c) < ' '; }, ' ');
-    return '"' + text + '"';
-}
+std::string Quoted(const std::string& text) { return '"' + cfg_Storable(text) + '"'; }
 
 std::string ValueText(const Section& section, const TarnVarBinding& binding) {
     if (binding.name == "gamma") return text_Format("%.1f", {GameCfg.gamma});
@@ -328,6 +322,13 @@ void cfg_LoadWeaponList() {
     wpndef_Load();
     GameCfg.avail_wpn = GameSettings().avail_wpn;
     for (const OtherWeapon& other : std::exchange(g_other_weapons, {})) Allow(other.name, other.available);
+}
+
+std::string cfg_Storable(std::string text) {
+    std::ranges::replace(text, '"', '\'');
+    std::ranges::replace_if(
+        text, [](char c) { return static_cast<uint8_t>(c) < ' '; }, ' ');
+    return text;
 }
 
 bool cfg_Write() {

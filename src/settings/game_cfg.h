@@ -229,6 +229,10 @@ void cfg_Load(CfgMistakes mistakes = CfgMistakes::kPassedOver);
 // False when the file cannot be written; the old one is then as it was. Only its owner can read it: it holds passwords.
 bool cfg_Write();
 
+// A text as the file can hold it: a quotation mark or a line's end would end it early. Who types a password means what
+// the file made of it.
+std::string cfg_Storable(std::string text);
+
 // The last cfg_Write failed: the settings in memory are newer than the file's.
 inline bool cfg_Unwritten = false;
 

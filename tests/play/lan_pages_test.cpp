@@ -90,8 +90,8 @@ bool FindGame(ScriptedPlayer& player, int number) {
 std::string Message() { return menu_GetText("PRE_GAME_MENU", "MESSAGES"); }
 
 // The second click of two comes as a message of its own.
-bool DoubleClickItem(ScriptedPlayer& player, const char* list, int item) {
-    if (!player.ClickWindow(list, item)) return false;
+bool ClickTwice(ScriptedPlayer& player, const char* window, int item = -1) {
+    if (!player.ClickWindow(window, item)) return false;
     pl_PostMessage({PlMessageId::kLeftDoubleClick, 0, MouseState.y * 0x10000 | MouseState.x});
     player.Wait(2);
     player.Release(Button::kLeft);
@@ -119,8 +119,8 @@ PLAY(LanPages, TheRotationKeepsItsOrderWhileThePageIsLeft) {
         return text.substr(0, text.find(':'));
     };
     const std::string first = title(1), second = title(0);
-    ASSERT_TRUE(DoubleClickItem(player, "MISSION_LIST", 1));
-    ASSERT_TRUE(DoubleClickItem(player, "MISSION_LIST", 0));
+    ASSERT_TRUE(ClickTwice(player, "MISSION_LIST", 1));
+    ASSERT_TRUE(ClickTwice(player, "MISSION_LIST", 0));
     EXPECT_THAT(Rotation(), testing::ElementsAre(first, second));
     ASSERT_TRUE(player.ClickWindow("BACK") && player.ClickWindow("HOST"));
     player.Wait(2);
@@ -166,7 +166,7 @@ PLAY(LanPages, ASideAndTheSpectatorsHaveTheirPasswords) {
         [](ScriptedPlayer& there, int id) {
             there.Launch();
             GameCfg.mphostsidepassworda = "blue";
-            GameCfg.mphostsidepasswordb = "red";
+            GameCfg.mphostsidepasswordb = "'red'";  // "game.cfg" holds no other quotation marks
             GameCfg.mphostspectatorpassword = "look";
             GameCfg.mpnumspectatorsmax = -1;
             return HostThroughThePages(there, id);
@@ -178,14 +178,14 @@ PLAY(LanPages, ASideAndTheSpectatorsHaveTheirPasswords) {
     ASSERT_TRUE(guest.ClickWindow("MP"));
 
     const auto answer = [&](const char* edit, const std::string& text) {
-        return TypeInto(guest, edit, text) && guest.ClickWindow("ACCEPT");
+        return TypeInto(guest, edit, text) && ClickTwice(guest, "ACCEPT");  // the second answers nothing
     };
     ASSERT_TRUE(FindGame(guest, number));
     ASSERT_TRUE(answer("GAME_PASSWORD", "tide"));
     ASSERT_TRUE(guest.ClickWindow("SPECTATE"));
     guest.Picture("spectate_question");
     ASSERT_TRUE(guest.ClickWindow("ACCEPT"));
-    ASSERT_TRUE(answer("TEAM_PASSWORD", "red"));
+    ASSERT_TRUE(answer("TEAM_PASSWORD", "'red'"));
     EXPECT_TRUE(guest.WaitUntil([] { return Message().starts_with("Wrong"); }, Seconds(5))) << Message();
     ASSERT_TRUE(guest.ClickWindow("ABORT_CANCEL"));
     ASSERT_TRUE(guest.WaitUntil([&] { return guest.IsInMenu(); }, Seconds(2)));
@@ -195,7 +195,7 @@ PLAY(LanPages, ASideAndTheSpectatorsHaveTheirPasswords) {
     ASSERT_TRUE(answer("GAME_PASSWORD", "tide"));
     ASSERT_TRUE(guest.ClickWindow("ACCEPT"));
     guest.Picture("side_question");
-    ASSERT_TRUE(answer("TEAM_PASSWORD", "red"));
+    ASSERT_TRUE(answer("TEAM_PASSWORD", "\"red\""));
     ASSERT_TRUE(guest.WaitUntil([&] { return guest.IsInMission(); }, Seconds(60), 4)) << Message();
     EXPECT_EQ(host.Do([](ScriptedPlayer&) { return int{server_FindPlayerByNumber(1)->team}; }), 2);
 }

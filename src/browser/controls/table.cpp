@@ -123,6 +123,10 @@ void _TableWnd::SetRowTextEnabled(int row, bool enabled) {
 
 // Columns
 
+int _TableWnd::RoomForColumns(int rows) const {
+    return rows > fitting_ ? std::min(scroll_.GetRect().left, Width()) : Width();
+}
+
 bool _TableWnd::ReserveColumns(int count) {
     if (count < 1 || count > kMaxTableColumns) return false;
     columns_.resize(count);

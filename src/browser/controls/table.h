@@ -92,7 +92,8 @@ public:
     WndRect PlaceOfCell(int row, int column) const;  // from the page's corner; outside the table while scrolled away
 
     int GetColumnCount() const { return static_cast<int>(columns_.size()); }
-    bool ReserveColumns(int count);  // from 1 to kMaxTableColumns; keeps what is in those that stay
+    int RoomForColumns(int rows) const;  // the width that its scroll bar leaves them, if so many rows need one
+    bool ReserveColumns(int count);      // from 1 to kMaxTableColumns; keeps what is in those that stay
     // Drops the column's filters. The cells' layout becomes that of the title.
     bool SetColumn(int column, bool sorts_by_number, int width, std::string_view title,
                    const WndLayout& layout = {WndLayout::kCenter, WndLayout::kCenter});

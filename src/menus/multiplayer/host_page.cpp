@@ -89,7 +89,7 @@ void ShowNumber(const char* window, int32_t number) {
 int32_t ReadNumber(const char* window, int32_t otherwise) {
     if (const auto* spin = menu_Find<_SpinListWnd>(kScreen, window)) return spin->GetSelectedValue();
     const auto* field = menu_Find<_StaticWnd>(kScreen, window);
-    return field ? field->GetTextInt() : otherwise;
+    return field && !field->GetText().empty() ? field->GetTextInt() : otherwise;
 }
 
 // Spectators may be limited to a number, which the page leaves as it is.
@@ -139,8 +139,7 @@ void FillPage() {
 void ReadPage() {
     for (const TextRow& row : kTexts) {
         if (!menu_Find<_StaticWnd>(kScreen, row.window)) continue;
-        GameCfg.*row.text = menu_GetText(kScreen, row.window).substr(0, row.most);
-        std::ranges::replace(GameCfg.*row.text, '"', '\'');  // as "game.cfg" will have it
+        GameCfg.*row.text = cfg_Storable(menu_GetText(kScreen, row.window).substr(0, row.most));
     }
     for (const NumberRow& row : kNumbers) GameCfg.*row.number = ReadNumber(row.window, GameCfg.*row.number);
     auto attributes = FlagSet<GameAttribute>::FromBits(static_cast<uint32_t>(GameCfg.mpattrib));

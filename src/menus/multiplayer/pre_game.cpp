@@ -94,6 +94,7 @@ void Ask(Question question) {
     g_game.question = question;
     for (const Group& group : kGroups) menu_Show(kScreen, group.window, group.shown_for.Has(question));
     _Window::KillFocus();
+    _Window::EndPress();  // the same button answers the next question, too
     if (question == Question::kNone) return;
     const bool wants_password = question != Question::kSpectate;
     const char* field = question == Question::kGamePassword ? "GAME_PASSWORD" : "TEAM_PASSWORD";
@@ -119,15 +120,17 @@ Question FirstQuestion() {
     return g_game.host && g_game.flags.Has(SessionFlag::kPassword) ? Question::kGamePassword : AfterGamePassword();
 }
 
+std::string PasswordIn(const char* field) { return cfg_Storable(menu_GetText(kScreen, field)); }
+
 // Takes the answer, and names the question that follows it. Who is asked has named his side by its password, if at all.
 Question Answer() {
     JoinRecord& player = g_game.player;
     if (g_game.host) GameCfg.side_req = -1;
     switch (g_game.question) {
-        case Question::kGamePassword: player.game_password = menu_GetText(kScreen, "GAME_PASSWORD"); break;
+        case Question::kGamePassword: player.game_password = PasswordIn("GAME_PASSWORD"); break;
         case Question::kSpectate: player.spectate = menu_IsChecked(kScreen, "SPECTATE"); return AfterSpectate();
-        case Question::kSpectatorPassword: player.spectator_password = menu_GetText(kScreen, "TEAM_PASSWORD"); break;
-        case Question::kSidePassword: player.side_password = menu_GetText(kScreen, "TEAM_PASSWORD"); break;
+        case Question::kSpectatorPassword: player.spectator_password = PasswordIn("TEAM_PASSWORD"); break;
+        case Question::kSidePassword: player.side_password = PasswordIn("TEAM_PASSWORD"); break;
         case Question::kNone: break;
     }
     return g_game.question == Question::kGamePassword ? AfterGamePassword() : Question::kNone;

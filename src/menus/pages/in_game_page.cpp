@@ -98,6 +98,11 @@ void Hide() {
 
 const MenuPage kInGamePageCode = {.screen = kScreen, .load = Load, .show = Show, .hide = Hide};
 
+bool menu_HasRoomForRoster() {
+    const auto* choices = menu_Find<_Window>(kScreen, "MAIN_WRAPPER");
+    return OverlayState.pages.menu && choices && choices->IsVisible();
+}
+
 void menu_PrepareInGame() {
     g_opens_with_main = true;
     if (Menu.browser) Menu.browser->LoadPage(kCommandMapPage.file, kCommandMapPage.screen);

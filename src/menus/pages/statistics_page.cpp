@@ -22,11 +22,11 @@ constexpr intptr_t kAllTeams = 0;
 void FillColumns(_TableWnd& table) {
     const std::vector<int32_t>& fields = GameOverResult.fields;
     const int others = static_cast<int>(fields.size());
+    const int room = table.RoomForColumns(static_cast<int>(GameOverResult.players.size())) - kNameWidth;
     table.ReserveColumns(others + 1);
     table.SetColumn(0, false, kNameWidth, menu_PageText("NAME"));
     for (int i = 0; i < others; ++i)
-        table.SetColumn(i + 1, true, (table.Width() - kNameWidth) / others,
-                        score_ColumnTitle(fields[i], TitleLength::kShort));
+        table.SetColumn(i + 1, true, room / others, score_ColumnTitle(fields[i], TitleLength::kShort));
 }
 
 void SelectLocalPlayer(_TableWnd& table) {
