@@ -47,8 +47,11 @@ void MeasureBounds(DCB& object) {
         object.sphere_centre = {};
         object.sphere_radius = scaled(math_Length(object.graphic->collision.box.max));
     }
-    const int32_t wreck_radius = object.graphicx ? object.graphicx->radius : 0;
-    object.bound_radius = std::max(scaled(object.graphic->radius), wreck_radius) + kRadiusMargin;
+    object.bound_radius = scaled(object.graphic->radius);
+    for (const GpmModel* wreck : {object.graphicx, object.husk_final}) {
+        if (wreck) object.bound_radius = std::max(object.bound_radius, wreck->radius);
+    }
+    object.bound_radius += kRadiusMargin;
 }
 
 void SettleAtHome(DCB& object) {

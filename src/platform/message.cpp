@@ -64,7 +64,13 @@ void RunSysCommand(uintptr_t command) {
 }  // namespace
 
 void pl_TakeEvent(const SDL_Event& event) {
-    if (PlDialogWindow::TakeForAny(event) || !pl_HasWindow()) return;
+    if (PlDialogWindow::TakeForAny(event)) {
+        // The player has not left the game.
+        if (event.type == SDL_WINDOWEVENT && event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED)
+            ForgetWaitingDeactivation();
+        return;
+    }
+    if (!pl_HasWindow()) return;
     if (event.type == SDL_QUIT) pl_PostMessage({PlMessageId::kClose});  // also SIGTERM and SIGINT
     if (event.type == SDL_WINDOWEVENT) TakeWindowEvent(event.window);
     pl_TakeKeyEvent(event);

@@ -299,8 +299,13 @@ void cfg_Load(CfgMistakes mistakes) {
     const int32_t player_index = GameCfg.player_index;
     GameCfg.version = -1;
     ParseASCIIStdFile(kFile, [&](const ParseTokens* line, int) {
-        if (line && !ReadLine(*line) && reports)
+        if (!line) return 0;
+        const bool sets_something = ReadLine(*line);
+        if (!reports) return 0;
+        if (!sets_something)
             line->Report(kKey, "it sets nothing: no such key, or no blank beside the \"=\"");
+        else if (line->Has(kValue + 1))
+            line->Report(kValue + 1, "passed over: a value has no blank or comma, unless it stands in double quotes");
         return 0;
     });
     if (GameCfg.mpreset) std::exit(0);

@@ -74,7 +74,7 @@ void TakeIdentity(DCB& soldier) {
     const SideChoice& side = GameRecord.SideOf(soldier.team);
     soldier.char_class = side.char_class;
     AsPerson(&soldier)->loadout = side.voice;
-    soldier.name = GameRecord.player_name;
+    if (!NetGame.IsClient()) soldier.name = GameRecord.player_name;  // the host may tell two of one name apart
     soldier.prev_slot = nullptr;
     soldier.view_offset = {0, 0, kEyeHeight};
 }

@@ -326,7 +326,11 @@ PLAY(LanPages, AServerWhoseTerminalGoesTellsItsGuestsAndLeavesTheSettingsAlone) 
         constexpr std::chrono::milliseconds kTick(16);
         return guest.WaitUntil([&] { return std::this_thread::sleep_for(kTick), condition(); }, most_ticks);
     };
-    const std::string settings = guest.Folder().Read("game.cfg") + "game_name = \"" + NameOf(number) + "\"\r\n";
+    // A list takes few games of one machine, and other tests host at the same time.
+    const std::string port = std::to_string(20000 + number % 10000);
+    std::string settings = guest.Folder().Read("game.cfg") + "game_name = \"" + NameOf(number) + "\"\r\n";
+    for (const char* key : {"mplanserverport", "mplanservertojoinport"})
+        settings += text_Format("%smin = %s\r\n%smax = %s\r\n", {key, port, key, port});
     guest.Folder().Put("game.cfg", AsBytes(settings));
     GameProcess server({"/SERVEONLY", "/MANY"});
     ASSERT_TRUE(server.WaitUntilRunning()) << server.Output();

@@ -19,6 +19,7 @@
 #include "session/input/input_frame.h"
 #include "session/messages.h"
 #include "session/session.h"
+#include "terrain/query.h"
 #include "terrain/sky/env_def.h"
 #include "tests/support/build_folder.h"
 #include "tests/support/ear.h"
@@ -258,6 +259,10 @@ PLAY(MissionPlot, AHelicopterComesOverTheRidgeLandsAndTakesItsManAway) {
     player.AimAt(dcb_FindByKey(11000)->loc.pos);
     player.Picture("insertion");
     EXPECT_TRUE(event_InsertionsSave().slots[0].reached);
+    ASSERT_TRUE(comes_to(kBoard));
+    player.Wait(Seconds(2));
+    const FixVec3 body = dcb_FindByKey(11)->loc.pos;
+    EXPECT_LT(body.z - polytrn_GetHeightInterp(body.x, body.y), kFixOne / 3) << "he is dragged along the ground";
     ASSERT_TRUE(comes_to(kLeave));
     EXPECT_TRUE(is_aboard(12000) && is_aboard(12001) && is_aboard(11));
     EXPECT_EQ(dcb_FindByKey(11000)->hit_points, dcb_FindByKey(11000)->def->hit_points);

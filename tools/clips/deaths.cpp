@@ -135,4 +135,13 @@ Clip Drowning() {
     });
 }
 
+// The game lays his eyes into the hand of who drags him: that is how high his trunk must rise from the ground.
+Clip Dragged() {
+    const Limb leg = FootAt({0.88f, 0.16f, 0}, 20, 50);
+    Arms arms = BothHands({{{0.1f, -0.42f, -0.36f}, Angles(-30, -10)}, {-1, -0.5f, 0}});
+    arms.neck = Angles(0, 30);
+    arms.head = Angles(20, 10);
+    return Looped(2, [&](float) { return Solve({0.12f, Angles(0, 72), Angles(0, 50), leg, leg.Mirrored(), arms}); });
+}
+
 }  // namespace clips

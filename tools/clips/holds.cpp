@@ -103,11 +103,25 @@ Carry LauncherCarry() {
             CheekOnStock(LongGun({{0.25f, -0.16f, 0.045f}}, support)), ReloadingLauncher};
 }
 
+Carry EmptyHands() {
+    const Arms hanging = BothHands({{{0.03f, -0.25f, -0.52f}, Angles(15, -40)}, {-1, -0.5f, 0}});
+    const Arms bent = BothHands({{{0.16f, -0.24f, -0.42f}, Angles(15, -15)}, {-1, -0.4f, -0.2f}});
+    return {hanging, bent, bent, [](float) { return EmptyHands().at_ease; }};
+}
+
 Arms KnifeHold() { return OneHanded({{0.3f, -0.2f, -0.24f}, Angles(10, -20)}, {-1, -0.5f, -0.5f}); }
 
 Arms GrenadeHold() { return OneHanded({{0.22f, -0.19f, -0.1f}, Angles(25, 40)}, {-0.4f, -0.5f, -1}); }
 
 Arms DesignatorHold() { return BothHands({{{0.3f, -0.06f, -0.2f}, Angles(0, 0)}, kRightElbowOut}); }
+
+// He stoops for it.
+Arms AtAFallenMansCollar() {
+    Arms arms = BothHands({{{0.17f, -0.1f, -0.455f}, Angles(10, -60)}, {-0.3f, -1, 0}});
+    arms.neck = Angles(0, -25);
+    arms.head = Angles(0, -15);
+    return arms;
+}
 
 // The binoculars lie in the left hand. The right one holds his weapon, and lets it hang.
 Arms AtTheEyes() {

@@ -16,10 +16,12 @@ struct Carry {
 Carry RifleCarry();
 Carry PistolCarry();
 Carry LauncherCarry();
+Carry EmptyHands();
 
 Arms KnifeHold();
 Arms GrenadeHold();
 Arms DesignatorHold();
+Arms AtAFallenMansCollar();
 Arms AtTheEyes();  // binoculars, or a designator that is looked through
 
 Arms Stabbing(float time);

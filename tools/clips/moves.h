@@ -13,6 +13,7 @@ namespace clips {
 Stance Standing(const Arms& arms);
 Stance Kneeling(const Arms& arms);
 Stance LyingProne(const Arms& arms);
+Stance Stooping(const Arms& arms);  // as low as in kSneak
 
 Clip Breathing(const Stance& stance);
 Clip LookingAbout(const Stance& stance);
@@ -59,5 +60,6 @@ enum class Fall { kKnockedOver, kCrumples, kDoublesUp, kLosesLeg, kBlownAway };
 
 Clip Dying(Fall fall, float heading, const Arms& arms);  // the way in which he falls
 Clip Drowning();
+Clip Dragged();  // by the collar, half upright
 
 }  // namespace clips

@@ -46,6 +46,11 @@ Stance Kneeling(const Arms& arms) {
     return {0.46f, Angles(-22, -6), Angles(-25, -24), FootAt({0.3f, 0.13f, 0}, -5), kneeling, arms};
 }
 
+Stance Stooping(const Arms& arms) {
+    return {0.62f, Angles(0, -18), Angles(0, -36), FootAt({0.06f, 0.14f, 0}, 8), FootAt({-0.18f, -0.14f, 0}, -20, -20),
+            arms};
+}
+
 // On his elbows, with the weapon at the shoulder.
 Stance LyingProne(const Arms& arms) {
     const Limb leg = {{{-0.82f, 0.26f, 0.085f}, Facing({-0.45f, 0.85f, -0.2f}, {1, 0.4f, 0})}, {0, 1, -0.3f}};

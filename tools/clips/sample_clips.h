@@ -7,8 +7,8 @@ struct GameFiles;
 
 namespace clips {
 
-// "soldier.adm" for players, which is the default map too; "rifleman.adm", "pistolman.adm", "sniper.adm" and
-// "rocketman.adm" for computer soldiers, by what their model has in its hand.
+// "soldier.adm" for players, which is the default map too; "rifleman.adm", "pistolman.adm", "sniper.adm",
+// "rocketman.adm" and "unarmed.adm" for computer soldiers, by what their model has in its hand.
 void AddSoldierClips(GameFiles& game);
 
 // What the soldier on the profile page does, and the bones that he does it with.

@@ -62,13 +62,12 @@ void AddSeats(MapWriter& map, const Carry& carry) {
     map.Add(kAnimSit24Stop, "astride", Breathing(Astride()), kAnimBurn - kAnimSit24Stop);
 }
 
-// One goes backwards, bent low; the other lies as he fell.
-void AddDragging(MapWriter& map, const Carry& carry) {
-    map.Add(kAnimDraggerIdle, "kneel", Breathing(Kneeling(carry.ready)));
-    map.Add(kAnimDraggerWalk, "drag", Walking(kSneak, 180, carry.ready));
-    ClipFrame lying = Dying(Fall::kKnockedOver, 180, RifleCarry().ready).frames.back();
-    lying.velocity = {};
-    map.Add(kAnimDraggee, "dragged", {.loops = true, .frames = {lying, lying, lying}});
+// One goes backwards, bent low.
+void AddDragging(MapWriter& map) {
+    const Arms arms = AtAFallenMansCollar();
+    map.Add(kAnimDraggerIdle, "stoop", Breathing(Stooping(arms)));
+    map.Add(kAnimDraggerWalk, "drag", Walking(kSneak, 180, arms));
+    map.Add(kAnimDraggee, "dragged", Dragged());
 }
 
 // What players and computer soldiers both do.
@@ -99,7 +98,7 @@ void AddCommonMoves(MapWriter& map, const Carry& carry) {
     map.Add(kAnimSwimRight, "swim_r", Swimming(-90));
     map.Add(kAnimSwimBack, "swim_b", Swimming(180));
     AddSeats(map, carry);
-    AddDragging(map, carry);
+    AddDragging(map);
     AddDeaths(map);
 }
 
@@ -174,13 +173,14 @@ void AddComputersMap(MapWriter& map, const Carry& carry, std::initializer_list<i
 void AddSoldierClips(GameFiles& game) {
     AddPlayersMap(game);
     MapWriter rifleman(game, "rifleman.adm", "r_"), pistolman(game, "pistolman.adm", "p_"),
-        sniper(game, "sniper.adm", "m_"), rocketman(game, "rocketman.adm", "l_");
+        sniper(game, "sniper.adm", "m_"), rocketman(game, "rocketman.adm", "l_"), unarmed(game, "unarmed.adm", "u_");
     AddComputersMap(rifleman, RifleCarry(), {8, 16, 24});
     AddComputersMap(pistolman, PistolCarry(), {8, 22});
     AddComputersMap(sniper, RifleCarry(), {16});
     AddPistolForCloseRange(sniper);
     AddComputersMap(rocketman, LauncherCarry(), {16});
     AddPistolForCloseRange(rocketman);
+    AddComputersMap(unarmed, EmptyHands(), {});
 }
 
 }  // namespace clips

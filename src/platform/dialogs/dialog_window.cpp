@@ -16,6 +16,7 @@
 #include "platform/gl_context_keeper.h"
 #include "platform/sdl_window.h"
 #include "platform/typeface.h"
+#include "platform/window.h"
 
 namespace {
 
@@ -95,7 +96,8 @@ void DrawList(const ImDrawList& list, SDL_Renderer* renderer, SDL_Texture* glyph
 
 std::unique_ptr<PlDialogWindow> PlDialogWindow::Open(PlDialog& dialog) {
     if (!pl_StartVideo()) return nullptr;
-    SDL_Window* const owner = g_open.empty() ? pl_SdlWindow() : g_open.back()->window_;
+    SDL_Window* const game = pl_IsWindowMinimised() ? nullptr : pl_SdlWindow();  // that would hide the dialog with it
+    SDL_Window* const owner = g_open.empty() ? game : g_open.back()->window_;
     const GlContextKeeper keeper;
     std::unique_ptr<PlDialogWindow> self(new PlDialogWindow(dialog));
     self->window_ = SDL_CreateWindow(pl_ToUtf8(dialog.caption).c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED,

@@ -63,6 +63,7 @@ bool BoxLiesWithin(std::span<const Plane> silhouette, const DCB& object) {
 }
 
 bool LiesBehind(const GpmOccluderPlanes& planes, const DCB& object, const Sphere& sphere) {
+    if (planes.silhouette.empty()) return false;  // the eye is within it, as a watcher's who flies through a wall
     const auto beyond = [&](const Plane& plane) { return plane_DistanceF(plane, sphere.centre) > 0; };
     if (std::ranges::none_of(planes.back, beyond)) return false;
 

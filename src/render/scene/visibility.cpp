@@ -86,10 +86,9 @@ bool IsWanted(const DCB& object, Filter wanted) {
            object.graphic;
 }
 
-// Rotors, masts and barrels reach out of the sphere round the hull, but never out of the one about the origin.
+// Rotors, masts, barrels and wrecks reach out of the sphere round the hull, but never out of the one about the origin.
 std::optional<int32_t> ProjectedReach(const DCB& object) {
-    const int32_t hull_reach = math_Length(object.sphere_centre) + object.sphere_radius;
-    if (hull_reach >= object.bound_radius) return std::nullopt;
+    if (object.bound_radius == 0) return std::nullopt;
     const std::optional<int32_t> projected = ProjectedRadius(object.loc.pos, object.bound_radius);
     if (!projected) return std::nullopt;
     return static_cast<int32_t>(int64_t{*projected} * object.sphere_radius / object.bound_radius);

@@ -109,6 +109,8 @@ TEST(Visibility, AWallHidesOnlyWhatIsWhollyBehindIt) {
     EXPECT_FALSE(IsDrawn(behind));
     for (const DCB* object : {static_cast<const DCB*>(&wall), &before, &at_its_end, &tall})
         EXPECT_TRUE(IsDrawn(*object));
+    island.DrawFrame(Eye(0, 0, 1, 0));
+    EXPECT_TRUE(IsDrawn(behind)) << "a watcher flies through the wall";
 
     wall.graphicx = before.graphic;  // its wreck hides nothing
     wall.flags.Set(DcbFlag::kHusk);
@@ -193,13 +195,15 @@ TEST(Visibility, HillsDistanceAndFlagsKeepObjectsOut) {
     rounds_Init();
 }
 
-TEST(Visibility, ARotorIsSeenWhenItsHelicopterIsBesideThePicture) {
+TEST(Visibility, ARotorOrAFallenRoofIsSeenWhenTheRestIsBesideThePicture) {
     const IslandView island(test::Drawing::Recorded);
     const DCB& rotor_in_view = island.Place("Light Helicopter", At(10, 15.5));
     const DCB& beside = island.Place("Light Helicopter", At(10, -19.5));
+    const DCB& roof_in_view = island.Place("Hut", At(8, 12.3));  // its last wreck is wider than it was
     island.Settle();
     island.DrawFrame(Eye(0, 0, 1.7, 0));
     EXPECT_TRUE(IsDrawn(rotor_in_view));
+    EXPECT_TRUE(IsDrawn(roof_in_view));
     EXPECT_FALSE(IsDrawn(beside));
 }
 
