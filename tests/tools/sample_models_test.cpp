@@ -204,12 +204,13 @@ TEST_F(SampleModels, SkinFollowsTheBonesThatItLiesOn) {
     EXPECT_GT(shared, 0);
 }
 
-// The terrain takes the first batch for the whole plant, and caches all of its cells only up to 14 vertices.
+// The terrain takes the first batch for the whole plant. With up to 18 vertices it has room for a hundred cells of
+// them, twice as many as one can see at a time.
 TEST_F(SampleModels, FoliageIsOneSmallBatch) {
     for (const char* name : {"grass", "bush"}) {
         const GpmRModel& level = *Named(name).levels[0];
         EXPECT_EQ(level.strips[0].index_count, level.indices.size());
-        EXPECT_LE(level.vertex_count, 14u);
+        EXPECT_LE(level.vertex_count, 18u);
     }
 }
 

@@ -247,6 +247,21 @@ TEST_F(Harmed, WhatStandsOnTheGroundStopsACar) {
     }
 }
 
+// Parked ones sleep, and hung in the air.
+TEST_F(Harmed, WhatAVehicleIsParkedOnIsGoneAndItFalls) {
+    for (const char* item : {"Scout Car", "Tank", "Motorbike", "Light Helicopter"}) {
+        DCB& roof = PlaceBlock(At(300, 0, 1), {8, 8, 1});
+        VehicleDcb& vehicle = Park(item, 300, 0, 0, 2.1);
+        Tick(600);
+        ASSERT_NEAR(HeightAboveGround(vehicle), 2, 0.05) << item;
+        dcb_Free(&roof);
+        collide_BuildLists();
+        Tick(300);
+        EXPECT_NEAR(HeightAboveGround(vehicle), 0, 0.05) << item;
+        dcb_Free(&vehicle);
+    }
+}
+
 TEST_F(Harmed, APilotCanComeDownOnTheSea) {
     VehicleDcb& helicopter = Park("Light Helicopter", 850, 0, 0, 30);
     DCB& pilot = Man(helicopter);

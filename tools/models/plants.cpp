@@ -17,6 +17,11 @@ constexpr Clump kOakClumps[] = {
     {{-0.7f, -1.9f, 4.8f}, 1.55f}, {{0.4f, 2.1f, 4.5f}, 1.35f}, {{1.3f, -1.6f, 5.7f}, 1.35f},
 };
 
+// A wood is many trees at once, so the player's choice of less detail must act on them. Whatever he chooses, the game
+// keeps a model's last level for what is no larger than the size before it: so trees have one more, which is never
+// seen, and those from this one on are blots with a stem.
+constexpr int kFirstFarTree = 3;
+
 // Sprays of leaves stand out of a clump on all sides and fray its outline. The coarsest level leaves half out.
 Mesh SpraysOn(const Clump& clump, const Level& level, uint32_t seed) {
     constexpr int kSprays = 30;
@@ -33,11 +38,12 @@ Mesh SpraysOn(const Clump& clump, const Level& level, uint32_t seed) {
     return sprays.Moved(clump.centre);
 }
 
-// Three crossed pictures. The terrain draws plants at half their height, and keeps the fewer of them the more
-// vertices they have. The pictures reach into the ground, for their lowest tenth is empty.
-ModelPlan Tuft(std::string_view name, const Paint& paint, float width, float height) {
+// Three crossed pictures, cut round what they show: the card takes as long over their empty corners as over the rest.
+// The terrain draws plants at half their height, and keeps the fewer of them the more vertices they have. The pictures
+// reach into the ground, for their lowest tenth is empty.
+ModelPlan Tuft(std::string_view name, const Paint& paint, float width, float height, const std::vector<Vec2>& outline) {
     ModelPlan tuft(name, "gnrc");
-    const Mesh cards = Card(width, 2 * height).Moved({0.1f * width, 0, -0.22f * height}).Around(Axis::kZ, 3);
+    const Mesh cards = Card(width, 2 * height, outline).Moved({0.1f * width, 0, -0.22f * height}).Around(Axis::kZ, 3);
     tuft.AddLevels({0}).front().Add(paint, cards.WithEachCorner([](Corner& c) { c.normal = {0, 0, 1}; }));
     return tuft;
 }
@@ -75,7 +81,13 @@ ModelPlan Pine() {
     constexpr float kShortOfWrapping = 0.96f;  // else the picture's solid top row shows as specks along the hem
     ModelPlan pine("pine", "tree");
     const int crown = pine.AddPart({.pivot = {0, 0, 2.2f}});
-    for (Level& level : pine.AddLevels({70, 28, 0})) {
+    for (Level& level : pine.AddLevels({70, 14, 3, 1, 0})) {
+        if (level.index >= kFirstFarTree) {
+            const Mesh cone = Lathe({{2.4f, 2.2f}, {0, kHeight}}, 5, 2);  // in the picture's upper half, which is dense
+            level.Add(kPineBoughs, cone.WithEachCorner([](Corner& c) { c.uv.v *= 0.5f; }).ShadedFrom({0, 0, 5}), crown);
+            if (level.index == kFirstFarTree) level.Add(kBark, Tube({0, 0, -0.6f}, {0, 0, 2.6f}, 0.42f, 0.2f, 4));
+            continue;
+        }
         level.Add(kBark,
                   Lathe({{0.42f, -0.6f}, {0.27f, 0.4f}, {0.2f, 3}, {0.02f, kHeight - 0.6f}}, level.Sides(10)).Smooth());
         for (int tier = 0; tier < kTiers; ++tier) {
@@ -98,7 +110,12 @@ ModelPlan Oak() {
     constexpr Vec3 kFork = {0.1f, 0, 2.5f}, kHeart = {0, 0, 4.2f};
     ModelPlan oak("oak", "tree");
     const int crown = oak.AddPart({.pivot = kFork});
-    for (Level& level : oak.AddLevels({60, 16, 0})) {
+    for (Level& level : oak.AddLevels({60, 8, 3, 1, 0})) {
+        if (level.index >= kFirstFarTree) {
+            if (level.index == kFirstFarTree) level.Add(kBark, Tube({0, 0, -0.6f}, {0, 0, 3.5f}, 0.45f, 0.35f, 4));
+            level.Add(kLeafMass, Ellipsoid({0, 0, 5.4f}, {3.1f, 3.1f, 2.5f}, 6).ShadedFrom(kHeart), crown);
+            continue;
+        }
         const Mesh trunk =
             Lathe({{0.75f, -0.6f}, {0.44f, 0.35f}, {0.35f, 1.3f}, {0.38f, 2.5f}, {0, 3.2f}}, level.Sides(12));
         level.Add(kBark, trunk.Smooth().Roughened(0.07f, 5));
@@ -163,7 +180,14 @@ ModelPlan Stump() {
     return stump;
 }
 
-ModelPlan Grass() { return Tuft("grass", kGrassBlades, 2, 0.72f); }
-ModelPlan Bush() { return Tuft("bush", kBushLeaves, 1.9f, 1.45f); }
+ModelPlan Grass() {
+    return Tuft("grass", kGrassBlades, 2, 0.72f,
+                {{0.02f, 0.92f}, {0.92f, 0.92f}, {0.93f, 0.49f}, {0.79f, 0.08f}, {0.24f, 0.08f}, {0.02f, 0.53f}});
+}
+
+ModelPlan Bush() {
+    return Tuft("bush", kBushLeaves, 1.9f, 1.45f,
+                {{0.08f, 0.89f}, {0.97f, 0.89f}, {0.98f, 0.65f}, {0.69f, 0.01f}, {0.47f, 0.01f}, {0.07f, 0.33f}});
+}
 
 }  // namespace models

@@ -65,13 +65,12 @@ Mesh Polygon(const Ring& points) {
     return mesh;
 }
 
-Mesh Card(float width, float height) {
-    const float side = width / 2;
+Mesh Card(float width, float height, const std::vector<Vec2>& outline) {
+    std::vector<Corner> corners;
+    for (const Vec2 uv : outline)
+        corners.push_back({.position = {0, (0.5f - uv.u) * width, (1 - uv.v) * height}, .uv = uv});
     Mesh mesh;
-    AddFan(mesh, {{.position = {0, side, 0}, .uv = {0, 1}},
-                  {.position = {0, -side, 0}, .uv = {1, 1}},
-                  {.position = {0, -side, height}, .uv = {1, 0}},
-                  {.position = {0, side, height}, .uv = {0, 0}}});
+    AddFan(mesh, corners);
     return mesh;
 }
 

@@ -13,8 +13,9 @@ using Ring = std::vector<Vec3>;
 // A flat convex polygon that faces the side from which its points run anticlockwise.
 Mesh Polygon(const Ring& points);
 
-// An upright rectangle that stands on the origin, faces backwards and shows a whole picture.
-Mesh Card(float width, float height);
+// An upright rectangle that stands on the origin, faces backwards and shows a whole picture. An outline in the
+// picture's coordinates, convex and anticlockwise, leaves out what is empty.
+Mesh Card(float width, float height, const std::vector<Vec2>& outline = {{0, 1}, {1, 1}, {1, 0}, {0, 0}});
 
 // A skin over convex rings of equally many points, closed at both ends.
 Mesh Loft(const std::vector<Ring>& rings);

@@ -334,6 +334,18 @@ void FollowOwnersPlace(PersonDcb& soldier, const OwnState& state) {
     if (soldier.flags.Has(kHidden)) soldier.loc.pos = loc.pos;  // a spectator flies where he likes
 }
 
+// He may stand on something that his soldier here has jumped short of: then nobody else would see him there, and he
+// would be drawn down again.
+void FollowMissedJump(PersonDcb& soldier, SrvPlayer& player) {
+    constexpr uint32_t kTicksToLand = 50;
+    constexpr int32_t kStep = 3 * kFixOne / 8, kHighestJump = 5 * kFixOne / 4, kNear = 2 * kFixOne;
+    const FixVec3 way = soldier.net_target - soldier.loc.pos;
+    const bool stands_higher = !soldier.controlled && !soldier.control_bits.Has(Control::kMoving) && way.z > kStep &&
+                               way.z < kHighestJump && math_FlatLength(way) < kNear;
+    if (!stands_higher) player.stood_level_at = gameTick;
+    if (gameTick - player.stood_level_at >= kTicksToLand) soldier.loc.pos = soldier.net_target;
+}
+
 // What his missiles may fly at: before him, and in plain sight when he begins to lock on it. A tank may show no more
 // than its turret.
 DCB* LockOfOwner(PersonDcb& soldier, DcbHandle handle) {
@@ -360,6 +372,7 @@ void FollowOwner(PersonDcb& soldier, const OwnState& state, SrvPlayer& player) {
     if (soldier_IsDead(soldier) || Server.mission_ended || Server.start_delay > 0) return;
     if (player.state != PlayerState::kPlaying) return;
     FollowOwnersPlace(soldier, state);
+    FollowMissedJump(soldier, player);
     const WeaponDef* weapon = wpn_GetRecord(state.weapon_index);
     if (weapon && weapon->category < kHandWeaponCategories) soldier.weapon_index = state.weapon_index;
 }

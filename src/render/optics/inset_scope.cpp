@@ -2,6 +2,7 @@
 #include "render/optics/inset_scope.h"
 
 #include <algorithm>
+#include <tuple>
 
 #include "characters/soldier/body.h"
 #include "code/dcb.h"
@@ -105,12 +106,12 @@ void render_InsetScope() {
     const GPoint centre = {(area.left + area.right) / 2, (area.top + area.bottom) / 2};
     const GPoint gap = {(area.right - area.left + 2) / 8, (area.bottom - area.top + 2) / 8};
 
-    // Effects live by the rooms that the player sees, not by the few in his sight.
-    const auto rooms_seen = BuildingVisibility;
+    // Effects and the next frame's water go by the rooms that the player sees, not by the few in his sight.
+    const auto seen = std::tuple(BuildingVisibility, Visible.water_visible, TerrainFrame.force_water);
     PrepareWorld(InsetView(area));
     DrawMask(ToFloat(centre));
     render_DrawWorldView({.draw_ground = render_DrawMagnifiedGround, .masked = true});
-    BuildingVisibility = rooms_seen;
+    std::tie(BuildingVisibility, Visible.water_visible, TerrainFrame.force_water) = seen;
     ClearDepth();
 
     render_SetViewport(0, 0, HudScreen.width, HudScreen.height);  // the ring reaches past the inset's own

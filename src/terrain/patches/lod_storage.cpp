@@ -164,20 +164,23 @@ const LodLevel& polytrn_LodLevel(int depth) {
     return depth >= 0 && depth < kLodLevels ? g_levels[depth] : kNone;
 }
 
+PatchVertex polytrn_FlatVertex(MapPoint corner, int row, int column) {
+    const float detail_scale = static_cast<float>(TerrainState.def.detail_density) / kSectorSize;
+    const auto x = static_cast<float>(corner.row % kSectorSize + row);
+    const auto z = static_cast<float>(corner.column % kSectorSize + column);
+    return {{x, 0, z}, 0xFFFFFFFF, 0, 0, z * detail_scale, x * detail_scale};
+}
+
 int polytrn_LodDecodeVertices(uint32_t key, const LodLevel& level, std::span<PatchVertex> vertices) {
     BitReader in = AtPatch(key, level);
     const PatchHeader header = ReadPatchHeader(in);
     const MapPoint corner = polytrn_PatchCorner(key);
     const auto size = static_cast<float>(level.patch_size);
-    const float detail_scale = static_cast<float>(TerrainState.def.detail_density) / kSectorSize;
 
     for (PatchVertex& vertex : vertices.first(header.vertex_count)) {
         const auto column = static_cast<int>(in.Field(header.field_width));
         const auto row = static_cast<int>(in.Field(header.field_width));
-        const auto x = static_cast<float>(corner.row % kSectorSize + row);
-        const auto z = static_cast<float>(corner.column % kSectorSize + column);
-        vertex = {{x, 0, z}, 0xFFFFFFFF, 0, 0, z * detail_scale, x * detail_scale};
-        if (key & kFlatPatch) continue;
+        vertex = polytrn_FlatVertex(corner, row, column);
         vertex.position.y = static_cast<float>(polytrn_Sample(polytrn_Neighbor(corner, row, column))) / 256;
         vertex.tile_u = static_cast<float>(column) / size;
         vertex.tile_v = static_cast<float>(row) / size;

@@ -62,7 +62,11 @@ void polytrn_FreeLodStorage();
 // A depth that does not exist gives a level without patches.
 const LodLevel& polytrn_LodLevel(int depth);
 
-// For a level that has patches. `vertices` has room for its max_vertices; answers how many were written.
+// That many samples from the patch's corner, at height 0.
+PatchVertex polytrn_FlatVertex(MapPoint corner, int row, int column);
+
+// For a level that has patches, and a key that is not flat. `vertices` has room for its max_vertices; answers how many
+// were written.
 int polytrn_LodDecodeVertices(uint32_t key, const LodLevel& level, std::span<PatchVertex> vertices);
 
 // Then kStripsPerPatch reads, each to the start of `indices`. Together they need room for the level's max_indices.

@@ -12,6 +12,7 @@ namespace {
 
 constexpr int kFewestSlots = 12;
 constexpr int kMostSlots = 44;
+constexpr int kMostFlatCells = 8;
 
 struct StoredStrip {
     int first_index;
@@ -49,8 +50,29 @@ void patchcache_Init(int depth, int budget) {
     level.max_indices = stored.max_indices;
 }
 
+// Level ground needs no more vertices than the fog, which is worked out at them.
+void WriteFlatPatch(PatchCacheLevel& level, int slot, uint32_t key, const LodLevel& stored,
+                    std::span<PatchVertex> vertices, std::span<uint16_t> indices) {
+    int cells = kMostFlatCells;  // along each side
+    while ((cells + 1) * (cells + 1) > std::ssize(vertices) || 6 * cells * cells > std::ssize(indices)) --cells;
+    const int across = cells + 1, step = stored.patch_size / std::max(cells, 1);
+
+    int written = 0;
+    for (int row = 0; row <= cells; ++row) {
+        for (int column = 0; column <= cells; ++column) {
+            const int at = row * across + column;
+            vertices[at] = polytrn_FlatVertex(polytrn_PatchCorner(key), row * step, column * step);
+            if (row == cells || column == cells) continue;
+            for (const int corner : {at, at + across, at + 1, at + across, at + across + 1, at + 1})
+                indices[written++] = static_cast<uint16_t>(corner);
+        }
+    }
+    level.strips[slot].fill({level.buffers.FirstIndex(slot), {written, across * across, false}});
+}
+
 bool Decode(PatchCacheLevel& level, int slot, uint32_t key, const LodLevel& stored) {
     return level.buffers.Write(slot, [&](std::span<PatchVertex> vertices, std::span<uint16_t> indices) {
+        if (key & kFlatPatch) return WriteFlatPatch(level, slot, key, stored, vertices, indices);
         polytrn_LodDecodeVertices(key, stored, vertices);
         LodStripReader reader = polytrn_LodBeginStrips(key, stored);
         int written = 0;

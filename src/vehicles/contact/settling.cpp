@@ -12,6 +12,7 @@
 #include "vehicles/body/noises.h"
 #include "vehicles/body/springs.h"
 #include "vehicles/damage.h"
+#include "vehicles/drive/drive.h"
 #include "vehicles/recoil.h"
 #include "vehicles/unit_type.h"
 #include "vehicles/wreck.h"
@@ -21,6 +22,7 @@ using enum DcbFlag;
 namespace {
 
 constexpr int32_t kWakefulTicks = 200;
+constexpr uint32_t kLooksAgainEvery = 64;
 constexpr int32_t kAudibleCrash = 2344;  // speeds, like the next four
 constexpr int32_t kAudibleLanding = 3000;
 constexpr int32_t kHarmfulLanding = 15000;
@@ -155,6 +157,7 @@ bool contact_IsStill(const VehicleDcb& vehicle, int32_t fall) {
 }
 
 bool contact_IsParked(const VehicleDcb& vehicle, int32_t fall) {
+    if (drive_IsDue(vehicle, kLooksAgainEvery)) return false;
     Placement before = vehicle.prev_loc;
     before.pos.z = vehicle.loc.pos.z;
     return vehicle.dyn_ran && contact_IsStill(vehicle, fall) && before == vehicle.loc && vehicle.spring_energy == 0;

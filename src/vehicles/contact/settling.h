@@ -60,7 +60,8 @@ void contact_Tidy(VehicleDcb& vehicle);
 // Whether nothing but this tick's gravity, which is less than `fall`, has moved it.
 bool contact_IsStill(const VehicleDcb& vehicle, int32_t fall);
 
-// The same, and it is where it was and its springs are calm. Never before it has once felt what it stands on.
+// The same, and it is where it was and its springs are calm. Never before it has once felt what it stands on, and once
+// a second it feels whether that is still there.
 bool contact_IsParked(const VehicleDcb& vehicle, int32_t fall);
 
 // Takes that gravity back, and answers the z of its up axis.

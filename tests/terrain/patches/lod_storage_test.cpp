@@ -84,7 +84,6 @@ TEST_F(LodStorage, ReadsAFileWrittenByHand) {
     EXPECT_EQ(patch.vertices[1].tile_u, 1 / 1024.0f);
     EXPECT_EQ(patch.vertices[2].detail_v, 0.25f);
     EXPECT_THAT(std::vector(patch.indices.end() - 3, patch.indices.end()), ElementsAre(2, 1, 0));
-    EXPECT_EQ(Decode(kFlatPatch, 0).vertices[1].position, (Vec3{0, 0, 1}));
 }
 
 TEST_F(LodStorage, WritesTheHeadersThatStoredFilesHave) {

@@ -74,6 +74,22 @@ TEST(PatchCache, TheMorphStepChoosesAmongTheEightStrips) {
         EXPECT_EQ(find(step).first_index, level.max_indices + strip * find(0).strip.index_count);
 }
 
+// The sea's ground fills most of a view from the shore, and nobody sees its shape.
+TEST(PatchCache, LevelGroundHasFewTriangles) {
+    DrawnGround ground;
+    ground.LoadPlain();
+    for (const int depth : {1, kFinest}) {
+        const uint32_t key = Keys(0, 1)[0] | kFlatPatch;
+        patchcache_BuildDepth(depth, {&key, 1}, 1);
+        const std::optional<PatchGeometry> flat = patchcache_Find(key, depth, 0);
+        ASSERT_TRUE(flat);
+        EXPECT_EQ(flat->strip.index_count, 3 * 2 * 8 * 8);
+        const auto* vertices = reinterpret_cast<const PatchVertex*>(flat->vertices->Bytes().data()) + flat->base_vertex;
+        const auto side = static_cast<float>(kMapSize >> depth);
+        EXPECT_EQ(vertices[flat->strip.vertex_count - 1].position, (Vec3{side, 0, side}));
+    }
+}
+
 TEST(PatchCache, APatchThatCouldNotBeWrittenIsNotShown) {
     DrawnGround ground;
     ground.LoadPlain();
