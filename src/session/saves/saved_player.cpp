@@ -147,6 +147,8 @@ void save_RestorePlayer(const SavedPlayer& saved) {
     LocalPlayerImage image;
     std::ranges::copy(saved.block, image.begin());
     player_ReadImage(image);
+    // A gun that was on its way to his eye is at rest: the way is not saved.
+    if (!LocalPlayer.aimed) LocalPlayer.gun_offset = {};
     for (int i = 0; i < kAmmoCounters; ++i) {
         LocalPlayer.class_counts[i] = SoundCount(LocalPlayer.class_counts[i], of_mission[i]);
         LocalPlayer.bucket_counts[i] = std::max(LocalPlayer.bucket_counts[i], 0);
