@@ -25,6 +25,7 @@
 #include "menus/updater.h"
 #include "render/video/video.h"
 #include "server/administration/admin.h"
+#include "server/host.h"
 #include "session/game_text.h"
 #include "session/input/keyboard.h"
 #include "session/screens/game_fonts.h"
@@ -135,7 +136,9 @@ void ReadSettings() {
     const bool unwritten = cfg_Unwritten || profile_Unwritten;
     if (unwritten && !told && Menu.pending_error.empty()) Menu.pending_error = kNothingKept;
     told = unwritten;
-    if (!cfg_Unwritten) cfg_Load();
+    // Whoever hosts may have written to the file while his server ran.
+    const bool is_edited = sys_StartSwitches.serve_only && Server.missions_started > 0;
+    if (!cfg_Unwritten) cfg_Load(is_edited ? CfgMistakes::kReported : CfgMistakes::kPassedOver);
     if (!profile_Unwritten) profile_Load();
 }
 

@@ -59,7 +59,6 @@
 #include "server/players.h"
 #include "session/chat.h"
 #include "session/game_text.h"
-#include "session/loop/mission_items.h"
 #include "session/messages.h"
 #include "session/saved_game.h"
 #include "session/score/game_summary.h"
@@ -115,7 +114,6 @@ void GoOverTo(int8_t team) {
     GameRecord.loadout = side.ListOf(char_class);
     client_SendLoadout(LocalPlayer.wanted_slot, team, char_class, GameRecord.loadout);
     profile_SelectSideLoadout();
-    game_SetObjectiveSide();
 }
 
 void OnPlayerEntry(const ServerPlayerEntry& told) {

@@ -23,6 +23,7 @@ struct GameStandingValues {
     std::array<ZoneHold, 2> holds = {};  // of teams 1 and 2
     int32_t koth_limit = 0;              // minutes of holding; a host goes by its own setting
     DCB* flag_carrier = nullptr;         // in the games with one flag
+    int8_t defending_team = 0;           // in "attack and defend", whose objects are the targets
 
     // Of the last list of players' names.
     int32_t listed = 0;

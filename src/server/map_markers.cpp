@@ -9,9 +9,11 @@
 #include "code/items/itemdef.h"
 #include "code/objects/objectives.h"
 #include "code/powerup.h"
+#include "code/seats/seats.h"
 #include "hud/map/map_symbols.h"
 #include "hud/marks/name_tags.h"
 #include "netgame/messages/to_clients.h"
+#include "netgame/net_game.h"
 #include "server/players.h"
 #include "session/session.h"
 #include "session/team_spawn.h"
@@ -54,6 +56,12 @@ uint8_t ColorOf(const DCB& object, MapFrame frame) {
            : object.team == 2        ? kRedIndex
            : frame == kFrameBuilding ? kGreyIndex
                                      : kNeutralIndex;
+}
+
+// Where everybody fights for himself sides mean nothing, and what somebody drives would give him away.
+bool IsSeenBy(int team, const DCB& object) {
+    if (NetGame.HasSides()) return object.team == team || object.team == kNoTeam;
+    return !dcb_IsPerson(object) && !(dcb_IsVehicle(object) && seat_CountRiders(object) > 0);
 }
 
 // By handle, which are in order.
@@ -112,7 +120,7 @@ std::optional<MarkerUpdate> server_MarkerFor(const DCB& object, int team) {
     if (object.flags.Has(DcbFlag::kHidden)) return std::nullopt;
     const bool is_objective = object.def->attrib.Has(ItemAttrib::kSpawnPoint);
     const std::optional<MapFrame> frame = FrameOf(object);
-    if (!frame || (!is_objective && object.team != team && object.team != kNoTeam)) return std::nullopt;
+    if (!frame || !(is_objective || IsSeenBy(team, object))) return std::nullopt;
 
     update.kind = *frame;
     update.color_index = ColorOf(object, *frame);

@@ -44,9 +44,6 @@ inline SessionClockState SessionClock;
 
 enum class MissionResult : int32_t { kOpen = 0, kWon = 1, kLost = 2 };
 
-// In "attack and defend", whose objects are the targets.
-enum class ObjectiveSide : int32_t { kNone = 0, kDefender = 1, kAttacker = 2 };
-
 // Begins afresh at every start and restart, before the mission's objects are made.
 struct MissionRunState {
     MissionResult result = MissionResult::kOpen;
@@ -58,7 +55,6 @@ struct MissionRunState {
 
     bool cease_fire = false;       // ordered by the host
     bool movement_frozen = false;  // nobody orders that yet
-    ObjectiveSide objective_side = ObjectiveSide::kNone;
 };
 inline MissionRunState MissionRun;
 

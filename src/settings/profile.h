@@ -32,6 +32,7 @@ struct ControlOptions {
     int32_t hat;
 };
 
+// The file also has options that no page offers and no rule asks for. They have only a number here, and are kept.
 struct PlayerProfile {
     std::array<char, 4> version;
     FixedText<31> name;

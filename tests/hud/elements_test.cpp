@@ -170,6 +170,7 @@ TEST_F(HudElements, AFriendsTagHasTheColourOfHisHealthAndFadesWithDistance) {
         Written(hud_DrawNameTags);
         std::string letters;
         for (const test::DrawnGlyph& glyph : test::DrawnGlyphs(glib.calls)) {
+            if ((glyph.color & 0xFFFFFF) == 0) continue;  // of its shadow
             if (glyph.character != ' ') letters += glyph.character;
             EXPECT_EQ(glyph.color, font_HalveColor(c.color)) << c.metres;
         }

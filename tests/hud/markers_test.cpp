@@ -76,6 +76,16 @@ TEST_F(HudMarkers, TheEnemysThingsAreNotOnTheMapButHisObjectivesAre) {
     EXPECT_FALSE(server_MarkerFor(truck, 2));
 }
 
+// Half of them would see him: players have a side there too, and what they drive takes it.
+TEST_F(HudMarkers, InAFreeForAllNobodysVehicleGivesHimAway) {
+    NetGame.networked = true, NetGame.game_type = GameType::kDeathmatch;
+    truck.team = 2;
+    EXPECT_TRUE(server_MarkerFor(truck, 1) && server_MarkerFor(truck, 2));
+    pools.Add(PoolId::kPeople, &item).parent = &truck;
+    EXPECT_FALSE(server_MarkerFor(truck, 1) || server_MarkerFor(truck, 2));
+    NetGame.networked = false, NetGame.game_type = {};
+}
+
 // Else the display calls a soldier to outposts that lie behind the enemy's front, where nothing happens.
 TEST_F(HudMarkers, OnlyAPointAtTheFrontIsToBeAttacked) {
     NetGame.game_type = GameType::kAdvanceAndSecure;

@@ -323,7 +323,7 @@ PLAY(MissionPlot, TogetherItWaitsForThePlayersKnowsThemAllAndTellsThemWhatItChan
         when player dead do variable 1 + 1
         when always after 1 do play dialog 1, move crate to there
         when dialog 1 finished and player near car within 20 do variable 2 + 1
-        when player drives car do variable 3 + 1)";
+        when player drives car do variable 3 + 1, set player side 2)";
     constexpr auto kVariable = [](ScriptedPlayer&, int number) { return WacState.v[number]; };
     GameOfTwo game({.mission = kMission, .role = SessionRole::kDedicated, .before = [](ScriptedPlayer& host) {
                         host.Wait(Seconds(5));
@@ -345,6 +345,7 @@ PLAY(MissionPlot, TogetherItWaitsForThePlayersKnowsThemAllAndTellsThemWhatItChan
     game.player.Press('1', kKeyCtrl);
     game.player.Wait(Seconds(1));
     EXPECT_EQ(game.host.Do(kVariable, 3), 1);
+    EXPECT_EQ(game.player.Soldier().team, 2);
 }
 
 PLAY(MissionPlot, AScriptWithAMistakeStartsAndTheDebugPagesShowIt) {

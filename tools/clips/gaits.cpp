@@ -99,7 +99,7 @@ Clip Crawling(float heading, const Arms& arms) {
         stance.arms.shoulders = Angles(10 * swing) * stance.arms.shoulders;
         return Solve(stance);
     };
-    return Looped(kFrames, pose_at, way * kCrawlSpeed);
+    return Looped(kFrames, pose_at, way * kCrawlSpeed).Marked(AnimMarker::kFirstSound, {0, kFrames / 2});
 }
 
 Clip RollingOver(float heading, const Arms& arms) {
@@ -183,7 +183,7 @@ Clip Swimming(float heading) {
         pose.parts[kPartHead] = {};
         return pose;
     };
-    return Looped(40, pose_at, way * kSwimSpeed);
+    return Looped(64, pose_at, way * kSwimSpeed).Marked(AnimMarker::kLeftFoot, {16});
 }
 
 }  // namespace clips

@@ -18,6 +18,7 @@
 #include "netgame/messages/to_host.h"
 #include "netgame/net_game.h"
 #include "terrain/sky/env_def.h"
+#include "vehicles/body/noises.h"
 #include "vehicles/crew.h"
 #include "weapons/local_player.h"
 #include "weapons/player/weapon_choice.h"
@@ -118,6 +119,7 @@ void SwitchOff(VehicleDcb& vehicle, const DCB& driver) {
     if (driver.loc.pos.z + driver.view_offset.z > EnvDef.water_level) {
         sfx_Play3DFull(&driver, sfx_ProfileSound(vehicle, SoundSlotNamed("enginestop")), driver.loc.pos);
     }
+    if (vehicle.ai) aiveh_Unlatch(vehicle, Noise::kEngine);  // or its next tick would play the same once more
     ptl_DetachFromObject(vehicle);
 }
 

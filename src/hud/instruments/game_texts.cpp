@@ -66,8 +66,8 @@ void DrawHoldTimes() {
 }
 
 const char* SideText() {
-    if (NetGame.game_type != GameType::kAttackAndDefend || MissionRun.objective_side == ObjectiveSide::kNone) return "";
-    return text_Get("client", MissionRun.objective_side == ObjectiveSide::kAttacker ? "strcli20" : "strcli21");
+    if (GameStanding.defending_team == kNoTeam || HudContext.team == kNoTeam) return "";
+    return text_Get("client", HudContext.team == GameStanding.defending_team ? "strcli21" : "strcli20");
 }
 
 void DrawPlayerName(GPoint at, Argb color, std::string_view name, HudAlign align) {

@@ -17,6 +17,7 @@
 #include "hud/textures.h"
 #include "netgame/client.h"
 #include "netgame/net_game.h"
+#include "render/context.h"
 #include "render/optics/optics.h"
 #include "render/view.h"
 #include "session/game_record.h"
@@ -104,23 +105,24 @@ Posture PostureOf(const DCB& soldier) {
     return soldier.control_bits.Has(Control::kCrouch) ? kCrouching : kStanding;
 }
 
-// How far the crosshair's wedges stand from its middle, in virtual units.
-int32_t Spread(const DCB& viewer, bool is_aimed) {
+// How far the crosshair's wedges stand from its middle, in virtual units. On any screen they lie on a circle.
+GPoint Spread(const DCB& viewer, bool is_aimed) {
     const int32_t fov_degrees = SceneCamera.fov / kFixOne;
-    if (!GameCfg.xhair_spread || fov_degrees <= 0) return 0;
+    if (!GameCfg.xhair_spread || fov_degrees <= 0) return {};
     int64_t degrees = HudContext.weapon->error[is_aimed * kPostures + PostureOf(viewer)];  // 16.16
     if (const PersonDcb* soldier = AsPerson(&viewer)) degrees += (soldier->motion_error >> 7) + (soldier->recoil >> 7);
-    return static_cast<int32_t>(degrees * kVirtualWidth / fov_degrees >> 16);
+    const auto pixels = static_cast<int32_t>(degrees * HudScreen.width / fov_degrees >> 16);
+    return hud_UnscaleXY({pixels, math_Trunc(static_cast<float>(pixels) / RenderContext.aspect_scale)});
 }
 
-void DrawInParts(const HudTexture& picture, GPoint at, int32_t spread, Argb color) {
+void DrawInParts(const HudTexture& picture, GPoint at, GPoint spread, Argb color) {
     const auto draw = [&](BracketPart part, int32_t dx, int32_t dy) {
         hud_DrawBracketPart(picture, part, {at.x + dx, at.y + dy}, {picture.width, picture.height}, color);
     };
-    draw(BracketPart::kTop, 0, -spread);
-    draw(BracketPart::kBottom, 0, spread);
-    draw(BracketPart::kLeft, -spread, 0);
-    draw(BracketPart::kRight, spread, 0);
+    draw(BracketPart::kTop, 0, -spread.y);
+    draw(BracketPart::kBottom, 0, spread.y);
+    draw(BracketPart::kLeft, -spread.x, 0);
+    draw(BracketPart::kRight, spread.x, 0);
     draw(BracketPart::kCentre, 0, 0);
 }
 
@@ -129,7 +131,7 @@ void DrawCrosshair(const DCB& viewer, GPoint at) {
     const bool is_aimed = render_IsOpticView(), has_hit = ClientSession.hit_counter != 0;
     if (is_aimed && !HudContext.weapon->Has(WeaponFlag2::kInset) && !(has_hit && player_GetScopeZoom())) return;
     if (ChaseCamera.mode == kCameraChase && Steers(viewer))
-        return DrawInParts(HudPictures.direction_guide, at, 0, hud_HalfBright(kHudGreen));
+        return DrawInParts(HudPictures.direction_guide, at, {}, hud_HalfBright(kHudGreen));
     const Argb color = has_hit ? kHudRed : static_cast<Argb>(GameCfg.xhair_color) | kOpaque;
     DrawInParts(HudPictures.crosshair, at, Spread(viewer, is_aimed), color);
 }

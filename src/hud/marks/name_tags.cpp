@@ -26,7 +26,6 @@
 #include "render/models/gpm_model.h"
 #include "render/optics/lens.h"
 #include "render/optics/optics.h"
-#include "render/scene/player_view.h"
 #include "render/view.h"
 #include "session/game_record.h"
 #include "session/overlays.h"
@@ -185,6 +184,8 @@ void DrawName(Tag tag, std::string_view name) {
     const GTextStyle raw = {.raw = true};
     const int32_t half_width = tag.font.font->MeasureText(line, {tag.font.scale_x, tag.font.scale_y}, &raw).width / 2;
     tag.at.y = FreeTop(tag.at, half_width, tag.size);
+    const Argb shadow = hud_WithAlpha(0, tag.color >> 25);  // else nobody reads it before the sky
+    font_DrawCentre(tag.font, {tag.at.x + 1, tag.at.y + 1}, shadow, line, kFontNoTags);
     font_DrawCentre(tag.font, tag.at, tag.color, line, kFontNoTags);
 
     const bool wants_ride = ShowsRideSymbol(tag.soldier), is_medic = IsMedic(tag.soldier);
@@ -210,7 +211,7 @@ void hud_DrawNameTag(const DCB& soldier, const ClientPlayerEntry* player) {
     const bool is_magnified = render_IsOpticView() && player_GetWeaponZoom();
     if (distance < kNearest || distance > (is_magnified ? 2 * kFarthest : kFarthest)) return;
     const ScreenPoint seen = hud_ProjectWorldPoint(point);
-    if (!seen.InView() || (SceneView.optic == Optic::kScope && !optics_IsOnGlass(seen.pixel))) return;
+    if (!seen.InView() || !optics_IsOnGlass(seen.pixel)) return;
 
     if (&soldier == wac_Speaker()) color = WithVoice(*color);
     const int32_t fade = std::clamp((distance / kFixOne - kFadeFrom) * kMostFade / kFadeLength, 0, kMostFade);

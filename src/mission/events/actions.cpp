@@ -25,6 +25,7 @@
 #include "render/lights/lights.h"
 #include "server/host.h"
 #include "server/objects.h"
+#include "server/players/teams.h"
 #include "server/rules/mission_counters.h"
 #include "session/game_text.h"
 #include "session/input/input_record.h"
@@ -161,7 +162,7 @@ void event_DoAction(const MissionAction& action) {
     const StateChange change = {static_cast<int32_t>(action.subtype), value, action.param3, action.extra1};
     const StateArea area = {action.param1, action.extra1, action.param3, action.extra2};
     const bool can_order = subject != 0 && mission_IsWaypointGroup(value);
-    const auto set_side = [value](DCB& object) { object.team = static_cast<int8_t>(value); };
+    const auto set_side = [value](DCB& object) { server_SetSide(object, static_cast<int8_t>(value)); };
 
     switch (action.type) {
         using enum ActionType;

@@ -9,6 +9,7 @@
 #include "glib/screen.h"
 #include "render/context.h"
 #include "render/optics/optic_graphics.h"
+#include "render/scene/player_view.h"
 #include "weapons/player/view_model.h"
 
 namespace {
@@ -111,6 +112,12 @@ void DrawBar(GPointF from, GPointF to, GPointF aside) {
     GLib::DrawPrimitive(gfx::Prim::TriangleStrip, strip);
 }
 
+bool Hides(const PffImage& frame, GPoint pixel) {
+    const int64_t x = int64_t{pixel.x} * frame.width / HudScreen.width,
+                  y = int64_t{pixel.y} * frame.height / HudScreen.height;
+    return x >= 0 && x < frame.width && y >= 0 && y < frame.height && frame.pixels[y * frame.width + x] >> 31;
+}
+
 }  // namespace
 
 void optics_DrawRing(bool with_reticle) {
@@ -121,6 +128,10 @@ void optics_DrawRing(bool with_reticle) {
 }
 
 bool optics_IsOnGlass(GPoint pixel) {
+    if (SceneView.optic != Optic::kScope) {
+        return !(SceneView.optic == Optic::kBinoculars && Hides(OpticGraphics.binocular_frame.picture, pixel)) &&
+               !(SceneView.night_vision && Hides(OpticGraphics.goggles_frame.picture, pixel));
+    }
     const Lens lens = Lens::OfViewport();
     const float x = (pixel.x - lens.centre.x) / RenderContext.aspect_scale, y = pixel.y - lens.centre.y;
     return std::hypot(x, y) < kGlassRadius * lens.unit;
@@ -146,7 +157,7 @@ void optics_DrawLens() {
 }
 
 void optics_DrawBinocularFrame() {
-    optics_DrawFrame(OpticGraphics.binocular_frame, GLib::GetViewportRect());
+    optics_DrawFrame(OpticGraphics.binocular_frame.material, GLib::GetViewportRect());
     optics_DrawFrame(OpticGraphics.binocular_cross, hud_ScaleRect({384, 256, 640, 512}));
 }
 

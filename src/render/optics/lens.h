@@ -13,7 +13,7 @@
 // Darkens all but a circle in the middle.
 void optics_DrawRing(bool with_reticle);
 
-// Whether that pixel lies within the circle.
+// Whether the world is seen there, and not the black around the optic of SceneView.
 bool optics_IsOnGlass(GPoint pixel);
 
 // Four bars, and four dots on the way to each.

@@ -7,12 +7,19 @@
 #include <memory>
 
 #include "glib/held.h"
+#include "glib/images/image_import.h"
 #include "glib/textures/render_target.h"
 
 class GImage;
 namespace gfx {
 class Shader;
 }
+
+// It lies over the whole screen, and hides the world where it is not clear.
+struct OpticFrame {
+    GHeld<GMaterial> material;
+    PffImage picture;
+};
 
 struct OpticGraphicsState {
     bool has_shaders = false;
@@ -30,7 +37,8 @@ struct OpticGraphicsState {
     GHeld<GMaterial> glow;   // only with shaders
     std::shared_ptr<gfx::Shader> green_shader, glow_shader;
 
-    GHeld<GMaterial> binocular_frame, binocular_cross, goggles_frame;
+    OpticFrame binocular_frame, goggles_frame;
+    GHeld<GMaterial> binocular_cross;
     GHeld<GImage> gain_scale;  // a frame for each step
 };
 

@@ -94,7 +94,7 @@ void server_PuntByIndex(int player_no, const char* text_key, int32_t reason) {
     const SrvPlayer* player = NetGame.IsNetworkHost() ? server_FindPlayerByNumber(player_no) : nullptr;
     if (!player) return;
     const char* text = text_FindItem(GameTexts.main.get(), text_key);
-    server_Punt(*player, NetReason::kPunted, text ? text : "", text_Format("%s %i", {text_key, reason}));
+    server_Punt(*player, NetReason::kPunted, text ? text : "", text_Format("by the host (%i)", {reason}));
 }
 
 void server_ShowPlayerLine(int player_no) {

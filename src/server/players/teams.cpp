@@ -120,3 +120,11 @@ void server_ChangeTeam(SrvPlayer& player) {
     player.calls_medic = false;
     server_AnnouncePlayer(player);
 }
+
+void server_SetSide(DCB& object, int8_t team) {
+    object.team = team;
+    SrvPlayer* player = server_FindPlayerByObject(object);
+    if (!player || player->team == team) return;
+    player->team = team;
+    server_AnnouncePlayer(*player);
+}

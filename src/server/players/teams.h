@@ -5,6 +5,7 @@
 
 #include <cstdint>
 
+struct DCB;
 struct SrvPlayer;
 
 // For the mission that begins. Who comes anew gets the side that he asks for, unless the host's settings call it
@@ -20,3 +21,6 @@ void server_ExplainTeam(SrvPlayer& player);
 // At his own wish. Nothing while he fights, nor where nobody may. Who has a password for his side only, or has changed
 // a short while ago, reads why not. His next life begins there, with the looks that he has chosen for that side.
 void server_ChangeTeam(SrvPlayer& player);
+
+// The mission puts a soldier or a thing on that side. A player stays on it when he comes back to life.
+void server_SetSide(DCB& object, int8_t team);

@@ -21,6 +21,7 @@
 #include "mission/mission_header.h"
 #include "mission/placement_rec.h"
 #include "netgame/client.h"
+#include "netgame/game_standing.h"
 #include "netgame/net_game.h"
 #include "render/models/gpm_model.h"
 #include "render/models/model_cache.h"
@@ -30,7 +31,6 @@
 #include "terrain/sky/env_def.h"
 #include "weapons/collide.h"
 #include "weapons/hull_traces.h"
-#include "weapons/local_player.h"
 
 namespace {
 
@@ -251,9 +251,7 @@ void game_SettleVehicles() {
     ForEachObject({PoolId::kVehicles}, game_SettleVehicle);
 }
 
-void game_SetObjectiveSide() {
+void game_FindDefenders() {
     const DCB* target = NetGame.game_type == GameType::kAttackAndDefend ? FirstTarget() : nullptr;
-    if (!target) return;
-    const bool own = LocalPlayer.dcb && LocalPlayer.dcb->team == target->team;
-    MissionRun.objective_side = own ? ObjectiveSide::kDefender : ObjectiveSide::kAttacker;
+    GameStanding.defending_team = target ? target->team : kNoTeam;
 }

@@ -26,5 +26,5 @@ void game_SettleVehicles();
 // The same for one that comes in later. The collision lists must have it already.
 void game_SettleVehicle(DCB& vehicle);
 
-// Whether the local player attacks or defends the targets. Again when he has gone over to the other side.
-void game_SetObjectiveSide();
+// Which team the targets belong to.
+void game_FindDefenders();

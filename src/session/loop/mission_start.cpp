@@ -709,7 +709,7 @@ constexpr SessionStep kStartSteps[] = {
     {All<Host, Online>, TellOnlineService},  // with the time of day
     {Host, game_SettleVehicles},
     {Always, AllowSaves},
-    {Always, game_SetObjectiveSide},
+    {Always, game_FindDefenders},
     {Always, AskForSavedGame},
     {Always, spawn_Rebuild},  // his guests ask too whom a rearming pad serves
     {Host, ListTakeovers},
