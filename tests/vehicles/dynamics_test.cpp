@@ -247,6 +247,22 @@ TEST_F(Harmed, WhatStandsOnTheGroundStopsACar) {
     }
 }
 
+// Each has moved on before the other has pushed it back, or they never hear of each other.
+TEST_F(Harmed, TwoThatMeetAtFullSpeedDoNotDriveThroughEachOther) {
+    constexpr std::pair<const char*, double> kWidths[] = {
+        {"Scout Car", 1.7}, {"Amphibian", 1.8}, {"Gun Truck", 2.2}, {"Motorbike", 0.5}};
+    for (const auto& [item, width] : kWidths) {
+        VehicleDcb &car = Park(item, 230, 0), &other = Park(item, 370, 0, 180);
+        for (VehicleDcb* each : {&car, &other}) Hold(Man(*each), Keys::kAhead);
+        const bool passed = RunUntil([&] { return car.loc.pos.x > other.loc.pos.x; }, 12);
+        EXPECT_TRUE(!passed || InMetres(math_Abs(car.loc.pos.y - other.loc.pos.y)) > 0.9 * width) << item;
+        EXPECT_LT(KmPerHour(car), 50) << item;
+        dcb_Free(&car);
+        dcb_Free(&other);
+        collide_BuildLists();
+    }
+}
+
 // Parked ones sleep, and hung in the air.
 TEST_F(Harmed, WhatAVehicleIsParkedOnIsGoneAndItFalls) {
     for (const char* item : {"Scout Car", "Tank", "Motorbike", "Light Helicopter"}) {

@@ -54,6 +54,25 @@ void Shove(const Settling& s, DCB& other) {
     other.loc.pos += math_ShiftRight(passed, 2);
 }
 
+FixVec3 SidewaysPush(const Settling& s, size_t probes) {
+    FixVec3 sum = {};
+    for (const FixVec3& push : std::span(s.contacts.push).first(probes)) sum += {push.x, push.y, 0};
+    return sum;
+}
+
+// In the way that it goes, it keeps no more speed than both have after the blow: else two cars that meet drive on
+// through each other.
+void LoseImpact(Settling& s, const DCB& other, size_t probes) {
+    VehicleDcb& vehicle = s.vehicle;
+    const FixVec3 way_out = math_NormalizeFixed(SidewaysPush(s, probes));
+    const int32_t closing = std::max(-math_Dot(vehicle.vel - other.vel, way_out), 0);
+    const int32_t change =
+        math_MulFixRound(math_Dot(way_out, s.axes.forward), Share(closing, other.def->physics.mass, s.physics.mass));
+    const bool goes_ahead = vehicle.speed > 0;
+    if ((change < 0) != goes_ahead) return;
+    vehicle.speed = goes_ahead ? std::max(vehicle.speed + change, 0) : std::min(vehicle.speed + change, 0);
+}
+
 void CatchCorner(Settling& s, const CollisionRules& rules) {
     const auto pushes = std::span(s.contacts.push).first(rules.steering);
     const auto hardest = std::ranges::max_element(pushes, {}, math_FlatLength);
@@ -80,15 +99,11 @@ void Crash(Settling& s, const CollisionRules& rules) {
     }
     if (speed > kAudibleCrash && aiveh_Latch(vehicle, Noise::kCrash)) {
         aiveh_Play(vehicle, SoundSlotNamed("SSAudio3"), "IMP_DEBMED_LAND");
-        if (aiveh_IsLighter(s.contacts.obstacle, vehicle)) Shove(s, *s.contacts.obstacle);
+        DCB* obstacle = s.contacts.obstacle;
+        if (obstacle && dcb_IsVehicle(*obstacle)) LoseImpact(s, *obstacle, rules.steering);
+        if (aiveh_IsLighter(obstacle, vehicle)) Shove(s, *obstacle);
     }
     CatchCorner(s, rules);
-}
-
-FixVec3 SidewaysPush(const Settling& s, size_t probes) {
-    FixVec3 sum = {};
-    for (const FixVec3& push : std::span(s.contacts.push).first(probes)) sum += {push.x, push.y, 0};
-    return sum;
 }
 
 // Several probes may ask for the same way out, so it tests again from there and goes no further than it must.

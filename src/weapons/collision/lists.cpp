@@ -18,6 +18,10 @@ constexpr int32_t kRoundingMargin = 0x1B504;  // a metre for the cut of the radi
 constexpr int32_t kPersonMargin = 4 * kFixOne;
 constexpr int32_t kMoverMargin = 6 * kFixOne;
 
+// Fast vehicles go farther than that meanwhile, and would miss each other.
+constexpr int32_t kFarthestWay = 32 * kFixOne;
+int32_t g_farthest_way = 0;  // of any vehicle
+
 std::array<DCB*, kMaxCollidePairs> g_pairs;
 size_t g_pair_count = 0;
 
@@ -49,10 +53,17 @@ void ListPool(PoolId pool, CollideList& list) {
     }
 }
 
+int32_t WayUntilNextPairs(const DCB& object) {
+    if (!object.def || !dcb_IsVehicle(object)) return 0;
+    return static_cast<int32_t>(
+        std::min(math_Length(object.vel) * (kTicksBetweenPairs + int64_t{1}), int64_t{kFarthestWay}));
+}
+
 void GatherPartners(DCB& object, int32_t margin) {
-    const int32_t reach = object.bound_radius + margin;
+    const int32_t own_way = WayUntilNextPairs(object);
     const auto offer = [&](const CollideRow& row) {
         if (row.object == &object || g_pair_count == g_pairs.size()) return;
+        const int32_t reach = object.bound_radius + std::max(margin, own_way + WayUntilNextPairs(*row.object));
         if (!math_WithinSphere(row.pos - object.loc.pos, reach + row.radius)) return;
         g_pairs[g_pair_count++] = row.object;
         ++object.pair_count;
@@ -60,7 +71,7 @@ void GatherPartners(DCB& object, int32_t margin) {
 
     object.pair_list = g_pairs.data() + g_pair_count;
     object.pair_count = 0;
-    const FixBox box = FixBox::Around(object.loc.pos, reach);
+    const FixBox box = FixBox::Around(object.loc.pos, object.bound_radius + std::max(margin, own_way + g_farthest_way));
     CollideSet.movers.ForEachIn(box, [&](const CollideRow& row) {
         if (!row.object->ammo_flags.Has(AmmoFlag::kNoAge)) offer(row);  // a placed charge is in nobody's way
     });
@@ -126,6 +137,8 @@ void collide_GatherObjects() {
 void collide_GatherPairs() {
     CollideSet.ticks_since_pairs = 0;
     g_pair_count = 0;
+    g_farthest_way = 0;
+    for (const DCB& mover : dcb_Vehicles()) g_farthest_way = std::max(g_farthest_way, WayUntilNextPairs(mover));
     for (DCB& person : dcb_People()) GatherPartners(person, kPersonMargin);
     for (DCB& mover : dcb_Vehicles()) {
         // The run that it had belongs to another now.
