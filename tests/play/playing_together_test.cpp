@@ -367,6 +367,15 @@ PLAY(PlayingTogether, TheyHearOneAnotherButNoListedWord) {
     EXPECT_THAT(std::string(guest.host.Do(last_line, 0).view()), testing::EndsWith(": hello"));
 }
 
+PLAY(PlayingTogether, WhoSitsAtAServerReadsWhatThePlayersSay) {
+    Guest guest(SessionRole::kDedicated);
+    ASSERT_TRUE(guest.in) << net_ReportConnectError();
+    guest.player.Press('T');
+    guest.player.TypeLine("is anybody there");
+    guest.player.Wait(Seconds(0.5));
+    EXPECT_EQ(guest.host.Do([](ScriptedPlayer&) { return ChatLines.history[0].text; }).view(), "Ben: is anybody there");
+}
+
 PLAY(PlayingTogether, NoMessageOfAnyLengthHurtsTheHostOrMovesItsPlayer) {
     Guest guest;
     ASSERT_TRUE(guest.in) << net_ReportConnectError();

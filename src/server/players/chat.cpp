@@ -19,6 +19,7 @@
 #include "server/players.h"
 #include "server/players/squads.h"
 #include "server/targets.h"
+#include "session/chat.h"
 
 namespace {
 
@@ -103,9 +104,15 @@ std::string server_PlainText(std::string_view text) {
 void server_RelayChat(SrvPlayer& speaker, ChatChannel channel, std::string_view text) {
     const std::string plain = server_PlainText(text), line = SpeakerName(speaker, channel) + ": " + plain;
     const ServerText message = {.sender = speaker.number, .channel = channel, .text = AsFixedText{line}};
-    if (!speaker.muted && server_MaySay(plain)) return SendOn(channel, speaker, message);
-    // Only he himself gets to read it, so he has no reason to look for another disguise.
-    if (Hears(speaker, speaker, channel)) net_SendMessage(ToPlayer(speaker), message);
+    if (!speaker.muted && server_MaySay(plain)) {
+        SendOn(channel, speaker, message);
+        // Whoever sits at a server by itself has no soldier who hears it.
+        if (NetGame.IsDedicated() && Hears(speaker, speaker, channel))
+            chat_AddPlayerLine(speaker.number, channel, line);
+    } else if (Hears(speaker, speaker, channel)) {
+        // Only he himself gets to read it, so he has no reason to look for another disguise.
+        net_SendMessage(ToPlayer(speaker), message);
+    }
 }
 
 void server_TellPlayer(const SrvPlayer& player, std::string_view text) {
