@@ -185,7 +185,7 @@ PLAY(MissionPlot, AScriptIsHeardFromWhereItSpeaksAndPullsFaces) {
     pl_SetAudioByHand(true);
     ScriptedPlayer player;
     player.Folder().Put("call.wav", EncodeWave(Tone(882, 30000), 44100));
-    player.Folder().Put("talk.lwf", EncodeSoundBank({{"unused", {{.files = {"call.wav"}}}}}));
+    player.Folder().Put("talk.lwf", EncodeSoundBank({}, {"call.wav"}));
     PutMission(player.Folder(), "talk", R"(
         terrain isle1
         start 280 -600

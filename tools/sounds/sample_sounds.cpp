@@ -147,7 +147,9 @@ void AddBank(const GameFiles& game, const fs::path& source, std::map<std::string
             }
         }
     }
-    archive[source.stem().string() + ".lwf"] = EncodeSoundBank(sets);
+    std::vector<std::string> all_takes;
+    for (const auto& [sample, takes] : files) all_takes.insert(all_takes.end(), takes.begin(), takes.end());
+    archive[source.stem().string() + ".lwf"] = EncodeSoundBank(sets, all_takes);
 }
 
 void AddMusic(GameFiles& game, const std::string& name, const std::string& file) {

@@ -81,8 +81,7 @@ Bytes EncodeWave(const Signal& signal, int rate) {
     return out.bytes;
 }
 
-Bytes EncodeSoundBank(const std::vector<SetPlan>& sets) {
-    std::vector<std::string> files;
+Bytes EncodeSoundBank(const std::vector<SetPlan>& sets, std::vector<std::string> files) {
     for (const SetPlan& set : sets) {
         for (const LayerPlan& layer : set.layers) files.insert(files.end(), layer.files.begin(), layer.files.end());
     }

@@ -27,8 +27,9 @@ struct SetPlan {
     float pitch = 1, pitch_range = 0;
 };
 
-// A sample's entry is named like its file, without the extension.
-Bytes EncodeSoundBank(const std::vector<SetPlan>& sets);
+// A sample's entry is named like its file, without the extension. The files may hold more than the sets name: dialogs
+// play samples by their names.
+Bytes EncodeSoundBank(const std::vector<SetPlan>& sets, std::vector<std::string> files = {});
 
 inline constexpr int kMusicRate = 22050;
 
