@@ -35,7 +35,6 @@ constexpr float kHeatSightOpacity = 0.1f;
 
 // Nearer than this, the solid parts of plants are drawn first and hide what stands behind them.
 constexpr float kSolidReach = 33;
-constexpr float kDetailWithoutSolids = 0.25f;  // the least; they take half the time of all plants
 constexpr int kSolidAlpha = 180, kFaintestAlpha = 8;
 
 constexpr int kPlantLightSlot = 4;
@@ -208,8 +207,7 @@ void DrawLeaf(const SelectedPatch& leaf, bool heat_sight) {
         SetFixedStates(leaf, world, tile.matrix, opacity);
     }
     ChoosePixelShader(polytrn_TileArea(cell));
-    const bool solid = leaf.distance < kSolidReach && !heat_sight && TerrainState.detail.detail > kDetailWithoutSolids;
-    for (int type = 0; type < kFoliageTypes; ++type) DrawCell(type, cell, solid);
+    for (int type = 0; type < kFoliageTypes; ++type) DrawCell(type, cell, leaf.distance < kSolidReach && !heat_sight);
 }
 
 void BeginPlants(gfx::Device& device) {
