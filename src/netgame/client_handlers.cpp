@@ -123,7 +123,7 @@ void OnPlayerEntry(const ServerPlayerEntry& told) {
         entry = {.in_use = told.in_use};
         NetGame.client_player_count += told.in_use ? 1 : -1;
     }
-    DCB* soldier = told.in_use ? dcb_FromHandle(told.soldier) : nullptr;  // 0 names another's
+    PersonDcb* soldier = told.in_use ? AsPerson(dcb_FromHandle(told.soldier)) : nullptr;  // 0 names another's
     entry.name = told.name;
     entry.clan_tag = told.clan_tag;
     entry.team = told.team;
