@@ -3,7 +3,6 @@
 
 #include <algorithm>
 
-#include "browser/window_roles.h"
 #include "core/text/strings.h"
 
 _ComboWnd::_ComboWnd() {
@@ -41,7 +40,7 @@ void _ComboWnd::HandleMessage(std::string_view sender, WndCode code, const WndMs
         } else {
             if (_Window* open = GetMouseWatcher()) open->SendActivate();  // which closes it
             SetMouseWatcher();
-            WndRoles.pressed_at.reset();
+            EndPress();
             FitList();
             list.BringToFront();
         }
@@ -50,7 +49,7 @@ void _ComboWnd::HandleMessage(std::string_view sender, WndCode code, const WndMs
         Send(code, message);
         list.Show(false);
         ClearMouseWatcher();
-        WndRoles.pressed_at.reset();
+        EndPress();
     }
     _StaticWnd::HandleMessage(sender, code, message);
 }
