@@ -9,6 +9,7 @@
 #include "glib/screen.h"
 #include "menus/menu.h"
 #include "menus/menu_input.h"
+#include "menus/options/control_mapping.h"
 #include "menus/options/options.h"
 #include "menus/pages/death_page.h"
 #include "netgame/net_game.h"
@@ -71,6 +72,7 @@ void menu_DrawInGame() {
 }
 
 void menu_ResetFlags() {
+    ctlmap_GiveUp();  // nobody can be made to press a key first
     if (options_State() != OptionsState::kNone) return;
     Menu.close_requested = true;
     OverlayState.pages = {};

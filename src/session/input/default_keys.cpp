@@ -126,7 +126,7 @@ constexpr Row kMap[] = {
     {kActionHelpMap,      "helpmap",        "!Map Legend",     kAnyTime, kBoth, 4004, Ctrl('M')},
     {kActionNextWaypoint, "NextWaypoint",   "!Next Waypoint",  kChoice,  kPlay, 4005, {F(7)}},
     {kActionNextFlag,     "nextflag",       "!Next Objective", kChoice,  kPlay, 4006, {F(8)}},
-    {kActionCommandMap,   "commander_menu", "|Commander Menu", kNeedsLiving | kPlayerMark | kBindable, kPlay, 4007, {'V'}},
+    {kActionCommandMap,   "commander_menu", "|Commander Menu", kNeedsLiving | kPlayerMark | kBindable, kBoth, 4007, {'V'}},
 };
 
 constexpr Row kCommunications[] = {
