@@ -12,6 +12,7 @@
 #include "menus/options/control_mapping.h"
 #include "menus/options/options.h"
 #include "menus/pages/death_page.h"
+#include "netgame/net_game.h"
 #include "session/input/input_frame.h"
 #include "session/input/mouse.h"
 #include "session/overlays.h"
@@ -41,6 +42,13 @@ void menu_CloseInGame() {
     OverlayState.pages = {};
     Mouse_ClipToWindow();
     input_Reset();
+}
+
+void menu_PrepareLeaveQuestion(const char* screen) {
+    menu_Show(screen, "CONFIRM", false);
+    menu_Show(screen, "ASK_ALONE", NetGame.IsSinglePlayer());
+    menu_Show(screen, "ASK_GUEST", NetGame.IsClient());
+    menu_Show(screen, "ASK_HOST", NetGame.IsNetworkHost());
 }
 
 bool menu_IsOpenInGame() { return Menu.in_game_open; }

@@ -283,7 +283,7 @@ void Load() {
 
 void Show() {
     Menu.keys_in_menu = true;
-    menu_Show(kScreen, "CONFIRM", false);  // a new life may have come before his answer
+    menu_PrepareLeaveQuestion(kScreen);  // a new life may have come before his answer
     g_items.clear();
     if (_ListWnd* list = menu_ListOf(kScreen, "SPAWNPOINTS_LIST")) list->DeleteItem(-1);
     for (const char* window : {"STATIC_MEDIC_MSG1", "STATIC_CALLMEDIC_MSG", "STATIC_INSTRUCTIONS2_MSG",
