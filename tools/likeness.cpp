@@ -2,6 +2,7 @@
 #include "tools/likeness.h"
 
 #include <algorithm>
+#include <iomanip>
 #include <span>
 #include <sstream>
 #include <stdexcept>
@@ -21,7 +22,7 @@ std::vector<Line> LinesOf(std::string_view text) {
     std::istringstream in{std::string(text)};
     for (std::string row; std::getline(in, row);) {
         Line& line = lines.emplace_back(row, "", "", row.find_first_not_of(" \t"));
-        std::istringstream(row) >> line.keyword >> line.value;
+        std::istringstream(row) >> line.keyword >> std::quoted(line.value);
     }
     return lines;
 }

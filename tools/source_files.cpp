@@ -49,18 +49,7 @@ Bytes WithPasted(const fs::path& piece, const fs::path& pasted) {
     return out.bytes;
 }
 
-Bytes ReadSource(const fs::path& source, const fs::path& pasted) {
-    if (!IsFileInPieces(source)) return ReadWholeFile(source);
-    Bytes joined;
-    for (const fs::path& piece : FilesUnder(source)) {
-        const Bytes bytes = WithPasted(piece, pasted);
-        joined.insert(joined.end(), bytes.begin(), bytes.end());
-    }
-    return joined;
-}
-
-Bytes Convert(const fs::path& source, const fs::path& pasted) {
-    const Bytes bytes = ReadSource(source, pasted);
+Bytes Convert(const fs::path& source, const Bytes& bytes) {
     const std::string_view text = AsText(bytes);
     const fs::path extension = source.extension();
     if (extension == ".strings") return EncodeStringTable(text);
@@ -71,11 +60,15 @@ Bytes Convert(const fs::path& source, const fs::path& pasted) {
 
 class Sources {
 public:
-    explicit Sources(const fs::path& folder) : pasted_(folder / "pasted") {}
+    explicit Sources(const fs::path& folder) : pasted_(folder / "pasted") {
+        for (const fs::path& source : FilesUnder(folder / "packed")) {
+            if (IsFileInPieces(source)) in_pieces_[source.filename()] = source;
+        }
+    }
 
     void Add(std::map<std::string, Bytes>& files, fs::path name, const fs::path& source) const try {
         if (name.extension() == ".strings") name.replace_extension(".bin");
-        if (!files.emplace(name, Convert(source, pasted_)).second)
+        if (!files.emplace(name, Convert(source, Read(source))).second)
             throw std::runtime_error("the game has " + name.string() + " already");
     } catch (const std::runtime_error& error) {
         throw std::runtime_error(source.string() + ": " + error.what());
@@ -93,6 +86,24 @@ public:
     }
 
 private:
+    Bytes Read(const fs::path& source) const {
+        if (!IsFileInPieces(source)) return ReadWholeFile(source);
+        std::map<fs::path, fs::path> pieces;  // by their names
+        const auto add = [&](const fs::path& folder) {
+            for (const fs::path& piece : FilesUnder(folder)) pieces.emplace(piece.lexically_relative(folder), piece);
+        };
+        add(source);
+        const auto of_game = in_pieces_.find(source.filename());
+        if (of_game != in_pieces_.end()) add(of_game->second);
+
+        Bytes joined;
+        for (const auto& [name, piece] : pieces) {
+            const Bytes bytes = WithPasted(piece, pasted_);
+            joined.insert(joined.end(), bytes.begin(), bytes.end());
+        }
+        return joined;
+    }
+
     // The expansion's own texts, its version, its music and its films.
     static bool LiesBesideTheArchive(const fs::path& file, const fs::path& name) {
         const fs::path extension = file.extension();
@@ -102,6 +113,7 @@ private:
     }
 
     fs::path pasted_;
+    std::map<fs::path, fs::path> in_pieces_;  // the game's files that are folders
 };
 
 }  // namespace

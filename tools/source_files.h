@@ -6,7 +6,8 @@
 // A folder of data/expansions becomes the expansion of that name, with its texts in NAME.strings. Its missions and
 // sounds are left to their own steps.
 // A folder that is named like a file, such as "items.def", is that file: its pieces, joined in the order of their
-// names. In such a piece the line "paste NAME" stands for the text of data/pasted/NAME.
+// names. In such a piece the line "paste NAME" stands for the text of data/pasted/NAME. An expansion's folder of that
+// name adds to the game's pieces, and takes the place of those that are called like its own.
 //
 // On the way NAME.strings becomes the string table NAME.bin, a text (any file without a zero byte) gets CR LF line
 // ends, and effects and what they include (".fx", ".fxh") are scrambled.

@@ -9,8 +9,10 @@
 #include "glib/screen.h"
 #include "menus/menu.h"
 #include "menus/menu_input.h"
+#include "menus/options/control_mapping.h"
 #include "menus/options/options.h"
 #include "menus/pages/death_page.h"
+#include "netgame/net_game.h"
 #include "session/input/input_frame.h"
 #include "session/input/mouse.h"
 #include "session/overlays.h"
@@ -42,6 +44,13 @@ void menu_CloseInGame() {
     input_Reset();
 }
 
+void menu_PrepareLeaveQuestion(const char* screen) {
+    menu_Show(screen, "CONFIRM", false);
+    menu_Show(screen, "ASK_ALONE", NetGame.IsSinglePlayer());
+    menu_Show(screen, "ASK_GUEST", NetGame.IsClient());
+    menu_Show(screen, "ASK_HOST", NetGame.IsNetworkHost());
+}
+
 bool menu_IsOpenInGame() { return Menu.in_game_open; }
 
 void menu_InGameToggle() {
@@ -63,6 +72,7 @@ void menu_DrawInGame() {
 }
 
 void menu_ResetFlags() {
+    ctlmap_GiveUp();  // nobody can be made to press a key first
     if (options_State() != OptionsState::kNone) return;
     Menu.close_requested = true;
     OverlayState.pages = {};

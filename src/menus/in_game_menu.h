@@ -33,6 +33,9 @@ void menu_DrawInGame();
 // The mission's menu has room beside it for the roster of one's side; its options need all of the screen.
 bool menu_HasRoomForRoster();
 
+// The question whether to leave, which several pages have: hidden, and with the words for who would leave what.
+void menu_PrepareLeaveQuestion(const char* screen);
+
 // Asks the open page to close, and forgets which were opened.
 void menu_ResetFlags();
 

@@ -28,6 +28,7 @@
 #include "server/host.h"
 #include "session/game_text.h"
 #include "session/input/keyboard.h"
+#include "session/input/mouse.h"
 #include "session/screens/game_fonts.h"
 #include "session/session.h"
 #include "settings/game_cfg.h"
@@ -120,6 +121,7 @@ void MakeBrowser() {
 }
 
 void ComeBack() {
+    Mouse_CenterCursor();  // a game leaves it on the pages' headings
     Menu.browser->SetResolution(HudScreen.width, HudScreen.height);
     Menu.browser->PopToHistoryMark(true);
     if (!Menu.pending_error.empty()) {

@@ -106,11 +106,13 @@ bool ShowsHud() {
 }
 
 void DrawHud() {
-    if (NetGame.networked && !MissionRun.end_sequence) hud_DrawMessageLog();  // after that, on the result
+    const bool shows_chat = HudLevel != 0 && NetGame.networked;
+    if (shows_chat && !MissionRun.end_sequence) hud_DrawMessageLog();  // after that, on the result
     if (ShowsHud()) hud_Draw();
 }
 
 void DrawMapAndTips() {
+    if (MissionRun.end_sequence) return;  // the result is drawn there, and one sees through its box
     if (HudMapMode == MapMode::kClosed) return hud_DrawTips(false);
     render_DisableLighting();
     hud_DrawMapView();

@@ -4,6 +4,7 @@
 #include "core/files/file.h"
 #include "effects/effect_instance.h"
 #include "effects/particle_system.h"
+#include "mission/script/wac.h"
 #include "session/session.h"
 #include "tests/support/mission_text.h"
 #include "tests/support/scripted_player.h"
@@ -77,13 +78,14 @@ PLAY(Cinematics, AWonMissionEndsInItsFiguresAndALostOneCanBePlayedAgain) {
     ASSERT_TRUE(player.StartMission("lost.bms"));
     ASSERT_TRUE(player.WaitUntil([] { return CinePlayer.summary.built; }, Seconds(10)));
     EXPECT_TRUE(SessionClock.frozen);
-    const int particles = ptl_ParticleCount();
+    const int particles = ptl_ParticleCount(), script_passes = WacState.ticks;
     ASSERT_TRUE(ptl_SpawnEffect({.name = "Effect_DirtExp", .position = player.Soldier().loc.pos}));
     player.Wait(Seconds(0.5));
     EXPECT_EQ(ptl_ParticleCount(), particles) << "a blast goes on in a world that stands still";
     player.Press('R');
     EXPECT_TRUE(MissionRun.end_sequence) << "he only reloads after his last shot";
     ASSERT_TRUE(player.WaitUntil(cine_ShowsSummary, Seconds(10)));
+    EXPECT_EQ(WacState.ticks, script_passes) << "its sirens are heard behind the summary";
     player.Press('R');
     ASSERT_TRUE(player.WaitUntil([&] { return player.IsInMission() && !MissionRun.end_sequence; }, Seconds(2)));
     EXPECT_FALSE(SessionClock.frozen);

@@ -10,6 +10,7 @@
 #include "browser/controls/table.h"
 #include "core/files/expansion.h"
 #include "core/text/text.h"
+#include "hud/tips.h"
 #include "menus/menu.h"
 #include "netgame/net_game.h"
 #include "netgame/player_list.h"
@@ -245,9 +246,11 @@ PLAY(LanPages, AFullGameIsWatchedOrWaitedFor) {
     guest.Wait(Seconds(1));
     guest.Picture("watching");
     EXPECT_TRUE(Spectator.on);
+    EXPECT_TRUE(TipPanel.tip == Tip::kSpectator && TipPanel.ticks > 0) << "he is told his keys";
     EXPECT_TRUE(host.Do([](ScriptedPlayer&) { return server_FindPlayerByNumber(2)->spectating; }));
 
     // He would rather play, and has to wait until Wren goes.
+    guest.Press(kKeyEscape);  // puts the tip away
     guest.Press(kKeyEscape);
     ASSERT_TRUE(guest.ClickWindow("ABORT") && guest.ClickWindow("CONFIRM_YES"));
     ASSERT_TRUE(guest.WaitUntil([&] { return guest.IsInMenu(); }, Seconds(5)));

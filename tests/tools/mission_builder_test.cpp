@@ -14,9 +14,11 @@ TEST(MissionBuilder, NamesTheFileAndLineOfAMistake) {
     MissionKit kit = SampleMissionKit();
     kit["a.scenery"] = ToBytes("\n\nplace Castle 0 0");
     kit["b.scenery"] = ToBytes("include b.scenery");
+    for (const char c : std::string_view("begin Twin\n id 105000\nend")) kit["items.def"].push_back(c);
     const std::pair<const char*, const char*> cases[] = {
         {"plcae House 0 0", "m, line 2: \"plcae\": unknown statement"},
         {"include a.scenery", "a.scenery, line 3: \"Castle\": \"items.def\" has no such item"},
+        {"place Twin 0 0", "m, line 2: \"Twin\": in \"items.def\" it has the same id as \"Guard Recruit\""},
         {"include b.scenery", "b.scenery, line 1: \"b.scenery\": the file includes itself"},
         {"place House 0", "m, line 2: \"0\": a number must follow"},
         {"place House 0 0\n  heading north", "m, line 3: \"north\": expected a number"},

@@ -44,6 +44,18 @@ TEST(SourceFiles, EachKindReachesTheGameInTheFormItsReaderWants) {
     EXPECT_STREQ(text_Find(table.get(), "Menu", "B"), "");
 }
 
+TEST(SourceFiles, AnExpansionAddsItsPiecesToThoseOfTheGame) {
+    const ScratchFolder folder;
+    folder.PutText("data/packed/items.def/_base.def", "begin \"Old Car\"\n  speed 1\nend");
+    folder.PutText("data/packed/items.def/boats.def", "boats");
+    folder.PutText("data/expansions/north/items.def/boats.def", "sledges");
+    folder.PutText("data/expansions/north/items.def/cars.def", "begin \"Old Bus\"\n  like \"Old Car\"\nend");
+    GameFiles game{"data"};
+    AddSourceFiles(game);
+    EXPECT_EQ(AsText(game.expansions.at("north").at("items.def")),
+              "begin \"Old Car\"\r\n  speed 1\r\nend\r\nsledges\r\nbegin \"Old Bus\"\r\n  speed 1\r\nend\r\n");
+}
+
 TEST(SourceFiles, ADefinitionThatIsLikeAnotherGetsTheLinesThatItLacks) {
     const std::string model = "weapon A\n  rank 1\n  flags X\n  flags Y\n  action fire\n    flags Z\n  end\nend\n";
     EXPECT_EQ(WithLikenessesWrittenOut("weapon B\n  like A\n  flags X\nend\n" + model),

@@ -166,7 +166,10 @@ int32_t Add(const Placing& p, ObjectList list) {
 const KnownItem& ReadItem(Statement& line, const MissionPlan& plan) {
     const Word& word = line.Next("an item");
     for (const KnownItem& item : plan.items) {
-        if (item.type_id != 0 && (item.name == word.text || word.AsNumber() == item.type_id)) return item;
+        if (item.type_id == 0 || (item.name != word.text && word.AsNumber() != item.type_id)) continue;
+        const KnownItem& first = *std::ranges::find(plan.items, item.type_id, &KnownItem::type_id);
+        if (&first != &item) line.Fail("in \"items.def\" it has the same id as \"" + first.name + '"');
+        return item;
     }
     line.Fail("\"items.def\" has no such item");
 }

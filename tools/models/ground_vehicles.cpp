@@ -285,7 +285,9 @@ ModelPlan Motorbike() {
         level.Add(kLeather, BevelledBox({-0.75f, -0.13f, 0.76f}, {-0.12f, 0.13f, 0.86f}, 0.04f));
         level.Add(kWhite, Tube({0.48f, 0, 0.95f}, {0.6f, 0, 0.95f}, 0.06f, 0.09f, level.Sides(10)).Smooth());
     }
-    bike.AddVolume(Box({-1.06f, -0.25f, 0}, {1.08f, 0.25f, 1.18f}));
+    // Whoever gets off stands on the saddle, not as high as the handlebar.
+    bike.AddVolume(Box({-1.06f, -0.25f, 0}, {0.2f, 0.25f, 0.86f}));
+    bike.AddVolume(Box({0.2f, -0.25f, 0}, {1.08f, 0.25f, 1.18f}));
     bike.AddScreen(SurfaceKind::kMetal, Box({-0.9f, -0.15f, 0.25f}, {0.7f, 0.15f, 0.9f}));
     bike.points = {{"drvrx24", {-0.3f, 0, 0.98f}}, {"DUST", {-1, 0, 0.1f}, {-1, 0, 0}}};
     AddExits(bike, -0.3f, 1);

@@ -14,7 +14,8 @@ constexpr int32_t kBlendTicks = 10, kSlowBlendTicks = 15, kVariantBlendTicks = 8
 constexpr double kRootUnit = kFixOne / 2;  // root keys count in half metres
 constexpr int32_t kEyeAboveKey = kFixOne / 8;
 constexpr double kTicksPerSecond = 62.5;
-constexpr int32_t kDeathSides = 4;
+constexpr int32_t kDeathSides = 4, kHitFromBehind = 2;
+constexpr int32_t kShortFall = kFixOne / 8;
 
 // What a soldier in motion does on his way down, where his map has it.
 constexpr struct {
@@ -49,11 +50,25 @@ void InsertTransition(const AnimLayer& layer, Wishes wishes) {
     }
 }
 
+bool IsSeat(int32_t action) { return action >= kAnimEmplaced && action < kAnimBurn; }
+bool IsBulletDeath(int32_t action) { return action >= kAnimDeathBullet && action < kAnimWeaponReset; }
+
+// Who lies on his face dies as if he was hit from behind, or he would turn over.
+int32_t ShownFor(const AnimLayer& layer, int32_t action, int32_t before) {
+    if (!IsBulletDeath(action) || !anim_Flags(before).Has(AnimFlag::kProne)) return action;
+    const int32_t forwards = action - (action - kAnimDeathBullet) % kDeathSides + kHitFromBehind;
+    return anim_HasAction(layer, forwards) ? forwards : action;
+}
+
 void StartRequest(AnimLayer& layer, Wishes wishes, uint32_t start_ticks) {
     const int32_t blend_ticks = anim_Flags(wishes.request).Has(AnimFlag::kSlowBlend) ? kSlowBlendTicks : kBlendTicks;
     if (wishes.queued == kAnimReset) InsertTransition(layer, wishes);
-    layer.action = wishes.request;
-    BlendTo(layer, layer.map->TakeNext(layer.action), blend_ticks, start_ticks);
+    const int32_t before = std::exchange(layer.action, wishes.request);
+    BlendTo(layer, layer.map->TakeNext(ShownFor(layer, layer.action, before)), blend_ticks, start_ticks);
+
+    // Nobody gets up to die: his fall begins about as low as he is. From a seat he has to come first.
+    if (IsBulletDeath(layer.action) && !IsSeat(before) && start_ticks == 0 && layer.last_height > 0)
+        bone_SkipToHeight(layer.player.incoming, math_FixToFloat(layer.last_height + kShortFall));
 }
 
 // A queued action waits for the end of the loop or the file. A file may have ended before anything was queued.

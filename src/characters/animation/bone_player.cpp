@@ -63,6 +63,11 @@ void bone_BeginBlend(BonePlayer& player, const BoneFile& file, int32_t blend_tic
     player.event_frame = anim_FrameAtTime(player.incoming);
 }
 
+void bone_SkipToHeight(AnimTrack& track, float height) {
+    while (track.step > 0 && track.phase < kLastPhase && SampleTrack(track).h > height)
+        track.phase = std::min(track.phase + track.step, kLastPhase);
+}
+
 void bone_ResetPlayer(BonePlayer& player) {
     player.incoming = {};
     bone_StartTrack(player, *player.current.file);

@@ -41,6 +41,9 @@ void bone_StartTrack(BonePlayer& player, const BoneFile& file, float phase = 0);
 // Fades over to a file, `start_ticks` into it.
 void bone_BeginBlend(BonePlayer& player, const BoneFile& file, int32_t blend_ticks, uint32_t start_ticks);
 
+// Goes on to where the pelvis has come down to that height, in metres; to the end when it never does.
+void bone_SkipToHeight(AnimTrack& track, float height);
+
 // Back to the start of the current track, without a blend.
 void bone_ResetPlayer(BonePlayer& player);
 

@@ -60,7 +60,10 @@ SoldierTick soldier_BeginTick(PersonDcb& soldier, uint32_t beat, bool of_player)
 
 void soldier_MoveOrg2(DCB& object) {
     const bool local = player_IsLocal(object);
-    if (local && Spectator.on) return player_FreeFly();
+    if (local && Spectator.on) {
+        if (const PersonDcb* watched = AsPerson(ChaseCamera.target)) player_HearRain(*watched);
+        return player_FreeFly();
+    }
     PersonDcb* person = dcb_RequirePerson(object);
     if (!person || !object.def || !object.anim_main || object.flags.Has(DcbFlag::kHidden)) return;
     PersonDcb& soldier = *person;

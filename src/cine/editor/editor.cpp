@@ -39,9 +39,10 @@ constexpr int32_t kMarkerEye = 4 * kFixOne;  // above the ground
 constexpr int32_t kShotTicks = 682, kShotStep = 558, kCutTicks = 124;  // of a cinematic made from the marker
 constexpr int32_t kLastCutDelay = 31, kLastCutTicks = 93;
 
-std::string OwnFile(std::string_view extension) {
+// Of a closing the whole name stays, so that it never comes back as the opening.
+std::string WorkingCopy() {
     const std::string& file = CinePlayer.file.empty() ? GameRecord.mission_file : CinePlayer.file;
-    return sys_ChangeExt(FileExt(extension), file);
+    return sys_HasExtension(file, FileExt(".end")) ? file + ".oln" : sys_ChangeExt(FileExt("oln"), file);
 }
 
 // A game plays other camera events than the editor edits. An author also expects what the mission opens with when
@@ -87,7 +88,7 @@ void cine_ToggleEditor() { CineEditor.open ? cine_CloseEditor() : Open(); }
 
 void cine_CloseEditor() {
     if (!CineEditor.open) return;
-    cine_SaveTo(OwnFile("oln"));
+    cine_SaveTo(WorkingCopy());
     cine_CloseEditorWindow();
     CineEditor = {};
     OverlayState.cursor_mode = false;

@@ -80,7 +80,7 @@ inline CineEditorState CineEditor;
 // Opens both faces, or closes them. Alone only.
 void cine_ToggleEditor();
 
-// Closes the editor, when it is open, and keeps the cinematic as it is in a file NAME.oln.
+// Closes the editor, when it is open, and keeps the cinematic as it is in a file NAME.oln, or NAME.end.oln.
 void cine_CloseEditor();
 
 // Call every tick, after the keys.

@@ -91,13 +91,15 @@ void DeleteSelected(PlDialog& dialog) {
     cine_EditorSeek(0);
 }
 
-// A backup (NAME.c03), or what was closed unsaved (NAME.oln), is brought back by saving it under the script's own name.
+// A backup (NAME.c03), or what was closed unsaved (NAME.oln, NAME.end.oln), is brought back by saving it under the
+// script's own name.
 std::string ScriptOf(std::string_view file) {
     const size_t dot = file.rfind('.');
     if (dot == file.npos) return std::string(file);
     const std::string extension = str_LowerCopy(file.substr(dot + 1));
     const bool is_backup = extension.size() == 3 && str_IsDigit(extension[1]) && str_IsDigit(extension[2]);
     const std::string name(file.substr(0, dot));
+    if (extension == "oln" && name.ends_with(".end")) return name;
     if (extension == "oln" || (is_backup && extension[0] == 'c')) return name + ".cin";
     return is_backup && extension[0] == 'e' ? name + ".end" : std::string(file);
 }

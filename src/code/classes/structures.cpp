@@ -159,6 +159,7 @@ void bldg_Think(DCB& building, ThinkEvent event, const ObjectHit&) {
         const FixVec3 half = FixBox{low, high}.HalfSize();
         server_DestroyObjectsInBox(building.loc.pos - half, building.loc.pos + half);
     }
+    sfx_Play3DFar(building.loc.pos, building.def->sounds.death.set, &building);
     dcb_MarkDestroyed(building);
     server_SendPlayerState(building, kWholeObject);
 }

@@ -31,22 +31,18 @@ void Throw(int fragments, const Spray& spray, const Placement& at, DCB* owner) {
     }
 }
 
-void PlayBang(FixVec3 at, const DCB* object) {
-    sfx_Play3DFar(at, ammo_DirtSound(object ? object->ammo_type : 0), object);
-}
-
 }  // namespace
 
 void dcb_ExplosionAt(int fragments, const Placement& at, DCB* object) {
     ptl_SpawnEffectAt(at.pos, ptl_StockEffect("Effect_DirtExp"));
-    PlayBang(at.pos, object);
+    sfx_Play3DFar(at.pos, ammo_DirtSound(object ? object->ammo_type : 0), object);
     Throw(std::min(fragments, kMaxFragments), kExplosionSpray, at, object);
 }
 
 void dcb_BlastAt(const Placement& at, DCB* object, int fragments) {
     ptl_SpawnEffectAt(at.pos, ptl_StockEffect("Effect_AirExp"));
     rounds_AddImpact(at.pos, ammo_GetDef(SpecialAmmo.grenade_blast), object, kWorldAttackerId, 0);
-    PlayBang(at.pos, object);
+    sfx_Play3DFar(at.pos, ammo_DirtSound(SpecialAmmo.grenade_blast), nullptr);  // not that of whose bullet set it off
     if (NetGame.networked) return;
     for (const Spray& spray : kBlastSprays) Throw(std::min(fragments, kMaxFragments) >> 1, spray, at, object);
 }

@@ -63,6 +63,8 @@ constexpr struct {
     {4103, {kFrameFlagBay, kMapGreen}},
 };
 
+constexpr std::string_view kNameless = "Bot";  // a computer soldier, for who plays with others
+
 constexpr int32_t kAboveHead = kFixOne / 4;
 constexpr int32_t kNearest = kFixOne / 2, kNear = 300 * kFixOne, kFarthest = 1500 * kFixOne;
 constexpr int32_t kFadeFrom = 40, kFadeLength = 260, kMostFade = 192;  // metres, and alpha
@@ -87,7 +89,7 @@ TagText NameOf(const DCB& soldier, const ClientPlayerEntry* player) {
     else if (!soldier.name.empty())
         name = soldier.name.view();
     else if (NetGame.networked)
-        name = "Bot";
+        name = kNameless;
     else
         name = kCallSigns[(soldier.ssn != 0 ? static_cast<uint32_t>(soldier.ssn) : dcb_GetHandle(&soldier)) %
                           std::size(kCallSigns)];
@@ -164,17 +166,12 @@ void DrawTick(const Tag& tag) {
 // The names of men who sit in one car are written one above the other.
 std::vector<gfx::Rect> g_written;  // in this frame
 
-int32_t FreeTop(GPoint at, int32_t half_width, int32_t height) {
-    const auto covers = [&](const gfx::Rect& other) {
-        return at.x - half_width < other.right && at.x + half_width > other.left && at.y < other.bottom &&
-               at.y + height > other.top;
-    };
-    for (auto other = std::ranges::find_if(g_written, covers); other != g_written.end();
-         other = std::ranges::find_if(g_written, covers)) {
-        at.y = other->top - height;
-    }
-    g_written.push_back({at.x - half_width, at.y, at.x + half_width, at.y + height});
-    return at.y;
+const gfx::Rect* FindWritten(const gfx::Rect& place) {
+    const auto found = std::ranges::find_if(g_written, [&](const gfx::Rect& other) {
+        return place.left < other.right && place.right > other.left && place.top < other.bottom &&
+               place.bottom > other.top;
+    });
+    return found != g_written.end() ? &*found : nullptr;
 }
 
 void DrawName(Tag tag, std::string_view name) {
@@ -183,7 +180,13 @@ void DrawName(Tag tag, std::string_view name) {
     const std::string line = seconds ? text_Format("%s: %d", {name, seconds}) : std::string(name);
     const GTextStyle raw = {.raw = true};
     const int32_t half_width = tag.font.font->MeasureText(line, {tag.font.scale_x, tag.font.scale_y}, &raw).width / 2;
-    tag.at.y = FreeTop(tag.at, half_width, tag.size);
+    gfx::Rect place = {tag.at.x - half_width, tag.at.y, tag.at.x + half_width, tag.at.y + tag.size};
+    while (const gfx::Rect* other = FindWritten(place)) {
+        if (name == kNameless) return;  // or a garrison would be a tower of them
+        place.top = other->top - tag.size, place.bottom = other->top;
+    }
+    g_written.push_back(place);
+    tag.at.y = place.top;
     const Argb shadow = hud_WithAlpha(0, tag.color >> 25);  // else nobody reads it before the sky
     font_DrawCentre(tag.font, {tag.at.x + 1, tag.at.y + 1}, shadow, line, kFontNoTags);
     font_DrawCentre(tag.font, tag.at, tag.color, line, kFontNoTags);

@@ -139,6 +139,7 @@ void OnNewOrder(WndCode code, const WndMsg&, intptr_t) {
     _TableWnd* table = Table();
     if (code != kWndActivate || !table || !who || who->GetSelectedCount() == 0) return;
     Order order = {.target = who->GetSelectedValue()};
+    if (RecipientsOf(order.target).members.count == 0) return FillLists();  // he has left the squad since
     for (int number = 0; number < std::ssize(kLists); ++number) {
         if (const _ListWnd* list = ListOf(number)) order.choices[number] = list->GetSelectedValue();
     }
@@ -152,11 +153,14 @@ void OnNewOrder(WndCode code, const WndMsg&, intptr_t) {
     client_SendOrder(text, RecipientsOf(order.target));
 }
 
-void TakeBack(_TableWnd& table, int row) {
-    const intptr_t target = table.GetRowValue(row);
-    client_SendOrder("", RecipientsOf(target));
-    std::erase_if(g_orders, [&](const Order& order) { return order.target == target; });
+void Drop(_TableWnd& table, int row) {
+    std::erase_if(g_orders, [&](const Order& order) { return order.target == table.GetRowValue(row); });
     table.DeleteRow(row);
+}
+
+void TakeBack(_TableWnd& table, int row) {
+    client_SendOrder("", RecipientsOf(table.GetRowValue(row)));
+    Drop(table, row);
 }
 
 void ShowChoices(const Order& order) {
@@ -202,6 +206,14 @@ void orderstab_Load() {
                           {"GOCODE_XRAY", kWndActivate, OnGoCode, 3},
                           {"GOCODE_YANKEE", kWndActivate, OnGoCode, 4},
                           {"GOCODE_ZULU", kWndActivate, OnGoCode, 5}});
+}
+
+void orderstab_DropLeavers() {
+    _TableWnd* table = Table();
+    for (int row = table ? table->GetRowCount() - 1 : -1; row >= 0; --row) {
+        const intptr_t target = table->GetRowValue(row);
+        if (target < kFireTeams && RecipientsOf(target).members.count == 0) Drop(*table, row);
+    }
 }
 
 void orderstab_Forget() {

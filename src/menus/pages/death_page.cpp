@@ -28,6 +28,7 @@
 #include "session/game_text.h"
 #include "session/input/input_frame.h"
 #include "session/input/key_names.h"
+#include "session/input/player_state.h"
 #include "session/overlays.h"
 #include "session/session.h"
 #include "weapons/local_player.h"
@@ -282,7 +283,7 @@ void Load() {
 
 void Show() {
     Menu.keys_in_menu = true;
-    menu_Show(kScreen, "CONFIRM", false);  // a new life may have come before his answer
+    menu_PrepareLeaveQuestion(kScreen);  // a new life may have come before his answer
     g_items.clear();
     if (_ListWnd* list = menu_ListOf(kScreen, "SPAWNPOINTS_LIST")) list->DeleteItem(-1);
     for (const char* window : {"STATIC_MEDIC_MSG1", "STATIC_CALLMEDIC_MSG", "STATIC_INSTRUCTIONS2_MSG",
@@ -299,6 +300,13 @@ void Show() {
 void Release() { g_loaded = false; }
 void Hide() { Menu.keys_in_menu = false; }
 
+// One who has fallen has no use for it, and would not see that he has; nor that the mission has ended. With the
+// mission's menu he may finish first.
+bool IsPageOfTheLivingOpen() {
+    const InGamePages& opened = OverlayState.pages;
+    return menu_IsOpenInGame() && (opened.weapon || opened.vehicle || opened.command_map);
+}
+
 }  // namespace
 
 bool death_IsWaiting() {
@@ -306,8 +314,9 @@ bool death_IsWaiting() {
 }
 
 void death_OpenOrClose() {
+    if ((IsDead() || MissionRun.end_sequence) && IsPageOfTheLivingOpen()) menu_CloseInGame();
     if (!LocalPlayer.dcb || cine_CoversScreen()) return;
-    if (!death_IsWaiting()) {
+    if (!death_IsWaiting() || input_ShowsServerScreen()) {
         if (!OverlayState.pages.death) return;
         menu_ResetFlags();
     } else {
@@ -322,7 +331,9 @@ void death_Update() {
     const _Window* page = g_loaded ? menu_Find<_Window>(kScreen, "DEATH_SHROUD") : nullptr;
     const int32_t since_death = static_cast<int32_t>(gameTick) - LocalPlayer.death_tick;
     if (!page || (!ClientSession.respawn_wait && since_death <= kTicksToSeeHimselfFall)) return;
-    menu_Show(kScreen, "DEATH_SHROUD");
+    const OverlayFlags& shown = OverlayState;
+    const bool reads = shown.help || shown.help_map || shown.briefing || shown.goals;  // they lie below the page
+    menu_Show(kScreen, "DEATH_SHROUD", !reads);
     if (IsOutForGood()) {
         ShowEndOfHisGame();
     } else if (IsDead() || ClientSession.respawn_wait) {

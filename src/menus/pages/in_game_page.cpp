@@ -76,7 +76,7 @@ void Load() {
 
 void Show() {
     g_abort_asked = false;
-    menu_Show(kScreen, "CONFIRM", false);
+    menu_PrepareLeaveQuestion(kScreen);
     if (std::exchange(g_opens_with_main, false) && options_State() == OptionsState::kNone) ShowMainTab();
     menu_Enable(kScreen, "RESTART", !NetGame.networked);
     options_Fill();

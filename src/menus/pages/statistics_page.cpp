@@ -78,7 +78,7 @@ void Load() {
 }
 
 void Show() {
-    menu_Show(kScreen, "CONFIRM", false);
+    menu_PrepareLeaveQuestion(kScreen);
     FillTable();
     const bool teams = NetGame.IsTeamGame();
     for (const char* tab : {"RADIO_TAB_OVERALL", "RADIO_TAB_REDTEAM", "RADIO_TAB_BLUETEAM"})

@@ -60,6 +60,7 @@ struct PlListItem {
 struct PlControl {
     PlControlRow row = {};
     std::string text;
+    std::string drawn_text;  // of a text field: as its window has last shown it
     bool visible = true;
     bool enabled = true;
     bool bold = false;

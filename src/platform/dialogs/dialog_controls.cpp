@@ -61,9 +61,19 @@ bool DrawChoice(const PlControl& control) {
     return clicked || ImGui::IsItemClicked();
 }
 
+int ReplaceText(ImGuiInputTextCallbackData* field) {
+    field->DeleteChars(0, field->BufTextLen);
+    field->InsertChars(0, static_cast<const std::string*>(field->UserData)->c_str());
+    field->SelectAll();
+    return 0;
+}
+
+// While the caret is in it, a field works on a copy. What a handler has written since then would be lost.
 void DrawTextField(PlControl& control, Events& events) {
-    std::string typed = pl_ToUtf8(control.text);
-    if (ImGui::InputText("##field", &typed)) control.text = pl_FromUtf8(typed);
+    std::string text = pl_ToUtf8(control.text), typed = text;
+    const int flags = control.text != control.drawn_text ? ImGuiInputTextFlags_CallbackAlways : 0;
+    if (ImGui::InputText("##field", &typed, flags, ReplaceText, &text)) control.text = pl_FromUtf8(typed);
+    control.drawn_text = control.text;
     if (ImGui::IsItemDeactivated()) events.push_back({PlDialogEvent::kFocusLost, control.row.id});
 }
 

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "characters/chase_camera.h"
+#include "cine/cinematics.h"
 #include "render/lights/light_selection.h"
 #include "render/scene/visibility.h"
 #include "terrain/sky/env_def.h"
@@ -87,7 +88,8 @@ int32_t render_LightLevelAt(FixVec3 point, const DCB& viewer) {
 }
 
 int32_t render_ViewBrightness(const DCB& viewer) {
-    const Placement eye = ChaseCamera.view;
+    const bool by_cinematic = cine_IsPlaying() && cine_UsesOwnCamera();
+    const Placement eye = by_cinematic ? cine_CameraPos() : ChaseCamera.view;
     const FixVec3 far = objhull_SegmentTest(eye.pos, viewer, math_DirFromAngles(eye, kMeteringDistance)).point;
     const FixVec3 third = math_Scale(eye.pos - far, kFixOne / 3);
     return (render_LightLevelAt(far, viewer) + render_LightLevelAt(far + third, viewer) +

@@ -18,7 +18,7 @@ constexpr int32_t kTicksForMedic = 60 * kTicksPerSecond;
 }  // namespace
 
 void server_BeginWaitForMedic(SrvPlayer& player) {
-    if (!NetGame.HasSides()) return;
+    if (!NetGame.networked || !NetGame.HasSides()) return;
     player.medic_ticks = kTicksForMedic;
     player.calls_medic = player.auto_medic;
     server_AnnouncePlayer(player);

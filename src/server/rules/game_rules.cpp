@@ -190,9 +190,11 @@ void TellResult() {
 
 void LogResult() {
     const auto& [blue, red] = GameOverResult.side_scores;
-    std::string line = NetGame.IsTeamGame()
-                           ? text_Format("team %d has won, %d to %d", {GameOverResult.winner, blue, red})
-                           : "the mission is over";
+    const char* winner = GameOverResult.winner == 1   ? "the blue team"
+                         : GameOverResult.winner == 2 ? "the red team"
+                                                      : "nobody";
+    std::string line =
+        NetGame.IsTeamGame() ? text_Format("%s has won, %d to %d", {winner, blue, red}) : "the mission is over";
     for (const auto& [name, score] : GameOverResult.leaders) {
         if (!name.empty()) line += text_Format("; %s %d", {name.view(), score});
     }

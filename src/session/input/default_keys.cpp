@@ -101,9 +101,9 @@ constexpr Row kWeapons[] = {
     {kActionNextWeapon,          "cycleweaponN", "!Cycle Weapon Next", kPressed,              kPlay, 2018, {.key1 = kKeyRightBracket, .mouse = kBindWheelBack}},
     {kActionUse,                 "useitem",      "!UseItem",           kMoving,               kPlay, 2019, {'G', kKeyPad0}},
     {kActionBinoculars,          "binoculars",   "!Binoculars",        kPressed,              kPlay, 2020, {'B'}},
-    {kActionNightVision,         "NVG",          "!Night Vision",      kPressed,              kPlay, 2021, {'N'}},
-    {kActionNightVisionGainUp,   "nvggainup",    "!Increase NVG Gain", kPressed,              kPlay, 2022, Ctrl(kKeyEquals)},
-    {kActionNightVisionGainDown, "nvggaindown",  "!Decrease NVG Gain", kPressed,              kPlay, 2023, Ctrl(kKeyMinus)},
+    {kActionNightVision,         "NVG",          "!Night Vision",      kPressed,              kBoth, 2021, {'N'}},
+    {kActionNightVisionGainUp,   "nvggainup",    "!Increase NVG Gain", kPressed,              kBoth, 2022, Ctrl(kKeyEquals)},
+    {kActionNightVisionGainDown, "nvggaindown",  "!Decrease NVG Gain", kPressed,              kBoth, 2023, Ctrl(kKeyMinus)},
     {kActionDropWeapon,          "DropWeapon",   "!Drop Weapon",       kPressed,              kPlay, 2016},
     {kActionDropCarried,         "DropItem",     "!Drop Item",         kPressed,              kPlay, 2026},
     {kActionDotSize,             "dotsize",      "!Sights Dot Size",   kPressed,              kPlay, 2024, {'K'}},
@@ -126,7 +126,7 @@ constexpr Row kMap[] = {
     {kActionHelpMap,      "helpmap",        "!Map Legend",     kAnyTime, kBoth, 4004, Ctrl('M')},
     {kActionNextWaypoint, "NextWaypoint",   "!Next Waypoint",  kChoice,  kPlay, 4005, {F(7)}},
     {kActionNextFlag,     "nextflag",       "!Next Objective", kChoice,  kPlay, 4006, {F(8)}},
-    {kActionCommandMap,   "commander_menu", "|Commander Menu", kNeedsLiving | kPlayerMark | kBindable, kPlay, 4007, {'V'}},
+    {kActionCommandMap,   "commander_menu", "|Commander Menu", kNeedsLiving | kPlayerMark | kBindable, kBoth, 4007, {'V'}},
 };
 
 constexpr Row kCommunications[] = {

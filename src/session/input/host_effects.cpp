@@ -9,6 +9,7 @@
 #include "server/settings.h"
 #include "session/input/action_effects.h"
 #include "session/messages.h"
+#include "session/overlays.h"
 #include "terrain/sky/env_def.h"
 #include "terrain/sky/time_of_day.h"
 
@@ -18,7 +19,9 @@ constexpr int32_t kPuntedByHost = 33;
 constexpr int32_t kClockMinute = 0x44400;
 
 void ToggleServerScreen() {
-    if (NetGame.IsNetworkHost() && NetGame.has_local_player) key_Flip(Server.screen_shown);
+    if (!NetGame.IsNetworkHost() || !NetGame.has_local_player) return;
+    key_Flip(Server.screen_shown);
+    OverlayState.mission_prompt = false;  // behind another page, a Y for the chat would end the game
 }
 
 void ToggleVerbose() {

@@ -97,6 +97,7 @@
 #include "session/screens/loading_screen.h"
 #include "session/session.h"
 #include "session/session_info.h"
+#include "session/spectator.h"
 #include "session/team_spawn.h"
 #include "settings/game_cfg.h"
 #include "settings/mission_list.h"
@@ -513,7 +514,12 @@ void StartCinematic() {
     cine_Frame();
 }
 
-void HideTip() { TipPanel = {.counts = First() ? TipCounts() : TipPanel.counts}; }
+void HideTip() {
+    const TipCounts counts = First() ? TipCounts() : TipPanel.counts;
+    const bool has_come_to_watch = Spectator.on && TipPanel.tip == Tip::kSpectator;  // and has yet to read how
+    if (!has_come_to_watch) TipPanel = {};
+    TipPanel.counts = counts;
+}
 
 void LinkPortals() {
     render_CollectPortalMarkers();

@@ -3,6 +3,8 @@
 // One tick of one round.
 #include "audio/positional.h"
 #include "audio/sound_system.h"
+#include "code/items/itemdef.h"
+#include "code/objects/frames.h"
 #include "effects/control_drivers.h"
 #include "effects/effect_instance.h"
 #include "effects/trails.h"
@@ -91,9 +93,19 @@ std::optional<int32_t> HitDistance(const RoundQuery& query) {
     return query.hit ? std::optional(query.hit_distance) : std::nullopt;
 }
 
+// How far the place that was hit moves along with the round in a tick.
+int32_t Pursuit(const DCB& object, const RoundQuery& hit) {
+    if (!dcb_IsVehicle(object)) return 0;
+    const FixVec3 offset = hit.HitPoint() - object.loc.pos;
+    const FixVec3 motion = object.loc.pos - object.prev_loc.pos + dcb_TurnedWith(object, offset) - offset;
+    return std::max(math_Dot(motion, hit.dir), 0);
+}
+
+// It comes out so far behind the surface that a truck which drives away can't catch up with it, to be hit again.
 FixVec3 HitObjectAndGoOn(RoundSlot& round, const RoundQuery& hit) {
+    const int32_t behind = kSkinDepth + Pursuit(*hit.hit_dcb, hit);
     rounds_HitObject(round, hit.At(hit.hit_distance - kSkinDepth), hit);
-    return hit.At(hit.hit_distance + kSkinDepth);
+    return hit.At(hit.hit_distance + behind);
 }
 
 // It goes on through the rest of him without hitting him again.

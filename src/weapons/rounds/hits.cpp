@@ -52,10 +52,12 @@ void Explode(const RoundSlot& round, FixVec3 point, DCB* target) {
     rounds_AddImpactAt(centre, rounds_AmmoOf(round), round.holder, target, round.attacker_id);
 }
 
-// The player's own squad does not bleed until it is serious.
+// The player's own squad does not bleed until it is serious. All players share a group, his enemies too.
 bool ShowsBlood(const DCB& person) {
-    const bool of_his_group = LocalPlayer.dcb && LocalPlayer.dcb->mission_group == person.mission_group;
-    return !of_his_group || !person.def || person.hit_points < person.def->hit_points / 2;
+    const DCB* own = LocalPlayer.dcb;
+    const bool of_his_squad =
+        own && own->mission_group == person.mission_group && own->team == person.team && NetGame.HasSides();
+    return !of_his_squad || !person.def || person.hit_points < person.def->hit_points / 2;
 }
 
 void ShowWound(const AMMODEF& ammo, const DCB& person, ImpactDesc impact) {

@@ -176,6 +176,24 @@ TEST_F(Animation, HeSinksWithHisPelvisButClimbsByTheRootKeys) {
     EXPECT_EQ(Play(soldier, kAnimClimbUp, 20).z, 1048);
 }
 
+TEST_F(Animation, WhoLiesDiesWhereHeLies) {
+    clips::Clip forwards = Still(1, 20, false);
+    for (int frame = 0; frame <= 20; ++frame) forwards.frames[frame].height = 1 - 0.045f * static_cast<float>(frame);
+    Put("forwards", forwards);
+    Put("backwards", Still(2, 20, false));
+    Put("stand", Still(1));
+    Put("prone", Still(0.1f));
+    DCB& soldier = Soldier(
+        "anim_reset stand\nanim_idle_prone prone\nanim_death_bullet_head_forward backwards\n"
+        "anim_death_bullet_head_back forwards");
+    Play(soldier, kAnimIdleProne, 20);
+    int32_t risen = 0;
+    for (int tick = 0; tick < 40; ++tick) {
+        risen += Play(soldier, anim_FindActionName("anim_death_bullet_head_forward"), 1).z;
+        EXPECT_LT(risen, kFixOne / 8) << tick;
+    }
+}
+
 TEST_F(Animation, WhatIsMissingFallsBackOnTheDefaultMapAndTheFailsafeFile) {
     EXPECT_EQ(animmap_Load("man", 0), nullptr);
     Put("walk", Still(2));

@@ -98,6 +98,14 @@ TEST_F(DialogWindow, TypingFillsAFieldInTheGamesCodePage) {
                 ElementsAre(PlDialogEvent{PlDialogEvent::kFocusLost, kField}, Clicked(kPlOk), Clicked(kPlCancel)));
 }
 
+// A time that is left may change the one that is entered.
+TEST_F(DialogWindow, AHandlerMayRewriteTheFieldThatTheCaretIsIn) {
+    Click(50, 15);
+    dialog.Control(kField).text = "0:05";
+    Click(120, 66);
+    EXPECT_EQ(dialog.Control(kField).text, "0:05");
+}
+
 TEST_F(DialogWindow, ListsAreChosenFrom) {
     Click(120, 66);
     Click(120, 66);

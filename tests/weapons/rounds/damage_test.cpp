@@ -127,6 +127,24 @@ TEST_F(Damage, SoftSurfacesSlowARoundAndTheOthersStopIt) {
     EXPECT_NEAR(ShootAt(At(20, 10, 1)).loc.pos.x, At(19, 0, 0).x, kFixOne / 16);
 }
 
+TEST_F(Damage, ATruckThatDrivesAwayIsHitOnceByEachRoundThroughItsCanvas) {
+    const auto loss = [&](double y, MoveFn move) {
+        DCB& truck = Place("Gun Truck", At(24, y, 0));
+        const int16_t whole = truck.hit_points;
+        truck.move_fn = move;
+        ShootAt(At(20, y, 2.2));
+        return whole - truck.hit_points;
+    };
+    const int standing = loss(20, nullptr);
+    EXPECT_GT(standing, 0);
+    EXPECT_EQ(loss(30,
+                   [](DCB& truck) {
+                       truck.prev_loc = truck.loc;
+                       truck.loc.pos.x += kFixOne / 6;
+                   }),
+              standing);
+}
+
 TEST_F(Damage, ArmourClassAndNoDieLimitWhatAThingTakes) {
     DCB& crate = Place("Crate", At(20, 10, 0));
     crate.def->armor_rounds = 2;
