@@ -132,6 +132,17 @@ TEST_F(GameCfgFile, WhatAHostAllowsGoesByTheWeaponsNames) {
     EXPECT_EQ(GameCfg.avail_wpn[1], kWeaponNever);
 }
 
+// Who has played as another user once finds a file that is closed to him. An administrator can read every file, so
+// here a folder stands in for it.
+TEST_F(GameCfgFile, OneThatMayNotBeReadIsLeftAlone) {
+    mkdir("game.cfg", 0700);
+    const auto load_and_write = [] {
+        cfg_Load(CfgMistakes::kReported);
+        std::exit(cfg_Write());
+    };
+    EXPECT_EXIT(load_and_write(), testing::ExitedWithCode(0), "you may not read it");
+}
+
 TEST_F(GameCfgFile, MpresetEndsTheProgram) { EXPECT_EXIT(Load("mpreset = \"1\""), testing::ExitedWithCode(0), ""); }
 
 std::string Hidden(std::string text, std::string_view key) {
