@@ -101,8 +101,9 @@ void _GameMenu::UpdateWindows() {
     for (_Window* window : current_->windows) window->CarryOutToFront();
 
     if (!window_cursor_ && WndRoles.capture) window_cursor_ = WndRoles.capture->GetCursor();
+    // A page that shows nothing yet has nothing to point at.
     for (size_t i = 0; i < current_->windows.size() && !window_cursor_; ++i) {
-        window_cursor_ = current_->windows[i]->GetCursor();
+        if (current_->windows[i]->IsVisible()) window_cursor_ = current_->windows[i]->GetCursor();
     }
 }
 

@@ -16,7 +16,7 @@ enum Changed : uint32_t {
     kChangedRaster = 1 << 3,
     kChangedTarget = 1 << 4,
     kChangedViewport = 1 << 5,
-    kChangedProgram = 1 << 6,  // shaders, stage operations, the alpha test
+    kChangedProgram = 1 << 6,  // shaders, stage operations, the alpha test, whether specular and fog are added
     kChangedTextures = 1 << 7,
     kChangedSamplers = 1 << 8,
     kChangedLayout = 1 << 9,
@@ -26,7 +26,7 @@ enum Changed : uint32_t {
     kChangedLights = 1 << 13,
     kChangedLighting = 1 << 14,  // the switch, the material, the colour sources, the ambient colour
     kChangedFog = 1 << 15,
-    kChangedPixelValues = 1 << 16,  // texture factor, alpha reference, fog colour, specular switch
+    kChangedPixelValues = 1 << 16,  // texture factor, alpha reference, fog colour
     kChangedVertexConstants = 1 << 17,
     kChangedPixelConstants = 1 << 18,
     kChangedAll = (1 << 19) - 1,

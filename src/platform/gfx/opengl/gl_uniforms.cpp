@@ -144,11 +144,10 @@ Row AlphaRange(Compare function, float reference) {
 }
 
 void SendPixelValues(GLint location, const Inputs& in) {
-    Row fog_color = RowOf(ToColorF(in.state.Get(RS::FogColor)));
-    fog_color[3] = in.state.Get(RS::SpecularEnable) != 0;
-    SendRows(location, std::array{RowOf(ToColorF(in.state.Get(RS::TextureFactor))), fog_color,
-                                  AlphaRange(static_cast<Compare>(in.state.Get(RS::AlphaFunc)),
-                                             in.state.Get(RS::AlphaRef) & 0xFF)});
+    SendRows(
+        location,
+        std::array{RowOf(ToColorF(in.state.Get(RS::TextureFactor))), RowOf(ToColorF(in.state.Get(RS::FogColor))),
+                   AlphaRange(static_cast<Compare>(in.state.Get(RS::AlphaFunc)), in.state.Get(RS::AlphaRef) & 0xFF)});
 }
 
 void SendRelief(GLint location, const Inputs& in) {

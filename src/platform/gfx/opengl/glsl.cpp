@@ -128,7 +128,7 @@ constexpr char kFragmentCommon[] = R"(
 in vec4 diffuse, specular;
 in float clearness;
 out vec4 result;
-uniform vec4 u_pixel[3];  // texture factor; (fog colour, 1 to add specular); (lowest, highest alpha, 1 to pass the others)
+uniform vec4 u_pixel[3];  // texture factor; fog colour; (lowest, highest alpha, 1 to pass the others)
 )";
 
 constexpr char kAlphaTest[] = R"(
@@ -136,6 +136,7 @@ constexpr char kAlphaTest[] = R"(
     if ((alpha >= u_pixel[2].x && alpha <= u_pixel[2].y) == (u_pixel[2].z == 1.0)) discard;
 )";
 
+constexpr char kAddSpecular[] = "    color.rgb = min(color.rgb + specular.rgb, 1.0);\n";
 constexpr char kFogAndResult[] = "    result = vec4(mix(u_pixel[1].rgb, color.rgb, clearness), color.a);\n";
 
 constexpr char kBumpFunctions[] = R"(
@@ -224,7 +225,8 @@ GlslBody StageChain(const ProgramKey& key) {
         text +=
             " = vec4(" + Formula(stage.color) + ".rgb, " + Formula(fills_alpha ? stage.color : stage.alpha) + ".a);\n";
     }
-    return {declarations, text + "    color.rgb = min(color.rgb + specular.rgb * u_pixel[1].a, 1.0);\n"};
+    if (key.additions & kAddsSpecular) text += kAddSpecular;
+    return {declarations, text};
 }
 
 std::string LitGlsl(VertexPath path) {
@@ -307,8 +309,9 @@ std::string FragmentGlsl(const ProgramRecipe& recipe) {
         head += "uniform vec4 u_pixel_c[" + std::to_string(std::max(recipe.pixel_shader->constants_read, 1)) + "];\n";
     if (recipe.pixel_shader) body.statements += "    vec4 color = clamp(r0, 0.0, 1.0);\n";
     if (recipe.alpha_test) body.statements += kAlphaTest;
-    body.statements +=
-        recipe.pixel_shader && recipe.pixel_shader->high_level.fogs_itself ? "    result = color;\n" : kFogAndResult;
+    const bool can_have_fog = key.path != VertexPath::Screen || key.additions & kAddsFogOnScreen;
+    const bool has_had_it = recipe.pixel_shader && recipe.pixel_shader->high_level.fogs_itself;
+    body.statements += can_have_fog && !has_had_it ? kFogAndResult : "    result = color;\n";
     return WithMain(head, body);
 }
 

@@ -55,6 +55,9 @@ constexpr std::string_view kSourceNames[] = {"diffuse", "current", "texture", "f
 constexpr std::string_view kKindLetters = "fcv";
 constexpr std::string_view kPathNames[] = {"world", "lit", "manylit", "screen"};  // by VertexPath
 
+constexpr std::pair<uint8_t, std::string_view> kAdditions[] = {{kAddsFogOnScreen, "+fog"},
+                                                               {kAddsSpecular, "+specular"}};
+
 constexpr Combiner kHandOn = {static_cast<uint8_t>(TexOp::SelectArg1), {0, kArgCurrent, 0}};
 
 uint8_t SoundArgument(uint32_t arg) {
@@ -163,6 +166,8 @@ VertexPath PathOfState(const DeviceState& state, bool pre_transformed) {
 ProgramKey KeyOfState(const DeviceState& state, bool pre_transformed) {
     ProgramKey key;
     key.path = PathOfState(state, pre_transformed);
+    if (key.path == VertexPath::Screen && state.Get(RS::FogEnable)) key.additions |= kAddsFogOnScreen;
+    if (!state.pixel_shader && state.Get(RS::SpecularEnable)) key.additions |= kAddsSpecular;
     if (key.path == VertexPath::Shader) key.vertex_shader = state.vertex_shader->Code()->hash;
     if (state.pixel_shader) {
         const ShaderCode& code = *state.pixel_shader->Code();
@@ -181,6 +186,8 @@ ProgramKey KeyOfState(const DeviceState& state, bool pre_transformed) {
 std::string KeyToText(const ProgramKey& key) {
     std::string text = key.path == VertexPath::Shader ? HashText("vs:", key.vertex_shader)
                                                       : std::string(kPathNames[static_cast<size_t>(key.path)]);
+    for (const auto& [addition, word] : kAdditions)
+        if (key.additions & addition) text += word;
     text += ' ';
     for (int n = 0; n == 0 || key.sampled_stages >> n; ++n)
         text += key.Samples(n) ? kKindLetters[static_cast<int>(key.kinds[n])] : '-';
@@ -194,7 +201,11 @@ std::optional<ProgramKey> KeyFromText(std::string_view line) {
     constexpr int kHexadecimal = 16;
     ProgramKey key;
     TextCursor in{line};
-    const std::string_view path = in.TakeUntil(' ');
+    TextCursor words{in.TakeUntil(' ')};
+    const std::string_view path = words.TakeUntil('+');
+    for (const std::string_view word : Split(words.rest, '+'))
+        for (const auto& [addition, name] : kAdditions)
+            if (word == name.substr(1)) key.additions |= addition;
     const auto name = std::ranges::find(kPathNames, path);
     key.path = static_cast<VertexPath>(name - std::begin(kPathNames));
     if (TextCursor hash{path}; key.path == VertexPath::Shader) {

@@ -6,11 +6,13 @@
 // As text, a key is one line of words, for example
 //
 //     screen f modulate2x(texture,diffuse)/modulate(texture,diffuse)
+//     lit+specular f modulate(texture,diffuse)/modulate(texture,diffuse)
 //     vs:5d0c11aa fc ps:0be3a712
 //
 // First how the vertices go: "world", "lit" with one to three lights, "manylit" with more, "screen", or a vertex
-// shader's hash; then a letter for each stage's texture (flat, cube, volume, or "-" for one that is not read); then a
-// pixel shader's hash, or colour/alpha of each stage.
+// shader's hash; "+fog" or "+specular" follow where that is added to the colour and is not the rule; then a letter for
+// each stage's texture (flat, cube, volume, or "-" for one that is not read); then a pixel shader's hash, or
+// colour/alpha of each stage.
 #pragma once
 
 #include <optional>
@@ -38,11 +40,15 @@ struct StageKey {
     bool operator==(const StageKey&) const = default;
 };
 
+// What few draws need costs the others time for each pixel. In the world everything can have fog.
+inline constexpr uint8_t kAddsFogOnScreen = 1, kAddsSpecular = 2;
+
 struct ProgramKey {
     uint32_t vertex_shader = 0, pixel_shader = 0;  // hashes; 0 for none
     VertexPath path = VertexPath::World;
     uint8_t sampled_stages = 0;  // bit n: the texture of stage n is read
-    uint16_t stage_count = 0;    // 0 with a pixel shader
+    uint8_t stage_count = 0;     // 0 with a pixel shader
+    uint8_t additions = 0;       // kAdds... bits
     std::array<TextureKind, kStageCount> kinds = {};
     std::array<StageKey, kStageCount> stages = {};
     bool operator==(const ProgramKey&) const = default;

@@ -16,16 +16,17 @@ using namespace test;
 TEST(ProgramKey, IsReadBackFromItsTextAndNothingElseIs) {
     for (const char* line :
          {"world -", "lit f ps:0be3a712", "manylit -", "screen f modulate2x(texture,diffuse)/modulate(texture,diffuse)",
-          "vs:0d0c11aa f-cv ps:0be3a712",
+          "vs:0d0c11aa f-cv ps:0be3a712", "screen+fog+specular - select1(diffuse)/select1(current)",
           "world -c select2(factor)/select1(current)>temp lerp(1-temp,texture.a,specular)/add(current,temp)"}) {
         const std::optional<ProgramKey> key = KeyFromText(line);
         ASSERT_TRUE(key) << line;
         EXPECT_EQ(KeyToText(*key), line);
     }
-    for (const char* line : {"", "moon -", "unlit -", "world", "vs:00000000 -", "world f ps:00000000", "world f",
-                             "world fffffffff ps:0be3a712", "world - select1(texture)/select1(current)",
-                             "world - add(diffuse)/select1(current)", "world - select1(paint)/select1(current)",
-                             "world - ps:0be3a712 select1(diffuse)/select1(current)"})
+    for (const char* line :
+         {"", "moon -", "unlit -", "world", "world+rain -", "world+specular+fog -", "vs:00000000 -",
+          "world f ps:00000000", "world f", "world fffffffff ps:0be3a712", "world - select1(texture)/select1(current)",
+          "world - add(diffuse)/select1(current)", "world - select1(paint)/select1(current)",
+          "world - ps:0be3a712 select1(diffuse)/select1(current)"})
         EXPECT_FALSE(KeyFromText(line)) << line;
 }
 
@@ -80,8 +81,7 @@ TEST_F(GlLinking, NumbersAndStatesThatCannotShowNeedNoProgramOfTheirOwn) {
     device->SetStage(0, TS::ColorArg2, kArgTexture);
     device->SetStage(2, TS::ColorOp, TexOp::Add);
     device->SetStage(0, TS::TexCoordIndex, kCoordCameraPosition);
-    for (const RS state : {RS::FogEnable, RS::SpecularEnable, RS::AlphaBlendEnable, RS::AlphaRef})
-        device->SetRenderState(state, 1);
+    for (const RS state : {RS::RangeFogEnable, RS::AlphaBlendEnable, RS::AlphaRef}) device->SetRenderState(state, 1);
     Fill(kWhole);
     EXPECT_EQ(device->Stats().programs_linked, 1);
 }
