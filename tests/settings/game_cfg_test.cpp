@@ -67,12 +67,12 @@ TEST_F(GameCfgFile, AFileOfAnotherVersionIsIgnoredAsAWhole) {
     }
 }
 
-TEST_F(GameCfgFile, ALineThatSetsNothingIsReported) {
+TEST_F(GameCfgFile, ALineThatSetsNothingOrNoNumberIsReported) {
     folder.PutText("game.cfg",
                    "version = 26\nmax_kill = 7\nmax_kills=7\nmax_score 7\njoin_password = \"\"\n"
-                   "game_name = Our Server\nmpvoting_percent = 0,5\n");
+                   "game_name = Our Server\nmpvoting_percent = 0,5\nmpvoting = yes\ntime_limit =\n");
     const std::string errors = ErrorsOf([] { cfg_Load(CfgMistakes::kReported); });
-    EXPECT_EQ(std::ranges::count(errors, '\n'), 5) << errors;
+    EXPECT_EQ(std::ranges::count(errors, '\n'), 7) << errors;
     EXPECT_EQ(std::pair(GameCfg.max_kills, GameCfg.max_score), std::pair(50, 5));
 }
 
