@@ -123,10 +123,12 @@ Arms AtAFallenMansCollar() {
     return arms;
 }
 
-// The binoculars lie in the left hand. The right one holds his weapon, and lets it hang.
+Limb LoweredAtHisSide() { return {{{0.12f, -0.3f, -0.38f}, Angles(20, -50)}, {-1, -0.6f, 0}}; }
+
+// The binoculars lie in the left hand.
 Arms AtTheEyes() {
     Arms arms = BothHands({{{0.22f, -0.06f, 0.19f}, Angles(0, 0)}, {0.2f, -0.7f, -1}});
-    arms.right = {{{0.12f, -0.3f, -0.38f}, Angles(20, -50)}, {-1, -0.6f, 0}};
+    arms.right = LoweredAtHisSide();
     return arms;
 }
 

@@ -18,6 +18,8 @@ Carry PistolCarry();
 Carry LauncherCarry();
 Carry EmptyHands();
 
+Limb LoweredAtHisSide();  // the right arm, with his weapon, while the left one is busy
+
 Arms KnifeHold();
 Arms GrenadeHold();
 Arms DesignatorHold();

@@ -51,15 +51,22 @@ void AddDeaths(MapWriter& map) {
     }
 }
 
-void AddSeats(MapWriter& map, const Carry& carry) {
-    const Clip seated = Breathing(Seated(carry.ready));
-    map.Add(kAnimEmplaced, "gunner", Breathing(AtMountedGun()), kAnimSit - kAnimEmplaced);
+// A player's weapon is out of sight while he needs both hands. A computer soldier's is not, and stays in the right one.
+enum class Weapon { kPutAway, kKept };
+
+void AddSeats(MapWriter& map, const Carry& carry, Weapon weapon) {
+    const auto at_controls = [=](Stance stance) {
+        if (weapon == Weapon::kKept) stance.arms.right = LoweredAtHisSide();
+        return Breathing(stance);
+    };
+    const Clip seated = Breathing(Seated(carry.ready)), astride = at_controls(Astride());
+    map.Add(kAnimEmplaced, "gunner", at_controls(AtMountedGun()), kAnimSit - kAnimEmplaced);
     map.Add(kAnimSit, "sit", seated);
-    map.Add(kAnimSit + 1, "drive", Breathing(Driving()));
+    map.Add(kAnimSit + 1, "drive", at_controls(Driving()));
     map.Add(kAnimSit + 2, "sit", seated, kAnimSit24 - kAnimSit - 2);
     map.Add(kAnimSit24 + 1, "sit", seated, kAnimSit24Stop - kAnimSit24 - 1);
-    map.Add(kAnimSit24, "astride", Breathing(Astride()));
-    map.Add(kAnimSit24Stop, "astride", Breathing(Astride()), kAnimBurn - kAnimSit24Stop);
+    map.Add(kAnimSit24, "astride", astride);
+    map.Add(kAnimSit24Stop, "astride", astride, kAnimBurn - kAnimSit24Stop);
 }
 
 // One goes backwards, bent low.
@@ -71,7 +78,7 @@ void AddDragging(MapWriter& map) {
 }
 
 // What players and computer soldiers both do.
-void AddCommonMoves(MapWriter& map, const Carry& carry) {
+void AddCommonMoves(MapWriter& map, const Carry& carry, Weapon weapon) {
     const Clip standing = Breathing(Standing(carry.ready));
     map.Add(kAnimReset, "stand", standing);
     map.Add(kAnimIdle2, "stand", standing);
@@ -97,7 +104,7 @@ void AddCommonMoves(MapWriter& map, const Carry& carry) {
     map.Add(kAnimSwimLeft, "swim_l", Swimming(90));
     map.Add(kAnimSwimRight, "swim_r", Swimming(-90));
     map.Add(kAnimSwimBack, "swim_b", Swimming(180));
-    AddSeats(map, carry);
+    AddSeats(map, carry, weapon);
     AddDragging(map);
     AddDeaths(map);
 }
@@ -127,7 +134,7 @@ void AddHolds(MapWriter& map) {
 void AddPlayersMap(GameFiles& game) {
     MapWriter map(game, "soldier.adm", "s_");
     const Carry carry = RifleCarry();
-    AddCommonMoves(map, carry);
+    AddCommonMoves(map, carry, Weapon::kPutAway);
     AddHolds(map);
     map.Add(kAnimIdle, "stand", Breathing(Standing(carry.ready)));
     for (int i = 0; const auto& [way, heading] : kWays) {
@@ -153,7 +160,7 @@ void AddPistolForCloseRange(MapWriter& map) {
 
 // He only ever walks forward, and carries his weapon at ease until something alarms him.
 void AddComputersMap(MapWriter& map, const Carry& carry, std::initializer_list<int> shot_frames) {
-    AddCommonMoves(map, carry);
+    AddCommonMoves(map, carry, shot_frames.size() > 0 ? Weapon::kKept : Weapon::kPutAway);
     const Clip at_ease = Breathing(Standing(carry.at_ease)), looking = LookingAbout(Standing(carry.at_ease)),
                firing = Firing(carry.aimed, shot_frames);
     map.Add(kAnimIdle, "at_ease", at_ease);
