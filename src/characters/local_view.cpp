@@ -1,6 +1,8 @@
 // characters/local_view.cpp
 #include "characters/local_view.h"
 
+#include <algorithm>
+
 #include "characters/soldier/steps.h"
 #include "netgame/net_game.h"
 #include "session/input/input_frame.h"
@@ -13,6 +15,7 @@ namespace {
 
 constexpr int32_t kLookRate = 0x1FFFFFF;
 
+constexpr int32_t kSteepestFlight = kQuarterTurn - kLookRate / 8;  // over the top he would hang upside down
 constexpr int32_t kSlowFlight = math_Metres(10), kMediumFlight = math_Metres(40), kFastFlight = math_Metres(80);
 
 constexpr int32_t kSwayStep = 32, kFastestSway = 256, kSwayAtRest = 16;
@@ -91,6 +94,7 @@ void player_FreeFly() {
         flyer.loc.pos.z += math_MulRot(math_Sin(flyer.loc.pitch), climb);
     }
     TurnByKeys(flyer);
+    flyer.loc.pitch = std::clamp(flyer.loc.pitch, -kSteepestFlight, kSteepestFlight);
 }
 
 void player_ResetViewSway() { g_sway = {}; }

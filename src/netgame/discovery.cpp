@@ -106,7 +106,7 @@ std::string net_OwnSessionId() {
 
 void net_StartSessionSearch() {
     const bool online = NetGame.socket_mode == SocketMode::kOnline;
-    Search({kTarnBroadcastAddress, kPlLoopback}, online ? GameCfg.online_search_ports : GameCfg.lan_search_ports);
+    Search({kPlBroadcast, kPlLoopback}, online ? GameCfg.online_search_ports : GameCfg.lan_search_ports);
 }
 
 void net_StartSessionSearch(PlAddress host) {

@@ -4,6 +4,7 @@
 #include <tuple>
 #include <utility>
 
+#include "code/actions/action_effects.h"
 #include "code/actions/item_action.h"
 #include "code/ammo/ammo_effects.h"
 #include "code/ammo/ammodef.h"
@@ -22,12 +23,14 @@ uint8_t SpeedScale(const WeaponDef* weapon, uint8_t mode) {
 
 // The slot plays the state that it would be in, had he fired here. What a player holds on foot has none on the others'
 // machines.
-void PlayAction(WeaponState state, const WeaponDef& weapon, DCB& shooter, FixVec3 muzzle) {
+void PlayAction(WeaponState state, const WeaponDef& weapon, DCB& shooter) {
     InvSlot* slot = shooter.cur_slot && shooter.cur_slot->weapon == &weapon ? shooter.cur_slot : nullptr;
     if (!slot) {
+        const ItemAction& action = weapon.Action(state);
         const bool shines = state == WeaponState::kFire && ammo_GetDef(weapon.round_type).muzzle_light;
-        if (shines) c4fx_AttachEmitter(shooter, muzzle);
-        return action_Run(weapon.Action(state), {}, &shooter);
+        const auto muzzle = shines ? action_PlaceOnWeapon(action, nullptr, shooter) : std::nullopt;
+        if (muzzle) c4fx_AttachEmitter(shooter, muzzle->position);
+        return action_Run(action, {}, &shooter);
     }
     const auto before = std::pair(std::exchange(slot->state, state),
                                   std::exchange(slot->status, FlagSet<SlotStatus>(SlotStatus::kReplayed)));
@@ -81,6 +84,6 @@ void net_FireAgain(const FiredRound& fired, int16_t attacker_id) {
     if (!shooter) return;
     if (!weapon) return wpn_ShowLaunch(muzzle, shooter, fired.ammo_index);  // the computer fires without one
     wpn_MoveArm(*weapon, *shooter);
-    PlayAction(WeaponState::kFire, *weapon, *shooter, muzzle.pos);
-    PlayAction(WeaponState::kRecoil, *weapon, *shooter, muzzle.pos);
+    PlayAction(WeaponState::kFire, *weapon, *shooter);
+    PlayAction(WeaponState::kRecoil, *weapon, *shooter);
 }

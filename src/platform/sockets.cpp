@@ -1,12 +1,16 @@
 // platform/sockets.cpp
 #include "platform/sockets.h"
 
+#include <ifaddrs.h>
+#include <net/if.h>
 #include <netinet/in.h>
 #include <poll.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
 #include <cerrno>
+#include <cstring>
+#include <vector>
 
 namespace {
 
@@ -34,6 +38,39 @@ bool Bind(int descriptor, PlAddress local) {
     return bind(descriptor, address.Raw(), address.size) == 0;
 }
 
+// This machine's addresses in the networks that take broadcasts.
+std::vector<in_addr> BroadcastingAddresses() {
+    std::vector<in_addr> found;
+    ifaddrs* all = nullptr;
+    if (getifaddrs(&all) != 0) return found;
+    for (const ifaddrs* one = all; one != nullptr; one = one->ifa_next) {
+        const bool takes_broadcasts = (one->ifa_flags & IFF_UP) != 0 && (one->ifa_flags & IFF_BROADCAST) != 0;
+        if (takes_broadcasts && one->ifa_addr != nullptr && one->ifa_addr->sa_family == AF_INET)
+            found.push_back(reinterpret_cast<const sockaddr_in*>(one->ifa_addr)->sin_addr);
+    }
+    freeifaddrs(all);
+    return found;
+}
+
+bool SendFrom(in_addr source, int descriptor, SystemAddress to, std::span<const uint8_t> bytes) {
+    alignas(cmsghdr) char control[CMSG_SPACE(sizeof(in_pktinfo))] = {};
+    iovec data = {const_cast<uint8_t*>(bytes.data()), bytes.size()};
+    msghdr message = {.msg_name = to.Raw(),
+                      .msg_namelen = to.size,
+                      .msg_iov = &data,
+                      .msg_iovlen = 1,
+                      .msg_control = control,
+                      .msg_controllen = sizeof control,
+                      .msg_flags = 0};
+    cmsghdr* header = CMSG_FIRSTHDR(&message);
+    header->cmsg_level = IPPROTO_IP;
+    header->cmsg_type = IP_PKTINFO;
+    header->cmsg_len = CMSG_LEN(sizeof(in_pktinfo));
+    const in_pktinfo way = {.ipi_ifindex = 0, .ipi_spec_dst = source, .ipi_addr = {}};
+    std::memcpy(CMSG_DATA(header), &way, sizeof way);
+    return sendmsg(descriptor, &message, 0) >= 0;
+}
+
 }  // namespace
 
 PlSocket::~PlSocket() {
@@ -59,6 +96,12 @@ PlDatagramSocket PlDatagramSocket::OpenEcho() {
 
 bool PlDatagramSocket::Send(PlAddress to, std::span<const uint8_t> bytes) const {
     SystemAddress address(to);
+    if (to.ip == kPlBroadcast && LocalAddress().ip == 0) {
+        // Left to itself the system takes the network of its router alone, and none where there is no router.
+        bool sent = false;
+        for (const in_addr source : BroadcastingAddresses()) sent |= SendFrom(source, descriptor_, address, bytes);
+        return sent;
+    }
     return sendto(descriptor_, bytes.data(), bytes.size(), 0, address.Raw(), address.size) >= 0;
 }
 

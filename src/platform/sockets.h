@@ -18,6 +18,7 @@ struct PlAddress {
     bool operator==(const PlAddress&) const = default;
 };
 inline constexpr uint32_t kPlLoopback = 0x7F000001;
+inline constexpr uint32_t kPlBroadcast = 0xFFFFFFFF;  // all machines of every network that this one is in
 
 class PlSocket {
 public:

@@ -11,6 +11,7 @@
 #include "platform/files.h"
 #include "platform/host_names.h"
 #include "platform/program.h"
+#include "platform/sockets.h"
 #include "platform/time.h"
 
 namespace {
@@ -65,7 +66,7 @@ std::optional<uint32_t> tarn_ParseIp(std::string_view dotted_quad) {
 
 uint32_t tarn_ResolveHost(const char* text, bool allow_lookup) {
     if (const std::optional<uint32_t> address = tarn_ParseIp(text)) return *address;
-    if (str_EqualNoCase(text, "broadcast")) return kTarnBroadcastAddress;
+    if (str_EqualNoCase(text, "broadcast")) return kPlBroadcast;
     return allow_lookup ? pl_LookUpHost(text).value_or(0) : 0;
 }
 

@@ -26,8 +26,6 @@ void tarn_DeleteFile(const char* file);
 // A session's id, or a secret, as 16 hexadecimal digits.
 std::string tarn_IdText(uint64_t id);
 
-inline constexpr uint32_t kTarnBroadcastAddress = 0xFFFFFFFF;
-
 std::string tarn_IpToText(uint32_t address);
 std::optional<uint32_t> tarn_ParseIp(std::string_view dotted_quad);
 

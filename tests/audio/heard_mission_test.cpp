@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "audio/music.h"
+#include "code/objects/explosions.h"
 #include "mission/dialogs.h"
 #include "tests/support/ear.h"
 #include "tests/support/scripted_player.h"
@@ -53,6 +54,10 @@ PLAY(HeardMission, StepsShotsMusicAndTheRadioComeOutClean) {
     player.SetFocus(true);
 
     player.Release(Button::kLeft);
+    listen(2);
+    dcb_BlastAt({player.Soldier().loc.pos + Metres(0, 20)}, &player.Soldier(),
+                0);  // a barrel that his bullet has burst
+    EXPECT_GT(listen(1), 3 * steps);
     listen(2);
     const double quiet = listen(0.5);
     ASSERT_TRUE(dlgmgr_PlayByName("dlg001"));

@@ -436,6 +436,10 @@ TEST_F(Moving, ASpectatorFliesWhereHeLooksThroughEverything) {
     player.control_bits = {Control::kMoving, Control::kCrouch};
     Tick(62);
     EXPECT_LT(InMetres(math_Distance(player.loc.pos, At(0, 34.64, 20 + kPelvis))), 0.2);
+
+    player.control_bits = Control::kLookUp;
+    Tick(62);
+    EXPECT_NEAR(InDegrees(player.loc.pitch), 90, 1);
     Spectator = {};
 }
 

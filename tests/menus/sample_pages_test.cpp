@@ -6,14 +6,16 @@
 #include <set>
 
 #include "browser/markup/markup.h"
+#include "browser/window_messages.h"
 #include "core/files/file.h"
+#include "core/text/strings.h"
 #include "core/text/text.h"
 #include "tests/support/scratch_folder.h"
 
 namespace {
 
-constexpr const char* kPages[] = {"main.mnu", "lan.mnu",    "pre.mnu",    "game.mnu",
-                                  "stat.mnu", "player.mnu", "weapon.mnu", "vehicle.mnu"};
+constexpr const char* kPages[] = {"main.mnu",   "lan.mnu",    "pre.mnu",     "game.mnu", "stat.mnu",
+                                  "player.mnu", "weapon.mnu", "vehicle.mnu", "cmap.mnu", "death.mnu"};
 
 std::string ReadText(const std::string& file) {
     const MemBytes bytes = file_Load(file);
@@ -88,6 +90,48 @@ TEST(SamplePages, TheFilesThatTheyNameAreThere) {
         files.insert((*found)[1]);
     EXPECT_GT(files.size(), 10u);
     for (const std::string& file : files) EXPECT_TRUE(file_Exists(file)) << file;
+}
+
+bool IsOfType(const MarkupNode& node, std::initializer_list<const char*> types) {
+    const MarkupAttr* type = node.Is("WINDOW") ? node.Attribute("TYPE") : nullptr;
+    return type && std::ranges::count(types, type->Value()) != 0;
+}
+
+bool HasCombo(const MarkupNode& window) {
+    bool has = false;
+    ForEachNode(window, [&](const MarkupNode& node) { has |= IsOfType(node, {"COMBOBOX"}); });
+    return has;
+}
+
+WndRect PlaceOf(const MarkupNode& window) {
+    const MarkupNode* place = window.Child("POSITION");
+    const auto side = [&](const char* name) { return place ? sys_ParseInt(place->Child(name)->Text()) : 0; };
+    return {side("LEFT"), side("TOP"), side("RIGHT"), side("BOTTOM")};
+}
+
+// A combo box that opens brings all that it stands in to the front. A button there could not be clicked any more.
+TEST(SamplePages, NothingToClickLiesWhereAComboBoxComesToTheFront) {
+    const SampleGame game;
+    int panels = 0;
+    const Screens screens = ReadScreens();
+    const auto check = [&](const MarkupNode& parent) {
+        for (const MarkupNode* panel : parent.children) {
+            if (!IsOfType(*panel, {"PANEL"}) || !HasCombo(*panel)) continue;
+            ++panels;
+            const WndRect area = PlaceOf(*panel);
+            for (const MarkupNode* other : parent.children) {
+                if (!other->Is("WINDOW") || IsOfType(*other, {"PANEL", "STATIC"})) continue;
+                const WndRect place = PlaceOf(*other);
+                EXPECT_TRUE(place.right <= area.left || place.left >= area.right || place.bottom <= area.top ||
+                            place.top >= area.bottom)
+                    << NameOf(*panel) << " covers " << NameOf(*other);
+            }
+        }
+    };
+    for (const MarkupTree& page : screens.pages) {
+        for (const MarkupNode* screen : page.roots) ForEachNode(*screen, check);
+    }
+    EXPECT_GT(panels, 6);
 }
 
 }  // namespace

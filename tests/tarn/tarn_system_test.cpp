@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "platform/sockets.h"
 #include "tarn/tarn_log.h"
 #include "tests/support/scratch_folder.h"
 
@@ -13,7 +14,7 @@ TEST(TarnSystem, OnlyAWholeDottedQuadIsAnAddress) {
     for (const char* text : {"", "1.2.3", "1.2.3.4.5", "1.2.3.256", "1..3.4", "1.2.3.4 ", "-1.2.3.4", "a.b.c.d"}) {
         EXPECT_EQ(tarn_ParseIp(text), std::nullopt) << text;
     }
-    EXPECT_EQ(tarn_ResolveHost("Broadcast", false), kTarnBroadcastAddress);
+    EXPECT_EQ(tarn_ResolveHost("Broadcast", false), kPlBroadcast);
     EXPECT_EQ(tarn_ResolveHost("localhost", false), 0u);
     EXPECT_EQ(tarn_ResolveHost("localhost", true), 0x7F000001u);
 }

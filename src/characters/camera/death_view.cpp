@@ -55,10 +55,12 @@ FixVec3 KillersPlace(const DCB& body) {
 }  // namespace
 
 int32_t camera_ProbeBack(int32_t length, FixVec3 direction, FixVec3 origin, int32_t radius) {
+    const bool above_ground = !ChaseCamera.target->flags.Has(DcbFlag::kIndoors);  // else he may lie in a cellar
     for (int step = 1; step < length / kCameraProbeStep; ++step) {
         const int32_t reached = step * kCameraProbeStep;
         const ProbeSphere sphere = {origin + math_Scale(direction, reached), radius};
-        bool touched = polytrn_GetHeightInterp(sphere.centre.x, sphere.centre.y) + radius > sphere.centre.z;
+        bool touched =
+            above_ground && polytrn_GetHeightInterp(sphere.centre.x, sphere.centre.y) + radius > sphere.centre.z;
         FixVec3 pushes = touched ? math_Scale(direction, -kCameraProbeStep) : FixVec3{};
         for (DCB* partner : collide_Partners(*ChaseCamera.target)) {
             const std::optional<FixVec3> push = collide_SphereVsHulls(*partner, {&sphere, 1});

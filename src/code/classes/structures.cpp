@@ -212,6 +212,7 @@ void tree_Think(DCB& tree, ThinkEvent event, const ObjectHit& hit) {
 void tree_Collapse(DCB& tree) {
     for (int part = 0; tree.graphic && part < std::ssize(tree.graphic->collision.objects); ++part)
         tree_DebrisRow(part, tree);
+    sfx_Play3DFar(tree.loc.pos, tree.def->sounds.death.set, &tree);
     dcb_MarkDestroyed(tree);
     tree.think_timer = kTreeThinkTicks;
 }

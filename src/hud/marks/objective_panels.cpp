@@ -21,6 +21,7 @@
 #include "session/game_text.h"
 #include "session/screens/game_fonts.h"
 #include "session/session.h"
+#include "session/team_spawn.h"
 #include "weapons/local_player.h"
 
 namespace {
@@ -50,6 +51,11 @@ char LetterOf(const DCB& point) { return static_cast<char>('A' + dcb_ObjectiveIn
 bool IsKnown(const DCB* point) {
     const HudMarker* marker = point->objective_no != 0 ? hud_FindMarker(*point) : nullptr;
     return marker && marker->parameter >= kKnownObjective;
+}
+
+// A watcher is shown all points, also those that no front has come to.
+bool IsReady(const DCB& point, const ProgressEntry& progress) {
+    return !hud_IsOwnPoint(point) && progress.camp.start == 0 && (spawn_CanUse(&point, 1) || spawn_CanUse(&point, 2));
 }
 
 // One panel
@@ -148,7 +154,7 @@ void DrawBackground(GPoint corner, int team, PanelFrame frame) {
 
 void hud_DrawObjectivePanel(GPoint corner, const DCB& point, const ProgressEntry& progress, RowState& row) {
     const bool is_own = hud_IsOwnPoint(point), in_zone = IsInZone(point), blinks = hud_BlinkPhase() == 0;
-    const bool under_attack = hud_IsUnderAttack(point, progress), is_ready = !is_own && progress.camp.start == 0;
+    const bool under_attack = hud_IsUnderAttack(point, progress), is_ready = IsReady(point, progress);
 
     Argb color = hud_TeamColor(point.team);
     if (!in_zone && Advantage(point) == 0) color = font_HalveColor(color) + (color >> 3 & 0x1F1F1F);

@@ -88,6 +88,7 @@ void PlaceRemoveButton(const _Window& map) {
     if (!g_tab.under_mouse || !button->GetParent()) return;
     const GPoint at = PointOf(map, g_tab.under_mouse->loc.pos);
     button->MoveTo(button->GetParent()->ScreenToClient({at.x - kGap - button->Width(), at.y}));
+    button->BringToFront();  // the orders' tab has come there with its lists
 }
 
 void Draw(const _Window& map, const gfx::Rect& pixels) {

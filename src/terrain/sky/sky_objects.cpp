@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "characters/world_update.h"
+#include "cine/cinematics.h"
 #include "code/dcb_pool.h"
 #include "core/math/math_float.h"
 #include "core/random.h"
@@ -248,6 +249,7 @@ void sky_ApplyGlare() {
 
 void sky_ShieldEye() {
     if (!g_models.sun) return;
+    if (cine_IsPlaying()) g_dim = 0;  // what blinded him does not darken its pictures
     EnvDef.glare.target = kGainOfOne - g_dim * 3 / 2 * 0x010101;
     env_FadeStep(g_dim > 0 ? kTicksToCloseEye : kTicksToOpenEye, EnvDef.glare);
 }
