@@ -47,7 +47,8 @@ place "Scout Car" 268 -760 key 20
 place "Gun Truck" 248 -748 key 21
 place "Watchtower" 300 -720 key 22
 place "Radio Mast" 310 -720 key 23
-place "First Aid Box" 290 -720 key 24)";
+place "First Aid Box" 290 -720 key 24
+place "Light Helicopter" 230 -700 above 1.5 key 25)";
 
 constexpr std::string_view kAirfield = R"(
 name "The Airfield"
@@ -449,7 +450,7 @@ PLAY(PlayingTogether, ALateJoinerFindsWrecksAndWeaponsAndASpectatorIsSeenByNobod
         there.Wait(Seconds(10));
         there.Soldier().hit_points /= 2;
         powerup_Take(*dcb_FindByKey(24), there.Soldier());
-        dcb_FindByKey(20)->hit_points = 0;
+        dcb_FindByKey(20)->hit_points = dcb_FindByKey(25)->hit_points = 0;
         input_QueueAction({kActionDropWeapon});
         there.Wait(Seconds(8));
         ServerSettings.mpnumspectatorsmax = 1;
@@ -462,11 +463,14 @@ PLAY(PlayingTogether, ALateJoinerFindsWrecksAndWeaponsAndASpectatorIsSeenByNobod
     EXPECT_EQ(ptl_InstanceCount(), 0) << "what fell before he came falls again";
     const auto tower = [](ScriptedPlayer&) { return dcb_FindByKey(22)->hidden_parts; };
     EXPECT_TRUE(tower(guest) == host.Do(tower) && LookAtKey(23).dead);
-    guest.Wait(Seconds(1));
-    ASSERT_TRUE(host.Do(kLookAtKey, 20).dead);
-    ExpectSame(LookAtKey(20), host.Do(kLookAtKey, 20), 0.2);
-    EXPECT_EQ(dcb_FindByKey(20)->flags.Has(DcbFlag::kHusk),
-              host.Do([](ScriptedPlayer&) { return dcb_FindByKey(20)->flags.Has(DcbFlag::kHusk); }));
+    guest.Wait(Seconds(2));
+    for (const int key : {20, 25}) {
+        SCOPED_TRACE(key);
+        const auto is_wreck = [](ScriptedPlayer&, int of) { return dcb_FindByKey(of)->flags.Has(DcbFlag::kHusk); };
+        ASSERT_TRUE(host.Do(kLookAtKey, key).dead);
+        ExpectSame(LookAtKey(key), host.Do(kLookAtKey, key), 0.2);
+        EXPECT_EQ(is_wreck(guest, key), host.Do(is_wreck, key));
+    }
 
     // The weapon lies there, and the box is still away.
     const auto lying = [](ScriptedPlayer&) {

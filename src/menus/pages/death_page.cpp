@@ -290,6 +290,7 @@ void Show() {
                                "STATIC_LIST_TITLE", "SPAWNPOINTS_LIST", "MEDIC_BOX"})
         menu_Show(kScreen, window, !IsOutForGood());
     menu_Show(kScreen, "DEATH_SHROUD", false);
+    menu_Show(kScreen, kScreen, false);  // nor is there a pointer while he sees himself fall
     FrameMap();
     menu_Show(kScreen, "SWAP_TEAMS",
               NetGame.networked && NetGame.IsTeamGame() && !game_IsCoop(NetGame.game_type) && OwnTeam() != kNoTeam &&
@@ -333,6 +334,7 @@ void death_Update() {
     if (!page || (!ClientSession.respawn_wait && since_death <= kTicksToSeeHimselfFall)) return;
     const OverlayFlags& shown = OverlayState;
     const bool reads = shown.help || shown.help_map || shown.briefing || shown.goals;  // they lie below the page
+    menu_Show(kScreen, kScreen);
     menu_Show(kScreen, "DEATH_SHROUD", !reads);
     if (IsOutForGood()) {
         ShowEndOfHisGame();

@@ -47,7 +47,7 @@ void ShowDamage(VehicleDcb& aircraft) {
 
 void FollowHost(VehicleDcb& aircraft) {
     AiRecord& ai = *aircraft.ai;
-    if (!aircraft.flags.Has(kDead)) ai_ForceState(ai, aircraft.holder ? kHeloFollowWp : kHeloPretty);
+    if (aircraft.hit_points > 0) ai_ForceState(ai, aircraft.holder ? kHeloFollowWp : kHeloPretty);
     if (aircraft.net_tick == 0) {
         const bool flies = aircraft.flags.Has(kHoldsHeight);
         ai.goal.pos.z = aircraft.net_target.z - (flies ? 0 : kFixOne / 4);

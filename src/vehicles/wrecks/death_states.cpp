@@ -36,6 +36,7 @@ namespace {
 constexpr int32_t kDyingClimb = 1336;
 constexpr int32_t kStillMoving = 1023;
 constexpr int32_t kRespawnThinks = 21;
+constexpr uint32_t kTicksToHearOfAll = 2 * kTicksPerSecond;
 constexpr int32_t kFarAway = 5000 * kFixOne, kFarBelow = 1000 * kFixOne;
 constexpr int32_t kRespawnDrop = 16 * kFixOne;
 constexpr int32_t kRespawnFall = -501;  // too fast to be taken for standing
@@ -44,9 +45,11 @@ void Announce(const DCB& vehicle) {
     if (NetGame.IsNetworkHost()) server_SendPlayerState(vehicle, 0);
 }
 
-// What is dead at its first thought on the machine of one who has just joined fell before he came.
+// What is dead at its first thought on the machine of one who has just joined, or as soon as he hears of it, fell
+// before he came.
 Wrecking HowItEnds(const DCB& vehicle) {
-    return NetGame.IsClient() && vehicle.ai->think_count <= 1 ? Wrecking::kQuiet : Wrecking::kSeen;
+    const bool is_news = gameTick > kTicksToHearOfAll && vehicle.ai->think_count > 1;
+    return NetGame.IsClient() && !is_news ? Wrecking::kQuiet : Wrecking::kSeen;
 }
 
 void WreckOnce(DCB& vehicle) {
@@ -210,8 +213,10 @@ void aiveh_Restore(DCB& object) {
 void aiveh_HeloDyingEnter(DCB& vehicle) {
     scar_RemoveObject(vehicle);
     const int32_t ground = ai_GroundHeight(vehicle, 0);
-    if (!WasShotByCannon(vehicle) && !vehicle.flags.Has(kHusk) && ground < vehicle.loc.pos.z) {
-        aiveh_DestroyHelicopter(vehicle, true, HowItEnds(vehicle));
+    const Wrecking how = HowItEnds(vehicle);
+    const bool falls = !WasShotByCannon(vehicle) && ground < vehicle.loc.pos.z;
+    if (!vehicle.flags.Has(kHusk) && (falls || how == Wrecking::kQuiet)) {
+        aiveh_DestroyHelicopter(vehicle, true, how);
         Announce(vehicle);
     }
     ai_RaiseAlarm(vehicle);
