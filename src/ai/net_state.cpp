@@ -94,7 +94,10 @@ void FollowFate(DCB& vehicle, const VehicleState& state) {
         vehicle.loc = state.loc;
         aiveh_Restore(vehicle);
     }
-    if (state.flags.Has(kHusk) && vehicle.flags.Has(kHusk)) Place(vehicle, state.loc);
+    if (state.flags.Has(kHusk) && vehicle.flags.Has(kHusk)) {
+        Place(vehicle, state.loc);
+        aiveh_CarryFire(vehicle);
+    }
     if (dead_there && !vehicle.flags.Has(kDead)) {
         Place(vehicle, {state.loc.pos, state.loc.yaw, vehicle.loc.pitch, vehicle.loc.roll});
         if (vehicle.hit_points != 0) dcb_SendEventByHandle(0, dcb_GetHandle(&vehicle));

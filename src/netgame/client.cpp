@@ -109,6 +109,7 @@ void client_BeginNewLife() {
     RaiseTransition = {};
     LocalPlayer.gun_offset = {};
     menu_ResetFlags();
+    input_ClearState();  // or the scores and whatever else he read cover his first sight
     client_ResetView();
 }
 

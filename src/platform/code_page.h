@@ -67,3 +67,9 @@ inline std::string pl_FromUtf8(std::string_view utf8) {
     }
     return text;
 }
+
+// For names, which must stay what they are: one with a character that the code page lacks is kept in UTF-8.
+inline std::string pl_NameFromUtf8(std::string_view utf8) {
+    std::string name = pl_FromUtf8(utf8);
+    return pl_ToUtf8(name) == utf8 ? name : std::string(utf8);
+}

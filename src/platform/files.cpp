@@ -85,7 +85,8 @@ std::string NameOnDisk(const std::string& folder, const std::string& name) {
     for (const std::string& candidate : KnownNamesIn(folder)) {
         if (str_EqualNoCase(candidate, name) || str_EqualNoCase(candidate, from_a_text)) return candidate;
     }
-    return name;
+    const bool is_as_on_disk = pl_NameFromUtf8(name) != name;  // from the working folder's path, say
+    return is_as_on_disk ? name : from_a_text;
 }
 
 // Where the last part of a path begins.
@@ -122,7 +123,7 @@ timespec ToTimespec(int64_t nanos) {
 std::optional<PlFound> InfoOf(const std::string& path) {
     const auto status = StatusOf(path);
     if (!status) return std::nullopt;
-    return PlFound{path.substr(NameStart(path)),
+    return PlFound{pl_NameFromUtf8(path.substr(NameStart(path))),
                    S_ISDIR(status->st_mode),
                    static_cast<uint64_t>(status->st_size),
                    {ToNanos(status->st_atim), ToNanos(status->st_mtim)}};
@@ -243,7 +244,7 @@ std::vector<PlFound> pl_Find(std::string_view pattern) {
     const std::string folder = pl_ResolvePath(pattern.substr(0, name_start));
     std::vector<PlFound> found;
     for (const std::string& name : NamesIn(folder)) {
-        if (!Matches(pattern.substr(name_start), name)) continue;
+        if (!Matches(pattern.substr(name_start), pl_NameFromUtf8(name))) continue;
         if (auto info = InfoOf(folder + name)) found.push_back(std::move(*info));
     }
     std::ranges::stable_sort(found, {}, [](const PlFound& entry) { return str_UpperCopy(entry.name); });

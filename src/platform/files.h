@@ -70,7 +70,7 @@ struct PlFound {
 };
 
 // The path as the system wants it: slashes, and each part in the letter case of what is there. Parts that name
-// nothing stay as written.
+// nothing stay as written, but in UTF-8.
 std::string pl_ResolvePath(std::string_view path);
 
 // Not open when that fails. Folders and devices cannot be opened for reading.

@@ -12,6 +12,7 @@
 #include <csignal>
 #include <vector>
 
+#include "platform/code_page.h"
 #include "platform/crash.h"
 #include "platform/dialogs/box.h"
 
@@ -53,7 +54,8 @@ int pl_Main(int argc, char** argv, int (*game)(std::string_view command_line)) {
 
 std::string pl_JoinCommandLine(std::span<const char* const> words) {
     std::string line;
-    for (std::string word : words) {
+    for (const char* const typed : words) {
+        std::string word = pl_NameFromUtf8(typed);
         std::erase(word, '"');
         if (!line.empty()) line += ' ';
         line += NeedsQuotes(word) ? '"' + word + '"' : word;

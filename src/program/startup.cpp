@@ -38,6 +38,7 @@
 #include "menus/menu_states.h"
 #include "netgame/net_game.h"
 #include "netgame/online/gate.h"
+#include "platform/code_page.h"
 #include "platform/dialogs/box.h"
 #include "platform/files.h"
 #include "platform/gfx/device.h"
@@ -202,7 +203,7 @@ void StartAdministration() {
 // The two lines are all that the host of a server without a display sees of a good run.
 void RunStates() {
     const std::string with = sys_ExpansionFolder.empty() ? "" : " with the expansion \"" + sys_ExpansionFolder + '"';
-    std::printf("%s %s is running%s.\n", sys_TitleText, sys_VersionText, with.c_str());
+    std::printf("%s %s is running%s.\n", sys_TitleText, sys_VersionText, pl_ToUtf8(with).c_str());
     std::fflush(stdout);
     state_Run(kMainMenuState);
     std::printf("%" PRIu64 " ticks and %" PRIu64 " frames.\n", state_Totals.ticks, state_Totals.frames);

@@ -52,7 +52,6 @@ void CountDownStartDelay() {
 }
 
 void RunMissionLogic() {
-    if (SessionClock.frozen) return;  // or its sirens would be heard behind the summary
     wac_TickObjects();
     if (!Server.stop_ai && !Server.halted && wac_HasAudience()) wac_Tick();
     server_TellPlayerRules();

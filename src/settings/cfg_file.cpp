@@ -247,27 +247,33 @@ std::string ValueText(const Section& section, const TarnVarBinding& binding) {
     return binding.IsText() || section.quotes_numbers ? Quoted(binding.ToText()) : binding.ToText();
 }
 
-// False when it sets nothing.
-bool ReadLine(const ParseTokens& line) {
+enum class LineSets { kItsValue, kZeroForAWord, kNothing };
+
+// "yes" and "thirty" are read as 0, which often means the opposite.
+LineSets NumberSets(std::string_view value) {
+    return std::ranges::any_of(value, str_IsDigit) ? LineSets::kItsValue : LineSets::kZeroForAWord;
+}
+
+LineSets ReadLine(const ParseTokens& line) {
     const std::string_view key = line.Word(kKey), value = line.Word(kValue);
-    if (!line.Is(kEquals, "=")) return false;
-    if (line.Is(kKey, "game_name") && value.empty()) return true;
+    if (!line.Is(kEquals, "=")) return LineSets::kNothing;
+    if (line.Is(kKey, "game_name") && value.empty()) return LineSets::kItsValue;
     for (const Section& section : kSections) {
         for (const Row& row : section.rows) {
             if (!line.Is(kKey, row.binding.name)) continue;
             row.binding.SetFromText(value);
-            return true;
+            return row.binding.IsText() ? LineSets::kItsValue : NumberSets(value);
         }
     }
     for (int mode = 1; mode <= kVideoModeCount; ++mode) {
         if (!line.Is(kKey, ModeKey(mode))) continue;
         if (line.Int(kValue) == 1) GameCfg.tested_modes |= vid_ModeBit(mode);
-        return true;
+        return NumberSets(value);
     }
-    if (!str_PrefixNoCase(key, kWeaponKey)) return false;
+    if (!str_PrefixNoCase(key, kWeaponKey)) return LineSets::kNothing;
     const std::string_view name = key.substr(std::min(kWeaponNameAt, key.size()));
     if (name.size() > kWeaponPrefix) Allow(name, line.Int(kValue));
-    return true;
+    return NumberSets(value);
 }
 
 void TakeMenuText(std::string& field, std::string_view item, size_t most) {
@@ -294,10 +300,12 @@ void cfg_Load(CfgMistakes mistakes) {
     GameCfg.version = -1;
     ParseASCIIStdFile(kFile, [&](const ParseTokens* line, int) {
         if (!line) return 0;
-        const bool sets_something = ReadLine(*line);
+        const LineSets sets = ReadLine(*line);
         if (!reports) return 0;
-        if (!sets_something)
+        if (sets == LineSets::kNothing)
             line->Report(kKey, "it sets nothing: no such key, or no blank beside the \"=\"");
+        else if (sets == LineSets::kZeroForAWord)
+            line->Report(kValue, "read as 0, for it is no number");
         else if (line->Has(kValue + 1))
             line->Report(kValue + 1, "passed over: a value has no blank or comma, unless it stands in double quotes");
         return 0;

@@ -32,6 +32,9 @@ void aiveh_ShoveWreck(DCB& wreck, int32_t dx, int32_t dy);
 // Makes a wreck a new vehicle again, where it stands.
 void aiveh_Restore(DCB& vehicle);
 
+// After a wreck was put somewhere else: what burns on it goes along.
+void aiveh_CarryFire(DCB& wreck);
+
 // The fire of a wreck that burnt when the game was saved.
 void aiveh_BurnOn(VehicleDcb& wreck);
 

@@ -28,6 +28,7 @@ TEST(PlatformFiles, PathsAreFoundWithBackslashesAndInAnyCase) {
         {folder.Path() + "/expansion\\dune\\", folder.Path() + "/Expansion/Dune/"},
         {"twin", "twin"},            // an exact match comes first
         {"k\xF6ln", "K\xC3\xB6ln"},  // as a text names it
+        {"\xFC.sav", "\xC3\xBC.sav"},
         {"", ""},
     };
     for (const auto& [written, resolved] : cases) EXPECT_EQ(pl_ResolvePath(written), resolved);
@@ -52,8 +53,9 @@ TEST(PlatformFiles, WhatIsPutIntoAFolderLaterIsFound) {
 
 TEST(PlatformFiles, PatternsListWhatMatchesInOrder) {
     const ScratchFolder folder;
-    for (const char* name : {"maps/b.bms", "maps/A.BMS", "maps/C.bms.bak", "maps/old/x", "maps/c"})
+    for (const char* name : {"maps/b.bms", "maps/A.BMS", "maps/C.bms.bak", "maps/old/x", "maps/c", "towns/K\xC3\xB6ln"})
         folder.Put(name, {});
+    EXPECT_THAT(Names("towns\\k\xF6*"), ElementsAre("K\xF6ln"));
     EXPECT_THAT(Names("MAPS\\*.*"), ElementsAre("A.BMS", "b.bms", "c", "C.bms.bak", "old/"));
     EXPECT_THAT(Names("maps\\*.bms"), ElementsAre("A.BMS", "b.bms"));
     EXPECT_THAT(Names("maps\\?.b*k"), ElementsAre("C.bms.bak"));

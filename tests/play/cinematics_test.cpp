@@ -85,7 +85,7 @@ PLAY(Cinematics, AWonMissionEndsInItsFiguresAndALostOneCanBePlayedAgain) {
     player.Press('R');
     EXPECT_TRUE(MissionRun.end_sequence) << "he only reloads after his last shot";
     ASSERT_TRUE(player.WaitUntil(cine_ShowsSummary, Seconds(10)));
-    EXPECT_EQ(WacState.ticks, script_passes) << "its sirens are heard behind the summary";
+    EXPECT_GT(WacState.ticks, script_passes) << "the plot can't answer to the end";
     player.Press('R');
     ASSERT_TRUE(player.WaitUntil([&] { return player.IsInMission() && !MissionRun.end_sequence; }, Seconds(2)));
     EXPECT_FALSE(SessionClock.frozen);

@@ -77,12 +77,13 @@ PLAY(ComingBack, TheFallenChoosesHisPlaceOnThePageAndWaitsThere) {
     ASSERT_TRUE(player.ClickWindow("SPAWNPOINTS_LIST", outpost));
     player.Wait(Seconds(1));
     player.Picture("waiting");
+    player.Press(kKeyTab);  // the scores, which must not lie over his new life
     EXPECT_NE(IndexOf(*places, "** Ben **"), -1);
     EXPECT_TRUE(player.Soldier().flags.Has(DcbFlag::kDead));
     ASSERT_TRUE(player.WaitUntil([&] { return !player.Soldier().flags.Has(DcbFlag::kDead); }, Seconds(8)));
     player.Wait(Seconds(1));
     player.Picture("back");
-    EXPECT_FALSE(menu_IsOpenInGame());
+    EXPECT_FALSE(menu_IsOpenInGame() || ClientSession.kill_list_shown);
     EXPECT_LT(math_FlatLength(player.Soldier().loc.pos - dcb_FindByKey(10)->loc.pos), 20 * kFixOne);
 }
 

@@ -17,6 +17,7 @@
 #include "netgame/net_game.h"
 #include "netgame/player_list.h"
 #include "netgame/sessions.h"
+#include "render/lights/lights.h"
 #include "server/host.h"
 #include "server/players.h"
 #include "server/rules/rotation.h"
@@ -103,6 +104,11 @@ void MeetMoveShootDriveAndDie(const LineQuality& quality) {
     compare(0.5);
     guest.Picture("host_has_died");
     EXPECT_EQ(host.Do([](ScriptedPlayer&) { return server_FindPlayerByNumber(1)->stats.enemy_kills; }), 1);
+    const int32_t flash_ahead = host.Do([](ScriptedPlayer&) {
+        const DCB& shooter = *server_FindPlayerByNumber(1)->soldier;
+        return math_FlatLength(light_Records()[light_IndexOf(shooter.light)].position - shooter.loc.pos);
+    });
+    EXPECT_GT(flash_ahead, kFixOne / 2) << "his head shines in place of his muzzle";
 
     // He drives away.
     const Seen car = LookAtKey(20);

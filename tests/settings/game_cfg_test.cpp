@@ -67,12 +67,12 @@ TEST_F(GameCfgFile, AFileOfAnotherVersionIsIgnoredAsAWhole) {
     }
 }
 
-TEST_F(GameCfgFile, ALineThatSetsNothingIsReported) {
+TEST_F(GameCfgFile, ALineThatSetsNothingOrNoNumberIsReported) {
     folder.PutText("game.cfg",
                    "version = 26\nmax_kill = 7\nmax_kills=7\nmax_score 7\njoin_password = \"\"\n"
-                   "game_name = Our Server\nmpvoting_percent = 0,5\n");
+                   "game_name = Our Server\nmpvoting_percent = 0,5\nmpvoting = yes\ntime_limit =\n");
     const std::string errors = ErrorsOf([] { cfg_Load(CfgMistakes::kReported); });
-    EXPECT_EQ(std::ranges::count(errors, '\n'), 5) << errors;
+    EXPECT_EQ(std::ranges::count(errors, '\n'), 7) << errors;
     EXPECT_EQ(std::pair(GameCfg.max_kills, GameCfg.max_score), std::pair(50, 5));
 }
 
@@ -130,6 +130,17 @@ TEST_F(GameCfgFile, WhatAHostAllowsGoesByTheWeaponsNames) {
     folder.Put("weapon.def", std::vector<uint8_t>(own.begin(), own.end()));
     cfg_LoadWeaponList();
     EXPECT_EQ(GameCfg.avail_wpn[1], kWeaponNever);
+}
+
+// Who has played as another user once finds a file that is closed to him. An administrator can read every file, so
+// here a folder stands in for it.
+TEST_F(GameCfgFile, OneThatMayNotBeReadIsLeftAlone) {
+    mkdir("game.cfg", 0700);
+    const auto load_and_write = [] {
+        cfg_Load(CfgMistakes::kReported);
+        std::exit(cfg_Write());
+    };
+    EXPECT_EXIT(load_and_write(), testing::ExitedWithCode(0), "you may not read it");
 }
 
 TEST_F(GameCfgFile, MpresetEndsTheProgram) { EXPECT_EXIT(Load("mpreset = \"1\""), testing::ExitedWithCode(0), ""); }

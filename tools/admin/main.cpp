@@ -50,6 +50,13 @@ class Server {
 public:
     explicit Server(PlAddress address) : stream_(PlStream::Connect(address)) {}
 
+    // False when nobody listens there.
+    bool WaitUntilOpen() {
+        const uint32_t start = pl_Ticks();
+        while (stream_.State() == PlStreamState::kConnecting && pl_Ticks() - start < kPatienceMs) pl_Sleep(5);
+        return stream_.State() == PlStreamState::kOpen;
+    }
+
     bool IsOpen() { return stream_.State() == PlStreamState::kOpen || stream_.State() == PlStreamState::kConnecting; }
 
     void Say(std::string line) {
@@ -135,6 +142,8 @@ int main(int count, char** words) {
 
     const std::string password = AskPassword();
     Server server({ip, static_cast<uint16_t>(port)});
+    if (!server.WaitUntilOpen())
+        return Fail("nobody answers there: is the server running, and is that its remote_admin_port?");
     if (!LogIn(server, words[3], password)) return Fail("the server does not let you in");
     std::puts("Logged in.");
     std::fflush(stdout);

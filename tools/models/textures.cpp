@@ -215,11 +215,13 @@ constexpr Argb kShadedPlant = 0x525E48, kSunlitPlant = 0x98A07C;
 // The picture repeats, so roots on its lower edge would show as a line along its upper one.
 constexpr float kPlantRoots = 0.9f;
 
-// Dark at the roots and bright at the tips: that is all that sets a plant off from the ground whose colour it has.
+// Dark at the roots and bright at the tips: that is all that sets a plant off from the ground whose colour it has. It
+// grows out of that without an edge.
 Picture LitFromAbove(Picture plant) {
     return plant.Paint([&](int x, int y) {
         const Argb pixel = plant.At(x, y);
-        return ToArgb(ToRgb(pixel) * Mix(1.5f, 0.68f, float(y) / float(plant.height)), float(pixel >> 24));
+        const float v = float(y) / float(plant.height), shown = 1 - SmoothStep(0.8f, kPlantRoots, v);
+        return ToArgb(ToRgb(pixel) * Mix(1.5f, 0.68f, v), shown * float(pixel >> 24));
     });
 }
 
@@ -230,7 +232,8 @@ Picture GrassTuft() {
         const float side = easel.Random(-1, 1), length = easel.Random(0.4f, 0.85f) * (1 - 0.55f * side * side);
         const Vec3 color = LeafColor(easel, kShadedPlant, kSunlitPlant, float(i) / kBlades);
         const float lean = 5 * side + easel.Random(-5, 5);
-        easel.Leaf({0.5f + 0.38f * side, kPlantRoots}, lean, length, 0.0055f, color, 2 * lean);
+        const float foot = kPlantRoots - easel.Random(0, 0.08f);
+        easel.Leaf({0.5f + 0.38f * side, foot}, lean, length, 0.0055f, color, 2 * lean);
     }
     return LitFromAbove(easel.Done());
 }

@@ -27,11 +27,11 @@ bool sys_CopyFileKeepTime(const FileCopy& copy) {
 }
 
 void sys_SetFileAside(std::string_view file, std::string_view problem) {
-    const std::vector<uint8_t> bytes = pl_ReadFile(file).value_or(std::vector<uint8_t>());
-    if (bytes.empty()) return;
+    const std::optional<std::vector<uint8_t>> bytes = pl_ReadFile(file);
+    if (bytes ? bytes->empty() : !pl_FileInfo(file)) return;
     const std::string name(file), kept = name + ".old";
-    std::string note = name + " is not used: " + std::string(problem) + ". ";
-    if (pl_WriteFile(kept, bytes, PlReaders::kOwnerOnly)) {
+    std::string note = name + " is not used: " + (bytes ? std::string(problem) : "you may not read it") + ". ";
+    if (bytes && pl_WriteFile(kept, *bytes, PlReaders::kOwnerOnly)) {
         note += "It is kept as " + kept + ".";
     } else {
         note += "It cannot be copied, and so it stays as it is: nothing new is kept there.";

@@ -311,7 +311,8 @@ void server_SendPickup(const DCB& powerup, DCB& taker) {
 void server_PlaceAtSpawnPoint(SrvPlayer& player, uint16_t point) {
     DCB* soldier = player.soldier;
     if (!soldier) return;
-    const Placement at = server_ChooseStart(player, point);
+    Placement at = server_ChooseStart(player, point);
+    if (player.spectating) at.pos.z += kFixOne;  // he doesn't stand up from there, and would look into the grass
     soldier->loc = soldier->prev_loc = {at.pos, at.yaw, 0, 0};
     soldier->parent = nullptr;
 }

@@ -105,8 +105,6 @@ void Decide(ProgressEntry& entry) {
     const int32_t speed = HasCamp(point) ? std::max(ServerSettings.mp_lfp_takeoverspeed, 1) : 1;
     const int32_t rate = (count_of(strongest) - count_of(3 - strongest)) * speed;
 
-    point.zone_own = static_cast<uint8_t>(count_of(point.team));
-    point.zone_others = static_cast<int16_t>(std::ssize(soldiers) - point.zone_own);
     if (rate > 0 && strongest == point.team) {
         Hold(entry, rate);
     } else if (rate > 0 && spawn_CanUse(&point, strongest)) {
@@ -114,6 +112,8 @@ void Decide(ProgressEntry& entry) {
     } else {
         Rest(entry, soldiers.empty());
     }
+    point.zone_own = static_cast<uint8_t>(count_of(point.team));  // whose it is by now
+    point.zone_others = static_cast<int16_t>(std::ssize(soldiers) - point.zone_own);
     if (HasCamp(point) && entry.camp.total > 0)
         point.capture = static_cast<int32_t>(int64_t{kFullyCaptured} * entry.camp.value / entry.camp.total);
 }

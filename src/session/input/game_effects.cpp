@@ -176,7 +176,7 @@ void ToggleHelpMap() {
 void TogglePlayerList() {
     if (input_ShowsServerScreen()) {
         key_Flip(Server.screen_list_page);
-    } else if (NetGame.networked && !input_IsPlayerDead()) {  // or it would cover his next life's first sight
+    } else if (NetGame.networked) {
         client_ToggleKillList();
     }
 }

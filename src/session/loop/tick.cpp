@@ -151,7 +151,8 @@ void TakeInput() {
     }
     key_Frame();
     cine_EditorTick();
-    if (inputHold || ClientSession.start_countdown != 0) LetGoOfControls();
+    const bool awaits_start = ClientSession.start_countdown != 0 && !Spectator.on;
+    if (inputHold || awaits_start) LetGoOfControls();
 }
 
 void RelieveFullHeap() {

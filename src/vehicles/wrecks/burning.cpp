@@ -59,6 +59,12 @@ void Follow(DCB& wreck, EffectSlots& slots, const ItemEffect& effect, bool under
     }
 }
 
+void FollowBlastAndSmoke(VehicleDcb& wreck) {
+    const ItemEffects& effects = wreck.def->effects;
+    Follow(wreck, wreck.death_fx, wreck.death_fx_wet ? effects.water_death : effects.death, wreck.death_fx_wet);
+    Follow(wreck, wreck.other_fx, effects.other, false);
+}
+
 void FeedFire(DCB& wreck, EffectInstance*& slot, FixVec3 point) {
     if (IsWet(point)) {
         if (slot) ptl_SpawnEffectAt(point, ptl_StockEffect("Effect_Boat01Steam"));
@@ -112,11 +118,17 @@ void aiveh_BurnOn(VehicleDcb& wreck) {
     StartAtPoints(wreck, wreck.other_fx, wreck.def->effects.other);
 }
 
+void aiveh_CarryFire(DCB& object) {
+    VehicleDcb* wreck = AsVehicle(&object);
+    if (!wreck || !wreck_Model(object)) return;
+    FollowBlastAndSmoke(*wreck);
+    Follow(object, wreck->fire_fx, object.def->effects.fire, false);
+}
+
 void aiveh_WreckEmitters(VehicleDcb& wreck) {
     if (!wreck_Model(wreck)) return;
     const ItemEffects& effects = wreck.def->effects;
-    Follow(wreck, wreck.death_fx, wreck.death_fx_wet ? effects.water_death : effects.death, wreck.death_fx_wet);
-    Follow(wreck, wreck.other_fx, effects.other, false);
+    FollowBlastAndSmoke(wreck);
     for (int i = 0; i < std::ssize(wreck.fire_fx) && effects.fire.effect != 0; ++i) {
         if (const std::optional<FixVec3> point = aiveh_MaskedPoint(wreck, effects.fire, i))
             FeedFire(wreck, wreck.fire_fx[i], *point);

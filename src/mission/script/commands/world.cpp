@@ -23,6 +23,7 @@
 #include "session/game_text.h"
 #include "session/input/key_names.h"
 #include "session/messages.h"
+#include "session/session.h"
 #include "weapons/hull_traces.h"
 #include "weapons/local_player.h"
 
@@ -30,6 +31,10 @@ namespace {
 
 constexpr int32_t kStraightDown = -kQuarterTurn + 0x40;
 constexpr int32_t kShellHeight = 200 * kFixOne;
+
+// Behind a mission's summary, or a game's result, the plot goes on and its people may speak. But no siren wails there,
+// and no shell falls.
+bool WorldStandsStill() { return SessionClock.frozen || (NetGame.networked && MissionRun.end_sequence); }
 
 bool EffectAtMarker(int32_t name, int32_t marker_key) {
     const DCB* marker = name ? mission_FindEffectMarker(marker_key) : nullptr;
@@ -47,16 +52,16 @@ bool EffectOverPlayer(int32_t name) {
     return true;
 }
 
-bool IsAmmo(int32_t index) { return index > 0 && &ammo_GetDef(index) != &ammo_GetDef(0); }
+bool CanFire(int32_t ammo) { return !WorldStandsStill() && ammo > 0 && &ammo_GetDef(ammo) != &ammo_GetDef(0); }
 
 bool FireFromMarker(int32_t ammo, int32_t marker_key) {
-    const DCB* marker = IsAmmo(ammo) ? mission_FindEffectMarker(marker_key) : nullptr;
+    const DCB* marker = CanFire(ammo) ? mission_FindEffectMarker(marker_key) : nullptr;
     if (marker) wpn_PlayFireEffect(marker->loc, nullptr, ammo);
     return marker;
 }
 
 bool ShellArea(int32_t ammo, int32_t area_id) {
-    const MissionArea* area = IsAmmo(ammo) && area_id ? mission_FindArea(area_id) : nullptr;
+    const MissionArea* area = CanFire(ammo) && area_id ? mission_FindArea(area_id) : nullptr;
     if (!area) return false;
     const auto between = [](int32_t least, int32_t most) {
         return least + math_MulFixRound(most - least, math_Rand16C());
@@ -70,7 +75,7 @@ bool ShellArea(int32_t ammo, int32_t area_id) {
 
 // Within 25 m of him.
 bool ShellPlayer(int32_t ammo) {
-    if (!IsAmmo(ammo) || !LocalPlayer.dcb) return false;
+    if (!CanFire(ammo) || !LocalPlayer.dcb) return false;
     const auto chance = static_cast<int32_t>(wac_StepRandom());
     const FixVec3 offset = {25 * (chance << 8 >> 15), 25 * (chance << 16 >> 15), kShellHeight};
     wpn_LaunchRound({LocalPlayer.dcb->loc.pos + offset, 0, kStraightDown}, nullptr, ammo);
@@ -78,15 +83,16 @@ bool ShellPlayer(int32_t ammo) {
 }
 
 bool SoundAt(int32_t name, const DCB* object) {
-    if (object) sfx_Play3DFull(object, sfx_FindSoundByHash(name), object->loc.pos);
-    return object;
+    if (!object || WorldStandsStill()) return false;
+    sfx_Play3DFull(object, sfx_FindSoundByHash(name), object->loc.pos);
+    return true;
 }
 
 int32_t SoundFrom(int32_t name, int32_t distance, int32_t direction) {
     const SndTrigPlayParams how = {.pan = static_cast<uint8_t>(direction),
                                    .volume = static_cast<uint8_t>(sfx_EffectsVolume),
                                    .distance = distance};
-    if (NetGame.has_local_player) sndtrig_PlaySet(sfx_FindSoundByHash(name), how);
+    if (NetGame.has_local_player && !WorldStandsStill()) sndtrig_PlaySet(sfx_FindSoundByHash(name), how);
     return 0;
 }
 
