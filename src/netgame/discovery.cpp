@@ -65,12 +65,20 @@ bool net_SetUpSocket(SocketMode mode) {
     if (mode == NetGame.socket_mode) return true;
     net_TearDownSocket();
     if (mode != SocketMode::kNone && mode != SocketMode::kSinglePlayer) {
-        const uint32_t ip = tarn_ParseIp(GameCfg.mpipaddressstring).value_or(0);
+        uint32_t ip = tarn_ParseIp(GameCfg.mpipaddressstring).value_or(0);
         const PortRange& ports = PortsOf(mode);
         if (!NetGame.manager) return false;
+        // The router may have given this machine another address since. That keeps nobody from joining.
+        const bool is_ours = static_cast<bool>(PlDatagramSocket::OpenUdp({.ip = ip}));
+        if (!is_ours && mode == SocketMode::kLanClient) ip = 0;
         if (!NetGame.manager->OpenSocket(net_AddressesOf(ip, ports))) {
-            sys_ReportError("None of the UDP ports %d to %d is free at %s.", ports.min, ports.max,
-                            GameCfg.mpipaddressstring.c_str());
+            const char* address = GameCfg.mpipaddressstring.c_str();
+            if (is_ours) {
+                sys_ReportError("None of the UDP ports %d to %d is free at %s.", ports.min, ports.max, address);
+            } else {
+                sys_ReportError(
+                    "This machine doesn't have the address %s, which \"game.cfg\" names (mpipaddressstring).", address);
+            }
             return false;
         }
     }

@@ -50,4 +50,10 @@ TEST_F(Discovery, AHostTakesTheFirstFreePortAndIsFoundThereUntilItCloses) {
     EXPECT_EQ(search(), 0u);
 }
 
+TEST_F(Discovery, WhoseAddressHasChangedStillFindsGames) {
+    GameCfg.mpipaddressstring = "192.0.2.1";
+    EXPECT_TRUE(net_SetUpSocket(SocketMode::kLanClient));
+    EXPECT_FALSE(net_SetUpSocket(SocketMode::kLanHost));
+}
+
 }  // namespace

@@ -29,6 +29,7 @@ bool sys_CopyFileKeepTime(const FileCopy& copy) {
 void sys_SetFileAside(std::string_view file, std::string_view problem) {
     const std::optional<std::vector<uint8_t>> bytes = pl_ReadFile(file);
     if (bytes ? bytes->empty() : !pl_FileInfo(file)) return;
+    if (!sys_MayReplace(file)) return;  // it has been said
     const std::string name(file), kept = name + ".old";
     std::string note = name + " is not used: " + (bytes ? std::string(problem) : "you may not read it") + ". ";
     if (bytes && pl_WriteFile(kept, *bytes, PlReaders::kOwnerOnly)) {

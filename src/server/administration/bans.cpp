@@ -6,6 +6,8 @@
 #include <string>
 #include <vector>
 
+#include "core/error_log.h"
+#include "core/files/file_copy.h"
 #include "core/files/parse.h"
 #include "core/switches.h"
 #include "core/text/strings.h"
@@ -47,7 +49,7 @@ void Add(uint32_t ip, std::string_view name) {
 void server_LoadBans() {
     g_addresses.clear();
     g_addresses_changed = false;
-    ParseASCIIStdFile(kAddressFile, [](const ParseTokens* line, int) {
+    const int result = ParseASCIIStdFile(kAddressFile, [](const ParseTokens* line, int) {
         if (!line) return 0;
         if (const auto ip = tarn_ParseIp(line->Word(0))) {
             Add(*ip, line->Word(1));
@@ -56,6 +58,7 @@ void server_LoadBans() {
         }
         return 0;
     });
+    if (result == kParseMissing) sys_SetFileAside(kAddressFile, {});  // it may be there, but closed to the host
 }
 
 void server_SaveBans() {
@@ -66,17 +69,20 @@ void server_SaveBans() {
         std::erase(name, '"');
         text += tarn_IpToText(barred.ip) + " \"" + name + "\"\n";
     }
-    g_addresses_changed = !pl_WriteTextFile(kAddressFile, text);
+    g_addresses_changed = !sys_MayReplace(kAddressFile) || !pl_WriteTextFile(kAddressFile, text);
+    if (g_addresses_changed)
+        sys_ReportError("%s: cannot be written. Who was barred may come again after a restart.", kAddressFile);
 }
 
 void server_LoadPcidBans() {
     g_machines.clear();
     if (!NetGame.IsNetworkHost()) return;
     if (!pl_FileInfo(kMachineFile)) pl_WriteTextFile(kMachineFile, "");
-    ParseASCIIStdFile(kMachineFile, [](const ParseTokens* line, int) {
+    const int result = ParseASCIIStdFile(kMachineFile, [](const ParseTokens* line, int) {
         if (line) g_machines.emplace_back(line->Word(0));
         return 0;
     });
+    if (result == kParseMissing) sys_SetFileAside(kMachineFile, {});
 }
 
 bool server_IsBarred(uint32_t ip, std::string_view machine_id) {

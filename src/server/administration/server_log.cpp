@@ -15,8 +15,8 @@ constexpr size_t kLongest = 1024 * 1024;
 size_t g_written = kLongest;  // since it was begun anew
 
 void BeginAnew() {
-    if (const auto earlier = pl_ReadTextFile(kLogFile)) pl_WriteTextFile(kEarlierLog, *earlier);
-    pl_Delete(kLogFile);
+    const auto earlier = pl_ReadTextFile(kLogFile);
+    if (!earlier || pl_WriteTextFile(kEarlierLog, *earlier)) pl_Delete(kLogFile);
     g_written = 0;
 }
 
@@ -26,6 +26,7 @@ void server_Log(std::string_view event) {
     if (!NetGame.IsDedicated()) return;
     if (g_written >= kLongest) BeginAnew();
     const std::string line = sys_StampedLine(event);
+    const bool is_kept = pl_AppendTextFile(kLogFile, line);
+    if (!is_kept && g_written == 0) sys_ReportError("%s: cannot be written, so nothing is noted there", kLogFile);
     g_written += line.size();
-    pl_AppendTextFile(kLogFile, line);
 }
