@@ -66,7 +66,9 @@ PLAY(ComingBack, TheFallenChoosesHisPlaceOnThePageAndWaitsThere) {
         server_FindPlayerByNumber(0)->soldier->hit_points = 0;
     });
     ASSERT_TRUE(player.WaitUntil([&] { return player.Soldier().flags.Has(DcbFlag::kDead); }, Seconds(2)));
-    player.Wait(Seconds(5));
+    player.Wait(Seconds(1));
+    EXPECT_EQ(Menu.browser->Update(), 0) << "a mouse pointer stands before his fall";
+    player.Wait(Seconds(4));
     player.Picture("fallen");
     const _ListWnd* places = menu_ListOf("DEATH", "SPAWNPOINTS_LIST");
     ASSERT_TRUE(menu_IsOpenInGame() && places);

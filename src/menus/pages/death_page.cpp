@@ -281,6 +281,11 @@ void Load() {
                           {"SPAWNPOINTS_LIST", kWndItemPressed, OnPlace}});
 }
 
+// With its outermost window, named like the screen, goes the mouse pointer.
+void ShowPage(bool shown) {
+    for (const char* window : {kScreen, "DEATH_SHROUD"}) menu_Show(kScreen, window, shown);
+}
+
 void Show() {
     Menu.keys_in_menu = true;
     menu_PrepareLeaveQuestion(kScreen);  // a new life may have come before his answer
@@ -289,8 +294,7 @@ void Show() {
     for (const char* window : {"STATIC_MEDIC_MSG1", "STATIC_CALLMEDIC_MSG", "STATIC_INSTRUCTIONS2_MSG",
                                "STATIC_LIST_TITLE", "SPAWNPOINTS_LIST", "MEDIC_BOX"})
         menu_Show(kScreen, window, !IsOutForGood());
-    menu_Show(kScreen, "DEATH_SHROUD", false);
-    menu_Show(kScreen, kScreen, false);  // nor is there a pointer while he sees himself fall
+    ShowPage(false);
     FrameMap();
     menu_Show(kScreen, "SWAP_TEAMS",
               NetGame.networked && NetGame.IsTeamGame() && !game_IsCoop(NetGame.game_type) && OwnTeam() != kNoTeam &&
@@ -334,8 +338,7 @@ void death_Update() {
     if (!page || (!ClientSession.respawn_wait && since_death <= kTicksToSeeHimselfFall)) return;
     const OverlayFlags& shown = OverlayState;
     const bool reads = shown.help || shown.help_map || shown.briefing || shown.goals;  // they lie below the page
-    menu_Show(kScreen, kScreen);
-    menu_Show(kScreen, "DEATH_SHROUD", !reads);
+    ShowPage(!reads);
     if (IsOutForGood()) {
         ShowEndOfHisGame();
     } else if (IsDead() || ClientSession.respawn_wait) {
