@@ -2,6 +2,7 @@
 #include "ai/path.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "ai/node_file.h"
@@ -16,6 +17,7 @@ namespace {
 constexpr int32_t kSearchReach = 10 * kFixOne;
 constexpr int32_t kSightLift = kFixOne / 4;
 constexpr int32_t kFarthestNode = 20 * kFixOne;  // a small graph must not draw soldiers from all over the map
+constexpr int32_t kFirstSteps = 5 * kFixOne;
 constexpr int kModes = 4;
 
 struct OpenEntry {
@@ -34,6 +36,7 @@ struct _AINode {
 
     uint32_t PopOpen();
     std::optional<std::vector<uint32_t>> GetPath(uint32_t start, uint32_t goal);
+    std::optional<uint32_t> NearestToSetOut(const DCB& walker, uint32_t start, FixVec3 to);
 };
 
 _AINode g_nodes;
@@ -82,6 +85,34 @@ std::optional<std::vector<uint32_t>> _AINode::GetPath(uint32_t start, uint32_t g
     return std::nullopt;
 }
 
+// No wall stands in the way of the first steps.
+bool CanSetOut(const DCB& walker, FixVec3 from, FixVec3 to) {
+    const FixVec3 hip = from + FixVec3{0, 0, kFixOne / 2};
+    return los_TraceObject({hip, &walker}, {hip + math_AlongYaw(math_Bearing(to - from), kFirstSteps)}, kSightLift,
+                           true);
+}
+
+// Of those that can be reached from the start.
+std::optional<uint32_t> _AINode::NearestToSetOut(const DCB& walker, uint32_t start, FixVec3 to) {
+    stamps.resize(graph.positions.size());
+    stamps[start] = ++search;
+    std::optional<uint32_t> nearest;
+    int32_t least = INT32_MAX;
+    for (std::vector<uint32_t> waiting = {start}; !waiting.empty();) {
+        const uint32_t node = waiting.back();
+        waiting.pop_back();
+        const FixVec3 place = graph.positions[node];
+        if (const int32_t distance = math_Distance(place, to); distance < least && CanSetOut(walker, place, to)) {
+            least = distance;
+            nearest = node;
+        }
+        for (const uint32_t next : graph.LinksOf(node)) {
+            if (std::exchange(stamps[next], search) != search) waiting.push_back(next);
+        }
+    }
+    return nearest;
+}
+
 // The smallest part of the tree that holds all within reach of the point.
 uint16_t BranchAround(FixVec3 point) {
     for (uint16_t index = 0;;) {
@@ -119,10 +150,21 @@ PathResult _AIPath::FindPath(FixVec3 from, FixVec3 to, uint8_t mask, int mode) {
     if (g_nodes.graph.tree.empty()) return PathResult::kNoGraph;
     const std::optional<uint32_t> first = NodeInSightOf(from, mask);
     const std::optional<uint32_t> last = first ? NodeInSightOf(to, mask) : std::nullopt;
-    const auto chain = last && mode >= 0 && mode < kModes ? g_nodes.GetPath(*first, *last) : std::nullopt;
-    if (!chain) return PathResult::kNoWay;
+    return last && mode >= 0 && mode < kModes ? Take(*first, *last) : PathResult::kNoWay;
+}
 
-    start = g_nodes.graph.positions[*first];
+PathResult _AIPath::FindWayOut(const DCB& walker, FixVec3 from, FixVec3 to, uint8_t mask) {
+    count = current = 0;
+    if (g_nodes.graph.tree.empty()) return PathResult::kNoGraph;
+    const std::optional<uint32_t> first = NodeInSightOf(from, mask);
+    const std::optional<uint32_t> last = first ? g_nodes.NearestToSetOut(walker, *first, to) : std::nullopt;
+    return last ? Take(*first, *last) : PathResult::kNoWay;
+}
+
+PathResult _AIPath::Take(uint32_t first, uint32_t last) {
+    const auto chain = g_nodes.GetPath(first, last);
+    if (!chain) return PathResult::kNoWay;
+    start = g_nodes.graph.positions[first];
     count = static_cast<int32_t>(std::min(chain->size(), nodes.size()));
     std::copy_n(chain->begin(), count, nodes.begin());
     return PathResult::kFound;

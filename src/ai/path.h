@@ -13,6 +13,8 @@
 
 #include "core/types.h"
 
+struct DCB;
+
 inline constexpr int kMaxPathNodes = 50;
 
 enum class PathResult { kFound, kNoGraph, kNoWay };
@@ -29,8 +31,14 @@ struct _AIPath {
     // unless kFound, and also when both are one node. Modes are 0 to 3, and all search alike.
     PathResult FindPath(FixVec3 from, FixVec3 to, uint8_t mask, int mode = 0);
 
+    // The same out of the building that he is in: to the node from which he can set out for `to`, however far that is.
+    PathResult FindWayOut(const DCB& walker, FixVec3 from, FixVec3 to, uint8_t mask);
+
     // Nothing when the path is empty or walked.
     std::optional<FixVec3> GetCurrentNodePos() const;
+
+private:
+    PathResult Take(uint32_t first, uint32_t last);
 };
 
 // Reads the node file that goes with that mission file, if there is one. False, after a report, when it is damaged;

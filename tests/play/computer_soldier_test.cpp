@@ -94,7 +94,9 @@ start 276 -652
 place House 264 -650 heading 90 key 9
 way 258 -650, 259.5 -655.5, 268.5 -655.5, 269.5 -650, 266.6 -650 above 0.3, 264 -650 above 0.3
 route home once 264 -650 radius 1 above 0.3
-place "Guard Rifleman" 254 -650 heading 90 side 1 key 1 route home)");
+route away once 264 -600
+place "Guard Rifleman" 254 -650 heading 90 side 1 key 1 route home
+place "Guard Rifleman" 264 -650 above 0.3 side 1 key 2 route away)");
     const PersonDcb& guard = player.Trooper(1);
     EXPECT_TRUE(player.WaitUntilAt(guard, Metres(264, -655.5), 1.5, 15));
     EXPECT_TRUE(player.WaitUntilAt(guard, Metres(266.8, -650), 0.7, 15));
@@ -103,6 +105,7 @@ place "Guard Rifleman" 254 -650 heading 90 side 1 key 1 route home)");
     player.Wait(Seconds(1));
     EXPECT_EQ(guard.parent, dcb_FindByKey(9));
     EXPECT_NE(guard.interior_refs[0], 0u);
+    EXPECT_TRUE(player.WaitUntilAt(player.Trooper(2), Metres(264, -600), 3, 30)) << "no node lies near his goal";
 }
 
 PLAY(ComputerSoldier, MansAGunWhenOrderedAndFiresIt) {

@@ -35,7 +35,10 @@ bool IsWayClear(const PersonDcb& soldier, FixVec3 from, FixVec3 to, int32_t room
 
 FixVec3 NextOnThePath(const PersonDcb& soldier, FixVec3 start, FixVec3 goal) {
     _AIPath path = {};
-    if (path.FindPath(start, goal, kAnyNode) != PathResult::kFound) return goal;
+    const bool found =
+        path.FindPath(start, goal, kAnyNode) == PathResult::kFound ||
+        (soldier.interior_refs[0] != 0 && path.FindWayOut(soldier, start, goal, kAnyNode) == PathResult::kFound);
+    if (!found) return goal;
     const std::optional<FixVec3> node = path.GetCurrentNodePos();
     if (node && math_FlatLength(*node - start) < kReached) ++path.current;
     const FixVec3 next = path.GetCurrentNodePos().value_or(goal);
