@@ -10,6 +10,7 @@
 
 #include <cerrno>
 #include <cstring>
+#include <string>
 #include <vector>
 
 namespace {
@@ -38,18 +39,34 @@ bool Bind(int descriptor, PlAddress local) {
     return bind(descriptor, address.Raw(), address.size) == 0;
 }
 
+// Calls visit(card, address) for each IPv4 address of this machine.
+template <class Visit>
+void VisitAddresses(Visit visit) {
+    ifaddrs* all = nullptr;
+    if (getifaddrs(&all) != 0) return;
+    for (const ifaddrs* one = all; one != nullptr; one = one->ifa_next) {
+        if (one->ifa_addr != nullptr && one->ifa_addr->sa_family == AF_INET)
+            visit(*one, reinterpret_cast<const sockaddr_in*>(one->ifa_addr)->sin_addr);
+    }
+    freeifaddrs(all);
+}
+
 // This machine's addresses in the networks that take broadcasts.
 std::vector<in_addr> BroadcastingAddresses() {
     std::vector<in_addr> found;
-    ifaddrs* all = nullptr;
-    if (getifaddrs(&all) != 0) return found;
-    for (const ifaddrs* one = all; one != nullptr; one = one->ifa_next) {
-        const bool takes_broadcasts = (one->ifa_flags & IFF_UP) != 0 && (one->ifa_flags & IFF_BROADCAST) != 0;
-        if (takes_broadcasts && one->ifa_addr != nullptr && one->ifa_addr->sa_family == AF_INET)
-            found.push_back(reinterpret_cast<const sockaddr_in*>(one->ifa_addr)->sin_addr);
-    }
-    freeifaddrs(all);
+    VisitAddresses([&](const ifaddrs& card, in_addr address) {
+        if ((card.ifa_flags & IFF_UP) != 0 && (card.ifa_flags & IFF_BROADCAST) != 0) found.push_back(address);
+    });
     return found;
+}
+
+// The name of the network card that has this address. Empty when none has.
+std::string CardOf(uint32_t ip) {
+    std::string name;
+    VisitAddresses([&](const ifaddrs& card, in_addr address) {
+        if (ntohl(address.s_addr) == ip) name = card.ifa_name;
+    });
+    return name.substr(0, name.find(':'));  // a card's second address may be called "eth0:1"
 }
 
 bool SendFrom(in_addr source, int descriptor, SystemAddress to, std::span<const uint8_t> bytes) {
@@ -88,6 +105,13 @@ PlDatagramSocket PlDatagramSocket::OpenUdp(PlAddress local) {
     SetOption(udp.descriptor_, SO_BROADCAST, 1);
     SetOption(udp.descriptor_, SO_RCVBUF, kReceiveBufferBytes);
     return Bind(udp.descriptor_, local) ? std::move(udp) : PlDatagramSocket();
+}
+
+PlDatagramSocket PlDatagramSocket::OpenBroadcasts(PlAddress local) {
+    PlDatagramSocket udp(socket(AF_INET, SOCK_DGRAM | kNeverWaits, 0));
+    const std::string card = CardOf(local.ip);
+    setsockopt(udp.descriptor_, SOL_SOCKET, SO_BINDTODEVICE, card.data(), static_cast<socklen_t>(card.size()));
+    return Bind(udp.descriptor_, {kPlBroadcast, local.port}) ? std::move(udp) : PlDatagramSocket();
 }
 
 PlDatagramSocket PlDatagramSocket::OpenEcho() {

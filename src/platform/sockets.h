@@ -50,6 +50,9 @@ public:
     // UDP, broadcasts allowed. Not open when the port is taken.
     static PlDatagramSocket OpenUdp(PlAddress local);
 
+    // Hears what is sent to all machines in the network of that address, at its port.
+    static PlDatagramSocket OpenBroadcasts(PlAddress local);
+
     // ICMP echoes: the system fills in identifier and checksum. Not open where ordinary users may not ping.
     static PlDatagramSocket OpenEcho();
 

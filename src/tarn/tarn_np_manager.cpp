@@ -39,7 +39,7 @@ bool TarnNPManager::OpenSocket(std::span<const PlAddress> choices) {
             socket_ = std::make_shared<PlDatagramSocket>(std::move(socket));
             broadcasts_ = {};
             if (local.ip != 0 && local.ip != kPlLoopback)
-                broadcasts_ = PlDatagramSocket::OpenUdp({kPlBroadcast, socket_->LocalAddress().port});
+                broadcasts_ = PlDatagramSocket::OpenBroadcasts(socket_->LocalAddress());
             return true;
         }
     }
