@@ -39,9 +39,11 @@ constexpr size_t kMaxStartPageLength = 511;
 
 constexpr char kHelp[] =
     "/d             - Read resources form directory instead of pff.\n"
+    "/r             - Record demo (single player only)\n"
+    "/p filename    - Playback demo.\n"
     "/l             - Turn on error log.\n"
     "/s             - Turn on save scores mode.\n"
-    "/sys           - Get system information.\n"
+    "/vt\t\t\t- record tgas of playback./sys           - Get system information.\n"
     "/?             - Show this list.";
 
 bool g_num_lock_at_start = false;

@@ -25,8 +25,7 @@
 namespace {
 
 constexpr int kChatLineSize = 60;
-constexpr uint32_t kRepeatTicks = 1281, kShortRepeatTicks = 188;  // 20 and 3 seconds
-constexpr size_t kShortLine = 12;
+constexpr uint32_t kRepeatTicks = 1281;  // 20 seconds
 constexpr size_t kRememberedLines = 16;
 constexpr uint32_t kRestTicks = 8;  // so that the Enter which sends a line does not open the next
 
@@ -45,7 +44,6 @@ constexpr Channel kChannels[] = {
 
 struct SentLine {
     std::string text;
-    ChatChannel channel;
     uint32_t tick;
 };
 
@@ -78,7 +76,7 @@ bool MaySend(const char* text, ChatChannel channel) {
     if (!text || *text == '\0') return false;
     const bool needs_soldier = channel == ChatChannel::kLocal || channel == ChatChannel::kCrew;
     if (Spectator.on && (needs_soldier || !MissionRun.end_sequence)) return false;
-    if (con_ChatRepeatFilter(text, channel)) return true;
+    if (con_ChatRepeatFilter(text)) return true;
     msg_AddChatLine(text, kHudGrey);
     return false;
 }
@@ -167,17 +165,15 @@ std::string chat_ApplyCodes(std::string_view text) {
     return shown;
 }
 
-bool con_ChatRepeatFilter(std::string_view text, ChatChannel channel) {
+bool con_ChatRepeatFilter(std::string_view text) {
     text = text.substr(0, kChatLineSize - 1);
-    const auto earlier = std::ranges::find_if(
-        g_sent, [&](const SentLine& line) { return line.text == text && line.channel == channel; });
+    const auto earlier = std::ranges::find(g_sent, text, &SentLine::text);
     if (earlier != g_sent.end()) {
-        const uint32_t wait = text.size() <= kShortLine ? kShortRepeatTicks : kRepeatTicks;
-        if (SessionClock.all_ticks - earlier->tick < wait) return false;
+        if (SessionClock.all_ticks - earlier->tick < kRepeatTicks) return false;
         g_sent.erase(earlier);
     }
     if (g_sent.size() == kRememberedLines) g_sent.erase(g_sent.begin());
-    g_sent.push_back({std::string(text), channel, SessionClock.all_ticks});
+    g_sent.push_back({std::string(text), SessionClock.all_ticks});
     return true;
 }
 

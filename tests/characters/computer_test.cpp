@@ -13,7 +13,6 @@
 #include "terrain/sky/env_def.h"
 #include "tests/support/drill_ground.h"
 #include "weapons/local_player.h"
-#include "weapons/rounds.h"
 
 namespace {
 
@@ -116,15 +115,6 @@ TEST_F(Trooper, ABodyAlarmsHimAndHeLooksAtAFriend) {
 
     mate.hit_points = 0;
     EXPECT_TRUE(TickUntil([&] { return trooper.alert_count == 25; }, 800));
-}
-
-TEST_F(Trooper, AShotBehindHimIsHeardAndHeFindsWhoFiredIt) {
-    PersonDcb &trooper = PlaceTrooper(At(0, 0, 0)), &enemy = PlaceDummy(At(-55, 0, 0));
-    trooper.placement_rec->sight_range = 80 * kFixOne;
-    Tick(300);
-    ASSERT_EQ(trooper.placement_rec->lock_target, nullptr);
-    rounds_Fire({.loc = {At(-55, 0, 2), kQuarterTurn}, .shooter = &enemy, .ammo = enemy.ammo_main});
-    EXPECT_TRUE(TickUntil([&] { return trooper.placement_rec->lock_target == &enemy; }, 300));
 }
 
 TEST_F(Trooper, OnWatchHeTurnsHisBackToWallsAndFriends) {

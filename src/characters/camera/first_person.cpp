@@ -49,7 +49,7 @@ Placement EyeView(Placement view, const DCB& player) {
     }
     ChaseCamera.eye_reach = 0;
     view.pos += player.view_offset;
-    view.pitch += player.recoil;  // as the shots do
+    view.pitch += 2 * player.recoil;
     view.roll = (player.lean >> 2) + player.head_roll;
     view.pos = math_TransformPoint(math_MatFromPlacement(view), {-kEyeSetBack, 0, 0});
     return view;

@@ -32,10 +32,9 @@ constexpr int kLastHandWeaponCategory = 10;
 constexpr uint8_t kHelicopterUnit = 3, kFirstBoatUnit = 5, kLastBoatUnit = 8;
 constexpr int kHornSlot = SoundSlotNamed("SSAudio1");
 
-// A reload can wait.
 bool HasHandsFree(const DCB& rider) {
     return !rider.cur_slot || rider.cur_slot->state == kIdle || rider.cur_slot->state == kEmptyIdle ||
-           rider.cur_slot->state == kReload || rider.cur_slot->state == kOverheated;
+           rider.cur_slot->state == kOverheated;
 }
 
 // A gunner may let go of a gun that is running hot in his hands, and of an empty one.

@@ -14,10 +14,12 @@
 #include "session/screens/game_fonts.h"
 #include "session/session.h"
 #include "weapons/local_player.h"
-#include "weapons/player/trigger.h"
-#include "weapons/rounds.h"
 
 namespace {
+
+// A throw is at full strength at first; held longer, it builds up again from nothing.
+constexpr int32_t kQuickThrowTicks = 31;
+constexpr double kPowerPerTick = 0.010752688;
 
 constexpr int32_t kHeightUnit = 21501;  // about a foot
 constexpr int32_t kGaugeTop = 500, kGaugeStep = 100;
@@ -76,7 +78,7 @@ void hud_DrawPowerBar() {
     if (!inv_CanUse(*HudContext.slot, *HudContext.object)) return;
 
     const int32_t held = static_cast<int32_t>(gameTick) - LocalPlayer.fire_hold_tick;
-    const double power = player_ThrowPower(held) / double{kFullThrow};
+    const double power = held < kQuickThrowTicks ? 1 : std::min((held - kQuickThrowTicks) * kPowerPerTick, 1.0);
     const GPoint at = hud_ScaleXY({HudPos.power.x, HudPos.power.y});
     const GPoint size = hud_ScaleXY({HudPos.power.width, HudPos.power.height});
     const int32_t length = math_MulFixRound(size.x, math_FloatToFix(power));

@@ -16,7 +16,6 @@ constexpr int kSectorReach = 5;  // to each side of the eye's
 constexpr float kVerticalFovShare = 0.8333333f;
 constexpr float kDistancePerSize = 0.7f;  // a patch is fine enough from this many of its sizes away
 constexpr float kFullDetailReach = 16;    // nearer than this all distances count as 0
-constexpr float kFineStripsFrom = 0.8f;   // the level-of-detail scale of the usual settings
 constexpr int kFirstFoliageDepth = 3;
 constexpr int kFirstDepthLeftWhole = 3;  // larger nodes are split when much of them lies beside the view
 constexpr float kNoHeight = 1 << 30;
@@ -122,9 +121,7 @@ private:
         heights_ = {std::min(heights_.lowest, box.low.y), std::max(heights_.highest, box.high.y)};
         if (!choice_ || choice_->patches.size() == kMaxSelectedPatches) return;
 
-        // With less detail a patch gives way to a larger one sooner, and has to be coarse by then.
-        const float sooner = lod_scale_ < kFineStripsFrom ? lod_scale_ : 1;
-        const float morph_start = static_cast<float>(node.size) * kDistancePerSize * sooner;
+        const float morph_start = static_cast<float>(node.size) * kDistancePerSize;
         const int step = math_Trunc((lod_distance - morph_start) / morph_start * kMorphSteps);
         choice_->patches.push_back(Describe(node, box, distance, std::clamp(step, 0, kMorphSteps - 1)));
 

@@ -30,7 +30,6 @@ namespace {
 
 constexpr uint32_t kInsetAimSteps = 7;
 constexpr uint32_t kRaiseSteps = 31;
-constexpr float kLoweredBy = 0.3f * kFixOne;                             // just out of the picture
 constexpr int32_t kScopeTips = 4, kMortarTips = 2, kDesignatorTips = 2;  // how often each is shown in a run
 constexpr int32_t kJitterReach = 8 * kRotOne;
 
@@ -124,7 +123,7 @@ void player_StartGunRaise(bool raise) {
     InvSlot* slot = player_HeldSlot();
     if (!slot) return;
     const WeaponDef& weapon = *slot->weapon;
-    const GunPose lowered = {.position = weapon.pos.position - Vec3{0, 0, kLoweredBy}};
+    const GunPose lowered = {.position = weapon.pos.position - Vec3{0, 0, kFixOne}};
     if (raise) {
         pose_StartTransition(weapon.pos2, RaiseTransition, weapon.Has(kEmplaced) ? 1 : kRaiseSteps, lowered);
     } else {

@@ -24,7 +24,7 @@ namespace {
 
 constexpr int32_t kLongestTap = 30;
 constexpr float kPowerPerTick = 0.010752688f;
-constexpr float kWeakestThrow = 0.5f;  // a live grenade must not land at his feet
+constexpr float kWeakestThrow = 0.1f;
 constexpr int32_t kActionThrow = 150;  // does nothing when it comes again
 constexpr int32_t kFiringFaceTicks = 15;
 

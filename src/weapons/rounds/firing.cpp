@@ -4,7 +4,6 @@
 #include <bit>
 #include <numbers>
 
-#include "characters/computer/hearing.h"
 #include "code/items/itemdef.h"
 #include "code/weapons/placed_charges.h"
 #include "code/weapons/weapondef.h"
@@ -77,10 +76,8 @@ void Kick(DCB* shooter, const AMMODEF& ammo) {
     shooter->recoil += shooter->flags.Has(DcbFlag::kWeaponRaised) ? math_MulFixRound(kick, kRecoilWhenRaised) : kick;
 }
 
-void MakeHeard(DCB* shooter, const AMMODEF& ammo) {
-    if (!shooter || ammo.flags.Has(AmmoFlag::kSilenced)) return;
-    shooter->flags.Set(DcbFlag::kHasFired);
-    trooper_HearNoise(shooter->loc.pos, shooter);
+void MarkAsHeard(DCB* shooter, const AMMODEF& ammo) {
+    if (shooter && !ammo.flags.Has(AmmoFlag::kSilenced)) shooter->flags.Set(DcbFlag::kHasFired);
 }
 
 bool CountTracer(const AMMODEF& ammo, const DCB* shooter) {
@@ -260,13 +257,13 @@ RoundSlot* rounds_Fire(const FireRequest& request) {
     rounds_PlayFlightSound(round);
     StartGlow(round, ammo.light_move);
 
-    MakeHeard(shooter, ammo);
+    MarkAsHeard(shooter, ammo);
     Kick(shooter, ammo);
     return &round;
 }
 
 RoundSlot* rounds_FirePellets(const Placement& muzzle, DCB* shooter, int ammo, int16_t attacker_id) {
-    MakeHeard(shooter, ammo_GetDef(ammo));
+    MarkAsHeard(shooter, ammo_GetDef(ammo));
     return FireSpread(muzzle, shooter, ammo, attacker_id, InCone);
 }
 

@@ -2,7 +2,6 @@
 //
 // The list of pending kill zones, and whom each of them reaches. What it does to them is in kill_zone_effects.cpp.
 #include "audio/positional.h"
-#include "characters/computer/hearing.h"
 #include "characters/hit_reaction.h"
 #include "code/avatars/charattr.h"
 #include "code/dcb_pool.h"
@@ -64,8 +63,6 @@ public:
         : impact_(impact), ammo_(*impact.ammo), radius_(radius), killer_(rounds_KillerBehind(impact.owner)) {}
 
     void Apply() {
-        const bool explodes = Is(KillZone::kStandard) || Is(KillZone::kRadiusBlast) || Is(KillZone::kC4);
-        if (explodes && ammo_.kz_damage > 0) trooper_HearNoise(Centre(), nullptr);
         if (!ammo_.flags.Has(AmmoFlag::kNoOItems)) ForEach(PoolId::kPeople, 2 * radius_, &Zone::ReachPerson);
         if (Is(KillZone::kKnife) || Is(KillZone::kMedic) || ammo_GetDamage(ammo_) == 0) return;
         if (!ammo_.flags.Has(AmmoFlag::kNoMItems)) ForEach(PoolId::kVehicles, radius_, &Zone::ReachMover);

@@ -55,7 +55,7 @@ TEST_F(Camera, LooksThroughHisEyesWithRecoilLeanAndPain) {
     soldier_.recoil = math_Degrees(1);
     soldier_.lean = math_Degrees(20);
     const Placement steady = Settled();
-    EXPECT_EQ(std::pair(steady.pitch, steady.roll), std::pair(math_Degrees(1), math_Degrees(5)));
+    EXPECT_EQ(std::pair(steady.pitch, steady.roll), std::pair(math_Degrees(2), math_Degrees(5)));
 
     LocalPlayer.hurt_level = 255;
     EnvDef.random_state = 0x2F3A5C71;

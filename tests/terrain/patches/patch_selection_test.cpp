@@ -135,11 +135,6 @@ TEST(PatchSelection, PatchesGrowWithTheirDistanceAndMorphOnTheWay) {
 
     polytrn_PrepareFrame(true);
     EXPECT_EQ(PatchesUnder(Metres(600, -544, 0)).at(0).place.Size(), 256) << "a scope keeps the distance finer";
-
-    const float usual = std::exchange(TerrainState.detail.lod_factor, 0.4f);
-    polytrn_PrepareFrame(false);
-    EXPECT_EQ(PatchesUnder(Metres(600, -544, 0)).at(0).morph_step, 15) << "less detail has coarser strips too";
-    TerrainState.detail.lod_factor = usual;
 }
 
 TEST(PatchSelection, WhereTheMapEndsTheGroundGoesOnFlatExceptInAMirror) {

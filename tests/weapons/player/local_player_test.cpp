@@ -158,7 +158,7 @@ TEST_F(Hands, HeLooksUpToEightyDegreesAndHalfAsFarLying) {
 }
 
 TEST_F(Hands, ATapThrowsHardestAndAHeldThrowGrows) {
-    for (const auto& [ticks, power] : {std::pair(20, 255), {31, 127}, {100, 189}, {124, 255}, {9999, 255}}) {
+    for (const auto& [ticks, power] : {std::pair(20, 255), {31, 25}, {60, 79}, {124, 255}, {9999, 255}}) {
         EXPECT_EQ(player_ThrowPower(ticks), power) << ticks;
     }
 }
