@@ -26,6 +26,7 @@
 #include "session/messages.h"
 #include "session/session.h"
 #include "settings/mission_list.h"
+#include "tarn/udp_link.h"
 #include "tests/support/network_game.h"
 #include "tests/support/seen_effects.h"
 #include "tests/support/storm.h"
@@ -361,6 +362,24 @@ PLAY(PlayingTogether, WhoPlaysFromFarAwayRunsAsFastAsTheOthersAndJumpsForThem) {
         return server_FindPlayerByNumber(1)->soldier->flags.Has(DcbFlag::kAirborne);
     };
     EXPECT_TRUE(player.WaitUntil([&] { return game.host.Do(is_in_the_air); }, Seconds(1)));
+}
+
+// What breaks without it: whoever aims at a runner misses him, the more so the longer his line is.
+PLAY(PlayingTogether, AGuestSeesARunnerWhereHisShotWillFindHim) {
+    const LineQuality far_away = {.delay_ms = 80};
+    GameOfTwo game({.mission = kArena, .line = &far_away});
+    ASSERT_TRUE(game.in) << net_ReportConnectError();
+    ASSERT_TRUE(game.player.AimAt(LookAtPlayer(0).pos));
+    game.host.Do([](ScriptedPlayer& there) {
+        there.Soldier().loc.yaw = 0;
+        there.Hold('W');
+    });
+    game.player.Wait(Seconds(2));
+    const Seen seen = LookAtPlayer(0), then = game.host.Do(kLookAtPlayer, 0);
+    game.player.Wait(Seconds(net_HostLink()->RoundTrip() / 2000.0));  // his shot's way to the host
+    const Seen hit = game.host.Do(kLookAtPlayer, 0);
+    EXPECT_GT(MetresApart(then, hit), 0.3) << "he does not run";
+    EXPECT_LT(MetresApart(seen, hit), 0.25);
 }
 
 PLAY(PlayingTogether, TheyHearOneAnotherButNoListedWord) {

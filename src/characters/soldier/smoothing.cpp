@@ -33,6 +33,11 @@ constexpr Spread kPlayerSpreads[] = {{0x3000, 6},  {0x4000, 7},   {0x5000, 8},  
                                      {0xE000, 14}, {0x10000, 16}, {INT32_MAX, 18}};
 constexpr Spread kTrooperSpreads[] = {{0x2000, 0}, {0x2AAA, 3}, {0x4000, 4}, {0x5555, 5}, {0x8000, 8}, {INT32_MAX, 16}};
 
+uint32_t RoundTripTicks() {
+    const TarnUdpLink* line = net_HostLink();
+    return line ? line->RoundTrip() / kTickMs : 0;
+}
+
 // Where this machine's own player has been, tick by tick.
 std::array<FixVec3, 128> g_own_places;
 size_t g_own_ticks = 0;
@@ -41,8 +46,7 @@ size_t g_own_ticks = 0;
 // held back for it, or whoever plays from far away would run slower than the others.
 FixVec3 NearestOwnPlace(FixVec3 told) {
     constexpr size_t kTicksUntilTheHostFollows = 20;
-    const TarnUdpLink* line = net_HostLink();
-    const size_t ticks = kTicksUntilTheHostFollows + (line ? line->RoundTrip() / kTickMs : 0);
+    const size_t ticks = kTicksUntilTheHostFollows + RoundTripTicks();
     const size_t known = std::min({ticks, g_own_ticks, g_own_places.size()});
     FixVec3 nearest = LocalPlayer.dcb->loc.pos;
     for (size_t ago = 1; ago <= known; ++ago) {
@@ -50,6 +54,19 @@ FixVec3 NearestOwnPlace(FixVec3 told) {
         if (math_Distance(place, told) < math_Distance(nearest, told)) nearest = place;
     }
     return nearest;
+}
+
+// Only the host's rounds hurt, and they fly once word of the shot has come to it. So a client shows the others where
+// they will be by then if they go on as they do, or whoever aims at a runner would miss him.
+FixVec3 WayUntilAShotArrives(const SoldierTick& tick) {
+    constexpr uint32_t kMostTicks = 16;  // who stops or turns has to come back from there
+    const PersonDcb& soldier = tick.soldier;
+    if (NetGame.is_host || player_IsLocal(soldier) || soldier_IsDead(soldier)) return {};
+    const auto ticks = static_cast<int32_t>(std::min(RoundTripTicks() + 1, kMostTicks));
+    const FixVec3 walk =
+        math_AlongYaw(soldier.net_yaw, tick.motion.x) + math_AlongYaw(soldier.net_yaw + kQuarterTurn, tick.motion.y);
+    const FixVec3 motion = soldier.flags.Has(DcbFlag::kAirborne) ? soldier.vel : walk;
+    return {ticks * motion.x, ticks * motion.y, 0};
 }
 
 int16_t TicksFor(std::span<const Spread> table, int32_t distance) {
@@ -95,9 +112,9 @@ void Leap(const SoldierTick& tick) {
 void PlanSteps(const SoldierTick& tick) {
     PersonDcb& soldier = tick.soldier;
     const FixVec3 from = player_IsLocal(soldier) ? NearestOwnPlace(soldier.net_target) : soldier.loc.pos;
-    const FixVec3 way = soldier.net_target - from;
-    if (math_Length(way) > kTooFarToSlide) return Leap(tick);
+    if (math_Distance(soldier.net_target, from) > kTooFarToSlide) return Leap(tick);
 
+    const FixVec3 way = soldier.net_target + WayUntilAShotArrives(tick) - from;
     const int16_t ticks = tick.of_player ? PlayerTicks(soldier, way) : TicksFor(kTrooperSpreads, math_Length(way));
     soldier.net_ticks = ticks;
     soldier.net_target = {StepOf(way.x, ticks), StepOf(way.y, ticks), StepOf(way.z, ticks)};
