@@ -19,6 +19,7 @@
 #include "server/host.h"
 #include "server/players.h"
 #include "server/targets.h"
+#include "weapons/hull_traces.h"
 #include "weapons/line_of_sight.h"
 #include "weapons/local_player.h"
 
@@ -343,7 +344,13 @@ void FollowMissedJump(PersonDcb& soldier, SrvPlayer& player) {
     const bool stands_higher = !soldier.controlled && !soldier.control_bits.Has(Control::kMoving) && way.z > kStep &&
                                way.z < kHighestJump && math_FlatLength(way) < kNear;
     if (!stands_higher) player.stood_level_at = gameTick;
-    if (gameTick - player.stood_level_at >= kTicksToLand) soldier.loc.pos = soldier.net_target;
+    if (gameTick - player.stood_level_at < kTicksToLand) return;
+    player.stood_level_at = gameTick;
+    const FixVec3 above = soldier.loc.pos + FixVec3{0, 0, way.z};
+    const int32_t floor = objhull_DropTest2(soldier, way, 2 * kFixOne);
+    const int32_t own_floor = objhull_DropTest2(soldier, {}, 2 * kFixOne);
+    const bool has_floor = math_Abs((floor - own_floor) - way.z) < kStep;
+    if (has_floor && objhull_RangeTest(above, &soldier, soldier.net_target).point == soldier.net_target) soldier.loc.pos = soldier.net_target;
 }
 
 // What his missiles may fly at: before him, and in plain sight when he begins to lock on it. A tank may show no more
