@@ -13,6 +13,7 @@
 #include "glib/glib.h"
 #include "platform/gfx/device.h"
 #include "platform/gfx/matrix.h"
+#include "render/context.h"
 
 namespace {
 
@@ -72,6 +73,20 @@ Argb LightAsColor(const EmitFrame& quad, float bump_scale) {
     return encode(quad.x) << 16 | encode(quad.y) << 8 | encode(quad.z);
 }
 
+// What covers the picture behind it by its own alpha fades as a whole: fog of any colour would leave a patch of that.
+Argb FadedByFog(Argb color, Vec3 place, const ParticleCamera& camera) {
+    const RenderContextState& fog = RenderContext;
+    if (fog.fog_end == 0) return color;  // none has been set yet
+    const Vec3 way = place - camera.position;
+    const float range = std::max(fog.fog_end - fog.fog_start, 0.001f);
+    const float clearness = fog.fog_density > 0 ? std::exp(-fog.fog_density * vec_Dot(way, camera.forward))
+                                                : (fog.fog_end - vec_Length(way)) / range;
+    const auto share = static_cast<Argb>(std::clamp(clearness, 0.0f, 1.0f) * 256);
+    Argb faded = 0;
+    for (const int shift : {0, 8, 16, 24}) faded |= ((color >> shift & 255) * share >> 8) << shift;
+    return faded;
+}
+
 // The batch
 
 void DrawRun(uint32_t first_vertex, uint32_t quads) {
@@ -105,6 +120,10 @@ void ptl_BuildQuad(const ParticleSystem& system, Particle& particle, const Parti
         diffuse = (shown.color & 0xFF000000) | LightAsColor(quad, system.def.bump_scale);
         specular |= shown.color;
     }
+
+    const PtlBlend blend = particle.graphic->blend;
+    if (blend == PtlBlend::kPremult || blend == PtlBlend::kAdditive)
+        diffuse = FadedByFog(diffuse, particle.position, camera);
 
     const PtlTexRef& picture = PictureOf(system, particle);
     const float left = picture.left + picture.inset, right = picture.right - picture.inset;
