@@ -92,6 +92,14 @@ Argb Grit(float x, float y, uint32_t seed) {
                 (clods + dust) * Rim(x, y));
 }
 
+// Drops of all sizes, in the spray that they tear into.
+Argb Drops(float x, float y, uint32_t seed) {
+    const float middle = Within(1.1f, x, y);
+    const float spray = 0.45f * middle * SmoothStep(-0.1f, 0.5f, FractalNoise(x * 4 + 9, y * 4 + 9, 4, seed + 8));
+    const float drops = Specks(x, y, 13, seed) * middle + Specks(x, y, 21, seed + 10) + Specks(x, y, 34, seed + 20);
+    return Grey(1, (0.9f * drops + spray) * Rim(x, y));
+}
+
 Argb Chip(float x, float y, uint32_t seed) {
     const float edge = std::max({std::abs(x + 0.3f * y) * 1.25f, std::abs(y - 0.2f * x), (x + y) * 0.95f});
     return Grey(x > y * 0.4f ? 1 : 0.62f, (0.55f + 0.15f * SmoothNoise(x * 2 + 9, y * 2 + 9, seed) - edge) * 12);
@@ -138,7 +146,7 @@ constexpr Recipe kPictures[] = {
     {"fire1", 128, Fire},   {"fire2", 128, Fire},   {"flash1", 128, Flash}, {"flash2", 128, Flash},
     {"jet1", 128, Jet},     {"jet2", 128, Jet},     {"grit", 256, Grit},    {"ring", 128, Ring},
     {"foam", 128, Foam},    {"glow", 64, Glow},     {"spark", 64, Spark},   {"haze", 64, Haze},
-    {"chip", 32, Chip},     {"leaf", 32, Leaf},     {"bubble", 32, Bubble},
+    {"chip", 32, Chip},     {"leaf", 32, Leaf},     {"bubble", 32, Bubble}, {"drops", 256, Drops},
 };
 // clang-format on
 

@@ -11,9 +11,9 @@ namespace {
 
 // The day's light brightens these by about a third.
 constexpr Vec3 kLushGrass = {62, 88, 42}, kDryGrass = {108, 112, 60}, kScrub = {44, 64, 38};
-constexpr Vec3 kHeath = {92, 84, 58}, kEarth = {108, 94, 70}, kPaved = {122, 121, 116};
+constexpr Vec3 kHeath = {92, 84, 58}, kEarth = {108, 94, 70}, kPaved = {99, 98, 94};
 constexpr Vec3 kDarkRock = {78, 76, 74}, kPaleRock = {124, 119, 108};
-constexpr Vec3 kDrySand = {172, 158, 120}, kWetSand = {122, 112, 86}, kSeaBed = {30, 58, 66};
+constexpr Vec3 kDrySand = {172, 158, 120}, kWetSand = {122, 112, 86}, kSeaBed = {30, 58, 66}, kFoam = {214, 222, 218};
 
 // The foliage map's values; "match" in isle1.trn names them.
 enum Plants : uint8_t { kNoPlants, kGrassOnly, kGrassAndBushes };
@@ -74,6 +74,9 @@ Cover CoverAt(const IslandShape& island, int x, int y) {
     color = Mix(color, kHeath, 0.75f * SmoothStep(32, 62, above_sea + 16 * broad + 10 * patchy));
     color = Mix(Mix(color, kScrub, 0.8f * cover.scrub), kEarth, cover.earth);
     color = Mix(color, Mix(kWetSand, kDrySand, SmoothStep(0.05f, 0.5f, above_sea)), cover.sand);
+    const float from_water = above_sea / std::max(relief.steepness, 0.05f);  // metres
+    const float foam = SmoothStep(1.6f, 0.4f, from_water + Noise(x, y, 5, 2, 4)) * SmoothStep(-5, -2, from_water);
+    color = Mix(color, kFoam, 0.6f * foam * cover.sand);
     color = Mix(color, Mix(kDarkRock, kPaleRock, SmoothStep(-0.6f, 0.6f, patchy + speckle / 2)), cover.rock);
     color = color * (1 + 0.07f * speckle * (1 - 0.7f * cover.sand) - 0.08f * std::clamp(relief.hollow, -1.0f, 1.5f));
     color = Mix(color, PavedAt(x, y), SmoothStep(2, 0, kQuay.DistanceTo(place)));  // the maps show no tiles

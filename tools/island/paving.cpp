@@ -16,7 +16,7 @@ constexpr int kCellPixels = 64;
 constexpr int kPixelsPerMetre = kCellPixels / kTileMetres;
 constexpr int kCellsPerRow = 8, kCellRows = 16;
 
-constexpr Vec3 kGravel = {126, 116, 98}, kWheelTrack = {146, 136, 116}, kConcrete = {128, 127, 121};
+constexpr Vec3 kGravel = {126, 116, 98}, kWheelTrack = {146, 136, 116}, kConcrete = {104, 103, 98};
 constexpr Vec3 kCoping = {150, 148, 140}, kWallStone = {112, 112, 110}, kSeaweed = {48, 60, 46};
 
 // The wall's tiles lie this far over the quay, so that they do not make stone of the water before it.
@@ -43,12 +43,14 @@ struct Paving {
     void AddTile(int column, int row, uint8_t cell) { tiles.push_back({column * kFixOne, -row * kFixOne, cell}); }
 };
 
-Argb ConcreteSlabs(int x, int y) {
-    constexpr int kSlab = 4 * kPixelsPerMetre;
-    const bool joint = x % kSlab == 0 || y % kSlab == 0;
-    const float stains = FractalNoise(static_cast<float>(x) / 16, static_cast<float>(y) / 16, 3, kIslandSeed, 4);
-    return ToArgb(kConcrete * (0.95f + 0.1f * WhiteNoise(x / kSlab, y / kSlab, kIslandSeed) + 0.05f * stains -
-                               (joint ? 0.16f : 0)));
+// Laid like bricks, two metres by one. `seed` tells the cells apart.
+Argb ConcreteSlabs(int x, int y, uint32_t seed) {
+    constexpr int kDeep = kPixelsPerMetre, kLong = 2 * kDeep;
+    const int row = y / kDeep, along = (x + row % 2 * kDeep) % kCellPixels;
+    const bool joint = along % kLong == 0 || y % kDeep == 0;
+    const float stains = FractalNoise(static_cast<float>(x) / 16, static_cast<float>(y) / 16, 3, seed, 4);
+    return ToArgb(kConcrete *
+                  (0.94f + 0.14f * WhiteNoise(along / kLong, row, seed) + 0.1f * stains - (joint ? 0.1f : 0)));
 }
 
 // Courses of dressed stone under a coping, overgrown from the water line down.
@@ -103,11 +105,13 @@ void PaveQuayWall(Paving& paving) {
 
 void PaveIsland(const Road& road, GameFiles& game) {
     Paving paving;
-    const uint8_t slabs = paving.AddCell("DAV_CEMENT", ConcreteSlabs);
+    constexpr int kSlabCells = 4;
+    for (uint32_t seed = kIslandSeed; seed < kIslandSeed + kSlabCells; ++seed)
+        paving.AddCell("DAV_CEMENT", [=](int x, int y) { return ConcreteSlabs(x, y, seed); });
     for (int row = 0; row < kMapSize; row += kTileMetres) {
         for (int column = 0; column < kMapSize; column += kTileMetres) {
             if (kQuay.DistanceTo(PlaceAt(column + kTileMetres / 2, row + kTileMetres / 2)) == 0) {
-                paving.AddTile(column, row, slabs);
+                paving.AddTile(column, row, static_cast<uint8_t>(kSlabCells * WhiteNoise(column, row, kIslandSeed)));
             } else {
                 PaveRoadTile(paving, road, column, row);
             }

@@ -73,8 +73,10 @@ void AddMachineGun(Level& level, int sides, const Paint& furniture) {
     const Mesh bipod = Tube({0.58f, 0.012f, 0.06f}, {0.38f, 0.034f, 0.03f}, 0.006f, 0.005f, 6).Smooth().BothSides();
     const Mesh front_sight = Plate(0.005f, {{0.65f, kBore}, {0.68f, kBore}, {0.672f, 0.122f}, {0.66f, 0.122f}}) +
                              Box({0.663f, -0.0018f, 0.12f}, {0.669f, 0.0018f, kSightLine});
-    const Mesh rear_sight = PeepSight({-0.05f, 0, kSightLine}, sides) +
-                            Plate(0.007f, {{-0.06f, 0.095f}, {-0.035f, 0.095f}, {-0.046f, 0.131f}, {-0.05f, 0.131f}});
+    // Its ring stands on two legs: a plate would be a black slab in the middle of his view.
+    const Mesh leg = Plate(0.0012f, {{-0.06f, 0.095f}, {-0.035f, 0.095f}, {-0.046f, 0.133f}, {-0.05f, 0.133f}});
+    const Mesh rear_sight = PeepSight({-0.05f, 0, kSightLine}, sides) + leg.Moved({0, 0.0062f, 0}).BothSides() +
+                            Box({-0.062f, -0.0095f, 0.095f}, {-0.033f, 0.0095f, 0.102f});
     level.Add(kGunMetal, receiver + AlongBore(0.5f, 0.72f, 0.012f, sides) + Trigger());
     level.Add(kGunMetal, cover, kViewCover);
     level.Add(kIron, AlongBore(0.26f, 0.5f, 0.022f, sides) + bipod);
@@ -206,9 +208,9 @@ void AddGrenade(Level& level, int sides) {
 }
 
 void AddMedicKit(Level& level, int sides) {
-    const Mesh stripe = Box({0.046f, 0.01f, -0.064f}, {0.114f, 0.04f, 0.084f});
     level.Add(kDarkOlive, BevelledBox({0.05f, -0.06f, -0.06f}, {0.11f, 0.14f, 0.08f}, 0.012f));
-    level.Add(kWhite, stripe + stripe.Moved({0, 0.04f, 0}));
+    level.Add(kWhite, Box({0.048f, 0.026f, -0.034f}, {0.112f, 0.054f, 0.054f}) +  // a cross, on both sides
+                          Box({0.048f, -0.004f, -0.004f}, {0.112f, 0.084f, 0.024f}));
     level.Add(kRubber, Rod({{0.05f, 0, 0.04f}, {0, 0, 0.03f}, {0, 0, -0.04f}, {0.05f, 0, -0.05f}}, 0.007f, sides));
 }
 

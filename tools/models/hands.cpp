@@ -82,7 +82,7 @@ Mesh Thumb(ThumbPlace place, int sides) {
     constexpr Joints kRoundGrip = {
         {kRoot, {-0.036f, 0.01f, 0.024f}, {-0.008f, 0.024f, 0.033f}, {0.012f, 0.025f, 0.034f}}};
     constexpr Joints kAlongWeapon = {
-        {kRoot, {-0.052f, 0, 0.021f}, {-0.047f, 0.015f, 0.043f}, {-0.039f, 0.026f, 0.062f}}};
+        {kRoot, {-0.0434f, 0.0066f, 0.003f}, {-0.028f, 0.0245f, 0.016f}, {-0.0184f, 0.0309f, 0.0364f}}};
     return Finger(place == ThumbPlace::kRoundGrip ? kRoundGrip : kAlongWeapon, 0.0125f, sides, 1.6f);
 }
 

@@ -89,7 +89,10 @@ void AddHelmet(Level& level, const Kit& kit) {
         goggles.push_back({0.006f + 0.112f * way.x, 0.1f * way.y, 0.773f + 0.022f * way.x});
     }
     const Ring chin_strap = {{0, 0.082f, 0.735f}, {0.025f, 0.066f, 0.645f}, {0.06f, 0.03f, 0.603f}, {0.065f, 0, 0.6f}};
-    level.Add(kRubber, Rod(goggles, 0.017f, 6).Smooth().BothSides(), kPartHead);
+    const Mesh frame = Ellipsoid({0.117f, 0.031f, 0.796f}, {0.016f, 0.034f, 0.022f}, 10);
+    const Mesh lens = Ellipsoid({0.124f, 0.031f, 0.797f}, {0.014f, 0.027f, 0.016f}, 10);
+    level.Add(kRubber, (Rod(goggles, 0.009f, 4).Smooth() + frame).BothSides(), kPartHead);
+    level.Add(kGlass, lens.BothSides(), kPartHead);
     level.Add(kit.webbing, Rod(chin_strap, 0.007f, 4).BothSides(), kPartHead);
 }
 

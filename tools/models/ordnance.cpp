@@ -112,7 +112,7 @@ void AddFlare(Level& level, int sides) {
     level.Add(kWhite, Upright({0, 0, 0.13f}, 0.03f, 0.018f, sides));
 }
 
-void AddStone(Level& level, int) { level.Add(kIron, Ellipsoid({}, {0.042f, 0.034f, 0.038f}, 7).Roughened(0.005f, 3)); }
+void AddStone(Level& level, int) { level.Add(kKhaki, Ellipsoid({}, {0.042f, 0.034f, 0.038f}, 7).Roughened(0.005f, 3)); }
 
 void AddSatchel(Level& level, int sides) { AddAt(level, {0.09f, 0.1f, -0.04f}, SatchelShape, sides); }
 void AddClaymore(Level& level, int sides) { AddAt(level, {0.03f, 0.1f, -0.11f}, ClaymoreShape, sides); }

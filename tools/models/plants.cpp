@@ -180,6 +180,18 @@ ModelPlan Stump() {
     return stump;
 }
 
+// It lies half in the ground.
+ModelPlan Boulder() {
+    ModelPlan boulder("boulder", "tree");
+    const auto stone = [](int sides) { return Ellipsoid({0, 0, 0.6f}, {1.3f, 0.9f, 0.8f}, sides); };
+    for (Level& level : boulder.AddLevels({30, 6, 0})) {
+        const int sides = level.index == 0 ? 12 : level.index == 1 ? 8 : 5;
+        level.Add(kMossyRock, stone(sides).Roughened(0.24f, 4));
+    }
+    boulder.AddSolid(SurfaceKind::kStone, stone(6));
+    return boulder;
+}
+
 ModelPlan Grass() {
     return Tuft("grass", kGrassBlades, 2, 0.72f,
                 {{0.02f, 0.92f}, {0.92f, 0.92f}, {0.93f, 0.49f}, {0.79f, 0.08f}, {0.24f, 0.08f}, {0.02f, 0.53f}});

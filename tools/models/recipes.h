@@ -149,6 +149,7 @@ ModelPlan BrokenMineSign();
 
 // The terrain's foliage
 
+ModelPlan Boulder();
 ModelPlan Grass();
 ModelPlan Bush();
 

@@ -90,6 +90,7 @@ constexpr Recipe kRecipes[] = {
     LargeMineMarker,
     MineSign,
     BrokenMineSign,
+    Boulder,
     Grass,
     Bush,
     Sun,

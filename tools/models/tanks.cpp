@@ -1,6 +1,8 @@
 // tools/models/tanks.cpp
 //
 // One tank in two forms: the players' hull carries its turret as a gun of its own, the computer's is in one piece.
+#include <cmath>
+
 #include "tools/models/recipes.h"
 
 namespace models {
@@ -10,17 +12,34 @@ constexpr Vec3 kRing = {-0.3f, 0, 1.5f};
 constexpr Vec3 kTrunnion = {0.9f, 0, 0.4f};  // from the ring
 constexpr float kBarrel = 3.6f;
 
-void AddHull(ModelPlan& tank) {
+// Along the outline of a track, across its width.
+Mesh TrackLinks(const std::vector<Vec2>& outline) {
+    constexpr float kPitch = 0.17f;
+    Mesh links;
+    for (size_t i = 0; i < outline.size(); ++i) {
+        const Vec2 a = outline[i], b = outline[(i + 1) % outline.size()];
+        const float length = std::hypot(b.u - a.u, b.v - a.v), slope = std::atan2(b.v - a.v, b.u - a.u) * 57.3f;
+        const Mesh link = Box({0.02f, 1.08f, -0.035f}, {0.11f, 1.6f, 0.02f});
+        for (float along = 0; along < length - 0.1f; along += kPitch)
+            links += link.Moved({along, 0, 0}).Turned(Axis::kY, -slope).Moved({a.u, 0, a.v});
+    }
+    return links;
+}
+
+void AddHull(ModelPlan& tank, const Paint& paint) {
     const Mesh hull = Slab({{-2.9f, 0.45f}, {2.4f, 0.45f}, {3.15f, 1}, {2.9f, 1.1f}, {-3.1f, 1.1f}}, -1.1f, 1.1f);
     const Mesh deck = Slab({{-3.1f, 1.05f}, {3.05f, 1.05f}, {1.9f, 1.5f}, {-3, 1.5f}}, -1.62f, 1.62f);
-    const Mesh track =
-        Slab({{-2.4f, 0}, {2.3f, 0}, {3.05f, 0.6f}, {2.9f, 1.02f}, {-2.9f, 1.02f}, {-3.05f, 0.6f}}, 1.1f, 1.58f);
+    const std::vector<Vec2> outline = {{-2.4f, 0.03f}, {2.3f, 0.03f},   {3.05f, 0.6f},
+                                       {2.9f, 1.02f},  {-2.9f, 1.02f}, {-3.05f, 0.6f}};
+    const Mesh track = Slab(outline, 1.1f, 1.58f), headlamp = Tube({2.6f, 1.3f, 1.3f}, {2.75f, 1.3f, 1.3f}, 0.09f, 0.11f, 10);
     for (Level& level : tank.AddLevels({30, 0})) {
-        level.Add(kArmyPaint, hull + deck);
+        level.Add(paint, hull + deck);
         level.Add(kRubber, track.BothSides());
+        if (level.index == 0) level.Add(kGunMetal, TrackLinks(outline).BothSides());
         level.Add(kDarkOlive, Tube({1.45f, 0.9f, 1.5f}, {1.45f, 0.9f, 1.57f}, 0.36f, 0.33f, level.Sides(12)));
         for (float x = -2.85f; x < -1.9f; x += 0.2f) level.Add(kGunMetal, Box({x, -1, 1.5f}, {x + 0.1f, 1, 1.53f}));
-        level.Add(kWhite, Tube({2.6f, 1.3f, 1.3f}, {2.75f, 1.3f, 1.3f}, 0.1f, 0.09f, level.Sides(8)).BothSides());
+        level.Add(kDarkOlive, headlamp.BothSides());
+        level.Add(kWhite, Tube({2.74f, 1.3f, 1.3f}, {2.76f, 1.3f, 1.3f}, 0.09f, 0.09f, 10).BothSides());
     }
     tank.AddSolid(SurfaceKind::kMetal, Box({-3, -1.6f, 0}, {3, 1.6f, 1.05f}));
     tank.AddSolid(SurfaceKind::kMetal, deck);
@@ -47,13 +66,13 @@ Mesh TurretShell() {
     return Loft({Oval({-0.2f, 0, 0}, {1.45f, 1.2f, 0}, 8, 3), Oval({-0.3f, 0, 0.75f}, {1.15f, 0.9f, 0}, 8, 3)});
 }
 
-void AddTurret(ModelPlan& plan, Vec3 ring, int turret, int gun) {
+void AddTurret(ModelPlan& plan, const Paint& paint, Vec3 ring, int turret, int gun) {
     const auto tube = [&](float from, float to, float radius, int sides) {
         return Tube({from, 0, 0}, {to, 0, 0}, radius, radius, sides).Smooth().Moved(ring + kTrunnion);
     };
     for (Level& level : plan.levels) {
         const int sides = level.Sides(12);
-        level.Add(kArmyPaint, TurretShell().Moved(ring), turret);
+        level.Add(paint, TurretShell().Moved(ring), turret);
         level.Add(kDarkOlive, Tube({-0.4f, 0, 0.75f}, {-0.4f, 0, 0.88f}, 0.42f, 0.4f, sides).Moved(ring), turret);
         level.Add(kDarkOlive, tube(-0.1f, 0.55f, 0.26f, sides) + tube(1.7f, 2.2f, 0.14f, sides), gun);
         level.Add(kGunMetal, tube(0.5f, kBarrel, 0.09f, sides), gun);
@@ -65,7 +84,7 @@ void AddTurret(ModelPlan& plan, Vec3 ring, int turret, int gun) {
 
 ModelPlan TankHull() {
     ModelPlan tank("tankhull", "tank");
-    AddHull(tank);
+    AddHull(tank, kArmyPaint);
     AddRoadWheels(tank);
     tank.points.insert(tank.points.begin(), {{"drvrx01", {1.45f, 0.9f, 1.15f}},
                                              {"TURRET", kRing},
@@ -85,7 +104,7 @@ ModelPlan TankTurret() {
                                   .steered_by = "EWEAP_GUNYAW",
                                   .steer_degrees = -360});
     for (Level& level : plan.levels) level.Add(kGunMetal, Tube({}, {0, 0, 0.05f}, 1, 1, 8));
-    AddTurret(plan, {}, turret, gun);
+    AddTurret(plan, kArmyPaint, {}, turret, gun);
     plan.points = {{"UseGun", {-0.4f, 0, 0.55f}, {1, 0, 0}, turret},
                    {"CAMERA", kTrunnion + Vec3{0.1f, 0, 0.5f}, {1, 0, 0}, gun},
                    {"MUZZLE", kTrunnion + Vec3{kBarrel, 0, 0}, {1, 0, 0}, gun}};
@@ -95,7 +114,7 @@ ModelPlan TankTurret() {
 // The computer's angles count to the right and upwards.
 ModelPlan Tank() {
     ModelPlan tank("tank", "tank");
-    AddHull(tank);
+    AddHull(tank, kSlatePaint);
     const int turret = tank.AddPart({.pivot = kRing, .steered_by = "VEHICLE_GUNYAW", .steer_degrees = -360});
     const int gun = tank.AddPart({.parent = turret,
                                   .pivot = kRing + kTrunnion,
@@ -103,7 +122,7 @@ ModelPlan Tank() {
                                   .steered_by = "VEHICLE_GUNYAW",
                                   .roll_degrees = -360,
                                   .steer_degrees = -360});
-    AddTurret(tank, kRing, turret, gun);
+    AddTurret(tank, kSlatePaint, kRing, turret, gun);
     AddRoadWheels(tank);
     tank.points.push_back({"prim", kRing + kTrunnion + Vec3{kBarrel, 0, 0}, {1, 0, 0}, gun});
     return tank;

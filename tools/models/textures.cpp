@@ -81,6 +81,12 @@ Vec3 GloveCloth(float u, float v) {
     return ToRgb(0x6A624C) * ((0.8f + 0.23f * raised) * (1 + 0.1f * Mottle(u, v, 4, 151)));
 }
 
+// Blued steel, brushed along the barrel, and bare where it is scratched.
+Vec3 WornMetal(float u, float v) {
+    const Vec3 blued = ToRgb(kPalette[kGunMetal.swatch]) * (1 + 0.16f * Grain(u, v, 161) + 0.2f * Mottle(u, v, 4, 162));
+    return Mix(blued, ToRgb(0x8C9092), 0.4f * SmoothStep(0.5f, 0.75f, Grain(u, v, 163)));
+}
+
 Vec3 Planks(float u, float v) {
     const Block plank = BlockAt(u, v, 1, 6, 31);
     const Vec3 wood = Mix(ToRgb(0x8C7048), ToRgb(0xA88C60), plank.shade) * (1 + 0.14f * Grain(u, v, 32));
@@ -118,6 +124,12 @@ Picture Raised(Picture picture, float lowest, float highest) {
 Vec3 Bark(float u, float v) {
     return Mix(ToRgb(0x382C22), ToRgb(0x6E5A44),
                SmoothStep(-0.55f, 0.45f, Grain(v, u, 61) + 0.4f * Mottle(u, v, 8, 63)));
+}
+
+Vec3 MossyRock(float u, float v) {
+    const Vec3 rock =
+        Mix(ToRgb(0x605E58), ToRgb(0x908C82), SmoothStep(-0.6f, 0.6f, Mottle(u, v, 4, 171) + Mottle(u, v, 24, 172)));
+    return Mix(rock, ToRgb(0x4E5A34), 0.7f * SmoothStep(0.05f, 0.4f, Mottle(u, v, 6, 173)));
 }
 
 // Plants are painted stroke by stroke. Where nothing is painted the picture is clear, but has the plant's colour, so
@@ -302,7 +314,10 @@ std::vector<Texture> PaintTextures() {
         {kWoodlandCloth.texture, Camouflage(0x666C48, 0x8C8460, 0x44523A, 0x40362A)},
         {kSlateCloth.texture, Camouflage(0x6A7078, 0x92969A, 0x4A525C, 0x30343A)},
         {kArmyPaint.texture, Weathered(0x5C6644, 0x7C7254, 1)},
+        {kBurntPaint.texture, Weathered(0x2E2A28, 0x74482C, 2)},
+        {kSlatePaint.texture, Weathered(0x5A626C, 0x4A443C, 1.4f)},
         {kNavyPaint.texture, Weathered(0x7A868C, 0x6A6A62, 0.8f)},
+        {kWornMetal.texture, Opaque(128, WornMetal)},
         {kGloveCloth.texture, Opaque(128, GloveCloth)},
         {kRedPaint.texture, Weathered(0x9A3324, 0x50301E, 1.6f)},
         {kCanvas.texture, Weathered(0x8A8260, 0x6C6448, 1.2f)},
@@ -311,6 +326,7 @@ std::vector<Texture> PaintTextures() {
         {kStonework.texture, Raised(Opaque(128, Stonework), 20, 140)},
         {kConcrete.texture, Opaque(256, Concrete)},
         {kRoofTiles.texture, Raised(Opaque(128, RoofTiles), 20, 140)},
+        {kMossyRock.texture, Opaque(128, MossyRock)},
         {kBark.texture, Opaque(128, Bark)},
         {kWindowPane.texture, WindowPane()},
         {kFastBlades.texture, Sampled(64, FastBlade)},

@@ -100,6 +100,10 @@ ModelPlan FirstPersonWeapon(std::string_view name) {
         const int swatch = piece.paint.swatch;
         if (swatch == kGunMetal.swatch || swatch == kIron.swatch || swatch == kSteel.swatch)
             piece.paint.finish = Finish::kPolished;
+        if (swatch == kGunMetal.swatch) {
+            piece.paint = kWornMetal;
+            piece.mesh = piece.mesh.Tiled(kWornMetal.metres_per_repeat);
+        }
     }
     return plan;
 }

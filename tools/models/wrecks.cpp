@@ -26,10 +26,17 @@ ModelPlan BurntOut(const ModelPlan& whole, int loose_parts) {
     Level& level = wreck.AddLevels({0}).front();
     for (const Piece& piece : whole.levels[whole.levels.size() / 2].pieces) {
         if (IsPaintedWith(piece, kCanvas) || piece.paint.IsBlended()) continue;
-        const Paint& soot = piece.paint.swatch < 0 ? kLeather : kRubber;
+        const Paint& soot = piece.paint.swatch < 0 ? kBurntPaint : kRubber;
         level.Add(soot, piece.mesh.Roughened(kDent, 1), PieceOf(whole, piece.part, loose_parts));
     }
-    for (const Volume& volume : whole.volumes) wreck.AddSolid(SurfaceKind::kMetal, volume.shape);
+
+    // Its wheels have flown off: it lies on its belly, whose lowest parts dig in.
+    const float belly = level.OfPart(0).Extent().min.z + 0.15f;
+    for (const Volume& volume : whole.volumes) {
+        wreck.AddSolid(SurfaceKind::kMetal, volume.shape.WithEachCorner([&](Corner& corner) {
+            corner.position.z = std::max(corner.position.z, belly);
+        }));
+    }
     wreck.points = {whole.points.front()};
     return wreck;
 }

@@ -66,8 +66,8 @@ Bytes Cracks(int side, int rays, uint32_t seed) {
 
 // These two fill a triangle whose apex is at the top.
 Argb RainDrop(float x, float y) {
-    return ToArgb({205, 215, 228}, 255 * SmoothStep(0, 0.4f, y) * SmoothStep(0.55f * y, 0.15f * y, std::abs(x - 0.5f)) *
-                                       SmoothStep(1, 0.85f, y));
+    return ToArgb({214, 218, 222}, 230 * SmoothStep(0, 0.7f, y) * SmoothStep(0.3f * y, 0.08f * y, std::abs(x - 0.5f)) *
+                                       SmoothStep(1, 0.7f, y));
 }
 
 Argb SnowFlake(float x, float y) {

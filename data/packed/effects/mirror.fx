@@ -21,7 +21,7 @@ struct Seen {
     float4 light : COLOR0;
     float clearness : FOG;
     float2 uv : TEXCOORD0;
-    float3 mirrored : TEXCOORD1;  // where the eye's ray goes on to
+    float4 mirrored : TEXCOORD1;  // where the eye's ray goes on to, and how much of it comes back
 };
 
 Seen Stand(float4 place : POSITION, float3 normal : NORMAL, float2 uv : TEXCOORD0) {
@@ -33,13 +33,19 @@ Seen Stand(float4 place : POSITION, float3 normal : NORMAL, float2 uv : TEXCOORD
     seen.light = float4(LightAt(world, way) + sun, AlphaGenValue);
     seen.clearness = ClearnessAt(world, seen.place.w);
     seen.uv = uv;
-    seen.mirrored = reflect(world - CameraPos.xyz, way);
+    // What is seen aslant mirrors most; below the horizon and in the dark there is no sky to mirror.
+    float3 ray = normalize(world - CameraPos.xyz);
+    float3 back = reflect(ray, way);
+    float slant = 1 - abs(dot(ray, way));
+    float share = (0.25 + 0.75 * slant * slant) * saturate(0.6 + back.y);
+    seen.mirrored = float4(back, share * saturate(2 * seen.light.g));
     return seen;
 }
 
 float4 Shade(Seen seen) : COLOR {
     float3 paint = tex2D(Paint, seen.uv).rgb * seen.light.rgb * 2;
-    return float4(paint + texCUBE(Surroundings, seen.mirrored).rgb * ReflectColor.rgb, seen.light.a);
+    float3 sky = texCUBE(Surroundings, seen.mirrored.xyz).rgb * seen.mirrored.w;
+    return float4(paint + sky * ReflectColor.rgb, seen.light.a);
 }
 
 technique Mirror < int ttype = 0; bool usevs = true; bool useps = true; > {

@@ -37,12 +37,29 @@ void AddHeavyGun(SmallModel& post, int part, auto place) {
                        .Smooth()),
              part);
     post.Add(kGunMetal,
-             place(Box({0.56f, -0.004f, 0.06f}, {0.58f, 0.004f, 0.17f}) +
+             place(Box({0.56f, -0.004f, 0.06f}, {0.58f, 0.004f, 0.21f}) +
                    Box({-0.5f, 0.06f, 0.07f}, {-0.42f, 0.08f, 0.09f}).BothSides()),
              part);
+
+    // What the gunner looks along: the cover with its ribs and hinge, and a notch to aim over.
+    Mesh ribs = Box({-0.4f, 0.028f, 0.108f}, {0.08f, 0.04f, 0.12f}).BothSides() +
+                Tube({0.2f, -0.06f, 0.112f}, {0.2f, 0.06f, 0.112f}, 0.014f, 0.014f, 8).Smooth();
+    for (const float x : {-0.24f, -0.18f, -0.12f}) ribs = ribs + Box({x, -0.028f, 0.108f}, {x + 0.02f, 0.028f, 0.115f});
+    const Mesh notch = Box({-0.02f, -0.03f, 0.11f}, {-0.008f, 0.03f, 0.19f}) +
+                       Box({-0.02f, 0.012f, 0.19f}, {-0.008f, 0.03f, 0.215f}).BothSides();
+    post.Add(kRubber, place(ribs + notch), part);
+
+    // The belt comes out of the box in a bow.
+    for (int i = 0; i < 8; ++i) {
+        const Vec3 round = Vec3{-0.05f, 0.12f, 0.035f} + Turned({0, 0.065f, 0}, Axis::kX, 20.0f * i + 10);
+        post.Add(kAmber, place(Tube(round, round + Vec3{0.11f, 0, 0}, 0.01f, 0.006f, 6).Smooth()), part);
+    }
     post.Add(kDarkWood,
              place(Tube({-0.5f, 0.07f, -0.05f}, {-0.5f, 0.07f, 0.09f}, 0.018f, 0.018f, 8).Smooth().BothSides()), part);
-    post.Add(kOlive, place(BevelledBox({-0.08f, 0.075f, -0.14f}, {0.08f, 0.33f, 0.05f}, 0.01f)), part);
+    post.Add(kOlive,
+             place(BevelledBox({-0.08f, 0.075f, -0.14f}, {0.08f, 0.33f, 0.035f}, 0.01f) +
+                   BevelledBox({-0.088f, 0.2f, 0.01f}, {0.088f, 0.338f, 0.05f}, 0.01f)),  // its lid, half open
+             part);
 }
 
 // The gun's angles count to the right and downwards.
