@@ -18,7 +18,8 @@ Stance Stooping(const Arms& arms);  // as low as in kSneak
 Clip Breathing(const Stance& stance);
 Clip LookingAbout(const Stance& stance);
 Clip Gesture(int frames, Arms (*arms_at)(float time));  // standing
-Clip Firing(const Arms& aimed, std::initializer_list<int> shot_frames, AnimMarker shot = AnimMarker::kFireMain);
+Clip Firing(const Arms& aimed, std::initializer_list<int> shot_frames, AnimMarker shot = AnimMarker::kFireMain,
+            Stance (*posture)(const Arms&) = Standing);
 Clip Dazed(const Arms& at_ease);  // by a flash
 
 Clip Leaping(const Arms& arms);

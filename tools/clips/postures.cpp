@@ -92,7 +92,7 @@ Clip Gesture(int frames, Arms (*arms_at)(float)) {
     return Once(frames, [&](float time) { return Solve(Standing(arms_at(time))); });
 }
 
-Clip Firing(const Arms& aimed, std::initializer_list<int> shot_frames, AnimMarker shot) {
+Clip Firing(const Arms& aimed, std::initializer_list<int> shot_frames, AnimMarker shot, Stance (*posture)(const Arms&)) {
     constexpr int kFrames = 32;
     const auto pose_at = [&](float time) {
         float kick = 0;
@@ -100,7 +100,7 @@ Clip Firing(const Arms& aimed, std::initializer_list<int> shot_frames, AnimMarke
             const float since = time * kFrames - static_cast<float>(shot);
             if (since > 0) kick += std::exp((1 - since) * 0.5f);
         }
-        Stance stance = Standing(Shifted(aimed, {{-0.03f * kick, 0, 0}, Angles(0, 2.5f * kick)}));
+        Stance stance = posture(Shifted(aimed, {{-0.03f * kick, 0, 0}, Angles(0, 2.5f * kick)}));
         stance.chest = Angles(-2 * kick, 2 * kick) * stance.chest;
         return Solve(stance);
     };

@@ -82,7 +82,6 @@ void AddCommonMoves(MapWriter& map, const Carry& carry, Weapon weapon) {
     const Clip standing = Breathing(Standing(carry.ready));
     map.Add(kAnimReset, "stand", standing);
     map.Add(kAnimIdle2, "stand", standing);
-    map.Add(kAnimIdle3, "aim", Breathing(Standing(carry.aimed)));
     map.Add(kAnimIdleCrouch, "kneel", Breathing(Kneeling(carry.ready)));
     map.Add(kAnimIdleProne, "prone", Breathing(LyingProne(carry.aimed)));
     map.Add(kAnimJogForward, "jog", Walking(kJog, 0, carry.ready));
@@ -136,6 +135,7 @@ void AddPlayersMap(GameFiles& game) {
     const Carry carry = RifleCarry();
     AddCommonMoves(map, carry, Weapon::kPutAway);
     AddHolds(map);
+    map.Add(kAnimIdle3, "aim", Breathing(Standing(carry.aimed)));
     map.Add(kAnimIdle, "stand", Breathing(Standing(carry.ready)));
     for (int i = 0; const auto& [way, heading] : kWays) {
         map.Add(kAnimWalkForward + i, Named("walk", way), Walking(kWalk, heading, carry.ready));
@@ -158,15 +158,17 @@ void AddPistolForCloseRange(MapWriter& map) {
     for (const int32_t action : {kAnimAttack2, kAnimAttack3}) map.Add(action, "close", firing);
 }
 
-// He only ever walks forward, and carries his weapon at ease until something alarms him.
+// He only ever walks forward, and carries his weapon at ease until something alarms him. In a fight he kneels where he
+// stops; only at a post he stands, or he would shoot into the window's sill.
 void AddComputersMap(MapWriter& map, const Carry& carry, std::initializer_list<int> shot_frames) {
     AddCommonMoves(map, carry, shot_frames.size() > 0 ? Weapon::kKept : Weapon::kPutAway);
     const Clip at_ease = Breathing(Standing(carry.at_ease)), looking = LookingAbout(Standing(carry.at_ease)),
                firing = Firing(carry.aimed, shot_frames);
+    map.Add(kAnimIdle3, "kneel_aim", Breathing(Kneeling(carry.aimed)));
     map.Add(kAnimIdle, "at_ease", at_ease);
     map.Add(kAnimIdle, "look", looking);
     map.Add(kAnimWalkForward, "patrol", Walking(kWalk, 0, carry.at_ease));
-    map.Add(kAnimAttack, "attack", firing);
+    map.Add(kAnimAttack, "kneel_attack", Firing(carry.aimed, shot_frames, AnimMarker::kFireMain, Kneeling));
 
     // Without these no soldier keeps a post.
     map.Add(kAnimGuard, "at_ease", at_ease);
