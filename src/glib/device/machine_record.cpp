@@ -37,9 +37,12 @@ ClockReading ReadClocks() {
 }
 
 // The cycle counter runs at one rate whether the processor works or rests, so the time can be slept away.
+const ClockReading g_at_start = ReadClocks();
+
 uint64_t MeasureCpuSpeed() {
-    const ClockReading start = ReadClocks();
-    pl_Sleep(kMeasuringMs);
+    const ClockReading start = g_at_start;
+    const uint64_t passed_ms = (pl_PerfCounter() - start.time) * 1000 / kPerfFrequency;
+    if (passed_ms < kMeasuringMs) pl_Sleep(static_cast<uint32_t>(kMeasuringMs - passed_ms));
     const ClockReading end = ReadClocks();
     const double seconds = static_cast<double>(end.time - start.time) / kPerfFrequency;
     const double hz = static_cast<double>(end.cycles - start.cycles) / seconds;

@@ -10,6 +10,8 @@
 #include "hud/overlays/overlay.h"
 #include "menus/in_game_menu.h"
 #include "netgame/net_game.h"
+#include "platform/gfx/adapters.h"
+#include "platform/time.h"
 #include "server/administration/host_commands.h"
 #include "server/host.h"
 #include "server/players.h"
@@ -122,6 +124,12 @@ void DrawPlayers(std::span<const Column> columns) {
 }  // namespace
 
 void server_DrawScreen() {
+    if (!GLib::GetD3D()->Draws()) return;  // nobody could see it
+    // It holds text alone. Only a menu must follow the mouse.
+    static uint32_t last = 0;
+    const bool is_worked = menu_IsOpenInGame() || OverlayState.mission_prompt;
+    if (NetGame.IsDedicated() && !is_worked && pl_Ticks() - last < 250) return;
+    last = pl_Ticks();
     if (GLib::CheckDevice() != GERR_OK || GLib::BeginScene() != GERR_OK) return;
     GLib::SetClearColor(0);
     GLib::ClearRect(nullptr, GClear::ColorAndDepth);
