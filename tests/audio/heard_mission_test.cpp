@@ -37,7 +37,7 @@ PLAY(HeardMission, StepsShotsMusicAndTheRadioComeOutClean) {
     EXPECT_GT(listen(3), 30);  // the music
     music_SetVolume(0);
     listen(1.2);
-    EXPECT_LT(listen(0.5), 5);
+    EXPECT_THAT(listen(0.5), testing::AllOf(testing::Gt(10), testing::Lt(200)));  // wind and surf
 
     player.Hold('W');
     const double steps = listen(2);

@@ -7,6 +7,7 @@
 #include "terrain/query.h"
 #include "tests/support/mission_text.h"
 #include "tests/support/test_terrain.h"
+#include "tools/island/island.h"
 
 namespace {
 
@@ -47,7 +48,8 @@ TEST(MissionBuilder, RangeOneIsPackedAndItsThingsStandOnTheIsland) {
     ASSERT_GT(header.decoration_count, 200);
     for (int i = 0; i < header.decoration_count + header.marker_count + header.organic_count; ++i) {
         const MissionObjectRec record = in.Read<MissionObjectRec>();
-        const int32_t above = record.position.z - polytrn_GetHeightInterp(record.position.x, record.position.y);
+        const int32_t ground = polytrn_GetHeightInterp(record.position.x, record.position.y);
+        const int32_t above = record.position.z - std::max(ground, math_FloatToFix(kSeaLevel));
         if (record.type_id == kLocationMarkerId) continue;
         EXPECT_TRUE(std::abs(above) < 256 || std::abs(above + kFixOne / 4) < 256) << record.type_id << ": " << above;
     }
