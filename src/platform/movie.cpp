@@ -10,8 +10,6 @@ extern "C" {
 #include <libswscale/swscale.h>
 }
 
-#include <dlfcn.h>
-
 #include <deque>
 #include <string>
 #include <utility>
@@ -19,70 +17,6 @@ extern "C" {
 
 #include "platform/files.h"
 #include "platform/time.h"
-
-// The decoder brings a hundred libraries with it. They are opened with the first film, and a server never has one.
-namespace decoder {
-
-void* Open(const char* name) { return dlopen(name, RTLD_NOW | RTLD_GLOBAL); }
-
-#define FILM_FUNCTIONS(X) \
-    X(av_channel_layout_copy) \
-    X(av_channel_layout_default) \
-    X(av_channel_layout_uninit) \
-    X(av_dict_free) \
-    X(av_dict_set) \
-    X(av_frame_alloc) \
-    X(av_frame_free) \
-    X(av_log_set_level) \
-    X(av_find_best_stream) \
-    X(av_read_frame) \
-    X(av_seek_frame) \
-    X(avformat_close_input) \
-    X(avformat_find_stream_info) \
-    X(avformat_open_input) \
-    X(av_packet_alloc) \
-    X(av_packet_free) \
-    X(avcodec_alloc_context3) \
-    X(avcodec_flush_buffers) \
-    X(avcodec_free_context) \
-    X(avcodec_open2) \
-    X(avcodec_parameters_to_context) \
-    X(avcodec_receive_frame) \
-    X(avcodec_send_packet) \
-    X(swr_alloc_set_opts2) \
-    X(swr_convert) \
-    X(swr_free) \
-    X(swr_get_out_samples) \
-    X(swr_init) \
-    X(sws_freeContext) \
-    X(sws_getCachedContext) \
-    X(sws_scale)
-
-#define DECLARE(name) decltype(&::name) name = nullptr;
-FILM_FUNCTIONS(DECLARE)
-#undef DECLARE
-
-bool Load() {
-    static const bool loaded = [] {
-        const std::string versions[] = {
-            "libavutil.so." + std::to_string(LIBAVUTIL_VERSION_MAJOR),
-            "libavcodec.so." + std::to_string(LIBAVCODEC_VERSION_MAJOR),
-            "libavformat.so." + std::to_string(LIBAVFORMAT_VERSION_MAJOR),
-            "libswresample.so." + std::to_string(LIBSWRESAMPLE_VERSION_MAJOR),
-            "libswscale.so." + std::to_string(LIBSWSCALE_VERSION_MAJOR),
-        };
-        for (const std::string& library : versions)
-            if (!Open(library.c_str())) return false;
-        bool found = true;
-#define FIND(name) found &= (name = reinterpret_cast<decltype(name)>(dlsym(RTLD_DEFAULT, #name))) != nullptr;
-        FILM_FUNCTIONS(FIND)
-#undef FIND
-        return found;
-    }();
-    return loaded;
-}
-
-}  // namespace decoder
 
 namespace {
 
@@ -92,28 +26,28 @@ constexpr size_t kMostPackets = 1024;
 constexpr int kSoundRate = 44100;
 constexpr int kSoundChannels = 2;
 
-template <auto& Free>
+template <auto Free>
 struct FreeBy {
     template <class T>
     void operator()(T* object) const {
         Free(&object);
     }
 };
-using Packet = std::unique_ptr<AVPacket, FreeBy<decoder::av_packet_free>>;
-using Frame = std::unique_ptr<AVFrame, FreeBy<decoder::av_frame_free>>;
-using Codec = std::unique_ptr<AVCodecContext, FreeBy<decoder::avcodec_free_context>>;
-using Container = std::unique_ptr<AVFormatContext, FreeBy<decoder::avformat_close_input>>;
-using Resampler = std::unique_ptr<SwrContext, FreeBy<decoder::swr_free>>;
+using Packet = std::unique_ptr<AVPacket, FreeBy<av_packet_free>>;
+using Frame = std::unique_ptr<AVFrame, FreeBy<av_frame_free>>;
+using Codec = std::unique_ptr<AVCodecContext, FreeBy<avcodec_free_context>>;
+using Container = std::unique_ptr<AVFormatContext, FreeBy<avformat_close_input>>;
+using Resampler = std::unique_ptr<SwrContext, FreeBy<swr_free>>;
 
 Container OpenContainer(const std::string& path) {
     // A film must not lead to other files, or out into the network.
     AVDictionary* options = nullptr;
-    decoder::av_dict_set(&options, "protocol_whitelist", "file", 0);
+    av_dict_set(&options, "protocol_whitelist", "file", 0);
     AVFormatContext* context = nullptr;
-    const int result = decoder::avformat_open_input(&context, ("file:" + path).c_str(), nullptr, &options);
-    decoder::av_dict_free(&options);
+    const int result = avformat_open_input(&context, ("file:" + path).c_str(), nullptr, &options);
+    av_dict_free(&options);
     Container container(result == 0 ? context : nullptr);
-    if (container && decoder::avformat_find_stream_info(container.get(), nullptr) < 0) container.reset();
+    if (container && avformat_find_stream_info(container.get(), nullptr) < 0) container.reset();
     return container;
 }
 
@@ -126,11 +60,11 @@ struct Track {
 
 Track OpenTrack(AVFormatContext& container, AVMediaType type) {
     const AVCodec* decoder = nullptr;
-    const int stream = decoder::av_find_best_stream(&container, type, -1, -1, &decoder, 0);
+    const int stream = av_find_best_stream(&container, type, -1, -1, &decoder, 0);
     if (stream < 0 || !decoder) return {};
-    Track track = {stream, Codec(decoder::avcodec_alloc_context3(decoder))};
-    if (decoder::avcodec_parameters_to_context(track.codec.get(), container.streams[stream]->codecpar) < 0 ||
-        decoder::avcodec_open2(track.codec.get(), decoder, nullptr) < 0)
+    Track track = {stream, Codec(avcodec_alloc_context3(decoder))};
+    if (avcodec_parameters_to_context(track.codec.get(), container.streams[stream]->codecpar) < 0 ||
+        avcodec_open2(track.codec.get(), decoder, nullptr) < 0)
         return {};
     return track;
 }
@@ -143,16 +77,16 @@ public:
         if (codec.sample_rate <= 0) return false;
         AVChannelLayout stereo = AV_CHANNEL_LAYOUT_STEREO, source = {};
         if (codec.ch_layout.order == AV_CHANNEL_ORDER_UNSPEC) {
-            decoder::av_channel_layout_default(&source, codec.ch_layout.nb_channels);
+            av_channel_layout_default(&source, codec.ch_layout.nb_channels);
         } else {
-            decoder::av_channel_layout_copy(&source, &codec.ch_layout);
+            av_channel_layout_copy(&source, &codec.ch_layout);
         }
         SwrContext* context = nullptr;
-        decoder::swr_alloc_set_opts2(&context, &stereo, AV_SAMPLE_FMT_S16, kSoundRate, &source, codec.sample_fmt,
+        swr_alloc_set_opts2(&context, &stereo, AV_SAMPLE_FMT_S16, kSoundRate, &source, codec.sample_fmt,
                             codec.sample_rate, 0, nullptr);
         resampler_.reset(context);
-        decoder::av_channel_layout_uninit(&source);
-        if (!resampler_ || decoder::swr_init(resampler_.get()) < 0) return false;
+        av_channel_layout_uninit(&source);
+        if (!resampler_ || swr_init(resampler_.get()) < 0) return false;
 
         SDL_AudioSpec wanted = {};
         wanted.freq = kSoundRate;
@@ -168,9 +102,9 @@ public:
     }
 
     void Play(const AVFrame& frame) {
-        samples_.resize(size_t(decoder::swr_get_out_samples(resampler_.get(), frame.nb_samples)) * kSoundChannels);
+        samples_.resize(size_t(swr_get_out_samples(resampler_.get(), frame.nb_samples)) * kSoundChannels);
         auto* out = reinterpret_cast<uint8_t*>(samples_.data());
-        const int count = decoder::swr_convert(resampler_.get(), &out, samples_.size() / kSoundChannels,
+        const int count = swr_convert(resampler_.get(), &out, samples_.size() / kSoundChannels,
                                       const_cast<const uint8_t**>(frame.extended_data), frame.nb_samples);
         for (int16_t& value : samples_) value = static_cast<int16_t>(value * volume_ / 255);
         if (count > 0) SDL_QueueAudio(device_, samples_.data(), count * kSoundChannels * sizeof(int16_t));
@@ -192,7 +126,7 @@ struct PlMovie::Decoder {
     Track video, audio;
     std::unique_ptr<FilmSound> sound;
     SwsContext* scaler = nullptr;
-    Frame frame{decoder::av_frame_alloc()};
+    Frame frame{av_frame_alloc()};
     std::deque<Packet> waiting;  // of the pictures
     std::vector<uint32_t> pixels;
     PlSize size = {};
@@ -206,7 +140,7 @@ struct PlMovie::Decoder {
     bool at_end = false;     // of the file
     bool drained = false;
 
-    ~Decoder() { decoder::sws_freeContext(scaler); }
+    ~Decoder() { sws_freeContext(scaler); }
 
     bool Open(const std::string& path) {
         container = OpenContainer(path);
@@ -228,15 +162,15 @@ struct PlMovie::Decoder {
     }
 
     void PlaySound(const AVPacket& packet) {
-        if (!sound || decoder::avcodec_send_packet(audio.codec.get(), &packet) < 0) return;
-        const Frame heard(decoder::av_frame_alloc());
-        while (decoder::avcodec_receive_frame(audio.codec.get(), heard.get()) == 0) sound->Play(*heard);
+        if (!sound || avcodec_send_packet(audio.codec.get(), &packet) < 0) return;
+        const Frame heard(av_frame_alloc());
+        while (avcodec_receive_frame(audio.codec.get(), heard.get()) == 0) sound->Play(*heard);
     }
 
     void ReadAhead() {
         for (size_t read = 0; !at_end && waiting.size() < kFramesAhead && read < kMostPackets; ++read) {
-            Packet packet(decoder::av_packet_alloc());
-            if (decoder::av_read_frame(container.get(), packet.get()) < 0) {
+            Packet packet(av_packet_alloc());
+            if (av_read_frame(container.get(), packet.get()) < 0) {
                 at_end = true;
             } else if (packet->stream_index == video.stream) {
                 waiting.push_back(std::move(packet));
@@ -250,16 +184,16 @@ struct PlMovie::Decoder {
     bool DecodeNext() {
         has_frame = false;
         while (true) {
-            const int result = decoder::avcodec_receive_frame(video.codec.get(), frame.get());
+            const int result = avcodec_receive_frame(video.codec.get(), frame.get());
             if (result == 0) break;
             if (result != AVERROR(EAGAIN) || drained) return false;
             ReadAhead();
             if (waiting.empty()) {
                 if (!at_end) return false;  // all sound, and no picture
                 drained = true;
-                decoder::avcodec_send_packet(video.codec.get(), nullptr);
+                avcodec_send_packet(video.codec.get(), nullptr);
             } else {
-                decoder::avcodec_send_packet(video.codec.get(), waiting.front().get());
+                avcodec_send_packet(video.codec.get(), waiting.front().get());
                 waiting.pop_front();
             }
         }
@@ -274,12 +208,12 @@ struct PlMovie::Decoder {
 
     void Convert() {
         scaler =
-            decoder::sws_getCachedContext(scaler, frame->width, frame->height, static_cast<AVPixelFormat>(frame->format),
+            sws_getCachedContext(scaler, frame->width, frame->height, static_cast<AVPixelFormat>(frame->format),
                                  size.width, size.height, AV_PIX_FMT_BGRA, SWS_BILINEAR, nullptr, nullptr, nullptr);
         if (!scaler) return;
         uint8_t* const rows[] = {reinterpret_cast<uint8_t*>(pixels.data())};
         const int pitch[] = {size.width * 4};
-        decoder::sws_scale(scaler, frame->data, frame->linesize, 0, frame->height, rows, pitch);
+        sws_scale(scaler, frame->data, frame->linesize, 0, frame->height, rows, pitch);
     }
 };
 
@@ -287,9 +221,9 @@ PlMovie::PlMovie(std::unique_ptr<Decoder> decoder) : decoder_(std::move(decoder)
 PlMovie::~PlMovie() = default;
 
 std::unique_ptr<PlMovie> PlMovie::Open(std::string_view path, int volume) {
+    av_log_set_level(AV_LOG_QUIET);
     const std::string file = pl_ResolvePath(path);
-    if (!pl_FileInfo(file) || !decoder::Load()) return nullptr;
-    decoder::av_log_set_level(AV_LOG_QUIET);
+    if (!pl_FileInfo(file)) return nullptr;
     auto decoder = std::make_unique<Decoder>();
     decoder->volume = volume;
     if (!decoder->Open(file)) return nullptr;
@@ -317,9 +251,9 @@ std::span<const uint32_t> PlMovie::Pixels() const { return decoder_->pixels; }
 
 void PlMovie::Rewind() {
     Decoder& film = *decoder_;
-    decoder::av_seek_frame(film.container.get(), -1, 0, AVSEEK_FLAG_BACKWARD);
-    decoder::avcodec_flush_buffers(film.video.codec.get());
-    if (film.audio) decoder::avcodec_flush_buffers(film.audio.codec.get());
+    av_seek_frame(film.container.get(), -1, 0, AVSEEK_FLAG_BACKWARD);
+    avcodec_flush_buffers(film.video.codec.get());
+    if (film.audio) avcodec_flush_buffers(film.audio.codec.get());
     if (film.sound) film.sound->Clear();
     film.waiting.clear();
     film.at_end = film.drained = false;
