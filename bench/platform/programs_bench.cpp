@@ -5,8 +5,8 @@
 #include <benchmark/benchmark.h>
 
 #include "glib/device/program_list.h"
+#include "picture/frame_fx/frame_fx.h"
 #include "platform/gfx/device.h"
-#include "render/frame_fx/frame_fx.h"
 #include "tests/support/model_stage.h"
 
 namespace {

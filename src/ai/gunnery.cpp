@@ -6,8 +6,8 @@
 #include "code/objects/frames.h"
 #include "core/math/geometry.h"
 #include "core/math/math_float.h"
-#include "effects/control_drivers.h"
 #include "effects/object_effects.h"
+#include "render/models/control_drivers.h"
 #include "render/models/gpm_model.h"
 #include "weapons/target_sight.h"
 

@@ -20,7 +20,7 @@
 #include "mission/events/reinforcements.h"
 #include "mission/placement_rec.h"
 #include "netgame/net_game.h"
-#include "render/shadows/shadow.h"
+#include "picture/shadows/shadow.h"
 #include "render/view.h"
 #include "server/objects.h"
 #include "session/session.h"

@@ -1,6 +1,6 @@
 // effects/effect_graphics.h
 //
-// What the smaller effects keep on the graphics device while a level is loaded (render/video/level_graphics.h).
+// What the smaller effects keep on the graphics device while a level is loaded (picture/video/level_graphics.h).
 #pragma once
 
 // Scorch marks.

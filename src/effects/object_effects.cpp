@@ -9,10 +9,10 @@
 #include "code/objects/frames.h"
 #include "core/math/math.h"
 #include "core/math/math_float.h"
+#include "picture/scene/visibility.h"
 #include "render/lights/lights.h"
 #include "render/models/gpm_model.h"
 #include "render/models/sub_objects.h"
-#include "render/scene/visibility.h"
 
 namespace {
 

@@ -17,10 +17,10 @@
 #include "glib/materials/material.h"
 #include "hud/context.h"
 #include "hud/layout.h"
+#include "picture/scene/light_levels.h"
+#include "picture/scene/scene_lights.h"
 #include "render/context.h"
 #include "render/drawing/drawlist.h"
-#include "render/lights/light_levels.h"
-#include "render/lights/scene_lights.h"
 #include "render/models/gpm_model.h"
 #include "render/view.h"
 

@@ -21,7 +21,7 @@
 #include "hud/layout.h"
 #include "menus/menu.h"
 #include "menus/menu_states.h"
-#include "render/video/video.h"
+#include "picture/video/video.h"
 #include "session/game_text.h"
 #include "session/input/key_actions.h"
 #include "settings/game_cfg.h"

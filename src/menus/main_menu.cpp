@@ -23,7 +23,7 @@
 #include "menus/pages.h"
 #include "menus/player/character_preview.h"
 #include "menus/updater.h"
-#include "render/video/video.h"
+#include "picture/video/video.h"
 #include "server/administration/admin.h"
 #include "server/host.h"
 #include "session/game_text.h"

@@ -8,7 +8,7 @@
 #include "mission/debug/list_pages.h"
 #include "mission/debug/script_pages.h"
 #include "mission/events/events.h"
-#include "render/debug_page.h"
+#include "picture/debug_page.h"
 #include "session/screens/game_fonts.h"
 #include "terrain/debug_page.h"
 #include "weapons/collision/debug_page.h"

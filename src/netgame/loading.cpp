@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "loop/mission_start.h"
 #include "mission/areas.h"
 #include "mission/mission_header.h"
 #include "netgame/client.h"
@@ -14,7 +15,6 @@
 #include "netgame/online/service.h"
 #include "platform/time.h"
 #include "session/game_record.h"
-#include "session/loop/mission_start.h"
 #include "session/session.h"
 #include "session/session_info.h"
 #include "terrain/ground/tiles.h"

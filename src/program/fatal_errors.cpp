@@ -4,9 +4,9 @@
 #include <cstdlib>
 
 #include "core/sys.h"
+#include "picture/video/video.h"
 #include "platform/dialogs/box.h"
 #include "platform/window.h"
-#include "render/video/video.h"
 #include "session/input/mouse.h"
 
 namespace {

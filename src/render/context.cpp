@@ -10,9 +10,9 @@
 #include "glib/glib.h"
 #include "glib/materials/material.h"
 #include "glib/screen.h"
+#include "picture/video/video.h"
 #include "platform/gfx/device.h"
 #include "platform/gfx/matrix.h"
-#include "render/video/video.h"
 #include "settings/game_cfg.h"
 
 RenderContextState RenderContext;

@@ -2,7 +2,7 @@
 //
 // Saved games of a single-player mission. Each is a file in the working folder with a picture beside it, in one of the
 // ten slots that a player has for a mission. One is loaded by restarting its mission and laying the saved state over
-// it: game_RequestLoad (code/objects/load_request.h) asks for that. What a file holds is in session/saves/.
+// it: game_RequestLoad (code/objects/load_request.h) asks for that. What a file holds is in loop/saves/.
 #pragma once
 
 #include <cstdint>

@@ -14,7 +14,7 @@
 #include <cstdint>
 #include <string>
 
-#include "render/video/quality.h"
+#include "picture/video/quality.h"
 #include "session/game_record.h"
 
 // Ports are tried from `min` to `max` in steps of `delta`.

@@ -91,7 +91,7 @@ constexpr int collide_RoomOf(InteriorRef ref) { return static_cast<int>(ref >> 1
 
 // The rooms that a series of tests has found. Further ones than four only add their flags.
 struct Interiors {
-    uint32_t view_flags = 0;  // what cannot be seen from them, as in AreaViewFlags (render/scene/player_view.h)
+    uint32_t view_flags = 0;  // what cannot be seen from them, as in AreaViewFlags (picture/scene/player_view.h)
     std::array<InteriorRef, 4> refs = {};
     int count = 0;
 

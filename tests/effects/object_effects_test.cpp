@@ -5,8 +5,8 @@
 
 #include "core/math/geometry.h"
 #include "core/math/math_float.h"
-#include "effects/control_drivers.h"
 #include "render/lights/lights.h"
+#include "render/models/control_drivers.h"
 #include "render/models/gpm_model.h"
 #include "tests/support/island_view.h"
 

@@ -16,7 +16,7 @@
 #include "menus/player/character_preview.h"
 #include "menus/player/item_database.h"
 #include "menus/player/profile_page.h"
-#include "render/video/video.h"
+#include "picture/video/video.h"
 #include "session/game_flags.h"
 #include "session/game_text.h"
 #include "session/input/key_actions.h"

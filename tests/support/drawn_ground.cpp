@@ -2,10 +2,10 @@
 #include "tests/support/drawn_ground.h"
 
 #include "core/math/math_float.h"
+#include "picture/video/video.h"
 #include "platform/gfx/matrix.h"
 #include "render/context.h"
 #include "render/lights/lights.h"
-#include "render/video/video.h"
 #include "render/view.h"
 #include "terrain/draw.h"
 #include "terrain/ground/terrain_textures.h"

@@ -4,8 +4,8 @@
 // island with its sky and sea. The game's own frame draws it, for a player who is nothing but an eye; nothing ticks.
 #pragma once
 
+#include "picture/video/video.h"
 #include "platform/gfx/pictures/picture_codec.h"
-#include "render/video/video.h"
 #include "tests/support/glib_session.h"
 #include "tests/support/object_pools.h"
 #include "tests/support/test_terrain.h"

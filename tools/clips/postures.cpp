@@ -92,7 +92,8 @@ Clip Gesture(int frames, Arms (*arms_at)(float)) {
     return Once(frames, [&](float time) { return Solve(Standing(arms_at(time))); });
 }
 
-Clip Firing(const Arms& aimed, std::initializer_list<int> shot_frames, AnimMarker shot, Stance (*posture)(const Arms&)) {
+Clip Firing(const Arms& aimed, std::initializer_list<int> shot_frames, AnimMarker shot,
+            Stance (*posture)(const Arms&)) {
     constexpr int kFrames = 32;
     const auto pose_at = [&](float time) {
         float kick = 0;

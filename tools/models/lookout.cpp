@@ -21,8 +21,9 @@ ModelPlan Lookout() {
     const auto course = [](float from, float to, float out) {
         return Box({-kHalf - out, -kHalf - out, from}, {kHalf, kHalf + out, to});  // flush where the ladder is
     };
-    const Mesh coping = Box({-kHalf - 0.1f, -kHalf - 0.1f, kParapet}, {0.35f - kHalf, kHalf + 0.1f, kParapet + 0.1f}) +
-                        Box({0.35f - kHalf, kHalf - 0.35f, kParapet}, {kHalf, kHalf + 0.1f, kParapet + 0.1f}).BothSides();
+    const Mesh coping =
+        Box({-kHalf - 0.1f, -kHalf - 0.1f, kParapet}, {0.35f - kHalf, kHalf + 0.1f, kParapet + 0.1f}) +
+        Box({0.35f - kHalf, kHalf - 0.35f, kParapet}, {kHalf, kHalf + 0.1f, kParapet + 0.1f}).BothSides();
     const Mesh slit = Box({-kHalf - 0.01f, -0.11f, 0}, {-kHalf, 0.11f, 0.9f});
     const Mesh slits = slit + slit.Turned(Axis::kZ, 90) + slit.Turned(Axis::kZ, -90);
     for (Level& level : tower.AddLevels({30, 0})) {

@@ -29,9 +29,10 @@ Mesh TrackLinks(const std::vector<Vec2>& outline) {
 void AddHull(ModelPlan& tank, const Paint& paint) {
     const Mesh hull = Slab({{-2.9f, 0.45f}, {2.4f, 0.45f}, {3.15f, 1}, {2.9f, 1.1f}, {-3.1f, 1.1f}}, -1.1f, 1.1f);
     const Mesh deck = Slab({{-3.1f, 1.05f}, {3.05f, 1.05f}, {1.9f, 1.5f}, {-3, 1.5f}}, -1.62f, 1.62f);
-    const std::vector<Vec2> outline = {{-2.4f, 0.03f}, {2.3f, 0.03f},   {3.05f, 0.6f},
+    const std::vector<Vec2> outline = {{-2.4f, 0.03f}, {2.3f, 0.03f},  {3.05f, 0.6f},
                                        {2.9f, 1.02f},  {-2.9f, 1.02f}, {-3.05f, 0.6f}};
-    const Mesh track = Slab(outline, 1.1f, 1.58f), headlamp = Tube({2.6f, 1.3f, 1.3f}, {2.75f, 1.3f, 1.3f}, 0.09f, 0.11f, 10);
+    const Mesh track = Slab(outline, 1.1f, 1.58f),
+               headlamp = Tube({2.6f, 1.3f, 1.3f}, {2.75f, 1.3f, 1.3f}, 0.09f, 0.11f, 10);
     for (Level& level : tank.AddLevels({30, 0})) {
         level.Add(paint, hull + deck);
         level.Add(kRubber, track.BothSides());

@@ -11,8 +11,8 @@
 #include "glib/glib.h"
 #include "glib/materials/material.h"
 #include "glib/textures/render_target.h"
+#include "picture/scene/player_view.h"
 #include "render/models/model_textures.h"
-#include "render/scene/player_view.h"
 #include "render/view.h"
 #include "weapons/local_player.h"
 

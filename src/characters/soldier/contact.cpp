@@ -5,7 +5,7 @@
 #include "characters/soldier/steps.h"
 #include "characters/world_update.h"
 #include "code/powerup.h"
-#include "render/scene/player_view.h"
+#include "picture/scene/player_view.h"
 #include "terrain/query.h"
 #include "weapons/hull_traces.h"
 #include "weapons/local_player.h"

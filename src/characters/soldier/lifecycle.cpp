@@ -18,7 +18,7 @@
 #include "mission/groups.h"
 #include "mission/placement_rec.h"
 #include "netgame/net_game.h"
-#include "render/shadows/shadow.h"
+#include "picture/shadows/shadow.h"
 #include "session/session.h"
 #include "weapons/local_player.h"
 

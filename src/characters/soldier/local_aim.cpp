@@ -12,7 +12,7 @@
 #include "core/random.h"
 #include "mission/placement_rec.h"
 #include "netgame/net_game.h"
-#include "render/optics/optics.h"
+#include "picture/optics/optics.h"
 #include "session/game_record.h"
 #include "terrain/query.h"
 #include "terrain/sky/time_of_day.h"

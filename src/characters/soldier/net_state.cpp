@@ -350,7 +350,8 @@ void FollowMissedJump(PersonDcb& soldier, SrvPlayer& player) {
     const int32_t floor = objhull_DropTest2(soldier, way, 2 * kFixOne);
     const int32_t own_floor = objhull_DropTest2(soldier, {}, 2 * kFixOne);
     const bool has_floor = math_Abs((floor - own_floor) - way.z) < kStep;
-    if (has_floor && objhull_RangeTest(above, &soldier, soldier.net_target).point == soldier.net_target) soldier.loc.pos = soldier.net_target;
+    if (has_floor && objhull_RangeTest(above, &soldier, soldier.net_target).point == soldier.net_target)
+        soldier.loc.pos = soldier.net_target;
 }
 
 // What his missiles may fly at: before him, and in plain sight when he begins to lock on it. A tank may show no more

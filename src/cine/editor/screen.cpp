@@ -13,8 +13,8 @@
 #include "cine/player.h"
 #include "cine/views.h"
 #include "core/text/text.h"
+#include "picture/scene/world_scene.h"
 #include "render/context.h"
-#include "render/scene/world_scene.h"
 
 namespace {
 

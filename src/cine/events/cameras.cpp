@@ -14,7 +14,7 @@
 #include "code/objects/search.h"
 #include "core/math/math.h"
 #include "core/math/math_float.h"
-#include "effects/waveforms.h"
+#include "render/models/waveforms.h"
 
 namespace {
 

@@ -9,7 +9,7 @@
 #include "code/actions/item_action.h"
 #include "code/weapons/weapon_firing.h"
 #include "code/weapons/weapondef.h"
-#include "effects/control_drivers.h"
+#include "render/models/control_drivers.h"
 #include "session/session.h"
 #include "weapons/local_player.h"
 

@@ -11,8 +11,8 @@
 #include "code/powerup.h"
 #include "code/weapons/weapon_states.h"
 #include "core/text/text.h"
-#include "effects/control_drivers.h"
 #include "effects/particle_system.h"
+#include "render/models/control_drivers.h"
 #include "session/game_text.h"
 
 namespace {

@@ -6,7 +6,7 @@
 
 #include "code/avatars/avatar_file.h"
 #include "code/classtables.h"
-#include "effects/control_drivers.h"
+#include "render/models/control_drivers.h"
 #include "render/models/gpm_model.h"
 #include "render/models/model_cache.h"
 

@@ -11,12 +11,12 @@
 #include "code/objects/frames.h"
 #include "core/math/geometry.h"
 #include "core/math/math_float.h"
-#include "effects/control_drivers.h"
 #include "netgame/capture_progress.h"
+#include "picture/scene/object_passes.h"
 #include "render/drawing/drawlist.h"
+#include "render/models/control_drivers.h"
 #include "render/models/gpm_model.h"
 #include "render/models/sub_objects.h"
-#include "render/scene/object_passes.h"
 #include "weapons/rounds.h"
 
 namespace {

@@ -9,10 +9,10 @@
 #include "core/math/math.h"
 #include "core/math/math_float.h"
 #include "effects/wash.h"
+#include "picture/scene/object_passes.h"
 #include "render/drawing/drawlist.h"
 #include "render/models/gpm_model.h"
 #include "render/models/sub_objects.h"
-#include "render/scene/object_passes.h"
 #include "session/session.h"
 
 namespace {

@@ -10,9 +10,9 @@
 #include "core/error_log.h"
 #include "core/text/strings.h"
 #include "core/text/text.h"
+#include "picture/shadows/shadow.h"
 #include "render/models/gpm_model.h"
 #include "render/models/model_cache.h"
-#include "render/shadows/shadow.h"
 
 namespace {
 

@@ -32,7 +32,7 @@
 #include "mission/placement_rec.h"
 #include "netgame/capture_progress.h"
 #include "netgame/net_game.h"
-#include "render/shadows/shadow.h"
+#include "picture/shadows/shadow.h"
 #include "session/spectator.h"
 #include "session/team_spawn.h"
 #include "vehicles/recoil.h"

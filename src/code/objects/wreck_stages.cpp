@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "code/items/itemdef.h"
-#include "render/scene/shown_model.h"
+#include "picture/scene/shown_model.h"
 #include "session/session.h"
 
 namespace {

@@ -8,7 +8,7 @@
 #include "code/weapons/weapondef.h"
 #include "effects/effect_instance.h"
 #include "hud/hud_mode.h"
-#include "render/optics/optics.h"
+#include "picture/optics/optics.h"
 #include "session/game_record.h"
 #include "weapons/local_player.h"
 #include "weapons/player/aim.h"

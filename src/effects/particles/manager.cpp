@@ -6,7 +6,7 @@
 
 #include "code/dcb.h"
 #include "effects/particle_system.h"
-#include "render/scene/visibility.h"
+#include "picture/scene/visibility.h"
 #include "weapons/collide.h"
 
 namespace {

@@ -4,12 +4,12 @@
 
 #include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
+#include "code/objects/object_bounds.h"
 #include "core/math/math_float.h"
 #include "core/random.h"
 #include "effects/effect_draw.h"
 #include "effects/scars/scar_kinds.h"
-#include "render/models/object_bounds.h"
-#include "render/scene/visibility.h"
+#include "picture/scene/visibility.h"
 #include "terrain/sky/env_def.h"
 #include "weapons/collision/posed_hull.h"
 

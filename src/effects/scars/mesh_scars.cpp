@@ -6,7 +6,7 @@
 
 #include "code/dcb_pool.h"
 #include "effects/scars/scar_kinds.h"
-#include "render/scene/shown_model.h"
+#include "picture/scene/shown_model.h"
 #include "weapons/collision/posed_hull.h"
 
 using ScarTriangle = std::array<ScarCorner, 3>;  // in the model's frame

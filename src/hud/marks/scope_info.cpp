@@ -17,7 +17,7 @@
 #include "hud/marks/aiming.h"
 #include "hud/marks/world_symbols.h"
 #include "hud/projection.h"
-#include "render/optics/optics.h"
+#include "picture/optics/optics.h"
 #include "session/game_text.h"
 #include "terrain/query.h"
 #include "weapons/hull_traces.h"

@@ -8,7 +8,7 @@
 #include "hud/draw.h"
 #include "hud/overlays/overlay.h"
 #include "hud/textures.h"
-#include "render/optics/optics.h"
+#include "picture/optics/optics.h"
 #include "session/input/key_names.h"
 #include "settings/game_cfg.h"
 #include "weapons/local_player.h"

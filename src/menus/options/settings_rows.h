@@ -3,7 +3,7 @@
 // Which window of the options shows which setting.
 #pragma once
 
-#include "render/video/quality.h"
+#include "picture/video/quality.h"
 
 // Shows the levels of detail in their lists, and which of them this machine can't have.
 void options_FillQuality(const QualitySettings& quality);

@@ -5,7 +5,6 @@
 
 #include "core/math/geometry.h"
 #include "core/math/math_float.h"
-#include "effects/control_drivers.h"
 #include "glib/glib.h"
 #include "glib/screen.h"
 #include "platform/gfx/device.h"
@@ -15,6 +14,7 @@
 #include "render/drawing/drawlist.h"
 #include "render/drawing/material_binding.h"
 #include "render/lights/light_selection.h"
+#include "render/models/control_drivers.h"
 #include "render/models/gpm_model.h"
 #include "render/models/model_cache.h"
 #include "terrain/sky/time_of_day.h"

@@ -8,12 +8,12 @@
 
 #include "core/math/math.h"
 #include "core/math/math_float.h"
-#include "effects/control_drivers.h"
 #include "glib/device/ghw.h"
 #include "platform/time.h"
 #include "render/context.h"
 #include "render/drawing/effect_library.h"
 #include "render/lights/light_selection.h"
+#include "render/models/control_drivers.h"
 #include "render/models/controllers.h"
 #include "render/models/gpm_model.h"
 #include "render/models/model_buffers.h"

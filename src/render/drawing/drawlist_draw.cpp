@@ -6,7 +6,6 @@
 
 #include "core/math/math.h"
 #include "core/math/math_float.h"
-#include "effects/control_drivers.h"
 #include "glib/device/ghw.h"
 #include "glib/glib.h"
 #include "glib/textures/env_cube.h"
@@ -18,6 +17,7 @@
 #include "render/drawing/material_setup.h"
 #include "render/lights/item_lighting.h"
 #include "render/lights/projectors.h"
+#include "render/models/control_drivers.h"
 #include "render/models/controllers.h"
 #include "render/models/gpm_model.h"
 #include "terrain/ground/tile_cache.h"

@@ -5,11 +5,11 @@
 #include <utility>
 
 #include "core/math/math_float.h"
-#include "effects/control_drivers.h"
 #include "glib/textures/env_cube.h"
 #include "render/context.h"
 #include "render/drawing/effect_library.h"
 #include "render/lights/light_textures.h"
+#include "render/models/control_drivers.h"
 #include "render/models/controllers.h"
 #include "render/models/gpm_material.h"
 #include "terrain/sky/time_of_day.h"

@@ -3,7 +3,7 @@
 
 #include "glib/glib.h"
 #include "glib/materials/material.h"
-#include "render/scene/screen_flash.h"
+#include "picture/scene/screen_flash.h"
 
 namespace {
 

@@ -12,7 +12,7 @@ enum class FlashMode {
     kMultiply = 0,
     kGlare = 1,  // this and the next are blended by the colour's alpha
     kBlend = 2,
-    kDamage = 3,            // through DamageFlashMaterial (render/scene/screen_flash.h); nothing without it
+    kDamage = 3,            // through DamageFlashMaterial (picture/scene/screen_flash.h); nothing without it
     kSelectedMaterial = 4,  // the caller's own
 };
 

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "code/objects/object_bounds.h"
 #include "core/math/math_float.h"
 #include "effects/effect_draw.h"
 #include "glib/glib.h"
@@ -12,7 +13,6 @@
 #include "render/lights/light_textures.h"
 #include "render/lights/lights.h"
 #include "render/models/controllers.h"
-#include "render/models/object_bounds.h"
 #include "render/view.h"
 
 namespace {

@@ -5,12 +5,12 @@
 
 #include "core/math/math.h"
 #include "core/math/math_float.h"
-#include "effects/control_drivers.h"
 #include "glib/device/caps.h"
 #include "render/context.h"
 #include "render/lights/light_selection.h"
 #include "render/lights/light_textures.h"
 #include "render/lights/projectors.h"
+#include "render/models/control_drivers.h"
 #include "render/models/controllers.h"
 #include "terrain/sky/env_def.h"
 

@@ -4,10 +4,10 @@
 #include "glib/buffers.h"
 #include "glib/glib.h"
 #include "glib/materials/material.h"
+#include "picture/video/video.h"
 #include "platform/gfx/device.h"
 #include "render/context.h"
 #include "render/models/gpm_model.h"
-#include "render/video/video.h"
 
 namespace {
 

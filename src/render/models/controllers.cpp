@@ -5,8 +5,8 @@
 #include <cmath>
 #include <numbers>
 
-#include "effects/control_drivers.h"
-#include "effects/waveforms.h"
+#include "render/models/control_drivers.h"
+#include "render/models/waveforms.h"
 
 namespace {
 

@@ -126,7 +126,7 @@ struct GpmUserpoint {
 
 struct GpmCtrlReg {
     char name[24];
-    int number;  // in ControlRegisters (effects/control_drivers.h)
+    int number;  // in ControlRegisters (render/models/control_drivers.h)
 };
 
 // GpmLight::flags

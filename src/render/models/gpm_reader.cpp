@@ -3,8 +3,8 @@
 // The order of the reading, and the model's small tables. Materials, levels and hulls have files of their own.
 #include "render/models/gpm_reader.h"
 
-#include "effects/control_drivers.h"
 #include "glib/device/caps.h"
+#include "render/models/control_drivers.h"
 #include "render/models/gpm_reading.h"
 
 namespace {

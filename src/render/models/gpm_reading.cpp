@@ -4,7 +4,7 @@
 #include <cstdarg>
 #include <cstdio>
 
-#include "effects/control_drivers.h"
+#include "render/models/control_drivers.h"
 
 void GpmReading::Fail(const char* format, ...) {
     if (!Ok()) return;

@@ -7,11 +7,11 @@
 #include "code/objects/lifetime.h"
 #include "code/vehicle_spawn_list.h"
 #include "core/math/geometry.h"
+#include "loop/mission_items.h"
 #include "mission/create_object.h"
 #include "mission/placement_rec.h"
 #include "server/joining/loading.h"
 #include "server/players/spawn_points.h"
-#include "session/loop/mission_items.h"
 #include "weapons/collide.h"
 
 namespace {

@@ -8,7 +8,7 @@
 
 #include "core/math/math.h"
 #include "core/sys.h"
-#include "render/optics/optics.h"
+#include "picture/optics/optics.h"
 #include "session/input/joystick.h"
 #include "session/input/key_actions.h"
 #include "session/input/player_state.h"

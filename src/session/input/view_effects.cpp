@@ -9,7 +9,7 @@
 #include "hud/hud_mode.h"
 #include "mission/debug_page.h"
 #include "netgame/net_game.h"
-#include "render/optics/optics.h"
+#include "picture/optics/optics.h"
 #include "session/game_flags.h"
 #include "session/game_record.h"
 #include "session/input/action_effects.h"

@@ -4,7 +4,7 @@
 #include "code/classes/anim_states.h"
 #include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
-#include "render/scene/player_view.h"
+#include "picture/scene/player_view.h"
 #include "weapons/collide.h"
 #include "weapons/collision/posed_hull.h"
 #include "weapons/local_player.h"

@@ -18,7 +18,7 @@
 #include "hud/tips.h"
 #include "netgame/client_requests.h"
 #include "netgame/net_game.h"
-#include "render/optics/optics.h"
+#include "picture/optics/optics.h"
 #include "session/game_record.h"
 #include "terrain/sky/env_def.h"
 #include "weapons/local_player.h"

@@ -9,7 +9,7 @@
 #include "core/sys.h"
 #include "hud/hud.h"
 #include "hud/markers.h"
-#include "render/optics/optics.h"
+#include "picture/optics/optics.h"
 #include "weapons/local_player.h"
 #include "weapons/player/aim.h"
 #include "weapons/rounds.h"

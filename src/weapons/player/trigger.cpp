@@ -14,7 +14,7 @@
 #include "mission/placement_rec.h"
 #include "mission/script/script_state.h"
 #include "netgame/client.h"
-#include "render/optics/optics.h"
+#include "picture/optics/optics.h"
 #include "session/input/key_actions.h"
 #include "session/session.h"
 #include "weapons/local_player.h"

@@ -18,7 +18,7 @@
 #include "menus/in_game_menu.h"
 #include "netgame/client.h"
 #include "netgame/client_requests.h"
-#include "render/optics/optics.h"
+#include "picture/optics/optics.h"
 #include "session/game_flags.h"
 #include "session/game_record.h"
 #include "session/game_text.h"

@@ -6,7 +6,7 @@
 #include "code/dcb.h"
 #include "code/weapons/weapon_states.h"
 #include "core/files/parse.h"
-#include "effects/control_drivers.h"
+#include "render/models/control_drivers.h"
 #include "tests/support/damage.h"
 #include "tests/support/scratch_folder.h"
 #include "tools/game_files.h"

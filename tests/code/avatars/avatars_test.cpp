@@ -3,7 +3,7 @@
 
 #include <gmock/gmock.h>
 
-#include "effects/control_drivers.h"
+#include "render/models/control_drivers.h"
 #include "tests/support/damage.h"
 #include "tests/support/scratch_folder.h"
 #include "tools/game_files.h"

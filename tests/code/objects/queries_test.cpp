@@ -10,6 +10,7 @@
 #include "code/objects/objectives.h"
 #include "code/objects/search.h"
 #include "core/error_log.h"
+#include "loop/saves/save_file.h"
 #include "mission/areas.h"
 #include "mission/groups.h"
 #include "mission/mission.h"
@@ -17,7 +18,6 @@
 #include "render/models/gpm_model.h"
 #include "session/game_record.h"
 #include "session/messages.h"
-#include "session/saves/save_file.h"
 #include "session/session.h"
 #include "tests/code/yard.h"
 

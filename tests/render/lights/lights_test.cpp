@@ -4,11 +4,11 @@
 #include <gmock/gmock.h>
 
 #include "code/dcb.h"
-#include "effects/control_drivers.h"
 #include "glib/device/caps.h"
 #include "platform/gfx/adapters.h"
 #include "render/context.h"
 #include "render/lights/light_selection.h"
+#include "render/models/control_drivers.h"
 #include "render/models/gpm_controller.h"
 #include "terrain/sky/env_def.h"
 #include "tests/support/model_scene.h"

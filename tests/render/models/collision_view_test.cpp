@@ -4,8 +4,8 @@
 #include <gmock/gmock.h>
 
 #include "core/math/math_float.h"
+#include "picture/video/video.h"
 #include "render/models/gpm_model.h"
-#include "render/video/video.h"
 #include "tests/support/model_stage.h"
 
 namespace {

@@ -6,12 +6,12 @@
 #include <numbers>
 
 #include "core/math/math_float.h"
-#include "effects/control_drivers.h"
-#include "effects/waveforms.h"
 #include "render/context.h"
 #include "render/drawing/material_setup.h"
+#include "render/models/control_drivers.h"
 #include "render/models/gpm_model.h"
 #include "render/models/sub_objects.h"
+#include "render/models/waveforms.h"
 
 namespace {
 

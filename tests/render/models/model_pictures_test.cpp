@@ -4,10 +4,10 @@
 #include <set>
 
 #include "core/math/math_float.h"
-#include "effects/control_drivers.h"
 #include "render/context.h"
 #include "render/drawing/effect_library.h"
 #include "render/drawing/screen_quads.h"
+#include "render/models/control_drivers.h"
 #include "render/models/gpm_model.h"
 #include "render/models/model_cache.h"
 #include "tests/support/model_scene.h"

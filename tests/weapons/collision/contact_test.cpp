@@ -6,8 +6,8 @@
 #include <random>
 
 #include "code/classes/anim_states.h"
+#include "picture/scene/player_view.h"
 #include "render/models/gpm_model.h"
-#include "render/scene/player_view.h"
 #include "tests/support/battlefield.h"
 #include "weapons/local_player.h"
 

@@ -10,7 +10,7 @@
 #include "core/math/geometry.h"
 #include "mission/placement_rec.h"
 #include "netgame/net_game.h"
-#include "render/optics/optics.h"
+#include "picture/optics/optics.h"
 #include "session/game_record.h"
 #include "session/input/input_record.h"
 #include "session/input/key_actions.h"

@@ -6,9 +6,9 @@
 #include <random>
 
 #include "effects/shader_texts.h"
+#include "picture/frame_fx/frame_fx_shaders.h"
 #include "platform/gfx/opengl/glsl.h"
 #include "render/drawing/shader_texts.h"
-#include "render/frame_fx/frame_fx_shaders.h"
 #include "terrain/shader_texts.h"
 #include "tests/platform/gfx/effects/shader_interpreter.h"
 #include "tests/platform/gfx/opengl/gl_fixture.h"
