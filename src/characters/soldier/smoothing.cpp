@@ -61,11 +61,16 @@ FixVec3 NearestOwnPlace(FixVec3 told) {
 FixVec3 WayUntilAShotArrives(const SoldierTick& tick) {
     constexpr uint32_t kMostTicks = 16;  // who stops or turns has to come back from there
     const PersonDcb& soldier = tick.soldier;
-    if (NetGame.is_host || player_IsLocal(soldier) || soldier_IsDead(soldier)) return {};
+    const bool flies = soldier.flags.Has(DcbFlag::kAirborne);
+    // His legs go on for a moment after his keys.
+    const bool stops = tick.of_player && !flies && !soldier.control_bits.Has(Control::kMoving);
+    if (NetGame.is_host || player_IsLocal(soldier) || stops ||
+        soldier.flags.HasAny({DcbFlag::kDead, DcbFlag::kOnLadder}))
+        return {};
     const auto ticks = static_cast<int32_t>(std::min(RoundTripTicks() + 1, kMostTicks));
     const FixVec3 walk =
         math_AlongYaw(soldier.net_yaw, tick.motion.x) + math_AlongYaw(soldier.net_yaw + kQuarterTurn, tick.motion.y);
-    const FixVec3 motion = soldier.flags.Has(DcbFlag::kAirborne) ? soldier.vel : walk;
+    const FixVec3 motion = flies ? soldier.vel : walk;
     return {ticks * motion.x, ticks * motion.y, 0};
 }
 
