@@ -124,7 +124,7 @@ void MeetMoveShootDriveAndDie(const LineQuality& quality) {
     guest.Wait(Seconds(4));
     guest.Picture("guest_drives");
     guest.Release('W');
-    guest.Wait(Seconds(3));
+    guest.Wait(Seconds(5));  // until it stands
     EXPECT_GT(MetresApart(LookAtKey(20), car), 5);
     compare(1);
 }
