@@ -309,7 +309,7 @@ std::optional<_TableWnd::Place> _TableWnd::HitTestCell(GPoint on_screen) const {
     return hit;
 }
 
-void _TableWnd::HandleMessage(std::string_view sender, WndCode code, const WndMsg& message) {
+void _TableWnd::HandleMessage(const _Window& sender, WndCode code, const WndMsg& message) {
     if (IsOwn(sender) && code == kWndMouseMove) {
         if (const auto hit = HitTestCell(static_cast<const MouseMsg&>(message).at)) SendCellEvent(*hit, code);
     }
