@@ -147,10 +147,12 @@ struct PlMovie::Decoder {
         if (!container) return false;
         video = OpenTrack(*container, AVMEDIA_TYPE_VIDEO);
         if (!video) return false;
+        AVStream& stream = *container->streams[video.stream];
+        const AVRational pixel = av_guess_sample_aspect_ratio(container.get(), &stream, nullptr);  // 0 when unknown
         size = {video.codec->width, video.codec->height};
+        if (pixel.num > 0) size.width = static_cast<int>(av_rescale(size.width, pixel.num, pixel.den));
         if (size.width <= 0 || size.height <= 0 || size.width > kMostSide || size.height > kMostSide) return false;
         pixels.resize(size_t(size.width) * size.height);
-        const AVStream& stream = *container->streams[video.stream];
         if (stream.avg_frame_rate.num > 0) frame_ms = 1000 / av_q2d(stream.avg_frame_rate);
         if (stream.start_time != AV_NOPTS_VALUE) first_ms = 1000 * stream.start_time * av_q2d(stream.time_base);
 
