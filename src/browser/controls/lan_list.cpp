@@ -48,7 +48,7 @@ void _LanWnd::Join() {
     if (!GetMenu() || !GetSelectedCount()) return;
     const std::vector<LanSession>& sessions = GetMenu()->GetLanList();
     const intptr_t place = GetSelectedValue();
-    if (place >= std::ssize(sessions)) return;
+    if (place < 0 || place >= std::ssize(sessions)) return;  // a page can bring items of its own
     HostMsg message;
     message.from = this;
     message.name = GetName();
