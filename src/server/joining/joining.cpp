@@ -27,6 +27,7 @@
 #include "server/players/squads.h"
 #include "server/settings.h"
 #include "session/game_text.h"
+#include "session/player_name.h"
 #include "tarn/tarn_system.h"
 
 namespace {
@@ -151,32 +152,18 @@ NetReason Judge(const JoinRequest& request, uint64_t challenge, uint32_t ip) {
                                                                                       : NetReason::kFull;
 }
 
-// Control characters would let him write as somebody else, and blanks that are not seen look like him.
-std::string CleanName(std::string_view name) {
-    constexpr char kHardBlank = '\xA0', kSoftHyphen = '\xAD';
-    std::string clean;
-    for (const char c : name) {
-        const bool is_blank = c == ' ' || c == kHardBlank;
-        if (static_cast<uint8_t>(c) < ' ' || c == '<' || c == '>' || c == kSoftHyphen) continue;
-        if (!is_blank) clean += c;
-        if (is_blank && !clean.empty() && clean.back() != ' ') clean += ' ';
-    }
-    if (clean.ends_with(' ')) clean.pop_back();
-    return clean.empty() ? "Player" : clean;
-}
-
 // What he says of himself goes into lists, logs and other players' screens.
 JoinRequest Clean(JoinRequest request) {
     std::string machine_id(request.machine_id.view());
     std::erase_if(machine_id, [](char c) { return !str_IsDigit(c) && str_LowerChar(c) == str_UpperChar(c); });
     request.machine_id = machine_id;
-    request.name = CleanName(request.name);
+    request.name = name_Clean(request.name);
     return request;
 }
 
 bool IsTaken(std::string_view name) {
     return std::ranges::any_of(server_Players(),
-                               [=](const SrvPlayer* player) { return str_EqualNoCase(player->name, name); });
+                               [=](const SrvPlayer* player) { return name_ReadsLike(player->name, name); });
 }
 
 // Players of one name are told apart by a number.
