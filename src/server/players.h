@@ -68,7 +68,7 @@ struct SrvPlayer {
     uint32_t online_id = 0;        // likewise 0
     bool online_id_valid = false;  // the service has sent him
 
-    bool muted = false;  // by the host: the others neither read nor hear him
+    bool muted = false;  // see server_Mute
 
     // What his machine knows.
     bool has_entered = false;      // any of this game's missions
@@ -147,6 +147,10 @@ SrvPlayer* server_LocalPlayer();
 
 // He gets the lowest free number. Null when there is none.
 SrvPlayer* server_PlayerAdd(const JoinRecord& join, std::shared_ptr<TarnNPConnection> connection);
+
+// The others neither read nor hear him, or do again. Who comes from his address later is muted too, or he would only have
+// to join again.
+void server_Mute(SrvPlayer& player, bool muted);
 
 // Closes his connection. His soldier is the caller's to remove.
 void server_PlayerRemove(SrvPlayer& player, NetReason reason);
