@@ -222,7 +222,7 @@ void server_GiveSoldier(SrvPlayer& player) {
 
 void server_TickPlayer(SrvPlayer& player) {
     DCB& soldier = *player.soldier;
-    soldier.flags.Has(DcbFlag::kDead) ? TickDead(player, soldier) : TickAlive(player, soldier);
+    if (!Server.halted) soldier.flags.Has(DcbFlag::kDead) ? TickDead(player, soldier) : TickAlive(player, soldier);
     TellWaits(player);
 }
 
