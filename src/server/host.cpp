@@ -40,6 +40,7 @@
 #include "session/score/score_events.h"
 #include "session/session.h"
 #include "session/spectator.h"
+#include "terrain/sky/env_def.h"
 
 namespace {
 
@@ -69,8 +70,9 @@ void MoveOn() {
 // Only the host counts the time limit down. The hour goes on everywhere, but a machine that has stood still falls
 // behind.
 void TellTheTime() {
-    if (NetGame.IsNetworkHost() && gameTick % kTicksPerSecond == 0)
-        net_SendMessage(kToOthers, ServerMissionTimer{.ticks = missionTimer});
+    if (!NetGame.IsNetworkHost()) return;
+    if (gameTick % kTicksPerSecond == 0) net_SendMessage(kToOthers, ServerMissionTimer{.ticks = missionTimer});
+    if (gameTick % kTicksPerMinute == 0) server_SendWeather();
 }
 
 void TickPlayers() {
