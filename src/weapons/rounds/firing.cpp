@@ -29,7 +29,6 @@ enum Stance { kProne, kCrouched, kStanding, kAimed };
 
 constexpr int kLastBurstShot = 39;
 constexpr int kMaxPellets = 32;
-constexpr uint32_t kStirring = 0x9E3779B9;  // neighbouring numbers begin far apart
 constexpr int32_t kGrainsPerMass = 250;
 constexpr uint32_t kHiddenAtMuzzle = 0b11;  // a tracer's tail would reach back past the shooter
 constexpr int32_t kNoTracerItem = 1;        // as `type_index`
@@ -202,7 +201,7 @@ RoundSlot* FireSpread(const Placement& muzzle, DCB* shooter, int ammo_index, int
         RoundSlot& pellet = rounds_Alloc();
         if (!first_pellet) {
             first_pellet = &pellet;
-            chance = static_cast<uint32_t>(pellet.net_id) * kStirring;
+            chance = rounds_Seed(pellet);
         }
         Load(pellet, muzzle, shooter, ammo_index);
         pellet.attacker_id = attacker_id;
