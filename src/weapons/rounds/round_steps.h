@@ -14,8 +14,9 @@ inline constexpr int32_t kWorldFloor = -1000 * kFixOne;  // what falls below it 
 
 inline constexpr FlagSet<ImpactPlay> kSeenAndHeard = {ImpactPlay::kEffect, ImpactPlay::kSound};
 
-// Where a round's own random numbers begin. Rounds that follow one another begin far apart.
-constexpr uint32_t rounds_Seed(const RoundSlot& round) { return static_cast<uint32_t>(round.net_id) * 0x9E3779B9; }
+// Rounds are numbered in turn. Their chances come from this, so that neighbours share none: unstirred, the scatter of a
+// hundred rounds in a row would miss the middle.
+constexpr uint32_t rounds_Stir(int32_t number) { return static_cast<uint32_t>(number) * 0x9E3779B9; }
 
 constexpr int32_t rounds_PerTick(int32_t metres_a_second) { return math_DivFix(metres_a_second, kTicksPerSecond); }
 
