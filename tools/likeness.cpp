@@ -8,6 +8,8 @@
 #include <stdexcept>
 #include <vector>
 
+#include "tools/text_source.h"
+
 namespace {
 
 struct Line {
@@ -21,13 +23,13 @@ std::vector<Line> LinesOf(std::string_view text) {
     std::vector<Line> lines;
     std::istringstream in{std::string(text)};
     for (std::string row; std::getline(in, row);) {
-        Line& line = lines.emplace_back(row, "", "", row.find_first_not_of(" \t"));
+        Line& line = lines.emplace_back(row, "", "", IndentOf(row));
         std::istringstream(row) >> line.keyword >> std::quoted(line.value);
     }
     return lines;
 }
 
-bool IsOuter(const Line& line) { return line.indent == 0 && !line.keyword.starts_with(';'); }
+bool IsOuter(const Line& line) { return line.indent == 0 && !line.keyword.empty() && !line.keyword.starts_with(';'); }
 
 // The lines between the outer ones that stand around lines[at].
 Lines BlockAround(Lines lines, size_t at) {

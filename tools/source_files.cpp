@@ -3,13 +3,15 @@
 
 #include <algorithm>
 #include <filesystem>
-#include <fstream>
 #include <set>
+#include <sstream>
 #include <stdexcept>
 
 #include "tools/archive_writer.h"
+#include "tools/foreign_files.h"
 #include "tools/likeness.h"
 #include "tools/string_table_writer.h"
+#include "tools/text_source.h"
 
 namespace {
 
@@ -21,41 +23,44 @@ const std::set<std::string> kRecipes = {".mission", ".scenery", ".sounds"};
 // A folder that is named like a file stands for that file.
 bool IsFileInPieces(const fs::path& path) { return fs::is_directory(path) && path.has_extension(); }
 
+// What editors and merges leave beside a file.
+bool IsLeftover(const fs::path& path) {
+    const std::string name = path.filename();
+    return name.starts_with('.') || name.starts_with('#') || name.ends_with('~') || name.ends_with(".orig") ||
+           name.ends_with(".rej") || name.ends_with(".bak");
+}
+
 std::vector<fs::path> FilesUnder(const fs::path& folder) {
     std::vector<fs::path> files;
     if (!fs::exists(folder)) return files;
     for (fs::recursive_directory_iterator entry(folder), end; entry != end; ++entry) {
-        if (entry->path().filename().string().starts_with('.')) continue;
-        if (IsFileInPieces(*entry)) entry.disable_recursion_pending();
-        if (IsFileInPieces(*entry) || entry->is_regular_file()) files.push_back(*entry);
+        const bool leftover = IsLeftover(*entry), in_pieces = IsFileInPieces(*entry);
+        if (leftover || in_pieces) entry.disable_recursion_pending();
+        if (!leftover && (in_pieces || entry->is_regular_file())) files.push_back(*entry);
     }
     std::ranges::sort(files);
     return files;
 }
 
-Bytes WithPasted(const fs::path& piece, const fs::path& pasted) {
-    constexpr std::string_view kWord = "paste ";
-    ByteWriter out;
-    std::ifstream in(piece);
+std::string WithPasted(const fs::path& piece, const fs::path& pasted) {
+    std::string text;
+    std::istringstream in(ReadPlainText(piece));
     for (std::string line; std::getline(in, line);) {
-        const std::string_view words =
-            std::string_view(line).substr(std::min(line.find_first_not_of(' '), line.size()));
-        if (words.starts_with(kWord)) {
-            out.Append(ReadWholeFile(pasted / words.substr(kWord.size())));
-        } else {
-            out.Text(line + '\n');
-        }
+        std::istringstream words(line);
+        std::string keyword, name;
+        text += words >> keyword >> name && keyword == "paste" ? ReadPlainText(pasted / name) : line + '\n';
     }
-    return out.bytes;
+    return text;
 }
 
 Bytes Convert(const fs::path& source, const Bytes& bytes) {
-    const std::string_view text = AsText(bytes);
     const fs::path extension = source.extension();
+    if (AsText(bytes).find('\0') != std::string_view::npos) return FittedToGame(extension.string(), bytes);
+    const std::string text = PlainText(AsText(bytes));
     if (extension == ".strings") return EncodeStringTable(text);
     if (extension == ".def" && IsFileInPieces(source)) return WithCrLf(WithLikenessesWrittenOut(text));
     if (extension == ".fx" || extension == ".fxh") return EncodeScrambledText(WithCrLf(text));
-    return text.find('\0') == std::string_view::npos ? WithCrLf(text) : bytes;
+    return WithCrLf(text);
 }
 
 class Sources {
@@ -96,12 +101,9 @@ private:
         const auto of_game = in_pieces_.find(source.filename());
         if (of_game != in_pieces_.end()) add(of_game->second);
 
-        Bytes joined;
-        for (const auto& [name, piece] : pieces) {
-            const Bytes bytes = WithPasted(piece, pasted_);
-            joined.insert(joined.end(), bytes.begin(), bytes.end());
-        }
-        return joined;
+        ByteWriter joined;
+        for (const auto& [name, piece] : pieces) joined.Text(WithPasted(piece, pasted_));
+        return std::move(joined.bytes);
     }
 
     // The expansion's own texts, its version, its music and its films.
@@ -130,11 +132,11 @@ void AddSourceFiles(GameFiles& game) {
     const fs::path expansions = fs::path(game.source_folder) / "expansions";
     if (!fs::exists(expansions)) return;
     for (const auto& entry : fs::directory_iterator(expansions))
-        if (entry.is_directory()) sources.AddExpansion(game, entry.path());
+        if (entry.is_directory() && !IsLeftover(entry)) sources.AddExpansion(game, entry.path());
 }
 
-std::vector<fs::path> FilesOfExpansion(const GameFiles& game, const std::string& name, std::string_view extension) {
-    std::vector<fs::path> files = FilesUnder(fs::path(game.source_folder) / "expansions" / name);
+std::vector<fs::path> SourcesIn(const GameFiles& game, const fs::path& folder, std::string_view extension) {
+    std::vector<fs::path> files = FilesUnder(fs::path(game.source_folder) / folder);
     std::erase_if(files, [=](const fs::path& file) { return file.extension() != extension; });
     return files;
 }

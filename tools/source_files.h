@@ -5,12 +5,13 @@
 // What lies under data/settings goes there too, but only into a new game folder: after that it is the player's.
 // A folder of data/expansions becomes the expansion of that name, with its texts in NAME.strings. Its missions and
 // sounds are left to their own steps.
+// What editors and merges leave beside a file ("vehicles.def~", "#vehicles.def#", ".orig") is passed over.
 // A folder that is named like a file, such as "items.def", is that file: its pieces, joined in the order of their
 // names. In such a piece the line "paste NAME" stands for the text of data/pasted/NAME. An expansion's folder of that
 // name adds to the game's pieces, and takes the place of those that are called like its own.
 //
 // On the way NAME.strings becomes the string table NAME.bin, a text (any file without a zero byte) gets CR LF line
-// ends, and effects and what they include (".fx", ".fxh") are scrambled.
+// ends, effects and what they include (".fx", ".fxh") are scrambled, and pictures and samples are fitted to the game.
 #pragma once
 
 #include <filesystem>
@@ -20,6 +21,6 @@
 
 void AddSourceFiles(GameFiles& game);
 
-// The sources of that kind in an expansion's folder and the folders within.
-std::vector<std::filesystem::path> FilesOfExpansion(const GameFiles& game, const std::string& name,
-                                                    std::string_view extension);
+// The sources of that kind in a folder of data/ and the folders within, by their names.
+std::vector<std::filesystem::path> SourcesIn(const GameFiles& game, const std::filesystem::path& folder,
+                                             std::string_view extension);

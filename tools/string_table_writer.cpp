@@ -80,7 +80,6 @@ std::vector<StringGroup> ParseStringSource(std::string_view source) {
     int line_number = 1;
     for (std::string line; std::getline(lines, line); ++line_number) {
         try {
-            if (line.ends_with('\r')) line.pop_back();
             if (line.starts_with('[')) {
                 group = &OpenGroup(groups, line);
             } else if (!line.empty() && !line.starts_with(';')) {

@@ -47,6 +47,7 @@
 #include "platform/gfx/device.h"
 #include "platform/memory.h"
 #include "platform/time.h"
+#include "platform/window.h"
 #include "program/command_line.h"
 #include "program/loop.h"
 #include "program/timer.h"
@@ -204,6 +205,7 @@ void StartAdministration() {
 void RunStates() {
     const std::string with = sys_ExpansionFolder.empty() ? "" : " with the expansion \"" + sys_ExpansionFolder + '"';
     std::printf("%s %s is running%s.\n", sys_TitleText, sys_VersionText, pl_ToUtf8(with).c_str());
+    if (!sys_StartSwitches.serve_only && !pl_HasDisplay()) std::printf("It has no display: nobody can see it.\n");
     std::fflush(stdout);
     state_Run(kMainMenuState);
     std::printf("%" PRIu64 " ticks and %" PRIu64 " frames.\n", state_Totals.ticks, state_Totals.frames);

@@ -14,7 +14,7 @@ struct PlayerProfile;
 
 inline constexpr int kMaxKeyBindings = 190;
 
-// Of the list, and of the profiles that hold it.
+// Of the layout of the list and the profiles: another one sets every player's profile aside. A new key needs none.
 inline constexpr std::array<char, 4> kProfileVersion = {'0', '1', '9', '8'};
 
 // What sets a command off; see KeyAction.

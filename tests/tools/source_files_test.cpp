@@ -44,6 +44,38 @@ TEST(SourceFiles, EachKindReachesTheGameInTheFormItsReaderWants) {
     EXPECT_STREQ(text_Find(table.get(), "Menu", "B"), "");
 }
 
+std::string Replaced(std::string text, std::string_view from, std::string_view to) {
+    for (size_t at = 0; (at = text.find(from, at)) != text.npos; at += to.size()) text.replace(at, from.size(), to);
+    return text;
+}
+
+// An author's editor decides how his texts are stored, and what lies beside them.
+TEST(SourceFiles, WhateverEditorSavedATextTheGameIsTheSame) {
+    const std::string plain =
+        "gun A\n    rank 1\n    slot 2\nend\n\ngun B\n    like A\n\n    rank 3\n    paste shot\nend\n";
+    const std::string sources[] = {
+        plain,
+        "\xEF\xBB\xBF" + plain,
+        plain.substr(0, plain.size() - 1),
+        Replaced(plain, "\n", "\r\n"),
+        Replaced(plain, "    ", "\t"),
+        Replaced(plain, "shot", "shot  "),
+    };
+    for (const std::string& source : sources) {
+        const ScratchFolder folder;
+        folder.Put("data/pasted/shot", AsBytes("    sound BANG"));
+        folder.Put("data/packed/guns.def/mine.def", AsBytes(source));
+        for (const char* leftover : {"mine.def~", "#mine.def#", "mine.def.orig", ".#mine.def", "old~/mine.def"})
+            folder.Put(std::string("data/packed/guns.def/") + leftover, AsBytes("gun OLD\nend\n"));
+        GameFiles game{"data"};
+        AddSourceFiles(game);
+        EXPECT_EQ(Replaced(std::string(AsText(game.packed.at("guns.def"))), "\t", "    "),
+                  "gun A\r\n    rank 1\r\n    slot 2\r\nend\r\n\r\ngun B\r\n    slot 2\r\n\r\n    rank 3\r\n"
+                  "    sound BANG\r\nend\r\n")
+            << source;
+    }
+}
+
 TEST(SourceFiles, AnExpansionAddsItsPiecesToThoseOfTheGame) {
     const ScratchFolder folder;
     folder.PutText("data/packed/items.def/_base.def", "begin \"Old Car\"\n  speed 1\nend");

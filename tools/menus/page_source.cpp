@@ -7,6 +7,7 @@
 #include <stdexcept>
 
 #include "platform/code_page.h"
+#include "tools/text_source.h"
 
 namespace {
 
@@ -17,11 +18,12 @@ std::optional<int> NumberIn(const std::string& word) {
 }
 
 std::vector<PageWord> SplitWords(std::string_view line) {
+    constexpr std::string_view kBlanks = " \t";
     std::vector<PageWord> words;
-    for (size_t at = 0; (at = line.find_first_not_of(' ', at)) != line.npos && line[at] != ';';) {
+    for (size_t at = 0; (at = line.find_first_not_of(kBlanks, at)) != line.npos && line[at] != ';';) {
         const bool quoted = line[at] == '"';
         const size_t from = at + quoted;
-        const size_t end = std::min(line.find(quoted ? '"' : ' ', from), line.size());
+        const size_t end = std::min(quoted ? line.find('"', from) : line.find_first_of(kBlanks, from), line.size());
         words.push_back({std::string(line.substr(from, end - from)), quoted});
         at = end + quoted;
         if (at >= line.size()) break;
@@ -93,7 +95,7 @@ std::vector<PageLine> ReadPageSource(std::string_view text, const std::string& f
     for (int number = 1; std::getline(in, line); ++number) {
         PageLine next = {SplitWords(line), {}, file + ", line " + std::to_string(number)};
         if (next.words.empty()) continue;
-        const size_t indent = line.find_first_not_of(' ');
+        const size_t indent = IndentOf(line);
         while (!open.empty() && open.back().indent >= indent) open.pop_back();
         std::vector<PageLine>& parts = open.empty() ? top : *open.back().parts;
         parts.push_back(std::move(next));

@@ -11,6 +11,7 @@
 #include "mission/loadout.h"
 #include "tools/missions/mission_plan.h"
 #include "tools/source_files.h"
+#include "tools/text_source.h"
 
 namespace {
 
@@ -38,7 +39,7 @@ const std::map<std::string_view, ZoneKind> kZoneKinds = {
 };
 
 // Scripts, projects and cinematics.
-const std::set<std::string> kTextsAsTheyAre = {".wac", ".npj", ".cin", ".end"};
+constexpr std::string_view kTextsAsTheyAre[] = {".wac", ".npj", ".cin", ".end"};
 
 template <class Value>
 Value ReadChoice(Statement& line, const std::map<std::string_view, Value>& choices) {
@@ -316,7 +317,7 @@ void AddMission(const GameFiles& game, const fs::path& source, const MissionKit&
     const std::string file = "data/" + source.lexically_relative(game.source_folder).string();
     const std::string name = source.stem();
     if (source.stem().has_extension()) throw std::runtime_error(file + ": a mission's name has no dot");
-    const BuiltMission built = BuildMission(file, AsText(ReadWholeFile(source)), kit);
+    const BuiltMission built = BuildMission(file, ReadPlainText(source), kit);
     if (!built.lacks.empty()) throw std::runtime_error(file + ": it lacks the statement \"" + built.lacks + '"');
     files[name + ".bms"] = built.file;
     texts[name + ".bin"] = built.texts;
@@ -334,23 +335,24 @@ void KnowFilesOf(const Files& files, MissionKit& kit) {
 }  // namespace
 
 void BuildMissions(GameFiles& game) {
-    std::vector<fs::path> missions;
     game.mission_kit["items.def"] = game.packed.at("items.def");
-    for (const fs::path& file : fs::directory_iterator(fs::path(game.source_folder) / "missions")) {
-        const std::string name = file.filename();
-        if (file.extension() == ".mission") missions.push_back(file);
-        if (file.extension() == ".scenery") game.mission_kit[name] = ReadWholeFile(file);
-        if (kTextsAsTheyAre.contains(file.extension())) game.missions[name] = WithCrLf(AsText(ReadWholeFile(file)));
+    for (const fs::path& file : SourcesIn(game, "missions", ".scenery"))
+        game.mission_kit[file.filename()] = ToBytes(ReadPlainText(file));
+    for (const std::string_view kind : kTextsAsTheyAre) {
+        for (const fs::path& file : SourcesIn(game, "missions", kind))
+            game.missions[file.filename()] = WithCrLf(ReadPlainText(file));
     }
     MissionKit kit = game.mission_kit;
     KnowFilesOf(game.packed, kit);
-    for (const fs::path& file : missions) AddMission(game, file, kit, game.missions, game.language);
+    for (const fs::path& file : SourcesIn(game, "missions", ".mission"))
+        AddMission(game, file, kit, game.missions, game.language);
 
     for (auto& [name, files] : game.expansions) {
         MissionKit own = kit;
         KnowFilesOf(files, own);
-        for (const fs::path& file : FilesOfExpansion(game, name, ".scenery"))
-            own[file.filename()] = ReadWholeFile(file);
-        for (const fs::path& file : FilesOfExpansion(game, name, ".mission")) AddMission(game, file, own, files, files);
+        const fs::path folder = "expansions/" + name;
+        for (const fs::path& file : SourcesIn(game, folder, ".scenery"))
+            own[file.filename()] = ToBytes(ReadPlainText(file));
+        for (const fs::path& file : SourcesIn(game, folder, ".mission")) AddMission(game, file, own, files, files);
     }
 }

@@ -8,6 +8,7 @@
 
 #include "core/types.h"
 #include "platform/code_page.h"
+#include "tools/text_source.h"
 
 namespace {
 
@@ -20,9 +21,9 @@ constexpr double kFarthest = 32767;  // metres
 
 std::vector<Word> WordsOf(std::string_view line, const std::string& file, int number) {
     std::vector<Word> words;
-    for (size_t at = 0; (at = line.find_first_not_of(" \t\r,", at)) < line.size() && line[at] != ';';) {
+    for (size_t at = 0; (at = line.find_first_not_of(" \t,", at)) < line.size() && line[at] != ';';) {
         const bool quoted = line[at] == '"';
-        const size_t end = quoted ? line.find('"', ++at) : line.find_first_of(" \t\r,;", at);
+        const size_t end = quoted ? line.find('"', ++at) : line.find_first_of(" \t,;", at);
         if (quoted && end == line.npos) FailAt(file, number, "the text has no closing quote");
         words.push_back({std::string(line.substr(at, end - at)), quoted, number});
         at = quoted ? end + 1 : end;
@@ -38,7 +39,7 @@ std::vector<Statement> Cut(const std::string& file, std::string_view text) {
     for (std::string line; std::getline(lines, line);) {
         const std::vector<Word> words = WordsOf(line, file, ++number);
         if (words.empty()) continue;
-        const size_t indent = line.find_first_not_of(" \t");
+        const size_t indent = IndentOf(line);
         if (statements.empty() || indent <= first_indent) {
             statements.push_back({file});
             first_indent = indent;

@@ -2,12 +2,12 @@
 #include "tools/sounds/sample_sounds.h"
 
 #include <filesystem>
-#include <set>
 #include <stdexcept>
 
 #include "tools/sounds/sound_files.h"
 #include "tools/source_files.h"
 #include "tools/string_table_writer.h"
+#include "tools/text_source.h"
 
 namespace {
 
@@ -36,7 +36,7 @@ fs::path SourceOf(const GameFiles& game, const std::string& name) {
 Recipes ReadRecipes(const fs::path& file) {
     Recipes recipes;
     std::vector<RecipeLine>* parts = nullptr;
-    for (const RecipeLine& line : SplitRecipe(AsText(ReadWholeFile(file)), file)) {
+    for (const RecipeLine& line : SplitRecipe(ReadPlainText(file), file)) {
         const std::string& keyword = line.Word(0);
         if (keyword == "sample" || keyword == "piece" || keyword == "lines") {
             std::vector<SoundRecipe>& recipes_of_kind = keyword == "lines" ? recipes.lines : recipes.sounds;
@@ -71,8 +71,8 @@ void AddSpokenLines(const GameFiles& game, const SoundRecipe& lines, Recipes& re
     if (by == head.end() || by + 1 == head.end()) lines.head.Fail("nobody speaks these lines");
 
     std::map<std::string, std::string> samples;  // by text
-    const Bytes source = ReadWholeFile(game.source_folder + "/packed/text/vmacros.strings");
-    for (const StringGroup& group : ParseStringSource(AsText(source))) {
+    const std::string source = ReadPlainText(game.source_folder + "/packed/text/vmacros.strings");
+    for (const StringGroup& group : ParseStringSource(source)) {
         for (const StringItem& item : group.items) {
             if (!item.name.starts_with(beginning)) continue;
             const std::string name = beginning + by[1] + '_' + std::to_string(samples.size() + 1);
@@ -162,20 +162,16 @@ void AddMusic(GameFiles& game, const std::string& name, const std::string& file)
     }
     game.loose[file + ".SBF"] = EncodeMusicBank(pieces);
     const fs::path script = SourceOf(game, name + ".script");
-    game.packed[file + ".BIN"] = AssembleMusicScript(script, AsText(ReadWholeFile(script)), names);
+    game.packed[file + ".BIN"] = AssembleMusicScript(script, ReadPlainText(script), names);
 }
 
 }  // namespace
 
 void BuildSounds(GameFiles& game) {
     // The game's, the menus', and one for each mission in which somebody speaks.
-    std::set<fs::path> banks;
-    for (const fs::path& file : fs::directory_iterator(SourceOf(game, ""))) {
-        if (file.extension() == ".sounds") banks.insert(file);
-    }
-    for (const fs::path& bank : banks) AddBank(game, bank, game.packed);
+    for (const fs::path& bank : SourcesIn(game, "sounds", ".sounds")) AddBank(game, bank, game.packed);
     for (auto& [name, files] : game.expansions) {
-        for (const fs::path& bank : FilesOfExpansion(game, name, ".sounds")) AddBank(game, bank, files);
+        for (const fs::path& bank : SourcesIn(game, "expansions/" + name, ".sounds")) AddBank(game, bank, files);
     }
     AddMusic(game, "game", "GAMEMUS");
     AddMusic(game, "menu", "MENUMUS");

@@ -36,7 +36,7 @@ std::string FrameName(const ParticleGraphic& graphic, int frame) {
 }
 
 bool ReadImage(PffImage& image, const std::string& path) {
-    if (const auto loose = pl_ReadFile(path)) return img_DecodeTga(image, *loose);
+    if (const auto loose = pl_ReadFile(path)) return img_DecodeTga(image, *loose, path);
     return ImportTGAFromPff32(image, img_BaseName(path)) == ImportResult::kOk;
 }
 

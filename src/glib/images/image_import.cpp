@@ -68,6 +68,10 @@ ImportResult img_Refuse(std::string_view name) {
     return ImportResult::kUnreadable;
 }
 
+void img_ReportUnknownKind(std::string_view name) {
+    sys_ReportError("%s: the game does not show pictures of this depth or packing", std::string(name).c_str());
+}
+
 std::string_view img_BaseName(std::string_view path) { return path.substr(path.rfind('\\') + 1); }
 
 std::string_view img_ShortName(std::string_view path) {

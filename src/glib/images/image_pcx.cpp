@@ -55,7 +55,11 @@ ImportResult Open(PcxFile& file, std::string_view name) {
     if (!in.Ok()) return img_Refuse(name);
     file.header = ByteReader(header).Read<PcxHeader>();
     file.rows = in.Take(in.Left());
-    if (file.header.bits_per_pixel != 8) return ImportResult::kNot8Bit;
+    if (file.header.bits_per_pixel != 8) {
+        // Some callers try every picture as a PCX first.
+        if (file.header.manufacturer == PcxHeader().manufacturer) img_ReportUnknownKind(name);
+        return ImportResult::kNot8Bit;
+    }
     if (file.header.planes > 1 && file.header.planes != kColorPlanes) return img_Refuse(name);
     return file.header.bytes_per_line < file.header.Size().width ? img_Refuse(name) : ImportResult::kOk;
 }

@@ -78,7 +78,7 @@ void ReadRunLength(ByteReader& in, std::span<uint32_t> pixels, size_t pixel_size
 }
 
 // Other types and depths are a picture of zeros.
-void Decode(ByteReader& in, const TgaHeader& header, std::span<uint32_t> pixels) {
+void Decode(ByteReader& in, const TgaHeader& header, std::span<uint32_t> pixels, std::string_view name) {
     const bool true_color = header.bits == 24 || header.bits == 32;
     if (header.type == TgaType::kColorMapped && header.map_bits == 24) {
         ReadColorMapped(in, pixels, header.map_length);
@@ -89,6 +89,7 @@ void Decode(ByteReader& in, const TgaHeader& header, std::span<uint32_t> pixels)
     } else if (header.type == TgaType::kRunLengthTrueColor && true_color) {
         ReadRunLength(in, pixels, header.bits / 8);
     } else {
+        img_ReportUnknownKind(name);
         std::ranges::fill(pixels, 0);
     }
 }
@@ -107,14 +108,14 @@ ImportResult ImportTGAFromPff32(PffImage& image, std::string_view name) {
     image.flags = 0;
 
     const MemBytes file = img_LoadExpanded(name, "ImportTGAFromPff32_A");
-    return img_DecodeTga(image, file) ? ImportResult::kOk : img_Refuse(name);
+    return img_DecodeTga(image, file, name) ? ImportResult::kOk : img_Refuse(name);
 }
 
-bool img_DecodeTga(PffImage& image, std::span<const uint8_t> file) {
+bool img_DecodeTga(PffImage& image, std::span<const uint8_t> file, std::string_view name) {
     ByteReader in(file);
     const TgaHeader header = ReadHeader(in);
     if (!in.Ok() || !img_AllocPixels(image, header.size, "ImportTGAFromPff32_B")) return false;
-    Decode(in, header, image.pixels);
+    Decode(in, header, image.pixels, name);
     FlipRows(image);
     return true;
 }

@@ -32,8 +32,8 @@ constexpr uint32_t vid_ModeBit(int mode) { return 1u << (mode - 1); }
 
 bool vid_IsWide(GSize size);
 
-// For a wide screen, which the mode would leave black at its sides: the tested mode of its shape, or else a wide one,
-// that is nearest to it in height. The mode itself for any other screen.
+// For a wide screen, which the mode would leave black at its sides: the tested mode of nearly its shape, or else a wide
+// one, that is nearest to it in height. The mode itself for any other screen.
 int vid_ModeForScreen(GSize screen, int mode);
 
 // What the device was really made with, which may be less than was asked for.

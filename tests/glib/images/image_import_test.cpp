@@ -8,6 +8,7 @@
 #include "tools/archive_writer.h"
 
 using testing::ElementsAre;
+using testing::HasSubstr;
 
 namespace {
 
@@ -153,6 +154,18 @@ TEST(ImageImport, FailuresAreToldApartAndLeaveNoPixels) {
     for (const char* name : {"short.tga", "bad.tga"})
         EXPECT_EQ(ImportTGAFromPff32(image, name), ImportResult::kUnreadable) << name;
     EXPECT_FALSE(image.pixels);
+}
+
+// They are black or missing in the game, and nothing else would tell why.
+TEST(ImageImport, APictureOfAnUnknownKindIsNamed) {
+    Bytes four_bits = kPalettePcx;
+    four_bits[3] = 4;
+    const ScratchFolder folder;
+    folder.Mount({{"4bit.pcx", four_bits}, {"runs.tga", Tga(11, 8, {0x83, 1})}, {"grey.tga", Tga(3, 8, Bytes(200))}});
+    PffImage image;
+    EXPECT_THAT(ErrorsOf([&] { ImportPCXFromPff32(image, "4bit.pcx"); }), HasSubstr("4bit.pcx"));
+    EXPECT_THAT(ErrorsOf([&] { ImportTGAFromPff32(image, "runs.tga"); }), HasSubstr("runs.tga"));
+    EXPECT_EQ(ErrorsOf([&] { ImportTGAFromPff32(image, "grey.tga"), ImportPCXFromPff32(image, "grey.tga"); }), "");
 }
 
 TEST(ImageImport, ADdsIsHandedOnAsItIsOrDecoded) {

@@ -219,6 +219,23 @@ TEST_F(RoundFlight, ScatterFollowsTheIdAndFillsTheSpreadOfHisStance) {
     EXPECT_EQ(widest(), 0);
 }
 
+// Otherwise a gun misses for half a minute, and then every round hits.
+TEST(Scatter, NearAndWideShotsAreMixedInAnySixtyRoundsOfAnyPlayer) {
+    constexpr int kRounds = 512, kRun = 60;
+    const auto is_near = [](int player, int round) {
+        const Scatter shot = rounds_Scatter(kFixOne, player * kRounds + round % kRounds, 0, ScatterShape::kRound);
+        return math_Length(shot.yaw, shot.pitch) < kOneDegree / 2;
+    };
+    for (int player = 0; player < 128; ++player) {
+        int near = 0;
+        for (int round = 0; round < kRounds + kRun; ++round) {
+            near += is_near(player, round) - (round >= kRun && is_near(player, round - kRun));
+            if (round < kRun) continue;
+            ASSERT_NEAR(near, kRun / 3, kRun / 4) << "player " << player << ", round " << round;
+        }
+    }
+}
+
 TEST_F(RoundFlight, AThrowsPowerScalesItsSpeed) {
     for (const auto& [scale, speed] : {std::pair(0, 951329), {255, 951329}, {128, 475665}}) {
         request_.speed_scale = static_cast<uint8_t>(scale);
