@@ -87,7 +87,7 @@ Mesh Thumb(ThumbPlace place, int sides) {
 
     // The ball of the thumb lies against the weapon; else one sees through between the two.
     return Finger(kAlongWeapon, 0.0125f, sides, 1.6f) +
-           Ellipsoid({-0.038f, -0.009f, 0.001f}, {0.016f, 0.025f, 0.019f}, 2 * sides).Smooth();
+           Ellipsoid({-0.038f, -0.009f, 0.001f}, {0.016f, 0.025f, 0.019f}, sides).Smooth();
 }
 
 }  // namespace models
