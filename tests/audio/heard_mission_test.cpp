@@ -68,7 +68,7 @@ constexpr const char* kQuietMission = R"(
 PLAY(HeardMission, StepsShotsMusicAndTheRadioComeOutClean) {
     pl_SetAudioByHand(true);
     ScriptedPlayer player;
-    PutMission(player.Folder(), "range1", kQuietMission);
+    PutMission(player.Folder(), "m1_range", kQuietMission);
     ASSERT_TRUE(player.StartMission());
     ASSERT_TRUE(sfx_SoundOn);
 
