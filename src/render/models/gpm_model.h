@@ -12,10 +12,10 @@
 #include <span>
 #include <string>
 
-#include "code/classtables.h"
 #include "core/memory/mem.h"
 #include "platform/gfx/states.h"
 #include "render/models/buffer_pool.h"
+#include "render/models/draw_routines.h"
 #include "render/models/gpm_collision.h"
 #include "render/models/gpm_material.h"
 #include "render/models/gpm_occluder.h"

@@ -6,14 +6,13 @@
 #include "effects/effect_draw.h"
 #include "glib/materials/material.h"
 #include "glib/textures/render_target.h"
+#include "picture/scene/coronas.h"
 #include "picture/scene/visibility.h"
 #include "platform/gfx/matrix.h"
 #include "render/context.h"
-#include "render/lights/coronas.h"
 #include "render/lights/light_passes.h"
 #include "render/lights/light_textures.h"
 #include "render/lights/projectors.h"
-#include "terrain/sky/env_def.h"
 #include "tests/support/model_scene.h"
 #include "tests/support/object_pools.h"
 #include "tests/support/test_device.h"
@@ -76,8 +75,7 @@ protected:
     GroundLight() {
         render_CreateCubeMaps();
         render_InitCubeLighting();
-        EnvDef.terrain_compensation = 0x808040;
-        light_UpdateTimers();
+        light_SetTerrainCompensation(0x808040);
         scene.Look({100, 50, 26}, {100, 50, 10}, 90);
     }
     ~GroundLight() override { render_ReleaseCubeMaps(); }

@@ -1,5 +1,5 @@
-// render/lights/coronas.cpp
-#include "render/lights/coronas.h"
+// picture/scene/coronas.cpp
+#include "picture/scene/coronas.h"
 
 #include <algorithm>
 #include <cmath>
