@@ -9,6 +9,7 @@
 #include "core/math/math.h"
 #include "core/math/math_float.h"
 #include "glib/device/ghw.h"
+#include "glib/textures/texture.h"
 #include "platform/time.h"
 #include "render/context.h"
 #include "render/drawing/effect_library.h"
@@ -43,10 +44,8 @@ uint32_t OpaqueKey(float depth, const GpmMaterial& material) {
 // like the ground has the texture of its place instead, and so keeps its order, one model after the other.
 uint32_t OpaqueGroup(const DrawItem& item) {
     if (FxType{item.technique} == FxType::kTerrain) return 0;
-    const auto number = [](const auto* object) {
-        return static_cast<uint16_t>(reinterpret_cast<uintptr_t>(object) / alignof(std::max_align_t));
-    };
-    return uint32_t{number(item.batch->material->stages[0].texture)} << 16 | number(item.batch);
+    const GTexture* texture = item.batch->material->stages[0].texture;
+    return static_cast<uint32_t>(texture ? texture->Serial() : 0) << 16 | item.batch->number;
 }
 
 // The bits of positive floats rise with their values.

@@ -55,6 +55,7 @@ struct GpmStrip {
     uint16_t primitive_count;
     uint32_t base_vertex;  // added to its indices
     uint32_t vertex_count;
+    uint16_t number;  // counts all batches as they are read
 
     Vec3 centre;  // of its box; segmented models only
 
