@@ -13,6 +13,7 @@
 #include "browser/page_template.h"
 #include "browser/session_log.h"
 #include "core/text/strings.h"
+#include "platform/code_page.h"
 #include "platform/files.h"
 #include "platform/time.h"
 #include "tarn/tarn_system.h"
@@ -84,7 +85,7 @@ void _GameMenu::OnPageReply(std::string_view url, std::string_view reply) {
         RaiseEvent(kFetchFailed, {{}, {}, 1});
         return;
     }
-    const PageData page = page_Read(reply);
+    const PageData page = page_Read(pl_FromUtf8(reply));
     refresh_url_ = page.refresh_url;
     refresh_tick_ = pl_Ticks() + std::clamp(page.refresh_seconds, 0, kLongestDelay) * 1000;
     for (const NamedValue& global : page.globals) SetVariable(global.name, global.value);
@@ -106,7 +107,7 @@ void _GameMenu::OnPageReply(std::string_view url, std::string_view reply) {
                                                                                              ByteSpan text) {
         if (number != page_number_) return;
         if (text.empty()) RaiseEvent(kFetchFailed, {{}, {}, 1});
-        ApplyTemplate(AsText(text), values, OriginOf(from));
+        ApplyTemplate(pl_FromUtf8(AsText(text)), values, OriginOf(from));
     };
     if (!cache_Get(base_url_, page.template_name, options, on_template)) on_template(page.template_name, {});
 }

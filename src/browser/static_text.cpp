@@ -132,7 +132,7 @@ bool _ButtonWnd::ParseElement(const MarkupNode& element) {
     return true;
 }
 
-void _ButtonWnd::HandleMessage(std::string_view sender, WndCode code, const WndMsg& message) {
+void _ButtonWnd::HandleMessage(const _Window& sender, WndCode code, const WndMsg& message) {
     if (IsOwn(sender)) {
         if (code == kWndLeftDown || code == kWndLeftDouble) {
             SetCapture();

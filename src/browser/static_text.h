@@ -42,7 +42,7 @@ private:
 class _ButtonWnd : public _StaticWnd {
 public:
     bool ParseElement(const MarkupNode& element) override;
-    void HandleMessage(std::string_view sender, WndCode code, const WndMsg& message) override;
+    void HandleMessage(const _Window& sender, WndCode code, const WndMsg& message) override;
 
     // Of check boxes and radio buttons: 0 or 1, and a check box may also be 2, undefined.
     virtual int IsChecked() const { return 0; }

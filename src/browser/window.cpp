@@ -104,7 +104,7 @@ void _Window::Create(std::string_view name, _Window* parent, const WndRect& rect
 void _Window::Send(WndCode code, const WndMsg& message) {
     if (deleted_) return;
     const DispatchScope scope;
-    HandleMessage(name_, code, message);
+    HandleMessage(*this, code, message);
     // A copy: a listener may have all handlers installed anew.
     const std::vector<Listener> listeners = listeners_;
     for (const Listener& listener : listeners) {
@@ -113,12 +113,12 @@ void _Window::Send(WndCode code, const WndMsg& message) {
     }
 }
 
-void _Window::HandleMessage(std::string_view sender, WndCode code, const WndMsg& message) {
+void _Window::HandleMessage(const _Window& sender, WndCode code, const WndMsg& message) {
     if (IsOwn(sender)) {
         if (code == kWndActivate) RunActions();
         if (code == kWndKeyDown && static_cast<const KeyMsg&>(message).key == kKeyTab) RunTabActions();
     }
-    if (parent_ && !deleted_) parent_->HandleMessage(name_, code, message);
+    if (parent_ && !deleted_) parent_->HandleMessage(*this, code, message);
 }
 
 void _Window::SendActivate() { Send(kWndActivate, {this, name_}); }

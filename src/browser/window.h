@@ -65,7 +65,7 @@ public:
     // Messages. Send is how a window speaks: its own HandleMessage first, which passes the message up to the parents,
     // then the listeners.
     virtual void Send(WndCode code, const WndMsg& message);
-    virtual void HandleMessage(std::string_view sender, WndCode code, const WndMsg& message);
+    virtual void HandleMessage(const _Window& sender, WndCode code, const WndMsg& message);
     virtual void OnMouse(WndCode code, const MouseMsg& message);
     virtual void Notify(MenuNotice notice, const MenuNoticeData& data);
     virtual void AddListener(uint32_t mask, WndHandler handler, intptr_t context);
@@ -183,7 +183,7 @@ protected:
     // Whose colour its text has.
     virtual WndState ShownState() const { return looks_[state_].defined ? state_ : WndState::kNormal; }
 
-    bool IsOwn(std::string_view sender) const { return sender == name_; }
+    bool IsOwn(const _Window& sender) const { return &sender == this; }
     float scale_x_ = 1, scale_y_ = 1;  // pixels in a page unit
 
     WndLooks looks_;

@@ -58,7 +58,7 @@ void TakeEvents() {
 void RunSysCommand(uintptr_t command) {
     if (command == kSysCommandClose) pl_SendMessage({PlMessageId::kClose});
     if (command == kSysCommandMinimise) pl_MinimiseWindow();
-    if (command == kSysCommandRestore && pl_IsWindowMinimised()) pl_RaiseWindow();
+    if (command == kSysCommandRestore) pl_RestoreWindow();
 }
 
 }  // namespace

@@ -18,26 +18,19 @@ class PlMovie {
 public:
     // Null when the file is missing, or is no film that can be decoded. The volume is 0 to 255.
     static std::unique_ptr<PlMovie> Open(std::string_view path, int volume = 255);
-    ~PlMovie();
-    PlMovie(const PlMovie&) = delete;
-    PlMovie& operator=(const PlMovie&) = delete;
+    virtual ~PlMovie() = default;
 
-    PlSize Size() const;
+    virtual PlSize Size() const = 0;
 
     // Decodes the next frame when its time has come; frames whose time has passed are left out.
     enum Step { kSameFrame, kNewFrame, kEnded };
-    Step Turn();
+    virtual Step Turn() = 0;
 
     // The frame, row by row: red, green and blue in the low 24 bits.
-    std::span<const uint32_t> Pixels() const;
+    virtual std::span<const uint32_t> Pixels() const = 0;
 
-    void Rewind();
+    virtual void Rewind() = 0;
 
     // It stands still, and goes on from there.
-    void Pause(bool paused);
-
-private:
-    struct Decoder;
-    explicit PlMovie(std::unique_ptr<Decoder> decoder);
-    std::unique_ptr<Decoder> decoder_;
+    virtual void Pause(bool paused) = 0;
 };

@@ -23,6 +23,14 @@ bool NeedsQuotes(std::string_view word) {
     return word.find_first_of(" \t,;") != word.npos || word.find("//") != word.npos;
 }
 
+// Whatever is opened first would get the number of a standard stream that the caller has closed, and be sent the
+// messages that go there.
+void OpenMissingStreams() {
+    for (int stream = STDIN_FILENO; stream <= STDERR_FILENO; ++stream) {
+        if (fcntl(stream, F_GETFD) < 0) open("/dev/null", O_RDWR);  // takes the lowest number that is free
+    }
+}
+
 // The terminal is gone, or the line to the server's machine. The window layer takes SIGTERM for a click on "close".
 void EndAsIfAsked(int) { std::raise(SIGTERM); }
 
@@ -37,6 +45,7 @@ bool IsWebAddress(const std::string& address) {
 }  // namespace
 
 int pl_Main(int argc, char** argv, int (*game)(std::string_view command_line)) {
+    OpenMissingStreams();
     const PlFaultStack fault_stack;
     pl_SetAttended(true);
     if (argc == 4 && std::string_view(argv[1]) == kShowBoxOption) {

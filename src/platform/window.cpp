@@ -9,6 +9,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "platform/message.h"
 #include "platform/mouse.h"
@@ -25,6 +26,7 @@ SDL_Window* g_window = nullptr;
 PlWindowProc g_proc = nullptr;
 bool g_destroying = false;
 PlSize g_picture;
+bool g_left_full_screen = false;  // to be minimised
 
 // An input-method editor keeps the letter keys to itself, and the player could not walk. SDL looks for one through the
 // environment as its video part starts; without one, dead keys still make their accents. Afterwards the variables are
@@ -200,7 +202,17 @@ void pl_CentreWindow() {
 }
 
 void pl_MinimiseWindow() {
-    if (pl_HasWindow()) SDL_MinimizeWindow(g_window);
+    if (!pl_HasWindow()) return;
+    g_left_full_screen = (SDL_GetWindowFlags(g_window) & SDL_WINDOW_FULLSCREEN) != 0;
+    SDL_MinimizeWindow(g_window);
+}
+
+void pl_RestoreWindow() {
+    const bool left_full_screen = std::exchange(g_left_full_screen, false);
+    if (pl_IsWindowMinimised()) return pl_RaiseWindow();
+    if (!pl_HasWindow() || !left_full_screen) return;
+    SDL_SetWindowFullscreen(g_window, 0);  // where SDL believes that it still is
+    SDL_SetWindowFullscreen(g_window, SDL_WINDOW_FULLSCREEN_DESKTOP);
 }
 
 bool pl_IsWindowMinimised() { return pl_HasWindow() && (SDL_GetWindowFlags(g_window) & SDL_WINDOW_MINIMIZED) != 0; }

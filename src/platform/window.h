@@ -65,7 +65,10 @@ PlArea pl_FitPicture(PlSize picture, PlSize surface);
 // Moves a framed window to the middle of its monitor, but never its top left corner off it.
 void pl_CentreWindow();
 
+// Under a tiling window manager the window stays, but it leaves full screen for this all the same.
 void pl_MinimiseWindow();
+// As it was before pl_MinimiseWindow.
+void pl_RestoreWindow();
 bool pl_IsWindowMinimised();
 
 // Restores the window when it is minimised and brings it to the front.

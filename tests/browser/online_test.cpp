@@ -100,6 +100,12 @@ TEST(Online, PagesFormsPicturesAndTheLoginWorkWithAForeignServer) {
     page->OpenURL("/cgi-bin/echo.py");
     EXPECT_TRUE(FramesUntil(page, [&] { return NewsOf(page) == "|PERSISTENTLOGIN=ann-7"; })) << NewsOf(page);
 
+    page.folder->PutText("www/utf8.html",
+                         "<PW3_TEMPLATE FILE='/news.mnx'><PW3_SUBST NAME=@HEAD@>"
+                         "Gr\xC3\xBC\xC3\x9F aus K\xC3\xB6ln</PW3_SUBST>");
+    page->OpenURL("/utf8.html");
+    EXPECT_TRUE(FramesUntil(page, [&] { return NewsOf(page) == "Gr\xFC\xDF aus K\xF6ln"; })) << NewsOf(page);
+
     // A picture is fetched once.
     page.folder->Put("www/art.png", gfx::EncodePng(gfx::Picture(20, 10, 0xFFFF0000)));
     for (int i = 0; i < 2; ++i) {

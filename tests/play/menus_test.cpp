@@ -156,7 +156,8 @@ PLAY(Menus, EscapeOpensAndClosesTheMenuOfAMission) {
 
     // Each step back by the same key.
     player.Press(kKeyEscape);
-    for (const auto& [opens, opened] : {std::pair{"OPT_OPEN", "OPTIONS_WRAPPER"}, {"ABORT", "CONFIRM"}}) {
+    for (const auto& [opens, opened] :
+         {std::pair{"OPT_OPEN", "OPTIONS_WRAPPER"}, {"ASK_RESTART", "RESTART_QUESTION"}, {"ABORT", "CONFIRM"}}) {
         ASSERT_TRUE(player.ClickWindow(opens));
         player.Press(kKeyEscape);
         EXPECT_FALSE(menu_Find<_Window>({}, opened)->IsVisible());
@@ -172,6 +173,24 @@ PLAY(Menus, EscapeOpensAndClosesTheMenuOfAMission) {
     EXPECT_EQ(ScreenName(), "SINGLE_PLAYER");
     player.Press(kKeyEscape);
     EXPECT_EQ(ScreenName(), "STARTUP");
+}
+
+// The pointer comes up in the middle, and he may just have been firing.
+PLAY(Menus, AMissionBeginsAgainOnlyAfterAQuestion) {
+    ScriptedPlayer player;
+    ASSERT_TRUE(player.StartMission());
+    player.Wait(Seconds(10));
+    const uint32_t tick = gameTick;
+    player.Press(kKeyEscape);
+    player.Click();
+    player.Click();
+    player.Wait(Seconds(1));
+    player.Picture("ingame_restart");
+    EXPECT_GE(gameTick, tick);
+    ASSERT_TRUE(player.ClickWindow("RESTART"));
+    player.Wait(Seconds(4));
+    EXPECT_FALSE(menu_IsOpenInGame());
+    EXPECT_LT(gameTick, tick);
 }
 
 PLAY(Menus, AReboundKeyIsStillBoundWhenTheMenuComesBack) {

@@ -42,7 +42,7 @@ bool _CheckWnd::ParseElement(const MarkupNode& element) {
     return true;
 }
 
-void _CheckWnd::HandleMessage(std::string_view sender, WndCode code, const WndMsg& message) {
+void _CheckWnd::HandleMessage(const _Window& sender, WndCode code, const WndMsg& message) {
     if (IsOwn(sender) && code == kWndActivate) SetChecked(check_ == CheckState::kUnchecked);
     _ButtonWnd::HandleMessage(sender, code, message);
 }

@@ -20,7 +20,7 @@ public:
     std::optional<std::string> GetValue() const override;
 
     bool ParseElement(const MarkupNode& element) override;
-    void HandleMessage(std::string_view sender, WndCode code, const WndMsg& message) override;
+    void HandleMessage(const _Window& sender, WndCode code, const WndMsg& message) override;
     void Draw() override;
 
 private:

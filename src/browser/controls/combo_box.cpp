@@ -28,8 +28,8 @@ bool _ComboWnd::ParseElement(const MarkupNode& element) {
     return true;
 }
 
-void _ComboWnd::HandleMessage(std::string_view sender, WndCode code, const WndMsg& message) {
-    const bool own = str_EqualNoCase(sender, GetName());
+void _ComboWnd::HandleMessage(const _Window& sender, WndCode code, const WndMsg& message) {
+    const bool own = IsOwn(sender);
     if (own && (code == kWndLeftDown || code == kWndLeftDouble)) {
         const GPoint mouse = static_cast<const MouseMsg&>(message).at;
         if (GetMouseWatcher() == this && !HitTest(mouse, false) && !list.HitTest(mouse, true)) SendActivate();
@@ -45,7 +45,7 @@ void _ComboWnd::HandleMessage(std::string_view sender, WndCode code, const WndMs
             list.BringToFront();
         }
     }
-    if (sender == list.GetName() && code == kWndItemPressed) {
+    if (&sender == &list && code == kWndItemPressed) {
         Send(code, message);
         list.Show(false);
         ClearMouseWatcher();

@@ -87,8 +87,8 @@ bool _EditWnd::ParseElement(const MarkupNode& element) {
     return true;
 }
 
-void _EditWnd::HandleMessage(std::string_view sender, WndCode code, const WndMsg& message) {
-    if (str_EqualNoCase(sender, GetName()) && HandleTyping(code, message) && code != kWndLeftDown) SendFilters();
+void _EditWnd::HandleMessage(const _Window& sender, WndCode code, const WndMsg& message) {
+    if (IsOwn(sender) && HandleTyping(code, message) && code != kWndLeftDown) SendFilters();
     _StaticWnd::HandleMessage(sender, code, message);
 }
 
@@ -227,14 +227,14 @@ bool _MEditWnd::ParseElement(const MarkupNode& element) {
 }
 
 // It runs no actions of its own.
-void _MEditWnd::HandleMessage(std::string_view sender, WndCode code, const WndMsg& message) {
+void _MEditWnd::HandleMessage(const _Window& sender, WndCode code, const WndMsg& message) {
     if (code == kWndWheel) return scroll_.ScrollByWheel(static_cast<const MouseMsg&>(message));
-    if (str_EqualNoCase(sender, GetName())) {
+    if (IsOwn(sender)) {
         HandleTyping(code, message);
-    } else if (sender == scroll_.GetName() && code == kWndScrolled) {
+    } else if (&sender == &scroll_ && code == kWndScrolled) {
         first_line_ = static_cast<int>(static_cast<const ItemMsg&>(message).value);
     } else if (GetParent()) {
-        GetParent()->HandleMessage(GetName(), code, message);
+        GetParent()->HandleMessage(*this, code, message);
     }
 }
 

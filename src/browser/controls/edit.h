@@ -22,7 +22,7 @@ public:
     bool IsPassword() const { return password_; }
 
     bool ParseElement(const MarkupNode& element) override;
-    void HandleMessage(std::string_view sender, WndCode code, const WndMsg& message) override;
+    void HandleMessage(const _Window& sender, WndCode code, const WndMsg& message) override;
     void Draw() override;
 
 protected:
@@ -55,7 +55,7 @@ public:
 
     void Create(std::string_view name, _Window* parent, const WndRect& rect, const MarkupNode* element) override;
     bool ParseElement(const MarkupNode& element) override;
-    void HandleMessage(std::string_view sender, WndCode code, const WndMsg& message) override;
+    void HandleMessage(const _Window& sender, WndCode code, const WndMsg& message) override;
     void Draw() override;
 
 protected:

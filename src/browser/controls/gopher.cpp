@@ -129,7 +129,7 @@ void _GopherWnd::ArrangeLevel(_Window& level) {
     }
 }
 
-void _GopherWnd::HandleMessage(std::string_view sender, WndCode code, const WndMsg& message) {
+void _GopherWnd::HandleMessage(const _Window& sender, WndCode code, const WndMsg& message) {
     if (IsOwn(sender) && code == kWndGopherRequest) {
         const _WindowAction& choice = *static_cast<const ActionMsg&>(message).action;
         if (choice.text.empty()) {

@@ -20,11 +20,11 @@ bool _LanWnd::ParseElement(const MarkupNode& element) {
     return true;
 }
 
-void _LanWnd::HandleMessage(std::string_view sender, WndCode code, const WndMsg& message) {
+void _LanWnd::HandleMessage(const _Window& sender, WndCode code, const WndMsg& message) {
     if (IsOwn(sender) && code == kWndItemPressed) join_.Enable();
     if (IsOwn(sender) && code == kWndItemChosen) Join();
-    if (sender == join_.GetName() && code == kWndActivate) Join();
-    if (sender == search_.GetName() && code == kWndActivate) Search();
+    if (&sender == &join_ && code == kWndActivate) Join();
+    if (&sender == &search_ && code == kWndActivate) Search();
     _ListWnd::HandleMessage(sender, code, message);
 }
 
@@ -48,7 +48,7 @@ void _LanWnd::Join() {
     if (!GetMenu() || !GetSelectedCount()) return;
     const std::vector<LanSession>& sessions = GetMenu()->GetLanList();
     const intptr_t place = GetSelectedValue();
-    if (place >= std::ssize(sessions)) return;
+    if (place < 0 || place >= std::ssize(sessions)) return;  // a page can bring items of its own
     HostMsg message;
     message.from = this;
     message.name = GetName();

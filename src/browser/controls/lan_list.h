@@ -10,7 +10,7 @@ class _LanWnd : public _ListWnd {
 public:
     void Create(std::string_view name, _Window* parent, const WndRect& rect, const MarkupNode* element) override;
     bool ParseElement(const MarkupNode& element) override;
-    void HandleMessage(std::string_view sender, WndCode code, const WndMsg& message) override;
+    void HandleMessage(const _Window& sender, WndCode code, const WndMsg& message) override;
     void Notify(MenuNotice notice, const MenuNoticeData& data) override;
 
 private:

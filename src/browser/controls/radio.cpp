@@ -26,7 +26,7 @@ bool _RadioWnd::ParseElement(const MarkupNode& element) {
     return true;
 }
 
-void _RadioWnd::HandleMessage(std::string_view sender, WndCode code, const WndMsg& message) {
+void _RadioWnd::HandleMessage(const _Window& sender, WndCode code, const WndMsg& message) {
     if (IsOwn(sender) && code == kWndActivate) {
         radio_ClearOthers(*this, group_);
         checked_ = true;

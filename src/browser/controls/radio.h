@@ -32,7 +32,7 @@ public:
     void Uncheck() override { SetChecked(false); }
 
     bool ParseElement(const MarkupNode& element) override;
-    void HandleMessage(std::string_view sender, WndCode code, const WndMsg& message) override;
+    void HandleMessage(const _Window& sender, WndCode code, const WndMsg& message) override;
     void Draw() override;
 
 protected:

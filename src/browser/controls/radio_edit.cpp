@@ -24,13 +24,13 @@ void _RadioEditWnd::AddListener(uint32_t mask, WndHandler handler, intptr_t cont
     radio_.AddListener(mask, handler, context);
 }
 
-void _RadioEditWnd::HandleMessage(std::string_view sender, WndCode code, const WndMsg& message) {
-    if (sender == field_.GetName() && !field_.HasFocus()) {
+void _RadioEditWnd::HandleMessage(const _Window& sender, WndCode code, const WndMsg& message) {
+    if (&sender == &field_ && !field_.HasFocus()) {
         armed_ = false;
         ShowField(false);
         radio_.SetText(field_.GetText());
     }
-    if (sender == radio_.GetName() && code == kWndActivate) {
+    if (&sender == &radio_ && code == kWndActivate) {
         if (armed_) {
             ShowField(true);
             if (!field_.IsPassword()) field_.SetFocus();

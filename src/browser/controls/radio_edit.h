@@ -17,7 +17,7 @@ public:
     bool ParseElement(const MarkupNode& element) override;
     // The button and the field hear for it.
     void AddListener(uint32_t mask, WndHandler handler, intptr_t context) override;
-    void HandleMessage(std::string_view sender, WndCode code, const WndMsg& message) override;
+    void HandleMessage(const _Window& sender, WndCode code, const WndMsg& message) override;
     void Draw() override;
 
 private:

@@ -25,11 +25,11 @@ void _RowsWnd::SetChecked(bool checked) {
     if (!checked) Deselect();
 }
 
-void _RowsWnd::HandleMessage(std::string_view sender, WndCode code, const WndMsg& message) {
+void _RowsWnd::HandleMessage(const _Window& sender, WndCode code, const WndMsg& message) {
     if (IsOwn(sender) && (code == kWndLeftDown || code == kWndLeftDouble)) {
         SendActivate();  // before the selection changes
         OnPress(code, static_cast<const MouseMsg&>(message).at);
-    } else if (sender == scroll_name_ && code == kWndScrolled) {
+    } else if (&sender == &scroll_ && code == kWndScrolled) {
         top_ = static_cast<int>(static_cast<const ItemMsg&>(message).value);
     } else if (code == kWndWheel) {
         scroll_.ScrollByWheel(static_cast<const MouseMsg&>(message));

@@ -36,7 +36,7 @@ public:
     void SetChecked(bool checked) override;
 
     void Create(std::string_view name, _Window* parent, const WndRect& rect, const MarkupNode* element) override;
-    void HandleMessage(std::string_view sender, WndCode code, const WndMsg& message) override;
+    void HandleMessage(const _Window& sender, WndCode code, const WndMsg& message) override;
     bool ScrollByKey(int key) override { return scroll_.ScrollByKey(key); }
 
 protected:

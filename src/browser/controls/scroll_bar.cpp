@@ -66,14 +66,14 @@ bool _ScrollWnd::ParseElement(const MarkupNode& element) {
     return true;
 }
 
-void _ScrollWnd::HandleMessage(std::string_view sender, WndCode code, const WndMsg& message) {
-    if (str_EqualNoCase(sender, GetName())) {
+void _ScrollWnd::HandleMessage(const _Window& sender, WndCode code, const WndMsg& message) {
+    if (IsOwn(sender)) {
         HandleTrack(code, message);
-    } else if (sender == shuttle_.GetName()) {
+    } else if (&sender == &shuttle_) {
         HandleShuttle(code, message);
-    } else if (sender == back_.GetName() && code == kWndActivate) {
+    } else if (&sender == &back_ && code == kWndActivate) {
         ScrollTo(int64_t{position_} - 1);
-    } else if (sender == forward_.GetName() && code == kWndActivate) {
+    } else if (&sender == &forward_ && code == kWndActivate) {
         ScrollTo(int64_t{position_} + 1);
     } else {
         PassUp(code, message);
@@ -125,7 +125,7 @@ bool _ScrollWnd::ScrollByKey(int key) {
 
 // What the bar does not use is its parent's, under the bar's own name. It runs no actions.
 void _ScrollWnd::PassUp(WndCode code, const WndMsg& message) {
-    if (GetParent()) GetParent()->HandleMessage(GetName(), code, message);
+    if (GetParent()) GetParent()->HandleMessage(*this, code, message);
 }
 
 void _ScrollWnd::ScrollTo(int64_t position) {

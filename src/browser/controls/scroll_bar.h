@@ -24,7 +24,7 @@ public:
 
     void Create(std::string_view name, _Window* parent, const WndRect& rect, const MarkupNode* element) override;
     bool ParseElement(const MarkupNode& element) override;
-    void HandleMessage(std::string_view sender, WndCode code, const WndMsg& message) override;
+    void HandleMessage(const _Window& sender, WndCode code, const WndMsg& message) override;
     bool ScrollByKey(int key) override;
     void Update() override;
     void Draw() override;

@@ -424,7 +424,7 @@ void _GLBTableWnd::Notify(MenuNotice notice, const MenuNoticeData& data) {
     _Window::Notify(notice, data);
 }
 
-void _GLBTableWnd::HandleMessage(std::string_view sender, WndCode code, const WndMsg& message) {
+void _GLBTableWnd::HandleMessage(const _Window& sender, WndCode code, const WndMsg& message) {
     if (IsOwn(sender) && (code == kWndFilterText || code == kWndFilterNumber)) {
         const FilterMsg& filter = static_cast<const FilterMsg&>(message);
         if (filter.field >= 0) table_.ClearFilters(filter.field);
@@ -433,7 +433,7 @@ void _GLBTableWnd::HandleMessage(std::string_view sender, WndCode code, const Wn
             table_.AddFilterNumber(filter.number, static_cast<_WindowAction::Test>(filter.test), filter.field);
         }
     }
-    if (sender == table_.GetName() && code == kWndItemChosen && !target_.empty()) Join(target_);
-    if (sender == info_button_.GetName() && code == kWndActivate) ShowDetails(!shows_details_);
+    if (&sender == &table_ && code == kWndItemChosen && !target_.empty()) Join(target_);
+    if (&sender == &info_button_ && code == kWndActivate) ShowDetails(!shows_details_);
     _Window::HandleMessage(sender, code, message);
 }

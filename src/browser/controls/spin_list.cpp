@@ -86,13 +86,13 @@ void _SpinListWnd::ReadItem(const MarkupNode& element) {
     for (const MarkupAttr& attribute : element.attributes) item.layout.Read(attribute);
 }
 
-void _SpinListWnd::HandleMessage(std::string_view sender, WndCode code, const WndMsg& message) {
+void _SpinListWnd::HandleMessage(const _Window& sender, WndCode code, const WndMsg& message) {
     if (IsOwn(sender) && (code == kWndLeftDown || code == kWndLeftDouble)) {
         SendActivate();
         Step(1);
     }
-    if (sender == next_.GetName() && code == kWndActivate) Step(1);
-    if (sender == previous_.GetName() && code == kWndActivate) Step(-1);
+    if (&sender == &next_ && code == kWndActivate) Step(1);
+    if (&sender == &previous_ && code == kWndActivate) Step(-1);
     _ButtonWnd::HandleMessage(sender, code, message);
 }
 

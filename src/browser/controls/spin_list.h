@@ -40,7 +40,7 @@ public:
 
     void Create(std::string_view name, _Window* parent, const WndRect& rect, const MarkupNode* element) override;
     bool ParseElement(const MarkupNode& element) override;
-    void HandleMessage(std::string_view sender, WndCode code, const WndMsg& message) override;
+    void HandleMessage(const _Window& sender, WndCode code, const WndMsg& message) override;
     void Draw() override;
 
 private:

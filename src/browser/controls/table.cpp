@@ -11,8 +11,14 @@
 
 namespace {
 
+std::string_view TextOf(const TableCell& cell) { return cell.text ? *cell.text : std::string_view(); }
+
 // "12 ms" sorts as 12, a cell without text as 0, and any other text behind all numbers.
-int64_t SortNumber(std::string_view text) { return text.empty() ? 0 : rows_LeadingNumber(text).value_or(INT64_MAX); }
+int64_t SortNumber(const TableCell& cell) {
+    if (cell.number) return *cell.number;
+    const std::string_view text = TextOf(cell);
+    return text.empty() ? 0 : rows_LeadingNumber(text).value_or(INT64_MAX);
+}
 
 bool Passes(const TableFilter& filter, const std::optional<std::string>& text) {
     if (!text) return false;
@@ -76,8 +82,15 @@ bool _TableWnd::SetCellText(int row, OptionalText text, int column) {
     TableCell& cell = rows_[row].cells[column];
     cell.image = LoadPicture(columns_[column], FindSubst(columns_[column], text));
     cell.text = text;
+    cell.number.reset();
     cell.layout = columns_[column].cell_layout;
     filters_are_stale_ |= !columns_[column].filters.empty();
+    return true;
+}
+
+bool _TableWnd::SetCellNumber(int row, int column, int64_t number) {
+    if (!HasRow(row) || !HasColumn(column)) return false;
+    rows_[row].cells[column].number = number;
     return true;
 }
 
@@ -187,14 +200,13 @@ int _TableWnd::CompareRows(const TableRow& a, const TableRow& b) const {
     for (const int key : sort_keys_) {
         if (key == -1) break;
         if (!HasColumn(key)) continue;  // named by the page, or left from when there were more
-        const std::string_view x = a.cells[key].text ? *a.cells[key].text : std::string_view();
-        const std::string_view y = b.cells[key].text ? *b.cells[key].text : std::string_view();
+        const TableCell &x = a.cells[key], &y = b.cells[key];
         int order;
         if (columns_[key].sorts_by_number) {
             const int64_t number_x = SortNumber(x), number_y = SortNumber(y);
             order = (number_x > number_y) - (number_x < number_y);
         } else {
-            order = str_CompareNoCase(x, y);
+            order = str_CompareNoCase(TextOf(x), TextOf(y));
         }
         if (order) return columns_[key].ascending ? order : -order;
     }
@@ -309,7 +321,7 @@ std::optional<_TableWnd::Place> _TableWnd::HitTestCell(GPoint on_screen) const {
     return hit;
 }
 
-void _TableWnd::HandleMessage(std::string_view sender, WndCode code, const WndMsg& message) {
+void _TableWnd::HandleMessage(const _Window& sender, WndCode code, const WndMsg& message) {
     if (IsOwn(sender) && code == kWndMouseMove) {
         if (const auto hit = HitTestCell(static_cast<const MouseMsg&>(message).at)) SendCellEvent(*hit, code);
     }

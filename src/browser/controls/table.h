@@ -49,7 +49,8 @@ struct TableColumn {
 
 struct TableCell {
     std::optional<std::string> text;
-    int image = 0;  // of the image cache
+    std::optional<int64_t> number;  // what it sorts as, where the text is not written as a number
+    int image = 0;                  // of the image cache
     WndValue value;
     WndLayout layout;
 };
@@ -73,6 +74,7 @@ public:
 
     bool SetCellText(int row, OptionalText text, int column);
     bool SetCellInt(int row, int number, int column) { return SetCellText(row, std::to_string(number), column); }
+    bool SetCellNumber(int row, int column, int64_t number);  // what it sorts as, until its text changes
     bool SetCellValue(int row, int column, intptr_t value);
     const TableCell* GetCell(int row, int column) const;  // null when out of range
     intptr_t GetRowValue(int row) const { return HasRow(row) ? ValueOf(row) : 0; }
@@ -112,7 +114,7 @@ public:
 
     void Create(std::string_view name, _Window* parent, const WndRect& rect, const MarkupNode* element) override;
     bool ParseElement(const MarkupNode& element) override;
-    void HandleMessage(std::string_view sender, WndCode code, const WndMsg& message) override;
+    void HandleMessage(const _Window& sender, WndCode code, const WndMsg& message) override;
     void Draw() override;
 
 protected:

@@ -36,16 +36,16 @@ ClockReading ReadClocks() {
     return best;
 }
 
-// The cycle counter runs at one rate whether the processor works or rests, so the time can be slept away.
 const ClockReading g_at_start = ReadClocks();
 
+// The cycle counter runs at one rate whether the processor works or rests. So the start itself is measured, and what it
+// lacks of the time can be slept away.
 uint64_t MeasureCpuSpeed() {
-    const ClockReading start = g_at_start;
-    const uint64_t passed_ms = (pl_PerfCounter() - start.time) * 1000 / kPerfFrequency;
+    const uint64_t passed_ms = (pl_PerfCounter() - g_at_start.time) * 1000 / kPerfFrequency;
     if (passed_ms < kMeasuringMs) pl_Sleep(static_cast<uint32_t>(kMeasuringMs - passed_ms));
     const ClockReading end = ReadClocks();
-    const double seconds = static_cast<double>(end.time - start.time) / kPerfFrequency;
-    const double hz = static_cast<double>(end.cycles - start.cycles) / seconds;
+    const double seconds = static_cast<double>(end.time - g_at_start.time) / kPerfFrequency;
+    const double hz = static_cast<double>(end.cycles - g_at_start.cycles) / seconds;
     return (static_cast<uint64_t>(hz / kHzPerMhz) + 1) * kHzPerMhz;
 }
 

@@ -78,7 +78,8 @@ void Show() {
     g_abort_asked = false;
     menu_PrepareLeaveQuestion(kScreen);
     if (std::exchange(g_opens_with_main, false) && options_State() == OptionsState::kNone) ShowMainTab();
-    menu_Enable(kScreen, "RESTART", !NetGame.networked);
+    menu_Show(kScreen, "RESTART_QUESTION", false);
+    for (const char* name : {"ASK_RESTART", "RESTART"}) menu_Enable(kScreen, name, !NetGame.networked);
     options_Fill();
     if (NetGame.networked) return;
     SessionClock.paused = true;

@@ -45,9 +45,11 @@ void FillTable() {
         if (player.team == 0) continue;
         const int row = table->AddRow(player.name, player.team);
         if (NetGame.IsTeamGame()) table->SetRowColor(row, player.team == 1 ? kBlue : kRed);
-        for (size_t i = 0; i < std::min(player.values.size(), GameOverResult.fields.size()); ++i)
-            table->SetCellText(row, score_CellText(GameOverResult.fields[i], player.values[i]),
-                               static_cast<int>(i) + 1);
+        const int shown = static_cast<int>(std::min(player.values.size(), GameOverResult.fields.size()));
+        for (int i = 0; i < shown; ++i) {
+            table->SetCellText(row, score_CellText(GameOverResult.fields[i], player.values[i]), i + 1);
+            table->SetCellNumber(row, i + 1, player.values[i]);
+        }
     }
     if (!GameOverResult.fields.empty()) {
         table->SetColumnSortDir(1, false);

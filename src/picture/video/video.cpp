@@ -119,16 +119,15 @@ bool vid_ChangeDisplayMode(const VideoState& wanted) {
     return true;
 }
 
-bool vid_IsWide(GSize size) { return size.width * 2 > size.height * 3; }
-
 bool render_IsWide() { return GameCfg.quality.display_16x9 != 0 || vid_IsWide({HudScreen.width, HudScreen.height}); }
 
 int vid_ModeForScreen(GSize screen, int mode) {
     if (!vid_IsWide(screen)) return mode;
     const auto misfit = [&](int other) {
         const GSize size = vid_ModeSize(other);
-        const int kind = size.width * screen.height == size.height * screen.width ? 0 : vid_IsWide(size) ? 1 : 2;
-        return std::pair(kind, std::abs(size.height - vid_ModeSize(mode).height));
+        const int across = size.width * screen.height, down = size.height * screen.width;
+        const bool fills = std::abs(across - down) < down / 50;  // 1366 x 768 is not quite 16:9
+        return std::pair(fills ? 0 : vid_IsWide(size) ? 1 : 2, std::abs(size.height - vid_ModeSize(mode).height));
     };
     int best = mode;
     for (int other = 1; other <= kVideoModeCount; ++other) {

@@ -10,13 +10,13 @@
 #include "hud/overlays/overlay.h"
 #include "menus/in_game_menu.h"
 #include "netgame/net_game.h"
-#include "platform/gfx/adapters.h"
 #include "platform/time.h"
 #include "server/administration/host_commands.h"
 #include "server/host.h"
 #include "server/players.h"
 #include "server/rules/game_rules.h"
 #include "server/settings.h"
+#include "session/input/text_entry.h"
 #include "session/overlays.h"
 #include "session/score/player_stats.h"
 #include "session/session.h"
@@ -28,8 +28,16 @@ namespace {
 constexpr int kLineStep = 22;
 constexpr int kShownPlayers = 16;
 constexpr int kFirstRow = 216;
+constexpr uint32_t kStandsForMs = 250;
 
-int g_first_player = 0;  // the first that is shown
+int g_first_player = 0;   // the first that is shown
+uint32_t g_drawn_at = 0;  // pl_Ticks
+
+// Without a graphics card each picture costs a server much of its time. Whoever works it must see at once what he does.
+bool MayStand() {
+    const bool is_worked = menu_IsOpenInGame() || OverlayState.mission_prompt || input_IsTyping();
+    return NetGame.IsDedicated() && !is_worked && pl_Ticks() - g_drawn_at < kStandsForMs;
+}
 
 void Write(GPoint at, std::string_view text, Argb color = kHudWhite, uint32_t flags = 0) {
     font_DrawLeftScaled(GameFonts.bold, at, color, text, flags);
@@ -124,12 +132,8 @@ void DrawPlayers(std::span<const Column> columns) {
 }  // namespace
 
 void server_DrawScreen() {
-    if (!GLib::GetD3D()->Draws()) return;  // nobody could see it
-    // It holds text alone. Only a menu must follow the mouse.
-    static uint32_t last = 0;
-    const bool is_worked = menu_IsOpenInGame() || OverlayState.mission_prompt;
-    if (NetGame.IsDedicated() && !is_worked && pl_Ticks() - last < 250) return;
-    last = pl_Ticks();
+    if (MayStand()) return;
+    g_drawn_at = pl_Ticks();
     if (GLib::CheckDevice() != GERR_OK || GLib::BeginScene() != GERR_OK) return;
     GLib::SetClearColor(0);
     GLib::ClearRect(nullptr, GClear::ColorAndDepth);

@@ -24,7 +24,8 @@ std::string score_ColumnTitle(int field, TitleLength length) {
 
 std::string score_CellText(int field, int32_t value) {
     if (field < kFirst || field > kLast) return "??";
-    if (value == -1) return "-";
-    if (field == static_cast<int>(ScoreField::kSecondsInZone)) return text_Format("%2i:%02i", {value / 60, value % 60});
+    const auto what = static_cast<ScoreField>(field);
+    if (value == -1 && what != ScoreField::kExperience) return "-";  // players can lose experience
+    if (what == ScoreField::kSecondsInZone) return text_Format("%2i:%02i", {value / 60, value % 60});
     return std::to_string(value);
 }

@@ -53,8 +53,8 @@ void patchcache_Init(int depth, int budget) {
 // Level ground needs no more vertices than the fog, which is worked out at them.
 void WriteFlatPatch(PatchCacheLevel& level, int slot, uint32_t key, const LodLevel& stored,
                     std::span<PatchVertex> vertices, std::span<uint16_t> indices) {
-    int cells = kMostFlatCells;  // along each side
-    while ((cells + 1) * (cells + 1) > std::ssize(vertices) || 6 * cells * cells > std::ssize(indices)) --cells;
+    int cells = kMostFlatCells;  // along each side; a power of two, or they would not fill the patch
+    while ((cells + 1) * (cells + 1) > std::ssize(vertices) || 6 * cells * cells > std::ssize(indices)) cells /= 2;
     const int across = cells + 1, step = stored.patch_size / std::max(cells, 1);
 
     int written = 0;

@@ -5,12 +5,10 @@
 #include "core/random.h"
 #include "core/state.h"
 #include "effects/wash.h"
-#include "hud/tips.h"
 #include "netgame/net_game.h"
 #include "terrain/sky/env_def.h"
 #include "vehicles/body/noises.h"
 #include "vehicles/drive/drive.h"
-#include "weapons/local_player.h"
 
 namespace {
 
@@ -118,11 +116,7 @@ bool aiveh_SpinRotor(VehicleDcb& helicopter) {
         if (drive_IsDrivable(helicopter)) StartRotor(helicopter);
         if (!drive_IsDrivable(helicopter)) helicopter.rotor_accel = AnyAcceleration();
     }
-    const bool was_ready = helicopter.rotor_speed == kFullRotorSpeed;
     TurnRotor(helicopter, driven, kRotorDeceleration);
-    if (!was_ready && helicopter.rotor_speed == kFullRotorSpeed && helicopter.holder &&
-        player_IsLocal(*helicopter.holder))
-        hud_ShowTip(Tip::kHelicopter);  // only now do its keys work
 
     const int32_t player_speed = helicopter.def->physics.player_speed;
     const int32_t top_speed = player_speed != 0 ? player_speed : ai.cruise_speed;

@@ -241,4 +241,18 @@ TEST(ComboBox, OpensItsListAndShowsWhatWasPicked) {
     EXPECT_FALSE(a.list.IsVisible());
 }
 
+// A page of a service may be written so, by mistake or not: the two opened each other until the game ended.
+TEST(ComboBox, OpensByItselfWithinAnotherOfTheSameName) {
+    const std::string inner = Combo("a", 0);
+    PagePlayer page(inner.substr(0, inner.rfind("</WINDOW>")) + Combo("a", 200) + "</WINDOW>");
+    auto& outer = page.Get<_ComboWnd>("a");
+    auto& other = dynamic_cast<_ComboWnd&>(**std::ranges::find(outer.GetChildren(), "a", &_Window::GetName));
+    page.Click({210, 10});
+    EXPECT_TRUE(other.list.IsVisible());
+    EXPECT_FALSE(outer.list.IsVisible());
+    page.Click({10, 10});
+    EXPECT_TRUE(outer.list.IsVisible());
+    EXPECT_FALSE(other.list.IsVisible());
+}
+
 }  // namespace

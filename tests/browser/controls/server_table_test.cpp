@@ -171,6 +171,10 @@ TEST(LanList, AsksTheGameToSearchAndToJoinTheRightGame) {
     page->SetLanSessions({});
     page.Click({10, 90});
     EXPECT_EQ(events, "13 12alpha2 ");
+    page.Get<_ListWnd>("games").AddItem("the page's own", -1);
+    page.Click({150, 5});
+    page.Click({10, 90});
+    EXPECT_EQ(events, "13 12alpha2 ");
 }
 
 }  // namespace

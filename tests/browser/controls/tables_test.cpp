@@ -72,6 +72,17 @@ TEST(Table, IsSortedByClicksOnItsTitles) {
     }
 }
 
+// The times of a game's results: " 2:05" is no number.
+TEST(Table, SortsACellByTheNumberThatItsTextStandsFor) {
+    PagePlayer page(Table(kTwoColumns));
+    auto& table = page.Get<_TableWnd>("table");
+    Fill(table, "a, 2:50;b, 8:20;c,11:00;d, 2:05");
+    for (const auto& [row, seconds] : {std::pair{0, 170}, {1, 500}, {2, 660}, {3, 125}})
+        table.SetCellNumber(row, 1, seconds);
+    page.Click({150, 5});
+    EXPECT_EQ(Order(table), "3012");
+}
+
 TEST(Table, LeavesOutWhatItsFiltersLeaveOut) {
     PagePlayer page(Table(kTwoColumns));
     auto& table = page.Get<_TableWnd>("table");

@@ -69,6 +69,7 @@ TEST(Quality, AFinerModeIsRecommendedOnlyWhenItWasTested) {
         {{1280, 720}, kMode800x600, kMode1280x720},     {{1280, 720}, kMode1280x1024, kMode1920x1080},
         {{1920, 1200}, kMode800x600, kMode1280x720},    {{1920, 1200}, kMode1024x768, kMode1280x768},
         {{1920, 1200}, kMode1280x1024, kMode1920x1080}, {{1024, 768}, kMode1280x1024, kMode1280x1024},
+        {{1366, 768}, kMode1024x768, kMode1280x720},
     };
     for (const auto& [screen, mode, expected] : screens) EXPECT_EQ(vid_ModeForScreen(screen, mode), expected) << mode;
     GameCfg = {};
