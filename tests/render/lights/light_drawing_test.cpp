@@ -165,8 +165,8 @@ TEST_F(Coronas, FadeTowardsTheGround) {
     const std::vector<EffectVertex> vertices = Draw();
     ASSERT_FALSE(vertices.empty());
     for (const EffectVertex& vertex : vertices) {
-        if (vertex.position.y <= 0) EXPECT_EQ(vertex.diffuse, 0u) << vertex.position.y;
-        if (vertex.position.y > 1.5f) EXPECT_EQ(vertex.diffuse, 0x0F0F0Fu) << vertex.position.y;
+        if (vertex.position.y > 0 && vertex.position.y < 1.5f) continue;
+        EXPECT_EQ(vertex.diffuse, vertex.position.y > 0 ? 0x0F0F0Fu : 0u) << vertex.position.y;
     }
 }
 
