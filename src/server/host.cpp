@@ -35,6 +35,7 @@
 #include "server/rules/score_list.h"
 #include "server/rules/zones.h"
 #include "server/settings.h"
+#include "server/targets.h"
 #include "server/vehicles/rearming.h"
 #include "server/world_state.h"
 #include "session/score/score_events.h"
@@ -69,7 +70,10 @@ void TickPlayers() {
     constexpr uint32_t kTicksBetweenStates = 3;
     for (SrvPlayer* player : server_Players()) {
         if (!player->IsInGame()) continue;
-        if (Server.mission_running && player->LiveSoldier()) server_TickPlayer(*player);
+        if (Server.mission_running && player->LiveSoldier()) {
+            server_NoteMuzzle(*player);
+            server_TickPlayer(*player);
+        }
         const uint32_t interval = kTicksBetweenStates + player->line.level;
         if ((gameTick + player->number) % interval == 0) server_SendWorldState(*player);
     }

@@ -364,6 +364,38 @@ PLAY(PlayingTogether, WhoPlaysFromFarAwayRunsAsFastAsTheOthersAndJumpsForThem) {
     EXPECT_TRUE(player.WaitUntil([&] { return game.host.Do(is_in_the_air); }, Seconds(1)));
 }
 
+// What breaks without it: his soldier on the host jumps short of it, and nobody else sees him up there.
+PLAY(PlayingTogether, AGuestWhoHasJumpedOntoACrateStandsThereForTheOthers) {
+    constexpr std::string_view kYard = R"(
+name "The Yard"
+game team_deathmatch
+terrain isle1
+start 262 -770
+place "Crate" 262 -764 key 20)";
+    const LineQuality far_away = {.lost_percent = 5, .delay_ms = 100, .jitter_ms = 30};
+    GameOfTwo game({.mission = kYard, .line = &far_away});
+    ASSERT_TRUE(game.in) << net_ReportConnectError();
+    ScriptedPlayer& player = game.player;
+    const FixVec3 crate = LookAtKey(20).pos;
+    const auto is_on_it = [&] {
+        return math_FlatLength(player.Soldier().loc.pos - crate) < kFixOne &&
+               player.Soldier().parent == dcb_FindByKey(20);
+    };
+    for (int jump = 0; jump < 4 && !is_on_it(); ++jump) {
+        ASSERT_TRUE(player.WalkTo(crate + Metres(0, -2.5), 0.5));
+        ASSERT_TRUE(player.Face(math_Bearing(crate - player.Soldier().loc.pos)));
+        player.Hold('W');
+        player.Press(kKeySpace);
+        player.WaitUntil(is_on_it, Seconds(1.5), 1);
+        player.Release('W');
+        player.Wait(Seconds(0.5));
+    }
+    ASSERT_TRUE(is_on_it());
+    player.Wait(Seconds(3));
+    EXPECT_TRUE(is_on_it());
+    ExpectSame(LookAtPlayer(1), game.host.Do(kLookAtPlayer, 1), 0.3);
+}
+
 // What breaks without it: whoever aims at a runner misses him, the more so the longer his line is.
 PLAY(PlayingTogether, AGuestSeesARunnerWhereHisShotWillFindHim) {
     const LineQuality far_away = {.delay_ms = 80};

@@ -276,6 +276,7 @@ void server_RefreshLoadout(SrvPlayer& player) {
     player.ammo_variant = {};
     for (const LoadoutItem& item : loadout_Read(player.loadout)) ApplyChoices(player, *soldier, item);
     inv_RefillAll(player.slots, soldier);
+    player.reloads.clear();
     soldier->reload_ticks = 0;
     soldier->carried_weight = CarriedWeight(player, *soldier);
     server_SendInventory(player, false);
@@ -338,6 +339,7 @@ void server_RespawnPlayer(SrvPlayer& player, uint16_t point) {
     seat_LeaveIfHost(*soldier);
     server_PlaceAtSpawnPoint(player, point);
     server_BringToLife(player);
+    player.muzzles.fill(soldier->loc.pos);
     player.protected_until = gameTick + kProtectedTicks;
     DressForSide(player);
     server_RefreshLoadout(player);

@@ -125,7 +125,7 @@ void server_TellPlans(const SrvPlayer& player) {
 }
 
 void server_RelayOrder(SrvPlayer& leader, std::string_view text, OrderKind kind, std::span<const uint8_t> members) {
-    if (!server_MaySay(text)) return;
+    if (leader.muted || !server_MaySay(text)) return;
     FixedText<127> order = {};
     if (!text.empty()) order = std::string(leader.name.view()) + ": " + server_PlainText(text);
     for (const uint8_t number : members) {
@@ -141,7 +141,7 @@ void server_RelayGoCode(const SrvPlayer& leader, uint8_t code) {
 }
 
 void server_RelayWaypoint(SrvPlayer& owner, int to, const PlayerWaypoint& waypoint) {
-    if (!server_MaySay(waypoint.name)) return;
+    if (owner.muted || !server_MaySay(waypoint.name)) return;
     PlayerWaypoint clean = waypoint;
     clean.name = server_PlainText(waypoint.name);
     std::vector<PlayerWaypoint>& known = owner.plans.waypoints;
