@@ -9,6 +9,7 @@
 #include "tests/support/glib_session.h"
 #include "tests/support/metres.h"
 #include "tests/support/scratch_folder.h"
+#include "tests/support/test_device.h"
 #include "tools/picture.h"
 
 namespace {

@@ -2,6 +2,7 @@
 
 #include "code/items/itemdef.h"
 #include "core/math/math_float.h"
+#include "render/drawing/drawlist.h"
 #include "render/models/gpm_model.h"
 #include "terrain/draw.h"
 #include "terrain/ground/scorches.h"
