@@ -41,6 +41,7 @@
 #include "session/score/score_events.h"
 #include "session/session.h"
 #include "session/spectator.h"
+#include "terrain/sky/env_def.h"
 
 namespace {
 
@@ -54,16 +55,25 @@ void CountDownStartDelay() {
 
 void RunMissionLogic() {
     wac_TickObjects();
-    if (!Server.stop_ai && !Server.halted && wac_HasAudience()) wac_Tick();
-    server_TellPlayerRules();
+    if (!Server.stop_ai && wac_HasAudience()) wac_Tick();
     mission_CountGroupsAlive();
     if (wac_HasAudience() || Spectator.on) event_Frame();  // the plot waits for its players, as the world does
 }
 
-// Only the host counts the time limit down.
+void MoveOn() {
+    CountDownStartDelay();
+    RunMissionLogic();
+    server_RearmVehicles();
+    server_TickDroppedWeapons();
+    spawn_TickRespawnables();
+}
+
+// Only the host counts the time limit down. The hour goes on everywhere, but a machine that has stood still falls
+// behind.
 void TellTheTime() {
-    if (NetGame.IsNetworkHost() && gameTick % kTicksPerSecond == 0)
-        net_SendMessage(kToOthers, ServerMissionTimer{.ticks = missionTimer});
+    if (!NetGame.IsNetworkHost()) return;
+    if (gameTick % kTicksPerSecond == 0) net_SendMessage(kToOthers, ServerMissionTimer{.ticks = missionTimer});
+    if (gameTick % kTicksPerMinute == 0) server_SendWeather();
 }
 
 void TickPlayers() {
@@ -209,11 +219,8 @@ void server_Tick() {
     if (g_early_result && Server.mission_running) server_MissionEnd(*std::exchange(g_early_result, std::nullopt));
     server_TickJoining();
     server_AnswerEarlyRequests();
-    CountDownStartDelay();
-    RunMissionLogic();
-    server_RearmVehicles();
-    server_TickDroppedWeapons();
-    spawn_TickRespawnables();
+    if (!Server.halted) MoveOn();
+    server_TellPlayerRules();
     TickPlayers();
     server_TickTakeovers();
     server_TickZones();

@@ -41,6 +41,8 @@ void CountShot(SrvPlayer& player, const WeaponDef* weapon) {
 
 // A player's shots as his own machine sends them
 
+constexpr int32_t kLongestBurstTicks = 3 * kTicksPerSecond;  // that a line which has faltered may bring at once
+
 // The upper bits of a round's id are its owner's number.
 bool IsHisRound(const SrvPlayer& player, uint16_t id) {
     constexpr int kOwnerShift = 9;
@@ -158,7 +160,7 @@ void server_TakeRemoteShot(SrvPlayer& player, const FiredRound& fired) {
     const DCB& soldier = *player.soldier;
     if (Server.start_delay > 0 || soldier.flags.Has(DcbFlag::kDead) || dcb_IsBeingServiced(soldier) || !slot ||
         !HasRound(*slot, *player.soldier) || Reloads(player, *slot) ||
-        !player.shots.Spend(std::max(weapon->fire_cycle, 1), kTicksPerSecond))
+        !player.shots.Spend(std::max(weapon->fire_cycle, 1), kLongestBurstTicks))
         return;
 
     inv_UseRound(*slot, *player.soldier);

@@ -124,7 +124,7 @@ void MeetMoveShootDriveAndDie(const LineQuality& quality) {
     guest.Wait(Seconds(4));
     guest.Picture("guest_drives");
     guest.Release('W');
-    guest.Wait(Seconds(3));
+    guest.Wait(Seconds(5));  // until it stands
     EXPECT_GT(MetresApart(LookAtKey(20), car), 5);
     compare(1);
 }
@@ -340,7 +340,6 @@ PLAY(PlayingTogether, ALineThatLosesDoublesAndReordersChangesNothing) {
     MeetMoveShootDriveAndDie({.lost_percent = 5, .doubled_percent = 2, .delay_ms = 40, .jitter_ms = 20});
 }
 
-// What breaks without it: one player insults all the others, and the host's list of words does nothing.
 // What breaks without it: the longer somebody's line is, the slower he runs, and his short jumps are lost.
 PLAY(PlayingTogether, WhoPlaysFromFarAwayRunsAsFastAsTheOthersAndJumpsForThem) {
     const LineQuality far_away = {.lost_percent = 5, .delay_ms = 100, .jitter_ms = 30};
@@ -414,6 +413,7 @@ PLAY(PlayingTogether, AGuestSeesARunnerWhereHisShotWillFindHim) {
     EXPECT_LT(MetresApart(seen, hit), 0.25);
 }
 
+// What breaks without it: one player insults all the others, and the host's list of words does nothing.
 PLAY(PlayingTogether, TheyHearOneAnotherButNoListedWord) {
     Guest guest;
     ASSERT_TRUE(guest.in) << net_ReportConnectError();

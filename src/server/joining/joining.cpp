@@ -26,6 +26,7 @@
 #include "server/players/player_entries.h"
 #include "server/players/respawning.h"
 #include "server/players/squads.h"
+#include "server/rules/rotation.h"
 #include "server/settings.h"
 #include "session/game_text.h"
 #include "session/player_name.h"
@@ -106,20 +107,22 @@ void MakeRoom(bool watch) {
 }
 
 // Those of one address who have not come into the game yet never take more than half of the free places, and so many of
-// them come in a while.
+// them come in a while. Who returns has left a place free.
 bool MayComeIn(const Applicant& applicant) {
     constexpr int kMostArrivals = 16;
-    if (Server.locked && !applicant.returns) return false;
     const uint32_t ip = applicant.Ip();
     const bool watches = applicant.player.spectate;
+    if (std::ranges::count(g_arrivals, ip, &Arrival::ip) >= kMostArrivals) return false;
+    if (applicant.returns) return FreePlaces(watches) > 0;
+    if (Server.locked) return false;
     const auto of_his_address = std::ranges::count_if(server_Players(), [=](const SrvPlayer* player) {
         return player->Ip() == ip && player->OnlyWatches() == watches;
     });
-    if (!applicant.returns && IsCrowd(of_his_address + 1, watches) && DoOthersWait(ip, watches)) return false;
+    if (IsCrowd(of_his_address + 1, watches) && DoOthersWait(ip, watches)) return false;
     const auto newcomers = std::ranges::count_if(server_Players(), [=](const SrvPlayer* player) {
         return player->Ip() == ip && player->spectating == watches && !player->has_entered;
     });
-    return newcomers < FreePlaces(watches) && std::ranges::count(g_arrivals, ip, &Arrival::ip) < kMostArrivals;
+    return newcomers < FreePlaces(watches);
 }
 
 // Those of one address take up to a quarter of the queue.
@@ -143,7 +146,7 @@ int ClanOf(int open_sides, int wanted_team) {
     if (ServerSettings.mphostsidepassworda == ServerSettings.mphostsidepasswordb) return 0;
     if (open_sides != 3) return open_sides;
     const int protected_side = ServerSettings.mphostsidepassworda.empty() ? 2 : 1;
-    return wanted_team == 1 || wanted_team == 2 ? wanted_team : protected_side;
+    return wanted_team == 1 || wanted_team == 2 ? server_SideOfClan(wanted_team) : protected_side;
 }
 
 // Those who want to play and those who want to watch wait apart.
@@ -309,14 +312,15 @@ void server_JudgePlaces() {
     constexpr int32_t kSecondsToLoad = 180, kSecondsToStandStill = 300;
     constexpr uint32_t kWantedMs = 30'000;
     const bool is_full = FreePlaces(false) <= 0;
-    const bool wanted = is_full && (!g_queue.empty() || (g_wanted_at != 0 && pl_Ticks() - g_wanted_at < kWantedMs));
+    const bool wanted =
+        is_full && (QueueLength(false) > 0 || (g_wanted_at != 0 && pl_Ticks() - g_wanted_at < kWantedMs));
     for (SrvPlayer* player : server_Players()) {
         if (player->IsLocal()) continue;
         const DCB* soldier = player->IsInGame() ? player->LiveSoldier() : nullptr;
         player->seconds_loading = player->IsInGame() ? 0 : player->seconds_loading + 1;
         // Who lies fallen for the rest of the mission can do nothing.
-        const bool may_act =
-            soldier && !player->spectating && (!soldier->flags.Has(DcbFlag::kDead) || server_MayComeBack(*player));
+        const bool may_act = soldier && !player->spectating && !Server.halted &&
+                             (!soldier->flags.Has(DcbFlag::kDead) || server_MayComeBack(*player));
         const bool is_still = may_act && soldier->loc == player->stood_at;
         player->seconds_still = is_still ? player->seconds_still + 1 : 0;
         if (soldier) player->stood_at = soldier->loc;
