@@ -6,6 +6,7 @@
 
 #include <cstdint>
 
+#include "glib/device/caps.h"
 #include "glib/glib.h"
 #include "glib/points.h"
 
@@ -26,6 +27,8 @@ struct ScreenRecord {
         return {width, height, {0, 0, width - 1, height - 1}};
     }
 };
+
+constexpr bool vid_IsWide(GSize size) { return size.width * 2 > size.height * 3; }
 
 // The display. The video system keeps it up to date.
 inline ScreenRecord HudScreen;
