@@ -36,5 +36,9 @@ void soldier_Reset(DCB& object);
 // on the ground.
 void soldier_SettlePose(DCB& object);
 
+// When the host and a player's machine have not heard each other for a second, he lets go of his keys on both: else he
+// would run or drive on by himself there, and be thrown back here.
+void soldier_LetGoWhenCutOff(DCB& player);
+
 // Takes up the pose again after a saved game was loaded.
 void anim_SettleAfterLoad(DCB& object);

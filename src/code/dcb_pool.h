@@ -42,8 +42,8 @@ struct DcbPool {
     }
 };
 
-// Whether a slot that was freed since the last clear may be handed out again. Objects that every machine creates
-// by itself from the mission say kNo, and so get the same handle everywhere; objects that are announced say kYes.
+// Whether a slot that was freed since the last clear may be handed out again. Objects that are announced say kYes, as
+// all do today; kNo is for those that every machine would create by itself, and that need the same handle everywhere.
 enum class Reuse : bool { kNo, kYes };
 
 // Allocates the pools, empty; ends the program when it cannot. Before it, and after dcb_PoolsFree, no pool has room.

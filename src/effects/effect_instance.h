@@ -35,7 +35,6 @@ struct EffectSpawn {
     int32_t intensity = 0;  // up to kFullIntensity; 0 = as the effect is defined
     int32_t age_bias = 0;   // likewise: how long its particles live. The game leaves it alone
     bool emits = true;      // false: only through ptl_EmitAt
-    bool shines = true;     // false: without what only adds light, such as the fire of a flash
     EffectHook free_hook = nullptr;
     void* hook_argument = nullptr;
 };

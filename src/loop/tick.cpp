@@ -77,11 +77,12 @@ bool Running() { return !SessionClock.paused && !SessionClock.frozen; }
 bool SecondBegins() { return SessionFrames.ticks_since_start % kTicksPerSecond == 0; }
 bool HeapCheckIsDue() { return gameTick % kTicksBetweenHeapChecks == 0; }
 bool CameraHasTarget() { return ChaseCamera.target != nullptr; }
+bool IsHalted() { return Server.halted || ClientSession.world_halted; }
 bool GameIsOver() { return NetGame.networked && MissionRun.end_sequence; }
 
 // A host's world waits for its first player.
 bool WorldMoves() {
-    if (ClientSession.world_halted || Server.halted || (NetGame.networked && MissionRun.end_sequence)) return false;
+    if (IsHalted() || (NetGame.networked && MissionRun.end_sequence)) return false;
     return !NetGame.is_host || Spectator.on || wac_HasAudience();
 }
 
@@ -130,7 +131,7 @@ void AdvanceClocks() {
 
 void CountTimeLimitDown() {
     // The result says whether the game was won in time.
-    if (Server.start_delay == 0 && !Server.game_over && missionTimer > 0) --missionTimer;
+    if (server_GameGoesOn() && missionTimer > 0) --missionTimer;
 }
 
 void LetGoOfControls() {
@@ -197,7 +198,7 @@ constexpr SessionStep kTickSteps[] = {
     {CameraHasTarget, camera_Frame},
     {Unpaused, env_Tick},
     {Unpaused, camera_Update},
-    {Unpaused, wpn_UpdateAll},
+    {All<Unpaused, Not<IsHalted>>, wpn_UpdateAll},
     {Running, ptl_Tick},
     {Running, light_UpdateTimers},
     {All<Unpaused, Not<cine_CoversScreen>>, msg_TickLineTimers},  // who pauses, or watches an opening, reads later

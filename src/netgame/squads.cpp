@@ -27,7 +27,6 @@ void client_TakeSquadChange(uint8_t player_no, const ClientPlayerEntry& before) 
     const uint8_t own_no = NetGame.local_player_no, own_leader = client_PlayerList[own_no].leader;
     if (player_no == own_no) {
         if (before.leader != kNoLeader && before.leader != entry.leader) cmap_FreeStrayWaypoints();
-        if (entry.leader != kNoLeader && before.leader != entry.leader) cmap_SendUserWaypoints(kWholeSquad);
         // The orders were for the squad and the fire team that he was in.
         if (before.leader != entry.leader) hud_SetOrder(0, "");
         if (before.leader != entry.leader || before.fire_team != entry.fire_team) hud_SetOrder(1, "");

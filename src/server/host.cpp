@@ -35,11 +35,13 @@
 #include "server/rules/score_list.h"
 #include "server/rules/zones.h"
 #include "server/settings.h"
+#include "server/targets.h"
 #include "server/vehicles/rearming.h"
 #include "server/world_state.h"
 #include "session/score/score_events.h"
 #include "session/session.h"
 #include "session/spectator.h"
+#include "terrain/sky/env_def.h"
 
 namespace {
 
@@ -53,23 +55,35 @@ void CountDownStartDelay() {
 
 void RunMissionLogic() {
     wac_TickObjects();
-    if (!Server.stop_ai && !Server.halted && wac_HasAudience()) wac_Tick();
-    server_TellPlayerRules();
+    if (!Server.stop_ai && wac_HasAudience()) wac_Tick();
     mission_CountGroupsAlive();
     if (wac_HasAudience() || Spectator.on) event_Frame();  // the plot waits for its players, as the world does
 }
 
-// Only the host counts the time limit down.
+void MoveOn() {
+    CountDownStartDelay();
+    RunMissionLogic();
+    server_RearmVehicles();
+    server_TickDroppedWeapons();
+    spawn_TickRespawnables();
+}
+
+// Only the host counts the time limit down. The hour goes on everywhere, but a machine that has stood still falls
+// behind.
 void TellTheTime() {
-    if (NetGame.IsNetworkHost() && gameTick % kTicksPerSecond == 0)
-        net_SendMessage(kToOthers, ServerMissionTimer{.ticks = missionTimer});
+    if (!NetGame.IsNetworkHost()) return;
+    if (gameTick % kTicksPerSecond == 0) net_SendMessage(kToOthers, ServerMissionTimer{.ticks = missionTimer});
+    if (gameTick % kTicksPerMinute == 0) server_SendWeather();
 }
 
 void TickPlayers() {
     constexpr uint32_t kTicksBetweenStates = 3;
     for (SrvPlayer* player : server_Players()) {
         if (!player->IsInGame()) continue;
-        if (Server.mission_running && player->LiveSoldier()) server_TickPlayer(*player);
+        if (Server.mission_running && player->LiveSoldier()) {
+            server_NoteMuzzle(*player);
+            server_TickPlayer(*player);
+        }
         const uint32_t interval = kTicksBetweenStates + player->line.level;
         if ((gameTick + player->number) % interval == 0) server_SendWorldState(*player);
     }
@@ -205,11 +219,8 @@ void server_Tick() {
     if (g_early_result && Server.mission_running) server_MissionEnd(*std::exchange(g_early_result, std::nullopt));
     server_TickJoining();
     server_AnswerEarlyRequests();
-    CountDownStartDelay();
-    RunMissionLogic();
-    server_RearmVehicles();
-    server_TickDroppedWeapons();
-    spawn_TickRespawnables();
+    if (!Server.halted) MoveOn();
+    server_TellPlayerRules();
     TickPlayers();
     server_TickTakeovers();
     server_TickZones();

@@ -2,6 +2,7 @@
 #include "server/players.h"
 
 #include <algorithm>
+#include <set>
 #include <vector>
 
 #include "code/dcb.h"
@@ -16,6 +17,7 @@ namespace {
 
 std::array<std::unique_ptr<SrvPlayer>, kMaxPlayers> g_by_number;
 std::vector<SrvPlayer*> g_players;  // the same without the gaps
+std::set<uint32_t> g_muted_addresses;
 
 SrvPlayer* FindPlayer(auto matches) {
     const auto found = std::ranges::find_if(g_players, matches);
@@ -73,8 +75,19 @@ SrvPlayer* server_PlayerAdd(const JoinRecord& join, std::shared_ptr<TarnNPConnec
     player->spectating = join.spectate;
     player->auto_medic = join.auto_medic;
     player->online_id = join.online_id;
+    player->muted = g_muted_addresses.contains(player->Ip());
     ListPlayers();
     return player;
+}
+
+void server_Mute(SrvPlayer& player, bool muted) {
+    player.muted = muted;
+    if (player.IsLocal()) return;
+    if (muted) {
+        g_muted_addresses.insert(player.Ip());
+    } else {
+        g_muted_addresses.erase(player.Ip());
+    }
 }
 
 void server_PlayerRemove(SrvPlayer& player, NetReason reason) {
@@ -86,6 +99,7 @@ void server_PlayerRemove(SrvPlayer& player, NetReason reason) {
 
 void server_ClearPlayerSlots() {
     while (!g_players.empty()) server_PlayerRemove(*g_players.back(), NetReason::kGameEnded);
+    g_muted_addresses.clear();
 }
 
 int32_t server_PlayerCountPercent() {

@@ -6,6 +6,7 @@
 
 #include <array>
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <span>
 #include <string>
@@ -68,18 +69,19 @@ struct SrvPlayer {
     uint32_t online_id = 0;        // likewise 0
     bool online_id_valid = false;  // the service has sent him
 
-    bool muted = false;  // by the host: the others neither read nor hear him
+    bool muted = false;  // see server_Mute
 
     // What his machine knows.
     bool has_entered = false;      // any of this game's missions
     int32_t loading_requests = 0;  // in this mission
     int32_t seconds_loading = 0;
-    bool is_checked = false;                       // and his game data have been compared in it
-    bool has_world = false;                        // every object of the running mission, and hears what changes
-    std::vector<TarnMessage> early_requests = {};  // that wait for the mission to run
-    std::vector<uint32_t> told_at = {};            // by pool and slot, when he last had an object's state
-    std::vector<MarkerUpdate> told_markers = {};   // on his map, by handle
-    uint32_t markers_told_at = 0;                  // all of them
+    bool is_checked = false;                         // and his game data have been compared in it
+    bool has_world = false;                          // every object of the running mission, and hears what changes
+    std::vector<TarnMessage> early_requests = {};    // that wait for the mission to run
+    std::vector<uint32_t> told_at = {};              // by pool and slot, when he last had an object's state
+    std::map<uint16_t, uint32_t> described_at = {};  // other players' soldiers, by handle, when he asked for them
+    std::vector<MarkerUpdate> told_markers = {};     // on his map, by handle
+    uint32_t markers_told_at = 0;                    // all of them
     PlayerWaits told_waits = {.rearm_state = kNotRearming};
     LineState line = {};
     int32_t bad_line_seconds = 0;  // that it has been beyond what the host allows
@@ -99,9 +101,11 @@ struct SrvPlayer {
     PlayerStats stats;
     int32_t shot_count = 0;
     Allowance shots;
-    Allowance work, sent;          // what his requests cost the others (server/requests.cpp)
-    Allowance corrections;         // of where he is, by his own machine
-    bool hit_confirmed = false;    // and he has not been told yet
+    std::array<FixVec3, 16> muzzles = {};             // of the last two seconds, see server_NoteMuzzle
+    std::map<const InvSlot*, uint32_t> reloads = {};  // pl_Ticks, when each weapon's last one began
+    Allowance work, sent;                             // what his requests cost the others (server/requests.cpp)
+    Allowance corrections;                            // of where he is, by his own machine
+    bool hit_confirmed = false;                       // and he has not been told yet
     uint32_t stood_level_at = 0;   // the last tick in which he did not stand higher than his soldier here
     uint32_t protected_until = 0;  // tick: nobody runs over one who has just come back and has not fired yet
     bool choosing = false;         // weapons and spawn point, before he first appears
@@ -147,6 +151,10 @@ SrvPlayer* server_LocalPlayer();
 
 // He gets the lowest free number. Null when there is none.
 SrvPlayer* server_PlayerAdd(const JoinRecord& join, std::shared_ptr<TarnNPConnection> connection);
+
+// The others neither read nor hear him, or do again. Who comes from his address later is muted too, or he would only
+// have to join again.
+void server_Mute(SrvPlayer& player, bool muted);
 
 // Closes his connection. His soldier is the caller's to remove.
 void server_PlayerRemove(SrvPlayer& player, NetReason reason);

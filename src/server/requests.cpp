@@ -206,7 +206,7 @@ void OnDropWeapon(SrvPlayer& player, const ClientDropWeapon& drop) {
 void OnReload(SrvPlayer& player, const ClientReload& request) {
     DCB* holder = dcb_FromHandle(request.holder);
     const bool his = holder && (holder == player.soldier || holder == objwpn_MannedGun(*player.soldier));
-    if (his) inv_RepackClips(request.slot_number, *holder);
+    if (his) server_TakeReload(player, *holder, request.slot_number);
 }
 
 // Squads
@@ -275,7 +275,11 @@ bool IsTaken(const SeatRequest& request) {
 void OnEnterSeat(SrvPlayer& player, const RawMessage<ClientEnterSeat::kId>& message) {
     const std::optional<SeatRequest> request = seat_ReadRequest(message.body);
     if (!request || !IsHisSoldier(player, request->rider) || !IsInReach(*player.soldier, *request)) return;
-    if (seat_EnterRequest(*request)) return server_TellGunRounds(*player.soldier->controlled);
+    if (seat_EnterRequest(*request)) {
+        DCB& seat = *player.soldier->controlled;
+        player.reloads.erase(objwpn_GetMountedSlot(seat));  // a gun that is left ends its reload at once
+        return server_TellGunRounds(seat);
+    }
     if (IsTaken(*request)) server_TellPlayer(player, text_Get("Server", "STRSRV_SEATTAKEN"));
 }
 
@@ -296,9 +300,17 @@ void OnRequestVehicleList(SrvPlayer& player, const ClientRequestVehicleList&) {
     net_SendMessage(ToPlayer(player), list);
 }
 
+// Where others are he learns from the world's states, and no sooner by asking for them again and again.
+bool MayAskFor(SrvPlayer& player, const DCB& object) {
+    if (!object.flags.Has(DcbFlag::kPlayer) || &object == player.soldier) return true;
+    const auto [last, is_first] = player.described_at.try_emplace(dcb_GetHandle(&object), gameTick);
+    return is_first || gameTick - std::exchange(last->second, gameTick) >= kLongestSilence;
+}
+
 void OnRequestObject(SrvPlayer& player, const ClientRequestObject& request) {
     const DCB* object = dcb_FromHandle(request.object);
-    if (player.has_world && object && object->type_index != 0) server_SendObject(player, *object);
+    if (player.has_world && object && object->type_index != 0 && MayAskFor(player, *object))
+        server_SendObject(player, *object);
 }
 
 void OnRequestVehicle(SrvPlayer& player, const ClientRequestVehicle& request) {

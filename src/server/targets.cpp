@@ -10,16 +10,21 @@
 #include "code/weapons/mounted_weapon.h"
 #include "code/weapons/weapondef.h"
 #include "core/math/geometry.h"
+#include "core/state.h"
 #include "hud/markers.h"
 #include "netgame/fired_rounds.h"
 #include "netgame/messages/to_clients.h"
 #include "netgame/net_game.h"
 #include "netgame/weapon_messages.h"
+#include "platform/time.h"
 #include "server/host.h"
 #include "session/score/score_events.h"
 #include "session/session.h"
+#include "tarn/udp_link.h"
 #include "vehicles/service_point.h"
+#include "weapons/line_of_sight.h"
 #include "weapons/rounds.h"
+#include "weapons/soldier_aim.h"
 #include "weapons/target_sight.h"
 
 namespace {
@@ -36,16 +41,35 @@ void CountShot(SrvPlayer& player, const WeaponDef* weapon) {
 
 // A player's shots as his own machine sends them
 
+constexpr int32_t kLongestBurstTicks = 3 * kTicksPerSecond;  // that a line which has faltered may bring at once
+
 // The upper bits of a round's id are its owner's number.
 bool IsHisRound(const SrvPlayer& player, uint16_t id) {
     constexpr int kOwnerShift = 9;
     return id == kNoPendingRound || id >> kOwnerShift == player.number;
 }
 
-// He may be a moment ahead of what is known of him here, the more so in a vehicle.
-bool IsWhereHeIs(const DCB& soldier, FixVec3 muzzle) {
-    const int32_t reach = (soldier.controlled || soldier.parent ? 40 : 12) * kFixOne;
-    return math_WithinSphere(muzzle - soldier.loc.pos, reach);
+constexpr uint32_t kTicksBetweenMuzzles = 8;
+
+FixVec3 MuzzleOf(DCB& soldier) { return soldier_GetWeaponOrigin(soldier.cur_slot, soldier).pos; }
+
+// He may be a moment ahead of what is known of him here, or have gone on since his machine fired, the more so in a
+// vehicle. On his feet he must have come there from a place where he was, with nothing between the two.
+bool IsWhereHeWas(const SrvPlayer& player, FixVec3 muzzle) {
+    constexpr uint32_t kMuzzlesInASecond = kTicksPerSecond / kTicksBetweenMuzzles;
+    const DCB& soldier = *player.soldier;
+    const DCB* bed = soldier.parent && dcb_IsVehicle(*soldier.parent) ? soldier.parent : nullptr;
+    const FixVec3 now = MuzzleOf(*player.soldier);
+    const FixVec3 then = player.muzzles[(gameTick / kTicksBetweenMuzzles - kMuzzlesInASecond) % player.muzzles.size()];
+    const int32_t reach = 12 * kFixOne + std::min(math_Distance(now, then), 28 * kFixOne);
+    const auto leads_there = [&](FixVec3 from) {
+        if (!math_WithinSphere(muzzle - from, reach)) return false;
+        std::optional<RoundQuery> way = rounds_InitQuery(from, muzzle);
+        if (soldier.controlled || !way) return true;
+        way->skip = {&soldier, bed};
+        return !rounds_HitTestWorld(*way).hit && los_TerrainClear({from}, {muzzle}, 0);
+    };
+    return leads_there(now) || std::ranges::any_of(player.muzzles, leads_there);
 }
 
 // In his hands, on the gun that he mans, or on the aircraft that he flies. Null when he has no such weapon.
@@ -58,6 +82,16 @@ InvSlot* SlotInHand(SrvPlayer& player, const WeaponDef& weapon) {
     }
     InvSlot& slot = player.slots[weapon.SlotNumber()];
     return slot.weapon == &weapon ? &slot : nullptr;
+}
+
+// Word of the reload may have been lost twice on its way, and that of the shot not.
+bool Reloads(const SrvPlayer& player, const InvSlot& slot) {
+    const auto last = player.reloads.find(&slot);
+    const TarnUdpLink* line = player.connection->Link();
+    if (last == player.reloads.end() || !line) return false;
+    const ItemAction& reload = slot.weapon->Action(WeaponState::kReload);
+    const int32_t ms = (std::max(reload.start_delay, 0) + std::max(reload.delay, 0)) * kTickMs;
+    return static_cast<int32_t>(pl_Ticks() - last->second + 2 * line->RoundTrip()) < ms / 2;
 }
 
 bool HasRound(const InvSlot& slot, DCB& soldier) {
@@ -117,7 +151,7 @@ void server_TakeRemoteShot(SrvPlayer& player, const FiredRound& fired) {
     const bool his = fired.shooter == dcb_GetHandle(player.soldier) && IsHisRound(player, fired.id);
     if (!his || !weapon || weapon->round_type != fired.ammo_index) return;
     const bool only_marks = ammo_GetDef(fired.ammo_index).flags.Has(AmmoFlag::kDesignateTarget);  // where he looks
-    if (!only_marks && !IsWhereHeIs(*player.soldier, fired.pos)) {
+    if (!only_marks && !IsWhereHeWas(player, fired.pos)) {
         return net_SendMessage(ToPlayer(player), ServerText{.sender = kServerSender,
                                                             .channel = ChatChannel::kDebug,
                                                             .text = AsFixedText{"RoundFired: Rejected - Too far"}});
@@ -125,7 +159,8 @@ void server_TakeRemoteShot(SrvPlayer& player, const FiredRound& fired) {
     InvSlot* slot = SlotInHand(player, *weapon);
     const DCB& soldier = *player.soldier;
     if (Server.start_delay > 0 || soldier.flags.Has(DcbFlag::kDead) || dcb_IsBeingServiced(soldier) || !slot ||
-        !HasRound(*slot, *player.soldier) || !player.shots.Spend(std::max(weapon->fire_cycle, 1), kTicksPerSecond))
+        !HasRound(*slot, *player.soldier) || Reloads(player, *slot) ||
+        !player.shots.Spend(std::max(weapon->fire_cycle, 1), kLongestBurstTicks))
         return;
 
     inv_UseRound(*slot, *player.soldier);
@@ -135,6 +170,18 @@ void server_TakeRemoteShot(SrvPlayer& player, const FiredRound& fired) {
         if (other != &player && !other->IsLocal() && other->has_world)
             net_SendMessage(ToPlayer(*other), ServerRoundFired{.round = fired});
     }
+}
+
+void server_NoteMuzzle(SrvPlayer& player) {
+    if (gameTick % kTicksBetweenMuzzles != 0 || player.IsLocal()) return;
+    player.muzzles[gameTick / kTicksBetweenMuzzles % player.muzzles.size()] = MuzzleOf(*player.soldier);
+}
+
+void server_TakeReload(SrvPlayer& player, DCB& holder, int slot_number) {
+    inv_RepackClips(slot_number, holder);
+    const InvSlot* mounted = objwpn_GetMountedSlot(holder);
+    const bool is_slot = mounted || (slot_number >= 0 && slot_number < std::ssize(player.slots));
+    if (is_slot) player.reloads[mounted ? mounted : &player.slots[slot_number]] = pl_Ticks();
 }
 
 void server_TrackFire(int32_t radius, DCB& shooter, const Placement& place, int32_t ticks) {

@@ -15,9 +15,15 @@ struct Shot;
 // Scores the shot, fires its round, and tells the other machines.
 void server_ClientFiredRound(const Shot& shot);
 
-// The same for a shot that a player's machine has fired. Refused when it cannot be his: from too far away, with a
-// weapon that he does not hold, without a round for it, or faster than it fires.
+// Once a tick: remembers where the player's shots leave from.
+void server_NoteMuzzle(SrvPlayer& player);
+
+// The same for a shot that a player's machine has fired. Refused when it cannot be his: from where he was not, with a
+// weapon that he does not hold, without a round for it, while he still reloads it, or faster than it fires.
 void server_TakeRemoteShot(SrvPlayer& player, const FiredRound& fired);
+
+// He begins to reload a weapon of that holder: himself, or the gun that he mans. The rounds are in the clip at once.
+void server_TakeReload(SrvPlayer& player, DCB& holder, int slot_number);
 
 // What a burst adds to the pitch of its shots. No weapon has such a table.
 constexpr int32_t server_LookupRoundTable(int /*weapon_index*/, int /*shot_number*/) { return 0; }

@@ -23,8 +23,6 @@ namespace {
 constexpr size_t kHeadBytes = 15;
 constexpr size_t kMostBytes = 4000;
 
-// Nobody is left without word for longer than this, or his machine would freeze what it has not heard of.
-constexpr int32_t kLongestSilence = 124;
 constexpr int32_t kMetresForATick = 25;  // what is farther away changes less in his eyes
 constexpr int32_t kTicksBetweenStates = 3;
 constexpr int32_t kRestingFall = 500;

@@ -12,6 +12,7 @@
 #include "server/settings.h"
 #include "session/game_flags.h"
 #include "session/game_text.h"
+#include "session/player_name.h"
 #include "settings/game_cfg.h"
 #include "settings/mission_list.h"
 #include "settings/profile.h"
@@ -43,7 +44,7 @@ void ApplyDisplay(const PlayerProfile& profile) {
 }
 
 void ApplyPlayer(const PlayerProfile& profile, const MissionInfo& mission) {
-    GameRecord.player_name = profile.name.empty() ? "Player" : profile.name.view();
+    GameRecord.player_name = name_Clean(profile.name);
     GameRecord.auto_medic = !profile.auto_medic_off;
     GameRecord.difficulty = std::clamp(profile.difficulty, -1, 1);
     GameRecord.carried_flags = profile.carried_flags;
@@ -68,7 +69,7 @@ void ApplyOnlineValues() {
     GameRecord.online_values.clear();
     if (NetGame.connect_type != ConnectType::kOnline || !Menu.browser) return;
     const std::string name = Menu.browser->GetCookie("CHAR").value_or("").substr(0, kLongestName);
-    if (!name.empty()) GameRecord.player_name = name;
+    if (!name.empty()) GameRecord.player_name = name_Clean(name);
     for (const char* pattern : {"VH*", "AFF*", "PUB*"}) {
         size_t length = 0;
         for (NamedValue& value : Menu.browser->CollectCookies(pattern)) {

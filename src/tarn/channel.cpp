@@ -24,6 +24,7 @@ uint32_t Nearest(uint32_t reference, uint16_t low) { return reference + static_c
 TarnChannel::TarnChannel(size_t packet_size, uint32_t now, uint32_t round_trip)
     : piece_size_(std::clamp(packet_size, kTarnSmallestPacketSize, kTarnLargestDatagram) - kTarnDatagramOverhead -
                   kBlockHeadBytes),
+      heard_at_(now),
       last_ping_(now - kPingMs),
       round_trip_(std::min(round_trip, kLongestRoundTripMs)) {}
 
@@ -58,7 +59,8 @@ bool TarnChannel::Pack(const Block& block, std::vector<uint8_t>& payload) const 
 std::optional<TarnPacket> TarnChannel::NextPacket(uint32_t now) {
     std::vector<uint8_t> payload;
     std::vector<uint16_t> blocks;
-    const uint32_t patience = std::max(kLeastResendMs, 2 * round_trip_);
+    // Whoever is silent gets ever less, or his broken line would take the others' share.
+    const uint32_t patience = std::max({kLeastResendMs, 2 * round_trip_, (now - heard_at_) / 2});
     size_t bytes_in_flight = 0;
     for (size_t i = 0; i < std::min(reliable_.size(), kWindow); ++i) {
         if (bytes_in_flight >= kFullPacketsInFlight * piece_size_) break;
@@ -127,6 +129,7 @@ std::optional<uint32_t> TarnChannel::Acknowledge(uint32_t sequence) {
 bool TarnChannel::Receive(const TarnHead& head, uint32_t sequence, ByteSpan payload, uint32_t now,
                           std::deque<TarnMessage>& inbox) {
     NoteArrival(sequence);
+    heard_at_ = now;
     owes_ack_ = owes_ack_ || head.kind == TarnKind::kPing;
     const uint32_t ack = Nearest(last_sent_, head.ack);
     // Only the newest is timed: word of the others may have been lost once already.

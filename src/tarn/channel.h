@@ -97,8 +97,9 @@ private:
     std::deque<Outgoing> reliable_;  // from the oldest that is not acknowledged
     std::deque<Block> unreliable_;
     uint16_t next_number_ = 0;
-    uint32_t last_sent_ = 0;  // sequences count from 1
-    std::array<SentPacket, 256> sent_;
+    uint32_t last_sent_ = 0;             // sequences count from 1
+    std::array<SentPacket, 2048> sent_;  // more than go out before word of the first is back, on the longest line
+    uint32_t heard_at_;
     uint32_t last_ping_;
     uint32_t round_trip_;
 

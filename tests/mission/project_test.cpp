@@ -3,6 +3,7 @@
 
 #include "code/items/itemdef.h"
 #include "mission/script/values.h"
+#include "mission/script/wac.h"
 #include "mission/waypoints.h"
 #include "terrain/ground/tiles.h"
 #include "terrain/sky/env_def.h"
@@ -59,7 +60,8 @@ void ExpectTheProject(const SmallWorld& world) {
 
     EXPECT_THAT(std::span(WaypointGroups[3].points).first(WaypointGroups[3].count), ElementsAre(2, 2, 0));
     EXPECT_EQ(std::pair(WaypointGroups[3].flags.Bits(), WaypointGroups[4].flags.Bits()), std::pair(0u, 1u));
-    EXPECT_THAT(WacGroups.at(1).members, ElementsAre(0x1000, 1, kNoHandle));
+    EXPECT_THAT(WacGroups.at(1).members,
+                ElementsAre(wac_ObjectValue(&Object(20)), wac_ObjectValue(&Raider()), kNoHandle));
 }
 
 TEST(Project, PlainOrCompressedItPlacesTheSameWorld) {

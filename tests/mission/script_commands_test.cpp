@@ -4,6 +4,7 @@
 #include "ai/messages.h"
 #include "characters/animation/actions.h"
 #include "code/items/itemdef.h"
+#include "code/objects/lifetime.h"
 #include "core/bounded_writer.h"
 #include "core/text/strings.h"
 #include "effects/particle_system.h"
@@ -51,6 +52,13 @@ bool IsAbove(std::optional<Placement> round, FixVec3 least, FixVec3 most) {
            round->pos.y >= least.y && round->pos.y <= most.y && round->pos.z >= least.z && round->pos.z <= most.z;
 }
 
+// Who has fallen stays dead for the script when reinforcements come.
+void GiveSlotToAnother(DCB& fallen, int32_t& known_as) {
+    known_as = wac_ObjectValue(&fallen);
+    dcb_Free(&fallen);
+    ASSERT_EQ(dcb_Clone(Comrade()), &fallen);
+}
+
 // "a * 10 + b" shows two answers at once. The stage is in tests/mission/stage.h; it has run one pass.
 const Case kCases[] = {
     {"past 1 + (before 1) + (ontick 1)", 2},
@@ -64,6 +72,7 @@ const Case kCases[] = {
     {"event 0 + (event 1) + (event 2)", 1, kNoEffect, GIVEN(event_Frame())},
     {"SSNexists 11 + (SSNalive 11) + (SSNdead 11)", 2},
     {"SSNdead 11 + (SSNalive 11) + (SSNcritical 11)", 1, kNoEffect, GIVEN(Kill(Raider()))},
+    {"SSNdead V3 + (SSNexists V3)", 1, kNoEffect, GIVEN(GiveSlotToAnother(Raider(), WacState.v[3]))},
     {"SSNwounded 11 + (SSNwounded 12) + (SSNcritical 11)", 1, kNoEffect,
      GIVEN(Raider().hit_points = 50, Comrade().hit_points = 51)},
     {"SSNcritical 11", 1, kNoEffect, GIVEN(Raider().hit_points = 20)},
@@ -130,7 +139,8 @@ const Case kCases[] = {
     {"Gkill pair", 0, SO(Raider().hit_points == 0 && Comrade().hit_points == 100),
      GIVEN(WacGroups.push_back({"pair", {1, kNoHandle}}))},
     {"Gremove pair", 0, SO(!dcb_FindByKey(11)), GIVEN(WacGroups.push_back({"pair", {1, 1}}))},
-    {"GLOOP pair V1 = V1 * 10 + Item END V1 + Item", 21, kNoEffect, GIVEN(WacGroups.push_back({"pair", {1, 2}}))},
+    {"GLOOP pair V1 = V1 * 10 + Item END V1 + (SSNseesSSN 11 Item 20)", 22, kNoEffect,
+     GIVEN(WacGroups.push_back({"pair", {1, 2}}))},
 
     {"TOD 6:30", 1, SO(EnvDef.clock == 390 * 279620)},
     {"fogdist 1", 0, SO(EnvDef.fog_distance.target == 2 << 16 && EnvDef.fog_distance.step == 98 << 16)},
@@ -222,11 +232,13 @@ TEST(ScriptCommands, EachTakesAnyNumberForAnyArgument) {
 }
 
 TEST(ScriptCommands, TravelAsTheirRowAndArguments) {
+    const ArmedStage world;
+    world.Begin();
     std::array<uint8_t, 64> buffer;
     BoundedWriter out(buffer);
-    wac_WriteCommand(out, *wac_FindCommand("SSNwave"), {{0x1005, 0, 7}, "abc"});
+    wac_WriteCommand(out, *wac_FindCommand("SSNwave"), {{wac_ObjectValue(&Jeep()), 0, 7}, "abc"});
     EXPECT_EQ(AsText(out.Written()),
-              "\x34\0\x05\x10"
+              "\x34\0\0\x10"
               "abc\0\x07\0\0\0"sv);
 }
 

@@ -153,6 +153,38 @@ TEST_F(AtTheDoor, ThoseOfOneAddressWhoDoNotPlayYetLeaveRoomForOthers) {
     EXPECT_FALSE(server_Players()[2]->connection->IsOpen());
 }
 
+// What breaks without it: one machine takes every place and keeps it, for its players walk about by a program.
+TEST_F(AtTheDoor, AnAddressWithMoreThanHalfOfAFullGameGivesWayToOthers) {
+    struct {
+        bool queue;
+        int from_elsewhere;  // of the 7 who play with the host
+        int left_of_the_crowd;
+    } const cases[] = {{true, 0, 4}, {false, 0, 4}, {true, 2, 4}, {true, 4, 3}, {true, 7, 0}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(testing::Message() << c.from_elsewhere << " from elsewhere, " << c.queue);
+        ServerSettings.mpuselineupqueue = c.queue;
+        ServerSettings.mplineupqueuesize = 32;
+        Host(8);
+        std::vector<std::unique_ptr<Joiner>> joiners;
+        const auto join = [&](uint32_t address) {
+            joiners.push_back(Join({.player_name = "Mallory"}, kPlLoopback + address));
+            for (SrvPlayer* player : server_Players()) player->has_entered = true;
+            Pump(*joiners.back());
+        };
+        const auto crowd = [] { return std::ranges::count(server_Players(), kPlLoopback + 1, &SrvPlayer::Ip); };
+        for (int i = 0; i < 7; ++i) join(i < c.from_elsewhere ? 10 + i : 1);
+        EXPECT_EQ(crowd(), 7 - c.from_elsewhere) << "while nobody else wants to play";
+        for (int i = 0; i < 3; ++i) join(1);
+        for (uint32_t i = 0; i < 7; ++i) join(20 + i);
+        for (const auto& joiner : joiners) Pump(*joiner);
+        EXPECT_EQ(crowd(), c.left_of_the_crowd);
+        EXPECT_EQ(server_Players().size(), 8u);
+        EXPECT_TRUE(server_Players()[0]->IsLocal());
+        EXPECT_EQ(std::ranges::count(server_Players(), kPlLoopback + 10, &SrvPlayer::Ip), c.from_elsewhere > 0);
+        net_CloseConnection();
+    }
+}
+
 // Whoever is out watches until the mission ends, and needs his place in the next.
 TEST_F(AtTheDoor, OneWhoIsOutKeepsHisPlace) {
     Host(2);
@@ -343,18 +375,46 @@ TEST_F(AtTheDoor, NothingThatHeSaysBeforeTheMissionRunsDoesAnything) {
     EXPECT_LE(server_Players()[1]->early_requests.size(), 64u);
 }
 
-// A name may not speak for somebody else, or colour the others' screens.
-TEST_F(AtTheDoor, ANameKeepsNoControlCharactersOrTagsAndIsNobodyElses) {
-    Host(8);
-    const auto joiner = Join({.player_name = "\x07<cFF0000>Wren\n"});
-    ASSERT_EQ(server_Players().size(), 2u);
-    EXPECT_EQ(server_Players()[1]->name.view(), "cFF0000Wren");
+// A name may not speak for somebody else, colour the others' screens or pass for another.
+TEST_F(AtTheDoor, ANameIsReadAsNobodyElses) {
+    Host(16);
+    struct {
+        const char *asked, *called;
+    } const cases[] = {
+        {"\x07<cFF0000>Robin\n", "cFF0000Robin"},
+        {"Wren", "Wren (2)"},  // the host has that name
+        {"\xA0 wren\xAD ", "wren (3)"},
+        {"Wre\x80n", "Wren (4)"},  // the fonts draw no such sign
+        {"Wren\x7F\x9D", "Wren (5)"},
+        {"Wren (6)", "Wren 6"},
+        {"Wren: no. Ann", "Wren no. Ann"},
+        {"J\xF6rg \x8Eivko-2", "J\xF6rg \x8Eivko-2"},
+        {"Will", "Will"},
+        {"WiII", "WiII (2)"},
+        {"<:>", "Player"},
+    };
+    std::vector<std::unique_ptr<Joiner>> joiners;
+    for (const auto& c : cases) {
+        joiners.push_back(Join({.player_name = c.asked}, kPlLoopback + static_cast<uint32_t>(joiners.size())));
+        EXPECT_EQ(server_Players().back()->name.view(), c.called);
+    }
+}
 
-    // The host's name is Wren.
-    const auto twin = Join({.player_name = "Wren"}), other = Join({.player_name = "\xA0 wren\xAD "});
-    ASSERT_EQ(server_Players().size(), 4u);
-    EXPECT_EQ(server_Players()[2]->name.view(), "Wren (2)");
-    EXPECT_EQ(server_Players()[3]->name.view(), "wren (3)");
+TEST_F(AtTheDoor, WhoIsMutedStaysSoWhenHeJoinsAgain) {
+    Host(8);
+    auto joiner = Join({.player_name = "Mallory"}, kPlLoopback + 1);
+    const auto ann = Join({.player_name = "Ann"}, kPlLoopback + 2);
+    ASSERT_TRUE(server_AdminOrder("mute 1"));
+    const auto joins_again = [&] {
+        joiner->connection->Close();
+        Pump(*joiner);
+        joiner = Join({.player_name = "Somebody"}, kPlLoopback + 1);
+        return server_FindPlayerByNumber(1)->muted;
+    };
+    EXPECT_TRUE(joins_again());
+    EXPECT_FALSE(server_FindPlayerByNumber(2)->muted);
+    ASSERT_TRUE(server_AdminOrder("mute 1"));
+    EXPECT_FALSE(joins_again());
 }
 
 }  // namespace

@@ -98,7 +98,7 @@ PLAY(Armoury, GivesHimTheWeaponsThatHeChooses) {
 
 PLAY(MotorPool, SendsTheVehicleThatHeCallsFor) {
     ScriptedPlayer player;
-    ASSERT_TRUE(player.StartMission("yard.bms"));
+    ASSERT_TRUE(player.StartMission("m2_depot.bms"));
     const _ListWnd* offers = player.OpenMotorPool(Metres(259, -634));
     ASSERT_TRUE(offers);
     EXPECT_EQ(offers->GetItemCount(), 5);

@@ -113,7 +113,7 @@ struct Spacing {
 
 PLAY(Battles, TheStationIsClearedDownToItsCellar) {
     Fighter player;
-    ASSERT_TRUE(player.StartMission("station.bms"));
+    ASSERT_TRUE(player.StartMission("m3_relay.bms"));
     ASSERT_TRUE(player.WalkTo(Metres(232, -600), 2));
     player.Fight(10, 60);
     ASSERT_TRUE(player.WalkTo(Metres(224, -570), 1));
@@ -127,11 +127,11 @@ PLAY(Battles, TheStationIsClearedDownToItsCellar) {
     EXPECT_TRUE(player.WaitUntil(IsWon, Seconds(5)));
 }
 
-// The numbers are the keys of data/missions/seaport.mission.
+// The numbers are the keys of data/missions/m6_harbour.mission.
 PLAY(Battles, TheHarbourIsRaidedByNight) {
     enum { kMast = 1, kShed, kBoat, kWren = 70 };
     Fighter player;
-    ASSERT_TRUE(player.StartMission("seaport.bms"));
+    ASSERT_TRUE(player.StartMission("m6_harbour.bms"));
     ASSERT_TRUE(player.WalkTo(Metres(818, -735), 2));
     player.Fight(10, 60);
     ASSERT_TRUE(player.WalkTo(Metres(812, -700), 2));
@@ -172,12 +172,12 @@ PLAY(Battles, TheHarbourIsRaidedByNight) {
     EXPECT_TRUE(player.WaitUntil(IsWon, Seconds(5)));
 }
 
-// The numbers are the keys of data/missions/train.mission.
+// The numbers are the keys of data/missions/m4_oreroad.mission.
 PLAY(Battles, TheOreTrainIsBroughtToTheShip) {
     enum { kLead = 20, kTruck, kTrain, kTank };
     Fighter player;
     Spacing spacing = {{kLead, kTruck, kTrain, kTank}};
-    ASSERT_TRUE(player.StartMission("train.bms"));
+    ASSERT_TRUE(player.StartMission("m4_oreroad.bms"));
     const auto ride = [&] {
         if (!player.Board(kTruck)) return false;
         player.Press('2', kKeyCtrl);
@@ -190,6 +190,6 @@ PLAY(Battles, TheOreTrainIsBroughtToTheShip) {
             420, 150);
     };
     // Now and then he falls at the bend, and begins again as anybody would. Twice in a row, and it is too hard.
-    EXPECT_TRUE(ride() || (player.LeaveSummary() && player.StartMission("train.bms") && ride()));
+    EXPECT_TRUE(ride() || (player.LeaveSummary() && player.StartMission("m4_oreroad.bms") && ride()));
     EXPECT_GT(spacing.least, 8) << "one vehicle of the column stood on another's heels";
 }

@@ -30,10 +30,10 @@ PLAY(CinematicEditor, KeysMakeShotsAndFadesAndSaveThem) {
     ASSERT_TRUE(CineEditor.open);
     const FixVec3 start = player.Soldier().loc.pos;
     EXPECT_GE(CinePlayer.events.size(), 8u) << "the mission's opening is there to be changed";
-    CinePlayer.file = "range1.end";
+    CinePlayer.file = "m1_range.end";
     player.Press(kKeyF4);
     EXPECT_TRUE(CinePlayer.events.empty());
-    EXPECT_EQ(std::exchange(CinePlayer.file, ""), "range1.end") << "a new closing would replace the opening";
+    EXPECT_EQ(std::exchange(CinePlayer.file, ""), "m1_range.end") << "a new closing would replace the opening";
 
     for (const int key : {int{'N'}, int{kKeyRightBracket}, int{kKeyEnter}}) player.Press(key);
     player.PointAt({320, 400});
@@ -71,7 +71,7 @@ PLAY(CinematicEditor, KeysMakeShotsAndFadesAndSaveThem) {
 
     player.Press('T');
     EXPECT_EQ(CineEditor.lines.back(), "CINE File Saved.");
-    EXPECT_THAT(pl_ReadTextFile("range1.cin").value_or(""), testing::HasSubstr("CINDEX         CAMERA2"));
+    EXPECT_THAT(pl_ReadTextFile("m1_range.cin").value_or(""), testing::HasSubstr("CINDEX         CAMERA2"));
     player.Press(kKeyF4);
     player.Press('I');
     ASSERT_EQ(CinePlayer.events.size(), 2u);
@@ -80,7 +80,7 @@ PLAY(CinematicEditor, KeysMakeShotsAndFadesAndSaveThem) {
     EXPECT_EQ(player.Soldier().loc.pos, start) << "the keys have moved him";
     ToggleEditor(player);
     EXPECT_FALSE(CineEditor.open);
-    EXPECT_TRUE(pl_FileInfo("range1.oln"));
+    EXPECT_TRUE(pl_FileInfo("m1_range.oln"));
     CinePlayer.backup_folder = "old/";
     ToggleEditor(player);
     EXPECT_EQ(CinePlayer.backup_folder, "old/") << "opened again, it goes on where he left it";

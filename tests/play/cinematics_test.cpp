@@ -63,7 +63,7 @@ when always after 1 do )";
 PLAY(Cinematics, AWonMissionEndsInItsFiguresAndALostOneCanBePlayedAgain) {
     ScriptedPlayer player;
     PutMission(player.Folder(), "won", std::string(kQuickEnd).append("achieve farm, win"));
-    player.Folder().Put("won.end", file_Load("range1.end"));
+    player.Folder().Put("won.end", file_Load("m1_range.end"));
     PutMission(player.Folder(), "lost", std::string(kQuickEnd).append("fail alive, lose"));
 
     ASSERT_TRUE(player.StartMission("won.bms"));

@@ -12,6 +12,7 @@
 #include "code/weapons/weapondef.h"
 #include "hud/context.h"
 #include "hud/instruments/message_lines.h"
+#include "menus/command_map/waypoints.h"
 #include "menus/menu.h"
 #include "netgame/client.h"
 #include "netgame/messages/to_host.h"
@@ -170,6 +171,15 @@ PLAY(CommandMap, ALeadersOrdersGoCodesAndWaypointsReachHisSquad) {
     ben.Wait(8);
     EXPECT_EQ(Entry(kBen).leader, kNoLeader);
     EXPECT_EQ(game.ann.Do([](ScriptedPlayer&) { return server_FindPlayerByNumber(kBen)->leader; }), kNoLeader);
+
+    // When he comes back she sees all that he has planned meanwhile.
+    for (size_t i = 0; i < kMostUserWaypoints; ++i) {
+        EXPECT_TRUE(waypoints_Place(Metres(262 + 4 * i, 0).x, Metres(0, -700).y, "Well"));
+        ben.Wait(Seconds(1));
+    }
+    net_SendToHost(ClientJoinFireteam{.player_no = kAnn});
+    ben.Wait(Seconds(1));
+    EXPECT_EQ(game.ann.Do([](ScriptedPlayer&) { return WaypointsHere().size(); }), kMostUserWaypoints);
 }
 
 PLAY(CommandMap, TellsOfThePlayersAndTheRulesAndCarriesTheChat) {

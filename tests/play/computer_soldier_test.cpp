@@ -61,6 +61,19 @@ place "Guard Rifleman" 264 -660 side 1 key 1 route beat)");
     EXPECT_TRUE(event_ObjectReached(1, guard.placement_rec->order, 2));
 }
 
+PLAY(ComputerSoldier, OnGuardHeLooksWhereHeWasToldToWhoeverFires) {
+    Onlooker player(R"(
+start 264 -735 indestructible
+place "Galesworn Rifleman" 264 -640 heading 180 side 2 key 1 sight 45 fires 45 guard
+place "Galesworn Rifleman" 304 -640 heading 180 side 2 key 2 sight 140 fires 140 guard alert red interval 1)");
+    const PersonDcb& guard = player.Trooper(1);
+    player.WalkTo(Metres(264, -700));  // his comrade fires from here on
+    player.Wait(Seconds(4));
+    EXPECT_LT(math_AngleBetween(guard.loc.yaw, -kQuarterTurn), math_Degrees(20));
+    player.WalkTo(Metres(264, -655));
+    EXPECT_TRUE(player.WaitUntil([&] { return guard.placement_rec->lock_target == &player.Soldier(); }, Seconds(10)));
+}
+
 PLAY(ComputerSoldier, FollowsThePlayerRoundACrate) {
     Onlooker player(R"(
 start 264 -650

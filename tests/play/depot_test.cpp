@@ -1,5 +1,5 @@
 // "The Depot": the things of the world, as a player meets them. The numbers are the keys of
-// data/missions/yard.mission.
+// data/missions/m2_depot.mission.
 #include "code/ammo/ammo_counts.h"
 #include "code/classes/anim_states.h"
 #include "code/classes/palm.h"
@@ -40,7 +40,7 @@ double Height(const DCB& object) { return object.loc.pos.z / 65536.0 - 10; }
 
 class Visitor : public ScriptedPlayer {
 public:
-    bool EnterYard() { return StartMission("yard.bms") && WalkTo(Metres(250, -622), 0.5, Seconds(15)); }
+    bool EnterYard() { return StartMission("m2_depot.bms") && WalkTo(Metres(250, -622), 0.5, Seconds(15)); }
     bool WalkOnto(int key) { return WalkTo(Thing(key).loc.pos, 0.4, Seconds(15)); }
     bool Holds(const char* weapon) const {
         return Soldier().cur_slot && Soldier().cur_slot->weapon == wpn_FindByName(weapon);
@@ -75,7 +75,7 @@ public:
 
 PLAY(Depot, TheGateOpensWhenHeWalksIntoIt) {
     Visitor player;
-    ASSERT_TRUE(player.StartMission("yard.bms"));
+    ASSERT_TRUE(player.StartMission("m2_depot.bms"));
     ASSERT_TRUE(player.WalkTo(Metres(250, -631), 0.3));
     const AnimState& door = *animstate_OfDoor(Thing(kGate), 0);
     player.Look(Metres(250, -626, 11.5), "gate_shut");

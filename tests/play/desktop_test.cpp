@@ -166,7 +166,7 @@ PLAY(Desktop, ClosingTheWindowEndsTheLoadingScreen) {
 PLAY(Desktop, TheContinuePromptWaitsForAClickOrTheClosingOfTheWindow) {
     Desktop desktop;
     ScriptedPlayer& player = desktop.player;
-    player.Folder().Put("range1.pcx", file_Load("loadscrn.pcx"));
+    player.Folder().Put("m1_range.pcx", file_Load("loadscrn.pcx"));
     desktop.Open();
     const auto come_to_the_prompt = [&] {
         desktop.player.ChooseMission();
@@ -234,7 +234,7 @@ PLAY(Desktop, AnAuthorSavesACinematicAndTheMissionOpensWithIt) {
     desktop.Do(ClickAt(window.x + 106, window.y + 242));  // "Save, Exit && Restart"
     EXPECT_TRUE(desktop.Until([] { return !CineEditor.open && cine_IsPlaying(); }));
     EXPECT_EQ(CinePlayer.events.size(), 1u);
-    EXPECT_THAT(pl_ReadTextFile("range1.cin").value_or(""), testing::HasSubstr("BEGIN LETTERBOX"));
+    EXPECT_THAT(pl_ReadTextFile("m1_range.cin").value_or(""), testing::HasSubstr("BEGIN LETTERBOX"));
     pl_SetAttended(false);
 }
 

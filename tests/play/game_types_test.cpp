@@ -294,7 +294,7 @@ constexpr Ending kEndings[] = {
      "Score 60, Points taken 4, ", "Score 65, Kills 1, Points taken 4, "},
     {"fourposts.bms", GameType::kConquerAndControl, TakeEveryPoint, "team 1, 4 : 0, none 0",
      "Score 60, Points taken 4, ", "Score 65, Kills 1, Points taken 4, "},
-    {"tide.bms", GameType::kCoopVariant, BeatThemAll, "team 1, ", "", ""},
+    {"m5_tide.bms", GameType::kCoopVariant, BeatThemAll, "team 1, ", "", ""},
 };
 
 // Alone, by three and by sixty-four, from the start to the results.

@@ -37,7 +37,8 @@ weapon WPN_PISTOL
 start 262 -770
 start 262 -650 side 2
 place "Scout Car" 268 -760 key 20
-place "Gun Truck" 248 -748 key 21)";
+place "Gun Truck" 248 -748 key 21
+place "Yard Wall" 300 -700 heading 90 key 30)";
 
 int Rounds(int usual) {
     const char* rounds = std::getenv("GALESWORN_ROUNDS");
@@ -304,6 +305,65 @@ PLAY(HostilePeers, NobodyUsesWhatIsNotHisOrWhatHeHasNot) {
     EXPECT_GT(honest, 4);
     EXPECT_LT(run(Metres(0, 1.9)), honest + 5);
     EXPECT_LT(run(Metres(0, 1)), honest + 3);
+}
+
+PLAY(HostilePeers, NobodyShootsPastHisCoverOrWithoutReloading) {
+    Hosted game;
+    game.LetMalloryIn();
+    BarePlayer& mallory = *game.mallory;
+    SrvPlayer& record = game.RecordOf(mallory);
+    const auto rifle = std::ranges::find(mallory.inventory.slots.items, 30, &ServerInventory::Slot::clip_rounds);
+    const InvSlot& slot = record.slots[rifle->number];
+    const auto is_taken = [&](FixVec3 ahead) {
+        const int32_t earlier = record.shot_count;
+        const FixVec3 eye = record.soldier->loc.pos + record.soldier->view_offset;
+        mallory.Say(ClientFireRound{.round = {.shooter = mallory.soldier,
+                                              .id = static_cast<uint16_t>(mallory.number << 9),
+                                              .weapon_index = static_cast<uint8_t>(wpn_GetIndexOfRecord(slot.weapon)),
+                                              .ammo_index = static_cast<int16_t>(slot.weapon->round_type),
+                                              .pos = eye + ahead}});
+        game.host.Wait(10);
+        return record.shot_count > earlier;
+    };
+    const FixVec3 truck = dcb_FindByKey(21)->loc.pos;
+    for (const double beside : {0, 10}) {
+        record.soldier->loc.pos = truck + Metres(beside, -5.5, 0.5);
+        game.host.Wait(Seconds(3));  // until nobody remembers where he was
+        EXPECT_TRUE(is_taken({}));
+        EXPECT_TRUE(is_taken(Metres(0, 0.5)));
+        EXPECT_EQ(is_taken(Metres(0, 9)), beside > 0) << "the truck is in his way";
+    }
+
+    mallory.Say(ClientReload{.holder = mallory.soldier, .slot_number = static_cast<int16_t>(rifle->number)});
+    EXPECT_FALSE(is_taken({}));
+    game.host.Wait(slot.weapon->Action(WeaponState::kReload).start_delay);
+    EXPECT_TRUE(is_taken({}));
+}
+
+// What breaks without it: he flies over the island, and no wall stops him.
+PLAY(HostilePeers, NobodyLeapsThroughAWallOrIntoTheAir) {
+    Hosted game;
+    game.LetMalloryIn();
+    BarePlayer& mallory = *game.mallory;
+    DCB& soldier = *game.RecordOf(mallory).soldier;
+    mallory.acts = true;
+    mallory.walks = false;
+    const FixVec3 wall = dcb_FindByKey(30)->loc.pos;
+    struct {
+        const char* name;
+        FixVec3 from;
+    } const cases[] = {{"at a wall", wall + Metres(-0.8, 0, 1)}, {"in the open", wall + Metres(-12, 0, 1)}};
+    for (const auto& c : cases) {
+        soldier.loc.pos = c.from;
+        mallory.lie = {};
+        game.host.Wait(Seconds(1));
+        const FixVec3 start = soldier.loc.pos;
+        mallory.lie = Metres(1.6, 0, 1.4);  // as if he stood on something
+        game.host.Wait(Seconds(6));
+        EXPECT_LT((soldier.loc.pos.x - start.x) / double{kFixOne}, 5) << c.name;
+        EXPECT_LT((soldier.loc.pos.z - start.z) / double{kFixOne}, 1) << c.name;
+        EXPECT_LT(soldier.loc.pos.x, wall.x) << c.name;
+    }
 }
 
 PLAY(HostilePeers, WhereDeathIsForGoodNobodyJoinsHimselfANewLife) {

@@ -359,7 +359,7 @@ PLAY(LanPages, AServerLeavesACoopMissionThatNobodyPlays) {
     server.Folder().PutText("game.cfg", server.Folder().Read("game.cfg") + "time_limit = 1\n");
     server.Launch();
     ASSERT_TRUE(server.WaitUntil([&] { return server.IsInMission(); }, Seconds(60)));
-    server_MissionCycleChooseNext("tide.bms");
+    server_MissionCycleChooseNext("m5_tide.bms");
     MissionState = MissionCode::kGameOver;
     ASSERT_TRUE(server.WaitUntil([&] { return game_IsCoop(NetGame.game_type) && server.IsInMission(); }, Seconds(60)));
     server.Wait(Seconds(50));

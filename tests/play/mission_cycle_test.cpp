@@ -188,7 +188,7 @@ PLAY(MissionCycle, EscapeAbandonsTheLoadAndANameWithAPathIsRefused) {
     player.Release(kKeyEscape);
 
     ASSERT_TRUE(player.StartMission());
-    GameRecord.mission_file = "../range1.bms";
+    GameRecord.mission_file = "../m1_range.bms";
     MissionState = MissionCode::kNextMission;
     EXPECT_THAT(ErrorsOf([&] { EXPECT_TRUE(player.WaitUntil([&] { return player.IsInMenu(); }, 8)); }),
                 HasSubstr("no name for a mission"));

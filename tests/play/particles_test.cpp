@@ -69,6 +69,15 @@ PLAY(Particles, AShotFlashesAndRaisesDustAndAGrenadeBurstsAndAllOfItEnds) {
     player.Release(Button::kLeft);
     player.Picture("impact");
 
+    // He still sees what he aims at.
+    player.Click(Button::kRight);
+    player.Wait(Seconds(1));
+    player.Hold(Button::kLeft);
+    EXPECT_TRUE(player.WaitUntil([] { return Plays("Muzzle"); }, Seconds(1)));
+    player.Picture("flash_aimed");
+    player.Release(Button::kLeft);
+    player.Click(Button::kRight);
+
     player.Wait(Seconds(1));
     player.Press('0' + wpn_FindByName("WPN_GRENADE")->category);
     player.Wait(Seconds(2));

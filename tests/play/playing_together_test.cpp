@@ -124,7 +124,7 @@ void MeetMoveShootDriveAndDie(const LineQuality& quality) {
     guest.Wait(Seconds(4));
     guest.Picture("guest_drives");
     guest.Release('W');
-    guest.Wait(Seconds(3));
+    guest.Wait(Seconds(5));  // until it stands
     EXPECT_GT(MetresApart(LookAtKey(20), car), 5);
     compare(1);
 }
@@ -340,7 +340,6 @@ PLAY(PlayingTogether, ALineThatLosesDoublesAndReordersChangesNothing) {
     MeetMoveShootDriveAndDie({.lost_percent = 5, .doubled_percent = 2, .delay_ms = 40, .jitter_ms = 20});
 }
 
-// What breaks without it: one player insults all the others, and the host's list of words does nothing.
 // What breaks without it: the longer somebody's line is, the slower he runs, and his short jumps are lost.
 PLAY(PlayingTogether, WhoPlaysFromFarAwayRunsAsFastAsTheOthersAndJumpsForThem) {
     const LineQuality far_away = {.lost_percent = 5, .delay_ms = 100, .jitter_ms = 30};
@@ -364,6 +363,38 @@ PLAY(PlayingTogether, WhoPlaysFromFarAwayRunsAsFastAsTheOthersAndJumpsForThem) {
     EXPECT_TRUE(player.WaitUntil([&] { return game.host.Do(is_in_the_air); }, Seconds(1)));
 }
 
+// What breaks without it: his soldier on the host jumps short of it, and nobody else sees him up there.
+PLAY(PlayingTogether, AGuestWhoHasJumpedOntoACrateStandsThereForTheOthers) {
+    constexpr std::string_view kYard = R"(
+name "The Yard"
+game team_deathmatch
+terrain isle1
+start 262 -770
+place "Crate" 262 -764 key 20)";
+    const LineQuality far_away = {.lost_percent = 5, .delay_ms = 100, .jitter_ms = 30};
+    GameOfTwo game({.mission = kYard, .line = &far_away});
+    ASSERT_TRUE(game.in) << net_ReportConnectError();
+    ScriptedPlayer& player = game.player;
+    const FixVec3 crate = LookAtKey(20).pos;
+    const auto is_on_it = [&] {
+        return math_FlatLength(player.Soldier().loc.pos - crate) < kFixOne &&
+               player.Soldier().parent == dcb_FindByKey(20);
+    };
+    for (int jump = 0; jump < 4 && !is_on_it(); ++jump) {
+        ASSERT_TRUE(player.WalkTo(crate + Metres(0, -2.5), 0.5));
+        ASSERT_TRUE(player.Face(math_Bearing(crate - player.Soldier().loc.pos)));
+        player.Hold('W');
+        player.Press(kKeySpace);
+        player.WaitUntil(is_on_it, Seconds(1.5), 1);
+        player.Release('W');
+        player.Wait(Seconds(0.5));
+    }
+    ASSERT_TRUE(is_on_it());
+    player.Wait(Seconds(3));
+    EXPECT_TRUE(is_on_it());
+    ExpectSame(LookAtPlayer(1), game.host.Do(kLookAtPlayer, 1), 0.3);
+}
+
 // What breaks without it: whoever aims at a runner misses him, the more so the longer his line is.
 PLAY(PlayingTogether, AGuestSeesARunnerWhereHisShotWillFindHim) {
     const LineQuality far_away = {.delay_ms = 80};
@@ -382,6 +413,7 @@ PLAY(PlayingTogether, AGuestSeesARunnerWhereHisShotWillFindHim) {
     EXPECT_LT(MetresApart(seen, hit), 0.25);
 }
 
+// What breaks without it: one player insults all the others, and the host's list of words does nothing.
 PLAY(PlayingTogether, TheyHearOneAnotherButNoListedWord) {
     Guest guest;
     ASSERT_TRUE(guest.in) << net_ReportConnectError();

@@ -152,7 +152,7 @@ public:
         const VideoState before = VideoSystem;
         EXPECT_TRUE(GoToTitle());
         options_ChangeMode(first_mode_);
-        EXPECT_TRUE(Start("range1.bms"));
+        EXPECT_TRUE(Start("m1_range.bms"));
         EXPECT_TRUE(GoToTitle());
         const Held held = {HeapBytesInUse(), RunTimeBytes(), static_cast<int>(GObject::LiveCount()),
                            static_cast<int>(GLib::GetDevice()->LiveObjectCount())};

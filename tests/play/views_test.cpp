@@ -311,5 +311,5 @@ PLAY(Station, IsWalkedThroughDownToItsCellar) {
     EXPECT_LT(player.Soldier().loc.pos.z, Sightseer::OnGround(224, -560, -1).z);
 
     ASSERT_TRUE(player.LeaveMission());
-    EXPECT_TRUE(player.StartMission("station.bms"));
+    EXPECT_TRUE(player.StartMission("m3_relay.bms"));
 }

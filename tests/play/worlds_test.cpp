@@ -207,12 +207,12 @@ void CompareRestartAndLoading(const std::string& mission) {
     EXPECT_EQ(WhatDiffers(first, player.SoonAfterTheStart(), kAfterARestart), "") << "after a restart";
 }
 
-PLAY(Worlds, OfRangeOneComeBack) { CompareRestartAndLoading("range1.bms"); }
-PLAY(Worlds, OfBlackHarbourComeBack) { CompareRestartAndLoading("seaport.bms"); }
-PLAY(Worlds, OfTheRelayStationComeBack) { CompareRestartAndLoading("station.bms"); }
-PLAY(Worlds, OfNightTideComeBack) { CompareRestartAndLoading("tide.bms"); }
-PLAY(Worlds, OfTheOreRoadComeBack) { CompareRestartAndLoading("train.bms"); }
-PLAY(Worlds, OfTheDepotComeBack) { CompareRestartAndLoading("yard.bms"); }
+PLAY(Worlds, OfRangeOneComeBack) { CompareRestartAndLoading("m1_range.bms"); }
+PLAY(Worlds, OfBlackHarbourComeBack) { CompareRestartAndLoading("m6_harbour.bms"); }
+PLAY(Worlds, OfTheRelayStationComeBack) { CompareRestartAndLoading("m3_relay.bms"); }
+PLAY(Worlds, OfNightTideComeBack) { CompareRestartAndLoading("m5_tide.bms"); }
+PLAY(Worlds, OfTheOreRoadComeBack) { CompareRestartAndLoading("m4_oreroad.bms"); }
+PLAY(Worlds, OfTheDepotComeBack) { CompareRestartAndLoading("m2_depot.bms"); }
 
 constexpr std::string_view kOutpost = R"(
 name "The Outpost"

@@ -106,18 +106,26 @@ TEST_F(Administration, ThreeWrongLoginsShutTheAddressOut) {
     EXPECT_EQ(Ask(again, "USER wren\n"), "");
 }
 
-TEST_F(Administration, ItTakesNoEndlessLineNoNinthVisitorAndNobodyFromElsewhere) {
+// What breaks without it: eight silent lines keep every administrator out.
+TEST_F(Administration, StrangersMakeRoomAndAnAdministratorKeepsHisPlace) {
+    std::vector<PlStream> strangers(16);
+    const auto come = [&](size_t first) {
+        for (PlStream& stranger : std::span(strangers).subspan(first, 8))
+            Ask(stranger = PlStream::Connect(address), "");
+    };
+    come(0);
+    PlStream stream = PlStream::Connect(address);
+    EXPECT_EQ(Ask(stream, LoginFor(Ask(stream, "USER wren\n"), "heron")), "OK\n");
+    come(8);
+    EXPECT_EQ(Ask(stream, "ZEROSCORE\n"), "NO game is hosted\n");
+    Ask(strangers[0], "");
+    EXPECT_NE(strangers[0].State(), PlStreamState::kOpen);
+}
+
+TEST_F(Administration, ItTakesNoEndlessLineAndNobodyFromElsewhere) {
     PlStream stream = PlStream::Connect(address);
     EXPECT_EQ(Ask(stream, std::string(5000, 'x')), "");
     EXPECT_NE(stream.State(), PlStreamState::kOpen);
-
-    std::vector<PlStream> visitors(9);
-    for (PlStream& visitor : visitors) {
-        visitor = PlStream::Connect(address);
-        Ask(visitor, "");
-    }
-    EXPECT_THAT(Ask(visitors[7], "USER wren\n"), StartsWith("SALT "));
-    EXPECT_EQ(Ask(visitors[8], "USER wren\n"), "");
 
     Listen("10.*.*.*");
     stream = PlStream::Connect(address);

@@ -14,7 +14,7 @@ using namespace std::string_view_literals;
 TEST(SessionInfoRecord, TravelsAsTaggedFields) {
     SessionInfoValues sent = {.game_type = GameType::kCoop, .fanfare = {3, 9}};
     sent.server_name = "Harbour";
-    sent.mission_file = "range1.bms";
+    sent.mission_file = "m1_range.bms";
     MemBuf record, again;
     game_BuildSessionInfo(sent, record);
     const ByteSpan bytes = membuf_Bytes(record);

@@ -99,7 +99,7 @@ void BarePlayer::Report() {
     const FixVec3 feet = eye - FixVec3{0, 0, kEyeHeight} + lie;
     TarnFieldWriter io(out);
     uint16_t parent = kNoHandle, pitch = 0;
-    uint8_t status = 0, controls = static_cast<uint8_t>(Control::kMoving);
+    uint8_t status = 0, controls = walks ? static_cast<uint8_t>(Control::kMoving) : uint8_t{0};
     uint8_t flags = aims ? static_cast<uint8_t>(DcbFlag::kWeaponRaised) : 0;
     FixVec3 pos = feet;
     io(parent, pos, yaw, pitch, status, controls, flags);

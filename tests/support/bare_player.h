@@ -45,6 +45,7 @@ public:
     // What he does by himself.
     bool loads = true;    // asks for the mission and enters it, each time that one begins
     bool acts = true;     // reports where he is, walks, and comes back when he has died
+    bool walks = true;    // else he stands
     bool shoots = false;  // and reloads
     bool aims = false;    // looks through his sights
     FixVec3 lie = {};     // added to where he says that he is

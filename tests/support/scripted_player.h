@@ -75,8 +75,8 @@ public:
     bool ClickCell(const std::string& table, int row, int column);
 
     // From the main menu, and past the continue prompt. False when it does not come to run.
-    bool StartMission(const std::string& file = "range1.bms");
-    bool ChooseMission(const std::string& file = "range1.bms");  // does not wait for it to load
+    bool StartMission(const std::string& file = "m1_range.bms");
+    bool ChooseMission(const std::string& file = "m1_range.bms");  // does not wait for it to load
 
     // Does that once, when the next loading screen has been drawn. It must not wait.
     void WhileLoading(std::function<void()> act);

@@ -138,6 +138,33 @@ TEST_F(UdpLink, OnAGoodLineABurstIsSentOnce) {
     EXPECT_LT(host_end->Link()->Sent().packets, 210u);
 }
 
+// Else one broken line would take the others' share of what the host can send.
+TEST_F(UdpLink, WhoFallsSilentIsSentEverLessAndAllOfItOnceHeIsBack) {
+    ASSERT_TRUE(Join());
+    Run(1000);
+    relay->quality.lost_percent = 100;
+    constexpr size_t kMessages = 60, kBytes = 1000;
+    for (size_t i = 0; i < kMessages; ++i) host_end->SendMessage(kSure, Body(kBytes));
+    const uint64_t before = host_end->Link()->Sent().bytes;
+    Run(8000);
+    EXPECT_LT(host_end->Link()->Sent().bytes - before, 10 * kMessages * kBytes);
+    EXPECT_EQ(g_client.sure.size(), 0u);
+
+    relay->quality.lost_percent = 0;
+    Run(1500);
+    EXPECT_EQ(g_client.sure.size(), kMessages);
+}
+
+// Else who plays from the other end of the world could not load a big mission.
+TEST_F(UdpLink, ALongLineCarriesABigMission) {
+    relay->quality.delay_ms = 500;
+    ASSERT_TRUE(Join());
+    constexpr size_t kMessages = 500;
+    for (size_t i = 0; i < kMessages; ++i) host_end->SendMessage(kSure, Body(1000));
+    Run(15000);
+    EXPECT_EQ(g_client.sure.size(), kMessages);
+}
+
 TEST_F(UdpLink, ARefusalBringsTheHostsAnswerAndIsDecidedOnce) {
     door_open = false;
     relay->quality.doubled_percent = 100;

@@ -40,9 +40,9 @@ TEST(MissionBuilder, NamesTheFileAndLineOfAMistake) {
 // A mission file's heights are absolute: the builder must know the ground as the game does.
 TEST(MissionBuilder, RangeOneIsPackedAndItsThingsStandOnTheIsland) {
     const SampleIsland island;
-    const MemBytes file = file_Load("range1.bms");
-    ASSERT_TRUE(file && file_Exists("range1.bin"));
-    const MissionHeader header = mission_ReadHeader("range1.bms").value();
+    const MemBytes file = file_Load("m1_range.bms");
+    ASSERT_TRUE(file && file_Exists("m1_range.bin"));
+    const MissionHeader header = mission_ReadHeader("m1_range.bms").value();
     ByteReader in(file);
     in.Skip(sizeof header + header.loadout_length + header.item_count * sizeof(MissionObjectRec));
     ASSERT_GT(header.decoration_count, 200);

@@ -49,6 +49,6 @@ void BuildLoadingPictures(GameFiles& game) {
     game.packed["mnurelod.pcx"] = Squeezed(Titled(AtDusk(scene), "IRONMERE", "RETURNING TO BASE"));
 
     // A mission with a picture of its own waits for a key under it.
-    game.packed["seaport.pcx"] = Squeezed(Titled(AtDusk(scene), "BLACK HARBOUR", "A RAID BY NIGHT"));
-    game.packed["train.pcx"] = Squeezed(Titled(scene, "THE ORE ROAD", "A CONVOY BY DAY"));
+    game.packed["m6_harbour.pcx"] = Squeezed(Titled(AtDusk(scene), "BLACK HARBOUR", "A RAID BY NIGHT"));
+    game.packed["m4_oreroad.pcx"] = Squeezed(Titled(scene, "THE ORE ROAD", "A CONVOY BY DAY"));
 }

@@ -54,7 +54,10 @@ void soldier_MoveOrg1(DCB& object) {
     if (soldier.flags.Has(DcbFlag::kHidden)) return;
 
     SoldierTick tick = BeginTick(soldier);
-    if (!soldier_FollowNetwork(tick) || !soldier_DieOrDecay(tick)) return;
+    // The host forgets a body when its time is up, and tells nobody. So it goes by itself, however late it was heard
+    // of.
+    const bool is_known = soldier_FollowNetwork(tick);
+    if ((!is_known && !soldier_IsDead(soldier)) || !soldier_DieOrDecay(tick) || !is_known) return;
 
     if (tick.Every(8)) soldier_TiltBody(tick);
     const std::optional<FixVec3> rope_hold = trooper_FindRopeHold(soldier);

@@ -335,23 +335,29 @@ void FollowOwnersPlace(PersonDcb& soldier, const OwnState& state) {
     if (soldier.flags.Has(kHidden)) soldier.loc.pos = loc.pos;  // a spectator flies where he likes
 }
 
+constexpr int32_t kStep = 3 * kFixOne / 8;
+
+// Up and then across, onto something that is as much higher than what he stands on here.
+bool CouldHaveJumpedTo(const PersonDcb& soldier, FixVec3 goal) {
+    constexpr int32_t kDeepestFloor = 2 * kFixOne;
+    const FixVec3 way = goal - soldier.loc.pos, above = soldier.loc.pos + FixVec3{0, 0, way.z};
+    const int32_t floor = objhull_DropTest2(soldier, {}, kDeepestFloor);
+    const int32_t climb = objhull_DropTest2(soldier, way, kDeepestFloor) - floor;
+    const auto is_free = [&](FixVec3 from, FixVec3 to) { return objhull_RangeTest(from, &soldier, to).point == to; };
+    return math_Abs(climb - way.z) < kStep && is_free(soldier.loc.pos, above) && is_free(above, goal);
+}
+
 // He may stand on something that his soldier here has jumped short of: then nobody else would see him there, and he
 // would be drawn down again.
 void FollowMissedJump(PersonDcb& soldier, SrvPlayer& player) {
     constexpr uint32_t kTicksToLand = 50;
-    constexpr int32_t kStep = 3 * kFixOne / 8, kHighestJump = 5 * kFixOne / 4, kNear = 2 * kFixOne;
+    constexpr int32_t kHighestJump = 5 * kFixOne / 4, kNear = 2 * kFixOne;
     const FixVec3 way = soldier.net_target - soldier.loc.pos;
     const bool stands_higher = !soldier.controlled && !soldier.control_bits.Has(Control::kMoving) && way.z > kStep &&
                                way.z < kHighestJump && math_FlatLength(way) < kNear;
-    if (!stands_higher) player.stood_level_at = gameTick;
-    if (gameTick - player.stood_level_at < kTicksToLand) return;
+    if (stands_higher && gameTick - player.stood_level_at < kTicksToLand) return;
     player.stood_level_at = gameTick;
-    const FixVec3 above = soldier.loc.pos + FixVec3{0, 0, way.z};
-    const int32_t floor = objhull_DropTest2(soldier, way, 2 * kFixOne);
-    const int32_t own_floor = objhull_DropTest2(soldier, {}, 2 * kFixOne);
-    const bool has_floor = math_Abs((floor - own_floor) - way.z) < kStep;
-    if (has_floor && objhull_RangeTest(above, &soldier, soldier.net_target).point == soldier.net_target)
-        soldier.loc.pos = soldier.net_target;
+    if (stands_higher && CouldHaveJumpedTo(soldier, soldier.net_target)) soldier.loc.pos = soldier.net_target;
 }
 
 // What his missiles may fly at: before him, and in plain sight when he begins to lock on it. A tank may show no more

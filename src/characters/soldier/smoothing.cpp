@@ -6,6 +6,7 @@
 #include <array>
 #include <span>
 
+#include "ai/ai_record.h"
 #include "characters/soldier/steps.h"
 #include "core/state.h"
 #include "netgame/net_game.h"
@@ -16,7 +17,7 @@
 namespace {
 
 constexpr int16_t kStaleTicks = 512;
-constexpr int16_t kHandsOffTicks = 62;  // a vehicle's driver is trusted for so long
+constexpr int16_t kHandsOffTicks = 62;
 constexpr int32_t kTooFarToSlide = math_Metres(2);
 constexpr int32_t kPlayerTolerance = 0x2AAA;
 constexpr int32_t kFallingSpeed = 0x686;
@@ -61,11 +62,16 @@ FixVec3 NearestOwnPlace(FixVec3 told) {
 FixVec3 WayUntilAShotArrives(const SoldierTick& tick) {
     constexpr uint32_t kMostTicks = 16;  // who stops or turns has to come back from there
     const PersonDcb& soldier = tick.soldier;
-    if (NetGame.is_host || player_IsLocal(soldier) || soldier_IsDead(soldier)) return {};
+    const bool flies = soldier.flags.Has(DcbFlag::kAirborne);
+    // His legs go on for a moment after his keys.
+    const bool stops = tick.of_player && !flies && !soldier.control_bits.Has(Control::kMoving);
+    if (NetGame.is_host || player_IsLocal(soldier) || stops ||
+        soldier.flags.HasAny({DcbFlag::kDead, DcbFlag::kOnLadder}))
+        return {};
     const auto ticks = static_cast<int32_t>(std::min(RoundTripTicks() + 1, kMostTicks));
     const FixVec3 walk =
         math_AlongYaw(soldier.net_yaw, tick.motion.x) + math_AlongYaw(soldier.net_yaw + kQuarterTurn, tick.motion.y);
-    const FixVec3 motion = soldier.flags.Has(DcbFlag::kAirborne) ? soldier.vel : walk;
+    const FixVec3 motion = flies ? soldier.vel : walk;
     return {ticks * motion.x, ticks * motion.y, 0};
 }
 
@@ -134,15 +140,19 @@ bool MayBeCorrected(const PersonDcb& soldier) {
                                                 kMostMetresAtOnce * kTicksForAMetre);
 }
 
-// His line is broken, or his program: nobody shall go on at full throttle.
-void LetGoOfControls(PersonDcb& driver) {
-    driver.control_bits.Clear({Control::kThrottle, Control::kHorn, Control::kExtraKey1, Control::kExtraKey2});
-    driver.control_bits.Set(Control::kFreeLook);
-    driver.ctrl_extra = {};
-    driver.ctrl_lift = 0;
-}
-
 }  // namespace
+
+void soldier_LetGoWhenCutOff(DCB& player) {
+    if (player.net_tick < kHandsOffTicks) return;
+    // On foot, these are the bits to walk, jump and lean.
+    player.control_bits.Clear({Control::kThrottle, Control::kHorn, Control::kExtraKey1, Control::kExtraKey2});
+    player.ctrl_extra = {};
+    player.ctrl_lift = 0;
+    DCB* vehicle = player.controlled;
+    if (!vehicle) return;
+    player.control_bits.Set(Control::kFreeLook);
+    if (vehicle->ai && vehicle->holder == &player) vehicle->ai->net_speed = vehicle->ai->net_side = 0;
+}
 
 bool soldier_FollowNetwork(const SoldierTick& tick) {
     PersonDcb& soldier = tick.soldier;
@@ -158,7 +168,7 @@ bool soldier_FollowNetwork(const SoldierTick& tick) {
     }
     if (soldier.net_tick < soldier.net_ticks && MayBeCorrected(soldier)) soldier.loc.pos += soldier.net_target;
 
-    if (NetGame.is_host && soldier.controlled && soldier.net_tick == kHandsOffTicks) LetGoOfControls(soldier);
+    if (NetGame.is_host) soldier_LetGoWhenCutOff(soldier);
     if (soldier.net_tick < kStaleTicks) {
         ++soldier.net_tick;
         return true;

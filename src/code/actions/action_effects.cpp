@@ -97,7 +97,6 @@ void action_SpawnParticle(const ItemAction& action, InvSlot* slot, DCB& actor, F
                          .owner = CarrierOf(slot, actor),
                          .position = place->position,
                          .direction = place->direction,
-                         .shines = !fires || !player_IsLocal(actor) || player_SeesOwnMuzzle(),
                          .free_hook = fires && follow == Follow::kYes ? wpn_EffectEnded : nullptr,
                          .hook_argument = slot});
     if (!fires) return;

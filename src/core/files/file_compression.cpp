@@ -9,12 +9,13 @@
 namespace {
 
 constexpr std::string_view kMark = "BFC1";
+constexpr size_t kMostExpansion = 1032;  // that zlib reaches
 
 MemBytes Expand(MemBytes block, MemBytes (*allocate)(size_t size)) {
     ByteReader in(block);
     if (AsText(in.Take(kMark.size())) != kMark) return block;
     uLongf size = in.U32();
-    if (!in.Ok()) return {};
+    if (!in.Ok() || size > kMostExpansion * in.Left()) return {};
 
     MemBytes expanded = allocate(size);
     const ByteSpan stream = in.Take(in.Left());

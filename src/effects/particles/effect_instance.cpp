@@ -65,8 +65,7 @@ EffectInstance* ptl_SpawnEffect(const EffectSpawn& spawn) {
     if (!effect) return nullptr;
 
     EffectInstance* instance = manager->Spawn(
-        *effect, {math_VecToD3D(spawn.position), math_VecToD3D(spawn.direction.value_or(FixVec3{})), spawn.emits},
-        spawn.shines);
+        *effect, {math_VecToD3D(spawn.position), math_VecToD3D(spawn.direction.value_or(FixVec3{})), spawn.emits});
     if (!instance) return nullptr;
     instance->owner = spawn.owner;
     ptl_SetFreeHook(instance, spawn.free_hook, spawn.hook_argument);

@@ -24,11 +24,6 @@ EffectInstance* TakeRecord(ParticleManager& manager) {
 
 bool CanStart(const ParticleDef* def) { return def && def->enabled && def->system_class != SystemClass::kNone; }
 
-bool IsLight(const ParticleDef& def) {
-    return std::ranges::all_of(std::span(def.graphics).first(def.graphic_count),
-                               [](const ParticleGraphic& graphic) { return graphic.blend == PtlBlend::kAdditive; });
-}
-
 ParticleSystem& AddSystem(ParticleManager& manager, EffectInstance& instance, ParticleDef& def,
                           const SystemStart& start, const ParticleSystem* parent) {
     return *instance.systems.emplace_back(
@@ -96,7 +91,7 @@ void Remove(ParticleManager& manager, size_t place) {
 
 }  // namespace
 
-EffectInstance* ParticleManager::Spawn(const EffectDef& effect, const SystemStart& start, bool with_light) {
+EffectInstance* ParticleManager::Spawn(const EffectDef& effect, const SystemStart& start) {
     EffectInstance* instance = effect.resolved && live.size() < kMaxEffectInstances ? TakeRecord(*this) : nullptr;
     if (!instance) return nullptr;
     *instance = {.def = &effect};
@@ -104,7 +99,7 @@ EffectInstance* ParticleManager::Spawn(const EffectDef& effect, const SystemStar
     library.hook.Send(PtlEvent::kInstanceMade, instance);
 
     for (ParticleDef* part : effect.parts) {
-        if (CanStart(part) && (with_light || !IsLight(*part))) AddSystem(*this, *instance, *part, start, nullptr);
+        if (CanStart(part)) AddSystem(*this, *instance, *part, start, nullptr);
     }
     for (size_t i = 0, parents = instance->systems.size(); i < parents; ++i)
         AddChildren(*this, *instance, instance->systems[i].get(), start);

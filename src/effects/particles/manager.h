@@ -22,7 +22,7 @@ struct EffectInstance {
 
 struct ParticleManager {
     // Null for an effect that is not resolved, and when the pool is full.
-    EffectInstance* Spawn(const EffectDef& effect, const SystemStart& start, bool with_light = true);
+    EffectInstance* Spawn(const EffectDef& effect, const SystemStart& start);
 
     // Its record is freed by the next step.
     void DestroySystems(EffectInstance& instance);

@@ -14,12 +14,9 @@
 #include "session/screens/game_fonts.h"
 #include "session/session.h"
 #include "weapons/local_player.h"
+#include "weapons/player/trigger.h"
 
 namespace {
-
-// A throw is at full strength at first; held longer, it builds up again from nothing.
-constexpr int32_t kQuickThrowTicks = 31;
-constexpr double kPowerPerTick = 0.010752688;
 
 constexpr int32_t kHeightUnit = 21501;  // about a foot
 constexpr int32_t kGaugeTop = 500, kGaugeStep = 100;
@@ -77,18 +74,17 @@ void hud_DrawPowerBar() {
     if (!HudContext.weapon || !HudContext.weapon->Has(WeaponFlag::kPowerThrow)) return;
     if (!inv_CanUse(*HudContext.slot, *HudContext.object)) return;
 
-    const int32_t held = static_cast<int32_t>(gameTick) - LocalPlayer.fire_hold_tick;
-    const double power = held < kQuickThrowTicks ? 1 : std::min((held - kQuickThrowTicks) * kPowerPerTick, 1.0);
+    const float strength = player_ThrowStrength(static_cast<int32_t>(gameTick) - LocalPlayer.fire_hold_tick);
     const GPoint at = hud_ScaleXY({HudPos.power.x, HudPos.power.y});
     const GPoint size = hud_ScaleXY({HudPos.power.width, HudPos.power.height});
-    const int32_t length = math_MulFixRound(size.x, math_FloatToFix(power));
+    const int32_t length = math_MulFixRound(size.x, math_FloatToFix(strength));
     hud_DrawClippedFrame({at.x, at.y, at.x + size.x, at.y + size.y}, HudPos.text_color);
     hud_FillRect({at.x + 1, at.y + 1, at.x + length, at.y + size.y - 1}, HudPos.text_color);
 
     // Larger fonts would reach into the bar.
     const int32_t above = std::max(15, font_CharHeight(GameFonts.bold, '0'));
     font_DrawLeftOpaque(GameFonts.bold, {at.x, at.y - above}, HudPos.text_color,
-                        text_Format("%d%%", {math_Trunc(power * 100)}));
+                        text_Format("%d%%", {math_Trunc(strength * 100)}));
 }
 
 void hud_DrawHeightGauge() {

@@ -4,11 +4,11 @@
 #include "audio/sound_banks.h"
 #include "browser/controls/list.h"
 #include "code/avatars/avatars.h"
-#include "core/text/strings.h"
 #include "menus/movies.h"
 #include "menus/player/character_preview.h"
 #include "menus/player/loadout_form.h"
 #include "session/game_text.h"
+#include "session/player_name.h"
 #include "settings/game_cfg.h"
 #include "settings/profile.h"
 
@@ -216,24 +216,11 @@ void TryVoice() {
     sndtrig_PlayByName(text_Format("VOICE_%d", {chosen != 0 ? chosen : own}), {}, g_voices);
 }
 
-// Of code page 1252: Jörg and Željko have names too.
-bool IsLetter(char c) {
-    constexpr std::string_view kAmongTheSigns = "\x8A\x8C\x8E\x9A\x9C\x9E\x9F";
-    constexpr char kTimes = '\xD7', kDividedBy = '\xF7';
-    const bool accented = static_cast<uint8_t>(c) >= 0xC0 && c != kTimes && c != kDividedBy;
-    return accented || (str_UpperChar(c) >= 'A' && str_UpperChar(c) <= 'Z') ||
-           kAmongTheSigns.find(c) != std::string_view::npos;
-}
-
-bool MayBeInName(char c) { return IsLetter(c) || str_IsDigit(c) || c == ' ' || c == '-' || c == '.'; }
-
 void OnName(WndCode code, const WndMsg& message, intptr_t) {
     if (code != kWndTextChanged) return;
-    const std::string text(static_cast<const TextMsg&>(message).text);
-    if (!text.empty() && !MayBeInName(text.back())) {
-        menu_SetText(kScreen, "PLAYERNAME", std::string_view(text).substr(0, text.size() - 1));
-        return;
-    }
+    std::string text(static_cast<const TextMsg&>(message).text);
+    if (std::erase_if(text, [](char c) { return !name_MayHold(c); }) > 0)
+        return menu_SetText(kScreen, "PLAYERNAME", text);
     SetName(std::string_view(text).substr(0, kMaxProfileName));
 }
 

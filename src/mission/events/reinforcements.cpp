@@ -329,7 +329,6 @@ void Leave(Party& party) {
     for (DCB* object : {party.caller, party.first, party.second, party.transport}) {
         if (!object || object->flags.Has(DcbFlag::kPlayer)) continue;
         server_RemoveObject(object);
-        if (object != party.caller) object->freed = false;  // the next reinforcement may have the slot
     }
 }
 

@@ -6,6 +6,7 @@
 #include "mission/script/byte_code.h"
 #include "mission/script/command_table.h"
 #include "mission/script/script_messages.h"
+#include "mission/script/wac.h"
 #include "netgame/net_game.h"
 #include "session/session.h"
 #include "terrain/sky/env_def.h"
@@ -97,7 +98,7 @@ void StartLoop(Machine& m, size_t group) {
 // From the last member to the first.
 bool StepLoop(Machine& m) {
     const bool more = m.loop_left > 0;
-    WacCells.current_object = more ? WacGroups[m.loop_group].members[--m.loop_left] : dcb_GetHandle(LocalPlayer.dcb);
+    WacCells.current_object = more ? WacGroups[m.loop_group].members[--m.loop_left] : wac_ObjectValue(LocalPlayer.dcb);
     return more;
 }
 
@@ -131,7 +132,7 @@ void BeginPass() {
     WacCells.game_over = MissionRun.result != MissionResult::kOpen;
     WacCells.won = MissionRun.result == MissionResult::kWon;
     WacCells.lost = MissionRun.result == MissionResult::kLost;
-    WacCells.current_object = dcb_GetHandle(player);
+    WacCells.current_object = wac_ObjectValue(player);
     WacCells.health = player ? player->hit_points : 0;
     WacCells.mana = player ? player->ammo_class1 : 0;
     WacCells.null = WacCells.result = 0;

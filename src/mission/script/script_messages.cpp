@@ -1,6 +1,7 @@
 // mission/script/script_messages.cpp
 #include "mission/script/script_messages.h"
 
+#include "code/dcb_pool.h"
 #include "core/bounded_writer.h"
 #include "mission/script/command_table.h"
 #include "mission/script/wac.h"
@@ -27,7 +28,7 @@ void wac_WriteCommand(BoundedWriter& out, const WacCommand& command, const WacAr
             out.Append(AsBytes(arguments.text.substr(0, kLongestText)));
             out.U8(0);
         } else if (command.kinds[i] == WacKind::kSsn) {
-            out.U16(static_cast<DcbHandle>(arguments.values[i]));
+            out.U16(dcb_GetHandle(wac_Object(arguments.values[i])));
         } else {
             out.I32(arguments.values[i]);
         }

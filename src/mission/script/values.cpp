@@ -95,8 +95,8 @@ Found FindAnim(std::string_view name) {
 }
 
 Found FindObject(std::string_view key) {
-    const DcbHandle handle = wac_FindObjectByKey(parse_Int(key));
-    return If(handle != kNoHandle, handle);
+    const int32_t object = wac_FindObjectByKey(parse_Int(key));
+    return If(object != kNoHandle, object);
 }
 
 Found FindAmmo(std::string_view name) {

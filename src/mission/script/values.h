@@ -14,8 +14,8 @@
 #include "mission/script/script_state.h"
 
 // What a command expects of an argument. Distances are 16.16 metres, seconds are passes, hours are minutes since
-// midnight, an ssn is a DcbHandle. Sound sets and effects are the sys_NameHash of their names, which means the same
-// on every machine.
+// midnight, an ssn is a wac_ObjectValue. Sound sets and effects are the sys_NameHash of their names, which means the
+// same on every machine.
 enum class WacKind : uint8_t {
     kNull,
     kValue,
@@ -77,7 +77,7 @@ struct WacIf {
 
 struct WacGroup {
     std::string name;
-    std::vector<DcbHandle> members;  // their keys until wac_Load
+    std::vector<int32_t> members;  // their keys until wac_Load
 };
 
 inline constexpr size_t kWacHumansGroup = 0;

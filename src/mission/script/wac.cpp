@@ -20,6 +20,7 @@ namespace {
 
 constexpr uint32_t kRandomSeed = 0x12333333;
 constexpr size_t kMostHumans = 252;
+constexpr int kObjectKeyShift = 16;
 
 struct Script {
     MemArray<uint32_t> code;
@@ -62,7 +63,7 @@ void ResetRunState(bool keep_globals) {
 
 void wac_Load(bool keep_globals) {
     for (size_t group = kWacHumansGroup + 1; group < WacGroups.size(); ++group) {
-        for (DcbHandle& member : WacGroups[group].members) member = wac_FindObjectByKey(member);
+        for (int32_t& member : WacGroups[group].members) member = wac_FindObjectByKey(member);
     }
     ResetRunState(keep_globals);
     WacGlobalsAtStart = WacState.g;
@@ -89,11 +90,11 @@ void wac_SetHumans() {
 
 void wac_TickObjects() {
     if (WacGroups.empty()) WacGroups.push_back({"humans"});
-    std::vector<DcbHandle>& humans = WacGroups[kWacHumansGroup].members;
+    std::vector<int32_t>& humans = WacGroups[kWacHumansGroup].members;
     humans.clear();
     for (const DCB& person : dcb_People()) {
         const bool plays = person.def && person.flags.Has(DcbFlag::kPlayer) && !person.flags.Has(DcbFlag::kHidden);
-        if (plays && humans.size() < kMostHumans) humans.push_back(dcb_GetHandle(&person));
+        if (plays && humans.size() < kMostHumans) humans.push_back(wac_ObjectValue(&person));
     }
     wac_Humans = static_cast<int32_t>(humans.size());
 }
@@ -146,18 +147,30 @@ void wac_RunConsoleLine(std::string_view line) {
     msg_Answer(WacNames.error.empty() ? text_Format("%s %i", {"Wac OK - Result:", WacCells.result}) : WacNames.error);
 }
 
-DcbHandle wac_FindObjectByKey(int32_t key) {
+int32_t wac_ObjectValue(const DCB* object) {
+    return object ? object->ssn << kObjectKeyShift | dcb_GetHandle(object) : kNoHandle;
+}
+
+int32_t wac_FindObjectByKey(int32_t key) {
     for (const PoolId id : {PoolId::kPeople, PoolId::kVehicles, PoolId::kStatics, PoolId::kMarkers}) {
         const DcbPool& pool = dcb_Pool(id);
         for (int slot = 0; slot < pool.used; ++slot) {
             if (static_cast<uint16_t>(pool.Slot(slot)->ssn) == static_cast<uint16_t>(key))
-                return dcb_GetHandle(pool.Slot(slot));
+                return wac_ObjectValue(pool.Slot(slot));
         }
     }
     return kNoHandle;
 }
 
-void wac_PostSquadEvent(DcbHandle object, int32_t sender, int32_t type, int32_t passes) {
+// A client's values have no key: the host has looked at it.
+DCB* wac_Object(int32_t value) {
+    DCB* object = dcb_FromHandle(static_cast<DcbHandle>(value));
+    const auto key = static_cast<uint16_t>(value >> kObjectKeyShift);
+    const bool is_it = object && (key == 0 || key == static_cast<uint16_t>(object->ssn));
+    return is_it && object->type_index != 0 && object->def ? object : nullptr;
+}
+
+void wac_PostSquadEvent(int32_t object, int32_t sender, int32_t type, int32_t passes) {
     std::array<int32_t, kWacSquadSlots> timers = WacState.squad_timer;
     timers[0] = std::min(timers[0], 10000);  // so that there is always one to give way
     const size_t slot = std::ranges::min_element(timers) - timers.begin();

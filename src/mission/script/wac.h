@@ -50,8 +50,10 @@ void wac_TakePlayerRules(std::span<const int32_t> rules);
 // On a client: runs a command that the host's script has sent, and answers its result. Safe for any bytes.
 int32_t wac_ClientCommand(ByteSpan message);
 
-// The first slot of any pool but the players' waypoints whose `ssn` has the key's lower 16 bits; else kNoHandle.
-DcbHandle wac_FindObjectByKey(int32_t key);
+// An object as scripts know it: its handle, and above that its `ssn`. When it is gone its slot may be another's.
+int32_t wac_ObjectValue(const DCB* object);  // kNoHandle for null
+int32_t wac_FindObjectByKey(int32_t key);    // the first whose `ssn` has the key's lower 16 bits; else kNoHandle
+DCB* wac_Object(int32_t value);              // null unless that very object is in the world
 
 // For the script's "squadevent". It is forgotten after `passes`, or when four others outlast it.
-void wac_PostSquadEvent(DcbHandle object, int32_t sender, int32_t type, int32_t passes);
+void wac_PostSquadEvent(int32_t object, int32_t sender, int32_t type, int32_t passes);

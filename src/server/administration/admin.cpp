@@ -244,12 +244,24 @@ bool HasGone(const Visitor& visitor) {
 
 bool IsThisMachine(uint32_t ip) { return ip == kPlLoopback || ip == tarn_ParseIp(GameCfg.mpipaddressstring); }
 
+// Who has not logged in gives way to the next one: somebody of the same address, or else the oldest.
+bool HasRoomFor(uint32_t ip) {
+    if (g_visitors.size() < kMostConnections) return true;
+    const auto is_stranger = [](const Visitor& visitor) { return !visitor.logged_in; };
+    auto leaves = std::ranges::find_if(
+        g_visitors, [&](const Visitor& visitor) { return is_stranger(visitor) && visitor.stream.Peer().ip == ip; });
+    if (leaves == g_visitors.end()) leaves = std::ranges::find_if(g_visitors, is_stranger);
+    if (leaves == g_visitors.end()) return false;
+    g_visitors.erase(leaves);
+    return true;
+}
+
 void LetIn(PlStream stream) {
     const uint32_t ip = stream.Peer().ip;
     const bool known = g_patterns.empty()
                            ? IsThisMachine(ip)
                            : std::ranges::any_of(g_patterns, [&](const AddressPattern& p) { return p.Matches(ip); });
-    if (known && !IsBlocked(ip) && g_visitors.size() < kMostConnections)
+    if (known && !IsBlocked(ip) && HasRoomFor(ip))
         g_visitors.push_back({.stream = std::move(stream), .since = pl_Ticks()});
 }
 

@@ -33,16 +33,15 @@ void ListPlayer(const SrvPlayer& player) {
                             player.team, player.stats.enemy_kills, player.stats.deaths}));
 }
 
-void Switch(bool& order, std::string_view word) {
-    order = !order;
-    msg_Answer(text_Format("%s: %s", {word, order ? "on" : "off"}));
-}
+void Answer(std::string_view word, bool order) { msg_Answer(text_Format("%s: %s", {word, order ? "on" : "off"})); }
+void Switch(bool& order, std::string_view word) { Answer(word, order = !order); }
 
 void Mute(std::string_view number) {
     SrvPlayer* player =
         std::ranges::all_of(number, str_IsDigit) ? server_FindPlayerByNumber(parse_Int(number)) : nullptr;
     if (!player) return msg_Answer("mute: no such player; \"stat\" lists their numbers");
-    Switch(player->muted, text_Format("mute %s", {player->name.view()}));
+    server_Mute(*player, !player->muted);
+    Answer(text_Format("mute %s", {player->name.view()}), player->muted);
 }
 
 }  // namespace

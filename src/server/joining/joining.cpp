@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <map>
 #include <utility>
 
 #include "code/avatars/avatars.h"
@@ -25,8 +26,10 @@
 #include "server/players/player_entries.h"
 #include "server/players/respawning.h"
 #include "server/players/squads.h"
+#include "server/rules/rotation.h"
 #include "server/settings.h"
 #include "session/game_text.h"
+#include "session/player_name.h"
 #include "tarn/tarn_system.h"
 
 namespace {
@@ -68,17 +71,58 @@ int FreePlaces(bool to_watch) {
     return most < 0 ? others : std::min(most - CountPlayers(true), others);
 }
 
+// One address may have more than half of the places while nobody else wants them. One who is alone at his never has too
+// many.
+bool IsCrowd(ptrdiff_t players, bool watch) {
+    return players > std::max(1, (CountPlayers(watch) + std::max(FreePlaces(watch), 0)) / 2);
+}
+
+// The last comer of an address that has too many; null when none has.
+const SrvPlayer* LastOfACrowd(bool watch) {
+    std::map<uint32_t, std::vector<const SrvPlayer*>> by_address;
+    for (const SrvPlayer* player : server_Players()) {
+        if (player->OnlyWatches() == watch) by_address[player->Ip()].push_back(player);
+    }
+    const auto crowd = std::ranges::find_if(
+        by_address, [=](const auto& address) { return IsCrowd(std::ssize(address.second), watch); });
+    if (crowd == by_address.end()) return nullptr;
+    return *std::ranges::min_element(crowd->second, {},
+                                     [now = pl_Ticks()](const SrvPlayer* player) { return now - player->came_at; });
+}
+
+bool DoOthersWait(uint32_t ip, bool watch) {
+    return std::ranges::any_of(
+        g_queue, [=](const Applicant& other) { return other.player.spectate == watch && other.Ip() != ip; });
+}
+
+// He has no place before the next tick.
+void MakeRoom(bool watch) {
+    if (Server.locked || g_queue.empty() || FreePlaces(watch) > 0) return;
+    const SrvPlayer* last = LastOfACrowd(watch);
+    if (!last || !DoOthersWait(last->Ip(), watch)) return;
+    server_Punt(*last, NetReason::kPunted,
+                text_GetAlt("Server", "STRSRV_CROWD",
+                            "Others were waiting, and your address had more than half of the places."),
+                "one of too many from his address");
+}
+
 // Those of one address who have not come into the game yet never take more than half of the free places, and so many of
-// them come in a while.
+// them come in a while. Who returns has left a place free.
 bool MayComeIn(const Applicant& applicant) {
     constexpr int kMostArrivals = 16;
-    if (Server.locked && !applicant.returns) return false;
     const uint32_t ip = applicant.Ip();
     const bool watches = applicant.player.spectate;
+    if (std::ranges::count(g_arrivals, ip, &Arrival::ip) >= kMostArrivals) return false;
+    if (applicant.returns) return FreePlaces(watches) > 0;
+    if (Server.locked) return false;
+    const auto of_his_address = std::ranges::count_if(server_Players(), [=](const SrvPlayer* player) {
+        return player->Ip() == ip && player->OnlyWatches() == watches;
+    });
+    if (IsCrowd(of_his_address + 1, watches) && DoOthersWait(ip, watches)) return false;
     const auto newcomers = std::ranges::count_if(server_Players(), [=](const SrvPlayer* player) {
         return player->Ip() == ip && player->spectating == watches && !player->has_entered;
     });
-    return newcomers < FreePlaces(watches) && std::ranges::count(g_arrivals, ip, &Arrival::ip) < kMostArrivals;
+    return newcomers < FreePlaces(watches);
 }
 
 // Those of one address take up to a quarter of the queue.
@@ -102,7 +146,7 @@ int ClanOf(int open_sides, int wanted_team) {
     if (ServerSettings.mphostsidepassworda == ServerSettings.mphostsidepasswordb) return 0;
     if (open_sides != 3) return open_sides;
     const int protected_side = ServerSettings.mphostsidepassworda.empty() ? 2 : 1;
-    return wanted_team == 1 || wanted_team == 2 ? wanted_team : protected_side;
+    return wanted_team == 1 || wanted_team == 2 ? server_SideOfClan(wanted_team) : protected_side;
 }
 
 // Those who want to play and those who want to watch wait apart.
@@ -146,23 +190,10 @@ NetReason Judge(const JoinRequest& request, uint64_t challenge, uint32_t ip) {
     if (!MayWait(ip)) return NetReason::kFull;
     if (FreePlaces(request.spectate) > 0) return NetReason::kNone;
     if (!request.spectate) g_wanted_at = pl_Ticks();
+    if (const SrvPlayer* last = LastOfACrowd(request.spectate); last && last->Ip() != ip) return NetReason::kNone;
     const ptrdiff_t longest = ServerSettings.mplineupqueuesize;
     return ServerSettings.mpuselineupqueue && QueueLength(request.spectate) < longest ? NetReason::kNone
                                                                                       : NetReason::kFull;
-}
-
-// Control characters would let him write as somebody else, and blanks that are not seen look like him.
-std::string CleanName(std::string_view name) {
-    constexpr char kHardBlank = '\xA0', kSoftHyphen = '\xAD';
-    std::string clean;
-    for (const char c : name) {
-        const bool is_blank = c == ' ' || c == kHardBlank;
-        if (static_cast<uint8_t>(c) < ' ' || c == '<' || c == '>' || c == kSoftHyphen) continue;
-        if (!is_blank) clean += c;
-        if (is_blank && !clean.empty() && clean.back() != ' ') clean += ' ';
-    }
-    if (clean.ends_with(' ')) clean.pop_back();
-    return clean.empty() ? "Player" : clean;
 }
 
 // What he says of himself goes into lists, logs and other players' screens.
@@ -170,13 +201,13 @@ JoinRequest Clean(JoinRequest request) {
     std::string machine_id(request.machine_id.view());
     std::erase_if(machine_id, [](char c) { return !str_IsDigit(c) && str_LowerChar(c) == str_UpperChar(c); });
     request.machine_id = machine_id;
-    request.name = CleanName(request.name);
+    request.name = name_Clean(request.name);
     return request;
 }
 
 bool IsTaken(std::string_view name) {
     return std::ranges::any_of(server_Players(),
-                               [=](const SrvPlayer* player) { return str_EqualNoCase(player->name, name); });
+                               [=](const SrvPlayer* player) { return name_ReadsLike(player->name, name); });
 }
 
 // Players of one name are told apart by a number.
@@ -217,6 +248,15 @@ void LetIn(Applicant& applicant) {
     server_Log(text_Format("%s has come from %s", {player->name.view(), tarn_IpToText(applicant.Ip())}));
 }
 
+// Who tries one word after the other has a line a minute.
+void NoteWrongPassword(uint32_t ip) {
+    constexpr uint32_t kMsBetweenNotes = 60'000;
+    static Arrival last = {};
+    if (last.ip == ip && pl_Ticks() - last.at < kMsBetweenNotes) return;
+    last = {ip, pl_Ticks()};
+    server_Log(text_Format("somebody at %s did not know the password", {tarn_IpToText(ip)}));
+}
+
 void TellPlaces() {
     const uint32_t now = pl_Ticks();
     if (now - g_queue_told_at < kMsBetweenQueueNotes) return;
@@ -234,7 +274,9 @@ void TellPlaces() {
 
 TarnVerdict server_AdmitPlayer(const TarnApplicant& applicant) {
     const JoinRequest request = Clean(tarn_ReadFields<JoinRequest>(applicant.request));
-    const JoinAnswer answer = {Judge(request, applicant.challenge, applicant.connection->Link()->Peer().ip)};
+    const uint32_t ip = applicant.connection->Link()->Peer().ip;
+    const JoinAnswer answer = {Judge(request, applicant.challenge, ip)};
+    if (answer.reason == NetReason::kPassword) NoteWrongPassword(ip);
     const PackedMessage packed(answer);
     const TarnVerdict verdict = {answer.reason == NetReason::kNone, {packed.Bytes().begin(), packed.Bytes().end()}};
     if (verdict.accepted) {
@@ -262,6 +304,7 @@ void server_TickJoining() {
         if (comes) LetIn(*next);
         next = comes ? g_queue.erase(next) : next + 1;
     }
+    for (const bool watch : {false, true}) MakeRoom(watch);
     TellPlaces();
 }
 
@@ -269,14 +312,15 @@ void server_JudgePlaces() {
     constexpr int32_t kSecondsToLoad = 180, kSecondsToStandStill = 300;
     constexpr uint32_t kWantedMs = 30'000;
     const bool is_full = FreePlaces(false) <= 0;
-    const bool wanted = is_full && (!g_queue.empty() || (g_wanted_at != 0 && pl_Ticks() - g_wanted_at < kWantedMs));
+    const bool wanted =
+        is_full && (QueueLength(false) > 0 || (g_wanted_at != 0 && pl_Ticks() - g_wanted_at < kWantedMs));
     for (SrvPlayer* player : server_Players()) {
         if (player->IsLocal()) continue;
         const DCB* soldier = player->IsInGame() ? player->LiveSoldier() : nullptr;
         player->seconds_loading = player->IsInGame() ? 0 : player->seconds_loading + 1;
         // Who lies fallen for the rest of the mission can do nothing.
-        const bool may_act =
-            soldier && !player->spectating && (!soldier->flags.Has(DcbFlag::kDead) || server_MayComeBack(*player));
+        const bool may_act = soldier && !player->spectating && !Server.halted &&
+                             (!soldier->flags.Has(DcbFlag::kDead) || server_MayComeBack(*player));
         const bool is_still = may_act && soldier->loc == player->stood_at;
         player->seconds_still = is_still ? player->seconds_still + 1 : 0;
         if (soldier) player->stood_at = soldier->loc;

@@ -178,6 +178,7 @@ void server_SendWorld(SrvPlayer& player) {
     server_SendPlayerList(player);
     player.has_world = true;
     player.told_at.clear();
+    player.described_at.clear();
     net_SendMessage(ToPlayer(player), ServerBeginPlay{});
 }
 

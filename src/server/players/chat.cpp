@@ -141,5 +141,5 @@ void server_RelayVoice(SrvPlayer& speaker, uint8_t entry, bool emote) {
                                                               .concerns = Concerns(*listener, speaker, call)});
     }
     if (call && call->parameters[1] > 0) server_ReportEnemy(*speaker.soldier, call->parameters[1], call->parameters[2]);
-    if (!emote) wac_PostSquadEvent(dcb_GetHandle(speaker.soldier), speaker.number, entry, kPassesOfACall);
+    if (!emote) wac_PostSquadEvent(wac_ObjectValue(speaker.soldier), speaker.number, entry, kPassesOfACall);
 }

@@ -57,12 +57,17 @@ public:
     explicit Chooser(const SrvPlayer& player)
         : side_(game_SideOfTeam(player.team)),
           char_class_(player.Side().char_class),
-          issued_(wpndef_StandardIssue(side_, char_class_)) {}
+          issued_(wpndef_StandardIssue(side_, char_class_)) {
+        std::erase_if(issued_, [](const LoadoutItem& item) {
+            const std::optional<int> row = wpndef_FindByName(item.weapon);
+            return row && IsForbidden(*row);
+        });
+    }
 
     bool Takes(const LoadoutItem& item) {
         if (std::ranges::find(issued_, item.weapon, &LoadoutItem::weapon) != issued_.end()) return false;
         const std::optional<int> row = wpndef_FindByName(item.weapon);
-        if (!row || GameRecord.weapon_availability[*row] == kWeaponNever || !wpn_FindByName(item.weapon)) return false;
+        if (!row || IsForbidden(*row) || !wpn_FindByName(item.weapon)) return false;
         const LoadoutWeapon& weapon = wpndef_Rows()[*row];
         const int kind = weapon.weapon_class == WeaponClass::kGrenade ? *row : -static_cast<int>(weapon.weapon_class);
         return wpndef_MayCarry(weapon, side_, char_class_) && taken_.insert(kind).second;
@@ -71,6 +76,8 @@ public:
     const std::vector<LoadoutItem>& Issued() const { return issued_; }
 
 private:
+    static bool IsForbidden(int row) { return GameRecord.weapon_availability[row] == kWeaponNever; }
+
     size_t side_;
     int char_class_;
     std::vector<LoadoutItem> issued_;
@@ -222,7 +229,7 @@ void server_GiveSoldier(SrvPlayer& player) {
 
 void server_TickPlayer(SrvPlayer& player) {
     DCB& soldier = *player.soldier;
-    soldier.flags.Has(DcbFlag::kDead) ? TickDead(player, soldier) : TickAlive(player, soldier);
+    if (!Server.halted) soldier.flags.Has(DcbFlag::kDead) ? TickDead(player, soldier) : TickAlive(player, soldier);
     TellWaits(player);
 }
 
@@ -252,6 +259,7 @@ LoadoutText server_AllowedLoadout(const SrvPlayer& player, const LoadoutText& wa
     items.resize(std::min(items.size(), kMostItems));
     std::erase_if(items, [&](const LoadoutItem& item) { return !chooser.Takes(item); });
     std::ranges::copy(chooser.Issued(), std::back_inserter(items));
+    if (items.empty()) items.push_back({"WPN_KNIFE"});
     return loadout_Write(items);
 }
 
@@ -276,6 +284,7 @@ void server_RefreshLoadout(SrvPlayer& player) {
     player.ammo_variant = {};
     for (const LoadoutItem& item : loadout_Read(player.loadout)) ApplyChoices(player, *soldier, item);
     inv_RefillAll(player.slots, soldier);
+    player.reloads.clear();
     soldier->reload_ticks = 0;
     soldier->carried_weight = CarriedWeight(player, *soldier);
     server_SendInventory(player, false);
@@ -338,6 +347,7 @@ void server_RespawnPlayer(SrvPlayer& player, uint16_t point) {
     seat_LeaveIfHost(*soldier);
     server_PlaceAtSpawnPoint(player, point);
     server_BringToLife(player);
+    player.muzzles.fill(soldier->loc.pos);
     player.protected_until = gameTick + kProtectedTicks;
     DressForSide(player);
     server_RefreshLoadout(player);

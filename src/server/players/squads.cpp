@@ -35,13 +35,28 @@ void Follow(SrvPlayer& player, uint8_t leader_no) {
     server_AnnouncePlayer(player);
 }
 
+void Tell(const SrvPlayer& sender, int to, const auto& message) {
+    for (const SrvPlayer* listener : server_Players()) {
+        const bool meant = to == kWholeSquad || to == listener->number;
+        if (meant && listener->IsInGame() && listener != &sender && server_AreInOneSquad(sender, *listener))
+            net_SendMessage(ToPlayer(*listener), message);
+    }
+}
+
+// The others' machines send him their waypoints themselves.
+void Join(SrvPlayer& player, uint8_t leader_no) {
+    Follow(player, leader_no);
+    for (const PlayerWaypoint& waypoint : player.plans.waypoints)
+        Tell(player, kWholeSquad, ServerWaypoint{.player_no = player.number, .waypoint = waypoint});
+}
+
 // He and those who follow him.
 void ComeInto(const SrvPlayer& member, SrvPlayer& player) {
     const uint8_t leader = member.leader == kNoLeader ? member.number : member.leader;
     if (leader == player.number || leader == player.leader) return;
-    Follow(player, leader);
+    Join(player, leader);
     for (SrvPlayer* follower : server_Players()) {
-        if (follower->leader == player.number) Follow(*follower, leader);
+        if (follower->leader == player.number) Join(*follower, leader);
     }
 }
 
@@ -55,14 +70,6 @@ void TellTeamOrder(const SrvPlayer& member) {
     if (!leader || member.fire_team == 0) return;
     const FixedText<127>& order = leader->plans.team_orders[member.fire_team];
     if (!order.empty()) TellOrder(member, OrderKind::kToFireteam, order);
-}
-
-void Tell(const SrvPlayer& sender, int to, const auto& message) {
-    for (const SrvPlayer* listener : server_Players()) {
-        const bool meant = to == kWholeSquad || to == listener->number;
-        if (meant && listener->IsInGame() && listener != &sender && server_AreInOneSquad(sender, *listener))
-            net_SendMessage(ToPlayer(*listener), message);
-    }
 }
 
 }  // namespace
@@ -125,7 +132,7 @@ void server_TellPlans(const SrvPlayer& player) {
 }
 
 void server_RelayOrder(SrvPlayer& leader, std::string_view text, OrderKind kind, std::span<const uint8_t> members) {
-    if (!server_MaySay(text)) return;
+    if (leader.muted || !server_MaySay(text)) return;
     FixedText<127> order = {};
     if (!text.empty()) order = std::string(leader.name.view()) + ": " + server_PlainText(text);
     for (const uint8_t number : members) {
@@ -141,7 +148,7 @@ void server_RelayGoCode(const SrvPlayer& leader, uint8_t code) {
 }
 
 void server_RelayWaypoint(SrvPlayer& owner, int to, const PlayerWaypoint& waypoint) {
-    if (!server_MaySay(waypoint.name)) return;
+    if (owner.muted || !server_MaySay(waypoint.name)) return;
     PlayerWaypoint clean = waypoint;
     clean.name = server_PlainText(waypoint.name);
     std::vector<PlayerWaypoint>& known = owner.plans.waypoints;

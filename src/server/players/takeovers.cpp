@@ -155,8 +155,8 @@ void psp_OnEnterArea(DCB& area, DCB& soldier) {
 
 void server_TickTakeovers() {
     constexpr uint32_t kCaptureGames = 0x30;  // as in soldier_TouchVolumes
-    const bool counts = NetGame.is_host && Server.mission_running && Server.start_delay <= 0 &&
-                        (static_cast<uint32_t>(NetGame.game_type) & kCaptureGames) != 0;
+    const bool counts =
+        NetGame.is_host && server_GameGoesOn() && (static_cast<uint32_t>(NetGame.game_type) & kCaptureGames) != 0;
     if (!counts || gameTick % kTicksPerSecond != 0) return;
     for (size_t i = 0; i < CaptureProgress.size(); ++i) {
         ProgressEntry& entry = CaptureProgress[i];

@@ -224,7 +224,7 @@ bool server_CountsWins() {
 }
 
 void server_TickGameRules() {
-    const bool is_open = NetGame.IsNetworkHost() && Server.mission_running && Server.start_delay <= 0;
+    const bool is_open = NetGame.IsNetworkHost() && server_GameGoesOn();
     if (!is_open || gameTick % kTicksPerSecond != 0) return;
     const std::optional<int> winner = game_IsCoop(NetGame.game_type) ? CoopWinner() : Winner();
     if (winner) server_MissionEnd(*winner);

@@ -52,7 +52,7 @@ void CountSecond(SrvPlayer& player) {
 }  // namespace
 
 void server_TickZones() {
-    const bool counts = NetGame.IsNetworkHost() && Server.mission_running && Server.start_delay <= 0;
+    const bool counts = NetGame.IsNetworkHost() && server_GameGoesOn();
     if (!counts || gameTick % kTicksPerSecond != 0) return;
 
     std::array<int32_t, 2> present = {};

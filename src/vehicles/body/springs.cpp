@@ -1,6 +1,9 @@
 // vehicles/body/springs.cpp
 #include "vehicles/body/springs.h"
 
+#include <cmath>
+#include <numbers>
+
 #include "code/items/itemdef.h"
 #include "core/math/geometry.h"
 
@@ -21,7 +24,8 @@ constexpr int32_t kRightingRate = 0x2468AC;
 int32_t UnusedTravel(const VehicleDcb& vehicle) { return (100 - vehicle.def->physics.spring_comp) * kFullTravel / 100; }
 
 double Advance(WheelSpring& spring, float radians) {
-    spring.phase += radians;
+    // Kept within a turn, or a boat that has bobbed for days would lose the small steps.
+    spring.phase = std::fmod(spring.phase + radians, 2 * std::numbers::pi_v<float>);
     return std::min((std::sin(double{spring.phase}) + 1) / 2, 1.0);
 }
 

@@ -23,7 +23,7 @@
 namespace {
 
 constexpr int32_t kLongestTap = 30;
-constexpr float kPowerPerTick = 0.010752688f;
+constexpr float kStrengthPerTick = 0.010752688f;
 constexpr float kWeakestThrow = 0.1f;
 constexpr int32_t kActionThrow = 150;  // does nothing when it comes again
 constexpr int32_t kFiringFaceTicks = 15;
@@ -96,9 +96,11 @@ bool player_FireKey(TriggerMove move) {
     return true;
 }
 
+float player_ThrowStrength(int32_t held_ticks) {
+    if (held_ticks <= kLongestTap) return 1;
+    return std::min(static_cast<float>(held_ticks - kLongestTap - 1) * kStrengthPerTick, 1.0f);
+}
+
 uint8_t player_ThrowPower(int32_t held_ticks) {
-    if (held_ticks <= kLongestTap) return kFullThrow;
-    const float share =
-        std::clamp(static_cast<float>(held_ticks - kLongestTap - 1) * kPowerPerTick, kWeakestThrow, 1.0f);
-    return static_cast<uint8_t>(share * kFullThrow);
+    return static_cast<uint8_t>(std::max(player_ThrowStrength(held_ticks), kWeakestThrow) * kFullThrow);
 }

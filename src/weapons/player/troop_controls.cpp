@@ -3,6 +3,7 @@
 // From what the player holds down to his soldier's control word.
 #include <cstdlib>
 
+#include "characters/soldier.h"
 #include "code/items/itemdef.h"
 #include "code/weapons/aiming.h"
 #include "core/math/geometry.h"
@@ -139,6 +140,7 @@ void player_UpdateControls() {
     soldier->control_bits = ControlWord();
     EndGlance(*soldier);
     PassAxes(*soldier);
+    soldier_LetGoWhenCutOff(*soldier);
 }
 
 void player_ResetControls() {

@@ -173,11 +173,6 @@ void player_DrawScopeIfAllowed() {
     if (LocalPlayer.dcb && !IsGunPutAway(*LocalPlayer.dcb)) player_DrawScope(RenderContext.aspect_scale);
 }
 
-bool player_SeesOwnMuzzle() {
-    const WeaponDef* weapon = player_HeldWeapon();
-    return ChaseCamera.IsOutside() || (weapon && !LocalPlayer.aimed && IsToBeDrawn(*weapon));
-}
-
 FixVec3 player_PlaceInView(FixVec3 point) {
     const WeaponDef* weapon = player_HeldWeapon();
     if (!weapon || weapon->render_fov <= 0 || EnvDef.field_of_view.current <= 0) return point;
@@ -186,7 +181,7 @@ FixVec3 player_PlaceInView(FixVec3 point) {
         half_width(math_FixToFloat(EnvDef.field_of_view.current)) / half_width(double{weapon->render_fov});
     const FixMatrix eye = math_MatFromPlacement(ChaseCamera.view);
     const FixVec3 seen = mtx_TransformPointFixed(math_MatTransposeInv(eye), point);
-    return math_TransformPoint(eye, {seen.x, math_Trunc(seen.y * share), math_Trunc(seen.z * share)});
+    return math_TransformPoint(eye, {math_Trunc(seen.x / share), seen.y, seen.z});
 }
 
 bool player_DrawSights() {

@@ -18,10 +18,8 @@ void player_DrawScope(float height_scale);
 // The same in the shape of the screen, unless he is dead or the gun is hidden.
 void player_DrawScopeIfAllowed();
 
-// Whether the muzzle is in his picture. It is not while he aims, when its fire would hide what he shoots at.
-bool player_SeesOwnMuzzle();
-
-// Where in the world a point of the model seems to be, which its own projection moves.
+// Where in the world a point of the model seems to be, which has a projection of its own. What is put there has the
+// size that it would have at the model.
 FixVec3 player_PlaceInView(FixVec3 point);
 
 // Draws the marks over the screen. False when the weapon has none.

@@ -45,10 +45,6 @@ constexpr float kAnglePerDegreeStep = 182.04443f;
 // Only the upper half of an angle travels between machines.
 int32_t Coarse(int32_t angle) { return angle & -0x10000; }
 
-// Rounds are numbered in turn. Their chances come from this, so that neighbours share none: unstirred, the scatter of a
-// hundred rounds in a row would miss the middle.
-uint32_t Stirred(int32_t number) { return static_cast<uint32_t>(number) * 0x9E3779B9; }
-
 int32_t WrapToAngle(float value) { return static_cast<int32_t>(static_cast<int64_t>(value)); }
 
 FixVec3 VelocityAlong(int32_t yaw, int32_t pitch, int32_t speed) {
@@ -205,7 +201,7 @@ RoundSlot* FireSpread(const Placement& muzzle, DCB* shooter, int ammo_index, int
         RoundSlot& pellet = rounds_Alloc();
         if (!first_pellet) {
             first_pellet = &pellet;
-            chance = Stirred(pellet.net_id);
+            chance = rounds_Stir(pellet.net_id);
         }
         Load(pellet, muzzle, shooter, ammo_index);
         pellet.attacker_id = attacker_id;
@@ -290,7 +286,7 @@ Scatter rounds_Scatter(int32_t amplitude, int32_t seed, int32_t pitch_amplitude,
     if (amplitude == 0) return {};
 
     const auto stir = [](uint32_t hash) { return static_cast<int32_t>(hash) < 0 ? hash + 0x1ABB09 : hash; };
-    const int64_t stirred = static_cast<int32_t>(Stirred(seed));
+    const int64_t stirred = static_cast<int32_t>(rounds_Stir(seed));
     const uint64_t square = stirred * stirred;
     const uint32_t high = std::rotr((static_cast<uint32_t>(square >> 32) ^ 0xCC1CDC1D) + 0xC11ABB09, 16);
     const uint32_t hash = stir(std::rotl(static_cast<uint32_t>(square - stirred) + high, 18));

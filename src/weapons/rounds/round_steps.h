@@ -14,6 +14,10 @@ inline constexpr int32_t kWorldFloor = -1000 * kFixOne;  // what falls below it 
 
 inline constexpr FlagSet<ImpactPlay> kSeenAndHeard = {ImpactPlay::kEffect, ImpactPlay::kSound};
 
+// Rounds are numbered in turn. Their chances come from this, so that neighbours share none: unstirred, the scatter of a
+// hundred rounds in a row would miss the middle.
+constexpr uint32_t rounds_Stir(int32_t number) { return static_cast<uint32_t>(number) * 0x9E3779B9; }
+
 constexpr int32_t rounds_PerTick(int32_t metres_a_second) { return math_DivFix(metres_a_second, kTicksPerSecond); }
 
 inline int32_t rounds_MetresASecond(int32_t per_tick) {

@@ -136,8 +136,8 @@ bool MoveDoors(int32_t group, ThinkEvent event) {
 
 int32_t ForScriptGroup(uint32_t group, auto change) {
     if (group >= WacGroups.size()) return 0;
-    for (const DcbHandle handle : WacGroups[group].members) {
-        if (DCB* member = wac_Object(handle)) change(*member);
+    for (const int32_t object : WacGroups[group].members) {
+        if (DCB* member = wac_Object(object)) change(*member);
     }
     return 0;
 }

@@ -10,14 +10,8 @@
 
 #include <utility>
 
-#include "code/dcb_pool.h"
 #include "mission/script/command_table.h"
-
-// Null unless the value is the handle of a live object.
-inline DCB* wac_Object(int32_t handle) {
-    DCB* object = dcb_FromHandle(static_cast<DcbHandle>(handle));
-    return object && object->type_index != 0 && object->def ? object : nullptr;
-}
+#include "mission/script/wac.h"
 
 class WacNamedRoutine {
 public:
@@ -32,7 +26,7 @@ private:
     template <class Parameter>
     static Parameter Argument(const WacArguments& arguments, size_t index) {
         if constexpr (std::is_same_v<Parameter, DCB&>)
-            return *dcb_FromHandle(static_cast<DcbHandle>(arguments.values[index]));
+            return *wac_Object(arguments.values[index]);
         else if constexpr (std::is_same_v<Parameter, int32_t&>)
             return *arguments.variable;
         else if constexpr (std::is_same_v<Parameter, std::string_view>)
