@@ -262,21 +262,30 @@ void PursueOnTheGround(DCB& vehicle, AiRecord& ai) {
 
 }  // namespace
 
-const Breed kHeloBreed = {
-    kHeloFollowWp, kHeloCombat,      kHeloEvade,          kHeloDying,  kHeloPretty,      kHeloDead,
-    true,          ReportsHeloDeath, ai_SelectTargetHelo, ai_FlyRoute, SearchFromTheAir, PursueFromTheAir};
-const Breed kGroundBreed = {kGroundFollowWp,
-                            kGroundCombat,
-                            kGroundEvade,
-                            kGroundDying,
-                            kGroundPretty,
-                            kGroundDead,
-                            false,
-                            ReportsGroundDeath,
-                            ai_SelectTargetGround,
-                            ai_FollowWaypoint,
-                            SearchOnTheGround,
-                            PursueOnTheGround};
+const Breed kHeloBreed = {.route = kHeloFollowWp,
+                          .combat = kHeloCombat,
+                          .evade = kHeloEvade,
+                          .dying = kHeloDying,
+                          .parked = kHeloPretty,
+                          .dead = kHeloDead,
+                          .flies = true,
+                          .reports_death = ReportsHeloDeath,
+                          .select_target = ai_SelectTargetHelo,
+                          .follow_route = ai_FlyRoute,
+                          .search = SearchFromTheAir,
+                          .pursue = PursueFromTheAir};
+const Breed kGroundBreed = {.route = kGroundFollowWp,
+                            .combat = kGroundCombat,
+                            .evade = kGroundEvade,
+                            .dying = kGroundDying,
+                            .parked = kGroundPretty,
+                            .dead = kGroundDead,
+                            .flies = false,
+                            .reports_death = ReportsGroundDeath,
+                            .select_target = ai_SelectTargetGround,
+                            .follow_route = ai_FollowWaypoint,
+                            .search = SearchOnTheGround,
+                            .pursue = PursueOnTheGround};
 
 void ai_Engage(DCB& vehicle, AiRecord& ai, DCB& enemy) {
     event_NoteSpotting(vehicle, enemy);

@@ -14,10 +14,9 @@
 #include <string_view>
 
 #include "core/types.h"
+#include "render/models/draw_routines.h"
 
 struct DCB;
-struct GpmModel;
-struct GpmRModel;
 struct ItemDefS;
 struct RoundSlot;
 struct SavedObject;
@@ -73,25 +72,9 @@ void aifn_Park(DCB& object, ThinkEvent event, const ObjectHit& hit);
 // The think routine of elevators ("ele0"): thinks again in a second.
 void ObjectClassAI_ele0(DCB& object, ThinkEvent event, const ObjectHit& hit);
 
-// "render_function", and the tag that each level of a model carries
+// "render_function", and the tag that each level of a model carries (render/models/draw_routines.h)
 
-// Up to four characters, the first in the top byte: "gnrc" is 0x676E7263. Letter case counts.
-using RenderTag = uint32_t;
-constexpr RenderTag MakeRenderTag(std::string_view name) {
-    RenderTag tag = 0;
-    for (size_t i = 0; i < 4; ++i) tag = tag << 8 | (i < name.size() ? static_cast<uint8_t>(name[i]) : 0);
-    return tag;
-}
-inline constexpr RenderTag kUnknownRenderTag = '?';
-
-struct PartMatrix {
-    FixMatrix matrix;
-    bool hidden;
-};
-
-using DrawFn = void (*)(GpmRModel& mesh, uint32_t draw_flags, DCB& object, int level);
 using PreDrawFn = void (*)(GpmRModel& mesh, uint32_t draw_flags, const DCB& object, int level);
-using PoseFn = std::span<PartMatrix> (*)(GpmModel& model, DCB& object);  // one per part; empty = it has no pose
 
 struct DrawRoutines {  // null = the class has none
     DrawFn draw;
@@ -104,7 +87,7 @@ struct DrawRoutines {  // null = the class has none
 enum class SavePhase { kAfterReading = 0, kBeforeWriting = 1 };
 using SaveFn = void (*)(DCB& object, SavedObject& record, SavePhase phase);
 
-// "input_function"; the table is the session's (session/input_routines.h)
+// "input_function"; the table is the session's (session/input/input_routines.h)
 
 struct InputRoutines {
     bool (*action)(int32_t id, int32_t value, int32_t value2, int32_t value3, int32_t flag);  // true when taken

@@ -6,24 +6,8 @@
 
 #include <string_view>
 
-// Position, colour, picture and fog.
-inline constexpr std::string_view kParticleVertexShader = R"(
-    vs_1_1
-
-    dcl_position v0
-    dcl_color0 v5
-    dcl_texcoord0 v7
-
-    m4x4    oPos, v0, c0
-    mov     oD0, v5
-    mov     oT0.xy, v7.xy
-    dp4     r1, v0, c2
-    sub     r1, r1, c5.x
-    mad     oFog, -r1.x, c5.y, c5.z
-)";
-
-// Also the two rows of a lookup into the copy of the screen: c16 to c19 give the vertex's place in it, and c8,
-// times the vertex's alpha, how far the distortion picture may pull it aside.
+// Position, colour and picture; and the two rows of a lookup into the copy of the screen: c16 to c19 give the vertex's
+// place in it, and c8, times the vertex's alpha, how far the distortion picture may pull it aside.
 inline constexpr std::string_view kParticleDistortionVertexShader = R"(
     vs_1_1
 

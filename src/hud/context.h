@@ -106,7 +106,16 @@ inline uint32_t HudMapTurn = 0;              // half a turn in a mission whose m
 
 // Countdowns that a mission sets, to make something blink for so many ticks.
 
-enum class HudTimer { kHeightGauge = 0, kGoal = 5, kFarp = 14 };
+enum class HudTimer {
+    kHeightGauge = 0,
+    kGoal = 5,
+    kSoldiers = 10,  // this and the next are symbols on the map
+    kBuildings = 11,
+    kBlue = 12,
+    kRed = 13,
+    kFarp = 14,  // the rearm point that the radar leads to
+    kFarps = 15,
+};
 inline std::array<int32_t, 16> HudTimers = {};
 inline constexpr int32_t kHudTimerBlink = 0x10;
 

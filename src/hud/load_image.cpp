@@ -5,10 +5,8 @@
 
 GImage* hud_LoadImage(std::string_view file, GImageFlags flags) {
     PffImage picture;
-    const bool is_tga = str_UpperCopy(file).find(".TGA") != std::string::npos;
-    if ((is_tga ? ImportTGAFromPff32(picture, file) : ImportPCXFromPff32(picture, file)) != ImportResult::kOk)
-        return nullptr;
-    if (!is_tga && flags.texture & kImageIsMask) {
+    if (ImportPicture(picture, file) != ImportResult::kOk) return nullptr;
+    if (flags.texture & kImageIsMask && str_SuffixNoCase(file, ".pcx")) {
         for (uint32_t& pixel : picture.pixels) pixel = pixel << 24 | 0xFFFFFF;
     }
 

@@ -230,27 +230,6 @@ void game_ResolveItemEffects() {
     ForEachObject({PoolId::kVehicles, PoolId::kStatics, PoolId::kMarkers}, StartEmitters);
 }
 
-void game_SettleVehicle(DCB& vehicle) {
-    if (!vehicle.move_fn || vehicle.move_fn == movefn_Null || !vehicle.def->attrib.Has(ItemAttrib::kPlayerControl))
-        return;
-    const int32_t support_z = objhull_DropTest(vehicle, {0, 0, kFixOne}, 16 * kFixOne);
-    vehicle.loc.pos.z = std::max(support_z + (vehicle.ai ? vehicle.ai->ground_offset : 0), EnvDef.water_level);
-    vehicle.ground_z = vehicle.loc.pos.z;
-    vehicle.flags.Set(DcbFlag::kKeptAwake);
-    vehicle.home_team = vehicle.team;
-    vehicle.move_fn(vehicle);
-
-    vehicle.start_parent = vehicle.parent;
-    vehicle.start_loc = vehicle.parent ? dcb_WorldToLocal(vehicle.loc, vehicle.parent->loc) : vehicle.loc;
-    if (vehicle.placement_rec) vehicle.respawn_count = vehicle.placement_rec->respawn_time / kTicksPerSecond;
-}
-
-void game_SettleVehicles() {
-    collide_GatherObjects();
-    collide_GatherPairs();
-    ForEachObject({PoolId::kVehicles}, game_SettleVehicle);
-}
-
 void game_FindDefenders() {
     const DCB* target = NetGame.game_type == GameType::kAttackAndDefend ? FirstTarget() : nullptr;
     GameStanding.defending_team = target ? target->team : kNoTeam;

@@ -12,6 +12,7 @@
 #include "cine/cinematics.h"
 #include "cine/editor/editor.h"
 #include "code/ammo/ammodef.h"
+#include "code/avatars/avatars.h"
 #include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
 #include "code/objects/lifetime.h"
@@ -193,6 +194,7 @@ constexpr SessionStep kLeaveSteps[] = {
     {Always, sky_ForgetModels},
     {Always, debris_Clear},
     {Always, modelgpm_ShutdownReport},
+    {Always, combo_ForgetModels},
 
     // The mission.
     {Always, cine_CloseEditor},

@@ -69,6 +69,7 @@
 #include "picture/scene/player_view.h"
 #include "picture/scene/portals.h"
 #include "picture/video/level_graphics.h"
+#include "picture/video/video.h"
 #include "platform/time.h"
 #include "render/context.h"
 #include "render/drawing/material_binding.h"
@@ -106,6 +107,7 @@
 #include "terrain/sky/env_def.h"
 #include "terrain/sky/sky.h"
 #include "terrain/sky/time_of_day.h"
+#include "vehicles/start_place.h"
 #include "weapons/collide.h"
 #include "weapons/local_player.h"
 #include "weapons/player/weapon_choice.h"
@@ -124,6 +126,7 @@ StartKind g_kind = StartKind::kFirst;
 
 bool First() { return g_kind == StartKind::kFirst; }
 bool Restart() { return g_kind == StartKind::kRestart; }
+bool Dedicated() { return NetGame.IsDedicated(); }
 bool Alone() { return !NetGame.networked; }
 bool Online() { return NetGame.connect_type == ConnectType::kOnline; }
 bool Recording() { return !sys_StartSwitches.position_history.empty(); }
@@ -616,6 +619,8 @@ constexpr SessionStep kStartSteps[] = {
 
     // The world.
     {First, modelgpm_UnloadAll},
+    {First, combo_ForgetModels},
+    {Dedicated, modelgpm_KeepNoGeometry},
     {Always, ChooseTextureDetail},
     {All<First, Alone>, SetUpOwnPlayer},
     {Always, Progress<7>},
@@ -713,7 +718,7 @@ constexpr SessionStep kStartSteps[] = {
     {Always, BlackenFirstFrames},
     {Host, ReportRunning},
     {All<Host, Online>, TellOnlineService},  // with the time of day
-    {Host, game_SettleVehicles},
+    {Host, vehicle_SettleAll},
     {Always, AllowSaves},
     {Always, game_FindDefenders},
     {Always, AskForSavedGame},

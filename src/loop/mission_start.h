@@ -17,6 +17,3 @@ inline bool game_MissionStarted = false;
 
 // The player has pressed Escape during the start, or closed the window. Every wait of the start ends on it.
 inline bool game_LoadAborted = false;
-
-// Looks at the window's messages for that. True when the start is to be abandoned; the menus then come next.
-bool game_CheckLoadAbort();

@@ -24,7 +24,7 @@ int32_t Distance(FixVec3 a, FixVec3 b) {
 }
 
 bool LineIsClear(DCB& a, DCB& b, int32_t distance) {
-    const LineEnd from = {dcb_GetViewPoint(a).pos, &a}, to = {dcb_GetViewPoint(b).pos, &b};
+    const LineEnd from = {dcb_GetViewPoint(a), &a}, to = {dcb_GetViewPoint(b), &b};
     return distance <= kNearSight ? los_CheckPair(from, to, 0) : los_TraceFrom(from, to, 0);
 }
 

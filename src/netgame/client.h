@@ -17,7 +17,7 @@ struct DCB;
 struct InvSlot;
 
 // Where a player stands with the host.
-enum class PlayerState : int32_t { kNone = 0, kLoading = 1, kPlaying = 6, kInGame = 7 };
+enum class PlayerState : int32_t { kNone = 0, kLoading = 1, kPlaying = 6 };
 
 inline constexpr uint8_t kNotRearming = 255;
 

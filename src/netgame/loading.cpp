@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <cstring>
 
-#include "loop/mission_start.h"
 #include "mission/areas.h"
 #include "mission/mission_header.h"
 #include "netgame/client.h"
@@ -14,6 +13,7 @@
 #include "netgame/object_records.h"
 #include "netgame/online/service.h"
 #include "platform/time.h"
+#include "session/game_loop.h"
 #include "session/game_record.h"
 #include "session/session.h"
 #include "session/session_info.h"

@@ -24,6 +24,7 @@
 #include "picture/optics/inset_scope.h"
 #include "picture/scene/screen_effects.h"
 #include "picture/scene/world_scene.h"
+#include "picture/video/video.h"
 #include "platform/time.h"
 #include "render/context.h"
 #include "render/drawing/drawlist.h"

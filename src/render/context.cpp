@@ -9,11 +9,8 @@
 #include "core/math/math_float.h"
 #include "glib/glib.h"
 #include "glib/materials/material.h"
-#include "glib/screen.h"
-#include "picture/video/video.h"
 #include "platform/gfx/device.h"
 #include "platform/gfx/matrix.h"
-#include "settings/game_cfg.h"
 
 RenderContextState RenderContext;
 
@@ -52,8 +49,6 @@ void render_ResetTransforms(float far_plane) {
     GLib::SetClearDepth(kMaxDepth);
     TexTransforms[kMatrixModel] = kMat4Identity;
 }
-
-bool render_IsWide() { return GameCfg.quality.display_16x9 != 0 || vid_IsWide({HudScreen.width, HudScreen.height}); }
 
 void render_SetAspect(bool wide) {
     const gfx::Rect area = GLib::GetViewportRect();

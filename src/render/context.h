@@ -5,6 +5,8 @@
 // with what follows from them, in `RenderContext` for everybody to read.
 #pragma once
 
+#include <array>
+#include <cstdint>
 #include <string_view>
 
 #include "core/types.h"
@@ -35,6 +37,13 @@ struct RenderContextState {
     float fog_end = 0;
     float fog_density = 0;  // 0 unless the fog is exponential
 
+    // What the environment says of the view, in the device's axes and metres but for the distance.
+    Vec3 to_light = {0, 1, 0};  // towards the sun or the moon
+    float water_level = 0;
+    int32_t view_distance = INT32_MAX;      // 16.16
+    std::array<int32_t, 256> flicker = {};  // of lamps and fires, through the last ticks
+    int32_t flicker_index = 0;              // the newest
+
     Vec4 color_gain = {1, 1, 1, 1};        // the materials' colour scale: the effects' ColorSrcGlobalGain
     GTexture* override_texture = nullptr;  // takes the place of every model's diffuse textures
 
@@ -61,10 +70,7 @@ extern RenderContextState RenderContext;
 // Call at the start of a mission. The far plane is at least 1.
 void render_ResetTransforms(float far_plane);
 
-// Whether the picture is 16:9: a wide window is wide whatever the setting `display_16x9` says.
-bool render_IsWide();
-
-// Takes the shape of the device's viewport. `wide` is render_IsWide.
+// Takes the shape of the device's viewport, for a picture of 16:9 when `wide`, else of 4:3.
 void render_SetAspect(bool wide);
 
 // Viewports. They differ in their share of the depth buffer.

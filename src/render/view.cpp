@@ -7,7 +7,6 @@
 
 #include "core/math/math_float.h"
 #include "render/context.h"
-#include "terrain/sky/env_def.h"
 
 namespace {
 
@@ -102,7 +101,7 @@ ProjectedSphere view_SphereClipFlags(const TerrainCamera& camera, FixVec3 centre
     const int64_t close = (reach * kCloseToPlane + kFixOne / 2) >> 16;
 
     const int64_t ahead = DistanceFrom(camera.near_plane, centre);
-    if (ahead < -reach || ahead - reach > EnvDef.fog_distance.current) return culled;
+    if (ahead < -reach || ahead - reach > RenderContext.view_distance) return culled;
     uint32_t flags = ahead <= close ? kViewClipNear : 0;
 
     for (size_t side = 0; side < camera.side_planes.size(); ++side) {

@@ -94,6 +94,6 @@ struct ProjectedSphere {
     bool IsCulled() const { return flags == kViewCulled; }
 };
 
-// Tests a sphere in view space against the planes and the environment's view distance. One that reaches behind the eye
+// Tests a sphere in view space against the planes and the context's view distance. One that reaches behind the eye
 // has kViewClipAll and kViewFillingRadius; it keeps its centre as it was given, and so does one that is culled.
 ProjectedSphere view_SphereClipFlags(const TerrainCamera& camera, FixVec3 centre, int32_t radius);

@@ -44,6 +44,13 @@ struct SquadPlans {
     std::vector<PlayerWaypoint> waypoints = {};
 };
 
+// What he does in a mission, and how it shows here:
+//
+//     he loads it         kLoading; `has_world` as soon as all its objects have been sent to him
+//     he chooses          kPlaying and `choosing`, before he first appears: his soldier is hidden
+//     he fights           kPlaying
+//     he lies fallen      kPlaying, and his soldier is dead; `waits_to_return` when he has named a place
+//     he only watches     kPlaying and `spectating`; `is_out` too when he does so because he has fallen for good
 struct SrvPlayer {
     DCB* soldier = nullptr;  // between a mission's end and the next start it may name a freed slot
 
@@ -132,7 +139,7 @@ struct SrvPlayer {
     std::array<uint8_t, 2> timing = {};  // these two are kept for whoever watches the server
     std::array<RankedTarget, kRankedTargets> targets = {};
 
-    bool IsInGame() const { return state == PlayerState::kPlaying || state == PlayerState::kInGame; }
+    bool IsInGame() const { return state == PlayerState::kPlaying; }
     DCB* LiveSoldier() const;                                   // null when he has none, or its slot was freed
     bool IsLocal() const;                                       // the host's own player
     uint32_t Ip() const;                                        // that he plays from; 0 for the host's own player

@@ -191,7 +191,7 @@ void server_TrackFire(int32_t radius, DCB& shooter, const Placement& place, int3
 void server_ReportEnemy(const DCB& spotter, int32_t seconds, int32_t report_kind) {
     using enum SightFlag;
     const Placement& view = spotter.loc;
-    const SightQuery query = {.eye = {dcb_GetViewPoint(spotter).pos, view.yaw, view.pitch, 0},
+    const SightQuery query = {.eye = {dcb_GetViewPoint(spotter), view.yaw, view.pitch, 0},
                               .asker = &spotter,
                               .flags = {kEyes, kEyesCone, kPeople, kVehicles, kMarkedHostile},
                               .mode = SightMode::kNearAndAhead,

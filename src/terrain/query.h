@@ -8,8 +8,8 @@
 #include <optional>
 
 #include "core/types.h"
+#include "render/models/surface_kind.h"
 #include "terrain/ground/height_map.h"
-#include "terrain/surface_kind.h"
 
 // The sample at the north-west corner of the point's square: fast, and stepped.
 int32_t polytrn_GetHeight(int32_t x, int32_t y);

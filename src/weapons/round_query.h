@@ -14,7 +14,7 @@
 #include "code/dcb_flags.h"
 #include "core/flag_set.h"
 #include "core/math/geometry.h"
-#include "terrain/surface_kind.h"
+#include "render/models/surface_kind.h"
 
 class CollideList;
 struct DCB;

@@ -197,7 +197,7 @@ PLAY(Depot, HisRifleDropsATargetBreaksAPalmAndSetsTheBarrelsOff) {
     const VehicleDcb &first = Thing(kBarrel), &next = Thing(kNextBarrel);
     player.Look(first.loc.pos, "barrels");
     const int untouched = next.hit_points;
-    EXPECT_TRUE(player.FireAt(dcb_GetCentre(first).pos, [&] { return first.hit_points <= 0; }));
+    EXPECT_TRUE(player.FireAt(dcb_GetCentre(first), [&] { return first.hit_points <= 0; }));
     EXPECT_EQ(next.hit_points, untouched);
     EXPECT_TRUE(player.WaitUntil([] { return !dcb_FindByKey(kBarrel) && !dcb_FindByKey(kNextBarrel); }, Seconds(3)));
     player.Picture("barrels_bursting");

@@ -8,13 +8,12 @@
 #include "render/context.h"
 #include "render/models/gpm_model.h"
 #include "render/models/lod.h"
-#include "terrain/sky/env_def.h"
 #include "tests/support/model_scene.h"
 
 namespace {
 
 TerrainCamera Camera(const ViewParams& request) {
-    EnvDef.fog_distance.current = 500 * kFixOne;
+    RenderContext.view_distance = 500 * kFixOne;
     TerrainCamera camera;
     view_SetupFrustum(request, camera);
     return camera;

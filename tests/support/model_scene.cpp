@@ -5,8 +5,8 @@
 
 #include "core/math/math_float.h"
 #include "effects/effect_draw.h"
+#include "picture/scene/coronas.h"
 #include "render/context.h"
-#include "render/lights/coronas.h"
 #include "render/lights/light_selection.h"
 #include "render/models/gpm_model.h"
 #include "render/models/lod.h"

@@ -18,6 +18,7 @@
 #include "terrain/sky/env_def.h"
 #include "tests/support/mission_text.h"
 #include "vehicles/crew.h"
+#include "vehicles/start_place.h"
 #include "vehicles/vehicle_classes.h"
 
 namespace {
@@ -90,7 +91,7 @@ void ProvingGround::Start(std::string_view text, std::string_view script) const 
     game_EnableMissionItems();
     mission_InitAllObjects();
     collide_BuildLists();
-    game_SettleVehicles();
+    vehicle_SettleAll();
     event_RunStartEvents();
     mission_InitGroupCounts();
     Server.mission_running = true;

@@ -365,7 +365,7 @@ bool ScriptedPlayer::ShootDead(DCB& target, int most_ticks) {
     for (const uint64_t end = state_Totals.ticks + most_ticks; IsInMission() && state_Totals.ticks < end;) {
         if (is_dead()) return true;
         AimAt(dcb_IsPerson(target) ? target.loc.pos + math_Scale(target.view_offset, kFixOne / 2)
-                                   : dcb_GetCentre(target).pos);
+                                   : dcb_GetCentre(target));
         Click();
         Wait(12);
     }

@@ -2,8 +2,8 @@
 //
 // What covers the island's ground. One judgement per spot feeds all four maps, so colour, grain, footsteps and plants
 // agree with each other.
+#include "render/models/surface_kind.h"
 #include "terrain/ground/terrain_def.h"
-#include "terrain/surface_kind.h"
 #include "tools/island/island.h"
 #include "tools/noise.h"
 

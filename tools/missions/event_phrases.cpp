@@ -5,6 +5,7 @@
 #include <cmath>
 #include <sstream>
 
+#include "code/objects/mission_actions.h"
 #include "tools/missions/mission_plan.h"
 
 namespace {
@@ -81,30 +82,30 @@ std::vector<Phrase> Conditions() {
 // The kinds of state change, after "set WHO".
 const struct {
     std::string words;
-    uint32_t kind;
+    StateKind kind;
     std::vector<int32_t> preset = {};
 } kStateChanges[] = {
-    {"alert red", 5},
-    {"alert yellow", 22},
-    {"alert green", 6},
-    {"guard <switch>", 2},
-    {"blind <switch>", 15},
-    {"berserk <switch>", 16},
-    {"coward <switch>", 21},
-    {"flying <switch>", 23},
-    {"frozen <switch>", 40},
-    {"accuracy <number>", 8},
-    {"fires <number>", 41},
-    {"closes <number> sight <number>", 42},
-    {"target <object>", 44},
-    {"speed <number>", 30},
-    {"combat_speed <number>", 29},
-    {"landing", 28, {4}},
-    {"patrolling", 28, {5}},
-    {"rope out", 34, {1, 1, 3 * kFixOne}},
-    {"rope in", 34, {1, -1, 3 * kFixOne}},
-    {"on rope of <object>", 31},
-    {"indestructible <switch>", 43},
+    {"alert red", kStateAlertRed},
+    {"alert yellow", kStateAlertYellow},
+    {"alert green", kStateAlertGreen},
+    {"guard <switch>", kStateOnGuard},
+    {"blind <switch>", kStateBlind},
+    {"berserk <switch>", kStateHostileToAll},
+    {"coward <switch>", kStateCoward},
+    {"flying <switch>", kStateHoldsHeight},
+    {"frozen <switch>", kStateFrozen},
+    {"accuracy <number>", kStateAccuracy},
+    {"fires <number>", kStateFireRange},
+    {"closes <number> sight <number>", kStateCloseAndSightRange},
+    {"target <object>", kStateTarget},
+    {"speed <number>", kStatePatrolSpeed},
+    {"combat_speed <number>", kStateCombatSpeed},
+    {"landing", kStateAiOrder, {4}},
+    {"patrolling", kStateAiOrder, {5}},
+    {"rope out", kStateMoveAttachment, {1, 1, 3 * kFixOne}},
+    {"rope in", kStateMoveAttachment, {1, -1, 3 * kFixOne}},
+    {"on rope of <object>", kStateAttached},
+    {"indestructible <switch>", kStateIndestructible},
 };
 
 const std::pair<std::string, Action> kWhoseState[] = {

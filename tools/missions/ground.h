@@ -4,7 +4,7 @@
 // this in the kit as "TERRAIN.ground". The map lies at x 0 to 1024 and y 0 to -1024, with sea all round.
 #pragma once
 
-#include "terrain/surface_kind.h"
+#include "render/models/surface_kind.h"
 #include "tools/picture.h"
 
 // Heights in 256ths of a metre, one a metre; a SurfaceKind for every two metres.

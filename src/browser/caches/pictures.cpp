@@ -14,7 +14,6 @@
 #include "glib/materials/material.h"
 #include "glib/text/text_draw.h"
 #include "glib/textures/texture.h"
-#include "platform/gfx/pictures/picture_codec.h"
 
 namespace {
 
@@ -43,36 +42,6 @@ struct CachedPicture {
 
 std::vector<CachedPicture> g_pictures;
 CachedPicture g_placeholder;  // drawn for those that are still on their way
-
-std::optional<gfx::Picture> ToPicture(ImportResult result, const PffImage& image) {
-    if (result != ImportResult::kOk) return std::nullopt;
-    gfx::Picture picture(image.width, image.height);
-    std::ranges::copy(image.pixels, picture.pixels.begin());
-    return picture;
-}
-
-std::optional<gfx::Picture> LoadTga(std::string_view file) {
-    PffImage image;
-    return ToPicture(ImportTGAFromPff32(image, file), image);
-}
-std::optional<gfx::Picture> LoadPcx(std::string_view file) {
-    PffImage image;
-    return ToPicture(ImportPCXFromPff32(image, file), image);
-}
-std::optional<gfx::Picture> LoadPng(std::string_view file) { return gfx::DecodePng(file_Load(file)); }
-
-constexpr struct {
-    std::string_view extension;
-    std::optional<gfx::Picture> (*load)(std::string_view file);
-} kPictureKinds[] = {{".tga", LoadTga}, {".pcx", LoadPcx}, {".png", LoadPng}};
-
-std::optional<gfx::Picture> LoadPicture(std::string_view file) {
-    const FoldersFirstScope loose_pictures_win;
-    for (const auto& kind : kPictureKinds) {
-        if (str_SuffixNoCase(file, kind.extension)) return kind.load(file);
-    }
-    return std::nullopt;
-}
 
 // Textures are shared by name, and two pictures of one name may differ.
 std::string TextureName(const CachedPicture& picture) {
@@ -141,8 +110,10 @@ bool MayBuild(const CachedPicture& picture) {
 
 bool BuildFromFile(CachedPicture& picture) {
     if (!MayBuild(picture)) return false;
-    const std::optional<gfx::Picture> loaded = LoadPicture(picture.name);
-    return loaded && Upload(picture, loaded->pixels, {loaded->width, loaded->height});
+    const FoldersFirstScope loose_pictures_win;
+    PffImage loaded;
+    return ImportPicture(loaded, picture.name) == ImportResult::kOk &&
+           Upload(picture, loaded.pixels, {loaded.width, loaded.height});
 }
 
 CachedPicture* Ready(int index);

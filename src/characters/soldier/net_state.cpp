@@ -370,7 +370,7 @@ DCB* LockOfOwner(PersonDcb& soldier, DcbHandle handle) {
     if (soldier.placement_rec->lock_target == target) return target;
     const auto sees = [&](FixVec3 point) { return los_TraceFrom({eye, &soldier}, {point, target}, 0); };
     const FixVec3 top = target->loc.pos + FixVec3{0, 0, target->bound_radius / 2};
-    return sees(dcb_GetViewPoint(*target).pos) || sees(top) ? target : nullptr;
+    return sees(dcb_GetViewPoint(*target)) || sees(top) ? target : nullptr;
 }
 
 void FollowOwner(PersonDcb& soldier, const OwnState& state, SrvPlayer& player) {
@@ -384,7 +384,7 @@ void FollowOwner(PersonDcb& soldier, const OwnState& state, SrvPlayer& player) {
     for (int i = 0; i < kRankedTargets; ++i) player.targets[i] = {state.targets[i].handle, state.targets[i].score};
 
     if (soldier_IsDead(soldier) || Server.mission_ended || Server.start_delay > 0) return;
-    if (player.state != PlayerState::kPlaying) return;
+    if (!player.IsInGame()) return;
     FollowOwnersPlace(soldier, state);
     FollowMissedJump(soldier, player);
     const WeaponDef* weapon = wpn_GetRecord(state.weapon_index);

@@ -91,7 +91,7 @@ void combo_SetupModel(CamoKind camo);
 // or when one of them cannot be loaded.
 bool combo_CreateModel(ComboCode code);
 
-// Forgets the models of every combo. The model cache calls it when it has dropped them all.
+// Forgets the models of every combo, which outlive missions and menus alike. Call it when all models are unloaded.
 void combo_ForgetModels();
 
 // Sets the camouflage registers for drawing one of his pieces.

@@ -16,7 +16,6 @@ namespace {
 using Item = ItemDefS&;
 using Line = const ParseTokens&;
 
-constexpr int32_t kSpeedPerKmh = 293;  // 16.16 metres a tick
 constexpr double kFullTurn = 4294967295.0;
 constexpr int kMaxDoors = 30;
 constexpr int32_t kDefaultDeathTicks = 8 * kDefTicksPerSecond;
@@ -103,8 +102,8 @@ constexpr PhysicsKey kPhysicsKeys[] = {
     {"physics", &VehiclePhysics::physics},
     {"acceleration", &VehiclePhysics::acceleration, 4},
     {"deceleration", &VehiclePhysics::deceleration, 4},
-    {"player_speed", &VehiclePhysics::player_speed, kSpeedPerKmh},
-    {"water_speed", &VehiclePhysics::water_speed, kSpeedPerKmh},
+    {"player_speed", &VehiclePhysics::player_speed, kKmPerHour},
+    {"water_speed", &VehiclePhysics::water_speed, kKmPerHour},
     {"slip_speed", &VehiclePhysics::slip_speed, 4},
     {"max_slope", &VehiclePhysics::max_slope, kDefAnglePerDegree},
     {"slip_slope", &VehiclePhysics::slip_slope, kDefAnglePerDegree},
@@ -117,7 +116,7 @@ constexpr PhysicsKey kPhysicsKeys[] = {
     {"weathervane", &VehiclePhysics::weathervane},
     {"top_heavy", &VehiclePhysics::top_heavy},
     {"torque", &VehiclePhysics::torque},
-    {"climb_speed", &VehiclePhysics::climb_speed, kSpeedPerKmh},
+    {"climb_speed", &VehiclePhysics::climb_speed, kKmPerHour},
     {"turn_rate", &VehiclePhysics::turn_rate, kDefTurnPerDegreeSecond},
     {"turn_rate2", &VehiclePhysics::turn_rate2, kDefTurnPerDegreeSecond},
     {"lean", &VehiclePhysics::lean},

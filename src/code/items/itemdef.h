@@ -93,6 +93,8 @@ enum class SpawnKind : uint32_t {
     kWater = 0x4,   // 5 to 8
 };
 
+inline constexpr int32_t kKmPerHour = 293;  // 16.16 metres a tick, as "items.def" has it; the AI's files are exacter
+
 // Each member has the keyword of its name. Those without a unit are stored as the file gives them.
 struct VehiclePhysics {
     int32_t minai = 0;

@@ -94,35 +94,35 @@ FixVec3 dcb_PartCentre(DCB& object, int part) {
     return math_TransformPoint(dcb_CurrentMatrix(object), object.graphic->collision.objects[part].centre);
 }
 
-ObjectPoint dcb_GetCentre(const DCB& object) {
-    if (!dcb_Model(object)) return {object.loc.pos, PointSource::kPosition};
-    return {math_TransformPoint(dcb_BuildMatrix(object), object.sphere_centre), PointSource::kSphereCentre};
+FixVec3 dcb_GetCentre(const DCB& object) {
+    if (!dcb_Model(object)) return object.loc.pos;
+    return math_TransformPoint(dcb_BuildMatrix(object), object.sphere_centre);
 }
 
-ObjectPoint dcb_GetViewPoint(const DCB& object) {
-    if (dcb_IsPerson(object)) return {WanderingEye(object), PointSource::kEye};
+FixVec3 dcb_GetViewPoint(const DCB& object) {
+    if (dcb_IsPerson(object)) return WanderingEye(object);
     const GpmModel* model = dcb_Model(object);
-    if (!model) return {object.loc.pos, PointSource::kPosition};
+    if (!model) return object.loc.pos;
 
     const FixMatrix matrix = dcb_CurrentMatrix(object);
     const GpmUserpoint* target = object.def ? dcb_Userpoint(model, object.def->target_point) : nullptr;
-    if (target) return {math_TransformPoint(matrix, target->position), PointSource::kUserpoint};
-    return {math_TransformPoint(matrix, object.sphere_centre), PointSource::kSphereCentre};
+    if (target) return math_TransformPoint(matrix, target->position);
+    return math_TransformPoint(matrix, object.sphere_centre);
 }
 
-ObjectPoint dcb_GetAimPoint(const DCB& object) {
+FixVec3 dcb_GetAimPoint(const DCB& object) {
     if (dcb_IsPerson(object)) {
         const DCB* gun = objwpn_MannedGun(object);
-        if (!gun || !objwpn_IsMountedGun(*gun)) return {object.loc.pos + object.view_offset, PointSource::kEye};
-        return {objwpn_GetMountMatrix(nullptr, *gun, nullptr).loc.pos, PointSource::kMuzzle};
+        if (!gun || !objwpn_IsMountedGun(*gun)) return object.loc.pos + object.view_offset;
+        return objwpn_GetMountMatrix(nullptr, *gun, nullptr).loc.pos;
     }
     const GpmModel* model = dcb_Model(object);
-    if (!object.def || !model) return {object.loc.pos, PointSource::kPosition};
+    if (!object.def || !model) return object.loc.pos;
 
     const FixMatrix matrix = dcb_CurrentMatrix(object);
     const GpmUserpoint* look = dcb_Userpoint(model, object.def->look_point);
-    if (look) return {math_TransformPoint(matrix, look->position), PointSource::kUserpoint};
-    return {object.loc.pos + FixVec3{0, 0, kAimHeight}, PointSource::kAbovePosition};
+    if (look) return math_TransformPoint(matrix, look->position);
+    return object.loc.pos + FixVec3{0, 0, kAimHeight};
 }
 
 // The offset is turned at 256 times its size, or rounding would walk it off its place tick by tick on a ship that keeps

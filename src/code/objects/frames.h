@@ -41,22 +41,14 @@ FixVec3 dcb_ModelOffset(const GpmModel& model, size_t index);
 // The middle of a part of its hull, as that lies when nothing has moved; where the object is when it has no such part.
 FixVec3 dcb_PartCentre(DCB& object, int part);
 
-// The rule that gave a point. Callers of today are content with the point.
-enum class PointSource { kEye, kUserpoint, kMuzzle, kSphereCentre, kAbovePosition, kPosition };
-
-struct ObjectPoint {
-    FixVec3 pos;
-    PointSource source;
-};
-
 // The middle of its bounding sphere.
-ObjectPoint dcb_GetCentre(const DCB& object);
+FixVec3 dcb_GetCentre(const DCB& object);
 
 // Where it sees from and is aimed at. That of a person wanders over his upper body as the ticks go by.
-ObjectPoint dcb_GetViewPoint(const DCB& object);
+FixVec3 dcb_GetViewPoint(const DCB& object);
 
 // Where it aims from.
-ObjectPoint dcb_GetAimPoint(const DCB& object);
+FixVec3 dcb_GetAimPoint(const DCB& object);
 
 // An offset from the carrier, turned as the carrier has turned in this tick.
 FixVec3 dcb_TurnedWith(const DCB& carrier, FixVec3 offset);

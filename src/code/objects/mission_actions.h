@@ -28,7 +28,44 @@ void mission_MoveGroupToMarker(int32_t marker_key, int32_t group);
 const DCB* mission_FindEffectMarker(int32_t marker_key);
 void mission_PutOnMarker(DCB& object, const DCB& marker);
 
-// One change of an object's behaviour. The kinds are those of mission files; an unknown one does nothing.
+// The changes of an object's behaviour, as mission files number them. 3, 4, 14, 18 to 20, 24 and 25 set what no rule
+// reads; any other number does nothing.
+enum StateKind : int32_t {
+    kStateAiValue = 1,
+    kStateOnGuard = 2,
+    kStateAlertRed = 5,
+    kStateAlertGreen = 6,
+    kStateHeading = 7,
+    kStateAccuracy = 8,
+    kStateSkill = 9,
+    kStateRespawnTime = 10,
+    kStateSpareTime = 11,
+    kStateFurtherTime = 12,
+    kStateAngle = 13,
+    kStateBlind = 15,
+    kStateHostileToAll = 16,
+    kStateMayClimb = 17,
+    kStateCoward = 21,
+    kStateAlertYellow = 22,
+    kStateHoldsHeight = 23,
+    kStateDriveSkill = 26,
+    kStateAimSkill = 27,
+    kStateAiOrder = 28,
+    kStateCombatSpeed = 29,
+    kStatePatrolSpeed = 30,
+    kStateAttached = 31,
+    kStateUseWaypointHeight = 32,
+    kStateIgnoreWaypointHeight = 33,
+    kStateMoveAttachment = 34,  // ramps, ropes
+    kStateFrozen = 40,
+    kStateFireRange = 41,
+    kStateCloseAndSightRange = 42,
+    kStateIndestructible = 43,
+    kStateTarget = 44,
+    kStateRemoteFire = 45,
+    kStateWeaponPitch = 46,
+};
+
 struct StateChange {
     int32_t kind;
     int32_t value = 0, second = 0, third = 0;

@@ -31,7 +31,8 @@ struct AlertKind {
     int32_t kind;
     uint8_t alert;
 };
-constexpr AlertKind kAlertKinds[] = {{5, kAlertRed}, {6, kAlertGreen}, {22, kAlertYellow}};
+constexpr AlertKind kAlertKinds[] = {
+    {kStateAlertRed, kAlertRed}, {kStateAlertGreen, kAlertGreen}, {kStateAlertYellow, kAlertYellow}};
 
 template <PlacementFlag kFlag>
 void SetRecordFlag(PlacementRec& record, Change change) {
@@ -57,28 +58,28 @@ void SetRanges(PlacementRec& record, Change change) {
 }
 
 constexpr Rule<PlacementRec> kRecordRules[] = {
-    {1, [](PlacementRec& r, Change c) { r.ai_values[0] = c.value; }},
+    {kStateAiValue, [](PlacementRec& r, Change c) { r.ai_values[0] = c.value; }},
     {3, SetRecordBit<13>},
     {4, SetRecordBit<16>},
-    {7, [](PlacementRec& r, Change c) { r.heading = c.value * 65536 / 360; }},
-    {8, SetAccuracy},
-    {9, [](PlacementRec& r, Change c) { r.skill[0] = c.value * kFixOne / 100; }},
-    {10, [](PlacementRec& r, Change c) { r.respawn_time = c.value * kTicksPerSecond; }},
-    {11, [](PlacementRec& r, Change c) { r.spare_time = c.value * kTicksPerSecond; }},
-    {12, [](PlacementRec& r, Change c) { r.further_time = c.value * kTicksPerSecond; }},
-    {13, [](PlacementRec& r, Change c) { r.angle = c.value * 256 / 360; }},
+    {kStateHeading, [](PlacementRec& r, Change c) { r.heading = c.value * 65536 / 360; }},
+    {kStateAccuracy, SetAccuracy},
+    {kStateSkill, [](PlacementRec& r, Change c) { r.skill[0] = c.value * kFixOne / 100; }},
+    {kStateRespawnTime, [](PlacementRec& r, Change c) { r.respawn_time = c.value * kTicksPerSecond; }},
+    {kStateSpareTime, [](PlacementRec& r, Change c) { r.spare_time = c.value * kTicksPerSecond; }},
+    {kStateFurtherTime, [](PlacementRec& r, Change c) { r.further_time = c.value * kTicksPerSecond; }},
+    {kStateAngle, [](PlacementRec& r, Change c) { r.angle = c.value * 256 / 360; }},
     {14, SetRecordBit<8>},
-    {15, SetRecordFlag<PlacementFlag::kBlind>},
-    {16, SetRecordFlag<PlacementFlag::kHostileToAll>},
-    {17, SetRecordFlag<PlacementFlag::kMayClimb>},
+    {kStateBlind, SetRecordFlag<PlacementFlag::kBlind>},
+    {kStateHostileToAll, SetRecordFlag<PlacementFlag::kHostileToAll>},
+    {kStateMayClimb, SetRecordFlag<PlacementFlag::kMayClimb>},
     {18, SetRecordBit<11>},
     {19, SetRecordBit<21>},
     {20, SetRecordBit<15>},
-    {21, SetCoward},
+    {kStateCoward, SetCoward},
     {24, SetRecordBit<19>},
     {25, SetRecordBit<20>},
-    {41, [](PlacementRec& r, Change c) { r.fire_range = c.value << 16; }},
-    {42, SetRanges},
+    {kStateFireRange, [](PlacementRec& r, Change c) { r.fire_range = c.value << 16; }},
+    {kStateCloseAndSightRange, SetRanges},
 };
 
 template <AiMessageKind kMessage>
@@ -98,17 +99,17 @@ void MoveAttachment(AiRecord& ai, Change change) {
 }
 
 constexpr Rule<AiRecord> kAiRules[] = {
-    {26, Tell<AiMessageKind::kSetDriveSkill>},
-    {27, Tell<AiMessageKind::kSetAimSkill>},
-    {28, Tell<AiMessageKind::kOrder>},
-    {29, Tell<AiMessageKind::kSetCombatSpeed>},
-    {30, Tell<AiMessageKind::kSetPatrolSpeed>},
-    {32, [](AiRecord& ai, Change) { ai.use_waypoint_z = 1; }},
-    {33, [](AiRecord& ai, Change) { ai.use_waypoint_z = 0; }},
-    {34, MoveAttachment},
-    {44, [](AiRecord& ai, Change c) { ai_FindByKey(ai, c.value); }},
-    {45, Tell<AiMessageKind::kRemoteFire>},
-    {46, Tell<AiMessageKind::kSetWeaponPitch>},
+    {kStateDriveSkill, Tell<AiMessageKind::kSetDriveSkill>},
+    {kStateAimSkill, Tell<AiMessageKind::kSetAimSkill>},
+    {kStateAiOrder, Tell<AiMessageKind::kOrder>},
+    {kStateCombatSpeed, Tell<AiMessageKind::kSetCombatSpeed>},
+    {kStatePatrolSpeed, Tell<AiMessageKind::kSetPatrolSpeed>},
+    {kStateUseWaypointHeight, [](AiRecord& ai, Change) { ai.use_waypoint_z = 1; }},
+    {kStateIgnoreWaypointHeight, [](AiRecord& ai, Change) { ai.use_waypoint_z = 0; }},
+    {kStateMoveAttachment, MoveAttachment},
+    {kStateTarget, [](AiRecord& ai, Change c) { ai_FindByKey(ai, c.value); }},
+    {kStateRemoteFire, Tell<AiMessageKind::kRemoteFire>},
+    {kStateWeaponPitch, Tell<AiMessageKind::kSetWeaponPitch>},
 };
 
 template <DcbFlag kFlag>
@@ -129,11 +130,11 @@ void Freeze(DCB& object, Change change) {
 }
 
 constexpr Rule<DCB> kObjectRules[] = {
-    {2, SetFlagOfPlaced<DcbFlag::kOnGuard>},
-    {23, SetFlagOfPlaced<DcbFlag::kHoldsHeight>},
-    {31, Attach},
-    {40, Freeze},
-    {43, [](DCB& object, Change c) { object.flags.SetIf(c.value != 0, DcbFlag::kIndestructible); }},
+    {kStateOnGuard, SetFlagOfPlaced<DcbFlag::kOnGuard>},
+    {kStateHoldsHeight, SetFlagOfPlaced<DcbFlag::kHoldsHeight>},
+    {kStateAttached, Attach},
+    {kStateFrozen, Freeze},
+    {kStateIndestructible, [](DCB& object, Change c) { object.flags.SetIf(c.value != 0, DcbFlag::kIndestructible); }},
 };
 
 template <class Subject, size_t N>

@@ -48,8 +48,8 @@ struct BlendRow {
 // clang-format off
 constexpr BlendRow kBlendRows[] = {
     {Flat(SrcAlpha, InvSrcAlpha), Flat(SrcAlpha, InvSrcAlpha, kNegative), kFogOwnColor, 0},
-    {Flat(One, InvSrcAlpha),      Flat(Zero, InvSrcColor),                kFogNoRange,  0},
-    {Flat(One, InvSrcAlpha),      Flat(Zero, InvSrcColor),                kFogNoRange,  0},
+    {Flat(One, InvSrcAlpha),      Flat(Zero, InvSrcColor),                kFogBlack,    0},
+    {Flat(One, InvSrcAlpha),      Flat(Zero, InvSrcColor),                kFogBlack,    0},
     {Bumped(InvSrcAlpha),         Bumped(InvSrcAlpha),                    kFogOwnColor, 0.125f},
     {Flat(DestColor, Zero),       Flat(DestColor, Zero),                  kFogWhite,    0},
     {Flat(DestColor, SrcColor),   Flat(DestColor, SrcColor),              kFogGrey,     0},

@@ -73,18 +73,16 @@ Argb LightAsColor(const EmitFrame& quad, float bump_scale) {
     return encode(quad.x) << 16 | encode(quad.y) << 8 | encode(quad.z);
 }
 
-// What covers the picture behind it by its own alpha fades as a whole: fog of any colour would leave a patch of that.
-Argb FadedByFog(Argb color, Vec3 place, const ParticleCamera& camera) {
+// The device fogs what covers the picture behind it by its own alpha towards black. The covering must fade as well, or
+// a fire in the haze is a black patch.
+Argb WithAlphaInFog(Argb color, Vec3 place, const ParticleCamera& camera) {
     const RenderContextState& fog = RenderContext;
-    if (fog.fog_end == 0) return color;  // none has been set yet
+    if (fog.fog_end <= fog.fog_start) return color;
     const Vec3 way = place - camera.position;
-    const float range = std::max(fog.fog_end - fog.fog_start, 0.001f);
     const float clearness = fog.fog_density > 0 ? std::exp(-fog.fog_density * vec_Dot(way, camera.forward))
-                                                : (fog.fog_end - vec_Length(way)) / range;
+                                                : (fog.fog_end - vec_Length(way)) / (fog.fog_end - fog.fog_start);
     const auto share = static_cast<Argb>(std::clamp(clearness, 0.0f, 1.0f) * 256);
-    Argb faded = 0;
-    for (const int shift : {0, 8, 16, 24}) faded |= ((color >> shift & 255) * share >> 8) << shift;
-    return faded;
+    return (color & 0xFFFFFF) | ((color >> 24) * share >> 8) << 24;
 }
 
 // The batch
@@ -123,7 +121,7 @@ void ptl_BuildQuad(const ParticleSystem& system, Particle& particle, const Parti
 
     const PtlBlend blend = particle.graphic->blend;
     if (blend == PtlBlend::kPremult || blend == PtlBlend::kAdditive)
-        diffuse = FadedByFog(diffuse, particle.position, camera);
+        diffuse = WithAlphaInFog(diffuse, particle.position, camera);
 
     const PtlTexRef& picture = PictureOf(system, particle);
     const float left = picture.left + picture.inset, right = picture.right - picture.inset;

@@ -136,9 +136,8 @@ void TexturePages::CreateShaders() {
     ReleaseShaders();
     gfx::Device* device = GLib::GetDevice();
     if (!device || !GLib::GetDisplayCaps().Has(kCapsVertexShaders | kCapsPixelShaders)) return;
-    plain_shader = device->CreateShader(kParticleVertexShader);
     distortion_shader = device->CreateShader(kParticleDistortionVertexShader);
     distortion_pixel_shader = device->CreateShader(kParticleDistortionPixelShader);
 }
 
-void TexturePages::ReleaseShaders() { plain_shader = distortion_shader = distortion_pixel_shader = nullptr; }
+void TexturePages::ReleaseShaders() { distortion_shader = distortion_pixel_shader = nullptr; }

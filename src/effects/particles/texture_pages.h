@@ -49,7 +49,7 @@ struct TexturePages {
     std::string folder;  // of loose pictures, which win over the archives'; ends with a backslash
     std::deque<PtlTexRef> pictures;
     std::deque<PtlPage> pages;
-    std::shared_ptr<gfx::Shader> plain_shader, distortion_shader, distortion_pixel_shader;
+    std::shared_ptr<gfx::Shader> distortion_shader, distortion_pixel_shader;
 
     // Fills the graphic's `pages`. The frames of "smoke.tga" are "smoke_01.tga" and so on.
     void Refer(ParticleGraphic& graphic);

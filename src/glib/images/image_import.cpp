@@ -7,6 +7,7 @@
 
 #include "core/error_log.h"
 #include "core/files/file.h"
+#include "core/text/strings.h"
 #include "glib/images/image_record.h"
 #include "platform/gfx/pictures/picture_codec.h"
 
@@ -38,6 +39,16 @@ struct SourcePair {
 SourcePair SourcesOf(int index, int old_side, int new_side) {
     const int64_t step = (int64_t{old_side} << 16) / new_side;
     return {index * step >> 16, (index * step + step / 2) >> 16};
+}
+
+template <class Decode>
+ImportResult Import(PffImage& image, std::string_view name, Decode decode) {
+    if (!file_Exists(name)) return ImportResult::kMissing;
+    const std::optional<gfx::Picture> picture = decode(img_LoadExpanded(name, "ImportPicture"));
+    if (!picture || !img_AllocPixels(image, {picture->width, picture->height}, "ImportPicture"))
+        return img_Refuse(name);
+    std::ranges::copy(picture->pixels, image.pixels.begin());
+    return ImportResult::kOk;
 }
 
 }  // namespace
@@ -87,12 +98,13 @@ ImportResult ImportDDSFromPff32(MemBytes& dds_file, std::string_view name) {
 }
 
 ImportResult DecompressDDSFromPff32(std::string_view name, PffImage& image) {
-    if (!file_Exists(name)) return ImportResult::kMissing;
-    const std::optional<gfx::Picture> picture = gfx::DecodeDds(img_LoadExpanded(name, "DecompressDDSFromPff32_A"));
-    if (!picture || !img_AllocPixels(image, {picture->width, picture->height}, "DecompressDDSFromPff32_B"))
-        return img_Refuse(name);
-    std::ranges::copy(picture->pixels, image.pixels.begin());
-    return ImportResult::kOk;
+    return Import(image, name, [](std::span<const uint8_t> file) { return gfx::DecodeDds(file); });
+}
+
+ImportResult ImportPicture(PffImage& image, std::string_view name) {
+    if (str_SuffixNoCase(name, ".tga")) return ImportTGAFromPff32(image, name);
+    if (str_SuffixNoCase(name, ".pcx")) return ImportPCXFromPff32(image, name);
+    return str_SuffixNoCase(name, ".png") ? Import(image, name, gfx::DecodePng) : ImportResult::kUnreadable;
 }
 
 void img_Free(PffImage& image) { image = {}; }

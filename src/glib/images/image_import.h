@@ -63,6 +63,9 @@ ImportResult ImportTGAFromPff32(PffImage& image, std::string_view name);
 // A PCX with a palette or with three colour planes; alpha is 255.
 ImportResult ImportPCXFromPff32(PffImage& image, std::string_view name);
 
+// Any of them, or a PNG, as the end of its name says: ".tga", ".pcx", ".png". A name with another end is kUnreadable.
+ImportResult ImportPicture(PffImage& image, std::string_view name);
+
 // A PCX with a palette, kept as indices.
 ImportResult ImportPCXFromPff(PffImage8& image, std::string_view name);
 

@@ -27,11 +27,8 @@ namespace {
 constexpr size_t kMostBatchCorners = UINT16_MAX;
 constexpr float kOutlineDepth = 0.2f, kCoarseMargin = 100;
 constexpr float kHullUnit = 1.0f / kGpmCVertexOne;  // metres
-constexpr Argb kOutlineColor = 0x80000000, kGunColor = 0xFF907000, kMarkerBlue = 0xFF204080;
+constexpr Argb kOutlineColor = 0x80000000, kGunColor = 0xFF907000;
 constexpr uint32_t kSlowBlink = 0x20, kFastBlink = 0x10;
-
-// The mission's countdowns that make symbols blink.
-constexpr size_t kSoldiersTimer = 10, kBuildingsTimer = 11, kBlueTimer = 12, kRedTimer = 13, kFarpsTimer = 15;
 
 // The buildings' outlines that wait to be drawn together.
 std::vector<GVertex2D> g_corners, g_lines;
@@ -151,12 +148,12 @@ bool Shape(const DCB& object, Symbol& symbol) {
 }
 
 bool IsBlinkedOut(const Symbol& symbol) {
-    const auto hides = [](size_t timer) { return (HudTimers[timer] & kHudTimerBlink) != 0; };
+    const auto hides = [](HudTimer timer) { return (HudTimers[static_cast<size_t>(timer)] & kHudTimerBlink) != 0; };
     const bool is_blue = symbol.color == kMarkerBlue || symbol.color == kMapBlue;
-    return (is_blue && hides(kBlueTimer)) || (symbol.color == kMapRed && hides(kRedTimer)) ||
-           (symbol.frame == kFrameFarp && hides(kFarpsTimer)) ||
-           (symbol.frame == kFrameSoldier && hides(kSoldiersTimer)) ||
-           (symbol.frame == kFrameBuilding && hides(kBuildingsTimer));
+    return (is_blue && hides(HudTimer::kBlue)) || (symbol.color == kMapRed && hides(HudTimer::kRed)) ||
+           (symbol.frame == kFrameFarp && hides(HudTimer::kFarps)) ||
+           (symbol.frame == kFrameSoldier && hides(HudTimer::kSoldiers)) ||
+           (symbol.frame == kFrameBuilding && hides(HudTimer::kBuildings));
 }
 
 GPointF HalfSizeOf(const DCB& object) {

@@ -44,6 +44,7 @@ enum MapFrame : uint8_t {
 };
 
 // Symbols count their colour double.
+inline constexpr Argb kMarkerBlue = 0xFF204080;
 inline constexpr Argb kMapBlue = 0xFF304080, kMapRed = 0xFF802020, kMapGreen = 0xFF208020, kMapGrey = 0xFF707070;
 inline constexpr Argb kMapFarpColor = 0xFF808000;
 constexpr Argb hud_MapTeamColor(int team) { return team == 1 ? kMapBlue : team == 2 ? kMapRed : kMapGreen; }

@@ -14,9 +14,9 @@ constexpr size_t kMoving = 328, kFixed = 328, kTargets = 504;
 constexpr uint8_t kReportFlags = kMarkerOnTop | kMarkerTarget | 0x4;
 constexpr int32_t kEnemyReport = 3;
 
-constexpr Argb kFirstColors[] = {0xFF707070, 0xFF204080, 0xFF204080, 0xFF204080, 0xFF802020, 0xFF802020,
-                                 0xFF808000, 0xFF008000, 0xFF907000, 0xFF802020, 0xFF304080, 0xFF208020,
-                                 0xFF208020, 0xFF800080, 0x7FFFFFFF, 0x7F7F7F7F};
+constexpr Argb kFirstColors[] = {0xFF707070, kMarkerBlue, kMarkerBlue, kMarkerBlue, 0xFF802020, 0xFF802020,
+                                 0xFF808000, 0xFF008000,  0xFF907000,  0xFF802020,  0xFF304080, 0xFF208020,
+                                 0xFF208020, 0xFF800080,  0x7FFFFFFF,  0x7F7F7F7F};
 constexpr Argb kSecondColors[] = {0xFFFFFFFF, 0xFF000000, 0xFF208020, 0xFF304080, 0xFFFFFF00,
                                   0xFF802020, 0xFFFF027F, 0xFF7F4000, 0xFF3F3F3F, 0};
 constexpr size_t kSecondColorsAgain = 33;  // without the last

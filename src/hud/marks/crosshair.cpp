@@ -61,7 +61,7 @@ void DrawLockBracket(const DCB& viewer) {
     const bool is_crossed = is_friend && HudPictures.friendly_lock_bracket.material;
     const Argb color = is_friend ? kHudRed : HudContext.locked ? HudPos.text_color | kOpaque : kHudGrey;
     DrawPipOver(is_crossed ? HudPictures.friendly_lock_bracket : HudPictures.lock_bracket, color,
-                dcb_GetViewPoint(*HudContext.target).pos);
+                dcb_GetViewPoint(*HudContext.target));
 }
 
 // In virtual units.

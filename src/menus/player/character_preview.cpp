@@ -10,6 +10,7 @@
 #include "core/random.h"
 #include "menus/menu.h"
 #include "menus/player/model_view.h"
+#include "picture/video/video.h"
 #include "platform/time.h"
 #include "render/context.h"
 #include "render/models/gpm_model.h"

@@ -3,10 +3,12 @@
 
 #include <cmath>
 
+#include "code/avatars/avatars.h"
 #include "core/math/geometry.h"
 #include "core/math/math_float.h"
 #include "glib/glib.h"
 #include "glib/screen.h"
+#include "picture/video/video.h"
 #include "platform/gfx/device.h"
 #include "platform/gfx/matrix.h"
 #include "platform/time.h"
@@ -21,7 +23,6 @@
 
 namespace {
 
-constexpr float kFieldOfView = 30;         // across the shorter side of the window
 constexpr float kCameraTurn = 1.0471975f;  // 60 degrees
 constexpr float kClearDepth = 0.999f;
 constexpr Argb kDarkBackdrop = 0x18;
@@ -73,9 +74,11 @@ void Animate(ModelMotion motion, uint32_t milliseconds) {
 
 void modelview_Open(float far_plane) {
     env_SetTime(kAfternoon);
+    RenderContext.to_light = env_LightDirection();
     render_ResetTransforms(far_plane);
     render_SetAspect(render_IsWide());
     modelgpm_UnloadAll();
+    combo_ForgetModels();
     render_CreateCubeMaps();
     render_LoadEnvCubeFile("HwmCube.dds");
     render_LoadGsys();
@@ -87,6 +90,7 @@ void modelview_Open(float far_plane) {
 void modelview_Close() {
     modelgpm_FreeVidList();
     modelgpm_ShutdownReport();
+    combo_ForgetModels();
     light_ReleaseAll();
     render_ReleaseCubeMaps();
     render_ReleaseGlibObjects();

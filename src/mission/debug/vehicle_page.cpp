@@ -14,7 +14,7 @@ namespace {
 constexpr Argb kTitleColor = 0xFFFFFF80, kReadOnlyColor = 0xFFFFC080, kEditableColor = 0xFF60FF60;
 
 // What is stored for one of the units that "items.def" uses.
-constexpr int32_t kKmPerHour = 293, kDegreePerSecond = 192426, kAccelerationUnit = 4;
+constexpr int32_t kDegreePerSecond = 192426, kAccelerationUnit = 4;
 
 struct Editable {
     const char* name;

@@ -12,7 +12,9 @@
 #include "effects/scars.h"
 #include "picture/scene/object_passes.h"
 #include "picture/scene/shown_model.h"
+#include "picture/video/video.h"
 #include "render/drawing/drawlist.h"
+#include "render/lights/lights.h"
 #include "render/models/collision_view.h"
 #include "render/models/control_drivers.h"
 #include "render/models/gpm_model.h"
@@ -50,10 +52,9 @@ void DrawHuskTransition(int32_t projected_radius, DCB& object, uint32_t draw_fla
 }  // namespace
 
 void objdraw_SetControlRegisters(const DCB& object) {
-    const FixVec3 at = object.loc.pos;
-    const int place = ((at.x >> 14) + (at.y >> 14) + (at.z >> 15) + EnvDef.flicker_index) & 255;
-    SetRegister(ControlDriver("FLICKER"), EnvDef.flicker_a[place]);
-    SetRegister(ControlDriver("SWING"), EnvDef.flicker_b[place]);
+    const int phase = light_FlickerPhase(object.loc.pos);
+    SetRegister(ControlDriver("FLICKER"), EnvDef.flicker_a[phase]);
+    SetRegister(ControlDriver("SWING"), EnvDef.flicker_b[phase]);
 
     const AiRecord* ai = object.ai;
     if (!ai) return;
@@ -83,7 +84,7 @@ void render_DrawObject(int32_t projected_radius, GpmModel* model, DCB& object, u
     if (!model) model = render_ShownModel(object);
     if (!model) return;
     if (game_Flags.Has(GameFlag::kCollisionView)) {
-        modelgpm_DrawCollision(*model, render_WorldMatrix(object));
+        modelgpm_DrawCollision(*model, render_WorldMatrix(object), vid_GeneralVertices());
         return;
     }
 

@@ -16,6 +16,7 @@
 #include "render/lights/light_selection.h"
 #include "render/models/gpm_model.h"
 #include "render/view.h"
+#include "terrain/ground/tile_cache.h"
 #include "terrain/plants/foliage.h"
 #include "terrain/sky/env_def.h"
 #include "weapons/local_player.h"
@@ -99,6 +100,10 @@ void DrawPerson(const VisEntry& row, PersonPass pass) {
     const ObjectState state;
     if (room) state->blend = LightTransfer(*room->building);
     state->brightness = render_SetObjectLights(person);
+    if (pass.cover_only) {
+        const FixVec3 at = person.loc.pos;
+        state->ground = polytrn_GetTileTexMatrix(-at.y >> 16, at.x >> 16);
+    }
     light_SetOwnerContext(&person, 0);
     render_DrawInParts(row.projected_radius, person,
                        (room ? kDrawIndoors : 0) | (pass.cover_only ? kDrawLikeTerrain : 0));

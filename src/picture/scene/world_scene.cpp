@@ -15,6 +15,7 @@
 #include "effects/weather.h"
 #include "glib/device/ghw.h"
 #include "glib/glib.h"
+#include "picture/scene/coronas.h"
 #include "picture/scene/object_passes.h"
 #include "picture/scene/player_view.h"
 #include "picture/scene/reflection.h"
@@ -23,7 +24,6 @@
 #include "render/context.h"
 #include "render/drawing/drawlist.h"
 #include "render/drawing/screen_quads.h"
-#include "render/lights/coronas.h"
 #include "render/lights/light_mapping.h"
 #include "render/lights/light_selection.h"
 #include "render/models/lod.h"
@@ -195,7 +195,11 @@ void render_EnvCubeFace(const Mat4&, int face, int edge) {
     render_SetViewport(0, 0, edge, edge);
     render_SetViewProj(SceneCamera.device_view, SceneCamera.FovDegrees(), 1, 1);
     sky_DrawFromFrame({});
-    light_DrawSkyCubeFace(edge);
+
+    // What shines reflects a dimmed sky, and the highlight of the sun or the moon.
+    render_DefaultStates();
+    render_DrawCubeFaceBackground(edge, edge);
+    sky_DrawIntoCubeFace(EnvDef.light.output);
     GLib::EndScene();
 }
 

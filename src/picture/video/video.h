@@ -32,6 +32,9 @@ constexpr uint32_t vid_ModeBit(int mode) { return 1u << (mode - 1); }
 
 bool vid_IsWide(GSize size);
 
+// Whether the picture is 16:9: a wide window is wide whatever the setting `display_16x9` says.
+bool render_IsWide();
+
 // For a wide screen, which the mode would leave black at its sides: the tested mode of nearly its shape, or else a wide
 // one, that is nearest to it in height. The mode itself for any other screen.
 int vid_ModeForScreen(GSize screen, int mode);

@@ -9,6 +9,7 @@
 #include "core/text/strings.h"
 #include "core/text/text.h"
 #include "glib/glib.h"
+#include "glib/screen.h"
 #include "picture/video/video.h"
 #include "picture/video/video_dialog.h"
 #include "platform/dialogs/box.h"

@@ -9,6 +9,7 @@
 #include "core/math/math.h"
 #include "core/math/math_float.h"
 #include "glib/device/ghw.h"
+#include "glib/textures/texture.h"
 #include "platform/time.h"
 #include "render/context.h"
 #include "render/drawing/effect_library.h"
@@ -18,7 +19,6 @@
 #include "render/models/gpm_model.h"
 #include "render/models/model_buffers.h"
 #include "render/models/sub_objects.h"
-#include "terrain/sky/env_def.h"
 
 namespace {
 
@@ -44,10 +44,8 @@ uint32_t OpaqueKey(float depth, const GpmMaterial& material) {
 // like the ground has the texture of its place instead, and so keeps its order, one model after the other.
 uint32_t OpaqueGroup(const DrawItem& item) {
     if (FxType{item.technique} == FxType::kTerrain) return 0;
-    const auto number = [](const auto* object) {
-        return static_cast<uint16_t>(reinterpret_cast<uintptr_t>(object) / alignof(std::max_align_t));
-    };
-    return uint32_t{number(item.batch->material->stages[0].texture)} << 16 | number(item.batch);
+    const GTexture* texture = item.batch->material->stages[0].texture;
+    return static_cast<uint32_t>(texture ? texture->Serial() : 0) << 16 | item.batch->number;
 }
 
 // The bits of positive floats rise with their values.
@@ -70,6 +68,7 @@ DrawItem ModelItem(const GpmRModel& level, uint16_t caller_word, DrawList& list,
         .device_state = level.device_state,
         .override_texture = state.override_texture,
         .matrix_index = static_cast<uint32_t>(list.matrices.size()),
+        .ground_index = static_cast<uint32_t>(list.ground_tiles.size()),
         .brightness = state.brightness,
         .blend = state.blend,
         .caller_word = caller_word,
@@ -134,7 +133,7 @@ void AddRigidPart(DrawList& list, const GpmSubObject& part, DrawItem item, uint3
         if (!fx) continue;
         const Vec3 centre = mtx_TransformPoint(matrix, batch.centre);
         const float batch_depth = ViewDepth(centre);
-        const bool is_sunk = flags & kDrawUnderWater && centre.y < math_FixToFloat(EnvDef.water_level);
+        const bool is_sunk = flags & kDrawUnderWater && centre.y < RenderContext.water_level;
         const bool is_far = !is_sunk && batch_depth >= list.far_distance;
         Add(is_far ? list.blended_far : list.blended_near, item, BackToFrontKey(depth));
         AddGlow(list, item, *fx, batch_depth, flags);
@@ -192,11 +191,13 @@ void drawlist_Reserve(DrawList& list) {
 
 void drawlist_Free(DrawList& list) {
     list.matrices = std::vector<Mat4>();
+    list.ground_tiles = std::vector<GroundTile>();
     for (DrawItems* items : ItemLists(list)) *items = DrawItems();
 }
 
 void drawlist_Reset(DrawList& list) {
     list.matrices.clear();
+    list.ground_tiles.clear();
     for (DrawItems* items : ItemLists(list)) items->clear();
     list.states.assign(1, DrawState());
     list.counters = {};
@@ -228,6 +229,7 @@ void drawlist_DrawModel(GpmRModel* level, uint16_t caller_word, DrawList& list, 
     const DrawItem item = ModelItem(*level, caller_word, list, flags);
     const std::span<const Mat4> matrices = modelgpm_CalcSubObjMatrices(*level, inputs, instance);
     list.matrices.insert(list.matrices.end(), matrices.begin(), matrices.end());
+    if (flags & kDrawLikeTerrain) list.ground_tiles.push_back(list.Top().ground);
     level->layout.skinned ? AddSkinned(list, *level, item, flags) : AddSegmented(list, *level, item, flags);
 }
 

@@ -33,9 +33,15 @@ inline constexpr uint32_t kDrawUnderWater =
 inline constexpr uint32_t kDrawRoomsIndoors = 0x040;  // indoor light for every sub-object but the first
 inline constexpr uint32_t kDrawIndoors = 0x080;
 inline constexpr uint32_t kDrawNoGlow = 0x100;
-inline constexpr uint32_t kDrawLikeTerrain = 0x200;
+inline constexpr uint32_t kDrawLikeTerrain = 0x200;  // with the texture of the ground under it
 
 inline constexpr int kMaxItemLights = 3;
+
+// The texture of the ground at some place.
+struct GroundTile {
+    GTexture* texture = nullptr;  // its colour; with pixel shaders its alpha is the sunlight there
+    Mat4 matrix = kMat4Identity;  // from a point of the world, in the device's axes, to the texture's coordinates
+};
 
 // What a caller sets round a group of models.
 struct DrawState {
@@ -43,6 +49,7 @@ struct DrawState {
     float blend = 0;       // how much of the outdoor light reaches what is indoors
     uint32_t flags = 0;
     GTexture* override_texture = nullptr;  // for the stages that take one
+    GroundTile ground;                     // for kDrawLikeTerrain
 };
 
 // One batch of one model instance.
@@ -53,6 +60,7 @@ struct DrawItem {
     uint32_t key;           // the smaller is drawn first
     uint32_t group;         // likewise, among equal keys
     uint32_t matrix_index;  // its sub-object's; of a skinned model, the first bone's
+    uint32_t ground_index;  // of what is drawn like the terrain
     float brightness, blend;
     std::array<int32_t, 4> register_values;  // of its material's registers, as they stood when it was added
     std::array<LightHandle, kMaxItemLights> lights;
@@ -80,6 +88,7 @@ struct DrawCounters {
 struct DrawList {
     DrawItems opaque, blended_far, blended_near, glow;
     std::vector<Mat4> matrices;
+    std::vector<GroundTile> ground_tiles;
     std::vector<DrawState> states = {DrawState()};  // a stack, never empty
 
     LightEnv light_env;

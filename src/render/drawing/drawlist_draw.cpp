@@ -20,7 +20,6 @@
 #include "render/models/control_drivers.h"
 #include "render/models/controllers.h"
 #include "render/models/gpm_model.h"
-#include "terrain/ground/tile_cache.h"
 
 namespace {
 
@@ -105,12 +104,9 @@ void SetPointLight(const Job& job, const LightShaderParams& light) {
     SetLightInBoneFrames(job, {light.position.x, light.position.y, light.position.z}, mtx_TransformPoint);
 }
 
-void SetGroundTile(const Job& job) {
-    const auto& origin = job.matrices->m[3];
-    const TileLookup tile =
-        polytrn_GetTileTexMatrix(math_Trunc(std::floor(origin[0])), math_Trunc(std::floor(origin[2])));
-    job.fx.Set(FxParam::kTexCurProj, tile.texture ? tile.texture->Native() : nullptr);
-    job.fx.Set(FxParam::kTexProjMatrix1, tile.matrix);
+void SetGroundTile(const Job& job, const GroundTile& ground) {
+    job.fx.Set(FxParam::kTexCurProj, ground.texture ? ground.texture->Native() : nullptr);
+    job.fx.Set(FxParam::kTexProjMatrix1, ground.matrix);
 }
 
 // What is the same for all items. Effects share these parameters, so telling one tells all.
@@ -219,7 +215,8 @@ private:
             SetLightInBoneFrames(job, -list_.light_env.sun_direction, mtx_RotateVector);
         if (flags & kFxPassLightArrays) fx_SetPointLightArrays(job.fx, job.plain_lights);
         if (job.technique.flags & kFxUsesDeviceLights) lighting_.SwitchOn(job.plain_lights);
-        if (FxType{job.item.technique} == FxType::kTerrain) SetGroundTile(job);
+        if (FxType{job.item.technique} == FxType::kTerrain)
+            SetGroundTile(job, list_.ground_tiles[job.item.ground_index]);
         Apply(RulesOf(job, job.technique.passes[pass], list_.mirrored));
         Begin(job, pass);
 

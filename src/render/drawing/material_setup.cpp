@@ -12,7 +12,6 @@
 #include "render/models/control_drivers.h"
 #include "render/models/controllers.h"
 #include "render/models/gpm_material.h"
-#include "terrain/sky/time_of_day.h"
 
 namespace {
 
@@ -70,7 +69,7 @@ void SetView(const FxEffect& fx) {
     const auto& eye = context.inverse_view.m[3];
     fx.Set(FxParam::kMatViewProj, context.view_projection);
     fx.Set(FxParam::kMatCamToWorldRot, context.camera_rotation);
-    fx.Set(FxParam::kMatRotSpecular, math_Mat4MulF(context.camera_rotation, math_MatFromDir(env_LightDirection())));
+    fx.Set(FxParam::kMatRotSpecular, math_Mat4MulF(context.camera_rotation, math_MatFromDir(context.to_light)));
     fx.Set(FxParam::kCameraPos, Vec4{eye[0], eye[1], eye[2], 1});
 }
 

@@ -3,7 +3,6 @@
 
 #include "glib/glib.h"
 #include "glib/materials/material.h"
-#include "picture/scene/screen_flash.h"
 
 namespace {
 

@@ -4,8 +4,6 @@
 #include "core/math/math_float.h"
 #include "glib/materials/material.h"
 #include "render/context.h"
-#include "terrain/sky/env_def.h"
-#include "terrain/sky/sky.h"
 
 namespace {
 
@@ -45,10 +43,4 @@ void render_UpdateEnvCube(GEnvCube::DrawFace draw_face, Vec3 eye) {
     auto lights = std::to_array(kFixedLights);
     for (EnvCubeLight& light : lights) light.direction = vec_Normalize(light.direction);
     cube->FillFromLights(lights);
-}
-
-void light_DrawSkyCubeFace(int edge) {
-    render_DefaultStates();
-    render_DrawCubeFaceBackground(edge, edge);
-    sky_DrawIntoCubeFace(EnvDef.light.output);
 }

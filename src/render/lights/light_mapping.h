@@ -15,6 +15,3 @@ void mdltex_SetTexMatrices(FixVec3 position, int32_t radius);
 // Renders the next face of the reflection cube as seen from `eye`, so six calls renew it; without `draw_face`, fills
 // all of it from five fixed lights. Nothing happens while there is no cube.
 void render_UpdateEnvCube(GEnvCube::DrawFace draw_face, Vec3 eye = {});
-
-// Finishes a face of that cube: dims the sky that is in it, and adds the highlight of the sun or the moon.
-void light_DrawSkyCubeFace(int edge);

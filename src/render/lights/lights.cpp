@@ -12,7 +12,6 @@
 #include "render/lights/projectors.h"
 #include "render/models/control_drivers.h"
 #include "render/models/controllers.h"
-#include "terrain/sky/env_def.h"
 
 namespace {
 
@@ -186,9 +185,11 @@ Vec3 light_CurrentColor(const WorldLight& light) {
 }
 
 void light_PickFlicker(const WorldLight& light) {
-    const FixVec3 at = light.position;
-    const uint32_t phase = (at.x >> 14) + (at.y >> 14) + (at.z >> 15) + EnvDef.flicker_index;
-    ControlRegisters[ControlDriver("FLICKER")].value = EnvDef.flicker_a[phase % EnvDef.flicker_a.size()];
+    ControlRegisters[ControlDriver("FLICKER")].value = RenderContext.flicker[light_FlickerPhase(light.position)];
+}
+
+int light_FlickerPhase(FixVec3 at) {
+    return ((at.x >> 14) + (at.y >> 14) + (at.z >> 15) + RenderContext.flicker_index) & 255;
 }
 
 void light_SetOwnerContext(const DCB* object, int32_t sub_object) { g_level.owner = {object, sub_object}; }
@@ -214,6 +215,7 @@ void light_SetTint(Argb color) {
     RenderContext.color_gain = {tint.x, tint.y, tint.z, 1};
 }
 
+void light_SetTerrainCompensation(Argb color) { g_terrain_compensation = Channels(color, 128); }
 Vec3 light_TerrainCompensation() { return g_terrain_compensation; }
 
 void light_SetGroupSwitch(bool on, int group) {
@@ -236,7 +238,6 @@ void light_SetSwitchesByMask(int32_t mask) {
 void light_UpdateTimers() {
     while (g_level.used > 0 && Records().back().flags.Empty()) --g_level.used;
     for (WorldLight& light : Records()) CountDown(light);
-    g_terrain_compensation = Channels(EnvDef.terrain_compensation, 128);
 }
 
 void light_FrameUpdate() {

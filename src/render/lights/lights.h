@@ -2,7 +2,7 @@
 //
 // World lights: the point lights of lamps, fires, flashes and glowing rounds. Anybody may create one, move it and free
 // it; the tick counts them down. A frame shows them on models (render/lights/light_selection.h), on the ground
-// (render/lights/light_passes.h) and as glows (render/lights/coronas.h).
+// (render/lights/light_passes.h) and as glows (picture/scene/coronas.h).
 //
 // Every operation ignores a handle that names no light, so a failed creation needs no care. But the record of an
 // expired light is used again: who keeps a handle drops it when the effect ends.
@@ -102,6 +102,9 @@ Vec3 light_CurrentColor(const WorldLight& light);
 // Sets the register "FLICKER" as it stands at the light's place.
 void light_PickFlicker(const WorldLight& light);
 
+// Lamps next to each other don't flicker together: which of the last 256 ticks is seen at a place.
+int light_FlickerPhase(FixVec3 at);
+
 // What is being lit. A light with an owner shines only on that object, or only in one room of that building.
 
 void light_SetOwnerContext(const DCB* object, int32_t sub_object);
@@ -115,8 +118,11 @@ bool light_IsInContext(LightHandle handle);
 void light_SetSuppressed(bool suppressed);
 bool light_IsSuppressed();
 
-void light_SetTint(Argb color);    // 0x40 is 1.0
-Vec3 light_TerrainCompensation();  // the factor for light on the ground, as of the last tick
+void light_SetTint(Argb color);  // 0x40 is 1.0
+
+// The factor for light on the ground, whose textures have a colour of their own; 0x80 is 1.0.
+void light_SetTerrainCompensation(Argb color);
+Vec3 light_TerrainCompensation();
 
 // Missions switch four groups of lamps, which models read in the registers "LIGHTSWITCH0" to "LIGHTSWITCH3".
 using LightSwitches = std::array<int32_t, 4>;   // 16.16

@@ -4,7 +4,6 @@
 #include "glib/buffers.h"
 #include "glib/glib.h"
 #include "glib/materials/material.h"
-#include "picture/video/video.h"
 #include "platform/gfx/device.h"
 #include "render/context.h"
 #include "render/models/gpm_model.h"
@@ -65,17 +64,17 @@ private:
 
 }  // namespace
 
-GResult modelgpm_DrawCollision(const GpmModel& model, const Mat4& world) {
+GResult modelgpm_DrawCollision(const GpmModel& model, const Mat4& world, GDynamicVB& buffer) {
     gfx::Device* device = GLib::GetDevice();
     if (!device) return GERR_NOT_READY;
     render_SetWorldMatrix(world);
     device->SetVertexShader(nullptr);
     device->SetVertexFormat(kVertexFormat);
-    device->SetStream(vid_GeneralVertices().Native(), 0, sizeof(Vertex));
+    device->SetStream(buffer.Native(), 0, sizeof(Vertex));
     GLib::SelectMaterial(GLib::GetDefaultMaterial(GBuiltIn::Blended));
     render_DisableLighting();
 
-    TriangleStream stream(*device, vid_GeneralVertices());
+    TriangleStream stream(*device, buffer);
     for (const GpmCObject& object : model.collision.objects) {
         for (const GpmCFace& face : object.faces) {
             if (!stream.Add(object, face)) return GERR_FAIL;

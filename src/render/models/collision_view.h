@@ -6,7 +6,8 @@
 #include "core/types.h"
 #include "glib/result.h"
 
+class GDynamicVB;
 struct GpmModel;
 
-// Draws at once, into a scene that has been begun, through the shared dynamic vertex buffer.
-GResult modelgpm_DrawCollision(const GpmModel& model, const Mat4& world);
+// Draws at once, into a scene that has been begun. The buffer holds vertices of 44 bytes.
+GResult modelgpm_DrawCollision(const GpmModel& model, const Mat4& world, GDynamicVB& buffer);

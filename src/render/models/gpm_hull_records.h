@@ -5,7 +5,7 @@
 #pragma once
 
 #include "core/types.h"
-#include "terrain/surface_kind.h"
+#include "render/models/surface_kind.h"
 
 // Collision: world axes
 

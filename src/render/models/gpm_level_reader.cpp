@@ -6,6 +6,8 @@ namespace {
 
 constexpr size_t kVertexTableHeader = 12;
 
+uint16_t g_batches_read = 0;  // it may wrap
+
 // A level's chunks, each within its bounds but not yet checked against the others.
 struct LevelTables {
     gpmfile::Level header;
@@ -106,7 +108,8 @@ GpmStrip ReadStrip(GpmReading& file, const GpmRModel& level, ByteSpan record) {
                       .index_count = static_cast<uint16_t>(std::min<uint32_t>(batch.index_count, IndicesUsedBy(batch))),
                       .primitive_count = batch.primitive_count,
                       .base_vertex = batch.base_vertex,
-                      .vertex_count = batch.vertex_count};
+                      .vertex_count = batch.vertex_count,
+                      .number = g_batches_read++};
 
     MemArray<GpmMaterial>& materials = level.model->materials;
     if (!materials.empty() && file.CheckIndex("STRP: material", batch.material, materials.size())) {

@@ -12,10 +12,10 @@
 #include <span>
 #include <string>
 
-#include "code/classtables.h"
 #include "core/memory/mem.h"
 #include "platform/gfx/states.h"
 #include "render/models/buffer_pool.h"
+#include "render/models/draw_routines.h"
 #include "render/models/gpm_collision.h"
 #include "render/models/gpm_material.h"
 #include "render/models/gpm_occluder.h"
@@ -55,6 +55,7 @@ struct GpmStrip {
     uint16_t primitive_count;
     uint32_t base_vertex;  // added to its indices
     uint32_t vertex_count;
+    uint16_t number;  // counts all batches as they are read
 
     Vec3 centre;  // of its box; segmented models only
 

@@ -5,10 +5,8 @@
 #include <set>
 #include <vector>
 
-#include "code/avatars/avatars.h"
 #include "core/error_log.h"
 #include "core/text/strings.h"
-#include "netgame/net_game.h"
 #include "render/drawing/material_binding.h"
 #include "render/models/gpm_model.h"
 #include "render/models/gpm_reader.h"
@@ -25,6 +23,7 @@ std::vector<std::unique_ptr<GpmModel>> g_models;
 std::set<std::string> g_reported;  // in capitals
 std::vector<uint32_t> g_vid_list;
 bool g_level_resources_exist = false;
+bool g_keeps_geometry = true;
 
 std::string FileNameOf(std::string_view name) { return std::string(name.substr(0, name.find('.'))) + ".3DI"; }
 
@@ -59,7 +58,7 @@ std::unique_ptr<GpmModel> ReadModel(const std::string& file_name) {
     model->load_tag = ModelLoadOptions.tag;
     model->load_mask = ModelLoadOptions.mask;
     ModelLoadOptions = {};
-    if (NetGame.IsDedicated()) DropGeometry(*model);
+    if (!g_keeps_geometry) DropGeometry(*model);
     return model;
 }
 
@@ -89,8 +88,10 @@ void modelgpm_Unload(std::string_view name) {
 void modelgpm_UnloadAll() {
     while (!g_models.empty()) modelgpm_Free(*g_models.back());
     g_reported.clear();
-    combo_ForgetModels();  // combos outlive missions and menus alike, and load only what they lack
+    g_keeps_geometry = true;
 }
+
+void modelgpm_KeepNoGeometry() { g_keeps_geometry = false; }
 
 void modelgpm_ShutdownReport() { modelgpm_UnloadAll(); }
 

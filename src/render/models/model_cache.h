@@ -32,6 +32,9 @@ void modelgpm_Unload(std::string_view name);  // nothing happens when it is not 
 void modelgpm_UnloadAll();
 void modelgpm_ShutdownReport();  // the same, between levels and at shutdown
 
+// Where nobody looks: the models that are read from now on cannot be drawn. It holds until all are unloaded.
+void modelgpm_KeepNoGeometry();
+
 // Unloads this model: its tables, its room in the buffer pools and its record. Its textures are not its own, and stay.
 void modelgpm_Free(GpmModel& model);
 

@@ -53,8 +53,7 @@ public:
 
     PffImage Read() const {
         PffImage image;
-        if (kind_ == FileKind::kUnknown) return image;
-        const auto import = kind_ == FileKind::kPcx ? ImportPCXFromPff32 : ImportTGAFromPff32;
+        const auto import = kind_ == FileKind::kMdt ? ImportTGAFromPff32 : ImportPicture;
         return import(image, path_) == ImportResult::kOk ? std::move(image) : PffImage();
     }
 

@@ -7,11 +7,11 @@
 #include "code/objects/lifetime.h"
 #include "code/vehicle_spawn_list.h"
 #include "core/math/geometry.h"
-#include "loop/mission_items.h"
 #include "mission/create_object.h"
 #include "mission/placement_rec.h"
 #include "server/joining/loading.h"
 #include "server/players/spawn_points.h"
+#include "vehicles/start_place.h"
 #include "weapons/collide.h"
 
 namespace {
@@ -66,7 +66,7 @@ Delivery server_DeliverVehicle(const DCB& bay, size_t entry, int team) {
     mission_CreateSubObjects(*vehicle);
     collide_GatherObjects();
     collide_GatherPairs();
-    game_SettleVehicle(*vehicle);
+    vehicle_Settle(*vehicle);
     spawn_TakeVehicle(team, type_id);
 
     // A guest would learn of the vehicle when it moves, but of its guns only once they are manned.

@@ -1,6 +1,7 @@
 // session/input/action_effects.h
 //
-// What the key actions do that are the session's own, once key_DoAction has let them through.
+// What key actions do, once key_DoAction has let them through. What moves a soldier, or is about what he has in hand,
+// is in weapons/player/troop_actions.cpp, which is asked first; all others have a row in the tables here.
 #pragma once
 
 #include <span>
@@ -23,6 +24,11 @@ extern const std::span<const ActionEffect> kHostEffects;
 
 // Nothing for an action that has no row.
 void key_RunEffect(const InputAction& action);
+
+// The next of so many choices; after the last comes the first.
+constexpr int32_t key_StepRound(int32_t value, int32_t count) {
+    return value >= 0 && value + 1 < count ? value + 1 : 0;
+}
 
 inline bool key_Flip(bool& flag) { return flag = !flag; }
 

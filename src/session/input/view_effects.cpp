@@ -22,6 +22,7 @@
 namespace {
 
 constexpr int32_t kCrosshairColors = 12;
+constexpr int32_t kGunDisplayModes = 4, kHudDetailLevels = 4;
 constexpr int32_t kGunShown = 0x1;  // in GameRecord.showgun
 
 constexpr int32_t kOrbitStep = 0x800000;
@@ -35,9 +36,17 @@ constexpr int32_t kDebugScreenLines = 15, kDebugAllLines = 65536;
 
 void NextHudColor() {
     int32_t& index = GameRecord.hud_color_index;
-    index = index >= 0 && index + 1 < kHudColorChoices ? index + 1 : 0;
+    index = key_StepRound(index, kHudColorChoices);
     hud_SetColours(index);
 }
+
+void NextHudDetail() {
+    GameRecord.hud_detail = key_StepRound(GameRecord.hud_detail, kHudDetailLevels);
+    hud_ApplyDetail();
+}
+
+void NextGunDisplay() { GameRecord.showgun = key_StepRound(GameRecord.showgun, kGunDisplayModes); }
+void ToggleCrosshair() { GameRecord.crosshairs ^= 1; }
 
 // After the last colour comes one step without a cross-hair.
 void game_CycleViewSetting() {
@@ -54,6 +63,10 @@ void NextFriendlyTags() {
                                                         "STRMISC_FRIENDLYTAGS_FULL", "STRMISC_FRIENDLYTAGS_BRIEF"};
     OverlayState.friendly_tags = (OverlayState.friendly_tags + 1) % kFriendlyTagLevels;
     key_ShowMisc(kItems[OverlayState.friendly_tags]);
+}
+
+void NextMap() {
+    if (LocalPlayer.dcb) hud_CycleMapMode();
 }
 
 void ZoomMap(const InputAction& action) {
@@ -155,9 +168,13 @@ void ToggleParticles() { ptl_ToggleDrawing(); }
 constexpr ActionEffect kEffects[] = {
     {kActionAutoRun, key_FlipScrollLock},
     {kActionHudColor, NextHudColor},
+    {kActionHudDetail, NextHudDetail},
+    {kActionGunDisplay, NextGunDisplay},
+    {kActionDisplayOption, ToggleCrosshair},
     {kActionCrosshairColor, game_CycleViewSetting},
     {kActionFriendlyTags, NextFriendlyTags},
     {kActionAlternateHud, key_FlipFlag<HudAlternateDisplay>},
+    {kActionMap, NextMap},
     {kActionRadarIn, ZoomMap},
     {kActionRadarOut, ZoomMap},
     {kActionFullMap, ToggleFullMap},

@@ -44,6 +44,8 @@ constexpr std::string_view kVarWords[] = {
     "ALIVEQUANTUM",
 };
 // clang-format on
+static_assert(std::size(kFieldWords) == static_cast<size_t>(ScoreField::kLfpTakeovers));
+static_assert(std::size(kVarWords) == static_cast<size_t>(ScoreVar::kAliveQuantum) + 1);
 
 // By slot, from 1.
 constexpr GameType kSlotTypes[] = {

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "glib/textures/render_target.h"
+#include "render/drawing/drawlist.h"
 #include "terrain/draw.h"
 #include "terrain/ground/ground_graphics.h"
 #include "terrain/ground/tile_painter.h"
@@ -82,7 +83,7 @@ void polytrn_InvalidateRect(const GroundRect& rect) {
 
 void polytrn_InvalidateBox(FixVec3 low, FixVec3 high) { polytrn_InvalidateRect({low.x, low.y, high.x, high.y}); }
 
-TileLookup polytrn_GetTileTexMatrix(int row, int column) {
+GroundTile polytrn_GetTileTexMatrix(int row, int column) {
     const std::optional<PatchPlace> place = polytrn_FindTile(row, column);
     if (!place) return {nullptr, kMat4Identity};
     const auto size = static_cast<float>(place->Size());

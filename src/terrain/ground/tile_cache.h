@@ -10,6 +10,7 @@
 #include "core/types.h"
 
 class GTexture;
+struct GroundTile;  // render/drawing/drawlist.h
 struct PatchPlace;
 
 // A part of the ground from above, in the world's 16.16; its borders belong to it.
@@ -32,14 +33,9 @@ void polytrn_InvalidateAllTiles();
 void polytrn_InvalidateRect(const GroundRect& rect);
 void polytrn_InvalidateBox(FixVec3 low, FixVec3 high);
 
-struct TileLookup {
-    GTexture* texture;  // the ground's colour; with pixel shaders its alpha is the sunlight there
-    Mat4 matrix;        // from a point of the world, in the device's axes, to the texture's coordinates
-};
-
 // The finest tile that is painted for a point, given in whole units along the map's rows (-y) and columns (x).
 // It counts as used. Where there is none: no texture, and the identity.
-TileLookup polytrn_GetTileTexMatrix(int row, int column);
+GroundTile polytrn_GetTileTexMatrix(int row, int column);
 
 // For the choice and the drawing of patches.
 

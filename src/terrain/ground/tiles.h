@@ -9,7 +9,7 @@
 
 #include "core/byte_reader.h"
 #include "core/types.h"
-#include "terrain/surface_kind.h"
+#include "render/models/surface_kind.h"
 
 inline constexpr int32_t kTileSize = 16 * kFixOne;
 

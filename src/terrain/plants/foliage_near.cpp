@@ -14,6 +14,7 @@
 #include "platform/gfx/device.h"
 #include "platform/time.h"
 #include "render/context.h"
+#include "render/drawing/drawlist.h"
 #include "render/lights/light_passes.h"
 #include "render/lights/light_selection.h"
 #include "terrain/draw.h"
@@ -191,7 +192,7 @@ void DrawCell(int type, const PatchPlace& cell, bool solid) {
 
 void DrawLeaf(const SelectedPatch& leaf, bool heat_sight) {
     const PatchPlace& cell = leaf.place;
-    const TileLookup tile = polytrn_GetTileTexMatrix(cell.Row(), cell.Column());
+    const GroundTile tile = polytrn_GetTileTexMatrix(cell.Row(), cell.Column());
     if (!tile.texture) return;
     GlobalTextures[kSlotDetail] = tile.texture;
 

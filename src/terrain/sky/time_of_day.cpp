@@ -212,6 +212,12 @@ Vec3 env_LightDirection() { return math_VecToD3D(env_LightDirectionFixed()); }
 
 void env_ApplyLighting(bool under_water, bool grey_fog) {
     light_SetTint(EnvDef.gain.output);
+    light_SetTerrainCompensation(EnvDef.terrain_compensation);
+    RenderContext.to_light = env_LightDirection();
+    RenderContext.water_level = math_FixToFloat(EnvDef.water_level);
+    RenderContext.view_distance = EnvDef.fog_distance.current;
+    RenderContext.flicker = EnvDef.flicker_a;
+    RenderContext.flicker_index = EnvDef.flicker_index;
 
     GLib::SetFogColor(under_water ? EnvDef.underwater_fog_color : grey_fog ? kHeatSightFog : EnvDef.fog.output);
     render_SetFog(under_water ? kFogLinear : EnvDef.fog_type, 0.5f, math_FixToFloat(env_FogDistance(under_water)),

@@ -42,7 +42,7 @@ Vec3 env_LightDirection();
 
 // A view
 
-// Hands fog and brightness to the renderer. The heat sight sees grey fog.
+// Hands fog, brightness and what else it asks of the environment to the renderer. The heat sight sees grey fog.
 void env_ApplyLighting(bool under_water, bool grey_fog);
 
 // Once a tick, when the camera stands: the local player's eye gets used to the light that he looks into.

@@ -22,7 +22,6 @@ constexpr int32_t kIdleSpeed = 100;
 constexpr int32_t kBanksFrom = 0x2001;  // a speed
 constexpr int32_t kSinkingBack = 500;   // in a tick, without power
 constexpr int32_t kSlowLift = 250;
-constexpr int32_t kKmPerHour = 293;
 
 // These are the z of an axis.
 constexpr int32_t kHeeled = 0x2000;

@@ -84,7 +84,7 @@ bool SensorsReach(const SightQuery& query, const DCB& candidate, const Sighting&
 }
 
 bool HasClearLine(const DCB& asker, FixVec3 eye, const DCB& candidate, FixVec3 beside = {}) {
-    return los_TraceFrom({dcb_GetViewPoint(candidate).pos + beside, &asker}, {eye, &candidate}, 0);
+    return los_TraceFrom({dcb_GetViewPoint(candidate) + beside, &asker}, {eye, &candidate}, 0);
 }
 
 // Scoring. The distances are negated, so doubling a score makes it worse. It is worked out in 64 bits.
@@ -199,7 +199,7 @@ private:
 Sighting los_CanSeeTarget(const SightQuery& query, const DCB& candidate, const FixMatrix& eye_frame,
                           FixVec3 eye_point) {
     if (!MayBeSeen(query, candidate)) return {};
-    const Aim aim = objwpn_AimAngles(eye_frame, dcb_GetViewPoint(candidate).pos + query.beside);
+    const Aim aim = objwpn_AimAngles(eye_frame, dcb_GetViewPoint(candidate) + query.beside);
     const auto [smaller, larger] = std::minmax<int64_t>({math_Abs(aim.yaw), math_Abs(aim.pitch)});
     const auto offset = static_cast<uint32_t>(larger + (5 * smaller >> 4));
 
@@ -210,10 +210,10 @@ Sighting los_CanSeeTarget(const SightQuery& query, const DCB& candidate, const F
 }
 
 Sighting los_TraceForAi(const SightQuery& query, const DCB& candidate) {
-    return los_CanSeeTarget(query, candidate, math_MatFromPlacement(query.eye), dcb_GetAimPoint(*query.asker).pos);
+    return los_CanSeeTarget(query, candidate, math_MatFromPlacement(query.eye), dcb_GetAimPoint(*query.asker));
 }
 
-bool los_TraceForAiAlt(DCB& first, DCB& second) { return HasClearLine(first, dcb_GetViewPoint(first).pos, second); }
+bool los_TraceForAiAlt(DCB& first, DCB& second) { return HasClearLine(first, dcb_GetViewPoint(first), second); }
 
 std::optional<int32_t> los_ScoreTarget(const SightQuery& query, const DCB& candidate, uint32_t offset,
                                        int32_t distance) {
@@ -243,7 +243,7 @@ GatheredTargets los_GatherTargets(const SightQuery& query, std::span<DCB*> list)
         }
     }
 
-    const FixVec3 eye = dcb_GetAimPoint(asker).pos;
+    const FixVec3 eye = dcb_GetAimPoint(asker);
     const FixVec3 second_eye = eye + math_AlongYaw(asker.loc.yaw, kLeanOut);
     GatheredTargets gathered = {};
     for (const Ranking::Entry& entry : ranking.Entries()) {

@@ -120,7 +120,7 @@ void ChooseAim(RoundSlot& round, DCB* locked) {
     round.missile.missile_flags.Set(MissileFlag::kGuiding);
     if (!locked) return AskLauncher(round);
     SetTarget(round.missile, locked);
-    round.missile.aim = dcb_GetViewPoint(*locked).pos;
+    round.missile.aim = dcb_GetViewPoint(*locked);
 }
 
 // False when it is there already.
@@ -183,7 +183,7 @@ FixVec3 DesignatedPoint(RoundSlot& round) {
 
 // Where the target is, or else was last seen.
 FixVec3 TrackedPoint(MissileTail& missile) {
-    if (missile.target) missile.launch_aim = dcb_GetViewPoint(*missile.target).pos;
+    if (missile.target) missile.launch_aim = dcb_GetViewPoint(*missile.target);
     return missile.launch_aim;
 }
 
@@ -276,7 +276,7 @@ void ord_MoveStinger(RoundSlot& round) {
 
     Aim aim = {};
     if (HasAim(missile)) {
-        if (missile.target) missile.aim = dcb_GetViewPoint(*missile.target).pos;
+        if (missile.target) missile.aim = dcb_GetViewPoint(*missile.target);
         aim = objwpn_AimAt(round.loc, missile.aim);
         if (!NetGame.IsClient()) JudgeApproach(round, aim);
         WarnLocalPlayer(round);

@@ -13,7 +13,6 @@
 #include "code/weapons/weapon_update.h"
 #include "code/weapons/weapondef.h"
 #include "core/text/text_expand.h"
-#include "hud/hud.h"
 #include "hud/tips.h"
 #include "menus/in_game_menu.h"
 #include "netgame/client.h"
@@ -22,6 +21,7 @@
 #include "session/game_flags.h"
 #include "session/game_record.h"
 #include "session/game_text.h"
+#include "session/input/action_effects.h"
 #include "session/input/bindings.h"
 #include "session/input/input_record.h"
 #include "session/input/key_actions.h"
@@ -42,7 +42,6 @@ constexpr int32_t kSteepestLook = 0x38E38E00;  // 80 degrees; half of it upwards
 constexpr int32_t kGlance = 0x1259E68;
 constexpr int32_t kZoomStep = 2;
 constexpr int32_t kLeastScopeScale = 128, kMostScopeScale = 511, kScopeScaleStep = 16;
-constexpr int32_t kGunDisplayModes = 4, kHudDetailLevels = 4;
 constexpr int16_t kCheatHealth = 0x4000, kCheatMana = 0x2000;
 
 DCB& Soldier() { return *LocalPlayer.dcb; }
@@ -255,8 +254,6 @@ void UnlimitedAmmo(Action) {
     if (game_Flags.Has(GameFlag::kUnlimitedAmmo)) msg_AddConsoleLine(text_Get("Misc", "STRMISC_INFAMMO"));
 }
 
-int32_t StepRound(int32_t& value, int32_t count) { return value = value >= 0 && value + 1 < count ? value + 1 : 0; }
-
 void Nothing(Action) {}
 
 struct TroopAction {
@@ -303,17 +300,12 @@ constexpr TroopAction kTroopActions[] = {
     {kActionStepZoom,            [](Action a) { player_StepZoom(a.alternate ? -kZoomStep : kZoomStep); }},
     {kActionScopeZeroUp,         [](Action) { player_StepZero(1); }},
     {kActionScopeZeroDown,       [](Action) { player_StepZero(-1); }},
-    {kActionDotSize,             [](Action) { StepRound(LocalPlayer.sight_dot, kSightDotSizes); }},
+    {kActionDotSize,             [](Action) { LocalPlayer.sight_dot = key_StepRound(LocalPlayer.sight_dot, kSightDotSizes); }},
     {kActionScopeScale,          ScopeScale},
     {kActionBinoculars,          Binoculars},
     {kActionNightVision,         NightVision},
     {kActionNightVisionGainUp,   [](Action) { StepNvgGain(1); }},
     {kActionNightVisionGainDown, [](Action) { StepNvgGain(-1); }},
-
-    {kActionDisplayOption,       [](Action) { GameRecord.crosshairs ^= 1; }},
-    {kActionGunDisplay,          [](Action) { StepRound(GameRecord.showgun, kGunDisplayModes); }},
-    {kActionHudDetail,           [](Action) { StepRound(GameRecord.hud_detail, kHudDetailLevels); hud_ApplyDetail(); }},
-    {kActionMap,                 [](Action) { hud_CycleMapMode(); }},
 
     {kActionCheatRearm,          [](Action) { player_Rearm(Soldier()); }},
     {kActionCheatUnlimitedAmmo,  UnlimitedAmmo},

@@ -1,7 +1,7 @@
 // weapons/player/troop_input.h
 //
-// The input routines of the classes "troop" and "tank" (session/input_routines.h): what the player's keys and mouse do
-// to his soldier and his weapon.
+// The input routines of the classes "troop" and "tank" (session/input/input_routines.h): what the player's keys and
+// mouse do to his soldier and his weapon.
 #pragma once
 
 #include <cstdint>

@@ -1,7 +1,7 @@
 // weapons/player/weapon_choice.h
 //
 // Which of his slots the local player holds, dropping it, and filling them up again. A choice does not change hands at
-// once: it becomes LocalPlayer.chosen_slot, and the weapon in hand is asked to give way (code/weapon_update.h).
+// once: it becomes LocalPlayer.chosen_slot, and the weapon in hand is asked to give way (code/weapons/weapon_update.h).
 #pragma once
 
 #include <cstdint>

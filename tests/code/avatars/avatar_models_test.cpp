@@ -34,9 +34,11 @@ TEST(AvatarModels, FollowTheCamouflageAndAreDrawnWithBones) {
 
     // The mission ends, and the menus show the soldier again.
     modelgpm_UnloadAll();
+    combo_ForgetModels();
     EXPECT_EQ(combo.body, nullptr);
     EXPECT_TRUE(combo_CreateModel(0));
     modelgpm_UnloadAll();
+    combo_ForgetModels();
 }
 
 }  // namespace

@@ -47,24 +47,23 @@ TEST_F(Objects, AreSeenAndAimFromTheBestPointThatTheyHave) {
     soldier.view_offset = {4000, 8000, 48000};
     gameTick = 100;
     const FixVec3 wandered = soldier.loc.pos + FixVec3{1000 - 4096, 2000 - 2048, 24000};
-    EXPECT_EQ(dcb_GetViewPoint(soldier).pos, wandered);
+    EXPECT_EQ(dcb_GetViewPoint(soldier), wandered);
     gameTick += 256;
-    EXPECT_EQ(dcb_GetViewPoint(soldier).pos, wandered);
-    EXPECT_EQ(dcb_GetAimPoint(soldier).pos, soldier.loc.pos + soldier.view_offset);
+    EXPECT_EQ(dcb_GetViewPoint(soldier), wandered);
+    EXPECT_EQ(dcb_GetAimPoint(soldier), soldier.loc.pos + soldier.view_offset);
 
     models::ModelPlan mast("mast", "gnrc");
     mast.AddLevels({0}).front().Add(models::kIron, models::Box({-1, -1, 0}, {1, 1, 4}));
     DCB& plain = Place(mast, At(10, 0, 0));
-    EXPECT_THAT(dcb_GetViewPoint(plain).pos, IsNear(At(10, 0, 2), 0.01));
-    EXPECT_EQ(dcb_GetAimPoint(plain).pos, At(10, 0, 0.75));
+    EXPECT_THAT(dcb_GetViewPoint(plain), IsNear(At(10, 0, 2), 0.01));
+    EXPECT_EQ(dcb_GetAimPoint(plain), At(10, 0, 0.75));
 
     mast.points = {{"TARGET", {0, 0, 1}}, {"LOOK", {1, 0, 4}}};
     DCB& marked = Place(mast, At(20, 0, 0));
-    EXPECT_THAT(dcb_GetAimPoint(marked).pos, IsNear(At(21, 0, 4), 0.01));
+    EXPECT_THAT(dcb_GetAimPoint(marked), IsNear(At(21, 0, 4), 0.01));
     marked.graphicx = std::exchange(marked.graphic, nullptr);
-    EXPECT_EQ(dcb_GetViewPoint(marked).source, PointSource::kPosition);
     marked.flags.Set(DcbFlag::kDead);
-    EXPECT_THAT(dcb_GetViewPoint(marked).pos, IsNear(At(20, 0, 1), 0.01));
+    EXPECT_THAT(dcb_GetViewPoint(marked), IsNear(At(20, 0, 1), 0.01));
 }
 
 TEST_F(Objects, OnlyTheLonePlayersHitPointsFollowTheDifficulty) {

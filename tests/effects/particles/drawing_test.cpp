@@ -2,12 +2,14 @@
 
 #include "platform/gfx/device.h"
 #include "platform/gfx/matrix.h"
+#include "render/context.h"
 #include "render/view.h"
 #include "terrain/sky/env_def.h"
 #include "tests/effects/particles/particle_stage.h"
 #include "tests/support/glib_session.h"
 #include "tests/support/metres.h"
 #include "tests/support/scratch_folder.h"
+#include "tests/support/test_device.h"
 #include "tools/picture.h"
 
 namespace {
@@ -39,9 +41,9 @@ protected:
     }
 
     // Answers how many were drawn.
-    uint64_t Draw(bool under_water = false) {
+    uint64_t Draw(bool under_water = false, Argb background = 0) {
         const uint64_t before = glib_.Device().Stats().primitives;
-        glib_.BeginFrame();
+        glib_.BeginFrame(background);
         ptl_DrawWaterPass(under_water, true, false);
         return (glib_.Device().Stats().primitives - before) / 2;
     }
@@ -63,6 +65,15 @@ TEST_F(ParticleDrawing, TheNearerCoversTheFartherAndLightAddsToIt) {
     EXPECT_EQ(Draw(), 3u);
     EXPECT_EQ(glib_.Pixel(32, 24), 0x00FFFFu);
     EXPECT_NE(errors_.find("wide.tga"), std::string::npos);
+}
+
+TEST_F(ParticleDrawing, FiresFadeInFogAndAreNoBlackPatchesInIt) {
+    render_SetFog(kFogLinear, 1, 10, 0);
+    stage_.Start("glow", Metres(9.5, 0, 0));
+    stage_.Run(1);
+    Draw(false, 0xFFFFFF);
+    EXPECT_LT(test::ColorDistance(glib_.Pixel(32, 24), 0xFFFFFF), 20);
+    RenderContext = {};
 }
 
 TEST_F(ParticleDrawing, OnlyWhatShowsOnThisSideOfTheWaterIsDrawn) {

@@ -283,11 +283,12 @@ TEST(DrawListsOnTheGround, AModelDrawnLikeTheTerrainGetsTheTileUnderIt) {
     ground.LoadPlain();
     ground.LookDownOn(100, -300, 60);
     ground.DrawFrame();
-    const TileLookup tile = polytrn_GetTileTexMatrix(300, 100);
+    const GroundTile tile = polytrn_GetTileTexMatrix(300, 100);
     ASSERT_NE(tile.texture, nullptr);
 
     const Mat4 world = math_D3DMatFromPlacement({Metres(100.5, -300.5, DrawnGround::kPlainHeight)});
     DrawList list;
+    list.Top().ground = tile;
     ground.glib.BeginFrame();
     drawlist_DrawModel(modelgpm_LoadByName("crate")->levels[1].get(), 0, list, {&world, 1}, nullptr, kDrawLikeTerrain);
     ground.glib.calls.Clear();

@@ -10,7 +10,6 @@
 #include "render/lights/light_selection.h"
 #include "render/models/control_drivers.h"
 #include "render/models/gpm_controller.h"
-#include "terrain/sky/env_def.h"
 #include "tests/support/model_scene.h"
 
 namespace {
@@ -194,8 +193,8 @@ TEST_F(WorldLights, DeviceAndShadersGetTheSameLight) {
     EXPECT_THAT(light.attenuation, ElementsAre(1, 0, 0.15f));
 
     const GpmColorController flickering = {kGpmSourceRegister, ControlDriver("FLICKER"), 0, 0x000000, 0xFFFFFF};
-    EnvDef.flicker_index = 250;
-    EnvDef.flicker_a[(4 + 8 + 6 + 250) % 256] = kFixOne / 2;
+    RenderContext.flicker_index = 250;
+    RenderContext.flicker[(4 + 8 + 6 + 250) % 256] = kFixOne / 2;
     light_SetAnimator(lamp, &flickering);
     light_SetTint(0x804020);
     const LightShaderParams params = *light_GetShaderParams(lamp);

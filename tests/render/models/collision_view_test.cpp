@@ -24,10 +24,11 @@ TEST(CollisionView, DrawsEveryFaceOnceInTheColourOfItsSurface) {
     plan.AddScreen(SurfaceKind::kFlesh, box, 1);
     const GpmModel& model = stage.Load(ModelFile(plan));
     stage.glib.BeginFrame();
-    EXPECT_EQ(modelgpm_DrawCollision(model, kMat4Identity), GERR_FAIL);  // the shared buffer does not exist yet
+    EXPECT_EQ(modelgpm_DrawCollision(model, kMat4Identity, vid_GeneralVertices()),
+              GERR_FAIL);  // the shared buffer does not exist yet
 
     ASSERT_EQ(vid_GeneralVertices().Init(44, 50), GERR_OK);
-    EXPECT_EQ(modelgpm_DrawCollision(model, mat4_Translation({0, 0, 9})), GERR_OK);
+    EXPECT_EQ(modelgpm_DrawCollision(model, mat4_Translation({0, 0, 9}), vid_GeneralVertices()), GERR_OK);
     vid_GeneralVertices().Release();
     EXPECT_EQ(stage.glib.Device().GetTransform(gfx::Xf::World), mat4_Translation({0, 0, 9}));
     EXPECT_EQ(stage.glib.calls.draws.size(), 3u);

@@ -2,6 +2,7 @@
 
 #include "code/items/itemdef.h"
 #include "core/math/math_float.h"
+#include "render/drawing/drawlist.h"
 #include "render/models/gpm_model.h"
 #include "terrain/draw.h"
 #include "terrain/ground/scorches.h"
@@ -93,7 +94,7 @@ TEST(TileCache, APointFindsTheFinestTileThatCoversIt) {
     const PatchPlace fine = Square(576, 640), coarse = Square(512, 512, 2);
     for (const PatchPlace& place : {PatchPlace{kFlatPatch, 1, 0, 0}, fine, coarse}) polytrn_RenderTile(place);
 
-    const TileLookup inside = polytrn_GetTileTexMatrix(592, 688);
+    const GroundTile inside = polytrn_GetTileTexMatrix(592, 688);
     EXPECT_EQ(inside.texture, polytrn_PatchTile(fine));
     EXPECT_EQ(mtx_TransformPoint(inside.matrix, {592, 33, 688}), (Vec3{0.75f, 0.25f, 0}));
     EXPECT_EQ(polytrn_GetTileTexMatrix(592, 704).texture, polytrn_PatchTile(coarse)) << "next to the fine one";

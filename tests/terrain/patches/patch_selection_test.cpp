@@ -5,6 +5,7 @@
 
 #include "core/math/math_float.h"
 #include "render/context.h"
+#include "render/drawing/drawlist.h"
 #include "render/view.h"
 #include "terrain/draw.h"
 #include "terrain/ground/tile_cache.h"

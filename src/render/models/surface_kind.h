@@ -1,4 +1,4 @@
-// terrain/surface_kind.h
+// render/models/surface_kind.h
 //
 // What a surface is made of, for footsteps, impacts and wheels. Char maps, tile strips and models store these numbers.
 #pragma once

@@ -1,5 +1,5 @@
-// render/lights/coronas.cpp
-#include "render/lights/coronas.h"
+// picture/scene/coronas.cpp
+#include "picture/scene/coronas.h"
 
 #include <algorithm>
 #include <cmath>
@@ -14,6 +14,7 @@
 #include "render/lights/lights.h"
 #include "render/models/controllers.h"
 #include "render/view.h"
+#include "terrain/query.h"
 
 namespace {
 
@@ -26,13 +27,31 @@ constexpr float kLayerShrink = 0.66f;
 constexpr int32_t kTremble = kFixOne / 128;
 constexpr FixVec3 kTrembles[] = {{kTremble, 0, 0}, {-kTremble, 0, 0}, {0, kTremble, 0}, {0, -kTremble, 0}};
 
+// The ground would cut a square in a straight line, so its glow fades towards the ground, slice by slice.
+constexpr int kSlices = 8;
+constexpr float kFadeHeight = 2.0f / kSlices;  // of half its width
+
 class SquareBatch {
 public:
-    void Add(Vec3 centre, Vec3 right, Vec3 up, Argb color) {
-        if (count_ == vertices_.size()) Draw();
-        constexpr float kCorners[][2] = {{0, 0}, {1, 0}, {0, 1}, {1, 0}, {1, 1}, {0, 1}};
-        for (const auto& [u, v] : kCorners)
-            vertices_[count_++] = {centre + right * (2 * u - 1) + up * (1 - 2 * v), color, 0, u, v, 0.5f, 0.5f};
+    void Add(Vec3 centre, Vec3 right, Vec3 up, Vec3 color, bool in_cellar) {
+        const float fade_height = vec_Length(up) * kFadeHeight;
+        const auto corner = [&](float u, float v) {
+            const Vec3 at = centre + right * (2 * u - 1) + up * (1 - 2 * v);
+            const FixVec3 place = math_VecFromD3D(at);
+            const float height = math_FixToFloat(place.z - polytrn_GetHeightInterp(place.x, place.y));
+            const Vec3 seen = in_cellar ? color : color * std::clamp(height / fade_height, 0.0f, 1.0f);
+            return EffectVertex{at, color_FromFloatRGB(seen.x, seen.y, seen.z), 0, u, v, 0.5f, 0.5f};
+        };
+        const Argb whole = color_FromFloatRGB(color.x, color.y, color.z);
+        const bool is_clear = corner(0, 1).diffuse == whole && corner(1, 1).diffuse == whole;
+        const int slices = is_clear ? 1 : kSlices;
+        std::array<EffectVertex, 2> above = {corner(0, 0), corner(1, 0)};
+        for (int slice = 1; slice <= slices; ++slice) {
+            const float v = static_cast<float>(slice) / slices;
+            const std::array<EffectVertex, 2> below = {corner(0, v), corner(1, v)};
+            AddTriangles({above[0], above[1], below[0], above[1], below[1], below[0]});
+            above = below;
+        }
     }
 
     void Draw() {
@@ -41,6 +60,12 @@ public:
     }
 
 private:
+    void AddTriangles(const std::array<EffectVertex, 6>& corners) {
+        if (count_ == vertices_.size()) Draw();
+        std::ranges::copy(corners, vertices_.begin() + count_);
+        count_ += corners.size();
+    }
+
     std::array<EffectVertex, 32 * 6> vertices_;
     size_t count_ = 0;
 };
@@ -63,6 +88,7 @@ bool IsNearAndAhead(FixVec3 centre) {
 
 // Squares that shrink as they step towards the camera, so that some of the glow lies before the lamp that makes it.
 void AddCorona(SquareBatch& batch, const WorldLight& light, FixVec3 world_centre) {
+    const bool in_cellar = world_centre.z < polytrn_GetHeightInterp(world_centre.x, world_centre.y);
     const float radius = math_FixToFloat(light.radius), half_width = radius / 2;
     const Vec3 color = light_CurrentColor(light) * kCoronaBrightness;
     const Vec3 step = vec_Normalize(math_VecToD3D(SceneCamera.position - world_centre)) * (radius / 10);
@@ -72,8 +98,7 @@ void AddCorona(SquareBatch& batch, const WorldLight& light, FixVec3 world_centre
     for (int layer = 0; layer < kLayers; ++layer) {
         const Vec3 centre = math_VecToD3D(world_centre) + step * static_cast<float>(2 * layer + 1);
         const float depth = mtx_TransformPoint(SceneCamera.device_view, centre).z;
-        const Vec3 faded = color * std::clamp(depth / half_width, 0.0f, 1.0f);
-        batch.Add(centre, right, up, color_FromFloatRGB(faded.x, faded.y, faded.z));
+        batch.Add(centre, right, up, color * std::clamp(depth / half_width, 0.0f, 1.0f), in_cellar);
         right = right * kLayerShrink;
         up = up * kLayerShrink;
     }

@@ -1,4 +1,4 @@
-// render/lights/coronas.h
+// picture/scene/coronas.h
 //
 // The soft glow round every world light within 100 m of SceneCamera. Draw them once a frame, after the world.
 #pragma once
