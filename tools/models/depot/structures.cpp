@@ -213,18 +213,23 @@ ModelPlan RadioMastWreck() {
     return wreck;
 }
 
-// Four sections, one on top of the other, which break off one by one.
+// Four sections, one on top of the other, which break off one by one. The lowest never does: it is a stump of the legs,
+// so that a shot at any part of the frame brings something down.
 ModelPlan Watchtower() {
-    constexpr float kStorey = 2.8f, kDeck = 3 * kStorey;
-    const auto half = [](int storey) { return 1.6f - 0.2f * static_cast<float>(storey); };
+    constexpr float kStorey = 2.8f, kDeck = 3 * kStorey, kStump = 0.5f;
+    const auto half = [](float height) { return 1.6f - 0.2f * height / kStorey; };
     SmallModel tower("tower", "bldg");
+    const auto frame = [&](float from, float to, int part) {
+        tower.Add(kDarkWood, Lattice(from, to, half(from), half(to), 0.13f), part);
+        tower.AddSolid(SurfaceKind::kWood, Frustum(from, to, half(from), half(to)), part);
+    };
     tower.Add(kStonework, Box({1.35f, 1.35f, -0.8f}, {1.85f, 1.85f, 0.15f}).Around(Axis::kZ, 4));
-    for (int storey = 0; storey < 3; ++storey) {
-        const int part = storey == 0 ? 0 : tower.AddPart({});
-        const float from = kStorey * static_cast<float>(storey);
-        tower.Add(kDarkWood, Lattice(from, from + kStorey, half(storey), half(storey + 1), 0.13f), part);
-        tower.AddSolid(SurfaceKind::kWood, Frustum(from, from + kStorey, half(storey), half(storey + 1)), part);
-    }
+    tower.Add(kDarkWood, Beam({half(0), half(0), 0}, {half(kStump), half(kStump), kStump}, 0.13f).Around(Axis::kZ, 4));
+    tower.AddSolid(SurfaceKind::kWood, Frustum(0, kStump, half(0), half(kStump)));
+    const int legs = tower.AddPart({});
+    frame(kStump, kStorey, legs);
+    frame(kStorey, 2 * kStorey, legs);
+    frame(2 * kStorey, kDeck, tower.AddPart({}));
     const int cabin = tower.AddPart({});
     tower.AddBlock(kPlanks, SurfaceKind::kWood, Box({-1.4f, -1.4f, kDeck}, {1.4f, 1.4f, kDeck + 1.1f}), cabin);
     tower.Add(kDarkWood, Beam({1.3f, 1.3f, kDeck}, {1.3f, 1.3f, kDeck + 2.2f}, 0.08f).Around(Axis::kZ, 4), cabin);
