@@ -201,7 +201,8 @@ TEST(SampleSounds, AllThatIsAskedForExistsAndIsClean) {
     }
 
     // A loop's seam is no larger than its other steps.
-    for (const char* name : {"ENGINE_IDLE", "ENGINE_DRIVE", "ROTOR_BLADES", "LOCK_TONE"}) {
+    for (const char* name : {"ENGINE_IDLE", "ENGINE_DRIVE", "ROTOR_BLADES", "LOCK_TONE", "SURF", "SURF_LONG",
+                             "QUAY_WATER", "WIND_WEST", "WIND_EAST", "WIND_RIDGE", "LEAVES"}) {
         const Sample& loop = *sndtrig_PickSample(sfx_FindSound(name))->sample;
         const std::span values(reinterpret_cast<const int16_t*>(loop.data), loop.count);
         int largest = 0;

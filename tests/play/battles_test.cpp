@@ -37,6 +37,15 @@ public:
         FightUntil([] { return false; }, seconds, within_metres);
     }
 
+    // Crouched, as behind a crate or a wall.
+    bool FightFrom(FixVec3 cover, double seconds, int within_metres) {
+        if (!WalkTo(cover, 0.8)) return false;
+        Press('X');
+        Fight(seconds, within_metres);
+        if (Lives()) Press('C');
+        return Lives();
+    }
+
     bool Board(int key) {
         const std::optional<Seat> seat = seat_FindFree(nullptr, *dcb_FindByKey(key));
         if (!seat) return false;
@@ -112,12 +121,15 @@ struct Spacing {
 }  // namespace
 
 PLAY(Battles, TheStationIsClearedDownToItsCellar) {
+    const FixVec3 kFirstAid = Metres(218, -573.5);
     Fighter player;
     ASSERT_TRUE(player.StartMission("m3_relay.bms"));
-    ASSERT_TRUE(player.WalkTo(Metres(232, -600), 2));
-    player.Fight(10, 60);
-    ASSERT_TRUE(player.WalkTo(Metres(224, -570), 1));
-    player.Fight(5, 20);
+    ASSERT_TRUE(player.FightFrom(Metres(226, -608.6), 12, 60));
+    ASSERT_TRUE(player.WalkTo(Metres(222, -609), 1) && player.FightFrom(Metres(219.4, -581.5), 15, 60));
+    ASSERT_TRUE(player.WalkTo(Metres(222, -582), 0.8) && player.WalkTo(Metres(222, -573), 1));
+    ASSERT_TRUE(player.WalkTo(kFirstAid, 0.6));
+    player.Fight(8, 30);
+    ASSERT_TRUE(player.WalkTo(Metres(224, -569), 1));
     for (const auto& [x, y] : kWayToTheCellar) {
         if (IsWon()) break;
         player.WalkTo(Metres(x, y), 0.4, Seconds(8));
@@ -132,16 +144,12 @@ PLAY(Battles, TheHarbourIsRaidedByNight) {
     enum { kMast = 1, kShed, kBoat, kWren = 70 };
     Fighter player;
     ASSERT_TRUE(player.StartMission("m6_harbour.bms"));
-    ASSERT_TRUE(player.WalkTo(Metres(818, -735), 2));
-    player.Fight(10, 60);
-    ASSERT_TRUE(player.WalkTo(Metres(812, -700), 2));
-    player.Fight(15, 70);
+    ASSERT_TRUE(player.FightFrom(Metres(818, -735), 10, 60));
+    ASSERT_TRUE(player.FightFrom(Metres(812, -700), 15, 70));
     player.Picture("raid_quay");
-    ASSERT_TRUE(player.WalkTo(Metres(790, -676), 2));
-    player.Fight(30, 60);
+    ASSERT_TRUE(player.FightFrom(Metres(790, -676), 30, 60));
     player.Picture("raid_helicopter");
-    ASSERT_TRUE(player.WalkTo(Metres(772, -660), 2));
-    player.Fight(25, 60);
+    ASSERT_TRUE(player.FightFrom(Metres(772, -660), 25, 60));
     ASSERT_TRUE(player.WalkTo(Metres(757, -670), 2) && player.WalkTo(Metres(754.5, -664), 2));
     player.Wait(Seconds(2));
     player.Picture("raid_wren");

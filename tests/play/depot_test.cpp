@@ -3,17 +3,20 @@
 #include "code/ammo/ammo_counts.h"
 #include "code/classes/anim_states.h"
 #include "code/classes/palm.h"
+#include "code/items/itemdef.h"
 #include "code/objects/frames.h"
 #include "code/objects/search.h"
+#include "code/seats/seats.h"
 #include "code/weapons/weapon_firing.h"
 #include "code/weapons/weapondef.h"
+#include "core/math/geometry.h"
 #include "session/session.h"
 #include "tests/support/scripted_player.h"
 #include "weapons/local_player.h"
 
 namespace {
 
-enum Key { kGate = 1, kFirstAid, kAmmunition, kRifleCase, kLift, kDispatches, kMinefield };
+enum Key { kGate = 1, kFirstAid, kAmmunition, kRifleCase, kLift, kDispatches, kMinefield, kTruck };
 enum Range {
     kGun = 10,
     kTargets,
@@ -62,6 +65,23 @@ public:
             WaitUntil(is_done, 40);
         }
         return is_done();
+    }
+
+    // A vehicle goes where its driver looks.
+    bool DriveTruckTo(FixVec3 place) {
+        const FixVec3 wheel = seat_MountMatrix(Thing(kTruck), Thing(kTruck).def->seat_points[kControlSeat]);
+        WalkTo(wheel, 2.6, Seconds(15));
+        Look(wheel, "truck");
+        Press('G');
+        if (!WaitUntil([&] { return Soldier().controlled; }, Seconds(2))) return false;
+        Press('1', kKeyCtrl);
+        Wait(Seconds(0.5));
+        Face(math_Bearing(place - Soldier().loc.pos));
+        Hold('W');
+        const bool arrived =
+            WaitUntil([&] { return math_FlatLength(place - Thing(kTruck).loc.pos) < 3 * kFixOne; }, Seconds(8));
+        Release('W');
+        return arrived;
     }
 
     void Look(FixVec3 at, const std::string& picture) {
@@ -205,7 +225,7 @@ PLAY(Depot, HisRifleDropsATargetBreaksAPalmAndSetsTheBarrelsOff) {
     player.Picture("barrels_gone");
 }
 
-PLAY(Depot, TheGunBringsTheHutTheTowerAndTheCraneDownAndWins) {
+PLAY(Depot, TheGunBringsTheHutTheTowerAndTheCraneDownAndTheTruckOnItsPadWins) {
     Visitor player;
     ASSERT_TRUE(player.EnterYard() && player.ManGun());
     const FixVec3 all = Metres(252, -568, 15);
@@ -227,5 +247,10 @@ PLAY(Depot, TheGunBringsTheHutTheTowerAndTheCraneDownAndWins) {
     EXPECT_TRUE(player.WaitUntil([] { return IsDown(kCraneTop); }, Seconds(3)));
     player.Wait(Seconds(2));
     player.Look(all, "structures_down");
-    EXPECT_TRUE(player.WaitUntil([] { return MissionRun.result == MissionResult::kWon; }, Seconds(15)));
+
+    player.Press('G');
+    ASSERT_TRUE(player.WalkTo(Metres(250, -622), 1) && player.WalkTo(Metres(250, -635), 1));
+    EXPECT_TRUE(player.DriveTruckTo(Metres(284, -632)));
+    player.Picture("truck_on_the_pad");
+    EXPECT_TRUE(player.WaitUntil([] { return MissionRun.result == MissionResult::kWon; }, Seconds(10)));
 }

@@ -25,9 +25,12 @@ float Grit(int x, int y) {
     return 0.16f * Grain(x, y, 10, 3, 5) + 0.45f * (WhiteNoise(x, y, 6) - 0.5f) + 0.4f * pebbles;
 }
 
+float Cracks(int x, int y, int features, uint32_t seed) {
+    return SmoothStep(0.09f, 0, std::abs(Grain(x, y, features, 4, seed)));
+}
+
 float Rock(int x, int y) {
-    const float cracks = SmoothStep(0.09f, 0, std::abs(Grain(x, y, 5, 4, 7)));
-    return 0.6f * Grain(x, y, 10, 5, 8) + 0.25f * (WhiteNoise(x, y, 9) - 0.5f) - 0.55f * cracks + 0.08f;
+    return 0.6f * Grain(x, y, 10, 5, 8) + 0.25f * (WhiteNoise(x, y, 9) - 0.5f) - 0.55f * Cracks(x, y, 5, 7) + 0.08f;
 }
 
 Bytes Layer(float (*layer)(int, int), Vec3 contrast) {
@@ -41,8 +44,8 @@ Argb AllLayers(int x, int y) {
 }
 
 Argb FarLayers(int x, int y) {
-    return ToArgb(kNeutral +
-                  Vec3{15 * Grain(x, y, 24, 3, 10), 6 * Grain(x, y, 20, 3, 11), 34 * Grain(x, y, 14, 4, 12)});
+    return ToArgb(kNeutral + Vec3{15 * Grain(x, y, 24, 3, 10), 6 * Grain(x, y, 20, 3, 11),
+                                  30 * Grain(x, y, 20, 4, 12) - 34 * Cracks(x, y, 6, 13) + 12});
 }
 
 Bytes Scorch(uint32_t seed, Vec3 centre_color) {

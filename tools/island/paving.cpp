@@ -50,7 +50,7 @@ Argb ConcreteSlabs(int x, int y, uint32_t seed) {
     const bool joint = along % kLong == 0 || y % kDeep == 0;
     const float stains = FractalNoise(static_cast<float>(x) / 16, static_cast<float>(y) / 16, 3, seed, 4);
     return ToArgb(kConcrete *
-                  (0.94f + 0.14f * WhiteNoise(along / kLong, row, seed) + 0.1f * stains - (joint ? 0.1f : 0)));
+                  (0.93f + 0.12f * WhiteNoise(along / kLong, row, seed) + 0.1f * stains - (joint ? 0.05f : 0)));
 }
 
 // Courses of dressed stone under a coping, overgrown from the water line down.

@@ -94,8 +94,12 @@ float LevelledHeight(Place p) {
     float height = Mix(NaturalHeight(p), kFieldHeight, SmoothStep(60, 0, kField.DistanceTo(p)));
     height = Mix(height, std::min(height, 3.0f), SmoothStep(34, 0, kBasin.DistanceTo(p)));
 
-    // Towards the basin the quay ends in a sloping wall; towards the land it runs out gently.
-    const float down_the_wall = std::clamp((p.column - kQuay.south_east.column) / kQuayWallWidth, 0.0f, 1.0f);
+    // Towards the basin the quay ends in a sloping wall, which runs out into a beach at both ends; towards the land it
+    // runs out gently.
+    const float beyond = std::max({kQuay.north_west.row - p.row, p.row - kQuay.south_east.row, 0.0f});
+    const float beach = std::min(1.5f * beyond, 24.0f);
+    const float down_the_wall =
+        std::clamp((p.column - kQuay.south_east.column + beach) / (kQuayWallWidth + beach), 0.0f, 1.0f);
     return Mix(height, kFieldHeight, SmoothStep(34, 0, kQuay.DistanceTo(p)) * (1 - down_the_wall));
 }
 

@@ -284,6 +284,15 @@ ModelPlan Motorbike() {
         level.Add(kArmyPaint, Ellipsoid({0.12f, 0, 0.84f}, {0.3f, 0.16f, 0.14f}, level.Sides(12)).Smooth() + guards);
         level.Add(kLeather, BevelledBox({-0.75f, -0.13f, 0.76f}, {-0.12f, 0.13f, 0.86f}, 0.04f));
         level.Add(kWhite, Tube({0.48f, 0, 0.95f}, {0.6f, 0, 0.95f}, 0.06f, 0.09f, level.Sides(10)).Smooth());
+        if (level.index > 0) continue;
+        // What the rider sees of it while he looks ahead: so they stand high.
+        const Mesh cowl = Slab({{0.5f, 1}, {0.66f, 1.02f}, {0.64f, 1.3f}, {0.56f, 1.5f}, {0.5f, 1.34f}}, -0.18f, 0.18f);
+        const Mesh stalk = Rod({{0.3f, 0.3f, 1.12f}, {0.36f, 0.33f, 1.45f}}, 0.009f, 6);
+        const Mesh mirror = Ellipsoid({}, {0.014f, 0.072f, 0.048f}, 12).Moved({0.37f, 0.33f, 1.5f});
+        AddInstruments(level, {0.5f, 0, 1.4f}, 0.18f);
+        level.Add(kArmyPaint, cowl);
+        level.Add(kGunMetal, (stalk + mirror).BothSides());
+        level.Add(kSteel, Ellipsoid({0.355f, 0.33f, 1.5f}, {0.012f, 0.064f, 0.041f}, 12).BothSides());
     }
     // Whoever gets off stands on the saddle, not as high as the handlebar.
     bike.AddVolume(Box({-1.06f, -0.25f, 0}, {0.2f, 0.25f, 0.86f}));

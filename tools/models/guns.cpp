@@ -191,7 +191,7 @@ void AddRaiderLauncher(Level& level, int sides) {
                        Box({0.085f, 0.016f, 0.096f}, {0.125f, 0.075f, 0.118f});
     level.Add(kGunMetal, rear + Trigger() + sight);
     level.Add(kDarkWood, turned({{0.0262f, -0.28f}, {0.035f, -0.26f}, {0.035f, -0.03f}, {0.0262f, -0.01f}}) + Grip());
-    level.Add(kDarkWood, Grip().Moved({0.16f, 0, 0}));
+    level.Add(kDarkWood, Grip().Moved({0.22f, 0, 0}));
     level.Add(kDarkOlive, warhead, kViewMagazine);
     if (IsCloseUp(sides)) level.Add(kAmber, turned({{0.0425f, 0.425f}, {0.0425f, 0.435f}}), kViewMagazine);
 }

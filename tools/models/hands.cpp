@@ -83,7 +83,11 @@ Mesh Thumb(ThumbPlace place, int sides) {
         {kRoot, {-0.036f, 0.01f, 0.024f}, {-0.008f, 0.024f, 0.033f}, {0.012f, 0.025f, 0.034f}}};
     constexpr Joints kAlongWeapon = {
         {kRoot, {-0.0434f, 0.0066f, 0.003f}, {-0.028f, 0.0245f, 0.016f}, {-0.0184f, 0.0309f, 0.0364f}}};
-    return Finger(place == ThumbPlace::kRoundGrip ? kRoundGrip : kAlongWeapon, 0.0125f, sides, 1.6f);
+    if (place == ThumbPlace::kRoundGrip) return Finger(kRoundGrip, 0.0125f, sides, 1.6f);
+
+    // The ball of the thumb lies against the weapon; else one sees through between the two.
+    return Finger(kAlongWeapon, 0.0125f, sides, 1.6f) +
+           Ellipsoid({-0.038f, -0.009f, 0.001f}, {0.016f, 0.025f, 0.019f}, sides).Smooth();
 }
 
 }  // namespace models

@@ -19,7 +19,7 @@ ModelPlan Lookout() {
     const Mesh back = Box({-kHalf, -kHalf, kPlatform}, {0.3f - kHalf, kHalf, kParapet});
     const Mesh side = Box({0.3f - kHalf, kHalf - 0.3f, kPlatform}, {kHalf, kHalf, kParapet});
     const auto course = [](float from, float to, float out) {
-        return Box({-kHalf - out, -kHalf - out, from}, {kHalf, kHalf + out, to});  // flush where the ladder is
+        return Box({-kHalf - out, -kHalf - out, from}, {kHalf + 0.01f, kHalf + out, to});  // behind the ladder
     };
     const Mesh coping =
         Box({-kHalf - 0.1f, -kHalf - 0.1f, kParapet}, {0.35f - kHalf, kHalf + 0.1f, kParapet + 0.1f}) +

@@ -216,8 +216,8 @@ Mesh Mesh::Draped(float metres_per_repeat) const {
         const Vec3 normal = FaceNormal(triangle), size = {std::abs(normal.x), std::abs(normal.y), std::abs(normal.z)};
         const bool from_above = size.z > 1.6f * std::max(size.x, size.y), from_front = size.x > size.y;
         for (Corner& c : triangle) {
-            c.uv = {(from_front ? c.position.y : c.position.x) / metres_per_repeat,
-                    (from_above ? from_front ? c.position.x : c.position.y : -c.position.z) / metres_per_repeat};
+            c.uv = {(from_above || from_front ? c.position.y : c.position.x) / metres_per_repeat,
+                    ((from_above ? c.position.x : 0) - c.position.z) / metres_per_repeat};
         }
     }
     return result;

@@ -233,7 +233,7 @@ Picture LitFromAbove(Picture plant) {
     return plant.Paint([&](int x, int y) {
         const Argb pixel = plant.At(x, y);
         const float v = float(y) / float(plant.height), shown = 1 - SmoothStep(0.8f, kPlantRoots, v);
-        return ToArgb(ToRgb(pixel) * Mix(1.5f, 0.68f, v), shown * float(pixel >> 24));
+        return ToArgb(ToRgb(pixel) * Mix(1.3f, 0.68f, v), shown * float(pixel >> 24));
     });
 }
 

@@ -15,8 +15,20 @@ void AddHutWall(SmallModel& hut, bool with_door, int part, auto place) {
     const Mesh boards = Box({-0.08f, -kHutHalf, 0}, {0, kHutHalf, kHutEaves});
     hut.Add(kPlanks, place(boards), part);
     hut.Add(kDarkWood, place(Box({-0.1f, kHutHalf - 0.14f, 0}, {0.04f, kHutHalf, kHutEaves}).BothSides()), part);
-    hut.Add(with_door ? kDarkWood : kGlass,
-            place(with_door ? Box({0, -0.5f, 0}, {0.03f, 0.5f, 2}) : Box({0, -0.5f, 1.2f}, {0.02f, 0.5f, 1.9f})), part);
+    if (with_door) {
+        const Mesh batten = Box({0, -0.5f, 0.3f}, {0.05f, 0.5f, 0.42f});
+        hut.Add(kDarkWood, place(Box({0, -0.5f, 0}, {0.03f, 0.5f, 2})), part);
+        hut.Add(kLeather, place(batten + batten.Moved({0, 0, 1.25f})), part);
+        hut.Add(kSteel, place(Box({0.03f, 0.36f, 0.95f}, {0.08f, 0.4f, 1.15f})), part);
+    } else {
+        const Mesh sill = Box({0, -0.5f, 1.14f}, {0.05f, 0.5f, 1.2f});
+        const Mesh bars = Box({0, -0.02f, 1.2f}, {0.035f, 0.02f, 1.9f}) + Box({0, -0.5f, 1.53f}, {0.035f, 0.5f, 1.57f});
+        hut.Add(kGlass, place(Box({0, -0.5f, 1.2f}, {0.02f, 0.5f, 1.9f})), part);
+        hut.Add(
+            kWhite,
+            place(sill + sill.Moved({0, 0, 0.76f}) + bars + Box({0, 0.5f, 1.14f}, {0.05f, 0.56f, 1.96f}).BothSides()),
+            part);
+    }
 }
 
 Mesh HutRoof() {
