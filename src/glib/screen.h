@@ -6,7 +6,6 @@
 
 #include <cstdint>
 
-#include "glib/device/caps.h"
 #include "glib/glib.h"
 #include "glib/points.h"
 
@@ -27,8 +26,6 @@ struct ScreenRecord {
         return {width, height, {0, 0, width - 1, height - 1}};
     }
 };
-
-constexpr bool vid_IsWide(GSize size) { return size.width * 2 > size.height * 3; }
 
 // The display. The video system keeps it up to date.
 inline ScreenRecord HudScreen;

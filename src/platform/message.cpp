@@ -46,6 +46,7 @@ void TakeWindowEvent(const SDL_WindowEvent& event) {
     if (event.windowID != SDL_GetWindowID(pl_SdlWindow())) return;
     if (event.event == SDL_WINDOWEVENT_FOCUS_GAINED) TakeFocusChange(true);
     if (event.event == SDL_WINDOWEVENT_FOCUS_LOST) TakeFocusChange(false);
+    if (event.event == SDL_WINDOWEVENT_MINIMIZED) pl_OnWindowMinimised();
     if (event.event == SDL_WINDOWEVENT_CLOSE) pl_PostMessage({PlMessageId::kSysCommand, kSysCommandClose});
 }
 

@@ -16,7 +16,7 @@
 
 class PlMovie {
 public:
-    // Null when the file is missing, or is no film that can be decoded. The volume is 0 to 255.
+    // Null when the file or the decoder is missing, or the file is no film that can be decoded. The volume is 0 to 255.
     static std::unique_ptr<PlMovie> Open(std::string_view path, int volume = 255);
     virtual ~PlMovie() = default;
 

@@ -14,6 +14,9 @@ bool pl_StartVideo();
 // has OpenGL; when they don't, only the device that draws nothing can run.
 SDL_Window* pl_SdlWindow();
 
+// A window that was really minimised comes back in full screen by itself, and need not be helped.
+void pl_OnWindowMinimised();
+
 // Turns one event into the window's messages. The pump does this by itself; a dialog that reads SDL's
 // queue hands over the events that are not meant for it.
 void pl_TakeEvent(const SDL_Event& event);

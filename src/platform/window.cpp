@@ -26,7 +26,7 @@ SDL_Window* g_window = nullptr;
 PlWindowProc g_proc = nullptr;
 bool g_destroying = false;
 PlSize g_picture;
-bool g_left_full_screen = false;  // to be minimised
+bool g_left_full_screen = false;  // to be minimised, which has not happened yet
 
 // An input-method editor keeps the letter keys to itself, and the player could not walk. SDL looks for one through the
 // environment as its video part starts; without one, dead keys still make their accents. Afterwards the variables are
@@ -206,6 +206,8 @@ void pl_MinimiseWindow() {
     g_left_full_screen = (SDL_GetWindowFlags(g_window) & SDL_WINDOW_FULLSCREEN) != 0;
     SDL_MinimizeWindow(g_window);
 }
+
+void pl_OnWindowMinimised() { g_left_full_screen = false; }
 
 void pl_RestoreWindow() {
     const bool left_full_screen = std::exchange(g_left_full_screen, false);

@@ -9,7 +9,6 @@
 #include "core/math/math_float.h"
 #include "glib/glib.h"
 #include "glib/materials/material.h"
-#include "glib/screen.h"
 #include "platform/gfx/device.h"
 #include "platform/gfx/matrix.h"
 
@@ -55,8 +54,7 @@ void render_SetAspect(bool wide) {
     const gfx::Rect area = GLib::GetViewportRect();
     const int width = area.right - area.left;
     const int height = area.bottom - area.top;
-    const bool fits = wide && vid_IsWide({width, height});  // else it is stretched over a wide screen
-    RenderContext.screen_shape = fits ? static_cast<float>(height) / width : wide ? 0.5625f : 0.75f;
+    RenderContext.screen_shape = wide ? 0.5625f : 0.75f;
     RenderContext.aspect_scale = width > 0 && height > 0 ? RenderContext.screen_shape * width / height : 1;
 }
 

@@ -70,7 +70,7 @@ extern RenderContextState RenderContext;
 // Call at the start of a mission. The far plane is at least 1.
 void render_ResetTransforms(float far_plane);
 
-// Takes the shape of the device's viewport. When `wide`, a wide one keeps its own, and any other is taken for 16:9.
+// Takes the shape of the device's viewport, for a picture of 16:9 when `wide`, else of 4:3.
 void render_SetAspect(bool wide);
 
 // Viewports. They differ in their share of the depth buffer.
@@ -84,7 +84,7 @@ void render_ViewportNear(int x, int y, int width, int height);  // before it: fi
 // The field of view is the horizontal one of a picture (viewport width x scale_x) by (viewport height x scale_y).
 void render_SetViewProj(const Mat4& view, float fov_degrees, float scale_x, float scale_y);
 
-// A 4:3 or wide picture, as render_SetAspect has chosen.
+// A 4:3 or 16:9 picture, as render_SetAspect has chosen.
 void render_SetViewProjDefault(const Mat4& view, float fov_degrees);
 
 void render_SetViewProjMatrices(const Mat4& view, const Mat4& projection);

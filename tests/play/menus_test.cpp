@@ -7,9 +7,11 @@
 #include "menus/in_game_menu.h"
 #include "menus/menu.h"
 #include "menus/options/options.h"
+#include "netgame/game_standing.h"
 #include "picture/video/video.h"
 #include "render/drawing/effect_library.h"
 #include "session/game_text.h"
+#include "session/score/score_rules.h"
 #include "session/session.h"
 #include "settings/game_cfg.h"
 #include "settings/profile.h"
@@ -191,6 +193,33 @@ PLAY(Menus, AMissionBeginsAgainOnlyAfterAQuestion) {
     player.Wait(Seconds(4));
     EXPECT_FALSE(menu_IsOpenInGame());
     EXPECT_LT(gameTick, tick);
+}
+
+// A player without a kill has no shots per kill, which is not the fewest.
+PLAY(Menus, TheResultsAreSortedByTimesAndLeaveThoseWithoutAValueLast) {
+    ScriptedPlayer player;
+    ASSERT_TRUE(player.StartMission());
+    GameOverResult.fields = {int(ScoreField::kExperience), int(ScoreField::kSecondsInZone),
+                             int(ScoreField::kShotsPerKill)};
+    GameOverResult.players = {
+        {"a", 1, {40, 125, 4}}, {"b", 1, {-1, 660, -1}}, {"c", 1, {600, 40, 30}}, {"d", 1, {-2, 170, 9}}};
+    menu_OpenInGame({"STAT", "stat.mnu"});
+    player.Wait(4);
+    auto* table = menu_Find<_TableWnd>("STAT", "RESULTLIST");
+    ASSERT_TRUE(table);
+    const auto order = [&] {
+        std::string names;
+        for (int row = 0; row < table->GetRowCount(); ++row) names += *table->GetCell(row, 0)->text;
+        return names;
+    };
+    EXPECT_EQ(order(), "cabd");
+    for (const auto& [column, expected] : {std::pair{2, "bdac"}, {2, "cadb"}, {3, "bcda"}, {3, "adcb"}}) {
+        const WndRect first = Menu.browser->ScaleRect(table->PlaceOfCell(0, column));
+        player.PointAt({(first.left + first.right) / 2, first.top - 5});
+        player.Click();
+        EXPECT_EQ(order(), expected) << column;
+    }
+    player.Picture("results");
 }
 
 PLAY(Menus, AReboundKeyIsStillBoundWhenTheMenuComesBack) {

@@ -47,13 +47,6 @@ TEST(RenderContext, ThePictureKeepsItsShapeWhateverTheViewport) {
     EXPECT_EQ(RenderContext.far_plane, 1);
 }
 
-// 1280 x 768 is wide, but not 16:9: the world would be drawn too tall.
-TEST(RenderContext, AWideModeIsNotStretched) {
-    const test::GLibSession glib(test::Drawing::Recorded, {1280, 768});
-    render_SetAspect(true);
-    EXPECT_EQ(RenderContext.aspect_scale, 1);
-}
-
 TEST(RenderContext, TheTileViewSlidesThingsDownTheLightOntoTheGround) {
     const test::GLibSession glib;
     render_SetTileViewProj({0, 2, 0}, 10);

@@ -10,6 +10,7 @@
 #include "netgame/net_game.h"
 #include "netgame/player_list.h"
 #include "session/input/input_frame.h"
+#include "session/score/score_rules.h"
 #include "session/score/score_texts.h"
 
 namespace {
@@ -47,8 +48,9 @@ void FillTable() {
         if (NetGame.IsTeamGame()) table->SetRowColor(row, player.team == 1 ? kBlue : kRed);
         const int shown = static_cast<int>(std::min(player.values.size(), GameOverResult.fields.size()));
         for (int i = 0; i < shown; ++i) {
-            table->SetCellText(row, score_CellText(GameOverResult.fields[i], player.values[i]), i + 1);
-            table->SetCellNumber(row, i + 1, player.values[i]);
+            const int32_t field = GameOverResult.fields[i], value = player.values[i];
+            table->SetCellText(row, score_CellText(field, value), i + 1);
+            if (ScoreField{field} == ScoreField::kSecondsInZone) table->SetCellNumber(row, i + 1, value);  // " 2:05"
         }
     }
     if (!GameOverResult.fields.empty()) {

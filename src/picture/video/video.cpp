@@ -119,6 +119,8 @@ bool vid_ChangeDisplayMode(const VideoState& wanted) {
     return true;
 }
 
+bool vid_IsWide(GSize size) { return size.width * 2 > size.height * 3; }
+
 bool render_IsWide() { return GameCfg.quality.display_16x9 != 0 || vid_IsWide({HudScreen.width, HudScreen.height}); }
 
 int vid_ModeForScreen(GSize screen, int mode) {

@@ -30,6 +30,8 @@ enum DisplayMode : int {
 // A mode's bit in GameCfg.tested_modes.
 constexpr uint32_t vid_ModeBit(int mode) { return 1u << (mode - 1); }
 
+bool vid_IsWide(GSize size);
+
 // Whether the picture is 16:9: a wide window is wide whatever the setting `display_16x9` says.
 bool render_IsWide();
 
