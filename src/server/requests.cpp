@@ -300,11 +300,14 @@ void OnRequestVehicleList(SrvPlayer& player, const ClientRequestVehicleList&) {
     net_SendMessage(ToPlayer(player), list);
 }
 
-// Where others are he learns from the world's states, and no sooner by asking for them again and again.
+// Where others are he learns from the world's states, and no sooner by asking for them.
 bool MayAskFor(SrvPlayer& player, const DCB& object) {
     if (!object.flags.Has(DcbFlag::kPlayer) || &object == player.soldier) return true;
-    const auto [last, is_first] = player.described_at.try_emplace(dcb_GetHandle(&object), gameTick);
-    return is_first || gameTick - std::exchange(last->second, gameTick) >= kLongestSilence;
+    const uint32_t long_ago = gameTick - kLongestSilence;
+    const auto last = player.described_at.try_emplace(dcb_GetHandle(&object), long_ago).first;
+    if (gameTick - last->second < kLongestSilence) return false;
+    last->second = gameTick;
+    return true;
 }
 
 void OnRequestObject(SrvPlayer& player, const ClientRequestObject& request) {

@@ -67,6 +67,7 @@ bool IsWhereHeWas(const SrvPlayer& player, FixVec3 muzzle) {
         std::optional<RoundQuery> way = rounds_InitQuery(from, muzzle);
         if (soldier.controlled || !way) return true;
         way->skip = {&soldier, bed};
+        way->query_flags = AmmoFlag::kIgnoreFoliage;  // he runs through leaves
         return !rounds_HitTestWorld(*way).hit && los_TerrainClear({from}, {muzzle}, 0);
     };
     return leads_there(now) || std::ranges::any_of(player.muzzles, leads_there);

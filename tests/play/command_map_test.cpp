@@ -265,7 +265,7 @@ PLAY(Friends, AMedicBringsAFallenPlayerBack) {
     EXPECT_NEAR(Entry(kBen).revive_seconds, 57, 1);
 
     const FixVec3 fallen = ben.Soldier().loc.pos;
-    ASSERT_TRUE(game.ann.Do([](ScriptedPlayer& there, FixVec3 place) { return there.WalkTo(place, 1.2); }, fallen));
+    ASSERT_TRUE(game.ann.Do([](ScriptedPlayer& there, FixVec3 place) { return there.WalkTo(place, 0.4); }, fallen));
     game.ann.Do(
         [](ScriptedPlayer& there, FixVec3 place) {
             player_SelectSlot((*LocalPlayer.slots)[wpn_FindByName("WPN_MEDPACK")->SlotNumber()]);

@@ -38,7 +38,8 @@ start 262 -770
 start 262 -650 side 2
 place "Scout Car" 268 -760 key 20
 place "Gun Truck" 248 -748 key 21
-place "Yard Wall" 300 -700 heading 90 key 30)";
+place "Yard Wall" 300 -700 heading 90 key 30
+place Pine 330 -700 above -1.5 key 31)";
 
 int Rounds(int usual) {
     const char* rounds = std::getenv("GALESWORN_ROUNDS");
@@ -333,6 +334,9 @@ PLAY(HostilePeers, NobodyShootsPastHisCoverOrWithoutReloading) {
         EXPECT_TRUE(is_taken(Metres(0, 0.5)));
         EXPECT_EQ(is_taken(Metres(0, 9)), beside > 0) << "the truck is in his way";
     }
+    record.soldier->loc.pos = dcb_FindByKey(31)->loc.pos + Metres(0, -3.2, 2);
+    game.host.Wait(Seconds(3));
+    EXPECT_TRUE(is_taken(Metres(0, 2))) << "he runs into the branches";
 
     mallory.Say(ClientReload{.holder = mallory.soldier, .slot_number = static_cast<int16_t>(rifle->number)});
     EXPECT_FALSE(is_taken({}));

@@ -90,7 +90,7 @@ TEST_F(ProfileFiles, AShortOrForeignFileIsIgnoredAndADamagedOneDoesNoHarm) {
         profile_Load();
         profile_CopyStartValues();
         cfg_ApplyToGame();
-        EXPECT_EQ(GameRecord.player_name.size(), 31u);
+        EXPECT_EQ(GameRecord.player_name, filler == '\x7F' ? "Player" : std::string(31, filler));
         EXPECT_EQ(profile_Active().binding_count, std::ssize(keys_List()));
         EXPECT_TRUE(loadout_Read(GameRecord.loadout).empty());
     }

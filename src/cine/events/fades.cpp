@@ -62,7 +62,9 @@ void CineImageFade::Prepare() {
         return;
     }
     PffImage picture;
-    const bool read = source == CineFadeSource::kImage && ImportPicture(picture, file) == ImportResult::kOk;
+    // Whatever its name ends with.
+    const bool read = source == CineFadeSource::kImage && (ImportPCXFromPff32(picture, file) == ImportResult::kOk ||
+                                                           ImportTGAFromPff32(picture, file) == ImportResult::kOk);
     image_ = read ? ToImage(picture) : PlainImage(kMissingPicture);
 }
 

@@ -56,7 +56,7 @@ void DrawMarkers(std::span<const HudMarker> table, const MapWindow& map, int lay
     }
 }
 
-// The names of those who stand together are listed below one another.
+// The names of those who stand together are listed below one another, and what several of them share is written once.
 class NameDrawer {
 public:
     void Draw(const DCB& soldier, std::string_view name) {
@@ -68,16 +68,18 @@ public:
             const Name& other = drawn_[i++];
             if (std::abs(other.x - x) >= (other.width + size.width) / 2 || std::abs(other.y - y) >= size.height)
                 continue;
+            if (other.name == name) return;
             y = other.y + size.height;
             i = 0;  // it may cover an earlier one there
         }
-        drawn_.push_back({x, y, size.width});
+        drawn_.push_back({x, y, size.width, std::string(name)});
         font_DrawCentreOpaque(GameFonts.plain, {x, y}, kHudWhite, name, kFontNoTags);
     }
 
 private:
     struct Name {
         int x, y, width;
+        std::string name;
     };
     std::vector<Name> drawn_;
 };

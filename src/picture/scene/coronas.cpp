@@ -9,12 +9,14 @@
 #include "effects/effect_draw.h"
 #include "glib/glib.h"
 #include "glib/materials/material.h"
+#include "picture/scene/player_view.h"
 #include "render/context.h"
 #include "render/lights/light_textures.h"
 #include "render/lights/lights.h"
 #include "render/models/controllers.h"
 #include "render/view.h"
 #include "terrain/query.h"
+#include "terrain/sky/env_def.h"
 
 namespace {
 
@@ -27,19 +29,24 @@ constexpr float kLayerShrink = 0.66f;
 constexpr int32_t kTremble = kFixOne / 128;
 constexpr FixVec3 kTrembles[] = {{kTremble, 0, 0}, {-kTremble, 0, 0}, {0, kTremble, 0}, {0, -kTremble, 0}};
 
-// The ground would cut a square in a straight line, so its glow fades towards the ground, slice by slice.
+// The ground or the water would cut a square in a straight line, so its glow fades towards them, slice by slice.
 constexpr int kSlices = 8;
 constexpr float kFadeHeight = 2.0f / kSlices;  // of half its width
 
+float HeightOverSurface(Vec3 point) {
+    if (SceneView.hides & kAreaNoTerrain) return INFINITY;  // from a room in the ground, which is not drawn then
+    const FixVec3 at = math_VecFromD3D(point);
+    const int32_t ground = polytrn_GetHeightInterp(at.x, at.y), water = EnvDef.water_level;
+    return math_FixToFloat(at.z - (SceneCamera.position.z > water ? std::max(ground, water) : ground));
+}
+
 class SquareBatch {
 public:
-    void Add(Vec3 centre, Vec3 right, Vec3 up, Vec3 color, bool in_cellar) {
+    void Add(Vec3 centre, Vec3 right, Vec3 up, Vec3 color) {
         const float fade_height = vec_Length(up) * kFadeHeight;
         const auto corner = [&](float u, float v) {
             const Vec3 at = centre + right * (2 * u - 1) + up * (1 - 2 * v);
-            const FixVec3 place = math_VecFromD3D(at);
-            const float height = math_FixToFloat(place.z - polytrn_GetHeightInterp(place.x, place.y));
-            const Vec3 seen = in_cellar ? color : color * std::clamp(height / fade_height, 0.0f, 1.0f);
+            const Vec3 seen = color * std::clamp(HeightOverSurface(at) / fade_height, 0.0f, 1.0f);
             return EffectVertex{at, color_FromFloatRGB(seen.x, seen.y, seen.z), 0, u, v, 0.5f, 0.5f};
         };
         const Argb whole = color_FromFloatRGB(color.x, color.y, color.z);
@@ -88,7 +95,6 @@ bool IsNearAndAhead(FixVec3 centre) {
 
 // Squares that shrink as they step towards the camera, so that some of the glow lies before the lamp that makes it.
 void AddCorona(SquareBatch& batch, const WorldLight& light, FixVec3 world_centre) {
-    const bool in_cellar = world_centre.z < polytrn_GetHeightInterp(world_centre.x, world_centre.y);
     const float radius = math_FixToFloat(light.radius), half_width = radius / 2;
     const Vec3 color = light_CurrentColor(light) * kCoronaBrightness;
     const Vec3 step = vec_Normalize(math_VecToD3D(SceneCamera.position - world_centre)) * (radius / 10);
@@ -98,7 +104,7 @@ void AddCorona(SquareBatch& batch, const WorldLight& light, FixVec3 world_centre
     for (int layer = 0; layer < kLayers; ++layer) {
         const Vec3 centre = math_VecToD3D(world_centre) + step * static_cast<float>(2 * layer + 1);
         const float depth = mtx_TransformPoint(SceneCamera.device_view, centre).z;
-        batch.Add(centre, right, up, color * std::clamp(depth / half_width, 0.0f, 1.0f), in_cellar);
+        batch.Add(centre, right, up, color * std::clamp(depth / half_width, 0.0f, 1.0f));
         right = right * kLayerShrink;
         up = up * kLayerShrink;
     }

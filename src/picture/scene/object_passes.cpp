@@ -100,10 +100,6 @@ void DrawPerson(const VisEntry& row, PersonPass pass) {
     const ObjectState state;
     if (room) state->blend = LightTransfer(*room->building);
     state->brightness = render_SetObjectLights(person);
-    if (pass.cover_only) {
-        const FixVec3 at = person.loc.pos;
-        state->ground = polytrn_GetTileTexMatrix(-at.y >> 16, at.x >> 16);
-    }
     light_SetOwnerContext(&person, 0);
     render_DrawInParts(row.projected_radius, person,
                        (room ? kDrawIndoors : 0) | (pass.cover_only ? kDrawLikeTerrain : 0));
@@ -163,6 +159,7 @@ void render_DrawVisibleObjects() {
 }
 
 void render_DrawPersons(PersonPass pass) {
+    SceneDrawList.ground_tile = polytrn_GetTileTexMatrix;
     for (const VisEntry& row : Visible.persons) DrawPerson(row, pass);
     light_ClearContexts();
 }

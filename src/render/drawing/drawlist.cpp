@@ -68,7 +68,6 @@ DrawItem ModelItem(const GpmRModel& level, uint16_t caller_word, DrawList& list,
         .device_state = level.device_state,
         .override_texture = state.override_texture,
         .matrix_index = static_cast<uint32_t>(list.matrices.size()),
-        .ground_index = static_cast<uint32_t>(list.ground_tiles.size()),
         .brightness = state.brightness,
         .blend = state.blend,
         .caller_word = caller_word,
@@ -191,13 +190,11 @@ void drawlist_Reserve(DrawList& list) {
 
 void drawlist_Free(DrawList& list) {
     list.matrices = std::vector<Mat4>();
-    list.ground_tiles = std::vector<GroundTile>();
     for (DrawItems* items : ItemLists(list)) *items = DrawItems();
 }
 
 void drawlist_Reset(DrawList& list) {
     list.matrices.clear();
-    list.ground_tiles.clear();
     for (DrawItems* items : ItemLists(list)) items->clear();
     list.states.assign(1, DrawState());
     list.counters = {};
@@ -229,7 +226,6 @@ void drawlist_DrawModel(GpmRModel* level, uint16_t caller_word, DrawList& list, 
     const DrawItem item = ModelItem(*level, caller_word, list, flags);
     const std::span<const Mat4> matrices = modelgpm_CalcSubObjMatrices(*level, inputs, instance);
     list.matrices.insert(list.matrices.end(), matrices.begin(), matrices.end());
-    if (flags & kDrawLikeTerrain) list.ground_tiles.push_back(list.Top().ground);
     level->layout.skinned ? AddSkinned(list, *level, item, flags) : AddSegmented(list, *level, item, flags);
 }
 

@@ -49,7 +49,6 @@ struct DrawState {
     float blend = 0;       // how much of the outdoor light reaches what is indoors
     uint32_t flags = 0;
     GTexture* override_texture = nullptr;  // for the stages that take one
-    GroundTile ground;                     // for kDrawLikeTerrain
 };
 
 // One batch of one model instance.
@@ -60,7 +59,6 @@ struct DrawItem {
     uint32_t key;           // the smaller is drawn first
     uint32_t group;         // likewise, among equal keys
     uint32_t matrix_index;  // its sub-object's; of a skinned model, the first bone's
-    uint32_t ground_index;  // of what is drawn like the terrain
     float brightness, blend;
     std::array<int32_t, 4> register_values;  // of its material's registers, as they stood when it was added
     std::array<LightHandle, kMaxItemLights> lights;
@@ -88,12 +86,12 @@ struct DrawCounters {
 struct DrawList {
     DrawItems opaque, blended_far, blended_near, glow;
     std::vector<Mat4> matrices;
-    std::vector<GroundTile> ground_tiles;
     std::vector<DrawState> states = {DrawState()};  // a stack, never empty
 
     LightEnv light_env;
     Mat4 clip_matrix = kMat4Identity;  // from the world to the coordinates of the clip texture
     Vec4 projector_plane = {};         // the depth plane of the projector light that was drawn last
+    GroundTile (*ground_tile)(int row, int column) = nullptr;  // finds it for kDrawLikeTerrain, in whole metres
 
     // The same for all lists of the game.
     float far_distance = 0;  // blended batches from this depth on are far

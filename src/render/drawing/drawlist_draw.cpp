@@ -104,9 +104,11 @@ void SetPointLight(const Job& job, const LightShaderParams& light) {
     SetLightInBoneFrames(job, {light.position.x, light.position.y, light.position.z}, mtx_TransformPoint);
 }
 
-void SetGroundTile(const Job& job, const GroundTile& ground) {
-    job.fx.Set(FxParam::kTexCurProj, ground.texture ? ground.texture->Native() : nullptr);
-    job.fx.Set(FxParam::kTexProjMatrix1, ground.matrix);
+void SetGroundTile(const Job& job, const DrawList& list) {
+    const auto& origin = job.matrices->m[3];
+    const GroundTile tile = list.ground_tile(math_Trunc(std::floor(origin[0])), math_Trunc(std::floor(origin[2])));
+    job.fx.Set(FxParam::kTexCurProj, tile.texture ? tile.texture->Native() : nullptr);
+    job.fx.Set(FxParam::kTexProjMatrix1, tile.matrix);
 }
 
 // What is the same for all items. Effects share these parameters, so telling one tells all.
@@ -215,8 +217,7 @@ private:
             SetLightInBoneFrames(job, -list_.light_env.sun_direction, mtx_RotateVector);
         if (flags & kFxPassLightArrays) fx_SetPointLightArrays(job.fx, job.plain_lights);
         if (job.technique.flags & kFxUsesDeviceLights) lighting_.SwitchOn(job.plain_lights);
-        if (FxType{job.item.technique} == FxType::kTerrain)
-            SetGroundTile(job, list_.ground_tiles[job.item.ground_index]);
+        if (FxType{job.item.technique} == FxType::kTerrain) SetGroundTile(job, list_);
         Apply(RulesOf(job, job.technique.passes[pass], list_.mirrored));
         Begin(job, pass);
 

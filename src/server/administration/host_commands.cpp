@@ -28,9 +28,9 @@ constexpr int32_t kLongestDelayMs = 100;
 
 void ListPlayer(const SrvPlayer& player) {
     const TarnUdpLink* link = player.connection->Link();
-    msg_Answer(text_Format("%i %s %s team %i kills %i deaths %i",
+    msg_Answer(text_Format("%i %s %s team %i kills %i deaths %i%s",
                            {player.number, player.name.view(), link ? tarn_IpToText(link->Peer().ip) : "host",
-                            player.team, player.stats.enemy_kills, player.stats.deaths}));
+                            player.team, player.stats.enemy_kills, player.stats.deaths, player.muted ? " muted" : ""}));
 }
 
 void Answer(std::string_view word, bool order) { msg_Answer(text_Format("%s: %s", {word, order ? "on" : "off"})); }

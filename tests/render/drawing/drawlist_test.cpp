@@ -288,7 +288,7 @@ TEST(DrawListsOnTheGround, AModelDrawnLikeTheTerrainGetsTheTileUnderIt) {
 
     const Mat4 world = math_D3DMatFromPlacement({Metres(100.5, -300.5, DrawnGround::kPlainHeight)});
     DrawList list;
-    list.Top().ground = tile;
+    list.ground_tile = polytrn_GetTileTexMatrix;
     ground.glib.BeginFrame();
     drawlist_DrawModel(modelgpm_LoadByName("crate")->levels[1].get(), 0, list, {&world, 1}, nullptr, kDrawLikeTerrain);
     ground.glib.calls.Clear();
