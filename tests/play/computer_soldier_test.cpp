@@ -230,7 +230,7 @@ PLAY(ComputerSoldier, TwoSquadsLeftAloneFightItOut) {
     std::string mission = "start 264 -780\n";
     for (int i = 0; i < 6; ++i) {
         const std::string kind = i == 0 ? "Medic" : i == 1 ? "Gunner" : "Rifleman", x = std::to_string(250 + 5 * i);
-        mission += "place \"Guard " + kind + "\" " + x + " -665 side 1 alert yellow\n";
+        mission += "place \"Galesworn " + kind + "\" " + x + " -665 side 1 alert yellow\n";
         mission += "place \"Galesworn " + kind + "\" " + x + " -600 heading 180 side 2 sight 100\n";
     }
     Onlooker player(mission);
