@@ -61,6 +61,7 @@ FixVec3 NearestOwnPlace(FixVec3 told) {
 // they will be by then if they go on as they do, or whoever aims at a runner would miss him.
 FixVec3 WayUntilAShotArrives(const SoldierTick& tick) {
     constexpr uint32_t kMostTicks = 16;  // who stops or turns has to come back from there
+    constexpr uint32_t kQueueTicks = 3;  // the word of him, his shooter's look and the shot each wait for a tick
     const PersonDcb& soldier = tick.soldier;
     const bool flies = soldier.flags.Has(DcbFlag::kAirborne);
     // His legs go on for a moment after his keys.
@@ -68,7 +69,7 @@ FixVec3 WayUntilAShotArrives(const SoldierTick& tick) {
     if (NetGame.is_host || player_IsLocal(soldier) || stops ||
         soldier.flags.HasAny({DcbFlag::kDead, DcbFlag::kOnLadder}))
         return {};
-    const auto ticks = static_cast<int32_t>(std::min(RoundTripTicks() + 1, kMostTicks));
+    const auto ticks = static_cast<int32_t>(std::min(RoundTripTicks() + kQueueTicks, kMostTicks));
     const FixVec3 walk =
         math_AlongYaw(soldier.net_yaw, tick.motion.x) + math_AlongYaw(soldier.net_yaw + kQuarterTurn, tick.motion.y);
     const FixVec3 motion = flies ? soldier.vel : walk;
