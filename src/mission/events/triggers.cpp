@@ -86,7 +86,8 @@ bool TestPair(SubjectCondition condition, DCB& a, DCB& b, int32_t metres) {
         case kIsOn: return mission_IsOn(a, b);
         case kIsNear: return mission_Distance(a, b) <= distance;
         case kHasLineTo: return mission_HasLineTo(a, b, distance);
-        default: return mission_Sees(a, b, distance);
+        case kSees: return mission_Sees(a, b, distance);
+        default: return false;
     }
 }
 
