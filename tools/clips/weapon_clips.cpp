@@ -50,11 +50,12 @@ Frame Hinged(Vec3 hinge, const Rotation& turn) { return Frame{hinge, turn} * Fra
 void PlaceArm(std::span<Frame> bones, const Frame& carry, const Hand& hand, bool is_left) {
     const Frame rest = is_left ? LeftHandAtRest() : RightHandAtRest(), grip = carry * hand.grip;
     const Vec3 elbow = is_left ? kViewLeftElbow : kViewRightElbow;
+    const Vec3 elbow_moved = carry.origin * 0.5f + Vec3{0.8f * (hand.grip.origin.x - rest.origin.x), 0, 0};
     const Frame opened = Hinged(kViewKnuckles, Angles(-hand.open));
     bones[0] = grip * rest.Inverse();
     bones[kFingersAfterHand] = grip * (is_left ? opened.Mirrored() : opened) * rest.Inverse();
     bones[kForearmAfterHand] =
-        ForearmOf(grip, is_left, elbow + carry.origin * 0.5f) * ForearmOf(rest, is_left, elbow).Inverse();
+        ForearmOf(grip, is_left, elbow + elbow_moved) * ForearmOf(rest, is_left, elbow).Inverse();
 }
 
 std::vector<Frame> BonesOf(const Rig& rig) {
