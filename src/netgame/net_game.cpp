@@ -4,6 +4,7 @@
 #include <memory>
 #include <utility>
 
+#include "core/state.h"
 #include "core/switches.h"
 #include "netgame/client.h"
 #include "netgame/discovery.h"
@@ -139,6 +140,8 @@ void net_RequestCloseWithReason(const char* reason) {
 }
 
 const TarnUdpLink* net_HostLink() { return net_IsClientConnected() ? g_connection->Link() : nullptr; }
+
+uint32_t net_RoundTripTicks() { return net_HostLink() ? net_HostLink()->RoundTrip() / kTickMs : 0; }
 
 int32_t net_SecondsSinceReceive() { return net_HostLink() ? net_HostLink()->SilentMs() / 1000 : 0; }
 

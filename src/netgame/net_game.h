@@ -81,6 +81,9 @@ bool net_IsClientConnected();
 // From this machine's player to the host. Null when the host is here, or there is none.
 const TarnUdpLink* net_HostLink();
 
+// How long a word to the host and its answer take; 0 without a line.
+uint32_t net_RoundTripTicks();
+
 // Leaves the game, and on a host ends it.
 void net_CloseConnection();
 

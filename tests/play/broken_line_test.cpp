@@ -38,6 +38,16 @@ struct Guest : GameOfTwo {
         }
         return most;
     }
+
+    void TakeTheWheel() {
+        const FixVec3 car = LookAtKey(20).pos;
+        ASSERT_TRUE(player.WalkTo(car, 3));
+        ASSERT_TRUE(player.AimAt(car + Metres(0, 0, 1)));
+        player.Press('G');
+        ASSERT_TRUE(player.WaitUntil([&] { return player.Soldier().controlled; }, Seconds(4)));
+        player.Press('1', kKeyCtrl);
+        ASSERT_TRUE(player.WaitUntil([&] { return player.Soldier().ride_state == SeatKind::kDriver; }, Seconds(4)));
+    }
 };
 
 // What breaks without it: he runs or drives on for all others, into the water or an enemy's arms, and is thrown there.
@@ -69,12 +79,7 @@ PLAY(BrokenLine, WhoRunsShootsOrDrivesWhenItBreaksStopsForEverybodyAndIsNotThrow
     }
 
     const Seen car = LookAtKey(20);
-    ASSERT_TRUE(player.WalkTo(car.pos, 3));
-    ASSERT_TRUE(player.AimAt(car.pos + Metres(0, 0, 1)));
-    player.Press('G');
-    ASSERT_TRUE(player.WaitUntil([&] { return player.Soldier().controlled; }, Seconds(4)));
-    player.Press('1', kKeyCtrl);
-    ASSERT_TRUE(player.WaitUntil([&] { return player.Soldier().ride_state == SeatKind::kDriver; }, Seconds(4)));
+    ASSERT_NO_FATAL_FAILURE(guest.TakeTheWheel());
     for (const int seconds : {3, 10}) {
         SCOPED_TRACE(seconds);
         player.Hold('W');
@@ -85,6 +90,33 @@ PLAY(BrokenLine, WhoRunsShootsOrDrivesWhenItBreaksStopsForEverybodyAndIsNotThrow
         ExpectSame(LookAtKey(20), guest.host.Do(kLookAtKey, 20), 1);
     }
     EXPECT_GT(MetresApart(LookAtKey(20), car), 10);
+}
+
+// What breaks without it: on a long line his car leaps some metres while he brakes.
+PLAY(BrokenLine, ADriverFarAwayBrakesAndTurnsRoundWithoutALeap) {
+    Guest guest;
+    ASSERT_TRUE(guest.in) << net_ReportConnectError();
+    ScriptedPlayer& player = guest.player;
+    ASSERT_NO_FATAL_FAILURE(guest.TakeTheWheel());
+    guest.line->quality = {.lost_percent = 8, .delay_ms = 230, .jitter_ms = 60};
+    player.Wait(Seconds(4));
+
+    const VehicleDcb& car = *AsVehicle(dcb_FindByKey(20));
+    double leap = 0;
+    int32_t speed = 0;
+    for (const int key : {'W', 'S', 'W', 'S'}) {
+        player.Hold(key);
+        for (int tick = 0; tick < Seconds(3); ++tick) {
+            const FixVec3 before = car.loc.pos;
+            player.Wait(1);
+            const FixVec3 astray = car.loc.pos - before - car.vel;
+            leap = std::max(leap, std::hypot(astray.x, astray.y) / kFixOne);
+            speed = std::max(speed, car.speed);
+        }
+        player.Release(key);
+    }
+    EXPECT_GT(speed * kTicksPerSecond, 12 * kFixOne);
+    EXPECT_LT(leap, 0.5);
 }
 
 PLAY(BrokenLine, WhoFallsMeanwhileDoesNotLieThereForGood) {

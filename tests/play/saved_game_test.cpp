@@ -12,6 +12,7 @@
 #include "code/classes/anim_states.h"
 #include "code/classes/tower.h"
 #include "code/dcb_pool.h"
+#include "code/objects/lifetime.h"
 #include "code/objects/load_request.h"
 #include "code/objects/search.h"
 #include "code/seats/seats.h"
@@ -20,6 +21,7 @@
 #include "effects/weather.h"
 #include "loop/saves/save_file.h"
 #include "mission/events/events.h"
+#include "mission/placement_rec.h"
 #include "mission/script/wac.h"
 #include "server/rules/mission_counters.h"
 #include "session/game_record.h"
@@ -326,6 +328,35 @@ PLAY(SavedGame, GoesOnTheNextEveningWhereHeWas) {
         ASSERT_TRUE(player.WalkTo(dcb_FindByKey(kLastGuard)->loc.pos, 45));
     ASSERT_TRUE(player.WaitUntil([] { return CinePlayer.summary.built; }, Seconds(10), 8));
     EXPECT_EQ(MissionRun.result, MissionResult::kWon);
+}
+
+// What breaks without it: whoever saves under fire and loads again stands among enemies who have forgotten him.
+PLAY(SavedGame, EnemiesHuntHimOnAndRememberWhomTheyFight) {
+    enum { kHunter = 70, kOther, kGone, kComer, kLateComer };
+    constexpr std::string_view kHunt = R"(
+place "Galesworn Rifleman" 262 -650 heading 180 side 2 key 70 accuracy 0
+place "Galesworn Rifleman" 300 -500 heading 90 side 2 key 71 blind
+place "Galesworn Rifleman" 300 -560 heading 90 side 1 key 72 blind
+place "Galesworn Medic" 300 -570 heading 90 side 1 key 73 blind)";
+    Traveller player;
+    PutMission(player.Folder(), "hunt", std::string(kToll) + std::string(kHunt), kTollScript);
+    ASSERT_TRUE(player.StartMission("hunt.bms"));
+    const auto soldier = [](int key) -> PersonDcb& { return *AsPerson(dcb_FindByKey(key)); };
+    ASSERT_TRUE(player.WaitUntil([&] { return soldier(kHunter).fired_at == &player.Soldier(); }, Seconds(20)));
+
+    // Somebody has come since the mission began, in the place of a man of another kind.
+    dcb_Free(&soldier(kGone));
+    dcb_Clone(soldier(kComer))->ssn = kLateComer;
+    soldier(kOther).fired_at = &soldier(kLateComer);
+
+    player.Soldier().loc.pos = Metres(430, -760, 10);
+    ASSERT_TRUE(player.WaitUntil([&] { return !soldier(kHunter).placement_rec->lock_target; }, Seconds(5)));
+    player.Save("hunt");
+    ASSERT_TRUE(player.Load(1));
+    EXPECT_EQ(soldier(kOther).fired_at, &soldier(kLateComer));
+    const FixVec3 before = soldier(kHunter).loc.pos;
+    player.Wait(Seconds(3));
+    EXPECT_GT(math_Distance(soldier(kHunter).loc.pos, before), 6 * kFixOne);
 }
 
 PLAY(SavedGame, BeginsAgainWithWhatHeBroughtFromTheMissionBefore) {

@@ -8,10 +8,8 @@
 
 #include "ai/ai_record.h"
 #include "characters/soldier/steps.h"
-#include "core/state.h"
 #include "netgame/net_game.h"
 #include "server/players.h"
-#include "tarn/udp_link.h"
 #include "weapons/local_player.h"
 
 namespace {
@@ -34,11 +32,6 @@ constexpr Spread kPlayerSpreads[] = {{0x3000, 6},  {0x4000, 7},   {0x5000, 8},  
                                      {0xE000, 14}, {0x10000, 16}, {INT32_MAX, 18}};
 constexpr Spread kTrooperSpreads[] = {{0x2000, 0}, {0x2AAA, 3}, {0x4000, 4}, {0x5555, 5}, {0x8000, 8}, {INT32_MAX, 16}};
 
-uint32_t RoundTripTicks() {
-    const TarnUdpLink* line = net_HostLink();
-    return line ? line->RoundTrip() / kTickMs : 0;
-}
-
 // Where this machine's own player has been, tick by tick.
 std::array<FixVec3, 128> g_own_places;
 size_t g_own_ticks = 0;
@@ -47,7 +40,7 @@ size_t g_own_ticks = 0;
 // held back for it, or whoever plays from far away would run slower than the others.
 FixVec3 NearestOwnPlace(FixVec3 told) {
     constexpr size_t kTicksUntilTheHostFollows = 20;
-    const size_t ticks = kTicksUntilTheHostFollows + RoundTripTicks();
+    const size_t ticks = kTicksUntilTheHostFollows + net_RoundTripTicks();
     const size_t known = std::min({ticks, g_own_ticks, g_own_places.size()});
     FixVec3 nearest = LocalPlayer.dcb->loc.pos;
     for (size_t ago = 1; ago <= known; ++ago) {
@@ -69,7 +62,7 @@ FixVec3 WayUntilAShotArrives(const SoldierTick& tick) {
     if (NetGame.is_host || player_IsLocal(soldier) || stops ||
         soldier.flags.HasAny({DcbFlag::kDead, DcbFlag::kOnLadder}))
         return {};
-    const auto ticks = static_cast<int32_t>(std::min(RoundTripTicks() + kQueueTicks, kMostTicks));
+    const auto ticks = static_cast<int32_t>(std::min(net_RoundTripTicks() + kQueueTicks, kMostTicks));
     const FixVec3 walk =
         math_AlongYaw(soldier.net_yaw, tick.motion.x) + math_AlongYaw(soldier.net_yaw + kQuarterTurn, tick.motion.y);
     const FixVec3 motion = flies ? soldier.vel : walk;

@@ -161,8 +161,10 @@ void RestoreHeader(const SaveFileHeader& header) {
 
 void RestoreObjects(const SavedGame& game) {
     save_EmptySeats();
-    for (const auto& [pool, found] : game.objects) {
-        for (size_t i = 0; i < found.count; ++i) save_RestoreObject(save_ObjectOf(found.Record(i)));
+    for (const auto step : {save_MakeRoomFor, save_RestoreObject}) {
+        for (const auto& [pool, found] : game.objects) {
+            for (size_t i = 0; i < found.count; ++i) step(save_ObjectOf(found.Record(i)));
+        }
     }
     save_RestorePlayer(game.player);
     save_MendLinks();

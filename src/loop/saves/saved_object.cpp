@@ -100,7 +100,7 @@ constexpr int32_t kTicksOfFire = 45 * kTicksPerSecond;  // as the sample wrecks 
 constexpr size_t kMarkerShownAt = 1172;
 constexpr size_t kMoveRoutineAt = 1188;
 constexpr uint32_t kOwnMoveRoutine = 0xFFFF;  // its class's
-constexpr int32_t kFileAge = 2;
+constexpr int32_t kFileAge = 3;
 
 // Orders to hold still, and what somebody wears. Old files know nothing of them, and newer ones more than that.
 struct Condition {
@@ -121,6 +121,14 @@ void LayoutFurther(auto& object, auto& io) {
     }
 }
 constexpr size_t kGunGroupAt = 189;
+
+// What is on a soldier's mind, from version 3 on: whom he remembers, how alarmed he is, and how far he is with his
+// errand. The bytes before it are the player's own clocks (saved_player.cpp).
+void LayoutMind(auto& p, auto& io) {
+    io(416, p.target_obj, p.last_attacker, p.fired_at, p.drag_link, p.alert_count, p.sight_count, p.wait_ticks,
+       p.goal_point, p.detour);
+    io(472, p.alert, p.hit_reaction, p.last_mode, p.approach_step, p.exit_slot, p.bumped);
+}
 
 // By their numbers in the file.
 constexpr MoveFn kMoveRoutines[] = {nullptr,           aiveh_WreckFall, aiveh_WreckDrift,          aiveh_HelicopterFall,
@@ -180,6 +188,7 @@ void WriteCondition(const DCB& object, SavedWriter& writer) {
     writer(kConditionAt, kFileAge, object.flags2.Bits() & Condition::kKept.Bits(), person ? person->carried_weight : 0);
     writer(kGunGroupAt, object.gun_group);
     LayoutFurther(object, writer);
+    if (person) LayoutMind(*person, writer);
 }
 
 // Only its weapon can give it rounds without limit.
@@ -209,7 +218,9 @@ void TakeCondition(DCB& object, const SavedObject& saved) {
     object.flags2.Clear(Condition::kKept);
     object.flags2.Set(FlagSet<DcbFlag2>::FromBits(then.flags & Condition::kKept.Bits()));
     if (PersonDcb* person = AsPerson(&object)) person->carried_weight = then.carried_weight;
-    if (then.age >= kFileAge) TakeFurther(object, saved);
+    if (then.age >= 2) TakeFurther(object, saved);
+    SavedReader reader(saved.bytes);
+    if (PersonDcb* person = AsPerson(&object); person && then.age >= 3) LayoutMind(*person, reader);
 }
 
 void TakeMoveRoutine(DCB& object, const SavedObject& saved) {
@@ -366,17 +377,22 @@ void save_EmptySeats() {
     ForEachSavedObject([](DCB& object) { object.seat_riders.fill(kNoHandle); });
 }
 
-DCB* save_RestoreObject(const SavedObject& saved) {
+void save_MakeRoomFor(const SavedObject& saved) {
     const Identity identity = IdentityOf(saved);
     DCB* object = identity.handle < kNoHandle ? dcb_ClaimHandle(static_cast<DcbHandle>(identity.handle)) : nullptr;
-    if (!object) return nullptr;
+    if (!object) return;
     if (identity.type_index == 0) {
         if (object->type_index != 0) dcb_Free(object);
         object->freed = 1;
-        return nullptr;
+    } else if (object->type_index != identity.type_index) {
+        MakeAnew(*object, identity.type_index, saved);
     }
-    if (object->type_index != identity.type_index) MakeAnew(*object, identity.type_index, saved);
-    if (object->type_index == 0) return nullptr;  // its class has no use for it
+}
+
+void save_RestoreObject(const SavedObject& saved) {
+    const Identity identity = IdentityOf(saved);
+    DCB* object = identity.handle < kNoHandle ? dcb_FromHandle(static_cast<DcbHandle>(identity.handle)) : nullptr;
+    if (!object || object->type_index == 0 || object->type_index != identity.type_index) return;
 
     SavedReader reader(saved.bytes);
     LayoutAll(*object, reader);
@@ -393,7 +409,6 @@ DCB* save_RestoreObject(const SavedObject& saved) {
 
     SavedObject copy = saved;
     RunSaveClass(*object, copy, SavePhase::kAfterReading);
-    return object->type_index != 0 ? object : nullptr;
 }
 
 void save_MendLinks() {
@@ -403,7 +418,10 @@ void save_MendLinks() {
         if (object.placement_rec) mend(object.placement_rec->lock_target);
         if (AiRecord* ai = object.ai) mend(ai->enemy, ai->assigned_target, ai->attacker);
         if (object.placement_rec) TakeOrders(object);
-        if (PersonDcb* person = AsPerson(&object)) TakeRope(*person);
+        if (PersonDcb* person = AsPerson(&object)) {
+            mend(person->target_obj, person->last_attacker, person->fired_at, person->drag_link);
+            TakeRope(*person);
+        }
     });
     CountAttackers();
 }

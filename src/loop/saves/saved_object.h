@@ -27,8 +27,12 @@ bool save_IsSoundObject(const SavedObject& saved, PoolId pool);
 // All seats and hands are empty. Call before the first object is restored ...
 void save_EmptySeats();
 
-// The object; null when the record says that it was removed. Its links may lead to objects that are still to come.
-DCB* save_RestoreObject(const SavedObject& saved);
+// ... then this for each object, so that its slot holds such a thing: what was there before takes all links to it
+// along ...
+void save_MakeRoomFor(const SavedObject& saved);
+
+// ... and this for each. Nothing for one that was removed, or that its class has no use for ...
+void save_RestoreObject(const SavedObject& saved);
 
 // ... and these after the last: links to what is not there are cut, and those who rode something take their seats.
 void save_MendLinks();

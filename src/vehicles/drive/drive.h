@@ -68,9 +68,8 @@ struct Smoothing {
 
 void drive_FollowHost(VehicleDcb& vehicle, const Smoothing& smoothing);
 
-// A slow vehicle jumps sooner.
-inline constexpr int32_t kSlowReport = 293;
-inline constexpr int32_t kSlowSnap = 2 * kFixOne;
+// A `snap_beyond`, from that of a moving vehicle: one that rests jumps sooner.
+int32_t drive_SnapDistance(const VehicleDcb& vehicle, int32_t moving);
 
 // The driver (driver.cpp)
 

@@ -54,8 +54,7 @@ void FollowHost(VehicleDcb& aircraft) {
         ai.lift_height = flies ? aircraft.net_target.z - aircraft.ground_z : 0;
         if (flies) aircraft.rotor_speed = kFullRotorSpeed;
     }
-    const bool slow = ai.net_speed < kSlowReport && ai.net_side < kSlowReport;
-    drive_FollowHost(aircraft, {slow ? kSlowSnap : kSnapDistance, true, true, 0x2AAA, 32, true, true});
+    drive_FollowHost(aircraft, {drive_SnapDistance(aircraft, kSnapDistance), true, true, 0x2AAA, 32, true, true});
 }
 
 // The flight

@@ -1,5 +1,9 @@
 // vehicles/drive/smoothing.cpp
 #include "vehicles/drive/drive.h"
+
+#include <algorithm>
+
+#include "netgame/net_game.h"
 #include "weapons/local_player.h"
 
 namespace {
@@ -11,6 +15,8 @@ constexpr struct {
     int32_t within;
     int16_t ticks;
 } kSpreads[] = {{0x2AAA, 6}, {0x4000, 8}, {0x5555, 10}, {0x8000, 15}, {0x10000, 20}, {0x20000, 25}};
+
+bool IsSteeredHere(const VehicleDcb& vehicle) { return vehicle.holder && player_IsLocal(*vehicle.holder); }
 
 int16_t TicksFor(int32_t distance, const Smoothing& smoothing) {
     if (distance < smoothing.still_within) return 0;
@@ -39,6 +45,16 @@ void PlanSteps(VehicleDcb& vehicle, const Smoothing& smoothing) {
 
 }  // namespace
 
+int32_t drive_SnapDistance(const VehicleDcb& vehicle, int32_t moving) {
+    constexpr int32_t kAtRest = 293, kSnapAtRest = 2 * kFixOne;
+    const AiRecord& ai = *vehicle.ai;
+    // The host tells the speed that the driver wants; the vehicle may still be as fast as before he braked.
+    const int32_t speed = math_FlatLength(vehicle.vel);
+    if (std::max({math_Abs(ai.net_speed), math_Abs(ai.net_side), speed}) < kAtRest) return kSnapAtRest;
+    // Its word of what the player here steers is as old as his line is long.
+    return moving + (IsSteeredHere(vehicle) ? speed * static_cast<int32_t>(net_RoundTripTicks()) : 0);
+}
+
 void drive_FollowHost(VehicleDcb& vehicle, const Smoothing& smoothing) {
     AiRecord& ai = *vehicle.ai;
     if (vehicle.net_tick == 0) PlanSteps(vehicle, smoothing);
@@ -53,7 +69,7 @@ void drive_FollowHost(VehicleDcb& vehicle, const Smoothing& smoothing) {
     }
 
     ai.turret_place.yaw += (ai.turret_place2.yaw - ai.turret_place.yaw) / 8;  // whose steps would be seen
-    if (vehicle.holder && player_IsLocal(*vehicle.holder)) return;
+    if (IsSteeredHere(vehicle)) return;
     ai.want_speed = ai.net_speed;
     ai.ai_heading_copy = ai.net_side;
     ai.goal.yaw = ai.net_heading;

@@ -55,8 +55,7 @@ void ShowDamage(Drive& drive) {
 Smoothing SmoothingOf(const Drive& drive) {
     const VehicleDcb& vehicle = drive.vehicle;
     const bool steady = !drive.IsAskew();
-    Smoothing smoothing = {
-        drive.ai.net_speed < kSlowReport ? kSlowSnap : kSnapDistance, true, true, kFixOne / 8, 30, true, true};
+    Smoothing smoothing = {drive_SnapDistance(vehicle, kSnapDistance), true, true, kFixOne / 8, 30, true, true};
     if (drive.chassis == Chassis::kSimple || drive.chassis == Chassis::kBoat) return smoothing;
 
     smoothing.follows_z = steady && drive.IsAirborne();
