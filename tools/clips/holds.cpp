@@ -10,8 +10,8 @@ constexpr Vec3 kLeftElbowDown = {0, 0.35f, -1}, kRightElbowOut = {-0.3f, -0.8f, 
 Frame Under(Vec3 place) { return {place, Facing({0.6f, -0.7f, 0.35f}, {0.8f, 0.6f, 0})}; }
 
 // He stands side-on to a long weapon, or his left hand would not reach it.
-Arms LongGun(const Frame& weapon, Vec3 support = {0.225f, 0, 0.04f}) {
-    return {{weapon * Under(support), kLeftElbowDown}, {weapon, kRightElbowOut}, Angles(-34), Angles(-10, -8)};
+Arms LongGun(const Frame& weapon, const Frame& support = Under({0.225f, 0, 0.04f})) {
+    return {{weapon * support, kLeftElbowDown}, {weapon, kRightElbowOut}, Angles(-34), Angles(-10, -8)};
 }
 
 Arms CheekOnStock(Arms arms) {
@@ -98,7 +98,7 @@ Carry PistolCarry() {
 }
 
 Carry LauncherCarry() {
-    const Vec3 support = {0.16f, 0.01f, 0.01f};
+    const Frame support = {{0.214f, 0, -0.008f}, Angles(-15, -17)};  // round the second grip
     return {LongGun({{0.22f, -0.19f, 0.07f}, Angles(0, 20)}, support), LongGun({{0.24f, -0.18f, 0.02f}}, support),
             CheekOnStock(LongGun({{0.25f, -0.16f, 0.045f}}, support)), ReloadingLauncher};
 }

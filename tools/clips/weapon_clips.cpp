@@ -50,11 +50,12 @@ Frame Hinged(Vec3 hinge, const Rotation& turn) { return Frame{hinge, turn} * Fra
 void PlaceArm(std::span<Frame> bones, const Frame& carry, const Hand& hand, bool is_left) {
     const Frame rest = is_left ? LeftHandAtRest() : RightHandAtRest(), grip = carry * hand.grip;
     const Vec3 elbow = is_left ? kViewLeftElbow : kViewRightElbow;
+    const Vec3 elbow_moved = carry.origin * 0.5f + Vec3{0.8f * (hand.grip.origin.x - rest.origin.x), 0, 0};
     const Frame opened = Hinged(kViewKnuckles, Angles(-hand.open));
     bones[0] = grip * rest.Inverse();
     bones[kFingersAfterHand] = grip * (is_left ? opened.Mirrored() : opened) * rest.Inverse();
     bones[kForearmAfterHand] =
-        ForearmOf(grip, is_left, elbow + carry.origin * 0.5f) * ForearmOf(rest, is_left, elbow).Inverse();
+        ForearmOf(grip, is_left, elbow + elbow_moved) * ForearmOf(rest, is_left, elbow).Inverse();
 }
 
 std::vector<Frame> BonesOf(const Rig& rig) {
@@ -170,7 +171,7 @@ void AddMarksmanClips(GameFiles& game) {
         const Frame bolt = Frame{{-drawn, 0, 0}} * Hinged({0, 0, kBore + 0.004f}, Angles(0, 0, -lifted));
         return canted.With(&Rig::bolt, bolt)
             .With(&Rig::right,
-                  Hand{{bolt * Vec3{-0.03f, -0.054f, 0.06f} - Vec3{0.012f, 0, 0.012f}, Angles(10, 15, -25)}});
+                  Hand{{bolt * Vec3{-0.03f, -0.054f, 0.06f} - Vec3{0.02f, 0.012f, 0.02f}, Angles(10, 5, 20)}, -12});
     };
     MapWriter map = BeginMap(game, "marksman", rest, rest);
     map.Add(kFire, "fire", Through(2, {{0, kicked}}));
@@ -178,9 +179,9 @@ void AddMarksmanClips(GameFiles& game) {
             Through(28, {{0, kicked},
                          {0.17f, rest},
                          {0.32f, working(0, 0)},
-                         {0.41f, working(60, 0)},
-                         {0.54f, working(60, 0.07f)},
-                         {0.67f, working(60, 0)},
+                         {0.41f, working(40, 0)},
+                         {0.54f, working(40, 0.07f)},
+                         {0.67f, working(40, 0)},
                          {0.76f, working(0, 0)},
                          {0.98f, rest}}));
     const Hand grip = Round({0.14f, 0, -0.025f}, 18);
@@ -200,8 +201,9 @@ void AddMachineGunClips(GameFiles& game) {
         const Frame cover = Hinged({0.245f, 0, 0.102f}, Angles(0, -degrees));
         return WithLeft(shown, Upon(cover * Vec3{0.02f, 0.01f, 0.105f})).With(&Rig::cover, cover);
     };
-    const Hand on_box = Round({0.17f, 0.085f, -0.03f}, 50);
+    const Hand on_box = {{{0.17f, 0.077f, -0.092f}, LeftHandAtRest().turn}, 70};  // under its edge
     const auto box = [&](const Frame& moved) { return WithMagazineAt(at_cover(65), on_box, moved); };
+    const Rig beside_box = WithLeft(at_cover(65), {{{0.17f, 0.18f, 0.01f}, LeftHandAtRest().turn}, 60});
     Rig shut = at_cover(0);
     shut.carry.origin.z -= 0.018f;
     const auto cocking = [&](float x) {
@@ -214,12 +216,14 @@ void AddMachineGunClips(GameFiles& game) {
                           {0.07f, at_cover(0)},
                           {0.09f, at_cover(0)},
                           {0.15f, at_cover(65)},
+                          {0.185f, beside_box},
                           {0.22f, box({})},
                           {0.26f, box({{0, 0.06f, -0.02f}})},
                           {0.35f, box(MagazineAway())},
                           {0.45f, box(MagazineAway())},
                           {0.55f, box({{0, 0.06f, -0.02f}})},
                           {0.59f, box({})},
+                          {0.615f, beside_box},
                           {0.64f, WithLeft(at_cover(65), Upon({0.16f, 0.03f, 0.09f}))},
                           {0.68f, WithLeft(at_cover(65), Upon({0.16f, 0.01f, 0.085f}))},
                           {0.73f, at_cover(65)},
@@ -278,7 +282,7 @@ void AddShotgunClips(GameFiles& game) {
                          {0.99f, rest}}));
 }
 
-// The cylinder swings out to the left, is shaken empty, filled, and struck home.
+// The cylinder swings out to the left, is shaken empty, filled, and struck home. Its rounds are the "cover".
 void AddRevolverClips(GameFiles& game) {
     const Rig rest = WithLeft({}, {{{0.012f, 0.006f, -0.026f}, Angles(-14, -32)}, 6});
     MapWriter map = BeginMap(game, "revolver", rest, rest, kPistolSightLine);
@@ -288,8 +292,9 @@ void AddRevolverClips(GameFiles& game) {
 
     const Rig up = rest.Carried({-0.02f, 0.03f, 0.06f}, 24, 48, 10),
               level = rest.Carried({0, 0.03f, 0.05f}, 26, -14, 24);
-    const auto opened = [](const Rig& rig, float degrees, const Hand& left) {
-        return WithLeft(rig, left).With(&Rig::magazine, Hinged({0, 0, kBore - 0.035f}, Angles(0, 0, -degrees)));
+    const auto opened = [](const Rig& rig, float degrees, const Hand& left, Vec3 rounds_out = {}) {
+        const Frame cylinder = Hinged({0, 0, kBore - 0.035f}, Angles(0, 0, -degrees));
+        return WithLeft(rig, left).With(&Rig::magazine, cylinder).With(&Rig::cover, Frame{rounds_out} * cylinder);
     };
     const Hand aside = {{{0.03f, 0.045f, 0.045f}, Angles(-35, 10)}, 30},
                behind = {{{-0.03f, 0.05f, 0.05f}, Angles(-35, 10)}, 20};
@@ -298,10 +303,10 @@ void AddRevolverClips(GameFiles& game) {
                          {0.14f, opened(level, 0, aside)},
                          {0.2f, opened(level, 85, aside)},
                          {0.3f, opened(up, 85, aside)},
-                         {0.36f, opened(up.Carried({0, 0, 0.02f}, 24, 52, 10), 85, aside)},
-                         {0.42f, opened(up, 85, aside)},
-                         {0.52f, opened(level, 85, Away())},
-                         {0.66f, opened(level, 85, behind)},
+                         {0.36f, opened(up.Carried({0, 0, 0.02f}, 24, 52, 10), 85, aside, {-0.03f, 0, 0})},
+                         {0.42f, opened(up, 85, aside, {-0.5f, 0, 0})},
+                         {0.52f, opened(level, 85, Away(), {0, 0.17f, -0.55f})},
+                         {0.66f, opened(level, 85, behind, {-0.05f, 0, 0})},
                          {0.74f, opened(level, 85, behind)},
                          {0.82f, opened(level, 85, aside)},
                          {0.87f, opened(level, 0, aside)},
@@ -309,7 +314,8 @@ void AddRevolverClips(GameFiles& game) {
 }
 
 // It is loaded at its mouth, which he lowers towards himself.
-void AddLauncherClips(GameFiles& game, std::string_view name, const Hand& support, int reload_frames) {
+void AddLauncherClips(GameFiles& game, std::string_view name, const Hand& support, int reload_frames,
+                      float open_for_rocket = 30) {
     const Rig rest = WithLeft({}, support);
     const Frame in_his_pack = {{0.1f, 0.2f, -0.9f}, Angles(0, 50)};
     const Rig empty = rest.With(&Rig::magazine, in_his_pack);
@@ -319,7 +325,7 @@ void AddLauncherClips(GameFiles& game, std::string_view name, const Hand& suppor
     map.Add(kRecoil, "recoil", Through(15, {{0, kicked}, {1, empty}}));
 
     const Rig shown = empty.Carried({-0.08f, -0.06f, -0.1f}, 32, 14, 10);
-    const Hand on_rocket = {{{0.27f, 0, kBore}, LeftHandAtRest().turn}, 30};
+    const Hand on_rocket = {{{0.27f, 0, kBore}, LeftHandAtRest().turn}, open_for_rocket};
     const auto loading = [&](const Frame& rocket) { return WithMagazineAt(shown, on_rocket, rocket); };
     const Rig home = WithLeft(shown, {{{0.47f, 0, kBore}, on_rocket.grip.turn}, 50}).With(&Rig::magazine, Frame{});
     map.Add(kReload, "reload",
@@ -390,11 +396,11 @@ void AddKnifeClips(GameFiles& game) {
 
 // His left hand goes to the mouth with the next shell.
 void AddMortarClips(GameFiles& game) {
-    const Rotation along_tube = Angles(0, 57) * LeftHandAtRest().turn;
+    const Rotation tube = Angles(0, 57), along_tube = tube * LeftHandAtRest().turn;
     const Rig rest = WithLeft({}, {{{0.29f, 0.06f, 0.02f}, along_tube}, 42});
     const Rig kicked = rest.Carried({-0.03f, 0, -0.05f}, 0, 2);
     const Hand on_shell = {{{0.37f, 0.06f, 0.143f}, along_tube}, 26};
-    const auto above = [&](float length) { return WithMagazineAt(rest, on_shell, {along_tube.up * length}); };
+    const auto above = [&](float length) { return WithMagazineAt(rest, on_shell, {tube.forward * length}); };
     const Rig away = WithMagazineAt(rest, on_shell, {{-0.25f, 0.25f, -0.7f}});
     const Rig dropped = WithLeft(rest, {above(0.16f).left.grip, 60});
     MapWriter map = BeginMap(game, "mortar", rest, rest, 0);
@@ -427,10 +433,11 @@ void AddWeaponClips(GameFiles& game) {
     AddPistolClips(game);
     AddShotgunClips(game);
     AddRevolverClips(game);
-    AddLauncherClips(game, "launcher", {{{0.214f, 0, -0.008f}, Angles(-15, -17)}}, 104);
-    const Hand under_tube = {{{0.22f, 0, 0.024f}, LeftHandAtRest().turn}, 20};
+    const Hand on_second_grip = {{{0.214f, 0, -0.008f}, Angles(-15, -17)}};
+    AddLauncherClips(game, "launcher", on_second_grip, 104);
+    AddLauncherClips(game, "raidlnch", on_second_grip, 104, 6);
     for (const auto& [name, frames] : {std::pair{"missile", 124}, {"topattack", 144}, {"guided", 164}})
-        AddLauncherClips(game, name, under_tube, frames);
+        AddLauncherClips(game, name, on_second_grip, frames);
     AddMortarClips(game);
     AddKnifeClips(game);
 
@@ -443,7 +450,7 @@ void AddWeaponClips(GameFiles& game) {
 
     const Rig in_fist = OneHanded(6), open_wide = OneHanded(22);
     AddUsingClips(game, "detonator", in_fist, in_fist.Carried({0.03f, 0.03f, 0.02f}, 8, -10), 6);
-    AddUsingClips(game, "radio", open_wide, open_wide.Carried({-0.14f, 0.04f, 0.01f}, 55, 18, -15), 30);
+    AddUsingClips(game, "radio", open_wide, open_wide.Carried({-0.1f, -0.02f, 0.07f}, 12, 14, -18), 30);
 
     const Rig kit = TwoHanded(0, Round({0.08f, 0.125f, 0}, 45));
     AddUsingClips(game, "medkit", kit, kit.Carried({0.16f, 0.06f, 0.02f}, 0, -35), 31);

@@ -47,8 +47,8 @@ void AddArm(Level& level, const Paint& cloth, bool is_left) {
     level.Add(kGloveCloth, in_place(back + thumb), hand);
     level.Add(kGloveCloth, in_place(fingers), hand + kFingersAfterHand);
     level.Add(kRubber, in_place(KnuckleGuard()), hand);
-    level.Add(kLeather, forearm * Tube({0.004f, 0, 0}, {0.04f, 0, 0}, 0.029f, 0.031f, 16).Smooth(),
-              hand + kForearmAfterHand);
+    const Mesh cuff = Turning({{0.022f, -0.017f}, {0.0275f, -0.008f}, {0.0295f, 0.002f}, {0.031f, 0.04f}}, 16, {});
+    level.Add(kLeather, forearm * cuff, hand + kForearmAfterHand);
 
     // The pattern runs round it and along it; finer than on a body, as it is seen from close by.
     level.Add(cloth, {}, hand + kForearmAfterHand);

@@ -273,7 +273,7 @@ ModelPlan Motorbike() {
     const Mesh frame = Rod({kFront + aside, kHead + aside}, 0.022f, 6) +
                        Rod({kRear + aside, {-0.15f, 0.09f, 0.4f}, {0.25f, 0.07f, 0.42f}, kHead}, 0.022f, 6) +
                        Rod({kRear + aside, {-0.5f, 0.09f, 0.76f}}, 0.028f, 6) +
-                       Rod({kHead, {0.36f, 0.18f, 1.12f}, {0.28f, 0.38f, 1.12f}}, 0.016f, 6);
+                       Rod({kHead, {0.37f, 0.15f, 1.16f}, {0.29f, 0.22f, 1.19f}, {0.285f, 0.4f, 1.185f}}, 0.016f, 6);
     const Mesh guards =
         Mudguard(kFront.x, 0.56f, 0.72f, 0.33f, -0.07f, 0.07f) + Mudguard(kRear.x, 0.56f, 0.73f, 0.4f, -0.09f, 0.09f);
     for (Level& level : bike.AddLevels({14, 0})) {
@@ -283,16 +283,22 @@ ModelPlan Motorbike() {
         level.Add(kGunMetal, BevelledBox({-0.2f, -0.14f, 0.3f}, {0.26f, 0.14f, 0.7f}, 0.05f));
         level.Add(kArmyPaint, Ellipsoid({0.12f, 0, 0.84f}, {0.3f, 0.16f, 0.14f}, level.Sides(12)).Smooth() + guards);
         level.Add(kLeather, BevelledBox({-0.75f, -0.13f, 0.76f}, {-0.12f, 0.13f, 0.86f}, 0.04f));
-        level.Add(kWhite, Tube({0.48f, 0, 0.95f}, {0.6f, 0, 0.95f}, 0.06f, 0.09f, level.Sides(10)).Smooth());
+        level.Add(kWhite, Tube({0.5f, 0, 0.97f}, {0.66f, 0, 0.97f}, 0.06f, 0.085f, level.Sides(10)).Smooth());
+
+        // It reaches high: the rider sees its instruments and mirrors while he looks ahead.
+        const auto fairing = [&](float x, float z, float depth, float half_width) {
+            return Oval({x, 0, z}, {depth, half_width, 0}, level.Sides(14), 3);
+        };
+        level.Add(kArmyPaint, Loft({fairing(0.57f, 1.42f, 0.03f, 0.165f), fairing(0.58f, 1.25f, 0.055f, 0.175f),
+                                    fairing(0.56f, 1.02f, 0.085f, 0.13f), fairing(0.52f, 0.84f, 0.06f, 0.08f)})
+                                  .Smooth());
         if (level.index > 0) continue;
-        // What the rider sees of it while he looks ahead: so they stand high.
-        const Mesh cowl = Slab({{0.5f, 1}, {0.66f, 1.02f}, {0.64f, 1.3f}, {0.56f, 1.5f}, {0.5f, 1.34f}}, -0.18f, 0.18f);
-        const Mesh stalk = Rod({{0.3f, 0.3f, 1.12f}, {0.36f, 0.33f, 1.45f}}, 0.009f, 6);
-        const Mesh mirror = Ellipsoid({}, {0.014f, 0.072f, 0.048f}, 12).Moved({0.37f, 0.33f, 1.5f});
-        AddInstruments(level, {0.5f, 0, 1.4f}, 0.18f);
-        level.Add(kArmyPaint, cowl);
-        level.Add(kGunMetal, (stalk + mirror).BothSides());
-        level.Add(kSteel, Ellipsoid({0.355f, 0.33f, 1.5f}, {0.012f, 0.064f, 0.041f}, 12).BothSides());
+        level.Add(kRubber, Tube({0.288f, 0.24f, 1.19f}, {0.285f, 0.41f, 1.185f}, 0.02f, 0.02f, 8).Smooth().BothSides());
+        AddInstruments(level, {0.5f, 0, 1.33f}, 0.175f);
+        level.Add(kGunMetal, (Rod({{0.57f, 0.15f, 1.35f}, {0.5f, 0.28f, 1.385f}}, 0.009f, 6) +
+                              Ellipsoid({0.49f, 0.3f, 1.39f}, {0.014f, 0.07f, 0.045f}, 12))
+                                 .BothSides());
+        level.Add(kSteel, Ellipsoid({0.475f, 0.3f, 1.39f}, {0.012f, 0.062f, 0.038f}, 12).BothSides());
     }
     // Whoever gets off stands on the saddle, not as high as the handlebar.
     bike.AddVolume(Box({-1.06f, -0.25f, 0}, {0.2f, 0.25f, 0.86f}));

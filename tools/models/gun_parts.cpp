@@ -71,7 +71,7 @@ void AddScope(Level& level, int sides) {
     const Mesh turret = Tube({0, 0, 0.01f}, {0, 0, 0.031f}, 0.012f, 0.012f, 14).Smooth();
     level.Add(kGunMetal,
               (turret + turret.Turned(Axis::kX, 90) + turret.Turned(Axis::kX, -90)).Moved({0.086f, 0, kSightLine}));
-    level.Add(kGlass, Turning({{0, 0.0035f}, {0.0168f, 0.0035f}, {0, 0.006f}}, sides, eyepiece));
+    level.Add(kGlass, Turning({{0, 0.0015f}, {0.0168f, 0.0015f}, {0, 0.003f}}, sides, eyepiece));
     level.Add(kIron, Turning({{0.0216f, 0.034f}, {0.0216f, 0.046f}}, sides, eyepiece));
 }
 

@@ -79,11 +79,14 @@ void AddMachineGun(Level& level, int sides, const Paint& furniture) {
                             Box({-0.062f, -0.0095f, 0.095f}, {-0.033f, 0.0095f, 0.102f});
     level.Add(kGunMetal, receiver + AlongBore(0.5f, 0.72f, 0.012f, sides) + Trigger());
     level.Add(kGunMetal, cover, kViewCover);
-    level.Add(kIron, AlongBore(0.26f, 0.5f, 0.022f, sides) + bipod);
+    level.Add(kIron, AlongBore(0.26f, 0.5f, 0.022f, sides) + AlongBore(0.565f, 0.595f, 0.019f, sides) + bipod);
     level.Add(furniture, stock + Grip() + BevelledBox({0.26f, -0.026f, 0.036f}, {0.4f, 0.026f, 0.078f}, 0.012f));
     level.Add(kRubber, front_sight + rear_sight);
+    if (!IsCloseUp(sides)) {
+        // Narrower: his left arm passes beside it.
+        return level.Add(kDarkOlive, BevelledBox({0.1f, -0.04f, -0.11f}, {0.18f, 0.035f, 0.03f}, 0.01f));
+    }
     level.Add(kDarkOlive, BevelledBox({0.11f, -0.03f, -0.1f}, {0.23f, 0.1f, 0.03f}, 0.01f), kViewMagazine);
-    if (!IsCloseUp(sides)) return;
 
     for (int i = 0; i < 9; ++i) {
         const Vec3 link =
@@ -149,9 +152,10 @@ void AddRevolver(Level& level, int sides) {
     if (!IsCloseUp(sides)) return;
 
     const Mesh flute = Tube({0.03f, 0, 0.0205f}, {0.0555f, 0, 0.02f}, 0.0045f, 0.004f, 8).Smooth();
-    const Mesh rim = Tube({0.0045f, 0, 0.0125f}, {0.0072f, 0, 0.0125f}, 0.0055f, 0.0055f, 10).Smooth();
+    const Mesh round = Tube({0.0045f, 0, 0.0125f}, {0.0072f, 0, 0.0125f}, 0.0055f, 0.0055f, 10).Smooth() +
+                       Tube({0.0072f, 0, 0.0125f}, {0.035f, 0, 0.0125f}, 0.0048f, 0.0048f, 10).Smooth();
     level.Add(kIron, flute.Around(Axis::kX, 6).Moved({0, 0, axis}), kViewMagazine);
-    level.Add(kAmber, rim.Around(Axis::kX, 6).Moved({0, 0, axis}), kViewMagazine);
+    level.Add(kAmber, round.Around(Axis::kX, 6).Moved({0, 0, axis}), kViewCover);
     level.Add(kIron, Pin(0.02f, 0.036f, 0.0096f, 0.002f) + Pin(-0.03f, 0.045f, 0.0096f, 0.002f));
 }
 
@@ -189,7 +193,8 @@ void AddRaiderLauncher(Level& level, int sides) {
     const Mesh bar = Box({0.1f, -0.02f, 0.017f}, {0.106f, 0.02f, 0.02f});
     const Mesh sight = bar.Around(Axis::kX, 4).Moved({0, kLauncherSightAside, kSightLine}) +
                        Box({0.085f, 0.016f, 0.096f}, {0.125f, 0.075f, 0.118f});
-    level.Add(kGunMetal, rear + Trigger() + sight);
+    const Mesh rail = BevelledBox({-0.03f, -0.013f, 0.028f}, {0.243f, 0.013f, 0.056f}, 0.004f);  // with both grips
+    level.Add(kGunMetal, rear + rail + Trigger() + sight);
     level.Add(kDarkWood, turned({{0.0262f, -0.28f}, {0.035f, -0.26f}, {0.035f, -0.03f}, {0.0262f, -0.01f}}) + Grip());
     level.Add(kDarkWood, Grip().Moved({0.22f, 0, 0}));
     level.Add(kDarkOlive, warhead, kViewMagazine);

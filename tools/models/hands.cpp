@@ -74,7 +74,7 @@ Mesh Palm(int sides) {
                  across({0.008f, -0.031f, -0.015f}, 0.0115f, 0.039f),
                  across({0.016f, -0.031f, -0.015f}, 0.006f, 0.036f)})
                .Smooth() +
-           Ellipsoid(kViewWrist, {0.026f, 0.022f, 0.028f}, sides);
+           Ellipsoid(kViewWrist, {0.0265f, 0.0265f, 0.0265f}, sides).Smooth();
 }
 
 Mesh Thumb(ThumbPlace place, int sides) {
@@ -82,12 +82,12 @@ Mesh Thumb(ThumbPlace place, int sides) {
     constexpr Joints kRoundGrip = {
         {kRoot, {-0.036f, 0.01f, 0.024f}, {-0.008f, 0.024f, 0.033f}, {0.012f, 0.025f, 0.034f}}};
     constexpr Joints kAlongWeapon = {
-        {kRoot, {-0.0434f, 0.0066f, 0.003f}, {-0.028f, 0.0245f, 0.016f}, {-0.0184f, 0.0309f, 0.0364f}}};
+        {kRoot, {-0.038f, 0.006f, 0.005f}, {-0.027f, 0.0235f, 0.018f}, {-0.0184f, 0.0309f, 0.0364f}}};
     if (place == ThumbPlace::kRoundGrip) return Finger(kRoundGrip, 0.0125f, sides, 1.6f);
 
     // The ball of the thumb lies against the weapon; else one sees through between the two.
     return Finger(kAlongWeapon, 0.0125f, sides, 1.6f) +
-           Ellipsoid({-0.038f, -0.009f, 0.001f}, {0.016f, 0.025f, 0.019f}, sides).Smooth();
+           Ellipsoid({-0.04f, -0.015f, -0.001f}, {0.018f, 0.02f, 0.019f}, sides).Smooth();
 }
 
 }  // namespace models

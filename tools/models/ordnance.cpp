@@ -79,7 +79,8 @@ void AddMissileLauncher(Level& level, int sides) {
     for (const float x : {-0.62f, 0.44f})
         level.Add(kRubber, Turning({{0, x}, {0.062f, x}, {0.062f, x + 0.08f}, {0, x + 0.08f}}, sides, axis));
     level.Add(kAmber, Turning({{0.05f, 0.3f}, {0.05f, 0.33f}}, sides, axis));
-    level.Add(kGunMetal, Grip() + BevelledBox({0.08f, -0.025f, 0}, {0.28f, 0.025f, 0.05f}, 0.008f));
+    level.Add(kGunMetal, Grip() + BevelledBox({-0.03f, -0.02f, 0.025f}, {0.28f, 0.02f, 0.05f}, 0.006f));
+    level.Add(kRubber, Grip().Moved({0.22f, 0, 0}));
 
     if (sides >= kCloseUpSides) {
         level.Add(kWhite, Turning({{0, -0.05f}, {0.034f, -0.05f}, {0.034f, 0.36f}, {0, 0.45f}}, sides, axis),
@@ -124,11 +125,13 @@ void AddDetonator(Level& level, int sides) {
     level.Add(kSteel, Upright({0.008f, 0.013f, 0.075f}, 0.09f, 0.002f, 4));
 }
 
+// His hand closes round its lower part.
 void AddRadio(Level& level, int sides) {
-    level.Add(kOlive, BevelledBox({-0.02f, -0.03f, -0.06f}, {0.022f, 0.034f, 0.12f}, 0.006f));
+    level.Add(kOlive, BevelledBox({-0.018f, -0.017f, -0.07f}, {0.018f, 0.014f, 0.055f}, 0.005f) +
+                          BevelledBox({-0.02f, -0.032f, 0.05f}, {0.022f, 0.032f, 0.16f}, 0.006f));
     level.Add(kRubber,
-              Box({-0.022f, -0.02f, 0.045f}, {0, 0.024f, 0.08f}) + Upright({0, 0.018f, 0.12f}, 0.2f, 0.004f, sides));
-    level.Add(kAmber, Box({-0.022f, -0.02f, 0.09f}, {0, 0.024f, 0.108f}));
+              Box({-0.022f, -0.022f, 0.07f}, {0, 0.022f, 0.11f}) + Upright({0, 0.018f, 0.16f}, 0.16f, 0.004f, sides));
+    level.Add(kAmber, Box({-0.022f, -0.022f, 0.122f}, {0, 0.022f, 0.142f}));
 }
 
 ModelPlan Shell() {

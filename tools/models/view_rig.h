@@ -33,11 +33,16 @@ inline Frame LeftHandAtRest() { return {{0.3f, 0, 0.056f}, Facing({0.25f, -0.92f
 // Where the forearms come from, out of the picture.
 inline constexpr Vec3 kViewRightElbow = {-0.42f, -0.15f, -0.2f}, kViewLeftElbow = {-0.04f, 0.24f, -0.3f};
 
-// Its origin is in the wrist, and x runs to the elbow, which always hangs lower.
+// Its origin is in the wrist, and x runs to the elbow, which hangs lower as far as the wrist bends.
 inline Frame ForearmOf(const Frame& grip, bool is_left, Vec3 elbow) {
-    const Vec3 wrist = grip * Vec3{kViewWrist.x, is_left ? -kViewWrist.y : kViewWrist.y, kViewWrist.z};
+    constexpr float kCosine = 0.5f, kSine = 0.866f;  // of the most that a wrist bends
+    const auto in_hand = [&](Vec3 right) { return grip * Vec3{right.x, is_left ? -right.y : right.y, right.z}; };
+    const Vec3 wrist = in_hand(kViewWrist), straight = Unit(wrist - in_hand(kViewKnuckles));
     elbow.z = std::min(elbow.z, wrist.z - 0.12f);
-    return {wrist, Facing(elbow - wrist, {0, is_left ? -1.0f : 1.0f, 1})};
+    Vec3 forearm = Unit(elbow - wrist);
+    const float along = vec_Dot(forearm, straight);
+    if (along < kCosine) forearm = straight * kCosine + Unit(forearm - straight * along) * kSine;
+    return {wrist, Facing(forearm, {0, is_left ? -1.0f : 1.0f, 1})};
 }
 
 // A plan with these bones and one level.
