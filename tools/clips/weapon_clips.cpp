@@ -313,10 +313,9 @@ void AddRevolverClips(GameFiles& game) {
                          {1, rest}}));
 }
 
-// It is loaded at its mouth, which he lowers towards himself.
-void AddLauncherClips(GameFiles& game, std::string_view name, const Hand& support, int reload_frames,
-                      float open_for_rocket = 30) {
-    const Rig rest = WithLeft({}, support);
+// It is loaded at its mouth, which he lowers towards himself. `on_rocket` is where he holds the loaded rocket.
+void AddLauncherClips(GameFiles& game, std::string_view name, int reload_frames, const Hand& on_rocket) {
+    const Rig rest = WithLeft({}, {{{0.214f, 0, -0.008f}, Angles(-15, -17)}});  // round the second grip
     const Frame in_his_pack = {{0.1f, 0.2f, -0.9f}, Angles(0, 50)};
     const Rig empty = rest.With(&Rig::magazine, in_his_pack);
     MapWriter map = BeginMap(game, name, rest, empty);
@@ -325,9 +324,8 @@ void AddLauncherClips(GameFiles& game, std::string_view name, const Hand& suppor
     map.Add(kRecoil, "recoil", Through(15, {{0, kicked}, {1, empty}}));
 
     const Rig shown = empty.Carried({-0.08f, -0.06f, -0.1f}, 32, 14, 10);
-    const Hand on_rocket = {{{0.27f, 0, kBore}, LeftHandAtRest().turn}, open_for_rocket};
     const auto loading = [&](const Frame& rocket) { return WithMagazineAt(shown, on_rocket, rocket); };
-    const Rig home = WithLeft(shown, {{{0.47f, 0, kBore}, on_rocket.grip.turn}, 50}).With(&Rig::magazine, Frame{});
+    const Rig home = WithLeft(shown, {Frame{{0.2f, 0, 0}} * on_rocket.grip, 50}).With(&Rig::magazine, Frame{});
     map.Add(kReload, "reload",
             Through(reload_frames, {{0, empty},
                                     {0.2f, WithLeft(shown, Away())},
@@ -433,11 +431,11 @@ void AddWeaponClips(GameFiles& game) {
     AddPistolClips(game);
     AddShotgunClips(game);
     AddRevolverClips(game);
-    const Hand on_second_grip = {{{0.214f, 0, -0.008f}, Angles(-15, -17)}};
-    AddLauncherClips(game, "launcher", on_second_grip, 104);
-    AddLauncherClips(game, "raidlnch", on_second_grip, 104, 6);
+    const Rotation from_below = LeftHandAtRest().turn;
+    AddLauncherClips(game, "launcher", 104, {{{0.27f, 0, kBore}, from_below}, 30});
+    AddLauncherClips(game, "raidlnch", 104, {{{0.27f, 0, kBore}, from_below}, 6});
     for (const auto& [name, frames] : {std::pair{"missile", 124}, {"topattack", 144}, {"guided", 164}})
-        AddLauncherClips(game, name, on_second_grip, frames);
+        AddLauncherClips(game, name, frames, {{{0.37f, 0, 0.09f}, from_below}, 30});
     AddMortarClips(game);
     AddKnifeClips(game);
 
