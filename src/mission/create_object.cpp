@@ -190,7 +190,7 @@ void TakeLocation(DCB& marker, int32_t number, const TextTable* texts) {
 void TakeMarkerValues(DCB& marker, const MissionObjectRec& record, const TextTable* texts) {
     const bool is_waypoint = record.type_id == kGoalMarkerId || record.type_id == kZoneMarkerId;
     if (is_waypoint) marker.name_no = record.waypoint_no;
-    if (is_waypoint || record.type_id == kLocationMarkerId)
+    if (is_waypoint || record.type_id == kLocationMarkerId || record.type_id == kRouteMarkerId)
         marker.bound_radius = record.radius ? record.radius * kFixOne : kFixOne / 2;
     if (record.type_id == kGoalMarkerId) TakeGoal(marker, record, texts);
     if (record.type_id == kLocationMarkerId) TakeLocation(marker, static_cast<int32_t>(record.name_no), texts);

@@ -16,6 +16,7 @@ inline constexpr int32_t kClassSoldierIdBase = 4999;  // plus the character clas
 inline constexpr int32_t kLocationMarkerId = 2044;    // gives a place its name
 inline constexpr int32_t kGoalMarkerId = 6005;
 inline constexpr int32_t kZoneMarkerId = 6006;
+inline constexpr int32_t kRouteMarkerId = 6100;   // a route's point, which is neither goal nor zone
 inline constexpr int32_t kEffectMarkerId = 6088;  // also what actions and scripts call a target
 
 enum class RecordFlag : uint32_t {

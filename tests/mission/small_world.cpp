@@ -35,6 +35,7 @@ begin Shed|id 101304|type building|end
 begin Location|id 102044|type marker|end
 begin Goal|id 106005|type marker|end
 begin Point|id 106006|type marker|end
+begin "Route Point"|id 106100|type marker|end
 begin Effect|id 106088|type marker|end
 )";
 

@@ -29,6 +29,7 @@ game team_deathmatch
 terrain isle1
 start 262 -770
 place "Capture Zone" 262 -770 radius 10
+route rounds 262 -740 radius 5, 262 -770
 place "Red Flag" 262 -740 side 2 key 30
 place "Crate" 262 -730 side 2 key 31
 place "Galesworn Rifleman" 262 -700 side 2 key 32 blind)";
@@ -103,6 +104,20 @@ PLAY(GameRules, EachGameTypeEndsByItsOwnRuleOrWhenTheTimeIsUp) {
         EXPECT_EQ(NetGame.IsTeamGame() ? result.side_scores[0] : result.leaders[0].score, c.score);
         EXPECT_EQ(result.players.size(), 1u);
     }
+}
+
+PLAY(GameRules, AHillIsHeldInItsZoneAndNotWhereTheComputersMenPass) {
+    ScriptedPlayer player;
+    ASSERT_NE(HostMission(player, kGround, SessionRole::kPlayingHost), 0);
+    const auto seconds_held_at = [&](FixVec3 place) {
+        place.z = Soldier().loc.pos.z;
+        Soldier().loc.pos = place;
+        server_ResetPlayerScores();
+        player.Wait(Seconds(2.1));
+        return server_LocalPlayer()->zone_seconds;
+    };
+    EXPECT_GT(seconds_held_at(Metres(262, -770)), 0);
+    EXPECT_EQ(seconds_held_at(Metres(262, -740)), 0);
 }
 
 // Who fell in a co-operative mission neither waits nor lies penalised in the team game behind it.

@@ -247,7 +247,7 @@ void ReadRoute(Statement& line, MissionPlan& plan) {
         Placing p = {line, plan, {.radius = 2}};
         ReadPlaceAndOptions(p);
         // Only a goal marker keeps a wait, and every one of those is in the player's list of goals.
-        p.record.type_id = p.record.respawn_time ? kGoalMarkerId : kZoneMarkerId;
+        p.record.type_id = p.record.respawn_time ? kGoalMarkerId : kRouteMarkerId;
         route.points[route.count++] = Add(p, kMarkerList);
     } while (!line.Done());
 }
