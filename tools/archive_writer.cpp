@@ -32,17 +32,21 @@ Bytes EncodeArchive(const std::map<std::string, Bytes>& entries, const std::set<
 
     ByteWriter table;
     std::set<std::string> names;
+    std::map<std::pair<uint32_t, std::string_view>, size_t> stored;  // files that are alike share their bytes
     for (const auto& [name, bytes] : entries) {
         const std::string entry_name = EntryName(name);
         if (!names.insert(entry_name).second) throw std::runtime_error("two archive entries are named " + entry_name);
 
-        PffEntry entry = {.flags = scrambled.contains(name) ? kPffScrambled : 0,
-                          .offset = static_cast<uint32_t>(out.Size()),
+        const uint32_t flags = scrambled.contains(name) ? kPffScrambled : 0;
+        const auto [place, is_new] = stored.try_emplace({flags, AsText(bytes)}, out.Size());
+        PffEntry entry = {.flags = flags,
+                          .offset = static_cast<uint32_t>(place->second),
                           .size = static_cast<uint32_t>(bytes.size()),
                           .in_use = 1};
         entry_name.copy(entry.name, kPffMaxNameLength);
         table.Write(entry);
 
+        if (!is_new) continue;
         out.bytes.insert(out.bytes.end(), bytes.begin(), bytes.end());
         if (entry.flags & kPffScrambled) scramble_ApplyRotatingKey(std::span(out.bytes).last(entry.size), kArchiveSeed);
     }

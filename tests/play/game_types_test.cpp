@@ -312,7 +312,8 @@ const DCB* FindZoneOfTeam1() {
 // An enemy falls where he does most harm: in the zone of the host's side, with a flag in his hands.
 void KillARaider(ScriptedPlayer& host) {
     const auto raider = std::ranges::find_if(server_Players(), [](const SrvPlayer* player) {
-        return !player->IsLocal() && (player->team == 2 || !NetGame.IsTeamGame());
+        const bool lives = player->soldier && player->soldier->hit_points > 0;  // the computer's men fight as well
+        return lives && !player->IsLocal() && (player->team == 2 || !NetGame.IsTeamGame());
     });
     if (raider == server_Players().end()) return;
     PersonDcb& soldier = *AsPerson((*raider)->soldier);

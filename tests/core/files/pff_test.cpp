@@ -70,9 +70,10 @@ TEST_F(Pff, OnlyWholeReadsUnscramble) {
     scramble_ApplyRotatingKey(zeros, 0x12345678);
     EXPECT_THAT(zeros, ElementsAre(0x09, 0x8D, 0x8A, 0x67, 0xC0));
 
-    const Archive archive = Open(EncodeArchive({{"a", ToBytes("secret")}}, {"a"}));
+    const Bytes secret = ToBytes("secret");
+    const Archive archive = Open(EncodeArchive({{"a", secret}, {"plain", secret}, {"twin", secret}}, {"a", "twin"}));
     uint8_t buffer[6];
-    EXPECT_EQ(AsText(pff_LoadEntry("a", *archive)), "secret");
+    for (const char* name : {"a", "plain", "twin"}) EXPECT_EQ(AsText(pff_LoadEntry(name, *archive)), "secret");
     EXPECT_EQ(pff_ReadEntry("a", buffer, *archive), 6u);
     EXPECT_EQ(AsText(buffer), "secret");
     EXPECT_EQ(pff_ReadEntry("a", std::span(buffer).first(5), *archive), std::nullopt);
