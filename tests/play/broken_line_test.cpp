@@ -119,6 +119,31 @@ PLAY(BrokenLine, ADriverFarAwayBrakesAndTurnsRoundWithoutALeap) {
     EXPECT_LT(leap, 0.5);
 }
 
+// What breaks without it: what stops his car for the host alone leaves him in another place for as long as he drives
+// on.
+PLAY(BrokenLine, ADriverFarAwayLearnsThatHisCarIsHeldFast) {
+    Guest guest;
+    ASSERT_TRUE(guest.in) << net_ReportConnectError();
+    ASSERT_NO_FATAL_FAILURE(guest.TakeTheWheel());
+    guest.line->quality = {.lost_percent = 8, .delay_ms = 230, .jitter_ms = 60};
+    guest.player.Wait(Seconds(4));
+    guest.player.Hold('W');
+    double farthest = 0, nearest_since = 0;
+    for (int tick = 0; tick < Seconds(8); ++tick) {
+        const Seen held = guest.host.Do([](ScriptedPlayer&) {
+            VehicleDcb& car = *AsVehicle(dcb_FindByKey(20));
+            car.loc.pos.x = 268 * kFixOne, car.loc.pos.y = -650 * kFixOne;
+            return LookAtKey(20);
+        });
+        guest.player.Wait(1);
+        const double apart = MetresApart(LookAtKey(20), held);
+        farthest = std::max(farthest, apart);
+        nearest_since = tick < Seconds(5) ? apart : std::min(nearest_since, apart);
+    }
+    EXPECT_GT(farthest, 6);
+    EXPECT_LT(nearest_since, 4);
+}
+
 PLAY(BrokenLine, WhoFallsMeanwhileDoesNotLieThereForGood) {
     Guest guest;
     ASSERT_TRUE(guest.in) << net_ReportConnectError();

@@ -499,7 +499,12 @@ PLAY(SavedGame, ADamagedOneIsRefusedWithAMessageAndTheGameGoesOn) {
         EXPECT_THAT(ConsoleLines.history[0].text.c_str(), HasSubstr("could not be loaded"));
         player.Press(kKeyPause);
     }
-    for (const std::string& bytes : {good.substr(0, good.size() - 1), good.substr(0, 2000)}) {
+    // The first record of the soldiers names the player's slot.
+    std::string in_his_place = good;
+    const auto soldiers = ByteReader(AsBytes(good).subspan(248)).U32();
+    const DcbHandle own = dcb_GetHandle(&player.Soldier());
+    std::memcpy(&in_his_place[soldiers + 32], &own, sizeof own);
+    for (const std::string& bytes : {good.substr(0, good.size() - 1), good.substr(0, 2000), in_his_place}) {
         player.Folder().Put(name, AsBytes(bytes));
         EXPECT_THAT(ErrorsOf([&] { EXPECT_TRUE(player.Load(1)); }), HasSubstr(name));
         player.Wait(4);

@@ -3,12 +3,12 @@
 // A soldier whom another machine moves goes to each state that arrives in small steps, instead of jumping there.
 // A new state is known by `net_tick` 0; `net_target`, `net_yaw` and `net_pitch` are then turned into steps in place.
 #include <algorithm>
-#include <array>
 #include <span>
 
 #include "ai/ai_record.h"
 #include "characters/soldier/steps.h"
 #include "netgame/net_game.h"
+#include "netgame/own_track.h"
 #include "server/players.h"
 #include "weapons/local_player.h"
 
@@ -32,23 +32,9 @@ constexpr Spread kPlayerSpreads[] = {{0x3000, 6},  {0x4000, 7},   {0x5000, 8},  
                                      {0xE000, 14}, {0x10000, 16}, {INT32_MAX, 18}};
 constexpr Spread kTrooperSpreads[] = {{0x2000, 0}, {0x2AAA, 3}, {0x4000, 4}, {0x5555, 5}, {0x8000, 8}, {INT32_MAX, 16}};
 
-// Where this machine's own player has been, tick by tick.
-std::array<FixVec3, 128> g_own_places;
-size_t g_own_ticks = 0;
-
-// The host's word of him is as old as the line is long. Where he has been since, the host will follow; he must not be
-// held back for it, or whoever plays from far away would run slower than the others.
-FixVec3 NearestOwnPlace(FixVec3 told) {
-    constexpr size_t kTicksUntilTheHostFollows = 20;
-    const size_t ticks = kTicksUntilTheHostFollows + net_RoundTripTicks();
-    const size_t known = std::min({ticks, g_own_ticks, g_own_places.size()});
-    FixVec3 nearest = LocalPlayer.dcb->loc.pos;
-    for (size_t ago = 1; ago <= known; ++ago) {
-        const FixVec3 place = g_own_places[(g_own_ticks - ago) % g_own_places.size()];
-        if (math_Distance(place, told) < math_Distance(nearest, told)) nearest = place;
-    }
-    return nearest;
-}
+// He must not be held back for where the host has not followed him yet, or whoever plays from far away would run slower
+// than the others.
+OwnTrack g_own_track;
 
 // Only the host's rounds hurt, and they fly once word of the shot has come to it. So a client shows the others where
 // they will be by then if they go on as they do, or whoever aims at a runner would miss him.
@@ -111,7 +97,8 @@ void Leap(const SoldierTick& tick) {
 
 void PlanSteps(const SoldierTick& tick) {
     PersonDcb& soldier = tick.soldier;
-    const FixVec3 from = player_IsLocal(soldier) ? NearestOwnPlace(soldier.net_target) : soldier.loc.pos;
+    const FixVec3 from =
+        player_IsLocal(soldier) ? g_own_track.NearestTo(soldier.net_target, soldier.loc.pos) : soldier.loc.pos;
     if (math_Distance(soldier.net_target, from) > kTooFarToSlide) return Leap(tick);
 
     const FixVec3 way = soldier.net_target + WayUntilAShotArrives(tick) - from;
@@ -154,7 +141,7 @@ bool soldier_FollowNetwork(const SoldierTick& tick) {
     const bool moved_here = tick.of_player ? NetGame.is_host && local : NetGame.is_host || local;
     if (moved_here) return true;
 
-    if (local) g_own_places[g_own_ticks++ % g_own_places.size()] = soldier.loc.pos;
+    if (local) g_own_track.Note(soldier.loc.pos);
     if (soldier.net_tick == 0) PlanSteps(tick);
     if (tick.of_player && !local && soldier.net_tick < TurnTicks()) {
         soldier.loc.yaw += soldier.net_yaw;

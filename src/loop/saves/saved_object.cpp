@@ -357,7 +357,7 @@ bool save_IsSoundObject(const SavedObject& saved, PoolId pool) {
     const Identity identity = IdentityOf(saved);
     if (identity.handle == kNoHandle) return true;
     const DCB* slot = identity.handle < kNoHandle ? dcb_FromHandle(static_cast<DcbHandle>(identity.handle)) : nullptr;
-    if (!slot || dcb_PoolIndexOf(slot, pool) < 0) return false;
+    if (!slot || player_IsLocal(*slot) || dcb_PoolIndexOf(slot, pool) < 0) return false;
     if (identity.type_index == 0) return true;
     if (identity.type_index < 0 || identity.type_index >= ItemDef.Count()) return false;
     if (!FitsPool(ItemDef[identity.type_index], pool)) return false;
@@ -381,18 +381,16 @@ void save_MakeRoomFor(const SavedObject& saved) {
     const Identity identity = IdentityOf(saved);
     DCB* object = identity.handle < kNoHandle ? dcb_ClaimHandle(static_cast<DcbHandle>(identity.handle)) : nullptr;
     if (!object) return;
-    if (identity.type_index == 0) {
-        if (object->type_index != 0) dcb_Free(object);
-        object->freed = 1;
-    } else if (object->type_index != identity.type_index) {
-        MakeAnew(*object, identity.type_index, saved);
-    }
+    if (object->type_index != 0 && object->type_index != identity.type_index) dcb_Free(object);
+    if (identity.type_index == 0) object->freed = 1;
 }
 
 void save_RestoreObject(const SavedObject& saved) {
     const Identity identity = IdentityOf(saved);
     DCB* object = identity.handle < kNoHandle ? dcb_FromHandle(static_cast<DcbHandle>(identity.handle)) : nullptr;
-    if (!object || object->type_index == 0 || object->type_index != identity.type_index) return;
+    if (!object || identity.type_index == 0) return;
+    if (object->type_index != identity.type_index) MakeAnew(*object, identity.type_index, saved);
+    if (object->type_index == 0) return;  // its class has no use for it
 
     SavedReader reader(saved.bytes);
     LayoutAll(*object, reader);

@@ -21,14 +21,14 @@ SavedObject save_WriteObject(DCB& object);
 // A record may be shorter than ours; what it lacks counts as 0.
 SavedObject save_ObjectOf(ByteSpan record);
 
-// Whether it names a slot of that pool, an item that may be there, and only objects that exist.
+// Whether it names a slot of that pool, which is not the player's, an item that may be there, and only objects that
+// exist.
 bool save_IsSoundObject(const SavedObject& saved, PoolId pool);
 
 // All seats and hands are empty. Call before the first object is restored ...
 void save_EmptySeats();
 
-// ... then this for each object, so that its slot holds such a thing: what was there before takes all links to it
-// along ...
+// ... then this for each object: what else stands in its slot goes, and takes all links to it and its guns along ...
 void save_MakeRoomFor(const SavedObject& saved);
 
 // ... and this for each. Nothing for one that was removed, or that its class has no use for ...

@@ -68,8 +68,10 @@ struct Smoothing {
 
 void drive_FollowHost(VehicleDcb& vehicle, const Smoothing& smoothing);
 
-// A `snap_beyond`, from that of a moving vehicle: one that rests jumps sooner.
-int32_t drive_SnapDistance(const VehicleDcb& vehicle, int32_t moving);
+// A `snap_beyond`, from that of a moving vehicle. One that is slow by the host's report, below kSlowReport, jumps
+// sooner.
+inline constexpr int32_t kSlowReport = 293;
+int32_t drive_SnapDistance(const VehicleDcb& vehicle, bool reported_slow, int32_t moving);
 
 // The driver (driver.cpp)
 

@@ -1,9 +1,9 @@
 // vehicles/drive/smoothing.cpp
-#include "vehicles/drive/drive.h"
-
 #include <algorithm>
 
 #include "netgame/net_game.h"
+#include "netgame/own_track.h"
+#include "vehicles/drive/drive.h"
 #include "weapons/local_player.h"
 
 namespace {
@@ -15,6 +15,9 @@ constexpr struct {
     int32_t within;
     int16_t ticks;
 } kSpreads[] = {{0x2AAA, 6}, {0x4000, 8}, {0x5555, 10}, {0x8000, 15}, {0x10000, 20}, {0x20000, 25}};
+
+// Of what the player here steers.
+OwnTrack g_own_track;
 
 bool IsSteeredHere(const VehicleDcb& vehicle) { return vehicle.holder && player_IsLocal(*vehicle.holder); }
 
@@ -35,8 +38,10 @@ void Jump(VehicleDcb& vehicle, const Smoothing& smoothing) {
 }
 
 void PlanSteps(VehicleDcb& vehicle, const Smoothing& smoothing) {
-    const FixVec3 way = vehicle.net_target - vehicle.prev_loc.pos;
-    if (math_Length(way) > smoothing.snap_beyond) return Jump(vehicle, smoothing);
+    const FixVec3 told = vehicle.net_target, now = vehicle.prev_loc.pos;
+    const FixVec3 nearest = IsSteeredHere(vehicle) ? g_own_track.NearestTo(told, now) : now;
+    if (math_Distance(told, nearest) > smoothing.snap_beyond) return Jump(vehicle, smoothing);
+    const FixVec3 way = told - now;
     const int16_t ticks = vehicle.net_ticks = TicksFor(math_Length(way), smoothing);
     const auto step = [](int32_t length, int32_t steps) { return steps != 0 ? (length + steps / 2) / steps : 0; };
     vehicle.net_step = {step(way.x, ticks), step(way.y, ticks), step(way.z, ticks),
@@ -45,18 +50,21 @@ void PlanSteps(VehicleDcb& vehicle, const Smoothing& smoothing) {
 
 }  // namespace
 
-int32_t drive_SnapDistance(const VehicleDcb& vehicle, int32_t moving) {
-    constexpr int32_t kAtRest = 293, kSnapAtRest = 2 * kFixOne;
-    const AiRecord& ai = *vehicle.ai;
-    // The host tells the speed that the driver wants; the vehicle may still be as fast as before he braked.
+int32_t drive_SnapDistance(const VehicleDcb& vehicle, bool reported_slow, int32_t moving) {
+    constexpr int32_t kSnapWhenSlow = 2 * kFixOne;
+    // Wheels in the air don't brake: the host's report must bring it down.
+    const bool is_flung = vehicle.flags.Has(DcbFlag::kAirborne) && vehicle.ai->def->type != AiType::kHelo;
+    if (!IsSteeredHere(vehicle) || is_flung) return reported_slow ? kSnapWhenSlow : moving;
+    // The report is of the speed that he wants. His vehicle may still be as fast as before he braked; and the host's
+    // goes on until it hears of that.
     const int32_t speed = math_FlatLength(vehicle.vel);
-    if (std::max({math_Abs(ai.net_speed), math_Abs(ai.net_side), speed}) < kAtRest) return kSnapAtRest;
-    // Its word of what the player here steers is as old as his line is long.
-    return moving + (IsSteeredHere(vehicle) ? speed * static_cast<int32_t>(net_RoundTripTicks()) : 0);
+    if (std::max(math_Abs(vehicle.ai->net_speed), speed) < kSlowReport) return kSnapWhenSlow;
+    return moving + speed * static_cast<int32_t>(net_RoundTripTicks()) / 2;
 }
 
 void drive_FollowHost(VehicleDcb& vehicle, const Smoothing& smoothing) {
     AiRecord& ai = *vehicle.ai;
+    if (IsSteeredHere(vehicle)) g_own_track.Note(vehicle.prev_loc.pos);
     if (vehicle.net_tick == 0) PlanSteps(vehicle, smoothing);
     const auto [x, y, z, yaw] = vehicle.net_step;
     if (vehicle.net_tick < kTurnTicks && smoothing.follows_yaw) vehicle.loc.yaw += yaw;

@@ -55,7 +55,8 @@ void ShowDamage(Drive& drive) {
 Smoothing SmoothingOf(const Drive& drive) {
     const VehicleDcb& vehicle = drive.vehicle;
     const bool steady = !drive.IsAskew();
-    Smoothing smoothing = {drive_SnapDistance(vehicle, kSnapDistance), true, true, kFixOne / 8, 30, true, true};
+    const int32_t snap_beyond = drive_SnapDistance(vehicle, drive.ai.net_speed < kSlowReport, kSnapDistance);
+    Smoothing smoothing = {snap_beyond, true, true, kFixOne / 8, 30, true, true};
     if (drive.chassis == Chassis::kSimple || drive.chassis == Chassis::kBoat) return smoothing;
 
     smoothing.follows_z = steady && drive.IsAirborne();
