@@ -224,10 +224,12 @@ PLAY(Desktop, AnAuthorSavesACinematicAndTheMissionOpensWithIt) {
     player.Press(kKeyF4);
 
     const GPoint window = {473, 466}, question = {520, 406};  // both in the middle of the screen
-    const std::jthread insert = Answer({{"Insert Event", ClickAt(680, 596) + ClickAt(921, 546)},  // "Letterbox", OK
-                                        {"Edit Letterbox Fade", ClickAt(921, 546)}});
-    desktop.Do(ClickAt(window.x + 106, window.y + 50));  // "Insert Event"
-    ASSERT_TRUE(desktop.Until([] { return CinePlayer.events.size() == 1; }));
+    {
+        const std::jthread insert = Answer({{"Insert Event", ClickAt(680, 596) + ClickAt(921, 546)},  // "Letterbox", OK
+                                            {"Edit Letterbox Fade", ClickAt(921, 546)}});
+        desktop.Do(ClickAt(window.x + 106, window.y + 50));  // "Insert Event"
+        ASSERT_TRUE(desktop.Until([] { return CinePlayer.events.size() == 1; }));
+    }  // he may still be clicking, and there is only one mouse
 
     const std::jthread save =
         Answer({{"Select Backup CIN file Location", ClickAt(question.x + 382, question.y + 362)}});  // "Save"
