@@ -1,10 +1,15 @@
-// How the dead lie.
+// How the dead lie, and what he sees who has got up again.
 #include "characters/animation/skeleton.h"
+#include "characters/chase_camera.h"
 #include "code/dcb_pool.h"
+#include "core/math/geometry.h"
 #include "core/math/math_float.h"
 #include "render/models/gpm_model.h"
+#include "server/players.h"
+#include "server/players/player_life.h"
 #include "terrain/query.h"
 #include "tests/support/mission_text.h"
+#include "tests/support/network_game.h"
 #include "tests/support/scripted_player.h"
 
 namespace {
@@ -26,6 +31,11 @@ FixVec3 FindHillside() {
 
 void PutOnGround(DCB& person, FixVec3 place) {
     person.loc.pos = person.prev_loc.pos = {place.x, place.y, polytrn_GetHeightInterp(place.x, place.y) + kFixOne};
+}
+
+void ExpectLevelView() {
+    EXPECT_LT(math_Abs(ChaseCamera.view.pitch), math_Degrees(3));
+    EXPECT_LT(math_Abs(ChaseCamera.view.roll), math_Degrees(3));
 }
 
 }  // namespace
@@ -62,4 +72,19 @@ PLAY(Fallen, LieAlongTheSlopeWhicheverWayTheyFall) {
                 << anim_ActionName(enemy.anim_request) << part;
         }
     }
+}
+
+PLAY(Fallen, SeesNoSlantingWorldWhenHeIsBack) {
+    ScriptedPlayer player;
+    ASSERT_TRUE(HostMission(player, "name \"The Hill\"\ngame team_deathmatch\nterrain isle1\nstart 262 -700",
+                            SessionRole::kPlayingHost));
+    PutOnGround(player.Soldier(), FindHillside());
+    player.Soldier().loc.yaw = 0;  // along the slope
+    player.Soldier().hit_points = 0;
+    player.Wait(Seconds(4));
+    ASSERT_GT(math_Abs(player.Soldier().loc.roll), math_Degrees(10));
+    server_RespawnPlayer(*server_LocalPlayer(), 0);
+    player.Wait(4);
+    player.Picture("back_from_the_slope");
+    ExpectLevelView();
 }
