@@ -196,10 +196,15 @@ TEST_F(NetState, TheHostFollowsAClientsOwnSoldierWhileHeLives) {
         EXPECT_EQ(wpn_GetRecord(copy.weapon_index), wpn_FindByName("WPN_PISTOL"));
     }
 
-    copy.flags.Set(kDead);
     copy.net_tick = 9;
+    copy.flags.Set(kDead);
     Follow(copy, state, StateMode::kHostReads);
     EXPECT_EQ(copy.net_tick, 9);
+
+    copy.flags.Clear(kDead);
+    own.flags.Set(kDead);
+    Follow(copy, Describe(own, StateMode::kClientWrites), StateMode::kHostReads);
+    EXPECT_EQ(copy.net_tick, 9) << "he does not know yet that he is back";
 }
 
 TEST_F(NetState, ASoldierSlidesToANearStateAndOnAClientLeapsToAFarOne) {

@@ -1,10 +1,18 @@
-// How the dead lie.
+// How the dead lie, and what he sees who has got up again.
 #include "characters/animation/skeleton.h"
+#include "characters/chase_camera.h"
 #include "code/dcb_pool.h"
+#include "code/items/itemdef.h"
+#include "code/objects/search.h"
+#include "code/seats/seats.h"
+#include "core/math/geometry.h"
 #include "core/math/math_float.h"
 #include "render/models/gpm_model.h"
+#include "server/players.h"
+#include "server/players/player_life.h"
 #include "terrain/query.h"
 #include "tests/support/mission_text.h"
+#include "tests/support/network_game.h"
 #include "tests/support/scripted_player.h"
 
 namespace {
@@ -26,6 +34,11 @@ FixVec3 FindHillside() {
 
 void PutOnGround(DCB& person, FixVec3 place) {
     person.loc.pos = person.prev_loc.pos = {place.x, place.y, polytrn_GetHeightInterp(place.x, place.y) + kFixOne};
+}
+
+void ExpectLevelView() {
+    EXPECT_LT(math_Abs(ChaseCamera.view.pitch), math_Degrees(3));
+    EXPECT_LT(math_Abs(ChaseCamera.view.roll), math_Degrees(3));
 }
 
 }  // namespace
@@ -62,4 +75,38 @@ PLAY(Fallen, LieAlongTheSlopeWhicheverWayTheyFall) {
                 << anim_ActionName(enemy.anim_request) << part;
         }
     }
+}
+
+PLAY(Fallen, SeesNoSlantingWorldWhenHeIsBack) {
+    ScriptedPlayer player;
+    ASSERT_TRUE(HostMission(player, "name \"The Hill\"\ngame team_deathmatch\nterrain isle1\nstart 262 -700",
+                            SessionRole::kPlayingHost));
+    PutOnGround(player.Soldier(), FindHillside());
+    player.Soldier().loc.yaw = 0;  // along the slope
+    player.Soldier().hit_points = 0;
+    player.Wait(Seconds(4));
+    ASSERT_GT(math_Abs(player.Soldier().loc.roll), math_Degrees(10));
+    server_RespawnPlayer(*server_LocalPlayer(), 0);
+    player.Wait(4);
+    player.Picture("back_from_the_slope");
+    ExpectLevelView();
+}
+
+// What breaks without it: he stares at the sky, in his next vehicle too, until he moves the mouse.
+PLAY(Fallen, LooksAheadAgainAfterHisMotorbikeHasThrownHimOff) {
+    ScriptedPlayer player;
+    PutMission(player.Folder(), "ride", "terrain isle1\nhour 10\nstart 262 -660\nplace Motorbike 264 -660 key 20\n");
+    ASSERT_TRUE(player.StartMission("ride.bms"));
+    DCB& bike = *dcb_FindByKey(20);
+    seat_Enter(bike.def->seat_points[kControlSeat], bike, player.Soldier());
+    player.Hold('W');
+    player.Wait(Seconds(2));
+    ASSERT_EQ(player.Soldier().controlled, &bike);
+    player.Hold('Q');  // on its rear wheel, and over
+    ASSERT_TRUE(player.WaitUntil([&] { return !player.Soldier().controlled; }, Seconds(6)));
+    player.Release('Q');
+    player.Release('W');
+    player.Wait(Seconds(2.5));
+    player.Picture("thrown_off");
+    ExpectLevelView();
 }

@@ -51,10 +51,17 @@ int32_t HeightAboveSupport(PersonDcb& soldier, const AnimMotion& motion) {
     return height;
 }
 
+// His eyes too, which would else come upright only after his body.
+void Straighten(PersonDcb& soldier) {
+    soldier_BodyPitch(soldier) = soldier.loc.roll = soldier.head_roll = soldier.lean = soldier.pitch_follow = 0;
+    soldier.flags2.Clear(DcbFlag2::kPitchRecovery);
+}
+
 // Upright, and with no network state to follow.
 void StandStraight(PersonDcb& soldier) {
     soldier_FaceWholly(soldier, soldier.loc.yaw);
-    soldier.loc.pitch = soldier.loc.roll = soldier.prev_loc.pitch = soldier.prev_loc.roll = soldier.lean = 0;
+    Straighten(soldier);
+    soldier.loc.pitch = soldier.prev_loc.roll = 0;
     soldier.net_target = soldier.loc.pos;
     soldier.net_yaw = soldier.loc.yaw;
     if (!soldier.anim_main) anim_SetUpFromItem(soldier);
@@ -127,7 +134,7 @@ void MakeWhole(PersonDcb& soldier) {
     soldier.hit_parts = 0;
     soldier.hit_reaction = 0;
     soldier.state_timer = 0;  // what is left of a body's time would become a cooldown
-    soldier_BodyPitch(soldier) = soldier.loc.roll = 0;
+    Straighten(soldier);
     ptl_DetachFromObject(soldier);
     if (!soldier.def) return;
     soldier.clip_rounds = static_cast<int16_t>(soldier.def->clip_size);

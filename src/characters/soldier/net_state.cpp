@@ -385,6 +385,8 @@ void FollowOwner(PersonDcb& soldier, const OwnState& state, SrvPlayer& player) {
 
     if (soldier_IsDead(soldier) || Server.mission_ended || Server.start_delay > 0) return;
     if (!player.IsInGame()) return;
+    // Until he hears of his new life, he tells where his body lay and how it faced.
+    if (FlagSet<DcbFlag>::FromBits(state.flags).Has(kDead)) return;
     FollowOwnersPlace(soldier, state);
     FollowMissedJump(soldier, player);
     const WeaponDef* weapon = wpn_GetRecord(state.weapon_index);
