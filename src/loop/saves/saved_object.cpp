@@ -217,10 +217,12 @@ void TakeCondition(DCB& object, const SavedObject& saved) {
     if (then.age == 0) return;
     object.flags2.Clear(Condition::kKept);
     object.flags2.Set(FlagSet<DcbFlag2>::FromBits(then.flags & Condition::kKept.Bits()));
-    if (PersonDcb* person = AsPerson(&object)) person->carried_weight = then.carried_weight;
     if (then.age >= 2) TakeFurther(object, saved);
+    PersonDcb* person = AsPerson(&object);
+    if (!person) return;
+    person->carried_weight = then.carried_weight;
     SavedReader reader(saved.bytes);
-    if (PersonDcb* person = AsPerson(&object); person && then.age >= 3) LayoutMind(*person, reader);
+    if (then.age >= 3) LayoutMind(*person, reader);
 }
 
 void TakeMoveRoutine(DCB& object, const SavedObject& saved) {
