@@ -312,14 +312,16 @@ PLAY(PlayingTogether, TheNextMissionBeginsForBothAndTheHostsEndEndsTheGame) {
     ASSERT_TRUE(player.WalkTo(player.Soldier().loc.pos + Metres(0, 5)));
     guest.host.Do([](ScriptedPlayer&) {
         server_MissionCycleReset();
-        for (int i = 0; i < 2; ++i)
-            server_MissionCycleAdd({.file_name = "arena.bms", .game_type = GameType::kTeamDeathmatch});
+        server_MissionCycleAdd({.file_name = "arena.bms", .game_type = GameType::kTeamDeathmatch, .repeat = true});
         server_MissionEnd(1);
     });
     ASSERT_TRUE(player.WaitUntil([] { return MissionRun.end_sequence; }, Seconds(1)));
     ASSERT_TRUE(player.WaitUntil([&] { return player.IsInMission() && !MissionRun.end_sequence; }, Seconds(60), 4));
     player.Wait(Seconds(2));
     for (const int number : {0, 1}) ExpectSame(LookAtPlayer(number), guest.host.Do(kLookAtPlayer, number), 0.4);
+    // On the other side each has other weapons, but a rifle in hand.
+    const auto held = [](ScriptedPlayer&) { return player_HeldWeapon()->category; };
+    EXPECT_EQ(guest.host.Do(held), held(player));
 
     guest.host.Do([](ScriptedPlayer& there) {
         MissionState = MissionCode::kLeft;
