@@ -165,6 +165,7 @@ TEST_F(Sounds, AnEngineClimbsThroughItsGears) {
     EXPECT_EQ(pitch_at(0x28000), 61696u);
     EXPECT_GT(pitch_at(0x2F000), 61696u);
     EXPECT_LT(pitch_at(0x31000), 61696u);
+    EXPECT_GT(pitch_at(0x41000), 61696u) << "there is no fifth gear";
     sfx_VehicleLoop(0, objects_[0], 0, 0, 0, false, 0);
     Frame();
     EXPECT_EQ(BusyChannels(), 0);

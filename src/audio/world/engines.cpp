@@ -69,10 +69,11 @@ int64_t DrivePitch(const SoundSlot& range, int32_t gears, int64_t speed, int64_t
     int64_t bottom = range.value_a, top = range.value_b != 0 ? range.value_b : kFixOne;
     int64_t share = std::min<int64_t>(speed, 0xFFFF) * kFixOne / reference;
     if (gears > 1 && reference != speed && reference / gears != 0) {
-        const int64_t span = reference / gears, gear = speed / span;
+        // The last gear also has what rounding leaves above it.
+        const int64_t span = reference / gears, gear = std::min<int64_t>(speed / span, gears - 1);
         bottom -= gear * (bottom / (4 * int64_t{gears}));
         top -= gear * (bottom / (4 * int64_t{gears}));
-        share = speed % span * kFixOne / span;
+        share = (speed - gear * span) * kFixOne / span;
     }
     return bottom + (((top - bottom) * share + 0x8000) >> 16);
 }
