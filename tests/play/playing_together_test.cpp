@@ -27,6 +27,7 @@
 #include "session/session.h"
 #include "settings/mission_list.h"
 #include "tarn/udp_link.h"
+#include "terrain/query.h"
 #include "tests/support/network_game.h"
 #include "tests/support/seen_effects.h"
 #include "tests/support/storm.h"
@@ -413,6 +414,30 @@ PLAY(PlayingTogether, AGuestSeesARunnerWhereHisShotWillFindHim) {
     const Seen hit = game.host.Do(kLookAtPlayer, 0);
     EXPECT_GT(MetresApart(then, hit), 0.3) << "he does not run";
     EXPECT_LT(MetresApart(seen, hit), 0.25);
+}
+
+// What breaks without it: he hops down the hill on the screens of guests, up to half a metre high.
+PLAY(PlayingTogether, AGuestSeesWhoRunsDownhillKeepHisFeetOnTheGround) {
+    constexpr std::string_view kHillside = R"(
+name "The Hillside"
+game team_deathmatch
+terrain isle1
+start 550 -251
+start 570 -275 side 2)";
+    const LineQuality far_away = {.delay_ms = 60};
+    GameOfTwo game({.mission = kHillside, .line = &far_away});
+    ASSERT_TRUE(game.in) << net_ReportConnectError();
+    game.host.Do([](ScriptedPlayer& there) {
+        there.Soldier().loc.yaw = math_Degrees(50);
+        there.Hold('W');
+    });
+    int32_t highest = 0;
+    for (int tick = 0; tick < Seconds(2); ++tick) {
+        game.player.Wait(1);
+        const FixVec3 at = LookAtPlayer(0).pos;
+        highest = std::max(highest, at.z - polytrn_GetHeightInterp(at.x, at.y));
+    }
+    EXPECT_LT(highest / double{kFixOne}, 1.3);
 }
 
 // What breaks without it: one player insults all the others, and the host's list of words does nothing.

@@ -10,6 +10,7 @@
 #include "netgame/net_game.h"
 #include "netgame/own_track.h"
 #include "server/players.h"
+#include "weapons/hull_traces.h"
 #include "weapons/local_player.h"
 
 namespace {
@@ -52,7 +53,13 @@ FixVec3 WayUntilAShotArrives(const SoldierTick& tick) {
     const FixVec3 walk =
         math_AlongYaw(soldier.net_yaw, tick.motion.x) + math_AlongYaw(soldier.net_yaw + kQuarterTurn, tick.motion.y);
     const FixVec3 motion = flies ? soldier.vel : walk;
-    return {ticks * motion.x, ticks * motion.y, 0};
+    FixVec3 way = {ticks * motion.x, ticks * motion.y, 0};
+    // Down a slope or stairs he is lower there, and would else be held up in the air. Over an edge he is not yet.
+    constexpr int32_t kDeepestFloor = math_Metres(3);
+    const auto floor = [&](FixVec3 at) { return objhull_DropTest2(soldier, at - soldier.loc.pos, kDeepestFloor); };
+    const int32_t rise = flies ? 0 : floor(soldier.net_target + way) - floor(soldier.net_target);
+    if (rise < 0 && -rise < math_FlatLength(way)) way.z = rise;
+    return way;
 }
 
 int16_t TicksFor(std::span<const Spread> table, int32_t distance) {
