@@ -204,8 +204,10 @@ void worldobj_SelectStateValues(DCB& object, ThinkEvent event, const ObjectHit&)
     if (event != ThinkEvent::kThink || !object.def || !object.def->sounds.has_shots) return;
     const ItemShot& shot = object.def->sounds.shots[worldobj_TimeOfDayPhase(object).phase];
     const GpmUserpoint* point = dcb_Userpoint(dcb_Model(object), object.def->sound_point);
-    sfx_Play3DFar(point ? math_TransformPoint(dcb_CurrentMatrix(object), point->position) : object.loc.pos, shot.set,
-                  &object);
+    // All think for the first time within two seconds of a mission's start or loading: every bird would sing at once.
+    if (SessionClock.running_ticks > 2 * kTicksPerSecond)
+        sfx_Play3DFar(point ? math_TransformPoint(dcb_CurrentMatrix(object), point->position) : object.loc.pos,
+                      shot.set, &object);
     object.think_timer = shot.min_interval + math_MulFixRound(ai_Rand16(), shot.max_interval - shot.min_interval);
 }
 

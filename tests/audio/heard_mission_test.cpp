@@ -121,10 +121,13 @@ PLAY(HeardMission, TheIslandIsHeardWhereverHeStandsAndCoversNothing) {
     PutMission(player.Folder(), "outdoors", R"(
         terrain isle1
         include isle1.scenery
-        start 262 -770)");
+        hour 23
+        start 410 -330)");
     ASSERT_TRUE(player.StartMission("outdoors.bms"));
     music_SetVolume(0);
     Loudspeakers speakers(player);
+    speakers.Hear(1.2);  // the music ends
+    EXPECT_LT(Moments(speakers.Hear(1)).back(), kStep) << "all owls call at once";
     const struct {
         const char* name;
         double x, y;
