@@ -5,8 +5,10 @@
 
 GImage* hud_LoadImage(std::string_view file, GImageFlags flags) {
     PffImage picture;
-    if (ImportPicture(picture, file) != ImportResult::kOk) return nullptr;
-    if (flags.texture & kImageIsMask && str_SuffixNoCase(file, ".pcx")) {
+    const bool is_tga = str_UpperCopy(file).find(".TGA") != std::string::npos;
+    if ((is_tga ? ImportTGAFromPff32(picture, file) : ImportPCXFromPff32(picture, file)) != ImportResult::kOk)
+        return nullptr;
+    if (!is_tga && flags.texture & kImageIsMask) {
         for (uint32_t& pixel : picture.pixels) pixel = pixel << 24 | 0xFFFFFF;
     }
 

@@ -55,12 +55,11 @@ const struct {
     {"BNumbers.tga", &HudPictures.range_digits, {kMatNoDepth | kMatColorTexture | kMatBlendAdd, kTexNoEffect}},
 };
 
-// A PCX is white, with its blue as alpha.
+// A PCX is white, with its blue as alpha. The name is in capitals.
 bool ReadPicture(PffImage& picture, const std::string& file) {
-    if (ImportPicture(picture, file) != ImportResult::kOk) return false;
-    if (str_SuffixNoCase(file, ".pcx")) {
-        for (uint32_t& pixel : picture.pixels) pixel = pixel << 24 | 0xFFFFFF;
-    }
+    if (file.find(".TGA") != std::string::npos) return ImportTGAFromPff32(picture, file) == ImportResult::kOk;
+    if (file.find(".PCX") == std::string::npos || ImportPCXFromPff32(picture, file) != ImportResult::kOk) return false;
+    for (uint32_t& pixel : picture.pixels) pixel = pixel << 24 | 0xFFFFFF;
     return true;
 }
 

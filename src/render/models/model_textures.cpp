@@ -53,7 +53,8 @@ public:
 
     PffImage Read() const {
         PffImage image;
-        const auto import = kind_ == FileKind::kMdt ? ImportTGAFromPff32 : ImportPicture;
+        if (kind_ == FileKind::kUnknown) return image;
+        const auto import = kind_ == FileKind::kPcx ? ImportPCXFromPff32 : ImportTGAFromPff32;
         return import(image, path_) == ImportResult::kOk ? std::move(image) : PffImage();
     }
 

@@ -255,9 +255,11 @@ void FreeEachTexture() {
 PffImage polytrn_ReadPicture(std::string_view file) {
     PffImage picture;
     if (file.empty()) return picture;
-    if (ImportPicture(picture, file) == ImportResult::kOk) return picture;
-    const std::string dds = std::string(file.substr(0, file.rfind('.'))) + ".dds";
-    if (DecompressDDSFromPff32(dds, picture) != ImportResult::kOk) img_Free(picture);
+    const std::string_view stem = file.substr(0, file.rfind('.'));
+    const bool is_pcx = str_EqualNoCase(file.substr(stem.size()), ".pcx");
+    if ((is_pcx ? ImportPCXFromPff32(picture, file) : ImportTGAFromPff32(picture, file)) == ImportResult::kOk)
+        return picture;
+    if (DecompressDDSFromPff32(std::string(stem) + ".dds", picture) != ImportResult::kOk) img_Free(picture);
     return picture;
 }
 
