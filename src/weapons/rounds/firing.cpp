@@ -93,8 +93,9 @@ bool TracersAreShown(const AMMODEF& ammo) {
     return !forbidden || ammo.flags.Has(AmmoFlag::kForceTracer);
 }
 
-Scatter ScatterOf(const FireRequest& request, const AMMODEF& ammo, int32_t seed) {
+Scatter ScatterOf(const FireRequest& request, const AMMODEF& ammo, int32_t round_id) {
     if (request.no_scatter) return {};
+    const auto seed = static_cast<int32_t>(rounds_Stir(round_id));
     if (!request.weapon) return rounds_Scatter(ammo.error, seed, 0, ScatterShape::kRound);
 
     const DCB* shooter = request.shooter;
@@ -286,10 +287,9 @@ Scatter rounds_Scatter(int32_t amplitude, int32_t seed, int32_t pitch_amplitude,
     if (amplitude == 0) return {};
 
     const auto stir = [](uint32_t hash) { return static_cast<int32_t>(hash) < 0 ? hash + 0x1ABB09 : hash; };
-    const int64_t stirred = static_cast<int32_t>(rounds_Stir(seed));
-    const uint64_t square = stirred * stirred;
+    const uint64_t square = int64_t{seed} * seed;
     const uint32_t high = std::rotr((static_cast<uint32_t>(square >> 32) ^ 0xCC1CDC1D) + 0xC11ABB09, 16);
-    const uint32_t hash = stir(std::rotl(static_cast<uint32_t>(square - stirred) + high, 18));
+    const uint32_t hash = stir(std::rotl(static_cast<uint32_t>(square) - seed + high, 18));
     const int32_t first = hash >> 8 & 0xFFFF, second = stir(std::rotl(hash, 12)) & 0xFFFF;
 
     const auto offset = [](double around, int32_t degrees, double out) {

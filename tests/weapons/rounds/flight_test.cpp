@@ -211,7 +211,7 @@ TEST_F(RoundFlight, ScatterFollowsTheIdAndFillsTheSpreadOfHisStance) {
     player.recoil = 0;
     const RoundSlot& here = *rounds_Fire(request_);
     rounds_PendingId = kNoPendingRound;
-    const Scatter there = rounds_Scatter(kFixOne / 4, 77, 0, ScatterShape::kRound);
+    const Scatter there = rounds_Scatter(kFixOne / 4, rounds_Stir(77), 0, ScatterShape::kRound);
     EXPECT_EQ(std::pair(here.loc.yaw, here.loc.pitch), std::pair(there.yaw, there.pitch));
     EXPECT_EQ(Shoot({{}, here.loc.yaw & -0x10000, here.loc.pitch & -0x10000}).vel, here.vel);
 
@@ -223,7 +223,8 @@ TEST_F(RoundFlight, ScatterFollowsTheIdAndFillsTheSpreadOfHisStance) {
 TEST(Scatter, NearAndWideShotsAreMixedInAnySixtyRoundsOfAnyPlayer) {
     constexpr int kRounds = 512, kRun = 60;
     const auto is_near = [](int player, int round) {
-        const Scatter shot = rounds_Scatter(kFixOne, player * kRounds + round % kRounds, 0, ScatterShape::kRound);
+        const int32_t seed = rounds_Stir(player * kRounds + round % kRounds);
+        const Scatter shot = rounds_Scatter(kFixOne, seed, 0, ScatterShape::kRound);
         return math_Length(shot.yaw, shot.pitch) < kOneDegree / 2;
     };
     for (int player = 0; player < 128; ++player) {
