@@ -117,7 +117,7 @@ Clip RollingOver(float heading, const Arms& arms) {
         pose.height += 0.07f * Sine(time / 2);
         return pose;
     };
-    return Once(16, pose_at, way * kRollSpeed);
+    return Once(16, pose_at, way * kRollSpeed).Marked(AnimMarker::kFirstSound, {4});
 }
 
 Clip Climbing(int frames, float speed) {
@@ -141,9 +141,7 @@ Clip Climbing(int frames, float speed) {
         return Solve({0.95f, Angles(0, -4), Angles(0, -4), leg(time, 1), leg(time + 0.5f, -1), arms});
     };
     if (speed == 0) return Looped(frames, [&](float) { return pose_at(0); });
-    return Looped(frames, pose_at, {0, 0, speed})
-        .Marked(AnimMarker::kLeftFoot, {0})
-        .Marked(AnimMarker::kRightFoot, {frames / 2});
+    return Looped(frames, pose_at, {0, 0, speed}).Marked(AnimMarker::kSecondSound, {0, frames / 2});
 }
 
 Clip TreadingWater() {

@@ -36,6 +36,7 @@ enum class AnimMarker : uint32_t {
     kFireMain = 0x8,
     kFireMarker = 0x10,
     kFirstSound = 0x20,  // six bits, for "SSAudio1" to "SSAudio6"
+    kSecondSound = 0x40,
 };
 
 // The records of the file. Offsets count from its start.
