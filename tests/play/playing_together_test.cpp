@@ -400,7 +400,7 @@ place "Crate" 262 -764 key 20)";
 
 // What breaks without it: whoever aims at a runner misses him, the more so the longer his line is.
 PLAY(PlayingTogether, AGuestSeesARunnerWhereHisShotWillFindHim) {
-    const LineQuality far_away = {.delay_ms = 80};
+    const LineQuality far_away = {.delay_ms = 180};
     GameOfTwo game({.mission = kArena, .line = &far_away});
     ASSERT_TRUE(game.in) << net_ReportConnectError();
     ASSERT_TRUE(game.player.AimAt(LookAtPlayer(0).pos));

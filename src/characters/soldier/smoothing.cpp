@@ -17,7 +17,7 @@ namespace {
 
 constexpr int16_t kStaleTicks = 512;
 constexpr int16_t kHandsOffTicks = 62;
-constexpr int32_t kTooFarToSlide = math_Metres(2);
+constexpr int32_t kTooFarToSlide = math_Metres(2), kMostAhead = math_Metres(2.3);
 constexpr int32_t kPlayerTolerance = 0x2AAA;
 constexpr int32_t kFallingSpeed = 0x686;
 
@@ -40,7 +40,7 @@ OwnTrack g_own_track;
 // Only the host's rounds hurt, and they fly once word of the shot has come to it. So a client shows the others where
 // they will be by then if they go on as they do, or whoever aims at a runner would miss him.
 FixVec3 WayUntilAShotArrives(const SoldierTick& tick) {
-    constexpr uint32_t kMostTicks = 16;  // who stops or turns has to come back from there
+    constexpr uint32_t kMostTicks = 32;  // who stops or turns has to come back from there: kMostAhead, when he runs
     constexpr uint32_t kQueueTicks = 3;  // the word of him, his shooter's look and the shot each wait for a tick
     const PersonDcb& soldier = tick.soldier;
     const bool flies = soldier.flags.Has(DcbFlag::kAirborne);
@@ -106,7 +106,8 @@ void PlanSteps(const SoldierTick& tick) {
     PersonDcb& soldier = tick.soldier;
     const FixVec3 from =
         player_IsLocal(soldier) ? g_own_track.NearestTo(soldier.net_target, soldier.loc.pos) : soldier.loc.pos;
-    if (math_Distance(soldier.net_target, from) > kTooFarToSlide) return Leap(tick);
+    const int32_t ahead = NetGame.is_host || player_IsLocal(soldier) ? 0 : kMostAhead;
+    if (math_Distance(soldier.net_target, from) > kTooFarToSlide + ahead) return Leap(tick);
 
     const FixVec3 way = soldier.net_target + WayUntilAShotArrives(tick) - from;
     const int16_t ticks = tick.of_player ? PlayerTicks(soldier, way) : TicksFor(kTrooperSpreads, math_Length(way));
