@@ -157,9 +157,10 @@ TEST_F(AtTheDoor, ThoseOfOneAddressWhoDoNotPlayYetLeaveRoomForOthers) {
 TEST_F(AtTheDoor, AnAddressWithMoreThanHalfOfAFullGameGivesWayToOthers) {
     struct {
         bool queue;
-        int from_elsewhere;  // of the 7 who play with the host
+        int from_elsewhere;  // of the first 7
         int left_of_the_crowd;
-    } const cases[] = {{true, 0, 4}, {false, 0, 4}, {true, 2, 4}, {true, 4, 3}, {true, 7, 0}};
+    } const cases[] = {{true, 0, 4}, {false, 0, 4}, {true, 2, 4}, {true, 4, 4}, {true, 7, 1}};
+    net_SetRole(SessionRole::kDedicated);
     for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << c.from_elsewhere << " from elsewhere, " << c.queue);
         ServerSettings.mpuselineupqueue = c.queue;
@@ -179,7 +180,6 @@ TEST_F(AtTheDoor, AnAddressWithMoreThanHalfOfAFullGameGivesWayToOthers) {
         for (const auto& joiner : joiners) Pump(*joiner);
         EXPECT_EQ(crowd(), c.left_of_the_crowd);
         EXPECT_EQ(server_Players().size(), 8u);
-        EXPECT_TRUE(server_Players()[0]->IsLocal());
         EXPECT_EQ(std::ranges::count(server_Players(), kPlLoopback + 10, &SrvPlayer::Ip), c.from_elsewhere > 0);
         net_CloseConnection();
     }

@@ -77,8 +77,10 @@ bool IsCrowd(ptrdiff_t players, bool watch) {
     return players > std::max(1, (CountPlayers(watch) + std::max(FreePlaces(watch), 0)) / 2);
 }
 
-// The last comer of an address that has too many; null when none has.
+// The last comer of an address that has too many; null when none has. A host who plays sees himself whom he has in his
+// game: he may have set its places for friends who live together.
 const SrvPlayer* LastOfACrowd(bool watch) {
+    if (!NetGame.IsDedicated()) return nullptr;
     std::map<uint32_t, std::vector<const SrvPlayer*>> by_address;
     for (const SrvPlayer* player : server_Players()) {
         if (player->OnlyWatches() == watch) by_address[player->Ip()].push_back(player);
