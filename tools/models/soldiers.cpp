@@ -36,13 +36,16 @@ constexpr float BoneRadius(BodyPart part, float reach) { return (reach - 0.05f) 
 constexpr Kit kGuardKit = {kWoodlandCloth, kDarkOlive, kKhaki, kGuardFace};
 constexpr Kit kRaiderKit = {kSlateCloth, kGunMetal, kIron, kRaiderFace};
 
-// From one joint to the next, swelling on the way, with a ball that keeps the upper joint closed when it bends.
+// From one joint to the next, swelling on the way, with a ball that keeps the upper joint closed when it bends. The end
+// within the ball is open: its rim would catch the light, and show as a bright line.
 Mesh Limb(const Level& level, Vec3 from, Vec3 to, float top, float middle, float bottom) {
     const float length = Length(to - from);
     const Mesh upright =
         Trunk(level, {{{}, top, top}, {{0, 0, 0.4f * length}, middle, middle}, {{0, 0, length}, bottom, bottom}});
-    const Mesh limb = Frame{from, Facing(to - from, {1, 0, 0}) * Angles(0, -90)} * upright;
-    return level.index < 2 ? limb + Ellipsoid(from, {top, top, top}, level.Sides(10)) : limb;
+    const Frame place = {from, Facing(to - from, {1, 0, 0}) * Angles(0, -90)};
+    if (level.index == 2) return place * upright;
+    const Mesh open = upright.Split([](Vec3, Vec3 normal) { return normal.z > -0.9f; }).first;
+    return place * open + Ellipsoid(from, {top, top, top}, level.Sides(10));
 }
 
 // Bevels are for close range only.
@@ -56,11 +59,12 @@ void AddPair(Level& level, const Paint& paint, const Mesh& left, BodyPart left_p
 }
 
 void AddTorso(Level& level, const Kit& kit) {
+    // Where one of these ends within the next, it must stay within: a rim that stands out catches the light.
     const Slices hips = {
-        {{0, 0, -0.15f}, 0.07f, 0.09f}, {{-0.005f, 0, -0.05f}, 0.12f, 0.178f}, {{0, 0, 0.10f}, 0.11f, 0.158f}};
+        {{0, 0, -0.15f}, 0.07f, 0.09f}, {{-0.005f, 0, -0.05f}, 0.12f, 0.178f}, {{0, 0, 0.10f}, 0.1f, 0.148f}};
     const Slices belt = {{{0, 0, 0.04f}, 0.125f, 0.176f}, {{0, 0, 0.09f}, 0.122f, 0.172f}};
     const Slices waist = {{{0, 0, 0.06f}, 0.105f, 0.153f}, {{0, 0, 0.30f}, 0.112f, 0.162f}};
-    const Slices lower_vest = {{{0, 0, 0.13f}, 0.128f, 0.168f}, {{0, 0, 0.28f}, 0.136f, 0.176f}};
+    const Slices lower_vest = {{{0, 0, 0.13f}, 0.128f, 0.168f}, {{0, 0, 0.28f}, 0.13f, 0.17f}};
     const Slices upper_vest = {{{0, 0, 0.25f}, 0.132f, 0.172f},
                                {{0.004f, 0, 0.42f}, 0.146f, 0.186f},
                                {{0, 0, 0.51f}, 0.115f, 0.17f},
