@@ -66,6 +66,11 @@ void PaintRidge(Picture& picture, const Ridge& ridge, uint32_t seed) {
     }
 }
 
+// What the water can mirror of a colour. The sun's own white would be a blue patch among the yellow round it.
+Vec3 Dimmed(Vec3 color) {
+    return {std::min(color.x, kSunlight.x), std::min(color.y, kSunlight.y), std::min(color.z, kSunlight.z)};
+}
+
 // Mirrors what stands above the horizon, broken up by the waves.
 Vec3 Sea(const Picture& above, float x, float y) {
     const float below = y - kHorizon + 1;
@@ -73,7 +78,7 @@ Vec3 Sea(const Picture& above, float x, float y) {
     const float wave = FractalNoise((x - kWidth / 2) * depth / 130, depth * 7, 2, 23);
     const int mirror_x = std::clamp<int>(kFine * (x + wave * (2 + below * 0.12f)), 0, kFine * kWidth - 1);
     const int mirror_y = std::clamp<int>(kFine * (kHorizon - below * (1.25f + 0.55f * wave)), 0, kFine * kHorizon - 1);
-    const Vec3 water = Mix(kDeepWater, ToRgb(above.At(mirror_x, mirror_y)), 0.22f + 0.5f * Bell(below, 60));
+    const Vec3 water = Mix(kDeepWater, Dimmed(ToRgb(above.At(mirror_x, mirror_y))), 0.22f + 0.5f * Bell(below, 60));
     const float glitter = Bell(x - kSun.x, 10 + below * 0.32f) * SmoothStep(-0.15f, 0.6f, wave);
     return Mix(water, kSunlight, (0.18f * Bell(x - kSun.x, 26) + 0.7f * glitter) * Bell(below, 110));
 }
