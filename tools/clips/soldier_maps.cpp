@@ -170,9 +170,10 @@ void AddComputersMap(MapWriter& map, const Carry& carry, std::initializer_list<i
     map.Add(kAnimWalkForward, "patrol", Walking(kWalk, 0, carry.at_ease));
     map.Add(kAnimAttack, "kneel_attack", Firing(carry.aimed, shot_frames, AnimMarker::kFireMain, Kneeling));
 
-    // Without these no soldier keeps a post.
+    // Without these no soldier keeps a post. With "guard_look" the game turns his head to people, but his arms with it:
+    // his weapon would go through his chest.
     map.Add(kAnimGuard, "at_ease", at_ease);
-    map.Add(kAnimGuardLook, "look", looking);
+    map.Add(kAnimGuard, "look", looking);
     map.Add(kAnimGuardAttack, "attack", firing);
     map.Add(kAnimGuardCover, "kneel", Breathing(Kneeling(carry.ready)));
 }
