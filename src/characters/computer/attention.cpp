@@ -165,9 +165,12 @@ void LookAt(Decision& decision, const DCB& other) {
 
 }  // namespace
 
-void trooper_ChooseWatchDirection(PersonDcb& soldier) {
+bool trooper_IsOnWatch(const PersonDcb& soldier) {
     const int32_t action = soldier.anim_request;
-    if (action != kAnimCoverIdle && action != kAnimIdle2 && action != kAnimIdle2Look) return;
+    return action == kAnimCoverIdle || action == kAnimIdle2 || action == kAnimIdle2Look;
+}
+
+void trooper_ChooseWatchDirection(PersonDcb& soldier) {
     if (soldier.def->attrib.Has(ItemAttrib::kLandable) || soldier.flags.Has(DcbFlag::kNoWatchDirection)) return;
 
     MeanDirection watch = {.yaw = soldier.heading};  // which counts only while nobody stands beside him
