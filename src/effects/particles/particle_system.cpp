@@ -70,6 +70,8 @@ int32_t ptl_FindEffect(std::string_view name) {
     if (!effect) {
         const EffectDef* stand_in = manager->library.FindEffect(kStandIn);
         if (!stand_in) return 0;
+        sys_ReportError("There is no particle effect \"%s\": \"%s\" takes its place.", std::string(name).c_str(),
+                        stand_in->name.c_str());
         effect = &manager->library.Clone(*stand_in, name);
     }
     numbered.push_back(effect);

@@ -6,6 +6,7 @@
 #include "core/math/math_float.h"
 #include "effects/particles/quad_batch.h"
 #include "tests/effects/particles/particle_stage.h"
+#include "tests/support/scratch_folder.h"
 
 namespace {
 
@@ -100,10 +101,12 @@ TEST(Emitter, QuadsHaveTheirColourSizeAndHeading) {
     EXPECT_NEAR(vec_Length(QuadOf(system)[2].position - Vec3{1, -1, -2}), 0, 0.001);
 }
 
-TEST(EffectInstances, AnUnknownNameGetsTheStandIn) {
+TEST(EffectInstances, AnUnknownNameIsReportedOnceAndGetsTheStandIn) {
     ParticleStage stage(Emitter("stockeffect", ""));
-    const int32_t number = ptl_FindEffect("Effect_New");
-    EXPECT_EQ(ptl_FindEffect("EFFECT_NEW"), number);
+    int32_t number = 0;
+    EXPECT_EQ(ErrorsOf([&] { number = ptl_FindEffect("Effect_New"); }),
+              "There is no particle effect \"Effect_New\": \"stockeffect\" takes its place.\n");
+    EXPECT_EQ(ErrorsOf([&] { EXPECT_EQ(ptl_FindEffect("EFFECT_NEW"), number); }), "");
     EXPECT_EQ(ptl_SpawnEffectAt({}, number)->systems.size(), 1u);
     EXPECT_EQ(ptl_SpawnEffectAt({}, number + 1), nullptr);
     EXPECT_EQ(ptl_SpawnEffect({.name = "Effect_Other"}), nullptr);
