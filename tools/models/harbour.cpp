@@ -11,6 +11,9 @@ constexpr float kBeam = 4, kDeckHeight = 1.7f, kRail = 2.55f;
 constexpr float kStern = -18, kBow = 19, kShoulder = 11;  // from there on she narrows towards the bow
 constexpr float kGangwayX = -2, kGangwayHalf = 0.8f;
 
+// By night it shows about twice as bright. A lamp would outshine the white wall round it.
+constexpr Paint kLitPane = Plain(0x6B4E32, Finish::kSelfLit);
+
 struct Frame {
     float x, half_beam, deck, keel;
 };
@@ -61,10 +64,9 @@ void AddDeckhouse(SmallModel& ship) {
     ship.AddBlock(kWhite, SurfaceKind::kMetal, Box({-15.5f, -3, kDeckHeight}, {-8.5f, 3, 4.3f}));
     ship.AddBlock(kWhite, SurfaceKind::kMetal, Box({-14, -2.6f, 4.3f}, {-9, 2.6f, 6.7f}));
     ship.AddBlock(kNavyPaint, SurfaceKind::kMetal, Box({-14.3f, -3.1f, 6.7f}, {-8.6f, 3.1f, 6.9f}));
-    ship.Add(kLampLight, Box({-9.02f, -2.3f, 5.3f}, {-8.97f, 2.3f, 6.2f}));
+    for (float y = -2.3f; y < 2; y += 0.95f) ship.Add(kLitPane, Box({-9.02f, y, 5.4f}, {-8.97f, y + 0.8f, 6.1f}));
     ship.Add(kGlass, Box({-13, -2.63f, 5.3f}, {-9.6f, 2.63f, 6.2f}));
-    for (const float x : {-14.3f, -12.6f, -10.9f})
-        ship.Add(kLampLight, Box({x, -3.03f, 2.9f}, {x + 0.5f, 3.03f, 3.4f}));
+    for (const float x : {-14.3f, -12.6f, -10.9f}) ship.Add(kLitPane, Box({x, -3.03f, 2.9f}, {x + 0.5f, 3.03f, 3.4f}));
     ship.Add(kDarkWood, Box({-8.5f, -0.45f, kDeckHeight}, {-8.45f, 0.45f, 3.7f}));
     ship.AddBlock(kRedPaint, SurfaceKind::kMetal,
                   Tube({-13, 0, 6.9f},
