@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "tools/menus/title_picture.h"
 #include "tools/noise.h"
 #include "tools/screens/brush.h"
 
@@ -179,6 +180,22 @@ Picture PaintWhole() {
 const Picture& PaintScene() {
     static const Picture scene = PaintWhole();
     return scene;
+}
+
+Picture WideBackdrop() {
+    const Picture& scene = PaintScene();
+    return Picture(kWideWidth, kWideHeight).Paint([&](int x, int y) {
+        return scene.At(x * 3 / 2, y * 3 / 2 + kTitleSkippedRows);
+    });
+}
+
+Picture Squeezed(const Picture& wide) {
+    constexpr int kWidth = 800;
+    return Picture(kWidth, kWideHeight).Paint([&](int x, int y) {
+        const float at = (x + 0.5f) * (kWideWidth - 1) / kWidth - 0.5f;
+        const int left = std::max(static_cast<int>(at), 0);
+        return ToArgb(Mix(ToRgb(wide.At(left, y)), ToRgb(wide.At(left + 1, y)), std::max(at - left, 0.0f)));
+    });
 }
 
 Picture AtDusk(Picture picture) {

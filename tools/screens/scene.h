@@ -13,6 +13,11 @@ inline constexpr Vec3 kSceneShadow = {9, 12, 16};
 
 const Picture& PaintScene();  // it is painted once
 
+// The game stretches some pictures to the screen. They are composed for a wide one, 1066 x 600, and then squeezed.
+inline constexpr int kWideWidth = 1066, kWideHeight = 600;
+Picture WideBackdrop();
+Picture Squeezed(const Picture& wide);  // 800 x 600
+
 Picture AtDusk(Picture picture);
 
 Picture Halved(const Picture& picture);

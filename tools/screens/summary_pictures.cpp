@@ -17,7 +17,7 @@ constexpr Vec3 kNight = {7, 12, 22};
 constexpr Vec3 kGold = {232, 176, 104};
 constexpr Vec3 kRain = {150, 168, 190};
 
-constexpr int kLeft = 150;  // of the figures
+constexpr int kLeft = 200, kRight = 722;  // of the figures
 
 // Dark from the left side to beyond the figures.
 void ShadeForFigures(Picture& picture) {
@@ -25,7 +25,7 @@ void ShadeForFigures(Picture& picture) {
         for (int x = 0; x < picture.width; ++x) {
             Argb& pixel = picture.At(x, y);
             const float shade =
-                0.78f * SmoothStep(660, 430, static_cast<float>(x)) * SmoothStep(325, 255, static_cast<float>(y));
+                0.78f * SmoothStep(790, 600, static_cast<float>(x)) * SmoothStep(325, 255, static_cast<float>(y));
             pixel = ToArgb(Mix(ToRgb(pixel), kNight, shade));
         }
     }
@@ -33,10 +33,10 @@ void ShadeForFigures(Picture& picture) {
 
 Picture PaintWon(Picture scene) {
     ShadeForFigures(scene);
-    const auto headline = OpenTypeface({"Liberation Sans Narrow", true}, 33);
-    Brush(scene, kSceneLettering, {kLeft + 195, 62}).Text(*headline, "MISSION ACCOMPLISHED", 3);
-    Brush(scene, kGold).Line({kLeft, 108}, {541, 108}, 2);
-    Brush(scene, kGold).Line({kLeft, 276}, {541, 276}, 1);
+    const auto headline = OpenTypeface({"Liberation Sans Narrow", true}, 40);
+    Brush(scene, kSceneLettering, {(kLeft + kRight) / 2, 57}).Text(*headline, "MISSION ACCOMPLISHED", 5);
+    Brush(scene, kGold).Line({kLeft, 108}, {kRight, 108}, 2);
+    Brush(scene, kGold).Line({kLeft, 276}, {kRight, 276}, 1);
     return scene;
 }
 
@@ -64,7 +64,7 @@ void PaintRain(Picture& picture) {
     Brush brush(picture, kRain);
     for (int drop = 0; drop < 900; ++drop) {
         const auto any = [drop](int salt) { return WhiteNoise(drop, salt, 77); };
-        const float x = any(1) * 860 - 30, y = any(2) * 640 - 40, length = 12 + 26 * any(3);
+        const float x = any(1) * 1126 - 30, y = any(2) * 640 - 40, length = 12 + 26 * any(3);
         brush.opacity = 0.05f + 0.13f * any(3);
         brush.Line({x, y}, {x - length * 0.22f, y + length}, 1);
     }
@@ -77,7 +77,7 @@ Picture PaintLost(const Picture& scene) {
         const float grey = 0.3f * color.x + 0.59f * color.y + 0.11f * color.z;
         pixel = ToArgb(Mix(color, Vec3{grey * 0.9f, grey, grey * 1.15f}, 0.75f));
     }
-    PaintRifleAndHelmet(picture, {612, 524}, 1.3f);
+    PaintRifleAndHelmet(picture, {816, 544}, 1.7f);
     PaintRain(picture);
     return picture;
 }
@@ -85,7 +85,7 @@ Picture PaintLost(const Picture& scene) {
 }  // namespace
 
 void BuildSummaryPictures(GameFiles& game) {
-    const Picture scene = Halved(PaintScene());
-    game.packed["im_epil.tga"] = EncodeTga(PaintWon(scene));
-    game.packed["im_epil2.tga"] = EncodeTga(PaintLost(scene));
+    const Picture scene = WideBackdrop();
+    game.packed["im_epil.tga"] = EncodeTga(Squeezed(PaintWon(scene)));
+    game.packed["im_epil2.tga"] = EncodeTga(Squeezed(PaintLost(scene)));
 }
