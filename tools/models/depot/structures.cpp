@@ -256,11 +256,12 @@ ModelPlan CraneBaseWreck() {
 
 ModelPlan CraneTop() {
     constexpr Vec3 kPeak = {0, 0, 4.8f}, kTip = {10.4f, 0, 2.3f};
+    constexpr float kRope = 0.05f;  // thinner, it is lost from afar, and the hook hangs in the air
     SmallModel top("scrane2", "bldg");
     AddCraneCab(top, 0);
     top.Add(kAmber, Jib(8).Moved({0, 0, kTip.z}) + Lattice(1.9f, kPeak.z, 0.45f, 0.08f, 0.06f));
-    top.Add(kGunMetal, Beam(kPeak, {7.8f, 0, 2.7f}, 0.025f) + Beam(kPeak, {-3.7f, 0, 2.7f}, 0.025f) +
-                           Beam({9.6f, 0, 1.9f}, {9.6f, 0, -2.5f}, 0.025f) +
+    top.Add(kGunMetal, Beam(kPeak, {7.8f, 0, 2.7f}, kRope) + Beam(kPeak, {-3.7f, 0, 2.7f}, kRope) +
+                           Beam({9.6f, 0, 1.9f}, {9.6f, 0, -2.5f}, kRope) +
                            Box({9.4f, -0.12f, -3}, {9.8f, 0.12f, -2.5f}));
     top.AddSolid(SurfaceKind::kMetal, Box({1.1f, -0.4f, 1.9f}, {kTip.x, 0.4f, 2.7f}));
     return top;
