@@ -15,11 +15,13 @@
 #include "code/objects/lifetime.h"
 #include "code/objects/load_request.h"
 #include "code/objects/search.h"
+#include "code/saved_fields.h"
 #include "code/seats/seats.h"
 #include "code/weapons/weapondef.h"
 #include "core/math/geometry.h"
 #include "effects/weather.h"
 #include "loop/saves/save_file.h"
+#include "loop/saves/saved_object.h"
 #include "mission/events/events.h"
 #include "mission/placement_rec.h"
 #include "mission/script/wac.h"
@@ -518,6 +520,20 @@ PLAY(SavedGame, ADamagedOneIsRefusedWithAMessageAndTheGameGoesOn) {
 }
 
 // The format has no checksum, so such a file may load. Each is laid over what the last one left.
+PLAY(SavedGame, ThingsStayWhatTheyAreWhenTheGameHasGotNewItems) {
+    ScriptedPlayer player;
+    PutMission(player.Folder(), "toll", kToll, kTollScript);
+    ASSERT_TRUE(player.StartMission("toll.bms"));
+    SavedObject car = save_WriteObject(Thing(kCar));
+    SavedWriter(car.bytes)(0, Thing(kGun).type_index);
+    EXPECT_TRUE(save_IsSoundObject(save_ObjectOf(car.bytes), PoolId::kVehicles));
+    save_RestoreObject(save_ObjectOf(car.bytes));
+    EXPECT_EQ(Thing(kCar).def->name.view(), "Scout Car");
+
+    SavedWriter(car.bytes)(44, 0);  // as in files without the item's "id"
+    EXPECT_FALSE(save_IsSoundObject(save_ObjectOf(car.bytes), PoolId::kVehicles)) << "the car would become a gun";
+}
+
 PLAY(SavedGame, ChangedBytesDoNoHarm) {
     Traveller player({.ticks_per_frame = 30});
     ASSERT_TRUE(player.StartAtToll());

@@ -95,6 +95,15 @@ void LayoutOrders(auto& p, auto& io) {
     io(308, p.order_key, p.ai_name);
 }
 
+// A record begins with its item's place in "items.def", which other items before it change. The "id" stays.
+constexpr size_t kTypeIdAt = 44;
+constexpr int32_t kNoSuchItem = -1;
+
+int32_t IdOf(int type_index) {
+    const int32_t type_id = ItemDef[type_index].type_id;
+    return item_IndexById(type_id) == type_index ? type_id : 0;
+}
+
 constexpr size_t kConditionAt = 104;
 constexpr int32_t kTicksOfFire = 45 * kTicksPerSecond;  // as the sample wrecks burn
 constexpr size_t kMarkerShownAt = 1172;
@@ -339,6 +348,7 @@ SavedObject save_WriteObject(DCB& object) {
     LayoutIdentity(Identity{object.type_index, object.freed, dcb_GetHandle(&object)}, writer);
     if (object.type_index == 0) return saved;
 
+    writer(kTypeIdAt, IdOf(object.type_index));
     LayoutAll(object, writer);
     WriteCondition(object, writer);
     const auto routine = std::ranges::find(kMoveRoutines, object.move_fn);
@@ -352,6 +362,11 @@ SavedObject save_WriteObject(DCB& object) {
 SavedObject save_ObjectOf(ByteSpan record) {
     SavedObject saved;
     std::ranges::copy(record.first(std::min(record.size(), saved.bytes.size())), saved.bytes.begin());
+    int32_t type_id = 0;
+    SavedReader(saved.bytes)(kTypeIdAt, type_id);
+    if (type_id == 0) return saved;
+    const int item = item_IndexById(type_id);
+    SavedWriter(saved.bytes)(0, item != 0 ? item : kNoSuchItem);
     return saved;
 }
 
@@ -367,7 +382,9 @@ bool save_IsSoundObject(const SavedObject& saved, PoolId pool) {
     static DCB scratch;
     SavedReader reader(saved.bytes);
     LayoutObject(scratch, reader);
-    return reader.Sound();
+    // Older files have no "id". They are refused where the mission's own things would become others.
+    const bool is_the_missions = slot->type_index != 0 && slot->ssn != 0 && slot->ssn == scratch.ssn;
+    return reader.Sound() && (!is_the_missions || slot->type_index == identity.type_index);
 }
 
 void save_EmptySeats() {
