@@ -36,7 +36,7 @@ enum class TarnCause : uint8_t {
 // The game's own words for why somebody closes.
 struct TarnReason {
     int32_t code = 0;
-    FixedText<63> text = {};
+    FixedText<127> text = {};
     void Fields(auto& io) { io(code, text); }
 };
 

@@ -179,6 +179,8 @@ TEST_F(AtTheDoor, AnAddressWithMoreThanHalfOfAFullGameGivesWayToOthers) {
         for (uint32_t i = 0; i < 7; ++i) join(20 + i);
         for (const auto& joiner : joiners) Pump(*joiner);
         EXPECT_EQ(crowd(), c.left_of_the_crowd);
+        const auto& ending = joiners[6]->connection->Ending();
+        EXPECT_TRUE(!ending || std::string_view(ending->reason.text).ends_with("half of the places."));
         EXPECT_EQ(server_Players().size(), 8u);
         EXPECT_EQ(std::ranges::count(server_Players(), kPlLoopback + 10, &SrvPlayer::Ip), c.from_elsewhere > 0);
         net_CloseConnection();
