@@ -211,6 +211,40 @@ PLAY(HostilePeers, ACrowdThatDoesItsWorstPutsNobodyOutAndKeepsNobodyWaiting) {
     game.meanwhile = nullptr;
 }
 
+// What breaks without it: he goes on in another way, and the host can only put him out.
+PLAY(HostilePeers, WhomTheHostMutesNobodyReadsOrHears) {
+    Hosted game;
+    ServerSettings.mpvoting = 1;
+    ServerSettings.mpvoting_min_players = 2;
+    game.mallory = game.Join({.player_name = "Mallory", .wanted_team = 1}, kPlLoopback + 1);
+    game.WaitUntilPlaying(*game.mallory);
+    BarePlayer& mallory = *game.mallory;
+    ClientIssueOrder order = {.text = AsFixedText{"run"}};
+    order.members.Add(game.wren->number);
+    ClientRadioSpot call = {};
+    call.entry = 1;
+    const auto words = [&] {
+        constexpr int kWords[] = {ServerText::kId, ServerRadioVoice::kId, ServerOrder::kId, ServerGoCode::kId,
+                                  ServerWaypoint::kId};
+        mallory.Say(ClientChat{.channel = ChatChannel::kAll, .text = AsFixedText{"hello"}});
+        mallory.Say(call);
+        mallory.Say(order);
+        mallory.Say(ClientGoCode{.player_no = mallory.number});
+        mallory.Say(ClientCreateWaypoint{.to = kWholeSquad, .waypoint = {.name = AsFixedText{"here"}}});
+        mallory.Say(ClientVoteKick{.player_no = game.wren->number});
+        uint32_t heard = 0;
+        for (const int id : kWords) heard -= game.wren->heard[id];
+        game.host.Wait(Seconds(6));
+        for (const int id : kWords) heard += game.wren->heard[id];
+        return heard;
+    };
+    mallory.Say(ClientRecruit{.player_no = game.wren->number, .leader = mallory.number});
+    game.host.Wait(Seconds(2));
+    EXPECT_EQ(words(), 6u);
+    server_Mute(game.RecordOf(mallory), true);
+    EXPECT_EQ(words(), 0u);
+}
+
 // The world is half there, and the network is served between the steps.
 PLAY(HostilePeers, NothingThatAPlayerSaysWhileTheHostLoadsHurtsIt) {
     Hosted game(SessionRole::kPlayingHost);

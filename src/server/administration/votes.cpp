@@ -67,7 +67,7 @@ void server_VoteKick(SrvPlayer& voter, int player_no) {
     const std::string news = text_Format(text_Get("Server", "STRSRV_VOTE"),
                                          {voter.name.view(), named->name.view(), static_cast<int>(votes), needed});
     for (const SrvPlayer* player : server_Players()) {
-        if (player->IsInGame()) server_TellPlayer(*player, news);
+        if (player->IsInGame() && (!voter.muted || player == &voter)) server_TellPlayer(*player, news);
     }
     if (votes < needed) return;
     server_Punt(*named, NetReason::kPunted, text_Get("Server", "STRSRV_VOTEDOUT"), "voted out");

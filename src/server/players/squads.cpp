@@ -144,7 +144,8 @@ void server_RelayOrder(SrvPlayer& leader, std::string_view text, OrderKind kind,
 }
 
 void server_RelayGoCode(const SrvPlayer& leader, uint8_t code) {
-    if (code < kGoCodes) Tell(leader, kWholeSquad, ServerGoCode{.player_no = leader.number, .code = code});
+    if (leader.muted || code >= kGoCodes) return;
+    Tell(leader, kWholeSquad, ServerGoCode{.player_no = leader.number, .code = code});
 }
 
 void server_RelayWaypoint(SrvPlayer& owner, int to, const PlayerWaypoint& waypoint) {
