@@ -44,10 +44,11 @@ inline constexpr Place kBeach = {290, 790};
 inline constexpr Plot kQuay = {{752, 576}, {800, 672}};  // paved, at the field's height; on the tiles' grid
 inline constexpr float kQuayWallWidth = 6;               // east of the quay, from its edge down to the basin's floor
 
-// Grass would grow through the floors of their buildings.
+// Grass would grow through the floors of their buildings, and through a wall.
 inline constexpr Plot kBareYards[] = {
     {{214, 550}, {234, 574}},                            // the relay station's
     {{282, 478}, {290, 486}},                            // the farmhouse's
+    {{245, 625}, {255, 627}},                            // the Depot's gate
     {{257, 632}, {261, 636}},                            // under what lies flat on the grass: the Depot's ...
     {{280, 628}, {288, 636}}, {{268, 562}, {276, 570}},  // ... the South Road's ...
     {{274, 544}, {278, 548}}, {{419, 811}, {421, 813}},  // ... and the Cape's
