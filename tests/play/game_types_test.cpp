@@ -225,14 +225,16 @@ void HoldTheZone(ScriptedPlayer& host) {
     host.Wait(Seconds(4));
 }
 
-void BringTheFlag(ScriptedPlayer& host) {
+void BringFlags(ScriptedPlayer& host) {
     const bool is_flagball = NetGame.game_type == GameType::kFlagball;
-    const DCB &flag = Find(is_flagball ? kFlagOfNobody : kFlagOfTeam2), &stand = Find(kStandOfTeam1);
-    PutAt(host, flag, 3);
-    EXPECT_TRUE(host.WalkTo(flag.loc.pos, 0.5, Seconds(4)));
-    EXPECT_EQ(flag.holder, &host.Soldier());
-    PutAt(host, stand, 3);
-    host.WalkTo(stand.loc.pos, 0.5, Seconds(4));  // the game may be over before he is quite there
+    for (int left = is_flagball ? 1 : Server.flags[1]; left > 0; --left) {
+        const DCB &flag = Find(is_flagball ? kFlagOfNobody : kFlagOfTeam2), &stand = Find(kStandOfTeam1);
+        PutAt(host, flag, 3);
+        EXPECT_TRUE(host.WalkTo(flag.loc.pos, 0.5, Seconds(4)));
+        EXPECT_EQ(flag.holder, &host.Soldier());
+        PutAt(host, stand, 3);
+        host.WalkTo(stand.loc.pos, 0.5, Seconds(4));  // the game may be over before he is quite there
+    }
 }
 
 void BringDownTheMasts(ScriptedPlayer& host) {
@@ -282,9 +284,9 @@ constexpr Ending kEndings[] = {
     {"farmgate.bms", GameType::kTeamDeathmatch, KillTheGuest, "team 1, 1 : 0, none 0", "", "Score 5, Kills 1, "},
     {"headland.bms", GameType::kTeamKingOfTheHill, HoldTheZone, "team 1, 60 : 0, none 0", "Score 1, Time in zone 10, ",
      "Score 8, Time in zone 10, Shot in zone 1, Kills 1, "},
-    {"cape.bms", GameType::kCaptureTheFlag, BringTheFlag, "team 1, 1 : 0, none 0", "Score 22, Flags home 1, ",
-     "Score 32, Flags home 1, Carriers shot 1, Kills 1, "},
-    {"lowwater.bms", GameType::kFlagball, BringTheFlag, "team 1, 1 : 0, none 0", "Score 42, Flags home 1, ",
+    {"cape.bms", GameType::kCaptureTheFlag, BringFlags, "team 1, 3 : 0, none 0", "Score 66, Flags home 3, ",
+     "Score 76, Flags home 3, Carriers shot 1, Kills 1, "},
+    {"lowwater.bms", GameType::kFlagball, BringFlags, "team 1, 1 : 0, none 0", "Score 42, Flags home 1, ",
      "Score 52, Flags home 1, Carriers shot 1, Raiders shot 1, Kills 1, "},
     {"twocamps.bms", GameType::kSearchAndDestroy, BringDownTheMasts, "team 1, ", "Score 100, Targets 2, ",
      "Score 107, Targets 2, Kills 1, "},
