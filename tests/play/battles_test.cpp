@@ -1,6 +1,7 @@
 // The house fight and the two great missions, each played from its first step to its win. Guards and raiders fight
 // without the player too, so he does here what an able one does: he moves on, shoots whom he sees, and looks after his
 // skin.
+#include "code/ammo/ammo_counts.h"
 #include "code/dcb_pool.h"
 #include "code/objects/search.h"
 #include "code/seats/seats.h"
@@ -99,7 +100,7 @@ private:
         Release(Button::kLeft);
         Wait(kPause);
         const InvSlot* held = player_HeldSlot();
-        if (!held || held->clip_rounds != 0) return;
+        if (!held || inv_LoadedRounds(*held, Soldier()) != 0) return;
         Press('R');
         Wait(Seconds(3));
     }
