@@ -18,7 +18,7 @@ namespace {
 namespace fs = std::filesystem;
 
 // What other steps of the builder turn into something else.
-const std::set<std::string> kRecipes = {".mission", ".scenery", ".sounds"};
+const std::set<std::string> kRecipes = {".mission", ".scenery", ".sounds", ".pages"};
 
 // A folder that is named like a file stands for that file.
 bool IsFileInPieces(const fs::path& path) { return fs::is_directory(path) && path.has_extension(); }

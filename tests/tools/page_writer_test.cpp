@@ -1,9 +1,12 @@
 // What a developer writes in data/menus becomes pages that the browser can read, and his slips are named.
 #include "tools/menus/page_writer.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "browser/markup/markup.h"
+#include "tests/support/scratch_folder.h"
+#include "tools/menus/menus.h"
+#include "tools/source_files.h"
 
 namespace {
 
@@ -94,6 +97,20 @@ TEST(PageWriter, NamesTheLineOfASlip) {
             EXPECT_NE(std::string(error.what()).find(slip.problem), std::string::npos) << error.what();
         }
     }
+}
+
+TEST(PageWriter, AnExpansionHasPagesOfItsOwn) {
+    const ScratchFolder folder;
+    folder.PutText("data/menus/menu_style.mns", "");
+    folder.PutText("data/menus/texts.strings", "[menu]\n");
+    folder.PutText("data/menus/main.pages", "screen MAIN\n    label NAME \"Summer\" 0 0 9 9\n");
+    folder.PutText("data/expansions/north/main.pages", "screen MAIN\n    label NAME \"Winter\" 0 0 9 9\n");
+    GameFiles game{"data"};
+    AddSourceFiles(game);
+    BuildMenuPages(game);
+    EXPECT_THAT(AsText(game.packed.at("menutxt.bin")), testing::HasSubstr("Summer"));
+    EXPECT_THAT(AsText(game.expansions.at("north").at("menutxt.bin")), testing::HasSubstr("Winter"));
+    EXPECT_TRUE(game.expansions.at("north").contains("main.mnu"));
 }
 
 }  // namespace

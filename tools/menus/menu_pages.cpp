@@ -10,24 +10,41 @@ namespace {
 
 namespace fs = std::filesystem;
 
-std::vector<PageFile> ReadSources(const GameFiles& game) {
-    std::vector<PageFile> files;
-    for (const fs::path& file : SourcesIn(game, "menus", ".pages"))
-        files.push_back({file.stem().string() + ".mnu", ReadPageSource(ReadPlainText(file), file.filename())});
-    return files;
+void AddSources(const GameFiles& game, const fs::path& folder, std::map<std::string, PageFile>& files) {
+    for (const fs::path& file : SourcesIn(game, folder, ".pages")) {
+        const std::string name = file.stem().string() + ".mnu";
+        files[name] = {name, ReadPageSource(ReadPlainText(file), file.filename())};
+    }
+}
+
+void WriteInto(std::map<std::string, Bytes>& archive, const std::map<std::string, PageFile>& files,
+               std::vector<StringGroup> groups) {
+    MenuTexts texts;
+    std::vector<PageFile> pages;
+    for (const auto& [name, file] : files) pages.push_back(file);
+    for (const auto& [name, page] : WritePages(pages, texts)) archive[name] = WithCrLf(page);
+
+    const std::vector<StringItem> items = texts.Group().items;
+    groups.front().items.insert(groups.front().items.end(), items.begin(), items.end());
+    archive["menutxt.bin"] = EncodeStringTable(groups);
 }
 
 }  // namespace
 
 void BuildMenuPages(GameFiles& game) {
     const fs::path folder = fs::path(game.source_folder) / "menus";
-    MenuTexts texts;
-    for (const auto& [name, page] : WritePages(ReadSources(game), texts)) game.packed[name] = WithCrLf(page);
-
+    const std::vector<StringGroup> texts = ParseStringSource(ReadPlainText(folder / "texts.strings"));
+    std::map<std::string, PageFile> files;
+    AddSources(game, "menus", files);
+    WriteInto(game.packed, files, texts);
     game.packed["menu_style.mns"] = WithCrLf(ReadPlainText(folder / "menu_style.mns"));
 
-    std::vector<StringGroup> groups = ParseStringSource(ReadPlainText(folder / "texts.strings"));
-    const std::vector<StringItem> items = texts.Group().items;
-    groups.front().items.insert(groups.front().items.end(), items.begin(), items.end());
-    game.packed["menutxt.bin"] = EncodeStringTable(groups);
+    // All pages share one table of texts, so an expansion that has one of its own gets them all.
+    for (auto& [name, archive] : game.expansions) {
+        const fs::path own = "expansions/" + name;
+        if (SourcesIn(game, own, ".pages").empty()) continue;
+        std::map<std::string, PageFile> with_own = files;
+        AddSources(game, own, with_own);
+        WriteInto(archive, with_own, texts);
+    }
 }
