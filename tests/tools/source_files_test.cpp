@@ -8,6 +8,7 @@
 #include "tests/support/scratch_folder.h"
 #include "tools/archive_writer.h"
 #include "tools/likeness.h"
+#include "tools/sounds/recipe.h"
 #include "tools/string_table_writer.h"
 
 using testing::HasSubstr;
@@ -121,6 +122,14 @@ TEST(SourceFiles, MistakesStopTheBuildAndSayWhere) {
 
     for (const char* name : {"twenty_characters.xy", "folder/a", "A"})
         EXPECT_THROW(EncodeArchive({{"a", {}}, {name, {}}}), std::runtime_error) << name;
+}
+
+TEST(SourceFiles, AMisspeltWordOfASoundIsNamed) {
+    constexpr std::string_view kKeys[] = {"decay"};
+    const auto check = [&](std::string_view text) { SplitRecipe(text, "a.sounds").front().ExpectOnly(kKeys, 1); };
+    check("sine decay 0.1 notes D4 .");
+    EXPECT_THAT([&] { check("sine decey 0.1"); },
+                ThrowsMessage<std::runtime_error>(HasSubstr("a.sounds, line 1 (sine): unknown word decey")));
 }
 
 TEST(SourceFiles, AStringTableHasTheLayoutOfTheFormat) {

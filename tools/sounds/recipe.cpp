@@ -42,6 +42,11 @@ float RecipeLine::Value(std::string_view key, float otherwise, size_t nth) const
     return at + nth < words.size() ? NumberIn(words[at + nth]).value_or(otherwise) : otherwise;
 }
 
+void RecipeLine::ExpectOnly(std::span<const std::string_view> keys, size_t first) const {
+    for (size_t i = first; i < words.size() && words[i] != "notes" && words[i] != "words"; ++i)
+        if (!NumberIn(words[i]) && std::ranges::find(keys, words[i]) == keys.end()) Fail("unknown word " + words[i]);
+}
+
 std::vector<RecipeLine> SplitRecipe(std::string_view text, const std::string& file) {
     std::vector<RecipeLine> lines;
     std::istringstream in{std::string(text)};

@@ -3,6 +3,7 @@
 // The lines of the files in data/sounds: words, with ";" before a comment. docs/sounds.md explains them.
 #pragma once
 
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -20,6 +21,10 @@ struct RecipeLine {
 
     // The number that follows the key, or the `nth` after that one.
     float Value(std::string_view key, float otherwise, size_t nth = 0) const;
+
+    // Fails at a word from `first` on that is neither a number nor one of the keys. What follows "notes" or "words" is
+    // free.
+    void ExpectOnly(std::span<const std::string_view> keys, size_t first) const;
 };
 
 // Without the empty ones. The file's name is for the messages.

@@ -27,6 +27,12 @@ struct Recipes {
     std::vector<Voice> voices;
 };
 
+// Of a sound's first line and of a set's layers: "lines" has both in one.
+constexpr std::string_view kHeadWords[] = {"spoken", "unnumbered", "takes", "rate",   "drive", "echo",    "peak",
+                                           "loop",   "near",       "far",   "volume", "pitch", "centred", "vary"};
+constexpr std::string_view kPartWords[] = {"hz",     "low",  "high",  "band",  "glide", "q",    "waver", "at",
+                                           "attack", "hold", "decay", "level", "beat",  "step", "times", "side"};
+
 using SampleFiles = std::map<std::string, std::vector<std::string>>;  // the takes of each
 
 fs::path SourceOf(const GameFiles& game, const std::string& name) {
@@ -41,12 +47,14 @@ Recipes ReadRecipes(const fs::path& file) {
         if (keyword == "sample" || keyword == "piece" || keyword == "lines") {
             std::vector<SoundRecipe>& recipes_of_kind = keyword == "lines" ? recipes.lines : recipes.sounds;
             parts = &recipes_of_kind.emplace_back(SoundRecipe{line}).parts;
+            if (keyword != "lines") line.ExpectOnly(kHeadWords, 2);
         } else if (keyword == "set") {
             recipes.sets.push_back(line);
         } else if (keyword == "voice") {
             recipes.voices.push_back({line.Word(1), line.Number(2)});
         } else {
             if (!parts) line.Fail("a part before any sound");
+            line.ExpectOnly(kPartWords, keyword == "speech" ? 2 : 1);
             parts->push_back(line);
         }
     }
@@ -120,6 +128,7 @@ SetPlan PlanOf(const RecipeLine& line, const SampleFiles& files) {
     SetPlan set = {.pitch = 1 - vary, .pitch_range = 2 * vary};
     for (const RecipeLine& layer : LayersOf(line)) {
         if (!files.contains(layer.Word(0))) line.Fail("no sample " + layer.Word(0));
+        layer.ExpectOnly(kHeadWords, 1);
         set.layers.push_back({.files = files.at(layer.Word(0)),
                               .flags = kEitherView | kInTurn | (layer.Has("centred") ? 0 : kPositional),
                               .near_range = static_cast<int>(layer.Value("near", 0)),
