@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <iomanip>
+#include <map>
 #include <span>
 #include <sstream>
 #include <stdexcept>
@@ -75,6 +76,19 @@ std::string Likeness(Lines lines, size_t at) {
     return text;
 }
 
+// Of two things with one number the game finds the first: a saved game would hand out the other weapon.
+void CheckNumbers(Lines lines) {
+    std::map<std::string, std::string> owners;  // by keyword and number
+    std::string owner;
+    for (const Line& line : lines) {
+        if (IsOuter(line)) owner = line.value;
+        if (line.keyword != "id" && line.keyword != "statid") continue;
+        const auto& [first, is_new] = owners.emplace(line.keyword + ' ' + line.value, owner);
+        if (!is_new && first->second != owner)  // a later definition of the same thing takes the earlier one's place
+            throw std::runtime_error(first->first + " belongs to both " + first->second + " and " + owner);
+    }
+}
+
 }  // namespace
 
 std::string WithLikenessesWrittenOut(std::string_view text) {
@@ -82,5 +96,6 @@ std::string WithLikenessesWrittenOut(std::string_view text) {
     std::string whole;
     for (size_t at = 0; at < lines.size(); ++at)
         whole += lines[at].keyword == "like" ? Likeness(lines, at) : lines[at].text + '\n';
+    CheckNumbers(LinesOf(whole));
     return whole;
 }

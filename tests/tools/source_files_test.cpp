@@ -95,7 +95,8 @@ TEST(SourceFiles, ADefinitionThatIsLikeAnotherGetsTheLinesThatItLacks) {
               "weapon B\n  rank 1\n  action fire\n    flags Z\n  end\n  flags X\nend\n" + model);
     EXPECT_EQ(WithLikenessesWrittenOut("weapon B\n  like A\n  action fire\n    delay 1\n  end\nend\n" + model),
               "weapon B\n  rank 1\n  flags X\n  flags Y\n  action fire\n    delay 1\n  end\nend\n" + model);
-    for (const char* mistake : {"weapon B\n  like A\nend", "weapon B\n  like B\nend"})
+    for (const char* mistake :
+         {"weapon B\n  like A\nend", "weapon B\n  like B\nend", "weapon A\n  statid 1\nend\nweapon B\n  like A\nend"})
         EXPECT_THROW(WithLikenessesWrittenOut(mistake), std::runtime_error) << mistake;
 }
 
