@@ -157,6 +157,7 @@ PLAY(ComputerSoldier, SeesThePlayerByDistanceAndCover) {
     Onlooker player(R"(
 start 264 -690 indestructible
 place House 265.3 -630 heading 90
+place Oak 284 -650
 place "Galesworn Rifleman" 264 -615 heading 180 side 2 key 1 sight 80 closes 80)");
     const PersonDcb& raider = player.Trooper(1);
     const auto is_seen = [&] { return raider.placement_rec->lock_target == &player.Soldier(); };
@@ -173,6 +174,8 @@ place "Galesworn Rifleman" 264 -615 heading 180 side 2 key 1 sight 80 closes 80)
     ASSERT_TRUE(player.WalkTo(Metres(290, -675)));
     player.Wait(Seconds(1));
     EXPECT_TRUE(player.WaitUntil(is_seen, Seconds(3), 8)) << "alarmed, he sees all the way";
+    ASSERT_TRUE(player.WalkTo(Metres(285, -651.7), 0.2));
+    EXPECT_TRUE(player.WaitUntil([&] { return !is_seen(); }, Seconds(5), 8)) << "a trunk is between them";
 }
 
 PLAY(ComputerSoldier, ClosesInFiresAndReloads) {
