@@ -78,7 +78,10 @@ std::optional<TarnPacket> TarnChannel::NextPacket(uint32_t now) {
     if (ping) last_ping_ = now;
     TarnPacket packet = EmptyPacket(ping ? TarnKind::kPing : TarnKind::kData);
     packet.payload = std::move(payload);
-    if (ping || !blocks.empty()) sent_[packet.sequence % sent_.size()] = {packet.sequence, now, std::move(blocks)};
+    // A peer that reads several packets at once answers the last, so those that soon follow a ping are timed, too.
+    const bool asks = ping || !blocks.empty();
+    if (asks || (now - last_ping_ < kLeastResendMs && !packet.payload.empty()))
+        sent_[packet.sequence % sent_.size()] = {packet.sequence, now, asks, std::move(blocks)};
     return packet;
 }
 
@@ -132,8 +135,10 @@ bool TarnChannel::Receive(const TarnHead& head, uint32_t sequence, ByteSpan payl
     heard_at_ = now;
     owes_ack_ = owes_ack_ || head.kind == TarnKind::kPing;
     const uint32_t ack = Nearest(last_sent_, head.ack);
-    // Only the newest is timed: word of the others may have been lost once already.
-    if (const std::optional<uint32_t> sent_at = Acknowledge(ack)) {
+    // Only the newest is timed: word of the others may have been lost once already. Word of one that didn't ask may
+    // have been in no hurry, so it is believed only when it makes the line better.
+    const bool asked = sent_[ack % sent_.size()].asks;
+    if (const std::optional<uint32_t> sent_at = Acknowledge(ack); sent_at && (asked || now - *sent_at < round_trip_)) {
         round_trip_ = (round_trip_ * 7 + std::min(now - *sent_at, kLongestRoundTripMs)) / 8;
     }
     for (uint32_t bit = 0; bit < kAckBits; ++bit) {

@@ -84,6 +84,7 @@ private:
     struct SentPacket {
         uint32_t sequence = 0;  // 0: it is not waited for
         uint32_t time = 0;
+        bool asks = false;  // for an answer at once
         std::vector<uint16_t> blocks;
     };
 

@@ -115,6 +115,23 @@ TEST_F(UdpLink, OnABadLineReliableMessagesArriveOnceAndInOrderAndOthersNeverLate
     }
 }
 
+// Else the wait for a mission's start would pass for a bad line as long as the mission lasts.
+TEST_F(UdpLink, MachinesThatDrawSlowlyNoticeThatTheLineIsGoodAgain) {
+    relay->quality.delay_ms = 400;
+    ASSERT_TRUE(Join());
+    relay->quality.delay_ms = 0;
+    for (int frame = 0; frame < 400; ++frame) {
+        for (int tick = 0; tick < 3; ++tick) {
+            for (const TarnConnectionRef& end : {client_end, host_end})
+                end->SendMessage(kMaybe, tarn_Payload(0u), TarnDelivery::kUnreliable);
+            client.Pump(now);
+            host.Pump(now);
+        }
+        relay->Pump(now += 48);
+    }
+    for (const TarnConnectionRef& end : {client_end, host_end}) EXPECT_LT(end->Link()->RoundTrip(), 150u);
+}
+
 // Else the shots of a full server would throw out whoever plays from far away.
 TEST_F(UdpLink, ABadLineCarriesTheSmallMessagesOfABigFight) {
     relay->quality = kBadLine;
