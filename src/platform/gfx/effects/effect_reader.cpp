@@ -134,9 +134,10 @@ public:
                 techniques.push_back(ReadTechnique());
             } else if (AcceptKeyword("vertexshader") || AcceptKeyword("pixelshader")) {
                 ReadNamedShader();
-            } else if (str_PrefixNoCase(in_.Peek().text, "sampler")) {
+            } else if (IsSamplerNext()) {
                 ReadSampler();
             } else if (HighLevelFunctions::IsNext(in_)) {
+                NoteCount(in_);
                 functions_.Read(in_);
             } else {
                 ReadParameters();
@@ -154,6 +155,10 @@ private:
         return IsKeyword(in_.Peek(), keyword) && in_.Accept(in_.Peek().text);
     }
 
+    bool AcceptIdleQualifier() {
+        return std::ranges::any_of(kIdleQualifiers, [&](std::string_view word) { return AcceptKeyword(word); });
+    }
+
     std::string ReadOptionalName() {
         return in_.Peek().kind == Token::Kind::Word ? std::string(in_.Take().text) : std::string();
     }
@@ -162,11 +167,24 @@ private:
 
     double ReadNumber() { return Formula(in_, {}).Evaluate()[0]; }
 
+    // "static const int kBones = 16;" may say how long an array is.
+    void NoteCount(TokenCursor in) {
+        while (in.Accept("static") || in.Accept("const")) {
+        }
+        if (!in.Accept("int")) return;
+        const std::string name(in.Take().text);
+        if (!in.Accept("=")) return;
+        const Token& value = in.Take();
+        if (value.kind != Token::Kind::Number || !in.Accept(";")) return;
+        counts_.push_back(std::make_shared<EffectParameter>(name, ParameterShape{}, false, EffectAnnotations{}));
+        counts_.back()->SetFloat(ToFloat(NumberOf(value)));
+    }
+
     // "[n]" with n from `least` to `most`; `least` when there are no brackets.
     int ReadBracketed(int least, int most) {
         if (!in_.Accept("[")) return least;
-        const Token& token = in_.Take();
-        const double number = NumberOf(token);
+        const Token& token = in_.Peek();
+        const double number = Formula(in_, counts_).Evaluate()[0];
         if (number < least || number > most) {
             throw EffectFault(token, "must be from " + std::to_string(least) + " to " + std::to_string(most));
         }
@@ -190,7 +208,7 @@ private:
         do {
             for (std::string_view end; !(end = AcceptListStart()).empty();) open.push_back(end);
             numbers.push_back(ReadNumber());
-            while (!open.empty() && !in_.Accept(",")) {
+            while (!open.empty() && (!in_.Accept(",") || in_.Peek().Is(open.back()))) {  // a last comma may follow
                 in_.Expect(open.back());
                 open.pop_back();
             }
@@ -209,7 +227,9 @@ private:
     std::string ReadString() {
         const Token& token = in_.Take();
         if (token.kind != Token::Kind::String) throw EffectFault(token, "expected a text in quotes");
-        return std::string(token.text);
+        std::string text(token.text);
+        while (in_.Peek().kind == Token::Kind::String) text += in_.Take().text;
+        return text;
     }
 
     EffectAnnotations ReadAnnotations() {
@@ -248,8 +268,7 @@ private:
 
     void ReadParameters() {
         bool shared = AcceptKeyword("shared");
-        while (std::ranges::any_of(kIdleQualifiers, [&](std::string_view word) { return AcceptKeyword(word); }))
-            shared |= AcceptKeyword("shared");
+        while (AcceptIdleQualifier()) shared |= AcceptKeyword("shared");
         const ParameterType type = ReadType();
         do {
             ReadParameter(type, shared);
@@ -282,7 +301,15 @@ private:
         return place;
     }
 
+    bool IsSamplerNext() const {
+        TokenCursor ahead = in_;
+        while (std::ranges::any_of(kIdleQualifiers, [&](auto word) { return ahead.Peek().Is(word); })) ahead.Take();
+        return str_PrefixNoCase(ahead.Peek().text, "sampler").has_value();
+    }
+
     void ReadSampler() {
+        while (AcceptIdleQualifier()) {
+        }
         const Token& type = in_.Take();
         const Token& name = ReadNewName();
         functions_.AddSampler(name.text, type.text, ReadSemantic());
@@ -296,7 +323,7 @@ private:
                 const Token& state = in_.Peek();
                 states.push_back(ReadAssignment());
                 const StateGroup group = states.back().rule->group;
-                if (group != StateGroup::Sampler && group != StateGroup::Texture)
+                if (group != StateGroup::Sampler && group != StateGroup::Texture && group != StateGroup::Idle)
                     throw EffectFault(state, "no state of a sampler");
             }
         }
@@ -495,6 +522,7 @@ private:
     const EffectPool& pool_;
     CompiledShaders* compiled_;
     HighLevelFunctions functions_;
+    EffectParameters counts_;
     std::map<std::string_view, PassShader> shaders_;
     std::map<std::string_view, std::vector<StateAssignment>> samplers_;  // what each sets at its stage
 };

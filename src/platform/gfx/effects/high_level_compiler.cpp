@@ -6,8 +6,12 @@
 #include <glslang/Public/ShaderLang.h>
 #include <glslang/SPIRV/GlslangToSpv.h>
 
+#include <sys/wait.h>
+#include <unistd.h>
+
 #include <algorithm>
 #include <cctype>
+#include <csignal>
 #include <map>
 #include <spirv_cross/spirv_glsl.hpp>
 
@@ -47,6 +51,14 @@ HighLevelFault FirstFault(std::string_view log) {
     return {.problem = "the compiler gives no reason"};
 }
 
+// What is left by a division has the sign of the dividend: fmod(-1.5, 1) is -0.5.
+void KeepSignOfRests(std::vector<uint32_t>& spirv) {
+    constexpr size_t kHeaderWords = 5;
+    for (size_t at = kHeaderWords; at < spirv.size(); at += spirv[at] >> spv::WordCountShift)
+        if (const uint32_t code = spirv[at] & spv::OpCodeMask; code == spv::OpFMod || code == spv::OpSMod)
+            spirv[at] += code == spv::OpFMod ? spv::OpFRem - spv::OpFMod : spv::OpSRem - spv::OpSMod;
+}
+
 std::vector<uint32_t> CompileToSpirv(const HighLevelSource& source) {
     static const GlslangProcess process;
     constexpr auto kRules = static_cast<EShMessages>(EShMsgReadHlsl | EShMsgHlslOffsets | EShMsgHlslDX9Compatible |
@@ -72,7 +84,12 @@ std::vector<uint32_t> CompileToSpirv(const HighLevelSource& source) {
     std::vector<uint32_t> spirv;
     glslang::SpvOptions options;
     options.disableOptimizer = false;
-    glslang::GlslangToSpv(*program.getIntermediate(stage), spirv, nullptr, &options);
+    spv::SpvBuildLogger logger;
+    glslang::GlslangToSpv(*program.getIntermediate(stage), spirv, &logger, &options);
+    if (const std::string messages = logger.getAllMessages(); messages.starts_with("Missing functionality: "))
+        throw HighLevelFault{.problem =
+                                 "the compiler cannot do this: " + messages.substr(23, messages.find('\n') - 23)};
+    KeepSignOfRests(spirv);
     return spirv;
 }
 
@@ -84,10 +101,16 @@ std::string GlslTypeOf(const spirv_cross::SPIRType& type, const std::string& sem
     return (whole ? "ivec" : "vec") + std::to_string(type.vecsize);
 }
 
-// In upper case and with its number.
-std::string FullSemantic(std::string semantic) {
-    semantic = str_UpperCopy(semantic);
-    return semantic.empty() || str_IsDigit(semantic.back()) ? semantic : semantic + '0';
+// In upper case and with its number, to which `element` is added.
+std::string FullSemantic(std::string_view semantic, int element) {
+    const size_t letters = semantic.find_last_not_of("0123456789") + 1;
+    const int number = TextCursor{semantic.substr(letters)}.TakeNumber<int>().value_or(0);
+    return str_UpperCopy(semantic.substr(0, letters)) + std::to_string(number + element);
+}
+
+// The compiler takes arrays in structures apart: "seen.taps[2]".
+int ElementOf(std::string_view name) {
+    return TextCursor{name.substr(name.find_last_of('[') + 1)}.TakeNumber<int>().value_or(0);
 }
 
 // Turns the compiled code into text, and notes what the program around it must know.
@@ -105,7 +128,7 @@ public:
         code_.high_level.fogs_itself = source_.version >= 3;
         ForgetNames();
         code_.high_level.inputs = Link(resources.stage_inputs, "in_");
-        code_.high_level.outputs = Link(resources.stage_outputs, "out_");
+        code_.high_level.outputs = Link(OutputsOf(resources), "out_");
         for (const auto& block : resources.uniform_buffers) PackConstants(block);
         PlaceSamplers(resources.sampled_images);
         NoteWhatIsLinked();
@@ -113,9 +136,10 @@ public:
         spirv_cross::CompilerGLSL::Options options;
         options.version = 330;
         options.enable_420pack_extension = false;
+        options.force_temporary = true;  // or it turns no matrix of which only a row is read
         compiler_.set_common_options(options);
         code_.whole_coords = code_.read_coords;
-        code_.high_level.text = FunctionsOf(compiler_.compile());
+        code_.high_level.text = matrices_ + FunctionsOf(compiler_.compile());
         code_.hash = std::max(HashText<uint32_t>(code_.high_level.text), 1u);
         result_.code = std::make_shared<const ShaderCode>(std::move(code_));
         return std::move(result_);
@@ -127,14 +151,37 @@ private:
         for (uint32_t id = 0; id < compiler_.get_current_id_bound(); ++id) compiler_.set_name(id, "");
     }
 
+    // An `out` argument for the position is taken for the card's own variable, which the program around it fills.
+    std::vector<spirv_cross::Resource> OutputsOf(const spirv_cross::ShaderResources& resources) {
+        std::vector<spirv_cross::Resource> outputs(resources.stage_outputs.begin(), resources.stage_outputs.end());
+        for (const spirv_cross::BuiltInResource& own : resources.builtin_outputs) {
+            if (own.builtin != spv::BuiltInPosition) continue;
+            compiler_.unset_decoration(own.resource.id, spv::DecorationBuiltIn);
+            outputs.push_back(own.resource);
+        }
+        return outputs;
+    }
+
     std::vector<ShaderLink> Link(std::span<const spirv_cross::Resource> variables, const std::string& prefix) {
         std::vector<ShaderLink> links;
         for (const spirv_cross::Resource& variable : variables) {
             const std::string semantic =
-                FullSemantic(compiler_.get_decoration_string(variable.id, spv::DecorationHlslSemanticGOOGLE));
+                compiler_.get_decoration_string(variable.id, spv::DecorationHlslSemanticGOOGLE);
             if (semantic.empty()) throw HighLevelFault{.word = variable.name, .problem = "it has no semantic"};
-            links.push_back({prefix + semantic, GlslTypeOf(compiler_.get_type(variable.type_id), semantic), semantic});
-            compiler_.set_name(variable.id, links.back().variable);
+            const int element = ElementOf(variable.name);
+            const std::string name = prefix + FullSemantic(semantic, element);
+            compiler_.set_name(variable.id, name);
+            spirv_cross::SPIRType type = compiler_.get_type(variable.type_id);
+            const int rows = static_cast<int>(std::exchange(type.columns, 1));
+            const std::string row_type = GlslTypeOf(type, semantic);
+            if (rows == 1) {
+                links.push_back({name, row_type, FullSemantic(semantic, element)});
+                continue;
+            }
+            matrices_ += "mat" + std::to_string(rows) + "x" + std::to_string(type.vecsize) + " " + name + ";\n";
+            for (int row = 0; row < rows; ++row)
+                links.push_back(
+                    {name + "[" + std::to_string(row) + "]", row_type, FullSemantic(semantic, element + row)});
         }
         return links;
     }
@@ -227,17 +274,42 @@ private:
     spirv_cross::CompilerGLSL compiler_;
     ShaderCode code_;
     CompiledShader result_;
+    std::string matrices_;  // the declarations of those that are linked row by row
 };
 
-}  // namespace
-
-CompiledShader CompileHighLevel(const HighLevelSource& source) {
+CompiledShader Compile(const HighLevelSource& source) {
     std::vector<uint32_t> spirv = CompileToSpirv(source);
     try {
         return GlslWriter(source, std::move(spirv)).Write();
     } catch (const spirv_cross::CompilerError& error) {
         throw HighLevelFault{.problem = error.what()};
     }
+}
+
+// The compiler falls over some slips of an author, and would take the game with it: a child tries first.
+bool CompilerSurvives(const HighLevelSource& source) {
+    constexpr int kPatienceSeconds = 10;
+    const pid_t child = fork();
+    if (child == 0) {
+        for (const int number : {SIGSEGV, SIGABRT, SIGBUS, SIGFPE, SIGILL}) std::signal(number, SIG_DFL);
+        alarm(kPatienceSeconds);
+        try {
+            Compile(source);
+        } catch (const HighLevelFault&) {  // told when it is compiled in earnest
+        }
+        _exit(0);
+    }
+    int status = 0;
+    while (child > 0 && waitpid(child, &status, 0) < 0 && errno == EINTR) {
+    }
+    return !WIFSIGNALED(status) || WTERMSIG(status) == SIGALRM;
+}
+
+}  // namespace
+
+CompiledShader CompileHighLevel(const HighLevelSource& source) {
+    if (!CompilerSurvives(source)) throw HighLevelFault{.problem = "the compiler cannot read this, nor say why"};
+    return Compile(source);
 }
 
 }  // namespace gfx

@@ -20,10 +20,24 @@ constexpr std::string_view kQualifiers[] = {"const",     "static",       "unifor
 constexpr std::string_view kStoredSuffix = "_stored";
 constexpr std::string_view kEntryName = "EntryWithItsValues";
 
-// There are no textures of one dimension: the middle of a flat one serves.
-constexpr std::string_view kSampleLine = "SampleLine";
-constexpr std::string_view kSampleLineFunction =
-    "float4 SampleLine(sampler2D s, float place) { return tex2D(s, float2(place, 0.5)); }\n";
+// Functions of the language that the compiler lacks or gets wrong, and by what name it is given others for them.
+struct OwnFunction {
+    std::string_view name, own_name, text;
+};
+constexpr OwnFunction kOwnFunctions[] = {
+    // There are no textures of one dimension: the middle of a flat one serves.
+    {"tex1D", "SampleLine", "float4 SampleLine(sampler2D s, float place) { return tex2D(s, float2(place, 0.5)); }\n"},
+    {"noise", "Noise", ""},  // it knows this one and falls over it, but an author's own is welcome
+    // The compiler's multiplies by the power.
+    {"lit", "LitShares",
+     "float4 LitShares(float light, float middle, float power) {"
+     " return float4(1, max(light, 0), min(light, middle) < 0 ? 0 : pow(middle, power), 1); }\n"},
+};
+
+std::string_view NameForCompiler(const Token& token) {
+    const auto own = std::ranges::find(kOwnFunctions, token.text, &OwnFunction::name);
+    return own != std::end(kOwnFunctions) && (&token + 1)->Is("(") ? own->own_name : token.text;
+}
 
 int DepthChange(const Token& token) {
     if (token.Is("(") || token.Is("{") || token.Is("[")) return 1;
@@ -48,6 +62,34 @@ std::vector<Code> TakeList(TokenCursor& in) {
     return items;
 }
 
+// "_41_42_43" or "_m30_m31_m32" are several elements of a matrix. Empty for any other word.
+std::vector<std::string_view> ElementsIn(std::string_view word) {
+    const size_t length = word.starts_with("_m") ? 4 : 3;
+    std::vector<std::string_view> elements;
+    while (word.size() >= length && word[0] == '_' && str_IsDigit(word[length - 2]) && str_IsDigit(word[length - 1])) {
+        elements.push_back(word.substr(0, length));
+        word.remove_prefix(length);
+    }
+    if (!word.empty() || elements.size() < 2) elements.clear();
+    return elements;
+}
+
+// "float w[4] = (float[4])weights": the compiler makes no array of a vector, but "float4 w = weights" does the same.
+struct VectorAsArray {
+    static constexpr ptrdiff_t kLength = 12;
+    const Token* start = nullptr;
+
+    void Find(const Token& token, Code code) {
+        if (&code.back() - &token < kLength || !(&token + 6)->Is("(")) return;
+        const bool repeats = (&token + 7)->Is(token.text) && (&token + 9)->Is((&token + 3)->text);
+        if (repeats && (&token + 2)->Is("[") && (&token + 5)->Is("=") && (&token + 8)->Is("[")) start = &token;
+    }
+    bool Drops(const Token& token) const {
+        const ptrdiff_t n = start ? &token - start : 0;
+        return (n >= 2 && n <= 4) || (n >= 6 && n < kLength);
+    }
+};
+
 // Remembers, for each line of the text, where in the effect it comes from.
 class PlacedText {
 public:
@@ -60,14 +102,24 @@ public:
 
     void Add(Code code) {
         const Token* last = nullptr;
+        VectorAsArray array;
         for (const Token& token : code) {
+            if (array.Drops(token)) continue;
             if (!last || token.line != last->line || token.file != last->file) {
                 Add("\n");
                 places_.back() = &token;
             } else if (last->text.data() + last->text.size() != token.text.data()) {
                 text_ += ' ';  // also between what only macros have brought together: "-" and "-1"
             }
-            text_ += token.Is("tex1D") ? kSampleLine : token.text;
+            FindOperand(token, last);
+            const std::vector<std::string_view> elements = ElementsIn(token.text);
+            if (last && last->Is(".") && !elements.empty()) {
+                TakeElements(elements);
+            } else if (!token.Is("uniform")) {  // the compiler would not convert what such an argument is given
+                text_ += NameForCompiler(token);
+            }
+            array.Find(token, code);
+            if (array.start == &token) text_ += (&token + 3)->text;
             last = &token;
         }
         Add("\n");
@@ -79,8 +131,32 @@ public:
     }
 
 private:
+    // Called before each token is added: keeps `operand_` where that begins of which a "." behind it would take a part.
+    void FindOperand(const Token& token, const Token* last) {
+        const bool goes_on = last && (last->kind == Token::Kind::Word || last->Is(")") || last->Is("]"));
+        if (DepthChange(token) > 0) {
+            open_.push_back(goes_on ? operand_ : text_.size());
+        } else if (DepthChange(token) < 0 && !open_.empty()) {
+            operand_ = open_.back();
+            open_.pop_back();
+        } else if (!token.Is(".") && !(last && last->Is("."))) {
+            operand_ = text_.size();
+        }
+    }
+
+    // The compiler takes one element at a time: "World._41_42" becomes "float2(World._41,World._42)".
+    void TakeElements(std::span<const std::string_view> elements) {
+        const std::string operand = text_.substr(operand_);
+        text_.insert(operand_, "float" + std::to_string(elements.size()) + "(");
+        text_ += elements[0];
+        for (const std::string_view element : elements.subspan(1)) Add("," + operand + std::string(element));
+        text_ += ")";
+    }
+
     std::string text_;
     std::vector<const Token*> places_ = {nullptr};
+    size_t operand_ = 0;
+    std::vector<size_t> open_;  // the operands before the brackets that are open
 };
 
 struct Profile {
@@ -178,6 +254,10 @@ void HighLevelFunctions::Read(TokenCursor& in) {
         is_function |= depth == 0 && token.Is("(");
         depth += DepthChange(token);
         if (depth < 0) throw EffectFault(token, "no bracket is open for it");
+        TokenCursor ahead = in;
+        if (depth == 0 && !is_function && token.Is("}") && ahead.Take().kind == Token::Kind::Word &&
+            ahead.Peek().kind == Token::Kind::Word)
+            throw EffectFault(in.Peek(), "expected \";\" before it");
         if (depth == 0 && (token.Is(";") || (is_function && token.Is("}")))) break;
     }
     code_.emplace_back(start, &in.Peek());
@@ -258,7 +338,8 @@ CompiledShader HighLevelFunctions::Compile(TokenCursor& in, CompiledShaders* com
 
     PlacedText text;
     text.Add(DeclareParameters(mentioned) + DeclareSamplers(mentioned));
-    if (words_.contains("tex1D")) text.Add(kSampleLineFunction);
+    for (const OwnFunction& own : kOwnFunctions)
+        if (words_.contains(own.name)) text.Add(own.text);
     for (const Code code : code_) text.Add(code);
     const bool has_values = std::ranges::any_of(function.arguments, IsUniform);
     if (has_values) AddEntry(text, name, function, values);

@@ -63,7 +63,8 @@ std::vector<std::string> LinksOf(const ProgramRecipe& recipe) {
 std::string DeclareVariables(const HighLevelCode& code) {
     std::string text;
     for (const std::vector<ShaderLink>* links : {&code.inputs, &code.outputs})
-        for (const ShaderLink& link : *links) text += link.type + " " + link.variable + ";\n";
+        for (const ShaderLink& link : *links)
+            if (!link.variable.ends_with(']')) text += link.type + " " + link.variable + ";\n";
     return text;
 }
 

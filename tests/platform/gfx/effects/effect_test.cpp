@@ -49,8 +49,10 @@ protected:
 
 TEST_F(EffectTest, APassSendsStatesGivenAsNumbersNamesAndParameters) {
     Start(R"(
-        float4 Tint = {1, 0.5, 0, 2};
-        float Fade = 0.25f;
+        static const int kTints = 2;
+        float4 Tints[kTints] = {{1, 0.5, 0, 2}, {0, 0, 0, 0},};
+        float4 Tint < string Help = "in two " "pieces"; > = {1, 0.5, 0, 2,};
+        float Fade = 0.25h;
         int Reference = 77;
         float4x4 Scroll = {float4(1, 0, 0, 0), {0, 1, 0, 0}, {0.5, -2.5e-1, 1, 0}, {0, 0, 0, 1}};
         technique { pass {
@@ -156,7 +158,7 @@ TEST_F(EffectTest, ShadersAreAssembledAndMatricesReachTheirRegistersByColumns) {
 constexpr char kHighLevelEffect[] = R"(
     float4x4 World;  float4x3 Bones[4];  float Unread;  float3 Sun = {0, 1, 0};  int Lamps = 2;  float4 Gloss = 0.5;
     texture Skin;  textureCUBE Sky;  texture Unseen;
-    sampler2D SkinMap = sampler_state { Texture = <Skin>; MinFilter = Point; AddressU = Clamp; };
+    uniform sampler2D SkinMap = sampler_state { Texture = <Skin>; MinFilter = Point; AddressU = Clamp; BorderColor = 0; };
     sampler SkyMap : register(s3) = sampler_state { Texture = (Sky); };
     sampler UnseenMap = sampler_state { Texture = <Unseen>; };
     static const float3 kGrey = {0.3, 0.6, 0.1};
@@ -331,8 +333,12 @@ TEST_F(EffectTest, AFaultIsReportedWithItsFileLineAndWord) {
         {in_pass("AlphaRef = (V * 2);"), "expected a single number"},
         {in_pass("FogEnd = (1 + (2 * Missing));"), R"("Missing": unknown parameter)"},
         {"float4 Main(float4 p : POSITION) : POSITION {", R"("float4": what begins here never ends)"},
+        {"struct Seen { float4 place : POSITION; }\nSeen Move(float4 place : POSITION) {}",
+         R"(line 2, "Seen": expected ";" before it)"},
         {with_shader("float4 Shade(float2 uv : TEXCOORD0) : COLOR\n{\n    return Glos;\n}"),
          R"(a.fx, line 3, "Glos": unknown variable)"},
+        {with_shader("float4 Shade(float2 uv : TEXCOORD0) : COLOR { return noise(uv); }"), "no matching overloaded"},
+        {with_shader("float4 Shade(float2 : TEXCOORD0) : COLOR { return 1; }"), R"("Shade": the compiler cannot read)"},
         {with_shader("float4 Shade(uniform bool lit) : COLOR { return 1; }"), "needs a value for each uniform"},
         {with_shader("sampler Skin = sampler_state { ZEnable = 1; };"), R"("ZEnable": no state of a sampler)"},
         {"float3 V = {1, 2};", "expected 3 numbers"},

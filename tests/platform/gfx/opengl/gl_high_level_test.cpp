@@ -64,10 +64,13 @@ TEST_F(GlHighLevel, APixelFunctionSeesWhatItsVertexFunctionGives) {
         texture Flat;  sampler FlatMap = sampler_state { Texture = <Flat>; MinFilter = Point; MagFilter = Point; };
         texture Cube;  sampler CubeMap = sampler_state { Texture = <Cube>; };
         sampler3D Missing;
+        float3 PlaceOf(float4x3 bone) { return bone[3]; }
+        float Second(float4 v) { float all[4] = (float[4])v; int i = 0; return all[i]; }
         struct Seen { float4 place : POSITION; float4 color : COLOR; float2 uv : TEXCOORD0; float4 far : TEXCOORD5;
-                      float3 normal : NORMAL; };
+                      float3 normal : NORMAL; float2 taps[2] : TEXCOORD1; float2x3 frame : TEXCOORD3; };
         Seen Move(float4 place : POSITION, float3 normal : NORMAL, float4 color : COLOR, float2 uv : TEXCOORD0) {
-            Seen seen = {float4(place.xyz, 1), color, uv, float4(mul(place, Bones[Which]), 2), normal};
+            Seen seen = {float4(place.xyz, 1), color, uv, float4(mul(place, Bones[Which]), 2), normal,
+                         {uv.yx, uv}, {normal.zyx, normal}};
             return seen;
         })";
     const struct {
@@ -77,12 +80,18 @@ TEST_F(GlHighLevel, APixelFunctionSeesWhatItsVertexFunctionGives) {
     } cases[] = {
         {"ps_2_0", "seen.color", 0x80402010},
         {"ps_1_1", "float4(seen.far.zw - 0.5, 0, On)", 0xFF00FF00},
+        {"ps_2_0", "float4(PlaceOf(Bones[1]), 1)", 0xFF400080},
+        {"ps_2_0", "Second(seen.color)", 0x40404040},
         {"ps_2_0", "tex2D(FlatMap, seen.uv)", 0xC0808080},
+        {"ps_2_0", "float4(Bones[1]._41_42_43, 1)", 0xFF400080},
         {"ps_2_0", "tex2Dproj(FlatMap, float4(0.5, 0, 0, 2))", kGreen},
         {"ps_2_0", "tex1D(FlatMap, 0.25)", kGreen},
+        {"ps_2_0", "lit(1, 0.5, 2).zzzw", 0xFF404040},
+        {"ps_2_0", "-fmod(-seen.uv.xxxx, 0.5)", 0x40404040},
         {"ps_2_0", "texCUBE(CubeMap, seen.normal)", kBlue},
         {"ps_2_0", "tex3D(Missing, seen.normal) + float4(0, 0, 1, 0)", kBlue},
         {"ps_3_0", "float4(seen.normal, 1)", 0xFF0080FF},
+        {"ps_2_0", "float4(seen.taps[1], seen.frame[1].y, 1)", 0xFFBF4080},
     };
     for (const auto& c : cases) {
         const std::string pixel = std::string("float4 Shade(Seen seen) : COLOR { return ") + c.result + "; }";
@@ -101,6 +110,10 @@ TEST_F(GlHighLevel, GoesTogetherWithStagesAndAssembler) {
             fog = 0.5;
             return place;
         }
+        void Put(float4 place : POSITION, out float4 there : POSITION, out float4 color : COLOR) {
+            there = place;
+            color = Tint;
+        }
         float4 Shade(float4 color : COLOR, float2 place : VPOS) : COLOR { return color * Tint + (place.x == 16); }
     )";
     const struct {
@@ -108,6 +121,7 @@ TEST_F(GlHighLevel, GoesTogetherWithStagesAndAssembler) {
         Argb expected;
     } cases[] = {
         {"VertexShader = compile vs_1_1 Move(); ColorOp[0] = SelectArg1; ColorArg1[0] = Diffuse;", kGreen},
+        {"VertexShader = compile vs_1_1 Put(); ColorOp[0] = SelectArg1; ColorArg1[0] = Diffuse;", kGreen},
         {"VertexShader = compile vs_1_1 Move(); FogEnable = true; FogColor = 0xFF0000FF; PixelShader = asm { ps_1_1\n"
          "mov r0, v0 };",
          0xFF008080},
