@@ -214,7 +214,7 @@ TEST_F(NetState, ASoldierSlidesToANearStateAndOnAClientLeapsToAFarOne) {
         int ticks;
         int32_t step;
     } cases[] = {{false, 0x5000, 9, 2276}, {false, -0x5000, 9, -2275},   {true, 0x5000, 10, 2048},
-                 {false, 0x2000, 0, 0},    {false, 0x30000, 1, 0x30000}, {true, 0x30000, 0, 0}};
+                 {false, 0x2000, 0, 0},    {false, 0x50000, 1, 0x50000}, {true, 0x50000, 0, 0}};
     PersonDcb& soldier = PlaceOtherPlayer(At(0, 0, 0));
     Tick(20);
     for (const auto& c : cases) {

@@ -6,6 +6,7 @@
 #include "code/dcb_pool.h"
 #include "code/objects/search.h"
 #include "code/powerup.h"
+#include "code/seats/seats.h"
 #include "code/weapons/weapondef.h"
 #include "core/math/geometry.h"
 #include "core/switches.h"
@@ -438,6 +439,25 @@ start 570 -275 side 2)";
         highest = std::max(highest, at.z - polytrn_GetHeightInterp(at.x, at.y));
     }
     EXPECT_LT(highest / double{kFixOne}, 1.3);
+}
+
+// What breaks without it: whoever aims at a fast car hits the road behind it.
+PLAY(PlayingTogether, AGuestSeesACarWhereHisShotWillFindIt) {
+    Guest guest;
+    ASSERT_TRUE(guest.in) << net_ReportConnectError();
+    guest.host.Do([](ScriptedPlayer& there) {
+        const Seat wheel = seat_FindFree(&there.Soldier(), *dcb_FindByKey(20)).value();
+        seat_Enter(wheel.point, *wheel.carrier, there.Soldier());
+        there.Hold('W');
+    });
+    guest.player.Wait(Seconds(3));
+    ASSERT_TRUE(guest.player.AimAt(LookAtKey(20).pos));
+    guest.player.Wait(Seconds(0.5));
+    const Seen seen = LookAtKey(20), before = guest.host.Do(kLookAtKey, 20);
+    guest.player.Wait(2);  // his shot's way to the host
+    const Seen hit = guest.host.Do(kLookAtKey, 20);
+    EXPECT_GT(MetresApart(before, hit), 0.4) << "it does not drive fast";
+    EXPECT_LT(MetresApart(seen, hit), 0.6);
 }
 
 // What breaks without it: one player insults all the others, and the host's list of words does nothing.
