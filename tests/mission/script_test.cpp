@@ -118,6 +118,7 @@ TEST(Script, ReportsItsFirstMistakeAndRunsAllTheSame) {
         {"inc", "(2)   inc (variable)"},
         {"inc V300", "(2) V# too big"},
         {"killSSN 99", "(2) Unknown SSN"},
+        {"killSSN chief", "(2) Unknown SSN"},
         {"Gkill nobody", "(2) Unknown Group"},
         {"ssnname 11 NOKEY", "(2) Unknown TextTool Token"},
         {"V2 = ANIM_DANCE", "(2) Unknown ANIM"},

@@ -94,9 +94,10 @@ Found FindAnim(std::string_view name) {
     return If(action >= 0, action);
 }
 
+// A name would be key 0, which everything has that was given none.
 Found FindObject(std::string_view key) {
     const int32_t object = wac_FindObjectByKey(parse_Int(key));
-    return If(object != kNoHandle, object);
+    return If(!key.empty() && str_IsDigit(key.front()) && object != kNoHandle, object);
 }
 
 Found FindAmmo(std::string_view name) {
