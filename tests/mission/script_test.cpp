@@ -133,6 +133,7 @@ TEST(Script, ReportsItsFirstMistakeAndRunsAllTheSame) {
         {"[a]", "(2) [ifname] without IF"},
         {"V2 = END", "(2) Variable not set"},
         {"V2 = 1 + V3 = 2", "(2) Unexpected ="},
+        {"IF V2 = 1 THEN END", "(2) Unexpected ="},
         {"V2 = 1 * && 2", "(2) Unexpected &&"},
         {"V2 = NOT NOT 2", "(2) Unexpected NOT"},
         {"V2 = (1", "(2) Open Paren"},

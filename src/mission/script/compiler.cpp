@@ -165,7 +165,7 @@ void EndStatement(Compiler& c) {
 
 void BeginAssignment(Compiler& c, WacRef target) {
     CloseAll(c);
-    if (c.pending.HasOperator()) Report(c, "Unexpected =");
+    if (c.pending.HasOperator() || c.in_condition) Report(c, "Unexpected =");  // "==" was meant
     CompleteAssignment(c);
     NextName(c);  // the "="
     c.pending = {};
