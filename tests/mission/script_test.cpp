@@ -67,6 +67,7 @@ TEST(Script, WorksOutExpressions) {
         {"V1 = NOT (1 == 2) && 0", 0},
         {"V2 = 9 V1 = -5", -5},
         {"V1 = 3 * -2 - (-1) -2", -7},
+        {"V2 = 4 V1 = -V2 - 2 * (-V2 + 1)", 2},
         {"IF -1 < 0 THEN V1 = 7 % 4 END", 3},
         {"V1 = 5 / 0 + (5 % 0) + (0 ^ -1)", 0},
         {"V1 = -2147483648 / -1", INT32_MIN},
@@ -113,6 +114,7 @@ TEST(Script, ReportsItsFirstMistakeAndRunsAllTheSame) {
         {"\nIF 1 THEN\n\n", "(3) Missing END"},
         {"ENDX\nTHEN", "(2) Unknown 'ENDX'"},
         {"5 = 6", "(2) Unknown '5'"},
+        {"V2 = 3 * -V2", "(2) Unknown '-V2'"},
         {"SSNMin 11 far", "(2)   SSNMin (ssn, distance)"},
         {"VAR a IF 1 AND (past) a THEN END", "(2)   past (seconds)"},  // as an instruction, `a` jumps back for ever
         {"inc", "(2)   inc (variable)"},

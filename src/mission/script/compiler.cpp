@@ -403,6 +403,7 @@ void Include(Compiler& c) {
 }
 
 void CompileToken(Compiler& c, const std::string& token) {
+    if (token == "-" && c.starts_expression && c.missing.empty()) CompileOperand(c, "0");  // "-x" is 0 - x
     if (token != "[" && token != "]") c.starts_expression = false;
     if (token == "(") return OpenParenthesis(c);
     if (token == ")") return CloseParenthesis(c);

@@ -145,7 +145,8 @@ std::optional<Constant> ReadPrefixed(std::string_view word, WacKind expected, Wa
 
 // "12", "-2.5", "25M", "10F", "6:30".
 std::optional<Constant> ReadNumber(std::string_view word, WacKind expected) {
-    if (!str_IsDigit(word.front()) && word.front() != '-' && word.front() != '.') return std::nullopt;
+    const size_t digits = word.find_first_not_of("-.");
+    if (digits == word.npos || !str_IsDigit(word[digits])) return std::nullopt;
     const double number = parse_Real(word);
     const char unit = str_UpperChar(word.back());
     if (unit == 'F') return Constant{math_Trunc(number * kFoot), kDistance};
