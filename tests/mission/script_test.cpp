@@ -78,7 +78,6 @@ TEST(Script, WorksOutExpressions) {
         {"var Speed speed = 4 g0 = SPEED set(V1, G0)", 4},
         {"VAR a_name_that_is_too_long a_name_that_is_too_short = 6 V1 = a_name_that_is_too", 6},
         {"inc V1;note\ninc V1 // inc V1\ninc V1", 3},
-        {"text \"This text goes on for more than the sixty-three characters: 1234 inc V1\" inc V1", 1},
         {"IF 0 THEN V1 = 1 ELSEIF 0 THEN V1 = 2 ELSEIF 1 THEN V1 = 3 ELSEWHERE V1 = 4 ENDIF", 3},
         {"IF [First] 1 THEN END IF [second] 0 THEN END V1 = first * 10 + Second", 10},
         {"V1 = health + CurTOD * 0", 100},
@@ -170,6 +169,15 @@ TEST(Script, ReportsItsFirstMistakeAndRunsAllTheSame) {
         world.Pass();
         EXPECT_GE(WacState.v[1], 2) << message;
     }
+}
+
+TEST(Script, ATextThatIsTooLongIsCutAndReported) {
+    const SmallWorld world;
+    const char kLong[] = "text \"This text goes on for more than the sixty-three characters: 1234 inc V1\" inc V1";
+    EXPECT_THAT(ErrorsOf([&] { world.Start(kStage, kLong); }), HasSubstr("x.wac (1) Text over 63 characters"));
+    EXPECT_THAT(LinesOf(ChatLines),
+                testing::ElementsAre("This text goes on for more than the sixty-three characters: 123"));
+    EXPECT_EQ(WacState.v[1], 1);
 }
 
 TEST(Script, FullTablesOfNamesAndNumbersAreReported) {

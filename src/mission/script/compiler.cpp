@@ -420,9 +420,14 @@ void CompileToken(Compiler& c, const std::string& token) {
 
 std::string NextToken(Compiler& c) {
     using enum WacScanner::Minus;
-    return c.scanner.Next(c.pending.HasOperator() || !c.missing.empty() ? kSign
-                          : c.starts_expression                         ? kSignOfDigit
-                                                                        : kOperator);
+    std::string token = c.scanner.Next(c.pending.HasOperator() || !c.missing.empty() ? kSign
+                                       : c.starts_expression                         ? kSignOfDigit
+                                                                                     : kOperator);
+    if (token.size() > kWacLongestToken) {
+        Report(c, "Text over 63 characters");
+        token.resize(kWacLongestToken);
+    }
+    return token;
 }
 
 bool Compile(Compiler c) {

@@ -8,7 +8,6 @@
 
 namespace {
 
-constexpr size_t kLongestToken = 64;
 constexpr std::string_view kOperatorCharacters = "{}()[]+-*/|&^%<>=!~";
 constexpr std::string_view kLongOperators[] = {"<=", ">=", "<>", "!=", "~=", "==", "||", "&&"};
 
@@ -61,16 +60,15 @@ std::string_view WacScanner::Take(size_t length) {
     return taken;
 }
 
-// What is too long for a token is dropped.
 std::string WacScanner::ReadText() {
     const std::string_view text = Take(LengthUpTo(rest_, 1, [](char c) { return c == '"' || IsControl(c); }));
     if (rest_.starts_with('"')) Take(1);
-    return std::string(text.substr(0, kLongestToken));
+    return std::string(text);
 }
 
 std::string WacScanner::ReadWord() {
     const auto ends_word = [](char c) { return IsBlank(c) || c == ';' || IsOperator(c); };
-    std::string word(Take(LengthUpTo(rest_.substr(0, kLongestToken), 1, ends_word)));
+    std::string word(Take(LengthUpTo(rest_.substr(0, kWacLongestToken), 1, ends_word)));
     for (char& c : word) c = static_cast<uint8_t>(c) >= 'a' ? static_cast<char>(c - ('a' - 'A')) : c;
     return word;
 }

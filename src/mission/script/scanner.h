@@ -7,6 +7,8 @@
 #include <string>
 #include <string_view>
 
+inline constexpr size_t kWacLongestToken = 64;  // of a text, with its quote
+
 class WacScanner {
 public:
     explicit WacScanner(std::string_view source) : rest_(source) {}
@@ -14,7 +16,7 @@ public:
     // What a "-" is: the operator, the start of a number, or that only before a digit.
     enum class Minus { kOperator, kSign, kSignOfDigit };
 
-    // Empty at the end.
+    // Empty at the end. A text comes whole, however long it is.
     std::string Next(Minus minus);
 
     // The operator that comes next; empty when something else does.
