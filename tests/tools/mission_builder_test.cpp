@@ -25,6 +25,7 @@ TEST(MissionBuilder, NamesTheFileAndLineOfAMistake) {
         {"place House 0 0\n  heading north", "m, line 3: \"north\": expected a number"},
         {"place House 0 0 route nowhere", "m, line 2: \"nowhere\": no route has this name"},
         {"place House 0 0 as a\nplace House 1 1 as a", "m, line 3: \"a\": another object is named a"},
+        {"place House 0 0 key 7\nplace House 1 1 key 7", "m, line 3: \"7\": another object has the key 7"},
         {"name \"Open", "m, line 2: the text has no closing quote"},
         {"hour 9 30", "m, line 2: \"30\": the statement should have ended"},
         {"when player dead do\n  lose\n  destroy raidres", "m, line 4: \"raidres\": no action goes on like this"},

@@ -127,6 +127,18 @@ const Ground& GroundOf(const Placing& p) {
 
 void PutAt(Placing& p, int32_t x, int32_t y) { p.record.position = {x, y, GroundOf(p).HeightAt(x, y)}; }
 
+// Scripts and events would only find the first. Things that are not always there may take turns.
+void CheckKey(const Placing& p) {
+    using enum RecordFlag;
+    constexpr FlagSet<RecordFlag> kSometimes = {kSinglePlayerOnly, kNetworkOnly, kMinPlayers, kMaxPlayers};
+    if (p.record.ssn == 0 || p.record.flags.HasAny(kSometimes)) return;
+    for (const std::vector<MissionObjectRec>& list : p.plan.objects) {
+        const auto other = std::ranges::find(list, p.record.ssn, &MissionObjectRec::ssn);
+        if (other != list.end() && !other->flags.HasAny(kSometimes))
+            p.line.Fail("another object has the key " + std::to_string(p.record.ssn));
+    }
+}
+
 void GiveName(Placing& p) {
     if (p.name.empty()) return;
     Names& objects = p.plan.object_names;
@@ -149,6 +161,7 @@ void ReadPlaceAndOptions(Placing& p) {
         else
             p.line.Fail("unknown option");
     }
+    CheckKey(p);
     GiveName(p);
     // The display knows the points that are fought over by their place in the order.
     if (p.record.objective_no != 0 && !p.title.empty())
