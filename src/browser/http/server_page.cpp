@@ -8,6 +8,7 @@
 
 #include "browser/markup/markup.h"
 #include "core/text/strings.h"
+#include "platform/code_page.h"
 
 namespace {
 
@@ -57,12 +58,15 @@ private:
     std::string_view TakeUntil(std::string_view stops) { return Take(rest_.find_first_of(stops)); }
     void SkipBlanks() { Take(std::min(rest_.find_first_not_of(kWebBlanks), rest_.size())); }
 
+    // What names no character stays as it is written.
     char TakeReference() {
         if (rest_.starts_with("&#")) {
-            Take(2);
-            const int code = sys_ParseInt(Take(std::min(rest_.find_first_not_of("0123456789"), rest_.size())));
-            if (rest_.starts_with(';')) Take(1);
-            return static_cast<char>(code);
+            const std::string_view digits = rest_.substr(2, rest_.find_first_not_of("0123456789", 2) - 2);
+            if (const int code = sys_ParseInt(digits); code > 0) {
+                Take(2 + digits.size());
+                if (rest_.starts_with(';')) Take(1);
+                return static_cast<char>(code <= UINT8_MAX ? code : pl_FromUnicode(code).value_or('?'));
+            }
         }
         const size_t end = rest_.substr(0, kLongestReference).find(';');
         if (end != std::string_view::npos) {

@@ -17,7 +17,7 @@ constexpr char kReply[] = R"(<html><head><title>  [HOSTKEY=1] &amp; more</title>
 <META http-equiv="refresh" content="30; url='next.php?a=1'"></head>
 <PW3_TEMPLATE FILE="t.mnx"><INPUT NAME=lost VALUE=0>
 <PW3_FORM VALUE=1><FORM NAME="f" ACTION="/go"><P><I>x</I><INPUT TYPE=hidden NAME=a VALUE=1><input name=b value="2 >"></FORM></PW3_FORM>
-junk<PW3_SUBST NAME=@X@>x &amp; y&#33;&Eacute;&unknown;</PW3_SUBST>
+junk<PW3_SUBST NAME=@X@>x &amp; y&#33;&Eacute;&unknown;&#8217;O&#x27;B</PW3_SUBST>
 <PW3_DEFINE NAME=@GO@ SOURCE=F><PW3_DEFINE NAME=a><PW3_DEFINE NAME=none>
 <PW3_COND NAME=@C@ IF="EXISTS @x@" THEN=yes ELSE=no><PW3_COND NAME=@D@ IF="EXISTS @Y@" THEN=yes ELSE=no>
 <PW3_GLOBAL NAME=KEY>value</PW3_GLOBAL></PW3_FORM></PW3_SUBST>)";
@@ -28,7 +28,7 @@ TEST(ServerPage, CarriesItsDataInTags) {
     EXPECT_EQ(page.refresh_url, "next.php?a=1");
     EXPECT_EQ(page.refresh_seconds, 30);
     EXPECT_EQ(page.template_name, "t.mnx");
-    EXPECT_EQ(Joined(page.substitutions), "@X@=x & y!\xC9&unknown;;@GO@=/go;a=1;@C@=yes;@D@=no;");
+    EXPECT_EQ(Joined(page.substitutions), "@X@=x & y!\xC9&unknown;\x92O&#x27;B;@GO@=/go;a=1;@C@=yes;@D@=no;");
     EXPECT_EQ(Joined(page.globals), "KEY=value;");
     ASSERT_EQ(page.forms.size(), 1u);
     ASSERT_EQ(page.forms[0].inputs.size(), 2u);
