@@ -302,4 +302,8 @@ void http_Poll() {
         Advance(*request);
     }
     std::erase_if(g_requests, [](const auto& request) { return request->step == Step::kDone; });
+    // The others have their turn next: pictures whose server is silent would keep a page waiting.
+    std::ranges::stable_partition(g_requests, [&](const auto& request) {
+        return request->options.serial || std::ranges::find(visited, request) == visited.end();
+    });
 }

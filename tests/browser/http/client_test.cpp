@@ -134,7 +134,7 @@ TEST_F(HttpClient, FollowsRedirectsButNotForEver) {
     }
 }
 
-// What breaks without it: one dead server, and no page or picture ever loads again.
+// What breaks without it: pictures of a dead server, and for a minute, or for ever, no page loads.
 TEST_F(HttpClient, GivesUpASilentServerAfterAMinuteAndGoesOn) {
     const TestClock clock;
     WebServer silent([](const std::string&) { return ""; });
@@ -144,6 +144,7 @@ TEST_F(HttpClient, GivesUpASilentServerAfterAMinuteAndGoesOn) {
     for (Outcome& outcome : dead) http_Get(silent.Url("/"), {}, KeepIn(outcome));
     http_Get(sound.Url("/"), {}, KeepIn(alive));
     ASSERT_TRUE(silent.ServeUntil([&] { return silent.requests.size() == 5; }));
+    EXPECT_TRUE(sound.ServeUntil([&] { return alive.body == "hello"; }));
 
     g_ticks += kHttpMostSilence - 1;
     http_Poll();
@@ -151,7 +152,6 @@ TEST_F(HttpClient, GivesUpASilentServerAfterAMinuteAndGoesOn) {
     g_ticks += 1;
     http_Poll();
     for (const Outcome& outcome : dead) EXPECT_EQ(outcome.status, kHttpFailed);
-    EXPECT_TRUE(sound.ServeUntil([&] { return alive.body == "hello"; }));
 }
 
 // What breaks without it: a page that comes slowly holds up the menu, or is given up although it comes.
