@@ -180,7 +180,8 @@ private:
     static void Install(const Handler& handler, Screen& screen);
     void InstallHandlers(Screen& screen);
     void ForgetDeleted();  // from the screens and their hot keys
-    void ApplyTemplate(std::string_view text, const std::vector<NamedValue>& values, PageOrigin origin);
+    // False when it has put nothing on any screen.
+    bool ApplyTemplate(std::string_view text, const std::vector<NamedValue>& values, PageOrigin origin);
     CacheWaiter BeginPage(std::string_view url);
     void Refresh();
     void ReadServerList(ByteSpan received);

@@ -106,8 +106,7 @@ void _GameMenu::OnPageReply(std::string_view url, std::string_view reply) {
     const auto on_template = [this, values = template_ValuesOf(page), number = page_number_](std::string_view from,
                                                                                              ByteSpan text) {
         if (number != page_number_) return;
-        if (text.empty()) RaiseEvent(kFetchFailed, {{}, {}, 1});
-        ApplyTemplate(pl_FromUtf8(AsText(text)), values, OriginOf(from));
+        if (!ApplyTemplate(pl_FromUtf8(AsText(text)), values, OriginOf(from))) RaiseEvent(kFetchFailed, {{}, {}, 1});
     };
     if (!cache_Get(base_url_, page.template_name, options, on_template)) on_template(page.template_name, {});
 }

@@ -111,22 +111,27 @@ bool _GameMenu::LoadDataFile(std::string_view file, std::span<const NamedValue> 
     return true;
 }
 
-void _GameMenu::ApplyTemplate(std::string_view text, const std::vector<NamedValue>& values, PageOrigin origin) {
+bool _GameMenu::ApplyTemplate(std::string_view text, const std::vector<NamedValue>& values, PageOrigin origin) {
     const DispatchScope scope;  // an activated window may load another template
-    if (origin == PageOrigin::kRemote && text.size() > kLongestMarkup) return;
+    if (origin == PageOrigin::kRemote && text.size() > kLongestMarkup) return false;
+    bool shows = false;
     for (const TemplateBlock& block : template_Read(text)) {
         if (str_EqualNoCase(block.Value("ACTION"), "REPLACE")) {
-            if (!block.Has("TYPE")) return;
+            if (!block.Has("TYPE")) return shows;
             const std::string_view screen = block.Value("SCREEN"), name = block.Value("NAME");
             const std::string_view parent = block.Value("PARENT");
             if (str_EqualNoCase(block.Value("TYPE"), "WINDOW") && !screen.empty() && !name.empty() && !parent.empty()) {
                 DeleteWindow(screen, name);
-                ReplaceWindow(template_Fill(block.markup, values), screen, parent, origin);
+                shows |= ReplaceWindow(template_Fill(block.markup, values), screen, parent, origin);
             }
         }
         for (const NamedValue& pair : block.pairs) {
             if (!str_EqualNoCase(pair.name, "ACTIVATE")) continue;
-            if (_Window* window = FindWindow({}, pair.value)) window->SendActivate();
+            _Window* window = FindWindow({}, pair.value);
+            if (!window) continue;
+            window->SendActivate();
+            shows = true;
         }
     }
+    return shows;
 }
