@@ -47,6 +47,18 @@ TEST(PageWriter, RowsStandOneBelowTheOtherWithTheirLabelsBesideThem) {
     EXPECT_EQ(Edge(FindWindow(screen, "FIRST_L"), "LEFT"), "10");
 }
 
+TEST(PageWriter, ACheckBoxHasRoomForItsTextWhereverItStands) {
+    const Written page = Write(
+        "screen HOME\n"
+        "    check NEWS \"Send me news\" 10 20 200 36\n"
+        "    rows 10 40 300\n"
+        "        toggle LIGHTS \"Lights\"\n");
+    const MarkupNode& screen = *page.tree.roots.at(0);
+    EXPECT_EQ(Edge(FindWindow(screen, "NEWS"), "RIGHT"), "26");
+    EXPECT_EQ(FindWindow(screen, "NEWS")->Child("STRING")->Text(), "NEWS");
+    EXPECT_EQ(Edge(FindWindow(screen, "LIGHTS"), "RIGHT"), "300");
+}
+
 TEST(PageWriter, ATabShowsItsOwnWindowAndHidesThoseOfTheOthers) {
     const Written page = Write(
         "screen HOME\n"

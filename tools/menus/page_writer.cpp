@@ -217,12 +217,13 @@ private:
 
         const std::vector<int> numbers = line.Numbers();
         const auto text = line.Text();
+        const bool is_check = kind->word == std::string_view("check");
         std::string out;
         PageRect at;
         if (numbers.size() == 4) {
             at = {numbers[0], numbers[1], numbers[2], numbers[3]};
             if (at.Width() <= 0 || at.Height() <= 0) line.Fail("has no size");
-            if (text && kind->caption == Caption::kBeside)
+            if (text && kind->caption == Caption::kBeside && !is_check)
                 out += Label(name, *text, {at.left, at.top - kLabelHeight, at.right, at.top});
         } else if (numbers.empty() && rows) {
             const bool beside = text && kind->caption == Caption::kBeside;
@@ -230,12 +231,12 @@ private:
             const int left = rows->left + (beside ? rows->label : 0);
             const int inset = (20 - std::min(kind->height, 20)) / 2;
             at = {left, rows->top + inset, rows->right, rows->top + inset + kind->height};
-            if (kind->type == std::string_view("CHECKBOX")) at.right = at.left + at.Height();
             rows->top += std::max(rows->step, kind->height + 4);
         } else {
             line.Fail("needs left, top, right and bottom");
         }
 
+        if (is_check) at.right = at.left + at.Height();
         if (kind->type == std::string_view("TABLE")) {
             out += Backdrop(name, at);
             at.left += kTableMargin;
@@ -244,6 +245,8 @@ private:
                Position(at) + Style(line.After("style").value_or(kind->style)) + Picture(line);
         if (kind->caption == Caption::kInside && text) {
             out += String(name, *text, TextPlace(line, *kind));
+        } else if (is_check && text && !numbers.empty()) {
+            out += String(name, *text, "VJUSTIFY=CENTER");  // the browser draws it beside the box
         } else if (*kind->text_place) {
             out += "<STRING " + TextPlace(line, *kind) + "></STRING>";
         }
