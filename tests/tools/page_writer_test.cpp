@@ -99,6 +99,7 @@ TEST(PageWriter, NamesTheLineOfASlip) {
         {"use NOTHING", "no such piece"},
         {"button OK 0 0 9 9 max x", "x is no number"},
         {"rows 1 2", "needs left, top and right"},
+        {"button OK 0 0 9 9 center", "unknown word center"},
     };
     for (const auto& slip : cases) {
         try {

@@ -70,6 +70,9 @@ constexpr Option kNumberOptions[] = {{"max", " MAXCHAR="}, {"from", " MINVAL="},
 constexpr Option kWindowActions[] = {{"shows", "SHOW"}, {"hides", "HIDE"}, {"enables", "ENABLE"}, {"disables", "DISABLE"}};
 // clang-format on
 
+constexpr std::string_view kOtherWords[] = {"left", "centre", "right", "multi", "back", "esc", "enter"};
+constexpr std::string_view kBeforeAnother[] = {"file", "style", "group", "opens", "->", "tells", "drops", "tall"};
+
 constexpr int kLabelHeight = 18;
 constexpr int kScrollBarWidth = 14;
 constexpr int kItemHeight = 18;
@@ -209,9 +212,25 @@ private:
         return "<STRING TYPE=ID " + place + ">" + texts_.KeyOf(screen_, name, text) + "</STRING>";
     }
 
+    static void CheckWords(const PageLine& line) {
+        for (size_t i = 2; i < line.words.size(); ++i) {
+            const std::string& word = line.words[i].text;
+            const auto is_word = [&](const Option& option) { return option.word == word; };
+            if (line.words[i].quoted || word.find_first_not_of("-0123456789") == word.npos) continue;
+            if (std::ranges::find(kBeforeAnother, word) != std::end(kBeforeAnother) ||
+                std::ranges::any_of(kNumberOptions, is_word) || std::ranges::any_of(kWindowActions, is_word)) {
+                ++i;
+            } else if (std::ranges::find(kOtherWords, word) == std::end(kOtherWords) &&
+                       std::ranges::none_of(kOptions, is_word)) {
+                line.Fail("unknown word " + word);
+            }
+        }
+    }
+
     std::string WriteWindow(const PageLine& parent, const PageLine& line, Rows* rows) {
         const auto kind = std::ranges::find(kKinds, line.Word(0), &WindowKind::word);
         if (kind == std::end(kKinds)) line.Fail("no such kind of window");
+        CheckWords(line);
         const std::string& name = line.Word(1);
         if (!names_.insert(name).second) line.Fail("the screen has a window of that name already");
 
