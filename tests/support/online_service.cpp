@@ -72,7 +72,7 @@ std::string GamesTemplate() {
             Window("STATIC", "MAIN_ACTIVE_KILLS", Place(310, 12, 400, 32) + "%TEXT%<STRING></STRING>") +
             Window("GLB_TABLE", "SERVERS",
                    Place(16, 44, 704, 400) + "<GLB_TABLE>" + Place(0, 0, 688, 320) +
-                       "%LIST%%TEXT%<COLUMN COUNT=4>"
+                       "%LIST%<COLUMN COUNT=4>"
                        "<HEADER COLUMN=0 FIELD=Name WIDTH=240 SORT=A>Server</HEADER>"
                        "<HEADER COLUMN=1 FIELD=MissionName WIDTH=220>Mission</HEADER>"
                        "<HEADER COLUMN=2 FIELD=PLAYERTOTAL WIDTH=100 SORT=1>Players</HEADER>"
