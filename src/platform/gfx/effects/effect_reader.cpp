@@ -80,7 +80,7 @@ bool Suits(const ParameterShape& shape, StateType type) {
     switch (type) {
         case StateType::Word:
         case StateType::Float: return IsSingleNumber(shape);
-        case StateType::Color:
+        case StateType::Color: return numbers && shape.rows == 1 && shape.elements == 1 && shape.columns >= 3;
         case StateType::Vector: return numbers && shape.rows == 1 && shape.elements == 1;
         case StateType::Registers: return numbers;
         case StateType::Matrix: return numbers && shape.rows > 1 && shape.elements == 1;
@@ -487,7 +487,9 @@ private:
     bool IsReferenceNext() const {
         TokenCursor ahead = in_;
         const Token& start = ahead.Take();
-        return (start.Is("<") || start.Is("(")) && ahead.Take().kind == Token::Kind::Word &&
+        const Token& name = ahead.Take();
+        if (IsKeyword(name, "true") || IsKeyword(name, "false")) return false;
+        return (start.Is("<") || start.Is("(")) && name.kind == Token::Kind::Word &&
                ahead.Take().Is(start.Is("<") ? ">" : ")") && ahead.Peek().Is(";");
     }
 

@@ -270,7 +270,7 @@ private:
         } else if (directive.Is("undef")) {
             macros_.erase(in.ExpectWord().text);
         } else if (directive.Is("include")) {
-            Include(in.Take(), depth);
+            Include(TakeFileName(in), depth);
         } else if (!directive.Is("pragma")) {
             throw EffectFault(directive, "unknown directive");
         }
@@ -290,8 +290,21 @@ private:
         while (!in.AtEnd()) macro.body.push_back(in.Take());
     }
 
+    // "name" or <name>: there is one place for both.
+    static Token TakeFileName(TokenCursor& in) {
+        Token name = in.Take();
+        if (name.Is("<")) {
+            const char* const start = in.Peek().text.data();
+            while (!in.AtEnd() && !in.Peek().Is(">")) in.Take();
+            name.text = {start, in.Peek().text.data()};
+            in.Expect(">");
+        } else if (name.kind != Token::Kind::String) {
+            throw EffectFault(name, "expected a file name in quotes");
+        }
+        return name;
+    }
+
     void Include(const Token& name, int depth) {
-        if (name.kind != Token::Kind::String) throw EffectFault(name, "expected a file name in quotes");
         if (depth >= kMaxNesting || ++include_count_ > kMaxIncludes) throw EffectFault(name, "too many includes");
         std::optional<std::string> text = includes_ ? includes_->Read(name.text) : std::nullopt;
         if (!text) throw EffectFault(name, "the file cannot be read");
@@ -363,6 +376,7 @@ private:
                         result_.included.emplace_back(std::string(filled.back().text).append(text[0].text));
                 } else {
                     filled.push_back(text[n]);
+                    if (n == 0) filled.back().follows_blank = token.follows_blank;
                 }
             }
         }

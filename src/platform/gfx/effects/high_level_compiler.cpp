@@ -6,12 +6,14 @@
 #include <glslang/Public/ShaderLang.h>
 #include <glslang/SPIRV/GlslangToSpv.h>
 
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <cctype>
 #include <csignal>
+#include <fstream>
 #include <map>
 #include <spirv_cross/spirv_glsl.hpp>
 
@@ -113,6 +115,17 @@ int ElementOf(std::string_view name) {
     return TextCursor{name.substr(name.find_last_of('[') + 1)}.TakeNumber<int>().value_or(0);
 }
 
+// What is declared around it counts as well: "texture(u_texture0, in_TEXCOORD0)" may read a picture or a cube, and
+// "u_pixel_c[_1 + 1]" a short list or a long one.
+uint32_t HashOf(const ShaderCode& code) {
+    std::string all = code.high_level.text + std::to_string(code.constants_read);
+    for (const std::vector<ShaderLink>* links : {&code.high_level.inputs, &code.high_level.outputs})
+        for (const ShaderLink& link : *links) all += link.type + link.variable;
+    for (const TextureKind kind : code.kinds) all += static_cast<char>('0' + static_cast<int>(kind));
+    if (code.high_level.fogs_itself) all += "fog";
+    return std::max(HashText<uint32_t>(all), 1u);
+}
+
 // Turns the compiled code into text, and notes what the program around it must know.
 class GlslWriter {
 public:
@@ -130,6 +143,7 @@ public:
         code_.high_level.inputs = Link(resources.stage_inputs, "in_");
         code_.high_level.outputs = Link(OutputsOf(resources), "out_");
         for (const auto& block : resources.uniform_buffers) PackConstants(block);
+        CheckResults();
         PlaceSamplers(resources.sampled_images);
         NoteWhatIsLinked();
 
@@ -140,7 +154,7 @@ public:
         compiler_.set_common_options(options);
         code_.whole_coords = code_.read_coords;
         code_.high_level.text = matrices_ + FunctionsOf(compiler_.compile());
-        code_.hash = std::max(HashText<uint32_t>(code_.high_level.text), 1u);
+        code_.hash = HashOf(code_);
         result_.code = std::make_shared<const ShaderCode>(std::move(code_));
         return std::move(result_);
     }
@@ -167,6 +181,8 @@ private:
         for (const spirv_cross::Resource& variable : variables) {
             const std::string semantic =
                 compiler_.get_decoration_string(variable.id, spv::DecorationHlslSemanticGOOGLE);
+            if (semantic.empty() && variable.name.starts_with('@'))  // the compiler's name for it
+                throw HighLevelFault{.problem = "what it returns has no semantic"};
             if (semantic.empty()) throw HighLevelFault{.word = variable.name, .problem = "it has no semantic"};
             const int element = ElementOf(variable.name);
             const std::string name = prefix + FullSemantic(semantic, element);
@@ -225,6 +241,17 @@ private:
         code_.sampled_stages |= 1 << stage;
         result_.samplers.push_back({sampler.name, stage});
         compiler_.set_name(sampler.id, "u_texture" + std::to_string(stage));
+    }
+
+    // Or it would draw nothing, and nobody would know why.
+    void CheckResults() const {
+        const std::vector<ShaderLink>& results = code_.high_level.outputs;
+        const auto is_place = [](const ShaderLink& result) { return result.semantic == "POSITION0"; };
+        if (IsVertexModel(source_.model) && std::ranges::none_of(results, is_place))
+            throw HighLevelFault{.problem = "it gives no POSITION"};
+        for (const ShaderLink& result : results)
+            if (!IsVertexModel(source_.model) && !result.semantic.starts_with("COLOR") && result.semantic != "DEPTH0")
+                throw HighLevelFault{.word = result.semantic, .problem = "a pixel shader gives COLOR and DEPTH only"};
     }
 
     void NoteWhatIsLinked() {
@@ -286,23 +313,31 @@ CompiledShader Compile(const HighLevelSource& source) {
     }
 }
 
-// The compiler falls over some slips of an author, and would take the game with it: a child tries first.
+// The compiler falls over some slips of an author, and would take the game with it; "float taps[99999999]" would take
+// all memory. A child tries first.
 bool CompilerSurvives(const HighLevelSource& source) {
-    constexpr int kPatienceSeconds = 10;
+    constexpr rlim_t kPatienceSeconds = 10, kMoreBytes = 1 << 30;
+    rlim_t pages = 0;
+    std::ifstream("/proc/self/statm") >> pages;
+    const rlim_t most_bytes = pages * sysconf(_SC_PAGESIZE) + kMoreBytes;
+    const rlimit time = {kPatienceSeconds, kPatienceSeconds}, memory = {most_bytes, most_bytes};
     const pid_t child = fork();
     if (child == 0) {
-        for (const int number : {SIGSEGV, SIGABRT, SIGBUS, SIGFPE, SIGILL}) std::signal(number, SIG_DFL);
-        alarm(kPatienceSeconds);
+        for (const int number : {SIGSEGV, SIGABRT, SIGBUS, SIGFPE, SIGILL, SIGXCPU}) std::signal(number, SIG_DFL);
+        setrlimit(RLIMIT_CPU, &time);
+        setrlimit(RLIMIT_AS, &memory);
         try {
             Compile(source);
         } catch (const HighLevelFault&) {  // told when it is compiled in earnest
+        } catch (...) {
+            _exit(1);
         }
         _exit(0);
     }
     int status = 0;
     while (child > 0 && waitpid(child, &status, 0) < 0 && errno == EINTR) {
     }
-    return !WIFSIGNALED(status) || WTERMSIG(status) == SIGALRM;
+    return status == 0;
 }
 
 }  // namespace

@@ -16,7 +16,8 @@ constexpr std::string_view kQualifiers[] = {"const",     "static",       "unifor
                                             "shared",    "volatile",     "inline",         "precise",
                                             "row_major", "column_major", "nointerpolation"};
 
-// Whole numbers and truth values lie in the registers as floats, under their name with this behind it.
+// Whole numbers and truth values lie in the registers as floats, under their name with this behind it. So do parameters
+// of which the functions read a variable.
 constexpr std::string_view kStoredSuffix = "_stored";
 constexpr std::string_view kEntryName = "EntryWithItsValues";
 
@@ -34,9 +35,19 @@ constexpr OwnFunction kOwnFunctions[] = {
      " return float4(1, max(light, 0), min(light, middle) < 0 ? 0 : pow(middle, power), 1); }\n"},
 };
 
+// What an author may call his things, though the compiler keeps the words for later versions of the language.
+constexpr std::pair<std::string_view, std::string_view> kTakenNames[] = {
+    {"layout", "layout_"}, {"line", "line_"}, {"linear", "linear_"}, {"point", "point_"}, {"triangle", "triangle_"},
+};
+
+std::string_view FreeName(std::string_view name) {
+    const auto taken = std::ranges::find(kTakenNames, name, [](const auto& names) { return names.first; });
+    return taken != std::end(kTakenNames) ? taken->second : name;
+}
+
 std::string_view NameForCompiler(const Token& token) {
     const auto own = std::ranges::find(kOwnFunctions, token.text, &OwnFunction::name);
-    return own != std::end(kOwnFunctions) && (&token + 1)->Is("(") ? own->own_name : token.text;
+    return own != std::end(kOwnFunctions) && (&token + 1)->Is("(") ? own->own_name : FreeName(token.text);
 }
 
 int DepthChange(const Token& token) {
@@ -144,8 +155,18 @@ private:
         }
     }
 
-    // The compiler takes one element at a time: "World._41_42" becomes "float2(World._41,World._42)".
+    // The compiler takes one element at a time: "World._41_42" becomes "World[3].xy", which may also be written to, and
+    // "World._11_22" becomes "float2(World._11,World._22)".
     void TakeElements(std::span<const std::string_view> elements) {
+        const char first = elements[0].starts_with("_m") ? '0' : '1';
+        const auto row_of = [&](std::string_view element) { return element[element.size() - 2]; };
+        const auto is_elsewhere = [&](std::string_view element) { return row_of(element) != row_of(elements[0]); };
+        if (std::ranges::none_of(elements, is_elsewhere)) {
+            text_.resize(text_.rfind('.'));
+            text_.append("[").append(std::to_string(row_of(elements[0]) - first)).append("].");
+            for (const std::string_view element : elements) text_ += "xyzw"[(element.back() - first) & 3];
+            return;
+        }
         const std::string operand = text_.substr(operand_);
         text_.insert(operand_, "float" + std::to_string(elements.size()) + "(");
         text_ += elements[0];
@@ -224,7 +245,7 @@ void AddEntry(PlacedText& text, const Token& name, const Function& function, std
     for (size_t i = 0, next = 0; i < function.arguments.size(); ++i) {
         if (i > 0) text.Add(",");
         if (!IsUniform(function.arguments[i])) {
-            text.Add(NameOf(function.arguments[i]));
+            text.Add(FreeName(NameOf(function.arguments[i])));
             continue;
         }
         if (next == values.size()) throw EffectFault(name, "the function needs a value for each uniform argument");
@@ -286,19 +307,39 @@ std::string_view HighLevelFunctions::SamplerTypeOf(const Sampler& sampler) const
     return "sampler2D";
 }
 
+// The compiler finds registers only for places that the text tells: a counted row or component, or a whole array, is
+// read from a variable.
+bool HighLevelFunctions::IsReadFromVariable(const Parameter& parameter) const {
+    for (const Code code : code_) {
+        for (const Token& token : code) {
+            if (!token.Is(parameter.name)) continue;
+            const Token* next = &token + 1;
+            if (parameter.shape.elements > 1) {
+                if (!next->Is("[")) return true;
+                for (int depth = DepthChange(*next++); depth > 0 && next < &code.back(); ++next)
+                    depth += DepthChange(*next);
+            }
+            const bool is_told = (next + 1)->kind == Token::Kind::Number && (next + 2)->Is("]");
+            if (next->Is("[") && !is_told) return true;
+        }
+    }
+    return false;
+}
+
 std::string HighLevelFunctions::DeclareParameters(const Words& mentioned) const {
     std::string block, converted;
     int next_register = 0;
-    for (const auto& [name, number, shape] : parameters_) {
+    for (const Parameter& parameter : parameters_) {
+        const auto& [name, number, shape] = parameter;
         if (!mentioned.contains(name)) continue;
         std::string size = shape.rows > 1 ? std::to_string(shape.rows) + "x" : "";
         if (shape.rows > 1 || shape.columns > 1) size += std::to_string(shape.columns);
         const std::string count = shape.elements > 1 ? "[" + std::to_string(shape.elements) + "]" : "";
         std::string stored(name);
-        if (number != "float") {
+        if (number != "float" || FreeName(name) != name || IsReadFromVariable(parameter)) {
             stored += kStoredSuffix;
             const std::string type = std::string(number) + size;
-            converted.append("static " + type + " ").append(name).append(count + " = ");
+            converted.append("static " + type + " ").append(FreeName(name)).append(count + " = ");
             if (shape.elements == 1) converted += type + "(" + stored + ");\n";
             for (int i = 0; shape.elements > 1 && i < shape.elements; ++i)
                 converted += (i == 0 ? "{" : ", ") + type + "(" + stored + "[" + std::to_string(i) + "])";

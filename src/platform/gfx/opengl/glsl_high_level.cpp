@@ -16,6 +16,20 @@ vec4 Widen(vec3 a) { return vec4(a, 1.0); }
 vec4 Widen(vec4 a) { return a; }
 )";
 
+// Like the assembler's instructions (glsl_translator.cpp): roots, powers and logarithms are those of the amount, and
+// nothing is infinite. Shaders that normalise a null vector, or raise a light that comes from behind, expect it.
+constexpr char kForgivingMath[] = R"(
+#define pow(a, b) pow(max(abs(a), 1e-36), b)
+#define log(a) log(max(abs(a), 1e-36))
+#define log2(a) log2(max(abs(a), 1e-36))
+#define sqrt(a) sqrt(abs(a))
+#define inversesqrt(a) inversesqrt(max(abs(a), 1e-36))
+#define normalize(a) ((a) * inversesqrt(dot(a, a)))
+#define length(a) max(length(a), 1e-36)
+#define acos(a) acos(clamp(a, -1.0, 1.0))
+#define asin(a) asin(clamp(a, -1.0, 1.0))
+)";
+
 constexpr char kVertexResults[] = R"(
     vec4 oPos = vec4(0.0), oD0 = vec4(1.0), oD1 = vec4(0.0), oFog = vec4(1.0);
     vec4 oT0 = vec4(0.0), oT1 = oT0, oT2 = oT0, oT3 = oT0, oT4 = oT0, oT5 = oT0, oT6 = oT0, oT7 = oT0;
@@ -123,7 +137,7 @@ std::string FillLinks(const ProgramRecipe& recipe) {
 
 GlslBody WrapHighLevel(const ShaderCode& code) {
     GlslBody body = IsVertexModel(code.model) ? WrapVertex(code) : WrapPixel(code);
-    body.declarations += DeclareVariables(code.high_level) + kWiden + code.high_level.text;
+    body.declarations += DeclareVariables(code.high_level) + kWiden + kForgivingMath + code.high_level.text;
     return body;
 }
 

@@ -57,7 +57,7 @@ TEST_F(EffectTest, APassSendsStatesGivenAsNumbersNamesAndParameters) {
         float4x4 Scroll = {float4(1, 0, 0, 0), {0, 1, 0, 0}, {0.5, -2.5e-1, 1, 0}, {0, 0, 0, 1}};
         technique { pass {
             ZFunc = Never;  zfunc = GREATEREQUAL;
-            AlphaRef = <Reference>;  StencilMask = -1;  FogEnable = TRUE;
+            AlphaRef = <Reference>;  StencilMask = -1;  FogEnable = (TRUE);
             FogEnd = 250;  FogStart = <Fade>;
             FogColor = 0x80C0FFEE;  TextureFactor = <Tint>;
             ColorArg1[3] = Texture | Complement;
@@ -106,6 +106,7 @@ TEST_F(EffectTest, ThePreprocessorChoosesLinesAndFillsInMacros) {
         {"#define SUM(a, b) (a + b)\n#define TWICE(x) SUM(x, x) * 2\n#define N TWICE(SUM(1, 2)) - 3", 9},
         {"#define JOIN(a, b) a##b\n#define LEVEL2 7\n#define N JOIN(LEVEL, 2)", 7},
         {"  #  include \"outer\"", 9},
+        {"#include <outer> // for N", 9},
     };
     for (const auto& c : cases) {
         Start(std::string(c.lines) + "\ntechnique { pass { AlphaRef = N; } }", {"GIVEN"});
@@ -116,11 +117,12 @@ TEST_F(EffectTest, ThePreprocessorChoosesLinesAndFillsInMacros) {
 TEST_F(EffectTest, ShadersAreAssembledAndMatricesReachTheirRegistersByColumns) {
     const auto effect = Start(R"(
         #define BASE 10
+        #define MOVE(to, from) mov to, from
         float4x3 Bones[2];
         float4 Lights[2];
         float Gain = 3;
         pixelshader Red = asm { ps.1.1
-            mov r0, c2 };
+            MOVE(r0, c2) };
         technique { pass {
             VertexShaderConstant[BASE] = <Bones>;
             VertexShaderConstant[94] = <Lights>;
@@ -324,6 +326,7 @@ TEST_F(EffectTest, AFaultIsReportedWithItsFileLineAndWord) {
         {in_pass("ColorOp[8] = Add;"), R"("8": must be from 0 to 7)"},
         {in_pass("Texture[0] = <Missing>;"), R"("Missing": unknown parameter)"},
         {in_pass("WorldTransform = <V>;"), "type does not fit"},
+        {"dword Red = 0xFFFF0000; technique { pass { TextureFactor = <Red>; } }", "type does not fit"},
         {in_pass("MaterialDiffuse = {1, 1, 1, 1, 1};"), R"(expected "}")"},
         {in_pass("VertexShaderConstant[253] = <M>;"), "past the last register"},
         {in_pass("VertexShader = asm { ps.1.1\nmov r0, c0 };"), "of the other kind"},
@@ -339,6 +342,12 @@ TEST_F(EffectTest, AFaultIsReportedWithItsFileLineAndWord) {
          R"(a.fx, line 3, "Glos": unknown variable)"},
         {with_shader("float4 Shade(float2 uv : TEXCOORD0) : COLOR { return noise(uv); }"), "no matching overloaded"},
         {with_shader("float4 Shade(float2 : TEXCOORD0) : COLOR { return 1; }"), R"("Shade": the compiler cannot read)"},
+        {with_shader("float4 Shade() : COLOR { float taps[99999999] = {1}; return taps[0]; }"), "cannot read"},
+        {with_shader("float4 Shade() { return 1; }"), R"("Shade": what it returns has no semantic)"},
+        {with_shader("float4 Shade() : COLOUR { return 1; }"), R"("COLOUR0": a pixel shader gives COLOR)"},
+        {"float4 Move(float4 p : POSITION) : POSITON { return p; }\n"
+         "technique { pass { VertexShader = compile vs_2_0 Move(); } }",
+         R"("Move": it gives no POSITION)"},
         {with_shader("float4 Shade(uniform bool lit) : COLOR { return 1; }"), "needs a value for each uniform"},
         {with_shader("sampler Skin = sampler_state { ZEnable = 1; };"), R"("ZEnable": no state of a sampler)"},
         {"float3 V = {1, 2};", "expected 3 numbers"},

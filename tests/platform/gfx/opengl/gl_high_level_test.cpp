@@ -65,6 +65,11 @@ TEST_F(GlHighLevel, APixelFunctionSeesWhatItsVertexFunctionGives) {
         texture Cube;  sampler CubeMap = sampler_state { Texture = <Cube>; };
         sampler3D Missing;
         float3 PlaceOf(float4x3 bone) { return bone[3]; }
+        float4 Tints[2] = {0, 0, 0, 0, 0.25, 0.5, 0.25, 0.5};
+        float4x4 Turn = {0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 1, 0, 0, 0, 1};
+        float2 line = 0.5;  float Half(float2 point) { return point.x * line.y; }
+        float4 Last(float4 tints[2]) { return tints[1]; }
+        float3 Stay(float4x3 bone) { bone._41_42_43 = float3(0, 1, 0); return bone[3]; }
         float Second(float4 v) { float all[4] = (float[4])v; int i = 0; return all[i]; }
         struct Seen { float4 place : POSITION; float4 color : COLOR; float2 uv : TEXCOORD0; float4 far : TEXCOORD5;
                       float3 normal : NORMAL; float2 taps[2] : TEXCOORD1; float2x3 frame : TEXCOORD3; };
@@ -84,10 +89,16 @@ TEST_F(GlHighLevel, APixelFunctionSeesWhatItsVertexFunctionGives) {
         {"ps_2_0", "Second(seen.color)", 0x40404040},
         {"ps_2_0", "tex2D(FlatMap, seen.uv)", 0xC0808080},
         {"ps_2_0", "float4(Bones[1]._41_42_43, 1)", 0xFF400080},
+        {"ps_2_0", "float4(Bones[1]._m30_m00_m32, 1)", 0xFF40FF80},
+        {"ps_2_0", "float4(Stay(Bones[1]), 1)", 0xFF00FF00},
+        {"ps_2_0", "Half(1)", 0x80808080},
+        {"ps_2_0", "Last(Tints)", 0x80408040},
+        {"ps_2_0", "float4(Turn[Which].xyz, Tints[Which][Which + 1])", 0x40FF0000},
         {"ps_2_0", "tex2Dproj(FlatMap, float4(0.5, 0, 0, 2))", kGreen},
         {"ps_2_0", "tex1D(FlatMap, 0.25)", kGreen},
         {"ps_2_0", "lit(1, 0.5, 2).zzzw", 0xFF404040},
         {"ps_2_0", "-fmod(-seen.uv.xxxx, 0.5)", 0x40404040},
+        {"ps_2_0", "normalize(seen.color * 0) + sqrt(-seen.far.w / 8)", 0x80808080},
         {"ps_2_0", "texCUBE(CubeMap, seen.normal)", kBlue},
         {"ps_2_0", "tex3D(Missing, seen.normal) + float4(0, 0, 1, 0)", kBlue},
         {"ps_3_0", "float4(seen.normal, 1)", 0xFF0080FF},
@@ -100,6 +111,21 @@ TEST_F(GlHighLevel, APixelFunctionSeesWhatItsVertexFunctionGives) {
                            c.expected))
             << c.result;
     }
+}
+
+TEST_F(GlHighLevel, ShadersOfEqualStatementsMayReadOtherThings) {
+    const std::string pass = "technique { pass { PixelShader = compile ps_2_0 Shade(); } }";
+    EXPECT_EQ(Draw("texture Flat;  sampler2D Map = sampler_state { Texture = <Flat>; };"
+                   "float4 Shade(float2 at : TEXCOORD) : COLOR { return tex2D(Map, at); }" +
+                   pass),
+              0xC0808080);
+    EXPECT_EQ(Draw("texture Cube;  samplerCUBE Map = sampler_state { Texture = <Cube>; };"
+                   "float4 Shade(float3 at : TEXCOORD) : COLOR { return texCUBE(Map, at); }" +
+                   pass),
+              kRed);
+    const std::string shade = "float4 Shade() : COLOR { return Tints[Last]; }" + pass;
+    EXPECT_EQ(Draw("int Last = 1;  float4 Tints[2] = {{0, 0, 0, 0}, {1, 0, 0, 1}};" + shade), kRed);
+    EXPECT_EQ(Draw("int Last = 2;  float4 Tints[3] = {{0, 0, 0, 0}, {0, 0, 0, 0}, {0, 1, 0, 1}};" + shade), kGreen);
 }
 
 TEST_F(GlHighLevel, GoesTogetherWithStagesAndAssembler) {
