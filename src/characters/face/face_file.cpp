@@ -117,10 +117,17 @@ GPointF OffsetOf(uint8_t link, const GrmGesture* gesture) {
     return found == gesture->parameters.end() ? GPointF{} : found->offset;
 }
 
+// So that the reader takes it for one word.
+std::string Quoted(const std::string& name) {
+    const bool one_word = name.find_first_of(" \t,;") == name.npos && name.find("//") == name.npos;
+    return one_word ? name : '"' + name + '"';
+}
+
 std::string FormatMesh(const GrmFace& face) {
     std::string text = text_Format("basemesh\r\n  vertices    %d\r\n", {face.vertices.size()});
     for (size_t i = 0; const GrmVertex& vertex : face.vertices)
-        text += text_Format("    vertex  %3d  %5.4f  %5.4f  %s\r\n", {i++, vertex.at.x, vertex.at.y, vertex.name});
+        text +=
+            text_Format("    vertex  %3d  %5.4f  %5.4f  %s\r\n", {i++, vertex.at.x, vertex.at.y, Quoted(vertex.name)});
     text += text_Format("  endvertices\r\n  triangles    %d\r\n", {face.triangles.size()});
     for (size_t i = 0; const auto& [a, b, c] : face.triangles)
         text += text_Format("    tri     %3d   %2d  %2d  %2d\r\n", {i++, a, b, c});
@@ -140,10 +147,10 @@ std::string FormatGestures(const GrmFace& face) {
     for (size_t number = 0; const GrmGesture& gesture : face.gestures) {
         if (number > 0) text += "\r\n";
         text += text_Format("    gesture     %2d  %s\r\n    parameters  %2d\r\n",
-                            {number++, gesture.name, gesture.parameters.size()});
+                            {number++, Quoted(gesture.name), gesture.parameters.size()});
         for (size_t i = 0; const GrmParameter& parameter : gesture.parameters)
             text += text_Format("    parm        %d  %5.4f  %5.4f  %s\r\n",
-                                {i++, parameter.offset.x, parameter.offset.y, parameter.name});
+                                {i++, parameter.offset.x, parameter.offset.y, Quoted(parameter.name)});
     }
     return text + "endgestures\r\n";
 }
@@ -168,8 +175,8 @@ std::optional<GrmFace> grm_Load(std::string_view file) {
 }
 
 std::string grm_Format(const GrmFace& face) {
-    return "basetexture    " + face.picture + "\r\neyetexture     " + face.eye_picture + "    " + face.eye_mask +
-           "\r\n\r\n\r\n" + FormatMesh(face) + FormatEyes(face) + FormatGestures(face);
+    return "basetexture    " + Quoted(face.picture) + "\r\neyetexture     " + Quoted(face.eye_picture) + "    " +
+           Quoted(face.eye_mask) + "\r\n\r\n\r\n" + FormatMesh(face) + FormatEyes(face) + FormatGestures(face);
 }
 
 bool grm_Save(const GrmFace& face, std::string_view path) {

@@ -28,7 +28,7 @@ tri 2 2 1 0
 vertices 3
 vertex 0 0.1 0.2 A
 vertex 1 0.5,0.5 "b"
-vertex 2 0.9 0.8 C
+vertex 2 0.9 0.8 "the chin"
 vertex 3 1 1 A
 eyesize 0.05 0.07
 gestures 2
