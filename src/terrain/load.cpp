@@ -89,7 +89,7 @@ void polytrn_Load(int32_t water_override) {
                       quality.terrain_texdetail);
     polytrn_SetLightColor(EnvDef.terrain_color);
     EnvDef.max_fog_distance = MaxFogDistance();
-    if (water_override < 0) EnvDef.water_level = water_override & INT32_MAX;
+    if (water_override < 0) EnvDef.water_level = water_override << 1 >> 1;
     shadow_SetQuality(quality.shadow_quality);
     vid_RedrawLoadProgress();
 

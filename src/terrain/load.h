@@ -11,7 +11,7 @@
 
 // Loads what the last definition names, in place of the terrain before. A missing or damaged data file leaves flat
 // or plain ground; lack of memory goes into the start-up error list.
-// When the top bit of `water_override` is set, its other bits become the water level.
+// When the top bit of `water_override` is set, its other bits become the water level, the highest of them its sign.
 void polytrn_Load(int32_t water_override);
 
 // The part of it that reads the maps.

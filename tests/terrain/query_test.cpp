@@ -6,6 +6,7 @@
 #include <gmock/gmock.h>
 
 #include "code/dcb.h"
+#include "loop/mission_world.h"
 #include "mission/mission_header.h"
 #include "netgame/net_game.h"
 #include "render/view.h"
@@ -209,6 +210,17 @@ TEST(SampleIslandGround, HasItsFieldHillBeachRoadAndHarbour) {
         for (int i = 0; i < kMapSize; ++i) ASSERT_EQ(polytrn_GetHeight(M(i), 0) + polytrn_GetHeight(M(1023), M(-i)), 0);
     }
     EXPECT_EQ(HeapBytesInUse(), heap_before);
+}
+
+TEST(SampleIslandGround, AMissionMayLowerTheSeaBelowZero) {
+    const SampleGame game;
+    BmsHeader.terrain = "isle1";
+    BmsHeader.flags = MissionFlag::kWaterLevel;
+    BmsHeader.water_level = -7;
+    EXPECT_TRUE(game_LoadTerrain(StartKind::kFirst));
+    EXPECT_EQ(EnvDef.water_level, M(-3.5));
+    BmsHeader = {};
+    polytrn_FreeMaps();
 }
 
 }  // namespace
