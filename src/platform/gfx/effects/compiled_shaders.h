@@ -8,7 +8,7 @@
 #include <string>
 #include <string_view>
 
-#include "platform/gfx/effects/high_level_compiler.h"
+#include "platform/gfx/effects/compiling_child.h"
 
 namespace gfx {
 
@@ -31,6 +31,7 @@ private:
     };
     std::map<uint64_t, Entry> entries_;  // by the hash of their source
     int compiled_count_ = 0;
+    CompilingChild child_;
 };
 
 }  // namespace gfx

@@ -6,14 +6,8 @@
 #include <glslang/Public/ShaderLang.h>
 #include <glslang/SPIRV/GlslangToSpv.h>
 
-#include <sys/resource.h>
-#include <sys/wait.h>
-#include <unistd.h>
-
 #include <algorithm>
 #include <cctype>
-#include <csignal>
-#include <fstream>
 #include <map>
 #include <spirv_cross/spirv_glsl.hpp>
 
@@ -25,6 +19,7 @@ namespace gfx {
 namespace {
 
 constexpr uint32_t kRegisterBytes = 16;
+const std::string kAllConstants = "AllConstants";  // the structure of all that the text mentions, read or not
 
 struct GlslangProcess {
     GlslangProcess() { glslang::InitializeProcess(); }
@@ -116,15 +111,21 @@ int ElementOf(std::string_view name) {
 }
 
 // What is declared around it counts as well: "texture(u_texture0, in_TEXCOORD0)" may read a picture or a cube, and
-// "u_pixel_c[_1 + 1]" a short list or a long one.
+// "pixel_c.c0[_1 + 1]" a short list or a long one.
 uint32_t HashOf(const ShaderCode& code) {
-    std::string all = code.high_level.text + std::to_string(code.constants_read);
+    std::string all = code.high_level.text + code.high_level.constants;
     for (const std::vector<ShaderLink>* links : {&code.high_level.inputs, &code.high_level.outputs})
         for (const ShaderLink& link : *links) all += link.type + link.variable;
     for (const TextureKind kind : code.kinds) all += static_cast<char>('0' + static_cast<int>(kind));
     if (code.high_level.fogs_itself) all += "fog";
     return std::max(HashText<uint32_t>(all), 1u);
 }
+
+// Its way to declare a variable is not public.
+struct GlslCompiler : spirv_cross::CompilerGLSL {
+    using CompilerGLSL::CompilerGLSL;
+    using CompilerGLSL::variable_decl;
+};
 
 // Turns the compiled code into text, and notes what the program around it must know.
 class GlslWriter {
@@ -150,7 +151,7 @@ public:
         spirv_cross::CompilerGLSL::Options options;
         options.version = 330;
         options.enable_420pack_extension = false;
-        options.force_temporary = true;  // or it turns no matrix of which only a row is read
+        options.emit_uniform_buffer_as_plain_uniforms = true;  // the program around it declares the block
         compiler_.set_common_options(options);
         code_.whole_coords = code_.read_coords;
         code_.high_level.text = matrices_ + FunctionsOf(compiler_.compile());
@@ -202,16 +203,22 @@ private:
         return links;
     }
 
-    // Moves the constants that are read together, from register 0 on.
+    // Those that are read lie together, from register 0 on, each at the start of one.
     void PackConstants(const spirv_cross::Resource& block) {
         const int most = IsVertexModel(source_.model) ? kVertexConstantCount : kPixelConstantCount;
-        compiler_.set_name(block.base_type_id, IsVertexModel(source_.model) ? "vertex_c" : "u_pixel_c");
-        compiler_.flatten_buffer_block(block.id);
+        compiler_.set_name(block.id, IsVertexModel(source_.model) ? "vertex_c" : "pixel_c");
+        compiler_.set_name(block.base_type_id, kAllConstants);
+        const spirv_cross::SPIRType& members = compiler_.get_type(block.base_type_id);
         for (const spirv_cross::BufferRange& range : compiler_.get_active_buffer_ranges(block.id)) {
-            compiler_.set_member_decoration(block.base_type_id, range.index, spv::DecorationOffset,
-                                            code_.constants_read * kRegisterBytes);
             result_.constants.push_back(
                 {compiler_.get_member_name(block.base_type_id, range.index), code_.constants_read});
+            const std::string name = "c" + std::to_string(code_.constants_read);
+            compiler_.set_member_name(block.base_type_id, range.index, name);
+            const spirv_cross::SPIRType& type = compiler_.get_type(members.member_types[range.index]);
+            code_.high_level.constants += compiler_.variable_decl(type, name) + "; ";
+            if (type.array.empty() && type.columns == 1)
+                for (uint32_t n = type.vecsize; n < 4; ++n)
+                    code_.high_level.constants += "float " + name + "_" + std::to_string(n) + "; ";
             code_.constants_read += static_cast<int>((range.range + kRegisterBytes - 1) / kRegisterBytes);
         }
         if (code_.constants_read > most)
@@ -268,7 +275,9 @@ private:
     }
 
     // The program around it declares what is linked and what is read.
-    static std::string FunctionsOf(const std::string& glsl) {
+    static std::string FunctionsOf(std::string glsl) {
+        if (const size_t start = glsl.find("struct " + kAllConstants + "\n"); start != std::string::npos)
+            glsl.erase(start, glsl.find("};", start) + 2 - start);
         constexpr std::string_view kDeclared[] = {"#version", "layout(", "uniform ", "in ", "out ", "flat "};
         std::string text;
         for (const std::string_view line : Split(glsl, '\n')) {
@@ -298,53 +307,21 @@ private:
     }
 
     const HighLevelSource& source_;
-    spirv_cross::CompilerGLSL compiler_;
+    GlslCompiler compiler_;
     ShaderCode code_;
     CompiledShader result_;
     std::string matrices_;  // the declarations of those that are linked row by row
 };
 
-CompiledShader Compile(const HighLevelSource& source) {
+}  // namespace
+
+CompiledShader CompileHighLevel(const HighLevelSource& source) {
     std::vector<uint32_t> spirv = CompileToSpirv(source);
     try {
         return GlslWriter(source, std::move(spirv)).Write();
     } catch (const spirv_cross::CompilerError& error) {
         throw HighLevelFault{.problem = error.what()};
     }
-}
-
-// The compiler falls over some slips of an author, and would take the game with it; "float taps[99999999]" would take
-// all memory. A child tries first.
-bool CompilerSurvives(const HighLevelSource& source) {
-    constexpr rlim_t kPatienceSeconds = 10, kMoreBytes = 1 << 30;
-    rlim_t pages = 0;
-    std::ifstream("/proc/self/statm") >> pages;
-    const rlim_t most_bytes = pages * sysconf(_SC_PAGESIZE) + kMoreBytes;
-    const rlimit time = {kPatienceSeconds, kPatienceSeconds}, memory = {most_bytes, most_bytes};
-    const pid_t child = fork();
-    if (child == 0) {
-        for (const int number : {SIGSEGV, SIGABRT, SIGBUS, SIGFPE, SIGILL, SIGXCPU}) std::signal(number, SIG_DFL);
-        setrlimit(RLIMIT_CPU, &time);
-        setrlimit(RLIMIT_AS, &memory);
-        try {
-            Compile(source);
-        } catch (const HighLevelFault&) {  // told when it is compiled in earnest
-        } catch (...) {
-            _exit(1);
-        }
-        _exit(0);
-    }
-    int status = 0;
-    while (child > 0 && waitpid(child, &status, 0) < 0 && errno == EINTR) {
-    }
-    return status == 0;
-}
-
-}  // namespace
-
-CompiledShader CompileHighLevel(const HighLevelSource& source) {
-    if (!CompilerSurvives(source)) throw HighLevelFault{.problem = "the compiler cannot read this, nor say why"};
-    return Compile(source);
 }
 
 }  // namespace gfx

@@ -3,8 +3,8 @@
 // Compiles a function in the high-level shader language into GLSL: glslang reads it, optimises it, and SPIRV-Cross
 // writes it down. What comes out reads only what the picture needs of all that the text mentions.
 //
-// The first compilation of a run takes a tenth of a second, each further one a millisecond or two;
-// compiled_shaders.h keeps the results.
+// The first compilation of a run takes a tenth of a second, each further one a millisecond or two. Texts of authors go
+// through compiling_child.h; compiled_shaders.h keeps the results.
 #pragma once
 
 #include <memory>

@@ -2,6 +2,7 @@
 #include "platform/gfx/effects/high_level_functions.h"
 
 #include <algorithm>
+#include <regex>
 #include <utility>
 
 #include "core/text/strings.h"
@@ -16,8 +17,7 @@ constexpr std::string_view kQualifiers[] = {"const",     "static",       "unifor
                                             "shared",    "volatile",     "inline",         "precise",
                                             "row_major", "column_major", "nointerpolation"};
 
-// Whole numbers and truth values lie in the registers as floats, under their name with this behind it. So do parameters
-// of which the functions read a variable.
+// Whole numbers and truth values lie in the registers as floats, under their name with this behind it.
 constexpr std::string_view kStoredSuffix = "_stored";
 constexpr std::string_view kEntryName = "EntryWithItsValues";
 
@@ -35,19 +35,17 @@ constexpr OwnFunction kOwnFunctions[] = {
      " return float4(1, max(light, 0), min(light, middle) < 0 ? 0 : pow(middle, power), 1); }\n"},
 };
 
-// What an author may call his things, though the compiler keeps the words for later versions of the language.
-constexpr std::pair<std::string_view, std::string_view> kTakenNames[] = {
-    {"layout", "layout_"}, {"line", "line_"}, {"linear", "linear_"}, {"point", "point_"}, {"triangle", "triangle_"},
-};
+// The compiler keeps these words for later versions of the language. Authors may call their things so.
+constexpr std::string_view kLaterWords[] = {"Buffer", "layout", "line", "linear", "point", "triangle"};
 
-std::string_view FreeName(std::string_view name) {
-    const auto taken = std::ranges::find(kTakenNames, name, [](const auto& names) { return names.first; });
-    return taken != std::end(kTakenNames) ? taken->second : name;
+std::string FreeName(std::string_view name) {
+    const bool taken = std::ranges::find(kLaterWords, name) != std::end(kLaterWords);
+    return std::string(name) + (taken ? "_" : "");
 }
 
-std::string_view NameForCompiler(const Token& token) {
+std::string NameForCompiler(const Token& token) {
     const auto own = std::ranges::find(kOwnFunctions, token.text, &OwnFunction::name);
-    return own != std::end(kOwnFunctions) && (&token + 1)->Is("(") ? own->own_name : FreeName(token.text);
+    return own != std::end(kOwnFunctions) && (&token + 1)->Is("(") ? std::string(own->own_name) : FreeName(token.text);
 }
 
 int DepthChange(const Token& token) {
@@ -85,21 +83,12 @@ std::vector<std::string_view> ElementsIn(std::string_view word) {
     return elements;
 }
 
-// "float w[4] = (float[4])weights": the compiler makes no array of a vector, but "float4 w = weights" does the same.
-struct VectorAsArray {
-    static constexpr ptrdiff_t kLength = 12;
-    const Token* start = nullptr;
-
-    void Find(const Token& token, Code code) {
-        if (&code.back() - &token < kLength || !(&token + 6)->Is("(")) return;
-        const bool repeats = (&token + 7)->Is(token.text) && (&token + 9)->Is((&token + 3)->text);
-        if (repeats && (&token + 2)->Is("[") && (&token + 5)->Is("=") && (&token + 8)->Is("[")) start = &token;
-    }
-    bool Drops(const Token& token) const {
-        const ptrdiff_t n = start ? &token - start : 0;
-        return (n >= 2 && n <= 4) || (n >= 6 && n < kLength);
-    }
-};
+// "float w[4] = (float[4])weights", as skinning files have it: the compiler makes no array of a vector, but the vector
+// can be counted through as well.
+std::string WithoutVectorsAsArrays(const std::string& text) {
+    static const std::regex cast(R"((\w+) (\w+) ?\[(\d)\] ?= ?\(\1 ?\[\3\]\))");
+    return text.find("])") == std::string::npos ? text : std::regex_replace(text, cast, "$01$03 $2 = ");
+}
 
 // Remembers, for each line of the text, where in the effect it comes from.
 class PlacedText {
@@ -113,9 +102,7 @@ public:
 
     void Add(Code code) {
         const Token* last = nullptr;
-        VectorAsArray array;
         for (const Token& token : code) {
-            if (array.Drops(token)) continue;
             if (!last || token.line != last->line || token.file != last->file) {
                 Add("\n");
                 places_.back() = &token;
@@ -129,8 +116,6 @@ public:
             } else if (!token.Is("uniform")) {  // the compiler would not convert what such an argument is given
                 text_ += NameForCompiler(token);
             }
-            array.Find(token, code);
-            if (array.start == &token) text_ += (&token + 3)->text;
             last = &token;
         }
         Add("\n");
@@ -307,25 +292,6 @@ std::string_view HighLevelFunctions::SamplerTypeOf(const Sampler& sampler) const
     return "sampler2D";
 }
 
-// The compiler finds registers only for places that the text tells: a counted row or component, or a whole array, is
-// read from a variable.
-bool HighLevelFunctions::IsReadFromVariable(const Parameter& parameter) const {
-    for (const Code code : code_) {
-        for (const Token& token : code) {
-            if (!token.Is(parameter.name)) continue;
-            const Token* next = &token + 1;
-            if (parameter.shape.elements > 1) {
-                if (!next->Is("[")) return true;
-                for (int depth = DepthChange(*next++); depth > 0 && next < &code.back(); ++next)
-                    depth += DepthChange(*next);
-            }
-            const bool is_told = (next + 1)->kind == Token::Kind::Number && (next + 2)->Is("]");
-            if (next->Is("[") && !is_told) return true;
-        }
-    }
-    return false;
-}
-
 std::string HighLevelFunctions::DeclareParameters(const Words& mentioned) const {
     std::string block, converted;
     int next_register = 0;
@@ -336,7 +302,7 @@ std::string HighLevelFunctions::DeclareParameters(const Words& mentioned) const 
         if (shape.rows > 1 || shape.columns > 1) size += std::to_string(shape.columns);
         const std::string count = shape.elements > 1 ? "[" + std::to_string(shape.elements) + "]" : "";
         std::string stored(name);
-        if (number != "float" || FreeName(name) != name || IsReadFromVariable(parameter)) {
+        if (number != "float" || FreeName(name) != name) {
             stored += kStoredSuffix;
             const std::string type = std::string(number) + size;
             converted.append("static " + type + " ").append(FreeName(name)).append(count + " = ");
@@ -385,12 +351,12 @@ CompiledShader HighLevelFunctions::Compile(TokenCursor& in, CompiledShaders* com
     const bool has_values = std::ranges::any_of(function.arguments, IsUniform);
     if (has_values) AddEntry(text, name, function, values);
 
-    HighLevelSource source = {profile.model, profile.version, text.Text(),
+    HighLevelSource source = {profile.model, profile.version, WithoutVectorsAsArrays(text.Text()),
                               std::string(has_values ? kEntryName : name.text)};
     for (const Sampler& sampler : samplers_)
         if (mentioned.contains(sampler.name)) source.samplers.push_back({std::string(sampler.name), sampler.stage});
     try {
-        CompiledShader shader = compiled ? compiled->Get(source) : CompileHighLevel(source);
+        CompiledShader shader = compiled ? compiled->Get(source) : CompilingChild().Compile(source);
         for (CompiledShader::Constant& constant : shader.constants)
             if (constant.name.ends_with(kStoredSuffix))
                 constant.name.resize(constant.name.size() - kStoredSuffix.size());

@@ -42,7 +42,6 @@ private:
 
     std::string_view SamplerTypeOf(const Sampler& sampler) const;
     using Words = std::set<std::string_view>;
-    bool IsReadFromVariable(const Parameter& parameter) const;
     std::string DeclareParameters(const Words& mentioned) const;
     std::string DeclareSamplers(const Words& mentioned) const;
     Code FindFunction(const Token& name) const;

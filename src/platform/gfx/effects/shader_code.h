@@ -153,7 +153,8 @@ struct ShaderLink {
 };
 
 struct HighLevelCode {
-    std::string text;  // GLSL, whose function is called Shade
+    std::string text;       // GLSL, whose function is called Shade
+    std::string constants;  // the members of a structure that lies over the constants, as in "mat4 c0; vec4 c4;"
     std::vector<ShaderLink> inputs, outputs;
     bool fogs_itself = false;  // from ps_3_0 on
 };

@@ -272,7 +272,7 @@ void GlBackend::ApplyChanges(const DeviceState& state, uint32_t changed, DeviceS
         path_ = path;
         const ProgramKey key = KeyOfState(state, layout_->pre_transformed);
         program_ = &programs_.Find(key, state.Get(RS::AlphaTestEnable), stats);
-        programs_.Use(program_->name);
+        programs_.Use(*program_);
         // Only the stages that a program reads are kept up to date.
         if (key.sampled_stages & ~sampled_stages_) changed |= kChangedSamplers;
         changed |= kChangedTextures;

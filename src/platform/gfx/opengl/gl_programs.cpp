@@ -69,7 +69,10 @@ GlPrograms::GlPrograms() {
 GlPrograms::~GlPrograms() {
     glUseProgram(0);
     for (const auto& [key, pair] : programs_)
-        for (const GlProgram& program : pair) glDeleteProgram(program.name);
+        for (const GlProgram& program : pair) {
+            glDeleteProgram(program.name);
+            for (const GlConstants& constants : program.constants) glDeleteBuffers(1, &constants.buffer);
+        }
 }
 
 GlProgram& GlPrograms::Find(const ProgramKey& key, bool alpha_test, DeviceStats& stats) {
@@ -100,8 +103,15 @@ void GlPrograms::AddShader(const std::shared_ptr<const ShaderCode>& code, Device
     if (shaders_.emplace(code->hash, code).second) LinkWaiting(stats);
 }
 
-void GlPrograms::Use(GLuint program) {
-    if (used_ != program) glUseProgram(used_ = program);
+void GlPrograms::Use(const GlProgram& program) {
+    if (used_ == program.name) return;
+    Use(program.name);
+    for (size_t i = 0; i < program.constants.size(); ++i)
+        if (const GLuint buffer = program.constants[i].buffer) glBindBufferBase(GL_UNIFORM_BUFFER, i, buffer);
+}
+
+void GlPrograms::Use(GLuint name) {
+    if (used_ != name) glUseProgram(used_ = name);
 }
 
 const ShaderCode* GlPrograms::FindShader(uint32_t hash) const {
@@ -119,13 +129,20 @@ void GlPrograms::Link(GlProgram& program, const ProgramKey& key, bool alpha_test
 
     for (size_t i = 0; i < kUniformNames.size(); ++i)
         program.locations[i] = glGetUniformLocation(program.name, kUniformNames[i]);
-    if (const int vectors = VectorsPerDraw(recipe); vectors > 0) {
-        const std::string array = recipe.vertex_shader ? "u_vertex_c[" : "u_transforms[";
-        program.further_draws = glGetUniformLocation(program.name, (array + std::to_string(vectors) + "]").c_str());
-    }
+    const bool tells_draws_apart = VectorsPerDraw(recipe) > 0;
+    if (tells_draws_apart && !recipe.vertex_shader)
+        program.further_places =
+            glGetUniformLocation(program.name, ("u_transforms[" + std::to_string(kVectorsPerPlace) + "]").c_str());
     program.coordinate_stages = std::bit_width(recipe.ReadCoords());
-    if (recipe.vertex_shader) program.vertex_constants = recipe.vertex_shader->constants_read;
-    if (recipe.pixel_shader) program.pixel_constants = recipe.pixel_shader->constants_read;
+    const ShaderCode* const shaders[] = {recipe.vertex_shader, recipe.pixel_shader};
+    for (size_t i = 0; i < std::size(shaders); ++i) {
+        if (!shaders[i] || shaders[i]->constants_read == 0) continue;
+        GlConstants& constants = program.constants[i];
+        constants.count = shaders[i]->constants_read;
+        if (i == 0 && tells_draws_apart) constants.draws = kDrawsPerCall;
+        glGenBuffers(1, &constants.buffer);
+        glUniformBlockBinding(program.name, glGetUniformBlockIndex(program.name, kConstantBlocks[i]), i);
+    }
     glUseProgram(program.name);
     for (int stage = 0; stage < kStageCount; ++stage)
         if (key.Samples(stage))

@@ -15,15 +15,23 @@
 
 namespace gfx {
 
+// The buffer behind a block of constants.
+struct GlConstants {
+    GLuint buffer = 0;  // 0 when the program reads none
+    int count = 0;      // vectors of one draw
+    int draws = 1;      // whose constants lie there one behind the other
+};
+
 struct GlProgram {
     bool tried = false;
     GLuint name = 0;  // 0 when the driver refused it
     std::array<GLint, kUniformNames.size()> locations = {};
-    GLint further_draws = -1;  // what the draws of a call after the first have of their own; -1 when all share it
-    int coordinate_stages = 0, vertex_constants = 0, pixel_constants = 0;  // how many it reads
-    uint64_t uniforms_sent_at = 0;                                         // on the clock of GlUniforms
+    std::array<GlConstants, kConstantBlocks.size()> constants;
+    GLint further_places = -1;      // where the draws of a call after the first are in the world; -1 when all share it
+    int coordinate_stages = 0;      // how many it reads
+    uint64_t uniforms_sent_at = 0;  // on the clock of GlUniforms
 
-    bool TellsDrawsApart() const { return further_draws >= 0; }
+    bool TellsDrawsApart() const { return further_places >= 0 || constants[0].draws > 1; }
 };
 
 class GlPrograms {
@@ -35,7 +43,8 @@ public:
     void LinkList(std::string_view list, DeviceStats& stats);
     void AddShader(const std::shared_ptr<const ShaderCode>& code, DeviceStats& stats);
 
-    void Use(GLuint program);
+    void Use(const GlProgram& program);
+    void Use(GLuint name);
 
 private:
     const ShaderCode* FindShader(uint32_t hash) const;

@@ -161,11 +161,12 @@ void SendRelief(GLint location, const Inputs& in) {
     SendRows(location, rows);
 }
 
-void SendVertexConstants(GLint location, const Inputs& in) {
-    glUniform4fv(location, in.program.vertex_constants, in.state.vertex_constants[0]);
-}
-void SendPixelConstants(GLint location, const Inputs& in) {
-    glUniform4fv(location, in.program.pixel_constants, in.state.pixel_constants[0]);
+// Those of the first draw. The buffer is new each time, as the card may still read the old one.
+void SendConstants(const GlConstants& constants, const float* values) {
+    const size_t bytes = constants.count * sizeof(Row);
+    glBindBuffer(GL_UNIFORM_BUFFER, constants.buffer);
+    glBufferData(GL_UNIFORM_BUFFER, bytes * constants.draws, constants.draws == 1 ? values : nullptr, GL_STREAM_DRAW);
+    if (constants.draws > 1) glBufferSubData(GL_UNIFORM_BUFFER, 0, bytes, values);
 }
 
 struct UniformRow {
@@ -182,10 +183,11 @@ constexpr std::array<UniformRow, kUniformNames.size()> kUniforms = {{
     {kChangedLights | kChangedCamera, SendLights},
     {kChangedFog, SendFog},
     {kChangedPixelValues, SendPixelValues},
-    {kChangedVertexConstants, SendVertexConstants},
-    {kChangedPixelConstants, SendPixelConstants},
     {kChangedPixelValues, SendRelief},
 }};
+
+constexpr std::array<uint32_t, kConstantBlocks.size()> kConstantChanges = {kChangedVertexConstants,
+                                                                           kChangedPixelConstants};
 
 }  // namespace
 
@@ -193,6 +195,8 @@ void GlUniforms::NoteChanges(uint32_t changed) {
     const uint64_t now = clock_ + 1;
     for (size_t i = 0; i < kUniforms.size(); ++i)
         if (changed & kUniforms[i].depends_on) clock_ = changed_at_[i] = now;
+    for (size_t i = 0; i < kConstantChanges.size(); ++i)
+        if (changed & kConstantChanges[i]) clock_ = constants_changed_at_[i] = now;
 }
 
 void GlUniforms::Send(GlProgram& program, const DeviceState& state, const VertexLayout& layout) const {
@@ -201,22 +205,31 @@ void GlUniforms::Send(GlProgram& program, const DeviceState& state, const Vertex
     for (size_t i = 0; i < kUniforms.size(); ++i)
         if (changed_at_[i] > program.uniforms_sent_at && program.locations[i] >= 0)
             kUniforms[i].send(program.locations[i], inputs);
+    const float* const values[] = {state.vertex_constants[0], state.pixel_constants[0]};
+    for (size_t i = 0; i < program.constants.size(); ++i)
+        if (constants_changed_at_[i] > program.uniforms_sent_at && program.constants[i].buffer)
+            SendConstants(program.constants[i], values[i]);
     program.uniforms_sent_at = clock_;
 }
 
 void GlUniforms::AddDraw(const GlProgram& program, const DeviceState& state) {
-    if (!program.TellsDrawsApart()) return;
-    if (program.vertex_constants > 0) {
-        const auto& constants = state.vertex_constants;
-        for (int n = 0; n < program.vertex_constants; ++n) further_draws_.push_back(std::to_array(constants[n]));
-    } else {
+    if (program.further_places >= 0) {
         const auto place = DescribePlace(state);
         further_draws_.insert(further_draws_.end(), place.begin(), place.end());
+    } else if (program.TellsDrawsApart()) {
+        const auto& constants = state.vertex_constants;
+        for (int n = 0; n < program.constants[0].count; ++n) further_draws_.push_back(std::to_array(constants[n]));
     }
 }
 
 void GlUniforms::SendFurtherDraws(const GlProgram& program) {
-    if (program.TellsDrawsApart()) SendRows(program.further_draws, further_draws_);
+    if (program.further_places >= 0) {
+        SendRows(program.further_places, further_draws_);
+    } else if (program.TellsDrawsApart()) {
+        glBindBuffer(GL_UNIFORM_BUFFER, program.constants[0].buffer);
+        glBufferSubData(GL_UNIFORM_BUFFER, program.constants[0].count * sizeof(Row),
+                        further_draws_.size() * sizeof(Row), further_draws_.data());
+    }
     further_draws_.clear();
 }
 

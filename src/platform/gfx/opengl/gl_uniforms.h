@@ -23,6 +23,7 @@ public:
 private:
     uint64_t clock_ = 0;
     std::array<uint64_t, kUniformNames.size()> changed_at_ = {};
+    std::array<uint64_t, kConstantBlocks.size()> constants_changed_at_ = {};
     std::vector<std::array<float, 4>> further_draws_;
 };
 

@@ -251,19 +251,19 @@ GlslBody FixedVertexPath(const ProgramRecipe& recipe) {
     return body;
 }
 
-// Constants that each draw has to itself are picked out first; the compiler drops what it can.
-GlslBody VertexConstants(const ProgramRecipe& recipe) {
-    const std::string count = std::to_string(std::max(recipe.vertex_shader->constants_read, 1));
-    if (VectorsPerDraw(recipe) == 0) return {"uniform vec4 u_vertex_c[" + count + "];\n#define vertex_c u_vertex_c\n"};
-    return {"#define COUNT " + count + "\nuniform vec4 u_vertex_c[COUNT * DRAWS];\nvec4 vertex_c[COUNT];\n",
-            "    for (int n = 0; n < COUNT; ++n) vertex_c[n] = u_vertex_c[COUNT * DRAW + n];\n"};
+// Lays a structure over the constants of a shader: for an assembler shader they are one row.
+std::string DeclareConstants(const ShaderCode& code, std::string_view block, std::string_view variable) {
+    if (code.constants_read == 0) return "";
+    const std::string& members = code.high_level.constants;
+    const std::string row = "vec4 c[" + std::to_string(code.constants_read) + "];";
+    return "struct Constants { " + (members.empty() ? row : members) + " };\nlayout(std140, row_major) uniform " +
+           std::string(block).append(" { Constants ").append(variable).append("; };\n");
 }
 
 GlslBody ShaderVertexPath(const ProgramRecipe& recipe) {
-    const GlslBody constants = VertexConstants(recipe);
     GlslBody body = TranslateShader(*recipe.vertex_shader, recipe.key);
-    body.declarations.insert(0, DrawsGlsl(recipe) + constants.declarations);
-    body.statements.insert(0, constants.statements);
+    body.declarations.insert(0, DrawsGlsl(recipe) + "#define vertex_c all_c[DRAW]\n" +
+                                    DeclareConstants(*recipe.vertex_shader, kConstantBlocks[0], "all_c[DRAWS]"));
     const uint8_t whole = recipe.pixel_shader ? recipe.pixel_shader->whole_coords : 0;
     body.statements += kShaderResults + ForStages(recipe.ReadCoords() & whole, "    coord# = oT#;\n") +
                        ForStages(recipe.ReadCoords() & ~whole, "    coord# = vec4(oT#.xyz, 1.0);\n");
@@ -305,8 +305,7 @@ std::string FragmentGlsl(const ProgramRecipe& recipe) {
                     std::to_string(n) + ";\n";
 
     GlslBody body = recipe.pixel_shader ? TranslateShader(*recipe.pixel_shader, key) : StageChain(key);
-    if (recipe.pixel_shader)
-        head += "uniform vec4 u_pixel_c[" + std::to_string(std::max(recipe.pixel_shader->constants_read, 1)) + "];\n";
+    if (recipe.pixel_shader) head += DeclareConstants(*recipe.pixel_shader, kConstantBlocks[1], "pixel_c");
     if (recipe.pixel_shader) body.statements += "    vec4 color = clamp(r0, 0.0, 1.0);\n";
     if (recipe.alpha_test) body.statements += kAlphaTest;
     const bool can_have_fog = key.path != VertexPath::Screen || key.additions & kAddsFogOnScreen;

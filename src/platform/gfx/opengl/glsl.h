@@ -29,7 +29,7 @@ struct GlslBody {
     std::string declarations, statements;
 };
 // A vertex shader reads its constants from vertex_c, and leaves its results in oPos, oD0, oD1, oFog.x and oT0 to oT7; a
-// pixel shader has u_pixel_c and r0.
+// pixel shader has pixel_c and r0.
 GlslBody TranslateShader(const ShaderCode& code, const ProgramKey& key);
 GlslBody WrapHighLevel(const ShaderCode& code);  // the same for one in the high-level language
 
@@ -48,8 +48,10 @@ extern const char* const kBumpGlsl;
 int AttributeLocation(DeclUsage usage, int usage_index);
 
 // Each is an array of vec4, which gl_uniforms.cpp fills.
-inline constexpr std::array kUniformNames = {"u_viewport", "u_transforms", "u_coordinates", "u_lighting", "u_lights",
-                                             "u_fog",      "u_pixel",      "u_vertex_c",    "u_pixel_c",  "u_bump"};
+inline constexpr std::array kUniformNames = {"u_viewport", "u_transforms", "u_coordinates", "u_lighting",
+                                             "u_lights",   "u_fog",        "u_pixel",       "u_bump"};
+// The constants of the vertex shader and of the pixel shader, each in a block of its own.
+inline constexpr std::array kConstantBlocks = {"VertexConstants", "PixelConstants"};
 
 inline constexpr int kVectorsPerCoordinate = 5, kVectorsPerLight = 4, kVectorsPerPlace = 10;
 

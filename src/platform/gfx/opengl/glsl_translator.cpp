@@ -97,7 +97,7 @@ private:
     bool HasTextureRegisters() const {
         return code_.model == ShaderModel::Pixel11 || code_.model == ShaderModel::Pixel13;
     }
-    std::string ConstantArray() const { return IsVertex() ? "vertex_c" : "u_pixel_c"; }
+    std::string ConstantArray() const { return IsVertex() ? "vertex_c.c" : "pixel_c.c"; }
     std::string Declarations() const;
     std::string Registers() const;
     std::string Constant(int index, const SourceOperand* indexed = nullptr) const;

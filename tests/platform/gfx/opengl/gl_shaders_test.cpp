@@ -256,7 +256,10 @@ protected:
         for (Float4& constant : constants) constant = Random(-1, 1);
         constants[4][0] = Random(0, 20)[0];  // it scales the index of the shaders that have one
         for (int n = 0; n < kVertexConstantCount; ++n) machine.registers["c" + std::to_string(n)] = constants[n];
-        glUniform4fv(glGetUniformLocation(program, "u_vertex_c"), kVertexConstantCount, constants[0].data());
+        GLuint buffer;
+        glGenBuffers(1, &buffer);
+        glBindBufferBase(GL_UNIFORM_BUFFER, 0, buffer);
+        glBufferData(GL_UNIFORM_BUFFER, sizeof constants, &constants, GL_STREAM_DRAW);
         return machine;
     }
 

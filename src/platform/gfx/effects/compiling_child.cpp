@@ -1,0 +1,147 @@
+// platform/gfx/effects/compiling_child.cpp
+#include "platform/gfx/effects/compiling_child.h"
+
+#include <sys/resource.h>
+#include <sys/socket.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <csignal>
+#include <fstream>
+#include <utility>
+
+#include "platform/gfx/effects/shader_bytes.h"
+
+namespace gfx {
+namespace {
+
+constexpr unsigned kPatienceSeconds = 10;  // for one shader
+
+// A message is its size, and then its bytes.
+
+bool SendAll(int line, std::string_view bytes) {
+    while (!bytes.empty()) {
+        const ssize_t sent = send(line, bytes.data(), bytes.size(), MSG_NOSIGNAL);
+        if (sent < 0 && errno != EINTR) return false;
+        bytes.remove_prefix(std::max<ssize_t>(sent, 0));
+    }
+    return true;
+}
+
+bool Send(int line, const std::string& message) {
+    ShaderWriter io;
+    io(message);
+    return SendAll(line, io.bytes);
+}
+
+bool ReceiveAll(int line, void* bytes, size_t size) {
+    for (auto* at = static_cast<char*>(bytes); size > 0;) {
+        const ssize_t received = recv(line, at, size, 0);
+        if (received == 0 || (received < 0 && errno != EINTR)) return false;
+        at += std::max<ssize_t>(received, 0), size -= std::max<ssize_t>(received, 0);
+    }
+    return true;
+}
+
+// Nothing when the other side has ended.
+std::string Receive(int line) {
+    uint32_t size = 0;
+    if (!ReceiveAll(line, &size, sizeof size)) return "";
+    std::string message(size, '\0');
+    return ReceiveAll(line, message.data(), size) ? message : "";
+}
+
+void WalkSource(auto& io, auto& source) {
+    io(source.model), io(source.version), io(source.text), io(source.function);
+    io.List(source.samplers, [&](auto& s) { io(s.name), io(s.stage); });
+}
+
+void WalkFault(auto& io, auto& fault) { io(fault.line), io(fault.word), io(fault.problem); }
+
+// The child has a copy of the game's memory, in which another thread may hold a lock for ever. Its alarm ends that,
+// too.
+void LimitChild() {
+    constexpr rlim_t kMoreBytes = 1 << 30;
+    for (const int number : {SIGSEGV, SIGABRT, SIGBUS, SIGFPE, SIGILL, SIGALRM}) std::signal(number, SIG_DFL);
+    sigset_t none;
+    sigemptyset(&none);
+    sigprocmask(SIG_SETMASK, &none, nullptr);
+    alarm(kPatienceSeconds);
+
+    rlim_t pages = 0;
+    std::ifstream("/proc/self/statm") >> pages;
+    const rlim_t most_bytes = pages * sysconf(_SC_PAGESIZE) + kMoreBytes;
+    const rlimit memory = {most_bytes, most_bytes};
+    setrlimit(RLIMIT_AS, &memory);
+}
+
+// A fault, whose problem is empty when there is none, and then the shader.
+std::string Answer(const std::string& request) {
+    ShaderReader in{ByteReader(AsBytes(request))};
+    HighLevelSource source;
+    WalkSource(in, source);
+    ShaderWriter out;
+    try {
+        const CompiledShader shader = CompileHighLevel(source);
+        const HighLevelFault none;
+        WalkFault(out, none);
+        out(shader);
+    } catch (const HighLevelFault& fault) {
+        WalkFault(out, fault);
+    }
+    return out.bytes;
+}
+
+[[noreturn]] void RunChild(int line) {
+    try {
+        LimitChild();
+        for (std::string request; !(request = Receive(line)).empty(); alarm(0)) {
+            alarm(kPatienceSeconds);
+            if (!Send(line, Answer(request))) break;
+        }
+    } catch (...) {  // no memory
+    }
+    _exit(0);
+}
+
+}  // namespace
+
+void CompilingChild::Start() {
+    int ends[2];
+    if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0) return;
+    child_ = fork();
+    if (child_ == 0) {
+        close(ends[0]);
+        RunChild(ends[1]);
+    }
+    close(ends[1]);
+    line_ = ends[0];
+}
+
+void CompilingChild::End() {
+    if (line_ >= 0) close(std::exchange(line_, -1));
+    while (child_ > 0 && waitpid(child_, nullptr, 0) < 0 && errno == EINTR) {
+    }
+    child_ = -1;
+}
+
+CompiledShader CompilingChild::Compile(const HighLevelSource& source) {
+    if (line_ < 0) Start();
+    ShaderWriter out;
+    WalkSource(out, source);
+    const std::string answer = Send(line_, out.bytes) ? Receive(line_) : "";
+    if (answer.empty()) {
+        End();
+        throw HighLevelFault{.problem = "the compiler cannot read this, nor say why"};
+    }
+    ShaderReader in{ByteReader(AsBytes(answer))};
+    HighLevelFault fault;
+    WalkFault(in, fault);
+    if (!fault.problem.empty()) throw fault;
+    CompiledShader shader;
+    in(shader);
+    return shader;
+}
+
+}  // namespace gfx
