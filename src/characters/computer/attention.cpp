@@ -54,6 +54,11 @@ bool StandsBeside(const PersonDcb& soldier, const PersonDcb& other) {
            los_CheckPair({soldier.loc.pos, &soldier}, {other.loc.pos, &other}, kKneeHigh);
 }
 
+// Who still rises from his knees would take the ground before him for a wall, and turn his back on his enemy.
+bool IsStillMovingInto(const PersonDcb& soldier, int32_t action) {
+    return soldier.anim_main->action != action || soldier.anim_main->player.IsBlending();
+}
+
 bool SeesAlong(const PersonDcb& soldier, int32_t yaw, int32_t reach, int32_t drop) {
     const FixVec3 end = soldier.loc.pos + math_AlongYaw(yaw, reach) + FixVec3{0, 0, kKneeHigh};
     return los_CheckPair({soldier.loc.pos, &soldier}, {end, &soldier}, drop);
@@ -165,12 +170,10 @@ void LookAt(Decision& decision, const DCB& other) {
 
 }  // namespace
 
-bool trooper_IsOnWatch(const PersonDcb& soldier) {
-    const int32_t action = soldier.anim_request;
-    return action == kAnimCoverIdle || action == kAnimIdle2 || action == kAnimIdle2Look;
-}
-
 void trooper_ChooseWatchDirection(PersonDcb& soldier) {
+    const int32_t action = soldier.anim_request;
+    if (action != kAnimCoverIdle && action != kAnimIdle2 && action != kAnimIdle2Look) return;
+    if (IsStillMovingInto(soldier, action)) return;
     if (soldier.def->attrib.Has(ItemAttrib::kLandable) || soldier.flags.Has(DcbFlag::kNoWatchDirection)) return;
 
     MeanDirection watch = {.yaw = soldier.heading};  // which counts only while nobody stands beside him

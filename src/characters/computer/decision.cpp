@@ -27,12 +27,10 @@ void WeighEnemyAndDuties(Decision& decision) {
 
 void Act(Decision& decision) {
     PersonDcb& soldier = decision.soldier;
-    const bool was_on_watch = trooper_IsOnWatch(soldier);
     trooper_ShowParachute(soldier);
     soldier_AskAction(soldier, decision.action);
     soldier_NoteDriver(soldier);
-    // Who still rises from his knees would take the ground before him for a wall, and turn his back on his enemy.
-    if (was_on_watch && trooper_IsOnWatch(soldier)) trooper_ChooseWatchDirection(soldier);
+    trooper_ChooseWatchDirection(soldier);
     if (soldier.anim_request == kAnimStop && !decision.Knows(kAnimStop)) soldier.anim_request = kAnimIdle;
     soldier_ShowActionOnFace(soldier);
 }

@@ -90,7 +90,6 @@ void soldier_SteerTo(PersonDcb& soldier, FixVec3 goal, bool direct);
 
 // attention.cpp
 
-bool trooper_IsOnWatch(const PersonDcb& soldier);  // alarmed, and without an enemy
 void trooper_ChooseWatchDirection(PersonDcb& soldier);
 void trooper_NoticePeople(Decision& decision);
 void trooper_LookAround(Decision& decision);
