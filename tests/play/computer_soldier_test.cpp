@@ -76,12 +76,12 @@ place "Galesworn Rifleman" 304 -640 heading 180 side 2 key 2 sight 140 fires 140
 
 PLAY(ComputerSoldier, KeepsLookingWhereHisEnemyHides) {
     Onlooker player(R"(
-start 264 -660 indestructible
-place Crate 264 -658.6
+start 264.9 -661 indestructible
+place Outpost 264 -660 heading 270
 place "Galesworn Rifleman" 264 -610 heading 180 side 2 key 1 sight 130 fires 110 closes 140 interval 3 alert red)");
     const PersonDcb& raider = player.Trooper(1);
     ASSERT_TRUE(player.WaitForAction(raider, kAnimIdle3, 10));
-    player.Press('Z');
+    player.Press('Z');  // behind the sandbags
     ASSERT_TRUE(player.WaitForAction(raider, kAnimIdle2, 10));
     player.Wait(Seconds(2));
     EXPECT_LT(math_AngleBetween(raider.loc.yaw, -kQuarterTurn), math_Degrees(20));
