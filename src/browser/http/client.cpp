@@ -207,7 +207,7 @@ void FollowRedirect(HttpRequest& request, const std::string& location) {
     HttpRequest next;
     next.number = request.number;
     next.url = url_Resolve(request.url, location);
-    next.options.serial = true;
+    next.options.serial = request.options.serial;
     next.redirects = request.redirects + 1;
     if (next.redirects > kMostRedirects || !CanFetch(url_Split(next.url))) return Fail(request);
     next.waiter = std::exchange(request.waiter, nullptr);

@@ -139,12 +139,18 @@ TEST_F(HttpClient, GivesUpASilentServerAfterAMinuteAndGoesOn) {
     const TestClock clock;
     WebServer silent([](const std::string&) { return ""; });
     silent.closes = false;
+    WebServer moved(
+        [&](const std::string&) { return "HTTP/1.0 302 Found\r\nLocation: " + silent.Url("/") + "\r\n\r\n"; });
     WebServer sound([](const std::string&) { return "HTTP/1.0 200 OK\r\n\r\nhello"; });
-    Outcome dead[5], alive;
-    for (Outcome& outcome : dead) http_Get(silent.Url("/"), {}, KeepIn(outcome));
-    http_Get(sound.Url("/"), {}, KeepIn(alive));
-    ASSERT_TRUE(silent.ServeUntil([&] { return silent.requests.size() == 5; }));
-    EXPECT_TRUE(sound.ServeUntil([&] { return alive.body == "hello"; }));
+    Outcome dead[5], page, form;
+    for (Outcome& outcome : dead) http_Get(moved.Url("/"), {}, KeepIn(outcome));
+    ASSERT_TRUE(silent.ServeUntil([&] {
+        moved.Serve();
+        return silent.requests.size() == 5;
+    }));
+    http_Get(sound.Url("/"), {}, KeepIn(page));
+    http_Post(sound.Url("/"), "a=1", KeepIn(form));
+    EXPECT_TRUE(sound.ServeUntil([&] { return page.body == "hello" && form.body == "hello"; }));
 
     g_ticks += kHttpMostSilence - 1;
     http_Poll();
