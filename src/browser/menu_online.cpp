@@ -3,6 +3,7 @@
 // What the browser fetches and sends. Anybody between the server and the player can write these pages: they name no
 // local files, and what they build stays marked as remote.
 #include <algorithm>
+#include <charconv>
 
 #include "browser/external_url.h"
 #include "browser/http/cache.h"
@@ -32,6 +33,26 @@ bool WantsExternalBrowser(std::string_view url) {
 
 PageOrigin OriginOf(std::string_view url) {
     return str_EqualNoCase(url_Split(url).scheme, "file") ? PageOrigin::kLocal : PageOrigin::kRemote;
+}
+
+// What a server sends, as the game reads its pages: in code page 1252, and with the numbers of characters in decimal.
+// Web frameworks write "&#x27;" for an apostrophe, or "&amp;#x27;" where it is escaped twice.
+std::string FromServer(std::string_view received) {
+    const std::string text = pl_FromUtf8(received);
+    std::string_view rest = text;
+    std::string read;
+    for (size_t at; (at = web_FindNoCase(rest, "#x")) != std::string_view::npos;) {
+        const std::string_view before = rest.substr(0, at);
+        read += before;
+        rest.remove_prefix(at);
+        uint32_t code = 0;
+        const char* const end = std::from_chars(rest.data() + 2, rest.data() + rest.size(), code, 16).ptr;
+        const size_t length = end - rest.data();
+        const bool is_reference = code != 0 && (before.ends_with('&') || before.ends_with("&amp;"));
+        read += is_reference ? "#" + std::to_string(code) : std::string(rest.substr(0, length));
+        rest.remove_prefix(length);
+    }
+    return read.append(rest);
 }
 
 std::string_view TitleStart(std::string_view title) {
@@ -85,7 +106,7 @@ void _GameMenu::OnPageReply(std::string_view url, std::string_view reply) {
         RaiseEvent(kFetchFailed, {{}, {}, 1});
         return;
     }
-    const PageData page = page_Read(pl_FromUtf8(reply));
+    const PageData page = page_Read(FromServer(reply));
     refresh_url_ = page.refresh_url;
     refresh_tick_ = pl_Ticks() + std::clamp(page.refresh_seconds, 0, kLongestDelay) * 1000;
     for (const NamedValue& global : page.globals) SetVariable(global.name, global.value);
@@ -106,7 +127,7 @@ void _GameMenu::OnPageReply(std::string_view url, std::string_view reply) {
     const auto on_template = [this, values = template_ValuesOf(page), number = page_number_](std::string_view from,
                                                                                              ByteSpan text) {
         if (number != page_number_) return;
-        if (!ApplyTemplate(pl_FromUtf8(AsText(text)), values, OriginOf(from))) RaiseEvent(kFetchFailed, {{}, {}, 1});
+        if (!ApplyTemplate(FromServer(AsText(text)), values, OriginOf(from))) RaiseEvent(kFetchFailed, {{}, {}, 1});
     };
     if (!cache_Get(base_url_, page.template_name, options, on_template)) on_template(page.template_name, {});
 }

@@ -102,9 +102,9 @@ TEST(Online, PagesFormsPicturesAndTheLoginWorkWithAForeignServer) {
 
     page.folder->PutText("www/utf8.html",
                          "<PW3_TEMPLATE FILE='/news.mnx'><PW3_SUBST NAME=@HEAD@>"
-                         "Gr\xC3\xBC\xC3\x9F aus K\xC3\xB6ln</PW3_SUBST>");
+                         "Gr\xC3\xBC\xC3\x9F aus K&#xF6;ln, O&amp;#X27;B #x</PW3_SUBST>");
     page->OpenURL("/utf8.html");
-    EXPECT_TRUE(FramesUntil(page, [&] { return NewsOf(page) == "Gr\xFC\xDF aus K\xF6ln"; })) << NewsOf(page);
+    EXPECT_TRUE(FramesUntil(page, [&] { return NewsOf(page) == "Gr\xFC\xDF aus K\xF6ln, O'B #x"; })) << NewsOf(page);
 
     // A picture is fetched once.
     page.folder->Put("www/art.png", gfx::EncodePng(gfx::Picture(20, 10, 0xFFFF0000)));
