@@ -99,7 +99,8 @@ TEST(PageWriter, NamesTheLineOfASlip) {
         {"use NOTHING", "no such piece"},
         {"button OK 0 0 9 9 max x", "x is no number"},
         {"rows 1 2", "needs left, top and right"},
-        {"button OK 0 0 9 9 center", "unknown word center"},
+        {"button OK 0 0 9 9 center", "has no use for center"},
+        {"box HALL \"Hall\" 0 0 9 9", "has no use for Hall"},
     };
     for (const auto& slip : cases) {
         try {

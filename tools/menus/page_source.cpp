@@ -44,18 +44,21 @@ void PageLine::Fail(const std::string& problem) const {
 
 const std::string& PageLine::Word(size_t index) const {
     if (index >= words.size()) Fail("a word is missing");
+    words[index].read = true;
     return words[index].text;
 }
 
 std::optional<std::string> PageLine::Text() const {
     const auto text = std::ranges::find(words, true, &PageWord::quoted);
-    return text == words.end() ? std::nullopt : std::optional(text->text);
+    return text == words.end() ? std::nullopt : std::optional(Word(text - words.begin()));
 }
 
 std::vector<std::string> PageLine::AllAfter(std::string_view key) const {
     std::vector<std::string> found;
     for (size_t i = 2; i < words.size(); ++i) {
-        if (!words[i].quoted && words[i].text == key) found.push_back(Word(i + 1));
+        if (words[i].quoted || words[i].text != key) continue;
+        words[i].read = true;
+        found.push_back(Word(i + 1));
     }
     return found;
 }
@@ -66,7 +69,11 @@ std::optional<std::string> PageLine::After(std::string_view key) const {
 }
 
 bool PageLine::Has(std::string_view key) const {
-    return std::ranges::any_of(words, [&](const PageWord& word) { return !word.quoted && word.text == key; });
+    const auto found =
+        std::ranges::find_if(words, [&](const PageWord& word) { return !word.quoted && word.text == key; });
+    if (found == words.end()) return false;
+    found->read = true;
+    return true;
 }
 
 std::optional<int> PageLine::NumberAfter(std::string_view key) const {
@@ -81,10 +88,19 @@ std::vector<int> PageLine::Numbers() const {
     std::vector<int> numbers;
     for (size_t i = 1; i < words.size(); ++i) {
         const std::optional<int> number = words[i].quoted ? std::nullopt : NumberIn(words[i].text);
-        if (number) numbers.push_back(*number);
         if (!number && (i > 1 && !words[i].quoted)) break;
+        if (!number) continue;
+        numbers.push_back(*number);
+        words[i].read = true;
     }
     return numbers;
+}
+
+void PageLine::FailOfUnread() const {
+    for (const PageWord& word : words) {
+        if (!word.read) Fail("has no use for " + word.text);
+    }
+    for (const PageLine& part : parts) part.FailOfUnread();
 }
 
 std::vector<PageLine> ReadPageSource(std::string_view text, const std::string& file) {

@@ -12,6 +12,7 @@
 struct PageWord {
     std::string text;
     bool quoted = false;
+    mutable bool read = false;  // somebody has asked for it
 };
 
 struct PageLine {
@@ -33,6 +34,9 @@ struct PageLine {
 
     // The numbers that follow the line's name one after the other.
     std::vector<int> Numbers() const;
+
+    // Fails when the line, or one that belongs to it, has a word for which nobody has asked: it would do nothing.
+    void FailOfUnread() const;
 };
 
 std::vector<PageLine> ReadPageSource(std::string_view text, const std::string& file);

@@ -70,9 +70,6 @@ constexpr Option kNumberOptions[] = {{"max", " MAXCHAR="}, {"from", " MINVAL="},
 constexpr Option kWindowActions[] = {{"shows", "SHOW"}, {"hides", "HIDE"}, {"enables", "ENABLE"}, {"disables", "DISABLE"}};
 // clang-format on
 
-constexpr std::string_view kOtherWords[] = {"left", "centre", "right", "multi", "back", "esc", "enter"};
-constexpr std::string_view kBeforeAnother[] = {"file", "style", "group", "opens", "->", "tells", "drops", "tall"};
-
 constexpr int kLabelHeight = 18;
 constexpr int kScrollBarWidth = 14;
 constexpr int kItemHeight = 18;
@@ -113,6 +110,7 @@ public:
         for (const PageLine& line : file.lines) {
             if (line.Word(0) == "screen") {
                 out += WriteScreen(line);
+                line.FailOfUnread();
             } else if (line.Word(0) != "piece") {
                 line.Fail("neither a screen nor a piece");
             }
@@ -163,6 +161,7 @@ private:
                 const auto piece = pieces_.find(line.Word(1));
                 if (piece == pieces_.end()) line.Fail("no such piece");
                 out += WriteParts(*piece->second, area, rows);
+                piece->second->FailOfUnread();
             } else if (word == "rows") {
                 const std::vector<int> numbers = line.Numbers();
                 if (numbers.size() != 3) line.Fail("needs left, top and right");
@@ -212,30 +211,14 @@ private:
         return "<STRING TYPE=ID " + place + ">" + texts_.KeyOf(screen_, name, text) + "</STRING>";
     }
 
-    static void CheckWords(const PageLine& line) {
-        for (size_t i = 2; i < line.words.size(); ++i) {
-            const std::string& word = line.words[i].text;
-            const auto is_word = [&](const Option& option) { return option.word == word; };
-            if (line.words[i].quoted || word.find_first_not_of("-0123456789") == word.npos) continue;
-            if (std::ranges::find(kBeforeAnother, word) != std::end(kBeforeAnother) ||
-                std::ranges::any_of(kNumberOptions, is_word) || std::ranges::any_of(kWindowActions, is_word)) {
-                ++i;
-            } else if (std::ranges::find(kOtherWords, word) == std::end(kOtherWords) &&
-                       std::ranges::none_of(kOptions, is_word)) {
-                line.Fail("unknown word " + word);
-            }
-        }
-    }
-
     std::string WriteWindow(const PageLine& parent, const PageLine& line, Rows* rows) {
         const auto kind = std::ranges::find(kKinds, line.Word(0), &WindowKind::word);
         if (kind == std::end(kKinds)) line.Fail("no such kind of window");
-        CheckWords(line);
         const std::string& name = line.Word(1);
         if (!names_.insert(name).second) line.Fail("the screen has a window of that name already");
 
         const std::vector<int> numbers = line.Numbers();
-        const auto text = line.Text();
+        const auto text = kind->caption == Caption::kNone ? std::nullopt : line.Text();
         const bool is_check = kind->word == std::string_view("check");
         std::string out;
         PageRect at;
@@ -368,6 +351,7 @@ private:
                        " TYPE=ID JUSTIFY=" + justify + ">" + key + "</HEADER><BODY COLUMN=" + Number(count) +
                        " JUSTIFY=" + justify + drawing + (pictures.empty() ? "" : " SCALE_BITMAP") + "></BODY>";
             for (const PageLine& picture : pictures) {
+                if (picture.Word(0) != "picture") picture.Fail("is nothing that a column has");
                 headers += "<SUBST FILE VALUE=" + picture.Word(1) + " COLUMN=" + Number(count) + ">" + picture.Word(2) +
                            "</SUBST>";
             }
