@@ -106,6 +106,20 @@ std::set<std::string> ReadWeaponNames(const MissionKit& kit) {
     return names;
 }
 
+std::set<std::string> ReadEffectNames(const MissionKit& kit) {
+    std::set<std::string> names;
+    for (const auto& [file, bytes] : kit) {
+        if (!file.ends_with(".ptl")) continue;
+        std::istringstream words{std::string(AsText(bytes))};
+        bool in_effect = false;
+        for (std::string word; words >> word;) {
+            if (word.starts_with('[')) in_effect = word == "[effectdef]";
+            if (in_effect && word == "id" && words >> word >> word) names.insert(word.substr(0, word.find(';')));
+        }
+    }
+    return names;
+}
+
 void AppendWeapon(Statement& line, const MissionPlan& plan, std::string& list, size_t numbers) {
     const std::string name = line.Text();
     if (!plan.weapons.empty() && !plan.weapons.contains(name)) line.Fail("\"weapon.def\" has no such weapon");
@@ -199,7 +213,12 @@ void ReserveNumbers(const Statement& line, MissionPlan& plan) {
 void NameGroup(Statement& line, MissionPlan& plan) {
     const std::string name = line.Next("a name").text;
     if (plan.group_names.numbers.contains(name)) line.Fail("another group has this name");
-    plan.group_names.taken.insert(plan.group_names.numbers[name] = line.Whole(1, kMissionGroups - 1));
+    plan.group_names.numbers[name] = plan.group_names.DefineNumber(line);
+}
+
+// Markers may share a number: what starts one's effect starts that of all.
+void NameMarker(Statement& line, MissionPlan& plan) {
+    if (!line.AtNumber()) plan.marker_names.Define(line);
 }
 
 enum Pass { kSettings, kThings, kRoutes, kEvents };  // routes come after the goals, so that these lead their list
@@ -231,7 +250,7 @@ const std::map<std::string_view, StatementKind> kStatements = {
     {"flat", SETTING(plan.ground.emplace(line.Metres()))},
     {"environment", SETTING(plan.header.environment = line.Text(25))},
     {"hour", SETTING(plan.header.start_hour = line.Whole(0, 23))},
-    {"day_minutes", SETTING(plan.header.time_rate = line.Whole(0, INT16_MAX))},
+    {"day_minutes", SETTING(plan.header.time_rate = line.Whole(60, INT16_MAX))},
     {"night", SETTING(plan.header.flags.Set(MissionFlag::kNight))},
     {"night_vision", SETTING(plan.header.flags.Set(MissionFlag::kNightVision))},
     {"fog", {kSettings, ReadFog}},
@@ -256,7 +275,7 @@ const std::map<std::string_view, StatementKind> kStatements = {
     {"wood", {kThings, ReadWood}},
     {"goal", {kThings, ReadGoal}},
     {"location", {kThings, ReadLocation}},
-    {"marker", {kThings, ReadMarker, [](Statement& line, MissionPlan& plan) { plan.marker_names.Define(line); }}},
+    {"marker", {kThings, ReadMarker, NameMarker}},
     {"route", {kRoutes, ReadRoute, [](Statement& line, MissionPlan& plan) { plan.route_names.Define(line); }}},
     {"way", {kRoutes, ReadWay}},
 
@@ -288,7 +307,7 @@ void Read(Statement& line, MissionPlan& plan, Pass pass) {
 
 BuiltMission BuildMission(const std::string& file_name, std::string_view text, const MissionKit& kit) {
     std::vector<Statement> lines = ReadStatements(file_name, text, kit);
-    MissionPlan plan = {kit, ReadKnownItems(AsText(kit.at("items.def"))), ReadWeaponNames(kit)};
+    MissionPlan plan = {kit, ReadKnownItems(AsText(kit.at("items.def"))), ReadWeaponNames(kit), ReadEffectNames(kit)};
     plan.header.start_hour = 12;
 
     for (const Statement& line : lines) ReserveNumbers(line, plan);
@@ -328,7 +347,7 @@ void AddMission(const GameFiles& game, const fs::path& source, const MissionKit&
 void KnowFilesOf(const Files& files, MissionKit& kit) {
     for (const auto& [name, bytes] : files) {
         if (name.ends_with(".wav")) kit[name] = {};
-        if (name == "items.def" || name == "weapon.def") kit[name] = bytes;
+        if (name == "items.def" || name == "weapon.def" || name.ends_with(".ptl")) kit[name] = bytes;
     }
 }
 

@@ -11,7 +11,7 @@
 #include "tools/game_files.h"
 
 // What a mission's text draws on, by file name: "items.def", the files it includes, "TERRAIN.ground", and for the names
-// in it "weapon.def" and a file for each sample; without one of those, any name is taken.
+// in it "weapon.def", the files of particles and one for each sample; without one of those, any name is taken.
 using MissionKit = std::map<std::string, Bytes>;
 
 struct BuiltMission {

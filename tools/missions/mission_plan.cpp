@@ -51,8 +51,14 @@ MissionHeader CountedHeader(const MissionPlan& plan) {
 
 }  // namespace
 
+int32_t Names::DefineNumber(Statement& line) {
+    const int32_t number = line.Whole(first, last);
+    if (!given.insert(number).second) line.Fail(std::string("another ") + kind + " has this number");
+    return *taken.insert(number).first;
+}
+
 int32_t Names::Define(Statement& line) {
-    if (line.AtNumber()) return *taken.insert(line.Whole(first, last)).first;
+    if (line.AtNumber()) return DefineNumber(line);
     const std::string name = line.Next("a name").text;
     if (numbers.contains(name)) line.Fail(std::string("another ") + kind + " has this name");
     return numbers[name] = TakeFree(line);

@@ -21,9 +21,11 @@ struct Names {
     int32_t first, last;
     std::map<std::string, int32_t> numbers;
     std::set<int32_t> taken;
+    std::set<int32_t> given = {};  // those of them that a definition has said
 
     // The next word is a new thing's name or number.
     int32_t Define(Statement& line);
+    int32_t DefineNumber(Statement& line);
 
     // The next word is the name of a thing that is defined, or any number.
     int32_t Find(Statement& line) const;
@@ -47,7 +49,7 @@ struct SpokenLine {
 struct MissionPlan {
     const MissionKit& kit;
     std::vector<KnownItem> items;
-    std::set<std::string> weapons;  // by name; empty when they are unknown
+    std::set<std::string> weapons, effects;  // by name; empty when they are unknown
     std::optional<Ground> ground;
 
     MissionHeader header = {};

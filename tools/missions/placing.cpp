@@ -57,6 +57,12 @@ void ReadPlayerCounts(Placing& p) {
     p.record.flags.Set({RecordFlag::kMinPlayers, RecordFlag::kMaxPlayers});
 }
 
+void ReadEffect(Placing& p) {
+    CopyText(p, p.record.effect_name, p.record.effect_name.size() - 1);
+    const std::string& name = p.line.words[p.line.at - 1].text;
+    if (!p.plan.effects.empty() && !p.plan.effects.contains(name)) p.line.Fail("there is no such particle effect");
+}
+
 void ReadGoalEvent(Placing& p) {
     p.record.goal_event = p.plan.event_names.Find(p.line);
     if (p.record.goal_event == 0) p.line.Fail("the mission's first event cannot complete a goal: put another first");
@@ -96,7 +102,7 @@ const std::map<std::string_view, void (*)(Placing&)> kOptions = {
     {"radius", [](Placing& p) { p.record.radius = Count(p); }},
     {"wait", [](Placing& p) { p.record.respawn_time = Count(p); }},
     {"until", ReadGoalEvent},
-    {"effect", [](Placing& p) { CopyText(p, p.record.effect_name, p.record.effect_name.size() - 1); }},
+    {"effect", ReadEffect},
     {"marker", [](Placing& p) { p.record.order_point = p.plan.marker_names.Find(p.line); }},
     {"aims_at", [](Placing& p) { p.record.target_key = p.plan.object_names.Find(p.line); }},
     {"objective", [](Placing& p) { p.record.objective_no = Byte(p); }},
