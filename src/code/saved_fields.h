@@ -13,17 +13,20 @@
 #pragma once
 
 #include <array>
+#include <cassert>
 #include <span>
+#include <vector>
 
 #include "code/dcb_pool.h"
 #include "code/weapons/weapondef.h"
 #include "core/byte_reader.h"
 #include "weapons/local_player.h"
 
-// The record must be long enough for what it is given. A switch, an object and a slot take a word each.
+// The record must be long enough for what it is given, and no byte is given twice. A switch, an object and a slot take
+// a word each.
 class SavedWriter {
 public:
-    explicit SavedWriter(std::span<uint8_t> record) : record_(record) {}
+    explicit SavedWriter(std::span<uint8_t> record) : record_(record), taken_(record.size()) {}
 
     void operator()(size_t offset, const auto&... members) { at_ = offset, (Put(members), ...); }
     void Words(size_t offset, const auto&... members) { at_ = offset, (Put(static_cast<int32_t>(members)), ...); }
@@ -33,7 +36,10 @@ private:
     template <class Plain>
     void Put(const Plain& value) {
         std::memcpy(record_.subspan(at_, sizeof value).data(), &value, sizeof value);
-        at_ += sizeof value;
+        for (const size_t end = at_ + sizeof value; at_ < end; ++at_) {
+            assert(!taken_[at_]);
+            taken_[at_] = true;
+        }
     }
     void Put(bool on) { Put<int32_t>(on); }
     void Put(DCB* object) { Put<uint32_t>(dcb_GetHandle(object)); }
@@ -44,6 +50,7 @@ private:
     }
 
     std::span<uint8_t> record_;
+    std::vector<bool> taken_;
     size_t at_ = 0;
 };
 

@@ -52,7 +52,7 @@ struct PlacementRec {
     int32_t order;          // 0 = none
     int32_t order_key;      // the point of the waypoint group that it heads for, or the `ssn` of the order's object
     DCB* order_obj;         // that object
-    FixedText<16> ai_name;  // a vehicle's AI definition; empty = its item's
+    FixedText<15> ai_name;  // a vehicle's AI definition; empty = its item's
 
     // Missions and actions set these, but no rule reads them.
     std::array<int32_t, 2> ai_values;

@@ -9,6 +9,7 @@
 
 #include "audio/music.h"
 #include "cine/player.h"
+#include "code/ammo/ammodef.h"
 #include "code/classes/anim_states.h"
 #include "code/classes/tower.h"
 #include "code/dcb_pool.h"
@@ -18,6 +19,7 @@
 #include "code/saved_fields.h"
 #include "code/seats/seats.h"
 #include "code/weapons/weapondef.h"
+#include "core/files/file.h"
 #include "core/math/geometry.h"
 #include "effects/weather.h"
 #include "loop/saves/save_file.h"
@@ -25,6 +27,7 @@
 #include "mission/events/events.h"
 #include "mission/placement_rec.h"
 #include "mission/script/wac.h"
+#include "netgame/client_requests.h"
 #include "server/rules/mission_counters.h"
 #include "session/game_record.h"
 #include "session/messages.h"
@@ -519,21 +522,59 @@ PLAY(SavedGame, ADamagedOneIsRefusedWithAMessageAndTheGameGoesOn) {
     EXPECT_EQ(player.WhatChanged("good"), "");
 }
 
-// The format has no checksum, so such a file may load. Each is laid over what the last one left.
-PLAY(SavedGame, ThingsStayWhatTheyAreWhenTheGameHasGotNewItems) {
-    ScriptedPlayer player;
-    PutMission(player.Folder(), "toll", kToll, kTollScript);
-    ASSERT_TRUE(player.StartMission("toll.bms"));
-    SavedObject car = save_WriteObject(Thing(kCar));
-    SavedWriter(car.bytes)(0, Thing(kGun).type_index);
-    EXPECT_TRUE(save_IsSoundObject(save_ObjectOf(car.bytes), PoolId::kVehicles));
-    save_RestoreObject(save_ObjectOf(car.bytes));
-    EXPECT_EQ(Thing(kCar).def->name.view(), "Scout Car");
-
-    SavedWriter(car.bytes)(44, 0);  // as in files without the item's "id"
-    EXPECT_FALSE(save_IsSoundObject(save_ObjectOf(car.bytes), PoolId::kVehicles)) << "the car would become a gun";
+// What each thing is, and what it shoots or is shot from.
+std::string NamesOfThings() {
+    std::string names;
+    for (const VehicleDcb& thing : dcb_Vehicles()) {
+        const WeaponDef* weapon = wpn_GetRecord(thing.weapon_index);
+        names.append(thing.def->name).append(weapon ? ", " + std::string(weapon->name) : "");
+        names.append(thing.ammo_type > 0 ? ", " + std::string(ammo_GetDef(thing.ammo_type).name) : "").append("\n");
+    }
+    return names;
 }
 
+// A new version of the game has more of everything.
+void PutBeforeOthers(const std::string& file, const std::string& definition) {
+    const MemBytes bytes = file_Load(file);
+    std::string text(AsText(bytes));
+    text.insert(text.find("\r\nend") + 7, "\r\n" + definition + "\r\nend\r\n");
+    std::ofstream(file) << text;
+}
+
+PLAY(SavedGame, ThingsStayWhatTheyAreWhenNewDefinitionsStandBeforeTheirs) {
+    const KeptFolder kept;
+    ASSERT_TRUE(InAnEarlierRun(kept.path, [&](Traveller& player) {
+        ASSERT_TRUE(player.StartAtToll());
+        const Placement here = {player.Soldier().loc.pos + Metres(0, 0, 1)};
+        rounds_Fire({.loc = here, .shooter = &player.Soldier(), .ammo = SpecialAmmo.satchel});
+        client_SendDropWeapon(player.Soldier(), wpn_GetIndexByName("WPN_PISTOL"),
+                              player.Soldier().loc.pos + Metres(1, 0));
+        player.Wait(Seconds(3));
+        EXPECT_THAT(NamesOfThings(), AllOf(HasSubstr(", satchel\n"), HasSubstr(", WPN_PISTOL\n")));
+        std::ofstream("names.txt") << NamesOfThings();
+        player.Save("things");
+
+        PutBeforeOthers("items.def", "begin \"Novelty\"\r\n    id 104999");
+        PutBeforeOthers("weapon.def", "weapon WPN_NOVELTY\r\n    statid 999");
+        PutBeforeOthers("ammo.def", "ammo novelty");
+        for (const char* file : {"items.def", "weapon.def", "ammo.def"}) std::filesystem::copy(file, kept.path);
+    }));
+
+    Traveller player;
+    TakeFilesFrom(kept.path, player.Folder());
+    ASSERT_TRUE(player.StartAtToll());
+    ASSERT_TRUE(player.Load(1));
+    EXPECT_LT(wpn_GetIndexByName("WPN_NOVELTY"), wpn_GetIndexByName("WPN_PISTOL"));
+    EXPECT_EQ(NamesOfThings(), player.Folder().Read("names.txt"));
+
+    // Files of earlier versions name nothing.
+    SavedObject old = save_WriteObject(Thing(kGun));
+    SavedWriter(old.bytes)(0, Thing(kCar).type_index);
+    SavedWriter(old.bytes)(44, 0);
+    EXPECT_FALSE(save_IsSoundObject(save_ObjectOf(old.bytes), PoolId::kVehicles)) << "the gun would become a car";
+}
+
+// The format has no checksum, so such a file may load. Each is laid over what the last one left.
 PLAY(SavedGame, ChangedBytesDoNoHarm) {
     Traveller player({.ticks_per_frame = 30});
     ASSERT_TRUE(player.StartAtToll());

@@ -126,7 +126,7 @@ void FindObjects(Finder& finder, SavedGame& game) {
         const FoundSection found = finder.Find(number, kSavedObjectBytes, dcb_Pool(pool).capacity, false);
         for (size_t i = 0; i < found.count; ++i) {
             if (!save_IsSoundObject(save_ObjectOf(found.Record(i)), pool))
-                finder.Fail("record %u of section %u is no object of this mission", i, number);
+                finder.Fail("record %u of section %u is no object of this mission and of these items", i, number);
         }
         game.objects.push_back({pool, found});
     }

@@ -24,6 +24,7 @@
 #include "code/seats/seats.h"
 #include "code/weapons/gun_groups.h"
 #include "code/weapons/mounted_weapon.h"
+#include "core/files/crc32.h"
 #include "effects/effect_instance.h"
 #include "mission/create_object.h"
 #include "mission/placement_rec.h"
@@ -47,6 +48,8 @@ void LayoutIdentity(auto&& identity, auto& io) {
     io(40, identity.removed);
 }
 
+constexpr size_t kWeaponAt = 196, kAmmoAt = 200;
+
 void LayoutObject(auto& o, auto& io) {
     io(4, o.loc, o.flags);
     io(36, o.ssn);
@@ -58,8 +61,8 @@ void LayoutObject(auto& o, auto& io) {
     io(154, o.heat, o.radar);
     io(164, o.death_tick, o.destroy_delay);
     io(184, o.think_timer, o.destroy_state);
-    io.Words(196, o.weapon_index);
-    io(200, o.ammo_type, o.carried);
+    io.Words(kWeaponAt, o.weapon_index);
+    io(kAmmoAt, o.ammo_type, o.carried);
     io(216, o.controlled, o.holder, o.killer, o.parent, o.attached_to);
     io(1176, o.key_obj1, o.key_obj2, o.key_player1, o.key_player2);
 }
@@ -95,13 +98,52 @@ void LayoutOrders(auto& p, auto& io) {
     io(308, p.order_key, p.ai_name);
 }
 
-// A record begins with its item's place in "items.def", which other items before it change. The "id" stays.
-constexpr size_t kTypeIdAt = 44;
-constexpr int32_t kNoSuchItem = -1;
+// A record names its item, its weapon and its ammunition by their places in the definition files, which others before
+// them change. These names last. Where one is 0, as in older files, the place counts.
+struct LastingNames {
+    int32_t item = 0;    // its "id"
+    int32_t weapon = 0;  // its "statid"
+    uint32_t ammo = 0;   // a hash of its name
+};
 
-int32_t IdOf(int type_index) {
-    const int32_t type_id = ItemDef[type_index].type_id;
-    return item_IndexById(type_id) == type_index ? type_id : 0;
+void Layout(auto&& names, auto& io) {
+    io(44, names.item);
+    io(116, names.weapon, names.ammo);
+}
+
+constexpr int32_t kLyingWeapon = -1;  // as the item: what the weapon is in the world, whose "id" follows from its place
+constexpr int32_t kNoSuchItem = -1;   // as a place
+
+LastingNames NamesOf(const DCB& object) {
+    const int32_t type_id = ItemDef[object.type_index].type_id;
+    const WeaponDef* weapon = wpn_GetRecord(object.weapon_index);
+    LastingNames names;
+    if (item_IndexById(type_id) == object.type_index) names.item = type_id;
+    if (weapon) names.weapon = weapon->stat_id;
+    if (names.weapon != 0 && names.item != 0 && names.item == weapon->pickup_type_id) names.item = kLyingWeapon;
+    if (object.ammo_type > 0) names.ammo = sys_NameHash(ammo_GetDef(object.ammo_type).name);
+    return names;
+}
+
+int AmmoNamed(uint32_t hash) {
+    const auto found =
+        std::ranges::find(ammo_Defs(), hash, [](const AMMODEF& ammo) { return sys_NameHash(ammo.name); });
+    return found != ammo_Defs().end() ? static_cast<int>(found - ammo_Defs().begin()) : 0;
+}
+
+// Puts the places of today into the record.
+void FindAgain(SavedObject& saved) {
+    LastingNames names;
+    SavedReader reader(saved.bytes);
+    Layout(names, reader);
+    SavedWriter writer(saved.bytes);
+    const WeaponDef* weapon = names.weapon != 0 ? wpn_FindRecordByKey(names.weapon) : nullptr;
+    if (names.weapon != 0) writer.Words(kWeaponAt, wpn_GetIndexOfRecord(weapon));
+    if (names.ammo != 0) writer(kAmmoAt, AmmoNamed(names.ammo));
+    if (names.item == 0) return;
+    if (names.item == kLyingWeapon) names.item = weapon ? weapon->pickup_type_id : 0;
+    const int item = names.item != 0 ? item_IndexById(names.item) : 0;
+    writer(0, item != 0 ? item : kNoSuchItem);
 }
 
 constexpr size_t kConditionAt = 104;
@@ -348,7 +390,7 @@ SavedObject save_WriteObject(DCB& object) {
     LayoutIdentity(Identity{object.type_index, object.freed, dcb_GetHandle(&object)}, writer);
     if (object.type_index == 0) return saved;
 
-    writer(kTypeIdAt, IdOf(object.type_index));
+    Layout(NamesOf(object), writer);
     LayoutAll(object, writer);
     WriteCondition(object, writer);
     const auto routine = std::ranges::find(kMoveRoutines, object.move_fn);
@@ -362,11 +404,7 @@ SavedObject save_WriteObject(DCB& object) {
 SavedObject save_ObjectOf(ByteSpan record) {
     SavedObject saved;
     std::ranges::copy(record.first(std::min(record.size(), saved.bytes.size())), saved.bytes.begin());
-    int32_t type_id = 0;
-    SavedReader(saved.bytes)(kTypeIdAt, type_id);
-    if (type_id == 0) return saved;
-    const int item = item_IndexById(type_id);
-    SavedWriter(saved.bytes)(0, item != 0 ? item : kNoSuchItem);
+    FindAgain(saved);
     return saved;
 }
 
