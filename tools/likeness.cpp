@@ -84,7 +84,7 @@ void CheckNumbers(Lines lines) {
         if (IsOuter(line)) owner = line.value;
         if (line.keyword != "id" && line.keyword != "statid") continue;
         const auto& [first, is_new] = owners.emplace(line.keyword + ' ' + line.value, owner);
-        if (!is_new && first->second != owner)  // a later definition of the same thing takes the earlier one's place
+        if (!is_new && first->second != owner)  // a thing may be defined anew
             throw std::runtime_error(first->first + " belongs to both " + first->second + " and " + owner);
     }
 }

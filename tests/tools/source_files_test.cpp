@@ -9,6 +9,7 @@
 #include "tools/archive_writer.h"
 #include "tools/likeness.h"
 #include "tools/sounds/recipe.h"
+#include "tools/sounds/sample_sounds.h"
 #include "tools/string_table_writer.h"
 
 using testing::HasSubstr;
@@ -123,6 +124,18 @@ TEST(SourceFiles, MistakesStopTheBuildAndSayWhere) {
 
     for (const char* name : {"twenty_characters.xy", "folder/a", "A"})
         EXPECT_THROW(EncodeArchive({{"a", {}}, {name, {}}}), std::runtime_error) << name;
+}
+
+TEST(SourceFiles, ASampleWhoseNameIsTakenIsToldWhoHasIt) {
+    const ScratchFolder folder;
+    for (const char* bank : {"data/sounds/birds.sounds", "data/sounds/doors.sounds"})
+        folder.PutText(bank, "sample creak 0.01\n    noise decay 0.01\n");
+    const auto build = [] {
+        GameFiles game{"data"};
+        BuildSounds(game);
+    };
+    EXPECT_THAT(build, ThrowsMessage<std::runtime_error>(
+                           AllOf(HasSubstr("doors.sounds, line 1"), HasSubstr("birds.sounds already"))));
 }
 
 TEST(SourceFiles, AMisspeltWordOfASoundIsNamed) {

@@ -34,6 +34,7 @@ constexpr std::string_view kPartWords[] = {"hz",     "low",  "high",  "band",  "
                                            "attack", "hold", "decay", "level", "beat",  "step", "times", "side"};
 
 using SampleFiles = std::map<std::string, std::vector<std::string>>;  // the takes of each
+using SamplePlaces = std::map<std::string, std::string>;              // the source of each
 
 fs::path SourceOf(const GameFiles& game, const std::string& name) {
     return fs::path(game.source_folder) / "sounds" / name;
@@ -95,14 +96,15 @@ void AddSpokenLines(const GameFiles& game, const SoundRecipe& lines, Recipes& re
     }
 }
 
-SampleFiles AddSamples(const Recipes& recipes, std::map<std::string, Bytes>& archive) {
+SampleFiles AddSamples(const Recipes& recipes, std::map<std::string, Bytes>& archive, SamplePlaces& places) {
     SampleFiles files;
     for (const SoundRecipe& recipe : recipes.sounds) {
         const int rate = static_cast<int>(recipe.head.Value("rate", 22050));
         for (int take = 1; take <= recipe.head.Value("takes", 1); ++take) {
             const std::string number = recipe.head.Has("unnumbered") ? "" : std::to_string(take);
             const std::string file = recipe.head.Word(1) + number + ".wav";
-            if (archive.contains(file)) recipe.head.Fail("another sample has this name");
+            const auto place = places.emplace(file, archive.contains(file) ? "the archive" : recipe.head.file).first;
+            if (archive.contains(file)) recipe.head.Fail(file + " is in " + place->second + " already");
             archive[file] = EncodeWave(Synthesise(recipe, rate, take), rate);
             files[recipe.head.Word(1)].push_back(file);
         }
@@ -141,10 +143,11 @@ SetPlan PlanOf(const RecipeLine& line, const SampleFiles& files) {
 }
 
 // A name that begins with "*" stands for one set in each voice.
-void AddBank(const GameFiles& game, const fs::path& source, std::map<std::string, Bytes>& archive) {
+void AddBank(const GameFiles& game, const fs::path& source, std::map<std::string, Bytes>& archive,
+             SamplePlaces& places) {
     Recipes recipes = ReadRecipes(source);
     for (const SoundRecipe& lines : recipes.lines) AddSpokenLines(game, lines, recipes);
-    const SampleFiles files = AddSamples(recipes, archive);
+    const SampleFiles files = AddSamples(recipes, archive, places);
     std::vector<SetPlan> sets;
     for (const RecipeLine& line : recipes.sets) {
         for (size_t i = 1; line.Word(i) != "="; ++i) {
@@ -178,9 +181,12 @@ void AddMusic(GameFiles& game, const std::string& name, const std::string& file)
 
 void BuildSounds(GameFiles& game) {
     // The game's, the menus', and one for each mission in which somebody speaks.
-    for (const fs::path& bank : SourcesIn(game, "sounds", ".sounds")) AddBank(game, bank, game.packed);
+    SamplePlaces places;
+    for (const fs::path& bank : SourcesIn(game, "sounds", ".sounds")) AddBank(game, bank, game.packed, places);
     for (auto& [name, files] : game.expansions) {
-        for (const fs::path& bank : SourcesIn(game, "expansions/" + name, ".sounds")) AddBank(game, bank, files);
+        places.clear();
+        for (const fs::path& bank : SourcesIn(game, "expansions/" + name, ".sounds"))
+            AddBank(game, bank, files, places);
     }
     AddMusic(game, "game", "GAMEMUS");
     AddMusic(game, "menu", "MENUMUS");
