@@ -11,8 +11,8 @@ constexpr float kBeam = 4, kDeckHeight = 1.7f, kRail = 2.55f;
 constexpr float kStern = -18, kBow = 19, kShoulder = 11;  // from there on she narrows towards the bow
 constexpr float kGangwayX = -2, kGangwayHalf = 0.8f;
 
-// By night it shows about twice as bright. A lamp would outshine the white wall round it.
-constexpr Paint kLitPane = Plain(0x6B4E32, Finish::kSelfLit);
+// Warm by night beside the white wall, which a lamp would outshine.
+constexpr Paint kLitPane = Plain(0x9C8C66, Finish::kSelfLit);
 
 struct Frame {
     float x, half_beam, deck, keel;
@@ -87,7 +87,7 @@ void AddHold(SmallModel& ship) {
     const Vec3 foot = {-6.4f, 0, kDeckHeight}, head = {-6.4f, 0, 9}, tip = {-1.5f, 6.5f, 8.2f};
     ship.AddBlock(kAmber, SurfaceKind::kMetal, Tube(foot, head, 0.22f, 0.16f, 6));
     ship.Add(kAmber, Tube({-6.2f, 0.2f, 3.2f}, tip, 0.13f, 0.08f, 6));
-    ship.Add(kGunMetal, Beam(head, tip, 0.025f) + Beam(tip, tip - Vec3{0, 0, 3.4f}, 0.025f));
+    ship.Add(kGunMetal, Beam(head, tip, kRope) + Beam(tip, tip - Vec3{0, 0, 3.4f}, kRope));
 }
 
 // From the deck over the sloping wall to the top of the quay.

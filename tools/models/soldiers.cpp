@@ -116,7 +116,7 @@ void AddLimbs(Level& level, const Kit& kit) {
                   {{over_sole(0.06f, 0), 0.145f, 0.056f},
                    {over_sole(0.06f, 0.045f), 0.14f, 0.054f},
                    {over_sole(0.015f, 0.085f), 0.08f, 0.048f},
-                   {over_sole(0, 0.12f), 0.052f, 0.044f}},
+                   {over_sole(0, 0.11f), 0.046f, 0.038f}},  // within the shaft, or its rim catches the light
                   2.8f),
             kPartLeftFoot, kPartRightFoot);
     if (level.index > 0) return;

@@ -10,6 +10,9 @@ namespace models {
 // A square bar.
 inline Mesh Beam(Vec3 from, Vec3 to, float half_width) { return Tube(from, to, half_width, half_width, 4); }
 
+// The half width of a rope that carries a hook. Thinner, it is lost from afar, and the hook hangs in the air.
+inline constexpr float kRope = 0.05f;
+
 // One storey of a square mast about the z axis: four legs, a ring at the top and a cross on each side.
 inline Mesh Lattice(float from_z, float to_z, float from_half, float to_half, float bar) {
     const Vec3 foot = {from_half, from_half, from_z}, head = {to_half, to_half, to_z};

@@ -256,7 +256,6 @@ ModelPlan CraneBaseWreck() {
 
 ModelPlan CraneTop() {
     constexpr Vec3 kPeak = {0, 0, 4.8f}, kTip = {10.4f, 0, 2.3f};
-    constexpr float kRope = 0.05f;  // thinner, it is lost from afar, and the hook hangs in the air
     SmallModel top("scrane2", "bldg");
     AddCraneCab(top, 0);
     top.Add(kAmber, Jib(8).Moved({0, 0, kTip.z}) + Lattice(1.9f, kPeak.z, 0.45f, 0.08f, 0.06f));
