@@ -248,6 +248,14 @@ PLAY(Depot, TheGunBringsTheHutTheTowerAndTheCraneDownAndTheTruckOnItsPadWins) {
     player.Wait(Seconds(2));
     player.Look(all, "structures_down");
 
+    // A wreck there needs no rounds. The truck comes back to its place.
+    DCB& truck = Thing(kTruck);
+    truck.loc.pos = Metres(284, -632, 10);
+    truck.hit_points = 0;
+    truck.ai_fn(truck, ThinkEvent::kRoundHit, {});
+    EXPECT_TRUE(player.WaitUntil([&] { return truck.hit_points > 0; }, Seconds(30)));
+    ASSERT_NE(MissionRun.result, MissionResult::kWon);
+
     player.Press('G');
     ASSERT_TRUE(player.WalkTo(Metres(250, -622), 1) && player.WalkTo(Metres(250, -635), 1));
     EXPECT_TRUE(player.DriveTruckTo(Metres(284, -632)));
