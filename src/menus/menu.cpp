@@ -45,6 +45,16 @@ bool menu_IsChecked(OptionalName screen, std::string_view window) {
     return found && found->IsChecked() == 1;
 }
 
+void menu_SetHotkeys(std::string_view screen, std::string_view window, std::initializer_list<int> keys) {
+    auto* found = menu_Find<_Window>(screen, window);
+    if (!found) return;
+    found->ClearHotkeys();
+    for (const int key : keys) {
+        if (key != 0) found->AddHotkey({key, true});
+    }
+    Menu.browser->RebuildHotkeys(screen);
+}
+
 void menu_Listen(std::string_view screen, std::initializer_list<MenuListener> listeners) {
     for (const auto& [window, code, handler, context] : listeners) {
         Menu.browser->AddHandler(screen, window, WndMask(code), handler, context);

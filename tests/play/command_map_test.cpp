@@ -13,6 +13,7 @@
 #include "hud/context.h"
 #include "hud/instruments/message_lines.h"
 #include "menus/command_map/waypoints.h"
+#include "menus/in_game_menu.h"
 #include "menus/menu.h"
 #include "netgame/client.h"
 #include "netgame/messages/to_host.h"
@@ -218,6 +219,10 @@ PLAY(CommandMap, TellsOfThePlayersAndTheRulesAndCarriesTheChat) {
     game.ann.Do(call);
     ben.Wait(Seconds(1));
     EXPECT_EQ(ChatLines.texts, called);
+
+    ben.Press('V');
+    ben.Wait(4);
+    EXPECT_FALSE(menu_IsOpenInGame()) << "the key that opens the map closes it";
 }
 
 // Two of three name Mallory, who has a vote of his own by his address. Then Ann, who hosts, has had enough of Ben too.

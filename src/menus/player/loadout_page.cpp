@@ -53,25 +53,14 @@ void ShowClasses() {
     for (const char* window : {"PLAYER_CLASS", "STATIC_PLAYER_CLASS"}) menu_Show(kScreen, window, NetGame.networked);
 }
 
-// The key that opens the page takes the choice too.
-void BindAcceptKeys() {
-    auto* accept = menu_Find<_Window>(kScreen, "ACCEPT");
-    if (!accept) return;
-    const KeyAction& use = input_Action(kActionUse);
-    accept->ClearHotkeys();
-    for (const int key : {use.key1, use.key2}) {
-        if (key != 0) accept->AddHotkey({key, true});
-    }
-    Menu.browser->RebuildHotkeys(kScreen);
-}
-
 void Enter() {
     const DCB* soldier = LocalPlayer.dcb;
     if (!soldier) return;
     g_class = loadout_AllowedClass(soldier->char_class);
     if (SideOf(*soldier) != g_loaded_side) LoadProfile(SideOf(*soldier));
     ShowClasses();
-    BindAcceptKeys();
+    const KeyAction& use = input_Action(kActionUse);
+    menu_SetHotkeys(kScreen, "ACCEPT", {use.key1, use.key2});  // what opens the page takes the choice too
     Fill();
 }
 
