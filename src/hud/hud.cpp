@@ -86,7 +86,7 @@ void DrawElements(DCB& player) {
     hud_DrawVehicleDisplay();
     if (GameRecord.showgun & kShowsRadar && hud_Shows(HudGroup::kRadar)) hud_DrawRadar();
     hud_DrawNameTags();
-    if (!NetGame.networked) hud_DrawMessageLog();  // else the frame has drawn it, for the fallen too
+    if (!NetGame.networked) hud_DrawMessageLog();  // else the frame draws it, for the fallen too
     hud_DrawOrders();
     if (plays) hud_DrawObjectiveInfo();
     hud_DrawImpactPreview();

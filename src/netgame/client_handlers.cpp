@@ -33,6 +33,7 @@
 #include "core/text/text.h"
 #include "effects/weather.h"
 #include "hud/draw.h"
+#include "hud/map/map_symbols.h"
 #include "hud/map/marker_tables.h"
 #include "hud/mission_messages.h"
 #include "hud/voice_macros.h"
@@ -229,7 +230,8 @@ void OnFlagNews(const ServerFlagNews& news) {
     if (!doer) return;
     const std::string text = dcb_IsPerson(*doer) ? text_Format(text_Get("Client", item), {NameOf(*doer)})
                                                  : text_Get("Client", "STRCLI_FLAGRETURNED");
-    msg_AddConsoleLine(text, hud_TeamColor(news.team));
+    constexpr uint32_t kHalfWhite = 16;  // plain blue is lost in the sky
+    msg_AddConsoleLine(text, hud_TowardsWhite(hud_TeamColor(news.team), kHalfWhite));
 }
 
 void OnPlayerResult(const ServerPlayerResult& told) {
