@@ -52,11 +52,11 @@ constexpr WindowKind kKinds[] = {
     {"scroll",   "SCROLL",   "SLIDER",   Caption::kBeside, "", "", 14},
     {"edit",     "EDIT",     "FIELD",    Caption::kBeside, "VJUSTIFY=CENTER EDGE=6"},
     {"number",   "EDIT",     "FIELD",    Caption::kBeside, "VJUSTIFY=CENTER EDGE=6", " NUMBER"},
-    {"page",     "MULTILINE_EDIT", "LIST", Caption::kNone, "EDGE=8"},
+    {"page",     "MULTILINE_EDIT", "LIST", Caption::kNone, "EDGE=8", "", 100},
     {"spin",     "SPINLIST", "FIELD",    Caption::kBeside},
     {"combo",    "COMBOBOX", "COMBO",    Caption::kBeside, "VJUSTIFY=CENTER JUSTIFY=6"},
-    {"list",     "LIST",     "LIST",     Caption::kBeside},
-    {"table",    "TABLE",    "",         Caption::kBeside},
+    {"list",     "LIST",     "LIST",     Caption::kBeside, "", "", 100},
+    {"table",    "TABLE",    "",         Caption::kBeside, "", "", 100},
 };
 
 struct Option {
