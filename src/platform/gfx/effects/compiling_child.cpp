@@ -1,6 +1,7 @@
 // platform/gfx/effects/compiling_child.cpp
 #include "platform/gfx/effects/compiling_child.h"
 
+#include <sys/prctl.h>
 #include <sys/resource.h>
 #include <sys/socket.h>
 #include <sys/wait.h>
@@ -16,7 +17,7 @@
 namespace gfx {
 namespace {
 
-constexpr unsigned kPatienceSeconds = 10;  // for one shader
+constexpr timeval kPatience = {.tv_sec = 10, .tv_usec = 0};  // for one shader
 
 // A message is its size, and then its bytes.
 
@@ -44,7 +45,7 @@ bool ReceiveAll(int line, void* bytes, size_t size) {
     return true;
 }
 
-// Nothing when the other side has ended.
+// Nothing when the other side has ended, or takes too long.
 std::string Receive(int line) {
     uint32_t size = 0;
     if (!ReceiveAll(line, &size, sizeof size)) return "";
@@ -59,16 +60,10 @@ void WalkSource(auto& io, auto& source) {
 
 void WalkFault(auto& io, auto& fault) { io(fault.line), io(fault.word), io(fault.problem); }
 
-// The child has a copy of the game's memory, in which another thread may hold a lock for ever. Its alarm ends that,
-// too.
 void LimitChild() {
     constexpr rlim_t kMoreBytes = 1 << 30;
-    for (const int number : {SIGSEGV, SIGABRT, SIGBUS, SIGFPE, SIGILL, SIGALRM}) std::signal(number, SIG_DFL);
-    sigset_t none;
-    sigemptyset(&none);
-    sigprocmask(SIG_SETMASK, &none, nullptr);
-    alarm(kPatienceSeconds);
-
+    for (const int number : {SIGSEGV, SIGABRT, SIGBUS, SIGFPE, SIGILL}) std::signal(number, SIG_DFL);
+    prctl(PR_SET_PDEATHSIG, SIGKILL);
     rlim_t pages = 0;
     std::ifstream("/proc/self/statm") >> pages;
     const rlim_t most_bytes = pages * sysconf(_SC_PAGESIZE) + kMoreBytes;
@@ -96,10 +91,8 @@ std::string Answer(const std::string& request) {
 [[noreturn]] void RunChild(int line) {
     try {
         LimitChild();
-        for (std::string request; !(request = Receive(line)).empty(); alarm(0)) {
-            alarm(kPatienceSeconds);
+        for (std::string request; !(request = Receive(line)).empty();)
             if (!Send(line, Answer(request))) break;
-        }
     } catch (...) {  // no memory
     }
     _exit(0);
@@ -117,10 +110,13 @@ void CompilingChild::Start() {
     }
     close(ends[1]);
     line_ = ends[0];
+    // The child may also wait for ever: for a lock that another thread of the game held when its memory was copied.
+    for (const int way : {SO_SNDTIMEO, SO_RCVTIMEO}) setsockopt(line_, SOL_SOCKET, way, &kPatience, sizeof kPatience);
 }
 
 void CompilingChild::End() {
     if (line_ >= 0) close(std::exchange(line_, -1));
+    if (child_ > 0) kill(child_, SIGKILL);
     while (child_ > 0 && waitpid(child_, nullptr, 0) < 0 && errno == EINTR) {
     }
     child_ = -1;

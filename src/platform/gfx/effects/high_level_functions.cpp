@@ -2,7 +2,6 @@
 #include "platform/gfx/effects/high_level_functions.h"
 
 #include <algorithm>
-#include <regex>
 #include <utility>
 
 #include "core/text/strings.h"
@@ -33,12 +32,20 @@ constexpr OwnFunction kOwnFunctions[] = {
     {"lit", "LitShares",
      "float4 LitShares(float light, float middle, float power) {"
      " return float4(1, max(light, 0), min(light, middle) < 0 ? 0 : pow(middle, power), 1); }\n"},
+    // The card's language has these two only in later versions.
+    {"ldexp", "Scaled", "#define Scaled(number, power) ((number) * exp2(power))\n"},
+    {"frexp", "Mantissa",
+     "float Mantissa(float number, out float power) {"
+     " power = number == 0 ? 0 : floor(log2(abs(number))) + 1; return number * exp2(-power); }\n"},
 };
 
 // The compiler keeps these words for later versions of the language. Authors may call their things so.
 constexpr std::string_view kLaterWords[] = {"Buffer", "layout", "line", "linear", "point", "triangle"};
 
 std::string FreeName(std::string_view name) {
+    // Cards of that time knew no finer numbers than floats.
+    if (name.starts_with("double") && name.find_first_not_of("1234x", 6) == std::string_view::npos)
+        return std::string(name).replace(0, 6, "float");
     const bool taken = std::ranges::find(kLaterWords, name) != std::end(kLaterWords);
     return std::string(name) + (taken ? "_" : "");
 }
@@ -83,11 +90,13 @@ std::vector<std::string_view> ElementsIn(std::string_view word) {
     return elements;
 }
 
-// "float w[4] = (float[4])weights", as skinning files have it: the compiler makes no array of a vector, but the vector
-// can be counted through as well.
-std::string WithoutVectorsAsArrays(const std::string& text) {
-    static const std::regex cast(R"((\w+) (\w+) ?\[(\d)\] ?= ?\(\1 ?\[\3\]\))");
-    return text.find("])") == std::string::npos ? text : std::regex_replace(text, cast, "$01$03 $2 = ");
+// Whether the tokens from an "=" on are "= (float[4])", and "float w[4]" stands before them.
+bool MakesArrayOfVector(const Token& token, Code code) {
+    if (!token.Is("=") || &token - code.data() < 5 || &code.back() - &token < 6) return false;
+    const auto is_size = [&](int at) {
+        return (&token + at)->Is("[") && (&token + at + 1)->kind == Token::Kind::Number && (&token + at + 2)->Is("]");
+    };
+    return is_size(-3) && (&token + 1)->Is("(") && is_size(3) && (&token + 6)->Is(")");
 }
 
 // Remembers, for each line of the text, where in the effect it comes from.
@@ -101,8 +110,9 @@ public:
     }
 
     void Add(Code code) {
-        const Token* last = nullptr;
+        const Token *last = nullptr, *next = code.data();
         for (const Token& token : code) {
+            if (&token < next) continue;
             if (!last || token.line != last->line || token.file != last->file) {
                 Add("\n");
                 places_.back() = &token;
@@ -117,6 +127,10 @@ public:
                 text_ += NameForCompiler(token);
             }
             last = &token;
+            if (MakesArrayOfVector(token, code)) {
+                MakeVector(*(&token - 4), *(&token - 2));
+                next = &token + 7;
+            }
         }
         Add("\n");
     }
@@ -127,6 +141,13 @@ public:
     }
 
 private:
+    // The compiler makes no array of a vector, as skinning files want it: "float w[4] = (float[4])weights". But it can
+    // count through a vector, too: "float4 w = weights".
+    void MakeVector(const Token& name, const Token& count) {
+        text_.erase(text_.rfind('['), text_.rfind(']') + 1 - text_.rfind('['));
+        text_.insert(text_.rfind(name.text) - 1, count.text);
+    }
+
     // Called before each token is added: keeps `operand_` where that begins of which a "." behind it would take a part.
     void FindOperand(const Token& token, const Token* last) {
         const bool goes_on = last && (last->kind == Token::Kind::Word || last->Is(")") || last->Is("]"));
@@ -351,7 +372,7 @@ CompiledShader HighLevelFunctions::Compile(TokenCursor& in, CompiledShaders* com
     const bool has_values = std::ranges::any_of(function.arguments, IsUniform);
     if (has_values) AddEntry(text, name, function, values);
 
-    HighLevelSource source = {profile.model, profile.version, WithoutVectorsAsArrays(text.Text()),
+    HighLevelSource source = {profile.model, profile.version, text.Text(),
                               std::string(has_values ? kEntryName : name.text)};
     for (const Sampler& sampler : samplers_)
         if (mentioned.contains(sampler.name)) source.samplers.push_back({std::string(sampler.name), sampler.stage});
