@@ -48,6 +48,16 @@ HighLevelFault FirstFault(std::string_view log) {
     return {.problem = "the compiler gives no reason"};
 }
 
+// What the compiler cannot do, or has made so that no card would take it. Empty when all is well.
+std::string_view ComplaintIn(std::string_view messages) {
+    for (const std::string_view line : Split(messages, '\n')) {
+        TextCursor in{line};
+        if (in.Take("Missing functionality: ") || (in.Take("error: ") && !in.rest.ends_with("Validation Errors")))
+            return in.rest.substr(in.rest.find("BuiltIn") == std::string_view::npos ? 0 : in.rest.find("BuiltIn"));
+    }
+    return "";
+}
+
 // What is left by a division has the sign of the dividend: fmod(-1.5, 1) is -0.5.
 void KeepSignOfRests(std::vector<uint32_t>& spirv) {
     constexpr size_t kHeaderWords = 5;
@@ -81,11 +91,12 @@ std::vector<uint32_t> CompileToSpirv(const HighLevelSource& source) {
     std::vector<uint32_t> spirv;
     glslang::SpvOptions options;
     options.disableOptimizer = false;
+    options.validate = true;
     spv::SpvBuildLogger logger;
     glslang::GlslangToSpv(*program.getIntermediate(stage), spirv, &logger, &options);
-    if (const std::string messages = logger.getAllMessages(); messages.starts_with("Missing functionality: "))
-        throw HighLevelFault{.problem =
-                                 "the compiler cannot do this: " + messages.substr(23, messages.find('\n') - 23)};
+    const std::string messages = logger.getAllMessages();
+    if (const std::string_view complaint = ComplaintIn(messages); !complaint.empty())
+        throw HighLevelFault{.problem = "the compiler cannot do this: " + std::string(complaint)};
     KeepSignOfRests(spirv);
     return spirv;
 }
@@ -187,6 +198,8 @@ private:
             if (semantic.empty()) throw HighLevelFault{.word = variable.name, .problem = "it has no semantic"};
             const int element = ElementOf(variable.name);
             const std::string name = prefix + FullSemantic(semantic, element);
+            if (std::ranges::find(links, name, &ShaderLink::variable) != links.end())
+                throw HighLevelFault{.word = semantic, .problem = "two have this semantic"};
             compiler_.set_name(variable.id, name);
             spirv_cross::SPIRType type = compiler_.get_type(variable.type_id);
             const int rows = static_cast<int>(std::exchange(type.columns, 1));
