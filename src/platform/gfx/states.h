@@ -168,6 +168,7 @@ enum class SS : uint32_t {
     AddressU = 1,  // Address
     AddressV = 2,
     AddressW = 3,
+    BorderColor = 4,
     MagFilter = 5,  // Filter
     MinFilter = 6,
     MipFilter = 7,
@@ -177,7 +178,7 @@ enum class SS : uint32_t {
 };
 inline constexpr uint32_t kSamplerStateCount = 14;
 
-enum class Address : uint32_t { Wrap = 1, Mirror, Clamp };
+enum class Address : uint32_t { Wrap = 1, Mirror, Clamp, Border };
 enum class Filter : uint32_t { None, Point, Linear, Anisotropic };
 
 enum class Xf : uint32_t { View = 2, Projection = 3, Texture0 = 16, World = 256 };

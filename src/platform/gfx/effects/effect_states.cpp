@@ -79,7 +79,7 @@ constexpr ValueName kCoordTransforms[] = {
 };
 constexpr ValueName kAddresses[] = {
     {"Wrap", Address::Wrap}, {"Mirror", Address::Mirror}, {"Clamp", Address::Clamp},
-    {"Border", Address::Clamp}, {"MirrorOnce", Address::Mirror},  // the nearest that there is
+    {"Border", Address::Border}, {"MirrorOnce", Address::Mirror},  // the nearest that there is
 };
 constexpr ValueName kFilters[] = {
     {"None", Filter::None}, {"Point", Filter::Point}, {"Linear", Filter::Linear}, {"Anisotropic", Filter::Anisotropic},
@@ -154,6 +154,7 @@ constexpr StateRule kRules[] = {
     {"BumpEnvLOffset", Group::Stage, TS::BumpEnvLOffset, Type::Float},
 
     {"Texture", Group::Texture, 0, Type::Texture},
+    {"BorderColor", Group::Sampler, SS::BorderColor, Type::Color},
     {"AddressU", Group::Sampler, SS::AddressU, Type::Word, kAddresses},
     {"AddressV", Group::Sampler, SS::AddressV, Type::Word, kAddresses},
     {"AddressW", Group::Sampler, SS::AddressW, Type::Word, kAddresses},
@@ -197,7 +198,6 @@ constexpr StateRule kRules[] = {
     {"MultisampleMask", Group::Idle, 0, Type::Word},
     {"SRGBWriteEnable", Group::Idle, 0, Type::Word},
     {"SRGBTexture", Group::Idle, 0, Type::Word},
-    {"BorderColor", Group::Idle, 0, Type::Color},
     {"SeparateAlphaBlendEnable", Group::Idle, 0, Type::Word},
     {"SrcBlendAlpha", Group::Idle, 0, Type::Word, kBlends},
     {"DestBlendAlpha", Group::Idle, 0, Type::Word, kBlends},

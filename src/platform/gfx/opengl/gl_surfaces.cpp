@@ -70,13 +70,13 @@ bool Fits(const Surface& depth, const Surface& target) {
            depth.Height() >= target.Height();
 }
 
-// Never 0.
-uint64_t SamplerKey(const DeviceState& state, int stage) {
+// The first number is never 0.
+SamplerKey KeyOfSampler(const DeviceState& state, int stage) {
     uint64_t key =
         uint64_t{state.Get(stage, SS::MipLodBias)} << 8 | std::min(state.Get(stage, SS::MaxAnisotropy), 0xFFu);
     for (const SS field : {SS::AddressU, SS::AddressV, SS::AddressW, SS::MagFilter, SS::MinFilter, SS::MipFilter})
         key = key << 3 | std::min(state.Get(stage, field), 7u);
-    return key << 1 | 1;
+    return {key << 1 | 1, state.Get(stage, SS::BorderColor)};
 }
 
 GLuint MakeSampler(const DeviceState& state, int stage, int max_anisotropy) {
@@ -85,6 +85,7 @@ GLuint MakeSampler(const DeviceState& state, int stage, int max_anisotropy) {
         const Address address = static_cast<Address>(state.Get(stage, field));
         return address == Address::Wrap     ? GL_REPEAT
                : address == Address::Mirror ? GL_MIRRORED_REPEAT
+               : address == Address::Border ? GL_CLAMP_TO_BORDER
                                             : GL_CLAMP_TO_EDGE;
     };
     // By the filter within a level (point or not), then by the one between levels (none, point, linear).
@@ -95,6 +96,8 @@ GLuint MakeSampler(const DeviceState& state, int stage, int max_anisotropy) {
     glSamplerParameteri(sampler, GL_TEXTURE_WRAP_S, wrap(SS::AddressU));
     glSamplerParameteri(sampler, GL_TEXTURE_WRAP_T, wrap(SS::AddressV));
     glSamplerParameteri(sampler, GL_TEXTURE_WRAP_R, wrap(SS::AddressW));
+    const ColorF border = ToColorF(state.Get(stage, SS::BorderColor));
+    glSamplerParameterfv(sampler, GL_TEXTURE_BORDER_COLOR, &border.r);
     glSamplerParameteri(sampler, GL_TEXTURE_MAG_FILTER,
                         filter(SS::MagFilter) >= Filter::Linear ? GL_LINEAR : GL_NEAREST);
     glSamplerParameteri(
@@ -245,7 +248,7 @@ void GlSurfaces::BindTexture(int stage, TextureKind kind, const DeviceState& sta
 }
 
 void GlSurfaces::BindSampler(int stage, const DeviceState& state) {
-    const uint64_t key = SamplerKey(state, stage);
+    const SamplerKey key = KeyOfSampler(state, stage);
     if (bound_samplers_[stage] == key) return;
     bound_samplers_[stage] = key;
     GLuint& sampler = samplers_[key];

@@ -22,6 +22,8 @@ struct GlImage {
     bool filled = false;  // its pixels have been given a value
 };
 
+using SamplerKey = std::pair<uint64_t, Argb>;  // all that a sampler does, and the colour of its border
+
 class GlSurfaces {
 public:
     explicit GlSurfaces(int max_anisotropy);
@@ -68,13 +70,13 @@ private:
     GLuint white_ = 0, black_ = 0;
     GlImage resolved_;
     std::map<std::pair<const GlImage*, const GlImage*>, GLuint> framebuffers_;
-    std::unordered_map<uint64_t, GLuint> samplers_;
+    std::map<SamplerKey, GLuint> samplers_;
 
     // As OpenGL has them.
     int active_unit_ = 0;
     GLuint draw_framebuffer_ = 0;
     std::array<GLuint, kStageCount> bound_textures_ = {};
-    std::array<uint64_t, kStageCount> bound_samplers_ = {};  // their keys
+    std::array<SamplerKey, kStageCount> bound_samplers_ = {};
 };
 
 }  // namespace gfx
