@@ -137,7 +137,7 @@ public:
             } else if (IsSamplerNext()) {
                 ReadSampler();
             } else if (HighLevelFunctions::IsNext(in_)) {
-                NoteCount(in_);
+                NoteConstant(in_);
                 functions_.Read(in_);
             } else {
                 ReadParameters();
@@ -167,24 +167,24 @@ private:
 
     double ReadNumber() { return Formula(in_, {}).Evaluate()[0]; }
 
-    // "static const int kBones = 16;" may say how long an array is.
-    void NoteCount(TokenCursor in) {
+    // "static const int kBones = 16;" may say how long an array is, or what another parameter starts with.
+    void NoteConstant(TokenCursor in) {
         while (in.Accept("static") || in.Accept("const")) {
         }
-        if (!in.Accept("int")) return;
+        if (!in.Accept("int") && !in.Accept("float")) return;
         const std::string name(in.Take().text);
         if (!in.Accept("=")) return;
         const Token& value = in.Take();
         if (value.kind != Token::Kind::Number || !in.Accept(";")) return;
-        counts_.push_back(std::make_shared<EffectParameter>(name, ParameterShape{}, false, EffectAnnotations{}));
-        counts_.back()->SetFloat(ToFloat(NumberOf(value)));
+        constants_.push_back(std::make_shared<EffectParameter>(name, ParameterShape{}, false, EffectAnnotations{}));
+        constants_.back()->SetFloat(ToFloat(NumberOf(value)));
     }
 
     // "[n]" with n from `least` to `most`; `least` when there are no brackets.
     int ReadBracketed(int least, int most) {
         if (!in_.Accept("[")) return least;
         const Token& token = in_.Peek();
-        const double number = Formula(in_, counts_).Evaluate()[0];
+        const double number = Formula(in_, constants_).Evaluate()[0];
         if (number < least || number > most) {
             throw EffectFault(token, "must be from " + std::to_string(least) + " to " + std::to_string(most));
         }
@@ -214,6 +214,13 @@ private:
             }
         } while (!open.empty());
         return numbers;
+    }
+
+    // "normalize(float3(0, 3, 4))"
+    std::vector<double> WorkOutNumbers(int count) {
+        const Formula formula(in_, constants_);
+        const Formula::Value value = formula.Evaluate();
+        return {value.begin(), value.begin() + (formula.IsVector() ? count : 1)};
     }
 
     // Declarations
@@ -258,7 +265,8 @@ private:
             ReadString();  // no state can read it: strings are there to carry annotations
             return;
         }
-        const std::vector<double> numbers = ReadNumbers();
+        const bool is_list = shape.rows > 1 || shape.elements > 1 || start.Is("{");
+        const std::vector<double> numbers = is_list ? ReadNumbers() : WorkOutNumbers(shape.columns);
         const size_t needed = shape.elements * shape.rows * shape.columns;
         if (numbers.size() != needed && numbers.size() != 1) {
             throw EffectFault(start, "expected " + std::to_string(needed) + " numbers");
@@ -524,7 +532,7 @@ private:
     const EffectPool& pool_;
     CompiledShaders* compiled_;
     HighLevelFunctions functions_;
-    EffectParameters counts_;
+    EffectParameters constants_;
     std::map<std::string_view, PassShader> shaders_;
     std::map<std::string_view, std::vector<StateAssignment>> samplers_;  // what each sets at its stage
 };

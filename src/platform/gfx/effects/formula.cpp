@@ -2,6 +2,8 @@
 #include "platform/gfx/effects/formula.h"
 
 #include <algorithm>
+#include <cmath>
+#include <numeric>
 
 #include "core/text/strings.h"
 
@@ -79,6 +81,13 @@ private:
         if (in_.Accept("<")) {
             const bool is_vector = ReadParameter(in_.ExpectWord());
             in_.Expect(">");
+            return is_vector;
+        }
+        if (in_.Accept("normalize")) {
+            in_.Expect("(");
+            const bool is_vector = ReadSum(depth + 1);
+            in_.Expect(")");
+            Add({Operation::Normalize});
             return is_vector;
         }
         const Token& token = in_.Take();
@@ -166,6 +175,12 @@ Formula::Value Formula::Evaluate() const {
             case Operation::Subtract: combine([](double a, double b) { return a - b; }); break;
             case Operation::Multiply: combine([](double a, double b) { return a * b; }); break;
             case Operation::Divide: combine([](double a, double b) { return b != 0 ? a / b : 0; }); break;
+            case Operation::Normalize: {
+                Value& vector = stack[size - 1];
+                const double length = std::sqrt(std::inner_product(vector.begin(), vector.end(), vector.begin(), 0.0));
+                for (double& component : vector) component = length > 0 ? component / length : 0;
+                break;
+            }
             case Operation::List: {
                 Value list = {};
                 size -= step.count;

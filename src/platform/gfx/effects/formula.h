@@ -30,7 +30,7 @@ public:
 private:
     friend class FormulaReader;
 
-    enum class Operation { Number, Parameter, Pick, Negate, Add, Subtract, Multiply, Divide, List };
+    enum class Operation { Number, Parameter, Pick, Negate, Add, Subtract, Multiply, Divide, Normalize, List };
     struct Step {
         Operation operation;
         Value number = {};

@@ -26,7 +26,7 @@ protected:
 
     std::unique_ptr<Effect> Compile(std::string_view text, std::vector<std::string_view> macros = {}) {
         error.clear();
-        return Effect::Create(*device, {"a.fx", text, macros, this}, pool, &error);
+        return Effect::Create(*device, {"a.fx", text, macros, this, &shaders}, pool, &error);
     }
 
     // Compiles the text and begins the first pass of its first technique.
@@ -44,6 +44,7 @@ protected:
     std::unique_ptr<Device> device = adapters->CreateDevice({});
     std::map<std::string_view, std::string> files;
     EffectPool pool;
+    CompiledShaders shaders;
     std::string error;
 };
 
@@ -52,7 +53,9 @@ TEST_F(EffectTest, APassSendsStatesGivenAsNumbersNamesAndParameters) {
         static const int kTints = 2;
         float4 Tints[kTints] = {{1, 0.5, 0, 2}, {0, 0, 0, 0},};
         float4 Tint < string Help = "in two " "pieces"; > = {1, 0.5, 0, 2,};
-        float Fade = 0.25h;
+        static const float kQuarter = 0.25h;
+        float Fade = kQuarter;
+        float3 Down = -normalize(float3(0, 3, 4)) * 5;
         int Reference = 77;
         float4x4 Scroll = {float4(1, 0, 0, 0), {0, 1, 0, 0}, {0.5, -2.5e-1, 1, 0}, {0, 0, 0, 1}};
         technique { pass {
@@ -65,7 +68,7 @@ TEST_F(EffectTest, APassSendsStatesGivenAsNumbersNamesAndParameters) {
             MipMapLodBias[2] = -2;
             TextureTransform[2] = <Scroll>;
             MaterialDiffuse = float4(1, 2, 3, <Fade>);  MaterialEmissive = <Tint>;
-            LightDirection[4] = {0, -1, 0};  LightAttenuation2[4] = 3;  LightEnable[4] = true;
+            LightDirection[4] = <Down>;  LightAttenuation2[4] = 3;  LightEnable[4] = true;
         } })");
     EXPECT_EQ(State().Get(RS::ZFunc), StateValue(Compare::GreaterEqual).word);
     EXPECT_EQ(State().Get(RS::AlphaRef), 77);
@@ -82,7 +85,7 @@ TEST_F(EffectTest, APassSendsStatesGivenAsNumbersNamesAndParameters) {
     EXPECT_EQ(State().material.diffuse, (ColorF{1, 2, 3, 0.25f}));
     EXPECT_EQ(State().material.emissive, (ColorF{1, 0.5f, 0, 2}));
     EXPECT_THAT(State().enabled_lights, ElementsAre(4));
-    EXPECT_THAT(State().lights.at(4).light.direction, ElementsAre(0, -1, 0));
+    EXPECT_THAT(State().lights.at(4).light.direction, ElementsAre(0, -3, -4));
     EXPECT_THAT(State().lights.at(4).light.attenuation, ElementsAre(0, 0, 3));
 }
 
@@ -343,6 +346,9 @@ TEST_F(EffectTest, AFaultIsReportedWithItsFileLineAndWord) {
         {with_shader("float4 Shade(float2 uv : TEXCOORD0) : COLOR { return noise(uv); }"), "no matching overloaded"},
         {with_shader("float4 Shade(float2 : TEXCOORD0) : COLOR { return 1; }"), R"("Shade": the compiler cannot read)"},
         {with_shader("float4 Shade() : COLOR { float taps[99999999] = {1}; return taps[0]; }"), "cannot read"},
+        {with_shader("float4 Shade(float2 uv : TEXCOORD) : COLOR { return uv.x & uv.y; }"), "cannot do this"},
+        {with_shader("float4 Shade(float u : TEXCOORD, float v : TEXCOORD0) : COLOR { return u + v; }"),
+         "two have this"},
         {with_shader("float4 Shade() { return 1; }"), R"("Shade": what it returns has no semantic)"},
         {with_shader("float4 Shade() : COLOUR { return 1; }"), R"("COLOUR0": a pixel shader gives COLOR)"},
         {"float4 Move(float4 p : POSITION) : POSITON { return p; }\n"

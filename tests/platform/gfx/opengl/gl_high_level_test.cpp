@@ -1,5 +1,6 @@
 // High-level shaders on the card. When these fail, the materials of effect files look wrong.
 #include "core/math/math_float.h"
+#include "platform/gfx/effects/compiled_shaders.h"
 #include "platform/gfx/effects/effect.h"
 #include "tests/platform/gfx/opengl/gl_fixture.h"
 
@@ -19,7 +20,8 @@ protected:
     // Covers the back buffer with a triangle that the technique draws, and answers the pixel in the middle.
     Argb Draw(const std::string& text) {
         std::string error;
-        const std::unique_ptr<Effect> effect = Effect::Create(*device, {"a.fx", text}, pool, &error);
+        const std::unique_ptr<Effect> effect =
+            Effect::Create(*device, {.name = "a.fx", .text = text, .compiled = &shaders}, pool, &error);
         if (!effect) throw std::runtime_error(error + text);
         const auto set_texture = [&](const char* name, Texture* texture) {
             if (EffectParameter* parameter = effect->Parameter(name)) parameter->SetTexture(texture);
@@ -55,6 +57,7 @@ protected:
     }
 
     EffectPool pool;
+    CompiledShaders shaders;
     const Ref<Texture> flat = MakeTexture(2, 1, {kGreen, 0xC0808080}), cube = MakeCube();
 };
 
@@ -63,6 +66,7 @@ TEST_F(GlHighLevel, APixelFunctionSeesWhatItsVertexFunctionGives) {
         float4x3 Bones[2];  int Which = 1;  bool On = true;
         texture Flat;  sampler FlatMap = sampler_state { Texture = <Flat>; MinFilter = Point; MagFilter = Point; };
         texture Cube;  sampler CubeMap = sampler_state { Texture = <Cube>; };
+        sampler Edged = sampler_state { Texture = <Flat>; AddressU = Border; BorderColor = 0xFF0000FF; };
         sampler3D Missing;
         float3 PlaceOf(float4x3 bone) { return bone[3]; }
         float4 Tints[2] = {0, 0, 0, 0, 0.25, 0.5, 0.25, 0.5};
@@ -94,6 +98,9 @@ TEST_F(GlHighLevel, APixelFunctionSeesWhatItsVertexFunctionGives) {
         {"ps_2_0", "Half(1)", 0x80808080},
         {"ps_2_0", "Last(Tints)", 0x80408040},
         {"ps_2_0", "float4(Turn[Which].xyz, Tints[Which][Which + 1])", 0x40FF0000},
+        {"ps_2_0", "Tints[seen.uv.x * 2]", 0x80408040},
+        {"ps_2_0", "ldexp(seen.color, 1)", 0xFF804020},
+        {"ps_2_0", "tex2D(Edged, seen.uv + 1)", kBlue},
         {"ps_2_0", "tex2Dproj(FlatMap, float4(0.5, 0, 0, 2))", kGreen},
         {"ps_2_0", "tex1D(FlatMap, 0.25)", kGreen},
         {"ps_2_0", "lit(1, 0.5, 2).zzzw", 0xFF404040},
