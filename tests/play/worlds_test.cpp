@@ -47,6 +47,8 @@ constexpr MayDiffer kAfterLoading[] = {
     {"ticks", "goes on", 3},
     {"state_timer", "goes on", 3},
     {"think_timer", "goes on", 200},
+    {"think_timer", "a bird has begun its next song", -1, "2:*Pine"},
+    {"think_timer", "a bird has begun its next song", -1, "2:*Oak"},
     {"think_timer", "no marker thinks", -1, "3:*"},
     {"weapon_*", "sways before the camera"},
 
