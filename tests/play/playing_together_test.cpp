@@ -417,6 +417,23 @@ PLAY(PlayingTogether, AGuestSeesARunnerWhereHisShotWillFindHim) {
     EXPECT_LT(MetresApart(seen, hit), 0.25);
 }
 
+// What breaks without it: on a long line he slides back at each short jump, and is hit where nobody sees him.
+PLAY(PlayingTogether, AGuestFarAwaySeesAShortJump) {
+    const LineQuality far_away = {.delay_ms = 120};
+    GameOfTwo game({.mission = kArena, .line = &far_away});
+    ASSERT_TRUE(game.in) << net_ReportConnectError();
+    const int32_t standing = LookAtPlayer(0).pos.z;
+    game.host.Do([](ScriptedPlayer& there) { there.Hold(kKeySpace); });
+    game.player.Wait(1);
+    game.host.Do([](ScriptedPlayer& there) { there.Release(kKeySpace); });
+    int32_t highest = standing;
+    for (int tick = 0; tick < Seconds(1.5); ++tick) {
+        game.player.Wait(1);
+        highest = std::max(highest, LookAtPlayer(0).pos.z);
+    }
+    EXPECT_GT((highest - standing) / double{kFixOne}, 1);
+}
+
 // What breaks without it: he hops down the hill on the screens of guests, up to half a metre high.
 PLAY(PlayingTogether, AGuestSeesWhoRunsDownhillKeepHisFeetOnTheGround) {
     constexpr std::string_view kHillside = R"(

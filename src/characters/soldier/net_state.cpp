@@ -138,6 +138,12 @@ PackedPlace PackPlace(const DCB& soldier, int32_t yaw, uint8_t (*pack_angle)(int
             net_PackValue16(place.pos.z), pack_angle(place.yaw)};
 }
 
+uint8_t ControlsOf(const PersonDcb& soldier) {
+    FlagSet<Control> controls = soldier.control_bits;
+    if (player_HasJustJumped(soldier)) controls.Set(Control::kJump);  // one report of a short press may get lost
+    return static_cast<uint8_t>(controls.Bits());
+}
+
 uint8_t SeatOf(const DCB& soldier) { return soldier.controlled ? soldier.seat : 0; }
 
 uint8_t ComingAction(const DCB& soldier) {
@@ -181,7 +187,7 @@ PlayerWorldState DescribePlayer(PersonDcb& soldier, FixVec3 reference) {
             .gun_use = GunUseOf(soldier),
             .place = PackPlace(soldier, soldier.loc.yaw, CutAngle, reference),
             .pitch = RoundedAngle(soldier.loc.pitch),
-            .controls = static_cast<uint8_t>(soldier.control_bits.Bits()),
+            .controls = ControlsOf(soldier),
             .flags = static_cast<uint8_t>(soldier.flags.Bits()),
             .action = ComingAction(soldier),
             .action_ticks = TicksIntoAction(soldier),
@@ -301,8 +307,6 @@ void FollowPlayer(PersonDcb& soldier, const PlayerWorldState& state, FixVec3 ref
 
 OwnState DescribeOwn(const PersonDcb& soldier) {
     const Placement place = soldier.parent ? dcb_WorldToLocal(soldier.loc, soldier.parent->loc) : soldier.loc;
-    FlagSet<Control> controls = soldier.control_bits;
-    if (player_HasJustJumped(soldier)) controls.Set(Control::kJump);  // one report of a short press may get lost
     const auto figure = [](int32_t value) { return static_cast<uint8_t>(std::clamp(value, 0, 255)); };
     OwnState state = {.parent = dcb_GetHandle(soldier.parent),
                       .x = place.pos.x,
@@ -311,7 +315,7 @@ OwnState DescribeOwn(const PersonDcb& soldier) {
                       .yaw = static_cast<uint16_t>(place.yaw >> 16),
                       .pitch = static_cast<uint16_t>(soldier.loc.pitch >> 16),
                       .lift = soldier.ctrl_lift,
-                      .controls = static_cast<uint8_t>(controls.Bits()),
+                      .controls = ControlsOf(soldier),
                       .flags = static_cast<uint8_t>(soldier.flags.Bits()),
                       .axes = soldier.ctrl_extra,
                       .weapon_index = soldier.weapon_index,
