@@ -1,6 +1,7 @@
 // netgame/net_game.cpp
 #include "netgame/net_game.h"
 
+#include <algorithm>
 #include <memory>
 #include <utility>
 
@@ -142,6 +143,12 @@ void net_RequestCloseWithReason(const char* reason) {
 const TarnUdpLink* net_HostLink() { return net_IsClientConnected() ? g_connection->Link() : nullptr; }
 
 uint32_t net_RoundTripTicks() { return net_HostLink() ? net_HostLink()->RoundTrip() / kTickMs : 0; }
+
+FixVec3 net_WayUntilAShotArrives(FixVec3 motion, uint32_t most_ticks) {
+    constexpr uint32_t kQueueTicks = 3;  // the word of it, the shooter's look and the shot each wait for a tick
+    const auto ticks = static_cast<int32_t>(std::min(net_RoundTripTicks() + kQueueTicks, most_ticks));
+    return {ticks * motion.x, ticks * motion.y, 0};
+}
 
 int32_t net_SecondsSinceReceive() { return net_HostLink() ? net_HostLink()->SilentMs() / 1000 : 0; }
 

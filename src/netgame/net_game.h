@@ -10,6 +10,7 @@
 #include <array>
 #include <cstdint>
 
+#include "core/types.h"
 #include "netgame/game_type.h"
 
 class TarnNPManager;
@@ -83,6 +84,11 @@ const TarnUdpLink* net_HostLink();
 
 // How long a word to the host and its answer take; 0 without a line.
 uint32_t net_RoundTripTicks();
+
+// Only the host's rounds hurt, and they fly once word of the shot has come to it. So a client shows what others move
+// so far ahead of the host's word as it gets until then, or whoever aims at it would miss. What stops or turns has to
+// come back from there: hence `most_ticks`.
+FixVec3 net_WayUntilAShotArrives(FixVec3 motion, uint32_t most_ticks);
 
 // Leaves the game, and on a host ends it.
 void net_CloseConnection();

@@ -37,11 +37,8 @@ constexpr Spread kTrooperSpreads[] = {{0x2000, 0}, {0x2AAA, 3}, {0x4000, 4}, {0x
 // than the others.
 OwnTrack g_own_track;
 
-// Only the host's rounds hurt, and they fly once word of the shot has come to it. So a client shows the others where
-// they will be by then if they go on as they do, or whoever aims at a runner would miss him.
 FixVec3 WayUntilAShotArrives(const SoldierTick& tick) {
-    constexpr uint32_t kMostTicks = 32;  // who stops or turns has to come back from there: kMostAhead, when he runs
-    constexpr uint32_t kQueueTicks = 3;  // the word of him, his shooter's look and the shot each wait for a tick
+    constexpr uint32_t kMostTicks = 32;  // kMostAhead, when he runs
     const PersonDcb& soldier = tick.soldier;
     const bool flies = soldier.flags.Has(DcbFlag::kAirborne);
     // His legs go on for a moment after his keys.
@@ -49,11 +46,9 @@ FixVec3 WayUntilAShotArrives(const SoldierTick& tick) {
     if (NetGame.is_host || player_IsLocal(soldier) || stops ||
         soldier.flags.HasAny({DcbFlag::kDead, DcbFlag::kOnLadder}))
         return {};
-    const auto ticks = static_cast<int32_t>(std::min(net_RoundTripTicks() + kQueueTicks, kMostTicks));
     const FixVec3 walk =
         math_AlongYaw(soldier.net_yaw, tick.motion.x) + math_AlongYaw(soldier.net_yaw + kQuarterTurn, tick.motion.y);
-    const FixVec3 motion = flies ? soldier.vel : walk;
-    FixVec3 way = {ticks * motion.x, ticks * motion.y, 0};
+    FixVec3 way = net_WayUntilAShotArrives(flies ? soldier.vel : walk, kMostTicks);
     // Down a slope or stairs he is lower there, and would else be held up in the air. Over an edge he is not yet.
     constexpr int32_t kDeepestFloor = math_Metres(3);
     const auto floor = [&](FixVec3 at) { return objhull_DropTest2(soldier, at - soldier.loc.pos, kDeepestFloor); };

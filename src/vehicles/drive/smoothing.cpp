@@ -37,17 +37,14 @@ void Jump(VehicleDcb& vehicle, const Smoothing& smoothing) {
     vehicle.net_ticks = 0;
 }
 
-// Whoever aims at it must see it where his shot will find it, on a short line at least: word of it, his look and the
-// shot each wait for a tick. It brakes too hard to be shown farther ahead, as runners are.
-constexpr int32_t kTicksAhead = 3, kMostAhead = 3 * kFixOne / 2;
-
 void PlanSteps(VehicleDcb& vehicle, const Smoothing& smoothing) {
+    constexpr uint32_t kMostTicksAhead = 3;  // it brakes so hard that it would leap back from farther ahead
     const bool own = IsSteeredHere(vehicle);
     const FixVec3 told = vehicle.net_target, now = vehicle.prev_loc.pos;
     const FixVec3 nearest = own ? g_own_track.NearestTo(told, now) : now;
-    if (math_Distance(told, nearest) > smoothing.snap_beyond + (own ? 0 : kMostAhead)) return Jump(vehicle, smoothing);
-    const int32_t ahead = own ? 0 : kTicksAhead;
-    const FixVec3 way = told + FixVec3{ahead * vehicle.vel.x, ahead * vehicle.vel.y, 0} - now;
+    const FixVec3 ahead = own ? FixVec3{} : net_WayUntilAShotArrives(vehicle.vel, kMostTicksAhead);
+    if (math_Distance(told, nearest) > smoothing.snap_beyond + math_Length(ahead)) return Jump(vehicle, smoothing);
+    const FixVec3 way = told + ahead - now;
     const int16_t ticks = vehicle.net_ticks = TicksFor(math_Length(way), smoothing);
     const auto step = [](int32_t length, int32_t steps) { return steps != 0 ? (length + steps / 2) / steps : 0; };
     vehicle.net_step = {step(way.x, ticks), step(way.y, ticks), step(way.z, ticks),
