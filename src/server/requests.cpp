@@ -97,10 +97,7 @@ void OnCheckValues(SrvPlayer& player, const ClientCheckValues& values) {
 
 // Only the host's own player has the host's rights.
 void OnConsoleCommand(SrvPlayer& player, const ClientConsoleCommand& command) {
-    const std::string_view line = command.line;
-    if (player.IsLocal() &&
-        (server_AdminStat(line) || server_AdminBan(line) || server_AdminOrder(line) || client_RunTextCommand(line)))
-        return;
+    if (player.IsLocal() && server_RunCommand(command.line)) return;
     net_SendMessage(ToPlayer(player), ServerConsoleAnswer{.text = command.line});
 }
 

@@ -11,7 +11,6 @@
 #include "hud/message_list.h"
 #include "mission/mission.h"
 #include "mission/script/wac.h"
-#include "netgame/client.h"
 #include "netgame/messages/to_host.h"
 #include "netgame/net_game.h"
 #include "platform/time.h"
@@ -68,9 +67,7 @@ bool game_ConsoleInput(std::string_view line) {
     g_last_line_ms = now;
 
     if (game_ConsoleCommand(line)) return true;
-    if (!NetGame.has_local_player)
-        return NetGame.is_host && (server_AdminStat(line) || server_AdminBan(line) || server_AdminOrder(line) ||
-                                   client_RunTextCommand(line));
+    if (!NetGame.has_local_player) return NetGame.is_host && server_RunCommand(line);
     ClientConsoleCommand request = {};
     request.line = line;
     net_SendToHost(request);

@@ -8,6 +8,7 @@
 #include "core/files/parse.h"
 #include "core/text/strings.h"
 #include "core/text/text.h"
+#include "netgame/client.h"
 #include "netgame/messages/joining.h"
 #include "netgame/net_game.h"
 #include "netgame/online/service.h"
@@ -45,6 +46,10 @@ void Mute(std::string_view number) {
 }
 
 }  // namespace
+
+bool server_RunCommand(std::string_view line) {
+    return server_AdminStat(line) || server_AdminBan(line) || server_AdminOrder(line) || client_RunTextCommand(line);
+}
 
 bool server_AdminStat(std::string_view line) {
     const std::vector<std::string> words = str_SplitArgs(line);

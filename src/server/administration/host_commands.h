@@ -6,6 +6,9 @@
 #include <cstdint>
 #include <string_view>
 
+// A line of the host's console: one of the commands below, or a key action by its name. False when it is neither.
+bool server_RunCommand(std::string_view line);
+
 // False when the line is no such command.
 bool server_AdminStat(std::string_view line);
 bool server_AdminBan(std::string_view line);
