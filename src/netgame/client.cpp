@@ -139,6 +139,7 @@ void client_SetupPlayerSlots() {
 }
 
 void client_ClearMissionValues() {
+    ClientSession.hits.reset();
     ClientSession.hit_counter = 0;
     ClientSession.world_halted = ClientSession.respawn_wait = false;
 }

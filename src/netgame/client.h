@@ -6,6 +6,7 @@
 
 #include <array>
 #include <cstdint>
+#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -28,7 +29,8 @@ struct ClientSessionValues {
     bool hidden_observer = false;  // "!Poof!": he walks twice as fast
 
     bool world_halted = false;
-    int32_t hit_counter = 0;  // not 0 = the host has just confirmed a hit of his
+    std::optional<uint8_t> hits;  // ServerWorldState's, as last told in this mission
+    int32_t hit_counter = 0;      // not 0 = the host has just confirmed a hit of his
     uint16_t chosen_spawn = 0xFFFF;
     int32_t start_countdown = 0;  // seconds
 

@@ -356,7 +356,7 @@ void OnScriptCommand(const ServerScriptCommand& command) { wac_ClientCommand(com
 // The world
 
 void OnWorldState(const ServerWorldState& state) {
-    const bool hit = state.flags & ServerWorldState::kHitConfirmed;
+    const bool hit = std::exchange(ClientSession.hits, state.hits).value_or(state.hits) != state.hits;
     ClientSession.world_halted = state.flags & ServerWorldState::kWorldHalted;
     if (hit && NetGame.networked && GameCfg.hitfeedback) sfx_PlayUI(sfx_NamedSound("HITTONE"));
     ClientSession.hit_counter = hit ? kHitCounterStart : std::max(ClientSession.hit_counter - 1, 0);

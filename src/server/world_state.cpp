@@ -3,7 +3,6 @@
 
 #include <algorithm>
 #include <array>
-#include <utility>
 #include <vector>
 
 #include "code/dcb_pool.h"
@@ -20,7 +19,7 @@
 
 namespace {
 
-constexpr size_t kHeadBytes = 15;
+constexpr size_t kHeadBytes = 16;
 constexpr size_t kMostBytes = 4000;
 
 constexpr int32_t kMetresForATick = 25;  // what is farther away changes less in his eyes
@@ -123,7 +122,6 @@ void Describe(SrvPlayer& player, const Viewer& viewer, BoundedWriter& out, size_
 
 void server_SendWorldState(SrvPlayer& player) {
     const uint8_t halted = Server.halted ? ServerWorldState::kWorldHalted : 0;
-    const uint8_t hit = std::exchange(player.hit_confirmed, false) ? ServerWorldState::kHitConfirmed : 0;
     const DCB* soldier = player.LiveSoldier();
     Viewer viewer = {.soldier = player.soldier};
     if (soldier) {
@@ -141,7 +139,8 @@ void server_SendWorldState(SrvPlayer& player) {
         if (longest > kHeadBytes) Describe(player, viewer, out, longest - kHeadBytes);
     }
     net_SendMessage(ToPlayer(player), ServerWorldState{.reference = viewer.eye,
-                                                       .flags = static_cast<uint8_t>(halted | hit),
+                                                       .flags = halted,
+                                                       .hits = player.hits,
                                                        .hit_points = soldier ? soldier->hit_points : int16_t{0},
                                                        .records = out.Written()});
 }

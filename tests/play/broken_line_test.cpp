@@ -4,8 +4,10 @@
 #include "code/dcb_pool.h"
 #include "code/objects/search.h"
 #include "code/weapons/weapondef.h"
+#include "netgame/client.h"
 #include "netgame/sessions.h"
 #include "server/players.h"
+#include "server/rules/scoring.h"
 #include "tests/support/network_game.h"
 
 namespace {
@@ -142,6 +144,20 @@ PLAY(BrokenLine, ADriverFarAwayLearnsThatHisCarIsHeldFast) {
     }
     EXPECT_GT(farthest, 6);
     EXPECT_LT(nearest_since, 4);
+}
+
+// What breaks without it: on a lossy line his crosshair stays as it is although he has hit.
+PLAY(BrokenLine, AHitIsConfirmedAlsoWhenTheFirstWordOfItIsLost) {
+    Guest guest;
+    ASSERT_TRUE(guest.in) << net_ReportConnectError();
+    guest.line->quality.lost_percent = 100;
+    guest.host.Do(
+        [](ScriptedPlayer& there) { server_ScorePlayerEvent(server_FindPlayerByNumber(1)->soldier, there.Soldier()); });
+    guest.player.Wait(Seconds(0.3));
+    EXPECT_EQ(ClientSession.hit_counter, 0);
+    guest.line->quality.lost_percent = 0;
+    EXPECT_TRUE(guest.player.WaitUntil([] { return ClientSession.hit_counter > 0; }, Seconds(0.5)));
+    EXPECT_TRUE(guest.player.WaitUntil([] { return ClientSession.hit_counter == 0; }, Seconds(3))) << "only once";
 }
 
 PLAY(BrokenLine, WhoFallsMeanwhileDoesNotLieThereForGood) {

@@ -274,13 +274,13 @@ struct ServerRemoveWaypoint : Message<54> {
 
 struct ServerWorldState : Message<10, TarnDelivery::kUnreliable> {
     static constexpr uint8_t kWorldHalted = 0x1;
-    static constexpr uint8_t kHitConfirmed = 0x4;
 
     FixVec3 reference;  // the records' positions count from here
     uint8_t flags;
+    uint8_t hits;        // that the player has scored so far, so that one is told also when a state gets lost
     int16_t hit_points;  // of the player's own soldier
     ByteSpan records;
-    void Fields(auto& io) { io(reference, flags, hit_points, records); }
+    void Fields(auto& io) { io(reference, flags, hits, hit_points, records); }
 };
 
 struct ServerRemoveObject : Message<18> {

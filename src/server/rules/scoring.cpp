@@ -23,7 +23,7 @@ void Score(const DCB* scorer, ScoreEvent event, const DCB* other = nullptr, int3
 
 void ConfirmHit(const DCB* shooter, const DCB& victim) {
     SrvPlayer* player = shooter && shooter != &victim ? server_FindPlayerByObject(*shooter) : nullptr;
-    if (player) player->hit_confirmed = true;
+    if (player) ++player->hits;
 }
 
 void ScoreKill(const DCB* killer, const DCB& victim) {
