@@ -165,7 +165,7 @@ private:
 
     // Numbers
 
-    double ReadNumber() { return Formula(in_, {}).Evaluate()[0]; }
+    double ReadNumber() { return Formula(in_, constants_).Evaluate()[0]; }
 
     // "static const int kBones = 16;" may say how long an array is, or what another parameter starts with.
     void NoteConstant(TokenCursor in) {

@@ -13,8 +13,13 @@ namespace {
 constexpr int kMaxNesting = 32;
 constexpr size_t kMaxSteps = 64;
 
+// "float" to "float4", and so on.
 bool IsVectorWord(const Token& token) {
-    return token.kind == Token::Kind::Word && str_PrefixNoCase(token.text, "float") && token.text.size() == 6;
+    constexpr std::string_view kNumbers[] = {"float", "half", "double", "int", "bool"};
+    return token.kind == Token::Kind::Word && std::ranges::any_of(kNumbers, [&](std::string_view name) {
+               const std::optional<std::string_view> size = str_PrefixNoCase(token.text, name);
+               return size && size->size() < 2 && size->find_first_not_of("1234") == std::string_view::npos;
+           });
 }
 
 }  // namespace
@@ -100,7 +105,7 @@ private:
         return false;
     }
 
-    // Up to four numbers. Those left out are 0.
+    // Up to four numbers. Those left out are 0. "float(9)" is no list.
     bool ReadList(std::string_view end, int depth) {
         size_t count = 0;
         do {
@@ -108,6 +113,7 @@ private:
             if (ReadSum(depth + 1)) throw EffectFault(start, "expected a single number");
         } while (++count < 4 && in_.Accept(","));
         in_.Expect(end);
+        if (count == 1 && end == ")") return false;
         Add({.operation = Operation::List, .count = count});
         return true;
     }

@@ -54,8 +54,8 @@ TEST_F(EffectTest, APassSendsStatesGivenAsNumbersNamesAndParameters) {
         float4 Tints[kTints] = {{1, 0.5, 0, 2}, {0, 0, 0, 0},};
         float4 Tint < string Help = "in two " "pieces"; > = {1, 0.5, 0, 2,};
         static const float kQuarter = 0.25h;
-        float Fade = kQuarter;
-        float3 Down = -normalize(float3(0, 3, 4)) * 5;
+        float Fade = float( kQuarter );
+        float3 Down = -normalize(half3(0, 3, 4)) * 5;
         int Reference = 77;
         float4x4 Scroll = {float4(1, 0, 0, 0), {0, 1, 0, 0}, {0.5, -2.5e-1, 1, 0}, {0, 0, 0, 1}};
         technique { pass {
