@@ -287,17 +287,27 @@ private:
         }
     }
 
+    // A loop that an author lets run for ever would hold the card, and with it the machine. Two within each other had
+    // 255 times 255 rounds at the most.
+    static constexpr std::string_view kLoopBound = "if (++rounds > 65025) break;\n";
+    static bool IsLoopHead(std::string_view line) {
+        TextCursor in{line.substr(std::min(line.find_first_not_of(' '), line.size()))};
+        return in.Take("for (") || in.Take("while (") || in.rest == "do";
+    }
+
     // The program around it declares what is linked and what is read.
     static std::string FunctionsOf(std::string glsl) {
         if (const size_t start = glsl.find("struct " + kAllConstants + "\n"); start != std::string::npos)
             glsl.erase(start, glsl.find("};", start) + 2 - start);
         constexpr std::string_view kDeclared[] = {"#version", "layout(", "uniform ", "in ", "out ", "flat "};
         std::string text;
+        bool in_loop = false;
         for (const std::string_view line : Split(glsl, '\n')) {
             if (std::ranges::any_of(kDeclared, [&](std::string_view word) { return line.starts_with(word); })) continue;
             text.append(line == "void main()" ? "void Shade()" : line).append("\n");
+            if (std::exchange(in_loop, IsLoopHead(line))) text += kLoopBound;
         }
-        return Renumbered(text);
+        return text.find(kLoopBound) == text.npos ? Renumbered(text) : "int rounds = 0;\n" + Renumbered(text);
     }
 
     // "_123" says how much stood in the file before it. Counted anew, equal functions have equal texts, by which the

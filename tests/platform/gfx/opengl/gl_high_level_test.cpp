@@ -135,6 +135,14 @@ TEST_F(GlHighLevel, ShadersOfEqualStatementsMayReadOtherThings) {
     EXPECT_EQ(Draw("int Last = 2;  float4 Tints[3] = {{0, 0, 0, 0}, {0, 0, 0, 0}, {0, 1, 0, 1}};" + shade), kGreen);
 }
 
+// What breaks without it: one slip in an effect file, and the card stands still.
+TEST_F(GlHighLevel, ALoopThatNeverEndsIsLeft) {
+    EXPECT_EQ(Draw("float4 Tint = {0, 1, 0, 1};"
+                   "float4 Shade() : COLOR { float n = 0; while (Tint.y > 0) n += 1; return n == 65025 ? Tint : 1; }"
+                   "technique { pass { PixelShader = compile ps_3_0 Shade(); } }"),
+              kGreen);
+}
+
 TEST_F(GlHighLevel, GoesTogetherWithStagesAndAssembler) {
     const std::string functions = R"(
         float4 Tint = {0, 1, 0, 1};
