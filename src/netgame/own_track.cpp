@@ -2,13 +2,19 @@
 #include "netgame/own_track.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "core/math/geometry.h"
 #include "netgame/net_game.h"
 
-FixVec3 OwnTrack::NearestTo(FixVec3 told, FixVec3 now) const {
+FixVec3 OwnTrack::NearestTo(FixVec3 told, FixVec3 now) {
     constexpr size_t kTicksUntilTheHostFollows = 20;
-    const size_t known = std::min({kTicksUntilTheHostFollows + net_RoundTripTicks(), ticks_, places_.size()});
+    const size_t late = kTicksUntilTheHostFollows + net_RoundTripTicks();
+    const size_t heard_at = std::exchange(heard_at_, ticks_);
+    if (ticks_ - heard_at > late) silence_ = {heard_at, ticks_};
+    // In a silence the host may have stopped anywhere on his way, and it stays there until it hears him again.
+    const size_t tellable = ticks_ - silence_.end < late ? ticks_ - silence_.begin : late;
+    const size_t known = std::min({tellable, ticks_, places_.size()});
     FixVec3 nearest = now;
     for (size_t ago = 1; ago <= known; ++ago) {
         const FixVec3 place = places_[(ticks_ - ago) % places_.size()];

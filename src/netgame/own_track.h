@@ -13,10 +13,15 @@ class OwnTrack {
 public:
     void Note(FixVec3 place) { places_[ticks_++ % places_.size()] = place; }  // once a tick
 
-    // Of `now` and the places that the host may still tell of, the nearest to what it tells.
-    FixVec3 NearestTo(FixVec3 told, FixVec3 now) const;
+    // Of `now` and the places that the host may still tell of, the nearest to what its word, which has just come,
+    // tells.
+    FixVec3 NearestTo(FixVec3 told, FixVec3 now);
 
 private:
-    std::array<FixVec3, 128> places_ = {};
+    std::array<FixVec3, 2048> places_ = {};  // since before the longest silence that a line survives
     size_t ticks_ = 0;
+    size_t heard_at_ = 0;
+    struct {
+        size_t begin = 0, end = 0;
+    } silence_;  // the last
 };
