@@ -78,10 +78,8 @@ std::optional<TarnPacket> TarnChannel::NextPacket(uint32_t now) {
     if (ping) last_ping_ = now;
     TarnPacket packet = EmptyPacket(ping ? TarnKind::kPing : TarnKind::kData);
     packet.payload = std::move(payload);
-    // A peer that reads several packets at once answers the last, so those that soon follow a ping are timed, too.
     const bool asks = ping || !blocks.empty();
-    if (asks || (now - last_ping_ < kLeastResendMs && !packet.payload.empty()))
-        sent_[packet.sequence % sent_.size()] = {packet.sequence, now, asks, std::move(blocks)};
+    sent_[packet.sequence % sent_.size()] = {packet.sequence, now, asks, std::move(blocks)};
     return packet;
 }
 
@@ -117,33 +115,35 @@ void TarnChannel::NoteArrival(uint32_t sequence) {
     ++arrivals_;
 }
 
-std::optional<uint32_t> TarnChannel::Acknowledge(uint32_t sequence) {
+const TarnChannel::SentPacket* TarnChannel::Acknowledge(uint32_t sequence) {
     SentPacket& packet = sent_[sequence % sent_.size()];
-    if (packet.sequence != sequence || sequence == 0) return std::nullopt;
+    if (packet.sequence != sequence || sequence == 0) return nullptr;
     packet.sequence = 0;
     for (const uint16_t number : packet.blocks) {
         const uint16_t place = number - static_cast<uint16_t>(next_number_ - reliable_.size());
         if (place < reliable_.size()) reliable_[place].acknowledged = true;
     }
     while (!reliable_.empty() && reliable_.front().acknowledged) reliable_.pop_front();
-    return packet.time;
+    return &packet;
 }
 
 bool TarnChannel::Receive(const TarnHead& head, uint32_t sequence, ByteSpan payload, uint32_t now,
                           std::deque<TarnMessage>& inbox) {
+    const bool none_missing = sequence == newest_received_ + 1;
     NoteArrival(sequence);
     heard_at_ = now;
     owes_ack_ = owes_ack_ || head.kind == TarnKind::kPing;
     const uint32_t ack = Nearest(last_sent_, head.ack);
-    // Only the newest is timed: word of the others may have been lost once already. Word of one that didn't ask may
-    // have been in no hurry, so it is believed only when it makes the line better.
-    const bool asked = sent_[ack % sent_.size()].asks;
-    if (const std::optional<uint32_t> sent_at = Acknowledge(ack); sent_at && (asked || now - *sent_at < round_trip_)) {
-        round_trip_ = (round_trip_ * 7 + std::min(now - *sent_at, kLongestRoundTripMs)) / 8;
-    }
+    const SentPacket* newest = Acknowledge(ack);
+    bool asked = newest && newest->asks;
     for (uint32_t bit = 0; bit < kAckBits; ++bit) {
-        if (head.ack_bits >> bit & 1) Acknowledge(ack - 1 - bit);
+        const SentPacket* older = head.ack_bits >> bit & 1 ? Acknowledge(ack - 1 - bit) : nullptr;
+        asked = asked || (older && older->asks);
     }
+    // Only the newest is timed, and only when word of it can't have been lost once already. It, or one that the peer
+    // has read with it, must have asked for an answer: else that was in no hurry.
+    if (newest && asked && none_missing)
+        round_trip_ = (round_trip_ * 7 + std::min(now - newest->time, kLongestRoundTripMs)) / 8;
 
     for (ByteReader in(payload); in.Left() > 0;) {
         auto block = tarn_ReadFields<Block>(in);

@@ -89,7 +89,7 @@ private:
     };
 
     bool Pack(const Block& block, std::vector<uint8_t>& payload) const;
-    std::optional<uint32_t> Acknowledge(uint32_t sequence);  // when it was sent; nothing unless it was waited for
+    const SentPacket* Acknowledge(uint32_t sequence);  // null unless it was waited for
     void NoteArrival(uint32_t sequence);
     bool DeliverInOrder(std::deque<TarnMessage>& inbox);
 

@@ -116,20 +116,24 @@ TEST_F(UdpLink, OnABadLineReliableMessagesArriveOnceAndInOrderAndOthersNeverLate
 }
 
 // Else the wait for a mission's start would pass for a bad line as long as the mission lasts.
-TEST_F(UdpLink, MachinesThatDrawSlowlyNoticeThatTheLineIsGoodAgain) {
+TEST_F(UdpLink, MachinesThatDrawSlowlyNoticeWhenTheLineGetsBetterOrWorse) {
     relay->quality.delay_ms = 400;
     ASSERT_TRUE(Join());
-    relay->quality.delay_ms = 0;
-    for (int frame = 0; frame < 400; ++frame) {
-        for (int tick = 0; tick < 3; ++tick) {
-            for (const TarnConnectionRef& end : {client_end, host_end})
-                end->SendMessage(kMaybe, tarn_Payload(0u), TarnDelivery::kUnreliable);
-            client.Pump(now);
-            host.Pump(now);
+    const auto round_trips_after_a_while = [&](uint32_t delay_ms) {
+        relay->quality.delay_ms = delay_ms;
+        for (int frame = 0; frame < 600; ++frame) {
+            for (int tick = 0; tick < 3; ++tick) {
+                for (const TarnConnectionRef& end : {client_end, host_end})
+                    end->SendMessage(kMaybe, tarn_Payload(0u), TarnDelivery::kUnreliable);
+                client.Pump(now);
+                host.Pump(now);
+            }
+            relay->Pump(now += 48);
         }
-        relay->Pump(now += 48);
-    }
-    for (const TarnConnectionRef& end : {client_end, host_end}) EXPECT_LT(end->Link()->RoundTrip(), 150u);
+        return std::array{client_end->Link()->RoundTrip(), host_end->Link()->RoundTrip()};
+    };
+    EXPECT_THAT(round_trips_after_a_while(0), testing::Each(testing::Lt(150u)));
+    EXPECT_THAT(round_trips_after_a_while(300), testing::Each(testing::AllOf(testing::Gt(500u), testing::Lt(750u))));
 }
 
 // Else the shots of a full server would throw out whoever plays from far away.
