@@ -316,8 +316,7 @@ std::string_view HighLevelFunctions::SamplerTypeOf(const Sampler& sampler) const
 std::string HighLevelFunctions::DeclareParameters(const Words& mentioned) const {
     std::string block, converted;
     int next_register = 0;
-    for (const Parameter& parameter : parameters_) {
-        const auto& [name, number, shape] = parameter;
+    for (const auto& [name, number, shape] : parameters_) {
         if (!mentioned.contains(name)) continue;
         std::string size = shape.rows > 1 ? std::to_string(shape.rows) + "x" : "";
         if (shape.rows > 1 || shape.columns > 1) size += std::to_string(shape.columns);
