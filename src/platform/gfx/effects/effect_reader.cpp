@@ -192,10 +192,10 @@ private:
         return static_cast<int>(number);
     }
 
-    // Takes "{" or "float4(" and answers the symbol that will close it; an empty text when no list begins here.
+    // Takes "{" or "float4x4(" and answers the symbol that will close it; an empty text when no list begins here.
     std::string_view AcceptListStart() {
         if (in_.Accept("{")) return "}";
-        if (!TypeOf(in_.Peek())) return {};
+        if (!TypeOf(in_.Peek()) || ComponentsOf(in_.Peek()) > 0) return {};  // a vector is a formula
         in_.Take();
         in_.Expect("(");
         return ")";
@@ -207,20 +207,15 @@ private:
         std::vector<std::string_view> open;
         do {
             for (std::string_view end; !(end = AcceptListStart()).empty();) open.push_back(end);
-            numbers.push_back(ReadNumber());
+            const Formula item(in_, constants_);
+            const Formula::Value value = item.Evaluate();
+            numbers.insert(numbers.end(), value.begin(), value.begin() + item.Width());
             while (!open.empty() && (!in_.Accept(",") || in_.Peek().Is(open.back()))) {  // a last comma may follow
                 in_.Expect(open.back());
                 open.pop_back();
             }
         } while (!open.empty());
         return numbers;
-    }
-
-    // "normalize(float3(0, 3, 4))"
-    std::vector<double> WorkOutNumbers(int count) {
-        const Formula formula(in_, constants_);
-        const Formula::Value value = formula.Evaluate();
-        return {value.begin(), value.begin() + (formula.IsVector() ? count : 1)};
     }
 
     // Declarations
@@ -265,9 +260,10 @@ private:
             ReadString();  // no state can read it: strings are there to carry annotations
             return;
         }
-        const bool is_list = shape.rows > 1 || shape.elements > 1 || start.Is("{");
-        const std::vector<double> numbers = is_list ? ReadNumbers() : WorkOutNumbers(shape.columns);
         const size_t needed = shape.elements * shape.rows * shape.columns;
+        std::vector<double> numbers = ReadNumbers();
+        if (!start.Is("{") && shape.rows * shape.elements == 1 && numbers.size() > needed)
+            numbers.resize(needed);  // of a longer vector it takes the first ones
         if (numbers.size() != needed && numbers.size() != 1) {
             throw EffectFault(start, "expected " + std::to_string(needed) + " numbers");
         }
@@ -480,11 +476,11 @@ private:
         } else {
             const Token& start = in_.Peek();
             state.formula = Formula(in_, parameters);
-            if (state.formula.IsVector() && (type == StateType::Word || type == StateType::Float))
+            if (state.formula.Width() > 1 && (type == StateType::Word || type == StateType::Float))
                 throw EffectFault(start, "expected a single number");
             if (!state.formula.IsConstant()) return;
             state.word = WordOf(state.formula.Evaluate()[0]);
-            if (type == StateType::Color && !state.formula.IsVector()) {
+            if (type == StateType::Color && state.formula.Width() == 1) {
                 const ColorF color = ToColorF(state.word);
                 state.formula = Formula({color.r, color.g, color.b, color.a});
             }

@@ -22,6 +22,9 @@ bool IsVectorWord(const Token& token) {
            });
 }
 
+// A single number stands for as many as the other side has.
+int WidthTogether(int a, int b) { return std::min(a, b) == 1 ? std::max(a, b) : std::min(a, b); }
+
 }  // namespace
 
 class FormulaReader {
@@ -29,16 +32,16 @@ public:
     FormulaReader(TokenCursor& in, const EffectParameters& parameters, Formula& formula)
         : in_(in), parameters_(parameters), formula_(formula) {}
 
-    // Each Read function answers whether its result is a vector.
-    bool ReadSum(int depth = 0) {
+    // Each Read function answers how many components its result has.
+    int ReadSum(int depth = 0) {
         if (depth > kMaxNesting) throw EffectFault(in_.Peek(), "the formula is nested too deeply");
-        bool is_vector = ReadProduct(depth);
+        int width = ReadProduct(depth);
         for (;;) {
             const auto operation = in_.Accept("+")   ? Operation::Add
                                    : in_.Accept("-") ? Operation::Subtract
                                                      : Operation::Number;
-            if (operation == Operation::Number) return is_vector;
-            is_vector |= ReadProduct(depth);
+            if (operation == Operation::Number) return width;
+            width = WidthTogether(width, ReadProduct(depth));
             Add({operation});
         }
     }
@@ -51,27 +54,27 @@ private:
         formula_.steps_.push_back(step);
     }
 
-    bool ReadProduct(int depth) {
-        bool is_vector = ReadOperand(depth);
+    int ReadProduct(int depth) {
+        int width = ReadOperand(depth);
         for (;;) {
             const auto operation = in_.Accept("*")   ? Operation::Multiply
                                    : in_.Accept("/") ? Operation::Divide
                                                      : Operation::Number;
-            if (operation == Operation::Number) return is_vector;
-            is_vector |= ReadOperand(depth);
+            if (operation == Operation::Number) return width;
+            width = WidthTogether(width, ReadOperand(depth));
             Add({operation});
         }
     }
 
-    bool ReadOperand(int depth) {
+    int ReadOperand(int depth) {
         bool negative = false;
         while (in_.Peek().Is("-") || in_.Peek().Is("+")) negative ^= in_.Take().Is("-");
-        const bool is_vector = ReadTerm(depth);
+        const int width = ReadTerm(depth);
         if (negative) Add({Operation::Negate});
-        return is_vector;
+        return width;
     }
 
-    bool ReadTerm(int depth) {
+    int ReadTerm(int depth) {
         if (in_.Accept("{")) return ReadList("}", depth);
         if (IsVectorWord(in_.Peek())) {
             in_.Take();
@@ -79,21 +82,21 @@ private:
             return ReadList(")", depth);
         }
         if (in_.Accept("(")) {
-            const bool is_vector = ReadSum(depth + 1);
+            const int width = ReadSum(depth + 1);
             in_.Expect(")");
-            return is_vector;
+            return width;
         }
         if (in_.Accept("<")) {
-            const bool is_vector = ReadParameter(in_.ExpectWord());
+            const int width = ReadParameter(in_.ExpectWord());
             in_.Expect(">");
-            return is_vector;
+            return width;
         }
         if (in_.Accept("normalize")) {
             in_.Expect("(");
-            const bool is_vector = ReadSum(depth + 1);
+            const int width = ReadSum(depth + 1);
             in_.Expect(")");
-            Add({Operation::Normalize});
-            return is_vector;
+            Add({.operation = Operation::Normalize, .widths = {static_cast<uint8_t>(width)}});
+            return width;
         }
         const Token& token = in_.Take();
         const bool truth = token.Is("true") || str_EqualNoCase(token.text, "true");
@@ -102,33 +105,35 @@ private:
         Formula::Step step{Operation::Number};
         step.number.fill(token.kind == Token::Kind::Word ? truth : NumberOf(token));
         Add(step);
-        return false;
+        return 1;
     }
 
-    // Up to four numbers. Those left out are 0. "float(9)" is no list.
-    bool ReadList(std::string_view end, int depth) {
-        size_t count = 0;
+    // Up to four components, of numbers and shorter vectors. Those left out are 0. "float(9)" is no list.
+    int ReadList(std::string_view end, int depth) {
+        Formula::Step list{Operation::List};
+        int width = 0, count = 0;
         do {
             const Token& start = in_.Peek();
-            if (ReadSum(depth + 1)) throw EffectFault(start, "expected a single number");
-        } while (++count < 4 && in_.Accept(","));
+            width += list.widths[count++] = ReadSum(depth + 1);
+            if (width > 4) throw EffectFault(start, "more than four numbers");
+        } while (width < 4 && in_.Accept(","));
         in_.Expect(end);
-        if (count == 1 && end == ")") return false;
-        Add({.operation = Operation::List, .count = count});
-        return true;
+        if (count == 1 && end == ")") return width;
+        Add(list);
+        return std::max(width, 2);
     }
 
-    bool ReadParameter(const Token& name) {
+    int ReadParameter(const Token& name) {
         const EffectParameter* parameter = FindParameter(parameters_, name.text).get();
         if (!parameter) throw EffectFault(name, "unknown parameter");
         const ParameterShape& shape = parameter->Shape();
         if (shape.kind != ParameterShape::Kind::Numbers || shape.rows > 1 || shape.elements > 1)
             throw EffectFault(name, "the parameter's type does not fit here");
         Add({.operation = Operation::Parameter, .parameter = parameter});
-        return in_.Accept(".") ? Pick(in_.ExpectWord()) : shape.columns > 1;
+        return in_.Accept(".") ? Pick(in_.ExpectWord()) : shape.columns;
     }
 
-    bool Pick(const Token& letters) {
+    int Pick(const Token& letters) {
         Formula::Step step{Operation::Pick};
         for (size_t i = 0; i < 4; ++i) {
             const char letter = letters.text[std::min(i, letters.text.size() - 1)];
@@ -138,7 +143,7 @@ private:
             step.picked[i] = place % 4;
         }
         Add(step);
-        return letters.text.size() > 1;
+        return std::ssize(letters.text);
     }
 
     TokenCursor& in_;
@@ -147,7 +152,7 @@ private:
 };
 
 Formula::Formula(TokenCursor& in, const EffectParameters& parameters) {
-    is_vector_ = FormulaReader(in, parameters, *this).ReadSum();
+    width_ = FormulaReader(in, parameters, *this).ReadSum();
     if (ChangeStamp() != 0) return;
     constant_ = Evaluate();
     steps_.clear();
@@ -183,14 +188,17 @@ Formula::Value Formula::Evaluate() const {
             case Operation::Divide: combine([](double a, double b) { return b != 0 ? a / b : 0; }); break;
             case Operation::Normalize: {
                 Value& vector = stack[size - 1];
-                const double length = std::sqrt(std::inner_product(vector.begin(), vector.end(), vector.begin(), 0.0));
+                const auto end = vector.begin() + step.widths[0];
+                const double length = std::sqrt(std::inner_product(vector.begin(), end, vector.begin(), 0.0));
                 for (double& component : vector) component = length > 0 ? component / length : 0;
                 break;
             }
             case Operation::List: {
+                const size_t count = std::ranges::find(step.widths, 0) - step.widths.begin();
+                size -= count;
                 Value list = {};
-                size -= step.count;
-                for (size_t i = 0; i < step.count; ++i) list[i] = stack[size + i][0];
+                auto next = list.begin();
+                for (size_t i = 0; i < count; ++i) next = std::copy_n(stack[size + i].begin(), step.widths[i], next);
                 stack[size++] = list;
                 break;
             }

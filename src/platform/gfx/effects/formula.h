@@ -16,13 +16,13 @@ public:
     using Value = std::array<double, 4>;
 
     Formula() = default;
-    explicit Formula(const Value& vector) : constant_(vector), is_vector_(true) {}
+    explicit Formula(const Value& vector) : constant_(vector), width_(4) {}
     // Takes a formula from the tokens. Its parameters are one number or one vector each.
     Formula(TokenCursor& in, const EffectParameters& parameters);
 
     Value Evaluate() const;
     bool IsConstant() const { return steps_.empty(); }
-    bool IsVector() const { return is_vector_; }
+    int Width() const { return width_; }  // how many components it has: 1 is a single number
 
     bool Reads(const EffectParameter& parameter) const;
     uint64_t ChangeStamp() const;  // the latest of its parameters; 0 when it has none
@@ -36,12 +36,12 @@ private:
         Value number = {};
         const EffectParameter* parameter = nullptr;
         std::array<uint8_t, 4> picked = {};  // components, of Pick
-        size_t count = 0;                    // of items, in a List
+        std::array<uint8_t, 4> widths = {};  // of what is taken from the stack: a List's items, or the one to Normalize
     };
 
     Value constant_ = {};
     std::vector<Step> steps_;  // each takes what it needs from a stack, and leaves its result there
-    bool is_vector_ = false;
+    int width_ = 1;
 };
 
 }  // namespace gfx

@@ -52,7 +52,7 @@ TEST_F(EffectTest, APassSendsStatesGivenAsNumbersNamesAndParameters) {
     Start(R"(
         static const int kTints = 2;
         float4 Tints[kTints] = {{1, 0.5, 0, 2}, {0, 0, 0, 0},};
-        float4 Tint < string Help = "in two " "pieces"; > = {1, 0.5, 0, 2,};
+        float4 Tint < string Help = "in two " "pieces"; > = float4(float3(1, 0.5, 0), 2);
         static const float kQuarter = 0.25h;
         float Fade = float( kQuarter );
         float3 Down = -normalize(half3(0, 3, 4)) * 5;
@@ -69,6 +69,7 @@ TEST_F(EffectTest, APassSendsStatesGivenAsNumbersNamesAndParameters) {
             TextureTransform[2] = <Scroll>;
             MaterialDiffuse = float4(1, 2, 3, <Fade>);  MaterialEmissive = <Tint>;
             LightDirection[4] = <Down>;  LightAttenuation2[4] = 3;  LightEnable[4] = true;
+            LightDiffuse[4] = {Tint.bgr, Fade};  LightAmbient[4] = float4(normalize(float2(2, 3) + 1), 0, 1);
         } })");
     EXPECT_EQ(State().Get(RS::ZFunc), StateValue(Compare::GreaterEqual).word);
     EXPECT_EQ(State().Get(RS::AlphaRef), 77);
@@ -87,6 +88,8 @@ TEST_F(EffectTest, APassSendsStatesGivenAsNumbersNamesAndParameters) {
     EXPECT_THAT(State().enabled_lights, ElementsAre(4));
     EXPECT_THAT(State().lights.at(4).light.direction, ElementsAre(0, -3, -4));
     EXPECT_THAT(State().lights.at(4).light.attenuation, ElementsAre(0, 0, 3));
+    EXPECT_EQ(State().lights.at(4).light.diffuse, (ColorF{0, 0.5f, 1, 0.25f}));
+    EXPECT_EQ(State().lights.at(4).light.ambient, (ColorF{0.6f, 0.8f, 0, 1}));
 }
 
 TEST_F(EffectTest, ThePreprocessorChoosesLinesAndFillsInMacros) {
@@ -357,6 +360,8 @@ TEST_F(EffectTest, AFaultIsReportedWithItsFileLineAndWord) {
         {with_shader("float4 Shade(uniform bool lit) : COLOR { return 1; }"), "needs a value for each uniform"},
         {with_shader("sampler Skin = sampler_state { ZEnable = 1; };"), R"("ZEnable": no state of a sampler)"},
         {"float3 V = {1, 2};", "expected 3 numbers"},
+        {"float3 V = float2(1, 2);", "expected 3 numbers"},
+        {"float4 V = float4(float3(1, 2, 3), float2(4, 5));", R"("float2": more than four numbers)"},
         {"float A; int A;", "the name is taken"},
         {"float A[100000000];", "must be from 1 to 256"},
         {"float A;", "no technique"},
