@@ -5,6 +5,7 @@
 #include <bit>
 #include <cfloat>
 #include <map>
+#include <set>
 
 #include "core/text/strings.h"
 #include "platform/gfx/device.h"
@@ -80,7 +81,7 @@ bool Suits(const ParameterShape& shape, StateType type) {
     switch (type) {
         case StateType::Word:
         case StateType::Float: return IsSingleNumber(shape);
-        case StateType::Color: return numbers && shape.rows == 1 && shape.elements == 1 && shape.columns >= 3;
+        case StateType::Color: return numbers && shape.rows == 1 && shape.elements == 1 && shape.columns != 2;
         case StateType::Vector: return numbers && shape.rows == 1 && shape.elements == 1;
         case StateType::Registers: return numbers;
         case StateType::Matrix: return numbers && shape.rows > 1 && shape.elements == 1;
@@ -290,6 +291,7 @@ private:
         if (in_.Accept("=")) ReadStartValue(*parameter);
         parameters.push_back(shared ? Share(name, parameter) : parameter);
         if (shape.kind == Kind::Numbers) functions_.AddParameter(name.text, type.number, shape);
+        if (type.number == "int" && IsSingleNumber(shape)) whole_numbers_.insert(name.text);
     }
 
     // ": WORLD" is for editing tools. Answers the number of ": register(s2)", and -1 without one.
@@ -503,7 +505,10 @@ private:
         const Token& name = in_.ExpectWord();
         const EffectParameter* parameter = FindParameter(parameters, name.text).get();
         if (!parameter) throw EffectFault(name, "unknown parameter");
-        if (!Suits(parameter->Shape(), type)) throw EffectFault(name, "the parameter's type does not fit here");
+        // A float gives all shares of a colour. A whole number would be a packed one, which no float can hold.
+        const bool is_packed = type == StateType::Color && whole_numbers_.contains(name.text);
+        if (is_packed || !Suits(parameter->Shape(), type))
+            throw EffectFault(name, "the parameter's type does not fit here");
         in_.Expect(angled ? ">" : ")");
         return parameter;
     }
@@ -529,6 +534,7 @@ private:
     CompiledShaders* compiled_;
     HighLevelFunctions functions_;
     EffectParameters constants_;
+    std::set<std::string_view> whole_numbers_;  // the parameters that are one
     std::map<std::string_view, PassShader> shaders_;
     std::map<std::string_view, std::vector<StateAssignment>> samplers_;  // what each sets at its stage
 };

@@ -61,7 +61,7 @@ TEST_F(EffectTest, APassSendsStatesGivenAsNumbersNamesAndParameters) {
         technique { pass {
             ZFunc = Never;  zfunc = GREATEREQUAL;
             AlphaRef = <Reference>;  StencilMask = -1;  FogEnable = (TRUE);
-            FogEnd = 250;  FogStart = <Fade>;
+            FogEnd = 250;  FogStart = <Fade>;  Ambient = <Fade>;
             FogColor = 0x80C0FFEE;  TextureFactor = <Tint>;
             ColorArg1[3] = Texture | Complement;
             TexCoordIndex[1] = CameraSpaceReflectionVector | 1;
@@ -76,6 +76,7 @@ TEST_F(EffectTest, APassSendsStatesGivenAsNumbersNamesAndParameters) {
     EXPECT_EQ(State().Get(RS::StencilMask), 0xFFFFFFFF);
     EXPECT_EQ(State().Get(RS::FogEnable), 1);
     EXPECT_EQ(State().GetFloat(RS::FogEnd), 250);
+    EXPECT_EQ(State().Get(RS::Ambient), 0x40404040);
     EXPECT_EQ(State().GetFloat(RS::FogStart), 0.25f);
     EXPECT_EQ(State().Get(RS::FogColor), 0x80C0FFEE);
     EXPECT_EQ(State().Get(RS::TextureFactor), 0xFFFF8000);
