@@ -69,6 +69,7 @@ void LimitChild() {
     const rlim_t most_bytes = pages * sysconf(_SC_PAGESIZE) + kMoreBytes;
     const rlimit memory = {most_bytes, most_bytes};
     setrlimit(RLIMIT_AS, &memory);
+    prctl(PR_SET_DUMPABLE, 0);  // nobody shall take its end for a crash of the game, nor keep a dump of it
 }
 
 // A fault, whose problem is empty when there is none, and then the shader.
