@@ -17,17 +17,22 @@ vec4 Widen(vec4 a) { return a; }
 )";
 
 // Like the assembler's instructions (glsl_translator.cpp): roots, powers and logarithms are those of the amount, and
-// nothing is infinite. Shaders that normalise a null vector, or raise a light that comes from behind, expect it.
+// nothing is infinite. Shaders that normalise a null vector, or raise a light that comes from behind, expect it. None
+// may write its argument twice: eight within one another would fill megabytes.
 constexpr char kForgivingMath[] = R"(
 #define pow(a, b) pow(max(abs(a), 1e-36), b)
 #define log(a) log(max(abs(a), 1e-36))
 #define log2(a) log2(max(abs(a), 1e-36))
 #define sqrt(a) sqrt(abs(a))
 #define inversesqrt(a) inversesqrt(max(abs(a), 1e-36))
-#define normalize(a) ((a) * inversesqrt(dot(a, a)))
+#define normalize(a) ForgivingNormalize(a)
 #define length(a) max(length(a), 1e-36)
 #define acos(a) acos(clamp(a, -1.0, 1.0))
 #define asin(a) asin(clamp(a, -1.0, 1.0))
+float ForgivingNormalize(float a) { return a * inversesqrt(a * a); }
+vec2 ForgivingNormalize(vec2 a) { return a * inversesqrt(dot(a, a)); }
+vec3 ForgivingNormalize(vec3 a) { return a * inversesqrt(dot(a, a)); }
+vec4 ForgivingNormalize(vec4 a) { return a * inversesqrt(dot(a, a)); }
 )";
 
 constexpr char kVertexResults[] = R"(

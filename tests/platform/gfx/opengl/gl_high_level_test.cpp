@@ -143,6 +143,15 @@ TEST_F(GlHighLevel, ALoopThatNeverEndsIsLeft) {
               kGreen);
 }
 
+// What breaks without it: the game stands still while the driver reads megabytes, when such a model is first seen.
+TEST_F(GlHighLevel, FunctionsWithinOneAnotherKeepTheProgramShort) {
+    std::string value = "Tint";
+    for (int i = 0; i < 12; ++i) value = "normalize(" + value + ")";
+    EXPECT_EQ(Draw("float4 Tint = {0, 3, 0, 4};  float4 Shade() : COLOR { return " + value +
+                   "; } technique { pass { PixelShader = compile ps_2_0 Shade(); } }"),
+              0xCC009900);
+}
+
 TEST_F(GlHighLevel, GoesTogetherWithStagesAndAssembler) {
     const std::string functions = R"(
         float4 Tint = {0, 1, 0, 1};
