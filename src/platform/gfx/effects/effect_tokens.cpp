@@ -421,6 +421,16 @@ double NumberOf(const Token& token) {
     return value;
 }
 
+int ComponentsOf(const Token& type) {
+    if (type.kind != Token::Kind::Word) return 0;
+    for (const std::string_view number : {"float", "half", "double", "int", "bool"}) {
+        const std::string_view size = str_PrefixNoCase(type.text, number).value_or("none");
+        if (size.empty()) return 1;
+        if (size.size() == 1 && size[0] >= '1' && size[0] <= '4') return size[0] - '0';
+    }
+    return 0;
+}
+
 bool TokenCursor::Accept(std::string_view word_or_symbol) {
     if (!Peek().Is(word_or_symbol)) return false;
     Take();

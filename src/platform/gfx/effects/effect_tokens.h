@@ -35,6 +35,9 @@ struct EffectFault {
 // Decimal, with or without a fraction, an exponent and a closing "f"; or hexadecimal after "0x".
 double NumberOf(const Token& token);
 
+// "float" and "int" have one component, "half3" has three; 0 for a word that names no number or vector.
+int ComponentsOf(const Token& type);
+
 // Walks over tokens whose last one is an End, and stays on that.
 class TokenCursor {
 public:

@@ -13,15 +13,6 @@ namespace {
 constexpr int kMaxNesting = 32;
 constexpr size_t kMaxSteps = 64;
 
-// "float" to "float4", and so on.
-bool IsVectorWord(const Token& token) {
-    constexpr std::string_view kNumbers[] = {"float", "half", "double", "int", "bool"};
-    return token.kind == Token::Kind::Word && std::ranges::any_of(kNumbers, [&](std::string_view name) {
-               const std::optional<std::string_view> size = str_PrefixNoCase(token.text, name);
-               return size && size->size() < 2 && size->find_first_not_of("1234") == std::string_view::npos;
-           });
-}
-
 // A single number stands for as many as the other side has.
 int WidthTogether(int a, int b) { return std::min(a, b) == 1 ? std::max(a, b) : std::min(a, b); }
 
@@ -76,7 +67,7 @@ private:
 
     int ReadTerm(int depth) {
         if (in_.Accept("{")) return ReadList("}", depth);
-        if (IsVectorWord(in_.Peek())) {
+        if (ComponentsOf(in_.Peek()) > 0) {
             in_.Take();
             in_.Expect("(");
             return ReadList(")", depth);

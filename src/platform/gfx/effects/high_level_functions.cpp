@@ -61,12 +61,12 @@ int DepthChange(const Token& token) {
 }
 
 // Takes what stands between brackets, of which the first is taken already, and cuts it at its commas.
-std::vector<Code> TakeList(TokenCursor& in) {
+std::vector<Code> TakeList(TokenCursor& in, std::string_view last_bracket = ")") {
     std::vector<Code> items;
     int depth = 0;
     for (const Token* start = &in.Peek(); !in.AtEnd(); in.Take()) {
         const Token& token = in.Peek();
-        const bool ends = depth == 0 && token.Is(")");
+        const bool ends = depth == 0 && token.Is(last_bracket);
         if (ends || (depth == 0 && token.Is(","))) {
             if (&token != start || !ends || !items.empty()) items.emplace_back(start, &token);
             start = &token + 1;
@@ -74,7 +74,7 @@ std::vector<Code> TakeList(TokenCursor& in) {
         if (ends) break;
         depth += DepthChange(token);
     }
-    in.Expect(")");
+    in.Expect(last_bracket);
     return items;
 }
 
@@ -97,6 +97,35 @@ bool MakesArrayOfVector(const Token& token, Code code) {
         return (&token + at)->Is("[") && (&token + at + 1)->kind == Token::Kind::Number && (&token + at + 2)->Is("]");
     };
     return is_size(-3) && (&token + 1)->Is("(") && is_size(3) && (&token + 6)->Is(")");
+}
+
+struct Table {
+    std::vector<Code> numbers;
+    int size = 0;  // of each vector
+    const Token* end = nullptr;
+};
+
+// Authors copy tables of vectors that are one list of numbers: "float2 taps[2] = {1, 0, 0, 1}". Answers the one behind
+// an "="; one without numbers when none is there.
+Table FlatTable(const Token& token, Code code) {
+    const ptrdiff_t before = &token - code.data();
+    if (!token.Is("=") || before < 4 || !(&token - 1)->Is("]")) return {};
+    const Token* bracket = &token - 2;
+    while (bracket - code.data() > 2 && !bracket->Is("[")) --bracket;
+    Table table = {.size = ComponentsOf(*(bracket - 2))};
+    TokenCursor in(code.subspan(before + 1));
+    if (table.size < 2 || !in.Accept("{")) return {};
+    const Token& first = in.Peek().Is("-") ? *(&in.Peek() + 1) : in.Peek();
+    table.numbers = TakeList(in, "}");
+    table.end = &in.Peek();
+    if (!table.numbers.empty() && table.numbers.back().empty()) table.numbers.pop_back();  // a last comma
+
+    // What begins with a name may be a list of whole vectors: then the array's length tells.
+    const Token& length = *(bracket + 1);
+    const size_t count = table.numbers.size();
+    const bool is_flat = first.kind == Token::Kind::Number ||
+                         (length.kind == Token::Kind::Number && count == NumberOf(length) * table.size);
+    return is_flat && count % table.size == 0 ? table : Table();
 }
 
 // Remembers, for each line of the text, where in the effect it comes from.
@@ -131,6 +160,10 @@ public:
                 MakeVector(*(&token - 4), *(&token - 2));
                 next = &token + 7;
             }
+            if (const Table table = FlatTable(token, code); !table.numbers.empty()) {
+                AddTable(table);
+                next = table.end;
+            }
         }
         Add("\n");
     }
@@ -146,6 +179,15 @@ private:
     void MakeVector(const Token& name, const Token& count) {
         text_.erase(text_.rfind('['), text_.rfind(']') + 1 - text_.rfind('['));
         text_.insert(text_.rfind(name.text) - 1, count.text);
+    }
+
+    // The compiler wants the vectors apart: "{{1, 0}, {0, 1}}".
+    void AddTable(const Table& table) {
+        for (size_t i = 0; i < table.numbers.size(); ++i) {
+            Add(i == 0 ? "{{" : i % table.size == 0 ? "},{" : ",");
+            Add(table.numbers[i]);
+        }
+        Add("}}");
     }
 
     // Called before each token is added: keeps `operand_` where that begins of which a "." behind it would take a part.

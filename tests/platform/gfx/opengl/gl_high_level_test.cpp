@@ -70,6 +70,7 @@ TEST_F(GlHighLevel, APixelFunctionSeesWhatItsVertexFunctionGives) {
         sampler3D Missing;
         float3 PlaceOf(float4x3 bone) { return bone[3]; }
         float4 Tints[2] = {0, 0, 0, 0, 0.25, 0.5, 0.25, 0.5};
+        static const float2 Taps[] = {0, 0, -1, 1,};
         float4x4 Turn = {0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 1, 0, 0, 0, 1};
         float2 line = 0.5;  float Half(float2 point) { return point.x * line.y; }
         float4 Last(float4 tints[2]) { return tints[1]; }
@@ -99,6 +100,7 @@ TEST_F(GlHighLevel, APixelFunctionSeesWhatItsVertexFunctionGives) {
         {"ps_2_0", "Last(Tints)", 0x80408040},
         {"ps_2_0", "float4(Turn[Which].xyz, Tints[Which][Which + 1])", 0x40FF0000},
         {"ps_2_0", "Tints[seen.uv.x * 2]", 0x80408040},
+        {"ps_2_0", "float4(Taps[1], 0, 1)", kGreen},
         {"ps_2_0", "ldexp(seen.color, 1)", 0xFF804020},
         {"ps_2_0", "tex2D(Edged, seen.uv + 1)", kBlue},
         {"ps_2_0", "tex2Dproj(FlatMap, float4(0.5, 0, 0, 2))", kGreen},
