@@ -38,11 +38,16 @@ HighLevelFault FirstFault(std::string_view log) {
             in.Take(": ");
         }
         if (in.Take("'")) {
-            fault.word = in.TakeUntil('\'');
-            in.Take(" : ");
+            const size_t end = std::min(in.rest.find("' : "), in.rest.size());  // the word may have quotes of its own
+            fault.word = in.rest.substr(0, end);
+            in.rest.remove_prefix(end);
+            in.Take("' : ");
         }
         while (in.rest.ends_with(' ')) in.rest.remove_suffix(1);
         fault.problem = in.rest.empty() ? "the compiler does not understand this" : in.rest;
+        // It names what is missing, and not what stands there.
+        if (fault.problem == "Expected")
+            return {.line = fault.line, .problem = "expected \"" + fault.word + "\" here or above"};
         return fault;
     }
     return {.problem = "the compiler gives no reason"};

@@ -52,6 +52,7 @@ TEST_F(EffectTest, APassSendsStatesGivenAsNumbersNamesAndParameters) {
     Start(R"(
         static const int kTints = 2;
         float4 Tints[kTints] = {{1, 0.5, 0, 2}, {0, 0, 0, 0},};
+        float4 Up = {normalize(float3(0, 5, 0)), 0.5};
         float4 Tint < string Help = "in two " "pieces"; > = float4(float3(1, 0.5, 0), 2);
         static const float kQuarter = 0.25h;
         float Fade = float( kQuarter );
@@ -61,7 +62,7 @@ TEST_F(EffectTest, APassSendsStatesGivenAsNumbersNamesAndParameters) {
         technique { pass {
             ZFunc = Never;  zfunc = GREATEREQUAL;
             AlphaRef = <Reference>;  StencilMask = -1;  FogEnable = (TRUE);
-            FogEnd = 250;  FogStart = <Fade>;  Ambient = <Fade>;
+            FogEnd = 250;  FogStart = <Fade>;  Ambient = <Fade>;  MaterialAmbient = <Up>;
             FogColor = 0x80C0FFEE;  TextureFactor = <Tint>;
             ColorArg1[3] = Texture | Complement;
             TexCoordIndex[1] = CameraSpaceReflectionVector | 1;
@@ -77,6 +78,7 @@ TEST_F(EffectTest, APassSendsStatesGivenAsNumbersNamesAndParameters) {
     EXPECT_EQ(State().Get(RS::FogEnable), 1);
     EXPECT_EQ(State().GetFloat(RS::FogEnd), 250);
     EXPECT_EQ(State().Get(RS::Ambient), 0x40404040);
+    EXPECT_EQ(State().material.ambient, (ColorF{0, 1, 0, 0.5f}));
     EXPECT_EQ(State().GetFloat(RS::FogStart), 0.25f);
     EXPECT_EQ(State().Get(RS::FogColor), 0x80C0FFEE);
     EXPECT_EQ(State().Get(RS::TextureFactor), 0xFFFF8000);
@@ -347,6 +349,9 @@ TEST_F(EffectTest, AFaultIsReportedWithItsFileLineAndWord) {
          R"(line 2, "Seen": expected ";" before it)"},
         {with_shader("float4 Shade(float2 uv : TEXCOORD0) : COLOR\n{\n    return Glos;\n}"),
          R"(a.fx, line 3, "Glos": unknown variable)"},
+        {with_shader("float4 Shade() : COLOR\n{ return 1 }"), R"(a.fx, line 2: expected ";")"},
+        {with_shader("static const float2 taps[2] = {1, 0, 0};  float4 Shade() : COLOR { return taps[1].xyxy; }"),
+         "cannot convert"},
         {with_shader("float4 Shade(float2 uv : TEXCOORD0) : COLOR { return noise(uv); }"), "no matching overloaded"},
         {with_shader("float4 Shade(float2 : TEXCOORD0) : COLOR { return 1; }"), R"("Shade": the compiler cannot read)"},
         {with_shader("float4 Shade() : COLOR { float taps[99999999] = {1}; return taps[0]; }"), "cannot read"},

@@ -70,7 +70,8 @@ TEST_F(GlHighLevel, APixelFunctionSeesWhatItsVertexFunctionGives) {
         sampler3D Missing;
         float3 PlaceOf(float4x3 bone) { return bone[3]; }
         float4 Tints[2] = {0, 0, 0, 0, 0.25, 0.5, 0.25, 0.5};
-        static const float2 Taps[] = {0, 0, -1, 1,};
+        static const float One = 1;
+        static const float2 Taps[2] = {-One, 0, -1, One,};  static const float2 Sides[] = {1, 0, 0, 1};
         float4x4 Turn = {0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 1, 0, 0, 0, 1};
         float2 line = 0.5;  float Half(float2 point) { return point.x * line.y; }
         float4 Last(float4 tints[2]) { return tints[1]; }
