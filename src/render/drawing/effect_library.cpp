@@ -2,6 +2,7 @@
 #include "render/drawing/effect_library.h"
 
 #include <algorithm>
+#include <set>
 #include <vector>
 
 #include "core/error_log.h"
@@ -158,11 +159,12 @@ void ScanFolder(std::string folder) {
 }
 
 void ScanArchives() {
+    std::set<std::string_view> names;  // an expansion's file stands for the game's, too: its mistake is told once
     for (int slot = 0; slot < kScannedArchiveSlots; ++slot) {
         const PffArchive* archive = file_GetArchive(slot);
         if (!archive) continue;
         for (const PffEntry& entry : archive->entries) {
-            if (entry.in_use) CompileFound("", entry.name);
+            if (entry.in_use && names.insert(entry.name).second) CompileFound("", entry.name);
         }
     }
 }
