@@ -2,6 +2,7 @@
 #include "render/drawing/effect_library.h"
 
 #include <algorithm>
+#include <map>
 #include <set>
 #include <vector>
 
@@ -48,6 +49,8 @@ constexpr TemplateOption kBlendOptions[] = {
 constexpr std::string_view kFilterMacros[] = {"", "TRILINEAR", "ANISO"};
 
 std::vector<FxEffect> g_effects;  // reserved whole, so that appending moves no entry
+// In which file each tag stands: those of the template, and of the folder or archive that is scanned.
+std::map<std::string, std::string> g_tag_files;
 gfx::EffectPool g_pool;
 gfx::CompiledShaders g_compiled;
 gfx::EffectParameter* g_test_relay = nullptr;
@@ -103,6 +106,7 @@ std::string Joined(const std::string& text, std::string_view suffix, size_t max_
 void MakeFixedFunction(FxEffect& entry, const std::string& name, uint32_t features) {
     entry.name = name;
     entry.features = features;
+    g_tag_files[name] = kTemplateFile;
     if (features & kFxFeatureSelfLit) {
         entry.techniques[static_cast<size_t>(FxType::kGlow)] = entry.Technique(FxType::kNormal);
     }
@@ -150,9 +154,16 @@ void CompileFound(const std::string& folder, std::string_view name) {
     }
 }
 
+// Within one folder or archive a tag stands once. One that stands in an earlier archive is no fault: that is how an
+// expansion replaces an effect.
+void BeginScan() {
+    std::erase_if(g_tag_files, [](const auto& tag) { return tag.second != kTemplateFile; });
+}
+
 void ScanFolder(std::string folder) {
     const FoldersFirstScope loose_files;  // else the file layer would hide the very files that the scan finds
     if (!folder.ends_with('\\') && !folder.ends_with('/')) folder += '\\';
+    BeginScan();
     for (const PlFound& found : pl_Find(folder + "*.fx")) {
         if (!found.folder) CompileFound(folder, found.name);
     }
@@ -163,6 +174,7 @@ void ScanArchives() {
     for (int slot = 0; slot < kScannedArchiveSlots; ++slot) {
         const PffArchive* archive = file_GetArchive(slot);
         if (!archive) continue;
+        BeginScan();
         for (const PffEntry& entry : archive->entries) {
             if (entry.in_use && names.insert(entry.name).second) CompileFound("", entry.name);
         }
@@ -241,7 +253,12 @@ FxEffect* fx_Compile(std::span<const std::string_view> macros, std::string_view 
     const bool is_alt_uv = has_alt_uv && variant == FxVariant::kAltUv;
     const std::string name =
         Joined(fx_EffectInfo(*effect, "EffectTag").text, is_alt_uv ? kAltUvSuffix : "", kMaxFxNameLength);
-    if (fx_FindByName(name) >= 0) return nullptr;  // no fault: that is how an expansion replaces an effect
+    const auto [tag, is_new] = g_tag_files.emplace(str_UpperCopy(name), path);
+    if (fx_FindByName(name) >= 0) {
+        if (!is_new)
+            ReportLeftOut(path, name.empty() ? "it has no EffectTag" : "its EffectTag is that of " + tag->second);
+        return nullptr;
+    }
     if (g_effects.size() == kMaxFxEffects) {
         ReportLeftOut(path, "there are too many effects");
         return nullptr;

@@ -59,6 +59,8 @@ TEST_F(EffectLibrary, TheTemplateGivesTwelveEffectsAndTheirVariants) {
     EXPECT_EQ(Build(), "");
     ASSERT_EQ(fx_Effects().size(), 24);
     EXPECT_EQ(fx_FindByName("ff_st_op"), 0);
+    folder.Put("own_trees.fx", EffectFile("FF_ST_OP"));
+    EXPECT_THAT(Build(), HasSubstr("own_trees.fx: its EffectTag is that of _ffp.fx"));
 
     const struct {
         const char* name;
@@ -89,6 +91,7 @@ TEST_F(EffectLibrary, LooseFilesComeBeforeTheArchivesAndBadOnesAreLeftOut) {
     folder.Mount({
         {"a_stone.fx", EffectFile("STONE", R"(string EffectName = "Packed";)")},
         {"b_special.fx", EffectFile("Special", "bool EffectSpecial = true;")},
+        {"b_special_old.fx", EffectFile("special")},
         {"c_no_normal.fx", EffectFile("NoNormal", "", "technique < int ttype = 1; > { pass { } }")},
         {"d_newest.FX", EffectFile("Newest", "int MinToolVersion = 256;")},
         {"e_too_new.fx", EffectFile("TooNew", "int MinToolVersion = 257;")},
@@ -104,8 +107,8 @@ TEST_F(EffectLibrary, LooseFilesComeBeforeTheArchivesAndBadOnesAreLeftOut) {
                                      "Special", "NoNormal"));
     EXPECT_EQ(Named("Stone#UV").display_name, "Loose, UVGen");
     EXPECT_EQ(Named("Stone#UV").features, kFxFeatureAltUv);
-    for (const char* report :
-         {"_ffp.fx", "E_TOO_NEW.FX", "F_BROKEN.FX, line 2, \"Colour\"", "G_PLAIN.FX", "H_SHORT.FX"}) {
+    for (const char* report : {"_ffp.fx", "B_SPECIAL_OLD.FX: its EffectTag is that of B_SPECIAL.FX", "E_TOO_NEW.FX",
+                               "F_BROKEN.FX, line 2, \"Colour\"", "G_PLAIN.FX", "H_SHORT.FX"}) {
         EXPECT_THAT(errors, HasSubstr(report));
     }
 }
