@@ -51,6 +51,7 @@ constexpr std::string_view kFilterMacros[] = {"", "TRILINEAR", "ANISO"};
 std::vector<FxEffect> g_effects;  // reserved whole, so that appending moves no entry
 // In which file each tag stands: those of the template, and of the folder or archive that is scanned.
 std::map<std::string, std::string> g_tag_files;
+bool g_tries_again = false;  // the template: its faults have been told
 gfx::EffectPool g_pool;
 gfx::CompiledShaders g_compiled;
 gfx::EffectParameter* g_test_relay = nullptr;
@@ -72,7 +73,7 @@ private:
 };
 
 void ReportLeftOut(std::string_view path, const std::string& reason) {
-    sys_ReportError("%s: %s", std::string(path).c_str(), reason.c_str());
+    if (!g_tries_again) sys_ReportError("%s: %s", std::string(path).c_str(), reason.c_str());
 }
 
 std::unique_ptr<gfx::Effect> CompileFile(std::span<const std::string_view> own_macros, std::string_view path,
@@ -94,7 +95,7 @@ std::unique_ptr<gfx::Effect> CompileFile(std::span<const std::string_view> own_m
     std::string error;
     std::unique_ptr<gfx::Effect> effect =
         gfx::Effect::Create(*device, {path, *text, macros, &includes, &g_compiled}, g_pool, &error);
-    if (!effect) pl_Box({.caption = path, .text = error, .kind = PlBoxKind::kError});
+    if (!effect && !g_tries_again) pl_Box({.caption = path, .text = error, .kind = PlBoxKind::kError});
     return effect;
 }
 
@@ -198,7 +199,9 @@ void fx_BuildLibrary(std::string_view folder, std::string_view fallback_folder) 
     g_pixel_shaders = GLib::GetDisplayCaps().Has(kCapsPixelShaders);
     if (!BuildFixedFunction()) {
         fx_ReleaseAll();  // or the second try would enter the same names again
+        g_tries_again = true;
         BuildFixedFunction();
+        g_tries_again = false;
     }
 
     if (!folder.empty()) {

@@ -84,6 +84,14 @@ TEST_F(EffectLibrary, TheTemplateGivesTwelveEffectsAndTheirVariants) {
     }
 }
 
+// The template is tried twice.
+TEST_F(EffectLibrary, AMistakeInTheTemplateIsToldOnce) {
+    folder.Put("_ffp.fx", EffectFile("FF", "", "technique { pass { Colour = 1; } }"));
+    const std::string errors = Build();
+    ASSERT_THAT(errors, HasSubstr("\"Colour\""));
+    EXPECT_EQ(errors.find("\"Colour\""), errors.rfind("\"Colour\"")) << errors;
+}
+
 TEST_F(EffectLibrary, LooseFilesComeBeforeTheArchivesAndBadOnesAreLeftOut) {
     folder.Put("stone.fx", EffectFile("Stone", R"(string EffectName = "Loose"; bool EffectAlt_UV = true;)",
                                       "#include \"body.fxh\""));
