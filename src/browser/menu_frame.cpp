@@ -63,7 +63,9 @@ void _GameMenu::OnKey(uint32_t message, uint32_t key, uint32_t key_data) {
         return WndRoles.mouse_watcher->SendActivate();  // closes it
     _Window* focus = WndRoles.focus;
     if (!focus) {
-        const bool pressed = PressHotkey({static_cast<int>(key), is_key});
+        // While it is still held, the key that opened a page would close it again.
+        const bool repeats = (key_data & kKeyDetailWasDown) != 0;
+        const bool pressed = !repeats && PressHotkey({static_cast<int>(key), is_key});
         if (!pressed && is_key && WndRoles.under_mouse) WndRoles.under_mouse->ScrollByKey(static_cast<int>(key));
         return;
     }

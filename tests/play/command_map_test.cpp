@@ -18,6 +18,7 @@
 #include "netgame/client.h"
 #include "netgame/messages/to_host.h"
 #include "netgame/player_list.h"
+#include "platform/message.h"
 #include "server/players.h"
 #include "server/players/squads.h"
 #include "server/settings.h"
@@ -223,6 +224,11 @@ PLAY(CommandMap, TellsOfThePlayersAndTheRulesAndCarriesTheChat) {
     ben.Press('V');
     ben.Wait(4);
     EXPECT_FALSE(menu_IsOpenInGame()) << "the key that opens the map closes it";
+    ben.Hold('V');
+    ben.Wait(4);
+    pl_PostMessage({PlMessageId::kKeyDown, 'V', kKeyDetailOnce | kKeyDetailWasDown});
+    ben.Wait(4);
+    EXPECT_TRUE(menu_IsOpenInGame()) << "but not while he still holds it";
 }
 
 // Two of three name Mallory, who has a vote of his own by his address. Then Ann, who hosts, has had enough of Ben too.
