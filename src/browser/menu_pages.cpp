@@ -122,7 +122,8 @@ bool _GameMenu::ApplyTemplate(std::string_view text, const std::vector<NamedValu
             const std::string_view parent = block.Value("PARENT");
             if (str_EqualNoCase(block.Value("TYPE"), "WINDOW") && !screen.empty() && !name.empty() && !parent.empty()) {
                 DeleteWindow(screen, name);
-                shows |= ReplaceWindow(template_Fill(block.markup, values), screen, parent, origin);
+                const bool only_goes = block.markup.empty();
+                shows |= only_goes || ReplaceWindow(template_Fill(block.markup, values), screen, parent, origin);
             }
         }
         for (const NamedValue& pair : block.pairs) {

@@ -106,6 +106,12 @@ TEST(Online, PagesFormsPicturesAndTheLoginWorkWithAForeignServer) {
     page->OpenURL("/utf8.html");
     EXPECT_TRUE(FramesUntil(page, [&] { return NewsOf(page) == "Gr\xFC\xDF aus K\xF6ln, O'B #x"; })) << NewsOf(page);
 
+    // A template may only take a window away.
+    page.folder->PutText("www/away.mnx", "{ ACTION:REPLACE TYPE:WINDOW SCREEN:page NAME:news PARENT:panel }");
+    page.folder->PutText("www/away.html", "<PW3_TEMPLATE FILE=/away.mnx>");
+    page->OpenURL("/away.html");
+    EXPECT_TRUE(FramesUntil(page, [&] { return NewsOf(page) == "none"; }));
+
     // A picture is fetched once.
     page.folder->Put("www/art.png", gfx::EncodePng(gfx::Picture(20, 10, 0xFFFF0000)));
     for (int i = 0; i < 2; ++i) {
