@@ -138,7 +138,7 @@ TEST_F(PictureCache, ShowsAPictureAsItIsAndAnewAfterARelease) {
     const int red = imgc_Load("red.png");
     EXPECT_EQ(imgc_Load("RED.png"), red);
     EXPECT_NE(imgc_Load("red.png", {.format = kImageStandard}), red);
-    EXPECT_EQ(imgc_Load("missing.png"), 0);
+    EXPECT_THAT(ErrorsOf([] { EXPECT_EQ(imgc_Load("missing.png"), 0); }), testing::HasSubstr("missing.png"));
     EXPECT_EQ(imgc_Load("red.bmp"), 0);
     EXPECT_EQ(imgc_Size(red), (GSize{8, 4}));
     EXPECT_EQ(Drawn(red), 0xF00000u);

@@ -1,11 +1,13 @@
 // browser/caches/pictures.cpp
 #include <algorithm>
+#include <set>
 #include <string>
 #include <vector>
 
 #include "browser/caches.h"
 #include "browser/http/cache.h"
 #include "core/byte_reader.h"
+#include "core/error_log.h"
 #include "core/files/file.h"
 #include "core/math/math.h"
 #include "core/text/strings.h"
@@ -42,6 +44,7 @@ struct CachedPicture {
 
 std::vector<CachedPicture> g_pictures;
 CachedPicture g_placeholder;  // drawn for those that are still on their way
+std::set<std::string> g_missing;
 
 // Textures are shared by name, and two pictures of one name may differ.
 std::string TextureName(const CachedPicture& picture) {
@@ -208,7 +211,11 @@ int imgc_Load(std::string_view name, const ImageOptions& options) {
     ImageOptions standard = options;
     standard.format |= kImageStandard;
     if (standard.from_web) return LoadFromWeb(name, standard);
-    return FindOrAdd({.name = std::string(name), .options = standard});
+    const std::string file(name);
+    const int image = FindOrAdd({.name = file, .options = standard});
+    if (image == 0 && !file.empty() && g_missing.insert(file).second)  // each row of a list may ask for it
+        sys_ReportError("menu picture \"%s\" cannot be read", file.c_str());
+    return image;
 }
 
 GSize imgc_Size(int image) {
@@ -272,5 +279,6 @@ void imgc_Release() {
 void imgc_Clear() {
     imgc_Release();
     g_pictures.clear();
+    g_missing.clear();
     g_placeholder = {};
 }
