@@ -121,24 +121,27 @@ constexpr Key<FoliageDef> kFoliageKeys[] = {
     {"attrib", ReadAttributes},
 };
 
-// A word that is in no table may still be the environment's.
+// False when the word is in no table: it may still be the environment's.
 template <class Record, size_t N>
-void ApplyKey(const Key<Record> (&keys)[N], Record& record, const ParseTokens& line) {
+bool ApplyKey(const Key<Record> (&keys)[N], Record& record, const ParseTokens& line) {
     for (const Key<Record>& key : keys) {
-        if (line.Is(0, key.word)) return key.read(record, line);
+        if (!line.Is(0, key.word)) continue;
+        key.read(record, line);
+        return true;
     }
+    return false;
 }
 
-void polytrn_DefCallback(Reading& reading, const ParseTokens& line) {
+bool polytrn_DefCallback(Reading& reading, const ParseTokens& line) {
     if (!reading.in_foliage) {
         reading.in_foliage = line.Is(0, "foliage");
-        return ApplyKey(kTerrainKeys, reading.def, line);
+        return reading.in_foliage || ApplyKey(kTerrainKeys, reading.def, line);
     }
-    if (reading.closed_foliage == kFoliageTypes) return;  // a fifth block never ends
-    ApplyKey(kFoliageKeys, reading.def.foliage[reading.closed_foliage], line);
-    if (!line.Is(0, "end")) return;
+    if (reading.closed_foliage == kFoliageTypes) return false;  // a fifth block never ends
+    if (!line.Is(0, "end")) return ApplyKey(kFoliageKeys, reading.def.foliage[reading.closed_foliage], line);
     reading.in_foliage = false;
     ++reading.closed_foliage;
+    return true;
 }
 
 void UseMissionTileStrip(TerrainDef& def) {
@@ -182,10 +185,7 @@ bool polytrn_LoadDef(MapNames names) {
     g_def = {};
     env_SetDefaults();
     Reading reading;
-    const auto read_terrain_key = [&](const ParseTokens* line, int) {
-        polytrn_DefCallback(reading, *line);
-        return 0;
-    };
+    const auto read_terrain_key = [&](const ParseTokens* line, int) { return polytrn_DefCallback(reading, *line); };
     if (!env_Load(read_terrain_key, names)) return false;
 
     TerrainDef& def = reading.def;

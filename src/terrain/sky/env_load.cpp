@@ -139,6 +139,7 @@ void env_DefCallback(Reading& reading, const Line& line) {
     for (const EnvKey& key : kEnvKeys) {
         if (line.Is(0, key.word)) return key.read(reading, line);
     }
+    line.Report(0, "unknown keyword");
 }
 
 bool ReadFile(const std::string& file, Reading& reading, ParseCallback hook) {

@@ -2,6 +2,7 @@
 //
 // The dome has two forms. The plain one is two cloud pictures in the cloud colour. The advanced one is a gradient that
 // brightens towards the sun, then the discs, then clouds that the main light shines through.
+#include "core/error_log.h"
 #include "core/math/math_float.h"
 #include "glib/glib.h"
 #include "glib/materials/material.h"
@@ -155,6 +156,12 @@ void DrawPlain(uint32_t flags) {
     sky_DrawSunMoon(false);
 }
 
+GTex2D* LoadClouds(const char* picture) {
+    GTex2D* clouds = mdltex_LoadVariant(picture, picture, 0, kTexNoEffect);
+    if (!clouds && *picture) sys_ReportError("clouds \"%s\" cannot be read", picture);
+    return clouds;
+}
+
 void CreatePlainMaterial() {
     if (!g_sky.first_clouds) return;
     constexpr uint32_t kFlags = kMatTinted | kMatFog;
@@ -222,8 +229,8 @@ void sky_CreateShaders() {
     sky_Release();
     gfx::Device* device = GLib::GetDevice();
     if (!device) return;
-    g_sky.first_clouds = mdltex_LoadVariant(EnvDef.sky_map1, EnvDef.sky_map1, 0, kTexNoEffect);
-    g_sky.second_clouds = mdltex_LoadVariant(EnvDef.sky_map2, EnvDef.sky_map2, 0, kTexNoEffect);
+    g_sky.first_clouds = LoadClouds(EnvDef.sky_map1);
+    g_sky.second_clouds = LoadClouds(EnvDef.sky_map2);
     if (EnvDef.advanced_clouds) {
         CreateAdvancedMaterials(*device);
     } else {

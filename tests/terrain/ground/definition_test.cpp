@@ -51,6 +51,12 @@ TEST_F(MapDefinition, AnUnusableMapIsRefusedWithTheReason) {
     EXPECT_THAT(ErrorsOf([] { EXPECT_FALSE(polytrn_LoadDef({"map", "absent"})); }), HasSubstr("absent"));
 }
 
+TEST_F(MapDefinition, AMisspeltWordIsNamed) {
+    const std::string errors = ErrorsOf([&] { Load("polytrn_scael 2\n", "tod_begin 600\nsun_rbg 1 2 3\n"); });
+    EXPECT_THAT(errors, HasSubstr("map.trn, line 4, \"polytrn_scael\""));
+    EXPECT_THAT(errors, HasSubstr("map.env, line 2, \"sun_rbg\""));
+}
+
 TEST_F(MapDefinition, NamesFromAServerCannotLeaveTheGamesFolder) {
     folder.PutText("sub/map.trn", kRequiredKeys);
     for (const char* name : {"sub/map", "sub\\map"}) EXPECT_FALSE(polytrn_LoadDef({name}));
