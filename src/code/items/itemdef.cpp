@@ -5,7 +5,6 @@
 
 #include <cassert>
 
-#include "audio/sound_banks.h"
 #include "audio/sound_profiles.h"
 #include "code/def_line.h"
 #include "code/vehicle_spawn_list.h"
@@ -65,11 +64,12 @@ const SoundSlot* TakeFromProfile(ItemSounds& sounds, const SoundProfile* profile
     return profile->slots.data();
 }
 
-void ResolveSounds(ItemSounds& sounds) {
+void ResolveSounds(ItemDefS& item) {
+    ItemSounds& sounds = item.sounds;
     sounds.slots = TakeFromProfile(sounds, sounds.profile);
     sounds.female_slots = TakeFromProfile(sounds, sounds.female_profile);
-    ForEachSound(sounds, [](ItemSound& sound, size_t) {
-        if (!sound.name.empty()) sound.set = sfx_FindSound(sound.name);
+    ForEachSound(sounds, [&](ItemSound& sound, size_t) {
+        if (!sound.name.empty()) sound.set = def_SoundOf("item", item.name, sound.name);
     });
     sounds.has_shots = false;
     for (const ItemShot& shot : sounds.shots) sounds.has_shots |= shot.set != nullptr;
@@ -156,7 +156,7 @@ void item_LoadNames(const TextTable* texts) {
 }
 
 void item_ResolveSounds() {
-    for (ItemDefS& item : ItemDef) ResolveSounds(item.sounds);
+    for (ItemDefS& item : ItemDef) ResolveSounds(item);
 }
 
 void item_ClearSoundRefs() {

@@ -11,6 +11,7 @@
 #include "code/ammo/ammo_class.h"
 #include "code/ammo/ammodef.h"
 #include "code/check_value.h"
+#include "code/def_line.h"
 #include "code/weapons/weapon_file.h"
 #include "core/text/strings.h"
 #include "glib/materials/material.h"
@@ -70,7 +71,7 @@ void Resolve(WeaponDef& weapon) {
         action->third_person_point = PointNumber(weapon.third_person_model, action->particle_point_name);
     }
     for (WeaponSound* sound : {&weapon.fire_loop, &weapon.head, &weapon.trail_off, &weapon.locked_tone}) {
-        sound->set = sound->name.empty() ? nullptr : sfx_FindSound(sound->name);
+        sound->set = def_SoundOf("weapon", weapon.name, sound->name);
     }
 }
 
