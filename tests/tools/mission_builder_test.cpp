@@ -16,6 +16,7 @@ TEST(MissionBuilder, NamesTheFileAndLineOfAMistake) {
     kit["a.scenery"] = ToBytes("\n\nplace Castle 0 0");
     kit["b.scenery"] = ToBytes("include b.scenery");
     kit["smoke.ptl"] = ToBytes("[particledef]\n{\n id = puff;\n}\n[effectdef]\n{\n id = Effect_Smoke;\n}");
+    kit["weapon.def"] = ToBytes("weapon WPN_CARBINE\nend");
     for (const char c : std::string_view("begin Twin\n id 105000\nend")) kit["items.def"].push_back(c);
     const std::pair<const char*, const char*> cases[] = {
         {"plcae House 0 0", "m, line 2: \"plcae\": unknown statement"},
@@ -29,7 +30,8 @@ TEST(MissionBuilder, NamesTheFileAndLineOfAMistake) {
         {"place House 0 0 key 7\nplace House 1 1 key 7", "m, line 3: \"7\": another object has the key 7"},
         {"area 5 0 0 9 9\narea 5 9 9 20 20", "m, line 3: \"5\": another area has this number"},
         {"group guards 1", "m, line 2: \"1\": expected a whole number from 2 to 63"},
-        {"marker here 0 0 effect Effect_Smoke\nmarker there 0 0 effect puff", "m, line 3: \"puff\": there is no such"},
+        {"marker here 0 0 effect effect_smoke\nmarker there 0 0 effect puff", "m, line 3: \"puff\": there is no such"},
+        {"weapon wpn_carbine\nweapon WPN_CARBNE", "m, line 3: \"WPN_CARBNE\": \"weapon.def\" has no such weapon"},
         {"hour 9\nday_minutes 6", "m, line 3: \"6\": expected a whole number from 60"},
         {"name \"Open", "m, line 2: the text has no closing quote"},
         {"hour 9 30", "m, line 2: \"30\": the statement should have ended"},

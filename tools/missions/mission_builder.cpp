@@ -5,7 +5,6 @@
 #include "tools/missions/mission_builder.h"
 
 #include <filesystem>
-#include <set>
 #include <sstream>
 
 #include "mission/loadout.h"
@@ -93,8 +92,8 @@ void ReadWind(Statement& line, MissionPlan& plan) {
     plan.header.wind_direction = line.Whole(0, 359);
 }
 
-std::set<std::string> ReadWeaponNames(const MissionKit& kit) {
-    std::set<std::string> names;
+KnownNames ReadWeaponNames(const MissionKit& kit) {
+    KnownNames names;
     const auto definitions = kit.find("weapon.def");
     if (definitions == kit.end()) return names;
     std::istringstream text{std::string(AsText(definitions->second))};
@@ -106,8 +105,8 @@ std::set<std::string> ReadWeaponNames(const MissionKit& kit) {
     return names;
 }
 
-std::set<std::string> ReadEffectNames(const MissionKit& kit) {
-    std::set<std::string> names;
+KnownNames ReadEffectNames(const MissionKit& kit) {
+    KnownNames names;
     for (const auto& [file, bytes] : kit) {
         if (!file.ends_with(".ptl")) continue;
         std::istringstream words{std::string(AsText(bytes))};

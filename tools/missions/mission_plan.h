@@ -3,9 +3,11 @@
 // A mission while its text is being read: the records of the file, the texts, and the names that the text gives.
 #pragma once
 
+#include <algorithm>
 #include <map>
 #include <set>
 
+#include "core/text/strings.h"
 #include "mission/areas.h"
 #include "mission/events/event_records.h"
 #include "mission/groups.h"
@@ -46,10 +48,18 @@ struct SpokenLine {
     uint8_t pause;  // before it, in tenths of a second
 };
 
+// The game finds weapons and particle effects by their names in any letter case.
+struct AnyCase {
+    bool operator()(std::string_view a, std::string_view b) const {
+        return std::ranges::lexicographical_compare(a, b, {}, str_UpperChar, str_UpperChar);
+    }
+};
+using KnownNames = std::set<std::string, AnyCase>;
+
 struct MissionPlan {
     const MissionKit& kit;
     std::vector<KnownItem> items;
-    std::set<std::string> weapons, effects;  // by name; empty when they are unknown
+    KnownNames weapons, effects;  // empty when they are unknown
     std::optional<Ground> ground;
 
     MissionHeader header = {};
