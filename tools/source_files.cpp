@@ -7,6 +7,7 @@
 #include <sstream>
 #include <stdexcept>
 
+#include "core/text/strings.h"
 #include "tools/archive_writer.h"
 #include "tools/foreign_files.h"
 #include "tools/likeness.h"
@@ -19,6 +20,17 @@ namespace fs = std::filesystem;
 
 // What other steps of the builder turn into something else.
 const std::set<std::string> kRecipes = {".mission", ".scenery", ".sounds", ".pages"};
+
+std::string InSmallLetters(std::string name) {
+    std::ranges::transform(name, name.begin(), str_LowerChar);
+    return name;
+}
+
+// Other systems save "GLASS.FX".
+std::string ExtensionOf(const fs::path& path) { return InSmallLetters(path.extension()); }
+
+// In an archive the game finds a file in any letter case. The builder's next steps know the small letters only.
+fs::path PackedName(const fs::path& source) { return InSmallLetters(source.filename()); }
 
 // A folder that is named like a file stands for that file.
 bool IsFileInPieces(const fs::path& path) { return fs::is_directory(path) && path.has_extension(); }
@@ -54,8 +66,8 @@ std::string WithPasted(const fs::path& piece, const fs::path& pasted) {
 }
 
 Bytes Convert(const fs::path& source, const Bytes& bytes) {
-    const fs::path extension = source.extension();
-    if (AsText(bytes).find('\0') != std::string_view::npos) return FittedToGame(extension.string(), bytes);
+    const std::string extension = ExtensionOf(source);
+    if (AsText(bytes).find('\0') != std::string_view::npos) return FittedToGame(extension, bytes);
     const std::string text = PlainText(AsText(bytes));
     if (extension == ".strings") return EncodeStringTable(text);
     if (extension == ".def" && IsFileInPieces(source)) return WithCrLf(WithLikenessesWrittenOut(text));
@@ -67,12 +79,12 @@ class Sources {
 public:
     explicit Sources(const fs::path& folder) : pasted_(folder / "pasted") {
         for (const fs::path& source : FilesUnder(folder / "packed")) {
-            if (IsFileInPieces(source)) in_pieces_[source.filename()] = source;
+            if (IsFileInPieces(source)) in_pieces_[PackedName(source)] = source;
         }
     }
 
     void Add(std::map<std::string, Bytes>& files, fs::path name, const fs::path& source) const try {
-        if (name.extension() == ".strings") name.replace_extension(".bin");
+        if (ExtensionOf(name) == ".strings") name.replace_extension(".bin");
         if (!files.emplace(name, Convert(source, Read(source))).second)
             throw std::runtime_error("the game has " + name.string() + " already");
     } catch (const std::runtime_error& error) {
@@ -84,9 +96,9 @@ public:
         std::map<std::string, Bytes>& archive = game.expansions[name];  // one of texts alone needs it too
         for (const fs::path& source : FilesUnder(folder)) {
             const fs::path file = source.filename();
-            if (kRecipes.contains(file.extension())) continue;
+            if (kRecipes.contains(ExtensionOf(file))) continue;
             LiesBesideTheArchive(file, name) ? Add(game.loose, "expansion" / name / file, source)
-                                             : Add(archive, file, source);
+                                             : Add(archive, PackedName(source), source);
         }
     }
 
@@ -98,7 +110,7 @@ private:
             for (const fs::path& piece : FilesUnder(folder)) pieces.emplace(piece.lexically_relative(folder), piece);
         };
         add(source);
-        const auto of_game = in_pieces_.find(source.filename());
+        const auto of_game = in_pieces_.find(PackedName(source));
         if (of_game != in_pieces_.end()) add(of_game->second);
 
         ByteWriter joined;
@@ -108,7 +120,7 @@ private:
 
     // The expansion's own texts, its version, its music and its films.
     static bool LiesBesideTheArchive(const fs::path& file, const fs::path& name) {
-        const fs::path extension = file.extension();
+        const std::string extension = ExtensionOf(file);
         const bool has_texts = extension == ".strings" || extension == ".bin";
         return (file.stem() == name && has_texts) || file == "version.txt" || extension == ".sbf" ||
                extension == ".bik";
@@ -125,7 +137,7 @@ void AddSourceFiles(GameFiles& game) {
     const fs::path loose = fs::path(game.source_folder) / "loose";
     const fs::path settings = fs::path(game.source_folder) / "settings";
     const Sources sources(game.source_folder);
-    for (const fs::path& source : FilesUnder(packed)) sources.Add(game.packed, source.filename(), source);
+    for (const fs::path& source : FilesUnder(packed)) sources.Add(game.packed, PackedName(source), source);
     for (const fs::path& source : FilesUnder(loose)) sources.Add(game.loose, source.lexically_relative(loose), source);
     for (const fs::path& source : FilesUnder(settings)) sources.Add(game.settings, source.filename(), source);
 
@@ -137,6 +149,6 @@ void AddSourceFiles(GameFiles& game) {
 
 std::vector<fs::path> SourcesIn(const GameFiles& game, const fs::path& folder, std::string_view extension) {
     std::vector<fs::path> files = FilesUnder(fs::path(game.source_folder) / folder);
-    std::erase_if(files, [=](const fs::path& file) { return file.extension() != extension; });
+    std::erase_if(files, [=](const fs::path& file) { return ExtensionOf(file) != extension; });
     return files;
 }

@@ -24,7 +24,7 @@ TEST(SourceFiles, EachKindReachesTheGameInTheFormItsReaderWants) {
     folder.Put("data/packed/ammo.def/rockets.def", AsBytes("r"));
     folder.Put("data/packed/ammo.def/_base.def", AsBytes("b"));
     folder.Put("data/packed/font.fnt", binary);
-    folder.Put("data/packed/glass.fx", AsBytes("pass\n"));
+    folder.Put("data/packed/glass.FX", AsBytes("pass\n"));
     folder.Put("data/packed/menu.strings", AsBytes("; note\n[Menu]\nA=x=1\\ny\n[Hud]\n\n[menu]\r\nB=\r\n"));
     folder.Put("data/loose/docs/read.txt", AsBytes("c\n"));
     GameFiles game{"data"};
