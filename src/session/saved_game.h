@@ -13,7 +13,7 @@
 // To load when the next mission has started; -1: none.
 inline int32_t SaveSlotAtStart = -1;
 
-inline constexpr int32_t kNextSaveSlot = -1;
+inline constexpr int32_t kNextSaveSlot = -1;  // save_NextSlot
 
 struct SaveHeader {
     std::string description;
@@ -27,6 +27,12 @@ std::string save_MakeFileName(int32_t player_index, std::string_view mission_fil
 
 // Nothing when the file is missing or no saved game.
 std::optional<SaveHeader> save_CheckFile(std::string_view file);
+
+// What the running mission can load from that slot.
+std::optional<SaveHeader> save_InSlot(int32_t slot);
+
+// A free one while there is one, and then that of the oldest saved game: whoever begins again keeps what he has.
+int32_t save_NextSlot();
 
 // Of those ten slots.
 int save_CountSlots(int32_t player_index, std::string_view mission_file);

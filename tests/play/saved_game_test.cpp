@@ -486,6 +486,26 @@ PLAY(SavedGame, TheMissionsLimitHoldsAndAnOldSaveIsReplacedOnlyByAWholeOne) {
     EXPECT_EQ(save_DeleteMissionSaves(GameCfg.player_index, "short.bms"), 2);
 }
 
+// What breaks without it: whoever begins again loses what he saved before, from the first slot on.
+PLAY(SavedGame, ANewTryTakesFreeSlotsAndThenTheOldest) {
+    Traveller player;
+    std::string mission(kToll);
+    PutMission(player.Folder(), "short", mission.replace(mission.find("saves 9"), 7, "saves 2"));
+    ASSERT_TRUE(player.StartMission("short.bms"));
+    for (const char* name : {"one", "two", "three"}) {
+        player.Save(name);
+        ASSERT_TRUE(player.RestartMission());
+    }
+    EXPECT_EQ(save_InSlot(1).value().description, "three");
+    EXPECT_EQ(save_InSlot(2).value().description, "two");
+
+    // What he goes on from stays.
+    ASSERT_TRUE(player.Load(2));
+    player.Save("four");
+    EXPECT_EQ(save_InSlot(1).value().description, "four");
+    EXPECT_EQ(save_InSlot(2).value().description, "two");
+}
+
 PLAY(SavedGame, ADamagedOneIsRefusedWithAMessageAndTheGameGoesOn) {
     Traveller player;
     ASSERT_TRUE(player.StartAtToll());

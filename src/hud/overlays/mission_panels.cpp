@@ -10,17 +10,14 @@
 #include "hud/mission_messages.h"
 #include "hud/overlays/overlay.h"
 #include "mission/events/events.h"
-#include "mission/mission.h"
 #include "mission/mission_header.h"
 #include "netgame/net_game.h"
 #include "server/objects.h"
 #include "server/rules/mission_counters.h"
-#include "session/game_record.h"
 #include "session/input/key_names.h"
 #include "session/messages.h"
 #include "session/saved_game.h"
 #include "session/session.h"
-#include "settings/game_cfg.h"
 
 namespace {
 
@@ -63,9 +60,8 @@ bool HasReader() { return NetGame.has_local_player || !NetGame.networked; }
 
 // Nothing for a slot without a saved game that this mission can take.
 std::optional<std::string> hud_SaveSlotInfo(int32_t slot) {
-    const std::optional<SaveHeader> saved =
-        save_CheckFile(save_MakeFileName(GameCfg.player_index, GameRecord.mission_file, slot));
-    if (!saved || saved->mission_crc != mission_GetCrc()) return std::nullopt;
+    const std::optional<SaveHeader> saved = save_InSlot(slot);
+    if (!saved) return std::nullopt;
     const uint32_t seconds = saved->game_tick / kTicksPerSecond;
     return text_Format(hud_OverlayText("STROVER_SLOTINFO"),
                        {slot, saved->description, seconds / 3600, seconds / 60 % 60, seconds % 60});

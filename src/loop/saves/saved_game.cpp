@@ -10,6 +10,7 @@
 #include "core/text/text.h"
 #include "loop/saves/save_file.h"
 #include "mission/dialogs.h"
+#include "mission/mission.h"
 #include "mission/script/voice.h"
 #include "netgame/net_game.h"
 #include "picture/scene/thumbnail.h"
@@ -36,6 +37,8 @@ bool Refuse(const char* why) {
     Tell("STROVER_SAVEGAMEFAIL");
     return false;
 }
+
+std::string FileOf(int32_t slot) { return save_MakeFileName(GameCfg.player_index, GameRecord.mission_file, slot); }
 
 std::string PictureOf(std::string_view file) { return str_LowerCopy(sys_ChangeExt(FileExt("pcx"), file)); }
 
@@ -70,6 +73,14 @@ void ForgetWhatTheStartSaid() {
     wac_StopVoice();
 }
 
+// 0 for a free slot. The game that he went on from is the newest: he may have to go back to it.
+int64_t WrittenAt(int32_t slot) {
+    if (!save_InSlot(slot)) return 0;
+    if (MissionCounters.loads_done > 0 && LoadRequest.name.view() == FileOf(slot)) return INT64_MAX;
+    const std::optional<PlFound> file = pl_FileInfo(FileOf(slot));
+    return file ? file->times.written : 0;
+}
+
 std::string ReadSave(std::string_view name) {
     const FoldersFirstScope saved_games_are_loose;
     const MemBytes file = file_Load(name);
@@ -89,6 +100,20 @@ std::optional<SaveHeader> save_CheckFile(std::string_view file) {
     const std::optional<SaveFileHeader> header = save_ReadHeader(std::span(bytes).first(read.value_or(0)));
     if (!header || !str_IsPlainFileName(header->mission_file.data())) return std::nullopt;
     return SaveHeader{header->description.data(), header->mission_file.data(), header->game_tick, header->mission_crc};
+}
+
+std::optional<SaveHeader> save_InSlot(int32_t slot) {
+    std::optional<SaveHeader> saved = save_CheckFile(FileOf(slot));
+    if (saved && saved->mission_crc != mission_GetCrc()) saved.reset();
+    return saved;
+}
+
+int32_t save_NextSlot() {
+    int32_t next = 1;
+    for (int32_t slot = 2; slot <= MissionCounters.saves_allowed; ++slot) {
+        if (WrittenAt(slot) < WrittenAt(next)) next = slot;
+    }
+    return next;
 }
 
 int save_CountSlots(int32_t player_index, std::string_view mission_file) {
@@ -111,8 +136,7 @@ int save_DeleteAll() {
 
 bool game_Save(int32_t slot, std::string_view description) {
     if (NetGame.networked || !LocalPlayer.dcb || LocalPlayer.dcb->flags.Has(DcbFlag::kDead)) return false;
-    if (slot == kNextSaveSlot) slot = MissionCounters.saves_allowed - MissionCounters.saves_left + 1;
-    if (!WriteSave(description, save_MakeFileName(GameCfg.player_index, GameRecord.mission_file, slot))) return false;
+    if (!WriteSave(description, FileOf(slot == kNextSaveSlot ? save_NextSlot() : slot))) return false;
 
     const std::string told = text_Format(text_Get("Overlays", "STROVER_SAVEGAME"), {MissionCounters.saves_left});
     msg_AddConsoleLine(told, LoadRequest.message_color);
@@ -142,6 +166,4 @@ bool game_LoadSaved() {
     return true;
 }
 
-void game_LoadSlotAtStart(int32_t slot) {
-    game_RequestLoad(save_MakeFileName(GameCfg.player_index, GameRecord.mission_file, slot));
-}
+void game_LoadSlotAtStart(int32_t slot) { game_RequestLoad(FileOf(slot)); }

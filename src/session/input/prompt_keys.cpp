@@ -64,9 +64,12 @@ void Restart() {
 }
 
 void AskForSaveName() {
-    const int slot = MissionCounters.saves_allowed - MissionCounters.saves_left + 1;
-    input_BeginSaveNameEntry([](const char*) {}, kSaveNameLength, text_Get("Overlays", "STROVER_SLOTTITLE_SAVE"), "",
-                             slot);
+    const int32_t slot = save_NextSlot();
+    const std::optional<SaveHeader> replaced = MissionCounters.saves_left > 0 ? save_InSlot(slot) : std::nullopt;
+    const std::string prompt =
+        replaced ? text_Format(text_Get("Overlays", "STROVER_SLOTTITLE_REPLACE"), {replaced->description})
+                 : text_Get("Overlays", "STROVER_SLOTTITLE_SAVE");
+    input_BeginSaveNameEntry([](const char*) {}, kSaveNameLength, prompt, "", slot);
 }
 
 bool MissionPromptKey(int key) {
