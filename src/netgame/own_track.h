@@ -14,8 +14,8 @@ public:
     void Note(FixVec3 place) { places_[ticks_++ % places_.size()] = place; }  // once a tick
 
     // Of `now` and the places that the host may still tell of, the nearest to what its word, which has just come,
-    // tells.
-    FixVec3 NearestTo(FixVec3 told, FixVec3 now);
+    // tells. In a silence the host may have moved him on by `strays`, to where he never was; it comes back from there.
+    FixVec3 NearestTo(FixVec3 told, FixVec3 now, int32_t strays = 0);
 
 private:
     std::array<FixVec3, 2048> places_ = {};  // since before the longest silence that a line survives

@@ -112,6 +112,7 @@ struct SrvPlayer {
     std::map<const InvSlot*, uint32_t> reloads = {};  // pl_Ticks, when each weapon's last one began
     Allowance work, sent;                             // what his requests cost the others (server/requests.cpp)
     Allowance corrections;                            // of where he is, by his own machine
+    FixVec3 heard_at = {};                            // where his soldier was when his last word came
     uint8_t hits = 0;                                 // that he has scored; the number wraps
     uint32_t stood_level_at = 0;   // the last tick in which he did not stand higher than his soldier here
     uint32_t protected_until = 0;  // tick: nobody runs over one who has just come back and has not fired yet

@@ -94,6 +94,22 @@ PLAY(BrokenLine, WhoRunsShootsOrDrivesWhenItBreaksStopsForEverybodyAndIsNotThrow
     EXPECT_GT(MetresApart(LookAtKey(20), car), 10);
 }
 
+// What breaks without it: for the host he runs on for a second, and he is thrown there, out of his cover.
+PLAY(BrokenLine, WhoTurnsBackJustAsItBreaksIsNotThrown) {
+    Guest guest;
+    ASSERT_TRUE(guest.in) << net_ReportConnectError();
+    ScriptedPlayer& player = guest.player;
+    player.Face(0);
+    player.Hold('W');
+    player.Wait(Seconds(1));
+    guest.line->quality.lost_percent = 100;
+    player.Face(kHalfTurn);
+    EXPECT_LT(guest.LoseLine(1), 0.2);
+    player.Release('W');
+    player.Wait(Seconds(1));
+    ExpectSame(LookAtPlayer(1), guest.host.Do(kLookAtPlayer, 1), 0.3);
+}
+
 // What breaks without it: on a long line his car leaps some metres while he brakes.
 PLAY(BrokenLine, ADriverFarAwayBrakesAndTurnsRoundWithoutALeap) {
     Guest guest;

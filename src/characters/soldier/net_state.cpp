@@ -341,14 +341,23 @@ void FollowOwnersPlace(PersonDcb& soldier, const OwnState& state) {
 
 constexpr int32_t kStep = 3 * kFixOne / 8;
 
-// Up and then across, onto something that is as much higher than what he stands on here.
-bool CouldHaveJumpedTo(const PersonDcb& soldier, FixVec3 goal) {
+// On something that is as much higher than what he stands on here.
+bool CouldStandAt(const PersonDcb& soldier, FixVec3 goal) {
     constexpr int32_t kDeepestFloor = 2 * kFixOne;
-    const FixVec3 way = goal - soldier.loc.pos, above = soldier.loc.pos + FixVec3{0, 0, way.z};
+    const FixVec3 way = goal - soldier.loc.pos;
     const int32_t floor = objhull_DropTest2(soldier, {}, kDeepestFloor);
     const int32_t climb = objhull_DropTest2(soldier, way, kDeepestFloor) - floor;
-    const auto is_free = [&](FixVec3 from, FixVec3 to) { return objhull_RangeTest(from, &soldier, to).point == to; };
-    return math_Abs(climb - way.z) < kStep && is_free(soldier.loc.pos, above) && is_free(above, goal);
+    return math_Abs(climb - way.z) < kStep && floor > soldier.loc.pos.z - kDeepestFloor;
+}
+
+bool IsFree(const PersonDcb& soldier, FixVec3 from, FixVec3 to) {
+    return objhull_RangeTest(from, &soldier, to).point == to;
+}
+
+// Up and then across.
+bool CouldHaveJumpedTo(const PersonDcb& soldier, FixVec3 goal) {
+    const FixVec3 above = {soldier.loc.pos.x, soldier.loc.pos.y, goal.z};
+    return CouldStandAt(soldier, goal) && IsFree(soldier, soldier.loc.pos, above) && IsFree(soldier, above, goal);
 }
 
 // He may stand on something that his soldier here has jumped short of: then nobody else would see him there, and he
@@ -362,6 +371,21 @@ void FollowMissedJump(PersonDcb& soldier, SrvPlayer& player) {
     if (stands_higher && gameTick - player.stood_level_at < kTicksToLand) return;
     player.stood_level_at = gameTick;
     if (stands_higher && CouldHaveJumpedTo(soldier, soldier.net_target)) soldier.loc.pos = soldier.net_target;
+}
+
+// While the host hears nothing of him, it runs him on with his last keys. Where he says that he has run instead counts,
+// when he can have run there and nothing stands in his way.
+void FollowWayInSilence(PersonDcb& soldier, SrvPlayer& player, int32_t silent_ticks) {
+    constexpr int32_t kShortest = 15, kLongest = 75;  // after a second he stands still until the line is back
+    constexpr int32_t kFastest = math_Metres(4.5) / kTicksPerSecond;
+    constexpr FixVec3 kKnees = {0, 0, kFixOne / 2};
+    const FixVec3 from = std::exchange(player.heard_at, soldier.loc.pos), told = soldier.net_target;
+    if (silent_ticks < kShortest || soldier.controlled) return;
+    const int32_t farthest = std::min(silent_ticks, kLongest) * kFastest;
+    const int32_t guessed = math_Distance(from, soldier.loc.pos), ran = math_Distance(from, told);
+    if (std::max(guessed, ran) < farthest && CouldStandAt(soldier, told) &&
+        IsFree(soldier, from + kKnees, told + kKnees) && soldier_MayBeCorrected(soldier, std::max(ran - guessed, 0)))
+        player.heard_at = soldier.loc.pos = told;
 }
 
 // What his missiles may fly at: before him, and in plain sight when he begins to lock on it. A tank may show no more
@@ -391,8 +415,10 @@ void FollowOwner(PersonDcb& soldier, const OwnState& state, SrvPlayer& player) {
     if (!player.IsInGame()) return;
     // Until he hears of his new life, he tells where his body lay and how it faced.
     if (FlagSet<DcbFlag>::FromBits(state.flags).Has(kDead)) return;
+    const int32_t silent_ticks = soldier.net_tick;
     FollowOwnersPlace(soldier, state);
     FollowMissedJump(soldier, player);
+    FollowWayInSilence(soldier, player, silent_ticks);
     const WeaponDef* weapon = wpn_GetRecord(state.weapon_index);
     if (weapon && weapon->category < kHandWeaponCategories) soldier.weapon_index = state.weapon_index;
 }

@@ -99,8 +99,10 @@ void Leap(const SoldierTick& tick) {
 
 void PlanSteps(const SoldierTick& tick) {
     PersonDcb& soldier = tick.soldier;
-    const FixVec3 from =
-        player_IsLocal(soldier) ? g_own_track.NearestTo(soldier.net_target, soldier.loc.pos) : soldier.loc.pos;
+    constexpr int32_t kFarthestAstray = math_Metres(9);  // two seconds of running: he may have turned back
+    const FixVec3 from = player_IsLocal(soldier)
+                             ? g_own_track.NearestTo(soldier.net_target, soldier.loc.pos, kFarthestAstray)
+                             : soldier.loc.pos;
     const int32_t ahead = NetGame.is_host || player_IsLocal(soldier) ? 0 : kMostAhead;
     if (math_Distance(soldier.net_target, from) > kTooFarToSlide + ahead) return Leap(tick);
 
@@ -115,16 +117,14 @@ void PlanSteps(const SoldierTick& tick) {
     soldier.net_pitch = StepOf(soldier.net_pitch - soldier.loc.pitch, TurnTicks());
 }
 
-// His machine may know better where a player is. Honest ones differ by little, and if their word always counted, others
-// would run on that alone.
-bool MayBeCorrected(const PersonDcb& soldier) {
+}  // namespace
+
+bool soldier_MayBeCorrected(const PersonDcb& soldier, int32_t way) {
     constexpr int32_t kTicksForAMetre = 4 * kTicksPerSecond, kMostMetresAtOnce = 3;
     SrvPlayer* player = NetGame.is_host ? server_FindPlayerByObject(soldier) : nullptr;
-    return !player || player->corrections.Spend(math_MulFixRound(math_FlatLength(soldier.net_target), kTicksForAMetre),
-                                                kMostMetresAtOnce * kTicksForAMetre);
+    return !player ||
+           player->corrections.Spend(math_MulFixRound(way, kTicksForAMetre), kMostMetresAtOnce * kTicksForAMetre);
 }
-
-}  // namespace
 
 void soldier_LetGoWhenCutOff(DCB& player) {
     if (player.net_tick < kHandsOffTicks) return;
@@ -150,7 +150,8 @@ bool soldier_FollowNetwork(const SoldierTick& tick) {
         soldier.loc.yaw += soldier.net_yaw;
         soldier.loc.pitch += soldier.net_pitch;
     }
-    if (soldier.net_tick < soldier.net_ticks && MayBeCorrected(soldier)) soldier.loc.pos += soldier.net_target;
+    if (soldier.net_tick < soldier.net_ticks && soldier_MayBeCorrected(soldier, math_FlatLength(soldier.net_target)))
+        soldier.loc.pos += soldier.net_target;
 
     if (NetGame.is_host) soldier_LetGoWhenCutOff(soldier);
     if (soldier.net_tick < kStaleTicks) {

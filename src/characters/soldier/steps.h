@@ -34,6 +34,10 @@ SoldierTick soldier_BeginTick(PersonDcb& soldier, uint32_t beat, bool of_player)
 // A step towards his last network state. False when a client has heard nothing of him for so long that he stands still.
 bool soldier_FollowNetwork(const SoldierTick& tick);
 
+// His machine may know better where a player is, by that length. Honest ones differ by little, and if their word always
+// counted, others would run on that alone.
+bool soldier_MayBeCorrected(const PersonDcb& soldier, int32_t way);
+
 // death.cpp
 
 // Starts his death when his hit points are gone, and counts his body down. False when it has been freed.
