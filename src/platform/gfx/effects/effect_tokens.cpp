@@ -424,9 +424,10 @@ double NumberOf(const Token& token) {
 int ComponentsOf(const Token& type) {
     if (type.kind != Token::Kind::Word) return 0;
     for (const std::string_view number : {"float", "half", "double", "int", "bool"}) {
-        const std::string_view size = str_PrefixNoCase(type.text, number).value_or("none");
-        if (size.empty()) return 1;
-        if (size.size() == 1 && size[0] >= '1' && size[0] <= '4') return size[0] - '0';
+        const std::optional<std::string_view> size = str_PrefixNoCase(type.text, number);
+        if (!size) continue;
+        if (size->empty()) return 1;
+        if (size->size() == 1 && size->front() >= '1' && size->front() <= '4') return size->front() - '0';
     }
     return 0;
 }
