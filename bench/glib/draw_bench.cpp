@@ -181,7 +181,8 @@ void SmallDrawsByHand(benchmark::State& state) {
     const LibraryFrame library(glib);
     library.Draw();
     const std::vector<uint32_t> expected = glib.Pixels();
-    library.Draw();
+    glib.BeginFrame();  // or the library's picture would still be there for the one that is written by hand
+    GLib::EndScene();
 
     Measure(state, HandWrittenFrame());
     const auto alike = [](Argb a, Argb b) { return test::ColorDistance(a, b) <= 1; };
