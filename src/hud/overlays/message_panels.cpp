@@ -74,8 +74,9 @@ void hud_DrawInputLine(int32_t margin, int32_t y) {
 }
 
 void hud_DrawSaveName() {
-    hud_DrawOverlayBox({280, 332, 744, 436}, input_TextEntry().prompt);
-    font_DrawLeftScaled(GameFonts.title, {320, 372}, kHudWhite, TypedText(), kFontNoTags);
+    // The longest names fit, also into the title, and on the smallest screen.
+    hud_DrawOverlayBox({192, 332, 832, 436}, input_TextEntry().prompt);
+    font_DrawLeftScaled(GameFonts.title, {232, 372}, kHudWhite, TypedText(), kFontNoTags);
 }
 
 void hud_DrawServerLines(GPoint at) {
