@@ -90,13 +90,28 @@ std::vector<std::string_view> ElementsIn(std::string_view word) {
     return elements;
 }
 
-// Whether the tokens from an "=" on are "= (float[4])", and "float w[4]" stands before them.
-bool MakesArrayOfVector(const Token& token, Code code) {
-    if (!token.Is("=") || &token - code.data() < 5 || &code.back() - &token < 6) return false;
+// The vector behind an "=" of which an array is made, as skinning files want it: "float w[4] = (float[4])weights".
+Code VectorForArray(const Token& token, Code code) {
+    if (!token.Is("=") || &token - code.data() < 5 || &code.back() - &token < 7) return {};
     const auto is_size = [&](int at) {
         return (&token + at)->Is("[") && (&token + at + 1)->kind == Token::Kind::Number && (&token + at + 2)->Is("]");
     };
-    return is_size(-3) && (&token + 1)->Is("(") && is_size(3) && (&token + 6)->Is(")");
+    if (!is_size(-3) || !(&token + 1)->Is("(") || !is_size(3) || !(&token + 6)->Is(")")) return {};
+    if (NumberOf(*(&token + 4)) > 4) return {};
+    TokenCursor in(code.subspan(&token + 7 - code.data()));
+    const std::vector<Code> values = TakeList(in, ";");
+    return values.empty() ? Code() : values[0];
+}
+
+// The type of what is declared before the token. It stands before the first name only, and nowhere else do two words
+// meet: "float2 a[2] = {1, 0, 0, 1}, b[2] =". Null when nothing is declared there.
+const Token* TypeBefore(const Token& end, Code code) {
+    int depth = 0;
+    for (const Token* token = &end - 1; token > code.data() && depth >= 0 && !token->Is(";"); --token) {
+        depth -= DepthChange(*token);
+        if (depth == 0 && token->kind == Token::Kind::Word && (token - 1)->kind == Token::Kind::Word) return token - 1;
+    }
+    return nullptr;
 }
 
 struct Table {
@@ -112,7 +127,8 @@ Table FlatTable(const Token& token, Code code) {
     if (!token.Is("=") || before < 4 || !(&token - 1)->Is("]")) return {};
     const Token* bracket = &token - 2;
     while (bracket - code.data() > 2 && !bracket->Is("[")) --bracket;
-    Table table = {.size = ComponentsOf(*(bracket - 2))};
+    const Token* const type = (bracket - 1)->kind == Token::Kind::Word ? TypeBefore(*bracket, code) : nullptr;
+    Table table = {.size = type ? ComponentsOf(*type) : 0};
     TokenCursor in(code.subspan(before + 1));
     if (table.size < 2 || !in.Accept("{")) return {};
     const Token& first = in.Peek().Is("-") ? *(&in.Peek() + 1) : in.Peek();
@@ -156,9 +172,9 @@ public:
                 text_ += NameForCompiler(token);
             }
             last = &token;
-            if (MakesArrayOfVector(token, code)) {
-                MakeVector(*(&token - 4), *(&token - 2));
-                next = &token + 7;
+            if (const Code vector = VectorForArray(token, code); !vector.empty()) {
+                AddElements(vector, FreeName((&token + 2)->text), static_cast<int>(NumberOf(*(&token + 4))));
+                next = &vector.back() + 1;
             }
             if (const Table table = FlatTable(token, code); !table.numbers.empty()) {
                 AddTable(table);
@@ -174,11 +190,14 @@ public:
     }
 
 private:
-    // The compiler makes no array of a vector, as skinning files want it: "float w[4] = (float[4])weights". But it can
-    // count through a vector, too: "float4 w = weights".
-    void MakeVector(const Token& name, const Token& count) {
-        text_.erase(text_.rfind('['), text_.rfind(']') + 1 - text_.rfind('['));
-        text_.insert(text_.rfind(name.text) - 1, count.text);
+    // The compiler wants them one by one: "{((float2)(v))[0],((float2)(v))[1]}".
+    void AddElements(Code vector, const std::string& type, int count) {
+        for (int i = 0; i < count; ++i) {
+            Add((i == 0 ? "{((" : ",((") + type + std::to_string(count) + ")(");
+            Add(vector);
+            Add("))[" + std::to_string(i) + "]");
+        }
+        Add("}");
     }
 
     // The compiler wants the vectors apart: "{{1, 0}, {0, 1}}".

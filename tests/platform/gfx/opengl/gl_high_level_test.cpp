@@ -71,12 +71,12 @@ TEST_F(GlHighLevel, APixelFunctionSeesWhatItsVertexFunctionGives) {
         float3 PlaceOf(float4x3 bone) { return bone[3]; }
         float4 Tints[2] = {0, 0, 0, 0, 0.25, 0.5, 0.25, 0.5};
         static const float One = 1;
-        static const float2 Taps[2] = {-One, 0, -1, One,};  static const float2 Sides[] = {1, 0, 0, 1};
+        static const float2 Taps[2] = {-One, 0, -1, One,}, Sides[] = {1, 0, 0, 1};
         float4x4 Turn = {0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 1, 0, 0, 0, 1};
         float2 line = 0.5;  float Half(float2 point) { return point.x * line.y; }
         float4 Last(float4 tints[2]) { return tints[1]; }
         float3 Stay(float4x3 bone) { bone._41_42_43 = float3(0, 1, 0); return bone[3]; }
-        float Second(float4 v) { float all[4] = (float[4])v; int i = 0; return all[i]; }
+        float Second(float4 v) { float one = 1, all[4] = (float[4])v; int i = 0; return all[i] * one; }
         struct Seen { float4 place : POSITION; float4 color : COLOR; float2 uv : TEXCOORD0; float4 far : TEXCOORD5;
                       float3 normal : NORMAL; float2 taps[2] : TEXCOORD1; float2x3 frame : TEXCOORD3; };
         Seen Move(float4 place : POSITION, float3 normal : NORMAL, float4 color : COLOR, float2 uv : TEXCOORD0) {
