@@ -20,11 +20,11 @@ TEST(MissionBuilder, NamesTheFileAndLineOfAMistake) {
     for (const char c : std::string_view("begin Twin\n id 105000\nend")) kit["items.def"].push_back(c);
     const std::pair<const char*, const char*> cases[] = {
         {"plcae House 0 0", "m, line 2: \"plcae\": unknown statement"},
-        {"include a.scenery", "a.scenery, line 3: \"Castle\": \"items.def\" has no such item"},
+        {"include A.scenery", "a.scenery, line 3: \"Castle\": \"items.def\" has no such item"},
         {"place Twin 0 0", "m, line 2: \"Twin\": in \"items.def\" it has the same id as \"Guard Recruit\""},
         {"include b.scenery", "b.scenery, line 1: \"b.scenery\": the file includes itself"},
         {"place House 0", "m, line 2: \"0\": a number must follow"},
-        {"place House 0 0\n  heading north", "m, line 3: \"north\": expected a number"},
+        {"place house 0 0\n  heading north", "m, line 3: \"north\": expected a number"},
         {"place House 0 0 route nowhere", "m, line 2: \"nowhere\": no route has this name"},
         {"place House 0 0 as a\nplace House 1 1 as a", "m, line 3: \"a\": another object is named a"},
         {"place House 0 0 key 7\nplace House 1 1 key 7", "m, line 3: \"7\": another object has the key 7"},

@@ -360,7 +360,7 @@ void BuildMissions(GameFiles& game) {
         for (const fs::path& file : SourcesIn(game, "missions", kind))
             game.missions[file.filename()] = WithCrLf(ReadPlainText(file));
     }
-    MissionKit kit = game.mission_kit;
+    MissionKit kit(game.mission_kit.begin(), game.mission_kit.end());
     KnowFilesOf(game.packed, kit);
     for (const fs::path& file : SourcesIn(game, "missions", ".mission"))
         AddMission(game, file, kit, game.missions, game.language);

@@ -8,11 +8,21 @@
 //     when raiders dead do say "Area clear", win
 #pragma once
 
+#include <algorithm>
+
+#include "core/text/strings.h"
 #include "tools/game_files.h"
+
+// The game finds files, items, weapons and particle effects by their names in any letter case.
+struct AnyCase {
+    bool operator()(std::string_view a, std::string_view b) const {
+        return std::ranges::lexicographical_compare(a, b, {}, str_UpperChar, str_UpperChar);
+    }
+};
 
 // What a mission's text draws on, by file name: "items.def", the files it includes, "TERRAIN.ground", and for the names
 // in it "weapon.def", the files of particles and one for each sample; without one of those, any name is taken.
-using MissionKit = std::map<std::string, Bytes>;
+using MissionKit = std::map<std::string, Bytes, AnyCase>;
 
 struct BuiltMission {
     Bytes file;     // NAME.bms

@@ -3,11 +3,9 @@
 // A mission while its text is being read: the records of the file, the texts, and the names that the text gives.
 #pragma once
 
-#include <algorithm>
 #include <map>
 #include <set>
 
-#include "core/text/strings.h"
 #include "mission/areas.h"
 #include "mission/events/event_records.h"
 #include "mission/groups.h"
@@ -48,12 +46,6 @@ struct SpokenLine {
     uint8_t pause;  // before it, in tenths of a second
 };
 
-// The game finds weapons and particle effects by their names in any letter case.
-struct AnyCase {
-    bool operator()(std::string_view a, std::string_view b) const {
-        return std::ranges::lexicographical_compare(a, b, {}, str_UpperChar, str_UpperChar);
-    }
-};
 using KnownNames = std::set<std::string, AnyCase>;
 
 struct MissionPlan {

@@ -185,7 +185,9 @@ int32_t Add(const Placing& p, ObjectList list) {
 const KnownItem& ReadItem(Statement& line, const MissionPlan& plan) {
     const Word& word = line.Next("an item");
     for (const KnownItem& item : plan.items) {
-        if (item.type_id == 0 || (item.name != word.text && word.AsNumber() != item.type_id)) continue;
+        const bool is_meant = std::ranges::equal(item.name, word.text, {}, str_UpperChar, str_UpperChar) ||
+                              word.AsNumber() == item.type_id;
+        if (item.type_id == 0 || !is_meant) continue;
         const KnownItem& first = *std::ranges::find(plan.items, item.type_id, &KnownItem::type_id);
         if (&first != &item) line.Fail("in \"items.def\" it has the same id as \"" + first.name + '"');
         return item;
