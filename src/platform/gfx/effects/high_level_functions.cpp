@@ -20,6 +20,9 @@ constexpr std::string_view kQualifiers[] = {"const",     "static",       "unifor
 constexpr std::string_view kStoredSuffix = "_stored";
 constexpr std::string_view kEntryName = "EntryWithItsValues";
 
+// What stands before several elements is written again for each. Some of that within one another would fill the memory.
+constexpr size_t kMostText = 4 << 20;
+
 // Functions of the language that the compiler lacks or gets wrong, and by what name it is given others for them.
 struct OwnFunction {
     std::string_view name, own_name, text;
@@ -98,9 +101,10 @@ Code VectorForArray(const Token& token, Code code) {
     };
     if (!is_size(-3) || !(&token + 1)->Is("(") || !is_size(3) || !(&token + 6)->Is(")")) return {};
     if (NumberOf(*(&token + 4)) > 4) return {};
-    TokenCursor in(code.subspan(&token + 7 - code.data()));
-    const std::vector<Code> values = TakeList(in, ";");
-    return values.empty() ? Code() : values[0];
+    const Token *const start = &token + 7, *end = start;
+    for (int depth = 0; end <= &code.back() && depth + DepthChange(*end) >= 0; depth += DepthChange(*end++))
+        if (depth == 0 && (end->Is(",") || end->Is(";"))) break;
+    return {start, end};
 }
 
 // The type of what is declared before the token. It stands before the first name only, and nowhere else do two words
@@ -158,6 +162,7 @@ public:
         const Token *last = nullptr, *next = code.data();
         for (const Token& token : code) {
             if (&token < next) continue;
+            if (text_.size() > kMostText) throw EffectFault(token, "the effect is too long");
             if (!last || token.line != last->line || token.file != last->file) {
                 Add("\n");
                 places_.back() = &token;
@@ -175,10 +180,12 @@ public:
             if (const Code vector = VectorForArray(token, code); !vector.empty()) {
                 AddElements(vector, FreeName((&token + 2)->text), static_cast<int>(NumberOf(*(&token + 4))));
                 next = &vector.back() + 1;
+                last = nullptr;  // what follows has a place of its own again
             }
             if (const Table table = FlatTable(token, code); !table.numbers.empty()) {
                 AddTable(table);
                 next = table.end;
+                last = nullptr;
             }
         }
         Add("\n");

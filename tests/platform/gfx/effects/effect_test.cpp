@@ -321,10 +321,11 @@ TEST_F(EffectTest, AFaultIsReportedWithItsFileLineAndWord) {
     const auto with_shader = [](std::string code) {
         return code + "\ntechnique { pass { PixelShader = compile ps_2_0 Shade(); } }";
     };
-    std::string doubling = "#define M0\n";
+    std::string doubling = "#define M0\n", nested = "M[0]";
     for (int i = 1; i < 30; ++i) {
         const std::string before = " M" + std::to_string(i - 1);
         doubling += "#define M" + std::to_string(i) + before + before + "\n";
+        nested = "M[" + nested + "._11_22.x]";
     }
     const struct {
         std::string text;
@@ -352,6 +353,8 @@ TEST_F(EffectTest, AFaultIsReportedWithItsFileLineAndWord) {
         {with_shader("float4 Shade() : COLOR\n{ return 1 }"), R"(a.fx, line 2: expected ";")"},
         {with_shader("static const float2 taps[2] = {1, 0, 0};  float4 Shade() : COLOR { return taps[1].xyxy; }"),
          "cannot convert"},
+        {with_shader("float4 Shade() : COLOR {\nfloat2 taps[2] = {1, 0, 0, 1}; return Glos; }"), R"(line 2, "Glos")"},
+        {with_shader("float4 Shade(float4x4 M : COLOR) : COLOR { return " + nested + "; }"), "too long"},
         {with_shader("float4 Shade(float2 uv : TEXCOORD0) : COLOR { return noise(uv); }"), "no matching overloaded"},
         {with_shader("float4 Shade(float2 : TEXCOORD0) : COLOR { return 1; }"), R"("Shade": the compiler cannot read)"},
         {with_shader("float4 Shade() : COLOR { float taps[99999999] = {1}; return taps[0]; }"), "cannot read"},
