@@ -432,6 +432,28 @@ int ComponentsOf(const Token& type) {
     return 0;
 }
 
+int DepthChange(const Token& token) {
+    if (token.Is("(") || token.Is("{") || token.Is("[")) return 1;
+    return token.Is(")") || token.Is("}") || token.Is("]") ? -1 : 0;
+}
+
+std::vector<Code> TakeList(TokenCursor& in, std::string_view last_bracket) {
+    std::vector<Code> items;
+    int depth = 0;
+    for (const Token* start = &in.Peek(); !in.AtEnd(); in.Take()) {
+        const Token& token = in.Peek();
+        const bool ends = depth == 0 && token.Is(last_bracket);
+        if (ends || (depth == 0 && token.Is(","))) {
+            if (&token != start || !ends || !items.empty()) items.emplace_back(start, &token);
+            start = &token + 1;
+        }
+        if (ends) break;
+        depth += DepthChange(token);
+    }
+    in.Expect(last_bracket);
+    return items;
+}
+
 bool TokenCursor::Accept(std::string_view word_or_symbol) {
     if (!Peek().Is(word_or_symbol)) return false;
     Take();

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <deque>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -25,6 +26,8 @@ struct Token {
 
     bool Is(std::string_view word_or_symbol) const { return kind != Kind::String && text == word_or_symbol; }
 };
+
+using Code = std::span<const Token>;
 
 // The first fault ends the reading. It is thrown up to Effect::Create and never leaves it.
 struct EffectFault {
@@ -57,6 +60,12 @@ public:
 private:
     const Token* next_;
 };
+
+// 1 for a bracket that opens, -1 for one that closes, 0 for all else.
+int DepthChange(const Token& token);
+
+// Takes what stands between brackets, of which the first is taken already, and cuts it at its commas.
+std::vector<Code> TakeList(TokenCursor& in, std::string_view last_bracket = ")");
 
 struct TokenList {
     std::vector<Token> tokens;

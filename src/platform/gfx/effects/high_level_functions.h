@@ -29,8 +29,6 @@ public:
     CompiledShader Compile(TokenCursor& in, CompiledShaders* compiled) const;
 
 private:
-    using Code = std::span<const Token>;
-
     struct Parameter {
         std::string_view name, number;
         ParameterShape shape;

@@ -1,0 +1,220 @@
+// platform/gfx/effects/placed_text.cpp
+#include "platform/gfx/effects/placed_text.h"
+
+#include <algorithm>
+
+#include "core/text/strings.h"
+
+namespace gfx {
+namespace {
+
+// What stands before several elements is written again for each. Some of that within one another would fill the memory.
+constexpr size_t kMostText = 4 << 20;
+
+// Functions of the language that the compiler lacks or gets wrong, and by what name it is given others for them.
+struct OwnFunction {
+    std::string_view name, own_name, text;
+};
+constexpr OwnFunction kOwnFunctions[] = {
+    // There are no textures of one dimension: the middle of a flat one serves.
+    {"tex1D", "SampleLine", "float4 SampleLine(sampler2D s, float place) { return tex2D(s, float2(place, 0.5)); }\n"},
+    {"noise", "Noise", ""},  // it knows this one and falls over it, but an author's own is welcome
+    // The compiler's multiplies by the power.
+    {"lit", "LitShares",
+     "float4 LitShares(float light, float middle, float power) {"
+     " return float4(1, max(light, 0), min(light, middle) < 0 ? 0 : pow(middle, power), 1); }\n"},
+    // The card's language has these two only in later versions.
+    {"ldexp", "Scaled", "#define Scaled(number, power) ((number) * exp2(power))\n"},
+    {"frexp", "Mantissa",
+     "float Mantissa(float number, out float power) {"
+     " power = number == 0 ? 0 : floor(log2(abs(number))) + 1; return number * exp2(-power); }\n"},
+};
+
+// The compiler keeps these words for later versions of the language. Authors may call their things so.
+constexpr std::string_view kLaterWords[] = {"Buffer", "layout", "line", "linear", "point", "triangle"};
+
+std::string NameForCompiler(const Token& token) {
+    const auto own = std::ranges::find(kOwnFunctions, token.text, &OwnFunction::name);
+    return own != std::end(kOwnFunctions) && (&token + 1)->Is("(") ? std::string(own->own_name) : FreeName(token.text);
+}
+
+// "_41_42_43" or "_m30_m31_m32" are several elements of a matrix. Empty for any other word.
+std::vector<std::string_view> ElementsIn(std::string_view word) {
+    const size_t length = word.starts_with("_m") ? 4 : 3;
+    std::vector<std::string_view> elements;
+    while (word.size() >= length && word[0] == '_' && str_IsDigit(word[length - 2]) && str_IsDigit(word[length - 1])) {
+        elements.push_back(word.substr(0, length));
+        word.remove_prefix(length);
+    }
+    if (!word.empty() || elements.size() < 2) elements.clear();
+    return elements;
+}
+
+// The vector behind an "=" of which an array is made, as skinning files want it: "float w[4] = (float[4])weights".
+Code VectorForArray(const Token& token, Code code) {
+    if (!token.Is("=") || &token - code.data() < 5 || &code.back() - &token < 7) return {};
+    const auto is_size = [&](int at) {
+        return (&token + at)->Is("[") && (&token + at + 1)->kind == Token::Kind::Number && (&token + at + 2)->Is("]");
+    };
+    if (!is_size(-3) || !(&token + 1)->Is("(") || !is_size(3) || !(&token + 6)->Is(")")) return {};
+    if (NumberOf(*(&token + 4)) > 4) return {};
+    const Token *const start = &token + 7, *end = start;
+    for (int depth = 0; end <= &code.back() && depth + DepthChange(*end) >= 0; depth += DepthChange(*end++))
+        if (depth == 0 && (end->Is(",") || end->Is(";"))) break;
+    return {start, end};
+}
+
+// The type of what is declared before the token. It stands before the first name only, and nowhere else do two words
+// meet: "float2 a[2] = {1, 0, 0, 1}, b[2] =". Null when nothing is declared there.
+const Token* TypeBefore(const Token& end, Code code) {
+    int depth = 0;
+    for (const Token* token = &end - 1; token > code.data() && depth >= 0 && !token->Is(";"); --token) {
+        depth -= DepthChange(*token);
+        if (depth == 0 && token->kind == Token::Kind::Word && (token - 1)->kind == Token::Kind::Word) return token - 1;
+    }
+    return nullptr;
+}
+
+struct Table {
+    std::vector<Code> numbers;
+    int size = 0;  // of each vector
+    const Token* end = nullptr;
+};
+
+// Authors copy tables of vectors that are one list of numbers: "float2 taps[2] = {1, 0, 0, 1}". Answers the one behind
+// an "="; one without numbers when none is there.
+Table FlatTable(const Token& token, Code code) {
+    const ptrdiff_t before = &token - code.data();
+    if (!token.Is("=") || before < 4 || !(&token - 1)->Is("]")) return {};
+    const Token* bracket = &token - 2;
+    while (bracket - code.data() > 2 && !bracket->Is("[")) --bracket;
+    const Token* const type = (bracket - 1)->kind == Token::Kind::Word ? TypeBefore(*bracket, code) : nullptr;
+    Table table = {.size = type ? ComponentsOf(*type) : 0};
+    TokenCursor in(code.subspan(before + 1));
+    if (table.size < 2 || !in.Accept("{")) return {};
+    const Token& first = in.Peek().Is("-") ? *(&in.Peek() + 1) : in.Peek();
+    table.numbers = TakeList(in, "}");
+    table.end = &in.Peek();
+    if (!table.numbers.empty() && table.numbers.back().empty()) table.numbers.pop_back();  // a last comma
+
+    // What begins with a name may be a list of whole vectors: then the array's length tells.
+    const Token& length = *(bracket + 1);
+    const size_t count = table.numbers.size();
+    const bool is_flat = first.kind == Token::Kind::Number ||
+                         (length.kind == Token::Kind::Number && count == NumberOf(length) * table.size);
+    return is_flat && count % table.size == 0 ? table : Table();
+}
+
+}  // namespace
+
+std::string FreeName(std::string_view name) {
+    // Cards of that time knew no finer numbers than floats.
+    if (name.starts_with("double") && name.find_first_not_of("1234x", 6) == std::string_view::npos)
+        return std::string(name).replace(0, 6, "float");
+    const bool taken = std::ranges::find(kLaterWords, name) != std::end(kLaterWords);
+    return std::string(name) + (taken ? "_" : "");
+}
+
+std::string FunctionsThatItLacks(const std::set<std::string_view>& words) {
+    std::string text;
+    for (const OwnFunction& own : kOwnFunctions)
+        if (words.contains(own.name)) text += own.text;
+    return text;
+}
+
+void PlacedText::Add(std::string_view generated) {
+    for (const char letter : generated) {
+        text_ += letter;
+        if (letter == '\n') places_.push_back(nullptr);
+    }
+}
+
+void PlacedText::Add(Code code) {
+    const Token *last = nullptr, *next = code.data();
+    for (const Token& token : code) {
+        if (&token < next) continue;
+        if (text_.size() > kMostText) throw EffectFault(token, "the effect is too long");
+        if (!last || token.line != last->line || token.file != last->file) {
+            Add("\n");
+            places_.back() = &token;
+        } else if (last->text.data() + last->text.size() != token.text.data()) {
+            text_ += ' ';  // also between what only macros have brought together: "-" and "-1"
+        }
+        FindOperand(token, last);
+        const std::vector<std::string_view> elements = ElementsIn(token.text);
+        if (last && last->Is(".") && !elements.empty()) {
+            TakeElements(elements);
+        } else if (!token.Is("uniform")) {  // the compiler would not convert what such an argument is given
+            text_ += NameForCompiler(token);
+        }
+        last = &token;
+        if (const Code vector = VectorForArray(token, code); !vector.empty()) {
+            AddElements(vector, FreeName((&token + 2)->text), static_cast<int>(NumberOf(*(&token + 4))));
+            next = &vector.back() + 1;
+            last = nullptr;  // what follows has a place of its own again
+        }
+        if (const Table table = FlatTable(token, code); !table.numbers.empty()) {
+            AddTable(table.numbers, table.size);
+            next = table.end;
+            last = nullptr;
+        }
+    }
+    Add("\n");
+}
+
+const Token* PlacedText::PlaceOf(int line) const {
+    return line > 0 && line <= std::ssize(places_) ? places_[line - 1] : nullptr;
+}
+
+// The compiler wants them one by one: "{((float2)(v))[0],((float2)(v))[1]}".
+void PlacedText::AddElements(Code vector, const std::string& type, int count) {
+    for (int i = 0; i < count; ++i) {
+        Add((i == 0 ? "{((" : ",((") + type + std::to_string(count) + ")(");
+        Add(vector);
+        Add("))[" + std::to_string(i) + "]");
+    }
+    Add("}");
+}
+
+// The compiler wants the vectors apart: "{{1, 0}, {0, 1}}".
+void PlacedText::AddTable(std::span<const Code> numbers, int size) {
+    for (size_t i = 0; i < numbers.size(); ++i) {
+        Add(i == 0 ? "{{" : i % size == 0 ? "},{" : ",");
+        Add(numbers[i]);
+    }
+    Add("}}");
+}
+
+// Called before each token is added.
+void PlacedText::FindOperand(const Token& token, const Token* last) {
+    const bool goes_on = last && (last->kind == Token::Kind::Word || last->Is(")") || last->Is("]"));
+    if (DepthChange(token) > 0) {
+        open_.push_back(goes_on ? operand_ : text_.size());
+    } else if (DepthChange(token) < 0 && !open_.empty()) {
+        operand_ = open_.back();
+        open_.pop_back();
+    } else if (!token.Is(".") && !(last && last->Is("."))) {
+        operand_ = text_.size();
+    }
+}
+
+// The compiler takes one element at a time: "World._41_42" becomes "World[3].xy", which may also be written to, and
+// "World._11_22" becomes "float2(World._11,World._22)".
+void PlacedText::TakeElements(std::span<const std::string_view> elements) {
+    const char first = elements[0].starts_with("_m") ? '0' : '1';
+    const auto row_of = [&](std::string_view element) { return element[element.size() - 2]; };
+    const auto is_elsewhere = [&](std::string_view element) { return row_of(element) != row_of(elements[0]); };
+    if (std::ranges::none_of(elements, is_elsewhere)) {
+        text_.resize(text_.rfind('.'));
+        text_.append("[").append(std::to_string(row_of(elements[0]) - first)).append("].");
+        for (const std::string_view element : elements) text_ += "xyzw"[(element.back() - first) & 3];
+        return;
+    }
+    const std::string operand = text_.substr(operand_);
+    text_.insert(operand_, "float" + std::to_string(elements.size()) + "(");
+    text_ += elements[0];
+    for (const std::string_view element : elements.subspan(1)) Add("," + operand + std::string(element));
+    text_ += ")";
+}
+
+}  // namespace gfx

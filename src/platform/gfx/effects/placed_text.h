@@ -1,0 +1,41 @@
+// platform/gfx/effects/placed_text.h
+//
+// An author's functions as the compiler of shaders is given them. The compiler is stricter than the language, so what
+// it can't take is written in another way. For each line the text knows where in the effect it comes from.
+#pragma once
+
+#include <set>
+#include <string>
+#include <vector>
+
+#include "platform/gfx/effects/effect_tokens.h"
+
+namespace gfx {
+
+// What a thing of the author's is called for the compiler, which keeps some words for itself.
+std::string FreeName(std::string_view name);
+
+// Those functions of the language among the words that the compiler lacks or gets wrong.
+std::string FunctionsThatItLacks(const std::set<std::string_view>& words);
+
+class PlacedText {
+public:
+    void Add(std::string_view generated);
+    void Add(Code code);
+
+    const std::string& Text() const { return text_; }
+    const Token* PlaceOf(int line) const;  // null for a generated one
+
+private:
+    void AddElements(Code vector, const std::string& type, int count);
+    void AddTable(std::span<const Code> numbers, int size);
+    void FindOperand(const Token& token, const Token* last);
+    void TakeElements(std::span<const std::string_view> elements);
+
+    std::string text_;
+    std::vector<const Token*> places_ = {nullptr};
+    size_t operand_ = 0;        // where that begins of which a "." behind it would take a part
+    std::vector<size_t> open_;  // the operands before the brackets that are open
+};
+
+}  // namespace gfx
