@@ -74,6 +74,15 @@ std::optional<ParameterType> TypeOf(const Token& token) {
     return std::nullopt;
 }
 
+// "[2][3]". That of "[]" is 0 until the value is known.
+using Lengths = std::vector<int>;
+
+int CountOf(const Lengths& lengths) {
+    int count = 1;
+    for (const int length : lengths) count *= std::max(length, 1);
+    return count;
+}
+
 bool IsSingleNumber(const ParameterShape& shape) { return shape == ParameterShape{}; }
 
 bool Suits(const ParameterShape& shape, StateType type) {
@@ -253,22 +262,39 @@ private:
         return annotations;
     }
 
-    void ReadStartValue(EffectParameter& parameter) {
-        const ParameterShape& shape = parameter.Shape();
-        const Token& start = in_.Peek();
-        if (shape.kind == Kind::Texture) throw EffectFault(start, "a texture has no start value");
-        if (shape.kind == Kind::String) {
-            ReadString();  // no state can read it: strings are there to carry annotations
-            return;
+    Lengths ReadLengths(int most) {
+        Lengths lengths;
+        while (in_.Peek().Is("[")) {
+            TokenCursor ahead = in_;
+            ahead.Take();
+            const bool counts_itself = lengths.empty() && ahead.Accept("]");
+            lengths.push_back(counts_itself ? 0 : ReadBracketed(1, most / CountOf(lengths)));
+            if (counts_itself) in_ = ahead;
         }
-        const size_t needed = shape.elements * shape.rows * shape.columns;
+        return lengths;
+    }
+
+    // As many numbers as the parameter has, or one for all of them. None for a text.
+    std::vector<double> ReadStartValue(const ParameterShape& type, Lengths& lengths) {
+        const Token& start = in_.Peek();
+        if (type.kind == Kind::Texture) throw EffectFault(start, "a texture has no start value");
+        if (type.kind == Kind::String) {
+            ReadString();  // no state can read it: strings are there to carry annotations
+            return {};
+        }
         std::vector<double> numbers = ReadNumbers();
-        if (!start.Is("{") && shape.rows * shape.elements == 1 && numbers.size() > needed)
+        const int size = type.rows * type.columns;
+        if (!lengths.empty() && lengths[0] == 0) {
+            const int each = CountOf(lengths);
+            lengths[0] = std::clamp<int>(std::ssize(numbers) / (each * size), 1, kMaxElements / each);
+        }
+        const size_t needed = CountOf(lengths) * size;
+        if (!start.Is("{") && lengths.empty() && type.rows == 1 && numbers.size() > needed)
             numbers.resize(needed);  // of a longer vector it takes the first ones
         if (numbers.size() != needed && numbers.size() != 1) {
             throw EffectFault(start, "expected " + std::to_string(needed) + " numbers");
         }
-        SetStartValue(parameter, numbers);
+        return numbers;
     }
 
     void ReadParameters() {
@@ -285,12 +311,21 @@ private:
         const Token& name = ReadNewName();
         if (parameters.size() == kMaxParameters) throw EffectFault(name, "too many parameters");
         ParameterShape shape = type.shape;
-        shape.elements = ReadBracketed(1, shape.kind == Kind::Numbers ? kMaxElements : 1);
+        Lengths lengths = ReadLengths(shape.kind == Kind::Numbers ? kMaxElements : 1);
         ReadSemantic();
-        auto parameter = std::make_shared<EffectParameter>(std::string(name.text), shape, shared, ReadAnnotations());
-        if (in_.Accept("=")) ReadStartValue(*parameter);
+        EffectAnnotations annotations = ReadAnnotations();
+        const bool counts_itself = !lengths.empty() && lengths[0] == 0;
+        std::vector<double> numbers;
+        if (counts_itself || in_.Peek().Is("=")) {
+            in_.Expect("=");
+            numbers = ReadStartValue(shape, lengths);
+        }
+        shape.elements = CountOf(lengths);
+        auto parameter =
+            std::make_shared<EffectParameter>(std::string(name.text), shape, shared, std::move(annotations));
+        if (!numbers.empty()) SetStartValue(*parameter, numbers);
         parameters.push_back(shared ? Share(name, parameter) : parameter);
-        if (shape.kind == Kind::Numbers) functions_.AddParameter(name.text, type.number, shape);
+        if (shape.kind == Kind::Numbers) functions_.AddParameter(name.text, type.number, shape, lengths);
         if (type.number == "int" && IsSingleNumber(shape)) whole_numbers_.insert(name.text);
     }
 

@@ -67,6 +67,15 @@ std::string_view NameOf(Code argument) {
     return name;
 }
 
+// "int(Steps_stored)", and for an array "{int(Steps_stored[0]), int(Steps_stored[1])}".
+std::string Convert(const std::string& type, const std::string& stored, std::span<const int> lengths) {
+    if (lengths.empty()) return type + "(" + stored + ")";
+    std::string list;
+    for (int i = 0; i < lengths[0]; ++i)
+        list += (i == 0 ? "{" : ", ") + Convert(type, stored + "[" + std::to_string(i) + "]", lengths.subspan(1));
+    return list + "}";
+}
+
 // A function that takes what the card supplies, and calls the named one with the values as well.
 void AddEntry(PlacedText& text, const Token& name, const Function& function, std::span<const Code> values) {
     text.Add(function.result);
@@ -123,8 +132,9 @@ void HighLevelFunctions::Read(TokenCursor& in) {
     code_.emplace_back(start, &in.Peek());
 }
 
-void HighLevelFunctions::AddParameter(std::string_view name, std::string_view number, const ParameterShape& shape) {
-    parameters_.push_back({name, number, shape});
+void HighLevelFunctions::AddParameter(std::string_view name, std::string_view number, const ParameterShape& shape,
+                                      std::vector<int> lengths) {
+    parameters_.push_back({name, number, shape, std::move(lengths)});
 }
 
 void HighLevelFunctions::AddSampler(std::string_view name, std::string_view type, int stage) {
@@ -149,20 +159,18 @@ std::string_view HighLevelFunctions::SamplerTypeOf(const Sampler& sampler) const
 std::string HighLevelFunctions::DeclareParameters(const Words& mentioned) const {
     std::string block, converted;
     int next_register = 0;
-    for (const auto& [name, number, shape] : parameters_) {
+    for (const auto& [name, number, shape, lengths] : parameters_) {
         if (!mentioned.contains(name)) continue;
         std::string size = shape.rows > 1 ? std::to_string(shape.rows) + "x" : "";
         if (shape.rows > 1 || shape.columns > 1) size += std::to_string(shape.columns);
-        const std::string count = shape.elements > 1 ? "[" + std::to_string(shape.elements) + "]" : "";
+        std::string count;
+        for (const int length : lengths) count += "[" + std::to_string(length) + "]";
         std::string stored(name);
         if (number != "float" || FreeName(name) != name) {
             stored += kStoredSuffix;
             const std::string type = std::string(number) + size;
             converted.append("static " + type + " ").append(FreeName(name)).append(count + " = ");
-            if (shape.elements == 1) converted += type + "(" + stored + ");\n";
-            for (int i = 0; shape.elements > 1 && i < shape.elements; ++i)
-                converted += (i == 0 ? "{" : ", ") + type + "(" + stored + "[" + std::to_string(i) + "])";
-            if (shape.elements > 1) converted += "};\n";
+            converted += Convert(type, stored, lengths) + ";\n";
         }
         block += "float" + size + " " + stored + count + " : packoffset(c" + std::to_string(next_register) + ");\n";
         next_register += shape.elements * (shape.rows > 1 ? shape.columns : 1);

@@ -19,8 +19,9 @@ public:
     // Takes it. Throws when it never ends.
     void Read(TokenCursor& in);
 
-    // `number` is how the language calls one: "float", "int" or "bool".
-    void AddParameter(std::string_view name, std::string_view number, const ParameterShape& shape);
+    // `number` is how the language calls one: "float", "int" or "bool". `lengths` are those of an array: "[2][3]".
+    void AddParameter(std::string_view name, std::string_view number, const ParameterShape& shape,
+                      std::vector<int> lengths);
     // `type` is as written: "sampler", "samplerCUBE". -1 for any stage.
     void AddSampler(std::string_view name, std::string_view type, int stage);
 
@@ -32,6 +33,7 @@ private:
     struct Parameter {
         std::string_view name, number;
         ParameterShape shape;
+        std::vector<int> lengths;
     };
     struct Sampler {
         std::string_view name, type;

@@ -270,8 +270,21 @@ GlslBody ShaderVertexPath(const ProgramRecipe& recipe) {
     return body;
 }
 
-std::string WithMain(const std::string& head, const GlslBody& body) {
-    return kVersion + head + body.declarations + "\nvoid main() {\n" + body.statements + "}\n";
+// What a compiled function needs beyond this version of the language, such as arrays of arrays. Drivers want it named
+// before all else.
+std::string TakeExtensions(std::string& declarations) {
+    std::string lines;
+    for (size_t at; (at = declarations.find("#extension")) != std::string::npos;) {
+        const size_t length = declarations.find('\n', at) + 1 - at;
+        lines.append(declarations, at, length);
+        declarations.erase(at, length);
+    }
+    return lines;
+}
+
+std::string WithMain(const std::string& head, GlslBody body) {
+    const std::string extensions = TakeExtensions(body.declarations);
+    return kVersion + extensions + head + body.declarations + "\nvoid main() {\n" + body.statements + "}\n";
 }
 
 static_assert(kVectorsPerCoordinate == 5 && kVectorsPerLight == 4 && kVectorsPerPlace == 10 && kMaxActiveLights == 8,

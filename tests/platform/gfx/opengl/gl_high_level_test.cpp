@@ -73,6 +73,8 @@ TEST_F(GlHighLevel, APixelFunctionSeesWhatItsVertexFunctionGives) {
         static const float One = 1;
         static const float2 Taps[2] = {-One, 0, -1, One,}, Sides[] = {1, 0, 0, 1};
         float4x4 Turn = {0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 1, 0, 0, 0, 1};
+        int Places[][2] = {{0, 1}, {2, 3}};  float2 Ways[] = {1, 0, 0, 1};
+        static const float Kernel[2][2] = {{0, 1}, {0.5, 0}};
         float2 line = 0.5;  float Half(float2 point) { return point.x * line.y; }
         float4 Last(float4 tints[2]) { return tints[1]; }
         float3 Stay(float4x3 bone) { bone._41_42_43 = float3(0, 1, 0); return bone[3]; }
@@ -102,6 +104,7 @@ TEST_F(GlHighLevel, APixelFunctionSeesWhatItsVertexFunctionGives) {
         {"ps_2_0", "float4(Turn[Which].xyz, Tints[Which][Which + 1])", 0x40FF0000},
         {"ps_2_0", "Tints[seen.uv.x * 2]", 0x80408040},
         {"ps_2_0", "float4(Taps[1], 0, 1)", kGreen},
+        {"ps_2_0", "float4(Places[Which][0] == 2, Ways[Which].y, Kernel[Which][0], 1)", 0xFFFFFF80},
         {"ps_2_0", "ldexp(seen.color, 1)", 0xFF804020},
         {"ps_2_0", "tex2D(Edged, seen.uv + 1)", kBlue},
         {"ps_2_0", "tex2Dproj(FlatMap, float4(0.5, 0, 0, 2))", kGreen},
