@@ -437,18 +437,27 @@ int DepthChange(const Token& token) {
     return token.Is(")") || token.Is("}") || token.Is("]") ? -1 : 0;
 }
 
+void OpenBrackets::Note(const Token& token) {
+    if (DepthChange(token) > 0) open_.push_back(&token);
+    if (DepthChange(token) >= 0) return;
+    if (open_.empty()) throw EffectFault(token, "no bracket is open for it");
+    const Token& open = *open_.back();
+    if (!token.Is(open.Is("(") ? ")" : open.Is("{") ? "}" : "]")) throw EffectFault(open, "no bracket closes it");
+    open_.pop_back();
+}
+
 std::vector<Code> TakeList(TokenCursor& in, std::string_view last_bracket) {
     std::vector<Code> items;
-    int depth = 0;
-    for (const Token* start = &in.Peek(); !in.AtEnd(); in.Take()) {
+    OpenBrackets open;
+    for (const Token* start = &in.Peek(); !in.AtEnd() && !in.Peek().Is(";"); in.Take()) {
         const Token& token = in.Peek();
-        const bool ends = depth == 0 && token.Is(last_bracket);
-        if (ends || (depth == 0 && token.Is(","))) {
+        const bool ends = open.None() && token.Is(last_bracket);
+        if (ends || (open.None() && token.Is(","))) {
             if (&token != start || !ends || !items.empty()) items.emplace_back(start, &token);
             start = &token + 1;
         }
         if (ends) break;
-        depth += DepthChange(token);
+        open.Note(token);
     }
     in.Expect(last_bracket);
     return items;

@@ -64,6 +64,17 @@ private:
 // 1 for a bracket that opens, -1 for one that closes, 0 for all else.
 int DepthChange(const Token& token);
 
+// Those brackets that a text has opened so far, and not closed.
+class OpenBrackets {
+public:
+    bool None() const { return open_.empty(); }
+    // To be called with each token. Throws when it closes another bracket than the last one, or none.
+    void Note(const Token& token);
+
+private:
+    std::vector<const Token*> open_;
+};
+
 // Takes what stands between brackets, of which the first is taken already, and cuts it at its commas.
 std::vector<Code> TakeList(TokenCursor& in, std::string_view last_bracket = ")");
 

@@ -47,10 +47,15 @@ Function Dissect(Code code) {
     Function function = {{code.begin(), bracket - 1}};
     TokenCursor in(std::span(bracket + 1, code.end()));
     function.arguments = TakeList(in);
-    const Token* const semantic = &in.Peek();
-    while (!in.Peek().Is("{")) in.Take();
-    function.semantic = {semantic, &in.Peek()};
+    const Code rest = code.subspan(&in.Peek() - code.data());
+    function.semantic = {rest.begin(), std::ranges::find_if(rest, [](const Token& token) { return token.Is("{"); })};
     return function;
+}
+
+// More than the word: within functions, something may be called so.
+bool IsTechniqueNext(TokenCursor in) {
+    if (!str_EqualNoCase(in.Take().text, "technique")) return false;
+    return in.Peek().Is("{") || (in.Take().kind == Token::Kind::Word && (in.Peek().Is("{") || in.Peek().Is("<")));
 }
 
 bool IsUniform(Code argument) {
@@ -116,18 +121,17 @@ bool HighLevelFunctions::IsNext(TokenCursor in) {
 void HighLevelFunctions::Read(TokenCursor& in) {
     const Token* const start = &in.Peek();
     bool is_function = false;
-    for (int depth = 0;;) {
+    for (OpenBrackets open;;) {
+        if (in.AtEnd() || IsTechniqueNext(in)) throw EffectFault(*start, "what begins here never ends");
         const Token& token = in.Take();
-        if (token.kind == Token::Kind::End) throw EffectFault(*start, "what begins here never ends");
         if (token.kind == Token::Kind::Word) words_.insert(token.text);
-        is_function |= depth == 0 && token.Is("(");
-        depth += DepthChange(token);
-        if (depth < 0) throw EffectFault(token, "no bracket is open for it");
+        is_function |= open.None() && token.Is("(");
+        open.Note(token);
         TokenCursor ahead = in;
-        if (depth == 0 && !is_function && token.Is("}") && ahead.Take().kind == Token::Kind::Word &&
+        if (open.None() && !is_function && token.Is("}") && ahead.Take().kind == Token::Kind::Word &&
             ahead.Peek().kind == Token::Kind::Word)
             throw EffectFault(in.Peek(), "expected \";\" before it");
-        if (depth == 0 && (token.Is(";") || (is_function && token.Is("}")))) break;
+        if (open.None() && (token.Is(";") || (is_function && token.Is("}")))) break;
     }
     code_.emplace_back(start, &in.Peek());
 }

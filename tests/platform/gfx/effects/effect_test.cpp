@@ -346,6 +346,14 @@ TEST_F(EffectTest, AFaultIsReportedWithItsFileLineAndWord) {
         {in_pass("AlphaRef = (V * 2);"), "expected a single number"},
         {in_pass("FogEnd = (1 + (2 * Missing));"), R"("Missing": unknown parameter)"},
         {"float4 Main(float4 p : POSITION) : POSITION {", R"("float4": what begins here never ends)"},
+        {with_shader("float4 Shade() : COLOR {\n    if (true) {\n        return 1;\n}"), R"(line 1, "float4": what)"},
+        {with_shader("float4 Shade(float2 uv : TEXCOORD0,\n    return 1;\n}"), R"(line 1, "(": no bracket closes it)"},
+        {"float4 Old(float2 uv : TEXCOORD0,\n float4 Shade(uniform bool lit) { return 1; }\n return float4(uv, 0, 1); }\n"
+         "technique { pass { PixelShader = compile ps_2_0 Old(true)); } }",
+         R"(line 1, "(": no bracket closes it)"},
+        {"float4 Shade(uniform float2 uv) : COLOR { return 1; }\ntechnique { pass {\n"
+         "PixelShader = compile ps_2_0 Shade(float2(1, 2);\nFogEnd = (1);\n} }",
+         R"(line 3, ";": expected)"},
         {"struct Seen { float4 place : POSITION; }\nSeen Move(float4 place : POSITION) {}",
          R"(line 2, "Seen": expected ";" before it)"},
         {with_shader("float4 Shade(float2 uv : TEXCOORD0) : COLOR\n{\n    return Glos;\n}"),
