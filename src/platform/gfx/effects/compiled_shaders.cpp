@@ -11,7 +11,7 @@ namespace gfx {
 namespace {
 
 // To be counted up whenever the compiler gives other results for the same source.
-constexpr std::string_view kFileMark = "galesworn shaders 7\n";
+constexpr std::string_view kFileMark = "galesworn shaders 8\n";
 
 uint64_t KeyOf(const HighLevelSource& source) {
     std::string heading =

@@ -137,10 +137,16 @@ uint32_t HashOf(const ShaderCode& code) {
     return std::max(HashText<uint32_t>(all), 1u);
 }
 
-// Its way to declare a variable is not public.
 struct GlslCompiler : spirv_cross::CompilerGLSL {
     using CompilerGLSL::CompilerGLSL;
-    using CompilerGLSL::variable_decl;
+    using CompilerGLSL::variable_decl;  // is not public
+
+    // It writes "a * b + c" without brackets, and would then shorten "x = x * b + c" to "x *= b + c".
+    void emit_glsl_op(uint32_t type, uint32_t id, uint32_t operation, const uint32_t* args, uint32_t count) override {
+        CompilerGLSL::emit_glsl_op(type, id, operation, args, count);
+        if (auto* result = maybe_get<spirv_cross::SPIRExpression>(id); result && operation == GLSLstd450Fma)
+            result->expression = "(" + result->expression + ")";
+    }
 };
 
 // Turns the compiled code into text, and notes what the program around it must know.

@@ -76,6 +76,7 @@ TEST_F(GlHighLevel, APixelFunctionSeesWhatItsVertexFunctionGives) {
         int Places[][2] = {{0, 1}, {2, 3}};  float2 Ways[] = {1, 0, 0, 1};
         static const float Kernel[2][2] = {{0, 1}, {0.5, 0}};
         float2 line = 0.5;  float Half(float2 point) { return point.x * line.y; }
+        static float Level = 0.25;  float Raise(float gain) { Level = Level * gain + 0.25; return Level; }
         float4 Last(float4 tints[2]) { return tints[1]; }
         float3 Stay(float4x3 bone) { bone._41_42_43 = float3(0, 1, 0); return bone[3]; }
         float Second(float4 v) { float one = 1, all[4] = (float[4])v; int i = 0; return all[i] * one; }
@@ -101,6 +102,7 @@ TEST_F(GlHighLevel, APixelFunctionSeesWhatItsVertexFunctionGives) {
         {"ps_2_0", "float4(Stay(Bones[1]), 1)", 0xFF00FF00},
         {"ps_2_0", "Half(1)", 0x80808080},
         {"ps_2_0", "Last(Tints)", 0x80408040},
+        {"ps_2_0", "Raise(line.x * 2)", 0x80808080},
         {"ps_2_0", "float4(Turn[Which].xyz, Tints[Which][Which + 1])", 0x40FF0000},
         {"ps_2_0", "Tints[seen.uv.x * 2]", 0x80408040},
         {"ps_2_0", "float4(Taps[1], 0, 1)", kGreen},
