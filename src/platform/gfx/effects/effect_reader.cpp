@@ -35,7 +35,8 @@ constexpr TypeName kTypeNames[] = {
 
 // Each may be followed by a size: "float3", "float4x3". The second name is what shaders know it by.
 constexpr std::pair<std::string_view, std::string_view> kNumberNames[] = {
-    {"float", "float"}, {"half", "float"}, {"double", "float"}, {"int", "int"}, {"dword", "int"}, {"bool", "bool"},
+    {"float", "float"}, {"half", "float"}, {"double", "float"}, {"int", "int"},
+    {"uint", "int"},    {"dword", "int"},  {"bool", "bool"},
 };
 
 // They say nothing that a parameter would need to know.

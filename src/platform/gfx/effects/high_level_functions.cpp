@@ -170,9 +170,9 @@ std::string HighLevelFunctions::DeclareParameters(const Words& mentioned) const 
         std::string count;
         for (const int length : lengths) count += "[" + std::to_string(length) + "]";
         std::string stored(name);
-        if (number != "float" || FreeName(name) != name) {
+        const std::string type = FreeName(std::string(number) + size);
+        if (!type.starts_with("float") || FreeName(name) != name) {
             stored += kStoredSuffix;
-            const std::string type = std::string(number) + size;
             converted.append("static " + type + " ").append(FreeName(name)).append(count + " = ");
             converted += Convert(type, stored, lengths) + ";\n";
         }

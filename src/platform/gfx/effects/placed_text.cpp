@@ -108,9 +108,11 @@ Table FlatTable(const Token& token, Code code) {
 }  // namespace
 
 std::string FreeName(std::string_view name) {
-    // Cards of that time knew no finer numbers than floats.
-    if (name.starts_with("double") && name.find_first_not_of("1234x", 6) == std::string_view::npos)
-        return std::string(name).replace(0, 6, "float");
+    // Cards of that time knew no finer numbers than floats, and the compiler knows no matrices of others.
+    const size_t letters = name.find_last_not_of("1234x") + 1;
+    const std::string_view number = name.substr(0, letters), size = name.substr(letters);
+    if (number == "double" || (size.size() == 3 && (number == "int" || number == "bool" || number == "uint")))
+        return "float" + std::string(size);
     const bool taken = std::ranges::find(kLaterWords, name) != std::end(kLaterWords);
     return std::string(name) + (taken ? "_" : "");
 }
