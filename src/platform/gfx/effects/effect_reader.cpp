@@ -13,6 +13,7 @@
 #include "platform/gfx/effects/effect_states.h"
 #include "platform/gfx/effects/effect_tokens.h"
 #include "platform/gfx/effects/high_level_functions.h"
+#include "platform/gfx/effects/text_cursor.h"
 
 namespace gfx {
 namespace {
@@ -330,14 +331,19 @@ private:
         if (type.number == "int" && IsSingleNumber(shape)) whole_numbers_.insert(name.text);
     }
 
-    // ": WORLD" is for editing tools. Answers the number of ": register(s2)", and -1 without one.
+    // ": WORLD" is for editing tools. Answers the number of ": register(s2)" or ": register(ps, s0[2])", and -1 when
+    // pixel shaders have none.
     int ReadSemantic() {
         int place = -1;
         while (in_.Accept(":")) {
             if (!in_.ExpectWord().Is("register")) continue;
             in_.Expect("(");
-            const Token& name = in_.ExpectWord();
-            if (name.text.size() == 2 && str_IsDigit(name.text[1])) place = name.text[1] - '0';
+            const bool is_for_vertices = str_PrefixNoCase(in_.Peek().text, "vs").has_value();
+            const Token* name = &in_.ExpectWord();
+            if (in_.Accept(",")) name = &in_.ExpectWord();
+            const std::optional<uint8_t> number = TextCursor{name->text.substr(1)}.TakeNumber<uint8_t>();
+            const int stage = number.value_or(kStageCount) + ReadBracketed(0, kVertexConstantCount - 1);
+            if (!is_for_vertices && stage < kStageCount) place = stage;
             in_.Expect(")");
         }
         return place;

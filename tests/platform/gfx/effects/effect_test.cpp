@@ -170,7 +170,7 @@ constexpr char kHighLevelEffect[] = R"(
     float4x4 World;  float4x3 Bones[4];  float Unread;  float3 Sun = {0, 1, 0};  int Lamps = 2;  float4 Gloss = 0.5;
     texture Skin;  textureCUBE Sky;  texture Unseen;
     uniform sampler2D SkinMap = sampler_state { Texture = <Skin>; MinFilter = Point; AddressU = Clamp; BorderColor = 0; };
-    sampler SkyMap : register(s3) = sampler_state { Texture = (Sky); };
+    sampler SkyMap : register(vs, s1) : register(ps_2_0, s2[1]) = sampler_state { Texture = (Sky); };
     sampler UnseenMap = sampler_state { Texture = <Unseen>; };
     static const float3 kGrey = {0.3, 0.6, 0.1};
 
@@ -348,7 +348,8 @@ TEST_F(EffectTest, AFaultIsReportedWithItsFileLineAndWord) {
         {"float4 Main(float4 p : POSITION) : POSITION {", R"("float4": what begins here never ends)"},
         {with_shader("float4 Shade() : COLOR {\n    if (true) {\n        return 1;\n}"), R"(line 1, "float4": what)"},
         {with_shader("float4 Shade(float2 uv : TEXCOORD0,\n    return 1;\n}"), R"(line 1, "(": no bracket closes it)"},
-        {"float4 Old(float2 uv : TEXCOORD0,\n float4 Shade(uniform bool lit) { return 1; }\n return float4(uv, 0, 1); }\n"
+        {"float4 Old(float2 uv : TEXCOORD0,\n float4 Shade(uniform bool lit) { return 1; }\n return float4(uv, 0, 1); "
+         "}\n"
          "technique { pass { PixelShader = compile ps_2_0 Old(true)); } }",
          R"(line 1, "(": no bracket closes it)"},
         {"float4 Shade(uniform float2 uv) : COLOR { return 1; }\ntechnique { pass {\n"
