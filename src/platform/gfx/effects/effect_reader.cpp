@@ -60,18 +60,19 @@ std::optional<ParameterShape> ShapeOfSize(std::string_view size) {
 struct ParameterType {
     ParameterShape shape;
     std::string_view number = "float";
+    std::string_view name = "";  // as it is written
 };
 
 // Nothing for a word that names no type.
 std::optional<ParameterType> TypeOf(const Token& token) {
     if (token.kind != Token::Kind::Word) return std::nullopt;
     for (const TypeName& type : kTypeNames) {
-        if (IsKeyword(token, type.name)) return ParameterType{type.shape};
+        if (IsKeyword(token, type.name)) return ParameterType{.shape = type.shape, .name = token.text};
     }
     for (const auto& [name, number] : kNumberNames) {
         const std::optional<std::string_view> size = str_PrefixNoCase(token.text, name);
         if (const std::optional<ParameterShape> shape = size ? ShapeOfSize(*size) : std::nullopt)
-            return ParameterType{*shape, number};
+            return ParameterType{*shape, number, token.text};
     }
     return std::nullopt;
 }
@@ -132,6 +133,20 @@ void SetStartValue(EffectParameter& parameter, std::span<const double> numbers) 
 struct PassShader {
     Ref<Shader> shader;
     std::vector<StateAssignment> inputs;
+};
+
+// As it is written. Two included files may have the same one, and only one of them its value.
+struct Declaration {
+    std::string_view type;
+    Code head, value;  // what follows the name: up to the "=", and from there on
+    bool shared = false;
+
+    static bool HaveSameWords(Code a, Code b) { return std::ranges::equal(a, b, {}, &Token::text, &Token::text); }
+
+    bool IsLike(const Declaration& other) const {
+        return type == other.type && shared == other.shared && HaveSameWords(head, other.head) &&
+               (value.empty() || other.value.empty() || HaveSameWords(value, other.value));
+    }
 };
 
 class EffectReader {
@@ -310,25 +325,29 @@ private:
     }
 
     void ReadParameter(const ParameterType& type, bool shared) {
-        const Token& name = ReadNewName();
-        if (parameters.size() == kMaxParameters) throw EffectFault(name, "too many parameters");
+        const Token& name = in_.ExpectWord();
         ParameterShape shape = type.shape;
         Lengths lengths = ReadLengths(shape.kind == Kind::Numbers ? kMaxElements : 1);
         ReadSemantic();
         EffectAnnotations annotations = ReadAnnotations();
         const bool counts_itself = !lengths.empty() && lengths[0] == 0;
+        const Token& value = in_.Peek();
         std::vector<double> numbers;
         if (counts_itself || in_.Peek().Is("=")) {
             in_.Expect("=");
             numbers = ReadStartValue(shape, lengths);
         }
-        shape.elements = CountOf(lengths);
-        auto parameter =
-            std::make_shared<EffectParameter>(std::string(name.text), shape, shared, std::move(annotations));
-        if (!numbers.empty()) SetStartValue(*parameter, numbers);
-        parameters.push_back(shared ? Share(name, parameter) : parameter);
-        if (shape.kind == Kind::Numbers) functions_.AddParameter(name.text, type.number, shape, lengths);
-        if (type.number == "int" && IsSingleNumber(shape)) whole_numbers_.insert(name.text);
+        if (Declare(name, {type.name, {&name + 1, &value}, {&value, &in_.Peek()}, shared})) {
+            if (parameters.size() == kMaxParameters) throw EffectFault(name, "too many parameters");
+            shape.elements = CountOf(lengths);
+            auto parameter =
+                std::make_shared<EffectParameter>(std::string(name.text), shape, shared, std::move(annotations));
+            parameters.push_back(shared ? Share(name, parameter) : parameter);
+            if (shape.kind == Kind::Numbers) functions_.AddParameter(name.text, type.number, shape, lengths);
+            if (type.number == "int" && IsSingleNumber(shape)) whole_numbers_.insert(name.text);
+        }
+        const bool is_set = shared && FindParameter(pool_.parameters, name.text);  // by another effect
+        if (!numbers.empty() && !is_set) SetStartValue(*FindParameter(parameters, name.text), numbers);
     }
 
     // ": WORLD" is for editing tools. Answers the number of ": register(s2)" or ": register(ps, s0[2])", and -1 when
@@ -359,10 +378,11 @@ private:
         while (AcceptIdleQualifier()) {
         }
         const Token& type = in_.Take();
-        const Token& name = ReadNewName();
-        functions_.AddSampler(name.text, type.text, ReadSemantic());
+        const Token& name = in_.ExpectWord();
+        const int stage = ReadSemantic();
         ReadAnnotations();
-        std::vector<StateAssignment>& states = samplers_[name.text];
+        const Token& value = in_.Peek();
+        std::vector<StateAssignment> states;
         if (in_.Accept("=")) {
             const Token& word = in_.ExpectWord();
             if (!IsKeyword(word, "sampler_state")) throw EffectFault(word, "expected sampler_state");
@@ -375,6 +395,10 @@ private:
                     throw EffectFault(state, "no state of a sampler");
             }
         }
+        if (Declare(name, {type.text, {&name + 1, &value}, {&value, &in_.Peek()}}))
+            functions_.AddSampler(name.text, type.text, stage);
+        std::vector<StateAssignment>& known = samplers_[name.text];
+        if (!states.empty()) known = std::move(states);
         in_.Expect(";");
     }
 
@@ -386,20 +410,21 @@ private:
         return known;
     }
 
-    const Token& ReadNewName() {
-        const Token& name = in_.ExpectWord();
-        if (FindParameter(parameters, name.text) || shaders_.contains(name.text) || samplers_.contains(name.text)) {
-            throw EffectFault(name, "the name is taken");
-        }
-        return name;
+    // False when the same has been declared before.
+    bool Declare(const Token& name, const Declaration& declaration) {
+        const auto [known, is_new] = declared_.emplace(name.text, declaration);
+        if (!is_new && !known->second.IsLike(declaration)) throw EffectFault(name, "the name is taken");
+        if (known->second.value.empty()) known->second.value = declaration.value;
+        return is_new;
     }
 
     // Shaders
 
     void ReadNamedShader() {
-        const Token& name = ReadNewName();
+        const Token& name = in_.ExpectWord();
         in_.Expect("=");
         shaders_[name.text] = ReadShader();
+        Declare(name, {"shader", {}, {&name + 1, &in_.Peek()}});
         in_.Expect(";");
     }
 
@@ -577,6 +602,7 @@ private:
     HighLevelFunctions functions_;
     EffectParameters constants_;
     std::set<std::string_view> whole_numbers_;  // the parameters that are one
+    std::map<std::string_view, Declaration> declared_;
     std::map<std::string_view, PassShader> shaders_;
     std::map<std::string_view, std::vector<StateAssignment>> samplers_;  // what each sets at its stage
 };

@@ -133,7 +133,8 @@ void HighLevelFunctions::Read(TokenCursor& in) {
             throw EffectFault(in.Peek(), "expected \";\" before it");
         if (open.None() && (token.Is(";") || (is_function && token.Is("}")))) break;
     }
-    code_.emplace_back(start, &in.Peek());
+    const Code code(start, &in.Peek());
+    if (known_.insert(code).second) code_.push_back(code);
 }
 
 void HighLevelFunctions::AddParameter(std::string_view name, std::string_view number, const ParameterShape& shape,

@@ -4,6 +4,7 @@
 // written, and the parameters and samplers that they may read. Used by the effect reader only.
 #pragma once
 
+#include <algorithm>
 #include <optional>
 #include <set>
 
@@ -46,8 +47,15 @@ private:
     std::string DeclareSamplers(const Words& mentioned) const;
     Code FindFunction(const Token& name) const;
 
+    struct LessByWords {
+        bool operator()(Code a, Code b) const {
+            return std::ranges::lexicographical_compare(a, b, {}, &Token::text, &Token::text);
+        }
+    };
+
     std::vector<Code> code_;
-    Words words_;  // that stand anywhere in it: what it doesn't mention need not be declared
+    std::set<Code, LessByWords> known_;  // the same: what two included files have counts once
+    Words words_;                        // that stand anywhere in it: what it doesn't mention need not be declared
     std::vector<Parameter> parameters_;
     std::vector<Sampler> samplers_;
 };

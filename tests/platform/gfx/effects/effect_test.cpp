@@ -315,6 +315,32 @@ TEST_F(EffectTest, SharedParametersHaveOneValueInAllEffectsOfAPool) {
     EXPECT_THAT(error, HasSubstr("another type"));
 }
 
+TEST_F(EffectTest, IncludedFilesMayDeclareTheSame) {
+    files = {{"common",
+              "float Start : FOG = 2, End;  shared float Reference = 7;  texture Skin;  sampler SkinMap;"
+              "static const float kGain = 2;  float4 Brighter(float4 color) { return color * kGain; }"}};
+    const char* text = R"(
+        #include "common"
+        float End = 3;  sampler SkinMap = sampler_state { Texture = <Skin>; };
+        #include "common"
+        float4 Shade(float2 at : TEXCOORD) : COLOR { return Brighter(tex2D(SkinMap, at)); }
+        technique { pass {
+            FogStart = <Start>;  FogEnd = <End>;  AlphaRef = <Reference>;  PixelShader = compile ps_2_0 Shade();
+        } })";
+    const auto first = Start(text);
+    const Ref<Texture> skin = device->CreateTexture(4, 4, 1, 0, Format::A8R8G8B8, Pool::Managed);
+    first->Parameter("Skin")->SetTexture(skin.get());
+    first->Commit();
+    EXPECT_EQ(State().GetFloat(RS::FogStart), 2);
+    EXPECT_EQ(State().GetFloat(RS::FogEnd), 3);
+    EXPECT_EQ(State().Get(RS::AlphaRef), 7);
+    EXPECT_EQ(State().textures[0], skin.get());
+
+    first->Parameter("Reference")->SetFloat(8);
+    const auto second = Start(text);
+    EXPECT_EQ(State().Get(RS::AlphaRef), 8);
+}
+
 TEST_F(EffectTest, AFaultIsReportedWithItsFileLineAndWord) {
     files = {{"self", "#include \"self\""}, {"bad", "\n\nfloat 5;"}};
     const auto in_pass = [](std::string line) { return "float4 V; matrix M; technique { pass {\n" + line + "} }"; };
@@ -381,6 +407,8 @@ TEST_F(EffectTest, AFaultIsReportedWithItsFileLineAndWord) {
         {"float3 V = float2(1, 2);", "expected 3 numbers"},
         {"float4 V = float4(float3(1, 2, 3), float2(4, 5));", R"("float2": more than four numbers)"},
         {"float A; int A;", "the name is taken"},
+        {"float A = 1, A = 2;", "the name is taken"},
+        {"float A : WORLD, A : VIEW;", "the name is taken"},
         {"float A[100000000];", "must be from 1 to 256"},
         {"float A[2][200];", "must be from 1 to 128"},
         {"float A[];", R"(";": expected "=")"},
