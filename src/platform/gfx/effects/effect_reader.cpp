@@ -186,8 +186,11 @@ private:
         return std::ranges::any_of(kIdleQualifiers, [&](std::string_view word) { return AcceptKeyword(word); });
     }
 
+    // What an "=" or a "[" follows is no name, but a state behind a lost "{".
     std::string ReadOptionalName() {
-        return in_.Peek().kind == Token::Kind::Word ? std::string(in_.Take().text) : std::string();
+        TokenCursor ahead = in_;
+        if (ahead.Take().kind != Token::Kind::Word || ahead.Peek().Is("=") || ahead.Peek().Is("[")) return {};
+        return std::string(in_.Take().text);
     }
 
     // Numbers
@@ -431,7 +434,7 @@ private:
     PassShader ReadShader() {
         const Token& start = in_.Take();
         if (IsKeyword(start, "null")) return {};
-        if (IsKeyword(start, "asm")) return {Assemble(start, ReadAsmText())};
+        if (IsKeyword(start, "asm")) return {ReadAssembler(start)};
         if (IsKeyword(start, "compile")) return Compile(start);
         if (!start.Is("<") && !start.Is("(")) throw EffectFault(start, "expected a shader");
 
@@ -461,13 +464,15 @@ private:
     }
 
     // The block as the assembler wants it: line by line, with the macros filled in.
-    std::string ReadAsmText() {
+    Ref<Shader> ReadAssembler(const Token& start) {
         in_.Expect("{");
-        std::string text;
+        std::string text, error;
+        std::vector<const Token*> lines = {&in_.Peek()};
         for (const Token* last = &in_.Peek(); !in_.AtEnd() && !in_.Peek().Is("}");) {
             const Token& token = in_.Take();
             if (token.line != last->line || token.file != last->file) {
                 text += '\n';
+                lines.push_back(&token);
             } else if (token.follows_blank && !text.empty()) {
                 text += ' ';
             }
@@ -475,14 +480,12 @@ private:
             last = &token;
         }
         in_.Expect("}");
-        return text;
-    }
-
-    Ref<Shader> Assemble(const Token& start, const std::string& text) {
-        std::string error;
-        Ref<Shader> shader = device_.CreateShader(text, &error);
-        if (!shader) throw EffectFault(start, "in this shader, " + error);
-        return shader;
+        if (Ref<Shader> shader = device_.CreateShader(text, &error)) return shader;
+        TextCursor reason{error};
+        const size_t line = reason.Take("line ") ? reason.TakeNumber<size_t>().value_or(0) : 0;
+        if (line == 0 || line > lines.size()) throw EffectFault(start, error);
+        reason.Take(": ");
+        throw EffectFault(*lines[line - 1], reason.rest);
     }
 
     // Techniques

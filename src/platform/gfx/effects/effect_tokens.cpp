@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <charconv>
 #include <map>
+#include <tuple>
 
 #include "core/text/strings.h"
 
@@ -287,7 +288,11 @@ private:
                 if (!in.Peek().Is(")")) in.Expect(",");
             }
         }
-        while (!in.AtEnd()) macro.body.push_back(in.Take());
+        while (!in.AtEnd()) {
+            Token& token = macro.body.emplace_back(in.Take());
+            token.macro_file = token.file;
+            token.macro_line = token.line;
+        }
     }
 
     // "name" or <name>: there is one place for both.
@@ -401,6 +406,8 @@ EffectFault::EffectFault(const Token& place, std::string_view problem) {
         line += '"';
     }
     line.append(": ").append(problem);
+    if (place.macro_line > 0)
+        line.append(", by the macro in ").append(place.macro_file).append(", line " + std::to_string(place.macro_line));
 }
 
 double NumberOf(const Token& token) {
@@ -469,12 +476,19 @@ bool TokenCursor::Accept(std::string_view word_or_symbol) {
     return true;
 }
 
+// What lacks at the end of a line, a file or a macro lacks there, and not where the text goes on.
+void TokenCursor::Miss(const std::string& what) const {
+    const auto place = [](const Token& t) { return std::tie(t.file, t.line, t.macro_file, t.macro_line); };
+    if (last_ && place(*last_) != place(*next_)) throw EffectFault(*last_, "expected " + what + " behind it");
+    throw EffectFault(*next_, "expected " + what);
+}
+
 void TokenCursor::Expect(std::string_view symbol) {
-    if (!Accept(symbol)) throw EffectFault(Peek(), "expected \"" + std::string(symbol) + "\"");
+    if (!Accept(symbol)) Miss("\"" + std::string(symbol) + "\"");
 }
 
 const Token& TokenCursor::ExpectWord() {
-    if (Peek().kind != Token::Kind::Word) throw EffectFault(Peek(), "expected a name");
+    if (Peek().kind != Token::Kind::Word) Miss("a name");
     return Take();
 }
 

@@ -21,6 +21,8 @@ struct Token {
     std::string_view text;  // of a string: what stands between the quotes
     std::string_view file;  // for a macro's tokens, file and line are where it was used
     int line = 0;
+    std::string_view macro_file;  // of a macro's token: where the macro says it
+    int macro_line = 0;
     bool starts_line = false;
     bool follows_blank = false;
 
@@ -48,7 +50,7 @@ public:
 
     const Token& Peek() const { return *next_; }
     bool AtEnd() const { return next_->kind == Token::Kind::End; }
-    const Token& Take() { return AtEnd() ? *next_ : *next_++; }
+    const Token& Take() { return AtEnd() ? *next_ : *(last_ = next_++); }
 
     // Takes the next token if it is this one.
     bool Accept(std::string_view word_or_symbol);
@@ -58,7 +60,10 @@ public:
     const Token& ExpectWord();
 
 private:
+    [[noreturn]] void Miss(const std::string& what) const;
+
     const Token* next_;
+    const Token* last_ = nullptr;  // that was taken
 };
 
 // 1 for a bracket that opens, -1 for one that closes, 0 for all else.

@@ -19,6 +19,7 @@ namespace gfx {
 namespace {
 
 constexpr uint32_t kRegisterBytes = 16;
+constexpr size_t kHeaderWords = 5;                 // of SPIR-V
 const std::string kAllConstants = "AllConstants";  // the structure of all that the text mentions, read or not
 
 struct GlslangProcess {
@@ -63,9 +64,25 @@ std::string_view ComplaintIn(std::string_view messages) {
     return "";
 }
 
+// The check of what it has made names the result of a step only: "%66 = OpShiftRightArithmetic %float %62 %65". Answers
+// the line that made the step, which has to know where it comes from; 0 when there is none.
+int LineOfComplaint(std::string_view messages, std::span<const uint32_t> spirv) {
+    TextCursor in{messages.substr(std::min(messages.find("\n  %"), messages.size()))};
+    in.Take("\n  %");
+    const std::optional<uint32_t> result = in.TakeNumber<uint32_t>();
+    int line = 0;
+    for (size_t at = kHeaderWords; result && at + 2 < spirv.size(); at += spirv[at] >> spv::WordCountShift) {
+        if ((spirv[at] & spv::OpCodeMask) == spv::OpLine) {
+            line = static_cast<int>(spirv[at + 2]);
+        } else if (line > 0 && spirv[at + 2] == *result) {
+            return line;
+        }
+    }
+    return 0;
+}
+
 // What is left by a division has the sign of the dividend: fmod(-1.5, 1) is -0.5.
 void KeepSignOfRests(std::vector<uint32_t>& spirv) {
-    constexpr size_t kHeaderWords = 5;
     for (size_t at = kHeaderWords; at < spirv.size(); at += spirv[at] >> spv::WordCountShift)
         if (const uint32_t code = spirv[at] & spv::OpCodeMask; code == spv::OpFMod || code == spv::OpSMod)
             spirv[at] += code == spv::OpFMod ? spv::OpFRem - spv::OpFMod : spv::OpSRem - spv::OpSMod;
@@ -100,8 +117,14 @@ std::vector<uint32_t> CompileToSpirv(const HighLevelSource& source) {
     spv::SpvBuildLogger logger;
     glslang::GlslangToSpv(*program.getIntermediate(stage), spirv, &logger, &options);
     const std::string messages = logger.getAllMessages();
-    if (const std::string_view complaint = ComplaintIn(messages); !complaint.empty())
-        throw HighLevelFault{.problem = "the compiler cannot do this: " + std::string(complaint)};
+    if (const std::string_view complaint = ComplaintIn(messages); !complaint.empty()) {
+        options.generateDebugInfo = true;
+        spv::SpvBuildLogger second;
+        spirv.clear();
+        glslang::GlslangToSpv(*program.getIntermediate(stage), spirv, &second, &options);
+        throw HighLevelFault{.line = LineOfComplaint(second.getAllMessages(), spirv),
+                             .problem = "the compiler cannot do this: " + std::string(complaint)};
+    }
     KeepSignOfRests(spirv);
     return spirv;
 }

@@ -229,6 +229,12 @@ CompiledShader HighLevelFunctions::Compile(TokenCursor& in, CompiledShaders* com
     } catch (const HighLevelFault& fault) {
         const Token* const place = text.PlaceOf(fault.line);
         Token named = place ? *place : name;
+        const auto is_there = [&](const Token& token) {
+            return token.kind != Token::Kind::End && token.line == place->line && token.file == place->file;
+        };
+        for (const Token* word = place; word && is_there(*word); ++word)
+            if (word->Is(fault.word)) throw EffectFault(*word, fault.problem);
+        named.macro_line = 0;
         if (!fault.word.empty()) {
             named.text = fault.word;
         } else if (place) {
