@@ -77,32 +77,47 @@ const Token* TypeBefore(const Token& end, Code code) {
 
 struct Table {
     std::vector<Code> numbers;
-    int size = 0;  // of each vector
+    std::vector<size_t> groups;  // how many numbers make a vector, and each of the arrays within the table
     const Token* end = nullptr;
 };
 
-// Authors copy tables of vectors that are one list of numbers: "float2 taps[2] = {1, 0, 0, 1}". Answers the one behind
-// an "="; one without numbers when none is there.
+// "float2" has two, "float2x2" four. 0 for a word that names no such type.
+size_t NumbersOf(const Token& type) {
+    const std::string_view size = type.text.substr(type.text.find_last_not_of("1234x") + 1);
+    return size.size() == 3 ? (size[0] - '0') * (size[2] - '0') : ComponentsOf(type);
+}
+
+// Authors copy tables that are one list of numbers: "float2 taps[2] = {1, 0, 0, 1}". Answers the one behind an "=";
+// one without numbers when none is there.
 Table FlatTable(const Token& token, Code code) {
     const ptrdiff_t before = &token - code.data();
     if (!token.Is("=") || before < 4 || !(&token - 1)->Is("]")) return {};
-    const Token* bracket = &token - 2;
-    while (bracket - code.data() > 2 && !bracket->Is("[")) --bracket;
-    const Token* const type = (bracket - 1)->kind == Token::Kind::Word ? TypeBefore(*bracket, code) : nullptr;
-    Table table = {.size = type ? ComponentsOf(*type) : 0};
+    std::vector<const Token*> lengths;  // the last one first
+    const Token* at = &token - 1;
+    while (at - code.data() > 2 && at->Is("]")) {
+        while (at - code.data() > 2 && !at->Is("[")) --at;
+        lengths.push_back(at-- + 1);
+    }
+    const Token* const type = at->kind == Token::Kind::Word ? TypeBefore(*(at + 1), code) : nullptr;
     TokenCursor in(code.subspan(before + 1));
-    if (table.size < 2 || !in.Accept("{")) return {};
+    if (!type || NumbersOf(*type) == 0 || !in.Accept("{")) return {};
     const Token& first = in.Peek().Is("-") ? *(&in.Peek() + 1) : in.Peek();
-    table.numbers = TakeList(in, "}");
+    Table table = {.numbers = TakeList(in, "}")};
     table.end = &in.Peek();
     if (!table.numbers.empty() && table.numbers.back().empty()) table.numbers.pop_back();  // a last comma
 
-    // What begins with a name may be a list of whole vectors: then the array's length tells.
-    const Token& length = *(bracket + 1);
     const size_t count = table.numbers.size();
-    const bool is_flat = first.kind == Token::Kind::Number ||
-                         (length.kind == Token::Kind::Number && count == NumberOf(length) * table.size);
-    return is_flat && count % table.size == 0 ? table : Table();
+    size_t size = NumbersOf(*type);
+    if (size > 1) table.groups.push_back(size);
+    for (const Token* const length : std::span(lengths).first(lengths.size() - 1)) {
+        if (length->kind != Token::Kind::Number || size * NumberOf(*length) > count) return {};
+        table.groups.push_back(size *= NumberOf(*length));
+    }
+    // What begins with a name may be a list of whole vectors: then the array's length tells.
+    const Token& length = *lengths.back();
+    const bool is_flat =
+        first.kind == Token::Kind::Number || (length.kind == Token::Kind::Number && count == NumberOf(length) * size);
+    return is_flat && !table.groups.empty() && size > 0 && count % size == 0 ? table : Table();
 }
 
 }  // namespace
@@ -156,7 +171,7 @@ void PlacedText::Add(Code code) {
             last = nullptr;  // what follows has a place of its own again
         }
         if (const Table table = FlatTable(token, code); !table.numbers.empty()) {
-            AddTable(table.numbers, table.size);
+            AddTable(table.numbers, table.groups);
             next = table.end;
             last = nullptr;
         }
@@ -178,13 +193,14 @@ void PlacedText::AddElements(Code vector, const std::string& type, int count) {
     Add("}");
 }
 
-// The compiler wants the vectors apart: "{{1, 0}, {0, 1}}".
-void PlacedText::AddTable(std::span<const Code> numbers, int size) {
+// The compiler wants the groups apart: "{{1, 0}, {0, 1}}".
+void PlacedText::AddTable(std::span<const Code> numbers, std::span<const size_t> groups) {
     for (size_t i = 0; i < numbers.size(); ++i) {
-        Add(i == 0 ? "{{" : i % size == 0 ? "},{" : ",");
+        const size_t count = std::ranges::count_if(groups, [&](size_t size) { return i % size == 0; });
+        Add((i == 0 ? "{" : std::string(count, '}') + ",") + std::string(count, '{'));
         Add(numbers[i]);
     }
-    Add("}}");
+    Add(std::string(groups.size() + 1, '}'));
 }
 
 // Called before each token is added.

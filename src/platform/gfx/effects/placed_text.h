@@ -28,7 +28,7 @@ public:
 
 private:
     void AddElements(Code vector, const std::string& type, int count);
-    void AddTable(std::span<const Code> numbers, int size);
+    void AddTable(std::span<const Code> numbers, std::span<const size_t> groups);
     void FindOperand(const Token& token, const Token* last);
     void TakeElements(std::span<const std::string_view> elements);
 

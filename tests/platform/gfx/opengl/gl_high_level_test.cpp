@@ -76,7 +76,7 @@ TEST_F(GlHighLevel, APixelFunctionSeesWhatItsVertexFunctionGives) {
         int Places[][2] = {{0, 1}, {2, 3}};  float2 Ways[] = {1, 0, 0, 1};
         int4x4 Raster = {0, 8, 2, 10, 12, 4, 14, 6, 3, 11, 1, 9, 15, 7, 13, 5};
         int Across(int2x2 raster) { return raster[0][1]; }
-        static const float Kernel[2][2] = {{0, 1}, {0.5, 0}};
+        static const float Kernel[2][2] = {{0, 1}, {0.5, 0}}, Flat[2][2] = {0, 1, 0.25, 0};
         float2 line = 0.5;  float Half(float2 point) { return point.x * line.y; }
         static float Level = 0.25;  float Raise(float gain) { Level = Level * gain + 0.25; return Level; }
         float4 Last(float4 tints[2]) { return tints[1]; }
@@ -108,7 +108,7 @@ TEST_F(GlHighLevel, APixelFunctionSeesWhatItsVertexFunctionGives) {
         {"ps_2_0", "float4(Turn[Which].xyz, Tints[Which][Which + 1])", 0x40FF0000},
         {"ps_2_0", "Tints[seen.uv.x * 2]", 0x80408040},
         {"ps_2_0", "float4(Taps[1], 0, 1)", kGreen},
-        {"ps_2_0", "float4(Places[Which][0] == 2, Ways[Which].y, Kernel[Which][0], 1)", 0xFFFFFF80},
+        {"ps_2_0", "float4(Places[Which][0] == 2, Ways[Which].y, Kernel[Which][0] + Flat[Which][0], 1)", 0xFFFFFFBF},
         {"ps_2_0", "float4(Raster[Which][2] == 14, Across(int2x2(1, 0, 1, 1)), 0, 1)", kRed},
         {"ps_2_0", "ldexp(seen.color, 1)", 0xFF804020},
         {"ps_2_0", "tex2D(Edged, seen.uv + 1)", kBlue},
