@@ -162,7 +162,7 @@ public:
             } else if (AcceptKeyword("vertexshader") || AcceptKeyword("pixelshader")) {
                 ReadNamedShader();
             } else if (IsSamplerNext()) {
-                ReadSampler();
+                ReadSamplers();
             } else if (HighLevelFunctions::IsNext(in_)) {
                 NoteConstant(in_);
                 functions_.Read(in_);
@@ -377,32 +377,41 @@ private:
         return str_PrefixNoCase(ahead.Peek().text, "sampler").has_value();
     }
 
-    void ReadSampler() {
+    void ReadSamplers() {
         while (AcceptIdleQualifier()) {
         }
         const Token& type = in_.Take();
+        do {
+            ReadSampler(type);
+        } while (in_.Accept(","));
+        in_.Expect(";");
+    }
+
+    void ReadSampler(const Token& type) {
         const Token& name = in_.ExpectWord();
         const int stage = ReadSemantic();
         ReadAnnotations();
         const Token& value = in_.Peek();
         std::vector<StateAssignment> states;
-        if (in_.Accept("=")) {
-            const Token& word = in_.ExpectWord();
-            if (!IsKeyword(word, "sampler_state")) throw EffectFault(word, "expected sampler_state");
-            in_.Expect("{");
-            while (!in_.Accept("}")) {
-                const Token& state = in_.Peek();
-                states.push_back(ReadAssignment());
-                const StateGroup group = states.back().rule->group;
-                if (group != StateGroup::Sampler && group != StateGroup::Texture && group != StateGroup::Idle)
-                    throw EffectFault(state, "no state of a sampler");
-            }
-        }
+        if (in_.Accept("=") && !AcceptKeyword("sampler_state")) throw EffectFault(in_.Peek(), "expected sampler_state");
+        if (&in_.Peek() != &value || in_.Peek().Is("{")) states = ReadSamplerStates();
         if (Declare(name, {type.text, {&name + 1, &value}, {&value, &in_.Peek()}}))
             functions_.AddSampler(name.text, type.text, stage);
         std::vector<StateAssignment>& known = samplers_[name.text];
         if (!states.empty()) known = std::move(states);
-        in_.Expect(";");
+    }
+
+    std::vector<StateAssignment> ReadSamplerStates() {
+        std::vector<StateAssignment> states;
+        in_.Expect("{");
+        while (!in_.Accept("}")) {
+            const Token& state = in_.Peek();
+            states.push_back(ReadAssignment());
+            const StateGroup group = states.back().rule->group;
+            if (group != StateGroup::Sampler && group != StateGroup::Texture && group != StateGroup::Idle)
+                throw EffectFault(state, "no state of a sampler");
+        }
+        return states;
     }
 
     // The first declaration in a pool makes the parameter; later ones join it and leave its value alone.

@@ -169,7 +169,7 @@ TEST_F(EffectTest, ShadersAreAssembledAndMatricesReachTheirRegistersByColumns) {
 constexpr char kHighLevelEffect[] = R"(
     float4x4 World;  float4x3 Bones[4];  float Unread;  float3 Sun = {0, 1, 0};  int Lamps = 2;  float4 Gloss = 0.5;
     texture Skin;  textureCUBE Sky;  texture Unseen;
-    uniform sampler2D SkinMap = sampler_state { Texture = <Skin>; MinFilter = Point; AddressU = Clamp; BorderColor = 0; };
+    uniform sampler2D OtherMap, SkinMap { Texture = <Skin>; MinFilter = Point; AddressU = Clamp; BorderColor = 0; };
     sampler SkyMap : register(vs, s1) : register(ps_2_0, s2[1]) = sampler_state { Texture = (Sky); };
     sampler UnseenMap = sampler_state { Texture = <Unseen>; };
     static const float3 kGrey = {0.3, 0.6, 0.1};
