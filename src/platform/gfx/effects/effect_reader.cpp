@@ -88,20 +88,6 @@ int CountOf(const Lengths& lengths) {
 
 bool IsSingleNumber(const ParameterShape& shape) { return shape == ParameterShape{}; }
 
-bool Suits(const ParameterShape& shape, StateType type) {
-    const bool numbers = shape.kind == Kind::Numbers;
-    switch (type) {
-        case StateType::Word:
-        case StateType::Float: return IsSingleNumber(shape);
-        case StateType::Color: return numbers && shape.rows == 1 && shape.elements == 1 && shape.columns != 2;
-        case StateType::Vector: return numbers && shape.rows == 1 && shape.elements == 1;
-        case StateType::Registers: return numbers;
-        case StateType::Matrix: return numbers && shape.rows > 1 && shape.elements == 1;
-        case StateType::Texture: return shape.kind == Kind::Texture;
-        default: return false;
-    }
-}
-
 float ToFloat(double number) { return static_cast<float>(std::clamp<double>(number, -FLT_MAX, FLT_MAX)); }
 
 // `numbers` holds element after element, each row by row. A single number fills them all.
@@ -163,11 +149,13 @@ public:
                 ReadNamedShader();
             } else if (IsSamplerNext()) {
                 ReadSamplers();
-            } else if (HighLevelFunctions::IsNext(in_)) {
-                NoteConstant(in_);
-                functions_.Read(in_);
             } else {
-                ReadParameters();
+                NoteConstants();
+                if (HighLevelFunctions::IsNext(in_)) {
+                    functions_.Read(in_);
+                } else {
+                    ReadParameters();
+                }
             }
         }
         if (techniques.empty()) throw EffectFault(in_.Peek(), "the effect has no technique");
@@ -195,26 +183,41 @@ private:
 
     // Numbers
 
-    double ReadNumber() { return Formula(in_, constants_).Evaluate()[0]; }
+    // One that no parameter can change.
+    Formula ReadConstant() { return Formula(in_, {constants_}); }
 
-    // "static const int kBones = 16;" may say how long an array is, or what another parameter starts with.
-    void NoteConstant(TokenCursor in) {
-        while (in.Accept("static") || in.Accept("const")) {
+    // "static const int kBones = 16;" may say how long an array is, what another parameter starts with, or what a
+    // state is. Takes nothing: the functions read it too.
+    void NoteConstants() {
+        const TokenCursor start = in_;
+        while (in_.Accept("static") || in_.Accept("const")) {
         }
-        if (!in.Accept("int") && !in.Accept("float")) return;
-        const std::string name(in.Take().text);
-        if (!in.Accept("=")) return;
-        const Token& value = in.Take();
-        if (value.kind != Token::Kind::Number || !in.Accept(";")) return;
-        constants_.push_back(std::make_shared<EffectParameter>(name, ParameterShape{}, false, EffectAnnotations{}));
-        constants_.back()->SetFloat(ToFloat(NumberOf(value)));
+        if (&in_.Peek() == &start.Peek()) return;
+        try {
+            const ParameterType type = ReadType();
+            do {
+                const Token& name = in_.ExpectWord();
+                ParameterShape shape = type.shape;
+                Lengths lengths = ReadLengths(kMaxElements);
+                in_.Expect("=");
+                const std::vector<double> numbers = ReadStartValue(shape, lengths);
+                if (numbers.empty()) break;  // a text
+                shape.elements = CountOf(lengths);
+                auto constant =
+                    std::make_shared<EffectParameter>(std::string(name.text), shape, false, EffectAnnotations{});
+                SetStartValue(*constant, numbers);
+                constants_[name.text] = {std::move(constant), numbers.front(), type.number != "float"};
+            } while (in_.Accept(","));
+        } catch (const EffectFault&) {  // a function, or a value that only shaders can work out
+        }
+        in_ = start;
     }
 
     // "[n]" with n from `least` to `most`; `least` when there are no brackets.
     int ReadBracketed(int least, int most) {
         if (!in_.Accept("[")) return least;
         const Token& token = in_.Peek();
-        const double number = Formula(in_, constants_).Evaluate()[0];
+        const double number = ReadConstant().Evaluate()[0];
         if (number < least || number > most) {
             throw EffectFault(token, "must be from " + std::to_string(least) + " to " + std::to_string(most));
         }
@@ -237,7 +240,7 @@ private:
         std::vector<std::string_view> open;
         do {
             for (std::string_view end; !(end = AcceptListStart()).empty();) open.push_back(end);
-            const Formula item(in_, constants_);
+            const Formula item = ReadConstant();
             const Formula::Value value = item.Evaluate();
             numbers.insert(numbers.end(), value.begin(), value.begin() + item.Width());
             while (!open.empty() && (!in_.Accept(",") || in_.Peek().Is(open.back()))) {  // a last comma may follow
@@ -347,7 +350,7 @@ private:
                 std::make_shared<EffectParameter>(std::string(name.text), shape, shared, std::move(annotations));
             parameters.push_back(shared ? Share(name, parameter) : parameter);
             if (shape.kind == Kind::Numbers) functions_.AddParameter(name.text, type.number, shape, lengths);
-            if (type.number == "int" && IsSingleNumber(shape)) whole_numbers_.insert(name.text);
+            if (type.number == "int") whole_numbers_.insert(name.text);
         }
         const bool is_set = shared && FindParameter(pool_.parameters, name.text);  // by another effect
         if (!numbers.empty() && !is_set) SetStartValue(*FindParameter(parameters, name.text), numbers);
@@ -441,17 +444,20 @@ private:
     }
 
     PassShader ReadShader() {
+        const std::string_view end = in_.Accept("<") ? ">" : in_.Accept("(") ? ")" : "";
         const Token& start = in_.Take();
-        if (IsKeyword(start, "null")) return {};
-        if (IsKeyword(start, "asm")) return {ReadAssembler(start)};
-        if (IsKeyword(start, "compile")) return Compile(start);
-        if (!start.Is("<") && !start.Is("(")) throw EffectFault(start, "expected a shader");
-
-        const Token& name = in_.ExpectWord();
-        const auto found = shaders_.find(name.text);
-        if (found == shaders_.end()) throw EffectFault(name, "unknown shader");
-        in_.Expect(start.Is("<") ? ">" : ")");
-        return found->second;
+        PassShader shader;
+        if (IsKeyword(start, "asm")) {
+            shader = {ReadAssembler(start)};
+        } else if (IsKeyword(start, "compile")) {
+            shader = Compile(start);
+        } else if (const auto named = shaders_.find(start.text); named != shaders_.end()) {
+            shader = named->second;
+        } else if (!IsKeyword(start, "null")) {
+            throw EffectFault(start, start.kind == Token::Kind::Word ? "unknown shader" : "expected a shader");
+        }
+        if (!end.empty()) in_.Expect(end);
+        return shader;
     }
 
     PassShader Compile(const Token& start) {
@@ -462,7 +468,7 @@ private:
         const bool is_vertex = result.shader->Kind() == ShaderKind::Vertex;
         const StateRule* const constants = FindStateRule(is_vertex ? "VertexShaderConstant" : "PixelShaderConstant");
         for (const auto& [name, first_register] : compiled.constants)
-            result.inputs.push_back({constants, first_register, FindParameter(parameters, name).get()});
+            result.inputs.push_back({constants, first_register, FindParameter(parameters, name)});
         for (const auto& [name, stage] : compiled.samplers) {
             for (StateAssignment state : samplers_.find(name)->second) {
                 state.index = stage;
@@ -548,63 +554,11 @@ private:
     }
 
     void ReadValue(StateAssignment& state) {
-        const StateType type = state.rule->type;
-        if (type == StateType::Texture && AcceptKeyword("null")) return;
-        if (type == StateType::Texture || type == StateType::Matrix || IsReferenceNext()) {
-            state.parameter = ReadReference(type);
-        } else if (type == StateType::Word && !in_.Peek().Is("(") && !in_.Peek().Is("<")) {
-            state.word = ReadWord(*state.rule);
-        } else {
-            const Token& start = in_.Peek();
-            state.formula = Formula(in_, parameters);
-            if (state.formula.Width() > 1 && (type == StateType::Word || type == StateType::Float))
-                throw EffectFault(start, "expected a single number");
-            if (!state.formula.IsConstant()) return;
-            state.word = WordOf(state.formula.Evaluate()[0]);
-            if (type == StateType::Color && state.formula.Width() == 1) {
-                const ColorF color = ToColorF(state.word);
-                state.formula = Formula({color.r, color.g, color.b, color.a});
-            }
-        }
-    }
-
-    // "<Name>" or "(Name)", and nothing more.
-    bool IsReferenceNext() const {
-        TokenCursor ahead = in_;
-        const Token& start = ahead.Take();
-        const Token& name = ahead.Take();
-        if (IsKeyword(name, "true") || IsKeyword(name, "false")) return false;
-        return (start.Is("<") || start.Is("(")) && name.kind == Token::Kind::Word &&
-               ahead.Take().Is(start.Is("<") ? ">" : ")") && ahead.Peek().Is(";");
-    }
-
-    const EffectParameter* ReadReference(StateType type) {
-        const bool angled = in_.Accept("<");
-        if (!angled) in_.Expect("(");
-        const Token& name = in_.ExpectWord();
-        const EffectParameter* parameter = FindParameter(parameters, name.text).get();
-        if (!parameter) throw EffectFault(name, "unknown parameter");
-        // A float gives all shares of a colour. A whole number would be a packed one, which no float can hold.
-        const bool is_packed = type == StateType::Color && whole_numbers_.contains(name.text);
-        if (is_packed || !Suits(parameter->Shape(), type))
-            throw EffectFault(name, "the parameter's type does not fit here");
-        in_.Expect(angled ? ">" : ")");
-        return parameter;
-    }
-
-    uint32_t ReadWord(const StateRule& rule) {
-        uint32_t word = 0;
-        do {
-            const Token& token = in_.Peek();
-            if (token.kind != Token::Kind::Word || IsKeyword(token, "true") || IsKeyword(token, "false")) {
-                word |= WordOf(ReadNumber());
-            } else if (const std::optional<uint32_t> value = rule.ValueOf(in_.Take().text)) {
-                word |= *value;
-            } else {
-                throw EffectFault(token, "unknown value for " + std::string(rule.name));
-            }
-        } while (in_.Accept("|"));
-        return word;
+        Formula formula(in_, {constants_, state.rule, &parameters, &whole_numbers_});
+        state.parameter = formula.AsParameter();
+        if (formula.IsConstant()) state.word = WordOf(formula.Evaluate()[0]);
+        const bool is_word = formula.IsConstant() && state.rule->type == StateType::Word;
+        if (!state.parameter && !is_word) state.formula = std::move(formula);
     }
 
     Device& device_;
@@ -612,8 +566,8 @@ private:
     const EffectPool& pool_;
     CompiledShaders* compiled_;
     HighLevelFunctions functions_;
-    EffectParameters constants_;
-    std::set<std::string_view> whole_numbers_;  // the parameters that are one
+    FormulaConstants constants_;
+    std::set<std::string_view> whole_numbers_;  // the parameters that are int
     std::map<std::string_view, Declaration> declared_;
     std::map<std::string_view, PassShader> shaders_;
     std::map<std::string_view, std::vector<StateAssignment>> samplers_;  // what each sets at its stage

@@ -237,7 +237,9 @@ StateValue ValueOf(const StateAssignment& state) {
     switch (state.rule->type) {
         case Type::Float: return VectorOf(state)[0];
         case Type::Color: return ToArgb(VectorOf(state));
-        default: return state.parameter || !state.formula.IsConstant() ? WordOf(VectorOf(state)[0]) : state.word;
+        default:
+            if (state.parameter) return WordOf(state.parameter->Rows()[0].x);
+            return state.formula.IsConstant() ? state.word : WordOf(state.formula.Evaluate()[0]);
     }
 }
 
@@ -332,13 +334,13 @@ std::optional<uint32_t> StateRule::ValueOf(std::string_view value_name) const {
 
 const StateRule* FindStateRule(std::string_view name) {
     for (const StateRule& rule : kRules) {
-        if (str_EqualNoCase(rule.name, name)) return &rule;
+        if (rule.name.size() == name.size() && str_EqualNoCase(rule.name, name)) return &rule;
     }
     return nullptr;
 }
 
 bool StateAssignment::Reads(const EffectParameter& candidate) const {
-    return parameter == &candidate || formula.Reads(candidate);
+    return parameter.get() == &candidate || formula.Reads(candidate);
 }
 
 uint64_t StateAssignment::ChangeStamp() const { return parameter ? parameter->ChangeStamp() : formula.ChangeStamp(); }

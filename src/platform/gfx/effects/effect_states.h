@@ -65,7 +65,7 @@ struct StateAssignment {
     const StateRule* rule = nullptr;
     int index = 0;
 
-    const EffectParameter* parameter = nullptr;
+    std::shared_ptr<const EffectParameter> parameter;
     uint32_t word = 0;  // of a constant; a formula with parameters gives its own
     Formula formula;
     Ref<Shader> shader;

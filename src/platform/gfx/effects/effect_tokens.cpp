@@ -421,7 +421,7 @@ double NumberOf(const Token& token) {
         parsed = std::from_chars(first + 2, last, word, 16);
         value = word;
     } else {
-        if (std::string_view("fFhH").find(token.text.back()) != std::string_view::npos) --last;
+        if (std::string_view("fFhHuUlL").find(token.text.back()) != std::string_view::npos) --last;
         parsed = std::from_chars(first, last, value);
     }
     if (parsed.ec != std::errc() || parsed.ptr != last) throw EffectFault(token, "not a number");

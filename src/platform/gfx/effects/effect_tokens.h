@@ -37,7 +37,7 @@ struct EffectFault {
     std::string line;  // `stone.fx, line 12, "ZEnabel": unknown state`
 };
 
-// Decimal, with or without a fraction, an exponent and a closing "f"; or hexadecimal after "0x".
+// Decimal, with or without a fraction, an exponent and a closing "f" or "u"; or hexadecimal after "0x".
 double NumberOf(const Token& token);
 
 // "float" and "int" have one component, "half3" has three; 0 for a word that names no number or vector.

@@ -95,6 +95,88 @@ TEST_F(EffectTest, APassSendsStatesGivenAsNumbersNamesAndParameters) {
     EXPECT_EQ(State().lights.at(4).light.ambient, (ColorF{0.6f, 0.8f, 0, 1}));
 }
 
+TEST_F(EffectTest, ValuesAreCalculatedAsShadersWould) {
+    const struct {
+        const char* value;
+        float number;
+    } cases[] = {
+        {"2 + 3 * 4 - 10 / 4 % 3", 12},
+        {"7 / 2.0 + (float)7 / 2 + 7u / 2 + abs(-7) / (kOne + 1) + 1.f / 2", 13.5f},
+        {"1 + 1 == 2 && 3 > 2 || 0", 1},
+        {"!(2 <= 1) + (1 != 1) + (1 < 2) + (2 >= 3)", 2},
+        {"1 | 6 & 3 ^ 8 | ~-17", 27},
+        {"1 << 4 >> 2", 4},
+        {"0 ? 1 : 2 < 3 ? 4 : 5", 4},
+        {"-(1, 2, 3)", -3},
+        {"(int)2.75 + (bool)5 + int(-0.5)", 3},
+        {"float4(1, 2, 3, 4).wzy.y + (float)float2(5, 6)", 8},
+        {"((float3)2).z * {1, 2, 3,}.y", 4},
+        {"kPath[1].y * kDown[2] + kBase[kOne][3]", -7},
+        {"sqrt(16) + rsqrt(4) + pow(2, 3) + ldexp(1, 4)", 28.5f},
+        {"log2(exp2(5)) + log(exp(2)) + log10(1000)", 10},
+        {"sin(radians(90)) + cos(0) + tan(0) + degrees(acos(-1))", 182},
+        {"asin(0) + atan(0) + atan2(0, 1) + sinh(0) + cosh(0) + tanh(0)", 1},
+        {"abs(-2) + sign(-3) + ceil(1.25) + floor(-1.25) + round(1.75) + trunc(-1.75)", 2},
+        {"frac(-0.25) + fmod(-5, 3) + step(2, 2) + smoothstep(0, 4, 1)", -0.09375f},
+        {"min(1, 2) + max(1, 2) + clamp(5, 0, 3) + saturate(-1) + lerp(2, 4, 0.25)", 8.5f},
+        {"length(float2(3, 4)) + distance(float2(3, 9), 5) + dot(float3(1, 2, 3), 2)", 21.472136f},
+        {"cross(float3(1, 0, 0), kDown.xzy).z + reflect(float2(1, -1), float2(0, 1)).y", -1},
+        {"all(float2(1, 0)) + any(float2(0, 1)) * 2", 2},
+        {"sqrt(-1) + 1 / 0 + normalize(0)", 0},
+    };
+    for (const auto& c : cases) {
+        const std::string declared =
+            "static const int kOne = 3 - 2;  static const float2 kPath[2] = {{1, 2}, {3, 4}};"
+            "static const float4x4 kBase = 1;  static const float3 kDown = -float3(0, 0, 2), kNone = 0;";
+        Start(declared + "float V = " + c.value + "; technique { pass { FogStart = V;  FogEnd = " + c.value + "; } }");
+        EXPECT_FLOAT_EQ(State().GetFloat(RS::FogStart), c.number) << c.value;
+        EXPECT_FLOAT_EQ(State().GetFloat(RS::FogEnd), c.number) << c.value;
+    }
+}
+
+TEST_F(EffectTest, AStateTakesWhatIsChosenAndCalculatedFromParameters) {
+    const auto effect = Start(R"(
+        bool Solid = false;  int Mode = 2;  float4 Tints[2] = {{1, 0, 0, 1}, {0, 1, 0, 1}};  float Alpha = 0.5, One = 5;
+        static const dword kSky = 0x80C0FFEE;  static const float4x4 kFlip = {-1, 0, 0, 0,  0, 1, 0, 0,  0, 0, 1, 0,  0, 0, 0, 1};
+        texture Skin;  matrix World = {1, 0, 0, 0,  0, 1, 0, 0,  0, 0, 1, 0,  7, 8, 9, 1};
+        pixelshader Red = asm { ps.1.1
+            mov r0, c2 };
+        technique { pass {
+            CullMode = Solid ? Ccw : None;  ZEnable = !Solid;  ZFunc = (Mode == 2 ? LessEqual : Always);
+            SrcBlend = One;  DestBlend = <One>;  ColorWriteEnable = Solid ? Red : Green | Blue;  StencilMask = Solid ? 0 : 0xFFFFFFFF;
+            AlphaRef = Alpha * 255;  FogColor = Solid ? 0 : kSky;  TextureFactor = Tints[Mode - 1];  Ambient = Alpha;
+            WorldTransform = World;  TextureTransform[1] = kFlip;  LightPosition[0] = World[3].xyz;
+            Texture[1] = Skin;  Texture[2] = NULL;  AddressU[1] = Solid ? Wrap : Clamp;
+            VertexShaderConstant[0] = World;  PixelShaderConstant[1] = Tints;  PixelShader = Red;
+        } })");
+    const Ref<Texture> skin = device->CreateTexture(4, 4, 1, 0, Format::A8R8G8B8, Pool::Managed);
+    effect->Parameter("Skin")->SetTexture(skin.get());
+    effect->Commit();
+    EXPECT_EQ(State().Get(RS::CullMode), StateValue(Cull::None).word);
+    EXPECT_EQ(State().Get(RS::ZEnable), 1);
+    EXPECT_EQ(State().Get(RS::ZFunc), StateValue(Compare::LessEqual).word);
+    EXPECT_EQ(State().Get(RS::SrcBlend), StateValue(Blend::One).word);
+    EXPECT_EQ(State().Get(RS::DestBlend), 5);
+    EXPECT_EQ(State().Get(RS::ColorWriteEnable), kWriteGreen | kWriteBlue);
+    EXPECT_EQ(State().Get(RS::StencilMask), 0xFFFFFFFF);
+    EXPECT_EQ(State().Get(RS::AlphaRef), 127);
+    EXPECT_EQ(State().Get(RS::FogColor), 0x80C0FFEE);
+    EXPECT_EQ(State().Get(RS::TextureFactor), 0xFF00FF00);
+    EXPECT_EQ(State().Get(RS::Ambient), 0x80808080);
+    EXPECT_EQ(State().texture_transforms[1].m[0][0], -1);
+    EXPECT_THAT(State().lights.at(0).light.position, ElementsAre(7, 8, 9));
+    EXPECT_EQ(State().textures[1], skin.get());
+    EXPECT_EQ(State().Get(1, SS::AddressU), StateValue(Address::Clamp).word);
+    EXPECT_THAT(State().vertex_constants[0], ElementsAre(1, 0, 0, 7));
+    EXPECT_THAT(State().pixel_constants[2], ElementsAre(0, 1, 0, 1));
+    EXPECT_TRUE(State().pixel_shader);
+
+    effect->Parameter("Solid")->SetBool(true);
+    effect->Commit();
+    EXPECT_EQ(State().Get(RS::CullMode), StateValue(Cull::Ccw).word);
+    EXPECT_EQ(State().Get(RS::FogColor), 0);
+}
+
 TEST_F(EffectTest, ThePreprocessorChoosesLinesAndFillsInMacros) {
     files = {{"outer", "#include \"inner\"\n#define N INNER\n"}, {"inner", "#define INNER 9"}};
     const struct {
@@ -353,6 +435,8 @@ TEST_F(EffectTest, AFaultIsReportedWithItsFileLineAndWord) {
         doubling += "#define M" + std::to_string(i) + before + before + "\n";
         nested = "M[" + nested + "._11_22.x]";
     }
+    std::string ones;
+    for (int i = 0; i < 1000; ++i) ones += " + 1";
     const struct {
         std::string text;
         const char* error;
@@ -372,7 +456,14 @@ TEST_F(EffectTest, AFaultIsReportedWithItsFileLineAndWord) {
          R"(line 3, "0.5": expected "}" behind it, by the macro in a.fx, line 1)"},
         {in_pass("PixelShader = compile ps_2_0 Main();"), R"(line 2, "Main": unknown function)"},
         {in_pass("PixelShader = compile ps_4_0 Main();"), R"("ps_4_0": expected a version)"},
-        {in_pass("AlphaRef = (V * 2);"), "expected a single number"},
+        {in_pass("AlphaRef = V * 2;"), "expected a single number"},
+        {in_pass("AlphaRef = V;"), R"("V": the parameter's type does not fit here)"},
+        {in_pass("FogEnd = 2 * M;"), R"("M": the parameter's type does not fit here)"},
+        {in_pass("Texture[0] = 5;"), R"("5": expected a parameter)"},
+        {in_pass("FogEnd = sqr(2);"), R"("sqr": unknown function)"},
+        {in_pass("FogEnd = " + std::string(5000, '-') + "1;"), "nested too deeply"},
+        {in_pass("FogEnd = 1" + ones + ";"), "too long"},
+        {in_pass("PixelShader = Main;"), R"("Main": unknown shader)"},
         {in_pass("FogEnd = (1 + (2 * Missing));"), R"("Missing": unknown parameter)"},
         {"float4 Main(float4 p : POSITION) : POSITION {", R"("float4": what begins here never ends)"},
         {with_shader("float4 Shade() : COLOR {\n    if (true) {\n        return 1;\n}"), R"(line 1, "float4": what)"},
