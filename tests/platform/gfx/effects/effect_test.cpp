@@ -536,6 +536,7 @@ TEST_F(EffectTest, DamagedTextsAreRefusedWithALineOrCanBeDrawnWith) {
 #define S 1
 #endif
 texture T < string s = "x"; >; float4x3 B[2]; float2 V : P = {1, .5}; float F = -1e9;
+int K[][2] : register(vs, c0[1]) = {1, 2, 3, 4}; sampler Q, R { Texture = <T>; };
 technique N < int t = 0x1; > { pass < bool b = true; > { /**/
 Texture[S] = <T>; TextureTransform[S] = <M>; ColorOp[S] = Add | 1; AlphaRef = <F>; LightDiffuse[7] = {<F>, 2};
 VertexShaderConstant[90] = <B>; PixelShaderConstant[7] = <V>; PixelShader = asm { ps.1.1
