@@ -209,7 +209,7 @@ CompiledShader HighLevelFunctions::Compile(TokenCursor& in, CompiledShaders* com
     for (const Code value : values)
         for (const Token& token : value) mentioned.insert(token.text);
 
-    PlacedText text;
+    PlacedText text(IsVertexModel(profile.model));
     text.Add(DeclareParameters(mentioned) + DeclareSamplers(mentioned));
     text.Add(FunctionsThatItLacks(words_));
     for (const Code code : code_) text.Add(code);

@@ -33,7 +33,17 @@ constexpr OwnFunction kOwnFunctions[] = {
 // The compiler keeps these words for later versions of the language. Authors may call their things so.
 constexpr std::string_view kLaterWords[] = {"Buffer", "layout", "line", "linear", "point", "triangle"};
 
-std::string NameForCompiler(const Token& token) {
+// Newer names of semantics. The compiler would take them for the card's own variables.
+struct NewerName {
+    std::string_view name, for_vertices, for_pixels;
+};
+constexpr NewerName kNewerNames[] = {
+    {"SV_Position", "POSITION", "VPOS"}, {"SV_Target", "COLOR", "COLOR"}, {"SV_Depth", "DEPTH", "DEPTH"}};
+
+std::string NameForCompiler(const Token& token, bool for_vertices) {
+    for (const NewerName& newer : kNewerNames)
+        if (const std::optional<std::string_view> number = str_PrefixNoCase(token.text, newer.name))
+            return std::string(for_vertices ? newer.for_vertices : newer.for_pixels).append(*number);
     const auto own = std::ranges::find(kOwnFunctions, token.text, &OwnFunction::name);
     return own != std::end(kOwnFunctions) && (&token + 1)->Is("(") ? std::string(own->own_name) : FreeName(token.text);
 }
@@ -162,7 +172,7 @@ void PlacedText::Add(Code code) {
         if (last && last->Is(".") && !elements.empty()) {
             TakeElements(elements);
         } else if (!token.Is("uniform")) {  // the compiler would not convert what such an argument is given
-            text_ += NameForCompiler(token);
+            text_ += NameForCompiler(token, for_vertices_);
         }
         last = &token;
         if (const Code vector = VectorForArray(token, code); !vector.empty()) {

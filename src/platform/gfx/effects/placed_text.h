@@ -20,6 +20,8 @@ std::string FunctionsThatItLacks(const std::set<std::string_view>& words);
 
 class PlacedText {
 public:
+    explicit PlacedText(bool for_vertices) : for_vertices_(for_vertices) {}
+
     void Add(std::string_view generated);
     void Add(Code code);
 
@@ -32,6 +34,7 @@ private:
     void FindOperand(const Token& token, const Token* last);
     void TakeElements(std::span<const std::string_view> elements);
 
+    const bool for_vertices_;
     std::string text_;
     std::vector<const Token*> places_ = {nullptr};
     size_t operand_ = 0;        // where that begins of which a "." behind it would take a part
