@@ -11,23 +11,37 @@ namespace {
 // What stands before several elements is written again for each. Some of that within one another would fill the memory.
 constexpr size_t kMostText = 4 << 20;
 
-// Functions of the language that the compiler lacks or gets wrong, and by what name it is given others for them.
+// Functions of the language that the compiler lacks or gets wrong, and by what name it is given others for them. An
+// author's own things must not have that name.
 struct OwnFunction {
     std::string_view name, own_name, text;
+    std::string_view for_vectors = "";  // given for each size, which stands for the "#"
 };
 constexpr OwnFunction kOwnFunctions[] = {
     // There are no textures of one dimension: the middle of a flat one serves.
-    {"tex1D", "SampleLine", "float4 SampleLine(sampler2D s, float place) { return tex2D(s, float2(place, 0.5)); }\n"},
-    {"noise", "Noise", ""},  // it knows this one and falls over it, but an author's own is welcome
+    {"tex1D", "own_tex1D", "float4 own_tex1D(sampler2D s, float place) { return tex2D(s, float2(place, 0.5)); }\n"},
+    {"noise", "own_noise", ""},  // it knows this one and falls over it, but an author's own is welcome
     // The compiler's multiplies by the power.
-    {"lit", "LitShares",
-     "float4 LitShares(float light, float middle, float power) {"
+    {"lit", "own_lit",
+     "float4 own_lit(float light, float middle, float power) {"
      " return float4(1, max(light, 0), min(light, middle) < 0 ? 0 : pow(middle, power), 1); }\n"},
     // The card's language has these two only in later versions.
-    {"ldexp", "Scaled", "#define Scaled(number, power) ((number) * exp2(power))\n"},
-    {"frexp", "Mantissa",
-     "float Mantissa(float number, out float power) {"
+    {"ldexp", "own_ldexp", "#define own_ldexp(number, power) ((number) * exp2(power))\n"},
+    {"frexp", "own_frexp",
+     "float own_frexp(float number, out float power) {"
      " power = number == 0 ? 0 : floor(log2(abs(number))) + 1; return number * exp2(-power); }\n"},
+    // The compiler's take vectors only. The last argument lets an author's own functions go first.
+    {"any", "own_any", "bool own_any(bool v, int own = 0) { return v; }\n",
+     "bool own_any(bool# v, int own = 0) { return any(v); }\n"},
+    {"all", "own_all", "bool own_all(bool v, int own = 0) { return v; }\n",
+     "bool own_all(bool# v, int own = 0) { return all(v); }\n"},
+    // Under its name, or the compiler would not know the value of a constant in advance. It then turns no whole numbers
+    // into fractions by itself.
+    {"normalize", "normalize", "float normalize(float v, int own = 0) { return sign(v); }\n",
+     "float# normalize(int# v, int own = 0) { return normalize(float#(v)); }\n"},
+    // The compiler's gives the whole part as a fraction only.
+    {"modf", "own_modf", "float own_modf(float v, out float whole, int own = 0) { return modf(v, whole); }\n",
+     "float# own_modf(float# v, out float# whole, int own = 0) { return modf(v, whole); }\n"},
 };
 
 // The compiler keeps these words for later versions of the language. Authors may call their things so.
@@ -144,8 +158,15 @@ std::string FreeName(std::string_view name) {
 
 std::string FunctionsThatItLacks(const std::set<std::string_view>& words) {
     std::string text;
-    for (const OwnFunction& own : kOwnFunctions)
-        if (words.contains(own.name)) text += own.text;
+    for (const OwnFunction& own : kOwnFunctions) {
+        if (!words.contains(own.name)) continue;
+        text += own.text;
+        for (const char* const size : {"2", "3", "4"}) {
+            std::string function(own.for_vectors);
+            str_Replace(function, "#", size);
+            text += function;
+        }
+    }
     return text;
 }
 

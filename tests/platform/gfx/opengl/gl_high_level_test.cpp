@@ -80,6 +80,9 @@ TEST_F(GlHighLevel, APixelFunctionSeesWhatItsVertexFunctionGives) {
         float2 line = 0.5;  float Half(float2 point) { return point.x * line.y; }
         static float Level = 0.25;  float Raise(float gain) { Level = Level * gain + 0.25; return Level; }
         float4 Last(float4 tints[2]) { return tints[1]; }
+        bool Halve(inout float4 v, inout int power) { v /= 2; power -= 1; return true; }
+        float4 Halved(int4 whole) { float3 power = 2; return Halve(whole, power.y) ? whole * power.y / 4 : 0; }
+        static const float3 Ahead = normalize(float3(0, 3, 0));
         float3 Stay(float4x3 bone) { bone._41_42_43 = float3(0, 1, 0); return bone[3]; }
         float Second(float4 v) { float one = 1, all[4] = (float[4])v; int i = 0; return all[i] * one; }
         struct Seen { float4 place : POSITION; float4 color : COLOR; float2 uv : TEXCOORD0; float4 far : TEXCOORD5;
@@ -103,6 +106,8 @@ TEST_F(GlHighLevel, APixelFunctionSeesWhatItsVertexFunctionGives) {
         {"ps_2_0", "float4(Bones[1]._m30_m00_m32, 1)", 0xFF40FF80},
         {"ps_2_0", "float4(Stay(Bones[1]), 1)", 0xFF00FF00},
         {"ps_2_0", "Half(1)", 0x80808080},
+        {"ps_2_0", "Halved(float4(2, 3, 4, 5))", 0x80404080},
+        {"ps_2_0", "float4(Ahead, normalize(seen.uv.x)) * float4(1, any(seen.uv.y), 1, all(Which))", kGreen},
         {"ps_2_0", "Last(Tints)", 0x80408040},
         {"ps_2_0", "Raise(line.x * 2)", 0x80808080},
         {"ps_2_0", "float4(Turn[Which].xyz, Tints[Which][Which + 1])", 0x40FF0000},
