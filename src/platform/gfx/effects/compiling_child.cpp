@@ -7,7 +7,9 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
+#include <chrono>
 #include <csignal>
 #include <fstream>
 #include <utility>
@@ -18,6 +20,7 @@ namespace gfx {
 namespace {
 
 constexpr timeval kPatience = {.tv_sec = 10, .tv_usec = 0};  // for one shader
+constexpr std::chrono::milliseconds kSearch(1500);           // for the line over which the compiler falls
 
 // A message is its size, and then its bytes.
 
@@ -123,14 +126,39 @@ void CompilingChild::End() {
     child_ = -1;
 }
 
-CompiledShader CompilingChild::Compile(const HighLevelSource& source) {
+// Empty when the child has ended over it.
+std::string CompilingChild::Ask(const HighLevelSource& source) {
     if (line_ < 0) Start();
     ShaderWriter out;
     WalkSource(out, source);
-    const std::string answer = Send(line_, out.bytes) ? Receive(line_) : "";
+    std::string answer = Send(line_, out.bytes) ? Receive(line_) : "";
+    if (answer.empty()) End();
+    return answer;
+}
+
+// The first line with which the text ends the child, 0 when that would take long to find.
+int CompilingChild::FindEndingLine(const HighLevelSource& source) {
+    const auto start = std::chrono::steady_clock::now();
+    HighLevelSource part = source;
+    int read = 0, ending = static_cast<int>(std::ranges::count(source.text, '\n')) + 1;
+    while (ending - read > 1) {
+        const int middle = (read + ending) / 2;
+        size_t length = 0;
+        for (int line = 0; line < middle; ++line) length = source.text.find('\n', length) + 1;
+        part.text = source.text.substr(0, length);
+        (Ask(part).empty() ? ending : read) = middle;
+        if (std::chrono::steady_clock::now() - start > kSearch) return 0;
+    }
+    return ending;
+}
+
+CompiledShader CompilingChild::Compile(const HighLevelSource& source) {
+    const auto start = std::chrono::steady_clock::now();
+    const std::string answer = Ask(source);
     if (answer.empty()) {
-        End();
-        throw HighLevelFault{.problem = "the compiler cannot read this, nor say why"};
+        const bool at_once = std::chrono::steady_clock::now() - start < kSearch / 4;
+        throw HighLevelFault{.line = at_once ? FindEndingLine(source) : 0,
+                             .problem = "the compiler cannot read this, nor say why"};
     }
     ShaderReader in{ByteReader(AsBytes(answer))};
     HighLevelFault fault;

@@ -23,6 +23,8 @@ public:
 
 private:
     void Start();
+    std::string Ask(const HighLevelSource& source);
+    int FindEndingLine(const HighLevelSource& source);
 
     pid_t child_ = -1;
     int line_ = -1;  // a socket

@@ -343,9 +343,10 @@ private:
     // Each with its own macros filled in already.
     std::vector<std::vector<Token>> ReadArguments(TokenCursor& in, const Token& place, int depth) {
         std::vector<std::vector<Token>> arguments(1);
+        const Token& bracket = in.Peek();
         in.Expect("(");
         for (int open = 0; open > 0 || !in.Peek().Is(")");) {
-            if (in.AtEnd()) throw EffectFault(place, "the macro's brackets are never closed");
+            if (in.AtEnd()) throw EffectFault(bracket, "the macro's brackets are never closed");
             const Token& token = in.Take();
             Visit(token, place);
             open += token.Is("(") - token.Is(")");
@@ -406,7 +407,7 @@ EffectFault::EffectFault(const Token& place, std::string_view problem) {
         line += '"';
     }
     line.append(": ").append(problem);
-    if (place.macro_line > 0)
+    if (place.macro_line > 0 && (place.macro_line != place.line || place.macro_file != place.file))
         line.append(", by the macro in ").append(place.macro_file).append(", line " + std::to_string(place.macro_line));
 }
 
