@@ -250,6 +250,7 @@ public:
         spirv_cross::CompilerGLSL::Options options;
         options.version = 330;
         options.enable_420pack_extension = false;
+        options.force_zero_initialized_variables = true;  // as the language has it of a `static`
         options.emit_uniform_buffer_as_plain_uniforms = true;  // the program around it declares the block
         compiler_.set_common_options(options);
         code_.whole_coords = code_.read_coords;

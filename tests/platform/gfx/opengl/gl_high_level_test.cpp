@@ -79,6 +79,7 @@ TEST_F(GlHighLevel, APixelFunctionSeesWhatItsVertexFunctionGives) {
         static const float Kernel[2][2] = {{0, 1}, {0.5, 0}}, Flat[2][2] = {0, 1, 0.25, 0};
         float2 line = 0.5;  float Half(float2 point) { return point.x * line.y; }
         static float Level = 0.25;  float Raise(float gain) { Level = Level * gain + 0.25; return Level; }
+        static float4 Sum;  float4 Count() { Sum.ga += 1; return Sum; }
         float4 Last(float4 tints[2]) { return tints[1]; }
         bool Halve(inout float4 v, inout int power) { v /= 2; power -= 1; return true; }
         float4 Halved(int4 whole) { float3 power = 2; return Halve(whole, power.y) ? whole * power.y / 4 : 0; }
@@ -110,6 +111,7 @@ TEST_F(GlHighLevel, APixelFunctionSeesWhatItsVertexFunctionGives) {
         {"ps_2_0", "float4(Ahead, normalize(seen.uv.x)) * float4(1, any(seen.uv.y), 1, all(Which))", kGreen},
         {"ps_2_0", "Last(Tints)", 0x80408040},
         {"ps_2_0", "Raise(line.x * 2)", 0x80808080},
+        {"ps_2_0", "Count()", kGreen},
         {"ps_2_0", "float4(Turn[Which].xyz, Tints[Which][Which + 1])", 0x40FF0000},
         {"ps_2_0", "Tints[seen.uv.x * 2]", 0x80408040},
         {"ps_2_0", "float4(Taps[1], 0, 1)", kGreen},
