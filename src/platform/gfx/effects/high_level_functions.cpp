@@ -18,6 +18,9 @@ constexpr std::string_view kQualifiers[] = {"const",     "static",       "unifor
 // Whole numbers and truth values lie in the registers as floats, under their name with this behind it.
 constexpr std::string_view kStoredSuffix = "_stored";
 constexpr std::string_view kEntryName = "EntryWithItsValues";
+// The compiler takes what the first value of a "static" calls for calls by the function before it, and leaves out the
+// functions that the entry doesn't reach. So an empty one stands before each such value, and the entry calls it.
+constexpr std::string_view kCallerName = "CallerOfFirstValue";
 
 struct Profile {
     ShaderModel model;
@@ -81,8 +84,9 @@ std::string Convert(const std::string& type, const std::string& stored, std::spa
     return list + "}";
 }
 
-// A function that takes what the card supplies, and calls the named one with the values as well.
-void AddEntry(PlacedText& text, const Token& name, const Function& function, std::span<const Code> values) {
+// A function that takes what the card supplies, and calls the named one with the values as well, after the callers.
+void AddEntry(PlacedText& text, const Token& name, const Function& function, std::span<const Code> values,
+              const std::string& callers) {
     text.Add(function.result);
     text.Add(std::string(kEntryName) + "(");
     bool first = true;
@@ -94,7 +98,7 @@ void AddEntry(PlacedText& text, const Token& name, const Function& function, std
     text.Add(")");
     text.Add(function.semantic);
     const bool answers = std::ranges::none_of(function.result, [](const Token& token) { return token.Is("void"); });
-    text.Add(std::string(answers ? "{ return " : "{ ").append(name.text) + "(");
+    text.Add("{ " + callers + (answers ? "return " : "") + std::string(name.text) + "(");
     for (size_t i = 0, next = 0; i < function.arguments.size(); ++i) {
         if (i > 0) text.Add(",");
         if (!IsUniform(function.arguments[i])) {
@@ -120,21 +124,28 @@ bool HighLevelFunctions::IsNext(TokenCursor in) {
 
 void HighLevelFunctions::Read(TokenCursor& in) {
     const Token* const start = &in.Peek();
-    bool is_function = false;
+    const Token* function = nullptr;  // its name
+    bool has_value = false;
     for (OpenBrackets open;;) {
         if (in.AtEnd() || IsTechniqueNext(in)) throw EffectFault(*start, "what begins here never ends");
         const Token& token = in.Take();
         if (token.kind == Token::Kind::Word) words_.insert(token.text);
-        is_function |= open.None() && token.Is("(");
+        has_value |= token.Is("=");
+        if (open.None() && token.Is("(") && !has_value) function = &token - 1;
         open.Note(token);
         TokenCursor ahead = in;
-        if (open.None() && !is_function && token.Is("}") && ahead.Take().kind == Token::Kind::Word &&
+        if (open.None() && !function && token.Is("}") && ahead.Take().kind == Token::Kind::Word &&
             ahead.Peek().kind == Token::Kind::Word)
             throw EffectFault(in.Peek(), "expected \";\" before it");
-        if (open.None() && (token.Is(";") || (is_function && token.Is("}")))) break;
+        if (open.None() && (token.Is(";") || (function && token.Is("}")))) break;
     }
     const Code code(start, &in.Peek());
-    if (known_.insert(code).second) code_.push_back(code);
+    if (!known_.insert(code).second) return;
+    code_.push_back(code);
+    if (function) {
+        Code& known = functions_[function->text];
+        if (known.empty() || known.back().Is(";")) known = code;
+    }
 }
 
 void HighLevelFunctions::AddParameter(std::string_view name, std::string_view number, const ParameterShape& shape,
@@ -192,10 +203,18 @@ std::string HighLevelFunctions::DeclareSamplers(const Words& mentioned) const {
 }
 
 Code HighLevelFunctions::FindFunction(const Token& name) const {
-    for (const Code code : code_)
-        for (size_t i = 0; i + 1 < code.size() && !code[i].Is("{") && !code[i].Is("="); ++i)
-            if (code[i].Is(name.text) && code[i + 1].Is("(") && code.back().Is("}")) return code;
-    throw EffectFault(name, "unknown function");
+    const auto found = functions_.find(name.text);
+    if (found == functions_.end() || !found->second.back().Is("}")) throw EffectFault(name, "unknown function");
+    return found->second;
+}
+
+bool HighLevelFunctions::CallsInFirstValue(Code code) const {
+    if (code.back().Is("}")) return false;  // a function
+    const auto value = std::ranges::find_if(code, [](const Token& token) { return token.Is("="); });
+    const auto is_call = [&](const Token& token, const Token& next) {
+        return next.Is("(") && (functions_.contains(token.text) || !FunctionsThatItLacks({token.text}).empty());
+    };
+    return std::adjacent_find(value, code.end(), is_call) != code.end();
 }
 
 CompiledShader HighLevelFunctions::Compile(TokenCursor& in, CompiledShaders* compiled) const {
@@ -212,12 +231,20 @@ CompiledShader HighLevelFunctions::Compile(TokenCursor& in, CompiledShaders* com
     PlacedText text(IsVertexModel(profile.model));
     text.Add(DeclareParameters(mentioned) + DeclareSamplers(mentioned));
     text.Add(FunctionsThatItLacks(words_));
-    for (const Code code : code_) text.Add(code);
-    const bool has_values = std::ranges::any_of(function.arguments, IsUniform);
-    if (has_values) AddEntry(text, name, function, values);
+    std::string callers;
+    for (size_t i = 0; i < code_.size(); ++i) {
+        if (CallsInFirstValue(code_[i])) {
+            const std::string caller = std::string(kCallerName) + std::to_string(i) + "()";
+            text.Add("void " + caller + " {}\n");
+            callers += caller + "; ";
+        }
+        text.Add(code_[i]);
+    }
+    const bool needs_entry = !callers.empty() || std::ranges::any_of(function.arguments, IsUniform);
+    if (needs_entry) AddEntry(text, name, function, values, callers);
 
     HighLevelSource source = {profile.model, profile.version, text.Text(),
-                              std::string(has_values ? kEntryName : name.text)};
+                              std::string(needs_entry ? kEntryName : name.text)};
     for (const Sampler& sampler : samplers_)
         if (mentioned.contains(sampler.name)) source.samplers.push_back({std::string(sampler.name), sampler.stage});
     try {

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <algorithm>
+#include <map>
 #include <optional>
 #include <set>
 
@@ -46,6 +47,7 @@ private:
     std::string DeclareParameters(const Words& mentioned) const;
     std::string DeclareSamplers(const Words& mentioned) const;
     Code FindFunction(const Token& name) const;
+    bool CallsInFirstValue(Code code) const;
 
     struct LessByWords {
         bool operator()(Code a, Code b) const {
@@ -56,6 +58,7 @@ private:
     std::vector<Code> code_;
     std::set<Code, LessByWords> known_;  // the same: what two included files have counts once
     Words words_;                        // that stand anywhere in it: what it doesn't mention need not be declared
+    std::map<std::string_view, Code> functions_;  // of several with a name the first, or what only announces it
     std::vector<Parameter> parameters_;
     std::vector<Sampler> samplers_;
 };

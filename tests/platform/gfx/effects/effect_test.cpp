@@ -480,6 +480,9 @@ TEST_F(EffectTest, AFaultIsReportedWithItsFileLineAndWord) {
         {with_shader("float4 Shade(float2 uv : TEXCOORD0) : COLOR\n{\n    return Glos;\n}"),
          R"(a.fx, line 3, "Glos": unknown variable)"},
         {with_shader("float4 Shade() : COLOR\n{ return 1 }"), R"(a.fx, line 2: expected ";")"},
+        {with_shader("float Half(float x) { return x / 2; }\nstatic float A = Half(1),\nB = Half(Glos);"
+                     "float4 Shade() : COLOR { return A; }"),
+         R"(line 3, "Glos")"},
         {with_shader("static const float2 taps[2] = {1, 0, 0};  float4 Shade() : COLOR { return taps[1].xyxy; }"),
          "cannot convert"},
         {with_shader("float4 Shade() : COLOR {\nfloat2 taps[2] = {1, 0, 0, 1}; return Glos; }"), R"(line 2, "Glos")"},

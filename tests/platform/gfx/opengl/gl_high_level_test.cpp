@@ -153,6 +153,16 @@ TEST_F(GlHighLevel, ShadersOfEqualStatementsMayReadOtherThings) {
     EXPECT_EQ(Draw("int Last = 2;  float4 Tints[3] = {{0, 0, 0, 0}, {0, 0, 0, 0}, {0, 1, 0, 1}};" + shade), kGreen);
 }
 
+TEST_F(GlHighLevel, WhatAStaticStartsWithMayCallFunctions) {
+    EXPECT_EQ(Draw("float4 Tint = {0, 1, 0, 1};  float4 Turned(float4 color) { return color.yzxw; }"
+                   "static float4 Red = Turned(Tint), Others[2] = {Red.yzxw, Turned(Red) + float4(0, Red.x, 0, 0)};"
+                   "void Put(float4 place : POSITION, out float4 there : POSITION, out float4 color : COLOR) {"
+                   "    there = place;  color = Others[0]; }"
+                   "float4 Shade(float4 color : COLOR) : COLOR { return color + Others[1]; }"
+                   "technique { pass { VertexShader = compile vs_2_0 Put(); PixelShader = compile ps_2_0 Shade(); } }"),
+              0xFF00FFFF);
+}
+
 // What breaks without it: one slip in an effect file, and the card stands still.
 TEST_F(GlHighLevel, ALoopThatNeverEndsIsLeft) {
     EXPECT_EQ(Draw("float4 Tint = {0, 1, 0, 1};"
