@@ -61,6 +61,7 @@ struct ParameterType {
     ParameterShape shape;
     std::string_view number = "float";
     std::string_view name = "";  // as it is written
+    bool is_const = false;
 };
 
 // Nothing for a word that names no type.
@@ -321,9 +322,12 @@ private:
     }
 
     void ReadParameters() {
+        const Token* const start = &in_.Peek();
         bool shared = AcceptKeyword("shared");
         while (AcceptIdleQualifier()) shared |= AcceptKeyword("shared");
-        const ParameterType type = ReadType();
+        const Code qualifiers(start, &in_.Peek());
+        ParameterType type = ReadType();
+        type.is_const = std::ranges::any_of(qualifiers, [](const Token& word) { return IsKeyword(word, "const"); });
         do {
             ReadParameter(type, shared);
         } while (in_.Accept(","));
@@ -349,7 +353,8 @@ private:
             auto parameter =
                 std::make_shared<EffectParameter>(std::string(name.text), shape, shared, std::move(annotations));
             parameters.push_back(shared ? Share(name, parameter) : parameter);
-            if (shape.kind == Kind::Numbers) functions_.AddParameter(name.text, type.number, shape, lengths);
+            if (shape.kind == Kind::Numbers)
+                functions_.AddParameter({name.text, type.number, shape, lengths, type.is_const});
             if (type.number == "int") whole_numbers_.insert(name.text);
         }
         const bool is_set = shared && FindParameter(pool_.parameters, name.text);  // by another effect

@@ -15,7 +15,8 @@ constexpr std::string_view kQualifiers[] = {"const",     "static",       "unifor
                                             "shared",    "volatile",     "inline",         "precise",
                                             "row_major", "column_major", "nointerpolation"};
 
-// Whole numbers and truth values lie in the registers as floats, under their name with this behind it.
+// The registers hold floats, and keep them. So whole numbers and truth values, and what functions write to, lie there
+// under their name with this behind it, and the functions get a copy.
 constexpr std::string_view kStoredSuffix = "_stored";
 constexpr std::string_view kEntryName = "EntryWithItsValues";
 // The compiler takes what the first value of a "static" calls for calls by the function before it, and leaves out the
@@ -145,12 +146,10 @@ void HighLevelFunctions::Read(TokenCursor& in) {
     if (function) {
         Code& known = functions_[function->text];
         if (known.empty() || known.back().Is(";")) known = code;
+        TokenCursor arguments(Code(function + 2, &in.Peek()));
+        written_.AddFunction(function->text, TakeList(arguments));
     }
-}
-
-void HighLevelFunctions::AddParameter(std::string_view name, std::string_view number, const ParameterShape& shape,
-                                      std::vector<int> lengths) {
-    parameters_.push_back({name, number, shape, std::move(lengths)});
+    written_.Read(code);
 }
 
 void HighLevelFunctions::AddSampler(std::string_view name, std::string_view type, int stage) {
@@ -175,7 +174,7 @@ std::string_view HighLevelFunctions::SamplerTypeOf(const Sampler& sampler) const
 std::string HighLevelFunctions::DeclareParameters(const Words& mentioned) const {
     std::string block, converted;
     int next_register = 0;
-    for (const auto& [name, number, shape, lengths] : parameters_) {
+    for (const auto& [name, number, shape, lengths, is_const] : parameters_) {
         if (!mentioned.contains(name)) continue;
         std::string size = shape.rows > 1 ? std::to_string(shape.rows) + "x" : "";
         if (shape.rows > 1 || shape.columns > 1) size += std::to_string(shape.columns);
@@ -183,7 +182,7 @@ std::string HighLevelFunctions::DeclareParameters(const Words& mentioned) const 
         for (const int length : lengths) count += "[" + std::to_string(length) + "]";
         std::string stored(name);
         const std::string type = FreeName(std::string(number) + size);
-        if (!type.starts_with("float") || FreeName(name) != name) {
+        if (!type.starts_with("float") || FreeName(name) != name || (written_.Contains(name) && !is_const)) {
             stored += kStoredSuffix;
             converted.append("static " + type + " ").append(FreeName(name)).append(count + " = ");
             converted += Convert(type, stored, lengths) + ";\n";

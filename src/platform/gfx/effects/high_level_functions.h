@@ -11,6 +11,7 @@
 
 #include "platform/gfx/effects/compiled_shaders.h"
 #include "platform/gfx/effects/effect_tokens.h"
+#include "platform/gfx/effects/written_names.h"
 
 namespace gfx {
 
@@ -21,9 +22,13 @@ public:
     // Takes it. Throws when it never ends.
     void Read(TokenCursor& in);
 
-    // `number` is how the language calls one: "float", "int" or "bool". `lengths` are those of an array: "[2][3]".
-    void AddParameter(std::string_view name, std::string_view number, const ParameterShape& shape,
-                      std::vector<int> lengths);
+    struct Parameter {
+        std::string_view name, number;  // `number` is how the language calls one: "float", "int" or "bool"
+        ParameterShape shape;
+        std::vector<int> lengths;  // of an array: "[2][3]"
+        bool is_const;
+    };
+    void AddParameter(Parameter parameter) { parameters_.push_back(std::move(parameter)); }
     // `type` is as written: "sampler", "samplerCUBE". -1 for any stage.
     void AddSampler(std::string_view name, std::string_view type, int stage);
 
@@ -32,11 +37,6 @@ public:
     CompiledShader Compile(TokenCursor& in, CompiledShaders* compiled) const;
 
 private:
-    struct Parameter {
-        std::string_view name, number;
-        ParameterShape shape;
-        std::vector<int> lengths;
-    };
     struct Sampler {
         std::string_view name, type;
         int stage;
@@ -59,6 +59,7 @@ private:
     std::set<Code, LessByWords> known_;  // the same: what two included files have counts once
     Words words_;                        // that stand anywhere in it: what it doesn't mention need not be declared
     std::map<std::string_view, Code> functions_;  // of several with a name the first, or what only announces it
+    WrittenNames written_;
     std::vector<Parameter> parameters_;
     std::vector<Sampler> samplers_;
 };

@@ -480,6 +480,7 @@ TEST_F(EffectTest, AFaultIsReportedWithItsFileLineAndWord) {
         {with_shader("float4 Shade(float2 uv : TEXCOORD0) : COLOR\n{\n    return Glos;\n}"),
          R"(a.fx, line 3, "Glos": unknown variable)"},
         {with_shader("float4 Shade() : COLOR\n{ return 1 }"), R"(a.fx, line 2: expected ";")"},
+        {with_shader("const float Gain = 1;\nfloat4 Shade() : COLOR { return Gain *= 2; }"), "line 2, \"assign\""},
         {with_shader("float Half(float x) { return x / 2; }\nstatic float A = Half(1),\nB = Half(Glos);"
                      "float4 Shade() : COLOR { return A; }"),
          R"(line 3, "Glos")"},

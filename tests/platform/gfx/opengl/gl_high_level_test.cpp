@@ -84,6 +84,7 @@ TEST_F(GlHighLevel, APixelFunctionSeesWhatItsVertexFunctionGives) {
         bool Halve(inout float4 v, inout int power) { v /= 2; power -= 1; return true; }
         float4 Halved(int4 whole) { float3 power = 2; return Halve(whole, power.y) ? whole * power.y / 4 : 0; }
         static const float3 Ahead = normalize(float3(0, 3, 0));
+        float4 Put(float4 v, out float4 there) { return there = v; }
         float3 Stay(float4x3 bone) { bone._41_42_43 = float3(0, 1, 0); return bone[3]; }
         float Second(float4 v) { float one = 1, all[4] = (float[4])v; int i = 0; return all[i] * one; }
         struct Seen { float4 place : POSITION; float4 color : COLOR; float2 uv : TEXCOORD0; float4 far : TEXCOORD5;
@@ -112,6 +113,9 @@ TEST_F(GlHighLevel, APixelFunctionSeesWhatItsVertexFunctionGives) {
         {"ps_2_0", "Last(Tints)", 0x80408040},
         {"ps_2_0", "Raise(line.x * 2)", 0x80808080},
         {"ps_2_0", "Count()", kGreen},
+        {"ps_2_0", "Tints[1].xyzw *= 0.5", 0x40204020},
+        {"ps_2_0", "++Turn[0].x / 4", 0x40404040},
+        {"ps_2_0", "Put(seen.color, Tints[0])", 0x80402010},
         {"ps_2_0", "float4(Turn[Which].xyz, Tints[Which][Which + 1])", 0x40FF0000},
         {"ps_2_0", "Tints[seen.uv.x * 2]", 0x80408040},
         {"ps_2_0", "float4(Taps[1], 0, 1)", kGreen},
