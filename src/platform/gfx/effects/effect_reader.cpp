@@ -559,7 +559,10 @@ private:
     }
 
     void ReadValue(StateAssignment& state) {
-        Formula formula(in_, {constants_, state.rule, &parameters, &whole_numbers_});
+        Formula formula(in_, {.constants = constants_,
+                              .state = state.rule,
+                              .parameters = &parameters,
+                              .whole_numbers = &whole_numbers_});
         state.parameter = formula.AsParameter();
         if (formula.IsConstant()) state.word = WordOf(formula.Evaluate()[0]);
         const bool is_word = formula.IsConstant() && state.rule->type == StateType::Word;

@@ -7,6 +7,7 @@
 #include <tuple>
 
 #include "core/text/strings.h"
+#include "platform/gfx/effects/formula.h"
 
 namespace gfx {
 namespace {
@@ -29,7 +30,6 @@ public:
         std::vector<Token> tokens;
         place_.starts_line = true;
         for (SkipBlanks(); !rest_.empty(); SkipBlanks()) {
-            if (place_.starts_line) in_directive_ = rest_[0] == '#';
             tokens.push_back(NextToken());
             place_.starts_line = place_.follows_blank = false;
         }
@@ -77,14 +77,6 @@ private:
         }
     }
 
-    // Only conditions have operators of two characters: elsewhere ">=" closes an annotation before a value.
-    size_t SymbolLength() const {
-        for (const std::string_view pair : {"&&", "||", "==", "!=", "<=", ">="}) {
-            if (in_directive_ && rest_.starts_with(pair)) return 2;
-        }
-        return 1;
-    }
-
     Token Cut(Token::Kind kind, size_t length) {
         Token token = place_;
         token.kind = kind;
@@ -104,54 +96,12 @@ private:
                 return token;
             }
         }
-        return Cut(Token::Kind::Symbol, SymbolLength());
+        return Cut(Token::Kind::Symbol, 1);
     }
 
     std::string_view rest_;
     Token place_;  // an End token that stands where the next token will
-    bool in_directive_ = false;
 };
-
-struct Operator {
-    std::string_view symbol;
-    int precedence;
-    bool (*holds)(double, double);
-};
-
-constexpr Operator kOperators[] = {
-    {"||", 1, [](double a, double b) { return a != 0 || b != 0; }},
-    {"&&", 2, [](double a, double b) { return a != 0 && b != 0; }},
-    {"==", 3, [](double a, double b) { return a == b; }},
-    {"!=", 3, [](double a, double b) { return a != b; }},
-    {"<", 4, [](double a, double b) { return a < b; }},
-    {">", 4, [](double a, double b) { return a > b; }},
-    {"<=", 4, [](double a, double b) { return a <= b; }},
-    {">=", 4, [](double a, double b) { return a >= b; }},
-};
-
-double ReadCondition(TokenCursor& in, int least_precedence, int depth);
-
-double ReadOperand(TokenCursor& in, int depth) {
-    if (depth > kMaxNesting) throw EffectFault(in.Peek(), "the condition is nested too deeply");
-    if (in.Accept("!")) return ReadOperand(in, depth + 1) == 0;
-    if (in.Accept("(")) {
-        const double value = ReadCondition(in, 0, depth + 1);
-        in.Expect(")");
-        return value;
-    }
-    const Token& token = in.Take();
-    return token.kind == Token::Kind::Word ? 0 : NumberOf(token);  // a word that is left is no macro
-}
-
-double ReadCondition(TokenCursor& in, int least_precedence, int depth) {
-    double value = ReadOperand(in, depth);
-    for (;;) {
-        const auto op = std::ranges::find_if(kOperators, [&](const Operator& o) { return in.Peek().Is(o.symbol); });
-        if (op == std::end(kOperators) || op->precedence < least_precedence) return value;
-        in.Take();
-        value = op->holds(value, ReadCondition(in, op->precedence + 1, depth));
-    }
-}
 
 class Preprocessor {
 public:
@@ -244,9 +194,9 @@ private:
 
         const std::vector<Token> condition = ExpandCondition(in);
         TokenCursor terms(condition);
-        const double value = ReadCondition(terms, 0, 0);
+        const Formula value(terms, {.constants = {}, .others_are_zero = true});
         if (!terms.AtEnd()) throw EffectFault(terms.Peek(), "unknown operator");
-        return value != 0;
+        return value.Evaluate()[0] != 0;
     }
 
     std::vector<Token> ExpandCondition(TokenCursor& in) {

@@ -258,10 +258,8 @@ private:
             if (first.kind != Token::Kind::Symbol || first.text[0] != rule.name[0]) continue;
             TokenCursor ahead = in_;
             ahead.Take();
-            // Two characters are one token in a macro's line, and two elsewhere.
-            const bool is_joined = rule.name.size() == 2 && first.text.size() == 1 && !ahead.Peek().follows_blank &&
-                                   ahead.Accept(rule.name.substr(1));
-            if (!is_joined && first.text != rule.name) continue;
+            const bool is_pair = rule.name.size() == 2;
+            if (is_pair && (ahead.Peek().follows_blank || !ahead.Accept(rule.name.substr(1)))) continue;
             if (rule.precedence < least_precedence) break;
             in_ = ahead;
             return &rule;
@@ -387,6 +385,7 @@ private:
             return ReadParameter(name, parameter, {0, false, words_.whole_numbers->contains(name.text)}, depth);
         }
         if (value) return AddNumber(*value);
+        if (words_.others_are_zero) return AddNumber(0);
         for (const auto& [word, number] : kWords)
             if (str_EqualNoCase(name.text, word)) return AddNumber(number);
         if (const auto constant = words_.constants.find(name.text); constant != words_.constants.end()) {

@@ -1,8 +1,8 @@
 // platform/gfx/effects/formula.h
 //
-// The values in an effect: numbers, names and what is calculated from them, as in "Both ? None : CCW",
-// "Gloss * 0.5 + 1" or "{<FogStart>, 0, 0, 1}". One with parameters is worked out anew each time that they change.
-// Works on four components at once; a single number stands for four equal ones.
+// The values in an effect, and what its #if ask: numbers, names and what is calculated from them, as in
+// "Both ? None : CCW", "Gloss * 0.5 + 1" or "{<FogStart>, 0, 0, 1}". One with parameters is worked out anew each time
+// that they change. Works on four components at once; a single number stands for four equal ones.
 #pragma once
 
 #include <array>
@@ -28,6 +28,7 @@ using FormulaConstants = std::map<std::string_view, FormulaConstant>;
 // What a word in a formula may stand for, apart from the language's own.
 struct FormulaWords {
     const FormulaConstants& constants;
+    bool others_are_zero = false;  // in an #if, where no macro is left
     // Only of a state's value, which may change:
     const StateRule* state = nullptr;
     const EffectParameters* parameters = nullptr;
@@ -62,8 +63,7 @@ private:
         std::shared_ptr<const EffectParameter> parameter = nullptr;
         const FormulaRule* rule = nullptr;   // of Calculate
         std::array<uint8_t, 4> picked = {};  // components, of Pick
-        std::array<uint8_t, 4> widths =
-            {};  // of what is taken from the stack: a List's items, or the vectors of a rule
+        std::array<uint8_t, 4> widths = {};  // of a List's items, or of what a rule takes
     };
 
     Value constant_ = {};

@@ -193,6 +193,8 @@ TEST_F(EffectTest, ThePreprocessorChoosesLinesAndFillsInMacros) {
          "2\n#endif\n#endif",
          2},
         {"#define N 4 | \\\r\n 8 // | 16\n/* #define N 0\n#define N 0 */", 12},
+        {"#define LEVEL 3\n#if LEVEL * 2 - 1 >= 5 && 7 / 2 == LEVEL && !true\n#define N LEVEL\n#endif", 3},
+        {"#define MOST(a, b) (a >= b ? a : b)\n#define N MOST(3, 4)", 4},
         {"#define true true\n#define N GIVEN true", 1},
         {"#define SUM(a, b) (a + b)\n#define TWICE(x) SUM(x, x) * 2\n#define N TWICE(SUM(1, 2)) - 3", 9},
         {"#define JOIN(a, b) a##b\n#define LEVEL2 7\n#define N JOIN(LEVEL, 2)", 7},
