@@ -346,10 +346,11 @@ private:
     // "(1, 0.5)" is the last of them.
     Part ReadLast(int depth) {
         const size_t first = formula_.steps_.size();
+        const Token* const table = table_;
         Part part = ReadChoice(depth);
         while (in_.Accept(",")) {
             formula_.steps_.resize(first);
-            table_ = nullptr;
+            table_ = table;
             part = ReadChoice(depth);
         }
         in_.Expect(")");

@@ -460,7 +460,7 @@ TEST_F(EffectTest, AFaultIsReportedWithItsFileLineAndWord) {
         {in_pass("PixelShader = compile ps_4_0 Main();"), R"("ps_4_0": expected a version)"},
         {in_pass("AlphaRef = V * 2;"), "expected a single number"},
         {in_pass("AlphaRef = V;"), R"("V": the parameter's type does not fit here)"},
-        {in_pass("FogEnd = 2 * M;"), R"("M": the parameter's type does not fit here)"},
+        {in_pass("FogEnd = M + (1, 2);"), R"("M": the parameter's type does not fit here)"},
         {in_pass("Texture[0] = 5;"), R"("5": expected a parameter)"},
         {in_pass("FogEnd = sqr(2);"), R"("sqr": unknown function)"},
         {in_pass("FogEnd = " + std::string(5000, '-') + "1;"), "nested too deeply"},
