@@ -82,11 +82,17 @@ int LineOfComplaint(std::string_view messages, std::span<const uint32_t> spirv) 
     return 0;
 }
 
-// What is left by a division has the sign of the dividend: fmod(-1.5, 1) is -0.5.
-void KeepSignOfRests(std::vector<uint32_t>& spirv) {
-    for (size_t at = kHeaderWords; at < spirv.size(); at += spirv[at] >> spv::WordCountShift)
-        if (const uint32_t code = spirv[at] & spv::OpCodeMask; code == spv::OpFMod || code == spv::OpSMod)
-            spirv[at] += code == spv::OpFMod ? spv::OpFRem - spv::OpFMod : spv::OpSRem - spv::OpSMod;
+// Corrects what the compiler has made. What is left by a division has the sign of the dividend: fmod(-1.5, 1) is -0.5.
+// "[unroll]" and its like are hints, and would become an extension of the card's language that not every driver has.
+void Correct(std::vector<uint32_t>& spirv) {
+    for (size_t at = kHeaderWords; at < spirv.size(); at += spirv[at] >> spv::WordCountShift) {
+        switch (spirv[at] & spv::OpCodeMask) {
+            case spv::OpFMod: spirv[at] += spv::OpFRem - spv::OpFMod; break;
+            case spv::OpSMod: spirv[at] += spv::OpSRem - spv::OpSMod; break;
+            case spv::OpSelectionMerge: spirv[at + 2] = spv::SelectionControlMaskNone; break;
+            case spv::OpLoopMerge: spirv[at + 3] = spv::LoopControlMaskNone; break;
+        }
+    }
 }
 
 // An `inout` argument of another type is converted on its way in, but the compiler forgets the way back. So this makes
@@ -179,7 +185,7 @@ std::vector<uint32_t> CompileToSpirv(const HighLevelSource& source) {
         throw HighLevelFault{.line = LineOfComplaint(second.getAllMessages(), spirv),
                              .problem = "the compiler cannot do this: " + std::string(complaint)};
     }
-    KeepSignOfRests(spirv);
+    Correct(spirv);
     return spirv;
 }
 
@@ -250,7 +256,7 @@ public:
         spirv_cross::CompilerGLSL::Options options;
         options.version = 330;
         options.enable_420pack_extension = false;
-        options.force_zero_initialized_variables = true;  // as the language has it of a `static`
+        options.force_zero_initialized_variables = true;       // as the language has it of a `static`
         options.emit_uniform_buffer_as_plain_uniforms = true;  // the program around it declares the block
         compiler_.set_common_options(options);
         code_.whole_coords = code_.read_coords;

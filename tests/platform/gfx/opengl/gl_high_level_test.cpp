@@ -79,6 +79,8 @@ TEST_F(GlHighLevel, APixelFunctionSeesWhatItsVertexFunctionGives) {
         static const float Kernel[2][2] = {{0, 1}, {0.5, 0}}, Flat[2][2] = {0, 1, 0.25, 0};
         float2 line = 0.5;  float Half(float2 point) { return point.x * line.y; }
         static float Level = 0.25;  float Raise(float gain) { Level = Level * gain + 0.25; return Level; }
+        float Steps(float to) { float n = 0;  [unroll] for (int i = 0; i < 3; ++i) { if (i < to) n += 0.125; }
+                                [branch] if (to > 2) n += 0.125;  return n; }
         static float4 Sum;  float4 Count() { Sum.ga += 1; return Sum; }
         float4 Last(float4 tints[2]) { return tints[1]; }
         bool Halve(inout float4 v, inout int power) { v /= 2; power -= 1; return true; }
@@ -113,6 +115,7 @@ TEST_F(GlHighLevel, APixelFunctionSeesWhatItsVertexFunctionGives) {
         {"ps_2_0", "Last(Tints)", 0x80408040},
         {"ps_2_0", "Raise(line.x * 2)", 0x80808080},
         {"ps_2_0", "Count()", kGreen},
+        {"ps_3_0", "Steps(seen.far.w + 1)", 0x80808080},
         {"ps_2_0", "Tints[1].xyzw *= 0.5", 0x40204020},
         {"ps_2_0", "++Turn[0].x / 4", 0x40404040},
         {"ps_2_0", "Put(seen.color, Tints[0])", 0x80402010},
