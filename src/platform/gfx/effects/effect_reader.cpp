@@ -146,8 +146,8 @@ public:
             if (in_.Accept(";")) continue;
             if (AcceptKeyword("technique")) {
                 techniques.push_back(ReadTechnique());
-            } else if (AcceptKeyword("vertexshader") || AcceptKeyword("pixelshader")) {
-                ReadNamedShader();
+            } else if (IsKeyword(in_.Peek(), "vertexshader") || IsKeyword(in_.Peek(), "pixelshader")) {
+                ReadNamedShaders();
             } else if (IsSamplerNext()) {
                 ReadSamplers();
             } else {
@@ -440,15 +440,24 @@ private:
 
     // Shaders
 
-    void ReadNamedShader() {
+    // One, or a table of them.
+    void ReadNamedShaders() {
+        const StateRule& rule = *FindStateRule(in_.Take().text);
         const Token& name = in_.ExpectWord();
+        const bool is_table = !ReadLengths(kMaxElements).empty();
         in_.Expect("=");
-        shaders_[name.text] = ReadShader();
+        if (is_table) in_.Expect("{");
+        std::vector<PassShader> shaders;
+        do {
+            shaders.push_back(ReadShader(rule));
+        } while (is_table && in_.Accept(",") && !in_.Peek().Is("}"));
+        if (is_table) in_.Expect("}");
+        shaders_[name.text] = std::move(shaders);
         Declare(name, {"shader", {}, {&name + 1, &in_.Peek()}});
         in_.Expect(";");
     }
 
-    PassShader ReadShader() {
+    PassShader ReadShader(const StateRule& rule) {
         const std::string_view end = in_.Accept("<") ? ">" : in_.Accept("(") ? ")" : "";
         const Token& start = in_.Take();
         PassShader shader;
@@ -457,12 +466,29 @@ private:
         } else if (IsKeyword(start, "compile")) {
             shader = Compile(start);
         } else if (const auto named = shaders_.find(start.text); named != shaders_.end()) {
-            shader = named->second;
+            shader = in_.Accept("[") ? ChooseShader(rule, named->second) : named->second.front();
         } else if (!IsKeyword(start, "null")) {
             throw EffectFault(start, start.kind == Token::Kind::Word ? "unknown shader" : "expected a shader");
         }
         if (!end.empty()) in_.Expect(end);
+        const bool is_vertex_state = rule.group == StateGroup::VertexShader;
+        if (shader.shader && (shader.shader->Kind() == ShaderKind::Vertex) != is_vertex_state)
+            throw EffectFault(start, "the shader is of the other kind");
         return shader;
+    }
+
+    // What the index gives may change with each draw, and so may the shader.
+    PassShader ChooseShader(const StateRule& rule, const std::vector<PassShader>& table) {
+        StateAssignment choice = {.rule = &rule, .shader = table.front().shader};
+        choice.formula =
+            Formula(in_, {.constants = constants_, .parameters = &parameters, .whole_numbers = &whole_numbers_});
+        in_.Expect("]");
+        for (const PassShader& each : table) {
+            PassStates& states = choice.table.emplace_back();
+            states.Add({.rule = &rule, .shader = each.shader});
+            for (const StateAssignment& input : each.inputs) states.Add(input);
+        }
+        return {choice.shader, {std::move(choice)}};
     }
 
     PassShader Compile(const Token& start) {
@@ -539,7 +565,7 @@ private:
         state.index = ReadBracketed(0, state.rule->IndexCount() - 1);
         in_.Expect("=");
         if (state.rule->type == StateType::Shader) {
-            PassShader shader = ReadShader();
+            PassShader shader = ReadShader(*state.rule);
             state.shader = std::move(shader.shader);
             if (shader_inputs) *shader_inputs = std::move(shader.inputs);
         } else {
@@ -547,10 +573,6 @@ private:
         }
         in_.Expect(";");
 
-        const bool is_vertex_state = state.rule->group == StateGroup::VertexShader;
-        if (state.shader && (state.shader->Kind() == ShaderKind::Vertex) != is_vertex_state) {
-            throw EffectFault(name, "the shader is of the other kind");
-        }
         if (state.rule->type == StateType::Registers && state.parameter &&
             state.index + RegisterCount(state.parameter->Shape()) > state.rule->IndexCount()) {
             throw EffectFault(name, "the parameter runs past the last register");
@@ -577,7 +599,7 @@ private:
     FormulaConstants constants_;
     std::set<std::string_view> whole_numbers_;  // the parameters that are int
     std::map<std::string_view, Declaration> declared_;
-    std::map<std::string_view, PassShader> shaders_;
+    std::map<std::string_view, std::vector<PassShader>> shaders_;
     std::map<std::string_view, std::vector<StateAssignment>> samplers_;  // what each sets at its stage
 };
 

@@ -60,6 +60,8 @@ struct StateRule {
 // Names of states and of values are matched without regard to case. Null for an unknown one.
 const StateRule* FindStateRule(std::string_view name);
 
+struct PassStates;
+
 // One line of a pass. Its value is `parameter` if there is one, else the member that the rule's type asks for.
 struct StateAssignment {
     const StateRule* rule = nullptr;
@@ -69,6 +71,7 @@ struct StateAssignment {
     uint32_t word = 0;  // of a constant; a formula with parameters gives its own
     Formula formula;
     Ref<Shader> shader;
+    std::vector<PassStates> table;  // of shaders, each with the states that it reads; the formula chooses one
 
     bool Reads(const EffectParameter& candidate) const;
     uint64_t ChangeStamp() const;  // the latest of the parameters it reads; 0 when it reads none
