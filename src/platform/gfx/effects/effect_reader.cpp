@@ -447,9 +447,16 @@ private:
         const bool is_table = !ReadLengths(kMaxElements).empty();
         in_.Expect("=");
         if (is_table) in_.Expect("{");
-        std::vector<PassShader> shaders;
+        auto shaders = std::make_shared<ShaderTable>();
         do {
-            shaders.push_back(ReadShader(rule));
+            const Token& start = in_.Peek();
+            PassShader shader = ReadShader(rule);
+            PassStates& states = shaders->emplace_back();
+            states.Add({.rule = &rule, .shader = std::move(shader.shader)});
+            for (StateAssignment& input : shader.inputs) {
+                if (input.table) throw EffectFault(start, "only a pass can choose a shader");
+                states.Add(std::move(input));
+            }
         } while (is_table && in_.Accept(",") && !in_.Peek().Is("}"));
         if (is_table) in_.Expect("}");
         shaders_[name.text] = std::move(shaders);
@@ -466,7 +473,9 @@ private:
         } else if (IsKeyword(start, "compile")) {
             shader = Compile(start);
         } else if (const auto named = shaders_.find(start.text); named != shaders_.end()) {
-            shader = in_.Accept("[") ? ChooseShader(rule, named->second) : named->second.front();
+            const std::vector<StateAssignment>& first = named->second->front().all;
+            shader = {first[0].shader, {first.begin() + 1, first.end()}};
+            if (in_.Accept("[")) shader.inputs = {ReadChoice(first[0], named->second)};
         } else if (!IsKeyword(start, "null")) {
             throw EffectFault(start, start.kind == Token::Kind::Word ? "unknown shader" : "expected a shader");
         }
@@ -477,18 +486,13 @@ private:
         return shader;
     }
 
-    // What the index gives may change with each draw, and so may the shader.
-    PassShader ChooseShader(const StateRule& rule, const std::vector<PassShader>& table) {
-        StateAssignment choice = {.rule = &rule, .shader = table.front().shader};
+    // The index may change with each draw, and the shader with it.
+    StateAssignment ReadChoice(StateAssignment choice, std::shared_ptr<const ShaderTable> table) {
         choice.formula =
             Formula(in_, {.constants = constants_, .parameters = &parameters, .whole_numbers = &whole_numbers_});
+        choice.table = std::move(table);
         in_.Expect("]");
-        for (const PassShader& each : table) {
-            PassStates& states = choice.table.emplace_back();
-            states.Add({.rule = &rule, .shader = each.shader});
-            for (const StateAssignment& input : each.inputs) states.Add(input);
-        }
-        return {choice.shader, {std::move(choice)}};
+        return choice;
     }
 
     PassShader Compile(const Token& start) {
@@ -599,8 +603,8 @@ private:
     FormulaConstants constants_;
     std::set<std::string_view> whole_numbers_;  // the parameters that are int
     std::map<std::string_view, Declaration> declared_;
-    std::map<std::string_view, std::vector<PassShader>> shaders_;
-    std::map<std::string_view, std::vector<StateAssignment>> samplers_;  // what each sets at its stage
+    std::map<std::string_view, std::shared_ptr<const ShaderTable>> shaders_;  // a single one is a table too
+    std::map<std::string_view, std::vector<StateAssignment>> samplers_;       // what each sets at its stage
 };
 
 }  // namespace

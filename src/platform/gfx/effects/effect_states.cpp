@@ -348,20 +348,22 @@ const StateRule* FindStateRule(std::string_view name) {
 bool StateAssignment::Reads(const EffectParameter& candidate) const {
     const auto reads = [&](const StateAssignment& state) { return state.Reads(candidate); };
     const auto any_reads = [&](const PassStates& states) { return std::ranges::any_of(states.all, reads); };
-    return parameter.get() == &candidate || formula.Reads(candidate) || std::ranges::any_of(table, any_reads);
+    return parameter.get() == &candidate || formula.Reads(candidate) ||
+           (table && std::ranges::any_of(*table, any_reads));
 }
 
 uint64_t StateAssignment::ChangeStamp() const {
     uint64_t latest = parameter ? parameter->ChangeStamp() : formula.ChangeStamp();
-    for (const PassStates& states : table)
+    if (!table) return latest;
+    for (const PassStates& states : *table)
         for (const size_t i : states.variable) latest = std::max(latest, states.all[i].ChangeStamp());
     return latest;
 }
 
 void StateAssignment::Send(Device& device) const {
-    if (!table.empty()) {
-        const size_t chosen = std::min<size_t>(WordOf(formula.Evaluate()[0]), table.size() - 1);
-        for (const StateAssignment& state : table[chosen].all) state.Send(device);
+    if (table) {
+        const size_t chosen = std::min<size_t>(WordOf(formula.Evaluate()[0]), table->size() - 1);
+        for (const StateAssignment& state : (*table)[chosen].all) state.Send(device);
         return;
     }
     const uint32_t which = rule->which.word;

@@ -61,6 +61,7 @@ struct StateRule {
 const StateRule* FindStateRule(std::string_view name);
 
 struct PassStates;
+using ShaderTable = std::vector<PassStates>;  // each sets a shader, and then what it reads
 
 // One line of a pass. Its value is `parameter` if there is one, else the member that the rule's type asks for.
 struct StateAssignment {
@@ -71,7 +72,7 @@ struct StateAssignment {
     uint32_t word = 0;  // of a constant; a formula with parameters gives its own
     Formula formula;
     Ref<Shader> shader;
-    std::vector<PassStates> table;  // of shaders, each with the states that it reads; the formula chooses one
+    std::shared_ptr<const ShaderTable> table;  // from which the formula chooses
 
     bool Reads(const EffectParameter& candidate) const;
     uint64_t ChangeStamp() const;  // the latest of the parameters it reads; 0 when it reads none

@@ -484,6 +484,7 @@ TEST_F(EffectTest, AFaultIsReportedWithItsFileLineAndWord) {
         {in_pass("FogEnd = " + std::string(5000, '-') + "1;"), "nested too deeply"},
         {in_pass("FogEnd = 1" + ones + ";"), "too long"},
         {in_pass("PixelShader = Main;"), R"("Main": unknown shader)"},
+        {"pixelshader A[2] = {NULL, NULL};  pixelshader B[2] = {NULL, A[1]};", R"("A": only a pass can choose)"},
         {in_pass("FogEnd = (1 + (2 * Missing));"), R"("Missing": unknown parameter)"},
         {"float4 Main(float4 p : POSITION) : POSITION {", R"("float4": what begins here never ends)"},
         {with_shader("float4 Shade() : COLOR {\n    if (true) {\n        return 1;\n}"), R"(line 1, "float4": what)"},
