@@ -15,16 +15,16 @@
 namespace gfx {
 
 struct Token {
-    enum class Kind { Word, Number, String, Symbol, End };
+    enum class Kind : uint8_t { Word, Number, String, Symbol, End };
 
     Kind kind = Kind::End;
+    bool starts_line = false;
+    bool follows_blank = false;
     std::string_view text;  // of a string: what stands between the quotes
     std::string_view file;  // for a macro's tokens, file and line are where it was used
     int line = 0;
-    std::string_view macro_file;  // of a macro's token: where the macro says it
-    int macro_line = 0;
-    bool starts_line = false;
-    bool follows_blank = false;
+    int macro_line = 0;  // of a macro's token: where the macro says it
+    std::string_view macro_file;
 
     bool Is(std::string_view word_or_symbol) const { return kind != Kind::String && text == word_or_symbol; }
 };
