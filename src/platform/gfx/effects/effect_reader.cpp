@@ -265,6 +265,7 @@ private:
         if (token.kind != Token::Kind::String) throw EffectFault(token, "expected a text in quotes");
         std::string text(token.text);
         while (in_.Peek().kind == Token::Kind::String) text += in_.Take().text;
+        str_Replace(text, "\\\"", "\"");
         return text;
     }
 

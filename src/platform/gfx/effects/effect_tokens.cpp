@@ -77,6 +77,19 @@ private:
         }
     }
 
+    // Up to the quote that ends the text, which may have a \" in it. 0 when its line has no such quote: then the line's
+    // further quotes are not looked at.
+    size_t TextLength() {
+        if (rest_.size() > size_after_lone_quote_) return 0;
+        size_t length = 1;
+        for (; length < rest_.size() && At(length) != '\n'; ++length) {
+            if (At(length) == '"') return length + 1;
+            if (At(length) == '\\' && (At(length + 1) == '"' || At(length + 1) == '\\')) ++length;
+        }
+        size_after_lone_quote_ = rest_.size() - std::min(length, rest_.size());
+        return 0;
+    }
+
     Token Cut(Token::Kind kind, size_t length) {
         Token token = place_;
         token.kind = kind;
@@ -90,9 +103,9 @@ private:
         if (str_IsDigit(At(0)) || (At(0) == '.' && str_IsDigit(At(1)))) return Cut(Token::Kind::Number, NumberLength());
         if (At(0) == '"') {
             // A lone quote stays a symbol: it may stand in lines that are switched off.
-            if (const size_t end = rest_.find_first_of("\"\n", 1); At(end) == '"') {
-                Token token = Cut(Token::Kind::String, end + 1);
-                token.text = token.text.substr(1, end - 1);
+            if (const size_t length = TextLength()) {
+                Token token = Cut(Token::Kind::String, length);
+                token.text = token.text.substr(1, length - 2);
                 return token;
             }
         }
@@ -100,7 +113,8 @@ private:
     }
 
     std::string_view rest_;
-    Token place_;  // an End token that stands where the next token will
+    size_t size_after_lone_quote_ = std::string_view::npos;  // of `rest_`, when the quote's line has ended
+    Token place_;                                            // an End token that stands where the next token will
 };
 
 class Preprocessor {

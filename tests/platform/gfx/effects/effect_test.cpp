@@ -53,7 +53,7 @@ TEST_F(EffectTest, APassSendsStatesGivenAsNumbersNamesAndParameters) {
         static const int kTints = 2;
         float4 Tints[kTints] = {{1, 0.5, 0, 2}, {0, 0, 0, 0},};
         float4 Up = {normalize(float3(0, 5, 0)), 0.5};
-        float4 Tint < string Help = "in two " "pieces"; > = float4(float3(1, 0.5, 0), 2);
+        float4 Tint < string Help = "in two " "pieces"; string Mark = "\"\\"; > = float4(float3(1, 0.5, 0), 2);
         static const float kQuarter = 0.25h;
         float Fade = float( kQuarter );
         float3 Down = -normalize(half3(0, 3, 4)) * 5;
@@ -457,6 +457,8 @@ TEST_F(EffectTest, AFaultIsReportedWithItsFileLineAndWord) {
     }
     std::string ones;
     for (int i = 0; i < 1000; ++i) ones += " + 1";
+    std::string quotes = "\"";
+    for (int i = 0; i < 100'000; ++i) quotes += "\\\"";
     const struct {
         std::string text;
         const char* error;
@@ -544,6 +546,7 @@ TEST_F(EffectTest, AFaultIsReportedWithItsFileLineAndWord) {
         {"\n#ifdef A\n", R"(line 2, "ifdef": there is no #endif)"},
         {"#if 1\n#else\n#else\n#endif", "line 3"},
         {"#if " + std::string(5000, '('), "nested too deeply"},
+        {quotes, "too long"},
         {"/* open", "never ends"},
         {doubling + "M29", "too long"},
         {"#define x " + std::string(8000, 'w') +
