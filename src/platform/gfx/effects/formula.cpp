@@ -21,9 +21,10 @@ struct FormulaRule {
         : name(name), takes(2), precedence(precedence), two(two) {}
     constexpr FormulaRule(std::string_view name, double (*three)(double, double, double))
         : name(name), takes(3), three(three) {}
-    // This needs the vectors as a whole, of which `width` components count. A result of 0 is as wide as they are.
-    constexpr FormulaRule(std::string_view name, int takes, int result, Value (*whole)(const Value*, int width))
-        : name(name), takes(takes), result(result), whole(whole) {}
+    // This needs the vectors as a whole, of which `width` components count. The result is as wide when its own width is
+    // 0.
+    constexpr FormulaRule(std::string_view name, int takes, int result_width, Value (*whole)(const Value*, int width))
+        : name(name), takes(takes), result_width(result_width), whole(whole) {}
 
     Value Apply(const Value* from, int width) const {
         if (whole) return whole(from, width);
@@ -38,7 +39,7 @@ struct FormulaRule {
     std::string_view name;
     int takes;
     int precedence = 0;  // of an operator between two: the higher, the closer it binds
-    int result = 0;
+    int result_width = 0;
     double (*one)(double) = nullptr;
     double (*two)(double, double) = nullptr;
     double (*three)(double, double, double) = nullptr;
@@ -160,7 +161,7 @@ constexpr FormulaRule kUnpack = {"", 1, 4, [](const Value* a, int) {
 constexpr std::string_view kWholeFunctions[] = {"-", "~", "abs", "clamp", "max", "min"};
 
 bool IsWhole(const Token& number) {
-    return number.text.starts_with("0x") || number.text.find_first_of(".eEfFhH") == std::string_view::npos;
+    return str_PrefixNoCase(number.text, "0x") || number.text.find_first_of(".eEfFhH") == std::string_view::npos;
 }
 
 constexpr std::pair<std::string_view, double> kWords[] = {{"true", 1}, {"false", 0}, {"null", 0}};
@@ -235,7 +236,7 @@ private:
     Part Calculate(const FormulaRule& rule, const Part& from) {
         Add({.operation = Operation::Calculate, .rule = &rule, .widths = {static_cast<uint8_t>(from.width)}});
         const bool keeps_whole = rule.precedence > 0 || std::ranges::count(kWholeFunctions, rule.name) > 0;
-        return {rule.result > 0 ? rule.result : from.width, from.is_constant, from.is_whole && keeps_whole};
+        return {rule.result_width > 0 ? rule.result_width : from.width, from.is_constant, from.is_whole && keeps_whole};
     }
 
     Part ReadChoice(int depth) {
