@@ -28,6 +28,7 @@ public:
 
     std::vector<Token> All() {
         std::vector<Token> tokens;
+        tokens.reserve(rest_.size() / 4);  // about as many as authors write
         place_.starts_line = true;
         for (SkipBlanks(); !rest_.empty(); SkipBlanks()) {
             tokens.push_back(NextToken());
