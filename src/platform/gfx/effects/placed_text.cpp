@@ -44,6 +44,21 @@ constexpr OwnFunction kOwnFunctions[] = {
      "float# own_modf(float# v, out float# whole, int own = 0) { return modf(v, whole); }\n"},
 };
 
+// Write a vector's numbers to several variables.
+constexpr std::string_view kOwnParts =
+    "void own_parts(out float a, out float b, float2 v) { a = v.x; b = v.y; }"
+    "void own_parts(out float a, out float2 b, float3 v) { a = v.x; b = v.yz; }"
+    "void own_parts(out float2 a, out float b, float3 v) { a = v.xy; b = v.z; }"
+    "void own_parts(out float a, out float3 b, float4 v) { a = v.x; b = v.yzw; }"
+    "void own_parts(out float2 a, out float2 b, float4 v) { a = v.xy; b = v.zw; }"
+    "void own_parts(out float3 a, out float b, float4 v) { a = v.xyz; b = v.w; }"
+    "void own_parts(out float a, out float b, out float c, float3 v) { a = v.x; b = v.y; c = v.z; }"
+    "void own_parts(out float a, out float b, out float2 c, float4 v) { a = v.x; b = v.y; c = v.zw; }"
+    "void own_parts(out float a, out float2 b, out float c, float4 v) { a = v.x; b = v.yz; c = v.w; }"
+    "void own_parts(out float2 a, out float b, out float c, float4 v) { a = v.xy; b = v.z; c = v.w; }"
+    "void own_parts(out float a, out float b, out float c, out float d, float4 v) { a = v.x; b = v.y; c = v.z; d = "
+    "v.w; }";
+
 // The compiler keeps these words for later versions of the language. Authors may call their things so.
 constexpr std::string_view kLaterWords[] = {"Buffer", "layout", "line", "linear", "point", "triangle"};
 
@@ -188,6 +203,15 @@ void PlacedText::Add(Code code) {
         } else if (last->text.data() + last->text.size() != token.text.data()) {
             text_ += ' ';  // also between what only macros have brought together: "-" and "-1"
         }
+        if (!values_.empty() && values_.back() == open_.size() &&
+            (token.Is(";") || token.Is(",") || DepthChange(token) < 0)) {
+            text_ += "))";
+            values_.pop_back();
+        }
+        if (token.Is("=") && !(&token + 1)->Is("=") && WriteToParts()) {
+            last = &token;
+            continue;
+        }
         FindOperand(token, last);
         const std::vector<std::string_view> elements = ElementsIn(token.text);
         if (last && last->Is(".") && !elements.empty()) {
@@ -209,6 +233,8 @@ void PlacedText::Add(Code code) {
     }
     Add("\n");
 }
+
+std::string PlacedText::Text() const { return std::string(writes_parts_ ? kOwnParts : "") + text_; }
 
 const Token* PlacedText::PlaceOf(int line) const {
     return line > 0 && line <= std::ssize(places_) ? places_[line - 1] : nullptr;
@@ -245,6 +271,23 @@ void PlacedText::FindOperand(const Token& token, const Token* last) {
     } else if (!token.Is(".") && !(last && last->Is("."))) {
         operand_ = text_.size();
     }
+}
+
+// The compiler writes to one vector at a time: "float4(a, b) = value" becomes "own_parts(a, b, (float4)(value))".
+// Called before the "=". False when no such vector is there.
+bool PlacedText::WriteToParts() {
+    const size_t end = text_.find_last_not_of(" \n");
+    if (text_[end] != ')') return false;
+    const std::string_view operand = std::string_view(text_).substr(operand_);
+    const Token type = {.kind = Token::Kind::Word, .text = operand.substr(0, operand.find_first_of(" \n("))};
+    const int size = ComponentsOf(type);
+    if (size < 2) return false;
+    text_[end] = ',';
+    text_.replace(operand_, type.text.size(), "own_parts");
+    text_ += "(float" + std::to_string(size) + ")(";
+    values_.push_back(open_.size());
+    writes_parts_ = true;
+    return true;
 }
 
 // The compiler takes one element at a time: "World._41_42" becomes "World[3].xy", which may also be written to, and

@@ -25,7 +25,7 @@ public:
     void Add(std::string_view generated);
     void Add(Code code);
 
-    const std::string& Text() const { return text_; }
+    std::string Text() const;
     const Token* PlaceOf(int line) const;  // null for a generated one
 
 private:
@@ -33,12 +33,15 @@ private:
     void AddTable(std::span<const Code> numbers, std::span<const size_t> groups);
     void FindOperand(const Token& token, const Token* last);
     void TakeElements(std::span<const std::string_view> elements);
+    bool WriteToParts();
 
     const bool for_vertices_;
-    std::string text_;
-    std::vector<const Token*> places_ = {nullptr};
-    size_t operand_ = 0;        // where that begins of which a "." behind it would take a part
-    std::vector<size_t> open_;  // the operands before the brackets that are open
+    std::string text_ = "\n";  // the first line is for what turns out to be needed
+    std::vector<const Token*> places_ = {nullptr, nullptr};
+    size_t operand_ = 0;          // where that begins of which a "." behind it would take a part
+    std::vector<size_t> open_;    // the operands before the brackets that are open
+    std::vector<size_t> values_;  // that are written to several variables: how many brackets are open round each
+    bool writes_parts_ = false;
 };
 
 }  // namespace gfx

@@ -85,6 +85,13 @@ TEST_F(GlHighLevel, APixelFunctionSeesWhatItsVertexFunctionGives) {
         float4 Last(float4 tints[2]) { return tints[1]; }
         bool Halve(inout float4 v, inout int power) { v /= 2; power -= 1; return true; }
         float4 Halved(int4 whole) { float3 power = 2; return Halve(whole, power.y) ? whole * power.y / 4 : 0; }
+        float4 Turned(float4 v) {
+            float a; float2 b; float3x3 m = 0;
+            float3(b, a) = v;
+            if (a < 1) float2(b.y, b.x) = b; else b = 0;
+            m._11_22 = float2(a, v.w);
+            return float4(b, m._11, m._22);
+        }
         static const float3 Ahead = normalize(float3(0, 3, 0));
         float4 Put(float4 v, out float4 there) { return there = v; }
         float3 Stay(float4x3 bone) { bone._41_42_43 = float3(0, 1, 0); return bone[3]; }
@@ -111,6 +118,7 @@ TEST_F(GlHighLevel, APixelFunctionSeesWhatItsVertexFunctionGives) {
         {"ps_2_0", "float4(Stay(Bones[1]), 1)", 0xFF00FF00},
         {"ps_2_0", "Half(1)", 0x80808080},
         {"ps_2_0", "Halved(float4(2, 3, 4, 5))", 0x80404080},
+        {"ps_2_0", "Turned(seen.color)", 0x80204010},
         {"ps_2_0", "float4(Ahead, normalize(seen.uv.x)) * float4(1, any(seen.uv.y), 1, all(Which))", kGreen},
         {"ps_2_0", "Last(Tints)", 0x80408040},
         {"ps_2_0", "Raise(line.x * 2)", 0x80808080},
