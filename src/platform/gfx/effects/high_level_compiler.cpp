@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <cctype>
 #include <map>
+#include <regex>
 #include <spirv_cross/spirv_glsl.hpp>
 
 #include "core/text/strings.h"
@@ -53,6 +54,21 @@ HighLevelFault FirstFault(std::string_view log) {
         return fault;
     }
     return {.problem = "the compiler gives no reason"};
+}
+
+// What a `for` declares is known to the end of the block round it, but to the compiler in the loop only. So each that
+// declares the word becomes "{int i = 0;for (; i < 8; ++i) ...", and the block ends twice. False when there is none.
+bool KeepCounters(std::string& text, const std::string& word) {
+    const std::regex loop(R"(([;{}]\s*(?:\[[^\]]*\]\s*)*)(for\s*\(\s*)(\w+\s[^;]*\b)" + word + R"(\b[^;]*;))");
+    bool found = false;
+    for (std::smatch match; std::regex_search(text, match, loop); found = true) {
+        const std::string kept = match.format("$1{$3$2;");
+        const size_t start = match.position(), length = match.length();
+        size_t end = start + length;
+        for (int depth = 0; depth >= 0 && end < text.size(); ++end) depth += (text[end] == '{') - (text[end] == '}');
+        text.insert(end - 1, "}").replace(start, length, kept);
+    }
+    return found;
 }
 
 // What the compiler cannot do, or has made so that no card would take it. Empty when all is well.
@@ -163,7 +179,12 @@ std::vector<uint32_t> CompileToSpirv(const HighLevelSource& source) {
     shader.setEnvTargetHlslFunctionality1();  // keeps the semantics
     shader.setAutoMapBindings(true);
     shader.setAutoMapLocations(true);
-    if (!shader.parse(GetDefaultResources(), kLanguageVersion, false, kRules)) throw FirstFault(shader.getInfoLog());
+    if (!shader.parse(GetDefaultResources(), kLanguageVersion, false, kRules)) {
+        const HighLevelFault fault = FirstFault(shader.getInfoLog());
+        HighLevelSource kept = source;
+        if (fault.problem != "unknown variable" || !KeepCounters(kept.text, fault.word)) throw fault;
+        return CompileToSpirv(kept);
+    }
     WaysBack ways(*shader.getIntermediate());
     shader.getIntermediate()->getTreeRoot()->traverse(&ways);
 

@@ -178,6 +178,14 @@ TEST_F(GlHighLevel, WhatAStaticStartsWithMayCallFunctions) {
               0xFF00FFFF);
 }
 
+TEST_F(GlHighLevel, WhatALoopDeclaresIsKnownToTheEndOfTheBlockRoundIt) {
+    EXPECT_EQ(Draw("float4 Shade() : COLOR { float n = 0;  [unroll] for (int i = 0, j; i < 8; i++) if (i == 3) break;"
+                   "if (i > 0) { n = i;  for (float i = 0; i < 0.9; i += 0.5) ;  n -= i; }"
+                   "return float4(n - 2, i == 3, 0, 1); }"
+                   "technique { pass { PixelShader = compile ps_3_0 Shade(); } }"),
+              kGreen);
+}
+
 // What breaks without it: one slip in an effect file, and the card stands still.
 TEST_F(GlHighLevel, ALoopThatNeverEndsIsLeft) {
     EXPECT_EQ(Draw("float4 Tint = {0, 1, 0, 1};"
