@@ -18,6 +18,8 @@ constexpr size_t kMaxIncludes = 256;
 constexpr size_t kMaxTokensVisited = 200'000;
 constexpr size_t kMaxBytesVisited = 4 << 20;
 
+constexpr size_t kMaxOpenBrackets = 256;
+
 constexpr size_t kMaxQuotedLength = 40;  // of a token in an error line
 
 bool IsLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_'; }
@@ -412,6 +414,7 @@ int DepthChange(const Token& token) {
 
 void OpenBrackets::Note(const Token& token) {
     if (DepthChange(token) > 0) open_.push_back(&token);
+    if (open_.size() > kMaxOpenBrackets) throw EffectFault(token, "too many brackets are open");
     if (DepthChange(token) >= 0) return;
     if (open_.empty()) throw EffectFault(token, "no bracket is open for it");
     const Token& open = *open_.back();

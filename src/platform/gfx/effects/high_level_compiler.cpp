@@ -251,6 +251,31 @@ struct GlslCompiler : spirv_cross::CompilerGLSL {
         if (auto* result = maybe_get<spirv_cross::SPIRExpression>(id); result && operation == GLSLstd450Fma)
             result->expression = "(" + result->expression + ")";
     }
+
+    // In all arrays that the shader writes to. To be asked when it has been compiled.
+    size_t NumbersInArrays() {
+        size_t numbers = 0;
+        ir.for_each_typed_id<spirv_cross::SPIRVariable>([&](uint32_t, spirv_cross::SPIRVariable& variable) {
+            const bool own =
+                variable.storage == spv::StorageClassFunction || variable.storage == spv::StorageClassPrivate;
+            const spirv_cross::SPIRType& type = get_variable_data_type(variable);
+            if (own && !variable.statically_assigned && HasArray(type)) numbers += NumbersIn(type);
+        });
+        return numbers;
+    }
+
+private:
+    bool HasArray(const spirv_cross::SPIRType& type) const {
+        const auto has_one = [&](uint32_t member) { return HasArray(get<spirv_cross::SPIRType>(member)); };
+        return !type.array.empty() || std::ranges::any_of(type.member_types, has_one);
+    }
+
+    size_t NumbersIn(const spirv_cross::SPIRType& type) const {
+        size_t numbers = type.member_types.empty() ? type.vecsize * type.columns : 0;
+        for (const uint32_t member : type.member_types) numbers += NumbersIn(get<spirv_cross::SPIRType>(member));
+        for (const uint32_t length : type.array) numbers *= length;
+        return numbers;
+    }
 };
 
 // Turns the compiled code into text, and notes what the program around it must know.
@@ -281,7 +306,9 @@ public:
         options.emit_uniform_buffer_as_plain_uniforms = true;  // the program around it declares the block
         compiler_.set_common_options(options);
         code_.whole_coords = code_.read_coords;
-        code_.high_level.text = matrices_ + FunctionsOf(compiler_.compile());
+        const std::string glsl = compiler_.compile();
+        CheckBounds(glsl);
+        code_.high_level.text = matrices_ + FunctionsOf(glsl);
         code_.hash = HashOf(code_);
         result_.code = std::make_shared<const ShaderCode>(std::move(code_));
         return std::move(result_);
@@ -409,6 +436,27 @@ private:
     static bool IsLoopHead(std::string_view line) {
         TextCursor in{line.substr(std::min(line.find_first_not_of(' '), line.size()))};
         return in.Take("for (") || in.Take("while (") || in.rest == "do";
+    }
+
+    // Drivers work for minutes on some shaders and fall over others, and the game waits for them. The language's own
+    // cards knew four loops within one another, and had 128 numbers to write to.
+    void CheckBounds(std::string_view glsl) {
+        constexpr size_t kMostNumbers = 256, kMostLoops = 8, kMostBlocks = 200, kMostBrackets = 1000;
+        if (compiler_.NumbersInArrays() > kMostNumbers)
+            throw HighLevelFault{.problem = "it writes to arrays of more than 256 numbers"};
+        std::vector<bool> blocks;  // that are open: whether each is a loop's
+        bool in_loop = false;
+        for (const std::string_view line : Split(glsl, '\n')) {
+            const std::string_view code = line.substr(std::min(line.find_first_not_of(' '), line.size()));
+            if (code == "{") blocks.push_back(in_loop);
+            if (code.starts_with('}') && !blocks.empty()) blocks.pop_back();
+            in_loop = IsLoopHead(line);
+            size_t depth = 0, deepest = 0;
+            for (const char letter : code) deepest = std::max(deepest, depth += (letter == '(') - (letter == ')'));
+            const size_t loops = std::ranges::count(blocks, true);
+            if (loops > kMostLoops || blocks.size() > kMostBlocks || deepest > kMostBrackets)
+                throw HighLevelFault{.problem = "too much stands within one another"};
+        }
     }
 
     // The program around it declares what is linked and what is read.

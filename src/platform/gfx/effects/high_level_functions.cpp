@@ -2,6 +2,7 @@
 #include "platform/gfx/effects/high_level_functions.h"
 
 #include <algorithm>
+#include <chrono>
 #include <utility>
 
 #include "core/text/strings.h"
@@ -18,6 +19,9 @@ constexpr std::string_view kQualifiers[] = {"const",     "static",       "unifor
 // The registers hold floats, and keep them. So whole numbers and truth values, and what functions write to, lie there
 // under their name with this behind it, and the functions get a copy.
 constexpr std::string_view kStoredSuffix = "_stored";
+// For the shaders of one effect: the game waits for them. Most take hundredths of a second.
+constexpr std::chrono::seconds kMostTime(20);
+
 constexpr std::string_view kEntryName = "EntryWithItsValues";
 // The compiler takes what the first value of a "static" calls for calls by the function before it, and leaves out the
 // functions that the entry doesn't reach. So an empty one stands before each such value, and the entry calls it.
@@ -216,7 +220,7 @@ bool HighLevelFunctions::CallsInFirstValue(Code code) const {
     return std::adjacent_find(value, code.end(), is_call) != code.end();
 }
 
-CompiledShader HighLevelFunctions::Compile(TokenCursor& in, CompiledShaders* compiled) const {
+CompiledShader HighLevelFunctions::Compile(TokenCursor& in, CompiledShaders* compiled) {
     const Profile profile = ProfileOf(in.Take());
     const Token& name = in.ExpectWord();
     const Function function = Dissect(FindFunction(name));
@@ -246,8 +250,11 @@ CompiledShader HighLevelFunctions::Compile(TokenCursor& in, CompiledShaders* com
                               std::string(needs_entry ? kEntryName : name.text)};
     for (const Sampler& sampler : samplers_)
         if (mentioned.contains(sampler.name)) source.samplers.push_back({std::string(sampler.name), sampler.stage});
+    const auto start = std::chrono::steady_clock::now();
     try {
         CompiledShader shader = compiled ? compiled->Get(source) : CompilingChild().Compile(source);
+        time_ += std::chrono::steady_clock::now() - start;
+        if (time_ > kMostTime) throw EffectFault(name, "the effect's shaders take too long to compile");
         for (CompiledShader::Constant& constant : shader.constants)
             if (constant.name.ends_with(kStoredSuffix))
                 constant.name.resize(constant.name.size() - kStoredSuffix.size());

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <algorithm>
+#include <chrono>
 #include <map>
 #include <optional>
 #include <set>
@@ -34,7 +35,7 @@ public:
 
     // Takes "vs_2_0 Name(value, ...)" and compiles the function of that name; the values are for its `uniform`
     // arguments. Compiles anew each time when `compiled` is null.
-    CompiledShader Compile(TokenCursor& in, CompiledShaders* compiled) const;
+    CompiledShader Compile(TokenCursor& in, CompiledShaders* compiled);
 
 private:
     struct Sampler {
@@ -56,8 +57,9 @@ private:
     };
 
     std::vector<Code> code_;
-    std::set<Code, LessByWords> known_;  // the same: what two included files have counts once
-    Words words_;                        // that stand anywhere in it: what it doesn't mention need not be declared
+    std::chrono::steady_clock::duration time_ = {};  // that the compiler has taken
+    std::set<Code, LessByWords> known_;              // the same: what two included files have counts once
+    Words words_;  // that stand anywhere in it: what it doesn't mention need not be declared
     std::map<std::string_view, Code> functions_;  // of several with a name the first, or what only announces it
     WrittenNames written_;
     std::vector<Parameter> parameters_;

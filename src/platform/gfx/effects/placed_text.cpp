@@ -130,7 +130,8 @@ size_t NumbersOf(const Token& type) {
 // one without numbers when none is there.
 Table FlatTable(const Token& token, Code code) {
     const ptrdiff_t before = &token - code.data();
-    if (!token.Is("=") || before < 4 || !(&token - 1)->Is("]")) return {};
+    TokenCursor in(code.subspan(before + 1));
+    if (!token.Is("=") || before < 4 || !(&token - 1)->Is("]") || !in.Accept("{")) return {};
     std::vector<const Token*> lengths;  // the last one first
     const Token* at = &token - 1;
     while (at - code.data() > 2 && at->Is("]")) {
@@ -138,8 +139,7 @@ Table FlatTable(const Token& token, Code code) {
         lengths.push_back(at-- + 1);
     }
     const Token* const type = at->kind == Token::Kind::Word ? TypeBefore(*(at + 1), code) : nullptr;
-    TokenCursor in(code.subspan(before + 1));
-    if (!type || NumbersOf(*type) == 0 || !in.Accept("{")) return {};
+    if (!type || NumbersOf(*type) == 0) return {};
     const Token& first = in.Peek().Is("-") ? *(&in.Peek() + 1) : in.Peek();
     Table table = {.numbers = TakeList(in, "}")};
     table.end = &in.Peek();

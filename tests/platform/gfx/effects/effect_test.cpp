@@ -459,6 +459,9 @@ TEST_F(EffectTest, AFaultIsReportedWithItsFileLineAndWord) {
     for (int i = 0; i < 1000; ++i) ones += " + 1";
     std::string quotes = "\"";
     for (int i = 0; i < 100'000; ++i) quotes += "\\\"";
+    std::string loops;
+    for (const std::string i : {"a", "b", "c", "d", "e", "f", "g", "h", "i"})
+        loops += "for (int " + i + " = 0; " + i + " < uv.x; ++" + i + ") ";
     const struct {
         std::string text;
         const char* error;
@@ -515,6 +518,12 @@ TEST_F(EffectTest, AFaultIsReportedWithItsFileLineAndWord) {
         {with_shader(
              "float Half(float of) { return of / 2; }\n\nfloat4 Shade(float2 : TEXCOORD0) : COLOR\n{ return 1; }\n"),
          "line 4: the compiler cannot read"},
+        {with_shader("float4 Shade(float2 uv : TEXCOORD0) : COLOR {\n  return " + std::string(300, '(') + "1; }"),
+         R"(line 2, "(": too many brackets are open)"},
+        {with_shader("float4 Shade(float2 uv : TEXCOORD0) : COLOR { " + loops + "uv.y += i; return uv.y; }"),
+         "too much stands within one another"},
+        {with_shader("float4 Shade(int2 at : TEXCOORD0) : COLOR { float4 a[99]; a[at.x] = 1; return a[at.y]; }"),
+         "arrays of more than 256"},
         {with_shader("float4 Shade() : COLOR { float taps[99999999] = {1}; return taps[0]; }"), "cannot read"},
         {with_shader("float4 Shade(float2 uv : TEXCOORD) : COLOR {\nreturn uv.x & uv.y; }"),
          "line 2: the compiler cannot do this"},
