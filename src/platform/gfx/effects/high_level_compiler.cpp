@@ -439,11 +439,12 @@ private:
     }
 
     // Drivers work for minutes on some shaders and fall over others, and the game waits for them. The language's own
-    // cards knew four loops within one another, and had 128 numbers to write to.
+    // cards knew four loops within one another, and had 128 numbers to write to; some authors write to a palette of
+    // bones.
     void CheckBounds(std::string_view glsl) {
-        constexpr size_t kMostNumbers = 256, kMostLoops = 8, kMostBlocks = 200, kMostBrackets = 1000;
+        constexpr size_t kMostNumbers = 768, kMostLoops = 8, kMostBlocks = 200, kMostBrackets = 1000;
         if (compiler_.NumbersInArrays() > kMostNumbers)
-            throw HighLevelFault{.problem = "it writes to arrays of more than 256 numbers"};
+            throw HighLevelFault{.problem = "it writes to arrays of more than 768 numbers"};
         std::vector<bool> blocks;  // that are open: whether each is a loop's
         bool in_loop = false;
         for (const std::string_view line : Split(glsl, '\n')) {
