@@ -124,6 +124,7 @@ class Preprocessor {
 public:
     explicit Preprocessor(const EffectSource& source) : includes_(source.includes) {
         for (const std::string_view name : source.macros) macros_[name] = {};
+        result_.tokens.reserve(4096);  // more than most effects have
         result_.tokens.push_back(ReadFile(source.name, source.text, 0));
     }
 
