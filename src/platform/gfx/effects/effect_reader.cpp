@@ -87,8 +87,6 @@ int CountOf(const Lengths& lengths) {
     return count;
 }
 
-bool IsSingleNumber(const ParameterShape& shape) { return shape == ParameterShape{}; }
-
 float ToFloat(double number) { return static_cast<float>(std::clamp<double>(number, -FLT_MAX, FLT_MAX)); }
 
 // `numbers` holds element after element, each row by row. A single number fills them all.
@@ -107,7 +105,7 @@ void SetStartValue(EffectParameter& parameter, std::span<const double> numbers) 
         matrices.push_back(value);
         vectors.push_back(std::bit_cast<Vec4>(value.m[0]));
     }
-    if (IsSingleNumber(shape)) {
+    if (shape == ParameterShape{}) {
         parameter.SetFloat(vectors[0].x);
     } else if (shape.rows == 1) {
         parameter.SetVectors(vectors);
@@ -491,6 +489,8 @@ private:
     StateAssignment ReadChoice(StateAssignment choice, std::shared_ptr<const ShaderTable> table) {
         choice.formula =
             Formula(in_, {.constants = constants_, .parameters = &parameters, .whole_numbers = &whole_numbers_});
+        for (const PassStates& states : *table)  // the pass has a shader to unbind if only one of them isn't NULL
+            if (!choice.shader) choice.shader = states.all[0].shader;
         choice.table = std::move(table);
         in_.Expect("]");
         return choice;

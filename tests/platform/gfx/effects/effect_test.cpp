@@ -314,13 +314,13 @@ TEST_F(EffectTest, CompiledFunctionsGetTheParametersThatTheyReadAndNoOthers) {
 
 TEST_F(EffectTest, AParameterChoosesAShaderOfATableTogetherWithWhatItReads) {
     const auto effect = Start(R"(
-        int Hour = 1;  float4 Day = {1, 0, 0, 1};  float4 Night = {0, 0, 1, 1};
+        int Hour = 2;  float4 Day = {1, 0, 0, 1};  float4 Night = {0, 0, 1, 1};
         float4 Shade(uniform float4 tint, uniform bool lit) : COLOR { return lit ? tint : 1 - tint; }
-        pixelshader Shades[] = {compile ps_2_0 Shade(Day, true), compile ps_2_0 Shade(Night, false)};
+        pixelshader Shades[] = {NULL, compile ps_2_0 Shade(Day, true), compile ps_2_0 Shade(Night, false)};
         technique { pass { PixelShader = (Shades[Hour]); } })");
     const auto* const night = State().pixel_shader;
     EXPECT_THAT(State().pixel_constants[0], ElementsAre(0, 0, 1, 1));
-    effect->Parameter("Hour")->SetInt(0);
+    effect->Parameter("Hour")->SetInt(1);
     effect->Commit();
     EXPECT_NE(State().pixel_shader, night);
     EXPECT_THAT(State().pixel_constants[0], ElementsAre(1, 0, 0, 1));
@@ -328,6 +328,8 @@ TEST_F(EffectTest, AParameterChoosesAShaderOfATableTogetherWithWhatItReads) {
     effect->Commit();
     EXPECT_THAT(State().pixel_constants[0], ElementsAre(1, 1, 0, 1));
     EXPECT_TRUE(effect->Uses(*effect->Parameter("Night")) && effect->Uses(*effect->Parameter("Hour")));
+    effect->End();
+    EXPECT_FALSE(State().pixel_shader);
 }
 
 // Or each start of the game would take a tenth of a second longer.
