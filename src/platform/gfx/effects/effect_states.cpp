@@ -315,6 +315,18 @@ void SendConstants(const StateAssignment& state, Device& device) {
     }
 }
 
+// One chosen from a table comes with what it reads.
+void SendShader(const StateAssignment& state, Device& device) {
+    if (state.table) {
+        const size_t chosen = std::min<size_t>(WordOf(state.formula.Evaluate()[0]), state.table->size() - 1);
+        for (const StateAssignment& each : (*state.table)[chosen].all) each.Send(device);
+    } else if (state.rule->group == Group::VertexShader) {
+        device.SetVertexShader(state.shader.get());
+    } else {
+        device.SetPixelShader(state.shader.get());
+    }
+}
+
 }  // namespace
 
 int StateRule::IndexCount() const {
@@ -353,7 +365,8 @@ bool StateAssignment::Reads(const EffectParameter& candidate) const {
 }
 
 uint64_t StateAssignment::ChangeStamp() const {
-    uint64_t latest = parameter ? parameter->ChangeStamp() : formula.ChangeStamp();
+    if (parameter) return parameter->ChangeStamp();
+    uint64_t latest = formula.ChangeStamp();
     if (!table) return latest;
     for (const PassStates& states : *table)
         for (const size_t i : states.variable) latest = std::max(latest, states.all[i].ChangeStamp());
@@ -361,11 +374,6 @@ uint64_t StateAssignment::ChangeStamp() const {
 }
 
 void StateAssignment::Send(Device& device) const {
-    if (table) {
-        const size_t chosen = std::min<size_t>(WordOf(formula.Evaluate()[0]), table->size() - 1);
-        for (const StateAssignment& state : (*table)[chosen].all) state.Send(device);
-        return;
-    }
     const uint32_t which = rule->which.word;
     switch (rule->group) {
         case Group::Render: return device.SetRenderState(static_cast<RS>(which), ValueOf(*this));
@@ -375,8 +383,8 @@ void StateAssignment::Send(Device& device) const {
         case Group::Transform: return device.SetTransform(static_cast<Xf>(which + index), MatrixOf(*parameter));
         case Group::Material: return SendMaterial(*this, device);
         case Group::Light: return SendLight(*this, device);
-        case Group::VertexShader: return device.SetVertexShader(shader.get());
-        case Group::PixelShader: return device.SetPixelShader(shader.get());
+        case Group::VertexShader:
+        case Group::PixelShader: return SendShader(*this, device);
         case Group::VertexConstants:
         case Group::PixelConstants: return SendConstants(*this, device);
         case Group::Idle: return;
