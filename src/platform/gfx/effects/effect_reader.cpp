@@ -612,14 +612,15 @@ private:
 
 std::unique_ptr<Effect> Effect::Create(Device& device, const EffectSource& source, EffectPool& pool,
                                        std::string* error) {
+    TokenList list;
     try {
-        const TokenList list = Preprocess(source);
+        list = Preprocess(source);
         EffectReader reader(device, list.tokens, pool, source.compiled);
         reader.ReadAll();
         pool.parameters.insert(pool.parameters.end(), reader.new_to_pool.begin(), reader.new_to_pool.end());
         return std::make_unique<Effect>(device, std::move(reader.parameters), std::move(reader.techniques));
     } catch (const EffectFault& fault) {
-        if (error) *error = fault.line;
+        if (error) *error = fault.line + list.remark;
         return nullptr;
     }
 }

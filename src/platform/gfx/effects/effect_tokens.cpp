@@ -256,11 +256,15 @@ private:
                 if (!in.Peek().Is(")")) in.Expect(",");
             }
         }
+        int depth = 0;
         while (!in.AtEnd()) {
             Token& token = macro.body.emplace_back(in.Take());
             token.macro_file = token.file;
             token.macro_line = token.line;
+            depth += DepthChange(token);
         }
+        if (depth != 0 && result_.remark.empty())
+            result_.remark = "; " + EffectFault(name, "the brackets of this macro don't close each other").line;
     }
 
     // "name" or <name>: there is one place for both.
@@ -417,9 +421,9 @@ void OpenBrackets::Note(const Token& token) {
     if (DepthChange(token) > 0) open_.push_back(&token);
     if (open_.size() > kMaxOpenBrackets) throw EffectFault(token, "too many brackets are open");
     if (DepthChange(token) >= 0) return;
-    if (open_.empty()) throw EffectFault(token, "no bracket is open for it");
-    const Token& open = *open_.back();
-    if (!token.Is(open.Is("(") ? ")" : open.Is("{") ? "}" : "]")) throw EffectFault(open, "no bracket closes it");
+    const auto is_closed = [&](const Token* open) { return token.Is(open->Is("(") ? ")" : open->Is("{") ? "}" : "]"); };
+    if (std::ranges::none_of(open_, is_closed)) throw EffectFault(token, "no bracket is open for it");
+    if (!is_closed(open_.back())) throw EffectFault(*open_.back(), "no bracket closes it");
     open_.pop_back();
 }
 

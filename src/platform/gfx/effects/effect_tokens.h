@@ -86,6 +86,7 @@ std::vector<Code> TakeList(TokenCursor& in, std::string_view last_bracket = ")")
 struct TokenList {
     std::vector<Token> tokens;
     std::deque<std::string> included;  // the tokens point into these, and into the source
+    std::string remark;                // to any fault in them: what may be behind it
 };
 
 TokenList Preprocess(const EffectSource& source);

@@ -132,7 +132,11 @@ void HighLevelFunctions::Read(TokenCursor& in) {
     const Token* function = nullptr;  // its name
     bool has_value = false;
     for (OpenBrackets open;;) {
-        if (in.AtEnd() || IsTechniqueNext(in)) throw EffectFault(*start, "what begins here never ends");
+        if (in.AtEnd() || IsTechniqueNext(in)) {
+            Token place = *start;
+            place.macro_line = 0;  // the fault is not in that
+            throw EffectFault(place, "what begins here never ends");
+        }
         const Token& token = in.Take();
         if (token.kind == Token::Kind::Word) words_.insert(token.text);
         has_value |= token.Is("=");
