@@ -308,7 +308,7 @@ public:
         code_.whole_coords = code_.read_coords;
         const std::string glsl = compiler_.compile();
         CheckBounds(glsl);
-        code_.high_level.text = matrices_ + FunctionsOf(glsl);
+        code_.high_level.text = lists_ + FunctionsOf(glsl);
         code_.hash = HashOf(code_);
         result_.code = std::make_shared<const ShaderCode>(std::move(code_));
         return std::move(result_);
@@ -345,13 +345,17 @@ private:
                 throw HighLevelFault{.word = semantic, .problem = "two have this semantic"};
             compiler_.set_name(variable.id, name);
             spirv_cross::SPIRType type = compiler_.get_type(variable.type_id);
-            const int rows = static_cast<int>(std::exchange(type.columns, 1));
+            const bool is_array = type.array.size() == 1 && type.columns == 1;
+            const int rows = static_cast<int>(is_array ? type.array[0] : std::exchange(type.columns, 1));
+            if (is_array) type.array.clear();
             const std::string row_type = GlslTypeOf(type, semantic);
-            if (rows == 1) {
+            if (rows == 1 && !is_array) {
                 links.push_back({name, row_type, FullSemantic(semantic, element)});
                 continue;
             }
-            matrices_ += "mat" + std::to_string(rows) + "x" + std::to_string(type.vecsize) + " " + name + ";\n";
+            const std::string count = std::to_string(rows);
+            lists_ += is_array ? row_type + " " + name + "[" + count + "];\n"
+                               : "mat" + count + "x" + std::to_string(type.vecsize) + " " + name + ";\n";
             for (int row = 0; row < rows; ++row)
                 links.push_back(
                     {name + "[" + std::to_string(row) + "]", row_type, FullSemantic(semantic, element + row)});
@@ -498,7 +502,7 @@ private:
     GlslCompiler compiler_;
     ShaderCode code_;
     CompiledShader result_;
-    std::string matrices_;  // the declarations of those that are linked row by row
+    std::string lists_;  // the declarations of those that are linked row by row
 };
 
 }  // namespace

@@ -216,6 +216,12 @@ TEST_F(GlHighLevel, GoesTogetherWithStagesAndAssembler) {
             color = Tint;
         }
         float4 Shade(float4 color : COLOR, float2 place : VPOS) : COLOR { return color * Tint + (place.x == 16); }
+        void Tell(float4 place : POSITION, out float4 there : POSITION, out float4 told[2] : TEXCOORD2) {
+            there = place;
+            told[0] = 1;
+            told[1] = Tint;
+        }
+        float4 Hear(float4 told[2] : TEXCOORD2) : COLOR { return told[1]; }
         struct Sent { float4 place : SV_Position; float4 color : COLOR; };
         Sent Send(float4 place : sv_position) { Sent sent = {place, Tint}; return sent; }
         float4 Take(Sent sent) : SV_Target0 { return sent.color * (sent.place.x == 16); }
@@ -232,6 +238,7 @@ TEST_F(GlHighLevel, GoesTogetherWithStagesAndAssembler) {
         {"VertexShader = asm { vs_1_1\n dcl_position v0\n mov oPos, v0 };  PixelShader = compile ps_2_0 Shade();",
          kWhite},
         {"VertexShader = compile vs_2_0 Send();  PixelShader = compile ps_2_0 Take();", kGreen},
+        {"VertexShader = compile vs_2_0 Tell();  PixelShader = compile ps_2_0 Hear();", kGreen},
     };
     for (const auto& c : cases)
         EXPECT_TRUE(IsNear(Draw(functions + "technique { pass { " + c.pass + " } }"), c.expected)) << c.pass;
