@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <bit>
 #include <cfloat>
+#include <cmath>
 #include <map>
 #include <set>
 
@@ -81,10 +82,17 @@ std::optional<ParameterType> TypeOf(const Token& token) {
 // "[2][3]". That of "[]" is 0 until the value is known.
 using Lengths = std::vector<int>;
 
+bool CountsItself(const Lengths& lengths) { return !lengths.empty() && lengths[0] == 0; }
+
 int CountOf(const Lengths& lengths) {
     int count = 1;
     for (const int length : lengths) count *= std::max(length, 1);
     return count;
+}
+
+// "int Half = 2.5;" is 2.
+double ConvertTo(std::string_view number_type, double number) {
+    return number_type == "int" ? std::trunc(number) : number_type == "bool" ? number != 0 : number;
 }
 
 float ToFloat(double number) { return static_cast<float>(std::clamp<double>(number, -FLT_MAX, FLT_MAX)); }
@@ -199,7 +207,7 @@ private:
                 ParameterShape shape = type.shape;
                 Lengths lengths = ReadLengths(kMaxElements);
                 in_.Expect("=");
-                const std::vector<double> numbers = ReadStartValue(shape, lengths);
+                const std::vector<double> numbers = ReadStartValue(type, lengths);
                 if (numbers.empty()) break;  // a text
                 shape.elements = CountOf(lengths);
                 auto constant =
@@ -298,21 +306,23 @@ private:
     }
 
     // As many numbers as the parameter has, or one for all of them. None for a text.
-    std::vector<double> ReadStartValue(const ParameterShape& type, Lengths& lengths) {
+    std::vector<double> ReadStartValue(const ParameterType& type, Lengths& lengths) {
         const Token& start = in_.Peek();
-        if (type.kind == Kind::Texture) throw EffectFault(start, "a texture has no start value");
-        if (type.kind == Kind::String) {
+        const ParameterShape& shape = type.shape;
+        if (shape.kind == Kind::Texture) throw EffectFault(start, "a texture has no start value");
+        if (shape.kind == Kind::String) {
             ReadString();  // no state can read it: strings are there to carry annotations
             return {};
         }
         std::vector<double> numbers = ReadNumbers();
-        const int size = type.rows * type.columns;
-        if (!lengths.empty() && lengths[0] == 0) {
+        for (double& number : numbers) number = ConvertTo(type.number, number);
+        const int size = shape.rows * shape.columns;
+        if (CountsItself(lengths)) {
             const int each = CountOf(lengths);
             lengths[0] = std::clamp<int>(std::ssize(numbers) / (each * size), 1, kMaxElements / each);
         }
         const size_t needed = CountOf(lengths) * size;
-        if (!start.Is("{") && lengths.empty() && type.rows == 1 && numbers.size() > needed)
+        if (!start.Is("{") && lengths.empty() && shape.rows == 1 && numbers.size() > needed)
             numbers.resize(needed);  // of a longer vector it takes the first ones
         if (numbers.size() != needed && numbers.size() != 1) {
             throw EffectFault(start, "expected " + std::to_string(needed) + " numbers");
@@ -339,12 +349,11 @@ private:
         Lengths lengths = ReadLengths(shape.kind == Kind::Numbers ? kMaxElements : 1);
         ReadSemantic();
         EffectAnnotations annotations = ReadAnnotations();
-        const bool counts_itself = !lengths.empty() && lengths[0] == 0;
         const Token& value = in_.Peek();
         std::vector<double> numbers;
-        if (counts_itself || in_.Peek().Is("=")) {
+        if (CountsItself(lengths) || in_.Peek().Is("=")) {
             in_.Expect("=");
-            numbers = ReadStartValue(shape, lengths);
+            numbers = ReadStartValue(type, lengths);
         }
         if (Declare(name, {type.name, {&name + 1, &value}, {&value, &in_.Peek()}, shared})) {
             if (parameters.size() == kMaxParameters) throw EffectFault(name, "too many parameters");

@@ -126,7 +126,7 @@ TEST_F(EffectTest, ValuesAreCalculatedAsShadersWould) {
     };
     for (const auto& c : cases) {
         const std::string declared =
-            "static const int kOne = 3 - 2;  static const float2 kPath[2] = {{1, 2}, {3, 4}};"
+            "static const int kOne = 3 - 1.5;  static const float2 kPath[2] = {{1, 2}, {3, 4}};"
             "static const float4x4 kBase = 1;  static const float3 kDown = -float3(0, 0, 2), kNone = 0;";
         Start(declared + "float V = " + c.value + "; technique { pass { FogStart = V;  FogEnd = " + c.value + "; } }");
         EXPECT_FLOAT_EQ(State().GetFloat(RS::FogStart), c.number) << c.value;
