@@ -422,7 +422,9 @@ void OpenBrackets::Note(const Token& token) {
     if (open_.size() > kMaxOpenBrackets) throw EffectFault(token, "too many brackets are open");
     if (DepthChange(token) >= 0) return;
     const auto is_closed = [&](const Token* open) { return token.Is(open->Is("(") ? ")" : open->Is("{") ? "}" : "]"); };
-    if (std::ranges::none_of(open_, is_closed)) throw EffectFault(token, "no bracket is open for it");
+    // A "}" ends more than a "(" could hold, so of these two the "(" is wrong.
+    if (open_.empty() || (!token.Is("}") && std::ranges::none_of(open_, is_closed)))
+        throw EffectFault(token, "no bracket is open for it");
     if (!is_closed(open_.back())) throw EffectFault(*open_.back(), "no bracket closes it");
     open_.pop_back();
 }
