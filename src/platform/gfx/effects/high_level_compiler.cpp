@@ -21,7 +21,8 @@ namespace gfx {
 namespace {
 
 constexpr uint32_t kRegisterBytes = 16;
-constexpr size_t kHeaderWords = 5;                 // of SPIR-V
+constexpr size_t kMostLinked = 16;  // vectors that a shader takes or gives: more than cards of that time had
+constexpr size_t kHeaderWords = 5;  // of SPIR-V
 const std::string kAllConstants = "AllConstants";  // the structure of all that the text mentions, read or not
 
 struct GlslangProcess {
@@ -349,6 +350,8 @@ private:
             const int rows = static_cast<int>(is_array ? type.array[0] : std::exchange(type.columns, 1));
             if (is_array) type.array.clear();
             const std::string row_type = GlslTypeOf(type, semantic);
+            if (links.size() + rows > kMostLinked)
+                throw HighLevelFault{.word = semantic, .problem = "with it, more than 16 vectors are linked"};
             if (rows == 1 && !is_array) {
                 links.push_back({name, row_type, FullSemantic(semantic, element)});
                 continue;
@@ -464,15 +467,22 @@ private:
         }
     }
 
+    // A function through which each matrix goes, for drivers of another system. There is none for arrays of matrices.
+    static constexpr std::string_view kDetour = "spvWorkaroundRowMajor", kDetourBody = "{ return wrap; }";
+
     // The program around it declares what is linked and what is read.
     static std::string FunctionsOf(std::string glsl) {
         if (const size_t start = glsl.find("struct " + kAllConstants + "\n"); start != std::string::npos)
             glsl.erase(start, glsl.find("};", start) + 2 - start);
         constexpr std::string_view kDeclared[] = {"#version", "layout(", "uniform ", "in ", "out ", "flat "};
+        const auto is_left_out = [&](std::string_view line) {
+            return std::ranges::any_of(kDeclared, [&](std::string_view word) { return line.starts_with(word); }) ||
+                   line.ends_with(kDetourBody);
+        };
         std::string text;
         bool in_loop = false;
         for (const std::string_view line : Split(glsl, '\n')) {
-            if (std::ranges::any_of(kDeclared, [&](std::string_view word) { return line.starts_with(word); })) continue;
+            if (is_left_out(line)) continue;
             text.append(line == "void main()" ? "void Shade()" : line).append("\n");
             if (std::exchange(in_loop, IsLoopHead(line))) text += kLoopBound;
         }
@@ -491,7 +501,7 @@ private:
             in.rest.remove_prefix(word.size());
             if (word.size() > 1 && word[0] == '_' && std::ranges::all_of(word.substr(1), str_IsDigit)) {
                 renumbered += '_' + std::to_string(numbers.emplace(word, numbers.size()).first->second);
-            } else {
+            } else if (word != kDetour) {
                 renumbered += word;
             }
         }

@@ -535,6 +535,8 @@ TEST_F(EffectTest, AFaultIsReportedWithItsFileLineAndWord) {
         {with_shader("float4 Shade(float u : TEXCOORD, float v : TEXCOORD0) : COLOR { return u + v; }"),
          "two have this"},
         {with_shader("float4 Shade() { return 1; }"), R"("Shade": what it returns has no semantic)"},
+        {with_shader("float4 Shade(float4 taps[99999] : TEXCOORD) : COLOR { return taps[9]; }"),
+         "more than 16 vectors"},
         {with_shader("float4 Shade() : COLOUR { return 1; }"), R"("COLOUR0": a pixel shader gives COLOR)"},
         {"float4 Move(float4 p : POSITION) : POSITON { return p; }\n"
          "technique { pass { VertexShader = compile vs_2_0 Move(); } }",

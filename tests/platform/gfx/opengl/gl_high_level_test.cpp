@@ -83,6 +83,7 @@ TEST_F(GlHighLevel, APixelFunctionSeesWhatItsVertexFunctionGives) {
                                 [branch] if (to > 2) n += 0.125;  return n; }
         static float4 Sum;  float4 Count() { Sum.ga += 1; return Sum; }
         float4 Last(float4 tints[2]) { return tints[1]; }
+        float3 LastPlace(float4x3 bones[2]) { return bones[1][3]; }
         bool Halve(inout float4 v, inout int power) { v /= 2; power -= 1; return true; }
         float4 Halved(int4 whole) { float3 power = 2; return Halve(whole, power.y) ? whole * power.y / 4 : 0; }
         float4 Turned(float4 v) {
@@ -121,6 +122,7 @@ TEST_F(GlHighLevel, APixelFunctionSeesWhatItsVertexFunctionGives) {
         {"ps_2_0", "Turned(seen.color)", 0x80204010},
         {"ps_2_0", "float4(Ahead, normalize(seen.uv.x)) * float4(1, any(seen.uv.y), 1, all(Which))", kGreen},
         {"ps_2_0", "Last(Tints)", 0x80408040},
+        {"ps_2_0", "float4(LastPlace(Bones), 1)", 0xFF400080},
         {"ps_2_0", "Raise(line.x * 2)", 0x80808080},
         {"ps_2_0", "Count()", kGreen},
         {"ps_3_0", "Steps(seen.far.w + 1)", 0x80808080},
