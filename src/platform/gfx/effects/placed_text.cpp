@@ -208,8 +208,9 @@ void PlacedText::Add(Code code) {
             text_ += "))";
             values_.pop_back();
         }
-        if (token.Is("=") && !(&token + 1)->Is("=") && WriteToParts()) {
-            last = &token;
+        if (const size_t taken = AddAssignment(token); taken > 0) {
+            next = &token + taken;
+            last = next - 1;
             continue;
         }
         FindOperand(token, last);
@@ -271,6 +272,23 @@ void PlacedText::FindOperand(const Token& token, const Token* last) {
     } else if (!token.Is(".") && !(last && last->Is("."))) {
         operand_ = text_.size();
     }
+}
+
+// Where the compiler makes them otherwise than the language. Answers how many tokens are done with, from this one on.
+size_t PlacedText::AddAssignment(const Token& token) {
+    const bool calculates =
+        token.kind == Token::Kind::Symbol && std::string_view("+-*/%").find(token.text) != std::string_view::npos;
+    const Token& equals = *(&token + calculates);
+    if (!equals.Is("=") || (&equals + 1)->Is("=")) return 0;
+    if (!calculates) return WriteToParts() ? 1 : 0;
+    // If n is a whole number, "n *= 0.5" must not make one of the 0.5 first: it becomes "n = n * ((0.5))".
+    const std::string operand = text_.substr(operand_);
+    if (operand.find_first_of("(+-") != std::string::npos) return 0;  // what it does, it would do twice
+    text_ += "=";
+    Add(operand);
+    text_.append(token.text) += "((";
+    values_.push_back(open_.size());
+    return 2;
 }
 
 // The compiler writes to one vector at a time: "float4(a, b) = value" becomes "own_parts(a, b, (float4)(value))".

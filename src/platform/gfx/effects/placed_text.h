@@ -33,6 +33,7 @@ private:
     void AddTable(std::span<const Code> numbers, std::span<const size_t> groups);
     void FindOperand(const Token& token, const Token* last);
     void TakeElements(std::span<const std::string_view> elements);
+    size_t AddAssignment(const Token& token);
     bool WriteToParts();
 
     const bool for_vertices_;
@@ -40,7 +41,7 @@ private:
     std::vector<const Token*> places_ = {nullptr, nullptr};
     size_t operand_ = 0;          // where that begins of which a "." behind it would take a part
     std::vector<size_t> open_;    // the operands before the brackets that are open
-    std::vector<size_t> values_;  // that are written to several variables: how many brackets are open round each
+    std::vector<size_t> values_;  // in "((" and "))": how many brackets are open round each
     bool writes_parts_ = false;
 };
 
