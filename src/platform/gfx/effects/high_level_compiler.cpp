@@ -21,8 +21,9 @@ namespace gfx {
 namespace {
 
 constexpr uint32_t kRegisterBytes = 16;
-constexpr size_t kMostLinked = 16;  // vectors that a shader takes or gives: more than cards of that time had
-constexpr size_t kHeaderWords = 5;  // of SPIR-V
+constexpr size_t kMostLinked = 16;   // vectors that a shader takes or gives: more than cards of that time had
+constexpr size_t kHeaderWords = 5;   // of SPIR-V
+constexpr size_t kMostSteps = 3072;  // over many more, drivers work for minutes; the language's cards took 512
 const std::string kAllConstants = "AllConstants";  // the structure of all that the text mentions, read or not
 
 struct GlslangProcess {
@@ -97,6 +98,12 @@ int LineOfComplaint(std::string_view messages, std::span<const uint32_t> spirv) 
         }
     }
     return 0;
+}
+
+size_t StepsOf(std::span<const uint32_t> spirv) {
+    size_t steps = 0;
+    for (size_t at = kHeaderWords; at < spirv.size(); at += spirv[at] >> spv::WordCountShift) ++steps;
+    return steps;
 }
 
 // Corrects what the compiler has made. What is left by a division has the sign of the dividend: fmod(-1.5, 1) is -0.5.
@@ -207,6 +214,7 @@ std::vector<uint32_t> CompileToSpirv(const HighLevelSource& source) {
         throw HighLevelFault{.line = LineOfComplaint(second.getAllMessages(), spirv),
                              .problem = "the compiler cannot do this: " + std::string(complaint)};
     }
+    if (StepsOf(spirv) > kMostSteps) throw HighLevelFault{.problem = "it is too long"};
     Correct(spirv);
     return spirv;
 }
@@ -253,14 +261,14 @@ struct GlslCompiler : spirv_cross::CompilerGLSL {
             result->expression = "(" + result->expression + ")";
     }
 
-    // In all arrays that the shader writes to. To be asked when it has been compiled.
-    size_t NumbersInArrays() {
+    // In the shader's tables, or in the arrays that it writes to. To be asked when it has been compiled.
+    size_t NumbersInArrays(bool written) {
         size_t numbers = 0;
         ir.for_each_typed_id<spirv_cross::SPIRVariable>([&](uint32_t, spirv_cross::SPIRVariable& variable) {
             const bool own =
                 variable.storage == spv::StorageClassFunction || variable.storage == spv::StorageClassPrivate;
             const spirv_cross::SPIRType& type = get_variable_data_type(variable);
-            if (own && !variable.statically_assigned && HasArray(type)) numbers += NumbersIn(type);
+            if (own && variable.statically_assigned != written && HasArray(type)) numbers += NumbersIn(type);
         });
         return numbers;
     }
@@ -449,8 +457,11 @@ private:
     // cards knew four loops within one another, and had 128 numbers to write to; some authors write to a palette of
     // bones.
     void CheckBounds(std::string_view glsl) {
-        constexpr size_t kMostNumbers = 768, kMostLoops = 8, kMostBlocks = 200, kMostBrackets = 1000;
-        if (compiler_.NumbersInArrays() > kMostNumbers)
+        constexpr size_t kMostInTables = 4096, kMostNumbers = 768, kMostLoops = 8, kMostBlocks = 200,
+                         kMostBrackets = 1000;
+        if (compiler_.NumbersInArrays(false) > kMostInTables)
+            throw HighLevelFault{.problem = "it has tables of more than 4096 numbers"};
+        if (compiler_.NumbersInArrays(true) > kMostNumbers)
             throw HighLevelFault{.problem = "it writes to arrays of more than 768 numbers"};
         std::vector<bool> blocks;  // that are open: whether each is a loop's
         bool in_loop = false;
