@@ -103,17 +103,6 @@ Code VectorForArray(const Token& token, Code code) {
     return {start, end};
 }
 
-// The type of what is declared before the token. It stands before the first name only, and nowhere else do two words
-// meet: "float2 a[2] = {1, 0, 0, 1}, b[2] =". Null when nothing is declared there.
-const Token* TypeBefore(const Token& end, Code code) {
-    int depth = 0;
-    for (const Token* token = &end - 1; token > code.data() && depth >= 0 && !token->Is(";"); --token) {
-        depth -= DepthChange(*token);
-        if (depth == 0 && token->kind == Token::Kind::Word && (token - 1)->kind == Token::Kind::Word) return token - 1;
-    }
-    return nullptr;
-}
-
 struct Table {
     std::vector<Code> numbers;
     std::vector<size_t> groups;  // how many numbers make a vector, and each of the arrays within the table
@@ -127,10 +116,11 @@ size_t NumbersOf(const Token& type) {
 }
 
 // Authors copy tables that are one list of numbers: "float2 taps[2] = {1, 0, 0, 1}". Answers the one behind an "=";
-// one without numbers when none is there.
-Table FlatTable(const Token& token, Code code) {
+// one without numbers when none is there. `type` is that of what is declared, if anything is.
+Table FlatTable(const Token& token, Code code, const Token* type) {
     const ptrdiff_t before = &token - code.data();
     TokenCursor in(code.subspan(before + 1));
+    if (!type || NumbersOf(*type) == 0) return {};
     if (!token.Is("=") || before < 4 || !(&token - 1)->Is("]") || !in.Accept("{")) return {};
     std::vector<const Token*> lengths;  // the last one first
     const Token* at = &token - 1;
@@ -138,8 +128,6 @@ Table FlatTable(const Token& token, Code code) {
         while (at - code.data() > 2 && !at->Is("[")) --at;
         lengths.push_back(at-- + 1);
     }
-    const Token* const type = at->kind == Token::Kind::Word ? TypeBefore(*(at + 1), code) : nullptr;
-    if (!type || NumbersOf(*type) == 0) return {};
     const Token& first = in.Peek().Is("-") ? *(&in.Peek() + 1) : in.Peek();
     Table table = {.numbers = TakeList(in, "}")};
     table.end = &in.Peek();
@@ -157,6 +145,21 @@ Table FlatTable(const Token& token, Code code) {
     const bool is_flat =
         first.kind == Token::Kind::Number || (length.kind == Token::Kind::Number && count == NumberOf(length) * size);
     return is_flat && !table.groups.empty() && size > 0 && count % size == 0 ? table : Table();
+}
+
+// Of "float4(a, b)", to which an author may write: 4. 0 for any other operand.
+int SizeOfParts(std::string_view operand) {
+    if (operand.find_last_not_of(" \n") != operand.find_last_of(')')) return 0;
+    const int size =
+        ComponentsOf({.kind = Token::Kind::Word, .text = operand.substr(0, operand.find_first_of(" \n("))});
+    return size > 1 ? size : 0;
+}
+
+// What counts, or calls a function, would do it again.
+bool MustStandOnce(std::string_view operand) {
+    if (SizeOfParts(operand) > 0) operand.remove_prefix(operand.find('(') + 1);
+    return operand.find('(') != operand.npos || operand.find("++") != operand.npos ||
+           operand.find("--") != operand.npos;
 }
 
 }  // namespace
@@ -193,44 +196,26 @@ void PlacedText::Add(std::string_view generated) {
 }
 
 void PlacedText::Add(Code code) {
-    const Token *last = nullptr, *next = code.data();
-    for (const Token& token : code) {
-        if (&token < next) continue;
+    const Token* last = nullptr;  // also behind an assignment: what follows then has a place of its own again
+    for (const Token* next = code.data(); next < code.data() + code.size();) {
+        const Token& token = *next;
         if (text_.size() > kMostText) throw EffectFault(token, "the effect is too long");
-        if (!last || token.line != last->line || token.file != last->file) {
-            Add("\n");
-            places_.back() = &token;
-        } else if (last->text.data() + last->text.size() != token.text.data()) {
-            text_ += ' ';  // also between what only macros have brought together: "-" and "-1"
-        }
-        if (!values_.empty() && values_.back() == open_.size() &&
-            (token.Is(";") || token.Is(",") || DepthChange(token) < 0)) {
-            text_ += "))";
-            values_.pop_back();
-        }
-        if (const size_t taken = AddAssignment(token); taken > 0) {
-            next = &token + taken;
-            last = next - 1;
+        Separate(token, last);
+        EndValues(token);
+        next = AddAssignment(token, code);
+        if (next != &token) {
+            last = nullptr;
             continue;
         }
         FindOperand(token, last);
+        FindType(token, last);
         const std::vector<std::string_view> elements = ElementsIn(token.text);
         if (last && last->Is(".") && !elements.empty()) {
             TakeElements(elements);
         } else if (!token.Is("uniform")) {  // the compiler would not convert what such an argument is given
             text_ += NameForCompiler(token, for_vertices_);
         }
-        last = &token;
-        if (const Code vector = VectorForArray(token, code); !vector.empty()) {
-            AddElements(vector, FreeName((&token + 2)->text), static_cast<int>(NumberOf(*(&token + 4))));
-            next = &vector.back() + 1;
-            last = nullptr;  // what follows has a place of its own again
-        }
-        if (const Table table = FlatTable(token, code); !table.numbers.empty()) {
-            AddTable(table.numbers, table.groups);
-            next = table.end;
-            last = nullptr;
-        }
+        last = next++;
     }
     Add("\n");
 }
@@ -241,27 +226,16 @@ const Token* PlacedText::PlaceOf(int line) const {
     return line > 0 && line <= std::ssize(places_) ? places_[line - 1] : nullptr;
 }
 
-// The compiler wants them one by one: "{((float2)(v))[0],((float2)(v))[1]}".
-void PlacedText::AddElements(Code vector, const std::string& type, int count) {
-    for (int i = 0; i < count; ++i) {
-        Add((i == 0 ? "{((" : ",((") + type + std::to_string(count) + ")(");
-        Add(vector);
-        Add("))[" + std::to_string(i) + "]");
+// Each token stands in the line that it comes from, or the compiler's faults would be said to lie elsewhere.
+void PlacedText::Separate(const Token& token, const Token* last) {
+    if (!last || token.line != last->line || token.file != last->file) {
+        Add("\n");
+        places_.back() = &token;
+    } else if (last->text.data() + last->text.size() != token.text.data()) {
+        text_ += ' ';  // also between what only macros have brought together: "-" and "-1"
     }
-    Add("}");
 }
 
-// The compiler wants the groups apart: "{{1, 0}, {0, 1}}".
-void PlacedText::AddTable(std::span<const Code> numbers, std::span<const size_t> groups) {
-    for (size_t i = 0; i < numbers.size(); ++i) {
-        const size_t count = std::ranges::count_if(groups, [&](size_t size) { return i % size == 0; });
-        Add((i == 0 ? "{" : std::string(count, '}') + ",") + std::string(count, '{'));
-        Add(numbers[i]);
-    }
-    Add(std::string(groups.size() + 1, '}'));
-}
-
-// Called before each token is added.
 void PlacedText::FindOperand(const Token& token, const Token* last) {
     const bool goes_on = last && (last->kind == Token::Kind::Word || last->Is(")") || last->Is("]"));
     if (DepthChange(token) > 0) {
@@ -274,38 +248,79 @@ void PlacedText::FindOperand(const Token& token, const Token* last) {
     }
 }
 
-// Where the compiler makes them otherwise than the language. Answers how many tokens are done with, from this one on.
-size_t PlacedText::AddAssignment(const Token& token) {
+// It stands before the first name only, and nowhere else do two words meet: "float2 a[2] = {1, 0, 0, 1}, b[2] =".
+void PlacedText::FindType(const Token& token, const Token* last) {
+    if (!last) return;
+    if (token.kind == Token::Kind::Word && last->kind == Token::Kind::Word) type_ = last;
+    if (token.Is("}") && last->Is(";")) type_ = nullptr;  // that of a structure's last member
+}
+
+// Where the compiler would refuse an assignment, or make it otherwise than the language. Answers the token behind what
+// is done with: this one when it is to be added as it is.
+const Token* PlacedText::AddAssignment(const Token& token, Code code) {
     const bool calculates =
         token.kind == Token::Kind::Symbol && std::string_view("+-*/%").find(token.text) != std::string_view::npos;
     const Token& equals = *(&token + calculates);
-    if (!equals.Is("=") || (&equals + 1)->Is("=")) return 0;
-    if (!calculates) return WriteToParts() ? 1 : 0;
-    // If n is a whole number, "n *= 0.5" must not make one of the 0.5 first: it becomes "n = n * ((0.5))".
+    if (!equals.Is("=") || (&equals + 1)->Is("=")) return &token;
+    if (const Token* const behind = AddArray(token, code)) return behind;
+
     const std::string operand = text_.substr(operand_);
-    if (operand.find_first_of("(+-") != std::string::npos) return 0;  // what it does, it would do twice
-    text_ += "=";
-    Add(operand);
-    text_.append(token.text) += "((";
+    const int parts = SizeOfParts(operand);
+    if (calculates ? MustStandOnce(operand) : parts == 0) return &token;
+    // It writes to one vector at a time: "float4(a, b) = value" becomes "own_parts(a, b, (float4)(value))".
+    if (parts > 0) {
+        text_[text_.find_last_of(')')] = ',';
+        text_.replace(operand_, operand.find_first_of(" \n("), "own_parts");
+        writes_parts_ = true;
+    }
+    // If n is a whole number, "n *= 0.5" must not make one of the 0.5 first: it becomes "n = n * ((0.5))".
+    if (calculates) {
+        Add((parts > 0 ? "" : "=") + operand);
+        text_.append(token.text);
+    } else {
+        text_ += "(float" + std::to_string(parts) + ")";
+    }
+    text_ += parts > 0 ? "(" : "((";
     values_.push_back(open_.size());
-    return 2;
+    return &equals + 1;
 }
 
-// The compiler writes to one vector at a time: "float4(a, b) = value" becomes "own_parts(a, b, (float4)(value))".
-// Called before the "=". False when no such vector is there.
-bool PlacedText::WriteToParts() {
-    const size_t end = text_.find_last_not_of(" \n");
-    if (text_[end] != ')') return false;
-    const std::string_view operand = std::string_view(text_).substr(operand_);
-    const Token type = {.kind = Token::Kind::Word, .text = operand.substr(0, operand.find_first_of(" \n("))};
-    const int size = ComponentsOf(type);
-    if (size < 2) return false;
-    text_[end] = ',';
-    text_.replace(operand_, type.text.size(), "own_parts");
-    text_ += "(float" + std::to_string(size) + ")(";
-    values_.push_back(open_.size());
-    writes_parts_ = true;
-    return true;
+// Several may end at once: "a *= b *= 2;".
+void PlacedText::EndValues(const Token& token) {
+    if (!token.Is(";") && !token.Is(",") && DepthChange(token) >= 0) return;
+    for (; !values_.empty() && values_.back() == open_.size(); values_.pop_back()) text_ += "))";
+}
+
+// What an array starts with. Null when the compiler takes it as it is.
+const Token* PlacedText::AddArray(const Token& equals, Code code) {
+    if (const Code vector = VectorForArray(equals, code); !vector.empty()) {
+        AddElements(vector, FreeName((&equals + 2)->text), static_cast<int>(NumberOf(*(&equals + 4))));
+        return &vector.back() + 1;
+    }
+    const Table table = FlatTable(equals, code, type_);
+    if (table.numbers.empty()) return nullptr;
+    AddTable(table.numbers, table.groups);
+    return table.end;
+}
+
+// The compiler wants them one by one: "{((float2)(v))[0],((float2)(v))[1]}".
+void PlacedText::AddElements(Code vector, const std::string& type, int count) {
+    for (int i = 0; i < count; ++i) {
+        Add((i == 0 ? "={((" : ",((") + type + std::to_string(count) + ")(");
+        Add(vector);
+        Add("))[" + std::to_string(i) + "]");
+    }
+    Add("}");
+}
+
+// The compiler wants the groups apart: "{{1, 0}, {0, 1}}".
+void PlacedText::AddTable(std::span<const Code> numbers, std::span<const size_t> groups) {
+    for (size_t i = 0; i < numbers.size(); ++i) {
+        const size_t count = std::ranges::count_if(groups, [&](size_t size) { return i % size == 0; });
+        Add((i == 0 ? "={" : std::string(count, '}') + ",") + std::string(count, '{'));
+        Add(numbers[i]);
+    }
+    Add(std::string(groups.size() + 1, '}'));
 }
 
 // The compiler takes one element at a time: "World._41_42" becomes "World[3].xy", which may also be written to, and

@@ -29,19 +29,23 @@ public:
     const Token* PlaceOf(int line) const;  // null for a generated one
 
 private:
+    void Separate(const Token& token, const Token* last);
+    void FindOperand(const Token& token, const Token* last);
+    void FindType(const Token& token, const Token* last);
+    const Token* AddAssignment(const Token& token, Code code);
+    void EndValues(const Token& token);
+    const Token* AddArray(const Token& equals, Code code);
     void AddElements(Code vector, const std::string& type, int count);
     void AddTable(std::span<const Code> numbers, std::span<const size_t> groups);
-    void FindOperand(const Token& token, const Token* last);
     void TakeElements(std::span<const std::string_view> elements);
-    size_t AddAssignment(const Token& token);
-    bool WriteToParts();
 
     const bool for_vertices_;
     std::string text_ = "\n";  // the first line is for what turns out to be needed
     std::vector<const Token*> places_ = {nullptr, nullptr};
-    size_t operand_ = 0;          // where that begins of which a "." behind it would take a part
-    std::vector<size_t> open_;    // the operands before the brackets that are open
-    std::vector<size_t> values_;  // in "((" and "))": how many brackets are open round each
+    size_t operand_ = 0;           // where that begins of which a "." behind it would take a part
+    const Token* type_ = nullptr;  // of what is declared, if anything is
+    std::vector<size_t> open_;     // the operands before the brackets that are open
+    std::vector<size_t> values_;   // in "((" and "))": how many brackets are open round each
     bool writes_parts_ = false;
 };
 

@@ -93,7 +93,13 @@ TEST_F(GlHighLevel, APixelFunctionSeesWhatItsVertexFunctionGives) {
             m._11_22 = float2(a, v.w);
             return float4(b, m._11, m._22);
         }
-        int Lessened(int n) { n *= 0.5; return n; }
+        float4 Grown(float4 v) {
+            float2x2 m = 0;
+            float2(v.x, v.y) *= float2(2, 4);
+            m._11_22 += v.xy;
+            return float4(m._11, m._22, v.zw);
+        }
+        int Lessened(int n) { int i = 1, all[2] = {0, n}; all[i + 0] *= n *= 0.5; all[1] *= 0.5; return all[1]; }
         static const float3 Ahead = normalize(float3(0, 3, 0));
         float4 Put(float4 v, out float4 there) { return there = v; }
         float3 Stay(float4x3 bone) { bone._41_42_43 = float3(0, 1, 0); return bone[3]; }
@@ -121,6 +127,7 @@ TEST_F(GlHighLevel, APixelFunctionSeesWhatItsVertexFunctionGives) {
         {"ps_2_0", "Half(1)", 0x80808080},
         {"ps_2_0", "Halved(float4(2, 3, 4, 5))", 0x80404080},
         {"ps_2_0", "Turned(seen.color)", 0x80204010},
+        {"ps_2_0", "Grown(seen.color)", 0x80808010},
         {"ps_2_0", "Lessened(2) * seen.uv.yyyy", 0x40404040},
         {"ps_2_0", "float4(Ahead, normalize(seen.uv.x)) * float4(1, any(seen.uv.y), 1, all(Which))", kGreen},
         {"ps_2_0", "Last(Tints)", 0x80408040},
