@@ -225,6 +225,7 @@ bool HighLevelFunctions::CallsInFirstValue(Code code) const {
 }
 
 CompiledShader HighLevelFunctions::Compile(TokenCursor& in, CompiledShaders* compiled) {
+    const auto start = std::chrono::steady_clock::now();
     const Profile profile = ProfileOf(in.Take());
     const Token& name = in.ExpectWord();
     const Function function = Dissect(FindFunction(name));
@@ -254,7 +255,6 @@ CompiledShader HighLevelFunctions::Compile(TokenCursor& in, CompiledShaders* com
                               std::string(needs_entry ? kEntryName : name.text)};
     for (const Sampler& sampler : samplers_)
         if (mentioned.contains(sampler.name)) source.samplers.push_back({std::string(sampler.name), sampler.stage});
-    const auto start = std::chrono::steady_clock::now();
     try {
         CompiledShader shader = compiled ? compiled->Get(source) : CompilingChild().Compile(source);
         time_ += std::chrono::steady_clock::now() - start;
