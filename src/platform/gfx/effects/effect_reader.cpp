@@ -158,6 +158,7 @@ public:
                 ReadSamplers();
             } else {
                 NoteConstants();
+                NoteTypeName();
                 if (HighLevelFunctions::IsNext(in_)) {
                     functions_.Read(in_);
                 } else {
@@ -220,6 +221,13 @@ private:
         in_ = start;
     }
 
+    // "typedef float4x3 Bone;", which the functions read too.
+    void NoteTypeName() {
+        TokenCursor ahead = in_;
+        if (!ahead.Accept("typedef")) return;
+        if (const std::optional<ParameterType> type = TypeOf(ahead.Take())) type_names_[ahead.Take().text] = *type;
+    }
+
     // "[n]" with n from `least` to `most`; `least` when there are no brackets.
     int ReadBracketed(int least, int most) {
         if (!in_.Accept("[")) return least;
@@ -263,6 +271,7 @@ private:
     ParameterType ReadType() {
         const Token& token = in_.Take();
         if (const std::optional<ParameterType> type = TypeOf(token)) return *type;
+        if (const auto named = type_names_.find(token.text); named != type_names_.end()) return named->second;
         throw EffectFault(token, "expected a type");
     }
 
@@ -472,8 +481,11 @@ private:
         in_.Expect(";");
     }
 
+    // Shaders and samplers may be named in brackets. Answers the one that has to close it, if any.
+    std::string_view AcceptReferenceStart() { return in_.Accept("<") ? ">" : in_.Accept("(") ? ")" : ""; }
+
     PassShader ReadShader(const StateRule& rule) {
-        const std::string_view end = in_.Accept("<") ? ">" : in_.Accept("(") ? ")" : "";
+        const std::string_view end = AcceptReferenceStart();
         const Token& start = in_.Take();
         PassShader shader;
         if (IsKeyword(start, "asm")) {
@@ -514,13 +526,15 @@ private:
         const StateRule* const constants = FindStateRule(is_vertex ? "VertexShaderConstant" : "PixelShaderConstant");
         for (const auto& [name, first_register] : compiled.constants)
             result.inputs.push_back({constants, first_register, FindParameter(parameters, name)});
-        for (const auto& [name, stage] : compiled.samplers) {
-            for (StateAssignment state : samplers_.find(name)->second) {
-                state.index = stage;
-                result.inputs.push_back(std::move(state));
-            }
-        }
+        for (const auto& [name, stage] : compiled.samplers) AddSampler(name, stage, result.inputs);
         return result;
+    }
+
+    void AddSampler(std::string_view name, int stage, std::vector<StateAssignment>& states) const {
+        for (StateAssignment state : samplers_.find(name)->second) {
+            state.index = stage;
+            states.push_back(std::move(state));
+        }
     }
 
     // The block as the assembler wants it: line by line, with the macros filled in.
@@ -553,8 +567,11 @@ private:
     EffectTechnique ReadTechnique() {
         EffectTechnique technique{ReadOptionalName(), ReadAnnotations()};
         in_.Expect("{");
-        while (AcceptKeyword("pass")) technique.passes.push_back(ReadPass());
-        in_.Expect("}");
+        while (!in_.Accept("}")) {
+            if (in_.Accept(";")) continue;
+            if (!AcceptKeyword("pass")) in_.Expect("}");
+            technique.passes.push_back(ReadPass());
+        }
         return technique;
     }
 
@@ -563,6 +580,7 @@ private:
         in_.Expect("{");
         auto states = std::make_shared<PassStates>();
         while (!in_.Accept("}")) {
+            if (in_.Accept(";")) continue;
             std::vector<StateAssignment> inputs;
             states->Add(ReadAssignment(&inputs));
             for (StateAssignment& input : inputs) states->Add(std::move(input));
@@ -571,8 +589,8 @@ private:
         return pass;
     }
 
-    // `shader_inputs` gets the states that come along with a compiled shader.
-    StateAssignment ReadAssignment(std::vector<StateAssignment>* shader_inputs = nullptr) {
+    // `inputs` gets the states that come along with a compiled shader, or that a sampler stands for.
+    StateAssignment ReadAssignment(std::vector<StateAssignment>* inputs = nullptr) {
         const Token& name = in_.ExpectWord();
         StateAssignment state{FindStateRule(name.text)};
         if (!state.rule) throw EffectFault(name, "unknown state");
@@ -581,7 +599,13 @@ private:
         if (state.rule->type == StateType::Shader) {
             PassShader shader = ReadShader(*state.rule);
             state.shader = std::move(shader.shader);
-            if (shader_inputs) *shader_inputs = std::move(shader.inputs);
+            if (inputs) *inputs = std::move(shader.inputs);
+        } else if (state.rule->type == StateType::Sampler) {
+            const std::string_view end = AcceptReferenceStart();
+            const Token& sampler = in_.ExpectWord();
+            if (!samplers_.contains(sampler.text)) throw EffectFault(sampler, "unknown sampler");
+            if (inputs) AddSampler(sampler.text, state.index, *inputs);
+            if (!end.empty()) in_.Expect(end);
         } else {
             ReadValue(state);
         }
@@ -611,6 +635,7 @@ private:
     CompiledShaders* compiled_;
     HighLevelFunctions functions_;
     FormulaConstants constants_;
+    std::map<std::string_view, ParameterType> type_names_;
     std::set<std::string_view> whole_numbers_;  // the parameters that are int
     std::map<std::string_view, Declaration> declared_;
     std::map<std::string_view, std::shared_ptr<const ShaderTable>> shaders_;  // a single one is a table too

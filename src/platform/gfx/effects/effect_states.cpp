@@ -84,6 +84,7 @@ constexpr ValueName kAddresses[] = {
 constexpr ValueName kFilters[] = {
     {"None", Filter::None}, {"Point", Filter::Point}, {"Linear", Filter::Linear}, {"Anisotropic", Filter::Anisotropic},
 };
+constexpr ValueName kVertexBlends[] = {{"Disable", 0}};
 constexpr ValueName kLightTypes[] = {
     {"Point", LightType::Point}, {"Directional", LightType::Directional}, {"Spot", LightType::Point},
 };
@@ -210,13 +211,31 @@ constexpr StateRule kRules[] = {
     {"SlopeScaleDepthBias", Group::Idle, 0, Type::Float},
     {"ScissorTestEnable", Group::Idle, 0, Type::Word},
     {"TwoSidedStencilMode", Group::Idle, 0, Type::Word},
+    {"CCW_StencilFunc", Group::Idle, 0, Type::Word, kCompares},
+    {"CCW_StencilFail", Group::Idle, 0, Type::Word, kStencilOps},
+    {"CCW_StencilZFail", Group::Idle, 0, Type::Word, kStencilOps},
+    {"CCW_StencilPass", Group::Idle, 0, Type::Word, kStencilOps},
     {"ClipPlaneEnable", Group::Idle, 0, Type::Word},
-    {"VertexBlend", Group::Idle, 0, Type::Word},
+    {"VertexBlend", Group::Idle, 0, Type::Word, kVertexBlends},
+    {"IndexedVertexBlendEnable", Group::Idle, 0, Type::Word},
+    {"Wrap0", Group::Idle, 0, Type::Word},
+    {"Wrap1", Group::Idle, 0, Type::Word},
+    {"Wrap2", Group::Idle, 0, Type::Word},
+    {"Wrap3", Group::Idle, 0, Type::Word},
+    {"Wrap4", Group::Idle, 0, Type::Word},
+    {"Wrap5", Group::Idle, 0, Type::Word},
+    {"Wrap6", Group::Idle, 0, Type::Word},
+    {"Wrap7", Group::Idle, 0, Type::Word},
     {"PointSize", Group::Idle, 0, Type::Float},
     {"PointSize_Min", Group::Idle, 0, Type::Float},
     {"PointSize_Max", Group::Idle, 0, Type::Float},
     {"PointSpriteEnable", Group::Idle, 0, Type::Word},
     {"PointScaleEnable", Group::Idle, 0, Type::Word},
+    {"PointScale_A", Group::Idle, 0, Type::Float},
+    {"PointScale_B", Group::Idle, 0, Type::Float},
+    {"PointScale_C", Group::Idle, 0, Type::Float},
+
+    {"Sampler", Group::Idle, 0, Type::Sampler},  // what it stands for are states of their own
 
     {"VertexShader", Group::VertexShader, 0, Type::Shader},
     {"PixelShader", Group::PixelShader, 0, Type::Shader},

@@ -39,6 +39,7 @@ enum class StateType {
     Matrix,     // a parameter
     Texture,    // a parameter, or NULL
     Shader,     // an asm block, a named shader, or NULL
+    Sampler,    // all that a sampler sets
 };
 
 struct ValueName {

@@ -80,6 +80,12 @@ std::string_view NameOf(Code argument) {
     return name;
 }
 
+// "uniform bool lit = true" has one.
+Code FirstValueOf(Code argument) {
+    const auto equals = std::ranges::find_if(argument, [](const Token& token) { return token.Is("="); });
+    return argument.subspan(std::min<size_t>(equals - argument.begin() + 1, argument.size()));
+}
+
 // "int(Steps_stored)", and for an array "{int(Steps_stored[0]), int(Steps_stored[1])}".
 std::string Convert(const std::string& type, const std::string& stored, std::span<const int> lengths) {
     if (lengths.empty()) return type + "(" + stored + ")";
@@ -110,8 +116,8 @@ void AddEntry(PlacedText& text, const Token& name, const Function& function, std
             text.Add(FreeName(NameOf(function.arguments[i])));
             continue;
         }
-        if (next == values.size()) throw EffectFault(name, "the function needs a value for each uniform argument");
-        const Code value = values[next++];
+        const Code value = next < values.size() ? values[next++] : FirstValueOf(function.arguments[i]);
+        if (value.empty()) throw EffectFault(name, "the function needs a value for each uniform argument");
         text.Add(value.size() == 3 && value[0].Is("<") ? value.subspan(1, 1) : value);
     }
     text.Add("); }\n");

@@ -19,7 +19,8 @@ struct OwnFunction {
 };
 constexpr OwnFunction kOwnFunctions[] = {
     // There are no textures of one dimension: the middle of a flat one serves.
-    {"tex1D", "own_tex1D", "float4 own_tex1D(sampler2D s, float place) { return tex2D(s, float2(place, 0.5)); }\n"},
+    {"tex1D", "own_tex1D", "float4 own_tex1D(sampler2D s, float place) { return tex2D(s, float2(place, 0.5)); }\n",
+     "float4 own_tex1D(sampler2D s, float# place) { return own_tex1D(s, place.x); }\n"},
     {"noise", "own_noise", ""},  // it knows this one and falls over it, but an author's own is welcome
     // The compiler's multiplies by the power.
     {"lit", "own_lit",
@@ -68,6 +69,19 @@ struct NewerName {
 };
 constexpr NewerName kNewerNames[] = {
     {"SV_Position", "POSITION", "VPOS"}, {"SV_Target", "COLOR", "COLOR"}, {"SV_Depth", "DEPTH", "DEPTH"}};
+
+// Cards of that time had no halves of their own: "0.5h" is 0.5. And the compiler makes a matrix of fractions only, so
+// the 0 of "(float4x4)0" is "0.".
+std::string NumberForCompiler(const Token& token, const Token* last) {
+    std::string number(token.text);
+    const bool is_word = number.starts_with("0x") || number.starts_with("0X");
+    const bool is_short = !is_word && std::string_view("fFhH").find(number.back()) != std::string_view::npos;
+    if (is_short) number.pop_back();
+    const bool fills_matrix = last && last->Is(")") && (last - 1)->text.find('x') != std::string_view::npos &&
+                              (last - 2)->Is("(") && (last - 1)->kind == Token::Kind::Word;
+    const bool is_whole = !is_word && number.find_first_of(".eEuU") == std::string::npos;
+    return is_whole && (is_short || fills_matrix) ? number + "." : number;
+}
 
 std::string NameForCompiler(const Token& token, bool for_vertices) {
     for (const NewerName& newer : kNewerNames)
@@ -212,6 +226,8 @@ void PlacedText::Add(Code code) {
         const std::vector<std::string_view> elements = ElementsIn(token.text);
         if (last && last->Is(".") && !elements.empty()) {
             TakeElements(elements);
+        } else if (token.kind == Token::Kind::Number) {
+            text_ += NumberForCompiler(token, last);
         } else if (!token.Is("uniform")) {  // the compiler would not convert what such an argument is given
             text_ += NameForCompiler(token, for_vertices_);
         }

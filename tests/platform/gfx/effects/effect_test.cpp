@@ -251,7 +251,8 @@ TEST_F(EffectTest, ShadersAreAssembledAndMatricesReachTheirRegistersByColumns) {
 }
 
 constexpr char kHighLevelEffect[] = R"(
-    float4x4 World;  float4x3 Bones[4];  float Unread;  float3 Sun = {0, 1, 0};  int Lamps = 2;  float4 Gloss = 0.5;
+    typedef float4x3 Bone;
+    float4x4 World;  Bone Bones[4];  float Unread;  float3 Sun = {0, 1, 0};  int Lamps = 2;  float4 Gloss = 0.5;
     texture Skin;  textureCUBE Sky;  texture Unseen;
     uniform sampler2D OtherMap, SkinMap { Texture = <Skin>; MinFilter = Point; AddressU = Clamp; BorderColor = 0; };
     sampler SkyMap : register(vs, s1) : register(ps_2_0, s2[1]) = sampler_state { Texture = (Sky); };
@@ -261,7 +262,7 @@ constexpr char kHighLevelEffect[] = R"(
     struct Seen { float4 place : POSITION; float2 uv : TEXCOORD0; float3 light : TEXCOORD1; };
 
     Seen Move(float4 place : POSITION, float3 normal : NORMAL, float3 tangent : TANGENT, float2 uv : TEXCOORD0,
-              uniform bool lit, uniform float gain) {
+              uniform bool lit, uniform float gain = 3) {
         Seen seen;
         seen.place = mul(float4(mul(place, Bones[1]), 1), World);
         seen.uv = uv;
@@ -272,8 +273,8 @@ constexpr char kHighLevelEffect[] = R"(
         return tex2D(SkinMap, seen.uv) * dot(seen.light, kGrey) + texCUBE(SkyMap, seen.light) * Gloss;
     }
     technique Lit { pass {
-        VertexShader = compile vs_2_0 Move(true, 3);  PixelShader = compile ps_2_0 Shade();
-        AddressV[0] = Mirror;  FogEnd = (Lamps * 10 + Gloss.x);
+        VertexShader = compile vs_2_0 Move(true);  PixelShader = compile ps_2_0 Shade();
+        AddressV[0] = Mirror;  FogEnd = (Lamps * 10 + Gloss.x);;  Sampler[5] = SkinMap;
     } }
     technique Plain { pass { VertexShader = compile vs_1_1 Move(false, <Unread>); } })";
 
@@ -289,6 +290,8 @@ TEST_F(EffectTest, CompiledFunctionsGetTheParametersThatTheyReadAndNoOthers) {
 
     EXPECT_EQ(State().textures[0], skin.get());
     EXPECT_EQ(State().textures[3], sky.get());
+    EXPECT_EQ(State().textures[5], skin.get());
+    EXPECT_EQ(State().Get(5, SS::AddressU), StateValue(Address::Clamp).word);
     EXPECT_EQ(State().Get(0, SS::MinFilter), StateValue(Filter::Point).word);
     EXPECT_EQ(State().Get(0, SS::AddressV), StateValue(Address::Mirror).word);
     EXPECT_EQ(State().GetFloat(RS::FogEnd), 20.5f);

@@ -131,6 +131,7 @@ TEST_F(GlHighLevel, APixelFunctionSeesWhatItsVertexFunctionGives) {
         {"ps_2_0", "Lessened(2) * seen.uv.yyyy", 0x40404040},
         {"ps_2_0", "float4(Ahead, normalize(seen.uv.x)) * float4(1, any(seen.uv.y), 1, all(Which))", kGreen},
         {"ps_2_0", "Last(Tints)", 0x80408040},
+        {"ps_2_0", "((float4x4)1)[Which] * (On ? 0.5h : 0h)", 0x80808080},
         {"ps_2_0", "float4(LastPlace(Bones), 1)", 0xFF400080},
         {"ps_2_0", "Raise(line.x * 2)", 0x80808080},
         {"ps_2_0", "Count()", kGreen},
