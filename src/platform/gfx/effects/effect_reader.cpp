@@ -539,11 +539,13 @@ private:
 
     // The block as the assembler wants it: line by line, with the macros filled in.
     Ref<Shader> ReadAssembler(const Token& start) {
+        const Token& bracket = in_.Peek();
         in_.Expect("{");
         std::string text, error;
         std::vector<const Token*> lines = {&in_.Peek()};
         for (const Token* last = &in_.Peek(); !in_.AtEnd() && !in_.Peek().Is("}");) {
             const Token& token = in_.Take();
+            if (token.Is("{")) throw EffectFault(bracket, "no bracket closes it");
             if (token.line != last->line || token.file != last->file) {
                 text += '\n';
                 lines.push_back(&token);

@@ -248,6 +248,8 @@ private:
     void Define(TokenCursor& in) {
         const Token& name = in.ExpectWord();
         Macro& macro = macros_[name.text] = {};
+        if (!in.Peek().follows_blank && (in.Peek().Is(",") || in.Peek().Is(")")))
+            throw EffectFault(name, "the macro's arguments lack their \"(\"");
         if (in.Peek().Is("(") && !in.Peek().follows_blank) {
             in.Take();
             macro.arguments.emplace();
