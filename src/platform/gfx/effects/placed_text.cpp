@@ -297,14 +297,19 @@ const Token* PlacedText::AddAssignment(const Token& token, Code code) {
         text_ += "(float" + std::to_string(parts) + ")";
     }
     text_ += parts > 0 ? "(" : "((";
-    values_.push_back(open_.size());
+    values_.push_back({.brackets = open_.size()});
     return &equals + 1;
 }
 
-// Several may end at once: "a *= b *= 2;".
+// Several may end at once: "a *= b *= 2;". In "lit ? a *= 2 : 0" the ":" ends one, in "a *= lit ? 2 : 1" it doesn't.
 void PlacedText::EndValues(const Token& token) {
-    if (!token.Is(";") && !token.Is(",") && DepthChange(token) >= 0) return;
-    for (; !values_.empty() && values_.back() == open_.size(); values_.pop_back()) text_ += "))";
+    const auto is_in_value = [&] { return !values_.empty() && values_.back().brackets == open_.size(); };
+    if (token.Is("?") && is_in_value()) ++values_.back().choices;
+    if (!token.Is(";") && !token.Is(",") && !token.Is(":") && DepthChange(token) >= 0) return;
+    for (; is_in_value(); values_.pop_back()) {
+        if (token.Is(":") && values_.back().choices-- > 0) return;
+        text_ += "))";
+    }
 }
 
 // What an array starts with. Null when the compiler takes it as it is.

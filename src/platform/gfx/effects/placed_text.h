@@ -39,13 +39,19 @@ private:
     void AddTable(std::span<const Code> numbers, std::span<const size_t> groups);
     void TakeElements(std::span<const std::string_view> elements);
 
+    // Written in "((" and "))".
+    struct Value {
+        size_t brackets;  // that are open round it
+        int choices = 0;  // each "?" in it that waits for its ":"
+    };
+
     const bool for_vertices_;
     std::string text_ = "\n";  // the first line is for what turns out to be needed
     std::vector<const Token*> places_ = {nullptr, nullptr};
     size_t operand_ = 0;           // where that begins of which a "." behind it would take a part
     const Token* type_ = nullptr;  // of what is declared, if anything is
     std::vector<size_t> open_;     // the operands before the brackets that are open
-    std::vector<size_t> values_;   // in "((" and "))": how many brackets are open round each
+    std::vector<Value> values_;    // within one another
     bool writes_parts_ = false;
 };
 

@@ -10,6 +10,7 @@ struct Bracket {
     size_t operand;           // where that begins which the bracket belongs to
     size_t names;             // how many were known before it
     std::string_view called;  // the function whose arguments are in it
+    bool is_stepped;          // as in "++(a)"
     int argument = 0;
 };
 
@@ -47,11 +48,14 @@ void WrittenNames::Read(Code code) {
         const bool ends_argument = token.Is(",") || token.Is(")");
         if (ends_argument && written_arguments_.contains({bracket.called, bracket.argument})) write();
         if (DepthChange(token) > 0) {
-            open.push_back({goes_on ? operand : names.size(), names.size(), token.Is("(") ? last.text : ""});
+            const bool is_stepped = &last > code.data() && IsStep(*(&last - 1));
+            open.push_back(
+                {goes_on ? operand : names.size(), names.size(), token.Is("(") ? last.text : "", is_stepped});
             operand = names.size();
         } else if (DepthChange(token) < 0) {
             if (token.Is("]")) names.resize(bracket.names);  // they only say which element it is
             operand = bracket.operand;
+            if (bracket.is_stepped) write();
             open.pop_back();
         } else if (token.Is(",")) {
             ++bracket.argument;
@@ -63,7 +67,7 @@ void WrittenNames::Read(Code code) {
         } else if (IsStep(token)) {
             if (const Token& stepped = *(&token + 2); stepped.kind == Token::Kind::Word) {
                 names_.insert(stepped.text);
-            } else {
+            } else if (!stepped.Is("(")) {
                 write();
             }
         }

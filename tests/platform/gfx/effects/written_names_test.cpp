@@ -20,6 +20,7 @@ TEST(WrittenNames, AreThoseOfWhatStatementsChange) {
         {"if (A) ++B; --C.x;", "BC"},
         {"float2(A.x, B[C]) = D;", "AB"},
         {"(A) = s.B;  s.C = 1;", "A"},
+        {"++(A);  (B)--;  C - -(D);", "AB"},
         {"Put(A, B[C]);  Put(max(A, C), D);", "BD"},
         {"A = modf(B, C);", "AC"},
     };

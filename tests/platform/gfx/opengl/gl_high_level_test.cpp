@@ -95,7 +95,8 @@ TEST_F(GlHighLevel, APixelFunctionSeesWhatItsVertexFunctionGives) {
         }
         float4 Grown(float4 v) {
             float2x2 m = 0;
-            float2(v.x, v.y) *= float2(2, 4);
+            float2(v.x, v.y) *= float2(1, 4);
+            v.x < 1 ? v.x *= v.x > 0 ? 2 : 1 : 0;
             m._11_22 += v.xy;
             return float4(m._11, m._22, v.zw);
         }
