@@ -297,6 +297,7 @@ private:
             out.push_back(token);
             out.back().file = place.file;
             out.back().line = place.line;
+            if (in.Peek().Is("<")) JoinType(out.back(), in);
             return;
         }
         if (depth >= kMaxNesting) throw EffectFault(place, "macros are nested too deeply");
@@ -312,6 +313,19 @@ private:
         }
         macro.expanding = false;
         if (out.size() > first) out[first].follows_blank = token.follows_blank;
+    }
+
+    // "vector<float, 3>" is "float3", and "matrix<float, 4, 3>" is "float4x3".
+    void JoinType(Token& type, TokenCursor& in) {
+        if (!type.Is("vector") && !type.Is("matrix")) return;
+        TokenCursor ahead = in;
+        ahead.Expect("<");
+        std::string joined(ahead.Take().text);
+        for (const char* between = ""; ahead.Accept(",") && ahead.Peek().kind == Token::Kind::Number; between = "x")
+            joined.append(between).append(ahead.Take().text);
+        if (!ahead.Accept(">")) return;
+        type.text = result_.included.emplace_back(std::move(joined));
+        in = ahead;
     }
 
     // Each with its own macros filled in already.

@@ -61,7 +61,8 @@ constexpr std::string_view kOwnParts =
     "v.w; }";
 
 // The compiler keeps these words for later versions of the language. Authors may call their things so.
-constexpr std::string_view kLaterWords[] = {"Buffer", "layout", "line", "linear", "point", "triangle"};
+constexpr std::string_view kLaterWords[] = {"Buffer", "centroid", "layout",   "line", "linear",
+                                            "point",  "snorm",    "triangle", "unorm"};
 
 // Newer names of semantics. The compiler would take them for the card's own variables.
 struct NewerName {

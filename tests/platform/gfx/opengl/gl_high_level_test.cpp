@@ -72,7 +72,7 @@ TEST_F(GlHighLevel, APixelFunctionSeesWhatItsVertexFunctionGives) {
         float4 Tints[2] = {0, 0, 0, 0, 0.25, 0.5, 0.25, 0.5};
         static const float One = 1;
         static const float2 Taps[2] = {-One, 0, -1, One,}, Sides[] = {1, 0, 0, 1};
-        float4x4 Turn = {0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 1, 0, 0, 0, 1};
+        matrix<float, 4, 4> Turn = {0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 1, 0, 0, 0, 1};
         int Places[][2] = {{0, 1}, {2, 3}};  float2 Ways[] = {1, 0, 0, 1};
         int4x4 Raster = {0, 8, 2, 10, 12, 4, 14, 6, 3, 11, 1, 9, 15, 7, 13, 5};
         int Across(int2x2 raster) { return raster[0][1]; }
@@ -103,7 +103,7 @@ TEST_F(GlHighLevel, APixelFunctionSeesWhatItsVertexFunctionGives) {
         int Lessened(int n) { int i = 1, all[2] = {0, n}; all[i + 0] *= n *= 0.5; all[1] *= 0.5; return all[1]; }
         static const float3 Ahead = normalize(float3(0, 3, 0));
         float4 Put(float4 v, out float4 there) { return there = v; }
-        float3 Stay(float4x3 bone) { bone._41_42_43 = float3(0, 1, 0); return bone[3]; }
+        vector<float, 3> Stay(matrix<float, 4, 3> bone) { bone._41_42_43 = float3(0, 1, 0); return bone[3]; }
         float Second(float4 v) { float one = 1, all[4] = (float[4])v; int i = 0; return all[i] * one; }
         struct Seen { float4 place : POSITION; float4 color : COLOR; float2 uv : TEXCOORD0; float4 far : TEXCOORD5;
                       float3 normal : NORMAL; float2 taps[2] : TEXCOORD1; float2x3 frame : TEXCOORD3; };
