@@ -537,7 +537,7 @@ TEST_F(EffectTest, AFaultIsReportedWithItsFileLineAndWord) {
          "arrays of more than 768"},
         {with_shader("static const float4 a[5000]; float4 Shade(int at : TEXCOORD0) : COLOR { return a[at]; }"),
          "tables of more than 4096"},
-        {with_shader("float4 Shade(float u : TEXCOORD0) : COLOR { return " + std::string(4000, '!') + "u; }"),
+        {with_shader("float4 Shade(float u : TEXCOORD0) : COLOR { return " + std::string(9000, '!') + "u; }"),
          R"("Shade": it is too long)"},
         {with_shader("float4 Shade() : COLOR { float taps[99999999] = {1}; return taps[0]; }"), "cannot read"},
         {with_shader("float4 Shade(float2 uv : TEXCOORD) : COLOR {\nreturn uv.x & uv.y; }"),
