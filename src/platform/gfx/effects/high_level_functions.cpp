@@ -269,7 +269,8 @@ CompiledShader HighLevelFunctions::Compile(TokenCursor& in, CompiledShaders* com
             if (constant.name.ends_with(kStoredSuffix))
                 constant.name.resize(constant.name.size() - kStoredSuffix.size());
         return shader;
-    } catch (const HighLevelFault& fault) {
+    } catch (HighLevelFault& fault) {
+        if (fault.word.starts_with(kOwnPrefix)) fault.word.erase(0, kOwnPrefix.size());  // as the author knows it
         const Token* const place = text.PlaceOf(fault.line);
         Token named = place ? *place : name;
         const auto is_there = [&](const Token& token) {

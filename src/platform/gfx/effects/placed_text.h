@@ -15,6 +15,9 @@ namespace gfx {
 // What a thing of the author's is called for the compiler, which keeps some words for itself.
 std::string FreeName(std::string_view name);
 
+// What the names of functions that stand in for the language's own begin with.
+inline constexpr std::string_view kOwnPrefix = "own_";
+
 // Those functions of the language among the words that the compiler lacks or gets wrong.
 std::string FunctionsThatItLacks(const std::set<std::string_view>& words);
 

@@ -525,7 +525,8 @@ TEST_F(EffectTest, AFaultIsReportedWithItsFileLineAndWord) {
          "cannot convert"},
         {with_shader("float4 Shade() : COLOR {\nfloat2 taps[2] = {1, 0, 0, 1}; return Glos; }"), R"(line 2, "Glos")"},
         {with_shader("float4 Shade(float4x4 M : COLOR) : COLOR { return " + nested + "; }"), "too long"},
-        {with_shader("float4 Shade(float2 uv : TEXCOORD0) : COLOR { return noise(uv); }"), "no matching overloaded"},
+        {with_shader("float4 Shade(float2 uv : TEXCOORD0) : COLOR { return noise(uv); }"),
+         R"("noise": no matching overloaded)"},
         {with_shader(
              "float Half(float of) { return of / 2; }\n\nfloat4 Shade(float2 : TEXCOORD0) : COLOR\n{ return 1; }\n"),
          "line 4: the compiler cannot read"},
