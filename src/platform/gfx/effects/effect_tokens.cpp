@@ -417,6 +417,10 @@ double NumberOf(const Token& token) {
     return value;
 }
 
+bool IsWhole(const Token& number) {
+    return str_PrefixNoCase(number.text, "0x") || number.text.find_first_of(".eEfFhH") == std::string_view::npos;
+}
+
 int ComponentsOf(const Token& type) {
     if (type.kind != Token::Kind::Word) return 0;
     for (const std::string_view number : {"float", "half", "double", "int", "bool"}) {

@@ -40,6 +40,9 @@ struct EffectFault {
 // Decimal, with or without a fraction, an exponent and a closing "f" or "u"; or hexadecimal after "0x".
 double NumberOf(const Token& token);
 
+// A number without a fraction, by how it is written: "7" and "0x7F", but not "7.0" or "7f".
+bool IsWhole(const Token& number);
+
 // "float" and "int" have one component, "half3" has three; 0 for a word that names no number or vector.
 int ComponentsOf(const Token& type);
 

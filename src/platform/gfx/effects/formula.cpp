@@ -160,10 +160,6 @@ constexpr FormulaRule kUnpack = {"", 1, 4, [](const Value* a, int) {
 // Of whole numbers they make whole ones, as all operators do.
 constexpr std::string_view kWholeFunctions[] = {"-", "~", "abs", "clamp", "max", "min"};
 
-bool IsWhole(const Token& number) {
-    return str_PrefixNoCase(number.text, "0x") || number.text.find_first_of(".eEfFhH") == std::string_view::npos;
-}
-
 constexpr std::pair<std::string_view, double> kWords[] = {{"true", 1}, {"false", 0}, {"null", 0}};
 
 const FormulaRule& RuleOf(std::string_view name, int takes) {

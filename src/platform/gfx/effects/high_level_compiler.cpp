@@ -23,7 +23,7 @@ namespace {
 constexpr uint32_t kRegisterBytes = 16;
 constexpr size_t kMostLinked = 16;  // vectors that a shader takes or gives: more than cards of that time had
 constexpr size_t kHeaderWords = 5;  // of SPIR-V
-// An author's longest shaders have a quarter of it. Over many more, drivers work for minutes, or fall.
+// Authors' long shaders have some thousand. Over many more than this, drivers work for minutes, or fall.
 constexpr size_t kMostSteps = 8192;
 const std::string kAllConstants = "AllConstants";  // the structure of all that the text mentions, read or not
 

@@ -2,7 +2,7 @@
 #include "platform/gfx/effects/high_level_functions.h"
 
 #include <algorithm>
-#include <chrono>
+#include <optional>
 #include <utility>
 
 #include "core/text/strings.h"
@@ -19,13 +19,14 @@ constexpr std::string_view kQualifiers[] = {"const",     "static",       "unifor
 // The registers hold floats, and keep them. So whole numbers and truth values, and what functions write to, lie there
 // under their name with this behind it, and the functions get a copy.
 constexpr std::string_view kStoredSuffix = "_stored";
-// For the shaders of one effect: the game waits for them. Most take hundredths of a second.
-constexpr std::chrono::seconds kMostTime(20);
 
 constexpr std::string_view kEntryName = "EntryWithItsValues";
 // The compiler takes what the first value of a "static" calls for calls by the function before it, and leaves out the
 // functions that the entry doesn't reach. So an empty one stands before each such value, and the entry calls it.
 constexpr std::string_view kCallerName = "CallerOfFirstValue";
+
+// For the shaders of one effect: the game waits for them. Most take hundredths of a second.
+constexpr std::chrono::seconds kMostTime(20);
 
 struct Profile {
     ShaderModel model;

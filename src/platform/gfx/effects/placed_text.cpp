@@ -75,13 +75,11 @@ constexpr NewerName kNewerNames[] = {
 // the 0 of "(float4x4)0" is "0.".
 std::string NumberForCompiler(const Token& token, const Token* last) {
     std::string number(token.text);
-    const bool is_word = number.starts_with("0x") || number.starts_with("0X");
-    const bool is_short = !is_word && std::string_view("fFhH").find(number.back()) != std::string_view::npos;
-    if (is_short) number.pop_back();
+    const bool is_whole = IsWhole(token);
+    if (!is_whole && std::string_view("fFhH").find(number.back()) != std::string_view::npos) number.pop_back();
     const bool fills_matrix = last && last->Is(")") && (last - 1)->text.find('x') != std::string_view::npos &&
                               (last - 2)->Is("(") && (last - 1)->kind == Token::Kind::Word;
-    const bool is_whole = !is_word && number.find_first_of(".eEuU") == std::string::npos;
-    return is_whole && (is_short || fills_matrix) ? number + "." : number;
+    return std::ranges::all_of(number, str_IsDigit) && (!is_whole || fills_matrix) ? number + "." : number;
 }
 
 std::string NameForCompiler(const Token& token, bool for_vertices) {
