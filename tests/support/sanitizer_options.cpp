@@ -7,7 +7,7 @@
 extern "C" const char* __asan_default_options() { return "intercept_tls_get_addr=0"; }
 
 // On a desktop SDL asks the session's message bus, whose library keeps a block to the end.
-extern "C" const char* __lsan_default_suppressions() { return "leak:libdbus-1"; }
+extern "C" const char* __lsan_default_suppressions() { return "leak:libdbus-1\nleak:libGLX_mesa"; }
 extern "C" const char* __lsan_default_options() { return "print_suppressions=0"; }
 
 // A program that ends in a death test leaves behind what the test around it holds: that is no leak.

@@ -8,6 +8,7 @@
 
 #include "platform/code_page.h"
 #include "platform/dialogs/dialog_window.h"
+#include "platform/dialogs/imgui_names.h"
 
 namespace {
 
@@ -205,7 +206,7 @@ PlDialogInput pl_DrawControls(std::span<PlControl> controls, ImFont* bold_font) 
     }
     ImGui::End();
 
-    input.enter = !list_open && (Pressed(ImGuiKey_Enter) || Pressed(ImGuiKey_KeyPadEnter));
+    input.enter = !list_open && (Pressed(ImGuiKey_Enter) || Pressed(ImGuiKey_KeypadEnter));
     input.escape = !list_open && Pressed(ImGuiKey_Escape);
     return input;
 }

@@ -12,6 +12,7 @@
 #include "platform/code_page.h"
 #include "platform/dialogs/dialog.h"
 #include "platform/dialogs/dialog_controls.h"
+#include "platform/dialogs/imgui_names.h"
 #include "platform/dialogs/side_window.h"
 #include "platform/gl_context_keeper.h"
 #include "platform/sdl_window.h"
@@ -37,7 +38,7 @@ constexpr std::pair<ImGuiKey, SDL_Scancode> kKeys[] = {
     {ImGuiKey_Backspace, SDL_SCANCODE_BACKSPACE},
     {ImGuiKey_Space, SDL_SCANCODE_SPACE},
     {ImGuiKey_Enter, SDL_SCANCODE_RETURN},
-    {ImGuiKey_KeyPadEnter, SDL_SCANCODE_KP_ENTER},
+    {ImGuiKey_KeypadEnter, SDL_SCANCODE_KP_ENTER},
     {ImGuiKey_Escape, SDL_SCANCODE_ESCAPE},
     {ImGuiKey_A, SDL_SCANCODE_A},
     {ImGuiKey_C, SDL_SCANCODE_C},
@@ -212,7 +213,7 @@ void PlDialogWindow::Present() {
     const GlContextKeeper keeper;
     SDL_SetWindowTitle(window_, pl_ToUtf8(dialog_.caption).c_str());
     const ImDrawData& frame = *ImGui::GetDrawData();
-    for (const ImDrawList* list : std::span(frame.CmdLists, frame.CmdListsCount)) DrawList(*list, renderer_, glyphs_);
+    for (int i = 0; i < frame.CmdListsCount; ++i) DrawList(*frame.CmdLists[i], renderer_, glyphs_);
     SDL_RenderPresent(renderer_);
 }
 

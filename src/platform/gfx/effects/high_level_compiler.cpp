@@ -2,7 +2,6 @@
 #include "platform/gfx/effects/high_level_compiler.h"
 
 #define ENABLE_HLSL  // or the header leaves out what the library has
-#include <glslang/MachineIndependent/localintermediate.h>
 #include <glslang/Public/ResourceLimits.h>
 #include <glslang/Public/ShaderLang.h>
 #include <glslang/SPIRV/GlslangToSpv.h>
@@ -120,57 +119,6 @@ void Correct(std::vector<uint32_t>& spirv) {
     }
 }
 
-// An `inout` argument of another type is converted on its way in, but the compiler forgets the way back. So this makes
-// "(there = whole, result = Twice(there), whole = there, result)" of "Twice(whole)".
-class WaysBack : public glslang::TIntermTraverser {
-public:
-    explicit WaysBack(glslang::TIntermediate& tree) : tree_(tree) {}
-
-    bool visitAggregate(glslang::TVisit, glslang::TIntermAggregate* call) override {
-        if (call->getOp() != glslang::EOpFunctionCall) return true;
-        glslang::TIntermSequence steps, back;
-        for (size_t i = 0; i < call->getQualifierList().size(); ++i) {
-            TIntermNode*& argument = call->getSequence()[i];
-            glslang::TIntermUnary* const converted = argument->getAsUnaryNode();
-            if (call->getQualifierList()[i] != glslang::EvqInOut || !converted) continue;
-            if (converted->getBasicType() == converted->getOperand()->getBasicType()) continue;  // "-x"
-            glslang::TIntermSymbol* const there = Variable(*converted);
-            steps.push_back(Assign(there, converted));
-            back.push_back(Assign(converted->getOperand(), there));
-            argument = there;
-        }
-        if (steps.empty()) return true;
-        glslang::TIntermAggregate* const moved = tree_.makeAggregate(call->getLoc());
-        moved->setOperator(call->getOp());
-        moved->setType(call->getType());
-        moved->setName(call->getName());
-        moved->setUserDefined();
-        moved->getQualifierList() = call->getQualifierList();
-        moved->getSequence() = call->getSequence();
-        glslang::TIntermSymbol* const result = call->getBasicType() == glslang::EbtVoid ? nullptr : Variable(*call);
-        steps.push_back(result ? Assign(result, moved) : moved);
-        steps.insert(steps.end(), back.begin(), back.end());
-        if (result) steps.push_back(result);
-        call->setOperator(glslang::EOpComma);
-        call->getSequence() = steps;
-        return true;
-    }
-
-private:
-    glslang::TIntermTyped* Assign(glslang::TIntermTyped* to, glslang::TIntermTyped* from) {
-        return tree_.addAssign(glslang::EOpAssign, to, from, from->getLoc());
-    }
-    glslang::TIntermSymbol* Variable(const glslang::TIntermTyped& value) {
-        glslang::TIntermSymbol* const variable = tree_.addSymbol(value.getType(), value.getLoc());
-        variable->changeId(--last_id_);
-        variable->getWritableType().getQualifier().makeTemporary();
-        return variable;
-    }
-
-    glslang::TIntermediate& tree_;
-    long long last_id_ = 0;  // the compiler's own are positive
-};
-
 std::vector<uint32_t> CompileToSpirv(const HighLevelSource& source) {
     static const GlslangProcess process;
     constexpr auto kRules = static_cast<EShMessages>(EShMsgReadHlsl | EShMsgHlslOffsets | EShMsgHlslDX9Compatible |
@@ -194,8 +142,6 @@ std::vector<uint32_t> CompileToSpirv(const HighLevelSource& source) {
         if (fault.problem != "unknown variable" || !KeepCounters(kept.text, fault.word)) throw fault;
         return CompileToSpirv(kept);
     }
-    WaysBack ways(*shader.getIntermediate());
-    shader.getIntermediate()->getTreeRoot()->traverse(&ways);
 
     glslang::TProgram program;
     program.addShader(&shader);
