@@ -4,6 +4,7 @@
 #include <fontconfig/fontconfig.h>
 #include <freetype/freetype.h>
 #include <freetype/ftsynth.h>
+#include <freetype/tttables.h>
 
 #include <algorithm>
 
@@ -16,6 +17,23 @@ using Pattern = std::unique_ptr<FcPattern, decltype(&FcPatternDestroy)>;
 
 // FreeType measures in 64ths of a pixel.
 int ToPixels(FT_Pos length) { return static_cast<int>((length + 32) >> 6); }
+int ToWholePixels(FT_Pos length) { return static_cast<int>((length + 63) >> 6); }
+
+// How far a line reaches from where its letters stand.
+struct LineReach {
+    int up = 0;
+    int down = 0;
+};
+
+// A typeface tells it several times. FreeType's choice hangs on a flag that not all releases of one typeface have, and
+// may leave no room for the accents of capitals; the horizontal header stays the same.
+LineReach ReachOf(FT_Face face) {
+    FT_Pos up = face->ascender, down = -face->descender;
+    const auto* header = static_cast<const TT_HoriHeader*>(FT_Get_Sfnt_Table(face, FT_SFNT_HHEA));
+    if (header && header->Ascender != 0) up = header->Ascender, down = -header->Descender;
+    const FT_Fixed scale = face->size->metrics.y_scale;
+    return {ToWholePixels(FT_MulFix(up, scale)), ToWholePixels(FT_MulFix(down, scale))};
+}
 
 }  // namespace
 
@@ -73,8 +91,8 @@ PlTypeface::PlTypeface(std::unique_ptr<Face> face) : face_(std::move(face)) {}
 PlTypeface::~PlTypeface() = default;
 
 int PlTypeface::LineHeight() const {
-    const FT_Size_Metrics& metrics = face_->face->size->metrics;
-    return ToPixels(metrics.ascender) - ToPixels(metrics.descender);
+    const LineReach reach = ReachOf(face_->face);
+    return reach.up + reach.down;
 }
 
 PlGlyph PlTypeface::Render(uint8_t character) {
@@ -90,7 +108,7 @@ PlGlyph PlTypeface::Render(uint8_t character) {
 
     PlGlyph glyph{.advance = ToPixels(slot->advance.x),
                   .left = slot->bitmap_left,
-                  .top = ToPixels(face->size->metrics.ascender) - slot->bitmap_top,
+                  .top = ReachOf(face).up - slot->bitmap_top,
                   .width = static_cast<int>(slot->bitmap.width),
                   .height = static_cast<int>(slot->bitmap.rows)};
     glyph.coverage.resize(glyph.width * glyph.height);
