@@ -35,6 +35,14 @@ LineReach ReachOf(FT_Face face) {
     return {ToWholePixels(FT_MulFix(up, scale)), ToWholePixels(FT_MulFix(down, scale))};
 }
 
+bool HasFamily(FcPattern* face, const std::string& family) {
+    FcChar8* name = nullptr;
+    for (int i = 0; FcPatternGetString(face, FC_FAMILY, i, &name) == FcResultMatch; ++i) {
+        if (family == reinterpret_cast<const char*>(name)) return true;
+    }
+    return false;
+}
+
 }  // namespace
 
 struct PlTypeface::Face {
@@ -66,6 +74,7 @@ std::optional<PlFaceFile> pl_FindFace(const PlFaceStyle& style) {
     const Pattern found(FcFontMatch(config.get(), wanted.get(), &result), FcPatternDestroy);
     FcChar8* path = nullptr;
     if (!found || FcPatternGetString(found.get(), FC_FILE, 0, &path) != FcResultMatch) return std::nullopt;
+    if (style.exact && !HasFamily(found.get(), style.family)) return std::nullopt;
 
     PlFaceFile file{reinterpret_cast<const char*>(path)};
     FcPatternGetInteger(found.get(), FC_INDEX, 0, &file.index);

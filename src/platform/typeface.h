@@ -1,7 +1,7 @@
 // platform/typeface.h
 //
 // The typefaces that are installed on the machine, as grey pictures of single characters. A family that is not
-// installed is replaced by the nearest one that is.
+// installed is replaced by the nearest one that is, unless the caller wants none other.
 #pragma once
 
 #include <cstdint>
@@ -14,6 +14,7 @@ struct PlFaceStyle {
     std::string family;
     bool bold = false;
     bool italic = false;
+    bool exact = false;  // another family won't do
 };
 
 struct PlFaceFile {
@@ -21,7 +22,7 @@ struct PlFaceFile {
     int index = 0;  // of the face within the file
 };
 
-// Nothing on a machine without a scalable typeface.
+// Nothing on a machine without a scalable typeface, or without this family where another won't do.
 std::optional<PlFaceFile> pl_FindFace(const PlFaceStyle& style);
 
 struct PlGlyph {

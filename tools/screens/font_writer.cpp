@@ -42,9 +42,11 @@ Bytes EncodeFont(const GFontData& font) {
     return out.bytes;
 }
 
-std::unique_ptr<PlTypeface> OpenTypeface(const PlFaceStyle& style, int em_pixels) {
+std::unique_ptr<PlTypeface> OpenTypeface(PlFaceStyle style, int em_pixels) {
+    style.exact = true;
     auto typeface = PlTypeface::Open(style, em_pixels);
-    if (!typeface) throw std::runtime_error("no typeface for \"" + style.family + "\": install fonts-liberation");
+    if (!typeface)
+        throw std::runtime_error("\"" + style.family + "\" is not installed: see the typefaces in packages.txt");
     return typeface;
 }
 

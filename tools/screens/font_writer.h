@@ -9,8 +9,8 @@
 
 Bytes EncodeFont(const GFontData& font);
 
-// Throws when the machine has no typeface.
-std::unique_ptr<PlTypeface> OpenTypeface(const PlFaceStyle& style, int em_pixels);
+// Throws when the family isn't installed: texts and pictures are laid out for it, and another would spoil them unseen.
+std::unique_ptr<PlTypeface> OpenTypeface(PlFaceStyle style, int em_pixels);
 
 // White glyphs, a texel to a pixel, on as many pages as they need.
 GFontData PackTypeface(PlTypeface& typeface);

@@ -304,6 +304,7 @@ TEST(Font, AnUnknownFaceIsReplacedAndAnImpossibleSizeRefused) {
     EXPECT_GT(GObject::LiveCount(GObjectKind::Texture), 1);  // it needs several pages
     for (const int size : {0, 500}) EXPECT_EQ(font->InitFromGdi("Liberation Sans", size, 0), GERR_NO_TYPEFACE);
     EXPECT_EQ(GObject::LiveCount(GObjectKind::Texture), 0);
+    EXPECT_THROW(OpenTypeface({"No Such Face"}, 30), std::runtime_error) << "the sample game is laid out for its own";
 }
 
 TEST(Font, TheSampleGameHasEveryFontThatTheGameNames) {
