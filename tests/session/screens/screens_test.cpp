@@ -133,7 +133,8 @@ TEST(LoadingScreen, ANetworkedGameWritesTheServersTextsIntoThePicture) {
     GameRecord.mission_file = "none.bms";
     SessionInfo.server_name = "Harbour";
     SessionInfo.custom_text =
-        "Be kind to one another, do not shoot at your own side, and leave the helicopters for those who can fly them.";
+        "Be kind to one another, do not shoot at your own side, and leave the helicopters for those who can fly "
+        "them and land them again.";
     const auto picture = [&](ConnectType type) {
         net_SetConnectType(type);
         load_DrawLoadingScreen();
