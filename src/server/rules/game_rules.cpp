@@ -2,7 +2,6 @@
 #include "server/rules/game_rules.h"
 
 #include <algorithm>
-#include <functional>
 #include <optional>
 #include <vector>
 
@@ -53,7 +52,7 @@ bool Stands(const SrvPlayer& player) {
 // The best first.
 std::vector<const SrvPlayer*> Ranking() {
     std::vector<const SrvPlayer*> players(server_Players().begin(), server_Players().end());
-    std::erase_if(players, std::mem_fn(&SrvPlayer::OnlyWatches));
+    std::erase_if(players, [](const SrvPlayer* player) { return player->OnlyWatches(); });
     std::ranges::stable_sort(players, std::ranges::greater(), [](const SrvPlayer* player) { return ScoreOf(*player); });
     return players;
 }
