@@ -6,7 +6,8 @@
 // Without the guess it still finds those blocks, through the loader's own allocations.
 extern "C" const char* __asan_default_options() { return "intercept_tls_get_addr=0"; }
 
-// On a desktop SDL asks the session's message bus, whose library keeps a block to the end.
+// What libraries keep to the end: a block of the session's message bus, which SDL asks on a desktop, and the OpenGL
+// driver's list of the formats that an X server's windows can have.
 extern "C" const char* __lsan_default_suppressions() { return "leak:libdbus-1\nleak:libGLX_mesa"; }
 extern "C" const char* __lsan_default_options() { return "print_suppressions=0"; }
 
