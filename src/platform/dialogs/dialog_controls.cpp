@@ -8,11 +8,14 @@
 
 #include "platform/code_page.h"
 #include "platform/dialogs/dialog_window.h"
-#include "platform/dialogs/imgui_names.h"
+#include "platform/dialogs/imgui_versions.h"
 
 namespace {
 
 using Events = std::vector<PlDialogEvent>;
+
+bool Pressed(ImGuiKey key) { return ImGui::IsKeyPressed(key, false); }
+bool EnterPressed() { return Pressed(ImGuiKey_Enter) || Pressed(ImGuiKey_KeypadEnter); }
 
 ImVec2 Origin(const PlControlRow& row) { return ImVec2(row.x * kPixelsPerDialogUnit, row.y * kPixelsPerDialogUnit); }
 ImVec2 Size(const PlControlRow& row) {
@@ -52,14 +55,15 @@ void DrawGroupBox(const PlControl& control) {
     list.AddText({at.x + 2 * gap, at.y}, ImGui::GetColorU32(ImGuiCol_Text), title.c_str());
 }
 
-// The text of a check box or a radio button wraps beside it, and a click on it counts too.
+// The text of a check box or a radio button wraps beside it, and a click on it counts too. Newer versions of Dear ImGui
+// take Enter for a click, but the player has chosen and wants to go on.
 bool DrawChoice(const PlControl& control) {
     bool checked = control.checked;
     const bool clicked = control.row.kind == PlControlKind::kCheckBox ? ImGui::Checkbox("##box", &checked)
                                                                       : ImGui::RadioButton("##box", checked);
     ImGui::SameLine();
     WrappedText(control.text, Origin(control.row).x + Size(control.row).x);
-    return clicked || ImGui::IsItemClicked();
+    return (clicked && !EnterPressed()) || ImGui::IsItemClicked();
 }
 
 int ReplaceText(ImGuiInputTextCallbackData* field) {
@@ -79,8 +83,9 @@ void DrawTextField(PlControl& control, Events& events) {
 }
 
 void DrawTextView(const PlControl& control) {
-    if (ImGui::BeginChildFrame(ImGui::GetID("view"), Size(control.row))) WrappedText(control.text, 0);
-    ImGui::EndChildFrame();
+    if (!ImGui::BeginListBox("##view", Size(control.row))) return;
+    WrappedText(control.text, 0);
+    ImGui::EndListBox();
 }
 
 // Each part after a tab begins at the next stop.
@@ -168,7 +173,7 @@ void DrawMenuBar(std::span<PlControl> controls, Events& events) {
     ImGui::EndMenuBar();
 }
 
-bool Pressed(ImGuiKey key) { return ImGui::IsKeyPressed(ImGui::GetKeyIndex(key), false); }
+bool IsListOpen() { return ImGui::IsPopupOpen("", ImGuiPopupFlags_AnyPopupId); }
 
 }  // namespace
 
@@ -190,7 +195,7 @@ PlDialogInput pl_DrawControls(std::span<PlControl> controls, ImFont* bold_font) 
     ImGui::Begin("dialog", nullptr,
                  ImGuiWindowFlags_NoDecoration | ImGuiWindowFlags_NoMove | ImGuiWindowFlags_NoScrollWithMouse |
                      (has_menus ? ImGuiWindowFlags_MenuBar : 0));
-    const bool list_open = ImGui::IsPopupOpen("", ImGuiPopupFlags_AnyPopupId);
+    const bool list_was_open = IsListOpen();
 
     PlDialogInput input;
     if (has_menus) DrawMenuBar(controls, input.events);
@@ -204,9 +209,10 @@ PlDialogInput pl_DrawControls(std::span<PlControl> controls, ImFont* bold_font) 
         ImGui::PopFont();
         ImGui::PopID();
     }
+    const bool list_open = list_was_open || IsListOpen();
     ImGui::End();
 
-    input.enter = !list_open && (Pressed(ImGuiKey_Enter) || Pressed(ImGuiKey_KeypadEnter));
+    input.enter = !list_open && EnterPressed();
     input.escape = !list_open && Pressed(ImGuiKey_Escape);
     return input;
 }

@@ -15,7 +15,7 @@ inline constexpr int kMenuBarHeight = 12;  // dialog units
 // What the player did in one frame.
 struct PlDialogInput {
     std::vector<PlDialogEvent> events;
-    bool enter = false;  // and no control used the key
+    bool enter = false;  // and no open list used the key
     bool escape = false;
 };
 

@@ -3,7 +3,6 @@
 
 #include <SDL.h>
 #include <imgui.h>
-#include <imgui_freetype.h>
 
 #include <algorithm>
 #include <utility>
@@ -12,7 +11,7 @@
 #include "platform/code_page.h"
 #include "platform/dialogs/dialog.h"
 #include "platform/dialogs/dialog_controls.h"
-#include "platform/dialogs/imgui_names.h"
+#include "platform/dialogs/imgui_versions.h"
 #include "platform/dialogs/side_window.h"
 #include "platform/gl_context_keeper.h"
 #include "platform/sdl_window.h"
@@ -46,7 +45,6 @@ constexpr std::pair<ImGuiKey, SDL_Scancode> kKeys[] = {
     {ImGuiKey_X, SDL_SCANCODE_X},
     {ImGuiKey_Z, SDL_SCANCODE_Z},
 };
-static_assert(SDL_NUM_SCANCODES <= sizeof ImGuiIO::KeysDown);
 
 std::vector<PlDialogWindow*> g_open;
 
@@ -64,10 +62,10 @@ uint32_t WindowOf(const SDL_Event& event) {
     }
 }
 
-void TakeKey(const SDL_KeyboardEvent& key, ImGuiIO& io) {
-    io.KeysDown[key.keysym.scancode] = key.state == SDL_PRESSED;
-    io.KeyCtrl = key.keysym.mod & KMOD_CTRL;
-    io.KeyShift = key.keysym.mod & KMOD_SHIFT;
+void TakeKey(const SDL_KeyboardEvent& event, ImGuiIO& io) {
+    pl_SetModifiers(io, event.keysym.mod & KMOD_CTRL, event.keysym.mod & KMOD_SHIFT);
+    for (const auto& [key, scancode] : kKeys)
+        if (scancode == event.keysym.scancode) pl_SetKey(io, key, event.state == SDL_PRESSED);
 }
 
 ImFont* AddFont(ImFontAtlas& atlas, bool bold) {
@@ -116,7 +114,7 @@ std::unique_ptr<PlDialogWindow> PlDialogWindow::Open(PlDialog& dialog) {
     io.IniFilename = nullptr;
     io.ConfigFlags |= ImGuiConfigFlags_NavEnableKeyboard;
     io.MouseDoubleClickTime = 0.5f;
-    for (const auto& [key, scancode] : kKeys) io.KeyMap[key] = scancode;
+    pl_NumberKeys(io);
     pl_SetDialogLook();
     self->LoadFonts();
     g_open.push_back(self.get());
@@ -135,7 +133,7 @@ PlDialogWindow::~PlDialogWindow() {
 
 void PlDialogWindow::LoadFonts() {
     ImFontAtlas& atlas = *ImGui::GetIO().Fonts;
-    atlas.FontBuilderIO = ImGuiFreeType::GetBuilderForFreeType();
+    pl_UseFreeType(atlas);
     AddFont(atlas, false);
     bold_font_ = AddFont(atlas, true);
 
@@ -198,12 +196,15 @@ void PlDialogWindow::Frame() {
     Present();
 
     // Only now, for a handler may open a box or another dialog; what is let go meanwhile would stay down.
-    if (input.enter || input.escape) std::ranges::fill(io.KeysDown, false);
+    if (input.enter || input.escape)
+        for (const auto& [key, scancode] : kKeys) pl_SetKey(io, key, false);
     for (const PlDialogEvent& event : input.events) {
         if (event.kind == PlDialogEvent::kDoubleClicked) io.MouseDown[0] = false;
         dialog_.Notify(event);
     }
-    if (input.enter) dialog_.ClickDefault();
+    // In newer versions of Dear ImGui the key clicks the button that has the focus.
+    const bool clicked = std::ranges::count(input.events, PlDialogEvent::kClicked, &PlDialogEvent::kind) > 0;
+    if (input.enter && !clicked) dialog_.ClickDefault();
     const bool closes = std::exchange(closes_, false);
     if (closes) dialog_.Notify({PlDialogEvent::kClosed});
     if (closes || input.escape) dialog_.Notify({PlDialogEvent::kClicked, kPlCancel});

@@ -98,6 +98,16 @@ TEST_F(DialogWindow, TypingFillsAFieldInTheGamesCodePage) {
                 ElementsAre(PlDialogEvent{PlDialogEvent::kFocusLost, kField}, Clicked(kPlOk), Clicked(kPlCancel)));
 }
 
+// Enter must not take back what was chosen before it.
+TEST_F(DialogWindow, TheKeyboardChoosesAndGoesOn) {
+    Click(14, 55);
+    Press(SDL_SCANCODE_UP);
+    Press(SDL_SCANCODE_SPACE);
+    Press(SDL_SCANCODE_KP_ENTER);
+    EXPECT_TRUE(dialog.Control(kCheck).checked);
+    EXPECT_THAT(heard, ElementsAre(Clicked(kRed), Clicked(kCheck), Clicked(kPlOk)));
+}
+
 // A time that is left may change the one that is entered.
 TEST_F(DialogWindow, AHandlerMayRewriteTheFieldThatTheCaretIsIn) {
     Click(50, 15);
