@@ -432,6 +432,12 @@ int ComponentsOf(const Token& type) {
     return 0;
 }
 
+const Token& ArgumentName(Code argument) {
+    const auto ends = [](const Token& token) { return token.Is(":") || token.Is("=") || token.Is("["); };
+    const auto end = std::ranges::find_if(argument, ends);
+    return end == argument.begin() ? *argument.data() : *(end - 1);
+}
+
 int DepthChange(const Token& token) {
     if (token.Is("(") || token.Is("{") || token.Is("[")) return 1;
     return token.Is(")") || token.Is("}") || token.Is("]") ? -1 : 0;

@@ -46,6 +46,9 @@ bool IsWhole(const Token& number);
 // "float" and "int" have one component, "half3" has three; 0 for a word that names no number or vector.
 int ComponentsOf(const Token& type);
 
+// Of "in float4 place : POSITION" it is "place".
+const Token& ArgumentName(Code argument);
+
 // Walks over tokens whose last one is an End, and stays on that.
 class TokenCursor {
 public:

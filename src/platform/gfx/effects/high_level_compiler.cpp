@@ -13,6 +13,7 @@
 #include <spirv_cross/spirv_glsl.hpp>
 
 #include "core/text/strings.h"
+#include "platform/gfx/effects/inout_arguments.h"
 #include "platform/gfx/effects/text_cursor.h"
 #include "platform/gfx/effects/text_hash.h"
 
@@ -127,8 +128,9 @@ std::vector<uint32_t> CompileToSpirv(const HighLevelSource& source) {
 
     const EShLanguage stage = IsVertexModel(source.model) ? EShLangVertex : EShLangFragment;
     glslang::TShader shader(stage);
-    const char* const text = source.text.c_str();
-    shader.setStrings(&text, 1);
+    const std::string text = WithWaysBack(source.text);
+    const char* const start = text.c_str();
+    shader.setStrings(&start, 1);
     shader.setEntryPoint(source.function.c_str());
     shader.setEnvInput(glslang::EShSourceHlsl, stage, glslang::EShClientVulkan, kLanguageVersion);
     shader.setEnvClient(glslang::EShClientVulkan, glslang::EShTargetVulkan_1_0);

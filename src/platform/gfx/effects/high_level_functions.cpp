@@ -71,16 +71,6 @@ bool IsUniform(Code argument) {
     return std::ranges::any_of(argument, [](const Token& token) { return token.Is("uniform"); });
 }
 
-// "in float4 place : POSITION" has the name "place".
-std::string_view NameOf(Code argument) {
-    std::string_view name;
-    for (const Token& token : argument) {
-        if (token.Is(":") || token.Is("=") || token.Is("[")) break;
-        name = token.text;
-    }
-    return name;
-}
-
 // "uniform bool lit = true" has one.
 Code FirstValueOf(Code argument) {
     const auto equals = std::ranges::find_if(argument, [](const Token& token) { return token.Is("="); });
@@ -94,59 +84,6 @@ std::string Convert(const std::string& type, const std::string& stored, std::spa
     for (int i = 0; i < lengths[0]; ++i)
         list += (i == 0 ? "{" : ", ") + Convert(type, stored + "[" + std::to_string(i) + "]", lengths.subspan(1));
     return list + "}";
-}
-
-// The type of "inout float3 color" is the token before its name, and its twin's is "int3". Empty when it has none.
-std::string TwinTypeOf(Code argument) {
-    const auto name = std::ranges::find(argument, NameOf(argument), &Token::text);
-    if (name - argument.begin() < 2 || !argument.front().Is("inout") ||
-        (name + 1 != argument.end() && (name + 1)->Is("[")))
-        return "";
-    const int size = ComponentsOf(*(name - 1));
-    if (size == 0) return "";
-    const bool is_whole = (name - 1)->text.starts_with("int") || (name - 1)->text.starts_with("bool");
-    return (is_whole ? "float" : "int") + (size > 1 ? std::to_string(size) : "");
-}
-
-// An `inout` argument of another type is converted on its way in, but the compiler forgets the way back. So "float
-// Twice(inout float v)" gets a twin: "float Twice(inout int v) { float v_own = v; float own = Twice(v_own); v =
-// int(v_own); return own; }".
-void AddTwins(PlacedText& text, Code code) {
-    const Function function = Dissect(code);
-    std::vector<size_t> changing;
-    for (size_t i = 0; i < function.arguments.size(); ++i)
-        if (!TwinTypeOf(function.arguments[i]).empty()) changing.push_back(i);
-    const std::string name = FreeName((function.result.data() + function.result.size())->text);
-    const bool answers = std::ranges::none_of(function.result, [](const Token& token) { return token.Is("void"); });
-    constexpr size_t kMostChanging = 3;
-    for (size_t changed = 1; changed < size_t{1} << std::min(changing.size(), kMostChanging); ++changed) {
-        std::string before, call, after;
-        text.Add(function.result);
-        text.Add(name + "(");
-        for (size_t i = 0; i < function.arguments.size(); ++i) {
-            const Code argument = function.arguments[i];
-            const std::string own = FreeName(NameOf(argument));
-            const size_t place = std::ranges::find(changing, i) - changing.begin();
-            if (i > 0) text.Add(",");
-            call += (i > 0 ? "," : "") + own;
-            if (place >= kMostChanging || !(changed >> place & 1)) {
-                text.Add(argument);
-                continue;
-            }
-            const std::string twin = TwinTypeOf(argument);
-            const std::string type((std::ranges::find(argument, NameOf(argument), &Token::text) - 1)->text);
-            text.Add("inout " + twin + " " + own);
-            before += type + " " + own + "_own=" + own + ";";
-            call += "_own";
-            after += own + "=" + twin + "(" + own + "_own);";
-        }
-        text.Add("){" + before);
-        if (answers) {
-            text.Add(function.result.last(1));
-            text.Add(" own=");
-        }
-        text.Add(name + "(" + call + ");" + after + (answers ? "return own;" : "") + "}\n");
-    }
 }
 
 // A function that takes what the card supplies, and calls the named one with the values as well, after the callers.
@@ -167,7 +104,7 @@ void AddEntry(PlacedText& text, const Token& name, const Function& function, std
     for (size_t i = 0, next = 0; i < function.arguments.size(); ++i) {
         if (i > 0) text.Add(",");
         if (!IsUniform(function.arguments[i])) {
-            text.Add(FreeName(NameOf(function.arguments[i])));
+            text.Add(FreeName(ArgumentName(function.arguments[i]).text));
             continue;
         }
         const Code value = next < values.size() ? values[next++] : FirstValueOf(function.arguments[i]);
@@ -288,8 +225,7 @@ CompiledShader HighLevelFunctions::Compile(TokenCursor& in, CompiledShaders* com
     const auto start = std::chrono::steady_clock::now();
     const Profile profile = ProfileOf(in.Take());
     const Token& name = in.ExpectWord();
-    const Code entry = FindFunction(name);
-    const Function function = Dissect(entry);
+    const Function function = Dissect(FindFunction(name));
     in.Expect("(");
     const std::vector<Code> values = TakeList(in);
 
@@ -308,7 +244,6 @@ CompiledShader HighLevelFunctions::Compile(TokenCursor& in, CompiledShaders* com
             callers += caller + "; ";
         }
         text.Add(code_[i]);
-        if (code_[i].back().Is("}") && code_[i].data() != entry.data()) AddTwins(text, code_[i]);
     }
     const bool needs_entry = !callers.empty() || std::ranges::any_of(function.arguments, IsUniform);
     if (needs_entry) AddEntry(text, name, function, values, callers);

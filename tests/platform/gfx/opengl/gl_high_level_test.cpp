@@ -86,6 +86,14 @@ TEST_F(GlHighLevel, APixelFunctionSeesWhatItsVertexFunctionGives) {
         float3 LastPlace(float4x3 bones[2]) { return bones[1][3]; }
         bool Halve(inout float4 v, inout int power) { v /= 2; power -= 1; return true; }
         float4 Halved(int4 whole) { float3 power = 2; return Halve(whole, power.y) ? whole * power.y / 4 : 0; }
+        static int Calls;  int Next() { return Calls++; }
+        void Double(inout float v);  void Double(inout int2 v) { v *= 3; }  void Double(inout float v) { v *= 2; }
+        void Negate(in out bool v) { v = !v; }
+        float4 Doubled() {
+            int all[2] = {1, 1};  float off = 0.5;
+            Double(all[Next()]);  Negate(off);
+            return float4(all[0], all[1], Calls, 4 - off) / 4;
+        }
         float4 Turned(float4 v) {
             float a; float2 b; float3x3 m = 0;
             float3(b, a) = v;
@@ -127,6 +135,7 @@ TEST_F(GlHighLevel, APixelFunctionSeesWhatItsVertexFunctionGives) {
         {"ps_2_0", "float4(Stay(Bones[1]), 1)", 0xFF00FF00},
         {"ps_2_0", "Half(1)", 0x80808080},
         {"ps_2_0", "Halved(float4(2, 3, 4, 5))", 0x80404080},
+        {"ps_2_0", "Doubled()", 0xFF804040},
         {"ps_2_0", "Turned(seen.color)", 0x80204010},
         {"ps_2_0", "Grown(seen.color)", 0x80808010},
         {"ps_2_0", "Lessened(2) * seen.uv.yyyy", 0x40404040},
