@@ -240,7 +240,7 @@ private:
             macros_.erase(in.ExpectWord().text);
         } else if (directive.Is("include")) {
             Include(TakeFileName(in), depth);
-        } else if (!directive.Is("pragma")) {
+        } else if (!directive.Is("pragma") && !directive.Is("line")) {
             throw EffectFault(directive, "unknown directive");
         }
     }

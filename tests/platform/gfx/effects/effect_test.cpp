@@ -200,6 +200,7 @@ TEST_F(EffectTest, ThePreprocessorChoosesLinesAndFillsInMacros) {
         {"#define JOIN(a, b) a##b\n#define LEVEL2 7\n#define N JOIN(LEVEL, 2)", 7},
         {"  #  include \"outer\"", 9},
         {"#include <outer> // for N", 9},
+        {"#line 12 \"sky.fx\"\n#pragma once\n#define N 6", 6},
     };
     for (const auto& c : cases) {
         Start(std::string(c.lines) + "\ntechnique { pass { AlphaRef = N; } }", {"GIVEN"});
