@@ -62,6 +62,7 @@ HighLevelFault FirstFault(std::string_view log) {
 // What a `for` declares is known to the end of the block round it, but to the compiler in the loop only. So each that
 // declares the word becomes "{int i = 0;for (; i < 8; ++i) ...", and the block ends twice. False when there is none.
 bool KeepCounters(std::string& text, const std::string& word) {
+    if (!std::regex_match(word, std::regex(R"(\w+)"))) return false;
     const std::regex loop(R"(([;{}]\s*(?:\[[^\]]*\]\s*)*)(for\s*\(\s*)(\w+\s[^;]*\b)" + word + R"(\b[^;]*;))");
     bool found = false;
     for (std::smatch match; std::regex_search(text, match, loop); found = true) {
@@ -141,7 +142,7 @@ std::vector<uint32_t> CompileToSpirv(const HighLevelSource& source) {
     if (!shader.parse(GetDefaultResources(), kLanguageVersion, false, kRules)) {
         const HighLevelFault fault = FirstFault(shader.getInfoLog());
         HighLevelSource kept = source;
-        if (fault.problem != "unknown variable" || !KeepCounters(kept.text, fault.word)) throw fault;
+        if (!KeepCounters(kept.text, fault.word)) throw fault;
         return CompileToSpirv(kept);
     }
 

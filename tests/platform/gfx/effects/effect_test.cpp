@@ -463,6 +463,8 @@ TEST_F(EffectTest, AFaultIsReportedWithItsFileLineAndWord) {
     }
     std::string ones;
     for (int i = 0; i < 1000; ++i) ones += " + 1";
+    std::string rests;
+    for (int i = 0; i < 9000; ++i) rests += " % 7";
     std::string quotes = "\"";
     for (int i = 0; i < 100'000; ++i) quotes += "\\\"";
     std::string loops;
@@ -539,7 +541,7 @@ TEST_F(EffectTest, AFaultIsReportedWithItsFileLineAndWord) {
          "arrays of more than 768"},
         {with_shader("static const float4 a[5000]; float4 Shade(int at : TEXCOORD0) : COLOR { return a[at]; }"),
          "tables of more than 4096"},
-        {with_shader("float4 Shade(float u : TEXCOORD0) : COLOR { return " + std::string(9000, '!') + "u; }"),
+        {with_shader("float4 Shade(float u : TEXCOORD0) : COLOR { return u" + rests + "; }"),
          R"("Shade": it is too long)"},
         {with_shader("float4 Shade() : COLOR { float taps[99999999] = {1}; return taps[0]; }"), "cannot read"},
         {with_shader("float4 Shade(float2 uv : TEXCOORD) : COLOR {\nreturn uv.x & uv.y; }"),
