@@ -6,12 +6,16 @@
 #include "platform/files.h"
 #include "platform/gfx/effects/shader_bytes.h"
 #include "platform/gfx/effects/text_hash.h"
+#include "platform/program.h"
 
 namespace gfx {
 namespace {
 
-// To be counted up whenever the compiler gives other results for the same source.
-constexpr std::string_view kFileMark = "galesworn shaders 8\n";
+// The compiler is linked into the program, so one that was built at another time may give other results.
+std::string FileMark() {
+    const std::optional<PlFound> program = pl_FileInfo(kOwnProgram);
+    return "galesworn shaders " + std::to_string(program ? program->times.written : 0) + "\n";
+}
 
 uint64_t KeyOf(const HighLevelSource& source) {
     std::string heading =
@@ -27,8 +31,9 @@ void CompiledShaders::Load(std::string_view path) {
     entries_.clear();
     compiled_count_ = 0;
     const std::optional<std::vector<uint8_t>> file = pl_ReadFile(path);
-    if (!file || !AsText(*file).starts_with(kFileMark)) return;
-    ShaderReader io{ByteReader(ByteSpan(*file).subspan(kFileMark.size()))};
+    const std::string mark = FileMark();
+    if (!file || !AsText(*file).starts_with(mark)) return;
+    ShaderReader io{ByteReader(ByteSpan(*file).subspan(mark.size()))};
     const uint64_t check = io.in.Read<uint64_t>();
     if (check != HashText<uint64_t>(AsText(ByteSpan(*file).last(io.in.Left())))) return;
 
@@ -50,7 +55,7 @@ bool CompiledShaders::Save(std::string_view path) {
     ShaderWriter head;
     head(HashText<uint64_t>(io.bytes));
     compiled_count_ = 0;
-    return pl_WriteFile(path, AsBytes(std::string(kFileMark) + head.bytes + io.bytes));
+    return pl_WriteFile(path, AsBytes(FileMark() + head.bytes + io.bytes));
 }
 
 const CompiledShader& CompiledShaders::Get(const HighLevelSource& source) {
