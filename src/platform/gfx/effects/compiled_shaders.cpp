@@ -17,14 +17,6 @@ std::string FileMark() {
     return "galesworn shaders " + std::to_string(program ? program->times.written : 0) + "\n";
 }
 
-uint64_t KeyOf(const HighLevelSource& source) {
-    std::string heading =
-        std::to_string(static_cast<int>(source.model)) + ' ' + std::to_string(source.version) + ' ' + source.function;
-    for (const HighLevelSampler& sampler : source.samplers)
-        heading += ' ' + sampler.name + ' ' + std::to_string(sampler.stage);
-    return HashText(source.text, HashText<uint64_t>(heading + '\n'));
-}
-
 }  // namespace
 
 void CompiledShaders::Load(std::string_view path) {
@@ -59,7 +51,7 @@ bool CompiledShaders::Save(std::string_view path) {
 }
 
 const CompiledShader& CompiledShaders::Get(const HighLevelSource& source) {
-    const uint64_t key = KeyOf(source);
+    const uint64_t key = source.Hash();
     auto found = entries_.find(key);
     if (found == entries_.end()) {
         found = entries_.emplace(key, Entry{child_.Compile(source)}).first;

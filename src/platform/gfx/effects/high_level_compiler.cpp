@@ -7,8 +7,6 @@
 #include <glslang/SPIRV/GlslangToSpv.h>
 
 #include <algorithm>
-#include <cctype>
-#include <map>
 #include <regex>
 #include <spirv_cross/spirv_glsl.hpp>
 
@@ -189,17 +187,6 @@ int ElementOf(std::string_view name) {
     return TextCursor{name.substr(name.find_last_of('[') + 1)}.TakeNumber<int>().value_or(0);
 }
 
-// What is declared around it counts as well: "texture(u_texture0, in_TEXCOORD0)" may read a picture or a cube, and
-// "pixel_c.c0[_1 + 1]" a short list or a long one.
-uint32_t HashOf(const ShaderCode& code) {
-    std::string all = code.high_level.text + code.high_level.constants;
-    for (const std::vector<ShaderLink>* links : {&code.high_level.inputs, &code.high_level.outputs})
-        for (const ShaderLink& link : *links) all += link.type + link.variable;
-    for (const TextureKind kind : code.kinds) all += static_cast<char>('0' + static_cast<int>(kind));
-    if (code.high_level.fogs_itself) all += "fog";
-    return std::max(HashText<uint32_t>(all), 1u);
-}
-
 struct GlslCompiler : spirv_cross::CompilerGLSL {
     using CompilerGLSL::CompilerGLSL;
     using CompilerGLSL::variable_decl;  // is not public
@@ -268,7 +255,8 @@ public:
         const std::string glsl = compiler_.compile();
         CheckBounds(glsl);
         code_.high_level.text = lists_ + FunctionsOf(glsl);
-        code_.hash = HashOf(code_);
+        const uint64_t hash = source_.Hash();
+        code_.hash = std::max(static_cast<uint32_t>(hash ^ hash >> 32), 1u);
         result_.code = std::make_shared<const ShaderCode>(std::move(code_));
         return std::move(result_);
     }
@@ -447,26 +435,8 @@ private:
             text.append(line == "void main()" ? "void Shade()" : line).append("\n");
             if (std::exchange(in_loop, IsLoopHead(line))) text += kLoopBound;
         }
-        return text.find(kLoopBound) == text.npos ? Renumbered(text) : "int rounds = 0;\n" + Renumbered(text);
-    }
-
-    // "_123" says how much stood in the file before it. Counted anew, equal functions have equal texts, by which the
-    // list of programs knows them.
-    static std::string Renumbered(std::string_view text) {
-        std::map<std::string_view, size_t> numbers;
-        std::string renumbered;
-        for (TextCursor in{text}; !in.AtEnd();) {
-            const auto is_of_word = [](char c) { return c == '_' || std::isalnum(static_cast<unsigned char>(c)); };
-            const size_t length = std::ranges::find_if_not(in.rest, is_of_word) - in.rest.begin();
-            const std::string_view word = in.rest.substr(0, std::max<size_t>(length, 1));
-            in.rest.remove_prefix(word.size());
-            if (word.size() > 1 && word[0] == '_' && std::ranges::all_of(word.substr(1), str_IsDigit)) {
-                renumbered += '_' + std::to_string(numbers.emplace(word, numbers.size()).first->second);
-            } else if (word != kDetour) {
-                renumbered += word;
-            }
-        }
-        return renumbered;
+        str_Replace(text, kDetour, "");
+        return text.find(kLoopBound) == text.npos ? text : "int rounds = 0;\n" + text;
     }
 
     const HighLevelSource& source_;
@@ -477,6 +447,13 @@ private:
 };
 
 }  // namespace
+
+uint64_t HighLevelSource::Hash() const {
+    std::string heading = std::to_string(static_cast<int>(model)) + ' ' + std::to_string(version) + ' ' + function;
+    for (const HighLevelSampler& sampler : samplers)
+        heading += ' ' + sampler.name + ' ' + std::to_string(sampler.stage);
+    return HashText(text, HashText<uint64_t>(heading + '\n'));
+}
 
 CompiledShader CompileHighLevel(const HighLevelSource& source) {
     std::vector<uint32_t> spirv = CompileToSpirv(source);

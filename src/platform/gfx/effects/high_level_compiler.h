@@ -26,6 +26,8 @@ struct HighLevelSource {
     std::string text;      // its constants stand in one block, each at the start of a register
     std::string function;  // with which the shader begins
     std::vector<HighLevelSampler> samplers;
+
+    uint64_t Hash() const;  // the same on all machines, whatever their compilers make of it
 };
 
 struct CompiledShader {

@@ -165,7 +165,7 @@ struct ShaderCode {
     std::vector<ShaderConstant> constants;
     std::vector<Instruction> instructions;
 
-    uint32_t hash = 0;           // of the statements, without spacing and comments; never 0
+    uint32_t hash = 0;           // of what the author wrote, not of what a compiler made of it; never 0
     uint8_t sampled_stages = 0;  // bit n: reads the texture of stage n
     uint8_t read_coords = 0;     // bit n: reads the coordinates of stage n
     uint8_t whole_coords = 0;    // of these, the ones whose fourth component counts
