@@ -1,7 +1,7 @@
 // platform/gfx/effects/effect_tokens.h
 //
 // The first step of reading an effect: its text is cut into tokens, comments are dropped, and the preprocessor's
-// directives are carried out. Used by the effect reader only.
+// directives are carried out. Used by the effect reader, and by the compiler of its functions.
 #pragma once
 
 #include <deque>

@@ -127,7 +127,7 @@ std::vector<uint32_t> CompileToSpirv(const HighLevelSource& source) {
 
     const EShLanguage stage = IsVertexModel(source.model) ? EShLangVertex : EShLangFragment;
     glslang::TShader shader(stage);
-    const std::string text = WithWaysBack(source.text);
+    const std::string text = WithWaysBack(source);
     const char* const start = text.c_str();
     shader.setStrings(&start, 1);
     shader.setEntryPoint(source.function.c_str());

@@ -87,11 +87,11 @@ TEST_F(GlHighLevel, APixelFunctionSeesWhatItsVertexFunctionGives) {
         bool Halve(inout float4 v, inout int power) { v /= 2; power -= 1; return true; }
         float4 Halved(int4 whole) { float3 power = 2; return Halve(whole, power.y) ? whole * power.y / 4 : 0; }
         static int Calls;  int Next() { return Calls++; }
-        void Double(inout float v);  void Double(inout int2 v) { v *= 3; }  void Double(inout float v) { v *= 2; }
-        void Negate(in out bool v) { v = !v; }
+        void Double(inout float);  void Double(inout int2 v) { v *= 3; }  void Double(inout float v) { v *= 2; }
+        struct Switch { bool on;  void Double(in  out bool own_v) { own_v = on; } };
         float4 Doubled() {
-            int all[2] = {1, 1};  float off = 0.5;
-            Double(all[Next()]);  Negate(off);
+            int all[2] = {1, 1};  float off = 0.5;  Switch none = {false};
+            Double(all[Next()]);  none.Double(off);
             return float4(all[0], all[1], Calls, 4 - off) / 4;
         }
         float4 Turned(float4 v) {
