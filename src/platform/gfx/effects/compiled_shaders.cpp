@@ -11,10 +11,11 @@
 namespace gfx {
 namespace {
 
-// The compiler is linked into the program, so one that was built at another time may give other results.
+// The compiler is linked into the program, so one that was built at another time may give other results. Some packages
+// give all files the same time.
 std::string FileMark() {
-    const std::optional<PlFound> program = pl_FileInfo(kOwnProgram);
-    return "galesworn shaders " + std::to_string(program ? program->times.written : 0) + "\n";
+    const PlFound program = pl_FileInfo(kOwnProgram).value_or(PlFound());
+    return "galesworn shaders " + std::to_string(program.times.written) + ' ' + std::to_string(program.size) + '\n';
 }
 
 }  // namespace

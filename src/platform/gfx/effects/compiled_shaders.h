@@ -14,7 +14,7 @@ namespace gfx {
 
 class CompiledShaders {
 public:
-    // A file that is missing, damaged or written by another version of the program counts as empty.
+    // A file that is missing, damaged or written by another build of the program counts as empty.
     void Load(std::string_view path);
     // Writes what has been asked for since Load, if any of it is new. False when the file cannot be written.
     bool Save(std::string_view path);
