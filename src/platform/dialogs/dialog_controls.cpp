@@ -209,7 +209,7 @@ PlDialogInput pl_DrawControls(std::span<PlControl> controls, ImFont* bold_font) 
         ImGui::PopFont();
         ImGui::PopID();
     }
-    const bool list_open = list_was_open || IsListOpen();
+    const bool list_open = list_was_open || IsListOpen();  // the key may have closed it, or opened it
     ImGui::End();
 
     input.enter = !list_open && EnterPressed();

@@ -60,7 +60,7 @@ HighLevelFault FirstFault(std::string_view log) {
 // What a `for` declares is known to the end of the block round it, but to the compiler in the loop only. So each that
 // declares the word becomes "{int i = 0;for (; i < 8; ++i) ...", and the block ends twice. False when there is none.
 bool KeepCounters(std::string& text, const std::string& word) {
-    if (!std::regex_match(word, std::regex(R"(\w+)"))) return false;
+    if (!std::regex_match(word, std::regex(R"(\w+)"))) return false;  // another fault, perhaps of a bracket
     const std::regex loop(R"(([;{}]\s*(?:\[[^\]]*\]\s*)*)(for\s*\(\s*)(\w+\s[^;]*\b)" + word + R"(\b[^;]*;))");
     bool found = false;
     for (std::smatch match; std::regex_search(text, match, loop); found = true) {
@@ -250,6 +250,7 @@ public:
         options.enable_420pack_extension = false;
         options.force_zero_initialized_variables = true;       // as the language has it of a `static`
         options.emit_uniform_buffer_as_plain_uniforms = true;  // the program around it declares the block
+        options.enable_row_major_load_workaround = false;      // for drivers of another system
         compiler_.set_common_options(options);
         code_.whole_coords = code_.read_coords;
         const std::string glsl = compiler_.compile();
@@ -416,17 +417,13 @@ private:
         }
     }
 
-    // A function through which each matrix goes, for drivers of another system. There is none for arrays of matrices.
-    static constexpr std::string_view kDetour = "spvWorkaroundRowMajor", kDetourBody = "{ return wrap; }";
-
     // The program around it declares what is linked and what is read.
     static std::string FunctionsOf(std::string glsl) {
         if (const size_t start = glsl.find("struct " + kAllConstants + "\n"); start != std::string::npos)
             glsl.erase(start, glsl.find("};", start) + 2 - start);
         constexpr std::string_view kDeclared[] = {"#version", "layout(", "uniform ", "in ", "out ", "flat "};
         const auto is_left_out = [&](std::string_view line) {
-            return std::ranges::any_of(kDeclared, [&](std::string_view word) { return line.starts_with(word); }) ||
-                   line.ends_with(kDetourBody);
+            return std::ranges::any_of(kDeclared, [&](std::string_view word) { return line.starts_with(word); });
         };
         std::string text;
         bool in_loop = false;
@@ -435,7 +432,6 @@ private:
             text.append(line == "void main()" ? "void Shade()" : line).append("\n");
             if (std::exchange(in_loop, IsLoopHead(line))) text += kLoopBound;
         }
-        str_Replace(text, kDetour, "");
         return text.find(kLoopBound) == text.npos ? text : "int rounds = 0;\n" + text;
     }
 

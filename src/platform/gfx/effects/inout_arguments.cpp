@@ -161,7 +161,7 @@ std::string WithWaysBack(const HighLevelSource& source) {
         const std::string changed = Rewriter(Code(list.tokens).first(list.tokens.size() - 1), source).TakeText();
         return changed.empty() ? source.text : changed;
     } catch (const EffectFault&) {
-        return source.text;  // only the start of one: of that the compiler is asked, too
+        return source.text;  // it ends within brackets, as when the line of a fault is searched for
     }
 }
 
