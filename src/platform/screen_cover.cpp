@@ -34,7 +34,7 @@ PlScreenCover::PlScreenCover() {
                                SDL_WINDOW_BORDERLESS | SDL_WINDOW_SKIP_TASKBAR | SDL_WINDOW_HIDDEN);
     if (!g_cover) return;
     Paint();  // the first time, SDL may destroy the window and make it anew: not while the desktop knows of it
-    SDL_ShowWindow(g_cover);
+    pl_ShowSideWindow(g_cover);
     Paint();
 }
 

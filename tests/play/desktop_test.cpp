@@ -13,6 +13,8 @@
 #include "core/math/geometry.h"
 #include "core/sys.h"
 #include "platform/dialogs/box.h"
+#include "platform/dialogs/dialog.h"
+#include "platform/screen_cover.h"
 #include "platform/time.h"
 #include "session/game_loop.h"
 #include "session/input/keyboard.h"
@@ -237,6 +239,44 @@ PLAY(Desktop, AnAuthorSavesACinematicAndTheMissionOpensWithIt) {
     EXPECT_TRUE(desktop.Until([] { return !CineEditor.open && cine_IsPlaying(); }));
     EXPECT_EQ(CinePlayer.events.size(), 1u);
     EXPECT_THAT(pl_ReadTextFile("m1_range.cin").value_or(""), testing::HasSubstr("BEGIN LETTERBOX"));
+    pl_SetAttended(false);
+}
+
+// A condition of the shell's. He waits a minute at most.
+bool ComesTrue(const std::string& condition) {
+    const std::string wait = "for tenth in $(seq 600); do " + condition + " && exit; sleep 0.1; done; exit 1";
+    return std::system(("exec > /dev/null 2>&1; " + wait).c_str()) == 0;
+}
+
+// Somebody clicks beside the question first. False when he cannot answer it after that without looking for it.
+bool StaysInFront(const std::string& beside) {
+    constexpr char kHasFocus[] = "[ \"$(xdotool getwindowfocus getwindowname)\" = Question ]";
+    bool stays = false;
+    std::jthread person([&] {
+        EXPECT_TRUE(ComesTrue(kHasFocus));
+        const std::string box = std::to_string(std::stol(Xdo("getwindowfocus")));
+        Xdo("mousemove " + beside + " sleep 0.5 mousedown 1 sleep 0.1 mouseup 1 sleep 0.5");
+        stays = ComesTrue(kHasFocus);
+        Xdo("windowactivate --sync " + box + " key Return");
+    });
+    pl_Box({.caption = "Question", .text = "Well?"});
+    person.join();
+    return stays;
+}
+
+// What breaks without it: the box is behind the window that was clicked, and the game waits for an answer.
+PLAY(Desktop, ABoxStaysInFrontOfWhatItWasOpenedOver) {
+    Desktop desktop;
+    ASSERT_EQ(std::system("openbox --sm-disable > /dev/null 2>&1 &"), 0);  // it ends with the screen
+    ASSERT_TRUE(ComesTrue("xdotool get_num_desktops"));
+    desktop.Open();
+    pl_SetAttended(true);
+    {
+        const PlScreenCover cover;
+        EXPECT_TRUE(StaysInFront("20 20")) << "the black ground";
+    }
+    const PlModelessDialog dialog({"Dialog", 300, 200, {}}, [](PlDialog&, PlDialogEvent) {});
+    EXPECT_TRUE(StaysInFront("520 780")) << "a dialog";
     pl_SetAttended(false);
 }
 

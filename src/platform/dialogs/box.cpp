@@ -12,6 +12,7 @@
 
 #include "platform/code_page.h"
 #include "platform/dialogs/dialog.h"
+#include "platform/dialogs/side_window.h"
 #include "platform/program.h"
 #include "platform/sdl_window.h"
 #include "platform/window.h"
@@ -42,9 +43,6 @@ Uint32 SignOf(PlBoxKind kind) {
     if (kind == PlBoxKind::kNotice || kind == PlBoxKind::kQuestion) return SDL_MESSAGEBOX_INFORMATION;
     return kind == PlBoxKind::kError ? SDL_MESSAGEBOX_ERROR : SDL_MESSAGEBOX_WARNING;
 }
-
-// A box stacks with its owner, so one that belonged to the game's window would be hidden behind a dialog.
-SDL_Window* Owner() { return pl_HasWindow() && SDL_GetKeyboardFocus() == pl_SdlWindow() ? pl_SdlWindow() : nullptr; }
 
 PlAnswer Unanswered(PlBoxKind kind) { return kind == PlBoxKind::kQuestion ? PlAnswer::kCancel : PlAnswer::kOk; }
 
@@ -83,7 +81,7 @@ PlAnswer Ask(const PlBox& box, const std::string& caption, const std::string& te
     const bool may_cancel = kind == PlBoxKind::kWarningOrCancel || kind == PlBoxKind::kQuestion;
     const SDL_MessageBoxData data = {
         .flags = SignOf(kind) | SDL_MESSAGEBOX_BUTTONS_LEFT_TO_RIGHT,
-        .window = Owner(),
+        .window = pl_FrontWindow(),
         .title = caption.c_str(),
         .message = text.c_str(),
         .numbuttons = may_cancel ? 2 : 1,

@@ -95,8 +95,6 @@ void DrawList(const ImDrawList& list, SDL_Renderer* renderer, SDL_Texture* glyph
 
 std::unique_ptr<PlDialogWindow> PlDialogWindow::Open(PlDialog& dialog) {
     if (!pl_StartVideo()) return nullptr;
-    SDL_Window* const game = pl_IsWindowMinimised() ? nullptr : pl_SdlWindow();  // that would hide the dialog with it
-    SDL_Window* const owner = g_open.empty() ? game : g_open.back()->window_;
     const GlContextKeeper keeper;
     std::unique_ptr<PlDialogWindow> self(new PlDialogWindow(dialog));
     self->window_ = SDL_CreateWindow(pl_ToUtf8(dialog.caption).c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED,
@@ -104,9 +102,7 @@ std::unique_ptr<PlDialogWindow> PlDialogWindow::Open(PlDialog& dialog) {
                                      dialog.Layout().height * kPixelsPerDialogUnit, SDL_WINDOW_HIDDEN);
     if (self->window_) self->renderer_ = SDL_CreateRenderer(self->window_, -1, 0);
     if (!self->renderer_) return nullptr;
-    SDL_ShowWindow(self->window_);  // only now: for its renderer SDL may have destroyed it and made it anew
-    if (owner) SDL_SetWindowModalFor(self->window_, owner);  // a click on the owner must not hide it
-    SDL_RaiseWindow(self->window_);
+    pl_ShowSideWindow(self->window_);  // only now: for its renderer SDL may have destroyed it and made it anew
 
     self->context_ = ImGui::CreateContext();
     ImGui::SetCurrentContext(self->context_);
