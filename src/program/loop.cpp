@@ -4,7 +4,9 @@
 #include <algorithm>
 
 #include "audio/music.h"
+#include "glib/glib.h"
 #include "netgame/net_game.h"
+#include "platform/gfx/device.h"
 #include "platform/time.h"
 #include "session/input/keyboard.h"
 #include "settings/game_cfg.h"
@@ -24,6 +26,11 @@ constexpr uint32_t kTicksInABundle = 16;
 
 // While nobody plays there, a server lives its ticks in bundles: waking up costs it more than they do.
 bool IsIdleServer() { return NetGame.IsDedicated() && NetGame.server_player_count == 0; }
+
+uint64_t PicturesShown() {
+    const gfx::Device* device = GLib::GetDevice();
+    return device ? device->Stats().presents : 0;
+}
 
 // What the next LoopStats are made from.
 struct StatsPeriod {
@@ -64,7 +71,7 @@ private:
     bool RunPass(const GameState& state) {
         GatherTime();
         SmoothTime();
-        if (GameCfg.lock_framerate != 0 || NetGame.IsDedicated()) WaitForATick();
+        if (GameCfg.lock_framerate != 0 || NetGame.IsDedicated() || showed_nothing_) WaitForATick();
         CountFrame();
         if (state.tick == nullptr) return false;
 
@@ -137,8 +144,10 @@ private:
     }
 
     void Draw(const GameState& state) {
+        const uint64_t pictures = clock_.pictures();
         state_SkipDrawTime = false;
         state.draw();
+        showed_nothing_ = clock_.pictures() == pictures;
         ++state_Totals.frames;
         if (state_SkipDrawTime) last_ms_ = clock_.now_ms();
     }
@@ -147,6 +156,7 @@ private:
     uint32_t last_ms_ = 0;        // time up to here is in due_
     uint32_t due_ = kUnitsPerMs;  // time that the game has not lived through yet
     uint32_t step_ = 0;
+    bool showed_nothing_ = false;  // a menu between its ticks, a minimised window: only a tick can change that
     StatsPeriod period_ = {.shortest_frame = 2000};
 };
 
@@ -157,7 +167,7 @@ void state_Switch(const GameState* next) {
     state_Next = next;
 }
 
-void state_Run(const GameState& first) { state_Run(first, {pl_Ticks, pl_Sleep}); }
+void state_Run(const GameState& first) { state_Run(first, {pl_Ticks, pl_Sleep, PicturesShown}); }
 
 void state_Run(const GameState& first, const LoopClock& clock) {
     Loop loop(clock);

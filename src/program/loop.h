@@ -7,10 +7,11 @@
 
 #include "core/state.h"
 
-// Where the loop gets its time from.
+// Where the loop gets its time from, and how it learns whether a draw has shown anything.
 struct LoopClock {
     uint32_t (*now_ms)();
     void (*sleep)(uint32_t ms);
+    uint64_t (*pictures)();  // shown so far
 };
 
 // Runs states until one ends without a successor.

@@ -13,8 +13,10 @@ using testing::ElementsAre;
 
 uint32_t g_now = 0;
 uint32_t g_oversleep_ms = 0;  // the next sleep takes that much longer
+uint64_t g_pictures = 0;
 constexpr LoopClock kTestClock = {[] { return g_now; },
-                                  [](uint32_t ms) { g_now += ms + std::exchange(g_oversleep_ms, 0); }};
+                                  [](uint32_t ms) { g_now += ms + std::exchange(g_oversleep_ms, 0); },
+                                  [] { return g_pictures; }};
 
 struct Pass {
     uint32_t time;  // when it was drawn, from the start
@@ -28,6 +30,7 @@ struct Scene {
     uint32_t until_ms = 0;
     std::function<uint32_t(size_t pass)> draw_ms;
     uint32_t tick_ms = 0;
+    bool changes_by_tick = false;  // it draws nothing otherwise, as a menu does
 };
 
 // Runs a state whose ticks and draws take the scene's times. The clock wraps a second after the start.
@@ -54,6 +57,7 @@ std::vector<Pass> Play(const Scene& scene) {
         .draw =
             [] {
                 EXPECT_EQ(ticks, state_TicksThisPass);
+                g_pictures += ticks > 0 || !playing->changes_by_tick;
                 passes.push_back({g_now - kStart, state_FrameTime, std::exchange(ticks, 0), LoopStats});
                 g_now += playing->draw_ms(passes.size() - 1);
             },
@@ -124,6 +128,14 @@ TEST(Loop, TheLockHoldsFastFramesBackAndLeavesSlowOnesAlone) {
     };
     EXPECT_NEAR(frames_in_ten_seconds(2), 625, 1);
     EXPECT_EQ(frames_in_ten_seconds(40), 250);
+}
+
+// Without it a core is busy for nothing in the menus, and behind a minimised window.
+TEST(Loop, RestsWithoutTheLockTooWhileThereIsNothingNewToShow) {
+    const auto passes = Play({.until_ms = 12'100, .draw_ms = [](size_t) { return 1; }, .changes_by_tick = true});
+    EXPECT_NEAR(TicksBetween(passes, 2000, 12'000), 625, 1);
+    const auto is_counted = [](const Pass& pass) { return pass.time >= 2000 && pass.time < 12'000; };
+    EXPECT_LE(std::ranges::count_if(passes, is_counted), 2 * 625 + 2);
 }
 
 TEST(Loop, PublishesFrameRatesAndTheTicksLoad) {
