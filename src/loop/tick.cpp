@@ -250,6 +250,9 @@ void Enter() {
 int32_t Tick() { return !(game_RunSteps(kTickSteps) && FollowMissionState()); }
 
 void Draw() {
+    // A start's black pictures load what the first view needs. That is known only after a tick each: the first gives
+    // the camera its place, the second the weapon. Without a limit of the frame rate they would not wait for it.
+    if (render_StartFrames > 0 && state_TicksThisPass == 0) return;
     if (NetGame.has_local_player) sfx_SetListener(cine_IsPlaying() ? cine_CameraPos() : ChaseCamera.view);
     ffb_Frame(gameTick);
     if (Unpaused()) {

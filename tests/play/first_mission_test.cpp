@@ -4,7 +4,11 @@
 #include "code/ammo/ammo_counts.h"
 #include "code/dcb_pool.h"
 #include "core/math/geometry.h"
+#include "core/state.h"
+#include "glib/glib.h"
+#include "platform/gfx/device.h"
 #include "server/players.h"
+#include "session/game_loop.h"
 #include "session/input/key_actions.h"
 #include "session/messages.h"
 #include "session/overlays.h"
@@ -91,6 +95,13 @@ PLAY(FirstMission, ThePausePromptRestartsAndLeavesIt) {
     EXPECT_FALSE(SessionClock.paused);
     EXPECT_LT(math_FlatLength(player.Soldier().loc.pos - start), kFixOne / 2);
     EXPECT_TRUE(player.WalkTo(start + Metres(0, 10)));
+
+    // Without the limit of the frame rate the loop draws before it ticks: that would show the sea from below.
+    game_RestartMission();
+    state_TicksThisPass = 0;
+    const uint64_t pictures = GLib::GetDevice()->Stats().presents;
+    for (int pass = 0; pass < 5; ++pass) kGameLoopState.draw();
+    EXPECT_EQ(GLib::GetDevice()->Stats().presents, pictures);
     EXPECT_TRUE(player.LeaveMission());
 }
 
