@@ -23,7 +23,15 @@ struct OpenPad {
 
 bool g_started = false;
 std::vector<OpenPad> g_pads;
+std::vector<SDL_JoystickID> g_listed;
 SDL_Haptic* g_haptic = nullptr;
+
+// Each gets another whenever it is plugged in.
+std::vector<SDL_JoystickID> PluggedIn() {
+    std::vector<SDL_JoystickID> ids;
+    for (int index = 0; index < SDL_NumJoysticks(); ++index) ids.push_back(SDL_JoystickGetDeviceInstanceID(index));
+    return ids;
+}
 
 uint16_t HatAngle(Uint8 position) {
     const auto found = std::ranges::find(kHatPositions, position);
@@ -67,6 +75,7 @@ std::vector<PlPad> pl_PadList() {
     g_started = SDL_InitSubSystem(SDL_INIT_JOYSTICK) == 0;
     if (!g_started) return {};
     SDL_JoystickEventState(SDL_IGNORE);  // they are polled
+    g_listed = PluggedIn();
 
     std::vector<PlPad> pads;
     for (int index = 0; index < SDL_NumJoysticks(); ++index) {
@@ -79,10 +88,10 @@ std::vector<PlPad> pl_PadList() {
     return pads;
 }
 
-int pl_PadCount() {
-    if (!g_started) return 0;
+bool pl_PadsHaveChanged() {
+    if (!g_started) return false;
     SDL_JoystickUpdate();
-    return SDL_NumJoysticks();
+    return PluggedIn() != g_listed;
 }
 
 std::optional<PlPadState> pl_PadRead(int pad) {

@@ -31,8 +31,8 @@ struct PlPadState {
 
 std::vector<PlPad> pl_PadList();
 
-// How many there are now; it changes when one is plugged in or pulled out. The list does not.
-int pl_PadCount();
+// Whether one was plugged in or pulled out since the list was made.
+bool pl_PadsHaveChanged();
 
 // Nothing once it has been pulled out.
 std::optional<PlPadState> pl_PadRead(int pad);

@@ -51,7 +51,7 @@ int16_t Deflection(uint16_t raw) {
 void LookForAnother() {
     if (pl_Ticks() - g_looked_at < kMsBetweenLooks) return;
     g_looked_at = pl_Ticks();
-    if (pl_PadCount() == std::ssize(g_pads)) return;
+    if (!pl_PadsHaveChanged()) return;
     const bool had_one = !g_pads.empty();
     joy_Init();
     ff_Init();

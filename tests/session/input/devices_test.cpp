@@ -118,12 +118,24 @@ TEST(Joystick, TheHatIsFourButtonsAndAllRestsWhenItIsPulledOutAndTheNextOneWorks
     EXPECT_TRUE(JoyState.down.none());
     EXPECT_EQ(JoyState.axes[kJoyAxisX], 0);
 
+    const auto expect_use_of = [](VirtualJoystick& next) {
+        g_now += 2000;
+        joy_Read();
+        next.SetButton(1, true);
+        joy_Read();
+        EXPECT_TRUE(joy_IsDown(1));
+    };
     VirtualJoystick next(2);
-    g_now += 2000;
+    expect_use_of(next);
+
+    // As many are there as when it last looked.
+    next.PullOut();
+    VirtualJoystick back(2);
+    expect_use_of(back);
+    VirtualJoystick second(2);
     joy_Read();
-    next.SetButton(1, true);
-    joy_Read();
-    EXPECT_TRUE(joy_IsDown(1));
+    back.PullOut();
+    expect_use_of(second);
     joy_Shutdown();
     pl_SetClock(nullptr);
 }
