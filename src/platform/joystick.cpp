@@ -81,8 +81,7 @@ std::vector<PlPad> pl_PadList() {
     for (int index = 0; index < SDL_NumJoysticks(); ++index) {
         SDL_Joystick* stick = SDL_JoystickOpen(index);
         if (!stick) continue;
-        const char* device = SDL_JoystickPathForIndex(index);
-        g_pads.push_back({stick, pl_AxesOfDevice(device, SDL_JoystickNumAxes(stick))});
+        g_pads.push_back({stick, pl_AxesOfDevice(index, SDL_JoystickNumAxes(stick))});
         pads.push_back(Describe(g_pads.back()));
     }
     return pads;

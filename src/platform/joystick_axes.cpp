@@ -1,6 +1,7 @@
 // platform/joystick_axes.cpp
 #include "platform/joystick_axes.h"
 
+#include <SDL.h>
 #include <fcntl.h>
 #include <linux/input.h>
 #include <sys/ioctl.h>
@@ -14,8 +15,8 @@ namespace {
 
 enum Place { kX, kY, kThrottle, kTwist, kFirstOther };
 
-// In rising order, without the hats.
-std::vector<int> CodesOf(const char* path) {
+// What the kernel's driver calls them, in rising order and without the hats.
+std::vector<int> KernelCodes(const char* path) {
     std::vector<int> codes;
     const int device = path ? open(path, O_RDONLY | O_NONBLOCK | O_CLOEXEC) : -1;
     if (device < 0) return codes;
@@ -27,6 +28,26 @@ std::vector<int> CodesOf(const char* path) {
         }
     }
     close(device);
+    return codes;
+}
+
+// Some gamepads SDL reads past the kernel's driver, and numbers their axes in an order of its own. It tells which is
+// which, as of all that it knows as gamepads. Empty for others.
+std::vector<int> GamepadCodes(int index, int axis_count) {
+    // The sticks', then the triggers', as SDL_GameControllerAxis has them.
+    constexpr int kCodes[SDL_CONTROLLER_AXIS_MAX] = {ABS_X, ABS_Y, ABS_RX, ABS_RY, ABS_Z, ABS_RZ};
+    std::vector<int> codes;
+    if (SDL_InitSubSystem(SDL_INIT_GAMECONTROLLER) != 0) return codes;
+    if (SDL_GameController* gamepad = SDL_GameControllerOpen(index)) {
+        codes.assign(axis_count, ABS_MISC);
+        for (int axis = 0; axis < SDL_CONTROLLER_AXIS_MAX; ++axis) {
+            const auto bind = SDL_GameControllerGetBindForAxis(gamepad, static_cast<SDL_GameControllerAxis>(axis));
+            if (bind.bindType == SDL_CONTROLLER_BINDTYPE_AXIS && bind.value.axis < axis_count)
+                codes[bind.value.axis] = kCodes[axis];
+        }
+        SDL_GameControllerClose(gamepad);
+    }
+    SDL_QuitSubSystem(SDL_INIT_GAMECONTROLLER);
     return codes;
 }
 
@@ -53,8 +74,9 @@ std::array<int, kPadAxes> pl_OrderAxes(std::span<const int> codes) {
     return order;
 }
 
-std::array<int, kPadAxes> pl_AxesOfDevice(const char* path, int axis_count) {
-    const std::vector<int> codes = CodesOf(path);
+std::array<int, kPadAxes> pl_AxesOfDevice(int index, int axis_count) {
+    std::vector<int> codes = KernelCodes(SDL_JoystickPathForIndex(index));
+    if (std::ssize(codes) != axis_count) codes = GamepadCodes(index, axis_count);
     if (std::ssize(codes) == axis_count) return pl_OrderAxes(codes);
     std::array<int, kPadAxes> as_they_come;
     as_they_come.fill(-1);

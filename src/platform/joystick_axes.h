@@ -13,5 +13,5 @@
 // rest at one end, come last.
 std::array<int, kPadAxes> pl_OrderAxes(std::span<const int> codes);
 
-// Of the device with that path, such as "/dev/input/event5"; as they come when it can't be asked.
-std::array<int, kPadAxes> pl_AxesOfDevice(const char* path, int axis_count);
+// Of the joystick with that index in SDL's list; as they come when nobody knows what they are for.
+std::array<int, kPadAxes> pl_AxesOfDevice(int index, int axis_count);

@@ -7,10 +7,10 @@
 
 class VirtualJoystick {
 public:
-    explicit VirtualJoystick(int axes) {
+    explicit VirtualJoystick(int axes, SDL_JoystickType type = SDL_JOYSTICK_TYPE_FLIGHT_STICK) {
         SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1");  // a window that is not shown has no focus
         SDL_InitSubSystem(SDL_INIT_JOYSTICK);
-        index_ = SDL_JoystickAttachVirtual(SDL_JOYSTICK_TYPE_FLIGHT_STICK, axes, 12, 1);
+        index_ = SDL_JoystickAttachVirtual(type, axes, 12, 1);
         stick_ = SDL_JoystickOpen(index_);
     }
     VirtualJoystick(const VirtualJoystick&) = delete;
