@@ -3,6 +3,8 @@
 
 #include <SDL.h>
 
+#include <map>
+
 #include "core/text/strings.h"
 #include "platform/code_page.h"
 #include "platform/message.h"
@@ -89,6 +91,7 @@ struct Key {
 uint32_t g_last_down_detail = kKeyDetailOnce;  // the characters that follow a key carry its detail
 bool g_typing = true;                          // the last key was no shortcut with the left Alt
 char g_latin_letter = '\0';                    // of the last key, if it has one
+std::map<SDL_Scancode, Key> g_held;            // as they went down
 
 bool IsLetterPlace(SDL_Scancode place) { return place >= SDL_SCANCODE_A && place <= SDL_SCANCODE_Z; }
 
@@ -133,8 +136,17 @@ std::string CharactersOf(const char* utf8) {
 
 void PostCharacter(uint8_t character) { pl_PostMessage({PlMessageId::kChar, character, g_last_down_detail}); }
 
+// The keyboard's layout may change while a key is held, and the game must hear that the same key is let go.
+Key KeyOf(const SDL_KeyboardEvent& event) {
+    const SDL_Scancode place = event.keysym.scancode;
+    if (event.type == SDL_KEYDOWN && event.repeat == 0) g_held.erase(place);
+    const Key key = g_held.try_emplace(place, KeyOf(event.keysym)).first->second;
+    if (event.type == SDL_KEYUP) g_held.erase(place);
+    return key;
+}
+
 void TakeKey(const SDL_KeyboardEvent& event) {
-    const Key key = KeyOf(event.keysym);
+    const Key key = KeyOf(event);
     if (key.number == kKeyNone) return;
 
     const bool down = event.type == SDL_KEYDOWN;

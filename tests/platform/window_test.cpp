@@ -133,6 +133,12 @@ TEST_F(Window, KeysArriveWithTheirNumbersAndEachCharacterAfterItsKey) {
          {{kKeyDown, 'W', kOnce}, {kChar, 'w', kOnce}}},
         {[] { Key(SDL_SCANCODE_S, KMOD_RALT | KMOD_LSHIFT), Type("Ś"); },
          {{kSysKeyDown, 'S', kWithAlt}, {kChar, 'S', kWithAlt}}},
+        // The layout becomes French while it is held.
+        {[] {
+             Key(SDL_SCANCODE_W), Push({.key = {.type = SDL_KEYUP, .keysym = {SDL_SCANCODE_W, SDLK_z}}});
+             Push({.key = {.type = SDL_KEYDOWN, .keysym = {SDL_SCANCODE_W, SDLK_z}}});
+         },
+         {{kKeyDown, 'W', kOnce}, {kKeyUp, 'W', kAgain}, {kKeyDown, 'Z', kOnce}}},
     };
     for (const auto& c : cases) {
         c.press();
