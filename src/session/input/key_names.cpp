@@ -130,7 +130,8 @@ std::string key_FillIn(std::string_view text, std::optional<std::string_view> un
     return filled;
 }
 
+// Those that have no name of their own have one in common, and their number.
 std::string key_JoystickButtonName(int button) {
-    const std::string item = text_Format("JOYBUTTON%d", {button});
-    return text_GetAlt2("Keys", item, item.c_str());
+    const std::string numbered = text_GetAlt2("Keys", "JOYBUTTON", "JOYBUTTON") + std::to_string(button);
+    return text_GetAlt2("Keys", text_Format("JOYBUTTON%d", {button}), numbered.c_str());
 }

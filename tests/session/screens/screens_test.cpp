@@ -86,6 +86,8 @@ TEST(KeyHelp, TheSampleGameHasAWordForEveryRow) {
         for (const HelpRow& row : key_HelpPage().rows) all += row.keys + row.label;
         EXPECT_THAT(all, Not(testing::ContainsRegex("XX|[!|]")));
     }
+    EXPECT_EQ(key_JoystickButtonName(5), "Button 5");
+    EXPECT_EQ(key_JoystickButtonName(129), "Hat up");
     GameTexts = {};
 }
 
