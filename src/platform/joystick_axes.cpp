@@ -34,8 +34,9 @@ std::vector<int> KernelCodes(const char* path) {
 // Some gamepads SDL reads past the kernel's driver, and numbers their axes in an order of its own. It tells which is
 // which, as of all that it knows as gamepads. Empty for others.
 std::vector<int> GamepadCodes(int index, int axis_count) {
-    // The sticks', then the triggers', as SDL_GameControllerAxis has them.
-    constexpr int kCodes[SDL_CONTROLLER_AXIS_MAX] = {ABS_X, ABS_Y, ABS_RX, ABS_RY, ABS_Z, ABS_RZ};
+    // The sticks', then the triggers', as SDL_GameControllerAxis has them. Nothing steers by the triggers' codes: they
+    // rest at one end, and without a right stick he would spin.
+    constexpr int kCodes[SDL_CONTROLLER_AXIS_MAX] = {ABS_X, ABS_Y, ABS_RX, ABS_RY, ABS_BRAKE, ABS_GAS};
     std::vector<int> codes;
     if (SDL_InitSubSystem(SDL_INIT_GAMECONTROLLER) != 0) return codes;
     if (SDL_GameController* gamepad = SDL_GameControllerOpen(index)) {

@@ -3,6 +3,8 @@
 #include <gmock/gmock.h>
 #include <linux/input.h>
 
+#include <bit>
+
 #include "tests/support/virtual_joystick.h"
 
 namespace {
@@ -21,10 +23,18 @@ TEST(JoystickAxes, ThrottleAndTwistAreFoundOnEveryKindOfStick) {
     for (const auto& c : cases) EXPECT_EQ(pl_OrderAxes(c.codes), c.expected) << &c - cases;
 }
 
-// SDL numbers its axes itself, as those of gamepads that it reads past the kernel's driver.
-TEST(JoystickAxes, AGamepadThatTheKernelDoesNotKnowTurnsWithItsRightStick) {
-    const VirtualJoystick gamepad(SDL_CONTROLLER_AXIS_MAX, SDL_JOYSTICK_TYPE_GAMECONTROLLER);
-    EXPECT_EQ(pl_AxesOfDevice(0, SDL_CONTROLLER_AXIS_MAX), (std::array{0, 1, -1, 2, 3, 4, 5, -1}));
+// SDL numbers its axes itself, as those of gamepads that it reads past the kernel's driver. Triggers rest at one end.
+TEST(JoystickAxes, AGamepadThatTheKernelDoesNotKnowTurnsWithItsRightStickOrNotAtAll) {
+    constexpr uint16_t kAll = 0b111111, kNoRightStick = 0b110011;
+    const struct {
+        uint16_t axes;
+        std::array<int, kPadAxes> expected;
+    } cases[] = {{kAll, {0, 1, -1, 2, 3, 4, 5, -1}}, {kNoRightStick, {0, 1, -1, -1, 2, 3, -1, -1}}};
+    for (const auto& c : cases) {
+        const int count = std::popcount(c.axes);
+        const VirtualJoystick gamepad(count, c.axes);
+        EXPECT_EQ(pl_AxesOfDevice(0, count), c.expected) << count;
+    }
 }
 
 }  // namespace

@@ -7,10 +7,17 @@
 
 class VirtualJoystick {
 public:
-    explicit VirtualJoystick(int axes, SDL_JoystickType type = SDL_JOYSTICK_TYPE_FLIGHT_STICK) {
+    // A gamepad has a bit for each SDL_GameControllerAxis that is there.
+    explicit VirtualJoystick(int axes, uint16_t gamepad_axes = 0) {
         SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1");  // a window that is not shown has no focus
         SDL_InitSubSystem(SDL_INIT_JOYSTICK);
-        index_ = SDL_JoystickAttachVirtual(type, axes, 12, 1);
+        SDL_VirtualJoystickDesc kind = {.version = SDL_VIRTUAL_JOYSTICK_DESC_VERSION};
+        kind.type = gamepad_axes != 0 ? SDL_JOYSTICK_TYPE_GAMECONTROLLER : SDL_JOYSTICK_TYPE_FLIGHT_STICK;
+        kind.naxes = static_cast<Uint16>(axes);
+        kind.nbuttons = 12;
+        kind.nhats = 1;
+        kind.axis_mask = gamepad_axes;
+        index_ = SDL_JoystickAttachVirtualEx(&kind);
         stick_ = SDL_JoystickOpen(index_);
     }
     VirtualJoystick(const VirtualJoystick&) = delete;
