@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <array>
 #include <mutex>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -17,10 +18,18 @@ constexpr int kSilent = -1;
 
 // Which of our channels each of SDL's takes.
 struct Wiring {
-    int ours, theirs;
+    int ours, theirs;  // none of theirs = the driver cannot play them
     std::array<int, kMostChannels> source;
+    std::string_view driver = {};  // any, if none is named
 };
 constexpr Wiring kOddWirings[] = {
+    // SDL tells PulseAudio that the last two of four are the centre and the low frequencies, and that those of eight
+    // stand in front. It is the same with PipeWire in PulseAudio's place.
+    {4, 6, {0, 1, kSilent, kSilent, 2, 3}, "pulseaudio"},
+    {8, 0, {}, "pulseaudio"},
+    // With ALSA it plays more than six on the default device, which mostly has two channels and drops the others.
+    {7, 0, {}, "alsa"},
+    {8, 0, {}, "alsa"},
     {5, 6, {0, 1, 2, kSilent, 3, 4}},
     {7, 7, {0, 1, 2, 3, 6, 4, 5}},
 };
@@ -35,9 +44,9 @@ Wiring g_wiring = {};
 SDL_AudioDeviceID g_device = 0;
 bool g_by_hand = false;
 
-Wiring WiringFor(int channels) {
+Wiring WiringFor(int channels, std::string_view driver) {
     for (const Wiring& wiring : kOddWirings) {
-        if (wiring.ours == channels) return wiring;
+        if (wiring.ours == channels && (wiring.driver.empty() || wiring.driver == driver)) return wiring;
     }
     return {channels, channels, {0, 1, 2, 3, 4, 5, 6, 7}};
 }
@@ -57,8 +66,10 @@ void Feed(void*, Uint8* stream, int bytes) {
     }
 }
 
-bool OpenDevice(int32_t rate) {
+bool OpenDevice(int32_t rate, int32_t channels) {
     if (SDL_WasInit(SDL_INIT_AUDIO) == 0 && SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) return false;
+    g_wiring = WiringFor(channels, SDL_GetCurrentAudioDriver());
+    if (g_wiring.theirs == 0) return false;
     const SDL_AudioSpec wanted = {.freq = rate,
                                   .format = AUDIO_S16SYS,
                                   .channels = static_cast<Uint8>(g_wiring.theirs),
@@ -73,8 +84,8 @@ bool OpenDevice(int32_t rate) {
 bool pl_OpenAudio(int32_t rate, int32_t channels, uint32_t ring_frames) {
     pl_CloseAudio();
     if (channels < 1 || channels > kMostChannels || ring_frames == 0) return false;
-    g_wiring = WiringFor(channels);
-    if (!g_by_hand && !OpenDevice(rate)) return false;
+    g_wiring = {channels, channels, {}};
+    if (!g_by_hand && !OpenDevice(rate, channels)) return false;
     {
         const std::lock_guard lock(g_mutex);
         g_ring.assign(size_t{ring_frames} * channels, 0);

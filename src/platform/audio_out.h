@@ -12,7 +12,7 @@
 #include <optional>
 #include <span>
 
-// Starts to play a silent ring on the default device. False when there is none.
+// Starts to play a silent ring on the default device. False when there is none, or none for so many channels.
 bool pl_OpenAudio(int32_t rate, int32_t channels, uint32_t ring_frames);
 void pl_CloseAudio();
 

@@ -6,6 +6,8 @@
 
 #include <thread>
 
+#include "audio/mixer/speakers.h"
+#include "audio/sound_system.h"
 #include "tests/support/scratch_folder.h"
 
 namespace {
@@ -44,4 +46,29 @@ TEST(AudioOut, OddNumbersOfSpeakersAreWiredAsTheDeviceHasThem) {
     EXPECT_THAT(FrameAtTheDevice(2, 2), testing::ElementsAre(1, 2));
     EXPECT_THAT(FrameAtTheDevice(5, 6), testing::ElementsAre(1, 2, 3, 0, 4, 5));
     EXPECT_THAT(FrameAtTheDevice(7, 7), testing::ElementsAre(1, 2, 3, 4, 7, 5, 6));
+}
+
+// Otherwise it is silent, or only what is in front is heard.
+TEST(AudioOut, ADeviceThatRefusesSoManySpeakersPlaysForFewer) {
+    const std::string stereo = R"(
+        pcm.plug { @args [ SLAVE ] @args.SLAVE { type string } type plug slave.pcm $SLAVE }
+        pcm.default { type null })";
+    const std::pair<int, std::string> cards[] = {{2, stereo}, {6, stereo + " pcm.surround51 { type null }"}};
+    const ScratchFolder folder;
+    setenv("SDL_AUDIODRIVER", "alsa", 1);
+    for (const auto& [most, devices] : cards) {
+        const std::string file = std::to_string(most) + ".conf";
+        folder.PutText(file, devices);
+        SDL_QuitSubSystem(SDL_INIT_AUDIO);
+        setenv("ALSA_CONFIG_PATH", (folder.Path() + "/" + file).c_str(), 1);
+        for (const int wanted : {8, 7, 6, 2}) {
+            snd_Start({wanted, 44100});
+            EXPECT_TRUE(sfx_SoundOn) << wanted;
+            EXPECT_EQ(Speakers.channels, std::min(wanted, most)) << wanted;
+        }
+        snd_Stop();
+    }
+    SDL_QuitSubSystem(SDL_INIT_AUDIO);
+    unsetenv("SDL_AUDIODRIVER");
+    unsetenv("ALSA_CONFIG_PATH");
 }

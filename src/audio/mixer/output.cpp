@@ -27,11 +27,20 @@ struct Output {
 
 Output g_output;
 
-// Not while the player is away. sfx_SoundOn is left to the game's thread.
+// 0 = no fewer are left to try.
+int32_t FewerSpeakers(int32_t speakers) { return speakers > 6 ? 6 : speakers > 2 ? 2 : 0; }
+
+// Not while the player is away. A device that refuses so many speakers plays for fewer. sfx_SoundOn is left to the
+// game's thread.
 bool snd_CreateDevice() {
     pl_CloseAudio();
     g_output.written = 0;
-    return SysBlock.active && pl_OpenAudio(g_output.format.rate, Speakers.channels, 2 * g_output.lead);
+    if (!SysBlock.active) return false;
+    for (int32_t speakers = g_output.format.channels; speakers != 0; speakers = FewerSpeakers(speakers)) {
+        snd_SetupSpeakers(speakers);
+        if (pl_OpenAudio(g_output.format.rate, Speakers.channels, 2 * g_output.lead)) return true;
+    }
+    return false;
 }
 
 void snd_ReleaseDevice() {
