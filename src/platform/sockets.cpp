@@ -114,6 +114,14 @@ PlDatagramSocket PlDatagramSocket::OpenBroadcasts(PlAddress local) {
     return Bind(udp.descriptor_, {kPlBroadcast, local.port}) ? std::move(udp) : PlDatagramSocket();
 }
 
+bool PlDatagramSocket::HearsNetworkOf(uint32_t ip) const {
+    char own[IFNAMSIZ] = {};
+    socklen_t size = sizeof own;
+    getsockopt(descriptor_, SOL_SOCKET, SO_BINDTODEVICE, own, &size);  // stays empty when that card has gone
+    const std::string card = CardOf(ip);
+    return *this && (card.empty() || card == own);
+}
+
 PlDatagramSocket PlDatagramSocket::OpenEcho() {
     return PlDatagramSocket(socket(AF_INET, SOCK_DGRAM | kNeverWaits, IPPROTO_ICMP));
 }

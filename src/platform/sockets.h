@@ -53,6 +53,9 @@ public:
     // Hears what is sent to all machines in the network of that address, at its port.
     static PlDatagramSocket OpenBroadcasts(PlAddress local);
 
+    // False when it isn't open, or the address has come to another network card since.
+    bool HearsNetworkOf(uint32_t ip) const;
+
     // ICMP echoes: the system fills in identifier and checksum. Not open where ordinary users may not ping.
     static PlDatagramSocket OpenEcho();
 

@@ -11,6 +11,7 @@ namespace {
 
 constexpr int kMostDatagramsInOnePump = 4096;  // a flood must not hold up the game's tick
 constexpr size_t kHelloBytes = 16;
+constexpr uint32_t kCardsMs = 10'000;
 
 // By TarnCause.
 constexpr const char* kCauses[] = {"closed",    "closed by the peer", "refused",
@@ -37,13 +38,19 @@ bool TarnNPManager::OpenSocket(std::span<const PlAddress> choices) {
     for (const PlAddress& local : choices) {
         if (PlDatagramSocket socket = PlDatagramSocket::OpenUdp(local)) {
             socket_ = std::make_shared<PlDatagramSocket>(std::move(socket));
-            broadcasts_ = {};
-            if (local.ip != 0 && local.ip != kPlLoopback)
-                broadcasts_ = PlDatagramSocket::OpenBroadcasts(socket_->LocalAddress());
+            HearBroadcasts();
             return true;
         }
     }
     return false;
+}
+
+// A VPN that connects anew is another network card, and the old one's socket hears nothing any more.
+void TarnNPManager::HearBroadcasts() {
+    const PlAddress own = Address();
+    if (own.ip == 0 || own.ip == kPlLoopback || broadcasts_.HearsNetworkOf(own.ip)) return;
+    broadcasts_ = {};  // the port is taken until then
+    broadcasts_ = PlDatagramSocket::OpenBroadcasts(own);
 }
 
 void TarnNPManager::CloseSocket() {
@@ -76,6 +83,10 @@ TarnConnectionRef TarnNPManager::Join(PlAddress host, TarnRequestMaker request, 
 void TarnNPManager::Pump(uint32_t now) {
     if (std::exchange(pumping_, true)) return;
     ReceiveDatagrams(now);
+    if (host_ && now - cards_seen_at_ >= kCardsMs) {
+        cards_seen_at_ = now;
+        HearBroadcasts();
+    }
     Dispatch();
     Flush(now);
 

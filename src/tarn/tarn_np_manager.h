@@ -102,6 +102,7 @@ private:
         TarnDoorman doorman;
     };
 
+    void HearBroadcasts();
     void ReceiveDatagrams(uint32_t now);
     void Route(const TarnHead& head, const PlDatagram& datagram, uint32_t now);
     void AnswerStranger(TarnKind kind, PlAddress from, ByteSpan payload, uint32_t now);
@@ -113,6 +114,7 @@ private:
 
     std::shared_ptr<const PlDatagramSocket> socket_;
     PlDatagramSocket broadcasts_;  // which a socket with an address of its own is not given
+    uint32_t cards_seen_at_ = 0;
     std::shared_ptr<Host> host_;
     std::vector<TarnConnectionRef> connections_;
     uint16_t last_id_ = kTarnLocalConnectionId;
