@@ -4,6 +4,7 @@
 #include <ifaddrs.h>
 #include <net/if.h>
 #include <netinet/in.h>
+#include <netinet/tcp.h>
 #include <poll.h>
 #include <sys/socket.h>
 #include <unistd.h>
@@ -18,6 +19,8 @@ namespace {
 constexpr int kNeverWaits = SOCK_NONBLOCK | SOCK_CLOEXEC;
 constexpr int kReceiveBufferBytes = 1 << 20;  // a full server's packets of a second or two, while it loads
 constexpr int kBacklog = 16;
+constexpr int kSecondsBetweenQuestions = 30;
+constexpr int kMostSilenceMs = 120'000;
 
 struct SystemAddress {
     sockaddr_in in = {};
@@ -30,8 +33,8 @@ struct SystemAddress {
     PlAddress Ours() const { return {ntohl(in.sin_addr.s_addr), ntohs(in.sin_port)}; }
 };
 
-void SetOption(int descriptor, int option, int value) {
-    setsockopt(descriptor, SOL_SOCKET, option, &value, sizeof value);
+void SetOption(int descriptor, int option, int value, int level = SOL_SOCKET) {
+    setsockopt(descriptor, level, option, &value, sizeof value);
 }
 
 bool Bind(int descriptor, PlAddress local) {
@@ -142,6 +145,14 @@ std::optional<PlDatagram> PlDatagramSocket::Receive(std::span<uint8_t> buffer) c
     const ssize_t size = recvfrom(descriptor_, buffer.data(), buffer.size(), 0, from.Raw(), &from.size);
     if (size < 0) return std::nullopt;
     return PlDatagram{from.Ours(), buffer.first(static_cast<size_t>(size))};
+}
+
+// A peer whose line has broken says no word, and would stay for ever: the system asks him now and then.
+PlStream::PlStream(int descriptor, PlAddress peer) : PlSocket(descriptor), peer_(peer), state_(PlStreamState::kOpen) {
+    SetOption(descriptor, SO_KEEPALIVE, 1);
+    SetOption(descriptor, TCP_KEEPIDLE, kSecondsBetweenQuestions, IPPROTO_TCP);
+    SetOption(descriptor, TCP_KEEPINTVL, kSecondsBetweenQuestions, IPPROTO_TCP);
+    SetOption(descriptor, TCP_USER_TIMEOUT, kMostSilenceMs, IPPROTO_TCP);
 }
 
 PlStream PlStream::Connect(PlAddress to) {

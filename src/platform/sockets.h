@@ -68,7 +68,7 @@ public:
 
 enum class PlStreamState { kConnecting, kOpen, kClosedByPeer, kFailed };
 
-// A TCP connection.
+// A TCP connection. It fails when nothing was heard of the peer's machine for two minutes.
 class PlStream : public PlSocket {
 public:
     PlStream() = default;
@@ -87,7 +87,7 @@ public:
 
 private:
     friend class PlListener;
-    PlStream(int descriptor, PlAddress peer) : PlSocket(descriptor), peer_(peer), state_(PlStreamState::kOpen) {}
+    PlStream(int descriptor, PlAddress peer);
 
     size_t Outcome(ptrdiff_t result);
 

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <fstream>
+#include <string>
 #include <vector>
 
 #include "platform/time.h"
@@ -15,6 +17,19 @@ bool Soon(auto condition) {
     return false;
 }
 
+// Whether the system asks a silent peer within a minute if he is still there. Left to itself it waits two hours.
+bool IsWatched(const PlStream& stream) {
+    char ends[40];
+    std::snprintf(ends, sizeof ends, " 0100007F:%04X 0100007F:%04X ", stream.LocalAddress().port, stream.Peer().port);
+    std::ifstream connections("/proc/self/net/tcp");
+    for (std::string line; std::getline(connections, line);) {
+        const size_t timer = line.find(" 02:");  // with the hundredths of a second that are left
+        if (line.find(ends) != std::string::npos && timer != std::string::npos)
+            return std::stoi(line.substr(timer + 4, 8), nullptr, 16) < 6000;
+    }
+    return false;
+}
+
 TEST(Sockets, AStreamCarriesMoreThanItsBuffersHoldWithoutWaiting) {
     const PlListener listener = PlListener::Open({kPlLoopback});
     EXPECT_FALSE(listener.Accept());
@@ -23,6 +38,7 @@ TEST(Sockets, AStreamCarriesMoreThanItsBuffersHoldWithoutWaiting) {
     std::optional<PlStream> server;
     ASSERT_TRUE(Soon([&] { return (server = listener.Accept()).has_value(); }));
     EXPECT_EQ(server->Peer(), client.LocalAddress());
+    EXPECT_TRUE(IsWatched(*server) && IsWatched(client));
 
     std::vector<uint8_t> bytes(1 << 20, 7);
     size_t sent = 0, received = 0;

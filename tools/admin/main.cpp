@@ -148,5 +148,5 @@ int main(int count, char** words) {
     std::puts("Logged in.");
     std::fflush(stdout);
     PassLinesOn(server);
-    return 0;
+    return server.IsOpen() ? 0 : Fail("the line to the server has ended");
 }
