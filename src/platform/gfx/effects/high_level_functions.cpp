@@ -261,7 +261,8 @@ CompiledShader HighLevelFunctions::Compile(TokenCursor& in, CompiledShaders* com
                 constant.name.resize(constant.name.size() - kStoredSuffix.size());
         return shader;
     } catch (HighLevelFault& fault) {
-        if (fault.word.starts_with(kOwnPrefix)) fault.word.erase(0, kOwnPrefix.size());  // as the author knows it
+        if (fault.word.starts_with(kOwnPrefix))  // and not as the author knows it
+            fault.word.erase(0, fault.word.find_first_not_of("_0123456789", kOwnPrefix.size()));
         const Token* const place = text.PlaceOf(fault.line);
         Token named = place ? *place : name;
         const auto is_there = [&](const Token& token) {

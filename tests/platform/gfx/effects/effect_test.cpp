@@ -530,6 +530,9 @@ TEST_F(EffectTest, AFaultIsReportedWithItsFileLineAndWord) {
         {with_shader("float4 Shade(float4x4 M : COLOR) : COLOR { return " + nested + "; }"), "too long"},
         {with_shader("float4 Shade(float2 uv : TEXCOORD0) : COLOR { return noise(uv); }"),
          R"("noise": no matching overloaded)"},
+        {with_shader("void Half(inout float v) { v /= 2; }\nfloat4 Shade(float2 uv : TEXCOORD0) : COLOR {\nHalf(uv);\n"
+                     "return lit(uv.x, uv.y, 2); }"),
+         R"(line 3, "Half": no matching overloaded)"},
         {with_shader(
              "float Half(float of) { return of / 2; }\n\nfloat4 Shade(float2 : TEXCOORD0) : COLOR\n{ return 1; }\n"),
          "line 4: the compiler cannot read"},

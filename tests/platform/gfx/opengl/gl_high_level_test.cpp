@@ -88,6 +88,8 @@ TEST_F(GlHighLevel, APixelFunctionSeesWhatItsVertexFunctionGives) {
         float4 Halved(int4 whole) { float3 power = 2; return Halve(whole, power.y) ? whole * power.y / 4 : 0; }
         static int Calls;  int Next() { return Calls++; }
         void Double(inout float);  void Double(inout int2 v) { v *= 3; }  void Double(inout float v) { v *= 2; }
+        float Double(float, const float);  float Double(float v, const float more) { return v * 2 + more; }
+        float Once() { int n = 0;  Double(Next(), 0);  Double(n++, 0);  Double(n += 2, 0);  return n * Calls / 12.0; }
         struct Switch { bool on;  void Double(in  out bool own_v) { own_v = on; } };
         float4 Doubled() {
             int all[2] = {1, 1};  float off = 0.5;  Switch none = {false};
@@ -136,6 +138,7 @@ TEST_F(GlHighLevel, APixelFunctionSeesWhatItsVertexFunctionGives) {
         {"ps_2_0", "Half(1)", 0x80808080},
         {"ps_2_0", "Halved(float4(2, 3, 4, 5))", 0x80404080},
         {"ps_2_0", "Doubled()", 0xFF804040},
+        {"ps_2_0", "Once()", 0x40404040},
         {"ps_2_0", "Turned(seen.color)", 0x80204010},
         {"ps_2_0", "Grown(seen.color)", 0x80808010},
         {"ps_2_0", "Lessened(2) * seen.uv.yyyy", 0x40404040},
