@@ -1,6 +1,7 @@
 // platform/gfx/effects/compiling_child.cpp
 #include "platform/gfx/effects/compiling_child.h"
 
+#include <poll.h>
 #include <sys/prctl.h>
 #include <sys/resource.h>
 #include <sys/socket.h>
@@ -11,6 +12,7 @@
 #include <cerrno>
 #include <chrono>
 #include <csignal>
+#include <ctime>
 #include <fstream>
 #include <utility>
 
@@ -19,8 +21,23 @@
 namespace gfx {
 namespace {
 
-constexpr timeval kPatience = {.tv_sec = 10, .tv_usec = 0};  // for one shader
-constexpr std::chrono::milliseconds kSearch(1500);           // for the line over which the compiler falls
+constexpr timeval kPatience = {.tv_sec = 10, .tv_usec = 0};  // with a message that has begun
+constexpr std::chrono::seconds kMostWork(9);                 // on one shader
+constexpr std::chrono::milliseconds kSearch(5000);           // for the line over which the compiler falls
+
+std::chrono::nanoseconds g_work_of_children{};  // up to the last answer
+
+std::chrono::nanoseconds ReadClock(clockid_t clock) {
+    timespec time = {};
+    clock_gettime(clock, &time);
+    return std::chrono::seconds(time.tv_sec) + std::chrono::nanoseconds(time.tv_nsec);
+}
+
+// Also when it has ended, until it is waited for.
+std::chrono::nanoseconds WorkOf(pid_t child) {
+    clockid_t clock = 0;
+    return clock_getcpuclockid(child, &clock) == 0 ? ReadClock(clock) : std::chrono::nanoseconds();
+}
 
 // A message is its size, and then its bytes.
 
@@ -54,6 +71,20 @@ std::string Receive(int line) {
     if (!ReceiveAll(line, &size, sizeof size)) return "";
     std::string message(size, '\0');
     return ReceiveAll(line, message.data(), size) ? message : "";
+}
+
+// False when the child has worked for too long, or does nothing: it may wait for ever, for a lock that another thread
+// of the game held when its memory was copied.
+bool AwaitAnswer(int line, pid_t child) {
+    constexpr int kPause = 5000;  // milliseconds. On an idle machine the second ends a child that never answers
+    const std::chrono::nanoseconds start = WorkOf(child);
+    pollfd answer = {.fd = line, .events = POLLIN, .revents = 0};
+    for (std::chrono::nanoseconds last = start; poll(&answer, 1, kPause) == 0;) {
+        const std::chrono::nanoseconds work = WorkOf(child);
+        if (work == last || work - start > kMostWork) return false;
+        last = work;
+    }
+    return true;
 }
 
 void WalkSource(auto& io, auto& source) {
@@ -104,6 +135,8 @@ std::string Answer(const std::string& request) {
 
 }  // namespace
 
+std::chrono::nanoseconds WorkSoFar() { return ReadClock(CLOCK_THREAD_CPUTIME_ID) + g_work_of_children; }
+
 void CompilingChild::Start() {
     int ends[2];
     if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0) return;
@@ -114,7 +147,6 @@ void CompilingChild::Start() {
     }
     close(ends[1]);
     line_ = ends[0];
-    // The child may also wait for ever: for a lock that another thread of the game held when its memory was copied.
     for (const int way : {SO_SNDTIMEO, SO_RCVTIMEO}) setsockopt(line_, SOL_SOCKET, way, &kPatience, sizeof kPatience);
 }
 
@@ -129,16 +161,18 @@ void CompilingChild::End() {
 // Empty when the child has ended over it.
 std::string CompilingChild::Ask(const HighLevelSource& source) {
     if (line_ < 0) Start();
+    const std::chrono::nanoseconds before = WorkOf(child_);
     ShaderWriter out;
     WalkSource(out, source);
-    std::string answer = Send(line_, out.bytes) ? Receive(line_) : "";
+    std::string answer = Send(line_, out.bytes) && AwaitAnswer(line_, child_) ? Receive(line_) : "";
+    g_work_of_children += WorkOf(child_) - before;
     if (answer.empty()) End();
     return answer;
 }
 
 // The first line with which the text ends the child, 0 when that would take long to find.
 int CompilingChild::FindEndingLine(const HighLevelSource& source) {
-    const auto start = std::chrono::steady_clock::now();
+    const std::chrono::nanoseconds start = WorkSoFar();
     HighLevelSource part = source;
     int read = 0, ending = static_cast<int>(std::ranges::count(source.text, '\n')) + 1;
     while (ending - read > 1) {
@@ -147,16 +181,16 @@ int CompilingChild::FindEndingLine(const HighLevelSource& source) {
         for (int line = 0; line < middle; ++line) length = source.text.find('\n', length) + 1;
         part.text = source.text.substr(0, length);
         (Ask(part).empty() ? ending : read) = middle;
-        if (std::chrono::steady_clock::now() - start > kSearch) return 0;
+        if (WorkSoFar() - start > kSearch) return 0;
     }
     return ending;
 }
 
 CompiledShader CompilingChild::Compile(const HighLevelSource& source) {
-    const auto start = std::chrono::steady_clock::now();
+    const std::chrono::nanoseconds start = WorkSoFar();
     const std::string answer = Ask(source);
     if (answer.empty()) {
-        const bool at_once = std::chrono::steady_clock::now() - start < kSearch / 4;
+        const bool at_once = WorkSoFar() - start < kSearch / 4;
         throw HighLevelFault{.line = at_once ? FindEndingLine(source) : 0,
                              .problem = "the compiler cannot read this, nor say why"};
     }

@@ -6,9 +6,15 @@
 
 #include <sys/types.h>
 
+#include <chrono>
+
 #include "platform/gfx/effects/high_level_compiler.h"
 
 namespace gfx {
+
+// What this thread and the children have worked so far. Limits are set by it: on a busy machine a clock would mostly
+// count how long they waited.
+std::chrono::nanoseconds WorkSoFar();
 
 class CompilingChild {
 public:

@@ -26,7 +26,7 @@ constexpr std::string_view kEntryName = "EntryWithItsValues";
 constexpr std::string_view kCallerName = "CallerOfFirstValue";
 
 // For the shaders of one effect: the game waits for them. Most take hundredths of a second.
-constexpr std::chrono::seconds kMostTime(20);
+constexpr std::chrono::seconds kMostWork(20);
 
 struct Profile {
     ShaderModel model;
@@ -222,7 +222,7 @@ bool HighLevelFunctions::CallsInFirstValue(Code code) const {
 }
 
 CompiledShader HighLevelFunctions::Compile(TokenCursor& in, CompiledShaders* compiled) {
-    const auto start = std::chrono::steady_clock::now();
+    const std::chrono::nanoseconds start = WorkSoFar();
     const Profile profile = ProfileOf(in.Take());
     const Token& name = in.ExpectWord();
     const Function function = Dissect(FindFunction(name));
@@ -254,8 +254,8 @@ CompiledShader HighLevelFunctions::Compile(TokenCursor& in, CompiledShaders* com
         if (mentioned.contains(sampler.name)) source.samplers.push_back({std::string(sampler.name), sampler.stage});
     try {
         CompiledShader shader = compiled ? compiled->Get(source) : CompilingChild().Compile(source);
-        time_ += std::chrono::steady_clock::now() - start;
-        if (time_ > kMostTime) throw EffectFault(name, "the effect's shaders take too long to compile");
+        work_ += WorkSoFar() - start;
+        if (work_ > kMostWork) throw EffectFault(name, "the effect's shaders take too long to compile");
         for (CompiledShader::Constant& constant : shader.constants)
             if (constant.name.ends_with(kStoredSuffix))
                 constant.name.resize(constant.name.size() - kStoredSuffix.size());

@@ -56,9 +56,9 @@ private:
     };
 
     std::vector<Code> code_;
-    std::chrono::steady_clock::duration time_ = {};  // that the compiler has taken
-    std::set<Code, LessByWords> known_;              // the same: what two included files have counts once
-    Words words_;  // that stand anywhere in it: what it doesn't mention need not be declared
+    std::chrono::nanoseconds work_{};    // of the compiler
+    std::set<Code, LessByWords> known_;  // the same: what two included files have counts once
+    Words words_;                        // that stand anywhere in it: what it doesn't mention need not be declared
     std::map<std::string_view, Code> functions_;  // of several with a name the first, or what only announces it
     WrittenNames written_;
     std::vector<Parameter> parameters_;
