@@ -34,12 +34,25 @@ void main() {
 }
 )";
 
+constexpr std::array<uint16_t, 256> kEvenRamp = [] {
+    std::array<uint16_t, 256> ramp;
+    for (size_t level = 0; level < ramp.size(); ++level) ramp[level] = level * 257;
+    return ramp;
+}();
+
 // A driver may wait with drawing until it is told to, or the frame is complete. Told in between, the software OpenGL's
 // cores draw while the rest of the frame is still being handed over: a quarter less time for a view of the island.
 constexpr int kPrimitivesBetweenFlushes = 20'000;
 
 // Between its uses a query's handle is this; after Issue, the fence.
 constexpr uintptr_t kNoFence = 1;
+
+// Of what is drawn into now.
+bool HasSamples() {
+    GLint samples = 0;
+    glGetIntegerv(GL_SAMPLES, &samples);
+    return samples > 0;
+}
 
 class GlBackend final : public Backend {
 public:
@@ -106,7 +119,10 @@ private:
     FramePacer pacer_;
 
     GLuint gamma_program_ = 0, gamma_ramp_ = 0;
-    bool uses_ramp_ = false;
+    // It has them where the driver was told to smooth the edges of all programs. Such a window takes no copy of another
+    // size, on some drivers none at all, so the picture is always drawn into it.
+    const bool window_has_samples_ = HasSamples();
+    bool uses_ramp_ = false;  // or else the picture is copied, which the software OpenGL does in half the time
 
     // Those of the last draw.
     const VertexLayout* layout_ = nullptr;
@@ -124,6 +140,7 @@ GlBackend::GlBackend(std::shared_ptr<GlContext> context, const AdapterProfile& p
     : Backend(profile), context_(std::move(context)), surfaces_(profile.caps.max_anisotropy) {
     context_->serves_a_device = true;
     glDisable(GL_DITHER);
+    if (window_has_samples_) SetGammaRamp(kEvenRamp);
 }
 
 GlBackend::~GlBackend() {
@@ -330,7 +347,7 @@ void GlBackend::DrawThroughRamp(const GlImage& picture, const Rect& area) {
 void GlBackend::SetGammaRamp(std::span<const uint16_t, 256> ramp) {
     FinishDraws();
     // A ramp whose high bytes count up changes nothing that a window of 8 bits could show.
-    uses_ramp_ = false;
+    uses_ramp_ = window_has_samples_;
     for (size_t level = 0; level < ramp.size(); ++level) uses_ramp_ |= size_t{ramp[level]} >> 8 != level;
     if (!uses_ramp_) return;
 

@@ -1,5 +1,6 @@
 // Render targets, copies, and the way into the window. When these fail, reflections stand on their heads, the frame
 // effects show nothing, or the picture is stretched.
+#include <SDL.h>
 #include <epoxy/gl.h>
 
 #include "tests/platform/gfx/opengl/gl_fixture.h"
@@ -28,6 +29,8 @@ protected:
         glReadPixels(x, 479 - y, 1, 1, GL_BGRA, GL_UNSIGNED_BYTE, &color);
         return color | kBlack;
     }
+
+    void ExpectPictureInWindow();
 };
 
 TEST_F(GlTargets, TargetHasItsTopRowAtVZeroAndKeepsItsPixels) {
@@ -88,7 +91,7 @@ TEST_F(GlTargets, MultisampledBackBufferIsResolvedForReadingAndStretching) {
     EXPECT_FALSE(device->Stretch(target->Level(0), device->BackBuffer(), Filter::Point));
 }
 
-TEST_F(GlTargets, PresentFitsThePictureUprightIntoTheWindowThroughTheGammaRamp) {
+void GlTargets::ExpectPictureInWindow() {
     DrawHalves(kSide);
     Fill({0, 0, 4, 4}, 0xFF204080);
     const auto expect_window = [&](Argb corner, Argb top, Argb bottom) {
@@ -107,6 +110,22 @@ TEST_F(GlTargets, PresentFitsThePictureUprightIntoTheWindowThroughTheGammaRamp) 
     Fill(kWhole, kBlue);
     EXPECT_EQ(Pixel(), kBlue) << "the ramp acts on the window only";
     EXPECT_EQ(glGetError(), GL_NO_ERROR);
+}
+
+TEST_F(GlTargets, PresentFitsThePictureUprightIntoTheWindowThroughTheGammaRamp) { ExpectPictureInWindow(); }
+
+// Drivers can be told to smooth the edges of all programs. Without this the game then stays black.
+TEST_F(GlTargets, PresentReachesAWindowWithSamples) {
+    device = TestDevice(BackendChoice::Null);
+    SDL_GL_SetAttribute(SDL_GL_MULTISAMPLEBUFFERS, 1);
+    SDL_GL_SetAttribute(SDL_GL_MULTISAMPLESAMPLES, 4);
+    device = TestDevice(BackendChoice::OpenGL, kParams);
+    SDL_GL_ResetAttributes();
+    GLint samples = 0;
+    glGetIntegerv(GL_SAMPLES, &samples);
+    ASSERT_EQ(samples, 4);
+    Wipe();
+    ExpectPictureInWindow();
 }
 
 TEST_F(GlTargets, PresentedPictureGoesPastTheBackBuffer) {
