@@ -45,6 +45,54 @@ void ReportRefusal(GLuint program, const std::string& name) {
     }
 }
 
+// Draws two points in one call, then two more as GlGeometry draws what has indices, and answers whether they were
+// numbered 0 and 1.
+bool CountsDraws(GLuint program) {
+    GLuint array, buffers[2];
+    glGenVertexArrays(1, &array);
+    glGenBuffers(std::size(buffers), buffers);
+    glBindVertexArray(array);
+    constexpr uint16_t kIndex = 0;
+    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, buffers[0]);
+    glBufferData(GL_ELEMENT_ARRAY_BUFFER, sizeof kIndex, &kIndex, GL_STATIC_DRAW);
+    std::array<GLint, 4> numbers = {};
+    glBindBufferBase(GL_TRANSFORM_FEEDBACK_BUFFER, 0, buffers[1]);
+    glBufferData(GL_TRANSFORM_FEEDBACK_BUFFER, sizeof numbers, numbers.data(), GL_STREAM_READ);
+
+    constexpr GLint kFirst[] = {0, 0};
+    constexpr GLsizei kCounts[] = {1, 1};
+    constexpr const void* kIndices[] = {nullptr, nullptr};
+    glUseProgram(program);
+    glEnable(GL_RASTERIZER_DISCARD);
+    glBeginTransformFeedback(GL_POINTS);
+    glMultiDrawArrays(GL_POINTS, kFirst, kCounts, 2);
+    glMultiDrawElementsBaseVertex(GL_POINTS, kCounts, GL_UNSIGNED_SHORT, kIndices, 2, kFirst);
+    glEndTransformFeedback();
+    glDisable(GL_RASTERIZER_DISCARD);
+    glUseProgram(0);
+
+    glGetBufferSubData(GL_TRANSFORM_FEEDBACK_BUFFER, 0, sizeof numbers, numbers.data());
+    glDeleteBuffers(std::size(buffers), buffers);
+    glDeleteVertexArrays(1, &array);
+    return numbers == std::array<GLint, 4>{0, 1, 0, 1};
+}
+
+// Whether programs can ask which draw of a call they work for. Some drivers offer that and refuse it in texts of this
+// version, and some cards count wrong: nothing of the world would be in its place. So it is tried.
+bool OffersDrawNumbers() {
+    if (!epoxy_has_gl_extension("GL_ARB_shader_draw_parameters")) return false;
+    const GLuint program = glCreateProgram();
+    AttachShader(program, GL_VERTEX_SHADER, DrawNumberGlsl());
+    const char* const written = "number";
+    glTransformFeedbackVaryings(program, 1, &written, GL_INTERLEAVED_ATTRIBS);
+    glLinkProgram(program);
+    GLint linked = GL_FALSE;
+    glGetProgramiv(program, GL_LINK_STATUS, &linked);
+    const bool counts = linked && CountsDraws(program);
+    glDeleteProgram(program);
+    return counts;
+}
+
 }  // namespace
 
 GLuint LinkGlsl(const std::string& vertex_text, const std::string& fragment_text, const std::string& name) {
@@ -63,7 +111,7 @@ GLuint LinkGlsl(const std::string& vertex_text, const std::string& fragment_text
 GlPrograms::GlPrograms() {
     GLint room = 0;
     glGetIntegerv(GL_MAX_VERTEX_UNIFORM_COMPONENTS, &room);
-    joins_draws_ = room >= kLeastRoomForDraws && epoxy_has_gl_extension("GL_ARB_shader_draw_parameters");
+    joins_draws_ = room >= kLeastRoomForDraws && OffersDrawNumbers();
 }
 
 GlPrograms::~GlPrograms() {

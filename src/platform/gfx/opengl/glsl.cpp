@@ -327,6 +327,10 @@ std::string FragmentGlsl(const ProgramRecipe& recipe) {
     return WithMain(head, body);
 }
 
+std::string DrawNumberGlsl() {
+    return WithMain(kTellsDrawsApart, {"flat out int number;\n", "    number = gl_DrawIDARB;\n"});
+}
+
 std::string SampleGlsl(const ProgramKey& key, int stage, const std::string& coordinates, const std::string& bias) {
     const std::string sampler = "u_texture" + std::to_string(stage), end = bias.empty() ? ")" : ", " + bias + ")";
     if (key.kinds[stage] == TextureKind::Cube) return "texture(" + sampler + ", " + coordinates + ".xyz" + end;

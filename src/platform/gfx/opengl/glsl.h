@@ -61,6 +61,8 @@ inline constexpr int kDrawsPerCall = 32;
 inline constexpr int kMostVectorsPerDraw = 29;  // 32 times as many leave room for the other uniforms
 // How many vectors are each draw's own; 0 when the program does not tell draws apart.
 int VectorsPerDraw(const ProgramRecipe& recipe);
+// A vertex shader that gives which draw of its call it works for, as "number". It asks for that as the others do.
+std::string DrawNumberGlsl();
 
 // The first number of u_fog, and where a stage's coordinates come from (0 to 3 are the vertex's sets).
 enum class FogRule { Off, FromVertex, Linear, Exp, Exp2 };

@@ -1,10 +1,15 @@
 // Where things land on the screen, and in what order. When these fail, text is blurred, menus are cut in the wrong
 // place, and the world is inside out.
+#include <SDL.h>
+#include <epoxy/gl.h>
+
 #include <algorithm>
 #include <cstring>
+#include <regex>
 
 #include "core/math/math_float.h"
 #include "tests/platform/gfx/opengl/gl_fixture.h"
+#include "tests/support/scratch_folder.h"
 
 namespace {
 
@@ -38,6 +43,27 @@ protected:
             for (int x = rect.left; x < rect.right; ++x) expected.At(x, y) = color;
         EXPECT_EQ(Screenshot(*device).pixels, expected.pixels);
     }
+
+    void ExpectModelsInTheirPlaces(uint64_t calls);
+};
+
+// While it lives, the driver reads other words where a program asks which draw of a call it works for.
+class DriverWithDrawNumber {
+public:
+    explicit DriverWithDrawNumber(const char* words) {
+        words_ = words;
+        epoxy_glShaderSource = [](GLuint shader, GLsizei, const GLchar* const* texts, const GLint*) {
+            static const auto real = reinterpret_cast<PFNGLSHADERSOURCEPROC>(SDL_GL_GetProcAddress("glShaderSource"));
+            const std::string text = std::regex_replace(*texts, std::regex("gl_DrawIDARB"), words_);
+            const char* const source = text.c_str();
+            real(shader, 1, &source, nullptr);
+        };
+    }
+    ~DriverWithDrawNumber() { epoxy_glShaderSource = before_; }
+
+private:
+    const PFNGLSHADERSOURCEPROC before_ = epoxy_glShaderSource;
+    static inline const char* words_;
 };
 
 TEST_F(GlDrawing, PictureDrawnToItsOwnSizeComesBackTexelForTexel) {
@@ -251,8 +277,10 @@ TEST_F(GlDrawing, BuffersDrawTheRangeThatIsNamedAndKeepWhatIsNotRewritten) {
     ExpectOnly({1, 1, 3, 3}, kRed);
 }
 
-TEST_F(GlDrawing, ModelsInARowGoToTheCardTogetherAndEachToItsOwnPlace) {
-    constexpr int kInARow = 8, kModels = 40;
+constexpr int kModels = 40;
+
+void GlDrawing::ExpectModelsInTheirPlaces(uint64_t calls) {
+    constexpr int kInARow = 8;
     struct Corner {
         Vec3 position, normal = {0, 0, -1};
     };
@@ -281,7 +309,7 @@ TEST_F(GlDrawing, ModelsInARowGoToTheCardTogetherAndEachToItsOwnPlace) {
             device->SetVertexConstants(1, place, 1);
             device->DrawIndexed(Prim::TriangleList, 0, 0, 4, 0, 2);
         }
-        EXPECT_EQ(device->Stats().draws - calls_before, 2u);
+        EXPECT_EQ(device->Stats().draws - calls_before, calls);
     };
     draw_all();
 
@@ -301,6 +329,20 @@ TEST_F(GlDrawing, ModelsInARowGoToTheCardTogetherAndEachToItsOwnPlace) {
     draw_all();
     for (int n = 0; n < kModels; ++n) EXPECT_EQ(Pixel(n % kInARow * 4 + 2, n / kInARow * 4 + 2), kWhite) << n;
     EXPECT_EQ(Pixel(2, kSide - 2), kBlack);
+}
+
+TEST_F(GlDrawing, ModelsInARowGoToTheCardTogetherAndEachToItsOwnPlace) { ExpectModelsInTheirPlaces(2); }
+
+// Else nothing is seen there of ground, houses and people.
+TEST_F(GlDrawing, ModelsGoOneByOneWhereTheDriverRefusesOrMiscountsTheDrawsOfACall) {
+    for (const char* number : {"gl_NobodyKnowsThis", "(gl_DrawIDARB * 0)"}) {
+        SCOPED_TRACE(number);
+        device = TestDevice(BackendChoice::Null);
+        const DriverWithDrawNumber driver(number);
+        device = TestDevice(BackendChoice::OpenGL, kParams);
+        Wipe();
+        EXPECT_EQ(ErrorsOf([&] { ExpectModelsInTheirPlaces(kModels); }), "");
+    }
 }
 
 TEST_F(GlDrawing, NewObjectsAreNotMistakenForDeadOnesOfTheSameName) {
