@@ -19,7 +19,7 @@ namespace {
 constexpr int kNeverWaits = SOCK_NONBLOCK | SOCK_CLOEXEC;
 constexpr int kReceiveBufferBytes = 1 << 20;  // a full server's packets of a second or two, while it loads
 constexpr int kBacklog = 16;
-constexpr int kSecondsBetweenQuestions = 30;
+constexpr int kSecondsBetweenQuestions = 10;  // a bad line loses some, and may be away for a minute and a half
 constexpr int kMostSilenceMs = 120'000;
 
 struct SystemAddress {

@@ -17,7 +17,8 @@ bool Soon(auto condition) {
     return false;
 }
 
-// Whether the system asks a silent peer within a minute if he is still there. Left to itself it waits two hours.
+// Whether the system soon asks a silent peer if he is still there, so that there is time to ask again when a bad line
+// loses the question. Left to itself it waits two hours.
 bool IsWatched(const PlStream& stream) {
     char ends[40];
     std::snprintf(ends, sizeof ends, " 0100007F:%04X 0100007F:%04X ", stream.LocalAddress().port, stream.Peer().port);
@@ -25,7 +26,7 @@ bool IsWatched(const PlStream& stream) {
     for (std::string line; std::getline(connections, line);) {
         const size_t timer = line.find(" 02:");  // with the hundredths of a second that are left
         if (line.find(ends) != std::string::npos && timer != std::string::npos)
-            return std::stoi(line.substr(timer + 4, 8), nullptr, 16) < 6000;
+            return std::stoi(line.substr(timer + 4, 8), nullptr, 16) < 1500;
     }
     return false;
 }
