@@ -68,7 +68,8 @@ public:
 
 enum class PlStreamState { kConnecting, kOpen, kClosedByPeer, kFailed };
 
-// A TCP connection. It fails when nothing was heard of the peer's machine for two minutes.
+// A TCP connection. It fails when for two minutes nothing was heard of the peer's machine, or he took nothing of what
+// waits for him.
 class PlStream : public PlSocket {
 public:
     PlStream() = default;
