@@ -28,6 +28,7 @@
 #include "mission/placement_rec.h"
 #include "mission/script/wac.h"
 #include "netgame/client_requests.h"
+#include "platform/files.h"
 #include "server/rules/mission_counters.h"
 #include "session/game_record.h"
 #include "session/messages.h"
@@ -492,9 +493,14 @@ PLAY(SavedGame, ANewTryTakesFreeSlotsAndThenTheOldest) {
     std::string mission(kToll);
     PutMission(player.Folder(), "short", mission.replace(mission.find("saves 9"), 7, "saves 2"));
     ASSERT_TRUE(player.StartMission("short.bms"));
+    const std::string first = save_MakeFileName(GameCfg.player_index, "short.bms", 1);
     for (const char* name : {"one", "two", "three"}) {
         player.Save(name);
         ASSERT_TRUE(player.RestartMission());
+        if (save_InSlot(2)) continue;
+        // The clock was an hour ahead, and is set right.
+        const int64_t ahead = pl_FileInfo(first).value().times.written + 3'600'000'000'000;
+        ASSERT_TRUE(pl_SetFileTimes(first, {ahead, ahead}));
     }
     EXPECT_EQ(save_InSlot(1).value().description, "three");
     EXPECT_EQ(save_InSlot(2).value().description, "two");

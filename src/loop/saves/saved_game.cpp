@@ -54,6 +54,20 @@ bool CanCreateBeside(const std::string& file) {
     return pl_Open(trial, PlMode::kCreate) && pl_Delete(trial);
 }
 
+// The next save takes the place of the game with the earliest time. After the clock was set back that would be this
+// one.
+void StayNewest(const std::string& file) {
+    constexpr int64_t kStep = 2'000'000'000;  // the coarsest in which a file system counts time
+    int64_t newest_before = 0;
+    for (int32_t slot = 0; slot < kSlots; ++slot) {
+        const std::optional<PlFound> saved = FileOf(slot) == file ? std::nullopt : pl_FileInfo(FileOf(slot));
+        if (saved) newest_before = std::max(newest_before, saved->times.written);
+    }
+    const std::optional<PlFound> written = pl_FileInfo(file);
+    if (written && written->times.written <= newest_before)
+        pl_SetFileTimes(file, {newest_before + kStep, newest_before + kStep});
+}
+
 // The old game gives way only when the new one is complete.
 bool WriteSave(std::string_view description, const std::string& file) {
     if (MissionCounters.saves_left == 0) return Refuse("STROVR_NO_SAVES_LEFT");
@@ -61,6 +75,7 @@ bool WriteSave(std::string_view description, const std::string& file) {
     const std::string_view name = description.empty() ? text_Get("Overlays", "STROVER_SLOT") : description;
     if (!pl_WriteFile(file, save_WriteFile(name, left)))
         return Refuse(CanCreateBeside(file) ? "STROVR_NO_WRITE" : "STROVR_NO_FILE");
+    StayNewest(file);
     MissionCounters.saves_left = left;
     thumb_WritePcx(PictureOf(file));
     return true;
