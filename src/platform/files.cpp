@@ -13,6 +13,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <ctime>
+#include <filesystem>
 #include <map>
 
 #include "core/byte_reader.h"
@@ -144,7 +145,7 @@ size_t MoveAll(size_t size, Move move) {
 
 int OpenFlags(PlMode mode) {
     switch (mode) {
-        case PlMode::kRead: return O_RDONLY | O_NONBLOCK;  // a pipe of that name must not hold the game up
+        case PlMode::kRead: return O_RDONLY;
         case PlMode::kCreate:
         case PlMode::kCreatePrivate: return O_RDWR | O_CREAT | O_TRUNC;
         case PlMode::kAppend:
@@ -175,10 +176,16 @@ std::string AsOnDisk(std::string_view text) {
     return on_disk;
 }
 
-// The file that a path stands for, so that replacing it leaves a link to it a link.
-std::string FollowLinks(const std::string& path) {
-    char real[PATH_MAX];
-    return realpath(path.c_str(), real) ? real : path;
+// The file that a path stands for, so that replacing it leaves a link to it a link, even before there is such a file.
+std::string FollowLinks(std::filesystem::path path) {
+    constexpr int kMostLinks = 40;  // those of a circle never end
+    for (int links = 0; links < kMostLinks; ++links) {
+        std::error_code not_a_link;
+        const std::filesystem::path target = std::filesystem::read_symlink(path, not_a_link);
+        if (not_a_link) break;
+        path = path.parent_path() / target;
+    }
+    return path;
 }
 
 }  // namespace
@@ -231,7 +238,8 @@ std::string pl_ResolvePath(std::string_view path) {
 
 PlFile pl_Open(std::string_view path, PlMode mode) {
     const mode_t rights = mode == PlMode::kCreatePrivate ? 0600 : 0666;
-    const int descriptor = open(pl_ResolvePath(path).c_str(), OpenFlags(mode) | O_CLOEXEC, rights);
+    constexpr int kAlways = O_CLOEXEC | O_NONBLOCK;  // a pipe of that name must not hold the game up
+    const int descriptor = open(pl_ResolvePath(path).c_str(), OpenFlags(mode) | kAlways, rights);
     PlFile file(descriptor);
     if (!file || !Settle(descriptor, mode)) return {};
     return file;
@@ -311,6 +319,10 @@ bool pl_WriteFile(std::string_view path, std::span<const uint8_t> bytes, PlReade
 
 bool pl_WriteTextFile(std::string_view path, std::string_view text, PlReaders readers) {
     return pl_WriteFile(path, AsBytes(AsOnDisk(text)), readers);
+}
+
+void pl_EmptyFile(std::string_view path) {
+    if (pl_FileInfo(path) && !pl_Open(path, PlMode::kCreate)) pl_Delete(path);
 }
 
 bool pl_AppendTextFile(std::string_view path, std::string_view text) {

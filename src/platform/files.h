@@ -96,5 +96,7 @@ enum class PlReaders { kAsBefore, kOwnerOnly };
 bool pl_WriteFile(std::string_view path, std::span<const uint8_t> bytes, PlReaders readers = PlReaders::kAsBefore);
 bool pl_WriteTextFile(std::string_view path, std::string_view text, PlReaders readers = PlReaders::kAsBefore);
 
-// For logs: opens, appends and closes.
+// For logs, which may be links to another place and stay so. The first begins one anew, if it is there; the second
+// opens, appends and closes.
+void pl_EmptyFile(std::string_view path);
 bool pl_AppendTextFile(std::string_view path, std::string_view text);

@@ -18,6 +18,7 @@
 #include "netgame/net_game.h"
 #include "netgame/online/gate.h"
 #include "platform/dialogs/box.h"
+#include "platform/files.h"
 #include "platform/instance.h"
 #include "server/administration/bans.h"
 #include "server/server_setup.h"
@@ -80,7 +81,7 @@ void SetConnectLog(bool on) {
 
 void StartPuntLog(Text) {
     sys_StartSwitches.punt_log = true;
-    tarn_DeleteFile(kPuntTraceFile);
+    pl_EmptyFile(kPuntTraceFile);
     tarn_AppendLine(kPuntTraceFile, tarn_TimeString() + " : START : ");
 }
 
@@ -217,7 +218,7 @@ void StartConnectLog() {
         {"VER1", "3"},
         {"VER2", "2345"},
     };
-    tarn_DeleteFile(kConnectLog);
+    pl_EmptyFile(kConnectLog);
     tarn_AppendLine(kConnectLog, tarn_TimeString() + " : * * * * CONNECT LOG STARTED * * * *");
     for (const auto& [key, value] : facts) {
         tarn_AppendLine(kConnectLog, tarn_TimeString() + " : " + key + " = \"" + value + '"');

@@ -44,8 +44,6 @@ std::string tarn_ProgramName() {
 
 void tarn_AppendLine(const char* file, std::string_view line) { pl_AppendTextFile(file, std::string(line) + '\n'); }
 
-void tarn_DeleteFile(const char* file) { pl_Delete(file); }
-
 std::string tarn_IdText(uint64_t id) { return text_Format("%08X%08X", {id >> 32, id & 0xFFFFFFFF}); }
 
 std::string tarn_IpToText(uint32_t address) {

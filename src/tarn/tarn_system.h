@@ -21,7 +21,6 @@ TarnDuration tarn_SplitMillis(uint32_t milliseconds);
 std::string tarn_ProgramName();
 
 void tarn_AppendLine(const char* file, std::string_view line);
-void tarn_DeleteFile(const char* file);
 
 // A session's id, or a secret, as 16 hexadecimal digits.
 std::string tarn_IdText(uint64_t id);

@@ -3,6 +3,7 @@
 
 #include <gmock/gmock.h>
 #include <sys/resource.h>
+#include <sys/stat.h>
 
 #include <csignal>
 #include <filesystem>
@@ -90,6 +91,28 @@ TEST(PlatformFiles, AWriteThatFailsLeavesTheOldFileAndNothingElse) {
     EXPECT_FALSE(written);
     EXPECT_EQ(folder.Read("game.cfg"), "old");
     EXPECT_THAT(Names("*"), ElementsAre("game.cfg"));
+}
+
+// A host may keep his settings and logs elsewhere, and lay the links before the server first starts.
+TEST(PlatformFiles, ALinkStaysOne) {
+    const ScratchFolder folder;
+    folder.Put("etc/other", {});
+    std::filesystem::create_symlink("etc/galesworn.cfg", "game.cfg");
+    for (const char* text : {"first", "second"}) {
+        EXPECT_TRUE(pl_WriteFile("game.cfg", AsBytes(text)));
+        EXPECT_EQ(folder.Read("etc/galesworn.cfg"), text);
+    }
+    pl_EmptyFile("game.cfg");
+    EXPECT_TRUE(pl_AppendTextFile("game.cfg", "third"));
+    EXPECT_EQ(folder.Read("etc/galesworn.cfg"), "third");
+
+    pl_EmptyFile("missing");
+    EXPECT_THAT(Names("*"), ElementsAre("etc/", "game.cfg"));
+
+    // The program that reads his log has ended. A server that waited for it would stand still.
+    ASSERT_EQ(mkfifo("log.txt", 0600), 0);
+    pl_EmptyFile("log.txt");
+    EXPECT_FALSE(pl_AppendTextFile("log.txt", "unread"));
 }
 
 TEST(PlatformFiles, PrivateFilesStayPrivateAndExclusiveOnesHaveOneWriter) {

@@ -369,6 +369,7 @@ PLAY(LanPages, AServerLeavesACoopMissionThatNobodyPlays) {
 
 PLAY(LanPages, AServerHostsByItselfPassesOverWhatCannotBePlayedAndEndsWhenNothingCan) {
     ScriptedPlayer server({.switches = "/SERVEONLY"});
+    std::filesystem::create_symlink("elsewhere.txt", "_svrlog.txt");
     server.Launch();
     ASSERT_TRUE(server.WaitUntil([&] { return server.IsInMission(); }, Seconds(60)));
     EXPECT_TRUE(NetGame.IsDedicated());
@@ -387,6 +388,7 @@ PLAY(LanPages, AServerHostsByItselfPassesOverWhatCannotBePlayedAndEndsWhenNothin
     ASSERT_TRUE(server.WaitUntil(plays_farm_gate, Seconds(60)));
     server.Wait(Seconds(5));
     EXPECT_TRUE(plays_farm_gate() && NetGame.IsDedicated());
+    EXPECT_THAT(server.Folder().Read("elsewhere.txt"), testing::HasSubstr("\"farmgate.bms\" begins"));
 
     play_on({"gone.bms", "lost.bms"});
     EXPECT_EXIT(server.Wait(Seconds(60)), testing::ExitedWithCode(255), "lost.bms");

@@ -3,6 +3,8 @@
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
+
 #include "netgame/net_game.h"
 #include "platform/sockets.h"
 #include "platform/time.h"
@@ -28,6 +30,7 @@ const AdminUser& Wren() {
 struct Administration : testing::Test {
     Administration() {
         GameCfg.mpipaddressstring = tarn_IpToText(OwnLoopback());
+        std::filesystem::create_symlink("elsewhere.txt", "admin_log.txt");
         Listen("127.0.*.1");
     }
     ~Administration() override {
@@ -85,7 +88,7 @@ TEST_F(Administration, HeLogsInChoosesTheNextMissionAndZeroesTheScores) {
     for (int player = 0; player < 64; ++player) msg_Answer("player " + std::to_string(player));
     EXPECT_THAT(Ask(stream, ""), testing::AllOf(StartsWith("- player 0\n"), HasSubstr("- player 63\n")));
 
-    const std::string log = folder.Read("admin_log.txt");
+    const std::string log = folder.Read("elsewhere.txt");
     EXPECT_THAT(log, HasSubstr("127.0.0.1 : wren : CMD version"));
     EXPECT_THAT(log, Not(HasSubstr(login.substr(6, 40))));
 

@@ -14,6 +14,7 @@
 #include "core/text/strings.h"
 #include "core/text/text.h"
 #include "netgame/net_game.h"
+#include "platform/files.h"
 #include "platform/sockets.h"
 #include "platform/time.h"
 #include "server/host.h"
@@ -287,7 +288,7 @@ void admin_LoadConfig(const char* file) {
     g_users.clear();
     g_patterns.clear();
     g_salt_key = {pl_RandomSecret(), pl_RandomSecret()};
-    tarn_DeleteFile(kLogFile);
+    pl_EmptyFile(kLogFile);
     const Section* section = nullptr;
     ParseASCIIStdFile(file, [&](const ParseTokens* line, int) {
         if (!line) return 0;

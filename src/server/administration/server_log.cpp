@@ -16,7 +16,7 @@ size_t g_written = kLongest;  // since it was begun anew
 
 void BeginAnew() {
     const auto earlier = pl_ReadTextFile(kLogFile);
-    if (!earlier || pl_WriteTextFile(kEarlierLog, *earlier)) pl_Delete(kLogFile);
+    if (!earlier || pl_WriteTextFile(kEarlierLog, *earlier)) pl_EmptyFile(kLogFile);
     g_written = 0;
 }
 
