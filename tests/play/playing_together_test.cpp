@@ -460,7 +460,8 @@ start 570 -275 side 2)";
 
 // What breaks without it: whoever aims at a fast car hits the road behind it.
 PLAY(PlayingTogether, AGuestSeesACarWhereHisShotWillFindIt) {
-    Guest guest;
+    const LineQuality short_line;  // on one that is timed, no machine's load moves the car
+    GameOfTwo guest({.mission = kArena, .line = &short_line});
     ASSERT_TRUE(guest.in) << net_ReportConnectError();
     guest.host.Do([](ScriptedPlayer& there) {
         const Seat wheel = seat_FindFree(&there.Soldier(), *dcb_FindByKey(20)).value();
