@@ -67,6 +67,7 @@ void _StaticWnd::SetTextInt(int number) { SetText(std::to_string(number)); }
 void _StaticWnd::ClearText() { SetText({}); }
 int _StaticWnd::GetTextInt() const { return sys_ParseInt(text_); }
 
+// Check and combo boxes send their text, too, and not what was chosen, on purpose.
 void _StaticWnd::AppendFormData(int form, std::string& body, bool deep) const {
     if (GetForm() == form) body += "&" + GetName() + "=" + url_Escape(text_);
     _Window::AppendFormData(form, body, deep);

@@ -170,6 +170,7 @@ void AddLastLook() {
     std::erase_if(CinePlayer.events, [](const auto& event) { return event->GetType() == CineEventType::kLetterbox; });
     Placement eye = LocalPlayer.dcb ? LocalPlayer.dcb->loc : Placement{};
     eye.roll = 0;
+    // This camera is never shown. It only keeps the cinematic going, on purpose.
     cine_NewPlayCamera({0, kLastLookTicks}, {.camera = 1, .begin = {eye}, .end = {eye}});
     CinePlayer.summary.start = kLastLookShown;
     CinePlayer.camera = CinePlayer.primary_camera = 0;

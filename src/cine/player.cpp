@@ -22,10 +22,11 @@ namespace {
 
 constexpr int32_t kActionUnnamedLook = 174;
 
-constexpr int32_t kSkipActions[] = {kActionEscape, kActionFireWeapon, kActionJump};
+constexpr int32_t kResumeActions[] = {kActionEscape, kActionFireWeapon, kActionJump};
 constexpr int32_t kMoveActions[] = {kActionForward,   kActionBack,   kActionStrafeLeft, kActionStrafeRight,
                                     kActionLookPitch, kActionTurnBy, kActionUnnamedLook};
 
+// Only the editor shows a shot with its own FOV. A game plays all with kCineFov, on purpose.
 int32_t EditedFov(int32_t camera) {
     const CineMoveCamera* move = cine_FindCameraMove(camera);
     return move ? move->path.fov : kCineFov;
@@ -185,7 +186,7 @@ Placement cine_CameraPos() {
 bool cine_OnKey(int32_t action) {
     if (CineEditor.mode_on) return action != kActionConsole && action != kActionConsoleStayOpen;
     if (!cine_IsPlaying() || !cine_UsesOwnCamera()) return false;
-    if (std::ranges::find(kSkipActions, action) != std::end(kSkipActions)) {
+    if (std::ranges::find(kResumeActions, action) != std::end(kResumeActions)) {
         SessionClock.paused = false;
         return true;
     }

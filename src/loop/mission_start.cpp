@@ -536,6 +536,7 @@ void ReportRunning() {
 }
 
 void AllowSaves() {
+    // A mission that says 0 allows one, on purpose.
     MissionCounters.saves_left = MissionCounters.saves_allowed =
         std::clamp<uint8_t>(BmsHeader.saves_allowed, 1, kMostSaves);
 }

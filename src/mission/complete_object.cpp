@@ -49,6 +49,7 @@ void MeasureBounds(DCB& object) {
         object.sphere_radius = scaled(math_Length(object.graphic->collision.box.max));
     }
     object.bound_radius = scaled(object.graphic->radius);
+    // Wrecks are not scaled here, on purpose.
     for (const GpmModel* wreck : {object.graphicx, object.husk_final}) {
         if (wreck) object.bound_radius = std::max(object.bound_radius, wreck->radius);
     }

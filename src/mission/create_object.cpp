@@ -151,7 +151,7 @@ void TakeSkills(PlacementRec& placement, const MissionObjectRec& record) {
     placement.ai_values = {record.ai_values[0], record.ai_values[1]};
     placement.skill = {record.skill[0] * kFixOne / 100, record.skill[1] * kFixOne / 100};
     if (BmsHeader.flags.Has(MissionFlag::kNight) && placement.skill[0] > kNightSkillFloor)
-        placement.skill[0] -= kNightSkillLoss;
+        placement.skill[0] -= kNightSkillLoss;  // the first alone, on purpose
 }
 
 void TakeBehaviour(DCB& object, const MissionObjectRec& record) {

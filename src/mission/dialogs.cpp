@@ -182,6 +182,7 @@ void dlgmgr_Free() {
 bool dlgmgr_PlayByName(std::string_view name) {
     const Dialog* dialog = Find(name);
     if (!dialog) return false;
+    // A full list loses its newest, not its oldest, on purpose.
     if (g_radio.started.size() == kMaxStarted) g_radio.started.pop_back();
     g_radio.started.push_back(dialog->name);
     if (g_radio.queue.size() == kMaxQueued) return false;

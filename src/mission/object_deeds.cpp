@@ -22,6 +22,7 @@ void mission_Destroy(DCB& object) {
     Strike(object);
 }
 
+// Unlike mission_Destroy it leaves `death_timer` and `death_action` alone, on purpose.
 void mission_DestroyGroup(int32_t group) {
     if (group != 0) dcb_ForEachInGroup({PoolId::kStatics, PoolId::kPeople, PoolId::kVehicles}, group, Strike);
 }

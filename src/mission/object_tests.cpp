@@ -39,6 +39,7 @@ bool mission_HasLineTo(DCB& a, DCB& b, int32_t distance) {
 }
 
 bool mission_Sees(DCB& a, DCB& b, int32_t distance) {
+    // The centres are not turned with their objects, on purpose.
     const FixVec3 from = a.loc.pos + a.sphere_centre, to = b.loc.pos + b.sphere_centre;
     return Distance(from, to) <= distance && math_AngleBetween(math_Bearing(to - from), a.loc.yaw) < kHalfView &&
            LineIsClear(a, b, distance);

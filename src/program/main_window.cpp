@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr PlSize kFirstClientSize = {639, 479};
+constexpr PlSize kFirstClientSize = {639, 479};  // not 640 by 480, on purpose
 
 bool g_minimise_on_deactivate = true;
 

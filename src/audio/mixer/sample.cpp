@@ -170,6 +170,7 @@ ImaState mix_ReadImaState(ByteReader& in) {
     return state;
 }
 
+// Unlike most decoders it rounds once, and not each part, on purpose.
 ImaState mix_ImaStep(int code, ImaState state) {
     const int magnitude = code & 7;
     const int32_t eighths = (code & 8 ? -1 : 1) * (2 * magnitude + 1) * kImaSteps[state.step_index];

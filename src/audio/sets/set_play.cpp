@@ -48,7 +48,7 @@ size_t NextShuffled(const SoundLayer& layer, Purpose purpose) {
         return index;
     }
     layer.shuffle_start = sndtrig_Random(layer.members.size());
-    if (purpose == Purpose::kPlay) layer.next = *layer.shuffle_start;
+    if (purpose == Purpose::kPlay) layer.next = *layer.shuffle_start;  // so the first plays twice, on purpose
     return *layer.shuffle_start;
 }
 

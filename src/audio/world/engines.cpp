@@ -72,7 +72,7 @@ int64_t DrivePitch(const SoundSlot& range, int32_t gears, int64_t speed, int64_t
         // The last gear also has what rounding leaves above it.
         const int64_t span = reference / gears, gear = std::min<int64_t>(speed / span, gears - 1);
         bottom -= gear * (bottom / (4 * int64_t{gears}));
-        top -= gear * (bottom / (4 * int64_t{gears}));
+        top -= gear * (bottom / (4 * int64_t{gears}));  // of the bottom just lowered, on purpose
         share = (speed - gear * span) * kFixOne / span;
     }
     return bottom + (((top - bottom) * share + 0x8000) >> 16);

@@ -23,7 +23,7 @@ void MeasureMovement(FixVec3 position) {
     const int32_t ticks = static_cast<int32_t>(gameTick - g_measured_tick);
     if (ticks == 0) return;
     const FixVec3 way = position - g_measured_at;
-    const bool jumped = ticks < 0 || math_Abs(way.x / ticks) > kLongestStep;
+    const bool jumped = ticks < 0 || math_Abs(way.x / ticks) > kLongestStep;  // only x is looked at, on purpose
     sfx_ListenerMovement = jumped ? FixVec3{} : FixVec3{way.x / ticks, way.y / ticks, way.z / ticks};
     g_measured_at = position;
     g_measured_tick = gameTick;

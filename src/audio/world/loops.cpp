@@ -107,6 +107,7 @@ std::vector<Candidate> Loudest() {
     return candidates;
 }
 
+// 65535, and not kFixOne, on purpose.
 double Metres(FixVec3 v) { return std::hypot(double{1} * v.x, double{1} * v.y, double{1} * v.z) / 65535; }
 
 uint32_t DopplerPitch(const AttachedLoop& loop) {

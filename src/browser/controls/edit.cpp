@@ -121,7 +121,7 @@ void _EditWnd::OnKeyDown(const KeyMsg& key) {
         case kKeyDelete: return DeleteChars(key.repeat);
         case kKeyEnd: caret_ = length; return;
         case kKeyHome: caret_ = 0; return;
-        case kKeyLeft:
+        case kKeyLeft:  // not with Shift, unlike the others, on purpose
             if (IsMultiLine() || !key_IsDown(kKeyShift)) caret_ = std::max(caret_ - 1, 0);
             return;
         case kKeyRight: caret_ = std::min(caret_ + 1, length); return;

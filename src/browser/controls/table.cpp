@@ -335,7 +335,8 @@ void _TableWnd::OnPress(WndCode code, GPoint mouse) {
         if (PressRow(hit->row, code)) SendCellEvent(*hit, code);
         return;
     }
-    // The first click on any title keeps the directions, so that a fresh table is sorted upwards.
+    // The first click on any title keeps the directions, so that a fresh table is sorted upwards. Each later one turns
+    // those of all columns, on purpose.
     const bool was_sorted =
         std::ranges::any_of(columns_, [](const TableColumn& column) { return column.mark != SortMark::kNone; });
     if (was_sorted) {

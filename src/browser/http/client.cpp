@@ -114,6 +114,7 @@ std::string CacheBreaker(const HttpRequest& request) {
            std::to_string(static_cast<int32_t>(pl_Ticks())) + std::to_string(host);
 }
 
+// "Host:" has no port, and a form's address no query, on purpose.
 std::string RequestText(const HttpRequest& request, Secrets secrets) {
     constexpr char kAgent[] = "Accept-Language: en\r\nUser-Agent: Tharbonic Pagewell 2.0\r\n";
     const std::string path = HeadText(request.parts.path), host = HeadText(request.parts.host);

@@ -19,7 +19,7 @@ struct Cookie {
     std::string expires;  // kept, and not looked at
     std::string path;
     std::string domain;
-    bool secure = false;
+    bool secure = false;  // kept, and not looked at, on purpose: nothing here encrypts
 };
 
 // The value of a "Set-Cookie" line. Nothing when it is none.

@@ -59,6 +59,7 @@ void ResolvePosition(CineCameraEnd& end) {
     if (!object) return;
     const FixVec3 offset = end.link.offset;
     if (end.link.position_mode == CinePositionMode::kRelative) end.at.pos = object->loc.pos + offset;
+    // Scripts and the editor's dialog hold x and y with the other sign here, on purpose.
     if (end.link.position_mode == CinePositionMode::kAttached)
         end.at.pos = math_TransformPoint(dcb_CurrentMatrix(*object), {-offset.x, -offset.y, offset.z});
 }

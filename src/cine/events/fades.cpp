@@ -145,6 +145,7 @@ void CineEditFade::Write(std::string& script) const {
 
 void CineSubImageFade::Prepare() {
     Release();
+    // By the time beside the fade, and not by the fade's own, on purpose.
     in_step_ = StepOver(span.duration - fade_in);
     out_step_ = StepOver(span.duration - fade_out);
     PffImage picture;

@@ -122,6 +122,7 @@ void ReadColor(PendingBlock& pending, const ParseTokens& line) {
     pending.color = 0xFF000000 | channel(1) << 16 | channel(2) << 8 | channel(3);
 }
 
+// FOV and curve count only when their lines come after this one, on purpose.
 void ReadCameraEnd(PendingBlock& pending, const ParseTokens& line) {
     pending.end.at = Place(line);
     pending.c = kCineFov;

@@ -98,6 +98,7 @@ bool RefusesHealing(const PowerupDef& def, const DCB& taker) {
 bool Heal(const PowerupDef& def, DCB& taker) {
     if (!Heals(def) || NetGame.IsClient()) return true;  // the host tells each what he has left
     if (RefusesHealing(def, taker)) return false;
+    // Added points may lift him above his maximum, on purpose.
     const int64_t healed =
         def.hit_points == kPowerupFills ? dcb_GetMaxHitPoints(taker) : int64_t{taker.hit_points} + def.hit_points;
     taker.hit_points = static_cast<int16_t>(std::min<int64_t>(healed, INT16_MAX));
@@ -168,6 +169,7 @@ void powerup_pickup(const ItemAction& action, ActionSubject subject, DCB* actor)
     if (!actor || !subject.powerup || !subject.powerup->pu_def || subject.powerup->pu_countdown > 0) return;
     DCB& powerup = *subject.powerup;
     const PowerupDef& def = *powerup.pu_def;
+    // When a later one of these refuses, he keeps what the earlier ones gave, on purpose.
     if (!GiveWeapon(powerup, *actor) || !Rearm(def, *actor) || !Heal(def, *actor)) return;
     net_SendMessage(kToOthers, ServerPowerupTaken{.powerup = dcb_GetHandle(&powerup), .taker = dcb_GetHandle(actor)});
     FillPouches(def, *actor);

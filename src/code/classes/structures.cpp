@@ -155,6 +155,7 @@ void bldg_Think(DCB& building, ThinkEvent event, const ObjectHit&) {
     if (IsDead(building) || (NetGame.is_host ? building.hit_points > 0 : event != ThinkEvent::kDestroyed)) return;
 
     if (NetGame.is_host && building.graphic) {
+        // Around the building's origin, not the middle of its model, on purpose.
         const auto [low, high] = building.graphic->collision.box;
         const FixVec3 half = FixBox{low, high}.HalfSize();
         server_DestroyObjectsInBox(building.loc.pos - half, building.loc.pos + half);
@@ -180,6 +181,7 @@ void cran_FallStep(DCB& top) {
     if (record) PairCrane(*record);  // a saved game has it fall on, but not its partner
     const GpmModel* base = record && record->crane_partner ? record->crane_partner->graphic : nullptr;
     int32_t ground = polytrn_GetHeight(top.loc.pos.x, top.loc.pos.y);
+    // Less what the base has below its origin, on purpose.
     if (base) ground += math_Abs(base->collision.box.max.z) - math_Abs(base->collision.box.min.z);
 
     top.vel.z -= kFixOne;

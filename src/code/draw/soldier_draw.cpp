@@ -115,6 +115,7 @@ void objdraw_PreDrawSoldier(GpmRModel&, uint32_t, const DCB& soldier, int) {
         speaks ? std::min(sfx_VoiceLevel() * kTalkPerVoiceLevel, kFixOne) : 0;
 
     const bool fades = soldier.flags.Has(DcbFlag::kDead) && soldier.state_timer < kFadeEnd;
+    // Full for the living, too, on purpose.
     ControlRegisters[ControlDriver("DEATH")].value =
         fades ? std::max(soldier.state_timer - kFadeStart, 0) * kFixOne / (kFadeEnd - kFadeStart) : kRegisterFull;
 }

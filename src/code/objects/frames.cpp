@@ -37,6 +37,7 @@ FixVec3 WanderingEye(const DCB& person) {
     const int lower = beat & kLowHalf ? 1 : 0;
     const int32_t aside = static_cast<int32_t>(beat & kSidestep);
     const FixVec3 eye = person.view_offset;
+    // `aside` is not centred alike for x and y, on purpose.
     return person.loc.pos + FixVec3{(eye.x >> (1 + lower)) + (aside - 64) * 64,
                                     (eye.y >> (1 + lower)) + (aside - 32) * 64, eye.z >> lower};
 }

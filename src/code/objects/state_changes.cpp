@@ -44,7 +44,7 @@ template <int kBit>
 constexpr auto SetRecordBit = SetRecordFlag<static_cast<PlacementFlag>(1u << kBit)>;
 
 void SetCoward(PlacementRec& record, Change change) {
-    SetRecordBit<17>(record, {});
+    SetRecordBit<17>(record, {});  // cleared for any value, on purpose
     record.flags.SetIf(change.value != 0, PlacementFlag::kCoward);
 }
 

@@ -100,6 +100,7 @@ void wpn_FinishRecord(WeaponDef& weapon, const WeaponBlock& block) {
     for (size_t state = 0; state < weapon.actions.size(); ++state) FinishAction(weapon, state, block);
 
     const ItemAction& recoil = weapon.Action(WeaponState::kRecoil);
+    // Without the shot's own start delay, on purpose.
     weapon.fire_cycle = weapon.Action(WeaponState::kFire).delay + recoil.start_delay + recoil.delay;
 
     if (weapon.anim) anim_RestartLayer(*weapon.anim);
@@ -109,6 +110,7 @@ void wpn_FinishRecord(WeaponDef& weapon, const WeaponBlock& block) {
 void action_ResolveDelays(ItemAction& action, int32_t anim_ticks) {
     if (action.start_delay == kAutoDelay) action.start_delay = anim_ticks;
     if (action.delay != kAutoDelay) return;
+    // Where both are "auto" the animation counts twice, on purpose.
     action.delay = anim_ticks > action.start_delay ? anim_ticks - action.start_delay : anim_ticks;
 }
 

@@ -30,7 +30,7 @@ bool wpn_RequestFire(InvSlot* slot, uint8_t mode, int32_t input_action) {
     const bool automatic = slot->weapon->Has(WeaponFlag::kAuto);
     if (slot->state == kEmptyIdle) {
         slot->request = kEmpty;
-        return !automatic;
+        return !automatic;  // false for an "Auto" weapon, though it clicks, on purpose
     }
     if (!inv_IsSlotReady(slot)) return false;
 

@@ -113,6 +113,7 @@ void Release() { g_loaded = false; }
 
 const MenuPage kVehicleListPage = {.screen = kScreen, .load = Load, .release = Release, .show = Fill};
 
+// Until the host has answered it asks in every tick, on purpose.
 void menu_VehicleListTick() {
     if (!g_loaded || ++g_ticks % kTicksBetweenRequests != 0) return;
     Ask();

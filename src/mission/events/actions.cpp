@@ -61,6 +61,7 @@ void MeetWinCondition(int32_t number) {
     if (BmsHeader.final_wins >> (number - 1) & 1) hud_SetMissionResult(text, true);
 }
 
+// Unlike a win, a loss is told each time, and decides nothing after the end, on purpose.
 void MeetLoseCondition(int32_t number) {
     if (!IsCondition(number)) return;
     MissionEvents.losses_met |= 1u << number;
@@ -101,7 +102,7 @@ void ChangeInterface(InterfaceChange change, uint32_t timer, int32_t value) {
     if (change == InterfaceChange::kForgetKeyEvents) input_KeyEventMask = 0;
     if (change != InterfaceChange::kHudGroup || timer - 1 >= HudTimers.size()) return;
     HudTimers[timer - 1] = value;
-    hud_SetDeclutter(0);
+    hud_SetDeclutter(0);  // not the level that the player has chosen, on purpose
 }
 
 // The fallen stay in their group, and so still count as its losses.

@@ -153,6 +153,7 @@ DCB* event_NearestFriendToPlayer() {
     const DCB* player = LocalPlayer.dcb;
     DCB* nearest = nullptr;
     for (DCB& soldier : dcb_People()) {
+        // Of side 1, also when the player is not, on purpose.
         if (!player || &soldier == player || soldier.team != 1 || soldier.flags.Has(DcbFlag::kDead)) continue;
         const FixVec3 way = soldier.loc.pos - player->loc.pos;
         if (!math_WithinBox({way.x, way.y, 0}, Metres(40))) continue;
@@ -246,7 +247,7 @@ void Wave(DCB* caller) {
     const uint32_t fast = gameTick << 26, slow = gameTick << 22;
     int32_t across = math_MulRot(math_MulRot(kSwing, math_Cos(fast)), math_Cos(slow));
     const int32_t along = math_MulRot(math_MulRot(kSwing, math_Sin(fast)), math_Sin(slow));
-    if (math_Abs(across) > kWidestSwing) across = 0;
+    if (math_Abs(across) > kWidestSwing) across = 0;  // not held at the widest, on purpose
     caller->head_roll = across >> 3;
     caller->aim_dip = (across - along) >> 2;
 }

@@ -75,6 +75,7 @@ constexpr RecordChild kRecordChildren[] = {
     {"TEAM", ReadNumber<&MissionObjectRec::team>},
     {"RADIUS", ReadNumber<&MissionObjectRec::radius>},
     {"LFP_GROUP", ReadNumber<&MissionObjectRec::objective_no>},
+    // 1 is the accuracy against a new enemy, on purpose.
     {"ACCURACY1", ReadNumber<&MissionObjectRec::accuracy_new>},
     {"ACCURACY2", ReadNumber<&MissionObjectRec::accuracy>},
     {"FIRE_TIMER", ReadNumber<&MissionObjectRec::fire_interval>},

@@ -86,6 +86,7 @@ bool ChooseBranch(WacOp op, uint32_t count_word) {
     const uint32_t slot = count_word >> 16, count = count_word & 0xFFFF;
     uint8_t& position = WacState.sequence_position[slot];
     if (op == WacOp::kDoSeq && position >= count) position = 0;
+    // A random one may also be `count`, and then none runs, on purpose.
     WacState.sequence_branch[slot] = op == WacOp::kDoSeq ? position++ : wac_RandomUpTo(static_cast<int32_t>(count));
     return WacState.sequence_branch[slot] == 0;
 }

@@ -99,6 +99,7 @@ std::string key_BindingText(const KeyAction& action) {
     const bool modified = (action.key1 != 0 && action.key1_mod != 0) || (action.key2 != 0 && action.key2_mod != 0);
     std::string text;
     if (action.key1 != 0) text = key_NameWithModifier(action.key1, action.key1_mod);
+    // Of two keys without modifiers only the first is named, on purpose.
     if (action.key2 != 0 && (modified || action.key1 == 0))
         AddChoice(text, key_NameWithModifier(action.key2, action.key2_mod));
     if (action.mouse != 0)

@@ -142,6 +142,7 @@ bool ForemostKey(int key) {
     if (OverlayState.seat_prompt) return SeatKey(key);
     if (OverlayState.emote_menu) return VoiceMenuKey(key, OverlayState.emote_menu, client_SendRadioMacro);
     if (OverlayState.radio_menu) return VoiceMenuKey(key, OverlayState.radio_menu, client_SendRadioSpot);
+    // Not game_IsCoop: kCoopVariant has the keys of the other network games here, on purpose.
     if (input_InCinematic())
         return !NetGame.networked || NetGame.game_type == GameType::kCoop ? SummaryKey(key) : GameOverKey(key);
     return NetGame.networked && NetworkListKey(key);

@@ -163,6 +163,7 @@ std::vector<Words> Statements(std::string_view text) {
     while (!text.empty()) {
         const std::string_view line = text.substr(0, std::min(text.find_first_of({"\r\n\0", 3}), kLongestLine));
         text.remove_prefix(std::min(line.size() + 1, text.size()));
+        // A single slash is enough, in either of the first two places, on purpose.
         if (line.substr(0, 2).find('/') != std::string_view::npos) continue;
         if (Words words = str_SplitArgs(line); words.size() >= 2) statements.push_back(std::move(words));
     }

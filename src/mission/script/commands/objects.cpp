@@ -201,7 +201,7 @@ constexpr WacNamedRoutine kRoutines[] = {
     {"closedoors", [](int32_t group) { return MoveDoors(group, ThinkEvent::kClose); }},
     {"GroupHP", [](int32_t group, int32_t hit_points) {
         return ForGroup({kPeople, kVehicles, kStatics}, group, [=](DCB& member) {
-            Set(member.hit_points, AsHitPoints(hit_points));
+            Set(member.hit_points, AsHitPoints(hit_points));  // leaves death_timer, unlike "SSNHP", on purpose
         });
     }},
     {"GroupSpawn", [](int32_t group, int32_t count) {

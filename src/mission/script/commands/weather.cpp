@@ -24,6 +24,7 @@ int32_t Fade(EnvRamp& ramp, int32_t target, int32_t seconds) {
     if (ramp.target == target && ramp.current == target) return 0;  // scripts say it again in every pass
     const int32_t ticks = TicksOf(seconds);
     ramp.target = target;
+    // Half is added before the sign goes, so that a fade downwards takes longer, on purpose.
     ramp.step = static_cast<int32_t>(std::abs(int64_t{target} - ramp.current + ticks / 2) / ticks);
     server_SendWeather();
     return 0;
@@ -107,7 +108,7 @@ constexpr WacNamedRoutine kRoutines[] = {
     {"fog",         kFadeColor<&Environment::fog>},
     {"skyfogcolor", kFadeColor<&Environment::sky_fog>},
     {"skyfog",      kFadeColor<&Environment::sky_fog>},
-    {"crash",       kFadeColor<&Environment::sky_fog>},
+    {"crash",       kFadeColor<&Environment::sky_fog>},  // no crash, but the sky's fog, on purpose
 };
 // clang-format on
 
