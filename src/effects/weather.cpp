@@ -191,9 +191,11 @@ void weather_ChangeSky(const SkyChange& change) {
         env_FadeStep(std::max(ticks, 1), color);
     } else {
         EnvRamp& value = EnvDef.*kSkyValues[row - kFirstValueRow];
-        value.target = target;
+        if (ticks > 0)
+            env_FadeRamp(value, target, ticks);
+        else
+            value.target = target;
         if (&value == &EnvDef.field_of_view) value.base = target;
-        if (ticks > 0) value.step = static_cast<int32_t>(std::abs(int64_t{target} - value.current + ticks / 2) / ticks);
     }
 }
 

@@ -148,6 +148,7 @@ const Case kCases[] = {
     {"overcast 50 10", 0, SO(EnvDef.overcast.target == 32768 && EnvDef.overcast.step == 53)},
     {"rain 20 1 snow 200 69273666", 0,
      SO(weather_PrecipType == Precipitation::kSnow && EnvDef.weather.target == 65536)},
+    {"rain 0 600", 0, SO(EnvDef.weather.step == 1), GIVEN(EnvDef.weather.current = 32768)},  // slow, but it ends
     {"sunfade 150 0", 0, SO(EnvDef.sun_fade.target == 0x640000)},
     {"fogtype 2 skyheight 9 skyspeed 3 fov 60", 0,
      SO(EnvDef.fog_type == 2 && EnvDef.sky_height.target == 9 && EnvDef.sky_speed.target == 3072 &&

@@ -254,6 +254,13 @@ void env_HoldColor(EnvColor Environment::*record) { EnvDef.held_colors |= HeldBi
 
 void env_SetRamp(EnvRamp& ramp, int32_t value) { ramp.current = ramp.target = ramp.base = value; }
 
+void env_FadeRamp(EnvRamp& ramp, int32_t target, int32_t ticks) {
+    ramp.target = target;
+    // Half is added before the sign goes, so that a fade downwards takes longer, on purpose.
+    const int64_t step = std::abs(int64_t{target} - ramp.current + ticks / 2) / ticks;
+    ramp.step = std::max(static_cast<int32_t>(step), 1);  // it arrives, however slow
+}
+
 void env_SetFogDistance(float distance) { env_SetRamp(EnvDef.fog_distance, math_FloatToFix(std::max(distance, 1.0f))); }
 
 void env_SetTerrainColor(Argb color, bool repaint_tiles) {

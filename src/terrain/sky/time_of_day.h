@@ -61,6 +61,10 @@ void env_HoldColor(EnvColor Environment::*record);
 
 // Puts a ramp at a value (16.16) at once, and for good.
 void env_SetRamp(EnvRamp& ramp, int32_t value);
+
+// Sets a ramp's target, where it arrives after about so many ticks.
+void env_FadeRamp(EnvRamp& ramp, int32_t target, int32_t ticks);
+
 void env_SetFogDistance(float distance);  // at least 1
 
 void env_SetTerrainColor(Argb color, bool repaint_tiles);

@@ -22,10 +22,7 @@ int32_t TicksOf(int32_t seconds) { return std::max(seconds * kTicksPerSecond, 1)
 
 int32_t Fade(EnvRamp& ramp, int32_t target, int32_t seconds) {
     if (ramp.target == target && ramp.current == target) return 0;  // scripts say it again in every pass
-    const int32_t ticks = TicksOf(seconds);
-    ramp.target = target;
-    // Half is added before the sign goes, so that a fade downwards takes longer, on purpose.
-    ramp.step = static_cast<int32_t>(std::abs(int64_t{target} - ramp.current + ticks / 2) / ticks);
+    env_FadeRamp(ramp, target, TicksOf(seconds));
     server_SendWeather();
     return 0;
 }
