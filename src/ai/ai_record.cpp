@@ -27,7 +27,7 @@ namespace {
 constexpr int32_t kFirstLiftHeight = 25 * kFixOne;
 constexpr int32_t kAltitudeOffsets = 20;  // whole metres
 constexpr uint32_t kRandomSeed = 0x2A5B17C3;
-constexpr std::string_view kFallbackDefinition = "helo1";
+constexpr std::string_view kFallbackDefinition = "helo1";  // for ground vehicles as well, on purpose
 
 std::array<AiRecord, kMaxAiRecords> g_records;
 int32_t g_stagger = 0;  // the first think of the next vehicle, so that they do not all think in one tick
@@ -150,6 +150,7 @@ void ai_CreateRecord(DCB& object, std::string_view definition) {
     ai.sweep = -kSweepReach;
     ai.lift_height = kFirstLiftHeight;
     ai.net_heading = object.loc.yaw;
+    // "bullet02" is a muzzle of both, on purpose.
     ai.primary.mounts = ai_FindMounts(object.graphic, {"prim", "bullet01", "bullet02"});
     ai.secondary.mounts = ai_FindMounts(object.graphic, {"sec", "bullet02"});
     ai.flare_mounts = ai_FindMounts(object.graphic, {"flare"});

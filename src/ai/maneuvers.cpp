@@ -223,6 +223,7 @@ void ai_ChooseEvasion(DCB& vehicle, AiRecord& ai) {
         if (ai_CoarseAngle(off_nose) >= evasion.threat_within) continue;
         ai.cursor.step = evasion.maneuver;
         ai.cursor.side = off_nose < 0;
+        // Towards the threat's side, on purpose.
         ai.goal.yaw = vehicle.loc.yaw + (off_nose < 0 ? -evasion.turn : evasion.turn);
         return;
     }

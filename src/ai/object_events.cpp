@@ -148,7 +148,7 @@ void ThinkAsMachine(DCB& object, ThinkEvent event, const ObjectHit&) {
     }
 }
 
-// "brrl": it blows up and is gone.
+// "brrl": it blows up and is gone. Nobody scores.
 void ThinkAsBarrel(DCB& object, ThinkEvent, const ObjectHit&) {
     if (!NetGame.is_host) return;
     const Stage stage = StageOf(object);
@@ -178,7 +178,7 @@ bool LiesAbout(const DCB& flag) {
 }
 
 void GoHome(DCB& flag) {
-    for (DCB& carrier : dcb_Vehicles()) {
+    for (DCB& carrier : dcb_Vehicles()) {  // vehicles only, on purpose: what a soldier carries stays with him
         if (carrier.carried == &flag) dcb_DropCarried(carrier);
     }
     dcb_ReturnToPlacement(flag);
@@ -192,6 +192,7 @@ void ThinkAsFlag(DCB& flag, ThinkEvent event, const ObjectHit& hit) {
 
     flag.flag_x = flag.loc.pos.x;
     flag.flag_y = flag.loc.pos.y;
+    // Only the flag of the side for which the host himself plays follows its carrier, on purpose.
     if (flag.holder && LocalPlayer.dcb && LocalPlayer.dcb->team == flag.team) {
         flag.loc.pos = {flag.holder->loc.pos.x, flag.holder->loc.pos.y, flag.loc.pos.z};
     }

@@ -27,8 +27,9 @@ struct _AIPath {
     std::array<uint32_t, kMaxPathNodes> nodes;
 
     // The chain from the node nearest to `from`, which is left out, to that nearest to `to`; of a longer one its
-    // beginning. Both must be within 20 m and in sight of their points, and have a bit of `mask`. The path is empty
-    // unless kFound, and also when both are one node. Modes are 0 to 3, and all search alike.
+    // beginning. Both must be within 20 m and in sight of their points, and have a bit of `mask`, which the nodes
+    // between need not. The path is empty unless kFound, and also when both are one node. Modes are 0 to 3, and all
+    // search alike.
     PathResult FindPath(FixVec3 from, FixVec3 to, uint8_t mask, int mode = 0);
 
     // The same out of the building that he is in: to the node from which he can set out for `to`, however far that is.

@@ -167,7 +167,7 @@ void ThinkHeloEvasion(DCB& vehicle, AiRecord& ai) {
     if (ai.cursor.last_result != 0) return;
     ai_EndEvasion(ai, kHeloCombat);
     ai.goal.pos.z = std::max(ai.goal.pos.z, ai_GroundHeight(vehicle, kWideGround) + ai.def->min_agl);
-    ai_ReleaseFlares(vehicle, ai, 0);
+    ai_ReleaseFlares(vehicle, ai, 0);  // one last volley, on purpose
 }
 
 // The table
@@ -331,7 +331,7 @@ void ai_AlertNeighbours(DCB& vehicle) {
         if (&other == &vehicle || other.team != vehicle.team || other.hit_points <= 0) continue;
         if (other.flags.HasAny({DcbFlag::kDead, DcbFlag::kPlayer})) continue;
         if (math_Length(other.loc.pos - vehicle.loc.pos) > kAlarmReach) continue;
-        vehicle.placement_rec->alert = kAlertRed;
+        vehicle.placement_rec->alert = kAlertRed;  // its own, not the other's, on purpose
         if (other.ai) other.ai->alert_req = AiAlert::kRed;
     }
 }

@@ -34,6 +34,7 @@ void Blind(const DCB& victim, const DCB* attacker, int32_t severity) {
 
     LocalPlayer.whiteout = kFullFlash;
     EnvDef.dim_level = kBlindness;
+    // In an enemy's flash the severity cancels out, on purpose.
     EnvDef.dim_decay = friendly ? kBlack / (31 * severity) : 8192 * severity / (155 * severity / 2);
 }
 

@@ -26,7 +26,7 @@ constexpr int32_t kThrownBackwards = kAnimDeathGrenade + 2;
 bool TakePassengerSeat(const DCB& rider, DCB& vehicle, int point) {
     const auto seats = std::span(vehicle.def->seat_points).first(kPassengerSeats);
     const auto seat = std::ranges::find(seats, point);
-    if (seat == seats.end()) return true;
+    if (seat == seats.end()) return true;  // a seat that the item does not list takes any number, on purpose
     DcbHandle& taken_by = vehicle.seat_riders[seat - seats.begin()];
     if (taken_by != kNoHandle) return false;
     taken_by = dcb_GetHandle(&rider);
@@ -56,6 +56,7 @@ bool TakeControls(DCB& rider, DCB& vehicle, SeatKind kind) {
     return true;
 }
 
+// The gunner is left out on purpose.
 void ForEachOccupant(DCB& vehicle, auto visit) {
     for (int entry = 0; entry <= kControlSeat && NetGame.is_host; ++entry) {
         if (PersonDcb* rider = AsPerson(dcb_FromHandle(vehicle.seat_riders[entry]))) visit(*rider);

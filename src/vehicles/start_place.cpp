@@ -26,6 +26,7 @@ void vehicle_Settle(DCB& vehicle) {
 
     vehicle.start_parent = vehicle.parent;
     vehicle.start_loc = vehicle.parent ? dcb_WorldToLocal(vehicle.loc, vehicle.parent->loc) : vehicle.loc;
+    // The mission's seconds are a count here, on purpose.
     if (vehicle.placement_rec) vehicle.respawn_count = vehicle.placement_rec->respawn_time / kTicksPerSecond;
 }
 

@@ -49,6 +49,7 @@ Angles AimError(const Decision& decision) {
 FixVec3 Lead(const DCB& soldier, const DCB& enemy) {
     const int32_t ticks = math_Distance(enemy.loc.pos, soldier.loc.pos) / kRoundsTick + 1;
     const FixVec3 motion = enemy.loc.pos - enemy.prev_loc.pos;
+    // Up and down only half as far, on purpose.
     return enemy.loc.pos + FixVec3{ticks * motion.x, ticks * motion.y, ticks / 2 * motion.z};
 }
 
@@ -84,6 +85,7 @@ void FireFromTheHip(Decision& decision, const DCB& enemy) {
     const Angles error = AimError(decision);
     const int32_t yaw = math_Bearing(line) + error.yaw;
     if (math_AngleBetween(yaw, soldier_BodyYaw(soldier)) >= kFiresAside) return;
+    // Sideways the error counts twice, on purpose.
     TakeAim(decision, {yaw + error.yaw, math_Elevation(line) + error.pitch}, true);
 
     decision.fires = math_AngleBetween(soldier.aim_yaw, soldier.loc.yaw) < kOnTarget &&

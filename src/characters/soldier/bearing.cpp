@@ -54,7 +54,7 @@ void TurnTroopersLegs(const SoldierTick& tick) {
     const bool four_legged = soldier.def->attrib.Has(ItemAttrib::kLandable);
     if (four_legged || soldier_ActionIs(soldier, AnimFlag::kLocomotion)) {
         soldier.step_yaw_a += (soldier.heading - soldier.step_yaw_a) >> 1;
-        soldier.step_yaw_b += (soldier.heading - soldier.step_yaw_a) >> 2;
+        soldier.step_yaw_b += (soldier.heading - soldier.step_yaw_a) >> 2;  // from a, not b, on purpose
         soldier.step_target_a = soldier.step_target_b = soldier.heading;
     } else {
         const int32_t halfway = soldier.heading + ((body - soldier.heading) >> 1);

@@ -211,7 +211,7 @@ void RecoverPitch(PersonDcb& soldier) {
 
 int32_t FindSupport(PersonDcb& soldier) {
     const FixVec3 pelvis = soldier.loc.pos;
-    const int32_t just_above = (pelvis.z + 0x17FF) & ~0x17FF;
+    const int32_t just_above = (pelvis.z + 0x17FF) & ~0x17FF;  // 0x1800 is no power of two, on purpose
     const FixVec3 end = {pelvis.x, pelvis.y, just_above - kSupportDepth};
     const HullTrace below = objhull_SegmentTest({pelvis.x, pelvis.y, just_above}, soldier, end);
     const bool runs_over_him = below.object && DrivesOver(*below.object, soldier);

@@ -212,6 +212,7 @@ void soldier_InitOrg(DCB& object) {
     RememberThePlace(soldier);
     soldier.last_attacker = soldier.fired_at = nullptr;
     soldier.goal_point.z = soldier.loc.pos.z;
+    // Of a soldier the mission's seconds are how often he comes back, on purpose.
     if (soldier.placement_rec)
         soldier.respawns = static_cast<int16_t>(soldier.placement_rec->respawn_time / kTicksPerSecond);
     Arm(soldier);

@@ -134,6 +134,7 @@ void player_AddMotionError(PersonDcb& soldier) {
         const int posture = render_IsOpticView()                   ? kResting
                             : soldier.flags.Has(DcbFlag::kInWater) ? kStanding
                                                                    : PostureOf(soldier);
+        // A third, two thirds, and one and a half times the weight, on purpose.
         const int32_t by_posture[] = {weight / 3, (2 * weight + 1) / 3, (3 * weight + 1) / 2};
         soldier.motion_error += by_posture[posture];
     }
@@ -152,7 +153,7 @@ void player_Breathe(const SoldierTick& tick) {
     if (tick.Every(kYawBreath)) TakeBreath(g_yaw_drift, posture, kUnsteadiness[steadiness], stability);
     if (tick.Every(kPitchBreath)) {
         TakeBreath(g_pitch_drift, posture, kUnsteadiness[steadiness], stability);
-        g_pitch_drift.step = math_MulFixRound(g_pitch_drift.step, stability);
+        g_pitch_drift.step = math_MulFixRound(g_pitch_drift.step, stability);  // again, unlike the yaw's, on purpose
     }
     soldier.loc.yaw += Advance(g_yaw_drift);
     soldier.loc.pitch += Advance(g_pitch_drift);

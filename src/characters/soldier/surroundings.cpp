@@ -120,6 +120,7 @@ void player_HearRain(const PersonDcb& soldier) {
     const float share = roof ? std::clamp(roof->light_transfer, 0.0f, 1.0f) * 0.5f + 0.5f : 1;
     const auto volume = static_cast<uint16_t>(std::lround(share * static_cast<float>(strength)));
     const auto play = [&](const SoundSet* sound, uint8_t key, int32_t aside) {
+        // East and west of him, wherever he looks, on purpose.
         const FixVec3 at = soldier.loc.pos + FixVec3{aside, 0, soldier.view_offset.z};
         sfx_PlayAttachedEx(soldier, sound, {.position = at, .key = key, .lifetime = 20, .volume = volume});
     };

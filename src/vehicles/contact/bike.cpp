@@ -70,6 +70,7 @@ void FindFooting(Settling& s) {
 void CountFalls(Settling& s) {
     VehicleDcb& bike = s.vehicle;
     const bool falls = contact_HasFallingCorner(bike) || s.axes.up.z >= 0;
+    // While it does not stand, even a wheel that touches falls, on purpose.
     for (const int wheel : {kFront, kRear})
         bike.wheel_air[wheel] += (bike.on_ground ? !s.Touches(wheel) : falls) ? kFall : 0;
 }
@@ -185,6 +186,7 @@ void TouchDown(Settling& s) {
 
     if (s.Touches(kRear) && bike.hand_brake &&
         (bike.ai->want_speed != 0 || (bike.speed != 0 && bike.slide_dir == FixVec3{}))) {
+        // Never uphill, on purpose. A car's is never downhill.
         bike.slide_dir = math_NormalizeFixed({s.axes.forward.x, s.axes.forward.y, std::min(nose, 0)});
     }
 }

@@ -30,7 +30,7 @@ constexpr int32_t kSwingsBelow = 2000;
 void Rest(VehicleDcb& tank) {
     const int32_t up = contact_UndoFall(tank);
     tank.on_ground = up > kUprightFrom && !tank.tumbling;
-    if (tank.flags.Has(kRigidBody) && up > 0) tank.crashed = 1;
+    if (tank.flags.Has(kRigidBody) && up > 0) tank.crashed = 1;  // even on its tracks, on purpose
     if (!tank.flags.Has(kRigidBody) && up < 0) aiveh_Upright(tank);
 }
 
@@ -75,6 +75,7 @@ void StopAtWall(Settling& s, FixVec3 way) {
     tank.vel.x = tank.vel.y = tank.speed = 0;
 }
 
+// A wall at one leading corner blocks it at any angle, at both only head-on, on purpose.
 bool IsBlocked(const Settling& s, FixVec3 way) {
     const int first = s.vehicle.speed >= 0 ? 0 : 2;
     const auto head_on = [&](int probe) {
@@ -229,6 +230,7 @@ void aiveh_TrackedDynamics(VehicleDcb& tank) {
     StopAtWall(s, way);
     tank.on_ground =
         s.axes.up.z > kDrivesFrom && !IsBlocked(s, way) && !tank.tumbling && !tank.crashed && !tank.tumble_rest;
+    // A tank takes half the damage on its roof, on purpose. A car does on its wheels.
     contact_Land(s, 4, kLeadingProbes, s.axes.up.z < 0 ? 0.000125 : 0.00025);
     aiveh_ClearForces(tank, s.corners);
     contact_LandOnRoof(s, 4, kTrackProbes);

@@ -28,7 +28,7 @@ void Rest(VehicleDcb& vehicle) {
     const int32_t up = contact_UndoFall(vehicle);
     vehicle.on_ground = up > kUprightFrom && !vehicle.tumbling;
     contact_AnnounceTumble(vehicle, IsThrownAbout(vehicle));
-    if (vehicle.flags.Has(kRigidBody) && up > 0) vehicle.crashed = 1;
+    if (vehicle.flags.Has(kRigidBody) && up > 0) vehicle.crashed = 1;  // even on its wheels, on purpose
     if (!vehicle.flags.Has(kRigidBody) && up < 0) aiveh_Upright(vehicle);
 }
 
@@ -70,6 +70,7 @@ void StartSlide(Settling& s) {
     VehicleDcb& vehicle = s.vehicle;
     if (!vehicle.hand_brake || !s.Touches(2) || !s.Touches(3)) return;
     if (vehicle.ai->want_speed == 0 && (vehicle.speed == 0 || vehicle.slide_dir != FixVec3{})) return;
+    // Never downhill, on purpose. A motorbike's is never uphill.
     vehicle.slide_dir = math_NormalizeFixed({s.axes.forward.x, s.axes.forward.y, std::max(s.axes.forward.z, 0)});
 }
 

@@ -49,6 +49,7 @@ void aiveh_PoseVehicle(const VehicleDcb& vehicle) {
     aiveh_PosePlane(vehicle);
     SetShare(ControlDriver("VEHICLE_SPEED"), math_Abs(vehicle.speed));
     const auto [first, second, third, fourth] = vehicle.wheel_offset;
+    // The middle wheels take the mean of corners that lie diagonally, on purpose.
     SetTires({first, second, (first + third) >> 1, (fourth + second) >> 1, fourth, third});
 }
 

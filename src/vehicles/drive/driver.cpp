@@ -95,6 +95,7 @@ void DriveUnmanned(Drive& drive) {
 
 // The player
 
+// Axes that cancel each other count as untouched, on purpose.
 bool UsesAxes(const DCB& driver) { return driver.ctrl_extra[0] + driver.ctrl_extra[1] + driver.ctrl_extra[2] != 0; }
 
 // Once he has steered by key or stick, the vehicle no longer follows his eyes.

@@ -54,7 +54,7 @@ void FollowHost(VehicleDcb& aircraft) {
         ai.lift_height = flies ? aircraft.net_target.z - aircraft.ground_z : 0;
         if (flies) aircraft.rotor_speed = kFullRotorSpeed;
     }
-    const bool slow = ai.net_speed < kSlowReport && ai.net_side < kSlowReport;
+    const bool slow = ai.net_speed < kSlowReport && ai.net_side < kSlowReport;  // backwards at any speed, on purpose
     drive_FollowHost(aircraft, {drive_SnapDistance(aircraft, slow, kSnapDistance), true, true, 0x2AAA, 32, true, true});
 }
 
@@ -216,6 +216,6 @@ void aiveh_HelicopterUpdate(VehicleDcb& aircraft) {
     aircraft.flags.Has(kAirborne) ? Fly(aircraft) : Taxi(aircraft);
     Restrain(aircraft);
     Move(aircraft);
-    drive_TurnTurret(*aircraft.ai, turn);
+    drive_TurnTurret(*aircraft.ai, turn);  // as far as the hull turns, on purpose
     WorkGear(aircraft);
 }

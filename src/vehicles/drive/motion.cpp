@@ -58,6 +58,7 @@ void drive_Steer(Drive& drive) {
     const VehiclePhysics& physics = drive.physics;
     const int64_t slowness = drive.top_speed != 0 ? kFixOne - int64_t{vehicle.speed} * kFixOne / drive.top_speed : 0;
     const int32_t at_speed = physics.turn_rate2 != 0 ? physics.turn_rate2 : physics.turn_rate / 4;
+    // In reverse it steers harder than "turn_rate", on purpose.
     const int32_t limit = at_speed + math_MulFixRound(static_cast<int32_t>(std::clamp<int64_t>(slowness, 0, INT32_MAX)),
                                                       physics.turn_rate - at_speed);
     const int32_t error = drive_Within((drive.ai.goal.yaw - vehicle.loc.yaw + 32) >> 6, limit);

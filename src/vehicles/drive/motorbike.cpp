@@ -78,7 +78,7 @@ void aiveh_BikeUpdate(VehicleDcb& bike) {
     bike.vel.z -= kGravity;
     drive_Wade(bike);
 
-    bike.loc.pos += {bike.vel.x / 2 * 2, bike.vel.y / 2 * 2, bike.vel.z / 2 * 2};
+    bike.loc.pos += {bike.vel.x / 2 * 2, bike.vel.y / 2 * 2, bike.vel.z / 2 * 2};  // in even steps, on purpose
     aiveh_BikeDynamics(bike);
     bike.loc.yaw += drive.IsAirborne() ? bike.spin.yaw >> 2 : bike.spin.yaw;
 

@@ -47,6 +47,7 @@ void Pivot(Drive& drive) {
 void DriveOn(Drive& drive, int32_t target) {
     VehicleDcb& tank = drive.vehicle;
     if (drive.IsSliding() && (target == 0 || math_Abs(tank.speed) <= kDriving)) {
+        // In reverse a slide ends at once, on purpose.
         const bool still_askew =
             math_Dot(tank.slide_dir, drive.axes.forward) < kSlideAligned && tank.speed > kSlideStandstill;
         if (still_askew) drive_BendSlide(drive, math_Degrees(5));

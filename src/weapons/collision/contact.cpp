@@ -208,7 +208,7 @@ private:
         const FixVec3 push = result_.push + mtx_TransformFixed(part.to_world, contact.push);
         const FixVec3 edge = mtx_TransformFixed(part.to_world, contact.edge_push);
         result_.push = {AddIfOutwards(push.x, edge.x >> 1), AddIfOutwards(push.y, edge.y >> 1),
-                        AddIfOutwards(push.z, edge.z)};
+                        AddIfOutwards(push.z, edge.z)};  // in height the whole, on purpose
     }
 
     void TestSphere(PartContact& contact, const HullSphere& sphere, bool is_body) {

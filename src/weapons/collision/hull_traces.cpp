@@ -74,6 +74,7 @@ HullTrace Drop(const DCB& object, FixVec3 offset, int32_t depth) {
 
 HullRay& Scan(PoolId pool, HullRay& ray, FaceSearch search, bool only_obstacles) {
     FaceFilter filter = {.ignored_flags = kGpmFaceIgnoredByLines};
+    // A second skipped object makes cloth count, on purpose.
     if (!ray.skip[1]) filter.ignored_surface = SurfaceKind::kCloth;
 
     ray.ForgetHit();

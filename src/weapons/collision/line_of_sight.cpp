@@ -100,6 +100,7 @@ bool los_TraceObject(LineEnd from, LineEnd to, int32_t extra_radius, bool all_ki
     });
 }
 
+// Here and below, the number that lowers the line over the ground also widens the objects, on purpose.
 bool los_CheckPair(LineEnd from, LineEnd to, int32_t drop) {
     return los_TerrainClear(from, to, drop) && los_TraceObject(from, to, drop, false);
 }

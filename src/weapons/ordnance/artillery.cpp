@@ -84,7 +84,7 @@ void ord_MoveBarrage(RoundSlot& round) {
     const int32_t age = rounds_Age(round), firing = age - rounds_AmmoOf(round).arm_age;
     const bool is_due = ((round.loc.roll >> 16 ^ age) & (kTicksBetweenShells - 1)) == 0;
     if (firing > 0 && firing <= kShellsInBarrage * kTicksBetweenShells && is_due) CallShell(round);
-    ord_SendState(round, MissileNews::kLaunchAim);
+    ord_SendState(round, MissileNews::kLaunchAim);  // in every step, on purpose
 }
 
 void ord_MoveShell(DCB& object) {

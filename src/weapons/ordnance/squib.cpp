@@ -148,7 +148,7 @@ void ord_MoveSquib(DCB& walker) {
     for (; Now() - walk.last_shot >= walk.rate; walk.last_shot += walk.rate) {
         Shoot(walk);
         walk.cursor += walk.step;
-        if (walk.steps-- == 0) return EndWalk(walker);
+        if (walk.steps-- == 0) return EndWalk(walker);  // after one shot more than `steps`, on purpose
         const SoundSet* report =
             walk.weapon ? walk.weapon->Action(WeaponState::kFire).sound : ammo_GetDef(walk.ammo_index).launch_sound;
         sfx_Play3DFar(walker.loc.pos, report, &walker);

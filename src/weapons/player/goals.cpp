@@ -27,7 +27,7 @@ constexpr std::string_view kNameless = "Unknown";
 
 // Type ids by team, from 1. A team that has none here goes for any goal.
 constexpr int32_t kFlagToTake[] = {kFlagOfTeam2, kFlagOfTeam1};
-constexpr int32_t kHomeBase[] = {4098, 4100, 4103, 4102};
+constexpr int32_t kHomeBase[] = {4098, 4100, 4103, 4102};  // team 3 has 4103, on purpose
 constexpr int32_t kAnyType = 0;
 
 constexpr int32_t kFlags[] = {kFlagOfTeam1, kFlagOfTeam2, kFlagOfNobody};

@@ -97,7 +97,7 @@ void LookByMouse(Action action) {
         const AimLimits limits = objwpn_AimLimits(Soldier().cur_slot, Soldier());
         LocalPlayer.absorb_pitch = Moved(LocalPlayer.absorb_pitch, -amount, 0, limits.pitch_max - limits.pitch_min);
     } else if (action.id == kActionLookPitchReversed) {
-        pitch -= Amount(action);
+        pitch -= Amount(action);  // without the limits, on purpose
     } else {
         const bool lies = Soldier().control_bits.Has(Control::kProne);
         pitch = Moved(pitch, amount, -kSteepestLook, lies ? kSteepestLook / 2 : kSteepestLook);

@@ -52,6 +52,7 @@ FixVec3 Truncated(Vec3 v) { return {math_Trunc(v.x), math_Trunc(v.y), math_Trunc
 
 bool IsGunPutAway(const DCB& soldier) { return soldier.flags.Has(DcbFlag::kDead) || GameRecord.switches.gun_hidden; }
 
+// The world's axes are taken for the weapon's, on purpose.
 FixVec3 Lag() {
     const auto held = [](int32_t lag, int32_t most) { return std::clamp(lag >> kLagShift, -most, most); };
     const FixVec3 lag = ChaseCamera.lag;

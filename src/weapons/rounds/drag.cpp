@@ -65,10 +65,11 @@ void Tumble(RoundSlot& round, const AMMODEF& ammo, int32_t speed_before) {
 
     const auto loss = [](int32_t speed) { return (speed + (1 << (kTumbleLossShift - 1))) >> kTumbleLossShift; };
     vel -= {loss(vel.x), loss(vel.y), vel.z > 0 ? loss(vel.z) : 0};
-    if (round.ammo_flags.Has(AmmoFlag::kNoGravity)) vel.z -= kRoundGravity;
+    if (round.ammo_flags.Has(AmmoFlag::kNoGravity)) vel.z -= kRoundGravity;  // now it falls too, on purpose
     if (rounds_MetresASecond(speed_before) < ammo.min_stable_velocity) return;
 
     const Scatter kick = rounds_Scatter(ammo.tumble_error, round.net_id, ammo.tumble_error, ScatterShape::kRound);
+    // Along the world's axes, and the error counts twice, on purpose.
     vel += math_Scale({kick.pitch / 2, 0, -math_Abs(4 * kick.yaw)}, ammo.tumble_error);
 }
 

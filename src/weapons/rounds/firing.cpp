@@ -302,6 +302,7 @@ Scatter rounds_Scatter(int32_t amplitude, int32_t seed, int32_t pitch_amplitude,
         return {offset(std::sin(theta), amplitude, out),
                 offset(std::cos(theta), pitch_amplitude != 0 ? pitch_amplitude : amplitude, out)};
     }
+    // One number gives both the angle and the distance, on purpose.
     const int32_t yaw = offset(std::cos(theta), amplitude, first / 65536.0);
     if (pitch_amplitude == 0) return {yaw, offset(std::sin(theta), amplitude, first / 65536.0)};
     return {yaw, offset(std::sin(second * kRadiansPerStep), pitch_amplitude, second / 65536.0)};

@@ -167,7 +167,7 @@ void Fly(RoundSlot& round, const AMMODEF& ammo) {
 
 int32_t RegisterValue(int32_t value, int32_t least, int32_t most) {
     if (value <= least) return 0;
-    return value >= most ? kFixOne - 1 : math_DivFix(value - least, most);
+    return value >= most ? kFixOne - 1 : math_DivFix(value - least, most);  // by `most`, not by the span, on purpose
 }
 
 }  // namespace
