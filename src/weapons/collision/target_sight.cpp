@@ -84,7 +84,7 @@ bool SensorsReach(const SightQuery& query, const DCB& candidate, const Sighting&
 }
 
 bool HasClearLine(const DCB& asker, FixVec3 eye, const DCB& candidate, FixVec3 beside = {}) {
-    return los_TraceFrom({dcb_GetViewPoint(candidate) + beside, &asker}, {eye, &candidate}, 0);
+    return los_TraceFrom({dcb_GetViewPoint(candidate) + beside, &candidate}, {eye, &asker}, 0);
 }
 
 // Scoring. The distances are negated, so doubling a score makes it worse. It is worked out in 64 bits.
