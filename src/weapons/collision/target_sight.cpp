@@ -93,8 +93,8 @@ using Score = std::optional<int64_t>;
 
 int64_t NearAndAheadScore(const SightQuery& query, const DCB& candidate, uint32_t offset, int32_t distance) {
     const uint32_t cone = query.eyes.cone;
-    const int32_t ahead = static_cast<int32_t>(cone != 0 ? ((cone - offset) << 16) / cone : offset);
-    int64_t score = math_MulFixRound(100 * kFixOne / std::max(distance, 1), std::max(ahead, 0));
+    const int64_t ahead = cone != 0 ? (int64_t{cone} - offset) * kFixOne / cone : offset;
+    int64_t score = std::max<int64_t>(ahead, 0) * 100 * kFixOne / std::max(distance, kFixOne);
     if (candidate.flags.Has(DcbFlag::kHasFired)) score *= 6;
     return IsPlayer(&candidate) ? score : 2 * score;
 }

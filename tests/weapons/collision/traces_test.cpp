@@ -169,6 +169,15 @@ TEST_F(Sight, OfTooManyCandidatesTheWorstAreLeftOut) {
     EXPECT_EQ(Seen(), nearest_first);
 }
 
+// Else a player who calls out the enemy before him marks another on his team's maps.
+TEST_F(Sight, TheNearestAheadComesBeforeOneAtTheEdgeOfTheView) {
+    query_.mode = SightMode::kNearAndAhead;
+    query_.flags.Set(SightFlag::kEyesCone);
+    query_.eyes.cone = math_Degrees(45);
+    PersonDcb &aside = PlaceSoldier(60, 50), &far = PlaceSoldier(200, 0), &near = PlaceSoldier(150, 5);
+    EXPECT_THAT(Seen(), ElementsAre(&near, &far, &aside));
+}
+
 TEST_F(Sight, TheModesScoreAsTheyShould) {
     PersonDcb& enemy = PlaceSoldier(50, 0);
     const DCB& truck = Place("Crate", At(9, 9, 0));
