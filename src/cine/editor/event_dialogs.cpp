@@ -225,7 +225,7 @@ const EventDialog kDialogs[] = {
     {CineEventType::kLetterbox, {"Edit Letterbox Fade", 187, 80, kLetterboxRows}, LoadLetterbox, StoreLetterbox},
     {CineEventType::kMoveCamera, kCineCameraDialog, cine_LoadCamera, cine_StoreCamera, cine_ReactOnCamera},
     {CineEventType::kEditFade, {"Edit Fade", 186, 96, kCrossFadeRows}, LoadCrossFade, StoreCrossFade},
-    {CineEventType::kTeletype, {"Edit Tyeletype", 187, 110, kTeletypeRows}, LoadTeletype, StoreTeletype},
+    {CineEventType::kTeletype, {"Edit Teletype", 187, 110, kTeletypeRows}, LoadTeletype, StoreTeletype},
     {CineEventType::kChapterMarker,
      {"Edit Chapter Marker", 187, 60, kChapterRows},
      LoadChapter,
