@@ -143,17 +143,11 @@ void Fill(int side) {
     loadoutform_Fill(kScreen, {side, char_class}, Half().ListOf(char_class));
 }
 
-void StoreName() {
-    const std::string name = menu_GetText(kScreen, "PLAYERNAME").substr(0, kMaxProfileName);
-    const bool is_name = !name.empty() && name.front() != ' ' && name.back() != ' ';
-    SetName(is_name ? name : "");
-}
-
 void Store() {
     PlayerProfile& profile = profile_Active();
     profile.auto_reload = menu_IsChecked(kScreen, "OPTIONS_AUTORELOAD");
     profile.auto_medic_off = !menu_IsChecked(kScreen, "OPTIONS_AUTOMEDIC");
-    StoreName();
+    SetName(name_Clean(menu_GetText(kScreen, "PLAYERNAME").substr(0, kMaxProfileName), ""));
     Half().ListOf(Half().char_class) = loadoutform_Text();
 }
 
