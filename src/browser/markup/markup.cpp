@@ -15,6 +15,7 @@ using WideView = std::u16string_view;
 constexpr std::string_view kUtf8Mark = "\xEF\xBB\xBF";
 constexpr char16_t kUnknownCharacter = u'?';
 constexpr WideView kSpaces = u" \t\r\n\v\f";
+constexpr WideView kCommentStart = u"!--", kCommentEnd = u"-->";  // behind the "<"
 
 struct MarkupEntity {
     std::string_view name;
@@ -110,10 +111,10 @@ private:
 
     bool ReadTag() {
         SkipSpaces();
+        if (rest_.starts_with(kCommentStart)) return SkipComment();
         const WideView name = TakeWord(u">");
         if (name.empty() || rest_.empty()) return false;
         if (name.starts_with(u'/')) return Close();
-        if (name.starts_with(u"!--")) return SkipComment();
         if (name.starts_with(u"RAW_TEXT")) return ReadRawText();
         return Open(name);
     }
@@ -137,8 +138,8 @@ private:
     }
 
     bool SkipComment() {
-        Take(rest_.find(u"-->"));
-        return !Take(3).empty();
+        Take(rest_.find(kCommentEnd, kCommentStart.size()));
+        return !Take(kCommentEnd.size()).empty();
     }
 
     bool ReadRawText() {

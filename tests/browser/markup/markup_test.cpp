@@ -33,6 +33,7 @@ TEST(Markup, ReadsLenientlyAndRefusesWhatIsCutInsideATag) {
         {"<A/><B>", "A/(B)"},
         {"</A><B></B></B>", "B{}"},
         {"<A><!-- <B> -->x</A>", "A{x}"},
+        {"<!--note--><A><!----><!--> -- <B> -->x</A>", "A{x}"},
         {"<A><RAW_TEXT><B>&amp;</RAW_TEXT></A>", "A{<B>&amp;}"},
         {"<A>&AMP;&Eacute;&EACUTE;&nbsp;&#65;&#233 &#x41;&;&#66", "A{&\xC9&EACUTE; A\xE9&;B}"},
         {"", ""},
