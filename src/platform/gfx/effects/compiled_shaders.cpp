@@ -12,10 +12,10 @@ namespace gfx {
 namespace {
 
 // The compiler is linked into the program, so one that was built at another time may give other results. Some packages
-// give all files the same time.
+// give all files the same time. The first number is that of the records' layout (WalkShader).
 std::string FileMark() {
     const PlFound program = pl_FileInfo(kOwnProgram).value_or(PlFound());
-    return "galesworn shaders " + std::to_string(program.times.written) + ' ' + std::to_string(program.size) + '\n';
+    return "galesworn shaders 2 " + std::to_string(program.times.written) + ' ' + std::to_string(program.size) + '\n';
 }
 
 }  // namespace

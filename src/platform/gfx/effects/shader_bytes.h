@@ -13,7 +13,7 @@ struct ShaderWriter {
     std::string bytes;
 
     template <class Number>
-    requires std::is_trivially_copyable_v<Number>
+    requires std::has_unique_object_representations_v<Number>  // the gaps in a record hold whatever lay there
     void operator()(const Number& number) { bytes.append(reinterpret_cast<const char*>(&number), sizeof number); }
     void operator()(const std::string& text) {
         (*this)(static_cast<uint32_t>(text.size()));
@@ -49,12 +49,13 @@ void WalkShader(auto& io, auto& shader, auto& code) {
     const auto link = [&](auto& l) { io(l.variable), io(l.type), io(l.semantic); };
     const auto constant = [&](auto& c) { io(c.name), io(c.first_register); };
     const auto sampler = [&](auto& s) { io(s.name), io(s.stage); };
+    const auto input = [&](auto& i) { io(i.index), io(i.usage), io(i.usage_index); };
     io.List(shader.constants, constant);
     io.List(shader.samplers, sampler);
     io(code.model), io(code.hash), io(code.sampled_stages), io(code.read_coords), io(code.whole_coords),
         io(code.constants_read);
     io(code.kinds);
-    io.List(code.inputs, io);
+    io.List(code.inputs, input);
     io(code.high_level.text), io(code.high_level.constants), io(code.high_level.fogs_itself);
     io.List(code.high_level.inputs, link);
     io.List(code.high_level.outputs, link);
