@@ -149,7 +149,7 @@ struct DCB {
     int8_t ctrl_lift;
     AiRecord* ai;                      // null without AI
     PlacementRec* placement_rec;       // home, orders and skills from the mission; null without "Aidata"
-    int32_t state_timer;               // the class's own clock; of a marker, the wait there
+    int32_t state_timer;               // each state's own count, such as to his next shot; of a marker, the wait there
     int32_t wait_ticks;                // of a soldier; new orders clear it
     int16_t attackers;                 // AI records that aim at it
     int16_t key_obj1, key_obj2;        // targets that mission actions gave it: objects ...

@@ -67,7 +67,7 @@ struct InvSlot {
     int32_t heat_time;        // the tick at which it is cold again; 0 = cold
 
     // Sights.
-    int16_t zero;        // the zero setting; 0 = the first step
+    int16_t zero;        // in steps of the weapon's `zero_step`; -1 = automatic
     int32_t zero_range;  // the elevation that setting needs, from the weapon's range table
     int32_t zero_angle;  // the parallax at that distance
     int32_t zoom;        // magnification

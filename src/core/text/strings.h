@@ -71,7 +71,7 @@ struct FileExt {
     std::string_view text;
 };
 
-// In these two a name's extension begins at its FIRST ".", so never give them a path with a dot in a folder's name.
+// In these two a name's extension begins at its FIRST ".", and the second takes no path.
 std::string sys_ChangeExt(FileExt without_dot, std::string_view path);  // "def", "a.b.txt" gives "a.def"
 bool sys_HasExtension(std::string_view name, FileExt with_dot);         // "a.BMS" has ".bms"
 
