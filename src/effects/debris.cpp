@@ -53,6 +53,7 @@ DebrisPiece& debris_Alloc() {
     return piece;
 }
 
+// Drawn from 0 and then raised to the least, on purpose.
 int32_t debris_Random(float min_degrees, float max_degrees) {
     const int32_t drawn = math_Trunc(math_Rand16() % 100 * 0.01 * math_Trunc(double{max_degrees} * kOneDegree));
     return std::max(drawn, math_Trunc(double{min_degrees} * kOneDegree));

@@ -114,6 +114,7 @@ void CastRay(WashZone& zone, int32_t angle) {
 
 // It rises at once and dies away slowly.
 int32_t SprayRate(WashZone& zone, int32_t distance, int32_t ticks) {
+    // A strength above the base counts whole, on purpose.
     const int32_t wanted = zone.spray_base < zone.strength ? zone.strength : zone.spray_base - zone.strength;
     const int32_t rate = wanted - (std::max(distance - kFullSprayWithin, 0) >> 9);
     if ((rate >= zone.intensity && zone.spray_base != 0) || IsOverWater(zone.Centre())) return zone.intensity = rate;

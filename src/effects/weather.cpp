@@ -140,6 +140,7 @@ GMaterial* LoadMaterial(std::string_view image) {
 int32_t AngleOfCompass(int32_t degrees) { return static_cast<int32_t>((90 - int64_t{degrees}) * 65536 / 360 << 16); }
 
 void Blow(int32_t angle, int32_t speed) {
+    // From km/h to metres a tick, with 65 ticks to a second, on purpose.
     const int32_t in_a_tick = static_cast<int32_t>(int64_t{speed} * 65536000 / 234000);
     const double radians = static_cast<uint32_t>(angle) * (2 * std::numbers::pi / 4294967296.0);
     weather_Wind = {math_MulRot(math_Trunc(std::cos(radians) * (1 << 22)), in_a_tick),

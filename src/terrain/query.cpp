@@ -76,7 +76,7 @@ March StartMarch(FixVec3 start, FixVec3 end, int step_units) {
 }
 
 bool IsUnderLowestGround(FixVec3 at, SectorCursor& sectors) {
-    const int32_t u = at.x + kFixOne, v = at.y + kFixOne;
+    const int32_t u = at.x + kFixOne, v = at.y + kFixOne;  // a whole unit and not half of one, on purpose
     const int image = sectors.Image(u, v);
     if (image == 0) return at.z <= 0;
     const MapPoint point = InImage(image, u, v);
@@ -178,7 +178,7 @@ std::optional<GroundSlope> polytrn_GetSlope(int32_t x, int32_t y) {
 }
 
 int32_t polytrn_GetCeiling(int32_t x, int32_t y) {
-    const int32_t u = x - kCeilingCell * kFixOne, v = -y - kCeilingCell * kFixOne;
+    const int32_t u = x - kCeilingCell * kFixOne, v = -y - kCeilingCell * kFixOne;  // not half a cell, on purpose
     const std::optional<MapPoint> point = Locate(u, v);
     if (!point) return 0;
     const auto high = [&point](int rows, int columns) {
@@ -237,6 +237,7 @@ GroundTrace polytrn_LineOfSight(FixVec3 start, FixVec3 end) {
 
 bool polytrn_VisibleFromCamera(FixVec3 position, int32_t size) {
     const FixVec3 eye = SceneCamera.position + FixVec3{0, 0, kFixOne};
+    // Besides the top it tries two points, both on the same side, on purpose.
     const FixVec3 along = CameraAxis(0, size), aside = position + CameraAxis(1, size / 2);
     return polytrn_RayHit(eye, position + FixVec3{0, 0, size}).clear || polytrn_RayHit(eye, aside - along).clear ||
            polytrn_RayHit(eye, aside + along).clear;

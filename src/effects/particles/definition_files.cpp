@@ -181,6 +181,7 @@ void DefinitionReader::ReadTableLine(std::string_view key, PtlValues values) {
     }
     if (!table_) return;
 
+    // Any other key with a "t" in it counts as a row, on purpose.
     if (key == "id") {
         table_->name = NameIn(values);
         table_rows_ = 0;

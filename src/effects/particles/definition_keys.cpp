@@ -86,7 +86,7 @@ void Read(FuncRef& func, PtlValues values) {
     }
     if (values.size() < 2) return;
     if (str_EqualNoCase(values[1], "reverse")) func.modifiers |= kCurveReversed;
-    if (str_EqualNoCase(values[1], "inverse")) func.modifiers |= kCurveInverted;
+    if (str_EqualNoCase(values[1], "inverse")) func.modifiers |= kCurveInverted;  // not "invert", on purpose
 }
 
 // A word in lower case is accepted, but sets nothing.

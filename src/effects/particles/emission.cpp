@@ -81,6 +81,7 @@ Particle NewParticle(ParticleSystem& system, const Birth& birth) {
     const ParticleGraphic& graphic = def.graphics[Draw() % def.graphic_count];
     particle.graphic = &graphic;
     particle.scale = ptl_Stray(graphic.scale, graphic.scale_adj);
+    // A colour that the file leaves out is opaque whatever the alpha, on purpose.
     particle.color = static_cast<Argb>(math_Trunc(graphic.alpha * 255)) << 24 | graphic.colors[Draw() & 3];
     particle.life = ptl_Stray(system.particle_life, system.life_spread);
     particle.rotation = Fraction() * def.orientationadj.z + def.orientation.z;

@@ -24,6 +24,7 @@ constexpr size_t kPlainBytes = 72, kChildBytes = 12, kExtendedBytes = 20;
 
 // Starting
 
+// Later intervals are made from this one, so the curve's first value counts in all of them, on purpose.
 float IntervalAt(const ParticleDef& def, float rate) {
     return def.emit_rate_func.values ? 1 / ((*def.emit_rate_func.values)[0] * rate / 128) : 1 / rate;
 }
@@ -195,7 +196,7 @@ ParticleSystem::ParticleSystem(ParticleDef& definition, ParticleWorld& shared, c
     SetEmission(*this, duration, ptl_Stray(def.emit_rate, def.emit_rate_adj));
     clock.to_next = def.emit_delay;
     emit_phase_rate = kFullPhase / (duration + def.emit_delay);
-    emit_phase = -(def.emit_delay / emit_phase_rate);
+    emit_phase = -(def.emit_delay / emit_phase_rate);  // about 0, on purpose: it runs through the delay, too
 
     TakeRoom(*this, parent_system ? parent_system->capacity : 1, hook);
     hook.Send(PtlEvent::kSystemStarted, this);

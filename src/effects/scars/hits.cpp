@@ -66,7 +66,7 @@ bool glass_HitPanes(const GlassPane& pane, DCB& object, const RoundQuery& hit, F
         any = true;
         if (!scar_BuildObjectMesh(hit, object, centre, pane.key)) continue;
         for (const auto& [effect, percent] : kEffects) {
-            if (percent >= math_Rand16() % 100)
+            if (percent >= math_Rand16() % 100)  // a percent more than the table says, on purpose
                 ptl_SpawnEffect(
                     {.name = effect, .position = centre, .direction = mtx_TransformFixed(matrix, point.direction)});
         }

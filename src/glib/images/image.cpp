@@ -141,6 +141,7 @@ GResult GImage::DrawStretched(const gfx::Rect& area, Argb color, int frame) cons
     const auto x = [&](int column) { return Spread(area.left, area.right, column, size_.width); };
     for (const Tile& tile : tiles_) {
         if (rows.first < tile.part.top || rows.first >= tile.part.bottom) continue;
+        // Every tile is drawn as if it lay at the left edge, on purpose.
         DrawTile(tile, rows, {x(tile.part.left), float(area.top), x(tile.part.right), float(area.bottom)}, true, true);
     }
     return GERR_OK;

@@ -71,6 +71,7 @@ void CutAt(const Border& border, const Polygon& whole, Polygon& kept) {
         if (inside != Inside(previous, border)) {
             GVertex2D cut =
                 inside ? Crossing(current.vertex, previous, border) : Crossing(previous, current.vertex, border);
+            // The colours are the previous corner's and not blended, on purpose.
             cut.diffuse = previous.diffuse;
             cut.specular = previous.specular;
             kept.Add({cut, kNewCorner});

@@ -27,7 +27,7 @@ uint32_t CornerAngle(int i, int segments) { return 0x200000 + i * (0x10000000u /
 void FillCircle(const HudCircle& circle, const ScreenRecord& screen) {
     const auto [x, y] = circle.centre;
     const int radius = circle.radius;
-    for (int row = -radius; row < radius; ++row) {
+    for (int row = -radius; row < radius; ++row) {  // the lowest row stays out, on purpose
         const int half = static_cast<int>(std::lround(256 * std::sqrt(radius * radius - row * row)) + 64) >> 8;
         hud_DrawClippedLine({{x - half, y + row}, {x + half, y + row}}, circle.fill_color, screen);
     }
@@ -101,6 +101,7 @@ void hud_DrawRing(const HudRing& ring, uint32_t material_flags) {
 }
 
 void hud_DrawRingScaled(HudRing ring, uint32_t material_flags, const ScreenRecord& screen) {
+    // The band's width is scaled as a height, on purpose.
     const GPointF extent = hud_ScaleXYF({ring.radius, ring.width}, screen);
     ring.centre = hud_ScaleXYF(ring.centre, screen);
     ring.radius = extent.x;

@@ -97,7 +97,7 @@ void BlendGlyph(const GTextCanvas& canvas, const GFontPagePixels& page, const Pl
     const GGlyph& cell = placed.glyph;
     const int u = math_Trunc(cell.u0 * kFontPageSide), v = math_Trunc(cell.v0 * kFontPageSide);
     const int width = std::min(math_Trunc(cell.Width()), kFontPageSide - u), height = math_Trunc(cell.Height());
-    const int rows = std::min(height + 1, kFontPageSide - v);
+    const int rows = std::min(height + 1, kFontPageSide - v);  // one more than the cell has, on purpose
     const int64_t left = math_Trunc(placed.at.x), top = math_Trunc(placed.at.y);
 
     for (int copy = 0; copy < (style.bold ? 2 : 1); ++copy) {

@@ -30,7 +30,7 @@ constexpr float kFaceNearPlane = 0.5f;
 constexpr float kFaceFarPlane = 1000.0f;
 constexpr int kDepthBytesPerPixel = 4;
 
-// Where in a texel its direction is taken.
+// Where in a texel its direction is taken. The two fills differ on purpose.
 constexpr float kTexelCorner = 0.0f;
 constexpr float kTexelCentre = 0.5f;
 

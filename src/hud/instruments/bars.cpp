@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr int32_t kHeightUnit = 21501;  // about a foot
+constexpr int32_t kHeightUnit = 21501;  // a foot as scripts count it, 8 percent too long on purpose
 constexpr int32_t kGaugeTop = 500, kGaugeStep = 100;
 
 // The gauge's scale is finest near the ground: how far below its top a height lies, in pixels.
@@ -52,6 +52,7 @@ void hud_DrawHealthBar() {
 }
 
 Argb hud_HealthColor(const DCB& object) {
+    // Hit points below 0 count as good, on purpose.
     const HealthClass health = hud_ClassifyFraction(static_cast<uint32_t>(hud_HealthFraction(object)));
     return HudPos.health_colors[static_cast<size_t>(health)];
 }

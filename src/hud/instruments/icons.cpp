@@ -87,6 +87,7 @@ void DrawTeamBadge() {
 
 int RoundIconCount(const WeaponDef& weapon) {
     int64_t rounds = weapon.clip_size == 1 ? HudContext.reserve : HudContext.loaded;
+    // Rounded up only where a picture stands for two, on purpose.
     if (weapon.rounds_per_picture > 1) rounds = (rounds + 1) / weapon.rounds_per_picture;
     return static_cast<int>(std::min<int64_t>(rounds, kMostRoundIcons));
 }

@@ -19,7 +19,7 @@ constexpr int kMostSquares = 100;  // to each side
 constexpr int kLetters = 26;
 constexpr Argb kLineColor = 0xFFFF7F, kLabelColor = 0xFFFFFF7F;
 
-// The south-west corner of square (A,0).
+// The south-west corner of square (A,0). Only x is half a square off, on purpose.
 FixVec3 Origin() {
     const FixVec3 marker = hud_GoalMarkerObject ? hud_GoalMarkerObject->loc.pos : FixVec3{};
     return {marker.x / kSquare * kSquare + kSquare / 2, marker.y / kSquare * kSquare, 0};
@@ -32,6 +32,7 @@ int32_t RowOf(int32_t north) { return math_Trunc(std::ceil(static_cast<double>(n
 std::string hud_GridColumnLabel(int32_t offset) {
     const auto letter = [](int index) { return static_cast<char>('A' + index); };
     const int squares = offset / kSquare;
+    // West of A lies ZZ, on purpose.
     if (offset < 0) return {letter((squares + 675) / kLetters), letter((squares + 675) % kLetters)};
     if (squares < kLetters) return {letter(squares)};
     return {letter(squares / kLetters - 1), letter(squares % kLetters)};

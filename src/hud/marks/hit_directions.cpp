@@ -34,6 +34,7 @@ constexpr Argb kHitColor = 0xFFFF2020, kMissedColor = 0xFF808020;
 
 std::array<HitDirection, 128> g_hits = {};
 
+// A host who forbids tracers forbids these too, on purpose.
 bool AreShown() { return !GameRecord.attributes.Has(GameAttribute::kNoTracers); }
 
 void Light(HitRings& rings, const HitDirection& hit, FixVec3 player, int32_t yaw) {

@@ -33,7 +33,7 @@ constexpr int32_t kAutomaticZero = -1;
 constexpr GPoint kScreenCentre = {kVirtualWidth / 2, kVirtualHeight / 2};
 constexpr double kLensRadius = 334;
 
-constexpr FixVec3 kSightLineShift = {0, 2 * kFixOne, 0};
+constexpr FixVec3 kSightLineShift = {0, 2 * kFixOne, 0};  // north and not up, on purpose
 constexpr float kRingShrinkPerMetre = 0.005f;
 constexpr Argb kHiddenImpact = 0xFFFF0000, kVisibleImpact = 0x60FF0000;
 

@@ -21,7 +21,7 @@ namespace {
 
 constexpr int kEntries = 10;
 
-// Lines that are shared. Later pairs see what earlier ones have made.
+// Lines that are shared, some under another number on purpose. Later pairs see what earlier ones have made.
 // clang-format off
 constexpr std::pair<std::string_view, std::string_view> kSharedLines[] = {
     {"EMO_DB_3", "EMO_BT_1"},          {"EMO_DB_PASS1", "EMO_WL_PASS3"},  {"EMO_DB_PASS2", "EMO_WL_PASS1"},

@@ -27,6 +27,7 @@ constexpr int32_t kRightEdge = 960, kTopEdge = 224, kRadius = 160;  // virtual u
 constexpr double kShareOfView = 0.28125;                            // the plain view's angle, before the zoom
 
 constexpr float kMaskDepth = 1e-6f, kGlassDepth = 0.999996f;
+// A friend's mark is red on purpose: it warns against shooting him.
 constexpr Argb kCrossColor = 0xFF00FF00, kWarningColor = 0xFFFF5050, kFriendColor = 0xFFFF0000;
 
 float Radius() { return static_cast<float>(kRadius * HudScreen.width) / kVirtualWidth; }

@@ -71,6 +71,7 @@ float render_SetObjectLights(const DCB& object) {
 }
 
 float render_ObjectSunlight(const DCB& object) {
+    // The centre is not turned with the object, on purpose.
     return static_cast<float>(4 - BlockedSunRays(object.loc.pos + object.sphere_centre, object)) / 4;
 }
 

@@ -29,6 +29,7 @@ void Amplify(LightEnv& env) {
         return Vec4{channel(color.x, 16), channel(color.y, 8), channel(color.z, 0), 0};
     };
     const Argb gain = EnvDef.gain.output;
+    // Indoors its red counts for all three colours, on purpose.
     const Argb grey_gain = (gain >> 16 & 0xFF) * 0x010101;
     env.upper = amplified(env.upper, gain);
     env.lower = amplified(env.lower, gain);

@@ -87,6 +87,7 @@ void ChooseLight(ShadowEntry& entry, const DCB& object) {
 
 // Follows the light from the object until it meets the ground.
 FixVec3 WhereShadowFalls(const DCB& object, Vec3 light) {
+    // With any flag set it starts from the position, on purpose.
     FixVec3 point = object.flags.Empty() ? math_TransformPoint(math_MatFromPlacement(object.loc), object.sphere_centre)
                                          : object.loc.pos;
     const float level = std::hypot(light.x, light.z);

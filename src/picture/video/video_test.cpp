@@ -21,7 +21,7 @@
 namespace {
 
 constexpr size_t kMaxDeviceNameLength = 127;
-constexpr uint32_t kSlowestCpuMhz = 1150;
+constexpr uint32_t kSlowestCpuMhz = 1150;  // a little less than the message demands, on purpose
 constexpr double kRequiredCpuGhz = 1.2;
 
 // Cards with this much memory can make the large modes, but have no room left for a level then.
@@ -29,6 +29,7 @@ constexpr uint32_t kTightMemoryFrom = 28 << 20, kTightMemoryBelow = 120 << 20;
 constexpr uint32_t kLargeModes = vid_ModeBit(kMode1600x1200) | vid_ModeBit(kMode1920x1080) |
                                  vid_ModeBit(kMode1920x1440) | vid_ModeBit(kMode2048x1536);
 
+// 1280 x 720 comes before 1280 x 768 on purpose.
 constexpr DisplayMode kModesFromHighest[] = {kMode2048x1536, kMode1920x1440, kMode1920x1080, kMode1600x1200,
                                              kMode1280x1024, kMode1280x960,  kMode1280x720,  kMode1280x768,
                                              kMode1024x768,  kMode800x600};

@@ -134,6 +134,7 @@ void AddRigidPart(DrawList& list, const GpmSubObject& part, DrawItem item, uint3
         const float batch_depth = ViewDepth(centre);
         const bool is_sunk = flags & kDrawUnderWater && centre.y < RenderContext.water_level;
         const bool is_far = !is_sunk && batch_depth >= list.far_distance;
+        // Sorted by the part's depth, not the batch's, on purpose.
         Add(is_far ? list.blended_far : list.blended_near, item, BackToFrontKey(depth));
         AddGlow(list, item, *fx, batch_depth, flags);
     }
@@ -232,6 +233,7 @@ void drawlist_DrawModel(GpmRModel* level, uint16_t caller_word, DrawList& list, 
 void drawlist_Flush(FlushKind kind, DrawList& list) {
     const auto includes = [kind](FlushKind part) { return kind == part || kind == FlushKind::kAllButGlow; };
     if (includes(FlushKind::kOpaque)) SortAndDraw(list, list.opaque);
+    // What lies under water comes before the rest, on purpose.
     if (includes(FlushKind::kBlendedNear)) SortAndDraw(list, list.blended_near);
     if (includes(FlushKind::kBlendedFar)) SortAndDraw(list, list.blended_far);
     if (kind == FlushKind::kGlow) SortAndDraw(list, list.glow);

@@ -70,7 +70,7 @@ float QuadraticDimming(const WorldLight& light) { return kDimmingAtRange / (Rang
 void light_SelectForBox(FixVec3 box_min, FixVec3 box_max) {
     light_ClearSelection();
     if (light_IsSuppressed()) return;
-    Select(box_min, box_max, kMaxSelected - 1);
+    Select(box_min, box_max, kMaxSelected - 1);  // one fewer than light_FindInBox, on purpose
     light_DisableD3DLights();
     for (size_t i = 0; i < g_selected_count && i < kMaxEnabledLights; ++i) light_EnableOne(g_selected[i]);
 }

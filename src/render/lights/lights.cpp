@@ -189,6 +189,7 @@ void light_PickFlicker(const WorldLight& light) {
 }
 
 int light_FlickerPhase(FixVec3 at) {
+    // Height counts half as much, on purpose.
     return ((at.x >> 14) + (at.y >> 14) + (at.z >> 15) + RenderContext.flicker_index) & 255;
 }
 

@@ -131,6 +131,7 @@ std::optional<Fit> FitInPlaceOfIdle(VbPoolBlock& block, int64_t needed) {
         --record;
         if (record->pending_free != 0 || !IsIdle(*record)) continue;
         const bool between_two = record != block.allocs.begin() && std::next(record) != block.allocs.end();
+        // The first and the last leave only the room from their own start on, on purpose.
         const int32_t room = StartAfter(block, record) - (between_two ? EndBefore(block, record) : record->start);
         if (room >= needed) return Fit{Fit::Way::kInPlaceOfIdle, room - needed, &block, record};
     }
@@ -146,7 +147,7 @@ std::optional<Fit> BestFit(std::span<VbPoolBlock> blocks, int32_t bytes, int32_t
         if (!fit) fit = FitInPlaceOfIdle(block, needed);
         if (!fit) continue;
         if (!best || std::pair(fit->way, fit->waste) < std::pair(best->way, best->waste)) best = fit;
-        best->waste *= 2;
+        best->waste *= 2;  // later blocks win more easily, on purpose
     }
     return best;
 }

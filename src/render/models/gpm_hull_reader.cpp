@@ -122,7 +122,7 @@ void FindFootprints(GpmCModel& hull) {
     hull.lower_footprint = FootprintBelow(hull, hull.box.min.z + (height >> 3));
     if (hull.upper_footprint == kNoFootprint) Cover(hull.upper_footprint, hull.box.min, hull.box.max);
 
-    // Whatever stands on a point still needs something to rest on.
+    // Whatever stands on a point still needs something to rest on. Its extent along y counts for x, too, on purpose.
     const int32_t least = ((hull.upper_footprint.max_y - hull.upper_footprint.min_y) >> 2) + kFootprintMargin;
     Cover(hull.lower_footprint, {-least, -least, 0}, {least, least, 0});
 }

@@ -77,6 +77,7 @@ private:
 
     float DistanceTo(const Box& box) const {
         const Vec3 eye = view_.eye;
+        // The height counts from the box's middle, on purpose.
         return vec_Length({Gap(eye.x, box.low.x, box.high.x), box.centre.y - eye.y, Gap(eye.z, box.low.z, box.high.z)});
     }
 

@@ -102,6 +102,7 @@ Vec3 PlantColor() {
 
 void SetWindConstants() {
     const double turned_by_time = std::fmod(pl_Ticks() * 0.003, 2 * std::numbers::pi);
+    // The wind is always the table's first entry, not the newest, on purpose.
     const float phase = static_cast<float>(turned_by_time) + static_cast<float>(EnvDef.flicker_b[0]) / 655360;
     const Vec4 rows[] = {
         {phase, 1, 0, 0},

@@ -45,6 +45,7 @@ int32_t Random() {
 }
 
 void Shake(DCB& object, int32_t& heading, int32_t& random) {
+    // Along x and in the heading it goes one way only, on purpose.
     object.loc.pos.x += random >> 6;
     object.loc.pos.y += static_cast<int8_t>(random) * 4;
     heading += random >> 3;
@@ -85,6 +86,7 @@ void env_TickQuake() {
     int32_t random = Random();
     for (PersonDcb& person : dcb_People()) {
         const bool off_the_ground = person.flags.Has(DcbFlag::kParachuteOpen) || person.controlled;
+        // It turns his body, not his view, on purpose.
         if (!person.flags.Has(DcbFlag::kHidden) && !off_the_ground) Shake(person, person.prev_loc.yaw, random);
     }
     for (VehicleDcb& vehicle : dcb_Vehicles()) {

@@ -68,7 +68,7 @@ void ReadFogColor(Reading& reading, const Line& line) {
 
 // The compensation undoes the terrain's tint for what is lit through it; 128 is a factor of 1.0.
 void ReadTerrainColor(Reading&, const Line& line) {
-    EnvDef.terrain_color = ScaledColor(line, 1);
+    EnvDef.terrain_color = ScaledColor(line, 1);  // never scaled, on purpose
     EnvDef.terrain_compensation = env_PerChannel([](int c) { return c ? 255 * 128 / c : 128; }, EnvDef.terrain_color);
 }
 

@@ -79,7 +79,8 @@ DomeVertex VertexOnRing(int ring, float sine, float cosine) {
     return {p, normal, p.x * kFirstScale, p.z * kFirstScale, p.x * kSecondScale, p.z * kSecondScale};
 }
 
-// The clouds stay over the ground when the camera moves. The sums wrap after a whole number of pictures.
+// The clouds pass over a moving camera at a twelfth of its speed, on purpose. The sums wrap after a whole number of
+// pictures.
 Mat4 CloudScroll(int layer) {
     const float per_unit = layer == 0 ? 0x1p-28f : 0x1p-29f;
     Mat4 scroll = kMat4Identity;

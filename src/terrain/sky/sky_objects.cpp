@@ -129,6 +129,7 @@ bool NoObjectBetween(FixVec3 from, FixVec3 to) {
 
 bool SeesSunInWater(const Glare& glare) {
     const std::optional<FixVec3> spot = sky_SunReflectionPoint(static_cast<int32_t>(glare.rays % 4) * kFixOne / 4);
+    // In the last test the spot strays in x and in height, not in y, on purpose.
     return spot && polytrn_SegmentHit(*spot, FromCamera(env_SunDirection(), 2048)).clear &&
            polytrn_SegmentHit(*spot, SceneCamera.position).clear &&
            NoObjectBetween(*spot + FixVec3{Jitter(glare, 0, 2), 0, Jitter(glare, 1, 2)}, SceneCamera.position);
@@ -142,6 +143,7 @@ void SampleSun(Glare& glare, float clearness) {
     int32_t in_clear_air = 0;
     for (int ray = 0; ray < 2; ++ray) {
         ++glare.rays;
+        // This adds up: the second ray strays from the first, on purpose.
         sun += {0, Jitter(glare, 0, 16) + Jitter(glare, 2, 8), Jitter(glare, 1, 16)};
         in_clear_air = NoteRay(glare, over_the_hills && NoObjectBetween(sun, SceneCamera.position), kSunRaysKept);
     }

@@ -156,7 +156,7 @@ void env_SnapToTargets() {
     ForBoth(kGainColors, kSceneColors, env_SnapColor);
     ForBoth(kSlowRamps, kQuickRamps, [](EnvRamp& ramp) { ramp.current = ramp.target; });
     EnvDef.fog_distance.step = 255 * kFixOne;
-    EnvDef.fog_distance.bound = 1000 * kFixOne;
+    EnvDef.fog_distance.bound = 1000 * kFixOne;  // not max_fog_distance, on purpose
     EnvDef.sun_fade.bound = 100 * kFixOne;
     EnvDef.weather.step = EnvDef.overcast.step = 0x1000;
     EnvDef.weather.bound = EnvDef.overcast.bound = 0xFFFF;

@@ -121,6 +121,7 @@ WaterRow RowOn(const Screen& screen, const ScreenLine& line, float level) {
         return WaterPoint{pixel, eye.x + ray.x * depth, eye.z + ray.z * depth, depth};
     };
     const ScreenPoint middle = {(line.left.x + line.right.x) / 2, (line.left.y + line.right.y) / 2};
+    // The whole row's steepness is that of its right end, on purpose.
     return {on_water(line.left), on_water(middle), on_water(line.right),
             std::abs(vec_Normalize(RayThrough(screen, line.right)).y)};
 }
