@@ -15,8 +15,6 @@
 
 namespace {
 
-constexpr uint32_t kRoomBits = ~(kHidesThings | kSeenFromOutside);
-
 void AddRooms(const DCB& building, uint32_t rooms) {
     if (const int slot = dcb_PoolIndexOf(&building, PoolId::kStatics); slot >= 0) BuildingVisibility[slot] |= rooms;
 }
@@ -78,7 +76,7 @@ bool LookFromInside(const Interiors& around_camera) {
     wet |= LookThroughTunnels();
 
     for (VisEntry& row : Visible.hulls) {
-        if (render_RoomsSeen(*row.object) & kRoomBits) continue;
+        if (render_RoomsSeen(*row.object) & kEveryRoom) continue;
         if (render_TOC(*row.object))
             row.object = nullptr;
         else if (row.has_portals)

@@ -43,7 +43,7 @@ void render_CollectObjects(FlagSet<DcbFlag> wanted, bool hills_hide = true);
 // By slot of the static things' pool: bit n says that room n is visible. Room 0 is the outside and the shell.
 inline std::array<uint32_t, 1200> BuildingVisibility;
 
-inline constexpr uint32_t kShellOnly = 0x1, kEveryRoom = 0x0FFFFFFF;
+inline constexpr uint32_t kShellOnly = 0x1, kEveryRoom = 0x3FFFFFFF;
 inline constexpr uint32_t kHidesThings = 1u << 30;  // one of the kept occluders is its own, and has openings
 
 // Its word of BuildingVisibility; kEveryRoom for what is no static thing.

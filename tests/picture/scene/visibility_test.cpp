@@ -47,6 +47,18 @@ bool IsDrawn(const DCB& object) {
            ((listed(Visible.objects) || listed(Visible.persons)) && (object.interior_refs[0] || !render_TOC(object)));
 }
 
+// For as long as the folders come first.
+ItemDefS& BuildAsYardWall(const models::FloorPlan& rooms, const IslandView& island) {
+    models::ModelPlan plan("rooms", "bldg");
+    plan.AddLevels({0});
+    rooms.Build(plan);
+    island.folder.Put("rooms.3di", WriteModel(plan));
+    file_SetFoldersFirst(true);
+    ItemDefS& item = ItemDef[item_FindByName("Yard Wall")];
+    item.graphicName = "rooms";
+    return item;
+}
+
 TEST(Visibility, RoomsAreSeenThroughTheirDoorsAndWindows) {
     const IslandView island(test::Drawing::Recorded);
     const DCB& station = island.Place("Relay Station", At(0, 0));
@@ -118,19 +130,30 @@ TEST(Visibility, AWallHidesOnlyWhatIsWhollyBehindIt) {
     EXPECT_TRUE(IsDrawn(behind));
 }
 
+TEST(Visibility, FromAfarEveryRoomOfALargeBuildingIsSeen) {
+    const IslandView island(test::Drawing::Recorded);
+    models::FloorPlan rooms(models::kConcrete);
+    rooms.AddBlock({{-3, 0, -1}, {3, 88, 3}});
+    int last = 0;
+    for (float y = 0.5f; last < 29; y += 3) {
+        last = rooms.AddRoom({{-2.7f, y, 0}, {2.7f, y + 2.7f, 2.6f}}, models::kConcrete, models::kConcrete);
+        rooms.AddOpening({{2.7f, y, 0}, {3, y + 2.7f, 2.6f}}, models::Axis::kX);
+    }
+    BuildAsYardWall(rooms, island);
+    const DCB& hotel = island.Place("Yard Wall", At(0, 0));
+    island.Settle();
+    island.DrawFrame(Eye(200, 0, 150, 180, -37));
+    EXPECT_TRUE(render_RoomsSeen(hotel) >> last & 1);
+    file_SetFoldersFirst(false);
+}
+
 TEST(Visibility, TunnelPiecesThatTouchAreLookedThrough) {
     const IslandView island(test::Drawing::Recorded);
-    models::ModelPlan plan("tunnel", "bldg");
-    plan.AddLevels({0});
     models::FloorPlan rooms(models::kConcrete);
     rooms.AddBlock({{-4, -1.3f, -0.3f}, {4, 1.3f, 2.8f}});
     rooms.AddRoom({{-3.9f, -1, 0}, {3.9f, 1, 2.5f}}, models::kConcrete, models::kConcrete);
     for (const float x : {-4.0f, 3.9f}) rooms.AddOpening({{x, -1, 0}, {x + 0.1f, 1, 2.5f}}, models::Axis::kX);
-    rooms.Build(plan);
-    island.folder.Put("tunnel.3di", WriteModel(plan));
-    file_SetFoldersFirst(true);
-    ItemDefS& item = ItemDef[item_FindByName("Yard Wall")];
-    item.graphicName = "tunnel";
+    ItemDefS& item = BuildAsYardWall(rooms, island);
 
     const DCB& first = island.Place("Yard Wall", At(0, 0));
     const DCB& second = island.Place("Yard Wall", At(8, 0));
