@@ -147,7 +147,7 @@ inline ParticleShown ptl_Shown(const Particle& particle, Argb tint) {
                            particle.scale};
     if (const PtlCurve* curve = graphic.scale_func.values) {
         const float part = particle.phase >= 0 && particle.phase < 1e9f ? particle.phase - int(particle.phase) : 0;
-        shown.scale *= (part * (*curve)[at] + (1 - part) * (*curve)[std::min(at + 1, 255)]) / 128;
+        shown.scale *= ((1 - part) * (*curve)[at] + part * (*curve)[std::min(at + 1, 255)]) / 128;
     }
     return shown;
 }

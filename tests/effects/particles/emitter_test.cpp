@@ -33,6 +33,19 @@ TEST(Emitter, KeepsItsRateAndEndsWithItsLastParticle) {
     EXPECT_EQ(ptl_InstanceCount(), 0);
 }
 
+// Otherwise a cloud that grows slowly twitches.
+TEST(Emitter, AParticleGrowsSteadilyAlongItsCurve) {
+    ParticleStage stage("[tabledef];{;id = rising;tl1 = 0, 32, 64, 96, 128, 160, 192, 224;};" +
+                        Emitter("cloud", kOnce + "age = 256;scale_func = rising;graphic1 = a, blend"));
+    const ParticleSystem& system = stage.Start("cloud");
+    float size = 0;
+    for (int i = 0; i < 40; ++i) {
+        stage.Run(10);
+        EXPECT_GT(ptl_Shown(system.particles.at(0), kNeutralTint).scale, size) << i;
+        size = ptl_Shown(system.particles.at(0), kNeutralTint).scale;
+    }
+}
+
 TEST(Emitter, ABurstIsSpreadEvenlyAroundTheEffectsDirection) {
     ParticleStage stage(Emitter("fan", kOnce + "flags = EMITVECTOR BURSTDISTRIBUTE;emit_burst = 4;speed = 2;"
                                                "spread = 30;spread_skip = 30"));
