@@ -20,11 +20,11 @@ constexpr float kTickSeconds = 0.016f;
 constexpr int32_t kFlareTicks = 93;
 
 struct Queued {
-    AiRecord* to;
+    AiRecord* to;  // null = it was delivered or dropped, and the next ai_MessagesFrame takes it out
     AiMessage message;
 };
 
-std::vector<Queued> g_queue;
+std::vector<Queued> g_queue;  // the oldest first
 
 struct OrderRow {
     AiOrder order;
@@ -110,21 +110,22 @@ void ai_SetOrder(AiOrder order, AiRecord& ai) {
     if (state != kNone) ai.home_state = ai.next_state = state;
 }
 
-// Delivering may post and drop messages, so each leaves the queue first.
+// Delivering may post and drop messages. So all keep their places until the end, and the new ones are reached, too.
 void ai_MessagesFrame() {
-    for (size_t i = 0; i < g_queue.size();) {
-        if ((g_queue[i].message.delay -= kTickSeconds) > 0) {
-            ++i;
-            continue;
-        }
-        const Queued due = std::exchange(g_queue[i], g_queue.back());
-        g_queue.pop_back();
-        if (due.to->owner) ai_DeliverMessage(*due.to, due.message);
+    for (size_t i = 0; i < g_queue.size(); ++i) {
+        if ((g_queue[i].message.delay -= kTickSeconds) > 0) continue;
+        const Queued due = std::exchange(g_queue[i], {});
+        if (due.to && due.to->owner) ai_DeliverMessage(*due.to, due.message);
     }
+    std::erase_if(g_queue, [](const Queued& queued) { return !queued.to; });
 }
 
 void ai_DropMessages(const AiRecord* to) {
-    std::erase_if(g_queue, [&](const Queued& queued) { return !to || queued.to == to; });
+    for (Queued& queued : g_queue) {
+        if (!to || queued.to == to) queued.to = nullptr;
+    }
 }
 
-int ai_MessageCount() { return static_cast<int>(g_queue.size()); }
+int ai_MessageCount() {
+    return static_cast<int>(std::ranges::count_if(g_queue, [](const Queued& queued) { return queued.to; }));
+}

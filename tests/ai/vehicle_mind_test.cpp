@@ -13,6 +13,7 @@
 #include "ai/targets.h"
 #include "code/items/itemdef.h"
 #include "code/netstream.h"
+#include "code/weapons/gun_groups.h"
 #include "core/math/geometry.h"
 #include "mission/events/relations.h"
 #include "mission/placement_rec.h"
@@ -118,6 +119,27 @@ TEST_F(VehicleMind, ADamagedDefinitionStillGivesAVehicleThatThinks) {
             ai_ResetAll();
         },
         2);
+}
+
+// What breaks without it: told "alert red" and then "patrolling", some of a group patrol and the others fight.
+TEST_F(VehicleMind, MessagesComeInTheOrderInWhichTheyWereGiven) {
+    DCB &carrier = Vehicle("GROUND", ""), &truck = Vehicle("GROUND", "");
+    item.type = ItemType::kVehicle;
+    item.attrib = ItemAttrib::kEWeap;
+    const auto give_speeds = [&] {
+        for (const int32_t speed : {1, 2, 225}) ai_PostMessage(*truck.ai, {kSetPatrolSpeed, speed});
+        ai_MessagesFrame();
+        EXPECT_EQ(std::exchange(truck.ai->patrol_speed, 0), 65536);
+    };
+    give_speeds();
+
+    // Behind one that waits, for a vehicle that goes down with its carrier.
+    DCB& load = Vehicle("GROUND", "");
+    for (DCB* member : {&carrier, &load}) objwpn_JoinGroup(*member, 1);
+    ai_PostMessage(*load.ai, {kDead, 0, 1});
+    ai_PostMessage(*carrier.ai, {kDead});
+    give_speeds();
+    EXPECT_EQ(std::pair(load.type_index, ai_MessageCount()), std::pair(0, 0));
 }
 
 TEST_F(VehicleMind, MessagesComeAfterTheirDelayAndNotToTheRecordsNextOwner) {
