@@ -160,7 +160,8 @@ inline constexpr int kMaxAiRecords = 256;
 // All of them, the free ones too.
 std::span<AiRecord> ai_Records();
 
-// Forgets all records, definitions and messages. Call at the start of a mission, before any object is created.
+// Forgets all records, definitions and messages. Call at the start of a mission, before mission_InitAllObjects: it
+// gives out the first.
 void ai_ResetAll();
 
 // Gives the object a record from that ".aip" file. When all are in use, `object.ai` stays null.

@@ -217,11 +217,29 @@ uint8_t FreeGunGroup() {
 void Mount(VehicleDcb& gun, DCB& carrier, int mount_index) {
     gun.loc = {carrier.loc.pos, carrier.loc.yaw, carrier.loc.pitch};
     gun.flags = carrier.flags;
+    gun.mission_group = carrier.mission_group;
     gun.parent = &carrier;
     gun.mount_index = static_cast<uint8_t>(mount_index);
     mission_BindToItem(gun);
-    dcb_InitFromDef(gun);
-    mission_RunInitRoutine(gun);
+}
+
+// Answers those that it has made. They are still to be completed.
+std::vector<VehicleDcb*> CreateMounted(DCB& object) {
+    std::vector<VehicleDcb*> guns;
+    for (int index = 0; object.def && index < std::ssize(object.def->attached_weapons); ++index) {
+        const AttachedWeapon& weapon = object.def->attached_weapons[index];
+        if (weapon.name.empty()) continue;
+        if (object.gun_group == 0) objwpn_JoinGroup(object, FreeGunGroup());
+        VehicleDcb* gun = AsVehicle(dcb_PoolFindFree(PoolId::kVehicles, Reuse::kYes));
+        if (!gun) break;
+
+        const MissionObjectRec record = {
+            .type_id = weapon.type_id, .team = static_cast<uint8_t>(object.team), .gun_group = object.gun_group};
+        if (!mission_CreateObject(*gun, record, nullptr)) continue;
+        Mount(*gun, object, index);
+        guns.push_back(gun);
+    }
+    return guns;
 }
 
 }  // namespace
@@ -256,26 +274,16 @@ bool mission_CreateObject(DCB& slot, const MissionObjectRec& record, const TextT
 }
 
 void mission_CreateSubObjects(DCB& object) {
-    if (!object.def) return;
-    for (int index = 0; index < std::ssize(object.def->attached_weapons); ++index) {
-        const AttachedWeapon& weapon = object.def->attached_weapons[index];
-        if (weapon.name.empty()) continue;
-        if (object.gun_group == 0) objwpn_JoinGroup(object, FreeGunGroup());
-        VehicleDcb* gun = AsVehicle(dcb_PoolFindFree(PoolId::kVehicles, Reuse::kYes));
-        if (!gun) return;
-
-        const MissionObjectRec record = {
-            .type_id = weapon.type_id, .team = static_cast<uint8_t>(object.team), .gun_group = object.gun_group};
-        if (!mission_CreateObject(*gun, record, nullptr)) continue;
-        gun->mission_group = object.mission_group;
-        Mount(*gun, object, index);
+    for (VehicleDcb* gun : CreateMounted(object)) {
+        dcb_InitFromDef(*gun);
+        mission_RunInitRoutine(*gun);
     }
 }
 
 void mission_CreateAllSubObjects() {
     for (const PoolId pool : {PoolId::kVehicles, PoolId::kStatics}) {
         for (DCB& object : dcb_Objects(pool)) {
-            if (!object.parent) mission_CreateSubObjects(object);
+            if (!object.parent) CreateMounted(object);
         }
     }
 }

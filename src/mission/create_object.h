@@ -38,7 +38,8 @@ void mission_RunInitRoutine(DCB& object);
 // For a helicopter that begins in the air.
 void mission_StartRotor(VehicleDcb& helicopter);
 
-// Creates the guns that come with the object's item, among the moving things, as far as there is room.
+// Creates the guns that come with the object's item, among the moving things, as far as there is room. For an object
+// that is made during a mission.
 void mission_CreateSubObjects(DCB& object);
 
 // At the start of a mission, once the items have their models: completes every object and runs its init routine.
@@ -47,7 +48,8 @@ void mission_InitAllObjects();
 // To whom the settings gave none when they were made.
 void mission_GiveShadowsAndFaces();
 
-// For the loaders: the guns of every object that is not itself attached to something.
+// For the loaders: the guns of every object that is not itself attached to something. They are
+// completed with all others, by mission_InitAllObjects.
 void mission_CreateAllSubObjects();
 
 // For mission_Clear: every placement record is free, and the next object thinks at once.

@@ -1,7 +1,9 @@
 // tests/mission/mission_file_test.cpp
 #include <cstring>
 
+#include "ai/ai_record.h"
 #include "code/classes/anim_states.h"
+#include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
 #include "code/weapons/gun_groups.h"
 #include "core/files/crc32.h"
@@ -203,6 +205,18 @@ TEST(MissionFile, ObjectsGetTheirNamesOrdersGunsAndDoors) {
     const DCB& goal = Slot(PoolId::kMarkers, 0);
     EXPECT_EQ(std::tuple(goal.name.view(), goal.bound_radius, goal.goal_chain), std::tuple("Old mill"sv, 0x8000, 1));
     EXPECT_EQ(MissionPlaces.location_names[Slot(PoolId::kMarkers, 1).location].view(), "The ford");
+}
+
+// The AI's records are cleared once the mission is loaded: whoever had one already would end the game.
+TEST(MissionFile, VehiclesThatAnItemMountsGetTheirMindsWithAllTheOthers) {
+    const SmallWorld world(
+        "begin Ferry|id 101305|type vehicle|attrib: Aidata|ai_function cveh|"
+        "addeweap bow 101300|addeweap deck 101305|end\n");
+    ASSERT_TRUE(world.LoadFile(world.Build("flat 0\nplace Ferry 0 0 key 1")));
+    EXPECT_EQ(LiveIn(PoolId::kVehicles), 3);
+    for (const DCB& vehicle : dcb_Vehicles()) EXPECT_FALSE(vehicle.ai);
+    world.StartLoaded();
+    for (const DCB& vehicle : dcb_Vehicles()) EXPECT_TRUE(vehicle.ai && vehicle.ai->owner == &vehicle);
 }
 
 TEST(MissionFile, RoutePointsWithoutAMarkerRepeatTheirNeighbour) {
