@@ -114,7 +114,9 @@ TEST_F(PlayerPages, ANameOfLettersIsHisWithoutTheBlanksAtItsEnds) {
     EXPECT_EQ(profile_Active().name.view(), "J\xF6rg B.");
     EXPECT_EQ(Chosen("PLAYER"), "Profile 1 (J\xF6rg B.)");
     for (const auto& [typed, kept] : {std::pair(" J\xF6rg B. ", "J\xF6rg B."), {" ", "No name"}}) {
-        menu_SetText({}, "PLAYERNAME", typed);
+        menu_SetText({}, "PLAYERNAME", "");
+        player_->Type(typed);
+        EXPECT_EQ(Chosen("PLAYER"), text_Format("Profile 1 (%s)", {kept})) << "he may leave without \"Accept\"";
         menu_Find<_ButtonWnd>({}, "ACCEPT")->SendActivate();
         EXPECT_EQ(Chosen("PLAYER"), text_Format("Profile 1 (%s)", {kept}));
     }

@@ -55,8 +55,9 @@ void ListProfiles() {
     list->SelectItem(GameCfg.player_index);
 }
 
-void SetName(std::string_view name) {
+void SetName(std::string_view typed) {
     PlayerProfile& profile = profile_Active();
+    const std::string name = name_Clean(typed.substr(0, kMaxProfileName), "");
     profile.name = name;
     profile.flags = name.empty() ? profile.flags | kProfileUnnamed : profile.flags & ~kProfileUnnamed;
     if (_ListWnd* list = List("PLAYER")) list->SetItemText(GameCfg.player_index, ProfileText(GameCfg.player_index));
@@ -147,7 +148,7 @@ void Store() {
     PlayerProfile& profile = profile_Active();
     profile.auto_reload = menu_IsChecked(kScreen, "OPTIONS_AUTORELOAD");
     profile.auto_medic_off = !menu_IsChecked(kScreen, "OPTIONS_AUTOMEDIC");
-    SetName(name_Clean(menu_GetText(kScreen, "PLAYERNAME").substr(0, kMaxProfileName), ""));
+    SetName(menu_GetText(kScreen, "PLAYERNAME"));
     Half().ListOf(Half().char_class) = loadoutform_Text();
 }
 
@@ -215,7 +216,7 @@ void OnName(WndCode code, const WndMsg& message, intptr_t) {
     std::string text(static_cast<const TextMsg&>(message).text);
     if (std::erase_if(text, [](char c) { return !name_MayHold(c); }) > 0)
         return menu_SetText(kScreen, "PLAYERNAME", text);
-    SetName(std::string_view(text).substr(0, kMaxProfileName));
+    SetName(text);
 }
 
 // Coming and going
