@@ -62,7 +62,7 @@ void env_HoldColor(EnvColor Environment::*record);
 // Puts a ramp at a value (16.16) at once, and for good.
 void env_SetRamp(EnvRamp& ramp, int32_t value);
 
-// Sets a ramp's target, where it arrives after about so many ticks.
+// Sets a ramp's target, where it arrives after about so many ticks, or sooner: it moves by at least 1 in each.
 void env_FadeRamp(EnvRamp& ramp, int32_t target, int32_t ticks);
 
 void env_SetFogDistance(float distance);  // at least 1
