@@ -178,9 +178,6 @@ bool LiesAbout(const DCB& flag) {
 }
 
 void GoHome(DCB& flag) {
-    for (DCB& carrier : dcb_Vehicles()) {  // vehicles only, on purpose: what a soldier carries stays with him
-        if (carrier.carried == &flag) dcb_DropCarried(carrier);
-    }
     dcb_ReturnToPlacement(flag);
     server_NotifyKindDestroyed(flag);
 }

@@ -22,8 +22,8 @@ bool los_TraceObject(LineEnd from, LineEnd to, int32_t extra_radius, bool all_ki
 // The ground and the buildings near the first object.
 bool los_CheckPair(LineEnd from, LineEnd to, int32_t drop);
 
-// The ground and all statics and movers, which `lift` makes thicker.
-bool los_TraceFrom(LineEnd from, LineEnd to, int32_t lift);
+// The ground and all statics and movers, which `drop` makes thicker.
+bool los_TraceFrom(LineEnd from, LineEnd to, int32_t drop);
 
 // The same between the view points of two objects.
 bool los_TraceForAiAlt(DCB& first, DCB& second);

@@ -38,7 +38,7 @@ constexpr CurveKey kCurveKeys[] = {
     {"crslooppitchstartp", &LoopCurves::cruise_first_pitch}, {"crslooppitchendp", &LoopCurves::cruise_last_pitch},
 };
 
-// By voice number, and by VoiceKey. Voice 9 is "BM6" once more, on purpose.
+// By voice number, and by VoiceKey. "BM1" and "BM6" stand twice on purpose.
 constexpr std::string_view kVoicePrefixes[] = {"BM1", "BM1", "BM2", "BM3", "BM4", "BM5",
                                                "BM6", "BF1", "BF2", "BM6", "RM2", "RF1"};
 constexpr std::string_view kVoiceSuffixes[] = {"DEATH",          "MEDIC_REQUEST", "SURFACE_BREATH",

@@ -16,7 +16,7 @@
 struct Cookie {
     std::string name;
     std::string value;
-    std::string expires;  // kept, and not looked at
+    std::string expires;  // kept, and not looked at, on purpose: the name tells which ones last
     std::string path;
     std::string domain;
     bool secure = false;  // kept, and not looked at, on purpose: nothing here encrypts

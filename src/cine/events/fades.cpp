@@ -145,7 +145,7 @@ void CineEditFade::Write(std::string& script) const {
 
 void CineSubImageFade::Prepare() {
     Release();
-    // By the time beside the fade, and not by the fade's own, on purpose.
+    // Over the rest of the event, not over the fade itself, on purpose: after a short fade the picture is still faint.
     in_step_ = StepOver(span.duration - fade_in);
     out_step_ = StepOver(span.duration - fade_out);
     PffImage picture;

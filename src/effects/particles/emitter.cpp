@@ -196,7 +196,7 @@ ParticleSystem::ParticleSystem(ParticleDef& definition, ParticleWorld& shared, c
     SetEmission(*this, duration, ptl_Stray(def.emit_rate, def.emit_rate_adj));
     clock.to_next = def.emit_delay;
     emit_phase_rate = kFullPhase / (duration + def.emit_delay);
-    emit_phase = -(def.emit_delay / emit_phase_rate);  // about 0, on purpose: it runs through the delay, too
+    emit_phase = -(def.emit_delay / emit_phase_rate);  // divided, on purpose: so it starts at about 0
 
     TakeRoom(*this, parent_system ? parent_system->capacity : 1, hook);
     hook.Send(PtlEvent::kSystemStarted, this);

@@ -239,7 +239,7 @@ void DrawHeadline(GPoint at, const DCB& object) {
     const std::string name = object.objective_no != 0
                                  ? hud_ObjectiveName(object)
                                  : text_Format(text_Get("Overlays", "STROVER_PSP"), {LetterOf(object)});
-    // Less half the radius, where DistanceText takes off all of it, on purpose.
+    // Not as in DistanceText, on purpose: in space, and less half the radius.
     const int32_t distance = std::max(hud_Distance(Player().loc.pos, object.loc.pos) - object.bound_radius / 2, 0);
     const int32_t rule = at.y + 26;  // the texts stand on it; on a wide screen they are higher than that
     const int32_t top = std::min(at.y, rule - hud_UnscaleXY({0, font_CharHeight(GameFonts.title, '0')}).y);

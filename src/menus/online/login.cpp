@@ -76,7 +76,7 @@ void OnForgotten(WndCode code, const WndMsg&, intptr_t what) {
     if (code == kWndActivate) menu_SetText(kOnlineScreen, "ACTION", kActions[what]);
 }
 
-// It runs after each key, so it looks at the last letter alone, on purpose.
+// Only the last letter is looked at, on purpose: one that is typed further left stays.
 void OnCharacterName(WndCode, const WndMsg&, intptr_t) {
     const std::string name = menu_GetText(kOnlineScreen, "NEWCHARACTERNAME");
     if (name.empty()) return;

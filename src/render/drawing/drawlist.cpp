@@ -233,7 +233,7 @@ void drawlist_DrawModel(GpmRModel* level, uint16_t caller_word, DrawList& list, 
 void drawlist_Flush(FlushKind kind, DrawList& list) {
     const auto includes = [kind](FlushKind part) { return kind == part || kind == FlushKind::kAllButGlow; };
     if (includes(FlushKind::kOpaque)) SortAndDraw(list, list.opaque);
-    // What lies under water comes before the rest, on purpose.
+    // Near before far, on purpose: the near ones lie under water.
     if (includes(FlushKind::kBlendedNear)) SortAndDraw(list, list.blended_near);
     if (includes(FlushKind::kBlendedFar)) SortAndDraw(list, list.blended_far);
     if (kind == FlushKind::kGlow) SortAndDraw(list, list.glow);

@@ -105,9 +105,9 @@ bool los_CheckPair(LineEnd from, LineEnd to, int32_t drop) {
     return los_TerrainClear(from, to, drop) && los_TraceObject(from, to, drop, false);
 }
 
-bool los_TraceFrom(LineEnd from, LineEnd to, int32_t lift) {
-    if (!los_TerrainClear(from, to, lift)) return false;
-    const std::optional<SegmentTrace> segment = SegmentBetween(from, to, lift);
+bool los_TraceFrom(LineEnd from, LineEnd to, int32_t drop) {
+    if (!los_TerrainClear(from, to, drop)) return false;
+    const std::optional<SegmentTrace> segment = SegmentBetween(from, to, drop);
     return !segment || (PoolIsClear(PoolId::kStatics, *segment) && PoolIsClear(PoolId::kVehicles, *segment));
 }
 
