@@ -55,14 +55,7 @@ constexpr int32_t kActionsInSteps[] = {kActionRadarIn,           kActionRadarOut
 const ControlOptions& Controls() { return profile_Active().controls; }
 
 bool Allowed(const KeyAction& action) { return input_ActionAllowed(action.id); }
-bool HasKey(const KeyAction& action, int key) { return action.key1 == key || action.key2 == key; }
-bool HasKeyModifier(const KeyAction& action) { return action.key1_mod != 0 || action.key2_mod != 0; }
-bool HasMouseModifier(const KeyAction& action) { return HasKeyModifier(action) || action.mouse_mod != 0; }
-bool KeyModifierDown(const KeyAction& action) { return key_IsDown(action.key1_mod) || key_IsDown(action.key2_mod); }
-
-bool MouseModifierSatisfied(const KeyAction& action) {
-    return !HasMouseModifier(action) || KeyModifierDown(action) || key_IsDown(action.mouse_mod);
-}
+bool HasMouseModifier(const KeyAction& action) { return action.mouse_mod != 0; }
 
 bool IsDrivenBy(const KeyAction& action, int axis) {
     return g_axes_in_use[axis] && action.flags.Has(static_cast<ActFlag>(static_cast<uint32_t>(ActFlag::kJoyX) << axis));
@@ -138,7 +131,7 @@ int32_t WholeSteps(int32_t counts, int32_t scale, int64_t& rest) {
 
 void QueueMouseAxis(ActFlag axis, int32_t x, int32_t y) {
     const auto found = std::ranges::find_if(g_held, [&](const KeyAction* action) {
-        return action->flags.Has(axis) && Allowed(*action) && MouseModifierSatisfied(*action);
+        return action->flags.Has(axis) && Allowed(*action) && input_IsModifierHeld(action->mouse_mod);
     });
     if (found != g_held.end()) input_QueueAction({(*found)->id, (*found)->flags.Has(ActFlag::kMouseX) ? x : y});
 }
@@ -189,15 +182,17 @@ void input_TakeMouse() {
 }
 
 void input_KeyToAction(const KeyEvent& event) {
-    g_pressed_keys[BindingCodeOf(event)] = true;
+    const int key = BindingCodeOf(event);
+    g_pressed_keys[key] = true;
     const auto first = [&](auto suits) {
         return std::ranges::find_if(KeyActions, [&](const KeyAction& action) {
-            return HasKey(action, BindingCodeOf(event)) && suits(action) && TakesKeyPresses(action, event.repeat);
+            return action.AnyKey([&](int its_key, int modifier) { return its_key == key && suits(modifier); }) &&
+                   TakesKeyPresses(action, event.repeat);
         });
     };
-    const auto modified = first(KeyModifierDown);
+    const auto modified = first(key_IsDown);
     const bool is_modified = modified != KeyActions.end();
-    const auto action = is_modified ? modified : first([](const KeyAction& action) { return !HasKeyModifier(action); });
+    const auto action = is_modified ? modified : first([](int modifier) { return modifier == 0; });
     if (action == KeyActions.end()) return;
     AwaitRelease(*action);
     if (action->flags.Has(ActFlag::kKeyReleaseOnly)) return;
@@ -216,15 +211,17 @@ void input_ReleasedActions() {
 void input_MouseEventToAction(MouseEvent event) {
     g_pressed_buttons |= ButtonPressedBy(event);
     const auto action = std::ranges::find_if(g_mouse, [event](const KeyAction* action) {
-        return Allowed(*action) && MouseModifierSatisfied(*action) && IsRaisedBy(*action, event);
+        return Allowed(*action) && input_IsModifierHeld(action->mouse_mod) && IsRaisedBy(*action, event);
     });
     if (action != g_mouse.end()) QueuePressed(**action);
 }
 
 void input_HeldKeysToActions() {
-    const auto is_held = [](int16_t key) { return key_IsDown(key) || g_pressed_keys[key]; };
+    const auto is_held = [](int key, int modifier) {
+        return (key_IsDown(key) || g_pressed_keys[key]) && input_IsModifierHeld(modifier);
+    };
     for (const KeyAction* action : g_held) {
-        if ((is_held(action->key1) || is_held(action->key2)) && Allowed(*action)) input_QueueAction({action->id});
+        if (action->AnyKey(is_held) && Allowed(*action)) input_QueueAction({action->id});
     }
     g_pressed_keys.reset();
 }
@@ -244,8 +241,8 @@ void input_MouseToActions() {
         }
     }
     for (const KeyAction* action : g_held) {
-        const bool modifier_held = action->mouse_mod == 0 || key_IsDown(action->mouse_mod);
-        if ((action->mouse & buttons) != 0 && modifier_held && Allowed(*action)) input_QueueAction({action->id});
+        if ((action->mouse & buttons) != 0 && input_IsModifierHeld(action->mouse_mod) && Allowed(*action))
+            input_QueueAction({action->id});
     }
 }
 

@@ -69,16 +69,19 @@ struct KeyAction {
     ActCategory category;
     int32_t help_order;  // within the category; 0 comes last
 
-    // 0 is "none" in all of these. A modifier is a key, or for the joystick a button, that must be held too.
+    // 0 is "none" in all of these. A modifier is a key that must be held too, for that key or that button alone.
     int16_t key1, key2;
     int16_t mouse;
     uint8_t joy_button;  // from 1; 129 to 132 are the hat's up, down, left and right
     int16_t key1_mod, key2_mod, mouse_mod;
-    uint8_t joy_mod;
+    uint8_t joy_mod;  // a button of the joystick; it need not be held
 
     FixedText<39> label;        // shown when the key help table has no text for `config_name`
     FixedText<32> config_name;  // in "default.key" and on the console; empty for a cheat
     uint32_t phrase_crc;        // of the console phrase that raises a cheat
+
+    // Whether one of its keys suits, with the modifier of that key.
+    bool AnyKey(auto suits) const { return suits(key1, key1_mod) || suits(key2, key2_mod); }
 };
 
 inline constexpr int kKeyActionSlots = 768;
@@ -126,6 +129,9 @@ bool input_GetActionLock();
 
 enum class InputDevice { kNone = 0, kKeyboard = 1, kMouse = 2, kJoystick = 3 };
 
-// What holds the action down now, whatever its modifiers.
+// True for 0, which is none.
+bool input_IsModifierHeld(int modifier);
+
+// What holds the action down now, with its modifier.
 InputDevice input_ActionHeldBy(int32_t action);
 bool input_GetActionKeyState(int32_t action);

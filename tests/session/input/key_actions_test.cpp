@@ -48,6 +48,27 @@ TEST_F(KeyActionsTest, AModifierChoosesAnotherActionAndShiftOnlyMarksIt) {
     EXPECT_EQ(Frame(), (Actions{{kActionPreviousWeapon}, {kActionScopeZeroUp}}));
 }
 
+// Otherwise a key that he adds with Ctrl shuts off the plain one and the button, or acts without Ctrl.
+TEST_F(KeyActionsTest, EachKeyOfAnActionAndItsButtonHasItsOwnModifier) {
+    for (const int32_t id : {kActionProne, kActionUse}) {  // by a press, and held
+        KeyAction& action = KeyActions[id];
+        action.key2_mod = kKeyCtrl;
+        action.mouse = kBindMiddleButton;
+        input_BuildActiveLists();
+        EXPECT_EQ(Press(action.key1), Actions{{id}});
+        EXPECT_EQ(Press(action.key2), Actions{});
+        EXPECT_EQ(Press(action.key2, kKeyCtrl), Actions{{id}});
+        Down(action.key2);
+        EXPECT_FALSE(input_GetActionKeyState(id));
+        Down(kKeyCtrl);
+        EXPECT_TRUE(input_GetActionKeyState(id));
+        key_ClearDownState();
+        Frame();
+    }
+    MouseMessage(PlMessageId::kMiddleDown, kMouseWordMiddle);
+    EXPECT_EQ(Frame(), (Actions{{kActionProne}, {kActionUse}}));
+}
+
 TEST_F(KeyActionsTest, HeldActionsComeEveryTickAndSomeAgainOnRelease) {
     Down('W');
     Down('F');
