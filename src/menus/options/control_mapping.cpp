@@ -55,7 +55,7 @@ std::string CommandText(const KeyBinding& binding) {
 
 std::string BindingText(const KeyBinding& binding) {
     const BoundKeys& keys = binding.keys;
-    if (g_map.view == View::kMouse) return keys.mouse == 0 ? "" : key_MouseInputName(keys.mouse);
+    if (g_map.view == View::kMouse) return keys.mouse == 0 ? "" : key_MouseInputName(keys.mouse, keys.mouse_mod);
     if (g_map.view == View::kJoystick) return keys.joy_button == 0 ? "" : key_JoystickButtonName(keys.joy_button);
     std::string text = keys.key1 == 0 ? "" : key_NameWithModifier(keys.key1, keys.key1_mod);
     if (keys.key2 != 0) text += text_GetAlt2("Keys", "OR", " XXor ") + key_NameWithModifier(keys.key2, keys.key2_mod);
@@ -142,7 +142,9 @@ void OnCaughtMouse(MouseEvent event) {
                                                            {MouseEvent::kWheelBack, kBindWheelBack}};
     for (const auto& [its_event, button] : kButtons) {
         if (its_event != event || !g_map.caught) continue;
-        g_map.bindings[*g_map.caught].keys.mouse = button;
+        BoundKeys& keys = g_map.bindings[*g_map.caught].keys;
+        keys.mouse = button;
+        keys.mouse_mod = key_IsDown(kKeyCtrl) ? kKeyCtrl : 0;
         return Refresh();
     }
 }

@@ -93,7 +93,9 @@ std::string key_Name(int key) {
 
 std::string key_NameWithModifier(int key, int modifier) { return TextOf(kModifiers, modifier) + key_Name(key); }
 
-std::string key_MouseInputName(int input) { return TextOf(kMouseInputs, input); }
+std::string key_MouseInputName(int input, int modifier) {
+    return (modifier != 0 ? key_Name(modifier) + '-' : "") + TextOf(kMouseInputs, input);
+}
 
 std::string key_BindingText(const KeyAction& action) {
     const bool modified = (action.key1 != 0 && action.key1_mod != 0) || (action.key2 != 0 && action.key2_mod != 0);
@@ -102,9 +104,7 @@ std::string key_BindingText(const KeyAction& action) {
     // Of two keys without modifiers only the first is named, on purpose.
     if (action.key2 != 0 && (modified || action.key1 == 0))
         AddChoice(text, key_NameWithModifier(action.key2, action.key2_mod));
-    if (action.mouse != 0)
-        AddChoice(text,
-                  (action.mouse_mod != 0 ? key_Name(action.mouse_mod) + '-' : "") + key_MouseInputName(action.mouse));
+    if (action.mouse != 0) AddChoice(text, key_MouseInputName(action.mouse, action.mouse_mod));
     if (text.empty() && action.joy_button != 0) text = key_JoystickButtonName(action.joy_button);
     if (action.flags.Has(ActFlag::kAlwaysAlt)) text += " *";
     return text.substr(0, kLongestBindingText);

@@ -19,8 +19,8 @@ KeyNameItem key_VirtualKeyName(int key);
 std::string key_Name(int key);
 std::string key_NameWithModifier(int key, int modifier);  // "Ctrl+T"; 0 is no modifier
 
-// Of a button or the wheel, as KeyAction::mouse has it.
-std::string key_MouseInputName(int input);
+// Of a button or the wheel, as KeyAction::mouse has it; again, 0 is no modifier.
+std::string key_MouseInputName(int input, int modifier);
 
 // How to raise the action: "Ctrl - T or mouse 2". 127 characters at most. A joystick's button is named only when there
 // is nothing else, and the text is empty when there is nothing at all.
