@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <utility>
 #include <vector>
 
 #include "core/files/parse.h"
@@ -10,14 +11,18 @@
 #include "core/text/text.h"
 #include "platform/files.h"
 #include "session/game_text.h"
+#include "session/input/joystick.h"
 #include "session/input/key_actions.h"
 #include "session/input/key_names.h"
+#include "session/input/keyboard.h"
 #include "settings/profile.h"
 
 namespace {
 
 constexpr int kTokensOfABinding = 10;
 constexpr uint32_t kInKeyboardView = 0x800;  // of an action's flags
+constexpr int16_t kMouseInputs[] = {
+    0, kBindLeftButton, kBindRightButton, kBindMiddleButton, kBindWheelForward, kBindWheelBack};
 
 std::vector<KeyBinding> g_list;
 
@@ -38,7 +43,9 @@ void ReadLine(const ParseTokens& line) {
     const auto byte = [&](int token) { return static_cast<uint8_t>(word(token)); };
     const auto index = static_cast<size_t>(line.Int(0));
     if (index >= g_list.size() || g_list[index].code != word(1)) return;
-    g_list[index].keys = {word(2), word(3), word(4), word(5), word(6), word(7), byte(8), byte(9)};
+    const BoundKeys keys = {word(2), word(3), word(4), word(5), word(6), word(7), byte(8), byte(9)};
+    g_list[index].keys = keys_Sound(keys, g_list[index].keys);
+    if (g_list[index].keys != keys) line.Report(0, "a number that is no key and no button was passed over");
 }
 
 std::string DumpLine(size_t position, const KeyBinding& binding) {
@@ -57,6 +64,18 @@ std::string DumpLine(size_t position, const KeyBinding& binding) {
 }
 
 }  // namespace
+
+BoundKeys keys_Sound(BoundKeys keys, const BoundKeys& defaults) {
+    for (const auto key :
+         {&BoundKeys::key1, &BoundKeys::key2, &BoundKeys::key1_mod, &BoundKeys::key2_mod, &BoundKeys::mouse_mod}) {
+        if (!std::in_range<uint8_t>(keys.*key) && keys.*key != kKeyPadEnter) keys.*key = defaults.*key;
+    }
+    if (std::ranges::find(kMouseInputs, keys.mouse) == std::end(kMouseInputs)) keys.mouse = defaults.mouse;
+    for (const auto button : {&BoundKeys::joy_button, &BoundKeys::joy_mod}) {
+        if (keys.*button > kJoyButtons) keys.*button = defaults.*button;
+    }
+    return keys;
+}
 
 void keys_BuildList() {
     g_list.clear();

@@ -27,6 +27,9 @@ struct BoundKeys {
     bool operator==(const BoundKeys&) const = default;
 };
 
+// For keys from a file: a number that is no key and no button gives way to the default.
+BoundKeys keys_Sound(BoundKeys keys, const BoundKeys& defaults);
+
 struct KeyBinding {
     int16_t code;  // the action's id
     int16_t spare;

@@ -7,6 +7,7 @@
 
 #include "code/avatars/avatars.h"
 #include "core/byte_reader.h"
+#include "core/error_log.h"
 #include "core/files/expansion.h"
 #include "core/files/file_copy.h"
 #include "core/switches.h"
@@ -203,7 +204,12 @@ void profile_MergeBindings(PlayerProfile& profile) {
     profile.binding_count = 0;
     for (KeyBinding binding : keys_List()) {
         const auto own = std::ranges::find(known, binding.code, &KeyBinding::code);
-        if (own != known.end()) binding.keys = own->keys;
+        if (own != known.end()) {
+            binding.keys = keys_Sound(own->keys, binding.keys);
+            if (binding.keys != own->keys)
+                sys_ReportError("%s: a damaged key of \"%s\" is the default one again", kProfileFile,
+                                binding.name.c_str());
+        }
         profile.bindings[profile.binding_count++] = binding;
     }
 }

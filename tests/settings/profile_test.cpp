@@ -6,6 +6,7 @@
 #include "platform/machine.h"
 #include "session/input/joystick.h"
 #include "session/input/key_actions.h"
+#include "session/input/keyboard.h"
 #include "settings/game_cfg.h"
 #include "tests/support/scratch_folder.h"
 #include "tests/support/virtual_joystick.h"
@@ -72,6 +73,26 @@ TEST_F(ProfileFiles, KeysOfCommandsThatAreGoneAreDroppedAndNewOnesGetTheirDefaul
     profile_Load();
     EXPECT_EQ(BindingOf(kForward).keys.key1, 'W');
     EXPECT_EQ(std::ranges::count(profile_Active().bindings, 700, &KeyBinding::code), 0);
+}
+
+// Such a number ended the game as soon as a mission asked whether that key was down.
+TEST_F(ProfileFiles, ADamagedKeyIsTheDefaultAgainAndHisOthersStay) {
+    const BoundKeys defaults = BindingOf(kForward).keys;
+    const BoundKeys own = {'I', kKeyPadEnter, 0, kKeyCtrl, kBindWheelBack, kKeyCtrl, 160, 1};
+    const auto stored = [&](const BoundKeys& keys) {
+        BindingOf(kForward).keys = keys;
+        profile_Save();
+        profile_Load();
+        return BindingOf(kForward).keys;
+    };
+    EXPECT_EQ(stored(own), own);
+    for (const auto key : {&BoundKeys::key1, &BoundKeys::key2, &BoundKeys::key1_mod, &BoundKeys::key2_mod,
+                           &BoundKeys::mouse, &BoundKeys::mouse_mod}) {
+        BoundKeys damaged = own, mended = own;
+        damaged.*key = -30000;
+        mended.*key = defaults.*key;
+        EXPECT_EQ(stored(damaged), mended);
+    }
 }
 
 TEST_F(ProfileFiles, AShortOrForeignFileIsIgnoredAndADamagedOneDoesNoHarm) {
