@@ -186,6 +186,7 @@ void cran_FallStep(DCB& top) {
 
     top.vel.z -= kFixOne;
     top.loc.pos.z = std::max(top.loc.pos.z + top.vel.z, ground);
+    top.prev_loc = top.loc;  // who is on it falls by himself
     dcb_UpdateWorldMatrix(top);
     collide_SortObjects();
     if (top.loc.pos.z > ground) return;

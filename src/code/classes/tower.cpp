@@ -167,7 +167,7 @@ void SpreadDust(DCB& object) {
 void Settle(VehicleDcb& piece, FixVec3 top, int32_t height) {
     // A pitch raises the nose, and so lays the top down behind.
     const FixVec3 along = top - piece.loc.pos;
-    piece.loc = {piece.loc.pos, math_Bearing(-along), kQuarterTurn - math_Elevation(along), 0};
+    piece.loc = piece.prev_loc = {piece.loc.pos, math_Bearing(-along), kQuarterTurn - math_Elevation(along), 0};
     for (int32_t up = height / 2; up > 0; up -= kDustSpacing) RaiseDust(piece, PointUp(piece, up));
     piece.vel = {};
     piece.tilt_offset = height / 2;

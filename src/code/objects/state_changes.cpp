@@ -123,10 +123,15 @@ void Attach(DCB& soldier, Change change) {
 }
 
 void Freeze(DCB& object, Change change) {
-    if (change.value != 0)
-        object.move_fn = soldier_MoveOrg0;
-    else if (object.def)
-        object.move_fn = object.def->move_fn;
+    if (change.value == 0) {
+        if (object.def) object.move_fn = object.def->move_fn;
+        return;
+    }
+    object.move_fn = soldier_MoveOrg0;
+    if (AsPerson(&object)) return;
+    // A vehicle would carry on who stands on it, and fling off who jumps.
+    object.prev_loc = object.loc;
+    object.vel = {};
 }
 
 constexpr Rule<DCB> kObjectRules[] = {

@@ -74,6 +74,7 @@ TEST_F(Structures, ACranesTopFallsWhenItsOwnBaseGoes) {
     Tick(200);
     EXPECT_TRUE(IsWrecked(top));
     EXPECT_THAT(math_MatPosition(top.mat), IsNear(At(0, 0, 0.6), 0.05));
+    EXPECT_EQ(top.prev_loc, top.loc) << "whoever steps onto it sinks into it";
     EXPECT_EQ(beside.loc.pos, At(0.1, 0, 11));
 }
 
@@ -93,6 +94,7 @@ TEST_F(Structures, ATowerLosesTheSectionThatIsWornThroughAndAllAboveIt) {
     EXPECT_GT(piece.loc.pos.x, At(2, 0, 0).x);
     EXPECT_NEAR(InMetres(piece.loc.pos.z), 10.25, 0.01);
     EXPECT_NEAR(piece.loc.pitch, kQuarterTurn, kOneDegree);
+    EXPECT_EQ(piece.prev_loc, piece.loc) << "whoever steps onto it is whirled away";
     EXPECT_TRUE(IsInTheWay(4));
     EXPECT_FALSE(IsInTheWay(7));
 

@@ -64,6 +64,15 @@ TEST_F(MissionActions, EveryKindIsHarmlessToWhatLacksItsRecord) {
     EXPECT_TRUE(crate.flags.Has(DcbFlag::kIndestructible));
 }
 
+TEST_F(MissionActions, AFrozenVehicleCarriesNobodyOn) {
+    DCB& boat = Place("Crate", At(5, 0, 0));
+    boat.prev_loc.pos = At(4, 0, 0);
+    boat.vel = At(1, 0, 0);
+    mission_ApplyState(boat, {40, 1});
+    EXPECT_EQ(boat.prev_loc, boat.loc);
+    EXPECT_EQ(boat.vel, FixVec3{});
+}
+
 TEST_F(MissionActions, AGroupOrAnAreaIsAlertedAsAWhole) {
     PersonDcb &mate = InGroup(PlaceSoldier(20, 0), 2, 12), &stranger = InGroup(PlaceSoldier(1, 0, 1), 3, 13);
     mission_ApplyStateToGroup(2, {5});
