@@ -70,8 +70,8 @@ void FollowVehicle(const DCB& vehicle) {
                           PullTowardsVehicle(gap.z, kFixOne / 16, 5)};
 }
 
-void FollowOnFoot(const DCB& target, const DCB& player) {
-    const FixVec3 gap = target.loc.pos + player.view_offset - ChaseCamera.focus;
+void FollowOnFoot(const DCB& target) {
+    const FixVec3 gap = soldier_Eye(target) - ChaseCamera.focus;
     ChaseCamera.focus += {(gap.x + 4) >> 2, (gap.y + 4) >> 2, (gap.z + 4) >> 2};
 }
 
@@ -179,7 +179,7 @@ void camera_Frame() {
     if (const DCB* vehicle = camera_DrivenVehicle(*ChaseCamera.target))
         FollowVehicle(*vehicle);
     else
-        FollowOnFoot(*ChaseCamera.target, *LocalPlayer.dcb);
+        FollowOnFoot(*ChaseCamera.target);
     if (PlayerIsDead()) CloseInOnBody();
 }
 

@@ -9,7 +9,6 @@
 #include "terrain/query.h"
 #include "terrain/sky/env_def.h"
 #include "weapons/collide.h"
-#include "weapons/local_player.h"
 
 namespace {
 
@@ -62,11 +61,11 @@ int32_t FreeLength(const DCB& target, const FixMatrix& boom, int32_t length) {
     return length;
 }
 
-int32_t LowestHeight(FixVec3 camera, const DCB& player) {
+int32_t LowestHeight(FixVec3 camera, const DCB& target) {
     const int32_t floor =
-        player.flags.Has(DcbFlag::kIndoors) ? 0 : polytrn_GetHeightInterp(camera.x, camera.y) + kClearance;
+        target.flags.Has(DcbFlag::kIndoors) ? 0 : polytrn_GetHeightInterp(camera.x, camera.y) + kClearance;
     const int32_t surface = EnvDef.water_level + kClearance;
-    return player.loc.pos.z > surface ? std::max(floor, surface) : floor;
+    return target.loc.pos.z > surface ? std::max(floor, surface) : floor;
 }
 
 // From where a vehicle can be seen over the ground between.
@@ -97,7 +96,7 @@ CameraShot camera_ChaseShot(DCB& target) {
     math_MatSetPosition(boom, pivot);
 
     CameraShot shot = {math_TransformPoint(boom, {-FreeLength(target, boom, length), 0, 0}), pivot};
-    shot.from.z = std::max(shot.from.z, LowestHeight(shot.from, *LocalPlayer.dcb));
+    shot.from.z = std::max(shot.from.z, LowestHeight(shot.from, target));
     if (!vehicle) return shot;
 
     shot.from.z = std::max(shot.from.z, HeightOverSlope(shot.from));

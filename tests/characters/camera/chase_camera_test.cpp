@@ -77,6 +77,20 @@ TEST_F(Camera, ChasesFromBehindAndStaysAboveGroundAndWater) {
     EXPECT_EQ(Settled().pos.z, kFixOne * 3 / 4);
 }
 
+TEST_F(Camera, FollowsWhomAFallenPlayerWatchesDownIntoACellar) {
+    camera_SetTarget(&soldier_, kCameraChase);
+    ChaseCamera.distance = 10 * kFixOne;
+    ChaseCamera.orbit_pitch = math_Degrees(45);
+    soldier_.flags.Set(DcbFlag::kIndoors);
+    EnvDef.water_level = -kFixOne;
+    const Placement own = Settled();
+    EXPECT_EQ(own.pos.z, 0);
+
+    DCB watcher = {.loc = {Metres(90, 0, 1)}, .view_offset = Metres(0, 0.8, 0)};
+    LocalPlayer.dcb = &watcher;
+    EXPECT_EQ(Settled(), own);
+}
+
 TEST_F(Camera, FollowsADrivenVehicleAlsoWhenItJumpsAcrossTheMap) {
     DCB car = {.loc = {Metres(900, -700, 1), kQuarterTurn}, .bound_radius = 2 * kFixOne};
     soldier_.controlled = &car;
