@@ -80,6 +80,7 @@ void PutOwnObjectAtCamera() {
 
 void spectate_Switch(bool on) {
     if (std::exchange(Spectator.on, on) == on) return;
+    if (on && LocalPlayer.dcb) LocalPlayer.dcb->view_offset = {0, 0, kEyeHeight};  // not where his head has fallen
     hud_ApplyDetail();
     if (on && !MissionRun.end_sequence) hud_ShowTip(Tip::kSpectator);
 }

@@ -29,7 +29,6 @@
 
 namespace {
 
-constexpr int32_t kEyeHeight = 0xB333;  // until his skeleton says where it is
 constexpr float kLeastMapZoom = 0.0625f;
 constexpr int32_t kMapToRadarScale = 8;
 

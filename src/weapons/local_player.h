@@ -19,6 +19,7 @@ inline constexpr int kMaxGoals = 129;
 inline constexpr int32_t kFullFlash = 255;
 inline constexpr int32_t kMostNvgGain = 4;
 inline constexpr int32_t kSightDotSizes = 3;
+inline constexpr int32_t kEyeHeight = 0xB333;  // above his `loc`, until his skeleton says where it is
 
 struct LocalPlayerState {
     DCB* dcb = nullptr;  // null before a mission starts
