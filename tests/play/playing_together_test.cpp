@@ -1,6 +1,7 @@
 // Two whole programs in one game.
 #include <gmock/gmock.h>
 
+#include "characters/chase_camera.h"
 #include "code/ammo/ammo_counts.h"
 #include "code/classes/tower.h"
 #include "code/dcb_pool.h"
@@ -29,9 +30,11 @@
 #include "settings/mission_list.h"
 #include "tarn/udp_link.h"
 #include "terrain/query.h"
+#include "terrain/sky/env_def.h"
 #include "tests/support/network_game.h"
 #include "tests/support/seen_effects.h"
 #include "tests/support/storm.h"
+#include "weapons/collide.h"
 #include "weapons/local_player.h"
 #include "weapons/player/weapon_choice.h"
 #include "weapons/rounds.h"
@@ -63,6 +66,15 @@ start 262 -620 side 2
 place "Ammunition Box" 274 -660 key 21
 place "Rearming Pad" 262 -652
 place "Light Helicopter" 262 -652 above 1.5 key 20)";
+
+// The sea would else stand in the cellar.
+constexpr std::string_view kCellar = R"(
+game coop
+terrain isle1
+water 7
+start 224 -569
+start 250 -640
+place "Relay Station" 224 -560 heading 180)";
 
 struct Guest : GameOfTwo {
     explicit Guest(SessionRole role = SessionRole::kPlayingHost, std::string_view mission = kArena)
@@ -602,4 +614,22 @@ PLAY(PlayingTogether, ALateJoinerFindsWrecksAndWeaponsAndASpectatorIsSeenByNobod
     guest.Release('W');
     EXPECT_TRUE(LookAtPlayer(1).hidden && host.Do(kLookAtPlayer, 1).hidden);
     EXPECT_GT(MetresApart(LookAtPlayer(1), start), 1);
+}
+
+PLAY(PlayingTogether, ASpectatorFollowsAPlayerIntoACellarAndSeesItLitAsHeDoes) {
+    const auto before = [](ScriptedPlayer& there) {
+        ServerSettings.mpnumspectatorsmax = 1;
+        there.Soldier().loc.pos = Metres(221.5, -553.7, 8.6);
+        collide_GatherPairs();
+        there.Wait(Seconds(1));
+    };
+    GameOfTwo game({.mission = kCellar, .guest = {.player_name = "Eve", .spectate = true}, .before = before});
+    ASSERT_TRUE(game.in) << net_ReportConnectError();
+    game.player.Press(kKeySpace);
+    game.player.Wait(Seconds(4));
+    game.Pictures("cellar");
+    const FixVec3 eye = ChaseCamera.view.pos;
+    EXPECT_LT(eye.z, polytrn_GetHeightInterp(eye.x, eye.y));
+    const auto gain = [](ScriptedPlayer&) { return static_cast<int>(EnvDef.gain.output & 255); };
+    EXPECT_NEAR(gain(game.player), game.host.Do(gain), 4);
 }

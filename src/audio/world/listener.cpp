@@ -2,6 +2,7 @@
 #include "audio/world/listener.h"
 
 #include "audio/sets/bank.h"
+#include "characters/chase_camera.h"
 #include "code/dcb.h"
 #include "core/math/geometry.h"
 #include "session/session.h"
@@ -61,7 +62,7 @@ std::optional<int32_t> sfx_DistanceWithin(FixVec3 position, int32_t range) {
 }
 
 int32_t sfx_OcclusionPenalty(FixVec3 position, const DCB* source, int32_t distance) {
-    const LineEnd ear = {sfx_Listener.pos, LocalPlayer.dcb}, sound = {position + FixVec3{0, 0, kSourceLift}, source};
+    const LineEnd ear = {sfx_Listener.pos, ChaseCamera.target}, sound = {position + FixVec3{0, 0, kSourceLift}, source};
     int32_t penalty = std::min(distance / 8, kMostPenalty);
     for (const int32_t drop : {0, -kHalfMetre}) {
         if (!los_CheckPair(ear, sound, drop)) penalty = 2 * penalty + kWallPenalty;

@@ -8,6 +8,7 @@
 #include "code/seats/seats.h"
 #include "session/session.h"
 #include "session/spectator.h"
+#include "weapons/collide.h"
 #include "weapons/local_player.h"
 
 namespace {
@@ -61,6 +62,7 @@ SoldierTick soldier_BeginTick(PersonDcb& soldier, uint32_t beat, bool of_player)
 void soldier_MoveOrg2(DCB& object) {
     const bool local = player_IsLocal(object);
     if (local && Spectator.on) {
+        collide_ResolveObject(object);  // he hears and sees as one does in the room through which he flies
         if (const PersonDcb* watched = AsPerson(ChaseCamera.target)) player_HearRain(*watched);
         return player_FreeFly();
     }

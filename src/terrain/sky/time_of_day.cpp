@@ -5,6 +5,7 @@
 #include <span>
 #include <utility>
 
+#include "characters/chase_camera.h"
 #include "core/math/math.h"
 #include "core/math/math_float.h"
 #include "glib/glib.h"
@@ -17,7 +18,6 @@
 #include "terrain/sky/env_color.h"
 #include "terrain/sky/env_events.h"
 #include "terrain/sky/sky.h"
-#include "weapons/local_player.h"
 
 namespace {
 
@@ -229,8 +229,8 @@ void env_ApplyLighting(bool under_water, bool grey_fog) {
 void env_AdaptEye() {
     constexpr int32_t kTicksToAdapt = 62;
     sky_ShieldEye();
-    if (!LocalPlayer.dcb || !AutoGainSwitch) return;
-    EnvDef.gain.target = render_ViewBrightness(*LocalPlayer.dcb) * 0x010101;
+    if (!ChaseCamera.target || !AutoGainSwitch) return;
+    EnvDef.gain.target = render_ViewBrightness(*ChaseCamera.target) * 0x010101;
     env_FadeStep(kTicksToAdapt, EnvDef.gain);
 }
 
