@@ -2,12 +2,14 @@
 //
 // All is 16-bit arithmetic that saturates. A stretch of frames is mixed channel by channel into the buses, then each
 // frame is freed of its drift and dealt out to the speakers.
-#include <emmintrin.h>
-
 #include <algorithm>
 #include <atomic>
 #include <bitset>
 #include <utility>
+
+#if defined(__SSE2__)
+#include <emmintrin.h>
+#endif
 
 #include "audio/mixer/mixer.h"
 #include "audio/mixer/speakers.h"
@@ -75,11 +77,16 @@ void mix_ChannelAdvance(int channel) {
     mix_ChannelStart(channel);
 }
 
-void Accumulate(Buses& buses, int16_t value, __m128i speaker_gains, __m128i send_gains) {
+void Accumulate(Buses& buses, int16_t value, const Buses& gains) {
+#if defined(__SSE2__)
+    // What the loop below says, four times as fast as a compiler makes it of that.
     __m128i* const lanes = reinterpret_cast<__m128i*>(buses.data());
+    const __m128i* const gain_lanes = reinterpret_cast<const __m128i*>(gains.data());
     const __m128i values = _mm_set1_epi16(value);
-    lanes[0] = _mm_adds_epi16(lanes[0], _mm_mulhi_epi16(values, speaker_gains));
-    lanes[1] = _mm_adds_epi16(lanes[1], _mm_mulhi_epi16(values, send_gains));
+    for (int i = 0; i < 2; ++i) lanes[i] = _mm_adds_epi16(lanes[i], _mm_mulhi_epi16(values, gain_lanes[i]));
+#else
+    for (int bus = 0; bus < kBuses; ++bus) buses[bus] = Add(buses[bus], MulHigh(value, gains[bus]));
+#endif
 }
 
 // Until the sample or the stretch ends; answers the frame that it came to. A value is the mean of four taps.
@@ -91,8 +98,8 @@ size_t MixSample(MixerChannel& record, Stretch& stretch, size_t frame, bool is_v
         return index < int64_t{kGuardBytes / sizeof(Value)} ? end[index] : 0;
     };
     const int64_t step = record.step, spacing = std::max<int64_t>(step / 2, 256);
-    const __m128i speaker_gains = _mm_loadu_si128(reinterpret_cast<const __m128i*>(record.gains.data()));
-    const __m128i send_gains = _mm_loadl_epi64(reinterpret_cast<const __m128i*>(&record.gains[kSpeakerBuses]));
+    Buses gains = {};
+    std::ranges::copy(record.gains, gains.begin());
 
     int64_t at = record.position;
     for (; frame < stretch.frames && at + step < 0; ++frame) {
@@ -100,7 +107,7 @@ size_t MixSample(MixerChannel& record, Stretch& stretch, size_t frame, bool is_v
         const int32_t sum = tap(at) + tap(at + spacing / 2) + tap(at + spacing) + tap(at + spacing + spacing / 2);
         const int16_t value = static_cast<int16_t>(sizeof(Value) == 2 ? sum >> 2 : sum * 64);
         if (is_voice) stretch.voice[frame] = value;
-        Accumulate(stretch.buses[frame], value, speaker_gains, send_gains);
+        Accumulate(stretch.buses[frame], value, gains);
     }
     record.position = at;
     return frame;
