@@ -7,6 +7,7 @@
 #include <ucontext.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <atomic>
 #include <cerrno>
 #include <csetjmp>
@@ -56,23 +57,64 @@ PlFaultCode CodeOf(const siginfo_t& info) {
     return static_cast<PlFaultCode>(static_cast<uint32_t>(PlFaultCode::kOtherSignal) + info.si_signo);
 }
 
-void ReadRegisters([[maybe_unused]] const ucontext_t& context, [[maybe_unused]] PlFault& fault) {
 #if defined(__x86_64__)
+
+constexpr struct {
+    const char* name;
+    int index;
+} kRegisters[] = {
+    {"RAX", REG_RAX}, {"RBX", REG_RBX}, {"RCX", REG_RCX}, {"RDX", REG_RDX}, {"RSI", REG_RSI}, {"RDI", REG_RDI},
+    {"RBP", REG_RBP}, {"RSP", REG_RSP}, {"R8", REG_R8},   {"R9", REG_R9},   {"R10", REG_R10}, {"R11", REG_R11},
+    {"R12", REG_R12}, {"R13", REG_R13}, {"R14", REG_R14}, {"R15", REG_R15}, {"RIP", REG_RIP},
+};
+
+void ReadRegisters(const mcontext_t& machine, PlFault& fault) {
     constexpr uint64_t kPageFaultWriteBit = 2;
-    const auto at = [&](int index) { return static_cast<uint64_t>(context.uc_mcontext.gregs[index]); };
+    const auto at = [&](int index) { return static_cast<uint64_t>(machine.gregs[index]); };
     fault.registers = {
         at(REG_RAX), at(REG_RBX), at(REG_RCX), at(REG_RDX), at(REG_RSI),
         at(REG_RDI), at(REG_RBP), at(REG_RSP), at(REG_RIP), at(REG_EFL),
     };
-    for (int i = 0; i < 8; ++i) fault.registers.r8_to_r15[i] = at(REG_R8 + i);
     fault.registers.cs = static_cast<uint16_t>(at(REG_CSGSFS));
     fault.registers.ss = static_cast<uint16_t>(at(REG_CSGSFS) >> 48);
+    std::ranges::transform(kRegisters, fault.all_registers.begin(), [&](const auto& row) {
+        return PlNamedRegister{row.name, at(row.index)};
+    });
     fault.writing = (at(REG_ERR) & kPageFaultWriteBit) != 0;
-#elif defined(__aarch64__)
-    fault.registers.sp = context.uc_mcontext.sp;
-    fault.registers.ip = context.uc_mcontext.pc;
-#endif
 }
+
+#elif defined(__aarch64__)
+
+constexpr const char* kRegisters[] = {
+    "X0",  "X1",  "X2",  "X3",  "X4",  "X5",  "X6",  "X7",  "X8",  "X9",  "X10", "X11", "X12", "X13", "X14", "X15",
+    "X16", "X17", "X18", "X19", "X20", "X21", "X22", "X23", "X24", "X25", "X26", "X27", "X28", "X29", "X30",
+};
+constexpr int kFrameRegister = 29, kLinkRegister = 30;
+
+// Whether an instruction that faults at a bad address was to write there; not every emulator tells. Those that load
+// have bit 22 set, but for two kinds: from beside the code, and with the sign extended.
+bool Writes(uint32_t instruction) {
+    return (instruction & 0x00400000) == 0 && (instruction & 0x3B000000) != 0x18000000 &&
+           (instruction & 0x3E800000) != 0x38800000;
+}
+
+void ReadRegisters(const mcontext_t& machine, PlFault& fault) {
+    fault.registers = {.bp = machine.regs[kFrameRegister], .sp = machine.sp, .ip = machine.pc, .flags = machine.pstate};
+    for (size_t i = 0; i < std::size(kRegisters); ++i) fault.all_registers[i] = {kRegisters[i], machine.regs[i]};
+    fault.all_registers[std::size(kRegisters)] = {"SP", machine.sp};
+    fault.all_registers[std::size(kRegisters) + 1] = {"PC", machine.pc};
+    fault.return_address = machine.regs[kLinkRegister];
+
+    uint32_t instruction = 0;
+    fault.writing = fault.address != machine.pc &&
+                    pl_SafeRead(machine.pc, std::as_writable_bytes(std::span(&instruction, 1))) && Writes(instruction);
+}
+
+#else
+
+void ReadRegisters(const mcontext_t&, PlFault&) {}
+
+#endif
 
 bool IsReadable(uintptr_t address) {
     std::byte byte[1];
@@ -89,12 +131,10 @@ bool IsStackOverflow(const PlFault& fault) {
 PlFault Describe(const siginfo_t& info, const ucontext_t& context) {
     PlFault fault;
     fault.code = CodeOf(info);
-    ReadRegisters(context, fault);
     const bool sent_by_a_process = info.si_code <= 0;
-    if (sent_by_a_process)
-        fault.writing = false;
-    else
-        fault.address = reinterpret_cast<uintptr_t>(info.si_addr);
+    if (!sent_by_a_process) fault.address = reinterpret_cast<uintptr_t>(info.si_addr);
+    ReadRegisters(context.uc_mcontext, fault);
+    if (sent_by_a_process) fault.writing = false;
 
     fault.stack_bottom = fault.registers.sp;
     fault.stack_top = t_stack_top != 0 ? t_stack_top : fault.stack_bottom + kForeignStackShown;
@@ -142,7 +182,7 @@ void pl_SetFaultHandler(void (*handler)(const PlFault&)) {
 }
 
 PlFaultStack::PlFaultStack() : memory_(pl_FaultMemory(kHandlerStackSize)) {
-    t_stack_top = reinterpret_cast<uintptr_t>(__builtin_frame_address(0));
+    t_stack_top = reinterpret_cast<uintptr_t>(__builtin_dwarf_cfa());  // just above this call's own frame
     const stack_t stack = {.ss_sp = memory_.data(), .ss_flags = 0, .ss_size = memory_.size()};
     sigaltstack(memory_.empty() ? nullptr : &stack, &t_earlier_signal_stack);
 }

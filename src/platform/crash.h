@@ -37,10 +37,15 @@ enum class PlFaultCode : uint32_t {
     kStackOverflow = 0xC00000FD,
 };
 
+// The registers that every dump has shown. What a processor lacks stays 0.
 struct PlRegisters {
     uint64_t ax = 0, bx = 0, cx = 0, dx = 0, si = 0, di = 0, bp = 0, sp = 0, ip = 0, flags = 0;
-    std::array<uint64_t, 8> r8_to_r15 = {};
     uint16_t cs = 0, ss = 0;
+};
+
+struct PlNamedRegister {
+    const char* name = nullptr;
+    uint64_t value = 0;
 };
 
 struct PlFault {
@@ -48,6 +53,10 @@ struct PlFault {
     uintptr_t address = 0;  // of an access violation: what was read or written
     bool writing = false;
     PlRegisters registers;
+    std::array<PlNamedRegister, 33> all_registers;  // by the processor's own names, as many as it has
+
+    // Where the function that faulted returns to, on processors that may keep that off the stack.
+    uint64_t return_address = 0;
 
     // The part of the thread's stack that is in use. After an overflow it begins above the stack pointer.
     uintptr_t stack_bottom = 0;

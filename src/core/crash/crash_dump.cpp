@@ -93,20 +93,16 @@ void WriteRegisters(DumpFile& file, const PlRegisters& r) {
     file.Print("SegCS: %08xh\nSegSs: %08xh\n\n", r.cs, r.ss);
 }
 
+// By the processor's own names, and in full.
 void WriteWholeRegisters(DumpFile& file, const PlFault& fault) {
-    const PlRegisters& r = fault.registers;
-    const auto& high = r.r8_to_r15;
-    const std::pair<const char*, uint64_t> values[] = {
-        {"RAX", r.ax},    {"RBX", r.bx},    {"RCX", r.cx},
-        {"RDX", r.dx},    {"RSI", r.si},    {"RDI", r.di},
-        {"RBP", r.bp},    {"RSP", r.sp},    {"R8", high[0]},
-        {"R9", high[1]},  {"R10", high[2]}, {"R11", high[3]},
-        {"R12", high[4]}, {"R13", high[5]}, {"R14", high[6]},
-        {"R15", high[7]}, {"RIP", r.ip},    {"Address", fault.address},
-    };
-    for (int column = 0; const auto& [name, value] : values) {
+    int column = 0;
+    const auto write = [&](const char* name, uint64_t value) {
         file.Print("%3s: %016" PRIx64 "h%c", name, value, ++column % 2 == 0 ? '\n' : '\t');
+    };
+    for (const PlNamedRegister& entry : fault.all_registers) {
+        if (entry.name != nullptr) write(entry.name, entry.value);
     }
+    write("Address", fault.address);
     file.Print("\n");
 }
 
@@ -154,6 +150,7 @@ void sys_DumpStackTrace(DumpFile& file, const PlFault& fault) {
     file.Print("EIP = ");
     WriteNamedAddress(file, symbols, fault.registers.ip);
     file.Print("\nStack:\n");
+    if (fault.return_address != 0) WriteNamedAddress(file, symbols, fault.return_address);
     WalkStack(file, fault, [&](uintptr_t, uint32_t word) { WriteNamedAddress(file, symbols, word); });
 }
 

@@ -32,7 +32,7 @@ volatile int g_zero = 0;
 
 REALLY_FAULTS void WriteNowhere() { *reinterpret_cast<volatile int*>(g_bad_address) = 1; }
 REALLY_FAULTS void ReadNowhere() { g_zero = *reinterpret_cast<volatile int*>(g_bad_address); }
-REALLY_FAULTS void DivideByZero() { g_zero = 100 / g_zero; }
+[[maybe_unused]] REALLY_FAULTS void DivideByZero() { g_zero = 100 / g_zero; }
 REALLY_FAULTS void CallNowhere() { reinterpret_cast<void (*)()>(g_bad_address)(); }
 REALLY_FAULTS void Recurse() {
     volatile char frame[512] = {};
@@ -81,8 +81,13 @@ TEST_F(CrashDump, SaysWhatKindOfFaultItWas) {
          "an access violation exception at [0-9a-f]{8}h\nAttempting to write from 00000010h\n\nEAX: "},
         {ReadNowhere, SIGSEGV, "Attempting to read from 00000010h"},
         {CallNowhere, SIGSEGV, "before EIP:\n<IP ERROR>\nCode bytes at EIP:\n<IP ERROR>\n\nStack:\n[0-9a-f]{8} "},
+#if defined(__x86_64__)
         {DivideByZero, SIGFPE, "an integer divide by zero exception at [0-9a-f]{8}h\n\nEAX: 00000064h"},
         {[] { __builtin_trap(); }, SIGILL, "an illegal instruction.*Code bytes at EIP:\n0f 0b "},
+#elif defined(__aarch64__)
+        {WriteNowhere, SIGSEGV, "X[0-9]+: 0000000000000010h.*PC: [0-9a-f]{16}h"},
+        {[] { __builtin_trap(); }, SIGTRAP, "a breakpoint.*Code bytes at EIP:\n00 7d 20 d4 "},
+#endif
         {[] { std::abort(); }, SIGABRT, "an unknown exception: \\(40000006h\\)"},
     };
     for (const auto& c : cases) EXPECT_THAT(DumpOf(c.crash, c.signal), ContainsRegex(c.expected));
@@ -110,7 +115,7 @@ TEST_F(CrashDump, GoesOnAfterFaultsOfItsOwn) {
     const auto crash_with_broken_state = [] {
         static const GameState broken = {reinterpret_cast<const char*>(g_bad_address)};
         state_Current = &broken;
-        SysBlock.crash_hook = [](bool) { DivideByZero(); };
+        SysBlock.crash_hook = [](bool) { ReadNowhere(); };
         SysBlock.shutdown_hook = [] { const PlFaultFile mark("flushed"); };
         WriteNowhere();
     };
