@@ -50,7 +50,7 @@ constexpr DefKey<ComboPart> kPartKeys[] = {
 // The number of a nationality or division may have a letter in front: "N07". Nothing when it is out of range.
 std::optional<int> ReadNumber(Line line, int count) {
     std::string_view word = line.Word(1);
-    if (!word.empty() && word.front() > '9') word.remove_prefix(1);
+    if (!word.empty() && static_cast<uint8_t>(word.front()) > '9') word.remove_prefix(1);
     const int number = parse_Int(word);
     if (number >= 0 && number < count) return number;
     line.Report(1, "must be from 0 to " + std::to_string(count - 1));

@@ -21,7 +21,7 @@ const std::string kParts =
 
 // The combos start in line 21 of a file that begins with kParts.
 std::string EvilDivision(const std::string& combos) {
-    return "nationality N03 Galesworn\n{\nalignment evil\ndivision D2 Raiders\n{\n" + combos + "\n}\n}\n";
+    return "nationality N03 Galesworn\n{\nalignment evil\ndivision É2 Raiders\n{\n" + combos + "\n}\n}\n";
 }
 
 class Avatars : public testing::Test {
