@@ -128,10 +128,15 @@ void Freeze(DCB& object, Change change) {
         return;
     }
     object.move_fn = soldier_MoveOrg0;
+    object.prev_loc.pos = object.loc.pos;  // or his enemies would aim ahead of him
     if (AsPerson(&object)) return;
     // A vehicle would carry on who stands on it, and fling off who jumps.
     object.prev_loc = object.loc;
     object.vel = {};
+    if (!object.ai) return;
+    // By these the machines of guests would drive it on.
+    object.ai->want_speed = object.ai->ai_heading_copy = 0;
+    object.ai->goal.yaw = object.loc.yaw;
 }
 
 constexpr Rule<DCB> kObjectRules[] = {

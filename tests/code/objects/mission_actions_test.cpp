@@ -64,13 +64,18 @@ TEST_F(MissionActions, EveryKindIsHarmlessToWhatLacksItsRecord) {
     EXPECT_TRUE(crate.flags.Has(DcbFlag::kIndestructible));
 }
 
-TEST_F(MissionActions, AFrozenVehicleCarriesNobodyOn) {
+TEST_F(MissionActions, WhatIsFrozenNoLongerTellsThatItMoves) {
     DCB& boat = Place("Crate", At(5, 0, 0));
+    ai_CreateRecord(boat, "none");
     boat.prev_loc.pos = At(4, 0, 0);
     boat.vel = At(1, 0, 0);
-    mission_ApplyState(boat, {40, 1});
+    boat.ai->want_speed = kFixOne;
+    soldier_.prev_loc = {At(1, 0, 0), kQuarterTurn};
+    for (DCB* object : {&boat, static_cast<DCB*>(&soldier_)}) mission_ApplyState(*object, {40, 1});
     EXPECT_EQ(boat.prev_loc, boat.loc);
     EXPECT_EQ(boat.vel, FixVec3{});
+    EXPECT_EQ(boat.ai->want_speed, 0) << "guests see it drive on and jump back";
+    EXPECT_EQ(soldier_.prev_loc, (Placement{soldier_.loc.pos, kQuarterTurn})) << "enemies aim ahead of him";
 }
 
 TEST_F(MissionActions, AGroupOrAnAreaIsAlertedAsAWhole) {
