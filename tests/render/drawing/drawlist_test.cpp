@@ -217,7 +217,7 @@ TEST_F(DrawLists, EachInstanceKeepsTheRegistersAndTheTextureItWasAddedWith) {
 TEST_F(DrawLists, RoomsGetIndoorLightAndOnlyTheirOwnLamps) {
     light = {true, {0.5f}, {0, -1, 0}, {0.75f}, {0.25f}, {0.125f}, {0.375f}};
     Begin();
-    DCB house;
+    DCB house = {};
     light_SetOwner(Lamp({5, 0, 0}), &house, 1);
     light_SetFlags({}, Lamp({5, 0, 1}), LightFlag::kSparesModels);
     for (const float height : {5, 4, 3, 2}) Lamp({5, 0, height});

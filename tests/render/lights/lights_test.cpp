@@ -83,7 +83,7 @@ TEST_F(WorldLights, RecordsAreUsedAgainUntilTheTableIsFull) {
     for (int i = 0; i < kMaxWorldLights; ++i) ASSERT_EQ(Lamp({}), 0x8000 | i);
     EXPECT_EQ(Lamp({}), kNoLight);
 
-    DCB owner;
+    DCB owner = {};
     light_SetOwner(0x8007, &owner, 3);
     light_Free(0x8007);
     EXPECT_EQ(Lamp({}), 0x8007);
@@ -112,7 +112,7 @@ TEST_F(WorldLights, HandlesThatNameNoLightChangeNothing) {
 }
 
 TEST_F(WorldLights, OwnedOnesShineOnlyOnTheirOwnerOrInTheirRoom) {
-    DCB house, soldier;
+    DCB house = {}, soldier = {};
     const LightHandle street = Lamp({}), room_two = Lamp({}), torch = Lamp({});
     light_SetOwner(room_two, &house, 2);
     light_SetOwner(torch, &soldier, 0);

@@ -82,7 +82,7 @@ TEST(GroundDraw, NightVisionBrightensTheGroundOnlyThroughThePlayersOwnEyes) {
         int gain, camera_mode;
         Argb ambient;
     } cases[] = {{false, 4, 0, 0x102030}, {true, 4, 0, 0x1D2125}, {true, 0, 0, 0x050607}, {true, 4, 1, 0x102030}};
-    PersonDcb soldier;
+    PersonDcb soldier = {};
     LocalPlayer.dcb = ChaseCamera.target = &soldier;
     for (const auto& c : cases) {
         LocalPlayer.nvg = c.nvg;
