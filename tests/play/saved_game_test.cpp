@@ -491,11 +491,12 @@ PLAY(SavedGame, TheMissionsLimitHoldsAndAnOldSaveIsReplacedOnlyByAWholeOne) {
 PLAY(SavedGame, ANewTryTakesFreeSlotsAndThenTheOldest) {
     Traveller player;
     std::string mission(kToll);
-    PutMission(player.Folder(), "short", mission.replace(mission.find("saves 9"), 7, "saves 2"));
-    ASSERT_TRUE(player.StartMission("short.bms"));
-    const std::string first = save_MakeFileName(GameCfg.player_index, "short.bms", 1);
-    for (const char* name : {"one", "two", "three"}) {
-        player.Save(name);
+    const std::string name = "the_road_that_never_seems_to_end";  // and neither does its saved game's name
+    PutMission(player.Folder(), name, mission.replace(mission.find("saves 9"), 7, "saves 2"));
+    ASSERT_TRUE(player.StartMission(name + ".bms"));
+    const std::string first = save_MakeFileName(GameCfg.player_index, name, 1);
+    for (const char* description : {"one", "two", "three"}) {
+        player.Save(description);
         ASSERT_TRUE(player.RestartMission());
         if (save_InSlot(2)) continue;
         // The clock was an hour ahead, and is set right.

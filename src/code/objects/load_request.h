@@ -4,16 +4,16 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 #include <string_view>
 
-#include "core/fixed_text.h"
 #include "core/types.h"
 
 enum class LoadStatus : int32_t { kFine = 0, kFailed = 1, kNotFound = 2 };
 
 struct LoadRequestState {
     bool pending = false;  // from the request until the game has been read
-    FixedText<31> name = {};
+    std::string name;
     LoadStatus status = LoadStatus::kFine;
     Argb message_color = 0xFFFFFFFF;  // of all that is said about saving and loading
 };

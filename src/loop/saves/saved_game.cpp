@@ -91,7 +91,7 @@ void ForgetWhatTheStartSaid() {
 // 0 for a free slot. The game that he went on from is the newest: he may have to go back to it.
 int64_t WrittenAt(int32_t slot) {
     if (!save_InSlot(slot)) return 0;
-    if (MissionCounters.loads_done > 0 && LoadRequest.name.view() == FileOf(slot)) return INT64_MAX;
+    if (MissionCounters.loads_done > 0 && LoadRequest.name == FileOf(slot)) return INT64_MAX;
     const std::optional<PlFound> file = pl_FileInfo(FileOf(slot));
     return file ? file->times.written : 0;
 }

@@ -147,7 +147,7 @@ TEST_F(Objects, ASavedGameIsAskedForOnlyAloneAndOnlyWhenItExists) {
     NetGame.networked = false;
     game_RequestLoad("1a.bmx");
     EXPECT_EQ(std::exchange(MissionState, MissionCode::kRunning), MissionCode::kRestart);
-    EXPECT_EQ(std::exchange(LoadRequest, {}).name.view(), "1a.bmx");
+    EXPECT_EQ(std::exchange(LoadRequest, {}).name, "1a.bmx");
 }
 
 TEST_F(Objects, EnablingAnItemLoadsItsWrecksAndFindsItsSeats) {
