@@ -27,6 +27,9 @@ std::string save_MakeFileName(int32_t player_index, std::string_view mission_fil
 
 // Nothing when the file is missing or no saved game.
 std::optional<SaveHeader> save_CheckFile(std::string_view file);
+// What a new game in that slot takes the place of. "camp.bms" and "camp.npj" share theirs, so it may be the other's.
+std::optional<SaveHeader> save_TakenBy(int32_t slot);
+
 
 // What the running mission can load from that slot.
 std::optional<SaveHeader> save_InSlot(int32_t slot);

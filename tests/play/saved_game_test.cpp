@@ -511,6 +511,17 @@ PLAY(SavedGame, ANewTryTakesFreeSlotsAndThenTheOldest) {
     player.Save("four");
     EXPECT_EQ(save_InSlot(1).value().description, "four");
     EXPECT_EQ(save_InSlot(2).value().description, "two");
+
+    // That of a project with the same name has the same file.
+    ASSERT_TRUE(player.RestartMission());
+    const auto times = pl_FileInfo(first).value().times;
+    std::string of_project = player.Folder().Read(first);
+    of_project[56] ^= 1;
+    player.Folder().Put(first, AsBytes(of_project));
+    ASSERT_TRUE(pl_SetFileTimes(first, times));
+    player.Save("five");
+    EXPECT_EQ(save_TakenBy(1).value().description, "four");
+    EXPECT_EQ(save_InSlot(2).value().description, "five");
 }
 
 PLAY(SavedGame, ADamagedOneIsRefusedWithAMessageAndTheGameGoesOn) {

@@ -90,7 +90,7 @@ void ForgetWhatTheStartSaid() {
 
 // 0 for a free slot. The game that he went on from is the newest: he may have to go back to it.
 int64_t WrittenAt(int32_t slot) {
-    if (!save_InSlot(slot)) return 0;
+    if (!save_TakenBy(slot)) return 0;
     if (MissionCounters.loads_done > 0 && LoadRequest.name == FileOf(slot)) return INT64_MAX;
     const std::optional<PlFound> file = pl_FileInfo(FileOf(slot));
     return file ? file->times.written : 0;
@@ -117,8 +117,10 @@ std::optional<SaveHeader> save_CheckFile(std::string_view file) {
     return SaveHeader{header->description.data(), header->mission_file.data(), header->game_tick, header->mission_crc};
 }
 
+std::optional<SaveHeader> save_TakenBy(int32_t slot) { return save_CheckFile(FileOf(slot)); }
+
 std::optional<SaveHeader> save_InSlot(int32_t slot) {
-    std::optional<SaveHeader> saved = save_CheckFile(FileOf(slot));
+    std::optional<SaveHeader> saved = save_TakenBy(slot);
     if (saved && saved->mission_crc != mission_GetCrc()) saved.reset();
     return saved;
 }

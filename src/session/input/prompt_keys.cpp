@@ -65,7 +65,7 @@ void Restart() {
 
 void AskForSaveName() {
     const int32_t slot = save_NextSlot();
-    const std::optional<SaveHeader> replaced = MissionCounters.saves_left > 0 ? save_InSlot(slot) : std::nullopt;
+    const std::optional<SaveHeader> replaced = MissionCounters.saves_left > 0 ? save_TakenBy(slot) : std::nullopt;
     const std::string prompt =
         replaced ? text_Format(text_Get("Overlays", "STROVER_SLOTTITLE_REPLACE"), {replaced->description})
                  : text_Get("Overlays", "STROVER_SLOTTITLE_SAVE");
