@@ -2,10 +2,15 @@
 #include "browser/controls/combo_box.h"
 #include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
+#include "code/objects/load_request.h"
 #include "code/weapons/inventory.h"
 #include "code/weapons/weapondef.h"
 #include "menus/in_game_menu.h"
 #include "menus/menu.h"
+#include "server/players.h"
+#include "session/game_record.h"
+#include "session/saved_game.h"
+#include "settings/game_cfg.h"
 #include "settings/profile.h"
 #include "tests/support/scripted_player.h"
 #include "weapons/local_player.h"
@@ -27,6 +32,11 @@ bool Choose(ScriptedPlayer& player, const std::string& window, std::string_view 
         return true;
     }
     return false;
+}
+
+std::string_view Chosen(std::string_view window) {
+    const _ListWnd* list = menu_ListOf({}, window);
+    return list ? list->GetItemText(list->GetSelectedIndex()) : "";
 }
 
 bool Holds(std::string_view weapon) { return player_HeldWeapon() && player_HeldWeapon()->name.view() == weapon; }
@@ -70,9 +80,9 @@ PLAY(Armoury, GivesHimTheWeaponsThatHeChooses) {
     ASSERT_TRUE(player.WaitUntil(menu_IsOpenInGame, Seconds(2)));
     player.Wait(4);
     player.Picture("armoury_page");
-    const _ListWnd& primary = *menu_ListOf({}, "PRIMARY");
-    EXPECT_EQ(primary.GetItemText(primary.GetSelectedIndex()), "Carbine") << "it shows what he carries";
+    EXPECT_EQ(Chosen("PRIMARY"), "Carbine") << "it shows what he carries";
     EXPECT_TRUE(Choose(player, "PRIMARY", "Burst rifle"));
+    EXPECT_TRUE(Choose(player, "PRIMARY_AMMO1_TYPE", "Armour-piercing"));
     EXPECT_TRUE(Choose(player, "PRIMARY_AMMO1", "90 - 5.56 mm"));
     EXPECT_TRUE(Choose(player, "SECONDARY", "Shotgun"));
     player.Picture("armoury_chosen");
@@ -94,6 +104,16 @@ PLAY(Armoury, GivesHimTheWeaponsThatHeChooses) {
     player.Click();
     player.Wait(14);
     player.Picture("shotgun_pumped");
+
+    // Of all that the mission gave him nothing comes back with a saved game.
+    ASSERT_TRUE(game_Save(1, "armed"));
+    game_RequestLoad(save_MakeFileName(GameCfg.player_index, GameRecord.mission_file, 1));
+    ASSERT_TRUE(player.WaitUntil([&] { return player.IsInMission() && !LoadRequest.pending; }, Seconds(10)));
+    EXPECT_TRUE(Holds("WPN_RemmingtonSG"));
+    EXPECT_EQ(server_LocalPlayer()->ammo_variant[wpn_FindByName("WPN_M16BURST")->round_type], 1);
+    player.Press('G');
+    ASSERT_TRUE(player.WaitUntil(menu_IsOpenInGame, Seconds(2)));
+    EXPECT_EQ(Chosen("PRIMARY"), "Burst rifle");
 }
 
 PLAY(MotorPool, SendsTheVehicleThatHeCallsFor) {

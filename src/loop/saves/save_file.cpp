@@ -30,7 +30,7 @@ struct PoolSection {
 };
 constexpr PoolSection kPoolSections[] = {
     {PoolId::kPeople, 2}, {PoolId::kStatics, 0}, {PoolId::kVehicles, 1}, {PoolId::kMarkers, 4}};
-constexpr size_t kPlayerSection = 3, kAmmunitionSection = 5, kInventorySection = 35;
+constexpr size_t kPlayerSection = 3, kAmmunitionSection = 5, kInventorySection = 35, kLoadoutSection = 30;
 
 // Of the markers only those whose effect plays.
 bool IsKept(const DCB& object, PoolId pool) {
@@ -137,8 +137,13 @@ void FindPlayer(Finder& finder, SavedGame& game) {
     const FoundSection found = finder.Find(kPlayerSection, kImageBytes, 1, true, kSavedObjectBytes);
     const FoundSection ammunition = finder.Find(kAmmunitionSection, kSavedAmmoBytes, 1, true);
     const FoundSection inventory = finder.Find(kInventorySection, kSavedSlotBytes, std::tuple_size_v<Inventory>, true);
+    const FoundSection loadout = finder.Find(kLoadoutSection, sizeof(LoadoutText), 1, false);
     if (!finder.error.empty()) return;
-    game.player = {found.bytes.first(kImageBytes), found.bytes.subspan(kImageBytes), ammunition, inventory,
+    game.player = {found.bytes.first(kImageBytes),
+                   found.bytes.subspan(kImageBytes),
+                   loadout,
+                   ammunition,
+                   inventory,
                    game.header.weapon};
     if (!save_IsSoundPlayer(game.player)) finder.Fail("the player's soldier is not the one of this mission");
 }
@@ -194,6 +199,8 @@ std::vector<uint8_t> save_WriteFile(std::string_view description, uint8_t saves_
     AddSection(out, header, kPlayerSection, sizeof(LocalPlayerImage), [&] { save_WritePlayer(out); });
     AddSection(out, header, kAmmunitionSection, kSavedAmmoBytes, [&] { save_WriteAmmunition(out); });
     AddSection(out, header, kInventorySection, kSavedSlotBytes, [&] { save_WriteInventory(out); });
+    AddSection(out, header, kLoadoutSection, sizeof(LoadoutText),
+               [&] { save_Append(out, save_BytesOf(GameRecord.loadout)); });
 
     const uint8_t left_now = std::exchange(MissionCounters.saves_left, saves_left);
     for (const WorldSection& section : save_WorldSections())

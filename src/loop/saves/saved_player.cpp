@@ -10,8 +10,12 @@
 #include "code/saved_fields.h"
 #include "code/weapons/inventory.h"
 #include "loop/saves/saved_object.h"
+#include "menus/in_game_menu.h"
 #include "mission/script/wac.h"
 #include "netgame/game_standing.h"
+#include "server/players.h"
+#include "server/players/player_life.h"
+#include "session/game_record.h"
 #include "session/session.h"
 #include "weapons/player/saved_image.h"
 #include "weapons/player/weapon_choice.h"
@@ -89,6 +93,17 @@ struct HandOver {
 
 int SoundSlotNumber(int32_t saved) { return saved >= 0 && saved < std::ssize(CarriedKit.slots) ? saved : kAnySlot; }
 
+// What he had chosen in one, and the kind of rounds with it. What is left of them follows.
+void TakeFromArmoury(const FoundSection& found) {
+    if (found.bytes.size() != sizeof(LoadoutText)) return;  // an old file has none
+    const auto chosen = found.As<LoadoutText>();
+    SrvPlayer* record = server_FindPlayerByObject(*LocalPlayer.dcb);
+    if (!record || chosen == GameRecord.loadout) return;
+    record->loadout = GameRecord.loadout = chosen;
+    server_RefreshLoadout(*record);
+    profile_SelectSideLoadout();
+}
+
 // No key is held in a loaded game: neither the trigger nor that of the special weapon.
 void TakeInHand(PersonDcb& soldier, int32_t weapon_key) {
     LocalPlayer.fire_hold_tick = 0;
@@ -143,6 +158,7 @@ bool save_IsSoundPlayer(const SavedPlayer& saved) {
 }
 
 void save_RestorePlayer(const SavedPlayer& saved) {
+    TakeFromArmoury(saved.loadout);
     const AmmoCounts of_mission = LocalPlayer.class_counts;
     LocalPlayerImage image;
     std::ranges::copy(saved.block, image.begin());

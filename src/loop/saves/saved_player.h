@@ -19,7 +19,7 @@ void save_WriteInventory(SaveBytes& out);
 
 struct SavedPlayer {
     ByteSpan block, soldier;
-    FoundSection ammunition, inventory;
+    FoundSection loadout, ammunition, inventory;
     int32_t held_weapon;  // its key
 };
 

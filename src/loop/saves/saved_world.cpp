@@ -288,7 +288,6 @@ std::vector<WorldSection> save_WorldSections() {
         Table(27, &WacState, sizeof WacState, 1),
         {29, kInsertionsBytes, 1, {}, WriteInsertions, RestoreInsertions},
         {28, sizeof(MusicState), 1, {}, WriteMusic, RestoreMusic},
-        {30, 0, 1},
         {31, sizeof(HudSavedState), 1, {}, WriteHud, RestoreHud},
         {32, sizeof(Environment), 1, {}, WriteSky, RestoreSky},
         {33, sizeof(Scorch), kMaxScorches, {}, WriteScorches, RestoreScorches, true},
