@@ -2,7 +2,6 @@
 #include "loop/mission_start.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "ai/ai_record.h"
 #include "ai/path.h"
@@ -92,7 +91,6 @@
 #include "session/messages.h"
 #include "session/overlays.h"
 #include "session/position_history.h"
-#include "session/saved_game.h"
 #include "session/score/game_summary.h"
 #include "session/screens/game_fonts.h"
 #include "session/screens/loading_screen.h"
@@ -220,13 +218,7 @@ void ForgetLastMission() {
 void RestoreNothingOnReset() { GLib::SetResetCallback(nullptr, nullptr); }
 void RestoreLevelOnReset() { GLib::SetResetCallback(vid_OnDeviceLost, vid_OnDeviceReset); }
 
-void TakeMissionOfSavedGame() {
-    if (SaveSlotAtStart <= 0) return;
-    const std::string file = save_MakeFileName(GameCfg.player_index, GameRecord.mission_file, SaveSlotAtStart);
-    if (const std::optional<SaveHeader> saved = save_CheckFile(file)) GameRecord.mission_file = saved->mission_file;
-}
-
-// Half a dozen paths are made from the name, and it may come from a host, a mission or a saved game.
+// Half a dozen paths are made from the name, and it may come from a host or a mission.
 bool CheckMissionName() {
     RunningMissionName = GameRecord.mission_file;
     if (str_IsPlainFileName(GameRecord.mission_file)) return true;
@@ -541,13 +533,8 @@ void AllowSaves() {
         std::clamp<uint8_t>(BmsHeader.saves_allowed, 1, kMostSaves);
 }
 
-// A slot chosen before the start is loaded by the restart that follows: this start's state would be thrown away.
 void AskForSavedGame() {
-    if (SaveSlotAtStart != -1) {
-        game_LoadSlotAtStart(std::exchange(SaveSlotAtStart, -1));
-    } else if (LoadRequest.pending && !NetGame.networked) {
-        client_SendMissionStartRequest();
-    }
+    if (LoadRequest.pending && !NetGame.networked) client_SendMissionStartRequest();
     overlay_SaveLoadError();
 }
 
@@ -596,7 +583,6 @@ constexpr SessionStep kStartSteps[] = {
     {Client, AskForFireteams},
     {Always, ForgetLastMission},
     {First, RestoreNothingOnReset},
-    {All<First, Alone>, TakeMissionOfSavedGame},
     {Host, CheckMissionName},
     {Host, FindItsOtherFiles},
     {First, ApplySettings},

@@ -10,14 +10,10 @@
 #include <string>
 #include <string_view>
 
-// To load when the next mission has started; -1: none.
-inline int32_t SaveSlotAtStart = -1;
-
 inline constexpr int32_t kNextSaveSlot = -1;  // save_NextSlot
 
 struct SaveHeader {
     std::string description;
-    std::string mission_file;
     uint32_t game_tick = 0;
     uint32_t mission_crc = 0;  // as mission_GetCrc had it: another version of the mission cannot take the file
 };
@@ -27,12 +23,12 @@ std::string save_MakeFileName(int32_t player_index, std::string_view mission_fil
 
 // Nothing when the file is missing or no saved game.
 std::optional<SaveHeader> save_CheckFile(std::string_view file);
-// What a new game in that slot takes the place of. "camp.bms" and "camp.npj" share theirs, so it may be the other's.
-std::optional<SaveHeader> save_TakenBy(int32_t slot);
-
 
 // What the running mission can load from that slot.
 std::optional<SaveHeader> save_InSlot(int32_t slot);
+
+// What a new game in that slot takes the place of. "camp.bms" and "camp.npj" share theirs, so it may be the other's.
+std::optional<SaveHeader> save_TakenBy(int32_t slot);
 
 // A free one while there is one, and then that of the oldest saved game: whoever begins again keeps what he has.
 int32_t save_NextSlot();
@@ -50,6 +46,3 @@ bool game_Save(int32_t slot, std::string_view description);
 
 // Lays the game that LoadRequest names over the mission that has just started, and tells the player how that went.
 bool game_LoadSaved();
-
-// Asks for that slot of the running mission to be loaded.
-void game_LoadSlotAtStart(int32_t slot);

@@ -113,8 +113,8 @@ std::optional<SaveHeader> save_CheckFile(std::string_view file) {
     std::array<uint8_t, sizeof(SaveFileHeader)> bytes;
     const std::optional<size_t> read = file_ReadRange(file, bytes, 0);
     const std::optional<SaveFileHeader> header = save_ReadHeader(std::span(bytes).first(read.value_or(0)));
-    if (!header || !str_IsPlainFileName(header->mission_file.data())) return std::nullopt;
-    return SaveHeader{header->description.data(), header->mission_file.data(), header->game_tick, header->mission_crc};
+    if (!header) return std::nullopt;
+    return SaveHeader{header->description.data(), header->game_tick, header->mission_crc};
 }
 
 std::optional<SaveHeader> save_TakenBy(int32_t slot) { return save_CheckFile(FileOf(slot)); }
@@ -182,5 +182,3 @@ bool game_LoadSaved() {
     LoadRequest.status = LoadStatus::kFine;
     return true;
 }
-
-void game_LoadSlotAtStart(int32_t slot) { game_RequestLoad(FileOf(slot)); }
