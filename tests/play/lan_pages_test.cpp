@@ -7,6 +7,7 @@
 #include <thread>
 
 #include "browser/controls/list.h"
+#include "browser/controls/spin_list.h"
 #include "browser/controls/table.h"
 #include "core/files/expansion.h"
 #include "core/text/text.h"
@@ -134,6 +135,17 @@ PLAY(LanPages, TheRotationKeepsItsOrderWhileThePageIsLeft) {
 
 PLAY(LanPages, OneHostsAndAnotherFindsAndJoinsHim) {
     OtherMachine host;
+// What breaks without it: he finds himself with somebody else's keys, kit and saved games.
+PLAY(LanPages, WhoHasNoNameStaysWhoHeIs) {
+    ScriptedPlayer player;
+    player.Launch();
+    GameCfg.player_index = 2;
+    ASSERT_TRUE(player.ClickWindow("MP"));
+    player.Wait(2);
+    EXPECT_EQ(GameCfg.player_index, 2);
+    EXPECT_EQ(menu_Find<_SpinListWnd>({}, "PLAYERCHOICE")->GetSelectedText(), "No name");
+}
+
     ScriptedPlayer guest;
     const int number = getpid();
     ASSERT_TRUE(OneHostsAndOneLooksForGames(host, guest, number));

@@ -10,6 +10,7 @@
 #include "menus/multiplayer/pre_game.h"
 #include "netgame/discovery.h"
 #include "netgame/sessions.h"
+#include "session/game_text.h"
 #include "settings/game_cfg.h"
 #include "settings/profile.h"
 
@@ -81,16 +82,17 @@ void Load() {
                           {"PLAYERCHOICE", kWndSpinChanged, OnPlayer}});
 }
 
+// Those with a name, and the one who plays now.
 void ListPlayers() {
     auto* players = menu_Find<_SpinListWnd>(kScreen, "PLAYERCHOICE");
     if (!players) return;
     players->DeleteItem(-1);
     for (int index = 0; index < kProfileCount; ++index) {
-        if (!(Profiles[index].flags & kProfileUnnamed)) players->InsertItem(Profiles[index].name, index);
+        const bool unnamed = Profiles[index].flags & kProfileUnnamed;
+        if (unnamed && index != GameCfg.player_index) continue;
+        players->InsertItem(unnamed ? text_GetMenu("Menu", "CS_NONAME") : Profiles[index].name.c_str(), index);
     }
-    if (players->GetItemCount() == 0) return;  // he plays on without a name
     players->SelectByValue(GameCfg.player_index);
-    GameCfg.player_index = players->GetSelectedValue();
 }
 
 void Show() {
