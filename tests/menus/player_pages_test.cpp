@@ -164,6 +164,16 @@ TEST_F(PlayerPages, ARefusedDisplayModeTakesNoOtherSettingWithIt) {
     EXPECT_EQ(GameCfg.SFXLevel, 7);
 }
 
+TEST_F(PlayerPages, AcceptKeepsWhatOnlyTheSettingsFileCanAskFor) {
+    GameCfg.xhair_color = 0xFF8000;
+    GameCfg.audio_channels = 5;
+    GameCfg.audio_rate = 48000;
+    Open(kOptionsPage, "main.mnu");
+    Activate(player_->Get("ACCEPT"));
+    EXPECT_EQ(std::tuple(GameCfg.xhair_color, GameCfg.audio_channels, GameCfg.audio_rate),
+              std::tuple(0xFF8000, 5, 48000));
+}
+
 // Smooth edges cost more than any other setting, so "Speed" must take them away.
 TEST_F(PlayerPages, APresetChoosesAntialiasingToo) {
     Open(kOptionsPage, "main.mnu");

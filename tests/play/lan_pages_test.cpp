@@ -109,9 +109,10 @@ std::vector<std::string> Rotation() {
     return titles;
 }
 
-PLAY(LanPages, TheRotationKeepsItsOrderWhileThePageIsLeft) {
+PLAY(LanPages, WhatTheHostHasSetUpStaysWhileThePageIsLeft) {
     ScriptedPlayer player;
     player.Launch();
+    GameCfg.mp_lfp_takeoverspeed = 3;  // which the page does not offer
     ASSERT_TRUE(player.ClickWindow("MP") && player.ClickWindow("HOST"));
     player.Wait(2);
     const auto* offered = menu_Find<_ListWnd>({}, "MISSION_LIST");
@@ -127,14 +128,13 @@ PLAY(LanPages, TheRotationKeepsItsOrderWhileThePageIsLeft) {
     ASSERT_TRUE(player.ClickWindow("BACK") && player.ClickWindow("HOST"));
     player.Wait(2);
     EXPECT_THAT(Rotation(), testing::ElementsAre(first, second));
+    EXPECT_EQ(GameCfg.mp_lfp_takeoverspeed, 3);
     EXPECT_TRUE(menu_Find<_Window>({}, "START_GAME")->IsActive());
     ASSERT_TRUE(player.ClickWindow("RADIO_TAB_HOST_RULES"));
     player.Wait(2);
     player.Picture("host_rules");
 }
 
-PLAY(LanPages, OneHostsAndAnotherFindsAndJoinsHim) {
-    OtherMachine host;
 // What breaks without it: he finds himself with somebody else's keys, kit and saved games.
 PLAY(LanPages, WhoHasNoNameStaysWhoHeIs) {
     ScriptedPlayer player;
@@ -146,6 +146,8 @@ PLAY(LanPages, WhoHasNoNameStaysWhoHeIs) {
     EXPECT_EQ(menu_Find<_SpinListWnd>({}, "PLAYERCHOICE")->GetSelectedText(), "No name");
 }
 
+PLAY(LanPages, OneHostsAndAnotherFindsAndJoinsHim) {
+    OtherMachine host;
     ScriptedPlayer guest;
     const int number = getpid();
     ASSERT_TRUE(OneHostsAndOneLooksForGames(host, guest, number));

@@ -79,8 +79,8 @@ constexpr AttributeRow kAttributes[] = {
 };
 
 void ShowNumber(const char* window, int32_t number) {
-    if (auto* spin = menu_Find<_SpinListWnd>(kScreen, window)) {
-        spin->SelectByValue(number);
+    if (menu_Find<_SpinListWnd>(kScreen, window)) {
+        menu_ShowSetting(kScreen, window, number);
     } else if (auto* field = menu_Find<_StaticWnd>(kScreen, window)) {
         field->SetTextInt(number);
     }
@@ -122,6 +122,7 @@ void ShowCountry() {
         places->SetSelectedIndex(item);
         return;
     }
+    if (places && !own.empty()) places->SetSelectedIndex(places->InsertItem(own, 0));
 }
 
 void FillPage() {
