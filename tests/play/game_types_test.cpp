@@ -175,6 +175,7 @@ void CaptureAFlagThenAPoint(const LineQuality& quality) {
     ASSERT_TRUE(EnterNextMission(guest, host)) << Reason();
     guest.Wait(Seconds(1));
     ASSERT_EQ(NetGame.game_type, GameType::kAdvanceAndSecure);
+    EXPECT_EQ(hud_ObjectiveName(*dcb_FindByKey(kPoint)), "The dune") << "he has not the mission's texts";
     ASSERT_TRUE(guest.WalkTo(LookAtKey(kPoint).pos + Metres(0, 4)));
     const ProgressEntry* progress = obj_FindProgressEntry(*dcb_FindByKey(kPoint));
     ASSERT_NE(progress, nullptr);

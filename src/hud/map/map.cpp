@@ -19,6 +19,7 @@
 #include "hud/map/radar.h"
 #include "hud/marks/hit_directions.h"
 #include "hud/marks/name_tags.h"
+#include "hud/marks/objective_panels.h"
 #include "hud/textures.h"
 #include "mission/areas.h"
 #include "netgame/capture_progress.h"
@@ -265,7 +266,7 @@ void DrawAdvanceLines() {
 void DrawObjectiveName(const HudMarker& marker, const DCB& point) {
     const Argb color = hud_MapTeamColor(point.team);
     if (point.objective_no == 0) return Label(point, color, LetterOf(point));
-    const char* name = text_GetExtra("WPNames", text_Format("STRWPNAME%03d", {dcb_ObjectiveIndex(&point) + 1}));
+    const std::string name = hud_PointName(point);
     if (!(marker.parameter & (kToAttack | kToDefend)))
         return Label(point, (color >> 2 & 0x3F3F3F) + (color >> 1 & 0x7F7F7F), name);
     const char* form = marker.parameter & kToAttack ? "STROVER_OBJECTIVEPOINT_SHORT" : "STROVER_DEFENSIVEPOSITION";

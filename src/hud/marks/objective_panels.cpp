@@ -310,9 +310,15 @@ void hud_DrawObjectiveInfo() {
     hud_DrawTextAt(hud_TeamColor(progress->team), status, at, HudAlign::kLeft);
 }
 
+std::string hud_PointName(const DCB& point) {
+    const std::string own = text_GetExtra("WPNames", text_Format("STRWPNAME%03d", {dcb_ObjectiveIndex(&point) + 1}));
+    if (!own.empty()) return own;
+    return point.name.empty() ? text_Format("%s %c", {point.def->name.view(), LetterOf(point)})
+                              : std::string(point.name);
+}
+
 std::string hud_ObjectiveName(const DCB& point) {
-    const char* name = text_GetExtra("WPNames", text_Format("STRWPNAME%03d", {dcb_ObjectiveIndex(&point) + 1}));
-    return text_Format(text_Get("Overlays", "STROVER_OBJECTIVEPOINT_SHORT"), {name});
+    return text_Format(text_GetAlt("Overlays", "STROVER_OBJECTIVEPOINT_SHORT", "%s"), {hud_PointName(point)});
 }
 
 bool hud_IsOwnPoint(const DCB& point) { return point.team == Player().team && point.team != kNoTeam; }

@@ -19,8 +19,9 @@ inline constexpr Argb kUnderAttackColor = 0xFFFFFF00;
 void hud_DrawTakeoverState();
 void hud_DrawObjectiveInfo();
 
-// What the symbols in the world say of such a point too.
-std::string hud_ObjectiveName(const DCB& point);
+// The mission's text for such a point. Who lacks that has what the host calls it, or else what it is: "Outpost A".
+std::string hud_PointName(const DCB& point);
+std::string hud_ObjectiveName(const DCB& point);                          // as panels, symbols and orders put it
 bool hud_IsOwnPoint(const DCB& point);                                    // of the player's side; a watcher has none
 bool hud_IsUnderAttack(const DCB& point, const ProgressEntry& progress);  // it is the player's, and its camp shrinks
 float hud_ProgressShare(const ProgressBar& bar);                          // 0 while it is not active

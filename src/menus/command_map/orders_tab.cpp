@@ -8,15 +8,13 @@
 
 #include "browser/controls/list.h"
 #include "code/dcb_pool.h"
-#include "code/items/itemdef.h"
 #include "code/objects/objectives.h"
-#include "core/text/text.h"
 #include "hud/instruments/status_texts.h"
+#include "hud/marks/objective_panels.h"
 #include "menus/command_map/tabs.h"
 #include "menus/command_map/waypoints.h"
 #include "menus/go_codes.h"
 #include "netgame/client_requests.h"
-#include "session/game_text.h"
 #include "weapons/local_player.h"
 
 namespace {
@@ -80,9 +78,7 @@ void FillWhere(_ListWnd& list) {
         list.AddItem(waypoint->name.view(), kWaypoints + dcb_GetHandle(waypoint));
     for (const DCB* point : dcb_Objectives()) {
         if (point->flags.Has(DcbFlag::kDead)) continue;
-        const char* name = text_GetExtra("WPNames", text_Format("STRWPNAME%03d", {dcb_ObjectiveIndex(point) + 1}));
-        list.AddItem(text_Format(text_GetAlt("Overlays", "STROVER_OBJECTIVEPOINT_SHORT", "%s"), {name}),
-                     kObjectives + dcb_ObjectiveIndex(point));
+        list.AddItem(hud_ObjectiveName(*point), kObjectives + dcb_ObjectiveIndex(point));
     }
     for (int goal = 0; goal < LocalPlayer.goal_count; ++goal) {
         const DCB* place = LocalPlayer.goal_list[goal];

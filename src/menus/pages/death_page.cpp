@@ -7,13 +7,13 @@
 #include "browser/controls/list.h"
 #include "cine/cinematics.h"
 #include "code/dcb_pool.h"
-#include "code/items/itemdef.h"
 #include "code/objects/objectives.h"
 #include "core/math/geometry.h"
 #include "core/text/text.h"
 #include "hud/context.h"
 #include "hud/map/marker_tables.h"
 #include "hud/map/radar.h"
+#include "hud/marks/objective_panels.h"
 #include "hud/overlays/overlay.h"
 #include "menus/in_game_menu.h"
 #include "menus/map_view.h"
@@ -105,12 +105,6 @@ void OnMapMouse(WndCode code, const WndMsg& message, intptr_t) {
 
 // The places to come back at
 
-// The mission's name for it, else what it is.
-std::string NameOf(const DCB& point) {
-    const std::string name = text_GetExtra("WPNames", text_Format("STRWPNAME%03d", {dcb_ObjectiveIndex(&point) + 1}));
-    return name.empty() ? std::string(point.def->name.view()) : name;
-}
-
 Item Home(const char* color) {
     return {text_Format("%s'%s' %s", {color, text_GetMenu("Menu", "DEFAULT_SPAWN_KEY"), text_GetMenu("Menu", "HOME")}),
             0};
@@ -137,7 +131,7 @@ std::vector<Item> ListPlaces() {
     for (const DCB* point : dcb_Objectives()) {
         const int index = dcb_ObjectiveIndex(point);
         if (IsOwnPoint(*point) && IsFullyHeld(*point))
-            items.push_back({text_Format("%s'%c' %s", {color, 'A' + index, NameOf(*point)}), index + 1});
+            items.push_back({text_Format("%s'%c' %s", {color, 'A' + index, hud_PointName(*point)}), index + 1});
     }
     for (const DCB* point : dcb_Objectives()) {
         if (!IsOwnPoint(*point)) continue;
@@ -181,7 +175,7 @@ std::string Countdown(const char* item, int32_t seconds) {
 std::string ChosenPointText() {
     const DCB* point = dcb_FromHandle(ClientSession.chosen_spawn);
     if (!point || dcb_ObjectiveIndex(point) < 0) return "";
-    return text_Format("'%s':  %s%d", {NameOf(*point), kRed, point->zone_others});
+    return text_Format("'%s':  %s%d", {hud_PointName(*point), kRed, point->zone_others});
 }
 
 std::string TeamName() {
