@@ -263,30 +263,27 @@ void _GLBTableWnd::Restrict(int row, int record, const Character& character) {
         if (limit.name != "KILLS" || !character.has_campaign || lists_players_) return;
         set(kMissionName, std::string(list.Value(record, "MissionName")) + "\n" + std::string(campaign));
     };
-    const auto bar = [&] {
-        set(kRestrictionOrder, std::to_string(kOrderBarred));
-        table_.SetRowTextEnabled(row, false);
-    };
 
+    bool barred = false, training = false;
     const std::string_view section = list.Value(record, "Exp");
     for (const Limit& limit : ReadLimits(list.Value(record, "IMStatRestrictArrayString"))) {
         const SettingsEntry* entry = character.Find(section, limit.name);
         if (!entry) continue;
-        if (limit.minimum == -1 && limit.maximum == -1) return name_campaign(limit, "Unlimited Campaign");
-
-        const bool above = limit.maximum != -1 && entry->value > limit.maximum;
-        if (limit.minimum == -1) {
-            name_campaign(limit, "Training Campaign");
-            if (above) {
-                bar();
-            } else {
-                set(kRestrictionOrder, std::to_string(kOrderTraining));
-                table_.SetRowColor(row, kTraining);
-            }
-        } else {
-            if (above || entry->value < limit.minimum) bar();
-            name_campaign(limit, "Advanced Campaign");
+        const bool has_minimum = limit.minimum != -1, has_maximum = limit.maximum != -1;
+        if (!has_minimum && !has_maximum) {
+            name_campaign(limit, "Unlimited Campaign");
+            break;  // it opens the game to everybody: what follows it does not count, on purpose
         }
+        barred |= (has_minimum && entry->value < limit.minimum) || (has_maximum && entry->value > limit.maximum);
+        training |= !has_minimum;
+        name_campaign(limit, has_minimum ? "Advanced Campaign" : "Training Campaign");
+    }
+    if (barred) {
+        set(kRestrictionOrder, std::to_string(kOrderBarred));
+        table_.SetRowTextEnabled(row, false);
+    } else if (training) {
+        set(kRestrictionOrder, std::to_string(kOrderTraining));
+        table_.SetRowColor(row, kTraining);
     }
 }
 

@@ -32,7 +32,7 @@ const ServerList kServers = {
     .fields = {"Name", "Players", "MaxPlayers", "VER1", "IMStatRestrictArrayString", "MissionName"},
     .records = {{42, 0, {"alpha", "3", "8", "3", "KILLS [-1, 100]", "Ness"}, {"ann", "bob"}},
                 {43, 0, {"beta", "5", "16", "2", ""}, {}},
-                {44, 0, {"gamma", "9", "32", "3", "KILLS [200, -1]"}, {}},
+                {44, 0, {"gamma", "9", "32", "3", "KILLS [200, -1]&DEATHS [-1, 90]"}, {}},
                 {45, 0, {"short"}, {}}},
     .pings = {12345, kPingTimedOut, kNotPinged, 80},
     .total_servers = 4,
@@ -54,7 +54,7 @@ std::string Cells(const _TableWnd& table, int column) {
 TEST(ServerTable, ShowsFieldsPingsAndWhoMayEnter) {
     PagePlayer page(kTable);
     page->SetCookie("CHARGLSVSSENABLE", "1");
-    page->SetCookie("CHARGLSVSSDATA", "[A:B]KILLS=150");
+    page->SetCookie("CHARGLSVSSDATA", "[A:B]KILLS=150,DEATHS=20");
     Serve(page, kServers);
     auto& table = page.Get<_TableWnd>("GLB_TABLE");
     EXPECT_EQ(Cells(table, 0), "alpha beta gamma short ");
