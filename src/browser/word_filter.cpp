@@ -226,7 +226,7 @@ void ListWord(std::string_view item) {
         return static_cast<int>(letters.find(letter) != std::string::npos);
     };
     const WordHits classes = {has('O'), has('R'), has('S')};
-    if (!classes.Any() && !has('F')) return;  // words of class F are listed, but not counted, on purpose
+    if (!classes.Any()) return;  // those of class F are not counted
     ReadAllWays(item.substr(0, comma), [&](const std::string& sounds) {
         if (g_words.size() < kMostWords) g_words.push_back({sounds, classes});
         return g_words.size() < kMostWords;
