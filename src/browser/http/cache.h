@@ -1,11 +1,10 @@
 // browser/http/cache.h
 //
 // Everything that the browser fetches: pages, pictures, server lists, answers to forms, and local "file" addresses.
-// Documents asked for with `keep` stay in the folder "cache", also for the next run, and are then answered without a
-// fetch.
+// Documents asked for with `keep` stay in the folder "cache", and are then answered without a fetch. The next run
+// fetches each anew, on purpose; once that has failed, it answers with what the last run left.
 //
-//     cache_Get(base_url, "news.php", {}, [](std::string_view url, ByteSpan
-//     data) { ... });
+//     cache_Get(base_url, "news.php", {}, [](std::string_view url, ByteSpan data) { ... });
 //
 // Nothing here waits: answers come in cache_Poll, never within the call that asks.
 #pragma once

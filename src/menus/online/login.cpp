@@ -76,7 +76,7 @@ void OnForgotten(WndCode code, const WndMsg&, intptr_t what) {
     if (code == kWndActivate) menu_SetText(kOnlineScreen, "ACTION", kActions[what]);
 }
 
-// Only the last letter is looked at, on purpose: one that is typed further left stays.
+// Only the last letter is looked at, on purpose: one that is typed further left stays, and the service answers it.
 void OnCharacterName(WndCode, const WndMsg&, intptr_t) {
     const std::string name = menu_GetText(kOnlineScreen, "NEWCHARACTERNAME");
     if (name.empty()) return;

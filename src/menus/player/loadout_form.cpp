@@ -17,7 +17,7 @@ constexpr std::string_view kAmmoNames[] = {"_AMMO1", "_AMMO2"};
 constexpr int kGrenadeRows = 3;
 constexpr int kNone = 0;  // the row of the weapon list that stands for no weapon
 
-constexpr float kNormalLoad = 33.3f, kHeavyLoad = 66.6f;  // pounds
+constexpr float kNormalLoad = 33.3f, kHeavyLoad = 66.6f;  // pounds; he himself slows down at 33 and 67, on purpose
 
 struct Form {
     const char* screen = "";
