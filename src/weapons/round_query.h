@@ -95,7 +95,7 @@ RoundQuery& rounds_ScanPool(PoolId pool, RoundQuery& query);
 RoundQuery& rounds_HitTestModel(DCB& object, RoundQuery& query, FaceSides sides);
 RoundQuery& rounds_HitTestFiltered(DCB& object, RoundQuery& query, FaceSides sides);  // unless it is passed over
 
-// People, by the spheres of their bones grown by `extra_radius`: the first in the list who is hit, not the nearest.
+// People, by the spheres of their bones grown by `extra_radius`: the nearest who is hit, or the one person.
 RoundQuery& rounds_HitTestDynamic(RoundQuery& query, int32_t extra_radius);
 RoundQuery& rounds_HitTestSkeleton(DCB& person, RoundQuery& query, int32_t extra_radius);
 

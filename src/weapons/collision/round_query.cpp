@@ -111,9 +111,11 @@ RoundQuery& rounds_HitTestFiltered(DCB& object, RoundQuery& query, FaceSides sid
 
 RoundQuery& rounds_HitTestDynamic(RoundQuery& query, int32_t extra_radius) {
     query.ForgetHit();
+    RoundQuery each = query;
     CollideSet.people.ForEachIn(query.box.Grown(extra_radius), [&](const CollideRow& row) {
-        if (query.hit || !query.LinePasses(row.pos, row.radius + extra_radius)) return;
-        if (!IsPassedOver(*row.object, query)) rounds_HitTestSkeleton(*row.object, query, extra_radius);
+        if (!query.LinePasses(row.pos, row.radius + extra_radius) || IsPassedOver(*row.object, query)) return;
+        rounds_HitTestSkeleton(*row.object, each, extra_radius);
+        if (each.hit && each.hit_distance < query.hit_distance) query = each;
     });
     return query;
 }

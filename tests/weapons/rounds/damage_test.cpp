@@ -65,7 +65,7 @@ TEST_F(Damage, GoesByWeightSpeedAndThePartOfTheBody) {
 }
 
 TEST_F(Damage, ARoundHitsEachOfARowOnceAndNotThroughTheWallBehindThem) {
-    PersonDcb &second = PlaceSoldier(23, 0), &third = PlaceSoldier(25, 0);
+    PersonDcb &third = PlaceSoldier(25, 0), &second = PlaceSoldier(23, 0);
     PlaceBlock(At(23.6, 0, 1), {0.1f, 2, 1});
     ShootAt(Bone(victim_, kPartChest));
     EXPECT_THAT(told, ElementsAre(kRoundHit, kRoundHit));
