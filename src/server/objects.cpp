@@ -24,6 +24,7 @@
 #include "server/players/player_entries.h"
 #include "server/world_state.h"
 #include "session/session.h"
+#include "weapons/collision/posed_hull.h"
 
 namespace {
 
@@ -120,13 +121,11 @@ void server_SendPartState(const DCB& object, int part, const SrvPlayer* to) {
                                                                .position = slot->position});
 }
 
-void server_DestroyObjectsInBox(FixVec3 least, FixVec3 most) {
-    if (!NetGame.is_host) return;
-    const FixBox box = {least, most};
+void server_DestroyObjectsIn(const DCB& building) {
+    if (!NetGame.is_host || !building.graphic) return;
     for (const PoolId pool : {PoolId::kPeople, PoolId::kVehicles, PoolId::kStatics}) {
         for (DCB& object : dcb_Objects(pool)) {
-            if (object.flags.Has(DcbFlag::kIndestructible) || !box.Overlaps(FixBox::Around(object.loc.pos, 0)))
-                continue;
+            if (object.flags.Has(DcbFlag::kIndestructible) || hull_GapTo(building, object.loc.pos) > 0) continue;
             object.hit_points = 0;
             object.think_timer = 0;  // or it would stand there for half a minute more
         }

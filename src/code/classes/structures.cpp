@@ -154,12 +154,7 @@ void bldg_Think(DCB& building, ThinkEvent event, const ObjectHit&) {
     building.think_timer = kBuildingThinkTicks;
     if (IsDead(building) || (NetGame.is_host ? building.hit_points > 0 : event != ThinkEvent::kDestroyed)) return;
 
-    if (NetGame.is_host && building.graphic) {
-        // Around the building's origin, not the middle of its model, on purpose.
-        const auto [low, high] = building.graphic->collision.box;
-        const FixVec3 half = FixBox{low, high}.HalfSize();
-        server_DestroyObjectsInBox(building.loc.pos - half, building.loc.pos + half);
-    }
+    server_DestroyObjectsIn(building);
     sfx_Play3DFar(building.loc.pos, building.def->sounds.death.set, &building);
     dcb_MarkDestroyed(building);
     server_SendPlayerState(building, kWholeObject);

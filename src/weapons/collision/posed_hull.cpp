@@ -79,6 +79,15 @@ int32_t hull_ScaleOf(const DCB& object) {
     return scale != 0 ? scale : kFixOne;
 }
 
+int32_t hull_GapTo(const DCB& object, FixVec3 point) {
+    const auto& [low, high] = object.graphic->collision.box;
+    if (low.x > high.x) return math_Distance(point, object.loc.pos);  // an empty hull's
+    const int32_t scale = hull_ScaleOf(object);
+    const FixVec3 local = mtx_TransformPointFixed(math_MatInverseScaled(dcb_BuildMatrix(object), scale), point);
+    const auto gap = [&](auto axis) { return std::max({low.*axis - local.*axis, local.*axis - high.*axis, 0}); };
+    return math_MulFixRound(math_Length(gap(&FixVec3::x), gap(&FixVec3::y), gap(&FixVec3::z)), scale);
+}
+
 PosedHull::PosedHull(DCB& object, GpmModel* model) {
     if (!model || model->collision.objects.empty()) return;
     const PoseFn pose = model->hull_pose_routine ? model->hull_pose_routine : model->pose_routine;

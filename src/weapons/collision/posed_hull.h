@@ -15,6 +15,9 @@ GpmModel* hull_ModelOf(const DCB& object);
 // Its own or else its item's; 1.0 when neither has one.
 int32_t hull_ScaleOf(const DCB& object);
 
+// From the point to the box round the hull; 0 within it. The object has a model.
+int32_t hull_GapTo(const DCB& object, FixVec3 point);
+
 // A part that is not hidden.
 struct PosedPart {
     int index;

@@ -179,13 +179,7 @@ private:
 
     void ReachStatic(DCB& thing) {
         if (!thing.graphic || IsSpared(thing)) return;
-        const GpmBox& box = thing.graphic->collision.box;
-        const FixVec3 half = FixBox{box.min, box.max}.HalfSize(), offset = OffsetOf(thing);
-        const auto excess = [](int32_t way, int32_t extent) { return std::max(math_Abs(way) - extent, 0); };
-        const int32_t gap = math_Length(excess(offset.x, half.x), excess(offset.y, half.y), excess(offset.z, half.z));
-        if (gap > radius_) return;
-
-        Strike(thing, gap);
+        if (const int32_t gap = hull_GapTo(thing, Centre()); gap <= radius_) Strike(thing, gap);
     }
 
     const ImpactRecord& impact_;

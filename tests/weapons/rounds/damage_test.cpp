@@ -7,6 +7,7 @@
 #include "code/avatars/charattr.h"
 #include "mission/placement_rec.h"
 #include "netgame/net_game.h"
+#include "server/objects.h"
 #include "server/settings.h"
 #include "session/game_record.h"
 #include "terrain/ground/scorches.h"
@@ -204,6 +205,29 @@ TEST_F(KillZones, WhoeverBurstTheBarrelAnswersForItsBlast) {
     EXPECT_EQ(victim_.killer, &shooter);
     shooter.team = victim_.team;
     EXPECT_EQ(BlastAtGap(1, &barrel), 0);
+}
+
+TEST_F(KillZones, ABuildingIsReachedWhereItsWallsStand) {
+    models::ModelPlan plan("hall", "bldg");
+    plan.AddLevels({0}).front().Add(models::kIron, models::Box({0, -4, 0}, {24, 4, 5}));
+    plan.AddSolid(SurfaceKind::kStone, models::Box({0, -4, 0}, {24, 4, 5}));
+    DCB& hall = Place(plan, At(50, 0, 0));
+    hall.flags.Clear(DcbFlag::kIndestructible);
+    hall.def->armor_blasts = 0;
+    hall.loc.yaw = kQuarterTurn;
+    const auto loss = [&](double x, double y) {
+        hall.hit_points = 1000;
+        rounds_AddImpact(At(x, y, 1), blast_, nullptr, 0, 0);
+        rounds_ProcessImpacts();
+        return 1000 - hall.hit_points;
+    };
+    EXPECT_EQ(loss(45, 22), 200) << "at the far end of its long side";
+    EXPECT_EQ(loss(40, 12), 100);
+    EXPECT_EQ(loss(50, -11), 0) << "it stands on its near end";
+
+    const PersonDcb &within = PlaceSoldier(50, 22), &beside = PlaceSoldier(60, 0);
+    server_DestroyObjectsIn(hall);
+    EXPECT_EQ(std::pair(within.hit_points, beside.hit_points), std::pair(int16_t{0}, int16_t{1000}));
 }
 
 TEST_F(KillZones, TheFlagsChooseAmongPeopleMoversAndStatics) {
