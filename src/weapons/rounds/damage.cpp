@@ -93,6 +93,7 @@ void MarkHeadShot(DCB& target, bool head) {
 }
 
 void Hurt(DCB& target, int32_t damage, int part, RoundSlot& round) {
+    // One that bounces off counts too, on purpose: missions take it for an attack.
     if (round.holder && !NetGame.IsClient()) event_NoteDamaging(*round.holder, target);
     const ObjectHit hit = {&round, part, damage};
 
@@ -101,7 +102,8 @@ void Hurt(DCB& target, int32_t damage, int part, RoundSlot& round) {
     if (!target.def) return;  // it has removed itself
     target.hit_points = std::min(target.hit_points, left);
 
-    if (dcb_IsVehicle(target) || !target.def->attrib.Has(ItemAttrib::kEWeap)) Blame(target, round);
+    const bool harmed = damage > 0 || NetGame.IsClient();  // only the host knows the damage
+    if (harmed && (dcb_IsVehicle(target) || !target.def->attrib.Has(ItemAttrib::kEWeap))) Blame(target, round);
     Tell(target, ThinkEvent::kRoundHit, hit);
     if (target.flags.Has(DcbFlag::kPlayer) && !target.flags.Has(DcbFlag::kDead) && damage >= kLeastFeltDamage)
         player_TellHurt(target, &round, round.loc.pos);
