@@ -3,13 +3,17 @@
 // Firing rounds, and their way through the air.
 #include <gmock/gmock.h>
 
+#include "audio/positional.h"
 #include "code/objects/lifetime.h"
 #include "code/weapons/range_table.h"
+#include "hud/context.h"
+#include "hud/marks/hit_directions.h"
 #include "mission/placement_rec.h"
 #include "netgame/net_game.h"
 #include "session/game_record.h"
 #include "terrain/sky/env_def.h"
 #include "tests/support/battlefield.h"
+#include "weapons/local_player.h"
 #include "weapons/rounds/round_steps.h"
 
 namespace {
@@ -142,6 +146,24 @@ TEST_F(RoundFlight, ItEndsInTheGroundInTheWaterOrOfOldAge) {
     Tick();
     EXPECT_NEAR(into_water.vel.z, in_air.vel.z - kRoundGravity, 50);
     EXPECT_LT(math_Length(into_water.vel), speed);
+}
+
+TEST_F(RoundFlight, ItWhizzesPastHimUnlessAWallStopsItFirst) {
+    PersonDcb &player = PlaceSoldier(0, 0, 1), &shooter = PlaceSoldier(-12, 2);
+    LocalPlayer.dcb = HudContext.object = &player;
+    sfx_Listener.pos = player.loc.pos;
+    bullet_.passing_range = 30 * kFixOne;
+    const auto warning = [&] {
+        hud_ClearHitDirections();
+        Shoot({At(-11, 2, 1)}, &shooter);
+        Tick(5);
+        return hud_LitHitRings(0);
+    };
+    DCB& wall = PlaceBlock(At(-1, 2, 1), {0.1f, 1, 1});
+    EXPECT_TRUE(warning().wide.missed.none());
+    wall.flags.Set(DcbFlag::kRoundsPass);
+    EXPECT_TRUE(warning().wide.missed.any());
+    HudContext = {};
 }
 
 TEST_F(RoundFlight, IdsCarryThePlayersNumberOrAreThoseOfTheNetwork) {
