@@ -98,7 +98,7 @@ void ShowObjectHit(const DCB& target, const RoundSlot& round, FixVec3 point, con
 }
 
 bool IsSniper(const DCB& shooter) {
-    const WeaponDef* weapon = shooter.cur_slot ? shooter.cur_slot->weapon : nullptr;
+    const WeaponDef* weapon = wpn_GetRecord(shooter.weapon_index);
     return shooter.char_class == kClassSniper && weapon && weapon->category == kPrimaryCategory;
 }
 

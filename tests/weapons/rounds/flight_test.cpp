@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 
 #include "audio/positional.h"
+#include "code/avatars/charattr.h"
 #include "code/objects/lifetime.h"
 #include "code/weapons/range_table.h"
 #include "hud/context.h"
@@ -163,6 +164,10 @@ TEST_F(RoundFlight, ItWhizzesPastHimUnlessAWallStopsItFirst) {
     EXPECT_TRUE(warning().wide.missed.none());
     wall.flags.Set(DcbFlag::kRoundsPass);
     EXPECT_TRUE(warning().wide.missed.any());
+
+    shooter.char_class = kClassSniper;
+    shooter.weapon_index = static_cast<uint8_t>(wpn_GetIndexByName("WPN_MARKSMAN"));
+    EXPECT_TRUE(warning().narrow.missed.any());
     HudContext = {};
 }
 
