@@ -105,7 +105,8 @@ void client_BeginNewLife() {
     LocalPlayer.wanted_slot = kPrimaryWeaponSlot;
     if (player_SelectWeapon(LocalPlayer.wanted_slot)) client_TakeUpSlot(*LocalPlayer.dcb->cur_slot);
 
-    // He may have fallen with a weapon half put away.
+    // He may have fallen with a weapon half put away, or in a reload, after which it went back to his eye.
+    LocalPlayer.aimed = LocalPlayer.aimed_saved = false;
     RaiseTransition = {};
     LocalPlayer.gun_offset = {};
     menu_ResetFlags();

@@ -8,6 +8,7 @@
 #include "code/weapons/inventory.h"
 #include "code/weapons/weapon_firing.h"
 #include "hud/hud_mode.h"
+#include "netgame/client.h"
 #include "session/game_flags.h"
 #include "session/session.h"
 #include "tests/support/armoury.h"
@@ -238,6 +239,18 @@ TEST_F(WeaponStates, AReloadTakesTheWeaponFromTheEyeAndBringsItBack) {
     Tick(20);
     EXPECT_TRUE(LocalPlayer.aimed);
     EXPECT_FALSE(LocalPlayer.aimed_saved);
+}
+
+TEST_F(WeaponStates, WhoFellInAReloadComesBackWithHisWeaponAtTheHip) {
+    InvSlot& slot = Gun("flags Sighted");
+    for (const int ticks : {5, 60}) {
+        LocalPlayer.aimed = true;
+        wpn_RequestReload(&slot);
+        Tick(ticks);
+        client_BeginNewLife();
+        Tick(60);
+        EXPECT_FALSE(LocalPlayer.aimed) << ticks;
+    }
 }
 
 TEST_F(WeaponStates, WithoutAutomaticReloadAnEmptyLauncherComesDownFromTheEye) {
