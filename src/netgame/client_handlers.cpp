@@ -70,6 +70,7 @@
 #include "settings/profile.h"
 #include "weapons/collide.h"
 #include "weapons/local_player.h"
+#include "weapons/player/goals.h"
 #include "weapons/player/hurt.h"
 #include "weapons/player/weapon_choice.h"
 
@@ -108,13 +109,14 @@ void OnGameSummary(const ServerGameSummary& summary) {
     if (!NetGame.is_host) GameSummary = stats_UnpackGameSummary(summary.body);
 }
 
-// What he has chosen to carry there.
+// With what he has chosen to carry there, and to other goals.
 void GoOverTo(int8_t team) {
     SideLoadouts& side = profile_ActiveLoadouts().sides[game_SideOfTeam(team)];
     const int char_class = loadout_AllowedClass(side.char_class);
     GameRecord.loadout = side.ListOf(char_class);
     client_SendLoadout(LocalPlayer.wanted_slot, team, char_class, GameRecord.loadout);
     profile_SelectSideLoadout();
+    player_ListGoals();
 }
 
 void OnPlayerEntry(const ServerPlayerEntry& told) {

@@ -1,17 +1,21 @@
 // Who fights on which side, and whose line will not do: by the host's settings.
 #include <gmock/gmock.h>
 
+#include "code/dcb.h"
 #include "netgame/messages/to_clients.h"
+#include "netgame/messages/to_host.h"
 #include "server/host.h"
 #include "server/players.h"
 #include "server/settings.h"
 #include "session/chat.h"
+#include "session/game_record.h"
 #include "session/session.h"
 #include "settings/game_cfg.h"
 #include "tests/support/guests.h"
 #include "tests/support/mission_text.h"
 #include "tests/support/network_game.h"
 #include "tests/support/scripted_player.h"
+#include "weapons/local_player.h"
 
 namespace {
 
@@ -77,6 +81,31 @@ PLAY(Teams, APasswordKeepsAClanTogetherWhoeverElseThereIsAndWhereverItPlays) {
     EXPECT_EQ(server_LocalPlayer()->team, 2) << "the sides are changed";
     EXPECT_EQ(team_of("Eve", "osprey"), 2);
     EXPECT_EQ(team_of("Fay", ""), 1);
+}
+
+PLAY(Teams, WhoGoesOverIsShownTheFlagThatHeHasToTakeNow) {
+    ScriptedPlayer player;
+    player.Launch();
+    GameCfg.mpattrib |= static_cast<int32_t>(GameAttribute::kTeamChange);
+    ASSERT_NE(HostMission(player, R"(
+game capture_the_flag
+terrain isle1
+start 262 -770
+start 262 -745 side 2
+place "Blue Flag" 255 -760 side 1
+place "Red Flag"  262 -750 side 2)",
+                          SessionRole::kPlayingHost),
+              0);
+    player.Wait(8);
+    ASSERT_TRUE(LocalPlayer.goal);
+    EXPECT_EQ(LocalPlayer.goal->team, 2);
+
+    player.Soldier().hit_points = 0;
+    player.Wait(Seconds(1));
+    net_SendToHost(ClientChangeTeam{});
+    player.Wait(8);
+    EXPECT_EQ(player.Soldier().team, 2);
+    EXPECT_EQ(LocalPlayer.goal->team, 1);
 }
 
 PLAY(Teams, WhoseLineStaysBeyondTheHostsLimitsHasToGo) {

@@ -129,6 +129,7 @@ void FollowFlag() {
 }  // namespace
 
 void player_ListGoals() {
+    LocalPlayer.goal = nullptr;
     LocalPlayer.goal_count = 0;
     for (DCB& marker : dcb_Objects(PoolId::kMarkers)) {
         if (marker.def && marker.def->type_id == kGoalMarkerId) ListGoal(marker);

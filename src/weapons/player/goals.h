@@ -9,8 +9,8 @@
 
 struct DCB;
 
-// Fills the list: the mission's goal markers in the order of their slots, and in a game of flags or objectives those,
-// the enemy's first.
+// Fills the list, with no goal chosen yet: the mission's goal markers in the order of their slots, and in a game of
+// flags or objectives those, the enemy's first.
 void player_ListGoals();
 
 // Keeps the goal valid, and goes on to the next when he has reached it. Once a tick.

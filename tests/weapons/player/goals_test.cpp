@@ -110,7 +110,6 @@ TEST_F(Goals, WhatTheTeamsFightOverIsListedTheEnemysFirst) {
                        {GameType::kTeamDeathmatch, nullptr, nullptr}};
     for (const auto& [game, first, second] : cases) {
         NetGame.game_type = game;
-        LocalPlayer.goal = nullptr;
         player_ListGoals();
         EXPECT_EQ(GoalAt(0, 0), first);
         EXPECT_EQ(player_StepGoal(1), second != nullptr);
