@@ -68,6 +68,8 @@ PLAY(LocalHost, LetsHimInWithoutASocketAndGrantsPosturesAndReloads) {
               std::tuple(0, 1, &player.Soldier()));
     const InvSlot& pistol = (*LocalPlayer.slots)[wpn_FindByName("WPN_PISTOL")->SlotNumber()];
     EXPECT_EQ(inv_GetClipsAvailable(player.Soldier(), pistol), 2) << "as the mission says";
+    const auto clips = static_cast<uint8_t>(pistol.weapon->ammo_class);
+    EXPECT_EQ(player_GetItemCount(player.Soldier(), clips), inv_GetAmmoCount(player.Soldier(), clips));
     EXPECT_GT(player.Soldier().carried_weight, 0);
     EXPECT_NE(player.Soldier().combo, nullptr);
 

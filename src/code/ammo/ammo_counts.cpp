@@ -69,10 +69,9 @@ PlayerArms LocalArms() { return {LocalPlayer.slots, LocalPlayer.class_counts, Lo
 
 // Null for a soldier whose items another machine counts.
 int32_t* Item(const DCB& soldier, uint8_t item) {
-    SrvPlayer* player = NetGame.is_host ? server_FindPlayerByObject(soldier) : nullptr;
-    if (!player && !player_IsLocal(soldier)) return nullptr;
-    const PlayerArms arms = player ? ArmsIn(*player) : LocalArms();
-    return item < kAmmoCounters ? &arms.class_counts[item] : &arms.bucket_counts[item - kAmmoCounters];
+    const std::optional<PlayerArms> arms = inv_ArmsOf(soldier);
+    if (!arms) return nullptr;
+    return item < kAmmoCounters ? &arms->class_counts[item] : &arms->bucket_counts[item - kAmmoCounters];
 }
 
 }  // namespace

@@ -47,7 +47,6 @@ void inv_SetClipCount(DCB& holder, int bucket, int32_t rounds);
 int32_t inv_LoadedRounds(const InvSlot& slot, DCB& holder);
 void inv_SetLoadedRounds(InvSlot& slot, DCB& holder, int32_t rounds);
 
-// A player's counts as one row of 256 items: the classes, then the buckets. The host takes them from his record where
-// he has one; otherwise they are the local player's. Taking stops at 0.
+// A player's counts as one row of 256 items: the classes, then the buckets. Taking stops at 0.
 int32_t player_GetItemCount(const DCB& soldier, uint8_t item);
 void player_TakeItemCount(const DCB& soldier, uint8_t item, int32_t amount);
