@@ -164,7 +164,7 @@ void rounds_HitPerson(RoundSlot& round, FixVec3 point, const RoundQuery& hit) {
     if (was_alive) ShowWound(shown, person, impact);
 
     if (explodes) {
-        if (!NetGame.IsClient()) Explode(round, point, &person);
+        Explode(round, point, &person);
         round.think_timer = 0;
     }
     if (round.think_timer < 1) rounds_Free(round);
