@@ -52,10 +52,10 @@ FixVec3 Truncated(Vec3 v) { return {math_Trunc(v.x), math_Trunc(v.y), math_Trunc
 
 bool IsGunPutAway(const DCB& soldier) { return soldier.flags.Has(DcbFlag::kDead) || GameRecord.switches.gun_hidden; }
 
-// The world's axes are taken for the weapon's, on purpose.
 FixVec3 Lag() {
     const auto held = [](int32_t lag, int32_t most) { return std::clamp(lag >> kLagShift, -most, most); };
-    const FixVec3 lag = ChaseCamera.lag;
+    const FixVec3 lag =
+        mtx_TransformFixed(math_MatTransposeInv(math_MatFromPlacement(ChaseCamera.view)), ChaseCamera.lag);
     return {held(lag.x, kMostLevelLag), held(lag.y, kMostLevelLag), held(lag.z, kMostUpwardLag)};
 }
 

@@ -5,6 +5,7 @@
 
 #include <gmock/gmock.h>
 
+#include "characters/chase_camera.h"
 #include "code/ammo/ammo_counts.h"
 #include "code/items/itemdef.h"
 #include "core/math/geometry.h"
@@ -22,6 +23,7 @@
 #include "weapons/player/saved_image.h"
 #include "weapons/player/trigger.h"
 #include "weapons/player/troop_input.h"
+#include "weapons/player/view_model.h"
 #include "weapons/player/weapon_choice.h"
 #include "weapons/soldier_aim.h"
 
@@ -229,6 +231,19 @@ TEST_F(Hands, WalkingTakesAScopeFromTheEyeAndKeepsItDown) {
     HoldKeys({kActionForward}, 20);
     HoldKeys({}, 20);
     EXPECT_FALSE(LocalPlayer.aimed);
+}
+
+TEST_F(Hands, HisWeaponLagsBehindHimWhicheverWayHeGoes) {
+    math_InitSinTable();
+    for (const int32_t yaw : {0, kQuarterTurn}) {
+        ChaseCamera.view = {.yaw = yaw};
+        ChaseCamera.lag = {};
+        player_UpdateWeaponMatrix();
+        const FixVec3 still = LocalPlayer.weapon_loc.pos;
+        ChaseCamera.lag = math_AlongYaw(yaw, -64000);
+        player_UpdateWeaponMatrix();
+        EXPECT_NEAR(math_Distance(LocalPlayer.weapon_loc.pos, still + math_AlongYaw(yaw, -500)), 0, 4);
+    }
 }
 
 // When this fails, the scopes and heat sights of mounted guns show nothing.
