@@ -113,6 +113,7 @@ void FillPouches(const PowerupDef& def, DCB& taker) {
         if (def.mana == kPowerupFills) taker.ammo_class1 = 0;
         add(def.mana, kManaClass);
     }
+    // The classes that are always there are left out, on purpose.
     for (int ammo_class = kFirstDeclaredClass; ammo_class <= ammo_ClassCount(); ++ammo_class)
         add(def.ammo[ammo_class], ammo_class);
 }

@@ -171,7 +171,7 @@ void ffb_Frame(uint32_t tick) {
 
 void ffb_Kick(int32_t angle, int32_t duration, int32_t strength, bool shake) {
     if (!PlayerWantsForces()) return;
-    // With this factor any strength is more than the full force, on purpose.
+    // With this factor any strength is the full force, on purpose: without it most would hardly be felt.
     const FixVec3 push = math_AlongYaw(angle, strength * kFixOne);
     ff_Kick(push.y, push.x, duration * 100, shake);
 }

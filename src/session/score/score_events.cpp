@@ -137,7 +137,7 @@ void CountKillOfPlayer(const Scoring& s) {
 void CountKill(const Scoring& s) {
     const DCB *killer = s.scorer.object, *victim = s.other.object;
     if (!killer) return;
-    // Who drives or mans the killer is paid for any victim, a friend too, on purpose.
+    // Who drives or mans the killer is paid. The victim is no friend of theirs: those are safe from all but players.
     if (!s.scorer.player) return CreditAssist(killer->holder, s.rules.Var(ScoreVar::kEnemyKill) >> 1);
     if (s.other.player) return CountKillOfPlayer(s);
     if (victim && dcb_IsPerson(*victim)) {
@@ -160,7 +160,7 @@ void CountHit(const Scoring& s) {
         ++stats.hits;
         CountAt(stats.hits_by_weapon, s.value);
     });
-    // Counted for who drives or mans what was hit, not for a soldier who is hit himself, on purpose.
+    // Reports count it for who drives or mans what was hit, not for a soldier who is hit himself, on purpose.
     Party(s.other.object ? s.other.object->holder : nullptr, s.type).Each([&](PlayerStats& stats) {
         ++stats.hits_taken;
         CountAt(stats.hits_taken_by_weapon, s.value);

@@ -220,7 +220,8 @@ std::optional<int32_t> los_ScoreTarget(const SightQuery& query, const DCB& candi
     Score score = BaseScore(query, candidate, offset, distance);
     if (!score) return std::nullopt;
     const DCB& asker = *query.asker;
-    // This makes a negative score better, so that the others come before the one named, on purpose.
+    // On purpose, as missions are made with it: this makes a negative score better, so soldiers shoot at the one named
+    // last.
     if (asker.key_obj2 != 0 && !NamesObject(asker.key_obj2, candidate)) *score >>= 2;
     if (asker.key_player2 != 0 && !NamesPlayer(asker.key_player2, candidate)) *score >>= 2;
     return static_cast<int32_t>(std::clamp<int64_t>(*score, INT32_MIN, INT32_MAX));

@@ -247,7 +247,8 @@ void MoveCharge(RoundSlot& charge, const ChargeKind& kind) {
     charge.loc.pos += {vel.x, vel.y, 0};
     if (charge.parent) StickToParent(charge);
 
-    vel.z -= IsWet(charge.loc) ? kRoundGravity : kGentleGravity;  // heavier in water, on purpose
+    // Light in the air and heavy in water, on purpose: "ammo.def" has their throwing speeds for it.
+    vel.z -= IsWet(charge.loc) ? kRoundGravity : kGentleGravity;
     charge.loc.pos.z += vel.z;
     charge.loc.yaw -= charge.spin.yaw;
     charge.loc.pitch = 0;

@@ -97,6 +97,7 @@ void BlastSoldier(PersonDcb& soldier, const ImpactRecord& impact, int32_t damage
     if (damage > 0 && soldier.hit_points > 0) {
         soldier.death_action = pose;
         Blast(soldier, impact, damage);
+        // Told of the blast already, he feels its wound as a second hit, on purpose.
         if (soldier.flags.Has(DcbFlag::kPlayer)) player_TellHurt(soldier, impact.owner, centre);
     }
     ammo_PlayImpact(ImpactTag::kFlesh, *impact.ammo,
