@@ -53,13 +53,12 @@ bool Evade(AiRecord& ai) {
     return true;
 }
 
-// Any change raises the alarm.
+// A rise, however small, raises the alarm.
 void SetAlert(AiRecord& ai, int32_t level) {
-    if (static_cast<AiAlert>(std::clamp(level, 0, static_cast<int32_t>(AiAlert::kRed))) != ai.alert) {
-        Evade(ai);
-        ai.alert = AiAlert::kRed;
-    }
-    ai.alert_req = ai.alert;
+    const auto wanted = static_cast<AiAlert>(std::clamp(level, 0, static_cast<int32_t>(AiAlert::kRed)));
+    const bool rises = wanted > ai.alert;
+    if (rises) Evade(ai);
+    ai.alert = ai.alert_req = rises ? AiAlert::kRed : wanted;
 }
 
 void WarnOfMissile(AiRecord& ai) {

@@ -150,6 +150,9 @@ TEST_F(VehicleMind, MessagesComeAfterTheirDelayAndNotToTheRecordsNextOwner) {
     EXPECT_EQ(std::pair(truck.ai->cruise_speed, truck.ai->patrol_speed), std::pair(65536, 0));
     Tell(truck, {kOrder, static_cast<int32_t>(AiOrder::kLand)});
     EXPECT_EQ(truck.ai->state, kGroundFollowWp);
+    truck.ai->alert = AiAlert::kRed;
+    Tell(truck, {kSetAlert, 0});
+    EXPECT_EQ(std::pair(truck.ai->state, truck.ai->alert), std::pair(kGroundFollowWp, AiAlert::kGreen));
     Tell(truck, {kSetAlert, 1});
     EXPECT_EQ(std::pair(truck.ai->state, truck.ai->alert), std::pair(kGroundEvade, AiAlert::kRed));
 
