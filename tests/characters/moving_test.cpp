@@ -14,6 +14,7 @@
 #include "code/weapons/invslot.h"
 #include "code/weapons/weapondef.h"
 #include "mission/areas.h"
+#include "mission/script/script_state.h"
 #include "netgame/net_game.h"
 #include "session/game_record.h"
 #include "session/session.h"
@@ -102,6 +103,10 @@ TEST_F(Moving, KeysPostureAndLoadChooseHisAction) {
 
 TEST_F(Moving, ALandingHurtsByWhatItIsTooFast) {
     PersonDcb& player = PlacePlayer(At(0, 0, 0));
+    WacState.fallmps = 0;
+    Tick(4);
+    EXPECT_EQ(player.hit_points, player.def->hit_points) << "he only stands";
+    WacState.fallmps = 13;
     for (const auto& [speed, damage] : {std::pair{13740, 0}, {13757, 1}, {14541, 50}, {30000, 100}}) {
         Tick(4);
         player.hit_points = 100;

@@ -136,7 +136,7 @@ void UseParachute(const SoldierTick& tick) {
 void HurtByTheFall(const SoldierTick& tick) {
     PersonDcb& soldier = tick.soldier;
     const int32_t harmless = kMetrePerSecond * WacState.fallmps;
-    if (soldier.vel.z > -harmless) return;
+    if (soldier.vel.z > -std::max(harmless, kMetrePerSecond)) return;  // who stands sinks a little in every tick
 
     if (player_IsLocal(soldier)) player_DamageFeedback(nullptr, soldier.loc.pos);
     if (!NetGame.is_host || soldier.flags.Has(kIndestructible) || (!tick.of_player && soldier_IsDead(soldier))) return;
