@@ -44,12 +44,12 @@ protected:
         };
     }
 
-    DCB& PlaceVolume(GpmVolumeKind kind) const {
+    DCB& PlaceVolume(GpmVolumeKind kind, ItemType type = ItemType::kObject) const {
         models::ModelPlan plan("volume", "gnrc");
         const models::Mesh box = models::Box({-1, -1, 0}, {1, 1, 2});
         plan.AddLevels({0}).front().Add(models::kIron, box);
         plan.volumes.push_back({box, 0, kind, 0});
-        return Place(plan, At(0, 0, 0), ItemType::kObject);
+        return Place(plan, At(0, 0, 0), type);
     }
 };
 
@@ -290,6 +290,21 @@ TEST_F(Moving, ASeatsNameChoosesHisPosture) {
         EXPECT_LT(math_Distance(player.loc.pos, At(6, 0, 1)), 16);
         EXPECT_NEAR(InDegrees(player.prev_loc.yaw), 90, 0.01);
         seat_LeaveIfHost(player);
+    }
+}
+
+// Or his eyes would be lifted onto the hill over a garage, and outside his rounds would fly through hills.
+TEST_F(Moving, WhoRidesIsIndoorsWhileHisVehicleIs) {
+    PlaceVolume(GpmVolumeKind::kInterior, ItemType::kBuilding);
+    DCB& vehicle = PlaceProp(At(20, 0, 1), {1, 1, 0.2f}, {{"sitex", {}, {0, 1, 0}}});
+    PersonDcb& player = PlacePlayer(At(20, 3, 0));
+    seat_Enter(1, vehicle, player);
+    for (const int x : {0, 20}) {
+        vehicle.loc.pos = vehicle.prev_loc.pos = At(x, 0, 1);
+        Tick(20);
+        vehicle.think_timer = 0;
+        Tick(2);
+        EXPECT_EQ(player.flags.Has(kIndoors), x == 0);
     }
 }
 

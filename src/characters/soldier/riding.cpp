@@ -164,6 +164,7 @@ void soldier_HoldSeat(const SoldierTick& tick) {
 
     soldier.parent = soldier.controlled;
     soldier.interior_refs = soldier.controlled ? soldier.controlled->interior_refs : std::array<uint32_t, 4>{};
+    soldier.flags.SetIf(soldier.controlled && soldier.controlled->flags.Has(kIndoors), kIndoors);
     soldier_PlantLegs(soldier, soldier_BodyYaw(soldier));
 
     if (!tick.of_player) {
