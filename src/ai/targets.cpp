@@ -42,11 +42,13 @@ constexpr Pass kPasses[] = {
     {TargetCategory::kDecorations, PoolId::kStatics, IsPlain},
 };
 
+int Rivals(const DCB& chooser, const DCB& candidate) { return candidate.attackers - (chooser.ai->enemy == &candidate); }
+
 bool IsFairGame(const DCB& chooser, const DCB& candidate) {
     if (!ai_IsFoe(chooser, candidate)) return false;
     if (&candidate == &chooser || candidate.hit_points <= 0) return false;
     if (candidate.flags.HasAny({DcbFlag::kDead, DcbFlag::kNoTarget})) return false;
-    return candidate.attackers <= kMostAttackers || chooser.ai->def->combat_flags.Has(AiTactic::kNoCap);
+    return Rivals(chooser, candidate) <= kMostAttackers || chooser.ai->def->combat_flags.Has(AiTactic::kNoCap);
 }
 
 // 1.0 straight ahead, and less towards the edge; nothing outside the sensor's field. Lengths are whole metres.
@@ -76,7 +78,7 @@ std::optional<int32_t> Score(const DCB& chooser, const DCB& candidate, bool flie
 
     score = math_MulFixRound(*score, kNearnessAtOneMetre / std::max(distance, 1));
     if (candidate.flags.Has(DcbFlag::kHasFired)) score = math_MulFixRound(*score, kShooterWeight);
-    return math_MulFixRound(*score, CrowdFactor(candidate.attackers));
+    return math_MulFixRound(*score, CrowdFactor(Rivals(chooser, candidate)));
 }
 
 struct Choice {

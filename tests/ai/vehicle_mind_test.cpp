@@ -190,7 +190,11 @@ TEST_F(VehicleMind, ItChoosesTheNearerEnemyAheadUnlessOthersHaveHimOrOneIsAssign
     Thing(PoolId::kPeople, -10, 0, 2);
     DCB& near = Thing(PoolId::kPeople, 50, 0, 2);
     DCB& far = Thing(PoolId::kVehicles, 80, 0, 2);
-    EXPECT_EQ(ai_SelectTargetGround(tank), &near);
+    for (DCB* held : {static_cast<DCB*>(nullptr), &near}) {
+        ai_SetTarget(tank, held);
+        EXPECT_EQ(ai_SelectTargetGround(tank), &near);
+    }
+    ai_SetTarget(tank, nullptr);
     near.attackers = 1;
     EXPECT_EQ(ai_SelectTargetGround(tank), &far);
     near.ssn = 9;
