@@ -293,6 +293,7 @@ void ai_Engage(DCB& vehicle, AiRecord& ai, DCB& enemy) {
     ai_SetTarget(vehicle, &enemy);
     ai.combat_ticks = 0;
     ai.react_ticks = ai.def->react_time;
+    ai.last_weapon = AiWeaponChoice::kNone;  // or its last burst would go on, at him
 
     const bool drives_onto_soldier = (ai.state == kGroundFollowWp || ai.state == kGroundFormation) && !enemy.ai;
     if (drives_onto_soldier) {

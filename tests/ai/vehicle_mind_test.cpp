@@ -224,6 +224,21 @@ TEST_F(VehicleMind, ItFiresItsRoundsThenFleesAndGoesBackToItsRouteWhenTheEnemyIs
     }
 }
 
+TEST_F(VehicleMind, ItTakesItsTimeWithEachNewEnemy) {
+    DCB& gunship = Vehicle("HELO", std::string(kHunter) + "react_time 2\nprimary_ammo 999\nprimary_rate 0.26\n");
+    const AiRecord& ai = *gunship.ai;
+    for (int i = 0; i < 2; ++i) {
+        DCB& enemy = Thing(PoolId::kPeople, 100, 0, 2);
+        for (int tick = 0; ai.enemy != &enemy && tick < 99; ++tick) Tick(gunship, 1);
+        const int32_t rounds = ai.primary.rounds;
+        Tick(gunship, 100);
+        EXPECT_EQ(ai.primary.rounds, rounds) << i;
+        Tick(gunship, 150);
+        EXPECT_LT(ai.primary.rounds, rounds) << i;
+        enemy.hit_points = 0;
+    }
+}
+
 // Otherwise whoever has once been seen keeps a convoy at combat speed for the rest of the mission.
 TEST_F(VehicleMind, ItGivesUpAnEnemyWhomItNoLongerSees) {
     for (const char* type : {"GROUND", "HELO"}) {
