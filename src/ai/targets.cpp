@@ -101,6 +101,7 @@ bool Scan(DCB& chooser, const Pass& pass, bool flies, Choice& choice) {
 
 DCB* Select(DCB& chooser, bool flies) {
     if (!chooser.ai) return nullptr;
+    chooser.flags.Clear(DcbFlag::kHasFired);
     if (chooser.team == kNoTeam && !placement_Has(chooser, PlacementFlag::kHostileToAll)) return nullptr;
     Choice choice;
     for (const TargetCategory category : chooser.ai->def->target_order) {

@@ -22,7 +22,7 @@ enum class DcbFlag : uint32_t {
     kInVehicleBay = 0x800,     // opens the menu page "VEHICLE"
     kFromTemplate = 0x1000,    // spawned during the mission; does not respawn
     kAirborne = 0x2000,        // cannot be boarded meanwhile
-    kHasFired = 0x4000,        // since the AI's last search, which makes it a better target
+    kHasFired = 0x4000,        // a moment ago, which makes it a better target
     kInWater = 0x8000,         // swimming or afloat
     kStatic = 0x20000,         // `mat` is current and need not be rebuilt from `loc`
     kInArmoury = 0x400000,     // opens the menu page "WEAPON"

@@ -308,6 +308,15 @@ TEST_F(Moving, WhoRidesIsIndoorsWhileHisVehicleIs) {
     }
 }
 
+// Or tanks and aircraft would prefer him for the rest of the mission.
+TEST_F(Moving, AShotOfHisIsSoonForgotten) {
+    PersonDcb& player = PlacePlayer(At(0, 0, 0));
+    Fire("AMMO_762", Aimed(player.loc.pos, At(50, 0, 1)), &player);
+    ASSERT_TRUE(player.flags.Has(kHasFired));
+    Tick(64);
+    EXPECT_FALSE(player.flags.Has(kHasFired));
+}
+
 TEST_F(Moving, WhoIsShotDownDiesByThatHandAndNotByHisOwn) {
     PersonDcb &player = PlacePlayer(At(0, 0, 0)), &enemy = PlaceSoldier(200, 0);
     DCB& aircraft = PlaceProp(At(0, 0, 60), {1, 1, 0.2f}, {{"sitex", {1, 0, 0}, {0, 1, 0}}});

@@ -124,6 +124,7 @@ void player_CountTimers(const SoldierTick& tick) {
     if (soldier.reload_ticks > 0) --soldier.reload_ticks;
 
     if (!tick.Every(64)) return;
+    soldier.flags.Clear(kHasFired);  // for so long his shots make him a better target
     if (soldier.marked_time > 0) {
         --soldier.marked_time;
     } else {
