@@ -4,6 +4,7 @@
 #include "characters/animation/skeleton.h"
 #include "characters/hit_reaction.h"
 #include "characters/model_points.h"
+#include "characters/soldier.h"
 #include "characters/soldier/body.h"
 #include "code/objects/lifetime.h"
 #include "mission/script/script_state.h"
@@ -86,7 +87,11 @@ TEST_F(Trooper, ForgetsAnEnemyWhoIsFreed) {
     PersonDcb& trooper = PlaceTrooper(At(0, 0, 0));
     trooper.placement_rec->close_range = 50 * kFixOne;
     PersonDcb& enemy = PlaceDummy(At(15, 0, 0));
-    ASSERT_TRUE(TickUntil([&] { return trooper.fired_at == &enemy; }, 300));
+    const auto fires_at_him = [&] { return trooper.fired_at == &enemy; };
+    ASSERT_TRUE(TickUntil(fires_at_him, 300));
+    soldier_Reset(enemy);
+    EXPECT_LT(InMetres(math_Distance(trooper.aim_point, enemy.loc.pos)), 2) << "he aims at the map's corner";
+    ASSERT_TRUE(TickUntil(fires_at_him, 300));
     dcb_Free(&enemy);
     Tick(300);
     EXPECT_LT(MetresFrom(trooper, At(0, 0, 0)), 0.1);

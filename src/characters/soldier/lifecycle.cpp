@@ -149,9 +149,8 @@ void Forget(DCB*& link, const DCB& object) {
 void BeForgottenByPeople(const DCB& soldier) {
     for (PersonDcb& other : dcb_People()) {
         if (&other == &soldier) continue;
-        if (other.target_obj == &soldier) soldier_SetTargetPoint(other, {});
-        for (DCB** link : {&other.last_attacker, &other.holder, &other.fired_at, &other.look_target, &other.look_last,
-                           &other.look_last2}) {
+        for (DCB** link : {&other.target_obj, &other.last_attacker, &other.holder, &other.fired_at, &other.look_target,
+                           &other.look_last, &other.look_last2}) {
             Forget(*link, soldier);
         }
         if (other.placement_rec) Forget(other.placement_rec->lock_target, soldier);
