@@ -21,7 +21,7 @@
 
 namespace {
 
-constexpr int32_t kThrownBackwards = kAnimDeathGrenade + 2;
+constexpr int32_t kThrownForwards = kAnimDeathGrenade + 2;
 
 bool TakePassengerSeat(const DCB& rider, DCB& vehicle, int point) {
     const auto seats = std::span(vehicle.def->seat_points).first(kPassengerSeats);
@@ -88,7 +88,7 @@ void aiveh_FreeVacatedSeats(DCB& vehicle) {
 
 void aiveh_KillOccupants(DCB& vehicle) {
     ForEachOccupant(vehicle, [](PersonDcb& rider) {
-        rider.death_action = kThrownBackwards;
+        rider.death_action = kThrownForwards;
         aiveh_Destroy(rider);
     });
 }

@@ -108,7 +108,7 @@ bool MayBeRunOver(const DCB& vehicle, const PersonDcb& soldier) {
 }
 
 void RunOver(DCB& vehicle, FixVec3 motion, PersonDcb& soldier) {
-    const auto side = static_cast<uint32_t>(soldier_BodyYaw(soldier) - math_Bearing(motion) + 0x1FFFFFFF) >> 30;
+    const auto side = static_cast<uint32_t>(soldier_BodyYaw(soldier) - math_Bearing(-motion) + 0x1FFFFFFF) >> 30;
     soldier.death_action = kAnimDeathGrenade + static_cast<int32_t>(side);
     soldier.killer = vehicle.holder ? vehicle.holder : server_WhoDroveLast(vehicle);  // who may have jumped out
     soldier.hit_points = 0;
