@@ -9,8 +9,6 @@
 #include "ai/states.h"
 #include "code/dcb.h"
 #include "core/math/geometry.h"
-#include "mission/groups.h"
-#include "mission/placement_rec.h"
 
 using enum AiState;
 
@@ -63,9 +61,7 @@ void SetAlert(AiRecord& ai, int32_t level) {
 
 void WarnOfMissile(AiRecord& ai) {
     if (!ai.def->evade_flags.Has(AiTactic::kCounter) || !Evade(ai)) return;
-    ai.alert = ai.alert_req = AiAlert::kRed;
-    if (mission_IsGroup(ai.owner->mission_group)) MissionGroups[ai.owner->mission_group].state = kAlertRed;
-    ai_AlertNeighbours(*ai.owner);
+    ai_RaiseAlarm(*ai.owner);
     ai.flare_ticks = kFlareTicks;
 }
 

@@ -278,6 +278,17 @@ void TakeEvent(DCB& vehicle, AiRecord& ai, ThinkEvent event, const ObjectHit& hi
     }
 }
 
+// They go red at their next think.
+void AlertNeighbours(const DCB& vehicle) {
+    if (!vehicle.ai || !vehicle.placement_rec) return;
+    for (DCB& other : dcb_Vehicles()) {
+        if (&other == &vehicle || other.team != vehicle.team || other.hit_points <= 0) continue;
+        if (other.flags.HasAny({DcbFlag::kDead, DcbFlag::kPlayer})) continue;
+        if (other.ai && math_Length(other.loc.pos - vehicle.loc.pos) <= kAlarmReach)
+            other.ai->alert_req = AiAlert::kRed;
+    }
+}
+
 void HandleEvent(DCB& vehicle, ThinkEvent event, const ObjectHit& hit, const Breed& breed) {
     if (!vehicle.ai) return;
     AiRecord& ai = *vehicle.ai;
@@ -322,18 +333,7 @@ void ai_RaiseAlarm(DCB& vehicle) {
     if (vehicle.placement_rec) vehicle.placement_rec->alert = kAlertRed;
     if (vehicle.ai) vehicle.ai->alert = vehicle.ai->alert_req = AiAlert::kRed;
     if (mission_IsGroup(vehicle.mission_group)) MissionGroups[vehicle.mission_group].state = kAlertRed;
-    ai_AlertNeighbours(vehicle);
-}
-
-void ai_AlertNeighbours(DCB& vehicle) {
-    if (!vehicle.ai || !vehicle.placement_rec) return;
-    for (DCB& other : dcb_Vehicles()) {
-        if (&other == &vehicle || other.team != vehicle.team || other.hit_points <= 0) continue;
-        if (other.flags.HasAny({DcbFlag::kDead, DcbFlag::kPlayer})) continue;
-        if (math_Length(other.loc.pos - vehicle.loc.pos) > kAlarmReach) continue;
-        vehicle.placement_rec->alert = kAlertRed;  // its own, not the other's, on purpose
-        if (other.ai) other.ai->alert_req = AiAlert::kRed;
-    }
+    AlertNeighbours(vehicle);
 }
 
 void ai_ResetTurnSides() {

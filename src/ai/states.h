@@ -29,8 +29,5 @@ void ai_ForceState(AiRecord& ai, AiState state);
 // Turns the vehicle, its mission group and its neighbours red.
 void ai_RaiseAlarm(DCB& vehicle);
 
-// The vehicles of its team within 100 m go red at their next think.
-void ai_AlertNeighbours(DCB& vehicle);
-
 // Helicopters take turns in circling left and right. This starts the count anew.
 void ai_ResetTurnSides();
