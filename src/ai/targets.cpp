@@ -59,6 +59,7 @@ std::optional<int32_t> Centredness(int32_t field, int32_t off_nose, int32_t dist
                                 static_cast<uint32_t>(field | 1));
 }
 
+// The first who attacks him deters others. From the second on each attracts more of them, on purpose.
 int32_t CrowdFactor(int attackers) {
     if (attackers <= 0) return kFixOne;
     return attackers < kMostAttackers ? kFixOne - (kFixOne >> attackers) : 0;
@@ -104,6 +105,7 @@ DCB* Select(DCB& chooser, bool flies) {
     chooser.flags.Clear(DcbFlag::kHasFired);
     if (chooser.team == kNoTeam && !placement_Has(chooser, PlacementFlag::kHostileToAll)) return nullptr;
     Choice choice;
+    // A higher priority decides only between equals, on purpose.
     for (const TargetCategory category : chooser.ai->def->target_order) {
         if (chooser.ai->def->priority[static_cast<int>(category)] == 0) continue;
         for (const Pass& pass : kPasses) {

@@ -17,7 +17,8 @@ constexpr int32_t ai_CoarseAngle(int32_t angle) {
     return steps < 128 ? steps : 256 - steps;
 }
 
-// In the same steps. That of an aircraft is signed, on purpose: from half a turn on it is negative.
+// In the same steps. That of an aircraft is signed, on purpose: from half a turn on it is negative, and such a one
+// attacks only whom the mission assigns to it.
 constexpr int32_t ai_FieldOfView(int32_t angle, bool flies) { return flies ? angle >> 24 : (angle >> 24) & 0xFF; }
 
 // Whether it may attack him: he is of another side, or it is hostile to all.

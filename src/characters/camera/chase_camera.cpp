@@ -87,6 +87,7 @@ void CloseInOnBody() {
 void ShakeOutsideView(Placement& view) {
     const int32_t hurt = LocalPlayer.hurt_level;
     if (hurt == 0) return;
+    // Too slight to be seen, on purpose.
     const int32_t size = ((static_cast<int32_t>(EnvDef.random_state & 0xFF) + 64) * std::min(4 * hurt, 255)) >> 8;
     const auto swing = [size](double share) { return math_Trunc(size * share); };
     view.yaw += swing(std::sin(0.4 * hurt));

@@ -119,7 +119,7 @@ DCB* MostInterestingPerson(Decision& decision) {
 
         const int32_t distance = math_Length(line);
         int interest = (reach - distance) / kFixOne + Curiosity(decision, other, distance);
-        if (TakeAlarm(decision, other)) interest += kForAnAlarm;
+        if (TakeAlarm(decision, other)) interest += kForAnAlarm;  // behind his back too, on purpose
         if (interest <= best || math_AngleBetween(math_Bearing(line), soldier_BodyYaw(soldier)) > kNoticesAside)
             continue;
         best = interest;

@@ -60,6 +60,7 @@ void TurnWithCarrier(const SoldierTick& tick, const DCB& carrier, SpinRates turn
 int32_t BikeAction(const DCB& bike) {
     if (math_Abs(bike.speed) < kBikeStanding) return kAnimSit24Stop;
     if (bike.speed < 0) return kAnimSit24Back;
+    // Leaning to the right he plays "left", on purpose: authors' clips are made for it.
     if (bike.loc.roll > kBikeLeaning) return kAnimSit24Left;
     return bike.loc.roll < -kBikeLeaning ? kAnimSit24Right : kAnimSit24;
 }

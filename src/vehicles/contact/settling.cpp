@@ -240,6 +240,7 @@ void contact_Collide(Settling& s, const CollisionRules& rules) {
     s.Reorient(math_MatFromPlacement(s.vehicle.loc));
 }
 
+// Next to nothing, on purpose.
 double contact_CrashDamage(const Settling& s, bool) {
     return 1.0 * math_Abs(s.vehicle.speed) * s.physics.mass * (s.physics.mass < 4 ? 0.0000125 : 0.000025);
 }
