@@ -68,14 +68,6 @@ bool Orbit(int32_t value, int32_t action) {
     return true;
 }
 
-// So that the view does not jump.
-void PutOwnObjectAtCamera() {
-    if (!LocalPlayer.dcb) return;
-    camera_Update();
-    LocalPlayer.dcb->loc = ChaseCamera.view;
-    LocalPlayer.dcb->loc.pos -= LocalPlayer.dcb->view_offset;
-}
-
 }  // namespace
 
 void spectate_Switch(bool on) {
@@ -115,8 +107,17 @@ void spectate_KeyAction() {
         Spectator.mode = SpectateMode::kFollow;
         if (!IsOthers(Spectator.target)) spectate_CycleTarget(1);
     } else {
-        if (IsOthers(Spectator.target)) PutOwnObjectAtCamera();
+        if (IsOthers(Spectator.target)) {
+            camera_Update();
+            spectate_GoAlong();  // so that the view does not jump
+        }
         Spectator.mode = SpectateMode::kFree;
     }
     Spectator.label_ticks = kLabelTicks;
+}
+
+void spectate_GoAlong() {
+    if (!LocalPlayer.dcb) return;
+    LocalPlayer.dcb->loc = ChaseCamera.view;
+    LocalPlayer.dcb->loc.pos -= LocalPlayer.dcb->view_offset;
 }

@@ -15,6 +15,8 @@ struct SpectatorState {
     SpectateMode mode = SpectateMode::kFree;
     DCB* target = nullptr;
     int32_t label_ticks = 0;  // that the HUD names the mode
+
+    bool Follows() const { return on && mode == SpectateMode::kFollow && target; }
 };
 inline SpectatorState Spectator;
 
@@ -32,3 +34,6 @@ bool spectate_MapKeyAction(int32_t value, int32_t action);
 
 // Switches between the free camera and following.
 void spectate_KeyAction();
+
+// Puts his own soldier, whom nobody sees, at the camera: the host tells him most of what is near that.
+void spectate_GoAlong();

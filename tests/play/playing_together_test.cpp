@@ -632,4 +632,7 @@ PLAY(PlayingTogether, ASpectatorFollowsAPlayerIntoACellarAndSeesItLitAsHeDoes) {
     EXPECT_LT(eye.z, polytrn_GetHeightInterp(eye.x, eye.y));
     const auto gain = [](ScriptedPlayer&) { return static_cast<int>(EnvDef.gain.output & 255); };
     EXPECT_NEAR(gain(game.player), game.host.Do(gain), 4);
+
+    // The host tells him most of what is near his own soldier.
+    EXPECT_LT(MetresApart(game.host.Do(kLookAtPlayer, 1), game.host.Do(kLookAtPlayer, 0)), 5);
 }

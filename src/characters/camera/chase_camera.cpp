@@ -167,8 +167,7 @@ void camera_SetDeathFocus(FixVec3 place) {
 
 void camera_ChooseMode() {
     if (!LocalPlayer.dcb) return;
-    const bool follows_another = Spectator.on && Spectator.mode == SpectateMode::kFollow && Spectator.target;
-    DCB* target = follows_another ? Spectator.target : LocalPlayer.dcb;
+    DCB* target = Spectator.Follows() ? Spectator.target : LocalPlayer.dcb;
     const int32_t mode = ModeFor(*LocalPlayer.dcb);
     if (ChaseCamera.target != target || ChaseCamera.mode != mode) camera_SetTarget(target, mode);
 }

@@ -64,7 +64,7 @@ void soldier_MoveOrg2(DCB& object) {
     if (local && Spectator.on) {
         collide_ResolveObject(object);  // he hears and sees as one does in the room through which he flies
         if (const PersonDcb* watched = AsPerson(ChaseCamera.target)) player_HearRain(*watched);
-        return player_FreeFly();
+        return Spectator.Follows() ? spectate_GoAlong() : player_FreeFly();
     }
     PersonDcb* person = dcb_RequirePerson(object);
     if (!person || !object.def || !object.anim_main || object.flags.Has(DcbFlag::kHidden)) return;
