@@ -3,6 +3,7 @@
 
 #include "code/dcb_pool.h"
 #include "netgame/net_game.h"
+#include "server/players.h"
 
 namespace {
 
@@ -27,8 +28,11 @@ void mission_CountGroupsAlive() {
     if (NetGame.networked) MissionGroups[kPlayersGroup].total = 0;  // they come and go
     for (const PoolId pool : kCountedPools) {
         for (const DCB& object : dcb_Objects(pool)) {
+            const SrvPlayer* player = object.flags.Has(DcbFlag::kPlayer) ? server_FindPlayerByObject(object) : nullptr;
+            if (player && player->OnlyWatches()) continue;
             if (NetGame.networked && object.mission_group == kPlayersGroup) ++MissionGroups[kPlayersGroup].total;
-            if (object.mission_group == 0 || object.flags.Has(DcbFlag::kDead) || object.hit_points <= 0) continue;
+            const bool has_fallen = object.flags.Has(DcbFlag::kDead) || object.hit_points <= 0;
+            if (object.mission_group == 0 || has_fallen || (player && player->is_out)) continue;
             ++mission_Group(object.mission_group).living;
         }
     }

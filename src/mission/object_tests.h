@@ -7,10 +7,13 @@
 
 #include "code/dcb_pool.h"
 
-// Whether it holds for the soldier of any player who lives: in a network game "the player" is any of them.
+// Whether it holds for the soldier of any player who lives: in a network game "the player" is any of them. Whoever
+// watches is hidden, and none.
 bool mission_AnyPlayer(auto test) {
     for (DCB& person : dcb_People()) {
-        if (person.flags.Has(DcbFlag::kPlayer) && !person.flags.Has(DcbFlag::kDead) && test(person)) return true;
+        const bool plays =
+            person.flags.Has(DcbFlag::kPlayer) && !person.flags.HasAny({DcbFlag::kDead, DcbFlag::kHidden});
+        if (plays && test(person)) return true;
     }
     return false;
 }

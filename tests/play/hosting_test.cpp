@@ -4,6 +4,7 @@
 #include "code/weapons/weapondef.h"
 #include "core/files/file.h"
 #include "glib/object.h"
+#include "mission/script/script_state.h"
 #include "netgame/sessions.h"
 #include "server/host.h"
 #include "session/console.h"
@@ -135,10 +136,11 @@ PLAY(Hosting, AHostWhoPlaysKeepsToHisOwnRules) {
 
 PLAY(Hosting, AHostMayOnlyWatch) {
     ScriptedPlayer player;
-    PutMission(player.Folder(), "arena", kArena);
+    PutMission(player.Folder(), "arena", std::string(kArena) + "\nwhen player dead do variable 1 = 1");
     ASSERT_TRUE(Host(player, SessionRole::kPlayingHost, {.player_name = "Ann", .spectate = true}));
     player.Wait(Seconds(1));
     EXPECT_TRUE(Spectator.on);
+    EXPECT_EQ(WacState.v[1], 0) << "nobody has come yet";
 }
 
 }  // namespace

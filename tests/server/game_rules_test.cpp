@@ -5,6 +5,7 @@
 #include "code/items/itemdef.h"
 #include "code/objects/carrying.h"
 #include "code/objects/search.h"
+#include "mission/script/script_state.h"
 #include "netgame/game_standing.h"
 #include "netgame/net_game.h"
 #include "server/host.h"
@@ -156,6 +157,31 @@ PLAY(GameRules, ACoopMissionIsLostWhenNobodyMayComeBackAndLeavesNothingToTheNext
     for (const SrvPlayer* again : {&ann, &wren})
         EXPECT_EQ(std::tuple(again->waits_to_return, again->penalty_ticks, again->medic_ticks),
                   std::tuple(false, 0, 0));
+}
+
+PLAY(GameRules, WhoOnlyWatchesIsNobodyToTheMission) {
+    Guests guests;
+    ScriptedPlayer player;
+    const uint16_t port = HostMission(player, R"(
+        game coop
+        terrain isle1
+        start 262 -770
+        area 5 200 -800 300 -700 boundary
+        when player outside for 1 do variable 1 = 1
+        when player lost 1 do variable 2 = 1
+        when player dead do variable 3 = 1)",
+                                      SessionRole::kPlayingHost);
+    ASSERT_NE(port, 0);
+    ServerSettings.mpnumspectatorsmax = 1;
+    const SrvPlayer* watcher = guests.LetIn(player, port, {.player_name = "Eve", .spectate = true});
+    ASSERT_TRUE(watcher);
+    watcher->soldier->loc.pos = Metres(500, -770);
+    player.Wait(Seconds(3));
+    const auto fired = [] { return std::array{WacState.v[1], WacState.v[2], WacState.v[3]}; };
+    EXPECT_THAT(fired(), testing::Each(0));
+    Soldier().hit_points = 0;
+    player.Wait(Seconds(1));
+    EXPECT_THAT(fired(), testing::ElementsAre(0, 1, 1));
 }
 
 PLAY(GameRules, WhereNobodyComesBackTheLastOneStandingWinsWhateverTheFallenHaveScored) {

@@ -21,7 +21,9 @@ public:
     // He stands where he begins. Answers the host's record of him once he plays; null when it does not come to that.
     SrvPlayer* LetIn(ScriptedPlayer& host, uint16_t port, const char* name, int team = -1,
                      const char* side_password = "") {
-        const JoinRecord record = {.player_name = name, .wanted_team = team, .side_password = side_password};
+        return LetIn(host, port, {.player_name = name, .wanted_team = team, .side_password = side_password});
+    }
+    SrvPlayer* LetIn(ScriptedPlayer& host, uint16_t port, const JoinRecord& record) {
         BarePlayer& guest = *all.emplace_back(std::make_unique<BarePlayer>(PlAddress{kPlLoopback, port}, record));
         guest.acts = false;
         host.company = this;
