@@ -7,6 +7,9 @@
 #include "netgame/net_game.h"
 #include "server/players.h"
 #include "server/players/starts.h"
+#include "server/settings.h"
+#include "terrain/query.h"
+#include "tests/support/guests.h"
 #include "tests/support/network_game.h"
 #include "tests/support/scripted_player.h"
 
@@ -38,15 +41,22 @@ PLAY(Starts, ATeamBeginsAtItsBaseAndNobodyInAnybody) {
     EXPECT_TRUE(beside >= 1 && beside <= 3) << beside;
 }
 
-PLAY(Starts, AloneAgainstAllHeBeginsFarFromTheOthers) {
+PLAY(Starts, AloneAgainstAllHeBeginsFarFromTheOthersWhoPlay) {
+    Guests guests;
     ScriptedPlayer player;
-    ASSERT_NE(HostMission(player, R"(
+    const uint16_t port = HostMission(player, R"(
         game deathmatch
         terrain isle1
         start 262 -770
         start 262 -700 side 2
         place "Galesworn Rifleman" 262 -765 blind)",
-                          SessionRole::kPlayingHost),
-              0);
+                                      SessionRole::kPlayingHost);
+    ASSERT_NE(port, 0);
+    ServerSettings.mpnumspectatorsmax = 1;
+    const SrvPlayer* watcher = guests.LetIn(player, port, {.player_name = "Eve", .spectate = true});
+    ASSERT_TRUE(watcher);
+    FixVec3& place = watcher->soldier->loc.pos;
+    place = Metres(262, -700);
+    place.z = polytrn_GetHeightInterp(place.x, place.y);
     for (const int8_t team : {1, 2}) EXPECT_LE(MetresBetween(StartOfNext(team), Metres(262, -700)), 1);
 }

@@ -21,12 +21,13 @@ namespace {
 constexpr int32_t kSpacing = 3 * kFixOne / 2;
 constexpr int kPlacesInARing = 8;
 
-// From his soldier to the nearest other one who lives; those who are still loading count.
+// From his soldier to the nearest other one who lives; those who are still loading count, those who watch do not.
 int32_t Solitude(FixVec3 pos, const SrvPlayer& player) {
     int32_t nearest = INT32_MAX;
     for (const PersonDcb& other : dcb_People()) {
-        if (&other != player.soldier && !other.flags.Has(DcbFlag::kDead))
-            nearest = std::min(nearest, math_Distance(other.loc.pos, pos));
+        const SrvPlayer* owner = server_FindPlayerByObject(other);
+        const bool is_there = !other.flags.Has(DcbFlag::kDead) && !(owner && owner->spectating);
+        if (&other != player.soldier && is_there) nearest = std::min(nearest, math_Distance(other.loc.pos, pos));
     }
     return nearest;
 }
