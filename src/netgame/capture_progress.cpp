@@ -52,6 +52,7 @@ void obj_AdvanceProgress() {
 
 void obj_TakeOver(DCB& point, int8_t team) {
     const int8_t before = std::exchange(point.team, team);
+    if (ProgressEntry* entry = obj_FindProgressEntry(point)) entry->owner_team = team;
     spawn_BuildTeamMasks();
     if (before == team || !LocalPlayer.dcb) return;
     if (LocalPlayer.dcb->team == team) sfx_PlayUI(sfx_NamedSound("PSP_WIN"));

@@ -7,6 +7,7 @@
 #include "netgame/game_standing.h"
 #include "server/host.h"
 #include "server/players.h"
+#include "server/players/teams.h"
 #include "server/settings.h"
 #include "session/session.h"
 #include "tests/support/network_game.h"
@@ -45,7 +46,9 @@ PLAY(Takeovers, ACampFallsThenThePointThenItsNewHoldersSetUpTheirs) {
     player.Wait(Seconds(seconds + 1));
     EXPECT_EQ(point.capture, kFullyCaptured);
 
-    obj_TakeOver(*dcb_FindByKey(41), 1);
+    DCB& last = *dcb_FindByKey(41);
+    server_SetSide(last, 1);  // as an event does
+    EXPECT_EQ(obj_FindProgressEntry(last)->owner_team, 1) << "or his guests see it fall back";
     player.Wait(Seconds(1.1));
     EXPECT_EQ(std::pair(Server.game_over, GameOverResult.winner), std::pair(true, 1));
 }

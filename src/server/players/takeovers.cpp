@@ -67,7 +67,7 @@ void Move(ProgressBar& bar, int32_t rate) {
 
 void ChangeHands(ProgressEntry& entry, const std::vector<const DCB*>& soldiers) {
     DCB& point = *entry.object;
-    obj_TakeOver(point, entry.owner_team = entry.team);
+    obj_TakeOver(point, entry.team);
     entry.takeover = {.total = TakeoverTicks()};
     Score(soldiers, point.team, HasCamp(point) ? ScoreEvent::kLfpTakeover : ScoreEvent::kPspTakeover);
 }

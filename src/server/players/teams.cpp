@@ -7,6 +7,7 @@
 
 #include "code/dcb.h"
 #include "core/text/text.h"
+#include "netgame/capture_progress.h"
 #include "netgame/net_game.h"
 #include "platform/time.h"
 #include "server/players.h"
@@ -122,7 +123,7 @@ void server_ChangeTeam(SrvPlayer& player) {
 }
 
 void server_SetSide(DCB& object, int8_t team) {
-    object.team = team;
+    obj_FindProgressEntry(object) ? obj_TakeOver(object, team) : static_cast<void>(object.team = team);
     SrvPlayer* player = server_FindPlayerByObject(object);
     if (!player || player->team == team) return;
     player->team = team;
