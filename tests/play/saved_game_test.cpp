@@ -26,6 +26,7 @@
 #include "loop/saves/saved_object.h"
 #include "mission/events/events.h"
 #include "mission/placement_rec.h"
+#include "mission/script/values.h"
 #include "mission/script/wac.h"
 #include "netgame/client_requests.h"
 #include "platform/files.h"
@@ -79,7 +80,7 @@ when opened fired after 2 do win
 when player dead do fail alive, lose)";
 
 constexpr std::string_view kTollScript =
-    "VAR Seconds\nIF groupalive 1 THEN inc Seconds END\nV7 = 70\nIF ontick 1 THEN holdSSN 13 END\n"
+    "VAR Seconds\nIF groupalive 1 THEN inc Seconds END\nV7 = 70\nIF ontick 1 THEN holdSSN 13 colorfade 3 END\n"
     "IF never THEN text \"Three guards hold the toll.\" END";
 
 VehicleDcb& Thing(int key) { return *AsVehicle(dcb_FindByKey(key)); }
@@ -117,6 +118,7 @@ Situation SituationNow() {
                  {"clip", player_HeldSlot() ? player_HeldSlot()->clip_rounds : -1},
                  {"in the air", std::ranges::count_if(rounds_GetTable(), IsHisRound)},
                  {"script", WacState.v[7]},
+                 {"script's fade", WacCells.color_fade},
                  {"objectives shown", MissionEvents.wins_shown},
                  {"objectives met", MissionEvents.wins_met},
                  {"gate", animstate_OfDoor(Thing(kGate), 0)->position != 0},

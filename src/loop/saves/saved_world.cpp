@@ -15,6 +15,7 @@
 #include "mission/events/relations.h"
 #include "mission/groups.h"
 #include "mission/script/script_state.h"
+#include "mission/script/values.h"
 #include "render/lights/lights.h"
 #include "server/rules/mission_counters.h"
 #include "session/session.h"
@@ -180,6 +181,7 @@ void WriteCounters(SaveBytes& out) {
     MissionCounterBlock saved = MissionCounters;
     saved.has_fixed_gain = AutoGainSwitch == 0;
     saved.forced_anim = wac_ForcedAnim;
+    saved.color_fade = WacCells.color_fade;
     save_Append(out, save_BytesOf(saved));
 }
 
@@ -190,6 +192,7 @@ void RestoreCounters(const FoundSection& found) {
     ++MissionCounters.loads_done;
     AutoGainSwitch = !MissionCounters.has_fixed_gain;
     wac_ForcedAnim = MissionCounters.forced_anim;
+    WacCells.color_fade = MissionCounters.color_fade;
     MissionRun.blue_kills = MissionCounters.stats.team_units[0];
     MissionRun.green_kills = MissionCounters.stats.friendly_units[0];
 }

@@ -28,10 +28,13 @@ struct MissionCounterBlock {
     MissionStats stats;
     uint8_t saves_allowed;
     uint8_t saves_left;
-    uint8_t loads_done;      // not shown
-    uint8_t has_fixed_gain;  // these two are the script's "autogain" and "forceanim", in a saved game alone
-    int32_t forced_anim;
-    std::array<uint8_t, 44> spare;
+    uint8_t loads_done;  // not shown
+
+    // The script's "autogain", "forceanim" and "colorfade", in a saved game alone.
+    uint8_t has_fixed_gain;
+    int32_t forced_anim, color_fade;
+
+    std::array<uint8_t, 40> spare;
 };
 static_assert(sizeof(MissionCounterBlock) == 132);
 
