@@ -20,10 +20,12 @@ constexpr int32_t kFlashTicks = 16, kFarFlashTicks = 32, kQuakeTicks = 6;
 
 int32_t TicksOf(int32_t seconds) { return std::max(seconds * kTicksPerSecond, 1); }
 
+// Scripts say it again in every pass. That must not slow it down, and need not travel.
 int32_t Fade(EnvRamp& ramp, int32_t target, int32_t seconds) {
-    if (ramp.target == target && ramp.current == target) return 0;  // scripts say it again in every pass
+    const EnvRamp before = ramp;
     env_FadeRamp(ramp, target, TicksOf(seconds));
-    server_SendWeather();
+    if (target == before.target) ramp.step = std::max(ramp.step, before.step);
+    if (target != before.target || ramp.step != before.step) server_SendWeather();
     return 0;
 }
 
@@ -66,14 +68,6 @@ int32_t ChangeValue(EnvRamp Environment::*value, int32_t target, int32_t ticks =
     return 0;
 }
 
-int32_t FadeSun(int32_t percent, int32_t seconds) {
-    const int32_t target = Percent(percent) * kFixOne;
-    const EnvRamp& sun = EnvDef.sun_fade;
-    return sun.target == target && sun.current == target
-               ? 0
-               : ChangeValue(&Environment::sun_fade, target, TicksOf(seconds));
-}
-
 // clang-format off
 constexpr WacNamedRoutine kRoutines[] = {
     {"TOD",       [](int32_t minutes) { return wac_CmdTOD(minutes); }},
@@ -83,7 +77,7 @@ constexpr WacNamedRoutine kRoutines[] = {
     {"overcast",  [](int32_t percent, int32_t seconds) { return Fade(EnvDef.overcast, Share(percent), seconds); }},
     {"rain",      [](int32_t percent, int32_t seconds) { return LetFall(Precipitation::kRain, percent, seconds); }},
     {"snow",      [](int32_t percent, int32_t seconds) { return LetFall(Precipitation::kSnow, percent, seconds); }},
-    {"sunfade",   [](int32_t percent, int32_t seconds) { return FadeSun(percent, seconds); }},
+    {"sunfade",   [](int32_t percent, int32_t seconds) { return ChangeValue(&Environment::sun_fade, Percent(percent) * kFixOne, TicksOf(seconds)); }},
     {"skyheight", [](int32_t height) { return ChangeValue(&Environment::sky_height, height); }},
     {"skyspeed",  [](int32_t speed) { return ChangeValue(&Environment::sky_speed, speed << 10); }},
     {"fov",       [](int32_t degrees) { return ChangeValue(&Environment::field_of_view, std::clamp(degrees, 1, 179) * kFixOne); }},
