@@ -106,7 +106,7 @@ void mission_MoveObjectToMarker(int32_t marker_key, int32_t ssn) {
 
 void mission_MoveGroupToMarker(int32_t marker_key, int32_t group) {
     const DCB* marker = mission_FindEffectMarker(marker_key);
-    if (!marker) return;
+    if (!marker || group == 0) return;
     dcb_ForEachInGroup({kPeople, kVehicles, kStatics}, group, [&](DCB& member) {
         PutAt(member, *marker);
         soldier_Reset(member);

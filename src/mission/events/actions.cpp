@@ -174,7 +174,7 @@ void event_DoAction(const MissionAction& action) {
         case kSetGroupTimer: return mission_SetGroupTimer(value, subject);
         case kSetGroupSide: return ForGroup({kStatics, kPeople, kVehicles}, subject, set_side);
         case kMergeGroup: return MergeGroup(subject, value);
-        case kMoveGroup: return subject ? mission_MoveGroupToMarker(value, subject) : void();
+        case kMoveGroup: return mission_MoveGroupToMarker(value, subject);
         case kOpenDoors: return MoveDoors(subject, ThinkEvent::kOpen);
         case kCloseDoors: return MoveDoors(subject, ThinkEvent::kClose);
         case kForgetGroupProgress: return ForgetProgress(MissionRelations.group_progress, subject);
