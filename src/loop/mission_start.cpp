@@ -72,6 +72,7 @@
 #include "platform/time.h"
 #include "render/context.h"
 #include "render/drawing/material_binding.h"
+#include "render/lights/lights.h"
 #include "render/models/model_cache.h"
 #include "server/administration/bans.h"
 #include "server/administration/reports.h"
@@ -406,6 +407,7 @@ void SendFirstLoadout() { SendLoadout(kPrimaryWeaponSlot); }
 void SendHeldLoadout() { SendLoadout(LocalPlayer.wanted_slot); }
 
 void ClearEffects() {
+    light_ClearAll();
     scar_InitHeap();
     wash_Reset();
     debris_Clear();

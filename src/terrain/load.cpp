@@ -14,7 +14,6 @@
 #include "mission/mission_header.h"
 #include "netgame/net_game.h"
 #include "picture/shadows/shadow.h"
-#include "render/lights/lights.h"
 #include "settings/game_cfg.h"
 #include "terrain/draw.h"
 #include "terrain/ground/height_map.h"
@@ -137,7 +136,6 @@ void polytrn_ResetRects() {
     polytrn_ClearScorches();
     polytrn_InvalidateAllTiles();
     shadow_SetQuality(TerrainState.detail.shadow_quality);
-    light_ClearAll();
     polytrn_RestartEnvCube();
 }
 

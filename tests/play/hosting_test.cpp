@@ -6,6 +6,7 @@
 #include "glib/object.h"
 #include "mission/script/script_state.h"
 #include "netgame/sessions.h"
+#include "render/lights/lights.h"
 #include "server/host.h"
 #include "session/console.h"
 #include "session/game_loop.h"
@@ -71,6 +72,8 @@ PLAY(Hosting, ADedicatedServerRunsItsTimeLimitAndHandsTheClockOnWithoutLeavingAn
         EXPECT_EQ(SessionInfo.server_name.view(), "Harbour");
         EXPECT_EQ(SessionInfo.mission_name.view(), "The Arena");
         EXPECT_EQ(SessionSetup.max_players, 12);
+        EXPECT_EQ(light_SwitchMask(), 0b1111);
+        light_SetGroupSwitch(false, 2);  // as a mission's event does
 
         player.Wait(Seconds(2));
         EXPECT_EQ(missionTimer, 111'600 - static_cast<int32_t>(gameTick));
