@@ -3,7 +3,9 @@
 
 #include "code/objects/frames.h"
 #include "core/math/geometry.h"
+#include "netgame/net_game.h"
 #include "weapons/line_of_sight.h"
+#include "weapons/local_player.h"
 
 namespace {
 
@@ -29,6 +31,16 @@ bool LineIsClear(DCB& a, DCB& b, int32_t distance) {
 }
 
 }  // namespace
+
+DCB* mission_NearestPlayer(FixVec3 place) {
+    if (!NetGame.networked) return LocalPlayer.dcb;
+    DCB* nearest = nullptr;
+    mission_AnyPlayer([&](DCB& player) {
+        if (!nearest || Distance(player.loc.pos, place) < Distance(nearest->loc.pos, place)) nearest = &player;
+        return false;
+    });
+    return nearest;
+}
 
 bool mission_IsOn(const DCB& object, const DCB& carrier) { return LeadsTo(object.parent, carrier, 3); }
 

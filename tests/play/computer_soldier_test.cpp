@@ -8,7 +8,9 @@
 #include "core/math/geometry.h"
 #include "mission/events/relations.h"
 #include "mission/placement_rec.h"
+#include "tests/support/guests.h"
 #include "tests/support/mission_text.h"
+#include "tests/support/network_game.h"
 #include "tests/support/scripted_player.h"
 
 namespace {
@@ -111,6 +113,23 @@ place "Guard Rifleman" 264 -664 side 1 key 1)");
     EXPECT_GT(MetresFrom(guard, player.Soldier().loc.pos), 3) << "he keeps his distance";
     ASSERT_TRUE(player.WalkTo(Metres(280, -640)));
     EXPECT_TRUE(player.WaitUntilAt(guard, player.Soldier().loc.pos, 4, 25));
+}
+
+PLAY(ComputerSoldier, OnAServerHeFollowsAGuest) {
+    Guests guests;
+    ScriptedPlayer player;
+    const uint16_t port = HostMission(player, R"(
+        game coop
+        terrain isle1
+        start 264 -650
+        place "Guard Rifleman" 264 -664 side 1 key 1)",
+                                      SessionRole::kDedicated);
+    ASSERT_NE(port, 0);
+    const SrvPlayer* ben = guests.LetIn(player, port, "Ben");
+    ASSERT_TRUE(ben);
+    const DCB& guard = *dcb_FindByKey(1);
+    guard.placement_rec->order = kOrderFollowPlayer;
+    EXPECT_TRUE(player.WaitUntil([&] { return MetresFrom(guard, ben->soldier->loc.pos) < 4; }, Seconds(15), 4));
 }
 
 // The door is on the east side, and he comes from the west.

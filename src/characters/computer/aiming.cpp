@@ -5,9 +5,9 @@
 #include "characters/animation/skeleton.h"
 #include "characters/computer/decision.h"
 #include "code/ammo/ammo_effects.h"
+#include "mission/object_tests.h"
 #include "mission/script/script_state.h"
 #include "terrain/query.h"
-#include "weapons/local_player.h"
 
 namespace {
 
@@ -166,8 +166,8 @@ void trooper_Aim(Decision& decision) {
         if (!soldier.flags.Has(DcbFlag::kIgnoresEnemies) && soldier_ActionIs(soldier, AnimFlag::kAims))
             AimWithCare(decision);
     }
-    if (LocalPlayer.dcb && soldier.anim_request >= kAnimIdle7 && soldier.anim_request <= kAnimHover) {
-        FaceThePlayer(decision, *LocalPlayer.dcb);
+    if (soldier.anim_request >= kAnimIdle7 && soldier.anim_request <= kAnimHover) {
+        if (const DCB* player = mission_NearestPlayer(soldier.loc.pos)) FaceThePlayer(decision, *player);
     }
 }
 

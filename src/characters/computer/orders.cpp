@@ -13,7 +13,6 @@
 #include "mission/object_tests.h"
 #include "mission/waypoints.h"
 #include "weapons/line_of_sight.h"
-#include "weapons/local_player.h"
 
 namespace {
 
@@ -52,7 +51,7 @@ void Board(PersonDcb& soldier, const std::optional<Seat>& seat) {
 }
 
 void FollowThePlayer(Decision& decision) {
-    const DCB* player = LocalPlayer.dcb;
+    const DCB* player = mission_NearestPlayer(decision.soldier.loc.pos);
     if (!player) return;
     const bool fights_him = decision.record.lock_target == player;
     HeadFor(decision, player->loc.pos, std::max(kFollowingDistance, fights_him ? decision.record.close_range : 0));
