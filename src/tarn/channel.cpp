@@ -26,7 +26,7 @@ TarnChannel::TarnChannel(size_t packet_size, uint32_t now, uint32_t round_trip)
                   kBlockHeadBytes),
       heard_at_(now),
       last_ping_(now - kPingMs),
-      round_trip_(std::min(round_trip, kLongestRoundTripMs)) {}
+      round_trip_sum_(std::min(round_trip, kLongestRoundTripMs) * kAveraged) {}
 
 bool TarnChannel::Queue(uint8_t id, ByteSpan body, TarnDelivery delivery) {
     if (delivery == TarnDelivery::kUnreliable) {
@@ -60,7 +60,7 @@ std::optional<TarnPacket> TarnChannel::NextPacket(uint32_t now) {
     std::vector<uint8_t> payload;
     std::vector<uint16_t> blocks;
     // Whoever is silent gets ever less, or his broken line would take the others' share.
-    const uint32_t patience = std::max({kLeastResendMs, 2 * round_trip_, (now - heard_at_) / 2});
+    const uint32_t patience = std::max({kLeastResendMs, 2 * RoundTrip(), (now - heard_at_) / 2});
     size_t bytes_in_flight = 0;
     for (size_t i = 0; i < std::min(reliable_.size(), kWindow); ++i) {
         if (bytes_in_flight >= kFullPacketsInFlight * piece_size_) break;
@@ -143,7 +143,7 @@ bool TarnChannel::Receive(const TarnHead& head, uint32_t sequence, ByteSpan payl
     // Only the newest is timed, and only when word of it can't have been lost once already. It, or one that the peer
     // has read with it, must have asked for an answer: else that was in no hurry.
     if (newest && asked && none_missing)
-        round_trip_ = (round_trip_ * 7 + std::min(now - newest->time, kLongestRoundTripMs)) / 8;
+        round_trip_sum_ += std::min(now - newest->time, kLongestRoundTripMs) - RoundTrip();
 
     for (ByteReader in(payload); in.Left() > 0;) {
         auto block = tarn_ReadFields<Block>(in);

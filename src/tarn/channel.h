@@ -58,7 +58,7 @@ public:
     // So many packets wait for their acknowledgement that one head soon cannot name them all.
     bool MustAcknowledgeNow() const;
 
-    uint32_t RoundTrip() const { return round_trip_; }
+    uint32_t RoundTrip() const { return round_trip_sum_ / kAveraged; }
     uint32_t LostPackets() const { return newest_received_ - arrivals_; }  // on their way here
 
 private:
@@ -102,7 +102,8 @@ private:
     std::array<SentPacket, 2048> sent_;  // more than go out before word of the first is back, on the longest line
     uint32_t heard_at_;
     uint32_t last_ping_;
-    uint32_t round_trip_;
+    static constexpr uint32_t kAveraged = 8;
+    uint32_t round_trip_sum_;  // of so many; a mean that is rounded each time would rise less far than it falls
 
     uint32_t newest_received_ = 0;
     uint32_t received_bits_ = 0;

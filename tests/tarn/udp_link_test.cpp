@@ -133,7 +133,24 @@ TEST_F(UdpLink, MachinesThatDrawSlowlyNoticeWhenTheLineGetsBetterOrWorse) {
         return std::array{client_end->Link()->RoundTrip(), host_end->Link()->RoundTrip()};
     };
     EXPECT_THAT(round_trips_after_a_while(0), testing::Each(testing::Lt(150u)));
-    EXPECT_THAT(round_trips_after_a_while(300), testing::Each(testing::AllOf(testing::Gt(500u), testing::Lt(750u))));
+    EXPECT_THAT(round_trips_after_a_while(300), testing::Each(testing::AllOf(testing::Gt(500u), testing::Lt(800u))));
+}
+
+// Else the host's limit holds for some players and not for others.
+TEST_F(UdpLink, APingIsTheSameWhetherTheLineWasBetterOrWorseBefore) {
+    ASSERT_TRUE(Join());
+    const auto ping_at = [&](uint32_t delay_ms) {
+        relay->quality.delay_ms = delay_ms;
+        for (int tick = 0; tick < 600; ++tick) {
+            client_end->SendMessage(kSure, tarn_Payload(0u));
+            Run(16);
+        }
+        return client_end->Link()->RoundTrip();
+    };
+    ping_at(0);
+    const uint32_t ping = ping_at(100);
+    ping_at(300);
+    EXPECT_EQ(ping_at(100), ping);
 }
 
 // Else the shots of a full server would throw out whoever plays from far away.
