@@ -7,6 +7,7 @@
 #include "code/weapons/weapondef.h"
 #include "menus/in_game_menu.h"
 #include "menus/menu.h"
+#include "netgame/client.h"
 #include "server/players.h"
 #include "session/game_record.h"
 #include "session/saved_game.h"
@@ -131,6 +132,10 @@ PLAY(MotorPool, SendsTheVehicleThatHeCallsFor) {
     ASSERT_TRUE(player.WalkTo(motorbike->loc.pos, 1.6, Seconds(15)));
     player.Press('G');
     EXPECT_TRUE(player.WaitUntil([&] { return player.Soldier().controlled == motorbike; }, Seconds(3)));
+
+    ClientSession.got_vehicle_list = false;
+    player.Wait(Seconds(2));
+    EXPECT_FALSE(ClientSession.got_vehicle_list) << "he still asks the host for it";
 }
 
 }  // namespace

@@ -20,7 +20,7 @@ constexpr char kScreen[] = "VEHICLE";
 constexpr int kTicksBetweenRequests = 64;
 constexpr int kNone = -1;
 
-bool g_loaded = false;
+bool g_shown = false;
 int g_ticks = 0;
 int g_chosen = kNone;  // of spawnlist_Entries
 
@@ -98,7 +98,6 @@ void OnDraw(WndCode code, const WndMsg& message, intptr_t) {
 // Coming and going
 
 void Load() {
-    g_loaded = true;
     ClientSession.got_vehicle_list = false;
     Ask();
     menu_Listen(kScreen, {{"ACCEPT", kWndActivate, OnButton<true>},
@@ -107,15 +106,20 @@ void Load() {
                           {"ITEM_DISPLAY", kWndCustomDraw, OnDraw}});
 }
 
-void Release() { g_loaded = false; }
+void Show() {
+    g_shown = true;
+    Fill();
+}
+
+void Hide() { g_shown = false; }
 
 }  // namespace
 
-const MenuPage kVehicleListPage = {.screen = kScreen, .load = Load, .release = Release, .show = Fill};
+const MenuPage kVehicleListPage = {.screen = kScreen, .load = Load, .show = Show, .hide = Hide};
 
 // Until the host has answered it asks in every tick, on purpose.
 void menu_VehicleListTick() {
-    if (!g_loaded || ++g_ticks % kTicksBetweenRequests != 0) return;
+    if (!g_shown || ++g_ticks % kTicksBetweenRequests != 0) return;
     Ask();
     ClientSession.got_vehicle_list ? Fill() : static_cast<void>(g_ticks = -1);
 }
