@@ -6,7 +6,9 @@
 #include "code/objects/lifetime.h"
 #include "mission/events/events.h"
 #include "mission/script/script_state.h"
+#include "mission/script/voice.h"
 #include "tests/mission/stage.h"
+#include "tests/support/ear.h"
 
 namespace {
 
@@ -60,6 +62,18 @@ TEST(Reinforcements, AHelicopterFetchesItsManAndLeaves) {
     world.Tick(2);
     EXPECT_FALSE(event_InsertionsRunning() || dcb_FindByKey(11) || dcb_FindByKey(11000) || dcb_FindByKey(12000) ||
                  dcb_FindByKey(12001));
+}
+
+TEST(Reinforcements, AFriendOfThePlayerGreetsThoseWhoJump) {
+    const Ear ear;
+    const SmallWorld world(kRescuers);
+    world.Put("DltB086C.wav", EncodeWave(Tone(882, 30000), 44100));
+    world.Start(kStage);
+    event_StartParadrop(11, 7);
+    EXPECT_EQ(wac_Speaker(), nullptr) << "there are only enemies";
+    Player().team = 2;
+    event_StartParadrop(11, 7);
+    EXPECT_EQ(wac_Speaker(), &Raider());
 }
 
 TEST(Reinforcements, WhoeverHasTakenADeadTroopersSlotIsLeftAlone) {

@@ -153,8 +153,8 @@ DCB* event_NearestFriendToPlayer() {
     const DCB* player = LocalPlayer.dcb;
     DCB* nearest = nullptr;
     for (DCB& soldier : dcb_People()) {
-        // Of side 1, also when the player is not, on purpose.
-        if (!player || &soldier == player || soldier.team != 1 || soldier.flags.Has(DcbFlag::kDead)) continue;
+        if (!player || &soldier == player || soldier.team != player->team || soldier.flags.Has(DcbFlag::kDead))
+            continue;
         const FixVec3 way = soldier.loc.pos - player->loc.pos;
         if (!math_WithinBox({way.x, way.y, 0}, Metres(40))) continue;
         if (!nearest || mission_Distance(soldier, *player) < mission_Distance(*nearest, *player)) nearest = &soldier;
