@@ -189,7 +189,8 @@ void ThinkAsFlag(DCB& flag, ThinkEvent event, const ObjectHit& hit) {
 
     flag.flag_x = flag.loc.pos.x;
     flag.flag_y = flag.loc.pos.y;
-    // Only the flag of the side for which the host himself plays follows its carrier, on purpose.
+    // Only the flag of the host's own side follows its carrier, on purpose. It shows nowhere: whoever looks for a
+    // carried flag looks for its carrier.
     if (flag.holder && LocalPlayer.dcb && LocalPlayer.dcb->team == flag.team) {
         flag.loc.pos = {flag.holder->loc.pos.x, flag.holder->loc.pos.y, flag.loc.pos.z};
     }

@@ -99,7 +99,7 @@ const Dialog* Find(std::string_view name) {
 
 std::string NameOf(int32_t number) { return text_Format("dlg%.3d", {number}); }
 
-// Twice its length: dialogs were timed by that.
+// Twice its length, on purpose: the pauses of dialogs are written for that.
 int32_t TicksOf(const Sample* sample) {
     const SampleLength length = sample ? snd_SampleLength(*sample) : SampleLength{};
     const int64_t rate = (int64_t{length.rate_factor} * 44100 + 0x8000) >> 16;

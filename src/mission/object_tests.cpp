@@ -9,8 +9,8 @@
 
 namespace {
 
-constexpr int32_t kNearSight = 20 * kFixOne;  // this close, only the ground and the buildings count
-constexpr int32_t kHalfView = 0x15555541;     // 30 degrees
+constexpr int32_t kNearSight = 20 * kFixOne;
+constexpr int32_t kHalfView = 0x15555541;  // 30 degrees
 
 // Whether the target is the first, or one of the next so many of its parents.
 bool LeadsTo(const DCB* first, const DCB& target, int links) {

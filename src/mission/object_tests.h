@@ -26,7 +26,8 @@ bool mission_IsOn(const DCB& object, const DCB& carrier);
 
 int32_t mission_Distance(const DCB& a, const DCB& b);
 
-// Within that distance and with nothing between them; for Sees also within 30 degrees of the way that `a` faces.
+// Within that distance and with nothing between them; for Sees also within 30 degrees of the way that `a` faces. The
+// distance also says what can be in the way, on purpose: up to 20 m only the ground and buildings, else everything.
 bool mission_HasLineTo(DCB& a, DCB& b, int32_t distance);
 bool mission_Sees(DCB& a, DCB& b, int32_t distance);
 

@@ -119,6 +119,7 @@ bool Remove(int32_t handle) {
     return dcb_FromHandle(static_cast<DcbHandle>(handle));
 }
 
+// Group 0 is everything that has none, on purpose.
 bool ForGroup(std::initializer_list<PoolId> pools, int32_t group, auto change) {
     if (mission_IsGroup(group)) dcb_ForEachInGroup(pools, group, change);
     return mission_IsGroup(group);
