@@ -55,6 +55,7 @@
 #include "session/position_history.h"
 #include "session/session.h"
 #include "session/spectator.h"
+#include "tarn/tarn_np_manager.h"
 #include "terrain/sky/time_of_day.h"
 #include "weapons/collide.h"
 #include "weapons/local_player.h"
@@ -165,6 +166,9 @@ void UpdateWorld() { obj_UpdateAll(gameTick); }
 
 void CountTipDown() { TipPanel.ticks -= TipPanel.ticks > 0; }
 
+// Else this tick's shots and answers wait for the next one, behind a picture.
+void SendWhatIsQueued() { NetGame.manager->Flush(); }
+
 void CountTick() {
     if (++SessionFrames.ticks_since_start % kTicksPerSecond != 0) return;
     SessionFrames.last_second = std::exchange(SessionFrames.this_second, 0);
@@ -203,6 +207,7 @@ constexpr SessionStep kTickSteps[] = {
     {Running, light_UpdateTimers},
     {All<Unpaused, Not<cine_CoversScreen>>, msg_TickLineTimers},  // who pauses, or watches an opening, reads later
     {Unpaused, hud_Tick},
+    {Networked, SendWhatIsQueued},
     {Always, CountTick},
 
     // What the next picture shows.

@@ -145,8 +145,8 @@ const TarnUdpLink* net_HostLink() { return net_IsClientConnected() ? g_connectio
 uint32_t net_RoundTripTicks() { return net_HostLink() ? net_HostLink()->RoundTrip() / kTickMs : 0; }
 
 FixVec3 net_WayUntilAShotArrives(FixVec3 motion, uint32_t most_ticks) {
-    constexpr uint32_t kQueueTicks = 3;  // the word of it, the shooter's look and the shot each wait for a tick
-    const auto ticks = static_cast<int32_t>(std::min(net_RoundTripTicks() + kQueueTicks, most_ticks));
+    constexpr uint32_t kTicksToLook = 1;  // that the shooter sees it after the word of it has come
+    const auto ticks = static_cast<int32_t>(std::min(net_RoundTripTicks() + kTicksToLook, most_ticks));
     return {ticks * motion.x, ticks * motion.y, 0};
 }
 
