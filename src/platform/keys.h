@@ -37,6 +37,7 @@ enum PlKey : uint8_t {
     kKeyPad0 = 0x60,  // to kKeyPad0 + 9
     kKeyPadMultiply = 0x6A,
     kKeyPadPlus = 0x6B,
+    kKeyPadSeparator = 0x6C,  // the second point or comma of a Brazilian keypad
     kKeyPadMinus = 0x6D,
     kKeyPadPoint = 0x6E,
     kKeyPadDivide = 0x6F,
@@ -45,6 +46,7 @@ enum PlKey : uint8_t {
     kKeyF10 = 0x79,
     kKeyNumLock = 0x90,
     kKeyScrollLock = 0x91,
+    kKeyPadEquals = 0x92,
     kKeySemicolon = 0xBA,
     kKeyEquals = 0xBB,
     kKeyComma = 0xBC,
@@ -52,6 +54,8 @@ enum PlKey : uint8_t {
     kKeyPeriod = 0xBE,
     kKeySlash = 0xBF,
     kKeyBackquote = 0xC0,
+    kKeyBesideRightShift = 0xC1,  // "/" on a Brazilian keyboard, "\" on a Japanese one
+    kKeyBesideBackspace = 0xC2,   // the yen of a Japanese keyboard
     kKeyLeftBracket = 0xDB,
     kKeyBackslash = 0xDC,
     kKeyRightBracket = 0xDD,

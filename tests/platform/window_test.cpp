@@ -119,6 +119,8 @@ TEST_F(Window, KeysArriveWithTheirNumbersAndEachCharacterAfterItsKey) {
          },
          {{kKeyDown, 104, kOnce}, {kKeyDown, 38, kExtended}, {kKeyDown, 123, kOnce}, {kKeyDown, 192, kOnce}}},
         {[] { Key(SDL_SCANCODE_V, KMOD_LCTRL); }, {{kKeyDown, 'V', kOnce}, {kChar, 22, kOnce}}},
+        // A Brazilian keyboard's own key.
+        {[] { Key(SDL_SCANCODE_INTERNATIONAL1), Type("/"); }, {{kKeyDown, 193, kOnce}, {kChar, '/', kOnce}}},
         {[] { Key(SDL_SCANCODE_A, KMOD_LALT), Type("a"), Key(SDL_SCANCODE_F10); },
          {{kSysKeyDown, 'A', kWithAlt}, {kSysKeyDown, 121, kOnce}}},
         {[] { Key(SDL_SCANCODE_Q, KMOD_RALT), Type("@"); }, {{kSysKeyDown, 'Q', kWithAlt}, {kChar, '@', kWithAlt}}},
