@@ -19,17 +19,27 @@ inline constexpr std::array<char16_t, 32> kPageSpecials = {
     0x2013, 0x2014, 0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x009D, 0x017E, 0x0178,
 };
 
+// The Latin letters from U+0100 on, without their marks.
+inline constexpr char32_t kFirstMarkedLetter = 0x100;
+inline constexpr std::string_view kPlainLetters =
+    "AaAaAaCcCcCcCcDdDdEeEeEeEeEeGgGgGgGgHhHhIiIiIiIiIiIiJjKkkLlLlLlL"
+    "lLlNnNnNnnNnOoOoOoOoRrRrRrSsSsSsSsTtTtTtUuUuUuUuUuUuWwYyYZzZzZzs";
+
 constexpr char32_t pl_ToUnicode(uint8_t character) {
     const size_t special = character - kFirstPageSpecial;
     return special < kPageSpecials.size() ? kPageSpecials[special] : character;
 }
 
-// Nothing for a character that the code page lacks.
+// A Latin letter that the code page lacks, as many Polish and Turkish ones, loses its mark. Nothing for any other
+// character that it lacks.
 constexpr std::optional<uint8_t> pl_FromUnicode(char32_t code) {
     if (code <= UINT8_MAX && pl_ToUnicode(static_cast<uint8_t>(code)) == code) return static_cast<uint8_t>(code);
     for (size_t special = 0; special < kPageSpecials.size(); ++special) {
         if (kPageSpecials[special] == code) return static_cast<uint8_t>(kFirstPageSpecial + special);
     }
+    if (code >= 0x218 && code <= 0x21B) return "SsTt"[code - 0x218];  // Romanian ones
+    const size_t letter = code - kFirstMarkedLetter;
+    if (letter < kPlainLetters.size()) return static_cast<uint8_t>(kPlainLetters[letter]);
     return std::nullopt;
 }
 
@@ -45,7 +55,7 @@ inline std::string pl_ToUtf8(std::string_view text) {
     return utf8;
 }
 
-// Characters that the code page lacks are dropped. A byte that is no UTF-8 stands for itself, so a text that is in the
+// Characters without a counterpart are dropped. A byte that is no UTF-8 stands for itself, so a text that is in the
 // code page already stays as it is.
 inline std::string pl_FromUtf8(std::string_view utf8) {
     const auto is_following = [](char byte) { return (byte & 0xC0) == 0x80; };

@@ -132,7 +132,7 @@ char LatinLetter(uint8_t key, Uint16 modifiers) {
     return capital ? static_cast<char>(key) : str_LowerChar(static_cast<char>(key));
 }
 
-// A letter that the code page lacks, as Polish, Greek and Russian ones, gives way to the Latin one of its key.
+// A letter that is not Latin, as Greek and Russian ones, gives way to the Latin one of its key.
 std::string CharactersOf(const char* utf8) {
     const std::string typed = pl_FromUtf8(utf8);
     return typed.empty() && g_latin_letter != '\0' ? std::string(1, g_latin_letter) : typed;

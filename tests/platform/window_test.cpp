@@ -135,6 +135,7 @@ TEST_F(Window, KeysArriveWithTheirNumbersAndEachCharacterAfterItsKey) {
          {{kKeyDown, 'W', kOnce}, {kChar, 'w', kOnce}}},
         {[] { Key(SDL_SCANCODE_S, KMOD_RALT | KMOD_LSHIFT), Type("Ś"); },
          {{kSysKeyDown, 'S', kWithAlt}, {kChar, 'S', kWithAlt}}},
+        {[] { Key(SDL_SCANCODE_SEMICOLON), Type("ş"); }, {{kKeyDown, 186, kOnce}, {kChar, 's', kOnce}}},
         // The layout becomes French while it is held.
         {[] {
              Key(SDL_SCANCODE_W), Push({.key = {.type = SDL_KEYUP, .keysym = {SDL_SCANCODE_W, SDLK_z}}});
