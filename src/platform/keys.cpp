@@ -119,9 +119,14 @@ Key KeyOf(const SDL_Keysym& pressed) {
     return {};
 }
 
-// SDL sends text for printable characters only, and edit fields want these as well. 0: none.
-uint8_t ControlCharacter(uint8_t key, Uint16 modifiers) {
+// SDL sends text for printable characters only, and edit fields want these as well. With the desktop's Num Lock off it
+// sends none for the keypad, either. 0: none.
+uint8_t CharacterWithoutText(uint8_t key, Uint16 modifiers) {
     if (key == kKeyEnter || key == kKeyBackspace || key == kKeyTab || key == kKeyEscape) return key;
+    if ((modifiers & (KMOD_NUM | KMOD_SHIFT)) == 0) {
+        if (key == kKeyPadPoint) return '.';
+        if (key >= kKeyPad0 && key <= kKeyPad0 + 9) return '0' + (key - kKeyPad0);
+    }
     const bool ctrl_alone = (modifiers & KMOD_CTRL) != 0 && (modifiers & KMOD_ALT) == 0;
     return ctrl_alone && key >= 'A' && key <= 'Z' ? key - 'A' + 1 : 0;
 }
@@ -165,8 +170,8 @@ void TakeKey(const SDL_KeyboardEvent& event) {
     g_last_down_detail = detail;
     g_latin_letter = LatinLetter(key.number, event.keysym.mod);
     g_typing = (event.keysym.mod & KMOD_LALT) == 0;  // the right Alt is a third shift on many keyboards
-    if (const uint8_t control = ControlCharacter(key.number, event.keysym.mod); control != 0 && !system) {
-        PostCharacter(control);
+    if (const uint8_t character = CharacterWithoutText(key.number, event.keysym.mod); character != 0 && !system) {
+        PostCharacter(character);
     }
 }
 

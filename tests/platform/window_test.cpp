@@ -117,7 +117,12 @@ TEST_F(Window, KeysArriveWithTheirNumbersAndEachCharacterAfterItsKey) {
              Key(SDL_SCANCODE_KP_8), Key(SDL_SCANCODE_UP), Key(SDL_SCANCODE_F12), Key(SDL_SCANCODE_GRAVE),
                  Key(SDL_SCANCODE_MUTE);
          },
-         {{kKeyDown, 104, kOnce}, {kKeyDown, 38, kExtended}, {kKeyDown, 123, kOnce}, {kKeyDown, 192, kOnce}}},
+         {{kKeyDown, 104, kOnce},
+          {kChar, '8', kOnce},
+          {kKeyDown, 38, kExtended},
+          {kKeyDown, 123, kOnce},
+          {kKeyDown, 192, kOnce}}},
+        {[] { Key(SDL_SCANCODE_KP_8, KMOD_NUM), Type("8"); }, {{kKeyDown, 104, kOnce}, {kChar, '8', kOnce}}},
         {[] { Key(SDL_SCANCODE_V, KMOD_LCTRL); }, {{kKeyDown, 'V', kOnce}, {kChar, 22, kOnce}}},
         // A Brazilian keyboard's own key.
         {[] { Key(SDL_SCANCODE_INTERNATIONAL1), Type("/"); }, {{kKeyDown, 193, kOnce}, {kChar, '/', kOnce}}},
