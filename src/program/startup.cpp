@@ -175,7 +175,6 @@ void RegisterClasses() {
 
 // The settings keep what the device could really do.
 bool SetDisplayMode() {
-    sys_StartSwitches.antialias_level = GameCfg.quality.antialias_mode;
     if (!vid_SetDisplayMode(GameCfg.game_res)) return false;
     GameCfg.game_res = VideoSystem.mode;
     GameCfg.quality.antialias_mode = VideoSystem.antialias;
