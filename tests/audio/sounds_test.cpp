@@ -166,6 +166,7 @@ TEST_F(Sounds, AnEngineClimbsThroughItsGears) {
     EXPECT_GT(pitch_at(0x2F000), 61696u);
     EXPECT_LT(pitch_at(0x31000), 61696u);
     EXPECT_GT(pitch_at(0x41000), 61696u) << "there is no fifth gear";
+    EXPECT_NEAR(pitch_at(0x40000), pitch_at(0x3FFFF), 10) << "at top speed";
     sfx_VehicleLoop(0, objects_[0], 0, 0, 0, false, 0);
     Frame();
     EXPECT_EQ(BusyChannels(), 0);

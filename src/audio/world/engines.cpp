@@ -68,7 +68,7 @@ bool IsHeardUnderWater(const DCB& object) {
 int64_t DrivePitch(const SoundSlot& range, int32_t gears, int64_t speed, int64_t reference) {
     int64_t bottom = range.value_a, top = range.value_b != 0 ? range.value_b : kFixOne;
     int64_t share = std::min<int64_t>(speed, 0xFFFF) * kFixOne / reference;
-    if (gears > 1 && reference != speed && reference / gears != 0) {
+    if (gears > 1 && reference / gears != 0) {
         // The last gear also has what rounding leaves above it.
         const int64_t span = reference / gears, gear = std::min<int64_t>(speed / span, gears - 1);
         bottom -= gear * (bottom / (4 * int64_t{gears}));
