@@ -134,6 +134,15 @@ TEST_F(Sounds, TheEightLoudestLoopsKeepTheirChannels) {
     EXPECT_EQ(BusyChannels(), 0);
 }
 
+TEST_F(Sounds, ALoopGrowsWithEveryStepTowardsIt) {
+    const auto volume_at = [&](double metres) {
+        sfx_PlayAttachedEx(objects_[0], sfx_FindSound("TONE"), {.position = Aloft(metres, 0)});
+        Frame();
+        return snd_Channel[kFirstLoopChannel].active.volume;
+    };
+    EXPECT_GT(volume_at(9), volume_at(9.7));
+}
+
 TEST_F(Sounds, WhoeverClosesInHearsAHigherPitch) {
     const int32_t step = kFixOne * 330 / 62 / 4;
     sfx_PlayAttachedEx(objects_[0], sfx_FindSound("TONE"), {.position = Aloft(20, 0), .velocity = {-step, 0, 0}});

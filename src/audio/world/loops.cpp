@@ -73,9 +73,9 @@ bool Age(Attached& entry, uint32_t elapsed) {
 int32_t VolumeAt(const SoundLayer& layer, int32_t distance, int32_t asked) {
     const LayerMember& member = layer.members.front();
     const int32_t beyond = distance - layer.near_range * kFixOne;
-    const int32_t span = beyond >= 0 ? layer.far_range - layer.near_range : layer.near_range;
+    const int32_t span = (beyond >= 0 ? layer.far_range - layer.near_range : layer.near_range) * kFixOne;
     const DistanceVolume left =
-        snd_DistanceVolume(std::abs(beyond) / kFixOne, span, asked * member.volume >> 8, asked * member.maximum >> 8);
+        snd_DistanceVolume(std::abs(beyond), span, asked * member.volume >> 8, asked * member.maximum >> 8);
     return kLoopVolume * left.volume >> 8;
 }
 
