@@ -220,7 +220,8 @@ constexpr SessionStep kTickSteps[] = {
 };
 
 void RecordPositions() {
-    if (sys_StartSwitches.position_history.empty() || (gameTick + 1) % kTicksPerRecordedFrame != 0) return;
+    if (sys_StartSwitches.position_history.empty() || !Unpaused()) return;
+    if ((gameTick + 1) % kTicksPerRecordedFrame != 0) return;
     trackrec_WriteValue(gameTick / kTicksPerRecordedFrame);
     for (const PersonDcb& person : dcb_People()) {
         if (game_IsRecorded(person)) trackrec_WritePosition(person);

@@ -667,7 +667,11 @@ PLAY(PositionHistory, TellsWhoWasWhereAtEveryEighthTick) {
     for (int i = 0; i < 100; ++i) {
         if (i == 20) player.Hold('W');
         player.Wait(1);
-        if (gameTick % 8 == 7) places[gameTick / 8] = player.Soldier().loc.pos;
+        if (gameTick % 8 != 7) continue;
+        places[gameTick / 8] = player.Soldier().loc.pos;
+        SessionClock.paused = true;
+        player.Wait(3);
+        SessionClock.paused = false;
     }
     player.Release('W');
     const int32_t id = player.Soldier().net_id;
@@ -695,7 +699,7 @@ PLAY(PositionHistory, TellsWhoWasWhereAtEveryEighthTick) {
         }
     }
     EXPECT_EQ(names, (std::set<std::string>{player.Soldier().name.c_str(), "#11", "#12", "#13"}));
-    EXPECT_GE(found, 11u);
+    EXPECT_EQ(found, places.size()) << "a paused game writes nothing";
     EXPECT_TRUE(player.Folder().Has("walk2.sph"));
 }
 
