@@ -2,6 +2,7 @@
 #include "code/objects/lifetime.h"
 #include "code/objects/search.h"
 #include "code/weapons/weapondef.h"
+#include "core/math/geometry.h"
 #include "effects/particle_system.h"
 #include "effects/particles/definition_files.h"
 #include "effects/particles/manager.h"
@@ -91,6 +92,22 @@ PLAY(Particles, AShotFlashesAndRaisesDustAndAGrenadeBurstsAndAllOfItEnds) {
     EXPECT_GT(ptl_ParticleCount(), 20);
     EXPECT_TRUE(player.WaitUntil([] { return ptl_InstanceCount() == 0; }, Seconds(8), 16));
     EXPECT_EQ(ptl_Manager()->world.pool_bytes_left, kParticlePoolBytes);
+}
+
+// Not his throttle: pushed against a quay it would foam, and gliding it would leave no trace.
+PLAY(Particles, ABoatsWakeFollowsItsSpeed) {
+    ScriptedPlayer player;
+    PutMission(player.Folder(), "lake", R"(
+        terrain isle1
+        start 850 -624 z 9.6 heading 90
+        place "Patrol Boat" 852 -624 z 8 heading 90 key 20)");
+    ASSERT_TRUE(player.StartMission("lake.bms"));
+    player.Wait(Seconds(1));
+    EXPECT_FALSE(Plays("BoatWake"));
+    DCB& boat = *dcb_FindByKey(20);
+    boat.vel = math_AlongYaw(boat.loc.yaw, 13000);
+    player.Wait(4);
+    EXPECT_TRUE(Plays("BoatWake"));
 }
 
 PLAY(Particles, EventsAndScriptsStartTheirs) {

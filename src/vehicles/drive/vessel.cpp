@@ -74,7 +74,7 @@ void Move(VehicleDcb& boat, bool climbs) {
 
 void Finish(Drive& drive) {
     drive_TurnTurret(drive.ai);
-    aiveh_FeedEmitters(drive.vehicle, drive.ai.want_speed, drive.ai.want_speed);
+    aiveh_FeedEmitters(drive.vehicle, drive.ai.want_speed, drive.vehicle.speed);
     drive_SoundHorn(drive.vehicle);
     drive_SoundEngine(drive);
 }
