@@ -94,6 +94,29 @@ PLAY(Particles, AShotFlashesAndRaisesDustAndAGrenadeBurstsAndAllOfItEnds) {
     EXPECT_EQ(ptl_Manager()->world.pool_bytes_left, kParticlePoolBytes);
 }
 
+// Else a cloud stands where the car took off, or where it went out of sight.
+PLAY(Particles, DustStaysWithItsCar) {
+    ScriptedPlayer player;
+    StartInField(player, "hour 11\nplace \"Scout Car\" 262 -638 heading 70 key 1\n");
+    VehicleDcb& car = *AsVehicle(dcb_FindByKey(1));
+    const FixVec3 field = car.loc.pos;
+    const auto raises_dust = [&] { return std::ranges::any_of(car.fx_emitters, std::identity()); };
+    const auto drive_at = [&](FixVec3 place) {
+        car.loc.pos = place;
+        car.speed = 20000;
+        player.Wait(8);
+    };
+    drive_at(field);
+    EXPECT_TRUE(raises_dust());
+    drive_at(field + Metres(0, 0, 30));
+    EXPECT_FALSE(raises_dust());
+    drive_at(field);
+    ASSERT_TRUE(raises_dust());
+    car.loc.pos += Metres(700, 0, 0);
+    aiveh_UpdateEmitters(car, EmitterKind::kDust, car.speed);
+    EXPECT_FALSE(raises_dust());
+}
+
 // Not his throttle: pushed against a quay it would foam, and gliding it would leave no trace.
 PLAY(Particles, ABoatsWakeFollowsItsSpeed) {
     ScriptedPlayer player;

@@ -15,13 +15,14 @@
 
 namespace {
 
-constexpr int32_t kNearCamera = 300 * kFixOne;
+constexpr int32_t kNearCamera = 300 * kFixOne, kInSight = 2 * kNearCamera;
 constexpr SurfaceKind kAlternateGround{3};
 
-bool IsWorthShowing(const DCB& vehicle) {
-    const int32_t reach = gameTick % 4 == 0 ? 2 * kNearCamera : kNearCamera;
+bool IsWithin(int32_t reach, const DCB& vehicle) {
     return math_FlatLength(vehicle.loc.pos - SceneCamera.position) <= reach;
 }
+
+bool IsWorthShowing(const DCB& vehicle) { return IsWithin(gameTick % 4 == 0 ? kInSight : kNearCamera, vehicle); }
 
 bool HasEmitters(const VehicleDcb& vehicle, const ItemEffect& effect) {
     return !vehicle.no_fx && vehicle.graphic && effect.effect != 0 && effect.points != 0;
@@ -45,6 +46,7 @@ void ForEachPoint(VehicleDcb& vehicle, const ItemEffect& effect, auto visit) {
 
 void aiveh_UpdateEmitters(VehicleDcb& vehicle, EmitterKind kind, int32_t strength) {
     const ItemEffect& effect = vehicle.def->effects.fxw[static_cast<int>(kind)];
+    if (!IsWithin(kInSight, vehicle)) strength = 0;
     if (!HasEmitters(vehicle, effect) || (strength != 0 && !IsWorthShowing(vehicle))) return;
 
     const auto intensity =

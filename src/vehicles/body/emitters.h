@@ -15,7 +15,8 @@ inline constexpr std::string_view kLargeFire = "Effect_vehicleFireLarge";
 // The item's "particlefxw1" to "particlefxw4". The first of each pair follows the throttle, the second the speed.
 enum class EmitterKind { kExhaust, kDust, kWash, kWake };
 
-// Starts them, or moves them along at that strength; 0 stops them. Far from the camera it does so less often.
+// Starts them, or moves them along at that strength; 0 stops them. Far from the camera it does so less often, and
+// farther still they end.
 void aiveh_UpdateEmitters(VehicleDcb& vehicle, EmitterKind kind, int32_t strength);
 
 // Those of the land in every fourth tick, or those of the water in every second.

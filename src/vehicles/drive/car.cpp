@@ -36,9 +36,10 @@ int32_t Accelerate(Drive& drive) {
     return target;
 }
 
-void RaiseDust(Drive& drive) {
+// A car has no exhaust on land and no wake in the water, on purpose.
+void RaiseDust(Drive& drive, bool rolls) {
     const bool afloat = drive.vehicle.flags.Has(DcbFlag::kInWater);
-    aiveh_FeedEmitters(drive.vehicle, afloat ? drive.ai.want_speed : 0, afloat ? 0 : drive.vehicle.speed);
+    aiveh_FeedEmitters(drive.vehicle, afloat ? drive.ai.want_speed : 0, afloat || !rolls ? 0 : drive.vehicle.speed);
 }
 
 void SlideOnBody(Drive& drive) {
@@ -98,10 +99,9 @@ void aiveh_WheeledUpdate(VehicleDcb& vehicle, Amphibious amphibious) {
 
     const int32_t target = Accelerate(drive);
     if (vehicle.holder && !vehicle.hand_brake) drive_TurnWheels(drive, target);
-    if (!drive.IsAirborne() && (vehicle.on_ground || vehicle.hand_brake)) {
-        drive_Roll(drive, drive.axes.forward);
-        RaiseDust(drive);
-    }
+    const bool rolls = !drive.IsAirborne() && (vehicle.on_ground || vehicle.hand_brake);
+    if (rolls) drive_Roll(drive, drive.axes.forward);
+    RaiseDust(drive, rolls);
     if (!drive.IsAirborne() && !vehicle.on_ground && vehicle.dyn_ran) SlideOnBody(drive);
     vehicle.vel.z -= kGravity;
     drive_Wade(vehicle);
@@ -129,9 +129,9 @@ void aiveh_SimpleUpdate(VehicleDcb& vehicle, Amphibious amphibious) {
     vehicle.wheel_angle += vehicle.speed * 8192;
     if (!drive.IsAirborne()) {
         GripOrSkid(drive);
-        RaiseDust(drive);
         Sway(drive);
     }
+    RaiseDust(drive, !drive.IsAirborne());
     vehicle.vel.z -= kSimpleGravity;
     drive_Wade(vehicle);
 

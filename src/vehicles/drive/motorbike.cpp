@@ -38,8 +38,12 @@ void Roll(Drive& drive) {
     VehicleDcb& bike = drive.vehicle;
     if (bike.hand_brake && drive.IsSliding() && bike.speed != 0) bike.wheelie = 0;
     drive_Roll(drive, bike.wheelie && !drive.IsSliding() ? bike.travel_dir : drive.axes.forward);
+}
+
+void RaiseDust(Drive& drive, bool rolls) {
+    VehicleDcb& bike = drive.vehicle;
     const int32_t least = bike.flags.Has(DcbFlag::kInWater) ? INT32_MIN : 0;
-    aiveh_FeedEmitters(bike, std::max(drive.ai.want_speed, least), std::max(bike.speed, least));
+    aiveh_FeedEmitters(bike, std::max(drive.ai.want_speed, least), rolls ? std::max(bike.speed, least) : 0);
 }
 
 void SlideOnBody(Drive& drive) {
@@ -69,11 +73,13 @@ void aiveh_BikeUpdate(VehicleDcb& bike) {
     bike.speed_change = SpeedChange(drive, target);
     if (bike.on_ground && !bike.tumbling && !drive.IsAirborne()) drive_ChangeSpeed(bike, target, bike.speed_change);
     if (bike.holder && !bike.holder->control_bits.Has(Control::kExtraKey2)) drive_TurnWheels(drive, target);
-    if (!drive.IsAirborne() && (bike.on_ground || bike.hand_brake)) {
+    const bool rolls = !drive.IsAirborne() && (bike.on_ground || bike.hand_brake);
+    if (rolls) {
         Roll(drive);
     } else if (!drive.IsAirborne() && bike.dyn_ran) {
         SlideOnBody(drive);
     }
+    RaiseDust(drive, rolls);
     if (!bike.wheelie || drive.IsAirborne()) bike.vel.z = std::min(bike.vel.z, kFastestClimb);
     bike.vel.z -= kGravity;
     drive_Wade(bike);

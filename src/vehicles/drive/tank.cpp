@@ -112,10 +112,10 @@ void aiveh_TankUpdate(VehicleDcb& tank) {
     RollTracks(tank);
     if (grips) {
         target == 0 && SteersHard(tank) ? Pivot(drive) : DriveOn(drive, target);
-        aiveh_FeedEmitters(tank, drive.ai.want_speed, tank.speed);
     } else if (!drive.IsAirborne() && tank.dyn_ran && tank.tumbling) {
         SlideOnBody(drive);
     }
+    aiveh_FeedEmitters(tank, drive.ai.want_speed, grips ? tank.speed : 0);
     tank.vel.z -= kGravity;
     drive_Wade(tank);
     if (tank.crashed) tank.vel.x = tank.vel.y = 0;
