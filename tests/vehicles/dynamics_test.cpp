@@ -202,6 +202,20 @@ TEST_P(EachClass, TenMinutesOfAnyControlsNeverPutItUnderTheGround) {
     EXPECT_GT(travelled, 1000);
 }
 
+class Driven : public testing::Test, public ProvingGround {};
+
+TEST_F(Driven, ASlideBringsNoHeavyVehicleToFullSpeedAtOnce) {
+    VehicleDcb& car = Park("Scout Car", 300, 0, 90);
+    car.def->physics.acceleration = 12;
+    Hold(Man(car), Keys::kAhead);
+    Tick(100);
+    const int32_t speed = car.speed;
+    car.slide_dir = aiveh_AxesOf(car).left;
+    car.slide_stamp = 1;
+    Tick();
+    EXPECT_NEAR(car.speed, speed, 100);
+}
+
 class Harmed : public testing::Test, public ProvingGround {};
 
 // Else a rifle turns a tank on its side.

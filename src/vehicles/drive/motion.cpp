@@ -82,7 +82,8 @@ int32_t drive_GripChange(const Drive& drive, int32_t target, int32_t change) {
 int32_t drive_SlideChange(Drive& drive, int32_t change) {
     aiveh_SpawnTerrainEffects(drive.vehicle);
     const bool power_slide = IsSlideOld(drive) && !drive.vehicle.hand_brake;
-    return drive_Braking(drive, power_slide ? -drive.physics.acceleration / 16 : drive.physics.deceleration, change);
+    const int32_t gain = std::max(drive.physics.acceleration / 16, 1);  // no change would mean that it has arrived
+    return drive_Braking(drive, power_slide ? -gain : drive.physics.deceleration, change);
 }
 
 void drive_ChangeSpeed(VehicleDcb& vehicle, int32_t target, int32_t change) {
