@@ -216,6 +216,19 @@ TEST_F(Driven, ASlideBringsNoHeavyVehicleToFullSpeedAtOnce) {
     EXPECT_NEAR(car.speed, speed, 100);
 }
 
+// The host tells of it in steps of 1.4 degrees.
+TEST_F(Driven, AGuestSeesATurretTurnSmoothly) {
+    VehicleDcb& tank = Park("Tank", 300, 0);
+    NetGame.is_host = false;
+    tank.net_tick = 1;
+    const int32_t from = tank.ai->turret_place.yaw, step = 1 << 24;
+    tank.ai->turret_place2.yaw = from + step;
+    Tick();
+    EXPECT_LT(tank.ai->turret_place.yaw - from, step / 4);
+    Tick(40);
+    EXPECT_NEAR(tank.ai->turret_place.yaw - from, step, step / 50);
+}
+
 class Harmed : public testing::Test, public ProvingGround {};
 
 // Else a rifle turns a tank on its side.

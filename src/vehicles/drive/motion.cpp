@@ -1,4 +1,5 @@
 // vehicles/drive/motion.cpp
+#include "netgame/net_game.h"
 #include "session/session.h"
 #include "vehicles/body/emitters.h"
 #include "vehicles/damage.h"
@@ -148,7 +149,9 @@ void drive_Spin(VehicleDcb& vehicle, int32_t damage) {
 
 void drive_TurnTurret(AiRecord& ai, int32_t step) {
     const int32_t way = ai.turret_place2.yaw - ai.turret_place.yaw;
-    if (math_Abs(way) < kTurretStep) {
+    if (!NetGame.is_host) {
+        ai.turret_place.yaw += way / 8;  // the host tells of it in steps that would be seen
+    } else if (math_Abs(way) < kTurretStep) {
         ai.turret_place = ai.turret_place2;
     } else {
         ai.turret_place.yaw += way > 0 ? step : -step;

@@ -79,7 +79,6 @@ void drive_FollowHost(VehicleDcb& vehicle, const Smoothing& smoothing) {
         ai.net_side = aiveh_Damp(ai.net_side, 7);
     }
 
-    ai.turret_place.yaw += (ai.turret_place2.yaw - ai.turret_place.yaw) / 8;  // whose steps would be seen
     if (IsSteeredHere(vehicle)) return;
     ai.want_speed = ai.net_speed;
     ai.ai_heading_copy = ai.net_side;
