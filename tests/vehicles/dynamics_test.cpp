@@ -216,6 +216,15 @@ TEST_F(Driven, ASlideBringsNoHeavyVehicleToFullSpeedAtOnce) {
     EXPECT_NEAR(car.speed, speed, 100);
 }
 
+// Forwards is negative: the two axes would cancel each other.
+TEST_F(Driven, AStickPushedFullyForwardsAndToTheRightSteersToTheRight) {
+    VehicleDcb& car = Park("Scout Car", 300, 0, 90);
+    Man(car).ctrl_extra = {-127, 127, 0};
+    Tick(125);
+    EXPECT_GT(KmPerHour(car), 10);
+    EXPECT_LT(car.loc.yaw, math_Degrees(75));
+}
+
 // The host tells of it in steps of 1.4 degrees.
 TEST_F(Driven, AGuestSeesATurretTurnSmoothly) {
     VehicleDcb& tank = Park("Tank", 300, 0);

@@ -95,8 +95,7 @@ void DriveUnmanned(Drive& drive) {
 
 // The player
 
-// Axes that cancel each other count as untouched, on purpose.
-bool UsesAxes(const DCB& driver) { return driver.ctrl_extra[0] + driver.ctrl_extra[1] + driver.ctrl_extra[2] != 0; }
+bool UsesAxes(const DCB& driver) { return driver.ctrl_extra != decltype(driver.ctrl_extra){}; }
 
 // Once he has steered by key or stick, the vehicle no longer follows his eyes.
 void NoteOwnSteering(const VehicleDcb& vehicle, DCB& driver) {
