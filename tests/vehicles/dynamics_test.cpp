@@ -225,6 +225,20 @@ TEST_F(Driven, AStickPushedFullyForwardsAndToTheRightSteersToTheRight) {
     EXPECT_LT(car.loc.yaw, math_Degrees(75));
 }
 
+TEST_F(Driven, AHelicoptersGunTurnsToItsTargetWhicheverWayTheHullTurns) {
+    VehicleDcb& helicopter = Park("Light Helicopter", 300, 0, 90, 30);
+    DCB& pilot = Man(helicopter);
+    AiRecord& ai = *helicopter.ai;
+    ai.lift_height = 30 * kFixOne;
+    for (const int8_t pedals : {-127, 127}) {
+        pilot.ctrl_extra = {0, 0, pedals};
+        ai.turret_place.yaw = 0;
+        ai.turret_place2.yaw = math_Degrees(90);
+        Tick(60);
+        EXPECT_GT(ai.turret_place.yaw, kOneDegree);
+    }
+}
+
 // The host tells of it in steps of 1.4 degrees.
 TEST_F(Driven, AGuestSeesATurretTurnSmoothly) {
     VehicleDcb& tank = Park("Tank", 300, 0);

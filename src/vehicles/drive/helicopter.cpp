@@ -216,6 +216,6 @@ void aiveh_HelicopterUpdate(VehicleDcb& aircraft) {
     aircraft.flags.Has(kAirborne) ? Fly(aircraft) : Taxi(aircraft);
     Restrain(aircraft);
     Move(aircraft);
-    drive_TurnTurret(*aircraft.ai, turn);  // by the hull's turn with its sign, on purpose
+    drive_TurnTurret(*aircraft.ai, math_Abs(turn));
     WorkGear(aircraft);
 }
