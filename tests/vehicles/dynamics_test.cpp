@@ -239,6 +239,20 @@ TEST_F(Driven, AHelicoptersGunTurnsToItsTargetWhicheverWayTheHullTurns) {
     }
 }
 
+TEST_F(Driven, AGuestSeesAVehicleGlideToItsPlaceInReverseToo) {
+    for (VehicleDcb* vehicle : {&Park("Scout Car", 300, 0), &Park("Light Helicopter", 300, 50)}) {
+        for (const int32_t speed : {5000, -5000}) {
+            const FixVec3 before = vehicle->loc.pos;
+            vehicle->ai->net_speed = speed;
+            vehicle->net_target = before + Metres(3, 0, 0);
+            vehicle->net_tick = 0;
+            NetGame.is_host = false;
+            Tick();
+            EXPECT_LT(InMetres(vehicle->loc.pos.x - before.x), 1) << vehicle->def->name.c_str() << " at " << speed;
+        }
+    }
+}
+
 // The host tells of it in steps of 1.4 degrees.
 TEST_F(Driven, AGuestSeesATurretTurnSmoothly) {
     VehicleDcb& tank = Park("Tank", 300, 0);
