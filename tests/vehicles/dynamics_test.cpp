@@ -5,11 +5,13 @@
 
 #include "ai/ai_record.h"
 #include "ai/net_state.h"
+#include "code/draw/object_draw.h"
 #include "code/netstream.h"
 #include "code/objects/lifetime.h"
 #include "core/math/geometry.h"
 #include "mission/create_object.h"
 #include "netgame/net_game.h"
+#include "render/models/control_drivers.h"
 #include "server/settings.h"
 #include "session/session.h"
 #include "tests/support/damage.h"
@@ -251,6 +253,22 @@ TEST_F(Driven, AGuestSeesAVehicleGlideToItsPlaceInReverseToo) {
             EXPECT_LT(InMetres(vehicle->loc.pos.x - before.x), 1) << vehicle->def->name.c_str() << " at " << speed;
         }
     }
+}
+
+TEST_F(Driven, TheMiddleWheelsOfATruckStandBetweenThoseOfTheirSide) {
+    VehicleDcb& truck = Park("Gun Truck", 300, 0);
+    const auto lifts = [&](std::array<int32_t, 4> offsets, int32_t physics) {
+        truck.wheel_offset = offsets;
+        truck.def->physics.physics = physics;
+        objdraw_RunPreDraw(truck);
+        const auto first = std::begin(ControlRegisters) + ControlDriver("VEHICLE_TIRE00");
+        std::vector<int32_t> values;
+        std::transform(first, first + 6, std::back_inserter(values), [](const auto& each) { return each.value; });
+        return values;
+    };
+    const auto on_left_kerb = testing::ElementsAre(8000, 0, 8000, 0, 8000, 0);
+    EXPECT_THAT(lifts({8000, 0, 0, 8000}, 1), on_left_kerb);
+    EXPECT_THAT(lifts({8000, 0, 8000, 0}, 0), on_left_kerb);
 }
 
 // The host tells of it in steps of 1.4 degrees.

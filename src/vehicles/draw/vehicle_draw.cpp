@@ -48,9 +48,10 @@ void aiveh_PosePlane(const VehicleDcb& vehicle) {
 void aiveh_PoseVehicle(const VehicleDcb& vehicle) {
     aiveh_PosePlane(vehicle);
     SetShare(ControlDriver("VEHICLE_SPEED"), math_Abs(vehicle.speed));
-    const auto [first, second, third, fourth] = vehicle.wheel_offset;
-    // The middle wheels take the mean of corners that lie diagonally, on purpose.
-    SetTires({first, second, (first + third) >> 1, (fourth + second) >> 1, fourth, third});
+    auto [front_left, front_right, rear_right, rear_left] = vehicle.wheel_offset;
+    if (vehicle.def->physics.physics == 0) std::swap(rear_left, rear_right);  // as simple vehicles number them
+    SetTires({front_left, front_right, (front_left + rear_left) >> 1, (front_right + rear_right) >> 1, rear_left,
+              rear_right});
 }
 
 // Seven road wheels to a track, which follow its front, its middle and its rear.
