@@ -153,6 +153,13 @@ TEST_F(Sounds, WhoeverClosesInHearsAHigherPitch) {
     camera_.pos.x += step;
     Frame();
     EXPECT_NEAR(ear_.HearSettled().Frequency(), 882 * 1.25, 12);
+
+    for (const FixVec3 jump : {Metres(0, 5), Metres(0, -5), Metres(5, 0)}) {
+        sfx_PlayAttachedEx(objects_[0], sfx_FindSound("TONE"), {.position = Aloft(20, 0)});
+        camera_.pos += jump;
+        Frame();
+        EXPECT_NEAR(ear_.HearSettled().Frequency(), 882, 12) << "a cut to another camera";
+    }
 }
 
 TEST_F(Sounds, AnEngineClimbsThroughItsGears) {

@@ -23,9 +23,9 @@ uint32_t g_measured_tick = 0;
 void MeasureMovement(FixVec3 position) {
     const int32_t ticks = static_cast<int32_t>(gameTick - g_measured_tick);
     if (ticks == 0) return;
-    const FixVec3 way = position - g_measured_at;
-    const bool jumped = ticks < 0 || math_Abs(way.x / ticks) > kLongestStep;  // only x is looked at, on purpose
-    sfx_ListenerMovement = jumped ? FixVec3{} : FixVec3{way.x / ticks, way.y / ticks, way.z / ticks};
+    const FixVec3 way = position - g_measured_at, step = {way.x / ticks, way.y / ticks, way.z / ticks};
+    const bool jumped = ticks < 0 || !math_WithinBox(step, kLongestStep);
+    sfx_ListenerMovement = jumped ? FixVec3{} : step;
     g_measured_at = position;
     g_measured_tick = gameTick;
 }
