@@ -37,6 +37,7 @@ constexpr size_t kMaxGatewayLength = 31;
 constexpr size_t kMaxHistoryNameLength = 127;
 constexpr size_t kMaxStartPageLength = 511;
 
+// It offers switches that are gone, and runs two lines together, on purpose.
 constexpr char kHelp[] =
     "/d             - Read resources form directory instead of pff.\n"
     "/r             - Record demo (single player only)\n"

@@ -51,7 +51,7 @@ struct CineNamedValue {
     int32_t value;
 };
 
-// "In" and "Out" are the other way round than in CineFade, on purpose.
+// The other way round than in CineFade, on purpose: as a black picture fades in, the scene fades out.
 inline constexpr CineNamedValue CineFadeTypeNames[] = {{"Fade Out", 1}, {"Fade In", 2}, {"Fade Stay", 3}};
 inline constexpr CineNamedValue CineFontNames[] = {
     {"Game Hud", -1}, {"Game Console", -2}, {"Game Console Lg", -3}, {"Courier New Bold", 0}};

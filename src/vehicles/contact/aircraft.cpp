@@ -22,7 +22,7 @@ void Rest(VehicleDcb& aircraft) {
     const int32_t up = contact_UndoFall(aircraft);
     aircraft.on_ground = up > kUprightFrom && !aircraft.tumbling;
     contact_AnnounceTumble(aircraft, aircraft.tumbling || aircraft.crashed);
-    // A wreck that has come to rest upright is put on its roof, on purpose.
+    // A wreck that has come to rest upright is put on its roof, on purpose: so it lies on every player's machine.
     if (aircraft.flags.Has(kRigidBody) && up > 0) aiveh_SetOnRoof(aircraft);
     if (!aircraft.flags.Has(kRigidBody) && up < 0) aiveh_Upright(aircraft);
 }

@@ -80,7 +80,7 @@ void FollowCapsizing(Settling& s) {
     if (down && s.axes.up.z < 0) boat.crashed = 1;
     contact_AnnounceTumble(boat, boat.crashed && !(down && s.axes.up.z > 0));
     contact_Burn(boat, aiveh_VesselFire(boat), boat.def->hit_points >> 2);
-    // One that has capsized and then lies upright is turned over again, on purpose.
+    // One that has capsized and then lies upright is turned over again, on purpose: so it lies on every machine.
     if (boat.flags.Has(kRigidBody) && s.axes.up.z > 0) s.Reorient(aiveh_SetOnRoof(boat));
     contact_RightUnlessTumbling(s);
 }

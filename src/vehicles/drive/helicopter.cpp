@@ -36,6 +36,7 @@ void MeasureGround(VehicleDcb& aircraft) {
 void ShowDamage(VehicleDcb& aircraft) {
     if (drive_IsCritical(aircraft)) {
         aiveh_KeepEffect(aircraft, aircraft.fire_emitter, kMediumFire, aircraft.loc.pos);
+        // Only a nudge now and then, on purpose: what spins it is its pilot's heading.
         if (NetGame.is_host && drive_IsDue(aircraft, kWarningPeriod) && pilot_IsAloft(aircraft))
             aircraft.loc.yaw += kTailSpin;
     } else if (aircraft.hit_points > 0 && aircraft.hit_points < aircraft.def->hit_points / 4) {
