@@ -102,9 +102,10 @@ bool HasHardlyMoved(const Sight& from, const Sight& to) {
            math_WithinBox(to.ahead - from.ahead, kTurn);
 }
 
-// Not where no water is seen, and once a tick however many views there are.
-void MoveWaves() {
-    if (!g_sight.was_seen || std::exchange(g_waves_tick, WorldTicks) == WorldTicks) return;
+// Once a tick however many views there are, and not where no water is seen. A diver sees them on the ground.
+void MoveWaves(bool from_below) {
+    if (!g_sight.was_seen && !from_below) return;
+    if (std::exchange(g_waves_tick, WorldTicks) == WorldTicks) return;
     water_Animate(g_phases, WorldTicks, g_pictures);
     GLib::SetTextureBits(g_water.waves, g_pictures.waves);
     GLib::SetTextureBits(g_water.bumps, g_pictures.bumps);
@@ -145,7 +146,7 @@ void water_Draw(WaterPass pass) {
     const Look& look = pass.dark_pass ? g_water.dark : g_water.normal;
     if (EnvDef.water_level == 0 || !EyeIsOnThatSide(pass) || !look.from_above) return;
 
-    MoveWaves();
+    MoveWaves(pass.from_below);
     GLib::SetFogMode(kFogNear + (pass.dark_pass ? kFogBlack : kFogOwnColor));
     GLib::SelectMaterial(pass.from_below ? look.from_below : look.from_above, kMatNoCull);
     GLib::SetAlphaTest(0x20);

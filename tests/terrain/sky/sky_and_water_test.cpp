@@ -3,6 +3,7 @@
 // When these fail, the sea has gaps or mirrors the wrong thing, or the sun shines through hills.
 #include <gmock/gmock.h>
 
+#include "characters/world_update.h"
 #include "core/math/math_float.h"
 #include "core/random.h"
 #include "core/text/strings.h"
@@ -251,6 +252,17 @@ TEST(Sky, TheLightSphereShinesWhereTheSunStands) {
     };
     EXPECT_GT(shine(20), 500);
     EXPECT_LT(shine(200), 30);
+}
+
+TEST(SeaBed, ItsLightPlaysOnWhileADiverLooksDown) {
+    const IslandView island(test::Drawing::OpenGL);
+    island.SetHour(12);
+    const auto look_down = [&](int frames) {
+        WorldTicks += 40;
+        return island.Look(EyeAt(-300, -500, 5, 180, -60), frames).pixels;
+    };
+    look_down(4);  // by then the card has told that no surface is in view
+    EXPECT_NE(look_down(1), look_down(1));
 }
 
 class Water : public testing::TestWithParam<void (*)()> {};
