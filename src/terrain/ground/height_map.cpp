@@ -29,9 +29,7 @@ HeightBounds BoundsOfCells(int row, int column) {
             high = std::max(high, sample);
         }
     }
-    const auto half_units = [](int sample) {
-        return static_cast<uint8_t>(std::min(sample / kSamplesPerHalfUnit, 255));
-    };
+    const auto half_units = [](int sample) { return static_cast<uint16_t>(sample / kSamplesPerHalfUnit); };
     return {half_units(low), half_units(high + kSamplesPerHalfUnit - 1)};
 }
 

@@ -19,7 +19,7 @@ inline constexpr int kSampleShift = 8;   // from a height sample, 256 to the uni
 
 // The ground of a square of the map lies between these, in half units.
 struct HeightBounds {
-    uint8_t low, high;
+    uint16_t low, high;
 };
 
 // Bytes spread evenly over the whole height map.

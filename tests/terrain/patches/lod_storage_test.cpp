@@ -209,7 +209,7 @@ TEST_F(LodStorage, BoundsHoldAllTheGroundOfTheirSquare) {
     const TerrainNode& bottom_left = polytrn_QuadTreeRoot()->children[1];
     EXPECT_EQ(bottom_left.corner.row, 512);
     EXPECT_EQ(bottom_left.low, (Vec3{0, 125, 0}));
-    EXPECT_EQ(bottom_left.high, (Vec3{512, 127.5f, 512}));
+    EXPECT_EQ(bottom_left.high, (Vec3{512, 254, 512}));
 }
 
 }  // namespace
