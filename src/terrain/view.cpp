@@ -11,5 +11,5 @@ TerrainView polytrn_CameraView(float lod_multiplier) {
             .fov_degrees = SceneCamera.FovDegrees(),
             .lod_multiplier = lod_multiplier,
             .far_distance = static_cast<float>(EnvDef.fog_distance.current >> 16),
-            .under_water = SceneCamera.position.z < EnvDef.water_level};
+            .under_water = env_IsUnderWater(SceneCamera.position.z)};
 }

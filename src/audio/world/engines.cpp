@@ -60,8 +60,7 @@ int64_t Trimmed(int64_t volume) { return (volume * 255 + 128) >> 8; }
 
 bool IsHeardUnderWater(const DCB& object) {
     const DCB* driver = object.holder;
-    return driver && driver->flags.Has(DcbFlag::kPlayer) &&
-           EnvDef.water_level >= driver->loc.pos.z + driver->view_offset.z;
+    return driver && driver->flags.Has(DcbFlag::kPlayer) && env_IsUnderWater(driver->loc.pos.z + driver->view_offset.z);
 }
 
 // It climbs through each gear, and each gear begins a little lower than the one before.

@@ -42,7 +42,7 @@ bool IsWithListener(const DCB* source) {
 void sfx_SetListener(const Placement& camera) {
     MeasureMovement(camera.pos);
     sfx_Listener = camera;
-    sndtrig_UnderWater = camera.pos.z < EnvDef.water_level;
+    sndtrig_UnderWater = env_IsUnderWater(camera.pos.z);
 }
 
 bool sfx_IsAtListener(FixVec3 position) {

@@ -66,7 +66,7 @@ FixVec3 FindDetour(PersonDcb& soldier, FixVec3 start, FixVec3 wanted, FixVec3 go
 
             const FixVec3 point = OnTheGround(soldier, math_AlongYaw(yaw, reach), kAboveADetour);
             if (math_Abs(point.z - start.z) > reach || !IsWayClear(soldier, start, point)) continue;
-            if (point.z < EnvDef.water_level) cost += kWaterCost;
+            if (env_IsUnderWater(point.z)) cost += kWaterCost;
             if (cost >= best) continue;
 
             if (!IsWayClear(soldier, point, goal)) {

@@ -104,7 +104,7 @@ int32_t WantedAction(const SoldierTick& tick) {
 int FootSound(const SoldierTick& tick, bool left) {
     const PersonDcb& soldier = tick.soldier;
     const FixVec3 at = soldier.loc.pos;
-    if (at.z - tick.motion.h < EnvDef.water_level) return SoundSlotNamed("SSFootWater");
+    if (env_IsUnderWater(at.z - tick.motion.h)) return SoundSlotNamed("SSFootWater");
     if (soldier.parent) return left ? SoundSlotNamed("SSLFootOBJ") : SoundSlotNamed("SSRFootOBJ");
     if (polytrn_GetTileAttr(at.x, at.y) == SurfaceKind::kSnow) {
         return left ? SoundSlotNamed("SSLFootSnow") : SoundSlotNamed("SSRFootSnow");

@@ -19,7 +19,7 @@ namespace {
 
 // The step that takes it into the water still shows.
 bool IsMutedByWater(const DCB* round) {
-    return round && round->ammo_flags.Has(AmmoFlag::kClipWaterFx) &&
+    return round && round->ammo_flags.Has(AmmoFlag::kClipWaterFx) && EnvDef.water_level != 0 &&
            std::max(round->loc.pos.z, round->prev_loc.pos.z) <= EnvDef.water_level;
 }
 

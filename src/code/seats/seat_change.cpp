@@ -126,7 +126,7 @@ bool IsThrownOff(const DCB& rider) {
 void SwitchOff(VehicleDcb& vehicle, const DCB& driver) {
     objwpn_LetGo(vehicle.veh_slot);
     sfx_VehicleLoop(0, vehicle, 0, 0, 0, false, 0);
-    if (driver.loc.pos.z + driver.view_offset.z > EnvDef.water_level) {
+    if (!env_IsUnderWater(driver.loc.pos.z + driver.view_offset.z)) {
         sfx_Play3DFull(&driver, sfx_ProfileSound(vehicle, SoundSlotNamed("enginestop")), driver.loc.pos);
     }
     if (vehicle.ai) aiveh_Unlatch(vehicle, Noise::kEngine);  // or its next tick would play the same once more

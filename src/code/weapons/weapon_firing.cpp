@@ -26,7 +26,7 @@ int32_t Now() { return static_cast<int32_t>(gameTick); }
 
 bool WaterAllowsShot(InvSlot& slot, const DCB& holder) {
     const bool swimming = holder.flags.Has(DcbFlag::kInWater);
-    const bool submerged = holder.loc.pos.z + holder.view_offset.z < EnvDef.water_level;
+    const bool submerged = env_IsUnderWater(holder.loc.pos.z + holder.view_offset.z);
     if (submerged && !slot.weapon->Has(WeaponFlag::kUnderwater)) {
         if (swimming) slot.request = WeaponState::kEmpty;
         return false;
@@ -54,7 +54,7 @@ bool wpn_CanFire(InvSlot& slot, DCB& holder) {
 }
 
 bool wpn_IsQuenched(const InvSlot& slot, const DCB& holder) {
-    return holder.loc.pos.z <= EnvDef.water_level && !slot.weapon->Has(WeaponFlag::kUnderwater);
+    return env_IsUnderWater(holder.loc.pos.z) && !slot.weapon->Has(WeaponFlag::kUnderwater);
 }
 
 int32_t wpn_HeatLevel(const InvSlot& slot) {

@@ -103,7 +103,7 @@ void CollectOwn(const ScarList& list) {
 }  // namespace
 
 std::optional<FixVec3> scar_FaceNormal(const PosedHull& hull, const RoundQuery& hit, FixVec3 position) {
-    if (position.z <= EnvDef.water_level || hit.hit_subowner < 0 || hit.hit_subowner >= hull.PartCount())
+    if (env_IsUnderWater(position.z) || hit.hit_subowner < 0 || hit.hit_subowner >= hull.PartCount())
         return std::nullopt;
     const GpmCObject& shape = hull.Shape(hit.hit_subowner);
     if (hit.hit_ssubowner < 0 || hit.hit_ssubowner >= std::ssize(shape.faces)) return std::nullopt;

@@ -98,7 +98,7 @@ void DrawMountedSight(DCB& viewer) {
 
 Posture PostureOf(const DCB& soldier) {
     if (soldier.controlled) return kCrouching;
-    const bool is_under_water = soldier.loc.pos.z + soldier.view_offset.z < EnvDef.water_level;
+    const bool is_under_water = env_IsUnderWater(soldier.loc.pos.z + soldier.view_offset.z);
     if (is_under_water || soldier.flags.HasAny({DcbFlag::kParachuteOpen, DcbFlag::kInWater, DcbFlag::kOnLadder}))
         return kStanding;
     if (soldier.control_bits.Has(Control::kProne)) return kProne;

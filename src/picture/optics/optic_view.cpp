@@ -20,7 +20,7 @@ bool HasEyeAtOptic(const DCB& player, const WeaponDef& weapon) {
 
     // Sights can be kept up on the move and in the water; a scope cannot.
     const bool eye_is_wet =
-        player.loc.pos.z + player.view_offset.z < EnvDef.water_level && !player.flags.Has(DcbFlag::kInWater);
+        env_IsUnderWater(player.loc.pos.z + player.view_offset.z) && !player.flags.Has(DcbFlag::kInWater);
     return player_GetWeaponZoom() && !player.control_bits.Has(Control::kMoving) && !eye_is_wet;
 }
 

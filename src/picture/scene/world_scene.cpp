@@ -53,9 +53,7 @@ struct Scene {
 
 void Flush(FlushKind kind) { drawlist_Flush(kind, SceneDrawList); }
 
-bool IsUnderWater(const TerrainCamera& camera) {
-    return EnvDef.water_level != 0 && camera.position.z < EnvDef.water_level;
-}
+bool IsUnderWater(const TerrainCamera& camera) { return env_IsUnderWater(camera.position.z); }
 
 void SetLodScale(int screen_width) {
     LodScale = ss_CaptureFlag ? kFinestLodScale : render_LodScaleFor(GameCfg.quality.object_polydetail, screen_width);

@@ -108,6 +108,9 @@ static_assert(offsetof(Environment, clear_keys) == 3304);
 
 inline Environment EnvDef;
 
+// Never on a map without water, whose level is 0.
+inline bool env_IsUnderWater(int32_t height) { return EnvDef.water_level != 0 && height < EnvDef.water_level; }
+
 // What the map calls its time of day, for the server lists. Not part of a saved game.
 enum class TimeOfDayLabel { kNone, kDawn, kDay, kDusk, kNight };
 inline TimeOfDayLabel EnvTimeOfDayLabel = TimeOfDayLabel::kNone;

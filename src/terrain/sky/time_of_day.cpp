@@ -244,7 +244,7 @@ int32_t env_FogDistance(bool under_water) {
 std::optional<FixVec3> env_WaterIntersect(FixVec3 start, FixVec3 end) {
     if (start.z > end.z) std::swap(start, end);
     const int64_t rise = int64_t{end.z} - start.z, depth = int64_t{EnvDef.water_level} - start.z;
-    if (rise == 0 || depth < 0 || depth > rise) return std::nullopt;
+    if (EnvDef.water_level == 0 || rise == 0 || depth < 0 || depth > rise) return std::nullopt;
     const FixVec3 way = end - start;
     return FixVec3{start.x + static_cast<int32_t>(way.x * depth / rise),
                    start.y + static_cast<int32_t>(way.y * depth / rise), EnvDef.water_level};

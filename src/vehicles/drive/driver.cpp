@@ -209,7 +209,7 @@ void drive_CheckSeats(VehicleDcb& vehicle) {
     aiveh_FreeVacatedSeats(vehicle);
 }
 
-bool drive_EyesAboveWater(const DCB& driver) { return driver.loc.pos.z + driver.view_offset.z > EnvDef.water_level; }
+bool drive_EyesAboveWater(const DCB& driver) { return !env_IsUnderWater(driver.loc.pos.z + driver.view_offset.z); }
 
 bool drive_IsSteeredByPlayer(const DCB& vehicle) {
     return vehicle.holder->flags.Has(DcbFlag::kPlayer) && drive_EyesAboveWater(*vehicle.holder);

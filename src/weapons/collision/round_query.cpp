@@ -58,7 +58,7 @@ std::optional<RoundQuery> rounds_InitQuery(FixVec3 start, FixVec3 end) {
 
 std::optional<int32_t> rounds_WaterCrossing(const Segment& segment) {
     const int32_t level = EnvDef.water_level;
-    if (level <= segment.box.min.z || level >= segment.box.max.z) return std::nullopt;
+    if (level == 0 || level <= segment.box.min.z || level >= segment.box.max.z) return std::nullopt;
 
     // Not by the direction: that of a long and flat segment has no height at all.
     return static_cast<int32_t>(int64_t{segment.length} * (segment.start.z - level) /

@@ -57,6 +57,6 @@ void ord_MoveFlare(RoundSlot& flare) {
 
     if (vel.x != 0 || vel.y != 0) flare.prev_loc.pos.z = polytrn_GetHeightInterp(pos.x, pos.y);
     const int32_t ground = flare.prev_loc.pos.z;
-    const bool burns_on = flare.flare && pos.z >= EnvDef.water_level && (pos.z > ground || Bounce(flare, ground));
+    const bool burns_on = flare.flare && !env_IsUnderWater(pos.z) && (pos.z > ground || Bounce(flare, ground));
     if (!burns_on) flare.think_timer = kBurntOut;
 }

@@ -13,7 +13,6 @@
 #include "server/objects.h"
 #include "session/game_record.h"
 #include "terrain/query.h"
-#include "terrain/sky/env_def.h"
 #include "weapons/impacts.h"
 #include "weapons/line_of_sight.h"
 #include "weapons/ordnance/classes.h"
@@ -100,7 +99,7 @@ void Shoot(const SquibTail& walk) {
         shot->CutAt(shot->At(*ground));
         tag = rounds_TagOf(polytrn_GetTileAttr(shot->end.x, shot->end.y));
     }
-    if (const std::optional<int32_t> water = EnvDef.water_level != 0 ? rounds_WaterCrossing(*shot) : std::nullopt) {
+    if (const std::optional<int32_t> water = rounds_WaterCrossing(*shot)) {
         shot->CutAt(shot->At(*water));
         tag = ImpactTag::kWater;
     }

@@ -83,7 +83,7 @@ void rounds_ApplyDrag(int32_t ticks, RoundSlot& round, bool tumble) {
     if (ammo.drag == 0) return;
 
     const int32_t speed = math_Length(round.vel);
-    if (ticks <= 0) ticks = round.loc.pos.z > EnvDef.water_level ? 1 : kWaterDrag;
+    if (ticks <= 0) ticks = env_IsUnderWater(round.loc.pos.z) ? kWaterDrag : 1;
     const int64_t loss =
         int64_t{kDragTable[rounds_MetresASecond(speed)]} * kFixOne / ammo.drag / kTicksPerSecond * ticks;
     if (loss >= speed) {

@@ -58,7 +58,7 @@ FixVec3 VelocityAlong(int32_t yaw, int32_t pitch, int32_t speed) {
 }
 
 bool IsInWater(const DCB& shooter) {
-    return shooter.flags.Has(DcbFlag::kInWater) || shooter.loc.pos.z + shooter.view_offset.z < EnvDef.water_level;
+    return shooter.flags.Has(DcbFlag::kInWater) || env_IsUnderWater(shooter.loc.pos.z + shooter.view_offset.z);
 }
 
 Stance StanceOf(const DCB& shooter) {

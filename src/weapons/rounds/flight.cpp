@@ -64,7 +64,7 @@ void MoveByItself(RoundSlot& round, const AMMODEF& ammo) {
     if (!round.ammo_flags.Has(AmmoFlag::kNoAge)) Age(round);
     if (round.loc.pos.z < kWorldFloor) rounds_Free(round);
     if (!rounds_IsActive(round)) return;
-    ShowFlight(round, ammo, round.ammo_flags.Has(AmmoFlag::kClipWaterFx) && round.loc.pos.z <= EnvDef.water_level);
+    ShowFlight(round, ammo, round.ammo_flags.Has(AmmoFlag::kClipWaterFx) && env_IsUnderWater(round.loc.pos.z));
     light_Move(round.light, round.loc.pos);
 }
 
@@ -121,7 +121,7 @@ FixVec3 Travel(RoundSlot& round, const RoundQuery& path) {
     Nearest nearest = {Obstacle::kNone, path.length + 1};
     if (!round.ammo_flags.Has(AmmoFlag::kNoCollide) && !round.flags.Has(DcbFlag::kIndoors))
         nearest.Take(Obstacle::kTerrain, rounds_TerrainCrossing(path));
-    if (EnvDef.water_level != 0) nearest.Take(Obstacle::kWater, rounds_WaterCrossing(path));
+    nearest.Take(Obstacle::kWater, rounds_WaterCrossing(path));
     RoundQuery objects = path, people = path;
     nearest.Take(Obstacle::kObject, HitDistance(rounds_HitTestWorld(objects)));
     nearest.Take(Obstacle::kPerson, HitDistance(rounds_HitTestDynamic(people, RadiusAgainstPeople(round))));
@@ -147,7 +147,7 @@ bool PassesListener(const RoundSlot& round, const AMMODEF& ammo, FixVec3 from, F
 void Fly(RoundSlot& round, const AMMODEF& ammo) {
     RoundQuery path = rounds_QueryFor(round, round.loc.pos, round.loc.pos + round.vel);
     if (path.end.z < kWorldFloor) return rounds_Free(round);
-    if (path.start.z < EnvDef.water_level && path.length < kSlowestInWater) round.think_timer = round.type_index = 0;
+    if (env_IsUnderWater(path.start.z) && path.length < kSlowestInWater) round.think_timer = round.type_index = 0;
     if (path.length == 0) {
         round.vel.z -= kRoundGravity;
         return;

@@ -6,6 +6,7 @@
 #include "code/ammo/ammo_effects.h"
 #include "code/items/itemdef.h"
 #include "render/lights/lights.h"
+#include "terrain/sky/env_def.h"
 #include "tests/support/armoury.h"
 #include "tests/support/damage.h"
 #include "tests/support/glib_session.h"
@@ -91,6 +92,7 @@ TEST_F(Ammo, AnImpactLightsUpOnlyWithItsEffectAndNotUnderWater) {
     ammo.effects[static_cast<size_t>(ImpactTag::kDirt)] = {.given = true, .particle = 1};
     EXPECT_EQ(lights_after(ammo, {.play = ImpactPlay::kSound}), 0);
 
+    EnvDef.water_level = 1;
     DCB round = {.loc = {.pos = {0, 0, -5}}, .ammo_flags = AmmoFlag::kClipWaterFx};
     EXPECT_EQ(lights_after(ammo, {.play = ImpactPlay::kEffect, .source = &round}), 0);
     round.prev_loc.pos.z = 5;
@@ -98,6 +100,7 @@ TEST_F(Ammo, AnImpactLightsUpOnlyWithItsEffectAndNotUnderWater) {
     EXPECT_EQ(light_Records()[0].position, (FixVec3{1, 2, 3 + 2 * kFixOne}));
     EXPECT_EQ(light_Records()[0].mode, LightMode::kFading);
     light_ClearAll();
+    EnvDef.water_level = 0;
 }
 
 TEST_F(Ammo, AWrongLineIsReportedWithItsPlaceAndTheRestIsKept) {

@@ -11,6 +11,7 @@
 #include "netgame/client.h"
 #include "session/game_flags.h"
 #include "session/session.h"
+#include "terrain/sky/env_def.h"
 #include "tests/support/armoury.h"
 #include "weapons/local_player.h"
 
@@ -140,6 +141,7 @@ TEST_F(WeaponStates, AnOverheatedGunClicksUntilItHasCooled) {
 
     for (int shot = 0; shot < 3; ++shot) wpn_AddHeat(slot);
     EXPECT_EQ(slot.heat_time, 13 + 3511);
+    EnvDef.water_level = kFixOne;
     soldier.loc.pos.z = 0;  // into the water
     Tick();
     EXPECT_EQ(slot.heat_time, 0);
@@ -191,6 +193,7 @@ TEST_F(WeaponStates, WaterStopsTheWeaponsThatAreNotMadeForIt) {
     };
     soldier.flags = DcbFlag::kInWater;
     soldier.view_offset.z = kFixOne;
+    EnvDef.water_level = 1;  // 0 would be none
     for (const auto& c : cases) {
         soldier.loc.pos.z = c.submerged ? -2 * kFixOne : -kFixOne / 2;
         InvSlot& slot = Gun(c.flags);
@@ -198,6 +201,12 @@ TEST_F(WeaponStates, WaterStopsTheWeaponsThatAreNotMadeForIt) {
         Tick(2);
         EXPECT_EQ(slot.state, c.after_two_ticks) << c.flags;
     }
+
+    EnvDef.water_level = 0;
+    soldier.flags = {};
+    wpn_RequestFireSimple(&Gun());
+    Tick(2);
+    EXPECT_EQ(soldier.cur_slot->state, kFire) << "in a deep cellar, on a map without water";
 }
 
 TEST_F(WeaponStates, AWeaponWithoutClipsNeedsItsUnitOfAmmunition) {
