@@ -83,6 +83,7 @@ void cine_RenderMainViewHook() {
     if (!cine_IsPlaying() || CinePlayer.views_off) return;
     cine_DrawWorld();
     render_DistortPicture();
+    render_AddGlow();
     render_FilterPicture({});
 }
 

@@ -50,11 +50,14 @@ void render_DistortPicture() {
     if ((trail_AnyActive() || ptl_HasDistortSystem()) && TakePicture(true)) framefx_DistortParticles();
 }
 
+void render_AddGlow() {
+    if (framefx_HasBloom()) framefx_Bloom();
+}
+
 void render_FilterPicture(const PlayerView& view) {
     if (framefx_IsDisabled()) return;
     const bool shaders = framefx_HasPixelShaders();
     if (framefx_Level() > 0) Blur();
-    if (framefx_HasBloom()) framefx_Bloom();
     if (view.thermal && TakePicture(false)) shaders ? framefx_GreenTintPS() : framefx_GreenTintFFP();
     if (view.monitor) shaders ? framefx_OpticTintPS() : framefx_OpticTintFFP();
 }
