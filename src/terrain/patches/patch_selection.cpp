@@ -5,6 +5,7 @@
 #include <array>
 #include <climits>
 #include <cmath>
+#include <ranges>
 
 #include "core/math/math_float.h"
 #include "glib/textures/render_target.h"
@@ -39,8 +40,9 @@ void BeginUpdate() {
     for (std::vector<uint32_t>& keys : g_keys) keys.clear();
 }
 
+// Of a sorted choice the nearest first: should the slots run out, it is the distance that goes without.
 void ListKeys(const PatchChoice& choice) {
-    for (const SelectedPatch& patch : choice.patches) {
+    for (const SelectedPatch& patch : choice.patches | std::views::reverse) {
         std::vector<uint32_t>& keys = g_keys[patch.place.depth];
         if (keys.size() < kMaxKeysPerDepth && std::ranges::count(keys, patch.place.key) == 0)
             keys.push_back(patch.place.key);

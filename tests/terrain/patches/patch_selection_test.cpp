@@ -138,6 +138,19 @@ TEST(PatchSelection, PatchesGrowWithTheirDistanceAndMorphOnTheWay) {
     EXPECT_EQ(PatchesUnder(Metres(600, -544, 0)).at(0).place.Size(), 256) << "a scope keeps the distance finer";
 }
 
+TEST(PatchSelection, OfAMapTooDenseForItsBuffersTheNearestGroundIsDrawn) {
+    DrawnGround ground;
+    ground.LoadPlain();
+    patchcache_SetDetail(0);
+    ground.LookFrom(Metres(500, -500, 200), {.heading = 0, .pitch = -60, .fov = 120});
+    polytrn_PrepareFrame(true);
+    const auto is_built = [](const SelectedPatch& patch) {
+        return patchcache_Find(patch.place.key, patch.place.depth, 0).has_value();
+    };
+    EXPECT_FALSE(std::ranges::all_of(polytrn_DrawList(), is_built));
+    EXPECT_TRUE(std::ranges::all_of(polytrn_DrawList().last(5), is_built));
+}
+
 TEST(PatchSelection, WhereTheMapEndsTheGroundGoesOnFlatExceptInAMirror) {
     DrawnGround ground;
     ground.LoadPlain();
