@@ -112,7 +112,7 @@ struct DCB {
 
     // How much room it takes, and what is around it.
     int32_t bound_radius;                   // about `loc`; 0 = takes no part in hull tests
-    FixVec3 sphere_centre;                  // a tighter sphere, in the model's frame
+    FixVec3 sphere_centre;                  // a tighter sphere, in its frame and at its scale
     int32_t sphere_radius;                  // 0 = not computed
     std::array<uint32_t, 4> interior_refs;  // rooms it is in: building in bits 20-31, room in bits 12-16; 0 = none
     DCB** pair_list;                        // the things near enough to touch it

@@ -97,18 +97,13 @@ FixVec3 dcb_PartCentre(DCB& object, int part) {
 
 FixVec3 dcb_GetCentre(const DCB& object) {
     if (!dcb_Model(object)) return object.loc.pos;
-    return math_TransformPoint(dcb_BuildMatrix(object), object.sphere_centre);
+    return math_TransformPoint(math_MatFromPlacement(object.loc), object.sphere_centre);
 }
 
 FixVec3 dcb_GetViewPoint(const DCB& object) {
     if (dcb_IsPerson(object)) return WanderingEye(object);
-    const GpmModel* model = dcb_Model(object);
-    if (!model) return object.loc.pos;
-
-    const FixMatrix matrix = dcb_CurrentMatrix(object);
-    const GpmUserpoint* target = object.def ? dcb_Userpoint(model, object.def->target_point) : nullptr;
-    if (target) return math_TransformPoint(matrix, target->position);
-    return math_TransformPoint(matrix, object.sphere_centre);
+    const GpmUserpoint* target = object.def ? dcb_Userpoint(dcb_Model(object), object.def->target_point) : nullptr;
+    return target ? math_TransformPoint(dcb_CurrentMatrix(object), target->position) : dcb_GetCentre(object);
 }
 
 FixVec3 dcb_GetAimPoint(const DCB& object) {

@@ -7,6 +7,7 @@
 #include "code/objects/lifetime.h"
 #include "code/objects/load_request.h"
 #include "code/objects/mission_queries.h"
+#include "code/objects/object_bounds.h"
 #include "code/objects/objectives.h"
 #include "code/objects/search.h"
 #include "core/error_log.h"
@@ -57,6 +58,10 @@ TEST_F(Objects, AreSeenAndAimFromTheBestPointThatTheyHave) {
     DCB& plain = Place(mast, At(10, 0, 0));
     EXPECT_THAT(dcb_GetViewPoint(plain), IsNear(At(10, 0, 2), 0.01));
     EXPECT_EQ(dcb_GetAimPoint(plain), At(10, 0, 0.75));
+    plain.own_scale = 2 * kFixOne;
+    dcb_UpdateWorldMatrix(plain);
+    render_CalcObjectSphere(plain);
+    EXPECT_THAT(dcb_GetViewPoint(plain), IsNear(At(10, 0, 4), 0.01));
 
     mast.points = {{"TARGET", {0, 0, 1}}, {"LOOK", {1, 0, 4}}};
     DCB& marked = Place(mast, At(20, 0, 0));
