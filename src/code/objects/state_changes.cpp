@@ -16,6 +16,7 @@
 #include "mission/groups.h"
 #include "mission/placement_rec.h"
 #include "session/session.h"
+#include "vehicles/crew.h"
 
 namespace {
 
@@ -124,7 +125,8 @@ void Attach(DCB& soldier, Change change) {
 
 void Freeze(DCB& object, Change change) {
     if (change.value == 0) {
-        if (object.def) object.move_fn = object.def->move_fn;
+        const bool carries_guns = object.ai && object.ai->gun_mover;
+        if (object.def) object.move_fn = carries_guns ? aiveh_PlaceBoundGuns : object.def->move_fn;
         return;
     }
     object.move_fn = soldier_MoveOrg0;

@@ -1,6 +1,7 @@
 #include "code/objects/mission_actions.h"
 
 #include "ai/ai_record.h"
+#include "ai/bound_guns.h"
 #include "ai/messages.h"
 #include "code/objects/frames.h"
 #include "code/objects/mission_queries.h"
@@ -76,6 +77,18 @@ TEST_F(MissionActions, WhatIsFrozenNoLongerTellsThatItMoves) {
     EXPECT_EQ(boat.vel, FixVec3{});
     EXPECT_EQ(boat.ai->want_speed, 0) << "guests see it drive on and jump back";
     EXPECT_EQ(soldier_.prev_loc, (Placement{soldier_.loc.pos, kQuarterTurn})) << "enemies aim ahead of him";
+}
+
+TEST_F(MissionActions, AVehicleTakesItsGunsAlongAgainWhenItIsNoLongerFrozen) {
+    DCB &carrier = Place("Crate", At(5, 0, 0)), &gun = Place("Crate", At(5, 2, 0));
+    ai_CreateRecord(carrier, "none");
+    carrier.gun_group = gun.gun_group = 7;
+    ai_BindGuns(carrier);
+    const MoveFn carries_guns = carrier.move_fn;
+    for (const int frozen : {1, 0}) {
+        mission_ApplyState(carrier, {kStateFrozen, frozen});
+        EXPECT_EQ(carrier.move_fn == carries_guns, !frozen);
+    }
 }
 
 TEST_F(MissionActions, AGroupOrAnAreaIsAlertedAsAWhole) {
