@@ -56,10 +56,11 @@ TEST_F(Structures, AClientWaitsForTheHostsWord) {
 
 TEST_F(Structures, AShedTakesWhatIsInItAlongAndThenGoesUp) {
     DCB &shed = Place("Ammunition Shed", At(0, 0, 0)), &inside = Place("Crate", At(1, 1, 0.5)),
-        &outside = Place("Crate", At(30, 0, 0));
+        &on_its_roof = Place("Crate", At(0, 0, 2.9)), &outside = Place("Crate", At(30, 0, 0));
     Destroy(shed);
     EXPECT_TRUE(IsWrecked(shed));
     EXPECT_LE(inside.hit_points, 0);
+    EXPECT_LE(on_its_roof.hit_points, 0);
     EXPECT_GT(outside.hit_points, 0);
 
     PlaceSoldier(5, 0);
