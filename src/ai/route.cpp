@@ -25,7 +25,7 @@ constexpr int32_t kBlowsUpAfter = 3720;
 constexpr int32_t kHop = 0x400;
 constexpr int32_t kCompanyReach = 12 * kFixOne;
 
-// The larger of the level distances, and a trifle for the rest.
+// The larger of the level distances, and next to nothing for the rest, on purpose.
 int32_t RoughDistance(FixVec3 way) {
     const auto [less, more] = std::minmax({math_Abs(way.x), math_Abs(way.y)});
     return more + ((less + math_Abs(way.z)) * 5 >> 16);

@@ -73,6 +73,7 @@ Frame PlaceCamera() {
 void DrawIntoTargets(const Frame& frame) {
     if (frame.view.night_vision) return optics_RenderNightVision(frame.view, !g_last_view.night_vision);
     render_PrepareView(frame.params);
+    // Binoculars make do with the ground that the naked eye gets, on purpose.
     if (!(frame.view.hides & kAreaNoTerrain)) polytrn_PrepareFrame(frame.view.optic == Optic::kScope);
 }
 

@@ -32,7 +32,7 @@ namespace {
 
 constexpr int32_t kBuildingThinkTicks = 1024, kTreeThinkTicks = 992;
 
-// A collapse goes in steps.
+// A collapse goes in steps. Each takes 16 ticks, on purpose: it is the visit after the timer has run out that counts.
 constexpr int32_t kTicksToFirstStep = 16, kTicksPerStep = 8, kTicksAsRuin = 62;
 constexpr uint8_t kGroundStep = 8, kLastStep = 64;
 constexpr int32_t kCloudSpacing = 6 * kFixOne;

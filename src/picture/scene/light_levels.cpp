@@ -52,6 +52,7 @@ struct Lighting {
 Lighting LightingAt(FixVec3 point, const DCB& viewer) {
     const std::optional<Room> room = RoomAt(point, viewer);
     if (!room) {
+        // Shade counts half as much as it does for an object, on purpose.
         const float sun_share = static_cast<float>(8 - BlockedSunRays(point, viewer)) / 8;
         return {sun_share * Brightness(EnvDef.light), Brightness(EnvDef.sky), Brightness(EnvDef.ambient)};
     }

@@ -13,8 +13,8 @@ namespace {
 
 constexpr size_t kMaxSelected = 64;
 constexpr float kDeviceLightGain = 1.5f;
-constexpr float kRangePerRadius = 1.25f;
-constexpr float kDimmingAtRange = 15;  // there a light is divided by 1 + this
+constexpr float kRangePerRadius = 1.25f;  // though it is looked for only within its radius, on purpose
+constexpr float kDimmingAtRange = 15;     // there a light is divided by 1 + this
 
 std::array<LightHandle, kMaxSelected> g_selected;
 size_t g_selected_count = 0;

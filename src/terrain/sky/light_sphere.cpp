@@ -33,7 +33,8 @@ constexpr GStageSetup kAddTintedCube = {
                 .color = Combine(gfx::TexOp::Modulate2x, gfx::kArgTexture, gfx::kArgFactor)}},
 };
 
-// From the rim down to the bottom, then from the top down to the rim. The cone that joins the two is drawn on purpose.
+// From the rim down to the bottom, then from the top down to the rim. The cone that joins the two surrounds the eye,
+// and so adds the same light once more, on purpose.
 SphereVertex VertexOnRing(int ring, float sine, float cosine) {
     const float out = static_cast<float>(ring - kRingsPerHalf) * (kRadius / kRingsPerHalf);
     const float height = std::sqrt(kRadius * kRadius - out * out);
