@@ -81,7 +81,7 @@ void Hurt(DCB& person, const SegmentTrace& shot, int ammo_index) {
     round.ammo_type = ammo_index;
     round.loc.pos = shot.start;
     round.vel = math_Scale(shot.dir, rounds_PerTick(ammo_GetDef(ammo_index).velocity));
-    RoundQuery hit = {};
+    RoundQuery hit = {Segment(shot)};
     hit.hit_material = SurfaceKind::kFlesh;
     rounds_ComputeDamage(person, hit, round);
 }

@@ -21,6 +21,7 @@ constexpr int32_t kMomentumPerHitPoint = 875;  // grains x metres a second
 constexpr int32_t kOneShotKillDamage = 2000;
 constexpr int32_t kTicksOfDragInBody = 35;
 constexpr int32_t kLeastFeltDamage = 6;
+constexpr int32_t kFarBack = 1000 * kFixOne;
 constexpr int16_t kImmune = -1;                      // as an armour class
 constexpr double kVariantFactors[] = {1, 0.9, 1.1};  // against soldiers
 
@@ -92,10 +93,10 @@ void MarkHeadShot(DCB& target, bool head) {
     if (head || !target.flags.Has(DcbFlag::kPlayer)) target.flags2.SetIf(head, DcbFlag2::kHeadShot);
 }
 
-void Hurt(DCB& target, int32_t damage, int part, RoundSlot& round) {
+void Hurt(DCB& target, int32_t damage, const RoundQuery& path, RoundSlot& round) {
     // One that bounces off counts too, on purpose: missions take it for an attack.
     if (round.holder && !NetGame.IsClient()) event_NoteDamaging(*round.holder, target);
-    const ObjectHit hit = {&round, part, damage};
+    const ObjectHit hit = {&round, path.hit_subowner, damage};
 
     const auto left = static_cast<int16_t>(target.hit_points - damage);
     if (target.hit_points > 0 && left <= 0) Kill(target, hit, round);
@@ -105,8 +106,9 @@ void Hurt(DCB& target, int32_t damage, int part, RoundSlot& round) {
     const bool harmed = damage > 0 || NetGame.IsClient();  // only the host knows the damage
     if (harmed && (dcb_IsVehicle(target) || !target.def->attrib.Has(ItemAttrib::kEWeap))) Blame(target, round);
     Tell(target, ThinkEvent::kRoundHit, hit);
+    // The mark points back along its path, to a place that he can't run past while he sees it.
     if (target.flags.Has(DcbFlag::kPlayer) && !target.flags.Has(DcbFlag::kDead) && damage >= kLeastFeltDamage)
-        player_TellHurt(target, &round, round.loc.pos);
+        player_TellHurt(target, &round, path.At(-kFarBack));
 }
 
 }  // namespace
@@ -117,7 +119,7 @@ bool rounds_ComputeDamage(DCB& target, const RoundQuery& hit, RoundSlot& round) 
     const int32_t damage = AfterArmourClass(target, ammo, rounds_HitDamage(round, hit, ammo, target));
     if (!rounds_IsFriendlyHit(target, round.holder)) {
         if (!NetGame.IsClient()) MarkHeadShot(target, ZoneOf(target, hit).head);
-        Hurt(target, damage, hit.hit_subowner, round);
+        Hurt(target, damage, hit, round);
     }
     return rounds_EnergyToPass(hit.hit_material) == 0;
 }

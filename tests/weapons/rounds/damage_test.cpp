@@ -5,6 +5,8 @@
 
 #include "characters/animation/body_parts.h"
 #include "code/avatars/charattr.h"
+#include "hud/context.h"
+#include "hud/marks/hit_directions.h"
 #include "mission/placement_rec.h"
 #include "netgame/net_game.h"
 #include "server/objects.h"
@@ -12,6 +14,7 @@
 #include "session/game_record.h"
 #include "terrain/ground/scorches.h"
 #include "tests/support/battlefield.h"
+#include "weapons/local_player.h"
 #include "weapons/round_query.h"
 
 namespace {
@@ -90,6 +93,17 @@ TEST_F(Damage, APlayerIsToldOfHisDeathWithTheHitThatCausedIt) {
     EXPECT_THAT(told, ElementsAre(kDestroyed, kRoundHit, kDestroyed, kRoundHit));
     EXPECT_EQ(std::tuple(victim_.hit_points, victim_.killer, victim_.kill_ammo), std::tuple(0, &shooter, &bullet_));
     EXPECT_TRUE(second.flags2.Has(DcbFlag2::kSharedKill) && !victim_.flags2.Has(DcbFlag2::kSharedKill));
+}
+
+// Else the mark points behind him as he charges.
+TEST_F(Damage, WhoeverRunsTowardsTheShooterStillSeesTheHitAheadOfHim) {
+    victim_.flags.Set(DcbFlag::kPlayer);
+    LocalPlayer.dcb = HudContext.object = &victim_;
+    ShootAt(Bone(victim_, kPartChest));
+    const HitRing lit = hud_LitHitRings(0).wide;
+    victim_.loc.pos.x -= 5 * kFixOne;
+    EXPECT_EQ(hud_LitHitRings(0).wide.hit, lit.hit);
+    EXPECT_EQ(lit.hit.count(), 1u);
 }
 
 TEST_F(Damage, ComradesAreSafeFromComputerSoldiersAndFromPlayersByTheRule) {
