@@ -21,7 +21,7 @@ struct ProgressBar {
 struct ProgressEntry {
     DCB* object;
     int8_t owner_team;
-    int8_t team;  // who is taking it
+    int8_t team;  // the owner, while there is a camp to destroy; then who is taking it
     ProgressBar takeover;
     ProgressBar camp;
 

@@ -32,6 +32,7 @@ PLAY(Takeovers, ACampFallsThenThePointThenItsNewHoldersSetUpTheirs) {
     ASSERT_NE(progress, nullptr);
     player.Wait(Seconds(3));
     EXPECT_LT(progress->camp.rate, 0);
+    EXPECT_EQ(progress->team, 2) << "the display tells each side whose camp falls";
     EXPECT_LT(point.capture, kFullyCaptured);
     EXPECT_EQ(std::tuple(point.team, point.zone_own, point.zone_others), std::tuple(2, 0, 1));
 

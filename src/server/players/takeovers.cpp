@@ -73,10 +73,10 @@ void ChangeHands(ProgressEntry& entry, const std::vector<const DCB*>& soldiers) 
 }
 
 void Attack(ProgressEntry& entry, int team, int32_t rate, const std::vector<const DCB*>& soldiers) {
+    if (entry.camp.value > 0) return Move(entry.camp, -rate);
     // What the one side has done at a point of nobody's is no use to the other.
     if (entry.team != team) entry.takeover = {.total = TakeoverTicks()};
     entry.team = static_cast<int8_t>(team);
-    if (entry.camp.value > 0) return Move(entry.camp, -rate);
     entry.camp.start = entry.camp.rate = 0;
     if (!entry.takeover.active) Score(soldiers, team, ScoreEvent::kPspAttempt);
     entry.takeover.active = true;
