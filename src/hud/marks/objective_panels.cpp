@@ -305,7 +305,7 @@ void hud_DrawObjectiveInfo() {
         const ProgressBar& camp = progress->camp;
         DrawProgressBar(at, hud_ProgressShare(camp), *progress, camp.active && camp.rate != 0);
         at.y += kBarStep;
-        if (camp.active) status = CampText(*progress);
+        if (camp.active && !is_being_taken) status = CampText(*progress);
     }
     hud_DrawTextAt(hud_TeamColor(progress->team), status, at, HudAlign::kLeft);
 }
