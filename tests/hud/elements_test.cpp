@@ -13,7 +13,9 @@
 #include "hud/markers.h"
 #include "hud/marks/hit_directions.h"
 #include "hud/marks/name_tags.h"
+#include "hud/marks/objective_panels.h"
 #include "hud/projection.h"
+#include "netgame/capture_progress.h"
 #include "netgame/net_game.h"
 #include "netgame/player_list.h"
 #include "render/view.h"
@@ -29,6 +31,7 @@
 
 namespace {
 
+using testing::AllOf;
 using testing::HasSubstr;
 
 // He stands at the origin and looks east.
@@ -182,6 +185,33 @@ TEST_F(HudElements, AFriendsTagHasTheColourOfHisHealthAndFadesWithDistance) {
     NetGame.networked = true, NetGame.game_type = GameType::kDeathmatch;
     Written(hud_DrawNameTags);
     EXPECT_TRUE(test::DrawnGlyphs(glib.calls).empty());
+}
+
+// The points are as server/players/takeovers.cpp leaves them. He is on side 1.
+TEST_F(HudElements, TheBoxAtAPointSaysWhatHappensThereAndHowFast) {
+    constexpr ProgressBar kRests = {.total = 930}, kTaken = {300, 300, 930, 2, true}, kGone = {0, 0, 930, 0, true};
+    constexpr ProgressBar kFalls = {300, 300, 930, -2, true}, kGrows = {300, 300, 930, 1, true};
+    const struct {
+        int8_t owner, team;
+        ProgressBar takeover, camp;
+        const char *status, *pace;
+    } cases[] = {
+        {2, 2, kRests, kFalls, "!Destroying enemy camp", "-2x"},
+        {1, 1, kRests, kFalls, "!Enemy is destroying camp", "-2x"},
+        {2, 1, kTaken, kGone, "!Taking over LFP", "2x"},
+        {0, 1, kTaken, kGone, "!Taking over LFP", "2x"},
+        {1, 1, kRests, kGrows, "!Setting up camp", "1x"},
+    };
+    ItemDefS outpost = {.type = ItemType::kBuilding};
+    DCB& point = pools.Add(PoolId::kStatics, &outpost);
+    point.objective_no = 1;
+    point.zone_own = 1, point.zone_others = 4;
+    HudContext.object->team = 1;
+    for (const auto& c : cases) {
+        CaptureProgress[0] = {&point, c.owner, c.team, c.takeover, c.camp};
+        EXPECT_THAT(Written(hud_DrawObjectiveInfo), AllOf(HasSubstr(c.status), HasSubstr(std::string(":") + c.pace)));
+    }
+    CaptureProgress = {};
 }
 
 TEST_F(HudElements, TheHeightGaugeWritesFeet) {

@@ -248,13 +248,11 @@ void DrawHeadline(GPoint at, const DCB& object) {
     hud_DrawLineScaled({{at.x, rule}, {at.x + 240, rule}}, kRuleColor);
 }
 
-// With `pace`, how many soldiers speed it stands behind it.
-void DrawProgressBar(GPoint at, float share, const ProgressEntry& progress, bool pace) {
-    const Argb color = hud_TeamColor(progress.team);
-    hud_DrawFillBar(hud_ScaleRect({at.x, at.y, at.x + kBar.width, at.y + kBar.height}), {color, color}, share);
-    if (pace)
-        hud_DrawTextAt(color, text_Format("%dx", {Advantage(*progress.object)}), {at.x + kBar.width + 2, at.y - 1},
-                       HudAlign::kLeft);
+// With `pace`, how fast it moves stands behind it.
+void DrawProgressBar(GPoint at, const ProgressBar& bar, Argb color, bool pace) {
+    hud_DrawFillBar(hud_ScaleRect({at.x, at.y, at.x + kBar.width, at.y + kBar.height}), {color, color},
+                    hud_ProgressShare(bar));
+    if (pace) hud_DrawTextAt(color, text_Format("%dx", {bar.rate}), {at.x + kBar.width + 2, at.y - 1}, HudAlign::kLeft);
 }
 
 }  // namespace
@@ -295,19 +293,20 @@ void hud_DrawObjectiveInfo() {
     DrawHeadline(at, object);
 
     at.y += 32;
+    const Argb color = hud_TeamColor(progress->team);
     const char* status = "";
     if (is_being_taken) {
-        DrawProgressBar(at, hud_ProgressShare(progress->takeover), *progress, is_point);
+        DrawProgressBar(at, progress->takeover, color, is_point);
         at.y += kBarStep;
         status = TakeoverText(object);
     }
     if (is_point) {
         const ProgressBar& camp = progress->camp;
-        DrawProgressBar(at, hud_ProgressShare(camp), *progress, camp.active && camp.rate != 0);
+        DrawProgressBar(at, camp, color, camp.active && camp.rate != 0);
         at.y += kBarStep;
         if (camp.active && !is_being_taken) status = CampText(*progress);
     }
-    hud_DrawTextAt(hud_TeamColor(progress->team), status, at, HudAlign::kLeft);
+    hud_DrawTextAt(color, status, at, HudAlign::kLeft);
 }
 
 std::string hud_PointName(const DCB& point) {
