@@ -65,6 +65,14 @@ TEST_F(HudMarkers, AReportLastsItsTimeAndLeavesTheImpactMarkerAlone) {
     EXPECT_EQ(LocalPlayer.impact_marker, nullptr);
 }
 
+TEST_F(HudMarkers, WhatWasReportedIsMarkedWhenHisSideHasTakenIt) {
+    hud_SetTargetMarker(&truck, {}, 0, 100, 3);
+    hud_ApplyMarkerUpdate({.handle = handle, .kind = kFrameCar});
+    hud_AgeMarkers(100);
+    ASSERT_NE(hud_FindMarker(truck), nullptr);
+    EXPECT_EQ(hud_FindMarker(truck)->kind, kFrameCar);
+}
+
 TEST_F(HudMarkers, TheEnemysThingsAreNotOnTheMapButHisObjectivesAre) {
     truck.team = 2;
     EXPECT_TRUE(server_MarkerFor(truck, 2));

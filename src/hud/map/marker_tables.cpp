@@ -42,6 +42,7 @@ std::array<TargetTrack, 251> g_tracks = {};
 
 std::span<HudMarker> Moving() { return std::span(g_markers).first(kMoving); }
 std::span<HudMarker> Fixed() { return std::span(g_markers).subspan(kMoving, kFixed); }
+std::span<HudMarker> MovingAndFixed() { return std::span(g_markers).first(kMoving + kFixed); }
 std::span<HudMarker> Targets() { return std::span(g_markers).last(kTargets); }
 
 std::optional<Argb> ColorOf(size_t index) {
@@ -52,12 +53,11 @@ std::optional<Argb> ColorOf(size_t index) {
     return std::nullopt;
 }
 
-HudMarker* hud_FindMarkerByHandle(DcbHandle handle) {
-    for (const std::span<HudMarker> table : {Targets(), std::span(g_markers).first(kMoving + kFixed)}) {
-        const auto found = std::ranges::find(table, handle, &HudMarker::handle);
-        if (found != table.end()) return &*found;
-    }
-    return nullptr;
+// A thing may be marked and reported at once.
+HudMarker* FindMarkerFor(const MarkerUpdate& update) {
+    const std::span<HudMarker> table = update.flags & kMarkerTarget ? Targets() : MovingAndFixed();
+    const auto found = std::ranges::find(table, update.handle, &HudMarker::handle);
+    return found != table.end() ? &*found : nullptr;
 }
 
 void AgeTrack(TargetTrack& track, int32_t elapsed) {
@@ -93,8 +93,7 @@ void hud_ResetMarkers() {
 void hud_ForgetMarkersOf(const DCB& object) {
     const DcbHandle handle = dcb_GetHandle(&object);
     std::ranges::replace_if(
-        std::span(g_markers).first(kMoving + kFixed), [&](const HudMarker& marker) { return marker.handle == handle; },
-        kFreeMarker);
+        MovingAndFixed(), [&](const HudMarker& marker) { return marker.handle == handle; }, kFreeMarker);
     for (TargetTrack& track : g_tracks) {
         if (track.object != &object) continue;
         if (track.marker) *track.marker = kFreeMarker;
@@ -110,7 +109,7 @@ void hud_ApplyMarkerUpdate(const MarkerUpdate& update) {
 
     HudMarker marker = {update.handle,   update.kind, update.flags, update.parameter,
                         object->loc.pos, *color,      kMarkerTicks};
-    if (HudMarker* found = hud_FindMarkerByHandle(update.handle)) {
+    if (HudMarker* found = FindMarkerFor(update)) {
         marker.radius = found->radius;
         if (*color == 0) marker.color = found->color;
         *found = removes ? kFreeMarker : marker;
