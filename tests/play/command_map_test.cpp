@@ -9,9 +9,11 @@
 #include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
 #include "code/objects/lifetime.h"
+#include "code/objects/search.h"
 #include "code/weapons/weapondef.h"
 #include "hud/context.h"
 #include "hud/instruments/message_lines.h"
+#include "hud/map/marker_tables.h"
 #include "menus/command_map/waypoints.h"
 #include "menus/in_game_menu.h"
 #include "menus/menu.h"
@@ -47,7 +49,8 @@ weapon WPN_CARBINE
 weapon WPN_MEDPACK
 start 262 -770
 start 282 -700 side 2
-place "Motor Pool" 262 -750 heading 0 key 30)";
+place "Motor Pool" 262 -750 heading 0 key 30
+place "Gun Post" 300 -760 heading 0 key 31)";
 
 constexpr int kAnn = 0, kBen = 1;  // their numbers
 
@@ -307,8 +310,11 @@ PLAY(Friends, OneGoesOverToTheOtherSideForHisNextLife) {
 
     game.ann.Do([](ScriptedPlayer&) { server_FindPlayerByNumber(kBen)->soldier->hit_points = 0; });
     ASSERT_TRUE(ben.WaitUntil([&] { return ben.Soldier().flags.Has(DcbFlag::kDead); }, Seconds(2)));
-    net_SendToHost(ClientChangeTeam{});
-    ben.Wait(Seconds(12));
+    const auto gun_is_on_map = [] { return hud_FindMarker(*dcb_FindByKey(31)) != nullptr; };
+    ben.Wait(Seconds(5));
+    EXPECT_TRUE(ben.ClickWindow("SWAP_TEAMS"));
+    EXPECT_TRUE(gun_is_on_map());
+    ben.Wait(Seconds(7));
     EXPECT_EQ(ben.Soldier().team, 2);
     EXPECT_EQ(HudContext.team, 2) << "his map names his new comrades";
     net_SendToHost(ClientRespawn{.point = kSpawnAtHome});

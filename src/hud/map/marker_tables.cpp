@@ -60,14 +60,17 @@ HudMarker* FindMarkerFor(const MarkerUpdate& update) {
     return found != table.end() ? &*found : nullptr;
 }
 
+void Forget(TargetTrack& track) {
+    if (track.marker) *track.marker = kFreeMarker;
+    track = {};
+}
+
 void AgeTrack(TargetTrack& track, int32_t elapsed) {
     track.ticks -= elapsed;
-    if (track.marker) {
-        track.marker->life = kMarkerTicks;
-        track.marker->handle = track.object->def ? dcb_GetHandle(track.object) : kNoHandle;
-        if (track.ticks <= 0) *track.marker = kFreeMarker;
-    }
-    if (track.ticks <= 0) track = {};
+    if (track.ticks <= 0) return Forget(track);
+    if (!track.marker) return;
+    track.marker->life = kMarkerTicks;
+    track.marker->handle = track.object->def ? dcb_GetHandle(track.object) : kNoHandle;
 }
 
 }  // namespace
@@ -95,11 +98,11 @@ void hud_ForgetMarkersOf(const DCB& object) {
     std::ranges::replace_if(
         MovingAndFixed(), [&](const HudMarker& marker) { return marker.handle == handle; }, kFreeMarker);
     for (TargetTrack& track : g_tracks) {
-        if (track.object != &object) continue;
-        if (track.marker) *track.marker = kFreeMarker;
-        track = {};
+        if (track.object == &object) Forget(track);
     }
 }
+
+void hud_ForgetReports() { std::ranges::for_each(g_tracks, Forget); }
 
 void hud_ApplyMarkerUpdate(const MarkerUpdate& update) {
     const DCB* object = dcb_FromHandle(update.handle);
