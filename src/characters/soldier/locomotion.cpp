@@ -138,7 +138,7 @@ void HurtByTheFall(const SoldierTick& tick) {
     const int32_t harmless = kMetrePerSecond * WacState.fallmps;
     if (soldier.vel.z > -std::max(harmless, kMetrePerSecond)) return;  // who stands sinks a little in every tick
 
-    if (player_IsLocal(soldier)) player_DamageFeedback(nullptr, soldier.loc.pos);
+    if (player_IsLocal(soldier)) player_DamageFeedback(&soldier, soldier.loc.pos);
     if (!NetGame.is_host || soldier.flags.Has(kIndestructible) || (!tick.of_player && soldier_IsDead(soldier))) return;
 
     const int32_t damage = (-soldier.vel.z - math_Abs(harmless)) >> 4;

@@ -135,7 +135,7 @@ void player_Suffer(PersonDcb& soldier, int32_t hit_points) {
     if (soldier.hit_points > 0 || soldier_IsDead(soldier)) return;
 
     soldier_Perish(soldier, nullptr);
-    if (player_IsLocal(soldier)) player_DamageFeedback(nullptr, soldier.loc.pos);
+    if (player_IsLocal(soldier)) player_DamageFeedback(&soldier, soldier.loc.pos);
 }
 
 void player_FeelSurroundings(PersonDcb& soldier) {

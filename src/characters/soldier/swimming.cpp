@@ -95,7 +95,7 @@ void Drown(PersonDcb& soldier) {
     constexpr int32_t kGulps = 5;
     if (soldier.flags.Has(kIndestructible)) return;
     Utter(soldier, VoiceKey::kWaterGag);
-    if (player_IsLocal(soldier)) player_DamageFeedback(nullptr, soldier.loc.pos);
+    if (player_IsLocal(soldier)) player_DamageFeedback(&soldier, soldier.loc.pos);
     player_Suffer(soldier, soldier.def->hit_points / kGulps + 1);
 }
 
