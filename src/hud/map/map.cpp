@@ -163,7 +163,7 @@ Bearing BearingOf(const HudMapRecord& map, FixVec3 place) {
 
 void NoteIfAhead(DistanceAhead& ahead, const HudMapRecord& map, const Bearing& bearing, int32_t distance) {
     const int32_t degrees = math_Trunc(std::abs(static_cast<double>(bearing.turn)) * 180 / 0x80000000u);
-    if (degrees >= ahead.degrees_off) return;
+    if (map.is_radar && degrees >= ahead.degrees_off) return;  // nothing is ahead on the others
     const float symbols_out = map.is_radar ? 1.5f : -3;  // beside the arrow, but on the screen
     const float reach = (map.Rim() + symbols_out * SymbolSize()) / kRotOne;
     ahead = {degrees,
