@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "characters/chase_camera.h"
 #include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
 #include "code/objects/objectives.h"
@@ -71,6 +72,9 @@ struct HudMapRecord {
     float Radius() const { return (window.right - window.left) / 2.0f - hud_ScaleX(2); }
     float Rim() const { return std::min(Radius(), (window.bottom - window.top) / 2.0f); }
 };
+
+// The player, or whom he watches.
+const DCB& Subject() { return ChaseCamera.target ? *ChaseCamera.target : *HudContext.object; }
 
 float SymbolSize() { return static_cast<float>(hud_ScaleY(10)); }
 
@@ -154,7 +158,7 @@ struct Bearing {
 };
 
 Bearing BearingOf(const HudMapRecord& map, FixVec3 place) {
-    const GPointF from = hud_MapPoint(HudContext.object->loc.pos), to = hud_MapPoint(place);
+    const GPointF from = hud_MapPoint(Subject().loc.pos), to = hud_MapPoint(place);
     const float dx = to.x - from.x, dy = to.y - from.y, length = std::hypot(dx, dy);
     const float rim = map.Rim() - SymbolSize();
     const float share = length < rim || length == 0 ? 1 : rim / length;
@@ -164,7 +168,7 @@ Bearing BearingOf(const HudMapRecord& map, FixVec3 place) {
 void NoteIfAhead(DistanceAhead& ahead, const HudMapRecord& map, const Bearing& bearing, int32_t distance) {
     const int32_t degrees = math_Trunc(std::abs(static_cast<double>(bearing.turn)) * 180 / 0x80000000u);
     if (map.is_radar && degrees >= ahead.degrees_off) return;  // nothing is ahead on the others
-    const float symbols_out = map.is_radar ? 1.5f : -3;  // beside the arrow, but on the screen
+    const float symbols_out = map.is_radar ? 1.5f : -3;        // beside the arrow, but on the screen
     const float reach = (map.Rim() + symbols_out * SymbolSize()) / kRotOne;
     ahead = {degrees,
              std::max(distance, 0),
@@ -193,7 +197,7 @@ void hud_DrawMapObject(HudMapRecord& map, FixVec3 place, Pointer pointer) {
     if (!bearing.is_inside || pointer.shown_inside)
         hud_DrawMapFrame(bearing.is_inside ? kFrameWaypoint : kFrameEdgeArrow, bearing.to, {size, size}, bearing.turn,
                          color);
-    NoteIfAhead(map.goal, map, bearing, hud_GroundDistance(place, HudContext.object->loc.pos) - pointer.radius);
+    NoteIfAhead(map.goal, map, bearing, hud_GroundDistance(place, Subject().loc.pos) - pointer.radius);
 }
 
 void hud_DrawMapSpot(HudMapRecord& map, bool has_rim) {
@@ -218,7 +222,7 @@ void hud_DrawMapSpot(HudMapRecord& map, bool has_rim) {
     map.spot_color = hud_WithAlpha(HudSpot.color, alpha / 2);
     hud_DrawMapLine(bearing.from, map.spot_color, bearing.to, map.spot_color, kMatNoDepth);
     hud_DrawMapFrame(kFrameEdgeArrow, bearing.to, {SymbolSize(), SymbolSize()}, bearing.turn, map.spot_color);
-    NoteIfAhead(map.spot, map, bearing, hud_GroundDistance(place, HudContext.object->loc.pos));
+    NoteIfAhead(map.spot, map, bearing, hud_GroundDistance(place, Subject().loc.pos));
 }
 
 // Objectives
@@ -354,7 +358,7 @@ void DrawRadarSurround(const HudMapRecord& map) {
 }
 
 void DrawOwnPlace(const GRectF& area) {
-    const DCB& player = *HudContext.object;
+    const DCB& player = Subject();
     const Argb plain = player.team == 1 ? 0x704040FF : player.team == 2 ? 0x70FF4040 : 0x70A0A0A0;
     const Argb color = hud_TowardsWhite(plain, hud_Pulse());
     const GPointF at = hud_MapPoint(player.loc.pos);
@@ -380,8 +384,8 @@ void hud_DrawRadar() {
     if (!HudContext.object) return;
     const gfx::Rect window = Squared(HudPos.radar);
     hud_DrawMap({.window = window,
-                 .centre = HudContext.object->loc.pos,
-                 .heading = HudContext.object->loc.yaw,
+                 .centre = Subject().loc.pos,
+                 .heading = Subject().loc.yaw,
                  .metres_per_pixel = MetresPerPixel(LocalPlayer.radar_scale, window),
                  .is_radar = true,
                  .grid = false,
@@ -394,7 +398,7 @@ void hud_DrawMapView() {
     const gfx::Rect window =
         HudMapMode == MapMode::kSecond ? gfx::Rect{0, 0, HudScreen.width, HudScreen.height} : Squared(kSmallMapWindow);
     hud_DrawMap({.window = window,
-                 .centre = HudContext.object->loc.pos,
+                 .centre = Subject().loc.pos,
                  .metres_per_pixel = MetresPerPixel(LocalPlayer.map_scale, window)});
 }
 
@@ -402,7 +406,7 @@ void hud_DrawMapView(const HudMapView& view) {
     if (!HudContext.object) return;
     hud_DrawMap(
         {.window = view.window,
-         .centre = view.centre.value_or(HudContext.object->loc.pos),
+         .centre = view.centre.value_or(Subject().loc.pos),
          .metres_per_pixel = MetresPerPixel(view.scale ? *view.scale * kFixOne : LocalPlayer.map_scale, view.window),
          .grid = view.grid,
          .labels = view.labels,
