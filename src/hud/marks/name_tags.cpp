@@ -191,16 +191,15 @@ void DrawName(Tag tag, std::string_view name) {
     font_DrawCentre(tag.font, {tag.at.x + 1, tag.at.y + 1}, shadow, line, kFontNoTags);
     font_DrawCentre(tag.font, tag.at, tag.color, line, kFontNoTags);
 
-    const bool wants_ride = ShowsRideSymbol(tag.soldier), is_medic = IsMedic(tag.soldier);
     const int32_t half = tag.size / 2;
-    auto [x, y] = tag.at;
-    if (wants_ride) {
-        x -= half + half_width;
-        DrawRideSymbol(tag, {x, y + half});
+    int32_t left = place.left;  // of all that is drawn so far
+    if (ShowsRideSymbol(tag.soldier)) {
+        DrawRideSymbol(tag, {left - half, place.top + half});
+        left -= tag.size;
     }
-    if (is_medic) {
-        const float left = x - half_width - tag.size - 0.5f, top = y - 0.5f;
-        hud_DrawBoxShape({left, top, left + tag.size - half, top + half}, static_cast<uint8_t>(tag.color >> 24));
+    if (IsMedic(tag.soldier)) {
+        const float x = left - tag.size - 0.5f, y = place.top - 0.5f;
+        hud_DrawBoxShape({x, y, x + tag.size - half, y + half}, static_cast<uint8_t>(tag.color >> 24));
     }
 }
 
