@@ -18,6 +18,7 @@
 #include "hud/map/marker_tables.h"
 #include "hud/marks/hit_directions.h"
 #include "hud/textures.h"
+#include "menus/in_game_menu.h"
 #include "session/game_record.h"
 #include "session/messages.h"
 #include "session/overlays.h"
@@ -150,7 +151,8 @@ PLAY(HudInPlay, TheMapsShowWhereThingsAreAndTheKeysOpenTheOverlays) {
     OverlayState.score = true;
     player.Wait(2);
     player.Picture("hud_score");
-    OverlayState.score = false;
+    player.Press(kKeyEscape);
+    EXPECT_FALSE(OverlayState.score || menu_IsOpenInGame());
     OverlayState.radio_menu = true;
     player.Wait(2);
     player.Picture("hud_radio");

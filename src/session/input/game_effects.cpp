@@ -184,7 +184,7 @@ void TogglePlayerList() {
 bool CloseForemostOverlay() {
     OverlayFlags& shown = OverlayState;
     for (bool* overlay : {&shown.emote_menu, &shown.radio_menu, &shown.mission_prompt, &shown.messages, &shown.help,
-                          &shown.briefing, &shown.goals, &shown.full_map}) {
+                          &shown.briefing, &shown.goals, &shown.score, &shown.full_map}) {
         if (std::exchange(*overlay, false)) return true;
     }
     if (shown.cursor_mode && !ClientSession.choosing) {
