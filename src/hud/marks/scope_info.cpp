@@ -33,7 +33,7 @@ constexpr int32_t kAutomaticZero = -1;
 constexpr GPoint kScreenCentre = {kVirtualWidth / 2, kVirtualHeight / 2};
 constexpr double kLensRadius = 334;
 
-constexpr FixVec3 kSightLineShift = {0, 2 * kFixOne, 0};  // north and not up, on purpose
+constexpr FixVec3 kAboveGround = {0, 0, 2 * kFixOne};
 constexpr float kRingShrinkPerMetre = 0.005f;
 constexpr Argb kHiddenImpact = 0xFFFF0000, kVisibleImpact = 0x60FF0000;
 
@@ -91,7 +91,7 @@ void DrawGunnersPip(const WeaponDef& weapon) {
 void DrawImpactRing() {
     const FixVec3 player = HudContext.object->loc.pos, impact = LocalPlayer.impact_point;
     const int32_t metres = std::max(hud_GroundDistance(player, impact) / kFixOne, 1);
-    const bool is_visible = polytrn_RayHit(player + kSightLineShift, impact + kSightLineShift).clear;
+    const bool is_visible = polytrn_RayHit(player + kAboveGround, impact + kAboveGround).clear;
     hud_DrawWorldSymbol(impact, {.shape = SymbolShape::kRing,
                                  .size = std::clamp(1 / (metres * kRingShrinkPerMetre), 0.25f, 2.0f),
                                  .color = is_visible ? kVisibleImpact : kHiddenImpact});
