@@ -235,6 +235,8 @@ TEST_F(HudPixels, TheHealthBarIsAsLongAsHisHealthAndHasItsColour) {
     const std::vector<uint32_t> pixels = glib.Pixels();
     const std::pair<int, uint32_t> row[] = {{30, 0x808080}, {31, 0xFFFF00}, {123, 0xFFFF00}, {124, 0}, {218, 0x808080}};
     for (const auto& [x, color] : row) EXPECT_EQ(pixels[700 * 1280 + x], color) << x;
+    HudContext.object->hit_points = -5;
+    EXPECT_EQ(hud_HealthColor(*HudContext.object), 0xFFFF0000);
 }
 
 }  // namespace

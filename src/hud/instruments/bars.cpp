@@ -52,9 +52,7 @@ void hud_DrawHealthBar() {
 }
 
 Argb hud_HealthColor(const DCB& object) {
-    // Hit points below 0 count as good, on purpose.
-    const HealthClass health = hud_ClassifyFraction(static_cast<uint32_t>(hud_HealthFraction(object)));
-    return HudPos.health_colors[static_cast<size_t>(health)];
+    return HudPos.health_colors[static_cast<size_t>(hud_ClassifyFraction(hud_HealthFraction(object)))];
 }
 
 void hud_DrawHeatBar() {
