@@ -126,8 +126,7 @@ char* SpaceToBreakAt(const GFont& font, char* text, int width, int used) {
 int font_Fit(const FontRef& ref, char* text, int width, int used) {
     if (!ref.font) return 0;
     int lines = 1;
-    // The last line may pass the width by as much as is used, on purpose.
-    while (ref.font->MeasureTextUnscaled(text).width >= width + used) {
+    while (used + ref.font->MeasureTextUnscaled(text).width >= width) {
         char* space = SpaceToBreakAt(*ref.font, text, width, used);
         if (!space) break;
         *space = '\0';

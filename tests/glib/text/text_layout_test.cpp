@@ -89,8 +89,8 @@ TEST_F(TextLayout, FitBreaksAtSpacesInPlace) {
     } cases[] = {
         {"ab cd", 49, "ab cd"},
         {"ab cd", 48, "ab|cd"},
-        {"abcdefghij kl", 50, "abcdefghij kl"},                      // a long word stays whole
-        {"aa bb cc dd ee ff gg hh", 66, "aa bb|cc|dd|ee|ff gg hh"},  // the last line may pass the width by its indent
+        {"abcdefghij kl", 50, "abcdefghij kl"},  // a long word stays whole
+        {"aa bb cc dd ee ff gg hh", 66, "aa bb|cc|dd|ee|ff|gg|hh"},
     };
     for (const auto& c : cases) {
         std::string text = c.text;
