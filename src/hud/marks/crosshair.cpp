@@ -109,6 +109,7 @@ Posture PostureOf(const DCB& soldier) {
 GPoint Spread(const DCB& viewer, bool is_aimed) {
     const int32_t fov_degrees = SceneCamera.fov / kFixOne;
     if (!GameCfg.xhair_spread || fov_degrees <= 0) return {};
+    // Recoil opens it twice as far as it scatters the shots, on purpose.
     int64_t degrees = HudContext.weapon->error[is_aimed * kPostures + PostureOf(viewer)];  // 16.16
     if (const PersonDcb* soldier = AsPerson(&viewer)) degrees += (soldier->motion_error >> 7) + (soldier->recoil >> 7);
     const auto pixels = static_cast<int32_t>(degrees * HudScreen.width / fov_degrees >> 16);
