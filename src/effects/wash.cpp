@@ -197,7 +197,8 @@ std::optional<FixVec3> wash_FindNearest(FixVec3 position, int32_t range) {
 
 std::optional<WashForce> wash_PointForce(FixVec3 position) {
     for (const WashZone& zone : Zones()) {
-        if (zone.BlowsAt(position)) return ForceOf(zone, position);
+        if (!zone.BlowsAt(position)) continue;
+        if (const std::optional<WashForce> force = ForceOf(zone, position)) return force;
     }
     return std::nullopt;
 }

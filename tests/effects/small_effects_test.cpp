@@ -68,6 +68,11 @@ TEST(Wash, BlowsOutwardsUnderARotorThatIsFastEnough) {
     const FixVec3 pushed = wash_ParticlePush(wash_FoliagePush(Metres(0, 9, 1)), Metres(0, 9, 1), {0, 0, -kFixOne});
     EXPECT_EQ(pushed, (FixVec3{0, kFixOne * 3 / 16, 0}));
 
+    const WashHandle neighbour = wash_Alloc(12 * kFixOne, 6, 12 * kFixOne, kFixOne);
+    wash_SetTransform(math_MatIdentityAt(Metres(0, 60, 20)), 30 * kFixOne, neighbour, 6, kFixOne, kFixOne);
+    EXPECT_EQ(wash_PointForce(Metres(0, 51, 1)).value().falloff, kFixOne * 3 / 4);
+    wash_Free(neighbour, 6);
+
     for (uint16_t id = 1; id < 127; ++id) ASSERT_NE(wash_Alloc(1, id, 1, 1), kNoWash);
     EXPECT_EQ(wash_Alloc(1, 200, 1, 1), kNoWash);
     wash_Free(zone, 5);
