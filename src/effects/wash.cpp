@@ -25,17 +25,27 @@ constexpr uint32_t kNeglectedAfter = 15, kMostTicksAtOnce = 5, kTicksPerRipple =
 constexpr int32_t kSprayFade = 64;  // in a tick
 constexpr int32_t kRayTurn = math_Degrees(100);
 
+// What it blows up, and the effect of each.
+enum Ground { kWater, kGrass, kSnow, kSand, kOtherGround };
+constexpr StockEffectName kSprayEffects[] = {"Effect_RwWater", "Effect_RwGrass", "Effect_RwSnow", "Effect_RwSand",
+                                             "Effect_RwDust"};
+
+struct Spray {
+    EffectInstance* instance = nullptr;
+    uint32_t last_tick = 0;  // in which it got a particle
+};
+constexpr uint32_t kSprayKept = 5 * kTicksPerSecond;
+
 struct WashZone {
     std::optional<uint16_t> id;  // nothing = free
-    uint32_t last_update = 0;
+    uint32_t last_update = 0, last_move = 0;
     int32_t spray_radius = 0, falloff_radius = 0;
     int32_t strength = 0;
     int32_t spray_base = kFixOne;
     int32_t height = 0;
     FixMatrix matrix = {};
     int32_t intensity = 0;
-    EffectInstance* spray = nullptr;
-    int32_t spray_effect = 0;
+    std::array<Spray, std::size(kSprayEffects)> sprays;  // over a road's edge two grounds take turns
 
     FixVec3 Centre() const { return math_MatPosition(matrix); }
     FixVec3 Down() const { return mtx_TransformFixed(matrix, {0, 0, -kFixOne}); }
@@ -58,8 +68,10 @@ WashZone* ZoneOf(WashHandle handle) {
     return index < g_count ? &g_zones[index] : nullptr;
 }
 
+void StopSpray(Spray& spray) { ptl_InstanceStop(std::exchange(spray.instance, nullptr)); }
+
 void Release(WashZone& zone) {
-    ptl_InstanceStop(zone.spray);
+    std::ranges::for_each(zone.sprays, StopSpray);
     zone = {};
 }
 
@@ -75,28 +87,29 @@ std::optional<WashForce> ForceOf(const WashZone& zone, FixVec3 position) {
     return WashForce{kFixOne - math_DivFix(distance, zone.falloff_radius), math_NormalizeFixed(outwards)};
 }
 
-int32_t SprayEffectAt(FixVec3 point) {
-    if (IsOverWater(point)) return ptl_StockEffect("Effect_RwWater");
+Ground GroundUnder(FixVec3 point) {
+    if (IsOverWater(point)) return kWater;
     switch (polytrn_GetTileAttr(point.x, point.y)) {
-        case SurfaceKind::kGrass: return ptl_StockEffect("Effect_RwGrass");
-        case SurfaceKind::kSnow: return ptl_StockEffect("Effect_RwSnow");
-        case SurfaceKind::kSand: return ptl_StockEffect("Effect_RwSand");
-        default: return ptl_StockEffect("Effect_RwDust");
+        case SurfaceKind::kGrass: return kGrass;
+        case SurfaceKind::kSnow: return kSnow;
+        case SurfaceKind::kSand: return kSand;
+        default: return kOtherGround;
     }
 }
 
 void SprayAt(WashZone& zone, FixVec3 point) {
-    const int32_t effect = SprayEffectAt(point);
-    if (std::exchange(zone.spray_effect, effect) != effect || !zone.spray) {
-        ptl_InstanceStop(zone.spray);
-        zone.spray = ptl_SpawnEffect({.number = effect,
-                                      .position = point,
-                                      .emits = false,
-                                      .free_hook = ptl_ClearKeeper,
-                                      .hook_argument = &zone.spray});
+    const Ground ground = GroundUnder(point);
+    Spray& spray = zone.sprays[ground];
+    spray.last_tick = gameTick;
+    if (!spray.instance) {
+        spray.instance = ptl_SpawnEffect({.number = ptl_StockEffect(kSprayEffects[ground]),
+                                          .position = point,
+                                          .emits = false,
+                                          .free_hook = ptl_ClearKeeper,
+                                          .hook_argument = &spray.instance});
     }
     g_spraying = HandleOf(zone);
-    ptl_EmitAt(zone.spray, point);
+    ptl_EmitAt(spray.instance, point);
     g_spraying = kNoWash;
 }
 
@@ -131,8 +144,8 @@ void RaiseRipple(const WashZone& zone) {
 }
 
 void Update(WashZone& zone) {
+    if (gameTick - zone.last_move > kNeglectedAfter) zone.strength /= 2;
     const uint32_t elapsed = gameTick - std::exchange(zone.last_update, gameTick);
-    if (elapsed > kNeglectedAfter) zone.strength /= 2;
     const int32_t ticks = std::min(elapsed, kMostTicksAtOnce);
     const FixVec3 away = zone.Centre() - SceneCamera.position;
     const int64_t distance =
@@ -156,13 +169,16 @@ void wash_Reset() {
 void wash_Update() {
     for (WashZone& zone : Zones()) {
         if (zone.id && zone.strength != 0) Update(zone);
+        for (Spray& spray : zone.sprays) {
+            if (spray.instance && gameTick - spray.last_tick > kSprayKept) StopSpray(spray);
+        }
     }
 }
 
 WashHandle wash_Alloc(int32_t radius, uint16_t id, int32_t spray_radius, int32_t strength) {
     const auto zone = std::ranges::find_if(g_zones, [](const WashZone& each) { return !each.id; });
     if (zone == g_zones.end()) return kNoWash;
-    *zone = {id, gameTick, spray_radius, 3 * radius, strength};
+    *zone = {id, gameTick, gameTick, spray_radius, 3 * radius, strength};
     g_count = std::max<size_t>(g_count, zone - g_zones.begin() + 1);
     return HandleOf(*zone);
 }
@@ -171,6 +187,7 @@ void wash_SetTransform(const FixMatrix& matrix, int32_t height, WashHandle handl
                        int32_t spray_base) {
     WashZone* zone = ZoneOf(handle);
     if (!zone || zone->id != id) return;
+    zone->last_move = gameTick;
     zone->matrix = matrix;
     zone->height = height;
     zone->strength = strength;

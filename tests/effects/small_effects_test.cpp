@@ -7,15 +7,19 @@
 #include "effects/debris.h"
 #include "effects/ripples.h"
 #include "effects/scars.h"
+#include "effects/stock_effects.h"
 #include "effects/trails.h"
 #include "effects/wash.h"
 #include "effects/weather.h"
 #include "platform/time.h"
+#include "render/view.h"
 #include "session/session.h"
 #include "terrain/query.h"
 #include "terrain/sky/env_def.h"
+#include "tests/effects/particles/particle_stage.h"
 #include "tests/support/island_view.h"
 #include "tests/support/test_device.h"
+#include "tests/support/test_terrain.h"
 #include "weapons/round_query.h"
 
 namespace {
@@ -78,6 +82,41 @@ TEST(Wash, BlowsOutwardsUnderARotorThatIsFastEnough) {
     wash_Free(zone, 5);
     EXPECT_EQ(wash_Alloc(1, 200, 1, 1), zone);
     wash_Reset();
+}
+
+// Or there is no room left for the fire and smoke of explosions.
+TEST(Wash, OverABeachItTakesOneSprayForTheLandAndOneForTheSea) {
+    math_InitSinTable();
+    const TestTerrain terrain;
+    terrain.Load(Grid<uint16_t>(kMapSize, kMapSize).Paint([](int column, int) {
+        return static_cast<uint16_t>(256 * (column < 512 ? 4 : 8));
+    }));
+    EnvDef.water_level = 6 * kFixOne;
+    ParticleStage stage(Emitter("water", "emit_maxoverride = 240;age = 1.4") +
+                        Emitter("dust", "emit_maxoverride = 240;age = 1.4"));
+    StockEffects[StockEffectName("Effect_RwWater").index] = ptl_FindEffect("water");
+    StockEffects[StockEffectName("Effect_RwDust").index] = ptl_FindEffect("dust");
+    const FixVec3 rotor = SceneCamera.position = Metres(512, -512, 16);
+    const WashHandle zone = wash_Alloc(12 * kFixOne, 1, 12 * kFixOne, kFixOne);
+    const auto tick = [&] {
+        ++gameTick;
+        wash_Update();
+        stage.Run(1);
+    };
+
+    for (int i = 0; i < 5 * kTicksPerSecond; ++i) {
+        wash_SetTransform(math_MatIdentityAt(rotor), 30 * kFixOne, zone, 1, kFixOne, 1);
+        tick();
+        ASSERT_LE(ptl_InstanceCount(), 2);
+    }
+    EXPECT_EQ(ptl_InstanceCount(), 2);
+
+    // Hidden by the mission, it moves its zone no more.
+    for (int i = 0; i < 10 * kTicksPerSecond; ++i) tick();
+    EXPECT_EQ(ptl_InstanceCount(), 0);
+    EXPECT_FALSE(wash_FindNearest(rotor, 15 * kFixOne));
+    wash_Reset();
+    EnvDef.water_level = 0;
 }
 
 // The grass sways by the clock.
