@@ -77,7 +77,7 @@ void ReadMaterial(GpmReading& file, const gpmfile::Material& record, GpmMaterial
     material.alpha_reference = record.alpha_reference;
 
     ReadAnimation(file, record, material);
-    if (file.HasRegisters()) ListRegisters(material);
+    ListRegisters(material);
 
     const int effect = modelgpm_FindEffect(material);
     material.needs_effects = effect != kGpmNoEffect && fx_Effects()[effect].uses_vertex_shaders;

@@ -298,6 +298,10 @@ TEST_F(GpmReader, ConvertsMaterialsAndListsTheirRegisters) {
     EXPECT_EQ(model->materials[0].frame_period_ms, 1);
     set(581, {1, 5, 0});
     EXPECT_THAT(Read(cart), HasSubstr("register 5, of 5"));
+
+    cart.leaves.erase("CTRL");  // it names the game's registers directly
+    ASSERT_EQ(Read(cart), "");
+    EXPECT_THAT(model->materials[0].registers, ElementsAre(1, 0, 2, 4));
 }
 
 TEST_F(GpmReader, ReadsPartsPointsAndLights) {
