@@ -82,7 +82,8 @@ bool soldier_IsAtControls(const DCB& soldier) {
 }
 
 bool soldier_ShowsWeapon(DCB& soldier) {
-    if (soldier.flags.Has(DcbFlag::kDead)) return false;
+    // On a ladder it hangs on his back: the hand that would hold it takes the rungs.
+    if (soldier.flags.HasAny({DcbFlag::kDead, DcbFlag::kOnLadder})) return false;
     if (!player_IsLocal(soldier)) {
         const WeaponDef* weapon = WeaponOf(soldier);
         return !soldier_IsAtControls(soldier) && !(weapon && HasNoneLeft(soldier, *weapon));

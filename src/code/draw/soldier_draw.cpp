@@ -91,8 +91,7 @@ bool IsTooSmallToSee(const GpmModel& model, const Mat4& at) {
 void DrawWeapon(const Drawing& drawing) {
     DCB& soldier = drawing.soldier;
     WeaponDef* weapon = soldier.weapon_index != 0 ? wpn_GetRecord(soldier.weapon_index) : nullptr;
-    // On a ladder it hangs on his back: the hand that would hold it takes the rungs.
-    if (!weapon || !soldier_ShowsWeapon(soldier) || soldier.flags.Has(DcbFlag::kOnLadder)) return;
+    if (!weapon || !soldier_ShowsWeapon(soldier)) return;
     soldier.weapon_rec = weapon;
     const GpmModel* model = weapon->third_person_model;
     if (model && (objdraw_IsShadowPass() || !IsTooSmallToSee(*model, drawing.points.held)))

@@ -107,7 +107,7 @@ void DrawPerson(const VisEntry& row, PersonPass pass) {
 
 void DrawLaserBeam(DCB& person) {
     if (person.seat != 0 || &person == SceneView.inside) return;
-    if (!person.weapon_rec || !person.weapon_rec->Has(WeaponFlag::kLaserBeam)) return;
+    if (!person.weapon_rec || !person.weapon_rec->Has(WeaponFlag::kLaserBeam) || !soldier_ShowsWeapon(person)) return;
 
     const MuzzlePlace muzzle = player_GetMuzzlePlacement(person);
     std::optional<RoundQuery> beam =
