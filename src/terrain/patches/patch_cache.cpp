@@ -107,6 +107,7 @@ void patchcache_InvalidateAll() {
 int patchcache_BuildDepth(int depth, std::span<const uint32_t> keys, int most_new) {
     PatchCacheLevel* level = LevelAt(depth);
     if (!level) return 0;
+    keys = keys.first(std::min<size_t>(keys.size(), level->slots.Count()));
     level->slots.NextRound();
     for (const uint32_t key : keys) level->slots.Use(key);
 

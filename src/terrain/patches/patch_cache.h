@@ -22,8 +22,8 @@ void patchcache_ReleaseAll();
 // Forgets what the slots hold: after a device reset.
 void patchcache_InvalidateAll();
 
-// Keeps those of the keys that it has, and builds at most `most_new` of the others, in the list's order, as long as
-// there are slots that the list does not need. Answers how many it built.
+// Keeps those of the keys that it has, and builds at most `most_new` of the others, in the list's order. Of more keys
+// than there are slots the last go without. Answers how many it built.
 int patchcache_BuildDepth(int depth, std::span<const uint32_t> keys, int most_new);
 
 struct PatchGeometry {

@@ -53,9 +53,10 @@ TEST(PatchCache, BuildsWithinItsBudgetAndGivesUpOnlyWhatIsNotWanted) {
     EXPECT_FALSE(Holds(0)) << "it was unwanted the longest";
     EXPECT_TRUE(Holds(1));
 
-    EXPECT_EQ(patchcache_BuildDepth(kFinest, Keys(0, 13), 99), 0) << "all twelve slots are wanted";
-    EXPECT_TRUE(Holds(1));
-    EXPECT_EQ(patchcache_Stats(kFinest).builds, 13);
+    EXPECT_EQ(patchcache_BuildDepth(kFinest, Keys(0, 13), 99), 1);
+    EXPECT_TRUE(Holds(0) && Holds(1));
+    EXPECT_FALSE(Holds(12)) << "it comes last, and there are twelve slots";
+    EXPECT_EQ(patchcache_Stats(kFinest).builds, 14);
     EXPECT_EQ(patchcache_Stats(kFinest).builds, 0);
 
     patchcache_InvalidateAll();
