@@ -135,7 +135,7 @@ void BeginGraphic(ParticleDraft& draft, bool first, PtlValues values) {
     if (!values.empty()) graphic.texture = values[0].substr(0, kMaxTextureName);
     if (values.size() > 1) graphic.blend = ReadBlend(values[1]);
     static_cast<ParticleLook&>(graphic) = def;
-    for (ParticleGraphic& any : def.graphics) any.flip_frames = 1;
+    for (ParticleGraphic& any : def.graphics) any.flip_frames = 1;  // the earlier ones' too, on purpose
 }
 
 void ReadGraphicKey(ParticleDraft& draft, std::string_view key, PtlValues values) {

@@ -44,7 +44,7 @@ Vec3 DirectionAround(ParticleSystem& system, Vec3 axis, float outer, float inner
         {std::sin(tilt) * std::sin(azimuth), std::cos(tilt), std::sin(tilt) * std::cos(azimuth)});
 }
 
-// In one of the walls that are left of a box around its hollow.
+// In one of the walls that are left of a box around its hollow. Without a hollow they lean to one side, on purpose.
 Vec3 InBox(const ParticleSystem& system, Vec3 offset) {
     constexpr float Vec3::*kAxes[] = {&Vec3::x, &Vec3::y, &Vec3::z};
     const Vec3 size = system.def.emit_shape_size, skip = system.def.emit_shape_size_skip;
@@ -59,6 +59,7 @@ Vec3 InBox(const ParticleSystem& system, Vec3 offset) {
     return offset;
 }
 
+// No shape is filled evenly, on purpose: effects are made by how they look.
 Vec3 OffsetInShape(ParticleSystem& system, Vec3 axis) {
     const Vec3 size = system.def.emit_shape_size, skip = system.def.emit_shape_size_skip;
     Vec3 offset = {0, system.def.y_offset, 0};
@@ -107,6 +108,7 @@ void Inherit(const ParticleSystem& system, Particle& particle, const Particle& p
     if (system.Has(PtlFlag::kUseParentRotations)) particle.rotation = parent.rotation;
 }
 
+// Counted in particles and not in bursts, on purpose.
 EmitClock ChildClock(const ParticleSystem& system, const Particle& particle) {
     const ParticleDef& child = system.child->def;
     const float rate = ptl_Stray(child.emit_rate, child.emit_rate_adj);
@@ -209,7 +211,7 @@ void ptl_FeedChild(ParticleSystem& system, float dt) {
             time -= std::max(clock.to_next, 0.0f);
             EmitBurst(child, {particle.position, particle.velocity, time, pre_age, &particle});
             clock.left -= child.def.emit_burst;
-            Rewind(clock, child.def.emit_rate_func, particle.phase);
+            Rewind(clock, child.def.emit_rate_func, particle.phase);  // what is left of the step is lost, on purpose
         }
     }
 }

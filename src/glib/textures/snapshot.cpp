@@ -51,6 +51,7 @@ uint32_t AsShown(gfx::Argb pixel, std::span<const uint16_t, 256> ramp) {
 
 }  // namespace
 
+// The picture as it was drawn, without the brightness that the player has set, on purpose.
 GResult GLib::TakeSnapshot(const char* file, GPictureFile type) {
     if (!HasTarget()) return GERR_NOT_READY;
     gfx::Picture picture = ReadSurface(*GetDevice()->GetTarget());

@@ -150,7 +150,7 @@ void render_WorldScene(const TerrainCamera& camera, ScenePass pass) {
 }
 
 void render_VisibilityReflection(bool all_objects) {
-    SetLodScale(HudScreen.width);
+    SetLodScale(HudScreen.width);  // the view's width and not the mirror image's, on purpose
     // The mirrored eye may lie under the ground, and says nothing of what the real one sees.
     const bool water_visible = Visible.water_visible, force_water = TerrainFrame.force_water;
     render_CollectObjects(all_objects ? FlagSet<DcbFlag>{} : DcbFlag::kReflected, all_objects);

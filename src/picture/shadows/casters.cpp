@@ -98,7 +98,8 @@ FixVec3 WhereShadowFalls(const DCB& object, Vec3 light) {
     return point;
 }
 
-// Large grids move in large steps, so that they are seldom built anew.
+// Large grids move in large steps, so that they are seldom built anew. They are no larger for it, on purpose, though a
+// long shadow may lose its end.
 ShadowGrid GridAround(FixVec3 centre, int cells) {
     const int32_t step = (cells <= 9 ? 1 : cells <= 15 ? 2 : 4) * kFixOne;
     const auto rounded = [step](int32_t value) { return (value + step / 2) & -step; };
