@@ -164,7 +164,7 @@ int32_t ai_GroundHeight(const DCB& object, int32_t radius) { return ai_GroundHei
 int32_t ai_GroundHeightAt(FixVec3 place, const DCB& object, int32_t radius) {
     const int32_t below = Probe(object, place).point.z;
     int32_t height = radius != 0 ? HeightAround(object, place, radius, below) : below;
-    if (object.holder) height = std::max(height, EnvDef.water_level);
+    if (object.holder) height = env_AboveWater(height);
     if (!object.ai) return height;
 
     const bool wrecked = (object.flags.Has(DcbFlag::kDead) || object.hit_points <= 0) && object.graphicx;

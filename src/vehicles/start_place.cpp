@@ -18,7 +18,7 @@ void vehicle_Settle(DCB& vehicle) {
     if (!vehicle.move_fn || vehicle.move_fn == movefn_Null || !vehicle.def->attrib.Has(ItemAttrib::kPlayerControl))
         return;
     const int32_t support_z = objhull_DropTest(vehicle, {0, 0, kFixOne}, 16 * kFixOne);
-    vehicle.loc.pos.z = std::max(support_z + (vehicle.ai ? vehicle.ai->ground_offset : 0), EnvDef.water_level);
+    vehicle.loc.pos.z = env_AboveWater(support_z + (vehicle.ai ? vehicle.ai->ground_offset : 0));
     vehicle.ground_z = vehicle.loc.pos.z;
     vehicle.flags.Set(DcbFlag::kKeptAwake);
     vehicle.home_team = vehicle.team;

@@ -14,6 +14,7 @@
 #include "render/models/control_drivers.h"
 #include "server/settings.h"
 #include "session/session.h"
+#include "terrain/sky/env_def.h"
 #include "tests/support/damage.h"
 #include "tests/support/proving_ground.h"
 #include "vehicles/body/body.h"
@@ -140,6 +141,15 @@ TEST_P(EachClass, StandsUnharmedAtTheWatersEdge) {
     const VehicleDcb& vehicle = Park(kind.item, 714.7, 0);  // 20 cm deep
     Tick(600);
     EXPECT_EQ(vehicle.hit_points, vehicle.def->hit_points);
+}
+
+TEST_P(EachClass, StandsDryOnTheLowestGroundOfAMapWithoutWater) {
+    if (kind.IsBoat()) return;
+    EnvDef.water_level = 0;
+    const VehicleDcb& vehicle = Park(kind.item, 850, 0);
+    Tick(200);
+    EXPECT_FALSE(vehicle.flags.Has(DcbFlag::kInWater));
+    EXPECT_NEAR(HeightAboveGround(vehicle), 0, 0.2);
 }
 
 TEST_P(EachClass, GathersSpeedTurnsTheWayItIsSteeredAndStops) {

@@ -108,8 +108,11 @@ static_assert(offsetof(Environment, clear_keys) == 3304);
 
 inline Environment EnvDef;
 
-// Never on a map without water, whose level is 0.
+// Never on a map without water, whose level is 0. A cellar below the level is full of it, on purpose.
 inline bool env_IsUnderWater(int32_t height) { return EnvDef.water_level != 0 && height < EnvDef.water_level; }
+
+// The height, or the water's surface above it.
+inline int32_t env_AboveWater(int32_t height) { return env_IsUnderWater(height) ? EnvDef.water_level : height; }
 
 // What the map calls its time of day, for the server lists. Not part of a saved game.
 enum class TimeOfDayLabel { kNone, kDawn, kDay, kDusk, kNight };

@@ -278,7 +278,7 @@ void aiveh_BikeDynamics(VehicleDcb& bike) {
     HitWall(s);
 
     bike.spring_energy = std::max(bike.spring_energy, 0);
-    if (bike.crashed || (bike.flags.Has(kAirborne) && bike.loc.pos.z < EnvDef.water_level)) bike.wheel_air = {};
+    if (bike.crashed || (bike.flags.Has(kAirborne) && env_IsUnderWater(bike.loc.pos.z))) bike.wheel_air = {};
     if (!bike.tumbling) bike.wheelie&& bike.wheelie_lift ? LiftFront(s, kWheelieLift) : aiveh_ResetBlend(bike);
     const ContactDepths touching = s.Depths();
     s.Touches(kFront) || s.Touches(kRear) ? Ride(s, touching) : Fly(s, touching);

@@ -252,7 +252,8 @@ void contact_CrossWaterline(Settling& s, size_t wheels, int32_t height, int32_t 
     for (const HullSphere& sphere : spheres) sum += sphere.centre.z;
 
     const bool was_in = vehicle.flags.Has(kInWater);
-    const bool is_in = sum / std::ssize(spheres) - (was_in ? margin : 0) - height < EnvDef.water_level;
+    const auto mean = static_cast<int32_t>(sum / std::ssize(spheres));
+    const bool is_in = env_IsUnderWater(mean - (was_in ? margin : 0) - height);
     if (is_in == was_in) return;
     if (is_in)
         Splash(vehicle, std::ranges::min(spheres, {}, [](const HullSphere& sphere) { return sphere.centre.z; }).centre);
@@ -266,6 +267,7 @@ void contact_WadeIn(Settling& s, Amphibious amphibious) {
 }
 
 void contact_FloatWheels(Settling& s) {
+    if (EnvDef.water_level == 0) return;
     for (int wheel = 0; wheel < 4; ++wheel) {
         s.depth[wheel] = std::max(s.depth[wheel], EnvDef.water_level - s.spheres[wheel].centre.z + s.wheel_height);
     }
@@ -367,7 +369,7 @@ bool contact_Burn(VehicleDcb& vehicle, std::string_view fire, int32_t fire_from)
         aiveh_StopEffect(vehicle.fire_emitter);
         return true;
     }
-    const FixVec3 above_water = {vehicle.loc.pos.x, vehicle.loc.pos.y, std::max(vehicle.loc.pos.z, EnvDef.water_level)};
+    const FixVec3 above_water = {vehicle.loc.pos.x, vehicle.loc.pos.y, env_AboveWater(vehicle.loc.pos.z)};
     aiveh_KeepEffect(vehicle, vehicle.effect, kSmokeEffect, above_water);
     if (vehicle.hit_points <= fire_from) aiveh_KeepEffect(vehicle, vehicle.fire_emitter, fire, above_water);
     return true;

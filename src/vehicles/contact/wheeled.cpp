@@ -164,7 +164,7 @@ void aiveh_WheeledDynamics(VehicleDcb& vehicle, Amphibious amphibious) {
     FollowTumble(s);
 
     vehicle.spring_energy = std::max(vehicle.spring_energy, 0);
-    const bool sinks = vehicle.flags.Has(kAirborne) && vehicle.loc.pos.z < EnvDef.water_level;
+    const bool sinks = vehicle.flags.Has(kAirborne) && env_IsUnderWater(vehicle.loc.pos.z);
     if (sinks || (vehicle.crashed && s.axes.up.z < 0)) vehicle.wheel_air = {};
     if (aiveh_IsDiagonalDown(s.depth) && !vehicle.tumble_rest) vehicle.wheels_down = 1;
     s.AnyWheelDown() ? Stand(s) : Fly(s);

@@ -97,7 +97,7 @@ void drive_SoundIgnition(VehicleDcb& vehicle, bool stops_loop) {
             aiveh_Play(vehicle, SoundSlotNamed("enginestart"));
     } else if (aiveh_Unlatch(vehicle, Noise::kEngine)) {
         if (stops_loop) sfx_VehicleLoop(0, vehicle, 0, 0, 0, false, 0);
-        if (vehicle.loc.pos.z + kEngineHeight > EnvDef.water_level) aiveh_Play(vehicle, SoundSlotNamed("enginestop"));
+        if (!env_IsUnderWater(vehicle.loc.pos.z + kEngineHeight)) aiveh_Play(vehicle, SoundSlotNamed("enginestop"));
     }
 }
 

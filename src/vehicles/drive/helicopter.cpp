@@ -162,7 +162,8 @@ int32_t PilotsClimb(const VehicleDcb& aircraft) {
 
 // Over the sea its own downwash carries it: it comes down to the surface, and no deeper while it is flown.
 void CushionOverWater(VehicleDcb& aircraft) {
-    const bool over_water = aircraft.ground_z - aircraft.ai->ground_offset <= EnvDef.water_level;
+    const bool over_water =
+        EnvDef.water_level != 0 && aircraft.ground_z - aircraft.ai->ground_offset <= EnvDef.water_level;
     if (!over_water || !aircraft.holder || aircraft.rotor_speed < kFullRotorSpeed) return;
     aircraft.vel.z = std::max(aircraft.vel.z, (aircraft.ground_z - aircraft.loc.pos.z) >> 4);
 }

@@ -103,7 +103,7 @@ void aiveh_WreckDispatch(VehicleDcb& object, Wrecking how) {
 }
 
 void ShowImpact(DCB& aircraft) {
-    const bool on_land = aircraft.loc.pos.z > EnvDef.water_level;
+    const bool on_land = !env_IsUnderWater(aircraft.loc.pos.z);
     ptl_SpawnEffectAt(aircraft.loc.pos,
                       on_land ? ptl_StockEffect("Effect_HeloGroundHit") : ptl_StockEffect("Effect_MedSplash"));
     sfx_Play3DFar(aircraft.loc.pos, on_land ? sfx_NamedSound("EXPLO_HELO_LAND") : sfx_NamedSound("EXPLO_HELO_WATER"),

@@ -35,10 +35,10 @@ std::optional<FixVec3> aiveh_MaskedPoint(DCB& wreck, const ItemEffect& effect, i
 // Where an effect plays that has no point: a floating hull has its middle under water.
 FixVec3 MiddleOf(const DCB& wreck, bool under_water) {
     const FixVec3 middle = wreck.loc.pos;
-    return {middle.x, middle.y, under_water ? middle.z : std::max(middle.z, EnvDef.water_level)};
+    return {middle.x, middle.y, under_water ? middle.z : env_AboveWater(middle.z)};
 }
 
-bool IsWet(FixVec3 point) { return point.z < EnvDef.water_level; }
+bool IsWet(FixVec3 point) { return env_IsUnderWater(point.z); }
 
 void Start(DCB& wreck, EffectInstance*& slot, const ItemEffect& effect, FixVec3 where) {
     slot = ptl_SpawnEffectAt(where, effect.effect, &wreck);

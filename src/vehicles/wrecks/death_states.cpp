@@ -191,7 +191,7 @@ void SetDown(DCB& vehicle) {
     collide_GatherPairs();
     const int32_t ground =
         objhull_DropTest(vehicle, kUpward, kRespawnDrop) + (vehicle.ai ? vehicle.ai->ground_offset : 0);
-    vehicle.loc.pos.z = std::max(ground, EnvDef.water_level);
+    vehicle.loc.pos.z = env_AboveWater(ground);
     vehicle.prev_loc = vehicle.loc;
     vehicle.mat = dcb_BuildMatrix(vehicle);
     vehicle.flags.Set(kStatic);

@@ -128,7 +128,7 @@ void aiveh_WreckDrift(DCB& wreck) {
 
 void aiveh_HelicopterFall(DCB& wreck) {
     wreck.prev_loc = wreck.loc;
-    if (wreck.loc.pos.z >= EnvDef.water_level) {
+    if (!env_IsUnderWater(wreck.loc.pos.z)) {
         wreck.vel.z -= kWreckGravity;
         Tumble(wreck);
     } else {
@@ -141,7 +141,7 @@ void aiveh_HelicopterFall(DCB& wreck) {
 
     const GroundTilt ground = obj_SampleGroundTilt(wreck);
     if (wreck.loc.pos.z >= ground.height) return;
-    if (wreck.loc.pos.z <= EnvDef.water_level) return aiveh_WreckSettle(wreck);
+    if (env_IsUnderWater(wreck.loc.pos.z)) return aiveh_WreckSettle(wreck);
     wreck.move_fn = aiveh_CrashSettle;
     wreck.loc.pos.z = ground.height - kCraterDepth;
     wreck.spin.pitch = ground.pitch;

@@ -60,13 +60,13 @@ void Bounce(DebrisPiece& piece, int32_t ground) {
 }
 
 void aiveh_DebrisStep(DebrisPiece& piece) {
-    wreck_Sink(piece.velocity, piece.loc.pos.z < EnvDef.water_level);
+    wreck_Sink(piece.velocity, env_IsUnderWater(piece.loc.pos.z));
     piece.loc.pos += piece.velocity;
     piece.loc.yaw += piece.yaw_spin;
     piece.loc.pitch += piece.pitch_spin;
 
     const int32_t ground = polytrn_GetHeightInterp(piece.loc.pos.x, piece.loc.pos.y) + kGroundClearance;
-    if (piece.loc.pos.z < EnvDef.water_level) return Sink(piece, ground);
+    if (env_IsUnderWater(piece.loc.pos.z)) return Sink(piece, ground);
     if (piece.loc.pos.z >= ground) return ptl_InstanceSetPos(piece.effect, piece.loc.pos);
     piece.bounces_left < 1 ? Land(piece) : Bounce(piece, ground);
 }

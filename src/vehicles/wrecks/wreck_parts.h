@@ -12,7 +12,7 @@ inline constexpr int32_t kWreckGravity = 334;
 // Its last wreck model; null when it has none.
 inline GpmModel* wreck_Model(const DCB& object) { return object.husk_final ? object.husk_final : object.graphicx; }
 
-inline bool wreck_IsSubmerged(const DCB& object) { return object.loc.pos.z + object.bound_radius < EnvDef.water_level; }
+inline bool wreck_IsSubmerged(const DCB& object) { return env_IsUnderWater(object.loc.pos.z + object.bound_radius); }
 
 // Gravity, or under water a slow, straight sinking.
 inline void wreck_Sink(FixVec3& velocity, bool submerged) {

@@ -67,7 +67,7 @@ void Remove(DCB& charge) {
     dcb_Free(&charge);
 }
 
-bool IsDeep(FixVec3 position) { return EnvDef.water_level - position.z > kDeepWater; }
+bool IsDeep(FixVec3 position) { return env_IsUnderWater(position.z + kDeepWater); }
 
 }  // namespace
 
