@@ -31,8 +31,8 @@ std::vector<int> KernelCodes(const char* path) {
     return codes;
 }
 
-// Some gamepads SDL reads past the kernel's driver, and numbers their axes in an order of its own. It tells which is
-// which, as of all that it knows as gamepads. Empty for others.
+// SDL tells which axis is which of all that it knows as gamepads. The kernel's names would not do: many call their
+// right stick what others call throttle and twist, and some SDL reads past the kernel. Empty for others.
 std::vector<int> GamepadCodes(int index, int axis_count) {
     // The sticks', then the triggers', as SDL_GameControllerAxis has them. Nothing steers by the triggers' codes: they
     // rest at one end, and without a right stick he would spin.
@@ -76,8 +76,8 @@ std::array<int, kPadAxes> pl_OrderAxes(std::span<const int> codes) {
 }
 
 std::array<int, kPadAxes> pl_AxesOfDevice(int index, int axis_count) {
-    std::vector<int> codes = KernelCodes(SDL_JoystickPathForIndex(index));
-    if (std::ssize(codes) != axis_count) codes = GamepadCodes(index, axis_count);
+    std::vector<int> codes = GamepadCodes(index, axis_count);
+    if (codes.empty()) codes = KernelCodes(SDL_JoystickPathForIndex(index));
     if (std::ssize(codes) == axis_count) return pl_OrderAxes(codes);
     std::array<int, kPadAxes> as_they_come;
     as_they_come.fill(-1);
