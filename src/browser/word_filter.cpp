@@ -221,7 +221,8 @@ void ReadAllWays(std::string_view word, Add add) {
 }
 
 void ListWord(std::string_view item) {
-    const size_t comma = std::min(item.find(','), item.size());
+    // Blanks arrive as commas as well. So the classes are what stands behind the last word that has other letters.
+    const size_t comma = std::min(item.find(',', item.find_last_not_of("ORSForsf, ") + 1), item.size());
     const auto has = [letters = str_UpperCopy(item.substr(comma))](char letter) {
         return static_cast<int>(letters.find(letter) != std::string::npos);
     };

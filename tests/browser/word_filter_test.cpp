@@ -10,7 +10,7 @@ class WordFilter : public testing::Test {
 protected:
     WordFilter() {
         folder.PutText("filter.txt",
-                       "[WORDS]\nITEM=foxtrot,S\nITEM=rascal,OR\nITEM=harmless\n["
+                       "[WORDS]\nITEM=foxtrot,S\nITEM=rascal,OR\nITEM=harmless\nITEM=foul trooper,R\n["
                        "EXCLUSIONS]\nITEM=rascally\n");
         wordfilter_Load("filter.txt");
         wordfilter_SetLevel(4);
@@ -37,6 +37,8 @@ TEST_F(WordFilter, FindsAListedWordInDisguise) {
         {"harmless", false},
         {"you rascal", true},
         {"rascally rabbit", false},
+        {"you foul trooper", true},
+        {"foul weather", false},
         {"", false},
         {"    ", false},
     };
