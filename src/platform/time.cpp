@@ -4,11 +4,20 @@
 #include <atomic>
 #include <chrono>
 #include <ctime>
+#include <fstream>
 #include <thread>
 
 namespace {
 
 std::atomic<const PlClock*> g_clock = nullptr;
+
+#if !defined(__x86_64__)
+uint64_t ProcessorMhz() {
+    uint64_t khz = 0;
+    std::ifstream("/sys/devices/system/cpu/cpu0/cpufreq/cpuinfo_max_freq") >> khz;
+    return khz >= 1000 ? khz / 1000 : 1000;
+}
+#endif
 
 }  // namespace
 
@@ -34,7 +43,8 @@ uint64_t pl_TimeStampCounter() {
 #if defined(__x86_64__)
     return __builtin_ia32_rdtsc();
 #else
-    return pl_PerfCounter();
+    static const uint64_t mhz = ProcessorMhz();
+    return pl_PerfCounter() / 1000 * mhz;
 #endif
 }
 

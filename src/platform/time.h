@@ -30,7 +30,7 @@ void pl_SetClock(const PlClock* clock);
 inline constexpr uint64_t kPerfFrequency = 1'000'000'000;
 uint64_t pl_PerfCounter();
 
-// The processor's own cycle counter.
+// The processor's own cycle counter; where it has none for programs, what its highest speed would count.
 uint64_t pl_TimeStampCounter();
 
 PlDateTime pl_LocalTime();
