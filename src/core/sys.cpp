@@ -3,6 +3,7 @@
 
 #include <vector>
 
+#include "platform/code_page.h"
 #include "platform/dialogs/box.h"
 #include "platform/files.h"
 #include "platform/time.h"
@@ -53,7 +54,7 @@ void sys_EarlyErrorBox(EarlyError error) {
     }
     // Most likely the program was started by itself, and nothing of the game is here.
     pl_Box({.text = "Error: Unable to open EARLYERR.TXT\nThe game runs in the folder that holds its files, not in " +
-                    pl_WorkingFolder()});
+                    pl_NameFromUtf8(pl_WorkingFolder())});
 }
 
 void sys_AddError(LoadError kind, std::string_view detail, std::string_view module) {

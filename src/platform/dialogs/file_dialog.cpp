@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "platform/code_page.h"
 #include "platform/dialogs/box.h"
 #include "platform/dialogs/dialog.h"
 #include "platform/files.h"
@@ -56,7 +57,7 @@ private:
     }
 
     void List(PlDialog& dialog) {
-        dialog.Control(kFolder).text = folder_;
+        dialog.Control(kFolder).text = pl_NameFromUtf8(folder_);
         PlControl& files = dialog.Control(kFiles);
         files.items = {{std::string("[") + kUp + "]", true}};
         files.selected = -1;
