@@ -2,19 +2,30 @@
 #include <gmock/gmock.h>
 
 #include "code/items/itemdef.h"
+#include "code/objects/objectives.h"
+#include "code/weapons/inventory.h"
 #include "code/weapons/weapondef.h"
+#include "glib/materials/material.h"
+#include "glib/materials/material_flags.h"
+#include "glib/textures/texture.h"
 #include "hud/context.h"
 #include "hud/draw.h"
 #include "hud/hud.h"
+#include "hud/hud_colors.h"
 #include "hud/hud_font.h"
+#include "hud/hud_images.h"
 #include "hud/instruments/instruments.h"
 #include "hud/instruments/status_texts.h"
 #include "hud/layout.h"
+#include "hud/map/map_symbols.h"
+#include "hud/map/radar.h"
 #include "hud/markers.h"
+#include "hud/marks/aiming.h"
 #include "hud/marks/hit_directions.h"
 #include "hud/marks/name_tags.h"
 #include "hud/marks/objective_panels.h"
 #include "hud/projection.h"
+#include "hud/textures.h"
 #include "netgame/capture_progress.h"
 #include "netgame/net_game.h"
 #include "netgame/player_list.h"
@@ -23,6 +34,7 @@
 #include "session/overlays.h"
 #include "session/screens/game_fonts.h"
 #include "session/session.h"
+#include "tests/support/armoury.h"
 #include "tests/support/glib_session.h"
 #include "tests/support/metres.h"
 #include "tests/support/object_pools.h"
@@ -212,6 +224,107 @@ TEST_F(HudElements, TheBoxAtAPointSaysWhatHappensThereAndHowFast) {
         EXPECT_THAT(Written(hud_DrawObjectiveInfo), AllOf(HasSubstr(c.status), HasSubstr(std::string(":") + c.pace)));
     }
     CaptureProgress = {};
+}
+
+// The display with pictures that hold nothing.
+class HudMarks : public HudElements {
+protected:
+    HudMarks() {
+        const std::vector<Argb> symbols(4 * 4 * kFrames);
+        HudMapIcons = GImage::Create();
+        HudMapIcons.Get()->UploadAnimated(symbols, {4, 4 * kFrames}, 4, {kMatTintedBlended, kTexOneLevel});
+        hud_ResetMarkers();
+    }
+    ~HudMarks() override {
+        HudPictures = {};
+        hud_ResetMarkers();
+        HudSpot = {};
+        HudTargetTicks = 0;
+    }
+
+    static HudTexture Picture() { return {nullptr, GLib::GetDefaultMaterial(GBuiltIn::Blended), 4, 4}; }
+
+    int PicturesDrawn(void (*draw)()) {
+        glib.calls = {};
+        draw();
+        return static_cast<int>(
+            std::ranges::count(glib.calls.draws, gfx::Prim::TriangleStrip, &gfx::RecordedDraw::prim));
+    }
+
+    struct Symbol {
+        int frame;
+        GPoint at;
+        Argb color;  // as it is seen
+    };
+
+    // On a map of 328 by 164 m; its window's middle is at 500, 300.
+    std::vector<Symbol> DrawMap(FixVec3 centre = {}) {
+        glib.calls = {};
+        hud_DrawMapView({.window = {100, 100, 900, 500},
+                         .grid = false,
+                         .waypoint_names = false,
+                         .labels = false,
+                         .centre = centre,
+                         .scale = 1});
+        std::vector<Symbol> symbols;
+        for (const gfx::RecordedDraw& draw : glib.calls.draws) {
+            const std::vector<GVertex2D> v = draw.Vertices<GVertex2D>();
+            // Each is two triangles. The first runs from its top left corner to the bottom right one.
+            if (draw.prim != gfx::Prim::TriangleFan || v.size() != 3 || v[0].u0 == v[2].u0) continue;
+            symbols.push_back({static_cast<int>(std::lround(v[0].v0 * kFrames)),
+                               {static_cast<int>(std::lround((v[0].x + v[2].x) / 2)),
+                                static_cast<int>(std::lround((v[0].y + v[2].y) / 2))},
+                               2 * (v[0].diffuse & 0x7F7F7F) | ((v[0].diffuse & 0x808080) ? 0xFFFFFF : 0)});
+        }
+        return symbols;
+    }
+
+    static constexpr int kFrames = 32;
+};
+
+TEST_F(HudMarks, AGoalIsShownWhereItLiesOnTheMapOrAtItsEdge) {
+    const struct {
+        FixVec3 centre, goal;
+        int frame;
+        GPoint at;
+    } cases[] = {
+        {{}, Metres(150, 70), kFrameWaypoint, {866, 129}},  // in a corner of the picture
+        {{}, Metres(0, 100), kFrameEdgeArrow, {500, 110}},
+        {{}, Metres(-1000, 0), kFrameEdgeArrow, {112, 300}},
+        {Metres(200, 0), Metres(150, 70), kFrameWaypoint, {378, 129}},  // dragged away from the player
+        {Metres(200, 0), Metres(0, 0), kFrameEdgeArrow, {112, 300}},
+    };
+    HudContext.goal_number = 1;
+    for (const auto& c : cases) {
+        HudContext.goal = c.goal;
+        const std::vector<Symbol> symbols = DrawMap(c.centre);
+        ASSERT_EQ(symbols.size(), 1u);
+        EXPECT_EQ(symbols[0].frame, c.frame);
+        EXPECT_EQ(symbols[0].at, c.at);
+    }
+}
+
+// A symbol that is too bright is white, and its blinking can't be seen.
+TEST_F(HudMarks, OnMapsPointsHaveTheColourOfTheirSideAndBlinkAndSoDoesASpottedEnemy) {
+    ItemDefS outpost = {.type = ItemType::kBuilding, .attrib = {ItemAttrib::kSpawnPoint, ItemAttrib::kChangeTeam}};
+    DCB& point = pools.Add(PoolId::kStatics, &outpost);
+    point.objective_no = 1;
+    hud_ApplyMarkerUpdate({.handle = dcb_GetHandle(&point), .kind = kFrameBuilding, .parameter = kToAttack});
+    HudSpot = {.object = &AddSoldier(Metres(20, 0)), .position = Metres(20, 0), .color = kHudWhite};
+    HudTargetTicks = 496;
+    for (const auto& [team, bright, dim] :
+         {std::tuple(0, 0x00FE00u, 0x007E00u), {1, 0x80A0FEu, 0x40507Eu}, {2, 0xFE5050u, 0x7E2828u}}) {
+        point.team = static_cast<int8_t>(team);
+        SessionClock.unpaused_ticks = SessionClock.running_ticks = 0;
+        std::vector<Symbol> symbols = DrawMap();
+        ASSERT_EQ(symbols.size(), 2u);
+        EXPECT_EQ(symbols[0].color, bright) << team;
+        EXPECT_EQ(symbols[1].color, 0xFEFEFEu);
+        SessionClock.unpaused_ticks = SessionClock.running_ticks = 0x20;
+        symbols = DrawMap();
+        EXPECT_EQ(symbols[0].color, dim) << team;
+        EXPECT_EQ(symbols[1].color, 0x7E7E7Eu);
+    }
 }
 
 TEST_F(HudElements, TheHeightGaugeWritesFeet) {

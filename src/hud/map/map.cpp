@@ -70,7 +70,6 @@ struct HudMapRecord {
         return {{from.x, from.y, to.x, to.y}, heading + static_cast<int32_t>(HudMapTurn)};
     }
     float Radius() const { return (window.right - window.left) / 2.0f - hud_ScaleX(2); }
-    float Rim() const { return std::min(Radius(), (window.bottom - window.top) / 2.0f); }
 };
 
 // The player, or whom he watches.
@@ -152,28 +151,38 @@ void DrawGround(const HudMapRecord& map) {
 // Pointers: what lies beyond the map's rim is shown there.
 
 struct Bearing {
-    GPointF from, to;  // the player, and the place or the rim
+    GPointF from, to;  // the window's middle, and the place; or the rim on the way to one that lies outside
+    GPointF line_end;
     bool is_inside;
     int32_t turn;  // clockwise from straight up
 };
 
-Bearing BearingOf(const HudMapRecord& map, FixVec3 place) {
-    const GPointF from = hud_MapPoint(Subject().loc.pos), to = hud_MapPoint(place);
-    const float dx = to.x - from.x, dy = to.y - from.y, length = std::hypot(dx, dy);
-    const float rim = map.Rim() - SymbolSize();
-    const float share = length < rim || length == 0 ? 1 : rim / length;
-    return {from, {from.x + dx * share, from.y + dy * share}, length < rim, math_Atan2(dx, -dy)};
+// The radar's rim is a circle, and a map's the edge of its window, which cuts off the lines by itself.
+Bearing BearingOf(const HudMapRecord& map, FixVec3 position) {
+    const GRectF area = map.Window().area;
+    const GPointF middle = {(area.left + area.right) / 2, (area.top + area.bottom) / 2}, place = hud_MapPoint(position);
+    const float across = map.Radius() - SymbolSize(), up = area.bottom - middle.y - SymbolSize();
+    const float dx = place.x - middle.x, dy = place.y - middle.y;
+    const float share = map.is_radar ? std::hypot(dx, dy) / across : std::max(std::abs(dx) / across, std::abs(dy) / up);
+    const float cut = std::max(share, 1.0f);
+    const GPointF to = {middle.x + dx / cut, middle.y + dy / cut};
+    return {middle, to, map.is_radar ? to : place, share < 1, math_Atan2(dx, -dy)};
+}
+
+void DrawWay(const Bearing& bearing, Argb color) {
+    hud_DrawMapLine(hud_MapPoint(Subject().loc.pos), color, bearing.line_end, color, kMatNoDepth);
 }
 
 void NoteIfAhead(DistanceAhead& ahead, const HudMapRecord& map, const Bearing& bearing, int32_t distance) {
     const int32_t degrees = math_Trunc(std::abs(static_cast<double>(bearing.turn)) * 180 / 0x80000000u);
     if (map.is_radar && degrees >= ahead.degrees_off) return;  // nothing is ahead on the others
-    const float symbols_out = map.is_radar ? 1.5f : -3;        // beside the arrow, but on the screen
-    const float reach = (map.Rim() + symbols_out * SymbolSize()) / kRotOne;
-    ahead = {degrees,
-             std::max(distance, 0),
-             {math_Trunc(bearing.from.x + math_Sin(bearing.turn) * reach),
-              math_Trunc(bearing.from.y - math_Cos(bearing.turn) * reach)}};
+    // Beside the radar; and on the others before the arrow, or it would leave the screen.
+    const GPointF start = map.is_radar ? bearing.from : bearing.to;
+    const float reach = (map.is_radar ? map.Radius() + 1.5f * SymbolSize() : -2 * SymbolSize()) / kRotOne;
+    ahead = {
+        degrees,
+        std::max(distance, 0),
+        {math_Trunc(start.x + math_Sin(bearing.turn) * reach), math_Trunc(start.y - math_Cos(bearing.turn) * reach)}};
 }
 
 Argb Doubled(Argb color) {
@@ -193,7 +202,7 @@ void hud_DrawMapObject(HudMapRecord& map, FixVec3 place, Pointer pointer) {
     const bool is_dim = bearing.is_inside && SessionClock.running_ticks & kBlinkBit;
     const Argb color = is_dim ? hud_HalfBright(pointer.color) : pointer.color | kOpaque;
     const float size = SymbolSize() * (bearing.is_inside ? 0.75f : 1);
-    if (pointer.line) hud_DrawMapLine(bearing.from, Doubled(color), bearing.to, Doubled(color), kMatNoDepth);
+    if (pointer.line) DrawWay(bearing, Doubled(color));
     if (!bearing.is_inside || pointer.shown_inside)
         hud_DrawMapFrame(bearing.is_inside ? kFrameWaypoint : kFrameEdgeArrow, bearing.to, {size, size}, bearing.turn,
                          color);
@@ -211,17 +220,19 @@ void hud_DrawMapSpot(HudMapRecord& map, bool has_rim) {
 
     const FixVec3 place = HudSpot.same_team && !object.flags.Has(DcbFlag::kHidden) ? object.loc.pos : HudSpot.position;
     const Bearing bearing = BearingOf(map, place);
+    const Argb symbol_color = hud_HalfBright(HudSpot.color);
     if (bearing.is_inside || !has_rim) {
         const bool is_dim = alpha == 255 && SessionClock.running_ticks & kBlinkBit;
         const float size = std::max(2 / map.metres_per_pixel, 6.0f);
-        const Argb color = hud_WithAlpha(is_dim ? hud_HalfBright(HudSpot.color) : HudSpot.color, alpha);
+        const Argb color = hud_WithAlpha(is_dim ? hud_HalfBright(symbol_color) : symbol_color, alpha);
         if (!has_called && !HudSpot.same_team)
             hud_DrawMapFrame(kFrameSpotted, hud_MapPoint(place), {size, size}, 0, color);
         return;
     }
     map.spot_color = hud_WithAlpha(HudSpot.color, alpha / 2);
-    hud_DrawMapLine(bearing.from, map.spot_color, bearing.to, map.spot_color, kMatNoDepth);
-    hud_DrawMapFrame(kFrameEdgeArrow, bearing.to, {SymbolSize(), SymbolSize()}, bearing.turn, map.spot_color);
+    DrawWay(bearing, map.spot_color);
+    hud_DrawMapFrame(kFrameEdgeArrow, bearing.to, {SymbolSize(), SymbolSize()}, bearing.turn,
+                     hud_WithAlpha(symbol_color, alpha / 2));
     NoteIfAhead(map.spot, map, bearing, hud_GroundDistance(place, Subject().loc.pos));
 }
 
@@ -349,6 +360,7 @@ void DrawDistance(const DistanceAhead& ahead, Argb color, const char* metres_for
                     metres > 1000 ? text_Format("%01.2fk", {metres * 0.001}) : text_Format(metres_form, {metres}));
 }
 
+// In a mission whose map lies upside down the rings and the compass don't, on purpose.
 void DrawRadarSurround(const HudMapRecord& map) {
     hud_DrawHitRings(map.window, map.heading);
     hud_DrawRadarRing(map.window, map.heading);

@@ -38,11 +38,12 @@ void DrawTarget(const HudMarker& marker) {
 void hud_DrawMapMarker(const HudMarker& marker, const DCB& object, const MapWindow& map) {
     Argb color = marker.color;
     if (object.objective_no != 0) {
-        color = hud_TeamColor(object.team);
+        const Argb team_color = hud_TeamColor(object.team);
+        color = hud_HalfBright(team_color);
         if (marker.parameter & (kToAttack | kToDefend))
-            hud_DrawMapCircle(object.loc.pos, object.zone_radius * kFixOne, kLeastZone, color);
+            hud_DrawMapCircle(object.loc.pos, object.zone_radius * kFixOne, kLeastZone, team_color);
         else
-            color = hud_WithAlpha(color >> 2 & 0x3F3F3F, 0x1F);
+            color = hud_HalfBright(color);
     }
     hud_DrawMapSymbol(object, map, map.heading - object.loc.yaw, color, marker.kind);
 }
@@ -105,7 +106,7 @@ void DrawPlayer(const ClientPlayerEntry& player, const MapWindow& map, uint8_t a
     } else if (hud_WantsRide(soldier)) {
         hud_DrawMapSymbol(soldier, map, turn, color, kFrameWantsRide, alpha);
     } else if (spot_alpha == 255) {
-        hud_DrawMapSymbol(soldier, map, turn, HudSpot.color, kFrameSpotted);
+        hud_DrawMapSymbol(soldier, map, turn, hud_HalfBright(HudSpot.color), kFrameSpotted);
     } else if (hud_IsFriend(soldier) && charattr_HasFlag(soldier.char_class, Ability::kMedic)) {
         const GPointF at = hud_MapPoint(soldier.loc.pos);
         const float x = std::trunc(at.x), y = std::trunc(at.y);
@@ -114,7 +115,7 @@ void DrawPlayer(const ClientPlayerEntry& player, const MapWindow& map, uint8_t a
         hud_DrawMapSymbol(soldier, map, turn, color, kFrameSoldier, alpha);
     }
     if (spot_alpha != 0 && spot_alpha != 255)
-        hud_DrawMapSymbol(soldier, map, turn, HudSpot.color, kFrameSpotted, spot_alpha);
+        hud_DrawMapSymbol(soldier, map, turn, hud_HalfBright(HudSpot.color), kFrameSpotted, spot_alpha);
 }
 
 }  // namespace

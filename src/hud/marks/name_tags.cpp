@@ -144,7 +144,8 @@ bool ShowsRideSymbol(const DCB& soldier) {
 }
 
 void DrawRideSymbol(const Tag& tag, GPoint centre) {
-    hud_DrawSymbolRotated(kHudLightBlue, {centre.x - 0.5f, centre.y - 0.5f}, tag.size * 0.5f, 0, kFrameWantsRide);
+    hud_DrawSymbolRotated(hud_HalfBright(kHudLightBlue), {centre.x - 0.5f, centre.y - 0.5f}, tag.size * 0.5f, 0,
+                          kFrameWantsRide);
 }
 
 int SecondsToSaveHim(const Tag& tag) {
