@@ -327,6 +327,34 @@ TEST_F(HudMarks, OnMapsPointsHaveTheColourOfTheirSideAndBlinkAndSoDoesASpottedEn
     }
 }
 
+TEST_F(HudMarks, ThePanelOfAPointHasAnArrowForEachSoldierThatOneSideHasMore) {
+    const struct {
+        int8_t team;
+        uint8_t own, others;
+        int32_t takeover_rate;
+        int arrows;
+    } cases[] = {{1, 4, 1, 0, 3}, {2, 1, 3, 0, 2}, {0, 0, 4, 2, 2}, {0, 0, 4, 0, 0}};
+    ItemDefS outpost = {.type = ItemType::kBuilding, .attrib = {ItemAttrib::kSpawnPoint, ItemAttrib::kChangeTeam}};
+    DCB& point = pools.Add(PoolId::kStatics, &outpost);
+    point.objective_no = 1;
+    dcb_BuildObjectiveList();
+    hud_ApplyMarkerUpdate({.handle = dcb_GetHandle(&point), .parameter = kToAttack});
+    for (const auto& c : cases) {
+        point.team = c.team, point.zone_own = c.own, point.zone_others = c.others;
+        CaptureProgress[0] = {&point, c.team, 1, {40, 40, 100, c.takeover_rate, true}, {}};
+        Written(hud_DrawTakeoverState);
+        int triangles = -4;  // of the flag
+        for (const gfx::RecordedDraw& draw : glib.calls.draws) {
+            const bool is_text = draw.Vertices<GVertex2D>().back().u0 != 0;
+            if (draw.prim == gfx::Prim::TriangleList && !is_text) triangles += draw.prim_count;
+        }
+        EXPECT_EQ(triangles, 2 * c.arrows) << int{c.others};  // each has a shadow
+    }
+    CaptureProgress = {};
+    outpost.attrib = {};
+    dcb_BuildObjectiveList();
+}
+
 TEST_F(HudElements, TheHeightGaugeWritesFeet) {
     HudPos.height_top = 300, HudPos.height_length = 100, HudPos.height_left = HudPos.height_right = 100;
     HudContext.height_above_ground = 100 * kFixOne;

@@ -45,8 +45,13 @@ struct RowState {
 
 const DCB& Player() { return *LocalPlayer.dcb; }
 int GroupOf(const DCB& point) { return point.objective_no & kObjectiveOrderMask; }
-int32_t Advantage(const DCB& point) { return point.zone_own - point.zone_others; }
 char LetterOf(const DCB& point) { return static_cast<char>('A' + dcb_ObjectiveIndex(&point)); }
+
+// By how many soldiers the holders are stronger there. One of nobody's counts both sides as others: what it is up
+// against is the pace at which the stronger takes it.
+int32_t Advantage(const DCB& point, const ProgressEntry& progress) {
+    return point.team == kNoTeam ? -progress.takeover.rate : point.zone_own - point.zone_others;
+}
 
 bool IsKnown(const DCB* point) {
     const HudMarker* marker = point->objective_no != 0 ? hud_FindMarker(*point) : nullptr;
@@ -155,9 +160,10 @@ void DrawBackground(GPoint corner, int team, PanelFrame frame) {
 void hud_DrawObjectivePanel(GPoint corner, const DCB& point, const ProgressEntry& progress, RowState& row) {
     const bool is_own = hud_IsOwnPoint(point), in_zone = IsInZone(point), blinks = hud_BlinkPhase() == 0;
     const bool under_attack = hud_IsUnderAttack(point, progress), is_ready = IsReady(point, progress);
+    const int32_t advantage = Advantage(point, progress);
 
     Argb color = hud_TeamColor(point.team);
-    if (!in_zone && Advantage(point) == 0) color = font_HalveColor(color) + (color >> 3 & 0x1F1F1F);
+    if (!in_zone && advantage == 0) color = font_HalveColor(color) + (color >> 3 & 0x1F1F1F);
     if (blinks) color = under_attack ? kUnderAttackColor : is_ready ? hud_TeamColor(point.team) : color;
 
     PanelFrame frame = in_zone ? kFrameInZone : kFramePlain;
@@ -171,7 +177,7 @@ void hud_DrawObjectivePanel(GPoint corner, const DCB& point, const ProgressEntry
     font_DrawCentreScaled(HudFont, {at.x + 20, at.y + 14}, color, std::string(1, LetterOf(point)));
     Figures figures(color);
     DrawFlagGauge(at, hud_ProgressShare(progress.camp), figures);
-    DrawStrengthArrows(at, Advantage(point), figures);
+    DrawStrengthArrows(at, advantage, figures);
     DrawCounts(corner, point);
     hud_DrawTextAt(color, DistanceText(point), {corner.x + 16, corner.y + 18}, HudAlign::kLeft);
 
