@@ -355,6 +355,16 @@ TEST_F(HudMarks, ThePanelOfAPointHasAnArrowForEachSoldierThatOneSideHasMore) {
     dcb_BuildObjectiveList();
 }
 
+TEST_F(HudMarks, AVehiclesGunHasNoMarkWhenItPointsPastTheCamera) {
+    InvSlot slot;
+    HudContext.object->cur_slot = &slot;
+    HudContext.vehicle = &pools.Add(PoolId::kVehicles);
+    HudPictures.rocket_pip = Picture();
+    EXPECT_EQ(PicturesDrawn(hud_DrawGunAimPip), 1);
+    HudContext.vehicle->loc.yaw = kHalfTurn;
+    EXPECT_EQ(PicturesDrawn(hud_DrawGunAimPip), 0);
+}
+
 TEST_F(HudElements, TheHeightGaugeWritesFeet) {
     HudPos.height_top = 300, HudPos.height_length = 100, HudPos.height_left = HudPos.height_right = 100;
     HudContext.height_above_ground = 100 * kFixOne;

@@ -1,5 +1,6 @@
 // hud/marks/crosshair.cpp
 #include <algorithm>
+#include <optional>
 #include <tuple>
 #include <utility>
 
@@ -47,8 +48,6 @@ void DrawPip(const HudTexture& pip, Argb color, GPoint at) {
     hud_DrawSpriteCentered(pip, color, at, {pip.width, pip.height}, KeepOnScreen::kYes);
 }
 
-GPoint PlaceOnScreen(FixVec3 point) { return hud_UnscaleXY(hud_ProjectWorldPoint(point).pixel); }
-
 // Red at the screen's edge.
 void DrawPipOver(const HudTexture& pip, Argb color, FixVec3 point) {
     const ScreenPoint seen = hud_ProjectWorldPoint(point);
@@ -64,8 +63,8 @@ void DrawLockBracket(const DCB& viewer) {
                 dcb_GetViewPoint(*HudContext.target));
 }
 
-// In virtual units.
-GPoint AimPoint(const DCB& viewer) {
+// In virtual units; nothing when he aims past the camera.
+std::optional<GPoint> AimPoint(const DCB& viewer) {
     if (player_IsLocal(viewer) && !ChaseCamera.IsOutside()) return kScreenCentre;
 
     // A vehicle's barrels fire in turn. Asking for the first keeps the mark from jumping between them.
@@ -77,7 +76,8 @@ GPoint AimPoint(const DCB& viewer) {
     }
     const FixVec3 target = soldier_GetAimTarget(*LocalPlayer.dcb, CutShort::kYes, kAimRange);
     std::tie(slot.clip_rounds, slot.state) = kept;
-    return PlaceOnScreen(target);
+    const ScreenPoint seen = hud_ProjectWorldPoint(target);
+    return seen.flags & kBehindCamera ? std::nullopt : std::optional(hud_UnscaleXY(seen.pixel));
 }
 
 void DrawMountedSight(DCB& viewer) {
@@ -157,13 +157,13 @@ void hud_DrawWorldMarkers(DCB& viewer) {
     if (Spectator.on || !HudContext.weapon || !hud_Shows(HudGroup::kCrosshair) || LocalPlayer.binocular_view) return;
     DrawLockBracket(viewer);
 
-    const GPoint at = AimPoint(viewer);
+    const std::optional<GPoint> at = AimPoint(viewer);
     if (HudContext.weapon->Has(WeaponFlag::kEmplaced))
         DrawMountedSight(viewer);
-    else
-        DrawCrosshair(viewer, at);
-    if (!GameRecord.attributes.Has(GameAttribute::kNoFriendlyFireWarning) && AimsAtFriend(viewer))
-        DrawFriendlyCross(at);
+    else if (at)
+        DrawCrosshair(viewer, *at);
+    if (at && !GameRecord.attributes.Has(GameAttribute::kNoFriendlyFireWarning) && AimsAtFriend(viewer))
+        DrawFriendlyCross(*at);
 }
 
 void hud_DrawGunAimPip() {
@@ -171,8 +171,7 @@ void hud_DrawGunAimPip() {
     if (!vehicle || !HudContext.object->cur_slot || ClientSession.choosing || ChaseCamera.IsOutside()) return;
     const SinCos elevation = math_SinCos(vehicle->view_pitch);
     const FixVec3 along_gun = {math_MulRot(kAimRange, elevation.cos), 0, math_MulRot(kAimRange, elevation.sin)};
-    DrawPip(HudPictures.rocket_pip, kHudGreen,
-            PlaceOnScreen(math_TransformPoint(math_MatFromPlacement(vehicle->loc), along_gun)));
+    DrawPipOver(HudPictures.rocket_pip, kHudGreen, math_TransformPoint(math_MatFromPlacement(vehicle->loc), along_gun));
 }
 
 void hud_DrawTurretPip() {
@@ -188,6 +187,9 @@ void hud_DrawTurretPip() {
     turret->gun_pitch = kept_pitch;
 
     const bool is_turned = std::max(std::abs(int64_t{yaw}), std::abs(int64_t{pitch})) > kTurretSlack;
-    DrawPip(HudPictures.turret_pip.material ? HudPictures.turret_pip : HudPictures.rocket_pip, kHudGreen,
-            is_turned ? PlaceOnScreen(math_DirFromAngles(barrel, kAimRange)) : kScreenCentre);
+    const HudTexture& pip = HudPictures.turret_pip.material ? HudPictures.turret_pip : HudPictures.rocket_pip;
+    if (is_turned)
+        DrawPipOver(pip, kHudGreen, math_DirFromAngles(barrel, kAimRange));
+    else
+        DrawPip(pip, kHudGreen, kScreenCentre);
 }

@@ -77,7 +77,9 @@ std::optional<FixVec3> GunnersAim(const DCB& commander) {
 void DrawGunnersPip(const WeaponDef& weapon) {
     const std::optional<FixVec3> aim = GunnersAim(*HudContext.object);
     if (!aim) return;
-    GPoint at = hud_UnscaleXY(hud_ProjectWorldPoint(*aim).pixel);
+    const ScreenPoint seen = hud_ProjectWorldPoint(*aim);
+    if (seen.flags & kBehindCamera) return;
+    GPoint at = hud_UnscaleXY(seen.pixel);
     const double dx = at.x - kScreenCentre.x, dy = at.y - kScreenCentre.y, share = kLensRadius / std::hypot(dx, dy);
     const bool is_outside = share < 1;
     if (is_outside) at = {kScreenCentre.x + math_Trunc(dx * share), kScreenCentre.y + math_Trunc(dy * share)};
