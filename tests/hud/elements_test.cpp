@@ -365,6 +365,30 @@ TEST_F(HudMarks, AVehiclesGunHasNoMarkWhenItPointsPastTheCamera) {
     EXPECT_EQ(PicturesDrawn(hud_DrawGunAimPip), 0);
 }
 
+TEST_F(HudMarks, TheSlotBarMarksACategoryWithAnotherWeaponButNotOneWithAnotherMode) {
+    const Armoury armoury;
+    ASSERT_EQ(
+        armoury.Load("weapon Charge\ncategory 7\nloadout_subclasses 1\nend\nweapon Trigger\ncategory 8\nend\n"
+                     "weapon Mine\ncategory 7\nrank 1\nend\n"
+                     "weapon Tube\ncategory 9\nloadout_subclasses 1\nend\nweapon Flat\ncategory 9\nrank 1\nend\n"),
+        "");
+    HudPos.slot_bar = true;
+    HudPos.slots.fill({10, 10});
+    HudPictures.slot_more = Picture();
+    const std::pair<std::vector<const char*>, int> cases[] = {
+        {{"Charge", "Trigger"}, 0}, {{"Charge", "Trigger", "Mine"}, 1}, {{"Tube", "Flat"}, 0}};
+    for (const auto& [weapons, marks] : cases) {
+        const auto slots = std::make_unique<Inventory>();
+        LocalPlayer.slots = slots.get();
+        for (const char* name : weapons) {
+            WeaponDef* weapon = wpn_FindByName(name);
+            (*slots)[weapon->SlotNumber()].weapon = weapon;
+        }
+        EXPECT_EQ(PicturesDrawn(hud_DrawSlotBar), marks) << weapons.back();
+        LocalPlayer.slots = nullptr;
+    }
+}
+
 TEST_F(HudElements, TheHeightGaugeWritesFeet) {
     HudPos.height_top = 300, HudPos.height_length = 100, HudPos.height_left = HudPos.height_right = 100;
     HudContext.height_above_ground = 100 * kFixOne;
