@@ -1,11 +1,9 @@
 // session/screens/map_legend.cpp
 //
 // The help map: what the symbols on the map stand for.
-#include "glib/images/image.h"
 #include "hud/draw.h"
 #include "hud/hud.h"
 #include "hud/hud_colors.h"
-#include "hud/hud_images.h"
 #include "session/game_text.h"
 #include "session/screens/game_fonts.h"
 #include "session/screens/key_help.h"
@@ -20,7 +18,6 @@ constexpr int kFirstRowY = 144, kRowHeight = 40;
 constexpr GPoint kCaptionOffset = {32, -8};
 constexpr int kIconSize = 16;
 
-constexpr float kIconDepth = 0.001f;
 constexpr Argb kGrey = 0x7F7F7F, kBlue = 0x2F3F7F, kAmber = 0x7F6200, kGreen = 0x207F20;
 
 enum class Look { kSteady, kBlinks, kBlinksTurned, kPulses, kRedCross };
@@ -74,29 +71,19 @@ Argb ColorNow(const MapLegendEntry& entry) {
     return (Wave(64) * (entry.color & 0xFF) >> 5) * 0x010101;
 }
 
-void key_DrawLegendIcon(const MapLegendEntry& entry, GPointF centre, GPointF size) {
-    const GImage* sheet = HudMapIcons.Get();
-    if (!sheet) return;
-    const float a = size.y, b = size.x;
-    std::array<GPointF, 4> corners = {{{-a, -b}, {a, -b}, {a, b}, {-a, b}}};
-    for (GPointF& corner : corners) {
-        if (entry.look == Look::kBlinksTurned) corner = {-corner.y, corner.x};
-        corner = {centre.x + corner.x, centre.y + corner.y};
-    }
-    GLib::SetDrawDepth(kIconDepth);
-    sheet->DrawTransformed(corners, ColorNow(entry) | 0xFF000000, entry.frame);
+void key_DrawLegendIcon(const MapLegendEntry& entry, GPointF centre, float half_size) {
+    const float turns = entry.look == Look::kBlinksTurned ? 0.25f : 0;
+    hud_DrawSymbolRotated(ColorNow(entry), centre, half_size, turns, entry.frame);
 }
 
+// On any screen they are as high as they are wide, like those on the map.
 void DrawSymbol(const MapLegendEntry& entry, GPoint at) {
-    const auto to_pixels = [](GPoint point) {
-        return GPointF{static_cast<float>(hud_ScaleX(point.x)), static_cast<float>(hud_ScaleY(point.y))};
-    };
-    const int side = static_cast<int>(entry.scale * kIconSize);
-    const GPointF centre = to_pixels(at);
-    if (entry.look != Look::kRedCross) return key_DrawLegendIcon(entry, centre, to_pixels({side, side}));
+    const auto x = static_cast<float>(hud_ScaleX(at.x)), y = static_cast<float>(hud_ScaleY(at.y));
+    const int half_size = hud_ScaleY(static_cast<int>(entry.scale * kIconSize));
+    if (entry.look != Look::kRedCross) return key_DrawLegendIcon(entry, {x, y}, static_cast<float>(half_size));
 
-    const float a = static_cast<float>(hud_ScaleX(side) / 4), b = static_cast<float>(hud_ScaleY(side) / 4);
-    hud_DrawBoxShape({centre.x + 0.5f - a, centre.y + 0.5f - b, centre.x + 0.5f + a, centre.y + 0.5f + b}, 0xFF);
+    const auto half = static_cast<float>(half_size / 4);
+    hud_DrawBoxShape({x + 0.5f - half, y + 0.5f - half, x + 0.5f + half, y + 0.5f + half}, 0xFF);
 }
 
 }  // namespace
