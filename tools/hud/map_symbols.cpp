@@ -26,7 +26,7 @@ void (*const kSymbols[])(Stencil&) = {
     [](Stencil& s) { s.Disc({0, 5}, 7).Box(-2, -13, 2, 0); },                                                    // gun
     [](Stencil& s) { s.Disc({0, 0}, 13).Ink(0).Box(-6, -7, -3, 7).Box(3, -7, 6, 7).Box(-4, -1.5f, 4, 1.5f); },   // rearm point
     [](Stencil& s) { s.Ring({0, 0}, 10, 13).Polygon({{-4, -7}, {7, 0}, {-4, 7}}); },                             // flag bay
-    [](Stencil& s) { s.Polygon({{0, -12}, {12, 7}, {-12, 7}}); },                                                // at the edge
+    [](Stencil& s) { s.Polygon({{0, -13}, {8, 11}, {-8, 11}}); },                                                // at the edge, and plainly pointing
     [](Stencil& s) { Saltire(s, 8, 4.5f); },                                                                     // the fallen
     [](Stencil& s) { s.Stroke({{-10, -12}, {-5, -7}, {-5, 7}, {-10, 12}}, 3).Stroke({{10, -12}, {5, -7}, {5, 7}, {10, 12}}, 3); },  // bridge
     [](Stencil& s) { s.Polygon({{-5, -13}, {5, -13}, {8, -9}, {8, 13}, {-8, 13}, {-8, -9}}).Ink(0).Box(-5, -6, 5, -2); },           // car
