@@ -123,6 +123,7 @@ void hud_DrawClip() {
     if (at == GPoint{} || !FadesAreSet() || !HudContext.weapon) return;
     if (HudContext.reserve == kNotCounted || HudContext.loaded == kNotCounted) return;
     const WeaponDef& weapon = *HudContext.weapon;
+    // The reserve and not what is loaded, on purpose: a shot doesn't light it up, a reload does.
     const int32_t glow =
         Glow(g_fades.ammunition, {weapon.round_type, HudContext.reserve, weapon.ammo_class}, g_fades.clip_tick);
 

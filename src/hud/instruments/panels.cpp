@@ -48,6 +48,7 @@ void DrawPosture() {
     if (HudContext.vehicle) hud_DrawCrewPanel();
 }
 
+// On foot and at a gun the posture goes with the weapon, on purpose; riders always see theirs, with their vehicle.
 void DrawWeaponAndPosture() {
     if (!hud_Shows(HudGroup::kWeapon)) return;
     hud_DrawWeaponName();

@@ -274,6 +274,7 @@ bool hud_WantsRide(const DCB& soldier) {
 std::optional<FlagSymbol> hud_FlagSymbol(const DCB& object, int team) {
     const bool is_gone = object.flags.Has(DcbFlag::kHidden) && !object.holder;  // what is carried is hidden too
     if (!NetGame.networked || !object.def || is_gone) return std::nullopt;
+    // In the games of two sides only, on purpose: who plays for himself looks for the flag.
     if (NetGame.game_type != GameType::kCaptureTheFlag && NetGame.game_type != GameType::kFlagball) return std::nullopt;
     for (const auto& [type_id, symbol] : kFlagSymbols) {
         if (type_id != object.def->type_id) continue;
