@@ -77,15 +77,7 @@ void FrameMap() {
         const FixVec3 at = point->loc.pos;
         box = {FixBox::Between(box.min, at).min, FixBox::Between(box.max, at).max};
     }
-    const auto size = static_cast<float>(std::max(box.max.x - box.min.x, box.max.y - box.min.y));
-    if (size == 0) {
-        g_map = {};
-        return;
-    }
-    const auto side = static_cast<float>(std::max({window->Width(), window->Height(), 1}));
-    g_map.zoom = std::clamp(size / (0.4f * side) / kFixOne * 1.5f, kNearestMap, kFarthestMap);
-    const bool too_large = g_map.zoom == kFarthestMap;
-    g_map.pan = too_large ? FixVec3{} : FixVec3{box.Centre().x - here.x, box.Centre().y - here.y, 0};
+    mapview_Frame(g_map, *window, box, here);
 }
 
 void OnMapDraw(WndCode code, const WndMsg& message, intptr_t) {
