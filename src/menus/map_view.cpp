@@ -65,8 +65,10 @@ void mapview_OnMouse(MapView& view, const _Window& window, WndCode code, const W
     const auto& mouse = static_cast<const MouseMsg&>(message);
     switch (code) {
         case kWndMouseMove: return Drag(view, window, mouse);
-        case kWndLeftDown: return Begin(view, MapView::Drag::kPan, mouse.at);
-        case kWndRightDown: return Begin(view, MapView::Drag::kZoom, mouse.at);
+        case kWndLeftDown:
+        case kWndLeftDouble: return Begin(view, MapView::Drag::kPan, mouse.at);
+        case kWndRightDown:
+        case kWndRightDouble: return Begin(view, MapView::Drag::kZoom, mouse.at);
         case kWndLeftUp:
         case kWndRightUp: view.drag = MapView::Drag::kNone; return;
         case kWndWheel:

@@ -25,6 +25,7 @@ constexpr MouseRow kMouseRows[] = {
     {MouseEvent::kLeftDoubleClick, PlMessageId::kLeftDoubleClick},
     {MouseEvent::kRightDown, PlMessageId::kRightDown},
     {MouseEvent::kRightUp, PlMessageId::kRightUp},
+    {MouseEvent::kRightDoubleClick, PlMessageId::kRightDoubleClick},
     {MouseEvent::kWheelForward, PlMessageId::kMouseWheel, 1},
     {MouseEvent::kWheelBack, PlMessageId::kMouseWheel, -1},
 };

@@ -31,6 +31,9 @@ TEST_F(MapOnAPage, FollowsTheDraggingHand) {
     Mouse(kWndMouseMove, {300, 300}, 0);  // the button came up outside the window
     Mouse(kWndMouseMove, {310, 300}, 1);
     EXPECT_EQ(view.pan, before);
+    Mouse(kWndLeftDouble, {310, 300}, 1);  // he took hold of it again at once
+    Mouse(kWndMouseMove, {320, 300}, 1);
+    EXPECT_LT(view.pan.x, before.x);
 }
 
 TEST_F(MapOnAPage, ZoomsWithinItsLimits) {

@@ -125,7 +125,7 @@ void OnMapDraw(WndCode code, const WndMsg& message, intptr_t) {
 void OnMapMouse(WndCode code, const WndMsg& message, intptr_t) {
     const _Window* map = Map();
     if (!map || !LocalPlayer.dcb) return;
-    if (code == kWndLeftDown && g_tab.places_waypoint)
+    if ((code == kWndLeftDown || code == kWndLeftDouble) && g_tab.places_waypoint)
         return AskForName(*map, static_cast<const MouseMsg&>(message).at);
     mapview_OnMouse(g_tab.view, *map, code, message);
     if (code == kWndMouseMove && g_tab.view.drag == MapView::Drag::kNone)
