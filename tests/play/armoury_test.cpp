@@ -136,6 +136,13 @@ PLAY(MotorPool, SendsTheVehicleThatHeCallsFor) {
     ClientSession.got_vehicle_list = false;
     player.Wait(Seconds(2));
     EXPECT_FALSE(ClientSession.got_vehicle_list) << "he still asks the host for it";
+
+    ASSERT_TRUE(player.RestartMission() && player.WalkTo(Metres(259, -634), 0.6));
+    player.Wait(Seconds(1));
+    player.Press('G');
+    player.Wait(4);
+    ASSERT_TRUE(menu_IsOpenInGame());
+    EXPECT_EQ(menu_ListOf({}, "ITEM_LIST")->GetItemCount(), 5) << "he has to wait for the offers";
 }
 
 }  // namespace

@@ -98,17 +98,18 @@ void OnDraw(WndCode code, const WndMsg& message, intptr_t) {
 // Coming and going
 
 void Load() {
-    ClientSession.got_vehicle_list = false;
-    Ask();
     menu_Listen(kScreen, {{"ACCEPT", kWndActivate, OnButton<true>},
                           {"CANCEL", kWndActivate, OnButton<false>},
                           {"ITEM_LIST", kWndItemPressed, OnList},
                           {"ITEM_DISPLAY", kWndCustomDraw, OnDraw}});
 }
 
+// With what is known from the last time in this mission, until the host has answered.
 void Show() {
     g_shown = true;
     Fill();
+    ClientSession.got_vehicle_list = false;
+    g_ticks = -1;
 }
 
 void Hide() { g_shown = false; }
@@ -117,7 +118,7 @@ void Hide() { g_shown = false; }
 
 const MenuPage kVehicleListPage = {.screen = kScreen, .load = Load, .show = Show, .hide = Hide};
 
-// Until the host has answered it asks in every tick, on purpose.
+// From the page's opening until the host has answered it asks in every tick, on purpose.
 void menu_VehicleListTick() {
     if (!g_shown || ++g_ticks % kTicksBetweenRequests != 0) return;
     Ask();
