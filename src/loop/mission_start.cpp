@@ -109,6 +109,7 @@
 #include "vehicles/start_place.h"
 #include "weapons/collide.h"
 #include "weapons/local_player.h"
+#include "weapons/player/saved_image.h"
 #include "weapons/player/weapon_choice.h"
 #include "weapons/rounds.h"
 
@@ -403,6 +404,11 @@ void ChooseSideLoadout() {
     GameRecord.loadout = side.ListOf(loadout_AllowedClass(side.char_class));
 }
 
+// In place of the profile's, or of what this mission would have given him.
+void KeepCarriedLoadout() {
+    if (PreviousMission.player_carried) GameRecord.loadout = CarriedKit.loadout;
+}
+
 void SendFirstLoadout() { SendLoadout(kPrimaryWeaponSlot); }
 void SendHeldLoadout() { SendLoadout(LocalPlayer.wanted_slot); }
 
@@ -680,6 +686,7 @@ constexpr SessionStep kStartSteps[] = {
     {Host, server_InitMissionCounters},
     {Always, stats_GameSummary},
     {Always, StartClocksAndInput},
+    {Alone, KeepCarriedLoadout},
     {Always, server_CreatePlayerObjects},
     {All<Networked, Playing>, ChooseSideLoadout},  // a playing host has his soldier only now
     {Playing, InitLocalPlayer},

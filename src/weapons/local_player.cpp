@@ -150,6 +150,7 @@ bool player_initPlayer() {
     LocalPlayer.slots = record ? &record->slots : &g_local_slots;
     if (!record) sys_ErrLog("player_initPlayer: not using net weapon slots");
     if (PreviousMission.player_carried) {
+        if (record && !NetGame.networked) server_RefreshLoadout(*record);  // his kinds of rounds
         player_AdoptLocalSlots();
     } else {
         GiveLoadout(soldier, NetGame.networked ? nullptr : record);
@@ -198,7 +199,8 @@ void player_KeepLocalSlots() {
                   NumberOf(LocalPlayer.special_slot),
                   LocalPlayer.class_counts,
                   LocalPlayer.bucket_counts,
-                  LocalPlayer.dcb ? AsPerson(LocalPlayer.dcb)->carried_weight : 0};
+                  LocalPlayer.dcb ? AsPerson(LocalPlayer.dcb)->carried_weight : 0,
+                  GameRecord.loadout};
 }
 
 // What a weapon was doing, its heat and its effects belong to the mission before.

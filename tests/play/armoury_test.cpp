@@ -115,6 +115,18 @@ PLAY(Armoury, GivesHimTheWeaponsThatHeChooses) {
     player.Press('G');
     ASSERT_TRUE(player.WaitUntil(menu_IsOpenInGame, Seconds(2)));
     EXPECT_EQ(Chosen("PRIMARY"), "Burst rifle");
+
+    // He goes on with it, and a new try of the next mission begins with it too.
+    ASSERT_TRUE(player.ClickWindow("CANCEL"));
+    MissionState = MissionCode::kNextMission;
+    player.Wait(Seconds(1));
+    ASSERT_TRUE(player.IsInMission() && player.RestartMission());
+    EXPECT_EQ(server_LocalPlayer()->ammo_variant[wpn_FindByName("WPN_M16BURST")->round_type], 1);
+    ASSERT_TRUE(player.WalkTo(Metres(254.6, -764), 0.5));
+    player.Wait(20);
+    player.Press('G');
+    ASSERT_TRUE(player.WaitUntil(menu_IsOpenInGame, Seconds(2)));
+    EXPECT_EQ(Chosen("PRIMARY"), "Burst rifle");
 }
 
 PLAY(MotorPool, SendsTheVehicleThatHeCallsFor) {

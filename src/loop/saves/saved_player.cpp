@@ -198,7 +198,8 @@ void save_RestoreAmmunition(const SavedPlayer& saved) {
     }
 }
 
-const size_t kSavedHandOverBytes = sizeof(HandOver) + std::tuple_size_v<Inventory> * kSavedSlotBytes;
+constexpr size_t kHandOverBytesBefore = sizeof(HandOver) + std::tuple_size_v<Inventory> * kSavedSlotBytes;
+const size_t kSavedHandOverBytes = kHandOverBytesBefore + sizeof(LoadoutText);  // an old file has none
 
 void save_WriteHandOver(SaveBytes& out) {
     if (!PreviousMission.player_carried) return;
@@ -206,10 +207,12 @@ void save_WriteHandOver(SaveBytes& out) {
     save_Append(out, save_BytesOf(HandOver{kit.held, kit.special, kit.weight, kit.class_counts, kit.bucket_counts,
                                            WacGlobalsAtStart}));
     WriteSlots(out, kit.slots);
+    save_Append(out, save_BytesOf(kit.loadout));
 }
 
 void save_RestoreHandOver(const FoundSection& found) {
-    PreviousMission.player_carried = found.bytes.size() == kSavedHandOverBytes;
+    const bool has_loadout = found.bytes.size() == kSavedHandOverBytes;
+    PreviousMission.player_carried = has_loadout || found.bytes.size() == kHandOverBytesBefore;
     WacGlobalsAtStart = {};
     if (!PreviousMission.player_carried) return;
     ByteReader in(found.bytes);
@@ -221,4 +224,6 @@ void save_RestoreHandOver(const FoundSection& found) {
     CarriedKit.bucket_counts = saved.bucket_counts;
     WacGlobalsAtStart = saved.globals;
     RestoreSlots(CarriedKit.slots, found.bytes.subspan(sizeof saved), *LocalPlayer.dcb);
+    in.Seek(kHandOverBytesBefore);
+    CarriedKit.loadout = has_loadout ? in.Read<LoadoutText>() : GameRecord.loadout;
 }

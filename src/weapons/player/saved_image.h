@@ -7,6 +7,7 @@
 
 #include "code/weapons/invslot.h"
 #include "core/byte_reader.h"
+#include "settings/loadout_text.h"
 #include "weapons/player/weapon_choice.h"
 
 using LocalPlayerImage = std::array<uint8_t, 12632>;
@@ -23,5 +24,6 @@ struct PlayerKit {
     int held = kPrimaryWeaponSlot, special = kAnySlot;  // numbers of slots
     AmmoCounts class_counts = {}, bucket_counts = {};
     int32_t weight = 0;
+    LoadoutText loadout = {};  // what he had been given: armouries show it, and refill it
 };
 inline PlayerKit CarriedKit;
