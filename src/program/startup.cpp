@@ -70,13 +70,12 @@
 
 namespace {
 
-constexpr uint32_t kLeastPageFileMb = 140;
+constexpr uint32_t kLeastFreeMb = 140;
 constexpr uint32_t kDriverRestMs = 100;  // for a driver to finish what it was told
 
-constexpr char kLowPageFileWarning[] =
-    "Warning:  Your Windows Virtual Memory swap file is less than the minimum recommended size of 140Mb\r\n"
-    "You may have to reduce video detail settings in the game in order to play the game.\r\n"
-    "Please refer to the README.TXT for more information.";
+constexpr char kLowMemoryWarning[] =
+    "Warning:  Less than 140 MB of memory is free.\r\n"
+    "You may have to reduce video detail settings in the game in order to play the game.";
 
 void sys_ExitHook() { MissionState = MissionCode::kQuit; }
 
@@ -142,9 +141,9 @@ void TellOfFilesSetAside() {
     pl_Box({.caption = sys_TitleText, .text = std::exchange(sys_SetAsideNote, {}), .kind = PlBoxKind::kWarning});
 }
 
-void WarnOfLowPageFile() {
-    if (pl_MemoryStatus().available_commit >> 20 >= kLeastPageFileMb) return;
-    pl_Box({.caption = sys_TitleText, .text = kLowPageFileWarning, .kind = PlBoxKind::kWarning});
+void WarnOfLowMemory() {
+    if (pl_MemoryStatus().available_commit >> 20 >= kLeastFreeMb) return;
+    pl_Box({.caption = sys_TitleText, .text = kLowMemoryWarning, .kind = PlBoxKind::kWarning});
 }
 
 bool ChooseVideoDevice() {
@@ -274,7 +273,7 @@ bool sys_Init() {
     data_LoadTexts();
     LoadPlayerChoices();
     TellOfFilesSetAside();
-    WarnOfLowPageFile();
+    WarnOfLowMemory();
     if (sys_QuitFlag || !ChooseVideoDevice()) return false;
     LoadGate();
     RegisterClasses();
