@@ -172,11 +172,11 @@ void RegisterClasses() {
     soldier_RegisterClasses();
 }
 
-// The settings keep what the device could really do.
+// The settings keep what the device could really do, but not the level that /AA asks for.
 bool SetDisplayMode() {
     if (!vid_SetDisplayMode(GameCfg.game_res)) return false;
     GameCfg.game_res = VideoSystem.mode;
-    GameCfg.quality.antialias_mode = VideoSystem.antialias;
+    if (sys_StartSwitches.antialias_level == 0) GameCfg.quality.antialias_mode = VideoSystem.antialias;
     return true;
 }
 
