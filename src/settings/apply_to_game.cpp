@@ -26,6 +26,7 @@ constexpr int kPlayerTypes = 3;
 constexpr int32_t kLeastScopeScale = 128, kMostScopeScale = 511;
 constexpr int32_t kGunHidden = 0, kGunFromBehind = 2;  // in PlayerProfile::gun_view
 
+// Before every game, on purpose: what he changes by key in a mission holds for that one.
 void ApplyDisplay(const PlayerProfile& profile) {
     GameRecord.hud_color_index = GameCfg.hud_color_index;
     GameRecord.hud_detail = GameCfg.hud_detail;

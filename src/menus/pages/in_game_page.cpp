@@ -86,7 +86,7 @@ void Show() {
     if (NetGame.networked) return;
     SessionClock.paused = true;
     key_ClearEvents();
-    snd_StopAll();
+    snd_StopAll();  // on purpose also a sentence that is being spoken: it does not go on afterwards
     InputRecord = {};
 }
 

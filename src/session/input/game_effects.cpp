@@ -67,7 +67,7 @@ void TogglePause() {
     OverlayState.mission_prompt = key_Flip(SessionClock.paused);
     key_ClearEvents();
     if (!SessionClock.paused) return;
-    sfx_StopAll();
+    sfx_StopAll();  // on purpose also a sentence that is being spoken: it does not go on afterwards
     hud_ListSavedGames();
 }
 
