@@ -237,6 +237,37 @@ TEST_F(Driven, AStickPushedFullyForwardsAndToTheRightSteersToTheRight) {
     EXPECT_LT(car.loc.yaw, math_Degrees(75));
 }
 
+// Else it goes on turning after he has let go, and in the end the other way.
+TEST_F(Driven, AVehicleTurnsAsLongAsTheStickIsHeldToTheSide) {
+    for (const char* item : {"Scout Car", "Tank", "Motorbike", "Patrol Boat", "Light Helicopter"}) {
+        const bool flies = item == std::string_view("Light Helicopter");
+        VehicleDcb& vehicle = Park(item, item == std::string_view("Patrol Boat") ? 850 : 300, 0, 90);
+        vehicle.def->physics.turn_rate = std::min(vehicle.def->physics.turn_rate, 50 * 192426);
+        DCB& driver = Man(vehicle);
+        if (flies) vehicle.ai->lift_height = 12 * kFixOne;
+        Tick(200);
+        for (const int8_t throttle : {-127, 45}) {
+            if (flies && throttle > 0) continue;  // the wind turns its nose ahead again
+            driver.ctrl_extra = {throttle, 0, 0};
+            Tick(300);
+            const int8_t left = -127;
+            driver.ctrl_extra = {throttle, flies ? int8_t{0} : left, flies ? left : int8_t{0}};
+            Tick(100);
+            const int32_t side = vehicle.spin.yaw > 0 ? 1 : -1;
+            for (int tick = 0; tick < 500; ++tick) {
+                Tick();
+                ASSERT_GT(vehicle.spin.yaw * side, 0) << item << " in tick " << tick << " at " << int{throttle};
+            }
+            driver.ctrl_extra = {throttle, 0, 0};
+            const int32_t yaw = vehicle.loc.yaw;
+            Tick(200);
+            EXPECT_LT(math_AngleBetween(vehicle.loc.yaw, yaw), math_Degrees(20)) << item << " at " << int{throttle};
+        }
+        dcb_Free(&driver);
+        dcb_Free(&vehicle);
+    }
+}
+
 TEST_F(Driven, AHelicoptersGunTurnsToItsTargetWhicheverWayTheHullTurns) {
     VehicleDcb& helicopter = Park("Light Helicopter", 300, 0, 90, 30);
     DCB& pilot = Man(helicopter);

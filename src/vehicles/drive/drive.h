@@ -88,16 +88,18 @@ void drive_PlanTurn(VehicleDcb& vehicle, int32_t haste);
 void drive_KeepClear(VehicleDcb& vehicle);
 bool drive_AwaitsBoarders(VehicleDcb& vehicle);
 
-// What a steering axis of -128 to 127 turns in a tick.
-constexpr int32_t drive_AxisTurn(int8_t axis) { return axis * 192426 >> 1; }
+// Turns the heading that a stick of -128 to 127 asks for by one tick. It keeps within `reach` of the hull: from further
+// ahead the vehicle would go on turning once he has let go, and in the end the other way round.
+int32_t drive_TurnByAxis(int32_t heading, int8_t axis, const DCB& vehicle, int64_t reach);
 
 // Halves or quarters it for a driver who asks for that.
 int32_t drive_Throttled(int32_t speed, const DCB& driver);
 
 // Speed and motion (motion.cpp)
 
-// Moves the steering towards the wanted heading, less at speed.
+// Moves the steering towards the wanted heading, less at speed. 64 times the limit is the greatest turn that it heeds.
 void drive_Steer(Drive& drive);
+int32_t drive_SteeringLimit(const Drive& drive);
 int32_t drive_YawRate(const VehicleDcb& vehicle, int32_t speed);
 
 // The wanted speed, less on a slope; and the change that leads there, before any limit.

@@ -104,23 +104,27 @@ void NoteOwnSteering(const VehicleDcb& vehicle, DCB& driver) {
         driver.control_bits.Set(Control::kFreeLook);
 }
 
-void ReadAxes(Drive& drive, DCB& driver) {
+// Without a stick that steers, the vehicle goes where he looks, or straight on.
+void ChooseHeading(Drive& drive, const DCB& driver) {
     const auto [throttle, first, second] = driver.ctrl_extra;
-    const int32_t turn = drive_AxisTurn(std::abs(first) > std::abs(second) ? first : second);
-    drive.ai.goal.yaw -= turn;
-    drive.ai.want_speed = -(throttle * drive.top_speed) >> 7;
-    if (!driver.control_bits.Has(Control::kFreeLook)) driver.loc.yaw -= turn;
+    const int8_t steering = std::abs(first) > std::abs(second) ? first : second;
+    int32_t& heading = drive.ai.goal.yaw;
+    if (steering != 0) {
+        heading = drive_TurnByAxis(heading, steering, drive.vehicle, int64_t{drive_SteeringLimit(drive)} * 64);
+    } else {
+        heading = driver.control_bits.Has(Control::kFreeLook) ? drive.vehicle.loc.yaw : driver.loc.yaw;
+    }
 }
 
 // Sets the speed that he asks for, and answers the direction.
-int ReadThrottle(Drive& drive, DCB& driver) {
+int ReadThrottle(Drive& drive, const DCB& driver) {
     const FlagSet<Control> keys = driver.control_bits;
     const bool extra_keys_steer = drive.chassis == Chassis::kSimple || drive.chassis == Chassis::kBoat;
     drive.ai.want_speed = drive.top_speed;
     if (extra_keys_steer && keys.Has(Control::kExtraKey2)) return kForwardRight;
     if (extra_keys_steer && keys.Has(Control::kExtraKey1)) return kForwardLeft;
     if (keys.Has(Control::kThrottle) && !drive.vehicle.hand_brake) return dcb_MoveDirection(driver);
-    ReadAxes(drive, driver);
+    drive.ai.want_speed = -(driver.ctrl_extra[0] * drive.top_speed) >> 7;
     return drive.vehicle.hand_brake ? dcb_MoveDirection(driver) : kForward;
 }
 
@@ -149,14 +153,13 @@ void FollowKeys(Drive& drive, int direction) {
         ai.want_speed = -ai.want_speed >> (drive.chassis == Chassis::kBike ? 3 : 1);
 }
 
-void DriveByPlayer(Drive& drive, DCB& driver) {
+void DriveByPlayer(Drive& drive, const DCB& driver) {
     AiRecord& ai = drive.ai;
     ai_ForceState(ai, kGroundPretty);
     const int direction = ReadThrottle(drive, driver);
     ai.want_speed = drive_Throttled(ai.want_speed, driver);
     ReadButtons(drive, driver.control_bits);
-    if (!UsesAxes(driver))
-        ai.goal.yaw = driver.control_bits.Has(Control::kFreeLook) ? drive.vehicle.loc.yaw : driver.loc.yaw;
+    ChooseHeading(drive, driver);
     FollowKeys(drive, direction);
     if (!NetGame.is_host) ai.want_speed = (ai.net_speed + ai.want_speed) >> 1;
 }
@@ -253,6 +256,11 @@ bool drive_AwaitsBoarders(VehicleDcb& vehicle) {
             return seat_CanEnter(vehicle, nullptr);
     }
     return false;
+}
+
+int32_t drive_TurnByAxis(int32_t heading, int8_t axis, const DCB& vehicle, int64_t reach) {
+    const int32_t ahead = heading - vehicle.loc.yaw - (axis * 192426 >> 1);
+    return vehicle.loc.yaw + drive_Within(ahead, static_cast<int32_t>(std::min<int64_t>(reach, kQuarterTurn)));
 }
 
 int32_t drive_Throttled(int32_t speed, const DCB& driver) {

@@ -54,15 +54,19 @@ bool SlidesOn(Drive& drive) {
 
 }  // namespace
 
-void drive_Steer(Drive& drive) {
-    VehicleDcb& vehicle = drive.vehicle;
+int32_t drive_SteeringLimit(const Drive& drive) {
     const VehiclePhysics& physics = drive.physics;
-    const int64_t slowness = drive.top_speed != 0 ? kFixOne - int64_t{vehicle.speed} * kFixOne / drive.top_speed : 0;
+    const int64_t slowness =
+        drive.top_speed != 0 ? kFixOne - int64_t{drive.vehicle.speed} * kFixOne / drive.top_speed : 0;
     const int32_t at_speed = physics.turn_rate2 != 0 ? physics.turn_rate2 : physics.turn_rate / 4;
     // In reverse it steers harder than "turn_rate", on purpose.
-    const int32_t limit = at_speed + math_MulFixRound(static_cast<int32_t>(std::clamp<int64_t>(slowness, 0, INT32_MAX)),
-                                                      physics.turn_rate - at_speed);
-    const int32_t error = drive_Within((drive.ai.goal.yaw - vehicle.loc.yaw + 32) >> 6, limit);
+    return at_speed + math_MulFixRound(static_cast<int32_t>(std::clamp<int64_t>(slowness, 0, INT32_MAX)),
+                                       physics.turn_rate - at_speed);
+}
+
+void drive_Steer(Drive& drive) {
+    VehicleDcb& vehicle = drive.vehicle;
+    const int32_t error = drive_Within((drive.ai.goal.yaw - vehicle.loc.yaw + 32) >> 6, drive_SteeringLimit(drive));
     vehicle.steer += (4 - 32 * error - vehicle.steer) >> 3;
 }
 

@@ -142,7 +142,8 @@ void ReadCyclic(VehicleDcb& aircraft, DCB& pilot) {
         const auto [forward, side, turn] = pilot.ctrl_extra;
         ai.want_speed = -(forward * top_speed) >> 7;
         ai.ai_heading_copy = -(side * top_speed) >> 8;
-        ai.goal.yaw -= drive_AxisTurn(turn);
+        if (turn != 0)
+            ai.goal.yaw = drive_TurnByAxis(ai.goal.yaw, turn, aircraft, int64_t{aircraft.def->physics.turn_rate} * 16);
     }
     ai.want_speed = drive_Throttled(ai.want_speed, pilot);
     ai.ai_heading_copy = drive_Throttled(ai.ai_heading_copy, pilot);
