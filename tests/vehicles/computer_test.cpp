@@ -323,7 +323,9 @@ TEST_F(Computer, AWreckLiesWithoutItsRidersAndOneThatPlayersDriveComesBack) {
     }
     ServerSettings.unlimited_vehicles = 0;
     aiveh_Destroy(Key(20));
-    EXPECT_TRUE(RunUntil([] { return !dcb_FindByKey(20); }, 5));
+    Run(15);
+    ASSERT_TRUE(dcb_FindByKey(20)) << "its wreck has vanished";
+    EXPECT_TRUE(RunUntil([] { return !dcb_FindByKey(20); }, 15));
 }
 
 }  // namespace
