@@ -138,6 +138,26 @@ TEST_F(Computer, ATankStandsAsItWasPlacedAndThenHuntsASoldier) {
     EXPECT_TRUE(RunUntil([] { return Key(10).hit_points <= 0; }, 60));
 }
 
+// It drove on out of sight, and shot out of nothing.
+TEST_F(Computer, AHiddenVehicleStandsAndHoldsItsFire) {
+    Start(R"(
+        route road 500 -400 radius 8, 500 -600 radius 8
+        place "Galesworn Tank" 300 -500 heading 230 side 2 key 20
+        place "Scout Car" 300 -400 heading 90 side 2 key 21 route road
+        place "Galesworn Rifleman" 300 -396 side 2 key 11
+        place "Guard Rifleman" 210 -560 side 1 key 10 blind
+        at start do set object 20 patrolling)",
+          "IF past 0 ENTER ssn2ssn 11 21 hideSSN 20 END IF past 12 ENTER hideSSN 21 END "
+          "IF past 25 ENTER unhideSSN 20 unhideSSN 21 END");
+    Run(16);
+    const FixVec3 tank = Key(20).loc.pos, car = Key(21).loc.pos;
+    EXPECT_GT(Between(Key(21), Metres(300, -400)), 10);
+    Run(7);
+    EXPECT_LT(Between(Key(20), tank) + Between(Key(21), car), 1);
+    EXPECT_EQ(Key(10).hit_points, Key(10).def->hit_points);
+    EXPECT_TRUE(RunUntil([&] { return Key(10).hit_points <= 0 && Between(Key(21), car) > 20; }, 60));
+}
+
 TEST_F(Computer, ADrivenTankTurnsOnItsEnemyAndBackToItsRoute) {
     Start(R"(
         route road 500 -500 radius 8

@@ -60,7 +60,8 @@ void SoundGears(Drive& drive) {
 void drive_SoundEngine(Drive& drive, int32_t turning) {
     VehicleDcb& vehicle = drive.vehicle;
     AiRecord& ai = drive.ai;
-    if (!state_LastTick || (drive_IsDrivable(vehicle) && !vehicle.holder)) return;
+    if (!state_LastTick || vehicle.flags.Has(DcbFlag::kHidden)) return;
+    if (drive_IsDrivable(vehicle) && !vehicle.holder) return;
     const bool afloat = drive.chassis == Chassis::kBoat;
     const bool races = !afloat && vehicle.air_ticks > kRacesAfter;
     const int32_t speed = afloat && vehicle.speed == 0 ? math_Length(vehicle.vel) : vehicle.speed;
