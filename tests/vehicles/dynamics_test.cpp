@@ -268,6 +268,20 @@ TEST_F(Driven, AVehicleTurnsAsLongAsTheStickIsHeldToTheSide) {
     }
 }
 
+TEST_F(Driven, WhoTakesTheWheelFindsTheHandBrakeReleased) {
+    VehicleDcb& car = Park("Scout Car", 300, 0, 90);
+    DCB& player = Man(car);
+    Hold(player, Keys::kNone, Control::kExtraKey2);
+    Tick(10);
+    EXPECT_TRUE(car.hand_brake);
+    dcb_Free(&player);
+    Tick(10);
+    Man(car).flags.Clear(DcbFlag::kPlayer);
+    car.ai->target = {.kind = GoalKind::kPoint, .point = car.loc.pos + Metres(0, 400, 0)};
+    Tick(200);
+    EXPECT_GT(KmPerHour(car), 10);
+}
+
 TEST_F(Driven, AHelicoptersGunTurnsToItsTargetWhicheverWayTheHullTurns) {
     VehicleDcb& helicopter = Park("Light Helicopter", 300, 0, 90, 30);
     DCB& pilot = Man(helicopter);

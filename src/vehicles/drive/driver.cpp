@@ -24,7 +24,7 @@ enum Direction { kForward, kForwardLeft, kLeft, kBackLeft, kBack, kBackRight, kR
 void Halt(Drive& drive) {
     drive.ai.goal.yaw = drive.vehicle.loc.yaw;
     drive.ai.want_speed = drive.ai.key_turn = 0;
-    drive.vehicle.flags.Clear(DcbFlag::kHorn);
+    drive.vehicle.flags.Clear({DcbFlag::kHorn, DcbFlag::kExtraKey, DcbFlag::kHandBrakeWanted});
 }
 
 // The computer
