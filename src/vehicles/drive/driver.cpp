@@ -86,7 +86,7 @@ void DriveByAi(Drive& drive) {
     if (drive_AwaitsBoarders(vehicle)) Halt(drive);
 }
 
-// What nobody can drive goes as its state says.
+// What nobody can drive goes as its state says. Disabling it changes nothing, on purpose: that is about drivers.
 void DriveUnmanned(Drive& drive) {
     const bool parked = drive.ai.state == kGroundPretty || drive.vehicle.flags.Has(DcbFlag::kHidden);
     drive.ai.want_speed = parked ? 0 : drive.ai.ai_speed;
@@ -189,6 +189,7 @@ void drive_TakeControls(Drive& drive) {
     DCB* driver = vehicle.holder;
     if (driver && driver->flags.Has(DcbFlag::kPlayer)) NoteOwnSteering(vehicle, *driver);
 
+    // No boat is ever disabled, on purpose.
     if (!driver || (vehicle.flags.Has(DcbFlag::kDisabled) && drive.chassis != Chassis::kBoat)) {
         Halt(drive);
         aiveh_AbandonCheck(vehicle);

@@ -121,7 +121,8 @@ void FlyByAi(VehicleDcb& aircraft) {
     if (drive_AwaitsBoarders(aircraft)) HoldDown(aircraft, kGentlyDown);
 }
 
-// What nobody can fly keeps its height, and goes as its state says.
+// What nobody can fly keeps its height, and goes as its state says. Disabling it changes nothing, on purpose: that is
+// about pilots.
 void FlyUnmanned(VehicleDcb& aircraft) {
     AiRecord& ai = *aircraft.ai;
     ai.want_speed = ai.state == kHeloPretty ? 0 : ai.ai_speed;

@@ -49,6 +49,7 @@ int32_t HoldCourse(Drive& drive) {
     const int32_t drift = math_MulRot(off_course.sin, speed);
     boat.speed = math_MulRot(off_course.cos, speed);
     boat.vel += math_AlongYaw(boat.loc.yaw + kQuarterTurn, drift >> 5);
+    // Astern it drags while the boat gathers way and not when it is to stop, on purpose: no hull is built for that.
     if (drive.ai.want_speed < boat.speed) Drag(boat);
     return drift;
 }
