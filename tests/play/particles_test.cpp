@@ -1,5 +1,6 @@
 // Particle effects in the running game, in the field above the south beach. The player looks along y.
 #include "code/objects/lifetime.h"
+#include "code/objects/mission_actions.h"
 #include "code/objects/search.h"
 #include "code/weapons/weapondef.h"
 #include "core/math/geometry.h"
@@ -114,6 +115,11 @@ PLAY(Particles, DustStaysWithItsCar) {
     ASSERT_TRUE(raises_dust());
     car.loc.pos += Metres(700, 0, 0);
     aiveh_UpdateEmitters(car, EmitterKind::kDust, car.speed);
+    EXPECT_FALSE(raises_dust());
+    drive_at(field);
+    ASSERT_TRUE(raises_dust());
+    mission_ApplyState(car, {kStateFrozen, 1});
+    player.Wait(8);
     EXPECT_FALSE(raises_dust());
 }
 

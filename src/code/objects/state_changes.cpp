@@ -16,6 +16,7 @@
 #include "mission/groups.h"
 #include "mission/placement_rec.h"
 #include "session/session.h"
+#include "vehicles/body/emitters.h"
 #include "vehicles/crew.h"
 
 namespace {
@@ -123,6 +124,14 @@ void Attach(DCB& soldier, Change change) {
         dcb_AttachToKeyObject(change.value, soldier);
 }
 
+// Else it would carry on who stands on it, fling off who jumps, and raise dust for ever.
+void BringToRest(DCB& object) {
+    object.prev_loc = object.loc;
+    object.vel = {};
+    object.spin = {};
+    if (VehicleDcb* vehicle = AsVehicle(&object)) aiveh_StopEmitters(*vehicle);
+}
+
 void Freeze(DCB& object, Change change) {
     if (change.value == 0) {
         const bool carries_guns = object.ai && object.ai->gun_mover;
@@ -132,10 +141,11 @@ void Freeze(DCB& object, Change change) {
     object.move_fn = soldier_MoveOrg0;
     object.prev_loc.pos = object.loc.pos;  // or his enemies would aim ahead of him
     if (AsPerson(&object)) return;
-    // A vehicle would carry on who stands on it, and fling off who jumps.
-    object.prev_loc = object.loc;
-    object.vel = {};
+    BringToRest(object);
     if (!object.ai) return;
+    for (const BoundGun& bound : std::span(object.ai->guns).first(object.ai->gun_count)) {
+        if (bound.gun) BringToRest(*bound.gun);
+    }
     // By these the machines of guests would drive it on.
     object.ai->want_speed = object.ai->ai_heading_copy = 0;
     object.ai->goal.yaw = object.loc.yaw;

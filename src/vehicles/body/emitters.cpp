@@ -70,6 +70,8 @@ void aiveh_FeedEmitters(VehicleDcb& vehicle, int32_t throttle, int32_t speed) {
     aiveh_UpdateEmitters(vehicle, afloat ? EmitterKind::kWake : EmitterKind::kDust, speed);
 }
 
+void aiveh_StopEmitters(VehicleDcb& vehicle) { std::ranges::for_each(vehicle.fx_emitters, aiveh_StopEffect); }
+
 void aiveh_SpawnTerrainEffects(VehicleDcb& vehicle) {
     const ItemEffect& effect = vehicle.def->effects.fxs;
     if (!HasEmitters(vehicle, effect) || !IsWorthShowing(vehicle)) return;
@@ -100,7 +102,7 @@ std::string_view aiveh_VesselFire(const DCB& vessel) {
 void aiveh_ReleaseEmitters(DCB& object) {
     VehicleDcb* vehicle = AsVehicle(&object);
     if (!vehicle || vehicle->no_fx || !vehicle->def) return;
-    for (EffectInstance*& slot : vehicle->fx_emitters) aiveh_StopEffect(slot);
+    aiveh_StopEmitters(*vehicle);
     const ItemEffect& puffs = vehicle->def->effects.fxs;
     for (const int32_t effect : {puffs.effect, puffs.alternate}) {
         if (effect != 0) ptl_StopObjectEffect(object, effect);

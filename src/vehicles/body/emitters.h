@@ -22,6 +22,8 @@ void aiveh_UpdateEmitters(VehicleDcb& vehicle, EmitterKind kind, int32_t strengt
 // Those of the land in every fourth tick, or those of the water in every second.
 void aiveh_FeedEmitters(VehicleDcb& vehicle, int32_t throttle, int32_t speed);
 
+void aiveh_StopEmitters(VehicleDcb& vehicle);
+
 // One puff of the item's "particlefxs" from each of its points: spinning wheels, a skid.
 void aiveh_SpawnTerrainEffects(VehicleDcb& vehicle);
 

@@ -85,9 +85,11 @@ TEST_F(MissionActions, AVehicleTakesItsGunsAlongAgainWhenItIsNoLongerFrozen) {
     carrier.gun_group = gun.gun_group = 7;
     ai_BindGuns(carrier);
     const MoveFn carries_guns = carrier.move_fn;
+    gun.vel = At(1, 0, 0);
     for (const int frozen : {1, 0}) {
         mission_ApplyState(carrier, {kStateFrozen, frozen});
         EXPECT_EQ(carrier.move_fn == carries_guns, !frozen);
+        EXPECT_EQ(gun.vel, FixVec3{}) << "enemies aim ahead of it";
     }
 }
 
