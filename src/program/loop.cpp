@@ -2,6 +2,7 @@
 #include "program/loop.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "audio/music.h"
 #include "glib/glib.h"
@@ -63,6 +64,7 @@ private:
         due_ = kUnitsPerMs;
         step_ = 0;
         state_FrameTime = 0;
+        frame_time_ = 0;
         LoopStats = {};
         period_ = {.shortest_frame = period_.shortest_frame, .longest_frame = period_.longest_frame};
     }
@@ -85,7 +87,9 @@ private:
 
     void GatherTime() {
         const uint32_t now = clock_.now_ms();
-        due_ += std::min(now - last_ms_, kMostGatheredMs) * kUnitsPerMs;
+        const uint32_t passed = std::min(now - last_ms_, kMostGatheredMs) * kUnitsPerMs;
+        due_ += passed;
+        frame_time_ += passed;
         last_ms_ = now;
     }
 
@@ -111,15 +115,16 @@ private:
     }
 
     void CountFrame() {
-        period_.time += due_;
+        const uint32_t time = std::exchange(frame_time_, 0);  // what is due also holds what the last pass left over
+        period_.time += time;
         period_.frames += 1;
-        period_.longest_frame = std::max(period_.longest_frame, due_);
-        period_.shortest_frame = std::min(period_.shortest_frame, due_);
+        period_.longest_frame = std::max(period_.longest_frame, time);
+        period_.shortest_frame = std::min(period_.shortest_frame, time);
         if (period_.time < kStatsPeriod) return;
 
         LoopStats.tick_load = period_.ms_in_ticks * 100 / (kTickMs * std::max(period_.ticks, 1u));
         LoopStats.frames_per_second = period_.frames * kUnitsPerSecond / period_.time;
-        LoopStats.fastest_frame_rate = kUnitsPerSecond / std::max(period_.shortest_frame, 1u);
+        LoopStats.fastest_frame_rate = kUnitsPerSecond / std::max(period_.shortest_frame, kUnitsPerMs);
         LoopStats.slowest_frame_rate = kUnitsPerSecond / period_.longest_frame;
         period_ = {};
     }
@@ -154,6 +159,7 @@ private:
 
     LoopClock clock_;
     uint32_t last_ms_ = 0;        // time up to here is in due_
+    uint32_t frame_time_ = 0;     // since the last pass was counted
     uint32_t due_ = kUnitsPerMs;  // time that the game has not lived through yet
     uint32_t step_ = 0;
     bool showed_nothing_ = false;  // a menu between its ticks, a minimised window: only a tick can change that

@@ -142,7 +142,7 @@ TEST(Loop, PublishesFrameRatesAndTheTicksLoad) {
     const auto passes = Play({.until_ms = 7000, .draw_ms = [](size_t) { return 12; }, .tick_ms = 4});
     EXPECT_EQ(passes[100].stats.frames_per_second, 0);  // not two seconds yet
     const LoopFigures stats = passes.back().stats;
-    EXPECT_NEAR(stats.frames_per_second, 58, 5);
+    EXPECT_NEAR(stats.frames_per_second, 62, 1);
     EXPECT_NEAR(stats.tick_load, 25, 1);
     EXPECT_LE(stats.slowest_frame_rate, stats.frames_per_second);
     EXPECT_GE(stats.fastest_frame_rate, stats.frames_per_second);
