@@ -194,7 +194,7 @@ bool StoreAngles(PlDialog& dialog, const EndFields& fields, CineCameraEnd& end) 
     return true;
 }
 
-// "Use Current ..."
+// "Use Current ..." changes the shot at once, on purpose: the picture shows it, and "Cancel" does not take it back.
 
 DCB* ObjectOf(PlDialog& dialog, int field) {
     DCB* object = dcb_FindByKey(cine_ReadNumber(field, dialog));
@@ -238,7 +238,7 @@ bool UseCurrentFacing(PlDialog& dialog, const EndFields& fields, CineCameraEnd& 
     CineAngles from = AnglesOf(object->loc);
     if (mode == CineAngleMode::kTarget) {
         const FixVec3 eye = end.at.pos, target = object->loc.pos;
-        from = {cine_YawTowards(eye, target), cine_PitchTowards(eye, target, facing.yaw), from.roll};
+        from = {cine_YawTowards(eye, target), cine_PitchTowards(eye, target, facing.yaw), 0};
     }
     end.link.angles = {facing.yaw - from.yaw, facing.pitch - from.pitch, facing.roll - from.roll};
     ShowAngles(dialog, fields.angle_offset, end.link.angles);

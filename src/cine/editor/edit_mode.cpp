@@ -167,7 +167,7 @@ void ToggleOutput() {
 }
 
 void LoadAnew() {
-    cine_EditorLoad("");
+    cine_EditorLoad(CinePlayer.file);
     cine_EditorMessage("CINE File Loaded.");
     CineEditor.new_type.reset();
     Select(nullptr);

@@ -60,7 +60,7 @@ void PullEdge() {
     CineEvent* event = cine_FindEvent(CineEditor.held_bar.event);
     if (!event) return;
     const int32_t tick = cine_TickAt(CineEditor.cursor.x);
-    if (CineEditor.edge == CineEdge::kStart) {
+    if (CineEditor.edge == CineEdge::kStart) {  // which takes the whole bar along, on purpose
         event->span.start = std::max(tick, 0);
     } else {
         event->span.duration = std::max(tick, event->span.start + 1) - event->span.start;
