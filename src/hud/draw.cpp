@@ -53,7 +53,7 @@ void DrawPicture(const HudTexture& picture, Argb color, const Placing& place) {
                                Textured({to.right, to.top}, color, from.right, from.top),
                                Textured({to.left, to.bottom}, color, from.left, from.bottom),
                                Textured({to.right, to.bottom}, color, from.right, from.bottom)};
-    GLib::SelectMaterial(picture.material, kMatNoDepth);
+    GLib::SelectMaterial(picture.material, kMatNoDepth | kMatClampStage0);  // else each edge shows the other one
     GLib::DrawPrimitive(gfx::Prim::TriangleStrip, strip);
 }
 
