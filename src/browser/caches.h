@@ -55,7 +55,7 @@ struct FontCut {
     std::string_view text;
     GSize size;
 };
-FontCut fontc_Cut(int font, std::string_view text, int width);
+FontCut fontc_Cut(int font, std::string_view text, int width, uint32_t flags = 0);
 
 // One line, whose top left corner is `at`.
 void fontc_Draw(int font, std::string_view text, GPoint at, Argb color, PageScale scale, uint32_t flags = 0);
@@ -86,7 +86,7 @@ struct FontLineCount {
     int visible = 0;  // that fit into the box
     int total = 0;
 };
-FontLineCount fontc_CountLines(int font, std::string_view text, GSize box, PageScale scale = {});
+FontLineCount fontc_CountLines(int font, std::string_view text, GSize box, PageScale scale = {}, uint32_t flags = 0);
 
 void fontc_Release();
 void fontc_Clear();

@@ -49,9 +49,12 @@ float ShareBefore(FontAlign align) {
 // A place in whole pixels, or the first letter would be blurred.
 GPointF ToPixels(GPoint at, PageScale scale) { return {std::trunc(at.x * scale.x), std::trunc(at.y * scale.y)}; }
 
+Argb DrawnColor(Argb color, uint32_t flags) {
+    return font_HalveColor(flags & kFontcOwnAlpha ? color : color | 0xFF000000);
+}
+
 void DrawAt(GFont& font, std::string_view text, GPointF pixel, Argb color, PageScale scale, uint32_t flags) {
-    if (!(flags & kFontcOwnAlpha)) color |= 0xFF000000;
-    font.DrawText(pixel, font_HalveColor(color), text, {.scale = scale, .flags = flags & kFontcRaw});
+    font.DrawText(pixel, DrawnColor(color, flags), text, {.scale = scale, .flags = flags & kFontcRaw});
 }
 
 float PixelWidth(const GFont& font, std::string_view text, PageScale scale, uint32_t flags) {
@@ -59,12 +62,18 @@ float PixelWidth(const GFont& font, std::string_view text, PageScale scale, uint
     return font.MeasureText(text, scale, &style).width;
 }
 
+// How far from a line's beginning the character at that place is drawn.
+float PixelsBefore(const GFont& font, std::string_view line, size_t place, PageScale scale, uint32_t flags) {
+    const GTextStyle style = StyleOf(flags);
+    return font.PenBehind(line.substr(0, place), scale.x, &style);
+}
+
 // An underscore as wide as the character above it, or its own width behind the text's end.
 void DrawMark(GFont& font, std::string_view text, GPointF pixel, Argb color, PageScale scale, const FontLine& line) {
     const size_t place = std::min<size_t>(line.mark, text.size());
     const float own_width = std::max(font.GetCharSize('_').width, 1);
     const float width = place < text.size() ? font.GetCharSize(text[place]).width : own_width;
-    pixel.x += PixelWidth(font, text.substr(0, place), scale, line.flags);
+    pixel.x += PixelsBefore(font, text, place, scale, line.flags);
     DrawAt(font, "_", pixel, color, {scale.x * width / own_width, scale.y}, line.flags);
 }
 
@@ -79,18 +88,18 @@ struct Wrapped {
 constexpr int kEndless = 65536;
 
 // At least one character, however narrow the box is.
-Wrapped TakeWrapped(const GFont& font, std::string_view text, int box_width, float scale_x) {
-    const float room = (box_width > 0 ? box_width : kEndless) * scale_x;
-    float width = 0;
-    size_t last_blank = std::string_view::npos;
-    for (size_t i = 0; i < text.size(); ++i) {
-        if (text[i] == '\n') return {text.substr(0, i), i + 1, LineEnd::kFeed};
-        if (text[i] == ' ') last_blank = i;
-        width += font.GetCharSize(text[i]).width * scale_x + 1;
-        if (width <= room) continue;
-        if (last_blank != std::string_view::npos) return {text.substr(0, last_blank), last_blank + 1, LineEnd::kBox};
-        if (i > 0) return {text.substr(0, i), i, LineEnd::kBox};
+Wrapped TakeWrapped(const GFont& font, std::string_view text, int box_width, float scale_x, uint32_t flags) {
+    const std::string_view paragraph = text.substr(0, text.find('\n'));
+    const GTextStyle style = StyleOf(flags);
+    const int room = math_Trunc((box_width > 0 ? box_width : kEndless) * scale_x);
+    const size_t fitting = font.FittingLength(paragraph, room, scale_x, &style);
+    if (fitting < paragraph.size()) {
+        const size_t blank = paragraph.rfind(' ', fitting);
+        if (blank != std::string_view::npos) return {paragraph.substr(0, blank), blank + 1, LineEnd::kBox};
+        const size_t cut = std::max<size_t>(fitting, 1);
+        if (cut < paragraph.size()) return {paragraph.substr(0, cut), cut, LineEnd::kBox};
     }
+    if (paragraph.size() < text.size()) return {paragraph, paragraph.size() + 1, LineEnd::kFeed};
     return {text, text.size(), LineEnd::kText};
 }
 
@@ -99,18 +108,19 @@ size_t NextParagraph(std::string_view text, size_t from) {
     return feed == std::string_view::npos ? text.size() : feed + 1;
 }
 
-void DrawBoxLine(GFont& font, const Wrapped& wrapped, GPoint at, Argb color, PageScale scale, const FontBox& box,
+// The style goes on from line to line.
+void DrawBoxLine(GFont& font, const Wrapped& wrapped, GPoint at, PageScale scale, const FontBox& box, GTextStyle& style,
                  int64_t caret) {
     GPointF pixel = ToPixels(at, scale);
     pixel.x -= std::trunc(PixelWidth(font, wrapped.line, scale, box.flags) * ShareBefore(box.align));
-    DrawAt(font, wrapped.line, pixel, color, scale, box.flags);
+    font.DrawText(pixel, style.color, wrapped.line, {.scale = scale, .style = &style});
 
     // Where a word was cut, the place behind its first part is the beginning of the next line.
     const int64_t places = wrapped.line.size() + (wrapped.end == LineEnd::kText || wrapped.next > wrapped.line.size());
     if (caret < 0 || caret >= places) return;
-    pixel.x += PixelWidth(font, wrapped.line.substr(0, caret), scale, box.flags);
+    pixel.x += PixelsBefore(font, wrapped.line, caret, scale, box.flags);
     pixel.x -= std::trunc(PixelWidth(font, "|", scale, 0) / 2);
-    DrawAt(font, "|", pixel, color, scale, box.flags);
+    font.DrawText(pixel, style.default_color, "|", {.scale = scale});
 }
 
 }  // namespace
@@ -134,18 +144,10 @@ GSize fontc_Measure(int font, std::string_view text, PageScale scale, uint32_t f
 
 GSize fontc_CharSize(int font, char character) { return GLib::GetCharSize(Ready(font), character); }
 
-FontCut fontc_Cut(int font, std::string_view text, int width) {
-    const auto beginning = [&](size_t length) {
-        return FontCut{text.substr(0, length), fontc_Measure(font, text.substr(0, length))};
-    };
-    const FontCut all = beginning(text.size());
-    if (all.size.width <= width) return all;
-    size_t fits = 0, too_long = text.size();
-    while (too_long - fits > 1) {
-        const size_t middle = (fits + too_long) / 2;
-        (beginning(middle).size.width <= width ? fits : too_long) = middle;
-    }
-    return beginning(fits);
+FontCut fontc_Cut(int font, std::string_view text, int width, uint32_t flags) {
+    const GTextStyle style = StyleOf(flags);
+    if (const GFont* ready = Ready(font)) text = text.substr(0, ready->FittingLength(text, width, 1, &style));
+    return {text, fontc_Measure(font, text, {}, flags)};
 }
 
 void fontc_Draw(int font, std::string_view text, GPoint at, Argb color, PageScale scale, uint32_t flags) {
@@ -169,14 +171,18 @@ void fontc_DrawWrapped(int font, std::string_view text, Argb color, PageScale sc
     const int line_height = PageSize(*ready, "", 0).height;
     const int bottom = box.at.y + (box.size.height > 0 ? box.size.height : kEndless);
     GPoint at = box.at;
+    GTextStyle style = StyleOf(box.flags);
+    style.color = style.default_color = DrawnColor(color, box.flags);
     size_t start = 0;
     LineEnd end = LineEnd::kFeed;
     for (int number = 0; end != LineEnd::kText; ++number) {
-        const Wrapped wrapped = TakeWrapped(*ready, text.substr(start), box.size.width, scale.x);
+        const Wrapped wrapped = TakeWrapped(*ready, text.substr(start), box.size.width, scale.x, box.flags);
         if (number >= box.first_line) {
-            DrawBoxLine(*ready, wrapped, at, color, scale, box, box.caret - static_cast<int64_t>(start));
+            DrawBoxLine(*ready, wrapped, at, scale, box, style, box.caret - static_cast<int64_t>(start));
             at.y += line_height;
             if (box.flags & kFontcStopAtBottom && at.y + line_height > bottom) return;
+        } else if (!style.raw) {
+            font_FollowTags(wrapped.line, style);
         }
         start += wrapped.next;
         end = wrapped.end;
@@ -184,13 +190,13 @@ void fontc_DrawWrapped(int font, std::string_view text, Argb color, PageScale sc
     }
 }
 
-FontLineCount fontc_CountLines(int font, std::string_view text, GSize box, PageScale scale) {
+FontLineCount fontc_CountLines(int font, std::string_view text, GSize box, PageScale scale, uint32_t flags) {
     FontLineCount count;
     const GFont* ready = Ready(font);
     if (!ready) return count;
     const int line_height = PageSize(*ready, "", 0).height;
     while (!text.empty()) {
-        text.remove_prefix(TakeWrapped(*ready, text, box.width, scale.x).next);
+        text.remove_prefix(TakeWrapped(*ready, text, box.width, scale.x, flags).next);
         ++count.total;
         if (box.height <= 0 || count.total * line_height <= box.height) ++count.visible;
     }

@@ -61,6 +61,15 @@ GSize GFont::MeasureText(std::string_view text, GTextScale scale, const GTextSty
             math_Trunc(lines * metrics_.LineHeight() * scale.y * metrics_.scale)};
 }
 
+size_t GFont::FittingLength(std::string_view text, int width, float scale_x, const GTextStyle* style) const {
+    return ::FittingLength(metrics_, text, width, scale_x, StartStyle(0, 0, style));
+}
+
+float GFont::PenBehind(std::string_view line, float scale_x, const GTextStyle* style) const {
+    GTextStyle follows = StartStyle(0, 0, style);
+    return WalkLine(metrics_, line, {0, 0}, 0, scale_x, follows, [](const PlacedGlyph&) {});
+}
+
 GTextStyle GFont::StartStyle(Argb color, uint32_t flags, const GTextStyle* given) const {
     GTextStyle style = given ? *given : GTextStyle{color, color, tab_width_};
     if (flags & kTextBold) style.bold = true;

@@ -71,6 +71,12 @@ public:
     GSize MeasureText(std::string_view text, GTextScale scale, const GTextStyle* style = nullptr) const;
     GSize MeasureTextUnscaled(std::string_view text) const { return MeasureText(text, {}); }
 
+    // The length of the longest beginning that measures no more than that width. Tags are not cut.
+    size_t FittingLength(std::string_view text, int width, float scale_x = 1, const GTextStyle* style = nullptr) const;
+
+    // Where the next character of a line would be drawn, which is not where the last one ends.
+    float PenBehind(std::string_view line, float scale_x, const GTextStyle* style = nullptr) const;
+
     // `at` is the top of the first line, in pixels. GERR_FAIL without a device.
     GResult DrawText(GPointF at, Argb color, std::string_view text, const GTextOptions& options = {});
     GResult DrawTextUnscaled(GPointF at, Argb color, std::string_view text, uint32_t flags = 0, float z = 0,

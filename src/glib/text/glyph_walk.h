@@ -63,6 +63,21 @@ inline int TextWidth(const GFontMetrics& font, std::string_view text, float scal
     return any_glyph ? math_Trunc(furthest - font.scale * scale_x * (font.spacing - 1.0f)) : 0;
 }
 
+// The length of the longest beginning that measures no more than that. No tag is cut, as half of one would be drawn.
+inline size_t FittingLength(const GFontMetrics& font, std::string_view text, int width, float scale_x,
+                            GTextStyle style) {
+    const float gap = font.scale * scale_x * (font.spacing - 1.0f);
+    GPointF pen = {0, 0};
+    for (size_t length = 0; length < text.size();) {
+        const size_t tag_length = style.raw ? 0 : font_TagLength(text.substr(length));
+        const std::string_view next = text.substr(length, std::max<size_t>(tag_length, 1));
+        pen.x = next == "\n" ? 0 : WalkLine(font, next, pen, 0, scale_x, style, [](const PlacedGlyph&) {});
+        if (math_Trunc(pen.x - gap) > width) return length;
+        length += next.size();
+    }
+    return text.size();
+}
+
 // The same walk over all lines, each aligned at `at.x` as the flags say.
 template <class Visitor>
 void WalkText(const GFontMetrics& font, std::string_view text, GPointF at, GTextScale scale, uint32_t flags,

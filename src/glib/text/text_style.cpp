@@ -66,3 +66,11 @@ void font_ApplyTag(std::string_view tag, GTextStyle& style) {
         }
     }
 }
+
+void font_FollowTags(std::string_view text, GTextStyle& style) {
+    for (size_t at = text.find('<'); at != std::string_view::npos; at = text.find('<', at)) {
+        const size_t length = font_TagLength(text.substr(at));
+        font_ApplyTag(text.substr(at, length), style);
+        at += std::max<size_t>(length, 1);
+    }
+}

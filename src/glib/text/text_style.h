@@ -25,3 +25,6 @@ struct GTextStyle {
 size_t font_TagLength(std::string_view text);
 
 void font_ApplyTag(std::string_view tag, GTextStyle& style);
+
+// As a text that is not drawn would leave it.
+void font_FollowTags(std::string_view text, GTextStyle& style);

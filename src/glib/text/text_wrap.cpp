@@ -15,9 +15,16 @@ struct Ruler {
     const GFont& font;
     float scale_x = 1;
 
+    GTextStyle Style() const { return {.tab_width = math_Trunc(font.TabWidth() / scale_x)}; }
+
     int operator()(std::string_view text) const {
-        const GTextStyle style = {.tab_width = math_Trunc(font.TabWidth() / scale_x)};
+        const GTextStyle style = Style();
         return font.MeasureText(text, {}, &style).width;
+    }
+
+    size_t FittingLength(std::string_view text, int width) const {
+        const GTextStyle style = Style();
+        return font.FittingLength(text, width, 1, &style);
     }
 };
 
@@ -37,44 +44,24 @@ std::string_view TakeAtBreak(std::string_view& text, size_t length) {
     return line;
 }
 
-// A tag is stepped over whole: half a tag would measure, and draw, as letters.
-size_t AfterCharacter(std::string_view text, size_t at) {
-    return at + std::max<size_t>(font_TagLength(text.substr(at)), 1);
-}
-
-size_t AfterWord(std::string_view text, size_t at) {
-    at = AfterCharacter(text, at);
-    while (at < text.size() && text[at] != ' ') at = AfterCharacter(text, at);
-    return at;
-}
-
-// How much of the text fits the width, going by the given steps.
-size_t FittingLength(const Ruler& measure, std::string_view text, int width, size_t (*step)(std::string_view, size_t)) {
-    size_t length = 0;
-    while (length < text.size()) {
-        const size_t longer = step(text, length);
-        if (measure(text.substr(0, longer)) > width) break;
-        length = longer;
-    }
-    return length;
-}
-
 std::string_view TakeWrappedLine(const Ruler& measure, std::string_view& text, int width) {
     const std::string_view paragraph = text.substr(0, text.find_first_of("\r\n"));
-    size_t fitting = FittingLength(measure, paragraph, width, AfterWord);
+    size_t fitting = measure.FittingLength(paragraph, width);
     if (fitting < paragraph.size()) {
-        if (paragraph[fitting] == ' ') return TakeAtBreak(text, fitting);
-        // One character at least, however narrow the box, or the text would never end.
-        fitting = std::max(FittingLength(measure, paragraph, width, AfterCharacter), AfterCharacter(paragraph, 0));
+        const size_t space = paragraph.rfind(' ', fitting);
+        if (space != std::string_view::npos) return TakeAtBreak(text, space);
+        fitting = std::max<size_t>(fitting, 1);  // however narrow the box, or the text would never end
     }
     if (fitting == paragraph.size() && fitting < text.size()) return TakeAtBreak(text, fitting);
     text.remove_prefix(fitting);
     return paragraph.substr(0, fitting);
 }
 
-// Calls draw(line, place, alignment flag) for the lines that the box shows.
+// Calls draw(line, place, alignment flag) for the lines that the box shows, and lets the style follow the tags of those
+// before them.
 template <class Drawer>
-int Wrap(const Ruler& measure, const TextBox& box, std::string_view text, const WrapRules& rules, Drawer draw) {
+int Wrap(const Ruler& measure, const TextBox& box, std::string_view text, const WrapRules& rules, GTextStyle& style,
+         Drawer draw) {
     const gfx::Rect& area = box.area;
     int x = area.left;
     uint32_t alignment = 0;
@@ -93,7 +80,10 @@ int Wrap(const Ruler& measure, const TextBox& box, std::string_view text, const 
         const bool blank = measure(line) <= 0;
         const GPoint at = {x + indent, y};
         indent = blank ? rules.paragraph_indent : rules.line_indent;
-        if (lines <= box.skip_lines) continue;
+        if (lines <= box.skip_lines) {
+            font_FollowTags(line, style);
+            continue;
+        }
 
         draw(line, at, alignment);  // a blank one too, for its tags
         y += blank ? rules.line_height / 2 : rules.line_height;
@@ -103,38 +93,28 @@ int Wrap(const Ruler& measure, const TextBox& box, std::string_view text, const 
 }
 
 template <class Drawer>
-int WrapScaled(const FontRef& ref, const TextBox& box, std::string_view text, Drawer draw) {
+int WrapScaled(const FontRef& ref, const TextBox& box, std::string_view text, GTextStyle& style, Drawer draw) {
     if (!ref.font || ref.scale_x <= 0) return 0;
     const WrapRules rules = {math_Trunc((box.area.right - box.area.left) / ref.scale_x),
                              font_CharHeight(ref, kTallLetter)};
-    return rules.width < 1 ? 0 : Wrap({*ref.font, ref.scale_x}, box, text, rules, draw);
-}
-
-// The last space before the text passes the width. Null when it never does, or no space comes before.
-char* SpaceToBreakAt(const GFont& font, char* text, int width, int used) {
-    char* last_space = nullptr;
-    for (char* at = text; *at; ++at) {
-        if (*at == ' ') last_space = at;
-        used += font.GetCharSize(*at).width + 1;
-        if (used > width) return last_space;
-    }
-    return nullptr;
+    return rules.width < 1 ? 0 : Wrap({*ref.font, ref.scale_x}, box, text, rules, style, draw);
 }
 
 }  // namespace
 
 int font_Fit(const FontRef& ref, char* text, int width, int used) {
     if (!ref.font) return 0;
+    const GTextStyle typed = {.raw = true};
     int lines = 1;
-    while (used + ref.font->MeasureTextUnscaled(text).width >= width) {
-        char* space = SpaceToBreakAt(*ref.font, text, width, used);
-        if (!space) break;
-        *space = '\0';
-        text = space + 1;
+    for (std::string_view rest = text;; ++lines) {
+        const size_t fitting = ref.font->FittingLength(rest, width - used - 1, 1, &typed);
+        const size_t space = fitting < rest.size() ? rest.rfind(' ', fitting) : std::string_view::npos;
+        if (space == std::string_view::npos) return lines;
+        text[space] = '\0';
+        text += space + 1;
+        rest.remove_prefix(space + 1);
         used = 2 * ref.font->GetCharSize(' ').width;
-        ++lines;
     }
-    return lines;
 }
 
 int font_DrawWrapped(GFont* font, const TextBox& box, std::string_view text, WrapIndents indents) {
@@ -145,7 +125,7 @@ int font_DrawWrapped(GFont* font, const TextBox& box, std::string_view text, Wra
     const WrapRules rules = {width, font->GetCharSize(kTallLetter).height, indents.paragraphs ? tab : 0,
                              indents.other_lines ? tab : 0};
     GTextStyle style = {box.color, box.color, tab};
-    return Wrap({*font}, box, text, rules, [&](std::string_view line, GPoint at, uint32_t alignment) {
+    return Wrap({*font}, box, text, rules, style, [&](std::string_view line, GPoint at, uint32_t alignment) {
         font->DrawTextToImage(at, box.color, line, alignment, &style);
     });
 }
@@ -154,11 +134,12 @@ int font_DrawWrappedScaled(const FontRef& ref, const TextBox& box, std::string_v
     if (!ref.font) return 0;
     const Argb color = font_HalveColor(box.color);
     GTextStyle style = {color, color, ref.font->TabWidth()};
-    return WrapScaled(ref, box, text, [&](std::string_view line, GPoint at, uint32_t alignment) {
+    return WrapScaled(ref, box, text, style, [&](std::string_view line, GPoint at, uint32_t alignment) {
         ref.font->DrawText(ToFloat(at), color, line, {{ref.scale_x, ref.scale_y}, alignment, kOverlayDepth, &style});
     });
 }
 
 int font_FitWrappedScaled(const FontRef& ref, const TextBox& box, std::string_view text) {
-    return WrapScaled(ref, box, text, [](std::string_view, GPoint, uint32_t) {});
+    GTextStyle style;
+    return WrapScaled(ref, box, text, style, [](std::string_view, GPoint, uint32_t) {});
 }

@@ -10,7 +10,8 @@
 #include "glib/text/text_draw.h"
 
 // Ends each line by a zero in place of a space, and answers the number of lines: 0 without a font. `used` pixels of the
-// first line are taken already; later lines leave room for two spaces. A word is never cut.
+// first line are taken already; later lines leave room for two spaces. A word is never cut, and tags count as what
+// players typed.
 int font_Fit(const FontRef& ref, char* text, int width, int used);
 
 // As mission files and pages number them. Any other number is left too.

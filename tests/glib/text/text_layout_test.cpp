@@ -90,6 +90,8 @@ TEST_F(TextLayout, FitBreaksAtSpacesInPlace) {
         {"ab cd", 49, "ab cd"},
         {"ab cd", 48, "ab|cd"},
         {"abcdefghij kl", 50, "abcdefghij kl"},  // a long word stays whole
+        {"abcd efghi k", 99, "abcd efghi|k"},    // up to the last pixel
+        {"ab <b>cd", 49, "ab|<b>cd"},            // what players type is drawn as it is
         {"aa bb cc dd ee ff gg hh", 66, "aa bb|cc|dd|ee|ff|gg|hh"},
     };
     for (const auto& c : cases) {
@@ -129,9 +131,7 @@ TEST_F(TextLayout, AFullBoxStopsAndTheNextDrawGoesOn) {
     TextBox box = {{0, 0, 60, 50}};
     for (const auto& [lines, result] : {std::pair{"0,0:aa|0,24:bb", 2}, {"0,0:cc|0,24:dd", 4}, {"0,0:ee", 0}}) {
         box.skip_lines = font_DrawWrappedScaled(font.ref, box, kText);
-        if (result == 2) {
-            EXPECT_EQ(DrawnGlyphs(glib.calls).back().color, 0xFF102030);  // a tag holds across lines
-        }
+        EXPECT_EQ(DrawnGlyphs(glib.calls).back().color, 0xFF102030) << "a tag holds across lines and pages";
         EXPECT_EQ(TakeLines(), lines);
         EXPECT_EQ(box.skip_lines, result);
     }
