@@ -66,6 +66,7 @@ void _StaticWnd::SetTextByKey(std::string_view key) { SetText(LookUp(key)); }
 void _StaticWnd::SetTextInt(int number) { SetText(std::to_string(number)); }
 void _StaticWnd::ClearText() { SetText({}); }
 int _StaticWnd::GetTextInt() const { return sys_ParseInt(text_); }
+void _StaticWnd::ShowTags() { text_flags_ = kFontcRaw; }
 
 // Check and combo boxes send their text, too, and not what was chosen, on purpose.
 void _StaticWnd::AppendFormData(int form, std::string& body, bool deep) const {
@@ -78,7 +79,7 @@ void _StaticWnd::FitToText() {
     WndRect rect = GetRect();
     const bool needs_width = rect.left >= rect.right, needs_height = rect.top >= rect.bottom;
     if (!needs_width && !needs_height) return;
-    const GSize size = fontc_Measure(GetFont(), text_);
+    const GSize size = fontc_Measure(GetFont(), text_, {}, text_flags_);
     const auto fit = [](WndLayout::Side side, int& start, int& end, int length) {
         if (side == WndLayout::kCenter) start = end - length / 2;
         if (side == WndLayout::kEnd) start = end - length;
@@ -106,21 +107,22 @@ void _StaticWnd::DrawText(std::string_view text, int hot_letter) const {
     const Argb color = GetColors().Of(ShownState());
     const PageScale scale = {scale_x_, scale_y_};
     if (!wraps_) {
-        const FontCut seen = fontc_Cut(GetFont(), text, room);
+        const FontCut seen = fontc_Cut(GetFont(), text, room, text_flags_);
         const GPoint at = layout_.Place(area, seen.size);
-        fontc_DrawLine(GetFont(), seen.text, color, scale, {.at = at, .mark = hot_letter});
+        fontc_DrawLine(GetFont(), seen.text, color, scale, {.at = at, .mark = hot_letter, .flags = text_flags_});
         return;
     }
     // A block that is wider than its window begins at the left, however it is justified.
     const GSize box = {room, Height()};
-    GSize size = fontc_Measure(GetFont(), text);
+    GSize size = fontc_Measure(GetFont(), text, {}, text_flags_);
     size.width += 2 * edge_;
-    size.height = fontc_CharSize(GetFont(), 'W').height * fontc_CountLines(GetFont(), text, box, scale).total;
+    size.height =
+        fontc_CharSize(GetFont(), 'W').height * fontc_CountLines(GetFont(), text, box, scale, text_flags_).total;
     WndLayout layout = layout_;
     if (size.width >= layout.x_offset + Width()) layout.across = WndLayout::kStart;
     GPoint at = layout.Place(area, size);
     at.x += edge_;
-    fontc_DrawWrapped(GetFont(), text, color, scale, {.at = at, .size = box});
+    fontc_DrawWrapped(GetFont(), text, color, scale, {.at = at, .size = box, .flags = text_flags_});
 }
 
 bool _ButtonWnd::ParseElement(const MarkupNode& element) {

@@ -22,6 +22,9 @@ public:
     virtual const std::string& GetText() const { return text_; }
     virtual int GetTextInt() const;  // 0 for a text that is no number
 
+    // For what people type: "<b>" is then shown, and does not make the rest bold.
+    virtual void ShowTags();
+
 protected:
     // Draws another text in the same place and way, as a combo box does with its item's.
     void DrawText(std::string_view text, int hot_letter = -1) const;
@@ -33,6 +36,7 @@ protected:
     WndLayout layout_;
     int edge_ = 0;  // free on each side
     bool wraps_ = false;
+    uint32_t text_flags_ = 0;  // for the font cache
 
 private:
     std::optional<WndHotkey> hotkey_;  // of the hot letter

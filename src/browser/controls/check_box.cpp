@@ -66,7 +66,7 @@ void _CheckWnd::DrawLabel() const {
         area.left = area.right + kLabelGap;
         layout.across = WndLayout::kStart;
     }
-    const GPoint at = layout.Place(area, fontc_Measure(GetFont(), text_));
+    const GPoint at = layout.Place(area, fontc_Measure(GetFont(), text_, {}, text_flags_));
     fontc_DrawLine(GetFont(), text_, GetColors().Of(ShownState()), {scale_x_, scale_y_},
-                   {.at = at, .mark = hot_letter_});
+                   {.at = at, .mark = hot_letter_, .flags = text_flags_});
 }

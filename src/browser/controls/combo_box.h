@@ -11,6 +11,10 @@ class _ComboWnd : public _StaticWnd {
 public:
     _ComboWnd();
 
+    void ShowTags() override {
+        _StaticWnd::ShowTags();
+        list.ShowTags();
+    }
     void Create(std::string_view name, _Window* parent, const WndRect& rect, const MarkupNode* element) override;
     bool ParseElement(const MarkupNode& element) override;
     void HandleMessage(const _Window& sender, WndCode code, const WndMsg& message) override;

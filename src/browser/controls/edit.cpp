@@ -82,6 +82,7 @@ bool _EditWnd::ParseElement(const MarkupNode& element) {
         if (attribute.Is("MAXVAL")) maximum_ = sys_ParseInt(attribute.Value());
         if (attribute.Is("MINVAL")) minimum_ = sys_ParseInt(attribute.Value());
     }
+    if (!read_only_) ShowTags();
     _GameMenu* menu = GetMenu();  // a page that is still being built has none
     if (const auto kept = IsGlobalVar() && menu ? menu->GetVariable(GetName()) : std::nullopt) text_ = *kept;
     return true;
@@ -159,7 +160,7 @@ bool _EditWnd::IsCaretShown() const { return HasFocus() && !read_only_ && (pl_Ti
 // Scrolls no further than it must, and never past the text's end.
 void _EditWnd::KeepCaretInView(const std::string& text, int room) {
     const auto width = [&](int from, int to) {
-        return fontc_Measure(GetFont(), std::string_view(text).substr(from, to - from)).width;
+        return fontc_Measure(GetFont(), std::string_view(text).substr(from, to - from), {}, text_flags_).width;
     };
     const int length = static_cast<int>(text.size());
     first_ = std::clamp(first_, std::min(std::max(caret_ - std::max(room, 0), 0), caret_), caret_);
@@ -177,12 +178,13 @@ void _EditWnd::Draw() {
     const int caret_width = fontc_Measure(GetFont(), "_").width;
     const int room = Width() - 2 * edge_ - layout_.x_offset - caret_width;
     KeepCaretInView(text, room);
-    const FontCut seen = fontc_Cut(GetFont(), std::string_view(text).substr(first_), room);
+    const FontCut seen = fontc_Cut(GetFont(), std::string_view(text).substr(first_), room, text_flags_);
     WndRect area = ScreenRect();
     area.left += edge_;
     area.right -= edge_;
-    fontc_DrawLine(GetFont(), seen.text, GetColors().Of(ShownState()), {scale_x_, scale_y_},
-                   {.at = layout_.Place(area, seen.size), .mark = IsCaretShown() ? caret_ - first_ : -1});
+    fontc_DrawLine(
+        GetFont(), seen.text, GetColors().Of(ShownState()), {scale_x_, scale_y_},
+        {.at = layout_.Place(area, seen.size), .mark = IsCaretShown() ? caret_ - first_ : -1, .flags = text_flags_});
     state_ = state;
     EndDraw();
     DrawChildren();
@@ -209,10 +211,10 @@ GSize _MEditWnd::TextBox() const {
 void _MEditWnd::Relayout() {
     const PageScale scale = {scale_x_, scale_y_};
     scroll_.Show(false);
-    FontLineCount lines = fontc_CountLines(GetFont(), text_, TextBox(), scale);
+    FontLineCount lines = fontc_CountLines(GetFont(), text_, TextBox(), scale, text_flags_);
     if (lines.total > lines.visible) {
         scroll_.Show(true);
-        lines = fontc_CountLines(GetFont(), text_, TextBox(), scale);
+        lines = fontc_CountLines(GetFont(), text_, TextBox(), scale, text_flags_);
     }
     scroll_.SetPageSize(lines.visible - 1);
     scroll_.SetRange(0, lines.total - lines.visible);
@@ -244,7 +246,7 @@ void _MEditWnd::Draw() {
     DrawOwnLook();
     const std::string text = ShownText();
     const GSize box = TextBox();
-    GSize size = fontc_Measure(GetFont(), text);
+    GSize size = fontc_Measure(GetFont(), text, {}, text_flags_);
     size = {std::min(size.width, box.width), std::min(size.height, box.height)};
     WndRect area = ScreenRect();
     area.left += edge_;
@@ -254,7 +256,7 @@ void _MEditWnd::Draw() {
                        .size = box,
                        .first_line = first_line_,
                        .caret = IsCaretShown() ? caret_ : -1,
-                       .flags = kFontcStopAtBottom});
+                       .flags = kFontcStopAtBottom | text_flags_});
     EndDraw();
     DrawChildren();
 }

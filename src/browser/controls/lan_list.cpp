@@ -6,6 +6,7 @@
 
 void _LanWnd::Create(std::string_view name, _Window* parent, const WndRect& rect, const MarkupNode* element) {
     _ListWnd::Create(name, parent, rect, element);
+    ShowTags();
     join_.Create("LANJOIN", this, join_.GetRect(), nullptr);
     search_.Create("LANSEARCH", this, search_.GetRect(), nullptr);
     join_.Enable(false);

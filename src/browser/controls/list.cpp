@@ -224,7 +224,7 @@ void _ListWnd::DrawItem(const ListItem& item, const WndRect& row) {
     DrawLook(row_looks_[item.state], {row.left + 1, row.top, row.right - 1 - beside, row.bottom});
     if (!item.text) return;
 
-    const FontCut cut = fontc_Cut(GetFont(), *item.text, row.right - row.left - 2 * edge_ - beside);
+    const FontCut cut = fontc_Cut(GetFont(), *item.text, row.right - row.left - 2 * edge_ - beside, text_flags_);
     const GPoint at = item.layout.Place(row, cut.size);
-    fontc_Draw(GetFont(), cut.text, at, GetColors().Of(item.state), {scale_x_, scale_y_});
+    fontc_Draw(GetFont(), cut.text, at, GetColors().Of(item.state), {scale_x_, scale_y_}, text_flags_);
 }

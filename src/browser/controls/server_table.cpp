@@ -116,6 +116,8 @@ void _GLBTableWnd::Create(std::string_view name, _Window* parent, const WndRect&
                                                            {"GLB_INFO_SERVER", &details_},
                                                            {"GLB_VH_INFO", &totals_}};
     for (const auto& [part_name, part] : parts) part->Create(part_name, this, part->GetRect(), nullptr);
+    table_.ShowTags();
+    players_.ShowTags();
     info_button_.Enable(false);
     ShowDetails(false);
 }

@@ -155,7 +155,8 @@ private:
     void DrawRows();
     void DrawContent(const TableRow& row, int column, const WndRect& area);
     void DrawTitle(const TableColumn& column, const WndRect& area);
-    GPoint DrawTextInRect(std::string_view text, Argb color, const WndLayout& layout, const WndRect& area);
+    GPoint DrawTextInRect(std::string_view text, Argb color, const WndLayout& layout, const WndRect& area,
+                          uint32_t flags);
     void DrawImageInRect(int image, const WndLayout& layout, const WndRect& area, bool scaled);
     void SendDrawCell(Place place, const WndRect& area);
 

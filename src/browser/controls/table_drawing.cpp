@@ -62,7 +62,7 @@ void _TableWnd::DrawHeader() {
 }
 
 void _TableWnd::DrawTitle(const TableColumn& column, const WndRect& area) {
-    const GPoint end = DrawTextInRect(column.title, GetColors().Of(WndState::kNormal), column.header_layout, area);
+    const GPoint end = DrawTextInRect(column.title, GetColors().Of(WndState::kNormal), column.header_layout, area, 0);
     if (column.mark == SortMark::kNone || area.right - end.x < kMarkRoom) return;
     DrawSortMark(column.mark, ToPixels({end.x + 1, area.top, end.x + kMarkRoom, end.y}));
 }
@@ -100,7 +100,7 @@ void _TableWnd::DrawCell(int row, int column, int parts) {
         const WndRect area = ToScreenRect(HeaderPlaces()[column]);
         const TableColumn& shown = columns_[column];
         if ((parts & kContent) && shown.kind != CellKind::kImage && !IsEmpty(area)) {
-            DrawTextInRect(shown.title, GetColors().Of(WndState::kNormal), shown.header_layout, area);
+            DrawTextInRect(shown.title, GetColors().Of(WndState::kNormal), shown.header_layout, area, 0);
         }
         return;
     }
@@ -119,17 +119,18 @@ void _TableWnd::DrawContent(const TableRow& row, int column, const WndRect& area
     if (!cell.text || kind == CellKind::kImage) return;
     const TextColors& colors = GetColors();
     const Argb color = row.text_enabled ? row.color.value_or(colors.Of(row.state)) : colors.Of(WndState::kDisabled);
-    DrawTextInRect(*cell.text, color, cell.layout, area);
+    DrawTextInRect(*cell.text, color, cell.layout, area, text_flags_);
 }
 
 // Answers the text's lower right corner.
-GPoint _TableWnd::DrawTextInRect(std::string_view text, Argb color, const WndLayout& layout, const WndRect& area) {
+GPoint _TableWnd::DrawTextInRect(std::string_view text, Argb color, const WndLayout& layout, const WndRect& area,
+                                 uint32_t flags) {
     const GSize box = {area.right - area.left, area.bottom - area.top};
-    GSize size = fontc_Measure(GetFont(), text);
+    GSize size = fontc_Measure(GetFont(), text, {}, flags);
     size.width = std::min(size.width, box.width);
     const GPoint at = layout.Place(area, size);
     fontc_DrawWrapped(GetFont(), text, color, {scale_x_, scale_y_},
-                      {.at = at, .size = box, .flags = kFontcLinePerParagraph});
+                      {.at = at, .size = box, .flags = kFontcLinePerParagraph | flags});
     return {at.x + size.width, at.y + size.height};
 }
 

@@ -202,6 +202,10 @@ void orderstab_Load() {
                           {"GOCODE_XRAY", kWndActivate, OnGoCode, 3},
                           {"GOCODE_YANKEE", kWndActivate, OnGoCode, 4},
                           {"GOCODE_ZULU", kWndActivate, OnGoCode, 5}});
+    // Players name their waypoints.
+    for (const char* window : {kLists[kWhere], "CURRENT_ORDERS"}) {
+        if (auto* places = menu_Find<_StaticWnd>(kScreen, window)) places->ShowTags();
+    }
 }
 
 void orderstab_DropLeavers() {

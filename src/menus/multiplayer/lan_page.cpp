@@ -80,6 +80,7 @@ void Load() {
                           {"LAN_JOINGAME", kWndActivate, OnJoin},
                           {"LAN_GAME_LIST", kWndItemPressed, OnGame},
                           {"PLAYERCHOICE", kWndSpinChanged, OnPlayer}});
+    if (_ListWnd* games = Games()) games->ShowTags();
 }
 
 // Those with a name, and the one who plays now.

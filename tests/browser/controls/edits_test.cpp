@@ -82,6 +82,15 @@ TEST(EditField, ShowsThePartThatIsTypedIn) {
     EXPECT_EQ(page.Drawn(), "0,0:ab") << "a shorter text must not be scrolled out of sight";
 }
 
+TEST(EditField, ShowsWhatLooksLikeATag) {
+    const StoppedClock clock(0);
+    for (const auto& [attributes, shown] : {std::pair{"", "0,0:<b>a"}, {"READONLY", "0,0:ab"}}) {
+        PagePlayer page(Field(attributes));
+        page.Get<_EditWnd>("field").SetText(*attributes ? "a<co>b" : "<b>a");
+        EXPECT_EQ(page.Drawn(), shown);
+    }
+}
+
 TEST(EditField, HidesAPasswordButGivesItToItsForm) {
     const StoppedClock clock(0);
     PagePlayer page(Field("PASSWORD FORM=1"));
