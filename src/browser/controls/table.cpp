@@ -13,7 +13,8 @@ namespace {
 
 std::string_view TextOf(const TableCell& cell) { return cell.text ? *cell.text : std::string_view(); }
 
-// "12 ms" sorts as 12, a cell without text as 0, and any other text behind all numbers.
+// "12 ms" sorts as 12, a cell without text as 0, and any other text as the largest number: so servers that have not
+// answered come behind the others, and "-" leads a column that begins with the largest, on purpose.
 int64_t SortNumber(const TableCell& cell) {
     if (cell.number) return *cell.number;
     const std::string_view text = TextOf(cell);
