@@ -88,7 +88,7 @@ bool _GameMenu::SetScreen(std::string_view name, bool push) {
         RaiseEvent(kScreenLeft, {{nullptr, current_->name}});
         if (push && current_) PushHistory(current_->name);
     }
-    WndRoles = {};
+    ForgetInput();
     current_ = next;
     RaiseEvent(kScreenEntered, {{nullptr, next->name}});
     return true;
@@ -98,8 +98,14 @@ void _GameMenu::LeaveScreen() {
     _Window::ClearOverlay();
     window_cursor_ = 0;
     if (current_) RaiseEvent(kScreenLeft, {{nullptr, current_->name}});
-    WndRoles = {};
+    ForgetInput();
     current_ = nullptr;
+}
+
+void _GameMenu::ForgetInput() {
+    WndRoles = {};
+    if (!current_) return;
+    for (_Window* window : current_->windows) window->ForgetClicks();
 }
 
 std::string_view _GameMenu::GetScreenName() const { return current_ ? current_->name : std::string_view(); }

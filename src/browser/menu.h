@@ -180,6 +180,7 @@ private:
     static void Install(const Handler& handler, Screen& screen);
     void InstallHandlers(Screen& screen);
     void ForgetDeleted();  // from the screens and their hot keys
+    void ForgetInput();    // whatever mouse and keys were about on the current screen
     // False when it has put nothing on any screen, nor was to take anything away.
     bool ApplyTemplate(std::string_view text, const std::vector<NamedValue>& values, PageOrigin origin);
     CacheWaiter BeginPage(std::string_view url);

@@ -365,7 +365,7 @@ bool _Window::HitTest(GPoint on_screen, bool with_children) const {
 
 bool _Window::Show(bool visible) {
     const bool before = std::exchange(visible_, visible);
-    if (before && !visible) ForEachInTree([](_Window& window) { window.clicked_ = false; });
+    if (before && !visible) ForgetClicks();
     if (modal_ && visible) {
         BringToFront();
         SetOverlay(this);
@@ -373,6 +373,13 @@ bool _Window::Show(bool visible) {
         ClearOverlay();
     }
     return before;
+}
+
+void _Window::ForgetClicks() {
+    ForEachInTree([](_Window& window) {
+        window.clicked_ = false;
+        if (window.state_ == WndState::kSelected) window.state_ = WndState::kNormal;
+    });
 }
 
 bool _Window::Enable(bool enabled) {

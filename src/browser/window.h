@@ -221,6 +221,7 @@ private:
     void CarryOutToFront();
     void LeaveRoles();
     void ForEachInTree(const std::function<void(_Window&)>& visit);
+    void ForgetClicks();  // or what is shown again would take their end for a click
     const _Window& FontOwner() const;
 
     std::string name_;

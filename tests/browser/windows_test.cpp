@@ -53,14 +53,18 @@ TEST(PageWindow, IsClickedByAReleaseAfterAPressOnIt) {
     page.Frame(2);
     EXPECT_EQ(page.Heard(), "") << "pressed elsewhere";
 
-    // A player who still holds the trigger when his menu opens must not leave the mission by letting go.
-    page.MoveTo({70, 20});
-    page.Press();
-    page->SetScreen("page");
-    page.Frame(2);
-    page.Release();
-    page.Frame(2);
-    EXPECT_EQ(page.Heard(), "") << "pressed on another screen";
+    // A player who still holds the trigger when his menu opens must not leave the mission by letting go, nor one who
+    // left it while he held a button down.
+    for (const int frames : {0, 1}) {
+        page.MoveTo({70, 20});
+        page.Press();
+        page.Frame(frames);
+        page->SetScreen("page");
+        page.Frame(2);
+        page.Release();
+        page.Frame(2);
+        EXPECT_EQ(page.Heard(), "") << "pressed on another screen";
+    }
 }
 
 // Who double-clicks "Accept" must not quit the game by the button that stands there on the title.
