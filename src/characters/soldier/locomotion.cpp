@@ -10,6 +10,7 @@
 #include "mission/script/script_state.h"
 #include "netgame/client.h"
 #include "netgame/net_game.h"
+#include "server/rules/scoring.h"
 #include "terrain/query.h"
 #include "weapons/local_player.h"
 
@@ -141,10 +142,12 @@ void HurtByTheFall(const SoldierTick& tick) {
     if (player_IsLocal(soldier)) player_DamageFeedback(&soldier, soldier.loc.pos);
     if (!NetGame.is_host || soldier.flags.Has(kIndestructible) || (!tick.of_player && soldier_IsDead(soldier))) return;
 
+    const bool was_alive = soldier.hit_points > 0;
     const int32_t damage = (-soldier.vel.z - math_Abs(harmless)) >> 4;
     soldier.hit_points -=
         static_cast<int16_t>(std::clamp<int32_t>(damage, 0, std::max<int32_t>(soldier.hit_points, 0)));
     soldier.killer = soldier.shot_down_by ? soldier.shot_down_by : &soldier;
+    if (was_alive && soldier.hit_points <= 0 && soldier.shot_down_by) server_ScoreTeamEvent(soldier, soldier.killer);
     soldier.death_action = tick.of_player ? int32_t{kAnimDeathPungi} : dcb_DeathPoseId(0, 0, DeathKind::kSecondPlain);
 }
 
