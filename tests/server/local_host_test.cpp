@@ -186,10 +186,10 @@ PLAY(LocalHost, ADroppedWeaponLiesThereUntilHeTakesItBackWithNoRoundGained) {
 PLAY(LocalHost, HisChatComesBackAndAnUnknownCommandIsAnswered) {
     ScriptedPlayer player;
     ASSERT_TRUE(Start(player));
-    net_SendToHost(ClientChat{.channel = ChatChannel::kAll, .text = AsFixedText{"he\x07llo"}});
+    net_SendToHost(ClientChat{.channel = ChatChannel::kAll, .text = AsFixedText{"I <3 this\x07 hill -> here"}});
     net_SendToHost(ClientChat{.channel = ChatChannel::kServer, .text = AsFixedText{"I am the server"}});
     Console(player, "nosuch 1");
-    EXPECT_EQ(ChatLines.history[0].text.view(), GameRecord.player_name + ": hello");
+    EXPECT_EQ(ChatLines.history[0].text.view(), GameRecord.player_name + ": I <3 this hill -> here");
     EXPECT_THAT(std::string(ConsoleLines.history[0].text), testing::HasSubstr("nosuch"));
 }
 

@@ -9,7 +9,6 @@
 #include "code/seats/seats.h"
 #include "core/math/geometry.h"
 #include "core/text/text.h"
-#include "glib/text/text_style.h"
 #include "hud/voice_macros.h"
 #include "mission/areas.h"
 #include "mission/object_record.h"
@@ -89,15 +88,8 @@ bool server_MaySay(std::string_view text) {
 }
 
 std::string server_PlainText(std::string_view text) {
-    std::string plain;
-    while (!text.empty()) {
-        if (const size_t tag = font_TagLength(text)) {
-            text.remove_prefix(tag);
-            continue;
-        }
-        if (static_cast<uint8_t>(text[0]) >= ' ') plain += text[0];
-        text.remove_prefix(1);
-    }
+    std::string plain(text);
+    std::erase_if(plain, [](char c) { return static_cast<uint8_t>(c) < ' '; });
     return plain;
 }
 

@@ -11,14 +11,15 @@
 
 struct SrvPlayer;
 
-// Without control characters and tags, and behind his name. Nothing on a channel that is not the players', and to
+// Without control characters, and behind his name. Nothing on a channel that is not the players', and to
 // nobody but himself with a word that "filter.txt" lists.
 void server_RelayChat(SrvPlayer& speaker, ChatChannel channel, std::string_view text);
 
 // Whether others may read it: it has no word that "filter.txt" lists.
 bool server_MaySay(std::string_view text);
 
-// Without control sequences, which only the server's lines may hold, and without colours.
+// Without control characters, which only the server's lines may hold. A "<3" stays: where players read each other,
+// tags are drawn as text.
 std::string server_PlainText(std::string_view text);
 
 // A line of the server's own.
