@@ -72,6 +72,7 @@ void ShareFate(DCB& gun, DCB& vehicle) {
     gun.flags.Clear({DcbFlag::kHidden, DcbFlag::kDead, DcbFlag::kHusk});
     gun.hit_points = vehicle.hit_points;
     gun.interior_refs = vehicle.interior_refs;
+    gun.flags.SetIf(vehicle.flags.Has(DcbFlag::kIndoors), DcbFlag::kIndoors);
 }
 
 // A gun on the hull itself turns the vehicle's own turret.

@@ -84,7 +84,9 @@ TEST_F(MountedGun, RidesOnItsVehicleAndIsResetWithIt) {
     vehicle.flags.Clear(DcbFlag::kStatic);
     vehicle.loc = {At(40, 5, 0), kQuarterTurn};
     vehicle.hit_points = 77;
+    vehicle.flags.Set(DcbFlag::kIndoors);
     Tick();
+    EXPECT_TRUE(gun.flags.Has(DcbFlag::kIndoors)) << "its gunner looks about in the garage";
     EXPECT_THAT(gun.loc.pos, IsNear(At(40, 5, 2), 0.01));
     EXPECT_NEAR(Degrees(gun.loc.yaw), 90, 0.01);
     EXPECT_EQ(gun.hit_points, 77);
