@@ -3,6 +3,7 @@
 
 #include <gmock/gmock.h>
 
+#include "browser/appearance.h"
 #include "browser/markup/markup.h"
 #include "tests/support/scratch_folder.h"
 #include "tools/menus/menus.h"
@@ -57,6 +58,15 @@ TEST(PageWriter, ACheckBoxHasRoomForItsTextWhereverItStands) {
     EXPECT_EQ(Edge(FindWindow(screen, "NEWS"), "RIGHT"), "26");
     EXPECT_EQ(FindWindow(screen, "NEWS")->Child("STRING")->Text(), "NEWS");
     EXPECT_EQ(Edge(FindWindow(screen, "LIGHTS"), "RIGHT"), "300");
+}
+
+// Or the title's entries would reach into their neighbours.
+TEST(PageWriter, ACentredTextHasAsMuchRoomOnEitherSide) {
+    const Written page = Write("screen HOME\n    entry PLAY \"Play\" 0 0 200 30 centre\n");
+    WndLayout layout;
+    for (const MarkupAttr& attribute : FindWindow(*page.tree.roots.at(0), "PLAY")->Child("STRING")->attributes)
+        layout.Read(attribute);
+    EXPECT_EQ(layout.Place({0, 0, 200, 30}, {100, 10}).x, 50);
 }
 
 TEST(PageWriter, ATabShowsItsOwnWindowAndHidesThoseOfTheOthers) {

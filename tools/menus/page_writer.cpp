@@ -258,9 +258,11 @@ private:
 
     static std::string TextPlace(const PageLine& line, const WindowKind& kind) {
         std::string place = kind.text_place;
-        for (const auto& [word, attribute] :
-             {Option{"left", " JUSTIFY=LEFT"}, {"centre", " JUSTIFY=CENTER"}, {"right", " JUSTIFY=RIGHT"}}) {
-            if (line.Has(word)) place += attribute;
+        // The distance that some kinds keep is one from the left. Attributes are read from the last to the first.
+        for (const auto& [word, attribute] : {Option{"left", "JUSTIFY=LEFT "},
+                                              {"centre", "JUSTIFY=0 JUSTIFY=CENTER "},
+                                              {"right", "JUSTIFY=0 JUSTIFY=RIGHT "}}) {
+            if (line.Has(word)) place = attribute + place;
         }
         return place;
     }
