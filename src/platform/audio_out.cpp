@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr uint16_t kDeviceFrames = 1024;
+constexpr uint16_t kDeviceFrames = 512;
 constexpr int kMostChannels = 8;
 constexpr int kSilent = -1;
 

@@ -187,8 +187,8 @@ TEST(SoundOutput, SoundsEndWhileNobodyHearsThemAndALostDeviceIsOpenedAgain) {
     const LoadedSample tone(Tone(882, 22050));
     const auto play_for_half_a_second = [&] {
         const ChannelHandle line = snd_PlayOnChannel(kDialogueChannel, tone.sample, 0, 255, 0, kNormalPitch, nullptr);
-        for (int tick = 0; tick < 20; ++tick) {
-            EXPECT_TRUE(tick > 10 || snd_ChannelHandleValid(line));
+        for (int tick = 0; tick < 60; ++tick) {
+            EXPECT_TRUE(tick > 40 || snd_ChannelHandleValid(line));
             snd_TimerTick();
         }
         EXPECT_FALSE(snd_ChannelHandleValid(line));
@@ -204,7 +204,7 @@ TEST(SoundOutput, SoundsEndWhileNobodyHearsThemAndALostDeviceIsOpenedAgain) {
     unsetenv("SDL_AUDIODRIVER");
 
     pl_SetAudioByHand(true);
-    for (int tick = 0; tick < 30; ++tick) snd_TimerTick();
+    for (int tick = 0; tick < 100; ++tick) snd_TimerTick();
     EXPECT_TRUE(pl_AudioCursor());
 }
 

@@ -13,8 +13,10 @@ namespace {
 
 constexpr int32_t kDefaultRate = 22050;
 constexpr int32_t kLowestRate = 4000, kHighestRate = 192000;
+// A sound can only begin behind what is mixed ahead: with a longer lead, shots lag behind their flash.
+constexpr int32_t kLeadsPerSecond = 12;
 constexpr uint32_t kSmallestShare = 32;  // of the lead: less waits for the next tick
-constexpr uint32_t kTimerTicksPerSecond = 30;
+constexpr uint32_t kTimerTicksPerSecond = 100;
 
 struct Output {
     SoundFormat format = {};
@@ -88,7 +90,7 @@ void snd_Start(SoundFormat format) {
 
     mix_Init(format.rate);
     snd_LoadReverbDef();
-    g_output = {.format = format, .lead = static_cast<uint32_t>(format.rate / 5), .wanted = true};
+    g_output = {.format = format, .lead = static_cast<uint32_t>(format.rate / kLeadsPerSecond), .wanted = true};
     g_output.mixed.resize(g_output.lead * Speakers.channels);
     sfx_SoundOn = snd_CreateDevice();
 }
