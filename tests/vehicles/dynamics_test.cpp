@@ -326,6 +326,21 @@ TEST_F(Driven, TheMiddleWheelsOfATruckStandBetweenThoseOfTheirSide) {
     EXPECT_THAT(lifts({8000, 0, 8000, 0}, 0), on_left_kerb);
 }
 
+// It stopped dead: in every tick it slid the other way.
+TEST_F(Driven, AnOverturnedVehicleSlidesOnBackwardsToo) {
+    for (const char* item : {"Scout Car", "Gun Truck", "Motorbike"}) {
+        VehicleDcb& vehicle = Park(item, 300, 0, 90, 1.5);
+        const FixVec3 from = vehicle.loc.pos;
+        vehicle.loc.roll = math_Degrees(150);
+        vehicle.speed = vehicle.vel.y = -15000;
+        vehicle.tumbling = 1;
+        vehicle.flags.Set({DcbFlag::kAirborne, DcbFlag::kRigidBody});
+        Tick(400);
+        EXPECT_GT(InMetres(math_FlatLength(vehicle.loc.pos - from)), 10) << item;
+        dcb_Free(&vehicle);
+    }
+}
+
 TEST_F(Driven, ABoatBobsOnlyWhereItLies) {
     VehicleDcb& boat = Park("Patrol Boat", 850, 0, 90);
     DCB& driver = Man(boat);

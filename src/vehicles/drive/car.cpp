@@ -46,7 +46,7 @@ void SlideOnBody(Drive& drive) {
     VehicleDcb& vehicle = drive.vehicle;
     drive_AgeSlide(drive);
     const FixVec3 way = vehicle.tumbling ? aiveh_Flat(vehicle.vel) : drive.axes.forward;
-    const FixVec3 velocity = math_Scale(way, vehicle.speed);
+    const FixVec3 velocity = math_Scale(way, vehicle.tumbling ? math_Abs(vehicle.speed) : vehicle.speed);
     vehicle.vel = {velocity.x, velocity.y, way.z < 0 ? velocity.z : vehicle.vel.z};
     if (vehicle.tumbling) drive_ScrapeAlong(vehicle);
 }

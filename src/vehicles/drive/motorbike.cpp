@@ -51,7 +51,7 @@ void SlideOnBody(Drive& drive) {
     if (bike.tumbling) {
         bike.speed = drive_Within(bike.speed, kFastestSkid) +
                      drive_Braking(drive, drive.physics.deceleration, drive.physics.deceleration);
-        bike.vel = math_Scale(math_NormalizeFixed(bike.vel), bike.speed);
+        bike.vel = math_Scale(math_NormalizeFixed(bike.vel), math_Abs(bike.speed));
         return drive_ScrapeAlong(bike);
     }
     const FixVec3 velocity = math_Scale(bike.wheelie ? bike.travel_dir : aiveh_Flat(drive.axes.forward), bike.speed);

@@ -60,7 +60,7 @@ void DriveOn(Drive& drive, int32_t target) {
 void SlideOnBody(Drive& drive) {
     VehicleDcb& tank = drive.vehicle;
     tank.speed += drive_Braking(drive, 2 * drive.physics.deceleration, 2 * drive.physics.deceleration);
-    tank.vel = math_Scale(math_NormalizeFixed(tank.vel), tank.speed);
+    tank.vel = math_Scale(math_NormalizeFixed(tank.vel), math_Abs(tank.speed));
     drive_ScrapeAlong(tank);
 }
 
