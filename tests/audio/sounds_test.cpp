@@ -17,6 +17,7 @@
 #include "tests/support/ear.h"
 #include "tests/support/metres.h"
 #include "tests/support/scratch_folder.h"
+#include "weapons/local_player.h"
 
 namespace {
 
@@ -141,6 +142,20 @@ TEST_F(Sounds, ALoopGrowsWithEveryStepTowardsIt) {
         return snd_Channel[kFirstLoopChannel].active.volume;
     };
     EXPECT_GT(volume_at(9), volume_at(9.7));
+}
+
+// As the rain does, while his own heartbeat is all round him.
+TEST_F(Sounds, WhatLiesBesideThePlayerIsHeardFromThatSide) {
+    const std::unique_ptr<DCB*, void (*)(DCB**)> nobody_again(&LocalPlayer.dcb, [](DCB** dcb) { *dcb = nullptr; });
+    LocalPlayer.dcb = &objects_[0];
+    objects_[0].loc.pos = camera_.pos;
+    const auto pan_at = [&](double east) {
+        sfx_PlayAttachedEx(objects_[0], sfx_FindSound("TONE"), {.position = camera_.pos + Metres(east, 0)});
+        Frame();
+        return snd_Channel[kFirstLoopChannel].active.pan;
+    };
+    EXPECT_EQ(pan_at(0), 0);
+    EXPECT_EQ(static_cast<uint8_t>(pan_at(2) - pan_at(-2)), 128);
 }
 
 TEST_F(Sounds, WhoeverClosesInHearsAHigherPitch) {
