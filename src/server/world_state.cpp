@@ -33,9 +33,9 @@ constexpr int32_t kSeenAngle = math_Degrees(55);
 constexpr int32_t kNearMetres = 3;
 constexpr int32_t kUnseenFactor = 4;
 
-// What must not wait fills the packet; in a crowd the rest shares so much of it.
+// What must not wait may fill the packet, but for as much as the rest needs, up to this.
 constexpr int32_t kMustNotWait = 10'000;
-constexpr size_t kShareOfTheRest = 580;
+constexpr size_t kShareOfTheRest = 500;
 
 struct Viewer {
     const DCB* soldier = nullptr;
@@ -48,7 +48,9 @@ struct Viewer {
 struct Candidate {
     const DCB* object;
     size_t place;
-    int32_t overdue;  // per cent of the time between two words of it; or kMustNotWait
+    int32_t overdue;  // per cent of the time between two words of it; or kMustNotWait and how long he has waited
+
+    bool MustNotWait() const { return overdue >= kMustNotWait; }
 };
 
 // What stands still has gravity's last pull in its `vel.z`.
@@ -76,9 +78,9 @@ int32_t IntervalOf(const DCB& object, const Viewer& viewer) {
 
 // Below 0 when he need not hear of it yet.
 int32_t OverdueOf(const DCB& object, int32_t silence, const Viewer& viewer) {
-    if (&object == viewer.soldier) return 2 * kMustNotWait;
+    if (&object == viewer.soldier) return INT32_MAX;
     const int32_t interval = silence < kLongestSilence ? IntervalOf(object, viewer) : 0;
-    return interval == 0 ? kMustNotWait : (silence - interval) * 100 / interval;
+    return interval == 0 ? kMustNotWait + silence : (silence - interval) * 100 / interval;
 }
 
 // In SrvPlayer::told_at.
@@ -105,17 +107,26 @@ std::vector<Candidate> ListDue(SrvPlayer& player, const Viewer& viewer) {
     return due;
 }
 
-// The host's own player sees the world itself, so his message is only its head.
-void Describe(SrvPlayer& player, const Viewer& viewer, BoundedWriter& out, size_t room) {
-    for (const Candidate& candidate : ListDue(player, viewer)) {
+// As many as there is room for.
+void Describe(SrvPlayer& player, std::span<const Candidate> objects, FixVec3 eye, BoundedWriter& out, size_t room) {
+    for (const Candidate& candidate : objects) {
         std::array<uint8_t, UINT8_MAX> record;
-        const size_t size = net_PackWorldRecord(const_cast<DCB&>(*candidate.object), viewer.eye, record);
+        const size_t size = net_PackWorldRecord(const_cast<DCB&>(*candidate.object), eye, record);
         if (size == 0) continue;
-        const size_t share = candidate.overdue >= kMustNotWait ? room : std::min(room, kShareOfTheRest);
-        if (out.Written().size() + size > share) break;
+        if (out.Written().size() + size > room) break;
         out.Append(std::span(record).first(size));
         player.told_at[candidate.place] = gameTick;
     }
+}
+
+void DescribeWorld(SrvPlayer& player, const Viewer& viewer, BoundedWriter& out, size_t room) {
+    const std::vector<Candidate> due = ListDue(player, viewer);
+    const auto rest = std::ranges::partition_point(due, &Candidate::MustNotWait);
+    std::array<uint8_t, kShareOfTheRest> records;
+    BoundedWriter out_of_rest(records);
+    Describe(player, {rest, due.end()}, viewer.eye, out_of_rest, std::min(room / 2, kShareOfTheRest));
+    Describe(player, {due.begin(), rest}, viewer.eye, out, room - out_of_rest.Written().size());
+    out.Append(out_of_rest.Written());
 }
 
 }  // namespace
@@ -132,11 +143,12 @@ void server_SendWorldState(SrvPlayer& player) {
         viewer.aimed_angle = has_optics ? kScopeAngle : kAimedAngle;
     }
 
+    // The host's own player sees the world itself, so his message is only its head.
     std::array<uint8_t, kMostBytes> records;
     BoundedWriter out(records);
     if (const TarnUdpLink* link = player.connection->Link(); link && player.has_world) {
         const size_t longest = std::min(link->LongestUnreliable(), kMostBytes);
-        if (longest > kHeadBytes) Describe(player, viewer, out, longest - kHeadBytes);
+        if (longest > kHeadBytes) DescribeWorld(player, viewer, out, longest - kHeadBytes);
     }
     net_SendMessage(ToPlayer(player), ServerWorldState{.reference = viewer.eye,
                                                        .flags = halted,
