@@ -32,13 +32,14 @@ void CreditAssist(const DCB* helper, int32_t points) {
     }
 }
 
-// Who drives him gets half, and who drives that one a quarter; they share in turn, until nothing is left.
+// Who drives him gets half, and who drives that one a quarter; they share in turn, until nothing is left. Where there
+// is no point for him he hasn't helped.
 void AddExperience(PlayerStats& stats, int32_t points) {
     stats.experience += points;
     const DCB* driver = points > 0 && stats.object ? stats.object->holder : nullptr;
     if (!driver) return;
-    CreditAssist(driver, points >> 1);
-    CreditAssist(driver->holder, points >> 2);
+    if (points >= 2) CreditAssist(driver, points >> 1);
+    if (points >= 4) CreditAssist(driver->holder, points >> 2);
 }
 
 void CountAt(auto& table, int32_t index) {
