@@ -169,6 +169,7 @@ PLAY(LocalHost, ADroppedWeaponLiesThereUntilHeTakesItBackWithNoRoundGained) {
         return inv_GetAmmoCount(soldier, carbine->ammo_class) + inv_LoadedRounds(slot, soldier);
     };
     const int32_t before = rounds();
+    const int32_t load = soldier.carried_weight;
     const FixVec3 ahead = soldier.loc.pos + Metres(0, 3);
 
     input_QueueAction({kActionDropWeapon});  // it has no key of its own
@@ -177,10 +178,12 @@ PLAY(LocalHost, ADroppedWeaponLiesThereUntilHeTakesItBackWithNoRoundGained) {
     player.Picture("dropped");
     EXPECT_EQ(slot.weapon, nullptr);
     EXPECT_EQ(player_HeldWeapon(), wpn_FindByName("WPN_PISTOL"));
+    EXPECT_LE(soldier.carried_weight, load - carbine->weapon_weight);
 
     ASSERT_TRUE(player.WalkTo(ahead, 0.5));
     ASSERT_EQ(slot.weapon, carbine);
     EXPECT_EQ(rounds(), before);
+    EXPECT_EQ(soldier.carried_weight, load);
 }
 
 PLAY(LocalHost, HisChatComesBackAndAnUnknownCommandIsAnswered) {

@@ -108,6 +108,7 @@ bool TryToTake(SrvPlayer& player, const VehicleDcb& lying, WeaponDef& weapon) {
     inv_InitSlot(slot, soldier, &weapon);
     inv_AddAmmo(lying.gun_reserve * weapon.rounds_per_unit, *soldier, weapon.ammo_class);
     inv_RepackClips(weapon.SlotNumber(), *soldier);
+    server_WeighKit(player);
     server_SendInventory(player, false);
     if (player.IsLocal() && !player_HeldWeapon()) player_SelectWeapon(weapon.SlotNumber());
     return true;
@@ -134,6 +135,7 @@ void server_DropWeapon(SrvPlayer& player, const WeaponDef& held, FixVec3 pos) {
     EmptySlot(slot, soldier);
     for (const WeaponDef& subclass : wpn_Subclasses(weapon)) EmptySlot(player.slots[subclass.SlotNumber()], soldier);
     ChooseAnotherWeapon(player, soldier);
+    server_WeighKit(player);
     server_SendInventory(player, false);
 }
 

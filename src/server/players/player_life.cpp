@@ -127,14 +127,18 @@ void ApplyChoices(SrvPlayer& player, DCB& soldier, const LoadoutItem& item) {
 }
 
 // Fire modes of one weapon, and weapons that share their clips, weigh once.
-int32_t CarriedWeight(SrvPlayer& player, DCB& soldier) {
+int32_t CarriedWeight(const SrvPlayer& player, DCB& soldier) {
     std::array<bool, kAmmoCounters> weighed = {};
+    std::set<const WeaponDef*> parts;
     int32_t weight = 0;
-    for (const LoadoutItem& item : loadout_Read(player.loadout)) {
-        if (const WeaponDef* weapon = wpn_FindByName(item.weapon)) weight += weapon->weapon_weight;
+    for (const InvSlot& slot : player.slots) {
+        if (!slot.weapon) continue;
+        for (const WeaponDef& part : wpn_Subclasses(*slot.weapon)) parts.insert(&part);
     }
     for (const InvSlot& slot : player.slots) {
-        if (!slot.weapon || std::exchange(weighed[slot.weapon->ammo_class], true)) continue;
+        if (!slot.weapon) continue;
+        if (!parts.contains(slot.weapon)) weight += slot.weapon->weapon_weight;
+        if (std::exchange(weighed[slot.weapon->ammo_class], true)) continue;
         weight += slot.weapon->clip_weight *
                   std::min(std::max(inv_GetClipsAvailable(soldier, slot), 0), slot.weapon->max_clips);
     }
@@ -286,9 +290,14 @@ void server_RefreshLoadout(SrvPlayer& player) {
     inv_RefillAll(player.slots, soldier);
     player.reloads.clear();
     soldier->reload_ticks = 0;
-    soldier->carried_weight = CarriedWeight(player, *soldier);
+    server_WeighKit(player);
     server_SendInventory(player, false);
     if (NetGame.networked && player.IsLocal()) player_FillEmptyHands();  // as guests do when they hear of it
+}
+
+void server_WeighKit(SrvPlayer& player) {
+    PersonDcb& soldier = *AsPerson(player.soldier);
+    soldier.carried_weight = CarriedWeight(player, soldier);
 }
 
 void server_SendInventory(const SrvPlayer& player, bool new_life) {
@@ -312,8 +321,9 @@ void server_SendInventory(const SrvPlayer& player, bool new_life) {
 
 void server_SendPickup(const DCB& powerup, DCB& taker) {
     SrvPlayer* player = server_FindPlayerByObject(taker);
-    if (!player || player->IsLocal()) return;
-    inv_GiveWeapon(powerup, player->slots, taker);
+    if (!player) return;
+    if (!player->IsLocal()) inv_GiveWeapon(powerup, player->slots, taker);
+    server_WeighKit(*player);
     server_SendInventory(*player, false);
 }
 

@@ -39,6 +39,9 @@ void server_BuildItemNameList(SrvPlayer& player);
 // Gives his soldier the weapons and clips of `loadout` in place of those he has, and their weight. His machine is told.
 void server_RefreshLoadout(SrvPlayer& player);
 
+// What he carries has changed, and with it how fast he runs.
+void server_WeighKit(SrvPlayer& player);
+
 // Tells his machine what he carries, unless that is this one.
 void server_SendInventory(const SrvPlayer& player, bool new_life);
 
