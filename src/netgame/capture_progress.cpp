@@ -54,7 +54,7 @@ void obj_TakeOver(DCB& point, int8_t team) {
     const int8_t before = std::exchange(point.team, team);
     if (ProgressEntry* entry = obj_FindProgressEntry(point)) entry->owner_team = team;
     spawn_BuildTeamMasks();
-    if (before == team || !LocalPlayer.dcb) return;
+    if (before == team || !LocalPlayer.dcb || LocalPlayer.dcb->team == kNoTeam) return;  // it is nothing to who watches
     if (LocalPlayer.dcb->team == team) sfx_PlayUI(sfx_NamedSound("PSP_WIN"));
     if (LocalPlayer.dcb->team == before) sfx_PlayUI(sfx_NamedSound("PSP_LOST"));
 }
