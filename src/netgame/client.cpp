@@ -7,6 +7,7 @@
 #include "code/avatars/charattr.h"
 #include "code/dcb_pool.h"
 #include "code/objects/state_messages.h"
+#include "code/weapons/inventory.h"
 #include "core/files/crc32.h"
 #include "core/files/parse.h"
 #include "core/text/strings.h"
@@ -75,6 +76,16 @@ void CountDownForMedics() {
     }
 }
 
+// What a weapon was doing when he fell, and its heat, belong to his last life.
+void BringWeaponsToRest(Inventory& slots) {
+    for (InvSlot& slot : slots) {
+        if (!slot.weapon) continue;
+        const int16_t rounds = slot.clip_rounds;
+        inv_InitSlot(slot, LocalPlayer.dcb, slot.weapon);
+        slot.clip_rounds = rounds;
+    }
+}
+
 }  // namespace
 
 void client_NetFrame() {
@@ -102,6 +113,7 @@ void client_BeginNewLife() {
     LocalPlayer.medic_wait = 0;
     ClientSession.spawns = {};
     ClientSession.respawn_value = 0;
+    if (LocalPlayer.slots) BringWeaponsToRest(*LocalPlayer.slots);
     LocalPlayer.wanted_slot = kPrimaryWeaponSlot;
     if (player_SelectWeapon(LocalPlayer.wanted_slot)) client_TakeUpSlot(*LocalPlayer.dcb->cur_slot);
 

@@ -278,16 +278,21 @@ PLAY(PlayingTogether, OneWhoDiesComesBackArmedAndOneWhoVanishesFreesHisPlace) {
     player.Click();
     player.Wait(Seconds(1));
     EXPECT_LT(rounds(), full);
+    InvSlot& main = *player.Soldier().cur_slot;
 
     // Whatever he held last, he comes back with his main weapon in hand.
     player.Press('2');
     player.Wait(Seconds(2));
     EXPECT_NE(rounds(), full);
+    main.state = WeaponState::kReload;  // as if he had fallen in one
+    main.countdown = Seconds(2);
     guest.host.Do([](ScriptedPlayer&) { server_FindPlayerByNumber(0)->soldier->hit_points = 0; });
     ASSERT_TRUE(player.WaitUntil([&] { return player.Soldier().flags.Has(DcbFlag::kDead); }, Seconds(2)));
     player.Wait(Seconds(7));
     net_SendToHost(ClientRespawn{.point = kSpawnAtHome});
     ASSERT_TRUE(player.WaitUntil([&] { return !player.Soldier().flags.Has(DcbFlag::kDead); }, Seconds(2)));
+    player.Wait(8);
+    EXPECT_EQ(std::pair(player.Soldier().cur_slot, main.state), std::pair(&main, WeaponState::kIdle));
     player.Wait(Seconds(2));
     EXPECT_EQ(rounds(), full);
     const FixVec3 back = player.Soldier().loc.pos;
