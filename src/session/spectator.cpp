@@ -2,6 +2,7 @@
 #include "session/spectator.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <utility>
 
 #include "characters/chase_camera.h"
@@ -11,6 +12,7 @@
 #include "hud/tips.h"
 #include "session/game_record.h"
 #include "session/input/input_frame.h"
+#include "session/input/input_record.h"
 #include "session/session.h"
 #include "weapons/local_player.h"
 
@@ -19,7 +21,7 @@ namespace {
 constexpr int32_t kLabelTicks = 186;
 constexpr int64_t kSteepestOrbit = 954437120;  // 80 degrees
 
-// The free camera goes by the first row of a camera action; the follow camera takes all.
+// Two and two are opposites. The free camera goes by the first row of a camera action; the follow camera takes all.
 struct Counterpart {
     int32_t camera, movement;
 };
@@ -49,10 +51,13 @@ DCB* NextCandidate(const DCB* start, int step) {
     return nullptr;
 }
 
-bool Reissue(int32_t action, int32_t Counterpart::*from, int32_t Counterpart::*to) {
+// As on foot, a stick that is pushed more than half way counts as the key: above 0 as that of the opposite.
+bool Reissue(int32_t value, int32_t action, int32_t Counterpart::*from, int32_t Counterpart::*to) {
     const auto row = std::ranges::find(kCounterparts, action, from);
     if (row == std::end(kCounterparts)) return false;
-    key_DoAction({(*row).*to});
+    const auto number = static_cast<size_t>(row - std::begin(kCounterparts));
+    if (value == 0 || std::abs(value) > kFullAxis / 2)
+        key_DoAction({kCounterparts[value > 0 ? number ^ 1 : number].*to});
     return true;
 }
 
@@ -96,8 +101,10 @@ void spectate_CycleTarget(int direction) {
 
 bool spectate_MapKeyAction(int32_t value, int32_t action) {
     if (!Spectator.on) return false;
-    if (Spectator.mode == SpectateMode::kFree) return Reissue(action, &Counterpart::camera, &Counterpart::movement);
-    if (Spectator.target) return Reissue(action, &Counterpart::movement, &Counterpart::camera) || Orbit(value, action);
+    if (Spectator.mode == SpectateMode::kFree)
+        return Reissue(value, action, &Counterpart::camera, &Counterpart::movement);
+    if (Spectator.target)
+        return Reissue(value, action, &Counterpart::movement, &Counterpart::camera) || Orbit(value, action);
     spectate_CycleTarget(1);
     return false;
 }

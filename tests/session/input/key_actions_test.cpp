@@ -305,6 +305,15 @@ TEST_F(KeyActionsTest, ASpectatorFollowsTheLivingPlayersInTurnOrFliesFree) {
     EXPECT_EQ(Spectator.target, &first);
 
     EXPECT_EQ(Press('W'), Actions{{kActionCameraIn}});
+    constexpr struct {
+        int32_t movement, amount, camera;
+    } kSticks[] = {{kActionForward, -900, kActionCameraIn},      {kActionForward, 900, kActionCameraOut},
+                   {kActionStrafeLeft, -900, kActionCameraLeft}, {kActionStrafeLeft, 900, kActionCameraRight},
+                   {kActionTurnLeft, 900, kActionCameraRight},   {kActionForward, 90, 0}};
+    for (const auto& [movement, amount, camera] : kSticks) {
+        input_QueueAction({movement, amount});
+        EXPECT_EQ(Frame(), camera ? Actions{{camera}} : Actions{}) << movement << " " << amount;
+    }
     for (int count = 0; count < 10; ++count) key_DoAction({kActionLookPitch, 30000});
     EXPECT_EQ(ChaseCamera.orbit_pitch, 954437120);
 
