@@ -62,8 +62,9 @@ void server_VoteKick(SrvPlayer& voter, int player_no) {
     std::erase_if(g_votes, [&](const Vote& vote) { return vote.from == voter.Ip(); });
     g_votes.push_back({voter.net_id, named->net_id, voter.Ip(), now});
     const auto votes = std::ranges::count(g_votes, named->net_id, &Vote::against);
-    const auto needed =
-        static_cast<int>(std::ceil(server_Share(ServerSettings.mpvoting_percent) * static_cast<float>(voters)));
+    constexpr float kRounding = 0.001f;  // 60 per cent of 25 are a little more than 15 in a float
+    const float share = server_Share(ServerSettings.mpvoting_percent) * static_cast<float>(voters);
+    const auto needed = static_cast<int>(std::ceil(share - kRounding));
     const std::string news = text_Format(text_Get("Server", "STRSRV_VOTE"),
                                          {voter.name.view(), named->name.view(), static_cast<int>(votes), needed});
     for (const SrvPlayer* player : server_Players()) {
