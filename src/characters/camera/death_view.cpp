@@ -47,7 +47,9 @@ FreeWay FindFreeWay(FixVec3 origin, FixVec3 to_killer) {
     return best;
 }
 
+// Who outlives the game is looked at too, and has none.
 FixVec3 KillersPlace(const DCB& body) {
+    if (!body.flags.Has(DcbFlag::kDead)) return body.loc.pos;
     if (!NetGame.is_host) return ChaseCamera.death_focus;
     return body.killer ? body.killer->loc.pos : body.loc.pos;
 }

@@ -143,6 +143,16 @@ TEST_F(Camera, MovesRoundTheBodyUntilItLooksAtTheKiller) {
     EXPECT_LT(math_AngleBetween(end.yaw, kQuarterTurn), math_Degrees(1));
 }
 
+// At a network game's end.
+TEST_F(Camera, DoesNotTurnFromAGuestWhoIsAliveToWhereHeWasKilledLongAgo) {
+    NetGame.is_host = false;
+    ChaseCamera.death_focus = Metres(900, -700);
+    camera_SetTarget(&soldier_, kCameraDeathView);
+    const Placement start = Settled();
+    gameTick = 5000;
+    EXPECT_EQ(Settled(), start);
+}
+
 TEST(CameraAtAHouse, StopsBeforeItsWall) {
     const IslandView island(test::Drawing::Recorded);
     island.Place("House", EyeAt(255, -500, 0, 0));
