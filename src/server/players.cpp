@@ -10,7 +10,6 @@
 #include "netgame/net_game.h"
 #include "netgame/sessions.h"
 #include "platform/time.h"
-#include "session/position_history.h"
 #include "tarn/udp_link.h"
 
 namespace {
@@ -91,7 +90,6 @@ void server_Mute(SrvPlayer& player, bool muted) {
 }
 
 void server_PlayerRemove(SrvPlayer& player, NetReason reason) {
-    if (const DCB* soldier = player.LiveSoldier()) trackrec_WritePrem(*soldier);
     player.connection->Close({.code = static_cast<int32_t>(reason)});
     g_by_number[player.number].reset();
     ListPlayers();

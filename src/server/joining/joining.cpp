@@ -30,6 +30,7 @@
 #include "server/settings.h"
 #include "session/game_text.h"
 #include "session/player_name.h"
+#include "session/position_history.h"
 #include "tarn/tarn_system.h"
 
 namespace {
@@ -350,6 +351,7 @@ void server_DropPlayer(SrvPlayer& player) {
     server_Log(text_Format("%s has gone", {player.name.view()}));
     server_NoteFallen(player);
     server_LeaveSquads(player);
+    if (const DCB* soldier = player.LiveSoldier()) trackrec_WritePrem(*soldier);
     server_RemoveObject(player.LiveSoldier());
     server_AnnounceDeparture(player);
     server_PlayerRemove(player, NetReason::kLeft);
