@@ -30,6 +30,8 @@
 #include "mission/script/wac.h"
 #include "netgame/client_requests.h"
 #include "platform/files.h"
+#include "server/players.h"
+#include "server/players/teams.h"
 #include "server/rules/mission_counters.h"
 #include "session/game_record.h"
 #include "session/messages.h"
@@ -38,7 +40,9 @@
 #include "settings/game_cfg.h"
 #include "terrain/ground/scorches.h"
 #include "terrain/sky/env_def.h"
+#include "tests/support/guests.h"
 #include "tests/support/mission_text.h"
+#include "tests/support/network_game.h"
 #include "tests/support/scripted_player.h"
 #include "tests/support/seen_effects.h"
 #include "vehicles/drive/drive.h"
@@ -113,6 +117,8 @@ Situation SituationNow() {
     now.exact = {{"health", soldier.hit_points},
                  {"vest", soldier.flags2.Has(DcbFlag2::kBodyArmour)},
                  {"weight", AsPerson(&soldier)->carried_weight},
+                 {"side", soldier.team},
+                 {"host's side for him", server_LocalPlayer()->team},
                  {"seat", static_cast<int>(soldier.ride_state)},
                  {"weapon", player_HeldWeapon() ? wpn_GetIndexOfRecord(player_HeldWeapon()) : -1},
                  {"clip", player_HeldSlot() ? player_HeldSlot()->clip_rounds : -1},
@@ -311,6 +317,7 @@ PLAY(SavedGame, GoesOnTheNextEveningWhereHeWas) {
         player.Hold('W');
         player.Wait(Seconds(3));
         EXPECT_GT(Thing(kCar).speed, 0);
+        server_SetSide(player.Soldier(), 2);  // as an event does
         player.Picture("car_before");
         player.Save("car");
         player.Release('W');
@@ -701,6 +708,27 @@ PLAY(PositionHistory, TellsWhoWasWhereAtEveryEighthTick) {
     EXPECT_EQ(names, (std::set<std::string>{player.Soldier().name.c_str(), "#11", "#12", "#13"}));
     EXPECT_EQ(found, places.size()) << "a paused game writes nothing";
     EXPECT_TRUE(player.Folder().Has("walk2.sph"));
+}
+
+PLAY(PositionHistory, TellsWhoHasLeft) {
+    Guests guests;
+    ScriptedPlayer player({.switches = "/PROFILE walk"});
+    const uint16_t port =
+        HostMission(player, "game team_deathmatch\nterrain isle1\nstart 262 -770\n", SessionRole::kPlayingHost);
+    const SrvPlayer* ben = guests.LetIn(player, port, "Ben");
+    ASSERT_TRUE(ben);
+    const int32_t id = ben->net_id;
+    guests.all[0]->Leave();
+    ASSERT_TRUE(player.WaitUntil([] { return server_Players().size() == 1; }));
+    MissionState = MissionCode::kLeft;
+    ASSERT_TRUE(player.WaitUntil([&] { return !player.IsInMission(); }));
+
+    const std::string history = player.Folder().Read("walk.sph");
+    std::vector<int32_t> gone;
+    for (const auto& [tag, body] : RecordsOf(history)) {
+        if (tag == "MERP") gone.push_back(ByteReader(body).I32());
+    }
+    EXPECT_THAT(gone, testing::ElementsAre(id));
 }
 
 }  // namespace

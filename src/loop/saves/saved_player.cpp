@@ -15,6 +15,7 @@
 #include "netgame/game_standing.h"
 #include "server/players.h"
 #include "server/players/player_life.h"
+#include "server/players/teams.h"
 #include "session/game_record.h"
 #include "session/session.h"
 #include "weapons/player/saved_image.h"
@@ -177,6 +178,7 @@ void save_RestorePlayer(const SavedPlayer& saved) {
     SavedReader(record.bytes)(kOwnClocksAt, WorldTicks, GameStanding.breath_used);
     const int16_t mana = soldier.ammo_class1;
     save_RestoreObject(record);
+    server_SetSide(soldier, soldier.team);  // an event may have changed it
     soldier.ammo_class1 = static_cast<int16_t>(SoundCount(soldier.ammo_class1, mana));
     soldier.flags.Set(DcbFlag::kPlayer);
     soldier.flags.Clear(DcbFlag::kHidden);
