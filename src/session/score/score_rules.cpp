@@ -128,6 +128,7 @@ std::vector<GameTypeRules> DefaultRules() {
         TeamRules("FB", ball + team + minor_points + feats,
                   {{kFlagCapture, 40}, {kFlagPickup, 2}, {kFlagCarrierKill, 5}}),
         TeamRules("AAS", team + front + feats, advance),
+        // With the columns of "FB" and not its sibling's, on purpose: so the hosts' files have it.
         TeamRules("CAC", ball + team + front + feats, advance),
         Rules("DM", alone + feats, {}),
     };
