@@ -123,7 +123,8 @@ void server_ChangeTeam(SrvPlayer& player) {
 }
 
 void server_SetSide(DCB& object, int8_t team) {
-    obj_FindProgressEntry(object) ? obj_TakeOver(object, team) : static_cast<void>(object.team = team);
+    if (obj_FindProgressEntry(object)) obj_TakeOver(object, team);
+    object.team = team;
     SrvPlayer* player = server_FindPlayerByObject(object);
     if (!player || player->team == team) return;
     player->team = team;
