@@ -111,7 +111,6 @@ void action_SpawnParticle(const ItemAction& action, InvSlot* slot, DCB& actor, F
 
 void wpn_EffectEnded(EffectInstance* instance, void* slot) {
     InvSlot& keeper = *static_cast<InvSlot*>(slot);
-    if (keeper.heat_effect == instance) keeper.heat_effect = nullptr;
     if (keeper.action_effect != instance) return;
     keeper.action_effect = nullptr;
     keeper.action_effect_state = WeaponState::kIdle;

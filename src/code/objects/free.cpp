@@ -102,18 +102,12 @@ void TakeOwnWeapon(DCB& soldier, const VehicleDcb& gun) {
     if (player_IsLocal(soldier) && is_guns(LocalPlayer.chosen_slot)) LocalPlayer.chosen_slot = soldier.cur_slot;
 }
 
-void StopEffects(InvSlot* slot) {
-    if (!slot) return;
-    wpn_StopEffect(slot->action_effect);
-    wpn_StopEffect(slot->heat_effect);
-}
-
 void ReleaseWeapons(DCB& object) {
-    StopEffects(object.cur_slot && object.cur_slot->holder == &object ? object.cur_slot : nullptr);
+    if (object.cur_slot && object.cur_slot->holder == &object) wpn_StopEffect(object.cur_slot->action_effect);
     VehicleDcb* gun = AsVehicle(&object);
     if (!gun) return;
-    StopEffects(&gun->gun_slot);
-    StopEffects(&gun->veh_slot);
+    wpn_StopEffect(gun->gun_slot.action_effect);
+    wpn_StopEffect(gun->veh_slot.action_effect);
     for (PersonDcb& soldier : dcb_People()) TakeOwnWeapon(soldier, *gun);
 }
 

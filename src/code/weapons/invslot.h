@@ -76,7 +76,6 @@ struct InvSlot {
     // Particle effects.
     EffectInstance* action_effect;
     WeaponState action_effect_state;  // whose action started it
-    EffectInstance* heat_effect;
     uint8_t effect_point;  // user point of the holder's model, from 1
     FlagSet<SlotView> view_flags;
     Placement origin;  // where the last effect appeared

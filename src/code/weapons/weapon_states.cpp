@@ -193,9 +193,7 @@ InvSlot* PendingSlot(const Turn& turn) {
     return chosen && chosen->weapon ? chosen : nullptr;
 }
 
-// The weapon that is put away is no longer updated, so its smoke would stay in the air.
 void TakeInHand(const Turn& turn, InvSlot& next) {
-    wpn_StopEffect(turn.slot.heat_effect);
     turn.holder.cur_slot = &next;
     turn.holder.weapon_index = static_cast<uint8_t>(wpn_GetIndexOfRecord(next.weapon));
 }

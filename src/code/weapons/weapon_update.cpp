@@ -4,6 +4,8 @@
 #include "code/weapons/weapon_update.h"
 
 #include <algorithm>
+#include <utility>
+#include <vector>
 
 #include "audio/positional.h"
 #include "audio/sound_system.h"
@@ -22,6 +24,27 @@
 using enum WeaponState;
 
 namespace {
+
+// The smoke of hot barrels. An effect goes on until it is stopped, and a weapon may be put away, dropped, renewed or
+// wrecked while it smokes: so what no weapon has shown in a tick ends.
+struct Smoke {
+    const InvSlot* slot;
+    EffectInstance* effect;
+    bool is_shown;
+};
+std::vector<Smoke> g_smoke;
+
+void ForgetSmoke(EffectInstance* effect, void*) {
+    std::erase_if(g_smoke, [&](Smoke& s) { return s.effect == effect; });
+}
+
+void EndSmokeNotShown() {
+    std::erase_if(g_smoke, [](Smoke& smoke) {
+        if (std::exchange(smoke.is_shown, false)) return false;
+        wpn_StopEffect(smoke.effect);
+        return true;
+    });
+}
 
 void UpdateActionEffect(InvSlot& slot, DCB& holder) {
     if (!slot.action_effect) return;
@@ -49,20 +72,23 @@ std::optional<EffectPlace> PlaceHeatEffect(const ItemAction& action, InvSlot& sl
 void ShowHeat(InvSlot& slot, DCB& holder, int32_t heat) {
     const ItemAction& action = slot.weapon->Action(kOverheated);
     const int64_t threshold = slot.weapon->heat_effect_threshold;
-    if (heat <= threshold || action.particle == 0 || GameRecord.no_smoke) return wpn_StopEffect(slot.heat_effect);
+    if (heat <= threshold || action.particle == 0 || GameRecord.no_smoke) return;
     const std::optional<EffectPlace> place = PlaceHeatEffect(action, slot, holder);
     if (!place) return;
 
     const int64_t share = (heat - threshold) * kFixOne / std::max<int64_t>(kHottestToFire - threshold, 1);
     const int32_t intensity = static_cast<int32_t>(std::min<int64_t>(share, kFullIntensity));
-    if (slot.heat_effect) return ptl_MoveInstance(slot.heat_effect, place->position, place->direction, intensity);
-    slot.heat_effect = ptl_SpawnEffect({.number = action.particle,
-                                        .owner = &holder,
-                                        .position = place->position,
-                                        .direction = place->direction,
-                                        .intensity = intensity,
-                                        .free_hook = wpn_EffectEnded,
-                                        .hook_argument = &slot});
+    if (const auto smoke = std::ranges::find(g_smoke, &slot, &Smoke::slot); smoke != g_smoke.end()) {
+        smoke->is_shown = true;
+        return ptl_MoveInstance(smoke->effect, place->position, place->direction, intensity);
+    }
+    EffectInstance* effect = ptl_SpawnEffect({.number = action.particle,
+                                              .owner = &holder,
+                                              .position = place->position,
+                                              .direction = place->direction,
+                                              .intensity = intensity,
+                                              .free_hook = ForgetSmoke});
+    if (effect) g_smoke.push_back({&slot, effect, true});
 }
 
 void UpdateHeat(InvSlot& slot, DCB& holder) {
@@ -70,7 +96,7 @@ void UpdateHeat(InvSlot& slot, DCB& holder) {
     const int32_t heat = wpn_HeatLevel(slot);
     if (heat == 0 || wpn_IsQuenched(slot, holder)) {
         slot.heat_time = 0;
-        return wpn_StopEffect(slot.heat_effect);
+        return;
     }
     if (heat > kHottestToFire && slot.request == kFire) slot.request = kEmpty;
     ShowHeat(slot, holder, heat);
@@ -158,4 +184,5 @@ void wpn_UpdateAll() {
     for (DCB& gun : dcb_Vehicles()) {
         if (IsLeftToCool(gun)) UpdateSlot(*gun.cur_slot, gun);
     }
+    EndSmokeNotShown();
 }

@@ -291,6 +291,27 @@ TEST_F(WeaponEffects, HeatShowsAboveItsThresholdAndNotWhereAWeaponWasPutAway) {
     EXPECT_TRUE(IsStopped(1));
 }
 
+// When this fails, it stays in the air for the rest of the mission.
+TEST_F(WeaponEffects, SmokeEndsWithTheUseOfItsWeapon) {
+    InvSlot& slot = Gun("heat_values 25 100\nheat_effect Smoke 0.5");
+    ActionOf(slot, kOverheated).particle = 1;
+    const auto ends_with = [](InvSlot& hot, auto loss) {
+        ptl_KillAll();
+        for (int shot = 0; shot < 3; ++shot) wpn_AddHeat(hot);
+        wpn_UpdateAll();
+        EXPECT_FALSE(IsStopped(0));
+        loss();
+        wpn_UpdateAll();
+        return IsStopped(0);
+    };
+    WeaponDef* weapon = slot.weapon;
+    EXPECT_TRUE(ends_with(slot, [&] { inv_InitSlot(slot, &soldier, nullptr); })) << "dropped";
+    EXPECT_TRUE(ends_with(Man(SeatKind::kGunner, gun_, weapon), [&] {
+        soldier.cur_slot = nullptr;
+        gun_.flags.Set(DcbFlag::kHidden);
+    })) << "on a wreck";
+}
+
 TEST_F(WeaponEffects, OnlyATankIsRockedByItsGunAndNoneFiresAtAServicePoint) {
     Man(SeatKind::kGunner, gun_, Gun().weapon);
     soldier.parent = &gun_;
