@@ -19,7 +19,6 @@
 namespace {
 
 constexpr int32_t kHottest = 0x12000;
-constexpr int32_t kLongestFireLoop = 20;
 constexpr int kAttackAnimKinds = 2;
 
 int32_t Now() { return static_cast<int32_t>(gameTick); }

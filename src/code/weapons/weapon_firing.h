@@ -23,6 +23,7 @@ int32_t wpn_HeatLevel(const InvSlot& slot);
 void wpn_AddHeat(InvSlot& slot);  // of one shot
 
 // Keeps the fire loop going through the recoil and for `margin` ticks more. The first shot plays the head sound.
+inline constexpr int32_t kLongestFireLoop = 20;  // of a weapon that is fired here; others' shots add to it
 void wpn_SoundShot(InvSlot& slot, const DCB& holder, int32_t margin);
 void wpn_ExtendFireLoop(InvSlot& slot, const ItemAction& through, int32_t margin);
 

@@ -106,7 +106,8 @@ void UpdateFireLoop(InvSlot& slot, const DCB& holder) {
     if (slot.fire_loop_ticks == 0) return;
     --slot.fire_loop_ticks;
 
-    if (slot.fire_loop_ticks == 0 || slot.state == kIdle) {
+    // Another machine's shots leave the weapon idle, and what they have added has to last from one to the next.
+    if (slot.fire_loop_ticks == 0 || (slot.state == kIdle && slot.fire_loop_ticks <= kLongestFireLoop)) {
         slot.fire_loop_ticks = 0;
         if (slot.state != kReload) sfx_Play3DFull(&holder, slot.weapon->trail_off.set, holder.loc.pos);
     } else if (sfx_SoundOn) {

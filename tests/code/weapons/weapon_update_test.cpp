@@ -156,6 +156,13 @@ TEST_F(WeaponStates, AReplayedShotSoundsAndHeatsButCostsNoRound) {
         action_Run(slot.weapon->Action(state), {.slot = &slot}, &soldier);
     }
     EXPECT_EQ(std::tuple(slot.fire_loop_ticks, slot.heat_time, slot.clip_rounds), std::tuple(4 + 4 + 62, 313, 3));
+
+    slot.state = kIdle;
+    slot.status = {};
+    Tick(49);
+    EXPECT_GT(slot.fire_loop_ticks, 0) << "it trails off between two shots";
+    Tick();
+    EXPECT_EQ(slot.fire_loop_ticks, 0);
 }
 
 // A gun that was left has this status too, and keeps it through the states that it enters.
