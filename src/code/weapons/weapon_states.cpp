@@ -82,6 +82,8 @@ void Idle(const Turn& turn) { Rest(turn, kAnimWeaponIdle, game_AutoReload); }
 // his grenades.
 void EmptyIdle(const Turn& turn) {
     Rest(turn, kAnimWeaponEmptyIdle, game_AutoReload || !turn.IsLocal() || turn.weapon.clip_size == 1);
+    // Its clip may have been filled without a reload, at a case of weapons or an armoury.
+    if (turn.slot.request == kEmptyIdle && !turn.IsClipEmpty()) turn.slot.request = kIdle;
 }
 
 // Firing

@@ -82,6 +82,10 @@ TEST_F(WeaponStates, AGunEmptiesItsClipReloadsAndRunsDry) {
     Tick(50);
     EXPECT_EQ(slot.state, kEmptyIdle);
 
+    slot.clip_rounds = 2;  // out of a case of weapons
+    EXPECT_EQ(HoldTrigger(30).size(), 2u);
+    TickUntil(kEmptyIdle);
+
     inv_AddAmmo(2, soldier, slot.weapon->ammo_class);
     wpn_RequestReload(&slot);
     TickUntil(kIdle);
