@@ -31,7 +31,7 @@
 
 namespace {
 
-constexpr int kStaticTurns = 8, kMarkerTurns = 64;  // ticks between two visits
+constexpr int kMarkerTurns = 64;
 constexpr int kCarriersPulledForward = 3;
 constexpr int kMostCarriers = 19;  // between a rider and his vehicle
 constexpr uint32_t kWakeTicks = 4;

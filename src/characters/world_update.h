@@ -9,6 +9,8 @@
 
 struct DCB;
 
+inline constexpr int kStaticTurns = 8;  // ticks from one visit of a static thing to the next
+
 // One up with each tick outside the epilogue; what is animated by the tick reads it.
 inline uint32_t WorldTicks = 0;
 

@@ -7,6 +7,7 @@
 
 #include "audio/named_sounds.h"
 #include "audio/sound_effects.h"
+#include "characters/world_update.h"
 #include "code/ammo/ammo_class.h"
 #include "code/ammo/ammo_counts.h"
 #include "code/dcb_pool.h"
@@ -203,7 +204,9 @@ void powerup_InitDcb(DCB& powerup) {
 
 // Nothing announces a return, so every machine counts for itself.
 void powerup_Tick(DCB& powerup) {
-    if (powerup.pu_respawns == 0 || powerup.pu_countdown <= 0 || --powerup.pu_countdown > 0) return;
+    if (powerup.pu_respawns == 0 || powerup.pu_countdown <= 0) return;
+    powerup.pu_countdown -= dcb_PoolIndexOf(&powerup, PoolId::kStatics) >= 0 ? kStaticTurns : 1;
+    if (powerup.pu_countdown > 0) return;
     powerup.pu_countdown = kNotWaiting;
     if (powerup.pu_respawns > 0) --powerup.pu_respawns;
     if (const ItemAction* action = powerup.pu_respawn) action->routine(*action, {.powerup = &powerup}, &powerup);

@@ -68,6 +68,17 @@ TEST_F(Powerups, ComeBackAfterTheirTimeAsOftenAsTheyMayOnEveryMachine) {
     }
 }
 
+TEST_F(Powerups, ComeBackInTimeAmongTheStaticThingsToo) {
+    ItemDef[item_FindByName("First Aid Box")].type = ItemType::kDecoration;
+    DCB& box = Offer("ammo CLASS_PISTOL 1\nrespawn_time 10");
+    ASSERT_GE(dcb_PoolIndexOf(&box, PoolId::kStatics), 0);
+    EXPECT_TRUE(Takes(box));
+    Tick(610);
+    EXPECT_EQ(box.graphic, nullptr);
+    Tick(20);
+    EXPECT_NE(box.graphic, nullptr);
+}
+
 TEST_F(Powerups, GiveAWeaponAndAmmunitionToWhoeverLacksThem) {
     const WeaponDef &rifle = *wpn_FindByName("WPN_MARKSMAN"), &carbine = *player_.cur_slot->weapon;
     DCB& weapon = Offer("weapon WPN_MARKSMAN\nammo CLASS_PISTOL -1\nrespawn_time 1");
