@@ -151,13 +151,14 @@ void Vacate(DCB* carrier, DCB& rider) {
 }  // namespace
 
 void seat_Enter(int point, DCB& carrier, DCB& rider) {
+    const int32_t yaw_before = rider.loc.yaw;
     if (const std::optional<Placement> node = model_FindNode(carrier, point)) {
         const VehicleDcb* gun = seat_KindOfPoint(carrier, point) == SeatKind::kGunner ? AsVehicle(&carrier) : nullptr;
         rider.loc.yaw = gun ? carrier.loc.yaw - (gun->gun_yaw << 16) : node->yaw;
     }
     const SeatRequest request = {dcb_GetHandle(&rider), dcb_GetHandle(&carrier), static_cast<uint8_t>(point)};
     if (NetGame.is_host) {
-        seat_EnterRequest(request);
+        if (!seat_EnterRequest(request)) rider.loc.yaw = yaw_before;
     } else {
         net_SendToHost(ClientEnterSeat{.rider = request.rider, .carrier = request.carrier, .point = request.point});
     }

@@ -50,7 +50,9 @@ TEST_F(Seats, TheHostRefusesWhatAClientObeys) {
     PersonDcb &first = PlaceSoldier(0, 3), &second = PlaceSoldier(1, 3), &enemy = PlaceSoldier(2, 3, 1);
     ASSERT_TRUE(Ask(first, gun_, kUseGunPoint));
     ASSERT_TRUE(Ask(second, vehicle_, 1));
-    EXPECT_FALSE(Ask(second, gun_, kUseGunPoint));
+    second.loc.yaw = math_Degrees(77);
+    seat_Enter(kUseGunPoint, gun_, second);
+    EXPECT_EQ(std::pair(second.seat, second.loc.yaw), std::pair(uint8_t{1}, math_Degrees(77)));
     EXPECT_FALSE(Ask(second, vehicle_, 4));  // the mount is no seat
     EXPECT_FALSE(Ask(enemy, vehicle_, 2));
     EXPECT_EQ(second.seat, 1);
