@@ -128,14 +128,14 @@ void player_SwitchWeaponSlot(int slot_number) {
     const DCB& soldier = *LocalPlayer.dcb;
     if (!soldier.placement_rec || soldier.flags.HasAny({DcbFlag::kHidden, DcbFlag::kDead})) return;
     LocalPlayer.fire_hold_tick = 0;
-    if (const InvSlot* held = player_HeldSlot(); held && IsTooBusyToSwitch(*held, slot_number / kWeaponRanks)) return;
-
-    player_ResetAim();
-    if (!player_HeldSlot() && !player_SelectWeapon(slot_number)) return;
-    if (player_HeldWeapon()->HasSights()) AimTransition.slot = soldier.cur_slot;
+    const InvSlot* held = player_HeldSlot();
+    if (held && IsTooBusyToSwitch(*held, slot_number / kWeaponRanks)) return;
+    if (!held && !player_SelectWeapon(slot_number)) return;
 
     const int next = NextUsable(slot_number, *player_HeldWeapon());
-    next < 0 ? Refuse() : Choose(next);
+    if (next < 0) return Refuse();
+    player_ResetAim();
+    Choose(next);
 }
 
 void player_CycleWeapon(int direction) {

@@ -233,6 +233,17 @@ TEST_F(Hands, WalkingTakesAScopeFromTheEyeAndKeepsItDown) {
     EXPECT_FALSE(LocalPlayer.aimed);
 }
 
+TEST_F(Hands, AKeyForAWeaponThatHeLacksLeavesHisScopeAtTheEye) {
+    ThroughTheScope();
+    const Placement at_the_eye = LocalPlayer.gun_offset;
+    Key(kActionFirstCategory + 7);
+    for (int tick = 0; tick < 20; ++tick) {
+        HoldKeys({});
+        EXPECT_TRUE(player_GetWeaponZoom());
+        EXPECT_EQ(LocalPlayer.gun_offset, at_the_eye);
+    }
+}
+
 TEST_F(Hands, HisWeaponLagsBehindHimWhicheverWayHeGoes) {
     math_InitSinTable();
     for (const int32_t yaw : {0, kQuarterTurn}) {
