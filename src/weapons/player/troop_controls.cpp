@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "characters/soldier.h"
+#include "characters/soldier/body.h"
 #include "code/items/itemdef.h"
 #include "code/weapons/aiming.h"
 #include "core/math/geometry.h"
@@ -80,14 +81,17 @@ FlagSet<Control> ControlWord() {
     return word;
 }
 
-// Only vehicles are steered by degrees. On foot, a stick that is pushed more than half way counts as the key.
-void PressKeysByStick() {
+// Only vehicles are steered by degrees. For whoever steers none, a stick that is pushed more than half way counts as
+// the key: all of them on foot, and in the other seats those that turn his view.
+void PressKeysByStick(const DCB& soldier) {
+    if (soldier_Steers(soldier)) return;
     const auto press = [](int16_t axis, InputBit below, InputBit above) {
         if (std::abs(axis) > kFullAxis / 2) InputRecord.buttons.Set(axis < 0 ? below : above);
     };
+    press(InputRecord.turn_axis, kTurnLeft, kTurnRight);
+    if (soldier.ride_state != SeatKind::kOnFoot) return;
     if (!IsHeld(kForward) && !IsHeld(kBack)) press(InputRecord.forward_axis, kForward, kBack);
     press(InputRecord.strafe_axis, kStrafeLeft, kStrafeRight);
-    press(InputRecord.turn_axis, kTurnLeft, kTurnRight);
 }
 
 void PassAxes(DCB& soldier) {
@@ -125,7 +129,7 @@ void EndGlance(DCB& driver) {
 void player_UpdateControls() {
     DCB* soldier = LocalPlayer.dcb;
     if (!soldier) return;
-    if (soldier->ride_state == SeatKind::kOnFoot) PressKeysByStick();
+    PressKeysByStick(*soldier);
     if (objwpn_FlagTest(WeaponFlag::kNoMove, soldier->cur_slot)) {
         InputRecord.buttons.Clear(kWalkKeys);
         InputRecord.buttons.Clear(kLeanKeys);

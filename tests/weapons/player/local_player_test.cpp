@@ -149,6 +149,21 @@ TEST_F(Hands, AJoystickCountsOnceItHasReallyMovedAndUntilAKeyTakesOver) {
     EXPECT_EQ(passed_on(80), 0);
 }
 
+TEST_F(Hands, AJoystickTurnsHisViewUnlessItSteersAVehicle) {
+    const auto turns = [&](SeatKind seat) {
+        soldier.ride_state = seat;
+        InputRecord = {};
+        Key(kActionTurnLeft, -kFullAxis);
+        Key(kActionStrafeLeft, -kFullAxis);
+        player_UpdateControls();
+        return std::pair(soldier.control_bits.Has(Control::kLookLeft), soldier.control_bits.Has(Control::kMoving));
+    };
+    EXPECT_EQ(turns(SeatKind::kOnFoot), std::pair(true, true));
+    EXPECT_EQ(turns(SeatKind::kGunner), std::pair(true, false));
+    EXPECT_EQ(turns(SeatKind::kPassenger), std::pair(true, false));
+    EXPECT_EQ(turns(SeatKind::kDriver), std::pair(false, false));
+}
+
 TEST_F(Hands, HeLooksUpToEightyDegreesAndHalfAsFarLying) {
     Key(kActionLookPitch, 40000);
     EXPECT_EQ(soldier.loc.pitch, math_Degrees(80));
