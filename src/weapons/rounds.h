@@ -109,7 +109,8 @@ struct FireRequest {
 RoundSlot* rounds_Fire(const FireRequest& request);
 
 // The pellets of a shotgun, in a cone, and those of a claymore, in a fan. The first of them; null for none.
-RoundSlot* rounds_FirePellets(const Placement& muzzle, DCB* shooter, int ammo, int16_t attacker_id);
+RoundSlot* rounds_FirePellets(const Placement& muzzle, DCB* shooter, int ammo, int16_t attacker_id,
+                              DCB* ignore_obj = nullptr);
 RoundSlot* rounds_FireFan(const Placement& muzzle, DCB* shooter, int ammo, int16_t attacker_id);
 
 // A fragment of an explosion, 64 times slower than `speed`. Null while no ammunition is set for fragments: the game's

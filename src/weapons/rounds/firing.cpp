@@ -193,7 +193,7 @@ bool ActAtOnce(const FireRequest& request, const Placement& muzzle, const AMMODE
 
 // `spread` turns two random numbers and the slice into a pellet's angles off the muzzle's. They follow from the shot's
 // number, which is the first pellet's, as a single round's scatter does.
-RoundSlot* FireSpread(const Placement& muzzle, DCB* shooter, int ammo_index, int16_t attacker_id,
+RoundSlot* FireSpread(const Placement& muzzle, DCB* shooter, int ammo_index, int16_t attacker_id, DCB* ignore_obj,
                       Scatter (*spread)(int32_t first, int32_t second, int32_t slice)) {
     const AMMODEF& ammo = ammo_GetDef(ammo_index);
     RoundSlot* first_pellet = nullptr;
@@ -206,6 +206,7 @@ RoundSlot* FireSpread(const Placement& muzzle, DCB* shooter, int ammo_index, int
         }
         Load(pellet, muzzle, shooter, ammo_index);
         pellet.attacker_id = attacker_id;
+        pellet.ignore_obj = ignore_obj;
         const int32_t first = math_RandStep(chance), second = math_RandStep(chance);
         const Scatter off = spread(first, second, ammo.kz_half_angle);
         pellet.vel = VelocityAlong(Coarse(muzzle.yaw) + off.yaw, Coarse(muzzle.pitch) + off.pitch,
@@ -242,7 +243,7 @@ RoundSlot* rounds_Fire(const FireRequest& request) {
     if (ammo.flags.Has(AmmoFlag::kClaymore)) return rounds_FireFan(muzzle, shooter, request.ammo, request.attacker_id);
     if (ammo.flags.Has(AmmoFlag::kShotgun)) {
         Kick(shooter, ammo);
-        return rounds_FirePellets(muzzle, shooter, request.ammo, request.attacker_id);
+        return rounds_FirePellets(muzzle, shooter, request.ammo, request.attacker_id, request.ignore_obj);
     }
 
     RoundSlot& round = rounds_Alloc();
@@ -262,13 +263,13 @@ RoundSlot* rounds_Fire(const FireRequest& request) {
     return &round;
 }
 
-RoundSlot* rounds_FirePellets(const Placement& muzzle, DCB* shooter, int ammo, int16_t attacker_id) {
+RoundSlot* rounds_FirePellets(const Placement& muzzle, DCB* shooter, int ammo, int16_t attacker_id, DCB* ignore_obj) {
     MarkAsHeard(shooter, ammo_GetDef(ammo));
-    return FireSpread(muzzle, shooter, ammo, attacker_id, InCone);
+    return FireSpread(muzzle, shooter, ammo, attacker_id, ignore_obj, InCone);
 }
 
 RoundSlot* rounds_FireFan(const Placement& muzzle, DCB* shooter, int ammo, int16_t attacker_id) {
-    return FireSpread(muzzle, shooter, ammo, attacker_id, InFan);
+    return FireSpread(muzzle, shooter, ammo, attacker_id, nullptr, InFan);
 }
 
 RoundSlot* rounds_FireDirected(const Placement& origin, DCB* owner, int32_t speed) {

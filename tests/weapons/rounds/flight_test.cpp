@@ -171,6 +171,17 @@ TEST_F(RoundFlight, ItWhizzesPastHimUnlessAWallStopsItFirst) {
     HudContext = {};
 }
 
+TEST_F(RoundFlight, WhatAPassengerFiresLeavesHisVehicle) {
+    DCB& hull = PlaceBlock(At(2, 0, 100), {0.1f, 2, 2});
+    for (const char* ammo : {"AMMO_556", "AMMO_BUCKSHOT"}) {
+        rounds_Init();
+        rounds_Fire({.loc = kHighAndLevel, .ammo = ammo_FindByName(ammo), .ignore_obj = &hull});
+        const int fired = rounds_CountActive();
+        Tick(2);
+        EXPECT_EQ(rounds_CountActive(), fired) << ammo;
+    }
+}
+
 TEST_F(RoundFlight, IdsCarryThePlayersNumberOrAreThoseOfTheNetwork) {
     NetGame.local_player_no = 3;
     EXPECT_EQ(&Shoot(), rounds_GetSlot(1));
