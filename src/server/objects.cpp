@@ -85,6 +85,12 @@ void SendEffects(const SrvPlayer& to) {
     }
 }
 
+// A soldier's own place is a metre above his feet.
+bool IsInOrOn(const DCB& building, const DCB& object) {
+    constexpr FixVec3 kToFeet = {0, 0, -kFixOne * 11 / 10};
+    return hull_GapTo(building, object.loc.pos) == 0 || hull_GapTo(building, object.loc.pos + kToFeet) == 0;
+}
+
 }  // namespace
 
 void server_RemoveObject(DCB* object) {
@@ -125,7 +131,7 @@ void server_DestroyObjectsIn(const DCB& building) {
     if (!NetGame.is_host || !building.graphic) return;
     for (const PoolId pool : {PoolId::kPeople, PoolId::kVehicles, PoolId::kStatics}) {
         for (DCB& object : dcb_Objects(pool)) {
-            if (object.flags.Has(DcbFlag::kIndestructible) || hull_GapTo(building, object.loc.pos) > 0) continue;
+            if (object.flags.Has(DcbFlag::kIndestructible) || !IsInOrOn(building, object)) continue;
             object.hit_points = 0;
             object.think_timer = 0;  // or it would stand there for half a minute more
         }

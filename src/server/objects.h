@@ -16,7 +16,8 @@ enum class FlagDeed : uint8_t;
 // Frees it everywhere, with the charges that a player's soldier has placed. Accepts null.
 void server_RemoveObject(DCB* object);
 
-// Takes the hit points of everything in the building that has any to lose, and has it find that out at once.
+// Takes the hit points of everything in the building and on its roof that has any to lose, and has it find that out at
+// once.
 void server_DestroyObjectsIn(const DCB& building);
 
 // When the owner has placed more than `limit` charges of that item, the one farthest from him goes.

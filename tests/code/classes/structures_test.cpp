@@ -57,10 +57,14 @@ TEST_F(Structures, AClientWaitsForTheHostsWord) {
 TEST_F(Structures, AShedTakesWhatIsInItAlongAndThenGoesUp) {
     DCB &shed = Place("Ammunition Shed", At(0, 0, 0)), &inside = Place("Crate", At(1, 1, 0.5)),
         &on_its_roof = Place("Crate", At(0, 0, 2.9)), &outside = Place("Crate", At(30, 0, 0));
+    PersonDcb &sentry = PlaceSoldier(0, 1), &beside = PlaceSoldier(0, 6);
+    sentry.loc.pos.z = At(0, 0, 3.9).z;
     Destroy(shed);
     EXPECT_TRUE(IsWrecked(shed));
     EXPECT_LE(inside.hit_points, 0);
     EXPECT_LE(on_its_roof.hit_points, 0);
+    EXPECT_LE(sentry.hit_points, 0);
+    EXPECT_GT(beside.hit_points, 0);
     EXPECT_GT(outside.hit_points, 0);
 
     PlaceSoldier(5, 0);
