@@ -101,6 +101,8 @@ Scatter ScatterOf(const FireRequest& request, const AMMODEF& ammo, int32_t round
     const DCB* shooter = request.shooter;
     if (!shooter || !shooter->flags.Has(DcbFlag::kPlayer) || GameRecord.realism.no_crosshair_spread) return {};
     const WeaponDef& weapon = *request.weapon;
+    // Aimed shots scatter alike in all postures, on purpose, though the crosshair tells these apart: "weapon.def" and
+    // the fights are made for it.
     const Stance stance = request.aimed ? kAimed : StanceOf(*shooter);
     int32_t amplitude = weapon.error[stance];
     if (const PersonDcb* soldier = AsPerson(shooter))

@@ -228,6 +228,8 @@ std::span<ImpactRecord> rounds_PendingImpacts() { return std::span(g_impacts).fi
 
 void rounds_ClearImpacts() { g_impact_count = 0; }
 
+// What they set off meanwhile is dropped with them, on purpose: a hut that a blast brings down does not blow up its
+// neighbours. Charges wait for their next thought, so as to be added in time.
 void rounds_ProcessImpacts() {
     for (const ImpactRecord& impact : rounds_PendingImpacts()) {
         if (const int32_t radius = impact.ammo ? RadiusOf(impact) : 0; radius > 0) Zone(impact, radius).Apply();
