@@ -8,6 +8,7 @@
 #include "mission/placement_rec.h"
 #include "netgame/net_game.h"
 #include "session/session.h"
+#include "terrain/sky/env_def.h"
 #include "tests/support/battlefield.h"
 #include "weapons/local_player.h"
 #include "weapons/ordnance/classes.h"
@@ -165,6 +166,16 @@ TEST_F(Artillery, AShellLandsWhereItsProbeDid) {
     Follow(shell);
     EXPECT_EQ(shell.loc.pos, foretold);
     EXPECT_EQ(enemy.hit_points, 600);
+}
+
+// Else fire blossoms on the water.
+TEST_F(Artillery, AShellThatFellIntoTheSeaIsKnownByItWhenItExplodes) {
+    for (const bool at_sea : {false, true}) {
+        EnvDef.water_level = at_sea ? At(0, 0, 0.5).z : 0;
+        const RoundSlot& shell = *Fire("AMMO_60MM_MORTAR", {At(0, 0, 1), 0, math_Degrees(60)}, &gunner_);
+        Follow(shell);
+        EXPECT_EQ(shell.ammo_flags.Has(AmmoFlag::kSplashed), at_sea);
+    }
 }
 
 TEST_F(Artillery, AimingAtSomethingNearDoesNotHurtIt) {
