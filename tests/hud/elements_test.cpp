@@ -327,6 +327,16 @@ TEST_F(HudMarks, OnMapsPointsHaveTheColourOfTheirSideAndBlinkAndSoDoesASpottedEn
     }
 }
 
+// Whoever is only joining, or watches after his death, has a hidden soldier: it would show his friends where he looks.
+TEST_F(HudMarks, OnMapsOnlyFriendsWhoAreInTheWorldAreSeen) {
+    NetGame.networked = true, NetGame.game_type = GameType::kSearchAndDestroy;
+    DCB& friendly = AddSoldier(Metres(20, 0));
+    client_PlayerList[1] = {.in_use = true, .soldier = &friendly};
+    EXPECT_EQ(DrawMap().size(), 1u);
+    friendly.flags.Set(DcbFlag::kHidden);
+    EXPECT_EQ(DrawMap().size(), 0u);
+}
+
 TEST_F(HudMarks, ThePanelOfAPointHasAnArrowForEachSoldierThatOneSideHasMore) {
     const struct {
         int8_t team;

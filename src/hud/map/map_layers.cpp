@@ -137,7 +137,8 @@ void hud_DrawMapMarkers(const MapWindow& map, int layer) {
 void hud_DrawMapPlayers(const MapWindow& map, bool with_names, uint8_t alpha) {
     NameDrawer names;
     for (const ClientPlayerEntry& player : client_PlayerList) {
-        if (!player.in_use || !player.soldier || !hud_IsFriend(*player.soldier)) continue;
+        const bool is_there = player.in_use && player.soldier && !player.soldier->flags.Has(DcbFlag::kHidden);
+        if (!is_there || !hud_IsFriend(*player.soldier)) continue;
         DrawPlayer(player, map, alpha);
         if (with_names && player.soldier != HudContext.object) names.Draw(*player.soldier, player.soldier->name);
     }
