@@ -337,6 +337,21 @@ TEST_F(HudMarks, OnMapsOnlyFriendsWhoAreInTheWorldAreSeen) {
     EXPECT_EQ(DrawMap().size(), 0u);
 }
 
+TEST_F(HudMarks, OnMapsACampHasTheColourOfTheSideThatDefendsIt) {
+    NetGame.game_type = GameType::kSearchAndDestroy;
+    ItemDefS zone_item = {.type_id = kZoneMarkerType};
+    DCB& zone = pools.Add(PoolId::kMarkers, &zone_item);
+    zone.bound_radius = 30 * kFixOne;
+    for (const auto& [team, color] : {std::pair(1, kHudLightBlue), {2, kHudRed}}) {
+        zone.team = static_cast<int8_t>(team);
+        DrawMap();
+        const bool drawn = std::ranges::any_of(glib.calls.draws, [&](const gfx::RecordedDraw& draw) {
+            return std::ranges::count(draw.Vertices<GVertex2D>(), color, &GVertex2D::diffuse) != 0;
+        });
+        EXPECT_TRUE(drawn) << team;
+    }
+}
+
 TEST_F(HudMarks, ThePanelOfAPointHasAnArrowForEachSoldierThatOneSideHasMore) {
     const struct {
         int8_t team;
