@@ -375,6 +375,20 @@ TEST_F(HudMarks, ThePanelOfAPointHasAnArrowForEachSoldierThatOneSideHasMore) {
         }
         EXPECT_EQ(triangles, 2 * c.arrows) << int{c.others};  // each has a shadow
     }
+
+    // Below them are counted his side's soldiers, or the holders' for who has no side, and then the others'.
+    point.team = 2, point.zone_own = 3, point.zone_others = 1;
+    for (const auto& [team, order] : {std::pair(0, "31"), {1, "13"}, {2, "31"}}) {
+        LocalPlayer.dcb->team = static_cast<int8_t>(team);
+        Written(hud_DrawTakeoverState);
+        std::string counts;
+        for (const test::DrawnGlyph& glyph : test::DrawnGlyphs(glib.calls)) {
+            if (glyph.character != '1' && glyph.character != '3') continue;
+            counts += glyph.character;
+            EXPECT_EQ(glyph.color, font_HalveColor(glyph.character == '3' ? kHudRed : kHudLightBlue)) << team;
+        }
+        EXPECT_EQ(counts, order) << team;
+    }
     CaptureProgress = {};
     outpost.attrib = {};
     dcb_BuildObjectiveList();

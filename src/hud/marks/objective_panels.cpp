@@ -129,7 +129,9 @@ void DrawStrengthArrows(GPoint at, int32_t advantage, Figures& figures) {
 
 void DrawCounts(GPoint at, const DCB& point) {
     if (point.team == kNoTeam || (point.zone_own == 0 && point.zone_others == 0)) return;
-    const int own_team = Player().team, enemy_team = own_team == 1 ? 2 : own_team == 2 ? 1 : 0;
+    // A watcher has no side, and sees the holders' men first.
+    const int own_team = Player().team != kNoTeam ? Player().team : point.team;
+    const int enemy_team = own_team == 1 ? 2 : 1;
     int32_t friends = point.zone_own, enemies = point.zone_others;
     if (point.team != own_team) std::swap(friends, enemies);
     hud_DrawTextAt(hud_TeamColor(own_team), std::to_string(friends), {at.x + 16, at.y + 66}, HudAlign::kLeft);
