@@ -143,6 +143,21 @@ TEST_F(HudMarkers, ARadioCallSuitsTheSpeakersSeat) {
     item.unit_type = 12;
     speaker.ride_state = SeatKind::kPassenger;
     EXPECT_EQ(hud_MacroKey(speaker, 8, MacroKind::kEmote), "EMO_WL_PASS3");
+
+    // On foot, it suits the zone that he stands in: each side's camp, or the hill.
+    ItemDefS zone_item = {.type_id = kZoneMarkerType};
+    DCB& zone = pools.Add(PoolId::kMarkers, &zone_item);
+    zone.bound_radius = 30 * kFixOne;
+    using enum GameType;
+    for (const auto& [game, side, key] : {std::tuple(kSearchAndDestroy, 1, "RAD_MP_S&D1"),
+                                          {kSearchAndDestroy, 2, "RAD_MP_S&D1"},
+                                          {kTeamKingOfTheHill, 0, "RAD_MP_TKTH1"},
+                                          {kTeamKingOfTheHill, 1, "RAD_ENG1"}}) {
+        NetGame.game_type = game;
+        zone.team = static_cast<int8_t>(side);
+        EXPECT_EQ(hud_MacroKey({}, 9, MacroKind::kRadio), key);
+    }
+    NetGame.game_type = {};
 }
 
 // A key without a text is shown as it is, to everybody who hears the call.
