@@ -1,4 +1,6 @@
 // The player's pages in the running game: his soldier on the title's page, the armoury and the motor pool in a mission.
+#include <map>
+
 #include "browser/controls/combo_box.h"
 #include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
@@ -127,6 +129,48 @@ PLAY(Armoury, GivesHimTheWeaponsThatHeChooses) {
     player.Press('G');
     ASSERT_TRUE(player.WaitUntil(menu_IsOpenInGame, Seconds(2)));
     EXPECT_EQ(Chosen("PRIMARY"), "Burst rifle");
+}
+
+// By weapon, with the rounds that he has for it.
+std::map<std::string, int32_t> Carried(ScriptedPlayer& player) {
+    std::map<std::string, int32_t> rounds;
+    for (const InvSlot& slot : *LocalPlayer.slots) {
+        if (slot.weapon) rounds[std::string(slot.weapon->name.view())] = inv_GetClipsAvailable(player.Soldier(), slot);
+    }
+    return rounds;
+}
+
+// The key that opens the page takes what it shows, so a look must cost and bring him nothing.
+PLAY(Armoury, LeavesHimWhatAMissionHandedOutUnlessHeChoosesSomethingElse) {
+    const struct {
+        const char* mission;
+        FixVec3 armoury;
+        const char* primary;
+    } cases[] = {
+        {"m1_range.bms", Metres(254.6, -764), "Carbine"},
+        {"m4_oreroad.bms", Metres(272, -545), "Machine gun"},
+        {"m5_tide.bms", Metres(818, -740), "Carbine"},
+    };
+    ScriptedPlayer player;
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.mission);
+        ASSERT_TRUE(player.StartMission(c.mission));
+        std::map<std::string, int32_t> expected = Carried(player);
+        expected["WPN_KNIFE"] = -1;  // which every armoury issues
+        ASSERT_TRUE(player.WalkTo(c.armoury, 0.6));
+        player.Wait(20);
+        player.Press('G');
+        ASSERT_TRUE(player.WaitUntil(menu_IsOpenInGame, Seconds(2)));
+        player.Wait(4);
+        player.Picture(std::string("armoury_") + c.mission);
+        EXPECT_EQ(Chosen("PRIMARY"), c.primary);
+        player.Press('G');
+        ASSERT_TRUE(player.WaitUntil([] { return !menu_IsOpenInGame(); }, Seconds(1)));
+        player.Wait(20);
+        EXPECT_EQ(Carried(player), expected);
+        EXPECT_LT(player.Soldier().carried_weight, 67 * kFixOne) << "he could only walk";
+        ASSERT_TRUE(player.LeaveMission());
+    }
 }
 
 PLAY(MotorPool, SendsTheVehicleThatHeCallsFor) {
