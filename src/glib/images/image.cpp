@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cmath>
 #include <cstdio>
 
 #include "glib/device/ghw.h"
@@ -101,24 +102,30 @@ GResult GImage::FindFrame(int frame, Rows& rows) const {
 }
 
 // Pixel centres lie at whole numbers and texel centres between them, hence half a texel inwards.
-GRectF GImage::TextureArea(const Tile& tile, Rows rows) const {
+GRectF GImage::TextureArea(const Tile& tile, Rows rows, float drawn_height) const {
     const auto u = [&](int x) { return (x - tile.part.left + 0.5f) / tile_size_.width; };
-    const auto v = [&](int y) { return (y - tile.part.top + 0.5f) / tile_size_.height; };
-    return {u(tile.part.left), v(rows.first), u(tile.part.right), v(rows.end)};
+    const auto v = [&](float y) { return (y - tile.part.top + 0.5f) / tile_size_.height; };
+    const int height = rows.end - rows.first;
+    float end = rows.end;
+    // The last line of an enlarged frame is its last row, or that would blend with the next frame's first.
+    if (height < tile.part.bottom - tile.part.top && drawn_height > height)
+        end = rows.first + (height - 1) * drawn_height / (drawn_height - 1);
+    return {u(tile.part.left), v(rows.first), u(tile.part.right), v(end)};
 }
 
-void GImage::DrawTile(const Tile& tile, Rows rows, GRectF place, bool at_left, bool at_top) const {
-    GRectF texture_area = TextureArea(tile, rows);
-    // With several samples to a pixel, an edge through the pixels' centres would cover only half of each.
-    if (at_left && Ghw::IsMultisampled()) {
-        texture_area.left = 0;
-        place.left -= 0.5f;
+void GImage::DrawTile(const Tile& tile, Rows rows, GRectF place) const {
+    const float width = place.right - place.left, height = place.bottom - place.top;
+    if (width == 0 || height == 0 || !tile.sheet.Select()) return;
+    GRectF texture_area = TextureArea(tile, rows, height);
+    if (Ghw::IsMultisampled()) {
+        // With several samples to a pixel, an edge through the pixels' centres would cover only half of each.
+        const float half_column = (texture_area.right - texture_area.left) / width / 2;
+        const float half_line = (texture_area.bottom - texture_area.top) / height / 2;
+        texture_area = {texture_area.left - half_column, texture_area.top - half_line, texture_area.right - half_column,
+                        texture_area.bottom - half_line};
+        place = {place.left - 0.5f, place.top - 0.5f, place.right - 0.5f, place.bottom - 0.5f};
     }
-    if (at_top && Ghw::IsMultisampled()) {
-        texture_area.top -= 0.5f / tile_size_.height;
-        place.top -= 0.5f;
-    }
-    if (tile.sheet.Select()) GLib::DrawRect(texture_area, place);
+    GLib::DrawRect(texture_area, place);
 }
 
 GResult GImage::Draw(const gfx::Rect& area, Argb color) const {
@@ -128,8 +135,7 @@ GResult GImage::Draw(const gfx::Rect& area, Argb color) const {
     const auto y = [&](int row) { return Spread(area.top, area.bottom, row, size_.height); };
     for (const Tile& tile : tiles_) {
         const gfx::Rect& part = tile.part;
-        DrawTile(tile, {part.top, part.bottom}, {x(part.left), y(part.top), x(part.right), y(part.bottom)},
-                 part.left == 0, part.top == 0);
+        DrawTile(tile, {part.top, part.bottom}, {x(part.left), y(part.top), x(part.right), y(part.bottom)});
     }
     return GERR_OK;
 }
@@ -141,8 +147,7 @@ GResult GImage::DrawStretched(const gfx::Rect& area, Argb color, int frame) cons
     const auto x = [&](int column) { return Spread(area.left, area.right, column, size_.width); };
     for (const Tile& tile : tiles_) {
         if (rows.first < tile.part.top || rows.first >= tile.part.bottom) continue;
-        // Every tile is drawn as if it lay at the left edge, on purpose.
-        DrawTile(tile, rows, {x(tile.part.left), float(area.top), x(tile.part.right), float(area.bottom)}, true, true);
+        DrawTile(tile, rows, {x(tile.part.left), float(area.top), x(tile.part.right), float(area.bottom)});
     }
     return GERR_OK;
 }
@@ -152,7 +157,8 @@ GResult GImage::DrawTransformed(const std::array<GPointF, 4>& corners, Argb colo
     if (const GResult result = FindFrame(frame, rows); result != GERR_OK) return result;
     for (const Tile& tile : tiles_) {
         if (rows.first < tile.part.top || rows.first >= tile.part.bottom || !tile.sheet.Select()) continue;
-        const GRectF uv = TextureArea(tile, rows);
+        const float drawn_height = std::hypot(corners[3].x - corners[0].x, corners[3].y - corners[0].y);
+        const GRectF uv = TextureArea(tile, rows, drawn_height);
         const GPointF texture_corners[] = {
             {uv.left, uv.top}, {uv.right, uv.top}, {uv.right, uv.bottom}, {uv.left, uv.bottom}};
 

@@ -67,8 +67,8 @@ private:
 
     void FreeTiles();
     GResult FindFrame(int frame, Rows& rows) const;
-    GRectF TextureArea(const Tile& tile, Rows rows) const;
-    void DrawTile(const Tile& tile, Rows rows, GRectF place, bool at_left, bool at_top) const;
+    GRectF TextureArea(const Tile& tile, Rows rows, float drawn_height) const;
+    void DrawTile(const Tile& tile, Rows rows, GRectF place) const;
 
     GSize size_;
     GSize tile_size_;

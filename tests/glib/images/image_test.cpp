@@ -76,14 +76,39 @@ TEST(Image, AFrameIsDrawnStraightOrTurnedAndClipped) {
     EXPECT_EQ(glib.Pixel(22, 21), Texel(5, 2) & 0xFFFFFF);
 }
 
-// With several samples to a pixel, a full-screen picture must not leave a half-lit line at the top and the left.
-TEST(Image, CoversItsFirstRowAndColumnWithAntialiasing) {
+// With several samples to a pixel, no edge may be half lit.
+TEST(Image, CoversItsAreaAndNoMoreWithAntialiasing) {
     GLibSession glib(Drawing::OpenGL, {32, 32});
     ASSERT_EQ(GLib::ChangeMode({.width = 32, .height = 32, .antialias = 1}), GERR_OK);
     ASSERT_TRUE(Ghw::IsMultisampled());
     glib.BeginFrame(kGround);
     MakeImage({4, 4})->Draw({10, 20, 14, 24}, kNeutralTint);
-    for (int i = 0; i < 16; ++i) EXPECT_EQ(glib.Pixel(10 + i % 4, 20 + i / 4), Texel(i % 4, i / 4) & 0xFFFFFF) << i;
+    ExpectPattern(glib, {10, 20, 14, 24});
+}
+
+// Or a button would have a line of its pressed look along its edge.
+TEST(Image, AnEnlargedFrameShowsNothingOfItsNeighbours) {
+    GLibSession glib(Drawing::OpenGL, {32, 32});
+    std::vector<Argb> pixels(4 * 12, 0xFFFF0000);
+    std::fill_n(&pixels[4 * 4], 4 * 4, 0xFF00FF00);
+    for (const int antialias : {0, 1}) {
+        ASSERT_EQ(GLib::ChangeMode({.width = 32, .height = 32, .antialias = antialias}), GERR_OK);
+        GImage* image = GImage::Create();
+        image->UploadAnimated(pixels, {4, 12}, 4, kUntinted);
+        for (const bool turned : {false, true}) {
+            glib.BeginFrame(kGround);
+            if (turned) {
+                image->DrawTransformed({{{10, 10}, {20, 10}, {20, 20}, {10, 20}}}, kNeutralTint, 1);
+            } else {
+                image->DrawStretched({10, 10, 20, 20}, kNeutralTint, 1);
+            }
+            for (int y = 9; y < 21; ++y) {
+                if (turned && antialias && (y == 10 || y == 20)) continue;  // its edges are meant to be soft
+                EXPECT_EQ(glib.Pixel(15, y), y >= 10 && y < 20 ? 0x00FF00 : kGround) << y << antialias << turned;
+            }
+            GLib::EndScene();
+        }
+    }
 }
 
 TEST(Image, TintsCountDouble) {
