@@ -6,6 +6,7 @@
 #include "server/settings.h"
 #include "tarn/tarn_np_manager.h"
 #include "tests/support/own_address.h"
+#include "tests/support/scratch_folder.h"
 
 namespace {
 
@@ -19,6 +20,8 @@ struct Discovery : testing::Test {
         GameCfg = ServerSettings = {};
         NetGame = {};
     }
+
+    const ScratchFolder folder;  // a host keeps a log and a list there
 };
 
 TEST_F(Discovery, AHostTakesTheFirstFreePortAndIsFoundThereUntilItCloses) {

@@ -40,6 +40,8 @@ struct AtTheDoor : testing::Test {
         NetGame = {};
     }
 
+    const ScratchFolder folder;  // a host keeps a log and a list there
+
     void Host(int max_players) { net_CreateSession({"Evening", max_players, GameType::kTeamDeathmatch}, {"Wren"}); }
 
     struct Joiner {
@@ -254,7 +256,6 @@ TEST_F(AtTheDoor, ASquadHasOneHeadAndNoEnemies) {
 }
 
 TEST_F(AtTheDoor, OneWhoIsBarredIsPutOutAndStaysOutAfterARestart) {
-    const ScratchFolder folder;
     folder.PutText("banned.txt", "10.0.0.7 \"Old; // foe\"\n");
     server_LoadBans();
     Host(4);
@@ -283,7 +284,6 @@ TEST_F(AtTheDoor, OneWhoIsBarredIsPutOutAndStaysOutAfterARestart) {
 }
 
 TEST_F(AtTheDoor, AMachineIsBarredByItsIdAndCountsOnce) {
-    const ScratchFolder folder;
     ServerSettings.mphostpuntplayerswithsamepcids = true;
     Host(4);
     const auto joiner = Join({.player_name = "Mallory"});
@@ -296,7 +296,6 @@ TEST_F(AtTheDoor, AMachineIsBarredByItsIdAndCountsOnce) {
 }
 
 TEST_F(AtTheDoor, APuntedPlayerReadsWhyAndMayComeAgain) {
-    const ScratchFolder folder;
     Host(4);
     const auto joiner = Join({.player_name = "Mallory"});
     server_PuntByIndex(0, "ComIdPunt", 33);
@@ -338,7 +337,6 @@ TEST_F(AtTheDoor, PlayersVoteOneOutWhenEnoughOfThemAgree) {
 }
 
 TEST_F(AtTheDoor, WhoKillsTooManyOfHisOwnSideIsPutOut) {
-    const ScratchFolder folder;
     score_CreateRules();
     ServerSettings.numallowablefriendlykills = 1;
     Host(4);
