@@ -459,6 +459,17 @@ TEST_F(Harmed, APilotCanComeDownOnTheSea) {
     EXPECT_NEAR(InMetres(helicopter.loc.pos.z - helicopter.ground_z), 0, 0.2);
 }
 
+// Else whoever jumps off the wreck is flung as far as off the moving car.
+TEST_F(Harmed, ACarHitAtFullSpeedLiesStillAsAWreck) {
+    VehicleDcb& car = Park("Scout Car", 300, 0, 90);
+    Hold(Man(car), Keys::kAhead);
+    Tick(400);
+    ASSERT_GT(KmPerHour(car), 50);
+    aiveh_Destroy(car);
+    Tick(200);
+    EXPECT_EQ(std::pair(car.vel, car.speed), std::pair(FixVec3{}, 0));
+}
+
 // It would stand in the road like a wall, or let the tank through like air.
 TEST_F(Harmed, ATankShovesALightWreckOutOfItsWay) {
     ServerSettings.unlimited_vehicles = 1;

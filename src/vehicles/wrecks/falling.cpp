@@ -61,12 +61,15 @@ void StrikeGround(DCB& wreck, NamedSoundName sound) {
     wreck_Blast(wreck, SpecialAmmo.organic_blast);
 }
 
+// Whoever jumps off it takes its speed along.
+void LieStill(DCB& wreck) {
+    wreck.vel = {};
+    wreck.speed = 0;
+}
+
 // It falls until the next step would end below the floor, and stays there.
 void DropTo(DCB& wreck, int32_t floor) {
-    if (wreck.loc.pos.z + wreck.vel.z <= floor) {
-        wreck.vel.z = 0;
-        return;
-    }
+    if (wreck.loc.pos.z + wreck.vel.z <= floor) return LieStill(wreck);
     wreck.loc.pos += wreck.vel;
     NoteMoved(wreck);
 }
@@ -162,10 +165,7 @@ void aiveh_CrashSettle(DCB& wreck) {
 
 void aiveh_WreckRest(DCB& object) {
     object.prev_loc = object.loc;
-    if (object.def->attrib2.Has(ItemAttrib2::kStaticDeath)) {
-        object.vel = {};
-        return;
-    }
+    if (object.def->attrib2.Has(ItemAttrib2::kStaticDeath)) return LieStill(object);
     wreck_Sink(object.vel, wreck_IsSubmerged(object));
     DropTo(object, RestingHeight(object));
     ptl_DetachFromObject(object);
