@@ -470,6 +470,21 @@ TEST_F(Harmed, ACarHitAtFullSpeedLiesStillAsAWreck) {
     EXPECT_EQ(std::pair(car.vel, car.speed), std::pair(FixVec3{}, 0));
 }
 
+// Else the water puts its fire out at once.
+TEST_F(Harmed, ABoatHitUnderWayDriftsToAStopBeforeItSinks) {
+    VehicleDcb& boat = Park("Patrol Boat", 850, 0, 90);
+    Hold(Man(boat), Keys::kAhead);
+    Tick(400);
+    ASSERT_GT(KmPerHour(boat), 30);
+    aiveh_Destroy(boat);
+    Tick(20);
+    const int32_t afloat = boat.loc.pos.z;
+    ASSERT_TRUE(RunUntil([&] { return boat.vel.x == 0 && boat.vel.y == 0; }, 10));
+    EXPECT_LT(InMetres(afloat - boat.loc.pos.z), 0.1);
+    Tick(600);
+    EXPECT_GT(InMetres(afloat - boat.loc.pos.z), 2);
+}
+
 // It would stand in the road like a wall, or let the tank through like air.
 TEST_F(Harmed, ATankShovesALightWreckOutOfItsWay) {
     ServerSettings.unlimited_vehicles = 1;

@@ -135,7 +135,6 @@ void aiveh_DestroyHelicopter(DCB& object, bool falling, Wrecking how) {
     object.spin.roll = debris_Random(0.45f, 0.65f);
     object.spin.pitch = -debris_Random(0.15f, 0.35f);
     aircraft->rotor_speed = 0;
-    aiveh_StopEffect(aircraft->fire_emitter);
     if (!object.ai || object.ai->cursor.wash_zone == kNoWash) return;
     wash_Free(object.ai->cursor.wash_zone, dcb_GetHandle(&object));
     object.ai->cursor.wash_zone = kNoWash;

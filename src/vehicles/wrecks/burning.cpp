@@ -78,6 +78,7 @@ void FeedFire(DCB& wreck, EffectInstance*& slot, FixVec3 point) {
 }
 
 void StopWreckEffects(VehicleDcb& wreck) {
+    aiveh_StopEffect(wreck.fire_emitter);
     for (EffectSlots* slots : {&wreck.death_fx, &wreck.fire_fx, &wreck.other_fx})
         std::ranges::for_each(*slots, aiveh_StopEffect);
 }
@@ -139,6 +140,5 @@ void aiveh_StopEffects(DCB& object) {
     VehicleDcb* vehicle = AsVehicle(&object);
     if (!vehicle) return;
     aiveh_ReleaseEmitters(object);
-    aiveh_StopEffect(vehicle->fire_emitter);
     StopWreckEffects(*vehicle);
 }

@@ -263,7 +263,6 @@ void aiveh_GroundDyingEnter(DCB& vehicle) {
 }
 
 void aiveh_GroundDyingThink(DCB& vehicle) {
-    aiveh_WreckRest(vehicle);
     if (math_FlatLength(vehicle.vel) < kSlidingSpeed ||
         math_WithinBox(vehicle.loc.pos - vehicle.prev_loc.pos, kStillMoving))
         return ReportDead(vehicle);
@@ -277,7 +276,4 @@ void aiveh_GroundDeadEnter(DCB& vehicle) {
     Die(vehicle);
 }
 
-void aiveh_GroundDeadThink(DCB& vehicle) {
-    aiveh_WreckRest(vehicle);
-    AwaitReturn(vehicle);
-}
+void aiveh_GroundDeadThink(DCB& vehicle) { AwaitReturn(vehicle); }
