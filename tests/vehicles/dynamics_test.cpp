@@ -247,6 +247,15 @@ TEST_F(Driven, InALongSlideOnlyTheThrottleKeepsItsSpeed) {
     }
 }
 
+TEST_F(Driven, WheelsThatSpinGripAgainInReverseToo) {
+    VehicleDcb& car = Park("Scout Car", 300, 0, 90);
+    Hold(Man(car), Keys::kBack);
+    car.wheel_spin = kHalfTurn / 5;
+    Tick(300);
+    ASSERT_LT(car.speed, 0);
+    EXPECT_EQ(car.wheel_spin, 0);
+}
+
 // Forwards is negative: the two axes would cancel each other.
 TEST_F(Driven, AStickPushedFullyForwardsAndToTheRightSteersToTheRight) {
     VehicleDcb& car = Park("Scout Car", 300, 0, 90);

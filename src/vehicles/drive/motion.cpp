@@ -104,7 +104,7 @@ void drive_TurnWheels(Drive& drive, int32_t target) {
     vehicle.wheel_angle += math_Abs(vehicle.wheel_spin) + vehicle.speed * kWheelTurnPerSpeed;
     if (drive.IsSliding() || vehicle.wheel_spin == 0) return;
     vehicle.wheel_spin =
-        target != 0 ? math_Trunc(vehicle.wheel_spin * std::clamp(1 - 1.0 * vehicle.speed / kWheelsGripAt, 0.0, 1.0))
+        target != 0 ? math_Trunc(vehicle.wheel_spin * std::max(1 - 1.0 * math_Abs(vehicle.speed) / kWheelsGripAt, 0.0))
                     : 0;
     if (target != 0) aiveh_SpawnTerrainEffects(vehicle);
 }
