@@ -34,16 +34,16 @@ bool IsMountedGun(const DCB* object) {
            !object->def->attrib.Has(ItemAttrib::kPlayerControl);
 }
 
-bool IsTurningOver(const DCB* parent) {
-    const VehicleDcb* vehicle = AsVehicle(parent);
+bool IsTurningOver(const DCB* ridden) {
+    const VehicleDcb* vehicle = AsVehicle(ridden);
     return vehicle && dcb_IsVehicle(*vehicle) && (vehicle->tumbling || vehicle->crashed);
 }
 
 Placement EyeView(Placement view, const DCB& player) {
-    if (IsTurningOver(player.parent)) {  // the eye stays above the seat, wherever that points but into the ground
+    if (IsTurningOver(player.controlled)) {  // the eye stays above the seat, wherever that points but into the ground
         ChaseCamera.eye_reach = std::max(ChaseCamera.eye_reach, math_Length(player.view_offset));
         view.pos +=
-            math_Scale(math_MatAxis(math_MatFromPlacement(player.parent->loc), Axis::kZ), ChaseCamera.eye_reach);
+            math_Scale(math_MatAxis(math_MatFromPlacement(player.controlled->loc), Axis::kZ), ChaseCamera.eye_reach);
         view.pos.z = std::max(view.pos.z, polytrn_GetHeightInterp(view.pos.x, view.pos.y) + kAboveTheGround);
         return view;
     }

@@ -10,6 +10,7 @@
 #include "terrain/query.h"
 #include "terrain/sky/env_def.h"
 #include "tests/support/island_view.h"
+#include "tests/support/object_pools.h"
 #include "weapons/local_player.h"
 
 namespace {
@@ -64,6 +65,19 @@ TEST_F(Camera, LooksThroughHisEyesWithRecoilLeanAndPain) {
 
     LocalPlayer.dcb = nullptr;
     EXPECT_EQ(Settled(), Placement{});
+}
+
+// Standing on it he would see from his feet.
+TEST_F(Camera, IsTurnedOverOnlyWithTheVehicleInWhichHeSits) {
+    ItemDefS car_item = {.type = ItemType::kVehicle};
+    const ObjectPools pools;
+    VehicleDcb& car = *AsVehicle(&pools.Add(PoolId::kVehicles, &car_item));
+    car.loc = {Metres(10, 20, 0), 0, 0, kHalfTurn};
+    car.crashed = 1;
+    soldier_.parent = &car;
+    ExpectNear(Settled().pos, Metres(9.9125, 20, 1.7));
+    soldier_.controlled = &car;
+    EXPECT_LT(Settled().pos.z, soldier_.loc.pos.z);
 }
 
 TEST_F(Camera, ChasesFromBehindAndStaysAboveGroundAndWater) {
