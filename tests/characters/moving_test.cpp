@@ -332,6 +332,15 @@ TEST_F(Moving, WhoIsShotDownDiesByThatHandAndNotByHisOwn) {
         aircraft.graphic = whole;
         player.flags.Clear(kDead);
     }
+
+    player.hit_points = 100;
+    player.loc.pos = At(50, 0, kPelvis);
+    Tick(5);
+    player.shot_down_by = &enemy;  // on the ground
+    Tick(5);
+    player.loc.pos = At(50, 0, 60);
+    EXPECT_TRUE(TickUntil([&] { return player.hit_points <= 0; }, 600));
+    EXPECT_EQ(player.killer, &player) << "he got out alive, and fell much later";
 }
 
 TEST_F(Moving, AHazardHurtsInEveryTickAndARotorOnlyWhileItTurns) {

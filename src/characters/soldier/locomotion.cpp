@@ -151,6 +151,9 @@ void HurtByTheFall(const SoldierTick& tick) {
     soldier.death_action = tick.of_player ? int32_t{kAnimDeathPungi} : dcb_DeathPoseId(0, 0, DeathKind::kSecondPlain);
 }
 
+// What he stands on may itself still be falling.
+bool StandsOnAWreck(const PersonDcb& soldier) { return soldier.parent && soldier.parent->flags.Has(kDead); }
+
 void Land(const SoldierTick& tick, int32_t height) {
     PersonDcb& soldier = tick.soldier;
     const bool was_airborne = soldier.flags.Has(kAirborne);
@@ -160,7 +163,7 @@ void Land(const SoldierTick& tick, int32_t height) {
                           soldier_IsDead(soldier) ? SoundSlotNamed("SSFallDead") : SoundSlotNamed("SSFallAlive"));
     }
     if (was_airborne || tick.of_player) HurtByTheFall(tick);
-    if (was_airborne) soldier.shot_down_by = nullptr;
+    if (was_airborne || !StandsOnAWreck(soldier)) soldier.shot_down_by = nullptr;
     soldier.flags.Clear(kAirborne);
     soldier.vel.z = 0;
 }

@@ -106,6 +106,7 @@ void LeaveAirAndWater(const SoldierTick& tick) {
     PersonDcb& soldier = tick.soldier;
     soldier.flags.Clear({kParachuteOpen, kInVehicleBay, kAirborne, kInWater, kOnLadder, kDiveSplashMade, kInArmoury});
     soldier.vel.z = 0;
+    soldier.support_count = 0;  // out of the seat, he may have nothing under him
     if (!tick.of_player) return;
     soldier.flags2.Clear(DcbFlag2::kPitchRecovery);
     soldier.canopy = {};
