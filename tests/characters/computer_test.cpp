@@ -125,6 +125,7 @@ TEST_F(Trooper, ABodyAlarmsHimAndHeLooksAtAFriend) {
 TEST_F(Trooper, OnWatchHeTurnsHisBackToWallsAndFriends) {
     PlaceBlock(At(1.5, 0, 1), {0.2f, 5, 2});
     PersonDcb* watch[] = {&PlaceTrooper(At(0, 0, 0)), &PlaceTrooper(At(0, 50, 0)), &PlaceTrooper(At(0, 52, 0))};
+    PlaceTrooper(At(2, 50, 0)).flags.Set(kHidden);
     for (PersonDcb* trooper : watch) trooper->placement_rec->alert = kAlertYellow;
     Tick(200);
     EXPECT_GT(std::abs(InDegrees(watch[0]->prev_loc.yaw)), 150);
@@ -245,6 +246,9 @@ TEST_F(Trooper, ClimbsALadderOnlyIfHeMayAndOneAtATime) {
 
     ASSERT_TRUE(TickUntil([&] { return second.anim_request == kAnimClimbIdle; }, 600));
     EXPECT_GT(Height(first), Height(second));
+    first.flags.Set(kHidden);
+    EXPECT_TRUE(TickUntil([&] { return second.anim_request == kAnimClimbUp; }, 4)) << "nobody sees whom he waits for";
+    first.flags.Clear(kHidden);
     Tick(1200);
     for (const PersonDcb* trooper : {&first, &second}) {
         EXPECT_EQ(trooper->parent, &tower);

@@ -61,7 +61,7 @@ bool SomebodyIsAbove(PersonDcb& climber) {
     const FixVec3 ahead = climber.loc.pos + math_AlongYaw(soldier_BodyYaw(climber), kQueueAhead);
     for (const PersonDcb& other : dcb_People()) {
         const FixVec3 offset = other.loc.pos - ahead;
-        if (&other == &climber || soldier_IsDead(other)) continue;
+        if (&other == &climber || other.flags.Has(kHidden) || soldier_IsDead(other)) continue;
         if (math_Abs(offset.x) > kQueueWidth || math_Abs(offset.y) > kQueueWidth) continue;
         if (offset.z >= 0 && offset.z <= other.bound_radius / 2 + climber.bound_radius / 2) return true;
     }
