@@ -25,7 +25,9 @@ namespace {
 
 constexpr int32_t kAimRange = math_Metres(1000);
 constexpr int32_t kNearestLock = math_Metres(75), kFarthestLock = math_Metres(1500);
-constexpr uint8_t kLockableUnits[] = {1, 2, 6, 7, 8, 10};  // by "unit_type": what drives or floats
+// By "unit_type": cars, armour, ships and emplacements. Boats and motorbikes are missing on purpose: they get away from
+// guided missiles.
+constexpr uint8_t kLockableUnits[] = {1, 2, 6, 7, 8, 10};
 constexpr uint8_t kLockToneKey = 100;
 constexpr int32_t kJumpError = 0x1000000;
 
