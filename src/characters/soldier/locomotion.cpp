@@ -163,7 +163,7 @@ void Land(const SoldierTick& tick, int32_t height) {
                           soldier_IsDead(soldier) ? SoundSlotNamed("SSFallDead") : SoundSlotNamed("SSFallAlive"));
     }
     if (was_airborne || tick.of_player) HurtByTheFall(tick);
-    if (was_airborne || !StandsOnAWreck(soldier)) soldier.shot_down_by = nullptr;
+    if (!StandsOnAWreck(soldier)) soldier.shot_down_by = nullptr;
     soldier.flags.Clear(kAirborne);
     soldier.vel.z = 0;
 }
