@@ -137,6 +137,7 @@ struct LampConstants {
     std::array<Vec4, kMaxEnabledLights> colors;
 };
 constexpr int kFirstLampRegister = 29;
+constexpr int kLampsCompared = 16;  // as many as may light the ground there
 
 // The bell that a lamp lays over the ground, exp(-4 d^2) at its reach, for a base of 2 and its radius.
 constexpr float kBellSteepness = 4 * std::numbers::log2e_v<float> / (kLightPassReach * kLightPassReach);
@@ -148,7 +149,8 @@ void SendLamps(const SelectedPatch& leaf) {
     size_t count = 0;
     light_ClearContexts();
     for (const LightHandle lamp : light_FindInBox({area.x0, area.y0, math_FloatToFix(leaf.low)},
-                                                  {area.x1, area.y1, math_FloatToFix(leaf.high)}, kMaxEnabledLights)) {
+                                                  {area.x1, area.y1, math_FloatToFix(leaf.high)}, kLampsCompared)) {
+        if (count == kMaxEnabledLights) break;
         if (!light_IsInContext(lamp) || !light_LightsTerrain(lamp)) continue;
         const std::optional<LightShaderParams> light = light_GetShaderParams(lamp);
         if (!light) continue;
