@@ -16,6 +16,7 @@
 #include "hud/layout.h"
 #include "hud/map/map_symbols.h"
 #include "hud/map/marker_tables.h"
+#include "hud/map/radar.h"
 #include "hud/marks/hit_directions.h"
 #include "hud/textures.h"
 #include "menus/in_game_menu.h"
@@ -139,6 +140,7 @@ PLAY(HudInPlay, TheMapsShowWhereThingsAreAndTheKeysOpenTheOverlays) {
         player.Wait(2);
         player.Picture(picture);
     };
+    EXPECT_EQ(hud_GridReference(player.Soldier().loc.pos), "(B,1)");
     show('M', kKeyNone, "hud_map");
     EXPECT_EQ(HudMapMode, MapMode::kFirst);
     show('M', kKeyNone, "hud_full_map");
