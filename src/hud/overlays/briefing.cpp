@@ -24,7 +24,7 @@ constexpr int32_t kTabStop = 240;
 constexpr struct {
     GameType type;
     const char* item;
-    bool has_spawn_points;  // that can be taken over
+    bool has_spawn_points;  // where players may come back, though nobody takes them over
 } kRules[] = {
     {GameType::kDeathmatch, "STROVER_RULES_DM", false},
     {GameType::kKingOfTheHill, "STROVER_RULES_KOTH", false},
