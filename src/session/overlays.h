@@ -38,7 +38,7 @@ struct OverlayFlags {
 
     bool full_map = false;
     int32_t full_map_kind = 0;         // 0 or 1
-    int32_t friendly_tags = 0;         // off, brief when far, full, brief
+    int32_t friendly_tags = 0;         // off, in full when near, in full, marks only
     bool advanced_statistics = false;  // on the screen that ends a networked game
 
     // While the "use" key is held, the seats are listed and a digit picks one. Letting go without one takes any.

@@ -225,6 +225,7 @@ void hud_DrawNameTag(const DCB& soldier, const ClientPlayerEntry* player) {
 
     const auto mode = static_cast<TagMode>(OverlayState.friendly_tags);
     const TagText name = NameOf(soldier, player);
+    // With kNearOnly who is farther away has no tick either, on purpose: it keeps the distance clear.
     if (name.empty() || mode == TagMode::kTickOnly)
         DrawTick(tag);
     else if (mode == TagMode::kFull || (mode == TagMode::kNearOnly && distance < kNear))

@@ -88,6 +88,7 @@ GameTypeRules TeamRules(std::string_view name, const Columns& columns, Values va
     GameTypeRules rules = Rules(name, columns, values);
     rules.vars[static_cast<size_t>(ScoreVar::kMedicHeal)] = 1;
     rules.vars[static_cast<size_t>(ScoreVar::kMedicSave)] = 2;
+    // Also for games in which nobody can take one, on purpose: so the hosts' files have it, and its columns.
     rules.vars[static_cast<size_t>(ScoreVar::kPspTakeover)] = 12;
     return rules;
 }

@@ -45,7 +45,7 @@ int32_t Random() {
 }
 
 void Shake(DCB& object, int32_t& heading, int32_t& random) {
-    // Along x and in the heading it goes one way only, on purpose.
+    // By millimetres, and along x and in the heading one way only, on purpose: only the player's view is seen to shake.
     object.loc.pos.x += random >> 6;
     object.loc.pos.y += static_cast<int8_t>(random) * 4;
     heading += random >> 3;

@@ -78,7 +78,7 @@ constexpr WacNamedRoutine kRoutines[] = {
     {"rain",      [](int32_t percent, int32_t seconds) { return LetFall(Precipitation::kRain, percent, seconds); }},
     {"snow",      [](int32_t percent, int32_t seconds) { return LetFall(Precipitation::kSnow, percent, seconds); }},
     {"sunfade",   [](int32_t percent, int32_t seconds) { return ChangeValue(&Environment::sun_fade, Percent(percent) * kFixOne, TicksOf(seconds)); }},
-    {"skyheight", [](int32_t height) { return ChangeValue(&Environment::sky_height, height); }},
+    {"skyheight", [](int32_t height) { return ChangeValue(&Environment::sky_height, height); }},  // 16.16 in scripts too, on purpose
     {"skyspeed",  [](int32_t speed) { return ChangeValue(&Environment::sky_speed, speed << 10); }},
     {"fov",       [](int32_t degrees) { return ChangeValue(&Environment::field_of_view, std::clamp(degrees, 1, 179) * kFixOne); }},
 
