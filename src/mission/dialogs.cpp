@@ -40,8 +40,9 @@ struct Playing {
     const Dialog* dialog;
     size_t next_line = 0;
     int32_t ticks_left = 0;
-    bool pausing = false;   // else the time is that of the line before
-    bool counting = false;  // that line has been shown in a frame
+    int32_t silent_ticks = 0;  // the last of them, when that line's sound is over
+    bool pausing = false;      // else the time is that of the line before
+    bool counting = false;     // that line has been shown in a frame
 };
 
 struct Sounding {
@@ -137,7 +138,13 @@ void PlayNextLine(Playing& playing) {
     ServerDialogLine message = {.line = static_cast<uint16_t>(playing.next_line)};
     message.dialog = playing.dialog->name;
     if (NetGame.is_host) net_SendMessage(kToOthers, message);
-    playing = {playing.dialog, playing.next_line + 1, Play(line, line.audio)};
+    const int32_t ticks = Play(line, line.audio);
+    playing = {playing.dialog, playing.next_line + 1, ticks, ticks / 2};
+}
+
+// By the time, since nothing sounds on a dedicated server.
+bool HasSaidAll(const Playing& playing) {
+    return playing.next_line == playing.dialog->lines.size() && playing.ticks_left <= playing.silent_ticks;
 }
 
 // False when it has ended.
@@ -199,8 +206,15 @@ void dlgmgr_PlayLine(std::string_view name, int32_t voice, int32_t line_index) {
 }
 
 void dlgmgr_Frame(bool frame_drawn) {
-    for (auto playing = g_radio.queue.begin(); playing != g_radio.queue.end();)
-        playing = Advance(*playing, frame_drawn) ? playing + 1 : g_radio.queue.erase(playing);
+    for (auto playing = g_radio.queue.begin(); playing != g_radio.queue.end();) {
+        if (!Advance(*playing, frame_drawn)) {
+            playing = g_radio.queue.erase(playing);
+        } else if (HasSaidAll(*playing)) {
+            ++playing;
+        } else {
+            break;  // the others wait their turn
+        }
+    }
     dlgmgr_ReleaseAudio();
 }
 
