@@ -255,7 +255,7 @@ bool mission_CreateObject(DCB& slot, const MissionObjectRec& record, const TextT
     dcb_ClearRecord(slot);
     // A second soldier of the player's would count as a human, and keep his group alive.
     const bool is_start = record.type_id == kPlayerStartId;
-    if (is_start && NetGame.networked) g_player_starts.push_back({PlaceOf(record), record.team});
+    if (is_start && NetGame.networked) mission_AddPlayerStart({PlaceOf(record), record.team});
     if (is_start && (NetGame.networked || g_player_placed)) return false;
     const int32_t char_class = GameRecord.SideOf(record.team).char_class;
     const int item_index = ChooseItem(slot, record, is_start ? kClassSoldierIdBase + char_class : record.type_id);
@@ -300,4 +300,5 @@ void mission_ResetCreation() {
     g_player_starts.clear();
 }
 
-std::span<const PlayerStart> mission_PlayerStarts() { return g_player_starts; }
+void mission_AddPlayerStart(const PlayerStart& start) { g_player_starts.push_back(start); }
+std::span<PlayerStart> mission_PlayerStarts() { return g_player_starts; }

@@ -24,8 +24,10 @@ bool mission_CreateObject(DCB& slot, const MissionObjectRec& record, const TextT
 struct PlayerStart {
     Placement loc;
     int32_t team;
+    bool above_ground = false;  // its height is counted from there, until a project's objects are placed on the terrain
 };
-std::span<const PlayerStart> mission_PlayerStarts();
+void mission_AddPlayerStart(const PlayerStart& start);
+std::span<PlayerStart> mission_PlayerStarts();
 
 // Completes an object whose item, place, models and routines are set: bounds, matrix, home, shadow and face.
 void dcb_InitFromDef(DCB& object);

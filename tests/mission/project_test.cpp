@@ -2,9 +2,11 @@
 #include "mission/project/project.h"
 
 #include "code/items/itemdef.h"
+#include "mission/create_object.h"
 #include "mission/script/values.h"
 #include "mission/script/wac.h"
 #include "mission/waypoints.h"
+#include "netgame/net_game.h"
 #include "terrain/ground/tiles.h"
 #include "terrain/sky/env_def.h"
 #include "tests/mission/stage.h"
@@ -76,6 +78,22 @@ TEST(Project, PlainOrCompressedItPlacesTheSameWorld) {
         ASSERT_TRUE(npz_LoadMission(name, true)) << name;
         ExpectTheProject(world);
     }
+}
+
+TEST(Project, InANetworkGameItsPlayersBeginAtItsStart) {
+    const SmallWorld world;
+    world.LoadFlatGround();
+    NetGame.networked = true;
+    world.PutText("x.npj", R"(<VELD_PROJECT>
+<MARKER><TYPE_ID>5305</TYPE_ID><TEAM>1</TEAM><POSITION><X>50</X><Y>3</Y><Z>60</Z><THETA>90</THETA></POSITION></MARKER>
+<MARKER><TYPE_ID>5305</TYPE_ID><TEAM>2</TEAM>
+  <POSITION><X>70</X><Y>3</Y><Z>80</Z><ABSOLUTE>TRUE</ABSOLUTE></POSITION></MARKER></VELD_PROJECT>)");
+    ASSERT_TRUE(npz_LoadMission("x.npj", true));
+    mission_PlaceOnTerrain();
+    const std::span<const PlayerStart> starts = mission_PlayerStarts();
+    ASSERT_EQ(starts.size(), 2u);
+    EXPECT_EQ(std::pair(starts[0].loc, starts[0].team), std::pair(Placement{Metres(60, -50, 13), 0x3FFFFFFF}, 1));
+    EXPECT_EQ(std::pair(starts[1].loc, starts[1].team), std::pair(Placement{Metres(80, -70, 3)}, 2));
 }
 
 TEST(Project, TheMissionListReadsItsNameAndType) {

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "browser/markup/markup.h"
 #include "code/items/itemdef.h"
@@ -12,6 +13,7 @@
 #include "mission/create_object.h"
 #include "mission/object_lists.h"
 #include "mission/object_record.h"
+#include "netgame/net_game.h"
 #include "render/models/gpm_model.h"
 #include "render/models/model_cache.h"
 #include "terrain/query.h"
@@ -133,13 +135,16 @@ int32_t& CountOf(PoolId pool) {
     return BmsHeader.*std::ranges::find(kMissionObjectLists, pool, &MissionObjectList::pool)->count;
 }
 
+bool IsAbsolute(const MarkupNode* position) {
+    return str_EqualNoCase(TextOf(position, "ABSOLUTE"), std::string_view("TRUE"));
+}
+
 // In the pool's next slot.
 bool Create(PoolId pool, const MissionObjectRec& record, const MarkupNode* position, const std::string& corner = "") {
     DCB* object = dcb_Pool(pool).Slot(CountOf(pool));
     if (!object || !mission_CreateObject(*object, record, nullptr)) return false;
     object->loc = ReadPlacement(position, corner);
-    object->flags2.SetIf(str_EqualNoCase(TextOf(position, "ABSOLUTE"), std::string_view("TRUE")),
-                         DcbFlag2::kAbsolutePosition);
+    object->flags2.SetIf(IsAbsolute(position), DcbFlag2::kAbsolutePosition);
     return true;
 }
 
@@ -149,6 +154,10 @@ bool Place(const MarkupNode& element, const ObjectElement& kind) {
     // An editor shows the player's start as a marker, but it becomes his soldier.
     const bool is_start = record.type_id == kPlayerStartId;
     if (!is_start && kind.placing != Placing::kByItem && item_IndexById(record.type_id) == 0) return false;
+    if (is_start && NetGame.networked) {
+        mission_AddPlayerStart({ReadPlacement(position, ""), record.team, !IsAbsolute(position)});
+        return true;
+    }
 
     if (!is_start && kind.placing == Placing::kTwoCorners) {
         for (const char* corner : {"", "2"}) {
@@ -164,9 +173,11 @@ bool Place(const MarkupNode& element, const ObjectElement& kind) {
     return true;
 }
 
+void LiftOntoGround(FixVec3& position) { position.z += polytrn_GetHeightInterp(position.x, position.y); }
+
 void Lift(DCB& object, bool by_ground_point) {
     FixVec3& position = object.loc.pos;
-    if (!object.flags2.Has(DcbFlag2::kAbsolutePosition)) position.z += polytrn_GetHeightInterp(position.x, position.y);
+    if (!object.flags2.Has(DcbFlag2::kAbsolutePosition)) LiftOntoGround(position);
     object.flags2.Clear(DcbFlag2::kAbsolutePosition);
     const GpmUserpoint* ground = by_ground_point ? modelgpm_FindUserpointByName(object.graphic, "Ground") : nullptr;
     if (ground) position -= ground->position;
@@ -184,6 +195,9 @@ bool npz_PlaceElement(const MarkupNode& element) {
 void npz_LiftObjects() {
     for (const MissionObjectList& list : kMissionObjectLists) {
         for (DCB& object : dcb_Objects(list.pool)) Lift(object, list.pool != PoolId::kMarkers);
+    }
+    for (PlayerStart& start : mission_PlayerStarts()) {
+        if (std::exchange(start.above_ground, false)) LiftOntoGround(start.loc.pos);
     }
     for (DCB& gun : dcb_Vehicles()) {
         if (gun.parent) gun.loc.pos = gun.parent->loc.pos;
