@@ -82,7 +82,7 @@ void AskForRespawn(const InputAction& action) {
     if (dead_for_good && !GameRecord.spectators_allowed) return;
     input_Reset();
     if (SessionClock.frozen) input_QueueAction({kActionRestartFrozen});
-    dlgmgr_ClearQueue();
+    if (!NetGame.networked) dlgmgr_ClearQueue();         // else the others listen on
     ClientSession.respawn_wait |= input_IsPlayerDead();  // the console takes the living at their word, too
     if (dead_for_good) {
         net_SendToHost(ClientSpectatorRespawn{.point = kSpawnAtHome});
