@@ -5,6 +5,8 @@
 #include "code/items/itemdef.h"
 #include "code/objects/carrying.h"
 #include "code/objects/search.h"
+#include "mission/dialogs.h"
+#include "mission/events/reinforcements.h"
 #include "mission/script/script_state.h"
 #include "netgame/game_standing.h"
 #include "netgame/net_game.h"
@@ -13,6 +15,8 @@
 #include "server/players/respawning.h"
 #include "server/rules/scoring.h"
 #include "server/settings.h"
+#include "session/input/input_frame.h"
+#include "session/input/key_actions.h"
 #include "session/score/score_events.h"
 #include "session/session.h"
 #include "tests/support/guests.h"
@@ -182,6 +186,34 @@ PLAY(GameRules, WhoOnlyWatchesIsNobodyToTheMission) {
     Soldier().hit_points = 0;
     player.Wait(Seconds(1));
     EXPECT_THAT(fired(), testing::ElementsAre(0, 1, 1));
+}
+
+PLAY(GameRules, ACoopMissionSpeaksToItsGuestsAlsoWhenTheHostIsFarAwayOrFalls) {
+    Guests guests;
+    ScriptedPlayer player;
+    const uint16_t port = HostMission(player, R"(
+        game coop
+        terrain isle1
+        start 262 -770
+        place "Guard Rifleman" 270 -770 side 1 key 11
+        place "Guard Rifleman" 262 -600 side 1 key 12
+        marker drop 300 -700
+        dialog 1 call "Base here." answer "Out.")",
+                                      SessionRole::kPlayingHost);
+    ASSERT_NE(port, 0);
+    ASSERT_TRUE(guests.LetIn(player, port, "Ben"));
+    Soldier().loc.pos = Metres(500, -770);
+    const uint32_t& orders = guests.all[0]->heard[ServerScriptCommand::kId];
+    const uint32_t before = orders;
+    event_StartParadrop(12, 1);
+    player.Wait(Seconds(0.5));
+    EXPECT_EQ(orders, before + 1) << "a friend greets those who jump";
+
+    Soldier().hit_points = 0;
+    ASSERT_TRUE(player.WaitUntil([] { return Soldier().flags.Has(DcbFlag::kDead); }, Seconds(2)));
+    ASSERT_TRUE(dlgmgr_PlayByName("dlg001"));
+    key_DoAction({kActionRestart});
+    EXPECT_TRUE(dlgmgr_IsQueued(1)) << "the host's return silences the radio for all";
 }
 
 PLAY(GameRules, WhereNobodyComesBackTheLastOneStandingWinsWhateverTheFallenHaveScored) {

@@ -16,7 +16,8 @@
 #include "mission/object_deeds.h"
 #include "mission/object_tests.h"
 #include "mission/placement_rec.h"
-#include "mission/script/voice.h"
+#include "mission/script/command_table.h"
+#include "mission/script/script_messages.h"
 #include "server/objects.h"
 #include "session/session.h"
 #include "terrain/query.h"
@@ -149,17 +150,31 @@ DCB* SpawnAboard(Newcomer who, DCB* transport, int32_t aside, const DCB& marker,
     return trooper;
 }
 
+// In a network game, to any of them.
 DCB* event_NearestFriendToPlayer() {
-    const DCB* player = LocalPlayer.dcb;
     DCB* nearest = nullptr;
+    int32_t least = INT32_MAX;
     for (DCB& soldier : dcb_People()) {
-        if (!player || &soldier == player || soldier.team != player->team || soldier.flags.Has(DcbFlag::kDead))
-            continue;
-        const FixVec3 way = soldier.loc.pos - player->loc.pos;
-        if (!math_WithinBox({way.x, way.y, 0}, Metres(40))) continue;
-        if (!nearest || mission_Distance(soldier, *player) < mission_Distance(*nearest, *player)) nearest = &soldier;
+        if (soldier.flags.HasAny({DcbFlag::kPlayer, DcbFlag::kDead})) continue;
+        mission_AnyPlayer([&](const DCB& player) {
+            const FixVec3 way = soldier.loc.pos - player.loc.pos;
+            const int32_t distance = mission_Distance(soldier, player);
+            if (soldier.team == player.team && math_WithinBox({way.x, way.y, 0}, Metres(40)) && distance < least) {
+                least = distance;
+                nearest = &soldier;
+            }
+            return false;
+        });
     }
     return nearest;
+}
+
+// Heard on every machine, as by the script.
+void Greet(const DCB& speaker) {
+    const WacCommand& speak = *wac_FindCommand("SSNwave");
+    const WacArguments greeting = {.values = {dcb_GetHandle(&speaker), 0, Metres(100)}, .text = "DltB086C.wav"};
+    wac_SendCommand(speak, greeting);
+    speak.routine(greeting);
 }
 
 // Null when it cannot start.
@@ -368,8 +383,7 @@ void event_StartParadrop(int32_t caller_ssn, int32_t marker_key) {
     if (!slot) return;
     Party party = {*slot};
     SendToCaller(party);
-    if (DCB* friend_nearby = event_NearestFriendToPlayer())
-        wac_Speak("DltB086C.wav", *friend_nearby, friend_nearby, Metres(100));
+    if (const DCB* friend_nearby = event_NearestFriendToPlayer()) Greet(*friend_nearby);
 }
 
 void event_InsertionsFrame() {
