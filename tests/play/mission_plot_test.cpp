@@ -212,6 +212,8 @@ PLAY(MissionPlot, AScriptIsHeardFromWhereItSpeaksAndPullsFaces) {
     const Recording at_marker = hear("sound2tgt SHOT_PISTOL 1");
     EXPECT_GT(at_marker.Loudness(kRight), std::max(2 * at_marker.Loudness(kLeft), 100.0));
     EXPECT_GT(hear("sound SHOT_PISTOL 5 0").Loudness(kLeft), 100);
+    const Recording at_right = hear("sound SHOT_PISTOL 5 90");
+    EXPECT_GT(at_right.Loudness(kRight), std::max(2 * at_right.Loudness(kLeft), 100.0));
     EXPECT_GT(hear("wave \"call.wav\"").Loudness(kLeft), 100);
     player.Soldier().flags.Set(DcbFlag::kDead);
     EXPECT_GT(hear("SSNradio 11 \"call.wav\"").Loudness(kLeft), 100) << "lying on the ground";

@@ -88,8 +88,9 @@ bool SoundAt(int32_t name, const DCB* object) {
     return true;
 }
 
-int32_t SoundFrom(int32_t name, int32_t distance, int32_t direction) {
-    const SndTrigPlayParams how = {.pan = static_cast<uint8_t>(direction),
+// The heading is in degrees from where he looks, to the right; a pan counts to the left.
+int32_t SoundFrom(int32_t name, int32_t distance, int32_t heading) {
+    const SndTrigPlayParams how = {.pan = static_cast<uint8_t>(-(heading % 360) * 256 / 360),
                                    .volume = static_cast<uint8_t>(sfx_EffectsVolume),
                                    .distance = distance};
     if (NetGame.has_local_player && !WorldStandsStill()) sndtrig_PlaySet(sfx_FindSoundByHash(name), how);
@@ -134,7 +135,7 @@ constexpr WacNamedRoutine kRoutines[] = {
 
     {"sound2tgt", [](int32_t sound, int32_t marker) { return !sound || !SoundAt(sound, mission_FindEffectMarker(marker)); }},
     {"SS2SSN",    [](int32_t sound, DCB& o) { return SoundAt(sound, &o); }},
-    {"sound",     [](int32_t sound, int32_t distance, int32_t direction) { return SoundFrom(sound, distance, direction); }},
+    {"sound",     [](int32_t sound, int32_t distance, int32_t heading) { return SoundFrom(sound, distance, heading); }},
     {"wave",      [](std::string_view file) { return !OverRadio(file, nullptr); }},
     {"SSNradio",  [](DCB& o, std::string_view file) { return OverRadio(file, &o); }},
     {"SSNwave",   [](DCB& o, std::string_view file, int32_t range) { return wac_Speak(file, o, &o, range); }},
