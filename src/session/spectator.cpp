@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <utility>
 
+#include "audio/music.h"
 #include "characters/chase_camera.h"
 #include "code/dcb_pool.h"
 #include "hud/hud.h"
@@ -78,6 +79,7 @@ bool Orbit(int32_t value, int32_t action) {
 void spectate_Switch(bool on) {
     if (std::exchange(Spectator.on, on) == on) return;
     if (on && LocalPlayer.dcb) LocalPlayer.dcb->view_offset = {0, 0, kEyeHeight};  // not where his head has fallen
+    if (on) music_SetVar(kMusicVarHealth, 0);                                      // nobody is after him
     hud_ApplyDetail();
     if (on && !MissionRun.end_sequence) hud_ShowTip(Tip::kSpectator);
 }

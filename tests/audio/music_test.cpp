@@ -131,4 +131,28 @@ TEST_F(Music, DamagedFilesAndEndlessScriptsDoNotStopTheGame) {
     });
 }
 
+TEST(GameMusic, TheFallenHearsNoMoreOfTheFight) {
+    const SampleGame game;
+    const Ear ear;
+    ASSERT_TRUE(music_Play("GAMEMUS.SBF", "GAMEMUS.BIN", "music"));
+    const auto fights_begun = [&] {
+        constexpr int kFrames = 60 * 12, kFightsSoFar = 13;
+        int count = 0;
+        for (int frame = 0; frame < kFrames; ++frame) {
+            const int32_t before = music_GetVar(kFightsSoFar);
+            music_Update();
+            count += music_GetVar(kFightsSoFar) != before;
+            ear.Hear(735);
+        }
+        return count;
+    };
+    music_SetVar(kMusicVarHealth, 100);
+    music_SetVar(kMusicVarEnemyDistance, 5);
+    music_SetVar(kMusicVarTargeted, 1);
+    EXPECT_GE(fights_begun(), 2);
+    music_SetVar(kMusicVarHealth, 0);
+    EXPECT_EQ(fights_begun(), 0);
+    music_Close();
+}
+
 }  // namespace
