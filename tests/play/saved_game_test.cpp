@@ -28,6 +28,7 @@
 #include "mission/placement_rec.h"
 #include "mission/script/values.h"
 #include "mission/script/wac.h"
+#include "netgame/capture_progress.h"
 #include "netgame/client_requests.h"
 #include "platform/files.h"
 #include "server/players.h"
@@ -54,7 +55,7 @@ namespace {
 using testing::HasSubstr;
 
 enum Key { kFirstGuard = 11, kSecondGuard, kLastGuard, kCar = 20, kTarget, kGun = 30, kGate = 40, kBox = 50 };
-enum Ruin { kTower = 60, kHut };
+enum Place { kTower = 60, kHut, kOutpost };
 
 constexpr std::string_view kToll = R"(
 terrain isle1
@@ -78,6 +79,7 @@ place "Yard Gate"   252 -692 heading 180 key 40
 place "First Aid Box" 252 -686 key 50
 place "Watchtower" 320 -640 key 60
 place Hut 330 -640 key 61
+place Outpost 380 -640 side 2 key 62
 when always after 1 do show road
 event opened when guards dead do achieve road
 when opened fired after 2 do win
@@ -127,6 +129,7 @@ Situation SituationNow() {
                  {"script's fade", WacCells.color_fade},
                  {"objectives shown", MissionEvents.wins_shown},
                  {"objectives met", MissionEvents.wins_met},
+                 {"outpost's holder", obj_FindProgressEntry(Thing(kOutpost))->owner_team},
                  {"gate", animstate_OfDoor(Thing(kGate), 0)->position != 0},
                  {"is held", dcb_FindByKey(kLastGuard)->flags2.Has(DcbFlag2::kHoldsStill)},
                  {"tower lacks", Thing(kTower).hidden_parts},
@@ -274,6 +277,8 @@ PLAY(SavedGame, GoesOnTheNextEveningWhereHeWas) {
         // As from an armoury.
         player.Soldier().flags2.Set(DcbFlag2::kBodyArmour);
         player.Soldier().carried_weight *= 2;
+
+        server_SetSide(Thing(kOutpost), 1);  // as who takes it does
 
         // In a fight, with one of them dead, a car burnt out, a hut and a tower down and the gate open.
         towr_BreakSection(Thing(kTower), 2, {});

@@ -14,9 +14,11 @@
 #include "loop/saves/saved_world.h"
 #include "mission/events/events.h"
 #include "mission/mission.h"
+#include "server/players/spawn_points.h"
 #include "server/rules/mission_counters.h"
 #include "session/game_record.h"
 #include "session/session.h"
+#include "session/team_spawn.h"
 #include "weapons/collide.h"
 #include "weapons/local_player.h"
 #include "weapons/player/saved_image.h"
@@ -238,5 +240,7 @@ std::string save_ApplyFile(ByteSpan file) {
     save_RestoreAmmunition(game.player);
     for (const auto& [section, found] : game.world) save_RestoreSection(section, found);
     event_RestoreOutcomes();
+    psp_ResetList();  // who has taken which outpost
+    spawn_BuildTeamMasks();
     return {};
 }
