@@ -18,7 +18,8 @@ namespace {
 bool HasFired(size_t index) { return WacState.if_fired[index] != 0; }
 int32_t Since(size_t index) { return WacState.ticks - WacState.if_time[index]; }
 
-// The IF before this one, passing over those that lie deeper, has acted since this one did, and so long ago.
+// The IF before this one, passing over those that lie deeper, has acted since this one did, and so long ago. While this
+// one never has, an act in the first pass does not count, on purpose: scripts set up their world there.
 bool FollowsPrevious(int32_t passes) {
     const size_t current = WacCells.current_if;
     for (size_t before = current; before-- > 0;) {
