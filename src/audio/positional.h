@@ -41,6 +41,7 @@ struct AttachedLoop {
     uint32_t pitch = 0x10000;     // 16.16; 0 ends the loop
     uint16_t volume = 0xFFFF;     // 0 ends the loop
     uint8_t doppler_divisor = 0;  // above 1 it weakens the effect
+    bool has_side = false;        // also for its owner, who hears his others all round him
 };
 
 void sfx_PlayAttachedEx(const DCB& owner, const SoundSet* set, const AttachedLoop& loop);

@@ -144,18 +144,19 @@ TEST_F(Sounds, ALoopGrowsWithEveryStepTowardsIt) {
     EXPECT_GT(volume_at(9), volume_at(9.7));
 }
 
-// As the rain does, while his own heartbeat is all round him.
-TEST_F(Sounds, WhatLiesBesideThePlayerIsHeardFromThatSide) {
+// His other loops are all round him, also where he has moved on since they were asked for.
+TEST_F(Sounds, RainIsHeardFromBothSides) {
     const std::unique_ptr<DCB*, void (*)(DCB**)> nobody_again(&LocalPlayer.dcb, [](DCB** dcb) { *dcb = nullptr; });
     LocalPlayer.dcb = &objects_[0];
     objects_[0].loc.pos = camera_.pos;
-    const auto pan_at = [&](double east) {
-        sfx_PlayAttachedEx(objects_[0], sfx_FindSound("TONE"), {.position = camera_.pos + Metres(east, 0)});
+    const auto pan_at = [&](double east, bool has_side) {
+        sfx_PlayAttachedEx(objects_[0], sfx_FindSound("TONE"),
+                           {.position = camera_.pos + Metres(east, 0), .has_side = has_side});
         Frame();
         return snd_Channel[kFirstLoopChannel].active.pan;
     };
-    EXPECT_EQ(pan_at(0), 0);
-    EXPECT_EQ(static_cast<uint8_t>(pan_at(2) - pan_at(-2)), 128);
+    EXPECT_EQ(pan_at(2, false), 0);
+    EXPECT_EQ(static_cast<uint8_t>(pan_at(2, true) - pan_at(-2, true)), 128);
 }
 
 TEST_F(Sounds, WhoeverClosesInHearsAHigherPitch) {

@@ -12,7 +12,6 @@
 #include "audio/sound_system.h"
 #include "audio/world/listener.h"
 #include "code/dcb.h"
-#include "core/math/geometry.h"
 #include "core/sound_lock.h"
 #include "platform/time.h"
 #include "session/session.h"
@@ -129,10 +128,7 @@ struct Heard {
 
 Heard HeardAs(const Candidate& candidate) {
     const Attached& entry = *candidate.entry;
-    // Rain falls on both sides of him whose loops it is.
-    const FixVec3 aside = entry.loop.position - entry.owner->loc.pos;
-    const bool is_beside = !math_WithinBox({aside.x, aside.y, 0}, kFixOne);
-    return {sfx_PanOf(entry.loop.position, is_beside ? nullptr : entry.owner),
+    return {sfx_PanOf(entry.loop.position, entry.loop.has_side ? nullptr : entry.owner),
             static_cast<uint8_t>(candidate.volume * sfx_EffectsVolume >> 8), DopplerPitch(entry.loop)};
 }
 

@@ -122,7 +122,8 @@ void player_HearRain(const PersonDcb& soldier) {
     const auto play = [&](const SoundSet* sound, uint8_t key, int32_t aside) {
         // East and west of him, wherever he looks, on purpose.
         const FixVec3 at = soldier.loc.pos + FixVec3{aside, 0, soldier.view_offset.z};
-        sfx_PlayAttachedEx(soldier, sound, {.position = at, .key = key, .lifetime = 20, .volume = volume});
+        sfx_PlayAttachedEx(soldier, sound,
+                           {.position = at, .key = key, .lifetime = 20, .volume = volume, .has_side = true});
     };
     play(sfx_NamedSound("LPNV_RAIN_L"), 1, kRainAside);
     play(sfx_NamedSound("LPNV_RAIN_R"), 2, -kRainAside);
