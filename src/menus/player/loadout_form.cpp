@@ -253,7 +253,7 @@ void TakeOver(const std::vector<LoadoutItem>& items) {
         if (row == kNone) continue;
         const LoadoutWeapon& weapon = Weapon(row);
         g_form.clips[row] = {item.clips, SecondGunOf(row) ? item.second_clips : kLoadoutDefault};
-        if (weapon.weapon_class == WeaponClass::kGrenade) continue;
+        if (weapon.weapon_class == WeaponClass::kGrenade || IsIssued(item)) continue;
 
         const Slot slot = weapon.weapon_class == WeaponClass::kPrimary     ? kPrimary
                           : weapon.weapon_class == WeaponClass::kSecondary ? kSecondary
