@@ -165,6 +165,7 @@ TEST_F(PlayerPages, ARefusedDisplayModeTakesNoOtherSettingWithIt) {
 }
 
 TEST_F(PlayerPages, AcceptKeepsWhatOnlyTheSettingsFileCanAskFor) {
+    const VideoState before = std::exchange(VideoSystem, {.mode = VideoSystem.mode, .antialias = 1});  // as /AA asks
     GameCfg.xhair_color = 0xFF8000;
     GameCfg.audio_channels = 5;
     GameCfg.audio_rate = 48000;
@@ -172,6 +173,8 @@ TEST_F(PlayerPages, AcceptKeepsWhatOnlyTheSettingsFileCanAskFor) {
     Activate(player_->Get("ACCEPT"));
     EXPECT_EQ(std::tuple(GameCfg.xhair_color, GameCfg.audio_channels, GameCfg.audio_rate),
               std::tuple(0xFF8000, 5, 48000));
+    EXPECT_EQ(GameCfg.quality.antialias_mode, 0);
+    VideoSystem = before;
 }
 
 // Smooth edges cost more than any other setting, so "Speed" must take them away.
