@@ -90,6 +90,7 @@ void data_SwitchExpansion(std::string_view folder) {
     charattr_Load();
     combo_LoadDefs();
     profile_Load();
+    profile_CopyStartValues();  // the texts have brought the default keys
     missionlist_Build();
     hiscore_Load();
     data_LoadItems();

@@ -18,6 +18,7 @@
 #include "platform/joystick.h"
 #include "platform/machine.h"
 #include "session/game_text.h"
+#include "session/input/bindings.h"
 #include "session/input/joystick.h"
 #include "session/screens/key_help.h"
 #include "session/session.h"
@@ -217,6 +218,7 @@ void profile_MergeBindings(PlayerProfile& profile) {
 void profile_CopyStartValues() {
     FollowStick(profile_Active());
     keys_ApplyProfile(profile_Active());
+    input_BuildActiveLists();
     key_HelpOpen();
 }
 

@@ -21,12 +21,14 @@
 #include "server/players.h"
 #include "server/rules/rotation.h"
 #include "server/settings.h"
+#include "session/input/key_actions.h"
 #include "session/input/mouse.h"
 #include "session/session.h"
 #include "session/session_info.h"
 #include "session/spectator.h"
 #include "settings/game_cfg.h"
 #include "settings/mission_list.h"
+#include "settings/profile.h"
 #include "tarn/tarn_np_manager.h"
 #include "tests/support/bare_player.h"
 #include "tests/support/game_process.h"
@@ -326,10 +328,12 @@ PLAY(LanPages, AGuestTakesUpHisHostsExpansionForOneGame) {
     guest.company = &host;
     guest.Launch();
     ASSERT_EQ(sys_ExpansionFolder, "");
+    std::ranges::find(profile_Active().bindings, int16_t{kActionReload}, &KeyBinding::code)->keys.key1 = 'J';
     ASSERT_TRUE(guest.ClickWindow("MP") && FindGame(guest, number));
     ASSERT_TRUE(TypeInto(guest, "GAME_PASSWORD", "tide") && guest.ClickWindow("ACCEPT"));
     ASSERT_TRUE(guest.WaitUntil([&] { return guest.IsInMission(); }, Seconds(60), 4)) << Message();
     EXPECT_EQ(sys_ExpansionFolder, "north");
+    EXPECT_EQ(KeyActions[kActionReload].key1, 'J') << "his keys are the default ones";
     guest.Wait(Seconds(1));
 
     MissionState = MissionCode::kLeft;

@@ -70,6 +70,18 @@ TEST_F(KeyActionsTest, EachKeyOfAnActionAndItsButtonHasItsOwnModifier) {
     EXPECT_EQ(Frame(), (Actions{{kActionProne}, {kActionUse}}));
 }
 
+TEST_F(KeyActionsTest, AButtonOfTheProfileActsAsSoonAsItIsTakenUp) {
+    keys_BuildList();
+    profile_MergeBindings(profile_Active());
+    auto& bindings = profile_Active().bindings;
+    std::ranges::find(bindings, int16_t{kActionProne}, &KeyBinding::code)->keys.mouse = 0;
+    std::ranges::find(bindings, int16_t{kActionReload}, &KeyBinding::code)->keys.mouse = kBindMiddleButton;
+    profile_CopyStartValues();
+    MouseMessage(PlMessageId::kMiddleDown, kMouseWordMiddle);
+    EXPECT_EQ(Frame(), Actions{{kActionReload}});
+    profile_Active() = {};
+}
+
 TEST_F(KeyActionsTest, HeldActionsComeEveryTickAndSomeAgainOnRelease) {
     Down('W');
     Down('F');
