@@ -149,6 +149,7 @@ template <bool OverlayFlags::*kOverlay>
 void Toggle() {
     key_Flip(OverlayState.*kOverlay);
     input_ClearStateKeep(OverlayState.*kOverlay);
+    if (!(OverlayState.*kOverlay)) OverlayState.mission_prompt = SessionClock.paused;  // which it covered
 }
 
 void ToggleBriefing() {
@@ -209,6 +210,8 @@ void OpenPage(const InGamePage& page, bool& opened) {
 void Escape() {
     player_CancelAction();
     if (!NetGame.networked && input_InCinematic()) return;
+    const bool reads_in_pause = SessionClock.paused && !OverlayState.mission_prompt;
+    if (reads_in_pause && CloseForemostOverlay()) return void(OverlayState.mission_prompt = true);
     if (SessionClock.paused || SessionClock.frozen) return game_Resume();
     if (CloseForemostOverlay()) return;
 

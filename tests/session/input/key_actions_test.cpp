@@ -207,7 +207,7 @@ TEST_F(KeyActionsTest, EscapeClosesOneThingAtATimeAndOverlaysCloseEachOther) {
     Press(kKeyF1);
     EXPECT_TRUE(OverlayState.help && !OverlayState.goals);
 
-    OverlayState.emote_menu = SessionClock.paused = true;
+    OverlayState.emote_menu = SessionClock.paused = OverlayState.mission_prompt = true;
     TipPanel.ticks = 500;
     Press(kKeyEscape);
     EXPECT_TRUE(!SessionClock.paused && OverlayState.emote_menu);
@@ -288,6 +288,22 @@ TEST_F(KeyActionsTest, ThePausePromptTakesItsLettersAndNoOthers) {
     net_SetConnectType(ConnectType::kLan);
     Press('H');
     EXPECT_FALSE(SessionClock.paused);
+}
+
+// Or the fight would go on behind the page, or stand still with no key that works.
+TEST_F(KeyActionsTest, WhoReadsInAPauseComesBackToItsPrompt) {
+    Press('H');
+    for (const int key : {kKeyF1 + 0, int{'I'}, int{'O'}}) {
+        for (const int closes : {key, int{kKeyEscape}}) {
+            Press(key);
+            EXPECT_TRUE(SessionClock.paused && !OverlayState.mission_prompt);
+            Press(closes);
+            EXPECT_FALSE(OverlayState.help || OverlayState.briefing || OverlayState.goals);
+            EXPECT_TRUE(SessionClock.paused && OverlayState.mission_prompt) << key;
+        }
+    }
+    Press(kKeyEscape);
+    EXPECT_FALSE(SessionClock.paused || OverlayState.mission_prompt);
 }
 
 TEST_F(KeyActionsTest, TheDeadChooseWhereToComeBackOnlyWhereThatIsAllowed) {
