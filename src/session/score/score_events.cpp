@@ -157,10 +157,8 @@ void CountShot(const Scoring& s) {
 }
 
 void CountHit(const Scoring& s) {
-    s.scorer.Each([&](PlayerStats& stats) {
-        ++stats.hits;
-        CountAt(stats.hits_by_weapon, s.value);
-    });
+    s.scorer.Each([&](PlayerStats& stats) { CountAt(stats.hits_by_weapon, s.value); });
+    s.Reward(&S::hits, ScoreVar::kHit);
     // Reports count it for who drives or mans what was hit, not for a soldier who is hit himself, on purpose.
     Party(s.other.object ? s.other.object->holder : nullptr, s.type).Each([&](PlayerStats& stats) {
         ++stats.hits_taken;

@@ -153,7 +153,7 @@ void SaveIni(const ScoreRules& rules) {
     std::string text = text_Format("%s\n// Tharbonic Score INI file\n%s\n\nVERSION %d\n\nEXP_FANFARE %d %d\n\n",
                                    {dashes, dashes, kVersion, rules.fanfare.low, rules.fanfare.high});
     for (const std::string_view word : kFieldWords) text += text_Format("// FIELD \"%s\"\n", {word});
-    text += '\n' + BlockText(rules.slots[kCoopSlot - 1]);  // it stands for slot 0 too
+    text += '\n' + BlockText(rules.slots[kCoopSlot - 1]);  // a second time below, on purpose: that one holds
     for (const GameTypeRules& slot : rules.slots) text += BlockText(slot);
     pl_WriteTextFile(kFile, text);
 }
