@@ -386,8 +386,7 @@ void OnObjectEvent(const ServerObjectEvent& event) { dcb_SendEventByHandle(event
 
 void OnObjectChange(const ServerObjectChange& told) {
     DCB* object = dcb_FromHandle(told.object);
-    if (object && object->type_index != 0 && object->def && object->def->type_id == told.type_id)
-        net_TakeTraits(*object, told.changed);
+    if (object && net_IsSameObject(*object, told.type_id)) net_TakeTraits(*object, told.changed);
 }
 
 void OnPart(const ServerPart& part) {

@@ -135,16 +135,20 @@ void TakeIdentity(DCB& object, const ObjectRecord& record) {
     if (LeadsTo(object.parent, object)) object.parent = nullptr;
 }
 
-void TakePerson(PersonDcb& soldier, const ObjectRecord& record) {
-    soldier.net_id = record.net_id;
+void TakeLooks(PersonDcb& soldier, const ObjectRecord& record) {
     soldier.char_class = std::min<uint8_t>(record.char_class, kClassEngineer);
     soldier.loadout = record.voice;
+    soldier.avatar = record.avatar;
+    if (soldier.flags.Has(DcbFlag::kPlayer)) soldier.combo = combo_Resolve(soldier.player_no, soldier.avatar);
+}
+
+void TakePerson(PersonDcb& soldier, const ObjectRecord& record) {
+    soldier.net_id = record.net_id;
     soldier.weapon_index = record.weapon_index;
     soldier.carried_weight = record.traits.carried_weight;
-    soldier.avatar = record.avatar;
     if (!soldier.placement_rec && dcb_AllocPlacementRecord(soldier))
         soldier.placement_rec->flags = record.traits.orders;
-    if (soldier.flags.Has(DcbFlag::kPlayer)) soldier.combo = combo_Resolve(soldier.player_no, soldier.avatar);
+    TakeLooks(soldier, record);
 }
 
 void TakeThing(VehicleDcb& thing, const ObjectRecord& record) {
@@ -267,18 +271,25 @@ DCB* net_PlaceObject(const ObjectRecord& record) {
 }
 
 void net_AddObject(const ObjectRecord& record) {
-    // He was told of it and asked for it at the same time.
-    const DCB* known = AtHandle(record.handle);
-    const PersonDcb* soldier = known ? AsPerson(known) : nullptr;
-    if (known && known->def && known->def->type_id == record.type_id && known->net_id == record.net_id &&
-        known->ssn == record.ssn &&
-        (!soldier || (soldier->char_class == record.char_class && soldier->avatar == record.avatar)))
+    // He was told of it and asked for it at the same time, or a player has gone over to a side where he looks
+    // otherwise.
+    DCB* known = AtHandle(record.handle);
+    if (known && net_IsSameObject(*known, record.type_id) && known->net_id == record.net_id &&
+        known->ssn == record.ssn) {
+        if (PersonDcb* soldier = AsPerson(known)) TakeLooks(*soldier, record);
         return;
+    }
     DCB* object = net_PlaceObject(record);
     if (!object) return;
     Complete(*object, record);
     const bool own = object->flags.Has(DcbFlag::kPlayer) && object->net_id == net_GetLocalConnectionId();
     if (own) player_initPlayer();
+}
+
+bool net_IsSameObject(const DCB& object, uint16_t type_id) {
+    if (object.type_index == 0 || !object.def) return false;
+    return object.def->type_id == type_id ||
+           (object.flags.Has(DcbFlag::kPlayer) && ItemDef[item_IndexById(type_id)].ai.net == object.def->ai.net);
 }
 
 ObjectTraits net_LastingTraits(const DCB& object) {

@@ -117,8 +117,13 @@ ObjectRecord net_DescribeObject(const DCB& object);
 // mission loads, its later steps complete it.
 DCB* net_PlaceObject(const ObjectRecord& record);
 
-// The same in the running game, where it is complete at once.
+// The same in the running game, where it is complete at once. What is there already stays; a soldier takes the record's
+// class and looks.
 void net_AddObject(const ObjectRecord& record);
+
+// Whether the host means this object when he names it by that item. With his class a player's soldier becomes another
+// item: he is the same all the same, and his own state dresses him.
+bool net_IsSameObject(const DCB& object, uint16_t type_id);
 
 // Those traits that no other message tells of; the rest is 0.
 ObjectTraits net_LastingTraits(const DCB& object);

@@ -7,6 +7,7 @@
 #include "code/items/itemdef.h"
 #include "code/netstream.h"
 #include "netgame/messages/to_host.h"
+#include "netgame/object_records.h"
 #include "session/session.h"
 
 namespace {
@@ -56,7 +57,7 @@ void net_TakeWorldRecords(ByteSpan records, FixVec3 reference) {
         const ByteSpan state = in.Take(length);
         DCB* object = dcb_FromHandle(handle);
         if (!in.Ok() || !object) return;
-        const bool known = object->type_index != 0 && object->def && object->def->type_id == type_id;
+        const bool known = net_IsSameObject(*object, type_id);
         if (known && object->def->ai.net) {
             StateStream stream = {.object = *object,
                                   .mode = StateMode::kClientReads,

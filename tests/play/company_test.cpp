@@ -37,6 +37,7 @@
 #include "session/session.h"
 #include "settings/game_cfg.h"
 #include "settings/loadout_text.h"
+#include "settings/profile.h"
 #include "terrain/sky/env_def.h"
 #include "tests/support/mission_text.h"
 #include "tests/support/network_game.h"
@@ -96,6 +97,7 @@ struct Game : GameOfTwo {
 
 constexpr auto kLastChatLine = [](ScriptedPlayer&) { return ChatLines.history[0].text; };
 constexpr auto kLastNews = [](ScriptedPlayer&) { return ConsoleLines.history[0].text; };
+constexpr auto kGuestsRounds = [](ScriptedPlayer&) { return inv_ArmsOf(*client_PlayerList[1].soldier)->class_counts; };
 constexpr auto kScore = [](ScriptedPlayer&, int player, int field) {
     return client_PlayerList[player].ScoreIn(static_cast<size_t>(field));
 };
@@ -199,6 +201,9 @@ PLAY(InCompany, AnArmouryServesAGuestOnceInAWhileAndNeverDisarmsHim) {
     ASSERT_TRUE(game.in) << net_ReportConnectError();
     ScriptedPlayer& player = game.player;
     EXPECT_EQ(player_HeldWeapon()->name.view(), "WPN_AK47AUTO") << "his profile's choice for the second side";
+    const LoadoutItem with_one_belt[] = {{"WPN_PKM", 1}};
+    profile_ActiveLoadouts().sides[1].ListOf(kClassGunner) = loadout_Write(with_one_belt);
+    profile_SelectSideLoadout();
     ASSERT_TRUE(player.WalkTo(Metres(254.6, -764), 0.5));
     player.Wait(Seconds(1));
     player.Press('G');
@@ -208,6 +213,7 @@ PLAY(InCompany, AnArmouryServesAGuestOnceInAWhileAndNeverDisarmsHim) {
     EXPECT_NE(player_HeldWeapon(), nullptr);
     EXPECT_EQ(player.Soldier().char_class, kClassGunner);
     EXPECT_EQ(player.Soldier().hit_points, dcb_GetMaxHitPoints(player.Soldier())) << "he bears more, and is unhurt";
+    EXPECT_EQ(kGuestsRounds(player), game.host.Do(kGuestsRounds)) << "or he goes on to fire blanks";
 
     player.Press('G');
     player.Wait(Seconds(1));

@@ -17,11 +17,14 @@
 #include "netgame/capture_progress.h"
 #include "netgame/game_standing.h"
 #include "netgame/net_game.h"
+#include "netgame/player_list.h"
 #include "server/host.h"
 #include "server/players.h"
+#include "server/players/player_life.h"
 #include "session/messages.h"
 #include "session/score/score_texts.h"
 #include "session/session.h"
+#include "session/spectator.h"
 #include "settings/game_cfg.h"
 #include "settings/mission_list.h"
 #include "tarn/field_buffer.h"
@@ -145,6 +148,18 @@ void CaptureAFlagThenAPoint(const LineQuality& quality) {
     };
     compare(0.2);
     EXPECT_EQ(kDoorOpening(guest), host.Do(kDoorOpening));
+
+    // He takes another class, as in an armoury. He has the flag still, and whoever follows him sees him go on.
+    Spectator = {.mode = SpectateMode::kFollow, .target = client_PlayerList[0].soldier};
+    host.Do([](ScriptedPlayer&) {
+        SrvPlayer& player = *server_LocalPlayer();
+        player.sides[game_SideOfTeam(player.team)].char_class = kClassMedic;
+        server_RefreshLoadout(player);
+    });
+    guest.Wait(Seconds(1));
+    EXPECT_EQ(client_PlayerList[0].soldier->char_class, kClassMedic);
+    EXPECT_EQ(std::exchange(Spectator, {}).mode, SpectateMode::kFollow);
+    compare(0.2);
 
     // He carries it off, and loses it with his life. The guest saves it.
     host.Do([](ScriptedPlayer& there) {
