@@ -75,5 +75,5 @@ struct FrameCounts {
 };
 inline FrameCounts SessionFrames;
 
-// For the crash dump.
+// Until the next one starts. GameRecord may name that already.
 inline FixedText<63> RunningMissionName = {};

@@ -226,7 +226,7 @@ void profile_RecordGameEnd() {
     PlayerProfile& profile = profile_Active();
     if (!NetGame.networked && MissionRun.result == MissionResult::kWon) {
         profile.carried_flags = GameRecord.carried_flags;
-        if (MissionInfo* mission = missionlist_Find(GameRecord.mission_file)) NoteWin(profile, *mission);
+        if (MissionInfo* mission = missionlist_Find(RunningMissionName.view())) NoteWin(profile, *mission);
     }
     profile.last_weapon = LocalPlayer.wanted_slot;
     profile_Save();

@@ -7,6 +7,7 @@
 #include "mission/loadout.h"
 #include "netgame/net_game.h"
 #include "server/settings.h"
+#include "session/session.h"
 #include "settings/game_cfg.h"
 #include "settings/profile.h"
 #include "settings/weapon_list.h"
@@ -104,6 +105,21 @@ TEST_F(MissionList, AHighScoreIsKeptWhateverTheMissionIsCalled) {
     missionlist_Build();
     hiscore_Load();
     EXPECT_EQ(missionlist_Entries()[0].hi_score, 1200);
+}
+
+TEST_F(MissionList, TheMissionThatWasWonIsNotedAndNotTheOneItLeadsTo) {
+    Put("first");
+    Put("second");
+    missionlist_Build();
+    for (int i = 0; MissionInfo & mission : missionlist_Entries()) mission.list_index = i++;
+    RunningMissionName = "first.bms";
+    GameRecord.mission_file = "second.bms";
+    MissionRun.result = MissionResult::kWon;
+    profile_RecordGameEnd();
+    const auto& completed = profile_Active().completed;
+    EXPECT_EQ(std::pair(completed[0][0], completed[1][0]), (std::pair<uint8_t, uint8_t>(1, 0)));
+    RunningMissionName = "";
+    MissionRun = {};
 }
 
 TEST_F(MissionList, AloneTheMissionAndTheProfileDecideAndOnlineTheHostsSettings) {
