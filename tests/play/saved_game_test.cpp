@@ -19,6 +19,7 @@
 #include "code/saved_fields.h"
 #include "code/seats/seats.h"
 #include "code/weapons/weapondef.h"
+#include "core/files/crc32.h"
 #include "core/files/file.h"
 #include "core/math/geometry.h"
 #include "effects/weather.h"
@@ -131,6 +132,7 @@ Situation SituationNow() {
                  {"objectives met", MissionEvents.wins_met},
                  {"outpost's holder", obj_FindProgressEntry(Thing(kOutpost))->owner_team},
                  {"gate", animstate_OfDoor(Thing(kGate), 0)->position != 0},
+                 {"guard's name", sys_NameHash(dcb_FindByKey(kLastGuard)->name.view())},
                  {"is held", dcb_FindByKey(kLastGuard)->flags2.Has(DcbFlag2::kHoldsStill)},
                  {"tower lacks", Thing(kTower).hidden_parts},
                  {"fallen from", FallenSections() ? FallenSections()->first_part : -1},
@@ -274,7 +276,8 @@ PLAY(SavedGame, GoesOnTheNextEveningWhereHeWas) {
         wac_RunConsoleLine("snow 60 1");
         player.Wait(Seconds(2));
 
-        // As from an armoury.
+        // As from a script, and from an armoury.
+        dcb_FindByKey(kLastGuard)->name = "The toll keeper";
         player.Soldier().flags2.Set(DcbFlag2::kBodyArmour);
         player.Soldier().carried_weight *= 2;
 

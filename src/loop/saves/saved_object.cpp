@@ -151,7 +151,7 @@ constexpr int32_t kTicksOfFire = 45 * kTicksPerSecond;  // as the sample wrecks 
 constexpr size_t kMarkerShownAt = 1172;
 constexpr size_t kMoveRoutineAt = 1188;
 constexpr uint32_t kOwnMoveRoutine = 0xFFFF;  // its class's
-constexpr int32_t kFileAge = 3;
+constexpr int32_t kFileAge = 4;
 
 // Orders to hold still, and what somebody wears. Old files know nothing of them, and newer ones more than that.
 struct Condition {
@@ -172,6 +172,7 @@ void LayoutFurther(auto& object, auto& io) {
     }
 }
 constexpr size_t kGunGroupAt = 189;
+constexpr size_t kNameAt = 560;  // from version 4 on: a script may have given it another than the mission
 
 // What is on a soldier's mind, from version 3 on: whom he remembers, how alarmed he is, and how far he is with his
 // errand. The bytes before it are the player's own clocks (saved_player.cpp).
@@ -238,6 +239,7 @@ void WriteCondition(const DCB& object, SavedWriter& writer) {
     const PersonDcb* person = AsPerson(&object);
     writer(kConditionAt, kFileAge, object.flags2.Bits() & Condition::kKept.Bits(), person ? person->carried_weight : 0);
     writer(kGunGroupAt, object.gun_group);
+    writer(kNameAt, object.name);
     LayoutFurther(object, writer);
     if (person) LayoutMind(*person, writer);
 }
@@ -269,6 +271,7 @@ void TakeCondition(DCB& object, const SavedObject& saved) {
     object.flags2.Clear(Condition::kKept);
     object.flags2.Set(FlagSet<DcbFlag2>::FromBits(then.flags & Condition::kKept.Bits()));
     if (then.age >= 2) TakeFurther(object, saved);
+    if (then.age >= 4) SavedReader(saved.bytes)(kNameAt, object.name);
     PersonDcb* person = AsPerson(&object);
     if (!person) return;
     person->carried_weight = then.carried_weight;
