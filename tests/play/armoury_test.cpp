@@ -173,6 +173,16 @@ PLAY(Armoury, LeavesHimWhatAMissionHandedOutUnlessHeChoosesSomethingElse) {
     }
 }
 
+// They stand in a row before the convoy, and it is 600 m to the harbour.
+PLAY(Armoury, WhoPassesTheCasesOfWeaponsCanStillRun) {
+    ScriptedPlayer player;
+    ASSERT_TRUE(player.StartMission("m4_oreroad.bms"));
+    const int32_t load = player.Soldier().carried_weight;
+    ASSERT_TRUE(player.WalkTo(Metres(275.5, -541), 0.3) && player.WalkTo(Metres(271, -538), 0.3));
+    EXPECT_TRUE(Carried(player).contains("WPN_SEEKER"));
+    EXPECT_EQ(player.Soldier().carried_weight, load);
+}
+
 PLAY(MotorPool, SendsTheVehicleThatHeCallsFor) {
     ScriptedPlayer player;
     ASSERT_TRUE(player.StartMission("m2_depot.bms"));

@@ -1,6 +1,8 @@
 // server/players/dropped_weapons.cpp
 #include "server/players/dropped_weapons.h"
 
+#include <algorithm>
+
 #include "code/ammo/ammo_counts.h"
 #include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
@@ -119,7 +121,7 @@ bool TryToTake(SrvPlayer& player, const VehicleDcb& lying, WeaponDef& weapon) {
 bool server_IsDroppedWeapon(const DCB& object) { return LyingWeapon(object) != nullptr; }
 
 void server_DropWeapon(SrvPlayer& player, const WeaponDef& held, FixVec3 pos) {
-    DCB& soldier = *player.soldier;
+    PersonDcb& soldier = *AsPerson(player.soldier);
     const WeaponDef& weapon = MainWeapon(held);
     InvSlot& slot = player.slots[weapon.SlotNumber()];
     if (slot.weapon != &weapon || held.Has(WeaponFlag::kNotDroppable) || GameRecord.realism.no_drop_weapons) return;
@@ -135,7 +137,9 @@ void server_DropWeapon(SrvPlayer& player, const WeaponDef& held, FixVec3 pos) {
     EmptySlot(slot, soldier);
     for (const WeaponDef& subclass : wpn_Subclasses(weapon)) EmptySlot(player.slots[subclass.SlotNumber()], soldier);
     ChooseAnotherWeapon(player, soldier);
+    const int32_t load_before = soldier.carried_weight;
     server_WeighKit(player);
+    soldier.carried_weight = std::min(soldier.carried_weight, load_before);  // what cases gave him now counts, too
     server_SendInventory(player, false);
 }
 

@@ -321,9 +321,8 @@ void server_SendInventory(const SrvPlayer& player, bool new_life) {
 
 void server_SendPickup(const DCB& powerup, DCB& taker) {
     SrvPlayer* player = server_FindPlayerByObject(taker);
-    if (!player) return;
-    if (!player->IsLocal()) inv_GiveWeapon(powerup, player->slots, taker);
-    server_WeighKit(*player);
+    if (!player || player->IsLocal()) return;
+    inv_GiveWeapon(powerup, player->slots, taker);
     server_SendInventory(*player, false);
 }
 
