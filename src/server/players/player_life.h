@@ -39,8 +39,8 @@ void server_BuildItemNameList(SrvPlayer& player);
 // Gives his soldier the weapons and clips of `loadout` in place of those he has, and their weight. His machine is told.
 void server_RefreshLoadout(SrvPlayer& player);
 
-// What he carries has changed, and with it how fast he runs. Not asked for what boxes and cases give him, on purpose: he
-// takes that in passing, and could only walk from there on.
+// What he carries has changed, and with it how fast he runs. On purpose not for what boxes and cases give him: he takes
+// that in passing, and could only walk from there on.
 void server_WeighKit(SrvPlayer& player);
 
 // Tells his machine what he carries, unless that is this one.
