@@ -358,7 +358,7 @@ TEST_F(HudMarks, ThePanelOfAPointHasAnArrowForEachSoldierThatOneSideHasMore) {
         uint8_t own, others;
         int32_t takeover_rate;
         int arrows;
-    } cases[] = {{1, 4, 1, 0, 3}, {2, 1, 3, 0, 2}, {0, 0, 4, 2, 2}, {0, 0, 4, 0, 0}};
+    } cases[] = {{1, 4, 1, 0, 3}, {2, 1, 3, 0, 2}, {0, 0, 4, 2, 2}, {0, 0, 4, 0, 0}, {0, 0, 1, 4, 1}};
     ItemDefS outpost = {.type = ItemType::kBuilding, .attrib = {ItemAttrib::kSpawnPoint, ItemAttrib::kChangeTeam}};
     DCB& point = pools.Add(PoolId::kStatics, &outpost);
     point.objective_no = 1;

@@ -48,9 +48,10 @@ int GroupOf(const DCB& point) { return point.objective_no & kObjectiveOrderMask;
 char LetterOf(const DCB& point) { return static_cast<char>('A' + dcb_ObjectiveIndex(&point)); }
 
 // By how many soldiers the holders are stronger there. One of nobody's counts both sides as others: what it is up
-// against is the pace at which the stronger takes it.
+// against is the pace at which the stronger takes it, which the host's rules may double.
 int32_t Advantage(const DCB& point, const ProgressEntry& progress) {
-    return point.team == kNoTeam ? -progress.takeover.rate : point.zone_own - point.zone_others;
+    return point.team == kNoTeam ? -std::min<int32_t>(progress.takeover.rate, point.zone_others)
+                                 : point.zone_own - point.zone_others;
 }
 
 bool IsKnown(const DCB* point) {
