@@ -143,7 +143,7 @@ TEST_F(Computer, AHiddenVehicleStandsAndHoldsItsFire) {
     Start(R"(
         route road 500 -400 radius 8, 500 -600 radius 8
         place "Galesworn Tank" 300 -500 heading 230 side 2 key 20
-        place "Scout Car" 300 -400 heading 90 side 2 key 21 route road
+        place "Gun Truck" 300 -400 heading 90 side 2 key 21 route road
         place "Galesworn Rifleman" 300 -396 side 2 key 11
         place "Guard Rifleman" 210 -560 side 1 key 10 blind
         at start do set object 20 patrolling)",
@@ -152,6 +152,9 @@ TEST_F(Computer, AHiddenVehicleStandsAndHoldsItsFire) {
     Run(16);
     const FixVec3 tank = Key(20).loc.pos, car = Key(21).loc.pos;
     EXPECT_GT(Between(Key(21), Metres(300, -400)), 10);
+    for (const DCB& part : dcb_Vehicles()) {
+        EXPECT_FALSE(part.parent == &Key(21) && !part.flags.Has(DcbFlag::kHidden)) << "its gun hangs in the air";
+    }
     Run(7);
     EXPECT_LT(Between(Key(20), tank) + Between(Key(21), car), 1);
     EXPECT_EQ(Key(10).hit_points, Key(10).def->hit_points);

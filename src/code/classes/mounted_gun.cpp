@@ -69,10 +69,11 @@ void AskForBoth(VehicleDcb& gun) {
 }
 
 void ShareFate(DCB& gun, DCB& vehicle) {
-    gun.flags.Clear({DcbFlag::kHidden, DcbFlag::kDead, DcbFlag::kHusk});
+    gun.flags.Clear({DcbFlag::kDead, DcbFlag::kHusk});
     gun.hit_points = vehicle.hit_points;
     gun.interior_refs = vehicle.interior_refs;
-    gun.flags.SetIf(vehicle.flags.Has(DcbFlag::kIndoors), DcbFlag::kIndoors);
+    for (const DcbFlag shared : {DcbFlag::kHidden, DcbFlag::kIndoors})
+        gun.flags.SetIf(vehicle.flags.Has(shared), shared);
 }
 
 // A gun on the hull itself turns the vehicle's own turret.
