@@ -170,6 +170,20 @@ TEST(SoundOutput, RunsOnWithoutASeamAndIsSilentWithoutFocus) {
     EXPECT_GT((Recording{2, pull(500)}.Loudness(0)), 5000);
 }
 
+// As wireless headphones may. With the usual lead every second block of theirs would have a hole.
+TEST(SoundOutput, HasNoGapsOnADeviceThatTakesLargeBlocks) {
+    const Ear ear;
+    const LoadedSample tone(Tone(882, 500));
+    snd_LoopOnChannel(4, tone.sample, 48, 255, kNormalPitch);
+    std::vector<int16_t> block(2 * 7000);
+    for (int number = 0; number < 20; ++number) {
+        for (int tick = 0; tick < 16; ++tick) snd_TimerTick();
+        pl_PullAudio(block);
+        for (size_t i = 100; number >= 10 && i < block.size(); ++i) ASSERT_EQ(block[i], block[i - 100]) << number;
+    }
+    EXPECT_GT((Recording{2, block}.Loudness(0)), 5000);
+}
+
 TEST(SoundOutput, WithoutADeviceNobodyWaitsForASound) {
     setenv("SDL_AUDIODRIVER", "none such", 1);
     snd_Start({2, 44100});
