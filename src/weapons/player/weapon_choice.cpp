@@ -163,9 +163,12 @@ bool player_SelectSlot(InvSlot& slot) {
 }
 
 void player_FillEmptyHands() {
-    const DCB* soldier = LocalPlayer.dcb;
-    if (!soldier || soldier->controlled || player_HeldWeapon()) return;
-    if (player_SelectWeapon(LocalPlayer.wanted_slot)) player_RefreshWeapon(*soldier->cur_slot);
+    DCB* soldier = LocalPlayer.dcb;
+    if (!soldier || soldier->controlled) return;
+    if (const WeaponDef* held = player_HeldWeapon())
+        soldier->weapon_index = static_cast<uint8_t>(wpn_GetIndexOfRecord(held));
+    else if (player_SelectWeapon(LocalPlayer.wanted_slot))
+        player_RefreshWeapon(*soldier->cur_slot);
 }
 
 void player_RefreshWeapon(InvSlot& slot) {

@@ -24,7 +24,8 @@ void player_CycleWeapon(int direction);
 // Switches to that slot. False when it is empty.
 bool player_SelectSlot(InvSlot& slot);
 
-// Whoever has lost what he held takes up another: of the kind that he chose last, or else any.
+// After his weapons have changed: he shows what has taken the place of the one in his hand. Whoever has lost that takes
+// up another, of the kind that he chose last, or else any.
 void player_FillEmptyHands();
 
 // Makes it the chosen slot, and sets his aim, zoom and posture for it.

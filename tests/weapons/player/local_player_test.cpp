@@ -1,6 +1,7 @@
 // tests/weapons/player/local_player_test.cpp
 //
 // The local player's hands: his keys, his choice of weapons, their poses and sights, and his record.
+#include "code/weapons/inventory.h"
 #include "weapons/local_player.h"
 
 #include <gmock/gmock.h>
@@ -257,6 +258,16 @@ TEST_F(Hands, AKeyForAWeaponThatHeLacksLeavesHisScopeAtTheEye) {
         EXPECT_TRUE(player_GetWeaponZoom());
         EXPECT_EQ(LocalPlayer.gun_offset, at_the_eye);
     }
+}
+
+// Else the others see him with the old one, and his hits count for it.
+TEST_F(Hands, WhatTakesThePlaceOfHisWeaponIsWhatHeHolds) {
+    const auto index = [](const char* name) { return wpn_GetIndexByName(name); };
+    InvSlot& slot = Take("Rifle");
+    soldier.weapon_index = static_cast<uint8_t>(index("Rifle"));
+    inv_InitSlot(slot, &soldier, wpn_GetRecord(index("Scoped")));
+    player_FillEmptyHands();
+    EXPECT_EQ(soldier.weapon_index, index("Scoped"));
 }
 
 TEST_F(Hands, HisWeaponLagsBehindHimWhicheverWayHeGoes) {
