@@ -10,6 +10,7 @@
 #include "mission/placement_rec.h"
 #include "mission/waypoints.h"
 #include "netgame/net_game.h"
+#include "server/settings.h"
 #include "terrain/sky/env_def.h"
 #include "weapons/hull_traces.h"
 
@@ -174,7 +175,7 @@ int32_t ai_GroundHeightAt(FixVec3 place, const DCB& object, int32_t radius) {
 DCB* ai_SupportAt(FixVec3 place, const DCB& object) { return Probe(object, place).object; }
 
 void aiveh_AbandonCheck(DCB& vehicle) {
-    if (vehicle.respawn_count == 1) return;
+    if (vehicle.respawn_count == 1 || ServerSettings.unlimited_vehicles == 0) return;  // it would be lost for good
     if (++vehicle.state_timer % kCalmThinkTicks != 0 || !NetGame.is_host) return;
     if (vehicle.state_timer > kAloneAfter && HasCompany(vehicle)) vehicle.state_timer = 0;
     if (vehicle.state_timer <= kHopsAfter || !IsAwayFromStart(vehicle)) return;

@@ -19,6 +19,7 @@
 #include "mission/placement_rec.h"
 #include "mission/waypoints.h"
 #include "netgame/net_game.h"
+#include "server/settings.h"
 #include "tests/support/armoury.h"
 #include "tests/support/damage.h"
 #include "tests/support/test_terrain.h"
@@ -297,6 +298,12 @@ TEST_F(VehicleMind, OneLeftAloneFarFromItsPlaceBlowsUpAfterAMinute) {
     int ticks = 0;
     for (; car.hit_points > 0 && ticks < 9999; ++ticks) aiveh_AbandonCheck(car);
     EXPECT_EQ(ticks, 3728);
+
+    car.hit_points = 100;
+    ServerSettings.unlimited_vehicles = 0;
+    for (int tick = 0; tick < 9999; ++tick) aiveh_AbandonCheck(car);
+    ServerSettings = {};
+    EXPECT_EQ(car.hit_points, 100) << "and it would be lost for good";
 }
 
 TEST_F(VehicleMind, ASavedFightGoesOnAndADamagedOneHarmsNothing) {
