@@ -182,8 +182,14 @@ bool LookForEnemy(DCB& vehicle, AiRecord& ai, const Breed& breed) {
     return found != nullptr;
 }
 
+void TellMission(const DCB& vehicle, const DCB& enemy) {
+    event_NoteSpotting(vehicle, enemy);
+    event_NoteEngaging(vehicle, enemy);
+}
+
 void Attack(DCB& vehicle, AiRecord& ai, const Breed& breed) {
-    ai_EvaluateTarget(vehicle);
+    // It may have turned to another, or fight him since he shot at it.
+    if (const DCB* chosen = ai_EvaluateTarget(vehicle)) TellMission(vehicle, *chosen);
     if (!ai.enemy) return;  // it has lost sight of him, and searches from now on
     const int32_t off_nose = ai_OffNose(vehicle, *ai.enemy);
     if (!KeepToRoute(vehicle, ai, breed)) breed.pursue(vehicle, ai);
@@ -288,8 +294,7 @@ const Breed kGroundBreed = {.route = kGroundFollowWp,
                             .pursue = PursueOnTheGround};
 
 void ai_Engage(DCB& vehicle, AiRecord& ai, DCB& enemy) {
-    event_NoteSpotting(vehicle, enemy);
-    event_NoteEngaging(vehicle, enemy);
+    TellMission(vehicle, enemy);
     ai_SetTarget(vehicle, &enemy);
     ai.combat_ticks = 0;
     ai.react_ticks = ai.def->react_time;
@@ -317,7 +322,7 @@ void ai_Fight(DCB& vehicle, AiRecord& ai, const Breed& breed) {
     } else if (!ai.enemy) {
         ai.sweep = -kSweepReach;
         breed.search(vehicle, ai);
-    } else if (ai.enemy->hit_points <= 0) {
+    } else if (ai.enemy->hit_points <= 0 || ai.enemy->flags.Has(DcbFlag::kHidden)) {
         ai_SetTarget(vehicle, nullptr);
     } else if (!looks_about && !ai.hold_fire) {
         GoOnFiring(vehicle, ai, breed);

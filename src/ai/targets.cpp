@@ -47,7 +47,7 @@ int Rivals(const DCB& chooser, const DCB& candidate) { return candidate.attacker
 bool IsFairGame(const DCB& chooser, const DCB& candidate) {
     if (!ai_IsFoe(chooser, candidate)) return false;
     if (&candidate == &chooser || candidate.hit_points <= 0) return false;
-    if (candidate.flags.HasAny({DcbFlag::kDead, DcbFlag::kNoTarget})) return false;
+    if (candidate.flags.HasAny({DcbFlag::kDead, DcbFlag::kHidden, DcbFlag::kNoTarget})) return false;
     return Rivals(chooser, candidate) <= kMostAttackers || chooser.ai->def->combat_flags.Has(AiTactic::kNoCap);
 }
 

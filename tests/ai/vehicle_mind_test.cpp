@@ -189,6 +189,7 @@ TEST_F(VehicleMind, ItChoosesTheNearerEnemyAheadUnlessOthersHaveHimOrOneIsAssign
     DCB& tank = Vehicle("GROUND", kHunter);
     Thing(PoolId::kPeople, 10, 0, 1);
     Thing(PoolId::kPeople, -10, 0, 2);
+    Thing(PoolId::kPeople, 20, 0, 2).flags.Set(DcbFlag::kHidden);  // he watches, or has yet to choose where he begins
     DCB& near = Thing(PoolId::kPeople, 50, 0, 2);
     DCB& far = Thing(PoolId::kVehicles, 80, 0, 2);
     for (DCB* held : {static_cast<DCB*>(nullptr), &near}) {
@@ -237,6 +238,31 @@ TEST_F(VehicleMind, ItTakesItsTimeWithEachNewEnemy) {
         Tick(gunship, 150);
         EXPECT_LT(ai.primary.rounds, rounds) << i;
         enemy.hit_points = 0;
+    }
+}
+
+// Otherwise a mission waits in vain for "engaged", and a man whom it hides is shot at for seconds.
+TEST_F(VehicleMind, TheMissionHearsOfAnEnemyItTurnsToInAFightAndAHiddenOneIsLeft) {
+    for (const char* type : {"GROUND", "HELO"}) {
+        SCOPED_TRACE(type);
+        DCB& vehicle = Vehicle(type, std::string(kHunter) + "primary_ammo -1\n");
+        DCB &first = Thing(PoolId::kPeople, 150, 0, 2), &second = Thing(PoolId::kPeople, -50, 0, 2);
+        vehicle.ssn = 7;
+        second.ssn = 9;
+        Tick(vehicle, 60);
+        ASSERT_EQ(vehicle.ai->enemy, &first);
+        second.loc.pos.x = 50 * kFixOne;
+        Tick(vehicle, 600);
+        ASSERT_EQ(vehicle.ai->enemy, &second);
+        for (const Relation& relation : {MissionRelations.spotting, MissionRelations.engaging}) {
+            EXPECT_TRUE(relation.object_object.Has(7, 9));
+        }
+
+        second.flags.Set(DcbFlag::kHidden);
+        Tick(vehicle, 32);
+        EXPECT_EQ(vehicle.ai->enemy, &first);
+        first.hit_points = second.hit_points = 0;
+        MissionRelations = {};
     }
 }
 

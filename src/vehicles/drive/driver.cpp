@@ -245,6 +245,7 @@ void drive_KeepClear(VehicleDcb& vehicle) {
     const auto factor = static_cast<int32_t>(((WorldTicks * 256 + vehicle.ssn) & 0x7FFF) + 0x4000);
     for (const DCB& other : dcb_Vehicles()) {
         if (&other == &vehicle || &other == vehicle.parent || other.parent == &vehicle) continue;
+        if (other.flags.Has(DcbFlag::kHidden)) continue;
         if ((flies && !dcb_IsVehicle(other)) || !IsInTheWay(vehicle, other)) continue;
         vehicle.ai->want_speed = math_MulFixRound(vehicle.ai->want_speed, factor);
     }
