@@ -144,7 +144,7 @@ void ai_CreateRecord(DCB& object, std::string_view definition) {
     AiRecord& ai = *(object.ai = &*free) = {.owner = &object, .def = &def};
     ai.aim_skill = def.aim_skill;
     ai.drive_skill = def.drive_skill;
-    ai.alert = def.alert;
+    ai.alert = ai.alert_req = def.alert;
     ai.use_waypoint_z = def.use_waypoint_z;
     ai.weapon_pitch = def.primary.pitch;
     ai.sweep = -kSweepReach;

@@ -157,6 +157,11 @@ TEST_F(VehicleMind, MessagesComeAfterTheirDelayAndNotToTheRecordsNextOwner) {
     Tell(truck, {kSetAlert, 1});
     EXPECT_EQ(std::pair(truck.ai->state, truck.ai->alert), std::pair(kGroundEvade, AiAlert::kRed));
 
+    DCB& watchful = Vehicle("GROUND", "alert YELLOW\n");
+    watchful.holder = &Thing(PoolId::kPeople, 0, 0, 1);
+    Tick(watchful, 16);
+    EXPECT_EQ(std::pair(watchful.ai->state, watchful.ai->alert), std::pair(kGroundFollowWp, AiAlert::kYellow));
+
     Tell(truck, {kDead, 0, 1});
     ai_FreeRecord(truck);
     DCB& next = Vehicle("GROUND", "");
