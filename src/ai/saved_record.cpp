@@ -123,5 +123,6 @@ void ai_LoadRecord(DCB& object, std::span<const uint8_t> saved) {
     const auto maneuver = std::ranges::find(kManeuverIds, id, &ManeuverId::id);
     const bool flies_one = has_maneuver != 0 && ai.def->type == AiType::kHelo && maneuver != std::end(kManeuverIds);
     ai.cursor.step = flies_one ? maneuver->maneuver : Maneuver::kNone;
+    ai.ai_speed = ai.want_speed;  // the record has no place for it, and one that flees keeps the speed that it has
     MakeSound(ai);
 }

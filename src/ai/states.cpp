@@ -141,6 +141,7 @@ void ThinkGroundEvasion(DCB& vehicle, AiRecord& ai) {
     if (kGroundBreed.reports_death(vehicle, ai)) return;
     ai_ReleaseFlares(vehicle, ai, ai.think_interval);
     if (ai.cursor.turning == 0) return ai_EndEvasion(ai, kGroundCombat);
+    ai.ai_speed = ai.cruise_speed;  // a saved game may have caught it at a halt
     if (math_AngleBetween(vehicle.loc.yaw, ai.goal.yaw) < vehicle.def->physics.turn_rate) ai.cursor.turning = 0;
 }
 

@@ -354,6 +354,18 @@ TEST_F(VehicleMind, ASavedFightGoesOnAndADamagedOneHarmsNothing) {
     ai_SaveRecord(loaded, again);
     EXPECT_EQ(again, record);
 
+    DCB &car = Vehicle("GROUND", kHunter), &again_driven = Vehicle("GROUND", kHunter);
+    Tell(car, {kHit, dcb_GetHandle(&enemy)});
+    ASSERT_EQ(car.ai->state, kGroundEvade);
+    for (const int32_t speed : {7, 0}) {
+        car.ai->want_speed = speed;
+        ai_SaveRecord(car, again);
+        ai_LoadRecord(again_driven, again);
+        EXPECT_EQ(again_driven.ai->ai_speed, speed);
+    }
+    Tick(again_driven, 16);
+    EXPECT_EQ(again_driven.ai->ai_speed, again_driven.ai->cruise_speed) << "it stands for good";
+
     ForEachDamage(record, [&](const Bytes& damaged) {
         loaded.hit_points = 100;
         ai_LoadRecord(loaded, damaged);
