@@ -225,6 +225,18 @@ TEST_F(Computer, SoldiersComeDownTheRope) {
     EXPECT_TRUE(RunUntil([&] { return ai.rope_end == ai.rope_level; }, 20));
 }
 
+TEST_F(Computer, AHelicopterThatIsDestroyedOnTheGroundAlarmsItsOwnSide) {
+    Start(R"(
+        place "Light Helicopter" 300 -500 side 2 key 20
+        place "Scout Car" 340 -500 side 2 key 21
+        place "Scout Car" 260 -500 key 22)");
+    Run(2);
+    aiveh_Destroy(Key(20));
+    Run(2);
+    EXPECT_EQ(Key(21).ai->alert, AiAlert::kRed);
+    EXPECT_EQ(Key(22).ai->alert, AiAlert::kGreen);
+}
+
 TEST_F(Computer, APilotLandsWhereHeIsTold) {
     Start(R"(
         route tour 300 -350 above 30 radius 20, 450 -300 above 30 radius 20

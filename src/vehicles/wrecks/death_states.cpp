@@ -247,8 +247,8 @@ void aiveh_HeloDeadEnter(DCB& vehicle) {
                                 HowItEnds(vehicle));
         Announce(vehicle);
     }
+    ai_RaiseAlarm(vehicle);  // while it still has a side
     Die(vehicle);
-    ai_RaiseAlarm(vehicle);
 }
 
 void aiveh_HeloDeadThink(DCB& vehicle) { AwaitReturn(vehicle); }
