@@ -22,8 +22,8 @@ void ai_DeliverMessage(AiRecord& ai, const AiMessage& message);
 // Runs that state's enter routine, and no more.
 void ai_EnterState(DCB& vehicle, AiState state);
 
-// For the move routines: puts the record into a state without leaving or entering any. A change that was asked for
-// stays pending.
+// For the move routines: puts the record into a state without leaving or entering any, on purpose: a driven vehicle
+// that has fought goes on thinking in every tick. A change that was asked for stays pending.
 void ai_ForceState(AiRecord& ai, AiState state);
 
 // Turns the vehicle, its mission group and its neighbours red.

@@ -85,7 +85,7 @@ int Curiosity(const Decision& decision, const DCB& other, int32_t distance) {
         wac_Speaker() == &soldier && other.team == soldier.team && other.team != kNoTeam && soldier.alert_count == 0;
     const int whim = static_cast<int>((decision.tick.beat / 256 + static_cast<uint32_t>(soldier.ssn - other.ssn)) % 8);
     return whim - kBoredom + (&other == soldier.look_last ? -kBoredom : 0) + (listens ? kForTheListener : 0) +
-           (player_IsLocal(other) ? kForThePlayer : 0) +
+           (player_IsLocal(other) ? kForThePlayer : 0) +  // of several only the host's own, on purpose
            (distance < kFaceToFace && Faces(other, soldier) ? kForEyeContact : 0);
 }
 
