@@ -291,6 +291,7 @@ struct PersonDcb : DCB {
     // Handling weapons.
     uint8_t switch_ticks;
     uint8_t reload_ticks;
+    uint8_t loud_ticks;  // of a player: for so long after a shot he keeps DcbFlag::kHasFired
     uint8_t prev_weapon_index;
     int32_t carried_weight;  // set by the server, like `loadout`
     uint8_t loadout;

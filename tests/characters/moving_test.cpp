@@ -311,9 +311,12 @@ TEST_F(Moving, WhoRidesIsIndoorsWhileHisVehicleIs) {
 // Or tanks and aircraft would prefer him for the rest of the mission.
 TEST_F(Moving, AShotOfHisIsSoonForgotten) {
     PersonDcb& player = PlacePlayer(At(0, 0, 0));
-    Fire("AMMO_762", Aimed(player.loc.pos, At(50, 0, 1)), &player);
-    ASSERT_TRUE(player.flags.Has(kHasFired));
-    Tick(64);
+    for (int shot = 0; shot < 3; ++shot) {
+        Fire("AMMO_762", Aimed(player.loc.pos, At(50, 0, 1)), &player);
+        Tick(40);
+        EXPECT_TRUE(player.flags.Has(kHasFired)) << "a handgun that comes up as he fires would sink between two shots";
+    }
+    Tick(24);
     EXPECT_FALSE(player.flags.Has(kHasFired));
 }
 

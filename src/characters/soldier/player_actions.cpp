@@ -122,9 +122,10 @@ void player_CountTimers(const SoldierTick& tick) {
     }
     soldier.prev_weapon_index = soldier.weapon_index;
     if (soldier.reload_ticks > 0) --soldier.reload_ticks;
+    if (soldier.loud_ticks > 0) --soldier.loud_ticks;
+    if (soldier.loud_ticks == 0) soldier.flags.Clear(kHasFired);
 
     if (!tick.Every(64)) return;
-    soldier.flags.Clear(kHasFired);  // for so long his shots make him a better target
     if (soldier.marked_time > 0) {
         --soldier.marked_time;
     } else {

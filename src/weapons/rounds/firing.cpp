@@ -76,7 +76,9 @@ void Kick(DCB* shooter, const AMMODEF& ammo) {
 }
 
 void MarkAsHeard(DCB* shooter, const AMMODEF& ammo) {
-    if (shooter && !ammo.flags.Has(AmmoFlag::kSilenced)) shooter->flags.Set(DcbFlag::kHasFired);
+    if (!shooter || ammo.flags.Has(AmmoFlag::kSilenced)) return;
+    shooter->flags.Set(DcbFlag::kHasFired);
+    if (PersonDcb* soldier = AsPerson(shooter)) soldier->loud_ticks = kTicksPerSecond;
 }
 
 bool CountTracer(const AMMODEF& ammo, const DCB* shooter) {
