@@ -206,7 +206,8 @@ void ChooseCategory(Action action) {
     player_SwitchWeaponSlot(inv_SlotNumber(action.id - kActionFirstCategory, 0));
 }
 
-// The wheel zooms while he looks through an optic that can.
+// The wheel zooms while he looks through an optic that can. "cycleweaponP" goes up through the weapons, on purpose:
+// players are used to it, and are told that it brings the next one.
 void ZoomOrCycle(Action action) {
     const int direction = action.id == kActionPreviousWeapon ? 1 : -1;
     const WeaponDef* weapon = player_HeldWeapon();
