@@ -92,7 +92,8 @@ void action_PlayClosingSound(const ItemAction& action, const DCB& actor, FixVec3
 // Only the local player is shown the text.
 void action_ShowText(const ItemAction& action, const DCB& actor);
 
-// A ramp takes the action's register up to this and down to 0 again, by the action's step in each tick.
+// A ramp takes the action's register up to this and down again, by the action's step in each tick. It ends where the
+// next step would go below 0, on purpose: models may be posed by what is left.
 inline constexpr int32_t kRampTop = 65535;
 
 // Starts a ramp and answers its number; -1 when 30 are running already. It ends with its last way down.

@@ -14,7 +14,8 @@ bool dcb_MayBeCarried(const DCB& object);  // the flags too
 // How long a flag lies about before it goes home, as the host has set it.
 int32_t dcb_FlagReturnTicks();
 
-// Nothing for a thing without an item.
+// Nothing for a thing without an item. For the plot it stays where it was taken until it is dropped, on purpose: who
+// is to bring it somewhere has to put it down there.
 void dcb_PickUp(DCB& thing, DCB& carrier);
 
 // The same unless it is carried already, or this machine is a client.

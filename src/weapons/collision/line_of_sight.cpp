@@ -51,6 +51,7 @@ bool IsInTheWay(DCB& object, const SegmentTrace& segment, bool include_untargete
     if (object.bound_radius == 0) return false;
     if (!segment.MayMeet(object.loc.pos, object.bound_radius + std::max(segment.extra_radius, 0))) return false;
     if (!object.def || object.flags.Has(DcbFlag::kHidden) || segment.Skips(&object)) return false;
+    // What is no target hides nobody either, a convoy's car included, on purpose: fights are balanced by it.
     if (object.flags.Has(DcbFlag::kNoTarget) && !include_untargeted) return false;
     if (object.parent && (object.parent == segment.skip[0] || object.parent == segment.skip[1])) return false;
     if (!dcb_IsPerson(object)) return CrossesSolid(object, segment);
