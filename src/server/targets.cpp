@@ -142,7 +142,7 @@ void TellTeam(const DCB& spotter, const TargetReport& report) {
 
 void server_ClientFiredRound(const Shot& shot) {
     SrvPlayer* player = shot.shooter ? server_FindPlayerByObject(*shot.shooter) : nullptr;
-    if (player) CountShot(*player, shot.weapon);
+    if (player && shot.weapon) CountShot(*player, shot.weapon);  // not the shells of the barrage that he has called
     const RoundSlot* round = net_FireShot(shot, static_cast<int16_t>(player ? player->net_id : 0));
     if (NetGame.IsNetworkHost()) net_SendMessage(kToOthers, ServerRoundFired{.round = net_DescribeShot(shot, round)});
 }

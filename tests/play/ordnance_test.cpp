@@ -8,6 +8,7 @@
 #include "code/weapons/weapondef.h"
 #include "hud/marks/hit_directions.h"
 #include "mission/placement_rec.h"
+#include "server/players.h"
 #include "terrain/query.h"
 #include "terrain/sky/sky.h"
 #include "terrain/sky/time_of_day.h"
@@ -246,6 +247,7 @@ PLAY(Ordnance, ABarrageFallsWhereHeCalledIt) {
     int down = 0;
     for (int key = 1; key <= 25; ++key) down += IsDown(key);
     EXPECT_GE(down, 5);
+    EXPECT_EQ(server_FindPlayerByObject(player.Soldier())->shot_count, 1) << "the shells count in his statistics";
 }
 
 PLAY(Ordnance, AMissionsSquibWalksItsShotsToItsMarker) {
