@@ -81,11 +81,12 @@ const char* game_GameTypeName(GameType type, GameTypeForm form) {
                                        : text_Get("LoadingText", row->loading_text);
 }
 
-bool game_ShowTriggeredText(int32_t id) {
-    const std::string item = text_Format("ID%03i", {id});
+bool game_ShowTriggeredText(std::string_view item) {
     const std::string_view text = text_GetExtra("Triggered Text", item);
     if (text.empty()) return false;
     msg_AddConsoleLine(key_FillIn(text));
     if (NetGame.IsNetworkHost()) server_SendHudMessage(0, item);
     return true;
 }
+
+bool game_ShowTriggeredText(int32_t id) { return game_ShowTriggeredText(text_Format("ID%03i", {id})); }

@@ -51,5 +51,7 @@ enum class GameTypeForm { kLong, kAbbreviated, kForLoadingScreen };
 // Empty for a game type that has no name of that form.
 const char* game_GameTypeName(GameType type, GameTypeForm form);
 
-// Shows one of the mission's numbered texts as a console line. False when it has none of that number.
+// Shows one of the mission's numbered texts as a console line, on a host to everybody. False when it has none of that
+// number; guests know it by its item.
 bool game_ShowTriggeredText(int32_t id);
+bool game_ShowTriggeredText(std::string_view item);
