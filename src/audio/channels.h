@@ -22,6 +22,7 @@ struct SampleLength {
     int32_t rate_factor;  // 16.16; 1.0 is 44,100 samples in a second
 };
 SampleLength snd_SampleLength(const Sample& sample);
+int32_t snd_SampleTicks(const Sample& sample);  // of the game; 0 when its rate is damaged
 
 // Names a sound for as long as its channel plays that sample.
 using ChannelHandle = uint32_t;

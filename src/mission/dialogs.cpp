@@ -102,10 +102,8 @@ std::string NameOf(int32_t number) { return text_Format("dlg%.3d", {number}); }
 
 // Twice its length, on purpose: the pauses of dialogs are written for that.
 int32_t TicksOf(const Sample* sample) {
-    const SampleLength length = sample ? snd_SampleLength(*sample) : SampleLength{};
-    const int64_t rate = (int64_t{length.rate_factor} * 44100 + 0x8000) >> 16;
-    return rate > 0 ? static_cast<int32_t>((int64_t{length.count} * kTicksPerSecond + rate) / rate * 2)
-                    : kSilentLineTicks;
+    const int32_t ticks = sample ? snd_SampleTicks(*sample) : 0;
+    return ticks > 0 ? 2 * ticks : kSilentLineTicks;
 }
 
 // Null for a line without one.

@@ -10,6 +10,7 @@
 #include "audio/mixer/mixer.h"
 #include "core/error_log.h"
 #include "core/files/file.h"
+#include "session/session.h"
 
 namespace {
 
@@ -161,6 +162,12 @@ void snd_FreeSample(Sample* sample) {
 }
 
 SampleLength snd_SampleLength(const Sample& sample) { return {sample.count, static_cast<int32_t>(sample.rate)}; }
+
+int32_t snd_SampleTicks(const Sample& sample) {
+    const auto [count, rate_factor] = snd_SampleLength(sample);
+    const int64_t rate = (int64_t{rate_factor} * 44100 + 0x8000) >> 16;
+    return rate > 0 ? static_cast<int32_t>((int64_t{count} * kTicksPerSecond + rate) / rate) : 0;
+}
 
 uint8_t snd_Attenuation(uint8_t stored) { return std::min<uint8_t>(stored, 15); }
 

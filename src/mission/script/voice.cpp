@@ -9,6 +9,7 @@
 #include "core/math/geometry.h"
 #include "core/text/strings.h"
 #include "netgame/net_game.h"
+#include "session/session.h"
 #include "weapons/local_player.h"
 
 namespace {
@@ -22,6 +23,7 @@ struct Voice {
     DcbHandle source = kNoHandle, speaker = kNoHandle;
     int32_t volume = 0;
     uint32_t pitch = kNormalPitch;
+    uint32_t unheard_until = 0;  // gameTick
 };
 
 Voice g_voice;
@@ -54,15 +56,29 @@ bool Play(Sample* sample, const DCB& source, const DCB* speaker) {
 
 bool wac_Speak(std::string_view file, DCB& source, DCB* speaker, std::optional<int32_t> range) {
     wac_StopVoice();
-    if (!NetGame.has_local_player || !str_IsPlainFileName(file)) return false;
+    if (!str_IsPlainFileName(file)) return false;
     g_range = range.value_or(g_range);
-    g_voice.volume = (sfx_DialogueVolume * kVoiceShare + 128) >> 8;
-    g_voice.own_sample = snd_LoadSample(file);
-    return Play(g_voice.own_sample, source, speaker);
+    if (NetGame.has_local_player) {
+        g_voice.volume = (sfx_DialogueVolume * kVoiceShare + 128) >> 8;
+        g_voice.own_sample = snd_LoadSample(file);
+        if (Play(g_voice.own_sample, source, speaker)) return true;
+    }
+    wac_SpeakUnheard(file);
+    return false;
+}
+
+void wac_SpeakUnheard(std::string_view file) {
+    wac_StopVoice();
+    Sample* sample = str_IsPlainFileName(file) ? snd_LoadSample(file) : nullptr;
+    if (sample) g_voice.unheard_until = gameTick + snd_SampleTicks(*sample);
+    snd_FreeSample(sample);
 }
 
 // A server draws no frames, and a client may not for a while: ask the channel.
-bool wac_IsSpeaking() { return g_voice.channel != kNoChannel && snd_ChannelHandleValid(g_voice.channel) != kNoChannel; }
+bool wac_IsSpeaking() {
+    if (g_voice.channel == kNoChannel) return gameTick < g_voice.unheard_until;
+    return snd_ChannelHandleValid(g_voice.channel) != kNoChannel;
+}
 
 void wac_StopVoice() {
     snd_StopChannel(g_voice.channel);

@@ -14,6 +14,10 @@ struct SoundSet;
 // range (16.16) the last one holds. False when the file cannot be played, or is not one of the game's folder.
 bool wac_Speak(std::string_view file, DCB& source, DCB* speaker, std::optional<int32_t> range = std::nullopt);
 
+// For a host without a player or without sound: nothing plays, but the voice is busy until the file would have ended,
+// since scripts wait for that, and the guests hear it.
+void wac_SpeakUnheard(std::string_view file);
+
 bool wac_IsSpeaking();
 void wac_StopVoice();
 

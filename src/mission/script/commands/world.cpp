@@ -98,7 +98,9 @@ int32_t SoundFrom(int32_t name, int32_t distance, int32_t heading) {
 }
 
 bool OverRadio(std::string_view file, DCB* speaker) {
-    return LocalPlayer.dcb && wac_Speak(file, *LocalPlayer.dcb, speaker);
+    if (LocalPlayer.dcb) return wac_Speak(file, *LocalPlayer.dcb, speaker);
+    wac_SpeakUnheard(file);
+    return false;
 }
 
 std::string WithNumber(std::string_view text, int32_t number) {
