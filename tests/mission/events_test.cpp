@@ -45,6 +45,7 @@ TEST(Events, EveryTriggerNoticesWhatItIsAbout) {
         {"group 2 reached route 1 point 2", GIVEN(event_BitSetWord2(2, 1, 2))},
         {"player in area 6", GIVEN(Player().loc.pos.z = 20 * kFixOne)},
         {"not group 2 in area 5", GIVEN(Raider().flags.Set(DcbFlag::kHidden))},
+        {"not group 2 in area 5 and not object 11 in area 5", GIVEN(Kill(Raider()))},
         {"group 2 rides group 3", GIVEN(Seat(Comrade(), SeatKind::kPassenger))},
 
         {"object 11 spotted group 3", GIVEN(event_NoteSpotting(Raider(), Jeep()))},
