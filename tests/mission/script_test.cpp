@@ -3,10 +3,13 @@
 // The language. What its commands do is in script_commands_test.cpp.
 #include "mission/script/byte_code.h"
 #include "mission/script/command_table.h"
+#include "mission/script/voice.h"
 #include "mission/script/wac.h"
 #include "netgame/net_game.h"
+#include "session/session.h"
 #include "tests/mission/stage.h"
 #include "tests/support/damage.h"
+#include "tests/support/ear.h"
 
 namespace {
 
@@ -105,6 +108,31 @@ TEST(Script, RemembersFromPassToPass) {
     };
     const SmallWorld world;
     for (const auto& [script, values] : cases) EXPECT_EQ(V1Over(world, script, values.size()), values) << script;
+}
+
+TEST(Script, AloneItGoesOnWhileThePlayerIsHidden) {
+    const SmallWorld world;
+    world.Start(kRangeObjects, "hideSSN Player");
+    world.Pass();
+    EXPECT_TRUE(wac_HasAudience()) << "the whole world stands still for good";
+    NetGame.networked = true;
+    EXPECT_FALSE(wac_HasAudience());
+}
+
+// What breaks without it: on a server the lines of a conversation cut each other off.
+TEST(Script, WhereNothingPlaysAVoiceIsBusyForAsLongAsItsFileLasts) {
+    const SmallWorld world;
+    world.Put("line.wav", EncodeWave(Tone(882, 44100), 44100));
+    for (const char* speech : {"SSNwave 11 \"line.wav\" 40", "wave \"line.wav\""}) {
+        world.Start(kRangeObjects);
+        NetGame.has_local_player = false;
+        if (speech[0] == 'w') LocalPlayer.dcb = nullptr;
+        wac_RunConsoleLine(speech);
+        world.Tick(kTicksPerSecond - 1);
+        EXPECT_TRUE(wac_IsSpeaking()) << speech;
+        world.Tick(2);
+        EXPECT_FALSE(wac_IsSpeaking()) << speech;
+    }
 }
 
 TEST(Script, ReportsItsFirstMistakeAndRunsAllTheSame) {

@@ -63,7 +63,7 @@ std::string ValueText(WacKind kind, int32_t value) {
 
 std::string ScriptStatus() {
     if (!WacNames.error.empty()) return WacNames.error;
-    if (wac_Humans == 0) return "Script Paused (NO PLAYERS)";
+    if (!wac_HasAudience()) return "Script Paused (NO PLAYERS)";
     return Server.stop_ai ? "Script Paused (STOPAI)" : text_Format("Script Loaded OK (%d)", {WacState.ticks});
 }
 

@@ -13,6 +13,7 @@
 #include "code/dcb.h"
 #include "core/byte_reader.h"
 #include "mission/script/script_state.h"
+#include "netgame/net_game.h"
 
 // Compiles the scripts of MissionFileName and runs the first pass; a client gets an empty script.
 // `keep_globals`: the mission before led here through a zone, and hands on its G variables.
@@ -32,8 +33,8 @@ void wac_SetHumans();
 void wac_TickObjects();
 void wac_Tick();
 
-// Whether a pass makes sense now: somebody is there, or none has run yet.
-inline bool wac_HasAudience() { return wac_Humans != 0 || WacState.ticks == 0; }
+// Whether a pass makes sense now: somebody is there, or none has run yet. Alone the player always is, even hidden.
+inline bool wac_HasAudience() { return !NetGame.networked || wac_Humans != 0 || WacState.ticks == 0; }
 
 // On the host: switches the script's CHEAT variable of that name. False when there is none.
 bool wac_ToggleCheat(std::string_view name);
