@@ -299,6 +299,7 @@ constexpr TextCommand kTextCommands[] = {
          if (change.size() == 3) weather_ChangeSky({change[0], change[1], change[2]});
      }},
     {"RULES", wac_TakePlayerRules},
+    {"GOALSOF", [](auto event) { event_CompleteGoals(event[0]); }},
     {"EFFECT",
      [](auto marker_and_age) {
          if (marker_and_age.size() == 2) event_StartFlyover(marker_and_age[0], marker_and_age[1]);
