@@ -27,6 +27,7 @@
 #include "tests/support/network_game.h"
 #include "tests/support/project_file.h"
 #include "tests/support/scripted_player.h"
+#include "weapons/local_player.h"
 
 namespace {
 
@@ -328,15 +329,24 @@ PLAY(MissionPlot, TogetherItWaitsForThePlayersKnowsThemAllAndTellsThemWhatItChan
         place Crate 270 -600 key 30 as crate
         marker there 274 -606
         dialog 1 call "Base here."
+        objective meet "Meet the others" "You have met"
+        goal "Hill" 300 -900 until sent
+        goal "Field" 320 -900
         when player dead do variable 1 + 1
+        event sent when variable 4 = 1 do say "Go on.", show meet
         when always after 1 do play dialog 1, move crate to there
         when dialog 1 finished and player near car within 20 do variable 2 + 1
         when player drives car do variable 3 + 1, set player side 2)";
     constexpr auto kVariable = [](ScriptedPlayer&, int number) { return WacState.v[number]; };
-    GameOfTwo game({.mission = kMission, .role = SessionRole::kDedicated, .before = [](ScriptedPlayer& host) {
-                        host.Wait(Seconds(5));
-                        wac_RunConsoleLine("breathtime = 60 sunfade 50 1 sky 10 20 30");
-                    }});
+    pl_SetAudioByHand(true);
+    GameOfTwo game({.mission = kMission,
+                    .role = SessionRole::kDedicated,
+                    .before =
+                        [](ScriptedPlayer& host) {
+                            host.Wait(Seconds(5));
+                            wac_RunConsoleLine("breathtime = 60 sunfade 50 1 sky 10 20 30");
+                        },
+                    .knows_mission = true});
     ASSERT_TRUE(game.in) << net_ReportConnectError();
     game.player.Wait(Seconds(6));
     EXPECT_EQ(game.host.Do(kVariable, 1), 0) << "nobody was there, so nobody was dead";
@@ -345,6 +355,14 @@ PLAY(MissionPlot, TogetherItWaitsForThePlayersKnowsThemAllAndTellsThemWhatItChan
     EXPECT_LT(math_Distance(LookAtKey(30).pos, Metres(274, -606, LookAtKey(30).pos.z / 65536.0)), kFixOne);
     EXPECT_EQ(std::tuple(WacState.breathtime, EnvDef.sun_fade.target, EnvDef.sky.target),
               std::tuple(60, 50 * kFixOne, 0x0A141Eu));
+
+    EXPECT_EQ(LocalPlayer.goal->name.view(), "Hill");
+    music_SetVolume(0);
+    for (int tries = 0; tries < 10 && Listen(game.player).Loudness(0) > 5;) ++tries;
+    game.host.Do([](ScriptedPlayer&) { return WacState.v[4] = 1; });
+    EXPECT_GT(Listen(game.player).Loudness(0), 100) << "nothing tells him of the new objective";
+    EXPECT_TRUE(WasSaid(ConsoleLines, "Go on.") && !WasSaid(ChatLines, "Go on.")) << "where the host reads it";
+    EXPECT_EQ(LocalPlayer.goal->name.view(), "Field");
 
     ASSERT_TRUE(game.player.WalkTo(Metres(280, -597), 1));
     game.player.AimAt(dcb_FindByKey(20)->loc.pos);
