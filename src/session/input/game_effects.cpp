@@ -9,6 +9,7 @@
 #include "code/objects/carrying.h"
 #include "code/objects/objectives.h"
 #include "core/text/text_expand.h"
+#include "hud/hud_mode.h"
 #include "hud/kill_list.h"
 #include "hud/overlays/overlay.h"
 #include "hud/tips.h"
@@ -190,7 +191,7 @@ bool CloseForemostOverlay() {
     }
     if (shown.cursor_mode && !ClientSession.choosing) {
         game_ToggleCursorMode();
-    } else if (shown.help_map) {
+    } else if (shown.help_map || HudMapMode != MapMode::kClosed || ClientSession.kill_list_shown) {
         input_ClearState();
     } else if (TipPanel.ticks > kTipFadeTicks) {
         hud_FadeTip();

@@ -1,6 +1,7 @@
 // From a key, a button or an axis to the action that is carried out.
 #include "characters/chase_camera.h"
 #include "code/objects/lifetime.h"
+#include "hud/hud_mode.h"
 #include "hud/layout.h"
 #include "hud/tips.h"
 #include "netgame/messages/to_host.h"
@@ -217,7 +218,15 @@ TEST_F(KeyActionsTest, EscapeClosesOneThingAtATimeAndOverlaysCloseEachOther) {
     EXPECT_TRUE(!OverlayState.help && TipPanel.ticks == 500);
     Press(kKeyEscape);
     EXPECT_EQ(TipPanel.ticks, kTipFadeTicks);
-    EXPECT_FALSE(OverlayState.pages.menu);
+
+    HudMapMode = MapMode::kSecond;
+    Press(kKeyEscape);
+    EXPECT_EQ(HudMapMode, MapMode::kClosed);
+    net_SetConnectType(ConnectType::kLan);
+    Press(kKeyTab);
+    ASSERT_TRUE(ClientSession.kill_list_shown);
+    Press(kKeyEscape);
+    EXPECT_FALSE(ClientSession.kill_list_shown || OverlayState.pages.menu);
 }
 
 TEST_F(KeyActionsTest, SteppedValuesStayWithinTheirLimits) {
