@@ -171,6 +171,7 @@ TEST(MissionFile, ObjectsGetTheirNamesOrdersGunsAndDoors) {
         route rounds 10 10, 20 10 radius 4 wait 3
         route post 30 30
         goal "Old mill" 7 7 radius 0 with_next
+        place Shed 0 0 objective 1 called "The gate"
         location "The ford" 8 8)");
 
     const DCB& truck = Object(1);

@@ -84,8 +84,9 @@ void MissionPlan::SetText(const std::string& group, const std::string& item, int
     texts[group][item + digits] = text;
 }
 
-int32_t MissionPlan::AddText(const std::string& group, const std::string& item, const std::string& text) {
-    const int32_t number = std::ssize(texts[group]) + 1;
+int32_t MissionPlan::AddText(const std::string& group, const std::string& item, const std::string& text,
+                             int32_t first) {
+    const int32_t number = std::ssize(texts[group]) + first;
     SetText(group, item, number, text);
     return number;
 }

@@ -78,7 +78,7 @@ struct MissionPlan {
 
     // Sets the item of that name and a number of three digits; adds the group's next one and answers its number.
     void SetText(const std::string& group, const std::string& item, int number, const std::string& text);
-    int32_t AddText(const std::string& group, const std::string& item, const std::string& text);
+    int32_t AddText(const std::string& group, const std::string& item, const std::string& text, int32_t first = 1);
 };
 
 // What "items.def" offers.

@@ -240,8 +240,9 @@ void ReadWood(Statement& line, MissionPlan& plan) {
 }
 
 void ReadGoal(Statement& line, MissionPlan& plan) {
+    constexpr int kFirstName = 101;  // those before are the names of points that are fought over
     Placing p = {line, plan, {.type_id = kGoalMarkerId, .radius = 5, .goal_event = -1}};
-    p.record.waypoint_no = plan.AddText("WPNames", "STRWPNAME", line.Text(kLongestName));
+    p.record.waypoint_no = plan.AddText("WPNames", "STRWPNAME", line.Text(kLongestName), kFirstName);
     if (plan.header.flags.HasAny(kBetweenPlayers)) --p.record.waypoint_no;  // there the display counts from 0
     ReadPlaceAndOptions(p);
     Add(p, kMarkerList);
