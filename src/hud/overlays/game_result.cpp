@@ -67,6 +67,7 @@ bool IsTie() {
     return can_tie && !leaders[1].name.empty() && leaders[0].score == leaders[1].score;
 }
 
+// In co-operative missions it names a team too, on purpose: the second line says what that means for the player.
 std::string Headline() {
     constexpr int kByWinner[] = {32, 33, 61, 62};
     const auto& first = GameOverResult.leaders[0].name;

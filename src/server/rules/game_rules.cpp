@@ -188,13 +188,18 @@ void TellResult() {
     net_SendMessage(kToOthers, told);
 }
 
-void LogResult() {
+std::string Outcome() {
+    const int32_t winner = GameOverResult.winner;
+    const bool is_coop = game_IsCoop(NetGame.game_type);
+    if (!NetGame.IsTeamGame() || (is_coop && winner == kNobody)) return "the mission is over";
+    if (is_coop) return winner == kEnemyOfPlayers ? "the mission has failed" : "the mission is completed";
     const auto& [blue, red] = GameOverResult.side_scores;
-    const char* winner = GameOverResult.winner == 1   ? "the blue team"
-                         : GameOverResult.winner == 2 ? "the red team"
-                                                      : "nobody";
-    std::string line =
-        NetGame.IsTeamGame() ? text_Format("%s has won, %d to %d", {winner, blue, red}) : "the mission is over";
+    const char* name = winner == 1 ? "the blue team" : winner == 2 ? "the red team" : "nobody";
+    return text_Format("%s has won, %d to %d", {name, blue, red});
+}
+
+void LogResult() {
+    std::string line = Outcome();
     for (const auto& [name, score] : GameOverResult.leaders) {
         if (!name.empty()) line += text_Format("; %s %d", {name.view(), score});
     }
