@@ -152,6 +152,7 @@ void chat_SendBlue(const char* text) { SendAsServer(ChatChannel::kBlueTeam, text
 
 void chat_AddPlayerLine(uint8_t sender, ChatChannel channel, std::string_view text) {
     const ClientPlayerEntry* entry = client_EntryAt(sender);
+    // On the result everybody is read again, on purpose: nobody is disturbed any more, and all say their farewells.
     if (entry && entry->text_ignored && !MissionRun.end_sequence) return;
     if (channel == ChatChannel::kDebug) {
         msglist_Add(ClientDebugMessages, text);
