@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "code/dcb.h"
 #include "core/text/text.h"
 #include "hud/draw.h"
 #include "hud/overlays/overlay.h"
@@ -26,6 +27,9 @@ constexpr int kRowsOnPage = 20;
 
 using Player = const ClientPlayerEntry*;
 
+// Who fell for good and looks on still has his side and his score.
+bool OnlyWatches(Player player) { return player->spectator && player->team == kNoTeam; }
+
 // Team by team, and the best first. Spectators stand at the end.
 std::vector<Player> ListPlayers() {
     std::vector<Player> players;
@@ -34,7 +38,7 @@ std::vector<Player> ListPlayers() {
     }
     const size_t first = hud_ScoreTable.empty() ? 0 : static_cast<size_t>(hud_ScoreTable[0].field);
     std::ranges::stable_sort(players, std::ranges::less(), [=](Player player) {
-        return std::tuple(player->spectator, NetGame.IsTeamGame() ? player->team : 0, -player->ScoreIn(first));
+        return std::tuple(OnlyWatches(player), NetGame.IsTeamGame() ? player->team : 0, -player->ScoreIn(first));
     });
     return players;
 }
@@ -52,7 +56,7 @@ std::vector<int> ShownColumns() {
 
 Argb ColorOf(Player player) {
     if (player == &client_PlayerList[NetGame.local_player_no]) return kHudWhite;
-    if (player->spectator) return kHudGrey;
+    if (OnlyWatches(player)) return kHudGrey;
     return hud_TeamColor(NetGame.IsTeamGame() ? player->team : 0);
 }
 
@@ -121,7 +125,7 @@ void client_KillListDraw() {
     columns.DrawTitles();
     for (const Player player : shown) {
         font_DrawLeftScaled(GameFonts.bold, {kNameLeft, y}, ColorOf(player), NameOf(player), kFontNoTags);
-        if (!player->spectator) columns.DrawScores(player, y);
+        if (!OnlyWatches(player)) columns.DrawScores(player, y);
         y += kRowStep;
     }
     if (pages > 1) {
