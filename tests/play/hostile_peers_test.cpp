@@ -413,12 +413,12 @@ PLAY(HostilePeers, WhereDeathIsForGoodNobodyJoinsHimselfANewLife) {
     game.host.Wait(8);
     game.mallory->Leave();
     game.host.Wait(8);
-    for (const char* name : {"Mallory", "Ann"}) {
-        game.LetMalloryIn({.player_name = name});
+    for (const auto& [name, looks_on] : {std::pair("Mallory", true), {"Mallory", false}, {"Ann", false}}) {
+        game.LetMalloryIn({.player_name = name, .spectate = looks_on});
         game.mallory->Say(ClientRespawn{.point = kSpawnAtHome});
         game.host.Wait(Seconds(1));
         const bool lies = game.RecordOf(*game.mallory).soldier->flags.Has(DcbFlag::kDead);
-        EXPECT_EQ(lies, std::string_view(name) == "Mallory");
+        EXPECT_EQ(lies, !looks_on && std::string_view(name) == "Mallory");
         game.mallory->Leave();
         game.host.Wait(8);
     }

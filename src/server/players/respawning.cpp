@@ -91,9 +91,8 @@ void server_NoteFallen(const SrvPlayer& player) {
 }
 
 void server_LetFallenLie(SrvPlayer& player) {
-    const bool has_fallen =
-        std::erase_if(g_left_fallen, [&](const Leaver& leaver) { return IsHe(leaver, player); }) > 0;
-    if (!has_fallen || player.spectating || !player.LiveSoldier()) return;
+    if (player.spectating || !player.LiveSoldier()) return;  // it still counts when he comes to play
+    if (std::erase_if(g_left_fallen, [&](const Leaver& leaver) { return IsHe(leaver, player); }) == 0) return;
     player.choosing = false;
     player.soldier->hit_points = 0;
 }
