@@ -98,7 +98,8 @@ void server_BalanceTeams() {
 }
 
 void server_ExplainTeam(SrvPlayer& player) {
-    if (!std::exchange(player.was_moved, false) || !NetGame.IsTeamGame()) return;
+    const bool has_choice = NetGame.IsTeamGame() && !game_IsCoop(NetGame.game_type);
+    if (!std::exchange(player.was_moved, false) || !has_choice) return;
     server_TellPlayer(player, text_GetAlt("Server", "STRSRV_MOVED", "You are on this side to keep the teams even."));
 }
 
