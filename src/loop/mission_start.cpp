@@ -305,10 +305,7 @@ void SetUpOwnPlayer() {
 bool LoadWorld() { return game_LoadWorld(g_kind) || BadMission(); }
 
 void SetTimeLimit() {
-    // Those who defend win by the clock alone.
-    const bool needs_end = NetGame.game_type == GameType::kAttackAndDefend;
-    if (!game_IsCoop(NetGame.game_type) && (ServerSettings.time_limit != 0 || needs_end))
-        missionTimer = server_MinutesToTheEnd() * kTicksPerMinute;
+    if (const int32_t minutes = server_TimeLimit(NetGame.game_type)) missionTimer = minutes * kTicksPerMinute;
 }
 
 void LoadAvatars() {
