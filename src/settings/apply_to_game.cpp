@@ -120,7 +120,7 @@ void ApplyRules(const PlayerProfile& profile) {
     if (!NetGame.networked) {
         rules.mpmaxplayers = rules.unlimited_vehicles = 1;
         rules.mpattrib = kSinglePlayerAttributes;
-        rules.timeout = 0;
+        rules.timeout = rules.spawnregulator_lfp = rules.spawnregulator_psp = rules.nodefaultspawnpoints = 0;
     }
 
     NetGame.max_players = rules.mpmaxplayers + NetGame.IsDedicated();
