@@ -50,8 +50,7 @@ bool StandsBeside(const PersonDcb& soldier, const PersonDcb& other) {
     const FixVec3 apart = soldier.loc.pos - other.loc.pos;
     if (!math_WithinBox(apart, kSquadRadius) || math_Abs(apart.z) > kSameFloor) return false;
     return &other != &soldier && other.team == soldier.team && !soldier_IsDead(other) &&
-           !other.flags.Has(DcbFlag::kHidden) &&
-           math_FlatLength(apart) < kSquadRadius &&
+           !other.flags.Has(DcbFlag::kHidden) && math_FlatLength(apart) < kSquadRadius &&
            los_CheckPair({soldier.loc.pos, &soldier}, {other.loc.pos, &other}, kKneeHigh);
 }
 

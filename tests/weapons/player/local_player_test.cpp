@@ -1,7 +1,6 @@
 // tests/weapons/player/local_player_test.cpp
 //
 // The local player's hands: his keys, his choice of weapons, their poses and sights, and his record.
-#include "code/weapons/inventory.h"
 #include "weapons/local_player.h"
 
 #include <gmock/gmock.h>
@@ -9,6 +8,7 @@
 #include "characters/chase_camera.h"
 #include "code/ammo/ammo_counts.h"
 #include "code/items/itemdef.h"
+#include "code/weapons/inventory.h"
 #include "core/math/geometry.h"
 #include "mission/placement_rec.h"
 #include "netgame/net_game.h"
