@@ -125,6 +125,7 @@ TEST_F(Computer, APlaneFliesAsHighAsItsMindSays) {
         place "Strike Plane" 450 -500 above 25 hover side 2 key 22 route beat ai plane
         at start do set object 22 patrolling)");
     EXPECT_TRUE(RunUntil([] { return HeightAboveGround(Key(22)) > 55; }, 30));
+    EXPECT_FALSE(RunUntil([] { return HeightAboveGround(Key(22)) > 90; }, 60));
 }
 
 // Unmanned ones used to turn east, and saw nobody on foot.
