@@ -189,11 +189,16 @@ void TryOptics(Sightseer& player) {
         player.ToggleAim();
     }
 
+    player.Raise("WPN_THERMAL_RIFLE");
     player.Press('B');
     player.Wait(Seconds(1));
     player.Look("binoculars");
     EXPECT_EQ(SceneCamera.fov, 20 * kFixOne);
+    EXPECT_FALSE(render_FindPlayerView().thermal) << "that is the rifle's sight, which he does not look through";
     player.Press('B');
+    player.ToggleAim();
+    player.Raise("WPN_MARKSMAN");
+    player.ToggleAim();
 }
 
 void TryTheNight(Sightseer& player) {

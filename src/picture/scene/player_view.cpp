@@ -54,12 +54,13 @@ PlayerView render_FindPlayerView() {
                        .night_vision = LocalPlayer.nvg && own_eyes};
     if (Spectator.on) return view;
 
-    if (render_IsOpticView()) {
+    if (LocalPlayer.binocular_view) {
+        view.optic = Optic::kBinoculars;
+    } else if (render_IsOpticView()) {
         view.optic = WeaponOptic();
         view.thermal = player_UsesHeatSight();
         view.monitor = player_UsesMonitorSight();
     }
-    if (LocalPlayer.binocular_view) view.optic = Optic::kBinoculars;
     view.shows_weapon = view.inside == LocalPlayer.dcb && (view.optic == Optic::kNone || view.optic == Optic::kInset);
     return view;
 }
