@@ -280,9 +280,10 @@ PLAY(InCompany, ACooperativeMissionGivesEverybodyItsOrders) {
     game.player.Wait(Seconds(8));
     std::vector<std::string> read;
     for (int line = 0; line < 3; ++line) read.emplace_back(ChatLines.history[line].text.view());
-    EXPECT_THAT(read, testing::ElementsAre("The farm is ahead.", "Take the farm back", "New objective:"));
+    EXPECT_THAT(read, testing::ElementsAre("Take the farm back", "New objective:", "The jetty is held."));
     EXPECT_EQ(game.host.Do(kLastChatLine).view(), "Take the farm back");
-    EXPECT_EQ(game.host.Do(kLastNews).view(), "The farm is ahead.");
+    for (const auto& news : {kLastNews(game.player), game.host.Do(kLastNews)})
+        EXPECT_EQ(news.view(), "The farm is ahead.");
     // Also what was shown and done before he came.
     using Objectives = std::array<uint32_t, 2>;
     const auto objectives = [](ScriptedPlayer&) {
