@@ -29,6 +29,7 @@
 #include "core/files/file.h"
 #include "core/files/seeds.h"
 #include "core/random.h"
+#include "core/switches.h"
 #include "core/sys.h"
 #include "core/text/strings.h"
 #include "effects/debris.h"
@@ -737,6 +738,7 @@ bool game_CheckLoadAbort() {
 
     const bool quits = sys_QuitFlag || MissionState == MissionCode::kQuit;
     game_LoadAborted |= quits;
-    if (game_LoadAborted) Abandon(quits ? MissionCode::kQuit : MissionCode::kLeft);
+    const bool ends_program = quits || sys_StartSwitches.serve_only;  // a server has no menus to go back to
+    if (game_LoadAborted) Abandon(ends_program ? MissionCode::kQuit : MissionCode::kLeft);
     return game_LoadAborted;
 }

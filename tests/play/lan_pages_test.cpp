@@ -23,6 +23,7 @@
 #include "server/settings.h"
 #include "session/input/key_actions.h"
 #include "session/input/mouse.h"
+#include "session/overlays.h"
 #include "session/session.h"
 #include "session/session_info.h"
 #include "session/spectator.h"
@@ -389,6 +390,22 @@ PLAY(LanPages, AServerLeavesACoopMissionThatNobodyPlays) {
     server.Wait(Seconds(50));
     EXPECT_TRUE(game_IsCoop(NetGame.game_type));
     EXPECT_TRUE(server.WaitUntil([] { return !game_IsCoop(NetGame.game_type); }, Seconds(60)));
+
+    // Whoever stands before it ends it as any game.
+    ASSERT_TRUE(server.WaitUntil([&] { return server.IsInMission(); }, Seconds(60)));
+    server.Press(kKeyEscape);
+    ASSERT_TRUE(server.WaitUntil([] { return OverlayState.mission_prompt; }, Seconds(5)));
+    server.Press('Y');
+    EXPECT_TRUE(server.WaitUntil([&] { return server.HasEnded(); }, Seconds(5)));
+}
+
+PLAY(LanPages, AServerEndsWhenItsLoadingIsBrokenOff) {
+    ScriptedPlayer server({.switches = "/SERVEONLY"});
+    server.Launch();
+    ASSERT_TRUE(server.WaitUntil([&] { return server.IsInMission(); }, Seconds(60)));
+    server.WhileLoading([&] { server.Hold(kKeyEscape); });
+    MissionState = MissionCode::kGameOver;
+    EXPECT_TRUE(server.WaitUntil([&] { return server.HasEnded(); }, Seconds(5)));
 }
 
 PLAY(LanPages, AServerHostsByItselfPassesOverWhatCannotBePlayedAndEndsWhenNothingCan) {

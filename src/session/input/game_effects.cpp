@@ -8,6 +8,7 @@
 #include "code/dcb_pool.h"
 #include "code/objects/carrying.h"
 #include "code/objects/objectives.h"
+#include "core/switches.h"
 #include "core/text/text_expand.h"
 #include "hud/hud_mode.h"
 #include "hud/kill_list.h"
@@ -55,8 +56,9 @@ void OpenConsole(const InputAction& action) {
     input_BeginTextEntry(kConsoleLineSize, text_Get("Misc", "STRMISC_ENTERCMD"), "", key_ConsoleDone, action.id);
 }
 
+// A server has no menus to go back to: they would host anew.
 void LeaveMission() {
-    MissionState = MissionCode::kLeft;
+    MissionState = sys_StartSwitches.serve_only ? MissionCode::kQuit : MissionCode::kLeft;
     sfx_PlayUI(sfx_NamedSound("PU_EXIT_CONFIRM"));
     net_RequestCloseWithReason("I.C:CIDEMIS");
 }
