@@ -16,6 +16,7 @@
 #include "mission/script/wac.h"
 #include "netgame/net_game.h"
 #include "server/host.h"
+#include "session/game_record.h"
 #include "session/session.h"
 #include "terrain/sky/env_def.h"
 #include "terrain/sky/time_of_day.h"
@@ -97,6 +98,8 @@ const Case kCases[] = {
 
     {"SSNHP 11 7", 1, SO(Raider().hit_points == 7)},
     {"SSNADDHP 11 -500 + (SSNADDHP 12 -5)", 1, SO(Raider().hit_points == 0 && Comrade().hit_points == 95)},
+    {"SSNADDHP Player 10", 0, SO(Player().hit_points == 160),
+     GIVEN(GameRecord.difficulty = -1, Player().hit_points = 150)},  // the easy game gives him 200
     {"killSSN 11", 1, SO(Raider().hit_points == 0)},
     {"removeSSN 11 + (SSNexists 11)", 1, SO(!dcb_FindByKey(11))},
     {"hideSSN 11 hideSSN 12 unhideSSN 12", 1,
@@ -194,6 +197,7 @@ struct ArmedStage : SmallWorld {
     }
 
     void Begin() const {
+        GameRecord.difficulty = 0;
         Start(StageWith("when always do variable 9 = 1\nwhen group 2 dead do win"));
         rounds_Init();
         EnvDef = {.fog_distance = {100 << 16}, .max_fog_distance = 720 << 16};

@@ -5,6 +5,7 @@
 #include "ai/messages.h"
 #include "characters/face.h"
 #include "code/items/itemdef.h"
+#include "code/objects/hit_points.h"
 #include "code/objects/mission_actions.h"
 #include "code/objects/search.h"
 #include "code/seats/seats.h"
@@ -43,7 +44,8 @@ bool SetHitPoints(DCB& object, int32_t hit_points) {
 // True when it went beyond what the object can have.
 bool AddHitPoints(DCB& object, int32_t change) {
     const int64_t wanted = int64_t{object.hit_points} + change;
-    object.hit_points = static_cast<int16_t>(std::max<int64_t>(std::min<int64_t>(wanted, object.def->hit_points), 0));
+    const int64_t most = dcb_GetMaxHitPoints(object);
+    object.hit_points = static_cast<int16_t>(std::max<int64_t>(std::min(wanted, most), 0));
     if (object.hit_points == wanted) object.death_timer = 0;
     return object.hit_points != wanted;
 }
