@@ -93,11 +93,12 @@ TEST_F(Expansions, AnExpansionsFilesWinUntilTheGameSwitchesBack) {
 
 TEST_F(Expansions, OneArchiveIsEnoughToMount) {
     EXPECT_FALSE(sys_MountArchives());
-    PutArchive("expansion/dune/dune.pff", {});
+    folder.Put("expansion/dune/dune.pff", EncodeArchive({{"dune.bin", EncodeStringTable("[Menu]\nStart=Deploy")}}));
     SwitchTo("DUNE");
     EXPECT_EQ(sys_ExpansionFolder, "DUNE");
     EXPECT_EQ(sys_ExpansionFiles().version, 0u);
     EXPECT_NE(file_GetArchive(1), nullptr);
+    EXPECT_STREQ(text_Find(nullptr, "Menu", "Start"), "Deploy");
     sys_UnmountArchives();
     EXPECT_EQ(file_ArchiveCount(), 0);
 }
