@@ -97,13 +97,18 @@ bool Effect::BeginPass(int pass) {
     EndPass();
     if (!technique_ || pass < 0 || pass >= std::ssize(technique_->passes)) return false;
     pass_ = technique_->passes[pass].states.get();
+    SendAll();
+    return true;
+}
+
+void Effect::SendAll() {
     for (const StateAssignment& state : pass_->all) state.Send(device_);
     sent_stamp_ = g_last_stamp;
-    return true;
 }
 
 void Effect::Commit() {
     if (!pass_ || sent_stamp_ == g_last_stamp) return;
+    if (pass_->overlaps) return SendAll();
     for (const size_t i : pass_->variable) {
         const StateAssignment& state = pass_->all[i];
         if (state.ChangeStamp() > sent_stamp_) state.Send(device_);

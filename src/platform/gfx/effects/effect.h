@@ -165,6 +165,8 @@ public:
     void End();
 
 private:
+    void SendAll();  // of the pass
+
     Device& device_;
     EffectParameters parameters_;
     std::vector<EffectTechnique> techniques_;

@@ -383,6 +383,8 @@ bool StateAssignment::Reads(const EffectParameter& candidate) const {
            (table && std::ranges::any_of(*table, any_reads));
 }
 
+int StateAssignment::EndRegister() const { return index + (parameter ? RegisterCount(parameter->Shape()) : 1); }
+
 uint64_t StateAssignment::ChangeStamp() const {
     if (parameter) return parameter->ChangeStamp();
     uint64_t latest = formula.ChangeStamp();
@@ -418,6 +420,10 @@ void PassStates::Add(StateAssignment assignment) {
     };
     // Constants may overlap in part, so they are all kept.
     const bool overwrites = assignment.rule->type != Type::Registers;
+    overlaps |= !overwrites && std::ranges::any_of(all, [&](const StateAssignment& earlier) {
+        return earlier.rule == assignment.rule && earlier.index < assignment.EndRegister() &&
+               assignment.index < earlier.EndRegister();
+    });
     const size_t place = overwrites ? std::ranges::find_if(all, is_same_state) - all.begin() : all.size();
     if (place == all.size()) all.emplace_back();
     std::erase(variable, place);

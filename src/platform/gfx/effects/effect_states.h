@@ -76,6 +76,7 @@ struct StateAssignment {
     std::shared_ptr<const ShaderTable> table;  // from which the formula chooses
 
     bool Reads(const EffectParameter& candidate) const;
+    int EndRegister() const;       // the first after the constants that it fills
     uint64_t ChangeStamp() const;  // the latest of the parameters it reads; 0 when it reads none
     void Send(Device& device) const;
 };
@@ -83,6 +84,7 @@ struct StateAssignment {
 struct PassStates {
     std::vector<StateAssignment> all;  // of those to one state only the last
     std::vector<size_t> variable;      // of these, the ones that read parameters
+    bool overlaps = false;             // constants lie over others, so that their order counts at every change
     const Shader* vertex_shader = nullptr;
     const Shader* pixel_shader = nullptr;
 

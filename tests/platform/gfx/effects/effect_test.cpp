@@ -213,13 +213,14 @@ TEST_F(EffectTest, ShadersAreAssembledAndMatricesReachTheirRegistersByColumns) {
         #define BASE 10
         #define MOVE(to, from) mov to, from
         float4x3 Bones[2];
-        float4 Lights[2];
+        float4 Lights[3];
         float Gain = 3;
         pixelshader Red = asm { ps.1.1
             MOVE(r0, c2) };
         technique { pass {
             VertexShaderConstant[BASE] = <Bones>;
             VertexShaderConstant[94] = <Lights>;
+            VertexShaderConstant[96] = {9, 8, 7, 6};
             PixelShaderConstant[2] = <Gain>;
             PixelShader = <Red>;
             VertexShader = asm {
@@ -241,6 +242,7 @@ TEST_F(EffectTest, ShadersAreAssembledAndMatricesReachTheirRegistersByColumns) {
     EXPECT_THAT(State().vertex_constants[15], ElementsAre(0, 0, 1, 9));
     EXPECT_THAT(State().vertex_constants[16], ElementsAre(0, 0, 0, 0));
     EXPECT_THAT(State().vertex_constants[95], ElementsAre(5, 6, 7, 8));
+    EXPECT_THAT(State().vertex_constants[96], ElementsAre(9, 8, 7, 6)) << "it lies over a part of Lights";
     EXPECT_THAT(State().pixel_constants[2], ElementsAre(3, 3, 3, 3));
     EXPECT_TRUE(effect->Techniques()[0].VertexShaderTakes(DeclUsage::Tangent));
     EXPECT_FALSE(effect->Techniques()[0].VertexShaderTakes(DeclUsage::Normal));
