@@ -54,7 +54,8 @@ void HoverLow(DCB& vehicle, AiRecord& ai) {
 
 // Evasions
 
-// False, and it backs off, when the time is over.
+// False when the time is over. That ends the evasion, so a gunship goes back to the fight at once and backs off only
+// where ai_ChooseEvasion says so, on purpose: fights are as hard as that makes them.
 bool StayLow(DCB& vehicle, AiRecord& ai, int32_t ticks) {
     ClimbHard(ai);
     Level(ai);

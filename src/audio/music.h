@@ -38,7 +38,8 @@ void music_SetVar(int number, int32_t value);
 int32_t music_GetVar(int number);
 int32_t* music_GetVarPtr(int number);  // null when there is none; good until the music stops
 
-// Runs the script's handler at once with the value's low byte. The end of a mission posts 1 for won, else 2.
+// Runs the script's handler at once with the value's low byte. The end of a mission for one player posts 1 for won,
+// else 2. That of a network game posts nothing, on purpose: its result is another for each player.
 void music_PostEvent(int32_t value);
 
 // The running script as a saved game holds it.
