@@ -135,6 +135,24 @@ PLAY(WeaponInHand, WhatIsEmptyOrReloadsGivesWayAtOnce) {
         [] { return InHand() == "WPN_CARBINE" && player_HeldSlot()->state == WeaponState::kReload; }, Seconds(2)));
 }
 
+PLAY(WeaponInHand, AKeyRightAfterAShotWaitsForTheBoltAndDoesNotHurryIt) {
+    ScriptedPlayer player;
+    ASSERT_TRUE(Start(player, "weapon WPN_MARKSMAN\nweapon WPN_PISTOL\nstart 262 -700"));
+    const InvSlot& rifle = *player_HeldSlot();
+    const int32_t rounds = rifle.clip_rounds;
+    for (int tries = 0; tries < 5; ++tries) {
+        player.Click();
+        player.Press('3');
+    }
+    EXPECT_EQ(rounds - rifle.clip_rounds, 1) << "a shot a second";
+
+    player.Wait(Seconds(2));
+    player.Click();
+    player.Press('2');
+    player.Wait(Seconds(2.5));
+    EXPECT_EQ(InHand(), "WPN_PISTOL");
+}
+
 PLAY(WeaponInHand, AHeldTriggerEmptiesTheMagazineAndTheReloadBringsTheSightsBack) {
     ScriptedPlayer player;
     ASSERT_TRUE(Start(player, "weapon WPN_CARBINE\nstart 262 -700"));

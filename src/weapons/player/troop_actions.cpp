@@ -203,6 +203,7 @@ bool WaitsForWeapon(Action action) { return WaitsWhile(WeaponState::kSwitchTo, a
 
 void ChooseCategory(Action action) {
     if (!AreHandsFree() || WaitsForWeapon(action)) return;
+    if (player_IsShotUnderWay()) return input_DeferAction(action.id);
     player_SwitchWeaponSlot(inv_SlotNumber(action.id - kActionFirstCategory, 0));
 }
 

@@ -65,12 +65,6 @@ bool ReloadsInCategory(const InvSlot& held, int category) {
     return held.state == WeaponState::kReload && category == held.weapon->category;
 }
 
-// After its last round a weapon gives way at once.
-bool IsTooBusyToSwitch(const InvSlot& held, int category) {
-    const bool kicks = held.state == WeaponState::kRecoil && category != held.weapon->category && HasRounds(held);
-    return held.state == WeaponState::kFire || kicks || ReloadsInCategory(held, category);
-}
-
 // -1 when the category has no usable weapon.
 int NextUsable(int slot_number, const WeaponDef& held) {
     const int category = slot_number / kWeaponRanks;
@@ -123,13 +117,18 @@ bool player_SelectWeapon(int slot_number) {
     return true;
 }
 
+bool player_IsShotUnderWay() {
+    const InvSlot* held = player_HeldSlot();
+    return held && (held->state == WeaponState::kFire || (held->state == WeaponState::kRecoil && HasRounds(*held)));
+}
+
 void player_SwitchWeaponSlot(int slot_number) {
     if (!MayChoose() || !IsSlotNumber(slot_number)) return;
     const DCB& soldier = *LocalPlayer.dcb;
     if (!soldier.placement_rec || soldier.flags.HasAny({DcbFlag::kHidden, DcbFlag::kDead})) return;
     LocalPlayer.fire_hold_tick = 0;
     const InvSlot* held = player_HeldSlot();
-    if (held && IsTooBusyToSwitch(*held, slot_number / kWeaponRanks)) return;
+    if (held && (player_IsShotUnderWay() || ReloadsInCategory(*held, slot_number / kWeaponRanks))) return;
     if (!held && !player_SelectWeapon(slot_number)) return;
 
     const int next = NextUsable(slot_number, *player_HeldWeapon());

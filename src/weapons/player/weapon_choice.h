@@ -15,7 +15,11 @@ inline constexpr int kPrimaryWeaponSlot = inv_SlotNumber(3, 0);  // in hand as a
 // Puts the first weapon of that slot's category, or else any, straight into his hand. False when he has none.
 bool player_SelectWeapon(int slot_number);
 
-// Switches to a usable weapon in the category of that slot: to the next one, when he holds one of them already.
+// Whether the weapon in his hand has yet to be ready for the next shot. After its last round it gives way at once.
+bool player_IsShotUnderWay();
+
+// Switches to a usable weapon in the category of that slot: to the next one, when he holds one of them already. Not
+// while a shot is under way: the key of the weapon in his hand would hurry the bolt.
 void player_SwitchWeaponSlot(int slot_number);
 
 // Switches to the next or the previous weapon that has ammunition.
