@@ -11,6 +11,7 @@ constexpr PoolId kCountedPools[] = {PoolId::kStatics, PoolId::kPeople, PoolId::k
 
 }  // namespace
 
+// A vehicle's guns are members of their own, on purpose: missions count on it when they ask for losses.
 void mission_InitGroupCounts() {
     for (MissionGroup& group : MissionGroups) group.total = group.ticks = 0;
     for (const PoolId pool : kCountedPools) {
