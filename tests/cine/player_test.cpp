@@ -158,6 +158,34 @@ TEST_F(Cinematic, TheEditorsClockGoesBothWays) {
     EXPECT_FALSE(CinePlayer.bars.shown);
 }
 
+// An author lines events up by half seconds, wherever the clock stands.
+TEST_F(Cinematic, ShiftAndAnArrowGoToTheNextHalfSecondOfWhatTheyMove) {
+    const struct { int32_t from, left, right; } cases[] = {{0, 0, 32}, {94, 63, 125}, {95, 94, 125}, {121, 94, 125}};
+    const auto press = [](uintptr_t key) {
+        for (const uintptr_t down : {uintptr_t{kKeyShift}, key}) key_OnKeyDown({PlMessageId::kKeyDown, down});
+        cine_EditModeTick();
+        for (const uintptr_t up : {key, uintptr_t{kKeyShift}}) key_OnKeyUp({PlMessageId::kKeyUp, up});
+        cine_EditModeTick();
+    };
+    CineEvent& event = cine_New<CineImageFade>({0, 0});
+    for (const auto& [from, left, right] : cases) {
+        for (const auto& [key, to] : {std::pair(kKeyLeft, left), {kKeyRight, right}}) {
+            CineEditor.selected = kNoCineEvent;
+            CineEditor.tick = from;
+            press(key);
+            EXPECT_EQ(CineEditor.tick, to) << from;
+
+            CineEditor.selected = event.id;
+            event.span = {from, 62};
+            press(key);
+            EXPECT_EQ(event.span.start, to) << from;
+        }
+        event.span = {from - 20, 20};
+        press(kKeyUp);
+        EXPECT_EQ(event.span.End(), right) << from;
+    }
+}
+
 // A script that names another first view shows a camera which nobody has placed yet.
 TEST_F(Cinematic, AnEditedCinematicBeginsWithTheViewThatItsFirstCrossFadeLeaves) {
     const struct {
