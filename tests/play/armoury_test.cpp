@@ -1,5 +1,6 @@
 // The player's pages in the running game: his soldier on the title's page, the armoury and the motor pool in a mission.
 #include <map>
+#include <set>
 
 #include "browser/controls/combo_box.h"
 #include "code/dcb_pool.h"
@@ -164,6 +165,12 @@ PLAY(Armoury, LeavesHimWhatAMissionHandedOutUnlessHeChoosesSomethingElse) {
         player.Wait(4);
         player.Picture(std::string("armoury_") + c.mission);
         EXPECT_EQ(Chosen("PRIMARY"), c.primary);
+        for (const char* window : {"PRIMARY", "SECONDARY", "ACCESSORY"}) {
+            std::set<std::string_view> names;
+            const _ListWnd& list = *menu_ListOf({}, window);
+            for (int item = 0; item < list.GetItemCount(); ++item)
+                EXPECT_TRUE(names.insert(list.GetItemText(item)).second) << list.GetItemText(item);
+        }
         player.Press('G');
         ASSERT_TRUE(player.WaitUntil([] { return !menu_IsOpenInGame(); }, Seconds(1)));
         player.Wait(20);

@@ -217,6 +217,16 @@ void ListGrenades() {
     for (int row = 0; row < kGrenadeRows; ++row) Show(GrenadeName(row), row < used);
 }
 
+const std::string& ShownName(const LoadoutWeapon& weapon) {
+    return weapon.menu_text.empty() ? weapon.name : weapon.menu_text;
+}
+
+// What he was handed stands in for the armoury's own of that name.
+bool HasStandIn(int row) {
+    const auto is_like = [&](int own) { return MayChoose(own) && ShownName(Weapon(own)) == ShownName(Weapon(row)); };
+    return !g_form.handed_out.contains(row) && std::ranges::any_of(g_form.handed_out, is_like);
+}
+
 void ListWeapons() {
     constexpr WeaponClass kClasses[kSlots] = {WeaponClass::kPrimary, WeaponClass::kSecondary, WeaponClass::kAccessory};
     for (int slot = 0; slot < kSlots; ++slot) {
@@ -225,8 +235,8 @@ void ListWeapons() {
         list->DeleteItem(-1);
         for (int row = 1; row < std::ssize(wpndef_Rows()); ++row) {
             const LoadoutWeapon& weapon = Weapon(row);
-            if (weapon.weapon_class == kClasses[slot] && MayChoose(row))
-                list->AddItem(weapon.menu_text.empty() ? weapon.name : weapon.menu_text, row);
+            if (weapon.weapon_class == kClasses[slot] && MayChoose(row) && !HasStandIn(row))
+                list->AddItem(ShownName(weapon), row);
         }
         list->SortItems();
         list->SelectItem(list->InsertItem(text_GetMenu("Menu", "NONE"), kNone, 0));
