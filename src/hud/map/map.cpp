@@ -316,13 +316,10 @@ void DrawSpawnPoint(const DCB& point, const MapWindow& window) {
 
 // The passes
 
-// The points of soldiers' routes are markers of the same kind, and no player's business.
-bool IsZoneToHold(const DCB& marker) { return game_IsKingOfTheHill(NetGame.game_type) || marker.team != kNoTeam; }
-
 void DrawPlaces(const HudMapRecord& map) {
     for (const DCB& marker : dcb_Objects(PoolId::kMarkers)) {
         const int32_t type = marker.def ? marker.def->type_id : 0;
-        if (type == kZoneMarkerType && IsZoneToHold(marker)) hud_DrawZoneCircle(marker);
+        if (type == kZoneMarkerType) hud_DrawZoneCircle(marker);
         if (type == kPlaceMarkerType && map.labels && marker.location >= 0 &&
             marker.location < MissionPlaces.location_count)
             Label(marker, kPlaceNameColor, MissionPlaces.location_names[marker.location], 1);  // under a goal's symbol
