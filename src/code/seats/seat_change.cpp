@@ -39,7 +39,8 @@ bool HasHandsFree(const DCB& rider) {
            rider.cur_slot->state == kOverheated;
 }
 
-// A gunner may let go of a gun that is running hot in his hands, and of an empty one.
+// A gunner may let go of a gun that is running hot in his hands, and of an empty one. While it reloads or recoils he
+// stays, on purpose: a gun that is let go is ready at once, so it would fire faster for whoever jumps off and on.
 bool MayUseVehicleKey(const DCB& rider) {
     return HasHandsFree(rider) || rider.cur_slot->state == kEmpty || rider.cur_slot->request == kOverheated;
 }

@@ -80,6 +80,8 @@ void AskHost(DCB& soldier) {
     client_SendLoadout(held, soldier.team, g_class, GameRecord.loadout);
 }
 
+// He gets what the page shows, on purpose, also when boxes of ammunition had given him more. Rounds from here are
+// weighed: with all of a machine gun's he could only walk.
 void Accept() {
     DCB* soldier = LocalPlayer.dcb;
     if (!soldier) return;
