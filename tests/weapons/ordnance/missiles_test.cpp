@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 
 #include "code/netstream.h"
+#include "code/objects/lifetime.h"
 #include "mission/events/events.h"
 #include "mission/placement_rec.h"
 #include "netgame/net_game.h"
@@ -84,6 +85,16 @@ TEST_F(Missiles, TheClimbingOnesComeDownOnAMovingTruckBehindCover) {
         EXPECT_EQ(missile.missile.phase, kTerminalPhase) << ammo;
         EXPECT_LT(missile.loc.pitch, math_Degrees(-20)) << ammo;
         EXPECT_LT(truck.hit_points, 30000 - 1500) << ammo;
+    }
+}
+
+TEST_F(Missiles, TheTopAttackMissileHitsAStandingCarNearAndFar) {
+    for (const int range : {20, 30, 45, 60, 80, 110, 200, 700}) {
+        DCB& car = PlaceTarget("Scout Car", At(range, 0, 0), 0);
+        gunner_.placement_rec->lock_target = &car;
+        Follow(Launch("AMMO_TOP_ATTACK", car.loc.pos));
+        EXPECT_LT(car.hit_points, 30000 - 1500) << range;
+        dcb_Free(&car);
     }
 }
 
