@@ -280,7 +280,7 @@ void _Window::DrawLook(const WndLook& look, const WndRect& on_screen) {
 
 void _Window::FillRect(Argb color, const WndRect& on_screen) const {
     const WndRect pixels = ToPixels(on_screen);
-    GLib::SelectMaterial(GLib::GetDefaultMaterial(GBuiltIn::Blended));
+    GLib::SelectMaterial(GLib::GetDefaultMaterial(GBuiltIn::Blended), kMatNoDepth);
     GLib::SetDrawColor(color);
     GLib::DrawRect(kWholeTexture, {static_cast<float>(pixels.left), static_cast<float>(pixels.top),
                                    static_cast<float>(pixels.right), static_cast<float>(pixels.bottom)});
