@@ -121,6 +121,10 @@ PLAY(WeaponInHand, WhatIsEmptyOrReloadsGivesWayAtOnce) {
     player.Click();
     EXPECT_TRUE(player.WaitUntil([] { return InHand() == "WPN_CARBINE"; }, Seconds(3)));
     player.Wait(Seconds(1));
+    player.Hold('F');
+    player.Wait(Seconds(1.5));
+    EXPECT_EQ(InHand(), "WPN_CARBINE") << "that was his last grenade";
+    player.Release('F');
 
     player.Click();
     player.Wait(20);

@@ -222,7 +222,7 @@ void TakeSpecialWeapon() {
     InvSlot* special = LocalPlayer.special_slot;
     if (!special || LocalPlayer.return_slot || Soldier().cur_slot == special) return;
     if (!Sits(SeatKind::kOnFoot) && !Sits(SeatKind::kPassenger)) return;
-    if (!player_SelectSlot(*special)) return;
+    if (!player_SelectUsableSlot(*special)) return;
     LocalPlayer.return_slot = Soldier().cur_slot;
     LocalPlayer.binoculars = false;
 }
