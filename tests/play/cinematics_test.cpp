@@ -35,7 +35,8 @@ PLAY(Cinematics, TheOpeningLeadsToTheBeachAndIsNotShownAgain) {
 
 PLAY(Cinematics, AnImpatientPlayerBeginsAtOnceOrLeaves) {
     ScriptedPlayer player({.opening = true});
-    ASSERT_TRUE(player.StartMission());
+    // Its loading picture waits for a key. He has pressed one, and need not do so again.
+    ASSERT_TRUE(player.StartMission("m4_oreroad.bms"));
     player.Wait(Seconds(2));
     ASSERT_TRUE(cine_IsPlaying());
     player.Press('R');

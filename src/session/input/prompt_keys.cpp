@@ -102,9 +102,10 @@ bool VoiceMenuKey(int key, bool& menu, void (*send)(uint8_t entry)) {
     return true;
 }
 
-void RestartFromSummary() {
+// Also skips an opening, before which he has just looked at the picture.
+void BeginAgain() {
     SessionClock.frozen = false;
-    if (!NetGame.networked && load_HasOwnPicture()) {
+    if (!NetGame.networked && MissionRun.end_sequence && load_HasOwnPicture()) {
         load_DrawLoadingScreen();
         load_WaitForContinue();
         vid_ReleaseLoadScreen();
@@ -115,7 +116,7 @@ void RestartFromSummary() {
 bool SummaryKey(int key) {
     if (key == kKeyEscape) MissionState = MissionCode::kLeft;
     if (MissionRun.end_sequence && !cine_ShowsSummary()) return true;
-    if (key == g_letters.restart) RestartFromSummary();
+    if (key == g_letters.restart) BeginAgain();
     if (MissionRun.result == MissionResult::kLost) LoadKey(key);
     return true;
 }
