@@ -80,9 +80,12 @@ PLAY(Soldier, RunsWalksCrouchesCrawlsAndRolls) {
     player.Hold('E');
     EXPECT_TRUE(player.WaitUntil([&] { return player.Soldier().anim_request == kAnimRollRight; }, 8));
     player.Release('E');
-    player.Wait(Seconds(2));
+    const auto lies_still = [&] { return player.Soldier().anim_request == kAnimIdleProne; };
+    EXPECT_TRUE(player.WaitUntil(lies_still, Seconds(2)));
+    EXPECT_NEAR(player.Soldier().head_roll / double{kOneDegree}, 0, 6) << "he sees the world upside down";
     EXPECT_GT(InMetres(player.Position().x - before_the_roll.x), 0.5);
-    EXPECT_EQ(player.Soldier().anim_request, kAnimIdleProne);
+    EXPECT_NEAR(InMetres(player.PaceWith('E').x), 0.95, 0.1) << "with the key held he rolls on";
+    EXPECT_TRUE(player.WaitUntil(lies_still, Seconds(2)));
 
     player.TakePosture('C');
     EXPECT_NEAR(player.EyeHeight(), 1.65, 0.1);

@@ -8,7 +8,7 @@
 namespace clips {
 namespace {
 
-constexpr float kCrawlSpeed = 0.5f, kRollSpeed = 1.9f, kSwimSpeed = 1;
+constexpr float kCrawlSpeed = 0.5f, kRollSpeed = 0.95f, kSwimSpeed = 1;
 constexpr float kSwimmingHeight = 0.6f;  // he stands up where the water is shallower than this
 
 struct Step {
@@ -117,7 +117,8 @@ Clip RollingOver(float heading, const Arms& arms) {
         pose.height += 0.07f * Sine(time / 2);
         return pose;
     };
-    return Once(16, pose_at, way * kRollSpeed).Marked(AnimMarker::kFirstSound, {4});
+    // His view turns round by itself meanwhile, in 64 ticks; with the key held he rolls on.
+    return Looped(32, pose_at, way * kRollSpeed).Marked(AnimMarker::kFirstSound, {8});
 }
 
 Clip Climbing(int frames, float speed) {
