@@ -34,6 +34,7 @@ int32_t ai_GroundHeightAt(FixVec3 place, const DCB& object, int32_t radius);
 // Whose hull is right below it there; null for the ground, and for nothing.
 DCB* ai_SupportAt(FixVec3 place, const DCB& object);
 
-// Call in every tick in which a player's vehicle has no driver. After a minute alone it blows up, and so
-// comes back; one that would not is left where it stands.
+// Call in every tick in which a player's vehicle has no driver. After a minute alone it blows up, and so comes back;
+// one that would not is left where it stands. What was called for at a bay blows up too, on purpose: it makes room, and
+// another can be called.
 void aiveh_AbandonCheck(DCB& vehicle);

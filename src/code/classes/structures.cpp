@@ -90,6 +90,7 @@ void RaiseDustAlongOutline(DCB& structure) {
 }
 
 void LeaveCrater(const DCB& structure) {
+    // Its height counts, on purpose: a mast falls over, and burns the ground there.
     const int32_t radius = structure.graphic ? structure.graphic->radius : 0;
     const FixVec3 at = structure.loc.pos;
     polytrn_AddScorch({at.x, at.y, radius, radius, math_Rand16B() % kCraterPictures});
