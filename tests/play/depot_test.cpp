@@ -225,7 +225,7 @@ PLAY(Depot, HisRifleDropsATargetBreaksAPalmAndSetsTheBarrelsOff) {
     player.Picture("barrels_gone");
 }
 
-PLAY(Depot, TheGunBringsTheHutTheTowerAndTheCraneDownAndTheTruckOnItsPadWins) {
+PLAY(Depot, TheGunBringsTheDepotDownAndTheTruckOnItsPadAndThePapersWin) {
     Visitor player;
     ASSERT_TRUE(player.EnterYard() && player.ManGun());
     const FixVec3 all = Metres(252, -568, 15);
@@ -254,11 +254,18 @@ PLAY(Depot, TheGunBringsTheHutTheTowerAndTheCraneDownAndTheTruckOnItsPadWins) {
     truck.hit_points = 0;
     truck.ai_fn(truck, ThinkEvent::kRoundHit, {});
     EXPECT_TRUE(player.WaitUntil([&] { return truck.hit_points > 0; }, Seconds(30)));
-    ASSERT_NE(MissionRun.result, MissionResult::kWon);
+    const auto is_won = [] { return MissionRun.result == MissionResult::kWon; };
+    ASSERT_FALSE(is_won());
 
     player.Press('G');
     ASSERT_TRUE(player.WalkTo(Metres(250, -622), 1) && player.WalkTo(Metres(250, -635), 1));
     EXPECT_TRUE(player.DriveTruckTo(Metres(284, -632)));
     player.Picture("truck_on_the_pad");
-    EXPECT_TRUE(player.WaitUntil([] { return MissionRun.result == MissionResult::kWon; }, Seconds(10)));
+    EXPECT_FALSE(player.WaitUntil(is_won, Seconds(10))) << "the papers are still in the lookout";
+
+    player.Press('G');
+    ASSERT_TRUE(player.WalkTo(Metres(250, -635), 1, Seconds(15)) && player.WalkTo(Metres(250, -622), 1));
+    ASSERT_TRUE(player.WalkOnto(kLift) && player.WaitUntil([] { return Height(Thing(kLift)) == 8; }, Seconds(10)));
+    ASSERT_TRUE(player.WalkOnto(kDispatches));
+    EXPECT_TRUE(player.WaitUntil(is_won, Seconds(10)));
 }
