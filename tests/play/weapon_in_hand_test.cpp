@@ -159,7 +159,7 @@ PLAY(WeaponInHand, AKeyRightAfterAShotWaitsForTheBoltAndDoesNotHurryIt) {
 
 PLAY(WeaponInHand, AHeldTriggerEmptiesTheMagazineAndTheReloadBringsTheSightsBack) {
     ScriptedPlayer player;
-    ASSERT_TRUE(Start(player, "weapon WPN_CARBINE\nstart 262 -700"));
+    ASSERT_TRUE(Start(player, "weapon WPN_CARBINE\nweapon WPN_PISTOL\nstart 262 -700"));
     const InvSlot& slot = *player_HeldSlot();
     const auto loose = [&] { return inv_GetAmmoCount(player.Soldier(), slot.weapon->ammo_class); };
     const int32_t before = loose();
@@ -171,6 +171,13 @@ PLAY(WeaponInHand, AHeldTriggerEmptiesTheMagazineAndTheReloadBringsTheSightsBack
     EXPECT_FALSE(LocalPlayer.aimed);
     player.Wait(Seconds(2));
     EXPECT_EQ(std::tuple(slot.clip_rounds, loose(), LocalPlayer.aimed), std::tuple(30, before - 30, true));
+
+    player.Release(Button::kLeft);
+    player.Hold(Button::kLeft);
+    player.Wait(30);
+    player.Press('2');
+    EXPECT_TRUE(player.WaitUntil([] { return InHand() == "WPN_PISTOL"; }, Seconds(1)));
+    EXPECT_GT(slot.clip_rounds, 15) << "he need not empty it first";
 }
 
 PLAY(WeaponInHand, AGoalThatHeReachesGivesWayToTheNext) {

@@ -119,7 +119,8 @@ bool player_SelectWeapon(int slot_number) {
 
 bool player_IsShotUnderWay() {
     const InvSlot* held = player_HeldSlot();
-    return held && (held->state == WeaponState::kFire || (held->state == WeaponState::kRecoil && HasRounds(*held)));
+    if (!held || held->state != WeaponState::kRecoil) return held && held->state == WeaponState::kFire;
+    return held->countdown > 0 && HasRounds(*held);  // a held trigger leaves no other moment between two shots
 }
 
 void player_SwitchWeaponSlot(int slot_number) {
