@@ -443,7 +443,7 @@ void LoadFontsAndBox() {
 
 bool ShowLoadErrors() {
     if (!load_ShowErrors()) return true;
-    Abandon(MissionCode::kLeft);
+    Abandon(sys_StartSwitches.serve_only ? MissionCode::kBadMission : MissionCode::kLeft);  // a server passes it over
     return AbortedAt(8);
 }
 
@@ -738,7 +738,6 @@ bool game_CheckLoadAbort() {
 
     const bool quits = sys_QuitFlag || MissionState == MissionCode::kQuit;
     game_LoadAborted |= quits;
-    const bool ends_program = quits || sys_StartSwitches.serve_only;  // a server has no menus to go back to
-    if (game_LoadAborted) Abandon(ends_program ? MissionCode::kQuit : MissionCode::kLeft);
+    if (game_LoadAborted) Abandon(quits ? MissionCode::kQuit : MissionCode::kLeft);
     return game_LoadAborted;
 }

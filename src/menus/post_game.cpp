@@ -72,7 +72,9 @@ int32_t Tick() {
     Menu.pending_error = WhatWentWrong();
     if (!ends && sys_StartSwitches.serve_only) PassOverFailure();
     if (!ends && PlaysOn()) return 1;
-    ends = ends || (sys_StartSwitches.serve_only && Server.last_game);  // the menus would host anew
+    // Whoever leaves a server ends it: the menus would host anew.
+    const bool is_last = MissionState == MissionCode::kLeft || Server.last_game;
+    ends = ends || (sys_StartSwitches.serve_only && is_last);
     if (!NetGame.networked) music_SetVar(kMusicVarBuildingType, MissionState == MissionCode::kLeft ? 2 : 1);
     game_EndSessionCleanup();
     LeaveNetwork();

@@ -10,6 +10,7 @@
 #include "browser/controls/spin_list.h"
 #include "browser/controls/table.h"
 #include "core/files/expansion.h"
+#include "core/sys.h"
 #include "core/text/text.h"
 #include "hud/tips.h"
 #include "menus/menu.h"
@@ -424,7 +425,8 @@ PLAY(LanPages, AServerHostsByItselfPassesOverWhatCannotBePlayedAndEndsWhenNothin
         ServerSettings.replay = 1;
         MissionState = MissionCode::kGameOver;
     };
-    play_on({"quay.bms", "gone.bms", "farmgate.bms"});
+    play_on({"quay.bms", "gone.bms", "hilltop.bms", "farmgate.bms"});
+    server.WhileLoading([] { sys_AddError(LoadError::kTooMuchMemory, "hilltop", "Mission is too large"); });
     const auto plays_farm_gate = [&] { return server.IsInMission() && GameRecord.mission_file == "farmgate.bms"; };
     ASSERT_TRUE(server.WaitUntil(plays_farm_gate, Seconds(60)));
     server.Wait(Seconds(5));

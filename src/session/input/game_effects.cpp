@@ -8,7 +8,6 @@
 #include "code/dcb_pool.h"
 #include "code/objects/carrying.h"
 #include "code/objects/objectives.h"
-#include "core/switches.h"
 #include "core/text/text_expand.h"
 #include "hud/hud_mode.h"
 #include "hud/kill_list.h"
@@ -56,9 +55,8 @@ void OpenConsole(const InputAction& action) {
     input_BeginTextEntry(kConsoleLineSize, text_Get("Misc", "STRMISC_ENTERCMD"), "", key_ConsoleDone, action.id);
 }
 
-// A server has no menus to go back to: they would host anew.
 void LeaveMission() {
-    MissionState = sys_StartSwitches.serve_only ? MissionCode::kQuit : MissionCode::kLeft;
+    MissionState = MissionCode::kLeft;
     sfx_PlayUI(sfx_NamedSound("PU_EXIT_CONFIRM"));
     net_RequestCloseWithReason("I.C:CIDEMIS");
 }
