@@ -9,7 +9,9 @@
 #include "code/ammo/ammo_effects.h"
 #include "code/ammo/ammodef.h"
 #include "code/dcb_pool.h"
+#include "code/weapons/mounted_weapon.h"
 #include "code/weapons/weapon_firing.h"
+#include "code/weapons/weapon_play.h"
 #include "code/weapons/weapondef.h"
 #include "effects/object_effects.h"
 #include "netgame/weapon_messages.h"
@@ -23,7 +25,7 @@ uint8_t SpeedScale(const WeaponDef* weapon, uint8_t mode) {
 
 // The slot plays the state that it would be in, had he fired here. What a player holds on foot has none on the others'
 // machines.
-void PlayAction(WeaponState state, const WeaponDef& weapon, DCB& shooter) {
+void PlayAction(WeaponState state, const WeaponDef& weapon, DCB& shooter, int barrel) {
     InvSlot* slot = shooter.cur_slot && shooter.cur_slot->weapon == &weapon ? shooter.cur_slot : nullptr;
     if (!slot) {
         const ItemAction& action = weapon.Action(state);
@@ -34,6 +36,8 @@ void PlayAction(WeaponState state, const WeaponDef& weapon, DCB& shooter) {
     }
     const auto before = std::pair(std::exchange(slot->state, state),
                                   std::exchange(slot->status, FlagSet<SlotStatus>(SlotStatus::kReplayed)));
+    slot->effect_barrel = static_cast<uint8_t>(barrel);
+    slot->effect_point = wpn_EffectPoint(*slot, shooter, state);
     action_Run(weapon.Action(state), {.slot = slot}, &shooter);
     std::tie(slot->state, slot->status) = before;
 }
@@ -84,6 +88,7 @@ void net_FireAgain(const FiredRound& fired, int16_t attacker_id) {
     if (!shooter) return;
     if (!weapon) return wpn_ShowLaunch(muzzle, shooter, fired.ammo_index);  // the computer fires without one
     wpn_MoveArm(*weapon, *shooter);
-    PlayAction(WeaponState::kFire, *weapon, *shooter);
-    PlayAction(WeaponState::kRecoil, *weapon, *shooter);
+    const int barrel = (fired.flags >> kShotBarrelShift) % kBarrelCount;
+    PlayAction(WeaponState::kFire, *weapon, *shooter, barrel);
+    PlayAction(WeaponState::kRecoil, *weapon, *shooter, barrel);
 }

@@ -247,6 +247,8 @@ PLAY(PlayingTogether, AGuestsHelicopterIsRearmedAndFiresForBoth) {
     player.Wait(Seconds(1));
     EXPECT_LT(rounds(player), 12);
     EXPECT_EQ(guest.host.Do(rounds), rounds(player));
+    const auto pod = [](ScriptedPlayer&) -> int { return AsVehicle(dcb_FindByKey(20))->veh_slot.effect_barrel; };
+    EXPECT_EQ(guest.host.Do(pod), pod(player)) << "the others see the smoke at the other pod";
 }
 
 // What breaks without it: a guest does not know that he is being shot until he is dead.

@@ -104,6 +104,7 @@ constexpr MayDiffer kAfterLoading[] = {
     {"loads_done", "counts them"},
     {"mines*", "lie as they fall"},
     {"fx_emitters*", "start anew"},
+    {"*effect_barrel", "is noted with each shot"},
     {"*effect_point", "is noted with each shot"},
     {"chosen_slot", "is what he holds"},
     {"countdown", "the weapon is at rest"},

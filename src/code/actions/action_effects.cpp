@@ -67,7 +67,12 @@ EffectPlace OnSoldier(DCB& soldier, const WeaponDef* weapon, const GpmModel& mod
 }
 
 EffectPlace OnMountedGun(DCB& gun, bool sees_view_model, const GpmUserpoint& point) {
-    if (dcb_IsVehicle(gun) || sees_view_model) return AtMuzzle(gun, &point);
+    if (dcb_IsVehicle(gun)) {
+        // The muzzle that is due by now is that of the next shot.
+        const MountPose pose = objwpn_GetMuzzleMatrix(gun, &point);
+        return {pose.loc.pos, pose.direction, &point};
+    }
+    if (sees_view_model) return AtMuzzle(gun, &point);
     DCB* lender = objwpn_WeaponLender(gun);
     return lender ? AtMuzzle(*lender, &point) : AtMount(nullptr, gun, &point);
 }

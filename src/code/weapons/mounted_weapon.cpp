@@ -76,7 +76,7 @@ BarrelPart PartInUse(const InvSlot& slot) {
 }
 
 uint8_t BarrelPointOf(const InvSlot& slot, const DCB& object, BarrelPart part) {
-    return objwpn_BarrelPoint(slot.clip_rounds & (kBarrelCount - 1), object, part);
+    return objwpn_BarrelPoint(objwpn_NextBarrel(slot), object, part);
 }
 
 // The weapon's own model, where it has one or the object has none.
@@ -139,6 +139,8 @@ InvSlot* objwpn_GetMountedSlot(DCB& object) { return StoreOf(object).slot; }
 
 int32_t* objwpn_GetMountedReserve(DCB& object) { return StoreOf(object).reserve; }
 
+int objwpn_NextBarrel(const InvSlot& slot) { return slot.clip_rounds & (kBarrelCount - 1); }
+
 uint8_t objwpn_BarrelPoint(int barrel, const DCB& object, BarrelPart part) {
     const bool exists = barrel >= 0 && barrel < kBarrelCount;
     return exists ? objwpn_MountPointAt(object, kPointsPerBarrel * barrel + static_cast<int>(part)) : 0;
@@ -155,7 +157,7 @@ MountPose objwpn_GetMountMatrix(const InvSlot* slot, const DCB& object, const Gp
     return PointOfFire(*slot, object, BarrelPointOf(*slot, object, PartInUse(*slot)), point);
 }
 
-MountPose objwpn_GetMuzzleMatrix(const DCB& object) {
+MountPose objwpn_GetMuzzleMatrix(const DCB& object, const GpmUserpoint* given) {
     const VehicleDcb* vehicle = AsVehicle(&object);
     if (!vehicle) return PoseAt(object.loc);
     const InvSlot& slot = vehicle->veh_slot;
@@ -163,7 +165,7 @@ MountPose objwpn_GetMuzzleMatrix(const DCB& object) {
     uint8_t point = BarrelPointOf(slot, object, part);
     if (point == 0 && part == BarrelPart::kEjection) point = BarrelPointOf(slot, object, BarrelPart::kMuzzle);
 
-    return PointOfFire(slot, object, point, nullptr, objwpn_IsMountedGun(object) ? vehicle->view_pitch : 0);
+    return PointOfFire(slot, object, point, given, objwpn_IsMountedGun(object) ? vehicle->view_pitch : 0);
 }
 
 void objwpn_WeaponInfo(InvSlot& slot, DCB& object) {

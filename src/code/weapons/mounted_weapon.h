@@ -39,6 +39,9 @@ int32_t* objwpn_GetMountedReserve(DCB& object);
 inline constexpr int kBarrelCount = 4;
 enum class BarrelPart { kBase, kMuzzle, kEjection };
 
+// Which of them the next shot leaves.
+int objwpn_NextBarrel(const InvSlot& slot);
+
 // A user point of the object's model; 0 for none.
 uint8_t objwpn_BarrelPoint(int barrel, const DCB& object, BarrelPart part);
 
@@ -55,7 +58,7 @@ struct MountPose {
 MountPose objwpn_GetMountMatrix(const InvSlot* slot, const DCB& object, const GpmUserpoint* point);
 
 // The same for its `veh_slot`, with the barrel's elevation.
-MountPose objwpn_GetMuzzleMatrix(const DCB& object);
+MountPose objwpn_GetMuzzleMatrix(const DCB& object, const GpmUserpoint* point = nullptr);
 
 // Setting up
 

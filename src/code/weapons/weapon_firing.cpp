@@ -89,5 +89,3 @@ void wpn_PushTankBack(const ItemAction& action, InvSlot& slot, const DCB& gunner
     if (!hull || !dcb_IsVehicle(*hull) || !str_EqualNoCase(hull->def->move_function.c_str(), "ctank")) return;
     aiveh_ApplyRecoil(*hull, action.value, -objwpn_GetMountMatrix(&slot, *gun, nullptr).direction);
 }
-
-int wpn_Barrel(const InvSlot& slot, DCB& holder) { return inv_LoadedRounds(slot, holder) & (kBarrelCount - 1); }

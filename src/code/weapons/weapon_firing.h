@@ -32,6 +32,3 @@ void wpn_MoveArm(const WeaponDef& weapon, DCB& holder);
 
 // Rocks the tank whose gun he mans, by the action's value. Nothing in any other seat.
 void wpn_PushTankBack(const ItemAction& action, InvSlot& slot, const DCB& gunner);
-
-// Which barrel the next shot leaves from.
-int wpn_Barrel(const InvSlot& slot, DCB& holder);

@@ -41,7 +41,7 @@ bool wpn_IsBeforeTheCamera(const WeaponDef& weapon, const DCB& holder) {
 uint8_t wpn_EffectPoint(const InvSlot& slot, DCB& holder, WeaponState state) {
     const DCB* carrier = objwpn_WeaponCarrier(holder);
     if (slot.weapon->third_person_model || !carrier || !carrier->graphic) return slot.weapon->launch_point;
-    return objwpn_BarrelPoint(wpn_Barrel(slot, holder), *carrier, PartThatShows(state));
+    return objwpn_BarrelPoint(slot.effect_barrel, *carrier, PartThatShows(state));
 }
 
 void wpn_PlayAction(const ItemAction& action, InvSlot& slot, DCB& holder) {

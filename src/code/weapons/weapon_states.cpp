@@ -89,7 +89,8 @@ void EmptyIdle(const Turn& turn) {
 // Firing
 
 void SendShot(const Turn& turn) {
-    const int barrel = wpn_Barrel(turn.slot, turn.holder);
+    const int barrel = objwpn_NextBarrel(turn.slot);
+    turn.slot.effect_barrel = static_cast<uint8_t>(barrel);
     client_SendFire({.origin = soldier_GetWeaponOrigin(&turn.slot, turn.holder),
                      .shooter = &turn.holder,
                      .ammo_index = turn.weapon.round_type,

@@ -37,8 +37,8 @@ using enum WeaponState;
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-// User point n of the model lies at x = n.
-constexpr uint8_t kMuzzle = 2, kEjection = 3;
+// User point n of the model lies at x = n. Two barrels take turns; a clip of seven rounds begins with the left one.
+constexpr uint8_t kMuzzle = 2, kEjection = 3, kLeftMuzzle = 5, kLeftEjection = 6;
 
 // The rate tells the intensity: 1 at none, 201 at full.
 constexpr char kParticles[] =
@@ -64,13 +64,13 @@ protected:
         EXPECT_EQ(ptl_FindEffect("one"), 1);
         EXPECT_EQ(ptl_FindEffect("two"), 2);
         rounds_Init();
-        model_.userpoints = mem_AllocArray<GpmUserpoint>(3, "points");
-        for (int i = 0; i < 3; ++i) model_.userpoints[i] = {.position = {i + 1, 0, 0}, .direction = {kFixOne, 0, 0}};
+        model_.userpoints = mem_AllocArray<GpmUserpoint>(6, "points");
+        for (int i = 0; i < 6; ++i) model_.userpoints[i] = {.position = {i + 1, 0, 0}, .direction = {kFixOne, 0, 0}};
         for (VehicleDcb* object : {&gun_, &tank_}) {
             object->graphic = &model_;
             object->loc = soldier.loc;
         }
-        for (int entry = 0; entry < 12; ++entry) barrels_[entry] = static_cast<uint8_t>(entry % 3 + 1);
+        for (int entry = 0; entry < 12; ++entry) barrels_[entry] = static_cast<uint8_t>(entry % 6 + 1);
         gun_.parent = &tank_;
     }
 
@@ -225,12 +225,16 @@ TEST_F(WeaponEffects, TheFlashStaysAtTheMuzzleWhileTheCaseIsThrownOut) {
     InvSlot& slot = Man(SeatKind::kGunner, gun_, Gun().weapon);
     ActionOf(slot, kFire).particle = 1;
     ActionOf(slot, kRecoil).particle = 2;
-    for (DCB* local_player : {&soldier, static_cast<DCB*>(nullptr)}) {
+    struct {
+        DCB* local_player;
+        int muzzle, ejection;
+    } const cases[] = {{&soldier, kLeftMuzzle, kLeftEjection}, {nullptr, kMuzzle, kEjection}};
+    for (const auto& [local_player, muzzle, ejection] : cases) {
         ptl_KillAll();
         LocalPlayer.dcb = local_player;
         FireOnce(10);
         ASSERT_EQ(Effects().size(), 2u);
-        EXPECT_EQ(std::pair(PlaceOf(0), PlaceOf(1)), (std::pair<int, int>(kMuzzle, kEjection)));
+        EXPECT_EQ(std::pair(PlaceOf(0), PlaceOf(1)), std::pair(muzzle, ejection));
         ptl_KillAll();
         EXPECT_EQ(slot.action_effect, nullptr);
     }
@@ -268,12 +272,12 @@ TEST_F(WeaponEffects, AVehiclesOwnGunShowsAtItsBarrelWhoeverFiresIt) {
         ActionOf(slot, kFire).particle = 1;
         ActionOf(slot, kOverheated).particle = 2;
         FireOnce();
-        EXPECT_EQ(slot.effect_point, kMuzzle);
-        Tick(10);
+        EXPECT_EQ(PlaceOf(0), kLeftMuzzle);
+        Tick(20);
         ASSERT_EQ(Effects().size(), 2u);
         EXPECT_EQ(Effects()[0]->owner, &tank_);
         EXPECT_GT(Emitter(0).direction.z, 0.99f);  // ahead
-        EXPECT_EQ(PlaceOf(1), kMuzzle);
+        EXPECT_EQ(std::pair(PlaceOf(0), PlaceOf(1)), (std::pair<int, int>(kLeftMuzzle, kLeftMuzzle)));
     }
 }
 
