@@ -50,6 +50,7 @@
 #include "session/input/keyboard.h"
 #include "session/input/mouse.h"
 #include "session/input/mouse_shares.h"
+#include "session/input/player_state.h"
 #include "session/messages.h"
 #include "session/overlays.h"
 #include "session/position_history.h"
@@ -263,7 +264,7 @@ void Draw() {
         sfx_Update(gameTick);
         music_Update();
     }
-    if (!NetGame.has_local_player || (NetGame.is_host && Server.screen_shown)) {
+    if (input_ShowsServerScreen()) {
         server_DrawScreen();
     } else {
         render_Frame();

@@ -122,6 +122,14 @@ PLAY(Hosting, AHostWhoPlaysCannotPauseAndReadsHisOwnChat) {
 
     player.Press(kKeyF1 + 10);
     EXPECT_TRUE(Server.screen_shown);
+
+    // Alone he has no key that would put it away.
+    player.Press(kKeyEscape);
+    player.Press('Y');
+    ASSERT_TRUE(player.StartMission());
+    player.Wait(Seconds(1));
+    player.Picture("alone_after_hosting");
+    EXPECT_FALSE(Server.screen_shown);
 }
 
 void AllowKnivesAndNoRiflemen() {
