@@ -15,6 +15,7 @@
 #include "server/players.h"
 #include "server/settings.h"
 #include "session/game_record.h"
+#include "session/input/mouse.h"
 #include "session/session.h"
 #include "session/spectator.h"
 #include "tests/support/network_game.h"
@@ -78,13 +79,20 @@ PLAY(ComingBack, TheFallenChoosesHisPlaceOnThePageAndWaitsThere) {
 
     ASSERT_TRUE(player.ClickWindow("SPAWNPOINTS_LIST", outpost));
     player.Wait(Seconds(1));
+    const WndRect chosen = Menu.browser->ScaleRect(places->PlaceOfItem(outpost));
+    EXPECT_EQ(MouseState.y, (chosen.top + chosen.bottom) / 2) << "the pointer has left his choice";
     player.Picture("waiting");
     player.Press(kKeyTab);  // the scores, which must not lie over his new life
     EXPECT_NE(IndexOf(*places, "** Ben **"), -1);
     EXPECT_TRUE(player.Soldier().flags.Has(DcbFlag::kDead));
+    player.SetFocus(false);  // he looks at another window meanwhile
     ASSERT_TRUE(player.WaitUntil([&] { return !player.Soldier().flags.Has(DcbFlag::kDead); }, Seconds(8)));
     player.Wait(Seconds(1));
+    const int32_t yaw = player.Soldier().loc.yaw;
+    player.SetFocus(true);
+    player.Wait(Seconds(1));
     player.Picture("back");
+    EXPECT_EQ(player.Soldier().loc.yaw, yaw) << "the mouse on the page has turned him";
     EXPECT_FALSE(menu_IsOpenInGame() || ClientSession.kill_list_shown);
     EXPECT_LT(math_FlatLength(player.Soldier().loc.pos - dcb_FindByKey(10)->loc.pos), 20 * kFixOne);
 }

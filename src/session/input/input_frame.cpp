@@ -8,7 +8,6 @@
 #include "code/dcb.h"
 #include "code/items/itemdef.h"
 #include "code/seats/seats.h"
-#include "core/sys.h"
 #include "netgame/client.h"
 #include "netgame/messages/to_host.h"
 #include "netgame/net_game.h"
@@ -101,7 +100,7 @@ void key_Init() {
 }
 
 void input_Reset() {
-    if (SysBlock.has_focus && SysBlock.active) input_PollMouse();
+    input_PollMouse();
     key_ClearEvents();
     key_ClearDownState();
     input_ClearActionQueues();

@@ -27,6 +27,7 @@ constexpr std::pair<PlMessageId, MouseEvent> kEvents[] = {
 CallbackList<MouseCallback> g_callbacks;
 int g_wheel_rest = 0;    // of a notch
 int g_cursor_count = 0;  // below 0 it is hidden
+bool g_held = false;     // in the window
 
 void TurnWheel(int amount) {
     const int turned = g_wheel_rest + amount;
@@ -59,6 +60,7 @@ void Mouse_FreeCallbacks() { g_callbacks.Clear(); }
 
 // The wheel's messages are taken with the others: one left behind would bring back the buttons as they were then.
 void input_PollMouse() {
+    if (!g_held) return;
     while (const auto message = pl_PeekMessage(PlMessageId::kMouseMove, PlMessageId::kMouseWheel))
         Mouse_HandleMessage(*message, message->id != PlMessageId::kMouseWheel);
     MouseState.dx = MouseState.x - kPollOrigin.x;
@@ -68,8 +70,8 @@ void input_PollMouse() {
 
 void Mouse_CenterCursor() { PutPointer({pl_PictureSize().width / 2, pl_PictureSize().height / 2}); }
 
-void Mouse_ClipToWindow() { pl_GrabMouse(true); }
-void Mouse_Unclip() { pl_GrabMouse(false); }
+void Mouse_ClipToWindow() { pl_GrabMouse(g_held = true); }
+void Mouse_Unclip() { pl_GrabMouse(g_held = false); }
 
 void Mouse_ShowCursor() { SetCursorCount(std::max(g_cursor_count, 0)); }
 void Mouse_HideCursor() { SetCursorCount(std::min(g_cursor_count, -1)); }

@@ -41,6 +41,7 @@ void SetCallbackEx(MouseCallback routine, int& slot);
 void Mouse_FreeCallbacks();
 
 // Handles the mouse's waiting messages, measures dx and dy, and puts the pointer back to where they are measured from.
+// Nothing while the mouse is free: the pointer is the player's then.
 void input_PollMouse();
 
 void Mouse_CenterCursor();
