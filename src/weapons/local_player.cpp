@@ -225,8 +225,7 @@ void player_AdoptLocalSlots() {
     if (CarriedKit.held == kAnySlot || !slots[CarriedKit.held].weapon)
         return static_cast<void>(player_SelectWeapon(kAnySlot));
 
-    LocalPlayer.dcb->cur_slot = &slots[CarriedKit.held];
-    LocalPlayer.dcb->weapon_index = static_cast<uint8_t>(wpn_GetIndexOfRecord(slots[CarriedKit.held].weapon));
+    player_TakeInHand(slots[CarriedKit.held]);
 }
 
 void player_ResetCrosshair() {

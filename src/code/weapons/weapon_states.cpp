@@ -197,11 +197,6 @@ InvSlot* PendingSlot(const Turn& turn) {
     return chosen && chosen->weapon ? chosen : nullptr;
 }
 
-void TakeInHand(const Turn& turn, InvSlot& next) {
-    turn.holder.cur_slot = &next;
-    turn.holder.weapon_index = static_cast<uint8_t>(wpn_GetIndexOfRecord(next.weapon));
-}
-
 // Moves the weapon a tick's way, and ends the action at the goal. True in that tick. Emplaced weapons are there at
 // once.
 bool MoveWeapon(const Turn& turn, int16_t from, int16_t to) {
@@ -228,7 +223,7 @@ void SwitchFrom(const Turn& turn) {
     }
     InvSlot* next = PendingSlot(turn);
     if (!next) return;
-    TakeInHand(turn, *next);
+    player_TakeInHand(*next);
     wpn_RequestSwitchTo(next);
     player_StartGunRaise(true);
     next->switch_progress = kPutAway;
@@ -241,7 +236,7 @@ void SwitchRank(const Turn& turn) {
     if (!turn.slot.status.Has(SlotStatus::kStarted)) return;
 
     if (InvSlot* next = PendingSlot(turn)) {
-        TakeInHand(turn, *next);
+        player_TakeInHand(*next);
         if (!next->weapon->HasSights()) LocalPlayer.aimed = false;
     }
     turn.slot.countdown = turn.action.delay;

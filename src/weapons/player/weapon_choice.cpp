@@ -78,19 +78,6 @@ int NextUsable(int slot_number, const WeaponDef& held) {
     return -1;
 }
 
-void SetElevationAndZoom(InvSlot& slot, DCB& soldier) {
-    const WeaponDef& weapon = *slot.weapon;
-    LocalPlayer.absorb_pitch = 0;
-    if (weapon.Has(kAbsorbPitch)) {
-        const AimLimits limits = objwpn_AimLimits(&slot, soldier);
-        soldier.loc.pitch = 0;
-        LocalPlayer.absorb_pitch = limits.pitch_max - limits.pitch_min;
-    }
-    if (weapon.Has(kScoped) && weapon.max_mag != 0) {
-        slot.zoom = std::min(std::max(slot.zoom, inv_LeastZoom(&soldier, weapon)), weapon.max_mag);
-    }
-}
-
 void AskHeldWeaponToGiveWay(InvSlot& held, bool same_category) {
     if (same_category) {
         if (!RaiseTransition.active) wpn_RequestSwitchRank(&held);
@@ -111,10 +98,23 @@ bool player_SelectWeapon(int slot_number) {
     if (!slot) slot = FirstSelectable(*LocalPlayer.slots);
     if (!slot) return false;
 
-    LocalPlayer.dcb->cur_slot = slot;
-    LocalPlayer.dcb->weapon_index = static_cast<uint8_t>(wpn_GetIndexOfRecord(slot->weapon));
+    player_TakeInHand(*slot);
     LocalPlayer.nvg_scoped = false;
     return true;
+}
+
+void player_TakeInHand(InvSlot& slot) {
+    DCB& soldier = *LocalPlayer.dcb;
+    soldier.cur_slot = &slot;
+    soldier.weapon_index = static_cast<uint8_t>(wpn_GetIndexOfRecord(slot.weapon));
+
+    LocalPlayer.absorb_pitch = 0;
+    if (slot.weapon->Has(kAbsorbPitch)) {
+        const AimLimits limits = objwpn_AimLimits(&slot, soldier);
+        soldier.loc.pitch = 0;
+        LocalPlayer.absorb_pitch = limits.pitch_max - limits.pitch_min;
+    }
+    if (objwpn_FlagTest(kForceCrouch, &slot)) client_SendViewMode(Posture::kCrouch);
 }
 
 bool player_IsShotUnderWay() {
@@ -182,7 +182,8 @@ void player_RefreshWeapon(InvSlot& slot) {
     if (!slot.weapon || !held) return;
     const WeaponDef& weapon = *slot.weapon;
     const bool same_category = weapon.category == held->weapon->category;
-    SetElevationAndZoom(slot, *LocalPlayer.dcb);
+    if (weapon.Has(kScoped) && weapon.max_mag != 0)
+        slot.zoom = std::min(std::max(slot.zoom, inv_LeastZoom(LocalPlayer.dcb, weapon)), weapon.max_mag);
 
     LocalPlayer.chosen_slot = &slot;
     LocalPlayer.nvg_scoped = false;
@@ -198,7 +199,6 @@ void player_RefreshWeapon(InvSlot& slot) {
 
     LocalPlayer.gun_offset = {};
     player_UpdateWeaponMatrix();
-    if (objwpn_FlagTest(kForceCrouch, &slot)) client_SendViewMode(Posture::kCrouch);
 
     AimTransition.slot = weapon.HasSights() || weapon.Has(kHandGunUp) ? &slot : nullptr;
     if (!weapon.HasSights()) AimTransition.raise = false;
