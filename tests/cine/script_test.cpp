@@ -87,10 +87,35 @@ END)");
 }
 
 TEST_F(CineScript, AGameStopsAtABlockThatItDoesNotPlay) {
-    for (const char* block : {"SOUNDMARKER", "MOVEOBJECT", "SUBIMAGEFADE", "NONSENSE"}) {
+    for (const char* block : {"SOUNDMARKER", "MOVEOBJECT", "SUBIMAGEFADE"}) {
         Load(std::string("BEGIN IMAGEFADE\nEND\nBEGIN ") + block + "\nEND\nBEGIN TEXTFADE\nEND\n");
         EXPECT_THAT(Events(), ElementsAre("1 0-0")) << block;
     }
+}
+
+// An author's slip costs him the line or the block that it is in, and he hears where it is.
+TEST_F(CineScript, AMistakeIsReportedAndWhatFollowsItIsRead) {
+    const struct {
+        const char* mistake;
+        const char* report;
+        bool has_block = false;
+    } cases[] = {
+        {"BEGIN TELETYP\nTTID A\nEND", "line 3, \"TELETYP\""},
+        {"END", "line 3, \"END\""},
+        {"TICKS_STRAT 5", "line 3, \"TICKS_STRAT\""},
+        {"BEGIN LETTERBOX\nFADETYP FADEIN\nEND", "line 4, \"FADETYP\"", true},
+        {"BEGIN LETTERBOX\nFADETYPE FADE-IN\nEND", "line 4, \"FADE-IN\"", true},
+        {"BEGIN LETTERBOX\nFLAGS LAST\nEND", "line 4, \"LAST\"", true},
+        {"BEGIN LETTERBOX", "line 4, \"BEGIN\""},
+    };
+    for (const auto& c : cases) {
+        const std::string script = std::string("BEGIN IMAGEFADE\nEND\n") + c.mistake + "\nBEGIN TEXTFADE\nEND\n";
+        const std::string errors = ErrorsOf([&] { Load(script); });
+        EXPECT_THAT(errors, testing::StartsWith(std::string("duel.cin, ") + c.report)) << c.mistake;
+        EXPECT_EQ(std::ranges::count(errors, '\n'), 1) << errors;
+        EXPECT_EQ(CinePlayer.events.size(), c.has_block ? 3u : 2u) << c.mistake;
+    }
+    EXPECT_THAT(ErrorsOf([&] { Load("BEGIN TEXTFADE\n"); }), testing::HasSubstr("no END"));
 }
 
 // Numbers of cameras and fonts lead into tables.
@@ -157,16 +182,14 @@ TEST_F(CineScript, SavingKeepsEarlierVersionsAndLosesNothingWhenItFails) {
 TEST_F(CineScript, NoDamageUpsetsTheReader) {
     for (const bool edited : {false, true}) {
         CineEditor.open = edited;
-        ForEachDamage(
-            ToBytes(std::string(kEveryBlock)),
-            [&](const Bytes& bytes) {
-                cine_Clear();
-                folder.Put("duel.cin", bytes);
-                cine_Start("duel.cin");
-                for (int tick = 0; tick < 12; ++tick) cine_Frame();
-                cine_DrawOverlays();
-            },
-            5);
+        const auto play = [&](const Bytes& bytes) {
+            cine_Clear();
+            folder.Put("duel.cin", bytes);
+            cine_Start("duel.cin");
+            for (int tick = 0; tick < 12; ++tick) cine_Frame();
+            cine_DrawOverlays();
+        };
+        ErrorsOf([&] { ForEachDamage(ToBytes(std::string(kEveryBlock)), play, 5); });
     }
 }
 

@@ -128,7 +128,7 @@ void cine_EditorLoad(std::string_view file) {
     cine_Clear();
     cine_ForgetHeader();
     cine_SetFileName(name);
-    cine_Load(name);
+    if (!cine_Load(name)) cine_EditorMessage("It has mistakes, and saving drops those lines: see the terminal.");
     cine_EditorSeek(0);
 }
 

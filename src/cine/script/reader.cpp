@@ -14,6 +14,7 @@
 #include "cine/player.h"
 #include "cine/script/flag_names.h"
 #include "cine/script/script.h"
+#include "core/error_log.h"
 #include "core/files/parse.h"
 #include "core/math/math.h"
 #include "core/text/strings.h"
@@ -33,6 +34,7 @@ constexpr Named kCameras[] = {{"CAMERA0", 0}, {"CAMERA1", 1}, {"CAMERA2", 2}, {"
 
 using enum CineEventType;
 constexpr CineEventType kNoType = {};
+constexpr auto kUnknownType = static_cast<CineEventType>(-1);  // of a block whose name says nothing
 
 constexpr std::pair<std::string_view, CineEventType> kBlocks[] = {
     {"CHAPTERMARKER", kChapterMarker}, {"EDITFADE", kEditFade},     {"IMAGEFADE", kImageFade},
@@ -57,13 +59,19 @@ struct PendingBlock {
 };
 
 PendingBlock g_pending;
+bool g_all_understood = true;
+
+void Report(const ParseTokens& line, int index, std::string_view problem) {
+    line.Report(index, problem);
+    g_all_understood = false;
+}
 
 // Values
 
 void ReadNamed(const ParseTokens& line, std::span<const Named> names, int32_t& value) {
-    for (const Named& name : names) {
-        if (line.Is(1, name.word)) value = name.value;
-    }
+    const auto name = std::ranges::find_if(names, [&](const Named& row) { return line.Is(1, row.word); });
+    if (name == names.end()) return Report(line, 1, "no such value");
+    value = name->value;
 }
 
 int32_t Length(const ParseTokens& line, int index) {
@@ -243,7 +251,7 @@ void BuildMoveObject(const PendingBlock& p) {
     event.to = p.end.at;
 }
 
-// False for what cannot be built.
+// False for what a game does not play.
 bool Build(const PendingBlock& pending) {
     switch (pending.type) {
         case kImageFade: return BuildImageFade(pending), true;
@@ -265,27 +273,31 @@ bool Build(const PendingBlock& pending) {
 }
 
 void BeginBlock(const ParseTokens& line) {
-    for (const auto& [word, type] : kBlocks) {
-        if (!line.Is(1, word)) continue;
-        g_pending.type = type;
-        if (type == kMoveCamera) g_pending.begin.link = g_pending.end.link = {};
-    }
+    if (g_pending.type != kNoType) Report(line, 0, "the block before this one has no END, and is passed over");
+    const auto block = std::ranges::find_if(kBlocks, [&](const auto& row) { return line.Is(1, row.first); });
+    g_pending.type = block == std::end(kBlocks) ? kUnknownType : block->second;
+    if (g_pending.type == kUnknownType) Report(line, 1, "no such block: it is passed over");
+    if (g_pending.type == kMoveCamera) g_pending.begin.link = g_pending.end.link = {};
 }
 
-bool EndBlock() {
-    const bool built = Build(g_pending);
+// False where the reading ends. It does so on purpose at a block that only the editor knows: scripts may keep there
+// what a game shall not show.
+bool EndBlock(const ParseTokens& line) {
+    const CineEventType type = g_pending.type;
+    if (type == kNoType) Report(line, 0, "there is no block to end");
+    const bool goes_on = type == kNoType || type == kUnknownType || Build(g_pending);
+    if (!goes_on) Report(line, 0, "a game does not play such a block, nor what comes after it");
     g_pending.span = {};
     g_pending.flags = {};
     g_pending.type = kNoType;
-    return built;
+    return goes_on;
 }
 
 template <class Flag>
 void AddFlags(const ParseTokens& line, std::span<const CineFlagName<Flag>> names, FlagSet<Flag>& flags) {
     for (int word = 1; line.Has(word); ++word) {
-        for (const CineFlagName<Flag>& name : names) {
-            if (line.Is(word, name.text)) flags.Set(name.flag);
-        }
+        const auto name = std::ranges::find_if(names, [&](const auto& row) { return line.Is(word, row.text); });
+        name == names.end() ? Report(line, word, "no such flag") : flags.Set(name->flag);
     }
 }
 
@@ -304,24 +316,31 @@ constexpr std::pair<std::string_view, void (*)(const ParseTokens&)> kCommonKeys[
 int cine_ReadLine(const ParseTokens* line, int) {
     constexpr int kStop = 1;
     if (!line) return 0;
-    if (line->Is(0, "END")) return EndBlock() ? 0 : kStop;
+    if (line->Is(0, "END")) return EndBlock(*line) ? 0 : kStop;
     for (const auto& [word, read] : kCommonKeys) {
         if (line->Is(0, word)) return read(*line), 0;
     }
     for (const BlockKey& key : kKeys) {
         if (key.type == g_pending.type && line->Is(0, key.word)) return key.read(g_pending, *line), 0;
     }
+    if (g_pending.type != kUnknownType) Report(*line, 0, "no such key here");
     return 0;
 }
 
 }  // namespace
 
-void cine_Load(std::string_view file) {
+bool cine_Load(std::string_view file) {
     const std::string name = file.empty() ? sys_ChangeExt(FileExt("cin"), GameRecord.mission_file) : std::string(file);
+    g_all_understood = true;
     ParseASCIIFile(name, cine_ReadLine, kTextSeed);
+    if (std::exchange(g_pending.type, kNoType) != kNoType) {
+        sys_ReportError("%s: its last block has no END, and is passed over", name.c_str());
+        g_all_understood = false;
+    }
 
     CinePlayer.camera = CinePlayer.primary_camera;
     if (CinePlayer.editor_flags.Has(CineEditorFlag::kUseSystemEvents)) cine_RenewSystemEvents();
     cine_RefreshFov();
     cine_PrepareAll();
+    return g_all_understood;
 }
