@@ -247,33 +247,49 @@ std::string ValueText(const Section& section, const TarnVarBinding& binding) {
     return binding.IsText() || section.quotes_numbers ? Quoted(binding.ToText()) : binding.ToText();
 }
 
-enum class LineSets { kItsValue, kZeroForAWord, kNothing };
+struct Mistake {
+    int word;  // of the line. A text is not named: it may be a password
+    std::string problem;
+};
+using MistakeIfAny = std::optional<Mistake>;
 
 // "yes" and "thirty" are read as 0, which often means the opposite.
-LineSets NumberSets(std::string_view value) {
-    return std::ranges::any_of(value, str_IsDigit) ? LineSets::kItsValue : LineSets::kZeroForAWord;
+MistakeIfAny CheckNumber(std::string_view value) {
+    if (std::ranges::any_of(value, str_IsDigit)) return {};
+    return Mistake{kValue, "read as 0, for it is no number"};
 }
 
-LineSets ReadLine(const ParseTokens& line) {
+MistakeIfAny CheckValue(const Row& row, std::string_view value) {
+    if (const auto* text = std::get_if<TarnText>(&row.binding.variable)) {
+        if (value.size() <= text->most) return {};
+        return Mistake{kKey, text_Format("only the first %d characters of its value count", {text->most})};
+    }
+    const int32_t number = parse_Int(value), taken = row.mend ? row.mend(number) : number;
+    if (taken == number) return CheckNumber(value);
+    return Mistake{kValue, text_Format("taken as %d, for it is out of range", {taken})};
+}
+
+MistakeIfAny ReadLine(const ParseTokens& line) {
+    const Mistake sets_nothing = {kKey, "it sets nothing: no such key, or no blank beside the \"=\""};
     const std::string_view key = line.Word(kKey), value = line.Word(kValue);
-    if (!line.Is(kEquals, "=")) return LineSets::kNothing;
-    if (line.Is(kKey, "game_name") && value.empty()) return LineSets::kItsValue;
+    if (!line.Is(kEquals, "=")) return sets_nothing;
+    if (line.Is(kKey, "game_name") && value.empty()) return {};
     for (const Section& section : kSections) {
         for (const Row& row : section.rows) {
             if (!line.Is(kKey, row.binding.name)) continue;
             row.binding.SetFromText(value);
-            return row.binding.IsText() ? LineSets::kItsValue : NumberSets(value);
+            return CheckValue(row, value);
         }
     }
     for (int mode = 1; mode <= kVideoModeCount; ++mode) {
         if (!line.Is(kKey, ModeKey(mode))) continue;
         if (line.Int(kValue) == 1) GameCfg.tested_modes |= vid_ModeBit(mode);
-        return NumberSets(value);
+        return CheckNumber(value);
     }
-    if (!str_PrefixNoCase(key, kWeaponKey)) return LineSets::kNothing;
+    if (!str_PrefixNoCase(key, kWeaponKey)) return sets_nothing;
     const std::string_view name = key.substr(std::min(kWeaponNameAt, key.size()));
     if (name.size() > kWeaponPrefix) Allow(name, line.Int(kValue));
-    return NumberSets(value);
+    return CheckNumber(value);
 }
 
 void TakeMenuText(std::string& field, std::string_view item, size_t most) {
@@ -300,12 +316,10 @@ void cfg_Load(CfgMistakes mistakes) {
     GameCfg.version = -1;
     ParseASCIIStdFile(kFile, [&](const ParseTokens* line, int) {
         if (!line) return 0;
-        const LineSets sets = ReadLine(*line);
+        const MistakeIfAny mistake = ReadLine(*line);
         if (!reports) return 0;
-        if (sets == LineSets::kNothing)
-            line->Report(kKey, "it sets nothing: no such key, or no blank beside the \"=\"");
-        else if (sets == LineSets::kZeroForAWord)
-            line->Report(kValue, "read as 0, for it is no number");
+        if (mistake)
+            line->Report(mistake->word, mistake->problem);
         else if (line->Has(kValue + 1))
             line->Report(kValue + 1, "passed over: a value has no blank or comma, unless it stands in double quotes");
         return 0;

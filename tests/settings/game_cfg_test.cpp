@@ -67,13 +67,23 @@ TEST_F(GameCfgFile, AFileOfAnotherVersionIsIgnoredAsAWhole) {
     }
 }
 
-TEST_F(GameCfgFile, ALineThatSetsNothingOrNoNumberIsReported) {
+TEST_F(GameCfgFile, ALineThatSetsNothingOrOnlyPartOfItIsReported) {
     folder.PutText("game.cfg",
                    "version = 26\nmax_kill = 7\nmax_kills=7\nmax_score 7\njoin_password = \"\"\n"
                    "game_name = Our Server\nmpvoting_percent = 0,5\nmpvoting = yes\ntime_limit =\n");
     const std::string errors = ErrorsOf([] { cfg_Load(CfgMistakes::kReported); });
     EXPECT_EQ(std::ranges::count(errors, '\n'), 7) << errors;
     EXPECT_EQ(std::pair(GameCfg.max_kills, GameCfg.max_score), std::pair(50, 5));
+
+    folder.PutText("game.cfg",
+                   "version = 26\nmpmaxplayers = \"100\"\nmphostgamepassword = \"seventeen letters\"\n"
+                   "game_name = \"The server of us at the Anchor, York\"\nservermsg = \"Hi\"\n");
+    EXPECT_EQ(ErrorsOf([] { cfg_Load(CfgMistakes::kReported); }),
+              "game.cfg, line 2, \"100\": taken as 64, for it is out of range\n"
+              "game.cfg, line 3, \"mphostgamepassword\": only the first 16 characters of its value count\n"
+              "game.cfg, line 4, \"game_name\": only the first 31 characters of its value count\n");
+    ASSERT_TRUE(cfg_Write());
+    EXPECT_EQ(ErrorsOf([] { cfg_Load(CfgMistakes::kReported); }), "") << "its own file is in order";
 }
 
 TEST_F(GameCfgFile, IsWrittenInItsColumnsForItsOwnerAlone) {
