@@ -1,6 +1,7 @@
 // tests/tools/mission_builder_test.cpp
 #include <gmock/gmock.h>
 
+#include "audio/sound_banks.h"
 #include "core/files/file.h"
 #include "mission/mission.h"
 #include "mission/object_record.h"
@@ -8,6 +9,7 @@
 #include "tests/support/mission_text.h"
 #include "tests/support/test_terrain.h"
 #include "tools/island/island.h"
+#include "tools/sounds/sound_files.h"
 
 namespace {
 
@@ -42,6 +44,30 @@ TEST(MissionBuilder, NamesTheFileAndLineOfAMistake) {
     for (const auto& [text, message] : cases) {
         EXPECT_THAT([&] { BuildMission("m", std::string("flat 0\n") + text, kit); },
                     testing::ThrowsMessage<std::runtime_error>(testing::StartsWith(message)));
+    }
+}
+
+// The game finds them in no other bank: his radio would be silent.
+TEST(MissionBuilder, AMissionsBankHasWhateverItsDialogsPlay) {
+    const ScratchFolder folder;
+    folder.PutText("data/missions/toll.mission",
+                   "terrain t\nflat 0\nstart 0 0\ndialog 1 recipe \"A\" recording \"B\"\ndialog 2 Recording \"B\"");
+    folder.PutText("data/missions/other.mission", "terrain t\nflat 0\nstart 0 0\ndialog 1 recording \"B\"");
+    GameFiles game{"data"};
+    game.packed["items.def"] = {};
+    game.packed["toll.lwf"] = EncodeSoundBank({}, {"recipe.wav", "unsaid.wav"});
+    for (const char* sample : {"recipe.wav", "unsaid.wav", "recording.wav"})
+        game.packed[sample] = EncodeWave(Signal(100), 22050);
+    BuildMissions(game);
+
+    folder.Mount(game.packed);
+    const std::pair<const char*, const char*> played[] = {
+        {"toll.lwf", "recipe"}, {"toll.lwf", "unsaid"}, {"toll.lwf", "recording"}, {"other.lwf", "recording"}};
+    for (const auto& [file, sample] : played) {
+        SndTrigFile bank;
+        ASSERT_TRUE(sndtrig_Load(file, bank)) << file;
+        EXPECT_NE(sndtrig_GetSample(sample, bank), nullptr) << file << ", " << sample;
+        sndtrig_Free(bank);
     }
 }
 

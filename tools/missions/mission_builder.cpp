@@ -9,6 +9,7 @@
 
 #include "mission/loadout.h"
 #include "tools/missions/mission_plan.h"
+#include "tools/sounds/sound_files.h"
 #include "tools/source_files.h"
 #include "tools/text_source.h"
 
@@ -319,8 +320,15 @@ BuiltMission BuildMission(const std::string& file_name, std::string_view text, c
     const auto has = [&](std::string_view keyword) {
         return std::ranges::any_of(lines, [&](const Statement& line) { return line.words[0].Is(keyword); });
     };
-    return {EncodeMission(plan), EncodeMissionTexts(plan), EncodeDialogs(plan),
+    std::vector<std::string> samples;
+    for (const auto& [number, dialog] : plan.dialogs) {
+        for (const SpokenLine& spoken : dialog) samples.push_back(spoken.sample + ".wav");
+    }
+    return {EncodeMission(plan),
+            EncodeMissionTexts(plan),
+            EncodeDialogs(plan),
             plan.ways.empty() ? Bytes() : EncodeNodeFile(plan.ways),
+            samples,
             !has("terrain") ? "terrain"
             : !has("start") ? "start"
                             : ""};
@@ -331,7 +339,22 @@ namespace {
 namespace fs = std::filesystem;
 using Files = std::map<std::string, Bytes>;
 
-void AddMission(const GameFiles& game, const fs::path& source, const MissionKit& kit, Files& files, Files& texts) {
+// The game looks for what a dialog plays in the mission's own bank, which so far has the samples of NAME.sounds alone.
+void AddSpokenSamples(Files& archive, const std::string& name, const std::vector<std::string>& samples) {
+    Bytes& bank = archive[name + ".lwf"];
+    MadeBank made = ReadSoundBank(bank);
+    const size_t count = made.files.size();
+    std::set<std::string, AnyCase> known(made.files.begin(), made.files.end());
+    for (const std::string& sample : samples) {
+        if (!known.insert(sample).second) continue;
+        if (made.sets > 0) throw std::runtime_error(name + ".sounds has sets, so it must make " + sample + " too");
+        made.files.push_back(sample);
+    }
+    if (made.files.size() > count) bank = EncodeSoundBank({}, made.files);
+}
+
+void AddMission(const GameFiles& game, const fs::path& source, const MissionKit& kit, Files& files, Files& texts,
+                Files& sounds) {
     const std::string file = "data/" + source.lexically_relative(game.source_folder).string();
     const std::string name = source.stem();
     if (source.stem().has_extension()) throw std::runtime_error(file + ": a mission's name has no dot");
@@ -340,6 +363,7 @@ void AddMission(const GameFiles& game, const fs::path& source, const MissionKit&
     files[name + ".bms"] = built.file;
     texts[name + ".bin"] = built.texts;
     if (!built.dialogs.empty()) files[name + ".dbf"] = built.dialogs;
+    if (!built.samples.empty()) AddSpokenSamples(sounds, name, built.samples);
     if (!built.nodes.empty()) files[name + ".ain"] = built.nodes;
 }
 
@@ -363,7 +387,7 @@ void BuildMissions(GameFiles& game) {
     MissionKit kit(game.mission_kit.begin(), game.mission_kit.end());
     KnowFilesOf(game.packed, kit);
     for (const fs::path& file : SourcesIn(game, "missions", ".mission"))
-        AddMission(game, file, kit, game.missions, game.language);
+        AddMission(game, file, kit, game.missions, game.language, game.packed);
 
     for (auto& [name, files] : game.expansions) {
         MissionKit own = kit;
@@ -371,6 +395,7 @@ void BuildMissions(GameFiles& game) {
         const fs::path folder = "expansions/" + name;
         for (const fs::path& file : SourcesIn(game, folder, ".scenery"))
             own[file.filename()] = ToBytes(ReadPlainText(file));
-        for (const fs::path& file : SourcesIn(game, folder, ".mission")) AddMission(game, file, own, files, files);
+        for (const fs::path& file : SourcesIn(game, folder, ".mission"))
+            AddMission(game, file, own, files, files, files);
     }
 }

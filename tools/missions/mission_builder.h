@@ -30,6 +30,8 @@ struct BuiltMission {
     Bytes dialogs;  // NAME.dbf; none without a "dialog"
     Bytes nodes;    // NAME.ain; none without a "way"
 
+    std::vector<std::string> samples;  // the files that the dialogs play, from the bank NAME.lwf
+
     std::string lacks;  // the statement without which nobody can play it; empty when all are there
 };
 

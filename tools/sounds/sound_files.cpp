@@ -101,6 +101,19 @@ Bytes EncodeSoundBank(const std::vector<SetPlan>& sets, std::vector<std::string>
     return out.bytes;
 }
 
+MadeBank ReadSoundBank(ByteSpan bank) {
+    ByteReader in(bank);
+    in.Skip(8);
+    const uint32_t files = in.U32();
+    in.Skip(4);
+    const uint32_t sets_at = in.U32(), files_at = in.U32();
+    in.Seek(sets_at + 4);
+    MadeBank contents = {in.U32()};
+    in.Seek(files_at);
+    while (contents.files.size() < files) contents.files.emplace_back(in.Text(256));
+    return contents;
+}
+
 Bytes EncodeMusicBank(const std::vector<MusicPiece>& pieces) {
     ByteWriter out, table;
     out.Text("SBF0");

@@ -31,6 +31,12 @@ struct SetPlan {
 // play samples by their names.
 Bytes EncodeSoundBank(const std::vector<SetPlan>& sets, std::vector<std::string> files = {});
 
+struct MadeBank {
+    size_t sets;
+    std::vector<std::string> files;
+};
+MadeBank ReadSoundBank(ByteSpan bank);
+
 inline constexpr int kMusicRate = 22050;
 
 struct MusicPiece {
