@@ -18,7 +18,8 @@ TEST(MissionBuilder, NamesTheFileAndLineOfAMistake) {
     kit["a.scenery"] = ToBytes("\n\nplace Castle 0 0");
     kit["b.scenery"] = ToBytes("include b.scenery");
     kit["smoke.ptl"] = ToBytes("[particledef]\n{\n id = puff;\n}\n[effectdef]\n{\n id = Effect_Smoke;\n}");
-    kit["weapon.def"] = ToBytes("weapon WPN_CARBINE\nend");
+    kit["weapon.def"] =
+        ToBytes("weapon WPN_CARBINE\n category 3\n maxclips 8\nend\nweapon WPN_OWN\n category 3\n maxclips 8\nend");
     for (const char c : std::string_view("begin Twin\n id 105000\nend")) kit["items.def"].push_back(c);
     const std::pair<const char*, const char*> cases[] = {
         {"plcae House 0 0", "m, line 2: \"plcae\": unknown statement"},
@@ -34,6 +35,13 @@ TEST(MissionBuilder, NamesTheFileAndLineOfAMistake) {
         {"group guards 1", "m, line 2: \"1\": expected a whole number from 2 to 63"},
         {"marker here 0 0 effect effect_smoke\nmarker there 0 0 effect puff", "m, line 3: \"puff\": there is no such"},
         {"weapon wpn_carbine\nweapon WPN_CARBNE", "m, line 3: \"WPN_CARBNE\": \"weapon.def\" has no such weapon"},
+        {"weapon WPN_CARBINE\nweapon WPN_OWN", "m, line 3: \"WPN_OWN\": he has WPN_CARBINE in its place"},
+        {"weapon WPN_OWN 8\nweapon WPN_OWN 9", "m, line 3: \"9\": he carries no more than 8 clips"},
+        {"route beat 1 1, 2 2\nwhen player reached beat point 2 do win",
+         "m, line 3: \"2\": the route's points are 0 to 1"},
+        {"route beat 1 1, 2 2\nat start do send player along beat from 2", "m, line 3: \"2\": the route's points"},
+        {"place \"Guard Recruit\" 0 0 route beat from_point 2\nroute beat 1 1, 2 2",
+         "m, line 3: \"2\": somebody starts from_point 2"},
         {"hour 9\nday_minutes 6", "m, line 3: \"6\": expected a whole number from 60"},
         {"name \"Open", "m, line 2: the text has no closing quote"},
         {"hour 9 30", "m, line 2: \"30\": the statement should have ended"},

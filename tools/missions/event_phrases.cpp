@@ -37,7 +37,7 @@ const std::pair<std::string, Subject> kAboutGroupOrObject[] = {
     {"alert red", Subject::kOnRedAlert},
     {"alert yellow", Subject::kOnYellowAlert},
     {"in <area>", Subject::kInArea},
-    {"reached <route> point <number>", Subject::kReachedPoint},
+    {"reached <route> point <point>", Subject::kReachedPoint},
     {"rides <group>", Subject::kRidesGroup},
     {"spotted <group>", Subject::kSpottedGroup},
     {"engaged <group>", Subject::kEngagedGroup},
@@ -131,8 +131,8 @@ std::vector<Phrase> Actions() {
         {"fail <failure>", Action::kLoseConditionMet},
         {"send <group> along <route>", Action::kOrderGroup, 0, {kNearestPoint}},
         {"send <object> along <route>", Action::kOrderObject, 0, {kNearestPoint}},
-        {"send <group> along <route> from <number>", Action::kOrderGroup},
-        {"send <object> along <route> from <number>", Action::kOrderObject},
+        {"send <group> along <route> from <point>", Action::kOrderGroup},
+        {"send <object> along <route> from <point>", Action::kOrderObject},
         {"destroy <group>", Action::kDestroyGroup},
         {"destroy <object>", Action::kDestroyObject},
         {"remove <group>", Action::kRemoveGroup},
@@ -185,6 +185,16 @@ std::optional<int32_t> ReadThing(const Names& names, const std::vector<Word>& wo
     return found == names.numbers.end() ? std::nullopt : std::optional(found->second);
 }
 
+// Of the route that was read just before.
+int32_t ReadPoint(Statement line, const MissionPlan& plan, const Match& match) {
+    const int32_t route = match.values.back();
+    line.at = match.at;
+    const int32_t point = line.Whole();
+    const int32_t count = mission_IsWaypointGroup(route) ? plan.routes[route].count : 0;
+    if (count > 0 && point >= count) line.Fail("the route's points are 0 to " + std::to_string(count - 1));
+    return point;
+}
+
 std::optional<int32_t> ReadSlot(const std::string& slot, const Statement& line, const MissionPlan& plan, Match& match) {
     constexpr double kRoundsInASecond = 15.625;
     const Word& word = line.words[match.at];
@@ -193,6 +203,7 @@ std::optional<int32_t> ReadSlot(const std::string& slot, const Statement& line, 
     if (slot == "switch" && (word.Is("on") || word.Is("off"))) return word.Is("on");
     if (slot == "rounds" && number && std::abs(*number) < INT16_MAX) return std::lround(*number * kRoundsInASecond);
     if (slot == "number" && number && *number == std::trunc(*number) && std::abs(*number) <= INT32_MAX) return *number;
+    if (slot == "point" && number) return ReadPoint(line, plan, match);
     for (const Names* names : {&plan.group_names, &plan.object_names, &plan.marker_names, &plan.route_names,
                                &plan.area_names, &plan.event_names, &plan.objective_names, &plan.failure_names}) {
         if (slot == names->kind) return ReadThing(*names, line.words, match.at);

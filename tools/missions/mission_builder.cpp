@@ -93,17 +93,23 @@ void ReadWind(Statement& line, MissionPlan& plan) {
     plan.header.wind_direction = line.Whole(0, 359);
 }
 
-KnownNames ReadWeaponNames(const MissionKit& kit) {
-    KnownNames names;
+KnownWeapons ReadWeapons(const MissionKit& kit) {
+    KnownWeapons weapons;
     const auto definitions = kit.find("weapon.def");
-    if (definitions == kit.end()) return names;
+    if (definitions == kit.end()) return weapons;
     std::istringstream text{std::string(AsText(definitions->second))};
+    KnownWeapon* weapon = nullptr;
     for (std::string line; std::getline(text, line);) {
         std::istringstream words(line);
         std::string keyword, name;
-        if (words >> keyword >> name && keyword == "weapon") names.insert(name);
+        words >> keyword;
+        if (keyword == "weapon" && words >> name) weapon = &weapons[name];
+        if (!weapon) continue;
+        if (keyword == "category") words >> weapon->category;
+        if (keyword == "rank") words >> weapon->rank;
+        if (keyword == "maxclips") words >> weapon->max_clips;
     }
-    return names;
+    return weapons;
 }
 
 KnownNames ReadEffectNames(const MissionKit& kit) {
@@ -120,9 +126,24 @@ KnownNames ReadEffectNames(const MissionKit& kit) {
     return names;
 }
 
-void AppendWeapon(Statement& line, const MissionPlan& plan, std::string& list, size_t numbers) {
+// Weapons of one category and rank share a place in his hands, and the first would keep it.
+void CheckLoadout(Statement line, MissionPlan& plan, const WeaponEntry& weapon) {
+    const auto& [name, known] = weapon;
+    const WeaponEntry* other = plan.loadout_places.try_emplace({known.category, known.rank}, &weapon).first->second;
+    if (other != &weapon)
+        line.Fail("he has " + other->first + " in its place: \"weapon.def\" gives both the same rank");
+    if (line.AtNumber() && line.Whole() > known.max_clips)
+        line.Fail("he carries no more than " + std::to_string(known.max_clips) + " clips, its \"maxclips\"");
+}
+
+void AppendWeapon(Statement& line, MissionPlan& plan, std::string& list, size_t numbers) {
     const std::string name = line.Text();
-    if (!plan.weapons.empty() && !plan.weapons.contains(name)) line.Fail("\"weapon.def\" has no such weapon");
+    const auto weapon = plan.weapons.find(name);
+    if (weapon != plan.weapons.end()) {
+        if (&list == &plan.loadout) CheckLoadout(line, plan, *weapon);
+    } else if (!plan.weapons.empty()) {
+        line.Fail("\"weapon.def\" has no such weapon");
+    }
     list += name + '\0';
     for (size_t i = 0; i < numbers; ++i) list += std::to_string(line.Done() ? -1 : line.Whole()) + '\0';
     if (list.size() >= kMaxLoadoutBytes) line.Fail("the list of weapons is full");
@@ -307,7 +328,7 @@ void Read(Statement& line, MissionPlan& plan, Pass pass) {
 
 BuiltMission BuildMission(const std::string& file_name, std::string_view text, const MissionKit& kit) {
     std::vector<Statement> lines = ReadStatements(file_name, text, kit);
-    MissionPlan plan = {kit, ReadKnownItems(AsText(kit.at("items.def"))), ReadWeaponNames(kit), ReadEffectNames(kit)};
+    MissionPlan plan = {kit, ReadKnownItems(AsText(kit.at("items.def"))), ReadWeapons(kit), ReadEffectNames(kit)};
     plan.header.start_hour = 12;
 
     for (const Statement& line : lines) ReserveNumbers(line, plan);

@@ -48,14 +48,22 @@ struct SpokenLine {
 
 using KnownNames = std::set<std::string, AnyCase>;
 
+struct KnownWeapon {
+    int category = 0, rank = 0, max_clips = 0;
+};
+using KnownWeapons = std::map<std::string, KnownWeapon, AnyCase>;
+using WeaponEntry = KnownWeapons::value_type;
+
 struct MissionPlan {
     const MissionKit& kit;
     std::vector<KnownItem> items;
-    KnownNames weapons, effects;  // empty when they are unknown
+    KnownWeapons weapons;  // like the next, empty when they are unknown
+    KnownNames effects;
     std::optional<Ground> ground;
 
     MissionHeader header = {};
     std::string loadout, availability;
+    std::map<std::pair<int, int>, const WeaponEntry*> loadout_places;  // by category and rank
     std::array<std::vector<MissionObjectRec>, kObjectLists> objects;
     std::array<WaypointGroup, kWaypointGroups> routes = {};
     std::vector<Walkway> ways;

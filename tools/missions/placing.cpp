@@ -262,7 +262,8 @@ void ReadMarker(Statement& line, MissionPlan& plan) {
 }
 
 void ReadRoute(Statement& line, MissionPlan& plan) {
-    WaypointGroup& route = plan.routes[plan.route_names.Find(line)];
+    const int32_t number = plan.route_names.Find(line);
+    WaypointGroup& route = plan.routes[number];
     route.flags.SetIf(line.Accept("once"), WaypointFlag::kEndsAtLast);
     do {
         if (route.count == kMaxWaypoints) line.Fail("a route has at most 32 points");
@@ -272,6 +273,13 @@ void ReadRoute(Statement& line, MissionPlan& plan) {
         p.record.type_id = p.record.respawn_time ? kGoalMarkerId : kRouteMarkerId;
         route.points[route.count++] = Add(p, kMarkerList);
     } while (!line.Done());
+    for (const std::vector<MissionObjectRec>& list : plan.objects) {
+        for (const MissionObjectRec& record : list) {
+            if (record.route == number && record.order_point >= route.count)
+                line.Fail("somebody starts from_point " + std::to_string(record.order_point) + ", and the last is " +
+                          std::to_string(route.count - 1));
+        }
+    }
 }
 
 void ReadWay(Statement& line, MissionPlan& plan) {
