@@ -7,8 +7,23 @@ using enum WeaponState;
 
 namespace {
 
-// Nothing else comes before that, however long the trigger is held.
-bool IsToGiveWay(const InvSlot& slot) { return slot.request == kSwitchFrom || slot.request == kSwitchRank; }
+// No shot comes before that, however long the trigger is held.
+bool IsToRest(const InvSlot& slot) {
+    return slot.request == kSwitchFrom || slot.request == kSwitchRank || slot.request == kReload;
+}
+
+// A shot must have its recoil and a burst its rounds, and the player asks only once for a reload or another weapon.
+// Nobody misses a movement of the sights that gives way: it is only what the weapon does at it.
+bool TakesRequests(const InvSlot& slot) {
+    switch (slot.request) {
+        case kIdle:
+        case kEmptyIdle:
+        case kOverheated:
+        case kScopeUp:
+        case kScopeDown: return true;
+        default: return false;
+    }
+}
 
 void RequestIfAtRest(InvSlot* slot, WeaponState state) {
     if (slot && slot->state != state) slot->request = slot->IsAtRest() ? state : kIdle;
@@ -25,7 +40,7 @@ void BreakOff(InvSlot& slot) {
 bool wpn_RequestFire(InvSlot* slot, uint8_t mode, int32_t input_action) {
     if (!slot) return false;
     slot->fire_mode = mode;
-    if (!slot->weapon || IsToGiveWay(*slot)) return false;
+    if (!slot->weapon || IsToRest(*slot)) return false;
 
     const bool automatic = slot->weapon->Has(WeaponFlag::kAuto);
     if (slot->state == kEmptyIdle) {
@@ -47,15 +62,15 @@ bool wpn_RequestFireSimple(InvSlot* slot) { return wpn_RequestFire(slot, 0, kAct
 // A state is left only for another one, so a reload that is asked for during a reload would never let it end.
 void wpn_RequestReload(InvSlot* slot) {
     if (!slot || slot->status.Has(SlotStatus::kReloadAsked) || slot->state == kFire || slot->state == kReload) return;
-    if (slot->request == kIdle || slot->request == kEmptyIdle || slot->request == kOverheated) slot->request = kReload;
+    if (TakesRequests(*slot)) slot->request = kReload;
 }
 
 void wpn_RequestScopeUp(InvSlot* slot) {
-    if (slot && !IsToGiveWay(*slot)) RequestIfAtRest(slot, kScopeUp);
+    if (slot && TakesRequests(*slot)) RequestIfAtRest(slot, kScopeUp);
 }
 
 void wpn_RequestScopeDown(InvSlot* slot) {
-    if (slot && !IsToGiveWay(*slot)) RequestIfAtRest(slot, kScopeDown);
+    if (slot && TakesRequests(*slot)) RequestIfAtRest(slot, kScopeDown);
 }
 
 void wpn_RequestSwitchTo(InvSlot* slot) {
@@ -66,7 +81,8 @@ void wpn_RequestSwitchTo(InvSlot* slot) {
 void wpn_RequestSwitchRank(InvSlot* slot) {
     if (!slot || slot->state == kSwitchRank) return;
     slot->request = slot->MayChangeState() ? kSwitchRank : kIdle;
-    if (slot->MayChangeState()) slot->countdown = 0;
+    // Not before the recoil is over: there and back again, he would have skipped the bolt.
+    if (slot->MayChangeState() && slot->state != kRecoil) slot->countdown = 0;
 }
 
 bool wpn_RequestSwitchFrom(InvSlot* slot) {

@@ -22,9 +22,11 @@ bool wpn_RequestFireSimple(InvSlot* slot);
 
 void wpn_RequestReload(InvSlot* slot);
 
-// These four, when dropped, also cancel what was asked for before.
+// Dropped when anything else is asked for.
 void wpn_RequestScopeUp(InvSlot* slot);
 void wpn_RequestScopeDown(InvSlot* slot);
+
+// These, when dropped, also cancel what was asked for before.
 void wpn_RequestSwitchRank(InvSlot* slot);  // to another weapon of the category, without lowering it
 void wpn_RequestSwitchTo(InvSlot* slot);
 

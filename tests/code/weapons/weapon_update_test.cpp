@@ -107,12 +107,40 @@ TEST_F(WeaponStates, AutomaticFireSkipsIdleAndABurstNeedsOnePull) {
     EXPECT_EQ(slot.clip_rounds, 4);
 }
 
-TEST_F(WeaponStates, APullAfterTheLastRoundOnlyDelaysTheReload) {
+// Else a bolt rifle fires as fast as he can raise and lower its scope.
+TEST_F(WeaponStates, MovingSightsCutShortNeitherTheRecoilNorABurstNorAReload) {
+    for (int tick = 0; tick < 13; ++tick) {
+        SCOPED_TRACE(tick);
+        const auto after_a_pull = [&](const char* lines) -> InvSlot& {
+            InvSlot& slot = Gun(lines);
+            wpn_RequestFireSimple(&slot);
+            Tick(tick);
+            return slot;
+        };
+        wpn_RequestScopeUp(&after_a_pull(""));
+        HoldTrigger(13 - tick);
+        EXPECT_EQ(soldier.cur_slot->clip_rounds, 2);
+
+        InvSlot& slot = after_a_pull("flags Burst\nclipsize 7");
+        wpn_RequestScopeDown(&slot);
+        Tick(60);
+        EXPECT_EQ(slot.clip_rounds, 4);
+
+        if (tick < 7) continue;  // the shot itself lets nobody reload
+        wpn_RequestScopeDown(&after_a_pull(""));
+        wpn_RequestReload(&slot);
+        wpn_RequestScopeUp(&slot);
+        Tick(40);
+        EXPECT_EQ(slot.clip_rounds, 3);
+    }
+}
+
+TEST_F(WeaponStates, APullAfterTheLastRoundDoesNotDelayTheReload) {
     InvSlot& slot = Gun("flags Auto");
     HoldTrigger(30);
     ASSERT_EQ(slot.request, kReload);
     wpn_RequestFireSimple(&slot);
-    EXPECT_EQ(TickUntil(kReload), 39);
+    EXPECT_EQ(TickUntil(kReload), 33);
     EXPECT_EQ(std::pair(int{slot.clip_rounds}, Loose()), std::pair(3, 1));
 }
 
@@ -369,6 +397,18 @@ TEST_F(WeaponStates, AWeaponPutAwayByARankSwitchIsDrawnLikeAnyOther) {
     wpn_RequestSwitchFrom(&spare);
     TickUntil(kSwitchTo);
     EXPECT_EQ(TickUntil(kIdle), 62);
+}
+
+TEST_F(WeaponStates, ARankSwitchWaitsUntilTheRecoilIsOver) {
+    InvSlot& gun = Gun();
+    LocalPlayer.chosen_slot = &Give("Spare");
+    wpn_RequestFireSimple(&gun);
+    TickUntil(kRecoil);
+    wpn_RequestSwitchRank(&gun);
+    Tick(4);
+    EXPECT_EQ(soldier.cur_slot, &gun);
+    Tick(2);
+    EXPECT_EQ(soldier.cur_slot, LocalPlayer.chosen_slot);
 }
 
 TEST_F(WeaponStates, ANoSelectWeaponIsNeverUpdated) {
