@@ -205,6 +205,65 @@ PLAY(WeaponInHand, AHeldTriggerEmptiesTheMagazineAndTheReloadBringsTheSightsBack
     player.Press('2');
     EXPECT_TRUE(player.WaitUntil([] { return InHand() == "WPN_PISTOL"; }, Seconds(1)));
     EXPECT_GT(slot.clip_rounds, 15) << "he need not empty it first";
+
+    player.Release(Button::kLeft);
+    player.Press('3');
+    player.Wait(Seconds(1.5));
+    player.Hold(Button::kLeft);
+    player.Wait(10);
+    player.Click(Button::kRight);
+    const int32_t left = slot.clip_rounds;
+    player.Wait(30);
+    EXPECT_LT(slot.clip_rounds, left - 4) << "raising the sights does not stop him";
+    player.Press('R');
+    EXPECT_TRUE(player.WaitUntil([&] { return slot.state == WeaponState::kReload; }, 10));
+}
+
+PLAY(WeaponInHand, WhatHePressesWhileWeaponsChangeCountsForTheNewOne) {
+    ScriptedPlayer player;
+    ASSERT_TRUE(Start(player, R"(
+        weapon WPN_CARBINE
+        weapon WPN_PISTOL
+        weapon WPN_GRENADE
+        weapon WPN_MORTAR
+        start 262 -700)"));
+    const auto choose = [&](int key, int then_wait) {
+        player.Press(key);
+        player.Wait(then_wait);
+    };
+    for (const int wait : {0, 15, 40, 55}) {
+        SCOPED_TRACE(wait);
+        InvSlot& pistol = (*LocalPlayer.slots)[inv_SlotNumber(2, 0)];
+        pistol.clip_rounds = 12;
+        choose('2', wait);
+        player.Press('R');
+        player.Wait(Seconds(3));
+        EXPECT_EQ(std::pair(InHand(), int{pistol.clip_rounds}), std::pair(std::string_view("WPN_PISTOL"), 15));
+
+        choose('3', wait);
+        player.Click(Button::kRight);
+        player.Wait(Seconds(1.5));
+        EXPECT_TRUE(LocalPlayer.aimed);
+        EXPECT_NE(LocalPlayer.gun_offset, Placement{}) << "it is at his eye, not at the hip";
+
+        choose('2', wait);
+        player.Hold('F');
+        player.Wait(Seconds(2.2));
+        EXPECT_EQ(InHand(), "WPN_GRENADE");
+        choose('3', wait);
+        player.Release('F');
+        player.Wait(Seconds(1.5));
+        EXPECT_EQ(InHand(), "WPN_CARBINE") << "he has chosen that since";
+
+        choose('9', wait);
+        player.Press('C');
+        player.Wait(Seconds(1.5));
+        EXPECT_TRUE(player.Soldier().control_bits.Has(Control::kCrouch)) << "the mortar stands on the ground";
+        choose('3', wait);
+        player.Press('C');
+        player.Wait(Seconds(1.5));
+        EXPECT_FALSE(player.Soldier().control_bits.Has(Control::kCrouch));
+    }
 }
 
 PLAY(WeaponInHand, AGoalThatHeReachesGivesWayToTheNext) {

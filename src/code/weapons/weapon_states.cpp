@@ -165,7 +165,7 @@ void Recoil(const Turn& turn) {
 // Reloading
 
 void LowerFromTheEye(const WeaponDef& weapon) {
-    LocalPlayer.aimed_saved = LocalPlayer.aimed && !weapon.Has(WeaponFlag::kForceCrouch);
+    LocalPlayer.aimed_saved = player_IsAimUp() && !weapon.Has(WeaponFlag::kForceCrouch);
     if (LocalPlayer.aimed_saved) player_LowerAim();
 }
 

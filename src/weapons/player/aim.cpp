@@ -113,8 +113,7 @@ void player_RaiseAim() {
 
 void player_LowerAim() {
     InvSlot* slot = player_HeldSlot();
-    const bool is_up = LocalPlayer.aimed || (AimTransition.active && AimTransition.raise);
-    if (!slot || !is_up || slot->weapon->Has(kForceScoped)) return;
+    if (!slot || !player_IsAimUp() || slot->weapon->Has(kForceScoped)) return;
     AimTransition.slot = slot;
     LowerFromEye(*slot);
 }
@@ -199,3 +198,4 @@ void player_PickViewJitter() {
 }
 
 bool player_IsAimMoving() { return AimTransition.active; }
+bool player_IsAimUp() { return LocalPlayer.aimed || (AimTransition.active && AimTransition.raise); }

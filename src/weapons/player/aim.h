@@ -23,6 +23,9 @@ void player_ResetAim();
 // Whether it is on its way to the eye, or from it.
 bool player_IsAimMoving();
 
+// Whether it is at the eye, or on its way there.
+bool player_IsAimUp();
+
 // Both work only while he looks through the optic.
 void player_StepZoom(int32_t step);
 void player_StepZero(int32_t step);

@@ -50,6 +50,24 @@ bool WeaponNowHas(WeaponFlag flag) { return objwpn_FlagTest(flag, Soldier().cur_
 bool WeaponIs(WeaponState state) { return Soldier().cur_slot && Soldier().cur_slot->state == state; }
 bool AreHandsFree() { return !LocalPlayer.binocular_view && LocalPlayer.fire_hold_tick == 0; }
 
+bool WeaponIsOrWillBe(WeaponState state) {
+    return WeaponIs(state) || (Soldier().cur_slot && Soldier().cur_slot->request == state);
+}
+
+// While his weapon is busy a key waits: it comes again in every tick.
+bool WaitsWhile(bool busy, Action action) {
+    if (busy) input_DeferAction(action.id);
+    return busy;
+}
+
+bool IsFiring() { return WeaponIsOrWillBe(WeaponState::kFire); }
+
+// It must be all the way up before it can be used, or go down again.
+bool IsComingUp() { return WeaponIsOrWillBe(WeaponState::kSwitchTo); }
+
+// Whatever he wants to do now, but for another choice, he wants to do with the new weapon.
+bool IsChangingWeapons() { return WeaponIsOrWillBe(WeaponState::kSwitchFrom) || IsComingUp(); }
+
 // Moving and looking
 
 void Hold(InputBit bit) { InputRecord.buttons.Set(bit); }
@@ -110,8 +128,10 @@ void Glance(int32_t yaw, int32_t pitch) {
     Soldier().loc.pitch = Moved(Soldier().loc.pitch, pitch, -kSteepestLook, kSteepestLook);
 }
 
+// What he is switching to decides: before he can use it he has to crouch, or may stand up again.
 void ChangePosture(Action action) {
-    if (MissionRun.movement_frozen || WeaponNowHas(WeaponFlag::kForceCrouch) || Sits(SeatKind::kGunner)) return;
+    if (MissionRun.movement_frozen || Sits(SeatKind::kGunner)) return;
+    if (objwpn_FlagTest(WeaponFlag::kForceCrouch, LocalPlayer.chosen_slot)) return;
     client_SendViewMode(static_cast<Posture>(action.id));
 }
 
@@ -143,10 +163,10 @@ void Use(Action) {
 // Optics
 
 // At a gun that serves its vehicle's gunner the key changes between the gun's weapon and the vehicle's.
-void Scope(Action) {
+void Scope(Action action) {
     const VehicleDcb* gun = AsVehicle(Soldier().controlled);
     if (!gun || !dcb_IsEWeapCarrier(*gun) || !gun->gun_role.Has(GunRole::kServesGunner)) {
-        if (!WeaponIs(WeaponState::kReload) && !WeaponIs(WeaponState::kSwitchFrom)) player_ToggleAim();
+        if (!WaitsWhile(IsChangingWeapons(), action) && !WeaponIs(WeaponState::kReload)) player_ToggleAim();
     } else if (gun->gun_mode.Has(GunMode::kUseParentWeapon)) {
         net_SendToHost(ClientUseVehicleWeapon{.vehicles_weapon = 0});
     } else if (gun->parent && dcb_IsVehicle(*gun->parent) && objwpn_IsMountedGun(*gun->parent)) {
@@ -187,24 +207,23 @@ void ScopeScale(Action action) {
 
 // Weapons
 
-void Reload(Action) {
+void Reload(Action action) {
+    if (WaitsWhile(IsChangingWeapons() || IsFiring(), action)) return;
     InvSlot* slot = player_HeldSlot();
     if (!slot || LocalPlayer.binocular_view || inv_LoadedRounds(*slot, Soldier()) == slot->weapon->clip_size) return;
     if (slot->weapon->HasClips() && inv_HasAmmo(Soldier(), slot->weapon->ammo_class)) wpn_RequestReload(slot);
 }
 
-bool WaitsWhile(WeaponState state, Action action) {
-    if (WeaponIs(state)) input_DeferAction(action.id);
-    return WeaponIs(state);
+// Whoever chooses another weapon while he has the special one in hand does not go back from it.
+void ChooseBy(void (*choose)(int), int what) {
+    const InvSlot* before = LocalPlayer.chosen_slot;
+    choose(what);
+    if (LocalPlayer.chosen_slot != before) LocalPlayer.return_slot = nullptr;
 }
 
-// A weapon must be all the way up before it can go down again. Until then the key waits.
-bool WaitsForWeapon(Action action) { return WaitsWhile(WeaponState::kSwitchTo, action); }
-
 void ChooseCategory(Action action) {
-    if (!AreHandsFree() || WaitsForWeapon(action)) return;
-    if (player_IsShotUnderWay()) return input_DeferAction(action.id);
-    player_SwitchWeaponSlot(inv_SlotNumber(action.id - kActionFirstCategory, 0));
+    if (!AreHandsFree() || WaitsWhile(IsComingUp() || player_IsShotUnderWay(), action)) return;
+    ChooseBy(player_SwitchWeaponSlot, inv_SlotNumber(action.id - kActionFirstCategory, 0));
 }
 
 // The wheel zooms while he looks through an optic that can. "cycleweaponP" goes up through the weapons, on purpose:
@@ -215,7 +234,7 @@ void ZoomOrCycle(Action action) {
     if (!AreHandsFree()) return;
     if (weapon && weapon->min_mag != weapon->max_mag && render_IsOpticView())
         return player_StepZoom(direction * kZoomStep);
-    if (!WaitsForWeapon(action) && !WaitsWhile(WeaponState::kFire, action)) player_CycleWeapon(direction);
+    if (!WaitsWhile(IsComingUp() || WeaponIs(WeaponState::kFire), action)) ChooseBy(player_CycleWeapon, direction);
 }
 
 void TakeSpecialWeapon() {
@@ -237,15 +256,13 @@ void ReturnFromSpecialWeapon() {
 
 // Not before what he throws has left his hand, nor while that is at a gun.
 bool MayReturnFromSpecialWeapon() {
-    const InvSlot* slot = Soldier().cur_slot;
-    if (LocalPlayer.fire_hold_tick != 0 || (LocalPlayer.return_slot && Sits(SeatKind::kGunner))) return false;
-    return !slot || !(slot->IsSwitching() || slot->request == WeaponState::kFire);
+    return LocalPlayer.fire_hold_tick == 0 && !(LocalPlayer.return_slot && Sits(SeatKind::kGunner));
 }
 
 // He has it in hand for as long as the key is down.
 void SpecialWeapon(Action action) {
     const bool held = input_GetActionKeyState(action.id);
-    if (WaitsWhile(WeaponState::kReload, action) || WaitsWhile(WeaponState::kFire, action)) return;
+    if (WaitsWhile(IsChangingWeapons() || IsFiring() || WeaponIs(WeaponState::kReload), action)) return;
     if (held) return TakeSpecialWeapon();
     MayReturnFromSpecialWeapon() ? ReturnFromSpecialWeapon() : input_DeferAction(action.id);
 }

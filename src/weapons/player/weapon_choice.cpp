@@ -134,16 +134,16 @@ void player_SwitchWeaponSlot(int slot_number) {
 
     const int next = NextUsable(slot_number, *player_HeldWeapon());
     if (next < 0) return Refuse();
-    player_ResetAim();
+    if (next / kWeaponRanks != player_HeldWeapon()->category) player_ResetAim();
     Choose(next);
 }
 
 void player_CycleWeapon(int direction) {
     const InvSlot* held = player_HeldSlot();
     if (!MayChoose() || !held || direction == 0) return;
-    const bool is_on_its_way_down =
-        held->state == WeaponState::kSwitchFrom || held->request == WeaponState::kSwitchFrom;
-    const InvSlot* next = is_on_its_way_down ? LocalPlayer.chosen_slot : nullptr;
+    const bool gives_way = held->state == WeaponState::kSwitchFrom || held->request == WeaponState::kSwitchFrom ||
+                           held->request == WeaponState::kSwitchRank;
+    const InvSlot* next = gives_way ? LocalPlayer.chosen_slot : nullptr;
     const int start = (next && next->weapon ? next : held)->weapon->SlotNumber();
     for (int step = 1; step < kSlotCount; ++step) {
         const int number = (start + (direction > 0 ? step : kSlotCount - step)) % kSlotCount;
