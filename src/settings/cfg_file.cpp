@@ -292,6 +292,49 @@ MistakeIfAny ReadLine(const ParseTokens& line) {
     return CheckNumber(value);
 }
 
+std::string FileText() {
+    std::string text = text_Format("// %s\n//\n", {kFile});
+    for (const Section& section : kSections) {
+        if (section.heading) text += text_Format("\n// %s\n", {section.heading});
+        for (const Row& row : section.rows)
+            text += Line(row.binding.name, section.key_width, ValueText(section, row.binding));
+        if (section.more_lines) text += section.more_lines();
+    }
+    return text + '\n';
+}
+
+// How the settings and the file stood when they last agreed.
+struct {
+    std::string text;
+    int64_t written = 0;
+} g_agreed;
+
+int64_t TimeOfFile() {
+    const auto file = pl_FileInfo(kFile);
+    return file ? file->times.written : 0;
+}
+
+void Agree() { g_agreed = {FileText(), TimeOfFile()}; }
+
+std::string_view LineOf(std::string_view text, std::string_view key) {
+    const size_t start = text.find('\n' + std::string(key) + ' ');
+    return start == text.npos ? "" : text.substr(start, text.find('\n', start + 1) - start);
+}
+
+// Who edits the file while his game is open, as for a server, finds his lines there afterwards. What he has changed in
+// the game since counts more.
+void TakeEditedLines() {
+    if (TimeOfFile() == g_agreed.written) return;
+    const std::string text = FileText();
+    ParseASCIIStdFile(kFile, [&](const ParseTokens* line, int) {
+        if (line && LineOf(text, line->Word(kKey)) == LineOf(g_agreed.text, line->Word(kKey))) ReadLine(*line);
+        return 0;
+    });
+    GameCfg.version = kCfgVersion;
+    cfg_Clamp();
+    cfg_ValidateResolution();
+}
+
 void TakeMenuText(std::string& field, std::string_view item, size_t most) {
     if (const char* text = text_Find(GameTexts.menu.get(), "Menu", item))
         field = std::string_view(text).substr(0, most);
@@ -334,6 +377,7 @@ void cfg_Load(CfgMistakes mistakes) {
     cfg_ValidateResolution();
     cfg_CheckForeignFile();
     if (NetGame.manager) NetGame.manager->SetPacketSize(GameCfg.mpmaxpacketsize);
+    Agree();
 }
 
 void cfg_LoadWeaponList() {
@@ -354,14 +398,9 @@ std::string cfg_Storable(std::string text) {
 }
 
 bool cfg_Write() {
-    std::string text = text_Format("// %s\n//\n", {kFile});
-    for (const Section& section : kSections) {
-        if (section.heading) text += text_Format("\n// %s\n", {section.heading});
-        for (const Row& row : section.rows)
-            text += Line(row.binding.name, section.key_width, ValueText(section, row.binding));
-        if (section.more_lines) text += section.more_lines();
-    }
-    cfg_Unwritten = !sys_MayReplace(kFile) || !pl_WriteTextFile(kFile, text + '\n', PlReaders::kOwnerOnly);
+    TakeEditedLines();
+    cfg_Unwritten = !sys_MayReplace(kFile) || !pl_WriteTextFile(kFile, FileText(), PlReaders::kOwnerOnly);
+    if (!cfg_Unwritten) Agree();
     return !cfg_Unwritten;
 }
 

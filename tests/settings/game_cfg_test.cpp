@@ -128,6 +128,20 @@ TEST_F(GameCfgFile, WhatWasWrittenIsReadBack) {
     EXPECT_EQ(folder.Read("game.cfg"), first);
 }
 
+// A host edits the file for his server while his own game is open.
+TEST_F(GameCfgFile, WhatIsEditedWhileTheGameIsOpenIsKept) {
+    Load("max_kills = 40\ntime_limit = 20\nmusic_volume = 7\n");
+    GameCfg.music_volume = 100;
+    GameCfg.avail_wpn[1] = kWeaponNever;
+    folder.PutText("game.cfg",
+                   "version = 26\nmax_kills = 60\nmpmaxplayers = \"16\"\nmusic_volume = 9\navail_wpn_M4AUTO = 1\n");
+    ASSERT_TRUE(cfg_Write());
+    cfg_Load();
+    EXPECT_EQ(std::tuple(GameCfg.max_kills, GameCfg.mpmaxplayers, GameCfg.time_limit), std::tuple(60, 16, 20));
+    EXPECT_EQ(std::pair(GameCfg.music_volume, GameCfg.avail_wpn[1]), std::pair(100, int32_t{kWeaponNever}))
+        << "what he has changed in the game counts more";
+}
+
 // A guest plays on the host's expansion, and may change his own options meanwhile.
 TEST_F(GameCfgFile, WhatAHostAllowsGoesByTheWeaponsNames) {
     Load("avail_wpn_M4AUTO = 0\n");
