@@ -134,6 +134,7 @@ void player_StartGunRaise(bool raise) {
 
 void player_ResetAim() {
     InvSlot* slot = player_HeldSlot();
+    if (AimTransition.active) LocalPlayer.gun_offset = {};  // or it would stay half way
     AimTransition = {.slot = slot && slot->weapon->HasSights() ? slot : nullptr};
     LocalPlayer.binocular_view = LocalPlayer.binoculars = LocalPlayer.nvg_scoped = false;
 }

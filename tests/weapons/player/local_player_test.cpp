@@ -226,6 +226,16 @@ TEST_F(Hands, AWeaponWithoutSightsIsNotLeftAimedByTheOneBeforeIt) {
     EXPECT_FALSE(LocalPlayer.aimed);
 }
 
+// He would get out of the truck with it half way up.
+TEST_F(Hands, WhoTakesTheWheelWhileHeRaisesHisWeaponPutsItBackToRest) {
+    Key(kActionScope);
+    Tick(8);
+    ASSERT_NE(LocalPlayer.gun_offset, Placement{});
+    player_ResetAim();
+    Tick();
+    EXPECT_EQ(LocalPlayer.gun_offset, Placement{});
+}
+
 TEST_F(Hands, APoseTurnsByWholeStepsOrHoldsForItsTime) {
     const auto steps_to = [&](int32_t yaw) {
         GunPoseTransition transition = {.slot = soldier.cur_slot};
