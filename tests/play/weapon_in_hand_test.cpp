@@ -114,6 +114,7 @@ PLAY(WeaponInHand, HeKneelsAndLooksLevelOnceTheMortarIsInHisHands) {
         weapon WPN_CARBINE
         weapon WPN_PISTOL
         weapon WPN_MORTAR
+        place "Scout Car" 266 -700
         start 262 -700)"));
     const auto kneels = [&] { return player.Soldier().control_bits.Has(Control::kCrouch); };
     const int32_t& pitch = player.Soldier().loc.pitch;
@@ -132,6 +133,16 @@ PLAY(WeaponInHand, HeKneelsAndLooksLevelOnceTheMortarIsInHisHands) {
     ASSERT_EQ(InHand(), "WPN_MORTAR");
     EXPECT_TRUE(kneels());
     EXPECT_EQ(pitch, 0);
+
+    // He gets out of a car upright, and with the mortar in hand no key makes him kneel.
+    player.Press('G');
+    player.Wait(Seconds(1));
+    ASSERT_TRUE(player.Soldier().controlled);
+    EXPECT_FALSE(kneels()) << "which halves a driver's speed";
+    player.Press('G');
+    player.Wait(Seconds(1));
+    ASSERT_FALSE(player.Soldier().controlled);
+    EXPECT_TRUE(kneels());
 }
 
 // When this fails, he faces his enemy with an empty hand, or with a weapon that reloads.

@@ -105,7 +105,7 @@ bool player_SelectWeapon(int slot_number) {
 
 void player_TakeInHand(InvSlot& slot) {
     DCB& soldier = *LocalPlayer.dcb;
-    soldier.cur_slot = &slot;
+    soldier.cur_slot = LocalPlayer.chosen_slot = &slot;
     soldier.weapon_index = static_cast<uint8_t>(wpn_GetIndexOfRecord(slot.weapon));
 
     LocalPlayer.absorb_pitch = 0;
@@ -114,7 +114,6 @@ void player_TakeInHand(InvSlot& slot) {
         soldier.loc.pitch = 0;
         LocalPlayer.absorb_pitch = limits.pitch_max - limits.pitch_min;
     }
-    if (objwpn_FlagTest(kForceCrouch, &slot)) client_SendViewMode(Posture::kCrouch);
 }
 
 bool player_IsShotUnderWay() {
