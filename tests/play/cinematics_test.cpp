@@ -85,6 +85,9 @@ PLAY(Cinematics, AWonMissionEndsInItsFiguresAndALostOneCanBePlayedAgain) {
     EXPECT_EQ(ptl_ParticleCount(), particles) << "a blast goes on in a world that stands still";
     player.Press('R');
     EXPECT_TRUE(MissionRun.end_sequence) << "he only reloads after his last shot";
+    player.Press(kKeyEscape);
+    player.Wait(4);
+    ASSERT_TRUE(player.IsInMission()) << "he only opens the menu after his last shot";
     ASSERT_TRUE(player.WaitUntil(cine_ShowsSummary, Seconds(10)));
     EXPECT_GT(WacState.ticks, script_passes) << "the plot can't answer to the end";
     player.Press('R');

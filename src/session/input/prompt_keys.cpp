@@ -113,9 +113,11 @@ void BeginAgain() {
     Restart();
 }
 
+// Alone, who opens the menu in his last fight must not leave the summary before he has seen it. Others get none.
 bool SummaryKey(int key) {
-    if (key == kKeyEscape) MissionState = MissionCode::kLeft;
-    if (MissionRun.end_sequence && !cine_ShowsSummary()) return true;
+    const bool awaits_summary = MissionRun.end_sequence && !cine_ShowsSummary();
+    if (key == kKeyEscape && (NetGame.networked || !awaits_summary)) MissionState = MissionCode::kLeft;
+    if (awaits_summary) return true;
     if (key == g_letters.restart) BeginAgain();
     if (MissionRun.result == MissionResult::kLost) LoadKey(key);
     return true;
