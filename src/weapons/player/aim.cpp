@@ -31,6 +31,7 @@ namespace {
 constexpr uint32_t kInsetAimSteps = 7;
 constexpr uint32_t kRaiseSteps = 31;
 constexpr int32_t kScopeTips = 4, kMortarTips = 2, kDesignatorTips = 2;  // how often each is shown in a run
+constexpr int32_t kBinocularZoom = 4;
 constexpr int32_t kJitterReach = 8 * kRotOne;
 
 template <class Flag>
@@ -166,6 +167,11 @@ int32_t player_GetZoomLevel() {
     if (!slot) return 1;
     const int32_t most = std::max(slot->weapon->max_mag, 1);
     return slot->zoom == 0 ? most : std::clamp(slot->zoom, 1, most);
+}
+
+int32_t player_Magnification() {
+    if (LocalPlayer.binocular_view) return kBinocularZoom;
+    return (player_GetWeaponZoom() || player_GetScopeZoom()) && render_IsOpticView() ? player_GetZoomLevel() : 1;
 }
 
 int32_t player_ZoomedFov() { return kFixOne / player_GetZoomLevel() * (kUnaidedFov / kFixOne); }
