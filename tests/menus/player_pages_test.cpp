@@ -228,6 +228,35 @@ TEST_F(PlayerPages, ACaughtMouseButtonNeedsCtrlOnlyWhenHeHeldIt) {
     key_OnKeyUp({PlMessageId::kKeyUp, kKeyCtrl});
 }
 
+TEST_F(PlayerPages, CtrlIsCaughtWhenHeLetsItGoAloneAndElseBelongsToTheNextKey) {
+    input_OrderActionsById();
+    keys_BuildList();
+    profile_Load();
+    Open(kOptionsPage, "main.mnu");
+    auto& table = player_->Get<_TableWnd>("CONTROL_MAPPING");
+    const auto press = [](int key) {
+        key_OnKeyDown({PlMessageId::kKeyDown, static_cast<uintptr_t>(key)});
+        options_Tick();
+    };
+    const auto let_go = [](int key) {
+        key_OnKeyUp({PlMessageId::kKeyUp, static_cast<uintptr_t>(key)});
+        options_Tick();
+    };
+    const auto catches = [&](bool with_another_key) {
+        Activate(player_->Get("CLEAR_KEY"));
+        table.Send(kWndItemChosen, ItemMsg{{&table, table.GetName()}, 0, 0, table.GetRowValue(0)});
+        press(kKeyCtrl);
+        EXPECT_EQ(options_State(), OptionsState::kCatchingKey);
+        if (with_another_key) press('T');
+        let_go(kKeyCtrl);
+        EXPECT_EQ(options_State(), OptionsState::kNone);
+        return *table.GetCell(0, 2)->text;
+    };
+    table.SelectRow(0);
+    EXPECT_EQ(catches(false), key_Name(kKeyCtrl));
+    EXPECT_EQ(catches(true), key_NameWithModifier('T', kKeyCtrl));
+}
+
 TEST_F(PlayerPages, ARunningMissionTakesUpWhatHeAccepts) {
     Menu.in_game_open = true;
     Open(kInGamePageCode, "game.mnu");

@@ -39,6 +39,7 @@ struct ControlMapping {
     std::vector<KeyBinding> bindings;  // in the profile's order
     View view = View::kKeyboard;
     std::optional<int> caught;  // the command that waits for its key
+    bool ctrl_pressed = false;  // meanwhile
     int mouse_slot = -1;        // while a button is caught
 };
 ControlMapping g_map;
@@ -86,6 +87,7 @@ void LetGoOfMouse() {
 
 void EndCatching() {
     g_map.caught.reset();
+    g_map.ctrl_pressed = false;
     LetGoOfMouse();
     key_ClearEvents();
     _Window::KillFocus();
@@ -233,11 +235,15 @@ void ctlmap_Listen(std::string_view screen) {
 
 void ctlmap_Catch() {
     if (!g_map.caught) return options_SetState(OptionsState::kNone);
+    const auto takes = [](const KeyEvent& event) {
+        return g_map.view == View::kKeyboard && ctlmap_AssignKey(g_map.bindings[*g_map.caught].keys, event);
+    };
     while (const std::optional<KeyEvent> event = key_GetEvent()) {
-        if (event->key == kKeyEscape) return Refresh();
-        if (g_map.view == View::kKeyboard && ctlmap_AssignKey(g_map.bindings[*g_map.caught].keys, *event))
-            return Refresh();
+        if (event->key == kKeyEscape || takes(*event)) return Refresh();
+        g_map.ctrl_pressed |= event->key == kKeyCtrl;
     }
+    // While he holds Ctrl another key may follow. Let go alone, it is the key itself.
+    if (g_map.ctrl_pressed && !key_IsDown(kKeyCtrl) && takes({.key = kKeyCtrl})) return Refresh();
     if (g_map.view == View::kJoystick) CatchJoystick();
 }
 
