@@ -82,7 +82,7 @@ void ResetLoadouts(ProfileLoadouts& loadouts) {
 
 void ResetOptions(PlayerProfile& profile) {
     profile.intro = -1;
-    profile.controls.mouse_sensitivity = 128;
+    profile.controls.mouse_sensitivity = 128;  // on purpose: also a mouse of few counts turns him round with one move
     profile.option_1460 = 127;
     for (int32_t* on : {&profile.realism.gps_icons, &profile.option_1408, &profile.controls.mouse_enabled,
                         &profile.option_1456, &profile.gun_view, &profile.keyboard_tips, &profile.gameplay_tips,

@@ -46,7 +46,7 @@ struct PlayerProfile {
     std::array<uint8_t, 356> spare2;
     int32_t completed_count;
 
-    // When he plays alone.
+    // When he plays alone. No page offers these, on purpose: missions are made for what a new profile has.
     RealismOptions realism;
     int32_t difficulty;
     std::array<int32_t, 7> spare3;
