@@ -95,7 +95,13 @@ PLAY(LocalHost, CountsAKillByScoreIniAndEndsTheMissionWon) {
     player.Folder().PutText("score.ini", "VERSION 36\nGAMETYPE COOP\nVAR ENEMYKILL 70\nVAR HEADSHOTKILL 0\n");
     ASSERT_TRUE(Start(
         player, "objective clear \"Clear\" \"Cleared\" points 300\nwhen raiders dead after 2 do achieve clear, win\n"));
-    ASSERT_TRUE(player.ShootDead(*dcb_FindByKey(11)));
+    DCB& raider = *dcb_FindByKey(11);
+    const int16_t hit_points = std::exchange(raider.hit_points, 5000);
+    ASSERT_FALSE(player.ShootDead(raider, 1));
+    EXPECT_TRUE(raider.hit_points < 5000 && ClientSession.hit_counter > 0) << "his crosshair tells of a hit too";
+    raider.hit_points = hit_points;
+    ASSERT_TRUE(player.WaitUntil([] { return ClientSession.hit_counter == 0; }, Seconds(2)));
+    ASSERT_TRUE(player.ShootDead(raider));
     const PlayerStats stats = server_LocalPlayer()->stats;
     EXPECT_EQ(std::tuple(stats.enemy_kills, stats.experience, stats.deaths), std::tuple(1, 70, 0));
     EXPECT_TRUE(player.WaitUntil([] { return ClientSession.hit_counter > 0; }, 10));

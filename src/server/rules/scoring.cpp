@@ -21,11 +21,6 @@ void Score(const DCB* scorer, ScoreEvent event, const DCB* other = nullptr, int3
     if (NetGame.is_host && scorer) score_Event(NetGame.game_type, scorer, event, other, value);
 }
 
-void ConfirmHit(const DCB* shooter, const DCB& victim) {
-    SrvPlayer* player = shooter && shooter != &victim ? server_FindPlayerByObject(*shooter) : nullptr;
-    if (player) ++player->hits;
-}
-
 void ScoreKill(const DCB* killer, const DCB& victim) {
     if (!killer) return;
     Score(killer, ScoreEvent::kKill, &victim);
@@ -64,7 +59,7 @@ void server_ScoreTeamEvent(DCB& victim, DCB* killer) {
     server_TallyKill(victim, killer);
     Score(killer, ScoreEvent::kItemPoints, &victim);
     if (!dcb_IsPerson(victim)) return;
-    ConfirmHit(killer, victim);
+    server_ConfirmHit(killer, victim);
     if (server_FindPlayerByObject(victim)) return;  // his death is scored when his machine's soldier has fallen
     ScoreKill(killer, victim);
     TellKill(killer, victim);
@@ -79,7 +74,12 @@ void server_ScoreWithUpdate(DCB& object, DCB* attacker) {
 void server_ScorePlayerEvent(DCB* shooter, DCB& victim) {
     if (!shooter) return;
     Score(shooter, ScoreEvent::kHit, &victim, shooter->weapon_index);
-    ConfirmHit(shooter, victim);
+    server_ConfirmHit(shooter, victim);
+}
+
+void server_ConfirmHit(const DCB* shooter, const DCB& victim) {
+    SrvPlayer* player = shooter && shooter != &victim ? server_FindPlayerByObject(*shooter) : nullptr;
+    if (player) ++player->hits;
 }
 
 void server_ScorePlayerDeath(DCB& soldier) {

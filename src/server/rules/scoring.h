@@ -15,6 +15,9 @@ void server_ScoreWithUpdate(DCB& object, DCB* attacker);
 // The victim was hit by a round or a blast.
 void server_ScorePlayerEvent(DCB* shooter, DCB& victim);
 
+// He has hurt somebody: his crosshair shows it.
+void server_ConfirmHit(const DCB* shooter, const DCB& victim);
+
 // A player's soldier has died, of whatever. His `killer` scores now, when all that is known of the kill is noted.
 void server_ScorePlayerDeath(DCB& soldier);
 

@@ -96,6 +96,7 @@ void MarkHeadShot(DCB& target, bool head) {
 void Hurt(DCB& target, int32_t damage, const RoundQuery& path, RoundSlot& round) {
     // One that bounces off counts too, on purpose: missions take it for an attack.
     if (round.holder && !NetGame.IsClient()) event_NoteDamaging(*round.holder, target);
+    if (damage > 0 && dcb_IsPerson(target)) server_ConfirmHit(round.holder, target);
     const ObjectHit hit = {&round, path.hit_subowner, damage};
 
     const auto left = static_cast<int16_t>(target.hit_points - damage);

@@ -57,6 +57,7 @@ int32_t BlastDamage(DCB& victim, const ImpactRecord& impact, int32_t distance, i
 void Wound(DCB& victim, const ImpactRecord& impact, int32_t damage, ThinkEvent event) {
     if (damage > 0) {
         if (impact.owner) event_NoteDamaging(*impact.owner, victim);
+        if (dcb_IsPerson(victim)) server_ConfirmHit(impact.owner, victim);
         victim.killer = rounds_KillerBehind(impact.owner);
         victim.kill_ammo = const_cast<AMMODEF*>(impact.ammo);
     }
