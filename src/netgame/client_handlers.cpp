@@ -400,6 +400,7 @@ void OnPart(const ServerPart& part) {
     const DCB* object = dcb_FromHandle(part.object);
     AnimState* slot = object && object->type_index != 0 ? animstate_OfDoor(*object, part.part - 1) : nullptr;
     if (!slot || slot->object != object || part.state > static_cast<uint8_t>(PartState::kClosing)) return;
+    if (slot->asks_in > 0) return;  // he has moved it himself, and is ahead of the host
     door_SetState(*slot, PartState{part.state});
     slot->position = std::clamp(part.position, 0, kPartFullyOpen);
 }

@@ -201,8 +201,17 @@ PLAY(OrdnanceTogether, ADoorOpensForAllAndAnEnemyWalksIntoAClaymore) {
     ScriptedPlayer& player = range.player;
     ASSERT_TRUE(player.WalkTo(Metres(250, -655), 0.5));
     EXPECT_EQ(range.ben.Do(kGateState), PartState::kClosed);
-    player.WalkTo(Metres(250, -645), 0.5, Seconds(10));
-    player.Wait(Seconds(1));
+    player.Face(math_Bearing(Metres(250, -645) - player.Soldier().loc.pos));
+    player.Hold('W');
+    int32_t farthest = 0, back = 0;
+    for (int tick = 0; tick < Seconds(4); ++tick) {
+        player.Wait(1);
+        const int32_t position = animstate_OfDoor(*dcb_FindByKey(kGate), 0)->position;
+        farthest = std::max(farthest, position);
+        back = std::max(back, farthest - position);
+    }
+    player.Release('W');
+    EXPECT_EQ(back, 0) << "it shuts before his face until the host has seen him there";
     EXPECT_EQ(kGateState(player), PartState::kOpen);
     EXPECT_EQ(range.host.Do(kGateState), PartState::kOpen);
     EXPECT_EQ(range.ben.Do(kGateState), PartState::kOpen);

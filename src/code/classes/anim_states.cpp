@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "code/items/itemdef.h"
+#include "netgame/client_requests.h"
 #include "netgame/net_game.h"
 #include "server/objects.h"
 
@@ -49,7 +50,10 @@ AnimState* animstate_OfDoor(const DCB& object, int door) {
 
 void animstate_Advance(AnimState& slot) {
     const bool opens = slot.state == PartState::kOpening;
-    if (!opens && slot.state != PartState::kClosing) return;
+    if (!opens && slot.state != PartState::kClosing) {
+        if (slot.asks_in > 0 && --slot.asks_in == 0 && slot.object) msg_SendObjectRequest(*slot.object, slot.part);
+        return;
+    }
     const int64_t reached = slot.position + (opens ? int64_t{slot.speed} : -int64_t{slot.speed});
     slot.position = static_cast<int32_t>(std::clamp<int64_t>(reached, 0, kPartFullyOpen));
     if (slot.position != (opens ? kPartFullyOpen : 0)) return;

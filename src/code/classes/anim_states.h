@@ -20,6 +20,7 @@ struct AnimState {
     DCB* object;       // null once that is freed
     int32_t part;      // which of the object's doors, from 1
     uint32_t touched;  // tick of the last touch
+    int32_t asks_in;   // ticks at rest until a guest who has moved it asks the host about it; 0 = he has not
 };
 
 inline constexpr int kMaxAnimStates = 10000;
@@ -40,6 +41,6 @@ void animstate_DetachDoors(const DCB& object);
 // The slot of an object's door, counted from 0; null when it has none for that door.
 AnimState* animstate_OfDoor(const DCB& object, int door);
 
-// One tick, of one slot and of all. The host announces a part that has come to rest.
+// One tick, of one slot and of all. The host announces a part that has come to rest, and a guest asks.
 void animstate_Advance(AnimState& slot);
 void animstate_Frame();

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "audio/positional.h"
-#include "audio/sound_effects.h"
 #include "code/classes/anim_states.h"
 #include "code/items/itemdef.h"
 #include "code/objects/frames.h"
@@ -12,7 +11,6 @@
 #include "core/math/math.h"
 #include "core/random.h"
 #include "effects/effect_instance.h"
-#include "netgame/client_requests.h"
 #include "netgame/net_game.h"
 #include "server/objects.h"
 #include "session/session.h"
@@ -25,7 +23,9 @@ constexpr int32_t kDoorThinkTicks = 1920;
 constexpr uint32_t kSameTouch = 70;  // ticks: who stands still is looked at once a second
 constexpr int kLastTargetPart = 30;
 constexpr int32_t kEmitterPause = 15;
-constexpr int32_t kTicksOfOneMove = 31;
+
+// The host sees a guest at a door a little later than he himself, and moves it then. Half a second covers most lines.
+constexpr int32_t kTicksUntilHostAgrees = 31;
 
 // A touch leaves a door alone that is on its way.
 PartState NextState(PartState state, ThinkEvent request) {
@@ -43,15 +43,18 @@ void Move(DCB& object, int door, ThinkEvent request) {
         request == ThinkEvent::kTouched && gameTick - std::exchange(slot->touched, gameTick) < kSameTouch;
     if (still_touched && slot->state == kOpen) return;
     door_SetState(*slot, NextState(slot->state, request));
-    NetGame.is_host ? server_SendPartState(object, slot->part) : msg_SendObjectRequest(object, slot->part);
+    if (NetGame.is_host) {
+        server_SendPartState(object, slot->part);
+    } else {
+        slot->asks_in = kTicksUntilHostAgrees;
+    }
 }
 
 }  // namespace
 
-// A door that a guest touches may be closed again by a host who has not seen him there yet, and then open once more.
 void door_SetState(AnimState& slot, PartState state) {
     const bool opens = state == kOpening, moves = opens || state == kClosing;
-    if (std::exchange(slot.state, state) == state || !moves || !sfx_MarkRecent(&slot, kTicksOfOneMove)) return;
+    if (std::exchange(slot.state, state) == state || !moves) return;
     const ItemDefS& item = *slot.object->def;
     sfx_Play3DFar(dcb_PartCentre(*slot.object, slot.part - 1 + item.doors.first_door),
                   (opens ? item.sounds.door_open : item.sounds.door_close).set, slot.object);
