@@ -30,15 +30,17 @@ using Player = const ClientPlayerEntry*;
 // Who fell for good and looks on still has his side and his score.
 bool OnlyWatches(Player player) { return player->spectator && player->team == kNoTeam; }
 
-// Team by team, and the best first. Spectators stand at the end.
+// Team by team, and the best first: where everybody plays for himself, who is winning. Spectators stand at the end.
 std::vector<Player> ListPlayers() {
     std::vector<Player> players;
     for (const ClientPlayerEntry& entry : client_PlayerList) {
         if (entry.in_use) players.push_back(&entry);
     }
     const size_t first = hud_ScoreTable.empty() ? 0 : static_cast<size_t>(hud_ScoreTable[0].field);
+    const auto deciding = static_cast<size_t>(score_DecidingField(NetGame.game_type));
     std::ranges::stable_sort(players, std::ranges::less(), [=](Player player) {
-        return std::tuple(OnlyWatches(player), NetGame.IsTeamGame() ? player->team : 0, -player->ScoreIn(first));
+        const int32_t place = NetGame.IsTeamGame() ? player->team : -player->ScoreIn(deciding);
+        return std::tuple(OnlyWatches(player), place, -player->ScoreIn(first));
     });
     return players;
 }

@@ -53,6 +53,7 @@ void FillTable() {
             if (ScoreField{field} == ScoreField::kSecondsInZone) table->SetCellNumber(row, i + 1, value);  // " 2:05"
         }
     }
+    // By the host's first column also where another has decided the game, on purpose: the result has named the winner.
     if (!GameOverResult.fields.empty()) {
         table->SetColumnSortDir(1, false);
         table->SortByColumn(1);

@@ -75,23 +75,8 @@ int32_t stats_GetFieldValue(const PlayerStats& stats, ScoreField field) {
 }
 
 int32_t stats_GetRankValue(GameType type, const PlayerStats& stats, int32_t zone_value) {
-    using enum GameType;
-    switch (type) {
-        case kCoop:
-        case kCoopVariant: return stats.experience;
-        case kAdvanceAndSecure:
-        case kConquerAndControl: return stats.lfp_takeovers;
-        case kDeathmatch:
-        case kTeamDeathmatch: return stats.enemy_kills;
-        case kKingOfTheHill:
-        case kTeamKingOfTheHill: return zone_value;
-        case kSearchAndDestroy:
-        case kAttackAndDefend: return stats.targets_destroyed;
-        case kCaptureTheFlag:
-        case kFlagball:
-        case kDeathmatchVariant: return stats.flags_captured;
-    }
-    return 0;
+    const ScoreField field = score_DecidingField(type);
+    return field == ScoreField::kSecondsInZone ? zone_value : stats_GetFieldValue(stats, field);
 }
 
 void stats_AddCounters(const PlayerStats& from, PlayerStats& to) {

@@ -256,6 +256,26 @@ const GameTypeRules* score_GetGameTypeRules(GameType type) {
     return g_rules && slot != kSlotWithoutRules ? &g_rules->slots[slot - 1] : nullptr;
 }
 
+ScoreField score_DecidingField(GameType type) {
+    using enum GameType;
+    switch (type) {
+        case kCoop:
+        case kCoopVariant: return ScoreField::kExperience;
+        case kAdvanceAndSecure:
+        case kConquerAndControl: return ScoreField::kLfpTakeovers;
+        case kDeathmatch:
+        case kTeamDeathmatch: return ScoreField::kEnemyKills;
+        case kKingOfTheHill:
+        case kTeamKingOfTheHill: return ScoreField::kSecondsInZone;
+        case kSearchAndDestroy:
+        case kAttackAndDefend: return ScoreField::kTargetsDestroyed;
+        case kCaptureTheFlag:
+        case kFlagball:
+        case kDeathmatchVariant: return ScoreField::kFlagsCaptured;
+    }
+    return {};
+}
+
 int32_t score_GetVar(ScoreVar var) {
     const GameTypeRules* rules = score_GetGameTypeRules(NetGame.game_type);
     return rules && static_cast<size_t>(var) < rules->vars.size() ? rules->Var(var) : 0;

@@ -124,6 +124,9 @@ int score_RulesSlot(GameType type);
 // Null without rules.
 const GameTypeRules* score_GetGameTypeRules(GameType type);
 
+// What a game of that type is won by, and ranks its players by.
+ScoreField score_DecidingField(GameType type);
+
 // Of the running game; 0 without rules.
 int32_t score_GetVar(ScoreVar var);
 
