@@ -19,6 +19,7 @@
 #include "session/input/text_entry.h"
 #include "session/overlays.h"
 #include "session/score/player_stats.h"
+#include "session/score/score_texts.h"
 #include "session/session.h"
 #include "tarn/tarn_system.h"
 #include "tarn/udp_link.h"
@@ -76,7 +77,8 @@ void DrawTeams() {
     for (const auto& [team, name, color] : kTeams) {
         const char* form = server_CountsWins() ? "STRSRV_TEAM" : "STRSRV_TEAMNOW";
         Write({640, 36 + (team - 1) * kLineStep},
-              text_Format(Text(form), {hud_OverlayText(name), server_TeamScore(team), Server.team_wins[team - 1]}),
+              text_Format(Text(form), {hud_OverlayText(name), score_StandingText(server_TeamScore(team)),
+                                       Server.team_wins[team - 1]}),
               color);
     }
 }
@@ -99,7 +101,7 @@ constexpr Column kFigures[] = {
     {580, "STRSRV_DEATHS", [](const SrvPlayer& player) { return std::to_string(player.stats.deaths); }},
     {720, "STRSRV_SCORE",
      [](const SrvPlayer& player) {
-         return std::to_string(stats_GetRankValue(NetGame.game_type, player.stats, player.zone_seconds));
+         return score_StandingText(stats_GetRankValue(NetGame.game_type, player.stats, player.zone_seconds));
      }},
 };
 constexpr Column kAddresses[] = {

@@ -18,6 +18,7 @@
 #include "server/players/respawning.h"
 #include "server/settings.h"
 #include "session/score/player_stats.h"
+#include "session/score/score_texts.h"
 #include "session/session.h"
 #include "session/team_spawn.h"
 
@@ -195,13 +196,13 @@ std::string Outcome() {
     if (is_coop) return winner == kEnemyOfPlayers ? "the mission has failed" : "the mission is completed";
     const auto& [blue, red] = GameOverResult.side_scores;
     const char* name = winner == 1 ? "the blue team" : winner == 2 ? "the red team" : "nobody";
-    return text_Format("%s has won, %d to %d", {name, blue, red});
+    return text_Format("%s has won, %s to %s", {name, score_StandingText(blue), score_StandingText(red)});
 }
 
 void LogResult() {
     std::string line = Outcome();
     for (const auto& [name, score] : GameOverResult.leaders) {
-        if (!name.empty()) line += text_Format("; %s %d", {name.view(), score});
+        if (!name.empty()) line += text_Format("; %s %s", {name.view(), score_StandingText(score)});
     }
     server_Log(line);
 }

@@ -2,6 +2,7 @@
 #include "session/score/score_texts.h"
 
 #include "core/text/text.h"
+#include "netgame/net_game.h"
 #include "session/game_text.h"
 #include "session/score/score_rules.h"
 
@@ -28,4 +29,9 @@ std::string score_CellText(int field, int32_t value) {
     if (value == -1 && what != ScoreField::kExperience) return "-";  // players can lose experience
     if (what == ScoreField::kSecondsInZone) return text_Format("%2i:%02i", {value / 60, value % 60});
     return std::to_string(value);
+}
+
+std::string score_StandingText(int32_t score) {
+    return game_IsKingOfTheHill(NetGame.game_type) ? text_Format("%d:%02d", {score / 60, score % 60})
+                                                   : std::to_string(score);
 }

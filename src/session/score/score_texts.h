@@ -9,3 +9,6 @@
 enum class TitleLength { kShort, kFull };
 std::string score_ColumnTitle(int field, TitleLength length);
 std::string score_CellText(int field, int32_t value);
+
+// How a side or a player stands in the running game: minutes and seconds where a hill is held.
+std::string score_StandingText(int32_t score);
