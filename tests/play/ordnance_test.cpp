@@ -14,6 +14,7 @@
 #include "terrain/sky/time_of_day.h"
 #include "tests/support/mission_text.h"
 #include "tests/support/scripted_player.h"
+#include "tests/support/seen_effects.h"
 #include "weapons/collision/posed_hull.h"
 #include "weapons/line_of_sight.h"
 #include "weapons/local_player.h"
@@ -198,6 +199,16 @@ PLAY(Ordnance, ARocketDestroysACar) {
     player.Wait(3);
     player.Picture("rocket");
     player.WaitForEndOf(rocket);
+    EXPECT_TRUE(IsDown(1));
+}
+
+PLAY(Ordnance, ARocketIsSeenToExplodeOnTheManItStrikes) {
+    PlayerInField player("WPN_LAUNCHER", Dummy("262 -635", 1));
+    player.RaiseSights();
+    player.AimAt(Bone(1, kPartChest));
+    player.WaitForEndOf(player.Launch("AMMO_ROCKET"));
+    EXPECT_TRUE(IsEffectSeen("Effect_LargeAirExp"));
+    player.Picture("rocket_on_man");
     EXPECT_TRUE(IsDown(1));
 }
 
