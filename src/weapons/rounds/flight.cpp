@@ -201,7 +201,7 @@ RoundQuery rounds_QueryFor(const RoundSlot& round, FixVec3 from, FixVec3 to) {
     if (!shooter || round.ammo_flags.Has(AmmoFlag::kShrapnel)) return query;
     query.skip[0] = shooter;
     const SeatKind seat = shooter->ride_state;
-    // A passenger's rounds meet his own vehicle and its guns, on purpose: he must shoot past them.
+    // A passenger's vehicle is his rounds' `ignore_obj`. They meet its guns, on purpose: he must shoot past them.
     if (!shooter->controlled || seat == SeatKind::kOnFoot || seat == SeatKind::kPassenger) return query;
     query.skip[1] = shooter->controlled;
     if (seat == SeatKind::kGunner) query.skip[2] = shooter->controlled->parent;
