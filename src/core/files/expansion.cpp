@@ -31,8 +31,8 @@ std::string PathIn(const std::string& name, const std::string& file) { return Fo
 std::string MainArchiveOf(const std::string& name) { return PathIn(name, name + ".pff"); }
 std::string LanguageArchiveOf(const std::string& name) { return PathIn(name, name + "L.pff"); }
 
-// Loads its string table, which may lie loose in the expansion's folder, or in the later of its two archives.
-auto LoadTableOf(const std::string& name, auto load) {
+// The table may lie loose in the expansion's folder, or in the later of its two archives.
+std::unique_ptr<TextTable> LoadTableOf(const std::string& name) {
     const FoldersFirstScope folders_first;
     file_ClearSearchFolders();
     file_AddSearchFolder(FolderOf(name));
@@ -40,7 +40,7 @@ auto LoadTableOf(const std::string& name, auto load) {
     if (!archive) archive = pff_Open(MainArchiveOf(name));
     file_SetPrimaryArchive(archive);
 
-    auto table = load(name + ".bin");
+    std::unique_ptr<TextTable> table = text_LoadResourceKeep(name + ".bin");
 
     file_ClearSearchFolders();
     file_ClearPrimaryArchive();
@@ -49,7 +49,7 @@ auto LoadTableOf(const std::string& name, auto load) {
 }
 
 ExpansionInfo Describe(const std::string& name) {
-    const std::unique_ptr<TextTable> table = LoadTableOf(name, text_LoadResourceKeep);
+    const std::unique_ptr<TextTable> table = LoadTableOf(name);
     // Not through the override table, which would give every expansion the name of the active one.
     const auto text = [&](const char* item, const char* fallback, size_t most) {
         const char* found = text_FindOwn(table.get(), "exp_info", item);
@@ -108,9 +108,9 @@ bool sys_CheckExpansion() {
     g_files = FilesOf(name);
     g_archive_paths[kExpansionLanguage] = LanguageArchiveOf(name);
     g_archive_paths[kExpansionMain] = MainArchiveOf(name);
-    const bool has_texts = LoadTableOf(name, text_LoadOverride);
     file_AddSearchFolder(FolderOf(name));
-    return has_texts;
+    const FoldersFirstScope folders_first;
+    return text_LoadOverride(PathIn(name, name + ".bin"));
 }
 
 const ExpansionFiles& sys_ExpansionFiles() { return g_files; }

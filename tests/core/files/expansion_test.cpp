@@ -93,12 +93,13 @@ TEST_F(Expansions, AnExpansionsFilesWinUntilTheGameSwitchesBack) {
 
 TEST_F(Expansions, OneArchiveIsEnoughToMount) {
     EXPECT_FALSE(sys_MountArchives());
-    folder.Put("expansion/dune/dune.pff", EncodeArchive({{"dune.bin", EncodeStringTable("[Menu]\nStart=Deploy")}}));
+    // The texts of a mission that is called like its expansion.
+    folder.Put("expansion/dune/dune.pff", EncodeArchive({{"dune.bin", EncodeStringTable("[Info]\nTITLE=Dunes")}}));
     SwitchTo("DUNE");
     EXPECT_EQ(sys_ExpansionFolder, "DUNE");
     EXPECT_EQ(sys_ExpansionFiles().version, 0u);
     EXPECT_NE(file_GetArchive(1), nullptr);
-    EXPECT_STREQ(text_Find(nullptr, "Menu", "Start"), "Deploy");
+    EXPECT_EQ(text_Find(nullptr, "Info", "TITLE"), nullptr) << "every other mission would have them too";
     sys_UnmountArchives();
     EXPECT_EQ(file_ArchiveCount(), 0);
 }
