@@ -10,6 +10,7 @@
 #include "tests/support/test_terrain.h"
 #include "tools/island/island.h"
 #include "tools/sounds/sound_files.h"
+#include "tools/source_files.h"
 
 namespace {
 
@@ -76,6 +77,38 @@ TEST(MissionBuilder, AMissionsBankHasWhateverItsDialogsPlay) {
         ASSERT_TRUE(sndtrig_Load(file, bank)) << file;
         EXPECT_NE(sndtrig_GetSample(sample, bank), nullptr) << file << ", " << sample;
         sndtrig_Free(bank);
+    }
+}
+
+// One of the two would be played or read in place of the other.
+TEST(MissionBuilder, ANameThatIsTakenIsRefused) {
+    const struct {
+        const char *file, *other, *message;
+    } cases[] = {
+        {"missions/toll.mission", "missions/old/toll.mission", "the game has toll.bms already"},
+        {"missions/toll.wac", "missions/old/toll.wac", "the game has toll.wac already"},
+        {"missions/toll.scenery", "missions/old/toll.scenery", "the game has toll.scenery already"},
+        {"missions/toll.mission", "packed/toll.strings", "replace the game's own toll.bin"},
+        {"expansions/toll/toll.mission", "expansions/toll/toll.strings", "no mission can be called toll"},
+        {"expansions/toll/toll.npj", "expansions/toll/toll.strings", "no mission can be called toll"},
+        {"expansions/toll/toll.mission", "expansions/toll/version.txt", ""},
+        {"expansions/toll/toll.mission", "missions/toll.mission", ""},
+    };
+    for (const auto& [file, other, message] : cases) {
+        const ScratchFolder folder;
+        for (const std::string name : {file, other})
+            folder.PutText("data/" + name, name.ends_with(".strings") ? "[Info]\n" : "terrain t\nflat 0\nstart 0 0");
+        GameFiles game{"data"};
+        game.packed["items.def"] = {};
+        std::string error;
+        try {
+            AddSourceFiles(game);
+            BuildMissions(game);
+        } catch (const std::runtime_error& refused) {
+            error = refused.what();
+        }
+        EXPECT_THAT(error, testing::HasSubstr(message)) << file;
+        EXPECT_EQ(error.empty(), std::string_view(message).empty()) << error;
     }
 }
 

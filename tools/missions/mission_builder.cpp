@@ -360,6 +360,19 @@ namespace {
 namespace fs = std::filesystem;
 using Files = std::map<std::string, Bytes>;
 
+// A copy in a subfolder has the same name in the game, and one of the two would be gone.
+void AddNew(Files& files, const std::string& name, Bytes bytes, const std::string& source) {
+    if (!files.emplace(name, std::move(bytes)).second)
+        throw std::runtime_error(source + ": the game has " + name + " already");
+}
+
+Files SceneryIn(const GameFiles& game, const fs::path& folder) {
+    Files scenery;
+    for (const fs::path& file : SourcesIn(game, folder, ".scenery"))
+        AddNew(scenery, file.filename(), ToBytes(ReadPlainText(file)), file);
+    return scenery;
+}
+
 // The game looks for what a dialog plays in the mission's own bank, which so far has the samples of NAME.sounds alone.
 void AddSpokenSamples(Files& archive, const std::string& name, const std::vector<std::string>& samples) {
     Bytes& bank = archive[name + ".lwf"];
@@ -381,11 +394,23 @@ void AddMission(const GameFiles& game, const fs::path& source, const MissionKit&
     if (source.stem().has_extension()) throw std::runtime_error(file + ": a mission's name has no dot");
     const BuiltMission built = BuildMission(file, ReadPlainText(source), kit);
     if (!built.lacks.empty()) throw std::runtime_error(file + ": it lacks the statement \"" + built.lacks + '"');
-    files[name + ".bms"] = built.file;
-    texts[name + ".bin"] = built.texts;
-    if (!built.dialogs.empty()) files[name + ".dbf"] = built.dialogs;
+    AddNew(files, name + ".bms", built.file, file);
+    if (game.packed.contains(name + ".bin"))
+        throw std::runtime_error(file + ": its texts would replace the game's own " + name + ".bin");
+    AddNew(texts, name + ".bin", built.texts, file);
+    if (!built.dialogs.empty()) AddNew(files, name + ".dbf", built.dialogs, file);
     if (!built.samples.empty()) AddSpokenSamples(sounds, name, built.samples);
-    if (!built.nodes.empty()) files[name + ".ain"] = built.nodes;
+    if (!built.nodes.empty()) AddNew(files, name + ".ain", built.nodes, file);
+}
+
+// An expansion's own texts are shown in all its missions, and must be in no mission's table.
+void CheckOwnTexts(const GameFiles& game, const std::string& name, const Files& files) {
+    if (!game.loose.contains("expansion/" + name + '/' + name + ".bin")) return;
+    for (const char* mission : {".bms", ".npj", ".npz"}) {
+        if (!files.contains(name + mission)) continue;
+        throw std::runtime_error("data/expansions/" + name + ": " + name +
+                                 ".strings has the expansion's own texts, so no mission can be called " + name);
+    }
 }
 
 void KnowFilesOf(const Files& files, MissionKit& kit) {
@@ -399,11 +424,10 @@ void KnowFilesOf(const Files& files, MissionKit& kit) {
 
 void BuildMissions(GameFiles& game) {
     game.mission_kit["items.def"] = game.packed.at("items.def");
-    for (const fs::path& file : SourcesIn(game, "missions", ".scenery"))
-        game.mission_kit[file.filename()] = ToBytes(ReadPlainText(file));
+    game.mission_kit.merge(SceneryIn(game, "missions"));
     for (const std::string_view kind : kTextsAsTheyAre) {
         for (const fs::path& file : SourcesIn(game, "missions", kind))
-            game.missions[file.filename()] = WithCrLf(ReadPlainText(file));
+            AddNew(game.missions, file.filename(), WithCrLf(ReadPlainText(file)), file);
     }
     MissionKit kit(game.mission_kit.begin(), game.mission_kit.end());
     KnowFilesOf(game.packed, kit);
@@ -414,9 +438,9 @@ void BuildMissions(GameFiles& game) {
         MissionKit own = kit;
         KnowFilesOf(files, own);
         const fs::path folder = "expansions/" + name;
-        for (const fs::path& file : SourcesIn(game, folder, ".scenery"))
-            own[file.filename()] = ToBytes(ReadPlainText(file));
+        for (const auto& [scenery, bytes] : SceneryIn(game, folder)) own[scenery] = bytes;
         for (const fs::path& file : SourcesIn(game, folder, ".mission"))
             AddMission(game, file, own, files, files, files);
+        CheckOwnTexts(game, name, files);
     }
 }
