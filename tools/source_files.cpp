@@ -103,9 +103,17 @@ public:
     }
 
 private:
+    // Whatever a piece is called, "_base.def" comes before it: the first definitions of some files have a meaning.
+    struct PieceOrder {
+        bool operator()(const fs::path& a, const fs::path& b) const {
+            const bool a_first = a.native().starts_with('_'), b_first = b.native().starts_with('_');
+            return a_first == b_first ? a < b : a_first;
+        }
+    };
+
     Bytes Read(const fs::path& source) const {
         if (!IsFileInPieces(source)) return ReadWholeFile(source);
-        std::map<fs::path, fs::path> pieces;  // by their names
+        std::map<fs::path, fs::path, PieceOrder> pieces;  // by their names
         const auto add = [&](const fs::path& folder) {
             for (const fs::path& piece : FilesUnder(folder)) pieces.emplace(piece.lexically_relative(folder), piece);
         };

@@ -21,7 +21,8 @@ TEST(SourceFiles, EachKindReachesTheGameInTheFormItsReaderWants) {
     const ScratchFolder folder;
     const Bytes binary = {1, '\n', 0};
     folder.Put("data/packed/defs/items.def", AsBytes("a\nb\r\n"));
-    folder.Put("data/packed/ammo.def/rockets.def", AsBytes("r"));
+    folder.Put("data/packed/ammo.def/Rockets.def", AsBytes("r"));
+    folder.Put("data/packed/ammo.def/40mm.def", AsBytes("4"));
     folder.Put("data/packed/ammo.def/_base.def", AsBytes("b"));
     folder.Put("data/packed/font.fnt", binary);
     folder.Put("data/packed/glass.FX", AsBytes("pass\n"));
@@ -31,7 +32,7 @@ TEST(SourceFiles, EachKindReachesTheGameInTheFormItsReaderWants) {
     AddSourceFiles(game);
 
     EXPECT_EQ(AsText(game.packed.at("items.def")), "a\r\nb\r\n");
-    EXPECT_EQ(AsText(game.packed.at("ammo.def")), "b\r\nr\r\n");
+    EXPECT_EQ(AsText(game.packed.at("ammo.def")), "b\r\n4\r\nr\r\n");
     EXPECT_EQ(AsText(game.loose.at("docs/read.txt")), "c\r\n");
     EXPECT_EQ(game.packed.at("font.fnt"), binary);
 
