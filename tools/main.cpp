@@ -67,11 +67,13 @@ std::map<std::string, Bytes> FilesOf(const GameFiles& game) {
     return files;
 }
 
-// An expansion that is gone from the sources would stay on offer. What the player has added is left alone.
-void RemoveWhatIsGone(const std::map<std::string, Bytes>& files, const fs::path& folder) {
+// An expansion that is gone from the sources would stay on offer. What the player has added, or may have changed, is
+// left alone.
+void RemoveWhatIsGone(const std::map<std::string, Bytes>& files, const std::map<std::string, Bytes>& settings,
+                      const fs::path& folder) {
     std::ifstream earlier(folder / kListOfFiles);
     for (std::string name; std::getline(earlier, name);) {
-        if (files.contains(name)) continue;
+        if (files.contains(name) || settings.contains(name)) continue;
         std::error_code ignored;  // a folder with more in it stays
         fs::remove(folder / name, ignored);
         fs::remove((folder / name).parent_path(), ignored);
@@ -80,7 +82,7 @@ void RemoveWhatIsGone(const std::map<std::string, Bytes>& files, const fs::path&
 
 void Write(const GameFiles& game, const fs::path& folder) {
     const std::map<std::string, Bytes> files = FilesOf(game);
-    RemoveWhatIsGone(files, folder);
+    RemoveWhatIsGone(files, game.settings, folder);
     std::string list;
     for (const auto& [name, bytes] : files) {
         WriteWholeFile(folder / name, bytes);
