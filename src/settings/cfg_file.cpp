@@ -4,7 +4,9 @@
 // range checks walk the same rows; the defaults are the fields' own (settings/game_cfg.h).
 #include <algorithm>
 #include <cstdlib>
+#include <set>
 #include <span>
+#include <sstream>
 #include <utility>
 #include <vector>
 
@@ -17,6 +19,7 @@
 #include "glib/device/caps.h"
 #include "netgame/net_game.h"
 #include "picture/video/video.h"
+#include "platform/code_page.h"
 #include "platform/files.h"
 #include "session/game_text.h"
 #include "settings/game_cfg.h"
@@ -303,6 +306,8 @@ std::string FileText() {
     return text + '\n';
 }
 
+bool g_is_ignored = false;  // the file, for it is of another version
+
 // How the settings and the file stood when they last agreed.
 struct {
     std::string text;
@@ -333,6 +338,19 @@ void TakeEditedLines() {
     GameCfg.version = kCfgVersion;
     cfg_Clamp();
     cfg_ValidateResolution();
+}
+
+// Also of a line that is switched off by "//": whoever did that would wonder why another line holds.
+std::string KeyOf(const std::string& line) {
+    const size_t start = std::min(line.find_first_not_of("/; \t"), line.size());
+    return str_UpperCopy(line.substr(start, line.find_first_of("= \t\r", start) - start));
+}
+
+std::set<std::string> NamedKeys(const std::string& text) {
+    std::set<std::string> keys;
+    std::istringstream lines(text);
+    for (std::string line; std::getline(lines, line);) keys.insert(KeyOf(line));
+    return keys;
 }
 
 void TakeMenuText(std::string& field, std::string_view item, size_t most) {
@@ -368,7 +386,8 @@ void cfg_Load(CfgMistakes mistakes) {
         return 0;
     });
     if (GameCfg.mpreset) std::exit(0);
-    if (GameCfg.version != kCfgVersion) {
+    g_is_ignored = GameCfg.version != kCfgVersion;
+    if (g_is_ignored) {
         if (reports) sys_SetFileAside(kFile, text_Format("it lacks the line \"version = %d\"", {kCfgVersion}));
         GameCfg.player_index = player_index;
         cfg_Defaults();
@@ -402,6 +421,26 @@ bool cfg_Write() {
     cfg_Unwritten = !sys_MayReplace(kFile) || !pl_WriteTextFile(kFile, FileText(), PlReaders::kOwnerOnly);
     if (!cfg_Unwritten) Agree();
     return !cfg_Unwritten;
+}
+
+void cfg_AddMissingLines() {
+    const auto bytes = pl_ReadFile(kFile);
+    if (!bytes || g_is_ignored) {
+        cfg_Write();
+        return;
+    }
+    std::string text(AsText(*bytes));
+    const std::set<std::string> named = NamedKeys(text);
+    if (!text.ends_with('\n')) text += "\r\n";
+    std::istringstream lines(FileText());
+    std::string heading;
+    for (std::string line; std::getline(lines, line);) {
+        if (line.starts_with("//"))
+            heading = "\r\n" + line + "\r\n";
+        else if (!line.empty() && !named.contains(KeyOf(line)))
+            text += std::exchange(heading, "") + pl_ToUtf8(line) + "\r\n";
+    }
+    pl_WriteFile(kFile, AsBytes(text), PlReaders::kOwnerOnly);
 }
 
 void cfg_Clamp() {

@@ -230,6 +230,9 @@ void cfg_Load(CfgMistakes mistakes = CfgMistakes::kPassedOver);
 // What somebody has written there meanwhile is taken over first, but for settings that were changed here too.
 bool cfg_Write();
 
+// Adds the keys that the file does not name, so that a host finds every setting there. His own lines and comments stay.
+void cfg_AddMissingLines();
+
 // A text as the file can hold it: a quotation mark or a line's end would end it early. Who types a password means what
 // the file made of it.
 std::string cfg_Storable(std::string text);
