@@ -678,7 +678,6 @@ constexpr SessionStep kStartSteps[] = {
     {Host, event_RunStartEvents},
     {Host, mission_InitGroupCounts},
     {Host, server_InitMissionCounters},
-    {Always, stats_GameSummary},
     {Always, StartClocksAndInput},
     {Alone, KeepCarriedLoadout},
     {Always, server_CreatePlayerObjects},
@@ -693,6 +692,7 @@ constexpr SessionStep kStartSteps[] = {
     {First, Progress<100>},
     {All<First, Alone>, AskToContinue},
     {Always, LetMissionRun},
+    {Always, stats_GameSummary},  // now that the targets and flags are counted
 
     // The last touches.
     {Always, ClearCinematic},

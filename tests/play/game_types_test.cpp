@@ -22,6 +22,7 @@
 #include "server/players.h"
 #include "server/players/player_life.h"
 #include "session/messages.h"
+#include "session/score/game_summary.h"
 #include "session/score/score_texts.h"
 #include "session/session.h"
 #include "session/spectator.h"
@@ -125,6 +126,10 @@ void CaptureAFlagThenAPoint(const LineQuality& quality) {
                             SessionRole::kPlayingHost);
     });
     ASSERT_NE(port, 0);
+
+    const auto goals = host.Do([](ScriptedPlayer&) { return GameSummary.extras; });
+    EXPECT_THAT(goals.Items(), testing::Contains(SummaryExtra{SummaryKind::kFlagsOfTeam2, 1}))
+        << "the host reads his rules";
 
     // The host's player opens the gate and takes the red flag before anybody else is there.
     ASSERT_TRUE(host.Do([](ScriptedPlayer& there) {
