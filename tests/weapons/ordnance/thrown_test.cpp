@@ -58,6 +58,23 @@ TEST_F(Thrown, NothingFallsThroughAFloorOrRollsThroughAWall) {
     }
 }
 
+TEST_F(Thrown, TreesAreInTheWayWithTheirTrunksOnly) {
+    Place("Pine", At(8, 0, 0));
+    const Placement through_crown = {At(0, 1, 1.7), 0, math_Degrees(20)},
+                    from_above = {At(8, 1, 14), 0, math_Degrees(-90)};
+    for (const char* ammo : {"AMMO_GRENADE", "AMMO_STONE"}) {
+        const RoundSlot& thrown = *Fire(ammo, through_crown);
+        Follow(thrown);
+        EXPECT_GT(InMetres(thrown.loc.pos.x - At(0, 0, 0).x), 25) << ammo;
+        const RoundSlot& dropped = *Fire(ammo, from_above);
+        Follow(dropped);
+        EXPECT_EQ(dropped.loc.pos.z, At(0, 0, 0).z) << ammo;
+    }
+    const RoundSlot& at_trunk = *Fire("AMMO_GRENADE", {At(0, 0, 1.7)});
+    Follow(at_trunk);
+    EXPECT_LT(at_trunk.loc.pos.x, At(8, 0, 0).x);
+}
+
 TEST_F(Thrown, WaterBrakesAGrenadeWhichSinksAndStillExplodes) {
     EnvDef.water_level = At(0, 0, 2).z;
     const PersonDcb& diver = PlaceSoldier(9, 0);
