@@ -9,6 +9,7 @@
 #include "picture/optics/optics.h"
 #include "picture/video/video.h"
 #include "render/context.h"
+#include "session/game_flags.h"
 #include "session/input/key_actions.h"
 #include "tests/support/mission_text.h"
 #include "tests/support/scripted_player.h"
@@ -228,6 +229,19 @@ PLAY(WeaponInHand, AHeldTriggerEmptiesTheMagazineAndTheReloadBringsTheSightsBack
     EXPECT_LT(slot.clip_rounds, left - 4) << "raising the sights does not stop him";
     player.Press('R');
     EXPECT_TRUE(player.WaitUntil([&] { return slot.state == WeaponState::kReload; }, 10));
+}
+
+PLAY(WeaponInHand, ALauncherComesDownAfterItsShotAlsoWhereHeReloadsHimself) {
+    ScriptedPlayer player;
+    ASSERT_TRUE(Start(player, "weapon WPN_LAUNCHER\nstart 262 -770 heading 180"));
+    game_AutoReload = false;
+    player.Click(Button::kRight);
+    player.Wait(Seconds(1));
+    ASSERT_TRUE(LocalPlayer.aimed);
+    player.Click();
+    player.Wait(Seconds(8));
+    EXPECT_FALSE(LocalPlayer.aimed);
+    EXPECT_EQ(LocalPlayer.gun_offset, Placement{}) << "it is still at the eye";
 }
 
 PLAY(WeaponInHand, WhatHePressesWhileWeaponsChangeCountsForTheNewOne) {

@@ -53,10 +53,8 @@ void Run(void (*routine)(const Turn&), const ItemAction& action, ActionSubject s
 
 // A launcher that has fired its one round comes down from the eye.
 void RunDry(const Turn& turn) {
+    if (turn.IsLocal() && turn.weapon.clip_size == 1 && !turn.weapon.Has(WeaponFlag::kForceScoped)) player_LowerAim();
     turn.slot.request = kEmptyIdle;
-    if (turn.IsLocal() && turn.weapon.clip_size == 1 && !turn.weapon.Has(WeaponFlag::kForceScoped)) {
-        LocalPlayer.aimed = false;
-    }
 }
 
 void Rest(const Turn& turn, int32_t anim_action, bool may_reload) {
