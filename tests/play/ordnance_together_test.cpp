@@ -17,12 +17,13 @@
 #include "settings/loadout_text.h"
 #include "tests/support/ear.h"
 #include "tests/support/network_game.h"
+#include "tests/support/seen_effects.h"
 #include "weapons/local_player.h"
 #include "weapons/player/weapon_choice.h"
 
 namespace {
 
-enum Key { kTruck = 1, kCar, kFarCar, kGate, kGuard };
+enum Key { kTruck = 1, kCar, kFarCar, kGate, kGuard, kSentry };
 
 constexpr std::string_view kRange = R"(
 name "The Range"
@@ -35,7 +36,8 @@ place "Gun Truck" 280 -652 heading 90 key 1
 place "Scout Car" 262 -620 heading 90 key 2
 place "Scout Car" 262 -540 heading 90 side 2 key 3
 place "Yard Gate" 250 -650 heading 180 key 4
-place "Galesworn Rifleman" 274 -648 heading 180 side 2 blind guard key 5)";
+place "Galesworn Rifleman" 274 -648 heading 180 side 2 blind guard key 5
+place "Galesworn Rifleman" 256 -630 heading 180 side 2 blind guard key 6)";
 
 // What a machine knows of it.
 struct Fate {
@@ -56,6 +58,8 @@ constexpr auto kCharges = [](ScriptedPlayer&) {
         count += object.def && (object.def->type_id == kSatchel || object.def->type_id == kClaymore);
     return count;
 };
+
+constexpr auto kBlasts = [](ScriptedPlayer&) { return CountEffects("Effect_LargeAirExp"); };
 
 constexpr auto kThrowers = [](ScriptedPlayer&) {
     int count = 0;
@@ -159,6 +163,16 @@ PLAY(OrdnanceTogether, RocketsMissilesGrenadesAndChargesDoTheSameOnEveryMachine)
     range.Arm("WPN_LAUNCHER");
     player.Click(Button::kRight);
     player.Wait(Seconds(1));
+    range.FireAt(dcb_FindByKey(kSentry)->loc.pos + Metres(0, 0, 0.3));
+    std::array<int, 3> blasts = {};
+    for (int tick = 0; tick < Seconds(1.5); tick += 2) {
+        player.Wait(2);
+        const std::array now = {kBlasts(player), range.host.Do(kBlasts), range.ben.Do(kBlasts)};
+        std::ranges::transform(blasts, now, blasts.begin(), [](int a, int b) { return std::max(a, b); });
+    }
+    EXPECT_THAT(blasts, testing::Each(1)) << "he falls without an explosion";
+    range.ExpectDown(kSentry, "rocket_on_man");
+    player.Wait(Seconds(3));  // until the next is loaded
     range.FireAt(dcb_FindByKey(kCar)->loc.pos + Metres(0, 0, 0.8));
     range.ExpectDown(kCar, "rocket");
 

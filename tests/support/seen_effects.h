@@ -7,9 +7,10 @@
 
 #include "effects/particle_system.h"
 
-inline bool IsEffectSeen(std::string_view name) {
-    for (int i = 0; i < ptl_InstanceCount(); ++i) {
-        if (ptl_InstanceName(i) == name) return true;
-    }
-    return false;
+inline int CountEffects(std::string_view name) {
+    int count = 0;
+    for (int i = 0; i < ptl_InstanceCount(); ++i) count += ptl_InstanceName(i) == name;
+    return count;
 }
+
+inline bool IsEffectSeen(std::string_view name) { return CountEffects(name) != 0; }
