@@ -15,12 +15,10 @@
 #include "hud/instruments/message_lines.h"
 #include "hud/map/marker_tables.h"
 #include "menus/command_map/waypoints.h"
-#include "menus/in_game_menu.h"
 #include "menus/menu.h"
 #include "netgame/client.h"
 #include "netgame/messages/to_host.h"
 #include "netgame/player_list.h"
-#include "platform/message.h"
 #include "server/players.h"
 #include "server/players/squads.h"
 #include "server/settings.h"
@@ -223,15 +221,6 @@ PLAY(CommandMap, TellsOfThePlayersAndTheRulesAndCarriesTheChat) {
     game.ann.Do(call);
     ben.Wait(Seconds(1));
     EXPECT_EQ(ChatLines.texts, called);
-
-    ben.Press('V');
-    ben.Wait(4);
-    EXPECT_FALSE(menu_IsOpenInGame()) << "the key that opens the map closes it";
-    ben.Hold('V');
-    ben.Wait(4);
-    pl_PostMessage({PlMessageId::kKeyDown, 'V', kKeyDetailOnce | kKeyDetailWasDown});
-    ben.Wait(4);
-    EXPECT_TRUE(menu_IsOpenInGame()) << "but not while he still holds it";
 }
 
 // Two of three name Mallory, who has a vote of his own by his address. Then Ann, who hosts, has had enough of Ben too.

@@ -6,9 +6,7 @@
 #include "menus/command_map/tabs.h"
 #include "menus/command_map/waypoints.h"
 #include "menus/in_game_menu.h"
-#include "platform/keys.h"
 #include "session/game_text.h"
-#include "session/input/key_actions.h"
 #include "session/overlays.h"
 
 namespace {
@@ -30,8 +28,6 @@ void Load() {
 }
 
 void Show() {
-    const KeyAction& opens = input_Action(kActionCommandMap);
-    menu_SetHotkeys(kCommandMapScreen, "OK", {kKeyEscape, opens.key1, opens.key2});
     menu_SetChecked(kCommandMapScreen, "RADIO_TAB_MAP", true);
     maptab_Show();
     squadtab_Show();
