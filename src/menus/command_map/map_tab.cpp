@@ -3,7 +3,6 @@
 // The map, which the orders' tab has too. The player places his waypoints on it and takes them away again.
 #include <algorithm>
 
-#include "characters/chase_camera.h"
 #include "code/dcb.h"
 #include "hud/map/radar.h"
 #include "menus/command_map/tabs.h"
@@ -40,8 +39,7 @@ MapTab g_tab;
 _Window* Map() { return g_tab.window ? menu_Find<_Window>(kScreen, g_tab.window) : nullptr; }
 _Window* RemoveButton() { return menu_Find<_Window>(kScreen, "USERWP_CLOSE"); }
 
-// Round the player, or whom he watches, unless he has moved it.
-FixVec3 Centre() { return (ChaseCamera.target ? ChaseCamera.target : LocalPlayer.dcb)->loc.pos + g_tab.view.pan; }
+FixVec3 Centre() { return LocalPlayer.dcb->loc.pos + g_tab.view.pan; }
 
 FixVec3 PlaceAt(const _Window& map, GPoint on_screen) {
     const GPoint at = map.ScreenToClient(on_screen);
