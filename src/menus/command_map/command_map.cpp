@@ -59,7 +59,6 @@ void cmap_FillPixels(Argb color, const WndRect& area) {
 
 void cmap_ForgetPlans() {
     waypoints_Forget();
-    maptab_Forget();
     orderstab_Forget();
 }
 

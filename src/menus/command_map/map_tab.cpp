@@ -219,8 +219,6 @@ void maptab_Show() {
     maptab_Use("MAP");
 }
 
-void maptab_Forget() { g_tab.view.pan = {}; }
-
 void maptab_Use(const char* window) {
     g_tab.window = window;
     g_tab.under_mouse = nullptr;

@@ -35,7 +35,6 @@ void playerstab_Show();
 // The map that the shown tab has, "MAP" or "ORDERS_MAP"; null for a tab without one.
 void maptab_Use(const char* window);
 
-void maptab_Forget();  // where he has moved the map
 void orderstab_Forget();
 void orderstab_DropLeavers();  // with whom their orders have ended
 
