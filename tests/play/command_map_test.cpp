@@ -132,8 +132,8 @@ PLAY(CommandMap, ALeadersOrdersGoCodesAndWaypointsReachHisSquad) {
                there.ClickWindow("NEW_ORDER");
     }));
     ben.Wait(8);
-    const std::string ann(Entry(kAnn).name.view()), to_team = ann + ": Team B-Attack-" + ann;
-    EXPECT_THAT(Orders(), ElementsAre(ann + ": Ben-Attack-" + ann + "-On XRAY", to_team));
+    const std::string ann(Entry(kAnn).name.view()), to_team = ann + ": Team B-Attack-My position";
+    EXPECT_THAT(Orders(), ElementsAre(ann + ": Ben-Attack-My position-On XRAY", to_team));
     ben.Picture("ordered");
     ASSERT_TRUE(game.ann.Do([](ScriptedPlayer& there) {
         there.Picture("orders");

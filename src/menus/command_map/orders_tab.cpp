@@ -115,10 +115,7 @@ std::string ChosenText() {
     for (int number = 0; number < std::ssize(kLists); ++number) {
         const _ListWnd* list = ListOf(number);
         if (!list || (IsOptional(number) && list->GetSelectedIndex() == 0)) continue;
-        // To the others "my position" would be their own.
-        const bool own_place = number == kWhere && list->GetSelectedValue() == kOwnPlace;
-        text += (text.empty() ? "" : "-") +
-                std::string(own_place ? cmap_OwnEntry().name.view() : list->GetItemText(list->GetSelectedIndex()));
+        text += (text.empty() ? "" : "-") + std::string(list->GetItemText(list->GetSelectedIndex()));
     }
     return text;
 }
