@@ -146,14 +146,11 @@ void OnNewOrder(WndCode code, const WndMsg&, intptr_t) {
     client_SendOrder(text, RecipientsOf(order.target));
 }
 
-void Drop(_TableWnd& table, int row) {
-    std::erase_if(g_orders, [&](const Order& order) { return order.target == table.GetRowValue(row); });
-    table.DeleteRow(row);
-}
-
 void TakeBack(_TableWnd& table, int row) {
-    client_SendOrder("", RecipientsOf(table.GetRowValue(row)));
-    Drop(table, row);
+    const intptr_t target = table.GetRowValue(row);
+    client_SendOrder("", RecipientsOf(target));
+    std::erase_if(g_orders, [&](const Order& order) { return order.target == target; });
+    table.DeleteRow(row);
 }
 
 void ShowChoices(const Order& order) {
@@ -202,14 +199,6 @@ void orderstab_Load() {
     // Players name their waypoints.
     for (const char* window : {kLists[kWhere], "CURRENT_ORDERS"}) {
         if (auto* places = menu_Find<_StaticWnd>(kScreen, window)) places->ShowTags();
-    }
-}
-
-void orderstab_DropLeavers() {
-    _TableWnd* table = Table();
-    for (int row = table ? table->GetRowCount() - 1 : -1; row >= 0; --row) {
-        const intptr_t target = table->GetRowValue(row);
-        if (target < kFireTeams && RecipientsOf(target).members.count == 0) Drop(*table, row);
     }
 }
 

@@ -154,5 +154,4 @@ void cmap_TeamList() {
         if (!IsListed(client_PlayerList[PlayerOf(*table, row)])) table->DeleteRow(row);
     }
     EnableTabs();
-    orderstab_DropLeavers();
 }

@@ -36,7 +36,6 @@ void playerstab_Show();
 void maptab_Use(const char* window);
 
 void orderstab_Forget();
-void orderstab_DropLeavers();  // with whom their orders have ended
 
 // A fire team's text; empty for 0.
 std::string squadtab_FireTeamName(int fire_team);
