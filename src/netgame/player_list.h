@@ -30,6 +30,7 @@ struct ClientPlayerEntry {
     uint8_t color = 0;  // that he is marked with (hud_SquadColor), from 1; 0 = his side's
     bool voice_ignored = false;
     bool text_ignored = false;
+    bool voted_out = false;  // he has this player's vote
 
     std::array<int32_t, kScoreFields> scores = {};  // by ScoreField
     int32_t ScoreIn(size_t field) const { return field < scores.size() ? scores[field] : 0; }

@@ -245,6 +245,12 @@ PLAY(CommandMap, ThePlayersVoteOneOutAndTheHostBarsAnother) {
     EXPECT_TRUE(mallory.IsOpen());
     EXPECT_EQ(game.ann.Do([](ScriptedPlayer&) { return ChatLines.history[0].text; }).view(),
               "Ben wants Mallory to leave: 1 of 2 votes");
+    const auto mark = [] {
+        return menu_Find<_TableWnd>("CMAP", "PLAYERLIST")->GetCell(RowOf("PLAYERLIST", 2), 4)->text;
+    };
+    EXPECT_EQ(mark(), "1");
+    ASSERT_TRUE(ben.ClickCell("PLAYERLIST", RowOf("PLAYERLIST", 2), 4));
+    EXPECT_EQ(mark(), "0") << "he cannot take it back";
     ASSERT_TRUE(game.ann.Do(vote));
     EXPECT_TRUE(wait_for_mallory([&] { return !mallory.IsOpen(); }));
     EXPECT_TRUE(ben.WaitUntil([] { return !client_EntryAt(2); }, Seconds(2)));

@@ -9,14 +9,12 @@
 #include "hud/overlays/overlay.h"
 #include "menus/command_map/tabs.h"
 #include "netgame/client_requests.h"
-#include "platform/time.h"
 #include "session/chat.h"
 #include "session/score/game_summary.h"
 
 namespace {
 
 constexpr const char* kScreen = kCommandMapScreen;
-constexpr uint32_t kVoteShownMs = 2000;
 constexpr Argb kGreen = 0xFF00FF00, kBlue = 0xFF00AFFF, kRed = 0xFFFF0000;
 
 enum Column { kName, kClass, kTexts, kVoice, kVote };
@@ -38,6 +36,7 @@ void Fill() {
     _TableWnd* table = g_table.Find();
     if (!table) return;
     table->DeleteRow(-1);
+    const bool watches = cmap_OwnEntry().spectator;
     for (int number = 0; number < std::ssize(client_PlayerList); ++number) {
         const ClientPlayerEntry& entry = client_PlayerList[number];
         if (!entry.in_use || !entry.soldier) continue;
@@ -46,24 +45,21 @@ void Fill() {
         table->SetCellText(row, ClassText(entry), kClass);
         table->SetCellText(row, Mark(entry.spectator || !entry.text_ignored), kTexts);
         table->SetCellText(row, Mark(entry.spectator || !entry.voice_ignored), kVoice);
-        table->SetCellText(row, "0", kVote);
+        table->SetCellText(row, Mark(!watches && entry.voted_out), kVote);
         const int side = NetGame.IsTeamGame() ? entry.team : 0;
         table->SetRowColor(row, side == 1 ? kBlue : side == 2 ? kRed : kGreen);
     }
 }
 
-// The tick only shows that he has asked: the host may refuse the vote, and forgets it after a while.
-void Vote(_TableWnd& table, int row) {
-    table.SetCellText(row, "1", kVote);
-    table.SetCellValue(row, kVote, pl_Ticks() + kVoteShownMs);
-    net_SendToHost(ClientVoteKick{.player_no = static_cast<uint8_t>(table.GetRowValue(row))});
-}
-
-void ClearOldVote(_TableWnd& table, const CellMsg& cell) {
-    const auto until = static_cast<uint32_t>(table.GetCell(cell.row, kVote)->value.number);
-    if (cell.column != kVote || until == 0 || static_cast<int32_t>(pl_Ticks() - until) < 0) return;
-    table.SetCellText(cell.row, "0", kVote);
-    table.SetCellValue(cell.row, kVote, 0);
+// A second click takes the vote back here alone, on purpose: the host keeps it until it runs out.
+void Vote(_TableWnd& table, int voted_row, ClientPlayerEntry& against) {
+    const bool votes = !against.voted_out;
+    for (ClientPlayerEntry& entry : client_PlayerList) entry.voted_out = false;
+    for (int row = 0; row < table.GetRowCount(); ++row) table.SetCellText(row, "0", kVote);
+    if (!votes) return;
+    against.voted_out = true;
+    table.SetCellText(voted_row, "1", kVote);
+    net_SendToHost(ClientVoteKick{.player_no = static_cast<uint8_t>(table.GetRowValue(voted_row))});
 }
 
 void Press(_TableWnd& table, const CellMsg& cell) {
@@ -76,13 +72,13 @@ void Press(_TableWnd& table, const CellMsg& cell) {
         ignored = !ignored;
         table.SetCellText(cell.row, Mark(!ignored), cell.column);
     }
-    if (cell.column == kVote && !himself && !cmap_OwnEntry().spectator) Vote(table, cell.row);
+    if (cell.column == kVote && !himself && !cmap_OwnEntry().spectator) Vote(table, cell.row, entry);
 }
 
 void OnCell(WndCode code, const WndMsg& message, intptr_t) {
     _TableWnd* table = g_table.Find();
     if (!table) return;
-    if (code == kWndDrawCell) return g_table.Draw(static_cast<const CellMsg&>(message), ClearOldVote);
+    if (code == kWndDrawCell) return g_table.Draw(static_cast<const CellMsg&>(message));
     if (const CellMsg* cell = g_table.Pressed(code, message)) Press(*table, *cell);
 }
 
