@@ -36,20 +36,6 @@ void Begin(MapView& view, MapView::Drag drag, GPoint at) {
 
 }  // namespace
 
-void mapview_Frame(MapView& view, const _Window& window, const FixBox& ground, FixVec3 player) {
-    constexpr float kRoomRound = 1.5f;
-    const GPointF metres = mapview_MetresPerUnit({.zoom = 1}, window);
-    const auto zoom_for = [](int32_t length, float metres_per_unit, int units) {
-        return static_cast<float>(length) / kFixOne / (metres_per_unit * static_cast<float>(std::max(units, 1)));
-    };
-    const float zoom = std::max(zoom_for(ground.max.x - ground.min.x, metres.x, window.Width()),
-                                zoom_for(ground.max.y - ground.min.y, metres.y, window.Height()));
-    view = {};
-    if (zoom == 0) return;
-    SetZoom(view, zoom * kRoomRound);
-    if (zoom <= kFarthestMap) view.pan = {ground.Centre().x - player.x, ground.Centre().y - player.y, 0};
-}
-
 void mapview_Zoom(MapView& view, int direction) {
     if (direction != 0) SetZoom(view, direction > 0 ? view.zoom * kStep : view.zoom / kStep);
 }

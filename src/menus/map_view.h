@@ -5,7 +5,6 @@
 #pragma once
 
 #include "browser/window.h"
-#include "core/math/geometry.h"
 #include "core/types.h"
 
 inline constexpr float kNearestMap = 0.1f, kFarthestMap = 10;
@@ -17,10 +16,6 @@ struct MapView {
     enum class Drag { kNone, kPan, kZoom } drag = Drag::kNone;
     GPoint drag_from = {};  // page units
 };
-
-// Shows all of that ground, with half as much round it. Where the farthest map has no room for it, the player is in its
-// middle.
-void mapview_Frame(MapView& view, const _Window& window, const FixBox& ground, FixVec3 player);
 
 // Nearer for a positive direction, farther for a negative one.
 void mapview_Zoom(MapView& view, int direction);

@@ -46,25 +46,4 @@ TEST_F(MapOnAPage, ZoomsWithinItsLimits) {
     EXPECT_EQ(view.zoom, kFarthestMap);
 }
 
-// What breaks without it: the fallen sees a speck with all points in it, or not the one that he looks for.
-TEST_F(MapOnAPage, ShowsTheWholeOfSomeGround) {
-    constexpr FixVec3 kPlayer = {100 * kFixOne, 0, 0};
-    struct {
-        int wide, high;  // metres
-        float zoom;
-        int pan;  // metres
-    } cases[] = {
-        {400, 100, 400 / 327.68f * 1.5f, 100},
-        {100, 300, 300 / 245.76f * 1.5f, -50},  // the map is less high than wide
-        {3000, 100, kFarthestMap, 1400},        // there is no room round it
-        {5000, 100, kFarthestMap, 0},           // it does not fit
-        {0, 0, 4, 0},                           // there is none
-    };
-    for (const auto& c : cases) {
-        mapview_Frame(view, window, {{}, {c.wide * kFixOne, c.high * kFixOne, 0}}, kPlayer);
-        EXPECT_NEAR(view.zoom, c.zoom, 0.001f) << c.wide;
-        EXPECT_EQ(view.pan.x, c.pan * kFixOne) << c.wide;
-    }
-}
-
 }  // namespace

@@ -66,10 +66,11 @@ bool IsFullyHeld(const DCB& point) {
     return !progress || progress->camp.value >= progress->camp.total;
 }
 
-// All spawn points and his body.
+// All spawn points and his body, with half as much round them. The player is in the middle where the farthest map has
+// no room for that.
 void FrameMap() {
-    const _Window* window = menu_Find<_Window>(kScreen, "MAP");
-    if (!window || !LocalPlayer.dcb) return;
+    const _Window* page = menu_Find<_Window>(kScreen, "DEATH_SHROUD");
+    if (!page || !LocalPlayer.dcb) return;
     const FixVec3 here = LocalPlayer.dcb->loc.pos;
     const std::span<DCB* const> points = dcb_Objectives();
     FixBox box = FixBox::Around(here, points.empty() ? 0 : kRoomAroundPlayer);
@@ -77,7 +78,15 @@ void FrameMap() {
         const FixVec3 at = point->loc.pos;
         box = {FixBox::Between(box.min, at).min, FixBox::Between(box.max, at).max};
     }
-    mapview_Frame(g_map, *window, box, here);
+    const auto size = static_cast<float>(std::max(box.max.x - box.min.x, box.max.y - box.min.y));
+    if (size == 0) {
+        g_map = {};
+        return;
+    }
+    const auto side = static_cast<float>(std::max({page->Width(), page->Height(), 1}));
+    g_map.zoom = std::clamp(size / (0.4f * side) / kFixOne * 1.5f, kNearestMap, kFarthestMap);
+    const bool too_large = g_map.zoom == kFarthestMap;
+    g_map.pan = too_large ? FixVec3{} : FixVec3{box.Centre().x - here.x, box.Centre().y - here.y, 0};
 }
 
 void OnMapDraw(WndCode code, const WndMsg& message, intptr_t) {
