@@ -38,7 +38,6 @@ struct NearestTargetMarker {
 // Of those of that kind whose object is on that team.
 std::optional<NearestTargetMarker> hud_FindNearestTargetMarker(FixVec3 position, int32_t kind, int32_t team);
 void hud_SetTargetMarker(DCB* object, FixVec3 position, int32_t radius_metres, int32_t ticks, int32_t kind);
-void hud_ForgetReports();
 
 // Shows for a second from where the local player was shot at.
 void hud_AddHitDirection(FixVec3 source, const DCB* source_object, int32_t kind);

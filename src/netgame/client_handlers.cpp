@@ -109,9 +109,8 @@ void OnGameSummary(const ServerGameSummary& summary) {
     if (!NetGame.is_host) GameSummary = stats_UnpackGameSummary(summary.body);
 }
 
-// With what he has chosen to carry there, to other goals, and without the enemies that his old side has reported.
+// With what he has chosen to carry there, and to other goals.
 void GoOverTo(int8_t team) {
-    hud_ForgetReports();
     SideLoadouts& side = profile_ActiveLoadouts().sides[game_SideOfTeam(team)];
     const int char_class = loadout_AllowedClass(side.char_class);
     GameRecord.loadout = side.ListOf(char_class);

@@ -308,7 +308,7 @@ PLAY(Friends, OneGoesOverToTheOtherSideForHisNextLife) {
     const auto gun_is_on_map = [] { return hud_FindMarker(*dcb_FindByKey(31)) != nullptr; };
     ben.Wait(Seconds(5));
     EXPECT_TRUE(ben.ClickWindow("SWAP_TEAMS"));
-    EXPECT_TRUE(gun_is_on_map());
+    EXPECT_FALSE(gun_is_on_map()) << "what his old side knows has gone from his map";
     ben.Wait(Seconds(7));
     EXPECT_EQ(ben.Soldier().team, 2);
     EXPECT_EQ(HudContext.team, 2) << "his map names his new comrades";

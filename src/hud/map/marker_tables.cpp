@@ -102,8 +102,6 @@ void hud_ForgetMarkersOf(const DCB& object) {
     }
 }
 
-void hud_ForgetReports() { std::ranges::for_each(g_tracks, Forget); }
-
 void hud_ApplyMarkerUpdate(const MarkerUpdate& update) {
     const DCB* object = dcb_FromHandle(update.handle);
     const std::optional<Argb> color = ColorOf(update.color_index);

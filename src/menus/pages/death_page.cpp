@@ -11,6 +11,7 @@
 #include "core/math/geometry.h"
 #include "core/text/text.h"
 #include "hud/context.h"
+#include "hud/map/marker_tables.h"
 #include "hud/map/radar.h"
 #include "hud/marks/objective_panels.h"
 #include "hud/overlays/overlay.h"
@@ -257,7 +258,10 @@ void OnQuestion(WndCode code, const WndMsg&, intptr_t) {
 }
 
 void OnSwapTeams(WndCode code, const WndMsg&, intptr_t) {
-    if (code == kWndActivate) net_SendToHost(ClientChangeTeam{});
+    constexpr int32_t kFiveMinutes = 300 * kTicksPerSecond;  // what only his old side saw goes from the map
+    if (code != kWndActivate) return;
+    net_SendToHost(ClientChangeTeam{});
+    hud_AgeMarkers(kFiveMinutes);
 }
 
 void Load() {
