@@ -193,8 +193,8 @@ std::string Greeting() {
     return text_Format(Overlay("STROVER_INITIALSPAWN"), {GameRecord.player_name, TeamName()});
 }
 
-// Without a point that is open to him.
 const char* HowToReturn() {
+    if (!dcb_Objectives().empty()) return "STROVER_RESPAWN1";
     if (OwnTeam() == kNoTeam && NetGame.IsTeamGame()) return "STROVER_SPECTATORSPAWN";
     if (!game_IsCoop(NetGame.game_type)) return "STROVER_RESPAWN3";
     return NetGame.game_type == GameType::kCoopVariant || !IsDead() ? "STROVER_RESPAWN4" : "STROVER_RESPAWN5";
