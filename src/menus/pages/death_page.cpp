@@ -36,7 +36,7 @@
 namespace {
 
 constexpr char kScreen[] = "DEATH";
-constexpr char kRed[] = "<cFF4040>", kRedTeam[] = "<c902828>", kBlueTeam[] = "<c405088>";  // shown twice as bright
+constexpr char kRed[] = "<cFF4040>", kRedTeam[] = "<cFF0000>", kBlueTeam[] = "<c0000FF>";
 constexpr intptr_t kNoPlace = -1;  // as an item's value; else that of the action that asks to come back there
 constexpr int kMostNamesAtAPoint = 8;
 constexpr int32_t kTicksToSeeHimselfFall = 240;
