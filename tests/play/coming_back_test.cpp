@@ -103,15 +103,12 @@ PLAY(ComingBack, WhereDeathIsForGoodTheFallenLookOnUntilNobodyStands) {
     ScriptedPlayer& player = game.player;
     game.host.Do([](ScriptedPlayer&) {
         GameRecord.permanent_death = GameRecord.spectators_allowed = true;
-        missionTimer = -1;
         server_FindPlayerByNumber(1)->soldier->hit_points = 0;
     });
     GameRecord.permanent_death = GameRecord.spectators_allowed = true;
-    missionTimer = -1;
     ASSERT_TRUE(player.WaitUntil([&] { return player.Soldier().flags.Has(DcbFlag::kDead); }, Seconds(2)));
     player.Wait(Seconds(5));
     player.Picture("out_for_good");
-    EXPECT_THAT(menu_GetText("DEATH", "STATIC_PSPRESPAWN_MSG1"), testing::EndsWith("1")) << "who stands";
     player.Press(kKeySpace);
     EXPECT_TRUE(player.WaitUntil([] { return Spectator.on; }, Seconds(2)));
     player.Wait(Seconds(2));

@@ -238,10 +238,10 @@ void ShowEndOfHisGame() {
     Say("STATIC_INSTRUCTIONS_MSG", Overlay("STROVER_PERMANENTDEATH"));
     Say("STATIC_INSTRUCTIONS2_MSG",
         Overlay(GameRecord.spectators_allowed ? "STROVER_SPECTATORSPAWN" : "STROVER_NORESPAWN"));
+    if (missionTimer < 0) return;
     const int32_t seconds = missionTimer / kTicksPerSecond;
-    const std::string time_left =
-        text_Format("%s %s%i:%02i:%02i", {Overlay("STROVER50"), kRed, seconds / 3600, seconds / 60 % 60, seconds % 60});
-    Say("STATIC_RESPAWN_MSG1", missionTimer < 0 ? "" : time_left);
+    Say("STATIC_RESPAWN_MSG1", text_Format("%s %s%i:%02i:%02i", {Overlay("STROVER50"), kRed, seconds / 3600,
+                                                                 seconds / 60 % 60, seconds % 60}));
     Say("STATIC_PSPRESPAWN_MSG1",
         text_Format("%s %s%i", {text_Get("Client", "STRCLI25"), kRed, GameStanding.survivors}));
 }
