@@ -178,8 +178,11 @@ std::string Countdown(const char* item, int32_t seconds) {
 
 std::string ChosenPointText() {
     const DCB* point = dcb_FromHandle(ClientSession.chosen_spawn);
-    if (!point || dcb_ObjectiveIndex(point) < 0) return "";
-    return text_Format("'%s':  %s%d", {hud_PointName(*point), kRed, point->zone_others});
+    const int index = point ? dcb_ObjectiveIndex(point) : -1;
+    if (index < 0) return "";
+    const std::string name = text_GetExtra("WPNames", text_Format("STRWPNAME%03d", {index + 1}));
+    const std::string shown = name.empty() ? text_Format("%c", {'A' + index}) : "'" + name + "'";
+    return text_Format("%s:  %s%d", {shown, kRed, point->zone_others});
 }
 
 std::string TeamName() {
