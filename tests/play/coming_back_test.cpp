@@ -60,8 +60,6 @@ PLAY(ComingBack, TheFallenChoosesHisPlaceOnThePageAndWaitsThere) {
     ASSERT_TRUE(game.in) << net_ReportConnectError();
     ScriptedPlayer& player = game.player;
     ASSERT_EQ(player.Soldier().team, 1);
-    player.Press('V');  // he reads his map, which must not hide from him that he has fallen
-    ASSERT_TRUE(menu_IsOpenInGame());
     game.host.Do([](ScriptedPlayer&) {
         ServerSettings.timeout = 12;
         server_FindPlayerByNumber(0)->soldier->hit_points = 0;

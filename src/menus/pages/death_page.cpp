@@ -306,13 +306,6 @@ void Show() {
 void Release() { g_loaded = false; }
 void Hide() { Menu.keys_in_menu = false; }
 
-// One who has fallen has no use for it, and would not see that he has; nor that the mission has ended. With the
-// mission's menu he may finish first.
-bool IsPageOfTheLivingOpen() {
-    const InGamePages& opened = OverlayState.pages;
-    return menu_IsOpenInGame() && (opened.weapon || opened.vehicle || opened.command_map);
-}
-
 }  // namespace
 
 bool death_IsWaiting() {
@@ -320,7 +313,6 @@ bool death_IsWaiting() {
 }
 
 void death_OpenOrClose() {
-    if ((IsDead() || MissionRun.end_sequence) && IsPageOfTheLivingOpen()) menu_CloseInGame();
     if (!LocalPlayer.dcb || cine_CoversScreen()) return;
     if (!death_IsWaiting() || input_ShowsServerScreen()) {
         if (!OverlayState.pages.death) return;

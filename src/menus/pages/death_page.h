@@ -11,8 +11,8 @@ extern const MenuPage kDeathPageCode;
 // The local player has fallen, or has only just come and chooses where to begin. Alone one comes back at once.
 bool death_IsWaiting();
 
-// Once a tick: the page comes up when he has to wait, and goes when he is back. The armoury, the motor pool and the
-// command map close when he falls, and at the mission's end. A host's server screen keeps its room.
+// Once a tick: the page comes up when he has to wait, unless he has another open, and goes when he is back. A host's
+// server screen keeps its room.
 void death_OpenOrClose();
 
 // Once a tick while a page is open.
