@@ -45,7 +45,7 @@ void FillTable() {
     for (const GameOverValues::PlayerRow& player : GameOverResult.players) {
         if (player.team == 0) continue;
         const int row = table->AddRow(player.name, player.team);
-        if (NetGame.IsTeamGame()) table->SetRowColor(row, player.team == 1 ? kBlue : kRed);
+        table->SetRowColor(row, player.team == 1 ? kBlue : kRed);
         const int shown = static_cast<int>(std::min(player.values.size(), GameOverResult.fields.size()));
         for (int i = 0; i < shown; ++i) {
             const int32_t field = GameOverResult.fields[i], value = player.values[i];
