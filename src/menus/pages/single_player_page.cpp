@@ -18,6 +18,8 @@ namespace {
 
 constexpr char kScreen[] = "SINGLE_PLAYER";
 
+int g_chosen = -1;  // the mission that he has pressed last
+
 const MissionInfo* MissionOf(intptr_t number) {
     const std::span<const MissionInfo> missions = missionlist_Entries();
     return number >= 0 && number < std::ssize(missions) ? &missions[number] : nullptr;
@@ -28,14 +30,19 @@ void OnList(WndCode code, const WndMsg& message, intptr_t) {
     const intptr_t number = static_cast<const ItemMsg&>(message).value;
     const MissionInfo* mission = MissionOf(number);
     if (!mission) return;
+    g_chosen = static_cast<int>(number);
     menu_SetText(kScreen, "BRIEFING", mission->briefing);
     menu_Enable(kScreen, "ACCEPT");
     if (code == kWndItemChosen) sp_StartGame(static_cast<int>(number));
 }
 
+// A page may show a campaign's list in place of its own.
 void OnAccept(WndCode code, const WndMsg&, intptr_t) {
+    if (code != kWndActivate) return;
+    const auto* campaign = menu_Find<_Window>(kScreen, "CA_MISSION_LIST");
+    if (campaign && campaign->IsVisible()) return sp_StartGame(g_chosen);
     const auto* list = menu_Find<_ListWnd>(kScreen, "IA_LIST");
-    if (code != kWndActivate || !list || !list->IsVisible() || list->GetSelectedCount() == 0) return;
+    if (!list || !list->IsVisible() || list->GetSelectedCount() == 0) return;
     sp_StartGame(static_cast<int>(list->GetSelectedValue()));
 }
 
