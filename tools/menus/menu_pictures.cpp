@@ -192,7 +192,6 @@ Picture PaintTitle() { return Titled(WideScene()); }
 
 void BuildMenuPictures(GameFiles& game) {
     game.packed["mnutitle.pcx"] = EncodePcx(PaintTitle());
-    game.packed["mnutitl4.pcx"] = EncodePcx(Titled(PaintScene()));  // for screens of 4:3
     game.packed["mnuback.pcx"] = EncodePcx(AtDusk(Halved(WideScene())));
     game.packed["mnubutn.tga"] = Buttons();
     game.packed["mnuntry.tga"] = Entries();

@@ -2,7 +2,6 @@
 #include "menus/pages/startup_page.h"
 
 #include "core/sys.h"
-#include "glib/screen.h"
 #include "menus/movies.h"
 #include "menus/online/online.h"
 #include "menus/updater.h"
@@ -32,13 +31,6 @@ void Load() {
                           {"VH_MULTI_PLAYER", kWndActivate, OnOnline}});
 }
 
-// The page's own picture is in proportion on a wide screen.
-void FitPicture() {
-    const bool wide = HudScreen.width * 2 > HudScreen.height * 3;
-    if (auto* page = menu_Find<_Window>(kScreen, kScreen))
-        page->SetAppearanceImage({WndState::kNormal}, wide ? "mnutitle.pcx" : "mnutitl4.pcx", kStandardTransparent);
-}
-
 // Whoever is back at the title has left every game.
 void Show() {
     if (!Menu.return_to_online) {
@@ -48,7 +40,6 @@ void Show() {
         net_SetConnectType(ConnectType::kNone);
         net_TearDownSocket();
     }
-    FitPicture();
     menu_SetText(kScreen, "VERSION", sys_VersionText);
     menu_ShowBackgroundMovies(true, false);
 }
