@@ -103,7 +103,7 @@ const MenuPage kInGamePageCode = {.screen = kScreen, .load = Load, .show = Show,
 
 bool menu_HasRoomForRoster() {
     const auto* choices = menu_Find<_Window>(kScreen, "MAIN_WRAPPER");
-    return OverlayState.pages.menu && choices && choices->IsVisible();
+    return OverlayState.pages.menu && (!choices || choices->IsVisible());
 }
 
 void menu_PrepareInGame() {
