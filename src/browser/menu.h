@@ -34,7 +34,7 @@ enum HostEvent : uint32_t {
     kScreenEntered = 5,
     kScreenLeft = 6,
     kJoinTitle = 7,       // text: a page's title with join parameters
-    kFetchFailed = 8,     // nothing
+    kFetchFailed = 8,     // value: 1
     kJoinRecord = 9,      // from: the server table; value: the server's ServerRecord::id
     kAppMessage = 10,     // text
     kRestartTitle = 11,   // text: a page's title

@@ -88,7 +88,8 @@ void OnBrowserEvent(WndCode code, const WndMsg& message, intptr_t) {
         case kWindowChanged: return OnWindowChanged(host);
         case kFetchFailed:
             online_OnFetchFailed();
-            return menu_ShowError(menu_Text("MP Errors", GameTexts.errors.get(), "ERR_CANTOPENURL"));
+            if (host.value == 1) menu_ShowError(menu_Text("MP Errors", GameTexts.errors.get(), "ERR_CANTOPENURL"));
+            return;
         case kAppMessage:
             if (str_EqualNoCase(host.text, "UPDATE")) menu_LaunchUpdater();
             return;
