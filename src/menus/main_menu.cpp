@@ -87,7 +87,6 @@ void OnBrowserEvent(WndCode code, const WndMsg& message, intptr_t) {
         case kLanJoin: return online_OnLanJoin(host.id);
         case kWindowChanged: return OnWindowChanged(host);
         case kFetchFailed:
-            online_OnFetchFailed();
             if (host.value == 1) menu_ShowError(menu_Text("MP Errors", GameTexts.errors.get(), "ERR_CANTOPENURL"));
             return;
         case kAppMessage:

@@ -42,7 +42,7 @@ void RestoreLogin() {
     if (const auto login = tarn_DecodePair(kept, kRememberedLoginKey); login && !login->first.empty()) {
         menu_SetText(kOnlineScreen, "NAME", login->first);
         if (g_login_pending) {
-            Menu.browser->SetCookie(kLoginCookie, "");  // it was refused
+            Menu.browser->SetCookie(kLoginCookie, "");  // it led nowhere
         } else {
             menu_Show(kOnlineScreen, kHiddenPassword);
             menu_SetText(kOnlineScreen, "REMEMBERLOGINDATA", kept);
@@ -96,7 +96,6 @@ void OnBack(WndCode code, const WndMsg&, intptr_t) {
     Menu.browser->StopLoading();
     Menu.browser->DeleteWindow(kOnlineScreen, kOnlineContents);
     Menu.pending_error.clear();
-    g_login_pending = false;  // nobody has refused it
     if (Menu.return_to_online) online_OpenStartPage();
 }
 
@@ -130,8 +129,6 @@ void online_RememberLogin(bool remembers) {
     GameCfg.rememberlogin = remembers;
     Menu.browser->SetVariable("REMEMBER_LOGIN", remembers ? "CHECKED" : "UNCHECKED");
 }
-
-void online_OnFetchFailed() { g_login_pending = false; }
 
 const MenuPage kOnlinePage = {.screen = kOnlineScreen, .load = Load, .show = Show, .hide = Hide};
 

@@ -50,6 +50,3 @@ void online_OnLanJoin(std::string_view session_id);
 
 // A window of these pages was built.
 void online_OnWindow(std::string_view name);
-
-// A page did not come. If it was the one after a login, that was not refused.
-void online_OnFetchFailed();
