@@ -38,9 +38,8 @@ public:
     ShownMovie& operator=(ShownMovie&&) = default;
     void Free() { sheet_.Free(); }
 
-    // Takes the next frame when its time has come. False at the end. It waits for a player who has gone elsewhere.
+    // Takes the next frame when its time has come. False at the end.
     bool Turn() {
-        film_->Pause(!SysBlock.active);
         const PlMovie::Step step = film_->Turn();
         if (step == PlMovie::kNewFrame && sheet_.texture.Get())
             GLib::SetTextureBits(sheet_.texture.Get(), film_->Pixels());
@@ -107,7 +106,7 @@ bool PlayerSkips() {
 int movie_Open(std::string_view file, const gfx::Rect& pixels) {
     for (int place = 0; place < kMostMovies; ++place) {
         if (g_movies[place]) continue;
-        std::unique_ptr<PlMovie> film = PlMovie::Open(file, GameCfg.music_volume);
+        std::unique_ptr<PlMovie> film = PlMovie::Open(file);
         if (!film) return kNoMovie;
         g_movies[place].emplace(std::move(film), ToFloats(pixels), place);
         return place;
@@ -135,8 +134,8 @@ void movie_DrawAll() {
 
 void movie_PlayFile(std::string_view file) {
     if (GameCfg.no_anim == 1 || GLib::GetDevice() == nullptr) return;
-    std::unique_ptr<PlMovie> film = PlMovie::Open(file, GameCfg.music_volume);
-    if (!film) film = PlMovie::Open(sys_GameFolder() + "\\IMData\\" + std::string(file), GameCfg.music_volume);
+    std::unique_ptr<PlMovie> film = PlMovie::Open(file);
+    if (!film) film = PlMovie::Open(sys_GameFolder() + "\\IMData\\" + std::string(file));
     if (!film) return;
 
     const GRectF area = FittedArea(film->Size());

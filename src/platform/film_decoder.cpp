@@ -74,7 +74,6 @@ Track OpenTrack(AVFormatContext& container, AVMediaType type) {
 // The film's sound has a device of its own: the game's mixer does not run while it plays.
 class FilmSound {
 public:
-    explicit FilmSound(int volume) : volume_(volume) {}
     bool Open(const AVCodecContext& codec) {
         if (codec.sample_rate <= 0) return false;
         AVChannelLayout stereo = AV_CHANNEL_LAYOUT_STEREO, source = {};
@@ -108,14 +107,11 @@ public:
         auto* out = reinterpret_cast<uint8_t*>(samples_.data());
         const int count = swr_convert(resampler_.get(), &out, samples_.size() / kSoundChannels,
                                       const_cast<const uint8_t**>(frame.extended_data), frame.nb_samples);
-        for (int16_t& value : samples_) value = static_cast<int16_t>(value * volume_ / 255);
         if (count > 0) SDL_QueueAudio(device_, samples_.data(), count * kSoundChannels * sizeof(int16_t));
     }
     void Clear() { SDL_ClearQueuedAudio(device_); }
-    void Pause(bool paused) { SDL_PauseAudioDevice(device_, paused); }
 
 private:
-    int volume_;
     SDL_AudioDeviceID device_ = 0;
     Resampler resampler_;
     std::vector<int16_t> samples_;
@@ -125,7 +121,7 @@ class Film final : public PlMovie {
 public:
     ~Film() override { sws_freeContext(scaler_); }
 
-    bool Open(const std::string& path, int volume) {
+    bool Open(const std::string& path) {
         container_ = OpenContainer(path);
         if (!container_) return false;
         video_ = OpenTrack(*container_, AVMEDIA_TYPE_VIDEO);
@@ -140,7 +136,7 @@ public:
         if (stream.start_time != AV_NOPTS_VALUE) first_ms_ = 1000 * stream.start_time * av_q2d(stream.time_base);
 
         audio_ = OpenTrack(*container_, AVMEDIA_TYPE_AUDIO);
-        sound_ = std::make_unique<FilmSound>(volume);
+        sound_ = std::make_unique<FilmSound>();
         if (!audio_ || !sound_->Open(*audio_.codec)) sound_.reset();
         start_ = g_ticks();
         return DecodeNext();
@@ -149,7 +145,6 @@ public:
     PlSize Size() const override { return size_; }
 
     Step Turn() override {
-        if (paused_) return kSameFrame;
         const double now = g_ticks() - start_;
         if (!has_frame_) return now < due_ + frame_ms_ ? kSameFrame : kEnded;
         if (now < due_) return kSameFrame;
@@ -174,12 +169,6 @@ public:
         due_ = 0;
         start_ = g_ticks();
         DecodeNext();
-    }
-
-    void Pause(bool pause) override {
-        if (std::exchange(paused_, pause) == pause) return;
-        start_ = g_ticks() - start_;
-        if (sound_) sound_->Pause(pause);
     }
 
 private:
@@ -246,8 +235,7 @@ private:
     std::deque<Packet> waiting_;  // of the pictures
     std::vector<uint32_t> pixels_;
     PlSize size_ = {};
-    bool paused_ = false;
-    uint32_t start_ = 0;  // pl_Ticks of its beginning; while it is paused, how far it has come
+    uint32_t start_ = 0;  // pl_Ticks of its beginning
     double due_ = 0;      // milliseconds after that, of the decoded frame
     double frame_ms_ = 40;
     double first_ms_ = 0;
@@ -258,9 +246,9 @@ private:
 
 }  // namespace
 
-extern "C" PlMovie* film_Open(const char* file, int volume, uint32_t (*ticks)()) {
+extern "C" PlMovie* film_Open(const char* file, uint32_t (*ticks)()) {
     g_ticks = ticks;
     av_log_set_level(AV_LOG_QUIET);
     auto film = std::make_unique<Film>();
-    return film->Open(file, volume) ? film.release() : nullptr;
+    return film->Open(file) ? film.release() : nullptr;
 }

@@ -12,7 +12,7 @@
 
 namespace {
 
-using FilmDoor = PlMovie* (*)(const char* file, int volume, uint32_t (*ticks)());
+using FilmDoor = PlMovie* (*)(const char* file, uint32_t (*ticks)());
 
 // The library lies beside the program, which runs without films where it is missing.
 FilmDoor OpenDecoder() {
@@ -25,9 +25,9 @@ FilmDoor OpenDecoder() {
 
 }  // namespace
 
-std::unique_ptr<PlMovie> PlMovie::Open(std::string_view path, int volume) {
+std::unique_ptr<PlMovie> PlMovie::Open(std::string_view path) {
     const std::string file = pl_ResolvePath(path);
     if (!pl_FileInfo(file)) return nullptr;
     static const FilmDoor open = OpenDecoder();
-    return std::unique_ptr<PlMovie>(open ? open(file.c_str(), volume, pl_Ticks) : nullptr);
+    return std::unique_ptr<PlMovie>(open ? open(file.c_str(), pl_Ticks) : nullptr);
 }

@@ -16,8 +16,8 @@
 
 class PlMovie {
 public:
-    // Null when the file or the decoder is missing, or the file is no film that can be decoded. The volume is 0 to 255.
-    static std::unique_ptr<PlMovie> Open(std::string_view path, int volume = 255);
+    // Null when the file or the decoder is missing, or the file is no film that can be decoded.
+    static std::unique_ptr<PlMovie> Open(std::string_view path);
     virtual ~PlMovie() = default;
 
     virtual PlSize Size() const = 0;
@@ -30,7 +30,4 @@ public:
     virtual std::span<const uint32_t> Pixels() const = 0;
 
     virtual void Rewind() = 0;
-
-    // It stands still, and goes on from there.
-    virtual void Pause(bool paused) = 0;
 };
