@@ -1,6 +1,7 @@
 // menus/movies.cpp
 #include "menus/movies.h"
 
+#include <algorithm>
 #include <array>
 #include <optional>
 #include <string>
@@ -133,7 +134,8 @@ void movie_DrawAll() {
 }
 
 void movie_PlayFile(std::string_view file) {
-    if (GameCfg.no_anim == 1 || GLib::GetDevice() == nullptr) return;
+    const bool has_place = std::ranges::any_of(g_movies, [](const auto& movie) { return !movie; });
+    if (GameCfg.no_anim == 1 || GLib::GetDevice() == nullptr || !has_place) return;
     std::unique_ptr<PlMovie> film = PlMovie::Open(file);
     if (!film) film = PlMovie::Open(sys_GameFolder() + "\\IMData\\" + std::string(file));
     if (!film) return;

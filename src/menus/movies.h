@@ -16,7 +16,8 @@ void movie_Close(int movie);
 void movie_SetVisible(int movie, bool visible);
 void movie_DrawAll();  // within a scene
 
-// Shows a film to its end, or until the player presses Escape or the space bar. Nothing with the setting `no_anim`.
+// Shows a film to its end, or until the player presses Escape or the space bar. Nothing with the setting `no_anim`, or
+// while four are open.
 // It lies in the game's folder, or in the folder "IMData".
 void movie_PlayFile(std::string_view file);
 
