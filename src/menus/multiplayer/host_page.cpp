@@ -272,7 +272,7 @@ void ShowOffered() {
 
 void ShowSwap(_TableWnd& rotation, int row) {
     const bool swaps = MissionAt(rotation.GetRowValue(row)).repeat;
-    rotation.SetCellText(row, text_GetMenu("Menu", swaps ? "SWAP_YES" : "SWAP_NO"), kSwapColumn);
+    rotation.SetCellText(row, swaps ? "1" : "0", kSwapColumn);
 }
 
 void AddToRotation(int number) {
