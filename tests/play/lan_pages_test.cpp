@@ -120,12 +120,7 @@ PLAY(LanPages, WhatTheHostHasSetUpStaysWhileThePageIsLeft) {
     ASSERT_TRUE(player.ClickWindow("MP") && player.ClickWindow("HOST"));
     player.Wait(2);
     const auto* offered = menu_Find<_ListWnd>({}, "MISSION_LIST");
-    // The kind of game follows the title.
-    const auto title = [&](int item) {
-        const std::string text(offered->GetItemText(item));
-        return text.substr(0, text.find(':'));
-    };
-    const std::string first = title(1), second = title(0);
+    const std::string first(offered->GetItemText(1)), second(offered->GetItemText(0));
     ASSERT_TRUE(ClickTwice(player, "MISSION_LIST", 1));
     ASSERT_TRUE(ClickTwice(player, "MISSION_LIST", 0));
     EXPECT_THAT(Rotation(), testing::ElementsAre(first, second));

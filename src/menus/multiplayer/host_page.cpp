@@ -258,10 +258,6 @@ bool IsOffered(const MissionInfo& mission) {
     return !mission.selected && (g_game_type == kAllGameTypes || g_game_type == FilterOf(mission.game_type));
 }
 
-std::string OfferOf(const MissionInfo& mission) {
-    return text_Format("%s: %s", {host_TitleOf(mission), game_GameTypeName(mission.game_type, GameTypeForm::kLong)});
-}
-
 void ShowOffered() {
     _ListWnd* list = Offered();
     for (int item = 0; list && item < list->GetItemCount(); ++item) {
@@ -372,7 +368,7 @@ void ListMissions() {
     const std::span<const MissionInfo> missions = missionlist_Entries();
     for (int number = 0; number < std::ssize(missions); ++number) {
         if (!host_CanHost(missions[number])) continue;
-        if (list) list->AddItem(OfferOf(missions[number]), number);
+        if (list) list->AddItem(host_TitleOf(missions[number]), number);
         show_type(FilterOf(missions[number].game_type), true);
     }
     g_game_type = kAllGameTypes;
