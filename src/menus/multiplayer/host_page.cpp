@@ -89,7 +89,7 @@ void ShowNumber(const char* window, int32_t number) {
 int32_t ReadNumber(const char* window, int32_t otherwise) {
     if (const auto* spin = menu_Find<_SpinListWnd>(kScreen, window)) return spin->GetSelectedValue();
     const auto* field = menu_Find<_StaticWnd>(kScreen, window);
-    return field && !field->GetText().empty() ? field->GetTextInt() : otherwise;
+    return field ? field->GetTextInt() : otherwise;
 }
 
 // Spectators may be limited to a number, which the page leaves as it is.
