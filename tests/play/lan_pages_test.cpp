@@ -85,6 +85,7 @@ bool OneHostsAndOneLooksForGames(OtherMachine& host, ScriptedPlayer& guest, int 
 }
 
 bool FindGame(ScriptedPlayer& player, int number) {
+    if (!player.ClickWindow("LAN_SEARCH")) return false;
     int game = -1;
     const auto is_found = [&] { return (game = ItemThatBegins("LAN_GAME_LIST", NameOf(number))) >= 0; };
     if (!player.WaitUntil(is_found, Seconds(20)) || !player.ClickWindow("LAN_GAME_LIST", game)) return false;
@@ -359,7 +360,7 @@ PLAY(LanPages, AServerWhoseTerminalGoesTellsItsGuestsAndLeavesTheSettingsAlone) 
     GameProcess server({"/SERVEONLY", "/MANY"});
     ASSERT_TRUE(server.WaitUntilRunning()) << server.Output();
     guest.Launch();
-    ASSERT_TRUE(guest.ClickWindow("MP"));
+    ASSERT_TRUE(guest.ClickWindow("MP") && guest.ClickWindow("LAN_SEARCH"));
     int game = -1;
     ASSERT_TRUE(wait_until([&] { return (game = ItemThatBegins("LAN_GAME_LIST", NameOf(number))) >= 0; }));
     ASSERT_TRUE(guest.ClickWindow("LAN_GAME_LIST", game) && guest.ClickWindow("LAN_JOINGAME"));

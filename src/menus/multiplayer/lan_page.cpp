@@ -1,7 +1,6 @@
 // menus/multiplayer/lan_page.cpp
 //
-// The games on the local network: a search of half a minute lists them as they answer. The page begins one whenever it
-// is shown, for who was refused or has played wants to see them too.
+// The games on the local network: a search of half a minute lists them as they answer.
 #include "browser/controls/list.h"
 #include "browser/controls/spin_list.h"
 #include "core/text/text.h"
@@ -40,17 +39,14 @@ std::string Describe(const TarnSessionRecord& game) {
     return text_Format("%s - %s (%d/%d)", {name, mission, game.players, game.max_players});
 }
 
-void Search() {
+void OnSearch(WndCode code, const WndMsg&, intptr_t) {
+    if (code != kWndActivate) return;
     EmptyList();
     net_SetConnectType(ConnectType::kLan);
     net_SetRole(SessionRole::kClient);
     if (!net_SetUpSocket(SocketMode::kLanClient)) return;
     net_StartSessionSearch();
     ShowSearching(true);
-}
-
-void OnSearch(WndCode code, const WndMsg&, intptr_t) {
-    if (code == kWndActivate) Search();
 }
 
 // The list holds the found games in their order.
@@ -98,10 +94,10 @@ void ListPlayers() {
 
 void Show() {
     ListPlayers();
+    EmptyList();
     ShowSearching(false);
     GameCfg.networkconnecttype = static_cast<int32_t>(ConnectType::kLan);
     menu_ShowBackgroundMovies(false, true);
-    Search();
 }
 
 void Hide() {
