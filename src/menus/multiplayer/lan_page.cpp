@@ -115,9 +115,7 @@ void lan_Tick() {
     if (_ListWnd* games = Games()) {
         int index = 0;
         for (const TarnNPSession& session : net_DiscoveredSessions()) {
-            const std::string text = Describe(session.record);
-            if (index == games->GetItemCount()) games->AddItem(text);
-            if (games->GetItemText(index) != text) games->SetItemText(index, text);
+            if (index == games->GetItemCount()) games->AddItem(Describe(session.record));
             ++index;
         }
     }
