@@ -206,7 +206,6 @@ PLAY(LanPages, ASideAndTheSpectatorsHaveTheirPasswords) {
     ASSERT_TRUE(guest.WaitUntil([&] { return guest.IsInMenu(); }, Seconds(2)));
     guest.Wait(4);
 
-    GameCfg.side_req = 1;
     ASSERT_TRUE(FindGame(guest, number));
     ASSERT_TRUE(answer("GAME_PASSWORD", "tide"));
     ASSERT_TRUE(guest.ClickWindow("ACCEPT"));
@@ -214,7 +213,6 @@ PLAY(LanPages, ASideAndTheSpectatorsHaveTheirPasswords) {
     ASSERT_TRUE(answer("TEAM_PASSWORD", "\"red\""));
     ASSERT_TRUE(guest.WaitUntil([&] { return guest.IsInMission(); }, Seconds(60), 4)) << Message();
     EXPECT_EQ(host.Do([](ScriptedPlayer&) { return int{server_FindPlayerByNumber(1)->team}; }), 2);
-    EXPECT_EQ(GameCfg.side_req, 1) << "\"game.cfg\" has lost his wish";
 }
 
 // The other machine, and a player without one.

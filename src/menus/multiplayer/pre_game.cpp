@@ -122,9 +122,10 @@ Question FirstQuestion() {
 
 std::string PasswordIn(const char* field) { return cfg_Storable(menu_GetText(kScreen, field)); }
 
-// Takes the answer, and names the question that follows it.
+// Takes the answer, and names the question that follows it. Who is asked has named his side by its password, if at all.
 Question Answer() {
     JoinRecord& player = g_game.player;
+    GameCfg.side_req = -1;
     switch (g_game.question) {
         case Question::kGamePassword: player.game_password = PasswordIn("GAME_PASSWORD"); break;
         case Question::kSpectate: player.spectate = menu_IsChecked(kScreen, "SPECTATE"); return AfterSpectate();
