@@ -20,9 +20,6 @@
 #include "session/game_flags.h"
 #include "session/game_text.h"
 #include "session/input/key_actions.h"
-#include "session/input/key_names.h"
-#include "session/input/keyboard.h"
-#include "session/input/mouse.h"
 #include "settings/game_cfg.h"
 #include "settings/profile.h"
 #include "settings/weapon_list.h"
@@ -202,59 +199,6 @@ TEST_F(PlayerPages, ACommandThatWaitsForItsKeyHoldsNothingUp) {
         go();
         EXPECT_EQ(options_State(), OptionsState::kNone);
     }
-}
-
-// As with a key. Otherwise one that he gives to a command of the wheel and Ctrl would need Ctrl for ever.
-TEST_F(PlayerPages, ACaughtMouseButtonNeedsCtrlOnlyWhenHeHeldIt) {
-    input_OrderActionsById();
-    keys_BuildList();
-    profile_Load();
-    Open(kOptionsPage, "main.mnu");
-    Activate(player_->Get("MOUSE"));
-    auto& table = player_->Get<_TableWnd>("CONTROL_MAPPING");
-    int row = 0;
-    while (profile_Active().bindings[table.GetRowValue(row)].code != kActionScopeZeroUp) ++row;
-    const auto shown = [&] { return *table.GetCell(row, 2)->text; };
-    const auto catches_middle_button = [&] {
-        table.Send(kWndItemChosen, ItemMsg{{&table, table.GetName()}, row, 0, table.GetRowValue(row)});
-        Mouse_HandleMessage({PlMessageId::kMiddleDown, kMouseWordMiddle}, false);
-        return shown();
-    };
-    const std::string ctrl = key_Name(kKeyCtrl) + '-', middle = key_MouseInputName(kBindMiddleButton, 0);
-    EXPECT_EQ(shown(), ctrl + key_MouseInputName(kBindWheelForward, 0));
-    EXPECT_EQ(catches_middle_button(), middle);
-    key_OnKeyDown({PlMessageId::kKeyDown, kKeyCtrl});
-    EXPECT_EQ(catches_middle_button(), ctrl + middle);
-    key_OnKeyUp({PlMessageId::kKeyUp, kKeyCtrl});
-}
-
-TEST_F(PlayerPages, CtrlIsCaughtWhenHeLetsItGoAloneAndElseBelongsToTheNextKey) {
-    input_OrderActionsById();
-    keys_BuildList();
-    profile_Load();
-    Open(kOptionsPage, "main.mnu");
-    auto& table = player_->Get<_TableWnd>("CONTROL_MAPPING");
-    const auto press = [](int key) {
-        key_OnKeyDown({PlMessageId::kKeyDown, static_cast<uintptr_t>(key)});
-        options_Tick();
-    };
-    const auto let_go = [](int key) {
-        key_OnKeyUp({PlMessageId::kKeyUp, static_cast<uintptr_t>(key)});
-        options_Tick();
-    };
-    const auto catches = [&](bool with_another_key) {
-        Activate(player_->Get("CLEAR_KEY"));
-        table.Send(kWndItemChosen, ItemMsg{{&table, table.GetName()}, 0, 0, table.GetRowValue(0)});
-        press(kKeyCtrl);
-        EXPECT_EQ(options_State(), OptionsState::kCatchingKey);
-        if (with_another_key) press('T');
-        let_go(kKeyCtrl);
-        EXPECT_EQ(options_State(), OptionsState::kNone);
-        return *table.GetCell(0, 2)->text;
-    };
-    table.SelectRow(0);
-    EXPECT_EQ(catches(false), key_Name(kKeyCtrl));
-    EXPECT_EQ(catches(true), key_NameWithModifier('T', kKeyCtrl));
 }
 
 TEST_F(PlayerPages, ARunningMissionTakesUpWhatHeAccepts) {

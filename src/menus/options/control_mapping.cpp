@@ -39,7 +39,6 @@ struct ControlMapping {
     std::vector<KeyBinding> bindings;  // in the profile's order
     View view = View::kKeyboard;
     std::optional<int> caught;  // the command that waits for its key
-    bool ctrl_pressed = false;  // meanwhile
     int mouse_slot = -1;        // while a button is caught
 };
 ControlMapping g_map;
@@ -56,7 +55,7 @@ std::string CommandText(const KeyBinding& binding) {
 
 std::string BindingText(const KeyBinding& binding) {
     const BoundKeys& keys = binding.keys;
-    if (g_map.view == View::kMouse) return keys.mouse == 0 ? "" : key_MouseInputName(keys.mouse, keys.mouse_mod);
+    if (g_map.view == View::kMouse) return keys.mouse == 0 ? "" : key_MouseInputName(keys.mouse, 0);
     if (g_map.view == View::kJoystick) return keys.joy_button == 0 ? "" : key_JoystickButtonName(keys.joy_button);
     std::string text = keys.key1 == 0 ? "" : key_NameWithModifier(keys.key1, keys.key1_mod);
     if (keys.key2 != 0) text += text_GetAlt2("Keys", "OR", " XXor ") + key_NameWithModifier(keys.key2, keys.key2_mod);
@@ -87,7 +86,6 @@ void LetGoOfMouse() {
 
 void EndCatching() {
     g_map.caught.reset();
-    g_map.ctrl_pressed = false;
     LetGoOfMouse();
     key_ClearEvents();
     _Window::KillFocus();
@@ -144,9 +142,7 @@ void OnCaughtMouse(MouseEvent event) {
                                                            {MouseEvent::kWheelBack, kBindWheelBack}};
     for (const auto& [its_event, button] : kButtons) {
         if (its_event != event || !g_map.caught) continue;
-        BoundKeys& keys = g_map.bindings[*g_map.caught].keys;
-        keys.mouse = button;
-        keys.mouse_mod = key_IsDown(kKeyCtrl) ? kKeyCtrl : 0;
+        g_map.bindings[*g_map.caught].keys.mouse = button;  // its modifier stays, on purpose
         return Refresh();
     }
 }
@@ -235,15 +231,11 @@ void ctlmap_Listen(std::string_view screen) {
 
 void ctlmap_Catch() {
     if (!g_map.caught) return options_SetState(OptionsState::kNone);
-    const auto takes = [](const KeyEvent& event) {
-        return g_map.view == View::kKeyboard && ctlmap_AssignKey(g_map.bindings[*g_map.caught].keys, event);
-    };
     while (const std::optional<KeyEvent> event = key_GetEvent()) {
-        if (event->key == kKeyEscape || takes(*event)) return Refresh();
-        g_map.ctrl_pressed |= event->key == kKeyCtrl;
+        if (event->key == kKeyEscape) return Refresh();
+        if (g_map.view == View::kKeyboard && ctlmap_AssignKey(g_map.bindings[*g_map.caught].keys, *event))
+            return Refresh();
     }
-    // While he holds Ctrl another key may follow. Let go alone, it is the key itself.
-    if (g_map.ctrl_pressed && !key_IsDown(kKeyCtrl) && takes({.key = kKeyCtrl})) return Refresh();
     if (g_map.view == View::kJoystick) CatchJoystick();
 }
 
