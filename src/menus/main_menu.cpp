@@ -164,7 +164,6 @@ void Enter() {
 int32_t Tick() {
     sys_PumpMessages();
     if (sys_QuitFlag || MissionState == MissionCode::kQuit) {
-        options_DropQuestion();
         profile_Save();  // whoever closes the window means what "EXIT" says
         Menu.destroy_on_leave = true;
         state_Switch(nullptr);

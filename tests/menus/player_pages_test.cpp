@@ -5,7 +5,6 @@
 #include "browser/controls/check_box.h"
 #include "browser/controls/combo_box.h"
 #include "browser/controls/scroll_bar.h"
-#include "browser/controls/spin_list.h"
 #include "browser/controls/table.h"
 #include "code/avatars/avatars.h"
 #include "core/files/seeds.h"
@@ -145,9 +144,7 @@ TEST_F(PlayerPages, ARefusedDisplayModeTakesNoOtherSettingWithIt) {
     GameCfg.tested_modes = vid_ModeBit(kMode1024x768) | vid_ModeBit(kMode1920x1080);
     VideoSystem.mode = GameCfg.game_res = kMode1024x768;
     Open(kOptionsPage, "main.mnu");
-    auto& shape = player_->Get<_SpinListWnd>("16x9DISPLAY");
     Choose("RESOLUTION", "1920 x 1080");
-    EXPECT_EQ(std::pair(shape.GetSelectedValue(), shape.IsEnabled()), std::pair(1, false));
     player_->Get<_ScrollWnd>("SOUNDFXVOLUME").SetPos(7);
     Activate(player_->Get("ACCEPT"));
     options_Tick();
@@ -155,8 +152,6 @@ TEST_F(PlayerPages, ARefusedDisplayModeTakesNoOtherSettingWithIt) {
 
     Activate(player_->Get("QUERY_NO"));
     EXPECT_EQ(List("RESOLUTION").GetSelectedValue(), kMode1024x768);
-    EXPECT_TRUE(shape.IsEnabled());
-    EXPECT_EQ(shape.GetSelectedValue(), 0);  // or the next "Accept" would stretch the old mode
     cfg_Load();
     EXPECT_EQ(GameCfg.SFXLevel, 7);
 }

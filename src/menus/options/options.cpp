@@ -9,7 +9,6 @@
 #include "audio/sound_system.h"
 #include "browser/controls/list.h"
 #include "browser/controls/scroll_bar.h"
-#include "browser/controls/spin_list.h"
 #include "cine/player.h"
 #include "core/sound_lock.h"
 #include "core/switches.h"
@@ -28,7 +27,6 @@
 #include "picture/video/video.h"
 #include "platform/joystick.h"
 #include "platform/time.h"
-#include "platform/window.h"
 #include "session/game_flags.h"
 #include "session/game_record.h"
 #include "session/input/input_frame.h"
@@ -47,39 +45,23 @@ constexpr uint32_t kAskingMs = 10000;
 struct OptionsPage {
     OptionsState state = OptionsState::kNone;
     VideoState wanted, before;
-    int32_t wide_before = 0;  // display_16x9
-    bool changed = false;     // the device took the new mode
-    uint32_t deadline = 0;    // pl_Ticks
+    bool changed = false;   // the device took the new mode
+    uint32_t deadline = 0;  // pl_Ticks
     float gamma_before = 1;
 };
 OptionsPage g_page;
 
 // The display
 
-bool IsWide(int mode) { return vid_IsWide(vid_ModeSize(mode)); }
-
 void SelectIn(std::string_view window, int value) {
     if (_ListWnd* list = menu_ListOf({}, window)) list->SelectByValue(value);
 }
 
-// A wide mode leaves no choice of the picture's shape.
-void ShowMode(int mode, bool wide) {
-    SelectIn("RESOLUTION", mode);
-    if (auto* shape = menu_Find<_SpinListWnd>({}, "16x9DISPLAY")) shape->SelectByValue(wide || IsWide(mode));
-    menu_Enable({}, "16x9DISPLAY", !IsWide(mode));
-}
-
-void ChooseMode(int mode) {
-    g_page.wanted.mode = mode;
-    ShowMode(mode, IsWide(mode));
-}
-
 void GoBack() {
     if (g_page.changed) options_ChangeMode(g_page.before);
-    GameCfg.quality.display_16x9 = g_page.wide_before;
     g_page.wanted = VideoSystem;
     g_page.state = OptionsState::kNone;
-    ShowMode(VideoSystem.mode, g_page.wide_before != 0);
+    SelectIn("RESOLUTION", VideoSystem.mode);
     SelectIn("ANTIALIAS", VideoSystem.antialias);
     menu_Show({}, "QUERY_WINDOW", false);
     cfg_Write();  // whatever else he accepted with the mode
@@ -127,7 +109,7 @@ void OnAnswer(WndCode code, const WndMsg&, intptr_t keep) {
 }
 
 void OnResolution(WndCode code, const WndMsg& message, intptr_t) {
-    if (code == kWndItemPressed) ChooseMode(static_cast<int>(static_cast<const ItemMsg&>(message).value));
+    if (code == kWndItemPressed) g_page.wanted.mode = static_cast<int>(static_cast<const ItemMsg&>(message).value);
 }
 
 void FillResolutions() {
@@ -254,17 +236,15 @@ void options_Fill() {
     FillGamma();
     options_FillQuality(GameCfg.quality);
     options_FillValues();
-    ShowMode(VideoSystem.mode, GameCfg.quality.display_16x9 != 0);
     FollowJoystick();
     ctlmap_Load();
 }
 
 void options_ProposeMode(int mode, int antialias) {
     SelectIn("ANTIALIAS", antialias);
-    const PlSize desktop = pl_DesktopSize();
-    mode = vid_ModeForScreen(
-        VideoSystem.windowed ? vid_ModeSize(VideoSystem.mode) : GSize{desktop.width, desktop.height}, mode);
-    if (GameCfg.tested_modes & vid_ModeBit(mode)) ChooseMode(mode);
+    if (!(GameCfg.tested_modes & vid_ModeBit(mode))) return;
+    g_page.wanted.mode = mode;
+    SelectIn("RESOLUTION", mode);
 }
 
 bool options_ChangeMode(const VideoState& mode) {
@@ -302,15 +282,7 @@ void options_Store() {
     if (const _ListWnd* list = menu_ListOf({}, "ANTIALIAS"); list && list->GetSelectedCount() != 0)
         g_page.wanted.antialias = static_cast<int>(list->GetSelectedValue());
     if (g_page.wanted == VideoSystem) return Finish();
-    g_page.wide_before = before.display_16x9;
-    if (g_page.wanted.mode != VideoSystem.mode && !menu_Find<_Window>({}, "16x9DISPLAY"))
-        GameCfg.quality.display_16x9 = IsWide(g_page.wanted.mode);
     g_page.state = OptionsState::kModePending;
-}
-
-void options_DropQuestion() {
-    if (g_page.state == OptionsState::kModePending || g_page.state == OptionsState::kAsking)
-        GameCfg.quality.display_16x9 = g_page.wide_before;
 }
 
 void options_UndoLiveChanges() {

@@ -37,6 +37,3 @@ void options_Store();
 
 // Brightness and volumes as they were when the screen came, or as he last accepted them.
 void options_UndoLiveChanges();
-
-// The program ends before he has said whether he sees the new display mode: its shape goes with it.
-void options_DropQuestion();
