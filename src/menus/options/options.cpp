@@ -137,7 +137,7 @@ void FillAntialias() {
     list->AddItem(menu_PageText("TT_OFF"), 0);
     for (int level = 1; level <= levels; ++level) list->AddItem(menu_PageText(kNames[levels - 1][level - 1]), level);
     list->SelectByValue(VideoSystem.antialias);
-    menu_Enable({}, "ANTIALIAS", levels >= 1);
+    menu_Enable({}, "ANTIALIAS", levels > 1);
 }
 
 // What acts at once
