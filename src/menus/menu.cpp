@@ -4,7 +4,6 @@
 #include "browser/controls/check_box.h"
 #include "browser/controls/combo_box.h"
 #include "browser/controls/radio.h"
-#include "browser/controls/spin_list.h"
 #include "code/avatars/charattr.h"
 #include "core/state.h"
 #include "core/text/strings.h"
@@ -44,12 +43,6 @@ void menu_SetChecked(OptionalName screen, std::string_view window, bool checked)
 bool menu_IsChecked(OptionalName screen, std::string_view window) {
     const auto* found = menu_Find<_ButtonWnd>(screen, window);
     return found && found->IsChecked() == 1;
-}
-
-void menu_ShowSetting(OptionalName screen, std::string_view window, int32_t value) {
-    auto* list = menu_Find<_SpinListWnd>(screen, window);
-    if (list && list->SelectByValue(value) == list->GetItemCount())
-        list->SetSelectedIndex(list->InsertItem(std::to_string(value), value));
 }
 
 void menu_SetHotkeys(std::string_view screen, std::string_view window, std::initializer_list<int> keys) {

@@ -61,9 +61,6 @@ void menu_Enable(OptionalName screen, std::string_view window, bool enabled = tr
 void menu_SetChecked(OptionalName screen, std::string_view window, bool checked);  // of check boxes and radio buttons
 bool menu_IsChecked(OptionalName screen, std::string_view window);
 
-// Shows a setting in a spin list. A value that the page does not offer becomes an item, or "Accept" would lose it.
-void menu_ShowSetting(OptionalName screen, std::string_view window, int32_t value);
-
 // Of the keyboard, in place of those that the page gives the window; 0 is none.
 void menu_SetHotkeys(std::string_view screen, std::string_view window, std::initializer_list<int> keys);
 

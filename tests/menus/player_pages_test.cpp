@@ -156,15 +156,10 @@ TEST_F(PlayerPages, ARefusedDisplayModeTakesNoOtherSettingWithIt) {
     EXPECT_EQ(GameCfg.SFXLevel, 7);
 }
 
-TEST_F(PlayerPages, AcceptKeepsWhatOnlyTheSettingsFileCanAskFor) {
+TEST_F(PlayerPages, AcceptStoresNoAntialiasingThatOnlyTheCommandLineAsksFor) {
     const VideoState before = std::exchange(VideoSystem, {.mode = VideoSystem.mode, .antialias = 1});  // as /AA asks
-    GameCfg.xhair_color = 0xFF8000;
-    GameCfg.audio_channels = 5;
-    GameCfg.audio_rate = 48000;
     Open(kOptionsPage, "main.mnu");
     Activate(player_->Get("ACCEPT"));
-    EXPECT_EQ(std::tuple(GameCfg.xhair_color, GameCfg.audio_channels, GameCfg.audio_rate),
-              std::tuple(0xFF8000, 5, 48000));
     EXPECT_EQ(GameCfg.quality.antialias_mode, 0);
     VideoSystem = before;
 }

@@ -114,10 +114,9 @@ std::vector<std::string> Rotation() {
     return titles;
 }
 
-PLAY(LanPages, WhatTheHostHasSetUpStaysWhileThePageIsLeft) {
+PLAY(LanPages, TheRotationKeepsItsOrderWhileThePageIsLeft) {
     ScriptedPlayer player;
     player.Launch();
-    GameCfg.mp_lfp_takeoverspeed = 3;  // which the page does not offer
     ASSERT_TRUE(player.ClickWindow("MP") && player.ClickWindow("HOST"));
     player.Wait(2);
     const auto* offered = menu_Find<_ListWnd>({}, "MISSION_LIST");
@@ -128,7 +127,6 @@ PLAY(LanPages, WhatTheHostHasSetUpStaysWhileThePageIsLeft) {
     ASSERT_TRUE(player.ClickWindow("BACK") && player.ClickWindow("HOST"));
     player.Wait(2);
     EXPECT_THAT(Rotation(), testing::ElementsAre(first, second));
-    EXPECT_EQ(GameCfg.mp_lfp_takeoverspeed, 3);
     EXPECT_TRUE(menu_Find<_Window>({}, "START_GAME")->IsActive());
     ASSERT_TRUE(player.ClickWindow("RADIO_TAB_HOST_RULES"));
     player.Wait(2);

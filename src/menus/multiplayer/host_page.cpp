@@ -79,8 +79,8 @@ constexpr AttributeRow kAttributes[] = {
 };
 
 void ShowNumber(const char* window, int32_t number) {
-    if (menu_Find<_SpinListWnd>(kScreen, window)) {
-        menu_ShowSetting(kScreen, window, number);
+    if (auto* spin = menu_Find<_SpinListWnd>(kScreen, window)) {
+        spin->SelectByValue(number);
     } else if (auto* field = menu_Find<_StaticWnd>(kScreen, window)) {
         field->SetTextInt(number);
     }
@@ -122,7 +122,6 @@ void ShowCountry() {
         places->SetSelectedIndex(item);
         return;
     }
-    if (places && !own.empty()) places->SetSelectedIndex(places->InsertItem(own, 0));
 }
 
 void FillPage() {

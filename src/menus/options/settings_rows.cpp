@@ -72,14 +72,6 @@ constexpr std::pair<const char*, int32_t> kSpeakers[] = {
     {"WDM_AUDIO_2", 2}, {"WDM_AUDIO_4", 4}, {"WDM_AUDIO_6", 6}, {"WDM_AUDIO_7", 7}, {"WDM_AUDIO_8", 8}};
 constexpr int32_t kFullRate = 44100, kHalfRate = 22050;
 
-// The first for a number of them that has no box.
-const char* ShownSpeakers() {
-    for (const auto& [window, channels] : kSpeakers) {
-        if (GameCfg.audio_channels == channels) return window;
-    }
-    return kSpeakers[0].first;
-}
-
 bool IsThere(const char* window) { return menu_Find<_Window>({}, window) != nullptr; }
 
 }  // namespace
@@ -109,9 +101,16 @@ void options_FillValues() {
         bar->SetRange(row.least, row.most);
         bar->SetPos(row.setting());
     }
-    for (const ValueRow& row : kSpinLists) menu_ShowSetting({}, row.window, row.setting());
+    for (const ValueRow& row : kSpinLists) {
+        if (auto* list = menu_Find<_SpinListWnd>({}, row.window)) list->SelectByValue(row.setting());
+    }
     for (const BoxRow& row : kBoxes) menu_SetChecked({}, row.window, (row.setting() != 0) != row.inverted);
-    menu_SetChecked({}, ShownSpeakers(), true);
+
+    const char* speakers = kSpeakers[0].first;
+    for (const auto& [window, channels] : kSpeakers) {
+        if (GameCfg.audio_channels == channels) speakers = window;
+    }
+    menu_SetChecked({}, speakers, true);
     menu_SetChecked({}, "WDM_RATE", GameCfg.audio_rate == kFullRate);
 }
 
@@ -126,12 +125,8 @@ void options_ReadValues() {
     for (const BoxRow& row : kBoxes) {
         if (IsThere(row.window)) row.setting() = menu_IsChecked({}, row.window) != row.inverted;
     }
-    // The file can ask for more speakers and rates than there are boxes: they stay while he leaves the boxes alone.
-    const std::string_view shown = ShownSpeakers();
     for (const auto& [window, channels] : kSpeakers) {
-        if (window != shown && menu_IsChecked({}, window)) GameCfg.audio_channels = channels;
+        if (menu_IsChecked({}, window)) GameCfg.audio_channels = channels;
     }
-    const bool full_rate = GameCfg.audio_rate == kFullRate;
-    if (IsThere("WDM_RATE") && menu_IsChecked({}, "WDM_RATE") != full_rate)
-        GameCfg.audio_rate = full_rate ? kHalfRate : kFullRate;
+    if (IsThere("WDM_RATE")) GameCfg.audio_rate = menu_IsChecked({}, "WDM_RATE") ? kFullRate : kHalfRate;
 }
