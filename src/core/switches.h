@@ -16,11 +16,10 @@ struct StartSwitches {
 
     bool windowed = false;
     int32_t adapter = 0;
-    int32_t antialias_level = 0;  // 0 = the stored one
+    int32_t antialias_level = 0;  // start-up puts the stored level in its place
     bool video_test = false;
     bool load_bar_digits = false;
 
-    bool no_blood = false, no_casings = false, no_smoke = false;
     bool no_reload = false;    // the mission's reload value is forced to 0
     bool save_scores = false;  // a key toggles it
     bool tga_screenshots = false;

@@ -22,6 +22,7 @@
 #include "platform/instance.h"
 #include "server/administration/bans.h"
 #include "server/server_setup.h"
+#include "session/game_record.h"
 #include "session/input/keyboard.h"
 #include "tarn/tarn_np_manager.h"
 #include "tarn/tarn_system.h"
@@ -155,9 +156,9 @@ constexpr Switch kSwitches[] = {
     {"/NOSTAT", kAlone, [](Text) { StatsEnabled = false; }},
     {"/2", kAlone, [](Text) { sys_StartSwitches.adapter = 1; }},
     {"/NOPARTICLES", kAlone, [](Text) { ParticlesOff = true; }},
-    {"/NOBLOOD", kAlone, Set<&StartSwitches::no_blood>},
-    {"/NOCASINGS", kAlone, Set<&StartSwitches::no_casings>},
-    {"/NOSMOKE", kAlone, Set<&StartSwitches::no_smoke>},
+    {"/NOBLOOD", kAlone, [](Text) { GameRecord.no_blood = true; }},  // these three hold until the settings are applied
+    {"/NOCASINGS", kAlone, [](Text) { GameRecord.no_casings = true; }},
+    {"/NOSMOKE", kAlone, [](Text) { GameRecord.no_smoke = true; }},
     {"/VIDTEST", kAlone, Set<&StartSwitches::video_test>},
     {"/SERVEONLY", kAlone, ServeOnly},
     {"/FORCE30", kAlone, [](Text) { Ghw::SetPresentIntervalMode(2); }},

@@ -172,11 +172,12 @@ void RegisterClasses() {
     soldier_RegisterClasses();
 }
 
-// The settings keep what the device could really do, but not the level that /AA asks for.
+// The settings keep what the device could really do.
 bool SetDisplayMode() {
+    sys_StartSwitches.antialias_level = GameCfg.quality.antialias_mode;
     if (!vid_SetDisplayMode(GameCfg.game_res)) return false;
     GameCfg.game_res = VideoSystem.mode;
-    if (sys_StartSwitches.antialias_level == 0) GameCfg.quality.antialias_mode = VideoSystem.antialias;
+    GameCfg.quality.antialias_mode = VideoSystem.antialias;
     return true;
 }
 

@@ -32,9 +32,9 @@ void ApplyDisplay(const PlayerProfile& profile) {
     GameRecord.hud_detail = GameCfg.hud_detail;
     GameRecord.crosshairs = GameCfg.crosshairs;
     GameRecord.crosshairs_color = GameCfg.crosshairs_color;
-    GameRecord.no_blood = GameCfg.NoBlood || sys_StartSwitches.no_blood;
-    GameRecord.no_casings = GameCfg.NoCasings || sys_StartSwitches.no_casings;
-    GameRecord.no_smoke = GameCfg.NoSmoke || sys_StartSwitches.no_smoke;
+    GameRecord.no_blood = GameCfg.NoBlood;
+    GameRecord.no_casings = GameCfg.NoCasings;
+    GameRecord.no_smoke = GameCfg.NoSmoke;
     sfx_EffectsVolume = std::clamp(GameCfg.SFXLevel, 0, 255);
     sfx_DialogueVolume = std::clamp(GameCfg.DialogueLevel, 0, 255);
 

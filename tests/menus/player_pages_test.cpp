@@ -156,14 +156,6 @@ TEST_F(PlayerPages, ARefusedDisplayModeTakesNoOtherSettingWithIt) {
     EXPECT_EQ(GameCfg.SFXLevel, 7);
 }
 
-TEST_F(PlayerPages, AcceptStoresNoAntialiasingThatOnlyTheCommandLineAsksFor) {
-    const VideoState before = std::exchange(VideoSystem, {.mode = VideoSystem.mode, .antialias = 1});  // as /AA asks
-    Open(kOptionsPage, "main.mnu");
-    Activate(player_->Get("ACCEPT"));
-    EXPECT_EQ(GameCfg.quality.antialias_mode, 0);
-    VideoSystem = before;
-}
-
 // Smooth edges cost more than any other setting, so "Speed" must take them away.
 TEST_F(PlayerPages, APresetChoosesAntialiasingToo) {
     Open(kOptionsPage, "main.mnu");

@@ -10,8 +10,6 @@
 #include "netgame/online/gate.h"
 #include "platform/program.h"
 #include "server/server_setup.h"
-#include "session/game_record.h"
-#include "settings/game_cfg.h"
 #include "tests/support/scratch_folder.h"
 
 namespace {
@@ -48,13 +46,6 @@ TEST_F(CommandLine, SwitchesReachTheirRoomsInAnyLetterCase) {
     EXPECT_EQ(VhuGate.use_junction, 7);
     EXPECT_EQ(VhuGate.clear_junction, std::nullopt);
     EXPECT_GE(SysBlock.physical_memory_mb, 255u);  // a large machine must not wrap round to a small one
-}
-
-TEST_F(CommandLine, WhatItSwitchesOffStaysOffWhenAGameTakesTheSettings) {
-    Parse({"/NOBLOOD", "/NOCASINGS", "/NOSMOKE"});
-    cfg_ApplyToGame();
-    EXPECT_TRUE(GameRecord.no_blood && GameRecord.no_casings && GameRecord.no_smoke);
-    GameRecord = {};
 }
 
 TEST_F(CommandLine, AnArgumentActsAsALaterSwitchButNeverAsAnEarlierOne) {

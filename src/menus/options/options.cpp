@@ -70,6 +70,7 @@ void GoBack() {
 // The settings are kept, and so is the mode.
 void Finish() {
     GameCfg.game_res = VideoSystem.mode;
+    GameCfg.quality.antialias_mode = VideoSystem.antialias;
     cfg_Write();
     if (!Menu.in_game_open) return Menu.browser->PopScreen();
     menu_Show({}, "OPTIONS_WRAPPER", false);
@@ -103,8 +104,6 @@ void OnAnswer(WndCode code, const WndMsg&, intptr_t keep) {
     if (!keep) return GoBack();
     g_page.state = OptionsState::kNone;
     menu_Show({}, "QUERY_WINDOW", false);
-    // One that only /AA asks for is not his choice.
-    if (VideoSystem.antialias != g_page.before.antialias) GameCfg.quality.antialias_mode = VideoSystem.antialias;
     Finish();
 }
 
