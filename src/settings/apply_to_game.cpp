@@ -111,7 +111,6 @@ RealismOptions HostsRealism() {
 
 void ApplyRules(const PlayerProfile& profile) {
     GameSettings& rules = ServerSettings = GameCfg;
-    rules.mpvestrahubhostlanonly |= sys_StartSwitches.lan_only;  // for this run
     if (rules.max_kills == kUnlimitedInMenu) rules.max_kills = kNoScoreLimit;
     if (rules.max_score == kUnlimitedInMenu) rules.max_score = kNoScoreLimit;
     if (rules.koth_limit < 1) rules.koth_limit = kNoKothLimit;

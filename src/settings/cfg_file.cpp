@@ -392,6 +392,7 @@ void cfg_Load(CfgMistakes mistakes) {
         GameCfg.player_index = player_index;
         cfg_Defaults();
     }
+    if (sys_StartSwitches.lan_only) GameCfg.mpvestrahubhostlanonly = true;
     cfg_Clamp();
     cfg_ValidateResolution();
     cfg_CheckForeignFile();
