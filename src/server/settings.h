@@ -14,8 +14,7 @@ inline constexpr int32_t kNoScoreLimit = 65000;
 inline constexpr int32_t kNoKothLimit = 35791394;  // as seconds it just fits 32 bits
 
 // Against GameCfg: `max_kills`, `max_score` and `koth_limit` hold the values above for "no limit", and
-// `mp_flagreturntime` is 5 or more. Alone, `mpmaxplayers` and `unlimited_vehicles` are 1, and `timeout`,
-// `spawnregulator_lfp`, `spawnregulator_psp` and `nodefaultspawnpoints` are 0.
+// `mp_flagreturntime` is 5 or more. Alone, `mpmaxplayers` is 1 and `timeout` 0.
 inline GameSettings ServerSettings;
 
 // Minutes until a game is over that nothing but the clock might end: "no limit" is no answer there.

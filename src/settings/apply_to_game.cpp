@@ -117,9 +117,9 @@ void ApplyRules(const PlayerProfile& profile) {
     if (rules.mp_flagreturntime < kLeastFlagReturnTime) rules.mp_flagreturntime = GameSettings().mp_flagreturntime;
     rules.dirtyupstream = std::clamp(rules.dirtyupstream, 0, 5);
     if (!NetGame.networked) {
-        rules.mpmaxplayers = rules.unlimited_vehicles = 1;
+        rules.mpmaxplayers = 1;
         rules.mpattrib = kSinglePlayerAttributes;
-        rules.timeout = rules.spawnregulator_lfp = rules.spawnregulator_psp = rules.nodefaultspawnpoints = 0;
+        rules.timeout = 0;
     }
 
     NetGame.max_players = rules.mpmaxplayers + NetGame.IsDedicated();
