@@ -119,7 +119,7 @@ void StartControllers() {
 
 void MountArchives() {
     sys_ScanExpansions();
-    sys_ExpansionFolder = sys_StartSwitches.expansion.empty() ? GameCfg.expansion : sys_StartSwitches.expansion;
+    sys_ExpansionFolder = sys_StartSwitches.expansion;
     sys_CheckExpansion();
     if (!sys_MountArchives()) {
         sys_EarlyErrorBox(EarlyError::kNoArchive);

@@ -10,7 +10,6 @@
 #include <utility>
 #include <vector>
 
-#include "core/files/expansion.h"
 #include "core/files/file_copy.h"
 #include "core/files/parse.h"
 #include "core/switches.h"
@@ -154,7 +153,7 @@ const Row kMap[] = {KEY(map_infrared), KEY(map_iff), KEY(map_AWAC)};
 
 const Row kSystem[] = {
     KEY(player_index, WithinOr<0, kProfileCount - 1, 0>),
-    TEXT(expansion, kMaxExpansionNameLength), KEY(preempt_pff), TEXT(country, 7), TEXT(msg, 23), KEY(play_exit_credits), KEY(no_anim), KEY(AltLock),
+    KEY(preempt_pff), TEXT(country, 7), TEXT(msg, 23), KEY(play_exit_credits), KEY(no_anim), KEY(AltLock),
     KEY(AltLockType),
 };
 // clang-format on

@@ -202,7 +202,6 @@ struct GameSettings {
 
     // The program.
     int32_t player_index = 0;  // the active profile
-    std::string expansion;     // that the player chose; the command line may name another for one run
     int32_t preempt_pff = 0;
     std::string country;
     std::string msg;

@@ -81,7 +81,7 @@ PLAY(Menus, AModFromTheOptionsIsPlayedUntilAnotherIsChosen) {
     };
     for (const int mod : {1, 0}) {
         choose(mod);
-        EXPECT_EQ(GameCfg.expansion, mod == 1 ? "dry" : "");
+        EXPECT_EQ(sys_ExpansionFolder, mod == 1 ? "dry" : "");
         EXPECT_EQ(sys_ExpansionFiles().version != 0, mod == 1);
         ASSERT_TRUE(player.StartMission());
         player.Wait(Seconds(2));

@@ -92,22 +92,6 @@ TEST(Program, AnUnknownExpansionIsNone) {
     EXPECT_EQ(unknown.End(SIGTERM), 0);
 }
 
-TEST(Program, StartsWithTheExpansionThatThePlayerChoseLast) {
-    const ScratchFolder folder;
-    PutGameWithout(folder, "");
-    folder.Put("expansion/north/north.pff", EncodeArchive({{"north.txt", {'n'}}}));
-    folder.PutText("game.cfg", "version = 26\nexpansion = \"north\"\n");
-
-    GameProcess chosen({"/MANY"});
-    ASSERT_TRUE(chosen.WaitUntilRunning()) << chosen.Output();
-    EXPECT_EQ(chosen.End(SIGTERM), 0);
-    GameProcess again({"/MANY"}), without({"/MANY", "/exp", "none"});  // the first has written the file anew
-    ASSERT_TRUE(again.WaitUntilRunning()) << again.Output();
-    ASSERT_TRUE(without.WaitUntilRunning()) << without.Output();
-    EXPECT_THAT(again.Output(), HasSubstr("is running with the expansion \"north\"."));
-    EXPECT_THAT(without.Output(), HasSubstr("is running."));
-}
-
 TEST(Program, SaysWhichDataIsMissingAndEndsWithAnError) {
     const std::pair<const char*, const char*> cases[] = {
         {"resource.pff", "no archive\n"},

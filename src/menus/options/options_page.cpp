@@ -51,7 +51,7 @@ void ChooseMod() {
     Menu.reload_requested = !str_EqualNoCase(folder, sys_ExpansionFolder);
     if (!Menu.reload_requested) return;
     profile_Save();
-    Menu.next_expansion = GameCfg.expansion = folder;
+    Menu.next_expansion = folder;
 }
 
 void OnPreset(WndCode code, const WndMsg&, intptr_t context) {
