@@ -4,9 +4,7 @@
 // range checks walk the same rows; the defaults are the fields' own (settings/game_cfg.h).
 #include <algorithm>
 #include <cstdlib>
-#include <set>
 #include <span>
-#include <sstream>
 #include <utility>
 #include <vector>
 
@@ -18,7 +16,6 @@
 #include "glib/device/caps.h"
 #include "netgame/net_game.h"
 #include "picture/video/video.h"
-#include "platform/code_page.h"
 #include "platform/files.h"
 #include "session/game_text.h"
 #include "settings/game_cfg.h"
@@ -294,64 +291,6 @@ MistakeIfAny ReadLine(const ParseTokens& line) {
     return CheckNumber(value);
 }
 
-std::string FileText() {
-    std::string text = text_Format("// %s\n//\n", {kFile});
-    for (const Section& section : kSections) {
-        if (section.heading) text += text_Format("\n// %s\n", {section.heading});
-        for (const Row& row : section.rows)
-            text += Line(row.binding.name, section.key_width, ValueText(section, row.binding));
-        if (section.more_lines) text += section.more_lines();
-    }
-    return text + '\n';
-}
-
-bool g_is_ignored = false;  // the file, for it is of another version
-
-// How the settings and the file stood when they last agreed.
-struct {
-    std::string text;
-    int64_t written = 0;
-} g_agreed;
-
-int64_t TimeOfFile() {
-    const auto file = pl_FileInfo(kFile);
-    return file ? file->times.written : 0;
-}
-
-void Agree() { g_agreed = {FileText(), TimeOfFile()}; }
-
-std::string_view LineOf(std::string_view text, std::string_view key) {
-    const size_t start = text.find('\n' + std::string(key) + ' ');
-    return start == text.npos ? "" : text.substr(start, text.find('\n', start + 1) - start);
-}
-
-// Who edits the file while his game is open, as for a server, finds his lines there afterwards. What he has changed in
-// the game since counts more.
-void TakeEditedLines() {
-    if (TimeOfFile() == g_agreed.written) return;
-    const std::string text = FileText();
-    ParseASCIIStdFile(kFile, [&](const ParseTokens* line, int) {
-        if (line && LineOf(text, line->Word(kKey)) == LineOf(g_agreed.text, line->Word(kKey))) ReadLine(*line);
-        return 0;
-    });
-    GameCfg.version = kCfgVersion;
-    cfg_Clamp();
-    cfg_ValidateResolution();
-}
-
-// Also of a line that is switched off by "//": whoever did that would wonder why another line holds.
-std::string KeyOf(const std::string& line) {
-    const size_t start = std::min(line.find_first_not_of("/; \t"), line.size());
-    return str_UpperCopy(line.substr(start, line.find_first_of("= \t\r", start) - start));
-}
-
-std::set<std::string> NamedKeys(const std::string& text) {
-    std::set<std::string> keys;
-    std::istringstream lines(text);
-    for (std::string line; std::getline(lines, line);) keys.insert(KeyOf(line));
-    return keys;
-}
-
 void TakeMenuText(std::string& field, std::string_view item, size_t most) {
     if (const char* text = text_Find(GameTexts.menu.get(), "Menu", item))
         field = std::string_view(text).substr(0, most);
@@ -385,8 +324,7 @@ void cfg_Load(CfgMistakes mistakes) {
         return 0;
     });
     if (GameCfg.mpreset) std::exit(0);
-    g_is_ignored = GameCfg.version != kCfgVersion;
-    if (g_is_ignored) {
+    if (GameCfg.version != kCfgVersion) {
         if (reports) sys_SetFileAside(kFile, text_Format("it lacks the line \"version = %d\"", {kCfgVersion}));
         GameCfg.player_index = player_index;
         cfg_Defaults();
@@ -396,7 +334,6 @@ void cfg_Load(CfgMistakes mistakes) {
     cfg_ValidateResolution();
     cfg_CheckForeignFile();
     if (NetGame.manager) NetGame.manager->SetPacketSize(GameCfg.mpmaxpacketsize);
-    Agree();
 }
 
 void cfg_LoadWeaponList() {
@@ -417,30 +354,15 @@ std::string cfg_Storable(std::string text) {
 }
 
 bool cfg_Write() {
-    TakeEditedLines();
-    cfg_Unwritten = !sys_MayReplace(kFile) || !pl_WriteTextFile(kFile, FileText(), PlReaders::kOwnerOnly);
-    if (!cfg_Unwritten) Agree();
+    std::string text = text_Format("// %s\n//\n", {kFile});
+    for (const Section& section : kSections) {
+        if (section.heading) text += text_Format("\n// %s\n", {section.heading});
+        for (const Row& row : section.rows)
+            text += Line(row.binding.name, section.key_width, ValueText(section, row.binding));
+        if (section.more_lines) text += section.more_lines();
+    }
+    cfg_Unwritten = !sys_MayReplace(kFile) || !pl_WriteTextFile(kFile, text + '\n', PlReaders::kOwnerOnly);
     return !cfg_Unwritten;
-}
-
-void cfg_AddMissingLines() {
-    const auto bytes = pl_ReadFile(kFile);
-    if (!bytes || g_is_ignored) {
-        cfg_Write();
-        return;
-    }
-    std::string text(AsText(*bytes));
-    const std::set<std::string> named = NamedKeys(text);
-    if (!text.ends_with('\n')) text += "\r\n";
-    std::istringstream lines(FileText());
-    std::string heading;
-    for (std::string line; std::getline(lines, line);) {
-        if (line.starts_with("//"))
-            heading = "\r\n" + line + "\r\n";
-        else if (!line.empty() && !named.contains(KeyOf(line)))
-            text += std::exchange(heading, "") + pl_ToUtf8(line) + "\r\n";
-    }
-    pl_WriteFile(kFile, AsBytes(text), PlReaders::kOwnerOnly);
 }
 
 void cfg_Clamp() {

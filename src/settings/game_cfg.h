@@ -226,11 +226,7 @@ enum class CfgMistakes { kPassedOver, kReported };
 void cfg_Load(CfgMistakes mistakes = CfgMistakes::kPassedOver);
 
 // False when the file cannot be written; the old one is then as it was. Only its owner can read it: it holds passwords.
-// What somebody has written there meanwhile is taken over first, but for settings that were changed here too.
 bool cfg_Write();
-
-// Adds the keys that the file does not name, so that a host finds every setting there. His own lines and comments stay.
-void cfg_AddMissingLines();
 
 // A text as the file can hold it: a quotation mark or a line's end would end it early. Who types a password means what
 // the file made of it.

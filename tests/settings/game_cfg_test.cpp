@@ -128,44 +128,6 @@ TEST_F(GameCfgFile, WhatWasWrittenIsReadBack) {
     EXPECT_EQ(folder.Read("game.cfg"), first);
 }
 
-// A host edits the file for his server while his own game is open.
-TEST_F(GameCfgFile, WhatIsEditedWhileTheGameIsOpenIsKept) {
-    Load("max_kills = 40\ntime_limit = 20\nmusic_volume = 7\n");
-    GameCfg.music_volume = 100;
-    GameCfg.avail_wpn[1] = kWeaponNever;
-    folder.PutText("game.cfg",
-                   "version = 26\nmax_kills = 60\nmpmaxplayers = \"16\"\nmusic_volume = 9\navail_wpn_M4AUTO = 1\n");
-    ASSERT_TRUE(cfg_Write());
-    cfg_Load();
-    EXPECT_EQ(std::tuple(GameCfg.max_kills, GameCfg.mpmaxplayers, GameCfg.time_limit), std::tuple(60, 16, 20));
-    EXPECT_EQ(std::pair(GameCfg.music_volume, GameCfg.avail_wpn[1]), std::pair(100, int32_t{kWeaponNever}))
-        << "what he has changed in the game counts more";
-}
-
-TEST_F(GameCfgFile, AServersHostFindsEveryKeyAndHisOwnLines) {
-    const std::string own =
-        "version = 26\n; \xD0\x9F\xD1\x8F\n// time_limit = 20\nMAX_KILLS = 7 // on Fridays\nmax_scor = 3";
-    folder.Put("game.cfg", AsBytes(own));
-    cfg_Load();
-    cfg_AddMissingLines();
-    const std::string whole = folder.Read("game.cfg");
-    EXPECT_TRUE(whole.starts_with(own + "\r\n")) << whole;
-    EXPECT_THAT(whole, HasSubstr("\r\n\r\n// MAP\r\nmap_infrared         = 1\r\n"));
-    EXPECT_THAT(whole, HasSubstr("\nmax_score               = 5\r\n"));
-    EXPECT_THAT(whole, Not(HasSubstr("\ntime_limit")));
-    EXPECT_THAT(whole, Not(HasSubstr("\nmax_kills")));
-    cfg_Load();
-    cfg_AddMissingLines();
-    EXPECT_EQ(folder.Read("game.cfg"), whole);
-    EXPECT_EQ(GameCfg.max_kills, 7);
-
-    folder.PutText("game.cfg", "version = 25\nmax_kills = 7\n");
-    cfg_Load();
-    cfg_AddMissingLines();
-    cfg_Load();
-    EXPECT_THAT(folder.Read("game.cfg"), HasSubstr("max_kills               = 50")) << "it is replaced";
-}
-
 // A guest plays on the host's expansion, and may change his own options meanwhile.
 TEST_F(GameCfgFile, WhatAHostAllowsGoesByTheWeaponsNames) {
     Load("avail_wpn_M4AUTO = 0\n");

@@ -30,7 +30,7 @@ void host_Start(std::span<const int> missions, ConnectType type) {
 }
 
 void host_ServeOnly() {
-    cfg_AddMissingLines();
+    cfg_Write();  // so that its host finds every setting there
     GameCfg.dedicated = 1;
     GameCfg.networkconnecttype = static_cast<int32_t>(ConnectType::kLan);
     std::vector<int> missions;
