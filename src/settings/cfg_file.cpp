@@ -109,7 +109,7 @@ const Row kNetwork[] = {
     KEY(mpmaxplayers, Within<1, kMostPlayers>),
     KEY(mpuselineupqueue), KEY(mplineupqueuesize),
     TEXT(mphostgamepassword, kPassword), TEXT(mphostsidepassworda, kPassword), TEXT(mphostsidepasswordb, kPassword),
-    KEY(mpnumspectatorsmax), TEXT(mphostspectatorpassword, kPassword), TEXT(mpaccesscodelist, 127),
+    KEY(mpnumspectatorsmax), TEXT(mphostspectatorpassword, 63), TEXT(mpaccesscodelist, 127),
     KEY(mphostpuntplayerswithsamepcids), KEY(mptodcontinuity),
     KEY(mpmaxpacketsize, PacketSize),
     KEY(mpextractextendedmetricinformation), KEY(mpvestrahubhostlanonly), KEY(mpreset),
