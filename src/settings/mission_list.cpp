@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <vector>
 
-#include "core/error_log.h"
 #include "core/files/file.h"
 #include "core/files/parse.h"
 #include "core/files/pff.h"
@@ -60,7 +59,7 @@ void Add(std::string_view file, bool loose, bool with_texts) {
     if (with_texts) TakeTexts(mission);
 }
 
-// What belongs to a mission is found by its name up to the first dot, so there may be no other.
+// A mission in an archive has no other dot in its name, on purpose; a loose one may.
 bool IsMission(std::string_view name) {
     return sys_HasExtension(name, FileExt(".bms")) || sys_HasExtension(name, FileExt(".npj")) ||
            str_SuffixNoCase(name, ".npz");
@@ -70,11 +69,7 @@ void ScanFolder() {
     const FoldersFirstScope loose_texts;
     for (const char* pattern : {"*.bms", "*.npj", "*.npz"}) {
         for (const PlFound& found : pl_Find(pattern)) {
-            if (found.folder) continue;
-            if (IsMission(found.name))
-                Add(found.name, true, true);
-            else
-                sys_ReportError("%s: not offered, for a mission's name may have no dot", found.name.c_str());
+            if (!found.folder) Add(found.name, true, true);
         }
     }
 }

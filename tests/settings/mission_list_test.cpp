@@ -94,7 +94,8 @@ TEST_F(MissionList, HoldsTheFolderAndTheArchivesByName) {
     for (const MissionInfo& m : missionlist_Entries())
         listed.emplace_back(m.file_name, m.title, m.loose_file, m.game_type);
     EXPECT_THAT(listed, testing::ElementsAre(std::tuple("A.BMS", "Of a", false, GameType::kCoopVariant),
-                                             std::tuple("b.bms", "Of b", true, GameType::kCoop)));
+                                             std::tuple("b.bms", "Of b", true, GameType::kCoop),
+                                             std::tuple("c.d.bms", "Of c.d", true, GameType::kCoop)));
 }
 
 TEST_F(MissionList, AHighScoreIsKeptWhateverTheMissionIsCalled) {
