@@ -28,14 +28,14 @@ char AsRead(char c) {
 
 bool name_MayHold(char c) { return IsLetter(c) || str_IsDigit(c) || c == ' ' || c == '-' || c == '.'; }
 
-std::string name_Clean(std::string_view name, std::string_view unnamed) {
+std::string name_Clean(std::string_view name) {
     std::string clean;
     for (const char c : name) {
         const bool is_blank = c == ' ' || c == kHardBlank;
         if (is_blank ? !clean.empty() && clean.back() != ' ' : name_MayHold(c)) clean += is_blank ? ' ' : c;
     }
     if (clean.ends_with(' ')) clean.pop_back();
-    return clean.empty() ? std::string(unnamed) : clean;
+    return clean.empty() ? "Player" : clean;
 }
 
 bool name_ReadsLike(std::string_view a, std::string_view b) { return std::ranges::equal(a, b, {}, AsRead, AsRead); }

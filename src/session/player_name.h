@@ -10,8 +10,8 @@
 // Letters of code page 1252, digits, blanks, "-" and ".".
 bool name_MayHold(char c);
 
-// Without what it may not hold, and without blanks that are not seen. `unnamed` when nothing is left.
-std::string name_Clean(std::string_view name, std::string_view unnamed = "Player");
+// Without what it may not hold, and without blanks that are not seen. "Player" when nothing is left.
+std::string name_Clean(std::string_view name);
 
 // Whether a reader could take one for the other: by case, or by letters that look alike.
 bool name_ReadsLike(std::string_view a, std::string_view b);

@@ -55,9 +55,8 @@ void ListProfiles() {
     list->SelectItem(GameCfg.player_index);
 }
 
-void SetName(std::string_view typed) {
+void SetName(std::string_view name) {
     PlayerProfile& profile = profile_Active();
-    const std::string name = name_Clean(typed.substr(0, kMaxProfileName), "");
     profile.name = name;
     profile.flags = name.empty() ? profile.flags | kProfileUnnamed : profile.flags & ~kProfileUnnamed;
     if (_ListWnd* list = List("PLAYER")) list->SetItemText(GameCfg.player_index, ProfileText(GameCfg.player_index));
@@ -144,11 +143,17 @@ void Fill(int side) {
     loadoutform_Fill(kScreen, {side, char_class}, Half().ListOf(char_class));
 }
 
+void StoreName() {
+    const std::string name = menu_GetText(kScreen, "PLAYERNAME").substr(0, kMaxProfileName);
+    const bool is_name = !name.empty() && name.front() != ' ' && name.back() != ' ';
+    SetName(is_name ? name : "");
+}
+
 void Store() {
     PlayerProfile& profile = profile_Active();
     profile.auto_reload = menu_IsChecked(kScreen, "OPTIONS_AUTORELOAD");
     profile.auto_medic_off = !menu_IsChecked(kScreen, "OPTIONS_AUTOMEDIC");
-    SetName(menu_GetText(kScreen, "PLAYERNAME"));
+    StoreName();
     Half().ListOf(Half().char_class) = loadoutform_Text();
 }
 
@@ -217,7 +222,7 @@ void OnName(WndCode code, const WndMsg& message, intptr_t) {
     std::string text(static_cast<const TextMsg&>(message).text);
     if (std::erase_if(text, [](char c) { return !name_MayHold(c); }) > 0)
         return menu_SetText(kScreen, "PLAYERNAME", text);
-    SetName(text);
+    SetName(std::string_view(text).substr(0, kMaxProfileName));
 }
 
 // Coming and going
