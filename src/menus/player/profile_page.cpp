@@ -213,8 +213,7 @@ void ChooseVoice() { profile_Active().voices[g_side] = static_cast<uint8_t>(Chos
 void TryVoice() {
     const ComboObj* combo = combo_Find(Half().avatar);
     const int own = combo ? combo->voice : 1, chosen = profile_Active().voices[g_side];
-    sndtrig_PlayByName(text_Format("VOICE_%d", {chosen != 0 ? chosen : own}),
-                       {.volume = static_cast<uint8_t>(GameCfg.SFXLevel)}, g_voices);
+    sndtrig_PlayByName(text_Format("VOICE_%d", {chosen != 0 ? chosen : own}), {}, g_voices);
 }
 
 void OnName(WndCode code, const WndMsg& message, intptr_t) {
