@@ -51,7 +51,6 @@ void OnList(WndCode code, const WndMsg& message, intptr_t) {
     if (code != kWndItemPressed || chosen >= std::size(kItems)) return;
     modelgpm_Unload(kItems[g_chosen].model);
     g_chosen = chosen;
-    RenderContext.override_texture = nullptr;  // the grey was for the one before
     g_model = modelgpm_LoadByName(kItems[g_chosen].model);
 }
 
