@@ -104,11 +104,11 @@ void Load() {
                           {"ITEM_DISPLAY", kWndCustomDraw, OnDraw}});
 }
 
-// With what is known from the last time in this mission, until the host has answered.
+// Without offers, on purpose, until the host has answered.
 void Show() {
     g_shown = true;
-    Fill();
     ClientSession.got_vehicle_list = false;
+    Fill();
     g_ticks = -1;
 }
 
