@@ -117,18 +117,17 @@ TEST_F(PlayerPages, ANameOfLettersIsHisAndOneWithABlankAtItsEndIsNone) {
     EXPECT_EQ(Chosen("PLAYER"), "Profile 1 (No name)");
 }
 
-// Weights are pounds: what is shown must be what he is slowed down by.
+// Weights are pounds, as those that slow him down.
 TEST_F(PlayerPages, TheWeightFollowsEveryChoice) {
     Open(kProfilePage, "player.mnu");
     const auto weight = [] { return std::stof(menu_GetText({}, "STATIC_TOTAL_WEIGHT").substr(7)); };
     for (const char* window : {"PRIMARY", "SECONDARY", "ACCESSORY"}) Choose(window, "None");
     for (const char* window : {"GRENADE_AMMO1", "GRENADE_AMMO2", "GRENADE_AMMO3"})
         Choose(window, List(window).GetItemText(0));
-    constexpr float kKnife = 0.66f;  // which nobody chooses
-    EXPECT_NEAR(weight(), kKnife, 0.05f);
+    EXPECT_EQ(weight(), 0);
     Choose("PRIMARY", "Carbine");
     Choose("PRIMARY_AMMO1", "60 - 5.56 mm");
-    EXPECT_NEAR(weight(), kKnife + 6.8f + 2 * 1.1f, 0.05f);
+    EXPECT_NEAR(weight(), 6.8f + 2 * 1.1f, 0.05f);
 }
 
 // Options

@@ -116,10 +116,6 @@ float TotalWeight() {
         }
     }
     for (const int row : g_form.grenades) weight += ClipsWeight(Weapon(row), g_form.clips[row][0]);
-    for (const LoadoutItem& issued : wpndef_StandardIssue(g_form.rules.side, g_form.rules.char_class)) {
-        const LoadoutWeapon& weapon = Weapon(RowOf(issued));
-        weight += weapon.weapon_weight + ClipsWeight(weapon, issued.clips);
-    }
     return weight;
 }
 
