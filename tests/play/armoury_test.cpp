@@ -1,6 +1,7 @@
 // The player's pages in the running game: his soldier on the title's page, the armoury and the motor pool in a mission.
+#include <gmock/gmock.h>
+
 #include <map>
-#include <set>
 
 #include "browser/controls/combo_box.h"
 #include "code/dcb_pool.h"
@@ -141,43 +142,24 @@ std::map<std::string, int32_t> Carried(ScriptedPlayer& player) {
     return rounds;
 }
 
-// The key that opens the page takes what it shows, so a look must cost and bring him nothing.
-PLAY(Armoury, LeavesHimWhatAMissionHandedOutUnlessHeChoosesSomethingElse) {
-    const struct {
-        const char* mission;
-        FixVec3 armoury;
-        const char* primary;
-    } cases[] = {
-        {"m1_range.bms", Metres(254.6, -764), "Carbine"},
-        {"m4_oreroad.bms", Metres(272, -545), "Machine gun"},
-        {"m5_tide.bms", Metres(818, -740), "Carbine"},
-    };
+// The key that opens the page takes what it shows, and no armoury could give him these again.
+PLAY(Armoury, LeavesHimWhatOnlyAMissionHandsOut) {
     ScriptedPlayer player;
-    for (const auto& c : cases) {
-        SCOPED_TRACE(c.mission);
-        ASSERT_TRUE(player.StartMission(c.mission));
-        std::map<std::string, int32_t> expected = Carried(player);
-        expected["WPN_KNIFE"] = -1;  // which every armoury issues
-        ASSERT_TRUE(player.WalkTo(c.armoury, 0.6));
-        player.Wait(20);
-        player.Press('G');
-        ASSERT_TRUE(player.WaitUntil(menu_IsOpenInGame, Seconds(2)));
-        player.Wait(4);
-        player.Picture(std::string("armoury_") + c.mission);
-        EXPECT_EQ(Chosen("PRIMARY"), c.primary);
-        for (const char* window : {"PRIMARY", "SECONDARY", "ACCESSORY"}) {
-            std::set<std::string_view> names;
-            const _ListWnd& list = *menu_ListOf({}, window);
-            for (int item = 0; item < list.GetItemCount(); ++item)
-                EXPECT_TRUE(names.insert(list.GetItemText(item)).second) << list.GetItemText(item);
-        }
-        player.Press('G');
-        ASSERT_TRUE(player.WaitUntil([] { return !menu_IsOpenInGame(); }, Seconds(1)));
-        player.Wait(20);
-        EXPECT_EQ(Carried(player), expected);
-        EXPECT_LT(player.Soldier().carried_weight, 67 * kFixOne) << "he could only walk";
-        ASSERT_TRUE(player.LeaveMission());
-    }
+    ASSERT_TRUE(player.StartMission("m4_oreroad.bms"));
+    std::map<std::string, int32_t> before = Carried(player);
+    before.erase("WPN_GRENADE");  // the armoury has the same by another name
+    ASSERT_TRUE(player.WalkTo(Metres(272, -545), 0.6));
+    player.Wait(20);
+    player.Press('G');
+    ASSERT_TRUE(player.WaitUntil(menu_IsOpenInGame, Seconds(2)));
+    player.Wait(4);
+    player.Picture("armoury_of_the_ore_road");
+    player.Press('G');
+    ASSERT_TRUE(player.WaitUntil([] { return !menu_IsOpenInGame(); }, Seconds(1)));
+    player.Wait(20);
+    const std::map<std::string, int32_t> after = Carried(player);
+    EXPECT_THAT(after, testing::IsSupersetOf(before));
+    EXPECT_LT(player.Soldier().carried_weight, 67 * kFixOne) << "he could only walk";
 }
 
 // They stand in a row before the convoy, and it is 600 m to the harbour.

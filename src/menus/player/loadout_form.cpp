@@ -2,7 +2,6 @@
 #include "menus/player/loadout_form.h"
 
 #include <algorithm>
-#include <set>
 #include <string>
 #include <vector>
 
@@ -27,10 +26,7 @@ struct Form {
     std::array<std::array<int32_t, 2>, kLoadoutWeapons> clips;  // by weapon: its own, and its attachment's
     std::array<int, kGrenadeRows> grenades;
     int32_t ammo_types[2][2] = {};  // by side, of the primary and the secondary weapon
-
-    // Rows that a mission has handed him. Of several of a kind the list shows the first.
-    std::set<int> handed_out;
-    std::array<std::vector<int>, kSlots> came_with;
+    std::vector<LoadoutItem> handed_out;
 };
 Form g_form;
 
@@ -54,38 +50,10 @@ int Chosen(int slot) {
     return list ? static_cast<int>(list->GetSelectedValue()) : kNone;
 }
 
-bool PlaysAlone() { return g_form.rules.char_class < kClassMedic; }
-
 bool IsAvailable(int row) { return !g_form.rules.available || (*g_form.rules.available)[row] != kWeaponNever; }
 
-bool IsOffered(int row) {
-    return wpndef_MayCarry(Weapon(row), g_form.rules.side, g_form.rules.char_class) || g_form.handed_out.contains(row);
-}
-
-bool MayChoose(int row) { return IsOffered(row) && IsAvailable(row); }
-
-int RowOf(const LoadoutItem& item) { return wpndef_FindByName(item.weapon).value_or(kNone); }
-
-// Missions hand out one side's knife to both.
-bool IsIssued(const LoadoutItem& item) {
-    return std::ranges::any_of(std::array{0, 1}, [&](int side) {
-        const std::vector<LoadoutItem> issue = wpndef_StandardIssue(side, g_form.rules.char_class);
-        return std::ranges::find(issue, item.weapon, &LoadoutItem::weapon) != issue.end();
-    });
-}
-
-// What he takes of a slot's kind: the choice, and while he leaves that as it was, all that he came with.
-std::vector<int> TakenFrom(int slot) {
-    const int chosen = Chosen(slot);
-    const std::vector<int>& before = g_form.came_with[slot];
-    if (!before.empty() && before.front() == chosen) return before;
-    return chosen == kNone ? std::vector<int>() : std::vector{chosen};
-}
-
-// A weapon's other fire modes are rows of their own, with its clips.
-int RowOfClips(int slot, int row) {
-    const int chosen = Chosen(slot);
-    return slot != kAccessory && Weapon(row).round_type == Weapon(chosen).round_type ? chosen : row;
+bool MayCarry(const LoadoutWeapon& weapon) {
+    return wpndef_MayCarry(weapon, g_form.rules.side, g_form.rules.char_class);
 }
 
 // The attachment that fires something else; null without one.
@@ -107,13 +75,10 @@ float ClipsWeight(const LoadoutWeapon& weapon, int32_t clips) {
 float TotalWeight() {
     float weight = 0;
     for (int slot = 0; slot < kSlots; ++slot) {
-        for (const int row : TakenFrom(slot)) {
-            weight += Weapon(row).weapon_weight;
-            if (RowOfClips(slot, row) != row) continue;
-            const auto& [first, second] = g_form.clips[row];
-            weight += ClipsWeight(Weapon(row), first);
-            if (const LoadoutWeapon* attached = SecondGunOf(row)) weight += ClipsWeight(*attached, second);
-        }
+        const int row = Chosen(slot);
+        const auto& [first, second] = g_form.clips[row];
+        weight += Weapon(row).weapon_weight + ClipsWeight(Weapon(row), first);
+        if (const LoadoutWeapon* attached = SecondGunOf(row)) weight += ClipsWeight(*attached, second);
     }
     for (const int row : g_form.grenades) weight += ClipsWeight(Weapon(row), g_form.clips[row][0]);
     return weight;
@@ -182,45 +147,18 @@ void ListAmmo(int slot) {
     if (attached) ListClips(NameOf(slot, "_AMMO2"), *attached, row, 1, attached->max_clips, second);
 }
 
-// Those that he was handed come first. One that no armoury has stands in for its like: they would share their rounds.
-std::vector<int> KindsOfGrenades() {
-    std::vector<int> kinds;
-    for (const bool handed_out : {true, false}) {
-        for (int row = 1; row < std::ssize(wpndef_Rows()); ++row) {
-            const LoadoutWeapon& weapon = Weapon(row);
-            if (weapon.weapon_class != WeaponClass::kGrenade || !IsOffered(row)) continue;
-            const auto stands_in = [&](int kind) {
-                return !Weapon(kind).selectable && Weapon(kind).round_type == weapon.round_type;
-            };
-            if (g_form.handed_out.contains(row) == handed_out && std::ranges::none_of(kinds, stands_in))
-                kinds.push_back(row);
-        }
-    }
-    return kinds;
-}
-
 void ListGrenades() {
     int used = 0;
     g_form.grenades = {};
-    for (const int row : KindsOfGrenades()) {
-        if (used == kGrenadeRows) break;
+    for (int row = 1; row < std::ssize(wpndef_Rows()) && used < kGrenadeRows; ++row) {
         const LoadoutWeapon& weapon = Weapon(row);
+        if (weapon.weapon_class != WeaponClass::kGrenade || !MayCarry(weapon)) continue;
         int32_t& clips = g_form.clips[row][0];
         if (!IsAvailable(row)) clips = 0;
         ListClips(GrenadeName(used), weapon, row, 0, IsAvailable(row) ? weapon.max_clips : 0, clips);
         g_form.grenades[used++] = row;
     }
     for (int row = 0; row < kGrenadeRows; ++row) Show(GrenadeName(row), row < used);
-}
-
-const std::string& ShownName(const LoadoutWeapon& weapon) {
-    return weapon.menu_text.empty() ? weapon.name : weapon.menu_text;
-}
-
-// What he was handed stands in for the armoury's own of that name.
-bool HasStandIn(int row) {
-    const auto is_like = [&](int own) { return MayChoose(own) && ShownName(Weapon(own)) == ShownName(Weapon(row)); };
-    return !g_form.handed_out.contains(row) && std::ranges::any_of(g_form.handed_out, is_like);
 }
 
 void ListWeapons() {
@@ -231,46 +169,47 @@ void ListWeapons() {
         list->DeleteItem(-1);
         for (int row = 1; row < std::ssize(wpndef_Rows()); ++row) {
             const LoadoutWeapon& weapon = Weapon(row);
-            if (weapon.weapon_class == kClasses[slot] && MayChoose(row) && !HasStandIn(row))
-                list->AddItem(ShownName(weapon), row);
+            if (weapon.weapon_class == kClasses[slot] && MayCarry(weapon) && IsAvailable(row))
+                list->AddItem(weapon.menu_text.empty() ? weapon.name : weapon.menu_text, row);
         }
         list->SortItems();
         list->SelectItem(list->InsertItem(text_GetMenu("Menu", "NONE"), kNone, 0));
     }
 }
 
-// Alone he keeps what a mission hands him, and has no grenades that it does not name. In other games everybody chooses
-// from what is offered.
-void BeginWith(const std::vector<LoadoutItem>& items) {
-    for (int row = 0; row < kLoadoutWeapons; ++row) {
-        const bool has_none = PlaysAlone() && Weapon(row).weapon_class == WeaponClass::kGrenade;
-        g_form.clips[row] = {has_none ? 0 : kLoadoutDefault, kLoadoutDefault};
-    }
-    g_form.handed_out.clear();
-    for (const LoadoutItem& item : items) {
-        if (PlaysAlone() && !IsIssued(item)) g_form.handed_out.insert(RowOf(item));
+// kSlots for grenades.
+Slot SlotOf(const LoadoutWeapon& weapon) {
+    switch (weapon.weapon_class) {
+        case WeaponClass::kPrimary: return kPrimary;
+        case WeaponClass::kSecondary: return kSecondary;
+        case WeaponClass::kGrenade: return kSlots;
+        default: return kAccessory;
     }
 }
 
-void TakeOver(const std::vector<LoadoutItem>& items) {
-    g_form.came_with = {};
-    for (const LoadoutItem& item : items) {
-        const int row = RowOf(item);
+// By a mission for one player, in which an armoury that does not offer such a weapon would take it from him for good.
+bool IsHandedOut(const LoadoutWeapon& weapon) { return !weapon.selectable && g_form.rules.char_class < kClassMedic; }
+
+void Choose(int slot, int row) {
+    _ListWnd* list = List(NameOf(slot));
+    if (!list) return;
+    list->SelectByValue(row);
+    if (list->GetSelectedCount() == 0) list->SelectItem(0);  // it may not be carried any more
+}
+
+void TakeOver(const LoadoutText& chosen) {
+    for (auto& clips : g_form.clips) clips.fill(kLoadoutDefault);
+    g_form.handed_out.clear();
+    for (const LoadoutItem& item : loadout_Read(chosen)) {
+        const int row = wpndef_FindByName(item.weapon).value_or(kNone);
         if (row == kNone) continue;
         const LoadoutWeapon& weapon = Weapon(row);
         g_form.clips[row] = {item.clips, SecondGunOf(row) ? item.second_clips : kLoadoutDefault};
-        if (weapon.weapon_class == WeaponClass::kGrenade || IsIssued(item)) continue;
-
-        const Slot slot = weapon.weapon_class == WeaponClass::kPrimary     ? kPrimary
-                          : weapon.weapon_class == WeaponClass::kSecondary ? kSecondary
-                                                                           : kAccessory;
-        _ListWnd* list = List(NameOf(slot));
-        if (!list || !MayChoose(row)) continue;
-        if (g_form.came_with[slot].empty()) {
-            list->SelectByValue(row);
-            if (slot != kAccessory) g_form.ammo_types[g_form.rules.side][slot] = item.ammo_type;
-        }
-        g_form.came_with[slot].push_back(row);
+        if (IsHandedOut(weapon)) g_form.handed_out.push_back(item);
+        const Slot slot = SlotOf(weapon);
+        if (!weapon.selectable || slot == kSlots) continue;
+        if (slot != kAccessory) g_form.ammo_types[g_form.rules.side][slot] = item.ammo_type;
+        Choose(slot, row);
     }
 }
 
@@ -324,10 +263,8 @@ void loadoutform_Listen(const char* screen) {
 void loadoutform_Fill(const char* screen, const LoadoutRules& rules, const LoadoutText& chosen) {
     g_form.screen = screen;
     g_form.rules = rules;
-    const std::vector<LoadoutItem> items = loadout_Read(chosen);
-    BeginWith(items);
     ListWeapons();
-    TakeOver(items);
+    TakeOver(chosen);
     for (int slot = 0; slot < kSlots; ++slot) ListAmmo(slot);
     ListGrenades();
     ShowWeight();
@@ -335,18 +272,19 @@ void loadoutform_Fill(const char* screen, const LoadoutRules& rules, const Loado
 
 LoadoutText loadoutform_Text() {
     std::vector<LoadoutItem> items = wpndef_StandardIssue(g_form.rules.side, g_form.rules.char_class);
-    const auto add = [&](int row, int row_of_clips, int32_t ammo_type) {
-        const auto& [first, second] = g_form.clips[row_of_clips];
-        items.push_back({Weapon(row).name, first, second, ammo_type});
+    const auto add = [&](int row, int32_t ammo_type) {
+        const auto& [first, second] = g_form.clips[row];
+        if (row != kNone) items.push_back({Weapon(row).name, first, second, ammo_type});
     };
     const auto& types = g_form.ammo_types[g_form.rules.side];
-    for (int slot = 0; slot < kSlots; ++slot) {
-        for (const int row : TakenFrom(slot))
-            add(row, RowOfClips(slot, row), slot == kAccessory ? kLoadoutDefault : types[slot]);
-    }
-    for (const int row : g_form.grenades) {
-        const bool says_nothing = PlaysAlone() && g_form.clips[row][0] == 0;
-        if (row != kNone && !says_nothing) add(row, row, kLoadoutDefault);
+    for (int slot = 0; slot < kSlots; ++slot) add(Chosen(slot), slot == kAccessory ? kLoadoutDefault : types[slot]);
+    for (const int row : g_form.grenades) add(row, kLoadoutDefault);
+    // Unless he has chosen another in its place, or it is issued anyway.
+    for (const LoadoutItem& item : g_form.handed_out) {
+        const Slot slot = SlotOf(Weapon(wpndef_FindByName(item.weapon).value_or(kNone)));
+        const bool has_place = slot == kSlots || Chosen(slot) == kNone;
+        const bool is_issued = std::ranges::find(items, item.weapon, &LoadoutItem::weapon) != items.end();
+        if (has_place && !is_issued) items.push_back(item);
     }
     return loadout_Write(items);
 }
