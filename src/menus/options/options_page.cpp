@@ -92,7 +92,6 @@ void Load() {
 void Show() {
     FillMods();
     menu_Enable(kScreen, "RADIO_TAB_MODS", !sys_ModList.empty());
-    menu_Show(kScreen, "UPDATE", menu_HasUpdater());
     options_Fill();
     menu_ShowBackgroundMovies(false, true);
 }
