@@ -37,8 +37,9 @@ std::string WhatWentWrong() {
     return disconnected ? net_ReportConnectError() : "";
 }
 
+// After an error the online service is connected anew.
 void LeaveNetwork() {
-    vhu_StopHostingOrPlaying();
+    Menu.pending_error.empty() ? vhu_StopHostingOrPlaying() : vhu_Disconnect();
     net_CloseConnection();
     net_TearDownSocket();
     net_SetConnectType(ConnectType::kNone);
