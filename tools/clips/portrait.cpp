@@ -53,15 +53,25 @@ Clip Saluting() {
     });
 }
 
+// The page looks him in the eyes from where his pelvis would be a little higher.
+Clip Lifted(Clip clip) {
+    clip.has_positions = true;
+    for (ClipFrame& frame : clip.frames) {
+        for (Frame& bone : frame.bones) bone.origin = {};
+        frame.bones[0].origin = {0, 0, 1.0f / 12};
+    }
+    return clip;
+}
+
 }  // namespace
 
 void AddPortraitClips(GameFiles& game) {
-    const Clip idle = Breathing(Relaxed());
+    const Clip idle = Lifted(Breathing(Relaxed()));
     game.packed["Dt1rst.bad"] = EncodeClip(idle);
     game.packed["PI_Idle.BAD"] = EncodeClip(idle);
-    game.packed["PI_lookL.BAD"] = EncodeClip(Looking(40));
-    game.packed["PI_LookR.BAD"] = EncodeClip(Looking(-40));
-    game.packed["PI_actv.BAD"] = EncodeClip(Saluting());
+    game.packed["PI_lookL.BAD"] = EncodeClip(Lifted(Looking(40)));
+    game.packed["PI_LookR.BAD"] = EncodeClip(Lifted(Looking(-40)));
+    game.packed["PI_actv.BAD"] = EncodeClip(Lifted(Saluting()));
 }
 
 }  // namespace clips

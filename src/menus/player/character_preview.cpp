@@ -27,7 +27,6 @@ constexpr float kFarPlane = 100;
 constexpr float kZoomEase = 0.05f;
 constexpr float kNearest = 0.75f, kWideDistance = 4.77f, kUsualDistance = 3.7f;
 constexpr float kFaceHeight = 0.8f;
-constexpr int32_t kLift = kFixOne / 12;  // puts his eyes there; his origin is in the pelvis
 
 constexpr int32_t kTurnPerFrame = 0x800000;
 constexpr int32_t kFacing = 0x58000000;
@@ -83,7 +82,7 @@ void Turn(bool watched) {
 void AddPiece(const ModelView& view, const GpmModel* model, const CamoValues& camo) {
     if (!model || !model->levels[0]) return;
     combo_SetCamo(camo);
-    const Mat4 place = math_D3DMatFromPlacement({{0, 0, kLift}, g_preview.yaw, 0, 0});
+    const Mat4 place = math_D3DMatFromPlacement({{}, g_preview.yaw, 0, 0});
     if (!g_preview.idle) return view.Add(*model, {&place, 1});
     BoneMatrices bones;
     const int parts = anim_BonesToWorld(g_preview.layer, bones, place, *model->levels[0]);
