@@ -188,11 +188,8 @@ void hud_UpdateModelGauges() {
 
 void hud_SetTargetObject(DCB* object) {
     if (!object || !LocalPlayer.dcb || player_IsLocal(*object) || object->flags.Has(DcbFlag::kHidden)) return;
-    const auto awaits_ride = [](const PersonDcb* person) { return person && person->marked == 1; };
     const PersonDcb* soldier = AsPerson(object);
-    const bool has_called = awaits_ride(soldier);
-    // Whoever is on his way to a man who waits for a ride still has to find him.
-    if (!has_called && HudTargetTicks > 0 && awaits_ride(AsPerson(HudSpot.object))) return;
+    const bool has_called = soldier && soldier->marked == 1;
     HudSpot = {object, object->loc.pos, object->team == LocalPlayer.dcb->team || object->team == kNoTeam,
                has_called ? kHudLightBlue : kHudWhite};
     HudTargetTicks = has_called ? soldier->marked_time * kTicksPerSecond : kSpotTicks;
