@@ -25,7 +25,7 @@ namespace {
 constexpr int32_t kQuietSeconds = 3, kTestSeconds = 999;
 constexpr GPoint kDefaultPausedPlace = {1000, 4};
 constexpr Argb kTeam1Leads = 0xFF4060FF, kTeam2Leads = 0xFFFF2020;
-constexpr int32_t kSpectatedLabelRise = 26;  // above the health bar
+constexpr int32_t kSpectatedLabelRise = 20;  // above the health bar
 
 constexpr struct {
     const char* item;
