@@ -48,6 +48,12 @@ void DrawPosture() {
     if (HudContext.vehicle) hud_DrawCrewPanel();
 }
 
+void DrawWeapon() {
+    hud_DrawWeaponName();
+    hud_DrawClip();
+    hud_DrawWeaponIcon();
+}
+
 // On foot and at a gun the posture goes with the weapon, on purpose; riders always see theirs, with their vehicle.
 void DrawWeaponAndPosture() {
     if (!hud_Shows(HudGroup::kWeapon)) return;
@@ -63,18 +69,13 @@ void DrawBySeat() {
         case SeatKind::kGunner: DrawWeaponAndPosture(); break;
         case SeatKind::kPassenger:
             DrawPosture();
-            if (!hud_Shows(HudGroup::kWeapon)) break;
-            hud_DrawWeaponName();
-            hud_DrawClip();
-            hud_DrawWeaponIcon();
+            if (hud_Shows(HudGroup::kWeapon)) DrawWeapon();
             break;
         case SeatKind::kController:
         case SeatKind::kDriver:
             hud_DrawVehicleIcon();
             DrawPosture();
-            if (!HudContext.weapon || HudContext.weapon->category <= kLastHandCategory) break;
-            hud_DrawWeaponName();  // the vehicle's icon has the place of the weapon's
-            hud_DrawClip();
+            if (HudContext.weapon && HudContext.weapon->category > kLastHandCategory) DrawWeapon();
             break;
         default: break;
     }
