@@ -144,13 +144,13 @@ TEST_F(HudMarkers, ARadioCallSuitsTheSpeakersSeat) {
     speaker.ride_state = SeatKind::kPassenger;
     EXPECT_EQ(hud_MacroKey(speaker, 8, MacroKind::kEmote), "EMO_WL_PASS3");
 
-    // On foot, it suits the zone that he stands in: each side's camp, or the hill.
+    // On foot, it suits a zone of nobody's that he stands in.
     ItemDefS zone_item = {.type_id = kZoneMarkerType};
     DCB& zone = pools.Add(PoolId::kMarkers, &zone_item);
     zone.bound_radius = 30 * kFixOne;
     using enum GameType;
-    for (const auto& [game, side, key] : {std::tuple(kSearchAndDestroy, 1, "RAD_MP_S&D1"),
-                                          {kSearchAndDestroy, 2, "RAD_MP_S&D1"},
+    for (const auto& [game, side, key] : {std::tuple(kSearchAndDestroy, 0, "RAD_MP_S&D1"),
+                                          {kSearchAndDestroy, 1, "RAD_ENG1"},
                                           {kTeamKingOfTheHill, 0, "RAD_MP_TKTH1"},
                                           {kTeamKingOfTheHill, 1, "RAD_ENG1"}}) {
         NetGame.game_type = game;

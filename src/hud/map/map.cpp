@@ -438,11 +438,10 @@ void hud_DrawMenuMap(const gfx::Rect& window, FixVec3 centre, float metres_per_p
 }
 
 int32_t hud_ZoneDepth(const DCB& object) {
-    const bool is_hill = game_IsKingOfTheHill(NetGame.game_type);  // which is nobody's
     int64_t deepest = 0;
     for (const DCB& zone : dcb_Objects(PoolId::kMarkers)) {
-        if (!zone.def || zone.def->type_id != kZoneMarkerType || zone.bound_radius <= 0) continue;
-        if (is_hill && zone.team != kNoTeam) continue;
+        if (!zone.def || zone.def->type_id != kZoneMarkerType || zone.bound_radius <= 0 || zone.team != kNoTeam)
+            continue;
         const int64_t inside = int64_t{zone.bound_radius} - hud_GroundDistance(zone.loc.pos, object.loc.pos);
         deepest = std::max(deepest, inside * 100 / zone.bound_radius);
     }

@@ -39,6 +39,6 @@ void hud_DrawMapGrid(const gfx::Rect& window, FixVec3 centre, uint8_t opacity);
 void hud_DrawRadarRing(const gfx::Rect& window, int32_t heading);
 void hud_DrawCompassRing(const gfx::Rect& window, int32_t heading);
 
-// How deep the object stands in a zone that is fought over, in percent; 0 outside.
+// How deep the object stands in a zone of nobody's, in percent; 0 outside.
 int32_t hud_ZoneDepth(const DCB& object);
 inline constexpr int32_t kZoneMarkerType = 6006;
