@@ -282,17 +282,16 @@ protected:
     static constexpr int kFrames = 32;
 };
 
-TEST_F(HudMarks, AGoalIsShownWhereItLiesOnTheMapOrAtItsEdge) {
+TEST_F(HudMarks, OnEveryMapAGoalIsShownWhereItLiesOrOnACircleRoundThePlayer) {
     const struct {
         FixVec3 centre, goal;
         int frame;
         GPoint at;
     } cases[] = {
-        {{}, Metres(150, 70), kFrameWaypoint, {866, 129}},  // in a corner of the picture
-        {{}, Metres(0, 100), kFrameEdgeArrow, {500, 110}},
+        {{}, Metres(150, 0), kFrameWaypoint, {866, 300}},
+        {{}, Metres(160, 40), kFrameEdgeArrow, {876, 206}},
         {{}, Metres(-1000, 0), kFrameEdgeArrow, {112, 300}},
-        {Metres(200, 0), Metres(150, 70), kFrameWaypoint, {378, 129}},  // dragged away from the player
-        {Metres(200, 0), Metres(0, 0), kFrameEdgeArrow, {112, 300}},
+        {Metres(200, 0), Metres(300, 0), kFrameEdgeArrow, {400, 300}},  // the map was dragged away from him
     };
     HudContext.goal_number = 1;
     for (const auto& c : cases) {

@@ -151,38 +151,32 @@ void DrawGround(const HudMapRecord& map) {
 // Pointers: what lies beyond the map's rim is shown there.
 
 struct Bearing {
-    GPointF from, to;  // the window's middle, and the place; or the rim on the way to one that lies outside
-    GPointF line_end;
+    GPointF from, to;  // the player, and the place or the rim
     bool is_inside;
     int32_t turn;  // clockwise from straight up
 };
 
-// The radar's rim is a circle, and a map's the edge of its window, which cuts off the lines by itself.
-Bearing BearingOf(const HudMapRecord& map, FixVec3 position) {
-    const GRectF area = map.Window().area;
-    const GPointF middle = {(area.left + area.right) / 2, (area.top + area.bottom) / 2}, place = hud_MapPoint(position);
-    const float across = map.Radius() - SymbolSize(), up = area.bottom - middle.y - SymbolSize();
-    const float dx = place.x - middle.x, dy = place.y - middle.y;
-    const float share = map.is_radar ? std::hypot(dx, dy) / across : std::max(std::abs(dx) / across, std::abs(dy) / up);
-    const float cut = std::max(share, 1.0f);
-    const GPointF to = {middle.x + dx / cut, middle.y + dy / cut};
-    return {middle, to, map.is_radar ? to : place, share < 1, math_Atan2(dx, -dy)};
+// The rim is a circle round the player, on the square and the wide maps too, on purpose.
+Bearing BearingOf(const HudMapRecord& map, FixVec3 place) {
+    const GPointF from = hud_MapPoint(Subject().loc.pos), to = hud_MapPoint(place);
+    const float dx = to.x - from.x, dy = to.y - from.y, length = std::hypot(dx, dy);
+    const float rim = map.Radius() - SymbolSize();
+    const float share = length < rim || length == 0 ? 1 : rim / length;
+    return {from, {from.x + dx * share, from.y + dy * share}, length < rim, math_Atan2(dx, -dy)};
 }
 
 void DrawWay(const Bearing& bearing, Argb color) {
-    hud_DrawMapLine(hud_MapPoint(Subject().loc.pos), color, bearing.line_end, color, kMatNoDepth);
+    hud_DrawMapLine(bearing.from, color, bearing.to, color, kMatNoDepth);
 }
 
 void NoteIfAhead(DistanceAhead& ahead, const HudMapRecord& map, const Bearing& bearing, int32_t distance) {
     const int32_t degrees = math_Trunc(std::abs(static_cast<double>(bearing.turn)) * 180 / 0x80000000u);
-    if (map.is_radar && degrees >= ahead.degrees_off) return;  // nothing is ahead on the others
-    // Beside the radar; and on the others before the arrow, or it would leave the screen.
-    const GPointF start = map.is_radar ? bearing.from : bearing.to;
-    const float reach = (map.is_radar ? map.Radius() + 1.5f * SymbolSize() : -2 * SymbolSize()) / kRotOne;
-    ahead = {
-        degrees,
-        std::max(distance, 0),
-        {math_Trunc(start.x + math_Sin(bearing.turn) * reach), math_Trunc(start.y - math_Cos(bearing.turn) * reach)}};
+    if (degrees >= ahead.degrees_off) return;
+    const float reach = (map.Radius() + 1.5f * SymbolSize()) / kRotOne;
+    ahead = {degrees,
+             std::max(distance, 0),
+             {math_Trunc(bearing.from.x + math_Sin(bearing.turn) * reach),
+              math_Trunc(bearing.from.y - math_Cos(bearing.turn) * reach)}};
 }
 
 Argb Doubled(Argb color) {
