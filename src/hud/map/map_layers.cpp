@@ -15,7 +15,6 @@
 #include "netgame/player_list.h"
 #include "session/game_record.h"
 #include "session/screens/game_fonts.h"
-#include "session/spectator.h"
 
 namespace {
 
@@ -136,11 +135,10 @@ void hud_DrawMapMarkers(const MapWindow& map, int layer) {
 }
 
 void hud_DrawMapPlayers(const MapWindow& map, bool with_names, uint8_t alpha) {
-    const bool sees_all = Spectator.on && HudContext.team == kNoTeam;  // who fell for good still has a side
     NameDrawer names;
     for (const ClientPlayerEntry& player : client_PlayerList) {
         const bool is_there = player.in_use && player.soldier && !player.soldier->flags.Has(DcbFlag::kHidden);
-        if (!is_there || !(sees_all || hud_IsFriend(*player.soldier))) continue;
+        if (!is_there || !hud_IsFriend(*player.soldier)) continue;
         DrawPlayer(player, map, alpha);
         if (with_names && player.soldier != HudContext.object) names.Draw(*player.soldier, player.soldier->name);
     }
