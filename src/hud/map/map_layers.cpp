@@ -140,7 +140,7 @@ void hud_DrawMapPlayers(const MapWindow& map, bool with_names, uint8_t alpha) {
         const bool is_there = player.in_use && player.soldier && !player.soldier->flags.Has(DcbFlag::kHidden);
         if (!is_there || !hud_IsFriend(*player.soldier)) continue;
         DrawPlayer(player, map, alpha);
-        if (with_names && player.soldier != HudContext.object) names.Draw(*player.soldier, player.soldier->name);
+        if (with_names) names.Draw(*player.soldier, player.soldier->name);
     }
     if (!with_names) return;
     for (const HudMarker& marker : hud_MovingMarkers()) {
