@@ -27,6 +27,7 @@
 #include "hud/projection.h"
 #include "hud/textures.h"
 #include "netgame/capture_progress.h"
+#include "netgame/game_standing.h"
 #include "netgame/net_game.h"
 #include "netgame/player_list.h"
 #include "render/view.h"
@@ -336,19 +337,20 @@ TEST_F(HudMarks, OnMapsOnlyFriendsWhoAreInTheWorldAreSeen) {
     EXPECT_EQ(DrawMap().size(), 0u);
 }
 
-TEST_F(HudMarks, OnMapsACampHasTheColourOfTheSideThatDefendsIt) {
-    NetGame.game_type = GameType::kSearchAndDestroy;
+TEST_F(HudMarks, OnMapsAZoneHasTheColourOfTheSideThatHasHeldItLonger) {
     ItemDefS zone_item = {.type_id = kZoneMarkerType};
     DCB& zone = pools.Add(PoolId::kMarkers, &zone_item);
     zone.bound_radius = 30 * kFixOne;
-    for (const auto& [team, color] : {std::pair(1, kHudLightBlue), {2, kHudRed}}) {
-        zone.team = static_cast<int8_t>(team);
+    zone.team = 2;  // whoever defends it
+    for (const auto& [lead, color] : {std::pair(0, kHudGreen), {1, Argb{0x604060FF}}, {-1, Argb{0x60FF2020}}}) {
+        GameStanding.holds[0].seconds = 9 + lead, GameStanding.holds[1].seconds = 9;
         DrawMap();
         const bool drawn = std::ranges::any_of(glib.calls.draws, [&](const gfx::RecordedDraw& draw) {
             return std::ranges::count(draw.Vertices<GVertex2D>(), color, &GVertex2D::diffuse) != 0;
         });
-        EXPECT_TRUE(drawn) << team;
+        EXPECT_TRUE(drawn) << lead;
     }
+    GameStanding = {};
 }
 
 TEST_F(HudMarks, ThePanelOfAPointHasAnArrowForEachSoldierThatOneSideHasMore) {

@@ -152,7 +152,7 @@ void hud_DrawMapPlayers(const MapWindow& map, bool with_names, uint8_t alpha) {
 
 void hud_DrawZoneCircle(const DCB& zone) {
     const int32_t lead = GameStanding.holds[0].seconds - GameStanding.holds[1].seconds;
-    const Argb color = lead > 0 ? kTeam1Zone : lead < 0 ? kTeam2Zone : hud_TeamColor(zone.team);
+    const Argb color = lead > 0 ? kTeam1Zone : lead < 0 ? kTeam2Zone : kHudGreen;
     hud_DrawMapCircle(zone.loc.pos, zone.bound_radius, kLeastZone, color,
                       lead != 0 ? hud_WithAlpha(color, kZoneFillAlpha) : 0);
 }
