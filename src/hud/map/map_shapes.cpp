@@ -149,8 +149,8 @@ bool Shape(const DCB& object, Symbol& symbol) {
 
 bool IsBlinkedOut(const Symbol& symbol) {
     const auto hides = [](HudTimer timer) { return (HudTimers[static_cast<size_t>(timer)] & kHudTimerBlink) != 0; };
-    const bool is_blue = symbol.color == kMarkerBlue || symbol.color == kMapBlue;
-    return (is_blue && hides(HudTimer::kBlue)) || (symbol.color == kMapRed && hides(HudTimer::kRed)) ||
+    return (symbol.color == kMarkerBlue && hides(HudTimer::kBlue)) ||
+           (symbol.color == kMapRed && hides(HudTimer::kRed)) ||
            (symbol.frame == kFrameFarp && hides(HudTimer::kFarps)) ||
            (symbol.frame == kFrameSoldier && hides(HudTimer::kSoldiers)) ||
            (symbol.frame == kFrameBuilding && hides(HudTimer::kBuildings));
