@@ -23,7 +23,7 @@ constexpr size_t kSecondColorsAgain = 33;  // without the last
 
 // Keeps a target's marker alive, and on its object, for as long as the report lasts.
 struct TargetTrack {
-    DCB* object;
+    DCB* object;  // null when it is gone: what was reported stays marked for its time
     FixVec3 position;
     int32_t radius;
     int32_t ticks;  // 0 = the slot is free
@@ -70,7 +70,7 @@ void AgeTrack(TargetTrack& track, int32_t elapsed) {
     if (track.ticks <= 0) return Forget(track);
     if (!track.marker) return;
     track.marker->life = kMarkerTicks;
-    track.marker->handle = track.object->def ? dcb_GetHandle(track.object) : kNoHandle;
+    track.marker->handle = track.object ? dcb_GetHandle(track.object) : kNoHandle;
 }
 
 }  // namespace
@@ -98,7 +98,9 @@ void hud_ForgetMarkersOf(const DCB& object) {
     std::ranges::replace_if(
         MovingAndFixed(), [&](const HudMarker& marker) { return marker.handle == handle; }, kFreeMarker);
     for (TargetTrack& track : g_tracks) {
-        if (track.object == &object) Forget(track);
+        if (track.object != &object) continue;
+        track.object = nullptr;
+        if (track.marker) track.marker->handle = kNoHandle;
     }
 }
 
@@ -154,7 +156,8 @@ void hud_SetTargetMarker(DCB* object, FixVec3 position, int32_t radius_metres, i
 std::optional<NearestTargetMarker> hud_FindNearestTargetMarker(FixVec3 position, int32_t kind, int32_t team) {
     std::optional<NearestTargetMarker> nearest;
     for (const TargetTrack& track : g_tracks) {
-        if (track.ticks == 0 || track.report_kind != kind || (team != kNoTeam && track.object->team != team)) continue;
+        const bool is_of_team = team == kNoTeam || (track.object && track.object->team == team);
+        if (track.ticks == 0 || track.report_kind != kind || !is_of_team) continue;
         const int32_t distance = hud_GroundDistance(position, track.position);
         if (!nearest || distance < nearest->distance) nearest = {track.radius, distance};
     }

@@ -47,5 +47,5 @@ int hud_MarkerLayer(const HudMarker& marker);  // 0 to 3; the higher is drawn la
 
 void hud_AgeMarkers(int32_t elapsed_ticks);
 
-// Its markers and its report go, or they would pass to the next owner of its slot.
+// Its markers go, or they would pass to the next owner of its slot. Its report stays, without it.
 void hud_ForgetMarkersOf(const DCB& object);

@@ -86,7 +86,8 @@ TEST_F(Lifetime, TheDisplayForgetsWhatIsFreedAndNothingElse) {
     ASSERT_TRUE(hud_FindNearestTargetMarker({}, 1, kNoTeam));
 
     dcb_Free(&enemy);
-    EXPECT_FALSE(hud_FindNearestTargetMarker({}, 1, kNoTeam));
+    hud_AgeMarkers(99);
+    EXPECT_TRUE(hud_FindNearestTargetMarker({}, 1, kNoTeam)) << "what was reported stays marked for its time";
     EXPECT_EQ(std::ranges::count(hud_Markers(), dcb_GetHandle(&enemy), &HudMarker::handle), 0);
     EXPECT_NE(hud_FindMarker(gun), nullptr);
     EXPECT_FALSE(hud_CrosshairObject || hud_GoalMarkerObject || HudContext.target || HudSpot.object);
