@@ -22,7 +22,6 @@
 #include "mission/script/voice.h"
 #include "netgame/net_game.h"
 #include "netgame/player_list.h"
-#include "picture/optics/lens.h"
 #include "picture/optics/optics.h"
 #include "render/models/controllers.h"
 #include "render/models/gpm_model.h"
@@ -214,7 +213,7 @@ void hud_DrawNameTag(const DCB& soldier, const ClientPlayerEntry* player) {
     const bool is_magnified = render_IsOpticView() && player_GetWeaponZoom();
     if (distance < kNearest || distance > (is_magnified ? 2 * kFarthest : kFarthest)) return;
     const ScreenPoint seen = hud_ProjectWorldPoint(point);
-    if (!seen.InView() || !optics_IsOnGlass(seen.pixel)) return;
+    if (!seen.InView()) return;
 
     if (&soldier == wac_Speaker()) color = WithVoice(*color);
     const int32_t fade = std::clamp((distance / kFixOne - kFadeFrom) * kMostFade / kFadeLength, 0, kMostFade);

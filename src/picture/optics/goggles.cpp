@@ -99,7 +99,7 @@ void CoverScreen(const GHeld<GMaterial>& material, GTexture* picture, Argb color
 }
 
 void optics_DrawNightVisionFrame() {
-    optics_DrawFrame(OpticGraphics.goggles_frame.material, GLib::GetViewportRect());
+    optics_DrawFrame(OpticGraphics.goggles_frame, GLib::GetViewportRect());
     const GImage* scale = OpticGraphics.gain_scale.Get();
     const int height = HudScreen.height;
     const gfx::Rect area = {hud_ScaleX(960), (height + 12) * 32 / kVirtualHeight, hud_ScaleX(1008),

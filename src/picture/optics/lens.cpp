@@ -8,7 +8,6 @@
 #include "glib/materials/material.h"
 #include "glib/screen.h"
 #include "picture/optics/optic_graphics.h"
-#include "picture/scene/player_view.h"
 #include "render/context.h"
 #include "weapons/player/view_model.h"
 
@@ -112,12 +111,6 @@ void DrawBar(GPointF from, GPointF to, GPointF aside) {
     GLib::DrawPrimitive(gfx::Prim::TriangleStrip, strip);
 }
 
-bool Hides(const PffImage& frame, GPoint pixel) {
-    const int64_t x = int64_t{pixel.x} * frame.width / HudScreen.width,
-                  y = int64_t{pixel.y} * frame.height / HudScreen.height;
-    return x >= 0 && x < frame.width && y >= 0 && y < frame.height && frame.pixels[y * frame.width + x] >> 31;
-}
-
 }  // namespace
 
 void optics_DrawRing(bool with_reticle) {
@@ -125,16 +118,6 @@ void optics_DrawRing(bool with_reticle) {
     GLib::SelectMaterial(GLib::GetDefaultMaterial(GBuiltIn::Solid), kOverlayStates);
     optics_DrawBetween(lens.Glass(), lens.Housing(), kOverlayDepth);
     if (with_reticle) lens.DrawReticle();
-}
-
-bool optics_IsOnGlass(GPoint pixel) {
-    if (SceneView.optic != Optic::kScope) {
-        return !(SceneView.optic == Optic::kBinoculars && Hides(OpticGraphics.binocular_frame.picture, pixel)) &&
-               !(SceneView.night_vision && Hides(OpticGraphics.goggles_frame.picture, pixel));
-    }
-    const Lens lens = Lens::OfViewport();
-    const float x = (pixel.x - lens.centre.x) / RenderContext.aspect_scale, y = pixel.y - lens.centre.y;
-    return std::hypot(x, y) < kGlassRadius * lens.unit;
 }
 
 void optics_DrawReticle(int radius, GPoint centre) {
@@ -157,7 +140,7 @@ void optics_DrawLens() {
 }
 
 void optics_DrawBinocularFrame() {
-    optics_DrawFrame(OpticGraphics.binocular_frame.material, GLib::GetViewportRect());
+    optics_DrawFrame(OpticGraphics.binocular_frame, GLib::GetViewportRect());
     optics_DrawFrame(OpticGraphics.binocular_cross, hud_ScaleRect({384, 256, 640, 512}));
 }
 

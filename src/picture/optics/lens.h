@@ -13,9 +13,6 @@
 // Darkens all but a circle in the middle.
 void optics_DrawRing(bool with_reticle);
 
-// Whether the world is seen there, and not the black around the optic of SceneView.
-bool optics_IsOnGlass(GPoint pixel);
-
 // Four bars, and four dots on the way to each.
 void optics_DrawReticle(int radius, GPoint centre);
 

@@ -55,12 +55,6 @@ GMaterial* FrameMaterial(std::string_view file) {
     return picture ? GLib::CreateMaterialStaged(picture, kFrameFlags) : nullptr;
 }
 
-OpticFrame LoadFrame(std::string_view file) {
-    OpticFrame frame = {.material = FrameMaterial(file), .picture = {}};
-    ImportTGAFromPff32(frame.picture, file);
-    return frame;
-}
-
 }  // namespace
 
 bool optics_SelectPicture(const GHeld<GMaterial>& material, GTexture* picture) {
@@ -103,21 +97,18 @@ void optics_CreateShaders() {
         optic.green = GLib::CreateShaderMaterial({kSlotMain}, kFixedGreenSetup, 0);
     }
 
-    optic.binocular_frame = LoadFrame("Binoculr.tga");
+    optic.binocular_frame = FrameMaterial("Binoculr.tga");
     optic.binocular_cross = FrameMaterial("BinoCH.tga");
-    optic.goggles_frame = LoadFrame("NVG.tga");
+    optic.goggles_frame = FrameMaterial("NVG.tga");
     optic.gain_scale =
         hud_LoadImage("NVGScale.tga", {kMatNoDepth | kMatColorTexture | kMatBlendAdd, kTexNoEffect | kTexPointFilter});
 }
 
 void optics_FreeShaders() {
     OpticGraphicsState& optic = OpticGraphics;
-    for (GHeld<GMaterial>* material :
-         {&optic.blended, &optic.added, &optic.rim, &optic.green, &optic.glow, &optic.binocular_frame.material,
-          &optic.binocular_cross, &optic.goggles_frame.material})
+    for (GHeld<GMaterial>* material : {&optic.blended, &optic.added, &optic.rim, &optic.green, &optic.glow,
+                                       &optic.binocular_frame, &optic.binocular_cross, &optic.goggles_frame})
         GLib::FreeMaterial(std::exchange(*material, {}).Get());
-    optic.binocular_frame = {};
-    optic.goggles_frame = {};
     GImage::Destroy(std::exchange(optic.gain_scale, {}).Get());
     optic.green_shader = optic.glow_shader = nullptr;
 }

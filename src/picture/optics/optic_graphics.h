@@ -7,19 +7,12 @@
 #include <memory>
 
 #include "glib/held.h"
-#include "glib/images/image_import.h"
 #include "glib/textures/render_target.h"
 
 class GImage;
 namespace gfx {
 class Shader;
 }
-
-// It lies over the whole screen, and hides the world where it is not clear.
-struct OpticFrame {
-    GHeld<GMaterial> material;
-    PffImage picture;
-};
 
 struct OpticGraphicsState {
     bool has_shaders = false;
@@ -37,8 +30,7 @@ struct OpticGraphicsState {
     GHeld<GMaterial> glow;   // only with shaders
     std::shared_ptr<gfx::Shader> green_shader, glow_shader;
 
-    OpticFrame binocular_frame, goggles_frame;
-    GHeld<GMaterial> binocular_cross;
+    GHeld<GMaterial> binocular_frame, binocular_cross, goggles_frame;
     GHeld<GImage> gain_scale;  // a frame for each step
 };
 
