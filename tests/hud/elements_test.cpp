@@ -201,19 +201,17 @@ TEST_F(HudElements, AFriendsTagHasTheColourOfHisHealthAndFadesWithDistance) {
 }
 
 // The points are as server/players/takeovers.cpp leaves them. He is on side 1.
-TEST_F(HudElements, TheBoxAtAPointSaysWhatHappensThereAndHowFast) {
+TEST_F(HudElements, TheBoxAtAPointSaysWhatHappensThereAndHowManyMoreItsHoldersHave) {
     constexpr ProgressBar kRests = {.total = 930}, kTaken = {300, 300, 930, 2, true}, kGone = {0, 0, 930, 0, true};
     constexpr ProgressBar kFalls = {300, 300, 930, -2, true}, kGrows = {300, 300, 930, 1, true};
     const struct {
         int8_t owner, team;
         ProgressBar takeover, camp;
-        const char *status, *pace;
+        const char* status;
     } cases[] = {
-        {2, 2, kRests, kFalls, "!Destroying enemy camp", "-2x"},
-        {1, 1, kRests, kFalls, "!Enemy is destroying camp", "-2x"},
-        {2, 1, kTaken, kGone, "!Taking over LFP", "2x"},
-        {0, 1, kTaken, kGone, "!Taking over LFP", "2x"},
-        {1, 1, kRests, kGrows, "!Setting up camp", "1x"},
+        {2, 2, kRests, kFalls, "!Destroying enemy camp"}, {1, 1, kRests, kFalls, "!Enemy is destroying camp"},
+        {2, 1, kTaken, kGone, "!Taking over LFP"},        {0, 1, kTaken, kGone, "!Taking over LFP"},
+        {1, 1, kRests, kGrows, "!Setting up camp"},
     };
     ItemDefS outpost = {.type = ItemType::kBuilding};
     DCB& point = pools.Add(PoolId::kStatics, &outpost);
@@ -222,7 +220,7 @@ TEST_F(HudElements, TheBoxAtAPointSaysWhatHappensThereAndHowFast) {
     HudContext.object->team = 1;
     for (const auto& c : cases) {
         CaptureProgress[0] = {&point, c.owner, c.team, c.takeover, c.camp};
-        EXPECT_THAT(Written(hud_DrawObjectiveInfo), AllOf(HasSubstr(c.status), HasSubstr(std::string(":") + c.pace)));
+        EXPECT_THAT(Written(hud_DrawObjectiveInfo), AllOf(HasSubstr(c.status), HasSubstr(":-3x")));
     }
     CaptureProgress = {};
 }
@@ -357,9 +355,8 @@ TEST_F(HudMarks, ThePanelOfAPointHasAnArrowForEachSoldierThatOneSideHasMore) {
     const struct {
         int8_t team;
         uint8_t own, others;
-        int32_t takeover_rate;
         int arrows;
-    } cases[] = {{1, 4, 1, 0, 3}, {2, 1, 3, 0, 2}, {0, 0, 4, 2, 2}, {0, 0, 4, 0, 0}, {0, 0, 1, 4, 1}};
+    } cases[] = {{1, 4, 1, 3}, {2, 1, 3, 2}, {0, 0, 4, 4}, {1, 3, 13, 5}, {2, 2, 2, 0}};
     ItemDefS outpost = {.type = ItemType::kBuilding, .attrib = {ItemAttrib::kSpawnPoint, ItemAttrib::kChangeTeam}};
     DCB& point = pools.Add(PoolId::kStatics, &outpost);
     point.objective_no = 1;
@@ -367,7 +364,7 @@ TEST_F(HudMarks, ThePanelOfAPointHasAnArrowForEachSoldierThatOneSideHasMore) {
     hud_ApplyMarkerUpdate({.handle = dcb_GetHandle(&point), .parameter = kToAttack});
     for (const auto& c : cases) {
         point.team = c.team, point.zone_own = c.own, point.zone_others = c.others;
-        CaptureProgress[0] = {&point, c.team, 1, {40, 40, 100, c.takeover_rate, true}, {}};
+        CaptureProgress[0] = {&point, c.team, 1, {40, 40, 100, 1, true}, {}};
         Written(hud_DrawTakeoverState);
         int triangles = -4;  // of the flag
         for (const gfx::RecordedDraw& draw : glib.calls.draws) {

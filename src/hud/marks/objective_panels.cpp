@@ -47,12 +47,8 @@ const DCB& Player() { return *LocalPlayer.dcb; }
 int GroupOf(const DCB& point) { return point.objective_no & kObjectiveOrderMask; }
 char LetterOf(const DCB& point) { return static_cast<char>('A' + dcb_ObjectiveIndex(&point)); }
 
-// By how many soldiers the holders are stronger there. One of nobody's counts both sides as others: what it is up
-// against is the pace at which the stronger takes it, which the host's rules may double.
-int32_t Advantage(const DCB& point, const ProgressEntry& progress) {
-    return point.team == kNoTeam ? -std::min<int32_t>(progress.takeover.rate, point.zone_others)
-                                 : point.zone_own - point.zone_others;
-}
+// By how many soldiers the holders are stronger there. One of nobody's counts both sides as others, on purpose.
+int32_t Advantage(const DCB& point) { return point.zone_own - point.zone_others; }
 
 bool IsKnown(const DCB* point) {
     const HudMarker* marker = point->objective_no != 0 ? hud_FindMarker(*point) : nullptr;
@@ -163,10 +159,9 @@ void DrawBackground(GPoint corner, int team, PanelFrame frame) {
 void hud_DrawObjectivePanel(GPoint corner, const DCB& point, const ProgressEntry& progress, RowState& row) {
     const bool is_own = hud_IsOwnPoint(point), in_zone = IsInZone(point), blinks = hud_BlinkPhase() == 0;
     const bool under_attack = hud_IsUnderAttack(point, progress), is_ready = IsReady(point, progress);
-    const int32_t advantage = Advantage(point, progress);
 
     Argb color = hud_TeamColor(point.team);
-    if (!in_zone && advantage == 0) color = font_HalveColor(color) + (color >> 3 & 0x1F1F1F);
+    if (!in_zone && Advantage(point) == 0) color = font_HalveColor(color) + (color >> 3 & 0x1F1F1F);
     if (blinks) color = under_attack ? kUnderAttackColor : is_ready ? hud_TeamColor(point.team) : color;
 
     PanelFrame frame = in_zone ? kFrameInZone : kFramePlain;
@@ -180,7 +175,7 @@ void hud_DrawObjectivePanel(GPoint corner, const DCB& point, const ProgressEntry
     font_DrawCentreScaled(HudFont, {at.x + 20, at.y + 14}, color, std::string(1, LetterOf(point)));
     Figures figures(color);
     DrawFlagGauge(at, hud_ProgressShare(progress.camp), figures);
-    DrawStrengthArrows(at, advantage, figures);
+    DrawStrengthArrows(at, Advantage(point), figures);
     DrawCounts(corner, point);
     hud_DrawTextAt(color, DistanceText(point), {corner.x + 16, corner.y + 18}, HudAlign::kLeft);
 
@@ -257,11 +252,13 @@ void DrawHeadline(GPoint at, const DCB& object) {
     hud_DrawLineScaled({{at.x, rule}, {at.x + 240, rule}}, kRuleColor);
 }
 
-// With `pace`, how fast it moves stands behind it.
-void DrawProgressBar(GPoint at, const ProgressBar& bar, Argb color, bool pace) {
+// With a point, how many soldiers more its holders have there stands behind it.
+void DrawProgressBar(GPoint at, const ProgressBar& bar, Argb color, const DCB* point) {
     hud_DrawFillBar(hud_ScaleRect({at.x, at.y, at.x + kBar.width, at.y + kBar.height}), {color, color},
                     hud_ProgressShare(bar));
-    if (pace) hud_DrawTextAt(color, text_Format("%dx", {bar.rate}), {at.x + kBar.width + 2, at.y - 1}, HudAlign::kLeft);
+    if (point)
+        hud_DrawTextAt(color, text_Format("%dx", {Advantage(*point)}), {at.x + kBar.width + 2, at.y - 1},
+                       HudAlign::kLeft);
 }
 
 }  // namespace
@@ -306,13 +303,13 @@ void hud_DrawObjectiveInfo() {
     const Argb color = hud_TeamColor(progress->team);
     const char* status = "";
     if (is_being_taken) {
-        DrawProgressBar(at, progress->takeover, color, is_point);
+        DrawProgressBar(at, progress->takeover, color, is_point ? &object : nullptr);
         at.y += kBarStep;
         status = TakeoverText(object);
     }
     if (is_point) {
         const ProgressBar& camp = progress->camp;
-        DrawProgressBar(at, camp, color, camp.active && camp.rate != 0);
+        DrawProgressBar(at, camp, color, camp.active && camp.rate != 0 ? &object : nullptr);
         at.y += kBarStep;
         if (camp.active && !is_being_taken) status = CampText(*progress);
     }
