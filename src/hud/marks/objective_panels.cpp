@@ -162,7 +162,7 @@ void hud_DrawObjectivePanel(GPoint corner, const DCB& point, const ProgressEntry
 
     Argb color = hud_TeamColor(point.team);
     if (!in_zone && Advantage(point) == 0) color = font_HalveColor(color) + (color >> 3 & 0x1F1F1F);
-    if (blinks) color = under_attack ? kUnderAttackColor : is_ready ? hud_TeamColor(point.team) : color;
+    if (blinks) color = under_attack ? kUnderAttackColor : is_ready ? font_HalveColor(color) : color;
 
     PanelFrame frame = in_zone ? kFrameInZone : kFramePlain;
     if (under_attack && blinks) frame = kFrameUnderAttack;
