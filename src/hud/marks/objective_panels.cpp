@@ -269,8 +269,7 @@ void hud_DrawTakeoverState() {
     if (first == points.end()) return;
 
     const bool is_stacked = NetGame.game_type == GameType::kConquerAndControl;
-    const GPoint place = HudPos.objective_panels;
-    Row row = is_stacked ? Row{0, {place.x - kColumnStep, place.y}} : BeginRow(GroupOf(**first), place.y);
+    Row row = BeginRow(GroupOf(**first), HudPos.objective_panels.y);
     for (const DCB* point : std::span(first, points.end())) {
         if (point->objective_no == 0) continue;
         if (!is_stacked && GroupOf(*point) != row.group) {
