@@ -295,7 +295,7 @@ void hud_DrawObjectiveInfo() {
     if (!is_point && !is_being_taken) return;
 
     GPoint at = HudPos.takeover_box;
-    ui_DrawStdBox(HudScreen, {at.x - 20, at.y - 30, at.x + 260, at.y + 102}, "", kHudWhite);
+    ui_DrawStdBox(HudScreen, {at.x - 20, at.y - 20, at.x + 260, at.y + 92}, "", kHudWhite);
     DrawHeadline(at, object);
 
     at.y += 32;
