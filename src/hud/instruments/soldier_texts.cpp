@@ -61,8 +61,7 @@ void DrawAmmunition(const WeaponDef& weapon) {
     const bool has_clip = HudContext.loaded != kNotCounted && weapon.clip_size != 0 && weapon.clip_size != 1;
     const std::string count = has_clip ? text_Format("%d/%d", {HudContext.loaded, HudContext.reserve})
                                        : text_Format("%d", {HudContext.reserve});
-    const GPoint at = {place.at.x, hud_LineAbove(place.at.y, HudPos.weapon_name.at.y)};
-    hud_DrawTextScaled(HudFont, at, HudPos.weapon_text_color, count, place.align);
+    hud_DrawTextScaled(HudFont, place.at, HudPos.weapon_text_color, count, place.align);
 }
 
 const char* NameOfType(const ItemDefS& item) {

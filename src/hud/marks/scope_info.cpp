@@ -39,14 +39,11 @@ constexpr Argb kHiddenImpact = 0xFFFF0000, kVisibleImpact = 0x60FF0000;
 
 std::string Metres(int32_t metres) { return text_Format(text_Get("Overlays", "STROVER_DIST"), {metres}); }
 
-GPoint ZeroPlace() { return {HudPos.scope_zero.x, hud_LineAbove(HudPos.scope_zero.y, HudPos.scope_mag.y)}; }
-
 void DrawRange(const WeaponDef& weapon) {
     const int32_t range = HudContext.aim_distance;
     const bool is_out_of_reach = weapon.max_range != 0 && range > weapon.max_range;
     font_DrawLeftScaled(
-        HudFont, {HudPos.scope_range.x, hud_LineAbove(HudPos.scope_range.y, ZeroPlace().y)},
-        is_out_of_reach ? kHudRed : HudPos.text_color,
+        HudFont, HudPos.scope_range, is_out_of_reach ? kHudRed : HudPos.text_color,
         range <= kLongestRange ? Metres(std::max(range / kFixOne, 1)) : text_Get("Overlays", "STROVER_DIST1KM"));
 }
 
@@ -107,7 +104,7 @@ void hud_DrawScopeInfo() {
     if (weapon.Has(WeaponFlag::kShowRange)) DrawRange(weapon);
     if (weapon.Has(WeaponFlag::kShowCommander)) DrawGunnersPip(weapon);
     if (weapon.Has(WeaponFlag::kShowElevation))
-        font_DrawLeftScaled(HudFont, ZeroPlace(), HudPos.text_color, ZeroText(*HudContext.slot));
+        font_DrawLeftScaled(HudFont, HudPos.scope_zero, HudPos.text_color, ZeroText(*HudContext.slot));
     if (player_GetWeaponZoom()) {
         font_DrawLeftScaled(HudFont, HudPos.scope_mag, HudPos.text_color,
                             text_Format(text_Get("hud", "hud_scope_mag"), {player_GetZoomLevel()}));
