@@ -60,6 +60,9 @@ TextBox BriefingPage() {
 }
 
 std::string Header(std::string_view mission) {
+    // The variant has no name of its own.
+    const GameType named =
+        NetGame.game_type == GameType::kDeathmatchVariant ? GameType::kDeathmatch : NetGame.game_type;
     const uint32_t seconds = stats_GetPlayTime() / 1000;
     const std::string uptime =
         text_Format("%d %02d:%02d:%02d", {seconds / 86400, seconds / 3600 % 24, seconds / 60 % 60, seconds % 60});
@@ -67,7 +70,7 @@ std::string Header(std::string_view mission) {
         {hud_OverlayText("STROVER_SERVERNAME", "!Servername:"), GameSummary.server_name.c_str()},
         {hud_OverlayText("STROVER_MISSIONNAME", "!Missionname:"), std::string(mission)},
         {hud_OverlayText("STROVER_UPTIME", "!Uptime:"), uptime},
-        {hud_OverlayText("STROVER_GAMETYPE", "!Gametype:"), game_GameTypeName(NetGame.game_type, GameTypeForm::kLong)},
+        {hud_OverlayText("STROVER_GAMETYPE", "!Gametype:"), game_GameTypeName(named, GameTypeForm::kLong)},
         {hud_OverlayText("STROVER_MAXPLAYERSALLOWED", "!Max Players:"), std::to_string(GameSummary.max_players)},
         {hud_OverlayText("STROVER_NUMPLAYERS", "!Num Players:"),
          std::to_string(NetGame.is_host ? NetGame.server_player_count : NetGame.client_player_count)},
