@@ -11,7 +11,6 @@
 #include "netgame/game_standing.h"
 #include "netgame/net_game.h"
 #include "session/game_record.h"
-#include "session/input/key_names.h"
 #include "session/overlays.h"
 #include "session/score/game_summary.h"
 #include "weapons/local_player.h"
@@ -140,14 +139,14 @@ std::string Explanations(int skipped, int most) {
 
 void hud_DrawBriefing() {
     hud_DrawOverlayBox({200, 40, 824, 728});
-    font_DrawWrappedScaled(GameFonts.bold, BriefingPage(), key_FillIn(BriefingText(false)));
+    font_DrawWrappedScaled(GameFonts.bold, BriefingPage(), BriefingText(false));
 }
 
 void hud_TurnBriefingPage(int step) {
     const int page = OverlayState.briefing_page + step;
     if (page < 0 || page >= kBriefingPages) return;
     if (step > 0) {
-        const int goes_on_at = font_FitWrappedScaled(GameFonts.bold, BriefingPage(), key_FillIn(BriefingText(false)));
+        const int goes_on_at = font_FitWrappedScaled(GameFonts.bold, BriefingPage(), BriefingText(false));
         if (goes_on_at == 0) return;
         OverlayState.briefing_marks[page] = goes_on_at;
     }
@@ -191,7 +190,7 @@ std::string hud_RulesText(bool alternative) {
         if (has_spawn_points && !dcb_Objectives().empty())
             text += std::string("\r\n\r\n") + hud_OverlayText("STROVER_RULES_PSPGAMES", "!");
     }
-    return text + (game_IsCoop(NetGame.game_type) ? "" : "\r\n") + key_FillIn(BriefingText(alternative));
+    return text + (game_IsCoop(NetGame.game_type) ? "" : "\r\n") + BriefingText(alternative);
 }
 
 std::string hud_EndGameCondText(int32_t kind, int32_t value, std::string_view form) {
