@@ -165,9 +165,9 @@ void hud_DrawServerInfo() {
                  : Explanations((page - 2) * kExplainedOnPage, kExplainedOnPage));
 
     const int32_t top = HudLayoutValues.hud_top;
-    font_DrawCentreScaled(GameFonts.bold, {512, top + 638}, kHudWhite,
+    font_DrawCentreScaled(GameFonts.bold, {512, top + 700}, kHudWhite,
                           text_Format(text_GetAlt2("Text", "PAGE", "!Page %i of %i"), {page + 1, kServerPages}));
-    font_DrawCentreScaled(GameFonts.bold, {512, top + 656}, kHudWhite,
+    font_DrawCentreScaled(GameFonts.bold, {512, top + 720}, kHudWhite,
                           text_GetAlt2("Text", "CHANGE_SCREEN", "!PgUp and PgDn to change pages"));
 }
 
