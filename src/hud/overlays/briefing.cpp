@@ -94,15 +94,18 @@ std::string ValueText(const char* stem, int index) {
     return hud_OverlayText(item, ("!" + item).c_str());
 }
 
+// The tab names the penalties where there are none, and lists values without a name, too, on purpose.
+enum class ScoreList { kPage, kTab };
+
 // Empty for an interval that nothing is paid by.
-std::string ScoreLine(int index) {
+std::string ScoreLine(int index, ScoreList list) {
     const ScoreValues& values = GameSummary.vars;
     const std::string name = ValueText("STROVER_STATVAR", index);
     const bool pays_holding = game_IsKingOfTheHill(NetGame.game_type)
                                   ? values[kHillPoints]
                                   : values[kAttackZonePoints] || values[kDefendZonePoints];
-    if (name.empty() || (index == kHoldInterval && !pays_holding) || (index == kAliveInterval && !values[kAlivePoints]))
-        return {};
+    if (name.empty() && list == ScoreList::kPage) return {};
+    if ((index == kHoldInterval && !pays_holding) || (index == kAliveInterval && !values[kAlivePoints])) return {};
     if (index == kHoldInterval || index == kAliveInterval)
         return text_Format("%s:\t%d %s\r\n", {name, values[index], hud_OverlayText("SECONDS", "!seconds")});
     if (index == kFirstDistance || index == kSecondDistance)
@@ -110,13 +113,13 @@ std::string ScoreLine(int index) {
     return text_Format("%s:\t%+d\r\n", {name, values[index]});
 }
 
-std::string Scoring() {
+std::string Scoring(ScoreList list) {
     std::string points, penalties;
     for (int i = 0; i < std::ssize(GameSummary.vars); ++i) {
-        if (GameSummary.vars[i] != 0) (GameSummary.vars[i] > 0 ? points : penalties) += ScoreLine(i);
+        if (GameSummary.vars[i] != 0) (GameSummary.vars[i] > 0 ? points : penalties) += ScoreLine(i, list);
     }
     points = text_Format("%s\r\n%s", {hud_OverlayText("STROVER_RULEPOINTS", "!Points:"), points});
-    if (penalties.empty()) return points;
+    if (penalties.empty() && list == ScoreList::kPage) return points;
     return text_Format("%s\r\n%s\r\n%s", {points, hud_OverlayText("STROVER_RULEPENALTIES", "!Penalties:"), penalties});
 }
 
@@ -159,10 +162,10 @@ void hud_DrawServerInfo() {
     const int page = OverlayState.briefing_page;
     font_SetTabWidth(GameFonts.bold, hud_ScaleX(kTabStop));
     const std::string mission = text_Format("%s (%s)", {GameSummary.mission_name.view(), GameRecord.mission_file});
-    font_DrawWrappedScaled(
-        GameFonts.bold, {.area = hud_ScaleRect({212, 114, 812, 644})},
-        page < 2 ? Header(mission) + "\r\n\r\n\r\n\r\n\r\n" + (page == 0 ? hud_RulesText(false) : Scoring())
-                 : Explanations((page - 2) * kExplainedOnPage, kExplainedOnPage));
+    font_DrawWrappedScaled(GameFonts.bold, {.area = hud_ScaleRect({212, 114, 812, 644})},
+                           page < 2 ? Header(mission) + "\r\n\r\n\r\n\r\n\r\n" +
+                                          (page == 0 ? hud_RulesText(false) : Scoring(ScoreList::kPage))
+                                    : Explanations((page - 2) * kExplainedOnPage, kExplainedOnPage));
 
     const int32_t top = HudLayoutValues.hud_top;
     font_DrawCentreScaled(GameFonts.bold, {512, top + 700}, kHudWhite,
@@ -174,7 +177,7 @@ void hud_DrawServerInfo() {
 std::string hud_GameInfoText() {
     constexpr const char* kGap = "\r\n\r\n\r\n";
     return Header(GameSummary.mission_name) + WinConditions() + kGap + hud_RulesText(false) + "\r\n" + kGap +
-           Scoring() + kGap + Explanations(0, INT_MAX);
+           Scoring(ScoreList::kTab) + kGap + Explanations(0, INT_MAX);
 }
 
 std::string hud_RulesText(bool alternative) {
