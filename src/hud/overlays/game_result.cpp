@@ -14,7 +14,6 @@
 #include "netgame/player_list.h"
 #include "platform/time.h"
 #include "session/overlays.h"
-#include "session/score/score_texts.h"
 #include "session/session.h"
 #include "session/spectator.h"
 #include "weapons/local_player.h"
@@ -135,7 +134,7 @@ void hud_DrawGameResult() {
         font_DrawCentreScaled(font, {kVirtualWidth / 2, y}, kHudGreen, text, flags);
     };
     const auto write_score = [&](std::string_view name, int32_t score) {
-        write(text_Format("%s : %s", {name, score_StandingText(score)}), kFontNoTags);
+        write(text_Format("%s : %d", {name, score}), kFontNoTags);
         y += line_step;
     };
 
