@@ -245,7 +245,6 @@ void OnPlayerResult(const ServerPlayerResult& told) {
 void OnGameResult(const ServerGameResult& told) {
     GameOverResult.winner = told.winner;
     GameOverResult.no_winner = told.no_winner;
-    GameOverResult.last_standing = told.last_standing;
     GameOverResult.side_scores = told.side_scores;
     GameOverResult.leaders = told.leaders;
     GameOverResult.fields.assign(told.fields.Items().begin(), told.fields.Items().end());

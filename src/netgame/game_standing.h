@@ -45,7 +45,6 @@ struct GameOverValues {
     };
     int32_t winner = 0;  // a team
     bool no_winner = false;
-    bool last_standing = false;  // all others have fallen for good, so scores did not decide it
     std::array<int32_t, 2> side_scores = {};
     std::array<Leader, 3> leaders = {};  // the best first
     uint32_t time = 0;                   // pl_Ticks, when the game ended

@@ -242,7 +242,7 @@ PLAY(GameRules, WhereNobodyComesBackTheLastOneStandingWinsWhateverTheFallenHaveS
     Soldier().hit_points = 0;
     player.Wait(Seconds(1.5));
     ASSERT_TRUE(Server.game_over);
-    EXPECT_EQ(std::pair(GameOverResult.no_winner, GameOverResult.last_standing), std::pair(false, true));
+    EXPECT_FALSE(GameOverResult.no_winner);
     EXPECT_EQ(GameOverResult.leaders[0].name.view(), "Wren");
     EXPECT_EQ(GameOverResult.leaders[1].score, 1) << "the host's player, who has fallen";
 }

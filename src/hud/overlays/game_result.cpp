@@ -63,7 +63,7 @@ const char* SideName(int side) {
 
 bool IsTie() {
     const auto& leaders = GameOverResult.leaders;
-    const bool can_tie = !NetGame.IsTeamGame() && !GameOverResult.no_winner && !GameOverResult.last_standing;
+    const bool can_tie = !NetGame.IsTeamGame() && !GameOverResult.no_winner;
     return can_tie && !leaders[1].name.empty() && leaders[0].score == leaders[1].score;
 }
 
@@ -94,8 +94,6 @@ std::string SecondLine() {
     const std::string_view winner = !NetGame.IsTeamGame() ? result.leaders[0].name.view()
                                     : side_won            ? SideName(result.winner)
                                                           : "";
-    if (result.last_standing && !winner.empty())
-        return text_Format(hud_OverlayText("STROVER_LASTSTANDING", "%s stands last"), {winner});
     return winner.empty() ? ""
                           : text_Format(Numbered(missionTimer != 0 ? texts->in_time : texts->at_the_limit), {winner});
 }

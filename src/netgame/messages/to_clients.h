@@ -173,11 +173,11 @@ struct ServerPlayerStats : Message<25> {
 
 struct ServerGameResult : Message<21> {
     int8_t winner;
-    bool no_winner, last_standing;
+    bool no_winner;
     std::array<int32_t, 2> side_scores;
     std::array<GameOverValues::Leader, 3> leaders;
     TarnList<uint8_t, 34> fields;  // numbers of ScoreField
-    void Fields(auto& io) { io(winner, no_winner, last_standing, side_scores, leaders, fields); }
+    void Fields(auto& io) { io(winner, no_winner, side_scores, leaders, fields); }
 };
 
 // Texts and voices

@@ -182,7 +182,6 @@ void TellResult() {
     }
     ServerGameResult told = {.winner = static_cast<int8_t>(result.winner),
                              .no_winner = result.no_winner,
-                             .last_standing = result.last_standing,
                              .side_scores = result.side_scores,
                              .leaders = result.leaders};
     for (const int32_t field : result.fields) told.fields.Add(static_cast<uint8_t>(field));
@@ -239,16 +238,12 @@ void server_TickGameRules() {
 void server_ShowResult(int32_t winner) {
     std::vector<const SrvPlayer*> players = Ranking();
     GameOverResult = {.winner = winner, .side_scores = {server_TeamScore(1), server_TeamScore(2)}, .time = pl_Ticks()};
-    if (!game_IsCoop(NetGame.game_type) && LastStanding() == winner && Count(winner).standing > 0) {
-        GameOverResult.last_standing = true;
-        if (!NetGame.IsTeamGame())
-            std::ranges::stable_partition(players, [](const SrvPlayer* player) { return Stands(*player); });
-    }
+    const bool stands_last = !NetGame.IsTeamGame() && LastStanding() == winner && Count(winner).standing > 0;
+    if (stands_last) std::ranges::stable_partition(players, [](const SrvPlayer* player) { return Stands(*player); });
     for (size_t i = 0; i < std::min(players.size(), GameOverResult.leaders.size()); ++i)
         GameOverResult.leaders[i] = {AsFixedText{players[i]->name.view()}, ScoreOf(*players[i])};
-    GameOverResult.no_winner = NetGame.IsTeamGame()
-                                   ? winner == kNobody
-                                   : !GameOverResult.last_standing && GameOverResult.leaders[0].score <= 0;
+    GameOverResult.no_winner =
+        NetGame.IsTeamGame() ? winner == kNobody : !stands_last && GameOverResult.leaders[0].score <= 0;
     NoteStatistics(players);
     GameOverResult.has_statistics = true;
     LogResult();
