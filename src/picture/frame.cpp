@@ -111,8 +111,7 @@ bool ShowsHud() {
 void DrawHud() {
     if (ShowsHud()) hud_Draw();
     // Not behind the HUD: its frame darkens what is there, so that texts can be read on it.
-    const bool shows_chat = HudLevel != 0 && NetGame.networked;
-    if (shows_chat && !MissionRun.end_sequence) hud_DrawMessageLog();  // after that, on the result
+    if (HudLevel != 0 && NetGame.networked) hud_DrawMessageLog();
 }
 
 void DrawMapAndTips() {

@@ -118,7 +118,6 @@ void hud_StepGameOver() {
 void hud_GameOverScreen() {
     if (g_latches.statistics_opened || menu_IsOpenInGame()) return;
     hud_DrawGameResult();
-    if (NetGame.has_local_player) hud_DrawMessageLog();
 }
 
 void hud_DrawGameResult() {
