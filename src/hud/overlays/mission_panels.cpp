@@ -54,17 +54,23 @@ std::string_view Directive(int32_t slot, bool win) {
                : text_GetExtra("LoseConditions", text_Format("STRLOSEDIRECTIVE%03i", {BmsHeader.lose_texts[slot - 1]}));
 }
 
-std::vector<std::string> g_saved_games;
+std::vector<std::string> g_slots;  // as hud_ListSavedGames has read them
 
 bool HasReader() { return NetGame.has_local_player || !NetGame.networked; }
 
-// Nothing for a slot without a saved game that this mission can take.
-std::optional<std::string> hud_SaveSlotInfo(int32_t slot) {
+// Empty for a slot without a saved game that this mission can take.
+std::string hud_SaveSlotInfo(int32_t slot) {
     const std::optional<SaveHeader> saved = save_InSlot(slot);
-    if (!saved) return std::nullopt;
+    if (!saved) return {};
     const uint32_t seconds = saved->game_tick / kTicksPerSecond;
     return text_Format(hud_OverlayText("STROVER_SLOTINFO"),
                        {slot, saved->description, seconds / 3600, seconds / 60 % 60, seconds % 60});
+}
+
+std::vector<std::string> ReadSlots() {
+    std::vector<std::string> lines;
+    for (int slot = 1; slot <= MissionCounters.saves_allowed; ++slot) lines.push_back(hud_SaveSlotInfo(slot));
+    return lines;
 }
 
 }  // namespace
@@ -133,22 +139,21 @@ void hud_DrawQuitPrompt() {
 }
 
 std::vector<std::string> hud_SavedGames() {
-    std::vector<std::string> lines;
-    for (int slot = 1; slot <= MissionCounters.saves_allowed; ++slot) {
-        if (const std::optional<std::string> line = hud_SaveSlotInfo(slot)) lines.push_back(*line);
-    }
+    std::vector<std::string> lines = ReadSlots();
+    std::erase(lines, "");
     return lines;
 }
 
-void hud_ListSavedGames() { g_saved_games = hud_SavedGames(); }
+void hud_ListSavedGames() { g_slots = ReadSlots(); }
 
 void hud_DrawSaveSlots() {
-    if (g_saved_games.empty()) return;
+    const auto count = static_cast<int32_t>(g_slots.size() - std::ranges::count_if(g_slots, &std::string::empty));
+    if (count == 0) return;
 
+    // The box is as high as there are saved games, and each stands at the line of its slot, on purpose.
     int32_t y = 104;
-    hud_DrawOverlayBox({128, 60, 896, 140 + kSlotStep * static_cast<int32_t>(g_saved_games.size())},
-                       hud_OverlayText("STROVER_SLOTTITLE_LOAD"));
-    for (const std::string& line : g_saved_games) {
+    hud_DrawOverlayBox({128, 60, 896, 140 + kSlotStep * count}, hud_OverlayText("STROVER_SLOTTITLE_LOAD"));
+    for (const std::string& line : g_slots) {
         font_DrawLeftScaled(GameFonts.bold, {200, y}, kHudGreen, line);
         y += kSlotStep;
     }
