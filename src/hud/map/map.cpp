@@ -311,19 +311,21 @@ void DrawSpawnPoint(const DCB& point, const MapWindow& window) {
 // The passes
 
 void DrawPlaces(const HudMapRecord& map) {
+    const auto place_of = [](const DCB& object) {
+        const GPointF at = hud_MapPoint(object.loc.pos);
+        return GPoint{math_Trunc(at.x), math_Trunc(at.y)};
+    };
     for (const DCB& marker : dcb_Objects(PoolId::kMarkers)) {
         const int32_t type = marker.def ? marker.def->type_id : 0;
         if (type == kZoneMarkerType) hud_DrawZoneCircle(marker);
         if (type == kPlaceMarkerType && map.labels && marker.location >= 0 &&
             marker.location < MissionPlaces.location_count)
-            Label(marker, kPlaceNameColor, MissionPlaces.location_names[marker.location], 1);  // under a goal's symbol
+            font_DrawCentreOpaque(GameFonts.bold, place_of(marker), kPlaceNameColor,
+                                  MissionPlaces.location_names[marker.location]);
     }
     if (!map.labels || !map.waypoint_names) return;
-    for (const DCB& waypoint : dcb_Objects(PoolId::kWaypoints)) {
-        const GPointF at = hud_MapPoint(waypoint.loc.pos);
-        font_DrawLeftOpaque(GameFonts.bold, {math_Trunc(at.x), math_Trunc(at.y)}, kPlaceNameColor, waypoint.name,
-                            kFontNoTags);
-    }
+    for (const DCB& waypoint : dcb_Objects(PoolId::kWaypoints))
+        font_DrawLeftOpaque(GameFonts.bold, place_of(waypoint), kPlaceNameColor, waypoint.name, kFontNoTags);
 }
 
 void DrawSymbols(HudMapRecord& map) {

@@ -91,7 +91,7 @@ void hud_DrawObjectives(GPoint at) {
     font_DrawLeftScaled(GameFonts.bold, {at.x + 24, at.y}, kHudWhite, title);
     int32_t y = at.y + 24;
     for (const auto& [text, is_met] : objectives) {
-        DrawCheckBox({at.x + 24, y + 4}, is_met);
+        DrawCheckBox({at.x + 24, y}, is_met);
         font_DrawLeftScaled(GameFonts.title, {at.x + 48, y - 2}, is_met ? kDoneColor : kHudWhite, text);
         y += size_of(text).y;
     }

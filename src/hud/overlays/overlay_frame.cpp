@@ -147,7 +147,7 @@ void hud_ResetOverlays() {
 
 void hud_DrawStartTimer() {
     const int32_t seconds = HudAlternateDisplay ? kTestCountdown : ClientSession.start_countdown;
-    if (seconds == 0 || ClientSession.disconnected) return;  // that notice needs the room, and nothing starts any more
+    if (seconds == 0) return;
     const auto [x, y, width, height] = HudPos.start_timer;
     hud_DrawOverlayBox({x, y, x + width, y + height});
 
