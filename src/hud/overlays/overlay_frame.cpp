@@ -13,7 +13,6 @@
 #include "hud/layout.h"
 #include "hud/overlays/overlay.h"
 #include "menus/in_game_menu.h"
-#include "mission/mission_header.h"
 #include "netgame/client.h"
 #include "netgame/net_game.h"
 #include "session/game_flags.h"
@@ -63,13 +62,6 @@ void DrawMenuPrompt(const DCB& player) {
         draw(hud_OverlayText("STROVER_VEHICLEBAY_INFO", "!Press '%s' to activate vehicle bay menu"));
 }
 
-// With others he finds this on the page that opens when he has fallen.
-void DrawComeBackPrompt(const DCB& player) {
-    const bool may_come_back = !NetGame.networked && BmsHeader.flags.Has(MissionFlag::kRespawn);
-    if (may_come_back && player.flags.Has(DcbFlag::kDead) && !MissionRun.end_sequence && !OverlayState.mission_prompt)
-        DrawPrompt(hud_OverlayText("STROVER_COME_BACK"));
-}
-
 bool IsAtRearmPoint(const DCB& player) {
     const bool steers = player.ride_state == SeatKind::kController || player.ride_state == SeatKind::kDriver;
     return steers && player.controlled && dcb_LinkTeamTest(*player.controlled);
@@ -105,7 +97,6 @@ void hud_DrawOverlays() {
         hud_DrawConnectionStatus();
         hud_DrawStartTimer();
         if (player) DrawMenuPrompt(*player);
-        if (player) DrawComeBackPrompt(*player);
     }
     if (player && IsAtRearmPoint(*player)) DrawRearmPrompt();
     if (player && !player->flags.Has(DcbFlag::kDead) && !MissionRun.end_sequence && ClientSession.kill_list_shown)
