@@ -1,24 +1,20 @@
 // hud/overlays/tips.cpp
 #include "hud/tips.h"
 
-#include <ranges>
-
 #include "core/text/strings.h"
 #include "glib/shapes/panel_box.h"
 #include "hud/draw.h"
 #include "hud/overlays/overlay.h"
 #include "hud/textures.h"
-#include "picture/optics/optics.h"
 #include "session/input/key_names.h"
 #include "settings/game_cfg.h"
-#include "weapons/local_player.h"
 
 namespace {
 
 constexpr char kBoxName[] = "MrClippy";
-constexpr int32_t kKeyColumn = 192, kAboveEdge = 8;
+constexpr int32_t kKeyColumn = 192;
 constexpr Argb kTitleColor = 0xEEA400, kIconColor = 0x808080;
-constexpr float kBoxDesignWidth = 1600;
+constexpr float kBoxDesignWidth = kVirtualWidth;
 
 // By number.
 constexpr const char* kTipItems[] = {
@@ -44,20 +40,6 @@ constexpr const char* kTipItems[] = {
 };
 
 bool IsAboutKeys(Tip tip) { return tip <= Tip::kSpectator; }
-
-// Wide enough for the longest name of an action, whatever the font makes of it.
-int32_t KeyColumn(std::string_view text) {
-    int32_t width = hud_ScaleX(kKeyColumn);
-    for (const auto line : std::views::split(text, '\n')) {
-        const std::string_view whole(line.begin(), line.end());
-        const size_t tab = whole.find('\t');
-        if (tab == whole.npos) continue;
-        width = std::max(width, font_Measure(GameFonts.title, std::string(whole.substr(0, tab)) + "  ").width);
-    }
-    return width;
-}
-
-bool LooksThroughOptic() { return LocalPlayer.binocular_view || render_IsOpticView(); }
 
 GPoint SizeOf(std::string_view text) {
     const GSize pixels = font_Measure(GameFonts.title, text);
@@ -88,10 +70,9 @@ void hud_DrawTips(bool map_shown) {
     const char* title_item = about_keys ? "StrKBTip" : "StrGPTip";
     const char* title = text_GetAlt("Tips", title_item, title_item);
 
-    font_SetTabWidth(GameFonts.title, KeyColumn(text));
-    auto [x, y, margin_x, margin_y] = map_shown ? HudPos.tip_over_map : HudPos.tip;
+    font_SetTabWidth(GameFonts.title, hud_ScaleX(kKeyColumn));
+    const auto [x, y, margin_x, margin_y] = map_shown ? HudPos.tip_over_map : HudPos.tip;
     const GPoint content = {std::max(SizeOf(text).x, SizeOf(title).x + 52), std::max(SizeOf(text).y, 32)};
-    if (!map_shown && LooksThroughOptic()) y = kVirtualHeight - margin_y - content.y - kAboveEdge;  // below the cross
     const auto alpha = static_cast<uint8_t>(std::min(4 * TipPanel.ticks, 255));
     box_Draw(box_Find(kBoxName), hud_ScaleRect({x, y, x + margin_x + content.x, y + margin_y + content.y}),
              {.alpha = alpha, .scale = HudScreen.width / kBoxDesignWidth});
