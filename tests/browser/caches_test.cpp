@@ -70,8 +70,9 @@ TEST_F(FontCache, AlignsALineAndMarksACharacterOfIt) {
     EXPECT_EQ(fontc_Cut(font, "abc", 900).text, "abc");
 }
 
+// A character takes 11 units of a line here: its advance and one more.
 TEST_F(FontCache, WrapsTextIntoABox) {
-    EXPECT_EQ(Wrapped("ab cd efghijkl\nm", {.size = {60, 0}}), "0,0:ab cd|0,12:efghij|0,24:kl|0,36:m");
+    EXPECT_EQ(Wrapped("ab cd efghijkl\nm", {.size = {60, 0}}), "0,0:ab cd|0,12:efghi|0,24:jkl|0,36:m");
     EXPECT_EQ(Wrapped("ab cd efghijkl\nm", {.size = {60, 0}, .flags = kFontcLinePerParagraph}), "0,0:ab cd|0,12:m");
     EXPECT_EQ(Wrapped("ab cd ef", {.at = {50, 4},
                                    .size = {30, 25},
@@ -80,12 +81,11 @@ TEST_F(FontCache, WrapsTextIntoABox) {
                                    .flags = kFontcStopAtBottom}),
               "32,4:cd|32,16:ef");
     EXPECT_EQ(Wrapped("abc", {.size = {1, 0}}), "0,0:a|0,12:b|0,24:c");  // narrower than any character
-    EXPECT_EQ(Wrapped("abcdefghij", {.size = {98, 0}}), "0,0:abcdefghij");
-    EXPECT_EQ(Wrapped("<3 ab>", {.size = {58, 0}, .flags = kFontcRaw}), "0,0:<3 ab>");
+    EXPECT_EQ(Wrapped("<3 ab>", {.size = {66, 0}, .flags = kFontcRaw}), "0,0:<3 ab>");
 
-    EXPECT_EQ(Wrapped("ab <c102030>cd ef", {.size = {48, 0}}), "0,0:ab cd|0,12:ef") << "a tag takes no room";
+    EXPECT_EQ(Wrapped("ab <c102030>cd ef", {.size = {55, 0}}), "0,0:ab cd|0,12:ef") << "a tag takes no room";
     EXPECT_EQ(test::DrawnGlyphs(glib.calls).back().color, 0xFF102030) << "and holds on the next line";
-    Wrapped("ab <c102030>cd ef", {.size = {48, 0}, .first_line = 1});
+    Wrapped("ab <c102030>cd ef", {.size = {55, 0}, .first_line = 1});
     EXPECT_EQ(test::DrawnGlyphs(glib.calls).back().color, 0xFF102030) << "also when its own is scrolled away";
     EXPECT_EQ(Wrapped("ab cd", {.size = {30, 12}, .flags = kFontcStopAtBottom}), "0,0:ab");
 
@@ -101,7 +101,7 @@ TEST_F(FontCache, CaretStandsWhereTheNextCharacterWillBe) {
         GPointF middle;
     } cases[] = {
         {"", 0, {0, 0}},      {"ab cd", 0, {0, 0}}, {"ab cd", 2, {20, 0}},  {"ab cd", 3, {0, 12}},
-        {"abcd", 3, {0, 12}}, {"ab\n", 3, {0, 12}}, {"ab cd", 5, {20, 12}},
+        {"abcd", 2, {0, 12}}, {"ab\n", 3, {0, 12}}, {"ab cd", 5, {20, 12}},
     };
     for (const auto& c : cases) {
         Wrapped(c.text, {.size = {30, 0}, .caret = c.caret});

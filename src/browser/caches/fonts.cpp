@@ -87,12 +87,23 @@ struct Wrapped {
 
 constexpr int kEndless = 65536;
 
+// A character takes a pixel more than it is wide: pages lay their texts out by that, on purpose. A tag takes nothing.
+size_t FittingLength(const GFont& font, std::string_view line, float room, float scale_x, uint32_t flags) {
+    float width = 0;
+    for (size_t at = 0; at < line.size();) {
+        const size_t tag_length = flags & kFontcRaw ? 0 : font_TagLength(line.substr(at));
+        if (tag_length == 0) width += font.GetCharSize(line[at]).width * scale_x + 1;
+        if (width > room) return at;
+        at += std::max<size_t>(tag_length, 1);
+    }
+    return line.size();
+}
+
 // At least one character, however narrow the box is.
 Wrapped TakeWrapped(const GFont& font, std::string_view text, int box_width, float scale_x, uint32_t flags) {
     const std::string_view paragraph = text.substr(0, text.find('\n'));
-    const GTextStyle style = StyleOf(flags);
-    const int room = math_Trunc((box_width > 0 ? box_width : kEndless) * scale_x);
-    const size_t fitting = font.FittingLength(paragraph, room, scale_x, &style);
+    const float room = (box_width > 0 ? box_width : kEndless) * scale_x;
+    const size_t fitting = FittingLength(font, paragraph, room, scale_x, flags);
     if (fitting < paragraph.size()) {
         const size_t blank = paragraph.rfind(' ', fitting);
         if (blank != std::string_view::npos) return {paragraph.substr(0, blank), blank + 1, LineEnd::kBox};
