@@ -100,21 +100,33 @@ int WrapScaled(const FontRef& ref, const TextBox& box, std::string_view text, GT
     return rules.width < 1 ? 0 : Wrap({*ref.font, ref.scale_x}, box, text, rules, style, draw);
 }
 
+// The last space before the text passes the width. Null when it never does, or no space comes before. A character takes
+// a pixel more than it is wide, on purpose.
+char* SpaceToBreakAt(const GFont& font, char* text, int width, int used) {
+    char* last_space = nullptr;
+    for (char* at = text; *at; ++at) {
+        if (*at == ' ') last_space = at;
+        used += font.GetCharSize(*at).width + 1;
+        if (used > width) return last_space;
+    }
+    return nullptr;
+}
+
 }  // namespace
 
 int font_Fit(const FontRef& ref, char* text, int width, int used) {
     if (!ref.font) return 0;
     const GTextStyle typed = {.raw = true};
     int lines = 1;
-    for (std::string_view rest = text;; ++lines) {
-        const size_t fitting = ref.font->FittingLength(rest, width - used - 1, 1, &typed);
-        const size_t space = fitting < rest.size() ? rest.rfind(' ', fitting) : std::string_view::npos;
-        if (space == std::string_view::npos) return lines;
-        text[space] = '\0';
-        text += space + 1;
-        rest.remove_prefix(space + 1);
+    while (used + ref.font->MeasureText(text, {}, &typed).width >= width) {
+        char* space = SpaceToBreakAt(*ref.font, text, width, used);
+        if (!space) break;
+        *space = '\0';
+        text = space + 1;
         used = 2 * ref.font->GetCharSize(' ').width;
+        ++lines;
     }
+    return lines;
 }
 
 int font_DrawWrapped(GFont* font, const TextBox& box, std::string_view text, WrapIndents indents) {

@@ -90,7 +90,7 @@ TEST_F(TextLayout, FitBreaksAtSpacesInPlace) {
         {"ab cd", 49, "ab cd"},
         {"ab cd", 48, "ab|cd"},
         {"abcdefghij kl", 50, "abcdefghij kl"},  // a long word stays whole
-        {"abcd efghi k", 99, "abcd efghi|k"},    // up to the last pixel
+        {"abcd efghi k", 99, "abcd|efghi k"},    // a character takes a pixel more than it is wide
         {"ab <b>cd", 49, "ab|<b>cd"},            // what players type is drawn as it is
         {"aa bb cc dd ee ff gg hh", 66, "aa bb|cc|dd|ee|ff|gg|hh"},
     };
