@@ -185,16 +185,18 @@ TEST_F(PictureCache, WebPictureIsThePlaceholderUntilItHasArrived) {
 
 // What breaks without it: a few kilobytes from anywhere take all of the player's memory.
 TEST_F(PictureCache, PicturesFromTheWebStaySmall) {
+    const auto encode = [](int side) { return gfx::EncodePng(gfx::Picture(side, side, 0xFF0000FF)); };
+    const std::vector<uint8_t> large = encode(2100), fitting = encode(2000);
     WebServer server([&](const std::string& request) {
-        const int side = request.find("large") != std::string::npos ? 4000 : 1000;
-        return "HTTP/1.0 200 OK\r\n\r\n" + std::string(AsText(gfx::EncodePng(gfx::Picture(side, side, 0xFF0000FF))));
+        const bool is_large = request.find("large") != std::string::npos;
+        return "HTTP/1.0 200 OK\r\n\r\n" + std::string(AsText(is_large ? large : fitting));
     });
     std::vector<int> pictures = {imgc_Load(server.Url("/large.png"), {.from_web = true})};
     for (int i = 0; i < 12; ++i)
         pictures.push_back(imgc_Load(server.Url("/" + std::to_string(i) + ".png"), {.from_web = true}));
     ASSERT_TRUE(server.ServeUntil([&] { return server.requests.size() == 13; }));
     for (int i = 0; i < 50; ++i) server.Serve(), cache_Poll();
-    EXPECT_EQ(std::ranges::count(pictures, 1000, [](int picture) { return imgc_Size(picture).width; }), 9);
+    EXPECT_EQ(std::ranges::count(pictures, 2000, [](int picture) { return imgc_Size(picture).width; }), 9);
     EXPECT_EQ(imgc_Size(pictures[0]).width, 4) << "the placeholder";
 }
 

@@ -22,8 +22,8 @@ namespace {
 constexpr char kPlaceholderFile[] = "temp_art.png";
 
 // Of those from the web, where a few bytes may unfold to anything.
-constexpr int64_t kMostWebPixels = 1 << 20, kMostWebPixelsInAll = 8 << 20;
-constexpr ptrdiff_t kMostWebPictures = 256;
+constexpr int64_t kMostWebPixels = 2048 * 2048, kMostWebPixelsInAll = 8 * kMostWebPixels;
+constexpr ptrdiff_t kMostWebPictures = 1024;
 
 enum class Source { kFile, kDownload, kMemory, kPair };
 
