@@ -177,8 +177,7 @@ TEST_F(PictureCache, WebPictureIsThePlaceholderUntilItHasArrived) {
     EXPECT_EQ(Drawn(picture), 0x0000F0u);
 
     imgc_Clear();  // the next page asks anew, and nothing is fetched
-    const int again = imgc_Load(server.Url("/blue.png"), {.from_web = true});
-    EXPECT_TRUE(server.ServeUntil([&] { return imgc_Size(again).width == 16; }));
+    EXPECT_EQ(imgc_Size(imgc_Load(server.Url("/blue.png"), {.from_web = true})).width, 16);
     EXPECT_EQ(server.requests.size(), 1u);
     EXPECT_EQ(imgc_Load("nowhere.png", {.from_web = true}), 0);
 }

@@ -194,9 +194,12 @@ int LoadFromWeb(std::string_view url, const ImageOptions& options) {
         return known;
     }
     const auto is_from_web = [](const CachedPicture& picture) { return picture.options.from_web; };
-    if (std::ranges::count_if(g_pictures, is_from_web) >= kMostWebPictures || !Fetch(url, file)) return 0;
+    if (std::ranges::count_if(g_pictures, is_from_web) >= kMostWebPictures) return 0;
+    // It may be there before Fetch returns, so it must be listed by then.
     g_pictures.push_back(wanted);
-    return static_cast<int>(g_pictures.size());
+    if (Fetch(url, file)) return static_cast<int>(g_pictures.size());
+    g_pictures.pop_back();
+    return 0;
 }
 
 }  // namespace

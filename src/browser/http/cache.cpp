@@ -37,11 +37,10 @@ struct CacheEntry {
 };
 
 // What is there already, and is told in a later poll: a page that is answered within the call could open itself for
-// ever.
+// ever. Only what is kept, which no page is, is answered at once.
 struct ReadyAnswer {
     std::string url;
     CacheWaiter waiter;
-    bool keep;
     std::string file;                 // of the cache
     std::optional<std::string> text;  // of a local file instead
 };
@@ -136,7 +135,11 @@ bool Serve(CacheEntry& entry, const std::string& url, const CacheOptions& option
     if (!file) return false;
     entry.modified = file->times.written / kNanoseconds;
     GrowYounger(entry);
-    g_ready.push_back({url, waiter, options.keep, entry.file, {}});
+    if (options.keep) {
+        waiter(url, AsBytes(ReadCached(entry.file).value_or("")));
+    } else {
+        g_ready.push_back({url, waiter, entry.file, {}});
+    }
     return true;
 }
 
@@ -145,12 +148,12 @@ bool ReadLocal(const std::string& url, const CacheOptions& options, const CacheW
     if (!options.may_read_file || url.size() <= kNameStart) return false;
     std::optional<std::string> text = cache_ReadFile(std::string_view(url).substr(kNameStart));
     if (!text) return false;
-    g_ready.push_back({url, waiter, options.keep, {}, std::move(text)});
+    g_ready.push_back({url, waiter, {}, std::move(text)});
     return true;
 }
 
 void TellReady() {
-    constexpr size_t kMostAtOnce = 5;  // pictures take their time
+    constexpr size_t kMostAtOnce = 5;
     for (size_t left = std::min(g_ready.size(), kMostAtOnce); left > 0 && !g_ready.empty(); --left) {
         const ReadyAnswer answer = std::move(g_ready.front());
         g_ready.pop_front();
@@ -240,7 +243,7 @@ void cache_Forget(std::string_view base_url, std::string_view url) {
 
 void cache_StopPages() {
     ForgetAll([](const CacheEntry& entry) { return entry.request != 0 && !entry.keep; });
-    std::erase_if(g_ready, [](const ReadyAnswer& answer) { return !answer.keep; });
+    g_ready.clear();
 }
 
 void cache_Poll() {

@@ -6,7 +6,8 @@
 //
 //     cache_Get(base_url, "news.php", {}, [](std::string_view url, ByteSpan data) { ... });
 //
-// Nothing here waits: answers come in cache_Poll, never within the call that asks.
+// Nothing here waits: answers come in cache_Poll, or, for what is there already and asked for with `keep`, before
+// cache_Get returns.
 #pragma once
 
 #include <functional>

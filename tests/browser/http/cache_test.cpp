@@ -39,9 +39,11 @@ TEST_F(HttpCache, FetchesOnceForAllWhoWaitAndServesWhatIsKept) {
     EXPECT_TRUE(cache_Get({}, url, {.keep = true}, Note("2")));
     ASSERT_TRUE(ServeUntilHeard(server, 2));
     EXPECT_TRUE(cache_Get({}, url + "?size=2", {.keep = true}, Note("3")));
-    EXPECT_EQ(heard.size(), 2u) << "a page that is answered within the call could open itself for ever";
-    cache_Poll();
     EXPECT_THAT(heard, testing::ElementsAre("1:art", "2:art", "3:art"));
+    EXPECT_TRUE(cache_Get({}, url, {}, Note("page")));
+    EXPECT_EQ(heard.size(), 3u) << "a page that is answered within the call could open itself for ever";
+    cache_Poll();
+    EXPECT_EQ(std::exchange(heard, {}).size(), 4u);
     EXPECT_EQ(server.requests.size(), 1u);
 
     const std::string file = cache_FileName({}, url);
@@ -50,7 +52,7 @@ TEST_F(HttpCache, FetchesOnceForAllWhoWaitAndServesWhatIsKept) {
 
     pl_Delete(file);  // then it is fetched anew
     cache_Get({}, url, {.keep = true}, Note("4"));
-    EXPECT_TRUE(ServeUntilHeard(server, 4));
+    EXPECT_TRUE(ServeUntilHeard(server, 1));
     EXPECT_EQ(server.requests.size(), 2u);
 }
 
