@@ -290,7 +290,7 @@ private:
         }
         if (type == "LIST") return ListContents(line, at);
         if (type == "COMBOBOX") {
-            const int height = kItemHeight * line.NumberAfter("drops").value_or(5);
+            const int height = kItemHeight * line.NumberAfter("drops").value_or(CountItems(line));
             return Element("LIST_BOX", Position({0, at.Height(), at.Width(), at.Height() + height}) + "%DROP%" +
                                            ListContents(line, {0, 0, at.Width(), height}));
         }
@@ -312,6 +312,14 @@ private:
                Items(line) + "</ITEMS>" +
                Element("MIN_ITEM_HEIGHT", Number(line.NumberAfter("tall").value_or(kItemHeight))) +
                Element("SCROLLBAR", Position({at.Width() - kScrollBarWidth, 0, at.Width(), at.Height()}) + "%BAR%");
+    }
+
+    // 5 for a list that the game fills.
+    static int CountItems(const PageLine& line) {
+        int count = 0;
+        for (const PageLine& part : line.parts)
+            count += part.Word(0) == "choices" ? static_cast<int>(part.words.size()) - 1 : 1;
+        return count ? count : 5;
     }
 
     // "choices" are numbered from 0 on; an "item" says its own value.

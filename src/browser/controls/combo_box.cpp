@@ -1,8 +1,6 @@
 // browser/controls/combo_box.cpp
 #include "browser/controls/combo_box.h"
 
-#include <algorithm>
-
 #include "core/text/strings.h"
 
 _ComboWnd::_ComboWnd() {
@@ -14,7 +12,6 @@ void _ComboWnd::Create(std::string_view name, _Window* parent, const WndRect& re
     _StaticWnd::Create(name, parent, rect, element);
     list.Create("LISTBOX_WND", this, list.GetRect(), nullptr);
     list.Show(false);
-    most_list_height_ = list.Height();
     drop_button_.Create("DROPBTN_WND", this, {}, nullptr);
 }
 
@@ -41,7 +38,6 @@ void _ComboWnd::HandleMessage(const _Window& sender, WndCode code, const WndMsg&
             if (_Window* open = GetMouseWatcher()) open->SendActivate();  // which closes it
             SetMouseWatcher();
             EndPress();
-            FitList();
             list.BringToFront();
         }
     }
@@ -52,14 +48,6 @@ void _ComboWnd::HandleMessage(const _Window& sender, WndCode code, const WndMsg&
         EndPress();
     }
     _StaticWnd::HandleMessage(sender, code, message);
-}
-
-void _ComboWnd::FitList() {
-    const int needed = list.GetContentHeight();
-    WndRect rect = list.GetRect();
-    rect.bottom = rect.top + (needed > 0 ? std::min(needed, most_list_height_) : most_list_height_);
-    list.SetRect(rect);
-    list.Relayout();
 }
 
 // The page was left while the list was open: then nobody would close it.

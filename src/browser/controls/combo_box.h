@@ -2,7 +2,7 @@
 //
 // Shows the selected item of a list that drops down when it is clicked (TYPE "COMBOBOX"). Pages fill and read `list`
 // themselves. Picking an item sends kWndItemPressed, from the list and then from the combo box, and closes the list.
-// Only one combo box is open at a time. Its list is as high as the page says, or lower when it has few items.
+// Only one combo box is open at a time.
 #pragma once
 
 #include "browser/controls/list.h"
@@ -22,10 +22,7 @@ public:
     void Draw() override;
 
 private:
-    void FitList();
-
     _ButtonWnd drop_button_;
-    int most_list_height_ = 0;
 
 public:
     _ListWnd list;

@@ -25,7 +25,6 @@ public:
     int InsertItem(OptionalText text, WndValue value, int index = -1);  // -1: at the end. Answers where it is
     void DeleteItem(int index);                                         // -1: all
 
-    int GetContentHeight() { return ShownRows() * RowHeight(); }
     int GetItemCount() const { return static_cast<int>(items_.size()); }
     std::string_view GetItemText(int index) const;
     void SetItemText(int index, OptionalText text);
