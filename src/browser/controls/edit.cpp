@@ -118,7 +118,6 @@ void _EditWnd::OnKeyDown(const KeyMsg& key) {
             return DeleteChars(count);
         }
         case kKeyEnter: return OnEnter(key.repeat);
-        case kKeyEscape: return EndTyping(kKeyEscape);
         case kKeyDelete: return DeleteChars(key.repeat);
         case kKeyEnd: caret_ = length; return;
         case kKeyHome: caret_ = 0; return;
@@ -129,14 +128,11 @@ void _EditWnd::OnKeyDown(const KeyMsg& key) {
     }
 }
 
-void _EditWnd::OnEnter(int) { EndTyping(kKeyEnter); }
-
-// The key that does it is also the page's.
-void _EditWnd::EndTyping(int key) {
+void _EditWnd::OnEnter(int) {
     KillFocus();
     EndModal();
-    if (key == kKeyEnter) Send(kWndTextEntered, TextMsg{{this, GetName()}, text_});
-    if (_GameMenu* menu = GetMenu()) menu->PressHotkey({.key = key, .is_virtual = true});
+    Send(kWndTextEntered, TextMsg{{this, GetName()}, text_});
+    if (_GameMenu* menu = GetMenu()) menu->PressHotkey({.key = kKeyEnter, .is_virtual = true});
 }
 
 // The text and the number go to the window that the action names, in the field that it names.

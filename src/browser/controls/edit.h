@@ -1,8 +1,8 @@
 // browser/controls/edit.h
 //
 // Fields to type into: one line (TYPE "EDIT"), or several with a scroll bar (TYPE "MULTILINE_EDIT"). A press gives a
-// field the keys. Every change sends kWndTextChanged, and Enter in a single line kWndTextEntered. Enter and Escape end
-// the typing and press the screen's button for that key. A single line can filter a server table while one types.
+// field the keys. Every change sends kWndTextChanged; Enter in a single line sends kWndTextEntered and presses the
+// screen's button for Enter. A single line can filter a server table while one types.
 #pragma once
 
 #include "browser/controls/scroll_bar.h"
@@ -36,7 +36,6 @@ protected:
 
 private:
     void OnKeyDown(const KeyMsg& key);
-    void EndTyping(int key);
     void AfterChange();
     void SendFilters();
     void KeepCaretInView(const std::string& text, int room);

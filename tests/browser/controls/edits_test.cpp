@@ -102,7 +102,7 @@ TEST(EditField, HidesAPasswordButGivesItToItsForm) {
     EXPECT_EQ(body, "&field=pw");
 }
 
-TEST(EditField, PressesThePagesButtonOnEnterAndEscape) {
+TEST(EditField, PressesThePagesButtonOnEnterAlone) {
     PagePlayer page(Field("") + "<WINDOW TYPE=BUTTON NAME=ok>" + At(0, 50, 60, 70) +
                     "<HOTKEY VIRTUAL>VK_RETURN</HOTKEY></WINDOW><WINDOW TYPE=BUTTON NAME=back>" + At(70, 50, 130, 70) +
                     "<HOTKEY VIRTUAL>VK_ESCAPE</HOTKEY></WINDOW>");
@@ -119,7 +119,8 @@ TEST(EditField, PressesThePagesButtonOnEnterAndEscape) {
     page.Heard();
     page.Key(kKeyEscape);
     page.Frame();
-    EXPECT_EQ(page.Heard(), "back");
+    EXPECT_EQ(page.Heard(), "");
+    EXPECT_TRUE(page.Get("field").HasFocus());
 }
 
 TEST(EditField, OfSeveralLinesScrollsBesideItsBar) {
