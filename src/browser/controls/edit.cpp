@@ -200,8 +200,8 @@ void _MEditWnd::SetText(std::string_view text) {
 }
 
 GSize _MEditWnd::TextBox() const {
-    const int right = scroll_.IsVisible() ? std::min(scroll_.GetRect().left, Width()) : Width();
-    return {std::max(right - 2 * edge_, 1), Height()};
+    const int beside = scroll_.IsVisible() ? scroll_.WidthAtTheRight() : 0;
+    return {std::max(Width() - beside - 2 * edge_, 1), Height()};
 }
 
 void _MEditWnd::Relayout() {

@@ -220,7 +220,7 @@ void _ListWnd::Draw() {
 }
 
 void _ListWnd::DrawItem(const ListItem& item, const WndRect& row) {
-    const int beside = scroll_.IsVisible() ? std::max(scroll_width_, Width() - scroll_.GetRect().left) : 0;
+    const int beside = scroll_.IsVisible() ? std::max(scroll_width_, scroll_.WidthAtTheRight()) : 0;
     DrawLook(row_looks_[item.state], {row.left + 1, row.top, row.right - 1 - beside, row.bottom});
     if (!item.text) return;
 

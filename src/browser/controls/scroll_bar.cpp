@@ -37,6 +37,11 @@ void _ScrollWnd::CreateInside(_Window* owner, std::string_view name) {
     Create(name, owner, rect, nullptr);
 }
 
+int _ScrollWnd::WidthAtTheRight() const {
+    const int width = GetParent()->Width(), left = GetRect().left;
+    return 2 * left > width ? std::max(width - left, 0) : 0;
+}
+
 void _ScrollWnd::Create(std::string_view name, _Window* parent, const WndRect& rect, const MarkupNode* element) {
     _Window::Create(name, parent, rect, element);
     MeasureShuttle();

@@ -20,6 +20,8 @@ public:
     // For a window that has the bar as a member: joins it where its own element places it, else along the right edge.
     void CreateInside(_Window* owner, std::string_view name);
 
+    int WidthAtTheRight() const;  // that it takes from that window's texts: 0 for a bar at their left, or below
+
     void ScrollByWheel(const MouseMsg& wheel);  // which that window has heard
 
     void Create(std::string_view name, _Window* parent, const WndRect& rect, const MarkupNode* element) override;

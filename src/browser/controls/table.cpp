@@ -137,9 +137,7 @@ void _TableWnd::SetRowTextEnabled(int row, bool enabled) {
 
 // Columns
 
-int _TableWnd::RoomForColumns(int rows) const {
-    return rows > fitting_ ? std::min(scroll_.GetRect().left, Width()) : Width();
-}
+int _TableWnd::RoomForColumns(int rows) const { return Width() - (rows > fitting_ ? scroll_.WidthAtTheRight() : 0); }
 
 bool _TableWnd::ReserveColumns(int count) {
     if (count < 1 || count > kMaxTableColumns) return false;

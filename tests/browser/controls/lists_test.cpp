@@ -133,6 +133,12 @@ TEST(List, IsScrolledAndClicked) {
     EXPECT_EQ(page.Drawn(), "100,100:five|100,112:six");
 }
 
+TEST(List, ShowsItsItemsAlsoBehindABarAtItsLeft) {
+    PagePlayer page(
+        List("list", At(0, 0, 100, 24) + Items({"a", "b", "c"}) + "<SCROLLBAR>" + At(0, 0, 14, 24) + "</SCROLLBAR>"));
+    EXPECT_EQ(page.Drawn(), "0,0:a|0,12:b");
+}
+
 TEST(List, SelectsSeveralOnlyWhereThePageSaysSo) {
     PagePlayer page(List("one", At(0, 0, 100, 60) + Items({"a", "b", "c"})) +
                     List("more", At(200, 0, 300, 60) + Items({"a", "b", "c"}, "MULTISELECT")));
