@@ -299,7 +299,6 @@ void _GLBTableWnd::ShowPings() {
             table_.SetCellText(row, CellText(kPing, record, {}), column);
         }
     }
-    table_.SortByColumn(-1);
 }
 
 void _GLBTableWnd::ApplyFilter(std::string_view conditions) {
@@ -404,6 +403,7 @@ void _GLBTableWnd::Update() {
     info_button_.Enable(shows_details_ || table_.GetSelectedRow() >= 0);  // it also leads back to the table
     _Window::Update();
     if (std::exchange(pings_are_new_, false)) ShowPings();
+    if (std::exchange(rows_are_new_, false)) table_.SortByColumn(-1);
 }
 
 void _GLBTableWnd::Notify(MenuNotice notice, const MenuNoticeData& data) {
@@ -411,7 +411,7 @@ void _GLBTableWnd::Notify(MenuNotice notice, const MenuNoticeData& data) {
         case MenuNotice::kServerData: filled_ = 0; [[fallthrough]];
         case MenuNotice::kServersRead:
             Fill();
-            pings_are_new_ = true;
+            rows_are_new_ = pings_are_new_ = true;
             break;
         case MenuNotice::kPingArrived: pings_are_new_ = true; break;
         case MenuNotice::kServersCleared: filled_ = 0; break;

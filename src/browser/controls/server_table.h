@@ -70,8 +70,9 @@ private:
 
     bool lists_players_ = false;
     bool shows_details_ = false;
-    bool pings_are_new_ = false;  // or whole rows are, which are not sorted yet
-    int filled_ = 0;              // records that have their rows
+    bool rows_are_new_ = false;  // and not sorted yet. Pings alone sort nothing: no row moves under the mouse
+    bool pings_are_new_ = false;
+    int filled_ = 0;  // records that have their rows
     std::vector<Binding> columns_, player_columns_, detail_fields_;
     std::string detail_format_;  // with a "%s" for each detail
     std::string target_;         // the address that joins a server, with "@RID@" for its number

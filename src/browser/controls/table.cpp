@@ -85,7 +85,6 @@ bool _TableWnd::SetCellText(int row, OptionalText text, int column) {
     cell.text = text;
     cell.number.reset();
     cell.layout = columns_[column].cell_layout;
-    filters_are_stale_ |= !columns_[column].filters.empty();
     return true;
 }
 
@@ -247,14 +246,6 @@ void _TableWnd::ApplyFilters() {
     }
     filters_are_stale_ = false;
     Relayout();
-}
-
-// The player has not asked for it, so he stays where he has scrolled to.
-void _TableWnd::FilterAnew() {
-    const int place = top_;
-    ApplyFilters();
-    top_ = std::clamp(place, 0, std::max(ShownRows() - fitting_, 0));
-    scroll_.SetPos(top_);
 }
 
 // Places and clicks

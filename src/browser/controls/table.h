@@ -144,7 +144,6 @@ private:
     int CompareRows(const TableRow& a, const TableRow& b) const;
     void AddFilter(TableFilter filter, int column);
     void ApplyFilters();
-    void FilterAnew();
     const TableSubst* FindSubst(const TableColumn& column, OptionalText text) const;
     int LoadPicture(const TableColumn& column, const TableSubst* subst) const;
 
@@ -164,5 +163,5 @@ private:
     std::vector<TableRow> rows_;
     std::array<int, kSortKeys> sort_keys_;  // columns, the most recent first; -1 ends them
     int spacing_ = 0;                       // between columns
-    bool filters_are_stale_ = false;        // rows have come, or their texts have changed
+    bool filters_are_stale_ = false;        // rows have come
 };

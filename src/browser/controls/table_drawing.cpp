@@ -39,7 +39,7 @@ void DrawSortMark(SortMark mark, const WndRect& pixels) {
 
 void _TableWnd::Draw() {
     if (!BeginDraw()) return;
-    if (filters_are_stale_) FilterAnew();
+    if (filters_are_stale_) ApplyFilters();
     DrawFrame();
     DrawOwnLook();
     DrawHeader();

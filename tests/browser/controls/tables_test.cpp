@@ -91,9 +91,6 @@ TEST(Table, LeavesOutWhatItsFiltersLeaveOut) {
     EXPECT_EQ(Order(table), "01");
     table.AddFilterPattern("b*", 0);
     EXPECT_EQ(Order(table), "0");
-    table.SetCellText(2, "12", 1);
-    page.Drawn();
-    EXPECT_EQ(Order(table), "02") << "its ping has arrived";
     table.ClearFilters(1);
     EXPECT_EQ(Order(table), "02");
     table.AddFilterNumber(0, _WindowAction::kLess, 99);
@@ -123,6 +120,8 @@ TEST(Table, ShowsItsRowsUnderTheirTitlesAndOnASecondLineWhereTheyAreTooWide) {
     EXPECT_EQ(table.GetRowValue(0), 7);
     page.Click({200, 43});  // the bar's lower arrow
     EXPECT_EQ(Glyphs(page), "10,10:x 65,10:y 10,22:c 65,22:d 10,34:e ");
+    table.AddRow("f");
+    EXPECT_EQ(Glyphs(page), "10,10:x 65,10:y 10,22:a 65,22:b 10,34:c 65,34:d ") << "from the first row again";
 
     table.SetColumn(1, false, 180, "wide", {});
     table.DeleteRow(-1);
