@@ -325,12 +325,12 @@ void _TableWnd::OnPress(WndCode code, GPoint mouse) {
         if (PressRow(hit->row, code)) SendCellEvent(*hit, code);
         return;
     }
-    // The first click on any title keeps the directions, so that a fresh table is sorted upwards. Each later one turns
-    // those of all columns, on purpose.
+    // Each click turns the directions of all columns, on purpose. Only the first on any title leaves that column's as
+    // it is, so that a fresh table is sorted upwards.
     const bool was_sorted =
         std::ranges::any_of(columns_, [](const TableColumn& column) { return column.mark != SortMark::kNone; });
-    if (was_sorted) {
-        for (TableColumn& column : columns_) column.ascending = !column.ascending;
+    for (int i = 0; i < GetColumnCount(); ++i) {
+        if (was_sorted || i != hit->column) columns_[i].ascending = !columns_[i].ascending;
     }
     SortByColumn(hit->column);
 }

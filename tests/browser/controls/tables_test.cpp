@@ -63,8 +63,8 @@ TEST(Table, IsSortedByClicksOnItsTitles) {
     } cases[] = {
         {{150, 5}, "13042"},  // numbers, an empty cell is 0, and words come last
         {{150, 5}, "24031"},  // the other way round
-        {{50, 5}, "13024"},   // by name, those of one name by the ping; all directions turn
-        {{250, 5}, "13024"},  // beside the titles
+        {{50, 5}, "42013"},   // by name, those of one name by the ping; all directions have turned each time
+        {{250, 5}, "42013"},  // beside the titles
     };
     for (const auto& c : cases) {
         page.Click(c.click);
