@@ -128,7 +128,6 @@ void _SpinListWnd::DrawItem(const SpinItem& item) {
     if (item.image) {
         imgc_Draw(item.image, {at.x, at.y, at.x + size.width, at.y + size.height}, scale);
     } else {
-        const WndState state = IsEnabled() ? WndState::kNormal : WndState::kDisabled;
-        fontc_Draw(GetFont(), item.text, at, GetColors().Of(state), scale, text_flags_);
+        fontc_Draw(GetFont(), item.text, at, GetColors().Of(WndState::kNormal), scale, text_flags_);
     }
 }

@@ -5,7 +5,6 @@
 #include "browser/controls/radio.h"
 #include "browser/controls/spin_list.h"
 #include "tests/support/page_player.h"
-#include "tests/support/test_font.h"
 
 namespace {
 
@@ -80,13 +79,6 @@ TEST(SpinList, StepsRoundPastHiddenItems) {
     page.Click({110, 5});
     page.Click({110, 15});
     EXPECT_EQ(values, "757");
-
-    spin.Enable(false);
-    page.Frame();
-    page.Drawn();
-    EXPECT_EQ(test::DrawnGlyphs(page.glib.calls).at(0).color,
-              font_HalveColor(spin.GetColors().Of(WndState::kDisabled)));
-    spin.Enable();
 
     EXPECT_EQ(spin.SelectByValue(6), 1);
     EXPECT_EQ(page.Drawn(), "") << "a hidden item stays the current one, unseen";
