@@ -21,9 +21,9 @@ constexpr std::string_view kPersistent = "PERSISTENT";
 constexpr std::string_view kLogins[] = {"PERSISTENTEXPRESSLOGINDATA", "PERSISTENTREMEMBERLOGINDATA"};
 constexpr size_t kLongestExpiry = 29;
 
-// As web browsers have them.
-constexpr size_t kLongestCookie = 4096, kMostInAll = 1000;
-constexpr ptrdiff_t kMostOfADomain = 50;
+// Of a domain's own, as web browsers have it. Those that go with every request have many times what a service keeps.
+constexpr size_t kLongestCookie = 4096, kMostInAll = 2000;
+constexpr ptrdiff_t kMostOfADomain = 50, kMostForAll = 1000;
 
 constexpr uint32_t kServerKey = 0;  // of every cookie that a server sets; others come only from older files
 
@@ -53,10 +53,11 @@ bool SamePath(const Cookie& stored, const Cookie& fresh) {
     return str_EqualNoCase(whole(stored), whole(fresh));
 }
 
-// A domain's oldest makes room for its newest.
+// The oldest of a home makes room for its newest.
 void Add(Cookie cookie) {
     const auto is_neighbour = [&](const StoredCookie& stored) { return SameHome(stored, cookie); };
-    if (std::ranges::count_if(g_cookies, is_neighbour) >= kMostOfADomain)
+    const ptrdiff_t most = IsPersistent(cookie.name) ? kMostOfADomain : kMostForAll;
+    if (std::ranges::count_if(g_cookies, is_neighbour) >= most)
         g_cookies.erase(std::ranges::find_if(g_cookies, is_neighbour));
     if (g_cookies.size() < kMostInAll) g_cookies.push_back({std::move(cookie)});
 }

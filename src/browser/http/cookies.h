@@ -27,8 +27,8 @@ std::optional<Cookie> http_ParseCookie(std::string_view line);
 
 void cookie_Clear();
 
-// What the server at `url` has set. It takes the place of an earlier one of its name and path. Of a domain's cookies
-// the newest 50 are kept, and none that is longer than 4 KB.
+// What the server at `url` has set. It takes the place of an earlier one of its name and path. Of a domain's persistent
+// cookies the newest 50 are kept, of all others the newest 1,000, and none that is longer than 4 KB.
 void cookie_Store(std::string_view url, Cookie cookie);
 
 // As if a server at `url` had set it.
