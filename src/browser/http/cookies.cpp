@@ -136,7 +136,8 @@ void cookie_Store(std::string_view url, Cookie cookie) {
                SameHome(stored, cookie);
     });
     if (found == g_cookies.end()) return Add(std::move(cookie));
-    mlog_WriteStamped("SET-COOKIE:" + cookie.name + "=*\n");
+    const std::string logged = IsPersistent(cookie.name) ? "*" : cookie.value;  // his login is for no log
+    mlog_WriteStamped("SET-COOKIE:" + cookie.name + "=" + logged + "\n");
     found->value = std::move(cookie.value);
 }
 
