@@ -197,7 +197,7 @@ void _GameMenu::SetLanSessions(std::vector<LanSession> sessions) {
 std::optional<std::string> _GameMenu::GetCookie(std::string_view name) const { return cookie_Get(base_url_, name); }
 
 std::vector<NamedValue> _GameMenu::CollectCookies(std::string_view name_pattern) const {
-    return cookie_Match(name_pattern);
+    return cookie_Match(base_url_, name_pattern);
 }
 
 void _GameMenu::SetCookie(std::string_view name, std::string_view value) { cookie_Set(base_url_, name, value); }

@@ -164,10 +164,11 @@ std::optional<std::string> cookie_Get(std::string_view url, std::string_view nam
     return std::nullopt;
 }
 
-std::vector<NamedValue> cookie_Match(std::string_view name_pattern) {
+std::vector<NamedValue> cookie_Match(std::string_view url, std::string_view name_pattern) {
+    const std::string host = url_Split(url).host;
     std::vector<NamedValue> matching;
     for (const StoredCookie& cookie : g_cookies) {
-        if (cookie.key == kServerKey && !IsPersistent(cookie.name) && web_WildMatch(cookie.name, name_pattern))
+        if (cookie.key == kServerKey && IsFor(cookie, host) && web_WildMatch(cookie.name, name_pattern))
             matching.push_back({cookie.name, cookie.value});
     }
     return matching;

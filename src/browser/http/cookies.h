@@ -39,9 +39,7 @@ std::vector<NamedValue> cookie_ForHost(std::string_view host);
 
 // For a page from `url`: a persistent one only from its own domain.
 std::optional<std::string> cookie_Get(std::string_view url, std::string_view name);
-
-// Those that go to every host.
-std::vector<NamedValue> cookie_Match(std::string_view name_pattern);  // as in web_WildMatch
+std::vector<NamedValue> cookie_Match(std::string_view url, std::string_view name_pattern);  // as in web_WildMatch
 
 // The persistent ones as bytes for the cookie file, and back. Damaged bytes give the cookies before the damage.
 std::vector<uint8_t> cookie_Save(bool remember_login);

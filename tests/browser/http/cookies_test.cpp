@@ -43,7 +43,7 @@ TEST_F(Cookies, ReplaceOnlyTheOneOfTheirNameAndPath) {
     Set("ID=3; path=/x");
     EXPECT_EQ(SentTo("anywhere.example"), "ID=2;ID=3;");
     EXPECT_EQ(cookie_Get("", "Id"), "2");
-    EXPECT_EQ(cookie_Match("I*").size(), 2u);
+    EXPECT_EQ(cookie_Match("", "I*").size(), 2u);
 }
 
 // What breaks without it: any web server that the browser meets learns the player's login.
@@ -53,6 +53,8 @@ TEST_F(Cookies, RememberedLoginGoesOnlyToTheDomainThatSetIt) {
     EXPECT_EQ(SentTo("www.service.example"), "PERSISTENTLOGIN=secret;THEME=dark;");
     EXPECT_EQ(SentTo("evil.example"), "THEME=dark;");
     EXPECT_EQ(cookie_Get("http://www.evil.example/page", "PERSISTENTLOGIN"), std::nullopt);
+    for (const auto& [url, count] : {std::pair{kService, 1u}, {"http://evil.example/", 0u}})
+        EXPECT_EQ(cookie_Match(url, "PERSISTENT*").size(), count) << url;
 
     const std::vector<uint8_t> file = cookie_Save(true);
     cookie_Clear();
