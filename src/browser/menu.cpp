@@ -36,7 +36,7 @@ _GameMenu* mnu_Create(int width, int height, std::string_view game_version, uint
     strc_Clear();
     cache_Open();
     cookie_Clear();
-    return new _GameMenu(width, height, game_version);
+    return new _GameMenu(width, height, game_version, flags);
 }
 
 void mnu_Destroy(_GameMenu* menu) {
@@ -54,7 +54,8 @@ void mnu_UpdateCaches() {
     strc_Clear();
 }
 
-_GameMenu::_GameMenu(int width, int height, std::string_view game_version) : game_version_(game_version) {
+_GameMenu::_GameMenu(int width, int height, std::string_view game_version, uint32_t flags)
+    : game_version_(game_version), flags_(flags) {
     SetResolution(width, height);
 }
 

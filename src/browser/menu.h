@@ -56,7 +56,7 @@ struct MarkupTree;
 
 class _GameMenu {
 public:
-    _GameMenu(int width, int height, std::string_view game_version);
+    _GameMenu(int width, int height, std::string_view game_version, uint32_t flags);
     ~_GameMenu();
     _GameMenu(const _GameMenu&) = delete;
     _GameMenu& operator=(const _GameMenu&) = delete;
@@ -118,6 +118,7 @@ public:
     void SetSoundLevel(uint8_t level) { sound_level_ = level; }
     uint8_t GetSoundLevel() const { return sound_level_; }
     const std::string& GetGameVersion() const { return game_version_; }
+    uint32_t GetFlags() const { return flags_; }
 
     // Page units to pixels and back. Every page is 800 by 600.
     void SetResolution(int width, int height);
@@ -193,6 +194,7 @@ private:
     bool IsHeldOn(const _Window& window) const;  // the left mouse button
 
     std::string game_version_;
+    uint32_t flags_;  // MenuFlags
     float scale_x_, scale_y_;
     bool mouse_claimed_ = false;  // by a window, in this frame
     bool press_waits_ = false;    // for an update to see it: a click can be shorter than a frame
@@ -227,7 +229,10 @@ private:
 };
 
 // Makes the browser and fills its caches. The game's version is what the server table compares servers with.
-enum MenuFlags : uint32_t { kMenuSessionLog = 1 };
+enum MenuFlags : uint32_t {
+    kMenuSessionLog = 1,
+    kMenuAnyServer = 2,  // the server table marks none as of another version, or as too hard for the player
+};
 _GameMenu* mnu_Create(int width, int height, std::string_view game_version, uint32_t flags);
 void mnu_Destroy(_GameMenu* menu);
 

@@ -27,7 +27,7 @@ PagePlayer::PagePlayer(std::string_view windows, const PageStage& stage)
       glib(stage.for_pictures && g_pictures ? test::Drawing::OpenGL : test::Drawing::Recorded, stage.display) {
     folder->Put("test.fnt", EncodeFont(test::TestFontData()));
     MouseState = {};
-    menu_ = mnu_Create(stage.display.width, stage.display.height, "3", 0);
+    menu_ = mnu_Create(stage.display.width, stage.display.height, "3", stage.flags);
     if (stage.sample_game) menu_->LoadDefines("menu_style.mns");
     const std::string page = "<SCREEN><NAME>page</NAME><WINDOW TYPE=PANEL NAME=panel>" + At(0, 0, 800, 600) +
                              "<FONT><NAME>test</NAME><DEFAULT_FG>FFE0E0E0</DEFAULT_FG></FONT>" + std::string(windows) +

@@ -25,6 +25,7 @@ struct PageStage {
     bool for_pictures = false;  // really drawn, when GALESWORN_PICTURES names a folder for Save
     bool sample_game = false;   // with its files, and its defines
     PageOrigin origin = PageOrigin::kLocal;
+    uint32_t flags = 0;  // MenuFlags
 };
 
 class PagePlayer {

@@ -227,6 +227,7 @@ void _GLBTableWnd::AddServerRow(int record, std::string_view player, const Chara
     }
     if (is_restricted && character.is_restricted) Restrict(row, record, character);
 
+    if (GetMenu()->GetFlags() & kMenuAnyServer) return;
     // A field that the list lacks restricts nothing.
     const std::string_view version = GetMenu()->GetGameVersion();
     const int served = list.FindField("VER1");

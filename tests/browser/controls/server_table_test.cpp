@@ -74,6 +74,12 @@ TEST(ServerTable, ShowsFieldsPingsAndWhoMayEnter) {
     EXPECT_TRUE(table.IsRowTextEnabled(0)) << "a list without versions restricts nobody";
 }
 
+TEST(ServerTable, TakesServersOfAnyVersionWhereTheGameSaysSo) {
+    PagePlayer page(kTable, {.flags = kMenuAnyServer});
+    Serve(page, kServers);
+    EXPECT_TRUE(page.Get<_TableWnd>("GLB_TABLE").IsRowTextEnabled(1));
+}
+
 TEST(ServerTable, ShowsAServersDetailsAndJoinsIt) {
     PagePlayer page(kTable);
     Serve(page, kServers);
