@@ -105,6 +105,7 @@ void _GameMenu::LeaveScreen() {
 
 void _GameMenu::ForgetInput() {
     WndRoles = {};
+    screen_is_new_ = true;
     if (!current_) return;
     for (_Window* window : current_->windows) window->ForgetClicks();
 }

@@ -198,6 +198,7 @@ private:
     float scale_x_, scale_y_;
     bool mouse_claimed_ = false;  // by a window, in this frame
     bool press_waits_ = false;    // for an update to see it: a click can be shorter than a frame
+    bool screen_is_new_ = false;  // since the last press
     int window_cursor_ = 0;       // of the window under the mouse
     int custom_cursor_ = 0, custom_cursor_frame_ = 0;
 

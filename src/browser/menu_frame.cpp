@@ -31,12 +31,14 @@ void _GameMenu::OnMouse(uint32_t message, int wheel) {
     if (!current_ || message < kFirstMouseMessage || message > kLastMouseMessage) return;
     const DispatchScope scope;
     const auto code = static_cast<WndCode>(kWndMouseMove + (message - kFirstMouseMessage));
-    if (code == kWndLeftDouble && !WndRoles.pressed_at) return;
+    // Who double-clicks "Accept" must not press the button of the title that has come up under it.
+    if (code == kWndLeftDouble && screen_is_new_) return;
     MouseMsg mouse;
     mouse.at = MousePosition();
     mouse.buttons = code == kWndWheel ? wheel : static_cast<int>(MouseState.buttons);
     if (code == kWndLeftDown || code == kWndLeftDouble) {
         press_waits_ = true;
+        screen_is_new_ = false;
         WndRoles.pressed_at = mouse.at;
     }
 

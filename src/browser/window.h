@@ -120,7 +120,7 @@ public:
     void SetMouseWatcher();
     static void KillFocus();
     static void EndModal();  // ends the capture
-    static void EndPress();  // a double click ends with its first: what lies under the mouse now is something else
+    static void EndPress();  // whatever lies under the mouse now is not what the held button has pressed
     static _Window* GetMouseWatcher();
     static void ClearMouseWatcher();
     static void ClearOverlay();

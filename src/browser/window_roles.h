@@ -20,7 +20,7 @@ struct WindowRoles {
     _Window* pressed = nullptr;        // took the last press, so no other is clicked by it
 
     // Where that press was, in page units. None since it has brought up, or taken away, a screen or windows: what then
-    // lies under the mouse is not what he has double-clicked.
+    // lies under the mouse is not what he has pressed.
     std::optional<GPoint> pressed_at;
 };
 inline WindowRoles WndRoles;

@@ -68,14 +68,12 @@ TEST(PageWindow, IsClickedByAReleaseAfterAPressOnIt) {
 }
 
 // Who double-clicks "Accept" must not quit the game by the button that stands there on the title.
-TEST(PageWindow, IsNotPressedByASecondClickWhoseFirstHasBroughtItUp) {
-    const std::string hides_itself = "<ACTION TYPE=WINDOW STATE=HIDE>top</ACTION>";
-    PagePlayer page(Button("under", At(10, 10, 50, 30)) + Button("top", At(10, 10, 50, 30), hides_itself) +
+TEST(PageWindow, OfANewScreenIsNotPressedByASecondClickWhoseFirstHasBroughtItUp) {
+    PagePlayer page(Button("toggles", At(10, 10, 50, 30), "<ACTION TYPE=WINDOW STATE=SHOW TOGGLE>pops</ACTION>") +
                     Button("pops", At(60, 10, 100, 30), "<ACTION TYPE=POP_SCREEN></ACTION>"));
     page.DoubleClick({20, 20});
-    EXPECT_EQ(page.Heard(), "top");
-    page.DoubleClick({20, 20});
-    EXPECT_EQ(page.Heard(), "under under") << "it was there for both";
+    EXPECT_EQ(page.Heard(), "toggles toggles");
+    EXPECT_TRUE(page.Get("pops").IsVisible());
 
     page->SetScreen("page", true);
     page.DoubleClick({70, 20});
