@@ -106,8 +106,9 @@ void _GameMenu::UpdateWindows() {
 
     if (!window_cursor_ && WndRoles.capture) window_cursor_ = WndRoles.capture->GetCursor();
     // A page that shows nothing yet has nothing to point at.
-    for (size_t i = 0; i < current_->windows.size() && !window_cursor_; ++i) {
-        if (current_->windows[i]->IsVisible()) window_cursor_ = current_->windows[i]->GetCursor();
+    const bool shows = std::ranges::any_of(current_->windows, &_Window::IsVisible);
+    for (size_t i = 0; shows && i < current_->windows.size() && !window_cursor_; ++i) {
+        window_cursor_ = current_->windows[i]->GetCursor();
     }
 }
 
