@@ -184,7 +184,7 @@ private:
     void ForgetInput();    // whatever mouse and keys were about on the current screen
     // False when it has put nothing on any screen, nor was to take anything away.
     bool ApplyTemplate(std::string_view text, const std::vector<NamedValue>& values, PageOrigin origin);
-    CacheWaiter BeginPage(std::string_view url);
+    CacheWaiter BeginPage();
     void Refresh();
     void ReadServerList(ByteSpan received);
     void CollectPings();
@@ -213,9 +213,8 @@ private:
     std::string base_url_, pending_base_url_;
     std::string refresh_url_;
     uint32_t refresh_tick_ = 0;
-    bool request_in_flight_ = false;
-    std::string page_url_;      // that was asked for last
-    uint32_t page_number_ = 0;  // of that
+    int pages_in_flight_ = 0;
+    uint32_t loads_stopped_ = 0;  // an answer counts only while this is what it was when the page was asked for
     std::string list_url_;
     uint8_t sound_level_ = 255;
 

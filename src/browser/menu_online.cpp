@@ -24,6 +24,7 @@ namespace {
 constexpr char kCookieFile[] = "vh_cdata.coo";
 constexpr size_t kCookieFileHead = 4;        // whether the login is remembered
 constexpr int kLongestDelay = 24 * 60 * 60;  // seconds
+constexpr int kMostPagesAtOnce = 16;         // or pages that open two others would never come to an end
 
 // Pages ask for the desktop's browser in their addresses.
 bool WantsExternalBrowser(std::string_view url) {
@@ -70,38 +71,36 @@ void _GameMenu::OpenURL(std::string_view address, bool external, PageOrigin orig
         web_OpenExternal(url_Resolve(base_url_, url));
         return;
     }
+    if (pages_in_flight_ >= kMostPagesAtOnce) return;
     CacheOptions options;
     options.may_read_file = origin == PageOrigin::kLocal;
-    if (!cache_Get(base_url_, url, options, BeginPage(url))) OnPageReply(url, {});
+    if (!cache_Get(base_url_, url, options, BeginPage())) OnPageReply(url, {});
 }
 
-// The answer is for the page that was asked for last. A fetch that is still under way ends.
-CacheWaiter _GameMenu::BeginPage(std::string_view url) {
-    if (request_in_flight_) cache_Forget({}, page_url_);
-    request_in_flight_ = true;
-    page_url_ = url_Resolve(base_url_, url);
-    return [this, number = ++page_number_](std::string_view from, ByteSpan reply) {
-        if (number == page_number_) OnPageReply(from, AsText(reply));
+CacheWaiter _GameMenu::BeginPage() {
+    ++pages_in_flight_;
+    return [this, stopped = loads_stopped_](std::string_view from, ByteSpan reply) {
+        if (stopped == loads_stopped_) OnPageReply(from, AsText(reply));
     };
 }
 
 void _GameMenu::StopLoading() {
     cache_StopPages();
-    request_in_flight_ = false;
-    ++page_number_;
+    pages_in_flight_ = 0;
+    ++loads_stopped_;
     CancelRefresh();
 }
 
 void _GameMenu::SubmitForm(std::string_view url, int form) {
-    if (!current_) return;
+    if (!current_ || pages_in_flight_ >= kMostPagesAtOnce) return;
     std::string body;
     for (const _Window* window : current_->windows) window->AppendFormData(form, body, true);
     const std::string_view fields = std::string_view(body).substr(std::min<size_t>(body.size(), 1));
-    if (!cache_Post(base_url_, url, fields, BeginPage(url))) OnPageReply(url, {});
+    if (!cache_Post(base_url_, url, fields, BeginPage())) OnPageReply(url, {});
 }
 
 void _GameMenu::OnPageReply(std::string_view url, std::string_view reply) {
-    request_in_flight_ = false;
+    pages_in_flight_ = std::max(pages_in_flight_ - 1, 0);
     if (reply.empty()) {
         RaiseEvent(kFetchFailed, {{}, {}, 1});
         return;
@@ -124,9 +123,9 @@ void _GameMenu::OnPageReply(std::string_view url, std::string_view reply) {
     mlog_WriteStamped("PW3 DATA: " + page.template_name + "\n");
     CacheOptions options;
     options.may_read_file = OriginOf(url) == PageOrigin::kLocal;
-    const auto on_template = [this, values = template_ValuesOf(page), number = page_number_](std::string_view from,
-                                                                                             ByteSpan text) {
-        if (number != page_number_) return;
+    const auto on_template = [this, values = template_ValuesOf(page), stopped = loads_stopped_](std::string_view from,
+                                                                                                ByteSpan text) {
+        if (stopped != loads_stopped_) return;
         if (!ApplyTemplate(FromServer(AsText(text)), values, OriginOf(from))) RaiseEvent(kFetchFailed, {{}, {}, 1});
     };
     if (!cache_Get(base_url_, page.template_name, options, on_template)) on_template(page.template_name, {});
@@ -136,7 +135,7 @@ void _GameMenu::Refresh() {
     if (!refresh_url_.empty()) {
         if (static_cast<int32_t>(pl_Ticks() - refresh_tick_) < 0) return;
         OpenURL(std::exchange(refresh_url_, {}), false, OriginOf(base_url_));
-    } else if (!pending_base_url_.empty() && !request_in_flight_) {
+    } else if (!pending_base_url_.empty() && pages_in_flight_ == 0) {
         base_url_ = std::exchange(pending_base_url_, {});
     }
 }

@@ -158,12 +158,11 @@ TEST_F(Browser, HearsNoAnswerThatComesAfterThePlayerHasLeft) {
     ASSERT_TRUE(server.ServeUntil([&] { return !events_.empty(); }));
     EXPECT_EQ(Events(), "7 ,");
 
-    // Nor after he has clicked another link.
+    // Two that he has asked for are both answered.
     page->OpenURL(server.Url("/late"));
     page->OpenURL(server.Url("/news"));
-    ASSERT_TRUE(server.ServeUntil([&] { return !events_.empty(); }));
-    for (int i = 0; i < 50; ++i) server.ServeUntil([] { return true; }), page.Frame();
-    EXPECT_EQ(Events(), "7 ,");
+    ASSERT_TRUE(server.ServeUntil([&] { return events_.size() >= 6; }));
+    EXPECT_THAT(Events(), testing::AnyOf("8 ,7 ,", "7 ,8 ,"));
 }
 
 std::string Repeated(int times, const std::string& text) {
