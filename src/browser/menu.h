@@ -182,8 +182,7 @@ private:
     void InstallHandlers(Screen& screen);
     void ForgetDeleted();  // from the screens and their hot keys
     void ForgetInput();    // whatever mouse and keys were about on the current screen
-    // False when it has put nothing on any screen, nor was to take anything away.
-    bool ApplyTemplate(std::string_view text, const std::vector<NamedValue>& values, PageOrigin origin);
+    void ApplyTemplate(std::string_view text, const std::vector<NamedValue>& values, PageOrigin origin);
     CacheWaiter BeginPage();
     void Refresh();
     void ReadServerList(ByteSpan received);

@@ -117,7 +117,6 @@ void _GameMenu::OnPageReply(std::string_view url, std::string_view reply) {
     } else if (str_PrefixNoCase(title, "[RESTARTVH")) {
         RaiseEvent(kRestartTitle, {{}, page.title});
     }
-    if (!page.TellsTheGame()) RaiseEvent(kFetchFailed, {{}, {}, 1});  // it is not from the service
     if (page.template_name.empty()) return;
 
     mlog_WriteStamped("PW3 DATA: " + page.template_name + "\n");
@@ -126,7 +125,8 @@ void _GameMenu::OnPageReply(std::string_view url, std::string_view reply) {
     const auto on_template = [this, values = template_ValuesOf(page), stopped = loads_stopped_](std::string_view from,
                                                                                                 ByteSpan text) {
         if (stopped != loads_stopped_) return;
-        if (!ApplyTemplate(FromServer(AsText(text)), values, OriginOf(from))) RaiseEvent(kFetchFailed, {{}, {}, 1});
+        if (text.empty()) RaiseEvent(kFetchFailed, {{}, {}, 1});
+        ApplyTemplate(FromServer(AsText(text)), values, OriginOf(from));
     };
     if (!cache_Get(base_url_, page.template_name, options, on_template)) on_template(page.template_name, {});
 }

@@ -111,28 +111,22 @@ bool _GameMenu::LoadDataFile(std::string_view file, std::span<const NamedValue> 
     return true;
 }
 
-bool _GameMenu::ApplyTemplate(std::string_view text, const std::vector<NamedValue>& values, PageOrigin origin) {
+void _GameMenu::ApplyTemplate(std::string_view text, const std::vector<NamedValue>& values, PageOrigin origin) {
     const DispatchScope scope;  // an activated window may load another template
-    if (origin == PageOrigin::kRemote && text.size() > kLongestMarkup) return false;
-    bool shows = false;
+    if (origin == PageOrigin::kRemote && text.size() > kLongestMarkup) return;
     for (const TemplateBlock& block : template_Read(text)) {
         if (str_EqualNoCase(block.Value("ACTION"), "REPLACE")) {
-            if (!block.Has("TYPE")) return shows;
+            if (!block.Has("TYPE")) return;
             const std::string_view screen = block.Value("SCREEN"), name = block.Value("NAME");
             const std::string_view parent = block.Value("PARENT");
             if (str_EqualNoCase(block.Value("TYPE"), "WINDOW") && !screen.empty() && !name.empty() && !parent.empty()) {
                 DeleteWindow(screen, name);
-                const bool only_goes = block.markup.empty();
-                shows |= only_goes || ReplaceWindow(template_Fill(block.markup, values), screen, parent, origin);
+                ReplaceWindow(template_Fill(block.markup, values), screen, parent, origin);
             }
         }
         for (const NamedValue& pair : block.pairs) {
             if (!str_EqualNoCase(pair.name, "ACTIVATE")) continue;
-            _Window* window = FindWindow({}, pair.value);
-            if (!window) continue;
-            window->SendActivate();
-            shows = true;
+            if (_Window* window = FindWindow({}, pair.value)) window->SendActivate();
         }
     }
-    return shows;
 }

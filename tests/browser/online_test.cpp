@@ -122,12 +122,9 @@ TEST(Online, PagesFormsPicturesAndTheLoginWorkWithAForeignServer) {
     EXPECT_EQ(server.CountRequests("GET /art.png"), 1);
 
     EXPECT_EQ(failures, 0);
-    page.folder->PutText("www/odd.html", "<PW3_TEMPLATE FILE=/utf8.html>");
-    page->OpenURL("/odd.html");
-    EXPECT_TRUE(FramesUntil(page, [&] { return failures == 1; })) << "that is no template";
     server.Stop();
     page->OpenURL("/cgi-bin/echo.py");
-    EXPECT_TRUE(FramesUntil(page, [&] { return failures == 2; }));
+    EXPECT_TRUE(FramesUntil(page, [&] { return failures == 1; }));
 }
 
 TEST(Online, ServerListFillsItsTableWhichIsSortedFilteredAndJoinedFrom) {
