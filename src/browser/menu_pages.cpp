@@ -15,9 +15,12 @@
 
 namespace {
 
+constexpr size_t kLongestMarkup = 16 << 20;
+
 // Many times what a service's pages need.
-constexpr size_t kLongestRemoteMarkup = 2 * kLongestMarkup;  // with the game's defines in it
-constexpr size_t kMostRemoteElements = 4096;
+constexpr size_t kLongestRemoteTemplate = 128 * 1024;                // also each of its blocks with its values
+constexpr size_t kLongestRemoteMarkup = 2 * kLongestRemoteTemplate;  // with the game's defines in it; or all blocks
+constexpr size_t kMostRemoteBlocks = 128, kMostRemoteClicks = 128, kMostRemoteElements = 4096;
 
 }  // namespace
 
@@ -113,19 +116,27 @@ bool _GameMenu::LoadDataFile(std::string_view file, std::span<const NamedValue> 
 
 void _GameMenu::ApplyTemplate(std::string_view text, const std::vector<NamedValue>& values, PageOrigin origin) {
     const DispatchScope scope;  // an activated window may load another template
-    if (origin == PageOrigin::kRemote && text.size() > kLongestMarkup) return;
-    for (const TemplateBlock& block : template_Read(text)) {
+    const bool is_remote = origin == PageOrigin::kRemote;
+    if (is_remote && text.size() > kLongestRemoteTemplate) return;
+    std::vector<TemplateBlock> blocks = template_Read(text);
+    if (is_remote && blocks.size() > kMostRemoteBlocks) blocks.resize(kMostRemoteBlocks);
+    size_t room = is_remote ? kLongestRemoteMarkup : SIZE_MAX, clicks = 0;
+    for (const TemplateBlock& block : blocks) {
         if (str_EqualNoCase(block.Value("ACTION"), "REPLACE")) {
             if (!block.Has("TYPE")) return;
             const std::string_view screen = block.Value("SCREEN"), name = block.Value("NAME");
             const std::string_view parent = block.Value("PARENT");
             if (str_EqualNoCase(block.Value("TYPE"), "WINDOW") && !screen.empty() && !name.empty() && !parent.empty()) {
                 DeleteWindow(screen, name);
-                ReplaceWindow(template_Fill(block.markup, values), screen, parent, origin);
+                const size_t longest = std::min(room, is_remote ? kLongestRemoteTemplate : kLongestMarkup);
+                const std::string markup = template_Fill(block.markup, values, longest);
+                room -= std::min(room, markup.size());
+                ReplaceWindow(markup, screen, parent, origin);
             }
         }
         for (const NamedValue& pair : block.pairs) {
             if (!str_EqualNoCase(pair.name, "ACTIVATE")) continue;
+            if (is_remote && ++clicks > kMostRemoteClicks) return;
             if (_Window* window = FindWindow({}, pair.value)) window->SendActivate();
         }
     }

@@ -8,13 +8,12 @@
 
 namespace {
 
-constexpr size_t kMostBlocks = 16, kMostPairs = 16;
 constexpr std::string_view kBlanks = " \t\r\n";
 
 // "key:value" pairs, up to the mark-up.
 std::vector<NamedValue> ReadPairs(std::string_view text) {
     std::vector<NamedValue> pairs;
-    while (pairs.size() < kMostPairs) {
+    while (true) {
         text.remove_prefix(std::min(text.find_first_not_of(kBlanks), text.size()));
         const size_t colon = text.find(':');
         if (colon == std::string_view::npos) return pairs;
@@ -22,7 +21,6 @@ std::vector<NamedValue> ReadPairs(std::string_view text) {
         pairs.push_back({std::string(text.substr(0, colon)), std::string(text.substr(colon + 1, end - colon - 1))});
         text.remove_prefix(end);
     }
-    return pairs;
 }
 
 size_t Count(std::string_view text, std::string_view part) {
@@ -46,8 +44,7 @@ std::string_view TemplateBlock::Value(std::string_view name) const {
 
 std::vector<TemplateBlock> template_Read(std::string_view text) {
     std::vector<TemplateBlock> blocks;
-    for (size_t begin = text.find('{'); begin != std::string_view::npos && blocks.size() < kMostBlocks;
-         begin = text.find('{')) {
+    for (size_t begin = text.find('{'); begin != std::string_view::npos; begin = text.find('{')) {
         text.remove_prefix(begin + 1);
         const size_t end = std::min(text.find('}'), text.size());
         const std::string_view block = text.substr(0, end);
@@ -58,12 +55,12 @@ std::vector<TemplateBlock> template_Read(std::string_view text) {
     return blocks;
 }
 
-std::string template_Fill(std::string_view markup, const std::vector<NamedValue>& values) {
+std::string template_Fill(std::string_view markup, const std::vector<NamedValue>& values, size_t longest) {
     std::string filled(markup);
     for (const NamedValue& value : values) {
         if (value.name.empty()) continue;
         const size_t added = Count(filled, value.name) * value.value.size();
-        if (added > kLongestMarkup - std::min(filled.size(), kLongestMarkup)) continue;
+        if (added > longest - std::min(filled.size(), longest)) continue;
         str_Replace(filled, value.name, value.value);
     }
     return filled;

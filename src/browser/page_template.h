@@ -20,14 +20,10 @@ struct TemplateBlock {
     std::string_view Value(std::string_view name) const;  // without regard to case; empty when it is not there
 };
 
-// The first 16 blocks, and of each its first 16 pairs.
 std::vector<TemplateBlock> template_Read(std::string_view text);
 
-inline constexpr size_t kLongestMarkup = 128 * 1024;
-
-// Each name is replaced once through the text, in order. A value that would make the text longer than kLongestMarkup is
-// left out.
-std::string template_Fill(std::string_view markup, const std::vector<NamedValue>& values);
+// Each name is replaced once through the text, in order. A value that would make it longer than `longest` is left out.
+std::string template_Fill(std::string_view markup, const std::vector<NamedValue>& values, size_t longest);
 
 // A server page's substitutions, and for each of its forms "@PW3_FORM_<number>@": hidden windows with its inputs.
 std::vector<NamedValue> template_ValuesOf(const PageData& page);

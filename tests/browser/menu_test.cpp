@@ -246,7 +246,7 @@ TEST(PageTemplate, IsFilledWithinBounds) {
 
     std::vector<NamedValue> growing;
     for (char name = 'a'; name < 'z'; ++name) growing.push_back({{name}, std::string(1000, name + 1)});
-    EXPECT_LE(template_Fill("a", growing).size(), kLongestMarkup);
+    EXPECT_LE(template_Fill("a", growing, 10'000).size(), 10'000u);
 }
 
 TEST(PageTemplate, CarriesTheFormsOfItsServerPage) {
@@ -282,7 +282,8 @@ TEST(PageDefines, AndTemplatesSurviveDamage) {
     });
     const std::string page = "{A:1 B:2 <W>@X@</W>} {C:3}";
     ForEachDamage(Bytes(page.begin(), page.end()), [](const Bytes& damaged) {
-        for (const TemplateBlock& block : template_Read(AsText(damaged))) template_Fill(block.markup, block.pairs);
+        for (const TemplateBlock& block : template_Read(AsText(damaged)))
+            template_Fill(block.markup, block.pairs, 10'000);
     });
 }
 

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr size_t kMostElements = 512;    // ten times what a service needs; a longer page loses the rest
+constexpr size_t kMostElements = 2048;   // many times what a service needs; a longer page loses the rest
 constexpr size_t kLongestReference = 8;  // "&Agrave;"
 
 struct PageElement {
