@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
+#include <ctime>
 #include <string>
 
 #include "platform/files.h"
@@ -43,7 +44,9 @@ std::string DumpRow(ByteSpan row) {
 
 void mlog_Start() {
     g_log = pl_Open(kLogFile, PlMode::kCreatePrivate);
-    mlog_Write("Pagewell session data log : " + Stamp() + "\nVersion: 2.0.0.1\n\n");
+    const std::time_t now = std::time(nullptr);
+    mlog_Write(std::string("Pagewell session data log : ") + std::asctime(std::gmtime(&now)) +
+               "\nVersion: 2.0.0.1\n\n");
 }
 
 void mlog_Close() { g_log = {}; }
