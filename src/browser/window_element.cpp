@@ -42,14 +42,15 @@ void ReadColors(const MarkupNode& element, TextColors& colors) {
                                                                    {"MOUSEOVER_", WndState::kMouseOver},
                                                                    {"SELECTED_", WndState::kSelected},
                                                                    {"DISABLED_", WndState::kDisabled}};
+    constexpr Argb kOpaque = 0xFF000000;  // as texts are drawn, so that black differs from a colour that is not given
     for (const MarkupNode* child : element.children) {
         for (const auto& [prefix, state] : kPrefixes) {
             TextColors::Pair& pair = colors.states[static_cast<int>(state)];
-            if (child->Is(std::string(prefix) + "FG")) pair.text = sys_ParseHex(child->Text());
+            if (child->Is(std::string(prefix) + "FG")) pair.text = sys_ParseHex(child->Text()) | kOpaque;
             if (child->Is(std::string(prefix) + "BG")) pair.back = sys_ParseHex(child->Text());
         }
     }
-    // A chosen row would be black on its dark bar.
+    // Without its own, a chosen row would be black on its dark bar.
     for (TextColors::Pair& pair : colors.states) {
         if (pair.text == 0) pair.text = colors.Of(WndState::kNormal);
     }
