@@ -221,8 +221,10 @@ void ReadAllWays(std::string_view word, Add add) {
 }
 
 void ListWord(std::string_view item) {
-    // Blanks arrive as commas as well. So the classes are what stands behind the last word that has other letters.
-    const size_t comma = std::min(item.find(',', item.find_last_not_of("ORSForsf, ") + 1), item.size());
+    // Blanks arrive as commas as well. So the classes begin behind the last word that has other letters, and at the
+    // latest behind the last comma.
+    const size_t word_end = item.substr(0, item.rfind(',')).find_last_not_of("ORSForsf, ");
+    const size_t comma = std::min(item.find(',', word_end + 1), item.size());
     const auto has = [letters = str_UpperCopy(item.substr(comma))](char letter) {
         return static_cast<int>(letters.find(letter) != std::string::npos);
     };

@@ -10,7 +10,7 @@ class WordFilter : public testing::Test {
 protected:
     WordFilter() {
         folder.PutText("filter.txt",
-                       "[WORDS]\nITEM=foxtrot,S\nITEM=rascal,OR\nITEM=harmless\nITEM=foul trooper,R\n["
+                       "[WORDS]\nITEM=foxtrot,S\nITEM=rascal,orb1\nITEM=harmless\nITEM=foul trooper,R\n["
                        "EXCLUSIONS]\nITEM=rascally\n");
         wordfilter_Load("filter.txt");
         wordfilter_SetLevel(4);
