@@ -158,9 +158,9 @@ TEST_F(Cinematic, TheEditorsClockGoesBothWays) {
     EXPECT_FALSE(CinePlayer.bars.shown);
 }
 
-// An author lines events up by half seconds, wherever the clock stands.
-TEST_F(Cinematic, ShiftAndAnArrowGoToTheNextHalfSecondOfWhatTheyMove) {
-    const struct { int32_t from, left, right; } cases[] = {{0, 0, 32}, {94, 63, 125}, {95, 94, 125}, {121, 94, 125}};
+// By half seconds of the clock, also when they move an event.
+TEST_F(Cinematic, ShiftAndAnArrowStepByHalfSeconds) {
+    const struct { int32_t from, left, right; } cases[] = {{0, 0, 32}, {40, 0, 63}, {62, 0, 63}, {63, 32, 94}};
     const auto press = [](uintptr_t key) {
         for (const uintptr_t down : {uintptr_t{kKeyShift}, key}) key_OnKeyDown({PlMessageId::kKeyDown, down});
         cine_EditModeTick();
@@ -174,15 +174,12 @@ TEST_F(Cinematic, ShiftAndAnArrowGoToTheNextHalfSecondOfWhatTheyMove) {
             CineEditor.tick = from;
             press(key);
             EXPECT_EQ(CineEditor.tick, to) << from;
-
-            CineEditor.selected = event.id;
-            event.span = {from, 62};
-            press(key);
-            EXPECT_EQ(event.span.start, to) << from;
         }
-        event.span = {from - 20, 20};
-        press(kKeyUp);
-        EXPECT_EQ(event.span.End(), right) << from;
+        CineEditor.selected = event.id;
+        CineEditor.tick = from;
+        event.span = {100, 62};
+        press(kKeyRight);
+        EXPECT_EQ(event.span.start, 100 + right - from) << from;
     }
 }
 

@@ -29,33 +29,31 @@ bool Shift() { return key_IsDown(kKeyShift); }
 bool Ctrl() { return key_IsDown(kKeyCtrl); }
 
 // Half-second marks, on whole ticks.
-int32_t Mark(int32_t number) { return static_cast<int32_t>(number * 31.25 + 0.9); }
-
-int32_t ToNextMark(int32_t tick, int32_t direction) {
-    const auto passed = static_cast<int32_t>(std::floor(tick * 0.032));
-    const bool lies_before = direction < 0 && Mark(passed) < tick;
-    return Mark(lies_before ? passed : passed + direction) - tick;
+int32_t Mark(int32_t steps) {
+    const double number = std::floor(CineEditor.tick * 0.032) + steps;
+    return static_cast<int32_t>(number * 31.25 + 0.9);
 }
 
-// How far the keys move what is at that tick now.
-int32_t StepFrom(int32_t tick, int32_t direction) {
-    const int32_t step = Shift() ? ToNextMark(tick, direction) : direction;
+// Measured from the clock, also for an event, on purpose.
+int32_t StepOf(int32_t direction) {
+    const int32_t step = Shift() ? Mark(direction) - CineEditor.tick : direction;
     return Ctrl() ? 2 * step : step;
 }
 
 // Left, Right, Up, Down
 
 void MoveInTime(int32_t direction) {
+    const int32_t step = StepOf(direction);
     CineEvent* event = cine_SelectedEvent();
-    if (!event) return cine_EditorSeek(StepFrom(CineEditor.tick, direction));
-    event->span.start = std::max(event->span.start + StepFrom(event->span.start, direction), 0);
+    if (!event) return cine_EditorSeek(step);
+    event->span.start = std::max(event->span.start + step, 0);
     cine_ShowChanged(*event);
 }
 
 void Lengthen(int32_t direction) {
     CineEvent* event = cine_SelectedEvent();
     if (!event) return;
-    event->span.duration = std::max(event->span.duration + StepFrom(event->span.End(), direction), 1);
+    event->span.duration = std::max(event->span.duration + StepOf(direction), 1);
     cine_ShowChanged(*event);
 }
 
