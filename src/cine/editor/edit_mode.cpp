@@ -168,7 +168,7 @@ void ToggleOutput() {
 }
 
 void LoadAnew() {
-    cine_EditorLoad(CinePlayer.file);
+    cine_EditorLoad("");
     cine_EditorMessage("CINE File Loaded.");
     CineEditor.new_type.reset();
     Select(nullptr);
