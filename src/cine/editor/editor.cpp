@@ -197,7 +197,11 @@ CineEvent& cine_NewDefaultEvent(CineEventType type) {
     constexpr int32_t kShort = 62, kLong = 372;
     const int32_t now = CineEditor.tick;
     switch (type) {
-        case CineEventType::kImageFade: return cine_New<CineImageFade>({now, kShort});
+        case CineEventType::kImageFade: {
+            auto& event = cine_New<CineImageFade>({now, kShort});
+            event.pause = kShort;
+            return event;
+        }
         case CineEventType::kLetterbox: return cine_New<CineLetterbox>({now, kShort});
         case CineEventType::kMoveCamera: {
             const CineCameraEnd here = {CineEditor.camera};
@@ -216,8 +220,7 @@ CineEvent& cine_NewDefaultEvent(CineEventType type) {
         }
         case CineEventType::kTextFade: {
             auto& event = cine_New<CineTextFade>({now, kLong});
-            event.at = {0, 120};
-            event.size = {1024, 100};
+            event.at = {512, 120};  // and without a size, on purpose: the author gives it one
             event.fade_in = event.fade_out = kShort;
             return event;
         }
