@@ -5,7 +5,6 @@
 #include "cine/editor/editor.h"
 #include "cine/events/cameras.h"
 #include "cine/events/fades.h"
-#include "cine/events/texts.h"
 #include "cine/player.h"
 #include "platform/files.h"
 #include "session/input/text_entry.h"
@@ -62,19 +61,6 @@ PLAY(CinematicEditor, KeysMakeShotsAndFadesAndSaveThem) {
     const CineCameraPath path = Last<CineMoveCamera>().path;
     EXPECT_EQ(std::pair(path.camera, Last<CineMoveCamera>().span.start), std::pair(2, 63));
     EXPECT_NE(path.begin.at.pos, path.end.at.pos);
-
-    // A teletype takes the author's own key, or the number of a text of the briefing.
-    const auto make_teletype = [&](const char* typed) {
-        player.Press('N');
-        for (int i = 0; i < 4; ++i) player.Press(kKeyRightBracket);
-        player.Press(kKeyEnter);
-        player.TypeLine(typed);
-        player.Wait(2);
-        return std::pair(std::string(Last<CineTeletype>().text_id), Last<CineTeletype>().span.start);
-    };
-    EXPECT_EQ(make_teletype("LOCALE"), std::pair(std::string("LOCALE"), 63));
-    EXPECT_EQ(make_teletype("12"), std::pair(std::string("STRINFORMATION012"), 465));
-    for (int i = 0; i < 2; ++i) CinePlayer.events.pop_back();
 
     player.Press('N');
     player.Press(kKeyEnter);

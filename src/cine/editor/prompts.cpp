@@ -19,24 +19,20 @@ namespace {
 constexpr int kLineSize = 100;
 constexpr char kInformationId[] = "STRINFORMATION";
 
-// A numbered text belongs to the mission's briefing, which begins then.
+// A teletype that is made here belongs to the mission's briefing, which begins then.
 constexpr int32_t kFirstInformation = 465;
 constexpr int32_t kShortestTeletype = 62;
 
 constexpr int32_t kHalfCircle = 180;  // no picture shows that much
 
-// A teletype's text is typed as its number in the briefing, or as the key that the author has given it.
-std::string TextId(std::string_view typed) {
-    if (!std::ranges::all_of(typed, str_IsDigit)) return std::string(typed);
-    return text_Format("%s%.3d", {kInformationId, parse_Int(typed)});
-}
+std::string InformationId(int32_t number) { return text_Format("%s%.3d", {kInformationId, number}); }
 
-std::string ShownTextId(std::string_view id) { return std::string(str_PrefixNoCase(id, kInformationId).value_or(id)); }
+int32_t InformationNumber(std::string_view id) { return parse_Int(str_PrefixNoCase(id, kInformationId).value_or("")); }
 
 CineAnswer AnswerOf(CinePrompt prompt, std::string_view line) {
     const int32_t number = parse_Int(line);
     switch (prompt) {
-        case CinePrompt::kInformation: return {.text = TextId(line)};
+        case CinePrompt::kInformation: return {.text = InformationId(number), .value = number};
         case CinePrompt::kCamera:
         case CinePrompt::kFromCamera:
         case CinePrompt::kToCamera: return {.value = cine_ValidCamera(number)};
@@ -109,7 +105,8 @@ CineAnswer FieldOf(const CineEvent& event, CinePrompt prompt) {
             const auto& fade = static_cast<const CineEditFade&>(event);
             return {.value = prompt == CinePrompt::kFromCamera ? fade.from_camera : fade.to_camera};
         }
-        case CineEventType::kTeletype: return {.text = std::string(static_cast<const CineTeletype&>(event).text_id)};
+        case CineEventType::kTeletype:
+            return {.value = InformationNumber(static_cast<const CineTeletype&>(event).text_id)};
         default: return {};
     }
 }
@@ -117,7 +114,6 @@ CineAnswer FieldOf(const CineEvent& event, CinePrompt prompt) {
 // What the line to type into begins with.
 std::string Typed(CinePrompt prompt, const CineAnswer& answer) {
     if (prompt == CinePrompt::kImageFile) return answer.text;
-    if (prompt == CinePrompt::kInformation) return ShownTextId(answer.text);
     if (prompt == CinePrompt::kCurveParameter) return text_Format("%1.3f", {answer.real});
     return std::to_string(prompt == CinePrompt::kFov ? answer.value >> 16 : answer.value);
 }
@@ -126,11 +122,8 @@ std::string Typed(CinePrompt prompt, const CineAnswer& answer) {
 
 void MakeEvent() {
     CineEvent& event = cine_NewDefaultEvent(*CineEditor.new_type);
-    if (event.GetType() == CineEventType::kTeletype) {
-        event.span.duration = kShortestTeletype;
-        if (str_PrefixNoCase(CineEditor.answers[0].text, kInformationId))
-            event.span.start = std::max(event.span.start, kFirstInformation);
-    }
+    if (event.GetType() == CineEventType::kTeletype)
+        event.span = {std::max(event.span.start, kFirstInformation), kShortestTeletype};
     const CineEventTypeRow& type = cine_TypeRow(event.GetType());
     for (int i = 0; i < type.prompt_count; ++i) SetField(event, type.prompts[i], CineEditor.answers[i]);
     cine_ShowChanged(event);
@@ -237,7 +230,7 @@ std::string cine_AnswerText(CinePrompt prompt, const CineAnswer& answer) {
         case CinePrompt::kImageFile: return "Image: " + answer.text;
         case CinePrompt::kFade: return value == 1 ? "Fade: Fade-in" : "Fade: Fadeout";
         case CinePrompt::kPause: return text_Format("Pause %.3d Ticks", {value});
-        case CinePrompt::kInformation: return "Information STR#: " + ShownTextId(answer.text);
+        case CinePrompt::kInformation: return text_Format("Information STR#: %.3d", {value});
         case CinePrompt::kCamera: return text_Format("Camera %d", {value});
         case CinePrompt::kFromCamera: return text_Format("Start Camera %d", {value});
         case CinePrompt::kToCamera: return text_Format("End Camera %d", {value});
