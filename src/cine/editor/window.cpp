@@ -91,19 +91,6 @@ void DeleteSelected(PlDialog& dialog) {
     cine_EditorSeek(0);
 }
 
-// A backup (NAME.c03), or what was closed unsaved (NAME.oln, NAME.end.oln), is brought back by saving it under the
-// script's own name.
-std::string ScriptOf(std::string_view file) {
-    const size_t dot = file.rfind('.');
-    if (dot == file.npos) return std::string(file);
-    const std::string extension = str_LowerCopy(file.substr(dot + 1));
-    const bool is_backup = extension.size() == 3 && str_IsDigit(extension[1]) && str_IsDigit(extension[2]);
-    const std::string name(file.substr(0, dot));
-    if (extension == "oln" && name.ends_with(".end")) return name;
-    if (extension == "oln" || (is_backup && extension[0] == 'c')) return name + ".cin";
-    return is_backup && extension[0] == 'e' ? name + ".end" : std::string(file);
-}
-
 void Load() {
     const std::optional<std::string> path = pl_AskForFile({
         .title = "Select CIN file to Load",
@@ -113,7 +100,7 @@ void Load() {
     if (!path) return;
     cine_EditorLoad(*path);
     cine_EditorMessage("CINE File Loaded.");
-    cine_SetFileName(ScriptOf(path->substr(path->find_last_of("/\\") + 1)));
+    cine_SetFileName(path->substr(path->find_last_of("/\\") + 1));
 }
 
 bool Save() {
