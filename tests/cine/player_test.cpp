@@ -183,19 +183,15 @@ TEST_F(Cinematic, ShiftAndAnArrowStepByHalfSeconds) {
     }
 }
 
-// A script that names another first view shows a camera which nobody has placed yet.
-TEST_F(Cinematic, AnEditedCinematicBeginsWithTheViewThatItsFirstCrossFadeLeaves) {
-    const struct {
-        int32_t shot, from_camera;  // a shot's start, and what a cross-fade at tick 300 leaves; -1: there is none
-        int32_t first;
-    } cases[] = {{0, -1, 1}, {300, -1, 0}, {0, 0, 0}, {0, 1, 1}, {300, 1, 0}};
+// Before a shot that comes later, its camera would show a place that nobody has chosen.
+TEST_F(Cinematic, AnEditedCinematicBeginsWithTheCameraOfItsEarliestShot) {
     CineEditor.open = true;
-    for (const auto& c : cases) {
+    for (const auto& [start, first] : {std::pair{0, 2}, {48, 2}, {49, 0}}) {
         cine_Clear();
-        cine_NewMoveCamera({c.shot, 400}, {.camera = 1});
-        if (c.from_camera >= 0) cine_New<CineEditFade>({300, 60}).from_camera = c.from_camera;
+        cine_NewMoveCamera({start, 500}, {.camera = 1});
+        cine_NewMoveCamera({start, 400}, {.camera = 2});
         cine_ResetCameras();
-        EXPECT_EQ(CinePlayer.camera, c.first) << c.shot << " " << c.from_camera;
+        EXPECT_EQ(CinePlayer.camera, first) << start;
     }
 }
 

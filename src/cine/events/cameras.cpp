@@ -7,7 +7,6 @@
 
 #include "cine/editor/editor.h"
 #include "cine/editor/world_lines.h"
-#include "cine/events/fades.h"
 #include "cine/script/writing.h"
 #include "code/dcb.h"
 #include "code/objects/frames.h"
@@ -98,17 +97,6 @@ void MoveCamera(CineCameraPath& path, float progress) {
     const int32_t camera = cine_ValidCamera(path.camera);
     CinePlayer.views[camera] = path.current;
     CinePlayer.updated[camera] = true;
-}
-
-// Null without one of that type.
-template <class Event>
-const Event* Earliest(CineEventType type) {
-    const CineEvent* first = nullptr;
-    const auto order = [](const CineEvent& event) { return std::pair(event.span.start, event.span.duration); };
-    for (const auto& event : CinePlayer.events) {
-        if (event->GetType() == type && (!first || order(*event) < order(*first))) first = event.get();
-    }
-    return static_cast<const Event*>(first);
 }
 
 void WriteEnd(std::string& script, std::string_view key, const Placement& at) {
@@ -209,12 +197,12 @@ CineMoveCamera* cine_FindCameraMove(int32_t camera) {
 }
 
 int32_t cine_FirstCameraIndex() {
-    const auto* shot = Earliest<CineMoveCamera>(CineEventType::kMoveCamera);
-    const auto* cut = Earliest<CineEditFade>(CineEventType::kEditFade);
-    const int32_t camera = cut ? cut->from_camera : shot ? shot->path.camera : 0;
-    const bool moves = std::ranges::any_of(CinePlayer.events, [camera](const auto& event) {
-        return event->GetType() == CineEventType::kMoveCamera && event->span.start <= kCameraLead &&
-               static_cast<const CineMoveCamera&>(*event).path.camera == camera;
-    });
-    return moves ? camera : 0;
+    const CineMoveCamera* first = nullptr;
+    for (const auto& event : CinePlayer.events) {
+        if (event->GetType() != CineEventType::kMoveCamera) continue;
+        const auto& move = static_cast<const CineMoveCamera&>(*event);
+        const auto order = [](const CineMoveCamera& m) { return std::pair(m.span.start, m.span.duration); };
+        if (!first || order(move) < order(*first)) first = &move;
+    }
+    return first && first->span.start <= kCameraLead ? first->path.camera : 0;
 }

@@ -94,6 +94,6 @@ CineMoveCamera* cine_FindCameraMove(int32_t camera);
 // A played camera starts so many ticks earlier than the script says.
 inline constexpr int32_t kCameraLead = 48;
 
-// The camera that a cinematic which is being edited begins with: the one that its first cross-fade leaves, else that of
-// its earliest shot. 0, the game's own view, when no shot moves that camera from the beginning on.
+// The camera that a cinematic which is being edited begins with: that of its earliest shot. 0, the game's own view,
+// when that shot comes later, since nobody has placed its camera until then.
 int32_t cine_FirstCameraIndex();
