@@ -88,13 +88,13 @@ TEST_F(Cinematic, ItEndsWithItsLastEvent) {
     EXPECT_FALSE(cine_IsPlaying());
 }
 
-// A second longer than its typing, in which a character takes 5 ticks and a line's end 13. A fourth line is not shown.
-TEST_F(Cinematic, ATextLastsUntilItHasBeenTypedAndRead) {
+// A fourth line is not shown. A long one is typed to its end, at 5 ticks a character.
+TEST_F(Cinematic, ATextLastsAsLongAsItsTyping) {
     folder.Put("t.bin", EncodeStringTable("[CineText]\nSHORT=ab\nLINES=a\\r\\nb\nLONG=a\\nb\\nc\\nd\nLONGER=" +
                                           std::string(100, 'x')));
     GameTexts.mission = text_LoadResourceKeep("t.bin");
     const std::pair<const char*, int32_t> cases[] = {
-        {"SHORT", 62 + 2 * 5}, {"LINES", 62 + 3 * 5 + 13}, {"LONG", 62 + 3 * 5 + 2 * 13}, {"LONGER", 62 + 100 * 5}};
+        {"SHORT", 70}, {"LINES", 82}, {"LONG", 62 + 3 * 4 + 2 * 12}, {"LONGER", 100 * 5}};
     for (const auto& [id, ticks] : cases) {
         auto& typed = cine_New<CineTeletype>({0, 10});
         typed.SetText(id);

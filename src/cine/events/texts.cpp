@@ -18,7 +18,7 @@
 namespace {
 
 constexpr int kTypedLines = 3;
-constexpr int32_t kReadingTicks = 62;              // after its last character
+constexpr int32_t kShortestTyping = 62;
 constexpr int32_t kKeyDelay = 4, kLineDelay = 12;  // ticks
 constexpr Argb kTypedColor = 0xFF808080;
 
@@ -48,11 +48,14 @@ void DrawFigure(float x, float y, const std::string& text, uint32_t alignment) {
 void CineTeletype::SetText(std::string_view id) {
     text_id = id;
     text_ = FirstLines(text_GetExtra("CineText", id));
+    int32_t shortest = kShortestTyping;
+    for (const char character : text_) shortest += character == '\r' ? 0 : DelayBefore(character);
+    // A character takes a tick longer than its delay, by which the end of a long text would never be typed.
     Begin();
     int32_t typing = 0;
     for (; shown_ < text_.size(); ++typing) Update();
     Begin();
-    span.duration = std::max(span.duration, typing + kReadingTicks);
+    span.duration = std::max({span.duration, shortest, typing});
 }
 
 void CineTeletype::Prepare() { cine_PrepareFont(font); }

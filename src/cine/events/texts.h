@@ -15,7 +15,7 @@ struct CineTeletype final : CineEvent {
     int32_t font = 0;
     GPointF at = {};
 
-    // Looks the text up, and lengthens the event until all of it has been typed and read.
+    // Looks the text up, and lengthens the event to the time that the typing takes.
     void SetText(std::string_view id);
 
     CineEventType GetType() const override { return CineEventType::kTeletype; }
