@@ -75,7 +75,6 @@ void CineTeletype::Update() {
 }
 
 void CineTeletype::Draw() {
-    if (text_.empty()) return;  // or a cursor blinks that never types
     std::string typed = text_.substr(0, shown_);
     if (CinePlayer.tick & kCursorBits) typed += '_';
     const FontRef ref = cine_Font(font);
