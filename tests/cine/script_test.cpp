@@ -87,14 +87,15 @@ END)");
 }
 
 TEST_F(CineScript, AGameStopsAtABlockThatItDoesNotPlay) {
-    for (const char* block : {"SOUNDMARKER", "MOVEOBJECT", "SUBIMAGEFADE"}) {
+    for (const char* block : {"SOUNDMARKER", "MOVEOBJECT", "SUBIMAGEFADE", "NONSENSE"}) {
         Load(std::string("BEGIN IMAGEFADE\nEND\nBEGIN ") + block + "\nEND\nBEGIN TEXTFADE\nEND\n");
         EXPECT_THAT(Events(), ElementsAre("1 0-0")) << block;
     }
 }
 
-// An author's slip costs him the line or the block that it is in, and he hears where it is.
-TEST_F(CineScript, AMistakeIsReportedAndWhatFollowsItIsRead) {
+// In the editor an author's slip costs him the line or the block that it is in, and he hears where it is.
+TEST_F(CineScript, AMistakeIsReportedAndTheEditorReadsOn) {
+    CineEditor.open = true;
     const struct {
         const char* mistake;
         const char* report;

@@ -276,16 +276,15 @@ void BeginBlock(const ParseTokens& line) {
     if (g_pending.type != kNoType) Report(line, 0, "the block before this one has no END, and is passed over");
     const auto block = std::ranges::find_if(kBlocks, [&](const auto& row) { return line.Is(1, row.first); });
     g_pending.type = block == std::end(kBlocks) ? kUnknownType : block->second;
-    if (g_pending.type == kUnknownType) Report(line, 1, "no such block: it is passed over");
+    if (g_pending.type == kUnknownType) Report(line, 1, "no such block");
     if (g_pending.type == kMoveCamera) g_pending.begin.link = g_pending.end.link = {};
 }
 
-// False where the reading ends. It does so on purpose at a block that only the editor knows: scripts may keep there
-// what a game shall not show.
+// False where the reading ends. In a game it does so on purpose at a block that it does not play, and at one that
+// nobody knows: scripts may keep there what a game shall not show. The editor reads on, or saving would drop the rest.
 bool EndBlock(const ParseTokens& line) {
-    const CineEventType type = g_pending.type;
-    if (type == kNoType) Report(line, 0, "there is no block to end");
-    const bool goes_on = type == kNoType || type == kUnknownType || Build(g_pending);
+    if (g_pending.type == kNoType) Report(line, 0, "there is no block to end");
+    const bool goes_on = Build(g_pending) || CineEditor.open;
     if (!goes_on) Report(line, 0, "a game does not play such a block, nor what comes after it");
     g_pending.span = {};
     g_pending.flags = {};

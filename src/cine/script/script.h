@@ -17,8 +17,8 @@
 #include <string_view>
 
 // Adds the file's events to the cinematic and prepares them. An empty name is the mission's own file. The reading ends
-// at a block that a game does not play. While the editor is open all blocks are read, and cameras can be edited.
-// False when it has lines that say nothing: they are reported, and saving would drop them.
+// at a block that a game does not know or play. While the editor is open all blocks are read, and cameras can be
+// edited. False when it has lines that say nothing: they are reported, and saving would drop them.
 bool cine_Load(std::string_view file);
 
 // Writes the whole cinematic to that path.
