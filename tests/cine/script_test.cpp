@@ -83,7 +83,7 @@ END)");
     EXPECT_EQ(std::pair(path.camera, path.fov), std::pair(1, kCineFov));
     EXPECT_EQ(path.begin.at.pos, (FixVec3{98304, -131072, 196608}));
     EXPECT_EQ(path.begin.at.yaw, path.end.at.yaw);
-    EXPECT_NEAR(path.begin.at.pitch, 12.75 * 11930465, 1);
+    EXPECT_EQ(path.begin.at.pitch, 12 * 11930465);
 }
 
 TEST_F(CineScript, AGameStopsAtABlockThatItDoesNotPlay) {
@@ -134,7 +134,7 @@ constexpr std::string_view kEveryBlock =
     "\tFADESOURCE     RGB\n\tFILENAME       \"a b.tga\"\n\tRGB            10, 20, 30\nEND\n\n"
     "BEGIN LETTERBOX\n\tTICKS_START    2\n\tTICKS_DURATION 62\n\tFADETYPE       FADESTAY\nEND\n\n"
     "BEGIN MOVECAMERA\n\tTICKS_START    3\n\tTICKS_DURATION 100\n\tCINDEX         CAMERA2\n"
-    "\tCBEGIN         1.500 -2.250 3.000 54.900 354.900 180.000\n"
+    "\tCBEGIN         1.500 -2.250 3.000 1.000 359.000 180.000\n"
     "\tCEND           1000.125 -900.000 40.000 90.000 0.000 0.000\n"
     "\tCBEGIN_COM     1 7 1.000 2.000 3.000 3 8 1.000 2.000 3.000 4.000 5.000 6.000\n"
     "\tCEND_COM       2 9 -1.000 0.000 0.500 2 10 0.000 271.000 0.000 0.000 0.000 0.000\n"

@@ -1,7 +1,6 @@
 // cine/script/reader.cpp
 #include <algorithm>
 #include <array>
-#include <cmath>
 #include <optional>
 #include <utility>
 
@@ -82,10 +81,10 @@ FixVec3 Point(const ParseTokens& line, int index) {
     return {Length(line, index), Length(line, index + 1), Length(line, index + 2)};
 }
 
-// The two ways to say an angle beyond half a turn must come out alike.
+// Whole degrees, on purpose. The two ways to say an angle beyond half a turn must come out alike.
 int32_t Angle(const ParseTokens& line, int index) {
-    const double degrees = std::fmod(std::clamp(line.Real(index), -1e9, 1e9), 360);
-    return static_cast<int32_t>(static_cast<int64_t>((degrees > 180 ? degrees - 360 : degrees) * kAnglesPerDegree));
+    const int32_t degrees = line.Int(index) % 360;
+    return (degrees > 180 ? degrees - 360 : degrees) * kAnglesPerDegree;
 }
 
 CineAngles Angles(const ParseTokens& line, int index) {
