@@ -24,7 +24,7 @@
 
 namespace {
 
-constexpr int32_t kUsualLiftHeight = 25 * kFixOne;
+constexpr int32_t kFirstLiftHeight = 25 * kFixOne;
 constexpr int32_t kAltitudeOffsets = 20;  // whole metres
 constexpr uint32_t kRandomSeed = 0x2A5B17C3;
 constexpr std::string_view kFallbackDefinition = "helo1";  // for ground vehicles as well, on purpose
@@ -148,7 +148,7 @@ void ai_CreateRecord(DCB& object, std::string_view definition) {
     ai.use_waypoint_z = def.use_waypoint_z;
     ai.weapon_pitch = def.primary.pitch;
     ai.sweep = -kSweepReach;
-    ai.lift_height = def.patrol_altitude > 0 ? def.patrol_altitude : kUsualLiftHeight;
+    ai.lift_height = kFirstLiftHeight;
     ai.net_heading = object.loc.yaw;
     // "bullet02" is a muzzle of both, on purpose.
     ai.primary.mounts = ai_FindMounts(object.graphic, {"prim", "bullet01", "bullet02"});

@@ -24,7 +24,8 @@
 #include "netgame/net_game.h"
 #include "render/models/control_drivers.h"
 #include "session/session.h"
-#include "vehicles/drive/pilot.h"
+#include "terrain/query.h"
+#include "terrain/sky/env_def.h"
 #include "vehicles/service_point.h"
 #include "weapons/local_player.h"
 
@@ -34,6 +35,7 @@ constexpr int32_t kFarthestFarp = 0x40000000;
 constexpr int32_t kMostHeat = 0xFFFF;
 constexpr int32_t kSpotTicks = 8 * kTicksPerSecond;
 constexpr uint8_t kHelicopterUnit = 3;
+constexpr int32_t kGroundIsSought = 40 * kFixOne;
 
 std::array<HudTracked, 64> g_tracked;
 size_t g_tracked_count = 0;
@@ -66,10 +68,19 @@ StanceIcon GunnerIcon(const WeaponDef* weapon) {
     return names_one ? static_cast<StanceIcon>(weapon->emplaced_stance - 1) : StanceIcon::kGunner;
 }
 
+// A helicopter looks for the ground only a short way down. From higher up there is the terrain's height.
+int32_t HeightAboveGround(const DCB& helicopter) {
+    const FixVec3 at = helicopter.loc.pos;
+    const int32_t height = std::max(at.z - helicopter.ground_z, 0);
+    if (height < kGroundIsSought) return height;
+    const int32_t terrain = std::max(polytrn_GetHeightInterp(at.x, at.y), EnvDef.water_level);
+    return std::max(height, at.z - terrain - helicopter.ai->ground_offset);
+}
+
 void FillFlight(HudContextState& hud) {
     const DCB& vehicle = *hud.vehicle;
     if (vehicle.def->unit_type != kHelicopterUnit || !vehicle.ai) return;
-    hud.height_above_ground = pilot_HeightAboveGround(vehicle);
+    hud.height_above_ground = HeightAboveGround(vehicle);
     hud.altitude = vehicle.loc.pos.z;
     hud.climb = vehicle.vel.z;
 }

@@ -34,7 +34,6 @@ constexpr MayDiffer kAfterLoading[] = {
     {"loc.*", "turns on", 1 << 27},
     {"prev_loc*", "moves on"},
     {"mat*", "moves on"},
-    {"ground_z", "flies on over a slope", 0x20000},
     {"vel*", "changes", 0x800},
     {"spin*", "turns on"},
     {"speed", "changes", 0x400},

@@ -119,13 +119,13 @@ TEST_F(Computer, EachHunterFindsAndKillsItsPrey) {
     }
 }
 
-TEST_F(Computer, APlaneFliesAsHighAsItsMindSays) {
+TEST_F(Computer, AnAircraftThatNobodyCanBoardFlies25MetresUp) {
     Start(R"(
         route beat 450 -250 above 25 radius 50, 450 -650 above 25 radius 50
-        place "Strike Plane" 450 -500 above 25 hover side 2 key 22 route beat ai plane
+        place "Strike Plane" 450 -500 above 60 hover side 2 key 22 route beat ai plane
         at start do set object 22 patrolling)");
-    EXPECT_TRUE(RunUntil([] { return HeightAboveGround(Key(22)) > 55; }, 30));
-    EXPECT_FALSE(RunUntil([] { return HeightAboveGround(Key(22)) > 90; }, 60));
+    Run(30);
+    EXPECT_NEAR(HeightAboveGround(Key(22)), 25, 8);
 }
 
 // Unmanned ones used to turn east, and saw nobody on foot.

@@ -1,16 +1,12 @@
 // vehicles/drive/pilot.cpp
 #include "vehicles/drive/pilot.h"
 
-#include <algorithm>
-
 #include "ai/combat.h"
 #include "ai/route.h"
 #include "ai/states.h"
 #include "code/dcb_pool.h"
 #include "code/seats/seats.h"
 #include "netgame/net_game.h"
-#include "terrain/query.h"
-#include "terrain/sky/env_def.h"
 #include "vehicles/body/noises.h"
 #include "vehicles/drive/drive.h"
 
@@ -22,7 +18,6 @@ namespace {
 constexpr int32_t kFirmlyDown = kFixOne / 4, kGentlyDown = kFixOne / 8;
 
 constexpr int32_t kCeiling = 256 * kFixOne;
-constexpr int32_t kGroundIsSought = 40 * kFixOne;
 constexpr int32_t kKeyClimb = kFixOne / 4;
 constexpr int32_t kStickClimb = -0x80;
 constexpr int32_t kSpinsAbove = 2 * kFixOne;
@@ -132,7 +127,7 @@ void FlyUnmanned(VehicleDcb& aircraft) {
     AiRecord& ai = *aircraft.ai;
     ai.want_speed = ai.state == kHeloPretty ? 0 : ai.ai_speed;
     ai.ai_heading_copy = ai.state == kHeloPretty ? 0 : ai.ai_heading;
-    ai.goal.pos.z = aircraft.loc.pos.z - pilot_HeightAboveGround(aircraft) + ai.lift_height;
+    ai.goal.pos.z = aircraft.ground_z + ai.lift_height;
 }
 
 // The player
@@ -209,14 +204,6 @@ void FlyManned(VehicleDcb& aircraft) {
 
 bool pilot_IsAloft(const VehicleDcb& aircraft) {
     return aircraft.flags.Has(DcbFlag::kAirborne) && aircraft.ai->goal.pos.z - aircraft.ground_z > kFixOne;
-}
-
-int32_t pilot_HeightAboveGround(const DCB& aircraft) {
-    const FixVec3 at = aircraft.loc.pos;
-    const int32_t height = std::max(at.z - aircraft.ground_z, 0);
-    if (height < kGroundIsSought) return height;
-    const int32_t terrain = std::max(polytrn_GetHeightInterp(at.x, at.y), EnvDef.water_level);
-    return std::max(height, at.z - terrain - aircraft.ai->ground_offset);
 }
 
 void pilot_TakeControls(VehicleDcb& aircraft, bool lifts) {

@@ -12,8 +12,5 @@ inline constexpr int32_t kTailSpin = -0x2C0AF6;
 // In the air, and not about to land.
 bool pilot_IsAloft(const VehicleDcb& aircraft);
 
-// At any height, while `ground_z` is sought only a short way down.
-int32_t pilot_HeightAboveGround(const DCB& aircraft);
-
 // `lifts` is whether its rotor is up to speed.
 void pilot_TakeControls(VehicleDcb& aircraft, bool lifts);
