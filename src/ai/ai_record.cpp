@@ -130,7 +130,6 @@ std::span<AiRecord> ai_Records() { return g_records; }
 void ai_ResetAll() {
     ai_DropMessages(nullptr);
     ai_ForgetDefs();
-    ai_ResetTurnSides();
     g_records = {};
     g_stagger = 0;
     g_random = kRandomSeed;

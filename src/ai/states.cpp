@@ -28,6 +28,7 @@ constexpr int32_t kCrashedDepth = kFixOne / 4;
 constexpr int32_t kFlareHeight = 5 * kFixOne;  // below it a landing slows down ...
 constexpr int32_t kTouchdownRate = 2114;       // ... to this
 
+// Helicopters take turns in circling left and right. A new mission goes on with the count, on purpose.
 int32_t g_combat_turns = -1;
 int32_t g_evade_turns = 0;
 
@@ -337,9 +338,4 @@ void ai_RaiseAlarm(DCB& vehicle) {
     if (vehicle.ai) vehicle.ai->alert = vehicle.ai->alert_req = AiAlert::kRed;
     if (mission_IsGroup(vehicle.mission_group)) MissionGroups[vehicle.mission_group].state = kAlertRed;
     AlertNeighbours(vehicle);
-}
-
-void ai_ResetTurnSides() {
-    g_combat_turns = -1;
-    g_evade_turns = 0;
 }

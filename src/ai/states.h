@@ -28,6 +28,3 @@ void ai_ForceState(AiRecord& ai, AiState state);
 
 // Turns the vehicle, its mission group and its neighbours red.
 void ai_RaiseAlarm(DCB& vehicle);
-
-// Helicopters take turns in circling left and right. This starts the count anew.
-void ai_ResetTurnSides();
