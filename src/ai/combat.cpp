@@ -182,14 +182,9 @@ bool LookForEnemy(DCB& vehicle, AiRecord& ai, const Breed& breed) {
     return found != nullptr;
 }
 
-void TellMission(const DCB& vehicle, const DCB& enemy) {
-    event_NoteSpotting(vehicle, enemy);
-    event_NoteEngaging(vehicle, enemy);
-}
-
 void Attack(DCB& vehicle, AiRecord& ai, const Breed& breed) {
-    // It may have turned to another, or fight him since he shot at it.
-    if (const DCB* chosen = ai_EvaluateTarget(vehicle)) TellMission(vehicle, *chosen);
+    // The mission does not hear of another to whom it turns, on purpose.
+    ai_EvaluateTarget(vehicle);
     if (!ai.enemy) return;  // it has lost sight of him, and searches from now on
     const int32_t off_nose = ai_OffNose(vehicle, *ai.enemy);
     if (!KeepToRoute(vehicle, ai, breed)) breed.pursue(vehicle, ai);
@@ -294,7 +289,8 @@ const Breed kGroundBreed = {.route = kGroundFollowWp,
                             .pursue = PursueOnTheGround};
 
 void ai_Engage(DCB& vehicle, AiRecord& ai, DCB& enemy) {
-    TellMission(vehicle, enemy);
+    event_NoteSpotting(vehicle, enemy);
+    event_NoteEngaging(vehicle, enemy);
     ai_SetTarget(vehicle, &enemy);
     ai.combat_ticks = 0;
     ai.react_ticks = ai.def->react_time;

@@ -246,28 +246,21 @@ TEST_F(VehicleMind, ItTakesItsTimeWithEachNewEnemy) {
     }
 }
 
-// Otherwise a mission waits in vain for "engaged", and a man whom it hides is shot at for seconds.
-TEST_F(VehicleMind, TheMissionHearsOfAnEnemyItTurnsToInAFightAndAHiddenOneIsLeft) {
+// Otherwise a man whom the mission hides is shot at for seconds.
+TEST_F(VehicleMind, ItTurnsToANearerEnemyInAFightAndLeavesAHiddenOne) {
     for (const char* type : {"GROUND", "HELO"}) {
         SCOPED_TRACE(type);
         DCB& vehicle = Vehicle(type, std::string(kHunter) + "primary_ammo -1\n");
         DCB &first = Thing(PoolId::kPeople, 150, 0, 2), &second = Thing(PoolId::kPeople, -50, 0, 2);
-        vehicle.ssn = 7;
-        second.ssn = 9;
         Tick(vehicle, 60);
         ASSERT_EQ(vehicle.ai->enemy, &first);
         second.loc.pos.x = 50 * kFixOne;
         Tick(vehicle, 600);
         ASSERT_EQ(vehicle.ai->enemy, &second);
-        for (const Relation& relation : {MissionRelations.spotting, MissionRelations.engaging}) {
-            EXPECT_TRUE(relation.object_object.Has(7, 9));
-        }
-
         second.flags.Set(DcbFlag::kHidden);
         Tick(vehicle, 32);
         EXPECT_EQ(vehicle.ai->enemy, &first);
         first.hit_points = second.hit_points = 0;
-        MissionRelations = {};
     }
 }
 
