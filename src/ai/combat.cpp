@@ -63,6 +63,7 @@ void Shoot(DCB& vehicle, const Placement& muzzle, int ammo) {
 }
 
 void Launch(DCB& vehicle, AiRecord& ai, Gun gun, const Placement& muzzle) {
+    if (vehicle.flags.Has(DcbFlag::kHidden)) return;  // its shots would come out of nothing
     if (gun.state.rounds > 0) --gun.state.rounds;
     gun.state.reload = 0;
     ai.last_weapon = gun.choice;

@@ -267,9 +267,7 @@ void TakeUpAlert(const DCB& vehicle, AiRecord& ai, const Breed& breed) {
 
 void TakeEvent(DCB& vehicle, AiRecord& ai, ThinkEvent event, const ObjectHit& hit, const Breed& breed) {
     if (event == ThinkEvent::kThink) {
-        // A hidden one is out of the world: it would drive on, and shoot out of nothing.
-        const bool acts = NetGame.is_host && !vehicle.flags.Has(DcbFlag::kHidden);
-        if (acts || ai.state == breed.dying || ai.state == breed.dead) Run(OpsOf(ai.state).think, vehicle);
+        if (NetGame.is_host || ai.state == breed.dying || ai.state == breed.dead) Run(OpsOf(ai.state).think, vehicle);
         if (!vehicle.ai) return;
         ++ai.think_count;
         vehicle.think_timer = ai.think_interval;

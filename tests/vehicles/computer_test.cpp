@@ -139,8 +139,8 @@ TEST_F(Computer, ATankStandsAsItWasPlacedAndThenHuntsASoldier) {
     EXPECT_TRUE(RunUntil([] { return Key(10).hit_points <= 0; }, 60));
 }
 
-// It drove on out of sight, and shot out of nothing.
-TEST_F(Computer, AHiddenVehicleStandsAndHoldsItsFire) {
+// Otherwise it shoots out of nothing.
+TEST_F(Computer, AHiddenVehicleDrivesOnAndHoldsItsFire) {
     Start(R"(
         route road 500 -400 radius 8, 500 -600 radius 8
         place "Galesworn Tank" 300 -500 heading 230 side 2 key 20
@@ -151,16 +151,16 @@ TEST_F(Computer, AHiddenVehicleStandsAndHoldsItsFire) {
           "IF past 0 ENTER ssn2ssn 11 21 hideSSN 20 END IF past 12 ENTER hideSSN 21 END "
           "IF past 25 ENTER unhideSSN 20 unhideSSN 21 END");
     Run(16);
-    const FixVec3 tank = Key(20).loc.pos, car = Key(21).loc.pos;
+    const FixVec3 car = Key(21).loc.pos;
     EXPECT_GT(Between(Key(21), Metres(300, -400)), 10);
     for (const DCB& part : dcb_Vehicles()) {
         EXPECT_FALSE(part.parent == &Key(21) && !part.flags.Has(DcbFlag::kHidden)) << "its gun hangs in the air";
     }
     EXPECT_TRUE(Key(11).flags.Has(DcbFlag::kHidden)) << "its driver sits in the air";
     Run(7);
-    EXPECT_LT(Between(Key(20), tank) + Between(Key(21), car), 1);
+    EXPECT_GT(Between(Key(21), car), 10);
     EXPECT_EQ(Key(10).hit_points, Key(10).def->hit_points);
-    EXPECT_TRUE(RunUntil([&] { return Key(10).hit_points <= 0 && Between(Key(21), car) > 20; }, 60));
+    EXPECT_TRUE(RunUntil([&] { return Key(10).hit_points <= 0; }, 60));
 }
 
 TEST_F(Computer, ADrivenTankTurnsOnItsEnemyAndBackToItsRoute) {

@@ -88,7 +88,7 @@ void DriveByAi(Drive& drive) {
 
 // What nobody can drive goes as its state says. Disabling it changes nothing, on purpose: that is about drivers.
 void DriveUnmanned(Drive& drive) {
-    const bool parked = drive.ai.state == kGroundPretty || drive.vehicle.flags.Has(DcbFlag::kHidden);
+    const bool parked = drive.ai.state == kGroundPretty;
     drive.ai.want_speed = parked ? 0 : drive.ai.ai_speed;
     drive.ai.ai_heading_copy = parked ? 0 : drive.ai.ai_heading;
 }
@@ -185,7 +185,6 @@ void drive_TakeControls(Drive& drive) {
     }
     drive_CheckSeats(vehicle);
     if (!drive_IsDecidedHere(vehicle)) return;
-    if (vehicle.flags.Has(DcbFlag::kHidden)) return Halt(drive);
     DCB* driver = vehicle.holder;
     if (driver && driver->flags.Has(DcbFlag::kPlayer)) NoteOwnSteering(vehicle, *driver);
 
