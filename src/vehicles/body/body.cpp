@@ -118,6 +118,7 @@ CornerSet aiveh_FootprintCorners(const DCB& vehicle, const BodyAxes& axes) {
 }
 
 void aiveh_PushCorner(VehicleDcb& vehicle, int corner, int32_t distance, FixVec3 direction) {
+    if (corner < 0 || corner >= std::ssize(vehicle.force_slots)) return;
     if (!vehicle.blend_hold && vehicle.force_slots[corner].magnitude <= 0)
         aiveh_ForceCorner(vehicle, corner, distance, direction);
 }

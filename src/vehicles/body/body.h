@@ -37,7 +37,7 @@ CornerSet aiveh_GetCorners(const DCB& vehicle, const BodyAxes& axes, int32_t wid
 // Those of its model's footprint.
 CornerSet aiveh_FootprintCorners(const DCB& vehicle, const BodyAxes& axes);
 
-// Refused while the corner has a push already, and while the body rocks from a hit or a shot.
+// Refused for a corner that there is not, while it has a push already, and while the body rocks from a hit or a shot.
 void aiveh_PushCorner(VehicleDcb& vehicle, int corner, int32_t distance, FixVec3 direction);
 
 // The same, whatever else is pending.
