@@ -3,8 +3,6 @@
 // The end of a vehicle, and its return.
 #pragma once
 
-#include <cstdint>
-
 struct DCB;
 struct VehicleDcb;
 
@@ -25,9 +23,6 @@ void aiveh_HelicopterFall(DCB& wreck);
 void aiveh_CrashSettle(DCB& wreck);
 void aiveh_WreckRest(DCB& wreck);
 void aiveh_WreckRestHelicopter(DCB& wreck);
-
-// Moves a wreck that lies, with its fire, out of the way of what drives against it.
-void aiveh_ShoveWreck(DCB& wreck, int32_t dx, int32_t dy);
 
 // Makes a wreck a new vehicle again, where it stands.
 void aiveh_Restore(DCB& vehicle);

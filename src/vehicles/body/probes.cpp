@@ -6,7 +6,6 @@
 #include "core/math/geometry.h"
 #include "session/session.h"
 #include "terrain/query.h"
-#include "vehicles/wreck.h"
 
 namespace {
 
@@ -132,17 +131,6 @@ void Wake(DCB& object) {
         vehicle->active_tick = static_cast<int32_t>(gameTick);
 }
 
-// A vehicle's own probes push it aside; a wreck has none.
-void MakeWay(const DCB& vehicle, std::span<const HullSphere> spheres, DCB& other, FlagSet<ContactMode> mode) {
-    if (!other.flags.Has(DcbFlag::kHusk)) return Wake(other);
-    FixVec3 hardest = {};
-    for (size_t i = 0; i < spheres.size(); ++i) {
-        const HullContact contact = collide_HullContact(vehicle, spheres.subspan(i, 1), other, mode);
-        if (contact.touched && math_FlatLength(contact.push) > math_FlatLength(hardest)) hardest = contact.push;
-    }
-    if (hardest.x != 0 || hardest.y != 0) aiveh_ShoveWreck(other, hardest.x, hardest.y);
-}
-
 }  // namespace
 
 ProbeContacts aiveh_ProbeContacts(VehicleDcb& vehicle, std::span<const HullSphere> spheres, size_t wheels) {
@@ -160,7 +148,7 @@ ProbeContacts aiveh_ProbeContacts(VehicleDcb& vehicle, std::span<const HullSpher
         if (!partner->def || RidesOn(*partner, vehicle)) continue;
         DCB& whole = WholeOf(*partner);
         if (IsDrivable(&whole) && GivesWay(*partner, vehicle)) {
-            MakeWay(vehicle, spheres, *partner, mode);
+            Wake(*partner);  // its own probes push it aside; a wreck has none and is driven through, on purpose
             continue;
         }
         const bool stands_against_it = vehicle.ai && vehicle.ai->want_speed == 0 && aiveh_IsLighter(&whole, vehicle);

@@ -172,14 +172,6 @@ void aiveh_WreckRest(DCB& object) {
     if (VehicleDcb* wreck = AsVehicle(&object); wreck && dcb_IsVehicle(object)) aiveh_StopEffect(wreck->fire_emitter);
 }
 
-void aiveh_ShoveWreck(DCB& wreck, int32_t dx, int32_t dy) {
-    FixVec3& at = wreck.loc.pos;
-    const int32_t ground = polytrn_GetHeightInterp(at.x, at.y);
-    at += {dx, dy, 0};
-    at.z += polytrn_GetHeightInterp(at.x, at.y) - ground;
-    Burn(wreck);
-}
-
 void aiveh_WreckRestHelicopter(DCB& wreck) {
     wreck.prev_loc = wreck.loc;
     wreck_Sink(wreck.vel, wreck_IsSubmerged(wreck));
