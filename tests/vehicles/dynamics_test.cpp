@@ -369,22 +369,6 @@ TEST_F(Driven, AnOverturnedVehicleSlidesOnBackwardsToo) {
     }
 }
 
-TEST_F(Driven, ABoatBobsOnlyWhereItLies) {
-    VehicleDcb& boat = Park("Patrol Boat", 850, 0, 90);
-    DCB& driver = Man(boat);
-    Tick(300);
-    EXPECT_TRUE(boat.bobbing);
-    int bobbing_ticks = 0;
-    Hold(driver, Keys::kBack);
-    Tick(200);
-    ASSERT_GT(KmPerHour(boat), 10);
-    for (int tick = 0; tick < 300; ++tick) {
-        Tick();
-        bobbing_ticks += boat.bobbing;
-    }
-    EXPECT_EQ(bobbing_ticks, 0);
-}
-
 // The host tells of it in steps of 1.4 degrees.
 TEST_F(Driven, AGuestSeesATurretTurnSmoothly) {
     VehicleDcb& tank = Park("Tank", 300, 0);

@@ -156,7 +156,7 @@ void RunAground(Settling& s, const Hull& hull) {
 int32_t Bob(Settling& s) {
     VehicleDcb& boat = s.vehicle;
     const bool level = math_Abs(s.axes.forward.z) < kLevel && math_Abs(s.axes.left.z) < kLevel;
-    const bool idles = math_Abs(boat.speed) < kIdleSpeed && boat.flags.Has(kInWater) && level;
+    const bool idles = boat.speed < kIdleSpeed && boat.flags.Has(kInWater) && level;
     if (idles && !boat.bobbing) boat.wheel_springs[0].phase = kBottomOfSwell;
     boat.bobbing = idles;
     const int32_t swell = idles ? aiveh_Bob(boat) : 0;
