@@ -188,7 +188,7 @@ void RideHigh(Settling& s, const Hull& hull) {
         for (const int corner : std::span(deepest_first).first(s.axes.forward.z < kBowUp ? 4 : 2))
             boat.wheel_air[corner] = 0;
     }
-    for (int i = 0; i < 4 && in_water; ++i) LetCornerFall(s, i);
+    for (int i = 0; i < 4; ++i) LetCornerFall(s, i);
     if (!in_water) boat.flags.Set(kAirborne);
 
     const std::optional<int32_t> height = aiveh_AttitudeResponse(boat, s.corners, s.body, nullptr);
