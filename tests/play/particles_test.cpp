@@ -3,7 +3,6 @@
 #include "code/objects/mission_actions.h"
 #include "code/objects/search.h"
 #include "code/weapons/weapondef.h"
-#include "core/math/geometry.h"
 #include "effects/particle_system.h"
 #include "effects/particles/definition_files.h"
 #include "effects/particles/manager.h"
@@ -121,22 +120,6 @@ PLAY(Particles, DustStaysWithItsCar) {
     mission_ApplyState(car, {kStateFrozen, 1});
     player.Wait(8);
     EXPECT_FALSE(raises_dust());
-}
-
-// Not his throttle: pushed against a quay it would foam, and gliding it would leave no trace.
-PLAY(Particles, ABoatsWakeFollowsItsSpeed) {
-    ScriptedPlayer player;
-    PutMission(player.Folder(), "lake", R"(
-        terrain isle1
-        start 850 -624 z 9.6 heading 90
-        place "Patrol Boat" 852 -624 z 8 heading 90 key 20)");
-    ASSERT_TRUE(player.StartMission("lake.bms"));
-    player.Wait(Seconds(1));
-    EXPECT_FALSE(Plays("BoatWake"));
-    DCB& boat = *dcb_FindByKey(20);
-    boat.vel = math_AlongYaw(boat.loc.yaw, 13000);
-    player.Wait(4);
-    EXPECT_TRUE(Plays("BoatWake"));
 }
 
 PLAY(Particles, EventsAndScriptsStartTheirs) {

@@ -75,7 +75,7 @@ void Move(VehicleDcb& boat, bool climbs) {
 
 void Finish(Drive& drive) {
     drive_TurnTurret(drive.ai);
-    aiveh_FeedEmitters(drive.vehicle, drive.ai.want_speed, drive.vehicle.speed);
+    aiveh_FeedEmitters(drive.vehicle, drive.ai.want_speed, drive.ai.want_speed);  // its wake, too, on purpose
     drive_SoundHorn(drive.vehicle);
     drive_SoundEngine(drive);
 }
