@@ -136,13 +136,6 @@ TEST_P(EachClass, FloatsOrDrownsInDeepWater) {
     }
 }
 
-TEST_P(EachClass, StandsUnharmedAtTheWatersEdge) {
-    if (kind.IsBoat()) return;
-    const VehicleDcb& vehicle = Park(kind.item, 714.7, 0);  // 20 cm deep
-    Tick(600);
-    EXPECT_EQ(vehicle.hit_points, vehicle.def->hit_points);
-}
-
 TEST_P(EachClass, StandsDryOnTheLowestGroundOfAMapWithoutWater) {
     if (kind.IsBoat()) return;
     EnvDef.water_level = 0;

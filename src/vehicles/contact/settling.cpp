@@ -262,10 +262,6 @@ void contact_CrossWaterline(Settling& s, size_t wheels, int32_t height, int32_t 
     vehicle.flags.SetIf(is_in, kInWater);
 }
 
-void contact_WadeIn(Settling& s, Amphibious amphibious) {
-    contact_CrossWaterline(s, 4, amphibious == Amphibious::kYes ? s.wheel_height : 0, s.spheres[0].radius / 2);
-}
-
 void contact_FloatWheels(Settling& s) {
     if (EnvDef.water_level == 0) return;
     for (int wheel = 0; wheel < 4; ++wheel) {

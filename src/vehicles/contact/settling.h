@@ -9,7 +9,6 @@
 #include "render/models/gpm_collision.h"
 #include "vehicles/body/attitude.h"
 #include "vehicles/body/probes.h"
-#include "vehicles/contact/dynamics.h"
 
 // The z of the up axis above which a body stands on its wheels.
 inline constexpr int32_t kUprightFrom = 0x1000;
@@ -102,10 +101,6 @@ double contact_CrashDamage(const Settling& s, bool fatal_speed);
 // Sets the flag kInWater, with a splash, when the first `wheels` lie less than `height` above the water in the mean;
 // once in, it has to rise by `margin` more to be out.
 void contact_CrossWaterline(Settling& s, size_t wheels, int32_t height, int32_t margin);
-
-// The same for four wheels. An amphibian swims as soon as they leave the ground; any other stands in the water when it
-// reaches their axles.
-void contact_WadeIn(Settling& s, Amphibious amphibious);
 
 // For amphibians: the water is ground to their wheels.
 void contact_FloatWheels(Settling& s);

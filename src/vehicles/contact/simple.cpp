@@ -120,7 +120,7 @@ void aiveh_SimpleDynamics(VehicleDcb& vehicle, Amphibious amphibious) {
     s.wheel_height -= vehicle.wheel_offset[0];
     contact_Collide(s, kRules);
     if (amphibious == Amphibious::kYes) contact_FloatWheels(s);
-    contact_WadeIn(s, amphibious);
+    contact_CrossWaterline(s, 4, s.wheel_height, s.spheres[0].radius / 2);
     Rebound(s);
     vehicle.flags.SetIf(!s.AnyWheelDown(), DcbFlag::kAirborne);
     if (s.AnyWheelDown()) Stand(s);

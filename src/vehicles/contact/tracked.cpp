@@ -223,7 +223,7 @@ void aiveh_TrackedDynamics(VehicleDcb& tank) {
     Settling s = contact_Begin(tank, kMostFlip);
     AddProbes(s);
     contact_Collide(s, kRules);
-    contact_WadeIn(s, Amphibious::kNo);
+    contact_CrossWaterline(s, 4, s.wheel_height, s.spheres[0].radius / 2);
     contact_CheckFlip(s, false);
 
     const FixVec3 way = math_NormalizeFixed(tank.slide_dir != FixVec3{} ? tank.slide_dir : s.axes.forward);

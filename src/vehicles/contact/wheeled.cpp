@@ -154,7 +154,7 @@ void aiveh_WheeledDynamics(VehicleDcb& vehicle, Amphibious amphibious) {
     contact_AddCarProbes(s);
     contact_Collide(s, kRules);
     if (amphibious == Amphibious::kYes) contact_FloatWheels(s);
-    contact_WadeIn(s, amphibious);
+    contact_CrossWaterline(s, 4, s.wheel_height, s.spheres[0].radius / 2);
     contact_CheckFlip(s, vehicle.flags.Has(kRigidBody));
     vehicle.on_ground = CanDrive(s);
     contact_Land(s, 4, kCarProbes, (s.physics.mass <= 3 ? 0.005 : 0.025) * (s.axes.up.z > 0 ? 0.5 : 1));
