@@ -24,6 +24,13 @@ string EffectInfo <
 #define FOG_MODE 0
 #endif
 
+// What lets more than half of the light through throws no shadow: glass, and the blur of a fast rotor.
+#ifdef BLEND_ALPHA
+#define SHADOW_ALPHA 1
+#else
+#define SHADOW_ALPHA 0
+#endif
+
 // The first stage that ffp_material.fxh leaves free, and the one after it.
 #ifdef TEX_MULTIPLE
 #define CLIP 2

@@ -1,8 +1,9 @@
 // Included at the end of every effect for models made of rigid parts: the techniques beside the normal one. The file in
-// front says FOG_MODE, and CLIP and AFTER_CLIP: the first stage that ffp_material.fxh leaves free, and the one after it.
+// front says FOG_MODE, the shadow's alpha test as SHADOW_ALPHA, and CLIP and AFTER_CLIP: the first stage that
+// ffp_material.fxh leaves free, and the one after it.
 
 technique Shadow < int ttype = 1; > {
-    pass {
+    pass < int amode = SHADOW_ALPHA; > {
         #include "pass.fxh"
         #include "shadow.fxh"
         WorldTransform = <MatWorld>;

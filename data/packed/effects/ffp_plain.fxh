@@ -3,6 +3,7 @@
 
 #define BLEND_NONE
 #define FOG_MODE 0
+#define SHADOW_ALPHA 0
 #define CLIP 1
 #define AFTER_CLIP 2
 

@@ -121,22 +121,21 @@ void aiveh_TankDraw(GpmRModel& mesh, uint32_t draw_flags, DCB& tank, int) {
         Draw(*shown, draw_flags, tank, objdraw_ShadowWord(tank));
 }
 
-// Rotors have a part with blades, for when they are slow, and one that is a blur, which throws no shadow.
+// Rotors have a part with blades, for when they are slow, and one that is a blur.
 void aiveh_DrawHelicopter(GpmRModel& mesh, uint32_t draw_flags, DCB& object, int) {
     const VehicleDcb* helicopter = AsVehicle(&object);
     if (!helicopter || HasVanished(object)) return;
     if (object.def->attrib.Has(ItemAttrib::kFastRope)) aiveh_DrawFastRope(object);
     aiveh_PoseHelicopter(*helicopter);
     const auto &rotor = object.def->rotor_parts, &aux = object.def->aux_parts;
-    const bool fast = helicopter->rotor_speed > kBlursFrom;
-    const bool blurless = helicopter->rotor_speed < kBlursFrom || objdraw_IsShadowPass();
+    const bool fast = helicopter->rotor_speed > kBlursFrom, slow = helicopter->rotor_speed < kBlursFrom;
     Draw(mesh, draw_flags, object, objdraw_ShadowWord(object),
          {{object.flags.Has(DcbFlag::kAirborne), aux[0]},
           {helicopter->rotor_speed == 0, aux[1]},
           {fast, rotor[0]},
-          {blurless, rotor[1]},
+          {slow, rotor[1]},
           {fast, rotor[2]},
-          {blurless, rotor[3]}});
+          {slow, rotor[3]}});
 }
 
 void aiveh_DrawPlane(GpmRModel& mesh, uint32_t draw_flags, DCB& object, int) {
