@@ -303,6 +303,15 @@ TEST_F(Driven, WhoTakesTheWheelFindsTheHandBrakeReleased) {
     EXPECT_GT(KmPerHour(car), 10);
 }
 
+TEST_F(Driven, AnAmphibianThatWasBrakedIntoTheWaterSwimsOn) {
+    VehicleDcb& amphibian = Park("Amphibian", 850, 0, 90);
+    Tick(200);
+    amphibian.hand_brake = 1;
+    Hold(Man(amphibian), Keys::kAhead);
+    Tick(300);
+    EXPECT_GT(KmPerHour(amphibian), 5);
+}
+
 TEST_F(Driven, AHelicoptersGunTurnsToItsTargetWhicheverWayTheHullTurns) {
     VehicleDcb& helicopter = Park("Light Helicopter", 300, 0, 90, 30);
     DCB& pilot = Man(helicopter);

@@ -17,6 +17,7 @@ constexpr int32_t kSimpleDraught = 1024;
 bool IsAfloat(const VehicleDcb& boat) { return boat.flags.Has(DcbFlag::kInWater); }
 
 void Steer(Drive& drive) {
+    drive.vehicle.hand_brake = 0;  // an amphibian may have pulled it ashore
     drive_TakeControls(drive);
     drive_Steer(drive);
     if (!drive.IsAirborne() || IsAfloat(drive.vehicle))
