@@ -460,19 +460,6 @@ TEST_F(Harmed, WhatAVehicleIsParkedOnIsGoneAndItFalls) {
     }
 }
 
-TEST_F(Harmed, APilotCanComeDownOnTheSea) {
-    VehicleDcb& helicopter = Park("Light Helicopter", 850, 0, 0, 30);
-    DCB& pilot = Man(helicopter);
-    helicopter.ai->lift_height = 30 * kFixOne;
-    Tick(200);
-    for (const Keys keys : {Keys::kAhead, Keys::kNone}) {
-        Hold(pilot, keys, Control::kExtraKey1);
-        Tick(500);
-        EXPECT_EQ(helicopter.hit_points, helicopter.def->hit_points);
-    }
-    EXPECT_NEAR(InMetres(helicopter.loc.pos.z - helicopter.ground_z), 0, 0.2);
-}
-
 // Else whoever jumps off the wreck is flung as far as off the moving car.
 TEST_F(Harmed, ACarHitAtFullSpeedLiesStillAsAWreck) {
     VehicleDcb& car = Park("Scout Car", 300, 0, 90);

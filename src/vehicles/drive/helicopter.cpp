@@ -4,7 +4,6 @@
 #include "ai/route.h"
 #include "ai/states.h"
 #include "code/objects/frames.h"
-#include "terrain/sky/env_def.h"
 #include "vehicles/body/emitters.h"
 #include "vehicles/body/noises.h"
 #include "vehicles/damage.h"
@@ -160,14 +159,6 @@ int32_t PilotsClimb(const VehicleDcb& aircraft) {
     return flown_by_ai && aircraft.ai->state != kHeloFollowWp ? aircraft.ai->climb_rate : 0;
 }
 
-// Over the sea its own downwash carries it: it comes down to the surface, and no deeper while it is flown.
-void CushionOverWater(VehicleDcb& aircraft) {
-    const bool over_water =
-        EnvDef.water_level != 0 && aircraft.ground_z - aircraft.ai->ground_offset <= EnvDef.water_level;
-    if (!over_water || !aircraft.holder || aircraft.rotor_speed < kFullRotorSpeed) return;
-    aircraft.vel.z = std::max(aircraft.vel.z, (aircraft.ground_z - aircraft.loc.pos.z) >> 4);
-}
-
 void Restrain(VehicleDcb& aircraft) {
     const bool hovers = aircraft.ai->want_speed == 0 && aircraft.ai->ai_heading_copy == 0;
     for (int32_t* part : {&aircraft.vel.x, &aircraft.vel.y}) {
@@ -176,7 +167,6 @@ void Restrain(VehicleDcb& aircraft) {
     const int32_t climb = aircraft.def->physics.climb_speed;
     aircraft.vel.z = std::max(std::min(aircraft.vel.z, climb), -2 * climb);
     if (const int32_t wanted = PilotsClimb(aircraft); wanted > 0) aircraft.vel.z = drive_Within(aircraft.vel.z, wanted);
-    CushionOverWater(aircraft);
     if (!aircraft.flags.Has(kHoldsHeight))
         aircraft.spin = {aircraft.spin.yaw, aiveh_Damp(aircraft.spin.pitch, 4), aiveh_Damp(aircraft.spin.roll, 4)};
     if (!aircraft.flags.Has(kInWater)) return;
