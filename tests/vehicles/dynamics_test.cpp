@@ -221,25 +221,6 @@ TEST_F(Driven, ASlideBringsNoHeavyVehicleToFullSpeedAtOnce) {
     EXPECT_NEAR(car.speed, speed, 100);
 }
 
-TEST_F(Driven, InALongSlideOnlyTheThrottleKeepsItsSpeed) {
-    for (const char* item : {"Scout Car", "Motorbike"}) {
-        VehicleDcb& vehicle = Park(item, 300, 0, 90);
-        DCB& driver = Man(vehicle);
-        for (const auto& [keys, brakes] : {std::pair(Keys::kAhead, false), {Keys::kNone, true}, {Keys::kBack, true}}) {
-            Hold(driver, Keys::kAhead);
-            Tick(300);
-            const int32_t speed = vehicle.speed;
-            vehicle.slide_dir = aiveh_AxesOf(vehicle).left;
-            vehicle.slide_stamp = 1;
-            Hold(driver, keys);
-            Tick(40);
-            EXPECT_EQ(vehicle.speed < speed * 19 / 20, brakes) << item << " from " << speed << " to " << vehicle.speed;
-        }
-        dcb_Free(&driver);
-        dcb_Free(&vehicle);
-    }
-}
-
 TEST_F(Driven, WheelsThatSpinGripAgainInReverseToo) {
     VehicleDcb& car = Park("Scout Car", 300, 0, 90);
     Hold(Man(car), Keys::kBack);

@@ -86,8 +86,7 @@ int32_t drive_GripChange(const Drive& drive, int32_t target, int32_t change) {
 
 int32_t drive_SlideChange(Drive& drive, int32_t change) {
     aiveh_SpawnTerrainEffects(drive.vehicle);
-    const bool on_throttle = int64_t{drive.ai.want_speed} * drive.vehicle.speed > 0;
-    const bool power_slide = IsSlideOld(drive) && on_throttle;
+    const bool power_slide = IsSlideOld(drive) && !drive.vehicle.hand_brake;
     const int32_t gain = std::max(drive.physics.acceleration / 16, 1);  // no change would mean that it has arrived
     return drive_Braking(drive, power_slide ? -gain : drive.physics.deceleration, change);
 }
