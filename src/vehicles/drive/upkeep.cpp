@@ -4,7 +4,6 @@
 #include "characters/world_update.h"
 #include "code/objects/frames.h"
 #include "effects/effect_instance.h"
-#include "server/rules/scoring.h"
 #include "session/session.h"
 #include "terrain/sky/env_def.h"
 #include "vehicles/body/emitters.h"
@@ -100,13 +99,12 @@ void drive_WatchHealth(VehicleDcb& vehicle, AiState parked, AiState dying, AiSta
         ai.next_state = dying;
 }
 
-// Whoever has brought it so low answers for its end.
+// Its killer stays whoever has brought it so low. He scores nothing when it burns out, on purpose.
 void drive_DrainCritical(VehicleDcb& vehicle, uint32_t warning_period) {
     if (!drive_IsCritical(vehicle)) return;
     if (drive_IsDue(vehicle, warning_period)) aiveh_Play(vehicle, SoundSlotNamed("warning"));
-    if (!NetGame.is_host || !drive_IsDue(vehicle, kDrainPeriod) || vehicle.hit_points <= 0) return;
-    vehicle.hit_points = static_cast<int16_t>(std::max(vehicle.hit_points - vehicle.def->critical_drain, 0));
-    if (vehicle.hit_points == 0) server_ScoreTeamEvent(vehicle, vehicle.killer);
+    if (NetGame.is_host && drive_IsDue(vehicle, kDrainPeriod))
+        vehicle.hit_points = static_cast<int16_t>(std::max(vehicle.hit_points - vehicle.def->critical_drain, 0));
 }
 
 void drive_CarryFire(VehicleDcb& vehicle, FixVec3 position) {
