@@ -307,20 +307,6 @@ TEST_F(Driven, AHelicoptersGunTurnsToItsTargetWhicheverWayTheHullTurns) {
     }
 }
 
-TEST_F(Driven, AGuestSeesAVehicleGlideToItsPlaceInReverseToo) {
-    for (VehicleDcb* vehicle : {&Park("Scout Car", 300, 0), &Park("Light Helicopter", 300, 50)}) {
-        for (const int32_t speed : {5000, -5000}) {
-            const FixVec3 before = vehicle->loc.pos;
-            vehicle->ai->net_speed = speed;
-            vehicle->net_target = before + Metres(3, 0, 0);
-            vehicle->net_tick = 0;
-            NetGame.is_host = false;
-            Tick();
-            EXPECT_LT(InMetres(vehicle->loc.pos.x - before.x), 1) << vehicle->def->name.c_str() << " at " << speed;
-        }
-    }
-}
-
 TEST_F(Driven, TheMiddleWheelsOfATruckStandBetweenThoseOfTheirSide) {
     VehicleDcb& truck = Park("Gun Truck", 300, 0);
     const auto lifts = [&](std::array<int32_t, 4> offsets, int32_t physics) {

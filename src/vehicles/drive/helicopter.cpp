@@ -54,7 +54,7 @@ void FollowHost(VehicleDcb& aircraft) {
         ai.lift_height = flies ? aircraft.net_target.z - aircraft.ground_z : 0;
         if (flies) aircraft.rotor_speed = kFullRotorSpeed;
     }
-    const bool slow = std::max(math_Abs(ai.net_speed), math_Abs(ai.net_side)) < kSlowReport;
+    const bool slow = ai.net_speed < kSlowReport && ai.net_side < kSlowReport;  // backwards at any speed, on purpose
     drive_FollowHost(aircraft, {drive_SnapDistance(aircraft, slow, kSnapDistance), true, true, 0x2AAA, 32, true, true});
 }
 

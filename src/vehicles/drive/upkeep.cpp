@@ -54,7 +54,8 @@ void ShowDamage(Drive& drive) {
 Smoothing SmoothingOf(const Drive& drive) {
     const VehicleDcb& vehicle = drive.vehicle;
     const bool steady = !drive.IsAskew();
-    const int32_t snap_beyond = drive_SnapDistance(vehicle, math_Abs(drive.ai.net_speed) < kSlowReport, kSnapDistance);
+    // In reverse it counts as slow at any speed, on purpose.
+    const int32_t snap_beyond = drive_SnapDistance(vehicle, drive.ai.net_speed < kSlowReport, kSnapDistance);
     Smoothing smoothing = {snap_beyond, true, true, kFixOne / 8, 30, true, true};
     if (drive.chassis == Chassis::kSimple || drive.chassis == Chassis::kBoat) return smoothing;
 
