@@ -139,11 +139,10 @@ void Respawn(DCB& vehicle) {
 void AwaitReturn(DCB& vehicle) {
     ++vehicle.state_timer;
     if (!NetGame.is_host || !vehicle.def->attrib.Has(ItemAttrib::kPlayerControl)) return;
-    if (vehicle.state_timer < kRespawnThinks) return;
     if (vehicle.flags.Has(kFromTemplate) || ServerSettings.unlimited_vehicles == 0)
-        return server_RemoveObject(&vehicle);
+        return server_RemoveObject(&vehicle);  // at once, on purpose
     // The count is of its lives, on purpose: 3 bring it back twice.
-    if (vehicle.respawn_count == 1) return;
+    if (vehicle.state_timer < kRespawnThinks || vehicle.respawn_count == 1) return;
     if (!vehicle.flags2.Has(DcbFlag2::kParkedAway)) return Respawn(vehicle);
     if (vehicle.state_timer == kRespawnThinks) ParkAway(vehicle);
 }
