@@ -113,23 +113,12 @@ void ParkAway(DCB& vehicle) {
     vehicle.mat = dcb_BuildMatrix(vehicle);
 }
 
-// Somebody may have parked another vehicle there: it would come back on that one's roof.
-bool IsTaken(const DCB& vehicle, FixVec3 place) {
-    for (const DCB& other : dcb_Vehicles()) {
-        if (&other == &vehicle || &other == vehicle.start_parent || !dcb_IsVehicle(other)) continue;
-        const int32_t reach = (other.bound_radius + vehicle.bound_radius) / 2;
-        if (!other.flags.HasAny({kDead, kHidden}) && math_Length(other.loc.pos - place) < reach) return true;
-    }
-    return false;
-}
-
+// It does not wait for who has parked there: it then stands on him.
 void Respawn(DCB& vehicle) {
     DCB* base = vehicle.start_parent;
     if (base && base->flags.Has(kDead)) return;
-    const Placement start = base ? dcb_LocalToWorld(vehicle.start_loc, base->loc) : vehicle.start_loc;
-    if (IsTaken(vehicle, start.pos)) return;
     if (vehicle.respawn_count > 1) --vehicle.respawn_count;
-    vehicle.loc = start;
+    vehicle.loc = base ? dcb_LocalToWorld(vehicle.start_loc, base->loc) : vehicle.start_loc;
     vehicle.parent = base;
     if (const PlacementRec* orders = vehicle.placement_rec)
         vehicle.ai->target = {GoalKind::kWaypoint, orders->order, orders->order_key};
