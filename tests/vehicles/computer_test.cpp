@@ -333,7 +333,6 @@ TEST_F(Computer, AWreckLiesWithoutItsRidersAndOneThatPlayersDriveComesBack) {
         }
     }
     Run(1);
-    Key(20).flags.Set({DcbFlag::kNoTarget, DcbFlag::kDisabled});
     Key(19).loc.pos.z += 25 * kFixOne;
     for (int32_t key = 19; key <= 29; ++key) {
         Key(key).loc.pos.y += 20 * kFixOne;
@@ -359,7 +358,6 @@ TEST_F(Computer, AWreckLiesWithoutItsRidersAndOneThatPlayersDriveComesBack) {
             EXPECT_LT(Between(vehicle, vehicle.start_loc.pos), 1) << key;
         }
     }
-    EXPECT_TRUE(Key(20).flags.HasAll({DcbFlag::kNoTarget, DcbFlag::kDisabled})) << "so the mission had made it";
     ServerSettings.unlimited_vehicles = 0;
     aiveh_Destroy(Key(20));
     EXPECT_TRUE(RunUntil([] { return !dcb_FindByKey(20); }, 5));

@@ -41,9 +41,6 @@ constexpr int32_t kFarAway = 5000 * kFixOne, kFarBelow = 1000 * kFixOne;
 constexpr int32_t kRespawnDrop = 16 * kFixOne;
 constexpr int32_t kRespawnFall = -501;  // too fast to be taken for standing
 
-// What the item and the mission have made of a vehicle outlasts its wreck.
-constexpr FlagSet<DcbFlag> kLastingTraits = {kVehicleItem, kNoShadow, kIndestructible, kNoTarget, kDisabled};
-
 void Announce(const DCB& vehicle) {
     if (NetGame.IsNetworkHost()) server_SendPlayerState(vehicle, 0);
 }
@@ -146,8 +143,10 @@ void TakeItemAnew(DCB& vehicle) {
     if (item.ai.init) item.ai.init(vehicle);  // binds its guns to that routine
     vehicle.team = vehicle.home_team;
 
-    vehicle.flags = FlagSet<DcbFlag>::FromBits(vehicle.flags.Bits() & kLastingTraits.Bits());
+    // What the mission had made of it is over, on purpose: disabled, indestructible, without a shadow.
+    vehicle.flags = FlagSet<DcbFlag>::FromBits(vehicle.flags.Bits() & static_cast<uint32_t>(kVehicleItem));
     vehicle.flags.Set(kAirborne);
+    vehicle.flags.SetIf(item.attrib.Has(ItemAttrib::kNoTarget), kNoTarget);
     vehicle.hit_points = item.hit_points;
     vehicle.ammo_class1 = item.mana;
     vehicle.death_tick = vehicle.state_timer = 0;
