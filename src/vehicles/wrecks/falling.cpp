@@ -21,8 +21,7 @@ constexpr int32_t kDeepWater = 10 * kFixOne;
 constexpr int32_t kLostBelow = 25 * kFixOne;  // the bottom of deep water
 constexpr int32_t kAdriftBelow = 8;
 constexpr int32_t kSinkingGravity = 0xA7;
-constexpr int32_t kAircraftSinks = -0x800, kHullSinks = -0x400;  // at most
-constexpr int32_t kHullLeaks = kSinkingGravity / 8;              // it fills slowly
+constexpr int32_t kAircraftSinks = -0x800;
 constexpr int32_t kCraterDepth = kFixOne / 2;
 
 // `mat` is rebuilt when it is next needed.
@@ -121,7 +120,7 @@ void aiveh_WreckDrift(DCB& wreck) {
     for (int32_t* part : {&wreck.vel.x, &wreck.vel.y})
         *part = math_Abs(*part * 97 / 100) < kAdriftBelow ? 0 : *part * 97 / 100;
     const bool sinks = wreck.vel.x == 0 && wreck.vel.y == 0;
-    if (sinks) wreck.vel.z = std::max(wreck.vel.z - kHullLeaks, kHullSinks);
+    if (sinks) wreck.vel.z -= kSinkingGravity;
     Burn(wreck);
     if (depth >= 0 && !(sinks && wreck.loc.pos.z < bottom - (depth > kDeepWater ? kLostBelow : 0))) return;
     wreck.loc.pos.z = bottom;
