@@ -23,7 +23,6 @@ struct VehicleState {
     FlagSet<DcbFlag> flags;
     int32_t fall_speed, speed, side_speed, heading;
     int16_t hit_points;
-    int32_t turret_yaw;
 };
 
 void WriteLength(BoundedWriter& out, int32_t length) { out.U16(net_PackValue16(length)); }
@@ -49,7 +48,6 @@ void Write(const DCB& vehicle, FixVec3 reference, BoundedWriter& out) {
     WriteLength(out, vehicle.ai->want_speed);
     WriteLength(out, vehicle.ai->ai_heading_copy);
     WriteAngle(out, vehicle.ai->goal.yaw);
-    out.U8(static_cast<uint8_t>((vehicle.ai->turret_place.yaw + 0x800000) >> 24));
 }
 
 VehicleState Read(ByteReader& in) {
@@ -66,7 +64,6 @@ VehicleState Read(ByteReader& in) {
     state.speed = ReadLength(in);
     state.side_speed = ReadLength(in);
     state.heading = ReadAngle(in);
-    state.turret_yaw = in.U8() << 24;
     return state;
 }
 
@@ -102,8 +99,6 @@ void FollowFate(DCB& vehicle, const VehicleState& state) {
         Place(vehicle, {state.loc.pos, state.loc.yaw, vehicle.loc.pitch, vehicle.loc.roll});
         if (vehicle.hit_points != 0) dcb_SendEventByHandle(0, dcb_GetHandle(&vehicle));
     }
-    // A turret that somebody's gun turns follows that in every tick.
-    if (!state.flags.Has(kHusk)) vehicle.ai->turret_place2.yaw = state.turret_yaw;
     vehicle.flags.Clear(kHostsFlags);
     vehicle.flags.Set(FlagSet<DcbFlag>::FromBits(state.flags.Bits() & kHostsFlags.Bits()));
     vehicle.hit_points = dead_there ? 0 : state.hit_points;

@@ -66,6 +66,11 @@ ObjectTraits TraitsOf(const DCB& object) {
                            .hidden_parts = object.hidden_parts,
                            .name = object.name};
     if (const PersonDcb* soldier = AsPerson(&object)) traits.carried_weight = soldier->carried_weight;
+    if (object.ai) {
+        // A client's turret is on its way to where the host's was last.
+        const Placement& turret = NetGame.is_host ? object.ai->turret_place : object.ai->turret_place2;
+        traits.turret = static_cast<uint8_t>((turret.yaw + 0x800000) >> 24);
+    }
     for (size_t i = 0; object.ai && i < object.ai->attachments.size(); ++i) {
         const AiAttachment& part = object.ai->attachments[i];
         const bool out = part.direction != 0 ? part.direction == 1 : part.position != 0;
@@ -329,6 +334,8 @@ void net_TakeTraits(DCB& object, const ChangedTraits& changed) {
     if (PersonDcb* soldier = AsPerson(&object)) soldier->carried_weight = now.carried_weight;
     if (object.ai && (now.parts_out != before.parts_out || now.part_rates != before.part_rates))
         MoveAttachments(*object.ai, now);
+    // One that somebody's gun turns follows that in every tick.
+    if (object.ai && now.turret != before.turret) object.ai->turret_place2.yaw = now.turret << 24;
     if (now.team != before.team && object.def->attrib.Has(ItemAttrib::kChangeTeam)) obj_TakeOver(object, now.team);
     object.team = now.team;
     dcb_UpdateWorldMatrix(object);

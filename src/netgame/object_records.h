@@ -26,10 +26,11 @@ struct ObjectTraits {
     int32_t carried_weight;             // of a soldier
     uint8_t parts_out;                  // a bit for each of its AI's attachments that is let out
     std::array<int32_t, 2> part_rates;  // how fast they move
+    uint8_t turret;                     // its AI's: the yaw, in 256ths of a turn
 
     auto Parts() {
         return std::tie(flags, flags2, orders, hit_points, team, home_team, own_scale, hit_parts, hidden_parts, name,
-                        carried_weight, parts_out, part_rates);
+                        carried_weight, parts_out, part_rates, turret);
     }
     void Fields(auto& io) {
         std::apply([&](auto&... parts) { io(parts...); }, Parts());

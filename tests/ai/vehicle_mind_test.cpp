@@ -376,12 +376,12 @@ TEST_F(VehicleMind, AClientLearnsWhereItIsAndIgnoresAStateThatIsCutShort) {
     StateStream out = {there, StateMode::kHostWrites, kVehicleStateKind};
     out.out = BoundedWriter(body);
     ASSERT_TRUE(ai_NetPackVehicle(out));
-    ASSERT_EQ(out.out.Written().size(), 22u);
+    ASSERT_EQ(out.out.Written().size(), 21u);
 
-    for (const size_t size : {21, 22}) {
+    for (const size_t size : {20, 21}) {
         StateStream in = {here, StateMode::kClientReads, kVehicleStateKind, ByteReader({body, size})};
-        EXPECT_EQ(ai_NetPackVehicle(in), size == 22);
-        EXPECT_EQ(here.hit_points, size == 22 ? 77 : 100);
+        EXPECT_EQ(ai_NetPackVehicle(in), size == 21);
+        EXPECT_EQ(here.hit_points, size == 21 ? 77 : 100);
     }
     EXPECT_LT(math_Length(here.net_target - there.loc.pos), kFixOne / 100);
     EXPECT_EQ(here.parent, there.parent);
