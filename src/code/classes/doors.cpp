@@ -84,7 +84,7 @@ void target_Think(DCB& target, ThinkEvent event, const ObjectHit& hit) {
 void emit_Think(DCB& emitter, ThinkEvent event, const ObjectHit&) {
     if (event != ThinkEvent::kThink || !emitter.def || !emitter.graphic) return;
     if (emitter.effect) {
-        ptl_InstanceStop(std::exchange(emitter.effect, nullptr));
+        ptl_InstanceFree(std::exchange(emitter.effect, nullptr));
         emitter.think_timer = kEmitterPause;
         return;
     }

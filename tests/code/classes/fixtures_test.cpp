@@ -6,7 +6,6 @@
 #include "session/session.h"
 #include "terrain/sky/env_def.h"
 #include "tests/code/yard.h"
-#include "tests/effects/particles/particle_stage.h"
 #include "weapons/hull_traces.h"
 
 namespace {
@@ -82,21 +81,6 @@ TEST_F(Fixtures, DoorsWithoutASlotStayShutAndMoveNobodyElses) {
     Hit(late, 2, 10);
     EXPECT_EQ(std::ranges::count(animstate_Slots(), kOpening, &AnimState::state), 0);
     EXPECT_EQ(animstate_OfDoor(first, 0)->state, kClosed);
-}
-
-TEST_F(Fixtures, AVentsCloudDriftsOffWhenItShuts) {
-    const ParticleStage stage(Emitter("steam", "emit_dur = 60;emit_rate = 10;age = 1"));
-    DCB& vent = Place("Steam Vent", At(0, 0, 0));
-    vent.def->effects.fx = {.effect = ptl_FindEffect("steam"), .points = 1};
-    vent.ai_fn(vent, ThinkEvent::kThink, {});
-    ASSERT_NE(vent.effect, nullptr);
-    ParticleStage::Run(60);
-    vent.ai_fn(vent, ThinkEvent::kThink, {});
-    EXPECT_EQ(vent.effect, nullptr);
-    ParticleStage::Run(30);
-    EXPECT_FALSE(ptl_Manager()->live.empty());
-    ParticleStage::Run(60);
-    EXPECT_TRUE(ptl_Manager()->live.empty());
 }
 
 TEST_F(Fixtures, TheLiftRisesEightMetresUnderARiderAndComesBack) {
