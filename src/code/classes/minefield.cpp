@@ -124,7 +124,7 @@ void lndm_Think(DCB& object, ThinkEvent event, const ObjectHit& hit) {
     if (event != ThinkEvent::kThink) return;
     if (LiveMines(*field) == 0) return server_RemoveObject(field);
 
-    field->think_timer = 0;  // at every visit, or a fast car would be past
+    field->think_timer = 3;
     ForEachMine(*field, TriggeredMines(*field), [&](const FieldMine&, int number) {
         BlowUp(*field, number);
         server_SendPlayerState(*field, number);

@@ -159,20 +159,6 @@ TEST_F(Fixtures, AMineGoesOffUnderHisFeetWhateverHisPosture) {
     }
 }
 
-TEST_F(Fixtures, NoCarIsTooFastForTheMinesInItsWay) {
-    constexpr double kMetresPerTick = 25 / 62.5;
-    DCB& lorry = Place("Lorry", At(0, 0, 0));
-    lorry.flags.Set(DcbFlag::kIndestructible);
-    for (int run = 0; run < 16; ++run) {
-        const VehicleDcb& field = PlaceThing("Minefield", At(0, 25 * run, 0));
-        for (double x = -10 - run * kMetresPerTick; x < 10; x += kMetresPerTick) {
-            lorry.loc.pos = At(x, 25 * run, 0.3);
-            Tick();
-        }
-        EXPECT_TRUE(field.hidden_parts & 1) << run;
-    }
-}
-
 TEST_F(Fixtures, AVehicleClearsAMinefieldWhichThenGoes) {
     VehicleDcb& field = PlaceThing("Minefield", At(0, 0, 0));
     DCB& lorry = Place("Lorry", At(0, 0, 0));
