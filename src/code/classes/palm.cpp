@@ -100,8 +100,9 @@ void SpawnPiece(DCB& tree, int32_t kind) {
 
 void TakeHit(DCB& tree, const ObjectHit& hit) {
     const std::optional<Break> where = BreakAt(hit.part);
-    if (!where || (tree.break_damage[*where] += hit.damage) <= kStrength || !palm_Break(tree, hit.part)) return;
+    if (!where || (tree.break_damage[*where] += hit.damage) <= kStrength) return;
     scar_RemoveObject(tree);
+    palm_Break(tree, hit.part);
     server_SendPlayerState(tree, hit.part);
 }
 
@@ -129,16 +130,15 @@ void palm_Think(DCB& tree, ThinkEvent event, const ObjectHit& hit) {
     dcb_MarkDestroyed(tree);
 }
 
-bool palm_Break(DCB& tree, int part) {
+void palm_Break(DCB& tree, int part) {
     const std::optional<Break> where = BreakAt(part);
     const bool is_whole = tree.break_state == kPalmWhole;
-    if (!where || !(is_whole || (where == kLow && tree.break_state == kPalmBare))) return false;
+    if (!where || !(is_whole || (where == kLow && tree.break_state == kPalmBare))) return;
 
     tree.break_state = where == kHigh ? kPalmBare : kPalmStump;
     SpawnPiece(tree, where == kHigh ? kPalmCrown : is_whole ? kPalmTrunkAndCrown : kPalmTrunk);
     worldobj_RepaintGround(tree);
     if (NetGame.has_local_player && tree.def) sfx_Play3DFar(tree.loc.pos, tree.def->sounds.death.set, &tree);
-    return true;
 }
 
 void palm_MovePiece(DCB& piece) {

@@ -17,8 +17,8 @@ inline constexpr int32_t kPalmTrunkAndCrown = 16, kPalmCrown = 17, kPalmTrunk = 
 
 void palm_Think(DCB& tree, ThinkEvent event, const ObjectHit& hit);
 
-// As a hit on that part would. False when nothing is left there to break off. Without room for the piece it vanishes.
-bool palm_Break(DCB& tree, int part);
+// As a hit on that part would, if there is something left there to break off. Without room for the piece it vanishes.
+void palm_Break(DCB& tree, int part);
 
 void palm_MovePiece(DCB& piece);
 

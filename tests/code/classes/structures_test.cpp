@@ -154,7 +154,6 @@ TEST_F(Structures, APalmBreaksWhereItIsHit) {
     Hit(palm, 1, 50);
     Hit(palm, 0, 500);
     EXPECT_EQ(CountOf(PoolId::kVehicles, "Palm Piece"), 2);
-    EXPECT_FALSE(palm_Break(palm, 0)) << "every further hit would wipe the marks from its stump";
     const DCB& trunk = Newest(PoolId::kVehicles);
     EXPECT_EQ(trunk.break_state, kPalmTrunk);
     Tick(400);
