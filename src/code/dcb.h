@@ -372,7 +372,6 @@ struct VehicleDcb : DCB {
     int32_t tilt_speed, tilt_offset;
     std::array<uint8_t, 32> section_damage;
     int32_t struck_yaw, struck_pitch;  // the way that the last round into a tower flew
-    FixVec3 blast_place;               // of the last blast that reached it; all 0 = none
     DCB* crane_partner;
 
     // As a minefield.

@@ -132,7 +132,6 @@ constexpr MayDiffer kBetweenMachines[] = {
     {"loc.*", "is told in steps", 1 << 25},
     {"prev_loc*", "follows"},
     {"start_loc*", "only the host brings it back"},
-    {"blast_place*", "only turns the splinters of a blast that each has seen"},
     {"mat*", "follows"},
     {"vel*", "follows", 0x100},
     {"speed", "follows", 0x100},

@@ -67,9 +67,8 @@ public:
 
     void Apply() {
         if (!ammo_.flags.Has(AmmoFlag::kNoOItems)) ForEach(PoolId::kPeople, 2 * radius_, &Zone::ReachPerson);
-        if (Is(KillZone::kKnife) || Is(KillZone::kMedic) || ammo_.kz_damage == 0) return;
-        if (!ammo_.flags.Has(AmmoFlag::kNoMItems) && !NetGame.IsClient())
-            ForEach(PoolId::kVehicles, radius_, &Zone::ReachMover);
+        if (Is(KillZone::kKnife) || Is(KillZone::kMedic) || ammo_GetDamage(ammo_) == 0) return;
+        if (!ammo_.flags.Has(AmmoFlag::kNoMItems)) ForEach(PoolId::kVehicles, radius_, &Zone::ReachMover);
         if (!ammo_.flags.Has(AmmoFlag::kNoDItems)) ForEach(PoolId::kStatics, radius_, &Zone::ReachStatic);
     }
 
@@ -170,22 +169,18 @@ private:
         return is_own_objective || !IsInSlice(thing) || rounds_IsFriendlyHit(thing, killer_);
     }
 
-    void NotePlace(DCB& thing) const {
-        if (VehicleDcb* record = AsVehicle(&thing)) record->blast_place = Centre();
-    }
-
     void ReachMover(DCB& mover) {
         if (mover.flags.Has(DcbFlag::kIndestructible) || mover.bound_radius == 0 || IsSpared(mover)) return;
         const FixVec3 up = {0, 0, kBlastClearance};
         if (!IsUncovered({mover.loc.pos + up, &mover}, Centre() + up, kBlastClearance)) return;
-        NotePlace(mover);
+
+        // A tree falls away from where it was last.
+        if (mover.hit_points > 0 && aifn_NameOf(mover.ai_fn) == "tree") mover.prev_loc.pos = Centre();
         Strike(mover, GapTo(mover));
     }
 
-    // Guests hear from the host that a tree bursts, and know by themselves which way.
     void ReachStatic(DCB& thing) {
-        NotePlace(thing);
-        if (NetGame.IsClient() || !thing.graphic || IsSpared(thing)) return;
+        if (!thing.graphic || IsSpared(thing)) return;
         if (const int32_t gap = hull_GapTo(thing, Centre()); gap <= radius_) Strike(thing, gap);
     }
 

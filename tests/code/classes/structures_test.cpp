@@ -1,12 +1,6 @@
 // What can be brought down.
 #include "code/classes/palm.h"
 #include "code/objects/frames.h"
-#include "code/objects/lifetime.h"
-#include "core/math/math_float.h"
-#include "effects/particle_system.h"
-#include "effects/particles/definition_files.h"
-#include "effects/particles/manager.h"
-#include "effects/stock_effects.h"
 #include "netgame/net_game.h"
 #include "picture/scene/shown_model.h"
 #include "server/objects.h"
@@ -179,33 +173,6 @@ TEST_F(Structures, AnOakLeavesItsStump) {
     Fire("AMMO_556", Aimed(At(0, -5, 1.3), At(0, 6, 1.3)));
     Tick(5);
     EXPECT_LT(behind.hit_points, 1000);
-}
-
-TEST_F(Structures, ATreeBurstsAwayFromTheBlastOnGuestsMachinesToo) {
-    PutText("ptl/test.ptl",
-            "[particledef]\n{\nid = splinter;\nflags = EMITVECTOR;\nemit_rate = 1;\nage = 1;\n}\n"
-            "[effectdef]\n{\nid = one;\npdefs = splinter;\n}\n");
-    auto manager = std::make_unique<ParticleManager>();
-    DefinitionReader(manager->library).ReadAll("ptl\\", ".ptu");
-    ASSERT_TRUE(manager->library.ResolveDefs());
-    ptl_SetManager(std::move(manager));
-    StockEffects[StockEffectName("Effect_TreeWoodExp").index] = ptl_FindEffect("one");
-    StockEffects[StockEffectName("Effect_TreeFoliageExp").index] = ptl_FindEffect("one");
-
-    for (const bool is_host : {true, false}) {
-        NetGame = {.networked = true, .is_host = is_host};
-        DCB& oak = Place("Old Oak", At(0, 0, 0));
-        rounds_AddImpact(At(-4, 0, 1), Ammo("AMMO_GRENADE"), nullptr, 0, 9);
-        rounds_ProcessImpacts();
-        if (!is_host) oak.ai_fn(oak, ThinkEvent::kDestroyed, {.part = kWholeObject});
-        ASSERT_GT(ptl_Manager()->live.size(), 50u);
-        for (const EffectInstance* splinter : ptl_Manager()->live)
-            EXPECT_GT(math_VecFromD3D(splinter->systems.front()->direction).x, 0);
-        ptl_KillAll();
-        dcb_Free(&oak);
-    }
-    ptl_DestroyManager();
-    StockEffects = {};
 }
 
 }  // namespace
