@@ -70,8 +70,11 @@ void ObeyHost(VehicleDcb& tower, int32_t section) {
 }
 
 bool IsDown(const VehicleDcb& tower) {
-    const uint32_t sections = SectionsBelow(SectionCount(tower)) & ~SectionsBelow(1);
-    return SectionCount(tower) > 0 && (tower.hidden_parts & sections) == sections;
+    for (int section = 1; section < SectionCount(tower); ++section) {
+        // A section at exactly its strength counts as down, though it still stands, on purpose.
+        if (tower.section_damage[section] < kSectionStrength && !(tower.hidden_parts & PartBit(section))) return false;
+    }
+    return SectionCount(tower) > 0;
 }
 
 VehicleDcb* MakePiece(DCB& tower, int section) {

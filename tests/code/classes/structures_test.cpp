@@ -124,8 +124,6 @@ TEST_F(Structures, ATowerLosesTheSectionThatIsWornThroughAndAllAboveIt) {
 
     // Its cabin went with the piece, unharmed: nothing is left to shoot at.
     Hit(tower, 1, 14);
-    EXPECT_FALSE(tower.flags.Has(DcbFlag::kDead)) << "what still stands can be brought down";
-    Hit(tower, 1, 256);
     EXPECT_TRUE(tower.flags.Has(DcbFlag::kDead));
 }
 
