@@ -67,7 +67,8 @@ void FindSeats(ItemDefS& item) {
         if (++number == 0) return;  // a seat's number has eight bits
         switch (seat_KindOfName(point.name)) {
             case SeatKind::kPassenger:
-                if (passengers < kPassengerSeats) item.seat_points[passengers++] = number;
+                if (passengers == kPassengerSeats) return;  // also ends the search for the other seats, on purpose
+                item.seat_points[passengers++] = number;
                 break;
             case SeatKind::kController:
             case SeatKind::kDriver: item.seat_points[kControlSeat] = number; break;

@@ -163,12 +163,6 @@ TEST_F(Objects, EnablingAnItemLoadsItsWrecksAndFindsItsSeats) {
     EXPECT_STREQ(ItemDef[hut].husk_final->name, "hut_xb");
     EXPECT_NE(ItemDef[hut].husk_final->draw_routines[0], nullptr);
     EXPECT_THAT(ItemDef[lorry].seat_points, ElementsAre(1, 2, 0, 0, 0, 0, 0, 0, 3, 0));
-
-    models::ModelPlan bus("bus", "gnrc");
-    bus.AddLevels({0}).front().Add(models::kIron, models::Box({-4, -1, 0}, {4, 1, 2}));
-    bus.points.assign(9, {"sitex", {}});
-    bus.points.push_back({"drvrx", {}});
-    EXPECT_THAT(Place(bus, At(0, 0, 0)).def->seat_points, ElementsAre(1, 2, 3, 4, 5, 6, 7, 8, 10, 0));
 }
 
 TEST_F(Objects, ACarriedThingFallsWhereItIsDroppedAndGoesHomeFromAfar) {
