@@ -49,7 +49,7 @@ DCB* FindOrderable(PoolId pool, int32_t ssn) {
 }
 
 void PutAt(DCB& object, const DCB& marker) {
-    object.loc = object.prev_loc = marker.loc;
+    object.loc = marker.loc;
     object.flags.Clear(DcbFlag::kStatic);
     object.mat = dcb_BuildMatrix(object);
 }
@@ -125,6 +125,7 @@ const DCB* mission_FindEffectMarker(int32_t marker_key) {
 
 void mission_PutOnMarker(DCB& object, const DCB& marker) {
     PutAt(object, marker);
+    object.prev_loc = marker.loc;
     if (AsPerson(&object)) {
         object.flags.SetIf(marker.flags.Has(DcbFlag::kParachuteOpen), DcbFlag::kParachuteOpen);
         return soldier_Reset(object);
