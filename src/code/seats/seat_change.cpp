@@ -15,7 +15,6 @@
 #include "core/math/geometry.h"
 #include "effects/effect_instance.h"
 #include "hud/tips.h"
-#include "mission/placement_rec.h"
 #include "mission/script/script_state.h"
 #include "netgame/messages/to_host.h"
 #include "netgame/net_game.h"
@@ -61,19 +60,11 @@ Tip TipFor(const DCB& carrier, SeatKind kind) {
     return sfx_ProfileSound(carrier, kHornSlot) ? Tip::kGroundVehicleH : Tip::kGroundVehicle;
 }
 
-// A computer soldier leaves his place to a player on his side, unless the vehicle has orders of its own to drive by.
-bool GivesWay(const DCB& occupant, const DCB& carrier, const DCB& rider) {
-    if (!rider.flags.Has(DcbFlag::kPlayer) || occupant.flags.Has(DcbFlag::kPlayer) || occupant.team != rider.team)
-        return false;
-    const bool steers = occupant.ride_state == SeatKind::kController || occupant.ride_state == SeatKind::kDriver;
-    return !steers || !carrier.placement_rec || carrier.placement_rec->patrol == 0;
-}
-
 // False when the seat stays another's. A client does not ask: the host has decided.
 bool ClearSeat(DCB& carrier, int entry, const DCB& rider) {
     if (carrier.seat_riders[entry] == kNoHandle) return true;
+    if (NetGame.is_host) return false;
     DCB* occupant = dcb_FromHandle(carrier.seat_riders[entry]);
-    if (NetGame.is_host && !(occupant && GivesWay(*occupant, carrier, rider))) return false;
     if (occupant && occupant != &rider && occupant->controlled == &carrier) seat_Leave(&carrier, *occupant);
     carrier.seat_riders[entry] = kNoHandle;
     return true;
@@ -83,14 +74,7 @@ bool ClearSeat(DCB& carrier, int entry, const DCB& rider) {
 bool WouldTake(const DCB& carrier, SeatKind kind, const DCB& rider) {
     if (kind == SeatKind::kPassenger) return true;
     if (kind != SeatKind::kGunner && !carrier.def->attrib.Has(ItemAttrib::kPlayerControl)) return false;
-    return !NetGame.is_host || !carrier.holder || carrier.holder == &rider || GivesWay(*carrier.holder, carrier, rider);
-}
-
-// Whoever has given way stays aboard, where there is room.
-void MoveOver(DCB& soldier, DCB& carrier) {
-    DCB& vehicle = dcb_IsVehicle(carrier) || !carrier.parent ? carrier : *carrier.parent;
-    if (const std::optional<Seat> seat = soldier.controlled ? std::nullopt : seat_FindFree(&soldier, vehicle))
-        seat_Enter(seat->point, *seat->carrier, soldier);
+    return !NetGame.is_host || !carrier.holder || carrier.holder == &rider;
 }
 
 InvSlot* OwnWeaponOfLocalPlayer(const DCB& rider) {
@@ -212,14 +196,12 @@ bool seat_EnterRequest(const SeatRequest& request) {
     const auto& points = carrier->def->seat_points;
     const int entry = static_cast<int>(std::ranges::find(points, request.point) - points.begin());
     if (kind == SeatKind::kOnFoot || entry == kSeatCount) return false;
-    DCB* before = NetGame.is_host ? dcb_FromHandle(carrier->seat_riders[entry]) : nullptr;
     if (!WouldTake(*carrier, kind, *rider) || !ClearSeat(*carrier, entry, *rider)) return false;
 
     if (rider->controlled) seat_Leave(rider->controlled, *rider);
     const bool seated = kind == SeatKind::kGunner
                             ? objwpn_SetOccupant(*carrier, *rider, request.point, !NetGame.is_host)
                             : aiveh_EnterSeat(*rider, *carrier, request.point, kind);
-    if (before && before != rider) MoveOver(*before, *carrier);
     if (!seated) return false;
     StandUp(*rider);
     if (const Tip tip = TipFor(*carrier, kind); player_IsLocal(*rider) && tip != Tip::kNone) hud_ShowTip(tip);

@@ -66,19 +66,6 @@ TEST_F(Seats, TheHostRefusesWhatAClientObeys) {
     EXPECT_EQ(gun_.holder, nullptr);
 }
 
-TEST_F(Seats, AComputerSoldierLeavesHisToAPlayerUnlessHeDrivesSomewhere) {
-    PersonDcb &player = PlacePlayer(0, 3), &comrade = PlaceSoldier(1, 3, player.team);
-    ASSERT_TRUE(Ask(player, vehicle_, 3));
-    ASSERT_TRUE(Ask(comrade, gun_, kUseGunPoint));
-    EXPECT_TRUE(Ask(player, gun_, kUseGunPoint));
-    EXPECT_TRUE(gun_.holder == &player && vehicle_.holder == &comrade) << "they change places";
-    if (!vehicle_.placement_rec) dcb_AllocPlacementRecord(vehicle_);
-    vehicle_.placement_rec->patrol = 1;
-    EXPECT_FALSE(Ask(player, vehicle_, 3));
-    vehicle_.placement_rec->patrol = 0;
-    EXPECT_TRUE(Ask(player, vehicle_, 3));
-}
-
 TEST_F(Seats, APlayerTakesTheOneThatHeLooksAtWithinFourMetres) {
     DCB& post = Place("Gun Post", At(50, 0, 0));
     PersonDcb& player = PlacePlayer(47, 0);
