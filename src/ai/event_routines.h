@@ -16,9 +16,5 @@ void aifn_PlayerEvent(DCB& soldier, ThinkEvent event, const ObjectHit& hit);
 // and trees pass their events on to it.
 void worldobj_SelectStateValues(DCB& object, ThinkEvent event, const ObjectHit& hit);
 
-// For an object that has just been made: its first sound is due at any moment between two. Otherwise all birds of a
-// mission would begin together.
-void worldobj_AwaitFirstShot(DCB& object);
-
 // Enters "psec", "pwrp", "envs", "gnrc", "gnrl", "gnl2", "brrl" and "flag". ai_RegisterClasses does it.
 void aifn_RegisterWorldObjects();

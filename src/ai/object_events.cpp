@@ -197,29 +197,15 @@ void ThinkAsFlag(DCB& flag, ThinkEvent event, const ObjectHit& hit) {
     flag.think_timer = kTicksPerSecond;
 }
 
-// Sounds by the time of day
-
-// Of 65,536. Its multiples lie well apart, so neighbours are not heard together.
-constexpr uint32_t kSharePerSlot = 40503;
-
-const ItemShot& ShotOfNow(const DCB& object) { return object.def->sounds.shots[worldobj_TimeOfDayPhase(object).phase]; }
-
 }  // namespace
 
 void worldobj_SelectStateValues(DCB& object, ThinkEvent event, const ObjectHit&) {
     if (event != ThinkEvent::kThink || !object.def || !object.def->sounds.has_shots) return;
-    const ItemShot& shot = ShotOfNow(object);
+    const ItemShot& shot = object.def->sounds.shots[worldobj_TimeOfDayPhase(object).phase];
     const GpmUserpoint* point = dcb_Userpoint(dcb_Model(object), object.def->sound_point);
     sfx_Play3DFar(point ? math_TransformPoint(dcb_CurrentMatrix(object), point->position) : object.loc.pos, shot.set,
                   &object);
     object.think_timer = shot.min_interval + math_MulFixRound(ai_Rand16(), shot.max_interval - shot.min_interval);
-}
-
-void worldobj_AwaitFirstShot(DCB& object) {
-    if (!object.def->sounds.has_shots) return;
-    const ItemShot& shot = ShotOfNow(object);
-    const uint16_t share = dcb_GetHandle(&object) * kSharePerSlot;
-    object.think_timer = math_MulFixRound(share, (shot.min_interval + shot.max_interval) / 2);
 }
 
 void aifn_RegisterWorldObjects() {

@@ -1,7 +1,6 @@
 // mission/complete_object.cpp
 //
 // What an object takes from its item and its model, once both are there.
-#include "ai/event_routines.h"
 #include "characters/face.h"
 #include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
@@ -101,7 +100,6 @@ void dcb_InitFromDef(DCB& object) {
     SettleAtHome(object);
     object.heat = item.heat_signature;
     object.radar = item.radar_signature;
-    worldobj_AwaitFirstShot(object);
     if (GameCfg.quality.object_polydetail > 0) GiveShadowAndFace(object);
 }
 
