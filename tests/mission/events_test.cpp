@@ -45,7 +45,6 @@ TEST(Events, EveryTriggerNoticesWhatItIsAbout) {
         {"group 2 reached route 1 point 2", GIVEN(event_BitSetWord2(2, 1, 2))},
         {"player in area 6", GIVEN(Player().loc.pos.z = 20 * kFixOne)},
         {"not group 2 in area 5", GIVEN(Raider().flags.Set(DcbFlag::kHidden))},
-        {"not group 2 in area 5 and not object 11 in area 5", GIVEN(Kill(Raider()))},
         {"group 2 rides group 3", GIVEN(Seat(Comrade(), SeatKind::kPassenger))},
 
         {"object 11 spotted group 3", GIVEN(event_NoteSpotting(Raider(), Jeep()))},
@@ -62,7 +61,7 @@ TEST(Events, EveryTriggerNoticesWhatItIsAbout) {
         {"not object 11 unharmed", GIVEN(Raider().hit_points = 99)},
         {"not object 11 has 50", GIVEN(Raider().hit_points = 49)},
         {"object 11 reached route 1 point 2", GIVEN(event_BitSetWord(11, 1, 2))},
-        {"object 12 in area 5", GIVEN(Comrade().loc.pos.x = 101 * kFixOne)},
+        {"object 12 in area 5", GIVEN(Comrade().loc.pos.x = 101 * kFixOne, Kill(Comrade()))},
         {"object 11 rides group 3", GIVEN(Seat(Raider(), SeatKind::kPassenger))},
         {"object 11 on object 20", GIVEN(Raider().parent = &Comrade(), Comrade().parent = &Jeep())},
         {"object 11 near object 12 within 2", GIVEN(Comrade().loc.pos.x = 102 * kFixOne)},

@@ -25,10 +25,8 @@ constexpr std::pair<uint32_t, int32_t> kKeyConditions[] = {{19, 26}, {20, 27}, {
                                                            {24, 12}, {25, 13}, {28, 29}, {29, 14}, {30, 15}};
 constexpr int32_t kFirstHighKey = 15;
 
-// The fallen are in none: who was shot at the exit has not got away.
 bool IsInArea(const DCB& object, uint32_t area_index) {
-    const bool is_out = AsPerson(&object) && object.flags.HasAny({DcbFlag::kHidden, DcbFlag::kDead});
-    if (area_index >= mission_Areas().size() || is_out) return false;
+    if (area_index >= mission_Areas().size() || (AsPerson(&object) && object.flags.Has(DcbFlag::kHidden))) return false;
     return mission_Areas()[area_index].Holds(object.loc.pos);
 }
 
