@@ -94,12 +94,8 @@ bool Write(std::string_view file, std::string_view form, std::string (*entry)(co
 
 }  // namespace
 
-// A script may ask for them in every pass.
 bool wac_WriteHelp() {
-    static bool g_written = false;
-    if (g_written && pl_FileInfo("help.wac") && pl_FileInfo("events.xml")) return true;
-    g_written = Write("help.wac", kHelpForm, HelpEntry, "Current Help.wac file saved") && wac_WriteEvents();
-    return g_written;
+    return Write("help.wac", kHelpForm, HelpEntry, "Current Help.wac file saved") && wac_WriteEvents();
 }
 
 bool wac_WriteEvents() { return Write("events.xml", kEventsForm, EventEntry, "Current events.xml file saved"); }

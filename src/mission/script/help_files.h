@@ -3,6 +3,6 @@
 // The script language described for its authors ("help.wac") and for their editor ("events.xml"), in the game's folder.
 #pragma once
 
-// Writes both, once in a run of the program. False when one cannot be written.
+// Writes both. False when one cannot be written.
 bool wac_WriteHelp();
 bool wac_WriteEvents();
