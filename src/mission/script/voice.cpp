@@ -91,9 +91,7 @@ DCB* wac_Speaker() { return dcb_FromHandle(g_voice.speaker); }
 void wac_StreamFrame() {
     if (g_voice.channel == kNoChannel) return;
     const DCB* source = dcb_FromHandle(g_voice.source);
-    if (!source || !source->def || !wac_IsSpeaking()) return wac_StopVoice();
-    // Over the radio it is the listener himself, who hears it fallen, too.
-    if (source->flags.Has(DcbFlag::kDead) && !player_IsLocal(*source)) return wac_StopVoice();
+    if (!source || !source->def || source->flags.Has(DcbFlag::kDead) || !wac_IsSpeaking()) return wac_StopVoice();
     const auto [pan, loudness] = wac_SourceDirection(*source);
     snd_SetChannel(g_voice.channel, pan, loudness.volume, loudness.second_volume, g_voice.pitch);
 }
