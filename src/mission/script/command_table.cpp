@@ -70,7 +70,7 @@ constexpr WacCommand kRows[] = {
     {"SSNwave", kAction, {kSsn, kFilename, kDistance}, kNetworked},
     {"SSNradio", kAction, {kSsn, kFilename}, kNetworked},
     {"SS2SSN", kAction, {kSoundSet, kSsn}, kNetworked},
-    {"SSNanim", kAction, {kSsn, kAnim}, kNetworked},
+    {"SSNanim", kAction, {kSsn, kAnim}},
     {"SSNMin", kAction, {kSsn, kDistance}},
     {"SSNMax", kAction, {kSsn, kDistance}},
     {"SSNAtt", kAction, {kSsn, kDistance}},
