@@ -156,7 +156,6 @@ TEST_F(Computer, AHiddenVehicleDrivesOnAndHoldsItsFire) {
     for (const DCB& part : dcb_Vehicles()) {
         EXPECT_FALSE(part.parent == &Key(21) && !part.flags.Has(DcbFlag::kHidden)) << "its gun hangs in the air";
     }
-    EXPECT_TRUE(Key(11).flags.Has(DcbFlag::kHidden)) << "its driver sits in the air";
     Run(7);
     EXPECT_GT(Between(Key(21), car), 10);
     EXPECT_EQ(Key(10).hit_points, Key(10).def->hit_points);

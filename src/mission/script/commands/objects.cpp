@@ -51,15 +51,6 @@ bool AddHitPoints(DCB& object, int32_t change) {
     return object.hit_points != wanted;
 }
 
-// With its crew, who would sit in the air. Players stay: whatever they do needs them in the world.
-bool Hide(DCB& object, bool on) {
-    for (PersonDcb& person : dcb_People()) {
-        const bool aboard = person.controlled == &object || seat_VehicleOf(person.controlled) == &object;
-        if (aboard && !person.flags.Has(DcbFlag::kPlayer)) person.flags.SetIf(on, DcbFlag::kHidden);
-    }
-    return Switch(object.flags, DcbFlag::kHidden, on);
-}
-
 template <int32_t PlacementRec::*kRange>
 bool SetRange(DCB& object, int32_t distance) {
     if (object.placement_rec) object.placement_rec->*kRange = distance;
@@ -184,8 +175,8 @@ constexpr WacNamedRoutine kRoutines[] = {
     {"SSNADDHP",    [](DCB& o, int32_t change) { return AddHitPoints(o, change); }},
     {"killSSN",     [](DCB& o) { return mission_Destroy(o), 1; }},
     {"removeSSN",   [](int32_t handle) { return Remove(handle); }},
-    {"hideSSN",     [](DCB& o) { return Hide(o, true); }},
-    {"unhideSSN",   [](DCB& o) { return Hide(o, false); }},
+    {"hideSSN",     [](DCB& o) { return Switch(o.flags, DcbFlag::kHidden, true); }},
+    {"unhideSSN",   [](DCB& o) { return Switch(o.flags, DcbFlag::kHidden, false); }},
     {"disableSSN",  [](DCB& o) { return Switch(o.flags, DcbFlag::kDisabled, true); }},
     {"enableSSN",   [](DCB& o) { return Switch(o.flags, DcbFlag::kDisabled, false); }},
     {"holdSSN",     [](DCB& o) { return Switch(o.flags2, DcbFlag2::kHoldsStill, true); }},
