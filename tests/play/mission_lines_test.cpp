@@ -119,7 +119,6 @@ PLAY(MissionLines, TheScriptOrdersSoldiersAbout) {
         place "Galesworn Rifleman" 180 -630 side 2 key 23 sight 5 fires 5 closes 5 accuracy 0 heading 180 group 23)");
     player.RunLines({
         {"killSSN 1", 2, SO(IsDead(1))},
-        {"SSNanim 1 emote_1", 1, SO(Thing(1).anim_request >= kAnimDeathFire)},  // or the dead stand up to wave
         {"SSNHP 2 0", 2, SO(IsDead(2))},
         {"SSNADDHP 3 -500", 2, SO(IsDead(3))},
         {"holdSSN 4", 3, SO(Moved(4) < 1.2)},

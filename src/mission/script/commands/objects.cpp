@@ -3,7 +3,6 @@
 // Most of these answer 1 when there was something to do it to.
 #include "server/objects.h"
 #include "ai/messages.h"
-#include "characters/animation/actions.h"
 #include "characters/face.h"
 #include "code/items/itemdef.h"
 #include "code/objects/hit_points.h"
@@ -73,12 +72,6 @@ bool Turn(DCB& object, int32_t heading) {
 bool Rename(DCB& object, std::string_view name) {
     if (!name.empty()) object.name = name;
     return !name.empty();
-}
-
-// The dead can be laid out in any pose, but they don't get up to wave.
-bool Play(DCB& object, int32_t action) {
-    const bool is_gesture = anim_Flags(action).Has(AnimFlag::kEmote);
-    return !(is_gesture && object.flags.Has(DcbFlag::kDead)) && Set(object.anim_request, action);
 }
 
 bool PullFace(DCB& object, int32_t face) {
@@ -182,7 +175,7 @@ constexpr WacNamedRoutine kRoutines[] = {
     {"holdSSN",     [](DCB& o) { return Switch(o.flags2, DcbFlag2::kHoldsStill, true); }},
     {"unholdSSN",   [](DCB& o) { return Switch(o.flags2, DcbFlag2::kHoldsStill, false); }},
     {"ssnguard",    [](DCB& o, int32_t on) { return Switch(o.flags, DcbFlag::kOnGuard, on); }},
-    {"SSNanim",     [](DCB& o, int32_t action) { return Play(o, action); }},
+    {"SSNanim",     [](DCB& o, int32_t action) { return Set(o.anim_request, action); }},
     {"ssnturn",     [](DCB& o, int32_t heading) { return Turn(o, heading); }},
     {"ssnname",     [](DCB& o, int32_t token) { return Rename(o, wac_TextToken(token)); }},
     {"ssnface",     [](DCB& o, int32_t face) { return PullFace(o, face); }},
@@ -228,7 +221,7 @@ constexpr WacNamedRoutine kRoutines[] = {
     // The local player. "anim" and "face" answer 0 when they were done.
     {"tele", [](DCB& o) { return TakePlayerTo(o); }},
     {"fall", [] { return LiftPlayer(); }},
-    {"anim", [](int32_t action) { return !LocalPlayer.dcb || !Play(*LocalPlayer.dcb, action); }},
+    {"anim", [](int32_t action) { return !LocalPlayer.dcb || !Set(LocalPlayer.dcb->anim_request, action); }},
     {"face", [](int32_t face) { return !LocalPlayer.dcb || (PullFace(*LocalPlayer.dcb, face), false); }},
 };
 // clang-format on
