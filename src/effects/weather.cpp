@@ -192,7 +192,7 @@ void weather_ChangeSky(const SkyChange& change) {
         env_HoldColor(kSkyColors[row]);
         EnvColor& color = EnvDef.*kSkyColors[row];
         color.target = target;
-        if (ticks > 0) env_FadeStep(ticks, color);
+        env_FadeStep(std::max(ticks, 1), color);
     } else {
         EnvRamp& value = EnvDef.*kSkyValues[row - kFirstValueRow];
         if (ticks > 0)

@@ -185,9 +185,9 @@ void server_SendWeather() { net_SendMessage(kToOthers, WeatherOrder()); }
 void server_SendCeaseFire() { net_SendMessage(kToOthers, CeaseFireOrder()); }
 
 void server_ChangeSky(const SkyChange& change) {
-    const ToldSky told = {change, Server.missions_started};
-    if (std::exchange(g_told_sky[change.row], told) == told) return weather_ChangeSky({change.row, change.target, 0});
     weather_ChangeSky(change);
+    const ToldSky told = {change, Server.missions_started};
+    if (std::exchange(g_told_sky[change.row], told) == told) return;
     net_SendMessage(kToOthers, SkyOrder(change));
 }
 

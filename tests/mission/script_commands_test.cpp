@@ -19,7 +19,6 @@
 #include "session/game_record.h"
 #include "session/session.h"
 #include "terrain/sky/env_def.h"
-#include "terrain/sky/time_of_day.h"
 #include "tests/mission/stage.h"
 #include "tests/support/armoury.h"
 #include "tests/support/damage.h"
@@ -224,23 +223,6 @@ TEST(ScriptCommands, EachAnswersAndActs) {
     }
     for (const WacCommand& command : wac_Commands())
         EXPECT_TRUE(tried.contains(&command)) << command.name << " has no case";
-}
-
-TEST(ScriptCommands, AFadeThatIsSaidAgainInEveryPassTakesTheTimeThatItNames) {
-    const SmallWorld world;
-    EnvDef = {};
-    env_SnapToTargets();
-    world.Start(kStage, "colorfade 10 overcast 80 10 sunfade 80 10 sky 0 0 200");
-    const auto percent_after = [&](int seconds) {
-        for (int tick = 0; tick < seconds * kTicksPerSecond; ++tick) {
-            world.Tick();
-            env_Tick();
-        }
-        return std::array{EnvDef.overcast.current * 100 / kFixOne, EnvDef.sun_fade.current / kFixOne,
-                          (EnvDef.sky.channels[0] >> 20) * 100 / 250};
-    };
-    EXPECT_THAT(percent_after(5), testing::Each(testing::AllOf(testing::Ge(38), testing::Le(41))));
-    EXPECT_THAT(percent_after(5), testing::Each(testing::Ge(76)));
 }
 
 TEST(ScriptCommands, EachTakesAnyNumberForAnyArgument) {

@@ -20,12 +20,10 @@ constexpr int32_t kFlashTicks = 16, kFarFlashTicks = 32, kQuakeTicks = 6;
 
 int32_t TicksOf(int32_t seconds) { return std::max(seconds * kTicksPerSecond, 1); }
 
-// Scripts say it again in every pass. That must not slow it down, and need not travel.
 int32_t Fade(EnvRamp& ramp, int32_t target, int32_t seconds) {
-    const EnvRamp before = ramp;
+    if (ramp.target == target && ramp.current == target) return 0;  // scripts say it again in every pass
     env_FadeRamp(ramp, target, TicksOf(seconds));
-    if (target == before.target) ramp.step = std::max(ramp.step, before.step);
-    if (target != before.target || ramp.step != before.step) server_SendWeather();
+    server_SendWeather();
     return 0;
 }
 
