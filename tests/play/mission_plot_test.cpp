@@ -216,9 +216,6 @@ PLAY(MissionPlot, AScriptIsHeardFromWhereItSpeaksAndPullsFaces) {
     const Recording at_right = hear("sound SHOT_PISTOL 5 90");
     EXPECT_GT(at_right.Loudness(kRight), std::max(2 * at_right.Loudness(kLeft), 100.0));
     EXPECT_GT(hear("wave \"call.wav\"").Loudness(kLeft), 100);
-    SessionClock.frozen = true;
-    EXPECT_LT(hear("sound2tgt SHOT_PISTOL 1").Loudness(kRight), 5) << "a siren wails behind the summary";
-    SessionClock.frozen = false;
 
     // The second line waits for the end of the first one's sound, two thirds of a second.
     hear("");

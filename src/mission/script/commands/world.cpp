@@ -32,8 +32,7 @@ namespace {
 constexpr int32_t kStraightDown = -kQuarterTurn + 0x40;
 constexpr int32_t kShellHeight = 200 * kFixOne;
 
-// Behind a mission's summary, or a game's result, the plot goes on and its people may speak. But no siren wails there,
-// and no shell falls.
+// Behind a mission's summary, or a game's result, the plot goes on. But a shell would hang in the air there.
 bool WorldStandsStill() { return SessionClock.frozen || (NetGame.networked && MissionRun.end_sequence); }
 
 bool EffectAtMarker(int32_t name, int32_t marker_key) {
@@ -83,9 +82,8 @@ bool ShellPlayer(int32_t ammo) {
 }
 
 bool SoundAt(int32_t name, const DCB* object) {
-    if (!object || WorldStandsStill()) return false;
-    sfx_Play3DFull(object, sfx_FindSoundByHash(name), object->loc.pos);
-    return true;
+    if (object) sfx_Play3DFull(object, sfx_FindSoundByHash(name), object->loc.pos);
+    return object;
 }
 
 // The heading is in degrees from where he looks, to the right; a pan counts to the left.
@@ -93,7 +91,7 @@ int32_t SoundFrom(int32_t name, int32_t distance, int32_t heading) {
     const SndTrigPlayParams how = {.pan = static_cast<uint8_t>(-(heading % 360) * 256 / 360),
                                    .volume = static_cast<uint8_t>(sfx_EffectsVolume),
                                    .distance = distance};
-    if (NetGame.has_local_player && !WorldStandsStill()) sndtrig_PlaySet(sfx_FindSoundByHash(name), how);
+    if (NetGame.has_local_player) sndtrig_PlaySet(sfx_FindSoundByHash(name), how);
     return 0;
 }
 
