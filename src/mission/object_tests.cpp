@@ -4,6 +4,7 @@
 #include "code/objects/frames.h"
 #include "core/math/geometry.h"
 #include "netgame/net_game.h"
+#include "session/spectator.h"
 #include "weapons/line_of_sight.h"
 #include "weapons/local_player.h"
 
@@ -30,7 +31,14 @@ bool LineIsClear(DCB& a, DCB& b, int32_t distance) {
     return distance <= kNearSight ? los_CheckPair(from, to, 0) : los_TraceFrom(from, to, 0);
 }
 
+const DCB* LivingPlayer() {
+    const DCB* player = mission_LocalPlayer();
+    return player && !player->flags.Has(DcbFlag::kDead) ? player : nullptr;
+}
+
 }  // namespace
+
+const DCB* mission_LocalPlayer() { return Spectator.on ? nullptr : LocalPlayer.dcb; }
 
 DCB* mission_NearestPlayer(FixVec3 place) {
     if (!NetGame.networked) return LocalPlayer.dcb;
@@ -57,24 +65,17 @@ bool mission_Sees(DCB& a, DCB& b, int32_t distance) {
            LineIsClear(a, b, distance);
 }
 
-bool mission_PlayerRides(const DCB& object) {
-    return mission_AnyPlayer([&](const DCB& player) { return LeadsTo(player.parent, object, 2); });
-}
+bool mission_PlayerRides(const DCB& object) { return LivingPlayer() && LeadsTo(LivingPlayer()->parent, object, 2); }
 
 bool mission_SitsIn(const DCB& soldier, const DCB& object) { return LeadsTo(soldier.controlled, object, 2); }
 
-bool mission_PlayerSitsIn(const DCB& object) {
-    return mission_AnyPlayer([&](const DCB& player) { return mission_SitsIn(player, object); });
-}
+bool mission_PlayerSitsIn(const DCB& object) { return LivingPlayer() && mission_SitsIn(*LivingPlayer(), object); }
 
 bool mission_PlayerDrives(const DCB& object) {
-    return mission_AnyPlayer([&](const DCB& player) {
-        const bool steers = player.ride_state == SeatKind::kController || player.ride_state == SeatKind::kDriver;
-        return steers && mission_SitsIn(player, object);
-    });
+    if (!mission_PlayerSitsIn(object)) return false;
+    return LocalPlayer.dcb->ride_state == SeatKind::kController || LocalPlayer.dcb->ride_state == SeatKind::kDriver;
 }
 
 bool mission_PlayerMans(const DCB& object) {
-    return mission_AnyPlayer(
-        [&](const DCB& player) { return player.ride_state == SeatKind::kGunner && mission_SitsIn(player, object); });
+    return mission_PlayerSitsIn(object) && LocalPlayer.dcb->ride_state == SeatKind::kGunner;
 }

@@ -7,8 +7,10 @@
 
 #include "code/dcb_pool.h"
 
-// Whether it holds for the soldier of any player who lives: in a network game "the player" is any of them. Whoever
-// watches is hidden, and none.
+// The soldier of the player at this machine. Null while he only watches, and on a dedicated server.
+const DCB* mission_LocalPlayer();
+
+// Whether it holds for the soldier of any player who lives. Whoever watches is hidden, and none.
 bool mission_AnyPlayer(auto test) {
     for (DCB& person : dcb_People()) {
         const bool plays =
@@ -33,6 +35,7 @@ bool mission_Sees(DCB& a, DCB& b, int32_t distance);
 
 bool mission_SitsIn(const DCB& soldier, const DCB& object);  // he has a seat of it, or of one of its guns
 
+// About the local player; false when he is dead, or there is none.
 bool mission_PlayerRides(const DCB& object);  // he stands on it, or on something that does
 bool mission_PlayerSitsIn(const DCB& object);
 bool mission_PlayerDrives(const DCB& object);

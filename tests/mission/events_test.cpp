@@ -85,7 +85,7 @@ TEST(Events, EveryTriggerNoticesWhatItIsAbout) {
         {"dialog 1 finished", GIVEN(dlgmgr_PlayByName("dlg001"))},
         {"player outside for 0.5", GIVEN(Player().loc.pos.x = 0)},
         {"satchel in area 5", GIVEN(Jeep().ammo_type = SpecialAmmo.satchel = 1, Jeep().loc.pos = Metres(95, -100, 10))},
-        {"player aboard object 20", GIVEN(Player().parent = &Jeep())},
+        {"player aboard object 20", GIVEN(Player().parent = &Jeep(), Player().flags.Set(DcbFlag::kHidden))},
         {"player seated in object 20", GIVEN(Seat(Player(), SeatKind::kPassenger))},
         {"player drives object 20 and not player mans object 20", GIVEN(Seat(Player(), SeatKind::kDriver))},
         {"player mans object 20 and not player drives object 20", GIVEN(Seat(Player(), SeatKind::kGunner))},

@@ -319,7 +319,7 @@ PLAY(MissionPlot, TogetherItWaitsForThePlayersKnowsThemAllAndTellsThemWhatItChan
         game coop
         terrain isle1
         start 280 -600
-        place "Scout Car" 280 -594 heading 90 side 1 key 20 as car
+        place "Scout Car" 280 -594 heading 90 side 1 group cars key 20 as car
         place Crate 270 -600 key 30 as crate
         marker there 274 -606
         dialog 1 call "Base here."
@@ -330,7 +330,7 @@ PLAY(MissionPlot, TogetherItWaitsForThePlayersKnowsThemAllAndTellsThemWhatItChan
         event sent when variable 4 = 1 do say "Go on.", show meet
         when always after 1 do play dialog 1, move crate to there
         when dialog 1 finished and player near car within 20 do variable 2 + 1
-        when player drives car do variable 3 + 1, set player side 2)";
+        when player rides cars do variable 3 + 1, set player side 2)";
     constexpr auto kVariable = [](ScriptedPlayer&, int number) { return WacState.v[number]; };
     pl_SetAudioByHand(true);
     GameOfTwo game({.mission = kMission,

@@ -1,8 +1,6 @@
 // code/objects/mission_queries.cpp
 #include "code/objects/mission_queries.h"
 
-#include <algorithm>
-
 #include "code/objects/search.h"
 #include "mission/areas.h"
 #include "mission/groups.h"
@@ -14,13 +12,15 @@ void mission_SetGroupTimer(int32_t value, int32_t group) {
 }
 
 bool mission_PlayerOutsideAreas() {
-    const auto is_boundary = [](const MissionArea& area) { return area.flags.Has(AreaFlag::kBoundary); };
-    if (std::ranges::none_of(mission_Areas(), is_boundary)) return false;
-    return mission_AnyPlayer([&](const DCB& player) {
-        return std::ranges::none_of(mission_Areas(), [&](const MissionArea& area) {
-            return is_boundary(area) && area.HoldsFlat(player.loc.pos);
-        });
-    });
+    const DCB* player = mission_LocalPlayer();
+    if (!player) return false;
+    bool has_boundary = false;
+    for (const MissionArea& area : mission_Areas()) {
+        if (!area.flags.Has(AreaFlag::kBoundary)) continue;
+        if (area.HoldsFlat(player->loc.pos)) return false;
+        has_boundary = true;
+    }
+    return has_boundary;
 }
 
 bool mission_ObjectStateIs(int32_t ssn, int32_t state) {

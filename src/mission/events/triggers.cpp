@@ -85,24 +85,16 @@ bool IsAlive(int32_t ssn) {
     return object && !object->flags.Has(DcbFlag::kDead);
 }
 
-bool TestPair(SubjectCondition condition, DCB& a, DCB& b, int32_t metres) {
+bool TestPair(SubjectCondition condition, DCB* a, DCB* b, int32_t metres) {
+    if (!a || !b) return false;
     const int32_t distance = metres * kFixOne;
     switch (condition) {
-        case kIsOn: return mission_IsOn(a, b);
-        case kIsNear: return mission_Distance(a, b) <= distance;
-        case kHasLineTo: return mission_HasLineTo(a, b, distance);
-        case kSees: return mission_Sees(a, b, distance);
+        case kIsOn: return mission_IsOn(*a, *b);
+        case kIsNear: return mission_Distance(*a, *b) <= distance;
+        case kHasLineTo: return mission_HasLineTo(*a, *b, distance);
+        case kSees: return mission_Sees(*a, *b, distance);
         default: return false;
     }
-}
-
-// Among several players, "the player" is any of them.
-bool AnyOf(int32_t ssn, auto test) {
-    if (ssn != kFirstPlayerSsn || !NetGame.networked) {
-        DCB* object = FindAnywhere(ssn);
-        return object && test(*object);
-    }
-    return mission_AnyPlayer(test);
 }
 
 bool TestMover(SubjectCondition condition, const DCB* object, int32_t value) {
@@ -122,8 +114,7 @@ bool TestObject(SubjectCondition condition, int32_t ssn, int32_t value, int32_t 
         return IsAboutObject(condition) ? relation->object_object.Has(ssn, value)
                                         : relation->object_group.Has(ssn, value);
     if (condition >= kIsOn && condition <= kSees)
-        return AnyOf(ssn,
-                     [&](DCB& a) { return AnyOf(value, [&](DCB& b) { return TestPair(condition, a, b, second); }); });
+        return TestPair(condition, FindAnywhere(ssn), FindAnywhere(value), second);
 
     switch (condition) {
         case kOnRedAlert: return mission_ObjectStateIs(ssn, kAlertRed);
