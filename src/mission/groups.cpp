@@ -39,10 +39,3 @@ void mission_CountGroupsAlive() {
     }
     MissionGroups[0].living = 0;
 }
-
-void mission_MoveToGroup(DCB& object, int32_t group) {
-    --mission_Group(object.mission_group).total;
-    object.mission_group = static_cast<int16_t>(group);
-    ++mission_Group(group).total;
-    MissionGroups[0].total = 0;
-}

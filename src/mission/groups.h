@@ -7,15 +7,13 @@
 #include <array>
 #include <cstdint>
 
-struct DCB;
-
 inline constexpr int kMissionGroups = 64;
 inline constexpr int kPlayersGroup = 1;
 inline constexpr int32_t kFirstPlayerSsn = 10000;  // the `ssn` of the first player's soldier; the others' follow
 
 struct MissionGroup {
     int32_t state;  // kAlertGreen to kAlertRed, set by the AI and by actions
-    int32_t total;  // members at the start of the mission, and those who joined it since
+    int32_t total;  // members at the start of the mission
     int32_t living;
 
     // No rule reads these.
@@ -37,6 +35,3 @@ void mission_InitGroupCounts();
 
 // Counts the living again, and in a network game the players. Call once a server tick.
 void mission_CountGroupsAlive();
-
-// The group that he leaves has not lost him.
-void mission_MoveToGroup(DCB& object, int32_t group);

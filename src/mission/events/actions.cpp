@@ -104,16 +104,17 @@ void ChangeInterface(InterfaceChange change, uint32_t timer, int32_t value) {
     hud_SetDeclutter(0);  // not the level that the player has chosen, on purpose
 }
 
-// The fallen stay in their group, and so still count as its losses.
+// The fallen stay in their group. Its total stays, too, on purpose: whoever leaves it counts as a loss.
 void MergeGroup(int32_t from, int32_t into) {
     ForGroup({kStatics, kPeople, kVehicles}, from, [into](DCB& member) {
-        if (!AsPerson(&member) || !member.flags.Has(DcbFlag::kDead)) mission_MoveToGroup(member, into);
+        if (!AsPerson(&member) || !member.flags.Has(DcbFlag::kDead)) member.mission_group = static_cast<int16_t>(into);
     });
     mission_CountGroupsAlive();
 }
 
 void MoveToGroup(int32_t ssn, int32_t group) {
-    ForObject({kPeople, kVehicles, kStatics}, ssn, [group](DCB& object) { mission_MoveToGroup(object, group); });
+    ForObject({kPeople, kVehicles, kStatics}, ssn,
+              [group](DCB& object) { object.mission_group = static_cast<int16_t>(group); });
     mission_CountGroupsAlive();
 }
 
