@@ -53,7 +53,7 @@ bool IsAbove(std::optional<Placement> round, FixVec3 least, FixVec3 most) {
            round->pos.y >= least.y && round->pos.y <= most.y && round->pos.z >= least.z && round->pos.z <= most.z;
 }
 
-// Who has fallen stays dead for the script when reinforcements come.
+// Who has gone is nobody to the script, and not whoever comes into his place.
 void GiveSlotToAnother(DCB& fallen, int32_t& known_as) {
     known_as = wac_ObjectValue(&fallen);
     dcb_Free(&fallen);
@@ -73,7 +73,7 @@ const Case kCases[] = {
     {"event 0 + (event 1) + (event 2)", 1, kNoEffect, GIVEN(event_Frame())},
     {"SSNexists 11 + (SSNalive 11) + (SSNdead 11)", 2},
     {"SSNdead 11 + (SSNalive 11) + (SSNcritical 11)", 1, kNoEffect, GIVEN(Kill(Raider()))},
-    {"SSNdead V3 + (SSNexists V3)", 1, kNoEffect, GIVEN(GiveSlotToAnother(Raider(), WacState.v[3]))},
+    {"SSNdead V3 + (SSNexists V3)", 0, kNoEffect, GIVEN(GiveSlotToAnother(Raider(), WacState.v[3]))},
     {"SSNwounded 11 + (SSNwounded 12) + (SSNcritical 11)", 1, kNoEffect,
      GIVEN(Raider().hit_points = 50, Comrade().hit_points = 51)},
     {"SSNcritical 11", 1, kNoEffect, GIVEN(Raider().hit_points = 20)},

@@ -52,12 +52,6 @@ int32_t LocationOf(const DCB& object) {
     return zone ? zone->value : 0;
 }
 
-// A body that is gone was somebody's; a key that nothing has is kNoHandle.
-bool IsDead(int32_t handle) {
-    const DCB* object = wac_Object(handle);
-    return object ? object->flags.Has(DcbFlag::kDead) : static_cast<DcbHandle>(handle) != kNoHandle;
-}
-
 bool IsRidden(const DCB& carrier) {
     for (const DCB& person : dcb_People()) {
         if (!person.flags.Has(DcbFlag::kDead) && mission_IsOn(person, carrier)) return true;
@@ -114,7 +108,7 @@ constexpr WacNamedRoutine kRoutines[] = {
 
     // Objects.
     {"SSNexists",   [](DCB&) { return true; }},
-    {"SSNdead",     [](int32_t handle) { return IsDead(handle); }},
+    {"SSNdead",     [](DCB& o) { return o.flags.Has(DcbFlag::kDead); }},
     {"SSNalive",    [](DCB& o) { return !o.flags.Has(DcbFlag::kDead); }},
     {"SSNwounded",  [](DCB& o) { return o.hit_points <= o.def->hit_points >> 1; }},
     {"SSNcritical", [](DCB& o) { return o.hit_points > 0 && o.hit_points <= o.def->critical_hp; }},
