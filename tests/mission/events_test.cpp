@@ -132,6 +132,7 @@ TEST(Events, EveryActionHasItsEffect) {
         {"move group 2 to marker 7", SO(Comrade().loc.pos == Metres(300, -300, 10))},
         {"move object 20 to marker 7", SO(Jeep().loc == (Placement{Metres(300, -300, 10)}))},
         {"open group 4", SO(GateState() == PartState::kOpening)},
+        {"action 30 0 0", SO(GateState() == PartState::kOpening), GIVEN(Object(30).mission_group = 0)},
         {"close group 4", SO(GateState() == PartState::kClosing), GIVEN(GateState() = PartState::kOpen)},
         {"board object 11", SO(!Orders().order_obj && !Raider().controlled), GIVEN(Orders().order_obj = &Object(30))},
         {"forget progress of group 2", SO(!event_GroupReached(2, 127, 0) && event_GroupReached(3, 0, 0)),

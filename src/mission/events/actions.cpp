@@ -118,8 +118,8 @@ void MoveToGroup(int32_t ssn, int32_t group) {
     mission_CountGroupsAlive();
 }
 
+// Those of group 0 are all that have none, on purpose.
 void MoveDoors(int32_t group, ThinkEvent event) {
-    if (group == 0) return;
     for (const PoolId pool : {kStatics, kVehicles}) mission_MoveDoors(pool, group, event);
 }
 
