@@ -188,7 +188,7 @@ InsertionSlot* Start(int32_t caller_ssn, int32_t marker_key, bool by_air) {
     const DCB* second = SpawnAboard(kTrooperB, transport, Metres(0.125), *marker, *caller);
     collide_GatherObjects();  // with the transport, whose floor carries the troopers
     collide_GatherPairs();
-    if (caller->flags.Has(DcbFlag::kDead)) caller->state_timer = by_air ? 30000 : 10000;  // so long his body lies
+    caller->state_timer = by_air ? 30000 : 10000;  // so long his body lies, or he does not shoot
     InsertionSlot& slot = g_insertions.slots[g_insertions.count++];
     slot = {Remember(caller), Remember(first), Remember(second), Remember(transport), marker->loc.pos};
     return &slot;
