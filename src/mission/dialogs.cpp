@@ -40,9 +40,8 @@ struct Playing {
     const Dialog* dialog;
     size_t next_line = 0;
     int32_t ticks_left = 0;
-    int32_t silent_ticks = 0;  // the last of them, when that line's sound is over
-    bool pausing = false;      // else the time is that of the line before
-    bool counting = false;     // that line has been shown in a frame
+    bool pausing = false;   // else the time is that of the line before
+    bool counting = false;  // that line has been shown in a frame
 };
 
 struct Sounding {
@@ -57,6 +56,7 @@ struct DialogManager {
     std::vector<std::string> started;
     std::vector<Sounding> sounding;
     ChannelHandle channel = kNoChannel;  // of the latest line
+    int32_t latest_ticks = 0;            // that it still lasts; on a dedicated server it does not sound
 };
 
 DialogManager g_radio;
@@ -123,26 +123,24 @@ void Sound(Sample* sample, const std::string& audio) {
 // Answers how long it lasts.
 int32_t Play(const DialogLine& line, const std::string& audio) {
     Sample* sample = sndtrig_GetSample(audio, g_radio.bank);
+    g_radio.latest_ticks = sample ? snd_SampleTicks(*sample) : 0;
     if (!sample) msg_AddConsoleLine(text_Format("EX Cannot load audio: %s", {audio}));
     if (sample) Sound(sample, audio);
     if (const char* subtitle = SubtitleOf(line)) msg_AddChatLine(key_FillIn(subtitle));
     return TicksOf(sample);
 }
 
-bool LatestLineSounds() { return !g_radio.sounding.empty() && snd_ChannelHandleValid(g_radio.sounding.back().channel); }
+bool LatestLineSounds() {
+    if (g_radio.latest_ticks > 0) return true;
+    return !g_radio.sounding.empty() && snd_ChannelHandleValid(g_radio.sounding.back().channel);
+}
 
 void PlayNextLine(Playing& playing) {
     const DialogLine& line = playing.dialog->lines[playing.next_line];
     ServerDialogLine message = {.line = static_cast<uint16_t>(playing.next_line)};
     message.dialog = playing.dialog->name;
     if (NetGame.is_host) net_SendMessage(kToOthers, message);
-    const int32_t ticks = Play(line, line.audio);
-    playing = {playing.dialog, playing.next_line + 1, ticks, ticks / 2};
-}
-
-// By the time, since nothing sounds on a dedicated server.
-bool HasSaidAll(const Playing& playing) {
-    return playing.next_line == playing.dialog->lines.size() && playing.ticks_left <= playing.silent_ticks;
+    playing = {playing.dialog, playing.next_line + 1, Play(line, line.audio)};
 }
 
 // False when it has ended.
@@ -204,15 +202,9 @@ void dlgmgr_PlayLine(std::string_view name, int32_t voice, int32_t line_index) {
 }
 
 void dlgmgr_Frame(bool frame_drawn) {
-    for (auto playing = g_radio.queue.begin(); playing != g_radio.queue.end();) {
-        if (!Advance(*playing, frame_drawn)) {
-            playing = g_radio.queue.erase(playing);
-        } else if (HasSaidAll(*playing)) {
-            ++playing;
-        } else {
-            break;  // the others wait their turn
-        }
-    }
+    if (g_radio.latest_ticks > 0) --g_radio.latest_ticks;
+    for (auto playing = g_radio.queue.begin(); playing != g_radio.queue.end();)
+        playing = Advance(*playing, frame_drawn) ? playing + 1 : g_radio.queue.erase(playing);
     dlgmgr_ReleaseAudio();
 }
 

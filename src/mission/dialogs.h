@@ -1,7 +1,7 @@
 // mission/dialogs.h
 //
 // Radio dialogs: named runs of spoken lines with subtitles and pauses, from the mission's dialog file and the sound
-// bank of the same name. The host plays them one after the other, and tells its clients each line as it comes.
+// bank of the same name. The host queues a dialog and tells its clients each line as it comes.
 #pragma once
 
 #include <cstdint>

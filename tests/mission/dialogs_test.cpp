@@ -30,13 +30,6 @@ TEST(Dialogs, LinesComeInOrderWithTheirPauses) {
     EXPECT_EQ(LinesOf(ConsoleLines).front(), "EX Cannot load audio: call");
 }
 
-TEST(Dialogs, ThoseThatBeginTogetherAreHeardOneAfterTheOther) {
-    const SmallWorld world;
-    world.Start(std::string(kRadio).append("when always do play dialog 2, play dialog 1, play dialog 2"));
-    world.Tick(300);
-    EXPECT_THAT(LinesOf(ChatLines), ElementsAre("Out.", "Base to Moss.", "Moss here.", "Move out.", "Out."));
-}
-
 TEST(Dialogs, ALineWaitsToBeSeenAndAFullQueueRefuses) {
     const SmallWorld world;
     world.Start(kRadio);
