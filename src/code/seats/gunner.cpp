@@ -81,7 +81,8 @@ Placement objwpn_GunnerView(DCB& rider) {
     DCB* vehicle = rider.controlled;
     if (vehicle && !vehicle->def) return vehicle->loc;
     if (!vehicle || !objwpn_IsMountedGun(*vehicle)) return own;
-    if (!vehicle->graphic) return own;
+    // His last roll, not his last pitch, on purpose.
+    if (!vehicle->graphic) return {own.pos, own.yaw, own.pitch + rider.prev_loc.roll, own.roll};
 
     const VehicleDcb* gun = AsVehicle(vehicle);
     const GpmUserpoint* camera = gun ? dcb_Userpoint(gun->graphic, gun->camera_point) : nullptr;
