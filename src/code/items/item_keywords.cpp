@@ -26,14 +26,6 @@ constexpr DefChoice<ItemType> kTypes[] = {
     {"marker", ItemType::kMarker},         {"object", ItemType::kObject},      {"effect", ItemType::kEffect},
 };
 
-// What a plant sheds. The words are checked, and that is all: no plant sheds anything.
-enum class FoliageKind { kCactus, kPalm, kScrub, kBanana, kPine, kCbls, kSpin, kMarsh };
-constexpr DefChoice<FoliageKind> kFoliageKinds[] = {
-    {"cactdeb", FoliageKind::kCactus}, {"palmdeb", FoliageKind::kPalm},  {"scrbdeb", FoliageKind::kScrub},
-    {"banadeb", FoliageKind::kBanana}, {"pinedeb", FoliageKind::kPine},  {"cblsdeb", FoliageKind::kCbls},
-    {"spindeb", FoliageKind::kSpin},   {"mrshdeb", FoliageKind::kMarsh},
-};
-
 struct AttribWord {
     std::string_view word;
     FlagSet<ItemAttrib> attrib;
@@ -136,12 +128,6 @@ constexpr DefChoice<int> kWeaponPodKeys[] = {
 };
 constexpr DefChoice<int> kShotKeys[] = {{"dawnshot", 0}, {"dayshot", 1}, {"duskshot", 2}, {"nightshot", 3}};
 
-// Keywords for the mission editor.
-constexpr std::string_view kIgnoredKeys[] = {
-    "random_size", "max_attack_dist", "max_engagement_dist", "min_engagement_dist", "fire_timer", "subtype",
-    "volume",      "offset",          "tool_help",
-};
-
 bool IsAmong(std::span<const std::string_view> words, std::string_view word) {
     return std::ranges::any_of(words, [&](std::string_view each) { return str_EqualNoCase(each, word); });
 }
@@ -165,10 +151,7 @@ void ReadClass(FixedText<N>& name, Line line, bool (*is_class)(std::string_view)
 void ReadAttribs(Item item, Line line) {
     for (int index = 1; index < line.count; ++index) {
         const AttribWord* row = def_FindWord(kAttribWords, line.Word(index));
-        if (!row) {
-            line.Report(index, "unknown attribute");
-            continue;
-        }
+        if (!row) continue;
         item.attrib.Set(row->attrib);
         item.attrib2.Set(row->attrib2);
         if (row->word == "Door" && item.doors.count == 0) item.doors.count = 1;
@@ -176,7 +159,9 @@ void ReadAttribs(Item item, Line line) {
     }
 }
 
-void ReadType(Item item, Line line) { item.type = def_Choose(kTypes, line, 1, "unknown type").value_or(item.type); }
+void ReadType(Item item, Line line) {
+    if (const auto* type = def_FindWord(kTypes, line.Word(1))) item.type = type->value;
+}
 
 void ReadShadow(Item item, Line line) {
     def_Text(item.shadowName, line);
@@ -230,26 +215,16 @@ void ReadHuskPartTypes(Item item, Line line) {
         const std::string_view word = line.Word(index);
         const size_t underscore = word.find('_');
         const int part = line.Int(index);
-        if (underscore == std::string_view::npos || part < 1 || part > parts) {
-            line.Report(index, "not a part from 1 to 16, \"_\" and a kind of debris");
-        } else if (++taken > parts) {
-            line.Report(index, "more than 16 parts");
-        } else {
-            item.husk_sub_part_types[part - 1] = debris_KindByName(word.substr(underscore + 1));
-        }
+        if (underscore == std::string_view::npos || part < 1 || part > parts || ++taken > parts) continue;
+        item.husk_sub_part_types[part - 1] = debris_KindByName(word.substr(underscore + 1));
     }
 }
-
-void ReadFoliageDebris(Item, Line line) { def_Choose(kFoliageKinds, line, 1, "unknown kind of debris"); }
 
 // Gives the entry's number, from 1; nothing when all are taken.
 std::optional<uint8_t> AttachWeapon(Item item, Line line) {
     const auto is_unused = [](const AttachedWeapon& weapon) { return weapon.name.empty(); };
     const auto weapon = std::ranges::find_if(item.attached_weapons, is_unused);
-    if (weapon == item.attached_weapons.end()) {
-        line.Report(1, "more than 4 attached weapons");
-        return std::nullopt;
-    }
+    if (weapon == item.attached_weapons.end()) return std::nullopt;
     def_Text(weapon->name, line);
     weapon->type_id = def_Int(line, 2) - kItemIdBase;
     if (line.Has(6)) {
@@ -267,11 +242,7 @@ void ReadSpawnList(Item item, Line line) {
     item.spawn_mask = 0;
     for (int index = 1; index < line.count; ++index) {
         const int entry = spawnlist_AddKey(def_Int(line, index));
-        if (entry < 0) {
-            line.Report(index, "more than 32 vehicles in all spawn lists");
-        } else {
-            item.spawn_mask |= 1u << entry;
-        }
+        if (entry >= 0) item.spawn_mask |= 1u << entry;
     }
 }
 
@@ -367,7 +338,6 @@ constexpr DefKey<ItemDefS> kItemKeys[] = {
     {"husk_swap_at",        ReadHuskSwapPoint},
     {"destroy_timing",      ReadDestroyTiming},
     {"deathtime",           ReadDeathTime},
-    {"foliagedebris",       ReadFoliageDebris},
 
     {"mana",                  [](Item i, Line l) { i.mana = ReadShort(l); }},
     {"clipsize",              [](Item i, Line l) { i.clip_size = def_Int(l, 1); }},
@@ -441,19 +411,18 @@ void ReadShot(ItemShot& shot, Line line) {
 }
 
 void ReadSoundLoop(ItemSounds& sounds, int number, Line line) {
-    if (number < 1 || number > static_cast<int>(sounds.loops.size())) return line.Report(0, "loops are 1 to 7");
-    def_Text(sounds.loops[number - 1].name, line);
+    if (number >= 1 && number <= static_cast<int>(sounds.loops.size())) def_Text(sounds.loops[number - 1].name, line);
 }
 
 }  // namespace
 
+// A keyword or a word that it does not know is passed over without a report, on purpose: some are for the mission
+// editor alone.
 void item_ReadKeyword(ItemDefS& item, const ParseTokens& line) {
     const std::string_view keyword = line.Word(0);
     if (def_ReadKey(kItemKeys, item, line)) return;
     if (const auto* key = def_FindWord(kPhysicsKeys, keyword)) return ReadPhysics(item.physics, *key, line);
     if (const auto* key = def_FindWord(kWeaponPodKeys, keyword)) return def_Text(item.weapon_pods[key->value], line);
     if (const auto* key = def_FindWord(kShotKeys, keyword)) return ReadShot(item.sounds.shots[key->value], line);
-    if (const auto rest = str_PrefixNoCase(keyword, "soundloop_"))
-        return ReadSoundLoop(item.sounds, parse_Int(*rest), line);
-    if (!IsAmong(kIgnoredKeys, keyword)) line.Report(0, "unknown keyword");
+    if (const auto rest = str_PrefixNoCase(keyword, "soundloop_")) ReadSoundLoop(item.sounds, parse_Int(*rest), line);
 }

@@ -104,10 +104,9 @@ TEST_F(Items, KeysDoNotWriteOverEachOther) {
 }
 
 TEST_F(Items, CarryFourWeaponsAtMost) {
-    EXPECT_THAT(Load("begin Gunship\naddeweap A 100001\naddeweapG B 100002 10 20 30 40\naddeweapC C 100003 1 2 3\n"
-                     "addeweap D 100004\naddeweapG E 100005\nend"),
-                HasSubstr("line 6, \"E\": more than 4"));
-    const ItemDefS& item = ItemDef[0];
+    const ItemDefS& item =
+        One("addeweap A 100001\naddeweapG B 100002 10 20 30 40\naddeweapC C 100003 1 2 3\naddeweap D 100004\n"
+            "addeweapG E 100005");
     EXPECT_EQ(item.gunner_weapon, 2);
     EXPECT_EQ(item.controller_weapon, 3);
     EXPECT_EQ(item.attached_weapons[3].type_id, 4);
@@ -121,16 +120,11 @@ TEST_F(Items, AWrongLineIsReportedAndTheRestIsKept) {
         const char* line;
         const char* report;
     } cases[] = {
-        {"grafic crate", "\"grafic\": unknown keyword"},
         {"score lots", "\"lots\": not a number"},
         {"score", "\"score\": needs a value"},
         {"hp 50000", "\"50000\": must be from -32768 to 32767"},
-        {"type animal", "\"animal\": unknown type"},
-        {"attrib: Snap Shiny", "\"Shiny\": unknown attribute"},
         {"move_function hover", "\"hover\": unknown class"},
         {"render_function GNRC", "\"GNRC\": unknown class"},
-        {"soundloop_8 HUM", "\"soundloop_8\": loops are 1 to 7"},
-        {"husk_sub_part_types 17_HULL", "\"17_HULL\": not a part from 1 to 16, \"_\" and a kind of debris"},
         {"husk seventeen_letters", "\"seventeen_letters\": cut to 16 characters"},
     };
     for (const auto& c : cases) {
@@ -140,6 +134,13 @@ TEST_F(Items, AWrongLineIsReportedAndTheRestIsKept) {
         EXPECT_EQ(ItemDef[0].type, ItemType::kBuilding);
         EXPECT_EQ(ItemDef[0].hit_points, 5);
     }
+}
+
+TEST_F(Items, WordsThatItDoesNotKnowArePassedOverInSilence) {
+    const ItemDefS& item =
+        One("type building\ntype animal\ngrafic crate\ntool_help x\nattrib: Snap Shiny\nsoundloop_8 HUM\n"
+            "husk_sub_part_types 17_HULL HULL\nfoliagedebris straw");
+    EXPECT_EQ(std::pair(item.type, item.attrib), std::pair(ItemType::kBuilding, FlagSet(ItemAttrib::kSnap)));
 }
 
 TEST_F(Items, BlocksWithoutTheirEndsAreReportedAndKept) {
