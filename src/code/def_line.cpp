@@ -4,14 +4,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "audio/sound_banks.h"
 #include "core/error_log.h"
 #include "core/math/math.h"
-#include "core/text/text.h"
 
 namespace {
-
-constexpr char kNone[] = "none";  // in place of a sound
 
 // Digits, with a sign in front and one point at most.
 bool IsNumber(std::string_view word) {
@@ -64,19 +60,6 @@ int32_t def_Fixed(const ParseTokens& line, int index) {
 }
 
 int32_t def_Round(double value) { return static_cast<int32_t>(std::llround(value)); }
-
-const SoundSet* def_Sound(const ParseTokens& line, int index) {
-    const SoundSet* sound = sfx_FindSound(line.Word(index));
-    if (!sound && !line.Is(index, kNone)) line.Report(index, "there is no such sound");
-    return sound;
-}
-
-const SoundSet* def_SoundOf(std::string_view owner, std::string_view owner_name, std::string_view name) {
-    const SoundSet* sound = sfx_FindSound(name);
-    if (!sound && !name.empty() && !str_EqualNoCase(name, kNone))
-        sys_ReportError("%s", text_Format("%s \"%s\": there is no sound \"%s\"", {owner, owner_name, name}).c_str());
-    return sound;
-}
 
 std::string_view def_Name(const ParseTokens& line, int index, size_t longest) {
     CheckPresent(line, index);

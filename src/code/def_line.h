@@ -18,8 +18,6 @@
 #include "core/fixed_text.h"
 #include "core/text/strings.h"
 
-struct SoundSet;
-
 // Definition files count 62 ticks to the second, although the game runs 62.5.
 inline constexpr int32_t kDefTicksPerSecond = 62;
 inline constexpr int32_t kDefAnglePerDegree = 11930464;
@@ -35,12 +33,6 @@ int32_t def_Fixed(const ParseTokens& line, int index);  // 16.16; one with a sig
 
 // To the nearest integer. It wraps, so that an angle may be a full turn.
 int32_t def_Round(double value);
-
-// The sound of that name; null for "none", and when there is none.
-const SoundSet* def_Sound(const ParseTokens& line, int index);
-
-// The same for a name that was read before the sounds were; an empty one is none, too. The report says whose it is.
-const SoundSet* def_SoundOf(std::string_view owner, std::string_view owner_name, std::string_view name);
 
 // The text, cut to that many characters.
 std::string_view def_Name(const ParseTokens& line, int index, size_t longest);

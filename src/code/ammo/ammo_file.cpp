@@ -45,7 +45,7 @@ void ReadRow(AmmoEffects& rows, const ParseTokens& line) {
         row.particle = static_cast<uint16_t>(ptl_FindEffect(line.Word(1)));
         if (row.particle == 0 && ptl_AreWanted()) line.Report(1, "unknown particle id");
     }
-    row.sound = def_Sound(line, 2);
+    if (!line.Is(2, "none")) row.sound = sfx_FindSound(line.Word(2));
 }
 
 void TakeEffects(AMMODEF& ammo, const AmmoEffects& rows) {

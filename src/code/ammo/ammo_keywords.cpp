@@ -1,6 +1,7 @@
 // code/ammo/ammo_keywords.cpp
 //
 // The keywords inside a definition of "ammo.def".
+#include "audio/sound_banks.h"
 #include "code/ammo/ammo_file.h"
 #include "code/ammo/ammodef.h"
 #include "code/def_line.h"
@@ -141,11 +142,11 @@ constexpr DefKey<AMMODEF> kAmmoKeys[] = {
     {"kz_maxradius",        [](Ammo a, Line l) { a.kz_maxradius = def_Fixed(l, 1); }},
     {"kz_pieslice",         [](Ammo a, Line l) { a.kz_half_angle = def_Int(l, 1) / 2 * kDefAnglePerDegree; }},
     {"kz_physics",          [](Ammo a, Line l) { a.kz_physics = def_Int(l, 1); }},
-    {"kz_sound",            [](Ammo a, Line l) { a.kz_sound = def_Sound(l, 1); }},
+    {"kz_sound",            [](Ammo a, Line l) { a.kz_sound = sfx_FindSound(l.Word(1)); }},
     {"secondary_anim",      [](Ammo a, Line l) { a.secondary_anim = def_Int(l, 1); }},
     {"secondary_effect",    [](Ammo a, Line l) { a.secondary_effect = ptl_FindEffect(l.Word(1)); }},
 
-    {"ai_launch",           [](Ammo a, Line l) { a.launch_sound = def_Sound(l, 1); }},
+    {"ai_launch",           [](Ammo a, Line l) { a.launch_sound = sfx_FindSound(l.Word(1)); }},
     {"ai_launcheffect",     [](Ammo a, Line l) { a.launch_effect = ptl_FindEffect(l.Word(1)); }},
     {"MF_Light",            ReadMuzzleLight},
     {"tracerRate",          [](Ammo a, Line l) { a.tracer_rate = def_Int(l, 1); }},

@@ -5,6 +5,7 @@
 
 #include <cassert>
 
+#include "audio/sound_banks.h"
 #include "audio/sound_profiles.h"
 #include "code/def_line.h"
 #include "code/vehicle_spawn_list.h"
@@ -64,12 +65,11 @@ const SoundSlot* TakeFromProfile(ItemSounds& sounds, const SoundProfile* profile
     return profile->slots.data();
 }
 
-void ResolveSounds(ItemDefS& item) {
-    ItemSounds& sounds = item.sounds;
+void ResolveSounds(ItemSounds& sounds) {
     sounds.slots = TakeFromProfile(sounds, sounds.profile);
     sounds.female_slots = TakeFromProfile(sounds, sounds.female_profile);
-    ForEachSound(sounds, [&](ItemSound& sound, size_t) {
-        if (!sound.name.empty()) sound.set = def_SoundOf("item", item.name, sound.name);
+    ForEachSound(sounds, [](ItemSound& sound, size_t) {
+        if (!sound.name.empty()) sound.set = sfx_FindSound(sound.name);
     });
     sounds.has_shots = false;
     for (const ItemShot& shot : sounds.shots) sounds.has_shots |= shot.set != nullptr;
@@ -156,7 +156,7 @@ void item_LoadNames(const TextTable* texts) {
 }
 
 void item_ResolveSounds() {
-    for (ItemDefS& item : ItemDef) ResolveSounds(item);
+    for (ItemDefS& item : ItemDef) ResolveSounds(item.sounds);
 }
 
 void item_ClearSoundRefs() {

@@ -3,6 +3,7 @@
 // The keywords inside a weapon's block of "weapon.def".
 #include <algorithm>
 
+#include "audio/sound_banks.h"
 #include "code/ammo/ammo_class.h"
 #include "code/ammo/ammodef.h"
 #include "code/def_line.h"
@@ -237,7 +238,7 @@ constexpr DefKey<WeaponDef> kWeaponKeys[] = {
 
     {"heat_values",            ReadHeat},
     {"heat_effect",            ReadHeatEffect},
-    {"heat_sound",             [](Weapon w, Line l) { w.heat_sound = def_Sound(l, 1); }},
+    {"heat_sound",             [](Weapon w, Line l) { w.heat_sound = sfx_FindSound(l.Word(1)); }},
 
     {"error",                  [](Weapon w, Line l) { def_Each(w.error, l, def_Fixed); }},
     {"error_hipTheta",         [](Weapon w, Line l) { w.error_hip_theta = def_Fixed(l, 1); }},

@@ -11,7 +11,6 @@
 #include "code/ammo/ammo_class.h"
 #include "code/ammo/ammodef.h"
 #include "code/check_value.h"
-#include "code/def_line.h"
 #include "code/weapons/weapon_file.h"
 #include "core/text/strings.h"
 #include "glib/materials/material.h"
@@ -71,7 +70,7 @@ void Resolve(WeaponDef& weapon) {
         action->third_person_point = PointNumber(weapon.third_person_model, action->particle_point_name);
     }
     for (WeaponSound* sound : {&weapon.fire_loop, &weapon.head, &weapon.trail_off, &weapon.locked_tone}) {
-        sound->set = def_SoundOf("weapon", weapon.name, sound->name);
+        sound->set = sound->name.empty() ? nullptr : sfx_FindSound(sound->name);
     }
 }
 

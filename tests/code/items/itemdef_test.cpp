@@ -241,7 +241,7 @@ TEST_F(Items, SoundsComeFromTheProfilesUnlessTheItemNamesThem) {
     ItemSounds& sounds = ItemDef[0].sounds;
     sounds.profile = &male;
     sounds.female_profile = &female;
-    EXPECT_THAT(ErrorsOf(item_ResolveSounds), HasSubstr("NO_SUCH_SOUND"));
+    item_ResolveSounds();
     EXPECT_EQ(sounds.death.set, set(2));
     EXPECT_EQ(sounds.door_open.set, nullptr);
     EXPECT_EQ(sounds.shots[1].set, set(1));
