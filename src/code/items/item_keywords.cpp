@@ -2,6 +2,7 @@
 #include "code/items/item_keywords.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "audio/sound_profiles.h"
@@ -276,7 +277,9 @@ void ReadPowerupDef(Item item, Line line) {
 
 void ReadSquibRate(Item item, Line line) {
     const double per_second = def_Real(line, 1);
-    item.squib_interval = per_second > 0 ? std::max(def_Round(kDefTicksPerSecond / per_second), 1) : kDefTicksPerSecond;
+    // Cut off, unlike other values, on purpose.
+    item.squib_interval =
+        per_second > 0 ? std::max(def_Round(std::trunc(kDefTicksPerSecond / per_second)), 1) : kDefTicksPerSecond;
 }
 
 void ReadPlacedEffect(ItemEffect& effect, Line line) {

@@ -70,7 +70,7 @@ TEST_F(Items, ValuesArriveInTheGamesUnits) {
         {"open_rate 0",                         [](I i) -> double { return i.doors.open_rate; }, 65536},
         {"max_angle 90",                        [](I i) -> double { return i.doors.max_angle; }, 1073741824},
         {"max_angle 270",                       [](I i) -> double { return i.doors.max_angle; }, -1073741825},
-        {"sqb_rate 10",                         [](I i) -> double { return i.squib_interval; }, 6},
+        {"sqb_rate 4",                          [](I i) -> double { return i.squib_interval; }, 15},
         {"sqb_rate 0",                          [](I i) -> double { return i.squib_interval; }, 62},
         {"sqb_rate 500",                        [](I i) -> double { return i.squib_interval; }, 1},
         {"duskshot OWL 2 5",                    [](I i) -> double { return i.sounds.shots[2].max_interval; }, 310},
