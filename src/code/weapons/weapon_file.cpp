@@ -103,16 +103,6 @@ private:
     InAction in_action_ = InAction::kNo;
 };
 
-// An ammunition class without a limit of its own has that of 0.
-void ReportEmptyWeapons() {
-    for (const WeaponDef& weapon : wpn_Records()) {
-        if (weapon.ammo_class == kNoAmmoClass || weapon.start_rounds <= 0) continue;
-        if (ammo_CarryLimit(weapon.ammo_class) != 0) continue;
-        sys_ReportError("weapon.def: \"%s\" gets no rounds: its ammoclass needs an ammoclass_max_carry",
-                        std::string(weapon.name.view()).c_str());
-    }
-}
-
 }  // namespace
 
 int wpn_ReadAmmoClass(const ParseTokens& line) {
@@ -128,7 +118,5 @@ void wpn_LogRemark(const WeaponDef& weapon, std::string_view item, std::string_v
 bool wpn_LoadDefs(const char* file, uint32_t seed) {
     WeaponReader reader(seed);
     const auto read_line = [&](const ParseTokens* line, int) { return reader.ReadLine(line); };
-    const bool complete = ParseASCIIFile(file, read_line, seed) == 0;
-    ReportEmptyWeapons();
-    return complete;
+    return ParseASCIIFile(file, read_line, seed) == 0;
 }

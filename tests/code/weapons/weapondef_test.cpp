@@ -148,8 +148,6 @@ TEST_F(Weapons, AWrongLineIsReportedWithItsPlaceAndTheRestIsKept) {
         const WeaponDef& gun = *wpn_FindByName("Odd");
         EXPECT_EQ(std::tuple(gun.clip_size, gun.SlotNumber(), gun.error_hip_theta), std::tuple(9, 0, 0)) << lines;
     }
-    EXPECT_EQ(Load("weapon Own\nammoclass OwnRounds 1\nstartrounds 9\nend"),
-              "weapon.def: \"Own\" gets no rounds: its ammoclass needs an ammoclass_max_carry\n");
     EXPECT_EQ(Load("weapon A\nend\nend"), "weapon.def, line 3, \"end\": missing end with weapon \"A\"\n");
 }
 
