@@ -156,7 +156,6 @@ void bldg_Think(DCB& building, ThinkEvent event, const ObjectHit&) {
     if (IsDead(building) || (NetGame.is_host ? building.hit_points > 0 : event != ThinkEvent::kDestroyed)) return;
 
     server_DestroyObjectsIn(building);
-    sfx_Play3DFar(building.loc.pos, building.def->sounds.death.set, &building);
     dcb_MarkDestroyed(building);
     server_SendPlayerState(building, kWholeObject);
 }
@@ -211,7 +210,6 @@ void tree_Think(DCB& tree, ThinkEvent event, const ObjectHit& hit) {
 void tree_Collapse(DCB& tree) {
     for (int part = 0; tree.graphic && part < std::ssize(tree.graphic->collision.objects); ++part)
         tree_DebrisRow(part, tree);
-    sfx_Play3DFar(tree.loc.pos, tree.def->sounds.death.set, &tree);
     dcb_MarkDestroyed(tree);
     tree.think_timer = kTreeThinkTicks;
 }

@@ -4,7 +4,6 @@
 #include <bit>
 
 #include "ai/event_routines.h"
-#include "audio/positional.h"
 #include "code/classes/structures.h"
 #include "code/items/itemdef.h"
 #include "code/objects/frames.h"
@@ -226,7 +225,6 @@ void towr_BreakSection(DCB& object, int section, const Placement& hit) {
     if (!tower || section < 0 || section >= SectionCount(*tower)) return;
     if (VehicleDcb* piece = MakePiece(*tower, section)) {
         ptl_SpawnEffect({.name = "Effect_FlashPop", .position = piece->loc.pos});
-        sfx_Play3DFar(piece->loc.pos, piece->def->sounds.death.set, piece);
         Throw(*piece, hit);
         collide_SortObjects();
     }
