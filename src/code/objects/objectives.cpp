@@ -10,6 +10,7 @@
 namespace {
 
 std::vector<DCB*> g_objectives;
+FixBox g_rect = {};
 std::vector<DCB*> g_farps;
 
 // Those without an order come first, by their keys.
@@ -18,14 +19,21 @@ bool ComesBefore(const DCB* a, const DCB* b) {
     return order_a == 0 && order_b == 0 ? a->ssn < b->ssn : order_a < order_b;
 }
 
+void AddObjective(DCB& object) {
+    if (g_objectives.size() == kMaxListedObjectives) return;
+    g_objectives.push_back(&object);
+    const FixVec3 at = {object.loc.pos.x, object.loc.pos.y, 0};
+    g_rect = {FixBox::Between(g_rect.min, at).min, FixBox::Between(g_rect.max, at).max};
+}
+
 }  // namespace
 
 void dcb_BuildObjectiveList() {
     g_objectives.clear();
+    g_rect = {};
     for (const PoolId pool : {PoolId::kStatics, PoolId::kVehicles}) {
         for (DCB& object : dcb_Objects(pool)) {
-            const bool is_objective = object.def && object.def->attrib.Has(ItemAttrib::kSpawnPoint);
-            if (is_objective && g_objectives.size() < kMaxListedObjectives) g_objectives.push_back(&object);
+            if (object.def && object.def->attrib.Has(ItemAttrib::kSpawnPoint)) AddObjective(object);
         }
     }
     std::ranges::stable_sort(g_objectives, ComesBefore);
@@ -41,6 +49,8 @@ int dcb_ObjectiveIndex(const DCB* object) {
 DCB* dcb_ObjectiveAt(int index) {
     return index >= 0 && index < std::ssize(g_objectives) ? g_objectives[index] : nullptr;
 }
+
+FixBox dcb_ObjectiveRect() { return g_rect; }
 
 void dcb_BuildFarpList() {
     g_farps.clear();
@@ -61,4 +71,5 @@ void dcb_UnlistObject(const DCB& object) {
 void dcb_ClearObjectLists() {
     g_objectives = {};
     g_farps = {};
+    g_rect = {};
 }

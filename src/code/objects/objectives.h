@@ -7,6 +7,8 @@
 #include <cstdint>
 #include <span>
 
+#include "core/math/geometry.h"
+
 struct DCB;
 
 inline constexpr int kMaxListedObjectives = 64;  // further ones are left out
@@ -18,6 +20,9 @@ void dcb_BuildObjectiveList();
 std::span<DCB* const> dcb_Objectives();
 int dcb_ObjectiveIndex(const DCB* object);  // -1 when it is none
 DCB* dcb_ObjectiveAt(int index);            // null outside the list
+
+// Flat, round every objective and the point (0, 0), on purpose.
+FixBox dcb_ObjectiveRect();
 
 void dcb_BuildFarpList();
 std::span<DCB* const> dcb_Farps();

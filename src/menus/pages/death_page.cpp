@@ -75,9 +75,9 @@ void FrameMap() {
     const FixVec3 here = LocalPlayer.dcb->loc.pos;
     const std::span<DCB* const> points = dcb_Objectives();
     FixBox box = FixBox::Around(here, points.empty() ? 0 : kRoomAroundPlayer);
-    for (const DCB* point : points) {
-        const FixVec3 at = point->loc.pos;
-        box = {FixBox::Between(box.min, at).min, FixBox::Between(box.max, at).max};
+    if (!points.empty()) {
+        const FixBox round_points = dcb_ObjectiveRect();
+        box = {FixBox::Between(box.min, round_points.min).min, FixBox::Between(box.max, round_points.max).max};
     }
     const auto size = static_cast<float>(std::max(box.max.x - box.min.x, box.max.y - box.min.y));
     if (size == 0) {

@@ -110,6 +110,7 @@ TEST_F(Objects, ObjectivesAreListedByTheirOrderAndLeaveTheListWhenFreed) {
     }
     dcb_BuildObjectiveList();
     EXPECT_THAT(dcb_Objectives(), ElementsAre(points[3], points[1], points[2], points[0]));
+    EXPECT_EQ(std::pair(dcb_ObjectiveRect().min.x, dcb_ObjectiveRect().max.x), std::pair(0, At(9, 0, 0).x));
 
     dcb_Free(points[1]);
     EXPECT_EQ(dcb_ObjectiveIndex(points[2]), 1);
