@@ -266,7 +266,6 @@ struct PersonDcb : DCB {
     uint8_t attach_index;
     std::array<uint16_t, 2> canopy;  // of the parachute: the model registers "PARA" and "PARA_O"
     DCB* drag_link;                  // between a casualty and who drags him
-    DCB* shot_down_by;               // who destroyed the vehicle that he is falling out of
 
     // Aiming.
     int32_t aim_yaw;

@@ -320,32 +320,6 @@ TEST_F(Moving, AShotOfHisIsSoonForgotten) {
     EXPECT_FALSE(player.flags.Has(kHasFired));
 }
 
-TEST_F(Moving, WhoIsShotDownDiesByThatHandAndNotByHisOwn) {
-    PersonDcb &player = PlacePlayer(At(0, 0, 0)), &enemy = PlaceSoldier(200, 0);
-    DCB& aircraft = PlaceProp(At(0, 0, 60), {1, 1, 0.2f}, {{"sitex", {1, 0, 0}, {0, 1, 0}}});
-    const DCB& wreck = PlaceProp(At(0, 100, 60), {1, 1, 0.2f});
-    for (DCB* killer : {static_cast<DCB*>(&enemy), static_cast<DCB*>(nullptr)}) {
-        player.hit_points = 100;
-        seat_Enter(1, aircraft, player);
-        Tick(5);
-        GpmModel* whole = std::exchange(aircraft.graphic, wreck.graphic);
-        aircraft.killer = killer;
-        EXPECT_TRUE(TickUntil([&] { return player.hit_points <= 0; }, 600));
-        EXPECT_EQ(player.killer, killer ? killer : &player);
-        aircraft.graphic = whole;
-        player.flags.Clear(kDead);
-    }
-
-    player.hit_points = 100;
-    player.loc.pos = At(50, 0, kPelvis);
-    Tick(5);
-    player.shot_down_by = &enemy;  // on the ground
-    Tick(5);
-    player.loc.pos = At(50, 0, 60);
-    EXPECT_TRUE(TickUntil([&] { return player.hit_points <= 0; }, 600));
-    EXPECT_EQ(player.killer, &player) << "he got out alive, and fell much later";
-}
-
 TEST_F(Moving, AHazardHurtsInEveryTickAndARotorOnlyWhileItTurns) {
     DCB& rotor = PlaceVolume(GpmVolumeKind{17});
     rotor.def->unit_type = 3;

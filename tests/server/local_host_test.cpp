@@ -114,17 +114,6 @@ PLAY(LocalHost, CountsAKillByScoreIniAndEndsTheMissionWon) {
               std::tuple(1, 1, 1, 1, 300));
 }
 
-PLAY(LocalHost, WhoFallsToHisDeathOutOfWhatThePlayerShotDownIsHisKill) {
-    ScriptedPlayer player;
-    ASSERT_TRUE(Start(player));
-    PersonDcb& enemy = *AsPerson(dcb_FindByKey(11));
-    enemy.loc.pos.z += 40 * kFixOne;
-    enemy.support_count = 0;
-    enemy.shot_down_by = &player.Soldier();
-    ASSERT_TRUE(player.WaitUntil([&] { return enemy.flags.Has(DcbFlag::kDead); }, Seconds(10)));
-    EXPECT_EQ(std::pair(server_LocalPlayer()->stats.enemy_kills, MissionCounters.stats.enemies[0]), std::pair(1, 1));
-}
-
 PLAY(LocalHost, ADeathThatNoEventNoticesLosesAfterFiveSeconds) {
     ScriptedPlayer player;
     ASSERT_TRUE(Start(player));

@@ -75,7 +75,7 @@ void RememberThePlace(PersonDcb& soldier) {
 }
 
 void ForgetEnemies(PersonDcb& soldier) {
-    soldier.last_attacker = soldier.target_obj = soldier.shot_down_by = nullptr;
+    soldier.last_attacker = soldier.target_obj = nullptr;
     soldier.alert_count = 0;
     if (soldier.placement_rec) soldier.placement_rec->lock_target = nullptr;
 }

@@ -10,7 +10,6 @@
 #include "mission/script/script_state.h"
 #include "netgame/client.h"
 #include "netgame/net_game.h"
-#include "server/rules/scoring.h"
 #include "terrain/query.h"
 #include "weapons/local_player.h"
 
@@ -142,17 +141,12 @@ void HurtByTheFall(const SoldierTick& tick) {
     if (player_IsLocal(soldier)) player_DamageFeedback(&soldier, soldier.loc.pos);
     if (!NetGame.is_host || soldier.flags.Has(kIndestructible) || (!tick.of_player && soldier_IsDead(soldier))) return;
 
-    const bool was_alive = soldier.hit_points > 0;
     const int32_t damage = (-soldier.vel.z - math_Abs(harmless)) >> 4;
     soldier.hit_points -=
         static_cast<int16_t>(std::clamp<int32_t>(damage, 0, std::max<int32_t>(soldier.hit_points, 0)));
-    soldier.killer = soldier.shot_down_by ? soldier.shot_down_by : &soldier;
-    if (was_alive && soldier.hit_points <= 0 && soldier.shot_down_by) server_ScoreTeamEvent(soldier, soldier.killer);
+    soldier.killer = &soldier;
     soldier.death_action = tick.of_player ? int32_t{kAnimDeathPungi} : dcb_DeathPoseId(0, 0, DeathKind::kSecondPlain);
 }
-
-// What he stands on may itself still be falling.
-bool StandsOnAWreck(const PersonDcb& soldier) { return soldier.parent && soldier.parent->flags.Has(kDead); }
 
 void Land(const SoldierTick& tick, int32_t height) {
     PersonDcb& soldier = tick.soldier;
@@ -163,7 +157,6 @@ void Land(const SoldierTick& tick, int32_t height) {
                           soldier_IsDead(soldier) ? SoundSlotNamed("SSFallDead") : SoundSlotNamed("SSFallAlive"));
     }
     if (was_airborne || tick.of_player) HurtByTheFall(tick);
-    if (!StandsOnAWreck(soldier)) soldier.shot_down_by = nullptr;
     soldier.flags.Clear(kAirborne);
     soldier.vel.z = 0;
 }

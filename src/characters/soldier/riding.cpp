@@ -86,7 +86,6 @@ bool WasOrderedAboard(const PersonDcb& soldier, const DCB& vehicle) {
 void LoseSeat(const SoldierTick& tick, DCB& vehicle) {
     if (!NetGame.is_host) return;
     if (!tick.of_player && WasOrderedAboard(tick.soldier, vehicle)) soldier_Perish(tick.soldier, vehicle.killer);
-    tick.soldier.shot_down_by = vehicle.killer;
     seat_LeaveIfHost(tick.soldier);
 }
 

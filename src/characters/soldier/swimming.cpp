@@ -113,7 +113,6 @@ void soldier_Swim(const SoldierTick& tick) {
     if (!soldier.flags.Has(kInWater)) Splash(soldier, soldier.flags.Has(kAirborne));
     soldier.flags.Set(kInWater);
     soldier.flags.Clear(kAirborne);
-    soldier.shot_down_by = nullptr;
 }
 
 void player_UseAir(const SoldierTick& tick) {

@@ -122,7 +122,7 @@ void CutLinks(DCB& other, const DCB& gone) {
         cut(record->crane_partner, record->gun_slot.holder, record->veh_slot.holder);
     } else if (PersonDcb* person = AsPerson(&other)) {
         cut(person->target_obj, person->last_attacker, person->fired_at, person->look_target, person->look_last,
-            person->look_last2, person->drag_link, person->shot_down_by, person->spawner);
+            person->look_last2, person->drag_link, person->spawner);
     }
 }
 
