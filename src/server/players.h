@@ -126,9 +126,7 @@ struct SrvPlayer {
     int32_t dead_ticks = 0;
     int32_t medic_ticks = 0;  // left to a medic, while he lies fallen
     bool calls_medic = false;
-    DcbHandle drove = kNoHandle;  // last
-    uint32_t drove_at = 0;        // the last tick in which he did
-    int16_t breath_used = 0;      // under water, in quarters of a second; the host's own player has GameStanding's
+    int16_t breath_used = 0;  // under water, in quarters of a second; the host's own player has GameStanding's
 
     // While he is dead (server/players/respawning.h).
     bool waits_to_return = false;  // he has named a place

@@ -10,7 +10,6 @@
 #include "netgame/net_game.h"
 #include "server/host.h"
 #include "server/players.h"
-#include "server/players/player_life.h"
 #include "server/players/spawn_points.h"
 #include "server/rules/scoring.h"
 #include "session/session.h"
@@ -110,9 +109,9 @@ bool MayBeRunOver(const DCB& vehicle, const PersonDcb& soldier) {
 void RunOver(DCB& vehicle, FixVec3 motion, PersonDcb& soldier) {
     const auto side = static_cast<uint32_t>(soldier_BodyYaw(soldier) - math_Bearing(-motion) + 0x1FFFFFFF) >> 30;
     soldier.death_action = kAnimDeathGrenade + static_cast<int32_t>(side);
-    soldier.killer = vehicle.holder ? vehicle.holder : server_WhoDroveLast(vehicle);  // who may have jumped out
+    soldier.killer = vehicle.holder;
     soldier.hit_points = 0;
-    server_ScoreTeamEvent(soldier, soldier.killer);
+    server_ScoreTeamEvent(soldier, vehicle.holder);
 }
 
 }  // namespace

@@ -160,10 +160,6 @@ void TickDead(SrvPlayer& player, DCB& soldier) {
 
 void TickAlive(SrvPlayer& player, const DCB& soldier) {
     player.dead_ticks = 0;
-    if (soldier.controlled && soldier.controlled->holder == &soldier) {
-        player.drove = dcb_GetHandle(soldier.controlled);
-        player.drove_at = gameTick;
-    }
     if (++player.alive_ticks % kTicksPerSecond != 0) return;
     const int32_t seconds = player.alive_ticks / kTicksPerSecond;
     const int32_t quantum = score_GetVar(ScoreVar::kAliveQuantum);
@@ -235,19 +231,6 @@ void server_TickPlayer(SrvPlayer& player) {
     DCB& soldier = *player.soldier;
     if (!Server.halted) soldier.flags.Has(DcbFlag::kDead) ? TickDead(player, soldier) : TickAlive(player, soldier);
     TellWaits(player);
-}
-
-DCB* server_WhoDroveLast(const DCB& vehicle) {
-    constexpr uint32_t kRollsOnTicks = 10 * kTicksPerSecond;
-    const DcbHandle handle = dcb_GetHandle(&vehicle);
-    DCB* driver = nullptr;
-    uint32_t ago = kRollsOnTicks;
-    for (const SrvPlayer* player : server_Players()) {
-        if (player->drove != handle || gameTick - player->drove_at >= ago) continue;
-        ago = gameTick - player->drove_at;
-        driver = player->LiveSoldier();
-    }
-    return driver;
 }
 
 void server_SetPosture(SrvPlayer& player, Posture posture) {

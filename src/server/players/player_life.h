@@ -21,9 +21,6 @@ void server_GiveSoldier(SrvPlayer& player);
 // Once a tick while he has a soldier: his death, and the scores that time brings.
 void server_TickPlayer(SrvPlayer& player);
 
-// The player who let go of its wheel last, if that was within ten seconds. Null for nobody.
-DCB* server_WhoDroveLast(const DCB& vehicle);
-
 // Grants it, and tells him so.
 void server_SetPosture(SrvPlayer& player, Posture posture);
 
