@@ -245,12 +245,12 @@ TEST_F(Moving, OnADeckHeKeepsHisPlaceAndHisBearing) {
 
 TEST_F(Moving, AFastVehicleOfTheEnemyRunsHimOver) {
     const struct {
-        FixVec3 way;  // of a metre; he looks along x
+        FixVec3 way;  // of a metre
         double metres_a_second;
         int team;
         int32_t action;
-    } cases[] = {{Metres(0, 1, 0), 12, 2, 177},
-                 {Metres(-1, 0, 0), 12, 2, 176},
+    } cases[] = {{Metres(0, 1, 0), 12, 2, 179},
+                 {Metres(-1, 0, 0), 12, 2, 178},
                  {Metres(0, 1, 0), 5, 2, 0},
                  {Metres(0, 1, 0), 12, 1, 0}};
     for (double x = 0; const auto& c : cases) {

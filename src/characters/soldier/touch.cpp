@@ -107,7 +107,8 @@ bool MayBeRunOver(const DCB& vehicle, const PersonDcb& soldier) {
 }
 
 void RunOver(DCB& vehicle, FixVec3 motion, PersonDcb& soldier) {
-    const auto side = static_cast<uint32_t>(soldier_BodyYaw(soldier) - math_Bearing(-motion) + 0x1FFFFFFF) >> 30;
+    // He falls towards it, on purpose.
+    const auto side = static_cast<uint32_t>(soldier_BodyYaw(soldier) - math_Bearing(motion) + 0x1FFFFFFF) >> 30;
     soldier.death_action = kAnimDeathGrenade + static_cast<int32_t>(side);
     soldier.killer = vehicle.holder;
     soldier.hit_points = 0;
