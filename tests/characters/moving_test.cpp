@@ -320,7 +320,7 @@ TEST_F(Moving, AShotOfHisIsSoonForgotten) {
     EXPECT_FALSE(player.flags.Has(kHasFired));
 }
 
-TEST_F(Moving, AHazardHurtsInEveryTickAndARotorOnlyWhileItTurns) {
+TEST_F(Moving, AHazardHurtsAndARotorOnlyWhileItTurns) {
     DCB& rotor = PlaceVolume(GpmVolumeKind{17});
     rotor.def->unit_type = 3;
     PersonDcb& player = PlacePlayer(At(0, 0, 0));
@@ -329,6 +329,8 @@ TEST_F(Moving, AHazardHurtsInEveryTickAndARotorOnlyWhileItTurns) {
     AsVehicle(&rotor)->rotor_speed = 0xCCCCCC0;
     Tick(3);
     EXPECT_EQ(player.hit_points, 82);
+    Tick(60);
+    EXPECT_EQ(player.hit_points, 52) << "who stands still is hurt eleven times, and then once a second";
 }
 
 TEST_F(Moving, HeTakesTheEnemysFlagAndNotHisOwn) {

@@ -18,7 +18,7 @@ constexpr int32_t kRestingFall = -420;  // what gravity adds between two contact
 constexpr int32_t kRestingDrift = 200;
 constexpr int32_t kOverrunning = 1016;  // a metre a second
 constexpr uint8_t kRestsAfter = 10;
-constexpr uint8_t kRestingTurns = 32;  // he has one in every second tick
+constexpr uint8_t kRestingTurns = 64, kTroopersRestingTurns = 32;  // who has one in every second tick
 
 constexpr int32_t kClimberRadius = 0x6200, kHeadRadius = 0x5000, kLeastRadius = 0x1800;
 constexpr int32_t kBodySpan = 0xE000, kSphereGap = 0x1000;
@@ -35,6 +35,7 @@ struct Contacts {
     PersonDcb& soldier;
     bool held;  // by a seat or a post: nothing pushes him
     bool was_climbing;
+    bool rests;
     std::array<HullSphere, 3> spheres = {};
 
     bool touched = false;
@@ -65,18 +66,15 @@ bool IsVehicleDrivingNear(const PersonDcb& soldier) {
     });
 }
 
-// Most soldiers stand still most of the time. They are looked at once a second, and in between gravity is undone. Not
-// so players, who lean, turn and look down: their heads would be in a wall.
+// Most soldiers stand still most of the time. They are looked at once a second.
 bool Rests(PersonDcb& soldier) {
-    if (soldier.flags.Has(kPlayer) || IsMoving(soldier) || IsVehicleDrivingNear(soldier)) {
+    if (IsMoving(soldier) || IsVehicleDrivingNear(soldier)) {
         soldier.support_count = 0;
         return false;
     }
-    if (soldier.support_count == kRestsAfter + kRestingTurns) soldier.support_count = kRestsAfter;
-    if (soldier.support_count++ <= kRestsAfter) return false;
-    soldier.loc.pos.z -= 2 * soldier.vel.z;
-    soldier.vel.z = 0;
-    return true;
+    const int turns = soldier.flags.Has(kPlayer) ? kRestingTurns : kTroopersRestingTurns;
+    if (soldier.support_count == kRestsAfter + turns) soldier.support_count = kRestsAfter;
+    return soldier.support_count++ > kRestsAfter;
 }
 
 // Chest, head and hips. A low body is given a wide chest, which stands for its length.
@@ -145,7 +143,9 @@ void MeetPartners(Contacts& contacts) {
             soldier_GripLadder(soldier, contact.ladder, contacts.was_climbing)) {
             contacts.ladder = contact.ladder;
         }
-        soldier_TouchVolumes(other, soldier, contact.flags);
+        FlagSet<Contact> volumes = contact.flags;
+        if (contacts.rests) volumes.Clear({Contact::kLightHazard, Contact::kMediumHazard, Contact::kHeavyHazard});
+        soldier_TouchVolumes(other, soldier, volumes);
     }
 }
 
@@ -228,11 +228,18 @@ int32_t FindSupport(PersonDcb& soldier) {
 Footing soldier_GroundContact(PersonDcb& soldier, const AnimMotion& motion) {
     const bool local = player_IsLocal(soldier);
     if (local) RecoverPitch(soldier);
-    if (Rests(soldier)) return {};
+    // A player who rests is spared hazards only: he leans, turns and looks down, and his head would be in a wall.
+    const bool rests = Rests(soldier);
+    if (rests && !soldier.flags.Has(kPlayer)) {
+        soldier.loc.pos.z -= 2 * soldier.vel.z;  // gravity is undone
+        soldier.vel.z = 0;
+        return {};
+    }
 
     Contacts contacts = {.soldier = soldier,
                          .held = soldier_IsRiding(soldier) || soldier.flags.Has(kOnGuard),
-                         .was_climbing = soldier.flags.Has(kOnLadder)};
+                         .was_climbing = soldier.flags.Has(kOnLadder),
+                         .rests = rests};
     soldier.flags.Clear({kInVehicleBay, kOnLadder, kInArmoury});
     soldier.flags2.Clear(DcbFlag2::kOnServiceFace);
 
