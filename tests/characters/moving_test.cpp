@@ -233,14 +233,6 @@ TEST_F(Moving, OnADeckHeKeepsHisPlaceAndHisBearing) {
         EXPECT_NEAR(InMetres(aboard.pos.y), 2, 0.05);
         EXPECT_NEAR(InDegrees(aboard.yaw), 30, 0.5);
     }
-
-    PersonDcb& player = *crew[0];
-    Drive(ship, Metres(0.1, 0, 0));
-    player.control_bits = Control::kJump;
-    ASSERT_TRUE(TickUntil([&] { return player.flags.Has(kAirborne); }, 40));
-    player.control_bits = {};
-    Tick(100);
-    EXPECT_NEAR(InMetres(dcb_WorldToLocal(player.loc, ship.loc).pos.x), 5, 0.1) << "it sails on without him";
 }
 
 TEST_F(Moving, AFastVehicleOfTheEnemyRunsHimOver) {

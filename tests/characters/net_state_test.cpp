@@ -115,7 +115,7 @@ TEST_F(NetState, APlayerReadsBackAsHeWasWrittenOnACarrierToo) {
         ExpectNear(twin.net_target, original.loc.pos, carrier ? 0.002 : 0.03);
         ExpectNear(twin.net_yaw, original.loc.yaw, 1.41);
         ExpectNear(twin.net_pitch, original.loc.pitch, 0.71);
-        EXPECT_EQ(twin.parent, nullptr) << "his own feet find the deck";
+        EXPECT_EQ(twin.parent, carrier);
         EXPECT_EQ(twin.control_bits, original.control_bits);
         EXPECT_EQ(twin.flags, original.flags);
         EXPECT_EQ(twin.anim_request, original.anim_request);

@@ -386,50 +386,6 @@ PLAY(PlayingTogether, WhoPlaysFromFarAwayRunsAsFastAsTheOthersAndJumpsForThem) {
     EXPECT_TRUE(player.WaitUntil([&] { return game.host.Do(is_in_the_air); }, Seconds(1)));
 }
 
-// What breaks without it: for as long as the host sees him on the bed, each of its states throws him farther ahead.
-PLAY(PlayingTogether, AGuestWhoStepsOffAMovingTruckFallsBesideIt) {
-    constexpr std::string_view kRoad = R"(
-name "The Road"
-game coop
-terrain isle1
-start 326 -702
-place "Gun Truck" 330 -700 heading 0 key 20)";
-    const auto take_the_wheel = [](ScriptedPlayer& there) {
-        there.Wait(Seconds(1));
-        there.AimAt(dcb_FindByKey(20)->loc.pos + Metres(0, 0, 1));
-        there.Press('G');
-        there.Wait(Seconds(1));
-        there.Press('1', kKeyCtrl);
-        there.Wait(Seconds(1));
-    };
-    const LineQuality line = {.delay_ms = 50, .jitter_ms = 5};
-    GameOfTwo game({.mission = kRoad, .before = take_the_wheel, .line = &line});
-    ASSERT_TRUE(game.in) << net_ReportConnectError();
-    ScriptedPlayer& player = game.player;
-    const auto put_on_the_bed = [](ScriptedPlayer&) {
-        for (PersonDcb& soldier : dcb_People())
-            if (soldier.player_no == 1) soldier.loc.pos = dcb_FindByKey(20)->loc.pos + Metres(0, -2.5, 2.2);
-    };
-    put_on_the_bed(player);
-    game.host.Do(put_on_the_bed);
-    game.host.Do([](ScriptedPlayer& there) { there.Hold('W'); });
-    player.Wait(Seconds(3.5));
-    const DCB& soldier = player.Soldier();
-    ASSERT_EQ(soldier.parent, dcb_FindByKey(20));
-
-    player.Face(0);
-    player.Hold('W');
-    int32_t longest_step = 0;
-    for (int tick = 0; tick < Seconds(2); ++tick) {
-        const FixVec3 before = soldier.loc.pos;
-        player.Wait(1);
-        longest_step = std::max(longest_step, math_FlatLength(soldier.loc.pos - before));
-    }
-    EXPECT_EQ(soldier.parent, nullptr);
-    EXPECT_GT(longest_step, 8 * kFixOne / Seconds(1)) << "the truck is too slow to throw him";
-    EXPECT_LT(longest_step, 16 * kFixOne / Seconds(1));
-}
-
 // What breaks without it: his soldier on the host jumps short of it, and nobody else sees him up there.
 PLAY(PlayingTogether, AGuestWhoHasJumpedOntoACrateStandsThereForTheOthers) {
     constexpr std::string_view kYard = R"(

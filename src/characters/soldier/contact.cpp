@@ -27,7 +27,7 @@ constexpr int32_t kHeadBumpFall = -167, kHeadGrazeBrake = 83;
 constexpr int32_t kWalkingStraight = 0x5B05B00, kHeadOn = 0xAAAAAA0;  // 8 and 15 degrees
 constexpr int32_t kCanopyRadius = math_Metres(2);
 constexpr int32_t kPitchRecoveryRate = 0x1E00000;
-constexpr int32_t kSupportDepth = math_Metres(2.5);  // a deck goes on carrying him while he jumps
+constexpr int32_t kSupportDepth = math_Metres(2);  // he jumps higher, on purpose: a moving deck slips away below him
 constexpr uint8_t kInTallFoliage = 3;
 
 // One soldier's pass over the things around him.

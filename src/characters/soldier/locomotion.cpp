@@ -173,7 +173,6 @@ void TakeOff(const SoldierTick& tick) {
 
 void PlayerMeetsTheGround(const SoldierTick& tick) {
     PersonDcb& soldier = tick.soldier;
-    const DCB* carrier = soldier.parent;
     const Footing footing = soldier_GroundContact(soldier, tick.motion);
     if (footing.height <= 0) {
         Land(tick, footing.height);
@@ -185,7 +184,6 @@ void PlayerMeetsTheGround(const SoldierTick& tick) {
         soldier.flags.Clear(kOnGuard);
         soldier_SetAction(soldier, soldier.flags.Has(kParachuteOpen) ? kAnimParachute : kAnimJumpLoop);
     }
-    player_KeepCarriersSpeed(soldier, carrier);
 }
 
 void TrooperMeetsTheGround(const SoldierTick& tick) {

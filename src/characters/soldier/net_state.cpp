@@ -221,9 +221,7 @@ std::optional<Arrival> FollowPlace(PersonDcb& soldier, PackedPlace place, uint8_
     soldier.net_tick = 0;
 
     const bool changed_seat = seat_SwitchRequest(soldier, seat, carrier);
-    // What a player on foot stands on, he finds here in every tick. He may have left by now what the host tells of.
-    if (soldier.controlled || !soldier.flags.Has(kPlayer))
-        soldier.parent = soldier.controlled ? soldier.controlled->parent : carrier;
+    soldier.parent = soldier.controlled ? soldier.controlled->parent : carrier;
     return Arrival{loc, changed_seat};
 }
 

@@ -20,7 +20,6 @@ constexpr int32_t kBikeStanding = 200;
 constexpr int32_t kSeatedLeanRate = 0x1400000;
 constexpr int32_t kSeatedAimRate = 0x2000000;
 constexpr int32_t kMostDriverTicks = 240;
-constexpr int kCarriersOfACarrier = 3;
 
 // A driver's view steers his vehicle, so that it must not be turned by it as well.
 bool SteersByView(const PersonDcb& soldier, const DCB& carrier) {
@@ -111,14 +110,6 @@ void LeaveAirAndWater(const SoldierTick& tick) {
     soldier.canopy = {};
 }
 
-// A gun moves with its truck, and that with the ship.
-FixVec3 SpeedOf(const DCB* carrier) {
-    FixVec3 speed = {};
-    for (int links = 0; carrier && links < kCarriersOfACarrier; ++links, carrier = carrier->parent)
-        speed += {carrier->vel.x, carrier->vel.y, 0};
-    return speed;
-}
-
 DCB* TeamMateAtTheControls(const PersonDcb& soldier, const DCB* vehicle) {
     DCB* driver = vehicle ? vehicle->holder : nullptr;
     return driver && driver != &soldier && driver->team == soldier.team ? driver : nullptr;
@@ -133,7 +124,7 @@ void soldier_MoveWithCarrier(const SoldierTick& tick) {
     if (tick.of_player && !soldier.controlled &&
         math_Distance(soldier.loc.pos, carrier.loc.pos) > carrier.bound_radius) {
         soldier.parent = nullptr;
-        return player_KeepCarriersSpeed(soldier, &carrier);
+        return;
     }
 
     const Placement &now = carrier.loc, &before = carrier.prev_loc;
@@ -144,13 +135,6 @@ void soldier_MoveWithCarrier(const SoldierTick& tick) {
     const FixVec3 knees_to_pelvis = {0, 0, tick.motion.h / 2};
     soldier.loc.pos = now.pos + dcb_TurnedWith(carrier, soldier.loc.pos - knees_to_pelvis - now.pos) + knees_to_pelvis;
     TurnWithCarrier(tick, carrier, turn);
-}
-
-void player_KeepCarriersSpeed(PersonDcb& soldier, const DCB* before) {
-    if (soldier.parent == before) return;
-    if (soldier.flags.Has(kAirborne)) soldier.vel += SpeedOf(before);
-    const FixVec3 beside_the_new = soldier.vel - SpeedOf(soldier.parent);
-    if (math_FlatLength(beside_the_new) < math_FlatLength(soldier.vel)) soldier.vel = beside_the_new;
 }
 
 void soldier_HoldSeat(const SoldierTick& tick) {

@@ -67,9 +67,6 @@ void soldier_PlaceHead(const SoldierTick& tick);
 // riding.cpp
 
 void soldier_MoveWithCarrier(const SoldierTick& tick);
-
-// In the air he goes on as fast as what he stood on `before`, until something that moves along is under him again.
-void player_KeepCarriersSpeed(PersonDcb& soldier, const DCB* before);
 void soldier_HoldSeat(const SoldierTick& tick);
 void soldier_NoteDriver(PersonDcb& soldier);  // every 16 ticks
 
