@@ -106,6 +106,10 @@ TEST_F(Moving, ALandingHurtsByWhatItIsTooFast) {
     WacState.fallmps = 0;
     Tick(4);
     EXPECT_EQ(player.hit_points, player.def->hit_points) << "he only stands";
+    player.flags.Set(kAirborne);
+    player.vel.z = 0xD0 - 800;
+    Tick();
+    EXPECT_EQ(player.def->hit_points - player.hit_points, 50);
     WacState.fallmps = 13;
     for (const auto& [speed, damage] : {std::pair{13740, 0}, {13757, 1}, {14541, 50}, {30000, 100}}) {
         Tick(4);

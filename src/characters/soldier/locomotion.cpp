@@ -133,10 +133,11 @@ void UseParachute(const SoldierTick& tick) {
 
 // Landing and taking off
 
-void HurtByTheFall(const SoldierTick& tick) {
+void HurtByTheFall(const SoldierTick& tick, bool was_airborne) {
     PersonDcb& soldier = tick.soldier;
     const int32_t harmless = kMetrePerSecond * WacState.fallmps;
-    if (soldier.vel.z > -std::max(harmless, kMetrePerSecond)) return;  // who stands sinks a little in every tick
+    // Who stands sinks a little in every tick.
+    if (soldier.vel.z > -(was_airborne ? harmless : std::max(harmless, kMetrePerSecond))) return;
 
     if (player_IsLocal(soldier)) player_DamageFeedback(&soldier, soldier.loc.pos);
     if (!NetGame.is_host || soldier.flags.Has(kIndestructible) || (!tick.of_player && soldier_IsDead(soldier))) return;
@@ -156,7 +157,7 @@ void Land(const SoldierTick& tick, int32_t height) {
         soldier_PlaySound(soldier,
                           soldier_IsDead(soldier) ? SoundSlotNamed("SSFallDead") : SoundSlotNamed("SSFallAlive"));
     }
-    if (was_airborne || tick.of_player) HurtByTheFall(tick);
+    if (was_airborne || tick.of_player) HurtByTheFall(tick, was_airborne);
     soldier.flags.Clear(kAirborne);
     soldier.vel.z = 0;
 }
