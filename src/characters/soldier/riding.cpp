@@ -162,12 +162,6 @@ void soldier_HoldSeat(const SoldierTick& tick) {
 }
 
 void soldier_NoteDriver(PersonDcb& soldier) {
-    const DCB* vehicle = soldier.controlled;
-    if (vehicle && vehicle->holder == &soldier && dcb_HasAttrib(*vehicle, ItemAttrib::kPlayerControl)) {
-        soldier.holder = nullptr;  // he drives himself now
-        soldier.holder_ticks = 0;
-        return;
-    }
     DCB* driver = TeamMateAtTheControls(soldier, soldier.parent);
     if (!driver && soldier.parent) driver = TeamMateAtTheControls(soldier, soldier.parent->parent);
 
