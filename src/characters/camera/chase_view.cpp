@@ -47,8 +47,9 @@ std::optional<FixVec3> PushOutOfBuildings(const DCB& target, FixVec3 point) {
 // How much of the boom is free.
 int32_t FreeLength(const DCB& target, const FixMatrix& boom, int32_t length) {
     if (target.pair_count == 0 || length >= kLongestProbe) return length;
+    int32_t reached = 0;
     for (int step = 1; step < length / kCameraProbeStep; ++step) {
-        const int32_t reached = step * kCameraProbeStep;
+        reached = step * kCameraProbeStep;
         const std::optional<FixVec3> push = PushOutOfBuildings(target, math_TransformPoint(boom, {-reached, 0, 0}));
         if (!push) continue;
 
@@ -58,7 +59,7 @@ int32_t FreeLength(const DCB& target, const FixMatrix& boom, int32_t length) {
         const double back = depth / std::max(math_FixToFloat(along), 0.01f);
         return std::max(math_Trunc(reached - back), kCameraProbeStep);
     }
-    return length;
+    return reached;
 }
 
 int32_t LowestHeight(FixVec3 camera, const DCB& target) {

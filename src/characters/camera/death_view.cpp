@@ -58,20 +58,22 @@ FixVec3 KillersPlace(const DCB& body) {
 
 int32_t camera_ProbeBack(int32_t length, FixVec3 direction, FixVec3 origin, int32_t radius) {
     const bool above_ground = !ChaseCamera.target->flags.Has(DcbFlag::kIndoors);  // else he may lie in a cellar
+    const std::span<DCB* const> partners = collide_Partners(*ChaseCamera.target);
+    int32_t reached = 0;
     for (int step = 1; step < length / kCameraProbeStep; ++step) {
-        const int32_t reached = step * kCameraProbeStep;
+        reached = step * kCameraProbeStep;
         const ProbeSphere sphere = {origin + math_Scale(direction, reached), radius};
         bool touched =
             above_ground && polytrn_GetHeightInterp(sphere.centre.x, sphere.centre.y) + radius > sphere.centre.z;
         FixVec3 pushes = touched ? math_Scale(direction, -kCameraProbeStep) : FixVec3{};
-        for (DCB* partner : collide_Partners(*ChaseCamera.target)) {
+        for (DCB* partner : partners) {
             const std::optional<FixVec3> push = collide_SphereVsHulls(*partner, {&sphere, 1});
             if (push) pushes += *push;
             touched |= push.has_value();
         }
         if (touched) return reached + math_Dot(pushes, direction);
     }
-    return length;
+    return partners.empty() ? length : reached;
 }
 
 void camera_PlaceDeathView() {

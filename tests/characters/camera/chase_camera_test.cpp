@@ -177,7 +177,7 @@ TEST(CameraAtAHouse, StopsBeforeItsWall) {
     camera_Reset(kCameraChase);
     for (int tick = 0; tick < 60; ++tick) camera_Frame();
 
-    for (const auto& [distance, x] : {std::pair(1.5, 251.375), {5.0, 252.05}, {7.9, 252.05}, {8.0, 257.875}}) {
+    for (const auto& [distance, x] : {std::pair(1.5, 251.125), {5.0, 252.05}, {7.9, 252.05}, {8.0, 257.875}}) {
         ChaseCamera.distance = math_FloatToFix(distance);
         camera_Update();
         EXPECT_NEAR(math_FixToFloat(ChaseCamera.view.pos.x), x, 0.1) << distance;
