@@ -47,11 +47,10 @@ FreeWay FindFreeWay(FixVec3 origin, FixVec3 to_killer) {
     return best;
 }
 
-// Who outlives the game is looked at too, and has none.
+// Who outlives the mission is looked at too: on the host towards who hit him last, on purpose. A guest knows of nobody.
 FixVec3 KillersPlace(const DCB& body) {
-    if (!body.flags.Has(DcbFlag::kDead)) return body.loc.pos;
-    if (!NetGame.is_host) return ChaseCamera.death_focus;
-    return body.killer ? body.killer->loc.pos : body.loc.pos;
+    if (NetGame.is_host) return body.killer ? body.killer->loc.pos : body.loc.pos;
+    return body.flags.Has(DcbFlag::kDead) ? ChaseCamera.death_focus : body.loc.pos;
 }
 
 }  // namespace
