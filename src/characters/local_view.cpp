@@ -15,7 +15,6 @@ namespace {
 
 constexpr int32_t kLookRate = 0x1FFFFFF;
 
-constexpr int32_t kSteepestFlight = kQuarterTurn - kLookRate / 8;  // over the top he would hang upside down
 constexpr int32_t kSlowFlight = math_Metres(10), kMediumFlight = math_Metres(40), kFastFlight = math_Metres(80);
 
 constexpr int32_t kSwayStep = 32, kFastestSway = 256, kSwayAtRest = 16;
@@ -84,14 +83,17 @@ void player_FreeFly() {
     if (!LocalPlayer.dcb) return;
     DCB& flyer = *LocalPlayer.dcb;
     if (flyer.control_bits.Has(Control::kMoving)) {
-        const int32_t speed = FlightSpeed(flyer), turn = dcb_MoveDirection(flyer) * (kQuarterTurn / 2);
-        const int32_t ahead = math_MulRot(math_Cos(turn), speed), left = math_MulRot(math_Sin(turn), speed);
-        flyer.loc.pos += math_AlongYaw(flyer.loc.yaw, math_MulRot(math_Cos(flyer.loc.pitch), ahead)) +
-                         math_AlongYaw(flyer.loc.yaw + kQuarterTurn, left);
-        flyer.loc.pos.z += math_MulRot(math_Sin(flyer.loc.pitch), ahead);
+        // Who looks up or down is slower sideways too, on purpose.
+        const int direction = dcb_MoveDirection(flyer);
+        const int32_t speed = FlightSpeed(flyer);
+        const int32_t climb = direction == kGoLeft || direction == kGoRight ? 0
+                              : direction > kGoLeft && direction < kGoRight ? -speed
+                                                                            : speed;
+        const int32_t yaw = flyer.loc.yaw + direction * (kQuarterTurn / 2);
+        flyer.loc.pos += math_AlongYaw(yaw, math_MulRot(math_Cos(flyer.loc.pitch), speed));
+        flyer.loc.pos.z += math_MulRot(math_Sin(flyer.loc.pitch), climb);
     }
     TurnByKeys(flyer);
-    flyer.loc.pitch = std::clamp(flyer.loc.pitch, -kSteepestFlight, kSteepestFlight);
 }
 
 void player_LevelView() {

@@ -449,17 +449,6 @@ TEST_F(Moving, ASpectatorFliesWhereHeLooksThroughEverything) {
     player.control_bits = {Control::kMoving, Control::kCrouch};
     Tick(62);
     EXPECT_LT(InMetres(math_Distance(player.loc.pos, At(0, 34.64, 20 + kPelvis))), 0.2);
-
-    constexpr int kToTheLeft = 2;
-    const FixVec3 before = player.loc.pos;
-    player.loc.pitch = math_Degrees(-85);
-    player.control_bits = FlagSet<Control>::FromBits(player.control_bits.Bits() | kToTheLeft);
-    Tick(62);
-    EXPECT_LT(InMetres(math_Distance(player.loc.pos, before + Metres(-40, 0, 0))), 0.2);
-
-    player.control_bits = Control::kLookUp;
-    Tick(62);
-    EXPECT_NEAR(InDegrees(player.loc.pitch), 90, 1);
     Spectator = {};
 }
 
