@@ -27,14 +27,11 @@ constexpr int32_t kRopeReach = 0x24000, kOnTheRope = 0x4000, kRopeEndZone = 0xC0
 constexpr int32_t kRopeGravity = 0xA7, kFastestSlide = -0x4800;
 constexpr int32_t kFeetDown = kFixOne;  // his middle above the ground, when he lets go
 
-// He faces the ladder and looks up to climb up. From above he walks out over its end, and does not look up.
+// He faces the ladder and looks up to climb up. From above it takes whoever does not look up, on purpose.
 bool MeansToClimb(const PersonDcb& player, const ClimbContact& ladder) {
     const int32_t to_top = ladder.top_z - player.prev_loc.pos.z;
-    if ((player.loc.pitch > 0) != (to_top > 0)) return false;
-    if (to_top >= 0) return math_AngleBetween(player.loc.yaw, ladder.heading) <= kFacingTheLadder;
-    const int32_t way = player.loc.yaw + dcb_MoveDirection(player) * (kQuarterTurn / 2);
-    return player.control_bits.Has(Control::kMoving) &&
-           math_AngleBetween(way, ladder.heading + kHalfTurn) <= kFacingTheLadder;
+    if (to_top >= 0 && math_AngleBetween(player.loc.yaw, ladder.heading) > kFacingTheLadder) return false;
+    return (player.loc.pitch > 0) == (to_top > 0);
 }
 
 // A computer soldier never climbs down: who has come up and steps back would climb up for ever.
