@@ -160,9 +160,8 @@ bool IsOccupied(const DCB& vehicle) {
 bool TakesSideOf(const DCB& vehicle, const DCB& rider) {
     if (!dcb_HasAttrib(vehicle, ItemAttrib::kPlayerControl) || dcb_HasAttrib(vehicle, ItemAttrib::kSpawnPoint))
         return false;
-    if (vehicle.flags.Has(DcbFlag::kDead)) return false;
-    // One that was called for keeps its side, but for an enemy who takes a seat in it: he would be safe there.
-    if (vehicle.flags.Has(DcbFlag::kFromTemplate)) return rider.controlled && rider.flags.Has(DcbFlag::kPlayer);
+    // One that a side has called for stays its own, on purpose, whoever drives it.
+    if (vehicle.flags.HasAny({DcbFlag::kFromTemplate, DcbFlag::kDead})) return false;
     const bool team_mates = vehicle.team == rider.team && NetGame.HasSides();
     return rider.controlled || team_mates || !IsOccupied(vehicle);
 }

@@ -4,7 +4,6 @@
 #include <gmock/gmock.h>
 
 #include "code/items/itemdef.h"
-#include "code/seats/seats.h"
 #include "netgame/net_game.h"
 #include "session/session.h"
 #include "tests/support/drill_ground.h"
@@ -91,11 +90,11 @@ TEST_F(WorldUpdate, StandsStillWhenPausedAndBehindTheSummary) {
 }
 
 TEST_F(WorldUpdate, AVehicleTakesTheSideOfWhoStandsOnItUnlessSomebodySitsInIt) {
-    DCB& truck = PlaceProp(At(0, 0, 0.5), {2, 2, 0.5f}, {{"sitex", {0, 0, 1}, {0, 1, 0}}});
+    DCB& truck = PlaceProp(At(0, 0, 0.5), {2, 2, 0.5f});
     truck.def->attrib.Set(ItemAttrib::kPlayerControl);
     truck.team = 2;
     truck.seat_riders[0] = 7;
-    PersonDcb& player = PlacePlayer(At(0, 0, 1));
+    PlacePlayer(At(0, 0, 1));
     Tick(8);
     EXPECT_EQ(truck.team, 2);
     EXPECT_TRUE(truck.flags.Has(DcbFlag::kKeptAwake));
@@ -104,14 +103,10 @@ TEST_F(WorldUpdate, AVehicleTakesTheSideOfWhoStandsOnItUnlessSomebodySitsInIt) {
     Tick();
     EXPECT_EQ(truck.team, 1);
 
-    // What a side has called for is the enemy's only when he has a seat in it.
     truck.team = 2;
     truck.flags.Set(DcbFlag::kFromTemplate);
     Tick();
-    EXPECT_EQ(truck.team, 2);
-    seat_Enter(1, truck, player);
-    Tick();
-    EXPECT_EQ(truck.team, 1);
+    EXPECT_EQ(truck.team, 2) << "what a side has called for stays its own";
 }
 
 }  // namespace
