@@ -73,7 +73,6 @@ void Recover(PersonDcb& soldier) {
     if (mana > 0 ? soldier.ammo_class1 < soldier.def->mana : soldier.ammo_class1 > 0) soldier.ammo_class1 += mana;
 }
 
-// With whom he plays.
 void LeaveForTheNextMission(const PersonDcb& soldier) {
     const MissionZone* zone = mission_ZoneAt(soldier.loc.pos, ZoneKind::kNextMission);
     const std::optional<std::string> file = zone ? mission_ZoneFileName(*zone) : std::nullopt;
@@ -142,7 +141,6 @@ void player_Suffer(PersonDcb& soldier, int32_t hit_points) {
 void player_FeelSurroundings(PersonDcb& soldier) {
     const bool alive = soldier.hit_points > 0;
     if (alive) Recover(soldier);
-    if (alive && NetGame.is_host) LeaveForTheNextMission(soldier);
     if (!player_IsLocal(soldier)) {
         // The events of a cooperative mission ask what each player has seen.
         if (alive && NetGame.is_host && game_IsCoop(NetGame.game_type))
@@ -152,6 +150,7 @@ void player_FeelSurroundings(PersonDcb& soldier) {
 
     TellMusicOfHealth(soldier);
     if (!alive) return;
+    if (NetGame.is_host) LeaveForTheNextMission(soldier);  // with everybody
     TellMusicOfDanger(soldier);
     TellSoundOfThePlace(soldier);
 }
