@@ -115,7 +115,7 @@ DCB* MostInterestingPerson(Decision& decision) {
     for (DCB& other : dcb_People()) {
         const FixVec3 line = soldier_Eye(other) - eye;
         if (!math_WithinSphere(line, reach) || !MayBeNoticed(soldier, other)) continue;
-        if (!los_TraceForAiAlt(soldier, other)) continue;
+        if (!los_CheckPair({eye, &soldier}, {eye + line, &other}, 0)) continue;  // over crates, on purpose
 
         const int32_t distance = math_Length(line);
         int interest = (reach - distance) / kFixOne + Curiosity(decision, other, distance);

@@ -37,10 +37,10 @@ DCB* LookForEnemy(Decision& decision, int32_t range) {
 }
 
 DCB* AttackerInSight(const Decision& decision) {
-    PersonDcb& soldier = decision.soldier;
+    const PersonDcb& soldier = decision.soldier;
     DCB* attacker = soldier.last_attacker;
     if (!attacker || attacker->team == soldier.team || decision.record.flags.Has(PlacementFlag::kBlind)) return nullptr;
-    return los_TraceForAiAlt(soldier, *attacker) ? attacker : nullptr;
+    return los_CheckPair({soldier.loc.pos, &soldier}, {attacker->loc.pos, attacker}, 0) ? attacker : nullptr;
 }
 
 bool IsAliveBeyond(const DCB& soldier, const DCB* enemy, int32_t range) {
