@@ -70,9 +70,6 @@ bool Faces(const DCB& other, const DCB& soldier) {
     return math_AngleBetween(other.loc.yaw, math_Bearing(soldier.loc.pos - other.loc.pos)) < kEyeContact;
 }
 
-// Whom he would not shoot, he has no reason to run up to.
-bool IsHarmless(const DCB& other) { return !soldier_IsDead(other) && placement_Has(other, PlacementFlag::kCoward); }
-
 bool MayBeNoticed(const PersonDcb& soldier, const DCB& other) {
     if (&other == &soldier || &other == soldier.look_last2 || other.flags.Has(DcbFlag::kHidden)) return false;
     return !player_IsLocal(other) || !game_Flags.Has(GameFlag::kUnnoticedPlayer);
@@ -97,7 +94,6 @@ bool TakeAlarm(Decision& decision, DCB& other) {
         return true;
     }
     if (other.team == soldier.team || other.team == kNoTeam || soldier.team == kNoTeam) return false;
-    if (IsHarmless(other)) return false;
     if (!decision.record.flags.Has(PlacementFlag::kBlind)) {
         soldier.aim_point = other.loc.pos;
         soldier.target_obj = &other;
