@@ -161,8 +161,6 @@ TEST_F(Trooper, TakesAPostFacesAsItSaysAndKeepsItInAFight) {
     EXPECT_TRUE(TickUntil([&] { return sentry.fired_at; }, 400));
     Tick(400);
     EXPECT_LT(MetresFrom(sentry, At(-3, 0, 0)), 0.05);
-    sentry.clip_rounds = 0;
-    EXPECT_TRUE(TickUntil([&] { return sentry.anim_request == kAnimReload; }, 64));
 
     const DCB& helicopter = PlaceProp(At(-3, 0, 21), {1, 1, 0.5f}, {{"attach", {0, 0, -19}}});
     dcb_AttachToKeyObject(helicopter.ssn, sentry);

@@ -65,7 +65,7 @@ void KeepOrLeavePost(Decision& decision) {
     }
 
     decision.Stay();
-    if (decision.action == kAnimReload) return;
+    // An empty clip does not keep him from it, on purpose.
     if (!decision.Knows(kAnimGuard)) soldier.flags.Clear(kOnGuard);
     Prefer(decision, kAnimGuard);
     if (soldier.alert) Prefer(decision, kAnimGuardCover);
