@@ -20,8 +20,8 @@ bool mission_AnyPlayer(auto test) {
     return false;
 }
 
-// He whom "the player" means to a soldier there: of several, the nearest one. May be null.
-DCB* mission_NearestPlayer(FixVec3 place);
+// He whom "the player" means to a soldier there: who plays on this machine, and on a server the nearest. May be null.
+DCB* mission_ThePlayer(FixVec3 place);
 
 // It stands on, rides in or is mounted on the other, itself or through at most two things between them.
 bool mission_IsOn(const DCB& object, const DCB& carrier);

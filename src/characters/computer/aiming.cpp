@@ -167,7 +167,7 @@ void trooper_Aim(Decision& decision) {
             AimWithCare(decision);
     }
     if (soldier.anim_request >= kAnimIdle7 && soldier.anim_request <= kAnimHover) {
-        if (const DCB* player = mission_NearestPlayer(soldier.loc.pos)) FaceThePlayer(decision, *player);
+        if (const DCB* player = mission_ThePlayer(soldier.loc.pos)) FaceThePlayer(decision, *player);
     }
 }
 

@@ -51,7 +51,7 @@ void Board(PersonDcb& soldier, const std::optional<Seat>& seat) {
 }
 
 void FollowThePlayer(Decision& decision) {
-    const DCB* player = mission_NearestPlayer(decision.soldier.loc.pos);
+    const DCB* player = mission_ThePlayer(decision.soldier.loc.pos);
     if (!player) return;
     const bool fights_him = decision.record.lock_target == player;
     HeadFor(decision, player->loc.pos, std::max(kFollowingDistance, fights_him ? decision.record.close_range : 0));
