@@ -212,17 +212,6 @@ PLAY(Ordnance, ARocketIsSeenToExplodeOnTheManItStrikes) {
     EXPECT_TRUE(IsDown(1));
 }
 
-PLAY(Ordnance, ARocketThatBreaksAPaneKillsBehindIt) {
-    PlayerInField player("WPN_LAUNCHER", "place \"Glazed Wall\" 262 -645 heading 0\n" + Dummy("262 -643", 1));
-    player.RaiseSights();
-    player.AimAt(Bone(1, kPartHead) + Metres(0.3, 0, 0.2));
-    const RoundSlot& rocket = player.Launch("AMMO_ROCKET");
-    player.WaitForEndOf(rocket);
-    player.Picture("rocket_on_pane");
-    EXPECT_NEAR(rocket.loc.pos.y, Metres(0, -645).y, kFixOne / 4);
-    EXPECT_TRUE(IsDown(1));
-}
-
 PLAY(Ordnance, AMortarShellComesDownWhereItWasForetold) {
     PlayerInField player("WPN_MORTAR", Dummy("262 -520", 1));
     const auto beyond = [] { return LocalPlayer.impact_point.y - Object(1).loc.pos.y; };

@@ -140,7 +140,7 @@ void rounds_HitObject(RoundSlot& round, FixVec3 point, const RoundQuery& hit) {
         Shake(target, round, point, hit);
         rounds_LoseEnergy(rounds_EnergyToPass(hit.hit_material), round);
     }
-    if (rounds_ComputeDamage(target, hit, round) || explodes) {
+    if (rounds_ComputeDamage(target, hit, round)) {
         if (explodes) Explode(round, point, target.def ? &target : nullptr);
         round.think_timer = 0;
     }

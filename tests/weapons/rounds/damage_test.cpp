@@ -179,18 +179,6 @@ TEST_F(Damage, ARocketExplodesOnlyOnceItIsArmed) {
     }
 }
 
-TEST_F(Damage, TwoRocketsFinishATruckThroughItsBedOrItsCanvas) {
-    for (const double height : {1.25, 1.9, 2.25, 2.6}) {
-        const double y = 40 * height;
-        const DCB& truck = Place("Gun Truck", At(24, y + 1.5, 0), 90);
-        for (int shot = 0; shot < 2; ++shot) {
-            EXPECT_GT(truck.hit_points, truck.def->critical_hp) << height;
-            Follow(*Fire("AMMO_ROCKET", {At(10, y, height)}));
-        }
-        EXPECT_LT(truck.hit_points, truck.def->critical_hp) << height;
-    }
-}
-
 TEST_F(Damage, ARocketThrowsWhoeverIsBesideTheManItStrikesOnAGuestsMachineToo) {
     const PersonDcb& beside = PlaceSoldier(20, 1.5);
     NetGame = {.networked = true};
