@@ -133,7 +133,7 @@ SurfaceBelow collide_TraceSegment(FixVec3 point, const DCB* ignore, bool indoors
         RoundQuery query = {Segment::Between(point, {point.x, point.y, 0})};
         query.dir = {};  // which leaves only the objects around the point
         query.skip[0] = ignore;
-        query.query_flags = AmmoFlag::kIgnoreFoliage;  // nothing lies on leaves
+        if (ignore) query.query_flags = ignore->ammo_flags;  // what flies through leaves does not lie on them
         if (rounds_HitTestWorld(query).hit) below = {point.z - query.hit_distance, query.hit_dcb};
     }
     if (indoors) return below;
