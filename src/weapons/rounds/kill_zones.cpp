@@ -32,13 +32,10 @@ bool OwnerHas(const ImpactRecord& impact, Ability ability) {
     return impact.owner && charattr_HasFlag(impact.owner->char_class, ability);
 }
 
-// Alone he can't choose to be a medic: there whoever was given the kit may use it.
-bool MayHeal(const ImpactRecord& impact) { return !NetGame.networked || OwnerHas(impact, Ability::kMedic); }
-
 // 0 when it does nothing.
 int32_t RadiusOf(const ImpactRecord& impact) {
     if (impact.kz_type == KillZone::kNone || impact.kz_type > KillZone::kSlash) return 0;
-    if (impact.kz_type == KillZone::kMedic && !MayHeal(impact)) return 0;
+    if (impact.kz_type == KillZone::kMedic && !OwnerHas(impact, Ability::kMedic)) return 0;
     if (impact.radius != 0) return math_FloatToFix(impact.radius);
     if (impact.kz_type == KillZone::kRadiusBlast && impact.owner) return impact.owner->bound_radius;
     const bool reaches_further = impact.kz_type == KillZone::kKnife && OwnerHas(impact, Ability::kKnifeBonus);

@@ -300,19 +300,15 @@ TEST_F(KillZones, AKnifeReachesOnlyWhoIsInFront) {
     EXPECT_FALSE(TakeHurt(attacker) || TakeHurt(beside) || TakeHurt(beyond));
 }
 
-TEST_F(KillZones, AMedicOrWhoeverIsAloneHealsHisOwnSide) {
+TEST_F(KillZones, OnlyAMedicHealsAndOnlyHisOwnSide) {
     charattr_Load();
     PersonDcb &medic = PlaceSoldier(18.5, 0), &enemy = PlaceSoldier(20, 0.5, 1);
-    constexpr int kVeteran = 3;
-    NetGame.game_type = GameType::kTeamDeathmatch;
-    for (const auto& [networked, char_class, heals] :
-         {std::tuple(true, kClassRifleman, false), {true, kClassMedic, true}, {false, kVeteran, true}}) {
-        NetGame.networked = networked;
+    for (const int char_class : {kClassRifleman, kClassMedic}) {
         medic.char_class = char_class;
         victim_.hit_points = enemy.hit_points = 5;
         Fire("AMMO_MEDIC", medic.loc, &medic);
         Tick();
-        EXPECT_EQ(victim_.hit_points, heals ? victim_.def->hit_points : 5) << char_class;
+        EXPECT_EQ(victim_.hit_points, char_class == kClassMedic ? victim_.def->hit_points : 5);
         EXPECT_EQ(enemy.hit_points, 5);
     }
 }
