@@ -166,7 +166,7 @@ void rounds_HitPerson(RoundSlot& round, FixVec3 point, const RoundQuery& hit) {
     if (explodes) {
         // The rows for people only bleed.
         ammo_PlayImpact(ImpactTag::kObject, shown, {.pos = point, .play = kSeenAndHeard, .source = &round});
-        Explode(round, point, &person);
+        if (!NetGame.IsClient()) Explode(round, point, &person);
         round.think_timer = 0;
     }
     if (round.think_timer < 1) rounds_Free(round);

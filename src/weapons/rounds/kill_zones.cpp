@@ -190,6 +190,7 @@ private:
 }  // namespace
 
 void rounds_AddImpact(FixVec3 position, const AMMODEF& ammo, DCB* owner, int16_t attacker_id, float radius) {
+    if (NetGame.IsClient()) return;
     if (ImpactRecord* impact = rounds_NewImpact())
         *impact = {{position}, ammo.kz_type, &ammo, owner, nullptr, attacker_id, radius};
 }

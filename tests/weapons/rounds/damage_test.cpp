@@ -179,15 +179,6 @@ TEST_F(Damage, ARocketExplodesOnlyOnceItIsArmed) {
     }
 }
 
-TEST_F(Damage, ARocketThrowsWhoeverIsBesideTheManItStrikesOnAGuestsMachineToo) {
-    const PersonDcb& beside = PlaceSoldier(20, 1.5);
-    NetGame = {.networked = true};
-    Ammo("AMMO_ROCKET").arm_age = 0;
-    ShootAt(Bone(victim_, kPartChest), nullptr, "AMMO_ROCKET");
-    Tick();
-    EXPECT_GT(beside.vel.z, 0);
-}
-
 class KillZones : public Damage {
 protected:
     KillZones() {
