@@ -94,7 +94,8 @@ void MarkHeadShot(DCB& target, bool head) {
 }
 
 void Hurt(DCB& target, int32_t damage, const RoundQuery& path, RoundSlot& round) {
-    // One that bounces off counts too, on purpose: missions take it for an attack.
+    // One that bounces off counts too, on purpose: missions take it for an attack, and whoever fired last answers for
+    // its end.
     if (round.holder && !NetGame.IsClient()) event_NoteDamaging(*round.holder, target);
     if (damage > 0 && dcb_IsPerson(target)) server_ConfirmHit(round.holder, target);
     const ObjectHit hit = {&round, path.hit_subowner, damage};
@@ -104,8 +105,7 @@ void Hurt(DCB& target, int32_t damage, const RoundQuery& path, RoundSlot& round)
     if (!target.def) return;  // it has removed itself
     target.hit_points = std::min(target.hit_points, left);
 
-    const bool harmed = damage > 0 || NetGame.IsClient();  // only the host knows the damage
-    if (harmed && (dcb_IsVehicle(target) || !target.def->attrib.Has(ItemAttrib::kEWeap))) Blame(target, round);
+    if (dcb_IsVehicle(target) || !target.def->attrib.Has(ItemAttrib::kEWeap)) Blame(target, round);
     Tell(target, ThinkEvent::kRoundHit, hit);
     // The mark points back along its path, to a place that he can't run past while he sees it.
     if (target.flags.Has(DcbFlag::kPlayer) && !target.flags.Has(DcbFlag::kDead) && damage >= kLeastFeltDamage)

@@ -55,12 +55,10 @@ int32_t BlastDamage(DCB& victim, const ImpactRecord& impact, int32_t distance, i
 
 // The victim has hit points. The kill is scored before he is told, which may be the end of him.
 void Wound(DCB& victim, const ImpactRecord& impact, int32_t damage, ThinkEvent event) {
-    if (damage > 0) {
-        if (impact.owner) event_NoteDamaging(*impact.owner, victim);
-        if (dcb_IsPerson(victim)) server_ConfirmHit(impact.owner, victim);
-        victim.killer = rounds_KillerBehind(impact.owner);
-        victim.kill_ammo = const_cast<AMMODEF*>(impact.ammo);
-    }
+    if (impact.owner && damage > 0) event_NoteDamaging(*impact.owner, victim);
+    if (damage > 0 && dcb_IsPerson(victim)) server_ConfirmHit(impact.owner, victim);
+    victim.killer = rounds_KillerBehind(impact.owner);
+    victim.kill_ammo = const_cast<AMMODEF*>(impact.ammo);
     victim.hit_points = static_cast<int16_t>(std::max<int32_t>(victim.hit_points - damage, INT16_MIN));
     if (victim.hit_points < 1)
         server_ScoreTeamEvent(victim, event == ThinkEvent::kKnife ? impact.owner : victim.killer);

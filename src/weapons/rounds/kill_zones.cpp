@@ -101,6 +101,7 @@ private:
         } else {
             rounds_KzBlast(victim, impact_, distance, radius_);
         }
+        if (victim.def && !victim.killer) victim.killer = killer_;
     }
 
     // People

@@ -221,21 +221,6 @@ TEST_F(KillZones, WhoeverBurstTheBarrelAnswersForItsBlast) {
     EXPECT_EQ(BlastAtGap(1, &barrel), 0);
 }
 
-// When this fails, anybody who fires at a burning tank takes the points from whoever set it on fire.
-TEST_F(KillZones, WhoDoesAThingNoHarmDoesNotAnswerForItsEnd) {
-    PersonDcb& shooter = PlaceSoldier(-50, 0, 1);
-    DCB& crate = Place("Crate", At(20, 10, 0));
-    crate.def->armor_rounds = crate.def->armor_blasts = 9;
-    ShootAt(At(20, 10, 0.5), &shooter);
-    rounds_AddImpact(At(18, 10, 0.5), blast_, &shooter, 0, 0);
-    rounds_ProcessImpacts();
-    EXPECT_EQ(std::tuple(crate.hit_points, crate.killer), std::tuple(200, nullptr));
-
-    crate.def->armor_rounds = 0;
-    ShootAt(At(20, 10, 0.5), &shooter);
-    EXPECT_EQ(crate.killer, &shooter);
-}
-
 TEST_F(KillZones, ABuildingIsReachedWhereItsWallsStand) {
     models::ModelPlan plan("hall", "bldg");
     plan.AddLevels({0}).front().Add(models::kIron, models::Box({0, -4, 0}, {24, 4, 5}));
