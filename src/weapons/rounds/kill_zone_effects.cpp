@@ -141,7 +141,7 @@ void rounds_KzMedic(DCB& patient, const ImpactRecord& impact) {
 
 DCB* rounds_KillerBehind(DCB* owner) {
     for (int step = 0; step < kLongestChainOfKillers; ++step) {
-        if (!owner || owner->hit_points > 0 || dcb_IsPerson(*owner)) break;
+        if (!owner || owner->hit_points > 0 || owner->flags.Has(DcbFlag::kPlayer)) break;
         owner = owner->killer;
     }
     return owner;

@@ -10,5 +10,6 @@ void rounds_KzBlast(DCB& victim, const ImpactRecord& impact, int32_t distance, i
 void rounds_KzKnife(DCB& victim, const ImpactRecord& impact);
 void rounds_KzMedic(DCB& patient, const ImpactRecord& impact);
 
-// Who answers for a kill zone: for that of a wreck or a burst barrel, whoever destroyed it. Takes null.
+// Who answers for a kill zone: for that of a wreck, a burst barrel or a fallen computer soldier, whoever destroyed it.
+// Takes null.
 DCB* rounds_KillerBehind(DCB* owner);
