@@ -145,7 +145,7 @@ bool PassesListener(const RoundSlot& round, const AMMODEF& ammo, FixVec3 from, F
 }
 
 void Fly(RoundSlot& round, const AMMODEF& ammo) {
-    RoundQuery path = rounds_QueryFor(round, round.loc.pos, round.loc.pos + round.vel);
+    const RoundQuery path = rounds_QueryFor(round, round.loc.pos, round.loc.pos + round.vel);
     if (path.end.z < kWorldFloor) return rounds_Free(round);
     if (env_IsUnderWater(path.start.z) && path.length < kSlowestInWater) round.think_timer = round.type_index = 0;
     if (path.length == 0) {
@@ -155,7 +155,6 @@ void Fly(RoundSlot& round, const AMMODEF& ammo) {
 
     const FixVec3 reached = Travel(round, path);
     if (rounds_IsActive(round)) ShowFlight(round, ammo, false);
-    path.CutAt(reached);
     if (PassesListener(round, ammo, path.start, reached)) rounds_NearMiss(round, path);
     round.prev_loc = round.loc;
     round.loc.pos = reached;

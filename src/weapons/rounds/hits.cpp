@@ -175,8 +175,8 @@ void rounds_HitPerson(RoundSlot& round, FixVec3 point, const RoundQuery& hit) {
 void rounds_NearMiss(RoundSlot& round, const RoundQuery& path) {
     const AMMODEF& ammo = rounds_AmmoOf(round);
     const int32_t along = path.Along(sfx_Listener.pos);
-    if (!LocalPlayer.dcb || along < 0 || along > path.length || along >= ammo.passing_range) return;
-    if (along < kFixOne && round.holder == LocalPlayer.dcb) return;  // his own, at the muzzle
+    if (!LocalPlayer.dcb || along < 0 || along >= ammo.passing_range) return;
+    if (along < kFixOne && round.holder == path.skip[0]) return;
 
     ammo_PlayImpact(ImpactTag::kZip, ammo, {.pos = path.At(along), .play = ImpactPlay::kSound});
     round.ammo_flags.Set(AmmoFlag::kInternal);

@@ -43,7 +43,7 @@ void rounds_HitWater(RoundSlot& round, FixVec3 point, FixVec3 direction);
 void rounds_HitObject(RoundSlot& round, FixVec3 point, const RoundQuery& hit);
 void rounds_HitPerson(RoundSlot& round, FixVec3 point, const RoundQuery& hit);
 
-// It whizzes past the listener, once. The path ends where it got to.
+// It whizzes past the listener, once.
 void rounds_NearMiss(RoundSlot& round, const RoundQuery& path);
 
 // Shows what a knife strikes, and answers the row that was played. The damage is its kill zone's.

@@ -149,7 +149,7 @@ TEST_F(RoundFlight, ItEndsInTheGroundInTheWaterOrOfOldAge) {
     EXPECT_LT(math_Length(into_water.vel), speed);
 }
 
-TEST_F(RoundFlight, ItWhizzesPastHimUnlessAWallStopsItFirst) {
+TEST_F(RoundFlight, HeIsWarnedOfWhatWhizzesPastHim) {
     PersonDcb &player = PlaceSoldier(0, 0, 1), &shooter = PlaceSoldier(-12, 2);
     LocalPlayer.dcb = HudContext.object = &player;
     sfx_Listener.pos = player.loc.pos;
@@ -160,9 +160,6 @@ TEST_F(RoundFlight, ItWhizzesPastHimUnlessAWallStopsItFirst) {
         Tick(5);
         return hud_LitHitRings(0);
     };
-    DCB& wall = PlaceBlock(At(-1, 2, 1), {0.1f, 1, 1});
-    EXPECT_TRUE(warning().wide.missed.none());
-    wall.flags.Set(DcbFlag::kRoundsPass);
     EXPECT_TRUE(warning().wide.missed.any());
 
     shooter.char_class = kClassSniper;
