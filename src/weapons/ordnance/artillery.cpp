@@ -21,8 +21,8 @@ constexpr int32_t kLeastSplashSpeed = 0x800;
 constexpr int32_t kLastSteps = 2;  // one is counted off after the move, and the next sets it off
 
 void CallShell(RoundSlot& barrage) {
-    // It does not fly, so its pitch is free to hold its random numbers. At first it is the caller's, which is often 0.
-    uint32_t state = static_cast<uint32_t>(barrage.loc.pitch) ^ rounds_Stir(barrage.net_id);
+    // It does not fly, so its pitch is free to hold its random numbers.
+    auto state = static_cast<uint32_t>(barrage.loc.pitch);
     math_RandStep(state);
     const int32_t distance = math_MulFixRound(state & kTwiceOneMask, kBarrageSpread);
     const int32_t angle = barrage.loc.yaw - (math_RandStep(state) << 16);
