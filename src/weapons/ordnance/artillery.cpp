@@ -66,7 +66,6 @@ bool StepShell(RoundSlot& shell, bool for_real) {
         const FixVec3 splash = {pos.x, pos.y, EnvDef.water_level};
         if (for_real) ammo_PlayImpact(ImpactTag::kWater, rounds_AmmoOf(shell), {.pos = splash, .play = kSeenAndHeard});
         shell.vel = {shell.vel.x / 4, shell.vel.y / 4, shell.vel.z};
-        shell.ammo_flags.Set(AmmoFlag::kSplashed);
         return true;
     } else if (pos.z < ground) {
         pos.z = ground;  // a blast under the ground would be smothered

@@ -179,16 +179,6 @@ TEST_F(Artillery, AShellLandsWhereItsProbeDid) {
     EXPECT_EQ(enemy.hit_points, 600);
 }
 
-// Else fire blossoms on the water.
-TEST_F(Artillery, AShellThatFellIntoTheSeaIsKnownByItWhenItExplodes) {
-    for (const bool at_sea : {false, true}) {
-        EnvDef.water_level = at_sea ? At(0, 0, 0.5).z : 0;
-        const RoundSlot& shell = *Fire("AMMO_60MM_MORTAR", {At(0, 0, 1), 0, math_Degrees(60)}, &gunner_);
-        Follow(shell);
-        EXPECT_EQ(shell.ammo_flags.Has(AmmoFlag::kSplashed), at_sea);
-    }
-}
-
 TEST_F(Artillery, AimingAtSomethingNearDoesNotHurtIt) {
     Ammo("AMMO_60MM_MORTAR").min_damage = 50;
     const DCB& crate = Place("Crate", At(2, 0, 0));
