@@ -20,7 +20,6 @@
 #include "server/players/player_life.h"
 #include "session/session.h"
 #include "settings/weapon_list.h"
-#include "terrain/sky/env_def.h"
 #include "weapons/player/aim.h"
 #include "weapons/player/goals.h"
 #include "weapons/player/gun_pose.h"
@@ -49,13 +48,8 @@ int NumberOf(const InvSlot* slot) {
 
 // A start
 
-// A host's day may have gone on into a mission that was made for the night.
-bool WantsNightVision() {
-    return BmsHeader.flags.Has(MissionFlag::kNightVision) && (!NetGame.networked || EnvDef.moon_is_light);
-}
-
 void ResetRecord() {
-    LocalPlayer = {.sight_dot = 1, .nvg = WantsNightVision()};
+    LocalPlayer = {.sight_dot = 1, .nvg = BmsHeader.flags.Has(MissionFlag::kNightVision)};
     AimTransition = RaiseTransition = {};
     g_had_binoculars = false;
     player_ResetControls();
