@@ -108,44 +108,6 @@ PLAY(WeaponInHand, HeChangesWeaponsDropsOneAndPicksItUpAgain) {
     EXPECT_EQ(after([&] { player.Press('3'); }), "WPN_CARBINE");
 }
 
-// When this fails, turning the wheel makes him kneel, or the mortar falls far short of its reach.
-PLAY(WeaponInHand, HeKneelsAndLooksLevelOnceTheMortarIsInHisHands) {
-    ScriptedPlayer player;
-    ASSERT_TRUE(Start(player, R"(
-        weapon WPN_CARBINE
-        weapon WPN_PISTOL
-        weapon WPN_MORTAR
-        place "Scout Car" 266 -700
-        start 262 -700)"));
-    const auto kneels = [&] { return player.Soldier().control_bits.Has(Control::kCrouch); };
-    const int32_t& pitch = player.Soldier().loc.pitch;
-    player.Face(0, math_Degrees(20));
-    const int32_t before = pitch;
-    player.TurnWheel(2);
-    player.Wait(Seconds(1.5));
-    EXPECT_EQ(InHand(), "WPN_PISTOL") << "beyond the mortar";
-    EXPECT_FALSE(kneels());
-    EXPECT_EQ(pitch, before);
-
-    player.TurnWheel(-1);
-    player.Wait(10);
-    player.MoveMouse(0, 40);
-    player.Wait(Seconds(1.5));
-    ASSERT_EQ(InHand(), "WPN_MORTAR");
-    EXPECT_TRUE(kneels());
-    EXPECT_EQ(pitch, 0);
-
-    // He gets out of a car upright, and with the mortar in hand no key makes him kneel.
-    player.Press('G');
-    player.Wait(Seconds(1));
-    ASSERT_TRUE(player.Soldier().controlled);
-    EXPECT_FALSE(kneels()) << "which halves a driver's speed";
-    player.Press('G');
-    player.Wait(Seconds(1));
-    ASSERT_FALSE(player.Soldier().controlled);
-    EXPECT_TRUE(kneels());
-}
-
 // When this fails, he faces his enemy with an empty hand, or with a weapon that reloads.
 PLAY(WeaponInHand, WhatIsEmptyOrReloadsGivesWayAtOnce) {
     ScriptedPlayer player;

@@ -78,6 +78,19 @@ int NextUsable(int slot_number, const WeaponDef& held) {
     return -1;
 }
 
+void SetElevationAndZoom(InvSlot& slot, DCB& soldier) {
+    const WeaponDef& weapon = *slot.weapon;
+    LocalPlayer.absorb_pitch = 0;
+    if (weapon.Has(kAbsorbPitch)) {
+        const AimLimits limits = objwpn_AimLimits(&slot, soldier);
+        soldier.loc.pitch = 0;
+        LocalPlayer.absorb_pitch = limits.pitch_max - limits.pitch_min;
+    }
+    if (weapon.Has(kScoped) && weapon.max_mag != 0) {
+        slot.zoom = std::min(std::max(slot.zoom, inv_LeastZoom(&soldier, weapon)), weapon.max_mag);
+    }
+}
+
 void AskHeldWeaponToGiveWay(InvSlot& held, bool same_category) {
     if (same_category) {
         if (!RaiseTransition.active) wpn_RequestSwitchRank(&held);
@@ -107,13 +120,6 @@ void player_TakeInHand(InvSlot& slot) {
     DCB& soldier = *LocalPlayer.dcb;
     soldier.cur_slot = LocalPlayer.chosen_slot = &slot;
     soldier.weapon_index = static_cast<uint8_t>(wpn_GetIndexOfRecord(slot.weapon));
-
-    LocalPlayer.absorb_pitch = 0;
-    if (slot.weapon->Has(kAbsorbPitch)) {
-        const AimLimits limits = objwpn_AimLimits(&slot, soldier);
-        soldier.loc.pitch = 0;
-        LocalPlayer.absorb_pitch = limits.pitch_max - limits.pitch_min;
-    }
 }
 
 bool player_IsShotUnderWay() {
@@ -181,8 +187,7 @@ void player_RefreshWeapon(InvSlot& slot) {
     if (!slot.weapon || !held) return;
     const WeaponDef& weapon = *slot.weapon;
     const bool same_category = weapon.category == held->weapon->category;
-    if (weapon.Has(kScoped) && weapon.max_mag != 0)
-        slot.zoom = std::min(std::max(slot.zoom, inv_LeastZoom(LocalPlayer.dcb, weapon)), weapon.max_mag);
+    SetElevationAndZoom(slot, *LocalPlayer.dcb);
 
     LocalPlayer.chosen_slot = &slot;
     LocalPlayer.nvg_scoped = false;
@@ -198,6 +203,7 @@ void player_RefreshWeapon(InvSlot& slot) {
 
     LocalPlayer.gun_offset = {};
     player_UpdateWeaponMatrix();
+    if (objwpn_FlagTest(kForceCrouch, &slot)) client_SendViewMode(Posture::kCrouch);
 
     AimTransition.slot = weapon.HasSights() || weapon.Has(kHandGunUp) ? &slot : nullptr;
     if (!weapon.HasSights()) AimTransition.raise = false;

@@ -15,8 +15,7 @@ inline constexpr int kPrimaryWeaponSlot = inv_SlotNumber(3, 0);  // in hand as a
 // Puts the first weapon of that slot's category, or else any, straight into his hand. False when he has none.
 bool player_SelectWeapon(int slot_number);
 
-// He holds that slot's weapon from now on. For a mortar he looks level: not before, since he may yet choose another
-// while it is on its way.
+// He holds that slot's weapon from now on.
 void player_TakeInHand(InvSlot& slot);
 
 // Whether the weapon in his hand has yet to be ready for the next shot. After its last round it gives way at once.
@@ -37,7 +36,7 @@ bool player_SelectUsableSlot(InvSlot& slot);
 // up another, of the kind that he chose last, or else any.
 void player_FillEmptyHands();
 
-// Makes it the chosen slot, and sets his aim and zoom for it.
+// Makes it the chosen slot, and sets his aim, zoom and posture for it.
 void player_RefreshWeapon(InvSlot& slot);
 
 // Takes the weapon that a pick-up offers. False for anybody but the living local soldier.
