@@ -7,30 +7,20 @@ using enum WeaponState;
 
 namespace {
 
-// No shot comes before that, however long the trigger is held.
-bool IsToRest(const InvSlot& slot) {
-    return slot.request == kSwitchFrom || slot.request == kSwitchRank || slot.request == kReload;
-}
+// Nothing else comes before that, however long the trigger is held.
+bool IsToGiveWay(const InvSlot& slot) { return slot.request == kSwitchFrom || slot.request == kSwitchRank; }
 
-// A shot must have its recoil and a burst its rounds, and the player asks only once for a reload or another weapon.
-// Nobody misses a movement of the sights that gives way: it is only what the weapon does at it.
-bool TakesRequests(const InvSlot& slot) {
-    switch (slot.request) {
-        case kIdle:
-        case kEmptyIdle:
-        case kOverheated:
-        case kScopeUp:
-        case kScopeDown: return true;
-        default: return false;
-    }
+// A shot must have its recoil and a burst its rounds. Nobody misses a movement of the sights that gives way: it is only
+// what the weapon does at it.
+bool MayMoveSights(const InvSlot& slot) {
+    return !IsToGiveWay(slot) && slot.request != kFire && slot.request != kRecoil;
 }
 
 void RequestIfAtRest(InvSlot* slot, WeaponState state) {
     if (slot && slot->state != state) slot->request = slot->IsAtRest() ? state : kIdle;
 }
 
-// Nobody finishes a reload before he puts the weapon away. The switch takes it up again, from its start, when the
-// weapon is next in hand: the rounds are in the clip already.
+// Nobody finishes a reload before he puts the weapon away: the rounds are in the clip already.
 void BreakOff(InvSlot& slot) {
     if (slot.state == kReload || slot.state == kEmpty) slot.status = SlotStatus::kDone;
 }
@@ -40,7 +30,7 @@ void BreakOff(InvSlot& slot) {
 bool wpn_RequestFire(InvSlot* slot, uint8_t mode, int32_t input_action) {
     if (!slot) return false;
     slot->fire_mode = mode;
-    if (!slot->weapon || IsToRest(*slot)) return false;
+    if (!slot->weapon || IsToGiveWay(*slot)) return false;
 
     const bool automatic = slot->weapon->Has(WeaponFlag::kAuto);
     if (slot->state == kEmptyIdle) {
@@ -62,15 +52,15 @@ bool wpn_RequestFireSimple(InvSlot* slot) { return wpn_RequestFire(slot, 0, kAct
 // A state is left only for another one, so a reload that is asked for during a reload would never let it end.
 void wpn_RequestReload(InvSlot* slot) {
     if (!slot || slot->status.Has(SlotStatus::kReloadAsked) || slot->state == kFire || slot->state == kReload) return;
-    if (TakesRequests(*slot)) slot->request = kReload;
+    if (slot->request == kIdle || slot->request == kEmptyIdle || slot->request == kOverheated) slot->request = kReload;
 }
 
 void wpn_RequestScopeUp(InvSlot* slot) {
-    if (slot && TakesRequests(*slot)) RequestIfAtRest(slot, kScopeUp);
+    if (slot && MayMoveSights(*slot)) RequestIfAtRest(slot, kScopeUp);
 }
 
 void wpn_RequestScopeDown(InvSlot* slot) {
-    if (slot && TakesRequests(*slot)) RequestIfAtRest(slot, kScopeDown);
+    if (slot && MayMoveSights(*slot)) RequestIfAtRest(slot, kScopeDown);
 }
 
 void wpn_RequestSwitchTo(InvSlot* slot) {
@@ -81,8 +71,7 @@ void wpn_RequestSwitchTo(InvSlot* slot) {
 void wpn_RequestSwitchRank(InvSlot* slot) {
     if (!slot || slot->state == kSwitchRank) return;
     slot->request = slot->MayChangeState() ? kSwitchRank : kIdle;
-    // Not before the recoil is over: there and back again, he would have skipped the bolt.
-    if (slot->MayChangeState() && slot->state != kRecoil) slot->countdown = 0;
+    if (slot->MayChangeState()) slot->countdown = 0;
 }
 
 bool wpn_RequestSwitchFrom(InvSlot* slot) {
@@ -94,7 +83,7 @@ bool wpn_RequestSwitchFrom(InvSlot* slot) {
     slot->countdown = 0;
     slot->burst_left = 0;
     slot->switch_progress = 0;
-    if (slot->state != kReload) slot->state = kIdle;
+    slot->state = kIdle;
     return true;
 }
 

@@ -22,7 +22,7 @@ bool wpn_RequestFireSimple(InvSlot* slot);
 
 void wpn_RequestReload(InvSlot* slot);
 
-// Dropped when anything else is asked for.
+// Dropped while a shot, its recoil or another weapon is asked for.
 void wpn_RequestScopeUp(InvSlot* slot);
 void wpn_RequestScopeDown(InvSlot* slot);
 
