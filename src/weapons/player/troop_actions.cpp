@@ -60,13 +60,9 @@ bool WaitsWhile(bool busy, Action action) {
     return busy;
 }
 
-bool IsFiring() { return WeaponIsOrWillBe(WeaponState::kFire); }
-
 // It must be all the way up before it can be used, or go down again.
 bool IsComingUp() { return WeaponIsOrWillBe(WeaponState::kSwitchTo); }
-
-// Whatever he wants to do now, but for another choice, he wants to do with the new weapon.
-bool IsChangingWeapons() { return WeaponIsOrWillBe(WeaponState::kSwitchFrom) || IsComingUp(); }
+bool IsGoingDown() { return WeaponIsOrWillBe(WeaponState::kSwitchFrom); }
 
 // Moving and looking
 
@@ -163,7 +159,8 @@ void Use(Action) {
 void Scope(Action action) {
     const VehicleDcb* gun = AsVehicle(Soldier().controlled);
     if (!gun || !dcb_IsEWeapCarrier(*gun) || !gun->gun_role.Has(GunRole::kServesGunner)) {
-        if (!WaitsWhile(IsChangingWeapons(), action) && !WeaponIs(WeaponState::kReload)) player_ToggleAim();
+        if (WeaponIs(WeaponState::kReload) || IsGoingDown()) return;
+        if (!WaitsWhile(IsComingUp(), action)) player_ToggleAim();
     } else if (gun->gun_mode.Has(GunMode::kUseParentWeapon)) {
         net_SendToHost(ClientUseVehicleWeapon{.vehicles_weapon = 0});
     } else if (gun->parent && dcb_IsVehicle(*gun->parent) && objwpn_IsMountedGun(*gun->parent)) {
@@ -205,7 +202,7 @@ void ScopeScale(Action action) {
 // Weapons
 
 void Reload(Action action) {
-    if (WaitsWhile(IsChangingWeapons() || IsFiring(), action)) return;
+    if (WaitsWhile(IsComingUp(), action)) return;
     InvSlot* slot = player_HeldSlot();
     if (!slot || LocalPlayer.binocular_view || inv_LoadedRounds(*slot, Soldier()) == slot->weapon->clip_size) return;
     if (slot->weapon->HasClips() && inv_HasAmmo(Soldier(), slot->weapon->ammo_class)) wpn_RequestReload(slot);
@@ -219,7 +216,7 @@ void ChooseBy(void (*choose)(int), int what) {
 }
 
 void ChooseCategory(Action action) {
-    if (!AreHandsFree() || WaitsWhile(IsComingUp() || player_IsShotUnderWay(), action)) return;
+    if (!AreHandsFree() || WaitsWhile(IsComingUp(), action)) return;
     ChooseBy(player_SwitchWeaponSlot, inv_SlotNumber(action.id - kActionFirstCategory, 0));
 }
 
@@ -231,7 +228,7 @@ void ZoomOrCycle(Action action) {
     if (!AreHandsFree()) return;
     if (weapon && weapon->min_mag != weapon->max_mag && render_IsOpticView())
         return player_StepZoom(direction * kZoomStep);
-    if (!WaitsWhile(IsComingUp() || WeaponIs(WeaponState::kFire), action)) ChooseBy(player_CycleWeapon, direction);
+    if (!WaitsWhile(IsComingUp(), action)) ChooseBy(player_CycleWeapon, direction);
 }
 
 void TakeSpecialWeapon() {
@@ -259,7 +256,8 @@ bool MayReturnFromSpecialWeapon() {
 // He has it in hand for as long as the key is down.
 void SpecialWeapon(Action action) {
     const bool held = input_GetActionKeyState(action.id);
-    if (WaitsWhile(IsChangingWeapons() || IsFiring() || WeaponIs(WeaponState::kReload), action)) return;
+    const bool is_busy = WeaponIs(WeaponState::kReload) || WeaponIsOrWillBe(WeaponState::kFire);
+    if (WaitsWhile(is_busy || IsGoingDown() || IsComingUp(), action)) return;
     if (held) return TakeSpecialWeapon();
     MayReturnFromSpecialWeapon() ? ReturnFromSpecialWeapon() : input_DeferAction(action.id);
 }

@@ -61,6 +61,11 @@ void Choose(int slot_number) {
 
 void Refuse() { sfx_PlayUI(sfx_NamedSound("DRY_CLAYSATCH")); }
 
+// After its last round a weapon gives way at once.
+bool IsShotUnderWay(const InvSlot& held) {
+    return held.state == WeaponState::kFire || (held.state == WeaponState::kRecoil && HasRounds(held));
+}
+
 bool ReloadsInCategory(const InvSlot& held, int category) {
     return held.state == WeaponState::kReload && category == held.weapon->category;
 }
@@ -122,19 +127,13 @@ void player_TakeInHand(InvSlot& slot) {
     soldier.weapon_index = static_cast<uint8_t>(wpn_GetIndexOfRecord(slot.weapon));
 }
 
-bool player_IsShotUnderWay() {
-    const InvSlot* held = player_HeldSlot();
-    if (!held || held->state != WeaponState::kRecoil) return held && held->state == WeaponState::kFire;
-    return held->countdown > 0 && HasRounds(*held);  // a held trigger leaves no other moment between two shots
-}
-
 void player_SwitchWeaponSlot(int slot_number) {
     if (!MayChoose() || !IsSlotNumber(slot_number)) return;
     const DCB& soldier = *LocalPlayer.dcb;
     if (!soldier.placement_rec || soldier.flags.HasAny({DcbFlag::kHidden, DcbFlag::kDead})) return;
     LocalPlayer.fire_hold_tick = 0;
     const InvSlot* held = player_HeldSlot();
-    if (held && (player_IsShotUnderWay() || ReloadsInCategory(*held, slot_number / kWeaponRanks))) return;
+    if (held && (IsShotUnderWay(*held) || ReloadsInCategory(*held, slot_number / kWeaponRanks))) return;
     if (!held && !player_SelectWeapon(slot_number)) return;
 
     const int next = NextUsable(slot_number, *player_HeldWeapon());

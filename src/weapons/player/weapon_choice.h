@@ -18,9 +18,6 @@ bool player_SelectWeapon(int slot_number);
 // He holds that slot's weapon from now on.
 void player_TakeInHand(InvSlot& slot);
 
-// Whether the weapon in his hand has yet to be ready for the next shot. After its last round it gives way at once.
-bool player_IsShotUnderWay();
-
 // Switches to a usable weapon in the category of that slot: to the next one, when he holds one of them already. Not
 // while a shot is under way: the key of the weapon in his hand would hurry the bolt.
 void player_SwitchWeaponSlot(int slot_number);
