@@ -59,7 +59,7 @@ char CharacterOf(int key) {
 // How far one count of the mouse turns the view, as he has learnt it.
 double TurnOfACount() {
     const bool magnified = player_GetWeaponZoom() || player_GetScopeZoom();
-    const int zoom = LocalPlayer.binocular_view ? 4 : magnified ? player_GetZoomLevel() : 1;
+    const int zoom = magnified ? player_GetZoomLevel() : 1;
     return profile_Active().controls.mouse_sensitivity / 4.0 * 0x10000 / zoom;
 }
 

@@ -31,7 +31,6 @@ namespace {
 constexpr uint32_t kInsetAimSteps = 7;
 constexpr uint32_t kRaiseSteps = 31;
 constexpr int32_t kScopeTips = 4, kMortarTips = 2, kDesignatorTips = 2;  // how often each is shown in a run
-constexpr int32_t kBinocularZoom = 4;
 constexpr int32_t kJitterReach = 8 * kRotOne;
 
 template <class Flag>
@@ -170,7 +169,6 @@ int32_t player_GetZoomLevel() {
 }
 
 int32_t player_Magnification() {
-    if (LocalPlayer.binocular_view) return kBinocularZoom;
     return (player_GetWeaponZoom() || player_GetScopeZoom()) && render_IsOpticView() ? player_GetZoomLevel() : 1;
 }
 
