@@ -5,9 +5,7 @@
 
 #include "characters/soldier.h"
 #include "characters/soldier/body.h"
-#include "code/items/itemdef.h"
 #include "code/weapons/aiming.h"
-#include "core/math/geometry.h"
 #include "session/input/input_record.h"
 #include "weapons/local_player.h"
 #include "weapons/player/aim.h"
@@ -119,21 +117,6 @@ void PassAxes(DCB& soldier) {
     soldier.ctrl_lift = g_lean_axis.Pass({std::abs(lean) < kLeanDeadZone ? int8_t{0} : lean})[0];
 }
 
-// Whoever steers by his eyes and has glanced aside would now drive that way: they come back to the front first.
-void EndGlance(DCB& driver) {
-    static bool glances = false;
-    const DCB* vehicle = driver.controlled;
-    const bool steers =
-        vehicle && vehicle->def && vehicle->holder == &driver && vehicle->def->attrib.Has(ItemAttrib::kPlayerControl);
-    glances = steers && (glances || IsHeld(kFreeLook));
-    if (!glances || IsHeld(kFreeLook)) return;
-
-    const int32_t way = vehicle->loc.yaw - driver.loc.yaw;
-    driver.loc.yaw += way / 4;
-    driver.control_bits.Set(Control::kFreeLook);
-    glances = math_Abs(way) > math_Degrees(2);
-}
-
 }  // namespace
 
 void player_UpdateControls() {
@@ -153,7 +136,6 @@ void player_UpdateControls() {
     }
     KeepScopeWithHisPace(LocalPlayer.moving_keys);
     soldier->control_bits = ControlWord();
-    EndGlance(*soldier);
     PassAxes(*soldier);
     soldier_LetGoWhenCutOff(*soldier);
 }
