@@ -22,6 +22,7 @@ namespace {
 constexpr int32_t kGoalMarkerId = 6005;
 constexpr int32_t kWaypointId = 6089;
 constexpr int16_t kPlayersWaypoint = 3;  // its `marker_mode`
+constexpr int16_t kReachedByWalking = -1;
 constexpr std::string_view kNameless = "Unknown";
 
 // Type ids by team, from 1. A team that has none here goes for any goal.
@@ -102,32 +103,18 @@ bool HasReached(const DCB& goal) {
     return longer + shorter / 2 < goal.bound_radius;
 }
 
-// A goal that is chained to the next one is also passed with that.
-void PassReachedGoals() {
-    const std::span<DCB*> goals = Goals();
-    const auto current = std::ranges::find(goals, LocalPlayer.goal);
-    for (auto goal = current; goal != goals.end() && Exists(*goal); ++goal) {
-        const bool may_walk = goal == current || (*goal)->goal_claim < 0;
-        if (may_walk && goal_TeamAllowed(**goal) == GoalTeams::kAnybody && HasReached(**goal)) {
-            for (auto passed = current; passed <= goal && *passed != goals.back(); ++passed)
-                (*passed)->goal_done = true;
-            player_CurrentGoal();
-            return;
-        }
-        if (!(*goal)->goal_chain) return;
-    }
-}
-
 void FollowCheckpoints() {
     DCB* goal = LocalPlayer.goal;
     if (!goal) return StartWithFirstGoal();
-    if (goal->goal_claim >= 0 && !NetGame.IsClient()) return;
+    if (NetGame.IsClient()) goal->goal_claim = kReachedByWalking;
+    if (goal->goal_claim >= 0) return;
 
     const GoalTeams teams = goal_TeamAllowed(*goal);
     if (teams == GoalTeams::kMatched) {
         player_StepGoal(1);
-    } else if (teams == GoalTeams::kAnybody) {
-        PassReachedGoals();
+    } else if (teams == GoalTeams::kAnybody && goal != Goals().back() && HasReached(*goal)) {
+        goal->goal_done = true;
+        player_CurrentGoal();
     }
 }
 
@@ -164,9 +151,6 @@ void player_UpdateGoal() {
         FollowCheckpoints();
     } else if (!LocalPlayer.goal) {
         IsGameOfFlags() ? player_FindNearestGoal() : StartWithFirstGoal();
-    } else if (NetGame.networked && IsGameOfObjectives() && Exists(LocalPlayer.goal) &&
-               !StillStands(*LocalPlayer.goal)) {
-        GoOnToNext(1, StillStands);
     }
     FollowFlag();
 }

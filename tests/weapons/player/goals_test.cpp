@@ -53,18 +53,6 @@ TEST_F(Goals, ACheckpointGivesWayWhenItIsReachedUnlessAnEventMustOrItIsTheLast) 
     EXPECT_EQ(LocalPlayer.goal, &claimed);
 }
 
-TEST_F(Goals, AChainedCheckpointIsPassedWithTheOneAfterItToo) {
-    NetGame.game_type = GameType::kCoop;
-    DCB &first = Goal(6005, 0), &second = Goal(6005, 100), &third = Goal(6005, 200), &last = Goal(6005, 300);
-    first.goal_chain = third.goal_chain = true;
-    EXPECT_EQ(GoalAt(50, 0), &first);
-    EXPECT_EQ(GoalAt(200, 0), &first) << "the second is not chained to the third";
-    EXPECT_EQ(GoalAt(100, 0), &third);
-    EXPECT_TRUE(first.goal_done && second.goal_done);
-    EXPECT_EQ(GoalAt(300, 0), &last);
-    EXPECT_FALSE(last.goal_done);
-}
-
 TEST_F(Goals, DestroyedObjectivesAreSteppedOverAndTheSearchEndsWhenAllAre) {
     NetGame.game_type = GameType::kSearchAndDestroy;
     NetGame.networked = true;
@@ -81,8 +69,6 @@ TEST_F(Goals, DestroyedObjectivesAreSteppedOverAndTheSearchEndsWhenAllAre) {
     EXPECT_EQ(LocalPlayer.goal, targets[0]);
     player_CycleGoal(-1);
     EXPECT_EQ(LocalPlayer.goal, targets[2]);
-    targets[1]->hit_points = 1;
-    EXPECT_EQ(GoalAt(0, 0), targets[1]) << "the display goes on pointing to a wreck";
 }
 
 TEST_F(Goals, InAGameOfFlagsItIsTheNearestFlagToTakeOrHisOwnBase) {
