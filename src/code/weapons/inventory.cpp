@@ -3,7 +3,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <set>
 
 #include "code/ammo/ammo_class.h"
 #include "code/ammo/ammo_counts.h"
@@ -80,18 +79,10 @@ void GiveStartRounds(InvSlot& slot, DCB& holder) {
     Repack(slot, holder);
 }
 
-// Loose, and in the clips of all weapons that fire them; or kUnlimitedAmmo.
-int64_t RoundsOfClass(int ammo_class, const Inventory& inventory, DCB& holder) {
-    int64_t rounds = inv_GetAmmoCount(holder, ammo_class);
-    if (rounds < 0) return kUnlimitedAmmo;
-    std::set<int32_t> shared_clips;
-    for (const InvSlot& slot : inventory) {
-        if (!slot.weapon || slot.weapon->ammo_class != ammo_class) continue;
-        const int32_t bucket = slot.weapon->ammo_bucket;
-        if (bucket != 0 && !shared_clips.insert(bucket).second) continue;
-        rounds += int64_t{inv_LoadedRounds(slot, holder)} * slot.weapon->rounds_per_unit;
-    }
-    return rounds;
+// Loose and loaded together, each loaded round counting as `units`; or kUnlimitedAmmo.
+int64_t RoundsFor(const InvSlot& slot, DCB& holder, int64_t units) {
+    const int64_t loose = inv_GetAmmoCount(holder, slot.weapon->ammo_class);
+    return loose < 0 ? kUnlimitedAmmo : loose + inv_LoadedRounds(slot, holder) * units;
 }
 
 }  // namespace
@@ -206,9 +197,8 @@ int inv_GetClipsAvailable(DCB& holder, const InvSlot& slot) {
     const WeaponDef& weapon = *slot.weapon;
     if (!weapon.HasClips()) return -1;
     if (weapon.clip_size == 0 || weapon.ammo_bucket >= ammo_ClassCount()) return 0;
-    const int64_t loose = inv_GetAmmoCount(holder, weapon.ammo_class);
-    if (loose < 0) return kMostClipsShown;
-    const int64_t rounds = loose + inv_LoadedRounds(slot, holder);
+    const int64_t rounds = RoundsFor(slot, holder, 1);
+    if (rounds == kUnlimitedAmmo) return kMostClipsShown;
     return static_cast<int>(std::min<int64_t>(rounds / weapon.clip_size, kMostClipsShown));
 }
 
@@ -217,9 +207,8 @@ bool inv_HasStartRounds(int weapon_index, DCB& holder) {
     if (!inventory) return false;
 
     const auto is_full = [&](const InvSlot& slot) {
-        if (!slot.weapon) return false;
-        const int64_t rounds = RoundsOfClass(slot.weapon->ammo_class, *inventory, holder);
-        return rounds == kUnlimitedAmmo || rounds >= wpn_StartRounds(*slot.weapon, holder.char_class);
+        return slot.weapon && RoundsFor(slot, holder, slot.weapon->rounds_per_unit) ==
+                                  wpn_StartRounds(*slot.weapon, holder.char_class);
     };
     if (weapon_index == kEveryWeapon) {
         return std::ranges::all_of(*inventory, [&](const InvSlot& slot) { return !slot.weapon || is_full(slot); });

@@ -73,6 +73,6 @@ int inv_GetClipsAvailable(DCB& holder, const InvSlot& slot);
 
 inline constexpr int kEveryWeapon = -1;
 
-// Whether he carries that weapon with its start rounds or more, so that a pick-up would give him nothing. Only the
+// Whether he carries that weapon with exactly its start rounds, so that a pick-up would give him nothing. Only the
 // host knows; elsewhere the answer is false.
 bool inv_HasStartRounds(int weapon_index, DCB& holder);

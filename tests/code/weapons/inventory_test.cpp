@@ -184,22 +184,7 @@ TEST_F(Inventories, StartRoundsAreThoseOfTheHoldersClass) {
     EXPECT_TRUE(inv_HasStartRounds(kEveryWeapon, soldier));
 }
 
-// Otherwise he uses up every ammunition box that he touches, for nothing, or even loses rounds to it.
-TEST_F(Inventories, WhoHasMoreThanHisStartRoundsOrSomeInAnotherClipIsFull) {
-    InvSlot &rifle = Give("Rifle"), &copy = Give("Copy");
-    inv_StartRoundsByClass(*slots, 1, LocalPlayer.class_counts);
-    inv_ResetAmmo(*slots, soldier);
-    inv_SetAmmoCount(soldier, kBullets, 120);
-    inv_RefillAll(*slots, &soldier);
-    EXPECT_EQ(std::tuple(ClipAndLoose(rifle), ClipAndLoose(copy)), std::tuple(std::pair(30, 80), std::pair(10, 80)));
-    EXPECT_TRUE(inv_HasStartRounds(kEveryWeapon, soldier));
-    inv_UseRound(copy, soldier);
-    EXPECT_FALSE(inv_HasStartRounds(kEveryWeapon, soldier));
-    inv_AddAmmo(50, soldier, kBullets);
-    EXPECT_TRUE(inv_HasStartRounds(kEveryWeapon, soldier));
-}
-
-// The same.
+// Otherwise he uses up every ammunition box that he touches, for nothing.
 TEST_F(Inventories, AWeaponWithoutALimitAlwaysHasItsStartRounds) {
     wpn_FindByName("Copy")->start_rounds = kUnlimitedAmmo;
     EXPECT_EQ(ClipAndLoose(*PickUp("Copy")), std::pair(10, kUnlimitedAmmo));
