@@ -8,7 +8,6 @@
 #include "code/items/itemdef.h"
 #include "code/objects/frames.h"
 #include "code/objects/lifetime.h"
-#include "core/math/geometry.h"
 #include "mission/areas.h"
 #include "mission/create_object.h"
 #include "netgame/net_game.h"
@@ -34,17 +33,7 @@ struct Announcement {
 
     bool IsAbout(const RoundSlot& round) const {
         if (!round.def || round.type_index <= 0 || !rounds_IsActive(round)) return false;
-        return round.holder == thrower && (round.type_index == friends_item || round.type_index == foes_item);
-    }
-
-    // He may have several of them in the air.
-    RoundSlot* FindRound() const {
-        RoundSlot* nearest = nullptr;
-        const auto gap = [&](const RoundSlot& round) { return math_Distance(round.loc.pos, loc.pos); };
-        for (RoundSlot& round : rounds_GetTable()) {
-            if (IsAbout(round) && (!nearest || gap(round) < gap(*nearest))) nearest = &round;
-        }
-        return nearest;
+        return round.type_index == friends_item || (round.type_index == foes_item && round.holder == thrower);
     }
 
     int ItemAsSeenHere() const {
@@ -134,9 +123,10 @@ void dcb_ClientCreateFromMsg(ByteSpan body) {
     dcb_BlankRecord(charge);
     if (told.parent && told.parent->type_index == 0) told.parent = nullptr;
 
-    if (RoundSlot* round = told.FindRound()) {
-        round->parent = told.parent;
-        objwpn_CopyObject(*round, charge);
+    for (RoundSlot& round : rounds_GetTable()) {
+        if (!told.IsAbout(round)) continue;
+        round.parent = told.parent;
+        objwpn_CopyObject(round, charge);
     }
     if (charge.type_index == 0) MakeFromItem(charge, told.ItemAsSeenHere());
     if (charge.type_index == 0) return;

@@ -119,10 +119,8 @@ TEST_F(ObjectMessages, AnExplosionThrowsTheSameFragmentsEverywhere) {
 TEST_F(ObjectMessages, AnAnnouncedChargeIsMadeOfTheRoundThatFliesHereOrElseOfItsItem) {
     PersonDcb &player = PlacePlayer(0, 0), &enemy = PlaceSoldier(9, 0, 2);
     const int barrel = 2002, dispatch = 3033;
-    const auto throw_from = [](int x, DCB& thrower) -> RoundSlot& {
-        return *Fire("AMMO_GRENADE", Aimed(At(x, 0, 5), At(x + 9, 0, 5)), &thrower);
-    };
-    RoundSlot &grenade = throw_from(9, player), &thrown_later = throw_from(0, player), &enemys = throw_from(20, enemy);
+    const Placement aim = Aimed(At(0, 0, 5), At(9, 0, 5));
+    RoundSlot &grenade = *Fire("AMMO_GRENADE", aim, &player), &enemys = *Fire("AMMO_GRENADE", aim, &enemy);
     BeClient();
 
     dcb_ClientCreateFromMsg(Charge(dcb_GetHandle(&enemy), 0x1009, 0x1000, barrel, dispatch));
@@ -135,8 +133,7 @@ TEST_F(ObjectMessages, AnAnnouncedChargeIsMadeOfTheRoundThatFliesHereOrElseOfIts
     dcb_ClientCreateFromMsg(Charge(dcb_GetHandle(&player), 0x1009, kNoHandle, grenade.def->type_id, barrel));
     EXPECT_EQ(foreign.def, grenade.def);
     EXPECT_EQ(foreign.holder, &player);
-    EXPECT_EQ(grenade.think_timer, 1);
-    EXPECT_GT(std::min(thrown_later.think_timer, enemys.think_timer), 1) << "they vanish in the air";
+    EXPECT_EQ(std::pair(grenade.think_timer, enemys.think_timer), std::pair(1, 1)) << "it takes all of its kind";
 }
 
 TEST_F(ObjectMessages, ThoseThatAreCutShortChangeNothing) {
