@@ -44,7 +44,7 @@ uint8_t wpn_EffectPoint(const InvSlot& slot, DCB& holder, WeaponState state) {
     return objwpn_BarrelPoint(slot.effect_barrel, *carrier, PartThatShows(state));
 }
 
-void wpn_PlayAction(const ItemAction& action, InvSlot& slot, DCB& holder) {
+void wpn_PlayAction(const ItemAction& action, InvSlot& slot, DCB& holder, Follow follow) {
     AnimLayer* anim = PlaysInFirstPerson(slot, holder) && action.anim_index >= 0 ? slot.weapon->anim : nullptr;
     if (!wpn_IsJustEntered(slot)) {
         if (anim && slot.countdown > 0) anim_StepLayer(*anim);
@@ -54,10 +54,6 @@ void wpn_PlayAction(const ItemAction& action, InvSlot& slot, DCB& holder) {
     if (anim) anim_StartSlot(*anim, action.anim_index);
     if (action.control_register != 0) action_AddRunning(action, 1, kRampTop);
     action_PlaySound(action, holder, holder.loc.pos);
-    if (slot.state != WeaponState::kFire) wpn_ShowEffect(action, slot, holder, Follow::kNo);
-}
-
-void wpn_ShowEffect(const ItemAction& action, InvSlot& slot, DCB& holder, Follow follow) {
     slot.effect_point = wpn_EffectPoint(slot, holder, slot.state);
     if (slot.state != WeaponState::kRecoil || !GameRecord.no_casings) {
         action_SpawnParticle(action, &slot, holder, follow);

@@ -15,9 +15,8 @@ bool wpn_IsBeforeTheCamera(const WeaponDef& weapon, const DCB& holder);
 uint8_t wpn_EffectPoint(const InvSlot& slot, DCB& holder, WeaponState state);
 
 // In the tick that enters the state, starts the action's animation, ramp, sound and effect; later it steps the
-// animation. A shot's effect waits for the shot, which may come later: its routine calls wpn_ShowEffect.
-void wpn_PlayAction(const ItemAction& action, InvSlot& slot, DCB& holder);
-void wpn_ShowEffect(const ItemAction& action, InvSlot& slot, DCB& holder, Follow follow);
+// animation.
+void wpn_PlayAction(const ItemAction& action, InvSlot& slot, DCB& holder, Follow follow = Follow::kNo);
 
 // Stops one of a slot's particle effects, if it has one, and forgets it.
 void wpn_StopEffect(EffectInstance*& effect);

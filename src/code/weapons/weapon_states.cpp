@@ -41,7 +41,7 @@ struct Turn {
 
     bool IsLocal() const { return player_IsLocal(holder); }
     bool IsClipEmpty() const { return weapon.HasClips() && inv_LoadedRounds(slot, holder) <= 0; }
-    void Play() const { wpn_PlayAction(action, slot, holder); }
+    void Play(Follow follow = Follow::kNo) const { wpn_PlayAction(action, slot, holder, follow); }
     void End(WeaponState next) const { wpn_EndAction(action, slot, holder, next); }
 };
 
@@ -108,8 +108,7 @@ void Shoot(const Turn& turn) {
         slot.burst_left = (slot.burst_left > 0 ? slot.burst_left : kBurstRounds) - 1;
     slot.request = kRecoil;
 
-    turn.Play();
-    wpn_ShowEffect(turn.action, slot, turn.holder, Follow::kYes);
+    turn.Play(Follow::kYes);
     wpn_SoundShot(slot, turn.holder, kActionFireLoopMargin);
     turn.End(kRecoil);
     wpn_PushTankBack(turn.action, slot, turn.holder);

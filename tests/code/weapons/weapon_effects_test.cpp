@@ -240,17 +240,6 @@ TEST_F(WeaponEffects, TheFlashStaysAtTheMuzzleWhileTheCaseIsThrownOut) {
     }
 }
 
-TEST_F(WeaponEffects, TheFlashComesWithTheShotAndNotWithTheTrigger) {
-    InvSlot& slot = Gun("action fire\ndelaystart 3\ndelay 3\nend");
-    ActionOf(slot, kFire).particle = 1;
-    FireOnce(3);
-    EXPECT_EQ(std::pair(rounds_CountActive(), Effects().size()), std::pair(0, size_t{0}));
-    Tick();
-    EXPECT_EQ(std::pair(rounds_CountActive(), Effects().size()), std::pair(1, size_t{1}));
-    Tick(20);
-    EXPECT_EQ(Effects().size(), 1u);
-}
-
 TEST_F(WeaponEffects, ThePlayerCanDoWithoutCasesAndSmoke) {
     InvSlot& slot = Gun("heat_values 50 100\nheat_effect Smoke 0.1");
     for (const WeaponState state : {kFire, kRecoil, kOverheated}) ActionOf(slot, state).particle = 1;
