@@ -82,8 +82,7 @@ bool soldier_IsAtControls(const DCB& soldier) {
 }
 
 bool soldier_ShowsWeapon(DCB& soldier) {
-    // On a ladder it hangs on his back: the hand that would hold it takes the rungs.
-    if (soldier.flags.HasAny({DcbFlag::kDead, DcbFlag::kOnLadder})) return false;
+    if (soldier.flags.Has(DcbFlag::kDead)) return false;
     if (!player_IsLocal(soldier)) {
         const WeaponDef* weapon = WeaponOf(soldier);
         return !soldier_IsAtControls(soldier) && !(weapon && HasNoneLeft(soldier, *weapon));
