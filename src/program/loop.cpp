@@ -23,10 +23,6 @@ constexpr uint32_t kLongestPass = kUnitsPerSecond / 2;  // what a stall takes be
 constexpr uint32_t kMostGatheredMs = 1000;  // more than any pass keeps; the units of a pause of days would wrap
 constexpr uint32_t kStatsPeriod = 2 * kUnitsPerSecond;
 constexpr int kMostLockWaits = 500;
-constexpr uint32_t kTicksInABundle = 16;
-
-// While nobody plays there, a server lives its ticks in bundles: waking up costs it more than they do.
-bool IsIdleServer() { return NetGame.IsDedicated() && NetGame.server_player_count == 0; }
 
 uint64_t PicturesShown() {
     const gfx::Device* device = GLib::GetDevice();
@@ -106,9 +102,8 @@ private:
 
     // A fast machine spends most of its time here, so this is where a stall is likeliest to find it.
     void WaitForATick() {
-        const uint32_t enough = kTickTime * (IsIdleServer() ? kTicksInABundle : 1);
-        for (int waits = 0; due_ < enough && waits < kMostLockWaits; ++waits) {
-            clock_.sleep((enough - due_ + kUnitsPerMs - 1) / kUnitsPerMs);
+        for (int waits = 0; due_ < kTickTime && waits < kMostLockWaits; ++waits) {
+            clock_.sleep((kTickTime - due_ + kUnitsPerMs - 1) / kUnitsPerMs);
             GatherTime();
         }
         due_ = std::min(due_, kLongestPass);
