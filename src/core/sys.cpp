@@ -3,7 +3,6 @@
 
 #include <vector>
 
-#include "platform/code_page.h"
 #include "platform/dialogs/box.h"
 #include "platform/files.h"
 #include "platform/time.h"
@@ -48,13 +47,9 @@ std::string sys_GameFolder() { return pl_WorkingFolder(); }
 uint64_t sys_PerfFrequency() { return kPerfFrequency; }
 
 void sys_EarlyErrorBox(EarlyError error) {
-    if (const std::optional<std::string> lines = pl_ReadTextFile("earlyerr.txt")) {
-        pl_Box({.text = LineOf(*lines, static_cast<int>(error)).substr(0, kMaxEarlyErrorLength)});
-        return;
-    }
-    // Most likely the program was started by itself, and nothing of the game is here.
-    pl_Box({.text = "Error: Unable to open EARLYERR.TXT\nThe game runs in the folder that holds its files, not in " +
-                    pl_NameFromUtf8(pl_WorkingFolder())});
+    const std::optional<std::string> lines = pl_ReadTextFile("earlyerr.txt");
+    pl_Box({.text = lines ? LineOf(*lines, static_cast<int>(error)).substr(0, kMaxEarlyErrorLength)
+                          : "Error: Unable to open EARLYERR.TXT"});
 }
 
 void sys_AddError(LoadError kind, std::string_view detail, std::string_view module) {

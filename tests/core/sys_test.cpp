@@ -19,7 +19,7 @@ using testing::HasSubstr;
 TEST(Boxes, AnEarlyErrorIsItsLineOfTheFile) {
     const ScratchFolder folder;
     const auto shown = [](EarlyError error) { return ErrorsOf([&] { sys_EarlyErrorBox(error); }); };
-    EXPECT_TRUE(shown(EarlyError::kNoMmx).starts_with("Error: Unable to open EARLYERR.TXT\n"));
+    EXPECT_EQ(shown(EarlyError::kNoMmx), "Error: Unable to open EARLYERR.TXT\n");
 
     folder.PutText("EARLYERR.TXT", "first\n\n" + std::string(2000, 'x') + "\nlast");
     EXPECT_EQ(shown(EarlyError::kNoMmx), "first\n");
