@@ -24,5 +24,5 @@ void snd_StopAll();
 // Opens the output anew, when the player comes back to the game.
 void snd_RestoreDevice();
 
-// Mixes the next stretch; the timer calls it every 10 ms. Without the focus nothing is heard, but all goes on.
+// Mixes the next stretch; the timer calls it every 33 ms. Without the focus nothing is heard, but all goes on.
 void snd_TimerTick();

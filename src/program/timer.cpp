@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr uint32_t kTimerPeriodMs = 10;
+constexpr uint32_t kTimerPeriodMs = 33;
 
 // Recursive, because an error in starting the sound may close the window, which stops the sound.
 std::recursive_mutex g_sound_mutex;

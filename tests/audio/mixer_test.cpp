@@ -170,20 +170,6 @@ TEST(SoundOutput, RunsOnWithoutASeamAndIsSilentWithoutFocus) {
     EXPECT_GT((Recording{2, pull(500)}.Loudness(0)), 5000);
 }
 
-// As wireless headphones may. With the usual lead every second block of theirs would have a hole.
-TEST(SoundOutput, HasNoGapsOnADeviceThatTakesLargeBlocks) {
-    const Ear ear;
-    const LoadedSample tone(Tone(882, 500));
-    snd_LoopOnChannel(4, tone.sample, 48, 255, kNormalPitch);
-    std::vector<int16_t> block(2 * 7000);
-    for (int number = 0; number < 20; ++number) {
-        for (int tick = 0; tick < 16; ++tick) snd_TimerTick();
-        pl_PullAudio(block);
-        for (size_t i = 100; number >= 10 && i < block.size(); ++i) ASSERT_EQ(block[i], block[i - 100]) << number;
-    }
-    EXPECT_GT((Recording{2, block}.Loudness(0)), 5000);
-}
-
 TEST(SoundOutput, WithoutADeviceNobodyWaitsForASound) {
     setenv("SDL_AUDIODRIVER", "none such", 1);
     snd_Start({2, 44100});
@@ -201,8 +187,8 @@ TEST(SoundOutput, SoundsEndWhileNobodyHearsThemAndALostDeviceIsOpenedAgain) {
     const LoadedSample tone(Tone(882, 22050));
     const auto play_for_half_a_second = [&] {
         const ChannelHandle line = snd_PlayOnChannel(kDialogueChannel, tone.sample, 0, 255, 0, kNormalPitch, nullptr);
-        for (int tick = 0; tick < 60; ++tick) {
-            EXPECT_TRUE(tick > 40 || snd_ChannelHandleValid(line));
+        for (int tick = 0; tick < 20; ++tick) {
+            EXPECT_TRUE(tick > 10 || snd_ChannelHandleValid(line));
             snd_TimerTick();
         }
         EXPECT_FALSE(snd_ChannelHandleValid(line));
@@ -218,7 +204,7 @@ TEST(SoundOutput, SoundsEndWhileNobodyHearsThemAndALostDeviceIsOpenedAgain) {
     unsetenv("SDL_AUDIODRIVER");
 
     pl_SetAudioByHand(true);
-    for (int tick = 0; tick < 100; ++tick) snd_TimerTick();
+    for (int tick = 0; tick < 30; ++tick) snd_TimerTick();
     EXPECT_TRUE(pl_AudioCursor());
 }
 

@@ -1,6 +1,5 @@
 // audio/mixer/output.cpp
 #include <algorithm>
-#include <utility>
 #include <vector>
 
 #include "audio/mixer/reverb.h"
@@ -14,17 +13,13 @@ namespace {
 
 constexpr int32_t kDefaultRate = 22050;
 constexpr int32_t kLowestRate = 4000, kHighestRate = 192000;
-// A sound can only begin behind what is mixed ahead: with a longer lead, shots lag behind their flash.
-// Devices that take larger blocks than most are given a longer one.
-constexpr int32_t kLeadsPerSecond = 12, kLongestLeadsPerSecond = 5;
 constexpr uint32_t kSmallestShare = 32;  // of the lead: less waits for the next tick
-constexpr uint32_t kTimerTicksPerSecond = 100;
+constexpr uint32_t kTimerTicksPerSecond = 30;
 
 struct Output {
     SoundFormat format = {};
-    uint32_t lead = 0, longest_lead = 0;  // frames that are kept ready; the ring holds twice the longest
+    uint32_t lead = 0;  // frames that are kept ready; the ring holds twice as many
     uint32_t written = 0;
-    uint32_t ticks_ahead = kTimerTicksPerSecond;  // since the device had to wait
     std::vector<int16_t> mixed;
     uint32_t ticks_unheard = 0;  // since the device was lost
     bool wanted = false;         // between the start and the stop
@@ -43,7 +38,7 @@ bool snd_CreateDevice() {
     if (!SysBlock.active) return false;
     for (int32_t speakers = g_output.format.channels; speakers != 0; speakers = FewerSpeakers(speakers)) {
         snd_SetupSpeakers(speakers);
-        if (pl_OpenAudio(g_output.format.rate, Speakers.channels, 2 * g_output.longest_lead)) return true;
+        if (pl_OpenAudio(g_output.format.rate, Speakers.channels, 2 * g_output.lead)) return true;
     }
     return false;
 }
@@ -54,13 +49,10 @@ void snd_ReleaseDevice() {
 }
 
 void snd_FillBuffer(uint32_t cursor) {
-    const uint32_t ring = 2 * g_output.longest_lead;
-    ++g_output.ticks_ahead;
+    const uint32_t ring = 2 * g_output.lead;
     uint32_t queued = (g_output.written + ring - cursor) % ring;
     if (queued > g_output.lead) {
-        // The cursor has overtaken what was written. Once is a stall, and twice in a second is the device's way.
-        if (std::exchange(g_output.ticks_ahead, 0) < kTimerTicksPerSecond)
-            g_output.lead = std::min(g_output.lead * 5 / 4, g_output.longest_lead);
+        // The cursor has overtaken what was written.
         g_output.written = cursor;
         queued = 0;
     }
@@ -96,11 +88,8 @@ void snd_Start(SoundFormat format) {
 
     mix_Init(format.rate);
     snd_LoadReverbDef();
-    g_output = {.format = format,
-                .lead = static_cast<uint32_t>(format.rate / kLeadsPerSecond),
-                .longest_lead = static_cast<uint32_t>(format.rate / kLongestLeadsPerSecond),
-                .wanted = true};
-    g_output.mixed.resize(g_output.longest_lead * Speakers.channels);
+    g_output = {.format = format, .lead = static_cast<uint32_t>(format.rate / 5), .wanted = true};
+    g_output.mixed.resize(g_output.lead * Speakers.channels);
     sfx_SoundOn = snd_CreateDevice();
 }
 
