@@ -84,8 +84,7 @@ std::optional<WashForce> ForceOf(const WashZone& zone, FixVec3 position) {
     const FixVec3 outwards = away - math_Scale(down, math_Dot(away, down));
     const int32_t distance = math_FlatLength(outwards);
     if (distance >= zone.falloff_radius) return std::nullopt;
-    const int32_t share = kFixOne - math_DivFix(distance, zone.falloff_radius);
-    return WashForce{math_MulFix(share, zone.strength), math_NormalizeFixed(outwards)};
+    return WashForce{kFixOne - math_DivFix(distance, zone.falloff_radius), math_NormalizeFixed(outwards)};
 }
 
 Ground GroundUnder(FixVec3 point) {
@@ -238,7 +237,7 @@ FixVec3 wash_ParticlePush(WashHandle handle, FixVec3 position, FixVec3 velocity)
     const WashZone* zone = ZoneOf(handle);
     if (!zone || !zone->id) return velocity;
     if (const std::optional<WashForce> force = ForceOf(*zone, position))
-        velocity += math_Scale(force->direction, force->falloff / 4);
+        velocity += math_Scale(force->direction, math_MulFix(force->falloff, zone->strength) / 4);
     if (position.z < GroundAt(position) + kSprayHeight) velocity.z = std::max(velocity.z, 0);
     return velocity;
 }

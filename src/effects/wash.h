@@ -25,7 +25,7 @@ void wash_Free(WashHandle handle, uint16_t id);
 std::optional<FixVec3> wash_FindNearest(FixVec3 position, int32_t range);
 
 struct WashForce {
-    int32_t falloff;    // the zone's strength on its axis, 0 at its rim
+    int32_t falloff;    // 1.0 on the zone's axis, 0 at its rim
     FixVec3 direction;  // away from the axis, of length 1.0
 };
 

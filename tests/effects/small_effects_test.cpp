@@ -63,8 +63,6 @@ TEST(Wash, BlowsOutwardsUnderARotorThatIsFastEnough) {
     blow(8191);
     EXPECT_FALSE(wash_PointForce(Metres(0, 9, 1)) || wash_FindNearest(Metres(0, 0, 19), 15 * kFixOne));
 
-    blow(kFixOne / 2);
-    EXPECT_EQ(wash_PointForce(Metres(0, 9, 1)).value().falloff, kFixOne * 3 / 8);
     blow(kFixOne);
     wash_Free(zone, 6);
     EXPECT_EQ(wash_PointForce(Metres(0, 9, 1)).value().falloff, kFixOne * 3 / 4);
