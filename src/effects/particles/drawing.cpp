@@ -49,8 +49,8 @@ struct Frame {
 
 bool Belongs(const ParticleSystem& system, ParticlePass pass) {
     if (system.def.graphics[0].blend == PtlBlend::kDistort) return pass == ParticlePass::kDistortion;
-    const bool below = system.Bounds().centre.y < system.world.water_level;
-    return pass == (below ? ParticlePass::kBelowWater : ParticlePass::kAboveWater);
+    return pass ==
+           (system.position.y < system.world.water_level ? ParticlePass::kBelowWater : ParticlePass::kAboveWater);
 }
 
 Frame FrameOf(const gfx::Device& device, float detail_scale) {

@@ -8,7 +8,7 @@
 
 struct ParticleManager;
 
-// By where the middle of its particles is. Those that distort are drawn only by the last.
+// By where the emitter is. Those that distort are drawn only by the last.
 enum class ParticlePass { kBelowWater, kAboveWater, kDistortion };
 
 struct ParticleView {
