@@ -178,7 +178,6 @@ TEST_F(Shown, ScarsLieOnWallsAndGlassCracksOnce) {
     EXPECT_LT(PixelsChanged(), with_holes + 300);  // its panes don't crack
     shelter.def->attrib.Clear(ItemAttrib::kNoScar);
 
-    Shoot(shelter, Ahead(0.92, 8));  // a post beside the pane
     Shoot(shelter, Ahead(4, 8));
     const int with_cracks = PixelsChanged("scars");
     EXPECT_GT(with_cracks, with_holes + 1000);

@@ -54,9 +54,8 @@ bool IsOf(const GlassPane& pane, const GpmModel& model) {
            std::ranges::any_of(pane.models, [&](std::string_view each) { return str_EqualNoCase(each, name); });
 }
 
-// Whether there was one within reach, broken already or not. The frame beside it does not crack.
+// Whether there was one within reach, broken already or not.
 bool glass_HitPanes(const GlassPane& pane, DCB& object, const RoundQuery& hit, FixVec3 position) {
-    if (hit.hit_material != SurfaceKind::kGlass) return false;
     if (object.def && object.def->attrib.Has(ItemAttrib::kNoScar)) return false;
     const FixMatrix matrix = dcb_BuildMatrix(object);
     bool any = false;
