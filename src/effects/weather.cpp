@@ -15,7 +15,6 @@
 #include "glib/glib.h"
 #include "glib/materials/material.h"
 #include "glib/textures/texture.h"
-#include "platform/time.h"
 #include "render/context.h"
 #include "render/models/model_textures.h"
 #include "render/view.h"
@@ -159,11 +158,9 @@ void weather_Reset() {
 
 void weather_SetWind(int32_t direction, int32_t speed) { Blow(AngleOfCompass(direction) + INT32_MIN, speed); }
 
-// The mission's own streams have just started anew, and would make the same wind of every mission.
 void weather_RandomWind() {
-    uint32_t state = pl_Ticks();
-    const int32_t direction = (math_RandStep(state) * 360 + 0x8000) >> 16;
-    Blow(AngleOfCompass(direction), math_RandStep(state) >> 11);
+    const int32_t direction = (math_Rand16() * 360 + 0x8000) >> 16;
+    Blow(AngleOfCompass(direction), math_Rand16() >> 11);
 }
 
 WeatherReport weather_Report() {
