@@ -14,10 +14,12 @@
 #include "terrain/draw.h"
 #include "terrain/patches/patch_selection.h"
 #include "weapons/local_player.h"
+#include "weapons/player/aim.h"
 #include "weapons/player/view_model.h"
 
 namespace {
 
+constexpr int32_t kLensFov = 60 * kFixOne;                               // over the zoom
 constexpr float kLensGroundDetail = 1.66f, kGogglesGroundDetail = 0.5f;  // level-of-detail multipliers
 constexpr Argb kSwitchOnFlare = 0x0000FF00;
 
@@ -41,8 +43,7 @@ void RenderWorld(const PlayerView& view) {
     const ScopedScreen screen(size.width, size.height, through_lens ? 1 : RenderContext.screen_shape);
 
     ViewParams params = render_ViewThrough(view.optic == Optic::kInset ? Optic::kNone : view.optic);
-    // The lens shows what a plain scope shows in the screen's height, which is less on a wide screen.
-    if (through_lens) params.fov = static_cast<int32_t>(params.fov * RenderContext.screen_shape);
+    if (through_lens) params.fov = kLensFov / player_GetZoomLevel();
     render_PrepareView(params);
     if (!(view.hides & kAreaNoTerrain))
         polytrn_UpdateTiles(polytrn_CameraView(through_lens ? kLensGroundDetail : kGogglesGroundDetail));
