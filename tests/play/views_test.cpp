@@ -196,12 +196,6 @@ void TryOptics(Sightseer& player) {
     EXPECT_EQ(SceneCamera.fov, 20 * kFixOne);
     EXPECT_FALSE(render_FindPlayerView().thermal) << "that is the rifle's sight, which he does not look through";
     player.Press('B');
-
-    player.Press('N');
-    player.Wait(Seconds(1));
-    player.Look("heat_under_goggles");
-    EXPECT_EQ(std::pair(render_FindPlayerView().thermal, render_FindPlayerView().night_vision), std::pair(true, false));
-    player.Press('N');
     player.ToggleAim();
     player.Raise("WPN_MARKSMAN");
     player.ToggleAim();

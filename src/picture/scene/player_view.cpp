@@ -60,7 +60,6 @@ PlayerView render_FindPlayerView() {
         view.optic = WeaponOptic();
         view.thermal = player_UsesHeatSight();
         view.monitor = player_UsesMonitorSight();
-        if (view.thermal) view.night_vision = false;  // in the goggles' light all would glow like people
     }
     view.shows_weapon = view.inside == LocalPlayer.dcb && (view.optic == Optic::kNone || view.optic == Optic::kInset);
     return view;
