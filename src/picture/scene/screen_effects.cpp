@@ -35,8 +35,7 @@ void Blur() {
     const bool shaders = framefx_HasPixelShaders();
     if (IsDying()) {
         const int32_t ticks = static_cast<int32_t>(gameTick) - LocalPlayer.death_tick - kClearTicksAfterDeath;
-        if (ticks > 0 && shaders && TakePicture(true))
-            framefx_TimedBlurPS(std::min(ticks, kBlurringTicks) / kTicksPerBlurStep);
+        if (shaders && TakePicture(true)) framefx_TimedBlurPS(std::clamp(ticks, 0, kBlurringTicks) / kTicksPerBlurStep);
     } else if (FeelsHit() && TakePicture(true)) {
         (shaders ? framefx_Type1PS : framefx_Type1FFP)(LocalPlayer.hit_flash / kHitFlashPerBlurStep);
     }

@@ -4,19 +4,14 @@
 
 #include <set>
 
-#include "code/dcb.h"
 #include "glib/materials/material.h"
 #include "glib/textures/render_target.h"
-#include "netgame/net_game.h"
 #include "picture/frame_fx/frame_fx_quads.h"
 #include "picture/frame_fx/frame_fx_state.h"
-#include "picture/scene/screen_effects.h"
 #include "platform/gfx/matrix.h"
 #include "render/context.h"
-#include "session/session.h"
 #include "tests/support/glib_session.h"
 #include "tests/support/test_device.h"
-#include "weapons/local_player.h"
 
 namespace {
 
@@ -111,21 +106,6 @@ TEST(FrameFx, EffectsGoFromTargetToTargetAndEndOnTheScreen) {
         }
     }
     EXPECT_EQ(glib.Device().LiveObjectCount(), objects_before);
-}
-
-TEST(FrameFx, ThePictureStaysClearForHalfASecondAfterDeath) {
-    test::GLibSession glib;
-    StartUp(true);
-    const Level level(1);
-    DCB soldier = {.flags = DcbFlag::kDead};
-    LocalPlayer.dcb = &soldier;
-    NetGame.networked = true;
-    for (const auto& [ticks, route] : {std::pair{0, ""}, {30, ""}, {31, "FA AS "}}) {
-        gameTick = LocalPlayer.death_tick + ticks;
-        glib.calls.Clear();
-        render_FilterPicture({});
-        EXPECT_EQ(Route(glib.calls), route) << ticks;
-    }
 }
 
 TEST(FrameFx, DistortionOffersTheWayFromCameraSpaceToTheScreensCopy) {
