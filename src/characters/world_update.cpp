@@ -20,7 +20,6 @@
 #include "mission/events/reinforcements.h"
 #include "mission/placement_rec.h"
 #include "netgame/net_game.h"
-#include "picture/scene/shown_model.h"
 #include "picture/shadows/shadow.h"
 #include "render/view.h"
 #include "server/objects.h"
@@ -100,12 +99,6 @@ void VisitShare(PoolId id, uint32_t tick, int turns, void (*visit)(DCB&)) {
     }
 }
 
-void MoveStatic(DCB& object) {
-    const Placement before = object.loc;
-    MoveWithEffect(object);
-    if (object.loc != before) render_SpreadStep(object, before);
-}
-
 void VisitStatic(DCB& object) {
     if (object.think_timer > 0) {
         object.think_timer -= kStaticTurns;
@@ -114,7 +107,7 @@ void VisitStatic(DCB& object) {
         if (!object.ai_fn) object.think_timer = kTicksPerSecond;
         Think(object);
     }
-    if (object.def && Moves(object)) MoveStatic(object);
+    if (object.def && Moves(object)) MoveWithEffect(object);
     wreck_Settle(object);
 }
 

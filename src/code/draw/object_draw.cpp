@@ -13,7 +13,6 @@
 #include "core/math/math_float.h"
 #include "netgame/capture_progress.h"
 #include "picture/scene/object_passes.h"
-#include "picture/scene/shown_model.h"
 #include "render/drawing/drawlist.h"
 #include "render/models/control_drivers.h"
 #include "render/models/gpm_model.h"
@@ -58,7 +57,8 @@ void SetDoorRegisters(const DCB& object) {
 }
 
 // A piece of a tower has its lowest section where the whole tower has its foot.
-FixMatrix BuildingMatrix(const GpmModel& model, DCB& building, FixMatrix matrix) {
+FixMatrix BuildingMatrix(const GpmModel& model, DCB& building) {
+    FixMatrix matrix = dcb_CurrentMatrix(building);
     const VehicleDcb* record = AsVehicle(&building);
     if (!record || record->first_part == 0 || record->first_part >= model.collision.objects.size()) return matrix;
     math_MatSetPosition(matrix,
@@ -67,19 +67,18 @@ FixMatrix BuildingMatrix(const GpmModel& model, DCB& building, FixMatrix matrix)
 }
 
 void DrawBuilding(GpmRModel& mesh, uint32_t draw_flags, DCB& building, int) {
-    objdraw_DrawWhole(mesh, draw_flags, BuildingMatrix(*mesh.model, building, render_ShownMatrix(building)),
-                      building.hidden_parts | HiddenRooms);
+    objdraw_DrawWhole(mesh, draw_flags, BuildingMatrix(*mesh.model, building), building.hidden_parts | HiddenRooms);
 }
 
 std::span<PartMatrix> PoseBuilding(GpmModel& model, DCB& building) {
     const VehicleDcb* record = AsVehicle(&building);
     const bool is_piece = record && record->first_part != 0;
-    return objdraw_PoseWhole(model, BuildingMatrix(model, building, dcb_CurrentMatrix(building)),
+    return objdraw_PoseWhole(model, BuildingMatrix(model, building),
                              building.hidden_parts & ~(is_piece ? 0 : PartBit(0)));
 }
 
 void DrawPowerup(GpmRModel& mesh, uint32_t draw_flags, DCB& powerup, int) {
-    objdraw_DrawWhole(mesh, draw_flags, render_ShownMatrix(powerup));
+    objdraw_DrawWhole(mesh, draw_flags, dcb_CurrentMatrix(powerup));
 }
 
 // The parts that follow the holder's view, about the model's first offset.
@@ -151,7 +150,7 @@ void objdraw_DrawGeneric(GpmRModel& mesh, uint32_t draw_flags, DCB& object, int 
     objdraw_SetControlRegisters(object);
     if (object.def && object.def->pre_draw_fn) object.def->pre_draw_fn(mesh, draw_flags, object, level);
     if (object.objective_no != 0) SetCaptureRegisters(object);
-    objdraw_DrawWhole(mesh, draw_flags, render_ShownMatrix(object),
+    objdraw_DrawWhole(mesh, draw_flags, dcb_CurrentMatrix(object),
                       object.husk_final ? 0 : object.hidden_parts | HiddenRooms);
 }
 
@@ -163,7 +162,7 @@ std::span<PartMatrix> objdraw_PoseGeneric(GpmModel& model, DCB& object) {
 
 void objdraw_DrawDoor(GpmRModel& mesh, uint32_t draw_flags, DCB& object, int) {
     SetDoorRegisters(object);
-    objdraw_DrawWhole(mesh, draw_flags, render_ShownMatrix(object), object.hidden_parts | HiddenRooms);
+    objdraw_DrawWhole(mesh, draw_flags, dcb_CurrentMatrix(object), object.hidden_parts | HiddenRooms);
 }
 
 std::span<PartMatrix> objdraw_PoseDoor(GpmModel& model, DCB& object) {

@@ -5,11 +5,11 @@
 
 #include "code/dcb.h"
 #include "code/draw/draw_classes.h"
+#include "code/objects/frames.h"
 #include "core/math/math.h"
 #include "core/math/math_float.h"
 #include "effects/wash.h"
 #include "picture/scene/object_passes.h"
-#include "picture/scene/shown_model.h"
 #include "render/drawing/drawlist.h"
 #include "render/models/gpm_model.h"
 #include "render/models/sub_objects.h"
@@ -59,7 +59,7 @@ Mat4 TossedCrown(const Mat4& tree, Vec3 pivot, FixVec3 place, const WashForce& w
 void objdraw_DrawTree(GpmRModel& mesh, uint32_t draw_flags, DCB& tree, int) {
     objdraw_SetControlRegisters(tree);
     const std::span<Mat4> matrices =
-        objdraw_WholeMatrices(mesh, render_ShownMatrix(tree), tree.hidden_parts | HiddenRooms);
+        objdraw_WholeMatrices(mesh, dcb_CurrentMatrix(tree), tree.hidden_parts | HiddenRooms);
     if (matrices.size() > kCrown && !IsHiddenPart(matrices[kCrown])) {
         if (const std::optional<WashForce> wash = wash_PointForce(tree.loc.pos + FixVec3{0, 0, kCrownHeight})) {
             matrices[kCrown] = TossedCrown(matrices[kCrown], mesh.sub_objects[kCrown].pivot, tree.loc.pos, *wash);

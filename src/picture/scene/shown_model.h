@@ -19,9 +19,4 @@ inline GpmModel* render_ShownModel(const DCB& object) {
     return render_ShowsWreck(object) && object.graphicx ? object.graphicx : object.graphic;
 }
 
-// A static thing moves in steps, kStaticTurns apart, and would be seen to jerk as it falls: each step is drawn spread
-// over the ticks until the next one. Tell of it when the object has just moved.
-void render_SpreadStep(const DCB& object, const Placement& from);
-
-FixMatrix render_ShownMatrix(const DCB& object);
-inline Mat4 render_WorldMatrix(const DCB& object) { return math_MatToD3D(render_ShownMatrix(object)); }
+inline Mat4 render_WorldMatrix(const DCB& object) { return math_MatToD3D(dcb_CurrentMatrix(object)); }

@@ -2,7 +2,6 @@
 #include "code/classes/palm.h"
 #include "code/objects/frames.h"
 #include "netgame/net_game.h"
-#include "picture/scene/shown_model.h"
 #include "server/objects.h"
 #include "terrain/ground/scorches.h"
 #include "tests/code/yard.h"
@@ -82,24 +81,6 @@ TEST_F(Structures, ACranesTopFallsWhenItsOwnBaseGoes) {
     EXPECT_THAT(math_MatPosition(top.mat), IsNear(At(0, 0, 0.6), 0.05));
     EXPECT_EQ(top.prev_loc, top.loc) << "whoever steps onto it sinks into it";
     EXPECT_EQ(beside.loc.pos, At(0.1, 0, 11));
-}
-
-TEST_F(Structures, WhatFallsIsSeenToMoveInEveryTick) {
-    DCB &base = Place("Crane Base", At(0, 0, 5)), &top = Place("Crane Top", At(0, 0, 11));
-    Hit(Place("Watchtower", At(20, 0, 0)), 3, 200);
-    DCB& section = Newest(PoolId::kStatics);
-    Destroy(base);
-    for (const DCB* falling : {&top, &section}) {
-        const auto seen = [&] { return math_MatPosition(render_ShownMatrix(*falling)); };
-        const FixVec3 start = falling->loc.pos;
-        while (seen() == start) Tick();
-        for (int tick = 0; tick < 20; ++tick) {
-            const FixVec3 before = seen();
-            Tick();
-            EXPECT_NE(seen(), before) << tick;
-            EXPECT_THAT(seen(), IsNear(before, 1)) << tick;
-        }
-    }
 }
 
 TEST_F(Structures, ATowerLosesTheSectionThatIsWornThroughAndAllAboveIt) {
