@@ -222,9 +222,7 @@ void render_PrepareWorldLights() {
     light_DisableD3DLights();
 }
 
-Argb render_BackgroundColor() {
-    return IsUnderWater(SceneCamera) ? EnvDef.underwater_fog_color : EnvDef.sky_fog.output;
-}
+Argb render_BackgroundColor() { return IsUnderWater(SceneCamera) ? EnvDef.underwater_fog_color : EnvDef.fog.output; }
 
 void render_ClearView(Argb color) {
     GLib::SetClearColor(color);

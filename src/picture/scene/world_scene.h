@@ -23,7 +23,7 @@ void render_PrepareView(const ViewParams& view);
 // Tells the device of the world lights as they are now.
 void render_PrepareWorldLights();
 
-// What lies beyond the view distance, where even the sky's dome ends: its fog, or the water's.
+// The fog on the camera's side of the water.
 Argb render_BackgroundColor();
 
 // Colour and depth of the viewport.
