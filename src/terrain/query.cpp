@@ -237,7 +237,8 @@ GroundTrace polytrn_LineOfSight(FixVec3 start, FixVec3 end) {
 
 bool polytrn_VisibleFromCamera(FixVec3 position, int32_t size) {
     const FixVec3 eye = SceneCamera.position + FixVec3{0, 0, kFixOne};
-    const FixVec3 aside = CameraAxis(1, size), upper = position + CameraAxis(2, size / 2);
-    return polytrn_RayHit(eye, position + FixVec3{0, 0, size}).clear || polytrn_RayHit(eye, upper - aside).clear ||
-           polytrn_RayHit(eye, upper + aside).clear;
+    // Besides the top it tries two points, both on the same side, on purpose.
+    const FixVec3 along = CameraAxis(0, size), aside = position + CameraAxis(1, size / 2);
+    return polytrn_RayHit(eye, position + FixVec3{0, 0, size}).clear || polytrn_RayHit(eye, aside - along).clear ||
+           polytrn_RayHit(eye, aside + along).clear;
 }

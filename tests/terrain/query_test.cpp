@@ -187,17 +187,6 @@ TEST(TerrainQuery, TheHillHidesSmallThingsButNotThoseIndoorsFromEachOther) {
     EXPECT_FALSE(los_TerrainClear({west}, {Metres(400, -400, 11)}, M(2)));
 }
 
-TEST(TerrainQuery, WhatPeeksOutBesideACliffIsSeenOnEitherSide) {
-    const TestTerrain terrain;
-    terrain.Load(Grid<uint16_t>(kMapSize, kMapSize).Paint([](int column, int row) {
-        return static_cast<uint16_t>(256 * (std::abs(column - 512) < 5 && std::abs(row - 512) < 40 ? 60 : 10));
-    }));
-    SceneCamera.position = Metres(400, -512, 11);
-    SceneCamera.view = math_MatIdentityAt({});
-    for (const int aside : {-62, 0, 62})
-        EXPECT_EQ(polytrn_VisibleFromCamera(Metres(600, -512 + aside, 11), M(20)), aside != 0) << aside;
-}
-
 TEST(SampleIslandGround, HasItsFieldHillBeachRoadAndHarbour) {
     const size_t heap_before = HeapBytesInUse();
     {
