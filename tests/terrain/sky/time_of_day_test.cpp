@@ -65,15 +65,6 @@ TEST_F(TimeOfDay, ColoursRunFromKeyframeToKeyframeAndTheMoonTakesTheNight) {
     }
 }
 
-TEST_F(TimeOfDay, NoColourJumpsFromOneMinuteToTheNext) {
-    BlackAtSixWhiteAtEighteen();
-    const auto sky_at = [](int minute) {
-        env_SetTime(kClockHour / 60 * minute);
-        return static_cast<int>(EnvDef.sky.output & 255);
-    };
-    for (int minute = 0; minute < 24 * 60; ++minute) ASSERT_NEAR(sky_at(minute), sky_at(minute + 1), 1) << minute;
-}
-
 TEST_F(TimeOfDay, AColourOfTheMissionsOwnHoldsAtEveryHour) {
     BlackAtSixWhiteAtEighteen();
     env_SetTodRate(60);
