@@ -19,7 +19,7 @@ constexpr float kReachPerDiagonal = 0.8f;
 constexpr double kWorldReach = 32768;  // units from the origin
 
 // A quadrant's share of the height texture, a little inside it so that its neighbours do not show.
-constexpr float kQuadrantSpan = 127.0f / 256, kSecondQuadrantStart = 128.0f / 256;
+constexpr float kQuadrantSpan = 127.0f / 256, kSecondQuadrantStart = 130.0f / 256;
 
 // With these the water's alpha is 191.5 plus its depth in units: it shows where the ground lies below it. Heights are
 // whole units, rounded down, so at the same height lies the beach.
