@@ -8,7 +8,6 @@
 #include <optional>
 
 #include "audio/mixer/mixer.h"
-#include "core/error_log.h"
 #include "core/files/file.h"
 #include "session/session.h"
 
@@ -150,9 +149,9 @@ Sample* snd_DecodeSample(ByteSpan file) {
 Sample* snd_LoadSample(std::string_view file) {
     const std::optional<size_t> size = file_GetSize(file);
     MemBytes bytes = size ? mem_TempBytes(*size) : MemBytes{};
-    if (bytes && file_ReadAll(file, bytes)) bytes = DeCompressBFCTemp(std::move(bytes));
-    if (size && !bytes) sys_ReportError("%s: this sound is damaged, or too long", std::string(file).c_str());
-    return bytes ? snd_DecodeSample(bytes) : nullptr;
+    if (!bytes || !file_ReadAll(file, bytes)) return nullptr;
+    bytes = DeCompressBFCTemp(std::move(bytes));
+    return snd_DecodeSample(bytes);
 }
 
 void snd_FreeSample(Sample* sample) {
