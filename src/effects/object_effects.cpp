@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "code/dcb_pool.h"
-#include "code/items/itemdef.h"
 #include "code/objects/frames.h"
 #include "core/math/math.h"
 #include "core/math/math_float.h"
@@ -41,10 +40,9 @@ struct ObjectLamps {
 };
 std::unordered_map<const DCB*, ObjectLamps> g_lamps;
 
-// In a building a part is a room, and its lamp shines there alone; any other in the room that the object stands in.
+// A lamp on a part shines on that part or room alone; any other in the room that the object stands in.
 void GiveOwner(const Lamp& lamp, const DCB& object) {
-    const bool is_building = object.def && object.def->type == ItemType::kBuilding;
-    if (is_building && lamp.part->sub_object != 0) return light_SetOwner(lamp.handle, &object, lamp.part->sub_object);
+    if (lamp.part->sub_object != 0) return light_SetOwner(lamp.handle, &object, lamp.part->sub_object);
     const Room room = render_RoomOf(object).value_or(Room{});
     light_SetOwner(lamp.handle, room.building, room.number);
 }
