@@ -113,21 +113,22 @@ void Extend(Vec3& low, Vec3& high, Vec3 point) {
 
 void Move(ParticleSystem& system, float dt) {
     const ParticleDef& def = system.def;
-    const bool falls = def.move.Has(PtlMove::kNormal), is_drawn = !falls && def.move.Has(PtlMove::kGravitate);
+    const bool falls = def.move.Has(PtlMove::kNormal), moves = falls || def.move.Has(PtlMove::kGravitate);
     const bool extended = def.system_class != SystemClass::kPlain;
-    const float way = falls || is_drawn ? dt : 0;  // without either word they keep their place, or only orbit
-    const float pull = way * (def.gravity * kGravityPerPercent), drag = way * (def.drag * kDragPerPercent);
+    const float pull = dt * (def.gravity * kGravityPerPercent), drag = dt * (def.drag * kDragPerPercent);
     const float ageing = system.Has(PtlFlag::kNeverAge) ? 0 : dt;
 
     Vec3 low = {kFarAway, kFarAway, kFarAway}, high = -low;
     for (Particle& particle : system.particles) {
-        particle.position += particle.velocity * way;
-        particle.velocity += is_drawn ? Outwards(system, particle.position) * pull : Vec3{0, pull, 0};
-        particle.velocity -= particle.velocity * drag;
-        particle.rotation += dt * particle.rotation_speed;
-        particle.life -= ageing;
-        particle.phase += dt * particle.phase_rate;
-        if (extended) MoveExtended(system, particle, &particle - system.particles.data(), dt);
+        if (moves) {  // without either word they do not even age, on purpose
+            particle.position += particle.velocity * dt;
+            particle.velocity += falls ? Vec3{0, pull, 0} : Outwards(system, particle.position) * pull;
+            particle.velocity -= particle.velocity * drag;
+            particle.rotation += dt * particle.rotation_speed;
+            particle.life -= ageing;
+            particle.phase += dt * particle.phase_rate;
+            if (extended) MoveExtended(system, particle, &particle - system.particles.data(), dt);
+        }
         Extend(low, high, particle.position);
     }
     system.box_min = low;

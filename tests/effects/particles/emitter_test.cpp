@@ -81,7 +81,8 @@ TEST(Emitter, ParticlesFallDriftOrbitAndFollow) {
         if (system.Has(PtlFlag::kPositionRelative)) system.MoveTo({0, 0, 5});
         stage.Run(63);
         EXPECT_NEAR(vec_Length(system.particles.at(0).position - c.after_a_second), 0, 0.05) << c.keys;
-        EXPECT_NEAR(system.def.age - system.particles[0].life, 1, 0.05) << c.keys;
+        const bool moves = system.def.move.HasAny({PtlMove::kNormal, PtlMove::kGravitate});
+        EXPECT_NEAR(system.def.age - system.particles[0].life, moves ? 1 : 0, 0.05) << c.keys;
     }
 }
 
