@@ -93,7 +93,7 @@ void ptl_ResolveStockEffects() {
     for (size_t i = 0; i < kStockEffectNames.size(); ++i) {
         StockEffects[i] = ptl_FindEffect(kStockEffectNames[i]);
         if (StockEffects[i] == 0)
-            sys_ReportError("The particle effect \"%s\" is missing.", std::string(kStockEffectNames[i]).c_str());
+            sys_ErrLog("Particle Effect Not Found! (" + std::string(kStockEffectNames[i]) + ")\n");
     }
     manager->library.ResolveDefs();
 }
