@@ -107,13 +107,6 @@ void Swell(Crossing& crossing) {
     crossing.side = crossing.side * 1.2f;
 }
 
-// Seen end on, as by whoever has fired the rocket, its nearest metres would lie as a bar across the screen.
-void FadeEndOn(Crossing& crossing) {
-    const float shown = 1 - std::pow(std::abs(crossing.facing), 64.0f);
-    const auto alpha = static_cast<Argb>(static_cast<float>(crossing.color >> 24) * shown);
-    crossing.color = alpha << 24 | (crossing.color & 0xFFFFFF);
-}
-
 // The pattern stays where it is in the air, however many points have gone from the trail's end.
 void AddSoft(const Trail& trail, const Crossing& crossing, int index, float time_ms) {
     const TrailType& type = *trail.type;
@@ -145,7 +138,6 @@ void Draw(const Trail& trail, Pass pass) {
     for (int i = 0; i + 1 < std::ssize(points); ++i) {
         Crossing crossing = CrossingAt(type, points[i], points[i + 1].position, oldest_age - i);
         if (i == 0) crossing.color = type.edge_color;
-        if (type.soft) FadeEndOn(crossing);
         if (pass == Pass::kDistortion) Swell(crossing);
         if (type.soft) {
             AddSoft(trail, crossing, i, time_ms);
