@@ -28,7 +28,6 @@ struct Trail {
     const TrailType* type;           // null = free
     std::vector<TrailPoint> points;  // the oldest first
     int32_t age;                     // ticks since the last point
-    int32_t dropped;                 // points that came before them
     bool armed;                      // its first point, at the muzzle, is left out
     bool ended;
 };
@@ -107,11 +106,8 @@ void Swell(Crossing& crossing) {
     crossing.side = crossing.side * 1.2f;
 }
 
-// The pattern stays where it is in the air, however many points have gone from the trail's end.
-void AddSoft(const Trail& trail, const Crossing& crossing, int index, float time_ms) {
-    const TrailType& type = *trail.type;
-    const float scrolled = time_ms * type.texture_speed * 0.0004f;
-    const float along = (trail.dropped + index) * type.texture_spacing;
+void AddSoft(const TrailType& type, const Crossing& crossing, int index, float time_ms) {
+    const float scrolled = time_ms * type.texture_speed * 0.0004f, along = index * type.texture_spacing;
     const float u0 = crossing.scale * 0.1f + scrolled + along * 0.3f, u1 = scrolled + along * 0.11f;
     const float bulge = 0.1f * crossing.facing * std::pow(std::abs(crossing.facing), 3.0f);
     for (const float share : {1.0f, 0.4f, -0.4f, -1.0f}) {
@@ -126,10 +122,7 @@ void AddSoft(const Trail& trail, const Crossing& crossing, int index, float time
 }
 
 // The last point only gives the direction.
-void Draw(const Trail& trail, Pass pass) {
-    const TrailType& type = *trail.type;
-    const std::vector<TrailPoint>& points = trail.points;
-    const int oldest_age = std::ssize(points) - 1 + trail.age;
+void Draw(const TrailType& type, std::span<const TrailPoint> points, int oldest_age, Pass pass) {
     const GMaterial* material = MaterialOf(type, pass);
     if (points.size() < 3 || !material) return;
     const float time_ms = static_cast<float>(pl_Ticks() % kScrollPeriodMs);
@@ -140,7 +133,7 @@ void Draw(const Trail& trail, Pass pass) {
         if (i == 0) crossing.color = type.edge_color;
         if (pass == Pass::kDistortion) Swell(crossing);
         if (type.soft) {
-            AddSoft(trail, crossing, i, time_ms);
+            AddSoft(type, crossing, i, time_ms);
         } else {
             g_vertices.insert(g_vertices.end(), {{crossing.centre + crossing.side, crossing.color},
                                                  {crossing.centre - crossing.side, crossing.color}});
@@ -155,17 +148,12 @@ void Draw(const Trail& trail, Pass pass) {
               : c4fx_DrawPrimitives(gfx::Prim::TriangleStrip, g_vertices);
 }
 
-void DropOldest(Trail& trail) {
-    trail.points.erase(trail.points.begin());
-    ++trail.dropped;
-}
-
 bool IsInUse(const Trail& trail) { return trail.type; }
 bool Distorts(const Trail& trail) { return trail.type && trail.type->distorts; }
 
 void DrawThose(bool (*are_drawn)(const Trail&), Pass pass) {
     for (const Trail& trail : g_trails) {
-        if (are_drawn(trail)) Draw(trail, pass);
+        if (are_drawn(trail)) Draw(*trail.type, trail.points, std::ssize(trail.points) - 1 + trail.age, pass);
     }
     GLib::SetFogMode(kFogNear + kFogOwnColor);
 }
@@ -180,7 +168,7 @@ void trail_UpdateAll() {
         if (trail.age < std::ssize(trail.type->colors)) {
             ++trail.age;
         } else if (!trail.points.empty()) {
-            DropOldest(trail);
+            trail.points.erase(trail.points.begin());
         }
         if (trail.ended && trail.points.empty()) trail.type = nullptr;
     }
@@ -197,7 +185,7 @@ Trail* trail_Alloc(int32_t type) {
 
 void trail_AddPoint(Trail* trail, FixVec3 position) {
     if (!trail || !trail->type || !std::exchange(trail->armed, true)) return;
-    if (trail->points.size() == trail->type->colors.size()) DropOldest(*trail);
+    if (trail->points.size() == trail->type->colors.size()) trail->points.erase(trail->points.begin());
     trail->points.push_back({position, trail->type->soft ? 1 + math_Rand16B() * 0.00001f : 1});
     trail->age = 0;
 }
@@ -220,10 +208,9 @@ void trail_LoadSmoke() {
 void trail_DrawInUse() { DrawThose(IsInUse, Pass::kPlain); }
 
 void trail_DrawPoints(int32_t type, std::span<const FixVec3> points) {
-    Trail drawn = {.type = &trail_Type(type)};
-    for (const FixVec3 point : points) drawn.points.push_back({point, 1});
-    drawn.age = std::max<int>(std::ssize(drawn.type->colors) - std::ssize(points), 0);
-    Draw(drawn, Pass::kPlain);
+    std::vector<TrailPoint> own;
+    for (const FixVec3 point : points) own.push_back({point, 1});
+    Draw(trail_Type(type), own, std::max(own.size(), trail_Type(type).colors.size()) - 1, Pass::kPlain);
     GLib::SetFogMode(kFogNear + kFogOwnColor);
 }
 

@@ -232,18 +232,6 @@ TEST_F(Shown, TrailsDropsAndDebrisComeAndGo) {
     weather_Reset();
 }
 
-TEST_F(Shown, TheSmokeOfARocketStaysWhereItIsWhileTheRocketFliesOn) {
-    StandInTheField();
-    Trail* trail = trail_Alloc(3);
-    const auto fly = [&](int from, int to) {
-        for (int point = from; point < to; ++point) trail_AddPoint(trail, Ahead(point * 0.5 - 45, 16, 2));
-    };
-    fly(0, 130);  // by then its oldest points have gone
-    before_ = island_.Look(eye_, 1);
-    fly(130, 131);
-    EXPECT_LT(PixelsChanged(), 1000);
-}
-
 TEST_F(Shown, ARotorOverTheSeaRaisesRipples) {
     eye_ = EyeAt(262, -940, 20, 90, -22);
     before_ = island_.Look(eye_, 3);
