@@ -103,8 +103,8 @@ void CollectOwn(const ScarList& list) {
 }  // namespace
 
 std::optional<FixVec3> scar_FaceNormal(const PosedHull& hull, const RoundQuery& hit, FixVec3 position) {
-    if (env_IsUnderWater(position.z) || hit.hit_subowner < 0 || hit.hit_subowner >= hull.PartCount())
-        return std::nullopt;
+    if (EnvDef.water_level != 0 && position.z <= EnvDef.water_level) return std::nullopt;
+    if (hit.hit_subowner < 0 || hit.hit_subowner >= hull.PartCount()) return std::nullopt;
     const GpmCObject& shape = hull.Shape(hit.hit_subowner);
     if (hit.hit_ssubowner < 0 || hit.hit_ssubowner >= std::ssize(shape.faces)) return std::nullopt;
     const GpmCFace& face = shape.faces[hit.hit_ssubowner];
