@@ -63,9 +63,6 @@ void ptl_InstanceSetPos(EffectInstance* instance, FixVec3 position);
 void ptl_InstanceSetDir(EffectInstance* instance, FixVec3 direction);
 void ptl_InstanceSetAgeBias(EffectInstance* instance, int32_t age_bias);  // 0 changes nothing
 
-// It looks as if it had begun so many ticks earlier.
-void ptl_InstanceAdvance(EffectInstance* instance, int32_t ticks);
-
 // Takes the object's `effect` to its item's first effect point, or else to the object itself.
 void ptl_FollowObject(DCB& object);
 

@@ -298,10 +298,6 @@ constexpr TextCommand kTextCommands[] = {
      }},
     {"RULES", wac_TakePlayerRules},
     {"GOALSOF", [](auto event) { event_CompleteGoals(event[0]); }},
-    {"EFFECT",
-     [](auto marker_and_age) {
-         if (marker_and_age.size() == 2) event_StartFlyover(marker_and_age[0], marker_and_age[1]);
-     }},
     {"!Poof!", [](auto) { ClientSession.hidden_observer = true; }},
     {"!Unpoof!", [](auto) { ClientSession.hidden_observer = false; }},
 };

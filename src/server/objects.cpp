@@ -3,7 +3,6 @@
 
 #include <array>
 #include <utility>
-#include <vector>
 
 #include "code/classes/anim_states.h"
 #include "code/dcb_pool.h"
@@ -68,21 +67,6 @@ void SendSky(const SrvPlayer& to) {
     for (const ToldSky& told : g_told_sky) {
         if (told.mission == Server.missions_started && told.mission != 0)
             net_SendMessage(ToPlayer(to), SkyOrder({told.change.row, told.change.target, 1}));
-    }
-}
-
-// A server without a display draws none, so only the guests know which of them burn on.
-struct StartedEffect {
-    int32_t marker_key;
-    uint32_t tick;
-    int32_t mission;
-};
-std::vector<StartedEffect> g_started_effects;
-
-void SendEffects(const SrvPlayer& to) {
-    for (const StartedEffect& effect : g_started_effects) {
-        const std::array age = {effect.marker_key, static_cast<int32_t>(gameTick - effect.tick)};
-        if (effect.mission == Server.missions_started) net_SendMessage(ToPlayer(to), Order("EFFECT", age));
     }
 }
 
@@ -191,14 +175,6 @@ void server_ChangeSky(const SkyChange& change) {
     net_SendMessage(kToOthers, SkyOrder(change));
 }
 
-void server_NoteEffect(int32_t marker_key) {
-    if (!NetGame.IsNetworkHost()) return;
-    std::erase_if(g_started_effects, [=](const StartedEffect& effect) {
-        return effect.marker_key == marker_key || effect.mission != Server.missions_started;
-    });
-    g_started_effects.push_back({marker_key, gameTick, Server.missions_started});
-}
-
 void server_TellPlayerRules() {
     const WacPlayerRules rules = wac_PlayerRules();
     if (std::exchange(g_told_rules, rules) != rules) net_SendMessage(kToOthers, RulesOrder());
@@ -210,7 +186,6 @@ void server_SendMissionState(const SrvPlayer& to) {
     SendSky(to);
     net_SendMessage(ToPlayer(to), RulesOrder());
     if (MissionRun.cease_fire) net_SendMessage(ToPlayer(to), CeaseFireOrder());
-    SendEffects(to);
     for (const int32_t number : event_ThatCompletedGoals()) net_SendMessage(ToPlayer(to), GoalsOrder(number));
     for (int32_t slot = 1; slot <= kMissionConditions; ++slot) {
         if (MissionEvents.losses_shown >> slot & 1) net_SendMessage(ToPlayer(to), DirectiveNews(slot, false, 1, 0));

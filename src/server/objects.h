@@ -34,7 +34,6 @@ void server_SendHudObjective(int32_t slot, bool won, int32_t value, uint8_t extr
 void server_SendHudMessage(int32_t value, std::string_view text_key);
 void server_SendGoalsOf(int32_t event_number);  // it has completed them
 void server_SendLightSwitches();
-void server_NoteEffect(int32_t marker_key);  // has begun, for those who come later
 void server_SendWeather();
 void server_SendCeaseFire();
 void server_ChangeSky(const SkyChange& change);     // on this machine too

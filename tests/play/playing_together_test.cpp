@@ -32,7 +32,6 @@
 #include "terrain/query.h"
 #include "terrain/sky/env_def.h"
 #include "tests/support/network_game.h"
-#include "tests/support/seen_effects.h"
 #include "tests/support/storm.h"
 #include "weapons/collide.h"
 #include "weapons/local_player.h"
@@ -554,26 +553,6 @@ PLAY(PlayingTogether, NoMessageOfAHostileHostHurtsAPlayersMachine) {
     guest.player.Wait(Seconds(1));
     EXPECT_FALSE(guest.player.HasEnded());
     EXPECT_TRUE(net_IsClientConnected());
-}
-
-// The server itself draws nothing, and knows only what has begun and when.
-PLAY(PlayingTogether, WhoJoinsAServerLateSeesOnlyWhatStillBurns) {
-    constexpr std::string_view kBlaze = R"(
-game coop
-terrain isle1
-weapon WPN_CARBINE
-start 262 -770
-marker blaze 262 -750 effect Effect_WreckFire
-marker bang 262 -740 effect Effect_DirtExp)";
-    const auto before = [](ScriptedPlayer& there) {
-        for (const int marker : {1, 2}) event_StartFlyover(marker);
-        there.Wait(Seconds(15));
-    };
-    GameOfTwo game({.mission = kBlaze, .role = SessionRole::kDedicated, .before = before});
-    ASSERT_TRUE(game.in) << net_ReportConnectError();
-    EXPECT_TRUE(IsEffectSeen("Effect_WreckFire"));
-    EXPECT_FALSE(IsEffectSeen("Effect_DirtExp"));
-    game.player.Picture("blaze");
 }
 
 PLAY(PlayingTogether, ALateJoinerFindsWrecksAndWeaponsAndASpectatorIsSeenByNobody) {

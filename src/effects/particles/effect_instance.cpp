@@ -11,7 +11,6 @@
 #include "core/math/math_float.h"
 #include "effects/particles/manager.h"
 #include "render/models/gpm_model.h"
-#include "session/session.h"
 #include "terrain/sky/env_def.h"
 #include "weapons/collide.h"
 
@@ -118,18 +117,6 @@ void ptl_InstanceSetDir(EffectInstance* instance, FixVec3 direction) {
 
 void ptl_InstanceSetAgeBias(EffectInstance* instance, int32_t age_bias) {
     if (age_bias != 0) ForEachSystem(instance, [&](ParticleSystem& system) { system.SetAgeBias(ShareOf(age_bias)); });
-}
-
-void ptl_InstanceAdvance(EffectInstance* instance, int32_t ticks) {
-    constexpr float kStep = 0.25f;
-    constexpr int32_t kMostTicks = 600 * kTicksPerSecond;  // by then it is over, or goes on for ever as it is
-    bool is_alive = true;
-    for (float left = static_cast<float>(std::min(ticks, kMostTicks)) / kTicksPerSecond; left > 0 && is_alive;
-         left -= kStep) {
-        is_alive = false;
-        ForEachSystem(instance,
-                      [&](ParticleSystem& system) { is_alive |= system.Update(std::min(left, kStep), true); });
-    }
 }
 
 void ptl_FollowObject(DCB& object) {

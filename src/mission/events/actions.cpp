@@ -240,12 +240,10 @@ bool event_NoteSystemText(std::string_view key) {
 
 std::string event_WinTextKey(int32_t number) { return text_Format("STRWINMSG%03i", {BmsHeader.win_texts[number - 1]}); }
 
-void event_StartFlyover(int32_t key, int32_t age) {
-    server_NoteEffect(key);
+void event_StartFlyover(int32_t key) {
     for (DCB& marker : dcb_Objects(kMarkers)) {
         if (!marker.def || marker.def->type_id != kEffectMarkerId || marker.marker_key != key) continue;
         marker.effect = ptl_SpawnEffect({.name = marker.effect_name, .owner = &marker, .position = marker.loc.pos});
-        ptl_InstanceAdvance(marker.effect, age);
     }
 }
 

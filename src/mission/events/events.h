@@ -80,8 +80,8 @@ void event_RestoreOutcomes();
 // Whether any action calls for reinforcements, whose items the mission then needs.
 bool event_HasReinforcements();
 
-// Starts the effect of every effect marker with that key, as if it had begun so many ticks ago.
-void event_StartFlyover(int32_t key, int32_t age = 0);
+// Starts the effect of every effect marker with that key.
+void event_StartFlyover(int32_t key);
 
 // Destroys the first object with that `ssn`; a marker is set off.
 void mission_TriggerObject(int32_t ssn);
