@@ -83,7 +83,6 @@ void cine_RenderMainViewHook() {
     if (!cine_IsPlaying() || CinePlayer.views_off) return;
     cine_DrawWorld();
     render_DistortPicture();
-    render_AddGlow();
     render_FilterPicture({});
 }
 

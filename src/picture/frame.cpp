@@ -83,8 +83,8 @@ void DrawPlainWorld(const Frame& frame) {
     render_DrawWorldView({.draw_ground = view.IsMagnified() ? render_DrawMagnifiedGround : polytrn_DrawView,
                           .pass = {.main_view = true, .thermal = view.thermal}});
     render_DistortPicture();
-    render_AddGlow();
     if (view.optic == Optic::kInset) {
+        render_AddGlow();
         render_InsetScope();
         render_SetUpView(frame.params);
     }

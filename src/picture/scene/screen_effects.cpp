@@ -58,6 +58,7 @@ void render_FilterPicture(const PlayerView& view) {
     if (framefx_IsDisabled()) return;
     const bool shaders = framefx_HasPixelShaders();
     if (framefx_Level() > 0) Blur();
+    if (view.optic != Optic::kInset) render_AddGlow();
     if (view.thermal && TakePicture(false)) shaders ? framefx_GreenTintPS() : framefx_GreenTintFFP();
     if (view.monitor) shaders ? framefx_OpticTintPS() : framefx_OpticTintFFP();
 }

@@ -8,10 +8,11 @@
 // Heat haze under the particles and trails that cause it.
 void render_DistortPicture();
 
-// The bloom of the view that was drawn last: what glows hides by its depth, and the water glints by its mirror image.
+// The bloom of the view that was drawn last. To call only before an inset scope's picture, through which the sun behind
+// it would shine.
 void render_AddGlow();
 
-// The blur of dying and of being hit, and the look of a heat or monitor sight.
+// The blur of dying and of being hit, the bloom without an inset scope, and the look of a heat or monitor sight.
 void render_FilterPicture(const PlayerView& view);
 
 // The white of a blast, the red of a hit, and the shade that the host asks for.
