@@ -153,8 +153,7 @@ void DrawOverlays() {
     }
     hud_DrawOverlays2();
     debug_DrawPage();
-    const bool page_covers = menu_IsOpenInGame() || MissionRun.end_sequence;
-    if (HudLevel != 0 && GameRecord.hud_detail == 0 && !page_covers) net_DrawStatus();
+    if (HudLevel != 0 && GameRecord.hud_detail == 0) net_DrawStatus();
 }
 
 // Left alone, a driver queues several frames, and the picture follows the mouse that much later.
