@@ -81,6 +81,7 @@ bool IsMarkedAsFriend(const DCB* object) {
     const DCB& player = *LocalPlayer.dcb;
     if (!AsPerson(object) || soldier_Steers(player)) return false;
     if (GameRecord.attributes.Has(GameAttribute::kNoFriendlyFireWarning)) return false;
+    if (NetGame.networked && GameRecord.attributes.Has(GameAttribute::kNoFriendlyTags)) return false;
     if (!NetGame.HasSides()) return false;
     return object->team == player.team || (object->team != 1 && object->team != 2);
 }
