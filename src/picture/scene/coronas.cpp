@@ -9,14 +9,11 @@
 #include "effects/effect_draw.h"
 #include "glib/glib.h"
 #include "glib/materials/material.h"
-#include "picture/scene/player_view.h"
 #include "render/context.h"
 #include "render/lights/light_textures.h"
 #include "render/lights/lights.h"
 #include "render/models/controllers.h"
 #include "render/view.h"
-#include "terrain/query.h"
-#include "terrain/sky/env_def.h"
 
 namespace {
 
@@ -29,36 +26,13 @@ constexpr float kLayerShrink = 0.66f;
 constexpr int32_t kTremble = kFixOne / 128;
 constexpr FixVec3 kTrembles[] = {{kTremble, 0, 0}, {-kTremble, 0, 0}, {0, kTremble, 0}, {0, -kTremble, 0}};
 
-// The ground or the water would cut a square in a straight line, so its glow fades towards them, slice by slice.
-constexpr int kSlices = 8;
-constexpr float kFadeHeight = 2.0f / kSlices;  // of half its width
-
-float HeightOverSurface(Vec3 point) {
-    if (SceneView.hides & kAreaNoTerrain) return INFINITY;  // from a room in the ground, which is not drawn then
-    const FixVec3 at = math_VecFromD3D(point);
-    const int32_t ground = polytrn_GetHeightInterp(at.x, at.y), water = EnvDef.water_level;
-    return math_FixToFloat(at.z - (SceneCamera.position.z > water ? std::max(ground, water) : ground));
-}
-
 class SquareBatch {
 public:
-    void Add(Vec3 centre, Vec3 right, Vec3 up, Vec3 color) {
-        const float fade_height = vec_Length(up) * kFadeHeight;
-        const auto corner = [&](float u, float v) {
-            const Vec3 at = centre + right * (2 * u - 1) + up * (1 - 2 * v);
-            const Vec3 seen = color * std::clamp(HeightOverSurface(at) / fade_height, 0.0f, 1.0f);
-            return EffectVertex{at, color_FromFloatRGB(seen.x, seen.y, seen.z), 0, u, v, 0.5f, 0.5f};
-        };
-        const Argb whole = color_FromFloatRGB(color.x, color.y, color.z);
-        const bool is_clear = corner(0, 1).diffuse == whole && corner(1, 1).diffuse == whole;
-        const int slices = is_clear ? 1 : kSlices;
-        std::array<EffectVertex, 2> above = {corner(0, 0), corner(1, 0)};
-        for (int slice = 1; slice <= slices; ++slice) {
-            const float v = static_cast<float>(slice) / slices;
-            const std::array<EffectVertex, 2> below = {corner(0, v), corner(1, v)};
-            AddTriangles({above[0], above[1], below[0], above[1], below[1], below[0]});
-            above = below;
-        }
+    void Add(Vec3 centre, Vec3 right, Vec3 up, Argb color) {
+        if (count_ == vertices_.size()) Draw();
+        constexpr float kCorners[][2] = {{0, 0}, {1, 0}, {0, 1}, {1, 0}, {1, 1}, {0, 1}};
+        for (const auto& [u, v] : kCorners)
+            vertices_[count_++] = {centre + right * (2 * u - 1) + up * (1 - 2 * v), color, 0, u, v, 0.5f, 0.5f};
     }
 
     void Draw() {
@@ -67,12 +41,6 @@ public:
     }
 
 private:
-    void AddTriangles(const std::array<EffectVertex, 6>& corners) {
-        if (count_ == vertices_.size()) Draw();
-        std::ranges::copy(corners, vertices_.begin() + count_);
-        count_ += corners.size();
-    }
-
     std::array<EffectVertex, 32 * 6> vertices_;
     size_t count_ = 0;
 };
@@ -104,7 +72,8 @@ void AddCorona(SquareBatch& batch, const WorldLight& light, FixVec3 world_centre
     for (int layer = 0; layer < kLayers; ++layer) {
         const Vec3 centre = math_VecToD3D(world_centre) + step * static_cast<float>(2 * layer + 1);
         const float depth = mtx_TransformPoint(SceneCamera.device_view, centre).z;
-        batch.Add(centre, right, up, color * std::clamp(depth / half_width, 0.0f, 1.0f));
+        const Vec3 faded = color * std::clamp(depth / half_width, 0.0f, 1.0f);
+        batch.Add(centre, right, up, color_FromFloatRGB(faded.x, faded.y, faded.z));
         right = right * kLayerShrink;
         up = up * kLayerShrink;
     }

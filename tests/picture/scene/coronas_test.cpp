@@ -6,10 +6,8 @@
 #include "code/dcb.h"
 #include "core/math/math_float.h"
 #include "effects/effect_draw.h"
-#include "picture/scene/player_view.h"
 #include "picture/scene/visibility.h"
 #include "render/lights/lights.h"
-#include "terrain/sky/env_def.h"
 #include "tests/support/model_scene.h"
 #include "tests/support/object_pools.h"
 
@@ -21,10 +19,6 @@ LightHandle Lamp(Vec3 at, int radius, Argb color = 0xFFFFFF) {
 
 class Coronas : public testing::Test {
 protected:
-    static constexpr float kAloft = 20;
-
-    Coronas() { scene.Look({0, 0, kAloft}, {1, 0, kAloft}); }
-
     std::vector<EffectVertex> Draw(CoronaRooms rooms = CoronaRooms::kAll) {
         scene.glib.calls.Clear();
         light_DrawCoronas(rooms);
@@ -40,45 +34,16 @@ protected:
 };
 
 TEST_F(Coronas, AreThreeShrinkingSquaresThatFadeCloseToTheCamera) {
-    Lamp({8, 0, kAloft}, 10, 0xFF8000);
+    Lamp({8, 0, 0}, 10, 0xFF8000);
     const std::vector<EffectVertex> vertices = Draw();
     ASSERT_EQ(vertices.size(), 18u);
-    const Vec3 top_left[] = {
-        {-5, kAloft + 5, 7.008f}, {-3.3f, kAloft + 3.3f, 5.008f}, {-2.178f, kAloft + 2.178f, 3.008f}};
+    const Vec3 top_left[] = {{-5, 5, 7.008f}, {-3.3f, 3.3f, 5.008f}, {-2.178f, 2.178f, 3.008f}};
     for (int i = 0; i < 3; ++i) EXPECT_LT(vec_Length(vertices[6 * i].position - top_left[i]), 0.001f) << i;
     EXPECT_EQ(vertices[0].diffuse, 0x0F0700u);
     EXPECT_EQ(vertices[12].diffuse, 0x090400u);
 
     light_FrameUpdate();
     EXPECT_NEAR(Draw()[0].position.z, 6.992f, 0.001f);
-}
-
-// A flare on the ground or in the water would else glow down to a straight line.
-TEST_F(Coronas, FadeTowardsWhatWouldCutThem) {
-    const struct { float surface, lamp; } cases[] = {{0, 0}, {0, -0.01f}, {5, 5}};
-    for (const auto& c : cases) {
-        EnvDef.water_level = math_FloatToFix(c.surface);
-        const LightHandle lamp = Lamp({12, 0, c.lamp}, 10);
-        const std::vector<EffectVertex> vertices = Draw();
-        EXPECT_FALSE(vertices.empty());
-        for (const EffectVertex& vertex : vertices) {
-            const float height = vertex.position.y - c.surface;
-            if (height > 0 && height < 1.5f) continue;
-            EXPECT_EQ(vertex.diffuse, height > 0 ? 0x0F0F0Fu : 0u) << &c - cases << ": " << height;
-        }
-        light_Free(lamp);
-    }
-    EnvDef.water_level = 0;
-}
-
-// From a cellar, where the ground is not drawn.
-TEST_F(Coronas, AreWholeWhereNoGroundCutsThem) {
-    SceneView.hides = kAreaNoTerrain;
-    Lamp({12, 0, -3}, 10);
-    const std::vector<EffectVertex> vertices = Draw();
-    SceneView = {};
-    ASSERT_EQ(vertices.size(), 18u);
-    for (const EffectVertex& vertex : vertices) EXPECT_EQ(vertex.diffuse, 0x0F0F0Fu);
 }
 
 TEST_F(Coronas, ShowOnlyOnLightsThatAreNearAheadAndInSight) {
@@ -103,7 +68,7 @@ TEST_F(Coronas, ShowOnlyOnLightsThatAreNearAheadAndInSight) {
         {5, {}, &car, 2, true},
     };
     for (const auto& c : cases) {
-        const LightHandle lamp = Lamp({c.ahead, 0, kAloft}, 2);
+        const LightHandle lamp = Lamp({c.ahead, 0, 0}, 2);
         light_SetFlags({}, lamp, c.flags);
         light_SetOwner(lamp, c.owner, c.room);
         EXPECT_EQ(!Draw(CoronaRooms::kVisibleOnly).empty(), c.shows) << &c - cases;
@@ -112,7 +77,7 @@ TEST_F(Coronas, ShowOnlyOnLightsThatAreNearAheadAndInSight) {
 }
 
 TEST_F(Coronas, AnyNumberOfThemIsDrawnUnlessLightsAreSuppressed) {
-    for (int i = 0; i < 23; ++i) Lamp({20, 0, kAloft}, 2);
+    for (int i = 0; i < 23; ++i) Lamp({20, 0, 0}, 2);
     EXPECT_EQ(Draw().size(), 23u * 18);
     light_SetSuppressed(true);
     EXPECT_TRUE(Draw().empty());
