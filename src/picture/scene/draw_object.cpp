@@ -89,8 +89,11 @@ void render_DrawObject(int32_t projected_radius, GpmModel* model, DCB& object, u
     }
 
     if (object.loc.pos.z < EnvDef.water_level) draw_flags |= kDrawUnderWater;
-    if (render_ShowsWreck(object) && object.husk_final && object.def)
+    if (render_ShowsWreck(object) && object.husk_final && object.def) {
         DrawHuskTransition(projected_radius, object, draw_flags);
+        // It takes the first one's place with the object's next update, which may be some ticks away.
+        if (wreck_SecondOf(object) == SecondWreck::kAlone) model = object.husk_final;
+    }
     const std::optional<int> level = DrawModel(projected_radius, *model, object, draw_flags);
     if (level && object.scar_mesh && !(draw_flags & (kDrawShadow | kDrawWithoutScars)) &&
         !game_Flags.Has(GameFlag::kNoScars))

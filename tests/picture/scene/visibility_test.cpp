@@ -313,8 +313,15 @@ TEST(Light, ObjectsDarkenInTheShadeAndTheEyeOpensIndoors) {
 }
 
 TEST(Wrecks, FadeInStagesAndGiveWayToTheSecondOne) {
+    static const GpmModel* drawn_last;
     ItemDefS item = {};
+    item.draw_fn = [](GpmRModel& mesh, uint32_t, DCB&, int) { drawn_last = mesh.model; };
     GpmModel first, second;
+    for (GpmModel* model : {&first, &second}) {
+        model->level_count = 1;
+        model->levels[0] = std::make_unique<GpmRModel>();
+        model->levels[0]->model = model;
+    }
     DCB wreck = {.flags = DcbFlag::kHusk, .def = &item, .death_tick = 100, .destroy_delay = 10};
     wreck.graphicx = &first;
     wreck.husk_final = &second;
@@ -326,7 +333,8 @@ TEST(Wrecks, FadeInStagesAndGiveWayToTheSecondOne) {
                  {185, 0.5, 1, 1, &first}, {259, 149 / 150.0, 1, 1, &first}, {260, 1, 1, 1, &second}};
     for (const auto& c : cases) {
         gameTick = c.tick;
-        render_DrawObject(0, nullptr, wreck, 0);
+        render_DrawObject(kFixOne, nullptr, wreck, 0);
+        EXPECT_EQ(drawn_last, c.shown) << c.tick;
         wreck_Settle(wreck);
         EXPECT_NEAR(ControlRegisters[ControlDriver("OBJECT_DESTROY")].value, c.whole * kFixOne, 2) << c.tick;
         EXPECT_NEAR(ControlRegisters[ControlDriver("OBJECT_DESTROY01")].value, c.first_stage * kFixOne, 2) << c.tick;
