@@ -88,13 +88,16 @@ void DrawCover(const DCB& person) {
         foliage_DrawType(type, person.loc.pos, kCoverRadius, alpha_reference);
 }
 
-void DrawPerson(const VisEntry& row, PersonPass pass) {
+void DrawPerson(VisEntry& row, PersonPass pass) {
     DCB& person = *row.object;
     const bool in_cover = person.cover & kCoverBits;
     if (pass.cover_only && !in_cover) return;
     if ((person.loc.pos.z - kFeetBelowOrigin < EnvDef.water_level) != pass.below_water) return;
     const std::optional<Room> room = render_RoomOf(person);
-    if (!room && render_TOC(person)) return;
+    if (!room && render_TOC(person)) {
+        row.object = nullptr;
+        return;
+    }
     if (in_cover && !pass.cover_only && !person.parent) DrawCover(person);
 
     const ObjectState state;
@@ -160,11 +163,15 @@ void render_DrawVisibleObjects() {
 
 void render_DrawPersons(PersonPass pass) {
     SceneDrawList.ground_tile = polytrn_GetTileTexMatrix;
-    for (const VisEntry& row : Visible.persons) DrawPerson(row, pass);
+    for (VisEntry& row : Visible.persons) {
+        if (row.object) DrawPerson(row, pass);
+    }
     light_ClearContexts();
 }
 
 void render_DrawLaserBeams() {
     if (!SceneView.night_vision) return;
-    for (const VisEntry& row : Visible.persons) DrawLaserBeam(*row.object);
+    for (const VisEntry& row : Visible.persons) {
+        if (row.object) DrawLaserBeam(*row.object);
+    }
 }

@@ -16,7 +16,7 @@
 struct DCB;
 
 struct VisEntry {
-    DCB* object;               // null: a building that turned out to be hidden
+    DCB* object;               // null: a building or a person that turned out to be hidden
     int32_t projected_radius;  // 16.16 pixels
     bool has_portals = false;  // of a building: it is near, and has doors or windows
 };
