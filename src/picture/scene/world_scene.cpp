@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "characters/chase_camera.h"
 #include "characters/face.h"
 #include "effects/debris.h"
 #include "effects/particle_system.h"
@@ -106,7 +107,7 @@ void DrawCameraSide(const Scene& scene) {
 
 void DrawAtmosphere(const Scene& scene, const TerrainCamera& camera) {
     render_DrawLaserBeams();
-    weather_Draw(SceneView.inside != nullptr, camera);
+    weather_Draw(ChaseCamera.mode, camera);
     light_DrawCoronas(CoronaRooms::kVisibleOnly);
     if (EnvDef.water_level == 0) return;
     sky_DrawSunGlare();
