@@ -56,6 +56,11 @@ void Flush(FlushKind kind) { drawlist_Flush(kind, SceneDrawList); }
 
 bool IsUnderWater(const TerrainCamera& camera) { return env_IsUnderWater(camera.position.z); }
 
+// None from right at the water's surface.
+bool SeesSky() {
+    return !(SceneView.hides & kAreaNoSky) && (EnvDef.water_level == 0 || SceneCamera.position.z > EnvDef.water_level);
+}
+
 void SetLodScale(int screen_width) {
     LodScale = ss_CaptureFlag ? kFinestLodScale : render_LodScaleFor(GameCfg.quality.object_polydetail, screen_width);
 }
@@ -237,7 +242,7 @@ void render_DrawWorldView(const WorldView& view) {
     render_ResetFogState();
     render_DefaultStates();
     view_Apply(SceneCamera);
-    if (!(SceneView.hides & kAreaNoSky) && !IsUnderWater(SceneCamera)) {
+    if (SeesSky()) {
         sky_DrawFromFrame({.monochrome = view.pass.thermal, .depth_test = view.masked});
         if (!view.masked) sky_DrawStars();
     }
