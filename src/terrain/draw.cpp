@@ -58,9 +58,9 @@ void UpdateLightColors() {
     polytrn_SetLightColors(EnvDef.light.output, EnvDef.sky.output);
 }
 
-// Well clear of the ground.
+// Round the player, or the camera while there is none; well clear of the ground.
 FixVec3 EnvCubePosition() {
-    const FixVec3 at = SceneCamera.position;
+    const FixVec3 at = LocalPlayer.dcb ? LocalPlayer.dcb->loc.pos : SceneCamera.position;
     return {at.x, at.y, std::max(at.z + kFixOne, polytrn_GetHeight(at.x, at.y) + 10 * kFixOne)};
 }
 
