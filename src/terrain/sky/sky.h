@@ -39,7 +39,7 @@ void sky_Release();
 void sky_LoadModels();
 void sky_ForgetModels();
 
-// The two discs. For the bloom they fade to black in the fog, and the moon is so dim that it keeps its face.
+// The two discs. For the bloom they fade to black in the fog, and the moon is dimmer.
 void sky_DrawSunMoon(bool for_bloom);
 
 // While the moon is the light: a field of twinkling stars, fading in with it and out with the overcast. After the dome.

@@ -176,7 +176,7 @@ void sky_DrawSunMoon(bool for_bloom) {
               BehindClouds((kFullFade - EnvDef.sun_fade.current) / 100), 0);
 
     const auto view_distance = static_cast<float>(EnvDef.fog_distance.current >> 16);
-    const float through_haze = for_bloom ? view_distance * 0.00005f : (view_distance - 400) * 0.0016666667f;
+    const float through_haze = for_bloom ? view_distance * 0.0002f : (view_distance - 400) * 0.0016666667f;
     const int32_t moonlight = math_Trunc(static_cast<float>(kFixOne - EnvDef.overcast.current) * through_haze);
     AddToList(g_models.moon, FromCamera(env_MoonDirection(), kDiscDistance), moonlight, 0);
     drawlist_Flush(FlushKind::kAllButGlow, SceneDrawList);
@@ -201,7 +201,7 @@ void sky_DrawSunHalo(bool sample_visibility, bool ignore_depth) {
     const int32_t facing = Facing(sun) / 2;
     int32_t intensity = sample_visibility ? facing * g_sun_glare.level >> 8
                                           : math_Trunc((clearness + 1) * 0.5f * static_cast<float>(facing));
-    if (framefx_HasBloom()) intensity /= 4;  // the bloom adds the rest
+    if (framefx_LevelAbove2()) intensity /= 4;  // the bloom adds the rest
     DrawGlare(FromCamera(sun, kDiscDistance), BehindClouds(Faded(intensity)), ignore_depth);
 }
 
@@ -213,8 +213,9 @@ void sky_DrawSunGlare() {
 
     const FixVec3 sun = env_SunDirection(), mirrored = {sun.x, sun.y, -sun.z};
     constexpr int32_t kLeastFacing = 0x7000;
-    const int32_t intensity = (Facing(mirrored) - kLeastFacing) * glare.level >> 8;
-    DrawGlare(FromCamera(mirrored, 2 * kDiscDistance), BehindClouds(Faded(intensity)) >> 2, true);
+    // Clouds leave it alone, on purpose.
+    DrawGlare(FromCamera(mirrored, 2 * kDiscDistance), Faded((Facing(mirrored) - kLeastFacing) * glare.level >> 8) >> 2,
+              true);
 }
 
 std::optional<FixVec3> sky_SunReflectionPoint(int32_t drop) {

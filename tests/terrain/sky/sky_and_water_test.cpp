@@ -148,7 +148,7 @@ TEST(Sky, TheMoonFadesInTheHazeAndBehindClouds) {
         bool for_bloom;
         double intensity;
     } cases[] = {
-        {400, 0, false, 0}, {700, 0, false, 0.5}, {1000, 0, false, 1}, {1000, 1, false, 0}, {1000, 0, true, 0.05}};
+        {400, 0, false, 0}, {700, 0, false, 0.5}, {1000, 0, false, 1}, {1000, 1, false, 0}, {1000, 0, true, 0.2}};
     for (const auto& c : cases) {
         env_SetFogDistance(c.fog_distance);
         env_SetRamp(EnvDef.overcast, c.overcast * kFixOne);
