@@ -186,7 +186,6 @@ void weather_ChangeSky(const SkyChange& change) {
     if (row == kLightningRow) {
         EnvDef.lightning_color = target;
     } else if (row < kFirstValueRow) {
-        env_HoldColor(kSkyColors[row]);
         EnvColor& color = EnvDef.*kSkyColors[row];
         color.target = target;
         env_FadeStep(std::max(ticks, 1), color);

@@ -91,12 +91,7 @@ void game_SetWind() {
 
 void game_SetSkyAndClock() {
     if (BmsHeader.flags.Has(MissionFlag::kFogDistance)) EnvDef.fog_distance.base = BmsHeader.fog_distance;
-    if (BmsHeader.flags.Has(MissionFlag::kFogColor)) {
-        for (EnvColor Environment::*fog : {&Environment::fog, &Environment::sky_fog}) {
-            env_HoldColor(fog);
-            (EnvDef.*fog).base = BmsHeader.fog_color;
-        }
-    }
+    if (BmsHeader.flags.Has(MissionFlag::kFogColor)) EnvDef.fog.base = BmsHeader.fog_color;
 
     if (NetGame.IsClient()) {
         env_JumpToTime(ClientSession.clock);

@@ -72,7 +72,7 @@ struct Environment {
 
     Argb lit_color, half_lit_color, base_color;  // worked out every tick
     Argb terrain_color, terrain_compensation;
-    uint32_t held_colors;  // env_HoldColor's
+    int32_t reserved;
     Argb water_color, underwater_fog_color;
     int32_t fog_type;
     std::array<int32_t, 4> cloud_offsets;

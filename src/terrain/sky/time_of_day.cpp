@@ -116,23 +116,9 @@ EnvKeyframe ColorsOfTheWeather(int32_t hour) {
     return env_BlendKeyframes(clear, env_ColorsAt(EnvDef.overcast_keys, hour), EnvDef.overcast.current);
 }
 
-// Its bit in EnvDef.held_colors; 0 for a colour that the hours leave alone anyway.
-uint32_t HeldBit(EnvColor Environment::*record) {
-    uint32_t bit = 1;
-    if (record == &Environment::light) return bit;
-    for (const KeyframeRecord& known : kKeyframeRecords) {
-        bit <<= 1;
-        if (known.record == record) return bit;
-    }
-    return 0;
-}
-
 void SetKeyframeColors(const EnvKeyframe& colors) {
-    const auto set = [](EnvColor Environment::*record, Argb color) {
-        if (!(EnvDef.held_colors & HeldBit(record))) env_SetColor(EnvDef.*record, color);
-    };
-    set(&Environment::light, EnvDef.moon_is_light ? colors.moon : colors.sun);
-    for (const auto [record, color] : kKeyframeRecords) set(record, colors.*color);
+    env_SetColor(EnvDef.light, EnvDef.moon_is_light ? colors.moon : colors.sun);
+    for (const auto [record, color] : kKeyframeRecords) env_SetColor(EnvDef.*record, colors.*color);
 }
 
 FixVec3 PlaceOn(const Orbit& orbit) {
@@ -249,8 +235,6 @@ std::optional<FixVec3> env_WaterIntersect(FixVec3 start, FixVec3 end) {
     return FixVec3{start.x + static_cast<int32_t>(way.x * depth / rise),
                    start.y + static_cast<int32_t>(way.y * depth / rise), EnvDef.water_level};
 }
-
-void env_HoldColor(EnvColor Environment::*record) { EnvDef.held_colors |= HeldBit(record); }
 
 void env_SetRamp(EnvRamp& ramp, int32_t value) { ramp.current = ramp.target = ramp.base = value; }
 

@@ -56,9 +56,6 @@ std::optional<FixVec3> env_WaterIntersect(FixVec3 start, FixVec3 end);
 
 // Setting
 
-// From now on this colour is the mission's: the hours of the day no longer change it.
-void env_HoldColor(EnvColor Environment::*record);
-
 // Puts a ramp at a value (16.16) at once, and for good.
 void env_SetRamp(EnvRamp& ramp, int32_t value);
 

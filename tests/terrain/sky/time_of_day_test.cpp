@@ -65,23 +65,6 @@ TEST_F(TimeOfDay, ColoursRunFromKeyframeToKeyframeAndTheMoonTakesTheNight) {
     }
 }
 
-TEST_F(TimeOfDay, AColourOfTheMissionsOwnHoldsAtEveryHour) {
-    BlackAtSixWhiteAtEighteen();
-    env_SetTodRate(60);
-    env_HoldColor(&Environment::fog);
-    EnvDef.fog.base = 0x300000;
-    env_SetTime(Clock(12));
-    StartMission();
-    EXPECT_EQ(EnvDef.fog.output, 0x600000u);
-
-    env_HoldColor(&Environment::light);
-    EnvDef.light.target = 0x000080;
-    Ticks(300);
-    EXPECT_EQ(EnvDef.fog.output, 0x600000u);
-    EXPECT_EQ(EnvDef.light.output, 0x000080u);
-    EXPECT_GT(EnvDef.sky.output, 0x808080u);
-}
-
 TEST_F(TimeOfDay, OvercastBlendsTowardsItsOwnDayIfThereIsOne) {
     BlackAtSixWhiteAtEighteen();
     EnvDef.overcast.current = 0xFFFF;
