@@ -9,6 +9,7 @@
 #include "glib/materials/material.h"
 #include "platform/gfx/device.h"
 #include "render/context.h"
+#include "terrain/draw.h"
 #include "terrain/plants/foliage.h"
 #include "terrain/query.h"
 #include "terrain/slot_table.h"
@@ -18,6 +19,7 @@ namespace {
 constexpr float kNearestCover = 38;  // ahead of the camera; nearer, the real plants stand there
 constexpr int32_t kCellSize = 16 * kFixOne;
 constexpr int kCoverCells = 1000;
+constexpr int kRebuildFrames = 8;
 constexpr float kQuadPerRadius = 0.75f;
 
 // Four constants each, from the first of these registers to the last that there is.
@@ -34,16 +36,8 @@ struct CoverPlant {
 struct CellPlace {
     int32_t west, north;
 
-    uint32_t Key() const { return (west & 0x7FFF0000) | (-north >> 16 & 0x7FFF); }  // as the real plants' leaf
+    uint32_t Key() const { return (west & 0x7FFF0000) | (north >> 16 & 0x7FFF); }
     bool operator==(const CellPlace&) const = default;
-};
-
-// The plants of a cell round one spot: an object's place, to the metre. So each object has its own.
-struct CoverPlace {
-    CellPlace cell;
-    int32_t x, y;
-
-    bool operator==(const CoverPlace&) const = default;
 };
 
 struct CoverCell {
@@ -53,7 +47,7 @@ struct CoverCell {
 
 struct CoverCache {
     FoliageBuffers batch;
-    SlotTable<CoverPlace> slots;
+    SlotTable<CellPlace> slots;
     std::vector<CoverCell> cells;
 };
 
@@ -105,24 +99,26 @@ CoverPlant PlantAt(CellPlace cell, const PlantSpot& spot, float half_size) {
             {along_v, bulge(1, 3) - along_v, along_u, bulge(2, 3) - along_u}};
 }
 
-void foliage_PlaceCover(int type, const CoverPlace& place, int32_t radius, CoverCell& cell) {
+void foliage_PlaceCover(int type, CellPlace place, FixVec3 object, int32_t radius, CoverCell& cell) {
     cell.count = 0;
-    for (const PlantSpot& spot : foliage_Spots(place.cell.Key())) {
-        const FixVec3 at = PointIn(place.cell, spot.column, spot.row);
-        if (std::abs(int64_t{at.x} - place.x) > radius || std::abs(int64_t{at.y} - place.y) > radius) continue;
+    for (const PlantSpot& spot : foliage_Spots(place.Key())) {
+        const FixVec3 at = PointIn(place, spot.column, spot.row);
+        if (std::abs(int64_t{at.x} - object.x) > radius || std::abs(int64_t{at.y} - object.y) > radius) continue;
         if (!(polytrn_GetFoliageByte(at.x, at.y) >> type & 1) || foliage_IsPaved(type, at.x, at.y)) continue;
-        cell.plants[cell.count++] = PlantAt(place.cell, spot, kQuadPerRadius * Foliage.types[type].radius);
+        cell.plants[cell.count++] = PlantAt(place, spot, kQuadPerRadius * Foliage.types[type].radius);
         if (cell.count == kBatchCopies) return;
     }
 }
 
-const CoverCell& CellFor(int type, const CoverPlace& place, int32_t radius) {
+// A cell keeps the plants of the object that it was placed for. The types take turns in placing theirs anew.
+const CoverCell& CellFor(int type, CellPlace place, FixVec3 object, int32_t radius) {
     CoverCache& cache = g_caches[type];
     cache.slots.NextRound();
-    if (const std::optional<int> known = cache.slots.Use(place)) return cache.cells[*known];
-    const int slot = *cache.slots.Spare(0);
-    cache.slots.Put(slot, place);
-    foliage_PlaceCover(type, place, radius, cache.cells[slot]);
+    const std::optional<int> known = cache.slots.Use(place);
+    const int slot = known ? *known : *cache.slots.Spare(0);
+    if (!known) cache.slots.Put(slot, place);
+    if (!known || (TerrainFrame.number + 2 * type) % kRebuildFrames == 0)
+        foliage_PlaceCover(type, place, object, radius, cache.cells[slot]);
     return cache.cells[slot];
 }
 
@@ -156,7 +152,7 @@ void foliage_InitBatchBuffers(int type) {
     CoverCache& cache = g_caches[type];
     const GStaticOptions options = {.software = !GLib::GetDisplayCaps().Has(kCapsVertexShaders)};
     if (!cache.batch.Init(1, vertices, kBatchCopies * Foliage.types[type].IndexCount(), options)) return;
-    cache.slots = SlotTable<CoverPlace>(kCoverCells);
+    cache.slots = SlotTable<CellPlace>(kCoverCells);
     cache.cells.resize(kCoverCells);
     foliage_FillBatch(type);
 }
@@ -164,7 +160,7 @@ void foliage_InitBatchBuffers(int type) {
 void foliage_ReleaseBatchBuffers(int type) {
     CoverCache& cache = g_caches[type];
     cache.batch.Release();
-    cache.slots = SlotTable<CoverPlace>();
+    cache.slots = SlotTable<CellPlace>();
     cache.cells = std::vector<CoverCell>();
 }
 
@@ -181,13 +177,11 @@ void foliage_DrawType(int type, FixVec3 position, int32_t radius, int alpha_refe
     if (type < 0 || type >= kFoliageTypes || g_caches[type].cells.empty()) return;
     if (mtx_TransformPoint(RenderContext.view, math_VecToD3D(position)).z < kNearestCover) return;
 
-    const int32_t spot_x = (position.x + kFixOne / 2) & -kFixOne, spot_y = (position.y + kFixOne / 2) & -kFixOne;
     // The four cells that meet at the corner nearest to it.
     for (int corner = 0; corner < 4; ++corner) {
         const int32_t x = position.x + (corner & 1 ? -kCellSize : kCellSize) / 2;
         const int32_t y = position.y + (corner & 2 ? -kCellSize : kCellSize) / 2;
-        const CellPlace place = {x & -kCellSize, (y & -kCellSize) + kCellSize};
-        const CoverCell& cell = CellFor(type, {place, spot_x, spot_y}, radius);
+        const CoverCell& cell = CellFor(type, {x & -kCellSize, (y & -kCellSize) + kCellSize}, position, radius);
         if (cell.count > 0) foliage_DrawCoverCell(type, cell, alpha_reference);
     }
 }

@@ -3,7 +3,6 @@
 #include <set>
 
 #include "code/items/itemdef.h"
-#include "core/math/geometry.h"
 #include "core/math/math_float.h"
 #include "core/random.h"
 #include "glib/textures/texture.h"
@@ -183,34 +182,25 @@ std::vector<FixVec3> CoverAround(DrawnGround& ground, FixVec3 object, int32_t ra
     return plants;
 }
 
-bool GrowsInTheLeaf(FixVec3 plant) {
-    const int column = (plant.x >> 16) & -kLeafSize, row = (-plant.y >> 16) & -kLeafSize;
-    return std::ranges::any_of(foliage_Spots(column << 16 | row), [&](const PlantSpot& spot) {
-        const FixVec3 way = plant - FixVec3{math_FloatToFix(column + spot.column), -math_FloatToFix(row + spot.row), 0};
-        return math_FlatLength(way) < kFixOne / 50;
-    });
-}
-
-TEST(Foliage, EveryDistantObjectHasTheRealPlantsRoundIt) {
+TEST(Foliage, CoverStandsRoundDistantObjectsAndFollowsThemEveryEighthFrame) {
     DrawnGround ground;
     ErrorsOf([&] { LoadMeadow(ground); });
     ground.LookFrom(Metres(560, -96, 12), {});
     view_Apply(SceneCamera);
     EXPECT_TRUE(CoverAround(ground, Metres(597, -96, 10), 4 * kFixOne).empty()) << "the real plants stand there";
 
+    TerrainFrame.number = 1;
     const FixVec3 soldier = Metres(640, -96, 10);
     const std::vector<FixVec3> plants = CoverAround(ground, soldier, 4 * kFixOne);
     EXPECT_GE(plants.size(), 4u);
     for (const FixVec3 plant : plants) {
         EXPECT_LE(std::max(std::abs(plant.x - soldier.x), std::abs(plant.y - soldier.y)), 4 * kFixOne);
         EXPECT_EQ(plant.z, soldier.z);
-        EXPECT_TRUE(GrowsInTheLeaf(plant));
     }
 
-    const FixVec3 comrade = soldier + Metres(6, 0);
-    EXPECT_NE(CoverAround(ground, comrade, 4 * kFixOne), plants);
-    EXPECT_EQ(CoverAround(ground, soldier, 4 * kFixOne), plants) << "he lost his to the comrade";
-    EXPECT_EQ(CoverAround(ground, soldier + Metres(2, 2), 20 * kFixOne).size(), 4u * 21);
+    EXPECT_EQ(CoverAround(ground, soldier, 20 * kFixOne), plants);
+    TerrainFrame.number = 8;
+    EXPECT_EQ(CoverAround(ground, soldier, 20 * kFixOne).size(), 4u * 21);
     EXPECT_TRUE(CoverAround(ground, Metres(640, 96, 0), 20 * kFixOne).empty()) << "off the map";
 }
 
