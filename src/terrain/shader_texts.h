@@ -264,8 +264,7 @@ inline constexpr std::string_view kWaterPixelShader2 = R"(
     mul     r0.rgb, r0, r1
 )";
 
-// Plants near the eye: they sway on a sine wave, by as much as the vertex's red says. The second colour is the light of
-// four lamps, which are worked out side by side.
+// Plants near the eye: they sway on a sine wave, by as much as the vertex's red says.
 inline constexpr std::string_view kFoliageNearVertexShader = R"(
     vs_1_1
 
@@ -292,30 +291,9 @@ inline constexpr std::string_view kFoliageNearVertexShader = R"(
     m4x3    r10, v0, c12
     mov     r10.w, c4.z
     mov     oD0, c6
-
-    add     r3, r10.x, -c29
-    mul     r4, r3, r3
-    add     r3, r10.y, -c30
-    mad     r4, r3, r3, r4
-    add     r3, r10.z, -c31
-    mad     r4, r3, r3, r4
-    mul     r4, r4, c32
-    exp     r5.x, r4.x
-    exp     r5.y, r4.y
-    exp     r5.z, r4.z
-    exp     r5.w, r4.w
-    mul     r3, r5.x, c33
-    mad     r3, r5.y, c34, r3
-    mad     r3, r5.z, c35, r3
-    mad     oD1, r5.w, c36, r3
-
     mov     oT0.xy, v7.xy
     dp4     oT1.x, r10, c7
     dp4     oT1.y, r10, c8
-    dp4     oT2.x, r10, c16
-    dp4     oT2.y, r10, c17
-    dp4     oT3.x, r10, c18
-    dp4     oT3.y, r10, c19
     dp4     r1, r1, c2
     add     r1, r1, -c5.x
     mad     oFog, -r1.x, c5.y, c5.z
@@ -331,26 +309,6 @@ inline constexpr std::string_view kFoliagePixelShader = R"(
     tex     t1
 
     mad     r0.rgb, t1.a, c1, c0
-    add     r0.rgb, r0, v1
-    mul     r0.rgb, t1, r0
-    mul_x2  r0.rgb, r0, v0
-    mul_x4  r0.rgb, t0, r0
-    +mul    r0.a, t0.a, v0.a
-)";
-
-// The same where a vehicle throws its shadow (stages 2 and 3), which takes the sun away.
-inline constexpr std::string_view kFoliageShadowedPixelShader = R"(
-    ps.1.1
-
-    tex     t0
-    tex     t1
-    tex     t2
-    tex     t3
-
-    add_sat r1.rgb, t2, t3
-    mul     r1.rgb, r1, t1.a
-    mad     r0.rgb, r1, c1, c0
-    add     r0.rgb, r0, v1
     mul     r0.rgb, t1, r0
     mul_x2  r0.rgb, r0, v0
     mul_x4  r0.rgb, t0, r0

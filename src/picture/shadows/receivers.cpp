@@ -21,7 +21,6 @@
 #include "render/lights/light_selection.h"
 #include "render/models/model_textures.h"
 #include "render/view.h"
-#include "terrain/ground/tile_cache.h"
 #include "terrain/query.h"
 #include "terrain/sky/env_def.h"
 
@@ -59,25 +58,21 @@ constexpr int FirstIndexOf(int cells) { return (cells - 1) * cells * (2 * cells 
 // The device feeds a generated coordinate with what is in camera space.
 Mat4 FromCamera(const Mat4& from_world) { return math_MatMulF(from_world, RenderContext.inverse_view); }
 
-ShadowMatrices MatricesOf(const ShadowEntry& entry, float half_size) {
+void shadow_TexMatrices(const ShadowEntry& entry, float half_size) {
     const Vec3 origin = math_VecToD3D(entry.object->loc.pos);
     Vec3 light = entry.light_direction;
     const float scale = 0.5f / half_size;
-    const Mat4 to_silhouette =
-        math_MatMulF({{{scale}, {0, -scale}, {}, {0.5f, 0.5f, 0, 1}}}, shadow_LightView(light, origin));
+    TexTransforms[kMatrixShadow] =
+        FromCamera(math_MatMulF({{{scale}, {0, -scale}, {}, {0.5f, 0.5f, 0, 1}}}, shadow_LightView(light, origin)));
 
     // What stands low and wide throws its shadow from its side that faces the sun: from its middle on, half of a car
     // would seem to hover.
     const bool person = dcb_IsPerson(*entry.object);
     const float begins_before = person ? 1 : half_size;
     if (person) light = vec_Normalize({light.x, light.y * kPersonSteepness, light.z});
-    return {to_silhouette, math_MatMulF({{{}, {}, {kRampPerHalfSize / half_size}, {0.5f, 0.25f, 0, 1}}},
-                                        shadow_LightView(light, origin - entry.light_direction * begins_before))};
-}
-
-void SelectTextures(GTexRT* silhouette) {
-    GlobalTextures[kSlotShadow] = silhouette;
-    GlobalTextures[kSlotShadowDepth] = g_depth_ramp.Get();
+    TexTransforms[kMatrixShadowDepth] =
+        FromCamera(math_MatMulF({{{}, {}, {kRampPerHalfSize / half_size}, {0.5f, 0.25f, 0, 1}}},
+                                shadow_LightView(light, origin - entry.light_direction * begins_before)));
 }
 
 // Takes the sun's share out of the light that the ground gets.
@@ -106,10 +101,9 @@ bool SelectSilhouette(const ShadowEntry& entry) {
     GTexRT* target = shadow_Target(*entry.target);
     if (half_size <= 0 || distance > kFarthestShadow || !target) return false;
 
-    const ShadowMatrices matrices = MatricesOf(entry, half_size);
-    TexTransforms[kMatrixShadow] = FromCamera(matrices.to_silhouette);
-    TexTransforms[kMatrixShadowDepth] = FromCamera(matrices.to_depth);
-    SelectTextures(target);
+    shadow_TexMatrices(entry, half_size);
+    GlobalTextures[kSlotShadow] = target;
+    GlobalTextures[kSlotShadowDepth] = g_depth_ramp.Get();
     GLib::SetFogMode(kFogNear + kFogWhite);
     if (GLib::SelectMaterial(g_material.Get()) != GERR_OK) return false;
 
@@ -186,21 +180,6 @@ void shadow_DrawReceivers() {
     }
     GLib::SetFogMode(kFogNear + kFogOwnColor);
     render_DefaultStates();
-}
-
-std::optional<ShadowMatrices> shadow_SelectVehicles(const GroundRect& area) {
-    const ShadowEntry* widest = nullptr;
-    for (const ShadowEntry& entry : Shadows.entries) {
-        if (!entry.target || !entry.built || entry.light || !dcb_IsVehicle(*entry.object)) continue;
-        const auto [x, y, cells] = *entry.built;
-        const bool touches = area.Touches({x, y - cells * kFixOne, x + cells * kFixOne, y});
-        if (touches && (!widest || entry.size > widest->size)) widest = &entry;
-    }
-    const float half_size = widest ? shadow_HalfSize(*widest->object) : 0;
-    GTexRT* target = half_size > 0 ? shadow_Target(*widest->target) : nullptr;
-    if (!target) return std::nullopt;
-    SelectTextures(target);
-    return MatricesOf(*widest, half_size);
 }
 
 GMaterial* shadow_LoadImage(std::string_view file) {

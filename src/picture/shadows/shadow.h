@@ -5,14 +5,11 @@
 // follows the ground; the next twelve get their item's shadow image.
 #pragma once
 
-#include <optional>
+#include <cstdint>
 #include <string_view>
-
-#include "core/types.h"
 
 class GMaterial;
 struct DCB;
-struct GroundRect;
 
 using ShadowHandle = uint16_t;  // as in DCB::shadow_id
 inline constexpr ShadowHandle kNoShadow = 0;
@@ -38,15 +35,6 @@ void shadow_SetRenderAll(bool on);
 
 // Right after the terrain: lays the shadows on the ground.
 void shadow_DrawReceivers();
-
-// From the world to a shadow's two textures: the caster's silhouette, and how far behind him a point lies.
-struct ShadowMatrices {
-    Mat4 to_silhouette, to_depth;
-};
-
-// For what grows there: puts the textures of the widest vehicle's shadow on that part of the ground into kSlotShadow
-// and kSlotShadowDepth. Their sum is the share of the sun that gets through. Nothing where no vehicle throws one.
-std::optional<ShadowMatrices> shadow_SelectVehicles(const GroundRect& area);
 
 // For ItemDefS::shadow_material. Null for an empty name and when there is no such picture.
 GMaterial* shadow_LoadImage(std::string_view file);

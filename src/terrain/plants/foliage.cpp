@@ -60,15 +60,13 @@ void CreateShaders(gfx::Device& device) {
     if (GLib::GetDisplayCaps().Has(kCapsVertexShaders))
         Foliage.near_shader = device.CreateShader(kFoliageNearVertexShader);
     Foliage.cover_shader = device.CreateShader(kFoliageCoverVertexShader);
-    if (!TerrainState.split_color_map) return;
-    Foliage.pixel_shader = device.CreateShader(kFoliagePixelShader);
-    if (Foliage.near_shader) Foliage.shadowed_pixel_shader = device.CreateShader(kFoliageShadowedPixelShader);
+    if (TerrainState.split_color_map) Foliage.pixel_shader = device.CreateShader(kFoliagePixelShader);
 }
 
 GMaterial* CreateNearMaterial(uint32_t flags) {
-    GMaterial* material = GLib::CreateShaderMaterial({kSlotMain, kSlotDetail, kSlotShadow, kSlotShadowDepth},
-                                                     TerrainState.split_color_map ? kOnSplitTile : kOnLitTile,
-                                                     flags | kLeafFlags | kMatFog | kMatClampStage1);
+    GMaterial* material =
+        GLib::CreateShaderMaterial({kSlotMain, kSlotDetail}, TerrainState.split_color_map ? kOnSplitTile : kOnLitTile,
+                                   flags | kLeafFlags | kMatFog | kMatClampStage1);
     if (!Foliage.near_shader) {
         material->SetStageModes(1, GTexGen::Position2D, kMatrixFoliage);
         material->SetLighting(true);

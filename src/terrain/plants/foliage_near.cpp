@@ -10,12 +10,10 @@
 #include "core/math/math_float.h"
 #include "glib/device/ghw.h"
 #include "glib/glib.h"
-#include "picture/shadows/shadow.h"
 #include "platform/gfx/device.h"
 #include "platform/time.h"
 #include "render/context.h"
 #include "render/drawing/drawlist.h"
-#include "render/lights/light_passes.h"
 #include "render/lights/light_selection.h"
 #include "terrain/draw.h"
 #include "terrain/ground/ground_graphics.h"
@@ -48,7 +46,6 @@ struct CellCache {
 
 std::array<CellCache, kFoliageTypes> g_caches;
 int g_cells_built = 0;
-gfx::Shader* g_pixel_shader = nullptr;  // of the leaf that is being drawn
 
 // Placing
 
@@ -129,56 +126,11 @@ void SetFixedStates(const SelectedPatch& leaf, const Mat4& world, const Mat4& wo
     light_SelectForBox({area.x0, area.y0, math_FloatToFix(leaf.low)}, {area.x1, area.y1, math_FloatToFix(leaf.high)});
 }
 
-// As the near shader reads them: a row for each thing that it works out for all four at once, then a colour for each.
-struct LampConstants {
-    using PerLamp = std::array<float, kMaxEnabledLights>;
-    PerLamp x, y, z;
-    PerLamp fading;  // times the squared distance, the power of 2 that is left
-    std::array<Vec4, kMaxEnabledLights> colors;
-};
-constexpr int kFirstLampRegister = 29;
-constexpr int kLampsCompared = 16;  // as many as may light the ground there
-
-// The bell that a lamp lays over the ground, exp(-4 d^2) at its reach, for a base of 2 and its radius.
-constexpr float kBellSteepness = 4 * std::numbers::log2e_v<float> / (kLightPassReach * kLightPassReach);
-
-// Those nearest to it that are out of doors. The others stay black.
-void SendLamps(const SelectedPatch& leaf) {
-    const GroundRect area = polytrn_TileArea(leaf.place);
-    LampConstants lamps = {};
-    size_t count = 0;
-    light_ClearContexts();
-    for (const LightHandle lamp : light_FindInBox({area.x0, area.y0, math_FloatToFix(leaf.low)},
-                                                  {area.x1, area.y1, math_FloatToFix(leaf.high)}, kLampsCompared)) {
-        if (count == kMaxEnabledLights) break;
-        if (!light_IsInContext(lamp) || !light_LightsTerrain(lamp)) continue;
-        const std::optional<LightShaderParams> light = light_GetShaderParams(lamp);
-        if (!light) continue;
-        lamps.x[count] = light->position.x;
-        lamps.y[count] = light->position.y;
-        lamps.z[count] = light->position.z;
-        lamps.fading[count] = -kBellSteepness * light->position.w * light->position.w;
-        lamps.colors[count++] = light->color;
-    }
-    foliage_SetConstants(kFirstLampRegister, {reinterpret_cast<const Vec4*>(&lamps), sizeof lamps / sizeof(Vec4)});
-}
-
-// The shadows of vehicles are not in the tile.
-void ChoosePixelShader(const GroundRect& area) {
-    g_pixel_shader = Foliage.pixel_shader.get();
-    if (!Foliage.shadowed_pixel_shader) return;
-    const std::optional<ShadowMatrices> shadow = shadow_SelectVehicles(area);
-    if (!shadow) return;
-    g_pixel_shader = Foliage.shadowed_pixel_shader.get();
-    foliage_SetMatrixColumns(16, shadow->to_silhouette, 2);
-    foliage_SetMatrixColumns(18, shadow->to_depth, 2);
-}
-
 void DrawCellPass(int type, int slot, const GMaterial* material, gfx::Compare depth_test, int alpha_reference) {
     Ghw::SetZFunc(depth_test);
     if (GLib::SelectMaterial(material) != GERR_OK) return;
     GLib::SetAlphaTest(alpha_reference);
-    GLib::GetDevice()->SetPixelShader(g_pixel_shader);
+    GLib::GetDevice()->SetPixelShader(Foliage.pixel_shader.get());
     foliage_DrawCopies(Foliage.types[type], g_caches[type].buffers, slot, g_caches[type].plant_counts[slot]);
 }
 
@@ -204,13 +156,10 @@ void DrawLeaf(const SelectedPatch& leaf, bool heat_sight) {
     const float faded = 1 - std::max(leaf.distance - kFadeStart, 0.0f) * kFadePerUnit;
     const float opacity = heat_sight ? faded * kHeatSightOpacity : faded;
     const Vec3 color = PlantColor();
-    if (Foliage.near_shader) {
+    if (Foliage.near_shader)
         foliage_SetNearConstants(world, tile.matrix, {color.x, color.y, color.z, opacity});
-        SendLamps(leaf);
-    } else {
+    else
         SetFixedStates(leaf, world, tile.matrix, opacity);
-    }
-    ChoosePixelShader(polytrn_TileArea(cell));
     for (int type = 0; type < kFoliageTypes; ++type) DrawCell(type, cell, leaf.distance < kSolidReach && !heat_sight);
 }
 

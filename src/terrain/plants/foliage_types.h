@@ -48,7 +48,7 @@ struct FoliageState {
     std::array<FoliageType, kFoliageTypes> types;
     gfx::Ref<gfx::Shader> near_shader;  // null without vertex shaders on the card
     gfx::Ref<gfx::Shader> cover_shader;
-    gfx::Ref<gfx::Shader> pixel_shader, shadowed_pixel_shader;  // null where the ground has none
+    gfx::Ref<gfx::Shader> pixel_shader;  // null where the ground has none
 };
 
 inline FoliageState Foliage;

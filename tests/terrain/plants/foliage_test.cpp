@@ -2,11 +2,9 @@
 
 #include <set>
 
-#include "code/items/itemdef.h"
 #include "core/math/math_float.h"
 #include "core/random.h"
 #include "glib/textures/texture.h"
-#include "render/lights/lights.h"
 #include "render/view.h"
 #include "terrain/draw.h"
 #include "terrain/plants/foliage_near.h"
@@ -130,27 +128,6 @@ TEST(Foliage, FadesWithDistanceAndIsDrawnOnItsSideOfTheWater) {
             EXPECT_EQ(PlantDraws(ground).empty(), (side == WaterSide::kCamera) != under_water);
         }
     }
-}
-
-TEST(Foliage, LampsInRoomsLeaveThePlantsTheirFourLampsOutOfDoors) {
-    DrawnGround ground;
-    ErrorsOf([&] { LoadMeadow(ground); });
-    ItemDefS house = {};
-    const DCB& building = ground.pools.Add(PoolId::kStatics, &house);
-    for (int i = 0; i < 10; ++i) {
-        const FixVec3 place = Metres(40, -40 - i * 0.5, DrawnGround::kPlainHeight + 1);
-        const LightHandle lamp = light_Create(20 * kFixOne, place, -1, 0xFFFFFF, LightMode::kPlain);
-        if (i < 5) light_SetOwner(lamp, &building, 1);
-    }
-    ground.LookFrom(Metres(40, -40, DrawnGround::kPlainHeight + 15), {90, -90});
-    ground.DrawFrame();
-    ground.glib.calls.Clear();
-    polytrn_DrawNearFoliage({.side = WaterSide::kCamera});
-
-    const std::vector<gfx::RecordedDraw> draws = PlantDraws(ground);
-    ASSERT_FALSE(draws.empty());
-    for (int lamp = 0; lamp < 4; ++lamp) EXPECT_GT(draws.back().state.vertex_constants[33 + lamp][0], 0) << lamp;
-    light_ClearAll();
 }
 
 TEST(Foliage, TheSpotsOfACellFollowFromItsPlaceInTheSector) {
