@@ -65,14 +65,11 @@ void shadow_TexMatrices(const ShadowEntry& entry, float half_size) {
     TexTransforms[kMatrixShadow] =
         FromCamera(math_MatMulF({{{scale}, {0, -scale}, {}, {0.5f, 0.5f, 0, 1}}}, shadow_LightView(light, origin)));
 
-    // What stands low and wide throws its shadow from its side that faces the sun: from its middle on, half of a car
-    // would seem to hover.
-    const bool person = dcb_IsPerson(*entry.object);
-    const float begins_before = person ? 1 : half_size;
-    if (person) light = vec_Normalize({light.x, light.y * kPersonSteepness, light.z});
+    // The ramp begins a metre before the caster's middle.
+    if (dcb_IsPerson(*entry.object)) light = vec_Normalize({light.x, light.y * kPersonSteepness, light.z});
     TexTransforms[kMatrixShadowDepth] =
         FromCamera(math_MatMulF({{{}, {}, {kRampPerHalfSize / half_size}, {0.5f, 0.25f, 0, 1}}},
-                                shadow_LightView(light, origin - entry.light_direction * begins_before)));
+                                shadow_LightView(light, origin - entry.light_direction)));
 }
 
 // Takes the sun's share out of the light that the ground gets.
