@@ -49,8 +49,6 @@ struct Frame {
     ViewParams params;
 };
 
-PlayerView g_last_view;
-
 bool IsDead() { return LocalPlayer.dcb->flags.Has(DcbFlag::kDead); }
 
 void ResetForFrame() {
@@ -71,7 +69,7 @@ Frame PlaceCamera() {
 
 // What the view needs, and the ground's tiles or the goggles' picture.
 void DrawIntoTargets(const Frame& frame) {
-    if (frame.view.night_vision) return optics_RenderNightVision(frame.view, !g_last_view.night_vision);
+    if (frame.view.night_vision) return optics_RenderNightVision(frame.view);
     render_PrepareView(frame.params);
     // Binoculars make do with the ground that the naked eye gets, on purpose.
     if (!(frame.view.hides & kAreaNoTerrain)) polytrn_PrepareFrame(frame.view.optic == Optic::kScope);
@@ -185,7 +183,6 @@ void render_Frame() {
 
     const bool cinematic = cine_CoversScreen() || menu_CoversScreen();
     if (!(cinematic ? DrawCinematicView(frame) : DrawPlayersView(frame))) return;
-    g_last_view = frame.view;
     light_EndFrame();
 
     DrawOverlays();

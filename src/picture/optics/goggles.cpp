@@ -21,7 +21,6 @@ namespace {
 
 constexpr int32_t kLensFov = 60 * kFixOne;                               // over the zoom
 constexpr float kLensGroundDetail = 1.66f, kGogglesGroundDetail = 0.5f;  // level-of-detail multipliers
-constexpr Argb kSwitchOnFlare = 0x0000FF00;
 
 constexpr int kRimPasses = 8;
 
@@ -88,11 +87,10 @@ void DrawTapped(GSize size, const Taps& taps) {
     device.DrawUp(gfx::Prim::TriangleStrip, 2, corners.data(), sizeof corners[0]);
 }
 
-void SpreadGlow() {
+void BlurToHalf() {
     if (!optics_SelectPicture(OpticGraphics.glow, OpticGraphics.full)) return;
-    const float near = 1.5f / OpticGraphics.size.width, far = 2 * near;
-    DrawTapped(OpticGraphics.half->GetSize(), {{{-near, -near}, {near, -near}, {-near, near}, {near, near}}});
-    DrawTapped(OpticGraphics.half->GetSize(), {{{-far, 0}, {far, 0}, {0, -far}, {0, far}}});
+    const float reach = 3.0f / OpticGraphics.size.width;
+    DrawTapped(OpticGraphics.half->GetSize(), {{{-reach, 0}, {reach, 0}, {0, -reach}, {0, reach}}});
 }
 
 void CoverScreen(const GHeld<GMaterial>& material, GTexture* picture, Argb color) {
@@ -121,11 +119,10 @@ void optics_DrawNightVision() {
 
 }  // namespace
 
-void optics_RenderNightVision(const PlayerView& view, bool switched_on) {
+void optics_RenderNightVision(const PlayerView& view) {
     RenderWorld(view);
     if (view.optic == Optic::kScope) DrawInto(OpticGraphics.edge, 0xFFFF0000, SmearRim);
-    if (OpticGraphics.has_shaders)
-        DrawInto(OpticGraphics.half, switched_on ? kSwitchOnFlare : kKeepTargetColor, SpreadGlow);
+    if (OpticGraphics.has_shaders) DrawInto(OpticGraphics.half, kKeepTargetColor, BlurToHalf);
 }
 
 void optics_ShowNightVision(Optic optic) {

@@ -91,8 +91,7 @@ void optics_CreateShaders() {
     optic.rim = GLib::CreateShaderMaterialStaged(kSlotMain, kSlotMain, kMatTinted, kSecondMultiply);
     if (optic.has_shaders) {
         optic.green = ShaderMaterial(optic.green_shader, kOpticGreenPixelShader, 1, kBlendOff);
-        optic.glow =
-            ShaderMaterial(optic.glow_shader, kOpticGlowPixelShader, 4, BlendWith(Blend::SrcAlpha, Blend::InvSrcAlpha));
+        optic.glow = ShaderMaterial(optic.glow_shader, kOpticAveragePixelShader, 4, kBlendOff);
     } else {
         optic.green = GLib::CreateShaderMaterial({kSlotMain}, kFixedGreenSetup, 0);
     }

@@ -19,7 +19,7 @@ struct OpticGraphicsState {
     GSize size = {512, 256};  // of the full target
 
     GTexRT* full = nullptr;  // the world as the goggles see it
-    GTexRT* half = nullptr;  // the glow of its bright parts, which lingers from frame to frame
+    GTexRT* half = nullptr;  // the same blurred, which is laid over it as a soft glow
     GTexRT* edge = nullptr;  // its rim, unrolled and smeared
 
     // These draw what stands in the slot kSlotMain.

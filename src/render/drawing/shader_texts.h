@@ -34,27 +34,21 @@ inline constexpr std::string_view kOpticGreenPixelShader = R"(
     add     r0, r0, c2
 )";
 
-// The green glow round bright things, from the squares of four taps.
-inline constexpr std::string_view kOpticGlowPixelShader = R"(
+// The mean of four taps.
+inline constexpr std::string_view kOpticAveragePixelShader = R"(
     ps.1.1
 
-    def     c0, 0.30, 0.60, 0.10, 0.0
-    def     c1, 0.20, 0.60, 0.20, 0.0
-    def     c2, 0.50, 0.50, 0.50, 0.0
-    def     c3, 0.00, 0.00, 0.00, 0.16
-    def     c4, 0.15, 0.15, 0.15, 0.0
+    def     c0, 0.50, 0.50, 0.50, 0.0
+    def     c1, 0.333, 0.333, 0.333, 0.0
+    def     c2, 0.25, 0.25, 0.25, 0.0
 
     tex     t0
     tex     t1
     tex     t2
     tex     t3
 
-    mul     r0, t0, t0
-    mad     r0, t1, t1, r0
-    mad     r0, t2, t2, r0
-    mad     r0, t3, t3, r0
-    dp3     r0, r0, c0
-    sub_sat r0, r0, c4
-    mul     r0, r0, c1
-    mov     r0.a, c3.a
+    mov     r0, t0
+    lrp     r0, c0, t1, r0
+    lrp     r0, c1, t2, r0
+    lrp     r0, c2, t3, r0
 )";
