@@ -237,7 +237,7 @@ void ApplySettings() {
     if (NetGame.is_host) client_ApplyRealismOptions();
     RenderContext.cube_detail = std::min(GameCfg.quality.object_polydetail, 2);
     render_ResetTransforms(1024);
-    render_SetAspect(render_IsWide());
+    render_SetAspect(GameCfg.quality.display_16x9 != 0);
     sys_PumpMessages();
 }
 

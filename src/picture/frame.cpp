@@ -24,7 +24,6 @@
 #include "picture/optics/inset_scope.h"
 #include "picture/scene/screen_effects.h"
 #include "picture/scene/world_scene.h"
-#include "picture/video/video.h"
 #include "platform/time.h"
 #include "render/context.h"
 #include "render/drawing/drawlist.h"
@@ -58,7 +57,7 @@ void ResetForFrame() {
 
     // The window may change its size in any frame.
     render_SetViewport(0, 0, HudScreen.width, HudScreen.height);
-    render_SetAspect(render_IsWide());
+    render_SetAspect(GameCfg.quality.display_16x9 != 0);
 }
 
 Frame PlaceCamera() {

@@ -28,6 +28,7 @@
 #include "session/overlays.h"
 #include "session/session.h"
 #include "session/spectator.h"
+#include "settings/game_cfg.h"
 #include "tests/support/metres.h"
 #include "tests/support/mission_text.h"
 #include "tests/support/network_game.h"
@@ -80,6 +81,7 @@ public:
         for (const int mode : {kMode1920x1080, kMode1280x720, kMode1024x768, kMode640x480}) {
             VideoState wanted = VideoSystem;
             wanted.mode = mode;
+            GameCfg.quality.display_16x9 = mode == kMode1920x1080 || mode == kMode1280x720;
             const bool in_page = std::exchange(Menu.in_game_open, true);  // else the title's films would begin
             ASSERT_TRUE(options_ChangeMode(wanted));
             Menu.in_game_open = in_page;

@@ -10,10 +10,10 @@
 #include "core/random.h"
 #include "menus/menu.h"
 #include "menus/player/model_view.h"
-#include "picture/video/video.h"
 #include "platform/time.h"
 #include "render/context.h"
 #include "render/models/gpm_model.h"
+#include "settings/game_cfg.h"
 
 namespace {
 
@@ -119,7 +119,7 @@ void charpreview_Frame() {
 
 void charpreview_OnDraw(WndCode code, const WndMsg& message, intptr_t) {
     if (code != kWndCustomDraw || !g_preview.open) return;
-    const float base = render_IsWide() ? kWideDistance : kUsualDistance;
+    const float base = GameCfg.quality.display_16x9 ? kWideDistance : kUsualDistance;
     const ModelCamera camera = {base - (base - kNearest) * g_preview.zoom, kFaceHeight * g_preview.zoom,
                                 kFaceHeight * g_preview.zoom};
     const ModelView view(static_cast<const RectMsg&>(message).rect, camera, ModelBackdrop::kPage);

@@ -8,7 +8,6 @@
 #include "core/math/math_float.h"
 #include "glib/glib.h"
 #include "glib/screen.h"
-#include "picture/video/video.h"
 #include "platform/gfx/device.h"
 #include "platform/gfx/matrix.h"
 #include "platform/time.h"
@@ -19,6 +18,7 @@
 #include "render/models/control_drivers.h"
 #include "render/models/gpm_model.h"
 #include "render/models/model_cache.h"
+#include "settings/game_cfg.h"
 #include "terrain/sky/time_of_day.h"
 
 namespace {
@@ -76,7 +76,7 @@ void modelview_Open(float far_plane) {
     env_SetTime(kAfternoon);
     RenderContext.to_light = env_LightDirection();
     render_ResetTransforms(far_plane);
-    render_SetAspect(render_IsWide());
+    render_SetAspect(GameCfg.quality.display_16x9 != 0);
     modelgpm_UnloadAll();
     combo_ForgetModels();
     render_CreateCubeMaps();

@@ -2,8 +2,6 @@
 #include "picture/video/video.h"
 
 #include <algorithm>
-#include <cmath>
-#include <utility>
 
 #include "core/sys.h"
 #include "glib/buffers.h"
@@ -117,25 +115,6 @@ bool vid_ChangeDisplayMode(const VideoState& wanted) {
     VideoSystem = wanted;
     PublishMode();
     return true;
-}
-
-bool vid_IsWide(GSize size) { return size.width * 2 > size.height * 3; }
-
-bool render_IsWide() { return GameCfg.quality.display_16x9 != 0 || vid_IsWide({HudScreen.width, HudScreen.height}); }
-
-int vid_ModeForScreen(GSize screen, int mode) {
-    if (!vid_IsWide(screen)) return mode;
-    const auto misfit = [&](int other) {
-        const GSize size = vid_ModeSize(other);
-        const int across = size.width * screen.height, down = size.height * screen.width;
-        const bool fills = std::abs(across - down) < down / 50;  // 1366 x 768 is not quite 16:9
-        return std::pair(fills ? 0 : vid_IsWide(size) ? 1 : 2, std::abs(size.height - vid_ModeSize(mode).height));
-    };
-    int best = mode;
-    for (int other = 1; other <= kVideoModeCount; ++other) {
-        if (GameCfg.tested_modes & vid_ModeBit(other) && misfit(other) < misfit(best)) best = other;
-    }
-    return best;
 }
 
 void vid_ComputeBudgets() { vbpool_Init(vbpool_ConfigFor(Ghw::GetDeviceRecord().video_memory)); }

@@ -10,7 +10,6 @@
 
 class GDynamicIB;
 class GDynamicVB;
-struct GSize;
 
 // Display modes are numbered; vid_ModeSize (glib/device/caps.h) has all their sizes.
 enum DisplayMode : int {
@@ -29,15 +28,6 @@ enum DisplayMode : int {
 
 // A mode's bit in GameCfg.tested_modes.
 constexpr uint32_t vid_ModeBit(int mode) { return 1u << (mode - 1); }
-
-bool vid_IsWide(GSize size);
-
-// Whether the picture is 16:9: a wide window is wide whatever the setting `display_16x9` says.
-bool render_IsWide();
-
-// For a wide screen, which the mode would leave black at its sides: the tested mode of nearly its shape, or else a wide
-// one, that is nearest to it in height. The mode itself for any other screen.
-int vid_ModeForScreen(GSize screen, int mode);
 
 // What the device was really made with, which may be less than was asked for.
 struct VideoState {

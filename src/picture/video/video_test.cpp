@@ -72,10 +72,7 @@ int HighestMode(uint32_t modes) {
 void ChooseSettings(const VidHardware& hardware) {
     GameCfg.quality = vid_DetectPresets(QualityBias::kDefault, hardware);
     GameCfg.quality_limits = vid_SettingLimits(hardware);
-    const PlSize desktop = pl_DesktopSize();
-    GameCfg.game_res =
-        vid_ModeForScreen({desktop.width, desktop.height}, vid_RecommendedMode(QualityBias::kDefault, hardware));
-    GameCfg.quality.display_16x9 = vid_IsWide(vid_ModeSize(GameCfg.game_res));
+    GameCfg.game_res = vid_RecommendedMode(QualityBias::kDefault, hardware);
     if (hardware.video_memory >= kTightMemoryFrom && hardware.video_memory < kTightMemoryBelow) {
         GameCfg.tested_modes &= ~kLargeModes;
     }

@@ -3,7 +3,6 @@
 
 #include <gtest/gtest.h>
 
-#include "glib/device/caps.h"
 #include "picture/video/video.h"
 #include "settings/game_cfg.h"
 
@@ -64,14 +63,6 @@ TEST(Quality, AFinerModeIsRecommendedOnlyWhenItWasTested) {
         GameCfg.tested_modes = c.tested;
         EXPECT_EQ(vid_RecommendedMode(c.bias, c.hardware), c.expected) << &c - cases;
     }
-    GameCfg.tested_modes = 0x7FF;
-    const std::tuple<GSize, int, int> screens[] = {
-        {{1280, 720}, kMode800x600, kMode1280x720},     {{1280, 720}, kMode1280x1024, kMode1920x1080},
-        {{1920, 1200}, kMode800x600, kMode1280x720},    {{1920, 1200}, kMode1024x768, kMode1280x768},
-        {{1920, 1200}, kMode1280x1024, kMode1920x1080}, {{1024, 768}, kMode1280x1024, kMode1280x1024},
-        {{1366, 768}, kMode1024x768, kMode1280x720},
-    };
-    for (const auto& [screen, mode, expected] : screens) EXPECT_EQ(vid_ModeForScreen(screen, mode), expected) << mode;
     GameCfg = {};
 }
 
