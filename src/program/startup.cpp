@@ -148,11 +148,8 @@ void WarnOfLowMemory() {
 
 bool ChooseVideoDevice() {
     if (!vid_InitDeviceList() || !vid_ListDevices()) return false;
-    if (!sys_StartSwitches.serve_only) {
-        const bool needs_test = sys_StartSwitches.video_test || vid_DeviceChanged();
-        if (needs_test && !vid_RunVideoTest()) return false;
-        vid_FindMissingModes();
-    }
+    const bool needs_test = !sys_StartSwitches.serve_only && (sys_StartSwitches.video_test || vid_DeviceChanged());
+    if (needs_test && !vid_RunVideoTest()) return false;
     cfg_ValidateResolution();
     return true;
 }

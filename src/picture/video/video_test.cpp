@@ -79,13 +79,6 @@ void ChooseSettings(const VidHardware& hardware) {
     GameCfg.highest_tested_mode = HighestMode(GameCfg.tested_modes);
 }
 
-VidHardware TestCard() {
-    GameCfg.tested_modes = CheckModes(GameCfg.hw3d_deviceno);
-    const VidHardware hardware = ProbeHardware(GameCfg.hw3d_deviceno);
-    ChooseSettings(hardware);
-    return hardware;
-}
-
 void ShowResults(const VidDevice& device, uint32_t cpu_mhz) {
     if (cpu_mhz < kSlowestCpuMhz) {
         pl_Box({.caption = vid_Text("ERROR"),
@@ -102,8 +95,11 @@ bool ChooseAndTestDevice() {
     const auto handler = [](PlDialog& dialog, PlDialogEvent event) { vid_TestDialogProc(dialog, event, g_devices); };
     if (pl_RunDialog(kVideoTestDialog, handler) == 0) return false;
 
+    const int adapter = GameCfg.hw3d_deviceno;
     Mouse_HideCursor();
-    const VidHardware hardware = TestCard();
+    GameCfg.tested_modes = CheckModes(adapter);
+    const VidHardware hardware = ProbeHardware(adapter);
+    ChooseSettings(hardware);
     Mouse_ShowCursorOnce();
     cover.Restore();
 
@@ -114,7 +110,7 @@ bool ChooseAndTestDevice() {
         return false;
     }
     cfg_Write();
-    ShowResults(g_devices[GameCfg.hw3d_deviceno], hardware.cpu_mhz);
+    ShowResults(g_devices[adapter], hardware.cpu_mhz);
     return true;
 }
 
@@ -144,11 +140,4 @@ bool vid_RunVideoTest() {
     const bool passed = !g_devices.empty() && ChooseAndTestDevice();
     pl_RaiseWindow();
     return passed;
-}
-
-void vid_FindMissingModes() {
-    if (GameCfg.tested_modes != 0) return;
-    if (GameCfg.hw3d_deviceno < 0 || GameCfg.hw3d_deviceno >= std::ssize(g_devices)) GameCfg.hw3d_deviceno = 0;
-    TestCard();
-    cfg_Write();  // the main menu reads the settings again
 }

@@ -13,6 +13,3 @@ bool vid_DeviceChanged();
 // True when the test was passed, or skipped because the file "_VIDTEST.TXT" is there. False when the player cancelled
 // it or no mode works; the game must not start then.
 bool vid_RunVideoTest();
-
-// When the settings know of no display mode, as without a "game.cfg": finds out what the test would, and asks nothing.
-void vid_FindMissingModes();
