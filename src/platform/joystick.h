@@ -22,7 +22,7 @@ struct PlPad {
     bool has_forces;
 };
 
-// The first axes are X, Y, throttle, twist, and up and down on a gamepad's right stick, which no other has.
+// The first four axes are X, Y, throttle and twist.
 struct PlPadState {
     std::array<uint16_t, kPadAxes> axes;  // 32,768 is the middle, where those lie that it does not have
     std::array<uint16_t, kPadHats> hats;  // hundredths of a degree, clockwise from ahead

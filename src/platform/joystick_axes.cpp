@@ -8,11 +8,12 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <numeric>
 #include <vector>
 
 namespace {
 
-enum Place { kX, kY, kThrottle, kTwist, kLook, kFirstOther };
+enum Place { kX, kY, kThrottle, kTwist, kFirstOther };
 
 // What the kernel's driver calls them, in rising order and without the hats.
 std::vector<int> KernelCodes(const char* path) {
@@ -61,12 +62,11 @@ std::array<int, kPadAxes> pl_OrderAxes(std::span<const int> codes) {
         const auto first = std::ranges::find_if(wanted, has);
         if (first != wanted.end()) order[at] = static_cast<int>(std::ranges::find(codes, *first) - codes.begin());
     };
-    const bool is_gamepad = has(ABS_RX) && has(ABS_RY) && !has(ABS_THROTTLE);
+    const bool is_gamepad = has(ABS_RX) && has(ABS_RY);
     place(kX, {ABS_X});
     place(kY, {ABS_Y});
     if (!is_gamepad) place(kThrottle, {ABS_THROTTLE, ABS_Z});
     place(kTwist, is_gamepad ? std::initializer_list<int>{ABS_RX} : std::initializer_list<int>{ABS_RZ, ABS_RUDDER});
-    if (is_gamepad) place(kLook, {ABS_RY});
 
     auto free = order.begin() + kFirstOther;
     for (int axis = 0; axis < std::ssize(codes) && free != order.end(); ++axis) {
@@ -81,8 +81,6 @@ std::array<int, kPadAxes> pl_AxesOfDevice(int index, int axis_count) {
     if (std::ssize(codes) == axis_count) return pl_OrderAxes(codes);
     std::array<int, kPadAxes> as_they_come;
     as_they_come.fill(-1);
-    for (int axis = 0, place = 0; axis < axis_count && place < kPadAxes; ++place) {
-        if (place != kLook) as_they_come[place] = axis++;
-    }
+    std::iota(as_they_come.begin(), as_they_come.begin() + std::min(axis_count, kPadAxes), 0);
     return as_they_come;
 }

@@ -9,8 +9,8 @@
 
 #include "platform/joystick.h"
 
-// By PlPadState::axes, which of those codes it is; -1 where the stick has none for it. What may rest at one end, as the
-// triggers of a gamepad do, comes last.
+// By PlPadState::axes, which of those codes it is; -1 where the stick has none for it. The triggers of a gamepad, which
+// rest at one end, come last.
 std::array<int, kPadAxes> pl_OrderAxes(std::span<const int> codes);
 
 // Of the joystick with that index in SDL's list; as they come when nobody knows what they are for.

@@ -8,18 +8,21 @@
 
 #include "core/math/math.h"
 #include "core/sys.h"
+#include "picture/optics/optics.h"
 #include "session/input/joystick.h"
 #include "session/input/key_actions.h"
 #include "session/input/player_state.h"
 #include "session/overlays.h"
 #include "session/session.h"
 #include "settings/profile.h"
+#include "weapons/local_player.h"
 #include "weapons/player/aim.h"
 #include "weapons/player/troop_input.h"
 
 namespace {
 
 constexpr int32_t kMouseScalePerStep = 2048;  // of the sensitivity; 16.16
+constexpr int32_t kBinocularZoom = 4;
 constexpr int kHatDirections = 4;
 
 struct ButtonEvents {
@@ -111,7 +114,13 @@ bool IsRaisedBy(const KeyAction& action, MouseEvent event) {
     return !action.flags.Has(ActFlag::kHeld) && action.mouse != 0 && action.mouse == ButtonPressedBy(event);
 }
 
-int32_t MouseScale() { return Controls().mouse_sensitivity * kMouseScalePerStep / player_Magnification(); }
+// Through an optic the hand moves the view as far on the screen as without.
+int32_t MouseScale() {
+    const int32_t scale = Controls().mouse_sensitivity * kMouseScalePerStep;
+    if (LocalPlayer.binocular_view) return scale / kBinocularZoom;
+    const bool magnified = (player_GetWeaponZoom() || player_GetScopeZoom()) && render_IsOpticView();
+    return magnified ? scale / std::max(player_GetZoomLevel(), 1) : scale;
+}
 
 // What a movement falls short of a step counts in the next one: a slow hand would move nothing through a strong scope.
 int32_t WholeSteps(int32_t counts, int32_t scale, int64_t& rest) {
@@ -128,7 +137,7 @@ void QueueMouseAxis(ActFlag axis, int32_t x, int32_t y) {
 }
 
 bool IsInverted(int axis) {
-    if (axis == kJoyAxisU) return Controls().invert_joystick != 0;  // never what he walks and steers by
+    if (axis == kJoyAxisY) return Controls().invert_joystick != 0;
     if (axis == kJoyAxisZ) return Controls().invert_z != 0;
     return axis == kJoyAxisR && Controls().invert_rotation != 0;
 }

@@ -66,7 +66,7 @@ constexpr Row kMovement[] = {
     {kActionCrouch,      "Crouch",         "!Crouch",          kPressed,        kPlay, 1017, {'X', kKeyEnd}},
     {kActionStand,       "Stand",          "!Stand",           kPressed,        kPlay, 1019, {'C', kKeyDelete}},
     {kActionLookDown,    "look_down",      "!LookDown",        kMoving,         kBoth, 1021, {.key1 = kKeyPeriod, .joy_button = kHatDown}},
-    {kActionLookUp,      "look_up",        "!LookUp",          kMoving | kJoyU, kBoth, 1022, {.key1 = 'P', .joy_button = kHatUp}},
+    {kActionLookUp,      "look_up",        "!LookUp",          kMoving,         kBoth, 1022, {.key1 = 'P', .joy_button = kHatUp}},
     {kActionTurnLeft,    "turn_left",      "!TurnLeft",        kMoving | kJoyR, kBoth, 1023, {.key1 = 'L', .joy_button = kHatLeft}},
     {kActionTurnRight,   "turn_right",     "!TurnRight",       kMoving,         kBoth, 1024, {.key1 = kKeySemicolon, .joy_button = kHatRight}},
     {kActionAutoRun,     "Last_move",      "!Last_move",       kPressed,        kBoth, 1025, {kKeyScrollLock}},

@@ -31,7 +31,6 @@ struct PlayerInput {
     int16_t forward_axis = 0;  // -kFullAxis is full ahead
     int16_t strafe_axis = 0;
     int16_t turn_axis = 0;
-    int16_t look_axis = 0;  // below 0 is up
     int16_t lean_axis = 0;
 };
 inline PlayerInput InputRecord;

@@ -168,10 +168,6 @@ int32_t player_GetZoomLevel() {
     return slot->zoom == 0 ? most : std::clamp(slot->zoom, 1, most);
 }
 
-int32_t player_Magnification() {
-    return (player_GetWeaponZoom() || player_GetScopeZoom()) && render_IsOpticView() ? player_GetZoomLevel() : 1;
-}
-
 int32_t player_ZoomedFov() { return kFixOne / player_GetZoomLevel() * (kUnaidedFov / kFixOne); }
 
 void player_UpdateFieldOfView() {

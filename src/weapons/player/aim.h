@@ -33,9 +33,6 @@ void player_StepZero(int32_t step);
 // The magnification: 1 or more.
 int32_t player_GetZoomLevel();
 
-// That of the sights or the scope at his eye. Hand and stick turn him by so much less, and move the picture as far.
-int32_t player_Magnification();
-
 // What that makes of kUnaidedFov.
 int32_t player_ZoomedFov();
 

@@ -94,11 +94,8 @@ void WalkBack(Action) {
 }
 
 void LookByKey(Action action) {
-    if (action.val1 != 0) {
-        InputRecord.look_axis = static_cast<int16_t>(action.val1);
-    } else if (!MissionRun.movement_frozen && !WeaponNowHas(WeaponFlag::kAbsorbPitch)) {
-        Hold(action.id == kActionLookUp ? InputBit::kLookUp : InputBit::kLookDown);
-    }
+    if (MissionRun.movement_frozen || WeaponNowHas(WeaponFlag::kAbsorbPitch)) return;
+    Hold(action.id == kActionLookUp ? InputBit::kLookUp : InputBit::kLookDown);
 }
 
 int32_t Amount(Action action) { return action.val1 << 16; }
@@ -108,10 +105,16 @@ int32_t Moved(int32_t angle, int64_t by, int32_t least, int32_t most) {
 }
 
 void LookByMouse(Action action) {
-    if (action.id == kActionLookPitchReversed && !WeaponNowHas(WeaponFlag::kAbsorbPitch)) {
-        Soldier().loc.pitch -= Amount(action);  // without the limits, on purpose
+    int32_t& pitch = Soldier().loc.pitch;
+    const int64_t amount = int64_t{action.val1} * kFixOne;
+    if (WeaponNowHas(WeaponFlag::kAbsorbPitch)) {
+        const AimLimits limits = objwpn_AimLimits(Soldier().cur_slot, Soldier());
+        LocalPlayer.absorb_pitch = Moved(LocalPlayer.absorb_pitch, -amount, 0, limits.pitch_max - limits.pitch_min);
+    } else if (action.id == kActionLookPitchReversed) {
+        pitch -= Amount(action);  // without the limits, on purpose
     } else {
-        player_LookUpBy(int64_t{action.val1} * kFixOne);
+        const bool lies = Soldier().control_bits.Has(Control::kProne);
+        pitch = Moved(pitch, amount, -kSteepestLook, lies ? kSteepestLook / 2 : kSteepestLook);
     }
 }
 
@@ -348,17 +351,6 @@ bool player_DoWeaponAction(int32_t id, int32_t value, int32_t value2, int32_t va
         return true;
     }
     return false;
-}
-
-void player_LookUpBy(int64_t angle) {
-    if (WeaponNowHas(WeaponFlag::kAbsorbPitch)) {
-        const AimLimits limits = objwpn_AimLimits(Soldier().cur_slot, Soldier());
-        LocalPlayer.absorb_pitch = Moved(LocalPlayer.absorb_pitch, -angle, 0, limits.pitch_max - limits.pitch_min);
-    } else {
-        const bool lies = Soldier().control_bits.Has(Control::kProne);
-        Soldier().loc.pitch =
-            Moved(Soldier().loc.pitch, angle, -kSteepestLook, lies ? kSteepestLook / 2 : kSteepestLook);
-    }
 }
 
 void player_MouseEvent(MouseEvent event) {

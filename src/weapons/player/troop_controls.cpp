@@ -32,7 +32,6 @@ constexpr struct {
 constexpr int kStill = -1;
 constexpr int kDirections[3][3] = {{5, 4, 3}, {6, kStill, 2}, {7, 0, 1}};
 
-constexpr int64_t kFastestByStick = 0x1FFFFFF;  // in a tick, as by a key that is held
 constexpr int kAxisDivisor = 8;
 constexpr int kAxisWakesAt = 32;
 constexpr int kLeanDeadZone = 20;
@@ -80,24 +79,15 @@ FlagSet<Control> ControlWord() {
     return word;
 }
 
-// Half the way turns him a quarter as fast: so he can aim, and a worn stick that does not quite come to rest is no
-// harm.
-void LookByStick(DCB& soldier) {
+// Only vehicles are steered by degrees. For whoever steers none, a stick that is pushed more than half way counts as
+// the key: all of them on foot, and in the other seats those that turn his view.
+void PressKeysByStick(const DCB& soldier) {
     if (soldier_Steers(soldier)) return;
-    const auto angle = [](int64_t axis) {
-        return static_cast<int32_t>(kFastestByStick * axis * std::abs(axis) / (kFullAxis * kFullAxis) /
-                                    player_Magnification());
-    };
-    soldier.loc.yaw -= angle(InputRecord.turn_axis);
-    if (InputRecord.look_axis != 0) player_LookUpBy(-angle(InputRecord.look_axis));
-}
-
-// Only vehicles are driven by degrees. On foot a stick that is pushed more than half way counts as the key.
-void WalkByStick(const DCB& soldier) {
-    if (soldier.ride_state != SeatKind::kOnFoot) return;
     const auto press = [](int16_t axis, InputBit below, InputBit above) {
         if (std::abs(axis) > kFullAxis / 2) InputRecord.buttons.Set(axis < 0 ? below : above);
     };
+    press(InputRecord.turn_axis, kTurnLeft, kTurnRight);
+    if (soldier.ride_state != SeatKind::kOnFoot) return;
     if (!IsHeld(kForward) && !IsHeld(kBack)) press(InputRecord.forward_axis, kForward, kBack);
     press(InputRecord.strafe_axis, kStrafeLeft, kStrafeRight);
 }
@@ -122,8 +112,7 @@ void PassAxes(DCB& soldier) {
 void player_UpdateControls() {
     DCB* soldier = LocalPlayer.dcb;
     if (!soldier) return;
-    LookByStick(*soldier);
-    WalkByStick(*soldier);
+    PressKeysByStick(*soldier);
     if (objwpn_FlagTest(WeaponFlag::kNoMove, soldier->cur_slot)) {
         InputRecord.buttons.Clear(kWalkKeys);
         InputRecord.buttons.Clear(kLeanKeys);

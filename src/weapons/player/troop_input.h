@@ -15,9 +15,6 @@ enum class MouseEvent : int32_t;
 // `flag` turns a stepping action round.
 bool player_DoWeaponAction(int32_t id, int32_t value, int32_t value2, int32_t value3, int32_t flag);
 
-// Turns his eyes up by that angle, as far as he can; of a weapon that is aimed higher than he looks, that alone.
-void player_LookUpBy(int64_t angle);
-
 // Turns what is held into the soldier's control word. After the tick's key actions.
 void player_UpdateControls();
 

@@ -147,18 +147,16 @@ TEST_F(KeyActionsTest, SmallMovementsOfTheMouseAddUp) {
 }
 
 TEST_F(KeyActionsTest, AJoystickButtonActsOnceForEachPressAndAnAxisAllTheTime) {
-    VirtualJoystick stick(6, 0b111111);  // a gamepad
+    VirtualJoystick stick(2);
     joy_Init();
     stick.SetButton(1, true);
     stick.SetAxis(1, -32768);
-    stick.SetAxis(3, -32768);
     EXPECT_EQ(Frame(), Actions{});
     profile_Active().controls.joystick_enabled = 1;
-    EXPECT_EQ(Frame(), (Actions{{kActionFireWeapon}, {kActionForward, -1023}, {kActionLookUp, -1023}}));
+    EXPECT_EQ(Frame(), (Actions{{kActionFireWeapon}, {kActionForward, -1023}}));
     profile_Active().controls.invert_joystick = 1;
-    EXPECT_EQ(Frame(), (Actions{{kActionForward, -1023}, {kActionLookUp, 1023}})) << "he walks backwards";
+    EXPECT_EQ(Frame(), (Actions{{kActionForward, 1023}}));
     stick.SetAxis(1, 0);
-    stick.SetAxis(3, 0);
     stick.SetButton(1, false);
     Frame();
     stick.SetButton(1, true);

@@ -150,30 +150,19 @@ TEST_F(Hands, AJoystickCountsOnceItHasReallyMovedAndUntilAKeyTakesOver) {
     EXPECT_EQ(passed_on(80), 0);
 }
 
-TEST_F(Hands, AJoystickTurnsHisViewAsFarAsItIsPushedUnlessItSteersAVehicle) {
-    const auto turned = [&](SeatKind seat, int32_t pushed) {
+TEST_F(Hands, AJoystickTurnsHisViewUnlessItSteersAVehicle) {
+    const auto turns = [&](SeatKind seat) {
         soldier.ride_state = seat;
-        soldier.loc = {};
         InputRecord = {};
-        Key(kActionTurnLeft, -pushed);
-        Key(kActionLookUp, -pushed);
+        Key(kActionTurnLeft, -kFullAxis);
         Key(kActionStrafeLeft, -kFullAxis);
         player_UpdateControls();
-        EXPECT_EQ(soldier.loc.pitch, soldier.loc.yaw);
-        EXPECT_EQ(soldier.control_bits.Has(Control::kMoving), seat == SeatKind::kOnFoot);
-        return soldier.loc.yaw;
+        return std::pair(soldier.control_bits.Has(Control::kLookLeft), soldier.control_bits.Has(Control::kMoving));
     };
-    const int32_t most = turned(SeatKind::kOnFoot, kFullAxis);
-    EXPECT_GT(most, math_Degrees(2));
-    EXPECT_NEAR(turned(SeatKind::kOnFoot, kFullAxis / 8), most / 64, most / 1000) << "he cannot aim";
-    EXPECT_EQ(turned(SeatKind::kGunner, kFullAxis), most);
-    EXPECT_EQ(turned(SeatKind::kPassenger, kFullAxis), most);
-    EXPECT_EQ(turned(SeatKind::kDriver, kFullAxis), 0);
-
-    soldier.ride_state = SeatKind::kOnFoot;
-    ThroughTheScope();
-    ASSERT_GT(player_GetZoomLevel(), 1);
-    EXPECT_EQ(turned(SeatKind::kPassenger, kFullAxis), most / player_GetZoomLevel());
+    EXPECT_EQ(turns(SeatKind::kOnFoot), std::pair(true, true));
+    EXPECT_EQ(turns(SeatKind::kGunner), std::pair(true, false));
+    EXPECT_EQ(turns(SeatKind::kPassenger), std::pair(true, false));
+    EXPECT_EQ(turns(SeatKind::kDriver), std::pair(false, false));
 }
 
 TEST_F(Hands, HeLooksUpToEightyDegreesAndHalfAsFarLying) {
