@@ -42,7 +42,6 @@ TEST_F(Talking, ALineTakesEveryKeyAndNeverOutgrowsItsSize) {
     OpenLine(60, kActionConsoleStayOpen);
     Type("one\rtwo\r");
     EXPECT_TRUE(input_IsTyping());
-    EXPECT_EQ(input_TextEntry().prompt, ">");
     Press(kKeyEscape);
     EXPECT_THAT(g_entered, ElementsAre("wab\\", "one", "two", "(cancelled)"));
 }

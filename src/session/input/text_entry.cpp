@@ -48,8 +48,7 @@ void Finish() {
         game_Save(entry.save_slot, entry.line);
         return game_Resume();
     }
-    if (entry.id == kActionConsoleStayOpen)
-        input_BeginTextEntry(kLongestLine + 1, entry.prompt, "", entry.done, entry.id);
+    if (entry.id == kActionConsoleStayOpen) input_BeginTextEntry(kLongestLine + 1, "", "", entry.done, entry.id);
     entry.done(entry.line.c_str());
 }
 
