@@ -15,7 +15,6 @@
 #include "netgame/net_game.h"
 #include "platform/time.h"
 #include "server/administration/host_commands.h"
-#include "session/game_text.h"
 #include "session/input/key_actions.h"
 #include "session/messages.h"
 #include "settings/key_list.h"
@@ -64,10 +63,7 @@ bool RunHiddenPhrase(std::string_view line) {
 
 bool game_ConsoleInput(std::string_view line) {
     const uint32_t now = pl_Ticks();
-    if (g_last_line_ms && now - *g_last_line_ms < kLeastMsBetweenLines) {
-        msg_Answer(text_GetAlt("Misc", "STRMISC_TOOFAST", "One command a second: this one was not taken."));
-        return false;
-    }
+    if (g_last_line_ms && now - *g_last_line_ms < kLeastMsBetweenLines) return false;
     g_last_line_ms = now;
 
     if (game_ConsoleCommand(line)) return true;
