@@ -13,8 +13,7 @@
 
 namespace {
 
-constexpr int32_t kReadingTicks = 186;               // that a text outlasts the one before it
-constexpr int32_t kMostWaiting = 2 * kReadingTicks;  // for those before it: more than three lines never show at once
+constexpr int32_t kReadingTicks = 186;  // that a text outlasts the one before it
 constexpr size_t kMostTextsKept = 256;
 
 std::deque<std::string> g_console_texts;  // that nobody has taken yet
@@ -42,7 +41,7 @@ void Push(std::array<MsgLine, kMsgListLines>& lines, std::string_view text, Argb
 
 void Add(MsgList& list, const MessageBoxEdges& box, std::string_view text, Argb color, int32_t ticks) {
     ++list.texts;
-    const int32_t shown_ticks = std::clamp(list.display[0].ticks + kReadingTicks, ticks, ticks + kMostWaiting);
+    const int32_t shown_ticks = std::max(ticks, list.display[0].ticks + kReadingTicks);
     const std::vector<std::string> lines = Wrap(text, box);
     Push(list.history, std::string(text), color, ticks);  // a copy: the text may be one of the list's own
     for (const std::string& line : lines) Push(list.display, line, color, shown_ticks);

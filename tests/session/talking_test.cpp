@@ -153,11 +153,6 @@ TEST_F(MessageLines, AllLinesOfATextStayAndTheNewerTextOutlastsThem) {
     EXPECT_THAT(Shown(ChatLines), ElementsAre());
     EXPECT_THAT(Shown(ServerLines), ElementsAre("up"));
 
-    // A long answer of a server, or a lively chat: the last lines still go when they can have been read.
-    for (int text = 0; text < 30; ++text) msg_AddConsoleLine("ping");
-    for (int tick = 0; tick < 21 * kTicksPerSecond; ++tick) msg_TickLineTimers();
-    EXPECT_THAT(Shown(ConsoleLines), ElementsAre());
-
     HudChatBox = {0, 500};
     msg_RewrapLines();
     EXPECT_EQ(ChatLines.display[1].text.view(), "take the farm tomorrow");
