@@ -32,14 +32,14 @@ void CreditAssist(const DCB* helper, int32_t points) {
     }
 }
 
-// Who drives him gets half, and who drives that one a quarter; they share in turn, until nothing is left. Where there
-// is no point for him he hasn't helped.
+// Who drives him gets half, and who drives that one a quarter; they share in turn, until nothing is left.
+// That counts as an assist also where the half or the quarter is no point, on purpose.
 void AddExperience(PlayerStats& stats, int32_t points) {
     stats.experience += points;
     const DCB* driver = points > 0 && stats.object ? stats.object->holder : nullptr;
     if (!driver) return;
-    if (points >= 2) CreditAssist(driver, points >> 1);
-    if (points >= 4) CreditAssist(driver->holder, points >> 2);
+    CreditAssist(driver, points >> 1);
+    CreditAssist(driver->holder, points >> 2);
 }
 
 void CountAt(auto& table, int32_t index) {

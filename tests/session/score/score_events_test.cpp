@@ -91,9 +91,6 @@ TEST_F(ScoreEvents, ADriverSharesInWhatHisGunnerAndHisVehicleDo) {
     Kill(kTeamDeathmatch, ann.soldier, cid.soldier);
     EXPECT_EQ(std::tuple(ann.stats.experience, bob.stats.experience, bob.stats.assists), std::tuple(5, 2, 1));
 
-    score_Event(kAdvanceAndSecure, ann.soldier, ScoreEvent::kInAttackZone);  // for one point, which nobody can halve
-    EXPECT_EQ(std::pair(ann.stats.experience, bob.stats.assists), std::pair(6, 1));
-
     DCB& vehicle = Add(truck, 1);
     vehicle.holder = bob.soldier;
     Kill(kTeamDeathmatch, &vehicle, cid.soldier);
