@@ -156,9 +156,12 @@ void CountShot(const Scoring& s) {
     s.Reward(&S::shots_fired, ScoreVar::kFire);
 }
 
+// Without points, on purpose: a HIT in "score.ini" is read and counts for nothing.
 void CountHit(const Scoring& s) {
-    s.scorer.Each([&](PlayerStats& stats) { CountAt(stats.hits_by_weapon, s.value); });
-    s.Reward(&S::hits, ScoreVar::kHit);
+    s.scorer.Each([&](PlayerStats& stats) {
+        ++stats.hits;
+        CountAt(stats.hits_by_weapon, s.value);
+    });
     // Reports count it for who drives or mans what was hit, not for a soldier who is hit himself, on purpose.
     Party(s.other.object ? s.other.object->holder : nullptr, s.type).Each([&](PlayerStats& stats) {
         ++stats.hits_taken;

@@ -107,13 +107,6 @@ TEST_F(ScoreEvents, AFlagScoresForTheOtherTeamAndZoneTimeGoesByTheQuantum) {
     EXPECT_EQ(stats_GetFieldValue(ann.stats, ScoreField::kShotsPerKill), -1);
 }
 
-TEST_F(ScoreEvents, AHitIsWorthWhatTheHostSays) {
-    folder.PutText("score.ini", "VERSION 36\nGAMETYPE TDM\nVAR HIT 3\n");
-    score_CreateRules();
-    score_Event(kTeamDeathmatch, ann.soldier, ScoreEvent::kHit, cid.soldier, 1);
-    EXPECT_EQ(std::tuple(ann.stats.hits, ann.stats.experience, cid.stats.experience), std::tuple(1, 3, 0));
-}
-
 TEST_F(ScoreEvents, NothingCountsForSpectatorsOrWithoutRulesAndNoNumberLeavesItsTable) {
     cid.spectating = true;
     EXPECT_TRUE(Kill(kTeamDeathmatch, ann.soldier, cid.soldier));
