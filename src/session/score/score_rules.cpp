@@ -100,7 +100,7 @@ std::vector<GameTypeRules> DefaultRules() {
     const Columns team = {{F::kEnemyKills, 1}, {F::kFriendlyKills, 0}, {F::kDeaths, 1}, {F::kSuicides, 0},
                           {F::kAssists, 1},    {F::kMedicSaves, 1},    {F::kRevives, 0}};
     const Columns coop = {
-        {F::kEnemyKills, 1}, {F::kDeaths, 1}, {F::kAssists, 1}, {F::kMedicSaves, 1}, {F::kRevives, 0}};
+        {F::kEnemyKills, 1}, {F::kDeaths, 1}, {F::kAssists, 1}, {F::kMedicSaves, 1}, {F::kRevives, 1}};
     const Columns skill = {{F::kHeadshotKills, 0}, {F::kKnifeKills, 0}, {F::kSkillKills, 0}};
     const Columns feats = Columns{{F::kMultipleKills, 0}} + skill;
     const Columns points = {{F::kPspAttempts, 0}, {F::kPspTakeovers, 1}};
