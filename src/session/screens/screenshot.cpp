@@ -3,7 +3,6 @@
 
 #include <vector>
 
-#include "core/error_log.h"
 #include "core/files/file.h"
 #include "core/switches.h"
 #include "core/text/strings.h"
@@ -47,25 +46,24 @@ void ss_NextFileName() {
     for (int number = 0; number < kMostScreenshots; ++number) {
         const std::string file = text_Format("SS%05d.%s", {number, tga ? "tga" : "jpg"});
         if (file_ExistsPlain(file)) continue;
-        const bool saved =
-            tga ? ss_TakeTgaSnapshot(file) : GLib::TakeSnapshot(file.c_str(), GPictureFile::Jpeg) == GERR_OK;
-        if (!saved) sys_ReportError("%s: the picture of the screen cannot be saved", file.c_str());
+        if (tga) return ss_TakeTgaSnapshot(file);
+        GLib::TakeSnapshot(file.c_str(), GPictureFile::Jpeg);
         return;
     }
 }
 
-bool ss_TakeTgaSnapshot(std::string_view file) {
+void ss_TakeTgaSnapshot(std::string_view file) {
     const gfx::Rect view = GLib::GetViewportRect();
     const GSize size = {view.right - view.left, view.bottom - view.top};
     std::vector<uint32_t> pixels(static_cast<size_t>(size.width) * size.height);
-    return GLib::CaptureBackBuffer(nullptr, pixels) == GERR_OK && ss_WriteTga(file, pixels, size);
+    if (GLib::CaptureBackBuffer(nullptr, pixels) == GERR_OK) ss_WriteTga(file, pixels, size);
 }
 
-bool ss_WriteTga(std::string_view file, std::span<const uint32_t> pixels, GSize size) {
+void ss_WriteTga(std::string_view file, std::span<const uint32_t> pixels, GSize size) {
     std::vector<uint8_t> bytes = {0, 0, kRunLengthTrueColor, 0, 0, 0, 0, 0, 0, 0, 0, 0};
     for (const int side : {size.width, size.height})
         bytes.insert(bytes.end(), {static_cast<uint8_t>(side), static_cast<uint8_t>(side >> 8)});
     bytes.insert(bytes.end(), {24, 0});
     AppendPackets(bytes, BottomRowFirst(pixels, size));
-    return pl_WriteFile(sys_ChangeExt(FileExt("tga"), file), bytes);
+    pl_WriteFile(sys_ChangeExt(FileExt("tga"), file), bytes);
 }

@@ -1,7 +1,6 @@
 // session/screens/screenshot.h
 //
-// Screenshots: numbered pictures in the game's folder, JPEG unless TGA is asked for. A failure skips the picture and
-// is told in the terminal alone.
+// Screenshots: numbered pictures in the game's folder, JPEG unless TGA is asked for. A failure skips the picture.
 #pragma once
 
 #include <cstdint>
@@ -17,8 +16,7 @@ inline bool ss_CaptureFlag = false;
 // Saves the last frame under the first free number.
 void ss_NextFileName();
 
-// False when the file could not be written, here and below.
-bool ss_TakeTgaSnapshot(std::string_view file);
+void ss_TakeTgaSnapshot(std::string_view file);
 
 // Run-length encoded, 24 bits. The pixels are 0x00RRGGBB, top row first.
-bool ss_WriteTga(std::string_view file, std::span<const uint32_t> pixels, GSize size);
+void ss_WriteTga(std::string_view file, std::span<const uint32_t> pixels, GSize size);

@@ -121,11 +121,7 @@ TEST(Screenshot, TakesTheFirstFreeNumberOfItsKind) {
     ss_NextFileName();
     ss_CaptureFlag = true;
     ss_NextFileName();
-    folder.Put("SS00001.tga/in", {});
-    EXPECT_EQ(ErrorsOf(ss_NextFileName), "SS00001.tga: the picture of the screen cannot be saved\n");
     ss_CaptureFlag = false;
-    folder.Put("SS00002.jpg/in", {});
-    EXPECT_EQ(ErrorsOf(ss_NextFileName), "SS00002.jpg: the picture of the screen cannot be saved\n");
 
     EXPECT_EQ(folder.Read("SS00000.jpg"), "kept");
     EXPECT_TRUE(folder.Read("SS00001.jpg").starts_with("\xFF\xD8"));
