@@ -73,10 +73,10 @@ void WriteSessionTexts(PffImage& picture) {
     large.Write(head, WrapAlign::kRight, texts.game_type);
 
     if (SessionInfo.custom_text.empty()) return;
-    constexpr int kTop = 517;  // leaves room for two lines above the gauge
+    const int top = g_own_picture ? 517 : 530;
     const char* heading = text_GetAlt("LoadingText", "LT_SERVERMSG", "Message from Game Server");
-    small.Write({17, kTop, 661, 530}, WrapAlign::kLeft, text_Format("<c80E0FF>%s:\r\n<cFFFFFF>", {heading}));
-    small.Write({17, kTop + 14, 661, 570}, WrapAlign::kLeft, SessionInfo.custom_text);
+    small.Write({17, top, 661, 530}, WrapAlign::kLeft, text_Format("<c80E0FF>%s:\r\n<cFFFFFF>", {heading}));
+    small.Write({17, top + 14, 661, 560}, WrapAlign::kLeft, SessionInfo.custom_text);
 }
 
 // A whole frame: the picture, and what `draw` puts over it.
