@@ -134,11 +134,6 @@ void CountTimeLimitDown() {
     if (server_GameGoesOn() && missionTimer > 0) --missionTimer;
 }
 
-// Alone he finds the fight as he left it. What opens or ends a mission goes on, since nothing can happen to him there.
-void PauseWhileHeIsAway() {
-    if (!SysBlock.active && !SessionClock.paused && !input_InCinematic()) key_DoAction({kActionPause});
-}
-
 void LetGoOfControls() {
     InputRecord = {};
     DCB* soldier = LocalPlayer.dcb;
@@ -189,7 +184,6 @@ constexpr SessionStep kTickSteps[] = {
     {Always, AdvanceClocks},
     {All<Host, Running>, CountTimeLimitDown},
     {Always, PumpMessages},
-    {Not<Networked>, PauseWhileHeIsAway},
     {Always, TakeInput},
     {Networked, net_FadeStatusIcons},
     {Always, client_NetFrame},

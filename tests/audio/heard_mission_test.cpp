@@ -96,7 +96,6 @@ PLAY(HeardMission, StepsShotsMusicAndTheRadioComeOutClean) {
     player.SetFocus(true);
 
     player.Release(Button::kLeft);
-    player.Press(kKeyEscape);  // out of the pause
     listen(2);
     dcb_BlastAt({player.Soldier().loc.pos + Metres(0, 20)}, &player.Soldier(),
                 0);  // a barrel that his bullet has burst

@@ -120,17 +120,6 @@ PLAY(FirstMission, PauseConsoleHelpAndScreenshotWorkByTheirKeys) {
     player.Press(kKeyEscape);
     EXPECT_GT(gameTick, tick);
 
-    player.SetFocus(false);  // nobody shoots him while he looks at another window
-    player.Wait(2);
-    const uint32_t left_at = gameTick;
-    player.Wait(Seconds(1));
-    player.SetFocus(true);
-    player.Wait(Seconds(1));
-    EXPECT_EQ(gameTick, left_at);
-    player.Picture("back_from_another_window");
-    player.Press(kKeyEscape);
-    EXPECT_GT(gameTick, left_at);
-
     player.Press(kKeyBackquote);
     player.TypeLine("version");
     EXPECT_THAT(ConsoleLines.display[0].text.c_str(), HasSubstr("V1.6.9.2"));
