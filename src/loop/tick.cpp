@@ -82,9 +82,11 @@ bool CameraHasTarget() { return ChaseCamera.target != nullptr; }
 bool IsHalted() { return Server.halted || ClientSession.world_halted; }
 bool GameIsOver() { return NetGame.networked && MissionRun.end_sequence; }
 
-// A host's world waits for its first player, and so does the day.
-bool HasAudience() { return !NetGame.is_host || Spectator.on || wac_HasAudience(); }
-bool WorldMoves() { return HasAudience() && !IsHalted() && !GameIsOver(); }
+// A host's world waits for its first player.
+bool WorldMoves() {
+    if (IsHalted() || (NetGame.networked && MissionRun.end_sequence)) return false;
+    return !NetGame.is_host || Spectator.on || wac_HasAudience();
+}
 
 void RollStatistics() { stats_RollFrame(CollisionStats); }
 
@@ -199,7 +201,7 @@ constexpr SessionStep kTickSteps[] = {
     {Unpaused, CountTipDown},
     {Playing, camera_ChooseMode},
     {CameraHasTarget, camera_Frame},
-    {All<Unpaused, HasAudience>, env_Tick},
+    {Unpaused, env_Tick},
     {Unpaused, camera_Update},
     {All<Unpaused, Not<IsHalted>>, wpn_UpdateAll},
     {Running, ptl_Tick},

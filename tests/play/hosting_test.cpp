@@ -32,7 +32,6 @@ constexpr std::string_view kArena = R"(
 name "The Arena"
 game team_deathmatch
 hour 9
-day_minutes 60
 terrain isle1
 weapon WPN_CARBINE
 start 262 -770
@@ -76,10 +75,8 @@ PLAY(Hosting, ADedicatedServerRunsItsTimeLimitAndHandsTheClockOnWithoutLeavingAn
         EXPECT_EQ(light_SwitchMask(), 0b1111);
         light_SetGroupSwitch(false, 2);  // as a mission's event does
 
-        const int32_t hour = EnvDef.clock;
         player.Wait(Seconds(2));
         EXPECT_EQ(missionTimer, 111'600 - static_cast<int32_t>(gameTick));
-        EXPECT_EQ(EnvDef.clock, hour);  // it waits for the first player, as the world does
         key_DoAction({kActionTimeOfDay, 1830});
 
         // Escape asks before it ends the game for everybody.
