@@ -79,12 +79,11 @@ bool Running() { return !SessionClock.paused && !SessionClock.frozen; }
 bool SecondBegins() { return SessionFrames.ticks_since_start % kTicksPerSecond == 0; }
 bool HeapCheckIsDue() { return gameTick % kTicksBetweenHeapChecks == 0; }
 bool CameraHasTarget() { return ChaseCamera.target != nullptr; }
-bool IsHalted() { return Server.halted || ClientSession.world_halted; }
 bool GameIsOver() { return NetGame.networked && MissionRun.end_sequence; }
 
 // A host's world waits for its first player.
 bool WorldMoves() {
-    if (IsHalted() || (NetGame.networked && MissionRun.end_sequence)) return false;
+    if (Server.halted || ClientSession.world_halted || GameIsOver()) return false;
     return !NetGame.is_host || Spectator.on || wac_HasAudience();
 }
 
@@ -133,7 +132,7 @@ void AdvanceClocks() {
 
 void CountTimeLimitDown() {
     // The result says whether the game was won in time.
-    if (server_GameGoesOn() && missionTimer > 0) --missionTimer;
+    if (Server.start_delay == 0 && !Server.game_over && missionTimer > 0) --missionTimer;
 }
 
 void LetGoOfControls() {
@@ -203,7 +202,7 @@ constexpr SessionStep kTickSteps[] = {
     {CameraHasTarget, camera_Frame},
     {Unpaused, env_Tick},
     {Unpaused, camera_Update},
-    {All<Unpaused, Not<IsHalted>>, wpn_UpdateAll},
+    {Unpaused, wpn_UpdateAll},
     {Running, ptl_Tick},
     {Running, light_UpdateTimers},
     {All<Unpaused, Not<cine_CoversScreen>>, msg_TickLineTimers},  // who pauses, or watches an opening, reads later

@@ -40,7 +40,6 @@
 #include "server/world_state.h"
 #include "session/score/score_events.h"
 #include "session/session.h"
-#include "session/spectator.h"
 #include "terrain/sky/env_def.h"
 
 namespace {
@@ -55,14 +54,12 @@ void CountDownStartDelay() {
 
 void RunMissionLogic() {
     wac_TickObjects();
-    if (!Server.stop_ai && wac_HasAudience()) wac_Tick();
+    if (!Server.stop_ai && !Server.halted && wac_HasAudience()) wac_Tick();
     mission_CountGroupsAlive();
-    if (wac_HasAudience() || Spectator.on) event_Frame();  // the plot waits for its players, as the world does
+    event_Frame();  // on purpose also while nobody is there: only the world and the script wait
 }
 
 void MoveOn() {
-    CountDownStartDelay();
-    RunMissionLogic();
     server_RearmVehicles();
     server_TickDroppedWeapons();
     spawn_TickRespawnables();
@@ -223,6 +220,8 @@ void server_Tick() {
     if (g_early_result && Server.mission_running) server_MissionEnd(*std::exchange(g_early_result, std::nullopt));
     server_TickJoining();
     server_AnswerEarlyRequests();
+    CountDownStartDelay();
+    RunMissionLogic();
     if (!Server.halted) MoveOn();
     server_TellPlayerRules();
     TickPlayers();

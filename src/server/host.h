@@ -37,7 +37,7 @@ struct ServerValues {
 
 inline ServerValues Server;
 
-// Whether time counts: the mission has begun for its players, has not ended, and is not halted.
+// Whether the rules count: the mission has begun for its players, has not ended, and is not halted.
 inline bool server_GameGoesOn() { return Server.mission_running && Server.start_delay <= 0 && !Server.halted; }
 
 // The start, in this order

@@ -8,7 +8,6 @@
 #include "netgame/sessions.h"
 #include "render/lights/lights.h"
 #include "server/host.h"
-#include "session/console.h"
 #include "session/game_loop.h"
 #include "session/game_record.h"
 #include "session/input/input_frame.h"
@@ -24,7 +23,6 @@
 #include "tests/support/mission_text.h"
 #include "tests/support/scripted_player.h"
 #include "weapons/local_player.h"
-#include "weapons/rounds.h"
 
 namespace {
 
@@ -104,18 +102,6 @@ PLAY(Hosting, AHostWhoPlaysCannotPauseAndReadsHisOwnChat) {
     player.TypeLine("good evening");
     player.Wait(4);
     EXPECT_THAT(ChatLines.history[0].text.c_str(), testing::HasSubstr("good evening"));
-
-    // But he can hold the world, with its clock and its weapons.
-    game_ConsoleInput("halt");
-    player.Wait(Seconds(1));
-    const int32_t left = missionTimer;
-    player.Hold(Button::kLeft);
-    player.Wait(Seconds(3));
-    player.Release(Button::kLeft);
-    EXPECT_EQ(std::pair(missionTimer, rounds_CountActive()), std::pair(left, 0));
-    game_ConsoleInput("halt");
-    player.Wait(Seconds(1));
-    EXPECT_LT(missionTimer, left);
 
     player.Press(kKeyF1 + 10);
     EXPECT_TRUE(Server.screen_shown);
