@@ -48,7 +48,7 @@ std::vector<std::string> msg_TakeConsoleTexts();
 // Wraps the chat and the console list anew, after their boxes or the font have changed. Their lines have then run out.
 void msg_RewrapLines();
 
-// Call once a tick in which they can be seen, also while paused.
+// Call once a tick, also while paused.
 void msg_TickLineTimers();
 
 void msg_ClearAllLines();
