@@ -2,7 +2,6 @@
 #include <gmock/gmock.h>
 
 #include "code/dcb.h"
-#include "code/objects/search.h"
 #include "netgame/messages/to_clients.h"
 #include "netgame/messages/to_host.h"
 #include "server/host.h"
@@ -107,35 +106,6 @@ place "Red Flag"  262 -750 side 2)",
     player.Wait(8);
     EXPECT_EQ(player.Soldier().team, 2);
     EXPECT_EQ(LocalPlayer.goal->team, 1);
-}
-
-PLAY(Teams, FriendsMayAllFightTheComputersMen) {
-    Guests guests;
-    ScriptedPlayer player;
-    player.Launch();
-    GameCfg.mpattrib |= static_cast<int32_t>(GameAttribute::kTeamChange);
-    const uint16_t port = HostMission(player, R"(
-game team_deathmatch
-terrain isle1
-start 262 -770
-start 262 -745 side 2
-place "Galesworn Rifleman" 262 -600 side 2 key 32 blind)",
-                                      SessionRole::kPlayingHost);
-    ASSERT_NE(port, 0);
-    const SrvPlayer *ben = guests.LetIn(player, port, "Ben", 2), *cat = guests.LetIn(player, port, "Cat", 1);
-    ASSERT_TRUE(ben && cat);
-    ServerSettings.balance_join = 1;
-    DCB& raider = *dcb_FindByKey(32);
-    const auto team_after_asking = [&] {
-        ben->soldier->flags.Set(DcbFlag::kDead);
-        guests.all[0]->Say(ClientChangeTeam{});
-        player.Wait(8);
-        return ben->team;
-    };
-    raider.flags.Set(DcbFlag::kHidden);
-    EXPECT_EQ(team_after_asking(), 2) << "nobody would be left to fight";
-    raider.flags.Clear(DcbFlag::kHidden);
-    EXPECT_EQ(team_after_asking(), 1);
 }
 
 PLAY(Teams, WhoseLineStaysBeyondTheHostsLimitsHasToGo) {

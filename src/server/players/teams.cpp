@@ -5,7 +5,7 @@
 #include <utility>
 #include <vector>
 
-#include "code/dcb_pool.h"
+#include "code/dcb.h"
 #include "core/text/text.h"
 #include "netgame/capture_progress.h"
 #include "netgame/net_game.h"
@@ -62,13 +62,6 @@ int32_t SecondsToStay(const SrvPlayer& player) {
 
 bool Fights(const DCB& soldier) { return !soldier.flags.HasAny({DcbFlag::kDead, DcbFlag::kHidden}); }
 
-bool HasComputersMen(int8_t team) {
-    for (const PersonDcb& person : dcb_People()) {
-        if (person.team == team && !person.flags.Has(DcbFlag::kPlayer) && Fights(person)) return true;
-    }
-    return false;
-}
-
 }  // namespace
 
 int8_t server_ChooseTeam(SrvPlayer& player) {
@@ -117,9 +110,7 @@ void server_ChangeTeam(SrvPlayer& player) {
     if (!MayJoinEitherSide()) return server_TellPlayer(player, text_Get("Server", "STRSRV_SIDELOCKED"));
     if (const int32_t seconds = SecondsToStay(player))
         return server_TellPlayer(player, text_Format(text_Get("Server", "STRSRV_SIDEWAIT"), {seconds}));
-    // Friends may all fight the computer's men together.
-    if (IsCrowded(Other(player.team)) && !HasComputersMen(player.team))
-        return server_TellPlayer(player, text_Get("Server", "STRSRV_SIDEFULL"));
+    if (IsCrowded(Other(player.team))) return server_TellPlayer(player, text_Get("Server", "STRSRV_SIDEFULL"));
     server_LeaveSquads(player);
     player.team = Other(player.team);
     player.team_changed_at = pl_Ticks();
