@@ -305,6 +305,10 @@ void SetUpOwnPlayer() {
 
 bool LoadWorld() { return game_LoadWorld(g_kind) || BadMission(); }
 
+void SetTimeLimit() {
+    if (const int32_t minutes = server_TimeLimit(NetGame.game_type)) missionTimer = minutes * kTicksPerMinute;
+}
+
 void LoadAvatars() {
     const bool known = BmsHeader.camouflage <= Camouflage::kArctic;
     combo_SetupModel(known ? static_cast<CamoKind>(BmsHeader.camouflage) : CamoKind::kDesert);
@@ -614,7 +618,7 @@ constexpr SessionStep kStartSteps[] = {
     {All<First, Alone>, SetUpOwnPlayer},
     {Always, Progress<7>},
     {Host, LoadWorld},
-    {All<Host, Networked>, server_StartTimeLimit},
+    {All<Host, Networked>, SetTimeLimit},
     {All<First, Host>, LoadAvatars},
     {Client, ReceiveWorld},
     {Always, CountVehicleBudgets},

@@ -182,10 +182,6 @@ void server_InitMissionCounters() {
     Server.start_delay = NetGame.networked ? ServerSettings.startdelay * kTicksPerSecond : 0;
 }
 
-void server_StartTimeLimit() {
-    if (const int32_t minutes = server_TimeLimit(NetGame.game_type)) missionTimer = minutes * kTicksPerMinute;
-}
-
 void server_CreatePlayerObjects() {
     SrvPlayer* player = NetGame.is_host ? server_LocalPlayer() : nullptr;
     if (!player) return;

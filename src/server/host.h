@@ -47,7 +47,6 @@ void server_PumpNetwork();       // net_Pump, on a network game's host only; bet
 void server_ResetPlayerScores();
 void server_SetupLocalPlayer();  // the host's own record, from GameRecord
 void server_InitMissionCounters();
-void server_StartTimeLimit();  // and again for the first who comes to an empty server
 
 // Alone: takes the soldier that the mission's player start has made, and completes him.
 void server_CreatePlayerObjects();

@@ -101,18 +101,10 @@ void OnConsoleCommand(SrvPlayer& player, const ClientConsoleCommand& command) {
     net_SendMessage(ToPlayer(player), ServerConsoleAnswer{.text = command.line});
 }
 
-// An empty server moves on by the clock, though its world stands still. Whoever comes to it has the whole time.
-void StartTimeForTheFirst(const SrvPlayer& player) {
-    const auto plays = [](const SrvPlayer* other) { return other->IsInGame() && !other->OnlyWatches(); };
-    const bool time_counts = NetGame.IsNetworkHost() && Server.mission_running;
-    if (time_counts && !player.OnlyWatches() && std::ranges::none_of(server_Players(), plays)) server_StartTimeLimit();
-}
-
 void OnEnterGame(SrvPlayer& player, const ClientEnterGame&) {
     if (player.IsInGame()) return;
     // He has loaded another mission than this: the word of its start reached him at a bad moment.
     if (!player.IsLocal() && !player.has_world) return net_SendMessage(ToPlayer(player), ServerMissionStart{});
-    StartTimeForTheFirst(player);
     player.state = PlayerState::kPlaying;
     player.has_entered = true;
     player.choosing = NetGame.networked && ServerSettings.choosespawnonbegin != 0 && !player.spectating;

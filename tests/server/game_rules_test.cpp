@@ -19,7 +19,6 @@
 #include "session/input/key_actions.h"
 #include "session/score/score_events.h"
 #include "session/session.h"
-#include "terrain/sky/env_def.h"
 #include "tests/support/guests.h"
 #include "tests/support/mission_text.h"
 #include "tests/support/network_game.h"
@@ -110,20 +109,6 @@ PLAY(GameRules, EachGameTypeEndsByItsOwnRuleOrWhenTheTimeIsUp) {
         EXPECT_EQ(NetGame.IsTeamGame() ? result.side_scores[0] : result.leaders[0].score, c.score);
         EXPECT_EQ(result.players.size(), 1u);
     }
-}
-
-PLAY(GameRules, WhoeverComesToAnEmptyServerHasTheWholeTime) {
-    Guests guests;
-    ScriptedPlayer player;
-    const uint16_t port = HostMission(player, kGround, SessionRole::kDedicated);
-    ASSERT_NE(port, 0);
-    const auto minutes_found_by = [&](const char* name) {
-        missionTimer = 10 * kTicksPerMinute;
-        EXPECT_TRUE(guests.LetIn(player, port, name));
-        return missionTimer / kTicksPerMinute;
-    };
-    EXPECT_EQ(minutes_found_by("Ben"), 29);
-    EXPECT_EQ(minutes_found_by("Cat"), 9);
 }
 
 PLAY(GameRules, AHillIsHeldInItsZoneAndNotWhereTheComputersMenPass) {
