@@ -306,7 +306,8 @@ void SetUpOwnPlayer() {
 bool LoadWorld() { return game_LoadWorld(g_kind) || BadMission(); }
 
 void SetTimeLimit() {
-    if (const int32_t minutes = server_TimeLimit(NetGame.game_type)) missionTimer = minutes * kTicksPerMinute;
+    if (!game_IsCoop(NetGame.game_type) && ServerSettings.time_limit != 0)
+        missionTimer = ServerSettings.time_limit * kTicksPerMinute;
 }
 
 void LoadAvatars() {

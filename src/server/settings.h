@@ -7,7 +7,6 @@
 #include <algorithm>
 #include <cstdint>
 
-#include "netgame/game_type.h"
 #include "settings/game_cfg.h"
 
 inline constexpr int32_t kNoScoreLimit = 65000;
@@ -20,12 +19,6 @@ inline GameSettings ServerSettings;
 // Minutes until a game is over that nothing but the clock might end: "no limit" is no answer there.
 inline int32_t server_MinutesToTheEnd() {
     return ServerSettings.time_limit > 0 ? ServerSettings.time_limit : GameSettings().time_limit;
-}
-
-// Minutes that a game of this type lasts at most, 0 for no limit.
-inline int32_t server_TimeLimit(GameType type) {
-    const bool needs_end = type == GameType::kAttackAndDefend;  // those who defend win by the clock alone
-    return !game_IsCoop(type) && (ServerSettings.time_limit != 0 || needs_end) ? server_MinutesToTheEnd() : 0;
 }
 
 // A setting that is a share, 0 to 1. Who writes 66 means as many per cent.

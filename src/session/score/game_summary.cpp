@@ -44,7 +44,7 @@ void AddGoals(GameSummaryRecord& summary) {
     }
     if (type == kFlagball || type == kDeathmatchVariant)
         add_limit(SummaryKind::kMaxScore, ServerSettings.max_score, kNoScoreLimit);
-    if (NetGame.networked) add_count(SummaryKind::kTimeLimit, server_TimeLimit(type));
+    if (NetGame.networked && type != kCoopVariant) add_count(SummaryKind::kTimeLimit, ServerSettings.time_limit);
 }
 
 }  // namespace
