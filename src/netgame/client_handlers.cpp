@@ -297,7 +297,6 @@ constexpr TextCommand kTextCommands[] = {
          if (change.size() == 3) weather_ChangeSky({change[0], change[1], change[2]});
      }},
     {"RULES", wac_TakePlayerRules},
-    {"GOALSOF", [](auto event) { event_CompleteGoals(event[0]); }},
     {"!Poof!", [](auto) { ClientSession.hidden_observer = true; }},
     {"!Unpoof!", [](auto) { ClientSession.hidden_observer = false; }},
 };

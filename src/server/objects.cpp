@@ -46,7 +46,6 @@ ServerTextCommand Order(std::string line, std::span<const int32_t> numbers) {
 
 ServerTextCommand WeatherOrder() { return Order("WEATHER", weather_Report()); }
 ServerTextCommand RulesOrder() { return Order("RULES", wac_PlayerRules()); }
-ServerTextCommand GoalsOrder(int32_t event_number) { return Order("GOALSOF", std::array{event_number}); }
 ServerTextCommand CeaseFireOrder() { return Order("SETCEASEFIRE", std::array<int32_t, 1>{MissionRun.cease_fire}); }
 
 // Scripts say the same in every pass, but it need not travel again. What was told in the mission before is forgotten.
@@ -160,10 +159,6 @@ void server_SendHudMessage(int32_t value, std::string_view text_key) {
     net_SendMessage(kToOthers, SystemText(value, text_key));
 }
 
-void server_SendGoalsOf(int32_t event_number) {
-    if (NetGame.IsNetworkHost()) net_SendMessage(kToOthers, GoalsOrder(event_number));
-}
-
 void server_SendLightSwitches() { net_SendMessage(kToOthers, SwitchesOrder()); }
 void server_SendWeather() { net_SendMessage(kToOthers, WeatherOrder()); }
 void server_SendCeaseFire() { net_SendMessage(kToOthers, CeaseFireOrder()); }
@@ -186,7 +181,6 @@ void server_SendMissionState(const SrvPlayer& to) {
     SendSky(to);
     net_SendMessage(ToPlayer(to), RulesOrder());
     if (MissionRun.cease_fire) net_SendMessage(ToPlayer(to), CeaseFireOrder());
-    for (const int32_t number : event_ThatCompletedGoals()) net_SendMessage(ToPlayer(to), GoalsOrder(number));
     for (int32_t slot = 1; slot <= kMissionConditions; ++slot) {
         if (MissionEvents.losses_shown >> slot & 1) net_SendMessage(ToPlayer(to), DirectiveNews(slot, false, 1, 0));
         if (MissionEvents.wins_shown >> slot & 1) net_SendMessage(ToPlayer(to), DirectiveNews(slot, true, 1, 1));

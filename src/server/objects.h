@@ -32,7 +32,6 @@ void server_SendObjectInfo(std::string_view sound, FixVec3 pos);
 // For the other machines, where the host has shown it already.
 void server_SendHudObjective(int32_t slot, bool won, int32_t value, uint8_t extra);
 void server_SendHudMessage(int32_t value, std::string_view text_key);
-void server_SendGoalsOf(int32_t event_number);  // it has completed them
 void server_SendLightSwitches();
 void server_SendWeather();
 void server_SendCeaseFire();

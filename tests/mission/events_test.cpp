@@ -305,7 +305,6 @@ when dialog 1 finished do variable 1 = 1)");
     };
     EXPECT_EQ(done(), "BC");
     EXPECT_EQ(LocalPlayer.goal->name.view(), "D");
-    EXPECT_THAT(event_ThatCompletedGoals(), ElementsAre(1)) << "a newcomer's compass stays at C";
 
     // A saved game is laid over a mission that has just started.
     for (DCB& goal : dcb_Objects(PoolId::kMarkers)) goal.goal_done = 0;

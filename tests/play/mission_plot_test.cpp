@@ -27,7 +27,6 @@
 #include "tests/support/network_game.h"
 #include "tests/support/project_file.h"
 #include "tests/support/scripted_player.h"
-#include "weapons/local_player.h"
 
 namespace {
 
@@ -324,10 +323,8 @@ PLAY(MissionPlot, TogetherItWaitsForThePlayersKnowsThemAllAndTellsThemWhatItChan
         marker there 274 -606
         dialog 1 call "Base here."
         objective meet "Meet the others" "You have met"
-        goal "Hill" 300 -900 until sent
-        goal "Field" 320 -900
         when player dead do variable 1 + 1
-        event sent when variable 4 = 1 do say "Go on.", show meet
+        when variable 4 = 1 do say "Go on.", show meet
         when always after 1 do play dialog 1, move crate to there
         when dialog 1 finished and player near car within 20 do variable 2 + 1
         when player rides cars do variable 3 + 1, set player side 2)";
@@ -350,13 +347,11 @@ PLAY(MissionPlot, TogetherItWaitsForThePlayersKnowsThemAllAndTellsThemWhatItChan
     EXPECT_EQ(std::tuple(WacState.breathtime, EnvDef.sun_fade.target, EnvDef.sky.target),
               std::tuple(60, 50 * kFixOne, 0x0A141Eu));
 
-    EXPECT_EQ(LocalPlayer.goal->name.view(), "Hill");
     music_SetVolume(0);
     for (int tries = 0; tries < 10 && Listen(game.player).Loudness(0) > 5;) ++tries;
     game.host.Do([](ScriptedPlayer&) { return WacState.v[4] = 1; });
     EXPECT_GT(Listen(game.player).Loudness(0), 100) << "nothing tells him of the new objective";
     EXPECT_TRUE(WasSaid(ConsoleLines, "Go on.") && !WasSaid(ChatLines, "Go on.")) << "where the host reads it";
-    EXPECT_EQ(LocalPlayer.goal->name.view(), "Field");
 
     ASSERT_TRUE(game.player.WalkTo(Metres(280, -597), 1));
     game.player.AimAt(dcb_FindByKey(20)->loc.pos);

@@ -6,15 +6,11 @@
 #include <algorithm>
 
 #include "code/dcb.h"
-#include "code/dcb_pool.h"
-#include "code/items/itemdef.h"
 #include "code/objects/mission_queries.h"
 #include "mission/areas.h"
 #include "mission/dialogs.h"
 #include "mission/events/relations.h"
-#include "mission/object_record.h"
 #include "netgame/net_game.h"
-#include "server/objects.h"
 #include "session/input/input_record.h"
 #include "weapons/local_player.h"
 #include "weapons/player/goals.h"
@@ -36,14 +32,6 @@ bool ReadRecords(ByteReader& in, size_t count, const char* name, MemArray<Record
 }
 
 std::span<DCB* const> PlayersGoals() { return std::span(LocalPlayer.goal_list).first(LocalPlayer.goal_count); }
-
-bool CompletesGoal(int32_t event_number) {
-    for (const DCB& marker : dcb_Objects(PoolId::kMarkers)) {
-        const bool is_goal = marker.def && marker.def->type_id == kGoalMarkerId;
-        if (is_goal && event_number != 0 && marker.goal_claim == event_number) return true;
-    }
-    return false;
-}
 
 // Null for one that is unknown or has no extent.
 const MissionArea* UsableArea(int32_t id) {
@@ -184,21 +172,7 @@ bool event_TestTriggers(const MissionEvent& event) {
 
 void event_NotifyFired(const MissionEvent& event) {
     if (!NetGame.is_host) return;
-    const auto number = static_cast<int32_t>(&event - MissionEvents.events.data());
-    event_CompleteGoals(number);
-    if (CompletesGoal(number)) server_SendGoalsOf(number);
-}
-
-std::vector<int32_t> event_ThatCompletedGoals() {
-    std::vector<int32_t> numbers;
-    for (const MissionEvent& event : MissionEvents.events) {
-        const auto number = static_cast<int32_t>(&event - MissionEvents.events.data());
-        if (event.fired && event.action_timer == 0 && CompletesGoal(number)) numbers.push_back(number);
-    }
-    return numbers;
-}
-
-void event_CompleteGoals(int32_t number) {
+    const ptrdiff_t number = &event - MissionEvents.events.data();
     const std::span<DCB* const> goals = PlayersGoals();
     for (size_t i = 0; i < goals.size(); ++i) {
         if (!goals[i] || number == 0 || goals[i]->goal_claim != number) continue;

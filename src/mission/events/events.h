@@ -7,7 +7,6 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
-#include <vector>
 
 #include "core/byte_reader.h"
 #include "core/memory/mem.h"
@@ -64,14 +63,8 @@ void event_SoundObjective();
 // The item of the text that tells of a met win condition (1 to 8).
 std::string event_WinTextKey(int32_t number);
 
-// On the host: the goals that this event completes are ticked off, on every machine.
+// Ticks off the local player's goals that this event completes.
 void event_NotifyFired(const MissionEvent& event);
-
-// Ticks off those of the local player, and what is chained to them.
-void event_CompleteGoals(int32_t event_number);
-
-// The events that have completed a goal: for newcomers.
-std::vector<int32_t> event_ThatCompletedGoals();
 
 // A saved game knows the events that have acted, but not all that came of them. This ticks off the goals that they
 // completed or that he has passed, and what they said over the radio counts as said.
