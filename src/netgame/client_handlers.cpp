@@ -338,16 +338,10 @@ void OnDialogLine(const ServerDialogLine& line) {
     dlgmgr_PlayLine(line.dialog, LocalPlayer.dcb ? LocalPlayer.dcb->char_class : 0, line.line);
 }
 
-void OnObjective(const ServerHudMessage& message) {
-    const bool shown = message.value != 0, to_win = message.won != 0;
-    if (!event_NoteDirective(message.slot, shown, to_win)) return;
-    hud_AnnounceObjective(shown, message.slot, to_win, message.extra);
-    if (shown && to_win && ClientSession.got_welcome) event_SoundObjective();  // a newcomer is told of all at once
-}
-
 void OnHudMessage(const ServerHudMessage& message) {
     if (message.kind == ServerHudMessage::Kind::kObjective) {
-        OnObjective(message);
+        if (event_NoteDirective(message.slot, message.value != 0, message.won != 0))
+            hud_AnnounceObjective(message.value != 0, message.slot, message.won != 0, message.extra);
     } else if (!game_ShowTriggeredText(message.key) && event_NoteSystemText(message.key)) {
         hud_ShowSystemMessage(text_GetMission(message.key), message.value, message.key);
     }

@@ -77,7 +77,8 @@ void ShowDirective(int32_t number, bool shown, bool to_win) {
     if (!IsCondition(number)) return;
     event_NoteDirective(number, shown, to_win);
     hud_AnnounceObjective(shown, number, to_win, to_win);
-    if (shown && to_win) event_SoundObjective();
+    const DCB* player = LocalPlayer.dcb;  // guests read of it, and hear nothing
+    if (shown && to_win && player) sfx_Play3DFull(player, sfx_NamedSound("NEW_GOAL"), player->loc.pos);
 }
 
 void ChangeVariable(VariableChange change, uint32_t number, int32_t value) {
@@ -220,11 +221,6 @@ bool event_NoteDirective(int32_t number, bool shown, bool to_win) {
     uint32_t& mask = to_win ? MissionEvents.wins_shown : MissionEvents.losses_shown;
     const uint32_t before = std::exchange(mask, (mask & ~(1u << number)) | uint32_t{shown} << number);
     return mask != before;
-}
-
-void event_SoundObjective() {
-    const DCB* player = LocalPlayer.dcb;
-    if (player) sfx_Play3DFull(player, sfx_NamedSound("NEW_GOAL"), player->loc.pos);
 }
 
 bool event_NoteSystemText(std::string_view key) {

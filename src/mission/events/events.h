@@ -57,9 +57,6 @@ void event_DoAction(const MissionAction& action);
 bool event_NoteDirective(int32_t number, bool shown, bool to_win);
 bool event_NoteSystemText(std::string_view key);
 
-// Tells the local player, if there is one, that he has a new objective.
-void event_SoundObjective();
-
 // The item of the text that tells of a met win condition (1 to 8).
 std::string event_WinTextKey(int32_t number);
 
