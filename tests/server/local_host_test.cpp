@@ -176,6 +176,10 @@ PLAY(LocalHost, ADroppedWeaponLiesThereUntilHeTakesItBackWithNoRoundGained) {
     EXPECT_EQ(player_HeldWeapon(), wpn_FindByName("WPN_PISTOL"));
     EXPECT_LE(soldier.carried_weight, load - carbine->weapon_weight);
 
+    // What a case has given him meanwhile doesn't weigh on him then, either.
+    WeaponDef* from_case = wpn_FindByName("WPN_SEEKER");
+    inv_InitSlot((*LocalPlayer.slots)[from_case->SlotNumber()], &soldier, from_case);
+
     ASSERT_TRUE(player.WalkTo(ahead, 0.5));
     ASSERT_EQ(slot.weapon, carbine);
     EXPECT_EQ(rounds(), before);

@@ -92,6 +92,12 @@ void EmptySlot(InvSlot& slot, DCB& soldier) {
     inv_InitSlot(slot, &soldier, nullptr);
 }
 
+// What weapon cases gave him is no part of his load, so only this one weapon may change it.
+void Weigh(const SrvPlayer& player, int32_t kit_before) {
+    int32_t& load = AsPerson(player.soldier)->carried_weight;
+    load = std::max(load + server_KitWeight(player) - kit_before, 0);
+}
+
 void ChooseAnotherWeapon(const SrvPlayer& player, DCB& soldier) {
     if (!soldier.cur_slot || soldier.cur_slot->weapon) return;
     soldier.weapon_index = kNoWeapon;
@@ -105,12 +111,13 @@ bool TryToTake(SrvPlayer& player, const VehicleDcb& lying, WeaponDef& weapon) {
     InvSlot& slot = player.slots[weapon.SlotNumber()];
     if (slot.weapon || math_FlatLength(to) > kReach || math_Abs(to.z) > kReachInHeight) return false;
 
+    const int32_t kit_before = server_KitWeight(player);
     for (WeaponDef& subclass : wpn_Subclasses(weapon))
         inv_InitSlot(player.slots[subclass.SlotNumber()], soldier, &subclass);
     inv_InitSlot(slot, soldier, &weapon);
     inv_AddAmmo(lying.gun_reserve * weapon.rounds_per_unit, *soldier, weapon.ammo_class);
     inv_RepackClips(weapon.SlotNumber(), *soldier);
-    server_WeighKit(player);
+    Weigh(player, kit_before);
     server_SendInventory(player, false);
     if (player.IsLocal() && !player_HeldWeapon()) player_SelectWeapon(weapon.SlotNumber());
     return true;
@@ -129,6 +136,7 @@ void server_DropWeapon(SrvPlayer& player, const WeaponDef& held, FixVec3 pos) {
     MakeRoom();
     VehicleDcb* lying = LayDown(weapon, OnItsSide(FloorBelow(pos, soldier), soldier.loc.yaw));
     if (!lying) return;
+    const int32_t kit_before = server_KitWeight(player);
     if (weapon.HasClips()) {
         lying->gun_reserve = inv_LoadedRounds(slot, soldier);
         inv_SetLoadedRounds(slot, soldier, 0);
@@ -137,9 +145,7 @@ void server_DropWeapon(SrvPlayer& player, const WeaponDef& held, FixVec3 pos) {
     EmptySlot(slot, soldier);
     for (const WeaponDef& subclass : wpn_Subclasses(weapon)) EmptySlot(player.slots[subclass.SlotNumber()], soldier);
     ChooseAnotherWeapon(player, soldier);
-    const int32_t load_before = soldier.carried_weight;
-    server_WeighKit(player);
-    soldier.carried_weight = std::min(soldier.carried_weight, load_before);  // what cases gave him now counts, too
+    Weigh(player, kit_before);
     server_SendInventory(player, false);
 }
 

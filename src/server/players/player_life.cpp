@@ -273,15 +273,12 @@ void server_RefreshLoadout(SrvPlayer& player) {
     inv_RefillAll(player.slots, soldier);
     player.reloads.clear();
     soldier->reload_ticks = 0;
-    server_WeighKit(player);
+    soldier->carried_weight = server_KitWeight(player);
     server_SendInventory(player, false);
     if (NetGame.networked && player.IsLocal()) player_FillEmptyHands();  // as guests do when they hear of it
 }
 
-void server_WeighKit(SrvPlayer& player) {
-    PersonDcb& soldier = *AsPerson(player.soldier);
-    soldier.carried_weight = CarriedWeight(player, soldier);
-}
+int32_t server_KitWeight(const SrvPlayer& player) { return CarriedWeight(player, *player.soldier); }
 
 void server_SendInventory(const SrvPlayer& player, bool new_life) {
     if (!NetGame.IsNetworkHost() || player.IsLocal()) return;

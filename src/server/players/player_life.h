@@ -36,9 +36,9 @@ void server_BuildItemNameList(SrvPlayer& player);
 // Gives his soldier the weapons and clips of `loadout` in place of those he has, and their weight. His machine is told.
 void server_RefreshLoadout(SrvPlayer& player);
 
-// What he carries has changed, and with it how fast he runs. On purpose not for what boxes and cases give him: he takes
-// that in passing, and could only walk from there on.
-void server_WeighKit(SrvPlayer& player);
+// Of the weapons and clips that he has now. His load, by which he runs, is on purpose without those that boxes and
+// cases gave him: he takes them in passing, and could only walk from there on.
+int32_t server_KitWeight(const SrvPlayer& player);
 
 // Tells his machine what he carries, unless that is this one.
 void server_SendInventory(const SrvPlayer& player, bool new_life);
