@@ -71,6 +71,6 @@ void server_ForceMissionEnd();
 // After the soldiers were freed.
 void server_ResetPlayersForMission();
 
-// On a network game's host, when it goes on to the next mission: after the first half of a mission that is played
+// On a network game's host, when it goes on to the next mission: after each half of a mission that is played
 // twice, the teams change sides.
 void server_SwapSidesIfDue();

@@ -72,8 +72,9 @@ void server_PlayMission(const MissionInfo& mission) {
 }
 
 void server_SwapSidesIfDue() {
-    if (g_rotation.empty() || g_chosen || Server.last_game || !HasSecondHalf() || game_IsCoop(NetGame.game_type))
-        return;
+    const MissionInfo* ended = server_MissionCycleCurrent();
+    if (!ended || !ended->repeat || Server.last_game || game_IsCoop(NetGame.game_type)) return;
+    if (g_chosen && !g_second_half) return;  // another mission comes in place of the second half
     g_sides_changed = !g_sides_changed;
     std::swap(Server.team_wins[0], Server.team_wins[1]);  // they are those men's, not the colour's
     for (SrvPlayer* player : server_Players()) {

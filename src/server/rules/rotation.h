@@ -1,7 +1,7 @@
 // server/rules/rotation.h
 //
-// The missions that a network game's host plays in turn. One whose `repeat` is set is played twice, with the sides
-// changed in between.
+// The missions that a network game's host plays in turn. One whose `repeat` is set is played twice, and the sides
+// change after each half.
 #pragma once
 
 #include <cstddef>
