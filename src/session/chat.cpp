@@ -43,7 +43,6 @@ constexpr Channel kChannels[] = {
 };
 
 struct SentLine {
-    ChatChannel channel;
     std::string text;
     uint32_t tick;
 };
@@ -77,7 +76,7 @@ bool MaySend(const char* text, ChatChannel channel) {
     if (!text || *text == '\0') return false;
     const bool needs_soldier = channel == ChatChannel::kLocal || channel == ChatChannel::kCrew;
     if (Spectator.on && (needs_soldier || !MissionRun.end_sequence)) return false;
-    if (con_ChatRepeatFilter(text, channel)) return true;
+    if (con_ChatRepeatFilter(text)) return true;
     msg_AddChatLine(text, kHudGrey);
     return false;
 }
@@ -167,16 +166,15 @@ std::string chat_ApplyCodes(std::string_view text) {
     return shown;
 }
 
-bool con_ChatRepeatFilter(std::string_view text, ChatChannel channel) {
+bool con_ChatRepeatFilter(std::string_view text) {
     text = text.substr(0, kChatLineSize - 1);  // also of the map's longer lines, on purpose: an ending makes none new
-    const auto earlier = std::ranges::find_if(
-        g_sent, [&](const SentLine& line) { return line.channel == channel && line.text == text; });
+    const auto earlier = std::ranges::find(g_sent, text, &SentLine::text);
     if (earlier != g_sent.end()) {
         if (SessionClock.all_ticks - earlier->tick < kRepeatTicks) return false;
         g_sent.erase(earlier);
     }
     if (g_sent.size() == kRememberedLines) g_sent.erase(g_sent.begin());
-    g_sent.push_back({channel, std::string(text), SessionClock.all_ticks});
+    g_sent.push_back({std::string(text), SessionClock.all_ticks});
     return true;
 }
 

@@ -16,7 +16,7 @@ void chat_OpenLine(int32_t action);
 void chat_OpenLastLine();
 
 // These send a line on their channel. Null, as from a line that was cancelled, and an empty one send nothing.
-// A line that he has sent there within the last twenty seconds is shown to himself alone.
+// A line that he has sent within the last twenty seconds is shown to himself alone.
 void chat_SendAll(const char* text);
 void key_ChatSend(const char* text);  // his team
 void chat_SendCrew(const char* text);
@@ -26,7 +26,7 @@ void chat_SendRed(const char* text);  // these two from a dedicated server
 void chat_SendBlue(const char* text);
 
 // True, and the text is remembered, unless it is such a repetition.
-bool con_ChatRepeatFilter(std::string_view text, ChatChannel channel);
+bool con_ChatRepeatFilter(std::string_view text);
 
 // Shows a line that somebody has sent, unless he is ignored. Debug messages go to their own list.
 void chat_AddPlayerLine(uint8_t sender, ChatChannel channel, std::string_view text);

@@ -105,7 +105,6 @@ TEST_F(Talking, ARepeatedLineIsShownOnlyToItsSenderForTwentySeconds) {
     EXPECT_TRUE(is_sent(long_line + "a"));
     SessionClock.all_ticks += 1280;
     EXPECT_FALSE(is_sent(long_line + "b"));
-    EXPECT_TRUE(con_ChatRepeatFilter(long_line, ChatChannel::kTeam)) << "those are others";
     SessionClock.all_ticks += 1;
     EXPECT_TRUE(is_sent(long_line));
     for (int other = 0; other < 16; ++other) EXPECT_TRUE(is_sent(std::to_string(other)));
