@@ -51,19 +51,11 @@ std::vector<SentLine> g_sent;  // oldest first
 uint32_t g_last_sent_tick = 0;
 int32_t g_last_channel = kActionLocalChat;
 
-bool IsInSquad() {
-    const uint8_t own = NetGame.local_player_no, leader = client_PlayerList[own].leader;
-    return leader != kNoLeader || std::ranges::count(client_PlayerList, own, &ClientPlayerEntry::leader) > 0;
-}
-
-bool HasListeners(int32_t action) {
-    return action == kActionCrewChat ? input_HasCrew() : action != kActionSquadChat || IsInSquad();
-}
-
 bool MayTalkAsPlayer(int32_t action) {
     if (!NetGame.networked || ClientSession.disconnected) return false;
     if (action == kActionTeamChat && !NetGame.IsTeamGame()) return false;
-    if (!HasListeners(action)) {
+    if (action == kActionSquadChat && NetGame.connect_type != ConnectType::kOnline) return false;
+    if (action == kActionCrewChat && !input_HasCrew()) {
         sfx_PlayUI(sfx_RefusalSound());
         return false;
     }
@@ -137,7 +129,7 @@ void chat_OpenLine(int32_t action) {
 }
 
 void chat_OpenLastLine() {
-    if (!HasListeners(g_last_channel)) g_last_channel = kActionLocalChat;
+    if (g_last_channel == kActionCrewChat && !input_HasCrew()) g_last_channel = kActionLocalChat;
     key_DoAction({g_last_channel});
 }
 
