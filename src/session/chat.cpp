@@ -63,13 +63,18 @@ bool MayTalkAsPlayer(int32_t action) {
     return SessionClock.all_ticks - g_last_sent_tick > kRestTicks;
 }
 
+Argb ColorOfRefused(ChatChannel channel) {
+    if (channel == ChatChannel::kLocal) return kHudWhite;
+    return channel == ChatChannel::kTeam || channel == ChatChannel::kCrew ? kHudGreen : kHudLightBlue;
+}
+
 // Spectators may have their say when the game is over, but have nobody around them.
 bool MaySend(const char* text, ChatChannel channel) {
     if (!text || *text == '\0') return false;
     const bool needs_soldier = channel == ChatChannel::kLocal || channel == ChatChannel::kCrew;
     if (Spectator.on && (needs_soldier || !MissionRun.end_sequence)) return false;
     if (con_ChatRepeatFilter(text)) return true;
-    msg_AddChatLine(text, kHudGrey);
+    msg_AddChatLine(text, ColorOfRefused(channel));
     return false;
 }
 
