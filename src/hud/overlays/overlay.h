@@ -26,7 +26,6 @@ void hud_DrawBriefing();
 void hud_TurnBriefingPage(int step);  // 1 or -1, as far as the text goes
 void hud_DrawObjectives(GPoint at);
 void hud_DrawScorePanel();
-bool hud_ShowsQuitPrompt();  // not with the display off; then nobody could tell what its keys do
 void hud_DrawQuitPrompt();
 std::vector<std::string> hud_SavedGames();  // a line for each that the mission has
 void hud_ListSavedGames();                  // as they are now, for hud_DrawSaveSlots

@@ -21,7 +21,6 @@
 #include "session/input/input_frame.h"
 #include "session/input/key_actions.h"
 #include "session/input/key_names.h"
-#include "session/input/player_state.h"
 #include "session/input/text_entry.h"
 #include "session/overlays.h"
 #include "session/screens/key_help.h"
@@ -104,13 +103,9 @@ void hud_DrawOverlays() {
     if (OverlayState.briefing) NetGame.networked ? hud_DrawServerInfo() : hud_DrawBriefing();
     if (OverlayState.goals) hud_DrawObjectives({15, HudLayoutValues.hud_top + 240});
     key_HelpDraw();
-    if (!hud_ShowsQuitPrompt() || input_TextEntry().mode == EntryMode::kSaveName) return;
+    if (IsSparse() || !OverlayState.mission_prompt || input_TextEntry().mode == EntryMode::kSaveName) return;
     hud_DrawQuitPrompt();
     if (!NetGame.networked) hud_DrawSaveSlots();
-}
-
-bool hud_ShowsQuitPrompt() {
-    return OverlayState.mission_prompt && (input_ShowsServerScreen() || (HudLevel != 0 && !IsSparse()));
 }
 
 void hud_DrawOverlays2() {

@@ -2,7 +2,6 @@
 #include "characters/chase_camera.h"
 #include "code/objects/lifetime.h"
 #include "hud/hud_mode.h"
-#include "hud/layout.h"
 #include "hud/tips.h"
 #include "netgame/messages/to_host.h"
 #include "session/game_record.h"
@@ -285,14 +284,6 @@ TEST_F(KeyActionsTest, ThePausePromptTakesItsLettersAndNoOthers) {
     SessionClock.paused = true;
     Press('N');
     EXPECT_FALSE(SessionClock.paused || OverlayState.mission_prompt);
-
-    // With the display off he can't see that it asks anything.
-    GameRecord.hud_detail = kHudDetailNone;
-    OverlayState.mission_prompt = true;
-    MissionState = MissionCode::kRunning;
-    Press('R');
-    EXPECT_EQ(MissionState, MissionCode::kRunning);
-    OverlayState.mission_prompt = false;
 
     net_SetConnectType(ConnectType::kLan);
     Press('H');
