@@ -15,9 +15,6 @@ void cine_Start(std::string_view file);
 void cine_StartSuccessSequence();
 void cine_StartEndSequence();
 
-// Whether its summary is up, which says how to go on. Before that, the keys for it are still those of the fight.
-bool cine_ShowsSummary();
-
 // Call once a tick.
 void cine_Frame();
 

@@ -37,9 +37,6 @@ constexpr float kFadeStep = 0.01f;
 constexpr int32_t kTitleFont = -2;
 constexpr Argb kWhite = 0xFFFFFF;
 
-// A lost one is looked at for a while first.
-constexpr int32_t kLostFlashAt = 249, kLostTitleAt = kLostFlashAt + 2 * kFlashTicks;
-
 // Where a won mission has no closing shot of its own.
 constexpr int32_t kLastLookTicks = 300, kLastLookShown = 95;
 
@@ -125,9 +122,10 @@ void BuildWonSummary() {
 }
 
 void BuildLostSummary() {
-    FlashInto("im_Epil2.tga", CinePlayer.tick + kLostFlashAt);
+    const int32_t flash = CinePlayer.tick + 249;
+    FlashInto("im_Epil2.tga", flash);
 
-    int32_t start = CinePlayer.tick + kLostTitleAt;
+    int32_t start = flash + 2 * kFlashTicks;
     float y = 230;
     AddLine({start, 120, text_Get("Overlays", "STROVER_MISSION_FAILED"), 100});
     if (const std::string_view reason = HudEndTexts.lose_message; !reason.empty()) {
@@ -211,11 +209,6 @@ void cine_StartEndSequence() {
     cine_New<CineEditFade>({0, 1});  // to the player's own view
     CinePlayer.summary.start = 1;
     Begin(CineEnding::kLost);
-}
-
-bool cine_ShowsSummary() {
-    const int32_t comes_up_at = CinePlayer.ending == CineEnding::kLost ? kLostTitleAt : 2 * kFlashTicks;
-    return CinePlayer.summary.built && CinePlayer.summary.shown_ticks >= comes_up_at;
 }
 
 void cine_Epilogue() { StepSummary(CinePlayer.summary.start, BuildWonSummary); }

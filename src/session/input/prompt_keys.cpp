@@ -5,7 +5,6 @@
 #include <optional>
 #include <utility>
 
-#include "cine/cinematics.h"
 #include "code/dcb.h"
 #include "code/objects/load_request.h"
 #include "code/objects/objectives.h"
@@ -102,10 +101,9 @@ bool VoiceMenuKey(int key, bool& menu, void (*send)(uint8_t entry)) {
     return true;
 }
 
-// Also skips an opening, before which he has just looked at the picture.
-void BeginAgain() {
+void RestartFromSummary() {
     SessionClock.frozen = false;
-    if (!NetGame.networked && MissionRun.end_sequence && load_HasOwnPicture()) {
+    if (!NetGame.networked && load_HasOwnPicture()) {
         load_DrawLoadingScreen();
         load_WaitForContinue();
         vid_ReleaseLoadScreen();
@@ -113,12 +111,9 @@ void BeginAgain() {
     Restart();
 }
 
-// Alone, who opens the menu in his last fight must not leave the summary before he has seen it. Others get none.
 bool SummaryKey(int key) {
-    const bool awaits_summary = MissionRun.end_sequence && !cine_ShowsSummary();
-    if (key == kKeyEscape && (NetGame.networked || !awaits_summary)) MissionState = MissionCode::kLeft;
-    if (awaits_summary) return true;
-    if (key == g_letters.restart) BeginAgain();
+    if (key == kKeyEscape) MissionState = MissionCode::kLeft;
+    if (key == g_letters.restart) RestartFromSummary();
     if (MissionRun.result == MissionResult::kLost) LoadKey(key);
     return true;
 }
