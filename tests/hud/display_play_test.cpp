@@ -19,7 +19,6 @@
 #include "hud/map/radar.h"
 #include "hud/marks/hit_directions.h"
 #include "hud/textures.h"
-#include "menus/in_game_menu.h"
 #include "session/game_record.h"
 #include "session/messages.h"
 #include "session/overlays.h"
@@ -153,8 +152,7 @@ PLAY(HudInPlay, TheMapsShowWhereThingsAreAndTheKeysOpenTheOverlays) {
     OverlayState.score = true;
     player.Wait(2);
     player.Picture("hud_score");
-    player.Press(kKeyEscape);
-    EXPECT_FALSE(OverlayState.score || menu_IsOpenInGame());
+    OverlayState.score = false;
     OverlayState.radio_menu = true;
     player.Wait(2);
     player.Picture("hud_radio");

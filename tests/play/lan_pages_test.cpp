@@ -263,10 +263,6 @@ PLAY(LanPages, AFullGameIsWatchedOrWaitedFor) {
 
     // He would rather play, and has to wait until Wren goes.
     guest.Press(kKeyEscape);  // puts the tip away
-    guest.Press('M');
-    guest.Wait(4);
-    guest.Picture("watchers_map");
-    guest.Press(kKeyEscape);  // and the map
     guest.Press(kKeyEscape);
     ASSERT_TRUE(guest.ClickWindow("ABORT") && guest.ClickWindow("CONFIRM_YES"));
     ASSERT_TRUE(guest.WaitUntil([&] { return guest.IsInMenu(); }, Seconds(5)));

@@ -9,7 +9,6 @@
 #include "code/objects/carrying.h"
 #include "code/objects/objectives.h"
 #include "core/text/text_expand.h"
-#include "hud/hud_mode.h"
 #include "hud/kill_list.h"
 #include "hud/overlays/overlay.h"
 #include "hud/tips.h"
@@ -150,7 +149,6 @@ template <bool OverlayFlags::*kOverlay>
 void Toggle() {
     key_Flip(OverlayState.*kOverlay);
     input_ClearStateKeep(OverlayState.*kOverlay);
-    if (!(OverlayState.*kOverlay)) OverlayState.mission_prompt = SessionClock.paused;  // which it covered
 }
 
 void ToggleBriefing() {
@@ -186,12 +184,12 @@ void TogglePlayerList() {
 bool CloseForemostOverlay() {
     OverlayFlags& shown = OverlayState;
     for (bool* overlay : {&shown.emote_menu, &shown.radio_menu, &shown.mission_prompt, &shown.messages, &shown.help,
-                          &shown.briefing, &shown.goals, &shown.score, &shown.full_map}) {
+                          &shown.briefing, &shown.goals, &shown.full_map}) {
         if (std::exchange(*overlay, false)) return true;
     }
     if (shown.cursor_mode && !ClientSession.choosing) {
         game_ToggleCursorMode();
-    } else if (shown.help_map || HudMapMode != MapMode::kClosed || ClientSession.kill_list_shown) {
+    } else if (shown.help_map) {
         input_ClearState();
     } else if (TipPanel.ticks > kTipFadeTicks) {
         hud_FadeTip();
@@ -211,8 +209,6 @@ void OpenPage(const InGamePage& page, bool& opened) {
 void Escape() {
     player_CancelAction();
     if (!NetGame.networked && input_InCinematic()) return;
-    const bool reads_in_pause = SessionClock.paused && !OverlayState.mission_prompt;
-    if (reads_in_pause && CloseForemostOverlay()) return void(OverlayState.mission_prompt = true);
     if (SessionClock.paused || SessionClock.frozen) return game_Resume();
     if (CloseForemostOverlay()) return;
 

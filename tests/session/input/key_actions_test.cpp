@@ -1,7 +1,6 @@
 // From a key, a button or an axis to the action that is carried out.
 #include "characters/chase_camera.h"
 #include "code/objects/lifetime.h"
-#include "hud/hud_mode.h"
 #include "hud/tips.h"
 #include "netgame/messages/to_host.h"
 #include "session/game_record.h"
@@ -207,7 +206,7 @@ TEST_F(KeyActionsTest, EscapeClosesOneThingAtATimeAndOverlaysCloseEachOther) {
     Press(kKeyF1);
     EXPECT_TRUE(OverlayState.help && !OverlayState.goals);
 
-    OverlayState.emote_menu = SessionClock.paused = OverlayState.mission_prompt = true;
+    OverlayState.emote_menu = SessionClock.paused = true;
     TipPanel.ticks = 500;
     Press(kKeyEscape);
     EXPECT_TRUE(!SessionClock.paused && OverlayState.emote_menu);
@@ -217,15 +216,7 @@ TEST_F(KeyActionsTest, EscapeClosesOneThingAtATimeAndOverlaysCloseEachOther) {
     EXPECT_TRUE(!OverlayState.help && TipPanel.ticks == 500);
     Press(kKeyEscape);
     EXPECT_EQ(TipPanel.ticks, kTipFadeTicks);
-
-    HudMapMode = MapMode::kSecond;
-    Press(kKeyEscape);
-    EXPECT_EQ(HudMapMode, MapMode::kClosed);
-    net_SetConnectType(ConnectType::kLan);
-    Press(kKeyTab);
-    ASSERT_TRUE(ClientSession.kill_list_shown);
-    Press(kKeyEscape);
-    EXPECT_FALSE(ClientSession.kill_list_shown || OverlayState.pages.menu);
+    EXPECT_FALSE(OverlayState.pages.menu);
 }
 
 TEST_F(KeyActionsTest, SteppedValuesStayWithinTheirLimits) {
@@ -288,22 +279,6 @@ TEST_F(KeyActionsTest, ThePausePromptTakesItsLettersAndNoOthers) {
     net_SetConnectType(ConnectType::kLan);
     Press('H');
     EXPECT_FALSE(SessionClock.paused);
-}
-
-// Or the fight would go on behind the page, or stand still with no key that works.
-TEST_F(KeyActionsTest, WhoReadsInAPauseComesBackToItsPrompt) {
-    Press('H');
-    for (const int key : {kKeyF1 + 0, int{'I'}, int{'O'}}) {
-        for (const int closes : {key, int{kKeyEscape}}) {
-            Press(key);
-            EXPECT_TRUE(SessionClock.paused && !OverlayState.mission_prompt);
-            Press(closes);
-            EXPECT_FALSE(OverlayState.help || OverlayState.briefing || OverlayState.goals);
-            EXPECT_TRUE(SessionClock.paused && OverlayState.mission_prompt) << key;
-        }
-    }
-    Press(kKeyEscape);
-    EXPECT_FALSE(SessionClock.paused || OverlayState.mission_prompt);
 }
 
 TEST_F(KeyActionsTest, TheDeadChooseWhereToComeBackOnlyWhereThatIsAllowed) {
