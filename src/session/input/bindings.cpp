@@ -122,13 +122,6 @@ int32_t MouseScale() {
     return magnified ? scale / std::max(player_GetZoomLevel(), 1) : scale;
 }
 
-// What a movement falls short of a step counts in the next one: a slow hand would move nothing through a strong scope.
-int32_t WholeSteps(int32_t counts, int32_t scale, int64_t& rest) {
-    const int64_t moved = int64_t{counts} * scale + rest;
-    rest = moved & (kFixOne - 1);
-    return static_cast<int32_t>(moved >> 16);
-}
-
 void QueueMouseAxis(ActFlag axis, int32_t x, int32_t y) {
     const auto found = std::ranges::find_if(g_held, [&](const KeyAction* action) {
         return action->flags.Has(axis) && Allowed(*action) && input_IsModifierHeld(action->mouse_mod);
@@ -231,10 +224,9 @@ void input_MouseToActions() {
     if (!SysBlock.has_focus || !SysBlock.active || OverlayState.cursor_mode || Controls().mouse_enabled == 0) return;
 
     if (MouseState.dx != 0 || MouseState.dy != 0) {
-        static int64_t rest_x = kFixOne / 2, rest_y = kFixOne / 2;
         const int32_t scale = MouseScale();
-        const int32_t x = WholeSteps(MouseState.dx, scale, rest_x);
-        const int32_t y = WholeSteps(Controls().invert_mouse != 0 ? MouseState.dy : -MouseState.dy, scale, rest_y);
+        const int32_t x = math_MulFixRound(MouseState.dx, scale);
+        const int32_t y = math_MulFixRound(Controls().invert_mouse != 0 ? MouseState.dy : -MouseState.dy, scale);
         if (x != 0 || y != 0) {
             QueueMouseAxis(ActFlag::kMouseY, x, y);
             QueueMouseAxis(ActFlag::kMouseX, x, y);

@@ -131,19 +131,6 @@ TEST_F(KeyActionsTest, TheMouseTurnsByItsSensitivityUnlessItDrivesACursor) {
     EXPECT_EQ(Frame(), Actions{});
 }
 
-// Otherwise a slow hand moves nothing at all through a strong scope.
-TEST_F(KeyActionsTest, SmallMovementsOfTheMouseAddUp) {
-    profile_Active().controls.mouse_sensitivity = 8;
-    for (const int32_t dx : {1, -1}) {
-        MouseState.dx = dx;
-        int32_t turned = 0;
-        for (int frame = 0; frame < 12; ++frame) {
-            for (const InputAction& action : Frame()) turned += action.id == kActionTurnBy ? action.val1 : 0;
-        }
-        EXPECT_EQ(turned, 3 * dx);
-    }
-}
-
 TEST_F(KeyActionsTest, AJoystickButtonActsOnceForEachPressAndAnAxisAllTheTime) {
     VirtualJoystick stick(2);
     joy_Init();
