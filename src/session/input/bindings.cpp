@@ -210,9 +210,8 @@ void input_MouseEventToAction(MouseEvent event) {
 }
 
 void input_HeldKeysToActions() {
-    const auto is_held = [](int key, int modifier) {
-        return (key_IsDown(key) || g_pressed_keys[key]) && input_IsModifierHeld(modifier);
-    };
+    // On purpose also without the key's modifier.
+    const auto is_held = [](int key, int) { return key_IsDown(key) || g_pressed_keys[key]; };
     for (const KeyAction* action : g_held) {
         if (action->AnyKey(is_held) && Allowed(*action)) input_QueueAction({action->id});
     }

@@ -66,9 +66,8 @@ bool input_IsModifierHeld(int modifier) { return modifier == 0 || key_IsDown(mod
 
 InputDevice input_ActionHeldBy(int32_t action) {
     const KeyAction& row = input_Action(action);
-    const auto is_down = [](int key, int modifier) { return key_IsDown(key) && input_IsModifierHeld(modifier); };
-    if (row.AnyKey(is_down)) return InputDevice::kKeyboard;
-    if (row.mouse & MouseState.buttons && input_IsModifierHeld(row.mouse_mod)) return InputDevice::kMouse;
+    if (key_IsDown(row.key1) || key_IsDown(row.key2)) return InputDevice::kKeyboard;
+    if (row.mouse & MouseState.buttons) return InputDevice::kMouse;
     return joy_IsDown(row.joy_button) ? InputDevice::kJoystick : InputDevice::kNone;
 }
 

@@ -69,7 +69,8 @@ struct KeyAction {
     ActCategory category;
     int32_t help_order;  // within the category; 0 comes last
 
-    // 0 is "none" in all of these. A modifier is a key that must be held too, for that key or that button alone.
+    // 0 is "none" in all of these. A modifier is a key that must be held too, for that key or that button alone; a
+    // kHeld action's keys need none.
     int16_t key1, key2;
     int16_t mouse;
     uint8_t joy_button;  // from 1; 129 to 132 are the hat's up, down, left and right
@@ -132,6 +133,6 @@ enum class InputDevice { kNone = 0, kKeyboard = 1, kMouse = 2, kJoystick = 3 };
 // True for 0, which is none.
 bool input_IsModifierHeld(int modifier);
 
-// What holds the action down now, with its modifier.
+// What holds the action down now, whatever its modifiers.
 InputDevice input_ActionHeldBy(int32_t action);
 bool input_GetActionKeyState(int32_t action);

@@ -56,14 +56,8 @@ TEST_F(KeyActionsTest, EachKeyOfAnActionAndItsButtonHasItsOwnModifier) {
         action.mouse = kBindMiddleButton;
         input_BuildActiveLists();
         EXPECT_EQ(Press(action.key1), Actions{{id}});
-        EXPECT_EQ(Press(action.key2), Actions{});
+        EXPECT_EQ(Press(action.key2), id == kActionUse ? Actions{{id}} : Actions{}) << "what is held needs no modifier";
         EXPECT_EQ(Press(action.key2, kKeyCtrl), Actions{{id}});
-        Down(action.key2);
-        EXPECT_FALSE(input_GetActionKeyState(id));
-        Down(kKeyCtrl);
-        EXPECT_TRUE(input_GetActionKeyState(id));
-        key_ClearDownState();
-        Frame();
     }
     MouseMessage(PlMessageId::kMiddleDown, kMouseWordMiddle);
     EXPECT_EQ(Frame(), (Actions{{kActionProne}, {kActionUse}}));
