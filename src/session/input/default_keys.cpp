@@ -69,7 +69,7 @@ constexpr Row kMovement[] = {
     {kActionLookUp,      "look_up",        "!LookUp",          kMoving,         kBoth, 1022, {.key1 = 'P', .joy_button = kHatUp}},
     {kActionTurnLeft,    "turn_left",      "!TurnLeft",        kMoving | kJoyR, kBoth, 1023, {.key1 = 'L', .joy_button = kHatLeft}},
     {kActionTurnRight,   "turn_right",     "!TurnRight",       kMoving,         kBoth, 1024, {.key1 = kKeySemicolon, .joy_button = kHatRight}},
-    {kActionAutoRun,     "Last_move",      "!Last_move",       kPressed,        kBoth, 1025, {kKeyScrollLock}},
+    {kActionAutoRun,     "Last_move",      "!Last_move",       kBodily | kHeld, kBoth, 1025, {kKeyScrollLock}},
     {kActionLookPitch,   "lookpitch",      "!Look Pitch",         kBodily | kHeld | kAxisMark | kMouseY, kBoth},
     {kActionTurnBy,      "turn_left_abs",  "!Absolute Turn Left", kBodily | kHeld | kAxisMark | kMouseX, kBoth},
     {kActionFirstSeat + 0, "seat1",  "!Seat1",  kPressed, kPlay, 2031, Ctrl('1')},

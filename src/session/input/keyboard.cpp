@@ -52,7 +52,6 @@ void key_SetCallBack(KeyCallback routine, int& slot) { g_callbacks.Set(routine, 
 void key_FreeCallbacks() { g_callbacks.Clear(); }
 
 bool key_IsScrollLockOn() { return g_keyboard.toggled[kKeyScrollLock]; }
-void key_FlipScrollLock() { g_keyboard.toggled.flip(kKeyScrollLock); }
 bool key_IsCapsLockOn() { return g_keyboard.toggled[kKeyCapsLock]; }
 bool key_IsNumLockOn() { return g_keyboard.toggled[kKeyNumLock]; }
 void key_SetNumLock(bool on) { g_keyboard.toggled[kKeyNumLock] = on; }
@@ -68,7 +67,7 @@ void key_OnKeyDown(const PlMessage& message) {
                             .shift = key_IsDown(kKeyShift),
                             .extended = (message.detail & kKeyDetailExtended) != 0,
                             .repeat = (message.detail & kKeyDetailWasDown) != 0};
-    if (!event.repeat && event.key != kKeyScrollLock) g_keyboard.toggled.flip(event.key);
+    if (!event.repeat) g_keyboard.toggled.flip(event.key);
     g_keyboard.newest = &(g_keyboard.ring[g_keyboard.write] = event);
     g_keyboard.write = (g_keyboard.write + 1) % kRingSize;
     g_callbacks.Call(message);

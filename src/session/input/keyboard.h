@@ -43,8 +43,7 @@ void key_SetCallBack(KeyCallback routine, int& slot);
 void key_FreeCallbacks();
 
 // The game keeps the lock keys' states for itself: the desktop's keyboard is never changed.
-bool key_IsScrollLockOn();  // the soldier runs by himself; whatever key is bound to that turns it on and off
-void key_FlipScrollLock();
+bool key_IsScrollLockOn();  // the soldier runs by himself
 bool key_IsCapsLockOn();
 bool key_IsNumLockOn();
 void key_SetNumLock(bool on);

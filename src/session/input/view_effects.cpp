@@ -14,7 +14,6 @@
 #include "session/game_record.h"
 #include "session/input/action_effects.h"
 #include "session/input/input_record.h"
-#include "session/input/keyboard.h"
 #include "session/overlays.h"
 #include "session/spectator.h"
 #include "weapons/local_player.h"
@@ -166,7 +165,6 @@ void WorkDebugPage(const InputAction& action) {
 void ToggleParticles() { ptl_ToggleDrawing(); }
 
 constexpr ActionEffect kEffects[] = {
-    {kActionAutoRun, key_FlipScrollLock},
     {kActionHudColor, NextHudColor},
     {kActionHudDetail, NextHudDetail},
     {kActionGunDisplay, NextGunDisplay},

@@ -42,6 +42,7 @@ constexpr int32_t kSteepestLook = 0x38E38E00;  // 80 degrees; half of it upwards
 constexpr int32_t kGlance = 0x1259E68;
 constexpr int32_t kZoomStep = 2;
 constexpr int32_t kLeastScopeScale = 128, kMostScopeScale = 511, kScopeScaleStep = 16;
+constexpr int32_t kFromAutoRun = 1;  // in val3
 constexpr int16_t kCheatHealth = 0x4000, kCheatMana = 0x2000;
 
 DCB& Soldier() { return *LocalPlayer.dcb; }
@@ -285,6 +286,7 @@ constexpr TroopAction kTroopActions[] = {
     {kActionBack,                WalkBack},
     {kActionStrafeLeft,          [](Action a) { if (TakeLegs()) Steer(InputRecord.strafe_axis, InputBit::kStrafeLeft, a); }},
     {kActionStrafeRight,         [](Action) { if (TakeLegs()) Hold(InputBit::kStrafeRight); }},
+    {kActionAutoRun,             [](Action) { input_QueueAction({.id = kActionForward, .val3 = kFromAutoRun}); }},
     {kActionTurnLeft,            [](Action a) { Steer(InputRecord.turn_axis, InputBit::kTurnLeft, a); }},
     {kActionTurnRight,           [](Action) { Hold(InputBit::kTurnRight); }},
     {kActionLeanLeft,            [](Action a) { Steer(InputRecord.lean_axis, InputBit::kLeanLeft, a); }},

@@ -38,6 +38,16 @@ TEST(Keyboard, AFloodOfKeysIsLostAndTheNextOneCounts) {
     EXPECT_EQ(key_GetEvent(), std::nullopt);
 }
 
+// It is the key that keeps the soldier running: held down, it must not flicker.
+TEST(Keyboard, ScrollLockFlipsOnceForEachPress) {
+    key_ForceLockKeys();
+    Down(kKeyScrollLock);
+    Down(kKeyScrollLock, kKeyDetailWasDown);
+    EXPECT_TRUE(key_IsScrollLockOn());
+    Down(kKeyScrollLock);
+    EXPECT_FALSE(key_IsScrollLockOn());
+}
+
 std::vector<MouseEvent> g_heard;
 void Hear(MouseEvent event) { g_heard.push_back(event); }
 

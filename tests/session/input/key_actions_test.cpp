@@ -105,16 +105,6 @@ TEST_F(KeyActionsTest, AHeldKeyActsOnceButForWhatGoesInSteps) {
     EXPECT_EQ(repeat(kKeyEquals), Actions{{kActionRadarIn}});
 }
 
-// Many keyboards have no Scroll Lock.
-TEST_F(KeyActionsTest, HeKeepsRunningByWhateverKeyIsBoundToIt) {
-    KeyActions[kActionAutoRun].key1 = kKeyBackspace;
-    EXPECT_EQ(Press(kKeyScrollLock), Actions{});
-    Press(kKeyBackspace);
-    EXPECT_EQ(Frame(), (Actions{{kActionForward, 0, 1, 1}}));
-    EXPECT_EQ(Press(kKeyBackspace), (Actions{{kActionAutoRun}, {kActionForward, 0, 1, 1}}));
-    EXPECT_EQ(Frame(), Actions{});
-}
-
 TEST_F(KeyActionsTest, TheMouseTurnsByItsSensitivityUnlessItDrivesACursor) {
     MouseState.dx = 10;
     MouseState.dy = 3;
