@@ -47,11 +47,6 @@ uint32_t g_pressed_buttons = 0;   // the same of the mouse
 // Whatever device raised them. They want to hear when they are let go.
 std::bitset<kKeyActionSlots> g_awaiting_release;
 
-// A key that is held down acts once, but for these.
-constexpr int32_t kActionsInSteps[] = {kActionRadarIn,           kActionRadarOut,
-                                       kActionNightVisionGainUp, kActionNightVisionGainDown,
-                                       kActionScopeZeroUp,       kActionScopeZeroDown};
-
 const ControlOptions& Controls() { return profile_Active().controls; }
 
 bool Allowed(const KeyAction& action) { return input_ActionAllowed(action.id); }
@@ -95,9 +90,8 @@ bool IsJoystickAction(const KeyAction& action) {
 
 int BindingCodeOf(const KeyEvent& event) { return key_IsKeypadEnter(event) ? kKeyPadEnter : event.key; }
 
-bool TakesKeyPresses(const KeyAction& action, bool repeated) {
+bool TakesKeyPresses(const KeyAction& action) {
     if (action.flags.Has(input_IsPlayerDead() ? ActFlag::kNeedsLiving : ActFlag::kOnlyDown)) return false;
-    if (repeated && std::ranges::find(kActionsInSteps, action.id) == std::end(kActionsInSteps)) return false;
     return !action.flags.Has(ActFlag::kHeld) && Allowed(action);
 }
 
@@ -180,7 +174,7 @@ void input_KeyToAction(const KeyEvent& event) {
     const auto first = [&](auto suits) {
         return std::ranges::find_if(KeyActions, [&](const KeyAction& action) {
             return action.AnyKey([&](int its_key, int modifier) { return its_key == key && suits(modifier); }) &&
-                   TakesKeyPresses(action, event.repeat);
+                   TakesKeyPresses(action);
         });
     };
     const auto modified = first(key_IsDown);

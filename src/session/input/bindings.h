@@ -14,7 +14,8 @@ void input_BuildActiveLists();
 // Holds the mouse in the window, and makes its buttons the player's.
 void input_TakeMouse();
 
-// Queues the action of a key that went down: one whose modifier is held, else one that has none.
+// Queues the action of a key that went down: one whose modifier is held, else one that has none. Again each time that
+// the keyboard repeats a held key.
 void input_KeyToAction(const KeyEvent& event);
 
 // Queues, marked, those that want to hear when they are let go, on whatever device.

@@ -35,7 +35,7 @@ void key_Poll() {
     while (const std::optional<KeyEvent> event = key_GetEvent()) {
         if (input_IsTyping()) {
             key_EditLine(*event);
-        } else if (!key_CharInput(event->key, event->repeat)) {
+        } else if (!key_CharInput(event->key)) {
             input_KeyToAction(*event);
         }
     }

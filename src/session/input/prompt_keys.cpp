@@ -186,7 +186,4 @@ void key_LoadHotLetters() {
                  letter("STRKEYPRESS_ADVANCED", 'A'), letter("STRKEYPRESS_SAVE", 'S')};
 }
 
-bool key_CharInput(int key, bool repeated) {
-    if (repeated && PageStep(key) == 0) return false;
-    return ForemostKey(key) || RespawnKey(key) || PageKey(key);
-}
+bool key_CharInput(int key) { return ForemostKey(key) || RespawnKey(key) || PageKey(key); }

@@ -6,5 +6,5 @@
 // Takes the letters for yes, no, restart, advanced and save from the string table, so that they suit its language.
 void key_LoadHotLetters();
 
-// Is offered every key before the bindings are. True when it has taken it. A key that is held down only turns pages.
-bool key_CharInput(int key, bool repeated = false);
+// Is offered every key before the bindings are. True when it has taken it.
+bool key_CharInput(int key);

@@ -96,15 +96,6 @@ TEST_F(KeyActionsTest, HeldActionsComeEveryTickAndSomeAgainOnRelease) {
     EXPECT_EQ(Frame(), Actions{});
 }
 
-TEST_F(KeyActionsTest, AHeldKeyActsOnceButForWhatGoesInSteps) {
-    const auto repeat = [](int key) {
-        key_OnKeyDown({PlMessageId::kKeyDown, static_cast<uintptr_t>(key), kKeyDetailWasDown});
-        return Frame();
-    };
-    for (const int key : {int{'R'}, int{'N'}, int{kKeyTab}}) EXPECT_EQ(repeat(key), Actions{}) << key;
-    EXPECT_EQ(repeat(kKeyEquals), Actions{{kActionRadarIn}});
-}
-
 TEST_F(KeyActionsTest, TheMouseTurnsByItsSensitivityUnlessItDrivesACursor) {
     MouseState.dx = 10;
     MouseState.dy = 3;
