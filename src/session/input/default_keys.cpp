@@ -174,7 +174,7 @@ constexpr Row kCheats[] = {
 };
 
 constexpr Row kSystem[] = {
-    {kActionPause,           "pause",        "!Pause Game",      kAnyTime,              kBoth, 10000, {'H', kKeyPause, 0, 9}},
+    {kActionPause,           "pause",        "!Pause Game",      kAnyTime,              kBoth, 10000, {kKeyPause, 'H', 0, 9}},
     {kActionConsole,         "command",      "!Command Promptx", kAnyTime,              kBoth, 10001, {kKeyBackquote}},
     {kActionConsoleStayOpen, "command2",     "!Command Promptx", kAnyTime,              kBoth, 10002, Ctrl(kKeyBackquote)},
     {kActionHelp,            "help",         "!Help",            kAnyTime,              kBoth, 10003, {F(1)}},
