@@ -41,15 +41,15 @@ Scroll ScrollOfPage() {
     }
 }
 
-}  // namespace
-
-void debug_TurnTo(int32_t page) {
-    DebugPage.page = page % kDebugPages;
+void Turn(int pages) {
+    DebugPage.page = (DebugPage.page + pages + kDebugPages) % kDebugPages;
     DebugPage.script_cursor = DebugPage.adjustment = 0;
 }
 
-void debug_PageNext() { debug_TurnTo(DebugPage.page + 1); }
-void debug_PagePrev() { debug_TurnTo(DebugPage.page + kDebugPages - 1); }
+}  // namespace
+
+void debug_PageNext() { Turn(1); }
+void debug_PagePrev() { Turn(-1); }
 
 void debug_PageScroll(int32_t amount) {
     DebugPage.adjustment = 0;

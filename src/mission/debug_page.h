@@ -1,8 +1,8 @@
 // mission/debug_page.h
 //
 // The developer's overlay of numbered debug pages: 0 the weapon, 1 the character class, 2 the drawing, 3 the terrain,
-// 4 the hit tests, 5 to 12 and 23 lists of what the game holds, 13 to 22 the mission script. The console's words
-// "debugpage N", "debugline N" and "debugvalue N" show a page, scroll it, and change the value under the cursor.
+// 4 the hit tests, 5 to 12 and 23 lists of what the game holds, 13 to 22 the mission script. Key actions show it, turn
+// and scroll its pages, and change the value under the cursor.
 #pragma once
 
 #include <cstdint>
@@ -25,7 +25,6 @@ struct DebugPageState {
 
 inline DebugPageState DebugPage;
 
-void debug_TurnTo(int32_t page);
 void debug_PageNext();
 void debug_PagePrev();
 void debug_PageScroll(int32_t amount);

@@ -104,8 +104,6 @@ constexpr Row kWeapons[] = {
     {kActionNightVision,         "NVG",          "!Night Vision",      kPressed,              kBoth, 2021, {'N'}},
     {kActionNightVisionGainUp,   "nvggainup",    "!Increase NVG Gain", kPressed,              kBoth, 2022, Ctrl(kKeyEquals)},
     {kActionNightVisionGainDown, "nvggaindown",  "!Decrease NVG Gain", kPressed,              kBoth, 2023, Ctrl(kKeyMinus)},
-    {kActionDropWeapon,          "DropWeapon",   "!Drop Weapon",       kPressed,              kPlay, 2016},
-    {kActionDropCarried,         "DropItem",     "!Drop Item",         kPressed,              kPlay, 2026},
     {kActionDotSize,             "dotsize",      "!Sights Dot Size",   kPressed,              kPlay, 2024, {'K'}},
     {kActionSpecialWeapon,       "ToSpecial",    "!ToSpecial",         kChoice | kKeyRelease, kPlay, 2025, {'F'}},
     {kActionScopeZeroUp,   "ScopeZeroInc", "!Increment Scope Zero", kBodily, kPlay, 0, {.key1 = kKeyApostrophe, .mouse = kBindWheelForward, .key1_mod = kKeyCtrl, .mouse_mod = kKeyCtrl}},
@@ -182,7 +180,6 @@ constexpr Row kSystem[] = {
     {kActionEscape,          "escape",       "!Escape",          kLockable | kBindable, kBoth, 10005, {kKeyEscape}},
     {kActionScore,           "ShowScore",    "!Score",           kAnyTime,              kPlay, 10006, Ctrl(kKeyTab)},
     {kActionHudDetail,       "huddetail",    "!Hud Detail",      kAnyTime,              kBoth, 10007, {F(6)}},
-    {kActionHudColor,        "hudcolor",     "!Hud Color",       kAnyTime,              kBoth, 10018},
     {kActionGunDisplay,      "showhud",      "!Hide Gun",        kAnyTime,              kPlay, 10008, Ctrl(F(6))},
     {kActionServerScreen,    "ToggleServer", "!Server Screen",   kAnyTime,              kBoth, 10009, {F(11)}},
     {kActionExit,            "exit",         "!Leave Mission",   kLockable,             kBoth, 10010},
@@ -201,12 +198,7 @@ constexpr Row kSpectator[] = {
     {kActionPreviousSpectatorTarget, "DecSpectatorTarget", "|Spectator Target -",   kPlayerMark | kBindable, kWatch, 80003, {.mouse = kBindRightButton}},
 };
 
-constexpr Row kDebug[] = {
-    {kActionFrameRate,     "fps",        "!Framerate",   kPlain, kBoth},
-    {kActionDebugMode,     "debugpage",  "!Debug Page",  kPlain, kBoth},
-    {kActionDebugLineOn,   "debugline",  "!Debug Line",  kPlain, kBoth},
-    {kActionDebugValueUp,  "debugvalue", "!Debug Value", kPlain, kBoth},
-};
+constexpr Row kDebug[] = {{kActionFrameRate, "fps", "!Framerate", kPlain, kBoth}};
 constexpr Row kNoAction[] = {{kActionNull, "null", "!Null", kPlain, kBoth}};
 // clang-format on
 

@@ -8,7 +8,6 @@
 #include "hud/hud_colors.h"
 #include "hud/hud_mode.h"
 #include "mission/debug_page.h"
-#include "netgame/net_game.h"
 #include "picture/optics/optics.h"
 #include "session/game_flags.h"
 #include "session/game_record.h"
@@ -138,18 +137,12 @@ void StepSpectatorTarget(const InputAction& action) {
 
 // The developer's pages
 
-// The console's "debugpage 13" shows that page. Not for guests: it tells more than a player may know.
-void ToggleDebugMode(const InputAction& action) {
-    if (NetGame.IsClient()) return;
-    if (action.val1 <= 0) return static_cast<void>(key_Flip(DebugPage.shown));
-    DebugPage.shown = true;
-    debug_TurnTo(action.val1);
-}
+void ToggleDebugMode() { key_Flip(DebugPage.shown); }
 
 void WorkDebugPage(const InputAction& action) {
     if (!DebugPage.shown) return;
     switch (action.id) {
-        case kActionDebugLineOn: return debug_PageScroll(action.val1 ? action.val1 : 1);
+        case kActionDebugLineOn: return debug_PageScroll(1);
         case kActionDebugScreenOn: return debug_PageScroll(kDebugScreenLines);
         case kActionDebugEnd: return debug_PageScroll(kDebugAllLines);
         case kActionDebugLineBack: return debug_PageScrollBack(1);
@@ -157,8 +150,7 @@ void WorkDebugPage(const InputAction& action) {
         case kActionDebugTop: return debug_PageScrollBack(kDebugAllLines);
         case kActionDebugPreviousPage: return debug_PagePrev();
         case kActionDebugNextPage: return debug_PageNext();
-        case kActionDebugValueDown: --DebugPage.adjustment; return;
-        default: DebugPage.adjustment += action.val1 ? action.val1 : 1;
+        default: DebugPage.adjustment += action.id == kActionDebugValueUp ? 1 : -1;
     }
 }
 
