@@ -6,9 +6,7 @@
 #include "core/math/math.h"
 #include "platform/joystick.h"
 #include "platform/time.h"
-#include "session/game_text.h"
 #include "session/input/force_feedback.h"
-#include "session/messages.h"
 
 namespace {
 
@@ -52,11 +50,9 @@ void LookForAnother() {
     if (pl_Ticks() - g_looked_at < kMsBetweenLooks) return;
     g_looked_at = pl_Ticks();
     if (!pl_PadsHaveChanged()) return;
-    const bool had_one = !g_pads.empty();
     joy_Init();
     ff_Init();
     ff_SelectDevice(nullptr);
-    if (had_one && g_pads.empty()) msg_AddConsoleLine(text_Get("Misc", "STRMISC_JOYSTICKGONE"));
 }
 
 }  // namespace
