@@ -15,7 +15,6 @@
 #include "netgame/messages/to_clients.h"
 #include "netgame/net_game.h"
 #include "session/game_text.h"
-#include "session/input/key_names.h"
 #include "session/messages.h"
 #include "session/session.h"
 
@@ -126,7 +125,7 @@ int32_t Play(const DialogLine& line, const std::string& audio) {
     g_radio.latest_ticks = sample ? snd_SampleTicks(*sample) : 0;
     if (!sample) msg_AddConsoleLine(text_Format("EX Cannot load audio: %s", {audio}));
     if (sample) Sound(sample, audio);
-    if (const char* subtitle = SubtitleOf(line)) msg_AddChatLine(key_FillIn(subtitle));
+    if (const char* subtitle = SubtitleOf(line)) msg_AddChatLine(subtitle);
     return TicksOf(sample);
 }
 

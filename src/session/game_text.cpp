@@ -8,7 +8,6 @@
 #include "netgame/net_game.h"
 #include "server/objects.h"
 #include "session/game_flags.h"
-#include "session/input/key_names.h"
 #include "session/messages.h"
 
 namespace {
@@ -84,7 +83,7 @@ const char* game_GameTypeName(GameType type, GameTypeForm form) {
 bool game_ShowTriggeredText(std::string_view item) {
     const std::string_view text = text_GetExtra("Triggered Text", item);
     if (text.empty()) return false;
-    msg_AddConsoleLine(key_FillIn(text));
+    msg_AddConsoleLine(text);
     if (NetGame.IsNetworkHost()) server_SendHudMessage(0, item);
     return true;
 }

@@ -14,7 +14,6 @@
 #include "netgame/net_game.h"
 #include "server/objects.h"
 #include "server/rules/mission_counters.h"
-#include "session/input/key_names.h"
 #include "session/messages.h"
 #include "session/saved_game.h"
 #include "session/session.h"
@@ -106,7 +105,7 @@ void hud_AnnounceObjective(bool shown, int32_t slot, bool win, uint8_t extra) {
 }
 
 void hud_ShowSystemMessage(std::string_view text, int32_t kind, std::string_view key) {
-    if (HasReader() && !text.empty()) msg_AddChatLine(key_FillIn(text));
+    if (HasReader() && !text.empty()) msg_AddChatLine(text);
     if (NetGame.IsNetworkHost()) server_SendHudMessage(kind, key);
 }
 

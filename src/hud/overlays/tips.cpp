@@ -86,5 +86,5 @@ std::string hud_ExpandTipText(std::string_view text) {
     std::string lines(text);
     str_Replace(lines, "\\t", "\t");
     str_Replace(lines, "\\n", "\n");
-    return key_FillIn(lines, "???");
+    return key_FillIn(lines);
 }

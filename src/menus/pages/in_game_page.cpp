@@ -10,7 +10,6 @@
 #include "netgame/net_game.h"
 #include "session/input/input_frame.h"
 #include "session/input/input_record.h"
-#include "session/input/key_names.h"
 #include "session/input/keyboard.h"
 #include "session/overlays.h"
 #include "session/session.h"
@@ -81,7 +80,7 @@ void Show() {
     if (std::exchange(g_opens_with_main, false) && options_State() == OptionsState::kNone) ShowMainTab();
     menu_Show(kScreen, "RESTART_QUESTION", false);
     for (const char* name : {"ASK_RESTART", "RESTART"}) menu_Enable(kScreen, name, !NetGame.networked);
-    menu_SetText(kScreen, "SAVING", NetGame.networked ? "" : key_FillIn(menu_PageText("SAVING")));
+    menu_SetText(kScreen, "SAVING", NetGame.networked ? "" : menu_PageText("SAVING"));
     options_Fill();
     if (NetGame.networked) return;
     SessionClock.paused = true;

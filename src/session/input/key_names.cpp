@@ -105,7 +105,6 @@ std::string key_BindingText(const KeyAction& action) {
     if (action.key2 != 0 && (modified || action.key1 == 0))
         AddChoice(text, key_NameWithModifier(action.key2, action.key2_mod));
     if (action.mouse != 0) AddChoice(text, key_MouseInputName(action.mouse, action.mouse_mod));
-    if (text.empty() && action.joy_button != 0) text = key_JoystickButtonName(action.joy_button);
     if (action.flags.Has(ActFlag::kAlwaysAlt)) text += " *";
     return text.substr(0, kLongestBindingText);
 }
@@ -115,17 +114,17 @@ std::string key_PromptText(const KeyAction& action) {
     return text.empty() ? text_GetAlt2("Keys", "NOKEY", "XX(no key)") : text;
 }
 
-std::string key_FillIn(std::string_view text, std::optional<std::string_view> unknown) {
+std::string key_FillIn(std::string_view text) {
     std::string filled;
     for (size_t at = 0; at < text.size(); ++at) {
         const std::string_view name =
             text[at] == '$' ? text.substr(at + 1, text.find('$', at + 1) - at - 1) : std::string_view{};
-        const KeyAction* action = ActionNamed(name);
-        if (name.empty() || (!action && !unknown)) {
+        if (name.empty()) {
             filled += text[at];
             continue;
         }
-        filled += action ? key_PromptText(*action) : *unknown;
+        const KeyAction* action = ActionNamed(name);
+        filled += action ? key_BindingText(*action) : "???";
         at += name.size() + 1;
     }
     return filled;

@@ -3,7 +3,6 @@
 // Keys and bindings in words, for the help, the tips and the controls page.
 #pragma once
 
-#include <optional>
 #include <string>
 #include <string_view>
 
@@ -22,15 +21,14 @@ std::string key_NameWithModifier(int key, int modifier);  // "Ctrl+T"; 0 is no m
 // Of a button or the wheel, as KeyAction::mouse has it; again, 0 is no modifier.
 std::string key_MouseInputName(int input, int modifier);
 
-// How to raise the action: "Ctrl - T or mouse 2". 127 characters at most. A joystick's button is named only when there
-// is nothing else, and the text is empty when there is nothing at all.
+// How to raise the action: "Ctrl - T or mouse 2". 127 characters at most. Empty when neither a key nor the
+// mouse raises it: a joystick's button is not named, on purpose.
 std::string key_BindingText(const KeyAction& action);
 
 // The same for a sentence, in which something must stand.
 std::string key_PromptText(const KeyAction& action);
 
-// "Press $useitem$ to get in": puts in what the action of that name is bound to here. What names no action stays as it
-// is written, or becomes `unknown`.
-std::string key_FillIn(std::string_view text, std::optional<std::string_view> unknown = std::nullopt);
+// For tips: "Get out $useitem$" has the key that the action of that name is bound to here, or "???" for an unknown one.
+std::string key_FillIn(std::string_view text);
 
 std::string key_JoystickButtonName(int button);

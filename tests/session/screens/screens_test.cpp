@@ -66,13 +66,9 @@ TEST(KeyHelp, NamesBindings) {
         {KeyActions[kActionScopeZeroUp], "XXCtrl - XX' XXor XXCtrl-XXMouse Whl Up"},
         {{.key1 = kKeyLeftBracket, .key2 = 200, .key2_mod = kKeyAlt}, "[ XXor XXAlt - KEY 200"},
         {{.flags = ActFlag::kAlwaysAlt, .key2 = kKeyPadEnter}, "XXNumpad Enter *"},
+        {{.joy_button = 5}, ""},
     };
     for (const auto& [action, text] : cases) EXPECT_EQ(key_BindingText(action), text);
-    KeyActions[kActionJump].key1 = KeyActions[kActionJump].key2 = 0;
-    KeyActions[kActionJump].joy_button = 5;
-    KeyActions[kActionUse].key1 = KeyActions[kActionUse].key2 = 0;
-    EXPECT_EQ(key_FillIn("$Crouch$, $MOVE_JUMP$, $useitem$ for $5, $none$ or $"),
-              "X, JOYBUTTON5, XX(no key) for $5, $none$ or $");
 }
 
 TEST(KeyHelp, TheSampleGameHasAWordForEveryRow) {

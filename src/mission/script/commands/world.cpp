@@ -21,7 +21,6 @@
 #include "netgame/net_game.h"
 #include "server/host.h"
 #include "session/game_text.h"
-#include "session/input/key_names.h"
 #include "session/messages.h"
 #include "session/session.h"
 #include "weapons/hull_traces.h"
@@ -101,9 +100,7 @@ bool OverRadio(std::string_view file, DCB* speaker) {
     return false;
 }
 
-std::string WithNumber(std::string_view text, int32_t number) {
-    return text_Format("%s %i", {key_FillIn(text), number});
-}
+std::string WithNumber(std::string_view text, int32_t number) { return text_Format("%s %i", {text, number}); }
 
 // For having killed a bystander (0) or a comrade (1).
 bool Lose(int32_t reason) {
@@ -141,9 +138,9 @@ constexpr WacNamedRoutine kRoutines[] = {
     {"SSNwave",   [](DCB& o, std::string_view file, int32_t range) { return wac_Speak(file, o, &o, range); }},
     {"music",     [](int32_t piece) { return music_PlayPiece(piece); }},
 
-    {"text",    [](std::string_view text) { return msg_AddChatLine(key_FillIn(text)), 1; }},
+    {"text",    [](std::string_view text) { return msg_AddChatLine(text), 1; }},
     {"text#",   [](std::string_view text, int32_t number) { return msg_AddChatLine(WithNumber(text, number)), 1; }},
-    {"consol",  [](std::string_view text) { return msg_AddConsoleLine(key_FillIn(text)), 1; }},
+    {"consol",  [](std::string_view text) { return msg_AddConsoleLine(text), 1; }},
     {"consol#", [](std::string_view text, int32_t number) { return msg_AddConsoleLine(WithNumber(text, number)), 1; }},
 
     {"win",       [](int32_t side) { return server_MissionEnd(side), 1; }},
