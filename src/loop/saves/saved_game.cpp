@@ -25,7 +25,7 @@
 namespace {
 
 constexpr int32_t kSlots = 10;
-constexpr Argb kNextMessageColor = 0x3F3F3F3F;  // two messages in a row differ
+constexpr Argb kNextMessageColor = 0x3F3F3F;  // two messages in a row differ
 
 void Tell(const char* item, int32_t ticks = kMsgTicks) {
     msg_AddConsoleLine(text_Get("Overlays", item), LoadRequest.message_color, ticks);
