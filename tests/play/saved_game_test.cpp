@@ -40,7 +40,6 @@
 #include "session/saved_game.h"
 #include "session/session.h"
 #include "settings/game_cfg.h"
-#include "terrain/ground/scorches.h"
 #include "terrain/sky/env_def.h"
 #include "tests/support/guests.h"
 #include "tests/support/mission_text.h"
@@ -136,7 +135,6 @@ Situation SituationNow() {
                  {"is held", dcb_FindByKey(kLastGuard)->flags2.Has(DcbFlag2::kHoldsStill)},
                  {"tower lacks", Thing(kTower).hidden_parts},
                  {"fallen from", FallenSections() ? FallenSections()->first_part : -1},
-                 {"scorches", polytrn_Scorches().size()},
                  {"saves left", MissionCounters.saves_left},
                  {"snow", weather_PrecipType == Precipitation::kSnow && EnvDef.weather.current != 0},
                  {"music", music_GetVar(kMusicVarHealth)}};

@@ -19,7 +19,6 @@
 #include "render/lights/lights.h"
 #include "server/rules/mission_counters.h"
 #include "session/session.h"
-#include "terrain/ground/scorches.h"
 #include "terrain/sky/time_of_day.h"
 #include "weapons/rounds.h"
 
@@ -163,17 +162,6 @@ void RestoreSky(const FoundSection& found) {
     weather_SetType(static_cast<Precipitation>(EnvDef.saved_precipitation));
 }
 
-void WriteScorches(SaveBytes& out) {
-    for (const Scorch& scorch : polytrn_Scorches()) save_Append(out, save_BytesOf(scorch));
-}
-
-void RestoreScorches(const FoundSection& found) {
-    if (found.record_bytes != sizeof(Scorch)) return;  // an old file has none
-    std::vector<Scorch> scorches;
-    for (size_t i = 0; i < found.count; ++i) scorches.push_back(found.As<Scorch>(i));
-    polytrn_RestoreScorches(scorches);
-}
-
 void WriteLights(SaveBytes& out) { save_Append(out, save_BytesOf(light_SaveSwitches())); }
 void RestoreLights(const FoundSection& found) { light_RestoreSwitches(found.As<LightSwitches>()); }
 
@@ -293,7 +281,6 @@ std::vector<WorldSection> save_WorldSections() {
         {28, sizeof(MusicState), 1, {}, WriteMusic, RestoreMusic},
         {31, sizeof(HudSavedState), 1, {}, WriteHud, RestoreHud},
         {32, sizeof(Environment), 1, {}, WriteSky, RestoreSky},
-        {33, sizeof(Scorch), kMaxScorches, {}, WriteScorches, RestoreScorches, true},
         {36, sizeof(LightSwitches), 1, {}, WriteLights, RestoreLights},
         {34, kSavedHandOverBytes, 1, {}, save_WriteHandOver, save_RestoreHandOver, true},
     };

@@ -23,18 +23,14 @@ constexpr ScorchType kScorchTypes[] = {
     {8, 12 * kFixOne, 20 * kFixOne, kBurnPicture},
 };
 
-void Add(const Scorch& scorch) {
-    if (g_scorches.size() == kMaxScorches || scorch.picture < 0 || scorch.picture >= kScorchPictures) return;
-    g_scorches.push_back(scorch);
-    polytrn_InvalidateRect(scorch.rect);
-}
-
 }  // namespace
 
 void polytrn_AddScorch(const ScorchRequest& scorch) {
-    Add({scorch.picture,
-         {scorch.x - scorch.half_width, scorch.y - scorch.half_height, scorch.x + scorch.half_width,
-          scorch.y + scorch.half_height}});
+    if (g_scorches.size() == kMaxScorches || scorch.picture < 0 || scorch.picture >= kScorchPictures) return;
+    const GroundRect rect = {scorch.x - scorch.half_width, scorch.y - scorch.half_height, scorch.x + scorch.half_width,
+                             scorch.y + scorch.half_height};
+    g_scorches.push_back({scorch.picture, rect});
+    polytrn_InvalidateRect(rect);
 }
 
 void polytrn_AddScorchByType(int32_t x, int type, int32_t y) {
@@ -49,9 +45,3 @@ void polytrn_AddScorchByType(int32_t x, int type, int32_t y) {
 std::span<const Scorch> polytrn_Scorches() { return g_scorches; }
 
 void polytrn_ClearScorches() { g_scorches.clear(); }
-
-void polytrn_RestoreScorches(std::span<const Scorch> scorches) {
-    polytrn_InvalidateAllTiles();
-    g_scorches.clear();
-    for (const Scorch& scorch : scorches) Add(scorch);
-}

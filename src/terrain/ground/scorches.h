@@ -33,6 +33,3 @@ void polytrn_AddScorchByType(int32_t x, int type, int32_t y);
 // Oldest first.
 std::span<const Scorch> polytrn_Scorches();
 void polytrn_ClearScorches();
-
-// In place of those that there are; from a saved game.
-void polytrn_RestoreScorches(std::span<const Scorch> scorches);
