@@ -461,6 +461,10 @@ PLAY(SavedGame, TheMissionsLimitHoldsAndAnOldSaveIsReplacedOnlyByAWholeOne) {
     player.Save("one");
     const std::string old = player.Folder().Read(first);
     EXPECT_EQ(save_CheckFile(first).value().description, "one");
+    const SaveFileHeader header = save_ReadHeader(AsBytes(old)).value();
+    for (const size_t number : {25, 33, 34})
+        EXPECT_EQ(header.sections[number].offset, 0) << "others expect nothing there";
+    EXPECT_EQ(std::pair(header.sections[30].count, header.sections[30].record_bytes), std::pair(1u, 0u));
 
     // The disk is full, and then the folder is not his any more.
     player.Wait(Seconds(1));

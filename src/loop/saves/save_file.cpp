@@ -73,6 +73,22 @@ void AddSection(SaveBytes& out, SaveFileHeader& header, size_t number, size_t re
                                static_cast<uint32_t>(record_bytes)};
 }
 
+// Who else reads these files knows nothing of the groups, his loadout and what he brought along, so the header leaves
+// them out. A list of their own has them, at the place of the header's empty section.
+constexpr size_t kOwnSections[] = {25, kLoadoutSection, 34};
+struct OwnSections {
+    uint32_t tag;
+    std::array<SavedSection, std::size(kOwnSections)> sections;
+};
+
+void ListOwnSections(SaveBytes& out, SaveFileHeader& header) {
+    OwnSections own = {.tag = kSaveTag};
+    for (size_t i = 0; i < own.sections.size(); ++i)
+        own.sections[i] = std::exchange(header.sections[kOwnSections[i]], {});
+    header.sections[kLoadoutSection] = {static_cast<uint32_t>(out.size()), 1, 0};
+    save_Append(out, save_BytesOf(own));
+}
+
 void WritePool(SaveBytes& out, PoolId pool) {
     for (int index = 0; index < dcb_Pool(pool).used; ++index) {
         DCB& object = *dcb_Pool(pool).Slot(index);
@@ -81,6 +97,16 @@ void WritePool(SaveBytes& out, PoolId pool) {
 }
 
 // Reading
+
+// False when their list is cut off. Other programs' files have none, and in older ones the header has them.
+bool FindOwnSections(ByteSpan file, SaveFileHeader& header) {
+    const SavedSection& empty = header.sections[kLoadoutSection];
+    ByteReader in(file);
+    in.Seek(empty.offset);
+    if (empty.record_bytes != 0 || in.U32() != kSaveTag) return in.Ok();
+    for (const size_t number : kOwnSections) header.sections[number] = in.Read<SavedSection>();
+    return in.Ok();
+}
 
 struct ObjectSection {
     PoolId pool;
@@ -209,6 +235,7 @@ std::vector<uint8_t> save_WriteFile(std::string_view description, uint8_t saves_
         AddSection(out, header, section.number, section.record_bytes, [&] { save_WriteSection(section, out); });
     MissionCounters.saves_left = left_now;
 
+    ListOwnSections(out, header);
     std::ranges::copy(save_BytesOf(header), out.begin());
     return out;
 }
@@ -228,6 +255,7 @@ std::string save_ApplyFile(ByteSpan file) {
     if (!AsPerson(LocalPlayer.dcb) || !LocalPlayer.slots) return "the mission has no player";
 
     SavedGame game = {.header = *header};
+    if (!FindOwnSections(file, game.header)) return "its end is missing";
     Finder finder(file, game.header);
     FindObjects(finder, game);
     FindPlayer(finder, game);
