@@ -30,7 +30,8 @@ std::optional<SaveHeader> save_InSlot(int32_t slot);
 // What a new game in that slot takes the place of. "camp.bms" and "camp.npj" share theirs, so it may be the other's.
 std::optional<SaveHeader> save_TakenBy(int32_t slot);
 
-// A free one while there is one, and then that of the oldest saved game: whoever begins again keeps what he has.
+// The mission's saves fill the slots from 1 on. Who begins it again begins there again, on purpose, and is asked first
+// (save_TakenBy).
 int32_t save_NextSlot();
 
 // Of those ten slots.

@@ -36,6 +36,7 @@
 #include "server/players/teams.h"
 #include "server/rules/mission_counters.h"
 #include "session/game_record.h"
+#include "session/input/text_entry.h"
 #include "session/messages.h"
 #include "session/saved_game.h"
 #include "session/session.h"
@@ -506,41 +507,33 @@ PLAY(SavedGame, TheMissionsLimitHoldsAndAnOldSaveIsReplacedOnlyByAWholeOne) {
     EXPECT_EQ(save_DeleteMissionSaves(GameCfg.player_index, "short.bms"), 2);
 }
 
-// What breaks without it: whoever begins again loses what he saved before, from the first slot on.
-PLAY(SavedGame, ANewTryTakesFreeSlotsAndThenTheOldest) {
+// What breaks without the question: whoever begins again loses what he saved before without a word.
+PLAY(SavedGame, ANewTryBeginsWithTheFirstSlotAgainAndTellsWhatItTakesThePlaceOf) {
     Traveller player;
     std::string mission(kToll);
     const std::string name = "the_road_that_never_seems_to_end";  // and neither does its saved game's name
     PutMission(player.Folder(), name, mission.replace(mission.find("saves 9"), 7, "saves 2"));
     ASSERT_TRUE(player.StartMission(name + ".bms"));
-    const std::string first = save_MakeFileName(GameCfg.player_index, name, 1);
-    for (const char* description : {"one", "two", "three"}) {
-        player.Save(description);
-        ASSERT_TRUE(player.RestartMission());
-        if (save_InSlot(2)) continue;
-        // The clock was an hour ahead, and is set right.
-        const int64_t ahead = pl_FileInfo(first).value().times.written + 3'600'000'000'000;
-        ASSERT_TRUE(pl_SetFileTimes(first, {ahead, ahead}));
-    }
-    EXPECT_EQ(save_InSlot(1).value().description, "three");
-    EXPECT_EQ(save_InSlot(2).value().description, "two");
-
-    // What he goes on from stays.
-    ASSERT_TRUE(player.Load(2));
+    player.Save("one");
+    player.Save("two");
+    ASSERT_TRUE(player.RestartMission());
+    player.Press(kKeyPause);
+    player.Press('S');
+    EXPECT_THAT(input_TextEntry().prompt, HasSubstr("\"one\""));
+    player.Type("three");
+    player.Press(kKeyEscape);
+    EXPECT_EQ(save_InSlot(1).value().description, "one");
     player.Save("four");
     EXPECT_EQ(save_InSlot(1).value().description, "four");
     EXPECT_EQ(save_InSlot(2).value().description, "two");
 
     // That of a project with the same name has the same file.
-    ASSERT_TRUE(player.RestartMission());
-    const auto times = pl_FileInfo(first).value().times;
+    const std::string first = save_MakeFileName(GameCfg.player_index, name, 1);
     std::string of_project = player.Folder().Read(first);
     of_project[56] ^= 1;
     player.Folder().Put(first, AsBytes(of_project));
-    ASSERT_TRUE(pl_SetFileTimes(first, times));
-    player.Save("five");
+    EXPECT_FALSE(save_InSlot(1));
     EXPECT_EQ(save_TakenBy(1).value().description, "four");
-    EXPECT_EQ(save_InSlot(2).value().description, "five");
 }
 
 PLAY(SavedGame, ADamagedOneIsRefusedWithAMessageAndTheGameGoesOn) {

@@ -54,20 +54,6 @@ bool CanCreateBeside(const std::string& file) {
     return pl_Open(trial, PlMode::kCreate) && pl_Delete(trial);
 }
 
-// The next save takes the place of the game with the earliest time. After the clock was set back that would be this
-// one.
-void StayNewest(const std::string& file) {
-    constexpr int64_t kStep = 2'000'000'000;  // the coarsest in which a file system counts time
-    int64_t newest_before = 0;
-    for (int32_t slot = 0; slot < kSlots; ++slot) {
-        const std::optional<PlFound> saved = FileOf(slot) == file ? std::nullopt : pl_FileInfo(FileOf(slot));
-        if (saved) newest_before = std::max(newest_before, saved->times.written);
-    }
-    const std::optional<PlFound> written = pl_FileInfo(file);
-    if (written && written->times.written <= newest_before)
-        pl_SetFileTimes(file, {newest_before + kStep, newest_before + kStep});
-}
-
 // The old game gives way only when the new one is complete.
 bool WriteSave(std::string_view description, const std::string& file) {
     if (MissionCounters.saves_left == 0) return Refuse("STROVR_NO_SAVES_LEFT");
@@ -75,7 +61,6 @@ bool WriteSave(std::string_view description, const std::string& file) {
     const std::string_view name = description.empty() ? text_Get("Overlays", "STROVER_SLOT") : description;
     if (!pl_WriteFile(file, save_WriteFile(name, left)))
         return Refuse(CanCreateBeside(file) ? "STROVR_NO_WRITE" : "STROVR_NO_FILE");
-    StayNewest(file);
     MissionCounters.saves_left = left;
     thumb_WritePcx(PictureOf(file));
     return true;
@@ -86,14 +71,6 @@ void ForgetWhatTheStartSaid() {
     msg_ClearAllLines();
     dlgmgr_ClearQueue();
     wac_StopVoice();
-}
-
-// 0 for a free slot. The game that he went on from is the newest: he may have to go back to it.
-int64_t WrittenAt(int32_t slot) {
-    if (!save_TakenBy(slot)) return 0;
-    if (MissionCounters.loads_done > 0 && LoadRequest.name == FileOf(slot)) return INT64_MAX;
-    const std::optional<PlFound> file = pl_FileInfo(FileOf(slot));
-    return file ? file->times.written : 0;
 }
 
 std::string ReadSave(std::string_view name) {
@@ -125,13 +102,7 @@ std::optional<SaveHeader> save_InSlot(int32_t slot) {
     return saved;
 }
 
-int32_t save_NextSlot() {
-    int32_t next = 1;
-    for (int32_t slot = 2; slot <= MissionCounters.saves_allowed; ++slot) {
-        if (WrittenAt(slot) < WrittenAt(next)) next = slot;
-    }
-    return next;
-}
+int32_t save_NextSlot() { return MissionCounters.saves_allowed - MissionCounters.saves_left + 1; }
 
 int save_CountSlots(int32_t player_index, std::string_view mission_file) {
     int count = 0;
