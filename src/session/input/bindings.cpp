@@ -15,14 +15,12 @@
 #include "session/overlays.h"
 #include "session/session.h"
 #include "settings/profile.h"
-#include "weapons/local_player.h"
 #include "weapons/player/aim.h"
 #include "weapons/player/troop_input.h"
 
 namespace {
 
 constexpr int32_t kMouseScalePerStep = 2048;  // of the sensitivity; 16.16
-constexpr int32_t kBinocularZoom = 4;
 constexpr int kHatDirections = 4;
 
 struct ButtonEvents {
@@ -111,7 +109,6 @@ bool IsRaisedBy(const KeyAction& action, MouseEvent event) {
 // Through an optic the hand moves the view as far on the screen as without.
 int32_t MouseScale() {
     const int32_t scale = Controls().mouse_sensitivity * kMouseScalePerStep;
-    if (LocalPlayer.binocular_view) return scale / kBinocularZoom;
     const bool magnified = (player_GetWeaponZoom() || player_GetScopeZoom()) && render_IsOpticView();
     return magnified ? scale / std::max(player_GetZoomLevel(), 1) : scale;
 }
