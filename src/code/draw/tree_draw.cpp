@@ -19,7 +19,7 @@ namespace {
 
 constexpr size_t kCrown = 1;
 constexpr int32_t kCrownHeight = 2 * kFixOne;
-constexpr float kPushPerForce = 3;  // metres
+constexpr float kPushPerForce = 0.25f;  // metres: farther, and the crown leaves its trunk
 
 // Each gust sets in at a force of its own, and has a pace of its own.
 struct Gust {
