@@ -293,6 +293,21 @@ TEST_F(Driven, AnAmphibianThatWasBrakedIntoTheWaterSwimsOn) {
     EXPECT_GT(KmPerHour(amphibian), 5);
 }
 
+TEST_F(Driven, APilotsEyesTurnWithHisPedalsAndTheHullFollowsThem) {
+    VehicleDcb& helicopter = Park("Light Helicopter", 300, 0, 90, 30);
+    DCB& pilot = Man(helicopter);
+    pilot.control_bits.Clear(Control::kFreeLook);
+    pilot.loc.yaw = helicopter.loc.yaw;
+    helicopter.ai->lift_height = 30 * kFixOne;
+    pilot.ctrl_extra = {0, 0, 127};
+    Tick(120);
+    EXPECT_LT(pilot.loc.yaw, math_Degrees(40));
+    EXPECT_LT(math_AngleBetween(pilot.loc.yaw, helicopter.loc.yaw), math_Degrees(25));
+    pilot.ctrl_extra = {};
+    Tick(200);
+    EXPECT_LT(math_AngleBetween(pilot.loc.yaw, helicopter.loc.yaw), math_Degrees(2));
+}
+
 TEST_F(Driven, AHelicoptersGunTurnsToItsTargetWhicheverWayTheHullTurns) {
     VehicleDcb& helicopter = Park("Light Helicopter", 300, 0, 90, 30);
     DCB& pilot = Man(helicopter);
@@ -463,6 +478,22 @@ TEST_F(Harmed, ALightWreckNeitherStopsATankNorIsMoved) {
     Tick(500);
     EXPECT_GT(InMetres(tank.loc.pos.y - lay.y), 10);
     EXPECT_LT(InMetres(math_FlatLength(wreck.loc.pos - lay)), 0.1);
+}
+
+TEST_F(Harmed, ABurningHelicopterSpinsUnlessItsPilotLooksRound) {
+    for (const bool looks_round : {false, true}) {
+        VehicleDcb& helicopter = Park("Light Helicopter", 300, 0, 90, 30);
+        DCB& pilot = Man(helicopter);
+        pilot.control_bits.SetIf(looks_round, Control::kFreeLook);
+        pilot.loc.yaw = helicopter.loc.yaw;
+        helicopter.ai->lift_height = 30 * kFixOne;
+        helicopter.hit_points = helicopter.def->critical_hp;
+        const int32_t yaw = helicopter.loc.yaw;
+        Tick(200);
+        EXPECT_EQ(math_AngleBetween(helicopter.loc.yaw, yaw) > math_Degrees(20), !looks_round);
+        dcb_Free(&pilot);
+        dcb_Free(&helicopter);
+    }
 }
 
 // Else it keeps the roll with which it fell, one skid in the hill.

@@ -132,6 +132,15 @@ void FlyUnmanned(VehicleDcb& aircraft) {
 
 // The player
 
+// His eyes turn by as much. The heading keeps near the hull, unless he had looked farther away.
+void TurnByStick(VehicleDcb& aircraft, DCB& pilot, int8_t turn) {
+    const int32_t before = aircraft.ai->goal.yaw;
+    const int64_t reach =
+        std::max<int64_t>(int64_t{aircraft.def->physics.turn_rate} * 16, math_AngleBetween(before, aircraft.loc.yaw));
+    aircraft.ai->goal.yaw = drive_TurnByAxis(before, turn, aircraft, reach);
+    if (!pilot.control_bits.Has(Control::kFreeLook)) pilot.loc.yaw += aircraft.ai->goal.yaw - before;
+}
+
 void ReadCyclic(VehicleDcb& aircraft, DCB& pilot) {
     AiRecord& ai = *aircraft.ai;
     const int32_t top_speed = aircraft.def->physics.player_speed;
@@ -143,8 +152,7 @@ void ReadCyclic(VehicleDcb& aircraft, DCB& pilot) {
         const auto [forward, side, turn] = pilot.ctrl_extra;
         ai.want_speed = -(forward * top_speed) >> 7;
         ai.ai_heading_copy = -(side * top_speed) >> 8;
-        if (turn != 0)
-            ai.goal.yaw = drive_TurnByAxis(ai.goal.yaw, turn, aircraft, int64_t{aircraft.def->physics.turn_rate} * 16);
+        if (turn != 0) TurnByStick(aircraft, pilot, turn);
     }
     ai.want_speed = drive_Throttled(ai.want_speed, pilot);
     ai.ai_heading_copy = drive_Throttled(ai.ai_heading_copy, pilot);
@@ -173,18 +181,16 @@ bool CrewAsksForFlares(DCB& aircraft) {
 void FlyByPlayer(VehicleDcb& aircraft, DCB& pilot) {
     AiRecord& ai = *aircraft.ai;
     ai_ForceState(ai, kHeloPretty);
-    // A stick steers in place of his eyes, which then go along with the hull.
-    if (pilot.ctrl_extra != decltype(pilot.ctrl_extra){} || pilot.ctrl_lift != 0)
-        pilot.control_bits.Set(Control::kFreeLook);
     ReadCyclic(aircraft, pilot);
-    if (drive_IsCritical(aircraft) && pilot_IsAloft(aircraft))  // it turns about itself, whatever he steers by
-        (pilot.control_bits.Has(Control::kFreeLook) ? ai.goal.yaw : pilot.loc.yaw) += kTailSpin;
+    const bool looks_ahead = !pilot.control_bits.Has(Control::kFreeLook);
+    if (looks_ahead && drive_IsCritical(aircraft) && pilot_IsAloft(aircraft)) pilot.loc.yaw += kTailSpin;
     ReadCollective(aircraft, pilot);
     if (drive_IsDue(aircraft, kFlarePeriod)) aiveh_Unlatch(aircraft, Noise::kHorn);
     if (NetGame.is_host && ai.lift_height != 0 && CrewAsksForFlares(aircraft) && aiveh_Latch(aircraft, Noise::kHorn))
         ai_DropFlares(aircraft);
 
-    if (!pilot.control_bits.Has(Control::kFreeLook)) ai.goal.yaw = pilot.loc.yaw;
+    const bool hands_off = pilot.ctrl_extra == decltype(pilot.ctrl_extra){} && pilot.ctrl_lift == 0;
+    if (looks_ahead && hands_off) ai.goal.yaw = pilot.loc.yaw;
     if (ai.lift_height == 0) Ground(aircraft, kFirmlyDown);
     if (NetGame.is_host) return;
     ai.want_speed = (ai.want_speed + ai.net_speed) >> 1;
