@@ -3,6 +3,7 @@
 
 #include "code/items/itemdef.h"
 #include "code/objects/frames.h"
+#include "code/objects/reactions.h"
 #include "core/math/geometry.h"
 #include "effects/effect_instance.h"
 #include "render/models/gpm_model.h"
@@ -103,6 +104,7 @@ void aiveh_ReleaseEmitters(DCB& object) {
     VehicleDcb* vehicle = AsVehicle(&object);
     if (!vehicle || vehicle->no_fx || !vehicle->def) return;
     aiveh_StopEmitters(*vehicle);
+    dcb_StopEffectEmitters(object);
     const ItemEffect& puffs = vehicle->def->effects.fxs;
     for (const int32_t effect : {puffs.effect, puffs.alternate}) {
         if (effect != 0) ptl_StopObjectEffect(object, effect);
