@@ -47,7 +47,7 @@ void ForEachPoint(VehicleDcb& vehicle, const ItemEffect& effect, auto visit) {
 
 void aiveh_UpdateEmitters(VehicleDcb& vehicle, EmitterKind kind, int32_t strength) {
     const ItemEffect& effect = vehicle.def->effects.fxw[static_cast<int>(kind)];
-    if (!IsWithin(kInSight, vehicle)) strength = 0;
+    if (!IsWithin(kInSight, vehicle) || vehicle.flags.Has(DcbFlag::kHidden)) strength = 0;
     if (!HasEmitters(vehicle, effect) || (strength != 0 && !IsWorthShowing(vehicle))) return;
 
     const auto intensity =
@@ -75,7 +75,7 @@ void aiveh_StopEmitters(VehicleDcb& vehicle) { std::ranges::for_each(vehicle.fx_
 
 void aiveh_SpawnTerrainEffects(VehicleDcb& vehicle) {
     const ItemEffect& effect = vehicle.def->effects.fxs;
-    if (!HasEmitters(vehicle, effect) || !IsWorthShowing(vehicle)) return;
+    if (!HasEmitters(vehicle, effect) || !IsWorthShowing(vehicle) || vehicle.flags.Has(DcbFlag::kHidden)) return;
     const bool alternate =
         effect.alternate != 0 && polytrn_GetTileAttr(vehicle.loc.pos.x, vehicle.loc.pos.y) == kAlternateGround;
     ForEachPoint(vehicle, effect, [&](EffectInstance*&, EffectSpawn& spawn) {

@@ -37,12 +37,15 @@ inline bool aiveh_Unlatch(DCB& vehicle, Noise noise) {
     return was;
 }
 
+// A hidden one makes none: they would come out of nothing.
 inline void aiveh_Play(const DCB& vehicle, int slot) {
+    if (vehicle.flags.Has(DcbFlag::kHidden)) return;
     sfx_Play3DFull(&vehicle, sfx_ProfileSound(vehicle, slot), vehicle.loc.pos);
 }
 
 // The named sound stands in where its profile has none.
 inline void aiveh_Play(const DCB& vehicle, int slot, NamedSoundName otherwise) {
+    if (vehicle.flags.Has(DcbFlag::kHidden)) return;
     sfx_ProfileSound(vehicle, slot) ? aiveh_Play(vehicle, slot)
                                     : sfx_Play3DFar(vehicle.loc.pos, sfx_NamedSound(otherwise), &vehicle);
 }
