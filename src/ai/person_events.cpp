@@ -21,6 +21,8 @@
 namespace {
 
 constexpr int32_t kPlayerThinkTicks = 64;
+constexpr int kFirstLimb = 5;  // the parts before it are the trunk
+constexpr int32_t kHitTilt = math_Degrees(8);
 constexpr FixVec3 kHitEffectOffset = {0, 0, -kFixOne / 2};
 constexpr int32_t kLimbSlowness = 256;  // against the round that tears it off
 constexpr ThinkEvent kUnnamedHitEvent{5};
@@ -29,7 +31,9 @@ constexpr ThinkEvent kUnnamedHitEvent{5};
 constexpr uint32_t kCarriedParts[] = {0,       0x1E67C, 0x1E678, 0x1E670, 0x1E668, 0x10200, 0x8400,
                                       0x20800, 0x41000, 0x10000, 0x8000,  0x20000, 0x40000, 0x4000};
 
-// 0 = in front, and on against the clock.
+// From the front on against the clock.
+enum Side { kFront = 0, kBack = 2 };
+
 int SideOfHit(const DCB& soldier, const RoundSlot& round) {
     return static_cast<int>((static_cast<uint32_t>(soldier.loc.yaw - math_Bearing(round.vel)) + 0xA0000000) >> 30);
 }
@@ -46,6 +50,10 @@ void RaiseAlarm(DCB& soldier) {
 void StartHitEffect(DCB& soldier, int32_t effect) {
     ptl_DetachFromObject(soldier);
     soldier.effect = ptl_SpawnEffectAt(soldier.loc.pos, effect, &soldier, kHitEffectOffset);
+}
+
+void Tilt(DCB& soldier, int side) {
+    if (side == kFront || side == kBack) soldier.prev_loc.roll = side == kFront ? kHitTilt : -kHitTilt;
 }
 
 bool LosesLimbs(const DCB& soldier) {
@@ -84,6 +92,7 @@ void TakeHit(PersonDcb& soldier, const ObjectHit& hit) {
     soldier_HitKnockback(ammo.secondary_anim, soldier, Knockback{ammo.kz_physics}, hit.round->loc.pos,
                          hit.round->holder);
     if (ammo.secondary_effect != 0) StartHitEffect(soldier, ammo.secondary_effect);
+    if (hit.part < kFirstLimb && !soldier.flags.Has(DcbFlag::kDead)) Tilt(soldier, SideOfHit(soldier, *hit.round));
     soldier_HitReaction(soldier, &ammo, hit.round->holder);
     if (hit.part > 0 && LosesLimbs(soldier)) Sever(soldier, hit);
     if (ammo.secondary_effect != 0) soldier.death_action = kAnimDeathFire;
