@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "ai/node_file.h"
-#include "core/error_log.h"
 #include "core/files/file.h"
 #include "core/math/geometry.h"
 #include "core/text/strings.h"
@@ -180,10 +179,7 @@ bool ainode_Load(std::string_view mission_file) {
     const std::string name = sys_ChangeExt(FileExt("ain"), mission_file);
     if (!file_Exists(name)) return true;
     std::optional<NodeGraph> graph = ainode_ReadFile(file_Load(name));
-    if (!graph) {
-        sys_ReportError("%s: not a sound node file; soldiers will walk straight", name.c_str());
-        return false;
-    }
+    if (!graph) return false;
     g_nodes.graph = std::move(*graph);
     return true;
 }

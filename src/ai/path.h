@@ -42,8 +42,8 @@ private:
     PathResult Take(uint32_t first, uint32_t last);
 };
 
-// Reads the node file that goes with that mission file, if there is one. False, after a report, when it is damaged;
-// the mission then has no graph.
+// Reads the node file that goes with that mission file, if there is one. False when it is damaged; the mission then
+// has no graph.
 bool ainode_Load(std::string_view mission_file);
 void ainode_Free();
 

@@ -82,17 +82,14 @@ TEST_F(Paths, AreFoundWheneverThereIsAWayAndFollowTheLinks) {
 TEST_F(Paths, ADamagedFileIsRefusedOrCanBeSearched) {
     Walkway road;
     for (int x = 0; x < 70; ++x) road.push_back(At(x, 0));
-    const std::string reports = ErrorsOf([&] {
-        ForEachDamage(
-            EncodeNodeFile({road}),
-            [&](const Bytes& file) {
-                Load(file);
-                path.FindPath(road.front(), road.back(), kAny);
-                Walk();
-            },
-            3);
-    });
-    EXPECT_THAT(reports, testing::HasSubstr("m.ain: not a sound node file"));
+    ForEachDamage(
+        EncodeNodeFile({road}),
+        [&](const Bytes& file) {
+            Load(file);
+            path.FindPath(road.front(), road.back(), kAny);
+            Walk();
+        },
+        3);
 }
 
 }  // namespace
