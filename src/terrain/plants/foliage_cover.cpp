@@ -36,7 +36,7 @@ struct CoverPlant {
 struct CellPlace {
     int32_t west, north;
 
-    uint32_t Key() const { return (west & 0x7FFF0000) | (north >> 16 & 0x7FFF); }
+    uint32_t Key() const { return (west & 0x7FFF0000) | (-north >> 16 & 0x7FFF); }  // as the real plants' leaf
     bool operator==(const CellPlace&) const = default;
 };
 

@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "core/math/geometry.h"
 #include "core/math/math_float.h"
 #include "core/random.h"
 #include "glib/textures/texture.h"
@@ -159,6 +160,14 @@ std::vector<FixVec3> CoverAround(DrawnGround& ground, FixVec3 object, int32_t ra
     return plants;
 }
 
+bool GrowsInTheLeaf(FixVec3 plant) {
+    const int column = (plant.x >> 16) & -kLeafSize, row = (-plant.y >> 16) & -kLeafSize;
+    return std::ranges::any_of(foliage_Spots(column << 16 | row), [&](const PlantSpot& spot) {
+        const FixVec3 way = plant - FixVec3{math_FloatToFix(column + spot.column), -math_FloatToFix(row + spot.row), 0};
+        return math_FlatLength(way) < kFixOne / 50;
+    });
+}
+
 TEST(Foliage, CoverStandsRoundDistantObjectsAndFollowsThemEveryEighthFrame) {
     DrawnGround ground;
     ErrorsOf([&] { LoadMeadow(ground); });
@@ -173,6 +182,7 @@ TEST(Foliage, CoverStandsRoundDistantObjectsAndFollowsThemEveryEighthFrame) {
     for (const FixVec3 plant : plants) {
         EXPECT_LE(std::max(std::abs(plant.x - soldier.x), std::abs(plant.y - soldier.y)), 4 * kFixOne);
         EXPECT_EQ(plant.z, soldier.z);
+        EXPECT_TRUE(GrowsInTheLeaf(plant)) << "near by, other plants stand there";
     }
 
     EXPECT_EQ(CoverAround(ground, soldier, 20 * kFixOne), plants);
