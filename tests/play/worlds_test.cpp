@@ -9,6 +9,7 @@
 #include "server/host.h"
 #include "session/saved_game.h"
 #include "session/session.h"
+#include "terrain/ground/scorches.h"
 #include "tests/support/mission_text.h"
 #include "tests/support/network_game.h"
 #include "tests/support/world_record.h"
@@ -274,6 +275,7 @@ void CompareHostAndGuest(bool comes_late) {
     file = guest.Folder().Path() + "/host.txt";
     host.Do([](ScriptedPlayer&, FixedText<63> to) { WriteRecord(RecordWorld(), to.c_str()); }, file);
     EXPECT_EQ(WhatDiffers(ReadRecord(file.c_str()), RecordWorld(), kBetweenMachines), "");
+    EXPECT_EQ(polytrn_Scorches().size(), 1u) << "the crater of the hut";
 }
 
 PLAY(Worlds, OfHostAndGuestAreOne) { CompareHostAndGuest(false); }

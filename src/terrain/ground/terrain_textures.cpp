@@ -230,7 +230,6 @@ void polytrn_LoadScorchTextures() {
         if (*kScorchFiles[picture])
             Ground.textures.scorches[picture] = mdltex_LoadNamed(kScorchFiles[picture], 0, kMapFlags);
     }
-    polytrn_ClearScorches();
 }
 
 void polytrn_LoadTileStrip(const std::string& file) {
