@@ -23,7 +23,7 @@ void polytrn_SetDetail(float detail, int shadow_quality, int texture_detail);
 // The tint of decals and of polytrn_GetLitColor.
 void polytrn_SetLightColor(Argb rgb);
 
-// For a mission that starts again on the same ground: no scorches, no painted tiles, no lights, no shadows.
+// For a mission that starts again on the same ground: no scorches, no painted tiles, no shadows.
 void polytrn_ResetRects();
 
 void polytrn_FreeMaps();
