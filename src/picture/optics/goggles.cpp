@@ -41,7 +41,9 @@ void RenderWorld(const PlayerView& view) {
     const GSize size = OpticGraphics.size;
     const ScopedScreen screen(size.width, size.height, through_lens ? 1 : RenderContext.screen_shape);
 
-    ViewParams params = render_ViewThrough(view.optic == Optic::kInset ? Optic::kNone : view.optic);
+    const bool plain = view.optic == Optic::kNone || view.optic == Optic::kInset;
+    ViewParams params = render_ViewThrough(plain ? Optic::kNone : view.optic);
+    if (plain) params.fov = kUnaidedFov;
     if (through_lens) params.fov = kLensFov / player_GetZoomLevel();
     render_PrepareView(params);
     if (!(view.hides & kAreaNoTerrain))
