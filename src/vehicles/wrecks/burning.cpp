@@ -11,6 +11,7 @@
 #include "effects/effect_instance.h"
 #include "effects/stock_effects.h"
 #include "render/models/gpm_model.h"
+#include "terrain/sky/env_def.h"
 #include "vehicles/body/emitters.h"
 #include "vehicles/wrecks/wreck_parts.h"
 #include "weapons/impacts.h"
@@ -67,7 +68,9 @@ void FollowBlastAndSmoke(VehicleDcb& wreck) {
 
 void FeedFire(DCB& wreck, EffectInstance*& slot, FixVec3 point) {
     if (IsWet(point)) {
-        if (slot) ptl_SpawnEffectAt(point, ptl_StockEffect("Effect_Boat01Steam"));
+        // From under the surface, the sea would cover the steam.
+        const FixVec3 surface = {point.x, point.y, EnvDef.water_level};
+        if (slot) ptl_SpawnEffectAt(surface, ptl_StockEffect("Effect_Boat01Steam"));
         return aiveh_StopEffect(slot);
     }
     if (math_Rand16A() < kSecondaryBlastChance) {

@@ -214,6 +214,7 @@ ImpactTag rounds_KnifeTrace(const FireRequest& request, const AMMODEF& ammo) {
 }
 
 void rounds_ShowStrike(const AMMODEF& ammo, ImpactTag tag, FixVec3 point, FixVec3 direction) {
+    if (tag == ImpactTag::kWater) point.z = EnvDef.water_level;  // from under it, the sea would cover the splash
     const AmmoEffect& effect = ammo_EffectOf(ammo, tag);
     ptl_SpawnEffectAt(point, effect.particle, nullptr, direction);
     sfx_Play3DFull(nullptr, effect.sound, point);
