@@ -62,8 +62,14 @@ std::map<std::string, Bytes> FilesOf(const GameFiles& game) {
     files["resource.pff"] = EncodeArchive(game.packed);
     files["localres.pff"] = EncodeArchive(game.missions);
     files["language.pff"] = EncodeArchive(game.language);
-    for (const auto& [name, packed] : game.expansions)
-        files["expansion/" + name + '/' + name + ".pff"] = EncodeArchive(packed);
+    for (const auto& [name, packed] : game.expansions) {
+        // A mission's title is looked for in the archive of texts alone.
+        std::map<std::string, Bytes> texts, others;
+        for (const auto& [file, bytes] : packed) (file.ends_with(".bin") ? texts : others)[file] = bytes;
+        const std::string archive = "expansion/" + name + '/' + name;
+        files[archive + ".pff"] = EncodeArchive(others);
+        if (!texts.empty()) files[archive + "L.pff"] = EncodeArchive(texts);
+    }
     return files;
 }
 

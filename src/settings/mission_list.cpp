@@ -79,13 +79,12 @@ bool IsListedFromArchive(std::string_view file) {
         g_missions, [=](const MissionInfo& m) { return !m.loose_file && str_EqualNoCase(m.file_name, file); });
 }
 
-// A mission that an earlier archive has replaces that of a later one. Its texts may lie beside it.
-void ScanArchive(PffArchive& missions, PffArchive* texts) {
+// A mission that an earlier archive has replaces that of a later one.
+void ScanArchive(const PffArchive& missions, PffArchive* texts) {
     for (const PffEntry& entry : missions.entries) {
         const std::string_view name = entry.name;
         if (!entry.in_use || !IsMission(name) || IsListedFromArchive(name)) continue;
-        const std::string table = TextTableName(name);
-        Add(name, false, pff_Contains(table, missions) || (texts && pff_Contains(table, *texts)));
+        Add(name, false, texts && pff_Contains(TextTableName(name), *texts));
     }
 }
 
@@ -95,7 +94,8 @@ int missionlist_Build() {
     g_missions.clear();
     ScanFolder();
     for (const auto& slots : kArchivePairs) {
-        if (PffArchive* archive = file_GetArchive(slots.missions)) ScanArchive(*archive, file_GetArchive(slots.texts));
+        if (const PffArchive* archive = file_GetArchive(slots.missions))
+            ScanArchive(*archive, file_GetArchive(slots.texts));
     }
     std::ranges::stable_sort(g_missions, {},
                              [](const MissionInfo& mission) { return str_LowerCopy(mission.file_name); });
