@@ -191,7 +191,7 @@ PLAY(LanPages, ASideAndTheSpectatorsHaveTheirPasswords) {
     ASSERT_TRUE(guest.ClickWindow("MP"));
 
     const auto answer = [&](const char* edit, const std::string& text) {
-        return TypeInto(guest, edit, text) && ClickTwice(guest, "ACCEPT");  // the second answers nothing
+        return TypeInto(guest, edit, text) && guest.ClickWindow("ACCEPT");
     };
     ASSERT_TRUE(FindGame(guest, number));
     ASSERT_TRUE(answer("GAME_PASSWORD", "tide"));

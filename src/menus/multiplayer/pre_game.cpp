@@ -94,7 +94,6 @@ void Ask(Question question) {
     g_game.question = question;
     for (const Group& group : kGroups) menu_Show(kScreen, group.window, group.shown_for.Has(question));
     _Window::KillFocus();
-    _Window::EndPress();  // the same button answers the next question, too
     if (question == Question::kNone) return;
     const bool wants_password = question != Question::kSpectate;
     const char* field = question == Question::kGamePassword ? "GAME_PASSWORD" : "TEAM_PASSWORD";
