@@ -1,7 +1,7 @@
 // browser/session_log.h
 //
-// "_mnulib2.txt": what the browser sends and receives, when the program was started to log it. Values of cookies and
-// forms are never written. While the log is closed everything here does nothing.
+// "_mnulib2.txt": what the browser sends and receives, when the program was started to log it. Values of persistent
+// cookies and of forms are never written. While the log is closed everything here does nothing.
 #pragma once
 
 #include <string_view>

@@ -47,12 +47,13 @@ int StatusOf(std::string_view head) {
     return sys_ParseInt(head.substr(std::min(head.find_first_not_of(' ', blank), head.size()), 3));
 }
 
-// The values of cookies are not for the log.
-std::string MaskCookies(std::string_view head) {
+// The values of persistent cookies are not for the log.
+std::string MaskLogins(std::string_view head) {
     std::string masked;
     while (!head.empty()) {
         const std::string_view line = TakeLine(head);
-        masked += str_PrefixNoCase(line, "SET-COOKIE") ? line.substr(0, line.find('=')) : line;
+        const std::string_view cookie = ValueOf(line, "SET-COOKIE");
+        masked += cookie_IsPersistent(cookie) ? line.substr(0, line.find('=')) : line;
         masked += "\r\n";
     }
     return masked;
@@ -91,7 +92,7 @@ void HttpAnswer::SplitHead(size_t head_length) {
     body_.erase(0, head_length);
     has_head_ = true;
     mlog_WriteStamped("RECEIVED DATA\nFOUND MIME HEADER\n");
-    mlog_Dump(AsBytes(MaskCookies(head_)));
+    mlog_Dump(AsBytes(MaskLogins(head_)));
     mlog_Dump(AsBytes(body_));
 
     const int status = StatusOf(head_);

@@ -73,7 +73,7 @@ void Fail(HttpRequest& request) {
     End(request, {.status = kHttpFailed});
 }
 
-// The request's text. In the log's copy the values of cookies and forms are stars.
+// The request's text. In the log's copy the values of persistent cookies and of forms are stars.
 
 enum class Secrets { kWritten, kMasked };
 
@@ -90,7 +90,8 @@ std::string HeadText(std::string_view text) {
 std::string CookieLine(const HttpRequest& request, Secrets secrets) {
     std::string line;
     for (const NamedValue& cookie : cookie_ForHost(request.parts.host)) {
-        std::string value = secrets == Secrets::kMasked ? "*" : cookie.value;
+        const bool masked = secrets == Secrets::kMasked && cookie_IsPersistent(cookie.name);
+        std::string value = masked ? "*" : cookie.value;
         std::erase_if(value, [](char c) { return c == '\r' || c == '\n'; });
         line += (line.empty() ? "Cookie: " : "; ") + HeadText(cookie.name) + "=" + value;
     }

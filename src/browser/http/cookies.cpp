@@ -33,8 +33,6 @@ struct StoredCookie : Cookie {
 
 std::vector<StoredCookie> g_cookies;
 
-bool IsPersistent(std::string_view name) { return str_PrefixNoCase(name, kPersistent).has_value(); }
-
 bool IsLogin(std::string_view name) {
     return std::ranges::any_of(kLogins, [&](std::string_view login) { return str_EqualNoCase(login, name); });
 }
@@ -44,7 +42,9 @@ std::array<std::string Cookie::*, 5> StoredTexts() {
 }
 
 // Those that go with every request share one place.
-std::string_view HomeOf(const Cookie& cookie) { return IsPersistent(cookie.name) ? cookie.domain : std::string_view(); }
+std::string_view HomeOf(const Cookie& cookie) {
+    return cookie_IsPersistent(cookie.name) ? cookie.domain : std::string_view();
+}
 
 bool SameHome(const Cookie& stored, const Cookie& fresh) { return str_EqualNoCase(HomeOf(stored), HomeOf(fresh)); }
 
@@ -56,7 +56,7 @@ bool SamePath(const Cookie& stored, const Cookie& fresh) {
 // The oldest of a home makes room for its newest.
 void Add(Cookie cookie) {
     const auto is_neighbour = [&](const StoredCookie& stored) { return SameHome(stored, cookie); };
-    const ptrdiff_t most = IsPersistent(cookie.name) ? kMostOfADomain : kMostForAll;
+    const ptrdiff_t most = cookie_IsPersistent(cookie.name) ? kMostOfADomain : kMostForAll;
     if (std::ranges::count_if(g_cookies, is_neighbour) >= most)
         g_cookies.erase(std::ranges::find_if(g_cookies, is_neighbour));
     if (g_cookies.size() < kMostInAll) g_cookies.push_back({std::move(cookie)});
@@ -69,7 +69,7 @@ std::string_view TakeUntil(std::string_view& text, std::string_view stops) {
 }
 
 bool IsFor(const Cookie& cookie, std::string_view host) {
-    return !IsPersistent(cookie.name) ||
+    return !cookie_IsPersistent(cookie.name) ||
            (!cookie.domain.empty() && str_EqualNoCase(cookie.domain, tarn_HostDomain(host)));
 }
 
@@ -92,6 +92,8 @@ std::string ReadText(ByteReader& in, std::string_view key) {
 }
 
 }  // namespace
+
+bool cookie_IsPersistent(std::string_view name) { return str_PrefixNoCase(name, kPersistent).has_value(); }
 
 std::optional<Cookie> http_ParseCookie(std::string_view line) {
     line = line.substr(0, line.find_first_of("\r\n"));
@@ -128,7 +130,7 @@ void cookie_Clear() { g_cookies.clear(); }
 
 void cookie_Store(std::string_view url, Cookie cookie) {
     // The login that is remembered for one service must not reach another.
-    if (IsPersistent(cookie.name)) cookie.domain = tarn_HostDomain(url_Split(url).host);
+    if (cookie_IsPersistent(cookie.name)) cookie.domain = tarn_HostDomain(url_Split(url).host);
     if (cookie.name.size() + cookie.value.size() > kLongestCookie) return;
 
     const auto found = std::ranges::find_if(g_cookies, [&](const StoredCookie& stored) {
@@ -136,7 +138,7 @@ void cookie_Store(std::string_view url, Cookie cookie) {
                SameHome(stored, cookie);
     });
     if (found == g_cookies.end()) return Add(std::move(cookie));
-    const std::string logged = IsPersistent(cookie.name) ? "*" : cookie.value;  // his login is for no log
+    const std::string logged = cookie_IsPersistent(cookie.name) ? "*" : cookie.value;  // his login is for no log
     mlog_WriteStamped("SET-COOKIE:" + cookie.name + "=" + logged + "\n");
     found->value = std::move(cookie.value);
 }
@@ -179,7 +181,7 @@ std::vector<uint8_t> cookie_Save(bool remember_login) {
     std::vector<uint8_t> file;
     AppendNumber(file, kMark);
     for (const StoredCookie& cookie : g_cookies) {
-        if (!IsPersistent(cookie.name) || (!remember_login && IsLogin(cookie.name))) continue;
+        if (!cookie_IsPersistent(cookie.name) || (!remember_login && IsLogin(cookie.name))) continue;
         AppendNumber(file, cookie.key);
         for (const auto text : StoredTexts()) AppendText(file, cookie.*text, key);
         AppendNumber(file, cookie.secure);

@@ -25,6 +25,9 @@ struct Cookie {
 // The value of a "Set-Cookie" line. Nothing when it is none.
 std::optional<Cookie> http_ParseCookie(std::string_view line);
 
+// By its name: what holds a login is for no log.
+bool cookie_IsPersistent(std::string_view name);
+
 void cookie_Clear();
 
 // What the server at `url` has set. It takes the place of an earlier one of its name and path. Of a domain's persistent

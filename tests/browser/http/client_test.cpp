@@ -206,9 +206,11 @@ TEST_F(HttpClient, RefusedConnectionsFailAndCancelledRequestsStaySilent) {
 TEST_F(HttpClient, LogTellsWhatTravelsButNoSecrets) {
     const ScratchFolder folder;
     mlog_Start();
-    WebServer server(
-        [](const std::string&) { return "HTTP/1.0 200 OK\r\nSet-Cookie: PERSISTENTLOGIN=qqq\r\n\r\nhello"; });
+    WebServer server([](const std::string&) {
+        return "HTTP/1.0 200 OK\r\nSet-Cookie: PERSISTENTLOGIN=qqq\r\nSet-Cookie: A=########\r\n\r\nhello";
+    });
     cookie_Set(server.Url("/"), "PERSISTENTLOGIN", "qqq");
+    cookie_Set(server.Url("/"), "B", "$$$$$$$$");
     Outcome outcome;
     http_Post(server.Url("/login"), "name=Ann&pass=qqq", KeepIn(outcome));
     ASSERT_TRUE(server.ServeUntil([&] { return outcome.calls == 1; }));
@@ -218,7 +220,8 @@ TEST_F(HttpClient, LogTellsWhatTravelsButNoSecrets) {
 
     const std::string log = folder.Read("_mnulib2.txt");
     EXPECT_NE(log.find("SENT DATA"), std::string::npos);
-    EXPECT_NE(log.find("68 65 6C 6C 6F"), std::string::npos);  // "hello"
+    for (const char* told : {"68 65 6C 6C 6F", "23 23 23", "24 24 24"})  // "hello", and cookies that hold no login
+        EXPECT_NE(log.find(told), std::string::npos) << told;
     EXPECT_EQ(log.find("71 71 71"), std::string::npos);
     EXPECT_EQ(log.find("qqq"), std::string::npos);
     EXPECT_TRUE(log.ends_with("\t41 0A 7B " + std::string(39, ' ') + "\t[A..]\r\n")) << log;
