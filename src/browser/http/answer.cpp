@@ -84,6 +84,7 @@ void HttpAnswer::Append(ByteSpan bytes) {
         if (end != std::string::npos) SplitHead(end + kHeadEnd.size());
     }
     CheckLength();
+    if (whole_) mlog_WriteStamped("SOCKET CLOSED BY CLIENT\n");
 }
 
 void HttpAnswer::SplitHead(size_t head_length) {
