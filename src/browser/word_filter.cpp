@@ -220,11 +220,21 @@ void ReadAllWays(std::string_view word, Add add) {
     }
 }
 
+// Each of the letters once, if any; "off" is a word.
+bool IsClasses(std::string_view piece) {
+    const std::string letters = str_UpperCopy(piece);
+    return letters.find_first_not_of("ORSF") == std::string::npos &&
+           std::ranges::all_of(letters, [&](char letter) { return std::ranges::count(letters, letter) == 1; });
+}
+
 void ListWord(std::string_view item) {
-    // Blanks arrive as commas as well. So the classes begin behind the last word that has other letters, and at the
-    // latest behind the last comma.
-    const size_t word_end = item.substr(0, item.rfind(',')).find_last_not_of("ORSForsf, ");
-    const size_t comma = std::min(item.find(',', word_end + 1), item.size());
+    // Blanks arrive as commas as well. So the classes are the last piece, and those before it that can be nothing else.
+    size_t comma = std::min(item.rfind(','), item.size());
+    while (comma > 0 && comma < item.size()) {
+        const size_t before = item.rfind(',', comma - 1);
+        if (before == std::string_view::npos || !IsClasses(item.substr(before + 1, comma - before - 1))) break;
+        comma = before;
+    }
     const auto has = [letters = str_UpperCopy(item.substr(comma))](char letter) {
         return static_cast<int>(letters.find(letter) != std::string::npos);
     };

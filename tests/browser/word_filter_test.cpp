@@ -10,7 +10,8 @@ class WordFilter : public testing::Test {
 protected:
     WordFilter() {
         folder.PutText("filter.txt",
-                       "[WORDS]\nITEM=foxtrot,S\nITEM=rascal,orb1\nITEM=harmless\nITEM=foul trooper,R\n["
+                       "[WORDS]\nITEM=foxtrot,S\nITEM=rascal,orb1\nITEM=harmless\nITEM=foul trooper,R\n"
+                       "ITEM=march off,S\n["
                        "EXCLUSIONS]\nITEM=rascally\n");
         wordfilter_Load("filter.txt");
         wordfilter_SetLevel(4);
@@ -39,6 +40,8 @@ TEST_F(WordFilter, FindsAListedWordInDisguise) {
         {"rascally rabbit", false},
         {"you foul trooper", true},
         {"foul weather", false},
+        {"march off", true},
+        {"march on", false},
         {"", false},
         {"    ", false},
     };
