@@ -265,9 +265,10 @@ TEST(PageDefines, AreReadLineByLine) {
     EXPECT_TRUE(
         defines_Parse("  A 1 // one\r\n\r\n// none\n#if 0\nA 2\n#else\nB x  y \\\n  z\n#endif\nb 3 \\\n  4\nC \n D",
                       defines) == false);
-    ASSERT_EQ(defines.size(), 2u);
+    ASSERT_EQ(defines.size(), 3u);
     EXPECT_EQ(defines[0].value, "1");
     EXPECT_EQ(defines[1].value, "3 4");
+    EXPECT_EQ(defines[2].value, "");
 
     EXPECT_EQ(defines_Apply("%A%%b% %none% 5% %A <RAW_TEXT>%A%</RAW_TEXT>%a%", defines),
               "13 4 %none% 5% %A <RAW_TEXT>%A%</RAW_TEXT>1");

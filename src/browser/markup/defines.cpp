@@ -18,12 +18,12 @@ std::string_view TrimStart(std::string_view text) {
 
 std::string_view TrimEnd(std::string_view text) { return text.substr(0, text.find_last_not_of(kBlanks) + 1); }
 
-// Up to the line's end, and without its comment.
+// Up to the line's end, and without its comment. A blank behind a name stays: the name has an empty value then.
 std::string_view TakeLine(std::string_view& text) {
     const size_t end = std::min(text.find('\n'), text.size());
     const std::string_view line = text.substr(0, end);
     text.remove_prefix(std::min(end + 1, text.size()));
-    return TrimEnd(TrimStart(line.substr(0, line.find("//"))));
+    return TrimStart(line.substr(0, std::min(line.find("//"), line.find_last_not_of('\r') + 1)));
 }
 
 // "#if 1", "#else", "#endif". The innermost block alone decides.
@@ -69,10 +69,10 @@ bool defines_Parse(std::string_view text, std::vector<NamedValue>& defines) {
         if (name_end == 0 || name_end == std::string_view::npos) return false;
         if (std::string_view("#%/<>").find(line[name_end]) != std::string_view::npos) return false;
 
-        std::string value(TrimStart(line.substr(name_end)));
+        std::string value(TrimEnd(TrimStart(line.substr(name_end))));
         while (value.ends_with('\\')) {
             value.pop_back();
-            value += TakeLine(text);
+            value += TrimEnd(TakeLine(text));
         }
         SetDefine(line.substr(0, name_end), std::move(value), defines);
     }
