@@ -112,7 +112,9 @@ void _GameMenu::ForgetInput() {
 
 std::string_view _GameMenu::GetScreenName() const { return current_ ? current_->name : std::string_view(); }
 
-std::optional<int> _GameMenu::GetScreenMusicVar() const { return current_ ? current_->music_var : std::nullopt; }
+std::optional<int> _GameMenu::GetScreenMusicVar() const {
+    return current_ ? std::optional(current_->music_var) : std::nullopt;
+}
 
 // Windows
 

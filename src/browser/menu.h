@@ -164,7 +164,7 @@ private:
         std::string name;
         std::vector<_Window*> windows;  // the last one is on top
         std::vector<std::pair<WndHotkey, _Window*>> hotkeys;
-        std::optional<int> music_var;
+        int music_var = 0;
         uint32_t page_crc = 0;
     };
     struct Handler {
