@@ -49,7 +49,7 @@ inline constexpr size_t kTarnSearchBytes = 288;
 class TarnNPEnumerator {
 public:
     static constexpr size_t kMostSessions = 128;  // further ones are ignored
-    static constexpr ptrdiff_t kMostOfAMachine = 8;
+    static constexpr ptrdiff_t kMostOfAMachine = 32;
 
     void Start(std::vector<PlAddress> places);
     void Stop() { places_.clear(); }

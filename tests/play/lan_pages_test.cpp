@@ -343,7 +343,7 @@ PLAY(LanPages, AServerWhoseTerminalGoesTellsItsGuestsAndLeavesTheSettingsAlone) 
         constexpr std::chrono::milliseconds kTick(16);
         return guest.WaitUntil([&] { return std::this_thread::sleep_for(kTick), condition(); }, most_ticks);
     };
-    // A list takes few games of one machine, and other tests host at the same time.
+    // Other tests host at the same time.
     const std::string port = std::to_string(20000 + number % 10000);
     std::string settings = guest.Folder().Read("game.cfg") + "game_name = \"" + NameOf(number) + "\"\r\n";
     for (const char* key : {"mplanserverport", "mplanservertojoinport"})
