@@ -119,6 +119,8 @@ Question FirstQuestion() {
     return g_game.host && g_game.flags.Has(SessionFlag::kPassword) ? Question::kGamePassword : AfterGamePassword();
 }
 
+constexpr size_t kLongestSidePassword = 16;  // what a host keeps of his; spectators type theirs in the same field
+
 std::string PasswordIn(const char* field) { return cfg_Storable(menu_GetText(kScreen, field)); }
 
 // Takes the answer, and names the question that follows it. Who is asked has named his side by its password, if at all.
@@ -129,7 +131,9 @@ Question Answer() {
         case Question::kGamePassword: player.game_password = PasswordIn("GAME_PASSWORD"); break;
         case Question::kSpectate: player.spectate = menu_IsChecked(kScreen, "SPECTATE"); return AfterSpectate();
         case Question::kSpectatorPassword: player.spectator_password = PasswordIn("TEAM_PASSWORD"); break;
-        case Question::kSidePassword: player.side_password = PasswordIn("TEAM_PASSWORD"); break;
+        case Question::kSidePassword:
+            player.side_password = PasswordIn("TEAM_PASSWORD").substr(0, kLongestSidePassword);
+            break;
         case Question::kNone: break;
     }
     return g_game.question == Question::kGamePassword ? AfterGamePassword() : Question::kNone;
