@@ -191,13 +191,14 @@ void LookForHost() {
     g_game.step = Step::kFind;
 }
 
+// Until the host answers, or the player gives up.
 void FollowSearch() {
     if (!net_DiscoveredSessions().empty()) {
         g_game.host = net_DiscoveredSessions()[0];
         net_StopSessionSearch();
         g_game.step = Step::kBegin;
     } else if (!net_IsSearching()) {
-        Fail(Text(kNetworkErrors, "CVUNABLETOCREATE"));
+        LookForHost();
     }
 }
 
