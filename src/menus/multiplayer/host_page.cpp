@@ -260,7 +260,6 @@ bool IsOffered(const MissionInfo& mission) {
 void ShowOffered() {
     _ListWnd* list = Offered();
     for (int item = 0; list && item < list->GetItemCount(); ++item) {
-        list->SelectItem(item, false);
         list->ShowItem(item, IsOffered(MissionAt(list->GetItemValue(item))));
     }
 }
@@ -299,6 +298,8 @@ void RemoveChosen() {
         MissionAt(rotation->GetRowValue(row)).selected = false;
         rotation->DeleteRow(row);
     }
+    _ListWnd* list = Offered();
+    for (int item = 0; list && item < list->GetItemCount(); ++item) list->SelectItem(item, false);
     ShowOffered();
     CheckStart();
 }
@@ -370,11 +371,10 @@ void ListMissions() {
         if (list) list->AddItem(host_TitleOf(missions[number]), number);
         show_type(FilterOf(missions[number].game_type), true);
     }
-    g_game_type = kAllGameTypes;
     for (int item = 0; types && item < types->GetItemCount(); ++item) {
         if (types->GetItemValue(item) == kAllGameTypes) types->ShowItem(item, true);
     }
-    ShowNumber("GAME_TYPE", kAllGameTypes);
+    ShowNumber("GAME_TYPE", g_game_type);
     ShowOffered();
 }
 
@@ -394,6 +394,7 @@ void OnBack(WndCode code, const WndMsg&, intptr_t) {
 }
 
 void Load() {
+    g_game_type = kAllGameTypes;
     menu_Listen(kScreen, {{"START_GAME", kWndActivate, OnStart},
                           {"BACK", kWndActivate, OnBack},
                           {"GAME_TYPE", kWndSpinChanged, OnGameType},
