@@ -26,7 +26,6 @@
 #include "picture/video/video.h"
 #include "server/administration/admin.h"
 #include "server/host.h"
-#include "session/game_text.h"
 #include "session/input/keyboard.h"
 #include "session/input/mouse.h"
 #include "session/screens/game_fonts.h"
@@ -87,7 +86,7 @@ void OnBrowserEvent(WndCode code, const WndMsg& message, intptr_t) {
         case kLanJoin: return online_OnLanJoin(host.id);
         case kWindowChanged: return OnWindowChanged(host);
         case kFetchFailed:
-            if (host.value == 1) menu_ShowError(menu_Text("MP Errors", GameTexts.errors.get(), "ERR_CANTOPENURL"));
+            if (host.value == 1) menu_ShowError(menu_PageText("ERR_CANTOPENURL"));
             return;
         case kAppMessage:
             if (str_EqualNoCase(host.text, "UPDATE")) menu_LaunchUpdater();
