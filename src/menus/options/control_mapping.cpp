@@ -53,9 +53,19 @@ std::string CommandText(const KeyBinding& binding) {
     return text_GetAlt2("Text", binding.name, KeyActions[binding.index].label.c_str());
 }
 
+// In the help and the tips the buttons have longer names.
+std::string MouseText(int input) {
+    switch (input) {
+        case kBindLeftButton: return text_GetAlt2("Keys", "LEFT", "XXLeft");
+        case kBindRightButton: return text_GetAlt2("Keys", "RIGHT", "XXRight");
+        case kBindMiddleButton: return text_GetAlt2("Keys", "MIDDLE", "XXMiddle");
+        default: return key_MouseInputName(input, 0);
+    }
+}
+
 std::string BindingText(const KeyBinding& binding) {
     const BoundKeys& keys = binding.keys;
-    if (g_map.view == View::kMouse) return keys.mouse == 0 ? "" : key_MouseInputName(keys.mouse, 0);
+    if (g_map.view == View::kMouse) return MouseText(keys.mouse);
     if (g_map.view == View::kJoystick) return keys.joy_button == 0 ? "" : key_JoystickButtonName(keys.joy_button);
     std::string text = keys.key1 == 0 ? "" : key_NameWithModifier(keys.key1, keys.key1_mod);
     if (keys.key2 != 0) text += text_GetAlt2("Keys", "OR", " XXor ") + key_NameWithModifier(keys.key2, keys.key2_mod);
