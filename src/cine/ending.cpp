@@ -133,9 +133,9 @@ void BuildLostSummary() {
         y += 32;
     }
     const std::vector<std::string> saved_games = hud_SavedGames();
-    for (const std::string& saved : saved_games) {
+    for (const std::string& saved : saved_games) {  // a slot without one keeps its line
         start += 32;
-        AddLine({start, y, saved});
+        if (!saved.empty()) AddLine({start, y, saved});
         y += 32;
     }
     start += 124;

@@ -139,7 +139,7 @@ void hud_DrawQuitPrompt() {
 
 std::vector<std::string> hud_SavedGames() {
     std::vector<std::string> lines = ReadSlots();
-    std::erase(lines, "");
+    if (std::ranges::all_of(lines, &std::string::empty)) lines.clear();
     return lines;
 }
 
