@@ -19,8 +19,8 @@ inline constexpr char sys_VersionText[] = "V1.6.9.2";
 inline constexpr char sys_BuildText[] = "V1.6.9";  // the short form, for the menus
 
 struct SystemBlock {
-    uint32_t start_tick = 0;          // pl_Ticks when the window opened
-    uint32_t physical_memory_mb = 0;  // 2,048 at most
+    uint32_t start_tick = 0;  // pl_Ticks when the window opened
+    uint32_t physical_memory_mb = 0;
 
     std::atomic<bool> has_focus = true;  // the timer's thread reads it
     bool active = true;                  // the player has not gone to another program

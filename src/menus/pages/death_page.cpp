@@ -67,8 +67,8 @@ bool IsFullyHeld(const DCB& point) {
     return !progress || progress->camp.value >= progress->camp.total;
 }
 
-// All spawn points and his body, with half as much round them. The player is in the middle where the farthest map has
-// no room for that.
+// All spawn points, the map's origin and his body, with half as much round them. The player is in the middle where the
+// farthest map has no room for that.
 void FrameMap() {
     const _Window* page = menu_Find<_Window>(kScreen, "DEATH_SHROUD");
     if (!page || !LocalPlayer.dcb) return;
