@@ -147,15 +147,6 @@ void OnGamma(WndCode code, const WndMsg& message, intptr_t) {
     GLib::SetGamma(GameCfg.gamma);
 }
 
-void OnMusicVolume(WndCode code, const WndMsg& message, intptr_t) {
-    if (code == kWndScrolled) music_SetVolume(static_cast<int32_t>(static_cast<const ItemMsg&>(message).value));
-}
-
-void OnEffectsVolume(WndCode code, const WndMsg& message, intptr_t) {
-    if (code == kWndScrolled)
-        Menu.browser->SetSoundLevel(static_cast<uint8_t>(static_cast<const ItemMsg&>(message).value));
-}
-
 void FollowJoystick() {
     const bool enabled = menu_IsChecked({}, "ENABLE_JOYSTICK");
     menu_Enable({}, "INVERT_JOYSTICK", enabled);
@@ -218,8 +209,6 @@ void options_Tick() {
 
 void options_Listen(std::string_view screen) {
     menu_Listen(screen, {{"GAMMA", kWndScrolled, OnGamma},
-                         {"MUSICVOLUME", kWndScrolled, OnMusicVolume},
-                         {"SOUNDFXVOLUME", kWndScrolled, OnEffectsVolume},
                          {"RESOLUTION", kWndItemPressed, OnResolution},
                          {"ENABLE_JOYSTICK", kWndActivate, OnJoystick},
                          {"QUERY_YES", kWndActivate, OnAnswer, 1},

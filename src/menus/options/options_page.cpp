@@ -1,6 +1,7 @@
 // menus/options/options_page.cpp
 #include "menus/options/options_page.h"
 
+#include "audio/music.h"
 #include "browser/controls/list.h"
 #include "core/files/expansion.h"
 #include "core/text/strings.h"
@@ -76,6 +77,17 @@ void OnUpdate(WndCode code, const WndMsg&, intptr_t) {
     if (code == kWndActivate) menu_LaunchUpdater();
 }
 
+// Over a mission both wait until they are accepted.
+
+void OnMusicVolume(WndCode code, const WndMsg& message, intptr_t) {
+    if (code == kWndScrolled) music_SetVolume(static_cast<int32_t>(static_cast<const ItemMsg&>(message).value));
+}
+
+void OnEffectsVolume(WndCode code, const WndMsg& message, intptr_t) {
+    if (code == kWndScrolled)
+        Menu.browser->SetSoundLevel(static_cast<uint8_t>(static_cast<const ItemMsg&>(message).value));
+}
+
 constexpr intptr_t Bias(QualityBias bias) { return static_cast<intptr_t>(bias); }
 
 void Load() {
@@ -83,6 +95,8 @@ void Load() {
                           {"BACK", kWndActivate, OnBack},
                           {"UPDATE", kWndActivate, OnUpdate},
                           {"AVAIL_LIST", kWndItemPressed, OnMod},
+                          {"MUSICVOLUME", kWndScrolled, OnMusicVolume},
+                          {"SOUNDFXVOLUME", kWndScrolled, OnEffectsVolume},
                           {"VIDEODEFAULT", kWndActivate, OnPreset, Bias(QualityBias::kDefault)},
                           {"VIDEOPERFORMANCE", kWndActivate, OnPreset, Bias(QualityBias::kPerformance)},
                           {"VIDEOQUALITY", kWndActivate, OnPreset, Bias(QualityBias::kQuality)}});
