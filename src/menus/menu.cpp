@@ -65,8 +65,9 @@ void menu_DrawChat(WndCode code, const WndMsg& message, intptr_t) {
     if (code == kWndCustomDraw) hud_DrawMessageLog(static_cast<const RectMsg&>(message).rect);
 }
 
-std::string menu_PageText(std::string_view key) {
-    return Menu.browser ? Menu.browser->GetText("menutxt.bin", key) : std::string(key);
+std::string menu_PageText(std::string_view key, const _Window* window) {
+    const std::string_view table = window ? window->GetTextResource() : std::string_view();
+    return Menu.browser ? Menu.browser->GetText(table.empty() ? "menutxt.bin" : table, key) : std::string(key);
 }
 
 std::string menu_Text(std::string_view group, const TextTable* table, std::string_view key) {

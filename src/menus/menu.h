@@ -75,8 +75,9 @@ void menu_Listen(std::string_view screen, std::initializer_list<MenuListener> li
 // Listens to a window of the look CUSTOM, and fills it with the latest of the chat.
 void menu_DrawChat(WndCode code, const WndMsg& message, intptr_t);
 
-// Texts of the pages ("menutxt.bin"); the key itself when there is none.
-std::string menu_PageText(std::string_view key);
+// Texts of the pages: of the table that the window's page names for it, or else of "menutxt.bin". The key itself when
+// there is none.
+std::string menu_PageText(std::string_view key, const _Window* window = nullptr);
 
 // Texts of a string table; "??KEY??" when it has none.
 std::string menu_Text(std::string_view group, const TextTable* table, std::string_view key);

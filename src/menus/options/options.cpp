@@ -117,8 +117,8 @@ void FillResolutions() {
     list->DeleteItem(-1);
     for (int mode = 1; mode <= kVideoModeCount; ++mode) {
         const GSize size = vid_ModeSize(mode);
-        const std::string key = text_Format("RES_%dx%d", {size.width, size.height});
-        if (GameCfg.tested_modes & vid_ModeBit(mode)) list->AddItem(menu_PageText(key), mode);
+        const std::string key = text_Format("RES_%dx%d", {size.width, size.height}), text = menu_PageText(key, list);
+        if (GameCfg.tested_modes & vid_ModeBit(mode) && text != key) list->AddItem(text, mode);
     }
     list->SelectByValue(VideoSystem.mode);
 }
@@ -133,8 +133,9 @@ void FillAntialias() {
                                          {"AA_LOW", "AA_MEDIUM", "AA_HIGH", "AA_HIGHEST"}};
     const int levels = std::clamp(GLib::GetDisplayInfo().antialias_modes, 0, 4);
     list->DeleteItem(-1);
-    list->AddItem(menu_PageText("TT_OFF"), 0);
-    for (int level = 1; level <= levels; ++level) list->AddItem(menu_PageText(kNames[levels - 1][level - 1]), level);
+    list->AddItem(menu_PageText("TT_OFF", list), 0);
+    for (int level = 1; level <= levels; ++level)
+        list->AddItem(menu_PageText(kNames[levels - 1][level - 1], list), level);
     list->SelectByValue(VideoSystem.antialias);
     menu_Enable({}, "ANTIALIAS", levels > 1);
 }

@@ -26,7 +26,7 @@ void FillMods() {
     auto* list = menu_Find<_ListWnd>(kScreen, "AVAIL_LIST");
     if (!list) return;
     list->DeleteItem(-1);
-    list->AddItem(menu_PageText("NONE"), kNoMod);
+    list->AddItem(menu_PageText("NONE", list), kNoMod);
     list->SelectItem(0);
     menu_SetText(kScreen, "MOD_DESC", "");
     for (int i = 0; i < std::ssize(sys_ModList); ++i) {

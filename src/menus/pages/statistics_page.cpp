@@ -25,7 +25,7 @@ void FillColumns(_TableWnd& table) {
     const int others = static_cast<int>(fields.size());
     const int room = table.RoomForColumns(static_cast<int>(GameOverResult.players.size())) - kNameWidth;
     table.ReserveColumns(others + 1);
-    table.SetColumn(0, false, kNameWidth, menu_PageText("NAME"));
+    table.SetColumn(0, false, kNameWidth, menu_PageText("NAME", &table));
     for (int i = 0; i < others; ++i)
         table.SetColumn(i + 1, true, room / others, score_ColumnTitle(fields[i], TitleLength::kShort));
 }

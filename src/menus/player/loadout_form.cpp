@@ -2,10 +2,12 @@
 #include "menus/player/loadout_form.h"
 
 #include <algorithm>
+#include <array>
 #include <string>
 #include <vector>
 
 #include "browser/controls/list.h"
+#include "browser/static_text.h"
 #include "menus/menu.h"
 #include "session/game_text.h"
 #include "settings/weapon_list.h"
@@ -97,9 +99,11 @@ void ShowWeight() {
     const char* burden = weight < kNormalLoad  ? "LIGHT_ENCUMBRANCE"
                          : weight < kHeavyLoad ? "NORMAL_ENCUMBRANCE"
                                                : "HEAVY_ENCUMBRANCE";
-    menu_SetText(g_form.screen, "STATIC_TOTAL_WEIGHT",
-                 text_Format("%s %.1f %s (%s)",
-                             {menu_PageText("TOTAL_WEIGHT"), weight, menu_PageText("LBS"), menu_PageText(burden)}));
+    auto* line = menu_Find<_StaticWnd>(g_form.screen, "STATIC_TOTAL_WEIGHT");
+    const auto word = [line](std::string_view key) { return menu_PageText(key, line); };
+    const auto is_missing = [&](std::string_view key) { return word(key) == key; };
+    if (!line || std::ranges::any_of(std::array{"TOTAL_WEIGHT", "LBS", burden}, is_missing)) return;
+    line->SetText(text_Format("%s %.1f %s (%s)", {word("TOTAL_WEIGHT"), weight, word("LBS"), word(burden)}));
 }
 
 // Filling the lists

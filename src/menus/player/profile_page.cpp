@@ -40,7 +40,7 @@ SideLoadouts& Half() { return profile_ActiveLoadouts().sides[g_side]; }
 // Profiles
 
 std::string ProfileText(int index) {
-    const std::string key = text_Format("PROFILE_%d", {index}), label = menu_PageText(key);
+    const std::string key = text_Format("PROFILE_%d", {index}), label = menu_PageText(key, List("PLAYER"));
     const PlayerProfile& profile = Profiles[index];
     return text_Format("%s (%s)", {label == key ? text_Format("Profile %d", {index}) : label,
                                    profile.flags & kProfileUnnamed ? text_GetMenu("Menu", "CS_NONAME")
@@ -76,10 +76,10 @@ void ListVoices() {
     if (!list) return;
     const ComboObj* combo = combo_Find(Half().avatar);
     list->DeleteItem(-1);
-    list->AddItem(menu_PageText("DEFAULT_VOICE"), 0);
+    list->AddItem(menu_PageText("DEFAULT_VOICE", list), 0);
     for (const Voice& voice : kVoices) {
         if (voice.sex == (combo ? combo->sex : Sex::kMale))
-            list->AddItem(menu_PageText(text_Format("CHARVOICE_%d", {voice.number})), voice.number);
+            list->AddItem(menu_PageText(text_Format("CHARVOICE_%d", {voice.number}), list), voice.number);
     }
     uint8_t& stored = profile_Active().voices[g_side];
     stored = static_cast<uint8_t>(ChooseOrFirst(*list, stored));
