@@ -334,7 +334,7 @@ PLAY(MissionPlot, TogetherItWaitsForThePlayersKnowsThemAllAndTellsThemWhatItChan
                     .before =
                         [](ScriptedPlayer& host) {
                             host.Wait(Seconds(5));
-                            wac_RunConsoleLine("breathtime = 60 sunfade 50 1 sky 10 20 30");
+                            wac_RunConsoleLine("breathtime = 60 sunfade 50 1 lightning 10 20 30");
                         },
                     .knows_mission = true});
     ASSERT_TRUE(game.in) << net_ReportConnectError();
@@ -343,7 +343,7 @@ PLAY(MissionPlot, TogetherItWaitsForThePlayersKnowsThemAllAndTellsThemWhatItChan
     EXPECT_EQ(game.host.Do(kVariable, 2), 1);
     ExpectSame(LookAtKey(30), game.host.Do(kLookAtKey, 30), 0.1);
     EXPECT_LT(math_Distance(LookAtKey(30).pos, Metres(274, -606, LookAtKey(30).pos.z / 65536.0)), kFixOne);
-    EXPECT_EQ(std::tuple(WacState.breathtime, EnvDef.sun_fade.target, EnvDef.sky.target),
+    EXPECT_EQ(std::tuple(WacState.breathtime, EnvDef.sun_fade.target, EnvDef.lightning_color),
               std::tuple(60, 50 * kFixOne, 0x0A141Eu));
 
     game.host.Do([](ScriptedPlayer&) { return WacState.v[4] = 1; });
