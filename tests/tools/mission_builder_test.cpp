@@ -114,6 +114,7 @@ TEST(MissionBuilder, ANameThatIsTakenIsRefused) {
 
 // A mission file's heights are absolute: the builder must know the ground as the game does.
 TEST(MissionBuilder, RangeOneIsPackedAndItsThingsStandOnTheIsland) {
+    constexpr int32_t kPineBirds = 6117, kOakBirds = 6118;  // they sing in the crowns
     const SampleIsland island;
     const MemBytes file = file_Load("m1_range.bms");
     ASSERT_TRUE(file && file_Exists("m1_range.bin"));
@@ -125,7 +126,8 @@ TEST(MissionBuilder, RangeOneIsPackedAndItsThingsStandOnTheIsland) {
         const MissionObjectRec record = in.Read<MissionObjectRec>();
         const int32_t ground = polytrn_GetHeightInterp(record.position.x, record.position.y);
         const int32_t above = record.position.z - std::max(ground, math_FloatToFix(kSeaLevel));
-        if (record.type_id == kLocationMarkerId) continue;
+        if (record.type_id == kLocationMarkerId || record.type_id == kPineBirds || record.type_id == kOakBirds)
+            continue;
         EXPECT_TRUE(std::abs(above) < 256 || std::abs(above + kFixOne / 4) < 256) << record.type_id << ": " << above;
     }
 }
