@@ -109,6 +109,7 @@ void mission_MoveGroupToMarker(int32_t marker_key, int32_t group) {
     if (!marker || group == 0) return;
     dcb_ForEachInGroup({kPeople, kVehicles, kStatics}, group, [&](DCB& member) {
         PutAt(member, *marker);
+        if (!dcb_IsVehicle(member)) member.prev_loc = member.loc;  // only a vehicle renews it by itself
         soldier_Reset(member);
         TellPlace(member, marker_key);
     });

@@ -117,13 +117,15 @@ TEST_F(MissionActions, AnOrderedGunnerGetsUpAndHeadsForTheNearestPoint) {
 }
 
 TEST_F(MissionActions, MovesToAMarkerAndRemovesOnTheHostOnly) {
-    DCB &marker = Place("Effect", At(60, 10, 1), 90), &hut = InGroup(Place("Hut", At(9, 0, 0)), 2, 20);
+    DCB &marker = Place("Effect", At(60, 10, 1), 90), &hut = InGroup(Place("Hut", At(9, 0, 0)), 2, 20),
+        &lorry = InGroup(Place("Lorry", At(20, 0, 0)), 2, 21);
     marker.marker_key = 5;
     mission_MoveObjectToMarker(6, 20);
     EXPECT_EQ(hut.loc.pos, At(9, 0, 0));
     mission_MoveGroupToMarker(5, 2);
     EXPECT_EQ(math_MatPosition(dcb_CurrentMatrix(hut)), marker.loc.pos);
-    EXPECT_EQ(hut.prev_loc.pos, At(9, 0, 0));
+    EXPECT_EQ(hut.prev_loc, hut.loc) << "whoever steps onto it is thrown as far as it was moved";
+    EXPECT_EQ(lorry.prev_loc.pos, At(20, 0, 0));
     EXPECT_THAT(soldier_.loc.pos, IsNear(marker.loc.pos, 1));
 
     NetGame = {.networked = true, .is_host = false};
