@@ -26,19 +26,29 @@ using enum PoolId;
 void GiveOrder(DCB& object, int32_t target, int32_t point) {
     PlacementRec& record = *object.placement_rec;
     record.patrol = 1;
-    record.order_obj = nullptr;
     record.order = target;
     record.order_key = point == kNearestWaypoint ? ai_NearestGroupPoint(target, object) : point;
-    object.wait_ticks = 0;
     if (!object.ai) return;
     object.ai->target.kind = GoalKind::kWaypoint;
     object.ai->target.group = record.order;
     object.ai->target.member = record.order_key;
 }
 
+// He does not wait out the time at his last point.
+void SendAtOnce(DCB& object) {
+    object.placement_rec->order_obj = nullptr;
+    object.wait_ticks = 0;
+}
+
 void OrderSoldier(DCB& soldier, int32_t target, int32_t point, bool gets_out) {
     if (gets_out) seat_LeaveIfHost(soldier);
+    SendAtOnce(soldier);
     GiveOrder(soldier, target, point);
+}
+
+void OrderVehicle(DCB& vehicle, int32_t target, int32_t point) {
+    SendAtOnce(vehicle);
+    mission_GiveOrder(vehicle, target, point);
 }
 
 DCB* FindOrderable(PoolId pool, int32_t ssn) {
@@ -64,7 +74,7 @@ void TellPlace(const DCB& object, int32_t marker_key) {
 
 void mission_OrderObject(int32_t ssn, int32_t target, int32_t point) {
     if (DCB* soldier = FindOrderable(kPeople, ssn)) return OrderSoldier(*soldier, target, point, true);
-    if (DCB* vehicle = FindOrderable(kVehicles, ssn)) mission_GiveOrder(*vehicle, target, point);
+    if (DCB* vehicle = FindOrderable(kVehicles, ssn)) OrderVehicle(*vehicle, target, point);
 }
 
 void mission_OrderGroup(int32_t point, int32_t group, int32_t target) {
@@ -72,7 +82,7 @@ void mission_OrderGroup(int32_t point, int32_t group, int32_t target) {
         if (!member.placement_rec) return;
         member.flags.Clear(DcbFlag::kHasFired);
         if (AsPerson(&member)) return OrderSoldier(member, target, point, !member.flags.Has(DcbFlag::kPlayer));
-        mission_GiveOrder(member, target, point);
+        OrderVehicle(member, target, point);
     });
 }
 

@@ -13,7 +13,7 @@ inline constexpr int32_t kNearestWaypoint = -1;
 void mission_OrderObject(int32_t ssn, int32_t target, int32_t point);
 void mission_OrderGroup(int32_t point, int32_t group, int32_t target);
 
-// The same for an object that has a placement record. It stays in its seat.
+// The same for an object that has a placement record. It stays in its seat, and waits out its time at its last point.
 void mission_GiveOrder(DCB& object, int32_t target, int32_t point);
 
 // On the host only. Key 0 names nothing.
