@@ -58,14 +58,14 @@ void Wear(VehicleDcb& tower, const ObjectHit& hit) {
     server_SendPlayerState(tower, hit.part);
 }
 
-// Rounds do no damage on a client: it is the host that says what breaks off, or that all of it is down.
+// Rounds do no damage on a client: it is the host that says what breaks off, and at last that the tower counts as down.
+// Sections may stand even then.
 void ObeyHost(VehicleDcb& tower, int32_t section) {
-    const int lowest = section == kWholeObject ? 1 : section;
-    if (lowest < 1) return;
-    const uint32_t falling = SectionsBelow(SectionCount(tower)) & ~SectionsBelow(lowest) & ~tower.hidden_parts;
-    if (falling != 0) towr_BreakSection(tower, lowest, WayOfLastHit(tower));
+    if (section == kWholeObject) return tower.flags.Set({DcbFlag::kDead, DcbFlag::kHusk});
+    if (section < 1) return;
+    const uint32_t falling = SectionsBelow(SectionCount(tower)) & ~SectionsBelow(section) & ~tower.hidden_parts;
+    if (falling != 0) towr_BreakSection(tower, section, WayOfLastHit(tower));
     tower.flags.Set(DcbFlag::kHusk);
-    if (section == kWholeObject) tower.flags.Set(DcbFlag::kDead);
 }
 
 bool IsDown(const VehicleDcb& tower) {

@@ -51,6 +51,7 @@ TEST_F(Structures, AClientWaitsForTheHostsWord) {
         EXPECT_FALSE(IsWrecked(object)) << item;
         object.ai_fn(object, ThinkEvent::kDestroyed, {.part = kWholeObject});
         EXPECT_TRUE(IsWrecked(object)) << item;
+        EXPECT_EQ(object.hidden_parts, 0u) << item;
     }
 }
 
