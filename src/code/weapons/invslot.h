@@ -76,7 +76,7 @@ struct InvSlot {
     // Particle effects.
     EffectInstance* action_effect;
     WeaponState action_effect_state;  // whose action started it
-    uint8_t effect_barrel;            // that the last shot has left
+    uint8_t effect_barrel;            // of the shot that is made, or was last
     uint8_t effect_point;             // user point of the holder's model, from 1
     FlagSet<SlotView> view_flags;
     Placement origin;  // where the last effect appeared

@@ -87,13 +87,11 @@ void EmptyIdle(const Turn& turn) {
 // Firing
 
 void SendShot(const Turn& turn) {
-    const int barrel = objwpn_NextBarrel(turn.slot);
-    turn.slot.effect_barrel = static_cast<uint8_t>(barrel);
     client_SendFire({.origin = soldier_GetWeaponOrigin(&turn.slot, turn.holder),
                      .shooter = &turn.holder,
                      .ammo_index = turn.weapon.round_type,
                      .weapon = &turn.weapon,
-                     .flags = static_cast<uint8_t>(kShotFromSlot | barrel << kShotBarrelShift),
+                     .flags = static_cast<uint8_t>(kShotFromSlot | turn.slot.effect_barrel << kShotBarrelShift),
                      .mode = turn.slot.fire_mode});
 }
 
@@ -117,6 +115,7 @@ void Shoot(const Turn& turn) {
 void Fire(const Turn& turn) {
     // That status hides that the shot has been made; the request for its recoil does not.
     if (turn.slot.status == SlotStatus::kReplayed && turn.slot.request == kRecoil) turn.slot.status = SlotStatus::kDone;
+    if (wpn_IsJustEntered(turn.slot)) turn.slot.effect_barrel = static_cast<uint8_t>(objwpn_NextBarrel(turn.slot));
 
     if (turn.slot.status == SlotStatus::kEntered && !wpn_CanFire(turn.slot, turn.holder)) {
         turn.End(turn.slot.request);

@@ -224,6 +224,7 @@ TEST_F(WeaponEffects, TheFlashStaysAtTheMuzzleWhileTheCaseIsThrownOut) {
     gun_.gun_barrels = barrels_;
     InvSlot& slot = Man(SeatKind::kGunner, gun_, Gun().weapon);
     ActionOf(slot, kFire).particle = 1;
+    ActionOf(slot, kFire).start_delay = 2;  // the flash comes before the shot, and from the same barrel
     ActionOf(slot, kRecoil).particle = 2;
     struct {
         DCB* local_player;
@@ -232,7 +233,7 @@ TEST_F(WeaponEffects, TheFlashStaysAtTheMuzzleWhileTheCaseIsThrownOut) {
     for (const auto& [local_player, muzzle, ejection] : cases) {
         ptl_KillAll();
         LocalPlayer.dcb = local_player;
-        FireOnce(10);
+        FireOnce(12);
         ASSERT_EQ(Effects().size(), 2u);
         EXPECT_EQ(std::pair(PlaceOf(0), PlaceOf(1)), std::pair(muzzle, ejection));
         ptl_KillAll();
