@@ -46,7 +46,7 @@ int AmmoOf(const DCB& object) {
 bool dcb_SensorConeHasEnemy(const DCB& object, int32_t range, int32_t half_angle) {
     const Cone cone = {object, range, half_angle};
     for (const PersonDcb& soldier : dcb_People()) {
-        if (cone.Sees(soldier, 0)) return true;
+        if (!soldier.flags.Has(DcbFlag::kDead) && cone.Sees(soldier, 0)) return true;
     }
     return false;
 }

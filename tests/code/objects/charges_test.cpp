@@ -52,6 +52,9 @@ TEST_F(Charges, AConeSeesEnemiesBeforeItAndInTheOpen) {
     EXPECT_FALSE(sees(rival_, 11, 0));
     EXPECT_FALSE(sees(rival_, 5, 4));
     EXPECT_FALSE(sees(owner_, 8, 2));
+    rival_.flags.Set(DcbFlag::kDead);
+    EXPECT_FALSE(sees(rival_, 8, 2));
+    rival_.flags.Clear(DcbFlag::kDead);
     GameRecord.attributes.Set(GameAttribute::kTeamTriggersClaymores);
     EXPECT_TRUE(sees(owner_, 8, 2));
     PlaceBlock(At(4, 0, 0), {0.2f, 3, 3});
