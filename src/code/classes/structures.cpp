@@ -133,12 +133,12 @@ void ThinkOfCollapse(VehicleDcb& structure, ThinkEvent event, const ObjectHit& h
     structure.think_timer = kTicksToFirstStep;
 }
 
-// Away from the blast, whose place a tree keeps in `prev_loc`; without one, steeply up and outwards.
+// Away from where the tree was last; a new one's go steeply up and outwards.
 FixVec3 DebrisDirection(const DCB& tree, FixVec3 from) {
-    const bool has_blast = tree.prev_loc.pos != FixVec3{};
-    const FixVec3 away = from - (has_blast ? tree.prev_loc.pos : tree.loc.pos);
+    const bool has_last = tree.prev_loc.pos != FixVec3{};
+    const FixVec3 away = from - (has_last ? tree.prev_loc.pos : tree.loc.pos);
     const auto [shorter, longer] = std::minmax({math_Abs(away.x), math_Abs(away.y)});
-    const int32_t pitch = has_blast ? math_Atan2(away.z, longer + shorter * 5.0 / 16) : kSteepDebrisPitch;
+    const int32_t pitch = has_last ? math_Atan2(away.z, longer + shorter * 5.0 / 16) : kSteepDebrisPitch;
     return math_DirFromAngles({{}, math_Bearing(away), pitch, 0}, kFixOne);
 }
 
