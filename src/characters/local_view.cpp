@@ -96,15 +96,6 @@ void player_FreeFly() {
     TurnByKeys(flyer);
 }
 
-void player_LevelView() {
-    constexpr int32_t kLevel = 0x1000;
-    PersonDcb* soldier = AsPerson(LocalPlayer.dcb);
-    if (!soldier) return;
-    soldier->flags2.Set(DcbFlag2::kPitchRecovery);
-    soldier->target_pitch = kLevel;
-    soldier->pitch_follow = 0;
-}
-
 void player_ResetViewSway() { g_sway = {}; }
 
 void player_CancelAction() {

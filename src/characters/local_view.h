@@ -9,9 +9,6 @@ void player_LookKeys();
 void player_ViewSway();
 void player_FreeFly();
 
-// Lets his view come level by itself: after a ladder, and when his vehicle has thrown him off.
-void player_LevelView();
-
 // Forgets where he stood, when he is a new soldier.
 void player_ResetViewSway();
 

@@ -2,9 +2,6 @@
 #include "characters/animation/skeleton.h"
 #include "characters/chase_camera.h"
 #include "code/dcb_pool.h"
-#include "code/items/itemdef.h"
-#include "code/objects/search.h"
-#include "code/seats/seats.h"
 #include "core/math/geometry.h"
 #include "core/math/math_float.h"
 #include "render/models/gpm_model.h"
@@ -89,24 +86,5 @@ PLAY(Fallen, SeesNoSlantingWorldWhenHeIsBack) {
     server_RespawnPlayer(*server_LocalPlayer(), 0);
     player.Wait(4);
     player.Picture("back_from_the_slope");
-    ExpectLevelView();
-}
-
-// What breaks without it: he stares at the sky, in his next vehicle too, until he moves the mouse.
-PLAY(Fallen, LooksAheadAgainAfterHisMotorbikeHasThrownHimOff) {
-    ScriptedPlayer player;
-    PutMission(player.Folder(), "ride", "terrain isle1\nhour 10\nstart 262 -660\nplace Motorbike 264 -660 key 20\n");
-    ASSERT_TRUE(player.StartMission("ride.bms"));
-    DCB& bike = *dcb_FindByKey(20);
-    seat_Enter(bike.def->seat_points[kControlSeat], bike, player.Soldier());
-    player.Hold('W');
-    player.Wait(Seconds(2));
-    ASSERT_EQ(player.Soldier().controlled, &bike);
-    player.Hold('Q');  // on its rear wheel, and over
-    ASSERT_TRUE(player.WaitUntil([&] { return !player.Soldier().controlled; }, Seconds(6)));
-    player.Release('Q');
-    player.Release('W');
-    player.Wait(Seconds(2.5));
-    player.Picture("thrown_off");
     ExpectLevelView();
 }

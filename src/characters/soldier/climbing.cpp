@@ -3,7 +3,6 @@
 // Ladders and ropes. A climber rises by his animation and keeps pressing forward, so that at the top, where the wall
 // ends, he comes onto the floor by himself.
 #include "ai/ai_record.h"
-#include "characters/local_view.h"
 #include "characters/model_points.h"
 #include "characters/soldier/steps.h"
 #include "code/dcb_pool.h"
@@ -20,6 +19,7 @@ constexpr int32_t kFirstRung = 0x5000, kFirstRungCrouched = 0x9C00, kFirstRungPr
 constexpr int32_t kJustBelowTheTop = 0x1000;
 constexpr int32_t kPress = 0x1000, kTrooperPress = 0x800;
 constexpr int32_t kStepBack = 0x8000, kStepAside = 0xE000, kHopAside = 0x4000, kStepOffTheEnd = 0x6000;
+constexpr int32_t kLevelView = 0x1000;
 constexpr int32_t kLastRungs = 0xC000;
 constexpr int32_t kQueueAhead = 0x14000, kQueueWidth = 0x12000;
 
@@ -95,7 +95,8 @@ void player_LeaveLadderAtItsEnd(PersonDcb& soldier) {
     soldier.loc.pos += math_AlongYaw(soldier_BodyYaw(soldier), kStepOffTheEnd);
     if (!player_IsLocal(soldier)) return;
     LocalPlayer.saved_pitch = soldier.loc.pitch;
-    player_LevelView();
+    soldier.flags2.Set(DcbFlag2::kPitchRecovery);
+    soldier.target_pitch = kLevelView;
 }
 
 void player_ClimbByKeys(PersonDcb& soldier) {

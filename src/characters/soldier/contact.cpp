@@ -200,7 +200,7 @@ void KeepApartFromOthers(PersonDcb& soldier) {
     }
 }
 
-// What player_LevelView has begun.
+// After a ladder the local player's view comes level by itself.
 void RecoverPitch(PersonDcb& soldier) {
     if (!soldier.flags2.Has(DcbFlag2::kPitchRecovery)) return;
     math_Ease(soldier.loc.pitch, soldier.target_pitch, 2, kPitchRecoveryRate);

@@ -3,7 +3,6 @@
 // Getting in, changing over and getting out, of code/seats/seats.h.
 #include "audio/positional.h"
 #include "audio/sound_profiles.h"
-#include "characters/local_view.h"
 #include "characters/model_points.h"
 #include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
@@ -12,7 +11,6 @@
 #include "code/weapons/mounted_weapon.h"
 #include "code/weapons/weapon_play.h"
 #include "code/weapons/weapondef.h"
-#include "core/math/geometry.h"
 #include "effects/effect_instance.h"
 #include "hud/tips.h"
 #include "mission/script/script_state.h"
@@ -97,15 +95,6 @@ void TakeUpOwnWeapon(DCB& rider) {
         if (holds_a_gun) objwpn_LetGo(*rider.cur_slot);
         if (holds_a_gun || LocalPlayer.chosen_slot != rider.cur_slot) player_RefreshWeapon(*own);
     }
-}
-
-// The vehicle stands on end or lies over, or did so a moment ago: his view still goes after it.
-bool IsThrownOff(const DCB& rider) {
-    constexpr int32_t kLeansFar = kFixOne * 7 / 10;  // 45 degrees
-    constexpr int32_t kLeap = math_Degrees(15);
-    const FixVec3 up = math_MatAxis(math_MatFromPlacement(rider.controlled->loc), Axis::kZ);
-    const PersonDcb* person = AsPerson(&rider);
-    return up.z < kLeansFar || (person && math_Abs(person->pitch_follow) > kLeap);
 }
 
 void SwitchOff(VehicleDcb& vehicle, const DCB& driver) {
@@ -225,10 +214,7 @@ void seat_Leave(DCB* vehicle, DCB& rider) {
     if (!rider.controlled) return;
     StandUp(rider);
     TakeUpOwnWeapon(rider);
-    if (player_IsLocal(rider)) {
-        hud_FadeTip();
-        if (IsThrownOff(rider)) player_LevelView();
-    }
+    if (player_IsLocal(rider)) hud_FadeTip();
 
     // The vehicle may be any object that a message names, and a charge's holder is no rider of it.
     if (vehicle) std::ranges::replace(vehicle->seat_riders, dcb_GetHandle(&rider), kNoHandle);
