@@ -56,12 +56,12 @@ constexpr DefKey<PowerupDef> kKeys[] = {
     {"ammo", ReadAmmo},
 };
 
-// A definition without an action of its own shares the plain one. An own one that names no routine gets the plain
-// routine.
+// A definition without an action of its own shares the plain one.
 void Complete(ItemAction*& action, std::string_view shared_name, ActionFn routine) {
-    if (!action) action = action_Find(shared_name);
+    if (action) return;
+    action = action_Find(shared_name);
     if (!action) action = action_Declare(shared_name);
-    if (action && action->routine == action_Run) action->routine = routine;
+    if (action) action->routine = routine;
 }
 
 class PowerupReader {
