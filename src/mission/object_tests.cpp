@@ -41,7 +41,7 @@ const DCB* LivingPlayer() {
 const DCB* mission_LocalPlayer() { return Spectator.on ? nullptr : LocalPlayer.dcb; }
 
 DCB* mission_ThePlayer(FixVec3 place) {
-    if (LocalPlayer.dcb || !NetGame.networked) return LocalPlayer.dcb;
+    if ((LocalPlayer.dcb && !Spectator.on) || !NetGame.networked) return LocalPlayer.dcb;
     DCB* nearest = nullptr;
     mission_AnyPlayer([&](DCB& player) {
         if (!nearest || Distance(player.loc.pos, place) < Distance(nearest->loc.pos, place)) nearest = &player;
