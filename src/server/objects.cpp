@@ -48,7 +48,8 @@ ServerTextCommand WeatherOrder() { return Order("WEATHER", weather_Report()); }
 ServerTextCommand RulesOrder() { return Order("RULES", wac_PlayerRules()); }
 ServerTextCommand CeaseFireOrder() { return Order("SETCEASEFIRE", std::array<int32_t, 1>{MissionRun.cease_fire}); }
 
-// Scripts say the same in every pass, but it need not travel again. What was told in the mission before is forgotten.
+// Scripts say the same in every pass. What is there at once need not travel again, but a fade begins anew on every
+// machine. What was told in the mission before is forgotten.
 struct ToldSky {
     SkyChange change;
     int32_t mission;
@@ -166,7 +167,7 @@ void server_SendCeaseFire() { net_SendMessage(kToOthers, CeaseFireOrder()); }
 void server_ChangeSky(const SkyChange& change) {
     weather_ChangeSky(change);
     const ToldSky told = {change, Server.missions_started};
-    if (std::exchange(g_told_sky[change.row], told) == told) return;
+    if (std::exchange(g_told_sky[change.row], told) == told && change.ticks <= 1) return;
     net_SendMessage(kToOthers, SkyOrder(change));
 }
 
