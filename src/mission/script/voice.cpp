@@ -113,7 +113,7 @@ bool wac_PlayStreamAtObject(const SoundSet* set, DCB& object) {
     const std::optional<PickedSound> picked = sndtrig_PickSample(set);
     if (!picked) return true;
     g_range = picked->range;
-    g_voice.volume = picked->volume * sfx_DialogueVolume >> 8;
+    g_voice.volume = picked->volume;
     g_voice.pitch = picked->pitch;
     Play(picked->sample, object, &object);
     return true;
