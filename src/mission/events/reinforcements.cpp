@@ -106,6 +106,7 @@ DCB* event_SpawnTrooper(Newcomer who, const Placement& place, const DCB& caller)
                            .close_range = range,
                            .sight_range = range,
                            .fire_interval = 620,
+                           .respawn_time = 620,
                            .skill = {0x8000, 0x8000},
                            .angle = 14,
                            .spare_time = 124,
@@ -146,7 +147,9 @@ DCB* SpawnAboard(Newcomer who, DCB* transport, int32_t aside, const DCB& marker,
     if (!transport) return event_SpawnTrooper(who, marker.loc, caller);
     const FixVec3 seat = math_AlongYaw(transport->loc.yaw, Metres(0.25)) + FixVec3{aside, aside, -Metres(1.5)};
     DCB* trooper = event_SpawnTrooper(who, {transport->loc.pos + seat, transport->loc.yaw - 0x3FFFFFC0}, caller);
-    if (trooper) trooper->parent = transport;
+    if (!trooper) return nullptr;
+    trooper->parent = transport;
+    AsPerson(trooper)->respawns = 0;  // he would come back in the air
     return trooper;
 }
 
