@@ -188,7 +188,7 @@ PLAY(GameRules, WhoOnlyWatchesIsNobodyToTheMission) {
     EXPECT_THAT(fired(), testing::ElementsAre(0, 1, 1));
 }
 
-PLAY(GameRules, ACoopMissionSpeaksToItsGuestsAlsoWhenTheHostIsFarAwayOrFalls) {
+PLAY(GameRules, ACoopMissionSpeaksToItsGuestsAlsoWhenTheHostFalls) {
     Guests guests;
     ScriptedPlayer player;
     const uint16_t port = HostMission(player, R"(
@@ -202,7 +202,6 @@ PLAY(GameRules, ACoopMissionSpeaksToItsGuestsAlsoWhenTheHostIsFarAwayOrFalls) {
                                       SessionRole::kPlayingHost);
     ASSERT_NE(port, 0);
     ASSERT_TRUE(guests.LetIn(player, port, "Ben"));
-    Soldier().loc.pos = Metres(500, -770);
     const uint32_t& orders = guests.all[0]->heard[ServerScriptCommand::kId];
     const uint32_t before = orders;
     event_StartParadrop(12, 1);

@@ -153,21 +153,15 @@ DCB* SpawnAboard(Newcomer who, DCB* transport, int32_t aside, const DCB& marker,
     return trooper;
 }
 
-// In a network game, to any of them.
 DCB* event_NearestFriendToPlayer() {
+    const DCB* player = mission_LocalPlayer();
     DCB* nearest = nullptr;
-    int32_t least = INT32_MAX;
     for (DCB& soldier : dcb_People()) {
-        if (soldier.flags.HasAny({DcbFlag::kPlayer, DcbFlag::kDead})) continue;
-        mission_AnyPlayer([&](const DCB& player) {
-            const FixVec3 way = soldier.loc.pos - player.loc.pos;
-            const int32_t distance = mission_Distance(soldier, player);
-            if (soldier.team == player.team && math_WithinBox({way.x, way.y, 0}, Metres(40)) && distance < least) {
-                least = distance;
-                nearest = &soldier;
-            }
-            return false;
-        });
+        if (!player || soldier.team != player->team || soldier.flags.HasAny({DcbFlag::kPlayer, DcbFlag::kDead}))
+            continue;
+        const FixVec3 way = soldier.loc.pos - player->loc.pos;
+        if (!math_WithinBox({way.x, way.y, 0}, Metres(40))) continue;
+        if (!nearest || mission_Distance(soldier, *player) < mission_Distance(*nearest, *player)) nearest = &soldier;
     }
     return nearest;
 }
