@@ -145,10 +145,8 @@ void player_SwitchWeaponSlot(int slot_number) {
 void player_CycleWeapon(int direction) {
     const InvSlot* held = player_HeldSlot();
     if (!MayChoose() || !held || direction == 0) return;
-    const bool gives_way = held->state == WeaponState::kSwitchFrom || held->request == WeaponState::kSwitchFrom ||
-                           held->request == WeaponState::kSwitchRank;
-    const InvSlot* next = gives_way ? LocalPlayer.chosen_slot : nullptr;
-    const int start = (next && next->weapon ? next : held)->weapon->SlotNumber();
+    if (held->state == WeaponState::kFire && !held->MayChangeState()) return;  // it would not give way to the choice
+    const int start = held->weapon->SlotNumber();
     for (int step = 1; step < kSlotCount; ++step) {
         const int number = (start + (direction > 0 ? step : kSlotCount - step)) % kSlotCount;
         if (!IsSelectable(Slot(number)) || !HasRounds(Slot(number))) continue;

@@ -22,7 +22,7 @@ void player_TakeInHand(InvSlot& slot);
 // while a shot is under way: the key of the weapon in his hand would hurry the bolt.
 void player_SwitchWeaponSlot(int slot_number);
 
-// Switches to the next or the previous weapon that has ammunition.
+// Switches to the next or the previous weapon that has ammunition. Not before a shot is out.
 void player_CycleWeapon(int direction);
 
 // Switch to that slot. False when it is empty; the second also refuses grenades and the like of which he has none left.

@@ -221,6 +221,18 @@ TEST_F(Hands, SightsComeUpInFifteenTicksAndNarrowTheView) {
 TEST_F(Hands, AWeaponWithoutSightsIsNotLeftAimedByTheOneBeforeIt) {
     Tick(2);
     player_ToggleAim();
+// His weapon would stay in his hand, and he would drop the other.
+TEST_F(Hands, TheWheelDoesNothingUntilAShotIsOut) {
+    InvSlot& rifle = *soldier.cur_slot;
+    rifle.state = WeaponState::kFire;
+    rifle.status = SlotStatus::kStarted;
+    Key(kActionNextWeapon);
+    EXPECT_NE(LocalPlayer.chosen_slot, &(*slots)[inv_SlotNumber(11, 64)]);
+    rifle.status = SlotStatus::kDone;
+    Key(kActionNextWeapon);
+    EXPECT_EQ(LocalPlayer.chosen_slot, &(*slots)[inv_SlotNumber(11, 64)]);
+}
+
     Tick(5);
     EXPECT_EQ(InHandAfter(kActionNextWeapon), "Last");
     EXPECT_FALSE(LocalPlayer.aimed);
