@@ -125,10 +125,8 @@ void Glance(int32_t yaw, int32_t pitch) {
     Soldier().loc.pitch = Moved(Soldier().loc.pitch, pitch, -kSteepestLook, kSteepestLook);
 }
 
-// What he is switching to decides: before he can use it he has to crouch, or may stand up again.
 void ChangePosture(Action action) {
-    if (MissionRun.movement_frozen || Sits(SeatKind::kGunner)) return;
-    if (objwpn_FlagTest(WeaponFlag::kForceCrouch, LocalPlayer.chosen_slot)) return;
+    if (MissionRun.movement_frozen || WeaponNowHas(WeaponFlag::kForceCrouch) || Sits(SeatKind::kGunner)) return;
     client_SendViewMode(static_cast<Posture>(action.id));
 }
 
