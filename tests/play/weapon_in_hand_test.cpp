@@ -122,10 +122,6 @@ PLAY(WeaponInHand, WhatIsEmptyOrReloadsGivesWayAtOnce) {
     player.Click();
     EXPECT_TRUE(player.WaitUntil([] { return InHand() == "WPN_CARBINE"; }, Seconds(3)));
     player.Wait(Seconds(1));
-    player.Hold('F');
-    player.Wait(Seconds(1.5));
-    EXPECT_EQ(InHand(), "WPN_CARBINE") << "that was his last grenade";
-    player.Release('F');
 
     player.Click();
     player.Wait(20);
@@ -191,7 +187,6 @@ PLAY(WeaponInHand, WhatHePressesWhileAWeaponComesUpCountsForIt) {
     ASSERT_TRUE(Start(player, R"(
         weapon WPN_CARBINE
         weapon WPN_PISTOL
-        weapon WPN_GRENADE
         weapon WPN_MORTAR
         start 262 -700)"));
     const auto choose = [&](int key, int then_wait) {
@@ -212,15 +207,6 @@ PLAY(WeaponInHand, WhatHePressesWhileAWeaponComesUpCountsForIt) {
         player.Wait(Seconds(1.5));
         EXPECT_TRUE(LocalPlayer.aimed);
         EXPECT_NE(LocalPlayer.gun_offset, Placement{}) << "it is at his eye, not at the hip";
-
-        choose('2', wait);
-        player.Hold('F');
-        player.Wait(Seconds(2.2));
-        EXPECT_EQ(InHand(), "WPN_GRENADE");
-        choose('3', wait);
-        player.Release('F');
-        player.Wait(Seconds(1.5));
-        EXPECT_EQ(InHand(), "WPN_CARBINE") << "he has chosen that since";
 
         choose('9', wait);
         player.Press('C');

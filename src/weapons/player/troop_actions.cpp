@@ -210,16 +210,9 @@ void Reload(Action action) {
     if (slot->weapon->HasClips() && inv_HasAmmo(Soldier(), slot->weapon->ammo_class)) wpn_RequestReload(slot);
 }
 
-// Whoever chooses another weapon while he has the special one in hand does not go back from it.
-void ChooseBy(void (*choose)(int), int what) {
-    const InvSlot* before = LocalPlayer.chosen_slot;
-    choose(what);
-    if (LocalPlayer.chosen_slot != before) LocalPlayer.return_slot = nullptr;
-}
-
 void ChooseCategory(Action action) {
     if (!AreHandsFree() || WaitsWhile(IsComingUp(), action)) return;
-    ChooseBy(player_SwitchWeaponSlot, inv_SlotNumber(action.id - kActionFirstCategory, 0));
+    player_SwitchWeaponSlot(inv_SlotNumber(action.id - kActionFirstCategory, 0));
 }
 
 // The wheel zooms while he looks through an optic that can. "cycleweaponP" goes up through the weapons, on purpose:
@@ -230,14 +223,14 @@ void ZoomOrCycle(Action action) {
     if (!AreHandsFree()) return;
     if (weapon && weapon->min_mag != weapon->max_mag && render_IsOpticView())
         return player_StepZoom(direction * kZoomStep);
-    if (!WaitsWhile(IsComingUp(), action)) ChooseBy(player_CycleWeapon, direction);
+    if (!WaitsWhile(IsComingUp(), action)) player_CycleWeapon(direction);
 }
 
 void TakeSpecialWeapon() {
     InvSlot* special = LocalPlayer.special_slot;
     if (!special || LocalPlayer.return_slot || Soldier().cur_slot == special) return;
     if (!Sits(SeatKind::kOnFoot) && !Sits(SeatKind::kPassenger)) return;
-    if (!player_SelectUsableSlot(*special)) return;
+    if (!player_SelectSlot(*special)) return;
     LocalPlayer.return_slot = Soldier().cur_slot;
     LocalPlayer.binoculars = false;
 }

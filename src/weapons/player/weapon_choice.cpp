@@ -164,12 +164,6 @@ bool player_SelectSlot(InvSlot& slot) {
     return true;
 }
 
-bool player_SelectUsableSlot(InvSlot& slot) {
-    if (IsUsable(slot)) return player_SelectSlot(slot);
-    Refuse();
-    return false;
-}
-
 void player_FillEmptyHands() {
     DCB* soldier = LocalPlayer.dcb;
     if (!soldier || soldier->controlled) return;

@@ -25,9 +25,8 @@ void player_SwitchWeaponSlot(int slot_number);
 // Switches to the next or the previous weapon that has ammunition. Not before a shot is out.
 void player_CycleWeapon(int direction);
 
-// Switch to that slot. False when it is empty; the second also refuses grenades and the like of which he has none left.
+// Switches to that slot. False when it is empty.
 bool player_SelectSlot(InvSlot& slot);
-bool player_SelectUsableSlot(InvSlot& slot);
 
 // After his weapons have changed: he shows what has taken the place of the one in his hand. Whoever has lost that takes
 // up another, of the kind that he chose last, or else any.
