@@ -100,7 +100,8 @@ int32_t LowestZero(const WeaponDef& weapon) {
 }  // namespace
 
 void player_ToggleAim() {
-    if (AimTransition.active) return;
+    const DCB* soldier = LocalPlayer.dcb;
+    if (!soldier || soldier->flags.HasAny({DcbFlag::kAirborne, DcbFlag::kInWater}) || AimTransition.active) return;
     LocalPlayer.aimed ? player_LowerAim() : player_RaiseAim();
 }
 

@@ -6,7 +6,7 @@
 
 #include <cstdint>
 
-// His key: raises the weapon to the eye, or lowers it. Nothing while it is on its way.
+// His key: raises the weapon to the eye, or lowers it. Nothing while it is on its way, in the air or in the water.
 void player_ToggleAim();
 
 // Up only where he can use it: not in the air or in the water, not at the wheel, and a scope not on the move.

@@ -210,6 +210,10 @@ TEST_F(Hands, SightsComeUpInFifteenTicksAndNarrowTheView) {
     EXPECT_TRUE(player_GetScopeZoom());
     EXPECT_EQ(LocalPlayer.gun_offset.pos, (FixVec3{-30 * 256, 30 * 256, 15 * 256}));
 
+    soldier.flags.Set(DcbFlag::kAirborne);
+    Key(kActionScope);
+    EXPECT_TRUE(LocalPlayer.aimed) << "the key does nothing in a jump";
+    soldier.flags.Clear(DcbFlag::kAirborne);
     Key(kActionScope);
     EXPECT_FALSE(LocalPlayer.aimed);
     Tick(16);
@@ -217,10 +221,6 @@ TEST_F(Hands, SightsComeUpInFifteenTicksAndNarrowTheView) {
     EXPECT_EQ(std::pair(LocalPlayer.gun_offset.pos, EnvDef.field_of_view.target), std::pair(FixVec3{}, kUnaidedFov));
 }
 
-// He could neither lower it nor run.
-TEST_F(Hands, AWeaponWithoutSightsIsNotLeftAimedByTheOneBeforeIt) {
-    Tick(2);
-    player_ToggleAim();
 // His weapon would stay in his hand, and he would drop the other.
 TEST_F(Hands, TheWheelDoesNothingUntilAShotIsOut) {
     InvSlot& rifle = *soldier.cur_slot;
@@ -233,6 +233,10 @@ TEST_F(Hands, TheWheelDoesNothingUntilAShotIsOut) {
     EXPECT_EQ(LocalPlayer.chosen_slot, &(*slots)[inv_SlotNumber(11, 64)]);
 }
 
+// He could neither lower it nor run.
+TEST_F(Hands, AWeaponWithoutSightsIsNotLeftAimedByTheOneBeforeIt) {
+    Tick(2);
+    player_ToggleAim();
     Tick(5);
     EXPECT_EQ(InHandAfter(kActionNextWeapon), "Last");
     EXPECT_FALSE(LocalPlayer.aimed);
