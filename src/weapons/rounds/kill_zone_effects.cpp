@@ -6,7 +6,6 @@
 #include "code/objects/hit_points.h"
 #include "code/objects/reactions.h"
 #include "core/random.h"
-#include "mission/events/relations.h"
 #include "netgame/net_game.h"
 #include "server/players/medics.h"
 #include "server/rules/scoring.h"
@@ -55,7 +54,6 @@ int32_t BlastDamage(DCB& victim, const ImpactRecord& impact, int32_t distance, i
 
 // The victim has hit points. The kill is scored before he is told, which may be the end of him.
 void Wound(DCB& victim, const ImpactRecord& impact, int32_t damage, ThinkEvent event) {
-    if (impact.owner && damage > 0) event_NoteDamaging(*impact.owner, victim);
     if (damage > 0 && dcb_IsPerson(victim)) server_ConfirmHit(impact.owner, victim);
     victim.killer = rounds_KillerBehind(impact.owner);
     victim.kill_ammo = const_cast<AMMODEF*>(impact.ammo);
