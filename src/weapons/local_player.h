@@ -90,7 +90,6 @@ struct LocalPlayerState {
     DCB* goal = nullptr;  // that the display points to
     int32_t goal_count = 0;
     std::array<DCB*, kMaxGoals> goal_list = {};
-    bool has_flag = false;     // he carries one
     uint32_t finish_tick = 0;  // of the world, when a single-player mission ended: for a time bonus
 
     // Saved games have room for these, and nothing else has a use for them.

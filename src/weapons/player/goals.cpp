@@ -3,11 +3,9 @@
 
 #include <algorithm>
 #include <span>
-#include <utility>
 
 #include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
-#include "code/objects/carrying.h"
 #include "core/math/geometry.h"
 #include "core/text/strings.h"
 #include "core/text/text.h"
@@ -118,14 +116,6 @@ void FollowCheckpoints() {
     }
 }
 
-// Who takes a flag is shown the way home with it; who no longer has it, the next one.
-void FollowFlag() {
-    const DCB* carried = LocalPlayer.dcb ? LocalPlayer.dcb->carried : nullptr;
-    const bool has_flag = carried && dcb_IsGameFlag(*carried);
-    if (std::exchange(LocalPlayer.has_flag, has_flag) != has_flag)
-        has_flag ? player_FindNearestBase() : player_FindNearestGoal();
-}
-
 }  // namespace
 
 void player_ListGoals() {
@@ -152,7 +142,6 @@ void player_UpdateGoal() {
     } else if (!LocalPlayer.goal) {
         IsGameOfFlags() ? player_FindNearestGoal() : StartWithFirstGoal();
     }
-    FollowFlag();
 }
 
 GoalTeams goal_TeamAllowed(const DCB& goal) {

@@ -76,14 +76,12 @@ TEST_F(Goals, InAGameOfFlagsItIsTheNearestFlagToTakeOrHisOwnBase) {
     soldier.team = 2;
     Goal(4093, 10);
     Goal(4091, 20).flags = DcbFlag::kHidden;
-    DCB &far = Goal(4091, 90), &near = Goal(4091, 40), &base = Goal(4100, 300);
+    const DCB &far = Goal(4091, 90), &near = Goal(4091, 40), &base = Goal(4100, 300);
     EXPECT_EQ(GoalAt(0, 0), &near);
     player_CycleGoal(-1);
     EXPECT_EQ(LocalPlayer.goal, &far);
-    soldier.carried = &far;
-    EXPECT_EQ(GoalAt(90, 0), &base) << "he carries it, and is not shown the way home";
-    soldier.carried = nullptr;
-    EXPECT_EQ(GoalAt(0, 0), &near);
+    player_FindNearestBase();
+    EXPECT_EQ(LocalPlayer.goal, &base);
 }
 
 // What breaks without it: the display points nowhere in the games of flags and targets.
