@@ -133,6 +133,17 @@ TEST_F(Trooper, OnWatchHeTurnsHisBackToWallsAndFriends) {
     EXPECT_NEAR(InDegrees(watch[2]->prev_loc.yaw), 90, 1);
 }
 
+TEST_F(Trooper, OnWatchHeAlsoMakesRoomWhileHeLooksAtSomebody) {
+    TeachRiflemen("anim_idle_2_look r_look");
+    const PersonDcb& trooper = PlaceTrooper(At(0, 0, 0));
+    trooper.placement_rec->alert = kAlertYellow;
+    PlaceTrooper(At(10, 0, 0));
+    ASSERT_TRUE(TickUntil([&] { return trooper.anim_main->action == kAnimIdle2Look; }, 800));
+    PlaceTrooper(At(0, 2, 0));
+    Tick(200);
+    EXPECT_NEAR(InDegrees(trooper.prev_loc.yaw), -90, 1);
+}
+
 TEST_F(Trooper, EachTakesAnApproachPointOfHisOwnAndGoesRoundToIt) {
     const DCB& hull = PlaceProp(At(0, 0, 1), {2, 2, 1}, {{"E1", {-4, 0, 0}}, {"E2", {0, 4, 0}}, {"E3", {0, -4, 0}}});
     std::vector<PersonDcb*> squad;

@@ -54,9 +54,12 @@ bool StandsBeside(const PersonDcb& soldier, const PersonDcb& other) {
            los_CheckPair({soldier.loc.pos, &soldier}, {other.loc.pos, &other}, kKneeHigh);
 }
 
+bool IsWatch(int32_t action) { return action == kAnimCoverIdle || action == kAnimIdle2 || action == kAnimIdle2Look; }
+
 // Who still rises from his knees would take the ground before him for a wall, and turn his back on his enemy.
-bool IsStillMovingInto(const PersonDcb& soldier, int32_t action) {
-    return soldier.anim_main->action != action || soldier.anim_main->player.IsBlending();
+bool IsOnWatch(const PersonDcb& soldier) {
+    const AnimLayer& body = *soldier.anim_main;
+    return IsWatch(soldier.anim_request) && IsWatch(body.action) && !body.player.IsBlending();
 }
 
 bool SeesAlong(const PersonDcb& soldier, int32_t yaw, int32_t reach, int32_t drop) {
@@ -167,9 +170,7 @@ void LookAt(Decision& decision, const DCB& other) {
 }  // namespace
 
 void trooper_ChooseWatchDirection(PersonDcb& soldier) {
-    const int32_t action = soldier.anim_request;
-    if (action != kAnimCoverIdle && action != kAnimIdle2 && action != kAnimIdle2Look) return;
-    if (IsStillMovingInto(soldier, action)) return;
+    if (!IsOnWatch(soldier)) return;
     if (soldier.def->attrib.Has(ItemAttrib::kLandable) || soldier.flags.Has(DcbFlag::kNoWatchDirection)) return;
 
     MeanDirection watch = {.yaw = soldier.heading};  // which counts only while nobody stands beside him
