@@ -103,6 +103,8 @@ void Drown(PersonDcb& soldier) {
 
 void soldier_Swim(const SoldierTick& tick) {
     PersonDcb& soldier = tick.soldier;
+    // Also who lies where he could stand.
+    if (player_IsLocal(soldier) && env_IsUnderWater(soldier_Eye(soldier).z)) player_LowerAim();
     if (!IsInTheWater(soldier)) return soldier.flags.Clear({kInWater, kDiveSplashMade});
 
     if (tick.of_player) {
