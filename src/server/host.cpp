@@ -31,7 +31,6 @@
 #include "server/players/spawn_points.h"
 #include "server/rules/game_rules.h"
 #include "server/rules/mission_counters.h"
-#include "server/rules/rotation.h"
 #include "server/rules/score_list.h"
 #include "server/rules/zones.h"
 #include "server/settings.h"
@@ -249,7 +248,6 @@ void server_MissionEnd(int32_t result) {
 }
 
 void server_ForceMissionEnd() {
-    server_MissionCycleSkipSecondHalf();
     server_MissionEnd(kNobodyWon);
     if (NetGame.is_host) MissionState = MissionCode::kGameOver;
 }

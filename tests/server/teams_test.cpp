@@ -74,7 +74,7 @@ PLAY(Teams, APasswordKeepsAClanTogetherWhoeverElseThereIsAndWhereverItPlays) {
     EXPECT_EQ(team_of("Cat", "osprey"), 1) << "though the other side is smaller";
     EXPECT_EQ(team_of("Dan", ""), 2);
 
-    MissionState = MissionCode::kGameOver;
+    server_ForceMissionEnd();  // as "resetgames" does
     const auto all_play = [] { return std::ranges::all_of(server_Players(), &SrvPlayer::IsInGame); };
     ASSERT_TRUE(player.WaitUntil([&] { return !all_play(); }, Seconds(60), 2));
     ASSERT_TRUE(player.WaitUntil(all_play, Seconds(60), 2));

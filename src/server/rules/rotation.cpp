@@ -61,8 +61,6 @@ const MissionInfo* server_MissionCycleNext() {
     return &g_rotation[g_current];
 }
 
-void server_MissionCycleSkipSecondHalf() { g_second_half = true; }
-
 int8_t server_SideOfClan(int8_t clan) { return g_sides_changed ? static_cast<int8_t>(3 - clan) : clan; }
 
 void server_PlayMission(const MissionInfo& mission) {

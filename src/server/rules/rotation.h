@@ -23,9 +23,6 @@ const MissionInfo* server_MissionCycleCurrent();
 // game. To be played, it is named by GameRecord: server_PlayMission.
 const MissionInfo* server_MissionCycleNext();
 
-// One that is played twice is over with the half that runs now.
-void server_MissionCycleSkipSecondHalf();
-
 // Where those play who began on that side: changing sides lasts until the next change.
 int8_t server_SideOfClan(int8_t clan);
 
