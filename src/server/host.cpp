@@ -156,10 +156,7 @@ void server_PumpNetwork() {
 }
 
 void server_ResetPlayerScores() {
-    for (SrvPlayer* player : server_Players()) {
-        player->stats = {.object = player->stats.object};
-        player->zone_seconds = 0;
-    }
+    for (SrvPlayer* player : server_Players()) player->ForgetScore();
     TeamStatsTable.fill({});
     GameStanding.holds = {};
 }

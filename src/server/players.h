@@ -143,6 +143,7 @@ struct SrvPlayer {
     bool IsLocal() const;                                       // the host's own player
     uint32_t Ip() const;                                        // that he plays from; 0 for the host's own player
     bool OnlyWatches() const { return spectating && !is_out; }  // has come for that
+    void ForgetScore() { stats = {.object = stats.object}, zone_seconds = 0; }
     const SideChoice& Side() const { return sides[game_SideOfTeam(team)]; }
 };
 

@@ -102,10 +102,12 @@ place "Red Flag"  262 -750 side 2)",
 
     player.Soldier().hit_points = 0;
     player.Wait(Seconds(1));
+    EXPECT_EQ(server_LocalPlayer()->stats.deaths, 1);
     net_SendToHost(ClientChangeTeam{});
     player.Wait(8);
     EXPECT_EQ(player.Soldier().team, 2);
     EXPECT_EQ(LocalPlayer.goal->team, 1);
+    EXPECT_EQ(server_LocalPlayer()->stats.deaths, 0) << "he starts from nothing there";
 }
 
 PLAY(Teams, WhoseLineStaysBeyondTheHostsLimitsHasToGo) {

@@ -18,7 +18,6 @@
 #include "platform/sockets.h"
 #include "platform/time.h"
 #include "server/host.h"
-#include "server/players.h"
 #include "server/rules/rotation.h"
 #include "session/console.h"
 #include "session/messages.h"
@@ -173,14 +172,9 @@ bool RunConsoleLine(std::string_view words) {
     return game_ConsoleInput(words);
 }
 
-// But who has killed his own men is not forgiven by that.
 bool ZeroScores(std::string_view) {
-    if (!NetGame.IsNetworkHost()) return false;
-    std::vector<int32_t> friendly_kills;
-    for (const SrvPlayer* player : server_Players()) friendly_kills.push_back(player->stats.friendly_kills);
-    server_ResetPlayerScores();
-    for (size_t i = 0; i < friendly_kills.size(); ++i) server_Players()[i]->stats.friendly_kills = friendly_kills[i];
-    return true;
+    if (NetGame.IsNetworkHost()) server_ResetPlayerScores();
+    return NetGame.IsNetworkHost();
 }
 
 struct Command {

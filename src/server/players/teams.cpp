@@ -114,6 +114,7 @@ void server_ChangeTeam(SrvPlayer& player) {
     server_LeaveSquads(player);
     player.team = Other(player.team);
     player.team_changed_at = pl_Ticks();
+    player.ForgetScore();
     player.soldier->team = player.team;
     player.loadout = server_AllowedLoadout(player, player.loadout);
     player.medic_ticks = 0;
@@ -129,5 +130,6 @@ void server_SetSide(DCB& object, int8_t team) {
     SrvPlayer* player = server_FindPlayerByObject(object);
     if (!player || player->team == team) return;
     player->team = team;
+    player->ForgetScore();
     server_AnnouncePlayer(*player);
 }
