@@ -1,5 +1,6 @@
 #include "code/classes/mounted_gun.h"
 
+#include "ai/event_routines.h"
 #include "code/seats/gunner.h"
 #include "code/seats/seats.h"
 #include "code/weapons/aiming.h"
@@ -37,6 +38,16 @@ TEST_F(MountedGun, PointsWhereItsGunnerLooksAsFarAsItCanTurn) {
         objwpn_PlaceGunner(gunner_, gun_);
         EXPECT_THAT(gunner_.loc.pos,
                     IsNear(At(0, 0, 0.95) - math_AlongYaw(gunner_.loc.yaw, math_FloatToFix(0.95)), 0.02));
+    }
+}
+
+TEST_F(MountedGun, WithoutAModelAHitTiltsItsGunnersView) {
+    gun_.graphic = nullptr;
+    RoundSlot round = {};
+    for (const auto& [came_from, tilt] : {std::pair(0, 8), {180, -8}}) {
+        round.vel = math_AlongYaw(gunner_.loc.yaw + math_Degrees(came_from + 180), 100 * kFixOne);
+        aifn_SoldierEvent(gunner_, ThinkEvent::kRoundHit, {.round = &round, .part = 1});
+        EXPECT_EQ(objwpn_GunnerView(gunner_).pitch - gunner_.loc.pitch, math_Degrees(tilt)) << came_from;
     }
 }
 
