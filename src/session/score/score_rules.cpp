@@ -8,7 +8,6 @@
 #include <string>
 
 #include "core/byte_reader.h"
-#include "core/error_log.h"
 #include "core/files/file.h"
 #include "core/files/file_copy.h"
 #include "core/files/parse.h"
@@ -184,15 +183,10 @@ struct IniReader {
     GameTypeRules* block = nullptr;
     bool has_own_columns = false;
 
-    static void ReportUnknown(const Words& words) {
-        sys_ReportError("%s: no %s is called \"%s\"", kFile, words[0].c_str(), words[1].c_str());
-    }
-
     void BeginBlock(const Words& words) {
         const auto found =
             std::ranges::find_if(rules.slots, [&](auto& slot) { return str_EqualNoCase(slot.name, words[1]); });
         block = found == rules.slots.end() ? nullptr : &*found;
-        if (!block) ReportUnknown(words);
         has_own_columns = false;
     }
 
@@ -210,12 +204,9 @@ struct IniReader {
             const ScoreFanfare pair = {static_cast<uint8_t>(parse_Int(words[1])), static_cast<uint8_t>(value)};
             if (pair.low != 0 && pair.low < pair.high) rules.fanfare = pair;
         } else if (block && Is(words, "FIELD")) {
-            const auto index = IndexOf(kFieldWords, words[1]);
-            index ? AddColumn(*index, value) : ReportUnknown(words);
+            if (const auto index = IndexOf(kFieldWords, words[1])) AddColumn(*index, value);
         } else if (block && Is(words, "VAR")) {
-            const auto index = IndexOf(kVarWords, words[1]);
-            if (!index) return ReportUnknown(words);
-            block->vars[*index] = value;
+            if (const auto index = IndexOf(kVarWords, words[1])) block->vars[*index] = value;
         }
     }
 };
