@@ -96,10 +96,6 @@ void key_HelpStepPage(bool forward) {
 
 const HelpPageText& key_HelpPage() { return g_text; }
 
-std::string key_HelpColored(std::string_view text) {
-    return text_Format(text_GetAlt2("Text", "HELPTEXT", "%s"), {text});
-}
-
 void key_HelpDraw() {
     if (OverlayState.help_map) return key_MapLegendDraw();
     if (!OverlayState.help) return;
@@ -108,15 +104,15 @@ void key_HelpDraw() {
                             HudLayoutValues.hud_bottom - kMargin};
     ui_DrawStdBox(HudScreen, area, g_text.title, kHudWhite);
     const FontRef& font = GameFonts.bold;
-    font_DrawCentreScaled(font, {kVirtualWidth / 2, kTitleY}, kHudPlainGreen, key_HelpColored(g_text.title));
+    font_DrawCentreScaled(font, {kVirtualWidth / 2, kTitleY}, kHudPlainGreen, g_text.title);
     if (g_pages.empty()) return;
 
     for (int y = kFirstRowY; const HelpRow& row : g_text.rows) {
-        font_DrawRightScaled(font, {kKeysRight, y}, kHudPlainGreen, key_HelpColored(row.keys));
-        font_DrawLeftScaled(font, {kLabelsLeft, y}, kHudPlainGreen, key_HelpColored(row.label));
+        font_DrawRightScaled(font, {kKeysRight, y}, kHudPlainGreen, row.keys);
+        font_DrawLeftScaled(font, {kLabelsLeft, y}, kHudPlainGreen, row.label);
         y += kRowHeight;
     }
-    font_DrawCentreScaled(font, {kKeysRight, kPageLineY}, kHudPlainGreen, key_HelpColored(g_text.page_line));
+    font_DrawCentreScaled(font, {kKeysRight, kPageLineY}, kHudPlainGreen, g_text.page_line);
     font_DrawCentreScaled(font, {kKeysRight, kHintY}, kHudPlainGreen,
-                          key_HelpColored(text_GetAlt2("Text", "CHANGE_SCREEN", "!PgUp and PgDn to change pages")));
+                          text_GetAlt2("Text", "CHANGE_SCREEN", "!PgUp and PgDn to change pages"));
 }

@@ -4,7 +4,6 @@
 #pragma once
 
 #include <string>
-#include <string_view>
 #include <vector>
 
 struct HelpRow {
@@ -25,9 +24,6 @@ int key_HelpPageCount();
 void key_HelpStepPage(bool forward);
 
 const HelpPageText& key_HelpPage();
-
-// As the help's pages and the legend show it: the game's texts may give it a colour of its own.
-std::string key_HelpColored(std::string_view text);
 
 // The legend or the help, whichever OverlayState shows.
 void key_HelpDraw();

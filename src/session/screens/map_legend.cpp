@@ -96,6 +96,6 @@ void key_MapLegendDraw() {
         const GPoint at = {kColumns[cell % 2], kFirstRowY + cell / 2 * kRowHeight};
         DrawSymbol(entry, at);
         font_DrawLeftScaled(GameFonts.bold, {at.x + kCaptionOffset.x, at.y + kCaptionOffset.y}, kHudPlainGreen,
-                            key_HelpColored(text_Get("Hud", entry.name)));
+                            text_Get("Hud", entry.name));
     }
 }
