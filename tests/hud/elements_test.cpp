@@ -402,18 +402,18 @@ TEST_F(HudMarks, AVehiclesGunHasNoMarkWhenItPointsPastTheCamera) {
     EXPECT_EQ(PicturesDrawn(hud_DrawGunAimPip), 0);
 }
 
-TEST_F(HudMarks, TheSlotBarMarksACategoryWithAnotherWeaponButNotOneWithAnotherMode) {
+TEST_F(HudMarks, TheSlotBarMarksACategoryWithAWeaponBehindTheModesOfItsFirst) {
     const Armoury armoury;
     ASSERT_EQ(
         armoury.Load("weapon Charge\ncategory 7\nloadout_subclasses 1\nend\nweapon Trigger\ncategory 8\nend\n"
-                     "weapon Mine\ncategory 7\nrank 1\nend\n"
+                     "weapon Mine\ncategory 7\nrank 1\nend\nweapon Bomb\ncategory 7\nrank 2\nend\n"
                      "weapon Tube\ncategory 9\nloadout_subclasses 1\nend\nweapon Flat\ncategory 9\nrank 1\nend\n"),
         "");
     HudPos.slot_bar = true;
     HudPos.slots.fill({10, 10});
     HudPictures.slot_more = Picture();
     const std::pair<std::vector<const char*>, int> cases[] = {
-        {{"Charge", "Trigger"}, 0}, {{"Charge", "Trigger", "Mine"}, 1}, {{"Tube", "Flat"}, 0}};
+        {{"Charge", "Trigger", "Mine"}, 0}, {{"Charge", "Trigger", "Mine", "Bomb"}, 1}, {{"Tube", "Flat"}, 0}};
     for (const auto& [weapons, marks] : cases) {
         const auto slots = std::make_unique<Inventory>();
         LocalPlayer.slots = slots.get();

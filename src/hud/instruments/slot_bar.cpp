@@ -24,22 +24,20 @@ constexpr size_t kFirstPlace = 5;  // of HudPos.slots
 
 struct Category {
     const WeaponDef* first = nullptr;
-    bool has_more = false;
+    bool has_more = false;  // its other fire modes do not count
 };
-
-bool ComesAlongWith(const WeaponDef& first, const WeaponDef& weapon) {
-    return std::ranges::any_of(wpn_Subclasses(first), [&](const WeaponDef& mode) { return &mode == &weapon; });
-}
 
 Category Survey(int number) {
     Category category;
     for (int rank = 0; rank < kWeaponRanks && !category.has_more; ++rank) {
         const WeaponDef* weapon = (*LocalPlayer.slots)[inv_SlotNumber(number, rank)].weapon;
         if (!weapon) continue;
-        if (!category.first)
+        if (category.first) {
+            category.has_more = true;
+        } else {
             category.first = weapon;
-        else
-            category.has_more = !ComesAlongWith(*category.first, *weapon);
+            rank += std::clamp(weapon->loadout_subclasses, 0, kWeaponRanks);
+        }
     }
     if (!category.first && HudAlternateDisplay) category.first = HudContext.weapon;
     return category;
