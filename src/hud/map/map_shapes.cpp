@@ -126,8 +126,9 @@ bool Shape(const DCB& object, Symbol& symbol) {
     if (IsPlainBuilding(item, symbol.frame)) return true;
     if (item.type == ItemType::kPerson) {
         symbol.Square(2, 6);
-        const bool shows_state = symbol.frame == kFrameNeedsMedic || symbol.frame == kFrameSpotted;
-        if (object.flags.Has(DcbFlag::kDead)) symbol.frame = shows_state ? symbol.frame : kFrameFallen, symbol.turn = 0;
+        if (!object.flags.Has(DcbFlag::kDead)) return true;
+        if (symbol.frame != kFrameNeedsMedic) symbol.frame = kFrameFallen;
+        symbol.turn = 0;
         return true;
     }
 
