@@ -244,8 +244,8 @@ std::string LetterOf(const DCB& objective) { return {static_cast<char>('A' + dcb
 
 void Label(const DCB& object, Argb color, std::string_view text, int lines_down = 0, uint32_t flags = 0) {
     const GPointF at = hud_MapPoint(object.loc.pos);
-    font_DrawCentreOpaque(GameFonts.bold, {math_Trunc(at.x), math_Trunc(at.y) + hud_ScaleY(16 * lines_down - 8)}, color,
-                          text, flags);
+    const GPoint place = {math_Trunc(at.x) - hud_ScaleX(4), math_Trunc(at.y) + hud_ScaleY(16 * lines_down - 8)};
+    font_DrawCentreOpaque(GameFonts.bold, place, color, text, flags);
 }
 
 uint32_t LabelPulse() { return ClientSession.respawn_value != 0 ? 0 : hud_Pulse(); }

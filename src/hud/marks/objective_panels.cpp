@@ -245,11 +245,9 @@ void DrawHeadline(GPoint at, const DCB& object) {
                                  : text_Format(text_Get("Overlays", "STROVER_PSP"), {LetterOf(object)});
     // Not as in DistanceText, on purpose: in space, and less half the radius.
     const int32_t distance = std::max(hud_Distance(Player().loc.pos, object.loc.pos) - object.bound_radius / 2, 0);
-    const int32_t rule = at.y + 26;  // the texts stand on it; on a wide screen they are higher than that
-    const int32_t top = std::min(at.y, rule - hud_UnscaleXY({0, font_CharHeight(GameFonts.title, '0')}).y);
-    font_DrawLeftScaled(GameFonts.title, {at.x, top}, kHeadlineColor, name);
-    font_DrawRightScaled(GameFonts.title, {at.x + 230, top}, kHeadlineColor, text_Format("%dm", {distance / kFixOne}));
-    hud_DrawLineScaled({{at.x, rule}, {at.x + 240, rule}}, kRuleColor);
+    font_DrawLeftScaled(GameFonts.title, at, kHeadlineColor, name);
+    font_DrawRightScaled(GameFonts.title, {at.x + 230, at.y}, kHeadlineColor, text_Format("%dm", {distance / kFixOne}));
+    hud_DrawLineScaled({{at.x, at.y + 26}, {at.x + 240, at.y + 26}}, kRuleColor);
 }
 
 // With a point, how many soldiers more its holders have there stands behind it.

@@ -70,8 +70,7 @@ void DrawPrompt(DCB& object, int point, std::string_view text, const Seat& chose
     const Argb color = chosen.carrier == &object && chosen.point == point ? kHudGreen : hud_HalfBright(kHudGreen);
     const auto [x, y] = seen.pixel;
     const GSize size = font_Measure(GameFonts.bold, text);
-    const int32_t half_width = (size.width + 5) / 2 + 1;
-    hud_DrawClippedFrame({x - half_width, y - 2, x + half_width, y + size.height + 1}, color);
+    hud_DrawClippedFrame({x - size.width / 2, y - 2, x + size.width / 2 + 5, y + size.height + 1}, color);
     font_DrawCentreOpaque(GameFonts.bold, seen.pixel, color, text);
 }
 

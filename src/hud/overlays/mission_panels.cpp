@@ -131,10 +131,8 @@ void hud_DrawScorePanel() {
 
 void hud_DrawQuitPrompt() {
     const char* item = !NetGame.networked ? "STROVER5" : NetGame.is_host ? "STROVER_QUITSERVER" : "STROVER_QUITCLIENT";
-    constexpr int32_t kTop = 340, kBottom = 428;
-    hud_DrawOverlayBox({280, kTop, 744, kBottom});
-    const int32_t height = hud_UnscaleXY({0, font_CharHeight(GameFonts.large, '0')}).y;
-    font_DrawCentreScaled(GameFonts.large, {512, (kTop + kBottom - height) / 2}, kHudGreen, hud_OverlayText(item));
+    hud_DrawOverlayBox({280, 340, 744, 428});
+    font_DrawCentreScaled(GameFonts.large, {512, 364}, kHudGreen, hud_OverlayText(item));
 }
 
 std::vector<std::string> hud_SavedGames() {
