@@ -30,7 +30,7 @@ namespace {
 
 constexpr uint32_t kInsetAimSteps = 7;
 constexpr uint32_t kRaiseSteps = 31;
-constexpr int32_t kScopeTips = 4, kMortarTips = 2, kDesignatorTips = 2;  // how often each is shown in a run
+constexpr int32_t kScopeTips = 4, kMortarTips = 2, kDesignatorTips = 2;  // how often each is shown in a mission
 constexpr int32_t kJitterReach = 8 * kRotOne;
 
 template <class Flag>
