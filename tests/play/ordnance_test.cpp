@@ -9,6 +9,7 @@
 #include "hud/marks/hit_directions.h"
 #include "mission/placement_rec.h"
 #include "server/players.h"
+#include "session/game_record.h"
 #include "terrain/query.h"
 #include "terrain/sky/sky.h"
 #include "terrain/sky/time_of_day.h"
@@ -204,6 +205,7 @@ PLAY(Ordnance, ARocketDestroysACar) {
 
 PLAY(Ordnance, ARocketIsSeenToExplodeOnTheManItStrikes) {
     PlayerInField player("WPN_LAUNCHER", Dummy("262 -635", 1));
+    GameRecord.no_blood = true;  // which hides his wound alone
     player.RaiseSights();
     player.AimAt(Bone(1, kPartChest));
     player.WaitForEndOf(player.Launch("AMMO_ROCKET"));

@@ -164,6 +164,8 @@ void rounds_HitPerson(RoundSlot& round, FixVec3 point, const RoundQuery& hit) {
     if (was_alive) ShowWound(shown, person, impact);
 
     if (explodes) {
+        // The rows for people only bleed.
+        ammo_PlayImpact(ImpactTag::kObject, shown, {.pos = point, .play = kSeenAndHeard, .source = &round});
         if (!NetGame.IsClient()) Explode(round, point, &person);
         round.think_timer = 0;
     }
