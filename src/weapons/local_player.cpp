@@ -7,11 +7,13 @@
 #include "characters/chase_camera.h"
 #include "characters/world_update.h"
 #include "code/dcb_pool.h"
+#include "code/weapons/aiming.h"
 #include "code/weapons/inventory.h"
 #include "core/error_log.h"
 #include "hud/markers.h"
 #include "hud/tips.h"
 #include "mission/mission_header.h"
+#include "netgame/client_requests.h"
 #include "netgame/net_game.h"
 #include "platform/dialogs/box.h"
 #include "server/players.h"
@@ -112,6 +114,17 @@ void UpdateHandGun(const DCB& soldier) {
     up ? pose_MoveToEye(*weapon) : pose_MoveToRest(*weapon);
 }
 
+// A mortar is served kneeling. He may also begin a mission with it, or get out of a car: then he stands, and while he
+// keeps it no key makes him kneel.
+void KneelForMortar(const DCB& soldier) {
+    constexpr uint32_t kTicksToBeGranted = 16;
+    if (!objwpn_FlagTest(WeaponFlag::kForceCrouch, soldier.cur_slot) || LocalPlayer.chosen_slot != soldier.cur_slot)
+        return;
+    const bool is_on_foot = !soldier.controlled && !soldier.flags.HasAny({DcbFlag::kDead, DcbFlag::kHidden});
+    if (is_on_foot && !LocalPlayer.want_crouch && gameTick % kTicksToBeGranted == 0)
+        client_SendViewMode(Posture::kCrouch);
+}
+
 // The dead let go of their keys unheard.
 void DropWhatKeysHold(const DCB& soldier) {
     if (!soldier.flags.Has(DcbFlag::kDead)) return;
@@ -160,6 +173,7 @@ void player_UpdateFrame() {
     if (!LocalPlayer.dcb) return;
     UpdateBinoculars(*LocalPlayer.dcb);
     UpdateHandGun(*LocalPlayer.dcb);
+    KneelForMortar(*LocalPlayer.dcb);
     DropWhatKeysHold(*LocalPlayer.dcb);
     pose_StepTransitions();
     player_UpdateFieldOfView();

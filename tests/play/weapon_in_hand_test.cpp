@@ -108,6 +108,29 @@ PLAY(WeaponInHand, HeChangesWeaponsDropsOneAndPicksItUpAgain) {
     EXPECT_EQ(after([&] { player.Press('3'); }), "WPN_CARBINE");
 }
 
+// When this fails, he cannot take back a tilt of his view, or serves the mortar standing.
+PLAY(WeaponInHand, HeKneelsAndLooksLevelWheneverTheMortarIsInHisHands) {
+    ScriptedPlayer player;
+    ASSERT_TRUE(Start(player, R"(
+        weapon WPN_CARBINE
+        weapon WPN_MORTAR
+        place "Scout Car" 266 -700
+        start 262 -700)"));
+    player.TurnWheel(1);
+    player.Wait(10);
+    player.Face(0, math_Degrees(20));
+    player.Wait(Seconds(1.5));
+    ASSERT_EQ(InHand(), "WPN_MORTAR");
+    EXPECT_EQ(player.Soldier().loc.pitch, 0);
+
+    for (const bool rides : {true, false}) {
+        player.Press('G');
+        player.Wait(Seconds(1));
+        ASSERT_EQ(player.Soldier().controlled != nullptr, rides);
+        EXPECT_EQ(player.Soldier().control_bits.Has(Control::kCrouch), !rides);
+    }
+}
+
 // When this fails, he faces his enemy with an empty hand, or with a weapon that reloads.
 PLAY(WeaponInHand, WhatIsEmptyOrReloadsGivesWayAtOnce) {
     ScriptedPlayer player;

@@ -83,17 +83,12 @@ int NextUsable(int slot_number, const WeaponDef& held) {
     return -1;
 }
 
-void SetElevationAndZoom(InvSlot& slot, DCB& soldier) {
-    const WeaponDef& weapon = *slot.weapon;
+void SetElevation(InvSlot& slot, DCB& soldier) {
     LocalPlayer.absorb_pitch = 0;
-    if (weapon.Has(kAbsorbPitch)) {
-        const AimLimits limits = objwpn_AimLimits(&slot, soldier);
-        soldier.loc.pitch = 0;
-        LocalPlayer.absorb_pitch = limits.pitch_max - limits.pitch_min;
-    }
-    if (weapon.Has(kScoped) && weapon.max_mag != 0) {
-        slot.zoom = std::min(std::max(slot.zoom, inv_LeastZoom(&soldier, weapon)), weapon.max_mag);
-    }
+    if (!slot.weapon->Has(kAbsorbPitch)) return;
+    const AimLimits limits = objwpn_AimLimits(&slot, soldier);
+    soldier.loc.pitch = 0;
+    LocalPlayer.absorb_pitch = limits.pitch_max - limits.pitch_min;
 }
 
 void AskHeldWeaponToGiveWay(InvSlot& held, bool same_category) {
@@ -125,6 +120,7 @@ void player_TakeInHand(InvSlot& slot) {
     DCB& soldier = *LocalPlayer.dcb;
     soldier.cur_slot = LocalPlayer.chosen_slot = &slot;
     soldier.weapon_index = static_cast<uint8_t>(wpn_GetIndexOfRecord(slot.weapon));
+    SetElevation(slot, soldier);  // again: until now the mouse has tilted his view
 }
 
 void player_SwitchWeaponSlot(int slot_number) {
@@ -178,7 +174,9 @@ void player_RefreshWeapon(InvSlot& slot) {
     if (!slot.weapon || !held) return;
     const WeaponDef& weapon = *slot.weapon;
     const bool same_category = weapon.category == held->weapon->category;
-    SetElevationAndZoom(slot, *LocalPlayer.dcb);
+    SetElevation(slot, *LocalPlayer.dcb);
+    if (weapon.Has(kScoped) && weapon.max_mag != 0)
+        slot.zoom = std::min(std::max(slot.zoom, inv_LeastZoom(LocalPlayer.dcb, weapon)), weapon.max_mag);
 
     LocalPlayer.chosen_slot = &slot;
     LocalPlayer.nvg_scoped = false;

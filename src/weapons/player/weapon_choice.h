@@ -15,7 +15,7 @@ inline constexpr int kPrimaryWeaponSlot = inv_SlotNumber(3, 0);  // in hand as a
 // Puts the first weapon of that slot's category, or else any, straight into his hand. False when he has none.
 bool player_SelectWeapon(int slot_number);
 
-// He holds that slot's weapon from now on.
+// He holds that slot's weapon from now on. With a mortar he looks level.
 void player_TakeInHand(InvSlot& slot);
 
 // Switches to a usable weapon in the category of that slot: to the next one, when he holds one of them already. Not
