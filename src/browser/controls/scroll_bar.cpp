@@ -38,6 +38,7 @@ void _ScrollWnd::CreateInside(_Window* owner, std::string_view name) {
 }
 
 int _ScrollWnd::WidthAtTheRight() const {
+    if (!GetParent()) return 0;  // its window is still being built
     const int width = GetParent()->Width(), left = GetRect().left;
     return 2 * left > width ? std::max(width - left, 0) : 0;
 }

@@ -139,4 +139,10 @@ TEST(EditField, OfSeveralLinesScrollsBesideItsBar) {
     EXPECT_EQ(notes.GetText(), "\r\none\ntwo\nthree");
 }
 
+TEST(EditField, OfSeveralLinesMayBringMoreThanFit) {
+    PagePlayer page("<WINDOW TYPE=MULTILINE_EDIT NAME=notes>" + At(0, 0, 122, 24) +
+                    "<STRING TYPE=ID>one\ntwo\nthree</STRING></WINDOW>");
+    EXPECT_TRUE(page.Get("MEDITWND_SCROLL").IsVisible());
+}
+
 }  // namespace
