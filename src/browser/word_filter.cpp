@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "browser/web_text.h"
 #include "core/files/config.h"
 #include "core/files/file.h"
 #include "core/text/strings.h"
@@ -222,7 +223,7 @@ void ReadAllWays(std::string_view word, Add add) {
 
 // Each of the letters once, if any; "off" is a word.
 bool IsClasses(std::string_view piece) {
-    const std::string letters = str_UpperCopy(piece);
+    const std::string letters = str_UpperCopy(web_Trim(piece));
     return letters.find_first_not_of("ORSF") == std::string::npos &&
            std::ranges::all_of(letters, [&](char letter) { return std::ranges::count(letters, letter) == 1; });
 }

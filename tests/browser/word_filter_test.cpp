@@ -11,7 +11,7 @@ protected:
     WordFilter() {
         folder.PutText("filter.txt",
                        "[WORDS]\nITEM=foxtrot,S\nITEM=rascal,orb1\nITEM=harmless\nITEM=foul trooper,R\n"
-                       "ITEM=march off,S\n["
+                       "ITEM=march off,S\nITEM=villain,O,R\n["
                        "EXCLUSIONS]\nITEM=rascally\n");
         wordfilter_Load("filter.txt");
         wordfilter_SetLevel(4);
@@ -42,6 +42,7 @@ TEST_F(WordFilter, FindsAListedWordInDisguise) {
         {"foul weather", false},
         {"march off", true},
         {"march on", false},
+        {"you villain", true},
         {"", false},
         {"    ", false},
     };
