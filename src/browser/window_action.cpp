@@ -84,7 +84,8 @@ void _Window::RunAction(const _WindowAction& action) {
             LetGo();
             _Window* source = action.field.empty() ? nullptr : menu->FindWindow({}, action.field);
             if (!action.field.empty() && !source) break;
-            const std::string url = source ? source->GetValue().value_or("") : action.text;
+            // Where nothing is chosen, the page that he is on.
+            const std::string url = source ? source->GetValue().value_or(menu->GetBaseURL()) : action.text;
             // A page from the network may have written the value that a button of the game's own opens.
             const bool remote = source && source->GetOrigin() == PageOrigin::kRemote;
             menu->OpenURL(url, action.external_browser, remote ? PageOrigin::kRemote : origin_);

@@ -165,6 +165,20 @@ TEST_F(Browser, HearsNoAnswerThatComesAfterThePlayerHasLeft) {
     EXPECT_THAT(Events(), testing::AnyOf("8 ,7 ,", "7 ,8 ,"));
 }
 
+TEST_F(Browser, StaysOnItsPageWhereNothingIsChosen) {
+    const std::string button = "<ACTION TYPE=URL FIELD=clans></ACTION>" + At(0, 50, 60, 70);
+    ASSERT_TRUE(
+        page->LoadPageText(Screen("online", "<WINDOW TYPE=LIST NAME=clans>" + At(0, 0, 60, 40) +
+                                                "</WINDOW><WINDOW TYPE=BUTTON NAME=go>" + button + "</WINDOW>")));
+    page->SetScreen("online");
+    WebServer server([](const std::string&) { return "HTTP/1.0 200 OK\r\n\r\n<TITLE>Clans</TITLE>"; });
+    page->OpenURL(server.Url("/clans?page=2"));
+    ASSERT_TRUE(server.ServeUntil([&] { return !page->GetBaseURL().empty(); }));
+    page.ClickOn("go");
+    ASSERT_TRUE(server.ServeUntil([&] { return server.requests.size() == 2; }));
+    EXPECT_TRUE(server.requests[1].starts_with("GET /clans?page=2")) << server.requests[1];
+}
+
 std::string Repeated(int times, const std::string& text) {
     std::string all;
     while (times-- > 0) all += text;
