@@ -155,7 +155,9 @@ bool _TableWnd::SetColumn(int column, bool sorts_by_number, int width, std::stri
     changed.ascending = true;
     changed.mark = SortMark::kNone;
     changed.width = std::max(width, 0);
-    changed.header_layout = changed.cell_layout = layout;
+    changed.header_layout = layout;
+    changed.cell_layout.across = layout.across;
+    changed.cell_layout.down = layout.down;
     return true;
 }
 

@@ -96,7 +96,7 @@ public:
     int GetColumnCount() const { return static_cast<int>(columns_.size()); }
     int RoomForColumns(int rows) const;  // the width that its scroll bar leaves them, if so many rows need one
     bool ReserveColumns(int count);      // from 1 to kMaxTableColumns; keeps what is in those that stay
-    // Drops the column's filters. The cells' layout becomes that of the title.
+    // Drops the column's filters. The cells are aligned like the title, and keep their distances from the edge.
     bool SetColumn(int column, bool sorts_by_number, int width, std::string_view title,
                    const WndLayout& layout = {WndLayout::kCenter, WndLayout::kCenter});
     void SetColumnSortDir(int column, bool ascending);

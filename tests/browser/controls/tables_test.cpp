@@ -131,6 +131,14 @@ TEST(Table, ShowsItsRowsUnderTheirTitlesAndOnASecondLineWhereTheyAreTooWide) {
     EXPECT_EQ(table.GetSelectedRow(), 0);
 }
 
+TEST(Table, KeepsItsCellsFromTheEdgeWhenAColumnIsDefinedAnew) {
+    PagePlayer page(Table("<COLUMN COUNT=1>" + Header(0, "x") + "<BODY JUSTIFY=6 COLUMN=0></BODY></COLUMN>"));
+    auto& table = page.Get<_TableWnd>("table");
+    table.SetColumn(0, false, 100, "y", {});
+    Fill(table, "a");
+    EXPECT_EQ(Glyphs(page), "0,0:y 6,12:a ");
+}
+
 TEST(Table, LetsItsPageDrawAColumn) {
     PagePlayer page(Table("<COLUMN COUNT=2>" + Header(0, "a", "WIDTH=50") + Header(1, "b") +
                           "<BODY CUSTOM_DRAW COLUMN=1></BODY></COLUMN>"));
