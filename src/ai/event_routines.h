@@ -16,5 +16,5 @@ void aifn_PlayerEvent(DCB& soldier, ThinkEvent event, const ObjectHit& hit);
 // and trees pass their events on to it.
 void worldobj_SelectStateValues(DCB& object, ThinkEvent event, const ObjectHit& hit);
 
-// Enters "psec", "pwrp", "envs", "gnrc", "gnrl", "gnl2", "brrl" and "flag". ai_RegisterClasses does it.
+// Enters "envs", "gnrc", "gnrl", "gnl2", "brrl" and "flag". ai_RegisterClasses does it.
 void aifn_RegisterWorldObjects();
