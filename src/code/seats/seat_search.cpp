@@ -31,8 +31,7 @@ bool HasAttrib(const DCB* object, ItemAttrib attrib) {
 }
 
 bool MayHaveSeats(const DCB& object) {
-    return !object.flags.HasAny({DcbFlag::kDead, DcbFlag::kHidden}) && object.def && object.graphic &&
-           !object.graphic->userpoints.empty();
+    return !object.flags.Has(DcbFlag::kDead) && object.def && object.graphic && !object.graphic->userpoints.empty();
 }
 
 // The lower, the better.
@@ -145,7 +144,8 @@ std::optional<Seat> seat_ChooseByView(DCB& viewer, SeatSearch search) {
         best_score = *score;
     };
     for (DCB* near : collide_Partners(viewer)) {
-        if (!MayHaveSeats(*near) || IsHeldByTheEnemy(*near, viewer)) continue;
+        const bool in_sight = !near->flags.Has(DcbFlag::kHidden);  // a mission may man what it hides, nobody else
+        if (!in_sight || !MayHaveSeats(*near) || IsHeldByTheEnemy(*near, viewer)) continue;
         search == SeatSearch::kArmouries ? ForEachArmouryPoint(*near, weigh) : ForEachFreeSeat(*near, kNoHandle, weigh);
     }
     return best;

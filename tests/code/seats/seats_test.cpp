@@ -78,6 +78,10 @@ TEST_F(Seats, APlayerTakesTheOneThatHeLooksAtWithinFourMetres) {
     EXPECT_FALSE(finds(4 * kFixOne + 1, 0));
     EXPECT_TRUE(finds(kFixOne, 89));
     EXPECT_FALSE(finds(kFixOne, 91));
+    post.flags.Set(DcbFlag::kHidden);
+    EXPECT_FALSE(finds(kFixOne, 0));
+    EXPECT_TRUE(seat_FindFree(&player, post)) << "a mission may man what it hides";
+    post.flags.Clear(DcbFlag::kHidden);
 
     player.controlled = &vehicle_;
     EXPECT_TRUE(finds(kFixOne, 4));
