@@ -259,25 +259,15 @@ bool IsInReach(const DCB& soldier, const SeatRequest& request) {
            math_WithinSphere(seat_MountMatrix(*carrier, request.point) - soldier.loc.pos, kSeatReach);
 }
 
-bool IsTaken(const SeatRequest& request) {
-    const DCB& carrier = *dcb_FromHandle(request.carrier);
-    const auto& points = carrier.def->seat_points;
-    const auto entry = static_cast<size_t>(std::ranges::find(points, request.point) - points.begin());
-    const DcbHandle rider = entry < points.size() ? carrier.seat_riders[entry] : kNoHandle;
-    return rider != kNoHandle && rider != request.rider;
-}
-
 // These two are taken unread, since one that is cut short must not count as ending in zeros.
 
 void OnEnterSeat(SrvPlayer& player, const RawMessage<ClientEnterSeat::kId>& message) {
     const std::optional<SeatRequest> request = seat_ReadRequest(message.body);
     if (!request || !IsHisSoldier(player, request->rider) || !IsInReach(*player.soldier, *request)) return;
-    if (seat_EnterRequest(*request)) {
-        DCB& seat = *player.soldier->controlled;
-        player.reloads.erase(objwpn_GetMountedSlot(seat));  // a gun that is left ends its reload at once
-        return server_TellGunRounds(seat);
-    }
-    if (IsTaken(*request)) server_TellPlayer(player, text_Get("Server", "STRSRV_SEATTAKEN"));
+    if (!seat_EnterRequest(*request)) return;
+    DCB& seat = *player.soldier->controlled;
+    player.reloads.erase(objwpn_GetMountedSlot(seat));  // a gun that is left ends its reload at once
+    server_TellGunRounds(seat);
 }
 
 void OnLeaveSeat(SrvPlayer& player, const RawMessage<ClientLeaveSeat::kId>& message) {
