@@ -185,6 +185,15 @@ constexpr std::string_view kGunshipOnPatrol = R"(
         place "Gunship" 450 -500 above 25 hover side 2 key 21 route beat ai gunship
         at start do set object 21 patrolling)";
 
+// With its rotor at rest it would come down out of sight, and stand there for good.
+TEST_F(Computer, AGunshipFliesOnWhileItIsHidden) {
+    Start(kGunshipOnPatrol, "IF past 3 ENTER hideSSN 21 END IF past 12 ENTER unhideSSN 21 END");
+    for (int second = 0; second < 24; ++second) {
+        Run(1);
+        EXPECT_GT(HeightAboveGround(Key(21)), 10) << second;
+    }
+}
+
 TEST_F(Computer, AGunshipThatIsShotAtEvades) {
     Start(kGunshipOnPatrol);
     Run(2);

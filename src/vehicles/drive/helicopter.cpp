@@ -184,6 +184,13 @@ void Move(VehicleDcb& aircraft) {
     drive_Spin(aircraft, kRolloverDamage);
 }
 
+// Out of sight no rotor is turned, so a pilot comes down. What nobody can fly would never rise again, and flies on.
+bool Lifts(VehicleDcb& aircraft) {
+    if (aircraft.hit_points <= 0) return false;
+    if (!aircraft.flags.Has(kHidden)) return aiveh_SpinRotor(aircraft);
+    return !drive_IsDrivable(aircraft) && aircraft.rotor_speed == kFullRotorSpeed;
+}
+
 void WorkGear(VehicleDcb& aircraft) {
     aircraft.heli_bits = aircraft.loc.pos.z - kGearUpAbove > aircraft.ground_z;
     aircraft.gear_anim = static_cast<uint16_t>(
@@ -196,7 +203,7 @@ void aiveh_HelicopterUpdate(VehicleDcb& aircraft) {
     drive_WatchHealth(aircraft, kHeloPretty, kHeloDying, kHeloDead);
     if (drive_IsDue(aircraft, kGroundPeriod) || !aircraft.dyn_ran) MeasureGround(aircraft);
     ShowDamage(aircraft);
-    const bool lifts = aircraft.hit_points > 0 && !aircraft.flags.Has(kHidden) && aiveh_SpinRotor(aircraft);
+    const bool lifts = Lifts(aircraft);
     // What it hovers over would tow it.
     if (aircraft.parent && !aircraft.flags.Has(kAirborne)) dcb_CarryAlong(*aircraft.parent, aircraft);
     drive_MoveAttachments(aircraft);
