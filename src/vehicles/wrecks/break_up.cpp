@@ -103,11 +103,15 @@ void aiveh_WreckDispatch(VehicleDcb& object, Wrecking how) {
 }
 
 void ShowImpact(DCB& aircraft) {
-    const bool on_land = !env_IsUnderWater(aircraft.loc.pos.z);
-    ptl_SpawnEffectAt(aircraft.loc.pos,
-                      on_land ? ptl_StockEffect("Effect_HeloGroundHit") : ptl_StockEffect("Effect_MedSplash"));
-    sfx_Play3DFar(aircraft.loc.pos, on_land ? sfx_NamedSound("EXPLO_HELO_LAND") : sfx_NamedSound("EXPLO_HELO_WATER"),
-                  &aircraft);
+    const FixVec3 at = aircraft.loc.pos;
+    if (env_IsUnderWater(at.z)) {
+        // From under the surface, the sea would cover the splash.
+        ptl_SpawnEffectAt({at.x, at.y, EnvDef.water_level}, ptl_StockEffect("Effect_MedSplash"));
+        sfx_Play3DFar(at, sfx_NamedSound("EXPLO_HELO_WATER"), &aircraft);
+    } else {
+        ptl_SpawnEffectAt(at, ptl_StockEffect("Effect_HeloGroundHit"));
+        sfx_Play3DFar(at, sfx_NamedSound("EXPLO_HELO_LAND"), &aircraft);
+    }
 }
 
 }  // namespace
