@@ -107,6 +107,8 @@ bool LeadsTo(const DCB* carrier, const DCB& object) {
 void DescribeThing(const VehicleDcb& thing, ObjectRecord& record) {
     if (thing.placement_rec) record.ai_name = thing.placement_rec->ai_name;
     record.riders = thing.seat_riders;
+    record.gun_yaw = thing.gun_yaw;
+    record.gun_pitch = thing.gun_pitch;
     record.mount_index = thing.mount_index;
     record.weapon_index = thing.weapon_index;
     record.gun_rounds = thing.gun_reserve;
@@ -159,6 +161,8 @@ void TakePerson(PersonDcb& soldier, const ObjectRecord& record) {
 void TakeThing(VehicleDcb& thing, const ObjectRecord& record) {
     if (thing.placement_rec) thing.placement_rec->ai_name = record.ai_name;
     thing.seat_riders = record.riders;
+    thing.gun_yaw = record.gun_yaw;
+    thing.gun_pitch = record.gun_pitch;
     thing.mount_index = record.mount_index;
     thing.weapon_index = record.weapon_index;
     thing.gun_reserve = record.gun_rounds;
@@ -203,6 +207,7 @@ void Complete(DCB& object, const ObjectRecord& record) {
     object.flags = record.traits.flags;
     object.hit_points = record.traits.hit_points;
     if (object.ai) MoveAttachments(*object.ai, record.traits);
+    if (object.ai) object.ai->turret_place2.yaw = record.traits.turret << 24;
     collide_GatherObjects();
     collide_GatherPairs();
 }

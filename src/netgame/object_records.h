@@ -37,6 +37,7 @@ struct ObjectTraits {
     }
 };
 inline constexpr size_t kObjectTraits = std::tuple_size_v<decltype(std::declval<ObjectTraits&>().Parts())>;
+inline constexpr uint16_t kTraitsOfAi = 0b111 << (kObjectTraits - 3);  // in `which`: the last three
 
 // Some of them: a bit of `which` for each part.
 struct ChangedTraits {
@@ -84,6 +85,7 @@ struct ObjectRecord {
     // Things.
     FixedText<16> ai_name;
     std::array<DcbHandle, kSeatCount> riders;
+    int16_t gun_yaw, gun_pitch;
     TarnList<Door, 32> doors;
     int32_t gun_rounds;  // of a weapon that lies about
     uint8_t break_state;
@@ -103,7 +105,9 @@ struct ObjectRecord {
         switch (handle >> 12) {
             case 0: return io(net_id, char_class, voice, weapon_index, avatar);
             case 1:
-            case 2: return io(ai_name, riders, doors, weapon_index, gun_rounds, break_state, lift_state, lift_height);
+            case 2:
+                return io(ai_name, riders, gun_yaw, gun_pitch, doors, weapon_index, gun_rounds, break_state, lift_state,
+                          lift_height);
             default:
                 io(marker_key, target_key, name_no, location, bound_radius, wait, marker_mode, goal_event, goal_teams);
                 io(goal_chain, effect_name);

@@ -1,6 +1,7 @@
 // Two whole programs in one game.
 #include <gmock/gmock.h>
 
+#include "ai/ai_record.h"
 #include "characters/chase_camera.h"
 #include "code/ammo/ammo_counts.h"
 #include "code/classes/tower.h"
@@ -65,6 +66,18 @@ start 262 -620 side 2
 place "Ammunition Box" 274 -660 key 21
 place "Rearming Pad" 262 -652
 place "Light Helicopter" 262 -652 above 1.5 key 20)";
+
+// Of a vehicle: its AI's turret, and the gun that is mounted on it.
+struct Aims {
+    int32_t turret, gun;
+};
+
+Aims AimsOf(int key) {
+    const DCB* vehicle = dcb_FindByKey(key);
+    Aims aims = {vehicle->ai->turret_place.yaw, 0};
+    for (const VehicleDcb& gun : dcb_Vehicles()) aims.gun += gun.parent == vehicle ? gun.gun_yaw << 16 : 0;
+    return aims;
+}
 
 // The sea would else stand in the cellar.
 constexpr std::string_view kCellar = R"(
@@ -566,6 +579,8 @@ PLAY(PlayingTogether, ALateJoinerFindsWrecksAndWeaponsAndASpectatorIsSeenByNobod
         powerup_Take(*dcb_FindByKey(24), there.Soldier());
         dcb_FindByKey(20)->hit_points = dcb_FindByKey(25)->hit_points = 0;
         input_QueueAction({kActionDropWeapon});
+        for (VehicleDcb& gun : dcb_Vehicles()) gun.gun_yaw = gun.parent == dcb_FindByKey(21) ? 0x2000 : gun.gun_yaw;
+        dcb_FindByKey(21)->ai->turret_place2.yaw = math_Degrees(90);
         there.Wait(Seconds(8));
         ServerSettings.mpnumspectatorsmax = 1;
     };
@@ -585,6 +600,13 @@ PLAY(PlayingTogether, ALateJoinerFindsWrecksAndWeaponsAndASpectatorIsSeenByNobod
         ExpectSame(LookAtKey(key), host.Do(kLookAtKey, key), 0.2);
         EXPECT_EQ(is_wreck(guest, key), host.Do(is_wreck, key));
     }
+
+    // Turrets and guns point where they were left.
+    const auto aims = [](ScriptedPlayer&) { return AimsOf(21); };
+    const Aims here = aims(guest), there = host.Do(aims);
+    EXPECT_LT(math_AngleBetween(here.turret, there.turret), math_Degrees(2));
+    EXPECT_LT(math_AngleBetween(here.gun, there.gun), math_Degrees(2));
+    EXPECT_EQ(there.gun, 0x20000000);
 
     // The weapon lies there, and the box is still away.
     const auto lying = [](ScriptedPlayer&) {

@@ -6,6 +6,7 @@
 
 #include "code/avatars/charattr.h"
 #include "code/dcb_pool.h"
+#include "code/items/itemdef.h"
 #include "code/weapons/placed_charges.h"
 #include "mission/areas.h"
 #include "mission/mission_header.h"
@@ -126,6 +127,16 @@ private:
     std::vector<uint8_t> bytes_;
 };
 
+// His vehicles have their AI only now: what it moves, their records could not set.
+void SendPartsOfVehicles(const SrvPlayer& player) {
+    for (const DCB& vehicle : dcb_Vehicles()) {
+        if (!vehicle.def || !vehicle.ai) continue;
+        net_SendMessage(ToPlayer(player), ServerObjectChange{.object = dcb_GetHandle(&vehicle),
+                                                             .type_id = static_cast<uint16_t>(vehicle.def->type_id),
+                                                             .changed = {kTraitsOfAi, net_LastingTraits(vehicle)}});
+    }
+}
+
 }  // namespace
 
 void server_TellMissionStart() {
@@ -195,6 +206,7 @@ void server_SendWelcome(const SrvPlayer& player) {
                                 .powerup = dcb_GetHandle(&object), .taker = kNoHandle, .back_in = object.pu_countdown});
         }
     }
+    SendPartsOfVehicles(player);
     ord_TellOfCharges(player);
     // Soldiers who came while he loaded are only there now, so he could not tell whose they were.
     server_SendPlayerList(player);
