@@ -95,7 +95,8 @@ void AskWhetherToKeepIt() {
         menu_Show({}, "ERROR_WINDOW");
         return;
     }
-    menu_SetText({}, "STATIC_QUESTION", text_Format(menu_PageText("KEEP_REZ_TIMER"), {std::min(left / 1000 + 1, 10)}));
+    const std::string question = menu_PageText("KEEP_REZ_TIMER", menu_Find<_Window>({}, "STATIC_QUESTION"));
+    menu_SetText({}, "STATIC_QUESTION", text_Format(question, {std::min(left / 1000 + 1, 10)}));
     menu_Show({}, "QUERY_WINDOW");
 }
 
