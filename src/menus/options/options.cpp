@@ -152,7 +152,7 @@ void OnGamma(WndCode code, const WndMsg& message, intptr_t) {
 void FollowJoystick() {
     const bool enabled = menu_IsChecked({}, "ENABLE_JOYSTICK");
     menu_Enable({}, "INVERT_JOYSTICK", enabled);
-    menu_Enable({}, "ENABLE_FORCE_FEEDBACK", enabled && GameCfg.force_feedback);
+    menu_Enable({}, "ENABLE_FORCE_FEEDBACK", enabled);
 }
 
 void OnJoystick(WndCode code, const WndMsg&, intptr_t) {
