@@ -336,7 +336,10 @@ PLAY(PlayingTogether, TheNextMissionBeginsForBothAndTheHostsEndEndsTheGame) {
         server_MissionEnd(1);
     });
     ASSERT_TRUE(player.WaitUntil([] { return MissionRun.end_sequence; }, Seconds(1)));
+    const auto shows_server_screen = [](ScriptedPlayer&) { return Server.screen_shown; };
+    EXPECT_TRUE(guest.host.Do(shows_server_screen));
     ASSERT_TRUE(player.WaitUntil([&] { return player.IsInMission() && !MissionRun.end_sequence; }, Seconds(60), 4));
+    EXPECT_FALSE(guest.host.Do(shows_server_screen));
     player.Wait(Seconds(2));
     for (const int number : {0, 1}) ExpectSame(LookAtPlayer(number), guest.host.Do(kLookAtPlayer, number), 0.4);
     // On the other side each has other weapons, but a rifle in hand.
