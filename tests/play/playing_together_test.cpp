@@ -359,6 +359,19 @@ PLAY(PlayingTogether, TheNextMissionBeginsForBothAndTheHostsEndEndsTheGame) {
     EXPECT_THAT(why, testing::HasSubstr("ended"));
 }
 
+// What breaks without it: he reads of an error, though the game was over.
+PLAY(PlayingTogether, AHostWhoLeavesDuringTheResultTakesHisGuestsAlong) {
+    Guest guest;
+    ASSERT_TRUE(guest.in) << net_ReportConnectError();
+    guest.host.Do([](ScriptedPlayer&) { server_MissionEnd(1); });
+    ASSERT_TRUE(guest.player.WaitUntil([] { return MissionRun.end_sequence; }, Seconds(1)));
+    guest.host.Do([](ScriptedPlayer&) { MissionState = MissionCode::kLeft; });
+    ASSERT_TRUE(guest.player.WaitUntil([&] { return guest.player.IsInMenu(); }, Seconds(5)));
+    EXPECT_EQ(MissionState, MissionCode::kLeft);
+    guest.player.Wait(2);
+    EXPECT_EQ(menu_GetText("VH_MULTI_PLAYER", "MESSAGE"), "");
+}
+
 PLAY(PlayingTogether, TheySeeEachOtherMoveShootDriveAndDie) { MeetMoveShootDriveAndDie({}); }
 
 PLAY(PlayingTogether, ALineThatLosesDoublesAndReordersChangesNothing) {
