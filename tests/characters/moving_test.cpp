@@ -7,7 +7,6 @@
 #include "characters/local_view.h"
 #include "characters/soldier.h"
 #include "characters/soldier/body.h"
-#include "characters/soldier/steps.h"
 #include "code/objects/carrying.h"
 #include "code/objects/frames.h"
 #include "code/objects/lifetime.h"
@@ -15,7 +14,6 @@
 #include "code/weapons/invslot.h"
 #include "code/weapons/weapondef.h"
 #include "mission/areas.h"
-#include "mission/events/relations.h"
 #include "mission/script/script_state.h"
 #include "netgame/net_game.h"
 #include "session/game_record.h"
@@ -429,29 +427,6 @@ TEST_F(Moving, TheLastZoneThatHoldsHimCounts) {
     EXPECT_EQ(GameRecord.mission_file, "m2.bms");
     EXPECT_EQ(player.anim_request, kAnimDeathPungi);
     EXPECT_EQ(player.killer, nullptr);
-}
-
-TEST_F(Moving, WhatAGuestSeesCountsForTheMissionOnlyWhereNobodyPlaysOnItsHost) {
-    PlacePlayer(At(0, 9, 0));
-    PersonDcb& guest = PlaceTrooper(At(0, 0, 0));
-    const PersonDcb& enemy = PlaceTrooper(At(20, 0, 0), 180, 2);
-    guest.flags.Set(kPlayer);
-    NetGame.networked = true;
-    NetGame.game_type = GameType::kCoop;
-    EnvDef.fog_distance.current = 100 * kFixOne;
-    const auto has_spotted = [&] {
-        MissionRelations = {};
-        player_FeelSurroundings(guest);
-        return MissionRelations.spotting.object_object.Has(guest.ssn, enemy.ssn);
-    };
-    EXPECT_FALSE(has_spotted());
-    Spectator.on = true;
-    EXPECT_TRUE(has_spotted()) << "he only watches";
-    Spectator.on = false;
-    LocalPlayer.dcb = nullptr;
-    EXPECT_TRUE(has_spotted()) << "a dedicated server";
-    EnvDef.fog_distance.current = 0;
-    MissionRelations = {};
 }
 
 TEST_F(Moving, UnderWaterHeDrownsOnceHisBreathIsSpent) {

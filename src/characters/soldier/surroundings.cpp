@@ -15,7 +15,6 @@
 #include "core/files/file.h"
 #include "effects/weather.h"
 #include "mission/areas.h"
-#include "mission/object_tests.h"
 #include "mission/placement_rec.h"
 #include "netgame/net_game.h"
 #include "session/game_record.h"
@@ -143,8 +142,8 @@ void player_FeelSurroundings(PersonDcb& soldier) {
     const bool alive = soldier.hit_points > 0;
     if (alive) Recover(soldier);
     if (!player_IsLocal(soldier)) {
-        // Where nobody plays on the host, a cooperative mission's events would wait in vain for what players see.
-        if (alive && NetGame.is_host && game_IsCoop(NetGame.game_type) && !mission_LocalPlayer())
+        // The events of a cooperative mission ask what each player has seen.
+        if (alive && NetGame.is_host && game_IsCoop(NetGame.game_type))
             ai_FindNearestEnemy(EnvDef.fog_distance.current, soldier);
         return;
     }
