@@ -46,8 +46,7 @@ void Fill() {
         table->SetCellText(row, Mark(entry.spectator || !entry.text_ignored), kTexts);
         table->SetCellText(row, Mark(entry.spectator || !entry.voice_ignored), kVoice);
         table->SetCellText(row, Mark(!watches && entry.voted_out), kVote);
-        const int side = NetGame.IsTeamGame() ? entry.team : 0;
-        table->SetRowColor(row, side == 1 ? kBlue : side == 2 ? kRed : kGreen);
+        table->SetRowColor(row, entry.team == 1 ? kBlue : entry.team == 2 ? kRed : kGreen);
     }
 }
 
