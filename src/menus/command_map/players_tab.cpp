@@ -97,7 +97,6 @@ void OnChat(WndCode code, const WndMsg&, intptr_t to_all) {
     if (code != kWndActivate) return;
     const std::string text = menu_GetText(kScreen, "CHAT_TEXT");
     menu_SetText(kScreen, "CHAT_TEXT", "");
-    if (auto* field = menu_Find<_Window>(kScreen, "CHAT_TEXT")) field->KillFocus();  // or it would keep the keys
     to_all ? chat_SendAll(text.c_str()) : key_ChatSend(text.c_str());
 }
 
