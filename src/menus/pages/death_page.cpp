@@ -135,14 +135,11 @@ std::vector<Item> ListPlaces() {
             items.push_back({text_Format("%s'%c' %s", {color, 'A' + index, hud_PointName(*point)}), index + 1});
     }
     std::ranges::stable_sort(items, {}, &Item::text);
-    const auto insert_below = [&](intptr_t value, uint16_t point) {
-        const auto item = std::ranges::find(items, value, &Item::value);
-        InsertWaiting(items, item == items.end() ? 0 : item - items.begin(), point);
-    };
     for (const DCB* point : dcb_Objectives()) {
-        if (IsOwnPoint(*point)) insert_below(dcb_ObjectiveIndex(point) + 1, dcb_GetHandle(point));
+        if (!IsOwnPoint(*point)) continue;
+        const auto item = std::ranges::find(items, intptr_t{dcb_ObjectiveIndex(point) + 1}, &Item::value);
+        InsertWaiting(items, item == items.end() ? 0 : item - items.begin(), dcb_GetHandle(point));
     }
-    insert_below(0, kNoHandle);
     return items;
 }
 
