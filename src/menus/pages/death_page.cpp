@@ -238,7 +238,10 @@ void ShowEndOfHisGame() {
     Say("STATIC_INSTRUCTIONS_MSG", Overlay("STROVER_PERMANENTDEATH"));
     Say("STATIC_INSTRUCTIONS2_MSG",
         Overlay(GameRecord.spectators_allowed ? "STROVER_SPECTATORSPAWN" : "STROVER_NORESPAWN"));
-    if (missionTimer < 0) return;
+    if (missionTimer < 0) {  // or they would still say where he first came in
+        for (const char* window : {"STATIC_RESPAWN_MSG1", "STATIC_PSPRESPAWN_MSG1"}) Say(window, "");
+        return;
+    }
     const int32_t seconds = missionTimer / kTicksPerSecond;
     Say("STATIC_RESPAWN_MSG1", text_Format("%s %s%i:%02i:%02i", {Overlay("STROVER50"), kRed, seconds / 3600,
                                                                  seconds / 60 % 60, seconds % 60}));
