@@ -106,13 +106,6 @@ void Swell(Crossing& crossing) {
     crossing.side = crossing.side * 1.2f;
 }
 
-// Seen end on, as by whoever has fired the rocket, its nearest metres would lie as a bar across the screen.
-void FadeEndOn(Crossing& crossing) {
-    const float shown = 1 - std::pow(std::abs(crossing.facing), 64.0f);
-    const auto alpha = static_cast<Argb>(static_cast<float>(crossing.color >> 24) * shown);
-    crossing.color = alpha << 24 | (crossing.color & 0xFFFFFF);
-}
-
 void AddSoft(const TrailType& type, const Crossing& crossing, int index, float time_ms) {
     const float scrolled = time_ms * type.texture_speed * 0.0004f, along = index * type.texture_spacing;
     const float u0 = crossing.scale * 0.1f + scrolled + along * 0.3f, u1 = scrolled + along * 0.11f;
@@ -138,7 +131,6 @@ void Draw(const TrailType& type, std::span<const TrailPoint> points, int oldest_
     for (int i = 0; i + 1 < std::ssize(points); ++i) {
         Crossing crossing = CrossingAt(type, points[i], points[i + 1].position, oldest_age - i);
         if (i == 0) crossing.color = type.edge_color;
-        if (type.soft) FadeEndOn(crossing);
         if (pass == Pass::kDistortion) Swell(crossing);
         if (type.soft) {
             AddSoft(type, crossing, i, time_ms);

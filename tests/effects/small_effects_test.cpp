@@ -232,15 +232,6 @@ TEST_F(Shown, TrailsDropsAndDebrisComeAndGo) {
     weather_Reset();
 }
 
-// What breaks without it: a bar across the sight after each rocket that he fires.
-TEST_F(Shown, TheSmokeOfHisOwnRocketLeavesTheSightClear) {
-    StandInTheField();
-    const int unrest = PixelsChanged();
-    Trail* trail = trail_Alloc(3);
-    for (int point = 0; point < 60; ++point) trail_AddPoint(trail, Ahead(0.1, 1 + point, -0.1));
-    EXPECT_LT(PixelsChanged("own_rocket"), unrest + 300);
-}
-
 TEST_F(Shown, ARotorOverTheSeaRaisesRipples) {
     eye_ = EyeAt(262, -940, 20, 90, -22);
     before_ = island_.Look(eye_, 3);
