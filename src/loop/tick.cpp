@@ -111,6 +111,11 @@ void ShareOutMouse() {
 
 bool StaysInState() { return state_Next == nullptr; }
 
+// When his host has gone, too, nothing is left to wait for. To the player that is no error.
+void LeaveWithHost() {
+    if (ClientSession.disconnected) key_DoAction({kActionExit});
+}
+
 void CheckConnection() {
     if (NetGame.connect_type == ConnectType::kOnline && vhu_IsConnectionLost())
         MissionState = MissionCode::kOnlineServiceLost;
@@ -179,6 +184,7 @@ constexpr SessionStep kTickSteps[] = {
     {Always, ShareOutMouse},
     {Always, StaysInState},
     {Always, net_Pump},
+    {GameIsOver, LeaveWithHost},
     {Always, vhu_Update},
     {SecondBegins, CheckConnection},
     {Unpaused, AdvanceGameTick},

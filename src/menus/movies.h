@@ -17,8 +17,7 @@ void movie_SetVisible(int movie, bool visible);
 void movie_DrawAll();  // within a scene
 
 // Shows a film to its end, or until the player presses Escape or the space bar. Nothing with the setting `no_anim`, or
-// while four are open.
-// It lies in the game's folder, or in the folder "IMData".
+// while four are open. It lies in the game's folder, or in the folder "IMData".
 void movie_PlayFile(std::string_view file);
 
 // Those of the main menu. An expansion may bring its own.

@@ -108,6 +108,7 @@ void EndNetworkMission(int32_t winner) {
         MissionRun.result = winner == kSinglePlayerWon ? MissionResult::kWon : MissionResult::kLost;
     Server.game_over = true;
     Server.game_over_tick = gameTick;
+    Server.screen_shown = true;  // until the next mission
     met_StateTimesSetState(ServerPhase::kEnded);
     server_ShowResult(winner);
     net_SendMessage(kToOthers, ServerEndSequence{});
@@ -139,7 +140,6 @@ void server_FreeMissionLists() {
               .team_wins = Server.team_wins,
               .wrong_data_punted = Server.wrong_data_punted,
               .wrong_data_let_in = Server.wrong_data_let_in,
-              .screen_shown = Server.screen_shown,
               .screen_list_page = Server.screen_list_page,
               .last_game = Server.last_game,
               .locked = Server.locked};

@@ -9,7 +9,7 @@
 
 void stats_ResetGameCounters() {
     Server.team_wins = {};
-    Server.screen_shown = Server.screen_list_page = Server.last_game = Server.locked = false;
+    Server.screen_list_page = Server.last_game = Server.locked = false;
     server_LoadPcidBans();
     net_ResetCounters();
     if (NetGame.networked) admin_Start();

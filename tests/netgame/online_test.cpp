@@ -30,12 +30,12 @@ struct Gate : testing::Test {
     }
 
     // What the next question to that hub asks, which it answers.
-    static std::string Serve(const PlDatagramSocket& hub) {
+    static std::string Serve(const PlDatagramSocket& hub, const NamedValue& line = {"session", "s"}) {
         std::array<uint8_t, 4096> buffer;
         const std::optional<PlDatagram> asked = hub.Receive(buffer);
         if (!asked) return "";
         const VhuLines question = *vhu_Unpack(kVhuHead, asked->bytes);
-        hub.Send(asked->from, vhu_Pack(kVhuHead, {{"session", "s"}, question.back()}));
+        hub.Send(asked->from, vhu_Pack(kVhuHead, {line, question.back()}));
         return std::string(vhu_ValueOf(question, "ask"));
     }
 
@@ -93,6 +93,27 @@ TEST_F(Gate, AHubKnownByItsNameHearsAtOnceWhoLeavesAndWhoGoesToAnother) {
     EXPECT_EQ(vhu_ConnectResult(), 0);
     vhu_Disconnect();
     EXPECT_EQ(Serve(next), "leave");
+}
+
+// By it the player reads why. All numbers without a text of their own have one for them all.
+TEST_F(Gate, ARefusalHasTheNumberThatTheServiceSays) {
+    const std::string port = std::to_string(server.LocalAddress().port);
+    folder.PutText("gt.ssc", "SERVER = \"127.0.0.1\"\r\nPORT = " + port + "\r\nHUB = \"127.0.0.1:" + port + "\"\r\n");
+    vhu_LoadGateFile();
+    struct {
+        const char* said;
+        int32_t gate, hub;
+    } cases[] = {{"1", -10, -1},   {"2", -2, -2},    {"8", -8, -8},   {"9", -10, -9},
+                 {"23", -10, -23}, {"24", -10, -24}, {"70", -10, -24}};
+    for (const auto& [said, gate, hub] : cases) {
+        SCOPED_TRACE(said);
+        ASSERT_EQ(vhu_GateStart(), VhuGateError::kNone);
+        while (!vhu_GatePoll()) Serve(server, {"error", said}), pl_Sleep(1);
+        EXPECT_EQ(vhu_GatePoll(), VhuGateError{gate});
+        vhu_BeginConnect();
+        while (!vhu_ConnectResult()) vhu_Update(), Serve(server, {"error", said}), pl_Sleep(1);
+        EXPECT_EQ(vhu_ConnectResult(), hub);
+    }
 }
 
 }  // namespace

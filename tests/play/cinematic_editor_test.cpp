@@ -5,6 +5,7 @@
 #include "cine/editor/editor.h"
 #include "cine/events/cameras.h"
 #include "cine/events/fades.h"
+#include "cine/events/texts.h"
 #include "cine/player.h"
 #include "platform/files.h"
 #include "session/input/text_entry.h"
@@ -61,6 +62,17 @@ PLAY(CinematicEditor, KeysMakeShotsAndFadesAndSaveThem) {
     const CineCameraPath path = Last<CineMoveCamera>().path;
     EXPECT_EQ(std::pair(path.camera, Last<CineMoveCamera>().span.start), std::pair(2, 63));
     EXPECT_NE(path.begin.at.pos, path.end.at.pos);
+
+    // A teletype shows a text of the mission's briefing, which begins later.
+    player.Press('N');
+    for (int kind = 1; kind < 5; ++kind) player.Press(kKeyRightBracket);
+    player.Press(kKeyEnter);
+    player.TypeLine("12");
+    player.Wait(2);
+    ASSERT_EQ(CinePlayer.events.size(), 3u);
+    EXPECT_EQ(std::pair(std::string(Last<CineTeletype>().text_id), Last<CineTeletype>().span.start),
+              std::pair(std::string("STRINFORMATION012"), 465));
+    CinePlayer.events.pop_back();
 
     player.Press('N');
     player.Press(kKeyEnter);

@@ -107,6 +107,11 @@ PLAY(ComingBack, WhereDeathIsForGoodTheFallenLookOnUntilNobodyStands) {
     ASSERT_TRUE(player.WaitUntil([&] { return player.Soldier().flags.Has(DcbFlag::kDead); }, Seconds(2)));
     player.Wait(Seconds(5));
     player.Picture("out_for_good");
+    EXPECT_NE(menu_GetText("DEATH", "STATIC_PSPRESPAWN_MSG1"), "");
+    game.host.Do([](ScriptedPlayer&) { missionTimer = -1; });
+    missionTimer = -1;
+    player.Wait(8);
+    EXPECT_EQ(menu_GetText("DEATH", "STATIC_PSPRESPAWN_MSG1"), "") << "a line from before says what no longer holds";
     player.Press(kKeySpace);
     EXPECT_TRUE(player.WaitUntil([] { return Spectator.on; }, Seconds(2)));
     player.Wait(Seconds(2));

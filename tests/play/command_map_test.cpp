@@ -198,10 +198,12 @@ PLAY(CommandMap, TellsOfThePlayersAndTheRulesAndCarriesTheChat) {
     EXPECT_THAT(menu_GetText("CMAP", "RULELIST"), HasSubstr("The Camp"));
 
     ASSERT_TRUE(ben.ClickWindow("CHAT_TEXT"));
-    ben.Type("over here");
-    ASSERT_TRUE(ben.ClickWindow("CHAT_TEAM"));
-    ben.Wait(Seconds(1));
-    EXPECT_THAT(game.ann.Do([](ScriptedPlayer&) { return ChatLines.history[0].text; }).c_str(), HasSubstr("over here"));
+    for (const char* line : {"over here", "come on"}) {  // the field keeps the keys
+        ben.Type(line);
+        ASSERT_TRUE(ben.ClickWindow("CHAT_TEAM"));
+        ben.Wait(Seconds(1));
+        EXPECT_THAT(game.ann.Do([](ScriptedPlayer&) { return ChatLines.history[0].text; }).c_str(), HasSubstr(line));
+    }
 
     // From now on he does not want to read her.
     ASSERT_TRUE(ben.ClickWindow("RADIO_TAB_PLAYERS") && ben.ClickCell("PLAYERLIST", RowOf("PLAYERLIST", kAnn), 2));

@@ -349,7 +349,10 @@ PLAY(PlayingTogether, TheNextMissionBeginsForBothAndTheHostsEndEndsTheGame) {
         server_MissionEnd(1);
     });
     ASSERT_TRUE(player.WaitUntil([] { return MissionRun.end_sequence; }, Seconds(1)));
+    const auto shows_server_screen = [](ScriptedPlayer&) { return Server.screen_shown; };
+    EXPECT_TRUE(guest.host.Do(shows_server_screen));
     ASSERT_TRUE(player.WaitUntil([&] { return player.IsInMission() && !MissionRun.end_sequence; }, Seconds(60), 4));
+    EXPECT_FALSE(guest.host.Do(shows_server_screen));
     player.Wait(Seconds(2));
     for (const int number : {0, 1}) ExpectSame(LookAtPlayer(number), guest.host.Do(kLookAtPlayer, number), 0.4);
     // On the other side each has other weapons, but a rifle in hand.
@@ -367,6 +370,19 @@ PLAY(PlayingTogether, TheNextMissionBeginsForBothAndTheHostsEndEndsTheGame) {
     };
     EXPECT_TRUE(player.WaitUntil(is_back, Seconds(5)));
     EXPECT_THAT(why, testing::HasSubstr("ended"));
+}
+
+// What breaks without it: he reads of an error, though the game was over.
+PLAY(PlayingTogether, AHostWhoLeavesDuringTheResultTakesHisGuestsAlong) {
+    Guest guest;
+    ASSERT_TRUE(guest.in) << net_ReportConnectError();
+    guest.host.Do([](ScriptedPlayer&) { server_MissionEnd(1); });
+    ASSERT_TRUE(guest.player.WaitUntil([] { return MissionRun.end_sequence; }, Seconds(1)));
+    guest.host.Do([](ScriptedPlayer&) { MissionState = MissionCode::kLeft; });
+    ASSERT_TRUE(guest.player.WaitUntil([&] { return guest.player.IsInMenu(); }, Seconds(5)));
+    EXPECT_EQ(MissionState, MissionCode::kLeft);
+    guest.player.Wait(2);
+    EXPECT_EQ(menu_GetText("VH_MULTI_PLAYER", "MESSAGE"), "");
 }
 
 PLAY(PlayingTogether, TheySeeEachOtherMoveShootDriveAndDie) { MeetMoveShootDriveAndDie({}); }

@@ -8,6 +8,7 @@
 #include <filesystem>
 
 #include "audio/music.h"
+#include "cine/events/texts.h"
 #include "cine/player.h"
 #include "code/ammo/ammodef.h"
 #include "code/classes/anim_states.h"
@@ -434,13 +435,22 @@ PLAY(SavedGame, ADigitTakesHimBackFromTheLostMissionsSummary) {
     Traveller player;
     ASSERT_TRUE(player.StartAtToll());
     player.Wait(Seconds(2));
+    player.Save("gone");
     player.Save("before");
+    ASSERT_TRUE(std::filesystem::remove(save_MakeFileName(GameCfg.player_index, "toll.bms", 1)));
     player.Soldier().hit_points = 0;
     ASSERT_TRUE(player.WaitUntil([] { return CinePlayer.summary.built; }, Seconds(30), 8));
     EXPECT_EQ(MissionRun.result, MissionResult::kLost);
+
+    // What has happened, why, the second slot at its line, and two lines about the keys.
+    std::vector<float> lines;
+    for (const auto& event : CinePlayer.events) {
+        if (event->GetType() == CineEventType::kTextFade) lines.push_back(static_cast<CineTextFade&>(*event).at.y);
+    }
+    EXPECT_THAT(lines, testing::ElementsAre(120, 230, 294, 600, 632));
     player.Wait(Seconds(14));
     player.Picture("lost");
-    player.Press('1');
+    player.Press('2');
     ASSERT_TRUE(player.WaitUntil([&] { return player.IsInMission() && !LoadRequest.pending; }, Seconds(10)));
     EXPECT_EQ(player.WhatChanged("before"), "");
     player.Wait(Seconds(2));

@@ -128,9 +128,10 @@ Clip Climbing(int frames, float speed) {
             return Limb{{OnRung({0.2f, 0.11f * side, 0.42f}, phase, stride), Angles(6 * side, 8)},
                         {1, 0.45f * side, 0.3f}};
         };
+        // The right hand has his weapon in it, and stays a rung lower: that would stand up beside his helmet.
         const auto hand = [&](float phase, float side) {
-            return Limb{{OnRung({0.29f, 0.19f * side, 0.16f}, phase, stride), Angles(0, 70, 50 * side)},
-                        {-0.2f, side, -1}};
+            const Vec3 rung = {0.29f, 0.19f * side, side > 0 ? 0.16f : -0.14f};
+            return Limb{{OnRung(rung, phase, stride), Angles(0, 70, 50 * side)}, {-0.2f, side, -1}};
         };
         const Arms arms = {hand(time + 0.5f, 1),
                            hand(time, -1),

@@ -65,7 +65,7 @@ int32_t sfx_OcclusionPenalty(FixVec3 position, const DCB* source, int32_t distan
     const LineEnd ear = {sfx_Listener.pos, ChaseCamera.target}, sound = {position + FixVec3{0, 0, kSourceLift}, source};
     int32_t penalty = std::min(distance / 8, kMostPenalty);
     for (const int32_t drop : {0, -kHalfMetre}) {
-        if (!los_CheckPair(ear, sound, drop)) penalty = 2 * penalty + kWallPenalty;
+        if (!los_CheckPair(sound, ear, drop)) penalty = 2 * penalty + kWallPenalty;
     }
     return std::min(distance, kLongestLength - penalty) + penalty;
 }

@@ -53,7 +53,7 @@ std::string_view Directive(int32_t slot, bool win) {
                : text_GetExtra("LoseConditions", text_Format("STRLOSEDIRECTIVE%03i", {BmsHeader.lose_texts[slot - 1]}));
 }
 
-std::vector<std::string> g_slots;  // as hud_ListSavedGames has read them
+std::vector<std::string> g_saved_games;  // as hud_ListSavedGames has read them
 
 bool HasReader() { return NetGame.has_local_player || !NetGame.networked; }
 
@@ -64,12 +64,6 @@ std::string hud_SaveSlotInfo(int32_t slot) {
     const uint32_t seconds = saved->game_tick / kTicksPerSecond;
     return text_Format(hud_OverlayText("STROVER_SLOTINFO"),
                        {slot, saved->description, seconds / 3600, seconds / 60 % 60, seconds % 60});
-}
-
-std::vector<std::string> ReadSlots() {
-    std::vector<std::string> lines;
-    for (int slot = 1; slot <= MissionCounters.saves_allowed; ++slot) lines.push_back(hud_SaveSlotInfo(slot));
-    return lines;
 }
 
 }  // namespace
@@ -136,21 +130,23 @@ void hud_DrawQuitPrompt() {
 }
 
 std::vector<std::string> hud_SavedGames() {
-    std::vector<std::string> lines = ReadSlots();
+    std::vector<std::string> lines;
+    for (int slot = 1; slot <= MissionCounters.saves_allowed; ++slot) lines.push_back(hud_SaveSlotInfo(slot));
     if (std::ranges::all_of(lines, &std::string::empty)) lines.clear();
     return lines;
 }
 
-void hud_ListSavedGames() { g_slots = ReadSlots(); }
+void hud_ListSavedGames() { g_saved_games = hud_SavedGames(); }
 
 void hud_DrawSaveSlots() {
-    const auto count = static_cast<int32_t>(g_slots.size() - std::ranges::count_if(g_slots, &std::string::empty));
-    if (count == 0) return;
+    if (g_saved_games.empty()) return;
 
     // The box is as high as there are saved games, and each stands at the line of its slot, on purpose.
+    const auto empty = static_cast<int32_t>(std::ranges::count(g_saved_games, ""));
+    const int32_t height = kSlotStep * (static_cast<int32_t>(g_saved_games.size()) - empty);
     int32_t y = 104;
-    hud_DrawOverlayBox({128, 60, 896, 140 + kSlotStep * count}, hud_OverlayText("STROVER_SLOTTITLE_LOAD"));
-    for (const std::string& line : g_slots) {
+    hud_DrawOverlayBox({128, 60, 896, 140 + height}, hud_OverlayText("STROVER_SLOTTITLE_LOAD"));
+    for (const std::string& line : g_saved_games) {
         font_DrawLeftScaled(GameFonts.bold, {200, y}, kHudGreen, line);
         y += kSlotStep;
     }

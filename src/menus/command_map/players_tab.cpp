@@ -46,8 +46,7 @@ void Fill() {
         table->SetCellText(row, Mark(entry.spectator || !entry.text_ignored), kTexts);
         table->SetCellText(row, Mark(entry.spectator || !entry.voice_ignored), kVoice);
         table->SetCellText(row, Mark(!watches && entry.voted_out), kVote);
-        const int side = NetGame.IsTeamGame() ? entry.team : 0;
-        table->SetRowColor(row, side == 1 ? kBlue : side == 2 ? kRed : kGreen);
+        table->SetRowColor(row, entry.team == 1 ? kBlue : entry.team == 2 ? kRed : kGreen);
     }
 }
 
@@ -98,7 +97,6 @@ void OnChat(WndCode code, const WndMsg&, intptr_t to_all) {
     if (code != kWndActivate) return;
     const std::string text = menu_GetText(kScreen, "CHAT_TEXT");
     menu_SetText(kScreen, "CHAT_TEXT", "");
-    if (auto* field = menu_Find<_Window>(kScreen, "CHAT_TEXT")) field->KillFocus();  // or it would keep the keys
     to_all ? chat_SendAll(text.c_str()) : key_ChatSend(text.c_str());
 }
 

@@ -135,14 +135,11 @@ std::vector<Item> ListPlaces() {
             items.push_back({text_Format("%s'%c' %s", {color, 'A' + index, hud_PointName(*point)}), index + 1});
     }
     std::ranges::stable_sort(items, {}, &Item::text);
-    const auto insert_below = [&](intptr_t value, uint16_t point) {
-        const auto item = std::ranges::find(items, value, &Item::value);
-        InsertWaiting(items, item == items.end() ? 0 : item - items.begin(), point);
-    };
     for (const DCB* point : dcb_Objectives()) {
-        if (IsOwnPoint(*point)) insert_below(dcb_ObjectiveIndex(point) + 1, dcb_GetHandle(point));
+        if (!IsOwnPoint(*point)) continue;
+        const auto item = std::ranges::find(items, intptr_t{dcb_ObjectiveIndex(point) + 1}, &Item::value);
+        InsertWaiting(items, item == items.end() ? 0 : item - items.begin(), dcb_GetHandle(point));
     }
-    insert_below(0, kNoHandle);
     return items;
 }
 
@@ -241,7 +238,10 @@ void ShowEndOfHisGame() {
     Say("STATIC_INSTRUCTIONS_MSG", Overlay("STROVER_PERMANENTDEATH"));
     Say("STATIC_INSTRUCTIONS2_MSG",
         Overlay(GameRecord.spectators_allowed ? "STROVER_SPECTATORSPAWN" : "STROVER_NORESPAWN"));
-    if (missionTimer < 0) return;
+    if (missionTimer < 0) {  // or they would still say where he first came in
+        for (const char* window : {"STATIC_RESPAWN_MSG1", "STATIC_PSPRESPAWN_MSG1"}) Say(window, "");
+        return;
+    }
     const int32_t seconds = missionTimer / kTicksPerSecond;
     Say("STATIC_RESPAWN_MSG1", text_Format("%s %s%i:%02i:%02i", {Overlay("STROVER50"), kRed, seconds / 3600,
                                                                  seconds / 60 % 60, seconds % 60}));

@@ -364,7 +364,7 @@ struct ServerObjectInfo : Message<52> {
 struct ServerSpawnPoints : Message<14> {
     struct Waiting {
         uint8_t player_no;
-        uint16_t point;  // a handle; kNoHandle is his team's start, here and below
+        uint16_t point;  // a handle, as below
         void Fields(auto& io) { io(player_no, point); }
         bool operator==(const Waiting&) const = default;
     };
@@ -372,7 +372,7 @@ struct ServerSpawnPoints : Message<14> {
     bool may_choose;          // his team holds points that he can come back at
     uint16_t seconds_to_lie;  // before he may come back anywhere
     uint16_t seconds_at_point;
-    uint16_t point;  // that he has chosen
+    uint16_t point;  // that he has chosen; kNoHandle is his team's start
     TarnList<Waiting, 128> waiting;
     void Fields(auto& io) { io(may_return, may_choose, seconds_to_lie, seconds_at_point, point, waiting); }
 };

@@ -67,7 +67,7 @@ VhuGateError Judge(const VhuLines& answer) {
     if (error == 0) return VhuGateError::kNone;
     const bool known = error >= -static_cast<int32_t>(VhuGateError::kNotSetUp) &&
                        error <= -static_cast<int32_t>(VhuGateError::kTurnedAway);
-    return known ? VhuGateError{-error} : VhuGateError::kTurnedAway;
+    return known ? VhuGateError{-error} : VhuGateError::kUnknownReason;
 }
 
 std::vector<std::string> Gates() {

@@ -59,6 +59,7 @@ enum class VhuGateError : int32_t {
     kCrowded = -7,
     kTurnedAway = -8,
     kNoAnswer = -9,
+    kUnknownReason = -10,  // a number that is none of these
 };
 
 // Reads "gt.ssc"; without one there is no gate.

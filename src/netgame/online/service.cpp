@@ -18,7 +18,8 @@
 
 namespace {
 
-constexpr int32_t kNoHub = -1, kUnknownHub = -2, kNoAnswer = -3, kLastError = -23;
+constexpr int32_t kNoHub = -1, kUnknownHub = -2, kNoAnswer = -3;
+constexpr int32_t kUnknownReason = -24;       // stands for all numbers from there on
 constexpr uint32_t kMsBetweenSigns = 20'000;  // of a player
 constexpr uint32_t kLeastMsBetweenReports = 1000;
 
@@ -58,7 +59,7 @@ int32_t Judge(VhuQuestion::State state) {
     if (state == VhuQuestion::State::kUnknownHost) return kUnknownHub;
     if (state != VhuQuestion::State::kAnswered) return kNoAnswer;
     const int32_t error = parse_Int(vhu_ValueOf(g_client.question.Answer(), "error"));
-    return -std::abs(std::clamp(error, kLastError, -kLastError));
+    return -std::abs(std::clamp(error, kUnknownReason, -kUnknownReason));
 }
 
 void TakeSession() {

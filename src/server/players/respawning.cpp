@@ -107,8 +107,8 @@ void server_TellSpawnPoints(const SrvPlayer& player) {
                               .seconds_at_point = SecondsOf(TicksToNextMen(point)),
                               .point = dcb_GetHandle(point)};
     for (const SrvPlayer* other : server_Players()) {
-        const bool waits = other->waits_to_return && other->team == player.team;
-        if (waits) told.waiting.Add({.player_no = other->number, .point = dcb_GetHandle(PointOf(*other))});
+        const DCB* his_point = other->team == player.team ? PointOf(*other) : nullptr;
+        if (his_point) told.waiting.Add({.player_no = other->number, .point = dcb_GetHandle(his_point)});
     }
     net_SendMessage(ToPlayer(player), told);
 }

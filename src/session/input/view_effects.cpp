@@ -40,7 +40,7 @@ void NextHudColor() {
 
 void NextHudDetail() {
     GameRecord.hud_detail = key_StepRound(GameRecord.hud_detail, kHudDetailLevels);
-    hud_ApplyDetail();
+    hud_SetDeclutter(GameRecord.hud_detail);
 }
 
 void NextGunDisplay() { GameRecord.showgun = key_StepRound(GameRecord.showgun, kGunDisplayModes); }

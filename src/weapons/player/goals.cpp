@@ -181,12 +181,7 @@ void player_CycleGoal(int direction) {
     }
 }
 
-// Who comes while all flags are carried looks for the nearest of those.
-void player_FindNearestGoal() {
-    const std::initializer_list<int32_t> flags = {TypeForOwnTeam(kFlagToTake), kFlagOfNobody};
-    GoToNearest(flags, false);
-    if (!LocalPlayer.goal) GoToNearest(flags, true);
-}
+void player_FindNearestGoal() { GoToNearest({TypeForOwnTeam(kFlagToTake), kFlagOfNobody}, false); }
 
 void player_FindNearestBase() { GoToNearest({TypeForOwnTeam(kHomeBase)}, true); }
 

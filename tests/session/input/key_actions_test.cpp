@@ -1,6 +1,7 @@
 // From a key, a button or an axis to the action that is carried out.
 #include "characters/chase_camera.h"
 #include "code/objects/lifetime.h"
+#include "hud/layout.h"
 #include "hud/tips.h"
 #include "netgame/messages/to_host.h"
 #include "session/game_record.h"
@@ -252,6 +253,17 @@ TEST_F(KeyActionsTest, TheDeadChooseWhereToComeBackOnlyWhereThatIsAllowed) {
     EXPECT_EQ(Press(kKeySpace), (Actions{{kActionRestart, kSpawnNearest}}));
     EXPECT_EQ(Press('X'), Actions{{kActionRestart}});
     EXPECT_TRUE(ClientSession.respawn_wait);
+}
+
+TEST_F(KeyActionsTest, ASpectatorMayChooseHowMuchTheDisplayShows) {
+    const auto masks = std::exchange(HudPos.declutter_masks, {0b0010});  // the first group, at level 1
+    Spectator.on = true;
+    Press(kKeyF1 + 5);
+    EXPECT_TRUE(DeclutterFlags[0]);
+    Press(kKeyF1 + 5);
+    EXPECT_FALSE(DeclutterFlags[0]);
+    GameRecord.hud_detail = 0;
+    HudPos.declutter_masks = masks;
 }
 
 TEST_F(KeyActionsTest, ASpectatorFollowsTheLivingPlayersInTurnOrFliesFree) {

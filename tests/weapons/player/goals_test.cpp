@@ -76,6 +76,7 @@ TEST_F(Goals, InAGameOfFlagsItIsTheNearestFlagToTakeOrHisOwnBase) {
     soldier.team = 2;
     Goal(4093, 10);
     Goal(4091, 20).flags = DcbFlag::kHidden;
+    EXPECT_EQ(GoalAt(0, 0), nullptr) << "whoever carries it is given away";
     const DCB &far = Goal(4091, 90), &near = Goal(4091, 40), &base = Goal(4100, 300);
     EXPECT_EQ(GoalAt(0, 0), &near);
     player_CycleGoal(-1);
