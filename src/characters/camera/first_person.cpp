@@ -5,6 +5,7 @@
 #include "characters/chase_camera.h"
 #include "code/items/itemdef.h"
 #include "code/seats/gunner.h"
+#include "code/weapons/mounted_weapon.h"
 #include "terrain/query.h"
 #include "terrain/sky/env_def.h"
 #include "weapons/local_player.h"
@@ -20,13 +21,11 @@ bool HasOwnView(const DCB& object) {
     return object.def && object.def->display_point != 0 && object.def->input.view_point;
 }
 
+// Who fires his vehicle's weapon from a gun on it looks along that weapon.
 Placement OwnView(DCB& controlled) {
-    const VehicleDcb* carrier = AsVehicle(controlled.parent);
-    const bool shows_carriers_view = !dcb_IsVehicle(controlled) && carrier &&
-                                     carrier->mount_view & static_cast<uint8_t>(GunMode::kUseParentWeapon) &&
-                                     carrier->def && carrier->def->input.view_point;
-    DCB& viewer = shows_carriers_view ? *controlled.parent : controlled;
-    return viewer.def->input.view_point(viewer);
+    DCB* vehicle = dcb_IsVehicle(controlled) ? nullptr : objwpn_WeaponLender(controlled);
+    DCB& shown = vehicle && vehicle->def && vehicle->def->input.view_point ? *vehicle : controlled;
+    return shown.def->input.view_point(shown);
 }
 
 bool IsMountedGun(const DCB* object) {

@@ -56,7 +56,6 @@ bool objwpn_SetOccupant(DCB& object, DCB& rider, int point, bool host_decided) {
 
     VehicleDcb* parent = gun->gun_role.Has(GunRole::kServesGunner) ? AsVehicle(gun->parent) : nullptr;
     if (parent) {
-        parent->mount_view &= ~static_cast<uint8_t>(GunMode::kUseParentWeapon);
         parent->veh_slot.holder = &rider;
         gun->gun_mode.Clear(GunMode::kUseParentWeapon);
     }

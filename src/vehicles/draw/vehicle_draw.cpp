@@ -16,6 +16,7 @@
 #include "vehicles/draw/rope.h"
 #include "vehicles/tank_view.h"
 #include "vehicles/wrecks/wreck_parts.h"
+#include "weapons/local_player.h"
 
 namespace {
 
@@ -164,7 +165,7 @@ void aiveh_RegisterDrawClasses() {
 }
 
 Placement aiveh_TankGunPoint(DCB& tank) {
-    Placement eye = tank.holder ? tank.holder->loc : tank.loc;
+    Placement eye = LocalPlayer.dcb ? LocalPlayer.dcb->loc : tank.loc;  // who looks is always he
     const GpmUserpoint* gun = dcb_Userpoint(tank.def->display_model, tank.def->display_point);
     if (!gun) return eye;
     eye.pos = math_TransformPoint(dcb_CurrentMatrix(tank), gun->position);

@@ -80,6 +80,23 @@ TEST_F(Camera, IsTurnedOverOnlyWithTheVehicleInWhichHeSits) {
     EXPECT_LT(Settled().pos.z, soldier_.loc.pos.z);
 }
 
+TEST_F(Camera, LooksAlongTheVehiclesWeaponWhileHisGunFiresThat) {
+    ItemDefS tank_item = {.type = ItemType::kVehicle}, gun_item = {.type = ItemType::kObject};
+    gun_item.attrib.Set(ItemAttrib::kEWeap);
+    gun_item.display_point = 1;
+    gun_item.input.view_point = tank_item.input.view_point = [](DCB& object) { return object.loc; };
+    const ObjectPools pools;
+    DCB& tank = pools.Add(PoolId::kVehicles, &tank_item);
+    VehicleDcb& gun = *AsVehicle(&pools.Add(PoolId::kVehicles, &gun_item));
+    tank.loc.pos = Metres(10, 20, 2);
+    gun.loc.pos = Metres(10, 20, 3);
+    gun.parent = &tank;
+    soldier_.controlled = &gun;
+    EXPECT_EQ(Settled().pos, gun.loc.pos);
+    gun.gun_mode = GunMode::kUseParentWeapon;
+    EXPECT_EQ(Settled().pos, tank.loc.pos);
+}
+
 TEST_F(Camera, ChasesFromBehindAndStaysAboveGroundAndWater) {
     camera_SetTarget(&soldier_, kCameraChase);
     ExpectNear(Settled().pos, Metres(10.1 + 0.125 - 1, 20.125, 1.825));
