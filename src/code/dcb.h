@@ -357,7 +357,6 @@ struct VehicleDcb : DCB {
     int32_t view_pitch;          // elevation of the barrel
     FlagSet<GunRole> gun_role;
     FlagSet<GunMode> gun_mode;
-    uint8_t mount_view;  // of a parent: the `gun_mode` that goes with its own slot
     uint8_t spin_down;
     uint16_t barrel_spin;
     int32_t com2gun_tick;
