@@ -242,6 +242,14 @@ std::vector<VehicleDcb*> CreateMounted(DCB& object) {
     return guns;
 }
 
+// With the guns of those guns. A thing that is mounted on its like has none: they would fill the pool.
+void CreateAllMounted(DCB& object) {
+    for (const DCB* carrier = object.parent; carrier; carrier = carrier->parent) {
+        if (carrier->type_index == object.type_index) return;
+    }
+    for (VehicleDcb* gun : CreateMounted(object)) CreateAllMounted(*gun);
+}
+
 }  // namespace
 
 PlacementRec* dcb_AllocPlacementRecord(DCB& object) {
@@ -283,7 +291,7 @@ void mission_CreateSubObjects(DCB& object) {
 void mission_CreateAllSubObjects() {
     for (const PoolId pool : {PoolId::kVehicles, PoolId::kStatics}) {
         for (DCB& object : dcb_Objects(pool)) {
-            if (!object.parent) CreateMounted(object);
+            if (!object.parent) CreateAllMounted(object);
         }
     }
 }

@@ -50,8 +50,8 @@ void mission_InitAllObjects();
 // To whom the settings gave none when they were made.
 void mission_GiveShadowsAndFaces();
 
-// For the loaders: the guns of every object that is not itself attached to something. They are
-// completed with all others, by mission_InitAllObjects.
+// For the loaders: the guns of every object, those of mounted things too. They are completed with all others, by
+// mission_InitAllObjects.
 void mission_CreateAllSubObjects();
 
 // For mission_Clear: every placement record is free, and the next object thinks at once.

@@ -1,6 +1,7 @@
 // mission/object_tests.cpp
 #include "mission/object_tests.h"
 
+#include "code/dcb_pool.h"
 #include "code/objects/frames.h"
 #include "core/math/geometry.h"
 #include "netgame/net_game.h"
@@ -43,10 +44,11 @@ const DCB* mission_LocalPlayer() { return Spectator.on ? nullptr : LocalPlayer.d
 DCB* mission_ThePlayer(FixVec3 place) {
     if ((LocalPlayer.dcb && !Spectator.on) || !NetGame.networked) return LocalPlayer.dcb;
     DCB* nearest = nullptr;
-    mission_AnyPlayer([&](DCB& player) {
-        if (!nearest || Distance(player.loc.pos, place) < Distance(nearest->loc.pos, place)) nearest = &player;
-        return false;
-    });
+    for (DCB& person : dcb_People()) {
+        // Whoever watches is hidden.
+        if (!person.flags.Has(DcbFlag::kPlayer) || person.flags.HasAny({DcbFlag::kDead, DcbFlag::kHidden})) continue;
+        if (!nearest || Distance(person.loc.pos, place) < Distance(nearest->loc.pos, place)) nearest = &person;
+    }
     return nearest;
 }
 

@@ -5,20 +5,10 @@
 
 #include <cstdint>
 
-#include "code/dcb_pool.h"
+#include "code/dcb.h"
 
 // The soldier of the player at this machine. Null while he only watches, and on a dedicated server.
 const DCB* mission_LocalPlayer();
-
-// Whether it holds for the soldier of any player who lives. Whoever watches is hidden, and none.
-bool mission_AnyPlayer(auto test) {
-    for (DCB& person : dcb_People()) {
-        const bool plays =
-            person.flags.Has(DcbFlag::kPlayer) && !person.flags.HasAny({DcbFlag::kDead, DcbFlag::kHidden});
-        if (plays && test(person)) return true;
-    }
-    return false;
-}
 
 // He whom "the player" means to a soldier there: who plays on this machine, and on a server the nearest. May be null.
 DCB* mission_ThePlayer(FixVec3 place);

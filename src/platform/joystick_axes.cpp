@@ -62,7 +62,7 @@ std::array<int, kPadAxes> pl_OrderAxes(std::span<const int> codes) {
         const auto first = std::ranges::find_if(wanted, has);
         if (first != wanted.end()) order[at] = static_cast<int>(std::ranges::find(codes, *first) - codes.begin());
     };
-    const bool is_gamepad = has(ABS_RX) && has(ABS_RY);
+    const bool is_gamepad = has(ABS_RX) && has(ABS_RY) && !has(ABS_THROTTLE);
     place(kX, {ABS_X});
     place(kY, {ABS_Y});
     if (!is_gamepad) place(kThrottle, {ABS_THROTTLE, ABS_Z});

@@ -1,6 +1,6 @@
 // program/timer.h
 //
-// The timer that drives the sound mixer: every 33 ms, on a thread of its own, while the window has the focus.
+// The timer that drives the sound mixer: every 33 ms, on a thread of its own.
 #pragma once
 
 #include "core/sound_lock.h"

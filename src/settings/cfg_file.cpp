@@ -94,8 +94,7 @@ const Row kAudio[] = {
 
 const Row kControls[] = {
     KEY(crosshairs), KEY(crosshairs_color), KEY(hitfeedback), KEY(showgun),
-    KEY(hud_color_index, WithinOr<0, 5, 2>),
-    KEY(hud_detail, WithinOr<0, 3, 0>),
+    KEY(hud_color_index), KEY(hud_detail, WithinOr<0, 3, 0>),
 };
 
 const Row kNetwork[] = {

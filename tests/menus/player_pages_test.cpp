@@ -1,6 +1,8 @@
 // tests/menus/player_pages_test.cpp
 //
 // The player's pages of the sample game, worked by the mouse.
+#include <gmock/gmock.h>
+
 #include "audio/sound_effects.h"
 #include "browser/controls/check_box.h"
 #include "browser/controls/combo_box.h"
@@ -14,6 +16,7 @@
 #include "menus/pages/in_game_page.h"
 #include "menus/player/character_preview.h"
 #include "menus/player/item_database.h"
+#include "menus/player/loadout_form.h"
 #include "menus/player/profile_page.h"
 #include "picture/video/video.h"
 #include "session/game_flags.h"
@@ -128,6 +131,22 @@ TEST_F(PlayerPages, TheWeightFollowsEveryChoice) {
     Choose("PRIMARY", "Carbine");
     Choose("PRIMARY_AMMO1", "60 - 5.56 mm");
     EXPECT_NEAR(weight(), 6.8f + 2 * 1.1f, 0.05f);
+}
+
+// The key that opens an armoury takes what its page shows: a look must not cost him what no armoury gives back.
+TEST_F(PlayerPages, AloneHeKeepsWhatOnlyAMissionHandsOutUntilHeChoosesAnotherInItsPlace) {
+    ASSERT_TRUE(Menu.browser->LoadPage("weapon.mnu", "WEAPON"));
+    Menu.browser->SetScreen("WEAPON");
+    const auto carried = [] {
+        std::vector<std::string> names;
+        for (const LoadoutItem& item : loadout_Read(loadoutform_Text())) names.push_back(item.weapon);
+        return names;
+    };
+    const LoadoutItem handed_out[] = {{"WPN_AIR_FLARE"}, {"WPN_MEDIC_KIT"}};
+    loadoutform_Fill("WEAPON", {.side = 0, .char_class = 1}, loadout_Write(handed_out));
+    EXPECT_THAT(carried(), testing::IsSupersetOf({"WPN_AIR_FLARE", "WPN_MEDIC_KIT"}));
+    Choose("ACCESSORY", "Satchel charges");
+    EXPECT_THAT(carried(), testing::Not(testing::Contains("WPN_MEDIC_KIT")));
 }
 
 // Options

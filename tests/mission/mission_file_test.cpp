@@ -220,6 +220,12 @@ TEST(MissionFile, VehiclesThatAnItemMountsGetTheirMindsWithAllTheOthers) {
     for (const DCB& vehicle : dcb_Vehicles()) EXPECT_TRUE(vehicle.ai && vehicle.ai->owner == &vehicle);
 }
 
+TEST(MissionFile, WhatAnItemMountsBringsItsOwnGunsUnlessItIsMountedOnItsLike) {
+    const SmallWorld world("begin Ship|id 101306|type vehicle|addeweap deck 101301|addeweap boat 101306|end\n");
+    ASSERT_TRUE(world.LoadFile(world.Build("flat 0\nplace Ship 0 0 key 1")));
+    EXPECT_EQ(LiveIn(PoolId::kVehicles), 5) << "a ship, her boat, and a truck with two guns on her deck";
+}
+
 TEST(MissionFile, RoutePointsWithoutAMarkerRepeatTheirNeighbour) {
     const SmallWorld world;
     ASSERT_TRUE(world.LoadFile(world.Build("flat 0\nroute a 0 0, 1 1")));

@@ -19,6 +19,7 @@ TEST(JoystickAxes, ThrottleAndTwistAreFoundOnEveryKindOfStick) {
         {{ABS_X, ABS_Y, ABS_RZ, ABS_THROTTLE}, {0, 1, 3, 2, -1, -1, -1, -1}},
         {{ABS_X, ABS_Y, ABS_Z, ABS_RZ}, {0, 1, 2, 3, -1, -1, -1, -1}},
         {{ABS_X, ABS_Y, ABS_Z, ABS_RX, ABS_RY, ABS_RZ}, {0, 1, -1, 3, 2, 4, 5, -1}},  // a gamepad
+        {{ABS_X, ABS_Y, ABS_Z, ABS_RX, ABS_RY, ABS_RZ, ABS_THROTTLE}, {0, 1, 6, 5, 2, 3, 4, -1}},
     };
     for (const auto& c : cases) EXPECT_EQ(pl_OrderAxes(c.codes), c.expected) << &c - cases;
 }

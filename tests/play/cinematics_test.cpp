@@ -1,10 +1,17 @@
 // What a mission opens with and ends in, as the player sees it.
+#include <gmock/gmock.h>
+
+#include <algorithm>
+#include <vector>
+
 #include "cine/cinematics.h"
+#include "cine/events/texts.h"
 #include "cine/player.h"
 #include "core/files/file.h"
 #include "effects/effect_instance.h"
 #include "effects/particle_system.h"
 #include "mission/script/wac.h"
+#include "session/saved_game.h"
 #include "session/session.h"
 #include "tests/support/mission_text.h"
 #include "tests/support/scripted_player.h"
@@ -60,11 +67,21 @@ objective farm "Take the farm back" "The farm is ours again." points 1000 final
 failure alive "Stay alive" "You fell on the way to the farm." final
 when always after 1 do )";
 
+// Of the lines that are shown, from the top.
+std::vector<float> LineHeights() {
+    std::vector<float> heights;
+    for (const auto& event : CinePlayer.events) {
+        if (const auto* line = dynamic_cast<const CineTextFade*>(event.get())) heights.push_back(line->at.y);
+    }
+    std::ranges::sort(heights);
+    return heights;
+}
+
 PLAY(Cinematics, AWonMissionEndsInItsFiguresAndALostOneCanBePlayedAgain) {
     ScriptedPlayer player;
     PutMission(player.Folder(), "won", std::string(kQuickEnd).append("achieve farm, win"));
     player.Folder().Put("won.end", file_Load("m1_range.end"));
-    PutMission(player.Folder(), "lost", std::string(kQuickEnd).append("fail alive, lose"));
+    PutMission(player.Folder(), "lost", std::string(kQuickEnd).append("fail alive, lose\nsaves 3"));
 
     ASSERT_TRUE(player.StartMission("won.bms"));
     ASSERT_TRUE(player.WaitUntil([] { return MissionRun.end_sequence; }, Seconds(3)));
@@ -87,7 +104,9 @@ PLAY(Cinematics, AWonMissionEndsInItsFiguresAndALostOneCanBePlayedAgain) {
     player.Press('R');
     ASSERT_TRUE(player.WaitUntil([&] { return player.IsInMission() && !MissionRun.end_sequence; }, Seconds(2)));
     EXPECT_FALSE(SessionClock.frozen);
-    ASSERT_TRUE(player.WaitUntil([] { return MissionRun.end_sequence; }, Seconds(3)));
+    ASSERT_TRUE(game_Save(2, "on the way"));
+    ASSERT_TRUE(player.WaitUntil([] { return CinePlayer.summary.built; }, Seconds(10)));
+    EXPECT_THAT(LineHeights(), testing::ElementsAre(120, 230, 294, 600, 632)) << "slot 2 has the second line of three";
     EXPECT_TRUE(player.LeaveSummary("lost"));
 }
 

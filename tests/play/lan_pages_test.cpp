@@ -114,7 +114,7 @@ std::vector<std::string> Rotation() {
     return titles;
 }
 
-PLAY(LanPages, TheRotationKeepsItsOrderWhileThePageIsLeft) {
+PLAY(LanPages, TheRotationAndTheKindOfGameStayWhileThePageIsLeft) {
     ScriptedPlayer player;
     player.Launch();
     ASSERT_TRUE(player.ClickWindow("MP") && player.ClickWindow("HOST"));
@@ -124,8 +124,16 @@ PLAY(LanPages, TheRotationKeepsItsOrderWhileThePageIsLeft) {
     ASSERT_TRUE(ClickTwice(player, "MISSION_LIST", 1));
     ASSERT_TRUE(ClickTwice(player, "MISSION_LIST", 0));
     EXPECT_THAT(Rotation(), testing::ElementsAre(first, second));
+
+    const auto kind = [] { return menu_Find<_SpinListWnd>({}, "GAME_TYPE")->GetSelectedText(); };
+    ASSERT_TRUE(player.ClickWindow("GAME_TYPE"));
+    player.Wait(2);
+    const std::string chosen(kind());
+    EXPECT_NE(chosen, "All");
     ASSERT_TRUE(player.ClickWindow("BACK") && player.ClickWindow("HOST"));
     player.Wait(2);
+    player.Picture("host_missions");
+    EXPECT_EQ(kind(), chosen);
     EXPECT_THAT(Rotation(), testing::ElementsAre(first, second));
     EXPECT_TRUE(menu_Find<_Window>({}, "START_GAME")->IsActive());
     ASSERT_TRUE(player.ClickWindow("RADIO_TAB_HOST_RULES"));

@@ -6,6 +6,7 @@
 #include "netgame/messages/to_host.h"
 #include "server/host.h"
 #include "server/players.h"
+#include "server/rules/rotation.h"
 #include "server/settings.h"
 #include "session/chat.h"
 #include "session/game_record.h"
@@ -57,6 +58,26 @@ PLAY(Teams, ACrowdedSideTakesNobodyAndGivesItsLastComersToTheOtherInTheNextMissi
     ASSERT_TRUE(player.WaitUntil(all_play, Seconds(60), 2));
     EXPECT_THAT(teams(), testing::ElementsAre(2, 2, 2, 1));
     EXPECT_EQ(server_LocalPlayer()->team, 1);
+}
+
+TEST(Teams, TheSidesChangeAfterEachHalfUnlessAnotherMissionComesInPlaceOfTheSecond) {
+    NetGame.game_type = GameType::kTeamDeathmatch;
+    server_MissionCycleReset();
+    server_MissionCycleAdd({.file_name = "bay.bms", .repeat = true});
+    server_MissionCycleAdd({.file_name = "cape.bms"});
+    const auto side_after_mission = [] {
+        server_SwapSidesIfDue();
+        server_MissionCycleNext();
+        return server_SideOfClan(1);
+    };
+    EXPECT_EQ(side_after_mission(), 2);
+    EXPECT_EQ(side_after_mission(), 1);
+    server_MissionCycleChooseNext("bay.bms");
+    EXPECT_EQ(side_after_mission(), 1) << "that one is played once";
+    server_MissionCycleChooseNext("cape.bms");
+    EXPECT_EQ(side_after_mission(), 1);
+    server_MissionCycleReset();
+    NetGame = {};
 }
 
 PLAY(Teams, APasswordKeepsAClanTogetherWhoeverElseThereIsAndWhereverItPlays) {

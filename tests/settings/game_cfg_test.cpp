@@ -42,7 +42,6 @@ TEST_F(GameCfgFile, ValuesOutOfRangeAreMended) {
         {"mpmaxpacketsize = \"50\"", GameCfg.mpmaxpacketsize, 100},
         {"mpmaxpacketsize = \"0\"", GameCfg.mpmaxpacketsize, 1300},
         {"player_index = 5", GameCfg.player_index, 0},
-        {"hud_color_index = 6", GameCfg.hud_color_index, 2},
         {"water_quality = 0", GameCfg.quality.water_quality, 1},
         {"game_res = 12\nhw3d_res800x600 = 1", GameCfg.game_res, 2},
         {"game_res = 2\nhw3d_res800x600 = 2", GameCfg.game_res, 1},

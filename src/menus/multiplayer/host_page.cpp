@@ -118,9 +118,7 @@ void ShowCountry() {
     auto* places = menu_Find<_SpinListWnd>(kScreen, "GAME_LOCATION");
     const std::string_view own = std::string_view(GameCfg.country).substr(0, kCountryLetters);
     for (int item = 0; places && item < places->GetItemCount(); ++item) {
-        if (!str_EqualNoCase(places->GetItemText(item), own)) continue;
-        places->SetSelectedIndex(item);
-        return;
+        if (str_EqualNoCase(places->GetItemText(item), own)) return places->SetSelectedIndex(item);
     }
 }
 

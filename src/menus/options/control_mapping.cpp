@@ -136,12 +136,16 @@ KeyBinding* SelectedBinding() {
     return command < g_map.bindings.size() ? &g_map.bindings[command] : nullptr;
 }
 
-void OnView(WndCode code, const WndMsg&, intptr_t view) {
-    if (code != kWndActivate) return;
+void ShowView(View view) {
     constexpr const char* kInstructions[] = {"REMAP_Keyboard", "REMAP_Mouse", "REMAP_Joystick"};
-    g_map.view = static_cast<View>(view);
-    menu_SetText({}, "REMAP_INSTRUCTIONS", menu_PageText(kInstructions[view]));
+    g_map.view = view;
+    const auto* line = menu_Find<_Window>({}, "REMAP_INSTRUCTIONS");
+    menu_SetText({}, "REMAP_INSTRUCTIONS", menu_PageText(kInstructions[static_cast<int>(view)], line));
     BuildTable();
+}
+
+void OnView(WndCode code, const WndMsg&, intptr_t view) {
+    if (code == kWndActivate) ShowView(static_cast<View>(view));
 }
 
 void OnCaughtMouse(MouseEvent event) {
@@ -215,10 +219,8 @@ void ctlmap_Load() {
     const PlayerProfile& profile = profile_Active();
     const int count = std::clamp(profile.binding_count, 0, kMaxKeyBindings);
     g_map.bindings.assign(profile.bindings.begin(), profile.bindings.begin() + count);
-    g_map.view = View::kKeyboard;
     if (auto* keyboard = menu_Find<_RadioWnd>({}, "KEYBOARD")) keyboard->SetChecked(true);
-    menu_SetText({}, "REMAP_INSTRUCTIONS", menu_PageText("REMAP_Keyboard"));
-    BuildTable();
+    ShowView(View::kKeyboard);
 }
 
 void ctlmap_Store() {

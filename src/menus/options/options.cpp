@@ -95,7 +95,8 @@ void AskWhetherToKeepIt() {
         menu_Show({}, "ERROR_WINDOW");
         return;
     }
-    menu_SetText({}, "STATIC_QUESTION", text_Format(menu_PageText("KEEP_REZ_TIMER"), {std::min(left / 1000 + 1, 10)}));
+    const std::string question = menu_PageText("KEEP_REZ_TIMER", menu_Find<_Window>({}, "STATIC_QUESTION"));
+    menu_SetText({}, "STATIC_QUESTION", text_Format(question, {std::min(left / 1000 + 1, 10)}));
     menu_Show({}, "QUERY_WINDOW");
 }
 
@@ -151,7 +152,7 @@ void OnGamma(WndCode code, const WndMsg& message, intptr_t) {
 void FollowJoystick() {
     const bool enabled = menu_IsChecked({}, "ENABLE_JOYSTICK");
     menu_Enable({}, "INVERT_JOYSTICK", enabled);
-    menu_Enable({}, "ENABLE_FORCE_FEEDBACK", enabled && GameCfg.force_feedback);
+    menu_Enable({}, "ENABLE_FORCE_FEEDBACK", enabled);
 }
 
 void OnJoystick(WndCode code, const WndMsg&, intptr_t) {

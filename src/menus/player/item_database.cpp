@@ -15,7 +15,7 @@ constexpr float kFarPlane = 1000;
 struct Item {
     const char* model;
     ModelMotion motion;
-    const char* name;  // unless the pages' texts have another for it
+    const char* name;
 };
 constexpr Item kItems[] = {
     {"Dbuggy1.3di", ModelMotion::kWheels, "Dune Buggy"},
@@ -71,7 +71,7 @@ void Load() {
     _ListWnd* list = menu_ListOf(kScreen, "ITEM_LIST");
     if (!list) return;
     list->DeleteItem(-1);
-    for (int row = 0; const Item& item : kItems) list->AddItem(menu_PageText(item.name), row++);
+    for (int row = 0; const Item& item : kItems) list->AddItem(item.name, row++);
 }
 
 void Enter() {

@@ -29,6 +29,7 @@ struct Form {
     std::array<int, kGrenadeRows> grenades;
     int32_t ammo_types[2][2] = {};  // by side, of the primary and the secondary weapon
     std::vector<LoadoutItem> handed_out;
+    std::array<int, kSlots> came_with;  // what the lists showed beside it
 };
 Form g_form;
 
@@ -269,7 +270,10 @@ void loadoutform_Fill(const char* screen, const LoadoutRules& rules, const Loado
     g_form.rules = rules;
     ListWeapons();
     TakeOver(chosen);
-    for (int slot = 0; slot < kSlots; ++slot) ListAmmo(slot);
+    for (int slot = 0; slot < kSlots; ++slot) {
+        g_form.came_with[slot] = Chosen(slot);
+        ListAmmo(slot);
+    }
     ListGrenades();
     ShowWeight();
 }
@@ -286,7 +290,7 @@ LoadoutText loadoutform_Text() {
     // Unless he has chosen another in its place, or it is issued anyway.
     for (const LoadoutItem& item : g_form.handed_out) {
         const Slot slot = SlotOf(Weapon(wpndef_FindByName(item.weapon).value_or(kNone)));
-        const bool has_place = slot == kSlots || Chosen(slot) == kNone;
+        const bool has_place = slot == kSlots || Chosen(slot) == kNone || Chosen(slot) == g_form.came_with[slot];
         const bool is_issued = std::ranges::find(items, item.weapon, &LoadoutItem::weapon) != items.end();
         if (has_place && !is_issued) items.push_back(item);
     }

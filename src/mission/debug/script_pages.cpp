@@ -5,6 +5,7 @@
 #include "audio/music.h"
 #include "characters/animation/actions.h"
 #include "characters/face.h"
+#include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
 #include "core/math/geometry.h"
 #include "core/text/text.h"

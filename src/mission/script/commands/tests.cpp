@@ -3,6 +3,7 @@
 
 #include "code/classes/anim_states.h"
 #include "code/classes/doors.h"
+#include "code/dcb_pool.h"
 #include "code/items/itemdef.h"
 #include "mission/areas.h"
 #include "mission/events/events.h"
