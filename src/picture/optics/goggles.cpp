@@ -90,7 +90,7 @@ void DrawTapped(GSize size, const Taps& taps) {
 }
 
 void BlurToHalf() {
-    if (!optics_SelectPicture(OpticGraphics.glow, OpticGraphics.full)) return;
+    if (!optics_SelectPicture(OpticGraphics.average, OpticGraphics.full)) return;
     const float reach = 3.0f / OpticGraphics.size.width;
     DrawTapped(OpticGraphics.half->GetSize(), {{{-reach, 0}, {reach, 0}, {0, -reach}, {0, reach}}});
 }

@@ -91,7 +91,7 @@ void optics_CreateShaders() {
     optic.rim = GLib::CreateShaderMaterialStaged(kSlotMain, kSlotMain, kMatTinted, kSecondMultiply);
     if (optic.has_shaders) {
         optic.green = ShaderMaterial(optic.green_shader, kOpticGreenPixelShader, 1, kBlendOff);
-        optic.glow = ShaderMaterial(optic.glow_shader, kOpticAveragePixelShader, 4, kBlendOff);
+        optic.average = ShaderMaterial(optic.average_shader, kOpticAveragePixelShader, 4, kBlendOff);
     } else {
         optic.green = GLib::CreateShaderMaterial({kSlotMain}, kFixedGreenSetup, 0);
     }
@@ -105,9 +105,9 @@ void optics_CreateShaders() {
 
 void optics_FreeShaders() {
     OpticGraphicsState& optic = OpticGraphics;
-    for (GHeld<GMaterial>* material : {&optic.blended, &optic.added, &optic.rim, &optic.green, &optic.glow,
+    for (GHeld<GMaterial>* material : {&optic.blended, &optic.added, &optic.rim, &optic.green, &optic.average,
                                        &optic.binocular_frame, &optic.binocular_cross, &optic.goggles_frame})
         GLib::FreeMaterial(std::exchange(*material, {}).Get());
     GImage::Destroy(std::exchange(optic.gain_scale, {}).Get());
-    optic.green_shader = optic.glow_shader = nullptr;
+    optic.green_shader = optic.average_shader = nullptr;
 }

@@ -27,8 +27,8 @@ struct OpticGraphicsState {
     GHeld<GMaterial> added;
     GHeld<GMaterial> rim;
     GHeld<GMaterial> green;  // with shaders it replaces what is there; without, it adds the brightness times its colour
-    GHeld<GMaterial> glow;   // only with shaders
-    std::shared_ptr<gfx::Shader> green_shader, glow_shader;
+    GHeld<GMaterial> average;  // of four texels; only with shaders
+    std::shared_ptr<gfx::Shader> green_shader, average_shader;
 
     GHeld<GMaterial> binocular_frame, binocular_cross, goggles_frame;
     GHeld<GImage> gain_scale;  // a frame for each step

@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr int32_t kClearTicksAfterDeath = 30, kBlurringTicks = 200;
+constexpr int32_t kTicksBeforeBlurGrows = 30, kBlurringTicks = 200;
 constexpr float kTicksPerBlurStep = 15;
 constexpr float kHitFlashPerBlurStep = 120;
 constexpr int32_t kStrongestHitFlash = 192;
@@ -34,7 +34,7 @@ bool TakePicture(bool reduce) { return framefx_CopyBackBuffer(reduce) == FrameCo
 void Blur() {
     const bool shaders = framefx_HasPixelShaders();
     if (IsDying()) {
-        const int32_t ticks = static_cast<int32_t>(gameTick) - LocalPlayer.death_tick - kClearTicksAfterDeath;
+        const int32_t ticks = static_cast<int32_t>(gameTick) - LocalPlayer.death_tick - kTicksBeforeBlurGrows;
         if (shaders && TakePicture(true)) framefx_TimedBlurPS(std::clamp(ticks, 0, kBlurringTicks) / kTicksPerBlurStep);
     } else if (FeelsHit() && TakePicture(true)) {
         (shaders ? framefx_Type1PS : framefx_Type1FFP)(LocalPlayer.hit_flash / kHitFlashPerBlurStep);

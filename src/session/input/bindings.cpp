@@ -106,7 +106,7 @@ bool IsRaisedBy(const KeyAction& action, MouseEvent event) {
     return !action.flags.Has(ActFlag::kHeld) && action.mouse != 0 && action.mouse == ButtonPressedBy(event);
 }
 
-// Through an optic the hand moves the view as far on the screen as without.
+// Through a weapon's optic the hand moves the view as far on the screen as without; not through binoculars, on purpose.
 int32_t MouseScale() {
     const int32_t scale = Controls().mouse_sensitivity * kMouseScalePerStep;
     const bool magnified = (player_GetWeaponZoom() || player_GetScopeZoom()) && render_IsOpticView();

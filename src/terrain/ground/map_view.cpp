@@ -18,7 +18,8 @@ constexpr float kRadiansPerStep = 9.58738e-05f;  // of 65,536 to the turn
 constexpr float kReachPerDiagonal = 0.8f;
 constexpr double kWorldReach = 32768;  // units from the origin
 
-// A quadrant's share of the height texture, a little inside it so that its neighbours do not show.
+// A quadrant's share of the height texture, a little inside it so that its neighbours do not show. The second one
+// begins two texels in, on purpose.
 constexpr float kQuadrantSpan = 127.0f / 256, kSecondQuadrantStart = 130.0f / 256;
 
 // With these the water's alpha is 191.5 plus its depth in units: it shows where the ground lies below it. Heights are
