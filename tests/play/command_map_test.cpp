@@ -143,9 +143,10 @@ PLAY(CommandMap, ALeadersOrdersGoCodesAndWaypointsReachHisSquad) {
     EXPECT_THAT(Orders(), ElementsAre("", to_team));
     EXPECT_EQ(ChatLines.history[0].text.view(), "Go code XRAY");
 
-    // A waypoint, which goes again.
+    // A waypoint, which goes again. She looks up from the map before she sets it.
     ASSERT_TRUE(game.ann.Do([](ScriptedPlayer& there) {
-        if (!there.ClickWindow("RADIO_TAB_MAP") || !there.ClickWindow("CREATE_WAYPOINTS") || !there.ClickWindow("MAP"))
+        if (!there.ClickWindow("RADIO_TAB_MAP") || !there.ClickWindow("CREATE_WAYPOINTS") || !there.ClickWindow("OK") ||
+            !OpenMap(there) || !there.ClickWindow("MAP"))
             return false;
         there.Wait(4);
         there.Picture("naming_a_waypoint");

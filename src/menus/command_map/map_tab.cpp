@@ -151,7 +151,6 @@ void OnLayer(WndCode code, const WndMsg& message, intptr_t) {
 void StopPlacing() {
     g_tab.places_waypoint = false;
     menu_SetChecked(kScreen, "CREATE_WAYPOINTS", false);
-    menu_SetText(kScreen, "WPNAME", "");
 }
 
 void OnPlace(WndCode code, const WndMsg&, intptr_t) {
@@ -166,6 +165,7 @@ void OnNameKey(WndCode code, const WndMsg&, intptr_t) {
 void OnNameOk(WndCode code, const WndMsg&, intptr_t) {
     if (code != kWndActivate) return;
     waypoints_Place(g_tab.new_place.x, g_tab.new_place.y, menu_GetText(kScreen, "WPNAME").substr(0, kLongestName));
+    menu_SetText(kScreen, "WPNAME", "");
     StopPlacing();
 }
 
@@ -213,8 +213,6 @@ void maptab_Load() {
 }
 
 void maptab_Show() {
-    StopPlacing();
-    menu_Show(kScreen, "WAYPOINTNAME_DLG", false);
     for (const Layer& layer : {g_tab.grid, g_tab.waypoints, g_tab.texts}) ShowLayer(layer);
     maptab_Use("MAP");
 }
