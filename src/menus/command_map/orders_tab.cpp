@@ -132,7 +132,6 @@ void OnNewOrder(WndCode code, const WndMsg&, intptr_t) {
     _TableWnd* table = Table();
     if (code != kWndActivate || !table || !who || who->GetSelectedCount() == 0) return;
     Order order = {.target = who->GetSelectedValue()};
-    if (RecipientsOf(order.target).members.count == 0) return FillLists();  // he has left the squad since
     for (int number = 0; number < std::ssize(kLists); ++number) {
         if (const _ListWnd* list = ListOf(number)) order.choices[number] = list->GetSelectedValue();
     }
