@@ -72,6 +72,8 @@ void Press(_TableWnd& table, const CellMsg& cell) {
         table.SetCellText(cell.row, Mark(!ignored), cell.column);
     }
     if (cell.column == kVote && !himself && !cmap_OwnEntry().spectator) Vote(table, cell.row, entry);
+    // The table has selected the row by itself. A click on a box takes that back, on purpose.
+    if (cell.column >= kTexts) table.SelectRow(cell.row, !table.IsRowSelected(cell.row));
 }
 
 void OnCell(WndCode code, const WndMsg& message, intptr_t) {
