@@ -30,7 +30,6 @@ void ShowSearching(bool searching) {
 void EmptyList() {
     net_ClearDiscoveredSessions();
     if (_ListWnd* games = Games()) games->DeleteItem(-1);
-    menu_Enable(kScreen, "LAN_JOINGAME", false);
 }
 
 std::string Describe(const TarnSessionRecord& game) {
