@@ -21,13 +21,14 @@ constexpr Argb kSelectedColor = 0xFFFFFF;
 
 float PixelOf(float tick) { return (tick - CineEditor.origin) * CineEditor.zoom * kPixelsPerTick; }
 
-// The clock stays a second inside both ends.
+// The clock stays a second inside both ends. To the right it comes there by steps when the line is near, and goes
+// beyond when it is far, on purpose.
 void ScrollToClock(float visible_ticks) {
     const int32_t margin = math_Trunc(kTicksPerSecondExact / CineEditor.zoom);
     int32_t& origin = CineEditor.origin;
     origin = std::min(origin, CineEditor.tick - margin);
     const int32_t end = math_Trunc(visible_ticks + origin);
-    if (end < CineEditor.tick + margin) origin += CineEditor.tick + margin - end;
+    if (end < CineEditor.tick + margin) origin += math_Trunc((CineEditor.tick + margin - end) / CineEditor.zoom);
 }
 
 void DrawRuler(const gfx::Rect& area, float visible_ticks) {
@@ -48,6 +49,12 @@ int RowOf(const CineEvent& event) {
     return row + kBarHeight * static_cast<const CineMoveCamera&>(event).path.camera;
 }
 
+std::string LabelOf(const CineEvent& event) {
+    const std::string name = cine_TypeRow(event.GetType()).short_name;
+    if (event.generated) return "[" + name + "]";
+    return event.GetType() == CineEventType::kTeletype ? "Teletype" : name;  // here alone, on purpose
+}
+
 void DrawBar(const CineEvent& event, const gfx::Rect& area) {
     const float from = area.left + PixelOf(static_cast<float>(event.span.start));
     const float to = area.left + PixelOf(static_cast<float>(event.span.End()));
@@ -57,12 +64,9 @@ void DrawBar(const CineEvent& event, const gfx::Rect& area) {
                          top + kBarHeight, event.id};
     CineEditor.bars.push_back(bar);
 
-    const CineEventTypeRow& type = cine_TypeRow(event.GetType());
-    const std::string name = type.short_name;
-    const Argb color = event.generated ? kGeneratedColor : type.color;
+    const Argb color = event.generated ? kGeneratedColor : cine_TypeRow(event.GetType()).color;
     cine_FillLabelled({bar.left, bar.top, bar.right, bar.bottom},
-                      event.id == CineEditor.selected ? kSelectedColor : color,
-                      event.generated ? "[" + name + "]" : name);
+                      event.id == CineEditor.selected ? kSelectedColor : color, LabelOf(event));
 }
 
 }  // namespace
