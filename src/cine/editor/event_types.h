@@ -75,7 +75,7 @@ inline constexpr CineEventTypeRow CineEventTypes[] = {
      {CinePrompt::kCamera, CinePrompt::kBeginKey, CinePrompt::kEndKey, CinePrompt::kBothKeys, CinePrompt::kFov,
       CinePrompt::kCurve, CinePrompt::kCurveParameter}},
     {"Edit Fade", "EditFade", 50, 0x7070FF, 2, {CinePrompt::kFromCamera, CinePrompt::kToCamera}},
-    {"Teletype", "Teletype", 60, 0xFF00FF, 1, {CinePrompt::kInformation}},
+    {"Teletype", "TeleType", 60, 0xFF00FF, 1, {CinePrompt::kInformation}},
     {"Chapter Mark", "ChapterMarker", 20, 0xFF2020},
     {"Text Fade", "TextFade", 60, 0x7F00FF},
     {"SUBIMAGEFADE", "SubImageFade", 50, 0x00FFFF},

@@ -11,6 +11,7 @@
 namespace {
 
 constexpr Argb kGround = 0xFF101010;
+constexpr Argb kEditFadeColor = 0x2020FF;  // its bar is lighter
 constexpr int kHeaderWidth = 128, kGap = 4, kCellHeight = 12;
 
 std::string Verb(const char* verb, CinePrompt prompt) { return std::string(verb) + cine_PromptRow(prompt).name; }
@@ -49,12 +50,13 @@ Strip OfSelected(const CineEvent& event) {
 
 void DrawCells(const Strip& strip, const gfx::Rect& area) {
     const CineEventTypeRow& type = cine_TypeRow(strip.type);
+    const Argb color = strip.type == CineEventType::kEditFade ? kEditFadeColor : type.color;
     gfx::Rect cell = {area.left + kGap, area.top + 2, area.left + kGap + kHeaderWidth, area.top + 2 + kCellHeight};
-    cine_FillLabelled(cell, type.color, std::string(strip.verb) + type.short_name + " Event");
+    cine_FillLabelled(cell, color, std::string(strip.verb) + type.short_name + " Event");
     for (const std::string& text : strip.cells) {
         cell.left = cell.right + kGap;
         cell.right = cell.left + GLib::MeasureText(CineFonts.small, text).width + 2 * kGap;
-        cine_FillLabelled(cell, type.color, text);
+        cine_FillLabelled(cell, color, text);
     }
 }
 

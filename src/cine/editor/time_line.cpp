@@ -21,8 +21,8 @@ constexpr Argb kSelectedColor = 0xFFFFFF;
 
 float PixelOf(float tick) { return (tick - CineEditor.origin) * CineEditor.zoom * kPixelsPerTick; }
 
-// The clock stays a second inside both ends. To the right it comes there by steps when the line is near, and goes
-// beyond when it is far, on purpose.
+// The clock stays a second inside both ends. How fast it comes back from the right depends on the zoom, on purpose:
+// close up over several frames, from afar in one that goes too far.
 void ScrollToClock(float visible_ticks) {
     const int32_t margin = math_Trunc(kTicksPerSecondExact / CineEditor.zoom);
     int32_t& origin = CineEditor.origin;
@@ -52,7 +52,7 @@ int RowOf(const CineEvent& event) {
 std::string LabelOf(const CineEvent& event) {
     const std::string name = cine_TypeRow(event.GetType()).short_name;
     if (event.generated) return "[" + name + "]";
-    return event.GetType() == CineEventType::kTeletype ? "Teletype" : name;  // here alone, on purpose
+    return event.GetType() == CineEventType::kTeletype ? "Teletype" : name;  // spelt so on its bar alone, on purpose
 }
 
 void DrawBar(const CineEvent& event, const gfx::Rect& area) {
