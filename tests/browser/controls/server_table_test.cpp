@@ -72,6 +72,10 @@ TEST(ServerTable, ShowsFieldsPingsAndWhoMayEnter) {
 
     Serve(page, {.fields = {"Name"}, .records = {{1, 0, {"bare"}, {}}}});
     EXPECT_TRUE(table.IsRowTextEnabled(0)) << "a list without versions restricts nobody";
+
+    Serve(page, {.fields = {"Name", "IMStatRestrictArrayString"}, .records = {{1, 0, {"a", "KILLS [200, -1]"}, {}}}});
+    EXPECT_EQ(Cells(table, 3), "KILLS [200, -1] ") << "a list's last field is only shown";
+    EXPECT_TRUE(table.IsRowTextEnabled(0));
 }
 
 TEST(ServerTable, TakesServersOfAnyVersionWhereTheGameSaysSo) {
