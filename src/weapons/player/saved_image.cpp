@@ -15,7 +15,8 @@ void Layout(Record& p, Io& io) {
     io(1188, p.death_tick, p.wanted_slot, p.aimed, p.aimed_saved, p.want_crouch, p.want_prone);
     io(1216, p.radar_scale, p.map_scale, p.map_switch_a, p.map_switch_b);
     io(1236, p.display_bits, p.view_target, p.view_yaw, p.view_pitch);
-    io(1252, p.hurt_level, p.hit_flash, p.whiteout, p.fade_count, p.lock_warn);
+    io(1252, p.hurt_level);  // the flashes behind it end with the saved moment
+    io(1268, p.lock_warn);
     io(1276, p.weapon_loc, p.weapon_matrix, p.gun_offset);
     io.Bytes(1388, p.binocular_view, p.binoculars, p.binocular_raised, p.moving_keys);
     io(1392, p.jitter, p.nvg, p.nvg_gain, p.nvg_scoped, p.play_phase);
@@ -47,9 +48,7 @@ bool player_ReadImage(const LocalPlayerImage& image) {
     read.wanted_slot = std::clamp(read.wanted_slot, 0, kWeaponCategories * kWeaponRanks - 1);
     read.nvg_gain = std::clamp(read.nvg_gain, 0, kMostNvgGain);
     read.sight_dot = std::clamp(read.sight_dot, 0, kSightDotSizes - 1);
-    for (int32_t* flash : {&read.hurt_level, &read.hit_flash, &read.whiteout, &read.fade_count}) {
-        *flash = std::clamp(*flash, 0, kFullFlash);
-    }
+    read.hurt_level = std::clamp(read.hurt_level, 0, kFullFlash);
     LocalPlayer = read;
     return true;
 }

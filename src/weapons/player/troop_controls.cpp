@@ -121,7 +121,7 @@ void player_UpdateControls() {
     LocalPlayer.moving_keys = InputRecord.buttons.HasAny(kWalkKeys);
     if (LocalPlayer.moving_keys) {
         LocalPlayer.binoculars = false;
-        if (player_GetWeaponZoom()) player_LowerAim();
+        if (player_GetWeaponZoom()) player_ToggleAim();
     }
     KeepScopeWithHisPace(LocalPlayer.moving_keys);
     soldier->control_bits = ControlWord();
