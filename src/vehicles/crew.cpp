@@ -26,7 +26,7 @@ constexpr int32_t kThrownForwards = kAnimDeathGrenade + 2;
 bool TakePassengerSeat(const DCB& rider, DCB& vehicle, int point) {
     const auto seats = std::span(vehicle.def->seat_points).first(kPassengerSeats);
     const auto seat = std::ranges::find(seats, point);
-    if (seat == seats.end()) return true;  // a seat that the item does not list takes any number, on purpose
+    if (seat == seats.end()) return true;  // no entry to fill; whoever asks for such a seat is refused earlier
     DcbHandle& taken_by = vehicle.seat_riders[seat - seats.begin()];
     if (taken_by != kNoHandle) return false;
     taken_by = dcb_GetHandle(&rider);

@@ -1,6 +1,7 @@
 // vehicles/vehicle_classes.cpp
 #include "vehicles/vehicle_classes.h"
 
+#include "code/objects/frames.h"
 #include "vehicles/draw/vehicle_draw.h"
 #include "vehicles/drive/drive.h"
 
@@ -14,7 +15,7 @@ void Move(DCB& object) {
     if (!vehicle) return;
     vehicle->prev_loc = vehicle->loc;
     if (vehicle->ai) kUpdate(*vehicle);
-    vehicle->mat = math_MatFromPlacement(vehicle->loc);
+    vehicle->mat = dcb_BuildMatrix(*vehicle);
     vehicle->flags.Set(DcbFlag::kStatic);
 }
 

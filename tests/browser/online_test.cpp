@@ -142,6 +142,7 @@ TEST(Online, ServerListFillsItsTableWhichIsSortedFilteredAndJoinedFrom) {
         if (code == static_cast<WndCode>(kJoinRecord)) joined = static_cast<const HostMsg&>(message).value;
     });
 
+    page->SetPendingBaseURL(server.Url("/"));
     page->LoadServerList(server.Url("/list.bin"), false);
     auto& table = page.Get<_TableWnd>("GLB_TABLE");
     ASSERT_TRUE(FramesUntil(page, [&] { return table.GetRowCount() == 500; })) << table.GetRowCount();
@@ -150,6 +151,8 @@ TEST(Online, ServerListFillsItsTableWhichIsSortedFilteredAndJoinedFrom) {
     page.Frame();
     page.DoubleClick({10, 18});
     EXPECT_EQ(joined % 32, 31);
+    EXPECT_TRUE(FramesUntil(page, [&] { return server.CountRequests("GET /?") == 1; }))
+        << "an address without \"@RID@\" opens the service's first page";
 }
 
 }  // namespace

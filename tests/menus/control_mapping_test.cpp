@@ -5,9 +5,7 @@
 
 namespace {
 
-KeyEvent Key(uint8_t key, bool ctrl = false, bool extended = false) {
-    return {.key = key, .ctrl = ctrl, .extended = extended};
-}
+KeyEvent Key(uint8_t key, bool extended = false) { return {.key = key, .extended = extended}; }
 
 TEST(ControlMapping, ACaughtKeyTakesItsPlaceBesideTheOthers) {
     struct {
@@ -18,7 +16,7 @@ TEST(ControlMapping, ACaughtKeyTakesItsPlaceBesideTheOthers) {
         {0, 0, Key('C'), 'C', 0},       {'A', 0, Key('C'), 'A', 'C'},
         {'A', 'B', Key('C'), 'C', 'B'}, {0, 'B', Key('C'), 0, 'C'},
         {'A', 'B', Key('A'), 'A', 0},  // pressed again, it stays alone
-        {'A', 'B', Key('B'), 'B', 0},   {'A', 0, Key(kKeyEnter, false, true), 'A', kKeyPadEnter},
+        {'A', 'B', Key('B'), 'B', 0},   {'A', 0, Key(kKeyEnter, true), 'A', kKeyPadEnter},
     };
     for (const auto& c : cases) {
         BoundKeys keys = {.key1 = c.first, .key2 = c.second};
@@ -28,12 +26,24 @@ TEST(ControlMapping, ACaughtKeyTakesItsPlaceBesideTheOthers) {
     }
 }
 
-TEST(ControlMapping, CtrlIsHeldWithExtendedKeysTooAndIsNoKeyAlone) {
+TEST(ControlMapping, CtrlCountsOnlyByItselfAndIsNoKeyAlone) {
+    struct {
+        KeyEvent caught;
+        int16_t modifier;
+    } cases[] = {
+        {{.key = 'C', .ctrl = true}, kKeyCtrl},
+        {{.key = 'C', .ctrl = true, .shift = true}, 0},
+        {{.key = 'C', .ctrl = true, .repeat = true}, 0},
+        {{.key = kKeyHome, .ctrl = true, .extended = true}, 0},
+    };
+    for (const auto& c : cases) {
+        BoundKeys keys = {};
+        EXPECT_TRUE(ctlmap_AssignKey(keys, c.caught));
+        EXPECT_EQ(keys.key1, c.caught.key);
+        EXPECT_EQ(keys.key1_mod, c.modifier);
+    }
     BoundKeys keys = {};
-    EXPECT_TRUE(ctlmap_AssignKey(keys, Key(kKeyHome, true, true)));
-    EXPECT_EQ(keys.key1, kKeyHome);
-    EXPECT_EQ(keys.key1_mod, kKeyCtrl);
-    EXPECT_FALSE(ctlmap_AssignKey(keys, Key(kKeyCtrl, true)));
+    EXPECT_FALSE(ctlmap_AssignKey(keys, {.key = kKeyCtrl, .ctrl = true}));
 }
 
 TEST(ControlMapping, CommandsConflictWhenOnePressSetsBothOff) {

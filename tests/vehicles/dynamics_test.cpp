@@ -8,6 +8,7 @@
 #include "code/draw/object_draw.h"
 #include "code/netstream.h"
 #include "code/objects/lifetime.h"
+#include "code/objects/object_bounds.h"
 #include "core/math/geometry.h"
 #include "mission/create_object.h"
 #include "netgame/net_game.h"
@@ -20,6 +21,7 @@
 #include "vehicles/body/body.h"
 #include "vehicles/damage.h"
 #include "vehicles/wreck.h"
+#include "weapons/round_query.h"
 
 namespace {
 
@@ -382,6 +384,21 @@ TEST_F(Harmed, OnlyARoundAsHeavyAsAShellRocksATank) {
         }
         EXPECT_EQ(tilt > kOneDegree, grains == 25'000);
     }
+}
+
+// Else it is drawn twice as large, and hit four times as high.
+TEST_F(Harmed, ARoundMeetsAVehicleAtTheSizeThatItsItemGivesIt) {
+    VehicleDcb& tank = Park("Tank", 300, 0);
+    const auto height_at = [&](int scale) {
+        tank.def->scale = scale * kFixOne;
+        render_CalcObjectSphere(tank);
+        Tick();
+        RoundQuery query = *rounds_InitQuery(tank.loc.pos + Metres(0, 0, 30), tank.loc.pos);
+        return InMetres(rounds_HitTestWorld(query).HitPoint().z - tank.loc.pos.z);
+    };
+    const double height = height_at(1);
+    EXPECT_GT(height, 1);
+    EXPECT_NEAR(height_at(2), 2 * height, 0.01);
 }
 
 // Else it stays as it was pushed, with its nose in the road.

@@ -132,34 +132,39 @@ void _GopherWnd::ArrangeLevel(_Window& level) {
 void _GopherWnd::HandleMessage(const _Window& sender, WndCode code, const WndMsg& message) {
     if (IsOwn(sender) && code == kWndGopherRequest) {
         const _WindowAction& choice = *static_cast<const ActionMsg&>(message).action;
+        Leave(choice.field);
         if (choice.text.empty()) {
             GoBack();
         } else {
-            Go(choice);
+            GoTo(choice.text, choice.field);
+        }
+        if (!choice.fourth.empty()) {
+            filter_ = JoinFilters(filter_, choice.fourth);
+            if (!IsLevel(choice.text)) FilterTables(*this);
         }
         RefreshTexts(*this);
     }
     _Window::HandleMessage(sender, code, message);
 }
 
-// To the level or the table that the choice names.
-void _GopherWnd::Go(const _WindowAction& choice) {
-    if (_Window* level = FindChild(choice.field)) level->Show(false);
-    if (_Window* target = FindOnPage(choice.text)) target->Show();
-    const bool to_start = choice.text == kFirstLevel;
-    if (!to_start) steps_.push_back({choice.field, filter_.size()});
-    back_.Show(!to_start);
+// The back button names no level: it leaves whatever is shown.
+void _GopherWnd::Leave(std::string_view level) {
+    if (level.empty()) {
+        for (_Window* child : GetChildren()) child->Show(false);
+    } else if (_Window* window = FindChild(level)) {
+        window->Show(false);
+    }
+}
 
-    if (choice.fourth.empty()) return;
-    filter_ = JoinFilters(filter_, choice.fourth);
-    if (!IsLevel(choice.text)) FilterTables(*this);
+// To a level or a table.
+void _GopherWnd::GoTo(std::string_view target, const std::string& from_level) {
+    if (_Window* window = FindOnPage(target)) window->Show();
+    const bool to_start = target == kFirstLevel;
+    if (!to_start) steps_.push_back({from_level, filter_.size()});
+    back_.Show(!to_start);
 }
 
 void _GopherWnd::GoBack() {
-    for (_Window* child : GetChildren()) child->Show(false);
-    for (const std::string& target : targets_) {
-        if (_Window* window = FindOnPage(target)) window->Show(false);
-    }
     const Step step = steps_.empty() ? Step{std::string(kFirstLevel), 0} : steps_.back();
     if (!steps_.empty()) steps_.pop_back();
     if (_Window* level = FindChild(step.level)) level->Show();

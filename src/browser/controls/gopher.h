@@ -28,7 +28,8 @@ private:
 
     void ReadCategory(const MarkupNode& element);
     void ArrangeLevel(_Window& level);
-    void Go(const _WindowAction& choice);
+    void Leave(std::string_view level);
+    void GoTo(std::string_view target, const std::string& from_level);
     void GoBack();
     void FilterTables(_Window& under);
     void RefreshTexts(_Window& under);

@@ -196,8 +196,8 @@ void _ListWnd::ReadPairsList(std::string_view text) {
 void _ListWnd::OnPress(WndCode code, GPoint mouse) {
     const WndRect area = ScreenRect();
     if (!HitTest(mouse, false)) return;
-    const int line = std::min((mouse.y - area.top) / RowHeight(), std::max(fitting_ - 1, 0));
-    const int row = NthShownRow(top_ + line);
+    // On the strip below the last whole row it is the item after that one, on purpose.
+    const int row = NthShownRow(top_ + (mouse.y - area.top) / RowHeight());
     if (row >= 0) PressRow(row, code);
 }
 

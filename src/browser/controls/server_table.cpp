@@ -190,10 +190,13 @@ void _GLBTableWnd::Bind(std::vector<Binding>& bindings) const {
                                                                          {"MISSIONNAME", kMissionName},
                                                                          {"RESTRICTSERVERSORT", kRestrictionOrder}};
     const std::span known = std::span(kSpecials).first(&bindings == &columns_ ? std::size(kSpecials) : kForAll);
+    const int last_field = static_cast<int>(std::ssize(Servers()->fields)) - 1;
     for (Binding& binding : bindings) {
+        binding.source = Servers()->FindField(binding.name);
+        if (binding.source >= 0 && binding.source == last_field) continue;  // only shown, on purpose
         const auto special =
             std::ranges::find_if(known, [&](const auto& row) { return str_EqualNoCase(row.first, binding.name); });
-        binding.source = special != known.end() ? special->second : Servers()->FindField(binding.name);
+        if (special != known.end()) binding.source = special->second;
     }
 }
 
@@ -343,7 +346,8 @@ void _GLBTableWnd::Join(std::string_view url) {
     if (record < 0 || !table_.IsRowTextEnabled(table_.GetSelectedRow())) return;
     const uint32_t id = Servers()->records[record].id;
     std::string address(url);
-    const bool names_server = str_Replace(address, "@RID@", std::to_string(id)) > 0;
+    // Without a server's number in it the address is that of the service's first page, on purpose.
+    if (!str_Replace(address, "@RID@", std::to_string(id))) address.clear();
 
     _GameMenu* menu = GetMenu();
     HostMsg message;
@@ -351,7 +355,7 @@ void _GLBTableWnd::Join(std::string_view url) {
     message.name = GetName();
     message.value = id;
     menu->RaiseEvent(kJoinRecord, message);
-    if (names_server) menu->OpenURL(address, false, GetOrigin());
+    menu->OpenURL(address, false, GetOrigin());
 }
 
 void _GLBTableWnd::ShowDetails(bool shown) {

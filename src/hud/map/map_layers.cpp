@@ -13,6 +13,7 @@
 #include "hud/marks/name_tags.h"
 #include "netgame/game_standing.h"
 #include "netgame/player_list.h"
+#include "render/models/gpm_model.h"
 #include "session/game_record.h"
 #include "session/screens/game_fonts.h"
 
@@ -121,12 +122,15 @@ void DrawPlayer(const ClientPlayerEntry& player, const MapWindow& map, uint8_t a
 }  // namespace
 
 void hud_DrawMapMarkers(const MapWindow& map, int layer) {
-    const auto is_building = [](const DCB& object) { return object.def->type == ItemType::kBuilding; };
+    // The outlines of buildings with lights lie under the layer's symbols, and all others over them, on purpose.
+    const auto is_lit_building = [](const DCB& object) {
+        return object.def->type == ItemType::kBuilding && !object.graphic->lights.empty();
+    };
     DrawMarkers(hud_FixedMarkers(), map, layer,
-                [&](const DCB& object) { return object.graphic && is_building(object); });
+                [&](const DCB& object) { return object.graphic && is_lit_building(object); });
     hud_FlushMapBatch();
     DrawMarkers(hud_FixedMarkers(), map, layer,
-                [&](const DCB& object) { return object.graphic && !is_building(object); });
+                [&](const DCB& object) { return object.graphic && !is_lit_building(object); });
     DrawMarkers(hud_MovingMarkers(), map, layer, [](const DCB&) { return true; });
     hud_FlushMapBatch();
     for (const HudMarker& marker : hud_TargetMarkers()) {

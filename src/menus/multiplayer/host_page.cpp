@@ -410,6 +410,7 @@ void Load() {
                           {"WPN_NEVER", kWndActivate, OnAllWeapons, kWeaponNever},
                           {"WPN_ARMORY", kWndActivate, OnAllWeapons, kWeaponInArmoury},
                           {"WPN_MISSION", kWndActivate, OnAllWeapons, kWeaponByMission}});
+    menu_SetChecked(kScreen, "RADIO_TAB_HOST_GENERAL", true);
 }
 
 void Show() {

@@ -254,7 +254,9 @@ void ctlmap_Catch() {
 bool ctlmap_AssignKey(BoundKeys& keys, const KeyEvent& event) {
     if ((event.key == kKeyCtrl && event.ctrl) || event.key == kDeadKey) return false;
     const auto key = static_cast<int16_t>(key_IsKeypadEnter(event) ? kKeyPadEnter : event.key);
-    const auto modifier = static_cast<int16_t>(event.ctrl ? kKeyCtrl : 0);
+    // Ctrl counts only by itself, on purpose: not with Shift, and not with arrows and the other extended keys.
+    const bool only_ctrl = event.ctrl && !event.shift && !event.extended && !event.repeat;
+    const auto modifier = static_cast<int16_t>(only_ctrl ? kKeyCtrl : 0);
     const bool is_first = keys.key1 == key && keys.key1_mod == modifier;
     const bool is_second = keys.key2 == key && keys.key2_mod == modifier;
     if (is_first || is_second) {

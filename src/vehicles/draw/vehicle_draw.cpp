@@ -13,6 +13,7 @@
 #include "render/drawing/drawlist.h"
 #include "render/models/control_drivers.h"
 #include "render/models/gpm_model.h"
+#include "render/models/sub_objects.h"
 #include "vehicles/draw/rope.h"
 #include "vehicles/tank_view.h"
 #include "vehicles/wrecks/wreck_parts.h"
@@ -101,11 +102,11 @@ struct Hiding {
 
 void Draw(GpmRModel& mesh, uint32_t draw_flags, DCB& vehicle, uint16_t shadow,
           std::initializer_list<Hiding> hidings = {}) {
-    uint32_t hidden = vehicle.hidden_parts;
-    for (const Hiding& hiding : hidings)
-        hidden |= hiding.hidden && hiding.part != 0 && hiding.part < 32 ? PartBit(hiding.part) : 0;
-    drawlist_DrawModel(&mesh, shadow, SceneDrawList, objdraw_WholeMatrices(mesh, MatrixOf(mesh, vehicle), hidden),
-                       nullptr, draw_flags);
+    const std::span<Mat4> parts = objdraw_WholeMatrices(mesh, MatrixOf(mesh, vehicle), vehicle.hidden_parts);
+    for (const Hiding& hiding : hidings) {
+        if (hiding.hidden && hiding.part != 0 && hiding.part < parts.size()) HidePart(parts[hiding.part]);
+    }
+    drawlist_DrawModel(&mesh, shadow, SceneDrawList, parts, nullptr, draw_flags);
 }
 
 void aiveh_DrawVehicle(GpmRModel& mesh, uint32_t draw_flags, DCB& vehicle, int level) {

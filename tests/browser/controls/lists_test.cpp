@@ -98,11 +98,13 @@ TEST(ScrollBar, FollowsItsArrowsItsTrackAndADrag) {
 }
 
 TEST(List, IsScrolledAndClicked) {
-    PagePlayer page(List("list", At(100, 100, 300, 148) + Items({"one", "two", "three", "four", "five", "six"})));
+    PagePlayer page(List("list", At(100, 100, 300, 153) + Items({"one", "two", "three", "four", "five", "six"})));
     auto& list = page.Get<_ListWnd>("list");
     ItemEar ear;
     ear.ListenTo(page, "list");
     EXPECT_EQ(page.Drawn(), "100,100:one|100,112:two|100,124:three|100,136:four");
+    page.Click({110, 150});
+    EXPECT_EQ(ear.Take(), "pressed 4=0 ") << "the strip below the last row belongs to the next item";
 
     page.MoveTo({110, 113});
     page.Frame();

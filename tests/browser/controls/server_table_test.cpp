@@ -72,6 +72,10 @@ TEST(ServerTable, ShowsFieldsPingsAndWhoMayEnter) {
 
     Serve(page, {.fields = {"Name"}, .records = {{1, 0, {"bare"}, {}}}});
     EXPECT_TRUE(table.IsRowTextEnabled(0)) << "a list without versions restricts nobody";
+
+    Serve(page, {.fields = {"Name", "IMStatRestrictArrayString"}, .records = {{1, 0, {"a", "KILLS [200, -1]"}, {}}}});
+    EXPECT_EQ(Cells(table, 3), "KILLS [200, -1] ") << "a list's last field is only shown";
+    EXPECT_TRUE(table.IsRowTextEnabled(0));
 }
 
 TEST(ServerTable, TakesServersOfAnyVersionWhereTheGameSaysSo) {
@@ -124,15 +128,15 @@ TEST(ServerTable, IsFilteredWhileOneTypes) {
 
 TEST(Gopher, FiltersByAWalkThroughChoices) {
     const std::string item_size = At(0, 0, 200, 20);
-    PagePlayer page(
-        "<WINDOW TYPE=GOPHER NAME=find>" + At(0, 0, 800, 300) + "<TARGET>servers</TARGET><GOPHER_BACK>" +
-        At(700, 280, 800, 300) +
-        "</GOPHER_BACK><FILTERS><CATEGORY><ITEM NAME=big TARGET=LEVEL1 "
-        "FILTER=\"NUM 1 > 3\" TABLE=servers>" +
-        item_size +
-        "%PlayersFiltered of %PlayersCapacity</ITEM></CATEGORY><CATEGORY LEVEL=LEVEL1><ITEM NAME=low TARGET="
-        "servers FILTER=\"NUM 1 < 9\">" +
-        item_size + "low</ITEM></CATEGORY></FILTERS>" + kTable + "</WINDOW>");
+    PagePlayer page("<WINDOW TYPE=GOPHER NAME=find>" + At(0, 0, 800, 300) + "<TARGET>servers</TARGET><GOPHER_BACK>" +
+                    At(700, 280, 800, 300) +
+                    "</GOPHER_BACK><FILTERS><CATEGORY><ITEM NAME=big TARGET=LEVEL1 "
+                    "FILTER=\"NUM 1 > 3\" TABLE=servers>" +
+                    item_size + "%PlayersFiltered of %PlayersCapacity</ITEM><ITEM NAME=few FILTER=\"NUM 1 < 4\">" +
+                    item_size +
+                    "few</ITEM></CATEGORY><CATEGORY LEVEL=LEVEL1><ITEM NAME=low TARGET="
+                    "servers FILTER=\"NUM 1 < 9\">" +
+                    item_size + "low</ITEM></CATEGORY></FILTERS>" + kTable + "</WINDOW>");
     Serve(page, kServers);
     auto& servers = page.Get<_GLBTableWnd>("servers");
     const auto shown = [&] { return servers.SumPlayers(_GLBTableWnd::PlayerSum::kPlaying); };
@@ -156,6 +160,14 @@ TEST(Gopher, FiltersByAWalkThroughChoices) {
     EXPECT_EQ(shown(), 17);
     EXPECT_TRUE(page.Get("LEVEL0").IsVisible());
     EXPECT_FALSE(page.Get("GOPHER_BACK_NAV").IsVisible());
+
+    // An item that leads nowhere filters the tables that stand beside its level.
+    servers.SetRect({0, 150, 800, 300});
+    servers.Show();
+    click("few");
+    EXPECT_EQ(shown(), 3);
+    EXPECT_TRUE(servers.IsVisible());
+    EXPECT_TRUE(page.Get("LEVEL0").IsVisible());
 }
 
 TEST(LanList, AsksTheGameToSearchAndToJoinTheRightGame) {

@@ -12,6 +12,7 @@
 #include "render/models/sub_objects.h"
 #include "tests/code/yard.h"
 #include "tests/support/model_stage.h"
+#include "vehicles/vehicle_classes.h"
 
 namespace {
 
@@ -64,6 +65,25 @@ TEST_F(ObjectDraw, AMinefieldShowsItsMarkedMinesUntilTheyGoOff) {
     EXPECT_THAT(Drawn(field), testing::Contains(IsNear(At(4, 0, 0), 0.01)));
     field.hidden_parts = PartBit(0) | PartBit(3);
     EXPECT_EQ(Drawn(field).size(), 5u);
+}
+
+TEST_F(ObjectDraw, AFastRotorHidesItsBladesWhicheverPartTheyAre) {
+    aiveh_RegisterClasses();
+    constexpr int kParts = 40;
+    models::ModelPlan plan("crane", "chel");
+    models::Level& level = plan.AddLevels({0}).front();
+    for (int part = 0; part < kParts; ++part) {
+        if (part > 0) plan.AddPart({});
+        level.Add(models::kIron, models::Box({}, {1, 1, 1}), part);
+    }
+    VehicleDcb& crane = *AsVehicle(&Place(plan, At(0, 0, 0), ItemType::kVehicle));
+    crane.def->render_function = "chel";
+    item_LinkHandlers();
+    crane.rotor_speed = INT32_MAX;
+    for (const uint8_t blades : {0, 1, 31, 39}) {  // 0 = none
+        crane.def->rotor_parts = {blades};
+        EXPECT_EQ(Drawn(crane).size(), kParts - (blades != 0)) << +blades;
+    }
 }
 
 TEST_F(ObjectDraw, ASoldierShowsHisLoadOnceAndNothingToHisOwnEyes) {
