@@ -40,7 +40,7 @@ std::optional<int> Stream(std::span<const EffectVertex> vertices) {
 
 }  // namespace
 
-Argb c4fx_Color() { return EnvDef.half_lit_color | 0xFF000000; }
+Argb c4fx_Color() { return EnvDef.lit_color | 0xFF000000; }
 
 std::optional<int32_t> c4fx_SeenRadius(FixVec3 centre, int32_t radius) {
     const FixVec3 away = centre - SceneCamera.position;

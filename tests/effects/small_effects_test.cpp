@@ -5,6 +5,7 @@
 #include "code/items/itemdef.h"
 #include "core/math/geometry.h"
 #include "effects/debris.h"
+#include "effects/effect_draw.h"
 #include "effects/ripples.h"
 #include "effects/scars.h"
 #include "effects/stock_effects.h"
@@ -230,6 +231,12 @@ TEST_F(Shown, TrailsDropsAndDebrisComeAndGo) {
     EnvDef.weather.current = 48;
     EXPECT_LT(PixelsChanged(), unrest);
     weather_Reset();
+
+    // Snow is white by day, and does not shine at night.
+    const auto green = [] { return static_cast<int>(c4fx_Color() >> 8 & 255); };
+    EXPECT_NEAR(green(), 0x7F, 16);
+    island_.SetHour(23);
+    EXPECT_LT(green(), 0x30);
 }
 
 TEST_F(Shown, ARotorOverTheSeaRaisesRipples) {

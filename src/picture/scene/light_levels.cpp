@@ -23,6 +23,7 @@ constexpr int32_t kSunRayRadii[] = {-kFixOne / 8, -kFixOne * 5 / 16, -kFixOne / 
 
 constexpr int32_t kMeteringDistance = 8 * kFixOne;
 constexpr float kGainOfOne = 64;
+constexpr float kBlack = 0.0001f;  // less light than any colour gives, but something to divide by
 
 int BlockedSunRays(FixVec3 point, const DCB& object) {
     if (object.pair_count == 0) return 0;
@@ -84,7 +85,7 @@ int32_t render_LightLevelAt(FixVec3 point, const DCB& viewer) {
     const float brightest = std::max({direct, upper, lower, on_floors, on_walls});
 
     const float usual = EnvDef.iris_center * kGainOfOne;
-    const float adapted = brightest > 0 ? usual / (2 * brightest) : 255;
+    const float adapted = usual / (2 * std::max(brightest, kBlack));
     const float level = ((100 - EnvDef.iris_percent) * usual + adapted * EnvDef.iris_percent) * 0.01f;
     return std::clamp(math_Trunc(std::min(level, 255.0f)), 0, 255);
 }

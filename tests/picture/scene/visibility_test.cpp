@@ -309,7 +309,10 @@ TEST(Light, ObjectsDarkenInTheShadeAndTheEyeOpensIndoors) {
     EXPECT_LT(in_the_sun, in_the_shade);
     EXPECT_LT(in_the_shade, render_LightLevelAt(Eye(2.5, 0, 1.5, 0).pos, sunlit));
     EnvDef.ceiling = EnvDef.floor = {};
-    EXPECT_EQ(render_LightLevelAt(Eye(2.5, 0, 1.5, 0).pos, sunlit), 255);
+    for (const float percent : {100.0f, 50.0f}) {
+        EnvDef.iris_percent = percent;
+        EXPECT_EQ(render_LightLevelAt(Eye(2.5, 0, 1.5, 0).pos, sunlit), 255) << percent;
+    }
 }
 
 TEST(Wrecks, FadeInStagesAndGiveWayToTheSecondOne) {
