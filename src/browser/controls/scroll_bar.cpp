@@ -123,8 +123,6 @@ bool _ScrollWnd::ScrollByKey(int key) {
         case kKeyDown: ScrollTo(int64_t{position_} + 1); return true;
         case kKeyPageUp: ScrollTo(int64_t{position_} - page_); return true;
         case kKeyPageDown: ScrollTo(int64_t{position_} + page_); return true;
-        case kKeyHome: ScrollTo(minimum_); return true;
-        case kKeyEnd: ScrollTo(maximum_); return true;
         default: return false;
     }
 }

@@ -300,11 +300,9 @@ std::optional<_TableWnd::Place> _TableWnd::HitTestCell(GPoint on_screen) const {
     Place hit = {-1, -1};
     const bool in_header = at.y < LineHeight();
     if (!in_header) {
-        const int pitch = RowPitch();
-        const int line = std::min((at.y - LineHeight()) / pitch, fitting_ - 1);
-        hit.row = NthShownRow(top_ + line);
+        hit.row = NthShownRow(top_ + std::min((at.y - LineHeight()) / RowPitch(), fitting_ - 1));
         if (hit.row < 0) return std::nullopt;
-        at.y -= LineHeight() + line * pitch;
+        at.y = 0;  // a row's first line alone tells the columns, also in the strip below the last row
     }
     const std::vector<WndRect> places = in_header ? HeaderPlaces() : RowPlaces();
     const auto place = std::ranges::find_if(places, [&](const WndRect& area) { return Contains(area, at); });

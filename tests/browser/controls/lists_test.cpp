@@ -110,7 +110,7 @@ TEST(List, IsScrolledAndClicked) {
     page.Frame();
     page->OnMouse(static_cast<uint32_t>(PlMessageId::kMouseWheel), -1);
     EXPECT_EQ(list.GetTop(), 2);
-    for (const auto& [key, top] : {std::pair{kKeyUp, 1}, {kKeyHome, 0}, {kKeyPageDown, 2}, {kKeyPageUp, 0}}) {
+    for (const auto& [key, top] : {std::pair{kKeyUp, 1}, {kKeyPageDown, 2}, {kKeyPageUp, 0}}) {
         page.Key(key);
         EXPECT_EQ(list.GetTop(), top) << key;
     }
