@@ -173,8 +173,9 @@ struct AvailabilityTable {
     std::span<const char* const> texts;
 
     std::string TextOf(int32_t value) const {
-        const auto last = static_cast<int32_t>(texts.size()) - 1;
-        return text_GetMenu("Menu", texts[value < 0 || value > last ? last : value]);
+        if (value == -1) return text_GetMenu("Menu", texts.back());
+        const bool is_known = value >= 0 && value < std::ssize(texts);
+        return text_GetMenu("Menu", texts[is_known ? value : kWeaponAlways]);
     }
     void AddRow(std::string_view name, int number) const {
         if (_TableWnd* table = Table(window))
