@@ -210,7 +210,8 @@ private:
                             std::ranges::any_of(elements_, [&](const PageElement& other) {
                                 return &other != &element && str_EqualNoCase(other.name, name);
                             });
-        element.text = Value(exists ? "THEN" : "ELSE");
+        const std::string_view chosen = exists ? "THEN" : "ELSE";
+        if (Find(chosen)) element.text = Value(chosen);
     }
 
     void Collect() {

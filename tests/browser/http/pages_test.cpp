@@ -20,6 +20,7 @@ constexpr char kReply[] = R"(<html><head><title>  [HOSTKEY=1] &amp; more</title>
 junk<PW3_SUBST NAME=@X@>x &amp; y&#33;&Eacute;&unknown;&#8217;O&#x27;B</PW3_SUBST>
 <PW3_DEFINE NAME=@GO@ SOURCE=F><PW3_DEFINE NAME=a><PW3_DEFINE NAME=none>
 <PW3_COND NAME=@C@ IF="EXISTS @x@" THEN=yes ELSE=no><PW3_COND NAME=@D@ IF="EXISTS @Y@" THEN=yes ELSE=no>
+<PW3_COND NAME=@E@ IF="EXISTS @Y@" THEN=old><PW3_COND NAME=@E@ IF="EXISTS @X@" THEN=new>
 <PW3_GLOBAL NAME=KEY>value</PW3_GLOBAL></PW3_FORM></PW3_SUBST>)";
 
 TEST(ServerPage, CarriesItsDataInTags) {
@@ -28,7 +29,7 @@ TEST(ServerPage, CarriesItsDataInTags) {
     EXPECT_EQ(page.refresh_url, "next.php?a=1");
     EXPECT_EQ(page.refresh_seconds, 30);
     EXPECT_EQ(page.template_name, "t.mnx");
-    EXPECT_EQ(Joined(page.substitutions), "@X@=x & y!\xC9&unknown;\x92O&#x27;B;@GO@=/go;a=1;@C@=yes;@D@=no;");
+    EXPECT_EQ(Joined(page.substitutions), "@X@=x & y!\xC9&unknown;\x92O&#x27;B;@GO@=/go;a=1;@C@=yes;@D@=no;@E@=new;");
     EXPECT_EQ(Joined(page.globals), "KEY=value;");
     ASSERT_EQ(page.forms.size(), 1u);
     ASSERT_EQ(page.forms[0].inputs.size(), 2u);
@@ -41,7 +42,7 @@ TEST(ServerPage, CarriesItsDataInTags) {
 TEST(ServerPage, SurvivesDamageAndEndlessNesting) {
     ForEachDamage(ToBytes(kReply), [](const Bytes& bytes) { page_Read(AsText(bytes)); });
     std::string deep;
-    for (int i = 0; i < 200'000; ++i) deep += "<P><PW3_COND NAME=a IF='EXISTS b'></BR>";
+    for (int i = 0; i < 200'000; ++i) deep += "<P><PW3_COND NAME=a IF='EXISTS b' ELSE=c></BR>";
     EXPECT_FALSE(page_Read(deep).substitutions.empty());
 }
 
