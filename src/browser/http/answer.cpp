@@ -81,7 +81,12 @@ void HttpAnswer::Append(ByteSpan bytes) {
     } else if (str_PrefixNoCase(body_, "HTTP")) {
         // The empty line may have begun in the bytes before.
         const size_t end = body_.find(kHeadEnd, before - std::min(before, kHeadEnd.size() - 1));
-        if (end != std::string::npos) SplitHead(end + kHeadEnd.size());
+        if (end != std::string::npos) {
+            SplitHead(end + kHeadEnd.size());
+            mlog_WriteStamped("RECEIVED DATA\nFOUND MIME HEADER\n");
+            mlog_Dump(AsBytes(MaskLogins(head_)));
+            mlog_Dump(AsBytes(body_));
+        }
     }
     CheckLength();
     if (whole_) mlog_WriteStamped("SOCKET CLOSED BY CLIENT\n");
@@ -92,9 +97,6 @@ void HttpAnswer::SplitHead(size_t head_length) {
     head_ = body_.substr(0, std::min(head_length, kLongestHead));
     body_.erase(0, head_length);
     has_head_ = true;
-    mlog_WriteStamped("RECEIVED DATA\nFOUND MIME HEADER\n");
-    mlog_Dump(AsBytes(MaskLogins(head_)));
-    mlog_Dump(AsBytes(body_));
 
     const int status = StatusOf(head_);
     const std::string_view promised = ValueOf(head_, "CONTENT-LENGTH");
@@ -115,6 +117,7 @@ void HttpAnswer::CheckLength() {
 
 void HttpAnswer::Close() {
     if (whole_) return;
+    LogHeadless();
     mlog_WriteStamped("SOCKET CLOSED BY SERVER\n");
     if (!has_head_ && str_PrefixNoCase(body_, "HTTP")) {
         SplitHead(OddHeadLength(body_));
@@ -123,6 +126,12 @@ void HttpAnswer::Close() {
     // Cut short: what is there must not pass for the document.
     broken_ = broken_ || (length_ && body_.size() < *length_);
     whole_ = !broken_;
+}
+
+void HttpAnswer::LogHeadless() const {
+    if (has_head_ || body_.empty()) return;
+    mlog_WriteStamped("RECEIVED DATA\n");
+    mlog_Dump(AsBytes(MaskLogins(body_)));
 }
 
 HttpHead HttpAnswer::Head() const {

@@ -23,6 +23,9 @@ public:
     void Append(ByteSpan bytes);
     void Close();  // the server has closed the connection
 
+    // What has come is logged with its head, which may hold logins; without one, when nothing more will come.
+    void LogHeadless() const;
+
     bool HasHead() const { return has_head_; }
     bool IsWhole() const { return whole_; }
     bool IsBroken() const { return broken_; }  // too long, or shorter than it was to be

@@ -168,14 +168,15 @@ int LoggedCode(int system_error) {
 }
 constexpr int kLoggedWouldBlock = 10035;
 
-void LogError(const char* title, int code) {
+void LogError(const HttpRequest& request, const char* title, int code) {
+    request.answer.LogHeadless();
     char line[64];
     std::snprintf(line, sizeof line, "%s%08x\n", title, static_cast<unsigned>(code));
     mlog_WriteStamped(line);
 }
 
 void FailOfSocket(HttpRequest& request) {
-    LogError("SOCKET ERROR:", LoggedCode(request.stream.ErrorCode()));
+    LogError(request, "SOCKET ERROR:", LoggedCode(request.stream.ErrorCode()));
     Fail(request);
 }
 
@@ -251,7 +252,7 @@ void Receive(HttpRequest& request) {
 void Advance(HttpRequest& request) {
     if (!request.last_progress) request.last_progress = pl_Ticks();
     if (request.step != Step::kDone && pl_Ticks() - *request.last_progress >= kHttpMostSilence) {
-        LogError("SOCKET ERROR (TIMEOUT):", kLoggedWouldBlock);
+        LogError(request, "SOCKET ERROR (TIMEOUT):", kLoggedWouldBlock);
         return Fail(request);
     }
     switch (request.step) {

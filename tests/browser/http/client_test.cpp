@@ -227,6 +227,24 @@ TEST_F(HttpClient, LogTellsWhatTravelsButNoSecrets) {
     EXPECT_TRUE(log.ends_with("\t41 0A 7B " + std::string(39, ' ') + "\t[A..]\r\n")) << log;
 }
 
+// What is looked for in the log when a server's page does not come.
+TEST_F(HttpClient, LogHoldsWhatHasNoHead) {
+    for (const char* start : {"", "HTTP/1.0 200 OK\r\n"}) {
+        const ScratchFolder folder;
+        mlog_Start();
+        WebServer server(
+            [&](const std::string&) { return std::string(start) + "Set-Cookie: PERSISTENTLOGIN=qqq\r\n########"; });
+        Outcome outcome;
+        http_Get(server.Url("/"), {}, KeepIn(outcome));
+        ASSERT_TRUE(server.ServeUntil([&] { return outcome.calls == 1; }));
+        mlog_Close();
+        const std::string log = folder.Read("_mnulib2.txt");
+        EXPECT_NE(log.find("RECEIVED DATA"), std::string::npos) << log;
+        EXPECT_NE(log.find("23 23 23"), std::string::npos) << log;
+        EXPECT_EQ(log.find("71 71 71"), std::string::npos) << log;
+    }
+}
+
 TEST(HttpAnswer, SurvivesAnyDamage) {
     ForEachDamage(ToBytes("HTTP/1.0 302 F\r\nLocation: /x\r\nSet-Cookie: A=1; "
                           "Path=/\r\nContent-Length: 2\r\n\r\nhi"),
