@@ -305,8 +305,11 @@ std::optional<_TableWnd::Place> _TableWnd::HitTestCell(GPoint on_screen) const {
         at.y = 0;  // a row's first line alone tells the columns, also in the strip below the last row
     }
     const std::vector<WndRect> places = in_header ? HeaderPlaces() : RowPlaces();
-    const auto place = std::ranges::find_if(places, [&](const WndRect& area) { return Contains(area, at); });
-    if (place != places.end()) hit.column = static_cast<int>(place - places.begin());
+    for (int i = 0; i < GetColumnCount() && hit.column < 0; ++i) {
+        // Titles behind one that has no room are drawn, but can't be clicked, on purpose.
+        if (in_header && columns_[i].width && !places[i].right) break;
+        if (Contains(places[i], at)) hit.column = i;
+    }
     if (in_header && hit.column < 0) return std::nullopt;
     return hit;
 }

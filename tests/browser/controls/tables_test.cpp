@@ -131,6 +131,18 @@ TEST(Table, ShowsItsRowsUnderTheirTitlesAndOnASecondLineWhereTheyAreTooWide) {
     EXPECT_EQ(table.GetSelectedRow(), 0);
 }
 
+TEST(Table, IsNotSortedByATitleBehindOneThatHasNoRoom) {
+    PagePlayer page(Table("<COLUMN COUNT=4>" + Header(0, "a", "WIDTH=100") + Header(1, "b", "WIDTH=0") +
+                          Header(2, "c", "WIDTH=350") + Header(3, "d", "WIDTH=50") + "</COLUMN>"));
+    auto& table = page.Get<_TableWnd>("table");
+    Fill(table, "2,,,1;1,,,2;3,,,0");
+    EXPECT_THAT(page.Drawn(), testing::StartsWith("0,0:ad|"));
+    page.Click({110, 5});
+    EXPECT_EQ(Order(table), "012");
+    page.Click({50, 5});
+    EXPECT_EQ(Order(table), "102");
+}
+
 TEST(Table, KeepsItsCellsFromTheEdgeWhenAColumnIsDefinedAnew) {
     PagePlayer page(Table("<COLUMN COUNT=1>" + Header(0, "x") + "<BODY JUSTIFY=6 COLUMN=0></BODY></COLUMN>"));
     auto& table = page.Get<_TableWnd>("table");
