@@ -333,17 +333,18 @@ int _GLBTableWnd::SumPlayers(PlayerSum sum) const {
 
 // The selected server
 
-int _GLBTableWnd::SelectedRecord() const {
+int _GLBTableWnd::RecordOf(int row) const {
     const ServerList* list = Servers();
-    const int row = table_.GetSelectedRow();
     const intptr_t record = table_.GetRowValue(row);
     // The rows of a list that is being loaded anew still name records that are gone.
     return list && row >= 0 && record < std::min<intptr_t>(filled_, std::ssize(list->records)) ? record : -1;
 }
 
 void _GLBTableWnd::Join(std::string_view url) {
-    const int record = SelectedRecord();
-    if (record < 0 || !table_.IsRowTextEnabled(table_.GetSelectedRow())) return;
+    int row = table_.GetSelectedRow();
+    while (row >= 0 && !table_.IsRowTextEnabled(row)) row = table_.GetNextSelectedRow(row);
+    const int record = RecordOf(row);
+    if (record < 0) return;
     const uint32_t id = Servers()->records[record].id;
     std::string address(url);
     // Without a server's number in it the address is that of the service's first page, on purpose.
@@ -364,7 +365,7 @@ void _GLBTableWnd::ShowDetails(bool shown) {
     details_.Show(shown);
     players_.Show(shown);
     if (!shown) return;
-    const int record = SelectedRecord();
+    const int record = RecordOf(table_.GetSelectedRow());
     details_.SetText(FormatDetails(record));
     FillPlayers(record);
 }

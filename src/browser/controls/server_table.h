@@ -60,7 +60,7 @@ private:
     void FillPlayers(int record);
     void Join(std::string_view url);
 
-    int SelectedRecord() const;  // -1 when there is none
+    int RecordOf(int row) const;  // -1 when there is none
     const ServerList* Servers() const;
 
     _TableWnd table_, players_;

@@ -111,6 +111,23 @@ TEST(ServerTable, ShowsAServersDetailsAndJoinsIt) {
     EXPECT_EQ(joined, 42);
 }
 
+TEST(ServerTable, JoinsTheFirstChosenServerThatMayBeEntered) {
+    std::string several = kTable;
+    several.insert(several.find("</GLB_TABLE>"), "<ITEMS MULTISELECT></ITEMS>");
+    PagePlayer page(several);
+    Serve(page, kServers);
+    static intptr_t joined;
+    joined = 0;
+    page->AddHandler({}, {}, kAllEvents, [](WndCode code, const WndMsg& message, intptr_t) {
+        if (code == static_cast<WndCode>(kJoinRecord)) joined = static_cast<const HostMsg&>(message).value;
+    });
+    page.Click({10, 30});  // of another version
+    page.Click({10, 42});
+    const _WindowAction join;
+    page->Broadcast(MenuNotice::kJoinServer, {&join});
+    EXPECT_EQ(joined, 44);
+}
+
 TEST(ServerTable, IsFilteredWhileOneTypes) {
     PagePlayer page(kTable + "<WINDOW TYPE=EDIT NAME=field>" + At(0, 400, 100, 420) +
                     "<ACTION TYPE=GLB_FILTER FIELD=0>servers</ACTION></WINDOW>");
