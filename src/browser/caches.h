@@ -83,7 +83,7 @@ struct FontBox {
 void fontc_DrawWrapped(int font, std::string_view text, Argb color, PageScale scale, const FontBox& box);
 
 struct FontLineCount {
-    int visible = 0;  // that fit into the box
+    int visible = 0;  // that fit into the box with one more below them
     int total = 0;
 };
 FontLineCount fontc_CountLines(int font, std::string_view text, GSize box, PageScale scale = {}, uint32_t flags = 0);

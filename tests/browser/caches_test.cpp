@@ -91,7 +91,7 @@ TEST_F(FontCache, WrapsTextIntoABox) {
 
     const FontLineCount count = fontc_CountLines(font, "ab cd ef\n\ngh", {30, 40});
     EXPECT_EQ(count.total, 5);
-    EXPECT_EQ(count.visible, 3);
+    EXPECT_EQ(count.visible, 2);
 }
 
 TEST_F(FontCache, CaretStandsWhereTheNextCharacterWillBe) {

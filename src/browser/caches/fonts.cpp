@@ -209,7 +209,8 @@ FontLineCount fontc_CountLines(int font, std::string_view text, GSize box, PageS
     while (!text.empty()) {
         text.remove_prefix(TakeWrapped(*ready, text, box.width, scale.x, flags).next);
         ++count.total;
-        if (box.height <= 0 || count.total * line_height <= box.height) ++count.visible;
+        // One line more than there is, on purpose.
+        if (box.height <= 0 || (count.total + 1) * line_height <= box.height) ++count.visible;
     }
     return count;
 }

@@ -166,7 +166,8 @@ void _EditWnd::KeepCaretInView(const std::string& text, int room) {
 
 void _EditWnd::Draw() {
     if (!BeginDraw()) return;
-    const WndState state = std::exchange(state_, HasFocus() && !read_only_ ? WndState::kMouseOver : state_);
+    const bool takes_keys = HasFocus() && !read_only_;
+    const WndState state = std::exchange(state_, takes_keys ? WndState::kMouseOver : state_);
     DrawFrame();
     DrawOwnLook();
 
@@ -179,7 +180,7 @@ void _EditWnd::Draw() {
     area.left += edge_;
     area.right -= edge_;
     fontc_DrawLine(
-        GetFont(), seen.text, GetColors().Of(ShownState()), {scale_x_, scale_y_},
+        GetFont(), seen.text, GetColors().Of(takes_keys ? state_ : ShownState()), {scale_x_, scale_y_},
         {.at = layout_.Place(area, seen.size), .mark = IsCaretShown() ? caret_ - first_ : -1, .flags = text_flags_});
     state_ = state;
     EndDraw();

@@ -5,6 +5,7 @@
 #include "platform/keys.h"
 #include "platform/time.h"
 #include "tests/support/page_player.h"
+#include "tests/support/test_font.h"
 
 namespace {
 
@@ -82,6 +83,18 @@ TEST(EditField, ShowsThePartThatIsTypedIn) {
     EXPECT_EQ(page.Drawn(), "0,0:ab") << "a shorter text must not be scrolled out of sight";
 }
 
+TEST(EditField, HasItsTextInAnotherColourWhileItTakesTheKeys) {
+    PagePlayer page(Field("",
+                          "<FONT><NAME>test</NAME><DEFAULT_FG>202020</DEFAULT_FG><MOUSEOVER_FG>404040"
+                          "</MOUSEOVER_FG></FONT>"));
+    page.Get<_EditWnd>("field").SetText("a");
+    for (const Argb color : {0xFF101010, 0xFF202020}) {  // drawn at half their brightness
+        page.Drawn();
+        EXPECT_EQ(test::DrawnGlyphs(page.glib.calls).at(0).color, color);
+        page.Click({5, 5});
+    }
+}
+
 TEST(EditField, ShowsWhatLooksLikeATag) {
     const StoppedClock clock(0);
     for (const auto& [attributes, shown] : {std::pair{"", "0,0:<b>a"}, {"READONLY", "0,0:ab"}}) {
@@ -124,13 +137,13 @@ TEST(EditField, PressesThePagesButtonOnEnterAlone) {
 }
 
 TEST(EditField, OfSeveralLinesScrollsBesideItsBar) {
-    PagePlayer page("<WINDOW TYPE=MULTILINE_EDIT NAME=notes>" + At(0, 0, 122, 24) + "</WINDOW>");
+    PagePlayer page("<WINDOW TYPE=MULTILINE_EDIT NAME=notes>" + At(0, 0, 122, 36) + "</WINDOW>");
     auto& notes = page.Get<_MEditWnd>("notes");
     notes.SetText("one\ntwo");
     EXPECT_EQ(page.Drawn(), "0,0:one|0,12:two");
     notes.SetText("one\ntwo\nthree");
     EXPECT_TRUE(page.Get("MEDITWND_SCROLL").IsVisible());
-    page.Click({110, 23});  // the bar's lower arrow
+    page.Click({110, 35});  // the bar's lower arrow
     EXPECT_EQ(page.Drawn(), "0,0:two|0,12:three");
 
     page.Click({5, 5});
