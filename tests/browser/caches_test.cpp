@@ -184,6 +184,7 @@ TEST_F(PictureCache, WebPictureIsThePlaceholderUntilItHasArrived) {
 
 // What breaks without it: a few kilobytes from anywhere take all of the player's memory.
 TEST_F(PictureCache, PicturesFromTheWebStaySmall) {
+    folder.Mount({{"art.txt", {}}});  // in the game, too, an archive hides the files that were fetched
     const auto encode = [](int side) { return gfx::EncodePng(gfx::Picture(side, side, 0xFF0000FF)); };
     const std::vector<uint8_t> large = encode(2100), fitting = encode(2000);
     WebServer server([&](const std::string& request) {

@@ -7,6 +7,7 @@
 #include "browser/controls/check_box.h"
 #include "browser/controls/combo_box.h"
 #include "browser/controls/scroll_bar.h"
+#include "browser/controls/spin_list.h"
 #include "browser/controls/table.h"
 #include "code/avatars/avatars.h"
 #include "core/files/seeds.h"
@@ -171,11 +172,14 @@ TEST_F(PlayerPages, ARefusedDisplayModeTakesNoOtherSettingWithIt) {
 }
 
 // Smooth edges cost more than any other setting, so "Speed" must take them away.
-TEST_F(PlayerPages, APresetChoosesAntialiasingToo) {
+TEST_F(PlayerPages, APresetChoosesAntialiasingAndTheShapeOfThePictureToo) {
     Open(kOptionsPage, "main.mnu");
+    auto& shape = player_->Get<_SpinListWnd>("16x9DISPLAY");
+    shape.SelectByValue(1);
     Activate(player_->Get("VIDEOQUALITY"));
     EXPECT_EQ(List("ANTIALIAS").GetSelectedValue(), vid_DetectPresets(QualityBias::kQuality).antialias_mode);
     EXPECT_GT(List("ANTIALIAS").GetSelectedValue(), 0);
+    EXPECT_EQ(shape.GetSelectedValue(), 0) << "each preset is for 4:3";
     Activate(player_->Get("VIDEOPERFORMANCE"));
     EXPECT_EQ(List("ANTIALIAS").GetSelectedValue(), 0);
 }

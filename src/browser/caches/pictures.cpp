@@ -112,8 +112,8 @@ bool MayBuild(const CachedPicture& picture) {
 }
 
 bool BuildFromFile(CachedPicture& picture) {
-    if (!MayBuild(picture)) return false;
     const FoldersFirstScope loose_pictures_win;
+    if (!MayBuild(picture)) return false;
     PffImage loaded;
     return ImportPicture(loaded, picture.name) == ImportResult::kOk &&
            Upload(picture, loaded.pixels, {loaded.width, loaded.height});

@@ -122,11 +122,11 @@ void _SpinListWnd::DrawItem(const SpinItem& item) {
     const WndRect area = ScreenRect();
     if (item.color) return FillRect(*item.color, area);
 
-    const GSize size = item.image ? imgc_Size(item.image) : fontc_Measure(GetFont(), item.text, {}, text_flags_);
+    const GSize size = item.image ? imgc_Size(*item.image) : fontc_Measure(GetFont(), item.text, {}, text_flags_);
     const GPoint at = item.layout.Place(area, size);
     const PageScale scale = {scale_x_, scale_y_};
     if (item.image) {
-        imgc_Draw(item.image, {at.x, at.y, at.x + size.width, at.y + size.height}, scale);
+        imgc_Draw(*item.image, {at.x, at.y, at.x + size.width, at.y + size.height}, scale);
     } else {
         fontc_Draw(GetFont(), item.text, at, GetColors().Of(WndState::kNormal), scale, text_flags_);
     }

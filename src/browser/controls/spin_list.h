@@ -16,7 +16,7 @@ struct SpinItem {
     bool hidden = false;
     WndLayout layout;
     std::optional<Argb> color;  // fills the window in place of the text
-    int image = 0;              // of the image cache; in place of the text
+    std::optional<int> image;   // of the image cache, in place of the text; 0 when it is missing
 };
 
 class _SpinListWnd : public _ButtonWnd {

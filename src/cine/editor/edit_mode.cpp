@@ -177,26 +177,26 @@ void LoadAnew() {
 struct EditKey {
     int key;
     void (*act)();
-    bool repeats = false;
+    bool once = false;  // however long it is held
 };
 
 constexpr EditKey kAlwaysKeys[] = {
-    {'C', [] { CineEditor.all_cameras = !CineEditor.all_cameras; }},
-    {'O', ToggleOutput},
-    {'T', [] { cine_EditorSave(); }},
-    {'I', LoadAnew},
+    {'C', [] { CineEditor.all_cameras = !CineEditor.all_cameras; }, true},
+    {'O', ToggleOutput, true},
+    {'T', [] { cine_EditorSave(); }, true},
+    {'I', LoadAnew, true},
 };
 
 constexpr EditKey kKeys[] = {
     {'F', [] { cine_FreeMouse(!CineEditor.mouse_free); }},
-    {kKeyLeft, [] { MoveInTime(-1); }, true},
-    {kKeyRight, [] { MoveInTime(1); }, true},
-    {kKeyUp, [] { Lengthen(1); }, true},
-    {kKeyDown, [] { Lengthen(-1); }, true},
+    {kKeyLeft, [] { MoveInTime(-1); }},
+    {kKeyRight, [] { MoveInTime(1); }},
+    {kKeyUp, [] { Lengthen(1); }},
+    {kKeyDown, [] { Lengthen(-1); }},
     {kKeyHome, SeekToStart},
     {kKeyEnd, SeekToEnd},
-    {kKeyEquals, ZoomIn, true},
-    {kKeyMinus, ZoomOut, true},
+    {kKeyEquals, ZoomIn},
+    {kKeyMinus, ZoomOut},
     {'R', cine_RenewSystemEvents},
     {'J', [] { CineEditor.camera = cine_MarkerCameraKey(); }},
     {'1', [] { UseShotBegin(1); }},
@@ -206,23 +206,23 @@ constexpr EditKey kKeys[] = {
     {'5', [] { FlyToShotEnd(2); }},
     {'6', [] { FlyToShotEnd(3); }},
     {'P', [] { CineEditor.shows_fields = !CineEditor.shows_fields; }},
-    {kKeyLeftBracket, [] { ChooseNext(-1); }, true},
-    {kKeyRightBracket, [] { ChooseNext(1); }, true},
-    {kKeyTab, [] { ChooseNext(1); }, true},
+    {kKeyLeftBracket, [] { ChooseNext(-1); }},
+    {kKeyRightBracket, [] { ChooseNext(1); }},
+    {kKeyTab, [] { ChooseNext(1); }},
     {kKeySpace, ToggleSelection},
     {'N', ToggleNewEvent},
-    {kKeySemicolon, [] { StepField(-1); }, true},
-    {kKeyApostrophe, [] { StepField(1); }, true},
+    {kKeySemicolon, [] { StepField(-1); }},
+    {kKeyApostrophe, [] { StepField(1); }},
     {kKeyDelete, DeleteSelected},
-    {kKeyF1, [] { cine_NewFromCamera(1); }},
-    {kKeyF1 + 1, [] { cine_NewFromCamera(2); }},
-    {kKeyF1 + 2, [] { cine_NewFromCamera(3); }},
-    {kKeyF4, cine_EditorClear},
+    {kKeyF1, [] { cine_NewFromCamera(1); }, true},
+    {kKeyF1 + 1, [] { cine_NewFromCamera(2); }, true},
+    {kKeyF1 + 2, [] { cine_NewFromCamera(3); }, true},
+    {kKeyF4, cine_EditorClear, true},
 };
 
 void RunKeys(std::span<const EditKey> keys) {
     for (const EditKey& key : keys) {
-        if (key.repeats ? g_keys.Repeats(key.key) : g_keys.GoesDown(key.key)) key.act();
+        if (key.once ? g_keys.GoesDown(key.key) : g_keys.Repeats(key.key)) key.act();
     }
 }
 

@@ -3,6 +3,8 @@
 // What the edit mode asks: for each field of a new event in turn, or for one field of the selected event. Answers are
 // typed on the game's text line, or picked in the view and confirmed with Enter.
 #include <algorithm>
+#include <optional>
+#include <utility>
 
 #include "cine/editor/edit_mode.h"
 #include "cine/editor/event_types.h"
@@ -120,15 +122,17 @@ std::string Typed(CinePrompt prompt, const CineAnswer& answer) {
 
 // New events
 
+// Of a text fade these questions ask nothing, so only the window makes one.
 void MakeEvent() {
-    CineEvent& event = cine_NewDefaultEvent(*CineEditor.new_type);
+    CineEditor.asking = false;
+    const CineEventType made = *std::exchange(CineEditor.new_type, std::nullopt);
+    if (made == CineEventType::kTextFade) return;
+    CineEvent& event = cine_NewDefaultEvent(made);
     if (event.GetType() == CineEventType::kTeletype)
         event.span = {std::max(event.span.start, kFirstInformation), kShortestTeletype};
     const CineEventTypeRow& type = cine_TypeRow(event.GetType());
     for (int i = 0; i < type.prompt_count; ++i) SetField(event, type.prompts[i], CineEditor.answers[i]);
     cine_ShowChanged(event);
-    CineEditor.new_type.reset();
-    CineEditor.asking = false;
 }
 
 // The camera stands where the author has flown it: it begins and ends there.

@@ -363,7 +363,8 @@ void DrawRadarSurround(const HudMapRecord& map) {
 }
 
 void DrawOwnPlace(const GRectF& area) {
-    const DCB& player = Subject();
+    if (!LocalPlayer.dcb) return;
+    const DCB& player = *LocalPlayer.dcb;  // also while he watches another
     const Argb plain = player.team == 1 ? 0x704040FF : player.team == 2 ? 0x70FF4040 : 0x70A0A0A0;
     const Argb color = hud_TowardsWhite(plain, hud_Pulse());
     const GPointF at = hud_MapPoint(player.loc.pos);

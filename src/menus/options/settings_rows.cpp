@@ -84,6 +84,7 @@ void options_FillQuality(const QualitySettings& quality) {
             list->EnableItem(item, list->GetItemValue(item) <= GameCfg.quality_limits.*row.level);
         list->SelectByValue(quality.*row.level);
     }
+    if (auto* shape = menu_Find<_SpinListWnd>({}, "16x9DISPLAY")) shape->SelectByValue(quality.display_16x9);
 }
 
 void options_ReadQuality(QualitySettings& quality) {

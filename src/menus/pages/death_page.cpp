@@ -209,9 +209,9 @@ void ShowInstructions() {
 
 void ShowMedic() {
     const ClientPlayerEntry* own = client_EntryAt(NetGame.local_player_no);
-    const bool waits = own && own->revive_seconds > 0 && !own->calls_medic;
+    const bool waits = own && own->revive_seconds > 0;
     Say("STATIC_MEDIC_MSG1", own ? Countdown("STROVER_MEDICTIMER", own->revive_seconds) : "");
-    menu_Show(kScreen, "MEDIC_BOX", own && own->revive_seconds > 0);
+    menu_Show(kScreen, "MEDIC_BOX", waits);
     Say("STATIC_CALLMEDIC_MSG",
         waits ? text_Format(Overlay("STROVER_CALLMEDIC"), {key_PromptText(KeyActions[kActionCallMedic])}) : "");
 }
