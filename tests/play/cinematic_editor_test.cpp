@@ -43,6 +43,7 @@ PLAY(CinematicEditor, KeysMakeShotsAndFadesAndSaveThem) {
     ASSERT_EQ(CinePlayer.events.size(), 1u);
     EXPECT_EQ(Last<CineLetterbox>().fade, CineFade::kOut);
     EXPECT_EQ(Last<CineLetterbox>().span.duration, 62);
+    EXPECT_FALSE(CineEditor.mouse_free) << "a pick leaves the mouse with the camera";
 
     player.Press(kKeyRight, kKeyShift);
     player.Press(kKeyRight, kKeyShift);
@@ -55,6 +56,10 @@ PLAY(CinematicEditor, KeysMakeShotsAndFadesAndSaveThem) {
     player.TypeLine("2");
     for (int question = 0; question < 3; ++question) player.Press(kKeyEnter);
     ASSERT_EQ(CinePlayer.events.size(), 2u);
+    const int32_t yaw = CineEditor.camera.yaw;
+    player.MoveMouse(20, 0);
+    player.Wait(2);
+    EXPECT_NE(CineEditor.camera.yaw, yaw) << "typed answers have taken the mouse from the camera";
     player.Hold('W');
     player.Wait(20);
     player.Release('W');
