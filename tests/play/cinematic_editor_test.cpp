@@ -88,17 +88,21 @@ PLAY(CinematicEditor, KeysMakeShotsAndFadesAndSaveThem) {
 
     player.Press('T');
     EXPECT_EQ(CineEditor.lines.back(), "CINE File Saved.");
-    EXPECT_THAT(pl_ReadTextFile("m1_range.cin").value_or(""), testing::HasSubstr("CINDEX         CAMERA2"));
+    const std::string script = pl_ReadTextFile("m1_range.cin").value_or("");
+    EXPECT_THAT(script, testing::HasSubstr("CINDEX         CAMERA2"));
+    ASSERT_TRUE(script.starts_with("BACKUP_DIR"));
+    pl_WriteTextFile("m1_range.cin", script.substr(script.find('\n') + 1));
     player.Press(kKeyF4);
+    CinePlayer.backup_folder = "old/";
     player.Press('I');
     ASSERT_EQ(CinePlayer.events.size(), 2u);
+    EXPECT_EQ(CinePlayer.backup_folder, "old/") << "a script that names no folder keeps the author's";
     EXPECT_NEAR(Last<CineMoveCamera>().path.end.at.pos.x, path.end.at.pos.x, kFixOne / 500);
 
     EXPECT_EQ(player.Soldier().loc.pos, start) << "the keys have moved him";
     ToggleEditor(player);
     EXPECT_FALSE(CineEditor.open);
     EXPECT_TRUE(pl_FileInfo("m1_range.oln"));
-    CinePlayer.backup_folder = "old/";
     ToggleEditor(player);
     EXPECT_EQ(CinePlayer.backup_folder, "old/") << "opened again, it goes on where he left it";
     ToggleEditor(player);

@@ -50,7 +50,9 @@ std::string WorkingCopy() {
 void ReadForEditing() {
     const bool played = std::ranges::any_of(
         CinePlayer.events, [](const auto& event) { return event->GetType() == CineEventType::kPlayCamera; });
-    if (played || CinePlayer.events.empty()) cine_EditorLoad(CinePlayer.file);
+    if (!played && !CinePlayer.events.empty()) return;
+    CinePlayer.backup_folder.clear();
+    cine_EditorLoad(CinePlayer.file);
 }
 
 void Open() {
