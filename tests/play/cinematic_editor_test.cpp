@@ -100,13 +100,17 @@ PLAY(CinematicEditor, KeysMakeShotsAndFadesAndSaveThem) {
     EXPECT_NEAR(Last<CineMoveCamera>().path.end.at.pos.x, path.end.at.pos.x, kFixOne / 500);
 
     EXPECT_EQ(player.Soldier().loc.pos, start) << "the keys have moved him";
+    const auto [tick, camera] = std::pair(CineEditor.tick, CineEditor.camera);
     ToggleEditor(player);
     EXPECT_FALSE(CineEditor.open);
     EXPECT_TRUE(pl_FileInfo("m1_range.oln"));
     ToggleEditor(player);
     EXPECT_EQ(CinePlayer.backup_folder, "old/") << "opened again, it goes on where he left it";
+    EXPECT_EQ(std::pair(CineEditor.tick, CineEditor.camera), std::pair(tick - 1, camera));
     ToggleEditor(player);
     EXPECT_TRUE(player.WalkTo(start + Metres(0, 5)));
+    ASSERT_TRUE(player.LeaveMission());
+    EXPECT_EQ(CineEditor.camera, Placement{}) << "the next mission's map may have nothing there";
 }
 
 }  // namespace

@@ -92,11 +92,13 @@ void cine_CloseEditor() {
     if (!CineEditor.open) return;
     cine_SaveTo(WorkingCopy());
     cine_CloseEditorWindow();
-    CineEditor = {};
+    CineEditor = {.tick = CineEditor.tick, .camera = CineEditor.camera, .origin = CineEditor.origin};
     OverlayState.cursor_mode = false;
     input_TakeMouse();
     cine_EditModeStop();
 }
+
+void cine_ForgetEditorCamera() { CineEditor.camera = {}; }
 
 void cine_EditorTick() {
     PlayAfterRestart();
