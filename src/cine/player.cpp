@@ -105,7 +105,6 @@ void cine_PrepareAll() {
 
 void cine_ForgetHeader() {
     CinePlayer.primary_camera = 0;
-    CinePlayer.backup_folder.clear();
     CinePlayer.editor_flags.Clear(CineEditorFlag::kUseSystemEvents);
 }
 
@@ -124,6 +123,7 @@ void cine_Start(std::string_view file) {
     CinePlayer.ending = CineEnding::kNone;
     CinePlayer.camera = 0;
     cine_ForgetHeader();
+    CinePlayer.backup_folder.clear();
     cine_SetFileName(file);
     if (file_Exists(file)) cine_Load(file);
 }

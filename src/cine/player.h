@@ -115,7 +115,8 @@ void cine_ResetCameras();
 // The field of view that the editor's camera events give the two cameras at the editor's clock; else kCineFov.
 void cine_RefreshFov();
 
-// What a script's first lines say, before another is read. Whether the author reads ticks is his own affair.
+// What a script's first lines say, before another is read. Whether the author reads ticks is his own affair, and so is
+// the folder of his backups.
 void cine_ForgetHeader();
 
 // Clears `views_off` too.

@@ -198,6 +198,7 @@ constexpr SessionStep kLeaveSteps[] = {
 
     // The mission.
     {Always, cine_CloseEditor},
+    {Always, cine_ForgetEditorCamera},
     {Always, cine_Clear},
     {Always, cine_FreeFonts},
     {Always, polytrn_FreeMaps},

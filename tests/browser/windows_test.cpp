@@ -209,6 +209,16 @@ TEST(PageWindow, MayBeDeletedFromWithinItsOwnMessage) {
     EXPECT_EQ(page.Drawn(), "");
 }
 
+// A service's page may ask for the deletion of any window. Parts of another are not there by themselves.
+TEST(PageWindow, KeepsItsPartsWhateverAPageDeletes) {
+    PagePlayer page("<WINDOW TYPE=LAN_LIST NAME=games>" + At(0, 0, 50, 30) +
+                    "</WINDOW><WINDOW TYPE=RADIOEDIT NAME=other><SOUND STATE=SELECTED>x.lwf</SOUND></WINDOW>");
+    for (const char* part : {"LANJOIN", "LANSEARCH", "RADIOEDIT_EDIT", "RADIOEDIT_RADIO"}) {
+        page->DeleteWindow("page", part);
+        EXPECT_NE(page->FindWindow("page", part), nullptr) << part;
+    }
+}
+
 TEST(PageWindow, GivesItsChildrenWhatTheyLack) {
     PagePlayer page("<WINDOW TYPE=PANEL NAME=outer>" + At(100, 50, 300, 250) + "<TEXT_RSRC>menu.bin</TEXT_RSRC>" +
                     Button("a", At(10, 20, 60, 40)) + "</WINDOW>");

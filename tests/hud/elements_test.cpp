@@ -30,6 +30,7 @@
 #include "netgame/game_standing.h"
 #include "netgame/net_game.h"
 #include "netgame/player_list.h"
+#include "render/models/gpm_model.h"
 #include "render/view.h"
 #include "session/messages.h"
 #include "session/overlays.h"
@@ -323,6 +324,46 @@ TEST_F(HudMarks, OnMapsPointsHaveTheColourOfTheirSideAndBlinkAndSoDoesASpottedEn
         EXPECT_EQ(symbols[0].color, dim) << team;
         EXPECT_EQ(symbols[1].color, 0x7E7E7Eu);
     }
+}
+
+// Two wings and a hatch between rooms. Whoever plans his way by the map must see every wing, and no openings.
+TEST_F(HudMarks, OnMapsABuildingHasTheOutlineOfEachOfItsOccluders) {
+    const Plane up[] = {{0, 1, 0, 0}, {0, -1, 0, 0}};
+    const Vec3 hall[] = {{0, 0, 0}, {10, 0, 0}, {10, 0, 20}, {0, 0, 20}};  // 10 m to the south, 20 to the east
+    const Vec3 wing[] = {{-10, 0, 0}, {0, 0, 0}, {0, 0, 10}, {-10, 0, 10}};
+    const auto face = [](uint8_t a, uint8_t b, uint8_t c, uint8_t plane) {
+        return GpmOccluderFace{{a, b, c}, plane, {gpm_MakeEdge(a, b), gpm_MakeEdge(b, c), gpm_MakeEdge(c, a)}, 0};
+    };
+    const GpmOccluderFace faces[] = {face(0, 2, 1, 0), face(0, 3, 2, 0), face(0, 1, 2, 1)};
+    const auto occluder = [&](GpmOccluderKind kind, std::span<const Vec3> vertices) {
+        return GpmOccluder{.kind = kind, .vertices = vertices, .planes = up, .faces = faces};
+    };
+    const GpmOccluder occluders[] = {occluder(GpmOccluderKind::kSolid, hall),
+                                     occluder(GpmOccluderKind::kWithOpenings, wing),
+                                     occluder(GpmOccluderKind::kExteriorPortal, hall)};
+    GpmModel model;
+    model.occluders = occluders;
+    ItemDefS house = {.type = ItemType::kBuilding};
+    DCB& building = pools.Add(PoolId::kStatics, &house);
+    building.graphic = &model;
+    hud_ApplyMarkerUpdate({.handle = dcb_GetHandle(&building), .kind = kFrameBuilding});
+
+    EXPECT_TRUE(DrawMap().empty());
+    std::vector<GPoint> filled, lined;
+    for (const gfx::RecordedDraw& draw : glib.calls.draws) {
+        for (const GVertex2D& v : draw.Vertices<GVertex2D>()) {
+            const GPoint at = {static_cast<int>(std::lround(v.x)), static_cast<int>(std::lround(v.y))};
+            if (draw.prim == gfx::Prim::TriangleList) filled.push_back(at);
+            if (draw.prim == gfx::Prim::LineList && v.diffuse == 0x80000000) lined.push_back(at);
+        }
+    }
+    const auto corners = [](int left, int top, int right, int bottom) {
+        return std::vector<GPoint>{{left, top}, {right, top}, {left, bottom}, {right, bottom}};
+    };
+    EXPECT_EQ(filled.size(), 12u);
+    EXPECT_EQ(lined.size(), 16u) << "the edge between two faces is no border";
+    for (const GPoint corner : corners(500, 300, 549, 324)) EXPECT_THAT(lined, testing::Contains(corner));
+    for (const GPoint corner : corners(500, 276, 524, 300)) EXPECT_THAT(lined, testing::Contains(corner));
 }
 
 // Whoever is only joining, or watches after his death, has a hidden soldier: it would show his friends where he looks.

@@ -43,6 +43,7 @@ PLAY(CinematicEditor, KeysMakeShotsAndFadesAndSaveThem) {
     ASSERT_EQ(CinePlayer.events.size(), 1u);
     EXPECT_EQ(Last<CineLetterbox>().fade, CineFade::kOut);
     EXPECT_EQ(Last<CineLetterbox>().span.duration, 62);
+    EXPECT_FALSE(CineEditor.mouse_free) << "a pick leaves the mouse with the camera";
 
     player.Press(kKeyRight, kKeyShift);
     player.Press(kKeyRight, kKeyShift);
@@ -55,6 +56,10 @@ PLAY(CinematicEditor, KeysMakeShotsAndFadesAndSaveThem) {
     player.TypeLine("2");
     for (int question = 0; question < 3; ++question) player.Press(kKeyEnter);
     ASSERT_EQ(CinePlayer.events.size(), 2u);
+    const int32_t yaw = CineEditor.camera.yaw;
+    player.MoveMouse(20, 0);
+    player.Wait(2);
+    EXPECT_NE(CineEditor.camera.yaw, yaw) << "typed answers have taken the mouse from the camera";
     player.Hold('W');
     player.Wait(20);
     player.Release('W');
@@ -83,21 +88,29 @@ PLAY(CinematicEditor, KeysMakeShotsAndFadesAndSaveThem) {
 
     player.Press('T');
     EXPECT_EQ(CineEditor.lines.back(), "CINE File Saved.");
-    EXPECT_THAT(pl_ReadTextFile("m1_range.cin").value_or(""), testing::HasSubstr("CINDEX         CAMERA2"));
+    const std::string script = pl_ReadTextFile("m1_range.cin").value_or("");
+    EXPECT_THAT(script, testing::HasSubstr("CINDEX         CAMERA2"));
+    ASSERT_TRUE(script.starts_with("BACKUP_DIR"));
+    pl_WriteTextFile("m1_range.cin", script.substr(script.find('\n') + 1));
     player.Press(kKeyF4);
+    CinePlayer.backup_folder = "old/";
     player.Press('I');
     ASSERT_EQ(CinePlayer.events.size(), 2u);
+    EXPECT_EQ(CinePlayer.backup_folder, "old/") << "a script that names no folder keeps the author's";
     EXPECT_NEAR(Last<CineMoveCamera>().path.end.at.pos.x, path.end.at.pos.x, kFixOne / 500);
 
     EXPECT_EQ(player.Soldier().loc.pos, start) << "the keys have moved him";
+    const auto [tick, camera] = std::pair(CineEditor.tick, CineEditor.camera);
     ToggleEditor(player);
     EXPECT_FALSE(CineEditor.open);
     EXPECT_TRUE(pl_FileInfo("m1_range.oln"));
-    CinePlayer.backup_folder = "old/";
     ToggleEditor(player);
     EXPECT_EQ(CinePlayer.backup_folder, "old/") << "opened again, it goes on where he left it";
+    EXPECT_EQ(std::pair(CineEditor.tick, CineEditor.camera), std::pair(tick - 1, camera));
     ToggleEditor(player);
     EXPECT_TRUE(player.WalkTo(start + Metres(0, 5)));
+    ASSERT_TRUE(player.LeaveMission());
+    EXPECT_EQ(CineEditor.camera, Placement{}) << "the next mission's map may have nothing there";
 }
 
 }  // namespace

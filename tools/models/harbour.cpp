@@ -1,6 +1,8 @@
 // tools/models/harbour.cpp
 //
 // What belongs to a working harbour: a coaster at the quay, and the containers that she brings.
+#include <ranges>
+
 #include "tools/models/depot/framework.h"
 
 namespace models {
@@ -45,6 +47,14 @@ void AddShipHull(SmallModel& ship) {
         };
         ship.AddSolid(SurfaceKind::kMetal, Loft({plan(-2, -2), plan(aft.deck, fore.deck)}));
     }
+
+    const auto outline = [](float z) {
+        Ring ring;
+        for (const Frame& f : kFrames) ring.push_back({f.x, -f.half_beam, z});
+        for (const Frame& f : std::views::reverse(kFrames)) ring.push_back({f.x, f.half_beam, z});
+        return ring;
+    };
+    ship.AddOccluder(Loft({outline(0.1f), outline(kDeckHeight)}));
 }
 
 // The port side is open where the gangway meets it.
@@ -125,7 +135,9 @@ ModelPlan Coaster() {
 ModelPlan Container() {
     SmallModel box("container", "gnrc");
     const Vec3 half = {3, 1.2f, 1.3f};
-    box.AddBlock(kRedPaint, SurfaceKind::kMetal, Box({-half.x, -half.y, 0.05f}, {half.x, half.y, 2 * half.z}));
+    const Mesh walls = Box({-half.x, -half.y, 0.05f}, {half.x, half.y, 2 * half.z});
+    box.AddBlock(kRedPaint, SurfaceKind::kMetal, walls);
+    box.AddOccluder(walls);
     // A motorbike would slip in underneath.
     box.AddVehicleStop(Box({-half.x, -half.y, -0.5f}, {half.x, half.y, 2 * half.z}));
     Mesh ribs;

@@ -4,6 +4,11 @@
 #include "browser/menu.h"
 #include "browser/server_list.h"
 
+_LanWnd::_LanWnd() {
+    join_.SetOwnedByParent(false);
+    search_.SetOwnedByParent(false);
+}
+
 void _LanWnd::Create(std::string_view name, _Window* parent, const WndRect& rect, const MarkupNode* element) {
     _ListWnd::Create(name, parent, rect, element);
     ShowTags();

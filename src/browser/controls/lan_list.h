@@ -8,6 +8,8 @@
 
 class _LanWnd : public _ListWnd {
 public:
+    _LanWnd();
+
     void Create(std::string_view name, _Window* parent, const WndRect& rect, const MarkupNode* element) override;
     bool ParseElement(const MarkupNode& element) override;
     void HandleMessage(const _Window& sender, WndCode code, const WndMsg& message) override;

@@ -1,6 +1,11 @@
 // browser/controls/radio_edit.cpp
 #include "browser/controls/radio_edit.h"
 
+_RadioEditWnd::_RadioEditWnd() {
+    radio_.SetOwnedByParent(false);
+    field_.SetOwnedByParent(false);
+}
+
 void _RadioEditWnd::SetChecked(bool checked) {
     if (!checked) armed_ = false;
     radio_.SetChecked(checked);

@@ -9,6 +9,8 @@
 
 class _RadioEditWnd : public _Window, public RadioGroupMember {
 public:
+    _RadioEditWnd();
+
     int GetGroup() const override { return radio_.GetGroup(); }
     void SetChecked(bool checked);
     void Uncheck() override { SetChecked(false); }

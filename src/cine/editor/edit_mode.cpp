@@ -236,7 +236,7 @@ void Enter() {
 
 void cine_EditModeStart() {
     CineEditor.mode_on = true;
-    CineEditor.camera = ChaseCamera.view;
+    if (CineEditor.camera == Placement{}) CineEditor.camera = ChaseCamera.view;
     if (SessionClock.frozen) CineEditor.camera = cine_MarkerCameraKey();
     CinePlayer.camera = CinePlayer.primary_camera;
     cine_ComputeLetterbox();

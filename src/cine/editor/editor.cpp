@@ -50,7 +50,9 @@ std::string WorkingCopy() {
 void ReadForEditing() {
     const bool played = std::ranges::any_of(
         CinePlayer.events, [](const auto& event) { return event->GetType() == CineEventType::kPlayCamera; });
-    if (played || CinePlayer.events.empty()) cine_EditorLoad(CinePlayer.file);
+    if (!played && !CinePlayer.events.empty()) return;
+    CinePlayer.backup_folder.clear();
+    cine_EditorLoad(CinePlayer.file);
 }
 
 void Open() {
@@ -90,11 +92,13 @@ void cine_CloseEditor() {
     if (!CineEditor.open) return;
     cine_SaveTo(WorkingCopy());
     cine_CloseEditorWindow();
-    CineEditor = {};
+    CineEditor = {.tick = CineEditor.tick, .camera = CineEditor.camera, .origin = CineEditor.origin};
     OverlayState.cursor_mode = false;
     input_TakeMouse();
     cine_EditModeStop();
 }
+
+void cine_ForgetEditorCamera() { CineEditor.camera = {}; }
 
 void cine_EditorTick() {
     PlayAfterRestart();

@@ -46,7 +46,7 @@ struct CineEditorState {
     // The edit mode
     bool mode_on = false;
     bool mouse_free = false;  // the system's cursor is shown; else the mouse turns the camera
-    Placement camera = {};    // the editor's own, which flies freely
+    Placement camera = {};    // the editor's own, which flies freely; zero until the mission's first opening
     GPoint cursor = {};
 
     std::array<std::string, 4> lines;  // of status, the newest last
@@ -80,8 +80,12 @@ inline CineEditorState CineEditor;
 // Opens both faces, or closes them. Alone only.
 void cine_ToggleEditor();
 
-// Closes the editor, when it is open, and keeps the cinematic as it is in a file NAME.oln, or NAME.end.oln.
+// Closes the editor, when it is open, and keeps the cinematic as it is in a file NAME.oln, or NAME.end.oln. The clock
+// and the camera stay where they are until it is opened again.
 void cine_CloseEditor();
+
+// For another mission, whose map is another.
+void cine_ForgetEditorCamera();
 
 // Call every tick, after the keys.
 void cine_EditorTick();

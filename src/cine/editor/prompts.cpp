@@ -220,11 +220,12 @@ void cine_ConfirmPick() {
     cine_EndPrompt();  // a dragged camera has moved already
 }
 
+// Whatever was picked, the mouse turns the camera afterwards. A typed answer leaves the mouse as it was.
 void cine_EndPrompt() {
+    if (CineEditor.pick == CinePick::kFade) cine_FreeMouse(false);
     CineEditor.prompt_open = false;
     CineEditor.pick = CinePick::kNone;
     CineEditor.dragging = false;
-    if (!CineEditor.mouse_free) cine_FreeMouse(true);
 }
 
 std::string cine_AnswerText(CinePrompt prompt, const CineAnswer& answer) {

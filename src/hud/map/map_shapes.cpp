@@ -16,7 +16,7 @@
 #include "hud/marks/name_tags.h"
 #include "hud/marks/objective_panels.h"
 #include "render/models/gpm_model.h"
-#include "render/models/roof_outline.h"
+#include "render/models/occluder_planes.h"
 #include "session/session.h"
 #include "terrain/ground/map_view.h"
 #include "vehicles/service_point.h"
@@ -24,15 +24,13 @@
 
 namespace {
 
-constexpr size_t kMostBatchCorners = UINT16_MAX;
 constexpr float kOutlineDepth = 0.2f, kCoarseMargin = 100;
-constexpr float kHullUnit = 1.0f / kGpmCVertexOne;  // metres
+constexpr float kFacesUp = 0.5f;  // of a normal's height
 constexpr Argb kOutlineColor = 0x80000000, kGunColor = 0xFF907000;
 constexpr uint32_t kSlowBlink = 0x20, kFastBlink = 0x10;
 
 // The buildings' outlines that wait to be drawn together.
-std::vector<GVertex2D> g_corners, g_lines;
-std::vector<uint16_t> g_triangles;  // of the corners
+std::vector<GVertex2D> g_triangles, g_lines;
 
 struct Symbol {
     GPointF half_size;  // metres: along the object, and across it
@@ -73,23 +71,29 @@ Argb OutlineFill(const DCB& object, uint8_t alpha) {
     return hud_WithAlpha(fill, alpha ? alpha : 255);
 }
 
+// The upper faces of its occluders, and the edges that only one of an occluder's upper faces has.
 void hud_DrawVehicleOutline(const DCB& object, int32_t heading, uint8_t alpha) {
-    const RoofOutline& roof = modelgpm_RoofOutline(*object.graphic);
     const GPointF centre = hud_MapPoint(object.loc.pos);
     const SinCos turn = math_SinCos(heading);
-    const float scale = kHullUnit / MetresPerPixel();
-    if (g_corners.size() + roof.corners.size() > kMostBatchCorners) hud_FlushMapBatch();
-
-    const size_t first = g_corners.size();
+    const float scale = 1 / MetresPerPixel();
     const Argb fill = OutlineFill(object, alpha);
-    for (const auto [x, y] : roof.corners) {
-        const GPointF at = Turned(centre, {-y * scale, -x * scale}, turn);
-        g_corners.push_back({.x = at.x, .y = at.y, .z = kOutlineDepth, .diffuse = fill});
-    }
-    for (const uint16_t corner : roof.faces) g_triangles.push_back(first + corner);
-    for (const uint16_t corner : roof.edges) {
-        g_lines.push_back(g_corners[first + corner]);
-        g_lines.back().diffuse = kOutlineColor;
+    for (const GpmOccluder& occluder : object.graphic->occluders) {
+        if (occluder.kind > GpmOccluderKind::kWithOpenings) continue;
+        const auto corner = [&](int vertex, Argb color) {
+            const Vec3 local = occluder.vertices[vertex];
+            const GPointF at = Turned(centre, {local.x * scale, -local.z * scale}, turn);
+            return GVertex2D{.x = at.x, .y = at.y, .z = kOutlineDepth, .diffuse = color};
+        };
+        GpmOutline outline;
+        for (const GpmOccluderFace& face : occluder.faces) {
+            if (occluder.planes[face.plane].b <= kFacesUp) continue;
+            for (const uint8_t vertex : face.vertices) g_triangles.push_back(corner(vertex, fill));
+            outline.Add(face);
+        }
+        for (const uint16_t edge : outline.Edges()) {
+            g_lines.push_back(corner(gpm_EdgeFirst(edge), kOutlineColor));
+            g_lines.push_back(corner(gpm_EdgeSecond(edge), kOutlineColor));
+        }
     }
 }
 
@@ -211,9 +215,9 @@ void hud_DrawMapCircle(FixVec3 centre, int32_t radius, float least_pixels, Argb 
 void hud_FlushMapBatch() {
     if (g_triangles.empty()) return;
     GLib::SelectMaterial(GLib::GetDefaultMaterial(GBuiltIn::Blended), kMatNoCull | kMatNoDepthWrite);
-    GLib::DrawIndexedPrimitive(gfx::Prim::TriangleList, g_corners, g_triangles);
+    GLib::DrawPrimitive(gfx::Prim::TriangleList, g_triangles);
     GLib::DrawPrimitive(gfx::Prim::LineList, g_lines);
-    g_corners.clear(), g_triangles.clear(), g_lines.clear();
+    g_triangles.clear(), g_lines.clear();
 }
 
 void hud_DrawMapSymbol(const DCB& object, const MapWindow& map, int32_t turn, Argb color, int frame, uint8_t alpha) {
@@ -230,7 +234,7 @@ void hud_DrawMapSymbol(const DCB& object, const MapWindow& map, int32_t turn, Ar
     const float across = std::max(symbol.half_size.y * scale, symbol.least);
     if (IsOutside(map, at, along + across)) return;
 
-    if (IsPlainBuilding(*object.def, frame) && object.graphic && !object.graphic->collision.objects.empty())
+    if (IsPlainBuilding(*object.def, frame) && object.graphic && !object.graphic->occluders.empty())
         hud_DrawVehicleOutline(object, turn, alpha);
     else if (!IsBlinkedOut(symbol))
         hud_DrawMapFrame(symbol.frame, at, {across, along}, symbol.turn,

@@ -224,6 +224,7 @@ void EnterGame() {
 }
 
 void Host() {
+    SayProgress("PRE_STARTINGSESSION");
     const SessionDescription session = {GameCfg.game_name, GameCfg.mpmaxplayers, NetGame.game_type};
     g_game.player.wanted_team = GameCfg.side_req;
     PreviousMission.clock_carried = false;  // the day goes on from mission to mission, but not from game to game

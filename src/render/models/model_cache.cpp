@@ -11,7 +11,6 @@
 #include "render/models/gpm_model.h"
 #include "render/models/gpm_reader.h"
 #include "render/models/model_buffers.h"
-#include "render/models/roof_outline.h"
 
 GpmLoadOptions ModelLoadOptions;
 
@@ -97,7 +96,6 @@ void modelgpm_ShutdownReport() { modelgpm_UnloadAll(); }
 
 void modelgpm_Free(GpmModel& model) {
     modelgpm_ClearLodState(model);
-    modelgpm_ForgetRoofOutline(model);
     std::erase_if(g_models, [&](const auto& loaded) { return loaded.get() == &model; });
 }
 

@@ -129,7 +129,9 @@ void AddCraneCab(SmallModel& top, float tilt) {
 
 ModelPlan Hut() {
     SmallModel hut = HutAt("hut", 0, 0);
-    hut.AddSolid(SurfaceKind::kWood, Box({-kHutHalf, -kHutHalf, 0}, {kHutHalf, kHutHalf, kHutEaves}));
+    const Mesh walls = Box({-kHutHalf, -kHutHalf, 0}, {kHutHalf, kHutHalf, kHutEaves});
+    hut.AddSolid(SurfaceKind::kWood, walls);
+    hut.AddOccluder(walls);
     hut.AddSolid(SurfaceKind::kWood, HutRoof());
     return hut;
 }
@@ -161,8 +163,9 @@ ModelPlan FallenHut() {
 
 ModelPlan Shed() {
     SmallModel shed("shed", "bldg");
-    shed.AddBlock(kStonework, SurfaceKind::kStone,
-                  Box({-kShedHalf, -kShedHalf, -0.8f}, {kShedHalf, kShedHalf, kShedHeight}));
+    const Mesh walls = Box({-kShedHalf, -kShedHalf, -0.8f}, {kShedHalf, kShedHalf, kShedHeight});
+    shed.AddBlock(kStonework, SurfaceKind::kStone, walls);
+    shed.AddOccluder(walls);
     shed.AddBlock(kPlaster, SurfaceKind::kCement,
                   Box({-kShedHalf - 0.2f, -kShedHalf - 0.2f, kShedHeight},
                       {kShedHalf + 0.2f, kShedHalf + 0.2f, kShedHeight + 0.2f}));
