@@ -84,14 +84,20 @@ TEST(ServerTable, TakesServersOfAnyVersionWhereTheGameSaysSo) {
     EXPECT_TRUE(page.Get<_TableWnd>("GLB_TABLE").IsRowTextEnabled(1));
 }
 
-TEST(ServerTable, ShowsAServersDetailsAndJoinsIt) {
-    PagePlayer page(kTable);
-    Serve(page, kServers);
+// The number of the server that was joined last; 0 for none.
+const intptr_t& HearJoins(PagePlayer& page) {
     static intptr_t joined;
     joined = 0;
     page->AddHandler({}, {}, kAllEvents, [](WndCode code, const WndMsg& message, intptr_t) {
         if (code == static_cast<WndCode>(kJoinRecord)) joined = static_cast<const HostMsg&>(message).value;
     });
+    return joined;
+}
+
+TEST(ServerTable, ShowsAServersDetailsAndJoinsIt) {
+    PagePlayer page(kTable);
+    Serve(page, kServers);
+    const intptr_t& joined = HearJoins(page);
     EXPECT_FALSE(page.Get("GLB_INFO_BUTTON").IsEnabled());
     page.DoubleClick({10, 30});  // of another version
     EXPECT_EQ(joined, 0);
@@ -116,11 +122,7 @@ TEST(ServerTable, JoinsTheFirstChosenServerThatMayBeEntered) {
     several.insert(several.find("</GLB_TABLE>"), "<ITEMS MULTISELECT></ITEMS>");
     PagePlayer page(several);
     Serve(page, kServers);
-    static intptr_t joined;
-    joined = 0;
-    page->AddHandler({}, {}, kAllEvents, [](WndCode code, const WndMsg& message, intptr_t) {
-        if (code == static_cast<WndCode>(kJoinRecord)) joined = static_cast<const HostMsg&>(message).value;
-    });
+    const intptr_t& joined = HearJoins(page);
     page.Click({10, 30});  // of another version
     page.Click({10, 42});
     const _WindowAction join;
