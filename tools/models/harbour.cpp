@@ -54,7 +54,7 @@ void AddShipHull(SmallModel& ship) {
         for (const Frame& f : std::views::reverse(kFrames)) ring.push_back({f.x, f.half_beam, z});
         return ring;
     };
-    ship.AddOccluder(Loft({outline(0.1f), outline(kDeckHeight)}));
+    ship.AddOccluder(Loft({outline(0), outline(0.1f)}));  // as flat as a footprint
 }
 
 // The port side is open where the gangway meets it.
@@ -135,9 +135,8 @@ ModelPlan Coaster() {
 ModelPlan Container() {
     SmallModel box("container", "gnrc");
     const Vec3 half = {3, 1.2f, 1.3f};
-    const Mesh walls = Box({-half.x, -half.y, 0.05f}, {half.x, half.y, 2 * half.z});
-    box.AddBlock(kRedPaint, SurfaceKind::kMetal, walls);
-    box.AddOccluder(walls);
+    box.AddBlock(kRedPaint, SurfaceKind::kMetal, Box({-half.x, -half.y, 0.05f}, {half.x, half.y, 2 * half.z}));
+    box.AddFootprint({-half.x, -half.y, 0.05f}, {half.x, half.y, 0});
     // A motorbike would slip in underneath.
     box.AddVehicleStop(Box({-half.x, -half.y, -0.5f}, {half.x, half.y, 2 * half.z}));
     Mesh ribs;

@@ -119,9 +119,9 @@ void AddWall(ModelPlan& house, const Wall& wall) {
 }
 
 void AddRoof(ModelPlan& house) {
-    const Mesh loft = Slab({{-kOuterX, kCeiling}, {kOuterX, kCeiling}, {0, kRidge}}, -kOuterY, kOuterY);
-    AddMasonry(house, loft, kPlaster, kPlanks);
-    house.AddOccluder(loft);
+    AddMasonry(house, Slab({{-kOuterX, kCeiling}, {kOuterX, kCeiling}, {0, kRidge}}, -kOuterY, kOuterY), kPlaster,
+               kPlanks);
+    house.AddFootprint({-kOuterX, -kOuterY, kFloor - 0.2f}, {kOuterX, kOuterY, 0});
     const Mesh chimney = Box({-1.3f, -2.5f, 3.5f}, {-0.6f, -1.7f, 5.5f});
     AddMasonry(house, chimney, kStonework);
     house.AddVehicleStop(chimney);

@@ -121,6 +121,8 @@ struct ModelPlan {
     void AddRoom(const Mesh& convex, int room, Outlook outlook = Outlook::kOpen);
     void AddPortal(const Ring& opening, uint8_t room, uint8_t beyond = 0);  // anticlockwise as seen from `beyond`
     void AddOccluder(const Mesh& closed);
+    // What the maps draw of it. It is flat, so that nothing vanishes that looks out from behind the model.
+    void AddFootprint(Vec3 least, Vec3 most) { AddOccluder(Box(least, {most.x, most.y, least.z + 0.1f})); }
     void AddWindowOccluder(const Mesh& closed);  // hides all but what shows through the portals
 
     std::string name;

@@ -129,9 +129,8 @@ void AddCraneCab(SmallModel& top, float tilt) {
 
 ModelPlan Hut() {
     SmallModel hut = HutAt("hut", 0, 0);
-    const Mesh walls = Box({-kHutHalf, -kHutHalf, 0}, {kHutHalf, kHutHalf, kHutEaves});
-    hut.AddSolid(SurfaceKind::kWood, walls);
-    hut.AddOccluder(walls);
+    hut.AddSolid(SurfaceKind::kWood, Box({-kHutHalf, -kHutHalf, 0}, {kHutHalf, kHutHalf, kHutEaves}));
+    hut.AddFootprint({-kHutHalf, -kHutHalf, 0}, {kHutHalf, kHutHalf, 0});
     hut.AddSolid(SurfaceKind::kWood, HutRoof());
     return hut;
 }
@@ -163,9 +162,9 @@ ModelPlan FallenHut() {
 
 ModelPlan Shed() {
     SmallModel shed("shed", "bldg");
-    const Mesh walls = Box({-kShedHalf, -kShedHalf, -0.8f}, {kShedHalf, kShedHalf, kShedHeight});
-    shed.AddBlock(kStonework, SurfaceKind::kStone, walls);
-    shed.AddOccluder(walls);
+    shed.AddBlock(kStonework, SurfaceKind::kStone,
+                  Box({-kShedHalf, -kShedHalf, -0.8f}, {kShedHalf, kShedHalf, kShedHeight}));
+    shed.AddFootprint({-kShedHalf, -kShedHalf, 0}, {kShedHalf, kShedHalf, 0});
     shed.AddBlock(kPlaster, SurfaceKind::kCement,
                   Box({-kShedHalf - 0.2f, -kShedHalf - 0.2f, kShedHeight},
                       {kShedHalf + 0.2f, kShedHalf + 0.2f, kShedHeight + 0.2f}));
