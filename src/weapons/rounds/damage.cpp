@@ -55,6 +55,8 @@ const BodyZone& ZoneOf(const DCB& target, const RoundQuery& hit) {
     return kElsewhere;
 }
 
+bool AnyHitKills() { return NetGame.networked && ServerSettings.oneshotonekill; }
+
 // Which of the ammunition's three kinds the shooter has chosen.
 size_t VariantOf(const RoundSlot& round) {
     const SrvPlayer* player = round.holder ? server_FindPlayerByObject(*round.holder) : nullptr;
@@ -119,7 +121,7 @@ bool rounds_ComputeDamage(DCB& target, const RoundQuery& hit, RoundSlot& round) 
     const AMMODEF& ammo = rounds_AmmoOf(round);
     const int32_t damage = AfterArmourClass(target, ammo, rounds_HitDamage(round, hit, ammo, target));
     if (!rounds_IsFriendlyHit(target, round.holder)) {
-        if (!NetGame.IsClient()) MarkHeadShot(target, ZoneOf(target, hit).head);
+        if (!NetGame.IsClient()) MarkHeadShot(target, !AnyHitKills() && ZoneOf(target, hit).head);
         Hurt(target, damage, hit, round);
     }
     return rounds_EnergyToPass(hit.hit_material) == 0;
@@ -127,7 +129,7 @@ bool rounds_ComputeDamage(DCB& target, const RoundQuery& hit, RoundSlot& round) 
 
 int32_t rounds_HitDamage(RoundSlot& round, const RoundQuery& hit, const AMMODEF& ammo, DCB& target) {
     if (NetGame.IsClient()) return 0;
-    if (NetGame.networked && ServerSettings.oneshotonekill) return kOneShotKillDamage;
+    if (AnyHitKills()) return kOneShotKillDamage;
 
     const BodyZone& zone = ZoneOf(target, hit);
     const size_t variant = VariantOf(round);

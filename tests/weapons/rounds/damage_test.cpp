@@ -68,6 +68,15 @@ TEST_F(Damage, GoesByWeightSpeedAndThePartOfTheBody) {
     EXPECT_EQ(DamageToBone(kPartHead), 0);
 }
 
+TEST_F(Damage, WhereAnyHitKillsNoneCountsAsAShotInTheHead) {
+    NetGame.networked = true;
+    for (const bool any_hit_kills : {false, true}) {
+        ServerSettings.oneshotonekill = any_hit_kills;
+        ShootAt(Bone(victim_, kPartHead));
+        EXPECT_NE(victim_.flags2.Has(DcbFlag2::kHeadShot), any_hit_kills);
+    }
+}
+
 TEST_F(Damage, ARoundHitsEachOfARowOnceAndNotThroughTheWallBehindThem) {
     PersonDcb &third = PlaceSoldier(25, 0), &second = PlaceSoldier(23, 0);
     PlaceBlock(At(23.6, 0, 1), {0.1f, 2, 1});
