@@ -94,7 +94,8 @@ void player_PredictImpact() {
     if (!objwpn_FlagTest({WeaponFlag::kLollyPop, WeaponFlag::k2DImpact}, slot)) return ShowNoImpact(soldier);
 
     const RoundSlot* shell = FlyProbe(*slot, soldier);
-    slot->crosshair = !shell && slot->weapon->crosshairs[1].material ? 1 : 0;
+    // The second one warns that the shell will not land. Of ammunition without a class nothing is known.
+    if (g_probe.round.move_fn) slot->crosshair = !shell && slot->weapon->crosshairs[1].material ? 1 : 0;
     if (!shell) return ShowNoImpact(soldier);
 
     const int32_t error = AimingError(*slot->weapon, soldier);
