@@ -153,8 +153,9 @@ void trooper_GripRope(PersonDcb& soldier) {
 bool trooper_HangOnRope(PersonDcb& soldier, FixVec3 hold) {
     FixVec3& at = soldier.loc.pos;
     const int32_t distance = math_FlatLength(hold - at);
-    if (distance >= kRopeReach || soldier.flags.Has(kOnGuard)) return false;  // a post has just taken him off it
-    if (at.z <= hold.z + kFeetDown && aiveh_RopeIsOnTheGround(*soldier.attached_to)) {
+    const DCB* carrier = soldier.attached_to;
+    if (distance >= kRopeReach || !carrier || carrier == &soldier) return false;  // a post has just taken him off it
+    if (at.z <= hold.z + kFeetDown && aiveh_RopeIsOnTheGround(*carrier)) {
         soldier.attached_to = nullptr;
         soldier.attach_index = 0;
         soldier.vel.z = 0;
