@@ -170,10 +170,13 @@ void UpdateSlot(InvSlot& slot, DCB& holder) {
     slot.view_flags.Clear(SlotView::kFirstPerson);
 }
 
-// A gun that is manned has had its tick with its gunner.
+// What somebody has in hand has had its tick with him. That may be a gunner who fires his vehicle's weapon.
 bool IsLeftToCool(const DCB& gun) {
     if (!gun.cur_slot || gun.cur_slot->heat_time == 0 || !objwpn_IsMountedGun(gun)) return false;
-    return !gun.flags.Has(DcbFlag::kHidden) && !(gun.holder && gun.holder->cur_slot == gun.cur_slot);
+    for (const DCB& soldier : dcb_People()) {
+        if (soldier.cur_slot == gun.cur_slot) return false;
+    }
+    return !gun.flags.Has(DcbFlag::kHidden);
 }
 
 }  // namespace

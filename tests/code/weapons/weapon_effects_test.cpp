@@ -317,6 +317,17 @@ TEST_F(WeaponEffects, SmokeEndsWithTheUseOfItsWeapon) {
     })) << "on a wreck";
 }
 
+TEST_F(WeaponEffects, AHotWeaponThatAGunnerHasFromHisVehicleFiresNoFaster) {
+    gun_.gun_mode.Set(GunMode::kUseParentWeapon);
+    InvSlot& slot = Man(SeatKind::kGunner, gun_, Gun("heat_values 25 100").weapon);
+    tank_.cur_slot = &slot;
+    wpn_AddHeat(slot);
+    FireOnce(9);
+    EXPECT_EQ(slot.state, kRecoil);
+    Tick();
+    EXPECT_EQ(slot.state, kIdle);
+}
+
 TEST_F(WeaponEffects, OnlyATankIsRockedByItsGunAndNoneFiresAtAServicePoint) {
     Man(SeatKind::kGunner, gun_, Gun().weapon);
     soldier.parent = &gun_;
