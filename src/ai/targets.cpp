@@ -53,7 +53,7 @@ bool IsFairGame(const DCB& chooser, const DCB& candidate) {
 
 // 1.0 straight ahead, and less towards the edge; nothing outside the sensor's field. Lengths are whole metres.
 std::optional<int32_t> Centredness(int32_t field, int32_t off_nose, int32_t distance, int32_t reach) {
-    if (static_cast<uint32_t>(off_nose) >= static_cast<uint32_t>((field | 3) / 2) || distance > reach)
+    if (static_cast<uint32_t>(off_nose) >= static_cast<uint32_t>(field | 3) / 2 || distance > reach)
         return std::nullopt;
     return static_cast<int32_t>(static_cast<uint32_t>(((field | 1) - off_nose) * kFixOne) /
                                 static_cast<uint32_t>(field | 1));

@@ -214,6 +214,17 @@ TEST_F(VehicleMind, ItChoosesTheNearerEnemyAheadUnlessOthersHaveHimOrOneIsAssign
     EXPECT_FALSE(tank.ai->enemy || tank.ai->assigned_target || far.attackers != 0);
 }
 
+TEST_F(VehicleMind, AnAircraftThatSeesBehindItselfAttacksOnlyWhomItIsAssigned) {
+    DCB& enemy = Thing(PoolId::kPeople, -50, 0, 2);
+    enemy.ssn = 9;
+    for (const char* field : {"view_fov 200", "view_fov 360"}) {
+        DCB& helicopter = Vehicle("HELO", std::string(kHunter) + field);
+        EXPECT_EQ(ai_SelectTargetHelo(helicopter), nullptr);
+        ai_FindByKey(*helicopter.ai, 9);
+        EXPECT_EQ(ai_SelectTargetHelo(helicopter), &enemy) << field;
+    }
+}
+
 TEST_F(VehicleMind, ItFiresItsRoundsThenFleesAndGoesBackToItsRouteWhenTheEnemyIsDead) {
     for (const auto& [type, combat] : {std::pair("GROUND", kGroundCombat), {"HELO", kHeloCombat}}) {
         SCOPED_TRACE(type);
