@@ -119,6 +119,7 @@ void Respawn(DCB& vehicle) {
     vehicle.parent = base;
     if (const PlacementRec* orders = vehicle.placement_rec)
         vehicle.ai->target = {GoalKind::kWaypoint, orders->order, orders->order_key};
+    vehicle.team = vehicle.home_team;  // its mind begins as that of a wreck, on purpose, and alarms its side once more
     aiveh_Restore(vehicle);
 }
 
