@@ -22,11 +22,13 @@ namespace {
 
 constexpr int32_t kBinocularFov = 20 * kFixOne;
 
-Optic WeaponOptic() {
-    if (player_GetWeaponZoom() && player_UsesInsetSight()) return Optic::kInset;
+// Of a weapon that has both, the eye looks through the sights, and goggles through the scope, on purpose.
+Optic WeaponOptic(bool night_vision) {
+    const bool scoped = player_GetWeaponZoom();
+    if (scoped && player_UsesInsetSight()) return Optic::kInset;
     if (player_WeaponFlagCheck()) return Optic::kNone;  // the model itself stays before his eye
-    if (player_GetScopeZoom()) return Optic::kSights;
-    return player_GetWeaponZoom() ? Optic::kScope : Optic::kNone;
+    if (player_GetScopeZoom() && !(scoped && night_vision)) return Optic::kSights;
+    return scoped ? Optic::kScope : Optic::kNone;
 }
 
 // His walk has told what his own room hides from him. A camera outside of him may stand in another one, and so may a
@@ -57,7 +59,7 @@ PlayerView render_FindPlayerView() {
     if (LocalPlayer.binocular_view) {
         view.optic = Optic::kBinoculars;
     } else if (render_IsOpticView()) {
-        view.optic = WeaponOptic();
+        view.optic = WeaponOptic(view.night_vision);
         view.thermal = player_UsesHeatSight();
         view.monitor = player_UsesMonitorSight();
     }
