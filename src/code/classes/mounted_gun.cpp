@@ -134,6 +134,8 @@ bool FollowParent(VehicleDcb& gun) {
     if (gun.mount_point == kUnknownMountPoint) TakeMount(gun);
     objwpn_MountSlot(gun);
     if (dcb_IsVehicle(parent)) ShareFate(gun, parent);
+    // A turret's own gun goes out of sight with it.
+    if (dcb_IsEWeapCarrier(parent)) gun.flags.SetIf(parent.flags.Has(DcbFlag::kHidden), DcbFlag::kHidden);
     SitOnMount(gun, parent);
     return true;
 }

@@ -90,6 +90,8 @@ TEST_F(MountedGun, ThrowsItsGunnerOffWhenItIsDestroyed) {
 
 TEST_F(MountedGun, RidesOnItsVehicleAndIsResetWithIt) {
     const auto [vehicle, gun] = PlaceLorry(At(30, 0, 0));
+    VehicleDcb& gun_on_gun = PlaceThing("Gun Post", At(30, 0, 3));
+    gun_on_gun.parent = &gun;
     seat_Enter(kUseGunPoint, gun, gunner_);
     EXPECT_EQ(gun_.holder, nullptr);
     vehicle.flags.Clear(DcbFlag::kStatic);
@@ -107,9 +109,10 @@ TEST_F(MountedGun, RidesOnItsVehicleAndIsResetWithIt) {
     objwpn_ResetGroupGuns(vehicle);
     Tick();
     EXPECT_TRUE(gun.flags.Has(DcbFlag::kHidden) && !gunner_.controlled && objwpn_HasStartRounds(gun));
+    EXPECT_TRUE(gun_on_gun.flags.Has(DcbFlag::kHidden)) << "it stays in the air";
     vehicle.flags.Clear(DcbFlag::kDead);
     Tick();
-    EXPECT_FALSE(gun.flags.Has(DcbFlag::kHidden));
+    EXPECT_FALSE(gun.flags.Has(DcbFlag::kHidden) || gun_on_gun.flags.Has(DcbFlag::kHidden));
 }
 
 TEST(GunAim, MissingBarrelsAreTheFirstAndAnglesSnapToTheirLimits) {
