@@ -28,7 +28,7 @@ constexpr Segment kSegmentOfPart[kBodyPartCount] = {
 constexpr BodyPart kUpperBody[] = {kPartRightCollar, kPartLeftCollar, kPartRightArm, kPartLeftArm,  kPartRightForearm,
                                    kPartLeftForearm, kPartNeck,       kPartHead,     kPartLeftHand, kPartRightHand};
 
-// His own voice lifts the local player's head by this much for each step of its level.
+// The script's voice lifts the local player's head by this much for each step of its level.
 constexpr int32_t kNodPerVoiceStep = 0x20000;
 
 // From a part's pivot, in the device's axes.

@@ -1,7 +1,7 @@
 // characters/animation/skeleton.h
 //
 // A soldier's pose in the world: his animation, the upper layer laid over it, and every part turned by where he looks,
-// leans and steps. It is worked out anew for every draw and for every question about one of his points.
+// leans and steps. The last pose of each soldier is kept until something that it follows from changes.
 #pragma once
 
 #include "characters/animation/body_parts.h"

@@ -135,6 +135,6 @@ void player_ResetBreathing();
 
 // surroundings.cpp
 
-void player_HearRain(const PersonDcb& soldier);  // the local player's soldier only
+void player_HearRain(const PersonDcb& soldier);  // the local player's soldier, or whom he watches
 void player_FeelSurroundings(PersonDcb& soldier);
 void player_Suffer(PersonDcb& soldier, int32_t hit_points);  // by nobody's hand; the host decides
