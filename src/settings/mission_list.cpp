@@ -31,7 +31,7 @@ std::optional<MissionOutline> ReadOutline(std::string_view file, bool loose) {
     return header ? std::optional(MissionOutline{*header}) : std::nullopt;
 }
 
-std::string TextTableName(std::string_view file) { return std::string(str_CutExtension(file)) + ".bin"; }
+std::string TextTableName(std::string_view file) { return sys_ChangeExt(FileExt("bin"), file); }
 
 void TakeTexts(MissionInfo& mission) {
     const std::unique_ptr<TextTable> table = text_LoadResource(TextTableName(mission.file_name), kTextTableOwner);

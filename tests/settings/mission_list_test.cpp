@@ -83,6 +83,8 @@ TEST_F(MissionList, HoldsTheFolderAndTheArchivesByName) {
     Take("a.bin");
     Put("b");
     Put("c.d");
+    Put("c");
+    Take("c.bms");  // leaves the texts of all that is called "c" up to its first dot
     folder.PutText("broken.bms", "no mission");
     PffArchive* archive = pff_Open("missions.pff");
     file_SetArchive(3, archive);
@@ -95,7 +97,7 @@ TEST_F(MissionList, HoldsTheFolderAndTheArchivesByName) {
         listed.emplace_back(m.file_name, m.title, m.loose_file, m.game_type);
     EXPECT_THAT(listed, testing::ElementsAre(std::tuple("A.BMS", "Of a", false, GameType::kCoopVariant),
                                              std::tuple("b.bms", "Of b", true, GameType::kCoop),
-                                             std::tuple("c.d.bms", "Of c.d", true, GameType::kCoop)));
+                                             std::tuple("c.d.bms", "Of c", true, GameType::kCoop)));
 }
 
 TEST_F(MissionList, AHighScoreIsKeptWhateverTheMissionIsCalled) {
