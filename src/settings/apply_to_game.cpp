@@ -149,7 +149,7 @@ void ApplyTitles(const MissionInfo& mission) {
 
 void cfg_ApplyToGame() {
     const MissionInfo unlisted = {.weapon_availability = cfg_AllOf<kLoadoutWeapons>(kWeaponAlways)};
-    const MissionInfo* listed = missionlist_Find(GameRecord.mission_file);
+    const MissionInfo* listed = missionlist_Find(GameRecord.mission_file, GameRecord.loose_file);
     const MissionInfo& mission = listed ? *listed : unlisted;
     const PlayerProfile& profile = profile_Active();
 

@@ -106,9 +106,10 @@ void missionlist_Free() { g_missions = std::vector<MissionInfo>(); }
 
 std::span<MissionInfo> missionlist_Entries() { return g_missions; }
 
-MissionInfo* missionlist_Find(std::string_view file_name) {
-    const auto found =
-        std::ranges::find_if(g_missions, [&](const MissionInfo& m) { return str_EqualNoCase(m.file_name, file_name); });
+MissionInfo* missionlist_Find(std::string_view file_name, std::optional<bool> loose_file) {
+    const auto found = std::ranges::find_if(g_missions, [&](const MissionInfo& m) {
+        return str_EqualNoCase(m.file_name, file_name) && m.loose_file == loose_file.value_or(m.loose_file);
+    });
     return found == g_missions.end() ? nullptr : &*found;
 }
 

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -47,8 +48,9 @@ void missionlist_Free();
 
 std::span<MissionInfo> missionlist_Entries();
 
-// Without regard to case; null when there is none.
-MissionInfo* missionlist_Find(std::string_view file_name);
+// Without regard to case; null when there is none. A loose mission may have the name of an archive's, and is found
+// first unless the caller says which one he means.
+MissionInfo* missionlist_Find(std::string_view file_name, std::optional<bool> loose_file = {});
 
 // "hiscore.txt" holds a number for each mission. Saving answers false when it fails.
 void hiscore_Load();

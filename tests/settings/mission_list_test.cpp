@@ -79,7 +79,7 @@ TEST_F(MissionList, AVariantTakesOnlyItsClipsAndFollowsItsWeaponsAvailability) {
 TEST_F(MissionList, HoldsTheFolderAndTheArchivesByName) {
     Put("a", "game coop\n");
     const Bytes mission = Take("a.bms");
-    folder.Put("missions.pff", EncodeArchive({{"A.bms", mission}, {"x.y.bms", mission}}));
+    folder.Put("missions.pff", EncodeArchive({{"A.bms", mission}, {"b.bms", mission}, {"x.y.bms", mission}}));
     Take("a.bin");
     Put("b");
     Put("c.d");
@@ -97,7 +97,9 @@ TEST_F(MissionList, HoldsTheFolderAndTheArchivesByName) {
         listed.emplace_back(m.file_name, m.title, m.loose_file, m.game_type);
     EXPECT_THAT(listed, testing::ElementsAre(std::tuple("A.BMS", "Of a", false, GameType::kCoopVariant),
                                              std::tuple("b.bms", "Of b", true, GameType::kCoop),
+                                             std::tuple("B.BMS", "Of a", false, GameType::kCoopVariant),
                                              std::tuple("c.d.bms", "Of c", true, GameType::kCoop)));
+    EXPECT_EQ(missionlist_Find("b.bms", false)->title, "Of a") << "it would be played with the other's weapons";
 }
 
 TEST_F(MissionList, AHighScoreIsKeptWhateverTheMissionIsCalled) {
@@ -129,6 +131,7 @@ TEST_F(MissionList, AloneTheMissionAndTheProfileDecideAndOnlineTheHostsSettings)
     Put("m", "weapon WPN_RIFLE\n");
     missionlist_Build();
     GameRecord.mission_file = "M.BMS";
+    GameRecord.loose_file = true;
     profile_Active().realism.no_scope_drift = 1;
     profile_ActiveLoadouts().sides[0].char_class = 200;
     GameCfg.avail_wpn[1] = kWeaponNever;
