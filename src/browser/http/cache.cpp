@@ -237,6 +237,7 @@ bool cache_Post(std::string_view base_url, std::string_view url, std::string_vie
 
 void cache_Forget(std::string_view base_url, std::string_view url) {
     const std::string whole = url_Resolve(base_url, url);
+    if (whole.empty()) return;  // files of earlier runs have no address
     ForgetAll([&](const CacheEntry& entry) { return str_EqualNoCase(entry.url, whole); });
     std::erase_if(g_ready, [&](const ReadyAnswer& answer) { return str_EqualNoCase(answer.url, whole); });
 }

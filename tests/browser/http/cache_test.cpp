@@ -125,6 +125,7 @@ TEST_F(HttpCache, ShrinksToAMegabyteAndDropsTheOldestFirst) {
     for (const char* name : {"a", "b", "c", "d"}) folder.PutText(std::string("cache/") + name, large);
     folder.PutText("cache/mru.txt", "cache\\a 3\ncache\\b 9\ncache\\c 1\n");
     cache_Open();
+    cache_Forget({}, "");  // as before the first list of servers
     cache_Close();
     EXPECT_EQ(folder.Read("cache/mru.txt"), "cache\\b 10\r\ncache\\a 4\r\ncache\\c 2\r\n");
     EXPECT_FALSE(folder.Has("cache/d"));
