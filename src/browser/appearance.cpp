@@ -94,9 +94,8 @@ const WndLook* WndLooks::Shown(WndState state) const {
 
 bool WndLooks::Read(const MarkupNode& element, PageOrigin origin) {
     const MarkupAttr* state_name = element.Attribute("STATE");
-    if (!state_name) return false;
-    const std::optional<WndState> state = StateNamed(state_name->Value());
-    if (!state) return true;  // a look that is never shown
+    const std::optional<WndState> state = StateNamed(state_name ? state_name->Value() : "");
+    if (!state) return false;
 
     WndLook& look = (*this)[*state];
     look.defined = true;

@@ -36,7 +36,7 @@ struct WndLooks {
     // What is drawn in that state: its look, else the normal one, else nothing (null).
     const WndLook* Shown(WndState state) const;
 
-    // Adds one APPEARANCE element (or another one with its attributes). False when it has no STATE.
+    // Adds one APPEARANCE element (or another one with its attributes). False when its STATE is missing or unknown.
     bool Read(const MarkupNode& element, PageOrigin origin);
 };
 

@@ -103,7 +103,8 @@ bool _Window::ParseElement(const MarkupNode& element) {
     ReadAttributes(element);
     for (const MarkupNode* child : element.children) {
         if (child->Is("APPEARANCE")) {
-            if (!looks_.Read(*child, origin_)) return false;
+            // A look for an unknown state is never shown. Only among rows and in scroll bars does it end the reading.
+            if (!looks_.Read(*child, origin_) && !child->Attribute("STATE")) return false;
         } else if (child->Is("SOUND")) {
             if (!ReadSound(*child)) return false;
         } else if (child->Is("FRAME")) {
