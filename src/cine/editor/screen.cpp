@@ -203,5 +203,5 @@ void cine_EditModeDraw() {
 
     cine_DrawStrip(strip);
     cine_DrawTimeLine(time_line);
-    if (!ShownFade()) cine_DrawEditorMessages();  // the choice of a fade may stand in the same place
+    cine_DrawEditorMessages();
 }
