@@ -105,7 +105,7 @@ Wrapped TakeWrapped(const GFont& font, std::string_view text, int box_width, flo
     const float room = (box_width > 0 ? box_width : kEndless) * scale_x;
     const size_t fitting = FittingLength(font, paragraph, room, scale_x, flags);
     if (fitting < paragraph.size()) {
-        const size_t blank = paragraph.rfind(' ', fitting);
+        const size_t blank = font_LastBlank(paragraph, fitting, flags & kFontcRaw);
         if (blank != std::string_view::npos) return {paragraph.substr(0, blank), blank + 1, LineEnd::kBox};
         const size_t cut = std::max<size_t>(fitting, 1);
         if (cut < paragraph.size()) return {paragraph.substr(0, cut), cut, LineEnd::kBox};

@@ -51,6 +51,15 @@ size_t font_TagLength(std::string_view text) {
     return end != std::string_view::npos && text[end] == '>' ? end + 1 : 0;
 }
 
+size_t font_LastBlank(std::string_view text, size_t place, bool raw) {
+    size_t blank = std::string_view::npos;
+    for (size_t at = 0; at <= place && at < text.size();) {
+        if (text[at] == ' ') blank = at;
+        at += raw ? 1 : std::max<size_t>(font_TagLength(text.substr(at)), 1);
+    }
+    return blank;
+}
+
 void font_ApplyTag(std::string_view tag, GTextStyle& style) {
     bool negated = false;
     while (!tag.empty()) {

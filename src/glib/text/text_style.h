@@ -24,6 +24,9 @@ struct GTextStyle {
 // The length of the tag with which the text begins, brackets included; 0 when it begins with none.
 size_t font_TagLength(std::string_view text);
 
+// The last blank up to that place at which a line may break; npos without one. Those within tags don't count.
+size_t font_LastBlank(std::string_view text, size_t place, bool raw = false);
+
 void font_ApplyTag(std::string_view tag, GTextStyle& style);
 
 // As a text that is not drawn would leave it.

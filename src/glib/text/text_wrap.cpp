@@ -48,7 +48,7 @@ std::string_view TakeWrappedLine(const Ruler& measure, std::string_view& text, i
     const std::string_view paragraph = text.substr(0, text.find_first_of("\r\n"));
     size_t fitting = measure.FittingLength(paragraph, width);
     if (fitting < paragraph.size()) {
-        const size_t space = paragraph.rfind(' ', fitting);
+        const size_t space = font_LastBlank(paragraph, fitting);
         if (space != std::string_view::npos) return TakeAtBreak(text, space);
         fitting = std::max<size_t>(fitting, 1);  // however narrow the box, or the text would never end
     }

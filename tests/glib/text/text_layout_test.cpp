@@ -117,7 +117,8 @@ TEST_F(TextLayout, WrapsInABox) {
         {"a\nbb cc\n\nd", 30, WrapAlign::kLeft, "10,0:a|10,12:bb|10,24:cc|10,42:d"},  // as missions have them
         {"abcdefghijkl", 50, WrapAlign::kLeft, "10,0:abcde|10,12:fghij|10,24:kl"},    // no letter is lost at a cut
         {"abc", 3, WrapAlign::kLeft, "10,0:a|10,12:b|10,24:c"},
-        {"abcd<cFF0000>e", 50, WrapAlign::kLeft, "10,0:abcde"},  // a tag takes no room
+        {"abcd<cFF0000>e", 50, WrapAlign::kLeft, "10,0:abcde"},               // a tag takes no room
+        {"ab <t8 cFF0000>cdef", 50, WrapAlign::kLeft, "10,0:ab|10,12:cdef"},  // and is not cut at its blank
     };
     for (const auto& c : cases) {
         EXPECT_EQ(font_DrawWrappedScaled(font.ref, {{10, 0, 10 + c.width, 0}, c.align}, c.text), 0);
