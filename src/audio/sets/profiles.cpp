@@ -9,13 +9,16 @@
 #include "code/avatars/avatars.h"
 #include "code/dcb.h"
 #include "code/items/itemdef.h"
+#include "core/error_log.h"
 #include "core/files/parse.h"
 #include "core/text/strings.h"
+#include "core/text/text.h"
 
 namespace {
 
 constexpr int32_t kOnePercent = 655;
 constexpr size_t kLongestProfileName = 63, kLongestSoundName = 23;
+constexpr int kExpectedProfiles = 128, kFurtherProfiles = 20;
 
 struct NamedProfile {
     SoundProfile profile = {};
@@ -50,6 +53,14 @@ std::deque<NamedProfile> g_profiles;
 
 int32_t Fixed(double value) { return static_cast<int32_t>(std::clamp(value, -32768.0, 32767.0) * kFixOne); }
 
+// There is room for any number, but authors look for this line.
+void LogMoreThanExpected() {
+    const int used = static_cast<int>(g_profiles.size()), beyond = used - kExpectedProfiles;
+    if (beyond < 0 || beyond % kFurtherProfiles != 0) return;
+    sys_ErrLog(
+        text_Format("Sounds: Sound Profile memory expanded, allocated %i, used %i", {used + kFurtherProfiles, used}));
+}
+
 void sfx_ParseProfileLine(NamedProfile& open, const ParseTokens& line) {
     for (int slot = 0; slot < kSoundSlotCount; ++slot) {
         if (!line.Is(0, kSoundSlotNames[slot])) continue;
@@ -79,6 +90,7 @@ void sfx_LoadProfiles(const char* file) {
         } else if (line->Is(0, "begin")) {
             open = &g_profiles.emplace_back();
             open->name = std::string_view(line->Word(1)).substr(0, kLongestProfileName);
+            LogMoreThanExpected();
         } else if (open) {
             sfx_ParseProfileLine(*open, *line);
         }
