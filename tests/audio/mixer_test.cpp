@@ -201,6 +201,7 @@ TEST(SoundOutput, SoundsEndWhileNobodyHearsThemAndALostDeviceIsOpenedAgain) {
     pl_SetAudioByHand(false);
     setenv("SDL_AUDIODRIVER", "none such", 1);
     play_for_half_a_second();
+    snd_RestoreDevice();  // the player comes back sooner than the device
     unsetenv("SDL_AUDIODRIVER");
 
     pl_SetAudioByHand(true);

@@ -99,10 +99,10 @@ void snd_Stop() {
     snd_ReleaseDevice();
 }
 
-// A start that was refused because the player was away is made good too.
+// A start that was refused because the player was away is made good too; a device that is still lost is awaited.
 void snd_RestoreDevice() {
     const auto lock = sys_LockSound();
-    if (g_output.wanted) sfx_SoundOn = snd_CreateDevice();
+    if (g_output.wanted && snd_CreateDevice()) sfx_SoundOn = true;
 }
 
 void snd_TimerTick() {
