@@ -66,7 +66,7 @@ enum class CineEnding { kNone, kWon, kLost };
 
 struct CineSummary {
     bool built = false;
-    int32_t start = 0;        // tick; of a won mission
+    int32_t start = 0;        // the tick at which it is due
     int32_t shown_ticks = 0;  // since it was built
 };
 

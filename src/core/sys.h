@@ -44,7 +44,7 @@ struct SystemBlock {
 
 inline SystemBlock SysBlock;
 
-// Set when the window is closed. The menus and the renderer stop on it, and the menus clear it.
+// Set when the window is closed. The menus and the renderer stop on it.
 inline bool sys_QuitFlag = false;
 
 inline int32_t sys_ScreenWidth() { return SysBlock.display_width; }

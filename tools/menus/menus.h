@@ -11,7 +11,7 @@ void BuildMenuPages(GameFiles& game);
 
 void BuildMenuPictures(GameFiles& game);
 
-// "prolog.bik", which the game shows when it is first started.
+// "prolog.bik", which the game shows at its start.
 void BuildIntroFilm(GameFiles& game);
 
 // Finer than the HUD's, as the pages are stretched to the screen.

@@ -8,8 +8,11 @@
 #include <string_view>
 
 // Any of the three layouts that servers use. 0 for a text that is no date.
-//     "Sun, 06 Nov 1994 08:49:37 GMT"    "Sunday, 06-Nov-94 08:49:37 GMT" "Sun
-//     Nov  6 08:49:37 1994"
+//
+//     "Sun, 06 Nov 1994 08:49:37 GMT"
+//     "Sunday, 06-Nov-94 08:49:37 GMT"
+//     "Sun Nov  6 08:49:37 1994"
+//
 // A year is taken as written: 94 is the year 94, and counts as 1970.
 int64_t http_ParseDate(std::string_view text);
 

@@ -22,7 +22,7 @@ public:
         for (int key = 0; key < 256; ++key) held_[key] = key_IsDown(key) ? held_[key] + 1 : 0;
     }
 
-    // What is down now acts again only after it was let go.
+    // What is down now has acted, and repeats when it is held on.
     void Hold() {
         for (int key = 0; key < 256; ++key) held_[key] = key_IsDown(key) ? 1 : 0;
     }
