@@ -150,7 +150,7 @@ bool _ListWnd::ParseElement(const MarkupNode& element) {
     if (!_RadioWnd::ParseElement(element)) return false;
     for (const MarkupNode* child : element.children) {
         if (child->Is("ITEMS") && !ReadItems(*child)) return false;
-        if (!ReadCommonElement(*child)) return false;
+        ReadCommonElement(*child);
     }
     return true;
 }

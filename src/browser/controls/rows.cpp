@@ -15,9 +15,9 @@ void _RowsWnd::Create(std::string_view name, _Window* parent, const WndRect& rec
     scroll_.CreateInside(this, scroll_name_);
 }
 
-bool _RowsWnd::ReadCommonElement(const MarkupNode& element) {
+void _RowsWnd::ReadCommonElement(const MarkupNode& element) {
     if (element.Is("MIN_ITEM_HEIGHT")) row_height_ = std::max(sys_ParseInt(element.Text()), 1);
-    return !element.Is("SCROLLBAR") || ReadPart(scroll_, element);
+    if (element.Is("SCROLLBAR")) ReadPart(scroll_, element);  // a broken one costs no rows
 }
 
 void _RowsWnd::SetChecked(bool checked) {

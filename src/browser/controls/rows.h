@@ -60,8 +60,8 @@ protected:
     int LineHeight() const;                // of a "W"
     int RowHeight() const { return row_height_ ? row_height_ : LineHeight(); }
 
-    // Whichever of the elements it is that lists and tables both have. False for a broken one.
-    bool ReadCommonElement(const MarkupNode& element);
+    // Whichever of the elements it is that lists and tables both have.
+    void ReadCommonElement(const MarkupNode& element);
     bool ReadRowLook(const MarkupNode& element) { return row_looks_.Read(element, GetOrigin()); }
 
     _ScrollWnd scroll_;

@@ -103,7 +103,7 @@ bool _TableWnd::ParseElement(const MarkupNode& element) {
     for (const MarkupNode* child : element.children) {
         if (child->Is("COLUMN")) ColumnReader{*this}.Read(*child);
         if (child->Is("ITEMS") && !ReadItems(*child)) return false;
-        if (!ReadCommonElement(*child)) return false;
+        ReadCommonElement(*child);
     }
     return true;
 }
