@@ -130,11 +130,10 @@ void FillAim(HudContextState& hud) {
     hud.aim_distance = hud_Distance(soldier->loc.pos, soldier->aim_point);
 }
 
-// A carried flag is where its carrier is. An enemy who has another flag than this side's own can't be followed.
+// A carried flag is where its carrier is. One that an enemy carries can't be followed.
 std::optional<FixVec3> PlaceOf(const DCB& goal, int team) {
     if (!goal.holder || !dcb_IsGameFlag(goal)) return goal.loc.pos;
-    const bool is_known = goal.holder->team == team || goal.team == team;
-    return is_known ? std::optional(goal.holder->loc.pos) : std::nullopt;
+    return goal.holder->team == team ? std::optional(goal.holder->loc.pos) : std::nullopt;
 }
 
 void FillGoal(HudContextState& hud) {
