@@ -11,6 +11,14 @@ constexpr PoolId kCountedPools[] = {PoolId::kStatics, PoolId::kPeople, PoolId::k
 
 }  // namespace
 
+bool mission_IsGroupDead(int32_t number) {
+    if (!mission_IsGroup(number)) return false;
+    const MissionGroup& group = MissionGroups[number];
+    // Where the host only watches, the plot goes on before anybody has come.
+    const bool awaits_players = NetGame.networked && number == kPlayersGroup && group.total == 0;
+    return group.living <= 0 && !awaits_players;
+}
+
 // A vehicle's guns are members of their own, on purpose: missions count on it when they ask for losses.
 void mission_InitGroupCounts() {
     for (MissionGroup& group : MissionGroups) group.total = group.ticks = 0;

@@ -68,6 +68,8 @@ const Case kCases[] = {
     {"set V1 5 add V1 4 sub V1 2 inc V1 inc V1 dec V1 load V1 store V2", 8, SO(WacState.v[2] == 8)},
     {"random 0", 1},
     {"groupalive 2 + (groupdead 2) + (groupdead 9) + (groupdead 64)", 2},
+    {"groupdead 1", 0, kNoEffect,
+     GIVEN(NetGame.networked = true, MissionGroups[kPlayersGroup] = {})},  // before the first player has come
     {"dooropen 4", 0, kNoEffect, GIVEN(GateState() = PartState::kOpening)},
     {"dooropen 4", 1, kNoEffect, GIVEN(GateState() = PartState::kOpen)},
     {"event 0 + (event 1) + (event 2)", 1, kNoEffect, GIVEN(event_Frame())},
@@ -201,6 +203,7 @@ struct ArmedStage : SmallWorld {
         rounds_Init();
         EnvDef = {.fog_distance = {100 << 16}, .max_fog_distance = 720 << 16};
         NetGame.has_local_player = true;
+        NetGame.networked = false;
     }
 
     ArmouryScope armoury;

@@ -49,11 +49,6 @@ const Relation* RelationOf(SubjectCondition condition) {
 
 bool IsAboutObject(SubjectCondition condition) { return condition >= kEngagedObject && condition <= kDamagedObject; }
 
-// Where the host only watches, the plot goes on before anybody has come.
-bool AwaitsPlayers(int32_t group) {
-    return NetGame.networked && group == kPlayersGroup && MissionGroups[group].total == 0;
-}
-
 bool TestGroup(SubjectCondition condition, int32_t number, int32_t value, int32_t point) {
     if (!mission_IsGroup(number)) return false;
     if (const Relation* relation = RelationOf(condition))
@@ -64,7 +59,7 @@ bool TestGroup(SubjectCondition condition, int32_t number, int32_t value, int32_
     switch (condition) {
         case kOnRedAlert: return group.state == kAlertRed;
         case kOnYellowAlert: return group.state == kAlertYellow;
-        case kDead: return group.living <= 0 && !AwaitsPlayers(number);
+        case kDead: return mission_IsGroupDead(number);
         case kAlive: return group.living > 0;
         case kUnharmed: return group.living == group.total;
         case kLostAtLeast: return group.total - group.living >= value;

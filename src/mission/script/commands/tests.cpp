@@ -136,7 +136,7 @@ constexpr WacNamedRoutine kRoutines[] = {
     {"meongun",    [](DCB& o) { return mission_PlayerMans(o); }},
 
     // The mission.
-    {"groupdead",  [](int32_t group) { return mission_IsGroup(group) && MissionGroups[group].living <= 0; }},
+    {"groupdead",  [](int32_t group) { return mission_IsGroupDead(group); }},
     {"groupalive", [](int32_t group) { return mission_IsGroup(group) && MissionGroups[group].living > 0; }},
     {"dooropen",   [](int32_t group) { return IsDoorOpen(group); }},
     {"event",      [](uint32_t number) { return number < MissionEvents.events.size() && MissionEvents.events[number].fired; }},
