@@ -485,9 +485,8 @@ void ResetCamera() {
 // The script's first pass may set the sky, which then is so from the first frame on.
 void StartScriptAndSky() {
     env_ResetTargets();
-    const bool again = PreviousMission.ended_with == MissionCode::kRestart;
-    if (again) wac_RenewGlobals();
-    wac_Load(again || PreviousMission.ended_with == MissionCode::kNextMission);
+    if (Restart()) wac_RenewGlobals();
+    wac_Load(Restart() || PreviousMission.ended_with == MissionCode::kNextMission);
     env_SnapToTargets();
     polytrn_SetLightColors(EnvDef.light.output, EnvDef.ambient.output);
 }
