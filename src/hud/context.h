@@ -78,7 +78,7 @@ void hud_UpdateModelGauges();
 
 // For the maps
 
-// The object that a teammate has pointed out. It shows while HudTargetTicks (hud/markers.h) runs.
+// The soldier who has just spoken. Maps mark him while HudTargetTicks (hud/markers.h) runs.
 struct HudSpotState {
     DCB* object = nullptr;
     FixVec3 position = {};

@@ -45,6 +45,6 @@ void hud_AddHitDirection(FixVec3 source, const DCB* source_object, int32_t kind)
 // A guided missile calls it in every tick of its flight.
 void hud_UpdateTrackedObject(const DCB& object);
 
-// The object that a teammate has pointed out, and the ticks that it stays marked; the world update counts them down.
+// The soldier who has just spoken, and the ticks that maps go on marking him; the world update counts them down.
 void hud_SetTargetObject(DCB* object);
 inline int32_t HudTargetTicks = 0;

@@ -7,7 +7,9 @@
 
 #include "audio/named_sounds.h"
 #include "audio/sound_effects.h"
+#include "hud/context.h"
 #include "hud/hud_colors.h"
+#include "hud/markers.h"
 #include "hud/message_list.h"
 #include "netgame/client.h"
 #include "netgame/messages/to_clients.h"
@@ -155,6 +157,8 @@ void chat_AddPlayerLine(uint8_t sender, ChatChannel channel, std::string_view te
     } else {
         msg_AddChatLine(sender == kServerSender ? chat_ApplyCodes(text) : std::string(text), ColorOf(channel));
     }
+    // Nobody gives his place away by a line that enemies read, too.
+    if (entry && entry->soldier && hud_IsFriend(*entry->soldier)) hud_SetTargetObject(entry->soldier);
 }
 
 std::string chat_ApplyCodes(std::string_view text) {

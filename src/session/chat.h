@@ -28,7 +28,8 @@ void chat_SendBlue(const char* text);
 // True, and the text is remembered, unless it is such a repetition.
 bool con_ChatRepeatFilter(std::string_view text);
 
-// Shows a line that somebody has sent, unless he is ignored. Debug messages go to their own list.
+// Shows a line that somebody has sent, unless he is ignored, and on the map the friend who has sent it. Debug messages
+// go to their own list.
 void chat_AddPlayerLine(uint8_t sender, ChatChannel channel, std::string_view text);
 
 // Carries out the control codes of a line from the server, and answers the line without them. "\a" rings.

@@ -1,6 +1,9 @@
 // The typed line, chat, the console and the lines that the player reads.
+#include "hud/context.h"
 #include "hud/hud.h"
 #include "hud/hud_colors.h"
+#include "netgame/messages/to_clients.h"
+#include "netgame/player_list.h"
 #include "platform/time.h"
 #include "session/chat.h"
 #include "session/console.h"
@@ -109,6 +112,21 @@ TEST_F(Talking, ARepeatedLineIsShownOnlyToItsSenderForTwentySeconds) {
     EXPECT_TRUE(is_sent(long_line));
     for (int other = 0; other < 16; ++other) EXPECT_TRUE(is_sent(std::to_string(other)));
     EXPECT_TRUE(is_sent(long_line));
+}
+
+TEST_F(Talking, WhoWritesToAllIsShownOnTheMapsOfHisFriendsAlone) {
+    net_SetConnectType(ConnectType::kLan);
+    NetGame.game_type = GameType::kTeamDeathmatch;
+    HudContext.team = 1;
+    DCB& writer = AddSoldier();
+    client_PlayerList[4] = {.in_use = true, .soldier = &writer};
+    for (const int8_t team : {2, 1}) {
+        writer.team = team;
+        chat_AddPlayerLine(4, ChatChannel::kAll, "Moss: I am behind the shed.");
+        EXPECT_EQ(HudSpot.object, team == 1 ? &writer : nullptr);
+    }
+    client_PlayerList[4] = {};
+    HudContext = {}, HudSpot = {};
 }
 
 TEST_F(Talking, TheConsoleKnowsItsWordsAndCheatsOnlyAlone) {

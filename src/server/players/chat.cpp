@@ -42,10 +42,9 @@ bool Hears(const SrvPlayer& listener, const SrvPlayer& speaker, ChatChannel chan
     }
 }
 
-// Mere words concern nobody. The first parameter of a call is its reach in metres, where 0 is any distance.
+// The first parameter of a call is its reach in metres, where 0 is any distance. Mere words have none.
 bool Concerns(const SrvPlayer& listener, const SrvPlayer& speaker, const MacroRecord* call) {
-    if (!call) return false;
-    const int32_t reach = call->parameters[0];
+    const int32_t reach = call ? call->parameters[0] : 0;
     const DCB* there = listener.LiveSoldier();
     return reach == 0 || (there && math_Distance(there->loc.pos, speaker.soldier->loc.pos) / kFixOne <= reach);
 }
@@ -127,10 +126,11 @@ void server_RelayVoice(SrvPlayer& speaker, uint8_t entry, bool emote) {
     for (const SrvPlayer* listener : server_Players()) {
         if (!listener->IsInGame() || !Hears(*listener, speaker, emote ? ChatChannel::kLocal : ChatChannel::kTeam))
             continue;
-        net_SendMessage(ToPlayer(*listener), ServerRadioVoice{.speaker = dcb_GetHandle(speaker.soldier),
-                                                              .entry = entry,
-                                                              .emote = emote,
-                                                              .concerns = Concerns(*listener, speaker, call)});
+        net_SendMessage(ToPlayer(*listener),
+                        ServerRadioVoice{.speaker = dcb_GetHandle(speaker.soldier),
+                                         .entry = entry,
+                                         .emote = emote,
+                                         .concerns = !emote && Concerns(*listener, speaker, call)});
     }
     if (call && call->parameters[1] > 0) server_ReportEnemy(*speaker.soldier, call->parameters[1], call->parameters[2]);
     if (!emote) wac_PostSquadEvent(wac_ObjectValue(speaker.soldier), speaker.number, entry, kPassesOfACall);
