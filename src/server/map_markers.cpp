@@ -21,7 +21,8 @@
 namespace {
 
 constexpr uint32_t kFeedTicks = 32;
-constexpr uint8_t kGreyIndex = 0, kRedIndex = 5, kOrangeIndex = 8, kBlueIndex = 10, kNeutralIndex = 11;
+constexpr uint8_t kGreyIndex = 0, kBlueIndex = 1, kRedIndex = 5, kOrangeIndex = 8, kNeutralIndex = 11;
+constexpr uint8_t kBlueFlagIndex = 10;
 
 MapFrame VehicleFrame(uint8_t unit_type) {
     if (unit_type == 2) return kFrameTank;
@@ -114,7 +115,9 @@ std::optional<MarkerUpdate> server_MarkerFor(const DCB& object, int team) {
     if (dcb_Pool(PoolId::kStatics).Holds(&object)) update.flags = kMarkerFixed;
     if (const std::optional<FlagSymbol> flag = hud_FlagSymbol(object, team)) {  // both sides see those
         update.kind = static_cast<uint8_t>(flag->frame);
-        update.color_index = flag->color == kMapBlue ? kBlueIndex : flag->color == kMapRed ? kRedIndex : kNeutralIndex;
+        update.color_index = flag->color == kMapBlue  ? kBlueFlagIndex
+                             : flag->color == kMapRed ? kRedIndex
+                                                      : kNeutralIndex;
         return update;
     }
     if (object.flags.Has(DcbFlag::kHidden)) return std::nullopt;
