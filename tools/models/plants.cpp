@@ -22,12 +22,12 @@ constexpr Clump kOakClumps[] = {
 // seen, and those from this one on are blots with a stem.
 constexpr int kFirstFarTree = 3;
 
-// Sprays of leaves stand out of a clump on all sides and fray its outline. The coarsest level leaves half out.
-Mesh SpraysOn(const Clump& clump, const Level& level, uint32_t seed) {
+// Sprays of leaves stand out of a clump on all sides and fray its outline.
+Mesh SpraysOn(const Clump& clump, uint32_t seed) {
     constexpr int kSprays = 30;
     constexpr float kGoldenAngle = 137.5f;
     Mesh sprays;
-    for (int i = 0; i < kSprays; i += level.index < 2 ? 1 : 2) {
+    for (int i = 0; i < kSprays; ++i) {
         const float size = clump.radius * (0.95f + 0.3f * WhiteNoise(i, 0, seed));
         const Mesh card = Card(size, size).Moved({0, 0, -size / 2}).Turned(Axis::kY, 30 + 45 * WhiteNoise(i, 1, seed));
         sprays += card.Turned(Axis::kZ, 360 * WhiteNoise(i, 2, seed))
@@ -81,10 +81,10 @@ ModelPlan Pine() {
     constexpr float kShortOfWrapping = 0.96f;  // else the picture's solid top row shows as specks along the hem
     ModelPlan pine("pine", "tree");
     const int crown = pine.AddPart({.pivot = {0, 0, 2.2f}});
-    for (Level& level : pine.AddLevels({70, 14, 3, 1, 0})) {
+    for (Level& level : pine.AddLevels({70, 30, 8, 1, 0})) {
         if (level.index >= kFirstFarTree) {
             const Mesh cone = Lathe({{2.4f, 2.2f}, {0, kHeight}}, 5, 2);  // in the picture's upper half, which is dense
-            level.Add(kPineBoughs, cone.WithEachCorner([](Corner& c) { c.uv.v *= 0.5f; }).ShadedFrom({0, 0, 5}), crown);
+            level.Add(kPineBoughs, cone.WithEachCorner([](Corner& c) { c.uv.v *= 0.5f; }).ShadedFrom({}), crown);
             if (level.index == kFirstFarTree) level.Add(kBark, Tube({0, 0, -0.6f}, {0, 0, 2.6f}, 0.42f, 0.2f, 4));
             continue;
         }
@@ -93,9 +93,11 @@ ModelPlan Pine() {
         for (int tier = 0; tier < kTiers; ++tier) {
             const float up = float(tier) / (kTiers - 1);
             const float radius = 3.2f - 2.55f * up, depth = 2.3f - 0.9f * up, top = 4.3f + (kHeight - 4.3f) * up;
-            const Mesh skirt =
-                Lathe({{radius, -depth}, {0.45f * radius, -0.58f * depth}, {0, 0}}, level.Sides(12), 4 - tier / 4)
-                    .WithEachCorner([](Corner& c) { c.uv.v *= kShortOfWrapping; });
+            std::vector<Vec2> slope = {{radius, -depth}, {0.45f * radius, -0.58f * depth}, {0, 0}};
+            if (level.index == 2) slope.erase(slope.begin() + 1);  // nobody sees it curve
+            const Mesh skirt = Lathe(slope, level.Sides(12), 4 - tier / 4).WithEachCorner([](Corner& c) {
+                c.uv.v *= kShortOfWrapping;
+            });
             const Mesh placed = skirt.Turned(Axis::kZ, 47.0f * tier).Moved({0, 0, top}).Roughened(0.1f * radius, tier);
             level.Add(kPineBoughs, placed.ShadedFrom({0, 0, top - 1.5f * depth}), crown);
         }
@@ -107,25 +109,30 @@ ModelPlan Pine() {
 }
 
 ModelPlan Oak() {
-    constexpr Vec3 kFork = {0.1f, 0, 2.5f}, kHeart = {0, 0, 4.2f};
+    constexpr Vec3 kFork = {0.1f, 0, 2.5f};
     ModelPlan oak("oak", "tree");
     const int crown = oak.AddPart({.pivot = kFork});
-    for (Level& level : oak.AddLevels({60, 8, 3, 1, 0})) {
+    for (Level& level : oak.AddLevels({60, 24, 5, 1, 0})) {
         if (level.index >= kFirstFarTree) {
             if (level.index == kFirstFarTree) level.Add(kBark, Tube({0, 0, -0.6f}, {0, 0, 3.5f}, 0.45f, 0.35f, 4));
-            level.Add(kLeafMass, Ellipsoid({0, 0, 5.4f}, {3.1f, 3.1f, 2.5f}, 6).ShadedFrom(kHeart), crown);
+            level.Add(kLeafMass, Ellipsoid({0, 0, 5.5f}, {3.6f, 3.6f, 2.9f}, 6).ShadedFrom({0, 0, 3.4f}), crown);
             continue;
         }
-        const Mesh trunk =
-            Lathe({{0.75f, -0.6f}, {0.44f, 0.35f}, {0.35f, 1.3f}, {0.38f, 2.5f}, {0, 3.2f}}, level.Sides(12));
+        // From afar the trunk alone bears the crown, whose clumps reach as far as the sprays that they have lost.
+        const bool is_far = level.index == 2;
+        const Vec3 heart = {0, 0, is_far ? 3.4f : 4.2f},
+                   share = is_far ? Vec3{1.3f, 1.3f, 1.22f} : Vec3{0.86f, 0.86f, 0.73f};
+        const Mesh trunk = Lathe({{0.75f, -0.6f}, {0.44f, 0.35f}, {0.35f, 1.3f}, {0.38f, 2.5f}, {0, is_far ? 5 : 3.2f}},
+                                 level.Sides(12));
         level.Add(kBark, trunk.Smooth().Roughened(0.07f, 5));
         for (uint32_t seed = 0; const Clump& clump : kOakClumps) {
-            const Vec3 radii = Vec3{1, 1, 0.85f} * (0.86f * clump.radius);
+            const Mesh mass =
+                Ellipsoid(clump.centre, share * clump.radius, level.Sides(is_far ? 8 : 12)).Roughened(0.25f, 9);
+            level.Add(kLeafMass, mass.ShadedFrom(heart), crown);
+            if (is_far) continue;
+            level.Add(kLeafSpray, SpraysOn(clump, ++seed).ShadedFrom(heart), crown);
             level.Add(kBark, Tube(kFork - Vec3{0.05f, 0, 0.4f}, clump.centre, 0.22f, 0.06f, level.Sides(6)).Smooth(95),
                       crown);
-            level.Add(kLeafMass, Ellipsoid(clump.centre, radii, level.Sides(14)).Roughened(0.25f, 9).ShadedFrom(kHeart),
-                      crown);
-            level.Add(kLeafSpray, SpraysOn(clump, level, ++seed).ShadedFrom(kHeart), crown);
         }
     }
     oak.AddSolid(SurfaceKind::kWood, Tube({0, 0, 0}, {0, 0, 3.2f}, 0.48f, 0.36f, 6));
