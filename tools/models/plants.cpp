@@ -200,13 +200,11 @@ ModelPlan Boulder() {
 }
 
 ModelPlan Grass() {
-    return Tuft("grass", kGrassBlades, 2, 0.72f,
-                {{0.02f, 0.92f}, {0.92f, 0.92f}, {0.93f, 0.49f}, {0.79f, 0.08f}, {0.24f, 0.08f}, {0.02f, 0.53f}});
+    return Tuft("grass", kGrassBlades, 2, 0.72f, {{0.02f, 0.89f}, {0.9f, 0.89f}, {0.94f, 0.05f}, {0.1f, 0.05f}});
 }
 
 ModelPlan Bush() {
-    return Tuft("bush", kBushLeaves, 1.9f, 1.45f,
-                {{0.08f, 0.89f}, {0.97f, 0.89f}, {0.98f, 0.65f}, {0.69f, 0.01f}, {0.47f, 0.01f}, {0.07f, 0.33f}});
+    return Tuft("bush", kBushLeaves, 1.9f, 1.45f, {{0.11f, 0.88f}, {0.99f, 0.88f}, {0.79f, 0.05f}, {0.1f, 0.05f}});
 }
 
 }  // namespace models
