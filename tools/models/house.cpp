@@ -2,6 +2,7 @@
 //
 // A cottage of one room, with its door towards +x. Each opening is a portal, so the room is drawn only when it can be
 // seen. Walls are shaped as if they faced +x, and turned into their places.
+#include <algorithm>
 #include <cmath>
 
 #include "tools/models/recipes.h"
@@ -10,6 +11,7 @@ namespace models {
 namespace {
 
 constexpr int kRoom = 1;
+constexpr int kShell = 2;  // the level that is seen from afar
 
 constexpr float kHalfDepth = 2.4f, kHalfWidth = 3.4f;  // of the room
 constexpr float kThickness = 0.3f;                     // of the walls
@@ -66,7 +68,8 @@ void ShowMasonry(ModelPlan& house, const Mesh& block, const Paint& outer, const 
     const auto [inside, outside] = block.Split(FacesRoom);
     for (Level& level : house.levels) {
         level.Add(outer, outside);
-        if (!inside.triangles.empty()) level.Add(inner, inside.Diced(level.index == 0 ? 0.6f : 1.2f), kRoom);
+        if (!inside.triangles.empty())
+            level.Add(inner, inside.Diced(0.6f * static_cast<float>(1 << level.index)), kRoom);
     }
     house.AddScreen(SurfaceKind::kStone, outside);
     house.AddScreen(SurfaceKind::kStone, inside, kRoom);
@@ -102,7 +105,9 @@ void AddWall(ModelPlan& house, const Wall& wall) {
     ShowMasonry(house,
                 wall.Placed(Box({0, corner, kFloor}, {kThickness + 0.04f, corner + kThickness + 0.04f, kCeiling})),
                 kStonework, kPlaster);
-    house.AddVolume(wall.Block(corner, corner + kThickness, kFloor, kCeiling));
+    const Mesh behind_them = wall.Block(corner, corner + kThickness, kFloor, kCeiling);
+    house.AddVolume(behind_them);
+    house.levels[kShell].Add(kStonework, behind_them);  // or one would look in between them and the wall
     if (wall.openings.empty()) house.AddOccluder(wall.Block(-corner, corner, kFloor, kCeiling));
 
     for (const Opening& o : wall.openings) {
@@ -160,6 +165,7 @@ void Furnish(ModelPlan& house) {
                            .switched_by = SwitchOf(Finish::kRoomLamp)});
 
     for (Level& level : house.levels) {
+        if (level.index == kShell) break;
         level.Add(kPlanks, top + bench, kRoom);
         level.Add(kStonework, hearth, kRoom);
         level.Add(kRubber, Box({-kHalfDepth + 0.4f, -2.5f, kFloor}, {-kHalfDepth + 0.52f, -1.7f, 1}), kRoom);
@@ -172,12 +178,30 @@ void Furnish(ModelPlan& house) {
     }
 }
 
+bool IsSeenFromAfar(Vec3 middle, Vec3 normal) {
+    constexpr float kNearly = 0.99f;
+    const bool is_roof = middle.z > kCeiling, is_step = normal.z > 0 && middle.z < kFloor;
+    return is_roof || is_step || normal.x * middle.x > kNearly * kOuterX || normal.y * middle.y > kNearly * kOuterY;
+}
+
+// Leaves what faces outwards, and an empty room that reaches as far: else one would look out between the two.
+void MakeShell(Level& level) {
+    const auto push_outwards = [](Corner& c) {
+        c.position.x = std::clamp(c.position.x * kOuterX / kHalfDepth, -kOuterX, kOuterX);
+        c.position.y = std::clamp(c.position.y * kOuterY / kHalfWidth, -kOuterY, kOuterY);
+    };
+    for (Piece& piece : level.pieces) {
+        piece.mesh =
+            piece.part == kRoom ? piece.mesh.WithEachCorner(push_outwards) : piece.mesh.Split(IsSeenFromAfar).first;
+    }
+}
+
 }  // namespace
 
 ModelPlan House() {
     ModelPlan house("house", "bldg");
     house.AddPart({});
-    house.AddLevels({40, 0});
+    house.AddLevels({42, 40, 0});
 
     // The foundation reaches down for sloping ground.
     AddMasonry(
@@ -193,6 +217,7 @@ ModelPlan House() {
         Slab({{-kOuterX, kFoundation}, {kOuterX, kFoundation}, {kOuterX, kCeiling}, {0, kRidge}, {-kOuterX, kCeiling}},
              -kOuterY, kOuterY));
     Furnish(house);
+    MakeShell(house.levels[kShell]);
     constexpr float kReachX = kHalfDepth - kRoomMargin, kReachY = kHalfWidth - kRoomMargin;
     house.AddRoom(Box({-kReachX, -kReachY, kFloor}, {kReachX, kReachY, kCeiling}), kRoom);
     return house;
