@@ -43,7 +43,6 @@ Mesh Limb(const Level& level, Vec3 from, Vec3 to, float top, float middle, float
     const Mesh upright =
         Trunk(level, {{{}, top, top}, {{0, 0, 0.4f * length}, middle, middle}, {{0, 0, length}, bottom, bottom}});
     const Frame place = {from, Facing(to - from, {1, 0, 0}) * Angles(0, -90)};
-    if (level.index == 2) return place * upright;
     const Mesh open = upright.Split([](Vec3, Vec3 normal) { return normal.z > -0.9f; }).first;
     return place * open + Ellipsoid(from, {top, top, top}, level.Sides(10));
 }
@@ -78,7 +77,6 @@ void AddTorso(Level& level, const Kit& kit) {
     level.Add(kit.armour, Trunk(level, upper_vest, 3), kPartChest);
     level.Add(kit.webbing, pack, kPartChest);
     AddPair(level, kit.cloth, shoulder, kPartLeftCollar, kPartRightCollar);
-    if (level.index == 2) return;
 
     for (const float y : {-0.12f, -0.037f, 0.046f}) {
         level.Add(kit.webbing, Pouch(level, {0.115f, y, 0.15f}, {0.175f, y + 0.074f, 0.29f}), kPartSpine);
@@ -94,8 +92,7 @@ Frame RightGripAtRest() { return Frame{Right(kWrist)} * GripFromWrist(); }
 // The right one, in the frame of what it grips.
 Mesh Fist(const Level& level) {
     const Vec3 wrist = GripFromWrist().Inverse().origin;
-    const Mesh root =
-        level.index < 2 ? Tube(wrist, {-0.05f, -0.028f, -0.018f}, 0.032f, 0.03f, level.Sides(8)).Smooth() : Mesh{};
+    const Mesh root = Tube(wrist, {-0.05f, -0.028f, -0.018f}, 0.032f, 0.03f, level.Sides(8)).Smooth();
     if (level.index > 0) return root + Box({-0.05f, -0.042f, -0.055f}, {0.04f, 0.026f, 0.028f});
     return root + Palm(10) + Fingers(FirstFinger::kOnTrigger, 6) + Thumb(ThumbPlace::kRoundGrip, 6);
 }
@@ -127,6 +124,31 @@ void AddLimbs(Level& level, const Kit& kit) {
             kPartRightThigh);
 }
 
+// Square bars, but no thinner than the limbs that they stand for: he must be as easy to see as from nearer.
+void AddBodyFromAfar(Level& level, const Kit& kit) {
+    const auto bar = [](Vec3 from, Vec3 to, float top, float bottom) {
+        constexpr float kToCorners = 1.3f;
+        return Tube(from, to, kToCorners * top, kToCorners * bottom, 4).Smooth(95);
+    };
+    const Slices hips = {{{0, 0, -0.13f}, 0.1f, 0.15f}, {{0, 0, 0.09f}, 0.125f, 0.178f}};
+    const Slices vest = {{{0, 0, 0.08f}, 0.13f, 0.172f}, {{0, 0, 0.42f}, 0.15f, 0.2f}, {{0, 0, 0.56f}, 0.1f, 0.14f}};
+    level.Add(kit.cloth, Trunk(level, hips, 3), kPartPelvis);
+    level.Add(kit.armour, Trunk(level, vest, 3), kPartChest);
+    level.Add(kit.webbing, Box({-0.26f, -0.135f, 0.19f}, {-0.12f, 0.135f, 0.50f}), kPartChest);
+    level.Add(kit.webbing, Box({0.1f, -0.12f, 0.15f}, {0.175f, 0.12f, 0.29f}), kPartSpine);
+    level.Add(kit.webbing, Box({-0.13f, -0.19f, 0.02f}, {0.13f, 0.19f, 0.09f}), kPartPelvis);
+
+    AddPair(level, kit.cloth, bar(kShoulder, kElbow, 0.066f, 0.056f), kPartLeftArm, kPartRightArm);
+    AddPair(level, kit.cloth, bar(kElbow, kWrist, 0.052f, 0.04f), kPartLeftForearm, kPartRightForearm);
+    AddPair(level, kGlove, (RightGripAtRest() * Box({-0.06f, -0.042f, -0.055f}, {0.04f, 0.026f, 0.028f})).Mirrored(),
+            kPartLeftHand, kPartRightHand);
+    AddPair(level, kit.cloth, bar(kHip, kKnee, 0.096f, 0.07f), kPartLeftThigh, kPartRightThigh);
+    AddPair(level, kit.cloth, bar(kKnee, kAnkle, 0.071f, 0.056f), kPartLeftShin, kPartRightShin);
+    const Vec3 sole = {kAnkle.x + 0.06f, kAnkle.y, kSoles};
+    AddPair(level, kLeather, Box(sole + Vec3{-0.13f, -0.05f, 0}, sole + Vec3{0.115f, 0.05f, 0.1f}), kPartLeftFoot,
+            kPartRightFoot);
+}
+
 ModelPlan Bones(std::string_view name) {
     ModelPlan soldier(name, "bone");
     soldier.parts.clear();
@@ -137,7 +159,7 @@ ModelPlan Bones(std::string_view name) {
             soldier.parts[part].hit_radius = BoneRadius(part, sphere.reach);
         }
     }
-    soldier.AddLevels({20, 7, 0});
+    soldier.AddLevels({20, 18, 0});
     soldier.body_box = {{-0.35f, -0.35f, kSoles}, {0.35f, 0.35f, 0.85f}};
     return soldier;
 }
@@ -145,6 +167,10 @@ ModelPlan Bones(std::string_view name) {
 ModelPlan WithoutHead(std::string_view name, const Kit& kit) {
     ModelPlan soldier = Bones(name);
     for (Level& level : soldier.levels) {
+        if (level.index == 2) {
+            AddBodyFromAfar(level, kit);
+            continue;
+        }
         AddTorso(level, kit);
         AddLimbs(level, kit);
     }
@@ -170,7 +196,8 @@ ModelPlan Armed(std::string_view side, const Kit& kit, const ModelPlan& weapon) 
     ModelPlan soldier = Body(std::string(side) + weapon.name, kit);
     const Frame grip = RightGripAtRest();
     for (Level& level : soldier.levels) {
-        for (const Piece& piece : (level.index == 0 ? weapon.levels.front() : weapon.levels.back()).pieces) {
+        const int weapon_level = std::min<int>(level.index, std::ssize(weapon.levels) - 1);
+        for (const Piece& piece : weapon.levels[weapon_level].pieces) {
             level.pieces.push_back({piece.paint, grip * piece.mesh, kPartRightHand});
         }
     }

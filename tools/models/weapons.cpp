@@ -76,6 +76,15 @@ std::vector<Point> PointsOf(const Weapon& weapon, int part) {
             {.name = "scope", .position = weapon.sight, .part = part}};
 }
 
+constexpr float kLongGun = 0.45f;  // from the grip to the muzzle
+
+// What is seen of a long gun: a butt that narrows into the barrel, and the magazine.
+Mesh FromAfar(const Bounds& gun) {
+    const float muzzle = gun.max.x - 0.01f;
+    return Slab({{gun.min.x, -0.02f}, {muzzle, 0.06f}, {muzzle, 0.09f}, {gun.min.x, 0.1f}}, -0.02f, 0.02f) +
+           Box({0.1f, -0.015f, gun.min.z}, {0.18f, 0.015f, 0.06f});
+}
+
 }  // namespace
 
 ModelPlan HeldWeapon(std::string_view name) {
@@ -87,6 +96,11 @@ ModelPlan HeldWeapon(std::string_view name) {
     }
     if (plan.levels[1].Whole().triangles.size() == plan.levels[0].Whole().triangles.size()) {
         plan.levels = {{0, 0, plan.levels[0].pieces}};
+    }
+    if (Named(name).muzzle.x >= kLongGun) {
+        plan.levels[1].switch_size = 10;
+        plan.levels.push_back({2, 0});
+        plan.levels[2].Add(kGunMetal, FromAfar(plan.levels[1].Whole().Extent()));
     }
     return plan;
 }

@@ -9,8 +9,10 @@ namespace {
 // Upright, with its muzzle to the top.
 void AddRackedWeapon(ModelPlan& rack, std::string_view weapon, Vec3 grip) {
     const ModelPlan held = HeldWeapon(weapon);
-    for (const Piece& piece : held.levels.back().pieces)
-        rack.levels.front().pieces.push_back({piece.paint, piece.mesh.Turned(Axis::kY, -86).Moved(grip), 0});
+    for (Level& level : rack.levels) {
+        for (const Piece& piece : held.levels[level.index + 1].pieces)
+            level.pieces.push_back({piece.paint, piece.mesh.Turned(Axis::kY, -86).Moved(grip), 0});
+    }
 }
 
 }  // namespace
@@ -35,12 +37,6 @@ ModelPlan Armoury() {
     const Mesh shelf = Box({kBack + 0.03f, -1.5f, 0.2f}, {kBack + 0.38f, 1.5f, 0.26f});
     const Mesh rest = Box({kBack + 0.05f, -1.5f, 1}, {kBack + 0.12f, 1.5f, 1.07f});
     tent.Add(kPlanks, shelf + rest + Box({kBack + 0.03f, 1.44f, 0}, {kBack + 0.38f, 1.5f, 1.07f}).BothSides());
-    float y = 1.25f;
-    for (const std::string_view weapon :
-         {"rifle", "longrifle", "shotgun", "selfload", "marksman", "mgun", "launcher"}) {
-        AddRackedWeapon(tent, weapon, {kBack + 0.24f, y, 0.6f});
-        y -= 0.41f;
-    }
     const Mesh table = Box({-0.2f, 0.85f, 0.78f}, {0.9f, 1.6f, 0.83f}),
                crate = BevelledBox({0, 0.95f, 0}, {0.7f, 1.5f, 0.42f}, 0.02f);
     tent.AddBlock(kPlanks, SurfaceKind::kWood, table);
@@ -49,6 +45,15 @@ ModelPlan Armoury() {
                           Beam({-0.12f, 0.93f, 0}, {-0.12f, 0.93f, 0.8f}, 0.04f) +
                           Beam({0.82f, 0.93f, 0}, {0.82f, 0.93f, 0.8f}, 0.04f));
     tent.Add(kArmyPaint, crate + BevelledBox({0.2f, 1, 0.83f}, {0.6f, 1.35f, 1.02f}, 0.02f));
+
+    // Most of its triangles are weapons, which are simpler from afar.
+    tent.levels = {{0, 60, tent.levels.front().pieces}, {1, 0, tent.levels.front().pieces}};
+    float y = 1.25f;
+    for (const std::string_view weapon :
+         {"rifle", "longrifle", "shotgun", "selfload", "marksman", "mgun", "launcher"}) {
+        AddRackedWeapon(tent, weapon, {kBack + 0.24f, y, 0.6f});
+        y -= 0.41f;
+    }
     tent.points = {{"armory01", {kBack + 0.55f, 0, 1.25f}}};  // where the HUD says what he can do here
     tent.AddTrigger(GpmVolumeKind::kArmoury, Box({kBack, -kHalf, 0}, {kFront + 0.6f, kHalf, 2}));
     return tent;
