@@ -66,7 +66,16 @@ ModelPlan Crate() {
     const Mesh post = Box({0.41f, 0.41f, 0}, {0.5f, 0.5f, 1});
     const Mesh rail = Box({0.41f, -0.41f, 0}, {0.5f, 0.41f, 0.09f});
     const Mesh brace = Box({0.46f, -0.58f, -0.04f}, {0.49f, 0.58f, 0.04f}).Turned(Axis::kX, 45).Moved({0, 0, 0.5f});
-    for (Level& level : crate.AddLevels({4, 0})) {
+    const Mesh pane = Polygon({{0, -1, -1}, {0, 1, -1}, {0, 1, 1}, {0, -1, 1}}),
+               planks = pane.Scaled({1, 0.41f, 0.41f});
+    for (Level& level : crate.AddLevels({8, 4, 0})) {
+        if (level.index == 1) {  // a dark box, on which the planks leave the frame free
+            const Mesh flat_brace = pane.Scaled({1, 0.58f, 0.04f}).Turned(Axis::kX, 45).Moved({0.53f, 0, 0.5f});
+            level.Add(kDarkWood, Box({-0.49f, -0.49f, 0}, {0.49f, 0.49f, 0.99f}) + flat_brace.Around(Axis::kZ, 4));
+            level.Add(kPlanks, planks.Moved({0.51f, 0, 0.5f}).Around(Axis::kZ, 4) +
+                                   planks.Turned(Axis::kY, -90).Moved({0, 0, 1.01f}));
+            continue;
+        }
         level.Add(kPlanks, Box({-0.47f, -0.47f, 0}, {0.47f, 0.47f, 0.97f}));
         if (level.index == 0)
             level.Add(kDarkWood, (post + rail + rail.Moved({0, 0, 0.91f}) + brace).Around(Axis::kZ, 4));
@@ -80,7 +89,8 @@ ModelPlan BurstCrate() {
     ModelPlan heap("crate_x", "gnrc");
     const Mesh plank = Box({-0.09f, -0.46f, 0}, {0.09f, 0.46f, 0.03f});
     const Mesh rail = Box({-0.45f, -0.05f, 0.03f}, {0.45f, 0.05f, 0.08f});
-    const auto side = [&](int planks) {
+    const auto side = [&](const Level& level, int planks) {
+        if (level.index > 0) return Box({-0.46f, -0.46f, 0}, {-0.48f + 0.19f * planks, 0.46f, 0.03f});
         Mesh boards;
         for (int i = 0; i < planks; ++i)
             boards += plank.Turned(Axis::kZ, 3.0f * (i % 3 - 1)).Moved({-0.38f + 0.19f * i, 0.04f * (i % 2), 0});
@@ -95,13 +105,14 @@ ModelPlan BurstCrate() {
                  {5, 14, 200, {-0.5f, -0.35f, 0.12f}},
                  {3, 38, 300, {0.05f, 0.25f, 0.3f}}};
 
-    Level& level = heap.AddLevels({0}).front();
-    for (const auto& [planks, lean, heading, place] : sides) {
-        const auto laid = [&](const Mesh& mesh) {
-            return mesh.Turned(Axis::kY, lean).Turned(Axis::kZ, heading).Moved(place);
-        };
-        level.Add(kPlanks, laid(side(planks)));
-        level.Add(kDarkWood, laid(rail.Moved({0, 0.3f, 0}) + rail.Moved({0, -0.3f, 0})));
+    for (Level& level : heap.AddLevels({16, 0})) {
+        for (const auto& [planks, lean, heading, place] : sides) {
+            const auto laid = [&](const Mesh& mesh) {
+                return mesh.Turned(Axis::kY, lean).Turned(Axis::kZ, heading).Moved(place);
+            };
+            level.Add(kPlanks, laid(side(level, planks)));
+            level.Add(kDarkWood, laid(rail.Moved({0, 0.3f, 0}) + rail.Moved({0, -0.3f, 0})));
+        }
     }
     heap.AddSolid(SurfaceKind::kWood, Box({-0.6f, -0.6f, 0}, {0.6f, 0.6f, 0.25f}));
     return heap;
@@ -109,12 +120,13 @@ ModelPlan BurstCrate() {
 
 ModelPlan Barrel() {
     ModelPlan barrel("barrel", "gnrc");
-    for (Level& level : barrel.AddLevels({20, 5, 0})) {
+    for (Level& level : barrel.AddLevels({20, 9, 0})) {
         const int sides = level.Sides(18);
         level.Add(kRedPaint, Lathe({{0, 0}, {0.29f, 0}, {0.29f, 0.87f}, {0, 0.87f}}, sides).Smooth());
         if (level.index == 2) continue;
-        const Mesh hoop =
-            Lathe({{0.275f, 0}, {0.305f, 0.005f}, {0.305f, 0.025f}, {0.275f, 0.03f}, {0.275f, 0}}, sides).Smooth();
+        const std::vector<Vec2> flat = {{0.305f, -0.01f}, {0.305f, 0.025f}},
+                                rounded = {{0.275f, 0}, {0.305f, 0.005f}, {0.305f, 0.025f}, {0.275f, 0.03f}};
+        const Mesh hoop = Lathe(level.index == 0 ? rounded : flat, sides).Smooth();
         for (const float z : {0.0f, 0.28f, 0.58f, 0.86f}) level.Add(kGunMetal, hoop.Moved({0, 0, z}));
         level.Add(kSteel, Tube({0.17f, 0, 0.87f}, {0.17f, 0, 0.89f}, 0.035f, 0.035f, 6));
     }
@@ -125,8 +137,14 @@ ModelPlan Barrel() {
 
 ModelPlan LampPost() {
     ModelPlan post("lamppost", "gnrc");
-    for (Level& level : post.AddLevels({60, 0})) {
+    for (Level& level : post.AddLevels({60, 30, 0})) {
         const int sides = level.Sides(10);
+        if (level.index == 2) {
+            level.Add(kGunMetal, Lathe({{0.16f, -0.4f}, {0.11f, 0.95f}, {0.045f, 4.4f}}, sides).Smooth() +
+                                     Tube({0, 0, 4.4f}, {0.93f, 0, 4.55f}, 0.045f, 0.045f, sides));
+            level.Add(kDarkOlive, Lathe({{0.32f, 0}, {0, 0.28f}}, sides).Moved(kStreetLight));
+            continue;
+        }
         level.Add(
             kGunMetal,
             Lathe({{0.15f, -0.4f}, {0.15f, 0.12f}, {0.1f, 0.2f}, {0.09f, 0.95f}, {0.06f, 1.05f}, {0.04f, 4.1f}}, sides)

@@ -290,7 +290,7 @@ TEST(DrawListsOnTheGround, AModelDrawnLikeTheTerrainGetsTheTileUnderIt) {
     DrawList list;
     list.ground_tile = polytrn_GetTileTexMatrix;
     ground.glib.BeginFrame();
-    drawlist_DrawModel(modelgpm_LoadByName("crate")->levels[1].get(), 0, list, {&world, 1}, nullptr, kDrawLikeTerrain);
+    drawlist_DrawModel(modelgpm_LoadByName("crate")->levels[2].get(), 0, list, {&world, 1}, nullptr, kDrawLikeTerrain);
     ground.glib.calls.Clear();
     drawlist_Flush(FlushKind::kAllButGlow, list);
     ASSERT_EQ(ground.glib.calls.draws.size(), 1u);
