@@ -29,6 +29,10 @@ void AddWheel(Level& level, const Chassis& chassis, Vec3 hub, int part) {
                                     {0.86f * r, w}, {0.56f * r, w}};
     const std::vector<Vec2> disc = {
         {0.56f * r, w}, {0.46f * r, 0.4f * w}, {0.2f * r, 0.4f * w}, {0.16f * r, w}, {0, w}};
+    if (level.index == 2) {  // what of it is seen from afar, which is flat
+        add(kRubber, Lathe({{0.98f * r, -w}, {0.98f * r, w}, {0.56f * r, w}}, sides).Smooth(50));
+        return add(kOlive, Lathe({{0.56f * r, w}, {0, w}}, sides));
+    }
     add(kRubber, Lathe(tyre, sides).Smooth(50));
     add(kOlive, Lathe(disc, sides).Smooth(35));
     if (level.index > 0) return;
