@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "audio/positional.h"
 #include "code/dcb.h"
 #include "code/draw/object_draw.h"
 #include "core/math/geometry.h"
@@ -14,6 +15,7 @@
 #include "render/drawing/drawlist.h"
 #include "render/models/gpm_model.h"
 #include "render/models/lod.h"
+#include "session/session.h"
 #include "settings/game_cfg.h"
 #include "terrain/sky/env_def.h"
 
@@ -26,9 +28,17 @@ struct SeenPiece {
     int32_t projected_radius;
 };
 
+struct SoundEmitter {
+    const DCB* owner;  // null = free
+    const SoundSet* sound;
+    int32_t longest, shortest;  // seconds from one time to the next
+    int32_t ticks_left;
+};
+
 std::array<DebrisPiece, 256> g_pieces;
 size_t g_next_piece = 0;
 std::vector<SeenPiece> g_seen;
+std::array<SoundEmitter, 256> g_emitters = {};
 
 void Free(DebrisPiece& piece) {
     ptl_InstanceStop(piece.effect);
@@ -45,6 +55,21 @@ void debris_DrawLod(const DebrisPiece& piece, int level) {
     objdraw_DrawWhole(*mesh, piece.loc.pos.z < EnvDef.water_level ? kDrawUnderWater : 0, matrix, piece.hidden_parts);
 }
 
+// A second at least, since both may be 0.
+int32_t TicksToNextSound(const SoundEmitter& emitter) {
+    const int32_t spread = emitter.longest - emitter.shortest;
+    const int32_t seconds = emitter.shortest + (spread > 0 ? math_Rand16() % spread : 0);
+    return std::max(seconds, 1) * kTicksPerSecond;
+}
+
+void sndemit_Tick() {
+    for (SoundEmitter& emitter : g_emitters) {
+        if (!emitter.sound || --emitter.ticks_left > 0) continue;
+        sfx_Play3DFar(emitter.owner->loc.pos, emitter.sound, emitter.owner);
+        emitter.ticks_left = TicksToNextSound(emitter);
+    }
+}
+
 }  // namespace
 
 DebrisPiece& debris_Alloc() {
@@ -59,16 +84,28 @@ int32_t debris_Random(float min_degrees, float max_degrees) {
     return std::max(drawn, math_Trunc(double{min_degrees} * kOneDegree));
 }
 
+void sndemit_Add(int32_t longest, int32_t shortest, const SoundSet* sound, const DCB& owner) {
+    const auto free = std::ranges::find(g_emitters, nullptr, &SoundEmitter::owner);
+    if (free == g_emitters.end()) return;
+    *free = {&owner, sound, std::max(longest, 1), shortest, math_Rand16() % kTicksPerSecond};
+}
+
+void debris_RemoveSoundEmitters(const DCB& owner) {
+    std::ranges::replace(g_emitters, &owner, SoundEmitter{}, &SoundEmitter::owner);
+}
+
 void debris_Tick() {
     for (DebrisPiece& piece : g_pieces) {
         if (piece.model && piece.step) piece.step(piece);
     }
+    sndemit_Tick();
 }
 
 void debris_Clear() {
     std::ranges::for_each(g_pieces, Free);
     g_next_piece = 0;
     g_seen.clear();
+    g_emitters = {};
 }
 
 void debris_Collect() {

@@ -2,6 +2,8 @@
 //
 // Flying debris: the pieces that wrecks and plants throw off.
 // Whoever takes a piece gives it its model, its motion and the routine that steps it.
+//
+// Beside them, the sounds that a wreck or a burning object repeats. The game itself adds none.
 #pragma once
 
 #include <array>
@@ -13,8 +15,10 @@
 #include "core/types.h"
 #include "effects/stock_effects.h"
 
+struct DCB;
 struct EffectInstance;
 struct GpmModel;
+struct SoundSet;
 
 struct DebrisKind {
     std::string_view name;
@@ -57,10 +61,15 @@ DebrisPiece& debris_Alloc();
 // A rate of spin between two of degrees in a tick, as a binary angle.
 int32_t debris_Random(float min_degrees, float max_degrees);
 
-// Steps the pieces. Call once a tick.
+// Repeats a sound at its owner, each time after a random number of seconds between the two. Of 256 at once; a further
+// one is not heard.
+void sndemit_Add(int32_t longest, int32_t shortest, const SoundSet* sound, const DCB& owner);
+void debris_RemoveSoundEmitters(const DCB& owner);
+
+// Steps the pieces and the repeated sounds. Call once a tick.
 void debris_Tick();
 
-// At a mission's start and end: pieces keep pointers to models.
+// At a mission's start and end: pieces keep pointers to models, and sounds to their owners.
 void debris_Clear();
 
 // In a scene: what SceneCamera sees, then those pieces into the scene's draw list.

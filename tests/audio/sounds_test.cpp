@@ -12,6 +12,7 @@
 #include "code/items/itemdef.h"
 #include "core/files/file.h"
 #include "core/math/geometry.h"
+#include "effects/debris.h"
 #include "session/session.h"
 #include "tests/support/damage.h"
 #include "tests/support/ear.h"
@@ -111,6 +112,22 @@ TEST_F(Sounds, AFarShotComesLateAndNoneOutlivesItsBank) {
     sfx_FreeBanks();
     for (int i = 0; i < 5; ++i) sfx_TickDelayed(), Frame();
     EXPECT_LT(ear_.HearSettled().Loudness(0), 1);
+}
+
+TEST_F(Sounds, AWreckRepeatsASoundEachSecondUntilItIsRemoved) {
+    objects_[0].loc.pos = Aloft(3, 0);
+    sndemit_Add(0, 0, sfx_FindSound("TONE"), objects_[0]);
+    std::vector<int> played;
+    for (int tick = 0; tick < 3 * kTicksPerSecond; ++tick) {
+        debris_Tick();
+        if (BusyChannels() > 0) played.push_back(tick);
+        snd_StopAll();
+    }
+    EXPECT_THAT(played, testing::ElementsAre(played.at(0), played[0] + 62, played[0] + 124));
+
+    debris_RemoveSoundEmitters(objects_[0]);
+    for (int tick = 0; tick < kTicksPerSecond; ++tick) debris_Tick();
+    EXPECT_EQ(BusyChannels(), 0);
 }
 
 TEST_F(Sounds, TheEightLoudestLoopsKeepTheirChannels) {

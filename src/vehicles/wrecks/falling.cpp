@@ -3,6 +3,7 @@
 #include "characters/ground.h"
 #include "code/ammo/ammodef.h"
 #include "core/math/geometry.h"
+#include "effects/debris.h"
 #include "effects/effect_instance.h"
 #include "effects/stock_effects.h"
 #include "render/models/gpm_model.h"
@@ -35,6 +36,7 @@ void Burn(DCB& object) {
 void aiveh_WreckSettle(DCB& object) {
     if (const int32_t finale = object.def->effects.finale.effect; finale != 0)
         ptl_SpawnEffectAt(object.loc.pos, finale, &object);
+    debris_RemoveSoundEmitters(object);
     object.move_fn = wreck_RestRoutine(object);
     object.prev_loc = object.loc;
     if (VehicleDcb* wreck = AsVehicle(&object)) std::ranges::for_each(wreck->fire_fx, aiveh_StopEffect);
