@@ -1,10 +1,13 @@
 // characters/soldier/touch.cpp
 //
 // What a contact does besides pushing: flags are taken and brought home, hazards hurt, doors open, vehicles run over.
+#include <utility>
+
 #include "audio/positional.h"
 #include "audio/sound_effects.h"
 #include "audio/sound_profiles.h"
 #include "characters/soldier/steps.h"
+#include "code/classes/anim_states.h"
 #include "code/objects/carrying.h"
 #include "mission/placement_rec.h"
 #include "netgame/net_game.h"
@@ -93,6 +96,19 @@ void FeelHazards(DCB& object, PersonDcb& soldier, FlagSet<Contact> volumes) {
     }
 }
 
+constexpr uint32_t kSameTouch = 70;  // ticks: who stands still is looked at once a second
+
+// Who has opened a door may lean on it still, and would shut it before his own face.
+void TouchDoors(DCB& object) {
+    for (int door = 0; AnimState* slot = animstate_OfDoor(object, door); ++door) {
+        uint32_t& touched_doors = AsVehicle(&object)->door_touch_bits;
+        if (!(touched_doors & PartBit(door))) continue;
+        const bool still_touched = gameTick - std::exchange(slot->touched, gameTick) < kSameTouch;
+        if (still_touched && slot->state == PartState::kOpen) touched_doors &= ~PartBit(door);
+    }
+    if (object.ai_fn) object.ai_fn(object, ThinkEvent::kTouched, {});
+}
+
 // Vehicles
 
 constexpr int32_t kAudibleBump = 1016, kDeadlyBump = 10160;
@@ -136,7 +152,7 @@ void soldier_TouchVolumes(DCB& object, PersonDcb& soldier, FlagSet<Contact> volu
     if (volumes.Has(Contact::kArmoury)) soldier.flags.Set(kInArmoury);
     if (volumes.Has(Contact::kVehicleBay)) soldier.flags.Set(kInVehicleBay);
     if (volumes.Has(Contact::kServiceFace)) soldier.flags2.Set(DcbFlag2::kOnServiceFace);
-    if (volumes.Has(Contact::kDoorTrigger) && object.ai_fn) object.ai_fn(object, ThinkEvent::kTouched, {});
+    if (volumes.Has(Contact::kDoorTrigger)) TouchDoors(object);
 }
 
 void soldier_MeetVehicle(DCB& vehicle, PersonDcb& soldier) {

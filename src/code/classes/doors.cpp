@@ -13,14 +13,12 @@
 #include "effects/effect_instance.h"
 #include "netgame/net_game.h"
 #include "server/objects.h"
-#include "session/session.h"
 
 namespace {
 
 using enum PartState;
 
 constexpr int32_t kDoorThinkTicks = 1920;
-constexpr uint32_t kSameTouch = 70;  // ticks: who stands still is looked at once a second
 constexpr int kLastTargetPart = 30;
 constexpr int32_t kEmitterPause = 15;
 
@@ -38,10 +36,6 @@ PartState NextState(PartState state, ThinkEvent request) {
 void Move(DCB& object, int door, ThinkEvent request) {
     AnimState* slot = animstate_OfDoor(object, door);
     if (!slot) return;
-    // Who has opened it may lean on it still, and would shut it before his own face.
-    const bool still_touched =
-        request == ThinkEvent::kTouched && gameTick - std::exchange(slot->touched, gameTick) < kSameTouch;
-    if (still_touched && slot->state == kOpen) return;
     door_SetState(*slot, NextState(slot->state, request));
     if (NetGame.is_host) {
         server_SendPartState(object, slot->part);

@@ -1,4 +1,5 @@
 // Doors, targets, the lift, things that ride along, the phases of the day, and minefields.
+#include "characters/soldier/steps.h"
 #include "code/classes/anim_states.h"
 #include "code/classes/day_phase.h"
 #include "code/classes/movers.h"
@@ -26,7 +27,6 @@ TEST_F(Fixtures, ADoorAnswersEachRequestByItsState) {
         const auto after = [&](ThinkEvent event, uint32_t touched_doors = 1) {
             door.state = c.before;
             gate.door_touch_bits = touched_doors;
-            gameTick += 100;
             gate.ai_fn(gate, event, {});
             return door.state;
         };
@@ -36,13 +36,18 @@ TEST_F(Fixtures, ADoorAnswersEachRequestByItsState) {
         EXPECT_EQ(after(ThinkEvent::kTouched, 2), c.before);
         EXPECT_EQ(after(ThinkEvent::kBlast), c.before);
     }
-    door.state = kClosed;
+}
+
+TEST_F(Fixtures, WhoLeansOnADoorOpensItAndDoesNotShutIt) {
+    VehicleDcb& gate = PlaceThing("Yard Gate", At(0, 0, 0));
+    PersonDcb& soldier = PlaceSoldier(0, 0);
+    AnimState& door = *animstate_OfDoor(gate, 0);
     for (int tick = 0; tick < 200; ++tick, ++gameTick) {
         gate.door_touch_bits = 1;
-        gate.ai_fn(gate, ThinkEvent::kTouched, {});
+        soldier_TouchVolumes(gate, soldier, Contact::kDoorTrigger);
         if (tick == 50) door.state = kOpen;
     }
-    EXPECT_EQ(door.state, kOpen) << "who leans on it shuts it before his own face";
+    EXPECT_EQ(door.state, kOpen);
 }
 
 TEST_F(Fixtures, AnOpenDoorLetsTheSightThrough) {
