@@ -6,6 +6,7 @@
 
 #include "core/error_log.h"
 #include "core/math/math.h"
+#include "core/text/text.h"
 
 namespace {
 
@@ -23,6 +24,13 @@ bool CheckPresent(const ParseTokens& line, int index) {
 
 void CheckNumber(const ParseTokens& line, int index) {
     if (CheckPresent(line, index) && !IsNumber(line.Word(index))) line.Report(index, "not a number");
+}
+
+std::string DescribeInBlock(const ParseTokens& line, std::string_view problem) {
+    std::string text = text_Format("%s(%i): %s", {line.file, line.line_number, line.block});
+    if (line.Has(0)) text += text_Format(" at %s", {line.Word(0)});
+    if (line.Has(1)) text += text_Format(" with param %s", {line.Word(1)});
+    return text + text_Format(": %s", {problem});
 }
 
 }  // namespace
@@ -66,6 +74,13 @@ std::string_view def_Name(const ParseTokens& line, int index, size_t longest) {
     const std::string_view word = line.Word(index);
     if (word.size() > longest) line.Report(index, "cut to " + std::to_string(longest) + " characters");
     return word.substr(0, longest);
+}
+
+ParseTokens def_InBlock(const ParseTokens& line, std::string_view block) {
+    ParseTokens in_block = line;
+    in_block.wording = DescribeInBlock;
+    in_block.block = block;
+    return in_block;
 }
 
 void DeferredReport::Report() const { sys_ReportError("%s", text_.c_str()); }

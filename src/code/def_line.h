@@ -48,6 +48,11 @@ void def_Each(std::array<Element, N>& elements, const ParseTokens& line, Read re
     for (size_t i = 0; i < N; ++i) elements[i] = static_cast<Element>(read(line, static_cast<int>(i) + 1));
 }
 
+// The line, with reports that name the block it stands in:
+//
+//     ammo.def(12): AMMO_556 at drag with param thick: not a number
+ParseTokens def_InBlock(const ParseTokens& line, std::string_view block);
+
 // For a line that proves wrong only later, such as the start of a block that never ends.
 class DeferredReport {
 public:

@@ -10,7 +10,6 @@
 #include "code/ammo/ammodef.h"
 #include "code/def_line.h"
 #include "core/error_log.h"
-#include "core/text/text.h"
 #include "effects/particle_system.h"
 
 namespace {
@@ -32,6 +31,7 @@ constexpr DefChoice<ImpactTag> kTags[] = {
 constexpr int kRowColumns = 4;                 // tag, particle effect, sound, and one that means nothing
 constexpr int32_t kFarthestPassingSound = 50;  // metres
 constexpr int kStopReading = 1;
+constexpr char kUnended[] = "definition missing end";
 
 void ReadRow(AmmoEffects& rows, const ParseTokens& line) {
     if (line.count < kRowColumns) return line.Report(0, "wrong number of columns");
@@ -64,17 +64,28 @@ public:
 
     size_t Count() const { return count_; }
 
-    int ReadLine(const ParseTokens* line) {
-        if (ammo_ && (!line || line->Is(0, "ammo"))) {
-            unended_.Report();
+    int ReadLine(const ParseTokens* plain_line) {
+        if (!plain_line) return EndFile();
+        const std::string_view name = ammo_ ? ammo_->name.view() : "";
+        const ParseTokens line = def_InBlock(*plain_line, rows_ ? "effects_table" : name);
+        if (ammo_ && line.Is(0, "ammo")) {
+            line.Report(1, kUnended);
             CloseDefinition();
-            return line ? kStopReading : 0;
+            return kStopReading;
         }
-        if (line) Interpret(*line);
+        Interpret(line);
         return 0;
     }
 
 private:
+    int EndFile() {
+        if (ammo_) {
+            unended_.Report();
+            CloseDefinition();
+        }
+        return 0;
+    }
+
     void Interpret(const ParseTokens& line) {
         if (line.Is(0, "debug")) {
             verbose_ = true;
@@ -103,13 +114,12 @@ private:
         *ammo_ = {};
         def_Text(ammo_->name, line);
         has_effects_ = false;
-        unended_.Expect(line, "definition missing end");
+        unended_.Expect(def_InBlock(line, ammo_->name), kUnended);
     }
 
     void CloseInnermost(const ParseTokens& line) {
         if (verbose_) {
-            sys_ErrLog(text_Format("%s(%i): %s: %s", {line.file, line.line_number, ammo_->name.c_str(),
-                                                      rows_ ? "fx table loaded" : "loaded"}));
+            sys_ErrLog(line.Describe(0, rows_ ? "fx table loaded" : "loaded"));
         }
         if (!rows_) return CloseDefinition();
         if (!has_effects_) TakeEffects(*ammo_, *rows_);

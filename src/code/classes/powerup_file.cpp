@@ -9,7 +9,6 @@
 #include "code/weapons/weapondef.h"
 #include "core/error_log.h"
 #include "core/memory/mem.h"
-#include "core/text/text.h"
 
 namespace {
 
@@ -17,27 +16,15 @@ namespace {
 std::span<PowerupDef> g_table;
 size_t g_count = 0;
 
-// `powerup.def(12): MEDKIT at weapon with param WPN_SLING: Weapon not found`
-std::string Describe(const ParseTokens& line, std::string_view name, std::string_view message) {
-    std::string text = text_Format("%s(%i): %s", {line.file, line.line_number, name});
-    if (line.Has(0)) text += text_Format(" at %s", {line.Word(0)});
-    if (line.Has(1)) text += text_Format(" with param %s", {line.Word(1)});
-    return text + text_Format(": %s", {message});
-}
-
-void Report(const ParseTokens& line, std::string_view name, std::string_view message) {
-    sys_ReportError("%s", Describe(line, name, message).c_str());
-}
-
 void ReadWeapon(PowerupDef& def, const ParseTokens& line) {
     const int weapon = line.Is(1, "all") ? -1 : wpn_GetIndexByName(line.Word(1));
-    if (weapon == kNoWeapon) return Report(line, def.name, "Weapon not found");
+    if (weapon == kNoWeapon) return line.Report(1, "Weapon not found");
     def.weapon = weapon;
 }
 
 void ReadAmmo(PowerupDef& def, const ParseTokens& line) {
     const int ammo_class = ammo_ClassByName(line.Word(1));
-    if (ammo_class == kNoAmmoClass) return Report(line, def.name, "ammo class error");
+    if (ammo_class == kNoAmmoClass) return line.Report(1, "ammo class error");
     def.ammo[ammo_class] = def_Int(line, 2);
 }
 
@@ -68,13 +55,14 @@ class PowerupReader {
 public:
     PowerupReader() { action_ResetParser(); }
 
-    void Read(const ParseTokens& line) {
+    void Read(const ParseTokens& plain_line) {
+        const ParseTokens line = def_InBlock(plain_line, open_ ? open_->name.view() : "");
         if (line.Is(0, "powerup")) return Begin(line);
         if (in_action_ != InAction::kNo) return ReadInAction(line);
         if (line.Is(0, "end")) return End(line);
         if (!open_) return;
         if (line.Is(0, "action")) return BeginAction(line);
-        if (!def_ReadKey(kKeys, *open_, line)) Report(line, open_->name, "unrecognized token");
+        if (!def_ReadKey(kKeys, *open_, line)) line.Report(0, "unrecognized token");
     }
 
 private:
@@ -82,14 +70,14 @@ private:
     enum class InAction { kNo, kYes, kSkipped };
 
     void Begin(const ParseTokens& line) {
-        if (open_) return Report(line, open_->name, "definition missing end");
+        if (open_) return line.Report(1, "definition missing end");
         open_.emplace();
         def_Text(open_->name, line);
     }
 
     void End(const ParseTokens& line) {
-        if (!open_) return Report(line, "", "definition missing start");
-        sys_ErrLog(Describe(line, open_->name, "loaded"));
+        if (!open_) return line.Report(0, "definition missing start");
+        sys_ErrLog(line.Describe(0, "loaded"));
         Complete(open_->pickup, "powerup_pickup", powerup_pickup);
         Complete(open_->respawn, "powerup_respawn", powerup_respawn);
         if (g_count < g_table.size()) g_table[g_count++] = *open_;
@@ -99,7 +87,7 @@ private:
     void BeginAction(const ParseTokens& line) {
         ItemAction** action = line.Is(1, "pickup") ? &open_->pickup : line.Is(1, "respawn") ? &open_->respawn : nullptr;
         in_action_ = action ? InAction::kYes : InAction::kSkipped;
-        if (!action) return Report(line, open_->name, "Invalid for powerup");
+        if (!action) return line.Report(1, "Invalid for powerup");
         action_ParseKeyword(open_->name, line);
         *action = action_OpenAction();
     }
@@ -107,7 +95,7 @@ private:
     void ReadInAction(const ParseTokens& line) {
         if (in_action_ == InAction::kYes) action_ParseKeyword(open_->name, line);
         if (!line.Is(0, "end")) return;
-        sys_ErrLog(Describe(line, open_->name, "loaded action"));
+        sys_ErrLog(line.Describe(0, "loaded action"));
         in_action_ = InAction::kNo;
     }
 

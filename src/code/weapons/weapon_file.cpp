@@ -13,27 +13,49 @@ namespace {
 
 constexpr size_t kLongestName = 32;
 constexpr int kStopReading = 1;
+constexpr char kUnended[] = "weapon didn't have an end";
+
+std::string DescribeLine(const ParseTokens& line, std::string_view problem) {
+    return wpn_Describe(line.block, line.Word(0), line.Word(1), problem);
+}
 
 // Reads one file.
 class WeaponReader {
 public:
     explicit WeaponReader(uint32_t seed) : seed_(seed) { action_ResetParser(); }
 
-    int ReadLine(const ParseTokens* line) {
-        if (weapon_ && (!line || line->Is(0, "weapon"))) {
-            unended_.Report();
+    int ReadLine(const ParseTokens* plain_line) {
+        if (!plain_line) return EndFile();
+        const ParseTokens line = InBlock(*plain_line);
+        if (line.Is(0, "weapon")) {
+            if (!weapon_) return OpenWeapon(line) ? 0 : kStopReading;
+            line.Report(1, kUnended);
             CloseWeapon();
-            return line ? kStopReading : 0;
+            return kStopReading;
         }
-        if (!line) return 0;
-        if (line->Is(0, "weapon")) return OpenWeapon(*line) ? 0 : kStopReading;
-        Interpret(*line);
+        Interpret(line);
         return 0;
     }
 
 private:
     // The lines of an action block whose state is unknown are passed over, so that its "end" is not the weapon's.
     enum class InAction { kNo, kYes, kSkipped };
+
+    // With reports that name the open weapon.
+    ParseTokens InBlock(const ParseTokens& line) const {
+        ParseTokens in_block = line;
+        in_block.wording = DescribeLine;
+        in_block.block = weapon_ ? weapon_->name.view() : "";
+        return in_block;
+    }
+
+    int EndFile() {
+        if (weapon_) {
+            unended_.Report();
+            CloseWeapon();
+        }
+        return 0;
+    }
 
     void Interpret(const ParseTokens& line) {
         if (line.Is(0, "ammoclass_max_carry")) {
@@ -65,8 +87,8 @@ private:
 
         weapon_ = wpn_DeclareRecord(last_name_);
         if (!weapon_) line.Report(1, "need more space in table");
-        block_ = {.place = line.Describe(1, ""), .seed = seed_};
-        unended_.Expect(line, "weapon didn't have an end");
+        block_ = {.seed = seed_};
+        unended_.Expect(InBlock(line), kUnended);
         return weapon_ != nullptr;
     }
 
@@ -111,8 +133,19 @@ int wpn_ReadAmmoClass(const ParseTokens& line) {
     return ammo_class;
 }
 
+std::string wpn_Describe(std::string_view weapon, std::string_view item, std::string_view param,
+                         std::string_view message) {
+    std::string text = "weapon.def";
+    const std::pair<std::string_view, std::string_view> parts[] = {
+        {": ", weapon}, {" in item ", item}, {" with param ", param}, {": ", message}};
+    for (const auto& [before, part] : parts) {
+        if (!part.empty()) text.append(before).append(part);
+    }
+    return text;
+}
+
 void wpn_LogRemark(const WeaponDef& weapon, std::string_view item, std::string_view remark) {
-    if (sys_IsErrLogOn()) sys_ErrLog(text_Format("weapon.def: %s in item %s: %s", {weapon.name.view(), item, remark}));
+    if (sys_IsErrLogOn()) sys_ErrLog(wpn_Describe(weapon.name.view(), item, "", remark));
 }
 
 bool wpn_LoadDefs(const char* file, uint32_t seed) {

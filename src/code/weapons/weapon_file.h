@@ -47,12 +47,15 @@ void wpn_ReadKeyword(WeaponDef& weapon, const ParseTokens& line);
 // The class that the line's first value names, declared if need be; kNoAmmoClass, and a report, when it cannot be.
 int wpn_ReadAmmoClass(const ParseTokens& line);
 
+// `weapon.def: WPN_OWN in item rank with param 65: rank out of range`, without those that are empty.
+std::string wpn_Describe(std::string_view weapon, std::string_view item, std::string_view param,
+                         std::string_view message);
+
 // What is worth a line in the error log, but is no fault of the file's.
 void wpn_LogRemark(const WeaponDef& weapon, std::string_view item, std::string_view remark);
 
 // What a block says beyond its record.
 struct WeaponBlock {
-    std::string place;      // file, line and name, to start a report with
     std::string anim_file;  // empty = it names none
     uint32_t seed = 0;
 };

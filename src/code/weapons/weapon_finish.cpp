@@ -21,9 +21,8 @@ int32_t g_ids_skipped = 0;  // because other items had them; every later weapon 
 // By WeaponState, for the weapons that find the table of actions full.
 std::array<ItemAction, kWeaponStateCount> g_spare_actions;
 
-void Report(const WeaponBlock& block, std::string_view item, std::string_view param, std::string_view problem) {
-    const std::string what = text_Format("in item %s with param %s: %s", {item, param, problem});
-    sys_ReportError("%s%s", block.place.c_str(), what.c_str());
+void Report(const WeaponDef& weapon, std::string_view item, std::string_view param, std::string_view problem) {
+    sys_ReportError("%s", wpn_Describe(weapon.name.view(), item, param, problem).c_str());
 }
 
 ItemAction& DefaultAction(const WeaponDef& weapon, size_t state) {
@@ -37,13 +36,13 @@ ItemAction& DefaultAction(const WeaponDef& weapon, size_t state) {
 }
 
 // Gives the animation's length; 0 when the action has none.
-int32_t FindAnimation(const WeaponDef& weapon, ItemAction& action, std::string_view state, const WeaponBlock& block) {
+int32_t FindAnimation(const WeaponDef& weapon, ItemAction& action, std::string_view state) {
     action.anim_index = -1;
     if (action.anim_name.empty()) return 0;
 
     const int32_t index = anim_FindActionName(action.anim_name);
     if (!weapon.anim || index < 0 || !anim_HasAction(*weapon.anim, index)) {
-        Report(block, state, action.anim_name,
+        Report(weapon, state, action.anim_name,
                weapon.anim ? "could not find anim" : "Error, need to define a anim adm");
         return 0;
     }
@@ -52,7 +51,7 @@ int32_t FindAnimation(const WeaponDef& weapon, ItemAction& action, std::string_v
     return anim_ActionTicks(*weapon.anim, index);
 }
 
-void FinishAction(WeaponDef& weapon, size_t state, const WeaponBlock& block) {
+void FinishAction(WeaponDef& weapon, size_t state) {
     if (!weapon.actions[state]) weapon.actions[state] = &DefaultAction(weapon, state);
     ItemAction& action = *weapon.actions[state];
     const WeaponStateName& standard = kWeaponStateNames[state];
@@ -60,7 +59,7 @@ void FinishAction(WeaponDef& weapon, size_t state, const WeaponBlock& block) {
         wpn_LogRemark(weapon, standard.word, "assigning default fcn");
         action.routine = standard.routine;
     }
-    action_ResolveDelays(action, FindAnimation(weapon, action, standard.word, block));
+    action_ResolveDelays(action, FindAnimation(weapon, action, standard.word));
 }
 
 decltype(ItemDefS::name) PickupName(const WeaponDef& weapon) {
@@ -94,10 +93,10 @@ void wpn_FinishRecord(WeaponDef& weapon, const WeaponBlock& block) {
     if (!block.anim_file.empty()) {
         AnimMap* map = animmap_Load(block.anim_file, block.seed);
         weapon.anim = map ? animmap_AddLayer(*map) : nullptr;
-        if (!weapon.anim) Report(block, "animadm", block.anim_file, "failed to initialiaze anim object");
+        if (!weapon.anim) Report(weapon, "animadm", block.anim_file, "failed to initialiaze anim object");
     }
     weapon.rounds_per_unit = std::max(weapon.rounds_per_unit, 1);
-    for (size_t state = 0; state < weapon.actions.size(); ++state) FinishAction(weapon, state, block);
+    for (size_t state = 0; state < weapon.actions.size(); ++state) FinishAction(weapon, state);
 
     const ItemAction& recoil = weapon.Action(WeaponState::kRecoil);
     // Without the shot's own start delay, on purpose.

@@ -111,6 +111,7 @@ double ParseTokens::Real(int index, double fallback) const { return Has(index) ?
 float ParseTokens::Float(int index, float fallback) const { return static_cast<float>(Real(index, fallback)); }
 
 std::string ParseTokens::Describe(int index, std::string_view problem) const {
+    if (wording) return wording(*this, problem);
     return std::string(file) + ", line " + std::to_string(line_number) + ", \"" + Word(Has(index) ? index : 0) +
            "\": " + std::string(problem);
 }

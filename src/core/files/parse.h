@@ -35,6 +35,10 @@ struct ParseTokens {
     std::string_view file;
     int line_number = 0;
 
+    // Words the reports where the file has a form of its own, which names the block that the line stands in.
+    std::string (*wording)(const ParseTokens& line, std::string_view problem) = nullptr;
+    std::string_view block;
+
     bool Has(int index) const { return index >= 0 && index < count; }
     const char* Word(int index) const { return Has(index) ? tokens[index] : ""; }
     bool Is(int index, std::string_view word) const;  // without regard to case

@@ -105,22 +105,23 @@ TEST_F(Ammo, AnImpactLightsUpOnlyWithItsEffectAndNotUnderWater) {
 
 TEST_F(Ammo, AWrongLineIsReportedWithItsPlaceAndTheRestIsKept) {
     const std::pair<std::string, std::string> cases[] = {
-        {"speed 3", "line 2, \"speed\": unrecognized token"},
-        {"flag heavy", "line 2, \"heavy\": unrecognized flag"},
-        {"kztype rounds_kz_null", "line 2, \"rounds_kz_null\": bad kill zone type"},
-        {"drag thick", "line 2, \"thick\": not a number"},
-        {"foeTrcrID 77", "line 2, \"77\": couldn't find ammodef type_id"},
-        {"effects_table\ndirt none none\nend", "line 3, \"dirt\": wrong number of columns"},
-        {"effects_table\nlava none none 0\nend", "line 3, \"lava\": unknown effect tag"},
-        {"effects_table\nmud none none 0\nmud none none 0\nend", "line 4, \"mud\": redefining the effect"},
-        {"effects_table\nmud Splat none 0\nend", "line 3, \"Splat\": unknown particle id"},
+        {"speed 3", "(2): Slug at speed with param 3: unrecognized token"},
+        {"flag heavy", "(2): Slug at flag with param heavy: unrecognized flag"},
+        {"kztype rounds_kz_null", "(2): Slug at kztype with param rounds_kz_null: bad kill zone type"},
+        {"drag thick", "(2): Slug at drag with param thick: not a number"},
+        {"foeTrcrID 77", "(2): Slug at foeTrcrID with param 77: couldn't find ammodef type_id"},
+        {"effects_table\ndirt none none\nend", "(3): effects_table at dirt with param none: wrong number of columns"},
+        {"effects_table\nlava none none 0\nend", "(3): effects_table at lava with param none: unknown effect tag"},
+        {"effects_table\nmud none none 0\nmud none none 0\nend",
+         "(4): effects_table at mud with param none: redefining the effect"},
+        {"effects_table\nmud Splat none 0\nend", "(3): effects_table at mud with param Splat: unknown particle id"},
     };
     for (const auto& [lines, report] : cases) {
-        EXPECT_EQ(Read("ammo Slug\n" + lines + "\nvelocity 9\nend"), "ammo.def, " + report + "\n");
+        EXPECT_EQ(Read("ammo Slug\n" + lines + "\nvelocity 9\nend"), "ammo.def" + report + "\n");
         EXPECT_EQ(ammo_GetDef(0).velocity, 9) << lines;
     }
     EXPECT_EQ(Read("ammo A\nvelocity 5\nend\nammo B\nammo C\nend"),
-              "ammo.def, line 4, \"B\": definition missing end\n");
+              "ammo.def(5): B at ammo with param C: definition missing end\n");
     ASSERT_EQ(ammo_Defs().size(), 2u);
     EXPECT_EQ(ammo_GetDef(1).velocity, 5);
 }
@@ -130,7 +131,7 @@ TEST_F(Ammo, DefinitionsBeyondTheTableAreRefusedAndNothingLeaks) {
     for (int i = 0; i <= kMaxAmmoDefs; ++i)
         text += "ammo A" + std::to_string(i) + "\nvelocity " + std::to_string(i) + "\nend\n";
     const size_t before = HeapBytesInUse();
-    EXPECT_EQ(Read(text), "ammo.def, line 769, \"A256\": no more space, increase alloc\n");
+    EXPECT_EQ(Read(text), "ammo.def(769):  at ammo with param A256: no more space, increase alloc\n");
     EXPECT_EQ(ammo_Defs().back().velocity, 255);
     ammo_FreeAll();
     EXPECT_EQ(HeapBytesInUse(), before);

@@ -125,39 +125,39 @@ TEST_F(Weapons, AFullTableOfActionsStillLeavesThemUsable) {
 TEST_F(Weapons, AWrongLineIsReportedWithItsPlaceAndTheRestIsKept) {
     // A name of its own, as actions outlive the weapon that declared them.
     const std::pair<std::string, std::string> cases[] = {
-        {"rank 65", "line 2, \"65\": rank out of range, reset to zero"},
-        {"category 12", "line 2, \"12\": category out of range, reset to zero"},
-        {"wieght 3", "line 2, \"wieght\": unknown keyword"},
-        {"flags Shiny", "line 2, \"Shiny\": unrecognized flag"},
-        {"round_type Pea", "line 2, \"Pea\": unknown round"},
-        {"classrounds cook 3", "line 2, \"cook\": unrecognized character type"},
-        {"teamfilter green", "line 2, \"green\": unrecognized team"},
-        {"error_hipTheta -5", "line 2, \"-5\": takes no sign"},
-        {"pos 1 2 3", "line 2, \"pos\": too few params"},
-        {"scope_max_zero 40 100 0", "line 2, \"40\": must be 0 to 39"},
-        {"hudrndgfx 1 2 3 4 5 gone.tga", "line 2, \"gone.tga\": could not find file"},
-        {"gfx3 gone", "line 2, \"gone\": load failed"},
-        {"action shoot\ndelay 3\nend", "line 2, \"shoot\": invalid action"},
-        {"animadm gone", "line 1, \"Odd\": in item animadm with param gone: failed to initialiaze anim object"},
-        {"action fire\nanim bang\nend",
-         "line 1, \"Odd\": in item fire with param bang: Error, need to define a anim adm"},
+        {"rank 65", "rank with param 65: rank out of range, reset to zero"},
+        {"category 12", "category with param 12: category out of range, reset to zero"},
+        {"wieght 3", "wieght with param 3: unknown keyword"},
+        {"flags Shiny", "flags with param Shiny: unrecognized flag"},
+        {"round_type Pea", "round_type with param Pea: unknown round"},
+        {"classrounds cook 3", "classrounds with param cook: unrecognized character type"},
+        {"teamfilter green", "teamfilter with param green: unrecognized team"},
+        {"error_hipTheta -5", "error_hipTheta with param -5: takes no sign"},
+        {"pos 1 2 3", "pos with param 1: too few params"},
+        {"scope_max_zero 40 100 0", "scope_max_zero with param 40: must be 0 to 39"},
+        {"hudrndgfx 1 2 3 4 5 gone.tga", "hudrndgfx with param 1: could not find file"},
+        {"gfx3 gone", "gfx3 with param gone: load failed"},
+        {"action shoot\ndelay 3\nend", "action with param shoot: invalid action"},
+        {"animadm gone", "animadm with param gone: failed to initialiaze anim object"},
+        {"action fire\nanim bang\nend", "fire with param bang: Error, need to define a anim adm"},
     };
     for (const auto& [lines, report] : cases) {
         EXPECT_THAT(Load("weapon Odd\n" + lines + "\nclipsize 9\nend"),
-                    testing::EndsWith("weapon.def, " + report + "\n"));
+                    testing::EndsWith("weapon.def: Odd in item " + report + "\n"));
         const WeaponDef& gun = *wpn_FindByName("Odd");
         EXPECT_EQ(std::tuple(gun.clip_size, gun.SlotNumber(), gun.error_hip_theta), std::tuple(9, 0, 0)) << lines;
     }
-    EXPECT_EQ(Load("weapon A\nend\nend"), "weapon.def, line 3, \"end\": missing end with weapon \"A\"\n");
+    EXPECT_EQ(Load("weapon A\nend\nend"), "weapon.def in item end: missing end with weapon \"A\"\n");
 }
 
 TEST_F(Weapons, AMissingEndOrAFullTableStopsTheReadingAndLeavesWholeRecords) {
-    EXPECT_EQ(Load("weapon A\naction fire\nweapon B\nend"), "weapon.def, line 1, \"A\": weapon didn't have an end\n");
+    EXPECT_EQ(Load("weapon A\naction fire\nweapon B\nend"),
+              "weapon.def: A in item weapon with param B: weapon didn't have an end\n");
     EXPECT_EQ(wpn_FindByName("B"), nullptr);
     EXPECT_THAT(wpn_FindByName("A")->actions, Each(testing::NotNull()));
 
     const std::string told = Load(ManyWeapons(256));
-    EXPECT_THAT(told, testing::HasSubstr("weapon.def, line 763, \"W255\": need more space in table\n"));
+    EXPECT_THAT(told, testing::HasSubstr("weapon.def in item weapon with param W255: need more space in table\n"));
     EXPECT_THAT(told, testing::HasSubstr("exceeded allocated item.def range for weapons: W100\n"));
     EXPECT_THAT(told, testing::Not(testing::HasSubstr(": W99\n")));
     EXPECT_EQ(wpn_GetRecord(99)->pickup_type_id, 9999);
@@ -169,7 +169,7 @@ TEST_F(Weapons, AMissingEndOrAFullTableStopsTheReadingAndLeavesWholeRecords) {
 TEST_F(Weapons, TheLastAmmunitionClassIs127) {
     std::string text;
     for (int number = 11; number <= 128; ++number) text += "ammoclass_max_carry C" + std::to_string(number) + " 5\n";
-    EXPECT_EQ(Load(text), "weapon.def, line 118, \"C128\": unrecognized ammo class\n");
+    EXPECT_EQ(Load(text), "weapon.def in item ammoclass_max_carry with param C128: unrecognized ammo class\n");
     EXPECT_EQ(ammo_ClassByName("c127"), 127);
     EXPECT_EQ(ammo_ClassByName("class_power8"), 10);
 
@@ -217,7 +217,7 @@ TEST_F(Weapons, ModelsGiveUserPointsAndPicturesGiveFourSightLayers) {
     EXPECT_EQ(Load("weapon Gun\n" + sights +
                    "gfx1 rifle1p nocheckdepth\ngfx3 rifle\nlaunchuserpoint MUZZLE\n"
                    "action recoil\nparticleuserpoint scope\nend\nend"),
-              "weapon.def, line 6, \"sights\": more than 4 layers\n");
+              "weapon.def: Gun in item sights with param dot.tga: more than 4 layers\n");
 
     WeaponDef& gun = *wpn_FindByName("Gun");
     EXPECT_EQ(std::pair(gun.first_person_model->load_tag, gun.third_person_model->load_tag), std::pair(0x300000u, 0u));
