@@ -197,6 +197,8 @@ TEST(Script, ReportsItsFirstMistakeAndRunsAllTheSame) {
         world.Pass();
         EXPECT_GE(WacState.v[1], 2) << message;
     }
+    ErrorsOf([&] { world.Start(kStage, "V1 = 3 V2 = V1 * -V3 inc V1"); });
+    EXPECT_EQ(WacState.v[2], 0) << "the next command is taken into the product";
 }
 
 TEST(Script, ATextThatIsTooLongIsCutAndReported) {

@@ -143,10 +143,14 @@ std::optional<Constant> ReadPrefixed(std::string_view word, WacKind expected, Wa
     return std::nullopt;
 }
 
-// "12", "-2.5", "25M", "10F", "6:30".
-std::optional<Constant> ReadNumber(std::string_view word, WacKind expected) {
+// "12", "-2.5", "25M", "10F", "6:30". Anything else with a sign, such as "-V3", is reported, and 0.
+std::optional<Constant> ReadNumber(std::string_view word, WacKind expected, WacPlace place) {
     const size_t digits = word.find_first_not_of("-.");
-    if (digits == word.npos || !str_IsDigit(word[digits])) return std::nullopt;
+    if (digits == word.npos || !str_IsDigit(word[digits])) {
+        if (digits == 0) return std::nullopt;
+        wac_Report(place, text_Format("Unknown '%s'", {word}));
+        return Constant{0};
+    }
     const double number = parse_Real(word);
     const char unit = str_UpperChar(word.back());
     if (unit == 'F') return Constant{math_Trunc(number * kFoot), kDistance};
@@ -237,7 +241,7 @@ std::optional<WacValue> wac_ResolveName(std::string_view word, WacKind expected,
 
     std::optional<Constant> constant = ReadPrefixed(word, expected, place);
     if (!constant && wac_IsText(expected)) return WacValue{StoreText(Unquoted(word), place)};
-    if (!constant) constant = ReadNumber(word, expected);
+    if (!constant) constant = ReadNumber(word, expected, place);
     return constant ? std::optional(WacValue{Store(*constant, expected, place)}) : std::nullopt;
 }
 
