@@ -24,9 +24,8 @@ struct ServerValues {
     bool stop_ai = false;  // holds the mission's script
     bool halted = false;   // holds the whole world
 
-    int32_t targets[2] = {};                  // to destroy, of teams 1 and 2
-    int32_t flags[2] = {};                    // to capture, likewise
-    std::array<int32_t, 2> lives_spent = {};  // by teams 1 and 2
+    int32_t targets[2] = {};  // to destroy, of teams 1 and 2
+    int32_t flags[2] = {};    // to capture, likewise
 
     // Switches of the host's keys.
     bool screen_shown = false;

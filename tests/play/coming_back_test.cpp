@@ -124,22 +124,15 @@ PLAY(ComingBack, WhereDeathIsForGoodTheFallenLookOnUntilNobodyStands) {
     EXPECT_TRUE(player.WaitUntil([] { return MissionRun.end_sequence; }, Seconds(4)));
 }
 
-PLAY(ComingBack, WithoutLivesLeftOnlyAMedicCanHelpTheFallen) {
-    Game game(SessionRole::kPlayingHost);  // the game goes on while he stands
+PLAY(ComingBack, TheFallenReadsHowLongAMedicCanHelpHim) {
+    Game game;
     ASSERT_TRUE(game.in) << net_ReportConnectError();
-    game.host.Do([](ScriptedPlayer&) {
-        ServerSettings.max_team_lives = 0;
-        server_FindPlayerByNumber(1)->soldier->hit_points = 0;
-    });
+    game.host.Do([](ScriptedPlayer&) { server_FindPlayerByNumber(0)->soldier->hit_points = 0; });
     game.player.Wait(Seconds(6));
-    game.player.Picture("no_lives");
-    const auto shows = [](const char* window) { return menu_Find<_Window>("DEATH", window)->IsVisible(); };
-    EXPECT_FALSE(shows("SPAWNPOINTS_LIST") || shows("STATIC_INSTRUCTIONS2_MSG"));
     const std::string wait = menu_GetText("DEATH", "STATIC_MEDIC_MSG1");
     game.player.Wait(Seconds(2));
-    EXPECT_TRUE(shows("STATIC_MEDIC_MSG1"));
+    EXPECT_TRUE(menu_Find<_Window>("DEATH", "STATIC_MEDIC_MSG1")->IsVisible());
     EXPECT_NE(menu_GetText("DEATH", "STATIC_MEDIC_MSG1"), wait);
-    EXPECT_FALSE(MissionRun.end_sequence);
 }
 
 PLAY(ComingBack, LostVehiclesAndGunsStandThereAgainForEverybody) {

@@ -15,6 +15,7 @@
 #include "server/players/respawning.h"
 #include "server/rules/scoring.h"
 #include "server/settings.h"
+#include "session/game_record.h"
 #include "session/input/input_frame.h"
 #include "session/input/key_actions.h"
 #include "session/score/score_events.h"
@@ -150,7 +151,7 @@ PLAY(GameRules, ACoopMissionIsLostWhenNobodyMayComeBackAndLeavesNothingToTheNext
     }
     player.Wait(Seconds(1.1));
     EXPECT_FALSE(Server.game_over) << "they may come back";
-    ServerSettings.max_team_lives = 0;
+    GameRecord.permanent_death = true;
     player.Wait(Seconds(1.1));
     EXPECT_EQ(std::pair(Server.game_over, GameOverResult.winner), std::pair(true, 2));
 

@@ -54,18 +54,6 @@ PLAY(Respawning, ASpawnPointLetsItsMenInAtOnceAndOnlyNowAndThen) {
     EXPECT_TRUE(player.WaitUntil([&] { return !IsDead(player); }, Seconds(2.5)));
 }
 
-PLAY(Respawning, ATeamThatHasSpentItsLivesStaysDead) {
-    ScriptedPlayer player;
-    ASSERT_NE(HostMission(player, kCamp, SessionRole::kPlayingHost), 0);
-    ServerSettings.timeout = 0;
-    ServerSettings.max_team_lives = 1;
-    for (const bool comes_back : {true, false}) {
-        Fall(player);
-        server_AskForRespawn(*server_LocalPlayer(), kSpawnAtHome);
-        EXPECT_EQ(player.WaitUntil([&] { return !IsDead(player); }, Seconds(2)), comes_back);
-    }
-}
-
 PLAY(Respawning, WithoutEndlessVehiclesATeamHasWhatTheMissionGivesIt) {
     ScriptedPlayer player;
     ASSERT_NE(HostMission(player, kCamp, SessionRole::kPlayingHost), 0);

@@ -218,15 +218,7 @@ void ShowMedic() {
 
 void ShowReturn() {
     const ServerSpawnPoints& spawns = ClientSession.spawns;
-    const bool has_lives = !IsDead() || spawns.may_return;
-    for (const char* window : {"STATIC_LIST_TITLE", "SPAWNPOINTS_LIST"}) menu_Show(kScreen, window, has_lives);
-    ShowMedic();  // who needs no life of the side's
-    if (!has_lives) {
-        Say("STATIC_INSTRUCTIONS_MSG", Overlay("STROVER_NOLIVES"));
-        for (const char* window : {"STATIC_INSTRUCTIONS2_MSG", "STATIC_RESPAWN_MSG1", "STATIC_PSPRESPAWN_MSG1"})
-            Say(window, "");
-        return;
-    }
+    ShowMedic();
     Say("STATIC_RESPAWN_MSG1",
         spawns.seconds_to_lie > 0 ? Countdown("STROVER_PENALTYTIMER", spawns.seconds_to_lie) : ChosenPointText());
     Say("STATIC_PSPRESPAWN_MSG1", Countdown("STROVER_PSPRESPAWN", spawns.seconds_at_point));

@@ -84,4 +84,4 @@ enum class Posture : uint16_t { kCrouch = 169, kProne = 170, kStand = 172 };
 inline constexpr uint8_t kServerSender = 255;  // in place of a player's number
 
 // Players and host must have the same. Raise it when a message, or a record in one, gets another layout or meaning.
-inline constexpr uint32_t kGameProtocolVersion = 0x01060907;
+inline constexpr uint32_t kGameProtocolVersion = 0x01060908;

@@ -368,13 +368,12 @@ struct ServerSpawnPoints : Message<14> {
         void Fields(auto& io) { io(player_no, point); }
         bool operator==(const Waiting&) const = default;
     };
-    bool may_return;
     bool may_choose;          // his team holds points that he can come back at
     uint16_t seconds_to_lie;  // before he may come back anywhere
     uint16_t seconds_at_point;
     uint16_t point;  // that he has chosen; kNoHandle is his team's start
     TarnList<Waiting, 128> waiting;
-    void Fields(auto& io) { io(may_return, may_choose, seconds_to_lie, seconds_at_point, point, waiting); }
+    void Fields(auto& io) { io(may_choose, seconds_to_lie, seconds_at_point, point, waiting); }
 };
 
 // What he has to wait for.

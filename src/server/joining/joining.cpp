@@ -323,7 +323,7 @@ void server_JudgePlaces() {
         player->seconds_loading = player->IsInGame() ? 0 : player->seconds_loading + 1;
         // Who lies fallen for the rest of the mission can do nothing.
         const bool may_act = soldier && !player->spectating && !Server.halted &&
-                             (!soldier->flags.Has(DcbFlag::kDead) || server_MayComeBack(*player));
+                             (!soldier->flags.Has(DcbFlag::kDead) || server_MayComeBack());
         const bool is_still = may_act && soldier->loc == player->stood_at;
         player->seconds_still = is_still ? player->seconds_still + 1 : 0;
         if (soldier) player->stood_at = soldier->loc;

@@ -13,7 +13,6 @@
 #include "netgame/messages/to_clients.h"
 #include "netgame/messages/to_host.h"
 #include "netgame/net_game.h"
-#include "server/host.h"
 #include "server/players.h"
 #include "server/players/player_life.h"
 #include "server/players/starts.h"
@@ -23,8 +22,6 @@
 #include "session/spectator.h"
 
 namespace {
-
-constexpr int32_t kAnyNumberOfLives = 100;  // the setting's default
 
 struct Leaver {
     std::string machine_id, name;
@@ -37,13 +34,6 @@ bool IsHe(const Leaver& leaver, const SrvPlayer& player) {
     const bool same_name = ServerSettings.mphostpuntplayerswithsamepcids || player.name.view() == leaver.name;
     return same_name && leaver.machine_id == player.machine_id &&
            (!leaver.machine_id.empty() || leaver.ip == player.Ip());
-}
-
-bool HasCountedTeamLives() { return NetGame.IsTeamGame() && ServerSettings.max_team_lives < kAnyNumberOfLives; }
-
-bool HasLivesLeft(int team) {
-    return !HasCountedTeamLives() || (team != 1 && team != 2) ||
-           Server.lives_spent[team - 1] < ServerSettings.max_team_lives;
 }
 
 int32_t TicksToLie(const SrvPlayer& player) {
@@ -71,22 +61,20 @@ uint16_t SecondsOf(int32_t ticks) {
 }
 
 void ComeBack(SrvPlayer& player) {
-    if (player.team == 1 || player.team == 2) ++Server.lives_spent[player.team - 1];
     if (NetGame.networked && GameRecord.realism.no_respawn_with_primary) server_LosePrimary(player);
     server_RespawnPlayer(player, player.return_point);
 }
 
 }  // namespace
 
-bool server_MayComeBack(const SrvPlayer& player) {
+bool server_MayComeBack() {
     if (!NetGame.networked) return BmsHeader.flags.Has(MissionFlag::kRespawn);
-    return !GameRecord.permanent_death && HasLivesLeft(player.team);
+    return !GameRecord.permanent_death;
 }
 
 void server_NoteFallen(const SrvPlayer& player) {
     const DCB* soldier = player.IsInGame() ? player.LiveSoldier() : nullptr;
-    const bool counted = GameRecord.permanent_death || HasCountedTeamLives();
-    if (counted && soldier && (player.is_out || soldier->flags.Has(DcbFlag::kDead)))
+    if (GameRecord.permanent_death && soldier && (player.is_out || soldier->flags.Has(DcbFlag::kDead)))
         g_left_fallen.push_back({player.machine_id, std::string(player.name.view()), player.Ip()});
 }
 
@@ -101,8 +89,7 @@ void server_ForgetFallen() { g_left_fallen.clear(); }
 
 void server_TellSpawnPoints(const SrvPlayer& player) {
     const DCB* point = PointOf(player);
-    ServerSpawnPoints told = {.may_return = server_MayComeBack(player),
-                              .may_choose = server_OpenPoint(player, kSpawnNearest) != nullptr,
+    ServerSpawnPoints told = {.may_choose = server_OpenPoint(player, kSpawnNearest) != nullptr,
                               .seconds_to_lie = SecondsOf(TicksToLie(player)),
                               .seconds_at_point = SecondsOf(TicksToNextMen(point)),
                               .point = dcb_GetHandle(point)};
@@ -120,7 +107,7 @@ void server_AskForRespawn(SrvPlayer& player, uint16_t point) {
         soldier->flags.Clear(DcbFlag::kHidden);
         return server_RespawnPlayer(player, point);
     }
-    if (!soldier->flags.Has(DcbFlag::kDead) || !server_MayComeBack(player)) return;
+    if (!soldier->flags.Has(DcbFlag::kDead) || !server_MayComeBack()) return;
     player.waits_to_return = true;
     // The nearest point is chosen now, so that he sees which one it is.
     const DCB* nearest = point == kSpawnNearest ? server_OpenPoint(player, point) : nullptr;
@@ -150,9 +137,7 @@ void server_EndWatching(SrvPlayer& player) {
 }
 
 void server_TickFallen(SrvPlayer& player) {
-    // His team may have spent its last life on somebody else meanwhile.
-    if (player.waits_to_return && TicksToLie(player) == 0 && TicksToNextMen(PointOf(player)) == 0 &&
-        server_MayComeBack(player))
+    if (player.waits_to_return && TicksToLie(player) == 0 && TicksToNextMen(PointOf(player)) == 0)
         return ComeBack(player);
     if (NetGame.networked && player.dead_ticks % kTicksPerSecond == 1) server_TellSpawnPoints(player);
 }

@@ -2,17 +2,16 @@
 //
 // When the fallen come back. A player names a place, and may think better of it while he waits: until he has lain for
 // the host's "timeout", and at a spawn point until that lets its next men in ("spawnregulator_lfp" for one with a camp,
-// "spawnregulator_psp" for the others). Nobody comes back where death is for good, or when his team has spent its
-// "max_team_lives".
+// "spawnregulator_psp" for the others). Nobody comes back where death is for good.
 #pragma once
 
 #include <cstdint>
 
 struct SrvPlayer;
 
-bool server_MayComeBack(const SrvPlayer& player);
+bool server_MayComeBack();
 
-// Who leaves fallen and joins the mission again has not won a life by that, where lives are counted: he lies there as
+// Who leaves fallen and joins the mission again has not won a life by that, where death is for good: he lies there as
 // before. He is known by his machine, or by his address if he does not name it.
 void server_NoteFallen(const SrvPlayer& player);
 void server_LetFallenLie(SrvPlayer& player);  // he has come into the mission

@@ -47,7 +47,7 @@ int32_t ScoreOf(const SrvPlayer& player) {
 bool Stands(const SrvPlayer& player) {
     const DCB* soldier = player.IsInGame() ? player.LiveSoldier() : nullptr;
     const bool has_fallen = !soldier || player.is_out || soldier->flags.Has(DcbFlag::kDead);
-    return soldier && (!has_fallen || server_MayComeBack(player));
+    return soldier && (!has_fallen || server_MayComeBack());
 }
 
 // The best first.
