@@ -27,6 +27,7 @@ void hud_TurnBriefingPage(int step);  // 1 or -1, as far as the text goes
 void hud_DrawObjectives(GPoint at);
 void hud_DrawScorePanel();
 void hud_DrawQuitPrompt();
+bool hud_ShowsMissionPrompt();              // not while the display is off: then its letters must not act either
 std::vector<std::string> hud_SavedGames();  // a line for each slot; none without a saved game
 void hud_ListSavedGames();                  // as they are now, for hud_DrawSaveSlots
 void hud_DrawSaveSlots();                   // nothing without a saved game

@@ -21,6 +21,7 @@
 #include "session/input/input_frame.h"
 #include "session/input/key_actions.h"
 #include "session/input/key_names.h"
+#include "session/input/player_state.h"
 #include "session/input/text_entry.h"
 #include "session/overlays.h"
 #include "session/screens/key_help.h"
@@ -87,6 +88,10 @@ void DrawDisconnected() {
 
 }  // namespace
 
+bool hud_ShowsMissionPrompt() {
+    return OverlayState.mission_prompt && (input_ShowsServerScreen() || (HudLevel != 0 && !IsSparse()));
+}
+
 void hud_DrawOverlays() {
     if (HudLevel == 0) return;
     const DCB* player = LocalPlayer.dcb;
@@ -103,7 +108,7 @@ void hud_DrawOverlays() {
     if (OverlayState.briefing) NetGame.networked ? hud_DrawServerInfo() : hud_DrawBriefing();
     if (OverlayState.goals) hud_DrawObjectives({15, HudLayoutValues.hud_top + 240});
     key_HelpDraw();
-    if (IsSparse() || !OverlayState.mission_prompt || input_TextEntry().mode == EntryMode::kSaveName) return;
+    if (!hud_ShowsMissionPrompt() || input_TextEntry().mode == EntryMode::kSaveName) return;
     hud_DrawQuitPrompt();
     if (!NetGame.networked) hud_DrawSaveSlots();
 }

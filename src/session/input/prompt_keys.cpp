@@ -136,7 +136,7 @@ bool NetworkListKey(int key) {
 
 // Only the first of these that is shown gets the key.
 bool ForemostKey(int key) {
-    if (OverlayState.mission_prompt) return MissionPromptKey(key);
+    if (hud_ShowsMissionPrompt()) return MissionPromptKey(key);
     if (OverlayState.seat_prompt) return SeatKey(key);
     if (OverlayState.emote_menu) return VoiceMenuKey(key, OverlayState.emote_menu, client_SendRadioMacro);
     if (OverlayState.radio_menu) return VoiceMenuKey(key, OverlayState.radio_menu, client_SendRadioSpot);

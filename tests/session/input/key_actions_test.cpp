@@ -239,6 +239,15 @@ TEST_F(KeyActionsTest, ThePausePromptTakesItsLettersAndNoOthers) {
     Press('N');
     EXPECT_FALSE(SessionClock.paused || OverlayState.mission_prompt);
 
+    // With the display off he would not see what he answers.
+    MissionState = MissionCode::kRunning;
+    GameRecord.hud_detail = kHudDetailNone;
+    Press('H');
+    Press('Y');
+    EXPECT_EQ(MissionState, MissionCode::kRunning);
+    GameRecord.hud_detail = 0;
+    Press('H');
+
     net_SetConnectType(ConnectType::kLan);
     Press('H');
     EXPECT_FALSE(SessionClock.paused);
