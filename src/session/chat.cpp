@@ -125,8 +125,10 @@ Argb ColorOf(ChatChannel channel) {
 
 void chat_OpenLine(int32_t action) {
     const bool servers_own = action == kActionRedChat || action == kActionBlueChat;
-    const bool needs_soldier = action == kActionLocalChat || action == kActionCrewChat;
-    if ((Spectator.on && needs_soldier) || (NetGame.IsDedicated() && !servers_own)) action = kActionGlobalChat;
+    // What nobody would hear is said to all.
+    const bool unheard = NetGame.IsDedicated() ? action == kActionLocalChat || action == kActionTeamChat
+                                               : action == kActionLocalChat && Spectator.on;
+    if (unheard) action = kActionGlobalChat;
     const auto channel = std::ranges::find(kChannels, action, &Channel::action);
     if (channel == std::end(kChannels) || (Spectator.on && !input_InCinematic())) return;
 

@@ -95,6 +95,9 @@ TEST_F(Talking, ChatNeedsANetworkAndABackslashChangesTheChannel) {
     net_SetRole(SessionRole::kDedicated);
     Press('T');
     EXPECT_EQ(input_TextEntry().id, kActionGlobalChat);
+    Press(kKeyEscape);
+    key_DoAction({kActionCrewChat});
+    EXPECT_FALSE(input_IsTyping());
 }
 
 TEST_F(Talking, ARepeatedLineIsShownOnlyToItsSenderForTwentySeconds) {
