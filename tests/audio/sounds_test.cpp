@@ -221,6 +221,19 @@ TEST_F(Sounds, AnEngineClimbsThroughItsGears) {
     EXPECT_EQ(BusyChannels(), 0);
 }
 
+TEST_F(Sounds, OneDamagedSetDoesNotSilenceItsBank) {
+    Bytes file = EncodeSoundBank(kSets);
+    ByteReader in(file);
+    in.Seek(16);
+    const size_t first_set = in.U32() + 12;
+    file[first_set + 43] = 0x7F;  // its layer lies far past the end
+    file.pop_back();              // of the last file's name
+    SndTrigFile bank = {sndtrig_ReadBank(file)};
+    EXPECT_FALSE(sndtrig_FindSet("TONE", bank));
+    EXPECT_TRUE(sndtrig_PickSample(sndtrig_FindSet("FAR", bank)));
+    sndtrig_Free(bank);
+}
+
 TEST_F(Sounds, DamagedBanksAreRefusedOrPlay) {
     ForEachDamage(EncodeSoundBank({kSets[0], kSets[2]}), [](const Bytes& file) {
         SndTrigFile bank = {sndtrig_ReadBank(file)};

@@ -61,7 +61,7 @@ struct SoundBankContents {
     std::vector<SoundSet> sets;
 };
 
-// Null when the file is damaged.
+// Null without a whole header. What else is damaged or cut off is missing, and the rest plays.
 std::shared_ptr<SoundBankContents> sndtrig_ReadBank(ByteSpan file);
 
 // Null when the member has none, or it cannot be loaded.

@@ -7,7 +7,7 @@
 namespace {
 
 constexpr uint32_t kMagic = 0x4C574631;
-constexpr size_t kEntryBytes = 52, kTriggerBytes = 12, kFileNameBytes = 256, kSetBytes = 80;
+constexpr size_t kEntryBytes = 52, kFileNameBytes = 256, kSetBytes = 80;
 constexpr uint32_t kMostParts = 8;  // layers of a set, members of a layer
 constexpr uint32_t kShuffleUnderWay = 0x100;
 constexpr int32_t kFarthest = 0x7FFF;  // as 16.16 it still fits
@@ -79,12 +79,16 @@ SoundSet ReadSet(ByteReader& in, size_t offset, std::span<SampleEntry> entries) 
     return set;
 }
 
-void ReadSets(ByteReader& in, size_t table, SoundBankContents& bank) {
+// One of which a part lies past the file's end is left out.
+void ReadSets(ByteReader in, size_t table, SoundBankContents& bank) {
     in.Seek(table + 4);
     const size_t count = in.U32(), first = in.U32();
     in.Seek(first);
-    in.Skip(count * kSetBytes);
-    for (size_t i = 0; i < count && in.Ok(); ++i) bank.sets.push_back(ReadSet(in, first + i * kSetBytes, bank.entries));
+    for (size_t i = 0; i < std::min(count, in.Left() / kSetBytes); ++i) {
+        ByteReader parts = in;
+        SoundSet set = ReadSet(parts, first + i * kSetBytes, bank.entries);
+        if (parts.Ok()) bank.sets.push_back(std::move(set));
+    }
 }
 
 }  // namespace
@@ -93,17 +97,19 @@ std::shared_ptr<SoundBankContents> sndtrig_ReadBank(ByteSpan file) {
     ByteReader in(file);
     const size_t header_bytes = in.U32();
     const bool known_magic = in.U32() == kMagic;
-    const size_t entries = in.U32(), triggers = in.U32(), set_table = in.U32(), file_names = in.U32();
+    const size_t entries = in.U32();
+    in.Skip(4);  // the triggers, which nobody reads
+    const size_t set_table = in.U32(), file_names = in.U32();
+    if (!in.Ok()) return nullptr;
 
     auto bank = std::make_shared<SoundBankContents>();
     in.Seek(header_bytes);
-    for (size_t i = 0; i < entries && in.Ok(); ++i)
+    for (size_t left = std::min(entries, in.Left() / kEntryBytes); left > 0; --left)
         bank->entries.push_back(ReadEntry(ByteReader(in.Take(kEntryBytes)), known_magic));
-    in.Skip(triggers * kTriggerBytes);
-    if (set_table != 0) ReadSets(in, set_table, *bank);
+    if (set_table != 0) ReadSets(ByteReader(file), set_table, *bank);
     if (known_magic) {
         in.Seek(file_names);
-        for (SampleEntry& entry : bank->entries) entry.file = in.Text(kFileNameBytes);
+        for (SampleEntry& entry : bank->entries) entry.file = in.Text(std::min(kFileNameBytes, in.Left()));
     }
-    return in.Ok() ? bank : nullptr;
+    return bank;
 }
