@@ -12,6 +12,7 @@ struct SoundFormat {
 };
 
 inline bool sfx_SoundOn = false;  // the output runs
+inline bool sfx_MixerOn = false;  // so does the mixer, also for an output that could not be opened
 
 void snd_Start(SoundFormat format);
 

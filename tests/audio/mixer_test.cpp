@@ -10,8 +10,11 @@
 
 namespace {
 
+using testing::AllOf;
 using testing::Each;
 using testing::ElementsAre;
+using testing::Gt;
+using testing::Lt;
 
 Bytes Wave(int tag, int channels, int bits, int block, const Bytes& data, std::string_view more_chunks = "") {
     ByteWriter out;
@@ -170,37 +173,36 @@ TEST(SoundOutput, RunsOnWithoutASeamAndIsSilentWithoutFocus) {
     EXPECT_GT((Recording{2, pull(500)}.Loudness(0)), 5000);
 }
 
-TEST(SoundOutput, WithoutADeviceNobodyWaitsForASound) {
+// How many of the next 20 ticks a line of half a second takes.
+int TicksOfALine() {
+    const LoadedSample tone(Tone(882, 22050));
+    const ChannelHandle line = snd_PlayOnChannel(kDialogueChannel, tone.sample, 0, 255, 0, kNormalPitch, nullptr);
+    int ticks = 0;
+    for (; ticks < 20 && snd_ChannelHandleValid(line); ++ticks) snd_TimerTick();
+    return ticks;
+}
+
+TEST(SoundOutput, SoundsLastAsLongWithoutADeviceAndEndAtOnceWithoutSpeakers) {
     setenv("SDL_AUDIODRIVER", "none such", 1);
     snd_Start({2, 44100});
-    unsetenv("SDL_AUDIODRIVER");
     EXPECT_FALSE(sfx_SoundOn);
-    const LoadedSample tone(Tone(882, 500));
-    EXPECT_FALSE(
-        snd_ChannelHandleValid(snd_PlayOnChannel(kDialogueChannel, tone.sample, 0, 255, 0, kNormalPitch, nullptr)));
-    snd_TimerTick();
+    EXPECT_THAT(TicksOfALine(), AllOf(Gt(10), Lt(20)));
+    snd_Start({1, 44100});
+    EXPECT_EQ(TicksOfALine(), 0);
+    unsetenv("SDL_AUDIODRIVER");
     snd_Stop();
 }
 
 TEST(SoundOutput, SoundsEndWhileNobodyHearsThemAndALostDeviceIsOpenedAgain) {
     const Ear ear;
-    const LoadedSample tone(Tone(882, 22050));
-    const auto play_for_half_a_second = [&] {
-        const ChannelHandle line = snd_PlayOnChannel(kDialogueChannel, tone.sample, 0, 255, 0, kNormalPitch, nullptr);
-        for (int tick = 0; tick < 20; ++tick) {
-            EXPECT_TRUE(tick > 10 || snd_ChannelHandleValid(line));
-            snd_TimerTick();
-        }
-        EXPECT_FALSE(snd_ChannelHandleValid(line));
-    };
     SysBlock.has_focus = false;
-    play_for_half_a_second();
+    EXPECT_THAT(TicksOfALine(), AllOf(Gt(10), Lt(20)));
     SysBlock.has_focus = true;
 
     pl_CloseAudio();
     pl_SetAudioByHand(false);
     setenv("SDL_AUDIODRIVER", "none such", 1);
-    play_for_half_a_second();
+    EXPECT_THAT(TicksOfALine(), AllOf(Gt(10), Lt(20)));
     snd_RestoreDevice();  // the player comes back sooner than the device
     unsetenv("SDL_AUDIODRIVER");
 

@@ -114,11 +114,11 @@ ChannelHandle snd_SetChannel(ChannelHandle handle, uint8_t pan, uint8_t volume, 
     return snd_UpdateChannel(ChannelOf(handle), request);
 }
 
-// Without an output nothing moves a channel on, and whoever waits for its end would wait for ever.
+// Without the mixer nothing moves a channel on, and whoever waits for its end would wait for ever.
 ChannelHandle snd_ChannelHandleValid(ChannelHandle handle) {
     const auto lock = sys_LockSound();
     const int channel = ChannelOf(handle);
-    return sfx_SoundOn && channel < kMixerChannels && HandleOf(channel) == handle ? handle : kNoChannel;
+    return sfx_MixerOn && channel < kMixerChannels && HandleOf(channel) == handle ? handle : kNoChannel;
 }
 
 ChannelHandle snd_StopChannel(ChannelHandle handle) {

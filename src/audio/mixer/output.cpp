@@ -22,7 +22,6 @@ struct Output {
     uint32_t written = 0;
     std::vector<int16_t> mixed;
     uint32_t ticks_unheard = 0;  // since the device was lost
-    bool wanted = false;         // between the start and the stop
 };
 
 Output g_output;
@@ -44,7 +43,7 @@ bool snd_CreateDevice() {
 }
 
 void snd_ReleaseDevice() {
-    sfx_SoundOn = g_output.wanted = false;
+    sfx_SoundOn = sfx_MixerOn = false;
     pl_CloseAudio();
 }
 
@@ -88,8 +87,9 @@ void snd_Start(SoundFormat format) {
 
     mix_Init(format.rate);
     snd_LoadReverbDef();
-    g_output = {.format = format, .lead = static_cast<uint32_t>(format.rate / 5), .wanted = true};
+    g_output = {.format = format, .lead = static_cast<uint32_t>(format.rate / 5)};
     g_output.mixed.resize(g_output.lead * Speakers.channels);
+    sfx_MixerOn = true;
     sfx_SoundOn = snd_CreateDevice();
 }
 
@@ -102,15 +102,15 @@ void snd_Stop() {
 // A start that was refused because the player was away is made good too; a device that is still lost is awaited.
 void snd_RestoreDevice() {
     const auto lock = sys_LockSound();
-    if (g_output.wanted && snd_CreateDevice()) sfx_SoundOn = true;
+    if (sfx_MixerOn && snd_CreateDevice()) sfx_SoundOn = true;
 }
 
 void snd_TimerTick() {
     const auto lock = sys_LockSound();
-    if (!sfx_SoundOn) return;
+    if (!sfx_MixerOn) return;
     if (!SysBlock.has_focus) return PlayUnheard();
     if (const std::optional<uint32_t> cursor = pl_AudioCursor()) return snd_FillBuffer(*cursor);
-    if (!ReopenLostDevice()) PlayUnheard();
+    if (!sfx_SoundOn || !ReopenLostDevice()) PlayUnheard();
 }
 
 MixerReport snd_MixerReport() {
