@@ -194,7 +194,8 @@ void StartSound() {
 
 void StartAdministration() {
     server_LoadBans();
-    if (sys_StartSwitches.serve_only) admin_Start();
+    admin_LoadConfig("admin.cfg");
+    if (GameCfg.remote_admin_port != 0) admin_Listen(GameCfg.remote_admin_port);
 }
 
 // The two lines are all that the host of a server without a display sees of a good run.

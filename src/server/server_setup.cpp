@@ -2,8 +2,6 @@
 #include "server/server_setup.h"
 
 #include "netgame/line_quality.h"
-#include "netgame/net_game.h"
-#include "server/administration/admin.h"
 #include "server/administration/bans.h"
 #include "server/host.h"
 
@@ -12,5 +10,4 @@ void stats_ResetGameCounters() {
     Server.screen_list_page = Server.last_game = Server.locked = false;
     server_LoadPcidBans();
     net_ResetCounters();
-    if (NetGame.networked) admin_Start();
 }

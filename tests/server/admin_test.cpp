@@ -97,6 +97,15 @@ TEST_F(Administration, HeLogsInChoosesTheNextMissionAndZeroesTheScores) {
     EXPECT_EQ(Ask(replay, login), "NO login\n") << "a login is good for one challenge only";
 }
 
+TEST_F(Administration, AProgramBesideTheServerDoesNotEmptyItsLog) {
+    const std::string log = folder.Read("elsewhere.txt");
+    EXPECT_THAT(log, HasSubstr("listening"));
+    admin_Close();
+    const PlListener server = PlListener::Open(address);
+    Listen("127.0.*.1");
+    EXPECT_THAT(folder.Read("elsewhere.txt"), StartsWith(log));
+}
+
 TEST_F(Administration, ThreeWrongLoginsShutTheAddressOut) {
     PlStream stream = PlStream::Connect(address);
     const std::string unknown = Ask(stream, "USER robin\n");

@@ -271,18 +271,10 @@ void ShowConsole() {
 
 }  // namespace
 
-void admin_Start() {
-    static bool started = false;
-    if (std::exchange(started, true)) return;
-    admin_LoadConfig("admin.cfg");
-    if (GameCfg.remote_admin_port != 0) admin_Listen(GameCfg.remote_admin_port);
-}
-
 void admin_LoadConfig(const char* file) {
     g_users.clear();
     g_patterns.clear();
     g_salt_key = {pl_RandomSecret(), pl_RandomSecret()};
-    pl_EmptyFile(kLogFile);
     const Section* section = nullptr;
     ParseASCIIStdFile(file, [&](const ParseTokens* line, int) {
         if (!line) return 0;
@@ -303,6 +295,8 @@ void admin_Listen(int32_t port) {
     const uint32_t ip = tarn_ParseIp(GameCfg.mpipaddressstring).value_or(0);
     const bool usable = !g_users.empty() && port > 0 && port <= UINT16_MAX;
     if (usable) g_listener = PlListener::Open({ip, static_cast<uint16_t>(port)});
+    // A server that runs beside this program has the port, and is writing the log.
+    if (g_listener || !usable) pl_EmptyFile(kLogFile);
     const char* outcome = g_listener        ? "listening on port %i"
                           : g_users.empty() ? "no remote administration: \"admin.cfg\" names nobody for port %i"
                                             : "no remote administration: port %i cannot be used";

@@ -6,14 +6,9 @@
 
 #include <cstdint>
 
-// Call when the program begins to serve, which a player's own game beside a server never does: only the first call
-// counts. Reads "admin.cfg" and listens at the port that "game.cfg" names.
-void admin_Start();
-
-// Begins the log anew.
 void admin_LoadConfig(const char* file);
 
-// Nothing when nobody may log in.
+// Begins the log anew, unless another program has the port. Nothing when nobody may log in.
 void admin_Listen(int32_t port);
 void admin_Close();
 
