@@ -129,7 +129,8 @@ TEST_P(EachClass, IsStoppedByAWall) {
 }
 
 TEST_P(EachClass, FloatsOrDrownsInDeepWater) {
-    const VehicleDcb& vehicle = Park(kind.item, 850, 0, 0, 1.5);
+    VehicleDcb& vehicle = Park(kind.item, 850, 0, 0, 1.5);
+    vehicle.flags.Set(DcbFlag::kIndestructible);  // which doesn't keep it from drowning
     const bool drowned = RunUntil([&] { return vehicle.hit_points <= 0; }, 45);
     EXPECT_EQ(drowned, kind.in_water == InWater::kDrowns);
     EXPECT_TRUE(vehicle.flags.Has(DcbFlag::kInWater));

@@ -95,7 +95,7 @@ void HitWall(Settling& s) {
     } else if (speed > kKillsFrom) {
         aiveh_KillOccupants(bike);
     } else if (speed > kDentsFrom) {
-        aiveh_Hurt(bike, kDentDamage);
+        aiveh_WearDown(bike, kDentDamage);
     }
 }
 

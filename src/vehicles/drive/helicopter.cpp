@@ -172,7 +172,7 @@ void Restrain(VehicleDcb& aircraft) {
     if (!aircraft.flags.Has(kInWater)) return;
     aircraft.vel = {aiveh_Damp(aircraft.vel.x, 3), aiveh_Damp(aircraft.vel.y, 3), aiveh_Damp(aircraft.vel.z, 3)};
     DampSpins(aircraft.spin, 4);
-    aiveh_Hurt(aircraft, kDrowningDamage);
+    aiveh_WearDown(aircraft, kDrowningDamage);
 }
 
 void Move(VehicleDcb& aircraft) {

@@ -139,7 +139,7 @@ void drive_ScrapeAlong(VehicleDcb& vehicle) {
 void drive_Wade(VehicleDcb& vehicle) {
     if (!vehicle.flags.Has(DcbFlag::kInWater)) return;
     vehicle.vel = {aiveh_Damp(vehicle.vel.x, 2), aiveh_Damp(vehicle.vel.y, 2), aiveh_Damp(vehicle.vel.z, 2)};
-    aiveh_Hurt(vehicle, kDrowningDamage);
+    aiveh_WearDown(vehicle, kDrowningDamage);
 }
 
 void drive_Spin(VehicleDcb& vehicle, int32_t damage) {
@@ -148,7 +148,7 @@ void drive_Spin(VehicleDcb& vehicle, int32_t damage) {
     vehicle.loc.yaw += spin.yaw;
     vehicle.loc.pitch += spin.pitch;
     vehicle.loc.roll += spin.roll;
-    if (std::max(math_Abs(vehicle.loc.roll), math_Abs(vehicle.loc.pitch)) > kOnItsRoof) aiveh_Hurt(vehicle, damage);
+    if (std::max(math_Abs(vehicle.loc.roll), math_Abs(vehicle.loc.pitch)) > kOnItsRoof) aiveh_WearDown(vehicle, damage);
 }
 
 void drive_TurnTurret(AiRecord& ai, int32_t step) {
