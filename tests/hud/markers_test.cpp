@@ -3,6 +3,7 @@
 
 #include "code/items/itemdef.h"
 #include "code/weapons/weapondef.h"
+#include "hud/context.h"
 #include "hud/instruments/message_lines.h"
 #include "hud/map/map_symbols.h"
 #include "hud/map/radar.h"
@@ -123,7 +124,22 @@ TEST_F(HudMarkers, BothSidesSeeAFlagUnlessAnEnemyCarriesIt) {
     truck.flags.Set(DcbFlag::kHidden);
     EXPECT_EQ(server_MarkerFor(truck, 1).value().kind, kFrameFlag);
     EXPECT_FALSE(server_MarkerFor(truck, 2));
+
+    // Nor does the display lead anybody to the thief who has his flag.
+    LocalPlayer.goal = LocalPlayer.goal_list[0] = &truck;
+    LocalPlayer.goal_count = 1;
+    DCB friend_of_carrier = {.team = 1}, robbed = {.team = 2};
+    EXPECT_EQ(dcb_FillHudInfo(friend_of_carrier).goal_number, 1);
+    EXPECT_EQ(dcb_FillHudInfo(robbed).goal_number, 0);
+    LocalPlayer = {};
     NetGame.networked = false, NetGame.game_type = {};
+}
+
+// What breaks without it: a mission that points out the blue side's vehicles shows nothing.
+TEST_F(HudMarkers, ABlueVehicleHasTheColourThatBlinks) {
+    truck.team = 1;
+    hud_ApplyMarkerUpdate(server_MarkerFor(truck, 1).value());
+    EXPECT_EQ(hud_FindMarker(truck)->color, kMarkerBlue);
 }
 
 TEST_F(HudMarkers, ARadioCallSuitsTheSpeakersSeat) {
