@@ -14,7 +14,7 @@ constexpr PoolId kCountedPools[] = {PoolId::kStatics, PoolId::kPeople, PoolId::k
 bool mission_IsGroupDead(int32_t number) {
     if (!mission_IsGroup(number)) return false;
     const MissionGroup& group = MissionGroups[number];
-    // Where the host only watches, the plot goes on before anybody has come.
+    // The script begins before any player is counted, and where the host only watches the plot goes on without one.
     const bool awaits_players = NetGame.networked && number == kPlayersGroup && group.total == 0;
     return group.living <= 0 && !awaits_players;
 }

@@ -30,7 +30,7 @@ constexpr bool mission_IsGroup(int32_t number) { return number >= 0 && number < 
 constexpr int32_t mission_GroupRow(int32_t number) { return mission_IsGroup(number) ? number : 0; }
 inline MissionGroup& mission_Group(int32_t number) { return MissionGroups[mission_GroupRow(number)]; }
 
-// Whether none of its members lives. The players' group isn't dead before the first of them has come.
+// Whether none of its members lives. In a network game the players' group isn't dead while nobody is in it.
 bool mission_IsGroupDead(int32_t number);
 
 // Counts the members, all as living. Markers never count. Call at the start of a mission.
