@@ -6,6 +6,7 @@
 #include <filesystem>
 
 #include "netgame/net_game.h"
+#include "platform/files.h"
 #include "platform/sockets.h"
 #include "platform/time.h"
 #include "server/rules/rotation.h"
@@ -100,8 +101,9 @@ TEST_F(Administration, HeLogsInChoosesTheNextMissionAndZeroesTheScores) {
 TEST_F(Administration, AProgramBesideTheServerDoesNotEmptyItsLog) {
     const std::string log = folder.Read("elsewhere.txt");
     EXPECT_THAT(log, HasSubstr("listening"));
+    EXPECT_FALSE(pl_Open("admin_log.txt", PlMode::kAppendExclusive)) << "nobody could tell that it is in use";
     admin_Close();
-    const PlListener server = PlListener::Open(address);
+    const PlFile servers = pl_Open("admin_log.txt", PlMode::kAppendExclusive);
     Listen("127.0.*.1");
     EXPECT_THAT(folder.Read("elsewhere.txt"), StartsWith(log));
 }

@@ -62,6 +62,7 @@ std::vector<AdminUser> g_users;
 std::vector<AddressPattern> g_patterns;
 PlHashKey g_salt_key;
 PlListener g_listener;
+PlFile g_log;  // open as long as this program may write there, so that one beside it does not begin it anew
 std::vector<Visitor> g_visitors;
 std::vector<Failures> g_failures;  // of the last minute
 uint32_t g_last_command = 0;
@@ -295,8 +296,9 @@ void admin_Listen(int32_t port) {
     const uint32_t ip = tarn_ParseIp(GameCfg.mpipaddressstring).value_or(0);
     const bool usable = !g_users.empty() && port > 0 && port <= UINT16_MAX;
     if (usable) g_listener = PlListener::Open({ip, static_cast<uint16_t>(port)});
-    // A server that runs beside this program has the port, and is writing the log.
-    if (g_listener || !usable) pl_EmptyFile(kLogFile);
+    g_log = pl_Open(kLogFile, PlMode::kAppendExclusive);
+    const bool is_anothers = !g_log && pl_Open(kLogFile, PlMode::kAppend);
+    if (!is_anothers) pl_EmptyFile(kLogFile);
     const char* outcome = g_listener        ? "listening on port %i"
                           : g_users.empty() ? "no remote administration: \"admin.cfg\" names nobody for port %i"
                                             : "no remote administration: port %i cannot be used";
@@ -309,6 +311,7 @@ void admin_Close() {
     g_visitors.clear();
     g_failures.clear();
     g_listener = PlListener();
+    g_log.Close();
 }
 
 void admin_Frame() {

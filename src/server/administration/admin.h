@@ -8,7 +8,7 @@
 
 void admin_LoadConfig(const char* file);
 
-// Begins the log anew, unless another program has the port. Nothing when nobody may log in.
+// Begins the log anew, unless another program is writing it. Nothing when nobody may log in.
 void admin_Listen(int32_t port);
 void admin_Close();
 
