@@ -1,12 +1,15 @@
 // The computer soldier's rules that the sample missions do not bring about.
 #include <gmock/gmock.h>
 
+#include <regex>
+
 #include "characters/animation/skeleton.h"
 #include "characters/hit_reaction.h"
 #include "characters/model_points.h"
 #include "characters/soldier.h"
 #include "characters/soldier/body.h"
 #include "code/objects/lifetime.h"
+#include "core/files/file.h"
 #include "mission/script/script_state.h"
 #include "mission/waypoints.h"
 #include "netgame/net_game.h"
@@ -177,6 +180,20 @@ TEST_F(Trooper, TakesAPostFacesAsItSaysAndKeepsItInAFight) {
     dcb_AttachToKeyObject(helicopter.ssn, sentry);
     Tick(64);
     EXPECT_LT(MetresFrom(sentry, At(-3, 0, 0)), 0.05) << "a rope does not lift him off it";
+}
+
+// Or the game ends as he looks for the carrier that he no longer has.
+TEST_F(Trooper, LetsGoOfHisRopeAtAPostWhereHeCannotStandGuard) {
+    const MemBytes known = file_Load("rifleman.adm");
+    Put("rifleman.adm", AsBytes(std::regex_replace(std::string(AsText(known)), std::regex("anim_guard.*"), "")));
+    const DCB& hut = PlaceProp(At(0, 0, 1), {1, 1, 1}, {{"E1", {-6, 0, -1}}, {"S1", {-3, 0, -1}, {0, 1, 0}}});
+    PersonDcb& trooper = PlaceTrooper(At(-15, 0, 0));
+    Send(trooper, hut);
+    Tick(1000);
+    const DCB& helicopter = PlaceProp(At(-3, 0, 21), {1, 1, 0.5f}, {{"attach", {0, 0, -19}}});
+    dcb_AttachToKeyObject(helicopter.ssn, trooper);
+    Tick(64);
+    EXPECT_FALSE(trooper.attached_to);
 }
 
 TEST_F(Trooper, BoardsWhenOrderedAndDiesWithTheVehicle) {
