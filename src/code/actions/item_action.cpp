@@ -10,7 +10,7 @@
 #include "code/def_line.h"
 #include "code/powerup.h"
 #include "code/weapons/weapon_states.h"
-#include "core/text/text.h"
+#include "core/error_log.h"
 #include "effects/particle_system.h"
 #include "render/models/control_drivers.h"
 #include "session/game_text.h"
@@ -50,8 +50,7 @@ constexpr DefChoice<ActionFn> kRoutines[] = {
 template <typename Found>
 Found Expect(Found found, const ItemAction& action, Line line) {
     if (!found) {
-        line.Report(
-            1, text_Format("Couldn't find %s (%s) for action (%s)", {line.Word(0), line.Word(1), action.name.c_str()}));
+        sys_ReportError("Couldn't find %s (%s) for action (%s)", line.Word(0), line.Word(1), action.name.c_str());
     }
     return found;
 }
@@ -103,9 +102,7 @@ constexpr DefKey<ItemAction> kActionKeys[] = {
 // clang-format on
 
 void OpenBlock(std::string_view owner, Line line) {
-    const auto refuse = [&](const char* why) {
-        line.Report(1, text_Format("Error parsing action %s: %s", {line.Word(1), why}));
-    };
+    const auto refuse = [&](const char* why) { sys_ReportError("Error parsing action %s: %s", line.Word(1), why); };
     if (g_open) return refuse("forgot an end");
     if (!line.Has(1)) return line.Report(0, "needs a value");
 

@@ -74,15 +74,14 @@ TEST_F(Actions, ARoutinesNumbersArePackedIntoOneWord) {
 
 TEST_F(Actions, AWrongLineIsReportedAndTheBlockGoesOn) {
     const std::pair<const char*, const char*> cases[] = {
-        {"ctrlreg LOD_FRAC", "\"LOD_FRAC\": Couldn't find ctrlreg (LOD_FRAC) for action (Rifle_fire)"},
-        {"function fly", "\"fly\": Couldn't find function (fly) for action (Rifle_fire)"},
-        {"soundset NONE", "\"NONE\": Couldn't find soundset (NONE) for action (Rifle_fire)"},
-        {"action recoil", "\"recoil\": Error parsing action recoil: forgot an end"},
-        {"dealy 3", "\"dealy\": unknown keyword"},
+        {"ctrlreg LOD_FRAC", "Couldn't find ctrlreg (LOD_FRAC) for action (Rifle_fire)"},
+        {"function fly", "Couldn't find function (fly) for action (Rifle_fire)"},
+        {"soundset NONE", "Couldn't find soundset (NONE) for action (Rifle_fire)"},
+        {"action recoil", "Error parsing action recoil: forgot an end"},
+        {"dealy 3", "weapon.def, line 2, \"dealy\": unknown keyword"},
     };
     for (const auto& [line, report] : cases) {
-        EXPECT_EQ(Read(std::string("action fire\n") + line + "\ndelay 4\nend"),
-                  std::string("weapon.def, line 2, ") + report + "\n");
+        EXPECT_EQ(Read(std::string("action fire\n") + line + "\ndelay 4\nend"), std::string(report) + "\n");
         EXPECT_EQ(action_Find("Rifle_fire")->delay, 4);
         EXPECT_EQ(action_Find("Rifle_fire")->routine, action_Run);
     }
