@@ -20,7 +20,7 @@ namespace {
 
 constexpr int kStripHeight = 16, kTimeLineHeight = 96;
 constexpr double kSmallViewShare = 5 / 11.0;  // of the width
-constexpr int kLinesTop = 342, kLineHeight = 12;
+constexpr int kLineHeight = 12;
 constexpr int32_t kLineTicks = 310;
 
 constexpr Argb kFadeInColor = 0x8077FFFF, kFadeOutColor = 0x807777FF, kOutputGround = 0xFF202020;
@@ -161,15 +161,16 @@ void DrawAllCameras(const gfx::Rect& area) {
     DrawOutput({middle, second_row, right, bottom});
 }
 
-// Each stays for five seconds after the one before has gone.
-void cine_DrawEditorMessages() {
+// Each stays for five seconds after the one before has gone. They end above the time line, where no view has a text.
+void cine_DrawEditorMessages(const gfx::Rect& time_line) {
     auto& lines = CineEditor.lines;
     if (CineEditor.line_timer <= 0) {
         CineEditor.line_timer = kLineTicks;
         std::ranges::rotate(lines, lines.begin() + 1);
         lines.back().clear();
     }
-    for (int i = 0; i < std::ssize(lines); ++i) cine_Write({2, kLinesTop + kLineHeight * i}, lines[i]);
+    const int top = time_line.top - kLineHeight * static_cast<int>(lines.size());
+    for (int i = 0; i < std::ssize(lines); ++i) cine_Write({2, top + kLineHeight * i}, lines[i]);
 }
 
 }  // namespace
@@ -203,5 +204,5 @@ void cine_EditModeDraw() {
 
     cine_DrawStrip(strip);
     cine_DrawTimeLine(time_line);
-    cine_DrawEditorMessages();
+    cine_DrawEditorMessages(time_line);
 }

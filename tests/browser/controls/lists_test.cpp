@@ -141,6 +141,15 @@ TEST(List, ShowsItsItemsAlsoBehindABarAtItsLeft) {
     EXPECT_EQ(page.Drawn(), "0,0:a|0,12:b");
 }
 
+TEST(List, LosesWhatStandsBehindAMisspeltStateOnlyAmongItsItems) {
+    const std::string misspelt = " TYPE=COLOR STATE=PRESSED>FF000001</";
+    PagePlayer page(List("items", "<ITEMS><ITEM>a</ITEM><APPEARANCE" + misspelt + "APPEARANCE><ITEM>b</ITEM></ITEMS>") +
+                    List("bar", "<SCROLLBAR><SHUTTLE" + misspelt + "SHUTTLE></SCROLLBAR>" + Items({"a", "b"})) +
+                    List("own", "<APPEARANCE" + misspelt + "APPEARANCE>" + Items({"a", "b"})));
+    for (const auto& [name, texts] : {std::pair{"items", "a|"}, {"bar", "a|b|"}, {"own", "a|b|"}})
+        EXPECT_EQ(Texts(page.Get<_ListWnd>(name)), texts) << name;
+}
+
 TEST(List, SelectsSeveralOnlyWhereThePageSaysSo) {
     PagePlayer page(List("one", At(0, 0, 100, 60) + Items({"a", "b", "c"})) +
                     List("more", At(200, 0, 300, 60) + Items({"a", "b", "c"}, "MULTISELECT")));
