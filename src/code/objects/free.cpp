@@ -25,6 +25,7 @@
 #include "code/weapons/weapon_play.h"
 #include "code/weapons/weapon_update.h"
 #include "code/weapons/weapondef.h"
+#include "effects/debris.h"
 #include "effects/effect_instance.h"
 #include "effects/object_effects.h"
 #include "effects/scars.h"
@@ -135,6 +136,7 @@ void Forget(const DCB& object) {
     obj_ForgetProgress(object);
     rounds_ForgetObject(object);
     sfx_ForgetObject(object);
+    debris_RemoveSoundEmitters(object);
     player_ForgetObject(object);
     hud_ForgetObject(object);
 }

@@ -2,12 +2,15 @@
 
 #include <random>
 
+#include "audio/positional.h"
+#include "audio/sound_banks.h"
 #include "code/avatars/charattr.h"
 #include "code/objects/carrying.h"
 #include "code/objects/reactions.h"
 #include "code/seats/seats.h"
 #include "code/weapons/gun_groups.h"
 #include "code/weapons/mounted_weapon.h"
+#include "effects/debris.h"
 #include "hud/context.h"
 #include "hud/hud.h"
 #include "hud/map/radar.h"
@@ -15,8 +18,10 @@
 #include "mission/placement_rec.h"
 #include "netgame/net_game.h"
 #include "server/players.h"
+#include "session/session.h"
 #include "tests/code/yard.h"
 #include "tests/effects/particles/particle_stage.h"
+#include "tests/support/ear.h"
 #include "weapons/local_player.h"
 
 namespace {
@@ -111,6 +116,21 @@ TEST_F(Lifetime, AllEmittersEndWithTheirObject) {
     dcb_Free(&thing);
     stage.Run(30);
     EXPECT_EQ(ptl_InstanceCount(), 0);
+}
+
+TEST_F(Lifetime, ARepeatedSoundEndsWithItsObject) {
+    const Ear ear;
+    DCB& thing = Place("Crate", At(0, 0, 0));
+    sfx_Listener.pos = thing.loc.pos;
+    sndemit_Add(0, 0, sfx_FindSound("DRY_CLAYSATCH"), thing);
+    const auto is_heard = [&] {
+        for (int tick = 0; tick < kTicksPerSecond; ++tick) debris_Tick();
+        return std::exchange(snd_Channel[kFirstFreeChannel].active, {}).sample != &kSilentSample;
+    };
+    EXPECT_TRUE(is_heard());
+    dcb_Free(&thing);
+    thing.loc.pos = sfx_Listener.pos;  // where the next in its slot may stand
+    EXPECT_FALSE(is_heard());
 }
 
 TEST_F(Lifetime, ACloneSharesNothingThatFreeingItWouldTakeAway) {
