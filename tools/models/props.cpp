@@ -121,7 +121,7 @@ ModelPlan BurstCrate() {
 
 ModelPlan Barrel() {
     ModelPlan barrel("barrel", "gnrc");
-    for (Level& level : barrel.AddLevels({20, 9, 0})) {
+    for (Level& level : barrel.AddLevels({20, 6, 0})) {
         const int sides = level.Sides(18);
         level.Add(kRedPaint, Lathe({{0, 0}, {0.29f, 0}, {0.29f, 0.87f}, {0, 0.87f}}, sides).Smooth());
         if (level.index == 2) continue;
