@@ -30,7 +30,7 @@ void AddWheel(Level& level, const Chassis& chassis, Vec3 hub, int part) {
     const std::vector<Vec2> disc = {
         {0.56f * r, w}, {0.46f * r, 0.4f * w}, {0.2f * r, 0.4f * w}, {0.16f * r, w}, {0, w}};
     if (level.index == 2) {  // what of it is seen from afar, which is flat
-        add(kRubber, Lathe({{0.98f * r, -w}, {0.98f * r, w}, {0.56f * r, w}}, sides).Smooth(50));
+        add(kRubber, Lathe({{0, -w}, {0.98f * r, -w}, {0.98f * r, w}, {0.56f * r, w}}, sides).Smooth(50));
         return add(kOlive, Lathe({{0.56f * r, w}, {0, w}}, sides));
     }
     add(kRubber, Lathe(tyre, sides).Smooth(50));

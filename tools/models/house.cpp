@@ -2,7 +2,6 @@
 //
 // A cottage of one room, with its door towards +x. Each opening is a portal, so the room is drawn only when it can be
 // seen. Walls are shaped as if they faced +x, and turned into their places.
-#include <algorithm>
 #include <cmath>
 
 #include "tools/models/recipes.h"
@@ -11,7 +10,7 @@ namespace models {
 namespace {
 
 constexpr int kRoom = 1;
-constexpr int kShell = 2;  // the level that is seen from afar
+constexpr int kShell = 1;  // the level that is seen from afar
 
 constexpr float kHalfDepth = 2.4f, kHalfWidth = 3.4f;  // of the room
 constexpr float kThickness = 0.3f;                     // of the walls
@@ -68,8 +67,7 @@ void ShowMasonry(ModelPlan& house, const Mesh& block, const Paint& outer, const 
     const auto [inside, outside] = block.Split(FacesRoom);
     for (Level& level : house.levels) {
         level.Add(outer, outside);
-        if (!inside.triangles.empty())
-            level.Add(inner, inside.Diced(0.6f * static_cast<float>(1 << level.index)), kRoom);
+        if (!inside.triangles.empty() && level.index != kShell) level.Add(inner, inside.Diced(0.6f), kRoom);
     }
     house.AddScreen(SurfaceKind::kStone, outside);
     house.AddScreen(SurfaceKind::kStone, inside, kRoom);
@@ -165,9 +163,9 @@ void Furnish(ModelPlan& house) {
                            .switched_by = SwitchOf(Finish::kRoomLamp)});
 
     for (Level& level : house.levels) {
+        level.Add(kStonework, hearth, kRoom);
         if (level.index == kShell) break;
         level.Add(kPlanks, top + bench, kRoom);
-        level.Add(kStonework, hearth, kRoom);
         level.Add(kRubber, Box({-kHalfDepth + 0.4f, -2.5f, kFloor}, {-kHalfDepth + 0.52f, -1.7f, 1}), kRoom);
         level.Add(kRoomLamp, Ellipsoid(kLamp, {0.08f, 0.08f, 0.08f}, level.Sides(8)), kRoom);
         level.Add(kDarkWood,
@@ -184,16 +182,23 @@ bool IsSeenFromAfar(Vec3 middle, Vec3 normal) {
     return is_roof || is_step || normal.x * middle.x > kNearly * kOuterX || normal.y * middle.y > kNearly * kOuterY;
 }
 
-// Leaves what faces outwards, and an empty room that reaches as far: else one would look out between the two.
+// Leaves what faces outwards, about a room that reaches as far and has no openings: else one would look out between the
+// two. The sides of doors and windows stay, for they hide the lit room from who looks along the wall.
 void MakeShell(Level& level) {
-    const auto push_outwards = [](Corner& c) {
-        c.position.x = std::clamp(c.position.x * kOuterX / kHalfDepth, -kOuterX, kOuterX);
-        c.position.y = std::clamp(c.position.y * kOuterY / kHalfWidth, -kOuterY, kOuterY);
-    };
     for (Piece& piece : level.pieces) {
-        piece.mesh =
-            piece.part == kRoom ? piece.mesh.WithEachCorner(push_outwards) : piece.mesh.Split(IsSeenFromAfar).first;
+        if (piece.part != kRoom) piece.mesh = piece.mesh.Split(IsSeenFromAfar).first;
     }
+    for (const Wall& wall : Walls()) {
+        for (const Opening& o : wall.openings) {
+            const Mesh hole = Box({0, o.from_y, o.from_z}, {kThickness, o.to_y, o.to_z}).InsideOut();
+            const Mesh sides = hole.Split([](Vec3, Vec3 normal) { return normal.y != 0; }).first;
+            level.Add(o.IsDoor() ? kDarkWood : kPlaster, wall.Placed(sides));
+        }
+    }
+    const Mesh room = Box({-kOuterX, -kOuterY, kFloor}, {kOuterX, kOuterY, kCeiling}).InsideOut().Diced(2.4f);
+    const auto [boards, walls] = room.Split([](Vec3, Vec3 normal) { return normal.z != 0; });
+    level.Add(kPlanks, boards, kRoom);
+    level.Add(kPlaster, walls, kRoom);
 }
 
 }  // namespace
@@ -201,7 +206,7 @@ void MakeShell(Level& level) {
 ModelPlan House() {
     ModelPlan house("house", "bldg");
     house.AddPart({});
-    house.AddLevels({42, 40, 0});
+    house.AddLevels({40, 0});
 
     // The foundation reaches down for sloping ground.
     AddMasonry(

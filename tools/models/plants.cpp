@@ -22,13 +22,14 @@ constexpr Clump kOakClumps[] = {
 // seen, and those from this one on are blots with a stem.
 constexpr int kFirstFarTree = 3;
 
-// Sprays of leaves stand out of a clump on all sides and fray its outline.
-Mesh SpraysOn(const Clump& clump, uint32_t seed) {
+// Sprays of leaves stand out of a clump on all sides and fray its outline. From afar a few large ones will do.
+Mesh SpraysOn(const Clump& clump, const Level& level, uint32_t seed) {
     constexpr int kSprays = 30;
     constexpr float kGoldenAngle = 137.5f;
     Mesh sprays;
-    for (int i = 0; i < kSprays; ++i) {
-        const float size = clump.radius * (0.95f + 0.3f * WhiteNoise(i, 0, seed));
+    const bool is_far = level.index == 2;
+    for (int i = 0; i < kSprays; i += is_far ? 6 : 1) {
+        const float size = clump.radius * ((is_far ? 1.3f : 0.95f) + 0.3f * WhiteNoise(i, 0, seed));
         const Mesh card = Card(size, size).Moved({0, 0, -size / 2}).Turned(Axis::kY, 30 + 45 * WhiteNoise(i, 1, seed));
         sprays += card.Turned(Axis::kZ, 360 * WhiteNoise(i, 2, seed))
                       .Moved({0, 0, 0.86f * clump.radius})
@@ -109,7 +110,7 @@ ModelPlan Pine() {
 }
 
 ModelPlan Oak() {
-    constexpr Vec3 kFork = {0.1f, 0, 2.5f};
+    constexpr Vec3 kFork = {0.1f, 0, 2.5f}, kHeart = {0, 0, 4.2f};
     ModelPlan oak("oak", "tree");
     const int crown = oak.AddPart({.pivot = kFork});
     for (Level& level : oak.AddLevels({60, 24, 5, 1, 0})) {
@@ -118,19 +119,19 @@ ModelPlan Oak() {
             level.Add(kLeafMass, Ellipsoid({0, 0, 5.5f}, {3.6f, 3.6f, 2.9f}, 6).ShadedFrom({0, 0, 3.4f}), crown);
             continue;
         }
-        // From afar the trunk alone bears the crown, whose clumps reach as far as the sprays that they have lost.
+        // From afar the trunk alone bears the crown, whose clumps are larger for the sprays that they have lost.
         const bool is_far = level.index == 2;
-        const Vec3 heart = {0, 0, is_far ? 3.4f : 4.2f},
-                   share = is_far ? Vec3{1.3f, 1.3f, 1.22f} : Vec3{0.86f, 0.86f, 0.73f};
-        const Mesh trunk = Lathe({{0.75f, -0.6f}, {0.44f, 0.35f}, {0.35f, 1.3f}, {0.38f, 2.5f}, {0, is_far ? 5 : 3.2f}},
-                                 level.Sides(12));
+        const Vec3 share = is_far ? Vec3{1.1f, 1.1f, 0.95f} : Vec3{0.86f, 0.86f, 0.73f};
+        const std::vector<Vec2> bent = {{0.75f, -0.6f}, {0.44f, 0.35f}, {0.35f, 1.3f}, {0.38f, 2.5f}, {0, 3.2f}},
+                                straight = {{0.7f, -0.6f}, {0.38f, 0.8f}, {0.3f, 5}};
+        const Mesh trunk = Lathe(is_far ? straight : bent, level.Sides(12));
         level.Add(kBark, trunk.Smooth().Roughened(0.07f, 5));
         for (uint32_t seed = 0; const Clump& clump : kOakClumps) {
             const Mesh mass =
                 Ellipsoid(clump.centre, share * clump.radius, level.Sides(is_far ? 8 : 12)).Roughened(0.25f, 9);
-            level.Add(kLeafMass, mass.ShadedFrom(heart), crown);
+            level.Add(kLeafMass, mass.ShadedFrom(kHeart), crown);
+            level.Add(kLeafSpray, SpraysOn(clump, level, ++seed).ShadedFrom(kHeart), crown);
             if (is_far) continue;
-            level.Add(kLeafSpray, SpraysOn(clump, ++seed).ShadedFrom(heart), crown);
             level.Add(kBark, Tube(kFork - Vec3{0.05f, 0, 0.4f}, clump.centre, 0.22f, 0.06f, level.Sides(6)).Smooth(95),
                       crown);
         }

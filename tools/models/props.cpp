@@ -66,14 +66,15 @@ ModelPlan Crate() {
     const Mesh post = Box({0.41f, 0.41f, 0}, {0.5f, 0.5f, 1});
     const Mesh rail = Box({0.41f, -0.41f, 0}, {0.5f, 0.41f, 0.09f});
     const Mesh brace = Box({0.46f, -0.58f, -0.04f}, {0.49f, 0.58f, 0.04f}).Turned(Axis::kX, 45).Moved({0, 0, 0.5f});
-    const Mesh pane = Polygon({{0, -1, -1}, {0, 1, -1}, {0, 1, 1}, {0, -1, 1}}),
-               planks = pane.Scaled({1, 0.41f, 0.41f});
+    const Mesh pane = Polygon({{0, -1, -1}, {0, 1, -1}, {0, 1, 1}, {0, -1, 1}}), lid = pane.Turned(Axis::kY, -90);
     for (Level& level : crate.AddLevels({8, 4, 0})) {
-        if (level.index == 1) {  // a dark box, on which the planks leave the frame free
-            const Mesh flat_brace = pane.Scaled({1, 0.58f, 0.04f}).Turned(Axis::kX, 45).Moved({0.53f, 0, 0.5f});
-            level.Add(kDarkWood, Box({-0.49f, -0.49f, 0}, {0.49f, 0.49f, 0.99f}) + flat_brace.Around(Axis::kZ, 4));
-            level.Add(kPlanks, planks.Moved({0.51f, 0, 0.5f}).Around(Axis::kZ, 4) +
-                                   planks.Turned(Axis::kY, -90).Moved({0, 0, 1.01f}));
+        if (level.index == 1) {  // a dark box, on which the planks leave the frame free; those of the lid lie lower
+            const Mesh side = pane.Scaled({1, 0.49f, 0.5f}).Moved({0.49f, 0, 0.5f}),
+                       flat_brace = pane.Scaled({1, 0.58f, 0.04f}).Turned(Axis::kX, 45).Moved({0.53f, 0, 0.5f});
+            level.Add(kDarkWood,
+                      (side + flat_brace).Around(Axis::kZ, 4) + lid.Scaled({0.49f, 0.49f, 1}).Moved({0, 0, 0.94f}));
+            level.Add(kPlanks, pane.Scaled({1, 0.41f, 0.41f}).Moved({0.51f, 0, 0.5f}).Around(Axis::kZ, 4) +
+                                   lid.Scaled({0.41f, 0.41f, 1}).Moved({0, 0, 0.97f}));
             continue;
         }
         level.Add(kPlanks, Box({-0.47f, -0.47f, 0}, {0.47f, 0.47f, 0.97f}));
@@ -120,7 +121,7 @@ ModelPlan BurstCrate() {
 
 ModelPlan Barrel() {
     ModelPlan barrel("barrel", "gnrc");
-    for (Level& level : barrel.AddLevels({20, 9, 0})) {
+    for (Level& level : barrel.AddLevels({20, 6, 0})) {
         const int sides = level.Sides(18);
         level.Add(kRedPaint, Lathe({{0, 0}, {0.29f, 0}, {0.29f, 0.87f}, {0, 0.87f}}, sides).Smooth());
         if (level.index == 2) continue;
@@ -140,7 +141,7 @@ ModelPlan LampPost() {
     for (Level& level : post.AddLevels({60, 30, 0})) {
         const int sides = level.Sides(10);
         if (level.index == 2) {
-            level.Add(kGunMetal, Lathe({{0.16f, -0.4f}, {0.11f, 0.95f}, {0.045f, 4.4f}}, sides).Smooth() +
+            level.Add(kGunMetal, Lathe({{0.17f, -0.4f}, {0.055f, 1.05f}, {0.04f, 4.4f}}, sides).Smooth() +
                                      Tube({0, 0, 4.4f}, {0.93f, 0, 4.55f}, 0.045f, 0.045f, sides));
             level.Add(kDarkOlive, Lathe({{0.32f, 0}, {0, 0.28f}}, sides).Moved(kStreetLight));
             continue;
