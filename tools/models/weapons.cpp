@@ -85,6 +85,12 @@ Mesh FromAfar(const Bounds& gun) {
            Box({0.1f, -0.015f, gun.min.z}, {0.18f, 0.015f, 0.06f});
 }
 
+// A launcher's tube is as thick at its mouth.
+Mesh TubeFromAfar(const Bounds& launcher) {
+    constexpr float kHalf = 0.04f;
+    return Box({launcher.min.x, -kHalf, kBore - kHalf}, {launcher.max.x, kHalf, kBore + kHalf});
+}
+
 }  // namespace
 
 ModelPlan HeldWeapon(std::string_view name) {
@@ -100,7 +106,9 @@ ModelPlan HeldWeapon(std::string_view name) {
     if (Named(name).muzzle.x >= kLongGun) {
         plan.levels[1].switch_size = 10;
         plan.levels.push_back({2, 0});
-        plan.levels[2].Add(kGunMetal, FromAfar(plan.levels[1].Whole().Extent()));
+        const Bounds extent = plan.levels[1].Whole().Extent();
+        const bool is_launcher = Named(name).sight.y != 0;  // whose sight stands beside the tube
+        plan.levels[2].Add(is_launcher ? kOlive : kGunMetal, is_launcher ? TubeFromAfar(extent) : FromAfar(extent));
     }
     return plan;
 }

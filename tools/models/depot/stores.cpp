@@ -47,7 +47,7 @@ ModelPlan Armoury() {
     tent.Add(kArmyPaint, crate + BevelledBox({0.2f, 1, 0.83f}, {0.6f, 1.35f, 1.02f}, 0.02f));
 
     // Most of its triangles are weapons, which are simpler from afar.
-    tent.levels = {{0, 60, tent.levels.front().pieces}, {1, 0, tent.levels.front().pieces}};
+    tent.levels = {{0, 30, tent.levels.front().pieces}, {1, 0, tent.levels.front().pieces}};
     float y = 1.25f;
     for (const std::string_view weapon :
          {"rifle", "longrifle", "shotgun", "selfload", "marksman", "mgun", "launcher"}) {
