@@ -119,21 +119,20 @@ ModelPlan Oak() {
             level.Add(kLeafMass, Ellipsoid({0, 0, 5.5f}, {3.6f, 3.6f, 2.9f}, 6).ShadedFrom({0, 0, 3.4f}), crown);
             continue;
         }
-        // From afar the trunk alone bears the crown, whose clumps are larger for the sprays that they have lost.
+        // From afar the clumps are larger for the sprays that they have lost.
         const bool is_far = level.index == 2;
         const Vec3 share = is_far ? Vec3{1.1f, 1.1f, 0.95f} : Vec3{0.86f, 0.86f, 0.73f};
-        const std::vector<Vec2> bent = {{0.75f, -0.6f}, {0.44f, 0.35f}, {0.35f, 1.3f}, {0.38f, 2.5f}, {0, 3.2f}},
-                                straight = {{0.7f, -0.6f}, {0.38f, 0.8f}, {0.3f, 5}};
-        const Mesh trunk = Lathe(is_far ? straight : bent, level.Sides(12));
+        const Mesh trunk =
+            Lathe({{0.75f, -0.6f}, {0.44f, 0.35f}, {0.35f, 1.3f}, {0.38f, 2.5f}, {0, 3.2f}}, level.Sides(12));
         level.Add(kBark, trunk.Smooth().Roughened(0.07f, 5));
         for (uint32_t seed = 0; const Clump& clump : kOakClumps) {
             const Mesh mass =
                 Ellipsoid(clump.centre, share * clump.radius, level.Sides(is_far ? 8 : 12)).Roughened(0.25f, 9);
             level.Add(kLeafMass, mass.ShadedFrom(kHeart), crown);
             level.Add(kLeafSpray, SpraysOn(clump, level, ++seed).ShadedFrom(kHeart), crown);
-            if (is_far) continue;
-            level.Add(kBark, Tube(kFork - Vec3{0.05f, 0, 0.4f}, clump.centre, 0.22f, 0.06f, level.Sides(6)).Smooth(95),
-                      crown);
+            const Mesh branch =
+                Tube(kFork - Vec3{0.05f, 0, 0.4f}, clump.centre, 0.22f, 0.06f, is_far ? 3 : level.Sides(6));
+            level.Add(kBark, branch.Smooth(95), crown);
         }
     }
     oak.AddSolid(SurfaceKind::kWood, Tube({0, 0, 0}, {0, 0, 3.2f}, 0.48f, 0.36f, 6));
