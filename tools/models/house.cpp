@@ -182,8 +182,9 @@ bool IsSeenFromAfar(Vec3 middle, Vec3 normal) {
     return is_roof || is_step || normal.x * middle.x > kNearly * kOuterX || normal.y * middle.y > kNearly * kOuterY;
 }
 
-// Leaves what faces outwards, about a room that reaches as far and has no openings: else one would look out between the
-// two. The sides of doors and windows stay, for they hide the lit room from who looks along the wall.
+// Leaves what faces outwards, about a room that reaches as far: else one would look out between the two. Its only
+// openings are the gables' windows, as one looks through both. The sides of doors and windows stay, for they hide the
+// lit room from who looks along the wall.
 void MakeShell(Level& level) {
     for (Piece& piece : level.pieces) {
         if (piece.part != kRoom) piece.mesh = piece.mesh.Split(IsSeenFromAfar).first;
@@ -198,7 +199,11 @@ void MakeShell(Level& level) {
     const Mesh room = Box({-kOuterX, -kOuterY, kFloor}, {kOuterX, kOuterY, kCeiling}).InsideOut().Diced(2.4f);
     const auto [boards, walls] = room.Split([](Vec3, Vec3 normal) { return normal.z != 0; });
     level.Add(kPlanks, boards, kRoom);
-    level.Add(kPlaster, walls, kRoom);
+    level.Add(kPlaster, walls.Split([](Vec3, Vec3 normal) { return normal.x != 0; }).first, kRoom);
+    for (const Mesh& block : BlocksAroundOpenings({90, kHalfWidth, kOuterX, {Window(0)}})) {
+        const Mesh gable = block.Split([](Vec3, Vec3 normal) { return normal.y > 0.5f; }).first.InsideOut();
+        level.Add(kPlaster, gable.Around(Axis::kZ, 2), kRoom);
+    }
 }
 
 }  // namespace
