@@ -22,7 +22,7 @@ namespace {
 
 constexpr uint32_t kFeedTicks = 32;
 constexpr uint8_t kGreyIndex = 0, kBlueIndex = 1, kRedIndex = 5, kOrangeIndex = 8, kNeutralIndex = 11;
-constexpr uint8_t kBlueFlagIndex = 10;
+constexpr uint8_t kBlueFlagIndex = 10;  // a blue that does not blink with its side
 
 MapFrame VehicleFrame(uint8_t unit_type) {
     if (unit_type == 2) return kFrameTank;

@@ -68,7 +68,9 @@ ModelPlan Crate() {
     const Mesh brace = Box({0.46f, -0.58f, -0.04f}, {0.49f, 0.58f, 0.04f}).Turned(Axis::kX, 45).Moved({0, 0, 0.5f});
     const Mesh pane = Polygon({{0, -1, -1}, {0, 1, -1}, {0, 1, 1}, {0, -1, 1}}), lid = pane.Turned(Axis::kY, -90);
     for (Level& level : crate.AddLevels({8, 4, 0})) {
-        if (level.index == 1) {  // a dark box, on which the planks leave the frame free; those of the lid lie lower
+        // A dark box, on which the planks leave the frame free. Those of the lid lie lower, or their light wood would
+        // show as a line along the top.
+        if (level.index == 1) {
             const Mesh side = pane.Scaled({1, 0.49f, 0.5f}).Moved({0.49f, 0, 0.5f}),
                        flat_brace = pane.Scaled({1, 0.58f, 0.04f}).Turned(Axis::kX, 45).Moved({0.53f, 0, 0.5f});
             level.Add(kDarkWood,

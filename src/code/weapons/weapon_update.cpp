@@ -173,10 +173,11 @@ void UpdateSlot(InvSlot& slot, DCB& holder) {
 // What somebody has in hand has had its tick with him. That may be a gunner who fires his vehicle's weapon.
 bool IsLeftToCool(const DCB& gun) {
     if (!gun.cur_slot || gun.cur_slot->heat_time == 0 || !objwpn_IsMountedGun(gun)) return false;
+    if (gun.flags.Has(DcbFlag::kHidden)) return false;
     for (const DCB& soldier : dcb_People()) {
         if (soldier.cur_slot == gun.cur_slot) return false;
     }
-    return !gun.flags.Has(DcbFlag::kHidden);
+    return true;
 }
 
 }  // namespace

@@ -297,6 +297,7 @@ void admin_Listen(int32_t port) {
     const bool usable = !g_users.empty() && port > 0 && port <= UINT16_MAX;
     if (usable) g_listener = PlListener::Open({ip, static_cast<uint16_t>(port)});
     g_log = pl_Open(kLogFile, PlMode::kAppendExclusive);
+    // A log that cannot be written at all is nobody's, and makes room for a new one.
     const bool is_anothers = !g_log && pl_Open(kLogFile, PlMode::kAppend);
     if (!is_anothers) pl_EmptyFile(kLogFile);
     const char* outcome = g_listener        ? "listening on port %i"
